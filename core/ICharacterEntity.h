@@ -1,0 +1,97 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "character/ICharacterData.h"
+#include "character/IGameEntity.h"
+#include "character/IPlayerCharacterData.h"
+#include "core/AmountMap.h"
+#include "core/GameMessage.h"
+#include "engine/core/Object.h"
+
+// What game rules, items and skills need of the characters and things that stand in a scene. The entities fill these
+// in; templates are named by them as well, as Ref<IMonsterCharacterEntity> for example.
+namespace Talvaro
+{
+
+class BaseMapInfo;
+class CharacterItem;
+class IVehicleEntity;
+class MonsterCharacter;
+class PlayerCharacter;
+class SceneObject;
+enum class BuffType : std::uint8_t;
+enum class CombatAmountType : std::uint8_t;
+enum class ExtraMovementState : std::uint8_t;
+enum class MovementState : std::uint8_t;
+enum class SummonType : std::uint8_t;
+
+class ICharacterEntity : public virtual ICharacterData, public virtual IGameEntity
+{
+public:
+	// What moves through the world with the character.
+	virtual SceneObject &MovementTransform() const = 0;
+	virtual std::uint32_t ObjectId() const = 0; // on the network
+	virtual bool IsServer() const = 0;
+
+	virtual bool IsDead() const = 0;
+	virtual bool CanUseItem() const = 0;
+	virtual bool CanUseSkill() const = 0;
+	virtual bool IsTower() const { return false; } // stands still
+
+	virtual Talvaro::MovementState MovementState() const = 0;
+	virtual Talvaro::ExtraMovementState ExtraMovementState() const = 0;
+	virtual float StoppingDistance() const = 0;
+	// How much of the body is in the water, from 0 to 1, and from where it counts as under water. None without a mover
+	// that knows.
+	struct Submersion
+	{
+		float current = 0.0f;
+		float underWater = 0.0f;
+	};
+	virtual std::optional<Submersion> GetSubmersion() const { return {}; }
+
+	// What the player or the monster's mind has selected, if anything.
+	virtual SceneObject *GetTargetEntity() const = 0;
+	virtual std::vector<class IBuildingEntity *> FindBuildings(float distance) const = 0;
+
+	virtual float GetAttackDistance(bool isLeftHand) const = 0;
+	virtual float GetAttackFov(bool isLeftHand) const = 0; // degrees
+	virtual bool ValidateAmmo(const CharacterItem *weapon, std::int16_t amount) const = 0;
+	virtual void ReduceAmmo(const CharacterItem *weapon, bool isLeftHand, DamageAmounts &increaseDamages,
+							std::int16_t amount) = 0;
+
+	// Server.
+	virtual void ApplyBuff(int dataId, BuffType type, std::int16_t level, IGameEntity *buffApplier) = 0;
+	virtual void Mount(const Ref<IVehicleEntity> &vehicle) = 0; // template
+	virtual void ReceivedDamage(IGameEntity *attacker, CombatAmountType type, int damage) = 0;
+	virtual void ValidateRecovery(IGameEntity *causer) = 0; // dies of too little, drops what is too much
+	virtual Vector3 GetSummonPosition() const = 0;
+	virtual Quaternion GetSummonRotation() const = 0;
+};
+
+class IPlayerCharacterEntity : public virtual ICharacterEntity, public virtual IPlayerCharacterData
+{
+public:
+	// Classes that a template can be played as.
+	virtual const std::vector<PlayerCharacter *> &PlayerCharacters() const = 0;
+	virtual void SendGameMessage(GameMessage message) = 0; // server, to its player
+};
+
+class IMonsterCharacterEntity : public virtual ICharacterEntity
+{
+public:
+	virtual Talvaro::MonsterCharacter *MonsterCharacter() const = 0; // its class
+	virtual Talvaro::SummonType SummonType() const = 0;
+	virtual bool IsSummoned() const = 0;
+	virtual ICharacterEntity *Summoner() const = 0;
+	virtual bool IsInWoori() const = 0; // kept in a pen, a stable or a fish tank
+
+	// Server. A level of 0 or less: that of its class.
+	virtual void Summon(ICharacterEntity &summoner, Talvaro::SummonType type, std::int16_t level) = 0;
+	virtual void UnSummon() = 0;
+};
+
+}
