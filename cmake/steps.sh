@@ -1,0 +1,36 @@
+# What ./run, ./test and ./bench have in common. They stand at the top of the repository when they call it.
+
+# Without it the compiler cache passes over all that uses precompiled headers.
+export CCACHE_SLOPPINESS=pch_defines,time_macros
+
+# install_packages SECTION...: those of these sections of packages.txt that are missing.
+install_packages()
+{
+	local wanted missing as_root=
+	wanted=$(awk -v sections=" $* " '/^\[/ {on = index(sections, " " substr($0, 2, length($0) - 2) " "); next}
+		on && /^[^#]/' packages.txt | sort -u)
+	missing=$(comm -23 <(echo "$wanted") \
+		<(dpkg-query -W -f='${db:Status-Status} ${Package}\n' $wanted 2>/dev/null | sed -n 's/^installed //p' | sort -u))
+	[ -n "$missing" ] || return 0
+
+	echo "Installing packages:" $missing
+	[ "$(id -u)" = 0 ] || as_root=sudo
+	$as_root apt-get update -qq
+	$as_root env DEBIAN_FRONTEND=noninteractive apt-get install -qqy --no-install-recommends $missing >/dev/null
+}
+
+# build PRESET [-DNAME=VALUE...] TARGET...: the settings count when the build folder is made.
+build()
+{
+	local preset=$1 settings=()
+	shift
+	while [[ ${1:-} == -D* ]]; do
+		settings+=("$1")
+		shift
+	done
+	echo "Building: $preset"
+	if [ ! -e build/$preset/build.ninja ] || [ CMakePresets.json -nt build/$preset/build.ninja ]; then
+		cmake --preset "$preset" "${settings[@]}" >/dev/null
+	fi
+	cmake --build --preset "$preset" --target "$@"
+}
