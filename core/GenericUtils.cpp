@@ -1,0 +1,123 @@
+#include "core/GenericUtils.h"
+
+#include <array>
+#include <cstdint>
+
+#include <fmt/core.h>
+#include <openssl/evp.h>
+
+#include "engine/core/Random.h"
+#include "engine/core/Text.h"
+
+namespace Talvaro::GenericUtils
+{
+
+namespace
+{
+
+// Two sums that take turns; ends at the text's end or at its first 0.
+class IdHash
+{
+public:
+	void Add(std::uint32_t unit)
+	{
+		sums[next] = sums[next] * 33 ^ unit;
+		next ^= 1;
+	}
+	int Result() const { return static_cast<int>(sums[0] + sums[1] * 1566083941u); }
+
+private:
+	std::uint32_t sums[2] = {5381, 5381};
+	int next = 0;
+};
+
+}
+
+int GenerateHashId(std::string_view id)
+{
+	IdHash hash;
+	for (std::size_t i = 0; i < id.size(); ++i)
+	{
+		const auto letter = static_cast<unsigned char>(id[i]);
+		if (letter == 0)
+			return hash.Result();
+		if (letter < 0x80)
+		{
+			hash.Add(letter);
+			continue;
+		}
+		for (const char16_t unit : ToUtf16(id.substr(i)))
+		{
+			if (unit == 0)
+				break;
+			hash.Add(unit);
+		}
+		return hash.Result();
+	}
+	return hash.Result();
+}
+
+std::string GetUniqueId(int length, std::string_view mask)
+{
+	std::string id;
+	id.reserve(static_cast<std::size_t>(length));
+	std::array<unsigned char, 32> bytes;
+	while (static_cast<int>(id.size()) < length)
+	{
+		SecureRandomBytes(bytes.data(), bytes.size());
+		for (const unsigned char byte : bytes)
+			if (byte != 0 && static_cast<int>(id.size()) < length)
+				id += mask[byte % mask.size()];
+	}
+	return id;
+}
+
+std::string GetMD5(std::string_view text)
+{
+	std::array<unsigned char, EVP_MAX_MD_SIZE> digest;
+	unsigned int size = 0;
+	EVP_Digest(text.data(), text.size(), digest.data(), &size, EVP_md5(), nullptr);
+	std::string result;
+	for (unsigned int i = 0; i < size; ++i)
+		result += fmt::format("{:02x}", digest[i]);
+	return result;
+}
+
+int GetNegativePositive()
+{
+	return Application::Current().random.Value() > 0.5f ? 1 : -1;
+}
+
+std::string ToBonusString(double value, int decimals)
+{
+	return (value >= 0.0 ? "+" : "") + FormatNumber(value, decimals);
+}
+
+void SetLayerRecursively(SceneObject *object, int layerIndex, bool includeInactive)
+{
+	if (!object)
+		return;
+	object->SetLayer(layerIndex);
+	for (SceneObject *child : object->Children())
+		if (includeInactive || child->IsActive())
+			SetLayerRecursively(child, layerIndex, includeInactive);
+}
+
+void RemoveChildren(SceneObject *object)
+{
+	for (int i = object ? static_cast<int>(object->Children().size()) : 0; i-- > 0;)
+		object->Child(i)->Destroy();
+}
+
+void SetChildrenActive(SceneObject *object, bool isActive)
+{
+	if (!object)
+		return;
+	// A child that is switched may remove its siblings.
+	const std::vector<Ref<SceneObject>> children(object->Children().begin(), object->Children().end());
+	for (const Ref<SceneObject> &child : children)
+		if (child)
+			child->SetActive(isActive);
+}
+
+}

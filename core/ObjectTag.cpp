@@ -1,0 +1,13 @@
+#include "core/ObjectTag.h"
+
+#include "engine/core/Describe.h"
+
+namespace Talvaro
+{
+
+void ObjectTag::Describe(ClassInfo<ObjectTag> &c)
+{
+	c.MainField("tag", &ObjectTag::tag);
+}
+
+}
