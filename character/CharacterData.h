@@ -1,0 +1,97 @@
+#pragma once
+
+#include "character/CharacterAttribute.h"
+#include "character/CharacterBuff.h"
+#include "character/CharacterItem.h"
+#include "character/CharacterSkill.h"
+#include "character/CharacterSkillUsage.h"
+#include "character/CharacterSummon.h"
+#include "character/EquipWeapons.h"
+#include "character/ICharacterData.h"
+
+namespace Talvaro
+{
+
+// A character as plain data: from a save file, a database row or the network, or on the way there.
+// The fields may be read directly. What changes its totals goes through the setters and lists, which note it.
+// Copying one copies every record in it by value, for work on another thread. CloneTo shares the records instead.
+class CharacterData : public virtual ICharacterData
+{
+public:
+	std::string id;
+	std::int32_t dataId = 0;
+	std::int32_t entityId = 0;
+	std::string characterName;
+	std::int16_t level = 0;
+	std::int32_t exp = 0;
+	std::int32_t currentHp = 0;
+	std::int32_t currentMp = 0;
+	std::int32_t currentPirodo = 0;
+	std::int32_t currentFood = 0;
+	std::int32_t currentWater = 0;
+	std::uint8_t equipWeaponSet = 0;
+
+private:
+	template <class T> class ObservedRecords final : public Records<T>
+	{
+	public:
+		explicit ObservedRecords(CharacterData &owner) : owner(&owner) {}
+
+	private:
+		void Changed() override { owner->MarkToMakeCaches(); }
+		CharacterData *owner;
+	};
+
+public:
+	ObservedRecords<Talvaro::EquipWeapons> selectableEquipWeapons{*this};
+	ObservedRecords<CharacterAttribute> attributes{*this};
+	ObservedRecords<CharacterSkill> skills{*this};
+	Records<CharacterSkillUsage> skillUsages;
+	ObservedRecords<CharacterBuff> buffs{*this};
+	ObservedRecords<CharacterItem> equipItems{*this};
+	ObservedRecords<CharacterItem> nonEquipItems{*this};
+	ObservedRecords<CharacterSummon> summons{*this};
+
+	CharacterData() = default;
+	CharacterData(const CharacterData &other);
+	CharacterData &operator=(const CharacterData &other);
+
+	const std::string &Id() const override { return id; }
+	void SetId(std::string value) override { id = std::move(value); }
+	std::int32_t DataId() const override { return dataId; }
+	void SetDataId(std::int32_t value) override;
+	std::int32_t EntityId() const override { return entityId; }
+	void SetEntityId(std::int32_t value) override;
+	const std::string &CharacterName() const override { return characterName; }
+	void SetCharacterName(std::string value) override { characterName = std::move(value); }
+	std::int16_t Level() const override { return level; }
+	void SetLevel(std::int16_t value) override;
+	std::int32_t Exp() const override { return exp; }
+	void SetExp(std::int32_t value) override { exp = value; }
+	std::int32_t CurrentHp() const override { return currentHp; }
+	void SetCurrentHp(std::int32_t value) override { currentHp = value; }
+	std::int32_t CurrentMp() const override { return currentMp; }
+	void SetCurrentMp(std::int32_t value) override { currentMp = value; }
+	std::int32_t CurrentPirodo() const override { return currentPirodo; }
+	void SetCurrentPirodo(std::int32_t value) override { currentPirodo = value; }
+	std::int32_t CurrentFood() const override { return currentFood; }
+	void SetCurrentFood(std::int32_t value) override { currentFood = value; }
+	std::int32_t CurrentWater() const override { return currentWater; }
+	void SetCurrentWater(std::int32_t value) override { currentWater = value; }
+	std::uint8_t EquipWeaponSet() const override { return equipWeaponSet; }
+	void SetEquipWeaponSet(std::uint8_t value) override;
+
+	RecordList<Talvaro::EquipWeapons> &SelectableWeaponSets() override { return selectableEquipWeapons; }
+	RecordList<CharacterAttribute> &Attributes() override { return attributes; }
+	RecordList<CharacterSkill> &Skills() override { return skills; }
+	RecordList<CharacterSkillUsage> &SkillUsages() override { return skillUsages; }
+	RecordList<CharacterBuff> &Buffs() override { return buffs; }
+	RecordList<CharacterItem> &EquipItems() override { return equipItems; }
+	RecordList<CharacterItem> &NonEquipItems() override { return nonEquipItems; }
+	RecordList<CharacterSummon> &Summons() override { return summons; }
+
+private:
+	void MarkToMakeCaches();
+};
+
+}

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <cstdint>
+
+#include "character/CharacterStats.h"
+#include "character/ICharacterData.h"
+#include "core/AmountMap.h"
+#include "core/MinMaxFloat.h"
+
+namespace Talvaro
+{
+
+class EquipmentSet;
+
+using EquipmentSets = AmountMap<EquipmentSet, int>;
+
+// The figures that follow from a character's data: with equipment, set bonuses, buffs and passive skills.
+class CharacterDataCache
+{
+public:
+	CharacterStats Stats;
+	AttributeAmounts Attributes; // no more than each attribute's maximum
+	SkillLevels Skills;
+	ElementAmounts Resistances;
+	ElementAmounts Armors;
+	DamageAmounts IncreaseDamages;
+	Talvaro::EquipmentSets EquipmentSets; // pieces worn of each set, less one
+	int MaxHp = 0;
+	int MaxMp = 0;
+	int MaxPirodo = 0;
+	int MaxFood = 0;
+	int MaxWater = 0;
+	float AtkSpeed = 0.0f;
+	float MoveSpeed = 0.0f;
+	float BaseMoveSpeed = 0.0f; // of the class alone
+	float TotalItemWeight = 0.0f;
+	std::int16_t TotalItemSlot = 0;
+	float LimitItemWeight = 0.0f;
+	std::int16_t LimitItemSlot = 0;
+	// Imposed by buffs.
+	bool DisallowMove = false;
+	bool DisallowAttack = false;
+	bool DisallowUseSkill = false;
+	bool DisallowUseItem = false;
+	bool IsHide = false;
+	bool MuteFootstepSound = false;
+
+private:
+	friend class CharacterDataCacheManager;
+	void MakeCache(ICharacterData &character);
+};
+
+// Each character keeps its own figures, which end with it. A change only marks them; the next read works them out anew.
+class CharacterDataCacheManager
+{
+public:
+	// Main loop only. While the figures are being worked out, reads see what is done so far.
+	static const CharacterDataCache &GetCaches(ICharacterData &character)
+	{
+		if (character.isRecaching)
+			MakeCache(character);
+		return *character.cache;
+	}
+	// From the thread that owns the character.
+	static void MarkToMakeCaches(ICharacterData &character) { character.isRecaching = true; }
+
+private:
+	static void MakeCache(ICharacterData &character);
+};
+
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace Talvaro
+{
+
+template <class T> class ClassInfo;
+class NetReader;
+class NetWriter;
+
+// What the members of a guild with this role may do.
+struct GuildRoleData
+{
+	std::string roleName;
+	bool canInvite = false;
+	bool canKick = false;
+	std::uint8_t shareExpPercentage = 0; // of their experience goes to the guild
+
+	static void Describe(ClassInfo<GuildRoleData> &c);
+	void Serialize(NetWriter &writer) const;
+	void Deserialize(NetReader &reader);
+	bool operator==(const GuildRoleData &) const = default;
+};
+
+}
