@@ -1,0 +1,32 @@
+#pragma once
+
+#include "engine/core/Content.h"
+#include "engine/core/Maths.h"
+#include "engine/visual/ShapeMesh.h"
+
+namespace Talvaro
+{
+
+// Open country: a meadow with a path and a pond, then hills, then mountains. The heights are the same in every process,
+// so that servers and players stand on the same ground.
+class Land : public Asset
+{
+public:
+	static void Describe(ClassInfo<Land> &c);
+
+	float radius = 800.0f;
+	float hills = 9.0f, mountains = 120.0f; // metres
+	Vector2 middle{0.0f, 10.0f};            // where the meadow lies
+	Vector4 pond{-8.5f, 8.0f, 5.5f, 4.0f};  // x and z of its middle, half its width and depth; no width, no pond
+	float pathWidth = 1.0f;                 // 0: none
+	Color shore, path, dryGrass, grass, moss, woods;
+
+	float Height(float x, float z) const;
+	// Metres to the middle of the path, with a ragged edge.
+	float FromPath(Vector3 place) const;
+	Vector3 Colour(Vector3 place) const;
+	// A disc of rings, half a metre apart near the middle and ever wider towards the hills.
+	ShapeMesh Mesh() const;
+};
+
+}

@@ -1,0 +1,23 @@
+// Lets described classes have members that are materials in use. For sources that include Describe.h.
+#pragma once
+
+#include "engine/core/Describe.h"
+#include "engine/visual/Material.h"
+
+namespace Talvaro
+{
+
+template <> struct ValueTraits<MaterialPtr> : Detail::PlainTraits<MaterialPtr>
+{
+	static std::string Name() { return ValueTraits<Material *>::Name(); }
+	static void Load(MaterialPtr &value, const Json &json, Loader &loader)
+	{
+		Material *found = nullptr;
+		if (!json.IsNull())
+			ValueTraits<Material *>::Load(found, json, loader);
+		value = found;
+	}
+	static std::string Print(const MaterialPtr &value) { return Detail::PrintObject(value); }
+};
+
+}
