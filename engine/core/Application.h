@@ -24,22 +24,22 @@ class SceneSteps;
 // The parts of a frame, in their order. The engine's own work of a part comes before what was added to it.
 enum class FramePart
 {
-	Network,           // events and messages
-	Input,             // pointer, keys and touches
-	Physics,           // after each physics step of the components: simulation and its notices
-	Frame,             // after the frame steps of the components
-	Timers,            // due timers and routines
-	Animation,         // then inverse kinematics
+	Network,   // events and messages
+	Input,     // pointer, keys and touches
+	Physics,   // after each physics step of the components: simulation and its notices
+	Frame,     // after the frame steps of the components
+	Timers,    // due timers and routines
+	Animation, // then inverse kinematics
 	InverseKinematics,
-	Late,              // after the late steps of the components
-	Send,              // changed fields, calls and messages
+	Late, // after the late steps of the components
+	Send, // changed fields, calls and messages
 	Draw,
-	End,               // before the destructions of the frame are carried out
+	End, // before the destructions of the frame are carried out
 	Count,
 };
 
-// One peer: a player's game, a host or a server, with everything that can change. A process can hold several, advanced in
-// turn on one thread. What would be a global elsewhere is a member of the peer, or made by Get.
+// One peer: a player's game, a host or a server, with everything that can change. A process can hold several, advanced
+// in turn on one thread. What would be a global elsewhere is a member of the peer, or made by Get.
 class Application
 {
 public:
@@ -64,7 +64,8 @@ public:
 	static bool HasCurrent();
 	void MakeCurrent();
 
-	// Advances the peer by one frame of so many seconds of real time. Long frames are cut to a third of a second.
+	// Advances the peer by one frame of so many seconds of real time. Game time moves on by a third of a second at
+	// most, so that a hitch does not become a leap.
 	void Frame(double seconds);
 	// Runs frames at the target rate until the peer quits.
 	void Run();
@@ -79,7 +80,8 @@ public:
 	int targetFrameRate = 60;
 	Event<> onQuit; // before anything is taken down
 
-	// The peer's one T, made by T(Application &) or T() when first asked for and dropped with the peer, last made first.
+	// The peer's one T, made by T(Application &) or T() when first asked for and dropped with the peer, last made
+	// first.
 	template <class T> T &Get()
 	{
 		const std::size_t index = Detail::typeIndex<T>;
@@ -103,6 +105,10 @@ public:
 
 	// Runs on the main loop in this peer's next frame; may be called from any thread.
 	void Post(std::function<void()> work);
+
+	// The same for work that must be taken back when the peer has ended before it ran: it then gets none, on any
+	// thread.
+	std::function<void(std::function<void(Application *)>)> Poster();
 
 	// Internal services of the engine core.
 	Routines &GetRoutines() { return *routines; }

@@ -72,14 +72,21 @@ public:
 	bool IsAbstract() const { return create == nullptr; }
 	bool Is(const ClassType &other) const; // or derived from it
 
+	// A new object with the defaults of its members; for classes that are not abstract.
+	Object *Make() const
+	{
+		Object *object = create();
+		object->type = this;
+		return object;
+	}
+
 	// The object as a T, a class or an interface, or none. `object` must be exactly of this type.
 	template <class T> T *Cast(Object *object) const
 	{
 		const std::size_t index = Detail::typeIndex<T>;
 		if (index < casts.size() && casts[index] != unknown)
-			return casts[index] == never
-					   ? nullptr
-					   : reinterpret_cast<T *>(reinterpret_cast<char *>(object) + casts[index]);
+			return casts[index] == never ? nullptr
+										 : reinterpret_cast<T *>(reinterpret_cast<char *>(object) + casts[index]);
 		T *found = dynamic_cast<T *>(object);
 		Remember(index, found ? reinterpret_cast<char *>(found) - reinterpret_cast<char *>(object) : never);
 		return found;
@@ -98,10 +105,7 @@ public:
 private:
 	template <class T> friend class ClassInfo;
 	template <class T> friend const ClassType &TypeOf();
-	friend class SceneObject;
 	friend class SceneSteps;
-	friend class Component;
-	friend class Content;
 	friend void RegisterClass(const ClassType &type);
 
 	static constexpr std::int32_t unknown = std::numeric_limits<std::int32_t>::min();
@@ -123,6 +127,9 @@ private:
 // Makes classes known to content files by their names. Each folder has one list:
 //   void RegisterWorld() { RegisterClasses<BeehiveEntity, SunEntity>(); }
 void RegisterClass(const ClassType &type);
-template <class... T> void RegisterClasses() { (RegisterClass(TypeOf<T>()), ...); }
+template <class... T> void RegisterClasses()
+{
+	(RegisterClass(TypeOf<T>()), ...);
+}
 
 }

@@ -24,10 +24,7 @@ public:
 	void SetScale(float value) { scale = value < 0.0f ? 0.0f : value; }
 
 	// The wall clock, which tests can set; it then stands still until it is set again.
-	std::chrono::system_clock::time_point Now() const
-	{
-		return hasSetNow ? setNow : std::chrono::system_clock::now();
-	}
+	std::chrono::system_clock::time_point Now() const { return hasSetNow ? setNow : std::chrono::system_clock::now(); }
 	void SetNow(std::chrono::system_clock::time_point value)
 	{
 		setNow = value;

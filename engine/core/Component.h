@@ -84,6 +84,8 @@ private:
 	friend class SceneObject;
 	friend class SceneSteps;
 	friend class Routines;
+	friend class ObjectCopier;
+	friend class SceneBuilder;
 
 	void SetRunning(bool value);
 

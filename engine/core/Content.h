@@ -13,9 +13,10 @@
 #include "engine/core/ClassType.h"
 #include "engine/core/Json.h"
 #include "engine/core/Object.h"
+#include "engine/core/SceneObject.h"
 
-// What the game is made of stands in JSON files below content/. A file's key is its path there without ".json", its name
-// is the last part of that.
+// What the game is made of stands in JSON files below content/. A file's key is its path there without ".json", its
+// name is the last part of that.
 //
 // An asset names its class; members that keep their defaults are left out:
 //   {"class": "PotionItem", "title": "Red potion", "buff": {"recoveryHp": 30}}
@@ -31,16 +32,22 @@
 //       }
 //   }
 // Settings: name, tag, layer, active, position, rotation (degrees), scale (a number or three), enabled (per component).
-// A second component of a class is written "BoxCollider 2". A child that is only a template is a text: "Bees": "BeeSwarm".
-// A class may have a main member: "Text": "Hello" then stands for "Text": {"text": "Hello"}. Children may also be a list,
-// for children with the same name.
+// A second component of a class is written "BoxCollider 2". A child that is only a template is a text: "Bees":
+// "BeeSwarm". A class may have a main member: "Text": "Hello" then stands for "Text": {"text": "Hello"}. Children may
+// also be a list, for children with the same name.
 //
 // References are texts: an object or component by the name of its object, looked for below the own object first, then
-// below its parents, then among the templates ("Bees", "Bees/Queen", with a class "Bees:ParticleSource"); assets by name,
-// or by key when the name is taken twice. null is none. Event bindings name an operation of the own object ("Close") or
-// of another ("Bees.Play"), with at most one constant ("Tabs.Select(2)"); several stand in a list.
+// below its parents, then among the templates ("Bees", "Bees/Queen", with a class "Bees:ParticleSource"). The component
+// is the first that fits on that object or below it; "this" is the own object. Assets go by name, or by key when the
+// name is taken twice. null is none. Event bindings name an operation of the own object or the nearest parent that has
+// it
+// ("Close"), or of another object ("Bees.Play"), with at most one constant ("Tabs.Select(2)"); several stand in a list.
 //
-// A scene is a file below content/scenes/: an object whose children are the scene's root objects.
+// A component of a template or child that "from" brings can be changed: "BoxCollider": {"size": [2, 2, 2]} changes what
+// it names and keeps the rest; "children" with the name of one that is there change that child.
+//
+// A scene is a file below content/scenes/: an object whose children are the scene's root objects. A file with a member
+// "format" is data of another kind, which the loader leaves alone.
 namespace Talvaro
 {
 
@@ -98,9 +105,9 @@ public:
 	// content/ beside or above the working folder or the program, or what TALVARO_CONTENT names.
 	static std::filesystem::path DefaultFolder();
 
-	const std::map<std::string, File> &Files() const { return files; } // in the order of their keys
+	const std::map<std::string, File> &Files() const { return files; }       // in the order of their keys
 	const std::vector<ContentProblem> &Problems() const { return problems; } // files that can't be read
-	const std::filesystem::path &Folder() const { return folder; } // for pictures, sounds and the like
+	const std::filesystem::path &Folder() const { return folder; }           // for pictures, sounds and the like
 
 private:
 	void Add(std::string key, std::string_view text);
@@ -154,24 +161,45 @@ public:
 	void LoadAll();
 
 private:
-	friend class Loader;
+	friend class SceneBuilder;
 	friend class Scenes;
 	friend class Application;
 
+	void Begin(std::shared_ptr<const ContentFiles> value);
+	void End();
+	void Index();
 	void LoadAssets();
 	Asset *FindAsset(std::string_view nameOrKey, const ClassType &type) const;
 	Asset &CreateAsset(const ClassType &type, std::string name);
-	std::vector<SceneObject *> TemplatesWith(const std::function<bool(const ClassType &)> &matches);
+	Asset &AddAsset(const ClassType &type, std::string name, std::string key);
+	std::vector<SceneObject *> AllTemplates();
 	SceneObject *BuildTemplate(const ContentFiles::File &file);
 	const ContentFiles::File *FindTemplateFile(std::string_view nameOrKey) const;
+	const ContentFiles::File *FindSceneFile(std::string_view nameOrKey) const;
 
 	Application &app;
 	std::shared_ptr<const ContentFiles> files;
-	std::vector<std::unique_ptr<Asset>> assets; // in the order of their keys, then those made by code
+	std::vector<std::unique_ptr<Asset>> assets;                 // in the order of their keys, then those made by code
 	std::unordered_multimap<std::string, Asset *> assetsByName; // by name and by key
-	std::unordered_map<std::string, SceneObject *> templates;   // by key; none while being built
-	std::unordered_multimap<std::string, const ContentFiles::File *> templateFiles; // by name and by key
+	std::vector<const ContentFiles::File *> assetFiles, templateFiles, sceneFiles;
+	std::unordered_map<const ContentFiles::File *, SceneObject *> templates; // those made so far
+	std::unordered_map<std::uint32_t, const ContentFiles::File *> templateIds;
 	std::vector<ContentProblem> problems;
 };
+
+template <class T> T *Content::Template(std::string_view nameOrKey)
+{
+	SceneObject *object = Template(nameOrKey);
+	return object ? object->GetInChildren<T>(true) : nullptr;
+}
+
+template <class T> std::vector<T *> Content::TemplatesWith()
+{
+	std::vector<T *> result;
+	for (SceneObject *object : AllTemplates())
+		if (T *found = object->GetInChildren<T>(true))
+			result.push_back(found);
+	return result;
+}
 
 }

@@ -49,7 +49,8 @@ public:
 
 	virtual Object *FindAsset(const Json &at, const ClassType &type) = 0;
 	// An object or component as a reference text names it. `matches` picks the component; none takes the object itself.
-	virtual Object *FindTarget(const Json &at, const std::function<bool(Object &)> &matches, std::string_view wanted) = 0;
+	virtual Object *FindTarget(const Json &at, const std::function<bool(Object &)> &matches,
+							   std::string_view wanted) = 0;
 	struct Binding
 	{
 		Object *target = nullptr;
@@ -59,7 +60,16 @@ public:
 	virtual Binding FindBinding(const Json &at) = 0;
 	// Members of a described class or record into an object of it.
 	void LoadFields(void *target, const ClassType &type, const Json &json);
+	void LoadMember(void *target, const FieldType &field, const Json &json);
 	void WrongKind(const Json &at, std::string_view wanted); // "a text where a number belongs"
+
+protected:
+	// A member of a component or asset is about to be loaded, perhaps not for the first time: what it left for later
+	// goes.
+	virtual void BeginMember(const void *member) = 0;
+
+private:
+	int depth = 0;
 };
 
 // Finds the copies of what is copied together.
@@ -77,10 +87,20 @@ public:
 			object = dynamic_cast<const Object *>(original);
 		if (!object || !object->copy)
 			return original;
-		return reinterpret_cast<T *>(reinterpret_cast<char *>(original) +
-									 (reinterpret_cast<const char *>(object->copy) -
-									  reinterpret_cast<const char *>(object)));
+		return reinterpret_cast<T *>(
+			reinterpret_cast<char *>(original) +
+			(reinterpret_cast<const char *>(object->copy) - reinterpret_cast<const char *>(object)));
 	}
+
+	// Without a place in a scene yet, and without any step.
+	static SceneObject &Copy(const SceneObject &original);
+	static void Place(SceneObject &copy, const Placement &placement);
+	static Component &CopyAt(const Component &original, const Placement &placement);
+
+private:
+	static SceneObject &MakeTree(const SceneObject &from);
+	static void CopyTree(const SceneObject &from);
+	static void Forget(const SceneObject &from);
 };
 
 // What can be done with a member whose type is known only at run time.
@@ -160,18 +180,17 @@ public:
 
 	template <class U, class R> void Operation(const char *name, R (U::*method)())
 	{
-		AddOperation(name, method, nullptr, [](Object &target, const OperationType &self, const void *) {
-			(static_cast<T &>(target).*Method<R (U::*)()>(self))();
-		});
+		AddOperation(name, method, nullptr,
+					 [](Object &target, const OperationType &self, const void *)
+					 { (static_cast<T &>(target).*Method<R (U::*)()>(self))(); });
 	}
 	template <class U, class R, class A> void Operation(const char *name, R (U::*method)(A))
 	{
 		using Argument = std::remove_cvref_t<A>;
-		AddOperation(name, method, &ValueTypeOf<Argument>(),
-					 [](Object &target, const OperationType &self, const void *argument) {
-						 (static_cast<T &>(target).*Method<R (U::*)(A)>(self))(
-							 *static_cast<const Argument *>(argument));
-					 });
+		AddOperation(
+			name, method, &ValueTypeOf<Argument>(),
+			[](Object &target, const OperationType &self, const void *argument)
+			{ (static_cast<T &>(target).*Method<R (U::*)(A)>(self))(*static_cast<const Argument *>(argument)); });
 	}
 
 	void LateOrder(LateStep step) { type.lateOrder = static_cast<int>(step); }
@@ -225,7 +244,8 @@ template <class T> struct Steps : T
 
 template <class T> const ClassType &TypeOf()
 {
-	static const ClassType &type = []() -> const ClassType & {
+	static const ClassType &type = []() -> const ClassType &
+	{
 		static ClassType made;
 		made.name = Detail::TypeName<T>();
 		if constexpr (std::is_base_of_v<Object, T> && !std::is_abstract_v<T> && std::is_default_constructible_v<T>)

@@ -9,8 +9,8 @@
 namespace Talvaro
 {
 
-// The names of a scoped enumeration as the code spells them: nothing to write down twice. Found are values from -1 to 127
-// and single bits above.
+// The names of a scoped enumeration as the code spells them: nothing to write down twice. Found are values from -1 to
+// 127 and single bits above.
 template <class E> struct EnumName
 {
 	E value;
@@ -24,9 +24,10 @@ template <auto Value> constexpr std::string_view EnumeratorName()
 	std::string_view text = __PRETTY_FUNCTION__;
 	text.remove_prefix(text.rfind("Value = ") + 8);
 	text.remove_suffix(1);
-	if (text.empty() || text[0] == '(' || text[0] == '-' || (text[0] >= '0' && text[0] <= '9'))
+	text.remove_prefix(text.find_last_of(":)") + 1); // "Taste::Sour", but "(Taste)7" for a value without a name
+	if (text.empty() || text[0] == '-' || (text[0] >= '0' && text[0] <= '9'))
 		return {};
-	return text.substr(text.rfind(':') + 1);
+	return text;
 }
 
 template <class E, long long... Values>
@@ -50,7 +51,8 @@ template <class E, int... Bits> void AddBitNames(std::vector<EnumName<E>> &names
 template <class E> const std::vector<EnumName<E>> &EnumNames()
 {
 	static_assert(std::is_enum_v<E> && !std::is_convertible_v<E, int>, "an enum class");
-	static const std::vector<EnumName<E>> names = [] {
+	static const std::vector<EnumName<E>> names = []
+	{
 		std::vector<EnumName<E>> list;
 		Detail::AddEnumNames(list, std::make_integer_sequence<long long, 128>(), -1);
 		if constexpr (sizeof(E) >= 4)

@@ -24,13 +24,14 @@ struct MethodKey
 // Runs one listener; what it throws is logged with its object's name and ends that listener only.
 void CallGuarded(const Object *object, const std::function<void()> &call);
 void ReportCallbackError(const Object *object); // inside a catch block
+std::shared_ptr<const void> CopyConstant(const OperationType &operation, const std::shared_ptr<const void> &constant);
 void CallOperation(Object &target, const OperationType &operation, const void *constant, const void *argument,
 				   std::size_t argumentType);
 }
 
 // A list of listeners, called in the order in which they were added. Listeners may add and remove listeners, raise the
-// same event again or destroy anything while it runs: each raise goes over the listeners it began with. A listener whose
-// object is gone is skipped.
+// same event again or destroy anything while it runs: each raise goes over the listeners it began with. A listener
+// whose object is gone is skipped.
 template <class... Args> class Event
 {
 public:
@@ -39,11 +40,10 @@ public:
 		requires std::is_base_of_v<U, T>
 	void Add(T *object, void (U::*method)(Params...))
 	{
-		Edit().push_back({.object = object,
-						  .method = Key(method),
-						  .call = [target = static_cast<U *>(object), method](Args... args) {
-							  CallWith(target, method, args...);
-						  }});
+		Edit().push_back(
+			{.object = object,
+			 .method = Key(method),
+			 .call = [target = static_cast<U *>(object), method](Args... args) { CallWith(target, method, args...); }});
 	}
 
 	// Removes all equal listeners.
@@ -51,9 +51,8 @@ public:
 	{
 		const auto key = Key(method);
 		const std::uint64_t identity = static_cast<const Object *>(object)->Identity();
-		std::erase_if(Edit(), [&](const Listener &listener) {
-			return listener.object.Identity() == identity && listener.method == key;
-		});
+		std::erase_if(Edit(), [&](const Listener &listener)
+					  { return listener.object.Identity() == identity && listener.method == key; });
 	}
 
 	// A listener that ends with `owner`. Without an owner it lives as long as the event.
@@ -112,7 +111,8 @@ public:
 			return;
 		for (const Listener &listener : *from.listeners)
 			if (listener.operation)
-				Bind(remap(static_cast<Object *>(listener.object)), *listener.operation, listener.constant);
+				Bind(remap(static_cast<Object *>(listener.object)), *listener.operation,
+					 Detail::CopyConstant(*listener.operation, listener.constant));
 	}
 
 private:
@@ -135,8 +135,7 @@ private:
 	}
 
 	// A listener may take fewer arguments than the event gives.
-	template <class U, class... Params>
-	static void CallWith(U *target, void (U::*method)(Params...), Args... args)
+	template <class U, class... Params> static void CallWith(U *target, void (U::*method)(Params...), Args... args)
 	{
 		if constexpr (sizeof...(Params) == sizeof...(Args))
 			(target->*method)(args...);
@@ -152,7 +151,8 @@ private:
 		if constexpr (sizeof...(Args) == 0)
 			Detail::CallOperation(object, *listener.operation, listener.constant.get(), nullptr, 0);
 		else
-			[&]<class First, class... Rest>(const First &first, const Rest &...) {
+			[&]<class First, class... Rest>(const First &first, const Rest &...)
+			{
 				Detail::CallOperation(object, *listener.operation, listener.constant.get(), &first,
 									  Detail::typeIndex<std::remove_cvref_t<First>>);
 			}(args...);

@@ -45,8 +45,7 @@ Vector3 ToEuler(const Quaternion &rotation)
 	if (std::abs(sinPitch) > 0.99999f)
 	{
 		// Looking straight up or down: roll and yaw turn about the same axis, so all goes to yaw.
-		angles = {std::copysign(90.0f, sinPitch),
-				  glm::degrees(2.0f * std::atan2(q.y, q.w)), 0.0f};
+		angles = {std::copysign(90.0f, sinPitch), glm::degrees(2.0f * std::atan2(q.y, q.w)), 0.0f};
 	}
 	else
 	{
@@ -86,8 +85,14 @@ float MoveTowards(float from, float to, float maxDistance)
 	return std::abs(to - from) <= maxDistance ? to : from + std::copysign(maxDistance, to - from);
 }
 
-float Lerp(float from, float to, float fraction) { return from + (to - from) * Clamp01(fraction); }
-Vector3 Lerp(Vector3 from, Vector3 to, float fraction) { return from + (to - from) * Clamp01(fraction); }
+float Lerp(float from, float to, float fraction)
+{
+	return from + (to - from) * Clamp01(fraction);
+}
+Vector3 Lerp(Vector3 from, Vector3 to, float fraction)
+{
+	return from + (to - from) * Clamp01(fraction);
+}
 
 Color Lerp(const Color &from, const Color &to, float fraction)
 {
@@ -132,8 +137,14 @@ float DeltaAngle(float from, float to)
 	return delta > 180.0f ? delta - 360.0f : delta;
 }
 
-float Length(Vector3 value) { return glm::length(value); }
-float Distance(Vector3 a, Vector3 b) { return glm::length(a - b); }
+float Length(Vector3 value)
+{
+	return glm::length(value);
+}
+float Distance(Vector3 a, Vector3 b)
+{
+	return glm::length(a - b);
+}
 
 Vector3 Normalized(Vector3 value)
 {
@@ -141,7 +152,10 @@ Vector3 Normalized(Vector3 value)
 	return length > 1e-9f ? value / length : Zero;
 }
 
-float Clamp01(float value) { return value > 0.0f ? std::min(value, 1.0f) : 0.0f; }
+float Clamp01(float value)
+{
+	return value > 0.0f ? std::min(value, 1.0f) : 0.0f;
+}
 
 float RoundHalfEven(float value)
 {
@@ -152,8 +166,14 @@ float RoundHalfEven(float value)
 	return std::fmod(below, 2.0f) == 0.0f ? below : below + 1.0f;
 }
 
-bool IsFinite(float value) { return std::isfinite(value); }
-bool IsFinite(Vector3 value) { return IsFinite(value.x) && IsFinite(value.y) && IsFinite(value.z); }
+bool IsFinite(float value)
+{
+	return std::isfinite(value);
+}
+bool IsFinite(Vector3 value)
+{
+	return IsFinite(value.x) && IsFinite(value.y) && IsFinite(value.z);
+}
 bool IsFinite(const Quaternion &value)
 {
 	return IsFinite(value.x) && IsFinite(value.y) && IsFinite(value.z) && IsFinite(value.w);

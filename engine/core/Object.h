@@ -101,7 +101,12 @@ public:
 	friend bool operator==(const Ref &a, const Ref &b) { return a.identity == b.identity; }
 	friend auto operator<=>(const Ref &a, const Ref &b) { return a.identity <=> b.identity; }
 	friend bool operator==(const Ref &a, std::nullptr_t) { return a.Get() == nullptr; }
-	friend bool operator==(const Ref &a, const T *b) { return a.Get() == b; }
+	template <class U>
+		requires std::is_convertible_v<U *, const T *> || std::is_convertible_v<const T *, const U *>
+	friend bool operator==(const Ref &a, U *b)
+	{
+		return a.Get() == b;
+	}
 
 private:
 	template <class U> friend class Ref;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <coroutine>
 #include <cstdint>
 #include <exception>
@@ -22,8 +23,8 @@
 //   }
 //
 // One runs at once, inside its caller's step, until its first wait. Calling it is enough; the returned handle may be
-// ignored, waited for (co_await, which resumes in the frame in which the other ends) or stopped. What a routine throws is
-// logged, and thrown again to whoever waits for it.
+// ignored, waited for (co_await, which resumes in the frame in which the other ends) or stopped. What a routine throws
+// is logged, and thrown again to whoever waits for it.
 //
 // A Routine that is a method of a component belongs to it: it ends, without a word, when the component's object is
 // deactivated or destroyed, or when the component stops its routines. Any other Routine, and every Task, belongs to the
@@ -60,14 +61,14 @@ struct RoutineState
 {
 	std::coroutine_handle<> frame;
 	Application *app = nullptr;
-	Component *owner = nullptr; // while listed with it
+	Component *owner = nullptr;                        // while listed with it
 	RoutineState *next = nullptr, *previous = nullptr; // the owner's, or the peer's, other routines
 	RoutineState **head = nullptr;
 	std::vector<RoutineState *> waiters; // counted
 	std::exception_ptr error;
 	bool errorSeen = false;
-	std::uint32_t references = 0;
-	std::uint32_t wait = 0; // rises with each wait, so that stale wake-ups are recognised
+	std::atomic<std::uint32_t> references = 0; // a worker may be the last to let go
+	std::uint32_t wait = 0;                    // rises with each wait, so that stale wake-ups are recognised
 	bool running = false;
 	bool done = false;
 	bool stopped = false;
@@ -106,7 +107,7 @@ private:
 };
 
 void BeginRoutine(RoutineState &state, const Component *owner); // owner: none for the peer's own
-void EndRoutine(RoutineState &state); // frame done: result or error is in the state
+void EndRoutine(RoutineState &state);                           // frame done: result or error is in the state
 void StopRoutine(RoutineState &state);
 void WaitFrame(RoutineState &state);
 void WaitScaled(RoutineState &state, double seconds);
@@ -124,7 +125,10 @@ template <class First, class... Rest> const Component *OwnerOf(const First &firs
 	else
 		return nullptr;
 }
-inline const Component *OwnerOf() { return nullptr; }
+inline const Component *OwnerOf()
+{
+	return nullptr;
+}
 
 struct PromiseBase
 {
@@ -318,7 +322,8 @@ public:
 				Detail::RoutineState &waiting = state;
 				Detail::RunOnWorker(
 					waiting,
-					[to = outcome.get()] {
+					[to = outcome.get()]
+					{
 						try
 						{
 							if constexpr (std::is_void_v<Value>)

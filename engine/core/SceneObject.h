@@ -59,7 +59,7 @@ public:
 	SceneObject *Child(std::string_view childName) const;
 	SceneObject *FindBelow(std::string_view objectName) const; // depth first, inactive ones included
 	int SiblingIndex() const;
-	void SetSiblingIndex(int index); // clamped
+	void SetSiblingIndex(int index);              // clamped
 	bool IsBelow(const SceneObject &other) const; // or the same
 
 	// Place in the world and below the parent.
@@ -137,13 +137,16 @@ private:
 	void PlaceChanged();
 	void Attach(SceneObject *value);
 	void Detach();
+	std::vector<SceneObject *> &Siblings() const;
 	void UpdateActive(); // runs the steps that follow from a change
-	void MarkActive(bool parentActive);
+	void MarkActive();
 	void RunCreation();
 	void RunEnabling();
 	void RunDisabling();
 	void MarkDestroyed();
 	void RunDestruction();
+	void MarkAsTemplate(std::uint32_t id);
+	void Begin(Component &component); // as a part of this object, without any step
 	template <class T, class F> bool VisitBelow(bool includeInactive, F &&visit) const;
 
 	Application &app;
@@ -246,8 +249,14 @@ template <class T> T *SceneObject::GetInParents(bool includeInactive) const
 	return nullptr;
 }
 
-template <class T> T *Component::Get() const { return object->Get<T>(); }
-template <class T> T &Component::GetOrAdd() const { return object->GetOrAdd<T>(); }
+template <class T> T *Component::Get() const
+{
+	return object->Get<T>();
+}
+template <class T> T &Component::GetOrAdd() const
+{
+	return object->GetOrAdd<T>();
+}
 template <class T> T *Component::GetInChildren(bool includeInactive) const
 {
 	return object->GetInChildren<T>(includeInactive);
@@ -256,11 +265,26 @@ template <class T> T *Component::GetInParents(bool includeInactive) const
 {
 	return object->GetInParents<T>(includeInactive);
 }
-inline Vector3 Component::Position() const { return object->Position(); }
-inline void Component::SetPosition(Vector3 position) const { object->SetPosition(position); }
-inline Quaternion Component::Rotation() const { return object->Rotation(); }
-inline void Component::SetRotation(const Quaternion &rotation) const { object->SetRotation(rotation); }
-inline Application &Component::App() const { return object->App(); }
+inline Vector3 Component::Position() const
+{
+	return object->Position();
+}
+inline void Component::SetPosition(Vector3 position) const
+{
+	object->SetPosition(position);
+}
+inline Quaternion Component::Rotation() const
+{
+	return object->Rotation();
+}
+inline void Component::SetRotation(const Quaternion &rotation) const
+{
+	object->SetRotation(rotation);
+}
+inline Application &Component::App() const
+{
+	return object->App();
+}
 
 namespace Detail
 {

@@ -89,8 +89,8 @@ private:
 	friend class SceneSteps;
 
 	Routine LoadRoutine(std::shared_ptr<SceneLoad::State> state);
-	void Activate(std::vector<SceneObject *> objects, const std::string &name);
-	std::vector<SceneObject *> Build(const std::string &name);
+	void Replace(std::vector<SceneObject *> objects, const std::string &name);
+	void EndAll();
 
 	Application &app;
 	std::string activeName;

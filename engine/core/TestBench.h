@@ -1,5 +1,7 @@
 #pragma once
 
+#include <concepts>
+#include <memory>
 #include <string>
 #include <utility>
 #include <vector>
@@ -23,7 +25,10 @@ public:
 	explicit TestPeer(const Files &files = {}, Application::Settings settings = {});
 	// With the game's own content, and these files besides.
 	static Application::Settings GameContent(const Files &more = {});
-	explicit TestPeer(Application::Settings settings);
+	template <std::same_as<Application::Settings> S> // no braces, which would also fit Files
+	explicit TestPeer(S settings) : app(std::make_unique<Application>(std::move(settings)))
+	{
+	}
 
 	Application &operator*() { return Use(); }
 	Application *operator->() { return &Use(); }

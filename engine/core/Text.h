@@ -14,7 +14,10 @@ namespace Talvaro
 // "12,480.5": groups of three, halves away from zero, whatever the locale.
 std::string FormatNumber(double value, int decimals = 0);
 std::string FormatNumber(std::int64_t value);
-inline std::string FormatNumber(int value) { return FormatNumber(static_cast<std::int64_t>(value)); }
+inline std::string FormatNumber(int value)
+{
+	return FormatNumber(static_cast<std::int64_t>(value));
+}
 // The shortest text that reads back as the same number, without groups: "0.1", "12480".
 std::string PlainNumber(float value);
 std::string PlainNumber(double value);

@@ -82,8 +82,8 @@ template <> struct ValueTraits<std::string> : Detail::PlainTraits<std::string>
 };
 
 template <class T>
-struct ValueTraits<T,
-				   std::enable_if_t<std::is_same_v<T, Vector2> || std::is_same_v<T, Vector3> || std::is_same_v<T, Vector4>>>
+struct ValueTraits<
+	T, std::enable_if_t<std::is_same_v<T, Vector2> || std::is_same_v<T, Vector3> || std::is_same_v<T, Vector4>>>
 	: Detail::PlainTraits<T>
 {
 	static std::string Name() { return "a list of " + std::to_string(T::length()) + " numbers"; }
@@ -280,11 +280,13 @@ template <class T> struct ValueTraits<Ref<T>>
 		value = nullptr;
 		if (json.IsNull())
 			return;
-		loader.Later([&value, &json, &loader] {
-			Object *found = loader.FindTarget(
-				json, [](Object &object) { return dynamic_cast<T *>(&object) != nullptr; }, Detail::TypeName<T>());
-			value = dynamic_cast<T *>(found);
-		});
+		loader.Later(
+			[&value, &json, &loader]
+			{
+				Object *found = loader.FindTarget(
+					json, [](Object &object) { return dynamic_cast<T *>(&object) != nullptr; }, Detail::TypeName<T>());
+				value = dynamic_cast<T *>(found);
+			});
 	}
 	static void Copy(Ref<T> &to, const Ref<T> &from) { to = ObjectCopier::Remap(from.Get()); }
 	static std::string Print(const Ref<T> &value)
@@ -301,16 +303,22 @@ template <class... Args> struct ValueTraits<Event<Args...>>
 		if (json.IsList())
 		{
 			for (const Json &item : json.Items())
-				Load(value, item, loader);
-			return;
+				LoadOne(value, item, loader);
 		}
+		else if (!json.IsNull())
+			LoadOne(value, json, loader);
+	}
+	static void LoadOne(Event<Args...> &value, const Json &json, Loader &loader)
+	{
 		if (!json.IsText())
 			return loader.WrongKind(json, Name());
-		loader.Later([&value, &json, &loader] {
-			const Loader::Binding found = loader.FindBinding(json);
-			if (found.operation)
-				value.Bind(found.target, *found.operation, found.constant);
-		});
+		loader.Later(
+			[&value, &json, &loader]
+			{
+				const Loader::Binding found = loader.FindBinding(json);
+				if (found.operation)
+					value.Bind(found.target, *found.operation, found.constant);
+			});
 	}
 	static void Copy(Event<Args...> &to, const Event<Args...> &from)
 	{

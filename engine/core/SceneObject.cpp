@@ -1,0 +1,501 @@
+#include "engine/core/SceneObject.h"
+
+#include <algorithm>
+
+#include "engine/core/Application.h"
+#include "engine/core/Describe.h"
+#include "engine/core/SceneSteps.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// Divides where it can: an axis of scale 0 stays as it is.
+Vector3 DivideScale(Vector3 value, Vector3 by)
+{
+	for (int i = 0; i < 3; ++i)
+		if (by[i] != 0.0f)
+			value[i] /= by[i];
+	return value;
+}
+
+Routine DestroyLater(Ref<SceneObject> object, float delay)
+{
+	co_await Seconds{delay};
+	if (object)
+		object->Destroy();
+}
+
+template <class F> void Guarded(Component &component, F step)
+{
+	try
+	{
+		step();
+	}
+	catch (...)
+	{
+		Detail::ReportCallbackError(&component);
+	}
+}
+
+}
+
+SceneObject::SceneObject(Application &application, std::string objectName)
+	: app(application), name(std::move(objectName))
+{
+}
+
+SceneObject::~SceneObject()
+{
+	for (Component *component : components)
+		delete component;
+	for (SceneObject *child : children)
+		delete child;
+}
+
+SceneObject &SceneObject::Make(Application &app, std::string name, SceneObject *parent)
+{
+	auto *object = new SceneObject(app, std::move(name));
+	object->Attach(parent);
+	object->UpdateActive();
+	return *object;
+}
+
+void SceneObject::SetLayer(int value, bool withChildren)
+{
+	layer = std::clamp(value, 0, LayerCount - 1);
+	if (withChildren)
+		for (SceneObject *child : children)
+			child->SetLayer(value, true);
+}
+
+// --- activity
+
+void SceneObject::SetActive(bool value)
+{
+	if (activeSelf == value)
+		return;
+	activeSelf = value;
+	UpdateActive();
+}
+
+void SceneObject::UpdateActive()
+{
+	const bool shouldBe = activeSelf && !isTemplate && (parent ? parent->active : isSceneRoot);
+	if (shouldBe == active)
+		return;
+	if (shouldBe)
+	{
+		MarkActive();
+		RunCreation();
+		RunEnabling();
+	}
+	else
+		RunDisabling();
+}
+
+void SceneObject::MarkActive()
+{
+	active = true;
+	for (SceneObject *child : children)
+		if (child->activeSelf)
+			child->MarkActive();
+}
+
+// The steps may add, move and remove anything, so the lists are walked by index.
+void SceneObject::RunCreation()
+{
+	for (std::size_t i = 0; i < components.size() && active; ++i)
+	{
+		Component &component = *components[i];
+		if (component.created || component.ending)
+			continue;
+		component.created = true;
+		Guarded(component, [&] { component.OnCreate(); });
+	}
+	for (std::size_t i = 0; i < children.size() && active; ++i)
+		children[i]->RunCreation();
+}
+
+void SceneObject::RunEnabling()
+{
+	for (std::size_t i = 0; i < components.size() && active; ++i)
+		if (Component &component = *components[i]; component.created && component.enabled && !component.ending)
+			component.SetRunning(true);
+	for (std::size_t i = 0; i < children.size() && active; ++i)
+		children[i]->RunEnabling();
+}
+
+void SceneObject::RunDisabling()
+{
+	if (!active)
+		return;
+	active = false;
+	for (std::size_t i = 0; i < components.size(); ++i)
+	{
+		components[i]->StopRoutines();
+		components[i]->SetRunning(false);
+	}
+	for (std::size_t i = 0; i < children.size(); ++i)
+		children[i]->RunDisabling();
+}
+
+// --- family
+
+std::vector<SceneObject *> &SceneObject::Siblings() const
+{
+	return parent ? parent->children : app.scenes.roots;
+}
+
+void SceneObject::Attach(SceneObject *value)
+{
+	parent = value;
+	isSceneRoot = !value;
+	Siblings().push_back(this);
+	PlaceChanged();
+}
+
+void SceneObject::Detach()
+{
+	if (parent || isSceneRoot)
+		std::erase(Siblings(), this);
+	parent = nullptr;
+	isSceneRoot = false;
+}
+
+SceneObject &SceneObject::Root()
+{
+	SceneObject *root = this;
+	while (root->parent)
+		root = root->parent;
+	return *root;
+}
+
+void SceneObject::SetParent(SceneObject *value, bool keepWorldPlace)
+{
+	if (value == parent && (value || isSceneRoot))
+		return;
+	if (value && value->IsBelow(*this))
+		return;
+	const Place before = World();
+	Detach();
+	Attach(value);
+	if (keepWorldPlace)
+	{
+		SetPlace(before.position, before.rotation);
+		SetLocalScale(value ? DivideScale(before.scale, value->Scale()) : before.scale);
+	}
+	UpdateActive();
+}
+
+SceneObject *SceneObject::Child(int index) const
+{
+	return index >= 0 && static_cast<std::size_t>(index) < children.size() ? children[static_cast<std::size_t>(index)]
+																		   : nullptr;
+}
+
+SceneObject *SceneObject::Child(std::string_view childName) const
+{
+	for (SceneObject *child : children)
+		if (child->name == childName)
+			return child;
+	return nullptr;
+}
+
+SceneObject *SceneObject::FindBelow(std::string_view objectName) const
+{
+	for (SceneObject *child : children)
+	{
+		if (child->name == objectName)
+			return child;
+		if (SceneObject *found = child->FindBelow(objectName))
+			return found;
+	}
+	return nullptr;
+}
+
+int SceneObject::SiblingIndex() const
+{
+	const auto &siblings = Siblings();
+	return static_cast<int>(std::find(siblings.begin(), siblings.end(), this) - siblings.begin());
+}
+
+void SceneObject::SetSiblingIndex(int index)
+{
+	auto &siblings = Siblings();
+	const auto from = std::find(siblings.begin(), siblings.end(), this);
+	if (from == siblings.end())
+		return;
+	siblings.erase(from);
+	siblings.insert(siblings.begin() + std::clamp(index, 0, static_cast<int>(siblings.size())), this);
+}
+
+bool SceneObject::IsBelow(const SceneObject &other) const
+{
+	for (const SceneObject *object = this; object; object = object->parent)
+		if (object == &other)
+			return true;
+	return false;
+}
+
+// --- place
+
+void SceneObject::UpdateWorld() const
+{
+	placeDirty = false;
+	if (!parent)
+	{
+		world = local;
+		return;
+	}
+	const Place &above = parent->World();
+	world.position = above.position + above.rotation * (above.scale * local.position);
+	world.rotation = above.rotation * local.rotation;
+	world.scale = above.scale * local.scale;
+}
+
+void SceneObject::PlaceChanged()
+{
+	placeDirty = true;
+	++placeVersion;
+	for (SceneObject *child : children)
+		child->PlaceChanged();
+}
+
+void SceneObject::SetPosition(Vector3 value)
+{
+	SetLocalPosition(parent ? parent->ToLocal(value) : value);
+}
+
+void SceneObject::SetRotation(const Quaternion &value)
+{
+	SetLocalRotation(parent ? glm::conjugate(parent->Rotation()) * value : value);
+}
+
+void SceneObject::SetPlace(Vector3 position, const Quaternion &rotation)
+{
+	local.position = parent ? parent->ToLocal(position) : position;
+	local.rotation = parent ? glm::conjugate(parent->Rotation()) * rotation : rotation;
+	PlaceChanged();
+}
+
+void SceneObject::SetLocalPosition(Vector3 value)
+{
+	local.position = value;
+	PlaceChanged();
+}
+
+void SceneObject::SetLocalRotation(const Quaternion &value)
+{
+	local.rotation = value;
+	PlaceChanged();
+}
+
+void SceneObject::SetLocalScale(Vector3 value)
+{
+	local.scale = value;
+	PlaceChanged();
+}
+
+Vector3 SceneObject::ToWorld(Vector3 localPoint) const
+{
+	const Place &place = World();
+	return place.position + place.rotation * (place.scale * localPoint);
+}
+
+Vector3 SceneObject::ToLocal(Vector3 worldPoint) const
+{
+	const Place &place = World();
+	return DivideScale(glm::conjugate(place.rotation) * (worldPoint - place.position), place.scale);
+}
+
+// --- components
+
+void SceneObject::Begin(Component &component)
+{
+	component.object = this;
+	components.push_back(&component);
+}
+
+Component &SceneObject::Add(const ClassType &componentType)
+{
+	auto &component = static_cast<Component &>(*componentType.Make());
+	Begin(component);
+	if (active)
+	{
+		component.created = true;
+		Guarded(component, [&] { component.OnCreate(); });
+		if (active && component.enabled && !component.ending)
+			component.SetRunning(true);
+	}
+	return component;
+}
+
+// --- end
+
+void SceneObject::MarkDestroyed()
+{
+	ending = true;
+	EndReferences();
+	for (Component *component : components)
+	{
+		component->ending = true;
+		component->EndReferences();
+	}
+	for (SceneObject *child : children)
+		child->MarkDestroyed();
+}
+
+void SceneObject::RunDestruction()
+{
+	for (std::size_t i = 0; i < components.size(); ++i)
+	{
+		Component &component = *components[i];
+		component.StopRoutines();
+		if (component.created)
+			Guarded(component, [&] { component.OnDestroy(); });
+		component.created = false;
+	}
+	for (std::size_t i = 0; i < children.size(); ++i)
+		children[i]->RunDestruction();
+}
+
+void SceneObject::Destroy()
+{
+	if (ending)
+		return;
+	MarkDestroyed();
+	app.GetSteps().End(*this);
+}
+
+void SceneObject::Destroy(float delay)
+{
+	static_cast<void>(DestroyLater(this, delay));
+}
+
+void SceneObject::DestroyNow()
+{
+	if (!parent && !isSceneRoot)
+		return; // gone already, with a parent for example
+	MarkDestroyed();
+	RunDisabling();
+	RunDestruction();
+	Detach();
+	app.GetSteps().Bury(*this);
+}
+
+std::uint32_t SceneObject::TemplateId() const
+{
+	return templateId;
+}
+
+void SceneObject::MarkAsTemplate(std::uint32_t id)
+{
+	templateId = id;
+	const auto mark = [](auto &self, SceneObject &object) -> void
+	{
+		object.isTemplate = true;
+		for (SceneObject *child : object.children)
+			self(self, *child);
+	};
+	mark(mark, *this);
+}
+
+// --- copies
+
+SceneObject &ObjectCopier::Copy(const SceneObject &original)
+{
+	SceneObject &copy = MakeTree(original);
+	CopyTree(original);
+	Forget(original);
+	return copy;
+}
+
+SceneObject &ObjectCopier::MakeTree(const SceneObject &from)
+{
+	auto &to = *new SceneObject(from.app, from.name);
+	const_cast<SceneObject &>(from).copy = &to;
+	to.tag = from.tag;
+	to.layer = from.layer;
+	to.local = from.local;
+	to.placeDirty = true;
+	to.activeSelf = from.activeSelf;
+	to.templateId = from.templateId;
+	to.original = from.isTemplate ? &from : from.original;
+	to.components.reserve(from.components.size());
+	for (Component *component : from.components)
+	{
+		auto &made = static_cast<Component &>(*component->Type().Make());
+		to.Begin(made);
+		component->copy = &made;
+	}
+	to.children.reserve(from.children.size());
+	for (const SceneObject *child : from.children)
+	{
+		SceneObject &made = MakeTree(*child);
+		made.parent = &to;
+		to.children.push_back(&made);
+	}
+	return to;
+}
+
+void ObjectCopier::CopyTree(const SceneObject &from)
+{
+	for (Component *component : from.components)
+		Detail::CopyFields(component->copy, static_cast<Object *>(component), component->Type());
+	for (const SceneObject *child : from.children)
+		CopyTree(*child);
+}
+
+void ObjectCopier::Forget(const SceneObject &from)
+{
+	const_cast<SceneObject &>(from).copy = nullptr;
+	for (Component *component : from.components)
+		component->copy = nullptr;
+	for (const SceneObject *child : from.children)
+		Forget(*child);
+}
+
+SceneObject &Instantiate(const SceneObject &original, const Placement &placement)
+{
+	SceneObject &copy = ObjectCopier::Copy(original);
+	ObjectCopier::Place(copy, placement);
+	return copy;
+}
+
+void ObjectCopier::Place(SceneObject &copy, const Placement &placement)
+{
+	copy.Attach(placement.parent);
+	if (placement.position)
+		copy.SetPosition(*placement.position);
+	if (placement.rotation)
+		copy.SetRotation(*placement.rotation);
+	if (!placement.active)
+		copy.activeSelf = false;
+	copy.UpdateActive();
+}
+
+SceneObject &Instantiate(const SceneObject &original, Vector3 position, const Quaternion &rotation)
+{
+	return Instantiate(original, Placement{.position = position, .rotation = rotation});
+}
+
+Component &Detail::InstantiateAt(const Component &original, const Placement &placement)
+{
+	return ObjectCopier::CopyAt(original, placement);
+}
+
+Component &ObjectCopier::CopyAt(const Component &original, const Placement &placement)
+{
+	SceneObject &self = original.Self();
+	SceneObject &copy = MakeTree(self);
+	CopyTree(self);
+	auto &component = static_cast<Component &>(*original.copy);
+	Forget(self);
+	Place(copy, placement);
+	return component;
+}
+
+}

@@ -1,0 +1,194 @@
+#include "engine/core/Scenes.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "engine/core/Application.h"
+#include "engine/core/Log.h"
+#include "engine/core/SceneBuilder.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// How long building may hold up a frame.
+constexpr std::chrono::milliseconds buildTime{8};
+
+}
+
+Scenes::Scenes(Application &value) : app(value) {}
+Scenes::~Scenes() = default;
+
+SceneLoad Scenes::Load(std::string name)
+{
+	if (loading)
+		loading->failed = loading->done = true; // its place is taken
+	SceneLoad load;
+	load.state = loading = std::make_shared<SceneLoad::State>();
+	load.state->name = std::move(name);
+	load.routine = LoadRoutine(load.state);
+	return load;
+}
+
+Routine Scenes::LoadRoutine(std::shared_ptr<SceneLoad::State> state)
+{
+	const auto end = [&](bool hasFailed)
+	{
+		state->failed = hasFailed;
+		state->done = true;
+		state->progress = 1.0f;
+		if (loading == state)
+			loading = nullptr;
+	};
+	// The old scene never goes inside a step of one of its objects.
+	co_await NextFrame{};
+	if (state->done)
+		co_return;
+
+	std::unique_ptr<SceneObject> whole;
+	if (!state->name.empty())
+	{
+		const ContentFiles::File *file = app.content.FindSceneFile(state->name);
+		if (!file)
+		{
+			LogError("[Scenes] There is no scene \"{}\": the old one stays", state->name);
+			end(true);
+			co_return;
+		}
+		SceneBuilder builder(app.content);
+		const Json *children = file->json.Find("children");
+		whole.reset(new SceneObject(app, file->name));
+		if (children && children->IsObject())
+		{
+			std::size_t built = 0;
+			auto began = std::chrono::steady_clock::now();
+			for (const auto &[childName, json] : children->Members())
+			{
+				builder.BuildChild(*file, childName, json, *whole);
+				state->progress = static_cast<float>(++built) / static_cast<float>(children->Members().size() + 1);
+				if (std::chrono::steady_clock::now() - began < buildTime)
+					continue;
+				co_await NextFrame{};
+				if (state->done)
+					co_return;
+				began = std::chrono::steady_clock::now();
+			}
+		}
+		else
+			whole.reset(builder.Build(*file));
+		builder.Finish();
+	}
+	std::vector<SceneObject *> objects;
+	if (whole)
+		objects.swap(whole->children);
+	const std::string name = state->name;
+	end(false);
+	Replace(std::move(objects), name);
+}
+
+bool Scenes::LoadNow(const std::string &name)
+{
+	if (loading)
+	{
+		loading->failed = loading->done = true;
+		loading = nullptr;
+	}
+	const ContentFiles::File *file = app.content.FindSceneFile(name);
+	if (!file)
+	{
+		LogError("[Scenes] There is no scene \"{}\": the old one stays", name);
+		return false;
+	}
+	SceneBuilder builder(app.content);
+	const std::unique_ptr<SceneObject> whole(builder.Build(*file));
+	builder.Finish();
+	Replace(std::exchange(whole->children, {}), name);
+	return true;
+}
+
+void Scenes::Unload()
+{
+	Replace({}, {});
+}
+
+void Scenes::Replace(std::vector<SceneObject *> objects, const std::string &name)
+{
+	for (SceneObject *root : std::vector(roots))
+		if (!root->kept)
+			root->DestroyNow();
+	activeName = name;
+	for (SceneObject *object : objects)
+		object->Attach(nullptr);
+	// Each step for the whole scene before the next.
+	for (SceneObject *object : objects)
+		if (object->activeSelf)
+			object->MarkActive();
+	for (SceneObject *object : objects)
+		object->RunCreation();
+	for (SceneObject *object : objects)
+		object->RunEnabling();
+	onChanged(activeName);
+}
+
+void Scenes::Keep(SceneObject &object)
+{
+	object.kept = true;
+	const auto place = std::find(roots.begin(), roots.end(), &object);
+	if (place == roots.end())
+		return;
+	const auto firstOther = std::find_if(roots.begin(), place, [](const SceneObject *root) { return !root->kept; });
+	std::rotate(firstOther, place, place + 1);
+}
+
+void Scenes::EndAll()
+{
+	while (!roots.empty())
+		roots.back()->DestroyNow();
+}
+
+namespace
+{
+
+SceneObject *FindIn(SceneObject &object, std::string_view name, bool includeInactive)
+{
+	if (!includeInactive && !object.IsActive())
+		return nullptr;
+	if (object.Name() == name)
+		return &object;
+	for (SceneObject *child : object.Children())
+		if (SceneObject *found = FindIn(*child, name, includeInactive))
+			return found;
+	return nullptr;
+}
+
+void FindTag(SceneObject &object, std::string_view tag, std::vector<SceneObject *> &found)
+{
+	if (!object.IsActive())
+		return;
+	if (object.Tag() == tag || (tag == "Untagged" && object.Tag().empty()))
+		found.push_back(&object);
+	for (SceneObject *child : object.Children())
+		FindTag(*child, tag, found);
+}
+
+}
+
+SceneObject *Scenes::Find(std::string_view name, bool includeInactive) const
+{
+	for (SceneObject *root : roots)
+		if (SceneObject *found = FindIn(*root, name, includeInactive))
+			return found;
+	return nullptr;
+}
+
+std::vector<SceneObject *> Scenes::FindByTag(std::string_view tag) const
+{
+	std::vector<SceneObject *> found;
+	for (SceneObject *root : roots)
+		FindTag(*root, tag, found);
+	return found;
+}
+
+}
