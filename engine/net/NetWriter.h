@@ -33,6 +33,14 @@ public:
 	void Clear() { bytes.clear(); } // keeps its memory
 	void Shrink(std::size_t size) { bytes.resize(size); }
 
+	// For records with parts that only the owner of an object may see, such as an item's durability: whether these
+	// bytes go to the owner. True as well for a writer that serves no synced list.
+	bool IsForOwner() const
+	{
+		askedForOwner = true;
+		return isForOwner;
+	}
+
 	// In the form that belongs to the type: numbers and enumerations in their own size, little-endian; flags and bytes
 	// as one byte; texts with a 32-bit count of bytes before them; vectors, rotations and colours as single floats;
 	// lists and maps with a 32-bit count of entries before them; Packed numbers and object ids packed; records as they
@@ -64,6 +72,8 @@ public:
 	void Append(std::span<const std::uint8_t> more) { bytes.insert(bytes.end(), more.begin(), more.end()); }
 
 private:
+	friend class SyncListBase;
+
 	void PackedUnsigned(std::uint64_t value);
 
 	void Raw(const void *value, std::size_t size)
@@ -81,6 +91,8 @@ private:
 	}
 
 	std::vector<std::uint8_t> bytes;
+	bool isForOwner = true;
+	mutable bool askedForOwner = false; // what was written since then may differ for others
 };
 
 template <class T> void NetWriter::Value(const T &value)

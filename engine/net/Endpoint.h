@@ -1,0 +1,170 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <type_traits>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/net/NetReader.h"
+#include "engine/net/NetWriter.h"
+#include "engine/net/Transport.h"
+#include "engine/net/WireTypes.h"
+
+namespace Talvaro
+{
+
+class Application;
+
+enum class AckResponseCode : std::uint8_t
+{
+	Default, // of a request
+	Success,
+	Timeout,
+	Error,
+};
+
+// Stands before the fields of an acknowledged request and of its answer.
+struct BaseAckMessage
+{
+	std::uint32_t ackId = 0;
+	AckResponseCode responseCode = AckResponseCode::Default;
+};
+
+template <class Stream> void Serialize(Stream &stream, BaseAckMessage &message)
+{
+	stream.Value(message.ackId);
+	stream.Value(message.responseCode);
+}
+
+// Messages with these ids belong to the layer itself.
+inline constexpr std::uint16_t FirstLayerMessage = 200;
+inline constexpr std::uint16_t LastLayerMessage = 239;
+
+// One end of connections, a server's or a client's, with its own transport, handlers and pending requests. A process
+// has as many as it needs. Its owner calls Update once a frame, and Flush when the frame's messages are written; all
+// that one side gets in between shares packets. Messages arrive inside Update only.
+class Endpoint
+{
+public:
+	using Handler = std::function<void(ConnectionId sender, NetReader &message)>;
+
+	Endpoint(Application &app, std::unique_ptr<Transport> transport);
+	virtual ~Endpoint();
+	Endpoint(const Endpoint &) = delete;
+	Endpoint &operator=(const Endpoint &) = delete;
+
+	virtual void Update();
+	void Flush();
+
+	// Messages without a handler are ignored. A handler reads the message, asks once whether that failed, and acts.
+	void Handle(std::uint16_t messageId, Handler handler) { handlers[messageId] = std::move(handler); }
+	template <class T, class U>
+	void Handle(std::uint16_t messageId, T *object, void (U::*method)(ConnectionId, NetReader &))
+	{
+		handlers[messageId] = [object, method](ConnectionId sender, NetReader &message)
+		{ (object->*method)(sender, message); };
+	}
+
+	// Sends a record, or bytes that are already written. To a connection that is gone: dropped.
+	template <class M>
+	void Send(ConnectionId to, std::uint16_t messageId, const M &message, Channel channel = Channel::Reliable)
+	{
+		NetWriter writer;
+		if constexpr (std::is_same_v<M, NetWriter>)
+			SendBytes(to, messageId, message.Bytes(), channel);
+		else
+		{
+			writer.Value(message);
+			SendBytes(to, messageId, writer.Bytes(), channel);
+		}
+	}
+	void SendBytes(ConnectionId to, std::uint16_t messageId, std::span<const std::uint8_t> bytes,
+				   Channel channel = Channel::Reliable);
+
+	// Acknowledged requests. `answer` is called exactly once, in some later Update: with the code and the fields of the
+	// answer, or after 30 seconds with Timeout and an empty message. Gives the request's ack id.
+	using Answer = std::function<void(AckResponseCode code, NetReader &message)>;
+	std::uint32_t RequestBytes(ConnectionId to, std::uint16_t messageId, std::span<const std::uint8_t> fields,
+							   Answer answer);
+	template <class M> std::uint32_t Request(ConnectionId to, std::uint16_t messageId, const M &message, Answer answer)
+	{
+		NetWriter writer;
+		writer.Value(message);
+		return RequestBytes(to, messageId, writer.Bytes(), std::move(answer));
+	}
+	// The same with the answer as a record; an answer that is too short for it counts as none.
+	template <class Response, class M>
+	std::uint32_t Request(ConnectionId to, std::uint16_t messageId, const M &message,
+						  std::function<void(AckResponseCode, const Response &)> answer)
+	{
+		return Request(to, messageId, message,
+					   [answer = std::move(answer)](AckResponseCode code, NetReader &fields)
+					   {
+						   Response response{};
+						   if (code != AckResponseCode::Timeout)
+							   fields.Value(response);
+						   if (!fields.HasFailed())
+							   answer(code, response);
+					   });
+	}
+	// Messages with this id are answers to requests.
+	void HandleAnswers(std::uint16_t messageId);
+	// For handlers that look at answers themselves: `message` stands behind the envelope. False when nobody waits for
+	// it.
+	bool TakeAnswer(const BaseAckMessage &envelope, NetReader &message);
+	// The other side of Request.
+	template <class M>
+	void Respond(ConnectionId to, std::uint16_t messageId, std::uint32_t ackId, AckResponseCode code, const M &message)
+	{
+		NetWriter writer;
+		writer.Value(BaseAckMessage{ackId, code});
+		writer.Value(message);
+		SendBytes(to, messageId, writer.Bytes());
+	}
+	int PendingRequests() const { return static_cast<int>(requests.size()); }
+
+	// "Disconnected" is raised on both sides, here in the next Update.
+	void Disconnect(ConnectionId connection, std::span<const std::uint8_t> extraData = {});
+	std::vector<ConnectionId> Connections() const; // in the order in which they came
+	int ConnectionCount() const { return static_cast<int>(order.size()); }
+	bool IsConnected(ConnectionId connection) const { return connections.contains(connection); }
+	int Port() const { return transport->Port(); }
+
+	// Ends everything. Raises no event here.
+	virtual void Stop();
+
+	Application &App() const { return app; }
+
+protected:
+	virtual void OnPeerConnected(ConnectionId connection) {}
+	virtual void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) {}
+	virtual void OnNetworkError(const std::string &error);
+
+private:
+	friend class ClientEndpoint;
+	friend class ServerEndpoint;
+	friend class StateStream;
+	friend class NetworkObjects;
+
+	struct Connection;
+	struct PendingRequest
+	{
+		double sent;
+		Answer answer;
+	};
+
+	Application &app;
+	std::unique_ptr<Transport> transport;
+	std::unordered_map<std::uint16_t, Handler> handlers;
+	std::unordered_map<ConnectionId, std::unique_ptr<Connection>> connections; // those that have introduced themselves
+	std::vector<Connection *> links;                                           // all, by link
+	std::vector<ConnectionId> order;
+	std::unordered_map<std::uint32_t, PendingRequest> requests;
+	std::uint32_t lastAckId = 0;
+};
+
+}
