@@ -1,0 +1,8 @@
+#include "apps/all_classes/AllClasses.h"
+
+namespace Talvaro
+{
+
+void RegisterAllClasses() {}
+
+}
