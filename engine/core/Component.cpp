@@ -67,6 +67,7 @@ void Component::DestroyNow()
 	ending = true;
 	EndReferences();
 	all.erase(place);
+	object->Tell(ObjectChange::Components);
 	StopRoutines();
 	SetRunning(false);
 	if (created)

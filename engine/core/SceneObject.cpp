@@ -66,6 +66,7 @@ SceneObject &SceneObject::Make(Application &app, std::string name, SceneObject *
 void SceneObject::SetLayer(int value, bool withChildren)
 {
 	layer = std::clamp(value, 0, LayerCount - 1);
+	Tell(ObjectChange::Layer);
 	if (withChildren)
 		for (SceneObject *child : children)
 			child->SetLayer(value, true);
@@ -155,6 +156,7 @@ void SceneObject::Attach(SceneObject *value)
 	isSceneRoot = !value;
 	Siblings().push_back(this);
 	PlaceChanged();
+	FamilyChanged();
 }
 
 void SceneObject::Detach()
@@ -260,8 +262,39 @@ void SceneObject::PlaceChanged()
 {
 	placeDirty = true;
 	++placeVersion;
+	Tell(ObjectChange::Place);
 	for (SceneObject *child : children)
 		child->PlaceChanged();
+}
+
+void SceneObject::FamilyChanged()
+{
+	Tell(ObjectChange::Family);
+	for (SceneObject *child : children)
+		child->FamilyChanged();
+}
+
+void SceneObject::Tell(ObjectChange change)
+{
+	for (ObjectWatcher *watcher = watchers; watcher; watcher = watcher->next)
+		watcher->ObjectChanged(*this, change);
+}
+
+void SceneObject::Watch(ObjectWatcher &watcher)
+{
+	watcher.next = watchers;
+	watchers = &watcher;
+}
+
+void SceneObject::Unwatch(ObjectWatcher &watcher)
+{
+	for (ObjectWatcher **place = &watchers; *place; place = &(*place)->next)
+		if (*place == &watcher)
+		{
+			*place = watcher.next;
+			watcher.next = nullptr;
+			return;
+		}
 }
 
 void SceneObject::SetPosition(Vector3 value)
@@ -323,6 +356,7 @@ Component &SceneObject::Add(const ClassType &componentType)
 {
 	auto &component = static_cast<Component &>(*componentType.Make());
 	Begin(component);
+	Tell(ObjectChange::Components);
 	if (active)
 	{
 		component.created = true;

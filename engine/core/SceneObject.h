@@ -25,6 +25,30 @@ inline constexpr int IgnoreRays = 2; // by rays without a mask of their own
 inline constexpr int Water = 4;
 }
 
+// What a watcher of an object is told of.
+enum class ObjectChange : std::uint8_t
+{
+	Place = 1, // in the world, perhaps through a parent
+	Layer = 2,
+	Family = 4, // it, or one of its parents, has another parent
+	Components = 8,
+};
+
+// Hears of changes at once, inside the call that makes them, and may only take note of them. Physics follows its
+// colliders this way, without looking at each of them all the time.
+class ObjectWatcher
+{
+public:
+	virtual void ObjectChanged(SceneObject &object, ObjectChange change) = 0;
+
+protected:
+	~ObjectWatcher() = default;
+
+private:
+	friend class SceneObject;
+	ObjectWatcher *next = nullptr;
+};
+
 // A thing in a scene: a name, a place in space, components and children.
 // Templates are such objects too, kept aside and never stepped; see Content::Template and Instantiate.
 class SceneObject final : public Object
@@ -85,6 +109,10 @@ public:
 	// Rises whenever the place in the world may have changed: compare it to find out who moved.
 	std::uint32_t PlaceVersion() const { return placeVersion; }
 
+	// A watcher watches one object at a time and stops before either of them ends.
+	void Watch(ObjectWatcher &watcher);
+	void Unwatch(ObjectWatcher &watcher);
+
 	// Components, in the order in which they were written or added. T is a class or an interface.
 	std::span<Component *const> Components() const { return components; }
 	template <class T> T &Add() { return static_cast<T &>(Add(TypeOf<T>())); }
@@ -135,6 +163,8 @@ private:
 	}
 	void UpdateWorld() const;
 	void PlaceChanged();
+	void FamilyChanged();
+	void Tell(ObjectChange change);
 	void Attach(SceneObject *value);
 	void Detach();
 	std::vector<SceneObject *> &Siblings() const;
@@ -158,6 +188,7 @@ private:
 	Place local;
 	mutable Place world;
 	const SceneObject *original = nullptr;
+	ObjectWatcher *watchers = nullptr;
 	std::uint32_t placeVersion = 0;
 	std::uint32_t templateId = 0;
 	int layer = Layers::Default;

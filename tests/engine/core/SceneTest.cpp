@@ -1,3 +1,4 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "engine/core/Describe.h"
@@ -207,6 +208,36 @@ TEST_F(SceneTest, KeepsObjectsAcrossScenes)
 	peer.Frames(3);
 	EXPECT_TRUE(missing.HasFailed());
 	EXPECT_EQ(peer->scenes.ActiveName(), "Two");
+}
+
+TEST_F(SceneTest, TellsWatchersWhatChanged)
+{
+	struct Watcher final : ObjectWatcher
+	{
+		std::vector<ObjectChange> changes;
+		void ObjectChanged(SceneObject &, ObjectChange change) override { changes.push_back(change); }
+		std::vector<ObjectChange> Take() { return std::exchange(changes, {}); }
+	} one, two;
+	using enum ObjectChange;
+	using Changes = std::vector<ObjectChange>;
+
+	TestPeer peer;
+	SceneObject &parent = SceneObject::Make(*peer, "Parent");
+	SceneObject &child = SceneObject::Make(*peer, "Child", &parent);
+	child.Watch(one);
+	child.Watch(two);
+	parent.SetPosition({1, 2, 3});
+	EXPECT_EQ(one.Take(), Changes{Place});
+	child.SetLayer(3);
+	EXPECT_EQ(one.Take(), Changes{Layer});
+	child.Add<Recorder>().DestroyNow();
+	EXPECT_EQ(one.Take(), (Changes{Components, Components}));
+	child.Unwatch(one);
+	two.Take();
+	child.SetParent(nullptr);
+	EXPECT_THAT(two.Take(), testing::Contains(Family));
+	EXPECT_EQ(one.Take(), Changes{});
+	child.Unwatch(two);
 }
 
 }
