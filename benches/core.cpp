@@ -1,0 +1,220 @@
+#include <coroutine>
+#include <queue>
+#include <vector>
+
+#include "benches/Figures.h"
+#include "engine/core/Describe.h"
+#include "engine/core/TestBench.h"
+
+using namespace Talvaro;
+
+namespace
+{
+
+class Counter : public Component
+{
+public:
+	static void Describe(ClassInfo<Counter> &c)
+	{
+		c.Base<Component>();
+		c.Field("step", &Counter::step);
+		c.Field("label", &Counter::label);
+		c.Field("next", &Counter::next);
+	}
+	int step = 1;
+	long count = 0;
+	std::string label;
+	Ref<Counter> next;
+	void OnFrame() override { count += step; }
+	virtual void Plain() { count += step; }
+};
+
+class Other : public Counter
+{
+public:
+	static void Describe(ClassInfo<Other> &c) { c.Base<Counter>(); }
+	void OnFrame() override { count -= step; }
+	void Plain() override { count -= step; }
+};
+
+void Frames(Figures &figures)
+{
+	TestPeer peer;
+	std::vector<Counter *> all;
+	for (int i = 0; i < 20000; ++i)
+	{
+		SceneObject &object = SceneObject::Make(*peer, "Thing");
+		all.push_back(&object.Add<Counter>());
+		all.push_back(&object.Add<Other>());
+	}
+	peer.Frame(0.0);
+	figures.Compare(
+		"frame of 20,000 objects to the bare calls", 2.0, [&] { peer.Frame(0.0); },
+		[&]
+		{
+			for (Counter *counter : all)
+				counter->Plain();
+		},
+		50);
+}
+
+void Copies(Figures &figures)
+{
+	std::string children;
+	for (int i = 0; i < 19; ++i)
+		children +=
+			(i ? "," : "") + ("\"Part" + std::to_string(i)) + R"(": {"Counter": {"step": 3, "label": "a part"}})";
+	RegisterClasses<Counter>();
+	TestPeer peer({{"Whole.json", R"({"Counter": {"next": "Part7"}, "children": {)" + children + "}}"}});
+	const SceneObject &original = *peer->content.Template("Whole");
+	std::vector<SceneObject *> made;
+	const auto clear = [&]
+	{
+		for (SceneObject *object : made)
+			object->Destroy();
+		made.clear();
+		peer.Frame(0.0);
+	};
+	double copying = 1e9, building = 1e9;
+	for (int round = 0; round < 20; ++round)
+	{
+		copying = std::min(copying, Measure(
+										[&]
+										{
+											for (int i = 0; i < 200; ++i)
+												made.push_back(&Instantiate(original));
+										},
+										1));
+		clear();
+		building = std::min(
+			building, Measure(
+						  [&]
+						  {
+							  for (int i = 0; i < 200; ++i)
+							  {
+								  SceneObject &whole = SceneObject::Make(*peer, "Whole");
+								  made.push_back(&whole);
+								  Counter &first = whole.Add<Counter>();
+								  for (int k = 0; k < 19; ++k)
+								  {
+									  Counter &part =
+										  SceneObject::Make(*peer, "Part" + std::to_string(k), &whole).Add<Counter>();
+									  part.step = 3;
+									  part.label = "a part";
+									  if (k == 7)
+										  first.next = &part;
+								  }
+							  }
+						  },
+						  1));
+		clear();
+	}
+	figures.Add("copying a template of 20 objects to building it", copying / building, 3.0);
+}
+
+Routine Wait(double seconds, long &count)
+{
+	co_await RealSeconds{seconds};
+	++count;
+}
+
+struct Bare // the least that a coroutine needs
+{
+	struct promise_type
+	{
+		Bare get_return_object() { return {std::coroutine_handle<promise_type>::from_promise(*this)}; }
+		std::suspend_always initial_suspend() noexcept { return {}; }
+		std::suspend_never final_suspend() noexcept { return {}; }
+		void return_void() {}
+		void unhandled_exception() {}
+	};
+	std::coroutine_handle<> handle;
+};
+Bare WaitBare(long &count)
+{
+	++count;
+	co_return;
+}
+
+void Waits(Figures &figures)
+{
+	long count = 0;
+	TestPeer idle, busy;
+	std::vector<Counter *> all;
+	for (TestPeer *peer : {&idle, &busy})
+		for (int i = 0; i < 20000; ++i)
+			peer->Make<Counter>();
+	busy.Use();
+	for (int i = 0; i < 100000; ++i)
+		static_cast<void>(Wait(1e6 + i, count));
+	idle.Frame(0.0);
+	busy.Frame(0.0);
+	figures.Compare(
+		"frame with 100,000 waiting routines to one without", 1.1, [&] { busy.Frame(0.0); }, [&] { idle.Frame(0.0); },
+		200);
+
+	double resuming = 1e9, bare = 1e9;
+	for (int round = 0; round < 10; ++round)
+	{
+		idle.Use();
+		for (int i = 0; i < 100000; ++i)
+			static_cast<void>(Wait(0.001 * (i * 7919 % 1000), count));
+		resuming = std::min(resuming, Measure([&] { idle.Frame(2.0); }, 1));
+		using Entry = std::pair<double, std::coroutine_handle<>>;
+		const auto later = [](const Entry &a, const Entry &b) { return a.first > b.first; };
+		std::priority_queue<Entry, std::vector<Entry>, decltype(later)> queue(later);
+		for (int i = 0; i < 100000; ++i)
+			queue.push({0.001 * (i * 7919 % 1000), WaitBare(count).handle});
+		bare = std::min(bare, Measure(
+								  [&]
+								  {
+									  while (!queue.empty())
+									  {
+										  const auto handle = queue.top().second;
+										  queue.pop();
+										  handle.resume();
+									  }
+								  },
+								  1));
+	}
+	Use(count);
+	figures.Add("resuming due routines to a bare queue of coroutines", resuming / bare, 3.0);
+}
+
+void References(Figures &figures)
+{
+	TestPeer peer;
+	std::vector<Counter *> pointers;
+	std::vector<Ref<Counter>> references;
+	for (int i = 0; i < 2000; ++i)
+	{
+		pointers.push_back(&peer.Make<Counter>());
+		references.emplace_back(pointers.back());
+	}
+	long sum = 0;
+	figures.Compare(
+		"reading through a checked reference to a pointer", 2.0,
+		[&] {
+			for (int round = 0; round < 100; ++round)
+				for (const auto &reference : references)
+					sum += reference->count;
+		},
+		[&] {
+			for (int round = 0; round < 100; ++round)
+				for (const Counter *pointer : pointers)
+					sum += pointer->count;
+		});
+	Use(sum);
+}
+
+}
+
+int main()
+{
+	Figures figures;
+	Frames(figures);
+	Copies(figures);
+	Waits(figures);
+	References(figures);
+	return figures.Status();
+}
