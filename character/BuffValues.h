@@ -1,8 +1,6 @@
 #pragma once
 
-#include "character/CharacterStats.h"
-#include "core/AmountMap.h"
-#include "core/MinMaxFloat.h"
+#include "character/StatValues.h"
 
 namespace Talvaro
 {
@@ -10,7 +8,7 @@ namespace Talvaro
 struct Buff;
 
 // A buff's values at one level.
-struct BuffValues
+struct BuffValues : StatValues
 {
 	float duration = 0.0f; // seconds
 	int recoveryHp = 0;
@@ -18,13 +16,6 @@ struct BuffValues
 	int recoveryPirodo = 0;
 	int recoveryFood = 0;
 	int recoveryWater = 0;
-	CharacterStats increaseStats;
-	CharacterStats increaseStatsRate;
-	AttributeAmounts increaseAttributes;
-	AttributeAmounts increaseAttributesRate;
-	ElementAmounts increaseResistances;
-	ElementAmounts increaseArmors;
-	DamageAmounts increaseDamages;
 	DamageAmounts damageOverTimes;
 
 	static const BuffValues Empty;

@@ -38,7 +38,7 @@ private:
 		explicit ObservedRecords(CharacterData &owner) : owner(&owner) {}
 
 	private:
-		void Changed() override { owner->MarkToMakeCaches(); }
+		void Changed(ListOperation, int) override { owner->MarkToMakeCaches(); }
 		CharacterData *owner;
 	};
 
@@ -81,14 +81,14 @@ public:
 	std::uint8_t EquipWeaponSet() const override { return equipWeaponSet; }
 	void SetEquipWeaponSet(std::uint8_t value) override;
 
-	RecordList<Talvaro::EquipWeapons> &SelectableWeaponSets() override { return selectableEquipWeapons; }
-	RecordList<CharacterAttribute> &Attributes() override { return attributes; }
-	RecordList<CharacterSkill> &Skills() override { return skills; }
-	RecordList<CharacterSkillUsage> &SkillUsages() override { return skillUsages; }
-	RecordList<CharacterBuff> &Buffs() override { return buffs; }
-	RecordList<CharacterItem> &EquipItems() override { return equipItems; }
-	RecordList<CharacterItem> &NonEquipItems() override { return nonEquipItems; }
-	RecordList<CharacterSummon> &Summons() override { return summons; }
+	Records<Talvaro::EquipWeapons> &SelectableWeaponSets() override { return selectableEquipWeapons; }
+	Records<CharacterAttribute> &Attributes() override { return attributes; }
+	Records<CharacterSkill> &Skills() override { return skills; }
+	Records<CharacterSkillUsage> &SkillUsages() override { return skillUsages; }
+	Records<CharacterBuff> &Buffs() override { return buffs; }
+	Records<CharacterItem> &EquipItems() override { return equipItems; }
+	Records<CharacterItem> &NonEquipItems() override { return nonEquipItems; }
+	Records<CharacterSummon> &Summons() override { return summons; }
 
 private:
 	void MarkToMakeCaches();

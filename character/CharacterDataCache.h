@@ -2,29 +2,17 @@
 
 #include <cstdint>
 
-#include "character/CharacterStats.h"
 #include "character/ICharacterData.h"
-#include "core/AmountMap.h"
-#include "core/MinMaxFloat.h"
+#include "character/StatTotals.h"
 
 namespace Talvaro
 {
 
-class EquipmentSet;
-
-using EquipmentSets = AmountMap<EquipmentSet, int>;
-
 // The figures that follow from a character's data: with equipment, set bonuses, buffs and passive skills.
-class CharacterDataCache
+// No attribute is above its maximum.
+class CharacterDataCache : public StatTotals
 {
 public:
-	CharacterStats Stats;
-	AttributeAmounts Attributes; // no more than each attribute's maximum
-	SkillLevels Skills;
-	ElementAmounts Resistances;
-	ElementAmounts Armors;
-	DamageAmounts IncreaseDamages;
-	Talvaro::EquipmentSets EquipmentSets; // pieces worn of each set, less one
 	int MaxHp = 0;
 	int MaxMp = 0;
 	int MaxPirodo = 0;

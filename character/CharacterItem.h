@@ -29,6 +29,8 @@ class IUsableItem;
 class IWeaponItem;
 class NetReader;
 class NetWriter;
+struct EquipmentValues;
+struct StatValues;
 
 // One stack of items that somebody owns: in a bag, worn, in a hand, in a storage, in a trade or on the ground.
 class CharacterItem
@@ -89,6 +91,10 @@ public:
 	std::pair<DamageElement *, float> GetArmorAmount() const;
 	std::pair<DamageElement *, MinMaxFloat> GetDamageAmount(ICharacterData &character) const;
 
+	// What it adds to who wears it, at its level, and what the enhancers in its sockets add. Nothing for other items.
+	const StatValues &GetIncreases() const;
+	const StatValues &GetSocketsIncreases() const;
+
 	void Update(float deltaTime) { lockRemainsDuration -= deltaTime; }
 	bool ShouldRemove() const { return false; }
 
@@ -102,8 +108,11 @@ public:
 	bool operator==(const CharacterItem &other) const;
 
 private:
+	const EquipmentValues *GetEquipmentValues() const;
+
 	mutable BaseItem *item = nullptr; // found for itemDataId
 	mutable std::int32_t itemDataId = 0;
+	mutable std::shared_ptr<const EquipmentValues> equipmentValues;
 };
 
 // No record, the shared empty one, one whose item nobody knows or whose amount is 0.

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "core/DevExtUtils.h"
+
 namespace Talvaro
 {
 
@@ -34,6 +36,11 @@ struct CharacterStats
 
 	static void Describe(ClassInfo<CharacterStats> &c);
 
+	// Extensions that combine members of their own join these.
+	static DevExtChain<CharacterStats, const CharacterStats &> onAdd;
+	static DevExtChain<CharacterStats, float> onMultiply;
+	static DevExtChain<CharacterStats, const CharacterStats &> onMultiplyStats;
+
 	CharacterStats &Add(const CharacterStats &b);
 	CharacterStats &Multiply(float multiplier);
 	CharacterStats &MultiplyStats(const CharacterStats &b);
@@ -46,6 +53,10 @@ struct CharacterStats
 };
 
 inline constexpr CharacterStats CharacterStats::Empty{};
+inline DevExtChain<CharacterStats, const CharacterStats &> CharacterStats::onAdd{"CharacterStats", "Add"};
+inline DevExtChain<CharacterStats, float> CharacterStats::onMultiply{"CharacterStats", "Multiply"};
+inline DevExtChain<CharacterStats, const CharacterStats &> CharacterStats::onMultiplyStats{"CharacterStats",
+																						   "MultiplyStats"};
 
 // Stats at level 1 and what each further level adds.
 struct CharacterStatsIncremental

@@ -74,6 +74,7 @@ public:
 
 private:
 	mutable Ref<IMonsterCharacterEntity> entity;
+	bool isCopy = false; // may be on another thread: doesn't look for the monster
 };
 
 }

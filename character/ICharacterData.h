@@ -4,7 +4,7 @@
 #include <memory>
 #include <string>
 
-#include "character/RecordList.h"
+#include "character/Records.h"
 #include "character/Shared.h"
 
 namespace Talvaro
@@ -55,14 +55,14 @@ public:
 	virtual void SetEquipWeaponSet(std::uint8_t value) = 0;
 
 	// The lists themselves: what is written to them is seen by everybody who should see it.
-	virtual RecordList<Talvaro::EquipWeapons> &SelectableWeaponSets() = 0;
-	virtual RecordList<CharacterAttribute> &Attributes() = 0;
-	virtual RecordList<CharacterSkill> &Skills() = 0;
-	virtual RecordList<CharacterSkillUsage> &SkillUsages() = 0;
-	virtual RecordList<CharacterBuff> &Buffs() = 0;
-	virtual RecordList<CharacterItem> &EquipItems() = 0;    // worn
-	virtual RecordList<CharacterItem> &NonEquipItems() = 0; // the bag
-	virtual RecordList<CharacterSummon> &Summons() = 0;
+	virtual Records<Talvaro::EquipWeapons> &SelectableWeaponSets() = 0;
+	virtual Records<CharacterAttribute> &Attributes() = 0;
+	virtual Records<CharacterSkill> &Skills() = 0;
+	virtual Records<CharacterSkillUsage> &SkillUsages() = 0;
+	virtual Records<CharacterBuff> &Buffs() = 0;
+	virtual Records<CharacterItem> &EquipItems() = 0;    // worn
+	virtual Records<CharacterItem> &NonEquipItems() = 0; // the bag
+	virtual Records<CharacterSummon> &Summons() = 0;
 
 	// Replaces what is worn. An entity leaves out what doesn't fit.
 	virtual void SetEquipItems(std::vector<Shared<CharacterItem>> value);

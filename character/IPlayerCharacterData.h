@@ -46,8 +46,8 @@ public:
 	virtual std::int32_t LastUpdate() const = 0; // when it was last saved
 	virtual void SetLastUpdate(std::int32_t value) = 0;
 
-	virtual RecordList<CharacterHotkey> &Hotkeys() = 0;
-	virtual RecordList<CharacterQuest> &Quests() = 0;
+	virtual Records<CharacterHotkey> &Hotkeys() = 0;
+	virtual Records<CharacterQuest> &Quests() = 0;
 };
 
 }

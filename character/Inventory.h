@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "character/CharacterItem.h"
-#include "character/RecordList.h"
+#include "character/Records.h"
 
 // Operations on lists of items: a character's bag, a storage, a loot bag, a copy for a test. Those that take a
 // character work on its bag.
@@ -23,7 +23,7 @@ class AmmoType;
 class ICharacterData;
 struct ItemAmount;
 
-using ItemList = RecordList<CharacterItem>;
+using ItemList = Records<CharacterItem>;
 // Each stack that something was taken from, and how much.
 using DecreasedItems = std::vector<std::pair<Shared<CharacterItem>, std::int16_t>>;
 

@@ -71,13 +71,16 @@ public:
 	std::int32_t LastUpdate() const override { return lastUpdate; }
 	void SetLastUpdate(std::int32_t value) override { lastUpdate = value; }
 
-	RecordList<CharacterHotkey> &Hotkeys() override { return hotkeys; }
-	RecordList<CharacterQuest> &Quests() override { return quests; }
+	Records<CharacterHotkey> &Hotkeys() override { return hotkeys; }
+	Records<CharacterQuest> &Quests() override { return quests; }
 
 	// The whole character, with everything that only its owner may see. Party, guild, role and shared guild experience
 	// stay behind and are 0 after reading.
 	void Serialize(NetWriter &writer);
 	void Deserialize(NetReader &reader);
+
+private:
+	void CopyPlayerFields(const PlayerCharacterData &other);
 };
 
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "character/CharacterDataCache.h"
 #include "character/CharacterStats.h"
 #include "core/AmountMap.h"
 #include "core/MinMaxFloat.h"
@@ -14,7 +13,24 @@
 namespace Talvaro
 {
 
+class EquipmentSet;
 class ICharacterData;
+
+using EquipmentSets = AmountMap<EquipmentSet, int>;
+
+// Totals of all kinds.
+struct StatTotals
+{
+	CharacterStats Stats;
+	AttributeAmounts Attributes;
+	SkillLevels Skills;
+	ElementAmounts Resistances;
+	ElementAmounts Armors;
+	DamageAmounts IncreaseDamages;
+	Talvaro::EquipmentSets EquipmentSets; // pieces worn of each set, less one
+
+	void Clear();
+};
 
 CharacterStats GetCharacterStats(ICharacterData &data);
 CharacterStats GetEquipmentStats(ICharacterData &data, const CharacterStats &baseStats,
@@ -47,18 +63,11 @@ DamageAmounts GetEquipmentIncreaseDamages(ICharacterData &data);
 DamageAmounts GetBuffIncreaseDamages(ICharacterData &data);
 DamageAmounts GetIncreaseDamages(ICharacterData &data, bool sumWithEquipments, bool sumWithBuffs);
 
-// What worn sets add. `equipmentSets` counts the pieces of each set, less one.
-struct StatBonus
-{
-	CharacterStats stats;
-	AttributeAmounts attributes;
-	ElementAmounts resistances;
-	ElementAmounts armors;
-	DamageAmounts damages;
-	SkillLevels skills;
-	EquipmentSets equipmentSets;
-};
-// With `combine` the bonus is added to what is there, and the counts go on.
-void GetEquipmentSetBonus(ICharacterData &data, StatBonus &bonus, bool combine);
+// Adds what worn equipment sets give: their first step for two pieces, one more for each further piece. Counts that
+// `totals` already has go on.
+void AddEquipmentSetBonus(ICharacterData &data, StatTotals &totals);
+
+// Everything together. Attributes end at their maximum; the stats still have what lies above it.
+void GetAllStats(ICharacterData &data, StatTotals &totals);
 
 }

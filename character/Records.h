@@ -1,0 +1,13 @@
+#pragma once
+
+#include "character/Shared.h"
+#include "engine/net/RecordList.h"
+
+namespace Talvaro
+{
+
+// A list of shared records: a plain one, or a SyncList on an object of the network. Its places are slot numbers to
+// players. Who changes a record in place tells it with Dirty, or nobody hears of it.
+template <class T> using Records = RecordList<Shared<T>>;
+
+}
