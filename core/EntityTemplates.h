@@ -1,17 +1,20 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
+#include <vector>
 
+#include "core/IEntityMovement.h"
 #include "engine/core/Object.h"
 
 // What game data needs of the entity templates that it names. The entities of the world fill these in.
 namespace Talvaro
 {
 
-class IGameEntity;
 class SceneObject;
 class VehicleType;
+struct VehicleSeat;
 enum class BuffType : std::uint8_t;
 
 class IBuildingEntity
@@ -26,11 +29,20 @@ public:
 	virtual void ApplyBuff(int dataId, BuffType type, std::int16_t level, IGameEntity *applier) {}
 };
 
-class IVehicleEntity
+// Something with numbered seats that others ride; seat 0 is the driver's.
+class IVehicleEntity : public virtual IEntityMovement
 {
 public:
-	virtual ~IVehicleEntity() = default;
 	virtual Talvaro::VehicleType *VehicleType() const = 0;
+	virtual const std::vector<VehicleSeat> &Seats() const = 0;
+	virtual bool HasDriver() const = 0;
+	virtual bool IsAttackable(std::uint8_t seatIndex) const = 0; // from this seat
+	virtual bool IsSeatAvailable(std::uint8_t seatIndex) const = 0;
+	virtual std::optional<std::uint8_t> GetAvailableSeat() const = 0; // the lowest free one
+
+	// Server.
+	virtual void SetPassenger(std::uint8_t seatIndex, BaseGameEntity &passenger) = 0;
+	virtual bool RemovePassenger(std::uint8_t seatIndex) = 0;
 };
 
 class IWarpPortalEntity
