@@ -150,6 +150,19 @@ void RunOnWorker(RoutineState &state, std::function<void()> job, std::shared_ptr
 		});
 }
 
+std::function<void()> WaitForCall(RoutineState &state)
+{
+	const std::uint32_t wait = ++state.wait;
+	state.Hold();
+	return [wake = state.app->Poster(), held = &state, wait] {
+		wake([held, wait](Application *app) {
+			if (app && !held->done)
+				app->GetRoutines().Resume(*held, wait);
+			held->Release();
+		});
+	};
+}
+
 void ThrowStopped()
 {
 	throw std::runtime_error("the task that was waited for was stopped");

@@ -114,6 +114,8 @@ void WaitScaled(RoutineState &state, double seconds);
 void WaitReal(RoutineState &state, double seconds);
 void WaitFor(RoutineState &state, RoutineState &other);
 void RunOnWorker(RoutineState &state, std::function<void()> job, std::shared_ptr<void> keep);
+// A wait that ends when the returned function is called: exactly once, from any thread.
+std::function<void()> WaitForCall(RoutineState &state);
 void Suspended(RoutineState &state); // destroys the frame of one that was stopped while it ran
 void ThrowStopped();
 

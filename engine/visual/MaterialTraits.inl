@@ -2,19 +2,19 @@
 #pragma once
 
 #include "engine/core/Describe.h"
-#include "engine/visual/SurfaceMaterial.h"
+#include "engine/visual/Material.h"
 
 namespace Talvaro
 {
 
 template <> struct ValueTraits<MaterialPtr> : Detail::PlainTraits<MaterialPtr>
 {
-	static std::string Name() { return ValueTraits<SurfaceMaterial *>::Name(); }
+	static std::string Name() { return ValueTraits<Material *>::Name(); }
 	static void Load(MaterialPtr &value, const Json &json, Loader &loader)
 	{
-		SurfaceMaterial *found = nullptr;
+		Material *found = nullptr;
 		if (!json.IsNull())
-			ValueTraits<SurfaceMaterial *>::Load(found, json, loader);
+			ValueTraits<Material *>::Load(found, json, loader);
 		value = found;
 	}
 	static std::string Print(const MaterialPtr &value) { return Detail::PrintObject(value); }
