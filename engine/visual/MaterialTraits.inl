@@ -2,19 +2,19 @@
 #pragma once
 
 #include "engine/core/Describe.h"
-#include "engine/visual/Material.h"
+#include "engine/visual/SurfaceMaterial.h"
 
 namespace Talvaro
 {
 
 template <> struct ValueTraits<MaterialPtr> : Detail::PlainTraits<MaterialPtr>
 {
-	static std::string Name() { return ValueTraits<Material *>::Name(); }
+	static std::string Name() { return ValueTraits<SurfaceMaterial *>::Name(); }
 	static void Load(MaterialPtr &value, const Json &json, Loader &loader)
 	{
-		Material *found = nullptr;
+		SurfaceMaterial *found = nullptr;
 		if (!json.IsNull())
-			ValueTraits<Material *>::Load(found, json, loader);
+			ValueTraits<SurfaceMaterial *>::Load(found, json, loader);
 		value = found;
 	}
 	static std::string Print(const MaterialPtr &value) { return Detail::PrintObject(value); }

@@ -16,8 +16,8 @@ namespace Talvaro
 
 void RegisterVisual()
 {
-	RegisterClasses<Camera, ClipSet, Figure, FigureKind, Land, Light, Line, Material, Outline, ParticleEffect,
-					ParticleSource, Shape, ShapeRenderer, Sky, SkyLook, SoundClip, SoundKind, SoundSource>();
+	RegisterClasses<Camera, ClipSet, Figure, FigureKind, Land, Light, Line, SurfaceMaterial, Outline, ParticleEffect,
+					ParticleSource, Shape, ShapeRenderer, Sky, SkyLook, SoundBody, SoundClip, SoundKind, SoundSource>();
 }
 
 }

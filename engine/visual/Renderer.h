@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/visual/Material.h"
+#include "engine/visual/SurfaceMaterial.h"
 #include "engine/visual/Visual.h"
 
 namespace Talvaro

@@ -88,10 +88,10 @@ ShapeMesh ShapeMaker::Make(const Shape &shape)
 
 ShapeMesh ShapeMaker::Build(const ShapePart &part)
 {
-	const auto rows = [](const std::vector<Row> &list)
+	const auto rows = [](const std::vector<Numbers> &list)
 	{
 		std::vector<Vector4> numbers;
-		for (const Row &row : list)
+		for (const Numbers &row : list)
 			numbers.push_back(row.numbers);
 		return numbers;
 	};

@@ -29,7 +29,7 @@ enum class Dye
 };
 
 // Up to four numbers; in content a list, or one number for the first three. What is left out is 0, 0, 0, 1.
-struct Row
+struct Numbers
 {
 	Vector4 numbers{0.0f, 0.0f, 0.0f, 1.0f};
 };
@@ -46,9 +46,9 @@ struct ShapePart
 {
 	// The form; one of these.
 	std::optional<Vector3> box;
-	std::vector<Row> lathe;       // radius, height, shift forward, depth as a part of the width; from the foot up
+	std::vector<Numbers> lathe;   // radius, height, shift forward, depth as a part of the width; from the foot up
 	std::vector<Vector2> outline; // anticlockwise
-	std::vector<Row> ribbon;      // x, y, z and width
+	std::vector<Numbers> ribbon;  // x, y, z and width
 	float blob = 0.0f;            // radius
 	Shape *shape = nullptr;
 	bool ground = false; // the land itself
@@ -65,7 +65,7 @@ struct ShapePart
 
 	// The place. `step` and `spin` add up from copy to copy; `mirror` makes each a second time on the other side.
 	Vector3 at = Zero, turn = Zero, step = Zero;
-	Row size{Vector4(1.0f)};
+	Numbers size{Vector4(1.0f)};
 	int count = 1;
 	float spin = 0.0f;
 	bool mirror = false;

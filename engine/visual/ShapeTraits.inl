@@ -7,12 +7,12 @@
 namespace Talvaro
 {
 
-template <> struct ValueTraits<Row> : Detail::PlainTraits<Row>
+template <> struct ValueTraits<Numbers> : Detail::PlainTraits<Numbers>
 {
 	static std::string Name() { return "a number or a list of up to four"; }
-	static void Load(Row &value, const Json &json, Loader &loader)
+	static void Load(Numbers &value, const Json &json, Loader &loader)
 	{
-		value = Row();
+		value = Numbers();
 		if (json.IsNumber())
 			for (int i = 0; i < 3; ++i)
 				value.numbers[i] = static_cast<float>(json.Number());
@@ -22,7 +22,7 @@ template <> struct ValueTraits<Row> : Detail::PlainTraits<Row>
 			for (std::size_t i = 0; i < json.Items().size(); ++i)
 				value.numbers[static_cast<int>(i)] = static_cast<float>(json.Items()[i].Number());
 	}
-	static std::string Print(const Row &value) { return ValueTraits<Vector4>::Print(value.numbers); }
+	static std::string Print(const Numbers &value) { return ValueTraits<Vector4>::Print(value.numbers); }
 };
 
 template <> struct ValueTraits<Paint> : Detail::PlainTraits<Paint>

@@ -24,6 +24,16 @@ void SoundKind::Describe(ClassInfo<SoundKind> &c)
 	c.Field("atOnce", &SoundKind::atOnce);
 }
 
+void SoundBody::Describe(ClassInfo<SoundBody> &c)
+{
+	c.Base<Asset>();
+	c.Field("modes", &SoundBody::modes);
+	c.Field("damping", &SoundBody::damping);
+	c.Field("hz", &SoundBody::hz);
+	c.Field("ring", &SoundBody::ring);
+	c.Field("dry", &SoundBody::dry);
+}
+
 void SoundClip::Describe(ClassInfo<SoundClip> &c)
 {
 	c.Base<Asset>();

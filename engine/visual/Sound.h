@@ -22,6 +22,18 @@ public:
 	int atOnce = 2;                // of more, the farthest stops
 };
 
+// What rings when it is struck, or colours what goes through it.
+class SoundBody : public Asset
+{
+public:
+	static void Describe(ClassInfo<SoundBody> &c);
+
+	std::vector<float> modes{1.0f}; // pitches above the lowest one
+	float damping = 1.0f;           // how much sooner the higher ones end
+	float hz = 0.0f, ring = 0.0f;   // a pitch and length of its own: for throats and hinges
+	float dry = 0.0f;               // how much goes past it
+};
+
 // Part of a recipe that only the sound maker reads.
 struct RecipePart
 {
@@ -29,7 +41,7 @@ struct RecipePart
 };
 
 // A sound or a piece of music. The build makes it from its recipe, in several versions, so that steps and blows don't
-// repeat themselves; see tools of the sound maker for the words of a recipe.
+// repeat themselves; MakeSounds.cpp tells the words of a recipe.
 class SoundClip : public Asset
 {
 public:

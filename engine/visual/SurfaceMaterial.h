@@ -21,10 +21,10 @@ enum class Surface
 
 // How a surface is painted. Shared by all who name it; a renderer can take a copy of its own. Properties that the
 // painting doesn't know are kept, so that rules may store and read them.
-class Material : public Asset
+class SurfaceMaterial : public Asset
 {
 public:
-	static void Describe(ClassInfo<Material> &c);
+	static void Describe(ClassInfo<SurfaceMaterial> &c);
 
 	Surface surface = Surface::Solid;
 	int renderOrder = 2000; // higher ones draw later; see-through ones always after the others
@@ -60,18 +60,18 @@ class MaterialPtr
 public:
 	MaterialPtr() = default;
 	MaterialPtr(std::nullptr_t) {}
-	MaterialPtr(Material *asset) : pointer(asset) {}
-	static MaterialPtr Copy(const Material *original);
+	MaterialPtr(SurfaceMaterial *asset) : pointer(asset) {}
+	static MaterialPtr Copy(const SurfaceMaterial *original);
 
 	bool IsOwn() const { return owned != nullptr; }
-	Material *operator->() const { return pointer; }
-	Material &operator*() const { return *pointer; }
-	operator Material *() const { return pointer; }
+	SurfaceMaterial *operator->() const { return pointer; }
+	SurfaceMaterial &operator*() const { return *pointer; }
+	operator SurfaceMaterial *() const { return pointer; }
 	bool operator==(const MaterialPtr &other) const { return pointer == other.pointer; }
 
 private:
-	Material *pointer = nullptr;
-	std::shared_ptr<Material> owned;
+	SurfaceMaterial *pointer = nullptr;
+	std::shared_ptr<SurfaceMaterial> owned;
 };
 
 }

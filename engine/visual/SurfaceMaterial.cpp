@@ -1,4 +1,4 @@
-#include "engine/visual/Material.h"
+#include "engine/visual/SurfaceMaterial.h"
 
 #include <algorithm>
 
@@ -7,48 +7,48 @@
 namespace Talvaro
 {
 
-void Material::Describe(ClassInfo<Material> &c)
+void SurfaceMaterial::Describe(ClassInfo<SurfaceMaterial> &c)
 {
 	c.Base<Asset>();
-	c.Field("surface", &Material::surface);
-	c.Field("renderOrder", &Material::renderOrder);
-	c.Field("keywords", &Material::keywords);
-	c.Field("colors", &Material::colors);
-	c.Field("numbers", &Material::numbers);
+	c.Field("surface", &SurfaceMaterial::surface);
+	c.Field("renderOrder", &SurfaceMaterial::renderOrder);
+	c.Field("keywords", &SurfaceMaterial::keywords);
+	c.Field("colors", &SurfaceMaterial::colors);
+	c.Field("numbers", &SurfaceMaterial::numbers);
 }
 
-Color Material::GetColor(std::string_view property) const
+Color SurfaceMaterial::GetColor(std::string_view property) const
 {
 	const auto found = colors.find(std::string(property));
 	return found == colors.end() ? Color() : found->second;
 }
 
-void Material::SetColor(std::string_view property, const Color &value)
+void SurfaceMaterial::SetColor(std::string_view property, const Color &value)
 {
 	Color &color = colors[std::string(property)];
 	version += color != value;
 	color = value;
 }
 
-float Material::GetNumber(std::string_view property) const
+float SurfaceMaterial::GetNumber(std::string_view property) const
 {
 	const auto found = numbers.find(std::string(property));
 	return found == numbers.end() ? 0.0f : found->second;
 }
 
-void Material::SetNumber(std::string_view property, float value)
+void SurfaceMaterial::SetNumber(std::string_view property, float value)
 {
 	float &number = numbers[std::string(property)];
 	version += number != value;
 	number = value;
 }
 
-bool Material::HasKeyword(std::string_view keyword) const
+bool SurfaceMaterial::HasKeyword(std::string_view keyword) const
 {
 	return std::ranges::find(keywords, keyword) != keywords.end();
 }
 
-void Material::SetKeyword(std::string_view keyword, bool isOn)
+void SurfaceMaterial::SetKeyword(std::string_view keyword, bool isOn)
 {
 	if (HasKeyword(keyword) == isOn)
 		return;
@@ -59,10 +59,10 @@ void Material::SetKeyword(std::string_view keyword, bool isOn)
 	++version;
 }
 
-MaterialPtr MaterialPtr::Copy(const Material *original)
+MaterialPtr MaterialPtr::Copy(const SurfaceMaterial *original)
 {
 	MaterialPtr copy;
-	copy.owned = std::make_shared<Material>();
+	copy.owned = std::make_shared<SurfaceMaterial>();
 	copy.pointer = copy.owned.get();
 	if (!original)
 		return copy;
