@@ -1,8 +1,13 @@
 #include "apps/all_classes/AllClasses.h"
 
+#include "engine/visual/Register.h"
+
 namespace Talvaro
 {
 
-void RegisterAllClasses() {}
+void RegisterAllClasses()
+{
+	RegisterVisual();
+}
 
 }

@@ -1,5 +1,6 @@
 #include "engine/visual/Register.h"
 
+#include "engine/core/Describe.h"
 #include "engine/visual/Camera.h"
 #include "engine/visual/Figure.h"
 #include "engine/visual/Land.h"
