@@ -100,7 +100,9 @@ public:
 
 	// Id, lock, durability and experience travel to the owner only. Which fields follow depends on the kind of item, so
 	// both sides must know the same items.
-	void Serialize(NetWriter &writer, bool isOwnerClient = true) const;
+	// Without a flag the writer tells who gets it: the owner, unless a synced list sends it to others.
+	void Serialize(NetWriter &writer) const;
+	void Serialize(NetWriter &writer, bool isOwnerClient) const;
 	// What the other side left out keeps its value.
 	void Deserialize(NetReader &reader);
 

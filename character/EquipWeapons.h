@@ -27,7 +27,8 @@ public:
 	// Gives a missing hand a record of its own.
 	void Validate();
 
-	void Serialize(NetWriter &writer, bool isOwnerClient = true) const;
+	void Serialize(NetWriter &writer) const; // see CharacterItem
+	void Serialize(NetWriter &writer, bool isOwnerClient) const;
 	void Deserialize(NetReader &reader);
 	bool operator==(const EquipWeapons &other) const;
 };

@@ -69,6 +69,10 @@ bool DecreaseAmmos(ICharacterData &data, const AmmoType *ammoType, int amount, D
 int CountNonEquipItems(ICharacterData &data, std::int32_t dataId);
 int CountAmmos(ICharacterData &data, const AmmoType *ammoType);
 
+// What refining, crafting and founding a guild cost. Entries of the same item are tested one by one.
+bool HasItems(ICharacterData &data, const std::vector<ItemAmount> &items);
+void TakeItems(ICharacterData &data, const std::vector<ItemAmount> &items); // after HasItems
+
 // Puts an item into the first free slot, or at the end, and returns its index.
 int AddOrSetItems(ItemList &list, Shared<CharacterItem> item);
 int AddOrSetNonEquipItems(ICharacterData &data, Shared<CharacterItem> item);

@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "core/DevExtUtils.h"
 #include "core/GameMessage.h"
 
 namespace Talvaro
@@ -16,6 +17,22 @@ class NetWriter;
 class PlayerCharacterData;
 
 // Operations on a player's character, be it a record or an entity.
+
+// Extensions that add data of their own to characters join these, which run at the end of the operations below. What
+// SerializeCharacterData writes, DeserializeCharacterData must read.
+namespace CharacterDataHooks
+{
+inline constinit DevExtHook<void, IPlayerCharacterData &, IPlayerCharacterData &> CloneTo{
+	"PlayerCharacterDataExtension", "CloneTo"};
+inline constinit DevExtHook<void, IPlayerCharacterData &, const std::string &, std::int32_t, std::int32_t>
+	SetNewCharacterData{"PlayerCharacterDataExtension", "SetNewCharacterData"};
+inline constinit DevExtHook<void, IPlayerCharacterData &> ValidateCharacterData{"PlayerCharacterDataExtension",
+																				  "ValidateCharacterData"};
+inline constinit DevExtHook<void, IPlayerCharacterData &, NetWriter &> SerializeCharacterData{
+	"PlayerCharacterDataExtension", "SerializeCharacterData"};
+inline constinit DevExtHook<void, PlayerCharacterData &, NetReader &> DeserializeCharacterData{
+	"PlayerCharacterDataExtension", "DeserializeCharacterData"};
+}
 
 // The whole character in bytes; see PlayerCharacterData::Serialize.
 void SerializeCharacterData(IPlayerCharacterData &character, NetWriter &writer);

@@ -26,7 +26,10 @@ enum class BuffType : std::uint8_t;
 enum class CombatAmountType : std::uint8_t;
 enum class ExtraMovementState : std::uint8_t;
 enum class MovementState : std::uint8_t;
+enum class RewardGivenType : std::uint8_t;
 enum class SummonType : std::uint8_t;
+
+struct Reward;
 
 class ICharacterEntity : public virtual ICharacterData, public virtual IGameEntity
 {
@@ -67,6 +70,8 @@ public:
 	virtual void ApplyBuff(int dataId, BuffType type, std::int16_t level, IGameEntity *buffApplier) = 0;
 	virtual void Mount(const Ref<IVehicleEntity> &vehicle) = 0; // template
 	virtual void ReceivedDamage(IGameEntity *attacker, CombatAmountType type, int damage) = 0;
+	virtual void RequestCombatAmount(CombatAmountType type, int amount) = 0; // shows a number to everybody
+	virtual void RewardExp(const Reward &reward, float multiplier, RewardGivenType rewardGivenType) = 0;
 	virtual void ValidateRecovery(IGameEntity *causer) = 0; // dies of too little, drops what is too much
 	virtual Vector3 GetSummonPosition() const = 0;
 	virtual Quaternion GetSummonRotation() const = 0;
