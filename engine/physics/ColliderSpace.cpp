@@ -291,7 +291,7 @@ void ColliderSpace::FindTouches(ColliderState &state)
 		for (std::size_t i = 0; i < state.hearers.size(); ++i)
 		{
 			const Hearer &hearer = state.hearers[i];
-			const Touch touch{&state.collider, record.other, record.object};
+			const TriggerTouch touch{&state.collider, record.other, record.object};
 			if (!(hearer.layers >> record.layer & 1))
 			{
 				if (record.told >> i & 1) // it went to a layer that does not interest this one

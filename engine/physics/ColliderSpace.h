@@ -145,7 +145,7 @@ private:
 	{
 		NoticeKind kind;
 		Hearer hearer;
-		Touch touch;
+		TriggerTouch touch;
 	};
 
 	void UpdateChanged();

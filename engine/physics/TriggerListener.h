@@ -14,7 +14,7 @@ namespace Talvaro
 {
 
 // Two colliders, of which at least one is a trigger, in each other.
-struct Touch
+struct TriggerTouch
 {
 	Ref<Collider> own;
 	Ref<Collider> other;
@@ -26,9 +26,9 @@ struct Touch
 class TriggerListener
 {
 public:
-	virtual void OnTriggerEnter(const Touch &touch) {}
+	virtual void OnTriggerEnter(const TriggerTouch &touch) {}
 	// Once for each entering: when they part, and when the other one is destroyed, deactivated or changes its layer.
-	virtual void OnTriggerExit(const Touch &touch) {}
+	virtual void OnTriggerExit(const TriggerTouch &touch) {}
 
 	// Only colliders on these layers are looked for: name few, and the others cost nothing. Asked when the collider or
 	// the component begins to take part.
@@ -43,7 +43,7 @@ class TriggerStayListener : public TriggerListener
 {
 public:
 	// Once for each physics step and collider, from the step of the entering on.
-	virtual void OnTriggerStay(const Touch &touch) = 0;
+	virtual void OnTriggerStay(const TriggerTouch &touch) = 0;
 
 protected:
 	~TriggerStayListener() = default;
