@@ -1,0 +1,164 @@
+// Accounts, access tokens and balances.
+
+#include <limits>
+
+#include "core/GenericUtils.h"
+#include "engine/core/Log.h"
+#include "server/database/PasswordHash.h"
+#include "server/database/SqlDatabase.h"
+
+namespace Talvaro::MMO
+{
+
+// The statements for one kind of balance. The update changes nothing when the sum, which has 64 bits, would leave the
+// range of 32.
+struct BalanceTexts
+{
+	std::string_view update, select;
+};
+
+namespace
+{
+
+constexpr BalanceTexts goldTexts{
+	"UPDATE userlogin SET gold=gold+@amount WHERE id=@id AND gold+@amount BETWEEN 0 AND 2147483647",
+	"SELECT gold FROM userlogin WHERE id=@id LIMIT 1"};
+constexpr BalanceTexts cashTexts{
+	"UPDATE userlogin SET cash=cash+@amount WHERE id=@id AND cash+@amount BETWEEN 0 AND 2147483647",
+	"SELECT cash FROM userlogin WHERE id=@id LIMIT 1"};
+constexpr BalanceTexts guildGoldTexts{
+	"UPDATE guild SET gold=gold+@amount WHERE id=@id AND gold+@amount BETWEEN 0 AND 2147483647",
+	"SELECT gold FROM guild WHERE id=@id LIMIT 1"};
+
+}
+
+std::int32_t SqlDatabase::ReadNumber(std::string_view sql, SqlConnection::Parameters parameters)
+{
+	return static_cast<std::int32_t>(TakeConnection()->Scalar(sql, parameters).value_or(0));
+}
+
+BalanceChange SqlDatabase::ChangeBalance(const BalanceTexts &texts, SqlParameter id, std::int64_t amount)
+{
+	return Transact(
+		[&](SqlConnection &connection) -> BalanceChange
+		{
+			const bool isMoved = connection.Run(texts.update, {{"@amount", amount}, id}) > 0;
+			if (const auto balance = connection.Scalar(texts.select, {id}))
+				return {static_cast<std::int32_t>(*balance), isMoved};
+			// Who doesn't exist had nothing.
+			const bool isInRange = amount >= 0 && amount <= std::numeric_limits<std::int32_t>::max();
+			return {isInRange ? static_cast<std::int32_t>(amount) : 0, false};
+		});
+}
+
+std::string SqlDatabase::ValidateUserLogin(const std::string &username, const std::string &password)
+{
+	RowsReader reader = TakeConnection()->Read(
+		"SELECT id, password FROM userlogin WHERE username=@username AND authType=@authType LIMIT 1",
+		{{"@username", username}, {"@authType", AUTH_TYPE_NORMAL}});
+	if (!reader.Read())
+		return {};
+
+	// Slow: no connection is held meanwhile.
+	const std::string id = reader.GetString("id"), stored = reader.GetString("password");
+	if (!IsPassword(password, stored))
+		return {};
+	if (IsOutdatedHash(stored))
+	{
+		try
+		{
+			const std::string hash = HashPassword(password);
+			TakeConnection()->Run("UPDATE userlogin SET password=@password WHERE id=@id AND password=@stored",
+								  {{"@password", hash}, {"@id", id}, {"@stored", stored}});
+		}
+		catch (const DatabaseError &error)
+		{
+			LogWarning("[{}] The password of account {} stays stored in its old form: {}", tag, id, error.what());
+		}
+	}
+	return id;
+}
+
+bool SqlDatabase::ValidateAccessToken(const std::string &userId, const std::string &accessToken)
+{
+	// An account that has logged out has an empty token, which nobody may present. The database has to look as well:
+	// there a text of spaces can equal an empty one.
+	if (userId.empty() || accessToken.empty())
+		return false;
+	return ReadNumber("SELECT COUNT(*) FROM userlogin WHERE id=@id AND accessToken=@accessToken AND accessToken<>''",
+					  {{"@id", userId}, {"@accessToken", accessToken}}) > 0;
+}
+
+std::uint8_t SqlDatabase::GetUserLevel(const std::string &userId)
+{
+	RowsReader reader =
+		TakeConnection()->Read("SELECT userLevel FROM userlogin WHERE id=@id LIMIT 1", {{"@id", userId}});
+	return reader.Read() ? static_cast<std::uint8_t>(reader.GetSByte("userLevel")) : 0;
+}
+
+std::int32_t SqlDatabase::GetGold(const std::string &userId)
+{
+	return ReadNumber(goldTexts.select, {{"@id", userId}});
+}
+
+BalanceChange SqlDatabase::IncreaseGold(const std::string &userId, std::int32_t amount)
+{
+	return ChangeBalance(goldTexts, {"@id", userId}, amount);
+}
+
+BalanceChange SqlDatabase::DecreaseGold(const std::string &userId, std::int32_t amount)
+{
+	return ChangeBalance(goldTexts, {"@id", userId}, -std::int64_t{amount});
+}
+
+std::int32_t SqlDatabase::GetCash(const std::string &userId)
+{
+	return ReadNumber(cashTexts.select, {{"@id", userId}});
+}
+
+BalanceChange SqlDatabase::IncreaseCash(const std::string &userId, std::int32_t amount)
+{
+	return ChangeBalance(cashTexts, {"@id", userId}, amount);
+}
+
+BalanceChange SqlDatabase::DecreaseCash(const std::string &userId, std::int32_t amount)
+{
+	return ChangeBalance(cashTexts, {"@id", userId}, -std::int64_t{amount});
+}
+
+std::int32_t SqlDatabase::GetGuildGold(std::int32_t guildId)
+{
+	return ReadNumber(guildGoldTexts.select, {{"@id", guildId}});
+}
+
+BalanceChange SqlDatabase::IncreaseGuildGold(std::int32_t guildId, std::int32_t amount)
+{
+	return ChangeBalance(guildGoldTexts, {"@id", guildId}, amount);
+}
+
+BalanceChange SqlDatabase::DecreaseGuildGold(std::int32_t guildId, std::int32_t amount)
+{
+	return ChangeBalance(guildGoldTexts, {"@id", guildId}, -std::int64_t{amount});
+}
+
+void SqlDatabase::UpdateAccessToken(const std::string &userId, const std::string &accessToken)
+{
+	TakeConnection()->Run("UPDATE userlogin SET accessToken=@accessToken WHERE id=@id",
+						  {{"@accessToken", accessToken}, {"@id", userId}});
+}
+
+void SqlDatabase::CreateUserLogin(const std::string &username, const std::string &password)
+{
+	const std::string id = GenericUtils::GetUniqueId(), hash = HashPassword(password);
+	TakeConnection()->Run(
+		"INSERT INTO userlogin (id, username, password, email, authType) "
+		"VALUES (@id, @username, @password, @email, @authType)",
+		{{"@id", id}, {"@username", username}, {"@password", hash}, {"@email", ""}, {"@authType", AUTH_TYPE_NORMAL}});
+}
+
+std::int64_t SqlDatabase::FindUsername(const std::string &username)
+{
+	return ReadNumber("SELECT COUNT(*) FROM userlogin WHERE username LIKE @username", {{"@username", username}});
+}
+
+}

@@ -1,0 +1,38 @@
+#include "server/database/PasswordHash.h"
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+
+#include <sodium.h>
+
+#include "core/GenericUtils.h"
+#include "server/database/DatabaseError.h"
+
+namespace Talvaro::MMO
+{
+
+std::string HashPassword(const std::string &password)
+{
+	std::array<char, crypto_pwhash_STRBYTES> text{};
+	if (sodium_init() < 0 || crypto_pwhash_str(text.data(), password.data(), password.size(),
+											   crypto_pwhash_OPSLIMIT_INTERACTIVE, crypto_pwhash_MEMLIMIT_INTERACTIVE))
+		throw DatabaseError("No memory to hash a password");
+	return text.data();
+}
+
+bool IsPassword(const std::string &password, const std::string &stored)
+{
+	if (!IsOutdatedHash(stored))
+		return sodium_init() >= 0 && crypto_pwhash_str_verify(stored.c_str(), password.data(), password.size()) == 0;
+	const std::string digest = GenericUtils::GetMD5(password);
+	return digest.size() == stored.size() && sodium_memcmp(digest.data(), stored.data(), stored.size()) == 0;
+}
+
+bool IsOutdatedHash(const std::string &stored)
+{
+	return stored.size() == 32 &&
+		   std::all_of(stored.begin(), stored.end(), [](unsigned char c) { return std::isxdigit(c); });
+}
+
+}
