@@ -47,8 +47,9 @@ protected:
 	void OnEnable() override;
 	void OnDisable() override;
 
-	// For setters of shapes.
+	// For setters of shapes. Values that are no finite numbers or beyond reason are refused with a log line.
 	void ShapeChanged();
+	bool Accept(Vector3 value, float limit, const char *what) const;
 
 private:
 	friend class ColliderSpace;

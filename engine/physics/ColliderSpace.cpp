@@ -28,11 +28,17 @@ TouchRecord *FindRecord(ColliderState &state, std::uint64_t identity)
 	return place != state.touches.end() && place->identity == identity ? &*place : nullptr;
 }
 
-constexpr std::uint8_t Bit(ObjectChange change) { return static_cast<std::uint8_t>(change); }
+constexpr std::uint8_t Bit(ObjectChange change)
+{
+	return static_cast<std::uint8_t>(change);
+}
 
 }
 
-void ColliderState::ObjectChanged(SceneObject &, ObjectChange change) { space->MarkChanged(*this, change); }
+void ColliderState::ObjectChanged(SceneObject &, ObjectChange change)
+{
+	space->MarkChanged(*this, change);
+}
 
 ColliderSpace::~ColliderSpace() = default;
 
@@ -58,7 +64,7 @@ void ColliderSpace::Remove(Collider &collider)
 	// Others notice that it is gone when they look next. Its own listeners may go on without it.
 	for (const TouchRecord &record : state.touches)
 		TellExit(state, record);
-	OnRemoved(state);
+	OnRemoving(state);
 	TakeOut(state);
 	if (state.changedIndex >= 0)
 		changed[state.changedIndex] = nullptr;
@@ -71,9 +77,9 @@ void ColliderSpace::Remove(Collider &collider)
 	collider.state = nullptr;
 }
 
-void ColliderSpace::MarkChanged(ColliderState &state, ObjectChange change)
+void ColliderSpace::MarkChanged(ColliderState &state, std::uint8_t changes)
 {
-	state.changes |= Bit(change);
+	state.changes |= changes;
 	if (state.changedIndex >= 0)
 		return;
 	state.changedIndex = static_cast<std::int32_t>(changed.size());
@@ -104,8 +110,10 @@ void ColliderSpace::SetLayersMeet(int a, int b, bool value)
 		meets[a] &= ~MaskOf(b);
 		meets[b] &= ~MaskOf(a);
 	}
-	for (ColliderState *state : listening)
-		state->checkedAt = 0;
+	// Who lies on one of them may have touched the other, or begin to.
+	constexpr Vector3 everywhere(2.0f * LargestPosition);
+	Visit({-everywhere, everywhere}, MaskOf(a) | MaskOf(b), true, true,
+		  [&](ColliderState &state) { MarkChanged(state, ObjectChange::Layer); });
 }
 
 void ColliderSpace::UpdateChanged()
@@ -118,23 +126,24 @@ void ColliderSpace::UpdateChanged()
 
 void ColliderSpace::UpdateState(ColliderState &state)
 {
-	const std::uint8_t changes = state.changes;
+	std::uint8_t changes = state.changes;
 	const Bounds before = state.bounds;
 	state.changes = 0;
 	state.changedIndex = -1;
 	state.movedAt = step;
 
-	bool bodyChanged = false;
 	if (changes & Bit(ObjectChange::Family))
 	{
 		Component *body = FindBody(state.collider);
-		bodyChanged = body != state.body;
+		if (body != state.body)
+			changes |= BodyChange;
 		state.body = body;
 	}
 	const int layer = state.collider.Self().Layer() & 31;
 	if (layer != state.layer || state.isTrigger != state.collider.IsTrigger())
 	{
 		TakeOut(state);
+		changes |= Bit(ObjectChange::Layer);
 		state.layer = layer;
 		state.isTrigger = state.collider.IsTrigger();
 	}
@@ -145,8 +154,8 @@ void ColliderSpace::UpdateState(ColliderState &state)
 		state.wasRefused = false;
 		if (!state.leaf)
 			Insert(state);
-		else if (btDbvtVolume exact = btDbvtVolume::FromMM(Detail::ToBullet(state.bounds.min),
-														   Detail::ToBullet(state.bounds.max));
+		else if (btDbvtVolume exact =
+					 btDbvtVolume::FromMM(Detail::ToBullet(state.bounds.min), Detail::ToBullet(state.bounds.max));
 				 !state.leaf->volume.Contain(exact))
 		{
 			btDbvtVolume grown = GrownVolume(state.bounds);
@@ -158,8 +167,7 @@ void ColliderSpace::UpdateState(ColliderState &state)
 		state.bounds = before;
 		if (!state.wasRefused)
 			LogWarning("[{}] Place or size of \"{}\" is no usable number: {}", state.collider.Type().Name(),
-					   state.collider.DisplayName(),
-					   state.isSound ? "it stays where it was" : "nothing touches it");
+					   state.collider.DisplayName(), state.isSound ? "it stays where it was" : "nothing touches it");
 		state.wasRefused = true;
 		if (state.isSound && !state.leaf)
 			Insert(state);
@@ -167,8 +175,8 @@ void ColliderSpace::UpdateState(ColliderState &state)
 
 	if (changes & (Bit(ObjectChange::Components) | Bit(ObjectChange::Family)))
 		UpdateHearers(state);
-	if (state.isSound)
-		OnUpdated(state, before, bodyChanged);
+	if (state.isSound && (!state.wasRefused || changes & BodyChange))
+		OnUpdated(state, before, changes);
 }
 
 void ColliderSpace::Insert(ColliderState &state)
@@ -194,8 +202,13 @@ void ColliderSpace::UpdateHearers(ColliderState &state)
 {
 	std::vector<Hearer> hearers;
 	LayerMask interest = 0;
-	const auto add = [&](const SceneObject &object) {
+	state.collisionHearers.clear();
+	const auto add = [&](const SceneObject &object)
+	{
 		for (Component *component : object.Components())
+		{
+			if (auto *listener = component->Type().Cast<CollisionListener>(component))
+				state.collisionHearers.push_back({component, listener});
 			if (auto *listener = component->Type().Cast<TriggerListener>(component))
 			{
 				if (component->IsDestroyed() || hearers.size() == MostHearers)
@@ -205,6 +218,7 @@ void ColliderSpace::UpdateHearers(ColliderState &state)
 					{component, listener, component->Type().Cast<TriggerStayListener>(component), layers});
 				interest |= layers;
 			}
+		}
 	};
 	add(state.collider.Self());
 	if (state.body && &state.body->Self() != &state.collider.Self())
@@ -245,7 +259,8 @@ void ColliderSpace::Notify()
 		FindTouches(*state);
 	++step;
 
-	// Notices may add, change and destroy anything, colliders included. What they bring about is found in the next step.
+	// Notices may add, change and destroy anything, colliders included. What they bring about is found in the next
+	// step.
 	delivering.clear();
 	delivering.swap(notices);
 	for (std::size_t i = 0; i < delivering.size(); ++i)
@@ -257,22 +272,24 @@ void ColliderSpace::FindTouches(ColliderState &state)
 {
 	found.clear();
 	const bool isFresh = state.checkedAt + 1 == step && state.movedAt < step;
-	Visit(state.bounds, state.interest & meets[state.layer], state.isTrigger, true, [&](ColliderState &other) {
-		if (&other == &state || (state.body && state.body == other.body) ||
-			&state.collider.Self() == &other.collider.Self() || other.collider.IsDestroyed())
-			return;
-		const TouchRecord *before = FindRecord(state, other.identity);
-		// Two that did not move are in each other as they were.
-		if (isFresh && other.movedAt < step ? !before : !state.Overlaps(other))
-			return;
-		if (before)
-		{
-			found.push_back(*before);
-			found.back().layer = other.layer;
-		}
-		else
-			found.push_back({other.identity, &other.collider, &other.collider.Self(), other.layer});
-	});
+	Visit(state.bounds, state.interest & meets[state.layer], state.isTrigger, true,
+		  [&](ColliderState &other)
+		  {
+			  if (&other == &state || (state.body && state.body == other.body) ||
+				  &state.collider.Self() == &other.collider.Self() || other.collider.IsDestroyed())
+				  return;
+			  const TouchRecord *before = FindRecord(state, other.identity);
+			  // Two that did not move are in each other as they were.
+			  if (isFresh && other.movedAt < step ? !before : !state.Overlaps(other))
+				  return;
+			  if (before)
+			  {
+				  found.push_back(*before);
+				  found.back().layer = other.layer;
+			  }
+			  else
+				  found.push_back({other.identity, &other.collider, &other.collider.Self(), other.layer});
+		  });
 	state.checkedAt = step;
 	if (found.empty() && state.touches.empty())
 		return;
@@ -316,8 +333,7 @@ void ColliderSpace::TellExit(const ColliderState &state, const TouchRecord &reco
 {
 	for (std::size_t i = 0; i < state.hearers.size(); ++i)
 		if (record.told >> i & 1)
-			notices.push_back(
-				{NoticeKind::Exit, state.hearers[i], {&state.collider, record.other, record.object}});
+			notices.push_back({NoticeKind::Exit, state.hearers[i], {&state.collider, record.other, record.object}});
 }
 
 void ColliderSpace::Deliver(const Notice &notice)
@@ -333,9 +349,9 @@ void ColliderSpace::Deliver(const Notice &notice)
 			return;
 		ColliderState &state = *own->state;
 		TouchRecord *record = FindRecord(state, notice.touch.other.Identity());
-		const auto hearer = std::find_if(state.hearers.begin(), state.hearers.end(), [&](const Hearer &known) {
-			return known.component == notice.hearer.component;
-		});
+		const auto hearer =
+			std::find_if(state.hearers.begin(), state.hearers.end(),
+						 [&](const Hearer &known) { return known.component == notice.hearer.component; });
 		if (!record || hearer == state.hearers.end())
 			return;
 		const std::uint32_t bit = 1u << (hearer - state.hearers.begin());

@@ -50,6 +50,12 @@ struct Hearer
 };
 inline constexpr std::size_t MostHearers = 32;
 
+struct CollisionHearer
+{
+	Ref<Component> component;
+	CollisionListener *listener = nullptr;
+};
+
 // One running collider: its shape as it stands in the world, and its place in the search trees.
 struct ColliderState : ObjectWatcher
 {
@@ -83,13 +89,15 @@ struct ColliderState : ObjectWatcher
 
 	// Listening.
 	std::vector<Hearer> hearers;
+	std::vector<CollisionHearer> collisionHearers;
 	LayerMask interest = 0;
 	std::int32_t listeningIndex = -1;
 	std::uint32_t checkedAt = 0;
 	std::vector<TouchRecord> touches; // by identity
 };
 
-// All running colliders of one peer and dimension: finds them by place and layer, and tells listeners what touches what.
+// All running colliders of one peer and dimension: finds them by place and layer, and tells listeners what touches
+// what.
 class ColliderSpace
 {
 public:
@@ -98,7 +106,11 @@ public:
 
 	void Add(Collider &collider);
 	void Remove(Collider &collider);
-	void MarkChanged(ColliderState &state, ObjectChange change);
+	void MarkChanged(ColliderState &state, ObjectChange change)
+	{
+		MarkChanged(state, static_cast<std::uint8_t>(change));
+	}
+	void MarkShapeChanged(ColliderState &state) { MarkChanged(state, ShapeChange); }
 	// All colliders on an object and below may have another body now.
 	void MarkBodyChanged(SceneObject &object);
 
@@ -118,8 +130,8 @@ public:
 
 	// Calls visit(ColliderState &) for all colliders whose bounds, or a little more, overlap the given ones.
 	template <class F> void Visit(const Bounds &bounds, LayerMask layers, bool solids, bool triggers, F &&visit) const;
-	// Along a ray with a length of 1 for its direction, for bounds grown by `margin`. visit returns how far the ray still
-	// needs to go: nearer colliders tend to come first.
+	// Along a ray with a length of 1 for its direction, for bounds grown by `margin`. visit returns how far the ray
+	// still needs to go: nearer colliders tend to come first.
 	template <class F>
 	void VisitRay(Vector3 origin, Vector3 direction, float length, Vector3 margin, LayerMask layers, bool triggers,
 				  F &&visit) const;
@@ -130,9 +142,13 @@ public:
 protected:
 	// The running body that a collider belongs to.
 	virtual Component *FindBody(const Collider &collider) const = 0;
-	// After a collider came, changed or (with `gone`) before it goes; `before` are its bounds until now.
-	virtual void OnUpdated(ColliderState &state, const Bounds &before, bool bodyChanged) {}
-	virtual void OnRemoved(ColliderState &state) {}
+	// After a collider came or changed. `before` are its bounds until now; `changes` as in its state.
+	virtual void OnUpdated(ColliderState &state, const Bounds &before, std::uint8_t changes) = 0;
+	virtual void OnRemoving(ColliderState &state) = 0;
+
+	// Beside the bits of ObjectChange.
+	static constexpr std::uint8_t ShapeChange = 64;
+	static constexpr std::uint8_t BodyChange = 128; // set when it came to or left a body
 
 private:
 	enum class NoticeKind
@@ -148,6 +164,7 @@ private:
 		TriggerTouch touch;
 	};
 
+	void MarkChanged(ColliderState &state, std::uint8_t changes);
 	void UpdateChanged();
 	void UpdateState(ColliderState &state);
 	void UpdateHearers(ColliderState &state);
@@ -158,9 +175,10 @@ private:
 	void Insert(ColliderState &state);
 	void TakeOut(ColliderState &state);
 
-	std::array<btDbvt, LayerCount * 2> trees; // by layer, solid ones and triggers apart
+	std::array<btDbvt, LayerCount * 2> trees;     // by layer, solid ones and triggers apart
 	LayerMask solidLayers = 0, triggerLayers = 0; // whose trees hold anything
-	std::array<LayerMask, LayerCount> meets = [] {
+	std::array<LayerMask, LayerCount> meets = []
+	{
 		std::array<LayerMask, LayerCount> all;
 		all.fill(AllLayers);
 		return all;
@@ -177,8 +195,14 @@ private:
 
 namespace Detail
 {
-inline btVector3 ToBullet(Vector3 value) { return {value.x, value.y, value.z}; }
-inline Vector3 FromBullet(const btVector3 &value) { return {value.x(), value.y(), value.z()}; }
+inline btVector3 ToBullet(Vector3 value)
+{
+	return {value.x, value.y, value.z};
+}
+inline Vector3 FromBullet(const btVector3 &value)
+{
+	return {value.x(), value.y(), value.z()};
+}
 
 // Nodes still to be visited. On the stack of the caller, since queries may run inside each other.
 struct NodeStack
@@ -242,7 +266,8 @@ void ColliderSpace::VisitRay(Vector3 origin, Vector3 direction, float length, Ve
 {
 	const Vector3 inverse = 1.0f / direction;
 	// Where the ray enters a box, or beyond `length`.
-	const auto entry = [&](const btDbvtNode *node) {
+	const auto entry = [&](const btDbvtNode *node)
+	{
 		const Vector3 low = Detail::FromBullet(node->volume.Mins()) - margin;
 		const Vector3 high = Detail::FromBullet(node->volume.Maxs()) + margin;
 		float from = 0.0f, to = length;

@@ -97,7 +97,8 @@ Pair ClosestToTriangle(Vector3 a, Vector3 b, const Triangle &t)
 			return {crossing, crossing};
 	}
 	float bestSquare = dot(atA - a, atA - a);
-	const auto consider = [&](const Pair &pair) {
+	const auto consider = [&](const Pair &pair)
+	{
 		const Vector3 gap = pair.one - pair.other;
 		if (dot(gap, gap) < bestSquare)
 		{
@@ -115,7 +116,8 @@ Pair ClosestToTriangle(Vector3 a, Vector3 b, const Triangle &t)
 float ClosestOnLineToBox(Vector3 start, Vector3 line, Vector3 half)
 {
 	// Half the slope of the squared distance; it only ever rises along the line.
-	const auto slope = [&](float t) {
+	const auto slope = [&](float t)
+	{
 		float sum = 0.0f;
 		for (int i = 0; i < 3; ++i)
 		{
@@ -164,8 +166,8 @@ Pair ClosestToBox(Vector3 a, Vector3 b, const Solid &box)
 
 // --- sweeps of round shapes
 
-// The gap between a round shape and another one only ever shrinks ever more slowly along a line, so that steps as long as
-// the gap over its closing speed come close in a few rounds and never go too far.
+// The gap between a round shape and another one only ever shrinks ever more slowly along a line, so that steps as long
+// as the gap over its closing speed come close in a few rounds and never go too far.
 template <class F>
 SweepResult SweepRound(const Solid &moving, Vector3 direction, float length, float otherRadius, Contact &contact,
 					   F &&closest)
@@ -206,10 +208,7 @@ SweepResult SweepRound(const Solid &moving, Vector3 direction, float length, flo
 struct Axes
 {
 	std::array<Vector3, 3> axis;
-	explicit Axes(const Quaternion &rotation)
-		: axis{rotation * Right, rotation * Up, rotation * Forward}
-	{
-	}
+	explicit Axes(const Quaternion &rotation) : axis{rotation * Right, rotation * Up, rotation * Forward} {}
 	const Vector3 &operator[](int i) const { return axis[i]; }
 };
 
@@ -274,7 +273,8 @@ bool AddTriangleAxes(MovingOverlap &overlap, const Solid &box, const Axes &axes,
 {
 	const std::array<Vector3, 3> corner = {t[0] - box.center, t[1] - box.center, t[2] - box.center};
 	const std::array<Vector3, 3> edge = {t[1] - t[0], t[2] - t[1], t[0] - t[2]};
-	const auto add = [&](Vector3 axis) {
+	const auto add = [&](Vector3 axis)
+	{
 		const float a = dot(corner[0], axis), b = dot(corner[1], axis), c = dot(corner[2], axis);
 		return overlap.Add(axis, std::min({a, b, c}), std::max({a, b, c}));
 	};
@@ -294,7 +294,8 @@ bool AddBoxAxes(MovingOverlap &overlap, const Solid &box, const Axes &axes, cons
 {
 	const Axes otherAxes(other.rotation);
 	const Vector3 between = other.center - box.center;
-	const auto add = [&](Vector3 axis) {
+	const auto add = [&](Vector3 axis)
+	{
 		const float middle = dot(between, axis);
 		const float radius = std::abs(dot(otherAxes[0], axis)) * other.half.x +
 							 std::abs(dot(otherAxes[1], axis)) * other.half.y +
@@ -371,7 +372,8 @@ std::optional<Contact> RayAgainstRound(const Solid &solid, Vector3 origin, Vecto
 		return std::nullopt;
 
 	float distance = AnyFloat;
-	const auto consider = [&](std::optional<float> candidate) {
+	const auto consider = [&](std::optional<float> candidate)
+	{
 		if (candidate && *candidate >= 0.0f)
 			distance = std::min(distance, *candidate);
 	};
@@ -506,19 +508,22 @@ SweepResult Sweep(const Solid &moving, Vector3 direction, float length, const So
 		path.max = glm::max(path.max, path.max + direction * length) + Slack;
 		SweepResult result = SweepResult::Miss;
 		Triangle hit;
-		VisitTriangles(still, path, [&](const Triangle &t) {
-			Contact candidate;
-			const SweepResult found =
-				SweepTriangle(moving, direction, result == SweepResult::Hit ? contact.distance : length, t, candidate);
-			if (found == SweepResult::Inside && result == SweepResult::Miss)
-				result = found;
-			if (found != SweepResult::Hit || (result == SweepResult::Hit && candidate.distance >= contact.distance))
-				return true;
-			result = found;
-			contact = candidate;
-			hit = t;
-			return true;
-		});
+		VisitTriangles(still, path,
+					   [&](const Triangle &t)
+					   {
+						   Contact candidate;
+						   const SweepResult found = SweepTriangle(
+							   moving, direction, result == SweepResult::Hit ? contact.distance : length, t, candidate);
+						   if (found == SweepResult::Inside && result == SweepResult::Miss)
+							   result = found;
+						   if (found != SweepResult::Hit ||
+							   (result == SweepResult::Hit && candidate.distance >= contact.distance))
+							   return true;
+						   result = found;
+						   contact = candidate;
+						   hit = t;
+						   return true;
+					   });
 		if (result == SweepResult::Hit && moving.kind == Solid::Kind::Box)
 			contact.point = TouchingPoint(moving, direction * contact.distance,
 										  [&](Vector3 point) { return ClosestOnTriangle(point, hit); });
@@ -533,9 +538,8 @@ SweepResult Sweep(const Solid &moving, Vector3 direction, float length, const So
 	if (still.kind == Solid::Kind::Round)
 	{
 		// As if the other one came the opposite way.
-		const SweepResult result = SweepRound(still, -direction, length, 0.0f, contact, [&](Vector3 a, Vector3 b) {
-			return ClosestToBox(a, b, moving);
-		});
+		const SweepResult result = SweepRound(still, -direction, length, 0.0f, contact,
+											  [&](Vector3 a, Vector3 b) { return ClosestToBox(a, b, moving); });
 		if (result == SweepResult::Hit)
 		{
 			contact.point += direction * contact.distance;
@@ -556,19 +560,23 @@ SweepResult Sweep(const Solid &moving, Vector3 direction, float length, const So
 static bool OverlapMeshes(const Solid &one, const Solid &other)
 {
 	bool found = false;
-	VisitTriangles(one, BoundsOf(other), [&](const Triangle &t) {
-		const Bounds bounds{glm::min(t[0], glm::min(t[1], t[2])), glm::max(t[0], glm::max(t[1], t[2]))};
-		VisitTriangles(other, bounds, [&](const Triangle &u) {
-			for (int i = 0; i < 3 && !found; ++i)
-			{
-				const Pair first = ClosestToTriangle(t[i], t[(i + 1) % 3], u);
-				const Pair second = ClosestToTriangle(u[i], u[(i + 1) % 3], t);
-				found = first.one == first.other || second.one == second.other;
-			}
-			return !found;
-		});
-		return !found;
-	});
+	VisitTriangles(one, BoundsOf(other),
+				   [&](const Triangle &t)
+				   {
+					   const Bounds bounds{glm::min(t[0], glm::min(t[1], t[2])), glm::max(t[0], glm::max(t[1], t[2]))};
+					   VisitTriangles(other, bounds,
+									  [&](const Triangle &u)
+									  {
+										  for (int i = 0; i < 3 && !found; ++i)
+										  {
+											  const Pair first = ClosestToTriangle(t[i], t[(i + 1) % 3], u);
+											  const Pair second = ClosestToTriangle(u[i], u[(i + 1) % 3], t);
+											  found = first.one == first.other || second.one == second.other;
+										  }
+										  return !found;
+									  });
+					   return !found;
+				   });
 	return found;
 }
 
@@ -603,7 +611,8 @@ std::optional<Vector3> ClosestPoint(const Solid &solid, Vector3 point, float rea
 {
 	switch (solid.kind)
 	{
-	case Solid::Kind::Round: {
+	case Solid::Kind::Round:
+	{
 		const Vector3 axis = solid.a + (solid.b - solid.a) * ClosestOnLine(point, solid.a, solid.b);
 		const Vector3 out = point - axis;
 		const float distance = glm::length(out);
@@ -616,16 +625,18 @@ std::optional<Vector3> ClosestPoint(const Solid &solid, Vector3 point, float rea
 	}
 	std::optional<Vector3> best;
 	float bestSquare = reach * reach;
-	VisitTriangles(solid, {point - reach, point + reach}, [&](const Triangle &t) {
-		const Vector3 candidate = ClosestOnTriangle(point, t);
-		const Vector3 gap = candidate - point;
-		if (dot(gap, gap) <= bestSquare)
-		{
-			bestSquare = dot(gap, gap);
-			best = candidate;
-		}
-		return true;
-	});
+	VisitTriangles(solid, {point - reach, point + reach},
+				   [&](const Triangle &t)
+				   {
+					   const Vector3 candidate = ClosestOnTriangle(point, t);
+					   const Vector3 gap = candidate - point;
+					   if (dot(gap, gap) <= bestSquare)
+					   {
+						   bestSquare = dot(gap, gap);
+						   best = candidate;
+					   }
+					   return true;
+				   });
 	return best;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 
 #include "engine/core/Maths.h"
@@ -10,6 +11,7 @@ namespace Talvaro
 {
 
 struct PreparedMesh;
+struct TriangleMesh;
 
 // A shape as it stands in the world.
 struct Solid
@@ -26,9 +28,10 @@ struct Solid
 
 	Vector3 center = Zero; // Box and Mesh
 	Quaternion rotation = NoRotation;
-	Vector3 half = Zero;  // Box
-	Vector3 scale = One;  // Mesh
+	Vector3 half = Zero; // Box
+	Vector3 scale = One; // Mesh
 	const PreparedMesh *mesh = nullptr;
+	std::shared_ptr<const TriangleMesh> owner; // of the prepared mesh
 };
 
 Solid MakeSphere(Vector3 center, float radius);
@@ -58,8 +61,8 @@ SweepResult Sweep(const Solid &moving, Vector3 direction, float length, const So
 
 bool Overlap(const Solid &one, const Solid &other);
 
-// The point of a shape nearest to another point, which is itself when it lies inside. For meshes only as far as `reach`;
-// none beyond that.
+// The point of a shape nearest to another point, which is itself when it lies inside. For meshes only as far as
+// `reach`; none beyond that.
 std::optional<Vector3> ClosestPoint(const Solid &solid, Vector3 point, float reach);
 
 }

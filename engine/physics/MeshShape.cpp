@@ -8,7 +8,6 @@
 #include <BulletCollision/CollisionShapes/btTriangleInfoMap.h>
 #include <glm/geometric.hpp>
 
-#include "engine/core/Log.h"
 #include "engine/physics/ColliderSpace.h"
 
 namespace Talvaro
@@ -82,12 +81,7 @@ const PreparedMesh *Prepare(const TriangleMesh &mesh)
 	if (!mesh.prepared)
 	{
 		if (!IsUsable(mesh))
-		{
-			LogWarning("[MeshCollider] A mesh of {} vertices and {} indices is broken: nothing touches it",
-					   mesh.vertices.size(), mesh.triangles.size());
-			mesh.prepared = std::shared_ptr<PreparedMesh>(nullptr, [](PreparedMesh *) {});
 			return nullptr;
-		}
 		mesh.prepared = std::make_shared<PreparedMesh>(mesh);
 	}
 	return static_cast<const PreparedMesh *>(mesh.prepared.get());

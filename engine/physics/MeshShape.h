@@ -34,7 +34,7 @@ struct PreparedMesh
 	mutable std::unique_ptr<btTriangleInfoMap> edges;
 };
 
-// Made once for each mesh. None, with a log line, for one without triangles or with broken ones.
+// Made once for each mesh. None for one without triangles or with broken ones.
 const PreparedMesh *Prepare(const TriangleMesh &mesh);
 
 struct MeshHit

@@ -41,11 +41,11 @@ public:
 	void SetFrozen(Freeze value);
 	// Part of the velocity lost per second: each step multiplies it by 1 - drag * 0.02, never below 0.
 	float Drag() const { return drag; }
-	void SetDrag(float value) { drag = value; }
+	void SetDrag(float value);
 	float AngularDrag() const { return angularDrag; }
-	void SetAngularDrag(float value) { angularDrag = value; }
+	void SetAngularDrag(float value);
 
-	// Units per second. Of a kinematic body: what its object did in the last physics step.
+	// Units per second; zero for a kinematic one.
 	Vector3 Velocity() const;
 	void SetVelocity(Vector3 value);
 	// Degrees per second about each axis.
