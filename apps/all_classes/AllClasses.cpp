@@ -1,5 +1,6 @@
 #include "apps/all_classes/AllClasses.h"
 
+#include "engine/ui/Widgets.h"
 #include "engine/visual/Register.h"
 
 namespace Talvaro
@@ -8,6 +9,7 @@ namespace Talvaro
 void RegisterAllClasses()
 {
 	RegisterVisual();
+	RegisterWidgets();
 }
 
 }

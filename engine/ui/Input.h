@@ -4,7 +4,6 @@
 #include <map>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
 #include "engine/core/Maths.h"
@@ -14,6 +13,7 @@ namespace Talvaro
 {
 
 class Application;
+class Controls;
 
 struct Touch
 {
@@ -103,25 +103,24 @@ public:
 		Vector2 place{0.0f, 0.0f};
 		std::string text;
 	};
-	// Hears each step when its frame takes it, before the state below knows of it. The widgets listen here.
-	std::function<void(const Step &)> onStep;
+	// Hears each step when its frame takes it, before the state below knows of it. True keeps it from the game: the
+	// widgets listen here, and take the keys that move the focus.
+	std::function<bool(const Step &)> onStep;
 
 private:
-	struct Binding
-	{
-		float value = 0.0f; // smoothed
-	};
-
 	void Take();
 	void TakeStep(const Step &step);
 	void UpdateAxes();
+	const Controls *Table() const;
+	bool AnyOf(std::string_view name, const std::vector<Key> &among) const;
 
 	Application &app;
 	std::function<void()> poll;
 	std::vector<Step> steps;
 	std::vector<Key> held, wentDown, wentUp;
 	std::vector<Touch> touches;
-	std::map<std::string, float, std::less<>> smoothed;
+	mutable const Controls *table = nullptr;
+	std::map<std::string, float, std::less<>> smoothed; // axes
 	Vector2 pointer{-1.0f, -1.0f}, motion{0.0f, 0.0f}, wheel{0.0f, 0.0f};
 	std::string ownClipboard;
 };

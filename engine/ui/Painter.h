@@ -33,7 +33,7 @@ struct Area
 };
 
 // How a box looks.
-struct Fill
+struct BoxStyle
 {
 	Color top{0, 0, 0, 0}, bottom{0, 0, 0, 0}; // a gradient
 	Color edge{0, 0, 0, 0};                    // a border inside the box
@@ -49,7 +49,7 @@ struct Fill
 // new line. Lines have a width; with 0 they are filled instead.
 struct SymbolShape
 {
-	std::string name, path;
+	std::string path;
 	float lineWidth = 0.0f;
 };
 
@@ -73,7 +73,7 @@ public:
 	Area clip{-1e5f, -1e5f, 2e5f, 2e5f};
 	float opacity = 1.0f;
 
-	virtual void Box(const Area &area, const Fill &fill) = 0;
+	virtual void Box(const Area &area, const BoxStyle &fill) = 0;
 	// `symbol` stays where it is in memory for as long as the painter lives.
 	virtual void Symbol(const SymbolShape &symbol, const Area &area, Color color, float outline = 0.0f) = 0;
 	// Fills the area; `part` says which part of the picture, as fractions of it from its upper left corner.

@@ -1,0 +1,61 @@
+#include "engine/ui/Canvas.h"
+
+#include "engine/core/Application.h"
+#include "engine/core/Describe.h"
+#include "engine/ui/Ui.h"
+
+namespace Talvaro
+{
+
+void Canvas::Describe(ClassInfo<Canvas> &c)
+{
+	c.Base<Widget>();
+	c.Field("order", &Canvas::order);
+	c.Field("isInWorld", &Canvas::isInWorld);
+	c.Field("farthest", &Canvas::farthest);
+	c.Field("takesKeys", &Canvas::takesKeys);
+}
+
+void Canvas::OnEnable()
+{
+	Widget::OnEnable();
+	App().Get<Ui>().Register(*this);
+}
+
+void Canvas::OnDisable()
+{
+	Widget::OnDisable();
+	App().Get<Ui>().Unregister(*this);
+}
+
+void PointerCatcher::Describe(ClassInfo<PointerCatcher> &c)
+{
+	c.Base<Widget>();
+}
+
+void CanvasGroup::Describe(ClassInfo<CanvasGroup> &c)
+{
+	c.Base<Widget>();
+	c.Field("opacity", &CanvasGroup::opacity);
+	c.Field("isInteractable", &CanvasGroup::isInteractable);
+	c.Field("blocksPointer", &CanvasGroup::blocksPointer);
+}
+
+void CanvasGroup::SetOpacity(float value)
+{
+	value = Clamp01(value);
+	if (value == opacity)
+		return;
+	opacity = value;
+	Repaint();
+}
+
+void CanvasGroup::SetInteractable(bool value)
+{
+	if (value == isInteractable)
+		return;
+	isInteractable = value;
+	Repaint();
+}
+
+}

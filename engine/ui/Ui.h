@@ -1,0 +1,177 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/core/Event.h"
+#include "engine/core/Object.h"
+#include "engine/ui/Input.h"
+#include "engine/ui/Painter.h"
+#include "engine/ui/PointerEvents.h"
+#include "engine/ui/TextLayout.h"
+
+namespace Talvaro
+{
+
+class Application;
+class Brush;
+class Canvas;
+class Control;
+class Place;
+class SceneObject;
+class Widget;
+
+// Something that lies above all windows for a while: the list of a dropdown.
+class Popup
+{
+public:
+	virtual ~Popup() = default;
+	virtual Area PopupArea() const = 0;
+	virtual void PaintPopup(Brush &brush) = 0; // from the screen's upper left corner
+	virtual void PopupPointer(const PointerEvent &event, bool isPressed) = 0;
+	virtual void PopupClosed() = 0;
+};
+
+// Lays out, hits and paints a peer's widgets: App().Get<Ui>(). It works the same without a window; then nothing paints.
+class Ui
+{
+public:
+	explicit Ui(Application &app);
+	~Ui();
+
+	// --- For the game.
+
+	// All objects that catch the pointer at this point of the screen, topmost first.
+	std::vector<SceneObject *> Hits(Vector2 screenPoint);
+	bool IsPointerOverUi();
+
+	// The selected object gets the keys. A text field that is selected is not edited yet, see InputField.
+	SceneObject *Selected() const { return selected; }
+	void Select(SceneObject *object);
+	// A text field takes what is typed: the game should leave its keys alone.
+	bool IsTyping() const;
+
+	// Brings all places up to date now instead of when the frame is drawn.
+	void LayoutNow();
+
+	// Less motion: nothing fades or slides.
+	bool hasMotion = true;
+
+	// --- For widgets.
+
+	void Open(Popup *popup, const Widget *owner);
+	void ClosePopup();
+	Popup *OpenPopup() const { return popupOwner ? popup : nullptr; }
+	bool ShowsFocus() const { return showsFocus; }
+	Vector2 ScreenSize() const; // pixels of the game
+	bool IsTouch() const { return isTouch; }
+	double Time() const;                        // real seconds
+	Vector2 Pointer() const { return pointer; } // y down
+
+	// --- For the window.
+
+	// Draws with this one from now on; none stops it. All canvases are painted anew.
+	void SetPainter(Painter *value);
+
+	// What has been done, to see that nothing was done in vain.
+	struct Counts
+	{
+		std::uint64_t arranged = 0, painted = 0; // places, canvases of the painter
+	};
+	Counts counts;
+
+	void Register(Canvas &canvas);
+	void Unregister(Canvas &canvas);
+
+private:
+	friend class Place;
+
+	// A part of a canvas that is painted for itself: a window, a plate.
+	struct Part
+	{
+		std::uint64_t identity = 0;
+		Place *place = nullptr;
+		int canvas = 0; // of the painter
+		bool mustPaint = true;
+		bool isNew = true;
+		double since = 0.0; // when it appeared
+		int shownOrder = -1;
+		Vector2 shownAt{0.0f, 0.0f};
+		float shownOpacity = -1.0f;
+	};
+	struct Root
+	{
+		Ref<Canvas> canvas;
+		Place *place = nullptr;
+		std::vector<Part> parts; // the first one is the canvas itself
+		Area area;
+	};
+	struct Press
+	{
+		int pointer = 0;
+		bool isDown = false, isDragging = false;
+		Vector2 position{0.0f, 0.0f}, start{0.0f, 0.0f};
+		std::uint64_t clickTarget = 0;
+		// What has begun is ended, even on objects whose references read as none already: they stand until the end of
+		// the frame, and by then it is done.
+		SceneObject *down = nullptr, *source = nullptr;
+		Ref<SceneObject> downRef, sourceRef;
+	};
+
+	void UpdateRoots();
+	void UpdateRoot(Root &root);
+	void PaintAll();
+	void PaintPart(Root &root, Part &part, int order);
+	void PaintPlace(Place &place, Brush &brush, bool withChildren);
+	void PaintTop(int order);
+	void Hit(Place &place, Vector2 point, std::vector<SceneObject *> &hits) const;
+	std::vector<SceneObject *> HitsAt(Vector2 point); // y down
+
+	void Take(const Input::Step &step, bool &isTaken);
+	void PointerMoved(Press &press, Vector2 position);
+	void PointerPressed(Press &press, Key button);
+	void PointerReleased(Press &press, Key button, bool isCancelled);
+	void Hover(SceneObject *object, const PointerEvent &event);
+	void EndDrag(Press &press, PointerEvent &event);
+	void EndLost();
+	PointerEvent EventOf(const Press &press, Key button) const;
+	Press &PressOf(int pointer);
+
+	bool TakeKey(const Input::Step &step);
+	std::vector<Control *> FocusOrder() const;
+	Place *TopWindow() const;
+	void MoveFocus(int direction);
+	void MoveFocus(Vector2 direction);
+	void UpdateTooltip();
+
+	Application &app;
+	std::vector<Ref<Canvas>> canvases;
+	std::vector<std::unique_ptr<Root>> roots;
+	bool areRootsStale = true;
+	std::uint32_t pass = 1;
+
+	Painter *painter = nullptr;
+	int lastCanvas = 10;
+	bool mustPaintAll = true;
+
+	std::vector<Press> presses;
+	std::vector<Ref<SceneObject>> hovered; // the topmost object and all above it
+	Ref<SceneObject> selected;
+	bool showsFocus = false, isTouch = false;
+	std::vector<Key> takenKeys; // whose release is taken as well
+
+	Popup *popup = nullptr;
+	Ref<Widget> popupOwner;
+	bool isPopupPainted = false;
+
+	Ref<SceneObject> tipObject;
+	double tipSince = 0.0;
+	std::string tipText;
+	bool isTipShown = false;
+	Vector2 pointer{-1.0f, -1.0f};
+};
+
+}

@@ -1,0 +1,218 @@
+#include "engine/ui/Window.h"
+
+#include <algorithm>
+
+#include "engine/core/Application.h"
+#include "engine/core/Describe.h"
+#include "engine/ui/Control.h"
+#include "engine/ui/Place.h"
+#include "engine/ui/Symbol.h"
+#include "engine/ui/Ui.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+constexpr float titleHeight = 52.0f, side = 20.0f, edge = 8.0f;
+
+}
+
+void Window::Describe(ClassInfo<Window> &c)
+{
+	c.Base<Column>();
+	c.Field("width", &Window::width);
+	c.Field("most", &Window::most);
+	c.Field("ribbon", &Window::ribbon);
+	c.Field("symbol", &Window::symbol);
+	c.Field("canClose", &Window::canClose);
+	c.Field("isQuestion", &Window::isQuestion);
+	c.Event("onClose", &Window::onClose);
+	c.Operation("Close", &Window::Close);
+}
+
+Window::Window()
+{
+	gap = 12.0f;
+	catchesPointer = true;
+}
+
+void Window::OnCreate()
+{
+	if (!canClose || Self().Child("Close"))
+		return;
+	SceneObject &close = SceneObject::Make(App(), "Close", &Self());
+	auto &place = close.Add<Talvaro::Place>();
+	place.SetFree(true);
+	place.SetAnchor(Anchor::TopRight);
+	place.SetOffset({edge, edge});
+	auto &button = close.Add<Button>();
+	button.SetLook(ButtonLook::Quiet);
+	button.SetSymbol(App().content.Find<Symbol>("Cross"));
+	button.onClick.Add(this, &Window::Close);
+}
+
+void Window::Close()
+{
+	if (auto *panel = Get<IHideable>())
+		panel->Hide();
+	else
+		Self().SetActive(false);
+	onClose();
+}
+
+Widget::Insets Window::Padding() const
+{
+	return {side, titleHeight + 16.0f, side, side};
+}
+Vector2 Window::LeastSize() const
+{
+	return {width, 0.0f};
+}
+
+bool Window::Frame(Vector2 size, Material material, TextFrame &frame) const
+{
+	const float left = ribbon == Ribbon::None ? side : 60.0f;
+	frame.area = {left, 0.0f, size.x - left - (canClose ? 48.0f : side), titleHeight};
+	frame.style = TextStyle::Title;
+	frame.color = Theme::Of(Ink::Text, Material::Cloth);
+	frame.isContent = false;
+	return true;
+}
+
+void Window::Paint(Brush &brush, Vector2 size)
+{
+	brush.Box({0.0f, 0.0f, size.x, size.y}, Theme::Box(BoxLook::Window, Material::Cloth));
+	brush.Seam(side, titleHeight, size.x - 2.0f * side, Theme::Box(BoxLook::Seam, Material::Cloth));
+	if (ribbon == Ribbon::None)
+		return;
+	static constexpr unsigned colors[][2] = {{0, 0},
+											 {0xE9965F, 0xCB6F3A},
+											 {0x7FA8D6, 0x5B87BB},
+											 {0x94B872, 0x6E9250},
+											 {0xCDBD9C, 0x9C8A68},
+											 {0xEE978B, 0xD0705F}};
+	BoxStyle fill = Theme::Flat(Theme::Rgb(colors[static_cast<int>(ribbon)][0]));
+	fill.bottom = Theme::Rgb(colors[static_cast<int>(ribbon)][1]);
+	fill.radii = {2.0f, 2.0f, 0.0f, 0.0f};
+	fill.notch = 7.0f;
+	brush.Box({side, -5.0f, 28.0f, 44.0f}, fill);
+	brush.Box({side, -1.0f, 28.0f, 1.0f}, Theme::Flat(Theme::Rgb(0, 0.14f)));
+	brush.Symbol(symbol, {side + 5.0f, 6.0f, 18.0f, 18.0f}, Theme::Rgb(0x1D1510));
+}
+
+Area Window::PutOnScreen(Vector2 wish, Vector2 screen) const
+{
+	if (App().settings.isMobile)
+		return {edge, edge, screen.x - 2.0f * edge, screen.y - 2.0f * edge};
+	// The ribbon stands out above.
+	const float topEdge = edge + 5.0f;
+	Area area{0.0f, 0.0f, std::min(wish.x, screen.x - 2.0f * edge),
+			  std::min({wish.y, std::max(most, 0.0f), screen.y - edge - topEdge})};
+	const Talvaro::Place &place = Rect();
+	if (wasDragged)
+	{
+		area.x = corner.x;
+		area.y = corner.y;
+	}
+	else
+	{
+		// Beside the middle where there is room, so that the own character stays visible.
+		const float beside = screen.x / 2.0f + 90.0f;
+		const bool hasRoom = beside + area.w + 48.0f <= screen.x && place.GetAnchor() == Anchor::Fill;
+		area.x = hasRoom ? std::min(screen.x - 48.0f - area.w, beside + 60.0f) : (screen.x - area.w) / 2.0f;
+		area.y = (screen.y - area.h) / 2.0f;
+		if (place.GetAnchor() == Anchor::Left)
+			area.x = std::max(edge, std::min(48.0f, screen.x / 2.0f - area.w));
+		else if (place.GetAnchor() == Anchor::Right)
+			area.x = screen.x - 48.0f - area.w;
+		area.x += place.Offset().x;
+		area.y -= place.Offset().y;
+	}
+	area.x = std::clamp(area.x, edge, std::max(edge, screen.x - area.w - edge));
+	area.y = std::clamp(area.y, topEdge, std::max(topEdge, screen.y - area.h - edge));
+	return area;
+}
+
+void Window::Raise()
+{
+	const SceneObject *parent = Self().Parent();
+	if (parent && parent->Children().back() != &Self())
+		Self().SetSiblingIndex(static_cast<int>(parent->Children().size()));
+}
+
+void Window::OnPointerDown(const PointerEvent &event)
+{
+	const Area &area = Rect().OnScreen();
+	isTitleHeld = App().Get<Ui>().ScreenSize().y - event.position.y < area.y + titleHeight;
+}
+
+void Window::OnBeginDrag(const PointerEvent &event)
+{
+	const Area &area = Rect().OnScreen();
+	corner = {area.x, area.y};
+}
+
+void Window::OnDrag(const PointerEvent &event)
+{
+	if (!isTitleHeld || event.button != Key::MouseLeft)
+		return;
+	wasDragged = true;
+	corner += Vector2(event.delta.x, -event.delta.y);
+	Rect().Moved();
+}
+
+// --- Card
+
+void Card::Describe(ClassInfo<Card> &c)
+{
+	c.Base<Column>();
+	c.Field("width", &Card::width);
+	c.Field("isFree", &Card::isFree);
+	c.Field("hasSeam", &Card::hasSeam);
+	c.Field("isQuestion", &Card::isQuestion);
+}
+
+Card::Card()
+{
+	gap = 12.0f;
+	catchesPointer = true;
+}
+
+bool Card::HasTitle() const
+{
+	const auto *title = Get<Text>();
+	return title && !title->GetText().empty();
+}
+
+Widget::Insets Card::Padding() const
+{
+	return {16.0f, HasTitle() ? hasSeam ? 66.0f : 50.0f : 16.0f, 16.0f, 16.0f};
+}
+
+bool Card::Frame(Vector2 size, Material material, TextFrame &frame) const
+{
+	frame.area = {16.0f, 14.0f, size.x - 32.0f, 26.0f};
+	frame.style = TextStyle::Card;
+	frame.color = Theme::Of(Ink::Text, Material::Paper);
+	frame.isContent = false;
+	return true;
+}
+
+void Card::Paint(Brush &brush, Vector2 size)
+{
+	brush.Box({0.0f, 0.0f, size.x, size.y}, Theme::Box(isFree ? BoxLook::FreeCard : BoxLook::Card, Material::Paper));
+	if (HasTitle() && hasSeam)
+		brush.Seam(16.0f, 50.0f, size.x - 32.0f, Theme::Box(BoxLook::Seam, Material::Paper));
+}
+
+// --- Tooltip
+
+void Tooltip::Describe(ClassInfo<Tooltip> &c)
+{
+	c.Base<Widget>();
+	c.MainField("text", &Tooltip::text);
+}
+
+}
