@@ -280,7 +280,7 @@ public:
 
 	bool IsDone() const { return !state.Get() || state->done; }
 	// Its result once it is done; throws what it threw.
-	const T &Result() const
+	std::add_lvalue_reference_t<const T> Result() const
 		requires(!std::is_void_v<T>)
 	{
 		if (state->error)
