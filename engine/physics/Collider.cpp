@@ -32,7 +32,7 @@ Bounds Collider::WorldBounds() const
 		return state->bounds;
 	}
 	const std::unique_ptr<ColliderState> now = MakeState();
-	return now->Update() ? now->bounds : Bounds{Position(), Position()};
+	return now->Update(true) ? now->bounds : Bounds{Position(), Position()};
 }
 
 Component *Collider::Body() const

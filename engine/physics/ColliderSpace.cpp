@@ -148,7 +148,7 @@ void ColliderSpace::UpdateState(ColliderState &state)
 		state.isTrigger = state.collider.IsTrigger();
 	}
 
-	if (state.Update())
+	if (state.Update(changes & ShapeChange || !state.isSound))
 	{
 		state.isSound = true;
 		state.wasRefused = false;
@@ -253,8 +253,72 @@ void ColliderSpace::UpdateHearers(ColliderState &state)
 	}
 }
 
+void ColliderSpace::AddCollision(ColliderState &one, ColliderState &other, Vector3 point, Vector3 normal,
+								 Vector3 impulse, bool isAwake)
+{
+	const auto add = [&](ColliderState &own, ColliderState &from, float sign)
+	{
+		if (own.collisionHearers.empty() || own.collider.IsDestroyed() || from.collider.IsDestroyed())
+			return;
+		colliding.emplace_back(own.identity, from.identity);
+		if (!isAwake)
+			return;
+		// The few points of a contact come in a row, each for both sides.
+		for (std::size_t i = collisions.size(); i > 0 && i + 8 > collisions.size(); --i)
+			if (Found &known = collisions[i - 1]; known.own == &own && known.other == &from)
+			{
+				known.collision.impulse += impulse * sign;
+				return;
+			}
+		collisions.push_back({&own,
+							  &from,
+							  {.own = &own.collider,
+							   .other = &from.collider,
+							   .object = &from.collider.Self(),
+							   .point = point,
+							   .normal = normal * sign,
+							   .impulse = impulse * sign}});
+	};
+	add(one, other, 1.0f);
+	add(other, one, -1.0f);
+}
+
+void ColliderSpace::TellCollisions()
+{
+	std::sort(colliding.begin(), colliding.end());
+	// A listener may destroy colliders: from here on only references count.
+	std::vector<std::pair<CollisionHearer, Collision>> told;
+	for (Found &item : collisions)
+	{
+		item.collision.isNew = !std::binary_search(collidedBefore.begin(), collidedBefore.end(),
+												   ColliderPair(item.own->identity, item.other->identity));
+		for (const CollisionHearer &hearer : item.own->collisionHearers)
+			told.emplace_back(hearer, item.collision);
+	}
+	collidedBefore.swap(colliding);
+	colliding.clear();
+	collisions.clear();
+	for (const auto &[hearer, collision] : told)
+	{
+		Component *component = hearer.component;
+		if (!component || !component->IsRunning() || !collision.own || !collision.other)
+			continue;
+		try
+		{
+			hearer.listener->OnCollision(collision);
+		}
+		catch (...)
+		{
+			Detail::ReportCallbackError(component);
+		}
+	}
+}
+
 void ColliderSpace::Notify()
 {
+	if (!colliding.empty() || !collidedBefore.empty())
+		TellCollisions();
+	Update();
 	for (ColliderState *state : listening)
 		FindTouches(*state);
 	++step;

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 #include <BulletCollision/BroadphaseCollision/btDbvt.h>
@@ -63,7 +64,7 @@ struct ColliderState : ObjectWatcher
 	virtual ~ColliderState() = default;
 
 	// Takes the shape's place, size and bounds from the object. False when they are beyond reason.
-	virtual bool Update() = 0;
+	virtual bool Update(bool isShapeNew) = 0;
 	virtual bool Overlaps(const ColliderState &other) const = 0;
 
 	void ObjectChanged(SceneObject &object, ObjectChange change) final;
@@ -121,7 +122,12 @@ public:
 			UpdateChanged();
 	}
 
-	// Notices of what entered, stayed and left, once for each physics step.
+	// What the solver found in this step: two colliders with a contact. The normal points away from the second one, the
+	// impulse is what the first one got.
+	void AddCollision(ColliderState &one, ColliderState &other, Vector3 point, Vector3 normal, Vector3 impulse,
+					  bool isAwake);
+
+	// Notices of what collided, entered, stayed and left, once for each physics step.
 	void Notify();
 
 	bool LayersMeet(int a, int b) const { return meets[a & 31] >> (b & 31) & 1; }
@@ -165,6 +171,14 @@ private:
 	};
 
 	void MarkChanged(ColliderState &state, std::uint8_t changes);
+	struct Found
+	{
+		ColliderState *own, *other;
+		Collision collision;
+	};
+	using ColliderPair = std::pair<std::uint64_t, std::uint64_t>;
+
+	void TellCollisions();
 	void UpdateChanged();
 	void UpdateState(ColliderState &state);
 	void UpdateHearers(ColliderState &state);
@@ -189,6 +203,8 @@ private:
 	std::vector<Notice> notices;
 	std::vector<Notice> delivering;
 	std::vector<TouchRecord> found;
+	std::vector<Found> collisions;
+	std::vector<ColliderPair> colliding, collidedBefore; // with a listener on the first one's side
 };
 
 // --- templates of this page

@@ -240,10 +240,10 @@ std::unique_ptr<ColliderState> MeshCollider::MakeState() const
 										{
 											const auto &self = static_cast<const MeshCollider &>(collider);
 											const SceneObject &object = self.Self();
-											if (const auto mesh = self.Mesh(); mesh != solid.owner || !mesh)
+											if (!solid.owner)
 											{
-												solid.mesh = mesh ? Prepare(*mesh) : nullptr;
-												solid.owner = mesh;
+												solid.owner = self.Mesh();
+												solid.mesh = solid.owner ? Prepare(*solid.owner) : nullptr;
 											}
 											solid.kind = Solid::Kind::Mesh;
 											solid.center = object.Position();

@@ -2,7 +2,9 @@
 
 #include "engine/core/Describe.h"
 #include "engine/physics/Colliders.h"
+#include "engine/physics/Colliders2D.h"
 #include "engine/physics/RigidBody.h"
+#include "engine/physics/RigidBody2D.h"
 
 namespace Talvaro
 {
@@ -10,6 +12,8 @@ namespace Talvaro
 void RegisterPhysics()
 {
 	RegisterClasses<BoxCollider, SphereCollider, CapsuleCollider, MeshCollider, CollisionMesh, RigidBody>();
+	RegisterClasses<BoxCollider2D, CircleCollider2D, CapsuleCollider2D, PolygonCollider2D, TileCollider2D,
+					RigidBody2D>();
 }
 
 }

@@ -29,9 +29,9 @@ public:
 	Freeze Frozen() const { return freeze; }
 	void SetFrozen(Freeze value);
 	float Drag() const { return drag; }
-	void SetDrag(float value) { drag = value; }
+	void SetDrag(float value);
 	float AngularDrag() const { return angularDrag; }
-	void SetAngularDrag(float value) { angularDrag = value; }
+	void SetAngularDrag(float value);
 
 	Vector2 Velocity() const;
 	void SetVelocity(Vector2 value);

@@ -20,7 +20,6 @@
 
 #include "engine/core/Application.h"
 #include "engine/core/Clock.h"
-#include "engine/core/Event.h"
 #include "engine/core/Log.h"
 #include "engine/physics/Broadphase.h"
 #include "engine/physics/MeshShape.h"
@@ -146,9 +145,11 @@ bool SmoothEdges(btManifoldPoint &point, const btCollisionObjectWrapper *one, in
 Obstacle::~Obstacle() = default;
 SolidState::~SolidState() = default;
 
-bool SolidState::Update()
+bool SolidState::Update(bool isShapeNew)
 {
 	Solid now = solid;
+	if (isShapeNew)
+		now.owner = nullptr;
 	if (!read(collider, now))
 		return false;
 	solid = std::move(now);
@@ -652,20 +653,12 @@ void PhysicsWorld::Inner::Step()
 	}
 	else
 		broadphase->ClearGraves(dispatcher.get());
-	TellCollisions();
+	CollectCollisions();
 	Notify();
 }
 
-void PhysicsWorld::Inner::TellCollisions()
+void PhysicsWorld::Inner::CollectCollisions()
 {
-	struct Found
-	{
-		SolidState *own, *other;
-		Collision collision;
-	};
-	std::vector<Found> found;
-	std::vector<std::pair<std::uint64_t, std::uint64_t>> now;
-
 	const auto partOf = [](const btCollisionObject &object, int index) -> SolidState *
 	{
 		if (object.getUserIndex() != 1)
@@ -692,59 +685,11 @@ void PhysicsWorld::Inner::TellCollisions()
 				point.getDistance() > 0.01f)
 				continue;
 			const Vector3 normal = Detail::FromBullet(point.m_normalWorldOnB);
-			const Vector3 impulse = normal * point.m_appliedImpulse +
-									Detail::FromBullet(point.m_lateralFrictionDir1) * point.m_appliedImpulseLateral1 +
-									Detail::FromBullet(point.m_lateralFrictionDir2) * point.m_appliedImpulseLateral2;
-			const auto add = [&](SolidState &own, SolidState &from, float sign)
-			{
-				if (own.collisionHearers.empty())
-					return;
-				now.emplace_back(own.identity, from.identity);
-				if (!isAwake)
-					return;
-				for (Found &known : found)
-					if (known.own == &own && known.other == &from)
-					{
-						known.collision.impulse += impulse * sign;
-						return;
-					}
-				found.push_back({&own,
-								 &from,
-								 {.own = &own.collider,
-								  .other = &from.collider,
-								  .object = &from.collider.Self(),
-								  .point = Detail::FromBullet(point.getPositionWorldOnB()),
-								  .normal = normal * sign,
-								  .impulse = impulse * sign}});
-			};
-			add(*one, *other, 1.0f);
-			add(*other, *one, -1.0f);
-		}
-	}
-	std::sort(now.begin(), now.end());
-	now.erase(std::unique(now.begin(), now.end()), now.end());
-	for (Found &item : found)
-		item.collision.isNew = !std::binary_search(collisions.begin(), collisions.end(),
-												   std::pair(item.own->identity, item.other->identity));
-	collisions = std::move(now);
-
-	// A listener may destroy colliders: from here on only references count.
-	std::vector<std::pair<CollisionHearer, Collision>> notices;
-	for (const Found &item : found)
-		for (const CollisionHearer &hearer : item.own->collisionHearers)
-			notices.emplace_back(hearer, item.collision);
-	for (const auto &[hearer, collision] : notices)
-	{
-		Component *component = hearer.component;
-		if (!component || !component->IsRunning() || !collision.own || !collision.other)
-			continue;
-		try
-		{
-			hearer.listener->OnCollision(collision);
-		}
-		catch (...)
-		{
-			Detail::ReportCallbackError(component);
+			AddCollision(*one, *other, Detail::FromBullet(point.getPositionWorldOnB()), normal,
+						 normal * point.m_appliedImpulse +
+							 Detail::FromBullet(point.m_lateralFrictionDir1) * point.m_appliedImpulseLateral1 +
+							 Detail::FromBullet(point.m_lateralFrictionDir2) * point.m_appliedImpulseLateral2,
+						 isAwake);
 		}
 	}
 }

@@ -45,7 +45,7 @@ struct SolidState final : ColliderState
 	SolidState(const Collider &collider, Reader value) : ColliderState(collider), read(value) {}
 	~SolidState() override;
 
-	bool Update() override;
+	bool Update(bool isShapeNew) override;
 	bool Overlaps(const ColliderState &other) const override
 	{
 		return Overlap(solid, static_cast<const SolidState &>(other).solid);
@@ -125,7 +125,7 @@ private:
 	void DropSolver(BodyState &state);
 	void RebuildShape(BodyState &state);
 	void NoteSleep(BodyState &state);
-	void TellCollisions();
+	void CollectCollisions();
 
 	std::unique_ptr<btDefaultCollisionConfiguration> configuration;
 	std::unique_ptr<btCollisionDispatcher> dispatcher;
@@ -133,7 +133,6 @@ private:
 	std::unique_ptr<btSequentialImpulseConstraintSolver> constraintSolver;
 	std::unique_ptr<btDiscreteDynamicsWorld> dynamics;
 	btDbvt sleepers;
-	std::vector<std::pair<std::uint64_t, std::uint64_t>> collisions; // colliders that touched in the last step
 	int freeCount = 0;
 	bool areBodiesNew = false;
 };
