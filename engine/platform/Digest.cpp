@@ -1,0 +1,55 @@
+#include "engine/platform/Digest.h"
+
+#include <openssl/evp.h>
+
+namespace Talvaro
+{
+
+std::array<unsigned char, 16> Md5(std::string_view bytes)
+{
+	std::array<unsigned char, 16> digest{};
+	EVP_Digest(bytes.data(), bytes.size(), digest.data(), nullptr, EVP_md5(), nullptr);
+	return digest;
+}
+
+std::string Md5Hex(std::string_view bytes)
+{
+	constexpr char digits[] = "0123456789abcdef";
+	std::string text;
+	for (const unsigned char byte : Md5(bytes))
+	{
+		text += digits[byte >> 4];
+		text += digits[byte & 15];
+	}
+	return text;
+}
+
+std::string ToBase64(std::string_view bytes)
+{
+	std::string text(4 * ((bytes.size() + 2) / 3) + 1, '\0'); // the library ends it with a zero
+	const int size =
+		EVP_EncodeBlock(reinterpret_cast<unsigned char *>(text.data()),
+						reinterpret_cast<const unsigned char *>(bytes.data()), static_cast<int>(bytes.size()));
+	text.resize(static_cast<std::size_t>(size));
+	return text;
+}
+
+std::optional<std::string> FromBase64(std::string_view text)
+{
+	// The library skips blanks around the text and counts "=" as zero bytes.
+	const std::size_t letters =
+		text.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/");
+	const std::size_t padding = letters == text.npos ? 0 : text.size() - letters;
+	if (text.size() % 4 != 0 || padding > 2 ||
+		text.substr(text.size() - padding) != std::string_view("==").substr(0, padding))
+		return std::nullopt;
+
+	std::string bytes(text.size() / 4 * 3, '\0');
+	if (EVP_DecodeBlock(reinterpret_cast<unsigned char *>(bytes.data()),
+						reinterpret_cast<const unsigned char *>(text.data()), static_cast<int>(text.size())) < 0)
+		return std::nullopt;
+	bytes.resize(bytes.size() - padding);
+	return bytes;
+}
+
+}

@@ -1,0 +1,113 @@
+#include "engine/platform/GameServices.h"
+
+#include <algorithm>
+
+#include "engine/core/Application.h"
+#include "engine/core/Log.h"
+#include "engine/core/Text.h"
+#include "engine/platform/DataFolder.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+constexpr std::string_view ScoreEnding = ".score"; // each board is a small file beside the cloud files
+
+}
+
+const char *StatusName(ServiceStatus status)
+{
+	switch (status)
+	{
+	case ServiceStatus::Success:
+		return "Success";
+	case ServiceStatus::NotSignedIn:
+		return "NotSignedIn";
+	case ServiceStatus::NoConnection:
+		return "NoConnection";
+	case ServiceStatus::Refused:
+		return "Refused";
+	}
+	return "Unknown";
+}
+
+GameServices::GameServices(Application &app)
+{
+	const auto &folder = app.settings.dataFolder;
+	cloud = std::make_shared<FileStore>(folder.empty() ? folder : folder / "cloud");
+}
+
+GameServices::~GameServices() = default;
+
+ServiceStatus GameServices::Try(ServiceStep step) const
+{
+	if (const auto found = failures.find(step); found != failures.end())
+		return found->second;
+	return isSignedIn || step == ServiceStep::SignIn ? ServiceStatus::Success : ServiceStatus::NotSignedIn;
+}
+
+Task<bool> GameServices::SignIn()
+{
+	co_await NextFrame{};
+	isSignedIn = Try(ServiceStep::SignIn) == ServiceStatus::Success;
+	co_return isSignedIn;
+}
+
+Task<ServiceStatus> GameServices::Open(std::string name)
+{
+	co_await NextFrame{};
+	co_return FileStore::IsPlainName(name) ? Try(ServiceStep::Open) : ServiceStatus::Refused;
+}
+
+Task<GameServices::Content> GameServices::Read(std::string name)
+{
+	co_await NextFrame{};
+	const auto status = Try(ServiceStep::Read);
+	co_return Content{status, status == ServiceStatus::Success ? cloud->Read(name).value_or("") : ""};
+}
+
+Task<ServiceStatus> GameServices::Commit(std::string name, std::string bytes)
+{
+	co_await NextFrame{};
+	const auto status = Try(ServiceStep::Commit);
+	if (status == ServiceStatus::Success && !cloud->Write(name, bytes))
+		co_return ServiceStatus::Refused;
+	co_return status;
+}
+
+Task<ServiceStatus> GameServices::Delete(std::string name)
+{
+	co_await NextFrame{};
+	const auto status = Try(ServiceStep::Delete);
+	if (status == ServiceStatus::Success && !cloud->Remove(name))
+		co_return ServiceStatus::Refused;
+	co_return status;
+}
+
+Task<bool> GameServices::ReportScore(std::string board, std::int64_t score)
+{
+	co_await NextFrame{};
+	if (Try(ServiceStep::ReportScore) != ServiceStatus::Success)
+		co_return false;
+	co_return cloud->Write(board + std::string(ScoreEnding), std::to_string(std::max(score, Score(board))));
+}
+
+std::int64_t GameServices::Score(const std::string &board) const
+{
+	std::int64_t score = 0;
+	ParseNumber(cloud->Read(board + std::string(ScoreEnding)).value_or("0"), score);
+	return score;
+}
+
+void GameServices::ShowScores()
+{
+	for (const std::string &name : cloud->List(ScoreEnding))
+	{
+		const std::string board = name.substr(0, name.size() - ScoreEnding.size());
+		LogInfo("[GameServices] {}: {}", board, FormatNumber(Score(board)));
+	}
+}
+
+}

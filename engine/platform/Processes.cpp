@@ -1,0 +1,165 @@
+#include "engine/platform/Processes.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <csignal>
+#include <cstring>
+#include <thread>
+
+#include <fcntl.h>
+#include <sys/prctl.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "engine/core/Application.h"
+#include "engine/core/Log.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// In the new process, which has only this thread and may have been made while others held locks: system calls only.
+[[noreturn]] void Become(char **arguments, int failure, int parent, bool isAlone)
+{
+	if (isAlone)
+	{
+		setsid();
+		if (fork() > 0)
+			_exit(0); // the grandchild is nobody's child
+	}
+	else
+	{
+		prctl(PR_SET_PDEATHSIG, SIGTERM);
+		if (getppid() != parent) // it died before that call
+			_exit(1);
+	}
+
+	sigset_t none;
+	sigemptyset(&none);
+	sigprocmask(SIG_SETMASK, &none, nullptr);
+	for (const int signal : {SIGTERM, SIGINT, SIGHUP, SIGPIPE})
+		::signal(signal, SIG_DFL);
+
+	// Ports and files of ours would stay open as long as the other program runs.
+	dup2(failure, 3);
+	fcntl(3, F_SETFD, FD_CLOEXEC);
+	syscall(SYS_close_range, 4, ~0U, 0);
+
+	execvp(arguments[0], arguments);
+	const int error = errno;
+	[[maybe_unused]] const ssize_t told = write(3, &error, sizeof error);
+	_exit(127);
+}
+
+Result<int> StartProgram(const std::vector<std::string> &arguments, bool isAlone)
+{
+	if (arguments.empty())
+		return Failure{"no program named"};
+	std::vector<char *> pointers;
+	for (const std::string &argument : arguments)
+		pointers.push_back(const_cast<char *>(argument.c_str()));
+	pointers.push_back(nullptr);
+
+	// Closes without a word when the program runs.
+	int failure[2];
+	if (pipe2(failure, O_CLOEXEC) != 0)
+		return Failure{strerror(errno)};
+
+	const int parent = getpid();
+	const int id = fork();
+	if (id == 0)
+		Become(pointers.data(), failure[1], parent, isAlone);
+	int error = id < 0 ? errno : 0;
+	close(failure[1]);
+	if (id > 0)
+		while (read(failure[0], &error, sizeof error) < 0 && errno == EINTR)
+			;
+	close(failure[0]);
+	if (id > 0 && (error != 0 || isAlone))
+		waitpid(id, nullptr, 0);
+	if (error != 0)
+		return Failure{strerror(error)};
+	return id;
+}
+
+}
+
+bool StartAlone(const std::vector<std::string> &arguments)
+{
+	return static_cast<bool>(StartProgram(arguments, true));
+}
+
+Processes::Processes(Application &peer) : app(peer)
+{
+	app.AddWork(FramePart::Network, [this] { Watch(); });
+}
+
+Processes::~Processes()
+{
+	for (const Process &process : running)
+		kill(process.id, SIGTERM);
+
+	const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(secondsOfGrace);
+	while (true)
+	{
+		std::erase_if(running, [](const Process &process) { return waitpid(process.id, nullptr, WNOHANG) != 0; });
+		if (running.empty() || std::chrono::steady_clock::now() >= end)
+			break;
+		std::this_thread::sleep_for(std::chrono::milliseconds(5));
+	}
+	for (const Process &process : running)
+	{
+		LogWarning("[Processes] Process {} did not end when asked to: killed", process.id);
+		kill(process.id, SIGKILL);
+		waitpid(process.id, nullptr, 0);
+	}
+}
+
+Result<int> Processes::Start(const std::vector<std::string> &arguments, std::function<void(int status)> onExit)
+{
+	auto id = StartProgram(arguments, false);
+	if (id)
+		running.push_back({*id, std::move(onExit)});
+	return id;
+}
+
+bool Processes::IsRunning(int id) const
+{
+	return std::any_of(running.begin(), running.end(), [id](const Process &process) { return process.id == id; });
+}
+
+void Processes::End(int id)
+{
+	for (Process &process : running)
+		if (process.id == id && process.killAt == 0.0)
+		{
+			kill(id, SIGTERM);
+			process.killAt = app.clock.UnscaledTime() + secondsOfGrace;
+		}
+}
+
+void Processes::Watch()
+{
+	std::erase_if(running,
+				  [this](Process &process)
+				  {
+					  int state = 0;
+					  if (waitpid(process.id, &state, WNOHANG) == 0)
+					  {
+						  if (process.killAt != 0.0 && app.clock.UnscaledTime() >= process.killAt)
+							  kill(process.id, SIGKILL);
+						  return false;
+					  }
+					  if (process.onExit)
+						  app.Post([onExit = std::move(process.onExit),
+									status = WIFSIGNALED(state) ? 128 + WTERMSIG(state) : WEXITSTATUS(state)]
+								   { onExit(status); });
+					  return true;
+				  });
+}
+
+}

@@ -1,0 +1,39 @@
+#include "engine/platform/Termination.h"
+
+#include <atomic>
+#include <csignal>
+
+#include "engine/core/Application.h"
+#include "engine/core/Log.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+std::atomic<int> received = 0; // by the process, for all of its peers
+static_assert(std::atomic<int>::is_always_lock_free);
+
+}
+
+void QuitOnSignals(Application &app)
+{
+	struct sigaction action = {};
+	action.sa_handler = [](int signal) { received = signal; };
+	sigemptyset(&action.sa_mask);
+	action.sa_flags = SA_RESTART;
+	for (const int signal : {SIGTERM, SIGINT, SIGHUP})
+		sigaction(signal, &action, nullptr);
+
+	app.AddWork(FramePart::Network,
+				[&app]
+				{
+					if (received == 0 || app.IsQuitting())
+						return;
+					LogInfo("[Application] {} quits on signal {}", app.settings.name, received.load());
+					app.Quit();
+				});
+}
+
+}

@@ -1,0 +1,153 @@
+#include "engine/platform/DataFolder.h"
+
+#include <csignal>
+#include <fstream>
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "engine/core/TestBench.h"
+#include "engine/platform/Preferences.h"
+#include "tests/engine/platform/TestFolder.h"
+
+namespace Talvaro
+{
+
+using Names = std::vector<std::string>;
+
+TEST(FileStore, KeepsWholeFilesUnderPlainNamesOnDiskAndInMemory)
+{
+	const TestFolder folder;
+	for (const std::filesystem::path &path : {folder / "saves", std::filesystem::path()})
+	{
+		SCOPED_TRACE(path.string());
+		FileStore files(path);
+		EXPECT_TRUE(files.Write("b.sav", std::string("a\0b", 3)));
+		EXPECT_TRUE(files.WriteTogether({{"a.sav", "long before"}, {"list.dat", ""}}));
+		EXPECT_TRUE(files.Write("a.sav", "short"));
+
+		EXPECT_EQ(files.List(".sav"), (Names{"a.sav", "b.sav"}));
+		EXPECT_EQ(files.Read("a.sav"), "short");
+		EXPECT_EQ(files.Read("b.sav"), std::string("a\0b", 3));
+		EXPECT_EQ(files.Read("c.sav"), std::nullopt);
+
+		for (const char *name : {"../x.sav", "/tmp/x.sav", "", ".", "..", ".commit", "a.sav.new", "a\nb"})
+			EXPECT_FALSE(files.WriteTogether({{"c.sav", "no"}, {name, "no"}})) << name;
+		EXPECT_FALSE(files.Has("c.sav"));
+
+		EXPECT_TRUE(files.Remove("a.sav"));
+		EXPECT_TRUE(files.Remove("a.sav"));
+		EXPECT_EQ(files.List(), (Names{"b.sav", "list.dat"}));
+	}
+}
+
+// A process is killed again and again while it writes.
+TEST(FileStore, IsWholeAndOfOneWriteWheneverTheProcessStops)
+{
+	const TestFolder folder;
+	std::string last;
+	for (int i = 0; i < 40; ++i)
+	{
+		const pid_t writer = fork();
+		if (writer == 0)
+		{
+			FileStore files(folder);
+			for (int n = 0;; ++n)
+			{
+				const std::string text = std::to_string(i) + ":" + std::to_string(n) + std::string(20'000, 'x');
+				if (!files.WriteTogether({{"bag", text}, {"chest", text}}))
+					_exit(1);
+			}
+		}
+		usleep(static_cast<useconds_t>(2'000 + i * 977 % 11'000));
+		kill(writer, SIGKILL);
+		waitpid(writer, nullptr, 0);
+
+		const FileStore files(folder);
+		EXPECT_EQ(files.Read("bag"), files.Read("chest"));
+		for (const std::string &name : files.List())
+			EXPECT_TRUE(name == "bag" || name == "chest") << name;
+		last = files.Read("bag").value_or("");
+		EXPECT_TRUE(last.empty() || last.ends_with(std::string(20'000, 'x')));
+	}
+	EXPECT_FALSE(last.empty());
+}
+
+TEST(DataFolder, DoesQueuedJobsInTheirOrderAndBeforeItGoes)
+{
+	const TestFolder folder;
+	std::string order;
+	{
+		TestPeer peer({}, {.dataFolder = folder});
+		auto &data = peer->Get<DataFolder>();
+		for (char c = 'a'; c <= 'e'; ++c)
+			data.Later(
+				[&order, c]
+				{
+					usleep(1000);
+					order += c;
+				});
+		data.Later([] { throw std::runtime_error("disk on fire"); });
+		data.Finish();
+		EXPECT_EQ(order, "abcde");
+		data.Later([&order] { order += 'f'; });
+	}
+	EXPECT_EQ(order, "abcdef");
+}
+
+TEST(Preferences, AreWrittenWhenTheyChangeNowAndThenAndAtTheEnd)
+{
+	const TestFolder folder;
+	const auto written = [&]
+	{
+		std::ifstream file(folder / "preferences.json");
+		return std::string(std::istreambuf_iterator(file), {});
+	};
+	{
+		TestPeer peer({}, {.dataFolder = folder});
+		auto &preferences = peer->Get<Preferences>();
+		preferences.SetText("USER_LANG", "한국어");
+		preferences.SetInteger("SOUND", 1);
+		preferences.Save();
+		peer->Get<DataFolder>().Finish();
+		const std::string first = written();
+		EXPECT_NE(first, "");
+
+		std::filesystem::remove(folder / "preferences.json");
+		for (int i = 0; i < 600; ++i) // ten seconds
+		{
+			preferences.SetInteger("SOUND", 1);
+			peer.Frame();
+		}
+		peer->Get<DataFolder>().Finish();
+		EXPECT_EQ(written(), "") << "nothing had changed";
+
+		preferences.SetNumber("ZOOM", 0.1f);
+		peer.Run(1.0);
+		peer->Get<DataFolder>().Finish();
+		EXPECT_EQ(written(), "") << "too early";
+		peer.Run(6.0);
+		peer->Get<DataFolder>().Finish();
+		EXPECT_NE(written(), "");
+		preferences.SetNumber("PITCH", 2.0f);
+	}
+	TestPeer peer({}, {.dataFolder = folder});
+	const auto &preferences = peer->Get<Preferences>();
+	EXPECT_EQ(preferences.GetText("USER_LANG"), "한국어");
+	EXPECT_EQ(preferences.GetInteger("SOUND", 7), 1);
+	EXPECT_EQ(preferences.GetNumber("ZOOM"), 0.1f);
+	EXPECT_EQ(preferences.GetNumber("PITCH"), 2.0f);
+	EXPECT_EQ(preferences.GetInteger("USER_LANG", 7), 7) << "of another kind";
+	EXPECT_FALSE(preferences.Has("LEVEL"));
+}
+
+TEST(Preferences, BeginAnewWhenTheFileIsDamaged)
+{
+	const TestFolder folder;
+	std::ofstream(folder / "preferences.json") << "{\"SOUND\": ";
+	TestPeer peer({}, {.dataFolder = folder});
+	EXPECT_EQ(peer->Get<Preferences>().GetInteger("SOUND", 3), 3);
+}
+
+}

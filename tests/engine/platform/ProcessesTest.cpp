@@ -1,0 +1,149 @@
+#include "engine/platform/Processes.h"
+
+#include <csignal>
+#include <fstream>
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "engine/core/TestBench.h"
+#include "engine/platform/Termination.h"
+#include "tests/engine/platform/TestFolder.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// Runs frames until the condition holds, at most ten seconds.
+template <class F> bool Eventually(TestPeer &peer, F &&holds)
+{
+	for (int i = 0; i < 10'000 && !holds(); ++i)
+	{
+		usleep(1000);
+		peer.Frame(0.001);
+	}
+	return holds();
+}
+
+std::string Text(const std::filesystem::path &path)
+{
+	std::ifstream file(path);
+	return std::string(std::istreambuf_iterator(file), {});
+}
+
+}
+
+TEST(Processes, GiveArgumentsAsTheyAreAndTellHowItEnded)
+{
+	const TestFolder folder;
+	TestPeer peer;
+	auto &processes = peer->Get<Processes>();
+	std::vector<int> ended;
+	const auto note = [&](int status) { ended.push_back(status); };
+
+	const std::string odd = "a b; $(exit 9) \"'*";
+	ASSERT_TRUE(processes.Start({"sh", "-c", "printf %s \"$1\" >\"$2\"; exit 7", "sh", odd, folder / "told"}, note));
+	ASSERT_TRUE(Eventually(peer, [&] { return !ended.empty(); }));
+	EXPECT_EQ(ended.back(), 7);
+	EXPECT_EQ(Text(folder / "told"), odd);
+
+	const auto sleeper = processes.Start({"sleep", "60"}, note);
+	ASSERT_TRUE(sleeper);
+	EXPECT_TRUE(processes.IsRunning(*sleeper));
+	processes.End(*sleeper);
+	ASSERT_TRUE(Eventually(peer, [&] { return ended.size() == 2; }));
+	EXPECT_EQ(ended.back(), 128 + SIGTERM);
+	EXPECT_FALSE(processes.IsRunning(*sleeper));
+
+	// One that won't listen.
+	processes.secondsOfGrace = 0.05;
+	const auto deaf = processes.Start(
+		{"sh", "-c", "trap '' TERM; echo >\"$1\"; while :; do sleep 1; done", "sh", folder / "ready"}, note);
+	ASSERT_TRUE(Eventually(peer, [&] { return std::filesystem::exists(folder / "ready"); }));
+	processes.End(*deaf);
+	ASSERT_TRUE(Eventually(peer, [&] { return ended.size() == 3; }));
+	EXPECT_EQ(ended.back(), 128 + SIGKILL);
+
+	EXPECT_FALSE(processes.Start({"/no/such/program"}, note));
+	EXPECT_FALSE(StartAlone({"/no/such/program"}));
+	EXPECT_TRUE(StartAlone({"true"}));
+}
+
+TEST(Processes, EndWithThePeerAndWithTheProcess)
+{
+	const TestFolder folder;
+	const std::vector<std::string> program = {"sh", "-c", "echo $$ >\"$1\"; exec sleep 60", "sh", folder / "id"};
+	const auto startedId = [&]
+	{
+		for (int i = 0; i < 5000 && !Text(folder / "id").ends_with('\n'); ++i)
+			usleep(1000);
+		const int id = std::atoi(Text(folder / "id").c_str());
+		std::filesystem::remove(folder / "id");
+		return id;
+	};
+	// A dead one may stay as a zombie for whoever has taken it over.
+	const auto isAlive = [](int id)
+	{
+		const std::string status = Text("/proc/" + std::to_string(id) + "/stat");
+		return !status.empty() && status.find(") Z") == status.npos;
+	};
+
+	int id;
+	{
+		TestPeer peer;
+		ASSERT_TRUE(peer->Get<Processes>().Start(program));
+		id = startedId();
+		ASSERT_TRUE(isAlive(id));
+	}
+	EXPECT_FALSE(isAlive(id));
+
+	const pid_t parent = fork();
+	if (parent == 0)
+	{
+		TestPeer peer;
+		if (peer->Get<Processes>().Start(program))
+			pause();
+		_exit(1);
+	}
+	id = startedId();
+	ASSERT_TRUE(isAlive(id));
+	kill(parent, SIGKILL);
+	waitpid(parent, nullptr, 0);
+	for (int i = 0; i < 5000 && isAlive(id); ++i)
+		usleep(1000);
+	EXPECT_FALSE(isAlive(id));
+}
+
+TEST(Termination, EndsAPeerAsItsOwnQuitDoes)
+{
+	const TestFolder folder;
+	for (const int signal : {SIGTERM, SIGINT, SIGHUP})
+	{
+		const pid_t child = fork();
+		if (child == 0)
+		{
+			{
+				TestPeer peer;
+				QuitOnSignals(*peer);
+				peer->onQuit.Add(nullptr, [&] { std::ofstream(folder / "saved") << signal; });
+				std::ofstream(folder / "ready").put('\n');
+				peer->Run();
+			}
+			_exit(5);
+		}
+		for (int i = 0; i < 5000 && !std::filesystem::exists(folder / "ready"); ++i)
+			usleep(1000);
+		usleep(20'000);
+		kill(child, signal);
+		int status = 0;
+		waitpid(child, &status, 0);
+		EXPECT_EQ(WEXITSTATUS(status), 5);
+		EXPECT_EQ(Text(folder / "saved"), std::to_string(signal));
+		std::filesystem::remove(folder / "ready");
+	}
+}
+
+}
