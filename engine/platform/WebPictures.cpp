@@ -3,6 +3,7 @@
 #include <mutex>
 
 #include <curl/curl.h>
+#include <openssl/crypto.h>
 
 #include "engine/core/Log.h"
 #include "engine/platform/Browser.h"
@@ -57,6 +58,7 @@ std::string Fetch(const std::string &address, Download download, double mostSeco
 	curl_easy_setopt(curl.get(), CURLOPT_XFERINFODATA, &download);
 
 	const CURLcode result = curl_easy_perform(curl.get());
+	OPENSSL_thread_stop(); // its notes on this thread, which the library is too late to drop when the process ends
 	if (result == CURLE_OK)
 		return std::move(download.bytes);
 	LogWarning("[WebPictures] {} is not shown: {}", address, curl_easy_strerror(result));

@@ -1,4 +1,10 @@
+#include <chrono>
+#include <thread>
+
+#include <arpa/inet.h>
 #include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include "engine/core/TestBench.h"
 #include "engine/platform/Browser.h"
@@ -9,6 +15,79 @@
 
 namespace Talvaro
 {
+
+namespace
+{
+
+const std::string png = "\x89PNG\r\n\x1a\n...";
+
+// Answers one request after the other, on a port of its own, until the test ends.
+class WebServer
+{
+public:
+	WebServer()
+	{
+		sockaddr_in address = {.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+		socklen_t size = sizeof address;
+		bind(listener, reinterpret_cast<sockaddr *>(&address), size);
+		listen(listener, 8);
+		getsockname(listener, reinterpret_cast<sockaddr *>(&address), &size);
+		base = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port));
+		thread = std::thread([this] { Serve(); });
+	}
+	~WebServer()
+	{
+		shutdown(listener, SHUT_RDWR);
+		thread.join();
+		close(listener);
+	}
+
+	std::string base;
+
+private:
+	void Serve()
+	{
+		for (int client; (client = accept(listener, nullptr, nullptr)) >= 0; close(client))
+		{
+			std::string request(1000, '\0');
+			request.resize(
+				static_cast<std::size_t>(std::max<ssize_t>(0, recv(client, request.data(), request.size(), 0))));
+			if (request.starts_with("GET /icon"))
+				Send(client, "HTTP/1.0 200 OK\r\n\r\n" + png);
+			else if (request.starts_with("GET /moved"))
+				Send(client, "HTTP/1.0 302 Found\r\nLocation: /icon\r\n\r\n");
+			else if (request.starts_with("GET /inside"))
+				Send(client, "HTTP/1.0 302 Found\r\nLocation: file:///proc/self/exe\r\n\r\n");
+			else if (request.starts_with("GET /endless"))
+				for (Send(client, "HTTP/1.0 200 OK\r\n\r\n" + png); Send(client, std::string(10'000, 'x'));)
+					;
+			else if (request.starts_with("GET /slow"))
+				recv(client, request.data(), request.size(), 0); // until the other side has had enough
+			else
+				Send(client, "HTTP/1.0 404 Not Found\r\n\r\n" + png);
+		}
+	}
+	static bool Send(int client, const std::string &text)
+	{
+		return send(client, text.data(), text.size(), MSG_NOSIGNAL) > 0;
+	}
+
+	int listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+	std::thread thread;
+};
+
+std::string Load(TestPeer &peer, const std::string &address)
+{
+	const auto task = peer->Get<WebPictures>().Load(address);
+	for (int i = 0; i < 50'000 && !task.IsDone(); ++i)
+	{
+		usleep(200);
+		peer.Frame();
+	}
+	return task.Result();
+}
+
+}
 
 TEST(Digest, KnowsMd5AndBase64)
 {
@@ -40,24 +119,25 @@ TEST(Browser, OpensOnlyWebAddresses)
 TEST(WebPictures, GiveOnlyPicturesFromTheWeb)
 {
 	TestPeer peer;
-	auto &pictures = peer->Get<WebPictures>();
-	const std::string png = "\x89PNG\r\n\x1a\n...";
-	pictures.fetcher = [&](const std::string &address)
+	peer->Get<WebPictures>().fetcher = [](const std::string &address)
 	{ return address.ends_with(".png") ? png : std::string("<html>"); };
 
-	const auto load = [&](const char *address)
-	{
-		const auto task = pictures.Load(address);
-		for (int i = 0; i < 5000 && !task.IsDone(); ++i)
-		{
-			usleep(200);
-			peer.Frame();
-		}
-		return task.Result();
-	};
-	EXPECT_EQ(load("https://example.org/icon.png"), png);
-	EXPECT_EQ(load("https://example.org/icon"), "");
-	EXPECT_EQ(load("file:///icon.png"), "");
+	EXPECT_EQ(Load(peer, "https://example.org/icon.png"), png);
+	EXPECT_EQ(Load(peer, "https://example.org/icon"), "");
+	EXPECT_EQ(Load(peer, "file:///icon.png"), "");
+}
+
+TEST(WebPictures, StayWithinTheirLimits)
+{
+	WebServer server;
+	TestPeer peer;
+	EXPECT_EQ(Load(peer, server.base + "/icon"), png);
+	EXPECT_EQ(Load(peer, server.base + "/moved"), png);
+	EXPECT_EQ(Load(peer, server.base + "/inside"), "");
+	EXPECT_EQ(Load(peer, server.base + "/missing"), "");
+	EXPECT_EQ(Load(peer, server.base + "/endless"), "");
+	peer->Get<WebPictures>().mostSeconds = 0.1;
+	EXPECT_EQ(Load(peer, server.base + "/slow"), "");
 }
 
 TEST(GameServices, KeepsFilesAndScoresAndFailsWhenTold)
