@@ -1,0 +1,29 @@
+#include "core/PoolDescriptor.h"
+
+#include "core/PoolSystem.h"
+#include "engine/core/Describe.h"
+
+namespace Talvaro
+{
+
+void PoolDescriptor::Describe(ClassInfo<PoolDescriptor> &c)
+{
+	c.Base<Component>();
+	c.Field("poolSize", &PoolDescriptor::poolSize);
+	c.Event("onInitPrefab", &PoolDescriptor::onInitPrefab);
+	c.Event("onGetInstance", &PoolDescriptor::onGetInstance);
+}
+
+void PoolDescriptor::PushBack()
+{
+	OnPushBack();
+	PoolSystem::PushBack(*this);
+}
+
+Routine PoolDescriptor::PushBack(float delay)
+{
+	co_await Seconds{delay};
+	PushBack();
+}
+
+}
