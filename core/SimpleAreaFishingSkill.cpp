@@ -1,0 +1,32 @@
+#include "core/SimpleAreaFishingSkill.h"
+
+#include "core/ICharacterEntity.h"
+#include "core/PoolDescriptor.h"
+#include "engine/core/Describe.h"
+
+namespace Talvaro
+{
+
+void SimpleAreaFishingSkill::Describe(ClassInfo<SimpleAreaFishingSkill> &c)
+{
+	c.Base<BaseAreaSkill>();
+	c.Field("skillAttackType", &SimpleAreaFishingSkill::skillAttackType);
+	c.Field("damageAmount", &SimpleAreaFishingSkill::damageAmount);
+	c.Field("effectivenessAttributes", &SimpleAreaFishingSkill::effectivenessAttributes);
+	c.Field("weaponDamageInflictions", &SimpleAreaFishingSkill::weaponDamageInflictions);
+	c.Field("additionalDamageAmounts", &SimpleAreaFishingSkill::additionalDamageAmounts);
+	c.Field("increaseDamageAmountsWithBuffs", &SimpleAreaFishingSkill::increaseDamageAmountsWithBuffs);
+	c.Field("isDebuff", &SimpleAreaFishingSkill::isDebuff);
+	c.Field("debuff", &SimpleAreaFishingSkill::debuff);
+	c.Field("useAmmoAmount", &SimpleAreaFishingSkill::useAmmoAmount);
+}
+
+void SimpleAreaFishingSkill::ApplySkill(ICharacterEntity &skillUser, short skillLevel, bool isLeftHand,
+										const CharacterItem *weapon, int hitIndex, DamageAmounts damageAmounts,
+										std::optional<Vector3> aimPosition)
+{
+	if (auto *player = dynamic_cast<IPlayerCharacterEntity *>(&skillUser))
+		player->StartFishing(weapon, isLeftHand, aimPosition.value_or(skillUser.AimPosition()));
+}
+
+}
