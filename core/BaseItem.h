@@ -41,6 +41,9 @@ public:
 
 	// Equipment, pets and mounts never stack.
 	bool Validate() override;
+
+protected:
+	static std::string TextOf(UIItemTypeKeys key);
 };
 
 }

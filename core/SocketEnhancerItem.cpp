@@ -1,0 +1,14 @@
+#include "core/SocketEnhancerItem.h"
+
+#include "engine/core/Describe.h"
+
+namespace Talvaro
+{
+
+void SocketEnhancerItem::Describe(ClassInfo<SocketEnhancerItem> &c)
+{
+	c.Base<BaseItem>();
+	c.Field("socketEnhanceEffect", &SocketEnhancerItem::socketEnhanceEffect);
+}
+
+}
