@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "core/AmountMap.h"
 #include "core/IEntityMovement.h"
 #include "engine/core/Object.h"
 
@@ -12,6 +13,9 @@
 namespace Talvaro
 {
 
+class CharacterItem;
+class ICharacterEntity;
+class IGameEntity;
 class SceneObject;
 class VehicleType;
 struct VehicleSeat;
@@ -43,6 +47,24 @@ public:
 	// Server.
 	virtual void SetPassenger(std::uint8_t seatIndex, BaseGameEntity &passenger) = 0;
 	virtual bool RemovePassenger(std::uint8_t seatIndex) = 0;
+};
+
+// Harm or help that stays at a place for a while: `duration` seconds, acting every `applyDuration` seconds. Copies come
+// from the pool.
+class IAreaDamageEntity
+{
+public:
+	virtual ~IAreaDamageEntity() = default;
+	virtual void Setup(ICharacterEntity &attacker, const CharacterItem *weapon, const DamageAmounts &damageAmounts,
+					   BaseSkill &skill, std::int16_t skillLevel, float duration, float applyDuration) = 0;
+};
+
+class IAreaBuffEntity
+{
+public:
+	virtual ~IAreaBuffEntity() = default;
+	virtual void Setup(ICharacterEntity &buffApplier, BaseSkill &skill, std::int16_t skillLevel, float duration,
+					   float applyDuration) = 0;
 };
 
 class IWarpPortalEntity

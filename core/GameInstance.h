@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/Amounts.h"
+#include "core/DevExtUtils.h"
 #include "core/ItemTypeFilter.h"
 #include "core/ObjectTag.h"
 #include "core/PhysicsLayer.h"
@@ -93,6 +94,10 @@ public:
 
 	// The current peer's, or none.
 	static GameInstance *Singleton();
+
+	// Points for extensions.
+	static inline DevExtHook<GameInstance> awakeHook{"GameInstance", "Awake"};
+	static inline DevExtHook<GameInstance> loadedGameDataHook{"GameInstance", "LoadedGameData"};
 
 	// --- Settings. Durations in seconds, distances in metres.
 
@@ -278,7 +283,7 @@ protected:
 	void OnStart() override;
 
 private:
-	bool UsesMobileParts() const;
+	void MakeDefaults();
 	Routine LoadHomeScene();
 
 	ArmorType *defaultArmorType = nullptr;

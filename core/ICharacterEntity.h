@@ -18,6 +18,7 @@ namespace Talvaro
 
 class BaseMapInfo;
 class CharacterItem;
+class IBuildingEntity;
 class IVehicleEntity;
 class MonsterCharacter;
 class PlayerCharacter;
@@ -28,6 +29,7 @@ enum class ExtraMovementState : std::uint8_t;
 enum class MovementState : std::uint8_t;
 enum class RewardGivenType : std::uint8_t;
 enum class SummonType : std::uint8_t;
+struct DamageInfo;
 
 struct Reward;
 
@@ -44,6 +46,10 @@ public:
 	virtual bool CanUseSkill() const = 0;
 	virtual bool IsTower() const { return false; } // stands still
 
+	// By the rules of the map that it is on. Without a map nobody is either.
+	virtual bool IsAlly(ICharacterEntity &target) = 0;
+	virtual bool IsEnemy(ICharacterEntity &target) = 0;
+
 	virtual Talvaro::MovementState MovementState() const = 0;
 	virtual Talvaro::ExtraMovementState ExtraMovementState() const = 0;
 	virtual float StoppingDistance() const = 0;
@@ -58,13 +64,23 @@ public:
 
 	// What the player or the monster's mind has selected, if anything.
 	virtual SceneObject *GetTargetEntity() const = 0;
-	virtual std::vector<class IBuildingEntity *> FindBuildings(float distance) const = 0;
+	// All within so many metres, whoever and however they are; the character itself may be among them.
+	virtual std::vector<ICharacterEntity *> FindCharacters(float distance) = 0;
+	virtual std::vector<IBuildingEntity *> FindBuildings(float distance) = 0;
 
 	virtual float GetAttackDistance(bool isLeftHand) const = 0;
 	virtual float GetAttackFov(bool isLeftHand) const = 0; // degrees
 	virtual bool ValidateAmmo(const CharacterItem *weapon, std::int16_t amount) const = 0;
+	// Server. `increaseDamages` takes what the ammunition adds to the damage.
 	virtual void ReduceAmmo(const CharacterItem *weapon, bool isLeftHand, DamageAmounts &increaseDamages,
 							std::int16_t amount) = 0;
+	// Delivers damage as `damageInfo` says. On every peer that plays the attack; only the server hurts anybody.
+	virtual void LaunchDamageEntity(const DamageInfo &damageInfo, bool isLeftHand, const CharacterItem *weapon,
+									const DamageAmounts &damageAmounts, BaseSkill *skill, std::int16_t skillLevel,
+									Vector3 aimPosition, Vector3 stagger) = 0;
+	// Where such damage begins.
+	virtual SceneObject *GetDamageTransform(const DamageInfo &damageInfo, bool isLeftHand) const = 0;
+	virtual Vector3 AimPosition() const = 0; // of who has not aimed
 
 	// Server.
 	virtual void ApplyBuff(int dataId, BuffType type, std::int16_t level, IGameEntity *buffApplier) = 0;
@@ -82,7 +98,11 @@ class IPlayerCharacterEntity : public virtual ICharacterEntity, public virtual I
 public:
 	// Classes that a template can be played as.
 	virtual const std::vector<PlayerCharacter *> &PlayerCharacters() const = 0;
-	virtual void SendGameMessage(GameMessage message) = 0; // server, to its player
+	// Server.
+	virtual void SendGameMessage(GameMessage message) = 0; // to its player
+	// Takes a bait and throws it there.
+	virtual void StartFishing(const CharacterItem *weapon, bool isLeftHand, Vector3 position) = 0;
+	virtual void ReturnToLife() = 0; // stops its movement and tells its player
 };
 
 class IMonsterCharacterEntity : public virtual ICharacterEntity

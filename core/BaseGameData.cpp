@@ -1,0 +1,47 @@
+#include "core/BaseGameData.h"
+
+#include "core/GenericUtils.h"
+#include "core/Language.h"
+#include "engine/core/Describe.h"
+
+namespace Talvaro
+{
+
+void LanguageData::Describe(ClassInfo<LanguageData> &c)
+{
+	c.Field("key", &LanguageData::key);
+	c.Field("value", &LanguageData::value);
+}
+
+void BaseGameData::Describe(ClassInfo<BaseGameData> &c)
+{
+	c.Base<Asset>();
+	c.Field("title", &BaseGameData::title);
+	c.Field("titles", &BaseGameData::titles);
+	c.Field("description", &BaseGameData::description);
+	c.Field("descriptions", &BaseGameData::descriptions);
+	c.Field("category", &BaseGameData::category);
+	c.Field("icon", &BaseGameData::icon);
+}
+
+std::string BaseGameData::Title() const
+{
+	return Language::GetText(titles, title);
+}
+
+std::string BaseGameData::Description() const
+{
+	return Language::GetText(descriptions, description);
+}
+
+int BaseGameData::DataId() const
+{
+	return MakeDataId(Id());
+}
+
+int BaseGameData::MakeDataId(std::string_view id)
+{
+	return GenericUtils::GenerateHashId(id);
+}
+
+}

@@ -1,0 +1,13 @@
+#include "core/CharacterGender.h"
+
+#include "engine/core/Describe.h"
+
+namespace Talvaro
+{
+
+void CharacterGender::Describe(ClassInfo<CharacterGender> &c)
+{
+	c.Base<BaseGameData>();
+}
+
+}

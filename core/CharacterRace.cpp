@@ -1,0 +1,13 @@
+#include "core/CharacterRace.h"
+
+#include "engine/core/Describe.h"
+
+namespace Talvaro
+{
+
+void CharacterRace::Describe(ClassInfo<CharacterRace> &c)
+{
+	c.Base<BaseGameData>();
+}
+
+}

@@ -1,0 +1,399 @@
+#include "core/GameRegistries.h"
+
+#include <algorithm>
+
+#include <fmt/core.h>
+
+#include "core/ArmorType.h"
+#include "core/Attribute.h"
+#include "core/BaseCharacter.h"
+#include "core/BaseItem.h"
+#include "core/BaseMapInfo.h"
+#include "core/BaseNpcDialog.h"
+#include "core/BaseSkill.h"
+#include "core/DamageElement.h"
+#include "core/EntityTemplates.h"
+#include "core/Faction.h"
+#include "core/GuildSkill.h"
+#include "core/ICharacterEntity.h"
+#include "core/MonsterCharacter.h"
+#include "core/PlayerCharacter.h"
+#include "core/PoolDescriptor.h"
+#include "core/Quest.h"
+#include "core/WeaponType.h"
+#include "engine/core/Application.h"
+#include "engine/core/Log.h"
+
+namespace Talvaro
+{
+
+void GameRegistries::Clear()
+{
+	*this = {.gameInstance = gameInstance};
+}
+
+void GameRegistries::LogSizes() const
+{
+	std::string text;
+	const auto add = [&](std::string_view name, std::size_t size)
+	{ text += fmt::format("{}{} {}", text.empty() ? "" : ", ", size, name); };
+	add("attributes", attributes.Count());
+	add("items", items.Count());
+	add("armor types", armorTypes.Count());
+	add("weapon types", weaponTypes.Count());
+	add("characters", characters.Count());
+	add("player characters", playerCharacters.Count());
+	add("monster characters", monsterCharacters.Count());
+	add("skills", skills.Count());
+	add("guild skills", guildSkills.Count());
+	add("quests", quests.Count());
+	add("NPC dialogs", npcDialogs.Count());
+	add("factions", factions.Count());
+	add("cash shop items", cashShopItems.Count());
+	add("maps", mapInfos.Count());
+	add("maps with portals", mapWarpPortals.Count());
+	add("maps with NPCs", mapNpcs.Count());
+	add("building templates", buildingEntities.Count());
+	add("character templates", characterEntities.Count());
+	add("player templates", playerCharacterEntities.Count());
+	add("monster templates", monsterCharacterEntities.Count());
+	add("vehicle templates", vehicleEntities.Count());
+	add("portal templates", warpPortalEntities.Count());
+	add("NPC templates", npcEntities.Count());
+	add("pooled templates", poolingObjectPrefabs.size());
+	LogInfo("[GameInstance] Game data: {}", text);
+}
+
+namespace
+{
+
+GameRegistries &Current()
+{
+	return Application::Current().Get<GameRegistries>();
+}
+
+// Stores each new element before it registers what it refers to, which may lead back to it.
+template <class Key, class T, class Source, class F>
+void AddAll(Registry<Key, T *> &registry, const std::vector<Source *> &elements, F &&keyOf)
+{
+	for (Source *element : elements)
+	{
+		if (!element)
+			continue;
+		const Key key = keyOf(*element);
+		if (registry.Contains(key))
+			continue;
+		element->Validate();
+		registry.Add(key, element);
+		element->PrepareRelatesData();
+	}
+}
+
+template <class T> void AddAll(Registry<int, T *> &registry, const std::vector<T *> &elements)
+{
+	AddAll(registry, elements, [](const T &element) { return element.DataId(); });
+}
+
+template <class T> std::uint32_t TemplateIdOf(const Ref<T> &prefab)
+{
+	const auto *component = dynamic_cast<const Component *>(prefab.Get());
+	return component ? component->Self().TemplateId() : 0;
+}
+
+template <class T> void AddTemplates(Registry<std::uint32_t, Ref<T>> &registry, const std::vector<Ref<T>> &templates)
+{
+	for (const Ref<T> &prefab : templates)
+		if (prefab)
+			registry.Add(TemplateIdOf(prefab), prefab);
+}
+
+template <class Entry> void AddElementsOf(const std::vector<Entry> &entries)
+{
+	std::vector<DamageElement *> elements;
+	for (const Entry &entry : entries)
+		elements.push_back(entry.damageElement);
+	GameInstance::AddDamageElements(elements);
+}
+
+}
+
+Registry<int, Attribute *> &GameInstance::Attributes()
+{
+	return Current().attributes;
+}
+Registry<int, BaseItem *> &GameInstance::Items()
+{
+	return Current().items;
+}
+Registry<int, ArmorType *> &GameInstance::ArmorTypes()
+{
+	return Current().armorTypes;
+}
+Registry<int, WeaponType *> &GameInstance::WeaponTypes()
+{
+	return Current().weaponTypes;
+}
+Registry<int, BaseCharacter *> &GameInstance::Characters()
+{
+	return Current().characters;
+}
+Registry<int, PlayerCharacter *> &GameInstance::PlayerCharacters()
+{
+	return Current().playerCharacters;
+}
+Registry<int, MonsterCharacter *> &GameInstance::MonsterCharacters()
+{
+	return Current().monsterCharacters;
+}
+Registry<int, BaseSkill *> &GameInstance::Skills()
+{
+	return Current().skills;
+}
+Registry<int, BaseNpcDialog *> &GameInstance::NpcDialogs()
+{
+	return Current().npcDialogs;
+}
+Registry<int, Quest *> &GameInstance::Quests()
+{
+	return Current().quests;
+}
+Registry<int, GuildSkill *> &GameInstance::GuildSkills()
+{
+	return Current().guildSkills;
+}
+Registry<int, Faction *> &GameInstance::Factions()
+{
+	return Current().factions;
+}
+Registry<int, CashShopItem *> &GameInstance::CashShopItems()
+{
+	return Current().cashShopItems;
+}
+Registry<std::string, BaseMapInfo *> &GameInstance::MapInfos()
+{
+	return Current().mapInfos;
+}
+Registry<std::string, std::vector<WarpPortal>> &GameInstance::MapWarpPortals()
+{
+	return Current().mapWarpPortals;
+}
+Registry<std::string, std::vector<Npc>> &GameInstance::MapNpcs()
+{
+	return Current().mapNpcs;
+}
+Registry<int, Ref<IBuildingEntity>> &GameInstance::BuildingEntities()
+{
+	return Current().buildingEntities;
+}
+Registry<std::uint32_t, Ref<ICharacterEntity>> &GameInstance::CharacterEntities()
+{
+	return Current().characterEntities;
+}
+Registry<std::uint32_t, Ref<IPlayerCharacterEntity>> &GameInstance::PlayerCharacterEntities()
+{
+	return Current().playerCharacterEntities;
+}
+Registry<std::uint32_t, Ref<IMonsterCharacterEntity>> &GameInstance::MonsterCharacterEntities()
+{
+	return Current().monsterCharacterEntities;
+}
+Registry<std::uint32_t, Ref<IVehicleEntity>> &GameInstance::VehicleEntities()
+{
+	return Current().vehicleEntities;
+}
+Registry<std::uint32_t, Ref<IWarpPortalEntity>> &GameInstance::WarpPortalEntities()
+{
+	return Current().warpPortalEntities;
+}
+Registry<std::uint32_t, Ref<INpcEntity>> &GameInstance::NpcEntities()
+{
+	return Current().npcEntities;
+}
+const std::vector<Ref<PoolDescriptor>> &GameInstance::PoolingObjectPrefabs()
+{
+	return Current().poolingObjectPrefabs;
+}
+
+void GameInstance::AddAttributes(const std::vector<Attribute *> &attributes)
+{
+	AddAll(Attributes(), attributes);
+}
+void GameInstance::AddItems(const std::vector<BaseItem *> &items)
+{
+	AddAll(Items(), items);
+}
+void GameInstance::AddArmorTypes(const std::vector<ArmorType *> &armorTypes)
+{
+	AddAll(ArmorTypes(), armorTypes);
+}
+void GameInstance::AddWeaponTypes(const std::vector<WeaponType *> &weaponTypes)
+{
+	AddAll(WeaponTypes(), weaponTypes);
+}
+void GameInstance::AddNpcDialogs(const std::vector<BaseNpcDialog *> &dialogs)
+{
+	AddAll(NpcDialogs(), dialogs);
+}
+void GameInstance::AddQuests(const std::vector<Quest *> &quests)
+{
+	AddAll(Quests(), quests);
+}
+void GameInstance::AddGuildSkills(const std::vector<GuildSkill *> &guildSkills)
+{
+	AddAll(GuildSkills(), guildSkills);
+}
+void GameInstance::AddFactions(const std::vector<Faction *> &factions)
+{
+	AddAll(Factions(), factions);
+}
+void GameInstance::AddSkills(const std::vector<BaseSkill *> &skills)
+{
+	AddAll(Skills(), skills);
+}
+
+void GameInstance::AddSkills(const std::vector<SkillLevel> &skills)
+{
+	std::vector<BaseSkill *> list;
+	for (const SkillLevel &entry : skills)
+		list.push_back(entry.skill);
+	AddSkills(list);
+}
+
+void GameInstance::AddCharacters(const std::vector<BaseCharacter *> &characters)
+{
+	for (BaseCharacter *character : characters)
+	{
+		if (!character)
+			continue;
+		const int dataId = character->DataId();
+		if (Characters().Contains(dataId))
+			continue;
+		character->Validate();
+		Characters().Add(dataId, character);
+		if (&character->Type() == &TypeOf<PlayerCharacter>())
+			PlayerCharacters().Add(dataId, static_cast<PlayerCharacter *>(character));
+		else if (&character->Type() == &TypeOf<MonsterCharacter>())
+			MonsterCharacters().Add(dataId, static_cast<MonsterCharacter *>(character));
+		character->PrepareRelatesData();
+	}
+}
+
+void GameInstance::AddMapInfos(const std::vector<BaseMapInfo *> &mapInfos)
+{
+	std::vector<BaseMapInfo *> playable;
+	std::ranges::copy_if(mapInfos, std::back_inserter(playable), MapInfoExtension::IsSceneSet);
+	AddAll(MapInfos(), playable, [](const BaseMapInfo &map) { return map.Id(); });
+}
+
+void GameInstance::AddCharacterEntities(const std::vector<Ref<ICharacterEntity>> &templates)
+{
+	std::vector<BaseCharacter *> characters;
+	for (const Ref<ICharacterEntity> &prefab : templates)
+	{
+		if (!prefab || !CharacterEntities().Add(TemplateIdOf(prefab), prefab))
+			continue;
+		if (auto *player = dynamic_cast<IPlayerCharacterEntity *>(prefab.Get()))
+		{
+			PlayerCharacterEntities().Add(TemplateIdOf(prefab), player);
+			characters.insert(characters.end(), player->PlayerCharacters().begin(), player->PlayerCharacters().end());
+		}
+		else if (auto *monster = dynamic_cast<IMonsterCharacterEntity *>(prefab.Get()))
+		{
+			MonsterCharacterEntities().Add(TemplateIdOf(prefab), monster);
+			characters.push_back(monster->MonsterCharacter());
+		}
+	}
+	AddCharacters(characters);
+}
+
+void GameInstance::AddVehicleEntities(const std::vector<Ref<IVehicleEntity>> &templates)
+{
+	AddTemplates(VehicleEntities(), templates);
+}
+
+void GameInstance::AddBuildingEntities(const std::vector<Ref<IBuildingEntity>> &templates)
+{
+	for (const Ref<IBuildingEntity> &prefab : templates)
+		if (prefab && BuildingEntities().Add(prefab->DataId(), prefab))
+			prefab->PrepareRelatesData();
+}
+
+void GameInstance::AddWarpPortalEntities(const std::vector<Ref<IWarpPortalEntity>> &templates)
+{
+	AddTemplates(WarpPortalEntities(), templates);
+}
+
+void GameInstance::AddNpcEntities(const std::vector<Ref<INpcEntity>> &templates)
+{
+	AddTemplates(NpcEntities(), templates);
+}
+
+void GameInstance::AddMapWarpPortals(const std::vector<WarpPortals> &records)
+{
+	std::vector<Ref<IWarpPortalEntity>> templates;
+	for (const WarpPortals &record : records)
+	{
+		if (!record.mapInfo)
+			continue;
+		std::vector<WarpPortal> &portals = MapWarpPortals()[record.mapInfo->Id()];
+		for (const WarpPortal &portal : record.warpPortals)
+		{
+			portals.push_back(portal);
+			templates.push_back(portal.entityPrefab);
+		}
+	}
+	AddWarpPortalEntities(templates);
+}
+
+void GameInstance::AddMapNpcs(const std::vector<Npcs> &records)
+{
+	std::vector<Ref<INpcEntity>> templates;
+	std::vector<BaseNpcDialog *> dialogs;
+	for (const Npcs &record : records)
+	{
+		if (!record.mapInfo)
+			continue;
+		std::vector<Npc> &npcs = MapNpcs()[record.mapInfo->Id()];
+		for (const Npc &npc : record.npcs)
+		{
+			npcs.push_back(npc);
+			templates.push_back(npc.entityPrefab);
+			dialogs.push_back(npc.startDialog);
+			if (!npc.graph)
+				continue;
+			const std::vector<BaseNpcDialog *> more = npc.graph->GetDialogs();
+			dialogs.insert(dialogs.end(), more.begin(), more.end());
+		}
+	}
+	AddNpcEntities(templates);
+	AddNpcDialogs(dialogs);
+}
+
+void GameInstance::AddPoolingObjects(const std::vector<Ref<PoolDescriptor>> &templates)
+{
+	std::vector<Ref<PoolDescriptor>> &known = Current().poolingObjectPrefabs;
+	for (const Ref<PoolDescriptor> &prefab : templates)
+		if (prefab && std::ranges::find(known, prefab) == known.end())
+			known.push_back(prefab);
+}
+
+void GameInstance::AddDamageElements(const std::vector<DamageElement *> &elements)
+{
+	for (DamageElement *element : elements)
+		if (element)
+		{
+			element->Validate();
+			element->PrepareRelatesData();
+		}
+}
+
+void GameInstance::AddDamageElements(const std::vector<DamageAmount> &amounts)
+{
+	AddElementsOf(amounts);
+}
+void GameInstance::AddDamageElements(const std::vector<DamageIncremental> &amounts)
+{
+	AddElementsOf(amounts);
+}
+
+}
