@@ -14,6 +14,7 @@ void Control::Describe(ClassInfo<Control> &c)
 	c.Base<Widget>();
 	c.Field("isInteractable", &Control::isInteractable);
 	c.Field("symbol", &Control::symbol);
+	c.Field("pose", &Control::pose);
 }
 
 void Control::SetInteractable(bool value)
@@ -75,8 +76,10 @@ void Control::OnDisable()
 	Widget::OnDisable();
 }
 
-Theme::State Control::State(bool isChosen) const
+Theme::State Control::State() const
 {
+	if (pose)
+		return *pose;
 	if (!IsUsable())
 		return Theme::State::Off;
 	if (isPressed && isHovered)
@@ -86,6 +89,10 @@ Theme::State Control::State(bool isChosen) const
 
 Widget::Insets Control::PaddingOf(ButtonLook look) const
 {
+	const auto *label = Self().Get<Text>();
+	const bool hasLabel = label && !label->GetText().empty();
+	if (symbol && !hasLabel && look != ButtonLook::Entry)
+		return {};
 	const float room = symbol ? 26.0f : 0.0f;
 	switch (look)
 	{

@@ -37,7 +37,7 @@ public:
 	virtual float RingRadius() const { return 8.0f; }
 
 protected:
-	Theme::State State(bool isChosen = false) const;
+	Theme::State State() const;
 	void PaintButton(Brush &brush, Vector2 size, ButtonLook look, bool isChosen) const;
 	bool FrameLabel(Vector2 size, Material material, TextFrame &frame, ButtonLook look, bool isChosen) const;
 	Insets PaddingOf(ButtonLook look) const;
@@ -46,6 +46,7 @@ protected:
 	Talvaro::Symbol *symbol = nullptr;
 
 private:
+	std::optional<Theme::State> pose; // for galleries: looks like this whatever happens
 	bool isInteractable = true;
 	bool isHovered = false, isPressed = false;
 };

@@ -30,6 +30,7 @@ void InputField::Describe(ClassInfo<InputField> &c)
 	c.Field("characterLimit", &InputField::limit);
 	c.Field("contentType", &InputField::contentType);
 	c.Field("lineType", &InputField::lineType);
+	c.Field("isWrong", &InputField::isWrong);
 	c.Event("onValueChanged", &InputField::onValueChanged);
 	c.Event("onSubmit", &InputField::onSubmit);
 	c.Event("onEndEdit", &InputField::onEndEdit);

@@ -894,13 +894,14 @@ void Ui::PaintPlace(Place &place, Brush &brush, bool withChildren)
 	if (withChildren)
 	{
 		const Area whole = brush.ToCanvas({0.0f, 0.0f, size.x, size.y});
-		if (place.scroll)
-			to.clip = clip.Common({whole.x - 14.0f, whole.y, whole.w + 28.0f, whole.h});
+		const bool isClipped = place.scroll && place.scroll->HasBar();
+		if (isClipped)
+			to.clip = clip.Common({whole.x - 60.0f, whole.y, whole.w + 120.0f, whole.h});
 		for (const Place::Child &child : place.children)
 		{
 			const Area &area = child.place->area;
 			const Area there{before.origin.x + area.x, before.origin.y + area.y, area.w, area.h};
-			if (place.scroll && (there.Bottom() < to.clip.y || there.y > to.clip.Bottom()))
+			if (isClipped && (there.Bottom() < to.clip.y || there.y > to.clip.Bottom()))
 				continue;
 			brush.origin = before.origin;
 			brush.material = material;
