@@ -23,19 +23,19 @@ void Camera::Describe(ClassInfo<Camera> &c)
 	c.Field("viewport", &Camera::viewport);
 	c.Field("order", &Camera::order);
 	c.Field("layers", &Camera::layers);
-	c.Field("isOnScreen", &Camera::isOnScreen);
+	c.Field("picture", &Camera::picture);
 	c.Field("pictureWidth", &Camera::pictureWidth);
 	c.Field("pictureHeight", &Camera::pictureHeight);
 }
 
 int Camera::PixelWidth() const
 {
-	return isOnScreen ? std::max(1L, std::lround(App().Get<Screen>().width * viewport.z)) : pictureWidth;
+	return picture.empty() ? std::max(1L, std::lround(App().Get<Screen>().width * viewport.z)) : pictureWidth;
 }
 
 int Camera::PixelHeight() const
 {
-	return isOnScreen ? std::max(1L, std::lround(App().Get<Screen>().height * viewport.w)) : pictureHeight;
+	return picture.empty() ? std::max(1L, std::lround(App().Get<Screen>().height * viewport.w)) : pictureHeight;
 }
 
 float Camera::Aspect() const
@@ -52,7 +52,7 @@ Vector2 Camera::HalfSize(float distance) const
 
 Vector2 Camera::ToViewport(Vector2 point) const
 {
-	if (!isOnScreen)
+	if (!picture.empty())
 		return point / Vector2(pictureWidth, pictureHeight);
 	const Screen &screen = App().Get<Screen>();
 	return {(point.x / screen.width - viewport.x) / viewport.z, (point.y / screen.height - viewport.y) / viewport.w};
@@ -91,7 +91,7 @@ Vector3 Camera::WorldToViewport(Vector3 point) const
 Vector3 Camera::WorldToScreen(Vector3 point) const
 {
 	const Vector3 at = WorldToViewport(point);
-	if (!isOnScreen)
+	if (!picture.empty())
 		return {at.x * pictureWidth, at.y * pictureHeight, at.z};
 	const Screen &screen = App().Get<Screen>();
 	return {(viewport.x + at.x * viewport.z) * screen.width, (viewport.y + at.y * viewport.w) * screen.height, at.z};

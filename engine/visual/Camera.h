@@ -28,9 +28,9 @@ public:
 	Vector4 viewport{0.0f, 0.0f, 1.0f, 1.0f}; // left, bottom, width and height as parts of the screen
 	int order = 0;                            // higher ones draw later
 	unsigned layers = ~0u;                    // the layers that it sees
-	// One that isn't on the screen is seen through pictures in windows, such as a map. It draws into so many pixels.
-	bool isOnScreen = true;
-	int pictureWidth = 256, pictureHeight = 256;
+	// With a name the camera isn't on the screen: pictures in windows that name it show what it sees, such as a map.
+	std::string picture;
+	int pictureWidth = 256, pictureHeight = 256; // pixels
 
 	// Width to height. 0 follows the viewport again.
 	float Aspect() const;

@@ -153,6 +153,7 @@ public:
 
 	Clip Mirrored(const std::string &newName) const;
 	Pose At(float seconds) const;
+	bool HoldsChange() const { return !shown.empty(); }
 	// What is in the hands at a moment. An arrow is there from the quiver to the shot.
 	std::vector<std::string> HoldsAt(float seconds) const;
 

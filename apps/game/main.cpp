@@ -1,0 +1,58 @@
+// The game in a window.
+//   game [--scene NAME] [--size WIDTHxHEIGHT] [--scale N] [--screenshot FILE [--after SECONDS]] [--cost]
+// --scale gives the pixels of the display for one of the game. With --screenshot it ends once the picture is saved.
+
+#include <cstdio>
+#include <string>
+
+#include "apps/all_classes/AllClasses.h"
+#include "engine/client/Client.h"
+#include "engine/core/Application.h"
+#include "engine/core/Log.h"
+#include "engine/core/Text.h"
+
+using namespace Talvaro;
+
+int main(int count, char **words)
+{
+	RegisterAllClasses();
+	Application::Settings settings;
+	settings.arguments.assign(words, words + count);
+	settings.hasGraphics = true;
+	const auto option = [&](std::string_view name, std::string other)
+	{
+		for (int i = 1; i + 1 < count; ++i)
+			if (words[i] == name)
+				other = words[i + 1];
+		return other;
+	};
+
+	Application app(settings);
+	Client::Settings look;
+	const auto size = Split(option("--size", "1280x720"), 'x');
+	double after = 1.0;
+	if (size.size() != 2 || !ParseNumber(size[0], look.width) || !ParseNumber(size[1], look.height) ||
+		!ParseNumber(option("--scale", "0"), look.scale) || !ParseNumber(option("--after", "1"), after))
+	{
+		std::fprintf(stderr,
+					 "game [--scene NAME] [--size 1280x720] [--scale 1] [--screenshot FILE [--after SECONDS]]\n");
+		return 2;
+	}
+	const std::string picture = option("--screenshot", "");
+	Client client(app, look);
+	if (!app.scenes.LoadNow(option("--scene", "Meadow")))
+		return 1;
+	if (!picture.empty())
+		app.AddWork(FramePart::End,
+					[&]
+					{
+						if (app.clock.UnscaledTime() < after)
+							return;
+						const Client::Cost cost = client.LastFrame();
+						LogInfo("[Game] {:.1f} ms a frame, {} triangles, {} draw calls", cost.milliseconds,
+								cost.triangles, cost.drawCalls);
+						client.SavePicture(picture);
+						app.Quit();
+					});
+	app.Run();
+}

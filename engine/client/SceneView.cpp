@@ -1,0 +1,400 @@
+#include "engine/client/SceneView.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "engine/client/FigureView.h"
+#include "engine/client/Graphics.h"
+#include "engine/client/Meshes.h"
+#include "engine/client/ShapeView.h"
+#include "engine/client/Sparks.h"
+#include "engine/core/Application.h"
+#include "engine/visual/Camera.h"
+#include "engine/visual/Light.h"
+#include "engine/visual/Line.h"
+#include "engine/visual/Outline.h"
+#include "engine/visual/ParticleSource.h"
+#include "engine/visual/Screen.h"
+#include "engine/visual/ShapeRenderer.h"
+#include "engine/visual/Sky.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+constexpr int mostLamps = 4;
+
+// For components that are only kept in a list: takes them out of it when they go.
+struct Listed : VisualMirror
+{
+	std::function<void()> remove;
+
+	explicit Listed(std::function<void()> remove) : remove(std::move(remove)) {}
+	~Listed() override { remove(); }
+};
+
+// Large shapes are cut along the squares of the land, which grow with the distance from the middle.
+std::vector<Ogre::MeshPtr> MakeMeshes(const ShapeMesh &shape)
+{
+	const Vector3 extent = shape.Measure().Size();
+	if (shape.corners.empty())
+		return {};
+	if (std::max(extent.x, extent.z) < 60.0f)
+		return {MakeMesh(shape)};
+	const auto square = [](float x) { return static_cast<int>(std::lround(2.0f * std::asinh(x / 40.0f))); };
+	std::map<std::pair<int, int>, ShapeMesh> squares;
+	for (std::size_t i = 0; i + 2 < shape.corners.size(); i += 3)
+	{
+		const Vector3 at = shape.corners[i].position;
+		auto &corners = squares[{square(at.x), square(at.z)}].corners;
+		corners.insert(corners.end(), &shape.corners[i], &shape.corners[i] + 3);
+	}
+	std::vector<Ogre::MeshPtr> meshes;
+	for (const auto &[at, part] : squares)
+		meshes.push_back(MakeMesh(part));
+	return meshes;
+}
+
+}
+
+struct SceneView::CameraView
+{
+	Ogre::SceneManager &scene;
+	Ogre::Camera *camera;
+	Ogre::SceneNode *node;
+	Ogre::Viewport *viewport = nullptr; // on the screen
+	Ogre::TexturePtr texture;           // otherwise
+	int order = 0;
+
+	explicit CameraView(Ogre::SceneManager &scene)
+		: scene(scene), camera(scene.createCamera("Camera" + std::to_string(reinterpret_cast<std::uintptr_t>(this)))),
+		  node(scene.getRootSceneNode()->createChildSceneNode())
+	{
+		node->attachObject(camera);
+	}
+	~CameraView()
+	{
+		if (texture)
+			Ogre::TextureManager::getSingleton().remove(texture);
+		scene.destroyCamera(camera);
+		scene.destroySceneNode(node);
+	}
+
+	void Follow(const Camera &of)
+	{
+		node->setPosition(ToOgre(of.Position()));
+		node->setOrientation(ToOgre(of.Rotation() * Quaternion(0.0f, 0.0f, 1.0f, 0.0f))); // it looks back along its z
+		camera->setCustomProjectionMatrix(false);
+		camera->setAspectRatio(of.Aspect());
+		camera->setNearClipDistance(std::max(of.nearDistance, 0.01f));
+		camera->setFarClipDistance(of.farDistance);
+		camera->setProjectionType(of.isOrthographic ? Ogre::PT_ORTHOGRAPHIC : Ogre::PT_PERSPECTIVE);
+		if (of.isOrthographic)
+			camera->setOrthoWindow(of.orthographicSize * 2.0f * of.Aspect(), of.orthographicSize * 2.0f);
+		else
+			camera->setFOVy(Ogre::Degree(std::clamp(of.fieldOfView, 1.0f, 170.0f)));
+		// The renderer's x points the other way: without this, left is right.
+		Ogre::Matrix4 lens = camera->getProjectionMatrix();
+		lens[0][0] = -lens[0][0];
+		camera->setCustomProjectionMatrix(true, lens);
+	}
+};
+
+// What the shaders know of light and air.
+struct SceneView::Told
+{
+	Vector4 toSun, zenith, horizon, halo, sunlight, skylight, bounce, air, stars;
+	Vector4 lampPlaces[mostLamps], lampColours[mostLamps];
+};
+
+SceneView::SceneView(Application &app, Graphics &graphics)
+	: app(app), graphics(graphics), scene(graphics.Scene()), sparks(std::make_unique<Sparks>(*this)),
+	  told(std::make_unique<Told>())
+{
+	Ogre::Light *sun = scene.createLight("Sun");
+	sun->setType(Ogre::Light::LT_DIRECTIONAL);
+	scene.getRootSceneNode()->createChildSceneNode("Sun")->attachObject(sun);
+	app.Get<VisualWorld>().StartWatching();
+}
+
+SceneView::~SceneView()
+{
+	app.Get<VisualWorld>().StopWatching();
+	cameras.clear();
+	sparks.reset();
+}
+
+void SceneView::Update(float seconds)
+{
+	for (Visual *visual : app.Get<VisualWorld>().TakeChanged())
+		Take(*visual);
+	for (auto &[material, use] : materials)
+		if (std::exchange(use.version, material->Version()) != material->Version())
+			for (Renderer *renderer : use.by)
+				renderer->Changed();
+	for (PlacedView *view : moved)
+		if (view)
+			view->Follow();
+	moved.clear();
+
+	const Camera *main = Camera::Main(app);
+	for (Figure *figure : figures)
+		static_cast<FigureView *>(figure->Mirror())->Advance(seconds, main ? main->Position() : Zero);
+	sparks->Update(seconds);
+	UpdateCameras();
+	UpdateAir();
+}
+
+void SceneView::Take(Visual &visual)
+{
+	const ClassType &type = visual.Type();
+	const bool isShown = visual.IsRunning();
+	if (auto *shape = type.Cast<ShapeRenderer>(&visual))
+	{
+		if (!shape->Mirror() && isShown)
+			shape->SetMirror(std::make_unique<ShapeView>(*this, *shape));
+		if (shape->Mirror())
+			static_cast<ShapeView *>(shape->Mirror())->Update();
+	}
+	else if (auto *figure = type.Cast<Figure>(&visual))
+	{
+		if (!figure->Mirror() && isShown)
+			figure->SetMirror(std::make_unique<FigureView>(*this, *figure));
+		if (figure->Mirror())
+			static_cast<FigureView *>(figure->Mirror())->Update();
+		if (isShown && figure->kind)
+			figures.insert(figure);
+		else
+			figures.erase(figure);
+	}
+	else if (type.Cast<Outline>(&visual))
+		for (Renderer *renderer : visual.Self().GetAllInChildren<Renderer>(true))
+			renderer->Changed();
+	else if (type.Cast<Sky>(&visual))
+	{
+		hasSky = Sky::Current(app) != nullptr;
+		const bool canPaint = Ogre::MaterialManager::getSingleton().getByName("Sky") != nullptr;
+		scene.setSkyDome(hasSky && canPaint, "Sky", 10.0f, 1.0f, 1000.0f, false);
+	}
+	else
+	{
+		std::function<void(bool)> list;
+		if (auto *camera = type.Cast<Camera>(&visual))
+			list = [this, camera](bool isIn)
+			{
+				if (!isIn)
+					cameras.erase(camera);
+				else if (auto &known = cameras[camera]; !known)
+					known = std::make_unique<CameraView>(scene);
+				mustSortCameras = true;
+			};
+		else if (auto *light = type.Cast<Light>(&visual))
+			list = [this, light](bool isIn) { isIn ? void(lights.insert(light)) : void(lights.erase(light)); };
+		else if (auto *line = type.Cast<Line>(&visual))
+			list = [this, line](bool isIn) { sparks->Take(*line, isIn); };
+		else if (auto *source = type.Cast<ParticleSource>(&visual))
+			list = [this, source](bool isIn) { sparks->Take(*source, isIn); };
+		else
+			return;
+		list(isShown);
+		if (!visual.Mirror())
+			visual.SetMirror(std::make_unique<Listed>([list] { list(false); }));
+	}
+}
+
+const std::vector<Ogre::MeshPtr> &SceneView::MeshesOf(const Shape &shape)
+{
+	const auto [known, isNew] = meshes.try_emplace(&shape);
+	if (isNew)
+		known->second = MakeMeshes(shape.Mesh());
+	return known->second;
+}
+
+const std::vector<Ogre::MeshPtr> &SceneView::OutlineOf(const Shape &shape)
+{
+	const auto [known, isNew] = outlines.try_emplace(&shape);
+	if (isNew)
+	{
+		ShapeMesh round = shape.Mesh();
+		round.Soften(1.0f); // or the line would break at each edge
+		for (ShapeCorner &corner : round.corners)
+			corner.colour = One;
+		known->second = MakeMeshes(round);
+	}
+	return known->second;
+}
+
+FigureShapes &SceneView::ShapesOf(const Figure &figure)
+{
+	auto &shapes = figureShapes[figure.kind];
+	if (!shapes)
+		shapes = std::make_unique<FigureShapes>(*figure.kind);
+	return *shapes;
+}
+
+void SceneView::Forget(PlacedView &view)
+{
+	std::ranges::replace(moved, &view, nullptr);
+	std::erase_if(figures, [&](const Figure *figure) { return figure->Mirror() == &view; });
+}
+
+void SceneView::Uses(const SurfaceMaterial &material, Renderer &renderer)
+{
+	MaterialUse &use = materials[&material];
+	use.version = material.Version();
+	use.by.insert(&renderer);
+}
+
+void SceneView::UsesNoMore(const SurfaceMaterial &material, Renderer &renderer)
+{
+	const auto use = materials.find(&material);
+	if (use == materials.end())
+		return;
+	use->second.by.erase(&renderer);
+	if (use->second.by.empty())
+		materials.erase(use);
+}
+
+Ogre::TexturePtr SceneView::TextureOf(const std::string &picture)
+{
+	const auto known =
+		std::ranges::find_if(cameras, [&](const auto &entry) { return entry.first->picture == picture; });
+	if (known == cameras.end())
+		return nullptr;
+	const Camera &camera = *known->first;
+	CameraView &view = *known->second;
+	if (!view.texture)
+	{
+		const float scale = app.Get<Screen>().scale;
+		view.texture = Ogre::TextureManager::getSingleton().createManual(
+			view.camera->getName(), Ogre::RGN_DEFAULT, Ogre::TEX_TYPE_2D,
+			static_cast<Ogre::uint>(camera.pictureWidth * scale), static_cast<Ogre::uint>(camera.pictureHeight * scale),
+			0, Ogre::PF_BYTE_RGBA, Ogre::TU_RENDERTARGET);
+		Ogre::Viewport *port = view.texture->getBuffer()->getRenderTarget()->addViewport(view.camera);
+		port->setOverlaysEnabled(false);
+		port->setVisibilityMask(camera.layers);
+	}
+	return view.texture;
+}
+
+void SceneView::UpdateCameras()
+{
+	for (auto &[camera, view] : cameras)
+	{
+		view->Follow(*camera);
+		mustSortCameras |= std::exchange(view->order, camera->order) != camera->order ||
+						   camera->picture.empty() != (view->viewport != nullptr);
+	}
+	if (std::exchange(mustSortCameras, false))
+	{
+		// Places among the viewports can't be changed, so all are made anew. Windows have the last one.
+		std::vector<std::pair<const Camera *, CameraView *>> sorted;
+		for (auto &[camera, view] : cameras)
+			if (camera->picture.empty())
+				sorted.emplace_back(camera, view.get());
+			else
+				view->viewport = nullptr;
+		std::ranges::sort(sorted, {},
+						  [](const auto &entry) { return std::pair(entry.first->order, entry.first->Identity()); });
+		for (int i = graphics.Window().getNumViewports() - 1; i >= 0; --i)
+			if (const int place = graphics.Window().getViewport(static_cast<unsigned short>(i))->getZOrder();
+				place < Graphics::WindowsPlace)
+				graphics.Window().removeViewport(place);
+		int place = 0;
+		for (auto &[camera, view] : sorted)
+		{
+			view->viewport = graphics.Window().addViewport(view->camera, place++);
+			view->viewport->setOverlaysEnabled(false);
+			view->viewport->setBackgroundColour(Ogre::ColourValue(0.09f, 0.11f, 0.11f));
+		}
+	}
+	for (auto &[camera, view] : cameras)
+		if (view->viewport)
+		{
+			const Vector4 &part = camera->viewport;
+			if (view->viewport->getLeft() != part.x || view->viewport->getTop() != 1.0f - part.y - part.w ||
+				view->viewport->getWidth() != part.z || view->viewport->getHeight() != part.w)
+				view->viewport->setDimensions(part.x, 1.0f - part.y - part.w, part.z, part.w);
+			view->viewport->setVisibilityMask(camera->layers);
+		}
+}
+
+void SceneView::UpdateAir()
+{
+	const auto painted = [](const Color &colour, const Color &on = {}, float ambient = 1.0f)
+	{
+		// Painted colours are squared by the shaders, so what multiplies light goes in by its root.
+		const auto part = [&](float value, float top) { return value * std::sqrt(std::max(0.0f, top * ambient)); };
+		return Vector4(part(colour.r, on.r), part(colour.g, on.g), part(colour.b, on.b), 1.0f);
+	};
+	Told now{};
+	Air look{{0.91f, 0.8f, 0.61f}, {0.51f, 0.6f, 0.7f},   {0.35f, 0.38f, 0.3f},
+			 {0.3f, 0.58f, 0.75f}, {0.89f, 0.92f, 0.84f}, {0.5f, 0.44f, 0.31f}};
+	Color ambient;
+	if (const Sky *sky = hasSky ? Sky::Current(app) : nullptr)
+	{
+		look = sky->Now();
+		ambient = sky->ambient;
+	}
+
+	const Light *sun = nullptr;
+	std::vector<const Light *> lamps;
+	for (const Light *light : lights)
+		if (light->kind == LightKind::Point)
+			lamps.push_back(light);
+		else if (!sun || light->Identity() < sun->Identity())
+			sun = light;
+	Vector3 toSun = sun ? -sun->Self().Forward() : Vector3(0.0f, 1.0f, 0.0f);
+	float strength = sun ? std::max(0.0f, sun->intensity) : 0.0f;
+	if (toSun.y < 0.0f) // the moon stands where the sun went down
+	{
+		strength = SmoothStep(0.0f, 0.15f, -toSun.y);
+		toSun = Normalized({-toSun.x, std::max(-toSun.y, 0.19f), -toSun.z});
+	}
+	const Color sunColour = sun ? sun->color : Color();
+	now.toSun = Vector4(toSun, 0.0f);
+	now.zenith = painted(look.zenith);
+	now.horizon = painted(look.horizon);
+	now.halo = painted(look.halo);
+	now.sunlight = painted(look.sunlight, sunColour);
+	now.skylight = painted(look.skylight, ambient);
+	now.bounce = painted(look.bounce, ambient);
+	now.air = {look.fog, std::min(strength, 2.0f), sun && sun->castsShadows ? 1.0f : 0.0f, look.glow};
+
+	// Those that matter most to the viewer. Lamps that content lights by day shine as well.
+	const Camera *main = Camera::Main(app);
+	const Vector3 eye = main ? main->Position() + main->Self().Forward() * 4.0f : Zero;
+	std::erase_if(lamps, [](const Light *lamp) { return lamp->intensity <= 0.0f || lamp->range <= 0.0f; });
+	std::ranges::sort(lamps, {}, [&](const Light *lamp) { return Distance(lamp->Position(), eye) - lamp->range; });
+	const std::size_t count = std::min<std::size_t>(lamps.size(), mostLamps);
+	for (std::size_t i = 0; i < count; ++i)
+	{
+		now.lampPlaces[i] = Vector4(lamps[i]->Position(), lamps[i]->range);
+		now.lampColours[i] = painted(look.lamplight, lamps[i]->color, lamps[i]->intensity);
+	}
+	for (std::size_t i = count; i < mostLamps; ++i)
+		now.lampPlaces[i].w = 1.0f; // a reach of none would divide by zero
+	now.stars = {look.stars, static_cast<float>(count), 0.0f, 0.0f};
+
+	if (std::memcmp(&now, told.get(), sizeof now) == 0)
+		return;
+	*told = now;
+	scene.getSceneNode("Sun")->setDirection(ToOgre(-toSun), Ogre::Node::TS_WORLD);
+	const auto shared = Ogre::GpuProgramManager::getSingleton().getSharedParameters("World");
+	const std::pair<const char *, const Vector4 *> values[] = {
+		{"toSun", &now.toSun},   {"zenith", &now.zenith},     {"horizon", &now.horizon},
+		{"halo", &now.halo},     {"sunlight", &now.sunlight}, {"skylight", &now.skylight},
+		{"bounce", &now.bounce}, {"air", &now.air},           {"stars", &now.stars}};
+	for (const auto &[name, value] : values)
+		shared->setNamedConstant(name, &value->x, 4);
+	for (int i = 0; i < mostLamps; ++i)
+	{
+		shared->setNamedConstant("lamp" + std::to_string(i), &now.lampPlaces[i].x, 4);
+		shared->setNamedConstant("lampColour" + std::to_string(i), &now.lampColours[i].x, 4);
+	}
+}
+
+}
