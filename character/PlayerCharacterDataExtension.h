@@ -27,7 +27,7 @@ inline constinit DevExtHook<void, IPlayerCharacterData &, IPlayerCharacterData &
 inline constinit DevExtHook<void, IPlayerCharacterData &, const std::string &, std::int32_t, std::int32_t>
 	SetNewCharacterData{"PlayerCharacterDataExtension", "SetNewCharacterData"};
 inline constinit DevExtHook<void, IPlayerCharacterData &> ValidateCharacterData{"PlayerCharacterDataExtension",
-																				  "ValidateCharacterData"};
+																				"ValidateCharacterData"};
 inline constinit DevExtHook<void, IPlayerCharacterData &, NetWriter &> SerializeCharacterData{
 	"PlayerCharacterDataExtension", "SerializeCharacterData"};
 inline constinit DevExtHook<void, PlayerCharacterData &, NetReader &> DeserializeCharacterData{

@@ -1,0 +1,55 @@
+#include "character/CharacterDataCache.h"
+
+#include "character/CharacterBuff.h"
+#include "character/CharacterLookups.h"
+#include "core/BaseCharacter.h"
+#include "core/BaseGameplayRule.h"
+#include "core/Buff.h"
+#include "core/GameInstance.h"
+
+namespace Talvaro
+{
+
+void CharacterDataCacheManager::MakeCache(ICharacterData &character)
+{
+	if (!character.cache)
+		character.cache = std::make_unique<CharacterDataCache>();
+	// First of all: the rule reads the figures while they are being worked out.
+	character.isRecaching = false;
+	character.cache->MakeCache(character);
+}
+
+void CharacterDataCache::MakeCache(ICharacterData &character)
+{
+	GetAllStats(character, *this);
+	MaxHp = static_cast<int>(Stats.hp);
+	MaxMp = static_cast<int>(Stats.mp);
+	MaxPirodo = static_cast<int>(Stats.pirodo);
+	MaxFood = static_cast<int>(Stats.food);
+	MaxWater = static_cast<int>(Stats.water);
+	AtkSpeed = Stats.atkSpeed;
+	MoveSpeed = Stats.moveSpeed;
+	if (const BaseCharacter *database = GetDatabase(character))
+		BaseMoveSpeed = database->Stats().baseStats.moveSpeed;
+
+	BaseGameplayRule &rule = *GameInstance::Singleton()->GameplayRule();
+	const CharacterStats stats = Stats;
+	TotalItemWeight = rule.GetTotalWeight(character, stats);
+	TotalItemSlot = rule.GetTotalSlot(character, stats);
+	LimitItemWeight = rule.GetLimitWeight(character, stats);
+	LimitItemSlot = rule.GetLimitSlot(character, stats);
+
+	DisallowMove = DisallowAttack = DisallowUseSkill = DisallowUseItem = IsHide = MuteFootstepSound = false;
+	for (const auto &record : character.Buffs())
+	{
+		const Buff &buff = record->GetBuff();
+		DisallowMove |= buff.disallowMove;
+		DisallowAttack |= buff.disallowAttack;
+		DisallowUseSkill |= buff.disallowUseSkill;
+		DisallowUseItem |= buff.disallowUseItem;
+		IsHide |= buff.isHide;
+		MuteFootstepSound |= buff.muteFootstepSound;
+	}
+}
+
+}

@@ -1,0 +1,68 @@
+#include "character/CharacterSkill.h"
+
+#include "core/BaseSkill.h"
+#include "core/GameInstance.h"
+#include "engine/net/NetReader.h"
+#include "engine/net/NetWriter.h"
+
+namespace Talvaro
+{
+
+const Shared<CharacterSkill> &CharacterSkill::Empty()
+{
+	static const auto empty = std::make_shared<CharacterSkill>();
+	return empty;
+}
+
+Shared<CharacterSkill> CharacterSkill::Create(const BaseSkill &skill, std::int16_t level)
+{
+	return Create(skill.DataId(), level);
+}
+
+Shared<CharacterSkill> CharacterSkill::Create(std::int32_t dataId, std::int16_t level)
+{
+	auto made = std::make_shared<CharacterSkill>();
+	made->dataId = dataId;
+	made->level = level;
+	return made;
+}
+
+void CharacterSkill::Find() const
+{
+	if (skillDataId == dataId && skillLevel == level)
+		return;
+	skill = GameInstance::Skills().Find(dataId);
+	passiveBuff = skill && skill->IsPassive() ? std::make_shared<BuffValues>(skill->GetBuff(), level) : nullptr;
+	skillDataId = skill ? dataId : 0;
+	skillLevel = level;
+}
+
+BaseSkill *CharacterSkill::GetSkill() const
+{
+	Find();
+	return skill;
+}
+
+const BuffValues &CharacterSkill::GetPassiveBuff() const
+{
+	Find();
+	return passiveBuff ? *passiveBuff : BuffValues::Empty;
+}
+
+void CharacterSkill::Serialize(NetWriter &writer) const
+{
+	writer.Packed(dataId);
+	writer.Packed(level);
+}
+
+void CharacterSkill::Deserialize(NetReader &reader)
+{
+	const auto readId = reader.ReadPacked<std::int32_t>();
+	const auto readLevel = reader.ReadPacked<std::int16_t>();
+	if (reader.HasFailed())
+		return;
+	dataId = readId;
+	level = readLevel;
+}
+
+}

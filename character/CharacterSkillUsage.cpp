@@ -1,0 +1,73 @@
+#include "character/CharacterSkillUsage.h"
+
+#include "character/CharacterDataCache.h"
+#include "core/BaseSkill.h"
+#include "core/GameInstance.h"
+#include "core/GuildSkill.h"
+#include "engine/net/NetReader.h"
+#include "engine/net/NetWriter.h"
+
+namespace Talvaro
+{
+
+const Shared<CharacterSkillUsage> &CharacterSkillUsage::Empty()
+{
+	static const auto empty = std::make_shared<CharacterSkillUsage>();
+	return empty;
+}
+
+Shared<CharacterSkillUsage> CharacterSkillUsage::Create(SkillUsageType type, std::int32_t dataId)
+{
+	auto made = std::make_shared<CharacterSkillUsage>();
+	made->type = type;
+	made->dataId = dataId;
+	return made;
+}
+
+BaseSkill *CharacterSkillUsage::GetSkill() const
+{
+	return type == SkillUsageType::Skill ? GameInstance::Skills().Find(dataId) : nullptr;
+}
+
+GuildSkill *CharacterSkillUsage::GetGuildSkill() const
+{
+	return type == SkillUsageType::GuildSkill ? GameInstance::GuildSkills().Find(dataId) : nullptr;
+}
+
+void CharacterSkillUsage::Use(ICharacterData &character, std::int16_t level)
+{
+	coolDownRemainsDuration = 0.0f;
+	if (const GuildSkill *guildSkill = GetGuildSkill())
+		coolDownRemainsDuration = guildSkill->GetCoolDownDuration(level);
+
+	const BaseSkill *skill = GetSkill();
+	if (!skill)
+		return;
+	coolDownRemainsDuration = skill->GetCoolDownDuration(level);
+	const int mp = skill->GetConsumeMp(level);
+	if (character.CurrentMp() < mp)
+		return;
+	character.SetCurrentMp(character.CurrentMp() - mp);
+	character.SetCurrentPirodo(character.CurrentPirodo() + mp);
+	if (CharacterDataCacheManager::GetCaches(character).MaxPirodo * 0.99 <= character.CurrentPirodo())
+		character.SetCurrentHp(character.CurrentHp() - mp);
+}
+
+void CharacterSkillUsage::Serialize(NetWriter &writer) const
+{
+	writer.Value(type);
+	writer.Packed(dataId);
+	writer.Value(coolDownRemainsDuration);
+}
+
+void CharacterSkillUsage::Deserialize(NetReader &reader)
+{
+	CharacterSkillUsage read;
+	reader.Value(read.type);
+	reader.Packed(read.dataId);
+	reader.Value(read.coolDownRemainsDuration);
+	if (!reader.HasFailed())
+		*this = read;
+}
+
+}

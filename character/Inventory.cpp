@@ -1,0 +1,404 @@
+#include "character/Inventory.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "character/CharacterDataCache.h"
+#include "character/ICharacterData.h"
+#include "core/Amounts.h"
+#include "core/BaseItem.h"
+#include "core/GameInstance.h"
+#include "core/GenericUtils.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// A definition that allows no stack at all holds single items.
+int MaxStackOf(const BaseItem &item)
+{
+	return std::max<int>(item.MaxStack(), 1);
+}
+
+bool IsLimitInventorySlot()
+{
+	return GameInstance::Singleton()->IsLimitInventorySlot();
+}
+
+ItemLimits LimitsOf(ICharacterData &data)
+{
+	const CharacterDataCache &cache = CharacterDataCacheManager::GetCaches(data);
+	return {true, cache.LimitItemWeight, cache.TotalItemWeight, IsLimitInventorySlot(), cache.LimitItemSlot};
+}
+
+// Hands out copies of an item that is added as several stacks: the first is the item itself, the others are new ones.
+class StackMaker
+{
+public:
+	explicit StackMaker(const CharacterItem &item) : item(item), isFirst(!item.id.empty()) {}
+
+	Shared<CharacterItem> Make(int amount)
+	{
+		auto stack = isFirst ? item.Clone() : item.CloneWithNewId();
+		stack->amount = static_cast<std::int16_t>(amount);
+		isFirst = false;
+		return stack;
+	}
+
+private:
+	const CharacterItem &item;
+	bool isFirst;
+};
+
+struct Taking
+{
+	int index;
+	int amount;
+};
+
+// From the last stack to the first; empty when there are too few.
+template <class F> std::vector<Taking> FindStacks(const ItemList &list, int amount, F &&matches)
+{
+	std::vector<Taking> takings;
+	for (int i = list.Count() - 1; i >= 0 && amount > 0; --i)
+	{
+		if (!matches(list[i]))
+			continue;
+		takings.push_back({i, std::min<int>(list[i]->amount, amount)});
+		amount -= takings.back().amount;
+	}
+	if (amount > 0)
+		takings.clear();
+	return takings;
+}
+
+bool TakeFromStacks(ItemList &list, const std::vector<Taking> &takings, bool isLimitInventorySlot,
+					DecreasedItems *decreaseItems)
+{
+	if (decreaseItems)
+		decreaseItems->clear();
+	for (const Taking &taking : takings)
+	{
+		if (decreaseItems)
+			decreaseItems->emplace_back(list[taking.index], static_cast<std::int16_t>(taking.amount));
+		DecreaseItemsByIndex(list, taking.index, taking.amount, isLimitInventorySlot);
+	}
+	return !takings.empty();
+}
+
+bool IsAmmoOf(const Shared<CharacterItem> &item, const AmmoType *ammoType)
+{
+	if (IsEmptySlot(item))
+		return false;
+	const IAmmoItem *ammo = item->GetAmmoItem();
+	return ammo && ammo->AmmoType() == ammoType;
+}
+
+template <class F> int IndexOf(const ItemList &list, F &&matches)
+{
+	for (int i = 0; i < list.Count(); ++i)
+		if (matches(list[i]))
+			return i;
+	return -1;
+}
+
+}
+
+float GetTotalItemWeight(const ItemList &list)
+{
+	float total = 0.0f;
+	for (const auto &item : list)
+		if (!IsEmptySlot(item))
+			total += item->GetItem()->Weight() * item->amount;
+	return total;
+}
+
+std::int16_t GetTotalItemSlot(const ItemList &list)
+{
+	return static_cast<std::int16_t>(
+		std::count_if(list.begin(), list.end(), [](const auto &item) { return !IsEmptySlot(item); }));
+}
+
+void FillEmptySlots(ItemList &list, bool isLimitSlot, std::int16_t slotLimit)
+{
+	if (isLimitSlot)
+		while (list.Count() < slotLimit)
+			list.Add(CharacterItem::CreateEmptySlot());
+	for (int i = list.Count() - 1; i >= 0 && (!isLimitSlot || list.Count() > slotLimit); --i)
+		if (IsEmptySlot(list[i]))
+			list.RemoveAt(i);
+}
+
+void FillEmptySlots(ICharacterData &data, bool recacheStats)
+{
+	if (recacheStats)
+		CharacterDataCacheManager::MarkToMakeCaches(data);
+	const bool isLimitSlot = IsLimitInventorySlot();
+	FillEmptySlots(data.NonEquipItems(), isLimitSlot,
+				   isLimitSlot ? CharacterDataCacheManager::GetCaches(data).LimitItemSlot : std::int16_t{0});
+}
+
+bool IncreasingItemsWillOverwhelming(const ItemList &list, std::int32_t dataId, int amount, const ItemLimits &limits)
+{
+	const BaseItem *item = GameInstance::Items().Find(dataId);
+	if (amount < 1 || !item)
+		return false;
+	if (limits.isLimitWeight && limits.totalItemWeight > limits.weightLimit)
+		return true;
+	if (!limits.isLimitSlot)
+		return false;
+
+	const int maxStack = MaxStackOf(*item);
+	for (const auto &entry : list)
+	{
+		int room = 0;
+		if (IsEmptySlot(entry))
+			room = maxStack;
+		else if (entry->dataId == dataId)
+			room = std::max(maxStack - entry->amount, 0);
+		amount -= room;
+		if (amount <= 0)
+			return false;
+	}
+	const std::int64_t newSlots = std::max(limits.slotLimit - list.Count(), 0);
+	return amount > newSlots * maxStack;
+}
+
+bool IncreasingItemsWillOverwhelming(ICharacterData &data, std::int32_t dataId, int amount)
+{
+	return IncreasingItemsWillOverwhelming(data.NonEquipItems(), dataId, amount, LimitsOf(data));
+}
+
+bool IncreasingItemsWillOverwhelming(const ItemList &list, const std::vector<ItemAmount> &increasingItems,
+									 const ItemLimits &limits)
+{
+	// Without a limit of slots each item is on its own. With one, it takes room from those after it.
+	Records<CharacterItem> copy;
+	if (limits.isLimitSlot)
+		for (const auto &entry : list)
+			copy.Add(IsEmptySlot(entry) ? entry : entry->Clone());
+	for (const ItemAmount &adding : increasingItems)
+	{
+		if (!adding.item || adding.amount < 1)
+			continue;
+		const std::int32_t dataId = adding.item->DataId();
+		if (IncreasingItemsWillOverwhelming(limits.isLimitSlot ? copy : list, dataId, adding.amount, limits))
+			return true;
+		if (limits.isLimitSlot)
+			IncreaseItems(copy, CharacterItem::Create(dataId, 1, adding.amount));
+	}
+	return false;
+}
+
+bool IncreasingItemsWillOverwhelming(ICharacterData &data, const std::vector<ItemAmount> &increasingItems)
+{
+	return IncreasingItemsWillOverwhelming(data.NonEquipItems(), increasingItems, LimitsOf(data));
+}
+
+bool UnEquipItemWillOverwhelming(ICharacterData &data, int unEquipCount)
+{
+	if (!IsLimitInventorySlot())
+		return false;
+	const CharacterDataCache &cache = CharacterDataCacheManager::GetCaches(data);
+	return cache.TotalItemSlot + unEquipCount > cache.LimitItemSlot;
+}
+
+bool IncreaseItems(ItemList &list, const Shared<CharacterItem> &addingItem, int minSlotIndex)
+{
+	if (IsEmptySlot(addingItem))
+		return false;
+	int rest = addingItem->amount;
+	const int maxStack = MaxStackOf(*addingItem->GetItem());
+	StackMaker stacks(*addingItem);
+
+	// The list is written to only after the walk: its listeners may change it.
+	std::vector<int> freeSlots;
+	std::vector<std::pair<int, Shared<CharacterItem>>> changes;
+	bool hasFoundStack = false;
+	for (int i = std::max(minSlotIndex, 0); i < list.Count() && rest > 0; ++i)
+	{
+		const Shared<CharacterItem> &entry = list[i];
+		if (IsEmptySlot(entry))
+			freeSlots.push_back(i);
+		else if (entry->dataId == addingItem->dataId && entry->amount <= maxStack)
+		{
+			hasFoundStack = true;
+			const int taken = std::min(maxStack - entry->amount, rest);
+			if (taken == 0)
+				continue;
+			entry->amount = static_cast<std::int16_t>(entry->amount + taken);
+			rest -= taken;
+			changes.emplace_back(i, entry);
+		}
+	}
+	if (!hasFoundStack)
+	{
+		for (const int i : freeSlots)
+		{
+			if (rest == 0)
+				break;
+			const int taken = std::min(maxStack, rest);
+			changes.emplace_back(i, stacks.Make(taken));
+			rest -= taken;
+		}
+	}
+	for (auto &[index, entry] : changes)
+		list.Set(index, std::move(entry));
+
+	while (rest > 0)
+	{
+		const int taken = std::min(maxStack, rest);
+		AddOrSetItems(list, stacks.Make(taken));
+		rest -= taken;
+	}
+	return true;
+}
+
+bool IncreaseItems(ICharacterData &data, const Shared<CharacterItem> &addingItem, int minSlotIndex)
+{
+	if (!IncreaseItems(data.NonEquipItems(), addingItem, minSlotIndex))
+		return false;
+	FillEmptySlots(data, false);
+	return true;
+}
+
+void IncreaseItems(ICharacterData &data, const std::vector<ItemAmount> &increasingItems, int minSlotIndex)
+{
+	for (const ItemAmount &adding : increasingItems)
+		if (adding.item)
+			IncreaseItems(data.NonEquipItems(), CharacterItem::Create(*adding.item, 1, adding.amount), minSlotIndex);
+	FillEmptySlots(data, false);
+}
+
+bool DecreaseItems(ItemList &list, std::int32_t dataId, int amount, bool isLimitInventorySlot,
+				   DecreasedItems *decreaseItems)
+{
+	const auto takings = FindStacks(list, amount,
+									[dataId](const Shared<CharacterItem> &item)
+									{ return !IsEmptySlot(item) && item->dataId == dataId; });
+	return TakeFromStacks(list, takings, isLimitInventorySlot, decreaseItems);
+}
+
+bool DecreaseItems(ICharacterData &data, std::int32_t dataId, int amount, bool isLimitInventorySlot,
+				   DecreasedItems *decreaseItems)
+{
+	return DecreaseItems(data.NonEquipItems(), dataId, amount, isLimitInventorySlot, decreaseItems);
+}
+
+bool DecreaseItemsByIndex(ItemList &list, int index, int amount, bool isLimitInventorySlot)
+{
+	if (amount < 1 || index < 0 || index >= list.Count() || IsEmptySlot(list[index]) || list[index]->amount < amount)
+		return false;
+	if (list[index]->amount > amount)
+	{
+		const Shared<CharacterItem> item = list[index];
+		item->amount = static_cast<std::int16_t>(item->amount - amount);
+		list.Set(index, item);
+	}
+	else if (isLimitInventorySlot)
+		list.Set(index, CharacterItem::Empty());
+	else
+		list.RemoveAt(index);
+	return true;
+}
+
+bool DecreaseItemsByIndex(ICharacterData &data, int index, int amount)
+{
+	if (!DecreaseItemsByIndex(data.NonEquipItems(), index, amount, IsLimitInventorySlot()))
+		return false;
+	FillEmptySlots(data, false);
+	return true;
+}
+
+bool DecreaseAmmos(ICharacterData &data, const AmmoType *ammoType, int amount, DecreasedItems *decreaseItems)
+{
+	const auto takings = FindStacks(data.NonEquipItems(), amount,
+									[ammoType](const Shared<CharacterItem> &item) { return IsAmmoOf(item, ammoType); });
+	// Slots are filled once at the end: doing so in between could move the stacks that are still to come.
+	if (!TakeFromStacks(data.NonEquipItems(), takings, IsLimitInventorySlot(), decreaseItems))
+		return false;
+	FillEmptySlots(data, false);
+	return true;
+}
+
+int CountNonEquipItems(ICharacterData &data, std::int32_t dataId)
+{
+	int count = 0;
+	for (const auto &item : data.NonEquipItems())
+		if (item && item->dataId == dataId && !IsEmptySlot(item))
+			count += item->amount;
+	return count;
+}
+
+int CountAmmos(ICharacterData &data, const AmmoType *ammoType)
+{
+	int count = 0;
+	if (ammoType)
+		for (const auto &item : data.NonEquipItems())
+			if (IsAmmoOf(item, ammoType))
+				count += item->amount;
+	return count;
+}
+
+bool HasItems(ICharacterData &data, const std::vector<ItemAmount> &items)
+{
+	return std::all_of(items.begin(), items.end(),
+					   [&](const ItemAmount &needed)
+					   { return !needed.item || CountNonEquipItems(data, needed.item->DataId()) >= needed.amount; });
+}
+
+void TakeItems(ICharacterData &data, const std::vector<ItemAmount> &items)
+{
+	for (const ItemAmount &needed : items)
+		if (needed.item)
+			DecreaseItems(data, needed.item->DataId(), needed.amount, IsLimitInventorySlot());
+	FillEmptySlots(data, false);
+}
+
+int AddOrSetItems(ItemList &list, Shared<CharacterItem> item)
+{
+	int index = IndexOfEmptyItemSlot(list);
+	if (index >= 0)
+		list.Set(index, std::move(item));
+	else
+	{
+		index = list.Count();
+		list.Add(std::move(item));
+	}
+	return index;
+}
+
+int AddOrSetNonEquipItems(ICharacterData &data, Shared<CharacterItem> item)
+{
+	return AddOrSetItems(data.NonEquipItems(), std::move(item));
+}
+
+int IndexOfEmptyItemSlot(const ItemList &list)
+{
+	return IndexOf(list, [](const Shared<CharacterItem> &item) { return IsEmptySlot(item); });
+}
+
+int IndexOfEmptyNonEquipItemSlot(ICharacterData &data)
+{
+	return IndexOfEmptyItemSlot(data.NonEquipItems());
+}
+
+int IndexOfNonEquipItem(ICharacterData &data, std::string_view id)
+{
+	return id.empty() ? -1 : IndexOf(data.NonEquipItems(), [id](const auto &item) { return item && item->id == id; });
+}
+
+int IndexOfNonEquipItem(ICharacterData &data, std::int32_t dataId)
+{
+	return IndexOf(data.NonEquipItems(), [dataId](const auto &item) { return item && item->dataId == dataId; });
+}
+
+int IndexOfAmmoItem(ICharacterData &data, const AmmoType *ammoType)
+{
+	return ammoType ? IndexOf(data.NonEquipItems(), [ammoType](const auto &item) { return IsAmmoOf(item, ammoType); })
+					: -1;
+}
+
+}
