@@ -50,7 +50,7 @@
 #include "core/WeaponItem.h"
 #include "core/WeaponType.h"
 #include "core/ZoomWeaponAbility.h"
-#include "engine/core/ClassType.h"
+#include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 
 namespace Talvaro
