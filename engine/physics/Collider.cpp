@@ -31,8 +31,8 @@ Bounds Collider::WorldBounds() const
 		state->space->Update();
 		return state->bounds;
 	}
-	const std::unique_ptr<ColliderState> now = MakeState();
-	return now->Update(true) ? now->bounds : Bounds{Position(), Position()};
+	const std::unique_ptr<ColliderState> now = ColliderSpace::Read(*this);
+	return now ? now->bounds : Bounds{Position(), Position()};
 }
 
 Component *Collider::Body() const

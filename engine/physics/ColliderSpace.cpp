@@ -4,6 +4,7 @@
 
 #include "engine/core/Event.h"
 #include "engine/core/Log.h"
+#include "engine/physics/NavigationAgent.h"
 
 namespace Talvaro
 {
@@ -41,6 +42,12 @@ void ColliderState::ObjectChanged(SceneObject &, ObjectChange change)
 }
 
 ColliderSpace::~ColliderSpace() = default;
+
+std::unique_ptr<ColliderState> ColliderSpace::Read(const Collider &collider)
+{
+	std::unique_ptr<ColliderState> state = collider.MakeState();
+	return state->Update(true) ? std::move(state) : nullptr;
+}
 
 void ColliderSpace::Add(Collider &collider)
 {
@@ -138,6 +145,7 @@ void ColliderSpace::UpdateState(ColliderState &state)
 		if (body != state.body)
 			changes |= BodyChange;
 		state.body = body;
+		state.isGround = !body && !state.collider.GetInParents<NavigationAgent>();
 	}
 	const int layer = state.collider.Self().Layer() & 31;
 	if (layer != state.layer || state.isTrigger != state.collider.IsTrigger())

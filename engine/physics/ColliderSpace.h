@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -75,6 +76,7 @@ struct ColliderState : ObjectWatcher
 
 	// The body that it belongs to; kept by the world of its dimension.
 	Component *body = nullptr;
+	bool isGround = false; // no body and no agent moves it: one can stand on it, and walkers go round it
 
 	btDbvtNode *leaf = nullptr;
 	std::uint64_t identity = 0;
@@ -104,6 +106,10 @@ class ColliderSpace
 public:
 	explicit ColliderSpace(Application &app) : app(app) {}
 	virtual ~ColliderSpace();
+
+	static const ColliderState *StateOf(const Collider &collider) { return collider.state.get(); }
+	// A collider as it would stand in the world, also one that does not take part; none when its values are unusable.
+	static std::unique_ptr<ColliderState> Read(const Collider &collider);
 
 	void Add(Collider &collider);
 	void Remove(Collider &collider);

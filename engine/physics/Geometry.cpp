@@ -472,6 +472,20 @@ Bounds BoundsOf(const Solid &solid)
 	return {center - reach, center + reach};
 }
 
+std::pair<Vector3, Quaternion> FrameOf(const Solid &solid)
+{
+	if (solid.kind != Solid::Kind::Round)
+		return {solid.center, solid.rotation};
+	const Vector3 line = Normalized(solid.b - solid.a);
+	const Vector3 middle = (solid.a + solid.b) * 0.5f;
+	if (line == Zero || line.y > 0.99999f)
+		return {middle, NoRotation};
+	if (line.y < -0.99999f)
+		return {middle, Quaternion(0.0f, 1.0f, 0.0f, 0.0f)};
+	const Vector3 axis = glm::cross(Up, line);
+	return {middle, glm::normalize(Quaternion(1.0f + line.y, axis.x, axis.y, axis.z))};
+}
+
 std::optional<Contact> RayAgainst(const Solid &solid, const Bounds &bounds, Vector3 origin, Vector3 direction,
 								  float length)
 {

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <utility>
 
 #include "engine/core/Maths.h"
 #include "engine/physics/Collider.h"
@@ -38,6 +39,10 @@ Solid MakeSphere(Vector3 center, float radius);
 Solid MakeBox(Vector3 center, Vector3 half, const Quaternion &rotation);
 
 Bounds BoundsOf(const Solid &solid);
+
+// The middle of a solid, and the rotation by which a standing capsule or an upright box or mesh comes to lie as it
+// does.
+std::pair<Vector3, Quaternion> FrameOf(const Solid &solid);
 
 struct Contact
 {

@@ -48,6 +48,16 @@ public:
 	// Where the mesh of a scene is stored.
 	static std::filesystem::path FileOf(const Application &app, const std::string &scene);
 
+	// Brings the stored mesh of a scene up to date with its file, without starting the scene.
+	enum class Update
+	{
+		NotNeeded,
+		Built,
+		NoGround, // nothing to walk on: no file
+		Failed,   // there is no such scene, or its mesh can't be written
+	};
+	static Update UpdateFile(Application &app, const std::string &scene, bool isForced = false);
+
 	// Lets all blocks take effect now instead of over the next frames.
 	void FinishBlocks();
 

@@ -56,21 +56,6 @@ btTransform ToBullet(Vector3 position, const Quaternion &rotation)
 	return btTransform(ToBullet(rotation), Detail::ToBullet(position));
 }
 
-// The place and turn that a shape of the solver needs to lie where a solid does.
-std::pair<Vector3, Quaternion> FrameOf(const Solid &solid)
-{
-	if (solid.kind != Solid::Kind::Round)
-		return {solid.center, solid.rotation};
-	const Vector3 line = Normalized(solid.b - solid.a);
-	const Vector3 middle = (solid.a + solid.b) * 0.5f;
-	if (line == Zero || line.y > 0.99999f)
-		return {middle, NoRotation};
-	if (line.y < -0.99999f)
-		return {middle, Quaternion(0.0f, 1.0f, 0.0f, 0.0f)};
-	const Vector3 axis = glm::cross(Up, line);
-	return {middle, glm::normalize(Quaternion(1.0f + line.y, axis.x, axis.y, axis.z))};
-}
-
 std::unique_ptr<btCollisionShape> MakeShape(const Solid &solid)
 {
 	switch (solid.kind)
