@@ -1,5 +1,6 @@
 #include "apps/all_classes/AllClasses.h"
 
+#include "engine/physics/RegisterPhysics.h"
 #include "engine/ui/Widgets.h"
 #include "engine/visual/Register.h"
 
@@ -8,6 +9,7 @@ namespace Talvaro
 
 void RegisterAllClasses()
 {
+	RegisterPhysics();
 	RegisterVisual();
 	RegisterWidgets();
 }
