@@ -242,7 +242,8 @@ template <class T> struct Steps : T
 };
 }
 
-template <class T> const ClassType &TypeOf()
+// Not inlined: sources that include only ClassType.h call the one that stands where the class is registered.
+template <class T> [[gnu::noinline]] const ClassType &TypeOf()
 {
 	static const ClassType &type = []() -> const ClassType &
 	{
