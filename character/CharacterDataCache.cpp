@@ -14,7 +14,8 @@ void CharacterDataCacheManager::MakeCache(ICharacterData &character)
 {
 	if (!character.cache)
 		character.cache = std::make_unique<CharacterDataCache>();
-	// First of all: the rule reads the figures while they are being worked out.
+	character.EquipWeapons(); // adds what is missing, which is a change
+	// Before anything else: the rule reads the figures while they are being worked out.
 	character.isRecaching = false;
 	character.cache->MakeCache(character);
 }

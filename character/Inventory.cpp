@@ -205,24 +205,30 @@ bool UnEquipItemWillOverwhelming(ICharacterData &data, int unEquipCount)
 	return cache.TotalItemSlot + unEquipCount > cache.LimitItemSlot;
 }
 
-bool IncreaseItems(ItemList &list, const Shared<CharacterItem> &addingItem, int minSlotIndex)
+namespace
 {
-	if (IsEmptySlot(addingItem))
-		return false;
-	int rest = addingItem->amount;
-	const int maxStack = MaxStackOf(*addingItem->GetItem());
-	StackMaker stacks(*addingItem);
 
-	// The list is written to only after the walk: its listeners may change it.
-	std::vector<int> freeSlots;
-	std::vector<std::pair<int, Shared<CharacterItem>>> changes;
+struct ToppedUp
+{
+	int rest;
+	bool hasFoundStack;
+};
+
+// Fills stacks of the same item from an index on and writes them back. Empty slots on the way are noted.
+ToppedUp TopUpStacks(ItemList &list, const CharacterItem &adding, int rest, int firstIndex, std::vector<int> *freeSlots)
+{
+	const int maxStack = MaxStackOf(*adding.GetItem());
+	std::vector<int> changed;
 	bool hasFoundStack = false;
-	for (int i = std::max(minSlotIndex, 0); i < list.Count() && rest > 0; ++i)
+	for (int i = std::max(firstIndex, 0); i < list.Count() && rest > 0; ++i)
 	{
-		const Shared<CharacterItem> &entry = list[i];
+		CharacterItem *entry = list[i].get();
 		if (IsEmptySlot(entry))
-			freeSlots.push_back(i);
-		else if (entry->dataId == addingItem->dataId && entry->amount <= maxStack)
+		{
+			if (freeSlots)
+				freeSlots->push_back(i);
+		}
+		else if (entry->dataId == adding.dataId && entry->amount <= maxStack)
 		{
 			hasFoundStack = true;
 			const int taken = std::min(maxStack - entry->amount, rest);
@@ -230,25 +236,41 @@ bool IncreaseItems(ItemList &list, const Shared<CharacterItem> &addingItem, int 
 				continue;
 			entry->amount = static_cast<std::int16_t>(entry->amount + taken);
 			rest -= taken;
-			changes.emplace_back(i, entry);
+			changed.push_back(i);
 		}
 	}
+	// Only now: who hears of it may change the list.
+	for (const int i : changed)
+		list.Set(i, Shared<CharacterItem>(list[i]));
+	return {rest, hasFoundStack};
+}
+
+// `isLimited`: the list must not grow while there is room in stacks before `minSlotIndex`.
+bool AddToList(ItemList &list, const Shared<CharacterItem> &addingItem, int minSlotIndex, bool isLimited)
+{
+	if (IsEmptySlot(addingItem))
+		return false;
+	const int maxStack = MaxStackOf(*addingItem->GetItem());
+	StackMaker stacks(*addingItem);
+	std::vector<int> freeSlots;
+	auto [rest, hasFoundStack] = TopUpStacks(list, *addingItem, addingItem->amount, minSlotIndex, &freeSlots);
 	if (!hasFoundStack)
-	{
 		for (const int i : freeSlots)
 		{
 			if (rest == 0)
 				break;
 			const int taken = std::min(maxStack, rest);
-			changes.emplace_back(i, stacks.Make(taken));
+			list.Set(i, stacks.Make(taken));
 			rest -= taken;
 		}
-	}
-	for (auto &[index, entry] : changes)
-		list.Set(index, std::move(entry));
-
 	while (rest > 0)
 	{
+		if (isLimited && IndexOfEmptyItemSlot(list) < 0)
+		{
+			isLimited = false;
+			rest = TopUpStacks(list, *addingItem, rest, 0, nullptr).rest;
+			continue;
+		}
 		const int taken = std::min(maxStack, rest);
 		AddOrSetItems(list, stacks.Make(taken));
 		rest -= taken;
@@ -256,9 +278,16 @@ bool IncreaseItems(ItemList &list, const Shared<CharacterItem> &addingItem, int 
 	return true;
 }
 
+}
+
+bool IncreaseItems(ItemList &list, const Shared<CharacterItem> &addingItem, int minSlotIndex)
+{
+	return AddToList(list, addingItem, minSlotIndex, false);
+}
+
 bool IncreaseItems(ICharacterData &data, const Shared<CharacterItem> &addingItem, int minSlotIndex)
 {
-	if (!IncreaseItems(data.NonEquipItems(), addingItem, minSlotIndex))
+	if (!AddToList(data.NonEquipItems(), addingItem, minSlotIndex, IsLimitInventorySlot()))
 		return false;
 	FillEmptySlots(data, false);
 	return true;
@@ -268,7 +297,8 @@ void IncreaseItems(ICharacterData &data, const std::vector<ItemAmount> &increasi
 {
 	for (const ItemAmount &adding : increasingItems)
 		if (adding.item)
-			IncreaseItems(data.NonEquipItems(), CharacterItem::Create(*adding.item, 1, adding.amount), minSlotIndex);
+			AddToList(data.NonEquipItems(), CharacterItem::Create(*adding.item, 1, adding.amount), minSlotIndex,
+					  IsLimitInventorySlot());
 	FillEmptySlots(data, false);
 }
 
