@@ -61,18 +61,31 @@ void Control::OnPointerUp(const PointerEvent &event)
 void Control::OnPointerEnter(const PointerEvent &event)
 {
 	isHovered = true;
+	if (!App().Get<Ui>().Animate(*this))
+		warmth = 1.0f;
 	Repaint();
 }
 
 void Control::OnPointerExit(const PointerEvent &event)
 {
 	isHovered = false;
+	if (!App().Get<Ui>().Animate(*this))
+		warmth = 0.0f;
 	Repaint();
+}
+
+bool Control::Advance(float seconds)
+{
+	const float wanted = isHovered ? 1.0f : 0.0f;
+	warmth = MoveTowards(warmth, wanted, seconds / 0.08f);
+	Repaint();
+	return warmth != wanted;
 }
 
 void Control::OnDisable()
 {
 	isHovered = isPressed = false;
+	warmth = 0.0f;
 	Widget::OnDisable();
 }
 
@@ -131,6 +144,9 @@ void Control::PaintButton(Brush &brush, Vector2 size, ButtonLook look, bool isCh
 {
 	const Theme::State state = State();
 	BoxStyle fill = Theme::Button(look, state, brush.material);
+	if (!pose && (state == Theme::State::Ready || state == Theme::State::Hover))
+		fill = Theme::Mix(Theme::Button(look, Theme::State::Ready, brush.material),
+						  Theme::Button(look, Theme::State::Hover, brush.material), warmth);
 	const Area whole{0.0f, 0.0f, size.x, size.y};
 	const bool isRaised = look == ButtonLook::Raised || look == ButtonLook::Round;
 	if (isChosen && isRaised)
@@ -217,10 +233,17 @@ void Button::Click()
 		onClick();
 }
 
+void Button::Press()
+{
+	if (IsUsable())
+		App().Get<Ui>().PlaySound("Button");
+	Click();
+}
+
 void Button::OnPointerClick(const PointerEvent &event)
 {
 	if (event.button == Key::MouseLeft)
-		Click();
+		Press();
 }
 
 bool Button::Frame(Vector2 size, Material material, TextFrame &frame) const

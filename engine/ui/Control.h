@@ -27,6 +27,7 @@ public:
 	void OnPointerEnter(const PointerEvent &event) override;
 	void OnPointerExit(const PointerEvent &event) override;
 	void OnDisable() override;
+	bool Advance(float seconds) override;
 
 	// Return and space, while it has the focus.
 	virtual void Press() {}
@@ -49,6 +50,7 @@ private:
 	std::optional<Theme::State> pose; // for galleries: looks like this whatever happens
 	bool isInteractable = true;
 	bool isHovered = false, isPressed = false;
+	float warmth = 0.0f; // 1 when the pointer has been over it for a moment
 };
 
 // "Button": "Hide" calls an operation of its own object or the nearest one above that has it. A Text on the same object
@@ -66,7 +68,7 @@ public:
 	void Click(); // as if pressed; nothing while it can't be used
 
 	void OnPointerClick(const PointerEvent &event) override;
-	void Press() override { Click(); }
+	void Press() override;
 	bool HasRingInside() const override { return look == ButtonLook::Entry; }
 
 	Insets Padding() const override { return PaddingOf(look); }

@@ -3,9 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/core/Application.h"
 #include "engine/core/Describe.h"
 #include "engine/ui/Picture.h"
+#include "engine/ui/Place.h"
 #include "engine/ui/Symbol.h"
+#include "engine/ui/Ui.h"
 
 namespace Talvaro
 {
@@ -88,8 +91,30 @@ void Image::SetFill(float value)
 	value = std::isfinite(value) ? Clamp01(value) : 0.0f;
 	if (value == fill)
 		return;
+	const float before = ShownFill();
 	fill = value;
+	isMoving = Theme::IsBar(box) && Rect().WasLaidOut() && App().Get<Ui>().Animate(*this);
+	shown = before;
+	speed = std::abs(fill - shown) / 0.25f;
+	if (fill < shown)
+	{
+		lost = std::max(lost, shown);
+		sinceLoss = 0.0f;
+	}
 	Repaint();
+}
+
+bool Image::Advance(float seconds)
+{
+	shown = MoveTowards(shown, fill, speed * seconds);
+	sinceLoss += seconds;
+	if (sinceLoss > 0.4f)
+		lost -= seconds * 1.5f;
+	if (lost <= shown)
+		lost = 0.0f;
+	isMoving = shown != fill || lost > 0.0f;
+	Repaint();
+	return isMoving;
 }
 
 void Image::SetAngle(float degrees)
@@ -147,7 +172,7 @@ void Image::PaintBar(Brush &brush, Vector2 size) const
 		const float step = (size.x + 4.0f) / static_cast<float>(count);
 		for (int i = 0; i < count; ++i)
 		{
-			const float share = std::clamp(fill * static_cast<float>(count) - static_cast<float>(i), 0.0f, 1.0f);
+			const float share = std::clamp(ShownFill() * static_cast<float>(count) - static_cast<float>(i), 0.0f, 1.0f);
 			const Area stitch{step * static_cast<float>(i), 0.0f, step - 4.0f, size.y};
 			brush.Box(stitch, Theme::Flat(Theme::Rgb(0x0F1514, 0.8f), size.y / 2.0f));
 			if (share > 0.0f)
@@ -158,14 +183,19 @@ void Image::PaintBar(Brush &brush, Vector2 size) const
 	}
 	brush.Box({0.0f, 0.0f, size.x, size.y}, Theme::Box(box, brush.material));
 	const float room = size.x - 2.0f, high = size.y - 2.0f;
-	if (fill <= 0.0f || high <= 0.0f)
+	const auto widthOf = [&](float part) { return std::max(std::min(high, room), room * part); };
+	const auto part = [&](float width) {
+		return Area{from == FillFrom::Right ? 1.0f + room - width : 1.0f, 1.0f, width, high};
+	};
+	if (isMoving && lost > 0.0f && high > 0.0f)
+		brush.Box(part(widthOf(lost)), Theme::Flat(Theme::Rgb(0xF2CDBB), high / 2.0f));
+	if (ShownFill() <= 0.0f || high <= 0.0f)
 		return;
-	const float width = std::max(std::min(high, room), room * fill);
 	BoxStyle bar = Theme::Flat(
 		color.value_or(box == BoxLook::Plain && isPaper ? Theme::Rgb(0x8A7656) : Theme::BarColor(box)), high / 2.0f);
 	if (box != BoxLook::Plain && high > 4.0f)
 		bar.light = Theme::Rgb(0xFFFFFF, 0.3f);
-	brush.Box({from == FillFrom::Right ? 1.0f + room - width : 1.0f, 1.0f, width, high}, bar);
+	brush.Box(part(widthOf(ShownFill())), bar);
 }
 
 void Image::Paint(Brush &brush, Vector2 size)

@@ -32,6 +32,7 @@ public:
 	float Fill() const { return fill; }
 	void SetFill(float value);    // cut to 0..1
 	void SetAngle(float degrees); // counter-clockwise
+	bool Advance(float seconds) override;
 
 	Vector2 Wish(float width) override;
 	int Depth() const override { return box == BoxLook::None || Theme::IsBar(box) ? 3 : 1; }
@@ -41,6 +42,7 @@ public:
 
 private:
 	void PaintBar(Brush &brush, Vector2 size) const;
+	float ShownFill() const { return isMoving ? shown : fill; }
 
 	Talvaro::Picture *picture = nullptr;
 	Talvaro::Symbol *symbol = nullptr;
@@ -51,6 +53,10 @@ private:
 	FillFrom from = FillFrom::Left;
 	float angle = 0.0f;
 	bool keepsAspect = true;
+
+	// Bars follow their value; what was just lost stays for a moment.
+	bool isMoving = false;
+	float shown = 1.0f, lost = 0.0f, sinceLoss = 0.0f, speed = 0.0f;
 	Vector2 padding{0.0f, 0.0f};
 };
 

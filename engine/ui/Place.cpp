@@ -191,6 +191,10 @@ void Place::Build()
 	canvas = Find<Canvas>();
 	group = Find<CanvasGroup>();
 	isSelfSized = Find<Window>() || Find<Card>();
+	isPlain = std::all_of(widgets.begin(), widgets.end(),
+						  [](const Widget *widget) {
+							  return widget->Type().Is(TypeOf<Canvas>()) || widget->Type().Is(TypeOf<PointerCatcher>());
+						  });
 
 	children.clear();
 	for (SceneObject *child : Self().Children())
@@ -234,12 +238,13 @@ unsigned Place::UpdateSelf()
 	return found | FollowObject();
 }
 
-unsigned Place::Update()
+unsigned Place::UpdateBelow()
 {
-	unsigned found = UpdateSelf();
+	unsigned found = 0;
 	for (const Child &child : children)
 	{
-		const unsigned below = child.place->Update();
+		unsigned below = child.place->UpdateSelf();
+		below |= child.place->UpdateBelow();
 		found |= below & Move ? static_cast<unsigned>(Arrange | Paint) : below;
 	}
 	return found;

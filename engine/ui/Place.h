@@ -116,8 +116,8 @@ private:
 	};
 
 	// Brings the lists below up to date with the scene, and tells what changed here since the last time.
-	unsigned Update();
 	unsigned UpdateSelf(); // without what is below
+	unsigned UpdateBelow();
 	bool Matches() const;
 	void Build();
 	unsigned FollowObject();
@@ -152,6 +152,7 @@ private:
 	bool hasArea = false;
 	bool isMovedByCode = false;
 	bool isSelfSized = false; // fills no room: windows and cards
+	bool isPlain = false;     // shows nothing itself
 	bool isInWorld = false;   // its object stands in the world, not on the screen
 	std::uint32_t seenVersion = 0;
 	Vector3 written{0.0f, 0.0f, 0.0f};    // the object's place below its parent, as last seen here

@@ -248,6 +248,26 @@ BoxStyle Theme::Flat(Color color, float radius)
 	return fill;
 }
 
+BoxStyle Theme::Mix(const BoxStyle &from, const BoxStyle &to, float share)
+{
+	// What is not there takes the colour of what is, so that it fades without turning dark.
+	const auto mix = [share](Color a, Color b)
+	{
+		if (a.a <= 0.0f)
+			a = {b.r, b.g, b.b, 0.0f};
+		if (b.a <= 0.0f)
+			b = {a.r, a.g, a.b, 0.0f};
+		return Lerp(a, b, share);
+	};
+	BoxStyle mixed = share < 0.5f ? from : to;
+	mixed.top = mix(from.top, to.top);
+	mixed.bottom = mix(from.bottom, to.bottom);
+	mixed.edge = mix(from.edge, to.edge);
+	mixed.light = mix(from.light, to.light);
+	mixed.shadow = Lerp(from.shadow, to.shadow, share);
+	return mixed;
+}
+
 const TypeFace &Theme::Face(TextStyle style)
 {
 	static const TypeFace faces[] = {

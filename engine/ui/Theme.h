@@ -147,6 +147,7 @@ enum class State
 const BoxStyle &Button(ButtonLook look, State state, Material material);
 
 BoxStyle Flat(Color color, float radius = 0.0f);
+BoxStyle Mix(const BoxStyle &from, const BoxStyle &to, float share); // of the second one
 Color Rgb(unsigned rgb, float opacity = 1.0f);
 
 inline constexpr float ControlHeight = 36.0f, EntryHeight = 44.0f, TouchHeight = 44.0f, SlotSize = 52.0f;

@@ -2,6 +2,7 @@
 
 #include "engine/core/Application.h"
 #include "engine/core/Describe.h"
+#include "engine/ui/Ui.h"
 
 namespace Talvaro
 {
@@ -56,6 +57,7 @@ void Toggle::Press()
 {
 	if (!IsUsable())
 		return;
+	App().Get<Ui>().PlaySound("Button");
 	const ToggleGroup *all = group ? group.Get() : GetInParents<ToggleGroup>();
 	if (!isOn || !all || all->canBeOff)
 		SetOn(!isOn);

@@ -13,6 +13,7 @@
 #include "engine/ui/Window.h"
 #include "engine/visual/Camera.h"
 #include "engine/visual/Screen.h"
+#include "engine/visual/SoundSource.h"
 
 namespace Talvaro
 {
@@ -91,6 +92,9 @@ Ui::Ui(Application &value) : app(value)
 	app.AddWork(FramePart::Draw,
 				[this]
 				{
+					const float seconds = app.clock.UnscaledDeltaTime();
+					std::erase_if(moving,
+								  [&](const Ref<Widget> &widget) { return !widget || !widget->Advance(seconds); });
 					LayoutNow();
 					UpdateTooltip();
 					if (auto *field = selected ? selected->Get<InputField>() : nullptr; field && field->IsFocused())
@@ -161,56 +165,83 @@ void Ui::UpdateRoot(Root &root)
 {
 	Canvas &canvas = *root.canvas;
 	auto &place = canvas.Self().GetOrAdd<Place>();
+	const bool isNew = root.parts.empty();
 	root.place = &place;
 	place.parent = nullptr;
 	place.isInWorld = canvas.isInWorld;
 	const Vector2 size = ScreenSize();
 	const Area screen{0.0f, 0.0f, size.x, size.y};
 
+	// A name over a head and a window that is a canvas of its own are painted in one go, others part by part.
 	unsigned own = place.UpdateSelf();
+	const bool isWhole = canvas.isInWorld || place.isSelfSized;
+	if (isWhole)
+		own |= place.UpdateBelow();
 	if (canvas.isInWorld)
 		own &= ~static_cast<unsigned>(Place::Move);
+
 	std::vector<Part> parts;
-	const auto keep = [&](std::uint64_t identity, Place *partPlace, unsigned found)
+	std::vector<Vector2> sizes;
+	std::vector<Place *> stale; // to be arranged
+	bool hasChanged = false;
+	const auto keep = [&](Place &part, unsigned found)
 	{
 		const auto same = std::find_if(root.parts.begin(), root.parts.end(),
-									   [&](const Part &part) { return part.identity == identity; });
-		if (same != root.parts.end())
+									   [&](const Part &known) { return known.identity == part.Identity(); });
+		if (same == root.parts.end())
+		{
+			parts.push_back({.identity = part.Identity(), .canvas = ++lastCanvas, .since = Time()});
+			if (!isNew && part.isSelfSized)
+				PlaySound("WindowOpen");
+		}
+		else
 		{
 			parts.push_back(*same);
 			same->canvas = 0;
 		}
-		else
-		{
-			parts.push_back({.identity = identity, .canvas = ++lastCanvas, .since = Time()});
-		}
-		parts.back().place = partPlace;
+		parts.back().place = &part;
+		parts.back().isWindow = part.isSelfSized;
 		parts.back().mustPaint |= (found & (Place::Paint | Place::Arrange)) != 0;
+		sizes.push_back(part.Size());
 	};
-	keep(place.Identity(), &place, own);
-	std::vector<unsigned> found;
-	for (const Place::Child &child : place.children)
+	keep(place, own);
+	const auto collect = [&](const auto &self, Place &container) -> void
 	{
-		found.push_back(child.place->Update());
-		keep(child.identity, child.place, found.back());
-	}
+		for (const Place::Child &child : container.children)
+		{
+			Place &inner = *child.place;
+			unsigned found = inner.UpdateSelf();
+			if (!inner.isPlain)
+			{
+				found |= inner.UpdateBelow();
+				keep(inner, found);
+			}
+			else if (!inner.canvas || inner.canvas->IsEnabled())
+				self(self, inner);
+			if (found & (Place::Arrange | Place::Move))
+				stale.push_back(&inner);
+		}
+	};
+	if (!isWhole)
+		collect(collect, place);
 	for (const Part &gone : root.parts)
-		if (gone.canvas != 0 && painter)
-			painter->Drop(gone.canvas);
+		if (gone.canvas != 0)
+		{
+			if (painter)
+				painter->Drop(gone.canvas);
+			if (gone.isWindow)
+				PlaySound("WindowClose");
+		}
+	hasChanged = !stale.empty();
 	root.parts = std::move(parts);
 
-	const bool isResized = !(root.area == screen);
-	const bool isFlowing = place.layout != nullptr;
+	const bool arrangesAll =
+		(own & (Place::Arrange | Place::Move)) != 0 || !(root.area == screen) || (place.layout && hasChanged);
 	root.area = screen;
-	bool arrangesAll = (own & (Place::Arrange | Place::Move)) != 0 || isResized;
-	for (const unsigned below : found)
-		arrangesAll |= isFlowing && (below & (Place::Arrange | Place::Move)) != 0;
-	std::vector<Vector2> before;
-	for (const Part &part : root.parts)
-		before.push_back(part.place->Size());
+	if (arrangesAll || hasChanged)
+		++pass;
 	if (arrangesAll)
 	{
-		++pass;
 		if (canvas.isInWorld)
 		{
 			const Vector2 wish = place.Wish(size.x);
@@ -222,14 +253,10 @@ void Ui::UpdateRoot(Root &root)
 			place.PutAt(screen);
 	}
 	else
-		for (std::size_t i = 0; i < found.size(); ++i)
-			if (found[i] & (Place::Arrange | Place::Move))
-			{
-				++pass;
-				place.children[i].place->PutByAnchor({0.0f, 0.0f, place.InnerSize().x, place.InnerSize().y});
-			}
+		for (auto inner = stale.rbegin(); inner != stale.rend(); ++inner) // the outer ones first
+			(*inner)->PutByAnchor({0.0f, 0.0f, (*inner)->parent->InnerSize().x, (*inner)->parent->InnerSize().y});
 	for (std::size_t i = 0; i < root.parts.size(); ++i)
-		root.parts[i].mustPaint |= before[i] != root.parts[i].place->Size();
+		root.parts[i].mustPaint |= sizes[i] != root.parts[i].place->Size();
 }
 
 void Ui::LayoutNow()
@@ -774,6 +801,21 @@ bool Ui::TakeKey(const Input::Step &step)
 
 // --- above everything
 
+bool Ui::Animate(Widget &widget)
+{
+	if (!painter || !hasMotion || !widget.IsRunning())
+		return false;
+	if (std::find(moving.begin(), moving.end(), &widget) == moving.end())
+		moving.emplace_back(&widget);
+	return true;
+}
+
+void Ui::PlaySound(const char *name)
+{
+	if (SoundClip *clip = app.content.Find<SoundClip>(name))
+		app.Get<Sounds>().Play(clip);
+}
+
 void Ui::Open(Popup *value, const Widget *owner)
 {
 	ClosePopup();
@@ -941,7 +983,7 @@ void Ui::PaintPart(Root &root, Part &part, int order)
 		Brush brush(*this, *painter);
 		brush.material = Material::Plate;
 		brush.origin = -corner;
-		PaintPlace(*part.place, brush, part.place != root.place);
+		PaintPlace(*part.place, brush, part.place != root.place || root.parts.size() == 1);
 		mustPaintAll |= !painter->Keep(part.canvas);
 		part.mustPaint = false;
 		++counts.painted;

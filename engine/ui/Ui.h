@@ -62,6 +62,10 @@ public:
 
 	// --- For widgets.
 
+	// Lets a widget move by itself from now on. False when nothing moves, without a painter for example: then it should
+	// be at its end at once.
+	bool Animate(Widget &widget);
+	void PlaySound(const char *name);
 	void Open(Popup *popup, const Widget *owner);
 	void ClosePopup();
 	Popup *OpenPopup() const { return popupOwner ? popup : nullptr; }
@@ -96,7 +100,7 @@ private:
 		Place *place = nullptr;
 		int canvas = 0; // of the painter
 		bool mustPaint = true;
-		bool isNew = true;
+		bool isWindow = false;
 		double since = 0.0; // when it appeared
 		int shownOrder = -1;
 		Vector2 shownAt{0.0f, 0.0f};
@@ -162,6 +166,8 @@ private:
 	Ref<SceneObject> selected;
 	bool showsFocus = false, isTouch = false;
 	std::vector<Key> takenKeys; // whose release is taken as well
+
+	std::vector<Ref<Widget>> moving;
 
 	Popup *popup = nullptr;
 	Ref<Widget> popupOwner;

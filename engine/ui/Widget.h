@@ -83,6 +83,8 @@ public:
 	virtual bool Frame(Vector2 size, Material material, TextFrame &frame) const { return false; }
 	// How far it reaches over its room to the left and right.
 	virtual float Outset() const { return 0.0f; }
+	// Moves on what is still moving, after Ui::Animate; false when it stands.
+	virtual bool Advance(float seconds) { return false; }
 	// What the widget's children lie on.
 	virtual Material Surface(Material below) const { return below; }
 
