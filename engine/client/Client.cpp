@@ -8,7 +8,7 @@
 #include "engine/client/SceneView.h"
 #include "engine/client/ScreenPainter.h"
 #include "engine/client/SoundPlayer.h"
-#include "engine/client/Window.h"
+#include "engine/client/GameWindow.h"
 #include "engine/core/Application.h"
 #include "engine/core/Log.h"
 #include "engine/ui/Ui.h"
@@ -40,7 +40,7 @@ Client::Client(Application &app, const Settings &settings) : app(app), settings(
 {
 	try
 	{
-		window = std::make_unique<Window>(app, settings.title, settings.width, settings.height, settings.isFullScreen);
+		window = std::make_unique<GameWindow>(app, settings.title, settings.width, settings.height, settings.isFullScreen);
 		graphics = std::make_unique<Graphics>(window->Handle(), window->Width(), window->Height(), settings.antialias,
 											  (app.content.Files().Folder() / "look/shaders").string());
 		Fit();

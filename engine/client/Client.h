@@ -46,7 +46,7 @@ private:
 
 	Application &app;
 	const Settings settings;
-	std::unique_ptr<class Window> window;
+	std::unique_ptr<class GameWindow> window;
 	std::unique_ptr<class Graphics> graphics;
 	std::unique_ptr<class SceneView> scene;
 	std::unique_ptr<class ScreenPainter> painter;

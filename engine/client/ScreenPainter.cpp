@@ -321,6 +321,8 @@ bool ScreenPainter::Keep(int number)
 	std::fill_n(covered.begin(), static_cast<std::size_t>(coveredTo) * squares, std::uint16_t{0});
 	coveredTo = 0;
 	mustSort = true;
+	if (letters) // the sheet may have grown
+		letters->getTechnique(0)->getPass(0)->getTextureUnitState(0)->setTexture(glyphs->Texture());
 	if (glyphs->Upload() && !mustRepaint)
 		return true;
 	DropAll();

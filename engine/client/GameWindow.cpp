@@ -1,4 +1,4 @@
-#include "engine/client/Window.h"
+#include "engine/client/GameWindow.h"
 
 #include <algorithm>
 #include <array>
@@ -106,7 +106,7 @@ Key ToButton(int button)
 
 }
 
-Window::Window(Application &app, const std::string &title, int width, int height, bool isFullScreen)
+GameWindow::GameWindow(Application &app, const std::string &title, int width, int height, bool isFullScreen)
 	: app(app), input(app.Get<Input>()), width(width), height(height)
 {
 	SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
@@ -148,7 +148,7 @@ Window::Window(Application &app, const std::string &title, int width, int height
 	input.writeClipboard = [](const std::string &text) { SDL_SetClipboardText(text.c_str()); };
 }
 
-Window::~Window()
+GameWindow::~GameWindow()
 {
 	input.SetSource(nullptr);
 	input.readClipboard = nullptr;
@@ -159,7 +159,7 @@ Window::~Window()
 	SDL_Quit();
 }
 
-unsigned long Window::Handle() const
+unsigned long GameWindow::Handle() const
 {
 	SDL_SysWMinfo system;
 	SDL_VERSION(&system.version);
@@ -167,7 +167,7 @@ unsigned long Window::Handle() const
 	return system.info.x11.window;
 }
 
-float Window::DisplayScale() const
+float GameWindow::DisplayScale() const
 {
 	float dots = 96.0f;
 	if (SDL_GetDisplayDPI(std::max(0, SDL_GetWindowDisplayIndex(window)), nullptr, &dots, nullptr) != 0 || dots < 48.0f)
@@ -176,12 +176,12 @@ float Window::DisplayScale() const
 	return std::clamp(std::round(dots / 96.0f * 4.0f) / 4.0f, 1.0f, 4.0f);
 }
 
-bool Window::IsVisible() const
+bool GameWindow::IsVisible() const
 {
 	return (SDL_GetWindowFlags(window) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) == 0;
 }
 
-void Window::Poll()
+void GameWindow::Poll()
 {
 	const float scale = app.Get<Screen>().scale;
 	const auto place = [&](int x, int y)
@@ -251,7 +251,7 @@ void Window::Poll()
 		}
 }
 
-void Window::SetCursor()
+void GameWindow::SetCursor()
 {
 	if (std::exchange(isLocked, input.isCursorLocked) != input.isCursorLocked)
 		SDL_SetRelativeMouseMode(isLocked ? SDL_TRUE : SDL_FALSE);

@@ -12,14 +12,14 @@ class Application;
 class Input;
 
 // The window of a peer: its size, and everything that the player's hands do in it.
-class Window
+class GameWindow
 {
 public:
 	// Throws a text for people when there is no display.
-	Window(Application &app, const std::string &title, int width, int height, bool isFullScreen);
-	~Window();
-	Window(const Window &) = delete;
-	Window &operator=(const Window &) = delete;
+	GameWindow(Application &app, const std::string &title, int width, int height, bool isFullScreen);
+	~GameWindow();
+	GameWindow(const GameWindow &) = delete;
+	GameWindow &operator=(const GameWindow &) = delete;
 
 	int Width() const { return width; } // pixels of the display
 	int Height() const { return height; }
