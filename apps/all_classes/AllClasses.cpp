@@ -1,5 +1,6 @@
 #include "apps/all_classes/AllClasses.h"
 
+#include "engine/net/RegisterNet.h"
 #include "engine/physics/RegisterPhysics.h"
 #include "engine/ui/Widgets.h"
 #include "engine/visual/Register.h"
@@ -9,6 +10,7 @@ namespace Talvaro
 
 void RegisterAllClasses()
 {
+	RegisterNet();
 	RegisterPhysics();
 	RegisterVisual();
 	RegisterWidgets();

@@ -3,10 +3,11 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
-#include <optional>
+#include <span>
 #include <string>
 #include <type_traits>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "engine/net/NetReader.h"
@@ -60,13 +61,19 @@ public:
 	virtual void Update();
 	void Flush();
 
+	// The listening side. Port 0 lets the system choose one. More clients than allowed are refused.
+	bool Listen(int port, int maxConnections);
+
 	// Messages without a handler are ignored. A handler reads the message, asks once whether that failed, and acts.
-	void Handle(std::uint16_t messageId, Handler handler) { handlers[messageId] = std::move(handler); }
+	void Handle(std::uint16_t messageId, Handler handler)
+	{
+		handlers[messageId] = std::make_shared<Handler>(std::move(handler));
+	}
 	template <class T, class U>
 	void Handle(std::uint16_t messageId, T *object, void (U::*method)(ConnectionId, NetReader &))
 	{
-		handlers[messageId] = [object, method](ConnectionId sender, NetReader &message)
-		{ (object->*method)(sender, message); };
+		Handle(messageId,
+			   [object, method](ConnectionId sender, NetReader &message) { (object->*method)(sender, message); });
 	}
 
 	// Sends a record, or bytes that are already written. To a connection that is gone: dropped.
@@ -137,6 +144,14 @@ public:
 	// Ends everything. Raises no event here.
 	virtual void Stop();
 
+	// Listening side: how many messages of one client are taken in a frame. The others wait for the next, so that one
+	// who floods us costs the rest no time.
+	int messagesPerFrame = 500;
+
+	// All that went through so far, without what the transport adds.
+	std::uint64_t SentBytes() const { return sentBytes; }
+	std::uint64_t ReceivedBytes() const { return receivedBytes; }
+
 	Application &App() const { return app; }
 
 protected:
@@ -146,9 +161,7 @@ protected:
 
 private:
 	friend class ClientEndpoint;
-	friend class ServerEndpoint;
-	friend class StateStream;
-	friend class NetworkObjects;
+	friend class NetworkManager;
 
 	struct Connection;
 	struct PendingRequest
@@ -157,14 +170,36 @@ private:
 		Answer answer;
 	};
 
+	void Append(Connection &to, Channel channel, std::uint16_t messageId, std::span<const std::uint8_t> bytes);
+	void SendBatch(Connection &to, Channel channel);
+	void TakeEvent(const Transport::Event &event);
+	void TakePacket(Connection &connection, std::span<const std::uint8_t> packet);
+	void Postpone(Connection &connection, std::span<const std::uint8_t> packet);
+	void TakeMessage(Connection &connection, std::uint32_t messageId, NetReader &message);
+	void Introduce(Connection &connection, std::uint32_t messageId, NetReader &message);
+	void TurnAway(Connection &connection, const DisconnectInfo &info);
+	void Forget(Connection &connection);
+	void CheckRequests();
+
 	Application &app;
 	std::unique_ptr<Transport> transport;
-	std::unordered_map<std::uint16_t, Handler> handlers;
-	std::unordered_map<ConnectionId, std::unique_ptr<Connection>> connections; // those that have introduced themselves
-	std::vector<Connection *> links;                                           // all, by link
+	std::unordered_map<std::uint16_t, std::shared_ptr<Handler>> handlers;
+	std::vector<std::unique_ptr<Connection>> links;             // by link
+	std::unordered_map<ConnectionId, Connection *> connections; // those that have introduced themselves
 	std::vector<ConnectionId> order;
+	std::vector<std::unique_ptr<Connection>> dead;
+	std::vector<std::pair<ConnectionId, DisconnectInfo>> farewells; // to be raised
 	std::unordered_map<std::uint32_t, PendingRequest> requests;
+	NetWriter header;
+	std::uint64_t sentBytes = 0, receivedBytes = 0;
 	std::uint32_t lastAckId = 0;
+	int limit = 0;
+	bool isListening = false;
+
+	// How a host recognises its own client: by a number that only this process knows.
+	std::uint64_t secret = 0, localSecret = 0;
+	ConnectionId localId = NoConnection;  // server
+	ConnectionId remoteId = NoConnection; // client: the server's id for it
 };
 
 }

@@ -12,8 +12,8 @@ namespace Talvaro
 {
 
 // Joins the endpoints of one process without sockets: single player, and peers in tests. Ports are numbers within the
-// network; the address is of no account.
-class LocalNetwork
+// network; the address is of no account. Make it shared.
+class LocalNetwork : public std::enable_shared_from_this<LocalNetwork>
 {
 public:
 	std::unique_ptr<Transport> MakeTransport();

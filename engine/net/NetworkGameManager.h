@@ -7,6 +7,7 @@
 #include "engine/core/Event.h"
 #include "engine/core/Routine.h"
 #include "engine/core/SceneObject.h"
+#include "engine/core/Scenes.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkManager.h"
 
@@ -17,7 +18,8 @@ namespace Talvaro
 struct NetworkPlayer
 {
 	ConnectionId connection = NoConnection;
-	bool isReady = false; // has loaded the scene and may get objects
+	bool isReady = false;  // has loaded the scene and gets objects
+	bool hasAsked = false; // said so, in this scene
 };
 
 // A manager with a world: scenes that the server chooses, and objects that all peers know.
@@ -28,6 +30,7 @@ class NetworkGameManager : public NetworkManager
 {
 public:
 	static void Describe(ClassInfo<NetworkGameManager> &c);
+	~NetworkGameManager() override;
 
 	std::string offlineScene; // loaded when a server or client has stopped or lost its connection; empty: none is
 	std::string onlineScene;  // loaded when the server starts; empty: the scene that is there
@@ -87,11 +90,41 @@ protected:
 	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override;
 	void OnClientDisconnected(const DisconnectInfo &info) override;
 	void OnCreate() override;
+	void OnDestroy() override;
+	void UpdateNetwork() override;
+	void FlushNetwork() override;
 
 private:
-	friend class NetworkObjects;
+	// What is being loaded, and for whom.
+	struct Loading
+	{
+		SceneLoad load;
+		std::string name;
+		bool isOnline = false;
+		bool isForServer = false;
+	};
+	struct WaitingReady
+	{
+		ConnectionId connection;
+		NetReader message;
+	};
+
+	void BeginLoad(const std::string &name, bool isOnline, bool isForServer);
+	void CheckLoad();
+	void LoadOfflineScene();
+	void ServerSceneIsThere();
+	void ClientSceneIsThere();
+	void SendSceneTo(ConnectionId connection);
+	void HandleSceneChange(ConnectionId sender, NetReader &message);
+	void HandleReady(ConnectionId sender, NetReader &message);
 
 	std::vector<NetworkPlayer> players;
+	std::optional<Loading> loading;
+	std::vector<WaitingReady> waiting; // players who were faster than the server
+	std::uint32_t sceneNumber = 0;     // of the server's scene; of the server's on a client
+	bool isServerSceneThere = false;
+	bool isClientWaiting = false; // the host's own, for the server's scene
+	bool isEnding = false;
 };
 
 }

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 #include <memory>
+#include <tuple>
+#include <utility>
 #include <vector>
 
 #include "engine/core/Component.h"
@@ -26,10 +28,12 @@ enum class DestroyReason : std::uint8_t
 };
 
 // Makes a scene object known to all peers under one number. Objects with a NetworkBehaviour get one by themselves.
-class NetworkIdentity final : public Component
+class NetworkIdentity : public Component
 {
 public:
 	static void Describe(ClassInfo<NetworkIdentity> &c);
+	NetworkIdentity();
+	~NetworkIdentity() override;
 
 	// From how far away clients see it, in units. 0: as far as the manager says; below 0: from everywhere.
 	float visibleRange = 0.0f;
@@ -104,6 +108,7 @@ private:
 	void FieldChanged(std::uint8_t index);
 	void ListChanged(SyncListBase &list, ListOperation operation, int elementIndex);
 
+	void WriteFields(NetWriter &writer, std::uint64_t which) const;
 	void WriteState(NetWriter &writer, bool isForOwner) const;
 	bool ReadState(NetReader &reader);
 
@@ -111,17 +116,17 @@ private:
 	ConnectionId owner = NoConnection;
 	std::uint32_t templateId = 0;
 	bool isSpawned = false;
+	bool isLeaving = false;
 	bool isSceneObject = false;
 	bool isSetUp = false;
-	bool isOwnerClient = false;
+	bool isOwnerClient = false; // of a client that is no server
 
 	std::shared_ptr<const Detail::NetworkLayout> layout;
 	std::vector<SyncFieldBase *> fields;
 	std::vector<SyncListBase *> lists;
-	std::vector<Component *> targets;
+	std::vector<Ref<Component>> targets;
 	std::vector<NetworkBehaviour *> behaviours;
 	std::unique_ptr<Replication> replication;
-	NetworkObjects *objects = nullptr;
 };
 
 }

@@ -12,6 +12,7 @@ namespace Talvaro
 {
 
 class ClientEndpoint;
+class LocalNetwork;
 
 // Runs a server, a client, or both in one process (a host). The steps below are there to be replaced; the derived class
 // calls the base's, where it pleases.
@@ -52,7 +53,7 @@ public:
 	ClientEndpoint *Client() const { return client.get(); }
 	std::vector<ConnectionId> Connections() const;
 	// The server side's id of this process's own client, on a host.
-	ConnectionId LocalConnection() const { return localConnection; }
+	ConnectionId LocalConnection() const;
 	void Disconnect(ConnectionId connection);
 
 	// Messages, reliable and in order unless said otherwise.
@@ -99,21 +100,26 @@ protected:
 	void OnCreate() override;
 	void OnDestroy() override; // stops
 
+	// Once a frame, before and after everything else.
+	virtual void UpdateNetwork();
+	virtual void FlushNetwork();
+
 private:
 	class ServerSide;
 	class ClientSide;
 
 	std::unique_ptr<Transport> MakeTransport() const;
-	virtual void UpdateNetwork();
-	virtual void FlushNetwork();
+	bool StartServerSide();
+	void Begin();
 
 	std::unique_ptr<Endpoint> server;
 	std::unique_ptr<ClientEndpoint> client;
 	std::vector<std::unique_ptr<Endpoint>> ended; // until nothing of them is running
-	std::shared_ptr<class LocalNetwork> offlineNetwork;
-	ConnectionId localConnection = NoConnection;
+	std::shared_ptr<LocalNetwork> offlineNetwork;
 	bool isServer = false;
+	bool isHost = false;
 	bool isOffline = false;
+	bool hasBegun = false;
 };
 
 }

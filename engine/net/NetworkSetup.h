@@ -2,10 +2,12 @@
 
 #include <cstdint>
 #include <cstring>
+#include <memory>
 #include <string>
 #include <tuple>
 #include <type_traits>
 #include <utility>
+#include <vector>
 
 #include "engine/core/Component.h"
 #include "engine/core/Event.h"
@@ -62,7 +64,7 @@ enum class RunsOn : std::uint8_t
 namespace Detail
 {
 
-using RemoteCall = void (*)(Component &target, const MethodKey &method, NetReader &arguments);
+using RemoteCall = bool (*)(Component &target, const MethodKey &method, NetReader &arguments);
 
 template <class M> MethodKey KeyOf(M method)
 {
@@ -72,17 +74,18 @@ template <class M> MethodKey KeyOf(M method)
 	return key;
 }
 
-// Runs a method with arguments from the wire, or not at all when they are too short.
+// Runs a method with arguments from the wire, or not at all when they are too short; then false.
 template <class R, class T, class... Params>
-void CallWithBytes(Component &target, const MethodKey &key, NetReader &reader)
+bool CallWithBytes(Component &target, const MethodKey &key, NetReader &reader)
 {
 	std::tuple<std::decay_t<Params>...> values;
 	std::apply([&](auto &...value) { (reader.Value(value), ...); }, values);
 	if (reader.HasFailed())
-		return;
+		return false;
 	R (T::*method)(Params...);
 	std::memcpy(&method, key.bytes, sizeof method);
 	std::apply([&](auto &...value) { (static_cast<T &>(target).*method)(value...); }, values);
+	return true;
 }
 
 struct RemoteFunction
@@ -152,13 +155,17 @@ public:
 private:
 	friend class NetworkIdentity;
 
-	explicit NetworkSetup(NetworkIdentity &object) : identity(object) {}
+	NetworkSetup(NetworkIdentity &object, std::shared_ptr<const Detail::NetworkLayout> shared);
 	void AddFunction(Component &target, RunsOn runsOn, const char *name, const Detail::MethodKey &method,
 					 Detail::RemoteCall call, const FunctionOptions &options);
+	std::shared_ptr<const Detail::NetworkLayout> Finish();
 
 	NetworkIdentity &identity;
 	Component *behaviour = nullptr;
-	std::size_t functions = 0;
+	std::shared_ptr<const Detail::NetworkLayout> known; // of an earlier object with the same components
+	Detail::NetworkLayout draft;
+	std::size_t functions = 0; // so many are the same as there
+	bool isOwn = false;        // the functions stand in the draft
 };
 
 }

@@ -49,7 +49,11 @@ private:
 	public:
 		using SyncField::operator=;
 		explicit Field(NetworkTransform &value) : transform(value) {}
-		bool AcceptsOwner() const override { return transform.ownerCanSend; }
+		// Samples from before a teleport that has not reached the owner yet are refused as well.
+		bool AcceptsOwner(const TransformSample &offered) const override
+		{
+			return transform.ownerCanSend && offered.teleports == Value().teleports;
+		}
 
 	private:
 		NetworkTransform &transform;
@@ -60,7 +64,7 @@ private:
 
 	Field sample{*this};
 	TransformSample from; // shown when the last sample came
-	double arrived = 0.0, expected = 0.0;
+	double arrived = 0.0, began = 0.0, way = 0.0;
 	std::uint32_t placeVersion = 0;
 	std::uint8_t shownTeleports = 0;
 	bool isFollowing = false;

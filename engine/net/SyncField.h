@@ -15,13 +15,25 @@ class SyncFieldBase : public SyncElement
 {
 protected:
 	friend class NetworkIdentity;
+	friend class NetworkObjects;
 
 	virtual void Write(NetWriter &writer) const = 0;
-	// Takes a value that came over the network; false when it can't be read, and then nothing changes.
-	virtual bool Take(NetReader &reader, bool isInitial, bool isApplied) = 0;
+	enum class Source
+	{
+		FirstState, // its handlers are raised later
+		Server,
+		Owner,
+		Stale, // read, but not taken: a newer value is here
+	};
+	enum class Taken
+	{
+		Yes,
+		No,
+		Unreadable,
+	};
+	// A value that came over the network.
+	virtual Taken Take(NetReader &reader, Source source) = 0;
 	virtual void RaiseInitial() = 0;
-	// Server: whether the owner may write now, for fields that owners write at all.
-	virtual bool AcceptsOwner() const { return true; }
 
 	void Changed(); // after a write on this peer
 };
@@ -75,21 +87,25 @@ protected:
 			return true;
 	}
 
+	// Server: whether it takes this value from the owner's client, for fields that owners write at all.
+	virtual bool AcceptsOwner(const T &offered) const { return true; }
+
 private:
 	void Write(NetWriter &writer) const override { writer.Value(value); }
-	bool Take(NetReader &reader, bool isInitial, bool isApplied) override
+	Taken Take(NetReader &reader, Source source) override
 	{
 		T taken{};
 		reader.Value(taken);
 		if (reader.HasFailed())
-			return false;
-		if (!isApplied)
-			return true;
-		value = std::move(taken);
+			return Taken::Unreadable;
+		if (source == Source::Stale || (source == Source::Owner && !AcceptsOwner(taken)))
+			return Taken::No;
 		isWritten = true;
-		if (!isInitial)
+		const bool isRaised = source != Source::FirstState && IsValueChanged(taken);
+		value = std::move(taken);
+		if (isRaised)
 			onChange(false, value);
-		return true;
+		return Taken::Yes;
 	}
 	void RaiseInitial() override { onChange(true, value); }
 

@@ -15,6 +15,7 @@ class SyncListBase : public SyncElement
 {
 protected:
 	friend class NetworkIdentity;
+	friend class NetworkObjects;
 
 	virtual int ElementCount() const = 0;
 	virtual void WriteElement(int index, NetWriter &writer) = 0;
@@ -25,6 +26,13 @@ protected:
 	virtual void RaiseInitial() = 0;
 
 	void Changed(ListOperation operation, int index); // after a change on this peer
+
+private:
+	// One operation: the list's number and the operation in a byte each, the index where there is one, the value.
+	void WriteFor(bool isForOwner, NetWriter &writer, ListOperation operation, int elementIndex);
+	static bool DiffersForOwner(const NetWriter &writer); // of what was written last
+	bool TakeOperation(NetReader &reader);
+	void WriteAll(bool isForOwner, NetWriter &writer);
 };
 
 // A list whose operations reach the other peers in their order; see NetworkSetup::List for who gets them. Only the

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -82,8 +83,8 @@ public:
 
 using TransportFactory = std::function<std::unique_ptr<Transport>()>;
 
-// Reliable UDP; the usual one.
-std::unique_ptr<Transport> MakeUdpTransport();
+// Reliable UDP; the usual one. A side that is silent for so many seconds is given up.
+std::unique_ptr<Transport> MakeUdpTransport(double timeout = 10.0);
 
 // WebSocket, for links between servers. Without files the link is not encrypted.
 struct WebSocketSettings

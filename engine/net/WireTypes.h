@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <string>
 
 #include <fmt/core.h>
 
@@ -69,6 +70,9 @@ template <> struct fmt::formatter<Talvaro::ObjectId>
 	constexpr auto parse(format_parse_context &context) { return context.begin(); }
 	template <class Context> auto format(Talvaro::ObjectId id, Context &context) const
 	{
-		return fmt::format_to(context.out(), "{}", id.value);
+		auto out = context.out();
+		for (const char digit : std::to_string(id.value))
+			*out++ = digit;
+		return out;
 	}
 };

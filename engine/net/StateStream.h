@@ -1,0 +1,90 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "engine/net/NetReader.h"
+#include "engine/net/NetWriter.h"
+
+namespace Talvaro
+{
+
+// Values that are overtaken by their successors, such as positions, travel in numbered packets that may get lost. The
+// receiver tells which ones came; from what got lost, the sender repeats the values that are still the newest.
+// One for each direction of a connection; it lasts as long as the connection, so that numbers never start again.
+class StateStream
+{
+public:
+	using Send = std::function<void(const NetWriter &packet)>;
+	explicit StateStream(Send value) : send(std::move(value)) {}
+
+	// An object's fields, one bit each, whose values were in a packet of this time that got lost.
+	using Lost = std::function<void(std::uint32_t object, std::uint64_t fields, double sent)>;
+
+	// --- sending side
+
+	// One object's values, as bytes.
+	void Add(std::uint32_t object, std::uint64_t fields, std::span<const std::uint8_t> bytes, double now)
+	{
+		if (packet.Size() + bytes.size() > packetSize && !packet.IsEmpty())
+			Finish(now);
+		if (packet.IsEmpty())
+			packet.Value(static_cast<std::uint16_t>(next));
+		packet.Append(bytes);
+		flight[next % window].parts.push_back({object, fields});
+	}
+	void Finish(double now);
+	// The number that the next packet will have.
+	std::uint32_t Next() const { return next; }
+
+	void TakeReceipt(NetReader &receipt, double now, const Lost &lost);
+	void CheckTimes(double now, const Lost &lost);
+
+	// --- receiving side
+
+	// A packet's number, counted on from its 16 bits. 0 for one that came before, or is too old to be told apart.
+	std::uint32_t Open(NetReader &packet);
+	// Tells the sender that it came and was of use.
+	void Accept(std::uint32_t number);
+	// The receipt, when there is something new to tell.
+	bool WriteReceipt(NetWriter &receipt, double now);
+	// A packet number from another message, in full.
+	std::uint32_t Unwrap(std::uint16_t number) const;
+
+private:
+	static constexpr std::size_t packetSize = 1150;
+	static constexpr std::uint32_t window = 512; // packets that may be on their way
+	static constexpr std::uint32_t receiptSize = 64;
+	static constexpr double receiptInterval = 0.1;
+
+	struct Part
+	{
+		std::uint32_t object;
+		std::uint64_t fields;
+	};
+	struct Flight
+	{
+		double sent = 0.0;
+		bool isOpen = false; // sent, and nothing heard of it
+		std::vector<Part> parts;
+	};
+
+	void Report(Flight &flown, const Lost &lost);
+
+	Send send;
+	NetWriter packet;
+	std::vector<Flight> flight = std::vector<Flight>(window);
+	std::uint32_t next = 1, oldest = 1;
+	double roundTrip = 0.3;
+
+	std::uint32_t newest = 0;   // received
+	std::uint64_t received = 0; // bit i: the packet i before the newest was accepted
+	std::uint64_t seen = 0;     // the same for all that came
+	bool hasNews = false;
+	double lastReceipt = -1.0;
+};
+
+}
