@@ -1,6 +1,7 @@
 #include "engine/net/RegisterNet.h"
 
 #include "engine/core/Describe.h"
+#include "engine/net/LanDiscovery.h"
 #include "engine/net/NetworkGameManager.h"
 #include "engine/net/NetworkTransform.h"
 
@@ -9,7 +10,7 @@ namespace Talvaro
 
 void RegisterNet()
 {
-	RegisterClasses<NetworkIdentity, NetworkTransform, NetworkManager, NetworkGameManager>();
+	RegisterClasses<NetworkIdentity, NetworkTransform, NetworkManager, NetworkGameManager, LanDiscovery>();
 }
 
 }
