@@ -7,10 +7,10 @@
 
 #include "character/CharacterDataCache.h"
 #include "character/Inventory.h"
-#include "character/SmallGame.h"
 #include "core/AmmoType.h"
 #include "core/Amounts.h"
 #include "core/BaseItem.h"
+#include "tests/character/SmallGame.h"
 
 namespace Talvaro
 {

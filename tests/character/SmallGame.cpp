@@ -1,4 +1,4 @@
-#include "character/SmallGame.h"
+#include "tests/character/SmallGame.h"
 
 #include "core/GenericUtils.h"
 #include "core/RegisterCore.h"

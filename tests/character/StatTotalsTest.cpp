@@ -3,11 +3,11 @@
 #include "character/CharacterDataCache.h"
 #include "character/CharacterLookups.h"
 #include "character/CharacterStatsText.h"
-#include "character/SmallGame.h"
 #include "core/Attribute.h"
 #include "core/DamageElement.h"
 #include "core/DefaultGameplayRule.h"
 #include "core/Language.h"
+#include "tests/character/SmallGame.h"
 
 namespace Talvaro
 {

@@ -11,10 +11,10 @@
 #include "character/PartyData.h"
 #include "character/PassengingVehicle.h"
 #include "character/PlayerCharacterDataExtension.h"
-#include "character/SmallGame.h"
 #include "character/StorageCharacterItem.h"
 #include "engine/net/NetReader.h"
 #include "engine/net/NetWriter.h"
+#include "tests/character/SmallGame.h"
 
 namespace Talvaro
 {
