@@ -45,6 +45,7 @@
 #include "core/SkillItem.h"
 #include "core/SocialSystemSetting.h"
 #include "core/SocketEnhancerItem.h"
+#include "core/UtilsComponents.h"
 #include "core/VehicleType.h"
 #include "core/WarpPortalDatabase.h"
 #include "core/WeaponItem.h"
@@ -58,6 +59,8 @@ namespace Talvaro
 
 void RegisterCore()
 {
+	RegisterClasses<AutoPingPong, AutoRotate, Billboard, CollisionIgnore, FixRotation, FixScale, Rotate,
+					SortSpriteOrderY>();
 	RegisterClasses<AmmoItem, AmmoType, ArmorItem, ArmorType, Attribute, BuildingItem, CashShopDatabase, CashShopItem,
 					CharacterGender, CharacterRace, DamageElement, DefaultGameplayRule, EquipmentSet, Faction,
 					GameDatabase, GameInstance, GuildSkill, Harvestable, ImpactEffects, Item, ItemDropTable,

@@ -1,5 +1,6 @@
 #include "apps/all_classes/AllClasses.h"
 
+#include "core/RegisterCore.h"
 #include "engine/net/RegisterNet.h"
 #include "engine/physics/RegisterPhysics.h"
 #include "engine/ui/Widgets.h"
@@ -14,6 +15,7 @@ void RegisterAllClasses()
 	RegisterPhysics();
 	RegisterVisual();
 	RegisterWidgets();
+	RegisterCore();
 }
 
 }

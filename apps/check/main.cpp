@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "apps/all_classes/AllClasses.h"
+#include "core/CheckGameData.h"
 #include "engine/core/Application.h"
 #include "engine/core/Log.h"
 
@@ -19,6 +20,7 @@ int main(int count, char **arguments)
 	settings.seed = 1;
 	Application app(settings);
 	app.content.LoadAll();
+	CheckGameData(app);
 
 	const std::size_t mistakes = app.content.Problems().size();
 	std::printf("%zu content files, %zu mistakes\n", app.content.Files().Files().size(), mistakes);
