@@ -1,5 +1,7 @@
 #include "engine/ui/Control.h"
 
+#include <algorithm>
+
 #include "engine/core/Application.h"
 #include "engine/core/Describe.h"
 #include "engine/ui/Canvas.h"
@@ -185,6 +187,9 @@ bool Control::FrameLabel(Vector2 size, Material material, TextFrame &frame, Butt
 	const Theme::State state = State();
 	const Insets room = PaddingOf(look);
 	frame.area = {room.left, 0.0f, size.x - room.left - room.right, size.y};
+	if (look != ButtonLook::Entry) // where it is narrow, the label keeps its letters rather than the room around them
+		frame.area = {room.left - std::min(room.right, 10.0f), 0.0f,
+					  size.x - room.left - room.right + 2.0f * std::min(room.right, 10.0f), size.y};
 	frame.style = TextStyle::Bold;
 	frame.align = look == ButtonLook::Entry ? 0.0f : 0.5f;
 	if (state == Theme::State::Pressed && look != ButtonLook::Entry && look != ButtonLook::Tab)

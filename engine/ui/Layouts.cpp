@@ -63,19 +63,23 @@ std::vector<float> Row::Widths(const Places &children, float width) const
 		used += widths.back();
 		grows += child->Grow();
 	}
-	const float left = width - used;
+	float left = width - used;
 	if (left >= 0.0f && grows > 0.0f)
 		for (std::size_t i = 0; i < children.size(); ++i)
 			widths[i] += left * children[i]->Grow() / grows;
-	else if (left < 0.0f)
+	// What can grow gives way first, then all; texts end in "…".
+	for (const bool onlyGrowing : {true, false})
 	{
-		// What can grow can also shrink; texts then end in "…". Without any, all give way.
 		float givers = 0.0f;
 		for (std::size_t i = 0; i < children.size(); ++i)
-			givers += grows > 0.0f && children[i]->Grow() == 0.0f ? 0.0f : widths[i];
-		for (std::size_t i = 0; i < children.size() && givers > 0.0f; ++i)
-			if (grows == 0.0f || children[i]->Grow() > 0.0f)
-				widths[i] = std::max(0.0f, widths[i] + left * widths[i] / givers);
+			givers += onlyGrowing && children[i]->Grow() == 0.0f ? 0.0f : widths[i];
+		const float taken = std::min(-left, givers);
+		if (taken <= 0.0f)
+			continue;
+		for (std::size_t i = 0; i < children.size(); ++i)
+			if (!onlyGrowing || children[i]->Grow() > 0.0f)
+				widths[i] -= taken * widths[i] / givers;
+		left += taken;
 	}
 	return widths;
 }
