@@ -13,7 +13,7 @@ namespace
 {
 
 // Leaves are a little larger than their colliders, so that small steps change nothing in the trees.
-constexpr float LeafMargin = 0.15f;
+constexpr float LeafMargin = 0.3f;
 
 btDbvtVolume GrownVolume(const Bounds &bounds)
 {
@@ -39,6 +39,13 @@ constexpr std::uint8_t Bit(ObjectChange change)
 void ColliderState::ObjectChanged(SceneObject &, ObjectChange change)
 {
 	space->MarkChanged(*this, change);
+}
+
+ColliderSpace::ColliderSpace(Application &value) : app(value)
+{
+	// Leaves that moved look for their new place near the old one.
+	for (btDbvt &tree : trees)
+		tree.m_lkhd = 3;
 }
 
 ColliderSpace::~ColliderSpace() = default;
@@ -166,8 +173,16 @@ void ColliderSpace::UpdateState(ColliderState &state)
 					 btDbvtVolume::FromMM(Detail::ToBullet(state.bounds.min), Detail::ToBullet(state.bounds.max));
 				 !state.leaf->volume.Contain(exact))
 		{
-			btDbvtVolume grown = GrownVolume(state.bounds);
-			trees[Bucket(state)].update(state.leaf, grown);
+			if (Intersect(state.leaf->volume, exact))
+			{
+				btDbvtVolume grown = GrownVolume(state.bounds);
+				trees[Bucket(state)].update(state.leaf, grown);
+			}
+			else
+			{
+				TakeOut(state);
+				Insert(state);
+			}
 		}
 	}
 	else
@@ -331,6 +346,11 @@ void ColliderSpace::Notify()
 		FindTouches(*state);
 	++step;
 
+	// Those that walked far from their old neighbours get new ones, a few in each step.
+	for (btDbvt &tree : trees)
+		if (tree.m_leaves > 64)
+			tree.optimizeIncremental(tree.m_leaves / 256 + 1);
+
 	// Notices may add, change and destroy anything, colliders included. What they bring about is found in the next
 	// step.
 	delivering.clear();
@@ -347,12 +367,11 @@ void ColliderSpace::FindTouches(ColliderState &state)
 	Visit(state.bounds, state.interest & meets[state.layer], state.isTrigger, true,
 		  [&](ColliderState &other)
 		  {
-			  if (&other == &state || (state.body && state.body == other.body) ||
-				  &state.collider.Self() == &other.collider.Self() || other.collider.IsDestroyed())
+			  if ((state.body && state.body == other.body) || state.object == other.object)
 				  return;
 			  const TouchRecord *before = FindRecord(state, other.identity);
 			  // Two that did not move are in each other as they were.
-			  if (isFresh && other.movedAt < step ? !before : !state.Overlaps(other))
+			  if ((isFresh && other.movedAt < step ? !before : !state.Overlaps(other)) || other.collider.IsDestroyed())
 				  return;
 			  if (before)
 			  {

@@ -61,7 +61,7 @@ struct CollisionHearer
 // One running collider: its shape as it stands in the world, and its place in the search trees.
 struct ColliderState : ObjectWatcher
 {
-	explicit ColliderState(const Collider &value) : collider(const_cast<Collider &>(value)) {}
+	explicit ColliderState(const Collider &value) : collider(const_cast<Collider &>(value)), object(&value.Self()) {}
 	virtual ~ColliderState() = default;
 
 	// Takes the shape's place, size and bounds from the object. False when they are beyond reason.
@@ -71,6 +71,7 @@ struct ColliderState : ObjectWatcher
 	void ObjectChanged(SceneObject &object, ObjectChange change) final;
 
 	Collider &collider;
+	const SceneObject *object;
 	ColliderSpace *space = nullptr;
 	Bounds bounds;
 
@@ -104,7 +105,7 @@ struct ColliderState : ObjectWatcher
 class ColliderSpace
 {
 public:
-	explicit ColliderSpace(Application &app) : app(app) {}
+	explicit ColliderSpace(Application &app);
 	virtual ~ColliderSpace();
 
 	static const ColliderState *StateOf(const Collider &collider) { return collider.state.get(); }

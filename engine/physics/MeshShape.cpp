@@ -124,7 +124,14 @@ std::optional<MeshHit> RayAgainstMesh(const Solid &solid, Vector3 from, Vector3 
 	} callback;
 	callback.start = start;
 	callback.way = end - start;
-	solid.mesh->shape->performRaycast(&callback, Detail::ToBullet(start), Detail::ToBullet(end));
+	// Steep rays, such as those that look for the ground, pass few triangles whose boxes they don't cross: then the
+	// search for boxes is much faster than that for rays.
+	const Vector3 size = glm::abs(callback.way);
+	if (size.x + size.z < 1.0f)
+		solid.mesh->shape->processAllTriangles(&callback, Detail::ToBullet(glm::min(start, end)),
+											   Detail::ToBullet(glm::max(start, end)));
+	else
+		solid.mesh->shape->performRaycast(&callback, Detail::ToBullet(start), Detail::ToBullet(end));
 	if (callback.normal == Zero)
 		return std::nullopt;
 	return MeshHit{callback.fraction, solid.rotation * Normalized(callback.normal / solid.scale)};

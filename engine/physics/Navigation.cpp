@@ -10,6 +10,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/SceneBuilder.h"
+#include "engine/physics/MeshShape.h"
 #include "engine/physics/NavigationInner.h"
 #include "engine/physics/NavigationSettings.h"
 #include "engine/physics/Simulation.h"
@@ -222,36 +223,51 @@ dtPolyRef Navigation::Inner::FindPolygon(Vector3 point, float reach, Vector3 &ne
 	return polygon;
 }
 
-Vector3 Navigation::Inner::OnGround(Vector3 point) const
+Vector3 Navigation::Inner::OnGround(Vector3 point, Vector3 *normal) const
 {
-	// The standing collider whose surface lies nearest above or below. Bodies are no ground.
+	// The standing collider whose upper side lies nearest above or below. Bodies are no ground.
 	const PhysicsWorld::Inner &space = app.Get<PhysicsWorld>().GetInner();
-	constexpr float reach = FlatnessError;
-	const Vector3 start = point + Up * reach;
-	float best = AnyDistance;
+	const Bounds column{point - Up * FlatnessError, point + Up * FlatnessError};
+	float best = FlatnessError;
 	Vector3 ground = point;
-	space.VisitRay(start, -Up, reach * 2.0f, Zero, AllLayers, false,
-				   [&](ColliderState &state)
-				   {
-					   if (!state.isGround)
-						   return reach * 2.0f;
-					   // Through a collider downwards: a mesh may have a roof and a floor below it.
-					   float from = 0.0f;
-					   for (int surfaces = 0; surfaces < 4; ++surfaces)
-					   {
-						   const auto hit = RayAgainst(static_cast<SolidState &>(state).solid, state.bounds,
-													   start - Up * from, -Up, reach * 2.0f - from);
-						   if (!hit)
-							   break;
-						   if (hit->normal.y > 0.0f && std::abs(hit->point.y - point.y) < best)
-						   {
-							   best = std::abs(hit->point.y - point.y);
-							   ground.y = hit->point.y;
-						   }
-						   from += hit->distance + 0.05f;
-					   }
-					   return reach * 2.0f;
-				   });
+	const auto consider = [&](float height, Vector3 up)
+	{
+		if (std::abs(height - point.y) > best)
+			return;
+		best = std::abs(height - point.y);
+		ground.y = height;
+		if (normal)
+			*normal = up;
+	};
+	space.Visit(column, AllLayers, true, false,
+				[&](ColliderState &state)
+				{
+					if (!state.isGround)
+						return;
+					const Solid &solid = static_cast<SolidState &>(state).solid;
+					if (solid.kind != Solid::Kind::Mesh)
+					{
+						if (const auto hit = RayAgainst(solid, state.bounds, column.max, -Up, 2.0f * FlatnessError))
+							consider(hit->point.y, hit->normal);
+						return;
+					}
+					VisitTriangles(solid, column,
+								   [&](const Triangle &t)
+								   {
+									   const Vector3 up = glm::cross(t[1] - t[0], t[2] - t[0]);
+									   bool isAbove = up.y > 0.0f;
+									   for (std::size_t i = 0; i < 3 && isAbove; ++i)
+									   {
+										   const Vector3 side = t[(i + 1) % 3] - t[i], to = point - t[i];
+										   isAbove = side.z * to.x - side.x * to.z >= -1.0e-4f;
+									   }
+									   if (isAbove)
+										   consider(t[0].y -
+														((point.x - t[0].x) * up.x + (point.z - t[0].z) * up.z) / up.y,
+													Normalized(up));
+									   return true;
+								   });
+				});
 	return ground;
 }
 

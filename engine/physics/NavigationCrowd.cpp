@@ -25,6 +25,7 @@ constexpr float LongestWait = 1.0f;          // near a destination that others s
 
 constexpr float CellSize = 4.0f; // of those that stand
 constexpr std::uint32_t FramesToLook = 8;
+constexpr std::uint32_t FramesOnSlope = 3;
 constexpr std::uint32_t FramesToStand = 60;
 
 std::int64_t CellOf(int x, int z)
@@ -236,6 +237,7 @@ void Navigation::Inner::Plan(AgentState &state)
 	}
 
 	state.isWalking = true;
+	state.slope = Zero; // not known yet
 	if (state.place < 0 && !Enter(state, first, start))
 		return Rest(state);
 	SetStanding(state, false);
@@ -279,9 +281,17 @@ void Navigation::Inner::FollowCrowd(AgentState &state, float time)
 
 	const Vector3 before = object.Position();
 	Vector3 position(walker.npos[0], before.y, walker.npos[2]);
-	if (std::abs(before.y - walker.npos[1]) > 2.0f)
-		position.y = walker.npos[1];
-	position = OnGround(position);
+	// The ground is looked for every few frames and goes on as it slopes in between.
+	if ((frame + static_cast<std::uint32_t>(state.place)) % FramesOnSlope != 0 && state.slope.y > 0.5f)
+		position.y -=
+			((position.x - before.x) * state.slope.x + (position.z - before.z) * state.slope.z) / state.slope.y;
+	else
+	{
+		if (std::abs(before.y - walker.npos[1]) > 2.0f)
+			position.y = walker.npos[1];
+		state.slope = Up;
+		position = OnGround(position, &state.slope);
+	}
 	agent.velocity = {walker.vel[0], 0.0f, walker.vel[2]};
 	const float speed = glm::length(agent.velocity);
 	state.isMoving = true;

@@ -61,6 +61,7 @@ struct AgentState final : ObjectWatcher
 	bool isMoving = false;         // by the crowd, not from outside
 	bool isMoved = false;          // from outside
 	bool goesOn = false;           // its path ends where the search gave up
+	Vector3 slope = Up;            // of the ground below its feet
 	float left = 0.0f;             // of the way, when it last came nearer
 	float waited = 0.0f;           // since then
 	std::uint32_t plannedFor = 0;  // the state of the mesh that its path was found on
@@ -81,7 +82,8 @@ struct Navigation::Inner
 
 	// Points and paths. `reach` is the distance from the mesh at which a point still counts.
 	dtPolyRef FindPolygon(Vector3 point, float reach, Vector3 &nearest) const;
-	Vector3 OnGround(Vector3 point) const; // the mesh is flatter than the ground
+	// The mesh is flatter than the ground: the same point at its true height.
+	Vector3 OnGround(Vector3 point, Vector3 *normal = nullptr) const;
 	struct Way
 	{
 		std::vector<dtPolyRef> polygons; // none: there is no way at all

@@ -154,6 +154,16 @@ void PhysicsWorld::Inner::OnUpdated(ColliderState &changed, const Bounds &before
 {
 	auto &state = static_cast<SolidState &>(changed);
 	constexpr auto layer = static_cast<std::uint8_t>(ObjectChange::Layer);
+	if (!(changes & (BodyChange | ShapeChange | layer)) && !state.isOfFreeBody && !state.obstacle)
+	{
+		// Most of those that move: nothing free is near.
+		if (!state.isTrigger && !sleepers.empty())
+		{
+			WakeNear(before);
+			WakeNear(state.bounds);
+		}
+		return;
+	}
 	if (changes & BodyChange)
 	{
 		Detach(state);
@@ -161,6 +171,7 @@ void PhysicsWorld::Inner::OnUpdated(ColliderState &changed, const Bounds &before
 		{
 			state.attached = body->state.get();
 			state.attached->colliders.push_back(&state);
+			state.attached->UpdateWatch();
 		}
 	}
 	if (changes & (BodyChange | ShapeChange | layer))
@@ -169,12 +180,13 @@ void PhysicsWorld::Inner::OnUpdated(ColliderState &changed, const Bounds &before
 			 glm::any(glm::greaterThan(glm::abs(state.bounds.Size() - (before.max - before.min)), Vector3(1.0e-3f))))
 		DropObstacle(state); // its object was scaled or turned: cheaper made anew than compared
 
-	if (state.attached && !state.attached->body.IsKinematic())
+	state.isOfFreeBody = state.attached && !state.attached->body.IsKinematic();
+	if (state.isOfFreeBody)
 	{
 		BodyState &body = *state.attached;
 		if (changes & (BodyChange | ShapeChange | layer))
 			body.isShapeNew = true;
-		else if (!body.isShapeNew && !state.isTrigger)
+		else if (!body.isShapeNew && !state.isTrigger && state.solid.kind != Solid::Kind::Mesh)
 		{
 			// A part that moved or grew with the body as a whole is where it was, seen from the object.
 			const auto part = std::find(body.parts.begin(), body.parts.end(), &state);
@@ -305,6 +317,21 @@ void BodyState::ObjectChanged(SceneObject &object, ObjectChange change)
 			world.MarkChanged(*collider, change);
 }
 
+void BodyState::UpdateWatch()
+{
+	// Colliders on the same object hear of changes themselves.
+	const bool wanted =
+		!body.IsKinematic() || std::any_of(colliders.begin(), colliders.end(),
+										   [&](const SolidState *state) { return state->object != &body.Self(); });
+	if (wanted == isWatching)
+		return;
+	isWatching = wanted;
+	if (wanted)
+		body.Self().Watch(*this);
+	else
+		body.Self().Unwatch(*this);
+}
+
 void BodyState::TakePlace()
 {
 	isPlaceNew = false;
@@ -366,7 +393,7 @@ void PhysicsWorld::Inner::AddBody(RigidBody &body)
 	BodyState &state = *body.state;
 	state.index = static_cast<std::int32_t>(bodies.size());
 	bodies.push_back(&state);
-	body.Self().Watch(state);
+	state.UpdateWatch();
 	MarkBodyChanged(body.Self());
 	areBodiesNew = true;
 }
@@ -374,7 +401,8 @@ void PhysicsWorld::Inner::AddBody(RigidBody &body)
 void PhysicsWorld::Inner::RemoveBody(RigidBody &body)
 {
 	BodyState &state = *body.state;
-	body.Self().Unwatch(state);
+	if (state.isWatching)
+		body.Self().Unwatch(state);
 	DropSolver(state);
 	while (!state.colliders.empty())
 	{
@@ -393,6 +421,7 @@ void PhysicsWorld::Inner::ChangeKind(BodyState &state)
 {
 	if (state.body.IsKinematic())
 		DropSolver(state);
+	state.UpdateWatch();
 	state.isShapeNew = true;
 	areBodiesNew = true;
 	for (SolidState *collider : state.colliders)

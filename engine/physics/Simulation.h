@@ -54,6 +54,7 @@ struct SolidState final : ColliderState
 	Reader read;
 	Solid solid;
 	BodyState *attached = nullptr;
+	bool isOfFreeBody = false;
 	std::unique_ptr<Obstacle> obstacle;
 };
 
@@ -64,6 +65,8 @@ struct BodyState final : ObjectWatcher
 	~BodyState();
 
 	void ObjectChanged(SceneObject &object, ObjectChange change) override;
+
+	void UpdateWatch();
 
 	// From the place of the object to that of the solver's body, and back.
 	void TakePlace();
@@ -87,6 +90,7 @@ struct BodyState final : ObjectWatcher
 	bool isShapeNew = true;
 	bool isPlaceNew = false;
 	bool isGiving = false;
+	bool isWatching = false;
 	bool wasRefused = false;
 };
 
