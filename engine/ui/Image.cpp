@@ -230,6 +230,8 @@ void Image::Paint(Brush &brush, Vector2 size)
 		brush.Seam(0.0f, 0.0f, size.x, Theme::Box(box, brush.material));
 	else if (box != BoxLook::None)
 		brush.Box(whole, Theme::Box(box, brush.material));
+	else if (color && !picture && !symbol)
+		brush.Box(whole, Theme::Flat(*color));
 	if (picture)
 	{
 		Area at = whole;

@@ -16,7 +16,8 @@ enum class FillFrom
 	Above,
 };
 
-// A picture, a symbol, or a box of the theme; with more than one of them the later lies above. "Image": "Bow" is a
+// A picture, a symbol, or a box of the theme; with more than one of them the later lies above. A colour alone fills the
+// whole place. "Image": "Bow" is a
 // picture. `fill` says how much of it is there: bars show the rest as their track, symbols as a shade.
 class Image : public Widget
 {

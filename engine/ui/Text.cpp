@@ -25,6 +25,14 @@ void Text::SetText(std::string value)
 		return;
 	text = std::move(value);
 	layout = nullptr;
+	// A number that is as wide as the last one moves nothing else.
+	if (measured && measuredFor.width < 1e5f)
+	{
+		const Vector2 before = measured->Size();
+		measured = std::make_unique<TextLayout>(text, measuredFor);
+		if (measured->Size() == before)
+			return Repaint();
+	}
 	measured = nullptr;
 	Changed();
 }

@@ -96,6 +96,13 @@ Ui::Ui(Application &value) : app(value)
 					std::erase_if(moving,
 								  [&](const Ref<Widget> &widget) { return !widget || !widget->Advance(seconds); });
 					LayoutNow();
+					// What moved away below a resting pointer is not under it any more.
+					if (hoveredAfter != counts.arranged && pointer.x >= 0.0f && !isTouch && !OpenPopup())
+					{
+						hoveredAfter = counts.arranged;
+						const auto hits = HitsAt(pointer);
+						Hover(hits.empty() ? nullptr : hits.front(), EventOf(PressOf(-1), Key::MouseLeft));
+					}
 					UpdateTooltip();
 					if (auto *field = selected ? selected->Get<InputField>() : nullptr; field && field->IsFocused())
 						field->Blink();

@@ -178,6 +178,7 @@ private:
 	std::string tipText;
 	bool isTipShown = false;
 	Vector2 pointer{-1.0f, -1.0f};
+	std::uint64_t hoveredAfter = 0; // counts.arranged when the pointer last looked
 };
 
 }

@@ -4,6 +4,8 @@
 
 #include "engine/core/Application.h"
 #include "engine/core/Describe.h"
+#include "engine/core/Text.h"
+#include "engine/platform/Preferences.h"
 #include "engine/ui/Control.h"
 #include "engine/ui/Place.h"
 #include "engine/ui/Symbol.h"
@@ -38,8 +40,12 @@ Window::Window()
 	catchesPointer = true;
 }
 
+std::string Window::MemoryKey() const { return "Window." + Self().Name(); }
+
 void Window::OnCreate()
 {
+	const auto known = Split(App().Get<Preferences>().GetText(MemoryKey()), ' ');
+	wasDragged = known.size() == 2 && ParseNumber(known[0], corner.x) && ParseNumber(known[1], corner.y);
 	if (!canClose || Self().Child("Close"))
 		return;
 	SceneObject &close = SceneObject::Make(App(), "Close", &Self());
@@ -161,6 +167,12 @@ void Window::OnDrag(const PointerEvent &event)
 	wasDragged = true;
 	corner += Vector2(event.delta.x, -event.delta.y);
 	Rect().Moved();
+}
+
+void Window::OnEndDrag(const PointerEvent &event)
+{
+	if (wasDragged)
+		App().Get<Preferences>().SetText(MemoryKey(), PlainNumber(corner.x) + ' ' + PlainNumber(corner.y));
 }
 
 // --- Card

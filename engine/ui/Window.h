@@ -27,7 +27,7 @@ struct IHideable
 
 // A window of cloth. Its title is the Text of the same object; its children stand in a column, or as a layout of the
 // same object says. It is as high as its content up to 512, then the ScrollView in it gives way; it always fits the
-// screen and is dragged by its title.
+// screen, is dragged by its title and remembers where.
 //   "Window": {"ribbon": "People", "symbol": "People"}, "Text": "Friends", "children": {...}
 class Window : public Column, public IPointerDown, public IDrag
 {
@@ -46,7 +46,7 @@ public:
 	void OnPointerDown(const PointerEvent &event) override;
 	void OnBeginDrag(const PointerEvent &event) override;
 	void OnDrag(const PointerEvent &event) override;
-	void OnEndDrag(const PointerEvent &event) override {}
+	void OnEndDrag(const PointerEvent &event) override;
 
 	bool IsOnlyDefault() const override { return true; }
 	int Depth() const override { return 0; }
@@ -69,6 +69,8 @@ protected:
 	bool isQuestion = false;
 
 private:
+	std::string MemoryKey() const; // among the preferences
+
 	bool wasDragged = false, isTitleHeld = false;
 	Vector2 corner{0.0f, 0.0f}; // upper left, after it was dragged
 };
