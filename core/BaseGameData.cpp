@@ -3,6 +3,7 @@
 #include "core/GenericUtils.h"
 #include "core/Language.h"
 #include "engine/core/Describe.h"
+#include "engine/ui/Picture.h"
 
 namespace Talvaro
 {

@@ -9,6 +9,8 @@
 namespace Talvaro
 {
 
+class Picture;
+
 // A text in one language.
 struct LanguageData
 {
@@ -28,7 +30,7 @@ public:
 	std::string description;
 	std::vector<LanguageData> descriptions;
 	std::string category;
-	std::string icon; // name of the picture shown for it
+	Picture *icon = nullptr;
 
 	// The asset's name, from which its data id is made: renaming an asset makes it another one for old saves.
 	virtual std::string Id() const { return Name(); }

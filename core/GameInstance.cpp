@@ -31,7 +31,7 @@
 #include "core/WarpPortalDatabase.h"
 #include "core/WeaponType.h"
 #include "engine/core/Describe.h"
-#include "engine/core/Log.h"
+#include "engine/platform/GameServices.h"
 
 namespace Talvaro
 {
@@ -132,16 +132,22 @@ GameInstance *GameInstance::Singleton()
 	return Application::Current().Get<GameRegistries>().gameInstance;
 }
 
+namespace
+{
+
+// Belongs to the peer: a second game instance is gone before the answer comes.
+Routine SignIn(Application *app)
+{
+	const bool hasSignedIn = co_await app->Get<GameServices>().SignIn();
+	if (const auto &show = app->Get<StartServices>().showMessage; show && !hasSignedIn)
+		show("Login Fail", "Exit Game");
+}
+
+}
+
 void GameInstance::OnCreate()
 {
-	auto &services = App().Get<StartServices>();
-	if (services.signIn)
-		services.signIn(
-			[&app = App()](bool hasSignedIn)
-			{
-				if (const auto &show = app.Get<StartServices>().showMessage; show && !hasSignedIn)
-					show("Login Fail", "Exit Game");
-			});
+	SignIn(&App());
 	App().targetFrameRate = App().settings.hasGraphics ? 60 : 30;
 
 	auto &registries = App().Get<GameRegistries>();
@@ -152,8 +158,6 @@ void GameInstance::OnCreate()
 	}
 	App().scenes.Keep(Self());
 	registries.gameInstance = this;
-	if (services.useMobileInput)
-		services.useMobileInput(App().settings.isMobile);
 
 	MakeDefaults();
 	nonTargetLayersValues.clear();

@@ -3,11 +3,11 @@
 #include <array>
 #include <cstdint>
 
-#include <fmt/core.h>
-#include <openssl/evp.h>
-
 #include "engine/core/Random.h"
 #include "engine/core/Text.h"
+#include "engine/platform/Digest.h"
+#include "engine/ui/Place.h"
+#include "engine/ui/Ui.h"
 
 namespace Talvaro::GenericUtils
 {
@@ -74,13 +74,7 @@ std::string GetUniqueId(int length, std::string_view mask)
 
 std::string GetMD5(std::string_view text)
 {
-	std::array<unsigned char, EVP_MAX_MD_SIZE> digest;
-	unsigned int size = 0;
-	EVP_Digest(text.data(), text.size(), digest.data(), &size, EVP_md5(), nullptr);
-	std::string result;
-	for (unsigned int i = 0; i < size; ++i)
-		result += fmt::format("{:02x}", digest[i]);
-	return result;
+	return Md5Hex(text);
 }
 
 int GetNegativePositive()
@@ -118,6 +112,19 @@ void SetChildrenActive(SceneObject *object, bool isActive)
 	for (const Ref<SceneObject> &child : children)
 		if (child)
 			child->SetActive(isActive);
+}
+
+void SetAndStretchToParentSize(SceneObject *rect, SceneObject *parentRect)
+{
+	if (!rect || !parentRect)
+		return;
+	rect->SetParent(parentRect, false);
+	rect->GetOrAdd<Place>().Stretch();
+}
+
+bool IsFocusInputField()
+{
+	return Application::Current().Get<Ui>().IsTyping();
 }
 
 }

@@ -83,6 +83,11 @@ template <class T> void RemoveObjectsByComponentInParent(SceneObject *object, bo
 	}
 }
 
+// Makes a widget a child of another one and as large.
+void SetAndStretchToParentSize(SceneObject *rect, SceneObject *parentRect);
+// Whether the player is typing a text: keys mean letters then.
+bool IsFocusInputField();
+
 inline Color SetAlpha(Color color, float alpha)
 {
 	color.a = alpha;

@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <optional>
-#include <string>
 
 #include "engine/core/Maths.h"
 #include "engine/core/Object.h"
@@ -15,6 +14,7 @@ class CharacterItem;
 class IBuildingEntity;
 class ICharacterEntity;
 class IPlayerCharacterEntity;
+class Picture;
 class SceneObject;
 
 // How the local player steers, as far as items, skills and weapon abilities need it. The controllers fill this in.
@@ -57,7 +57,7 @@ public:
 	virtual bool IsCrosshairHidden() const = 0; // by the weapon's setting
 	virtual void SetActiveCrosshair(bool isActive) = 0;
 	virtual void SetupZoomCrosshair() = 0; // keeps its aspect ratio and lets the pointer through
-	virtual void SetZoomCrosshairSprite(const std::string &sprite) = 0;
+	virtual void SetZoomCrosshairSprite(Picture *sprite) = 0;
 	virtual void SetActiveZoomCrosshair(bool isActive) = 0;
 	virtual void SetIsHide(std::uint8_t setter, bool isHide) = 0; // the own figure
 };

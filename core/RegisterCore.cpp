@@ -40,6 +40,7 @@
 #include "core/SimpleAreaAttackSkill.h"
 #include "core/SimpleAreaBuffSkill.h"
 #include "core/SimpleAreaFishingSkill.h"
+#include "core/SimpleFade.h"
 #include "core/SimpleResurrectionSkill.h"
 #include "core/Skill.h"
 #include "core/SkillItem.h"
@@ -47,6 +48,7 @@
 #include "core/SocketEnhancerItem.h"
 #include "core/UtilsComponents.h"
 #include "core/VehicleType.h"
+#include "core/Warp.h"
 #include "core/WarpPortalDatabase.h"
 #include "core/WeaponItem.h"
 #include "core/WeaponType.h"
@@ -59,8 +61,8 @@ namespace Talvaro
 
 void RegisterCore()
 {
-	RegisterClasses<AutoPingPong, AutoRotate, Billboard, CollisionIgnore, FixRotation, FixScale, Rotate,
-					SortSpriteOrderY>();
+	RegisterClasses<AutoPingPong, AutoRotate, Billboard, CollisionIgnore, FixRotation, FixScale, Rotate, SimpleFade,
+					SortSpriteOrderY, Warp>();
 	RegisterClasses<AmmoItem, AmmoType, ArmorItem, ArmorType, Attribute, BuildingItem, CashShopDatabase, CashShopItem,
 					CharacterGender, CharacterRace, DamageElement, DefaultGameplayRule, EquipmentSet, Faction,
 					GameDatabase, GameInstance, GuildSkill, Harvestable, ImpactEffects, Item, ItemDropTable,

@@ -1,6 +1,7 @@
 #include "core/ZoomWeaponAbility.h"
 
 #include "engine/core/Describe.h"
+#include "engine/ui/Picture.h"
 
 namespace Talvaro
 {

@@ -15,7 +15,7 @@ public:
 
 	float zoomingFov = 20.0f;            // field of view while zoomed, in degrees
 	bool disableRenderersOnZoom = false; // hide the own figure
-	std::string zoomCrosshair;           // picture
+	Picture *zoomCrosshair = nullptr;
 
 	void Setup(IPlayerController *newController, Shared<CharacterItem> newWeapon) override;
 	void Desetup() override;

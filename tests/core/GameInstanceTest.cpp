@@ -11,6 +11,7 @@
 #include "core/WarpPortalDatabase.h"
 #include "core/WeaponType.h"
 #include "engine/core/Log.h"
+#include "engine/platform/GameServices.h"
 #include "tests/core/TestGame.h"
 
 using namespace Talvaro;
@@ -89,15 +90,12 @@ TEST(GameInstance, TellsWhenTheSignInFails)
 {
 	RegisterCore();
 	TestPeer peer({{"scenes/Start.json", R"({"children": {"Game": {"GameInstance": {}}}})"}});
-	auto &services = peer->Get<StartServices>();
-	std::function<void(bool)> answer;
 	std::string shown;
-	services.signIn = [&](std::function<void(bool)> onResult) { answer = std::move(onResult); };
-	services.showMessage = [&](const std::string &title, const std::string &text) { shown = title + "|" + text; };
+	peer->Get<StartServices>().showMessage = [&](const std::string &title, const std::string &text)
+	{ shown = title + "|" + text; };
+	peer->Get<GameServices>().Fail(ServiceStep::SignIn, ServiceStatus::NoConnection);
 	peer->scenes.LoadNow("Start");
-	answer(true);
-	EXPECT_EQ(shown, "");
-	answer(false);
+	peer.Frames(2);
 	EXPECT_EQ(shown, "Login Fail|Exit Game");
 }
 

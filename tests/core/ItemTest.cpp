@@ -239,7 +239,7 @@ public:
 	bool IsCrosshairHidden() const override { return isCrosshairHidden; }
 	void SetActiveCrosshair(bool isActive) override { crosshair = isActive; }
 	void SetupZoomCrosshair() override {}
-	void SetZoomCrosshairSprite(const std::string &) override {}
+	void SetZoomCrosshairSprite(Picture *) override {}
 	void SetActiveZoomCrosshair(bool isActive) override { zoomCrosshair = isActive; }
 	void SetIsHide(std::uint8_t, bool isHide) override { isHidden = isHide; }
 };

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/ComponentCollector.h"
+#include "core/SimpleFade.h"
 #include "engine/core/TestBench.h"
 #include "engine/visual/Camera.h"
 
@@ -58,4 +59,20 @@ TEST(ComponentCollector, ForgetsWhatIsGone)
 	EXPECT_EQ(ComponentCollector::Get(TypeOf<Rotate>()), std::vector<Ref<Component>>{&second});
 	EXPECT_TRUE(ComponentCollector::Remove(second));
 	EXPECT_FALSE(ComponentCollector::Remove(second));
+}
+
+TEST(SimpleFade, StaysBlackUntilItIsTold)
+{
+	TestPeer peer;
+	SimpleFade &fade = peer.Make<SimpleFade>();
+	peer.Run(1.0);
+	EXPECT_EQ(fade.Alpha(), 1);
+	fade.FadeOut();
+	peer.Run(2.5, 0.1);
+	EXPECT_NEAR(fade.Alpha(), 0.5f, 0.01f);
+	peer.Run(3.0, 0.1);
+	EXPECT_EQ(fade.Alpha(), 0);
+	fade.FadeIn();
+	peer.Run(1.0, 0.1);
+	EXPECT_NEAR(fade.Alpha(), 0.2f, 0.01f);
 }
