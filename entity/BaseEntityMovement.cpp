@@ -6,7 +6,10 @@
 namespace Talvaro
 {
 
-void BaseEntityMovement::Describe(ClassInfo<BaseEntityMovement> &c) { c.Base<Component>(); }
+void BaseEntityMovement::Describe(ClassInfo<BaseEntityMovement> &c)
+{
+	c.Base<Component>();
+}
 
 void BaseEntityMovement::EntityAwake()
 {
@@ -20,8 +23,14 @@ void BaseEntityMovement::EntityLateUpdate()
 	netTransform->ownerInterpolates = !ownerMoves;
 }
 
-void BaseEntityMovement::ComponentOnEnable() { netTransform->SetEnabled(true); }
-void BaseEntityMovement::ComponentOnDisable() { netTransform->SetEnabled(false); }
+void BaseEntityMovement::ComponentOnEnable()
+{
+	netTransform->SetEnabled(true);
+}
+void BaseEntityMovement::ComponentOnDisable()
+{
+	netTransform->SetEnabled(false);
+}
 
 bool BaseEntityMovement::IsSimulatedHere() const
 {

@@ -121,7 +121,10 @@ void BaseGameEntity::EntityOnDestroy()
 		ExitVehicle();
 }
 
-GameInstance *BaseGameEntity::CurrentGameInstance() const { return GameInstance::Singleton(); }
+GameInstance *BaseGameEntity::CurrentGameInstance() const
+{
+	return GameInstance::Singleton();
+}
 
 BaseGameplayRule *BaseGameEntity::CurrentGameplayRule() const
 {
@@ -340,31 +343,34 @@ void BaseGameEntity::NetFuncSetMovement(Talvaro::MovementState state)
 		movementState = state;
 }
 
-Talvaro::ExtraMovementState BaseGameEntity::Allowed(Talvaro::ExtraMovementState wanted) const
+Talvaro::ExtraMovementState BaseGameEntity::Allowed(Talvaro::ExtraMovementState wanted,
+													Talvaro::MovementState state) const
 {
 	using Extra = Talvaro::ExtraMovementState;
 	using Move = Talvaro::MovementState;
-	const Move state = MovementState();
 	if (Has(state, Move::IsUnderWater))
 		return Extra::None;
 	IEntityMovement *active = ActiveMovement();
 	const BaseGameEntity &mover = active ? *active->Entity() : *this;
 	switch (wanted)
 	{
-	case Extra::IsCrawling: return mover.CanCrawl() ? wanted : Extra::None;
-	case Extra::IsCrouching: return mover.CanCrouch() ? wanted : Extra::None;
+	case Extra::IsCrawling:
+		return mover.CanCrawl() ? wanted : Extra::None;
+	case Extra::IsCrouching:
+		return mover.CanCrouch() ? wanted : Extra::None;
 	case Extra::IsSprinting:
 		if (!mover.CanSprint() || (!canSideSprint && Has(state, Move::Left | Move::Right)) ||
 			(!canBackwardSprint && Has(state, Move::Backward)))
 			return Extra::None;
 		return wanted;
-	default: return wanted;
+	default:
+		return wanted;
 	}
 }
 
 void BaseGameEntity::SetExtraMovement(Talvaro::ExtraMovementState wanted)
 {
-	const Talvaro::ExtraMovementState state = Allowed(wanted);
+	const Talvaro::ExtraMovementState state = Allowed(wanted, MovementState());
 	const bool isNew = localExtraMovementState != state;
 	localExtraMovementState = state;
 	if (movementSecure == Talvaro::MovementSecure::ServerAuthoritative && IsServer())
@@ -473,7 +479,10 @@ void BaseGameEntity::RequestEnterVehicleToSeat(ObjectId objectId, std::uint8_t s
 	CallServer(&BaseGameEntity::NetFuncEnterVehicleToSeat, objectId, seatIndex);
 }
 
-void BaseGameEntity::RequestExitVehicle() { CallServer(&BaseGameEntity::NetFuncExitVehicle); }
+void BaseGameEntity::RequestExitVehicle()
+{
+	CallServer(&BaseGameEntity::NetFuncExitVehicle);
+}
 
 void BaseGameEntity::NetFuncEnterVehicle(ObjectId objectId)
 {
@@ -487,7 +496,10 @@ void BaseGameEntity::NetFuncEnterVehicleToSeat(ObjectId objectId, std::uint8_t s
 	EnterVehicle(Manager()->Find<IVehicleEntity>(objectId), seatIndex);
 }
 
-void BaseGameEntity::NetFuncExitVehicle() { ExitVehicle(); }
+void BaseGameEntity::NetFuncExitVehicle()
+{
+	ExitVehicle();
+}
 
 void BaseGameEntity::NetFuncExitVehicleResponse()
 {

@@ -7,10 +7,10 @@
 #include "character/PassengingVehicle.h"
 #include "core/IEntityMovement.h"
 #include "core/MovementState.h"
+#include "core/VehicleSeat.h"
 #include "engine/net/NetworkBehaviour.h"
 #include "engine/net/SyncField.h"
 #include "entity/MovementSecure.h"
-#include "core/VehicleSeat.h"
 
 namespace Talvaro
 {
@@ -36,9 +36,9 @@ public:
 	static DevExtHook<BaseGameEntity> awakeHook, destroyHook;
 
 	// Template values.
-	Ref<Text> textTitle, textTitleB;                               // labels in the world
-	std::vector<Ref<SceneObject>> ownerObjects, nonOwnerObjects;   // shown to the owner's player only; to all others
-	Ref<Component> model;                                          // none: the one on this object
+	Ref<Text> textTitle, textTitleB;                                  // labels in the world
+	std::vector<Ref<SceneObject>> ownerObjects, nonOwnerObjects;      // shown to the owner's player only; to all others
+	Ref<Component> model;                                             // none: the one on this object
 	Ref<SceneObject> cameraTargetTransform, fpsCameraTargetTransform; // none: the entity's own
 	Talvaro::MovementSecure movementSecure = Talvaro::MovementSecure::NotSecure;
 	bool canSideSprint = false, canBackwardSprint = false;
@@ -79,6 +79,8 @@ public:
 	void SetMovement(Talvaro::MovementState state);
 	void SetExtraMovement(Talvaro::ExtraMovementState state); // what the entity can't do now becomes None
 	void SetDirection2D(Vector2 direction);
+	// What becomes of a wish while it moves like that.
+	Talvaro::ExtraMovementState Allowed(Talvaro::ExtraMovementState wanted, Talvaro::MovementState state) const;
 
 	virtual float MoveAnimationSpeedMultiplier() const { return 1.0f; }
 	virtual bool MuteFootstepSound() const { return false; }
@@ -152,7 +154,6 @@ private:
 	template <class F> void ForActiveComponents(F &&step);
 	const BaseGameEntity &Carrier() const; // the last vehicle of the chain, or the entity itself
 	bool IsLocallyDecided() const;
-	Talvaro::ExtraMovementState Allowed(Talvaro::ExtraMovementState wanted) const;
 	void PassengingVehicleChanged(bool isInitial, const Talvaro::PassengingVehicle &value);
 
 	SyncField<std::string> syncTitle, syncTitleB;

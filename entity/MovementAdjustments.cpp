@@ -12,10 +12,14 @@ template <class T> const auto &SettingsFor(const T &adjustment, Posture posture)
 {
 	switch (posture)
 	{
-	case Posture::Crouch: return adjustment.crouchSettings;
-	case Posture::Crawl: return adjustment.crawlSettings;
-	case Posture::Swim: return adjustment.swimSettings;
-	default: return adjustment.standSettings;
+	case Posture::Crouch:
+		return adjustment.crouchSettings;
+	case Posture::Crawl:
+		return adjustment.crawlSettings;
+	case Posture::Swim:
+		return adjustment.swimSettings;
+	default:
+		return adjustment.standSettings;
 	}
 }
 
@@ -36,9 +40,12 @@ Posture PostureOf(const BaseGameEntity &entity)
 		return Posture::Swim;
 	switch (entity.ExtraMovementState())
 	{
-	case ExtraMovementState::IsCrawling: return Posture::Crawl;
-	case ExtraMovementState::IsCrouching: return Posture::Crouch;
-	default: return Posture::Stand;
+	case ExtraMovementState::IsCrawling:
+		return Posture::Crawl;
+	case ExtraMovementState::IsCrouching:
+		return Posture::Crouch;
+	default:
+		return Posture::Stand;
 	}
 }
 
@@ -50,7 +57,10 @@ void MovementColliderAdjustment::Settings::Describe(ClassInfo<Settings> &c)
 	c.Field("direction", &Settings::direction);
 }
 
-void MovementColliderAdjustment::Describe(ClassInfo<MovementColliderAdjustment> &c) { DescribeSettings(c); }
+void MovementColliderAdjustment::Describe(ClassInfo<MovementColliderAdjustment> &c)
+{
+	DescribeSettings(c);
+}
 
 void MovementColliderAdjustment::EntityLateUpdate()
 {

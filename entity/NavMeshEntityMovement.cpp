@@ -12,7 +12,10 @@
 namespace Talvaro
 {
 
-void NavMeshEntityMovement::Describe(ClassInfo<NavMeshEntityMovement> &c) { c.Base<BaseEntityMovement>(); }
+void NavMeshEntityMovement::Describe(ClassInfo<NavMeshEntityMovement> &c)
+{
+	c.Base<BaseEntityMovement>();
+}
 
 void NavMeshEntityMovement::EntityAwake()
 {
@@ -40,7 +43,10 @@ void NavMeshEntityMovement::ComponentOnDisable()
 	agent->SetEnabled(false);
 }
 
-float NavMeshEntityMovement::StoppingDistance() const { return agent->stoppingDistance; }
+float NavMeshEntityMovement::StoppingDistance() const
+{
+	return agent->stoppingDistance;
+}
 
 void NavMeshEntityMovement::StopMove()
 {

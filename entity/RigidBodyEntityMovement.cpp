@@ -24,11 +24,20 @@ namespace Talvaro
 namespace
 {
 
-Vector3 Flat(Vector3 value) { return {value.x, 0.0f, value.z}; }
+Vector3 Flat(Vector3 value)
+{
+	return {value.x, 0.0f, value.z};
+}
 
-Vector3 OnPlane(Vector3 value, Vector3 normal) { return value - normal * glm::dot(value, normal); }
+Vector3 OnPlane(Vector3 value, Vector3 normal)
+{
+	return value - normal * glm::dot(value, normal);
+}
 
-float Yaw(const Quaternion &rotation) { return ToEuler(rotation).y; }
+float Yaw(const Quaternion &rotation)
+{
+	return ToEuler(rotation).y;
+}
 
 }
 
@@ -76,12 +85,14 @@ void RigidBodyEntityMovement::EntityOnSetup(NetworkSetup &net)
 void RigidBodyEntityMovement::ComponentOnEnable()
 {
 	BaseEntityMovement::ComponentOnEnable();
+	capsule->SetTrigger(false);
 	body->SetFrozen(Freeze::Rotation);
 }
 
 void RigidBodyEntityMovement::ComponentOnDisable()
 {
 	BaseEntityMovement::ComponentOnDisable();
+	capsule->SetTrigger(true); // a rider must not push against what carries him; he can still be hit
 	body->SetFrozen(Freeze::Everything);
 }
 
@@ -169,9 +180,15 @@ void RigidBodyEntityMovement::NetFuncUpdateYRotation(std::int16_t yaw)
 		Face(yaw);
 }
 
-void RigidBodyEntityMovement::Face(float yaw) { Self().SetEulerAngles({0.0f, yaw, 0.0f}); }
+void RigidBodyEntityMovement::Face(float yaw)
+{
+	Self().SetEulerAngles({0.0f, yaw, 0.0f});
+}
 
-Quaternion RigidBodyEntityMovement::GetLookRotation() const { return Rotation(); }
+Quaternion RigidBodyEntityMovement::GetLookRotation() const
+{
+	return Rotation();
+}
 
 void RigidBodyEntityMovement::Teleport(Vector3 position)
 {
@@ -238,6 +255,7 @@ void RigidBodyEntityMovement::EntityFixedUpdate()
 void RigidBodyEntityMovement::CheckWater()
 {
 	std::erase_if(waterColliders, [](const Ref<Collider> &water) { return !water; });
+	const bool wasUnderWater = isUnderWater;
 	if (waterColliders.empty())
 	{
 		isUnderWater = false;
@@ -249,6 +267,9 @@ void RigidBodyEntityMovement::CheckWater()
 		surface = std::max(surface, water->WorldBounds().max.y);
 	currentWaterThreshold = (surface - own.min.y) / std::max(own.max.y - own.min.y, 0.01f);
 	isUnderWater = currentWaterThreshold >= underWaterThreshold;
+	// Who rises to the surface stays there and does not leap out.
+	if (const Vector3 now = body->Velocity(); wasUnderWater && !isUnderWater && now.y > 0.0f)
+		body->SetVelocity({now.x, 0.0f, now.z});
 }
 
 std::optional<Vector3> RigidBodyEntityMovement::GroundBelow(float reach) const
@@ -339,7 +360,8 @@ void RigidBodyEntityMovement::Move(Vector3 direction, float time)
 		}
 		constexpr float least = std::numeric_limits<float>::min();
 		const Vector3 now = body->Velocity();
-		if (std::abs(direction.x) < least && std::abs(direction.z) < least && !applyingJump && glm::dot(now, now) < 1.0f)
+		if (std::abs(direction.x) < least && std::abs(direction.z) < least && !applyingJump &&
+			glm::dot(now, now) < 1.0f)
 			body->Sleep();
 	}
 	else
@@ -409,14 +431,18 @@ void RigidBodyEntityMovement::ApplyRootMotion(Vector3 distance)
 {
 	constexpr auto moving = MovementState::Forward | MovementState::Backward | MovementState::Left |
 							MovementState::Right | MovementState::IsJump;
-	if (Has(CacheEntity().MovementState(), moving) && !(isGrounded ? useRootMotionForMovement : useRootMotionForAirMovement))
+	if (Has(CacheEntity().MovementState(), moving) &&
+		!(isGrounded ? useRootMotionForMovement : useRootMotionForAirMovement))
 		return;
 	Self().SetPosition(Position() + distance);
 }
 
 // --- water
 
-LayerMask RigidBodyEntityMovement::TriggerLayers() const { return MaskOf(Layers::Water); }
+LayerMask RigidBodyEntityMovement::TriggerLayers() const
+{
+	return MaskOf(Layers::Water);
+}
 
 void RigidBodyEntityMovement::OnTriggerEnter(const TriggerTouch &touch)
 {

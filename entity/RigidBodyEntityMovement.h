@@ -13,8 +13,8 @@ namespace Talvaro
 class CapsuleCollider;
 class RigidBody;
 
-// Moves an entity of the 3D game with a capsule and a rigid body: walks on ground and slopes, jumps, falls and swims, by
-// keys or along the navigation mesh to a clicked place.
+// Moves an entity of the 3D game with a capsule and a rigid body: walks on ground and slopes, jumps, falls and swims,
+// by keys or along the navigation mesh to a clicked place.
 class RigidBodyEntityMovement : public BaseEntityMovement, public TriggerListener
 {
 public:

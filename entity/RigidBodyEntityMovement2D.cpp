@@ -107,7 +107,10 @@ void RigidBodyEntityMovement2D::SetLookRotation(const Quaternion &rotation)
 	CacheEntity().SetDirection2D(Vector2(rotation * Forward));
 }
 
-void RigidBodyEntityMovement2D::Teleport(Vector3 position) { NetTransform().Teleport(position, NoRotation); }
+void RigidBodyEntityMovement2D::Teleport(Vector3 position)
+{
+	NetTransform().Teleport(position, NoRotation);
+}
 
 void RigidBodyEntityMovement2D::EntityFixedUpdate()
 {

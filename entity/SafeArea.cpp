@@ -18,9 +18,21 @@ void SetSafe(const TriggerTouch &touch, bool value)
 
 }
 
-void SafeArea::Describe(ClassInfo<SafeArea> &c) { c.Base<Component>(); }
-void SafeArea::OnCreate() { Self().SetLayer(Layers::IgnoreRays); }
-void SafeArea::OnTriggerEnter(const TriggerTouch &touch) { SetSafe(touch, true); }
-void SafeArea::OnTriggerExit(const TriggerTouch &touch) { SetSafe(touch, false); }
+void SafeArea::Describe(ClassInfo<SafeArea> &c)
+{
+	c.Base<Component>();
+}
+void SafeArea::OnCreate()
+{
+	Self().SetLayer(Layers::IgnoreRays);
+}
+void SafeArea::OnTriggerEnter(const TriggerTouch &touch)
+{
+	SetSafe(touch, true);
+}
+void SafeArea::OnTriggerExit(const TriggerTouch &touch)
+{
+	SetSafe(touch, false);
+}
 
 }

@@ -24,16 +24,23 @@ void ServerCharacter::Describe(ClassInfo<ServerCharacter> &c)
 	c.Field("moveSpeed", &ServerCharacter::moveSpeed);
 }
 
-RigidBody &ServerCharacter::Body() { return Self().GetOrAdd<RigidBody>(); }
+RigidBody &ServerCharacter::Body()
+{
+	return Self().GetOrAdd<RigidBody>();
+}
 
-void ServerCharacter::OnCreate() { Body().SetGravity(false); }
+void ServerCharacter::OnCreate()
+{
+	Body().SetGravity(false);
+}
 
 void ServerCharacter::OnFrame()
 {
 	const Input &input = App().Get<Input>();
 	moveDirection = Zero;
 	if (const Camera *camera = controlCamera)
-		moveDirection = camera->Self().Forward() * input.Axis("Vertical") + camera->Self().Right() * input.Axis("Horizontal");
+		moveDirection =
+			camera->Self().Forward() * input.Axis("Vertical") + camera->Self().Right() * input.Axis("Horizontal");
 	moveDirection.y = 0.0f;
 	moveDirection = Normalized(moveDirection);
 	if (moveDirection == Zero && isGrounded)
@@ -55,7 +62,8 @@ void ServerCharacter::OnPhysicsStep()
 	const float gravity = App().Get<PhysicsWorld>().Gravity().y;
 	if (moveDirection != Zero)
 	{
-		const Vector3 change = glm::clamp(moveDirection * moveSpeed - velocity, Vector3(-moveSpeed), Vector3(moveSpeed));
+		const Vector3 change =
+			glm::clamp(moveDirection * moveSpeed - velocity, Vector3(-moveSpeed), Vector3(moveSpeed));
 		body.AddVelocity({change.x, 0.0f, change.z});
 		SetRotation(RotateTowards(Rotation(), LookRotation(moveDirection), angularSpeed * DeltaTime()));
 	}

@@ -20,7 +20,10 @@ void VehicleEntity::Describe(ClassInfo<VehicleEntity> &c)
 	c.Field("seats", &VehicleEntity::seats);
 }
 
-void MountEntity::Describe(ClassInfo<MountEntity> &c) { c.Base<VehicleEntity>(); }
+void MountEntity::Describe(ClassInfo<MountEntity> &c)
+{
+	c.Base<VehicleEntity>();
+}
 
 void VehicleEntity::EntityAwake()
 {
@@ -118,7 +121,10 @@ void VehicleEntity::ReturnToPen() const
 				const_cast<VehicleEntity *>(this)->Teleport(building->Position());
 }
 
-bool IsDriver(const IVehicleEntity *vehicle, std::uint8_t seatIndex) { return vehicle && seatIndex == 0; }
+bool IsDriver(const IVehicleEntity *vehicle, std::uint8_t seatIndex)
+{
+	return vehicle && seatIndex == 0;
+}
 
 bool IsDestroyWhenExit(IVehicleEntity *vehicle, std::uint8_t seatIndex)
 {

@@ -57,7 +57,7 @@ private:
 	// The driver where the vehicle is moved: his own client, or the server for one that only the server moves.
 	const BaseGameEntity *DriverHere() const;
 
-	SyncList<std::uint32_t> syncPassengerIds; // by seat; 0: free
+	SyncList<std::uint32_t> syncPassengerIds;                       // by seat; 0: free
 	mutable std::map<std::uint8_t, Ref<BaseGameEntity>> passengers; // as this peer has found them
 	Talvaro::MovementSecure defaultMovementSecure{};
 };

@@ -1,10 +1,13 @@
 #include "apps/all_classes/AllClasses.h"
 
+#include "control/RegisterControl.h"
 #include "core/RegisterCore.h"
 #include "engine/net/RegisterNet.h"
 #include "engine/physics/RegisterPhysics.h"
 #include "engine/ui/Widgets.h"
 #include "engine/visual/Register.h"
+#include "entity/RegisterEntity.h"
+#include "model/RegisterModel.h"
 
 namespace Talvaro
 {
@@ -16,6 +19,9 @@ void RegisterAllClasses()
 	RegisterVisual();
 	RegisterWidgets();
 	RegisterCore();
+	RegisterEntity();
+	RegisterModel();
+	RegisterControl();
 }
 
 }

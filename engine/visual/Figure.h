@@ -35,6 +35,7 @@ public:
 	std::map<std::string, std::vector<Color>> dyes; // by the names of Dye: foot and top
 	std::string clip = "Idle";                      // played from the start
 	float moment = -1.0f;                           // seconds into the clip at which it stands still; below 0 it moves
+	float pace = 1.0f;                              // how fast clips run, for a gait that keeps up with the ground
 
 	// For all of the body; a name that doesn't exist changes nothing. A clip with things in its hands brings them
 	// along.

@@ -9,6 +9,14 @@
 namespace Talvaro
 {
 
+void Earthwork::Describe(ClassInfo<Earthwork> &c)
+{
+	c.Field("at", &Earthwork::at);
+	c.Field("size", &Earthwork::size);
+	c.Field("height", &Earthwork::height);
+	c.Field("edge", &Earthwork::edge);
+}
+
 void Land::Describe(ClassInfo<Land> &c)
 {
 	c.Base<Asset>();
@@ -18,6 +26,9 @@ void Land::Describe(ClassInfo<Land> &c)
 	c.Field("middle", &Land::middle);
 	c.Field("pond", &Land::pond);
 	c.Field("pathWidth", &Land::pathWidth);
+	c.Field("earthworks", &Land::earthworks);
+	c.Field("sides", &Land::sides);
+	c.Field("stone", &Land::stone);
 	c.Field("shore", &Land::shore);
 	c.Field("path", &Land::path);
 	c.Field("dryGrass", &Land::dryGrass);
@@ -37,7 +48,14 @@ float Land::Height(float x, float z) const
 		pond.z > 0.0f ? SmoothStep(0.45f, 1.25f, std::hypot((x - pond.x) / pond.z, (z - pond.y) / pond.w)) : 1.0f;
 	const float rise = SmoothStep(35.0f, 200.0f, far) * hills * ridge;
 	const float high = SmoothStep(170.0f, 650.0f, far) * mountains * ridge * ridge;
-	return -1.1f + (1.55f + 0.45f * broad + 0.25f * fine) * bank + rise + high;
+	float height = -1.1f + (1.55f + 0.45f * broad + 0.25f * fine) * bank + rise + high;
+	for (const Earthwork &work : earthworks)
+	{
+		const float off = std::hypot((x - work.at.x) / work.size.x, (z - work.at.y) / work.size.y);
+		if (off < 1.0f)
+			height = Lerp(work.height, height, SmoothStep(1.0f - work.edge, 1.0f, off));
+	}
+	return height;
 }
 
 float Land::FromPath(Vector3 p) const
@@ -64,7 +82,7 @@ ShapeMesh Land::Mesh() const
 	for (float ring = radius; ring > 1.0f; ring *= 0.95f)
 		rows.emplace_back(ring, 0.0f, 0.0f, 1.0f);
 	rows.emplace_back(0.0f, 0.0f, 0.0f, 1.0f);
-	ShapeMesh ground = ShapeMesh::Lathe(rows, 100, false);
+	ShapeMesh ground = ShapeMesh::Lathe(rows, sides, false);
 	for (ShapeCorner &c : ground.corners)
 	{
 		const float x = c.position.x, z = c.position.z;
@@ -72,6 +90,8 @@ ShapeMesh Land::Mesh() const
 		c.normal = glm::normalize(
 			Vector3(Height(x - 1.0f, z) - Height(x + 1.0f, z), 2.0f, Height(x, z - 1.0f) - Height(x, z + 1.0f)));
 		c.colour = Colour(c.position);
+		if (!earthworks.empty())
+			c.colour = Lerp(Vector3(stone.r, stone.g, stone.b), c.colour, SmoothStep(0.55f, 0.8f, c.normal.y));
 	}
 	return ground;
 }

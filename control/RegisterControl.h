@@ -1,0 +1,9 @@
+#pragma once
+
+namespace Talvaro
+{
+
+// Cameras, controllers and menus, for content files.
+void RegisterControl();
+
+}

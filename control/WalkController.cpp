@@ -1,0 +1,121 @@
+#include "control/WalkController.h"
+
+#include "core/EntityTemplates.h"
+#include "core/GameInstance.h"
+#include "engine/core/Application.h"
+#include "engine/core/Describe.h"
+#include "engine/physics/PhysicsWorld.h"
+#include "engine/ui/Input.h"
+#include "engine/ui/Ui.h"
+#include "engine/visual/Camera.h"
+
+namespace Talvaro
+{
+
+void WalkController::Describe(ClassInfo<WalkController> &c)
+{
+	c.Base<Component>();
+	c.Field("boardingDistance", &WalkController::boardingDistance);
+}
+
+WalkController *WalkController::Own(Application &app)
+{
+	for (WalkController *controller : app.scenes.All<WalkController>())
+		if (controller->IsOwnerClient())
+			return controller;
+	return nullptr;
+}
+
+void WalkController::EntityUpdate()
+{
+	if (!IsOwnerClient() || App().Get<Ui>().IsTyping())
+		return;
+	Walk();
+	Click();
+	if (App().Get<Input>().ButtonWentDown("Activate"))
+		Board();
+}
+
+void WalkController::Walk()
+{
+	const Input &input = App().Get<Input>();
+	BaseGameEntity &entity = GetEntity();
+
+	const struct
+	{
+		const char *button;
+		ExtraMovementState state;
+	} postures[] = {{"Crouch", ExtraMovementState::IsCrouching}, {"Crawl", ExtraMovementState::IsCrawling}};
+	for (const auto &[button, state] : postures)
+		if (input.ButtonWentDown(button))
+			posture = posture == state ? ExtraMovementState::None : state;
+	const bool isSprinting = input.IsButtonHeld("Sprint");
+	if (isSprinting)
+		posture = ExtraMovementState::None;
+	entity.SetExtraMovement(isSprinting ? ExtraMovementState::IsSprinting : posture);
+
+	const Camera *camera = Camera::Main(App());
+	Vector3 forward = camera ? camera->Self().Forward() : Forward;
+	const bool isSwimming = Has(entity.MovementState(), MovementState::IsUnderWater);
+	if (!isSwimming)
+		forward.y = 0.0f;
+	forward = Normalized(forward);
+	const Vector3 right = camera ? camera->Self().Right() : Right;
+	Vector3 direction = forward * input.RawAxis("Vertical") + right * input.RawAxis("Horizontal");
+	if (Length(direction) > 1.0f)
+		direction = Normalized(direction);
+
+	MovementState state{};
+	if (direction != Zero)
+	{
+		state |= MovementState::Forward;
+		entity.SetLookRotation(LookRotation({direction.x, 0.0f, direction.z}));
+	}
+	const bool jumps = input.ButtonWentDown("Jump");
+	if (jumps)
+	{
+		state |= MovementState::IsJump;
+		posture = ExtraMovementState::None;
+	}
+	// A key that is let go stops the figure; no key at all leaves a clicked way alone.
+	if (direction != Zero || wasMoving || jumps)
+		entity.KeyMovement(direction, state);
+	wasMoving = direction != Zero;
+}
+
+void WalkController::Click()
+{
+	const Input &input = App().Get<Input>();
+	const Camera *camera = Camera::Main(App());
+	if (!camera || !input.WentDown(Key::MouseLeft) || App().Get<Ui>().IsPointerOverUi())
+		return;
+	LayerMask ground = RayLayers & ~MaskOf(Layers::Water);
+	if (const GameInstance *instance = GameInstance::Singleton())
+		ground &= ~instance->characterLayer.Mask();
+	const Ray ray = camera->ScreenPointToRay(input.PointerPosition());
+	if (const auto hit = App().Get<PhysicsWorld>().Ray(ray.origin, ray.direction, 200.0f, ground, Triggers::Ignore))
+		GetEntity().PointClickMovement(hit->point);
+}
+
+void WalkController::Board()
+{
+	BaseGameEntity &entity = GetEntity();
+	if (entity.PassengingVehicleEntity())
+		return entity.RequestExitVehicle();
+	BaseGameEntity *nearest = nullptr;
+	float least = boardingDistance;
+	for (IVehicleEntity *vehicle : App().scenes.All<IVehicleEntity>())
+	{
+		BaseGameEntity *candidate = vehicle->Entity();
+		const float distance = Distance(candidate->Position(), entity.Position());
+		if (distance < least && vehicle->GetAvailableSeat())
+		{
+			least = distance;
+			nearest = candidate;
+		}
+	}
+	if (nearest)
+		entity.RequestEnterVehicle(nearest->GetObjectId());
+}
+
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "entity/BaseGameEntityComponent.h"
+
+namespace Talvaro
+{
+
+// Lets the player of this peer walk his own entity, by keys or by a click on the ground, and board what has seats.
+class WalkController : public BaseGameEntityComponent<BaseGameEntity>
+{
+public:
+	static void Describe(ClassInfo<WalkController> &c);
+
+	float boardingDistance = 4.0f; // units
+
+	// Of the entity that this peer's player owns, or none.
+	static WalkController *Own(Application &app);
+	BaseGameEntity &GetEntity() const { return CacheEntity(); }
+
+	void EntityUpdate() override;
+
+private:
+	void Walk();
+	void Click();
+	void Board();
+
+	ExtraMovementState posture{}; // chosen by key
+	bool wasMoving = false;
+};
+
+}

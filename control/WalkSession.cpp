@@ -1,0 +1,83 @@
+#include "control/WalkSession.h"
+
+#include "engine/core/Application.h"
+#include "engine/core/Describe.h"
+#include "entity/BaseGameEntity.h"
+
+namespace Talvaro
+{
+
+void WalkSession::Describe(ClassInfo<WalkSession> &c)
+{
+	c.Base<NetworkGameManager>();
+	c.Field("playerTemplate", &WalkSession::playerTemplate);
+	c.Field("startTag", &WalkSession::startTag);
+	c.Field("worldName", &WalkSession::worldName);
+	c.Field("deadY", &WalkSession::deadY);
+}
+
+WalkSession::Place WalkSession::StartPlace(ConnectionId connection) const
+{
+	const auto starts = App().scenes.FindByTag(startTag);
+	if (starts.empty())
+		return {};
+	const SceneObject &start = *starts[static_cast<std::size_t>(connection) % starts.size()];
+	return {start.Position(), start.Rotation()};
+}
+
+void WalkSession::SetPlayerReady(ConnectionId connection, NetReader &message)
+{
+	const NetworkPlayer *player = FindPlayer(connection);
+	const bool wasReady = player && player->isReady;
+	NetworkGameManager::SetPlayerReady(connection, message);
+	player = FindPlayer(connection);
+	SceneObject *original = App().content.Template(playerTemplate);
+	if (wasReady || !player || !player->isReady || !original)
+		return;
+	const Place start = StartPlace(connection);
+	SceneObject &figure = Instantiate(*original, start.position, start.rotation);
+	Spawn(figure, connection);
+	figures[connection] = figure.Get<BaseGameEntity>();
+}
+
+void WalkSession::OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info)
+{
+	BaseGameEntity::LeaveVehicles(*this, connection);
+	figures.erase(connection);
+	NetworkGameManager::OnPeerDisconnected(connection, info);
+}
+
+void WalkSession::OnClientDisconnected(const DisconnectInfo &info)
+{
+	switch (info.reason)
+	{
+	case DisconnectReason::ConnectionFailed:
+	case DisconnectReason::HostUnreachable:
+		problem = "Nobody answers there.";
+		break;
+	case DisconnectReason::Timeout:
+		problem = "The connection was lost.";
+		break;
+	case DisconnectReason::ConnectionRejected:
+		problem = "This world is full.";
+		break;
+	case DisconnectReason::InvalidProtocol:
+		problem = "That world runs another version of the game.";
+		break;
+	default:
+		problem = "The world was closed.";
+		break;
+	}
+	NetworkGameManager::OnClientDisconnected(info);
+}
+
+void WalkSession::OnLateFrame()
+{
+	if (!IsServer())
+		return;
+	for (const auto &[connection, figure] : figures)
+		if (figure && figure->Position().y < deadY)
+			figure->Teleport(StartPlace(connection).position);
+}
+
+}

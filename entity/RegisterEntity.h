@@ -1,0 +1,9 @@
+#pragma once
+
+namespace Talvaro
+{
+
+// The entities' classes, for content files.
+void RegisterEntity();
+
+}

@@ -1,0 +1,14 @@
+#include "model/RegisterModel.h"
+
+#include "engine/core/Describe.h"
+#include "model/FigureModel.h"
+
+namespace Talvaro
+{
+
+void RegisterModel()
+{
+	RegisterClasses<FigureModel>();
+}
+
+}

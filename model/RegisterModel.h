@@ -1,0 +1,9 @@
+#pragma once
+
+namespace Talvaro
+{
+
+// The models' classes, for content files.
+void RegisterModel();
+
+}
