@@ -145,9 +145,9 @@ void MariaServer::Start()
 	}
 }
 
-void MariaServer::Kill()
+void MariaServer::End(int signal)
 {
-	kill(process, SIGKILL);
+	kill(process, signal);
 	WaitForProcess(process);
 }
 

@@ -30,7 +30,8 @@ public:
 	std::string MakeDatabase();
 
 	void Start();
-	void Kill(); // without a chance to tidy up
+	// A server that has never ended in peace does not survive being killed.
+	void End(int signal);
 
 private:
 	MariaServer();
