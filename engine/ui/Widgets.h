@@ -30,8 +30,8 @@
 //       }
 //   }
 //
-// Colours, sizes, gaps and sounds come from the theme and from what a widget lies on. Without a Place a widget takes the
-// room that its row, column or window gives it; see Place.h. All pages of the scene Gallery are written this way.
+// Colours, sizes, gaps and sounds come from the theme and from what a widget lies on. Without a Place a widget takes
+// the room that its row, column or window gives it; see Place.h. All pages of the scene Gallery are written this way.
 namespace Talvaro
 {
 

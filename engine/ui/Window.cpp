@@ -40,7 +40,10 @@ Window::Window()
 	catchesPointer = true;
 }
 
-std::string Window::MemoryKey() const { return "Window." + Self().Name(); }
+std::string Window::MemoryKey() const
+{
+	return "Window." + Self().Name();
+}
 
 void Window::OnCreate()
 {
