@@ -87,6 +87,7 @@ TEST(Window, ClosesThePanelOfItsObject)
 	peer->scenes.LoadNow("Test");
 	TestHands hands(peer);
 	auto &panel = *peer.Find<TestPanel>();
+	peer.Frame();
 	const Area area = panel.Get<Place>()->OnScreen();
 	hands.Click("Window/Close");
 	EXPECT_FALSE(panel.Self().IsActiveSelf());
