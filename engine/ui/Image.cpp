@@ -230,7 +230,9 @@ void Image::Paint(Brush &brush, Vector2 size)
 		brush.Seam(0.0f, 0.0f, size.x, Theme::Box(box, brush.material));
 	else if (box != BoxLook::None)
 		brush.Box(whole, Theme::Box(box, brush.material));
-	else if (color && !picture && !symbol)
+	if (box == BoxLook::Chosen)
+		brush.Box({4.0f, 10.0f, 3.0f, size.y - 20.0f}, Theme::Flat(Theme::Rgb(0xEFA169), 1.5f));
+	if (box == BoxLook::None && color && !picture && !symbol)
 		brush.Box(whole, Theme::Flat(*color));
 	if (picture)
 	{

@@ -27,6 +27,7 @@ public:
 	Talvaro::Picture *Picture() const { return picture; }
 	void SetPicture(Talvaro::Picture *value);
 	void SetSymbol(Talvaro::Symbol *value);
+	BoxLook Box() const { return box; }
 	void SetBox(BoxLook value);
 	void SetInk(Ink value);
 	void SetColor(std::optional<Color> value);

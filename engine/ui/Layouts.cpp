@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/core/Describe.h"
+#include "engine/ui/Image.h"
 #include "engine/ui/Place.h"
 #include "engine/ui/ScrollView.h"
 
@@ -120,7 +121,9 @@ void Row::PutAll(const Places &children, const Area &room)
 	{
 		Talvaro::Place &child = *children[i];
 		const Anchor anchor = child.AnchorInRow();
-		const float height = anchor == Anchor::FillLeft ? room.h : std::min(child.Wish(widths[i]).y, room.h);
+		const auto *image = child.Find<Image>();
+		const bool isHigh = anchor == Anchor::FillLeft || (image && image->Box() == BoxLook::Line);
+		const float height = isHigh ? room.h : std::min(child.Wish(widths[i]).y, room.h);
 		child.Put({x, room.y + Across(anchor, Anchor::Top, Anchor::Bottom, room.h, height), widths[i], height});
 		x += widths[i] + step;
 	}

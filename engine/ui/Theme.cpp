@@ -137,6 +137,8 @@ BoxStyle MakeBox(BoxLook look, bool isPaper)
 	case BoxLook::Chosen:
 		return isPaper ? Gradient({0xE6D6B4, 0xDFCDA8}, {0, 0, 0, 0}, {0, 0, 0, 0}, 8.0f)
 					   : Gradient({0x495C54, 0x3F5049}, {0, 0, 0, 0}, cloth.light, 8.0f);
+	case BoxLook::Ring:
+		return Edged(Flat({0, 0, 0, 0}, 8.0f), Rgb(isPaper ? 0xB3884A : 0xE3C58C), 2.0f);
 	case BoxLook::Framed:
 		return Edged(Flat({0, 0, 0, 0}, 8.0f), c.line, 1.0f);
 	case BoxLook::Field:

@@ -80,7 +80,8 @@ enum class BoxLook
 	FittingSlot,
 	Locked,  // over a slot
 	Cooling, // over a slot, from below
-	Chosen,  // a selected list entry
+	Chosen,  // a selected list entry, below what it shows
+	Ring,    // a selected slot, above what it shows
 	Framed,  // a place for something new: a line around it
 	Field,
 	Key, // the key that does something

@@ -192,8 +192,9 @@ TEST_F(GalleryTest, AListScrollsByWheelThumbAndCode)
 	hands.Wheel(-50.0f);
 	EXPECT_EQ(list.VerticalPosition(), 0.0f);
 	// The last entry can be pressed now, the first one no more.
-	hands.Click("Hangul");
-	EXPECT_TRUE(Get<Toggle>("Hangul").IsOn());
+	Get<Button>("Entries/Hangul").onClick.Add(nullptr, [&] { events.push_back("hangul"); });
+	hands.Click("Entries/Hangul");
+	EXPECT_THAT(events, ElementsAre("hangul"));
 	list.ScrollToTop();
 	EXPECT_EQ(list.VerticalPosition(), 1.0f);
 }
