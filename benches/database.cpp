@@ -236,23 +236,21 @@ int main()
 		database.CreateCharacter("user", character);
 		BareRows bare("./bench.sqlite3");
 		constexpr int saves = 100;
+		const auto save = [&]
+		{
+			for (int i = 0; i < saves; ++i)
+				database.UpdateCharacter(character);
+		};
+		const auto write = [&]
+		{
+			for (int i = 0; i < saves; ++i)
+				bare.Write();
+		};
 		double ours = 1e9, plain = 1e9;
 		for (int round = 0; round < 5; ++round) // in turn: disks have moods
 		{
-			ours = std::min(ours, Seconds(
-									  [&]
-									  {
-										  for (int i = 0; i < saves; ++i)
-											  database.UpdateCharacter(character);
-									  },
-									  1));
-			plain = std::min(plain, Seconds(
-										[&]
-										{
-											for (int i = 0; i < saves; ++i)
-												bare.Write();
-										},
-										1));
+			ours = std::min(ours, Measure(save, 1));
+			plain = std::min(plain, Measure(write, 1));
 		}
 		figures.Add("saving a character / its bare rows", ours / plain, 1 / 0.7);
 
