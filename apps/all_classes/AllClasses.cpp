@@ -8,6 +8,7 @@
 #include "engine/visual/Register.h"
 #include "entity/RegisterEntity.h"
 #include "model/RegisterModel.h"
+#include "session/RegisterSession.h"
 
 namespace Talvaro
 {
@@ -22,6 +23,7 @@ void RegisterAllClasses()
 	RegisterEntity();
 	RegisterModel();
 	RegisterControl();
+	RegisterSession();
 }
 
 }

@@ -21,6 +21,7 @@ namespace
 {
 
 constexpr std::string_view Unfinished = ".new"; // ending of files that are being written
+constexpr off_t MostBytes = 64 << 20;           // of a file that is read
 constexpr const char *CommitName = ".commit";   // names the files that replace their old ones together
 
 class Descriptor
@@ -73,7 +74,7 @@ std::optional<std::string> ReadWhole(int folder, const std::string &name)
 {
 	const Descriptor file(openat(folder, name.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
 	struct stat info;
-	if (!file || fstat(file, &info) != 0 || !S_ISREG(info.st_mode))
+	if (!file || fstat(file, &info) != 0 || !S_ISREG(info.st_mode) || info.st_size > MostBytes)
 		return std::nullopt;
 	std::string bytes(static_cast<std::size_t>(info.st_size), '\0');
 	std::size_t done = 0;
@@ -156,7 +157,7 @@ bool FileStore::Has(const std::string &name) const
 	if (!folder.empty())
 	{
 		std::error_code error;
-		return std::filesystem::is_regular_file(folder / name, error);
+		return std::filesystem::exists(folder / name, error);
 	}
 	const std::scoped_lock guard(lock);
 	return files.contains(name);

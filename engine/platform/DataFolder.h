@@ -29,6 +29,7 @@ public:
 	// Without a folder the files are held in memory.
 	explicit FileStore(std::filesystem::path folder = {});
 
+	// None when it is missing, can't be read or has more than 64 MB. Has tells whether there is anything by that name.
 	std::optional<std::string> Read(const std::string &name) const;
 	bool Has(const std::string &name) const;
 	// Names with this ending, sorted.

@@ -46,7 +46,8 @@ TEST(FileStore, KeepsWholeFilesUnderPlainNamesOnDiskAndInMemory)
 TEST(FileStore, IsWholeAndOfOneWriteWheneverTheProcessStops)
 {
 	const TestFolder folder;
-	std::string last;
+	const std::string end(20'000, 'x');
+	ASSERT_TRUE(FileStore(folder).WriteTogether({{"bag", end}, {"chest", end}}));
 	for (int i = 0; i < 40; ++i)
 	{
 		const pid_t writer = fork();
@@ -55,7 +56,7 @@ TEST(FileStore, IsWholeAndOfOneWriteWheneverTheProcessStops)
 			FileStore files(folder);
 			for (int n = 0;; ++n)
 			{
-				const std::string text = std::to_string(i) + ":" + std::to_string(n) + std::string(20'000, 'x');
+				const std::string text = std::to_string(i) + ":" + std::to_string(n) + end;
 				if (!files.WriteTogether({{"bag", text}, {"chest", text}}))
 					_exit(1);
 			}
@@ -68,10 +69,8 @@ TEST(FileStore, IsWholeAndOfOneWriteWheneverTheProcessStops)
 		EXPECT_EQ(files.Read("bag"), files.Read("chest"));
 		for (const std::string &name : files.List())
 			EXPECT_TRUE(name == "bag" || name == "chest") << name;
-		last = files.Read("bag").value_or("");
-		EXPECT_TRUE(last.empty() || last.ends_with(std::string(20'000, 'x')));
+		EXPECT_TRUE(files.Read("bag").value_or("").ends_with(end));
 	}
-	EXPECT_FALSE(last.empty());
 }
 
 TEST(DataFolder, DoesQueuedJobsInTheirOrderAndBeforeItGoes)

@@ -1,0 +1,141 @@
+#include "session/DefaultGameSaveSystem.h"
+
+#include <stdexcept>
+
+#include "core/StartServices.h"
+#include "engine/core/Application.h"
+#include "engine/core/Describe.h"
+#include "session/PersistentCharacterData.h"
+#include "session/SaveFiles.h"
+#include "session/SaveRecords.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+SaveFiles &Files()
+{
+	return Application::Current().Get<SaveFiles>();
+}
+
+std::string WorldFile(const std::string &id, const std::string &map)
+{
+	return id + "_world_" + map + ".sav";
+}
+
+std::string StorageFile(const std::string &id)
+{
+	return id + "_storage.sav";
+}
+
+template <class Data> void Save(const std::string &id, const std::string &fileName, const Data &data)
+{
+	if (SaveFiles::IsId(id))
+		Files().Write(fileName, [copy = std::make_shared<Data>(data)] { return SaveWriter::Write(*copy); });
+}
+
+template <class Data> std::string Load(const std::string &fileName, Data &data)
+{
+	data = {};
+	const std::string problem = ReadSaveFile(Files(), fileName, data);
+	return problem.empty() ? problem : fileName + " is damaged: " + problem;
+}
+
+// Nobody plays in half a world, and what is left of it stays as it is.
+[[noreturn]] void Stop(const Ref<ISavedSession> &session, const std::string &problem)
+{
+	if (const auto &show = Application::Current().Get<StartServices>().showMessage)
+		show("Damaged save file", problem);
+	if (session)
+		session->StopHost();
+	throw std::runtime_error(problem);
+}
+
+}
+
+void WorldSaveData::SavePersistentData(const std::string &id, const std::string &map) const
+{
+	Save(id, WorldFile(id, map), *this);
+}
+
+std::string WorldSaveData::LoadPersistentData(const std::string &id, const std::string &map)
+{
+	return Load(WorldFile(id, map), *this);
+}
+
+void StorageSaveData::SavePersistentData(const std::string &id) const
+{
+	Save(id, StorageFile(id), *this);
+}
+
+std::string StorageSaveData::LoadPersistentData(const std::string &id)
+{
+	return Load(StorageFile(id), *this);
+}
+
+void DefaultGameSaveSystem::Describe(ClassInfo<DefaultGameSaveSystem> &c)
+{
+	c.Base<BaseGameSaveSystem>();
+}
+
+Task<> DefaultGameSaveSystem::PreSpawnEntities(const std::string &hostCharacterId, Ref<ISavedSession> session)
+{
+	const std::string id = hostCharacterId;
+	isReadyToSave = false;
+	session->ForgetBuildings();
+	session->Storages().clear();
+
+	if (const auto problem = worldSaveData.LoadPersistentData(id, session->CurrentMapId()); !problem.empty())
+		Stop(session, problem);
+	co_await NextFrame{};
+	if (!session)
+		co_return;
+	for (const BuildingSaveData &building : worldSaveData.buildings)
+		if (building.currentHp > 0) // else it had been destroyed, and would stand there for ever
+			session->RestoreBuilding(building);
+
+	if (const auto problem = storageSaveData.LoadPersistentData(id); !problem.empty())
+		Stop(session, problem);
+	co_await NextFrame{};
+	if (!session)
+		co_return;
+	for (const StorageCharacterItem &item : storageSaveData.storageItems)
+		session->Storages()[{item.storageType, item.storageOwnerId}].push_back(item.characterItem);
+	isReadyToSave = true;
+}
+
+void DefaultGameSaveSystem::SaveWorld(const std::string &hostCharacterId, const ISavedSession &session)
+{
+	if (!isReadyToSave)
+		return;
+	worldSaveData.buildings.clear();
+	for (const IBuildingSaveData *building : session.Buildings())
+		if (building->CurrentHp() > 0)
+			worldSaveData.buildings.emplace_back(*building).extraData.clear();
+	worldSaveData.SavePersistentData(hostCharacterId, session.CurrentMapId());
+}
+
+void DefaultGameSaveSystem::SaveStorage(const std::string &hostCharacterId, const StorageItems &storageItems)
+{
+	if (!isReadyToSave)
+		return;
+	storageSaveData.storageItems.clear();
+	for (const auto &[storage, items] : storageItems)
+		for (const Shared<CharacterItem> &item : items)
+			storageSaveData.storageItems.push_back({storage.storageType, storage.storageOwnerId, item->Clone()});
+	storageSaveData.SavePersistentData(hostCharacterId);
+}
+
+void DefaultGameSaveSystem::SaveCharacter(IPlayerCharacterData &character)
+{
+	SavePersistentCharacterData(character);
+}
+
+std::vector<PlayerCharacterData> DefaultGameSaveSystem::LoadCharacters()
+{
+	return LoadAllPersistentCharacterData();
+}
+
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "character/StorageCharacterItem.h"
+
+namespace Talvaro
+{
+
+// What lies in all storages of one host, whatever the map.
+class StorageSaveData
+{
+public:
+	std::vector<StorageCharacterItem> storageItems;
+
+	void SavePersistentData(const std::string &id) const;
+	// Without a file all storages are empty. Gives the reason when there is one that can't be read, or
+	// nothing.
+	std::string LoadPersistentData(const std::string &id);
+};
+
+}
