@@ -225,16 +225,19 @@ dtPolyRef Navigation::Inner::FindPolygon(Vector3 point, float reach, Vector3 &ne
 
 Vector3 Navigation::Inner::OnGround(Vector3 point, Vector3 *normal) const
 {
-	// The standing collider whose upper side lies nearest above or below. Bodies are no ground.
+	// The highest upper side of a standing collider that a step leads up to: what lies below it is buried, such as the
+	// ground under stairs. Where there is none, the lowest one above. Bodies are no ground.
 	const PhysicsWorld::Inner &space = app.Get<PhysicsWorld>().GetInner();
 	const Bounds column{point - Up * FlatnessError, point + Up * FlatnessError};
-	float best = FlatnessError;
+	const float reach = point.y + (mesh ? mesh->Settings().maxStep : 0.0f) + 0.1f;
 	Vector3 ground = point;
+	bool isFound = false;
 	const auto consider = [&](float height, Vector3 up)
 	{
-		if (std::abs(height - point.y) > best)
+		const bool isBetter = height <= reach ? ground.y > reach || height > ground.y : height < ground.y;
+		if (isFound && !isBetter)
 			return;
-		best = std::abs(height - point.y);
+		isFound = true;
 		ground.y = height;
 		if (normal)
 			*normal = up;

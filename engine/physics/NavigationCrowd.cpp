@@ -334,7 +334,7 @@ void Navigation::Inner::FollowCrowd(AgentState &state, float time)
 void Navigation::Inner::UpdateAgents(float time)
 {
 	++frame;
-	if (!mesh || agents.empty())
+	if (!mesh || agents.empty() || time <= 0.0f)
 		return;
 	app.Get<PhysicsWorld>().GetInner().Update();
 
@@ -383,7 +383,7 @@ void Navigation::Inner::UpdateAgents(float time)
 		}
 	if (std::none_of(places.begin(), places.end(), [](const AgentState *state) { return state && state->isWalking; }))
 		return;
-	for (float left = time; left > 1.0e-6f; left -= LongestTime)
+	for (float left = time; left > 0.0f; left -= LongestTime)
 		crowd->update(std::min(left, LongestTime), nullptr);
 	for (std::size_t i = 0; i < places.size(); ++i)
 		if (places[i])

@@ -24,7 +24,7 @@ namespace
 {
 
 constexpr std::uint32_t FileMagic = 0x4d56414e; // "NAVM"
-constexpr std::uint32_t FileVersion = 1;
+constexpr std::uint32_t FileVersion = 2;
 constexpr int MostTiles = 12000; // what polygon references leave room for
 constexpr int MostLayers = 32;   // above each other in one tile
 constexpr int MostBlocks = 8192;
@@ -420,25 +420,55 @@ bool NavigationMesh::Fill(const Header &value, std::vector<Tile> content)
 			tiles->addTile(content[taken].data, content[taken].size, DT_COMPRESSEDTILE_FREE_DATA, &tile));
 		if (!isGood)
 			break;
-		tiles->buildNavMeshTile(tile, polygons.get());
+		unsigned char *&made = content[taken].mesh;
+		if (!made && content[taken].meshSize == 0)
+			tiles->buildNavMeshTile(tile, polygons.get());
+		else if (made &&
+				 dtStatusSucceed(polygons->addTile(made, content[taken].meshSize, DT_TILE_FREE_DATA, 0, nullptr)))
+			made = nullptr;
 	}
-	for (; taken < content.size(); ++taken)
-		dtFree(content[taken].data);
+	for (std::size_t i = 0; i < content.size(); ++i)
+	{
+		if (i >= taken)
+			dtFree(content[i].data);
+		dtFree(content[i].mesh);
+	}
 	return isGood;
 }
 
-// --- files: the header, then each tile with its size before it
+// --- files: the header; then for each tile three sizes, the tile and its mesh, packed
 
 bool NavigationMesh::Save(const std::filesystem::path &file) const
 {
+	bool isWhole = true;
+	for (int i = 0; i < tiles->getObstacleCount(); ++i)
+		isWhole = isWhole && tiles->getObstacle(i)->state == DT_OBSTACLE_EMPTY;
+
 	std::string content;
+	std::vector<unsigned char> packed;
 	for (int i = 0; i < tiles->getTileCount(); ++i)
-		if (const dtCompressedTile *tile = tiles->getTile(i); tile->header)
+	{
+		const dtCompressedTile *tile = tiles->getTile(i);
+		if (!tile->header)
+			continue;
+		std::int32_t sizes[3] = {tile->dataSize, 0, 0}; // of the tile, its mesh, and that when packed
+		// With holes in it, the mesh is not what the ground gives.
+		if (const dtMeshTile *made = polygons->getTileAt(tile->header->tx, tile->header->ty, tile->header->tlayer);
+			isWhole && made && made->dataSize > 0)
 		{
-			const std::int32_t size = tile->dataSize;
-			content.append(reinterpret_cast<const char *>(&size), sizeof size);
-			content.append(reinterpret_cast<const char *>(tile->data), static_cast<std::size_t>(size));
+			packed.resize(static_cast<std::size_t>(zip.maxCompressedSize(made->dataSize)));
+			if (dtStatusSucceed(zip.compress(made->data, made->dataSize, packed.data(), static_cast<int>(packed.size()),
+											 &sizes[2])))
+				sizes[1] = made->dataSize;
+			else
+				sizes[2] = 0;
 		}
+		else if (isWhole)
+			sizes[1] = -1;
+		content.append(reinterpret_cast<const char *>(sizes), sizeof sizes);
+		content.append(reinterpret_cast<const char *>(tile->data), static_cast<std::size_t>(sizes[0]));
+		content.append(reinterpret_cast<const char *>(packed.data()), static_cast<std::size_t>(sizes[2]));
+	}
 	Header written = header;
 	written.check = Mix(0xcbf29ce484222325ull, content.data(), content.size());
 
@@ -491,30 +521,43 @@ Result<std::unique_ptr<NavigationMesh>> NavigationMesh::Load(const std::filesyst
 		return Failure{"it is damaged"};
 
 	std::vector<Tile> tiles;
-	std::size_t at = 0;
+	const char *at = content.data(), *const end = at + content.size();
 	bool isGood = true;
-	while (isGood && at < content.size())
+	while (isGood && at < end)
 	{
-		std::int32_t size = 0;
-		isGood = content.size() - at >= sizeof size;
+		constexpr std::int32_t most = 1 << 24;
+		std::int32_t sizes[3];
+		isGood = end - at >= static_cast<std::ptrdiff_t>(sizeof sizes);
 		if (!isGood)
 			break;
-		std::memcpy(&size, content.data() + at, sizeof size);
-		at += sizeof size;
-		isGood = size >= static_cast<std::int32_t>(sizeof(dtTileCacheLayerHeader)) &&
-				 static_cast<std::size_t>(size) <= content.size() - at;
+		std::memcpy(sizes, at, sizeof sizes);
+		at += sizeof sizes;
+		isGood = sizes[0] >= static_cast<std::int32_t>(sizeof(dtTileCacheLayerHeader)) && sizes[0] < most &&
+				 sizes[1] < most && sizes[2] >= 0 && sizes[2] < most && end - at >= sizes[0] + sizes[2];
 		if (!isGood)
 			break;
-		Tile tile{static_cast<unsigned char *>(dtAlloc(static_cast<std::size_t>(size), DT_ALLOC_PERM)), size};
-		std::memcpy(tile.data, content.data() + at, static_cast<std::size_t>(size));
+		Tile tile{static_cast<unsigned char *>(dtAlloc(static_cast<std::size_t>(sizes[0]), DT_ALLOC_PERM)), sizes[0]};
+		std::memcpy(tile.data, at, static_cast<std::size_t>(sizes[0]));
+		at += sizes[0];
+		tile.meshSize = sizes[1];
+		if (sizes[1] > 0)
+		{
+			tile.mesh = static_cast<unsigned char *>(dtAlloc(static_cast<std::size_t>(sizes[1]), DT_ALLOC_PERM));
+			isGood = dtStatusSucceed(zip.decompress(reinterpret_cast<const unsigned char *>(at), sizes[2], tile.mesh,
+													sizes[1], &tile.meshSize)) &&
+					 tile.meshSize == sizes[1];
+		}
+		at += sizes[2];
 		tiles.push_back(tile);
-		at += static_cast<std::size_t>(size);
 	}
 	std::unique_ptr<NavigationMesh> mesh(new NavigationMesh);
 	if (!isGood || static_cast<std::int32_t>(tiles.size()) != header->tileCount)
 	{
 		for (const Tile &tile : tiles)
+		{
 			dtFree(tile.data);
+			dtFree(tile.mesh);
+		}
 		return Failure{"it is damaged"};
 	}
 	if (!mesh->Fill(*header, std::move(tiles)))

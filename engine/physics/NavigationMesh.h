@@ -64,8 +64,11 @@ private:
 	};
 	struct Tile
 	{
-		unsigned char *data;
-		int size;
+		unsigned char *data = nullptr;
+		int size = 0;
+		// What its mesh consists of, made when it was stored; without it the mesh is made anew.
+		unsigned char *mesh = nullptr;
+		int meshSize = 0; // below 0: there is nothing to walk on
 	};
 	struct Free
 	{

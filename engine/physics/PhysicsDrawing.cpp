@@ -76,7 +76,7 @@ template <class Body> Color ColorOf(const ColliderState &state)
 	if (state.isTrigger)
 		return Trigger;
 	const auto *body = static_cast<const Body *>(state.body);
-	return !body ? Standing : body->IsSleeping() ? Sleeping : Moving;
+	return state.isGround ? Standing : body && body->IsSleeping() ? Sleeping : Moving;
 }
 
 void DrawNavigation(const Navigation::Inner &navigation, LinePainter &painter, const Bounds &within)
