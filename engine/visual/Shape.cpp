@@ -1,13 +1,10 @@
 #include "engine/visual/Shape.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
-#include <map>
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/physics/Colliders.h"
 #include "engine/visual/Land.h"
 #include "engine/visual/Motion.h"
 #include "engine/visual/ShapeTraits.inl"
@@ -65,23 +62,6 @@ const ShapeMesh &Shape::Mesh() const
 	if (!mesh)
 		mesh = ShapeMaker().Make(*this);
 	return *mesh;
-}
-
-std::shared_ptr<const TriangleMesh> Shape::Solid() const
-{
-	if (solid)
-		return solid;
-	auto made = std::make_shared<TriangleMesh>();
-	std::map<std::array<float, 3>, std::uint32_t> known; // triangles share their corners
-	for (const ShapeCorner &corner : Mesh().corners)
-	{
-		const Vector3 place = corner.position;
-		const auto [found, isNew] = known.try_emplace({place.x, place.y, place.z}, made->vertices.size());
-		if (isNew)
-			made->vertices.push_back(place);
-		made->triangles.push_back(found->second);
-	}
-	return solid = std::move(made);
 }
 
 ShapeMesh ShapeMaker::Make(const Shape &shape)

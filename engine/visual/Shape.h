@@ -1,6 +1,5 @@
 #pragma once
 
-#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -15,7 +14,6 @@ namespace Talvaro
 class Land;
 class Shape;
 class Skeleton;
-struct TriangleMesh;
 
 // Colours that a figure's wearer brings along.
 enum class Dye
@@ -96,12 +94,9 @@ public:
 
 	// Made at the first call and kept.
 	const ShapeMesh &Mesh() const;
-	// The same for colliders.
-	std::shared_ptr<const TriangleMesh> Solid() const;
 
 private:
 	mutable std::optional<ShapeMesh> mesh;
-	mutable std::shared_ptr<const TriangleMesh> solid;
 };
 
 // Makes meshes of shapes. A figure's hang on the joints of its kind. Plain ones have fewer corners and lack small

@@ -17,9 +17,4 @@ void ShapeRenderer::SetShape(Shape *value)
 		Changed();
 }
 
-std::shared_ptr<const TriangleMesh> ShapeRenderer::CollisionMesh()
-{
-	return shape ? shape->Solid() : nullptr;
-}
-
 }
