@@ -18,6 +18,7 @@
 #include "core/GuildSkill.h"
 #include "core/Item.h"
 #include "core/ItemExtension.h"
+#include "core/MessageDialogs.h"
 #include "core/MonsterCharacter.h"
 #include "core/NetworkSetting.h"
 #include "core/NewCharacterSetting.h"
@@ -138,9 +139,8 @@ namespace
 // Belongs to the peer: a second game instance is gone before the answer comes.
 Routine SignIn(Application *app)
 {
-	const bool hasSignedIn = co_await app->Get<GameServices>().SignIn();
-	if (const auto &show = app->Get<StartServices>().showMessage; show && !hasSignedIn)
-		show("Login Fail", "Exit Game");
+	if (!co_await app->Get<GameServices>().SignIn())
+		app->Get<MessageDialogs>().Say("Login Fail", "Exit Game");
 }
 
 }

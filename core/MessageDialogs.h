@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <string>
+#include <utility>
 
 namespace Talvaro
 {
@@ -19,6 +20,13 @@ struct MessageDialog
 struct MessageDialogs
 {
 	std::function<void(MessageDialog)> show;
+
+	// With an OK button. Does nothing without a window to show it.
+	void Say(std::string title, std::string description) const
+	{
+		if (show)
+			show({.title = std::move(title), .description = std::move(description)});
+	}
 };
 
 }

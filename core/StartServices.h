@@ -12,8 +12,6 @@ namespace Talvaro
 // the first scene is loaded; without them, on servers for example, messages are left out and scenes loaded plainly.
 struct StartServices
 {
-	// A message with an OK button.
-	std::function<void(const std::string &title, const std::string &description)> showMessage;
 	// Opens a scene behind the loading overlay and ends when the overlay is gone.
 	std::function<Routine(std::string sceneName)> loadScene;
 };

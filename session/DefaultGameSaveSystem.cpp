@@ -2,7 +2,7 @@
 
 #include <stdexcept>
 
-#include "core/StartServices.h"
+#include "core/MessageDialogs.h"
 #include "engine/core/Application.h"
 #include "engine/core/Describe.h"
 #include "session/PersistentCharacterData.h"
@@ -46,8 +46,7 @@ template <class Data> std::string Load(const std::string &fileName, Data &data)
 // Nobody plays in half a world, and what is left of it stays as it is.
 [[noreturn]] void Stop(const Ref<ISavedSession> &session, const std::string &problem)
 {
-	if (const auto &show = Application::Current().Get<StartServices>().showMessage)
-		show("Damaged save file", problem);
+	Application::Current().Get<MessageDialogs>().Say("Damaged save file", problem);
 	if (session)
 		session->StopHost();
 	throw std::runtime_error(problem);

@@ -66,7 +66,7 @@ void PlayCloudDataManager::Show(MessageDialog dialog) const
 
 void PlayCloudDataManager::Say(std::string title, std::string description) const
 {
-	Show({.title = std::move(title), .description = std::move(description)});
+	App().Get<MessageDialogs>().Say(std::move(title), std::move(description));
 }
 
 void PlayCloudDataManager::Login2()

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/StartServices.h"
+#include "core/MessageDialogs.h"
 #include "engine/core/Application.h"
 #include "engine/core/Log.h"
 #include "engine/platform/DataFolder.h"
@@ -64,8 +64,7 @@ void SaveFiles::Report(bool isWritten, const std::string &name)
 	if (!isWritten && !hasFailed)
 	{
 		LogError("[SaveFiles] The game is not being saved: {} can't be written", name);
-		if (const auto &show = app.Get<StartServices>().showMessage)
-			show("Saving failed", name + " can't be written. Is the disk full?");
+		app.Get<MessageDialogs>().Say("Saving failed", name + " can't be written. Is the disk full?");
 	}
 	hasFailed = !isWritten;
 }

@@ -10,6 +10,8 @@
 #include "engine/core/Application.h"
 #include "engine/core/Log.h"
 #include "engine/core/Text.h"
+#include "engine/platform/DataFolder.h"
+#include "engine/platform/Termination.h"
 
 using namespace Talvaro;
 
@@ -18,6 +20,7 @@ int main(int count, char **words)
 	RegisterAllClasses();
 	Application::Settings settings;
 	settings.arguments.assign(words, words + count);
+	settings.dataFolder = DataFolder::Default();
 	settings.hasGraphics = true;
 	const auto option = [&](std::string_view name, std::string other)
 	{
@@ -28,6 +31,7 @@ int main(int count, char **words)
 	};
 
 	Application app(settings);
+	QuitOnSignals(app);
 	Client::Settings look;
 	const auto size = Split(option("--size", "1280x720"), 'x');
 	double after = 1.0;

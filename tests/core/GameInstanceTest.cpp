@@ -7,7 +7,7 @@
 #include "core/BaseMapInfo.h"
 #include "core/DamageElement.h"
 #include "core/GameDataConst.h"
-#include "core/StartServices.h"
+#include "core/MessageDialogs.h"
 #include "core/WarpPortalDatabase.h"
 #include "core/WeaponType.h"
 #include "engine/core/Log.h"
@@ -91,8 +91,8 @@ TEST(GameInstance, TellsWhenTheSignInFails)
 	RegisterCore();
 	TestPeer peer({{"scenes/Start.json", R"({"children": {"Game": {"GameInstance": {}}}})"}});
 	std::string shown;
-	peer->Get<StartServices>().showMessage = [&](const std::string &title, const std::string &text)
-	{ shown = title + "|" + text; };
+	peer->Get<MessageDialogs>().show = [&](const MessageDialog &dialog)
+	{ shown = dialog.title + "|" + dialog.description; };
 	peer->Get<GameServices>().Fail(ServiceStep::SignIn, ServiceStatus::NoConnection);
 	peer->scenes.LoadNow("Start");
 	peer.Frames(2);

@@ -9,7 +9,7 @@
 
 #include "core/GameInstance.h"
 #include "core/RegisterCore.h"
-#include "core/StartServices.h"
+#include "core/MessageDialogs.h"
 #include "engine/core/TestBench.h"
 #include "session/PersistentCharacterData.h"
 #include "session/RegisterSession.h"
@@ -29,8 +29,7 @@ struct Host
 {
 	explicit Host(const std::filesystem::path &folder = {}) : peer({}, {.dataFolder = folder})
 	{
-		peer->Get<StartServices>().showMessage = [this](const std::string &, const std::string &text)
-		{ message = text; };
+		peer->Get<MessageDialogs>().show = [this](const MessageDialog &dialog) { message = dialog.description; };
 		session = &peer.Make<SavedSession>();
 		Load();
 	}
