@@ -3,10 +3,14 @@
 #include <cstdint>
 #include <string>
 
+#include "core/DevExtUtils.h"
 #include "engine/core/Maths.h"
 
 namespace Talvaro
 {
+
+class NetReader;
+class NetWriter;
 
 // What is kept of a building, be it a plain record or an entity in the world.
 class IBuildingSaveData
@@ -42,6 +46,17 @@ public:
 	virtual void SetFarmData(std::string value) = 0;
 };
 
+// Extensions that keep data of their own with a building join these. What one writes, the other must read.
+namespace BuildingSaveDataHooks
+{
+inline constinit DevExtHook<void, const IBuildingSaveData &, IBuildingSaveData &> CloneTo{"BuildingSaveDataExtension",
+																						  "CloneTo"};
+inline constinit DevExtHook<void, const IBuildingSaveData &, NetWriter &> SerializeBuildingSaveData{
+	"BuildingSaveDataExtension", "SerializeBuildingSaveData"};
+inline constinit DevExtHook<void, IBuildingSaveData &, NetReader &> DeserializeBuildingSaveData{
+	"BuildingSaveDataExtension", "DeserializeBuildingSaveData"};
+}
+
 // Gives `to` every value of `from`.
 inline IBuildingSaveData &CloneTo(const IBuildingSaveData &from, IBuildingSaveData &to)
 {
@@ -58,6 +73,7 @@ inline IBuildingSaveData &CloneTo(const IBuildingSaveData &from, IBuildingSaveDa
 	to.SetExtraData(from.ExtraData());
 	to.SetProcessingTime(from.ProcessingTime());
 	to.SetFarmData(from.FarmData());
+	BuildingSaveDataHooks::CloneTo(from, to);
 	return to;
 }
 
@@ -108,6 +124,10 @@ public:
 	void SetProcessingTime(float value) override { processingTime = value; }
 	const std::string &FarmData() const override { return farmData; }
 	void SetFarmData(std::string value) override { farmData = std::move(value); }
+
+	// In messages. A reader that fails leaves a record of no use.
+	void Serialize(NetWriter &writer) const;
+	void Deserialize(NetReader &reader);
 
 	bool operator==(const BuildingSaveData &other) const
 	{

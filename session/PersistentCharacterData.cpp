@@ -35,17 +35,6 @@ std::int32_t Stamp(std::chrono::system_clock::time_point now)
 	return static_cast<std::int32_t>(sinceYearOne);
 }
 
-std::string Load(PlayerCharacterData &character, const std::string &fileName)
-{
-	PlayerCharacterData loaded = character;
-	std::string problem = ReadSaveFile(Files(), fileName, loaded);
-	if (problem.empty() && !loaded.id.empty() && !SaveFiles::IsId(loaded.id))
-		problem = "the character's id is none";
-	if (problem.empty())
-		character = loaded;
-	return problem;
-}
-
 }
 
 void SavePersistentCharacterData(IPlayerCharacterData &character)
@@ -67,9 +56,20 @@ void SavePersistentCharacterData(IPlayerCharacterData &character)
 	Files().Write(copy->id + ".sav", [copy] { return SaveWriter::Write(*copy); });
 }
 
+std::string LoadPersistentCharacterData(PlayerCharacterData &character, const std::string &fileName)
+{
+	PlayerCharacterData loaded = character;
+	std::string problem = ReadSaveFile(Files(), fileName, loaded);
+	if (problem.empty() && !loaded.id.empty() && !SaveFiles::IsId(loaded.id))
+		problem = "the character's id is none";
+	if (problem.empty())
+		character = loaded;
+	return problem;
+}
+
 std::string LoadPersistentCharacterDataById(PlayerCharacterData &character, const std::string &id)
 {
-	return Load(character, id + ".sav");
+	return LoadPersistentCharacterData(character, id + ".sav");
 }
 
 std::vector<PlayerCharacterData> LoadAllPersistentCharacterData()
@@ -80,7 +80,7 @@ std::vector<PlayerCharacterData> LoadAllPersistentCharacterData()
 		if (name.find("_world_") != name.npos || name.find("_storage") != name.npos)
 			continue;
 		PlayerCharacterData character;
-		const std::string problem = Load(character, name);
+		const std::string problem = LoadPersistentCharacterData(character, name);
 		if (problem.empty())
 			characters.push_back(character);
 		else

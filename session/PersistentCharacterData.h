@@ -13,6 +13,7 @@ namespace Talvaro
 void SavePersistentCharacterData(IPlayerCharacterData &character);
 
 // Without a file the record stays as it is. Gives the reason when there is one that can't be read, or nothing.
+std::string LoadPersistentCharacterData(PlayerCharacterData &character, const std::string &fileName);
 std::string LoadPersistentCharacterDataById(PlayerCharacterData &character, const std::string &id);
 
 // All that can be read, the latest saved first. The others are named in the log.

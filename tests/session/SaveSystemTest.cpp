@@ -8,9 +8,11 @@
 #include <unistd.h>
 
 #include "core/GameInstance.h"
-#include "core/RegisterCore.h"
 #include "core/MessageDialogs.h"
+#include "core/RegisterCore.h"
 #include "engine/core/TestBench.h"
+#include "engine/net/NetReader.h"
+#include "engine/net/NetWriter.h"
 #include "session/PersistentCharacterData.h"
 #include "session/RegisterSession.h"
 #include "session/SaveFiles.h"
@@ -103,6 +105,26 @@ TEST(SaveSystem, KeepsCharactersWorldsAndStoragesWithoutADifference)
 
 	DeletePersistentCharacterData("host1");
 	EXPECT_EQ(host.Files().List(), std::vector<std::string>{"guest2.sav"});
+}
+
+TEST(BuildingSaveData, TravelsWithItsRotationAsAngles)
+{
+	BuildingSaveData hut;
+	hut.id = "hut";
+	hut.isLocked = true;
+	hut.position = {1, 2, 3};
+	hut.rotation = FromEuler({0, 90, 0});
+	hut.farmData = "wheat";
+	NetWriter writer;
+	hut.Serialize(writer);
+	EXPECT_EQ(writer.Size(), 7 * 4 + 3 + 5 + 4 + 4 + 1 + 12 + 12 + 4);
+
+	NetReader reader(writer.Bytes());
+	BuildingSaveData read;
+	read.Deserialize(reader);
+	EXPECT_GT(glm::dot(read.rotation, hut.rotation), 0.9999f);
+	read.rotation = hut.rotation;
+	EXPECT_EQ(read, hut);
 }
 
 TEST(SaveSystem, SavesNoWorldBeforeItIsLoaded)
