@@ -3,8 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "character/StorageId.h"
-#include "core/GameInstance.h"
-#include "engine/core/TestBench.h"
+#include "core/GenericUtils.h"
+#include "tests/core/TestGame.h"
 #include "tests/server/database/Logged.h"
 #include "tests/server/database/TestCharacter.h"
 #include "tests/server/database/TestDatabase.h"
@@ -27,7 +27,9 @@ protected:
 		EXPECT_TRUE(condition());
 	}
 
-	TestPeer peer;
+	TestGame peer{{{"March.json", R"({"class": "GuildSkill", "maxLevel": 3, "increaseMaxMember": {"baseAmount": 5}})"},
+				   {"GameInstance.json", R"({"GameInstance": {"socialSystemSetting": "Groups", "homeScene": "Home"}})"},
+				   {"Groups.json", R"({"class": "SocialSystemSetting", "maxShareExpPercentage": 50})"}}};
 	const std::unique_ptr<SqlDatabase> database = MakeDatabase("SQLite");
 };
 
@@ -68,6 +70,30 @@ TEST_F(JobsTest, TellErrorsFromEmptyResults)
 				ElementsAre("[ThreadedJob] Error occurs on ReadFriendsJob", testing::HasSubstr("friend")));
 }
 
+// Roles and skills go by the game's settings and data, which only the main loop may read.
+TEST_F(JobsTest, MakeGuildsOnTheMainLoop)
+{
+	const std::int32_t march = GenericUtils::GenerateHashId("March");
+	const std::int32_t id = database->CreateGuild("Guild", "ann");
+	database->UpdateGuildRole(id, 1, "Officer", true, false, 90);
+	database->UpdateGuildRole(id, 5, "Nobody", true, true, 0);
+	database->UpdateGuildSkillLevel(id, march, 2, 0);
+	database->UpdateGuildSkillLevel(id, march + 1, 2, 0);
+
+	const ReadGuildJob job(*database, id, {{"Master", true, true, 0}, {"Member"}, {"Guest"}});
+	job.Start();
+	RunUntil([&] { return job.IsDone(); });
+	const Shared<GuildData> guild = job.Result();
+	ASSERT_TRUE(guild);
+	EXPECT_THAT(guild->GetRoles(), testing::SizeIs(3));
+	EXPECT_EQ(guild->GetRole(1), (GuildRoleData{"Officer", true, false, 50})); // no more than the setting allows
+	EXPECT_EQ(guild->GetSkillLevel(march), 2);
+	EXPECT_EQ(guild->GetSkillLevel(march + 1), 0);
+	EXPECT_EQ(guild->IncreaseMaxMember, 5);
+	EXPECT_TRUE(guild->IsLeader("ann"));
+	EXPECT_FALSE(database->ReadGuild(id + 1, {}));
+}
+
 TEST_F(JobsTest, OwnWhatTheyWorkOnAndKeepTheirOrder)
 {
 	PlayerCharacterData character = MakeCharacter("hero", 0);
@@ -91,7 +117,7 @@ TEST_F(JobsTest, OwnWhatTheyWorkOnAndKeepTheirOrder)
 	{
 		const auto wait = [&]() -> Task<> { co_await FindCharactersJob(*database, "hero"); };
 		wait();
-		peer = TestPeer();
+		static_cast<TestPeer &>(peer) = TestPeer();
 	}
 	database->Close();
 	const GetGoldJob late(*database, "user");

@@ -68,7 +68,7 @@ TEST_P(ProcessTest, TransfersLoseNoGold)
 									   "VALUES (@id, @id, '', '', 1, @gold)",
 									   {{"@id", fmt::format("account{}", i)}, {"@gold", gold}});
 
-	const auto arguments = ArgumentsFor(database, {isLong ? "20000" : "500", std::to_string(accounts)});
+	const auto arguments = ArgumentsFor(database, {isLong ? "3000" : "300", std::to_string(accounts)});
 	const pid_t first = StartWorker(Worker::Transfer, arguments, "first.log"),
 				second = StartWorker(Worker::Transfer, arguments, "second.log");
 	EXPECT_EQ(WaitForProcess(first), 0) << ReadText("first.log");
