@@ -266,7 +266,9 @@ void RigidBodyEntityMovement::CheckWater()
 	for (const Ref<Collider> &water : waterColliders)
 		surface = std::max(surface, water->WorldBounds().max.y);
 	currentWaterThreshold = (surface - own.min.y) / std::max(own.max.y - own.min.y, 0.01f);
-	isUnderWater = currentWaterThreshold >= underWaterThreshold;
+	// A swimmer at the surface goes on swimming, although a wave of a hand's breadth may lift him.
+	constexpr float wave = 0.1f;
+	isUnderWater = currentWaterThreshold >= underWaterThreshold - (wasUnderWater ? wave : 0.0f);
 	// Who rises to the surface stays there and does not leap out.
 	if (const Vector3 now = body->Velocity(); wasUnderWater && !isUnderWater && now.y > 0.0f)
 		body->SetVelocity({now.x, 0.0f, now.z});
