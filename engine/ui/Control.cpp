@@ -39,6 +39,10 @@ bool Control::IsUsable() const
 	return true;
 }
 
+bool Control::ShowsRing() const
+{
+	return App().Get<Ui>().ShowsFocus() && IsSelected();
+}
 bool Control::IsSelected() const
 {
 	return App().Get<Ui>().Selected() == &Self();
@@ -117,6 +121,8 @@ Widget::Insets Control::PaddingOf(ButtonLook look) const
 		return {16.0f + room, 0.0f, 16.0f, 0.0f};
 	case ButtonLook::Tab:
 		return {14.0f + room, 0.0f, 14.0f, 0.0f};
+	case ButtonLook::Menu:
+		return {20.0f + room, 0.0f, 20.0f, 0.0f};
 	case ButtonLook::Entry:
 		return {12.0f + room, 8.0f, 12.0f, 8.0f};
 	default:
@@ -131,6 +137,8 @@ Vector2 Control::LeastOf(ButtonLook look) const
 	{
 	case ButtonLook::Entry:
 		return {0.0f, App().settings.isMobile ? 48.0f : Theme::EntryHeight};
+	case ButtonLook::Menu:
+		return {0.0f, 48.0f};
 	case ButtonLook::Slot:
 		return Vector2(Theme::SlotSize);
 	case ButtonLook::Round:
@@ -163,9 +171,15 @@ void Control::PaintButton(Brush &brush, Vector2 size, ButtonLook look, bool isCh
 		fill = Theme::Box(BoxLook::ChosenSlot, brush.material);
 	if (look == ButtonLook::Round)
 		fill.radii.fill(size.y / 2.0f);
-	if (fill.top.a > 0.0f || fill.edge.a > 0.0f)
+	if (look != ButtonLook::Menu && (fill.top.a > 0.0f || fill.edge.a > 0.0f))
 		brush.Box(whole, fill);
 	const Color accent = Theme::Rgb(0xEFA169);
+	if (look == ButtonLook::Menu && (state == Theme::State::Hover || state == Theme::State::Pressed || ShowsRing()))
+	{
+		brush.Box(whole,
+				  Theme::Button(look, state == Theme::State::Pressed ? state : Theme::State::Hover, brush.material));
+		brush.Box({8.0f, 12.0f, 4.0f, size.y - 24.0f}, Theme::Flat(Theme::Rgb(0xB35A22), 2.0f));
+	}
 	if (isChosen && look == ButtonLook::Tab)
 		brush.Box({12.0f, size.y - 3.0f, size.x - 24.0f, 3.0f}, Theme::Flat(accent, 1.5f));
 	if (isChosen && look == ButtonLook::Entry)
@@ -186,12 +200,14 @@ bool Control::FrameLabel(Vector2 size, Material material, TextFrame &frame, Butt
 {
 	const Theme::State state = State();
 	const Insets room = PaddingOf(look);
+	const bool isMenu = look == ButtonLook::Menu;
 	frame.area = {room.left, 0.0f, size.x - room.left - room.right, size.y};
-	if (look != ButtonLook::Entry) // where it is narrow, the label keeps its letters rather than the room around them
+	if (look != ButtonLook::Entry &&
+		!isMenu) // where it is narrow, the label keeps its letters rather than the room around them
 		frame.area = {room.left - std::min(room.right, 10.0f), 0.0f,
 					  size.x - room.left - room.right + 2.0f * std::min(room.right, 10.0f), size.y};
-	frame.style = TextStyle::Bold;
-	frame.align = look == ButtonLook::Entry ? 0.0f : 0.5f;
+	frame.style = isMenu ? TextStyle::Card : TextStyle::Bold;
+	frame.align = look == ButtonLook::Entry || isMenu ? 0.0f : 0.5f;
 	if (state == Theme::State::Pressed && look != ButtonLook::Entry && look != ButtonLook::Tab)
 		frame.area.y += 1.0f;
 	const bool isCalm = look == ButtonLook::Tab || look == ButtonLook::Quiet;
@@ -199,6 +215,8 @@ bool Control::FrameLabel(Vector2 size, Material material, TextFrame &frame, Butt
 		frame.color = Theme::Of(Ink::Off, material);
 	else if (look == ButtonLook::Primary)
 		frame.color = Theme::Rgb(0x2B190D);
+	else if (isMenu && (state != Theme::State::Ready || ShowsRing()))
+		frame.color = Theme::Of(Ink::Text, Material::Paper);
 	else if (isCalm && !isChosen && state == Theme::State::Ready)
 		frame.color = Theme::Of(Ink::Soft, material);
 	else

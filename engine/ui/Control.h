@@ -21,6 +21,7 @@ public:
 	bool IsHovered() const { return isHovered; }
 	bool IsPressed() const { return isPressed; }
 	bool IsSelected() const; // gets the keys
+	bool ShowsRing() const;  // and says so
 
 	void OnPointerDown(const PointerEvent &event) override;
 	void OnPointerUp(const PointerEvent &event) override;

@@ -227,7 +227,7 @@ void Image::Paint(Brush &brush, Vector2 size)
 	if (fill < 1.0f)
 		painter.clip = clip.Common(brush.ToCanvas(part));
 	if (box == BoxLook::Seam)
-		brush.Seam(0.0f, 0.0f, size.x, Theme::Box(box, brush.material));
+		brush.Seam(0.0f, 0.0f, std::max(size.x, size.y), Theme::Box(box, brush.material), size.y > size.x);
 	else if (box != BoxLook::None)
 		brush.Box(whole, Theme::Box(box, brush.material));
 	if (box == BoxLook::Chosen)

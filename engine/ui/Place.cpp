@@ -370,7 +370,8 @@ void Place::PutByAnchor(const Area &room)
 	if (const auto *window = Find<Window>())
 		return PutAt(window->PutOnScreen(Wish(std::min(window->width, room.w)), {room.w, room.h}));
 
-	const Vector2 own = Wish(room.w);
+	const auto *card = isSelfSized ? Find<Card>() : nullptr;
+	const Vector2 own = Wish(card && card->width > 0.0f ? std::min(card->width, room.w) : room.w);
 	if (anchor == Talvaro::Anchor::Beside && parent)
 	{
 		const Vector2 screen = App().Get<Ui>().ScreenSize();

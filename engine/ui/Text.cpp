@@ -1,6 +1,7 @@
 #include "engine/ui/Text.h"
 
 #include "engine/core/Describe.h"
+#include "engine/ui/Image.h"
 #include "engine/ui/Place.h"
 
 namespace Talvaro
@@ -115,8 +116,8 @@ void Text::Paint(Brush &brush, Vector2 size)
 	frame.area = {0.0f, 0.0f, size.x, size.y};
 	frame.color = brush.Of(Ink::Text);
 	const bool isFramed = FrameOf(size, brush.material, frame);
-	if (!isFramed)
-		frame.alignDown = 0.0f;
+	if (const auto *image = isFramed ? nullptr : Rect().Find<Image>(); !isFramed)
+		frame.alignDown = image && image->Box() != BoxLook::None ? 0.5f : 0.0f; // inside its own box
 	if (ink)
 		frame.color = brush.Of(*ink);
 	if (color)

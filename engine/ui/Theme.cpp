@@ -163,6 +163,22 @@ BoxStyle MakeBox(BoxLook look, bool isPaper)
 		return Edged(Flat(Theme::Of(inks[Index(look) - Index(BoxLook::GoodStitch)], Material::Cloth), 2.0f),
 					 Rgb(0x121817), 1.0f);
 	}
+	case BoxLook::RibbonYou:
+	case BoxLook::RibbonPeople:
+	case BoxLook::RibbonPlaces:
+	case BoxLook::RibbonGame:
+	case BoxLook::RibbonFoes:
+	{
+		constexpr Surface ribbons[] = {{0xE9965F, 0xCB6F3A},
+									   {0x7FA8D6, 0x5B87BB},
+									   {0x94B872, 0x6E9250},
+									   {0xCDBD9C, 0x9C8A68},
+									   {0xEE978B, 0xD0705F}};
+		BoxStyle fill = Gradient(ribbons[Index(look) - Index(BoxLook::RibbonYou)], {0, 0, 0, 0}, {0, 0, 0, 0}, 2.0f);
+		fill.radii[2] = fill.radii[3] = 0.0f;
+		fill.notch = 7.0f;
+		return fill;
+	}
 	case BoxLook::Veil:
 		return Flat(Rgb(0x0F1514));
 	case BoxLook::Hp:
@@ -221,6 +237,13 @@ BoxStyle MakeButton(ButtonLook look, State state, bool isPaper)
 	}
 	case ButtonLook::Entry:
 		return Flat(state == State::Hover || state == State::Pressed ? white : Color{0, 0, 0, 0}, 8.0f);
+	case ButtonLook::Menu:
+	{
+		const MaterialColors &paper = Colors(true);
+		if (state == State::Ready || state == State::Off)
+			return Flat({0, 0, 0, 0}, 8.0f);
+		return Tight(Gradient(state == State::Pressed ? paper.pressed : paper.surface, paper.edge, paper.light, 8.0f));
+	}
 	case ButtonLook::Slot:
 	{
 		const BoxStyle slot = Gradient(c.slot, c.edge, {0, 0, 0, 0}, 8.0f);
@@ -277,7 +300,7 @@ const TypeFace &Theme::Face(TextStyle style)
 		{Font::Body, 12, 16},       {Font::Heading, 17, 22},    {Font::Heading, 20, 26},    {Font::Heading, 18, 24},
 		{Font::Heading, 21, 28},    {Font::Heading, 56, 64},    {Font::Bold, 15, 18, 1.5f}, {Font::Bold, 12, 16, 1},
 		{Font::Bold, 20, 24, 1.5f}, {Font::Bold, 14, 18, 1.2f}, {Font::Body, 13, 18, 1.2f}, {Font::Heading, 24, 30, 2},
-		{Font::Heading, 34, 40, 2},
+		{Font::Heading, 34, 40, 2}, {Font::Heading, 20, 26, 2}, {Font::Heading, 26, 32, 2}, {Font::Heading, 22, 28, 2},
 	};
 	static_assert(std::size(faces) == Index(TextStyle::Count));
 	return faces[Index(style)];

@@ -63,6 +63,9 @@ enum class TextStyle
 	Second,
 	Hit,
 	Critical,
+	Blocked, // and missed
+	Hurt,    // the player's own loss
+	Recovered,
 	Count,
 };
 
@@ -93,6 +96,11 @@ enum class BoxLook
 	FineStitch,
 	RareStitch,
 	FabledStitch,
+	RibbonYou, // with a symbol or a level: 28 by 44, its upper end 5 above the plate's edge
+	RibbonPeople,
+	RibbonPlaces, // and making
+	RibbonGame,   // and settings
+	RibbonFoes,
 	Veil, // over the whole screen
 	// Bars: a track, and the part that Image::fill says.
 	Hp,
@@ -134,6 +142,7 @@ enum class ButtonLook
 	Quiet,   // no fill until the pointer is over it
 	Tab,
 	Entry, // of a list
+	Menu,  // of the home screen: a card where the pointer is
 	Slot,  // of an item
 	Round, // of a phone's controls
 	Bare,  // paints nothing: for areas that have a look of their own

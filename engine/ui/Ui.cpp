@@ -6,6 +6,7 @@
 #include "engine/core/Application.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Control.h"
+#include "engine/ui/Image.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/Place.h"
 #include "engine/ui/ScrollView.h"
@@ -940,6 +941,13 @@ void Ui::PaintPlace(Place &place, Brush &brush, bool withChildren)
 			material = widget->Surface(material);
 		}
 	brush.material = material;
+	if (const auto *control = place.Find<Control>(); control && control->HasRingInside())
+		brush.isLit = control->IsHovered() || std::any_of(place.children.begin(), place.children.end(),
+														  [](const Place::Child &child)
+														  {
+															  const auto *image = child.place->Find<Image>();
+															  return image && image->Box() == BoxLook::Chosen;
+														  });
 	if (withChildren)
 	{
 		const Area whole = brush.ToCanvas({0.0f, 0.0f, size.x, size.y});
@@ -977,6 +985,7 @@ void Ui::PaintPlace(Place &place, Brush &brush, bool withChildren)
 	brush.origin = origin;
 	brush.scale = before.scale;
 	brush.material = before.material;
+	brush.isLit = before.isLit;
 }
 
 void Ui::PaintPart(Root &root, Part &part, int order)

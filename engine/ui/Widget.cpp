@@ -19,6 +19,12 @@ Area Area::Common(const Area &other) const
 			std::max(0.0f, std::min(Bottom(), other.Bottom()) - top)};
 }
 
+Color Brush::Of(Ink ink) const
+{
+	return isLit && ink == Ink::Soft && material == Material::Cloth ? Theme::Of(ink, Material::Plate)
+																	: Theme::Of(ink, material);
+}
+
 void Brush::Box(const Area &area, const BoxStyle &fill)
 {
 	if (area.w <= 0.0f || area.h <= 0.0f)
@@ -57,14 +63,16 @@ void Brush::Text(const TextLayout &text, float x, float y, Color color, float al
 	text.Paint(painter, origin.x + x * scale, origin.y + y * scale, scale, color, material, align, lineHeight);
 }
 
-void Brush::Seam(float x, float y, float width, const BoxStyle &fill, float length, float gap)
+void Brush::Seam(float x, float y, float width, const BoxStyle &fill, bool isUpright)
 {
+	constexpr float length = 8.0f, gap = 5.0f;
 	const int count = static_cast<int>(std::round((width + gap) / (length + gap)));
-	if (count < 1)
-		return;
 	const float step = count > 1 ? (width - length) / static_cast<float>(count - 1) : 0.0f;
 	for (int i = 0; i < count; ++i)
-		Box({x + step * static_cast<float>(i), y, length, 2.0f}, fill);
+		if (const float along = step * static_cast<float>(i); isUpright)
+			Box({x, y + along, 2.0f, length}, fill);
+		else
+			Box({x + along, y, length, 2.0f}, fill);
 }
 
 void Widget::Describe(ClassInfo<Widget> &c)

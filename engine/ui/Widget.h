@@ -23,6 +23,7 @@ public:
 	Ui &ui;
 	Painter &painter;
 	Material material = Material::Cloth;
+	bool isLit = false; // on a selected or hovered entry, where soft texts are lighter
 	Vector2 origin{0.0f, 0.0f};
 	float scale = 1.0f;
 
@@ -30,7 +31,7 @@ public:
 	{
 		return {origin.x + area.x * scale, origin.y + area.y * scale, area.w * scale, area.h * scale};
 	}
-	Color Of(Ink ink) const { return Theme::Of(ink, material); }
+	Color Of(Ink ink) const;
 
 	void Box(const Area &area, const BoxStyle &fill);
 	void Box(const Area &area, BoxLook look) { Box(area, Theme::Box(look, material)); }
@@ -40,7 +41,7 @@ public:
 			  float degrees = 0.0f);
 	void Text(const TextLayout &text, float x, float y, Color color, float align = 0.0f, float lineHeight = 0.0f);
 	// A row of stitches that ends where the width ends.
-	void Seam(float x, float y, float width, const BoxStyle &fill, float length = 8.0f, float gap = 5.0f);
+	void Seam(float x, float y, float width, const BoxStyle &fill, bool isUpright = false);
 };
 
 // Base of all that has a part of the screen: plain state that is laid out, hit and painted. What an object shows is the

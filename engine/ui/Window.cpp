@@ -96,17 +96,8 @@ void Window::Paint(Brush &brush, Vector2 size)
 	brush.Seam(side, titleHeight, size.x - 2.0f * side, Theme::Box(BoxLook::Seam, Material::Cloth));
 	if (ribbon == Ribbon::None)
 		return;
-	static constexpr unsigned colors[][2] = {{0, 0},
-											 {0xE9965F, 0xCB6F3A},
-											 {0x7FA8D6, 0x5B87BB},
-											 {0x94B872, 0x6E9250},
-											 {0xCDBD9C, 0x9C8A68},
-											 {0xEE978B, 0xD0705F}};
-	BoxStyle fill = Theme::Flat(Theme::Rgb(colors[static_cast<int>(ribbon)][0]));
-	fill.bottom = Theme::Rgb(colors[static_cast<int>(ribbon)][1]);
-	fill.radii = {2.0f, 2.0f, 0.0f, 0.0f};
-	fill.notch = 7.0f;
-	brush.Box({side, -5.0f, 28.0f, 44.0f}, fill);
+	const auto look = static_cast<BoxLook>(static_cast<int>(BoxLook::RibbonYou) + static_cast<int>(ribbon) - 1);
+	brush.Box({side, -5.0f, 28.0f, 44.0f}, look);
 	brush.Box({side, -1.0f, 28.0f, 1.0f}, Theme::Flat(Theme::Rgb(0, 0.14f)));
 	brush.Symbol(symbol, {side + 5.0f, 6.0f, 18.0f, 18.0f}, Theme::Rgb(0x1D1510));
 }
