@@ -13,7 +13,6 @@ namespace Talvaro
 void StartMenu::Describe(ClassInfo<StartMenu> &c)
 {
 	c.Base<Component>();
-	c.Field("sessionTemplate", &StartMenu::sessionTemplate);
 	c.Field("worldEntry", &StartMenu::worldEntry);
 	c.Field("window", &StartMenu::window);
 	c.Field("worlds", &StartMenu::worlds);
@@ -26,14 +25,7 @@ void StartMenu::Describe(ClassInfo<StartMenu> &c)
 	c.Operation("Quit", &StartMenu::Quit);
 }
 
-WalkSession &StartMenu::Session()
-{
-	if (auto *session = App().scenes.First<WalkSession>())
-		return *session;
-	SceneObject &object = Instantiate(*sessionTemplate);
-	App().scenes.Keep(object);
-	return *object.Get<WalkSession>();
-}
+WalkSession &StartMenu::Session() { return WalkSession::Of(App()); }
 
 LanDiscovery &StartMenu::Discovery()
 {
@@ -77,10 +69,8 @@ void StartMenu::PlayAlone()
 void StartMenu::Host()
 {
 	WalkSession &session = Session();
-	if (!session.StartHost())
-		return Say(
-			Fill("Port {0} is in use. Is another world open on this computer?", std::to_string(session.networkPort)));
-	Discovery().StartServer(session.worldName, session.Port());
+	if (!session.OpenWorld(true))
+		Say(Fill("Port {0} is in use. Is another world open on this computer?", std::to_string(session.networkPort)));
 }
 
 void StartMenu::SearchWorlds()

@@ -19,7 +19,6 @@ class StartMenu : public Component
 public:
 	static void Describe(ClassInfo<StartMenu> &c);
 
-	Ref<SceneObject> sessionTemplate; // makes the session, which stays through all scenes
 	Ref<SceneObject> worldEntry;      // for each world that was found
 	Ref<SceneObject> window;          // while it is open, worlds are searched
 	Ref<SceneObject> worlds;          // where the entries go

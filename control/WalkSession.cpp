@@ -2,6 +2,7 @@
 
 #include "engine/core/Application.h"
 #include "engine/core/Describe.h"
+#include "engine/net/LanDiscovery.h"
 #include "entity/BaseGameEntity.h"
 
 namespace Talvaro
@@ -14,6 +15,23 @@ void WalkSession::Describe(ClassInfo<WalkSession> &c)
 	c.Field("startTag", &WalkSession::startTag);
 	c.Field("worldName", &WalkSession::worldName);
 	c.Field("deadY", &WalkSession::deadY);
+}
+
+WalkSession &WalkSession::Of(Application &app)
+{
+	if (auto *session = app.scenes.First<WalkSession>())
+		return *session;
+	SceneObject &object = Instantiate(*app.content.Template("WalkSession"));
+	app.scenes.Keep(object);
+	return *object.Get<WalkSession>();
+}
+
+bool WalkSession::OpenWorld(bool hasPlayer)
+{
+	if (!(hasPlayer ? StartHost() : StartServer()))
+		return false;
+	Self().GetOrAdd<LanDiscovery>().StartServer(worldName, Port());
+	return true;
 }
 
 WalkSession::Place WalkSession::StartPlace(ConnectionId connection) const

@@ -22,6 +22,14 @@ public:
 	std::string worldName = "The vale";  // for those who look for worlds to join
 	float deadY = -30.0f;                // who falls so low begins again
 
+	// The peer's session; made from content/entities/WalkSession.json when it is first asked for, and kept through all
+	// scenes.
+	static WalkSession &Of(Application &app);
+
+	// Lets others join, who find this world on the local network. Without a player of one's own it is a server alone.
+	// False when the port is taken.
+	bool OpenWorld(bool hasPlayer);
+
 	// Why the last connection ended, once; empty when nothing went wrong.
 	std::string TakeProblem() { return std::exchange(problem, {}); }
 

@@ -1,11 +1,13 @@
-// The game in a window.
-//   game [--scene NAME] [--size WIDTHxHEIGHT] [--scale N] [--screenshot FILE [--after SECONDS]] [--cost]
+// The game in a window. Without a display it opens the world to others and has no player of its own.
+//   game [--scene NAME] [--size WIDTHxHEIGHT] [--scale N] [--screenshot FILE [--after SECONDS]]
 // --scale gives the pixels of the display for one of the game. With --screenshot it ends once the picture is saved.
 
 #include <cstdio>
 #include <string>
 
 #include "apps/all_classes/AllClasses.h"
+#include "control/WalkSession.h"
+#include "core/GameInstance.h"
 #include "engine/client/Client.h"
 #include "engine/core/Application.h"
 #include "engine/core/Log.h"
@@ -14,6 +16,31 @@
 #include "engine/platform/Termination.h"
 
 using namespace Talvaro;
+
+namespace
+{
+
+void OpenWorldWithoutPlayer(Application &app)
+{
+	GameInstance *instance = GameInstance::Singleton();
+	if (!instance)
+		return;
+	instance->SetOnGameDataLoadedCallback(
+		[&app]
+		{
+			WalkSession &session = WalkSession::Of(app);
+			if (session.OpenWorld(false))
+				LogInfo("[Game] There is no display: \"{}\" is open for others to join, on port {}", session.worldName,
+						session.Port());
+			else
+			{
+				LogError("[Game] Port {} is in use: nobody can join", session.networkPort);
+				app.Quit();
+			}
+		});
+}
+
+}
 
 int main(int count, char **words)
 {
@@ -44,8 +71,11 @@ int main(int count, char **words)
 	}
 	const std::string picture = option("--screenshot", "");
 	Client client(app, look);
-	if (!app.scenes.LoadNow(option("--scene", "Meadow")))
+	app.settings.hasGraphics = client.HasWindow();
+	if (!app.scenes.LoadNow(option("--scene", "Start")))
 		return 1;
+	if (!client.HasWindow())
+		OpenWorldWithoutPlayer(app);
 	if (!picture.empty())
 		app.AddWork(FramePart::End,
 					[&]
