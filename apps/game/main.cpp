@@ -82,7 +82,7 @@ int main(int count, char **words)
 					{
 						if (app.clock.UnscaledTime() < after)
 							return;
-						const Client::Cost cost = client.LastFrame();
+						const Client::Cost cost = client.Drawing();
 						LogInfo("[Game] {:.1f} ms a frame, {} triangles, {} draw calls", cost.milliseconds,
 								cost.triangles, cost.drawCalls);
 						client.SavePicture(picture);

@@ -4,11 +4,11 @@
 #include <chrono>
 #include <filesystem>
 
+#include "engine/client/GameWindow.h"
 #include "engine/client/Graphics.h"
 #include "engine/client/SceneView.h"
 #include "engine/client/ScreenPainter.h"
 #include "engine/client/SoundPlayer.h"
-#include "engine/client/GameWindow.h"
 #include "engine/core/Application.h"
 #include "engine/core/Log.h"
 #include "engine/ui/Ui.h"
@@ -40,7 +40,8 @@ Client::Client(Application &app, const Settings &settings) : app(app), settings(
 {
 	try
 	{
-		window = std::make_unique<GameWindow>(app, settings.title, settings.width, settings.height, settings.isFullScreen);
+		window =
+			std::make_unique<GameWindow>(app, settings.title, settings.width, settings.height, settings.isFullScreen);
 		graphics = std::make_unique<Graphics>(window->Handle(), window->Width(), window->Height(), settings.antialias,
 											  (app.content.Files().Folder() / "look/shaders").string());
 		Fit();
@@ -111,7 +112,9 @@ void Client::Draw()
 	const auto &drawn = graphics->Window().getStatistics();
 	cost.triangles = drawn.triangleCount;
 	cost.drawCalls = drawn.batchCount;
-	cost.milliseconds = std::chrono::duration<float, std::milli>(std::chrono::steady_clock::now() - start).count();
+	const std::chrono::duration<float, std::milli> time = std::chrono::steady_clock::now() - start;
+	// The first frames compile shaders and make shapes.
+	cost.milliseconds = app.clock.FrameCount() > 10 ? Lerp(cost.milliseconds, time.count(), 0.05f) : time.count();
 }
 
 bool Client::SavePicture(const std::string &file)

@@ -35,10 +35,10 @@ public:
 
 	struct Cost
 	{
-		float milliseconds = 0.0f; // of the last frame's drawing
+		float milliseconds = 0.0f; // a frame, on average over the last ones
 		std::size_t triangles = 0, drawCalls = 0;
 	};
-	Cost LastFrame() const { return cost; }
+	Cost Drawing() const { return cost; }
 
 private:
 	void Fit(); // the screen to the window

@@ -9,6 +9,7 @@
 #include "engine/client/Graphics.h"
 #include "engine/client/SceneView.h"
 #include "engine/core/Application.h"
+#include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/visual/Shape.h"
 

@@ -321,9 +321,10 @@ bool ScreenPainter::Keep(int number)
 	std::fill_n(covered.begin(), static_cast<std::size_t>(coveredTo) * squares, std::uint16_t{0});
 	coveredTo = 0;
 	mustSort = true;
+	const bool isKept = glyphs->Upload() && !mustRepaint;
 	if (letters) // the sheet may have grown
 		letters->getTechnique(0)->getPass(0)->getTextureUnitState(0)->setTexture(glyphs->Texture());
-	if (glyphs->Upload() && !mustRepaint)
+	if (isKept)
 		return true;
 	DropAll();
 	mustRepaint = false; // the answer says it

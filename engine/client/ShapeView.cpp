@@ -18,6 +18,7 @@ void ShapeView::Clear()
 	for (Ogre::Entity *entity : entities)
 		view.Scene().destroyEntity(entity);
 	entities.clear();
+	node->removeAndDestroyAllChildren();
 }
 
 void ShapeView::Add(const std::vector<Ogre::MeshPtr> &meshes, const Coat &coat, bool castsShadows, float outline)
@@ -37,7 +38,8 @@ void ShapeView::Add(const std::vector<Ogre::MeshPtr> &meshes, const Coat &coat, 
 			entity->setRenderQueueGroupAndPriority(
 				Ogre::RENDER_QUEUE_6, static_cast<Ogre::ushort>(std::clamp(renderer.SortingOrder() + 30000, 0, 60000)));
 		entities.push_back(entity);
-		node->attachObject(entity);
+		// What is out of sight is found by nodes, so parts of a large shape have one each.
+		(meshes.size() > 1 ? node->createChildSceneNode() : node)->attachObject(entity);
 	}
 }
 

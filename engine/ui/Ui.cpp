@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/core/Application.h"
+#include "engine/core/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Control.h"
 #include "engine/ui/Image.h"

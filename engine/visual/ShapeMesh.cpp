@@ -90,7 +90,6 @@ void ShapeMesh::Soften(float amount)
 
 void ShapeMesh::Add(const ShapeMesh &other, Vector3 at, const Quaternion &turn, Vector3 size)
 {
-	corners.reserve(corners.size() + other.corners.size());
 	for (ShapeCorner c : other.corners)
 	{
 		c.position = at + turn * (c.position * size);
