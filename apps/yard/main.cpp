@@ -1,6 +1,6 @@
 // The physics to look at: bodies fall, slide and come to rest in the scene "Yard", walkers go their ways, and lines
 // show colliders, the navigation mesh and the ways.
-//   yard [--screenshot FILE [--after SECONDS]]
+//   yard [--scene NAME] [--screenshot FILE [--after SECONDS]]      another scene is shown as it is
 
 #include <cstring>
 #include <string>
@@ -97,12 +97,16 @@ int main(int count, char **words)
 	settings.hasGraphics = true;
 	Application app(settings);
 	Client client(app, {});
-	if (!app.scenes.LoadNow("Yard"))
+	const std::string scene = option("--scene", "Yard");
+	if (!app.scenes.LoadNow(scene))
 		return 1;
 	if (!app.Get<Navigation>().HasMesh())
 		app.Get<Navigation>().Build();
-	DropThings(app);
-	SendWalkers(app);
+	if (scene == "Yard")
+	{
+		DropThings(app);
+		SendWalkers(app);
+	}
 
 	SceneLines lines(app);
 	app.AddWork(FramePart::Animation,

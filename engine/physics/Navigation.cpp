@@ -75,17 +75,33 @@ Navigation::Inner::~Inner() = default;
 
 void Navigation::Inner::LoadFor(const std::string &scene)
 {
-	Take(nullptr);
 	const std::filesystem::path file = FileOf(app, scene);
 	std::error_code error;
-	if (scene.empty() || !std::filesystem::exists(file, error))
+	const auto time = std::filesystem::last_write_time(file, error);
+	if (mesh && !error && loaded == std::pair(file, time))
+		return; // the same scene again, or an agent of it asked before it was complete
+	Take(nullptr);
+	hasWarned = false;
+	if (scene.empty() || error)
 		return;
-	Result<std::unique_ptr<NavigationMesh>> loaded = NavigationMesh::Load(file);
-	if (loaded)
-		Take(std::move(*loaded));
-	else
-		LogWarning("[Navigation] \"{}\" can't be used, {}: nobody finds a way in \"{}\"", file.string(),
-				   loaded.Reason(), scene);
+	Result<std::unique_ptr<NavigationMesh>> found = NavigationMesh::Load(file);
+	if (found)
+	{
+		Take(std::move(*found));
+		loaded = {file, time};
+		return;
+	}
+	LogWarning("[Navigation] \"{}\" can't be used, {}: nobody finds a way in \"{}\"", file.string(), found.Reason(),
+			   scene);
+	hasWarned = true;
+}
+
+bool Navigation::Inner::NeedsMesh()
+{
+	if (!mesh && !std::exchange(hasWarned, true))
+		LogWarning("[Navigation] \"{}\" has no navigation mesh, which the program navmesh builds: nobody finds a way",
+				   app.scenes.ActiveName());
+	return mesh != nullptr;
 }
 
 void Navigation::Inner::Take(std::unique_ptr<NavigationMesh> value)
@@ -95,6 +111,7 @@ void Navigation::Inner::Take(std::unique_ptr<NavigationMesh> value)
 	crowd = nullptr;
 	places.clear();
 	mesh = std::move(value);
+	loaded = {};
 	++version;
 
 	// What is blocked is blocked in the new mesh, too.
@@ -346,6 +363,8 @@ std::optional<Vector3> Navigation::NearestPoint(Vector3 position, float maxDista
 PathEnd Navigation::FindPath(Vector3 from, Vector3 to, std::vector<Vector3> &corners) const
 {
 	corners.clear();
+	if (!inner->NeedsMesh())
+		return PathEnd::None;
 	Vector3 start;
 	const dtPolyRef first = inner->FindPolygon(from, 2.0f, start);
 	if (!first)

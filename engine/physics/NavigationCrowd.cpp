@@ -433,7 +433,7 @@ void NavigationAgent::SetDestination(Vector3 value)
 		return LogWarning("[NavigationAgent] \"{}\" can't go to {}, {}, {}: it goes on as before", DisplayName(),
 						  value.x, value.y, value.z);
 	destination = value;
-	if (state && !isStopped)
+	if (state && !isStopped && state->navigation.NeedsMesh())
 		state->navigation.Ask(*state);
 }
 

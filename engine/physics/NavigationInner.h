@@ -2,9 +2,11 @@
 
 #include <cstdint>
 #include <deque>
+#include <filesystem>
 #include <memory>
 #include <span>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include <DetourCrowd.h>
@@ -77,6 +79,7 @@ struct Navigation::Inner
 
 	void LoadFor(const std::string &scene);
 	void Take(std::unique_ptr<NavigationMesh> value);
+	bool NeedsMesh(); // whether there is one; says once that there is none
 	// Everything below these objects that stands still and is solid. They need not have been started.
 	static NavigationGround ReadGround(std::span<SceneObject *const> roots);
 
@@ -109,6 +112,8 @@ struct Navigation::Inner
 
 	Application &app;
 	std::unique_ptr<NavigationMesh> mesh;
+	std::pair<std::filesystem::path, std::filesystem::file_time_type> loaded; // the file that it came from
+	bool hasWarned = false;
 	dtQueryFilter filter;
 	mutable Way way; // the last one that was found
 
