@@ -108,7 +108,11 @@ Content::~Content() = default;
 
 void Content::AddProblem(ContentProblem problem)
 {
-	LogError("[Content] {}", problem.ToText());
+	const std::string text = problem.ToText();
+	for (const ContentProblem &known : problems) // a template that stands in many places is read for each of them
+		if (known.ToText() == text)
+			return;
+	LogError("[Content] {}", text);
 	problems.push_back(std::move(problem));
 }
 
