@@ -65,14 +65,11 @@ Shared<CharacterItem> CharacterItem::CloneWithNewId() const
 	return made;
 }
 
-BaseItem *CharacterItem::GetItem() const
+BaseItem *CharacterItem::FindItem() const
 {
-	if (itemDataId != dataId)
-	{
-		item = GameInstance::Items().Find(dataId);
-		itemDataId = item ? dataId : 0;
-	}
-	return dataId == 0 ? nullptr : item;
+	item = dataId == 0 ? nullptr : GameInstance::Items().Find(dataId);
+	itemDataId = item ? dataId : 0;
+	return item;
 }
 
 IUsableItem *CharacterItem::GetUsableItem() const
@@ -289,11 +286,6 @@ bool CharacterItem::operator==(const CharacterItem &other) const
 	return id == other.id && dataId == other.dataId && level == other.level && amount == other.amount &&
 		   equipSlotIndex == other.equipSlotIndex && durability == other.durability && exp == other.exp &&
 		   lockRemainsDuration == other.lockRemainsDuration && ammo == other.ammo && sockets == other.sockets;
-}
-
-bool IsEmptySlot(const CharacterItem *item)
-{
-	return !item || item->amount < 1 || !item->GetItem();
 }
 
 }
