@@ -91,26 +91,28 @@ Ui::Ui(Application &value) : app(value)
 		Take(step, isTaken);
 		return isTaken;
 	};
-	app.AddWork(FramePart::Draw,
-				[this]
-				{
-					const float seconds = app.clock.UnscaledDeltaTime();
-					std::erase_if(moving,
-								  [&](const Ref<Widget> &widget) { return !widget || !widget->Advance(seconds); });
-					LayoutNow();
-					// What moved away below a resting pointer is not under it any more.
-					if (hoveredAfter != counts.arranged && pointer.x >= 0.0f && !isTouch && !OpenPopup())
-					{
-						hoveredAfter = counts.arranged;
-						const auto hits = HitsAt(pointer);
-						Hover(hits.empty() ? nullptr : hits.front(), EventOf(PressOf(-1), Key::MouseLeft));
-					}
-					UpdateTooltip();
-					if (auto *field = selected ? selected->Get<InputField>() : nullptr; field && field->IsFocused())
-						field->Blink();
-					app.Get<Input>().wantsText = IsTyping();
-					PaintAll();
-				});
+	app.AddWork(
+		FramePart::Draw,
+		[this]
+		{
+			const float seconds = app.clock.UnscaledDeltaTime();
+			std::erase_if(moving, [&](const Ref<Widget> &widget) { return !widget || !widget->Advance(seconds); });
+			LayoutNow();
+			// What moved away below a resting pointer is not under it any more.
+			if (hoveredAfter != counts.arranged && pointer.x >= 0.0f && !isTouch && !OpenPopup())
+			{
+				hoveredAfter = counts.arranged;
+				const auto hits = HitsAt(pointer);
+				Hover(hits.empty() ? nullptr : hits.front(), EventOf(PressOf(-1), Key::MouseLeft));
+			}
+			UpdateTooltip();
+			if (auto *field = selected ? selected->Get<InputField>() : nullptr; field && field->IsFocused())
+				field->Blink();
+			const auto *below = hovered.empty() || !hovered.front() ? nullptr : hovered.front()->Get<InputField>();
+			app.Get<Input>().cursor = below && below->IsUsable() ? Cursor::Text : Cursor::Arrow;
+			app.Get<Input>().wantsText = IsTyping();
+			PaintAll();
+		});
 	app.AddWork(FramePart::End, [this] { EndLost(); });
 }
 
