@@ -78,8 +78,7 @@ TEST_F(JobsTest, TellErrorsFromEmptyResults)
 	RunUntil([&] { return job.Update(); });
 	EXPECT_TRUE(job.IsError());
 	EXPECT_TRUE(job.Result().empty());
-	EXPECT_THAT(log.Problems(),
-				ElementsAre("[ThreadedJob] Error occurs on ReadFriendsJob", testing::HasSubstr("friend")));
+	EXPECT_THAT(log.Problems(), ElementsAre("[ThreadedJob] Error occurs on ReadFriendsJob: no such table: friend"));
 }
 
 // Roles and skills go by the game's settings and data, which only the main loop may read.
