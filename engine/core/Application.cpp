@@ -5,6 +5,7 @@
 #include <random>
 #include <thread>
 
+#include "engine/core/CurrentPeer.h"
 #include "engine/core/Log.h"
 #include "engine/core/Routines.h"
 #include "engine/core/SceneSteps.h"
@@ -12,10 +13,10 @@
 namespace Talvaro
 {
 
+constinit thread_local Application *Detail::currentPeer = nullptr;
+
 namespace
 {
-
-thread_local Application *current = nullptr;
 
 constexpr double longestFrame = 1.0 / 3.0;
 
@@ -71,27 +72,27 @@ Application::~Application()
 	scenes.EndAll();
 	steps->EndAll();
 	content.End();
-	if (current == this)
-		current = nullptr;
+	if (Detail::currentPeer == this)
+		Detail::currentPeer = nullptr;
 }
 
 Application &Application::Current()
 {
-	if (!current)
+	if (!Detail::currentPeer)
 	{
 		LogError("[Application] There is no peer on this thread");
 		std::abort();
 	}
-	return *current;
+	return *Detail::currentPeer;
 }
 
 bool Application::HasCurrent()
 {
-	return current != nullptr;
+	return Detail::currentPeer != nullptr;
 }
 void Application::MakeCurrent()
 {
-	current = this;
+	Detail::currentPeer = this;
 }
 
 void Application::AddWork(FramePart part, std::function<void()> value, Object *owner)

@@ -51,13 +51,14 @@ void SceneBuilder::Unknown(const Json &at, const std::string &what, std::string_
 void SceneBuilder::BeginMember(const void *value)
 {
 	member = value;
-	if (!members.insert(value).second)
+	if (!busyMembers.empty() && busyMembers.erase(value))
 		std::erase_if(later, [value](const Work &work) { return work.member == value; });
 }
 
 void SceneBuilder::Later(std::function<void()> work)
 {
 	later.push_back({std::move(work), where, member});
+	busyMembers.insert(member);
 }
 
 void SceneBuilder::Finish()
@@ -70,7 +71,7 @@ void SceneBuilder::Finish()
 		item.work();
 	}
 	later.clear();
-	members.clear();
+	busyMembers.clear();
 }
 
 const Json &SceneBuilder::Keep(Json json)

@@ -68,7 +68,7 @@ private:
 	std::vector<const ContentFiles::File *> inside; // files that are being read, to find templates that hold themselves
 	std::vector<std::unique_ptr<Json>> made;        // values that stand in no file
 	std::vector<Work> later;
-	std::unordered_set<const void *> members; // that have been loaded
+	std::unordered_set<const void *> busyMembers; // that have work for later
 	const void *member = nullptr;
 };
 

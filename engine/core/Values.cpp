@@ -30,9 +30,23 @@ void Loader::LoadFields(void *target, const ClassType &type, const Json &json)
 				return LoadMember(target, field, json);
 		return WrongKind(json, "an object with members of " + type.Name());
 	}
+	// Files mostly keep the order of the description, so each search goes on where the last one ended.
+	const std::vector<FieldType> &fields = type.Fields();
+	std::size_t next = 0;
+	const auto find = [&](const std::string &name) -> const FieldType *
+	{
+		for (std::size_t i = 0; i < fields.size(); ++i)
+		{
+			const FieldType &field = fields[next];
+			next = next + 1 == fields.size() ? 0 : next + 1;
+			if (field.name == name)
+				return &field;
+		}
+		return nullptr;
+	};
 	for (const auto &[key, value] : json.Members())
 	{
-		if (const FieldType *field = type.Field(key))
+		if (const FieldType *field = find(key))
 		{
 			LoadMember(target, *field, value);
 			continue;

@@ -99,7 +99,6 @@ public:
 
 private:
 	friend class Ui;
-	friend class KeyFocus;
 	friend class Widget;
 	friend class Brush;
 
