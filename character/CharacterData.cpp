@@ -68,9 +68,4 @@ void CharacterData::MarkToMakeCaches()
 	CharacterDataCacheManager::MarkToMakeCaches(*this);
 }
 
-void CharacterData::MarkBag()
-{
-	CharacterDataCacheManager::MarkBag(*this);
-}
-
 }

@@ -32,19 +32,14 @@ public:
 	std::uint8_t equipWeaponSet = 0;
 
 private:
-	template <class T> class ObservedRecords : public Records<T>
+	template <class T> class ObservedRecords final : public Records<T>
 	{
 	public:
 		explicit ObservedRecords(CharacterData &owner) : owner(&owner) {}
 
-	protected:
+	private:
 		void Changed(ListOperation, int) override { owner->MarkToMakeCaches(); }
 		CharacterData *owner;
-	};
-	class Bag final : public ObservedRecords<CharacterItem>
-	{
-		using ObservedRecords<CharacterItem>::ObservedRecords;
-		void Changed(ListOperation, int) override { owner->MarkBag(); }
 	};
 
 public:
@@ -54,7 +49,7 @@ public:
 	Records<CharacterSkillUsage> skillUsages;
 	ObservedRecords<CharacterBuff> buffs{*this};
 	ObservedRecords<CharacterItem> equipItems{*this};
-	Bag nonEquipItems{*this};
+	ObservedRecords<CharacterItem> nonEquipItems{*this};
 	ObservedRecords<CharacterSummon> summons{*this};
 
 	CharacterData() = default;
@@ -97,7 +92,6 @@ public:
 
 private:
 	void MarkToMakeCaches();
-	void MarkBag();
 };
 
 }

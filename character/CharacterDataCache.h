@@ -35,8 +35,7 @@ public:
 
 private:
 	friend class CharacterDataCacheManager;
-	void MakeAll(ICharacterData &character);
-	void MakeBag(ICharacterData &character);
+	void MakeCache(ICharacterData &character);
 };
 
 // Each character keeps its own figures, which end with it. A change only marks them; the next read works them out anew.
@@ -46,26 +45,12 @@ public:
 	// Main loop only. While the figures are being worked out, reads see what is done so far.
 	static const CharacterDataCache &GetCaches(ICharacterData &character)
 	{
-		if (character.recaching != ICharacterData::Recaching::Nothing)
+		if (character.isRecaching)
 			MakeCache(character);
 		return *character.cache;
 	}
 	// From the thread that owns the character.
-	static void MarkToMakeCaches(ICharacterData &character) { character.recaching = ICharacterData::Recaching::All; }
-	// The same when nothing but the bag has changed, which is much less work.
-	static void MarkBag(ICharacterData &character)
-	{
-		if (character.recaching == ICharacterData::Recaching::Nothing)
-			character.recaching = ICharacterData::Recaching::Bag;
-	}
-
-	// For operations on the bag: without counting its content first.
-	static std::int16_t GetSlotLimit(ICharacterData &character)
-	{
-		if (character.recaching == ICharacterData::Recaching::All)
-			MakeCache(character);
-		return character.cache->LimitItemSlot;
-	}
+	static void MarkToMakeCaches(ICharacterData &character) { character.isRecaching = true; }
 
 private:
 	static void MakeCache(ICharacterData &character);

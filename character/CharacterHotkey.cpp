@@ -1,21 +1,10 @@
 #include "character/CharacterHotkey.h"
 
-#include "character/WireRecord.h"
+#include "engine/net/NetReader.h"
+#include "engine/net/NetWriter.h"
 
 namespace Talvaro
 {
-
-namespace
-{
-
-template <class Stream, class Record> void Fields(Stream &stream, Record &record)
-{
-	stream.Value(record.hotkeyId);
-	stream.Value(record.type);
-	stream.Value(record.relateId);
-}
-
-}
 
 const Shared<CharacterHotkey> &CharacterHotkey::Empty()
 {
@@ -25,12 +14,19 @@ const Shared<CharacterHotkey> &CharacterHotkey::Empty()
 
 void CharacterHotkey::Serialize(NetWriter &writer) const
 {
-	Fields(writer, *this);
+	writer.Value(hotkeyId);
+	writer.Value(type);
+	writer.Value(relateId);
 }
 
 void CharacterHotkey::Deserialize(NetReader &reader)
 {
-	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
+	CharacterHotkey read;
+	reader.Value(read.hotkeyId);
+	reader.Value(read.type);
+	reader.Value(read.relateId);
+	if (!reader.HasFailed())
+		*this = std::move(read);
 }
 
 }

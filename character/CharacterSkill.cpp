@@ -1,22 +1,12 @@
 #include "character/CharacterSkill.h"
 
-#include "character/WireRecord.h"
 #include "core/BaseSkill.h"
 #include "core/GameInstance.h"
+#include "engine/net/NetReader.h"
+#include "engine/net/NetWriter.h"
 
 namespace Talvaro
 {
-
-namespace
-{
-
-template <class Stream, class Record> void Fields(Stream &stream, Record &record)
-{
-	stream.Packed(record.dataId);
-	stream.Packed(record.level);
-}
-
-}
 
 const Shared<CharacterSkill> &CharacterSkill::Empty()
 {
@@ -61,12 +51,18 @@ const BuffValues &CharacterSkill::GetPassiveBuff() const
 
 void CharacterSkill::Serialize(NetWriter &writer) const
 {
-	Fields(writer, *this);
+	writer.Packed(dataId);
+	writer.Packed(level);
 }
 
 void CharacterSkill::Deserialize(NetReader &reader)
 {
-	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
+	const auto readId = reader.ReadPacked<std::int32_t>();
+	const auto readLevel = reader.ReadPacked<std::int16_t>();
+	if (reader.HasFailed())
+		return;
+	dataId = readId;
+	level = readLevel;
 }
 
 }

@@ -3,35 +3,16 @@
 #include "character/CharacterItem.h"
 #include "character/ICharacterSession.h"
 #include "character/Inventory.h"
-#include "character/WireRecord.h"
 #include "core/BaseItem.h"
 #include "core/BaseSkill.h"
 #include "core/GameInstance.h"
 #include "core/ICharacterEntity.h"
 #include "core/ItemAs.h"
+#include "engine/net/NetReader.h"
+#include "engine/net/NetWriter.h"
 
 namespace Talvaro
 {
-
-namespace
-{
-
-template <class Stream, class Record> void Fields(Stream &stream, Record &record)
-{
-	stream.Value(record.type);
-	if (record.type == SummonType::None)
-		return;
-	stream.Value(record.dataId);
-	if (record.type == SummonType::Skill)
-		stream.Value(record.summonRemainsDuration);
-	stream.Packed(record.objectId);
-	stream.Packed(record.level);
-	stream.Packed(record.exp);
-	stream.Packed(record.currentHp);
-	stream.Packed(record.currentMp);
-}
-
-}
 
 CharacterSummon::CharacterSummon(const CharacterSummon &other)
 	: type(other.type), dataId(other.dataId), summonRemainsDuration(other.summonRemainsDuration),
@@ -173,25 +154,47 @@ bool CharacterSummon::ShouldRemove() const
 
 void CharacterSummon::Serialize(NetWriter &writer) const
 {
-	Fields(writer, *this);
+	writer.Value(type);
+	if (type == SummonType::None)
+		return;
+	writer.Value(dataId);
+	if (type == SummonType::Skill)
+		writer.Value(summonRemainsDuration);
+	writer.Packed(objectId);
+	writer.Packed(level);
+	writer.Packed(exp);
+	writer.Packed(currentHp);
+	writer.Packed(currentMp);
 }
 
 void CharacterSummon::Deserialize(NetReader &reader)
 {
-	CharacterSummon read(*this);
-	Fields(reader, read);
+	const auto readType = reader.Read<SummonType>();
+	if (readType == SummonType::None)
+	{
+		if (!reader.HasFailed())
+			type = readType;
+		return;
+	}
+	const auto readId = reader.Read<std::int32_t>();
+	const float readDuration = readType == SummonType::Skill ? reader.Read<float>() : summonRemainsDuration;
+	const auto readObject = reader.ReadPacked<std::uint32_t>();
+	const auto readLevel = reader.ReadPacked<std::int16_t>();
+	const auto readExp = reader.ReadPacked<std::int32_t>();
+	const auto readHp = reader.ReadPacked<std::int32_t>();
+	const auto readMp = reader.ReadPacked<std::int32_t>();
 	if (reader.HasFailed())
 		return;
-	if (objectId != read.objectId)
+	if (objectId != readObject)
 		entity = nullptr;
-	type = read.type;
-	dataId = read.dataId;
-	summonRemainsDuration = read.summonRemainsDuration;
-	objectId = read.objectId;
-	level = read.level;
-	exp = read.exp;
-	currentHp = read.currentHp;
-	currentMp = read.currentMp;
+	type = readType;
+	dataId = readId;
+	summonRemainsDuration = readDuration;
+	objectId = readObject;
+	level = readLevel;
+	exp = readExp;
+	currentHp = readHp;
+	currentMp = readMp;
 }
 
 bool CharacterSummon::operator==(const CharacterSummon &other) const

@@ -1,6 +1,7 @@
 #include "character/ChatMessage.h"
 
-#include "character/WireRecord.h"
+#include "engine/net/NetReader.h"
+#include "engine/net/NetWriter.h"
 
 namespace Talvaro
 {
@@ -8,26 +9,35 @@ namespace Talvaro
 namespace
 {
 
-template <class Stream, class Record> void Fields(Stream &stream, Record &record)
+bool HasChannelId(ChatChannel channel)
 {
-	stream.Value(record.channel);
-	stream.Value(record.message);
-	stream.Value(record.sender);
-	stream.Value(record.receiver);
-	if (record.channel == ChatChannel::Party || record.channel == ChatChannel::Guild)
-		stream.Value(record.channelId);
+	return channel == ChatChannel::Party || channel == ChatChannel::Guild;
 }
 
 }
 
 void ChatMessage::Serialize(NetWriter &writer) const
 {
-	Fields(writer, *this);
+	writer.Value(channel);
+	writer.Value(message);
+	writer.Value(sender);
+	writer.Value(receiver);
+	if (HasChannelId(channel))
+		writer.Value(channelId);
 }
 
 void ChatMessage::Deserialize(NetReader &reader)
 {
-	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
+	ChatMessage read;
+	read.channelId = channelId;
+	reader.Value(read.channel);
+	reader.Value(read.message);
+	reader.Value(read.sender);
+	reader.Value(read.receiver);
+	if (HasChannelId(read.channel))
+		reader.Value(read.channelId);
+	if (!reader.HasFailed())
+		*this = std::move(read);
 }
 
 }

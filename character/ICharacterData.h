@@ -74,12 +74,7 @@ public:
 private:
 	friend class CharacterDataCacheManager;
 	std::unique_ptr<CharacterDataCache> cache;
-	enum class Recaching : std::uint8_t
-	{
-		Nothing,
-		Bag, // what the bag weighs and holds
-		All,
-	} recaching = Recaching::All;
+	bool isRecaching = true;
 };
 
 }

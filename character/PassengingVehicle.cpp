@@ -1,29 +1,23 @@
 #include "character/PassengingVehicle.h"
 
-#include "character/WireRecord.h"
+#include "engine/net/NetReader.h"
+#include "engine/net/NetWriter.h"
 
 namespace Talvaro
 {
 
-namespace
-{
-
-template <class Stream, class Record> void Fields(Stream &stream, Record &record)
-{
-	stream.Packed(record.objectId);
-	stream.Value(record.seatIndex);
-}
-
-}
-
 void PassengingVehicle::Serialize(NetWriter &writer) const
 {
-	Fields(writer, *this);
+	writer.Packed(objectId);
+	writer.Value(seatIndex);
 }
 
 void PassengingVehicle::Deserialize(NetReader &reader)
 {
-	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
+	const auto readObject = reader.ReadPacked<std::uint32_t>();
+	const auto readSeat = reader.Read<std::uint8_t>();
+	if (!reader.HasFailed())
+		*this = {readObject, readSeat};
 }
 
 }

@@ -130,7 +130,7 @@ void GameInstance::Describe(ClassInfo<GameInstance> &c)
 
 GameInstance *GameInstance::Singleton()
 {
-	return Application::Current().Get<GameRegistries>().gameInstance;
+	return GameRegistries::Current().gameInstance;
 }
 
 namespace

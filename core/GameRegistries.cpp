@@ -22,14 +22,43 @@
 #include "core/Quest.h"
 #include "core/WeaponType.h"
 #include "engine/core/Application.h"
+#include "engine/core/CurrentPeer.h"
 #include "engine/core/Log.h"
 
 namespace Talvaro
 {
 
+namespace
+{
+
+// Data is looked up many times a frame, mostly for one peer after another: the last answer is kept.
+constinit thread_local Application *lastPeer = nullptr;
+constinit thread_local GameRegistries *lastRegistries = nullptr;
+
+}
+
+GameRegistries &GameRegistries::Current()
+{
+	if (lastPeer != Detail::currentPeer || !lastPeer) [[unlikely]]
+	{
+		Application &peer = Application::Current();
+		lastRegistries = &peer.Get<GameRegistries>();
+		lastPeer = &peer;
+	}
+	return *lastRegistries;
+}
+
+GameRegistries::~GameRegistries()
+{
+	if (lastRegistries == this)
+		lastPeer = nullptr;
+}
+
 void GameRegistries::Clear()
 {
-	*this = {.gameInstance = gameInstance};
+	const Ref<GameInstance> kept = gameInstance;
+	*this = GameRegistries();
+	gameInstance = kept;
 }
 
 void GameRegistries::LogSizes() const
@@ -66,11 +95,6 @@ void GameRegistries::LogSizes() const
 
 namespace
 {
-
-GameRegistries &Current()
-{
-	return Application::Current().Get<GameRegistries>();
-}
 
 // Stores each new element before it registers what it refers to, which may lead back to it.
 template <class Key, class T, class Source, class F>
@@ -119,99 +143,99 @@ template <class Entry> void AddElementsOf(const std::vector<Entry> &entries)
 
 Registry<int, Attribute *> &GameInstance::Attributes()
 {
-	return Current().attributes;
+	return GameRegistries::Current().attributes;
 }
 Registry<int, BaseItem *> &GameInstance::Items()
 {
-	return Current().items;
+	return GameRegistries::Current().items;
 }
 Registry<int, ArmorType *> &GameInstance::ArmorTypes()
 {
-	return Current().armorTypes;
+	return GameRegistries::Current().armorTypes;
 }
 Registry<int, WeaponType *> &GameInstance::WeaponTypes()
 {
-	return Current().weaponTypes;
+	return GameRegistries::Current().weaponTypes;
 }
 Registry<int, BaseCharacter *> &GameInstance::Characters()
 {
-	return Current().characters;
+	return GameRegistries::Current().characters;
 }
 Registry<int, PlayerCharacter *> &GameInstance::PlayerCharacters()
 {
-	return Current().playerCharacters;
+	return GameRegistries::Current().playerCharacters;
 }
 Registry<int, MonsterCharacter *> &GameInstance::MonsterCharacters()
 {
-	return Current().monsterCharacters;
+	return GameRegistries::Current().monsterCharacters;
 }
 Registry<int, BaseSkill *> &GameInstance::Skills()
 {
-	return Current().skills;
+	return GameRegistries::Current().skills;
 }
 Registry<int, BaseNpcDialog *> &GameInstance::NpcDialogs()
 {
-	return Current().npcDialogs;
+	return GameRegistries::Current().npcDialogs;
 }
 Registry<int, Quest *> &GameInstance::Quests()
 {
-	return Current().quests;
+	return GameRegistries::Current().quests;
 }
 Registry<int, GuildSkill *> &GameInstance::GuildSkills()
 {
-	return Current().guildSkills;
+	return GameRegistries::Current().guildSkills;
 }
 Registry<int, Faction *> &GameInstance::Factions()
 {
-	return Current().factions;
+	return GameRegistries::Current().factions;
 }
 Registry<int, CashShopItem *> &GameInstance::CashShopItems()
 {
-	return Current().cashShopItems;
+	return GameRegistries::Current().cashShopItems;
 }
 Registry<std::string, BaseMapInfo *> &GameInstance::MapInfos()
 {
-	return Current().mapInfos;
+	return GameRegistries::Current().mapInfos;
 }
 Registry<std::string, std::vector<WarpPortal>> &GameInstance::MapWarpPortals()
 {
-	return Current().mapWarpPortals;
+	return GameRegistries::Current().mapWarpPortals;
 }
 Registry<std::string, std::vector<Npc>> &GameInstance::MapNpcs()
 {
-	return Current().mapNpcs;
+	return GameRegistries::Current().mapNpcs;
 }
 Registry<int, Ref<IBuildingEntity>> &GameInstance::BuildingEntities()
 {
-	return Current().buildingEntities;
+	return GameRegistries::Current().buildingEntities;
 }
 Registry<std::uint32_t, Ref<ICharacterEntity>> &GameInstance::CharacterEntities()
 {
-	return Current().characterEntities;
+	return GameRegistries::Current().characterEntities;
 }
 Registry<std::uint32_t, Ref<IPlayerCharacterEntity>> &GameInstance::PlayerCharacterEntities()
 {
-	return Current().playerCharacterEntities;
+	return GameRegistries::Current().playerCharacterEntities;
 }
 Registry<std::uint32_t, Ref<IMonsterCharacterEntity>> &GameInstance::MonsterCharacterEntities()
 {
-	return Current().monsterCharacterEntities;
+	return GameRegistries::Current().monsterCharacterEntities;
 }
 Registry<std::uint32_t, Ref<IVehicleEntity>> &GameInstance::VehicleEntities()
 {
-	return Current().vehicleEntities;
+	return GameRegistries::Current().vehicleEntities;
 }
 Registry<std::uint32_t, Ref<IWarpPortalEntity>> &GameInstance::WarpPortalEntities()
 {
-	return Current().warpPortalEntities;
+	return GameRegistries::Current().warpPortalEntities;
 }
 Registry<std::uint32_t, Ref<INpcEntity>> &GameInstance::NpcEntities()
 {
-	return Current().npcEntities;
+	return GameRegistries::Current().npcEntities;
 }
 const std::vector<Ref<PoolDescriptor>> &GameInstance::PoolingObjectPrefabs()
 {
-	return Current().poolingObjectPrefabs;
+	return GameRegistries::Current().poolingObjectPrefabs;
 }
 
 void GameInstance::AddAttributes(const std::vector<Attribute *> &attributes)
@@ -371,7 +395,7 @@ void GameInstance::AddMapNpcs(const std::vector<Npcs> &records)
 
 void GameInstance::AddPoolingObjects(const std::vector<Ref<PoolDescriptor>> &templates)
 {
-	std::vector<Ref<PoolDescriptor>> &known = Current().poolingObjectPrefabs;
+	std::vector<Ref<PoolDescriptor>> &known = GameRegistries::Current().poolingObjectPrefabs;
 	for (const Ref<PoolDescriptor> &prefab : templates)
 		if (prefab && std::ranges::find(known, prefab) == known.end())
 			known.push_back(prefab);

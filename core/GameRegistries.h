@@ -37,6 +37,12 @@ struct GameRegistries
 	Registry<std::uint32_t, Ref<INpcEntity>> npcEntities;
 	std::vector<Ref<PoolDescriptor>> poolingObjectPrefabs;
 
+	GameRegistries() = default;
+	~GameRegistries();
+	GameRegistries &operator=(GameRegistries &&) = default;
+
+	static GameRegistries &Current();
+
 	void Clear();
 	void LogSizes() const;
 };

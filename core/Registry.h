@@ -38,10 +38,10 @@ public:
 		if (Contains(key))
 			return false;
 		entries.emplace_back(key, std::move(value));
-		if (entries.size() * 2 > places.size())
+		if (entries.size() * 4 > places.size())
 			Rebuild();
 		else
-			Place(entries.size() - 1);
+			Put(entries.size() - 1);
 		return true;
 	}
 	// The value under this key, which begins empty.
@@ -64,42 +64,53 @@ public:
 private:
 	static constexpr std::uint32_t none = 0xFFFFFFFF;
 
-	static std::size_t Hash(const Key &key)
+	// The key stands in the table too, so that a search reads the entry that it wants and no other.
+	struct Place
+	{
+		std::conditional_t<std::is_integral_v<Key>, Key, std::size_t> mark; // the key, or its hash
+		std::uint32_t index = none;
+	};
+
+	static auto MarkOf(const Key &key)
 	{
 		if constexpr (std::is_integral_v<Key>)
-			return (static_cast<std::uint64_t>(static_cast<std::uint32_t>(key)) * 0x9E3779B97F4A7C15u) >> 32;
+			return key;
 		else
 			return std::hash<Key>()(key);
 	}
 
-	// At most half of the places are taken, so a search ends soon.
+	static std::size_t Hash(std::uint64_t mark) { return mark * 0x9E3779B97F4A7C15u >> 32; }
+
+	// At most a quarter of the places is taken, so a search ends soon.
 	const Entry *FindEntry(const Key &key) const
 	{
 		if (places.empty())
 			return nullptr;
 		const std::size_t mask = places.size() - 1;
-		for (std::size_t i = Hash(key) & mask; places[i] != none; i = (i + 1) & mask)
-			if (entries[places[i]].first == key)
-				return &entries[places[i]];
+		const auto mark = MarkOf(key);
+		for (std::size_t i = Hash(mark) & mask; places[i].index != none; i = (i + 1) & mask)
+			if (places[i].mark == mark && (std::is_integral_v<Key> || entries[places[i].index].first == key))
+				return &entries[places[i].index];
 		return nullptr;
 	}
-	void Place(std::size_t index)
+	void Put(std::size_t index)
 	{
 		const std::size_t mask = places.size() - 1;
-		std::size_t i = Hash(entries[index].first) & mask;
-		while (places[i] != none)
+		const auto mark = MarkOf(entries[index].first);
+		std::size_t i = Hash(mark) & mask;
+		while (places[i].index != none)
 			i = (i + 1) & mask;
-		places[i] = static_cast<std::uint32_t>(index);
+		places[i] = {mark, static_cast<std::uint32_t>(index)};
 	}
 	void Rebuild()
 	{
-		places.assign(places.empty() ? 16 : places.size() * 2, none);
+		places.assign(places.empty() ? 16 : places.size() * 2, Place{});
 		for (std::size_t i = 0; i < entries.size(); ++i)
-			Place(i);
+			Put(i);
 	}
 
 	std::vector<Entry> entries;
-	std::vector<std::uint32_t> places; // indexes of entries by hash
+	std::vector<Place> places; // by hash
 };
 
 }

@@ -14,8 +14,7 @@ class StorageSaveData
 public:
 	std::vector<StorageCharacterItem> storageItems;
 
-	// Leaves it empty: the items go to the thread that writes them.
-	void SavePersistentData(const std::string &id);
+	void SavePersistentData(const std::string &id) const;
 	// Without a file all storages are empty. Gives the reason when there is one that can't be read, or
 	// nothing.
 	std::string LoadPersistentData(const std::string &id);

@@ -15,7 +15,8 @@ void ThreadedJob::Work::Run()
 	{
 		isError = true;
 		error = reason;
-		LogError("[ThreadedJob] Error occurs on {}: {}", name, reason);
+		LogError("[ThreadedJob] Error occurs on {}", name);
+		LogError("[ThreadedJob] {}", reason);
 	};
 	try
 	{

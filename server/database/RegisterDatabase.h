@@ -1,9 +1,0 @@
-#pragma once
-
-namespace Talvaro::MMO
-{
-
-// Makes the classes of this folder known to content files.
-void RegisterDatabase();
-
-}
