@@ -108,7 +108,8 @@ void FigureView::Update()
 	setRenderQueueGroup(coat.isClear ? Ogre::RENDER_QUEUE_6 : Ogre::RENDER_QUEUE_MAIN);
 	setVisibilityFlags(VisibilityFlags());
 	edge.reset();
-	if (const Outline *outline = OutlineAround(figure))
+	if (const Outline *outline = OutlineAround(figure);
+		outline && Ogre::MaterialManager::getSingleton().getByName("FigureOutline"))
 	{
 		edge = std::make_unique<Edge>(*this);
 		edge->setCustomParameter(2, {outline->color.r, outline->color.g, outline->color.b, outline->color.a});

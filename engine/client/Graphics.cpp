@@ -65,6 +65,21 @@ Graphics::Graphics(unsigned long windowHandle, int width, int height, int antial
 	resources.addResourceLocation(shaderFolder, "FileSystem");
 	resources.initialiseAllResourceGroups();
 
+	// What a broken or missing shader should paint is left out; the log has said why.
+	std::vector<MaterialPtr> unusable;
+	for (const auto &[handle, resource] : MaterialManager::getSingleton().getResourceIterator())
+		if (const auto material = std::static_pointer_cast<Material>(resource); material->getGroup() == RGN_DEFAULT)
+		{
+			material->load();
+			if (material->getSupportedTechniques().empty())
+				unusable.push_back(material);
+		}
+	for (const MaterialPtr &material : unusable)
+	{
+		LogWarning("[Graphics] Nothing can be painted with \"{}\"", material->getName());
+		MaterialManager::getSingleton().remove(material);
+	}
+
 	scene = root->createSceneManager();
 	if (const auto caster = MaterialManager::getSingleton().getByName("Caster"))
 	{

@@ -93,7 +93,7 @@ PictureSheet::Part PictureSheet::Find(const Picture &picture, int width, int hei
 bool PictureSheet::Photograph(const ShapeMesh &shape, const Picture &picture, int width, int height, Pixels &pixels)
 {
 	using namespace Ogre;
-	if (shape.corners.empty())
+	if (shape.corners.empty() || !MaterialManager::getSingleton().getByName("Plain"))
 		return false;
 	if (!scene)
 	{

@@ -53,7 +53,10 @@ Sparks::Sparks(SceneView &view) : view(view), node(view.Scene().getRootSceneNode
 	setBoundingBox(AxisAlignedBox::BOX_INFINITE);
 	setCastShadows(false);
 	setRenderQueueGroup(RENDER_QUEUE_7);
-	setMaterial(MaterialManager::getSingleton().getByName("Sparks"));
+	if (const auto material = MaterialManager::getSingleton().getByName("Sparks"))
+		setMaterial(material);
+	else
+		setVisible(false);
 }
 
 Sparks::~Sparks()

@@ -84,6 +84,7 @@ void main()
 	float far = length(ray);
 #ifdef OUTLINE
 	place += facing * outline.x * max(1.0, far / 7.0); // as wide from afar
+	place += ray / far * 0.3;                          // behind the thing itself, or its inner edges would show
 	dye = tint.rgb;
 #else
 	float clear = Clear(place, far);

@@ -1,0 +1,240 @@
+// What drawing costs on top of the renderer's own work. Needs a display; without one it brings its own.
+
+#include <cstdlib>
+#include <unistd.h>
+
+#include <Ogre.h>
+
+#include "benches/Figures.h"
+#include "engine/client/GameWindow.h"
+#include "engine/client/Graphics.h"
+#include "engine/client/Meshes.h"
+#include "engine/client/SceneView.h"
+#include "engine/client/ScreenPainter.h"
+#include "engine/core/Describe.h"
+#include "engine/core/TestBench.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/Place.h"
+#include "engine/ui/Text.h"
+#include "engine/ui/Ui.h"
+#include "engine/ui/Widgets.h"
+#include "engine/visual/Camera.h"
+#include "engine/visual/Light.h"
+#include "engine/visual/Register.h"
+#include "engine/visual/Screen.h"
+#include "engine/visual/ShapeRenderer.h"
+
+using namespace Talvaro;
+
+namespace
+{
+
+constexpr int things = 2000, widgets = 1000;
+
+struct Bench
+{
+	TestPeer peer{
+		{{"Post.json", R"({"class": "Shape", "parts": [{"box": [0.3, 1, 0.3], "paint": ["#805030", "#C0A070"]}]})"}}};
+	GameWindow window{*peer, "Bench", 1280, 720, false};
+	Graphics graphics{window.Handle(), 1280, 720, 0, (ContentFiles::DefaultFolder() / "look/shaders").string()};
+	SceneView view{*peer, graphics};
+	ScreenPainter painter{*peer, graphics, &view, 1.0f};
+
+	void Frame()
+	{
+		peer.Frame();
+		view.Update(0.016f);
+		graphics.Draw();
+	}
+
+	// The two take turns. What switches between them doesn't count.
+	template <class A, class B> double Compare(A &&work, B &&yardstick)
+	{
+		double time = 1e9, unit = 1e9;
+		for (int i = 0; i < 12; ++i)
+		{
+			work(true);
+			time = std::min(time, Measure([&] { work(false); }, 3));
+			yardstick(true);
+			unit = std::min(unit, Measure([&] { yardstick(false); }, 3));
+		}
+		return time / unit;
+	}
+};
+
+Vector3 PlaceOf(int i)
+{
+	return {static_cast<float>(i % 50) - 25.0f, 0.0f, static_cast<float>(i / 50) + 5.0f};
+}
+
+void Things(Figures &figures, Bench &bench)
+{
+	SceneObject &eye = SceneObject::Make(*bench.peer, "Eye");
+	eye.Add<Camera>();
+	eye.SetPlace({0.0f, 12.0f, -12.0f}, FromEuler({25.0f, 0.0f, 0.0f}));
+	SceneObject::Make(*bench.peer, "Sun").Add<Light>();
+	SceneObject &all = SceneObject::Make(*bench.peer, "All");
+	Shape *post = bench.peer->content.Find<Shape>("Post");
+	for (int i = 0; i < things; ++i)
+	{
+		SceneObject &thing = SceneObject::Make(*bench.peer, "Thing", &all);
+		thing.SetPosition(PlaceOf(i));
+		thing.Add<ShapeRenderer>().SetShape(post);
+	}
+	bench.Frame();
+
+	// The same posts, made with the renderer alone.
+	Ogre::SceneManager &scene = bench.graphics.Scene();
+	Ogre::SceneNode *bare = scene.createSceneNode();
+	const Ogre::MeshPtr mesh = MakeMesh(post->Mesh());
+	for (int i = 0; i < things; ++i)
+	{
+		Ogre::Entity *entity = scene.createEntity(mesh);
+		entity->setMaterialName("Solid");
+		entity->getSubEntity(0)->setCustomParameter(2, Ogre::Vector4(1.0f));
+		bare->createChildSceneNode(ToOgre(PlaceOf(i)))->attachObject(entity);
+	}
+	const double ratio = bench.Compare(
+		[&](bool isSwitch)
+		{
+			if (isSwitch)
+			{
+				if (bare->getParent())
+					scene.getRootSceneNode()->removeChild(bare);
+				all.SetActive(true);
+			}
+			bench.Frame();
+		},
+		[&](bool isSwitch)
+		{
+			if (isSwitch)
+			{
+				all.SetActive(false);
+				bench.Frame();
+				scene.getRootSceneNode()->addChild(bare);
+			}
+			bench.graphics.Draw();
+		});
+	figures.Add("2,000 objects to the same drawn by the renderer alone", ratio, 1.3);
+	scene.getRootSceneNode()->removeChild(bare);
+	all.Destroy();
+	eye.Destroy();
+	bench.Frame();
+}
+
+void Widgets(Figures &figures, Bench &bench)
+{
+	Ui &ui = bench.peer->Get<Ui>();
+	ui.hasMotion = false;
+	ui.SetPainter(&bench.painter);
+	SceneObject &canvas = SceneObject::Make(*bench.peer, "Canvas");
+	canvas.Add<Canvas>();
+	SceneObject &page = SceneObject::Make(*bench.peer, "Page", &canvas);
+	page.Add<Image>().SetBox(BoxLook::Plain);
+	std::vector<Image *> boxes;
+	const auto placeOf = [](int i) { return Vector2(8.0f + 50.0f * (i % 25), 8.0f + 17.0f * (i / 25)); };
+	for (int i = 0; i < widgets; ++i)
+	{
+		SceneObject &object = SceneObject::Make(*bench.peer, "Widget", &page);
+		Place &place = object.Add<Place>();
+		place.SetAnchor(Anchor::TopLeft);
+		place.SetOffset(placeOf(i));
+		place.SetWantedSize({46.0f, 15.0f});
+		if (i % 2)
+			object.Add<Text>().SetText("Oak " + std::to_string(i));
+		else
+		{
+			boxes.push_back(&object.Add<Image>());
+			boxes.back()->SetBox(BoxLook::Slot);
+		}
+	}
+	bench.Frame();
+	bench.Frame();
+
+	std::vector<std::vector<Letter>> lines;
+	for (int i = 0; i < widgets; ++i)
+	{
+		float x = 0.0f;
+		lines.emplace_back();
+		for (const char32_t code : ToCodePoints("Oak " + std::to_string(i)))
+		{
+			lines.back().push_back({code, x, {}});
+			x += Fonts::Advance(Font::Body, code) * 15.0f;
+		}
+	}
+	const auto paint = [&](bool isSwitch)
+	{
+		if (isSwitch)
+		{
+			canvas.SetActive(false);
+			bench.Frame();
+		}
+		for (int i = 0; i < widgets; ++i)
+		{
+			const Vector2 at = placeOf(i);
+			if (i % 2)
+				bench.painter.Line(lines[static_cast<std::size_t>(i)], at.x, at.y + 12.0f, Font::Body, 15.0f, 0.0f);
+			else
+				bench.painter.Box({at.x, at.y, 46.0f, 15.0f}, Theme::Box(BoxLook::Slot, Material::Cloth));
+		}
+		bench.painter.Keep(5000);
+		bench.painter.Show(5000, 1, 0.0f, 0.0f, 1.0f);
+		bench.graphics.Draw();
+	};
+	const auto show = [&](bool isSwitch)
+	{
+		if (!isSwitch)
+			return;
+		bench.painter.Drop(5000);
+		canvas.SetActive(true);
+		bench.Frame();
+		bench.Frame();
+	};
+	const double painted = bench.Compare(
+		[&](bool isSwitch)
+		{
+			show(isSwitch);
+			boxes.front()->Repaint();
+			bench.Frame();
+		},
+		paint);
+	figures.Add("1,000 widgets, painted anew, to the same drawn directly", painted, 3.0);
+	const double moved = bench.Compare(
+		[&](bool isSwitch)
+		{
+			show(isSwitch);
+			for (Image *box : boxes)
+				box->Changed();
+			bench.Frame();
+		},
+		paint);
+	figures.Add("1,000 widgets, laid out anew, to the same drawn directly", moved, 3.0);
+
+	show(true);
+	const Ui::Counts before = ui.counts;
+	for (int i = 0; i < 10; ++i)
+		bench.Frame();
+	figures.Add("widgets laid out or painted in unchanged frames",
+				static_cast<double>(ui.counts.arranged - before.arranged + ui.counts.painted - before.painted), 0.0);
+	ui.SetPainter(nullptr);
+}
+
+}
+
+int main(int, char **words)
+{
+	if (!std::getenv("DISPLAY"))
+	{
+		execlp("xvfb-run", "xvfb-run", "-a", "-s", "-screen 0 1280x720x24", words[0], nullptr);
+		std::fprintf(stderr, "bench_client needs a display, or xvfb-run\n");
+		return 1;
+	}
+	RegisterVisual();
+	RegisterWidgets();
+	Figures figures;
+	Bench bench;
+	Things(figures, bench);
+	Widgets(figures, bench);
+	return figures.Status();
+}
