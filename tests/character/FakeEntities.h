@@ -3,23 +3,18 @@
 #include <string>
 #include <vector>
 
-#include "character/CharacterLookups.h"
 #include "character/ICharacterSession.h"
-#include "character/PlayerCharacterData.h"
 #include "core/BaseGameplayRule.h"
 #include "core/CombatAmountType.h"
 #include "core/GameInstance.h"
-#include "core/ICharacterEntity.h"
-#include "core/MonsterCharacter.h"
-#include "core/MovementState.h"
 #include "engine/core/EnumNames.h"
-#include "engine/core/SceneObject.h"
+#include "tests/core/TestCharacters.h"
 
 namespace Talvaro
 {
 
-// A character in the world as far as rules need one: a record with a place, which writes down what is done to it.
-template <class Data, class Interface> class FakeEntity : public Data, public Interface
+// A character without a scene that writes down what rules do to it.
+template <class Character> class FakeEntity : public Character
 {
 public:
 	Talvaro::MovementState movementState = Talvaro::MovementState::None;
@@ -27,33 +22,8 @@ public:
 	std::vector<std::string> heard; // "HpRecovery 3", "damage 5", "validated"
 	int rewardedExp = 0;
 
-	BaseGameEntity *Entity() override { return nullptr; }
 	SceneObject &MovementTransform() const override { return *place; }
-	std::uint32_t ObjectId() const override { return 7; }
-	bool IsServer() const override { return true; }
-	bool IsDead() const override { return this->currentHp < 1; }
-	bool CanUseItem() const override { return true; }
-	bool CanUseSkill() const override { return true; }
-	bool IsAlly(ICharacterEntity &) override { return false; }
-	bool IsEnemy(ICharacterEntity &) override { return false; }
 	Talvaro::MovementState MovementState() const override { return movementState; }
-	Talvaro::ExtraMovementState ExtraMovementState() const override { return {}; }
-	float StoppingDistance() const override { return 0.0f; }
-	SceneObject *GetTargetEntity() const override { return nullptr; }
-	std::vector<ICharacterEntity *> FindCharacters(float) override { return {}; }
-	std::vector<IBuildingEntity *> FindBuildings(float) override { return {}; }
-	float GetAttackDistance(bool) const override { return 0.0f; }
-	float GetAttackFov(bool) const override { return 0.0f; }
-	bool ValidateAmmo(const CharacterItem *, std::int16_t) const override { return true; }
-	void ReduceAmmo(const CharacterItem *, bool, DamageAmounts &, std::int16_t) override {}
-	void LaunchDamageEntity(const DamageInfo &, bool, const CharacterItem *, const DamageAmounts &, BaseSkill *,
-							std::int16_t, Vector3, Vector3) override
-	{
-	}
-	SceneObject *GetDamageTransform(const DamageInfo &, bool) const override { return place; }
-	Vector3 AimPosition() const override { return Zero; }
-	void ApplyBuff(int, BuffType, std::int16_t, IGameEntity *) override {}
-	void Mount(const Ref<IVehicleEntity> &) override {}
 	void ReceivedDamage(IGameEntity *, CombatAmountType, int damage) override
 	{
 		heard.push_back("damage " + std::to_string(damage));
@@ -68,39 +38,16 @@ public:
 	Quaternion GetSummonRotation() const override { return NoRotation; }
 };
 
-class FakePlayer : public FakeEntity<PlayerCharacterData, IPlayerCharacterEntity>
-{
-public:
-	const std::vector<PlayerCharacter *> &PlayerCharacters() const override
-	{
-		static const std::vector<PlayerCharacter *> none;
-		return none;
-	}
-	void SendGameMessage(GameMessage) override {}
-	void StartFishing(const CharacterItem *, bool, Vector3) override {}
-	void ReturnToLife() override {}
-};
+using FakePlayer = FakeEntity<TestPlayer>;
 
-class FakeMonster : public Object, public FakeEntity<CharacterData, IMonsterCharacterEntity>
+class FakeMonster : public FakeEntity<TestMonster>
 {
 public:
 	Talvaro::SummonType summonType = Talvaro::SummonType::None;
 	bool isGone = false;
 
-	Talvaro::MonsterCharacter *MonsterCharacter() const override
-	{
-		return GameInstance::MonsterCharacters().Find(dataId);
-	}
+	std::uint32_t ObjectId() const override { return 7; }
 	Talvaro::SummonType SummonType() const override { return summonType; }
-	bool IsSummoned() const override { return summonType != Talvaro::SummonType::None; }
-	ICharacterEntity *Summoner() const override { return nullptr; }
-	bool IsInWoori() const override { return false; }
-	void Summon(ICharacterEntity &, Talvaro::SummonType type, std::int16_t summonLevel) override
-	{
-		summonType = type;
-		SetLevel(summonLevel);
-		SetCurrentHp(50);
-	}
 	void UnSummon() override { isGone = true; }
 };
 

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "character/CharacterDataCache.h"
+#include "character/CharacterLookups.h"
 #include "character/GuildData.h"
 #include "character/Inventory.h"
 #include "character/PartyData.h"
@@ -9,6 +10,8 @@
 #include "core/BaseItem.h"
 #include "core/NewCharacterSetting.h"
 #include "core/SocialSystemSetting.h"
+#include "engine/net/NetReader.h"
+#include "engine/net/NetWriter.h"
 #include "tests/character/FakeEntities.h"
 #include "tests/character/SmallGame.h"
 
@@ -220,6 +223,14 @@ TEST(Groups, GuildRolesStayInOrder)
 	guild.SetRole(1, "Officer", true, false, 90);
 	EXPECT_EQ(guild.GetRole(1).shareExpPercentage, 20);
 	EXPECT_FALSE(guild.RemoveMember("c"));
+
+	// A guild that was stored before there was a limit.
+	GuildData old(2, "Old", "a", {{"Master", true, true, 90}}), read;
+	NetWriter writer;
+	old.Serialize(writer);
+	NetReader reader(writer.Bytes());
+	read.Deserialize(reader);
+	EXPECT_EQ(read.GetRole(0).shareExpPercentage, 20);
 
 	GuildData without(1, "a");
 	without.AddMember({.id = "b"});
