@@ -10,6 +10,7 @@
 #include "core/BaseCharacter.h"
 #include "core/BaseGameplayRule.h"
 #include "core/BaseItem.h"
+#include "core/BaseMapInfo.h"
 #include "core/BaseNpcDialog.h"
 #include "core/BaseSkill.h"
 #include "core/CashShopItem.h"
@@ -88,6 +89,19 @@ void CheckSettings(Application &app)
 	}
 }
 
+void CheckMaps(Application &app)
+{
+	const auto isThere = [&](const std::string &scene)
+	{
+		return std::ranges::any_of(app.content.Files().Files(), [&](const auto &file)
+								   { return file.first.starts_with("scenes/") && file.second.name == scene; });
+	};
+	for (const BaseMapInfo *map : app.content.All<BaseMapInfo>())
+		if (map->scene.IsSet() && !isThere(map->scene))
+			Report(app, map->Key(), "scene",
+				   fmt::format("no scene \"{}\": nobody can enter the map", map->scene.sceneName));
+}
+
 bool Names(const std::vector<ItemAmount> &amounts, const BaseItem *item)
 {
 	return std::ranges::any_of(amounts, [=](const ItemAmount &amount) { return amount.item == item; });
@@ -124,6 +138,7 @@ void CheckGameData(Application &app)
 	CheckDataIds<Faction>(app);
 	CheckDataIds<CashShopItem>(app);
 	CheckSettings(app);
+	CheckMaps(app);
 	CheckCosts(app);
 }
 
