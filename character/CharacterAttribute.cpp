@@ -1,12 +1,22 @@
 #include "character/CharacterAttribute.h"
 
+#include "character/WireRecord.h"
 #include "core/Attribute.h"
 #include "core/GameInstance.h"
-#include "engine/net/NetReader.h"
-#include "engine/net/NetWriter.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+template <class Stream, class Record> void Fields(Stream &stream, Record &record)
+{
+	stream.Packed(record.dataId);
+	stream.Packed(record.amount);
+}
+
+}
 
 const Shared<CharacterAttribute> &CharacterAttribute::Empty()
 {
@@ -39,18 +49,12 @@ Attribute *CharacterAttribute::GetAttribute() const
 
 void CharacterAttribute::Serialize(NetWriter &writer) const
 {
-	writer.Packed(dataId);
-	writer.Packed(amount);
+	Fields(writer, *this);
 }
 
 void CharacterAttribute::Deserialize(NetReader &reader)
 {
-	const auto readId = reader.ReadPacked<std::int32_t>();
-	const auto readAmount = reader.ReadPacked<std::int16_t>();
-	if (reader.HasFailed())
-		return;
-	dataId = readId;
-	amount = readAmount;
+	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
 }
 
 }

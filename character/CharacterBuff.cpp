@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "character/WireRecord.h"
 #include "core/BaseItem.h"
 #include "core/BaseSkill.h"
 #include "core/Buff.h"
@@ -9,11 +10,22 @@
 #include "core/GuildSkill.h"
 #include "core/ItemAs.h"
 #include "engine/core/EnumNames.h"
-#include "engine/net/NetReader.h"
-#include "engine/net/NetWriter.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+template <class Stream, class Record> void Fields(Stream &stream, Record &record)
+{
+	stream.Value(record.type);
+	stream.Packed(record.dataId);
+	stream.Packed(record.level);
+	stream.Value(record.buffRemainsDuration);
+}
+
+}
 
 const Shared<CharacterBuff> &CharacterBuff::Empty()
 {
@@ -88,24 +100,12 @@ void CharacterBuff::Apply(IGameEntity *applier)
 
 void CharacterBuff::Serialize(NetWriter &writer) const
 {
-	writer.Value(type);
-	writer.Packed(dataId);
-	writer.Packed(level);
-	writer.Value(buffRemainsDuration);
+	Fields(writer, *this);
 }
 
 void CharacterBuff::Deserialize(NetReader &reader)
 {
-	const auto readType = reader.Read<BuffType>();
-	const auto readId = reader.ReadPacked<std::int32_t>();
-	const auto readLevel = reader.ReadPacked<std::int16_t>();
-	const auto readDuration = reader.Read<float>();
-	if (reader.HasFailed())
-		return;
-	type = readType;
-	dataId = readId;
-	level = readLevel;
-	buffRemainsDuration = readDuration;
+	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
 }
 
 bool CharacterBuff::operator==(const CharacterBuff &other) const

@@ -68,4 +68,9 @@ void CharacterData::MarkToMakeCaches()
 	CharacterDataCacheManager::MarkToMakeCaches(*this);
 }
 
+void CharacterData::MarkBag()
+{
+	CharacterDataCacheManager::MarkBag(*this);
+}
+
 }

@@ -32,14 +32,19 @@ public:
 	std::uint8_t equipWeaponSet = 0;
 
 private:
-	template <class T> class ObservedRecords final : public Records<T>
+	template <class T> class ObservedRecords : public Records<T>
 	{
 	public:
 		explicit ObservedRecords(CharacterData &owner) : owner(&owner) {}
 
-	private:
+	protected:
 		void Changed(ListOperation, int) override { owner->MarkToMakeCaches(); }
 		CharacterData *owner;
+	};
+	class Bag final : public ObservedRecords<CharacterItem>
+	{
+		using ObservedRecords<CharacterItem>::ObservedRecords;
+		void Changed(ListOperation, int) override { owner->MarkBag(); }
 	};
 
 public:
@@ -49,7 +54,7 @@ public:
 	Records<CharacterSkillUsage> skillUsages;
 	ObservedRecords<CharacterBuff> buffs{*this};
 	ObservedRecords<CharacterItem> equipItems{*this};
-	ObservedRecords<CharacterItem> nonEquipItems{*this};
+	Bag nonEquipItems{*this};
 	ObservedRecords<CharacterSummon> summons{*this};
 
 	CharacterData() = default;
@@ -92,6 +97,7 @@ public:
 
 private:
 	void MarkToMakeCaches();
+	void MarkBag();
 };
 
 }

@@ -1,5 +1,7 @@
 #include "character/CharacterDataCache.h"
 
+#include <utility>
+
 #include "character/CharacterBuff.h"
 #include "character/CharacterLookups.h"
 #include "core/BaseCharacter.h"
@@ -16,11 +18,13 @@ void CharacterDataCacheManager::MakeCache(ICharacterData &character)
 		character.cache = std::make_unique<CharacterDataCache>();
 	character.EquipWeapons(); // adds what is missing, which is a change
 	// Before anything else: the rule reads the figures while they are being worked out.
-	character.isRecaching = false;
-	character.cache->MakeCache(character);
+	const auto recaching = std::exchange(character.recaching, ICharacterData::Recaching::Nothing);
+	if (recaching == ICharacterData::Recaching::All)
+		character.cache->MakeAll(character);
+	character.cache->MakeBag(character);
 }
 
-void CharacterDataCache::MakeCache(ICharacterData &character)
+void CharacterDataCache::MakeAll(ICharacterData &character)
 {
 	GetAllStats(character, *this);
 	MaxHp = static_cast<int>(Stats.hp);
@@ -33,13 +37,6 @@ void CharacterDataCache::MakeCache(ICharacterData &character)
 	if (const BaseCharacter *database = GetDatabase(character))
 		BaseMoveSpeed = database->Stats().baseStats.moveSpeed;
 
-	BaseGameplayRule &rule = *GameInstance::Singleton()->GameplayRule();
-	const CharacterStats stats = Stats;
-	TotalItemWeight = rule.GetTotalWeight(character, stats);
-	TotalItemSlot = rule.GetTotalSlot(character, stats);
-	LimitItemWeight = rule.GetLimitWeight(character, stats);
-	LimitItemSlot = rule.GetLimitSlot(character, stats);
-
 	DisallowMove = DisallowAttack = DisallowUseSkill = DisallowUseItem = IsHide = MuteFootstepSound = false;
 	for (const auto &record : character.Buffs())
 	{
@@ -51,6 +48,16 @@ void CharacterDataCache::MakeCache(ICharacterData &character)
 		IsHide |= buff.isHide;
 		MuteFootstepSound |= buff.muteFootstepSound;
 	}
+}
+
+void CharacterDataCache::MakeBag(ICharacterData &character)
+{
+	BaseGameplayRule &rule = *GameInstance::Singleton()->GameplayRule();
+	const CharacterStats stats = Stats;
+	TotalItemWeight = rule.GetTotalWeight(character, stats);
+	TotalItemSlot = rule.GetTotalSlot(character, stats);
+	LimitItemWeight = rule.GetLimitWeight(character, stats);
+	LimitItemSlot = rule.GetLimitSlot(character, stats);
 }
 
 }

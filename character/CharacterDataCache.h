@@ -35,7 +35,8 @@ public:
 
 private:
 	friend class CharacterDataCacheManager;
-	void MakeCache(ICharacterData &character);
+	void MakeAll(ICharacterData &character);
+	void MakeBag(ICharacterData &character);
 };
 
 // Each character keeps its own figures, which end with it. A change only marks them; the next read works them out anew.
@@ -45,12 +46,26 @@ public:
 	// Main loop only. While the figures are being worked out, reads see what is done so far.
 	static const CharacterDataCache &GetCaches(ICharacterData &character)
 	{
-		if (character.isRecaching)
+		if (character.recaching != ICharacterData::Recaching::Nothing)
 			MakeCache(character);
 		return *character.cache;
 	}
 	// From the thread that owns the character.
-	static void MarkToMakeCaches(ICharacterData &character) { character.isRecaching = true; }
+	static void MarkToMakeCaches(ICharacterData &character) { character.recaching = ICharacterData::Recaching::All; }
+	// The same when nothing but the bag has changed, which is much less work.
+	static void MarkBag(ICharacterData &character)
+	{
+		if (character.recaching == ICharacterData::Recaching::Nothing)
+			character.recaching = ICharacterData::Recaching::Bag;
+	}
+
+	// For operations on the bag: without counting its content first.
+	static std::int16_t GetSlotLimit(ICharacterData &character)
+	{
+		if (character.recaching == ICharacterData::Recaching::All)
+			MakeCache(character);
+		return character.cache->LimitItemSlot;
+	}
 
 private:
 	static void MakeCache(ICharacterData &character);

@@ -1,10 +1,21 @@
 #include "character/CharacterHotkey.h"
 
-#include "engine/net/NetReader.h"
-#include "engine/net/NetWriter.h"
+#include "character/WireRecord.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+template <class Stream, class Record> void Fields(Stream &stream, Record &record)
+{
+	stream.Value(record.hotkeyId);
+	stream.Value(record.type);
+	stream.Value(record.relateId);
+}
+
+}
 
 const Shared<CharacterHotkey> &CharacterHotkey::Empty()
 {
@@ -14,19 +25,12 @@ const Shared<CharacterHotkey> &CharacterHotkey::Empty()
 
 void CharacterHotkey::Serialize(NetWriter &writer) const
 {
-	writer.Value(hotkeyId);
-	writer.Value(type);
-	writer.Value(relateId);
+	Fields(writer, *this);
 }
 
 void CharacterHotkey::Deserialize(NetReader &reader)
 {
-	CharacterHotkey read;
-	reader.Value(read.hotkeyId);
-	reader.Value(read.type);
-	reader.Value(read.relateId);
-	if (!reader.HasFailed())
-		*this = std::move(read);
+	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
 }
 
 }

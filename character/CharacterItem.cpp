@@ -1,15 +1,12 @@
 #include "character/CharacterItem.h"
 
-#include <algorithm>
-
 #include "character/StatValues.h"
+#include "character/WireRecord.h"
 #include "core/BaseGameplayRule.h"
 #include "core/BaseItem.h"
 #include "core/GameInstance.h"
 #include "core/GenericUtils.h"
 #include "core/ItemAs.h"
-#include "engine/net/NetReader.h"
-#include "engine/net/NetWriter.h"
 
 namespace Talvaro
 {
@@ -17,8 +14,31 @@ namespace Talvaro
 namespace
 {
 
-// Sockets travel with a count of one byte.
-constexpr std::size_t maxSocketsOnWire = 255;
+template <class Stream, class Record> void Fields(Stream &stream, Record &record, bool isOwnerClient)
+{
+	stream.Value(isOwnerClient);
+	if (isOwnerClient)
+		stream.Value(record.id);
+	stream.Packed(record.dataId);
+	stream.Packed(record.level);
+	stream.Packed(record.amount);
+	stream.Value(record.equipSlotIndex);
+	if (isOwnerClient)
+		stream.Value(record.lockRemainsDuration);
+	if (record.GetEquipmentItem())
+	{
+		if (isOwnerClient)
+		{
+			stream.Value(record.durability);
+			stream.Packed(record.exp);
+		}
+		if (record.GetWeaponItem())
+			stream.Packed(record.ammo);
+		PackedList<std::uint8_t>(stream, record.sockets);
+	}
+	if (isOwnerClient && record.GetPetItem())
+		stream.Packed(record.exp);
+}
 
 }
 
@@ -65,14 +85,11 @@ Shared<CharacterItem> CharacterItem::CloneWithNewId() const
 	return made;
 }
 
-BaseItem *CharacterItem::GetItem() const
+BaseItem *CharacterItem::FindItem() const
 {
-	if (itemDataId != dataId)
-	{
-		item = GameInstance::Items().Find(dataId);
-		itemDataId = item ? dataId : 0;
-	}
-	return dataId == 0 ? nullptr : item;
+	item = dataId == 0 ? nullptr : GameInstance::Items().Find(dataId);
+	itemDataId = item ? dataId : 0;
+	return item;
 }
 
 IUsableItem *CharacterItem::GetUsableItem() const
@@ -226,62 +243,12 @@ void CharacterItem::Serialize(NetWriter &writer) const
 
 void CharacterItem::Serialize(NetWriter &writer, bool isOwnerClient) const
 {
-	writer.Value(isOwnerClient);
-	if (isOwnerClient)
-		writer.Value(id);
-	writer.Packed(dataId);
-	writer.Packed(level);
-	writer.Packed(amount);
-	writer.Value(equipSlotIndex);
-	if (isOwnerClient)
-		writer.Value(lockRemainsDuration);
-	if (GetEquipmentItem())
-	{
-		if (isOwnerClient)
-		{
-			writer.Value(durability);
-			writer.Packed(exp);
-		}
-		if (GetWeaponItem())
-			writer.Packed(ammo);
-		const std::size_t count = std::min(sockets.size(), maxSocketsOnWire);
-		writer.Value(static_cast<std::uint8_t>(count));
-		for (std::size_t i = 0; i < count; ++i)
-			writer.Packed(sockets[i]);
-	}
-	if (isOwnerClient && GetPetItem())
-		writer.Packed(exp);
+	Fields(writer, *this, isOwnerClient);
 }
 
 void CharacterItem::Deserialize(NetReader &reader)
 {
-	CharacterItem read = *this;
-	const bool isOwnerClient = reader.Read<bool>();
-	if (isOwnerClient)
-		reader.Value(read.id);
-	reader.Packed(read.dataId);
-	reader.Packed(read.level);
-	reader.Packed(read.amount);
-	reader.Value(read.equipSlotIndex);
-	if (isOwnerClient)
-		reader.Value(read.lockRemainsDuration);
-	if (read.GetEquipmentItem())
-	{
-		if (isOwnerClient)
-		{
-			reader.Value(read.durability);
-			reader.Packed(read.exp);
-		}
-		if (read.GetWeaponItem())
-			reader.Packed(read.ammo);
-		read.sockets.resize(reader.Read<std::uint8_t>());
-		for (std::int32_t &socket : read.sockets)
-			reader.Packed(socket);
-	}
-	if (isOwnerClient && read.GetPetItem())
-		reader.Packed(read.exp);
-	if (!reader.HasFailed())
-		*this = std::move(read);
+	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record, false); });
 }
 
 bool CharacterItem::operator==(const CharacterItem &other) const
@@ -289,11 +256,6 @@ bool CharacterItem::operator==(const CharacterItem &other) const
 	return id == other.id && dataId == other.dataId && level == other.level && amount == other.amount &&
 		   equipSlotIndex == other.equipSlotIndex && durability == other.durability && exp == other.exp &&
 		   lockRemainsDuration == other.lockRemainsDuration && ammo == other.ammo && sockets == other.sockets;
-}
-
-bool IsEmptySlot(const CharacterItem *item)
-{
-	return !item || item->amount < 1 || !item->GetItem();
 }
 
 }

@@ -35,11 +35,15 @@ struct StatValues;
 // One stack of items that somebody owns: in a bag, worn, in a hand, in a storage, in a trade or on the ground.
 class CharacterItem
 {
+	// The definition of itemDataId. It stands here so that who walks over a bag reads one piece of each record.
+	mutable BaseItem *item = nullptr;
+	mutable std::int32_t itemDataId = 0;
+
 public:
-	std::string id;          // unique among all items; may be empty on records made without a factory
 	std::int32_t dataId = 0; // of the definition; 0 for an empty slot
 	std::int16_t level = 0;  // refine level of equipment, level of a pet
 	std::int16_t amount = 0;
+	std::string id;                  // unique among all items; may be empty on records made without a factory
 	std::uint8_t equipSlotIndex = 0; // which of several equal places of the body it is worn at
 	float durability = 0.0f;
 	std::int32_t exp = 0;              // of a pet
@@ -61,7 +65,8 @@ public:
 	Shared<CharacterItem> CloneWithNewId() const;
 
 	// The definition in the current peer's registry, as what it is; none when it isn't that.
-	BaseItem *GetItem() const;
+	BaseItem *GetItem() const { return itemDataId == dataId ? item : FindItem(); }
+	bool IsKnown() const { return (itemDataId == dataId && dataId != 0) || FindItem(); }
 	IUsableItem *GetUsableItem() const;
 	IEquipmentItem *GetEquipmentItem() const;
 	IDefendEquipmentItem *GetDefendItem() const; // armor or shield
@@ -110,15 +115,17 @@ public:
 	bool operator==(const CharacterItem &other) const;
 
 private:
+	BaseItem *FindItem() const;
 	const EquipmentValues *GetEquipmentValues() const;
 
-	mutable BaseItem *item = nullptr; // found for itemDataId
-	mutable std::int32_t itemDataId = 0;
 	mutable std::shared_ptr<const EquipmentValues> equipmentValues;
 };
 
 // No record, the shared empty one, one whose item nobody knows or whose amount is 0.
-bool IsEmptySlot(const CharacterItem *item);
+inline bool IsEmptySlot(const CharacterItem *item)
+{
+	return !item || item->amount < 1 || !item->IsKnown();
+}
 inline bool IsEmptySlot(const Shared<CharacterItem> &item)
 {
 	return IsEmptySlot(item.get());

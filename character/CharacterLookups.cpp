@@ -66,6 +66,12 @@ const DamageInfo &GetWeaponDamageInfo(ICharacterData &data, bool &isLeftHand)
 	return GetAvailableWeapon(data, isLeftHand)->GetWeaponItem()->WeaponType()->damageInfo;
 }
 
+SceneObject *GetWeaponDamageTransform(ICharacterEntity &character, bool &isLeftHand)
+{
+	const DamageInfo &damageInfo = GetWeaponDamageInfo(character, isLeftHand);
+	return character.GetDamageTransform(damageInfo, isLeftHand);
+}
+
 std::pair<DamageElement *, MinMaxFloat> GetWeaponDamage(ICharacterData &data, bool &isLeftHand)
 {
 	if (const MonsterCharacter *monster = MonsterOf(data))

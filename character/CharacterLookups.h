@@ -40,6 +40,7 @@ void FillWeaponSetsIfNeeded(ICharacterData &data, std::uint8_t equipWeaponSet);
 Shared<CharacterItem> GetAvailableWeapon(ICharacterData &data, bool &isLeftHand);
 // Of that weapon, or of a monster itself.
 const DamageInfo &GetWeaponDamageInfo(ICharacterData &data, bool &isLeftHand);
+SceneObject *GetWeaponDamageTransform(ICharacterEntity &character, bool &isLeftHand); // where its damage begins
 std::pair<DamageElement *, MinMaxFloat> GetWeaponDamage(ICharacterData &data, bool &isLeftHand);
 
 struct ItemPlace

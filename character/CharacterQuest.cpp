@@ -1,15 +1,12 @@
 #include "character/CharacterQuest.h"
 
-#include <algorithm>
-
 #include "character/ICharacterData.h"
 #include "character/Inventory.h"
+#include "character/WireRecord.h"
 #include "core/BaseItem.h"
 #include "core/GameInstance.h"
 #include "core/MonsterCharacter.h"
 #include "core/Quest.h"
-#include "engine/net/NetReader.h"
-#include "engine/net/NetWriter.h"
 
 namespace Talvaro
 {
@@ -17,7 +14,34 @@ namespace Talvaro
 namespace
 {
 
-constexpr std::size_t maxKillEntriesOnWire = 255;
+using Kills = std::map<std::int32_t, std::int32_t>;
+
+void KillsField(NetWriter &writer, const Kills &kills)
+{
+	WriteList<std::uint8_t>(writer, kills,
+							[&](const auto &entry)
+							{
+								writer.Packed(entry.first);
+								writer.Packed(entry.second);
+							});
+}
+void KillsField(NetReader &reader, Kills &kills)
+{
+	kills.clear();
+	ReadList<std::uint8_t>(reader,
+						   [&]
+						   {
+							   const auto monsterDataId = reader.ReadPacked<std::int32_t>();
+							   reader.Packed(kills[monsterDataId]);
+						   });
+}
+
+template <class Stream, class Record> void Fields(Stream &stream, Record &record)
+{
+	stream.Packed(record.dataId);
+	stream.Value(record.isComplete);
+	KillsField(stream, record.killedMonsters);
+}
 
 }
 
@@ -103,29 +127,12 @@ bool CharacterQuest::AddKillMonster(const ICharacterData &monster, int killCount
 
 void CharacterQuest::Serialize(NetWriter &writer) const
 {
-	writer.Packed(dataId);
-	writer.Value(isComplete);
-	std::size_t left = std::min(killedMonsters.size(), maxKillEntriesOnWire);
-	writer.Value(static_cast<std::uint8_t>(left));
-	for (auto entry = killedMonsters.begin(); left > 0; --left, ++entry)
-	{
-		writer.Packed(entry->first);
-		writer.Packed(entry->second);
-	}
+	Fields(writer, *this);
 }
 
 void CharacterQuest::Deserialize(NetReader &reader)
 {
-	CharacterQuest read;
-	reader.Packed(read.dataId);
-	reader.Value(read.isComplete);
-	for (int left = reader.Read<std::uint8_t>(); left > 0; --left)
-	{
-		const auto monsterDataId = reader.ReadPacked<std::int32_t>();
-		reader.Packed(read.killedMonsters[monsterDataId]);
-	}
-	if (!reader.HasFailed())
-		*this = std::move(read);
+	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
 }
 
 }

@@ -1,12 +1,22 @@
 #include "character/CharacterSkill.h"
 
+#include "character/WireRecord.h"
 #include "core/BaseSkill.h"
 #include "core/GameInstance.h"
-#include "engine/net/NetReader.h"
-#include "engine/net/NetWriter.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+template <class Stream, class Record> void Fields(Stream &stream, Record &record)
+{
+	stream.Packed(record.dataId);
+	stream.Packed(record.level);
+}
+
+}
 
 const Shared<CharacterSkill> &CharacterSkill::Empty()
 {
@@ -51,18 +61,12 @@ const BuffValues &CharacterSkill::GetPassiveBuff() const
 
 void CharacterSkill::Serialize(NetWriter &writer) const
 {
-	writer.Packed(dataId);
-	writer.Packed(level);
+	Fields(writer, *this);
 }
 
 void CharacterSkill::Deserialize(NetReader &reader)
 {
-	const auto readId = reader.ReadPacked<std::int32_t>();
-	const auto readLevel = reader.ReadPacked<std::int16_t>();
-	if (reader.HasFailed())
-		return;
-	dataId = readId;
-	level = readLevel;
+	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
 }
 
 }

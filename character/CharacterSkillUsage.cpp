@@ -1,14 +1,25 @@
 #include "character/CharacterSkillUsage.h"
 
 #include "character/CharacterDataCache.h"
+#include "character/WireRecord.h"
 #include "core/BaseSkill.h"
 #include "core/GameInstance.h"
 #include "core/GuildSkill.h"
-#include "engine/net/NetReader.h"
-#include "engine/net/NetWriter.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+template <class Stream, class Record> void Fields(Stream &stream, Record &record)
+{
+	stream.Value(record.type);
+	stream.Packed(record.dataId);
+	stream.Value(record.coolDownRemainsDuration);
+}
+
+}
 
 const Shared<CharacterSkillUsage> &CharacterSkillUsage::Empty()
 {
@@ -55,19 +66,12 @@ void CharacterSkillUsage::Use(ICharacterData &character, std::int16_t level)
 
 void CharacterSkillUsage::Serialize(NetWriter &writer) const
 {
-	writer.Value(type);
-	writer.Packed(dataId);
-	writer.Value(coolDownRemainsDuration);
+	Fields(writer, *this);
 }
 
 void CharacterSkillUsage::Deserialize(NetReader &reader)
 {
-	CharacterSkillUsage read;
-	reader.Value(read.type);
-	reader.Packed(read.dataId);
-	reader.Value(read.coolDownRemainsDuration);
-	if (!reader.HasFailed())
-		*this = read;
+	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
 }
 
 }

@@ -3,16 +3,35 @@
 #include "character/CharacterItem.h"
 #include "character/ICharacterSession.h"
 #include "character/Inventory.h"
+#include "character/WireRecord.h"
 #include "core/BaseItem.h"
 #include "core/BaseSkill.h"
 #include "core/GameInstance.h"
 #include "core/ICharacterEntity.h"
 #include "core/ItemAs.h"
-#include "engine/net/NetReader.h"
-#include "engine/net/NetWriter.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+template <class Stream, class Record> void Fields(Stream &stream, Record &record)
+{
+	stream.Value(record.type);
+	if (record.type == SummonType::None)
+		return;
+	stream.Value(record.dataId);
+	if (record.type == SummonType::Skill)
+		stream.Value(record.summonRemainsDuration);
+	stream.Packed(record.objectId);
+	stream.Packed(record.level);
+	stream.Packed(record.exp);
+	stream.Packed(record.currentHp);
+	stream.Packed(record.currentMp);
+}
+
+}
 
 CharacterSummon::CharacterSummon(const CharacterSummon &other)
 	: type(other.type), dataId(other.dataId), summonRemainsDuration(other.summonRemainsDuration),
@@ -154,47 +173,25 @@ bool CharacterSummon::ShouldRemove() const
 
 void CharacterSummon::Serialize(NetWriter &writer) const
 {
-	writer.Value(type);
-	if (type == SummonType::None)
-		return;
-	writer.Value(dataId);
-	if (type == SummonType::Skill)
-		writer.Value(summonRemainsDuration);
-	writer.Packed(objectId);
-	writer.Packed(level);
-	writer.Packed(exp);
-	writer.Packed(currentHp);
-	writer.Packed(currentMp);
+	Fields(writer, *this);
 }
 
 void CharacterSummon::Deserialize(NetReader &reader)
 {
-	const auto readType = reader.Read<SummonType>();
-	if (readType == SummonType::None)
-	{
-		if (!reader.HasFailed())
-			type = readType;
-		return;
-	}
-	const auto readId = reader.Read<std::int32_t>();
-	const float readDuration = readType == SummonType::Skill ? reader.Read<float>() : summonRemainsDuration;
-	const auto readObject = reader.ReadPacked<std::uint32_t>();
-	const auto readLevel = reader.ReadPacked<std::int16_t>();
-	const auto readExp = reader.ReadPacked<std::int32_t>();
-	const auto readHp = reader.ReadPacked<std::int32_t>();
-	const auto readMp = reader.ReadPacked<std::int32_t>();
+	CharacterSummon read(*this);
+	Fields(reader, read);
 	if (reader.HasFailed())
 		return;
-	if (objectId != readObject)
+	if (objectId != read.objectId)
 		entity = nullptr;
-	type = readType;
-	dataId = readId;
-	summonRemainsDuration = readDuration;
-	objectId = readObject;
-	level = readLevel;
-	exp = readExp;
-	currentHp = readHp;
-	currentMp = readMp;
+	type = read.type;
+	dataId = read.dataId;
+	summonRemainsDuration = read.summonRemainsDuration;
+	objectId = read.objectId;
+	level = read.level;
+	exp = read.exp;
+	currentHp = read.currentHp;
+	currentMp = read.currentMp;
 }
 
 bool CharacterSummon::operator==(const CharacterSummon &other) const

@@ -1,7 +1,6 @@
 #include "character/ChatMessage.h"
 
-#include "engine/net/NetReader.h"
-#include "engine/net/NetWriter.h"
+#include "character/WireRecord.h"
 
 namespace Talvaro
 {
@@ -9,35 +8,26 @@ namespace Talvaro
 namespace
 {
 
-bool HasChannelId(ChatChannel channel)
+template <class Stream, class Record> void Fields(Stream &stream, Record &record)
 {
-	return channel == ChatChannel::Party || channel == ChatChannel::Guild;
+	stream.Value(record.channel);
+	stream.Value(record.message);
+	stream.Value(record.sender);
+	stream.Value(record.receiver);
+	if (record.channel == ChatChannel::Party || record.channel == ChatChannel::Guild)
+		stream.Value(record.channelId);
 }
 
 }
 
 void ChatMessage::Serialize(NetWriter &writer) const
 {
-	writer.Value(channel);
-	writer.Value(message);
-	writer.Value(sender);
-	writer.Value(receiver);
-	if (HasChannelId(channel))
-		writer.Value(channelId);
+	Fields(writer, *this);
 }
 
 void ChatMessage::Deserialize(NetReader &reader)
 {
-	ChatMessage read;
-	read.channelId = channelId;
-	reader.Value(read.channel);
-	reader.Value(read.message);
-	reader.Value(read.sender);
-	reader.Value(read.receiver);
-	if (HasChannelId(read.channel))
-		reader.Value(read.channelId);
-	if (!reader.HasFailed())
-		*this = std::move(read);
+	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
 }
 
 }

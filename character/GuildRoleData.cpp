@@ -1,11 +1,23 @@
 #include "character/GuildRoleData.h"
 
+#include "character/WireRecord.h"
 #include "engine/core/Describe.h"
-#include "engine/net/NetReader.h"
-#include "engine/net/NetWriter.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+template <class Stream, class Record> void Fields(Stream &stream, Record &record)
+{
+	stream.Value(record.roleName);
+	stream.Value(record.canInvite);
+	stream.Value(record.canKick);
+	stream.Value(record.shareExpPercentage);
+}
+
+}
 
 void GuildRoleData::Describe(ClassInfo<GuildRoleData> &c)
 {
@@ -17,21 +29,12 @@ void GuildRoleData::Describe(ClassInfo<GuildRoleData> &c)
 
 void GuildRoleData::Serialize(NetWriter &writer) const
 {
-	writer.Value(roleName);
-	writer.Value(canInvite);
-	writer.Value(canKick);
-	writer.Value(shareExpPercentage);
+	Fields(writer, *this);
 }
 
 void GuildRoleData::Deserialize(NetReader &reader)
 {
-	GuildRoleData read;
-	reader.Value(read.roleName);
-	reader.Value(read.canInvite);
-	reader.Value(read.canKick);
-	reader.Value(read.shareExpPercentage);
-	if (!reader.HasFailed())
-		*this = std::move(read);
+	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
 }
 
 }

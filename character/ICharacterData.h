@@ -74,7 +74,12 @@ public:
 private:
 	friend class CharacterDataCacheManager;
 	std::unique_ptr<CharacterDataCache> cache;
-	bool isRecaching = true;
+	enum class Recaching : std::uint8_t
+	{
+		Nothing,
+		Bag, // what the bag weighs and holds
+		All,
+	} recaching = Recaching::All;
 };
 
 }

@@ -137,7 +137,7 @@ void FillEmptySlots(ICharacterData &data, bool recacheStats)
 		CharacterDataCacheManager::MarkToMakeCaches(data);
 	const bool isLimitSlot = IsLimitInventorySlot();
 	FillEmptySlots(data.NonEquipItems(), isLimitSlot,
-				   isLimitSlot ? CharacterDataCacheManager::GetCaches(data).LimitItemSlot : std::int16_t{0});
+				   isLimitSlot ? CharacterDataCacheManager::GetSlotLimit(data) : std::int16_t{0});
 }
 
 bool IncreasingItemsWillOverwhelming(const ItemList &list, std::int32_t dataId, int amount, const ItemLimits &limits)
@@ -217,27 +217,29 @@ struct ToppedUp
 // Fills stacks of the same item from an index on and writes them back. Empty slots on the way are noted.
 ToppedUp TopUpStacks(ItemList &list, const CharacterItem &adding, int rest, int firstIndex, std::vector<int> *freeSlots)
 {
+	const std::int32_t dataId = adding.dataId;
 	const int maxStack = MaxStackOf(*adding.GetItem());
 	std::vector<int> changed;
 	bool hasFoundStack = false;
-	for (int i = std::max(firstIndex, 0); i < list.Count() && rest > 0; ++i)
+	const Shared<CharacterItem> *const entries = list.Items().data();
+	for (int i = std::max(firstIndex, 0), count = list.Count(); i < count && rest > 0; ++i)
 	{
-		CharacterItem *entry = list[i].get();
+		CharacterItem *entry = entries[i].get();
 		if (IsEmptySlot(entry))
 		{
 			if (freeSlots)
 				freeSlots->push_back(i);
+			continue;
 		}
-		else if (entry->dataId == adding.dataId && entry->amount <= maxStack)
-		{
-			hasFoundStack = true;
-			const int taken = std::min(maxStack - entry->amount, rest);
-			if (taken == 0)
-				continue;
-			entry->amount = static_cast<std::int16_t>(entry->amount + taken);
-			rest -= taken;
-			changed.push_back(i);
-		}
+		if (entry->dataId != dataId || entry->amount > maxStack)
+			continue;
+		hasFoundStack = true;
+		const int taken = std::min(maxStack - entry->amount, rest);
+		if (taken == 0)
+			continue;
+		entry->amount = static_cast<std::int16_t>(entry->amount + taken);
+		rest -= taken;
+		changed.push_back(i);
 	}
 	// Only now: who hears of it may change the list.
 	for (const int i : changed)

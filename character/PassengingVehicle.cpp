@@ -1,23 +1,29 @@
 #include "character/PassengingVehicle.h"
 
-#include "engine/net/NetReader.h"
-#include "engine/net/NetWriter.h"
+#include "character/WireRecord.h"
 
 namespace Talvaro
 {
 
+namespace
+{
+
+template <class Stream, class Record> void Fields(Stream &stream, Record &record)
+{
+	stream.Packed(record.objectId);
+	stream.Value(record.seatIndex);
+}
+
+}
+
 void PassengingVehicle::Serialize(NetWriter &writer) const
 {
-	writer.Packed(objectId);
-	writer.Value(seatIndex);
+	Fields(writer, *this);
 }
 
 void PassengingVehicle::Deserialize(NetReader &reader)
 {
-	const auto readObject = reader.ReadPacked<std::uint32_t>();
-	const auto readSeat = reader.Read<std::uint8_t>();
-	if (!reader.HasFailed())
-		*this = {readObject, readSeat};
+	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
 }
 
 }

@@ -8,6 +8,7 @@
 #include "character/Inventory.h"
 #include "character/PlayerCharacterData.h"
 #include "character/StatTotals.h"
+#include "character/WireRecord.h"
 #include "core/Attribute.h"
 #include "core/BaseItem.h"
 #include "core/BaseMapInfo.h"
@@ -17,8 +18,6 @@
 #include "core/ItemTables.h"
 #include "core/NewCharacterSetting.h"
 #include "core/PlayerCharacter.h"
-#include "engine/net/NetReader.h"
-#include "engine/net/NetWriter.h"
 
 namespace Talvaro
 {
@@ -28,32 +27,86 @@ namespace
 
 constexpr int maxPoints = std::numeric_limits<std::int16_t>::max();
 
-// --- The whole character in bytes
+// --- The whole character
 
-// Count: the type of the number in front, which limits how many records travel.
-template <class Count, class T, class Write>
-void WriteRecords(NetWriter &writer, const Records<T> &records, Write &&write)
+template <class Stream, class Record> void Fields(Stream &stream, Record &record)
 {
-	const int count = std::min<int>(records.Count(), std::numeric_limits<Count>::max());
-	writer.Value(static_cast<Count>(count));
-	for (int i = 0; i < count; ++i)
-		write(*records[i]);
+	stream.Value(record.id);
+	stream.Packed(record.dataId);
+	stream.Packed(record.entityId);
+	stream.Packed(record.factionId);
+	stream.Value(record.characterName);
+	stream.Packed(record.level);
+	stream.Packed(record.exp);
+	stream.Packed(record.currentHp);
+	stream.Packed(record.currentMp);
+	stream.Packed(record.currentPirodo);
+	stream.Packed(record.currentFood);
+	stream.Packed(record.currentWater);
+	stream.Packed(record.statPoint);
+	stream.Packed(record.skillPoint);
+	stream.Packed(record.gold);
+	stream.Packed(record.userGold);
+	stream.Packed(record.userCash);
+	stream.Value(record.currentMapName);
+	stream.Value(record.currentPosition);
+	stream.Value(record.respawnMapName);
+	stream.Value(record.respawnPosition);
+	stream.Packed(record.mountDataId);
+	stream.Packed(record.lastUpdate);
+	OwnRecords<std::uint8_t>(stream, record.attributes);
+	OwnRecords<std::uint8_t>(stream, record.buffs);
+	OwnRecords<std::int16_t>(stream, record.skills);
+	OwnRecords<std::uint8_t>(stream, record.skillUsages);
+	OwnRecords<std::uint8_t>(stream, record.summons);
+	OwnRecords<std::uint8_t>(stream, record.equipItems);
+	OwnRecords<std::int16_t>(stream, record.nonEquipItems);
+	OwnRecords<std::uint8_t>(stream, record.hotkeys);
+	OwnRecords<std::int16_t>(stream, record.quests);
+	stream.Value(record.equipWeaponSet);
+	OwnRecords<std::uint8_t>(stream, record.selectableEquipWeapons);
 }
 
-template <class Count, class T> void WriteRecords(NetWriter &writer, const Records<T> &records)
+void CopyValues(IPlayerCharacterData &from, IPlayerCharacterData &to)
 {
-	WriteRecords<Count>(writer, records, [&](const T &record) { record.Serialize(writer); });
-}
-
-template <class Count, class T> void WriteOwnRecords(NetWriter &writer, const Records<T> &records)
-{
-	WriteRecords<Count>(writer, records, [&](const T &record) { record.Serialize(writer, true); });
-}
-
-template <class Count, class T> void ReadRecords(NetReader &reader, Records<T> &records)
-{
-	for (int left = reader.Read<Count>(); left > 0 && !reader.HasFailed(); --left)
-		records.Add(reader.Read<Shared<T>>());
+	to.SetId(from.Id());
+	to.SetDataId(from.DataId());
+	to.SetEntityId(from.EntityId());
+	to.SetFactionId(from.FactionId());
+	to.SetCharacterName(from.CharacterName());
+	to.SetLevel(from.Level());
+	to.SetExp(from.Exp());
+	to.SetCurrentHp(from.CurrentHp());
+	to.SetCurrentMp(from.CurrentMp());
+	to.SetCurrentPirodo(from.CurrentPirodo());
+	to.SetCurrentFood(from.CurrentFood());
+	to.SetCurrentWater(from.CurrentWater());
+	to.SetStatPoint(from.StatPoint());
+	to.SetSkillPoint(from.SkillPoint());
+	to.SetGold(from.Gold());
+	to.SetUserGold(from.UserGold());
+	to.SetUserCash(from.UserCash());
+	to.SetPartyId(from.PartyId());
+	to.SetGuildId(from.GuildId());
+	to.SetGuildRole(from.GuildRole());
+	to.SetSharedGuildExp(from.SharedGuildExp());
+	to.SetEquipWeaponSet(from.EquipWeaponSet());
+	to.SetCurrentMapName(from.CurrentMapName());
+	to.SetCurrentPosition(from.CurrentPosition());
+	to.SetRespawnMapName(from.RespawnMapName());
+	to.SetRespawnPosition(from.RespawnPosition());
+	to.SetMountDataId(from.MountDataId());
+	to.SetLastUpdate(from.LastUpdate());
+	to.SelectableWeaponSets().Assign(from.SelectableWeaponSets().Items());
+	to.Attributes().Assign(from.Attributes().Items());
+	to.Buffs().Assign(from.Buffs().Items());
+	to.Hotkeys().Assign(from.Hotkeys().Items());
+	to.Quests().Assign(from.Quests().Items());
+	to.SetEquipItems(from.EquipItems().Items());
+	to.NonEquipItems().Assign(from.NonEquipItems().Items());
+	to.Skills().Assign(from.Skills().Items());
+	to.SkillUsages().Assign(from.SkillUsages().Items());
+	to.Summons().Assign(from.Summons().Items());
 }
 
 // --- New characters
@@ -131,80 +184,16 @@ int RemoveOutdated(Records<T> &records, std::int16_t T::*points, std::set<std::i
 
 void SerializeCharacterData(IPlayerCharacterData &character, NetWriter &writer)
 {
-	writer.Value(character.Id());
-	writer.Packed(character.DataId());
-	writer.Packed(character.EntityId());
-	writer.Packed(character.FactionId());
-	writer.Value(character.CharacterName());
-	writer.Packed(character.Level());
-	writer.Packed(character.Exp());
-	writer.Packed(character.CurrentHp());
-	writer.Packed(character.CurrentMp());
-	writer.Packed(character.CurrentPirodo());
-	writer.Packed(character.CurrentFood());
-	writer.Packed(character.CurrentWater());
-	writer.Packed(character.StatPoint());
-	writer.Packed(character.SkillPoint());
-	writer.Packed(character.Gold());
-	writer.Packed(character.UserGold());
-	writer.Packed(character.UserCash());
-	writer.Value(character.CurrentMapName());
-	writer.Value(character.CurrentPosition());
-	writer.Value(character.RespawnMapName());
-	writer.Value(character.RespawnPosition());
-	writer.Packed(character.MountDataId());
-	writer.Packed(character.LastUpdate());
-	WriteRecords<std::uint8_t>(writer, character.Attributes());
-	WriteRecords<std::uint8_t>(writer, character.Buffs());
-	WriteRecords<std::int16_t>(writer, character.Skills());
-	WriteRecords<std::uint8_t>(writer, character.SkillUsages());
-	WriteRecords<std::uint8_t>(writer, character.Summons());
-	WriteOwnRecords<std::uint8_t>(writer, character.EquipItems());
-	WriteOwnRecords<std::int16_t>(writer, character.NonEquipItems());
-	WriteRecords<std::uint8_t>(writer, character.Hotkeys());
-	WriteRecords<std::int16_t>(writer, character.Quests());
-	writer.Value(character.EquipWeaponSet());
-	WriteOwnRecords<std::uint8_t>(writer, character.SelectableWeaponSets());
+	PlayerCharacterData record;
+	CopyValues(character, record);
+	Fields(writer, record);
 	CharacterDataHooks::SerializeCharacterData(character, writer);
 }
 
 void DeserializeCharacterData(IPlayerCharacterData &character, NetReader &reader)
 {
 	PlayerCharacterData read;
-	reader.Value(read.id);
-	reader.Packed(read.dataId);
-	reader.Packed(read.entityId);
-	reader.Packed(read.factionId);
-	reader.Value(read.characterName);
-	reader.Packed(read.level);
-	reader.Packed(read.exp);
-	reader.Packed(read.currentHp);
-	reader.Packed(read.currentMp);
-	reader.Packed(read.currentPirodo);
-	reader.Packed(read.currentFood);
-	reader.Packed(read.currentWater);
-	reader.Packed(read.statPoint);
-	reader.Packed(read.skillPoint);
-	reader.Packed(read.gold);
-	reader.Packed(read.userGold);
-	reader.Packed(read.userCash);
-	reader.Value(read.currentMapName);
-	reader.Value(read.currentPosition);
-	reader.Value(read.respawnMapName);
-	reader.Value(read.respawnPosition);
-	reader.Packed(read.mountDataId);
-	reader.Packed(read.lastUpdate);
-	ReadRecords<std::uint8_t>(reader, read.Attributes());
-	ReadRecords<std::uint8_t>(reader, read.Buffs());
-	ReadRecords<std::int16_t>(reader, read.Skills());
-	ReadRecords<std::uint8_t>(reader, read.SkillUsages());
-	ReadRecords<std::uint8_t>(reader, read.Summons());
-	ReadRecords<std::uint8_t>(reader, read.EquipItems());
-	ReadRecords<std::int16_t>(reader, read.NonEquipItems());
-	ReadRecords<std::uint8_t>(reader, read.Hotkeys());
-	ReadRecords<std::int16_t>(reader, read.Quests());
-	reader.Value(read.equipWeaponSet);
-	ReadRecords<std::uint8_t>(reader, read.SelectableWeaponSets());
+	Fields(reader, read);
 	CharacterDataHooks::DeserializeCharacterData(read, reader);
 	if (!reader.HasFailed())
 		CloneTo(read, character);
@@ -212,44 +201,7 @@ void DeserializeCharacterData(IPlayerCharacterData &character, NetReader &reader
 
 IPlayerCharacterData &CloneTo(IPlayerCharacterData &from, IPlayerCharacterData &to)
 {
-	to.SetId(from.Id());
-	to.SetDataId(from.DataId());
-	to.SetEntityId(from.EntityId());
-	to.SetFactionId(from.FactionId());
-	to.SetCharacterName(from.CharacterName());
-	to.SetLevel(from.Level());
-	to.SetExp(from.Exp());
-	to.SetCurrentHp(from.CurrentHp());
-	to.SetCurrentMp(from.CurrentMp());
-	to.SetCurrentPirodo(from.CurrentPirodo());
-	to.SetCurrentFood(from.CurrentFood());
-	to.SetCurrentWater(from.CurrentWater());
-	to.SetStatPoint(from.StatPoint());
-	to.SetSkillPoint(from.SkillPoint());
-	to.SetGold(from.Gold());
-	to.SetUserGold(from.UserGold());
-	to.SetUserCash(from.UserCash());
-	to.SetPartyId(from.PartyId());
-	to.SetGuildId(from.GuildId());
-	to.SetGuildRole(from.GuildRole());
-	to.SetSharedGuildExp(from.SharedGuildExp());
-	to.SetEquipWeaponSet(from.EquipWeaponSet());
-	to.SetCurrentMapName(from.CurrentMapName());
-	to.SetCurrentPosition(from.CurrentPosition());
-	to.SetRespawnMapName(from.RespawnMapName());
-	to.SetRespawnPosition(from.RespawnPosition());
-	to.SetMountDataId(from.MountDataId());
-	to.SetLastUpdate(from.LastUpdate());
-	to.SelectableWeaponSets().Assign(from.SelectableWeaponSets().Items());
-	to.Attributes().Assign(from.Attributes().Items());
-	to.Buffs().Assign(from.Buffs().Items());
-	to.Hotkeys().Assign(from.Hotkeys().Items());
-	to.Quests().Assign(from.Quests().Items());
-	to.SetEquipItems(from.EquipItems().Items());
-	to.NonEquipItems().Assign(from.NonEquipItems().Items());
-	to.Skills().Assign(from.Skills().Items());
-	to.SkillUsages().Assign(from.SkillUsages().Items());
-	to.Summons().Assign(from.Summons().Items());
+	CopyValues(from, to);
 	CharacterDataHooks::CloneTo(from, to);
 	return to;
 }

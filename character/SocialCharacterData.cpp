@@ -1,11 +1,27 @@
 #include "character/SocialCharacterData.h"
 
 #include "character/CharacterDataCache.h"
-#include "engine/net/NetReader.h"
-#include "engine/net/NetWriter.h"
+#include "character/WireRecord.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+template <class Stream, class Record> void Fields(Stream &stream, Record &record)
+{
+	stream.Value(record.id);
+	stream.Value(record.characterName);
+	stream.Value(record.dataId);
+	stream.Value(record.level);
+	stream.Value(record.currentHp);
+	stream.Value(record.maxHp);
+	stream.Value(record.currentMp);
+	stream.Value(record.maxMp);
+}
+
+}
 
 SocialCharacterData SocialCharacterData::Create(ICharacterData &character)
 {
@@ -16,29 +32,12 @@ SocialCharacterData SocialCharacterData::Create(ICharacterData &character)
 
 void SocialCharacterData::Serialize(NetWriter &writer) const
 {
-	writer.Value(id);
-	writer.Value(characterName);
-	writer.Value(dataId);
-	writer.Value(level);
-	writer.Value(currentHp);
-	writer.Value(maxHp);
-	writer.Value(currentMp);
-	writer.Value(maxMp);
+	Fields(writer, *this);
 }
 
 void SocialCharacterData::Deserialize(NetReader &reader)
 {
-	SocialCharacterData read;
-	reader.Value(read.id);
-	reader.Value(read.characterName);
-	reader.Value(read.dataId);
-	reader.Value(read.level);
-	reader.Value(read.currentHp);
-	reader.Value(read.maxHp);
-	reader.Value(read.currentMp);
-	reader.Value(read.maxMp);
-	if (!reader.HasFailed())
-		*this = std::move(read);
+	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
 }
 
 SocialCharacterData UserCharacterData::ToSocialCharacterData() const

@@ -30,10 +30,11 @@ std::string StorageFile(const std::string &id)
 	return id + "_storage.sav";
 }
 
-template <class Data> void Save(const std::string &id, const std::string &fileName, const Data &data)
+template <class Data> void Save(const std::string &id, const std::string &fileName, Data &data)
 {
+	const auto saved = std::make_shared<Data>(std::exchange(data, {}));
 	if (SaveFiles::IsId(id))
-		Files().Write(fileName, [copy = std::make_shared<Data>(data)] { return SaveWriter::Write(*copy); });
+		Files().Write(fileName, [saved] { return SaveWriter::Write(*saved); });
 }
 
 template <class Data> std::string Load(const std::string &fileName, Data &data)
@@ -54,7 +55,7 @@ template <class Data> std::string Load(const std::string &fileName, Data &data)
 
 }
 
-void WorldSaveData::SavePersistentData(const std::string &id, const std::string &map) const
+void WorldSaveData::SavePersistentData(const std::string &id, const std::string &map)
 {
 	Save(id, WorldFile(id, map), *this);
 }
@@ -64,7 +65,7 @@ std::string WorldSaveData::LoadPersistentData(const std::string &id, const std::
 	return Load(WorldFile(id, map), *this);
 }
 
-void StorageSaveData::SavePersistentData(const std::string &id) const
+void StorageSaveData::SavePersistentData(const std::string &id)
 {
 	Save(id, StorageFile(id), *this);
 }
@@ -86,21 +87,23 @@ Task<> DefaultGameSaveSystem::PreSpawnEntities(const std::string &hostCharacterI
 	session->ForgetBuildings();
 	session->Storages().clear();
 
-	if (const auto problem = worldSaveData.LoadPersistentData(id, session->CurrentMapId()); !problem.empty())
+	WorldSaveData world;
+	if (const auto problem = world.LoadPersistentData(id, session->CurrentMapId()); !problem.empty())
 		Stop(session, problem);
 	co_await NextFrame{};
 	if (!session)
 		co_return;
-	for (const BuildingSaveData &building : worldSaveData.buildings)
+	for (const BuildingSaveData &building : world.buildings)
 		if (building.currentHp > 0) // else it had been destroyed, and would stand there for ever
 			session->RestoreBuilding(building);
 
-	if (const auto problem = storageSaveData.LoadPersistentData(id); !problem.empty())
+	StorageSaveData storages;
+	if (const auto problem = storages.LoadPersistentData(id); !problem.empty())
 		Stop(session, problem);
 	co_await NextFrame{};
 	if (!session)
 		co_return;
-	for (const StorageCharacterItem &item : storageSaveData.storageItems)
+	for (const StorageCharacterItem &item : storages.storageItems)
 		session->Storages()[{item.storageType, item.storageOwnerId}].push_back(item.characterItem);
 	isReadyToSave = true;
 }
@@ -109,22 +112,22 @@ void DefaultGameSaveSystem::SaveWorld(const std::string &hostCharacterId, const 
 {
 	if (!isReadyToSave)
 		return;
-	worldSaveData.buildings.clear();
+	WorldSaveData world;
 	for (const IBuildingSaveData *building : session.Buildings())
 		if (building->CurrentHp() > 0)
-			worldSaveData.buildings.emplace_back(*building).extraData.clear();
-	worldSaveData.SavePersistentData(hostCharacterId, session.CurrentMapId());
+			world.buildings.emplace_back(*building).extraData.clear();
+	world.SavePersistentData(hostCharacterId, session.CurrentMapId());
 }
 
 void DefaultGameSaveSystem::SaveStorage(const std::string &hostCharacterId, const StorageItems &storageItems)
 {
 	if (!isReadyToSave)
 		return;
-	storageSaveData.storageItems.clear();
+	StorageSaveData storages;
 	for (const auto &[storage, items] : storageItems)
 		for (const Shared<CharacterItem> &item : items)
-			storageSaveData.storageItems.push_back({storage.storageType, storage.storageOwnerId, item->Clone()});
-	storageSaveData.SavePersistentData(hostCharacterId);
+			storages.storageItems.push_back({storage.storageType, storage.storageOwnerId, item->Clone()});
+	storages.SavePersistentData(hostCharacterId);
 }
 
 void DefaultGameSaveSystem::SaveCharacter(IPlayerCharacterData &character)

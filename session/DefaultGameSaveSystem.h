@@ -1,8 +1,6 @@
 #pragma once
 
 #include "core/BaseGameSaveSystem.h"
-#include "session/StorageSaveData.h"
-#include "session/WorldSaveData.h"
 
 namespace Talvaro
 {
@@ -21,8 +19,6 @@ public:
 	std::vector<PlayerCharacterData> LoadCharacters() override;
 
 private:
-	WorldSaveData worldSaveData;
-	StorageSaveData storageSaveData;
 	bool isReadyToSave = false; // the saved world has been loaded, and can't be lost by saving
 };
 

@@ -48,6 +48,7 @@ struct FaceTable
 			{"nanum/NanumMyeongjoBold.ttf", "nanum/NanumMyeongjo.ttf", "dejavu/DejaVuSerif-Bold.ttf"},
 			{"wqy/wqy-microhei.ttc", "dejavu/DejaVuSans.ttf", "nanum/NanumGothic.ttf"},
 		};
+		int missing = 0;
 		FT_Init_FreeType(&library);
 		for (int i = 0; i < Fonts::FileCount; ++i)
 		{
@@ -63,10 +64,13 @@ struct FaceTable
 			if (faces[i].face)
 				faces[i].unit = 1.0f / static_cast<float>(faces[i].face->units_per_EM);
 			else
-				LogWarning("[Fonts] None of the files for font {} is installed (packages fonts-nanum and "
-						   "fonts-wqy-microhei): its letters are guessed",
-						   i);
+				++missing;
 		}
+		if (missing > 0)
+			LogWarning(
+				"[Fonts] {} of {} fonts are not installed (packages fonts-nanum and fonts-wqy-microhei): letters "
+				"that no other font has are guessed",
+				missing, Fonts::FileCount);
 	}
 
 	const Page &PageOf(Font font, char32_t code)

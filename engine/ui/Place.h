@@ -99,6 +99,7 @@ public:
 
 private:
 	friend class Ui;
+	friend class KeyFocus;
 	friend class Widget;
 	friend class Brush;
 

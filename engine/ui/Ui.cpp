@@ -23,41 +23,8 @@ namespace Talvaro
 namespace
 {
 
-constexpr float dragDistance = 8.0f;
 constexpr int popupCanvas = 1, tipCanvas = 2;
 constexpr int topOrder = 1 << 20;
-
-// All components of an object that listen. Those that are disabled hear only the end of what they began.
-template <class I, class F> void Call(SceneObject *object, bool evenDisabled, F &&call)
-{
-	if (!object)
-		return;
-	const std::vector<Component *> all(object->Components().begin(), object->Components().end());
-	for (Component *component : all)
-	{
-		auto *listener = component->Type().Cast<I>(component);
-		if (!listener || (!evenDisabled && !component->IsRunning()))
-			continue;
-		try
-		{
-			call(*listener);
-		}
-		catch (...)
-		{
-			Detail::ReportCallbackError(component);
-		}
-	}
-}
-
-// The object itself or the nearest above with a component that listens.
-template <class I> SceneObject *ListenerAt(SceneObject *object)
-{
-	for (; object; object = object->Parent())
-		for (Component *component : object->Components())
-			if (component->IsRunning() && component->Type().Cast<I>(component))
-				return object;
-	return nullptr;
-}
 
 // A canvas that lies below no other.
 bool IsTopmost(const Canvas &canvas)
@@ -83,38 +50,35 @@ bool HidesAll(const CanvasGroup *group)
 
 }
 
-Ui::Ui(Application &value) : app(value)
+Ui::Ui(Application &value) : app(value), pointers(value, *this), focus(value, *this)
 {
 	app.Get<Input>().onStep = [this](const Input::Step &step)
 	{
-		bool isTaken = false;
-		Take(step, isTaken);
-		return isTaken;
+		const bool isTaken = pointers.Take(step);
+		return focus.Take(step) || isTaken;
 	};
-	app.AddWork(FramePart::Draw,
-				[this]
-				{
-					const float seconds = app.clock.UnscaledDeltaTime();
-					std::erase_if(moving,
-								  [&](const Ref<Widget> &widget) { return !widget || !widget->Advance(seconds); });
-					LayoutNow();
-					// What moved away below a resting pointer is not under it any more.
-					if (hoveredAfter != counts.arranged && pointer.x >= 0.0f && !isTouch && !OpenPopup())
-					{
-						hoveredAfter = counts.arranged;
-						const auto hits = HitsAt(pointer);
-						Hover(hits.empty() ? nullptr : hits.front(), EventOf(PressOf(-1), Key::MouseLeft));
-					}
-					UpdateTooltip();
-					if (auto *field = selected ? selected->Get<InputField>() : nullptr; field && field->IsFocused())
-						field->Blink();
-					app.Get<Input>().wantsText = IsTyping();
-					PaintAll();
-				});
-	app.AddWork(FramePart::End, [this] { EndLost(); });
+	app.AddWork(FramePart::Draw, [this] { Draw(); });
+	app.AddWork(FramePart::End, [this] { pointers.EndLost(); });
 }
 
 Ui::~Ui() = default;
+
+void Ui::Draw()
+{
+	const float seconds = app.clock.UnscaledDeltaTime();
+	std::erase_if(moving, [&](const Ref<Widget> &widget) { return !widget || !widget->Advance(seconds); });
+	LayoutNow();
+	pointers.LookAgain();
+	UpdateTooltip();
+
+	auto &input = app.Get<Input>();
+	if (auto *field = focus.EditedField())
+		field->Blink();
+	input.wantsText = IsTyping();
+	const auto *field = pointers.Hovered() ? pointers.Hovered()->Get<InputField>() : nullptr;
+	input.cursor = field && field->IsUsable() ? Cursor::Text : Cursor::Arrow;
+	PaintAll();
+}
 
 double Ui::Time() const
 {
@@ -337,295 +301,6 @@ bool Ui::IsPointerOverUi()
 	return OpenPopup() || !Hits(point).empty();
 }
 
-// --- the pointer
-
-PointerEvent Ui::EventOf(const Press &press, Key button) const
-{
-	PointerEvent event;
-	event.pointer = press.pointer;
-	event.button = button;
-	event.position = press.position;
-	event.pressedAt = press.start;
-	if (press.isDragging)
-		event.dragged = press.sourceRef;
-	else
-		for (const Press &other : presses)
-			if (other.isDragging)
-				event.dragged = other.sourceRef;
-	return event;
-}
-
-Ui::Press &Ui::PressOf(int number)
-{
-	for (Press &press : presses)
-		if (press.pointer == number)
-			return press;
-	presses.push_back({.pointer = number});
-	return presses.back();
-}
-
-void Ui::Take(const Input::Step &step, bool &isTaken)
-{
-	using Kind = Input::Step::Kind;
-	const auto isMouse = [](Key key)
-	{ return key == Key::MouseLeft || key == Key::MouseRight || key == Key::MouseMiddle; };
-	const auto numberOf = [](Key key) { return key == Key::MouseLeft ? -1 : key == Key::MouseRight ? -2 : -3; };
-	switch (step.kind)
-	{
-	case Kind::Pointer:
-		isTouch = false;
-		pointer = {step.place.x, ScreenSize().y - step.place.y};
-		for (const int number : {-1, -2, -3})
-			PointerMoved(PressOf(number), step.place);
-		break;
-	case Kind::Key:
-		if (!isMouse(step.key))
-		{
-			isTaken = TakeKey(step);
-			break;
-		}
-		if (app.Get<Input>().isCursorLocked && step.isDown)
-			break;
-		if (step.isDown)
-			PointerPressed(PressOf(numberOf(step.key)), step.key);
-		else
-			PointerReleased(PressOf(numberOf(step.key)), step.key, false);
-		break;
-	case Kind::Wheel:
-	{
-		PointerEvent event = EventOf(PressOf(-1), Key::None);
-		event.wheel = step.place;
-		if (Popup *open = OpenPopup())
-		{
-			open->PopupPointer(event, false);
-			isTaken = true;
-			break;
-		}
-		const auto hits = HitsAt(pointer);
-		if (hits.empty())
-			break;
-		isTaken = true; // a window above the world: the camera stays where it is
-		event.target = hits.front();
-		Call<IWheel>(ListenerAt<IWheel>(hits.front()), false, [&](IWheel &listener) { listener.OnWheel(event); });
-		break;
-	}
-	case Kind::Touch:
-		isTouch = true;
-		pointer = {step.place.x, ScreenSize().y - step.place.y};
-		PointerMoved(PressOf(step.number), step.place);
-		if (step.phase == TouchPhase::Began)
-			PointerPressed(PressOf(step.number), Key::MouseLeft);
-		else if (step.phase == TouchPhase::Ended)
-		{
-			PointerReleased(PressOf(step.number), Key::MouseLeft, false);
-			Hover(nullptr, EventOf(PressOf(step.number), Key::MouseLeft));
-		}
-		break;
-	case Kind::Text:
-	case Kind::Composition:
-		if (auto *field = selected ? selected->Get<InputField>() : nullptr; field && field->IsFocused())
-			field->TakeStep(step);
-		break;
-	case Kind::FocusLost:
-		for (const Key key : {Key::MouseLeft, Key::MouseRight, Key::MouseMiddle})
-			PointerReleased(PressOf(numberOf(key)), key, true);
-		for (std::size_t i = 0; i < presses.size(); ++i)
-			if (presses[i].pointer >= 0)
-				PointerReleased(presses[i], Key::MouseLeft, true);
-		takenKeys.clear();
-		break;
-	default:
-		break;
-	}
-}
-
-void Ui::Hover(SceneObject *object, const PointerEvent &event)
-{
-	std::vector<Ref<SceneObject>> now;
-	for (SceneObject *above = object; above; above = above->Parent())
-		now.emplace_back(above);
-	const std::vector<Ref<SceneObject>> before = std::exchange(hovered, now);
-	for (const Ref<SceneObject> &left : before)
-		if (left && std::find(now.begin(), now.end(), left) == now.end())
-			Call<IPointerHover>(left, false, [&](IPointerHover &listener) { listener.OnPointerExit(event); });
-	for (auto entered = now.rbegin(); entered != now.rend(); ++entered)
-		if (*entered && std::find(before.begin(), before.end(), *entered) == before.end())
-			Call<IPointerHover>(*entered, false, [&](IPointerHover &listener) { listener.OnPointerEnter(event); });
-}
-
-void Ui::PointerMoved(Press &moved, Vector2 position)
-{
-	const Vector2 delta = position - moved.position;
-	moved.position = position;
-	const int number = moved.pointer;
-	const Key button = number == -2 ? Key::MouseRight : number == -3 ? Key::MouseMiddle : Key::MouseLeft;
-	PointerEvent event = EventOf(moved, button);
-	event.delta = delta;
-	if (number >= -1)
-	{
-		if (Popup *open = OpenPopup())
-		{
-			open->PopupPointer(event, false);
-			return;
-		}
-		const auto hits = HitsAt({position.x, ScreenSize().y - position.y});
-		event.target = hits.empty() ? nullptr : hits.front();
-		if (number == -1 || moved.isDown)
-			Hover(event.target, event);
-	}
-	if (!moved.isDown || !moved.source || delta == Vector2(0.0f, 0.0f))
-		return;
-	if (!moved.isDragging)
-	{
-		if (glm::length(position - moved.start) < dragDistance || !moved.sourceRef)
-			return;
-		event.delta = position - moved.start;
-		moved.isDragging = true;
-		event.dragged = moved.sourceRef;
-		SceneObject *source = moved.source;
-		// What was pressed is no click any more, unless it is what is dragged.
-		if (moved.down && moved.down != source)
-		{
-			SceneObject *down = std::exchange(moved.down, nullptr);
-			Call<IPointerUp>(down, true, [&](IPointerUp &listener) { listener.OnPointerUp(event); });
-		}
-		if (moved.clickTarget != source->Identity())
-			moved.clickTarget = 0;
-		Call<IDrag>(source, false, [&](IDrag &listener) { listener.OnBeginDrag(event); });
-	}
-	Press &press = PressOf(number); // the list may have grown
-	if (press.isDragging && press.sourceRef)
-		Call<IDrag>(press.source, false, [&](IDrag &listener) { listener.OnDrag(event); });
-}
-
-void Ui::PointerPressed(Press &pressed, Key button)
-{
-	const int number = pressed.pointer;
-	const Vector2 point{pressed.position.x, ScreenSize().y - pressed.position.y};
-	showsFocus = false;
-	if (Popup *open = OpenPopup())
-	{
-		if (open->PopupArea().Contains(point))
-			open->PopupPointer(EventOf(pressed, button), true);
-		else
-			ClosePopup();
-		return;
-	}
-	if (pressed.isDown)
-		PointerReleased(pressed, button, true);
-	const auto hits = HitsAt(point);
-	SceneObject *top = hits.empty() ? nullptr : hits.front();
-
-	Press &press = PressOf(number);
-	press.isDown = true;
-	press.isDragging = false;
-	press.start = press.position;
-	press.downRef = press.down = ListenerAt<IPointerDown>(top);
-	press.sourceRef = press.source = ListenerAt<IDrag>(top);
-	const SceneObject *click = ListenerAt<IPointerClick>(top);
-	press.clickTarget = click ? click->Identity() : 0;
-	PointerEvent event = EventOf(press, button);
-	event.target = top;
-
-	if (button == Key::MouseLeft)
-	{
-		SceneObject *control = nullptr;
-		for (SceneObject *above = top; above; above = above->Parent())
-		{
-			if (auto *found = above->Get<Control>(); found && !control && found->IsUsable())
-				control = above;
-			if (auto *window = above->Get<Window>())
-				window->Raise();
-		}
-		if (control != selected)
-			Select(control);
-		if (number >= 0)
-			Hover(top, event);
-	}
-	SceneObject *down = press.down;
-	Call<IPointerDown>(down, false, [&](IPointerDown &listener) { listener.OnPointerDown(event); });
-}
-
-void Ui::PointerReleased(Press &released, Key button, bool isCancelled)
-{
-	if (!released.isDown)
-		return;
-	released.isDown = false;
-	const int number = released.pointer;
-	PointerEvent event = EventOf(released, button);
-	const auto hits = HitsAt({released.position.x, ScreenSize().y - released.position.y});
-	SceneObject *top = hits.empty() ? nullptr : hits.front();
-	event.target = top;
-	const std::uint64_t clickTarget = std::exchange(released.clickTarget, 0);
-	SceneObject *down = std::exchange(released.down, nullptr);
-	Call<IPointerUp>(down, true, [&](IPointerUp &listener) { listener.OnPointerUp(event); });
-
-	SceneObject *click = ListenerAt<IPointerClick>(top);
-	if (!isCancelled && click && clickTarget == click->Identity())
-		Call<IPointerClick>(click, false, [&](IPointerClick &listener) { listener.OnPointerClick(event); });
-
-	if (PressOf(number).isDragging)
-	{
-		if (!isCancelled)
-			Call<IDrop>(ListenerAt<IDrop>(top), false, [&](IDrop &listener) { listener.OnDrop(event); });
-		EndDrag(PressOf(number), event);
-	}
-	PressOf(number).source = nullptr;
-}
-
-void Ui::EndDrag(Press &press, PointerEvent &event)
-{
-	press.isDragging = false;
-	SceneObject *source = std::exchange(press.source, nullptr);
-	Call<IDrag>(source, true, [&](IDrag &listener) { listener.OnEndDrag(event); });
-}
-
-// Sources and pressed objects that are destroyed now hear the end while they still stand.
-void Ui::EndLost()
-{
-	for (std::size_t i = 0; i < presses.size(); ++i)
-	{
-		PointerEvent event = EventOf(presses[i], Key::MouseLeft);
-		if (presses[i].down && !presses[i].downRef)
-		{
-			SceneObject *down = std::exchange(presses[i].down, nullptr);
-			Call<IPointerUp>(down, true, [&](IPointerUp &listener) { listener.OnPointerUp(event); });
-		}
-		if (presses[i].source && !presses[i].sourceRef)
-		{
-			if (presses[i].isDragging)
-				EndDrag(presses[i], event);
-			presses[i].source = nullptr;
-		}
-	}
-}
-
-// --- focus and keys
-
-void Ui::Select(SceneObject *object)
-{
-	if (selected == object)
-		return;
-	const Ref<SceneObject> before = selected;
-	selected = object;
-	if (before)
-	{
-		if (auto *field = before->Get<InputField>())
-			field->Deactivate();
-		if (auto *control = before->Get<Control>())
-			control->Repaint();
-	}
-	if (selected)
-		if (auto *control = selected->Get<Control>())
-			control->Repaint();
-}
-
-bool Ui::IsTyping() const
-{
-	const auto *field = selected ? selected->Get<InputField>() : nullptr;
-	return field && field->IsFocused();
-}
-
 Place *Ui::TopWindow() const
 {
 	const auto search = [](const auto &self, Place &place) -> Place *
@@ -645,167 +320,6 @@ Place *Ui::TopWindow() const
 			if (Place *found = search(search, *(*root)->place))
 				return found;
 	return nullptr;
-}
-
-std::vector<Control *> Ui::FocusOrder() const
-{
-	std::vector<Control *> order;
-	const auto walk = [&](const auto &self, const Place &place) -> void
-	{
-		if (place.canvas && !place.canvas->IsEnabled())
-			return;
-		for (Widget *widget : place.widgets)
-			if (auto *control = widget->Type().Cast<Control>(widget); control && control->IsUsable())
-				order.push_back(control);
-		for (const Place::Child &child : place.children)
-			self(self, *child.place);
-	};
-	if (const Place *window = TopWindow())
-		walk(walk, *window);
-	return order;
-}
-
-void Ui::MoveFocus(int direction)
-{
-	const auto order = FocusOrder();
-	showsFocus = true;
-	if (order.empty())
-		return;
-	const auto at =
-		std::find_if(order.begin(), order.end(), [&](Control *control) { return &control->Self() == selected; });
-	const auto count = static_cast<std::ptrdiff_t>(order.size());
-	std::ptrdiff_t next = at == order.end() ? (direction > 0 ? 0 : count - 1) : at - order.begin() + direction;
-	next = (next + count) % count;
-	Control *control = order[static_cast<std::size_t>(next)];
-	Select(&control->Self());
-	control->Repaint();
-	if (auto *field = control->Self().Get<InputField>())
-		field->Activate();
-	for (SceneObject *above = control->Self().Parent(); above; above = above->Parent())
-		if (auto *scroll = above->Get<ScrollView>())
-			scroll->Show(control->Self());
-}
-
-// To the nearest control on that side.
-void Ui::MoveFocus(Vector2 direction)
-{
-	if (!selected)
-		return MoveFocus(1);
-	const auto middle = [](const Control &control)
-	{
-		const Area &area = control.Rect().OnScreen();
-		return Vector2(area.x + area.w / 2.0f, area.y + area.h / 2.0f);
-	};
-	const auto order = FocusOrder();
-	const auto at =
-		std::find_if(order.begin(), order.end(), [&](Control *control) { return &control->Self() == selected; });
-	if (at == order.end())
-		return MoveFocus(1);
-	const Vector2 from = middle(**at);
-	Control *best = nullptr;
-	float nearest = 1e9f;
-	for (Control *control : order)
-	{
-		const Vector2 way = middle(*control) - from;
-		const float along = glm::dot(way, direction), across = std::abs(way.x * direction.y - way.y * direction.x);
-		const float distance = along + across * 3.0f;
-		if (along > 4.0f && distance < nearest)
-		{
-			nearest = distance;
-			best = control;
-		}
-	}
-	if (!best)
-		return;
-	const auto step = std::find(order.begin(), order.end(), best) - at;
-	MoveFocus(static_cast<int>(step));
-}
-
-bool Ui::TakeKey(const Input::Step &step)
-{
-	if (!step.isDown)
-		return std::erase(takenKeys, step.key) > 0;
-	LayoutNow();
-	auto &input = app.Get<Input>();
-	const bool isShift = input.IsHeld(Key::LeftShift) || input.IsHeld(Key::RightShift);
-	const bool isAlt = input.IsHeld(Key::LeftAlt) || input.IsHeld(Key::RightAlt);
-	const auto take = [&]
-	{
-		if (std::find(takenKeys.begin(), takenKeys.end(), step.key) == takenKeys.end())
-			takenKeys.push_back(step.key);
-		return true;
-	};
-	const bool isEnter = step.key == Key::Return || step.key == Key::KeypadEnter;
-	if (Popup *open = OpenPopup())
-	{
-		auto *control = popupOwner->Self().Get<Control>();
-		if (step.key == Key::Escape || step.key == Key::Tab)
-			ClosePopup();
-		else if (isEnter || step.key == Key::Space)
-			control->Press();
-		else
-			control->TakeKey(step.key);
-		static_cast<void>(open);
-		return take();
-	}
-
-	Place *window = TopWindow();
-	if (step.key == Key::Tab && !isAlt && (window || IsTyping()))
-	{
-		MoveFocus(isShift ? -1 : 1);
-		return take();
-	}
-	const auto *asking = window ? window->Find<Window>() : nullptr;
-	const auto *card = window ? window->Find<Card>() : nullptr;
-	const bool isQuestion = (asking && asking->IsQuestion()) || (card && card->isQuestion);
-	const bool isTyping = IsTyping();
-	if (isTyping)
-		selected->Get<InputField>()->TakeStep(step);
-
-	auto *control = selected ? selected->Get<Control>() : nullptr;
-	if (!isTyping && showsFocus && control && control->IsUsable())
-	{
-		if (isEnter || step.key == Key::Space)
-		{
-			if (!step.isRepeat)
-				control->Press();
-			return take();
-		}
-		if (control->TakeKey(step.key))
-			return take();
-		const Vector2 direction = step.key == Key::Left    ? Vector2(-1, 0)
-								  : step.key == Key::Right ? Vector2(1, 0)
-								  : step.key == Key::Up    ? Vector2(0, -1)
-								  : step.key == Key::Down  ? Vector2(0, 1)
-														   : Vector2(0, 0);
-		if (direction != Vector2(0, 0))
-		{
-			MoveFocus(direction);
-			return take();
-		}
-		if (step.key == Key::Escape && !isQuestion)
-		{
-			showsFocus = false;
-			control->Repaint();
-			return take();
-		}
-	}
-	if (!isQuestion || step.isRepeat || (!isEnter && step.key != Key::Escape))
-		return false;
-
-	// A question: return says yes, escape no; with one answer both give it.
-	Button *yes = nullptr, *no = nullptr;
-	for (Control *found : FocusOrder())
-		if (auto *button = found->Self().Get<Button>())
-		{
-			if (button->Look() == ButtonLook::Primary)
-				yes = button;
-			else if (button->Look() == ButtonLook::Raised)
-				no = button;
-		}
-	if (Button *answer = isEnter ? yes : no ? no : yes)
-		answer->Click();
-	return take();
 }
 
 // --- above everything
@@ -843,15 +357,14 @@ void Ui::ClosePopup()
 
 void Ui::UpdateTooltip()
 {
-	SceneObject *over = hovered.empty() || isTouch ? nullptr : hovered.front().Get();
+	SceneObject *over = pointers.IsTouch() ? nullptr : pointers.Hovered();
 	std::string text;
 	SceneObject *source = nullptr;
-	const bool isBusy =
-		OpenPopup() || std::any_of(presses.begin(), presses.end(), [](const Press &p) { return p.isDown; });
+	const bool isBusy = OpenPopup() || pointers.IsAnyDown();
 	// What is explained, or a text that has no room.
 	const auto cut = [&](const auto &self, const Place &place) -> const Text *
 	{
-		if (!place.area.Contains(pointer))
+		if (!place.area.Contains(pointers.Position()))
 			return nullptr;
 		for (const Place::Child &child : place.children)
 			if (const Text *found = self(self, *child.place))
@@ -972,8 +485,8 @@ void Ui::PaintPlace(Place &place, Brush &brush, bool withChildren)
 	for (Widget *widget : place.widgets)
 		if (widget->IsEnabled())
 			widget->PaintAbove(brush, size);
-	if (selected == &place.Self())
-		if (const auto *control = place.Find<Control>(); control && (showsFocus || IsTyping()) && control->IsUsable())
+	if (Selected() == &place.Self())
+		if (const auto *control = place.Find<Control>(); control && (ShowsFocus() || IsTyping()) && control->IsUsable())
 		{
 			const float out = control->HasRingInside() ? 0.0f : 4.0f;
 			BoxStyle ring = Theme::Flat({0, 0, 0, 0}, control->RingRadius() + out);

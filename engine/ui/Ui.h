@@ -9,8 +9,10 @@
 #include "engine/core/Event.h"
 #include "engine/core/Object.h"
 #include "engine/ui/Input.h"
+#include "engine/ui/KeyFocus.h"
 #include "engine/ui/Painter.h"
 #include "engine/ui/PointerEvents.h"
+#include "engine/ui/Pointers.h"
 #include "engine/ui/TextLayout.h"
 
 namespace Talvaro
@@ -49,10 +51,10 @@ public:
 	bool IsPointerOverUi();
 
 	// The selected object gets the keys. A text field that is selected is not edited yet, see InputField.
-	SceneObject *Selected() const { return selected; }
-	void Select(SceneObject *object);
+	SceneObject *Selected() const { return focus.Selected(); }
+	void Select(SceneObject *object) { focus.Select(object); }
 	// A text field takes what is typed: the game should leave its keys alone.
-	bool IsTyping() const;
+	bool IsTyping() const { return focus.EditedField() != nullptr; }
 
 	// Brings all places up to date now instead of when the frame is drawn.
 	void LayoutNow();
@@ -69,11 +71,15 @@ public:
 	void Open(Popup *popup, const Widget *owner);
 	void ClosePopup();
 	Popup *OpenPopup() const { return popupOwner ? popup : nullptr; }
-	bool ShowsFocus() const { return showsFocus; }
+	Widget *PopupOwner() const { return popupOwner; }
+	bool ShowsFocus() const { return focus.HasRing(); }
+	void HideFocus() { focus.HideRing(); }
 	Vector2 ScreenSize() const; // pixels of the game
-	bool IsTouch() const { return isTouch; }
-	double Time() const;                        // real seconds
-	Vector2 Pointer() const { return pointer; } // y down
+	double Time() const;        // real seconds
+	// As Hits, for a point whose y points down.
+	std::vector<SceneObject *> HitsAt(Vector2 point);
+	// The topmost window or free card, or a canvas that takes keys; none when nothing is open.
+	Place *TopWindow() const;
 
 	// --- For the window.
 
@@ -113,18 +119,7 @@ private:
 		std::vector<Part> parts; // the first one is the canvas itself
 		Area area;
 	};
-	struct Press
-	{
-		int pointer = 0;
-		bool isDown = false, isDragging = false;
-		Vector2 position{0.0f, 0.0f}, start{0.0f, 0.0f};
-		std::uint64_t clickTarget = 0;
-		// What has begun is ended, even on objects whose references read as none already: they stand until the end of
-		// the frame, and by then it is done.
-		SceneObject *down = nullptr, *source = nullptr;
-		Ref<SceneObject> downRef, sourceRef;
-	};
-
+	void Draw();
 	void UpdateRoots();
 	void UpdateRoot(Root &root);
 	void PaintAll();
@@ -132,23 +127,6 @@ private:
 	void PaintPlace(Place &place, Brush &brush, bool withChildren);
 	void PaintTop(int order);
 	void Hit(Place &place, Vector2 point, std::vector<SceneObject *> &hits) const;
-	std::vector<SceneObject *> HitsAt(Vector2 point); // y down
-
-	void Take(const Input::Step &step, bool &isTaken);
-	void PointerMoved(Press &press, Vector2 position);
-	void PointerPressed(Press &press, Key button);
-	void PointerReleased(Press &press, Key button, bool isCancelled);
-	void Hover(SceneObject *object, const PointerEvent &event);
-	void EndDrag(Press &press, PointerEvent &event);
-	void EndLost();
-	PointerEvent EventOf(const Press &press, Key button) const;
-	Press &PressOf(int pointer);
-
-	bool TakeKey(const Input::Step &step);
-	std::vector<Control *> FocusOrder() const;
-	Place *TopWindow() const;
-	void MoveFocus(int direction);
-	void MoveFocus(Vector2 direction);
 	void UpdateTooltip();
 
 	Application &app;
@@ -161,12 +139,8 @@ private:
 	int lastCanvas = 10;
 	bool mustPaintAll = true;
 
-	std::vector<Press> presses;
-	std::vector<Ref<SceneObject>> hovered; // the topmost object and all above it
-	Ref<SceneObject> selected;
-	bool showsFocus = false, isTouch = false;
-	std::vector<Key> takenKeys; // whose release is taken as well
-
+	Pointers pointers;
+	KeyFocus focus;
 	std::vector<Ref<Widget>> moving;
 
 	Popup *popup = nullptr;
@@ -177,8 +151,6 @@ private:
 	double tipSince = 0.0;
 	std::string tipText;
 	bool isTipShown = false;
-	Vector2 pointer{-1.0f, -1.0f};
-	std::uint64_t hoveredAfter = 0; // counts.arranged when the pointer last looked
 };
 
 }

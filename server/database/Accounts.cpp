@@ -14,27 +14,33 @@ namespace Talvaro::MMO
 // range of 32.
 struct BalanceTexts
 {
-	std::string_view update, select;
+	std::string_view column, update, select;
 };
 
 namespace
 {
 
 constexpr BalanceTexts goldTexts{
-	"UPDATE userlogin SET gold=gold+@amount WHERE id=@id AND gold+@amount BETWEEN 0 AND 2147483647",
+	"gold", "UPDATE userlogin SET gold=gold+@amount WHERE id=@id AND gold+@amount BETWEEN 0 AND 2147483647",
 	"SELECT gold FROM userlogin WHERE id=@id LIMIT 1"};
 constexpr BalanceTexts cashTexts{
-	"UPDATE userlogin SET cash=cash+@amount WHERE id=@id AND cash+@amount BETWEEN 0 AND 2147483647",
+	"cash", "UPDATE userlogin SET cash=cash+@amount WHERE id=@id AND cash+@amount BETWEEN 0 AND 2147483647",
 	"SELECT cash FROM userlogin WHERE id=@id LIMIT 1"};
 constexpr BalanceTexts guildGoldTexts{
-	"UPDATE guild SET gold=gold+@amount WHERE id=@id AND gold+@amount BETWEEN 0 AND 2147483647",
+	"gold", "UPDATE guild SET gold=gold+@amount WHERE id=@id AND gold+@amount BETWEEN 0 AND 2147483647",
 	"SELECT gold FROM guild WHERE id=@id LIMIT 1"};
 
 }
 
-std::int32_t SqlDatabase::ReadNumber(std::string_view sql, SqlConnection::Parameters parameters)
+std::int64_t SqlDatabase::Count(std::string_view sql, SqlConnection::Parameters parameters)
 {
-	return static_cast<std::int32_t>(TakeConnection()->Scalar(sql, parameters).value_or(0));
+	return TakeConnection()->Scalar(sql, parameters).value_or(0);
+}
+
+std::int32_t SqlDatabase::ReadBalance(const BalanceTexts &texts, SqlParameter id)
+{
+	RowsReader reader = TakeConnection()->Read(texts.select, {id});
+	return reader.Read() ? reader.GetInt32(texts.column) : 0;
 }
 
 BalanceChange SqlDatabase::ChangeBalance(const BalanceTexts &texts, SqlParameter id, std::int64_t amount)
@@ -43,8 +49,9 @@ BalanceChange SqlDatabase::ChangeBalance(const BalanceTexts &texts, SqlParameter
 		[&](SqlConnection &connection) -> BalanceChange
 		{
 			const bool isMoved = connection.Run(texts.update, {{"@amount", amount}, id}) > 0;
-			if (const auto balance = connection.Scalar(texts.select, {id}))
-				return {static_cast<std::int32_t>(*balance), isMoved};
+			RowsReader reader = connection.Read(texts.select, {id});
+			if (reader.Read())
+				return {reader.GetInt32(texts.column), isMoved};
 			// Who doesn't exist had nothing.
 			const bool isInRange = amount >= 0 && amount <= std::numeric_limits<std::int32_t>::max();
 			return {isInRange ? static_cast<std::int32_t>(amount) : 0, false};
@@ -85,8 +92,8 @@ bool SqlDatabase::ValidateAccessToken(const std::string &userId, const std::stri
 	// there a text of spaces can equal an empty one.
 	if (userId.empty() || accessToken.empty())
 		return false;
-	return ReadNumber("SELECT COUNT(*) FROM userlogin WHERE id=@id AND accessToken=@accessToken AND accessToken<>''",
-					  {{"@id", userId}, {"@accessToken", accessToken}}) > 0;
+	return Count("SELECT COUNT(*) FROM userlogin WHERE id=@id AND accessToken=@accessToken AND accessToken<>''",
+				 {{"@id", userId}, {"@accessToken", accessToken}}) > 0;
 }
 
 std::uint8_t SqlDatabase::GetUserLevel(const std::string &userId)
@@ -98,7 +105,7 @@ std::uint8_t SqlDatabase::GetUserLevel(const std::string &userId)
 
 std::int32_t SqlDatabase::GetGold(const std::string &userId)
 {
-	return ReadNumber(goldTexts.select, {{"@id", userId}});
+	return ReadBalance(goldTexts, {"@id", userId});
 }
 
 BalanceChange SqlDatabase::IncreaseGold(const std::string &userId, std::int32_t amount)
@@ -113,7 +120,7 @@ BalanceChange SqlDatabase::DecreaseGold(const std::string &userId, std::int32_t 
 
 std::int32_t SqlDatabase::GetCash(const std::string &userId)
 {
-	return ReadNumber(cashTexts.select, {{"@id", userId}});
+	return ReadBalance(cashTexts, {"@id", userId});
 }
 
 BalanceChange SqlDatabase::IncreaseCash(const std::string &userId, std::int32_t amount)
@@ -128,7 +135,7 @@ BalanceChange SqlDatabase::DecreaseCash(const std::string &userId, std::int32_t 
 
 std::int32_t SqlDatabase::GetGuildGold(std::int32_t guildId)
 {
-	return ReadNumber(guildGoldTexts.select, {{"@id", guildId}});
+	return ReadBalance(guildGoldTexts, {"@id", guildId});
 }
 
 BalanceChange SqlDatabase::IncreaseGuildGold(std::int32_t guildId, std::int32_t amount)
@@ -158,7 +165,7 @@ void SqlDatabase::CreateUserLogin(const std::string &username, const std::string
 
 std::int64_t SqlDatabase::FindUsername(const std::string &username)
 {
-	return ReadNumber("SELECT COUNT(*) FROM userlogin WHERE username LIKE @username", {{"@username", username}});
+	return Count("SELECT COUNT(*) FROM userlogin WHERE username LIKE @username", {{"@username", username}});
 }
 
 }

@@ -354,9 +354,8 @@ std::exception_ptr WriteCharacterRecords(SqlConnection &connection, const char *
 			// Otherwise the whole transaction is gone.
 			if (error.kind != DatabaseError::Kind::Other && error.kind != DatabaseError::Kind::Duplicate)
 				throw;
-			LogError("[{}] Transaction, Error occurs while replacing {} of character: {}", tag, kind.name,
-					 character.Id());
-			LogError("[{}] {}", tag, error.what());
+			LogError("[{}] Transaction, Error occurs while replacing {} of character: {}: {}", tag, kind.name,
+					 character.Id(), error.what());
 			if (!firstError)
 				firstError = std::current_exception();
 		}

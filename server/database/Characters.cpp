@@ -184,8 +184,8 @@ void SqlDatabase::DeleteCharacter(const std::string &userId, const std::string &
 
 std::int64_t SqlDatabase::FindCharacterName(const std::string &characterName)
 {
-	return ReadNumber("SELECT COUNT(*) FROM characters WHERE characterName LIKE @characterName",
-					  {{"@characterName", characterName}});
+	return Count("SELECT COUNT(*) FROM characters WHERE characterName LIKE @characterName",
+				 {{"@characterName", characterName}});
 }
 
 std::vector<SocialCharacterData> SqlDatabase::FindCharacters(const std::string &characterName)

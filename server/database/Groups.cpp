@@ -249,7 +249,7 @@ void SqlDatabase::DeleteGuild(std::int32_t id)
 
 std::int64_t SqlDatabase::FindGuildName(const std::string &guildName)
 {
-	return ReadNumber("SELECT COUNT(*) FROM guild WHERE guildName LIKE @guildName", {{"@guildName", guildName}});
+	return Count("SELECT COUNT(*) FROM guild WHERE guildName LIKE @guildName", {{"@guildName", guildName}});
 }
 
 void SqlDatabase::UpdateCharacterGuild(const std::string &characterId, std::int32_t guildId, std::uint8_t guildRole)

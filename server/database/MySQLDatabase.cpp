@@ -33,7 +33,7 @@ void MySQLDatabase::Initialize()
 	if (port < 1 || port > 65535)
 		throw DatabaseError(fmt::format("{}: there is no port {}", configPath, port));
 	LogInfo("[MySQLDatabase] The database is {} at {}", dbName, address);
-	TakeConnection();
+	TakeConnection()->Scalar("SELECT id FROM party LIMIT 1"); // are there tables?
 }
 
 std::unique_ptr<SqlConnection> MySQLDatabase::OpenConnection()

@@ -10,7 +10,7 @@ namespace Talvaro::MMO
 
 // The database on a MySQL or MariaDB server, for a cluster on several machines. config/mySqlTables.sql makes its
 // tables.
-class MySQLDatabase final : public SqlDatabase
+class MySQLDatabase : public SqlDatabase
 {
 public:
 	static constexpr const char *configPath = "./config/mySqlConfig.json";

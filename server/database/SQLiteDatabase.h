@@ -9,7 +9,7 @@ namespace Talvaro::MMO
 {
 
 // The database in a file, for a server that starts by itself. Several processes may use one file.
-class SQLiteDatabase final : public SqlDatabase
+class SQLiteDatabase : public SqlDatabase
 {
 public:
 	static constexpr const char *configPath = "./config/sqliteConfig.json";
@@ -26,7 +26,7 @@ public:
 	void Initialize() override;
 
 	// After the schema is ready, before any job.
-	static inline DevExtHook<SQLiteDatabase> initHook{"SQLiteDatabase", "Init"};
+	static inline constinit DevExtHook<SQLiteDatabase> initHook{"SQLiteDatabase", "Init"};
 
 	// The file for the configured path. Phones allow files below the game's own data folder only.
 	std::string ResolvePath() const;

@@ -26,13 +26,14 @@ public:
 	void Close() override;
 
 	// Where extensions join in; all but the last inside the operation's transaction. Called on the threads of jobs.
-	static inline DevExtHook<SqlDatabase, const std::string &, IPlayerCharacterData &> createCharacterHook{
+	static inline constinit DevExtHook<SqlDatabase, const std::string &, IPlayerCharacterData &> createCharacterHook{
 		"SqlDatabase", "CreateCharacter"};
-	static inline DevExtHook<SqlDatabase, IPlayerCharacterData &> updateCharacterHook{"SqlDatabase", "UpdateCharacter"};
-	static inline DevExtHook<SqlDatabase, const std::string &, const std::string &> deleteCharacterHook{
+	static inline constinit DevExtHook<SqlDatabase, IPlayerCharacterData &> updateCharacterHook{"SqlDatabase",
+																								"UpdateCharacter"};
+	static inline constinit DevExtHook<SqlDatabase, const std::string &, const std::string &> deleteCharacterHook{
 		"SqlDatabase", "DeleteCharacter"};
-	static inline DevExtHook<SqlDatabase, PlayerCharacterData &, const CharacterReadFlags &> readCharacterHook{
-		"SqlDatabase", "ReadCharacter"};
+	static inline constinit DevExtHook<SqlDatabase, PlayerCharacterData &, const CharacterReadFlags &>
+		readCharacterHook{"SqlDatabase", "ReadCharacter"};
 
 	// For extensions: the connection that the running operation uses, or another.
 	ConnectionPool::Lease TakeConnection() { return connections.Take(); }
@@ -114,9 +115,10 @@ protected:
 	const char *const tag;
 
 private:
-	BalanceChange ChangeBalance(const struct BalanceTexts &texts, SqlParameter id, std::int64_t amount);
 	std::vector<SocialCharacterData> ReadMembers(std::string_view sql, SqlConnection::Parameters parameters);
-	std::int32_t ReadNumber(std::string_view sql, SqlConnection::Parameters parameters);
+	std::int64_t Count(std::string_view sql, SqlConnection::Parameters parameters);
+	std::int32_t ReadBalance(const struct BalanceTexts &texts, SqlParameter id);
+	BalanceChange ChangeBalance(const BalanceTexts &texts, SqlParameter id, std::int64_t amount);
 	void SaveCharacter(std::string_view statement, const std::string &userId, IPlayerCharacterData &character);
 
 	ConnectionPool connections;

@@ -2,6 +2,7 @@
 
 #include "character/CharacterItem.h"
 #include "character/StorageId.h"
+#include "engine/core/Log.h"
 #include "server/database/RecordTexts.h"
 #include "server/database/SqlDatabase.h"
 
@@ -11,35 +12,45 @@ namespace Talvaro::MMO
 void SqlDatabase::UpdateStorageItems(StorageType storageType, const std::string &storageOwnerId,
 									 const std::vector<Shared<CharacterItem>> &characterItems)
 {
-	Transact(
-		[&](SqlConnection &connection)
-		{
-			connection.Run("DELETE FROM storageitem WHERE storageType=@storageType AND storageOwnerId=@storageOwnerId",
-						   {{"@storageType", storageType}, {"@storageOwnerId", storageOwnerId}});
-			for (std::size_t i = 0; i < characterItems.size(); ++i)
+	try
+	{
+		Transact(
+			[&](SqlConnection &connection)
 			{
-				const CharacterItem &item = characterItems[i] ? *characterItems[i] : *CharacterItem::Empty();
-				const auto idx = static_cast<std::int32_t>(i);
-				const std::string id = StorageItemId{storageType, storageOwnerId, idx}.GetId();
-				const std::string sockets = WriteSockets(item.sockets);
-				connection.Run("INSERT INTO storageitem (id, idx, storageType, storageOwnerId, dataId, level, amount, "
-							   "durability, exp, lockRemainsDuration, ammo, sockets) "
-							   "VALUES (@id, @idx, @storageType, @storageOwnerId, @dataId, @level, @amount, "
-							   "@durability, @exp, @lockRemainsDuration, @ammo, @sockets)",
-							   {{"@id", id},
-								{"@idx", idx},
-								{"@storageType", storageType},
-								{"@storageOwnerId", storageOwnerId},
-								{"@dataId", item.dataId},
-								{"@level", item.level},
-								{"@amount", item.amount},
-								{"@durability", item.durability},
-								{"@exp", item.exp},
-								{"@lockRemainsDuration", item.lockRemainsDuration},
-								{"@ammo", item.ammo},
-								{"@sockets", sockets}});
-			}
-		});
+				connection.Run(
+					"DELETE FROM storageitem WHERE storageType=@storageType AND storageOwnerId=@storageOwnerId",
+					{{"@storageType", storageType}, {"@storageOwnerId", storageOwnerId}});
+				for (std::size_t i = 0; i < characterItems.size(); ++i)
+				{
+					const CharacterItem &item = characterItems[i] ? *characterItems[i] : *CharacterItem::Empty();
+					const auto idx = static_cast<std::int32_t>(i);
+					const std::string id = StorageItemId{storageType, storageOwnerId, idx}.GetId();
+					const std::string sockets = WriteSockets(item.sockets);
+					connection.Run(
+						"INSERT INTO storageitem (id, idx, storageType, storageOwnerId, dataId, level, amount, "
+						"durability, exp, lockRemainsDuration, ammo, sockets) "
+						"VALUES (@id, @idx, @storageType, @storageOwnerId, @dataId, @level, @amount, "
+						"@durability, @exp, @lockRemainsDuration, @ammo, @sockets)",
+						{{"@id", id},
+						 {"@idx", idx},
+						 {"@storageType", storageType},
+						 {"@storageOwnerId", storageOwnerId},
+						 {"@dataId", item.dataId},
+						 {"@level", item.level},
+						 {"@amount", item.amount},
+						 {"@durability", item.durability},
+						 {"@exp", item.exp},
+						 {"@lockRemainsDuration", item.lockRemainsDuration},
+						 {"@ammo", item.ammo},
+						 {"@sockets", sockets}});
+				}
+			});
+	}
+	catch (const DatabaseError &)
+	{
+		LogError("[{}] Transaction, Error occurs while replacing storage items", tag);
+		throw;
+	}
 }
 
 std::vector<Shared<CharacterItem>> SqlDatabase::ReadStorageItems(StorageType storageType,

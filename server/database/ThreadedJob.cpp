@@ -15,8 +15,7 @@ void ThreadedJob::Work::Run()
 	{
 		isError = true;
 		error = reason;
-		LogError("[ThreadedJob] Error occurs on {}", name);
-		LogError("[ThreadedJob] {}", reason);
+		LogError("[ThreadedJob] Error occurs on {}: {}", name, reason);
 	};
 	try
 	{

@@ -173,10 +173,10 @@ TEST(SaveReader, ReadsEveryKindOfRecord)
 				<< 9 << n(5) << n(2) << n(9) << 15 << n(5) << n(4) << 8 << n(7) << n(8) << n(0) << n(0) << 11,
 		 {},
 		 {7, 8}},
-		{"a general array of a class, counted from 5, whose objects stand in it",
+		{"a general array of a class, counted from 5, whose objects and libraries stand in it",
 		 File() << list << 4 << "Comb[]" << n(2) << n(2) << 6 << n(3) << "Bo" << 9 << n(4) //
-				<< 7 << n(4) << 3 << n(1) << n(2) << n(5) << 4 << "Comb" << n(2) << comb << 1 << n(21) << n(20) << 3
-				<< 0 << 11,
+				<< 7 << n(4) << 3 << n(1) << n(2) << n(5) << 4 << "Comb" << n(9) << 12 << n(9) << "More" << comb << 1
+				<< n(21) << n(20) << 3 << 0 << 11,
 		 {1, 3},
 		 {}},
 		{"texts in an array are no combs, so there are none",

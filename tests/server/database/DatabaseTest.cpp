@@ -166,6 +166,32 @@ TEST_P(DatabaseTest, BringsAWholeCharacterBack)
 	EXPECT_TRUE(database.ReadCharacter("user", "second"));
 }
 
+TEST_P(DatabaseTest, TakesAnyNameAsItIsOrNotAtAll)
+{
+	using namespace std::string_literals;
+	const std::string names[] = {"O'Brien\"; DROP TABLE characters;--", "100 %_\\", "a\0b"s, "한글",
+								 std::string(1 << 20, 'x')};
+	int number = 0, refused = 0;
+	for (const std::string &name : names)
+	{
+		const std::string id = std::to_string(++number);
+		PlayerCharacterData character = MakeCharacter(id);
+		character.characterName = character.respawnMapName = character.hotkeys[0]->relateId = name;
+		try
+		{
+			database.CreateCharacter("user", character);
+			EXPECT_EQ(Describe(*database.ReadCharacter("user", id)), Describe(character));
+		}
+		catch (const DatabaseError &)
+		{
+			++refused;
+			EXPECT_FALSE(database.ReadCharacter("user", id));
+		}
+	}
+	EXPECT_EQ(refused, GetParam() == std::string("SQLite") ? 0 : 1); // the last one
+	EXPECT_EQ(database.FindCharacterName("O'Brien%"), 1);
+}
+
 // A save that fails would fail again every two seconds, and the player would lose everything since the last good one.
 TEST_P(DatabaseTest, SavesInSpiteOfRepeatedRecords)
 {

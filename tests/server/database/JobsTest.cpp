@@ -4,6 +4,9 @@
 
 #include "character/StorageId.h"
 #include "core/GenericUtils.h"
+#include "server/database/MySQLDatabase.h"
+#include "server/database/RegisterDatabase.h"
+#include "server/database/SQLiteDatabase.h"
 #include "tests/core/TestGame.h"
 #include "tests/server/database/Logged.h"
 #include "tests/server/database/TestCharacter.h"
@@ -32,6 +35,15 @@ protected:
 				   {"Groups.json", R"({"class": "SocialSystemSetting", "maxShareExpPercentage": 50})"}}};
 	const std::unique_ptr<SqlDatabase> database = MakeDatabase("SQLite");
 };
+
+TEST(DatabaseComponents, AreSetUpByContent)
+{
+	RegisterDatabase();
+	TestPeer peer({{"Server.json", R"({"SQLiteDatabase": {"dbPath": "game"}, "MySQLDatabase": {"port": 3307}})"}});
+	EXPECT_EQ(peer.Make<MySQLDatabase>("Server").port, 3307);
+	EXPECT_EQ(peer.Find<SQLiteDatabase>()->dbPath, "game");
+	EXPECT_EQ(peer.Use().scenes.All<BaseDatabase>().size(), 2u);
+}
 
 TEST_F(JobsTest, ResumeWhoWaitsOnTheMainLoop)
 {
@@ -66,8 +78,7 @@ TEST_F(JobsTest, TellErrorsFromEmptyResults)
 	RunUntil([&] { return job.Update(); });
 	EXPECT_TRUE(job.IsError());
 	EXPECT_TRUE(job.Result().empty());
-	EXPECT_THAT(log.Problems(),
-				ElementsAre("[ThreadedJob] Error occurs on ReadFriendsJob", testing::HasSubstr("friend")));
+	EXPECT_THAT(log.Problems(), ElementsAre("[ThreadedJob] Error occurs on ReadFriendsJob: no such table: friend"));
 }
 
 // Roles and skills go by the game's settings and data, which only the main loop may read.

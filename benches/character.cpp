@@ -1,0 +1,178 @@
+#include <memory>
+#include <vector>
+
+#include "benches/Figures.h"
+#include "character/CharacterDataCache.h"
+#include "character/Inventory.h"
+#include "character/PlayerCharacterData.h"
+#include "character/StatValues.h"
+#include "core/GameDataHelpers.h"
+#include "core/GameInstance.h"
+#include "core/GenericUtils.h"
+#include "core/RegisterCore.h"
+#include "engine/core/Log.h"
+#include "engine/core/TestBench.h"
+
+using namespace Talvaro;
+
+namespace
+{
+
+std::int32_t IdOf(const std::string &name)
+{
+	return GenericUtils::GenerateHashId(name);
+}
+
+TestPeer::Files GameData()
+{
+	TestPeer::Files files = {
+		{"GameInstance.json", R"({"GameInstance": {"inventorySystem": "LimitSlots"}})"},
+		{"Strength.json", R"({"class": "Attribute", "statsIncreaseEachLevel": {"hp": 10}})"},
+		{"Wits.json", R"({"class": "Attribute", "statsIncreaseEachLevel": {"mp": 5}})"},
+		{"Fire.json", R"({"class": "DamageElement"})"},
+		{"Stone.json", R"({"class": "JunkItem", "maxStack": 20, "weight": 1})"},
+		{"Head.json", R"({"class": "ArmorType"})"},
+		{"Piece.json", R"({"class": "ArmorItem", "armorType": "Head", "equipPosition": "Head", "maxSocket": 2,
+			"increaseStats": {"baseStats": {"hp": 5, "evasion": 1}},
+			"increaseAttributes": [{"attribute": "Strength", "amount": 2}],
+			"increaseResistances": [{"damageElement": "Fire", "amount": 0.01}],
+			"armorAmount": {"damageElement": "Fire", "amount": 4}})"},
+		{"Ruby.json", R"({"class": "SocketEnhancerItem", "socketEnhanceEffect": {"stats": {"mp": 4}}})"},
+		{"Potion.json", R"({"class": "PotionItem", "buff": {"duration": 5,
+			"increaseStats": {"baseStats": {"hp": 7}}, "increaseDamages": [{"damageElement": "Fire",
+			"amount": {"baseAmount": {"min": 1, "max": 2}}}]}})"},
+	};
+	std::string skills;
+	for (int i = 0; i < 20; ++i)
+	{
+		const std::string name = "Skill" + std::to_string(i);
+		files.emplace_back(name + ".json", R"({"class": "Skill", "skillType": "Passive", "maxLevel": 9,
+			"buff": {"increaseStats": {"baseStats": {"accuracy": 1}},
+				"increaseAttributes": [{"attribute": "Wits", "amount": 1}]}})");
+		skills += (i ? ", \"" : "\"") + name + "\"";
+	}
+	files.emplace_back("Hero.json", R"({"class": "PlayerCharacter", "skills": [)" + skills + R"(],
+		"attributes": [{"attribute": "Strength", "amount": 5}, {"attribute": "Wits", "amount": 5}],
+		"stats": {"baseStats": {"hp": 100, "mp": 50, "weightLimit": 1000, "slotLimit": 200}}})");
+	return files;
+}
+
+void MakeHero(PlayerCharacterData &hero)
+{
+	hero.SetDataId(IdOf("Hero"));
+	hero.SetLevel(10);
+	for (int i = 0; i < 12; ++i)
+	{
+		hero.equipItems.Add(CharacterItem::Create(IdOf("Piece")));
+		hero.equipItems[i]->sockets = {IdOf("Ruby"), IdOf("Ruby")};
+	}
+	for (int i = 0; i < 20; ++i)
+		hero.skills.Add(CharacterSkill::Create(IdOf("Skill" + std::to_string(i)), 5));
+	for (int i = 0; i < 10; ++i)
+		hero.buffs.Add(CharacterBuff::Create(BuffType::PotionBuff, IdOf("Potion"), 1));
+}
+
+void ReadTotals(Figures &figures, ICharacterData &hero)
+{
+	struct Plain
+	{
+		int maxHp;
+	};
+	const auto plain = std::make_unique<Plain>(Plain{CharacterDataCacheManager::GetCaches(hero).MaxHp});
+	const auto read = [](auto &&value)
+	{
+		for (int i = 0; i < 1000000; ++i)
+			Use(value());
+	};
+	figures.Compare(
+		"reading a cached total to reading a field", 3.0,
+		[&] { read([&] { return CharacterDataCacheManager::GetCaches(hero).MaxHp; }); },
+		[&] { read([&] { return plain->maxHp; }); });
+}
+
+void Rebuild(Figures &figures, PlayerCharacterData &hero)
+{
+	using namespace GameDataHelpers;
+	std::vector<const StatValues *> sources;
+	for (const auto &item : hero.equipItems)
+	{
+		sources.push_back(&item->GetIncreases());
+		sources.push_back(&item->GetSocketsIncreases());
+	}
+	for (const auto &skill : hero.skills)
+		sources.push_back(&skill->GetPassiveBuff());
+	for (const auto &buff : hero.buffs)
+		sources.push_back(&buff->GetValues());
+
+	figures.Compare(
+		"rebuilding all totals to the bare sums", 3.0,
+		[&]
+		{
+			for (int i = 0; i < 1000; ++i)
+			{
+				CharacterDataCacheManager::MarkToMakeCaches(hero);
+				Use(CharacterDataCacheManager::GetCaches(hero).MaxHp);
+			}
+		},
+		[&]
+		{
+			for (int i = 0; i < 1000; ++i)
+			{
+				StatTotals totals;
+				for (const StatValues *values : sources)
+				{
+					totals.Stats += values->increaseStats;
+					totals.Stats += GetStatsFromAttributes(values->increaseAttributes);
+					totals.Stats += totals.Stats * values->increaseStatsRate;
+					CombineAttributes(totals.Attributes, values->increaseAttributes);
+					CombineResistances(totals.Resistances, values->increaseResistances);
+					CombineArmors(totals.Armors, values->increaseArmors);
+					CombineDamages(totals.IncreaseDamages, values->increaseDamages);
+					CombineSkills(totals.Skills, values->increaseSkills);
+				}
+				Use(totals.Stats.hp);
+			}
+		});
+}
+
+void AddItems(Figures &figures, PlayerCharacterData &hero)
+{
+	FillEmptySlots(hero, true);
+	for (int i = 0; i < 199; ++i)
+		hero.nonEquipItems.Set(i, CharacterItem::Create(IdOf("Piece")));
+	const auto stone = CharacterItem::Create(IdOf("Stone"));
+	figures.Compare(
+		"adding an item to 200 slots to counting the taken ones", 3.0,
+		[&]
+		{
+			for (int i = 0; i < 1000; ++i)
+			{
+				IncreaseItems(hero, stone);
+				hero.nonEquipItems.Set(199, CharacterItem::Empty());
+			}
+		},
+		[&]
+		{
+			for (int i = 0; i < 1000; ++i)
+				Use(GetTotalItemSlot(hero.nonEquipItems));
+		});
+}
+
+}
+
+int main()
+{
+	SetLogLevel(LogLevel::Warning);
+	RegisterCore();
+	TestPeer peer(GameData());
+	peer.Make<GameInstance>("GameInstance").SetOnGameDataLoadedCallback([] {});
+	peer.Frame();
+	PlayerCharacterData hero;
+	MakeHero(hero);
+
+	Figures figures;
+	ReadTotals(figures, hero);
+	Rebuild(figures, hero);
+	AddItems(figures, hero);
+	return figures.Status();
+}
