@@ -11,6 +11,7 @@
 #include <fmt/core.h>
 #include <gmock/gmock.h>
 
+#include "server/database/DatabaseJobs.h"
 #include "server/database/MySQLDatabase.h"
 #include "server/database/SQLiteConnection.h"
 #include "server/database/SQLiteDatabase.h"
@@ -75,6 +76,32 @@ TEST_P(ProcessTest, TransfersLoseNoGold)
 	EXPECT_EQ(WaitForProcess(second), 0) << ReadText("second.log");
 	EXPECT_EQ(database.TakeConnection()->Scalar("SELECT SUM(gold) FROM userlogin"), accounts * gold);
 	EXPECT_GT(Count(fmt::format("userlogin WHERE gold<>{}", gold)), 0);
+}
+
+// Two characters hand the same items to and fro while both are being saved: each may hold up the other.
+TEST_P(ProcessTest, SavesOfTradersDoNotFail)
+{
+	for (const char *id : {"ann", "ben"})
+	{
+		PlayerCharacterData character = MakeCharacter(id);
+		database.CreateCharacter("user", character);
+	}
+	std::vector<UpdateCharacterJob> jobs;
+	for (int number = 1; number <= (isLong ? 1000 : 60); ++number)
+		for (const char *id : {"ann", "ben"})
+		{
+			PlayerCharacterData character = MakeCharacter(id, number);
+			const bool hasAnns = (number % 2 == 0) == (character.id == "ann");
+			for (int i = 0; i < character.nonEquipItems.Count(); ++i)
+				character.nonEquipItems[i]->id =
+					fmt::format("{}bag{}", hasAnns ? "ann" : "ben", id[0] == 'a' ? i : 4 - i);
+			jobs.emplace_back(database, character);
+			jobs.back().Start();
+		}
+	database.Jobs().Wait();
+	for (const UpdateCharacterJob &job : jobs)
+		EXPECT_FALSE(job.IsError()) << job.Exception();
+	EXPECT_EQ(Count("characteritem"), 2 * 8);
 }
 
 TEST_P(ProcessTest, KilledSavesAreThereWholeOrNotAtAll)
