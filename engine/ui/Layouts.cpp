@@ -171,14 +171,17 @@ void Column::PutAll(const Places &children, const Area &room)
 		if (child->Find<ScrollView>())
 			givers += heights.back();
 	}
+	// Lists give way first, and take what is left when nobody else wants it.
+	const bool listsGrow = grows == 0.0f && givers > 0.0f && spread == Spread::Start;
 	for (std::size_t i = 0; i < children.size(); ++i)
 	{
 		if (left > 0.0f && grows > 0.0f)
 			heights[i] += left * children[i]->Grow() / grows;
-		else if (left < 0.0f && givers > 0.0f && children[i]->Find<ScrollView>())
-			heights[i] = std::max(0.0f, heights[i] + left * heights[i] / givers);
+		else if ((left < 0.0f && givers > 0.0f) || listsGrow)
+			if (children[i]->Find<ScrollView>())
+				heights[i] = std::max(0.0f, heights[i] + left * heights[i] / givers);
 	}
-	if (grows > 0.0f)
+	if (grows > 0.0f || listsGrow)
 		left = 0.0f;
 	left = std::max(left, 0.0f);
 	float y = room.y + FirstAt(spread, left);
