@@ -19,13 +19,21 @@ void Canvas::Describe(ClassInfo<Canvas> &c)
 void Canvas::OnEnable()
 {
 	Widget::OnEnable();
+	Self().Watch(*this);
 	App().Get<Ui>().Register(*this);
 }
 
 void Canvas::OnDisable()
 {
 	Widget::OnDisable();
+	Self().Unwatch(*this);
 	App().Get<Ui>().Unregister(*this);
+}
+
+void Canvas::ObjectChanged(SceneObject &object, ObjectChange change)
+{
+	if (change == ObjectChange::Family)
+		App().Get<Ui>().SortCanvases();
 }
 
 void PointerCatcher::Describe(ClassInfo<PointerCatcher> &c)

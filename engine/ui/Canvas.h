@@ -8,7 +8,7 @@ namespace Talvaro
 // What stands below a canvas is drawn, in the order of the hierarchy, later siblings on top. The topmost canvas fills
 // the screen; each of its children is painted for itself, so put what changes alone there. Canvases below it only
 // switch their part of the tree off and on: a disabled one hides it, while its objects stay active and go on.
-class Canvas : public Widget
+class Canvas : public Widget, private ObjectWatcher
 {
 public:
 	static void Describe(ClassInfo<Canvas> &c);
@@ -25,6 +25,9 @@ public:
 	int Depth() const override { return 0; }
 
 	Canvas() { catchesPointer = false; }
+
+private:
+	void ObjectChanged(SceneObject &object, ObjectChange change) override; // it may not be the topmost any more
 };
 
 // While disabled, nothing of its object and below catches the pointer.

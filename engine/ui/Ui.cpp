@@ -11,6 +11,7 @@
 #include "engine/ui/InputField.h"
 #include "engine/ui/Place.h"
 #include "engine/ui/ScrollView.h"
+#include "engine/ui/Symbol.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/Window.h"
 #include "engine/visual/Camera.h"
@@ -331,6 +332,11 @@ bool Ui::Animate(Widget &widget)
 	if (std::find(moving.begin(), moving.end(), &widget) == moving.end())
 		moving.emplace_back(&widget);
 	return true;
+}
+
+const Symbol *Ui::FindSymbol(const char *name) const
+{
+	return app.content.Find<Symbol>(name);
 }
 
 void Ui::PlaySound(const char *name)

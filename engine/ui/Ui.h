@@ -24,6 +24,7 @@ class Canvas;
 class Control;
 class Place;
 class SceneObject;
+class Symbol;
 class Widget;
 
 // Something that lies above all windows for a while: the list of a dropdown.
@@ -95,6 +96,8 @@ public:
 
 	void Register(Canvas &canvas);
 	void Unregister(Canvas &canvas);
+	void SortCanvases() { areRootsStale = true; }
+	const Symbol *FindSymbol(const char *name) const;
 
 private:
 	friend class Place;

@@ -49,7 +49,7 @@ void Brush::Symbol(const Talvaro::Symbol *symbol, const Area &area, Color color,
 
 void Brush::Symbol(const char *name, const Area &area, Color color, float outline)
 {
-	Symbol(Application::Current().content.Find<Talvaro::Symbol>(name), area, color, outline);
+	Symbol(ui.FindSymbol(name), area, color, outline);
 }
 
 void Brush::Draw(const Picture &picture, const Area &area, Color tint, const Area &part, float degrees)

@@ -49,17 +49,23 @@ void Window::OnCreate()
 {
 	const auto known = Split(App().Get<Preferences>().GetText(MemoryKey()), ' ');
 	wasDragged = known.size() == 2 && ParseNumber(known[0], corner.x) && ParseNumber(known[1], corner.y);
-	if (!canClose || Self().Child("Close"))
+	if (!canClose)
 		return;
-	SceneObject &close = SceneObject::Make(App(), "Close", &Self());
-	auto &place = close.Add<Talvaro::Place>();
-	place.SetFree(true);
-	place.SetAnchor(Anchor::TopRight);
-	place.SetOffset({edge, edge});
-	auto &button = close.Add<Button>();
-	button.SetLook(ButtonLook::Quiet);
-	button.SetSymbol(App().content.Find<Symbol>("Cross"));
-	button.onClick.Add(this, &Window::Close);
+	SceneObject *close = Self().Child("Close");
+	if (!close)
+	{
+		close = &SceneObject::Make(App(), "Close", &Self());
+		auto &place = close->Add<Talvaro::Place>();
+		place.SetFree(true);
+		place.SetAnchor(Anchor::TopRight);
+		place.SetOffset({edge, edge});
+		auto &button = close->Add<Button>();
+		button.SetLook(ButtonLook::Quiet);
+		button.SetSymbol(App().content.Find<Symbol>("Cross"));
+	}
+	// A copy of a living window has the button, but not what it does.
+	if (auto *button = close->Get<Button>(); button && button->onClick.IsEmpty())
+		button->onClick.Add(this, &Window::Close);
 }
 
 void Window::Close()

@@ -94,6 +94,18 @@ TEST(Window, ClosesThePanelOfItsObject)
 	EXPECT_THAT(panel.said, ElementsAre("closed"));
 	EXPECT_TRUE(peer->Get<Ui>().Hits({area.x + 50, 360}).empty());
 
+	// So does a copy of it, which was made outside of the canvas.
+	panel.Self().SetActive(true);
+	panel.Get<Canvas>()->SetEnabled(true);
+	SceneObject &copy = Instantiate(panel.Self());
+	peer.Frame();
+	copy.SetParent(panel.Self().Parent());
+	copy.SetName("Copy");
+	EXPECT_EQ(peer->Get<Ui>().Hits(hands.MiddleOf("Copy")).size(), 2u); // each window once
+	hands.Click("Copy/Close");
+	EXPECT_FALSE(copy.IsActiveSelf());
+	panel.Hide();
+
 	// A disabled canvas alone hides it as well, while its object goes on.
 	panel.Self().SetActive(true);
 	EXPECT_TRUE(peer->Get<Ui>().Hits({640, 360}).empty());
