@@ -19,6 +19,8 @@ public:
 	double UnscaledTime() const { return unscaledTime; }
 	float UnscaledDeltaTime() const { return unscaledDelta; }
 	std::uint64_t FrameCount() const { return frames; }
+	// How far game time has gone on since the last physics step: 0 to 1 of a step.
+	float StepFraction() const { return static_cast<float>(physicsLag <= 0.0 ? 0.0 : physicsLag / PhysicsStep); }
 
 	float Scale() const { return scale; }
 	void SetScale(float value) { scale = value < 0.0f ? 0.0f : value; }

@@ -22,6 +22,9 @@ enum class Freeze
 // and pushes others aside; it costs a small part of a free one, so whatever this peer does not simulate itself should
 // be kinematic. Setting the place of the object moves a free body there at once and keeps its velocity.
 //
+// On a peer with graphics a free body glides from step to step: from the end of the frame steps until the next frame's
+// input its object is shown between its last two places. All physics, and the frame steps, see it where it is.
+//
 // A body that comes to rest falls asleep: its velocity is exactly zero until something touches or pushes it. Values
 // that are no finite numbers, or beyond all reason, are refused with a log line.
 class RigidBody : public Component

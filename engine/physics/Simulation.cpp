@@ -334,6 +334,7 @@ void BodyState::UpdateWatch()
 
 void BodyState::TakePlace()
 {
+	EndGlide();
 	isPlaceNew = false;
 	const SceneObject &object = body.Self();
 	const Vector3 position = object.Position();
@@ -355,6 +356,7 @@ void BodyState::TakePlace()
 		return;
 	solver->setWorldTransform(place);
 	solver->setInterpolationWorldTransform(place);
+	this->now = {position, rotation}; // without a glide
 	if (hasMoved || body.Frozen() == Freeze::Nothing)
 		solver->activate(true);
 }
@@ -385,6 +387,36 @@ void BodyState::GivePlace()
 	else if (position != object.Position())
 		object.SetPosition(position);
 	isGiving = false;
+	before = std::exchange(now, {object.Position(), object.Rotation()});
+}
+
+void BodyState::Glide(float fraction)
+{
+	const SceneObject &object = body.Self();
+	if (object.Position() != now.position || before.position == now.position)
+		return; // put there, or at rest
+	isGliding = isGiving = true;
+	shown.position = Lerp(before.position, now.position, fraction);
+	shown.rotation = object.Rotation();
+	if (body.Frozen() == Freeze::Nothing && object.Rotation() == now.rotation)
+		shown.rotation = Slerp(before.rotation, now.rotation, fraction);
+	body.Self().SetPlace(shown.position, shown.rotation);
+	shown = {object.Position(), object.Rotation()}; // as it reads back
+	isGiving = false;
+}
+
+void BodyState::EndGlide()
+{
+	if (!std::exchange(isGliding, false))
+		return;
+	// Whoever moved or turned the object meanwhile keeps his way.
+	SceneObject &object = body.Self();
+	isGiving = true;
+	if (object.Position() == shown.position)
+		object.SetPosition(now.position);
+	if (body.Frozen() == Freeze::Nothing && object.Rotation() == shown.rotation)
+		object.SetRotation(now.rotation);
+	isGiving = false;
 }
 
 void PhysicsWorld::Inner::AddBody(RigidBody &body)
@@ -401,6 +433,7 @@ void PhysicsWorld::Inner::AddBody(RigidBody &body)
 void PhysicsWorld::Inner::RemoveBody(RigidBody &body)
 {
 	BodyState &state = *body.state;
+	state.EndGlide();
 	if (state.isWatching)
 		body.Self().Unwatch(state);
 	DropSolver(state);
@@ -489,6 +522,7 @@ void PhysicsWorld::Inner::DropSolver(BodyState &state)
 
 void PhysicsWorld::Inner::RebuildShape(BodyState &state)
 {
+	state.EndGlide();
 	const SceneObject &object = state.body.Self();
 	const Vector3 position = object.Position();
 	const Quaternion rotation = object.Rotation();
@@ -623,6 +657,22 @@ PhysicsWorld::Inner::Inner(Application &app)
 	gCompoundChildShapePairCallback = DoPartsMeet;
 	gContactAddedCallback = SmoothEdges;
 	dynamics->setForceUpdateAllAabbs(false);
+
+	if (!app.settings.hasGraphics)
+		return;
+	app.AddWork(FramePart::Input,
+				[this]
+				{
+					for (BodyState *state : bodies)
+						state->EndGlide();
+				});
+	app.AddWork(FramePart::Frame,
+				[this]
+				{
+					for (BodyState *state : bodies)
+						if (state->solver && !state->sleeping)
+							state->Glide(this->app.clock.StepFraction());
+				});
 }
 
 PhysicsWorld::Inner::~Inner()

@@ -73,6 +73,10 @@ struct BodyState final : ObjectWatcher
 	void GivePlace();
 	bool IsFree() const { return solver != nullptr; }
 
+	// Between two steps, for the eye.
+	void Glide(float fraction);
+	void EndGlide();
+
 	RigidBody &body;
 	PhysicsWorld::Inner &world;
 	std::vector<SolidState *> colliders;
@@ -86,10 +90,18 @@ struct BodyState final : ObjectWatcher
 	btDbvtNode *sleeping = nullptr; // its place among the sleepers
 	btTransform last;               // the last usable place of the solver's body
 
+	struct ObjectPlace
+	{
+		Vector3 position = Zero;
+		Quaternion rotation = NoRotation;
+	};
+	ObjectPlace before, now, shown; // of the object: in the last two steps, and while it glides
+
 	std::int32_t index = -1;
 	bool isShapeNew = true;
 	bool isPlaceNew = false;
 	bool isGiving = false;
+	bool isGliding = false;
 	bool isWatching = false;
 	bool wasRefused = false;
 };

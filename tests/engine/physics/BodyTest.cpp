@@ -1,6 +1,7 @@
 #include <cmath>
 #include <limits>
 
+#include "engine/core/Log.h"
 #include "tests/engine/physics/PhysicsBench.h"
 
 using namespace Talvaro;
@@ -158,18 +159,54 @@ TEST_F(BodyTest, SlidesOverAMeshWithoutCatching)
 	EXPECT_LT(highest - lowest, 0.03f);
 }
 
+TEST(GlideTest, BodiesMoveEvenlyOnTheScreen)
+{
+	RegisterPhysics();
+	TestPeer peer({}, {.seed = 1, .hasGraphics = true});
+	SceneObject &object = SceneObject::Make(*peer, "Runner");
+	object.Add<SphereCollider>();
+	RigidBody &body = object.Add<RigidBody>();
+	body.SetGravity(false);
+	body.SetVelocity({6, 0, 0});
+	peer.Frames(10);
+	// Frames of 1/60 s and steps of 1/50 s: each frame shows a tenth of a metre.
+	for (int i = 0; i < 60; ++i)
+	{
+		const float before = object.Position().x;
+		peer.Frame();
+		EXPECT_NEAR(object.Position().x - before, 0.1f, 0.002f) << i;
+	}
+	// Turned or put elsewhere meanwhile, it stays so.
+	const float before = object.Position().x;
+	object.SetEulerAngles({0, 90, 0});
+	body.SetFrozen(Freeze::Rotation);
+	peer.Frame();
+	EXPECT_NEAR(object.EulerAngles().y, 90, 0.1f);
+	EXPECT_NEAR(object.Position().x - before, 0.1f, 0.002f);
+	object.SetPosition({0, 50, 0});
+	peer.Frame();
+	EXPECT_EQ(object.Position().y, 50);
+	EXPECT_LT(object.Position().x, 0.25f);
+	body.SetVelocity(Zero);
+	peer.Frames(60);
+	EXPECT_EQ(body.Velocity(), Zero);
+}
+
 TEST_F(BodyTest, RefusesNonsense)
 {
 	Box("Ground", {0, -0.5f, 0}, {40, 1, 40});
 	RigidBody &body = Character({0, 0, 0});
 	RigidBody &other = Character({3, 1, 0});
 	const float nan = std::numeric_limits<float>::quiet_NaN(), huge = 1e30f;
+	int refusals = 0;
+	const LogListener log([&](LogLevel level, const std::string &) { refusals += level == LogLevel::Warning; });
 	Steps(1);
 	body.SetVelocity({nan, 0, 0});
 	body.AddForce({0, huge, 0});
 	body.AddImpulse({0, 0, std::numeric_limits<float>::infinity()});
 	body.SetMass(nan);
 	body.Get<CapsuleCollider>()->SetHeight(huge);
+	EXPECT_EQ(refusals, 5);
 	Steps(5);
 	EXPECT_NEAR(body.Position().y, 0.0f, 0.05f);
 	body.SetPosition({0, nan, huge});
