@@ -18,9 +18,6 @@ namespace Talvaro
 namespace
 {
 
-// Both sides must speak the same: raise it with every change of the layer's messages.
-constexpr std::uint32_t protocol = 0x54560001;
-
 constexpr std::uint16_t helloMessage = FirstLayerMessage;       // client: protocol, a secret number
 constexpr std::uint16_t welcomeMessage = FirstLayerMessage + 1; // server: the connection's id
 constexpr std::uint16_t goodbyeMessage = FirstLayerMessage + 2; // reason, extra data
@@ -34,6 +31,7 @@ constexpr std::size_t reliableBatch = 32 * 1024;
 constexpr std::size_t longestMessage = 4 * 1024 * 1024 - 16;
 // Of one client: more than that has to wait for the next frame, and too much waiting ends the connection.
 constexpr std::size_t mostWaiting = 4 * 1024 * 1024;
+constexpr int mostExcesses = 20; // frames in a row
 
 std::atomic<ConnectionId> nextConnection{0};
 
@@ -46,10 +44,13 @@ struct Endpoint::Connection
 	double since = 0.0;
 	bool isEnded = false;
 	bool isLocal = false;
+	bool isFilled = false; // has something to send
 	std::vector<std::uint8_t> batches[3];
 	std::vector<std::uint8_t> waiting; // messages for which this frame had no time
 	std::optional<DisconnectInfo> goodbye;
-	int budget = 0; // messages in this frame
+	int budget = 0; // messages in the frame `budgetUpdate`
+	std::uint64_t budgetUpdate = 0;
+	int excesses = 0; // frames in a row in which it sent more
 };
 
 Endpoint::Endpoint(Application &value, std::unique_ptr<Transport> carrier) : app(value), transport(std::move(carrier))
@@ -80,6 +81,9 @@ void Endpoint::Stop()
 			dead.push_back(std::move(connection));
 		}
 	links.clear();
+	filled.clear();
+	postponed.clear();
+	strangers.clear();
 	connections.clear();
 	order.clear();
 	farewells.clear();
@@ -91,16 +95,17 @@ void Endpoint::Append(Connection &to, Channel channel, std::uint16_t messageId, 
 {
 	if (bytes.size() > longestMessage)
 		return LogError("[Endpoint] Message {} has {} bytes: too long to be sent", messageId, bytes.size());
+	number.Clear();
+	number.Packed(messageId);
 	header.Clear();
-	header.Packed(messageId);
-	const std::size_t size = header.Size() + bytes.size();
-	header.Clear();
-	header.Packed(static_cast<std::uint32_t>(size));
-	header.Packed(messageId);
+	header.Packed(static_cast<std::uint32_t>(number.Size() + bytes.size()));
+	header.Append(number.Bytes());
 	auto &batch = to.batches[static_cast<int>(channel)];
 	const std::size_t most = channel == Channel::Reliable ? reliableBatch : unreliableBatch;
 	if (!batch.empty() && batch.size() + header.Size() + bytes.size() > most)
 		SendBatch(to, channel);
+	if (!std::exchange(to.isFilled, true))
+		filled.push_back(to.link);
 	batch.insert(batch.end(), header.Bytes().begin(), header.Bytes().end());
 	batch.insert(batch.end(), bytes.begin(), bytes.end());
 }
@@ -122,12 +127,36 @@ void Endpoint::SendBytes(ConnectionId to, std::uint16_t messageId, std::span<con
 		Append(*found->second, channel, messageId, bytes);
 }
 
+LinkId Endpoint::LinkOf(ConnectionId connection) const
+{
+	const auto found = connections.find(connection);
+	return found == connections.end() ? NoLink : found->second->link;
+}
+
+void Endpoint::SendAlone(LinkId to, std::uint16_t messageId, std::span<const std::uint8_t> bytes)
+{
+	if (to == NoLink)
+		return;
+	number.Clear();
+	number.Packed(messageId);
+	header.Clear();
+	header.Packed(static_cast<std::uint32_t>(number.Size() + bytes.size()));
+	header.Append(number.Bytes());
+	header.Append(bytes);
+	sentBytes += header.Size();
+	transport->Send(to, Channel::Unreliable, header.Bytes());
+}
+
 void Endpoint::Flush()
 {
-	for (const auto &connection : links)
-		if (connection)
+	for (const LinkId link : filled)
+		if (link < links.size() && links[link])
+		{
+			links[link]->isFilled = false;
 			for (Channel channel : {Channel::Reliable, Channel::Sequenced, Channel::Unreliable})
-				SendBatch(*connection, channel);
+				SendBatch(*links[link], channel);
+		}
+	filled.clear();
 	transport->Flush();
 }
 
@@ -225,23 +254,26 @@ void Endpoint::Forget(Connection &connection)
 void Endpoint::Update()
 {
 	dead.clear();
-	for (std::size_t i = 0; i < links.size(); ++i)
-		if (links[i])
-		{
-			Connection &connection = *links[i];
-			connection.budget = isListening ? messagesPerFrame : std::numeric_limits<int>::max();
-			if (!connection.waiting.empty())
-				TakePacket(connection, std::exchange(connection.waiting, {}));
-		}
+	++updates;
+	for (const LinkId link : std::exchange(postponed, {}))
+		if (link < links.size() && links[link] && !links[link]->waiting.empty())
+			TakePacket(*links[link], std::exchange(links[link]->waiting, {}));
 
 	Transport::Event event;
 	while (transport->Poll(event))
 		TakeEvent(event);
 
 	const double now = app.clock.UnscaledTime();
-	for (std::size_t i = 0; i < links.size(); ++i)
-		if (links[i] && links[i]->id == NoConnection && now - links[i]->since > introductionTime)
-			TurnAway(*links[i], {DisconnectReason::InvalidProtocol, {}});
+	std::erase_if(strangers,
+				  [&](LinkId link)
+				  {
+					  if (link >= links.size() || !links[link] || links[link]->id != NoConnection)
+						  return true;
+					  if (now - links[link]->since <= introductionTime)
+						  return false;
+					  TurnAway(*links[link], {DisconnectReason::InvalidProtocol, {}});
+					  return true;
+				  });
 	for (const auto &[id, info] : std::exchange(farewells, {}))
 		Detail::CallGuarded(nullptr, [&] { OnPeerDisconnected(id, info); });
 	CheckRequests();
@@ -260,11 +292,11 @@ void Endpoint::TakeEvent(const Transport::Event &event)
 		Connection &connection = *links[event.link];
 		connection.link = event.link;
 		connection.since = app.clock.UnscaledTime();
-		connection.budget = isListening ? messagesPerFrame : std::numeric_limits<int>::max();
+		strangers.push_back(event.link);
 		if (!isListening)
 		{
 			NetWriter hello;
-			hello.Value(protocol);
+			hello.Value(ProtocolNumber);
 			hello.Value(secret);
 			Append(connection, Channel::Reliable, helloMessage, hello.Bytes());
 			SendBatch(connection, Channel::Reliable);
@@ -274,6 +306,7 @@ void Endpoint::TakeEvent(const Transport::Event &event)
 	Connection *connection = event.link < links.size() ? links[event.link].get() : nullptr;
 	if (event.kind == Kind::Data)
 	{
+		receivedBytes += event.data.size();
 		if (connection)
 			TakePacket(*connection, event.data);
 		return;
@@ -295,9 +328,13 @@ void Endpoint::TakeEvent(const Transport::Event &event)
 
 void Endpoint::TakePacket(Connection &connection, std::span<const std::uint8_t> packet)
 {
-	receivedBytes += packet.size();
 	if (!connection.waiting.empty())
 		return Postpone(connection, packet);
+	if (std::exchange(connection.budgetUpdate, updates) != updates)
+	{
+		connection.excesses = connection.budget < 0 ? connection.excesses + 1 : 0;
+		connection.budget = isListening ? messagesPerFrame : std::numeric_limits<int>::max();
+	}
 	NetReader reader(packet);
 	while (!reader.IsAtEnd() && !connection.isEnded)
 	{
@@ -324,13 +361,16 @@ void Endpoint::TakePacket(Connection &connection, std::span<const std::uint8_t> 
 
 void Endpoint::Postpone(Connection &connection, std::span<const std::uint8_t> packet)
 {
+	if (connection.waiting.empty())
+		postponed.push_back(connection.link);
 	connection.waiting.insert(connection.waiting.end(), packet.begin(), packet.end());
-	if (connection.waiting.size() < mostWaiting)
+	if (connection.waiting.size() < mostWaiting && connection.excesses < mostExcesses)
 		return;
 	LogWarning("[Endpoint] Connection {} floods us: it is ended", connection.id);
 	if (connection.id != NoConnection)
 		farewells.emplace_back(connection.id, DisconnectInfo{DisconnectReason::DisconnectPeerCalled, {}});
-	TurnAway(connection, {DisconnectReason::DisconnectPeerCalled, {}});
+	transport->Block(connection.link);
+	Forget(connection);
 }
 
 void Endpoint::TakeMessage(Connection &connection, std::uint32_t messageId, NetReader &message)
@@ -361,7 +401,7 @@ void Endpoint::Introduce(Connection &connection, std::uint32_t messageId, NetRea
 	{
 		const auto theirs = message.Read<std::uint32_t>();
 		const auto number = message.Read<std::uint64_t>();
-		if (messageId != helloMessage || message.HasFailed() || theirs != protocol)
+		if (messageId != helloMessage || message.HasFailed() || theirs != ProtocolNumber)
 			return TurnAway(connection, {DisconnectReason::InvalidProtocol, {}});
 		if (ConnectionCount() >= limit)
 			return TurnAway(connection, {DisconnectReason::ConnectionRejected, {}});

@@ -44,6 +44,8 @@ template <class Stream> void Serialize(Stream &stream, BaseAckMessage &message)
 // Messages with these ids belong to the layer itself.
 inline constexpr std::uint16_t FirstLayerMessage = 200;
 inline constexpr std::uint16_t LastLayerMessage = 239;
+// Both sides must speak the same: raise it with every change of the layer's messages.
+inline constexpr std::uint32_t ProtocolNumber = 0x54560001;
 
 // One end of connections, a server's or a client's, with its own transport, handlers and pending requests. A process
 // has as many as it needs. Its owner calls Update once a frame, and Flush when the frame's messages are written; all
@@ -91,6 +93,12 @@ public:
 	}
 	void SendBytes(ConnectionId to, std::uint16_t messageId, std::span<const std::uint8_t> bytes,
 				   Channel channel = Channel::Reliable);
+
+	// For packets that others have put together: sent at once, unreliably, without looking at the connection. The link
+	// of a connection stays the same as long as that lasts.
+	static constexpr LinkId NoLink = ~LinkId{0};
+	LinkId LinkOf(ConnectionId connection) const;
+	void SendAlone(LinkId to, std::uint16_t messageId, std::span<const std::uint8_t> bytes);
 
 	// Acknowledged requests. `answer` is called exactly once, in some later Update: with the code and the fields of the
 	// answer, or after 30 seconds with Timeout and an empty message. Gives the request's ack id.
@@ -187,10 +195,14 @@ private:
 	std::vector<std::unique_ptr<Connection>> links;             // by link
 	std::unordered_map<ConnectionId, Connection *> connections; // those that have introduced themselves
 	std::vector<ConnectionId> order;
+	std::vector<LinkId> filled;    // with something to send
+	std::vector<LinkId> postponed; // with messages that had to wait
+	std::vector<LinkId> strangers; // who have not introduced themselves
+	std::uint64_t updates = 0;
 	std::vector<std::unique_ptr<Connection>> dead;
 	std::vector<std::pair<ConnectionId, DisconnectInfo>> farewells; // to be raised
 	std::unordered_map<std::uint32_t, PendingRequest> requests;
-	NetWriter header;
+	NetWriter header, number;
 	std::uint64_t sentBytes = 0, receivedBytes = 0;
 	std::uint32_t lastAckId = 0;
 	int limit = 0;

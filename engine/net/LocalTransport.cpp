@@ -202,6 +202,11 @@ public:
 		std::erase_if(delayed, [&](const Delayed &entry) { return entry.event.link == link; });
 		inner->Disconnect(link);
 	}
+	void Block(LinkId link) override
+	{
+		Disconnect(link);
+		inner->Block(link);
+	}
 
 	void Stop() override
 	{

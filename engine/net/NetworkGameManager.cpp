@@ -35,6 +35,8 @@ void NetworkGameManager::OnCreate()
 {
 	App().Get<NetworkObjects>().manager = this;
 	App().scenes.Keep(Self().Root());
+	App().AddWork(
+		FramePart::Frame, [this] { App().Get<NetworkObjects>().Follow(); }, this);
 	NetworkManager::OnCreate();
 }
 
@@ -134,6 +136,13 @@ void NetworkGameManager::OnPeerDisconnected(ConnectionId connection, const Disco
 		if (identity->Owner() == connection)
 			identity->NetworkDestroy();
 	std::erase_if(players, [&](const NetworkPlayer &player) { return player.connection == connection; });
+}
+
+void NetworkGameManager::ConnectionEnded(ConnectionId connection)
+{
+	App().Get<NetworkObjects>().RemoveViewer(connection);
+	if (NetworkPlayer *player = FindPlayer(connection))
+		player->isReady = false;
 }
 
 void NetworkGameManager::OnClientDisconnected(const DisconnectInfo &) {}

@@ -91,6 +91,7 @@ protected:
 	void OnClientDisconnected(const DisconnectInfo &info) override;
 	void OnCreate() override;
 	void OnDestroy() override;
+	void ConnectionEnded(ConnectionId connection) override;
 	void UpdateNetwork() override;
 	void FlushNetwork() override;
 

@@ -21,6 +21,7 @@ private:
 	void OnPeerConnected(ConnectionId connection) override { manager.OnPeerConnected(connection); }
 	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override
 	{
+		manager.ConnectionEnded(connection);
 		manager.OnPeerDisconnected(connection, info);
 	}
 

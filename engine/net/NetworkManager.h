@@ -100,6 +100,8 @@ protected:
 	void OnCreate() override;
 	void OnDestroy() override; // stops
 
+	// Right when a connection of the server ends, before OnPeerDisconnected.
+	virtual void ConnectionEnded(ConnectionId connection) {}
 	// Once a frame, before and after everything else.
 	virtual void UpdateNetwork();
 	virtual void FlushNetwork();

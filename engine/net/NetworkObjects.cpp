@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <tuple>
 #include <utility>
 
 #include "engine/core/Application.h"
 #include "engine/core/Log.h"
 #include "engine/net/ClientEndpoint.h"
 #include "engine/net/NetworkBehaviour.h"
+#include "engine/net/NetworkTransform.h"
 
 namespace Talvaro
 {
@@ -16,13 +18,20 @@ namespace Talvaro
 namespace
 {
 
-constexpr double lookInterval = 0.25; // seconds between two looks at what a client sees
+constexpr double lookInterval = 0.4;  // seconds between two looks at what a client sees
 constexpr double moveInterval = 0.25; // in which every object's place in the grid is brought up to date
 constexpr double soonAfterSpawn = 2.0;
 
 std::uint16_t Number(LayerMessage message)
 {
 	return static_cast<std::uint16_t>(message);
+}
+
+// Large worlds don't fit into the processor's cache. What is needed soon is asked for early.
+void Fetch(const void *memory, std::size_t size)
+{
+	for (std::size_t i = 0; i < size; i += 64)
+		__builtin_prefetch(static_cast<const char *>(memory) + i);
 }
 
 template <class List, class Value> void EraseOne(List &list, const Value &value)
@@ -153,6 +162,8 @@ void NetworkObjects::Unlist(NetworkIdentity &identity)
 	if (!identity.replication)
 		return;
 	NetworkIdentity::Replication &r = *identity.replication;
+	if (r.isQueued)
+		std::replace(queue.begin(), queue.end(), &identity, static_cast<NetworkIdentity *>(nullptr));
 	r.isQueued = r.isFresh = false;
 	r.viewers.clear();
 	r.remoteViewers = 0;
@@ -178,7 +189,7 @@ void NetworkObjects::SetOwner(NetworkIdentity &identity, ConnectionId connection
 	if (Viewer *before = FindViewer(identity.owner))
 	{
 		EraseOne(before->sight.owned, r.slot);
-		if (!before->isLocal && !r.isFresh && r.slot < before->sight.sees.size() && before->sight.sees[r.slot])
+		if (!before->isLocal && before->sight.Sees(r.slot))
 		{
 			scratch.Clear();
 			scratch.Value(identity.id);
@@ -197,7 +208,7 @@ void NetworkObjects::SetOwner(NetworkIdentity &identity, ConnectionId connection
 	after->sight.nextLook = 0.0; // it may look from somewhere else now
 	if (r.isFresh || !after->isReady)
 		return;
-	if (r.slot >= after->sight.sees.size() || !after->sight.sees[r.slot])
+	if (!after->sight.Sees(r.slot))
 		return Show(*after, identity);
 	if (after->isLocal)
 		return;
@@ -298,16 +309,17 @@ void NetworkObjects::AddViewer(ConnectionId connection)
 	auto &viewer = viewers[connection];
 	if (!viewer)
 	{
-		viewer = std::make_unique<Viewer>(connection,
-										  [this, connection](const NetWriter &packet)
+		const LinkId link = ServerEnd()->LinkOf(connection);
+		viewer = std::make_unique<Viewer>(connection, packet,
+										  [this, link](const NetWriter &state)
 										  {
 											  if (Endpoint *server = ServerEnd())
-												  server->SendBytes(connection, Number(LayerMessage::State),
-																	packet.Bytes(), Channel::Unreliable);
+												  server->SendAlone(link, Number(LayerMessage::State), state.Bytes());
 										  });
 		viewer->isLocal = manager->LocalConnection() == connection;
 	}
 	viewer->isReady = true;
+	watching.clear();
 	viewer->sight.nextLook = 0.0;
 	viewer->sight.owned.clear();
 	for (const auto &[id, identity] : spawned)
@@ -317,15 +329,22 @@ void NetworkObjects::AddViewer(ConnectionId connection)
 
 void NetworkObjects::SyncViewers(const std::vector<NetworkPlayer> &players)
 {
+	// In the order of their connections, both; nearly always they are the same.
+	std::size_t i = 0;
+	bool isSame = true;
 	for (const NetworkPlayer &player : players)
-		if (Viewer *viewer = FindViewer(player.connection); player.isReady && !(viewer && viewer->isReady))
+		if (player.isReady)
+			isSame &= i < watching.size() && watching[i++]->id == player.connection;
+	if (isSame && i == watching.size())
+		return;
+	for (const NetworkPlayer &player : players)
+		if (const Viewer *viewer = FindViewer(player.connection); player.isReady && !(viewer && viewer->isReady))
 			AddViewer(player.connection);
-	for (auto next = viewers.begin(); next != viewers.end();)
-	{
-		const ConnectionId connection = next++->first;
-		if (!ServerEnd()->IsConnected(connection))
-			RemoveViewer(connection);
-	}
+	watching.clear();
+	for (const auto &[id, viewer] : viewers)
+		if (viewer->isReady)
+			watching.push_back(viewer.get());
+	std::sort(watching.begin(), watching.end(), [](const Viewer *a, const Viewer *b) { return a->id < b->id; });
 }
 
 void NetworkObjects::RemoveViewer(ConnectionId connection)
@@ -341,6 +360,7 @@ void NetworkObjects::RemoveViewer(ConnectionId connection)
 			r.remoteViewers -= found->second->isLocal ? 0 : 1;
 		}
 	viewers.erase(found);
+	watching.clear();
 }
 
 void NetworkObjects::HideAll()
@@ -348,8 +368,8 @@ void NetworkObjects::HideAll()
 	for (const auto &[id, viewer] : viewers)
 	{
 		viewer->isReady = false;
-		viewer->sight.sees.clear();
-		viewer->sight.list.clear();
+		watching.clear();
+		viewer->sight.seen.clear();
 		viewer->again.clear();
 	}
 	for (const auto &[id, identity] : spawned)
@@ -363,10 +383,8 @@ void NetworkObjects::HideAll()
 void NetworkObjects::Show(Viewer &viewer, NetworkIdentity &identity)
 {
 	NetworkIdentity::Replication &r = *identity.replication;
-	if (viewer.sight.sees.size() < grid.SlotCount())
-		viewer.sight.sees.resize(grid.SlotCount());
-	viewer.sight.sees[r.slot] = 1;
-	viewer.sight.list.push_back({r.slot, grid.At(r.slot).use});
+	auto &seen = viewer.sight.seen;
+	seen.insert(std::lower_bound(seen.begin(), seen.end(), r.slot), r.slot);
 	r.viewers.push_back(&viewer);
 	if (viewer.isLocal)
 		return;
@@ -397,7 +415,9 @@ void NetworkObjects::Show(Viewer &viewer, NetworkIdentity &identity)
 void NetworkObjects::Hide(Viewer &viewer, NetworkIdentity &identity, DestroyReason reason)
 {
 	NetworkIdentity::Replication &r = *identity.replication;
-	viewer.sight.sees[r.slot] = 0;
+	auto &seen = viewer.sight.seen;
+	if (const auto place = std::lower_bound(seen.begin(), seen.end(), r.slot); place != seen.end() && *place == r.slot)
+		seen.erase(place);
 	EraseOne(r.viewers, &viewer);
 	if (viewer.isLocal)
 		return;
@@ -412,27 +432,18 @@ void NetworkObjects::Look(Viewer &viewer)
 {
 	GridViewer &sight = viewer.sight;
 	for (std::uint32_t slot : sight.owned)
-		grid.Move(slot, static_cast<NetworkIdentity *>(grid.At(slot).object)->Position());
-	if (sight.sees.size() < grid.SlotCount())
-		sight.sees.resize(grid.SlotCount());
-	std::erase_if(sight.list,
-				  [&](const GridViewer::Seen &seen)
-				  {
-					  const ObserverGrid::Entry &entry = grid.At(seen.slot);
-					  if (!entry.object || entry.use != seen.use)
-						  return true;
-					  // Who owns nothing has no place to look from, and keeps what he saw.
-					  if (sight.owned.empty() || grid.IsInSight(sight, seen.slot, true))
-						  return false;
-					  Hide(viewer, *static_cast<NetworkIdentity *>(entry.object), DestroyReason::OutOfView);
-					  return true;
-				  });
-	grid.VisitNear(sight,
-				   [&](std::uint32_t slot)
-				   {
-					   if (!sight.sees[slot] && grid.IsInSight(sight, slot, false))
-						   Show(viewer, *static_cast<NetworkIdentity *>(grid.At(slot).object));
-				   });
+		grid.Move(slot, static_cast<NetworkIdentity *>(grid.Object(slot))->Position());
+	grid.Look(sight, inside, edge);
+	before = sight.seen;
+	// Who owns nothing has no place to look from, and keeps what he saw.
+	if (!sight.owned.empty())
+		for (std::uint32_t slot : before)
+			if (!std::binary_search(inside.begin(), inside.end(), slot) &&
+				!std::binary_search(edge.begin(), edge.end(), slot))
+				Hide(viewer, *static_cast<NetworkIdentity *>(grid.Object(slot)), DestroyReason::OutOfView);
+	for (std::uint32_t slot : inside)
+		if (!std::binary_search(before.begin(), before.end(), slot))
+			Show(viewer, *static_cast<NetworkIdentity *>(grid.Object(slot)));
 }
 
 // --- sending, server
@@ -517,7 +528,6 @@ void NetworkObjects::WriteBlock(NetWriter &to, const NetworkIdentity &identity, 
 {
 	values.Clear();
 	identity.WriteFields(values, fields);
-	to.Clear();
 	to.Value(identity.id);
 	to.Packed(static_cast<std::uint32_t>(values.Size()));
 	to.Append(values.Bytes());
@@ -532,63 +542,106 @@ void NetworkObjects::SendState(NetworkIdentity &identity, std::uint64_t fields, 
 		r.sent[static_cast<std::size_t>(std::countr_zero(left))] = now;
 	if (!IsServer())
 	{
+		block.Clear();
 		WriteBlock(block, identity, fields);
-		Upstream().Add(identity.id, fields, block.Bytes(), now);
+		Upstream().Add(block.Bytes(), now);
 		return;
 	}
 	if (r.remoteViewers == 0)
 		return;
+	if (changed.size() < grid.SlotCount())
+		changed.resize(grid.SlotCount());
 	const std::uint64_t forOthers = fields & ~identity.layout->ownerFields;
 	const std::uint64_t forOwner = fields & ~r.fromOwner;
-	if (forOthers)
-		WriteBlock(block, identity, forOthers);
-	for (Viewer *viewer : r.viewers)
+	Changed &entry = changed[r.slot];
+	const auto write = [&](std::uint64_t which)
 	{
-		if (viewer->isLocal)
+		const std::size_t begin = blocks.Size();
+		if (which)
+			WriteBlock(blocks, identity, which);
+		return static_cast<std::uint16_t>(blocks.Size() - begin);
+	};
+	entry.frame = frame;
+	entry.begin = static_cast<std::uint32_t>(blocks.Size());
+	entry.size = write(forOthers);
+	entry.isOwnersDifferent = forOwner != forOthers && identity.owner != NoConnection;
+	entry.ownerSize = entry.isOwnersDifferent ? write(forOwner) : std::uint16_t{0};
+}
+
+// Client by client: his packet and the few objects around him stay in the cache.
+void NetworkObjects::SendStateTo(Viewer &viewer, double now)
+{
+	const std::span<const std::uint8_t> all = blocks.Bytes();
+	for (const std::uint32_t slot : viewer.sight.seen)
+	{
+		if (slot >= changed.size() || changed[slot].frame != frame)
 			continue;
-		if (viewer->id != identity.owner)
-		{
-			if (forOthers)
-				viewer->stream.Add(identity.id, forOthers, block.Bytes(), now);
-		}
-		else if (forOwner)
-		{
-			WriteBlock(blockForOwner, identity, forOwner);
-			viewer->stream.Add(identity.id, forOwner, blockForOwner.Bytes(), now);
-		}
+		const Changed &entry = changed[slot];
+		const auto &owned = viewer.sight.owned;
+		const bool isOwners = entry.isOwnersDifferent && std::find(owned.begin(), owned.end(), slot) != owned.end();
+		const std::size_t size = isOwners ? entry.ownerSize : entry.size;
+		if (size > 0)
+			viewer.stream.Add(all.subspan(entry.begin + (isOwners ? entry.size : 0u), size), now);
 	}
 }
 
-StateStream::Lost NetworkObjects::LostFor(std::map<std::uint32_t, std::uint64_t> &again)
+// What was sent for the last time in a packet of this time: later values need no repetition of earlier ones.
+void NetworkObjects::Missed(const NetworkIdentity &identity, double sent, Repetitions &again)
 {
-	return [this, &again](std::uint32_t id, std::uint64_t fields, double sent)
+	std::uint64_t fields = 0;
+	for (std::size_t i = 0; i < identity.fields.size(); ++i)
+		if (identity.replication->sent[i] == sent)
+			fields |= std::uint64_t{1} << i;
+	if (fields &= ~identity.layout->reliableFields)
+		again[identity.id] |= fields;
+}
+
+void NetworkObjects::MissedAgain(std::span<const StateStream::Part> parts, double sent, Repetitions &again) const
+{
+	for (const StateStream::Part &part : parts)
+		if (const NetworkIdentity *identity = Find(part.object))
+			for (std::size_t i = 0; i < identity->fields.size(); ++i)
+				if (part.fields >> i & 1 && identity->replication->sent[i] <= sent)
+					again[part.object] |= std::uint64_t{1} << i;
+}
+
+StateStream::Lost NetworkObjects::LostBy(Viewer &viewer)
+{
+	return [this, &viewer](double sent, std::span<const StateStream::Part> repeated)
 	{
-		const NetworkIdentity *identity = Find(id);
-		if (!identity || !identity->replication)
-			return;
-		// What was sent anew since then needs no repetition.
-		for (std::uint64_t left = fields; left; left &= left - 1)
-			if (const int i = std::countr_zero(left); identity->replication->sent[static_cast<std::size_t>(i)] > sent)
-				fields &= ~(std::uint64_t{1} << i);
-		if (fields)
-			again[id] |= fields;
+		for (const std::uint32_t slot : viewer.sight.seen)
+			Missed(*static_cast<NetworkIdentity *>(grid.Object(slot)), sent, viewer.again);
+		MissedAgain(repeated, sent, viewer.again);
+	};
+}
+
+StateStream::Lost NetworkObjects::LostUpstream()
+{
+	return [this](double sent, std::span<const StateStream::Part> repeated)
+	{
+		for (const auto &[id, identity] : spawned)
+			if (identity->isOwnerClient)
+				Missed(*identity, sent, upstreamAgain);
+		MissedAgain(repeated, sent, upstreamAgain);
 	};
 }
 
 void NetworkObjects::Repeat(Viewer &viewer, double now)
 {
-	viewer.stream.CheckTimes(now, LostFor(viewer.again));
+	viewer.stream.CheckTimes(now, LostBy(viewer));
+	if (viewer.again.empty())
+		return;
 	for (auto [id, fields] : std::exchange(viewer.again, {}))
 	{
 		NetworkIdentity *identity = Find(id);
-		if (!identity || identity->replication->slot >= viewer.sight.sees.size() ||
-			!viewer.sight.sees[identity->replication->slot])
+		if (!identity || !viewer.sight.Sees(identity->replication->slot))
 			continue;
 		fields &= identity->owner == viewer.id ? ~identity->replication->fromOwner : ~identity->layout->ownerFields;
 		if (!fields)
 			continue;
+		block.Clear();
 		WriteBlock(block, *identity, fields);
-		viewer.stream.Add(id, fields, block.Bytes(), now);
+		viewer.stream.Repeat({id, fields}, block.Bytes(), now);
 	}
 }
 
@@ -622,6 +675,73 @@ void NetworkObjects::SendCall(NetworkIdentity &identity, const Detail::RemoteFun
 			SendToViewer(*viewer, LayerMessage::Call, scratch, channel);
 }
 
+void NetworkObjects::AddMover(NetworkTransform &mover)
+{
+	movers.push_back({&mover, &mover.Self(), &mover.Identity()});
+}
+
+void NetworkObjects::RemoveMover(NetworkTransform &mover)
+{
+	const auto place =
+		std::find_if(movers.begin(), movers.end(), [&](const Mover &entry) { return entry.transform == &mover; });
+	if (place == movers.end())
+		return;
+	*place = movers.back();
+	movers.pop_back();
+}
+
+void NetworkObjects::Follow()
+{
+	if (manager && manager->IsClient())
+		for (const Mover &mover : movers)
+			mover.transform->Follow();
+}
+
+// What of an object is due. What has to wait keeps it in the queue.
+void NetworkObjects::SendDue(NetworkIdentity &identity, double now)
+{
+	NetworkIdentity::Replication &r = *identity.replication;
+	if (IsServer() ? r.remoteViewers == 0 : !identity.isOwnerClient)
+		r.dirty = 0;
+	const std::uint64_t due = Due(identity, now), reliable = identity.layout->reliableFields;
+	if (due & reliable || !r.listsForOwner.IsEmpty() || !r.listsForOthers.IsEmpty())
+		SendChanges(identity, due & reliable);
+	if (due & ~reliable)
+		SendState(identity, due & ~reliable, now);
+	r.isQueued = r.dirty != 0;
+}
+
+void NetworkObjects::SendQueue(double now)
+{
+	// Whatever moves is likely to be sent, so both are done in one go.
+	for (std::size_t i = 0; i < movers.size(); ++i)
+	{
+		if (const std::size_t ahead = i + 6; ahead < movers.size())
+		{
+			Fetch(movers[ahead].transform, sizeof(NetworkTransform));
+			Fetch(movers[ahead].object, sizeof(SceneObject));
+			Fetch(movers[ahead].identity, sizeof(NetworkIdentity));
+		}
+		if (const std::size_t ahead = i + 3; ahead < movers.size())
+			if (const void *r = movers[ahead].identity->replication.get())
+				Fetch(r, 128);
+		NetworkIdentity *identity = movers[i].transform->Report();
+		if (identity && identity->replication->isQueued)
+			SendDue(*identity, now);
+	}
+	std::size_t kept = 0;
+	for (std::size_t i = 0; i < queue.size(); ++i)
+	{
+		NetworkIdentity *identity = queue[i];
+		if (!identity || !identity->replication->isQueued)
+			continue;
+		SendDue(*identity, now);
+		if (identity->replication->isQueued)
+			queue[kept++] = identity;
+	}
+	queue.resize(kept);
+}
+
 void NetworkObjects::FlushServer()
 {
 	const double now = app.clock.UnscaledTime();
@@ -643,25 +763,9 @@ void NetworkObjects::FlushServer()
 		}
 
 	// Changes first: who is shown an object afterwards gets its state with them.
-	std::size_t kept = 0;
-	for (std::size_t i = 0; i < queue.size(); ++i)
-	{
-		NetworkIdentity *identity = queue[i];
-		if (!identity || !identity->isSpawned || !identity->replication->isQueued)
-			continue;
-		NetworkIdentity::Replication &r = *identity->replication;
-		if (r.remoteViewers == 0)
-			r.dirty = 0;
-		const std::uint64_t due = Due(*identity, now), reliable = identity->layout->reliableFields;
-		if (due & reliable || !r.listsForOwner.IsEmpty())
-			SendChanges(*identity, due & reliable);
-		if (due & ~reliable)
-			SendState(*identity, due & ~reliable, now);
-		r.isQueued = r.dirty != 0;
-		if (r.isQueued)
-			queue[kept++] = queue[i];
-	}
-	queue.resize(kept);
+	++frame;
+	blocks.Clear();
+	SendQueue(now);
 
 	// Each object's place is looked at some times a second, a few of them in each frame.
 	grid.SetRange(manager->visibleRange);
@@ -671,28 +775,33 @@ void NetworkObjects::FlushServer()
 		for (auto left = static_cast<std::uint32_t>(std::ceil(share * slots)); left > 0; --left)
 		{
 			nextMoved = (nextMoved + 1) % slots;
-			if (void *object = grid.At(nextMoved).object)
+			if (void *object = grid.Object(nextMoved))
 				grid.Move(nextMoved, static_cast<NetworkIdentity *>(object)->Position());
 		}
 	}
 
-	for (const auto &[id, viewer] : viewers)
+	for (std::size_t i = 0; i < watching.size(); ++i)
 	{
-		if (!viewer->isReady)
-			continue;
+		Viewer *viewer = watching[i];
+		if (i + 4 < watching.size())
+			Fetch(watching[i + 4], sizeof(Viewer));
+		if (i + 2 < watching.size())
+			Fetch(watching[i + 2]->sight.seen.data(), watching[i + 2]->sight.seen.size() * sizeof(std::uint32_t));
+		if (!viewer->isLocal && !blocks.IsEmpty())
+			SendStateTo(*viewer, now);
 		for (const auto &reference : fresh)
 			if (NetworkIdentity *identity = reference;
 				identity && identity->isSpawned && identity->replication->isFresh)
 			{
 				const std::uint32_t slot = identity->replication->slot;
-				const bool isKnown = slot < viewer->sight.sees.size() && viewer->sight.sees[slot];
-				if (!isKnown && (grid.IsInSight(viewer->sight, slot, false)))
+				if (!viewer->sight.Sees(slot) && grid.IsInSight(viewer->sight, slot))
 					Show(*viewer, *identity);
 			}
 		if (now >= viewer->sight.nextLook)
 		{
 			Look(*viewer);
-			viewer->sight.nextLook = now + lookInterval;
+			// Not all in the same frame.
+			viewer->sight.nextLook = now + lookInterval * (0.8 + 0.05 * static_cast<double>(i % 8));
 		}
 		if (viewer->isLocal)
 			continue;
@@ -728,7 +837,7 @@ void NetworkObjects::RegisterServerMessages(Endpoint &endpoint)
 					[this](ConnectionId sender, NetReader &message)
 					{
 						if (Viewer *viewer = FindViewer(sender))
-							viewer->stream.TakeReceipt(message, app.clock.UnscaledTime(), LostFor(viewer->again));
+							viewer->stream.TakeReceipt(message, app.clock.UnscaledTime(), LostBy(*viewer));
 					});
 }
 
@@ -823,13 +932,14 @@ void NetworkObjects::RegisterClientMessages(Endpoint &endpoint)
 	handle(LayerMessage::State, &NetworkObjects::TakeState);
 	handle(LayerMessage::Call, &NetworkObjects::TakeCall);
 	endpoint.Handle(Number(LayerMessage::Receipt), [this](ConnectionId, NetReader &message)
-					{ Upstream().TakeReceipt(message, app.clock.UnscaledTime(), LostFor(upstreamAgain)); });
+					{ Upstream().TakeReceipt(message, app.clock.UnscaledTime(), LostUpstream()); });
 }
 
 StateStream &NetworkObjects::Upstream()
 {
 	if (!upstream)
 		upstream = std::make_unique<StateStream>(
+			packet,
 			[this](const NetWriter &packet)
 			{
 				if (manager && manager->Client())
@@ -981,33 +1091,15 @@ void NetworkObjects::TakeCall(NetReader &message)
 void NetworkObjects::FlushClient()
 {
 	const double now = app.clock.UnscaledTime();
-	std::size_t kept = 0;
-	for (std::size_t i = 0; i < queue.size(); ++i)
-	{
-		NetworkIdentity *identity = queue[i];
-		if (!identity || !identity->isSpawned || !identity->replication->isQueued)
-			continue;
-		NetworkIdentity::Replication &r = *identity->replication;
-		if (!identity->isOwnerClient)
-			r.dirty = 0;
-		const std::uint64_t due = Due(*identity, now), reliable = identity->layout->reliableFields;
-		if (due & reliable)
-			SendChanges(*identity, due & reliable);
-		if (due & ~reliable)
-			SendState(*identity, due & ~reliable, now);
-		r.isQueued = r.dirty != 0;
-		if (r.isQueued)
-			queue[kept++] = queue[i];
-	}
-	queue.resize(kept);
-
+	SendQueue(now);
 	StateStream &stream = Upstream();
-	stream.CheckTimes(now, LostFor(upstreamAgain));
+	stream.CheckTimes(now, LostUpstream());
 	for (const auto &[id, fields] : std::exchange(upstreamAgain, {}))
 		if (const NetworkIdentity *identity = Find(id); identity && identity->isOwnerClient)
 		{
+			block.Clear();
 			WriteBlock(block, *identity, fields);
-			stream.Add(id, fields, block.Bytes(), now);
+			stream.Repeat({id, fields}, block.Bytes(), now);
 		}
 	stream.Finish(now);
 	receipt.Clear();

@@ -16,6 +16,7 @@ namespace Talvaro
 {
 
 class Application;
+class NetworkTransform;
 
 enum class LayerMessage : std::uint16_t
 {
@@ -33,7 +34,10 @@ enum class LayerMessage : std::uint16_t
 // A client, as far as the server shows it objects.
 struct Viewer
 {
-	Viewer(ConnectionId connection, StateStream::Send send) : id(connection), stream(std::move(send)) {}
+	Viewer(ConnectionId connection, NetWriter &buffer, StateStream::Send send)
+		: id(connection), stream(buffer, std::move(send))
+	{
+	}
 
 	ConnectionId id;
 	bool isLocal = false; // the host's own: sees the server's objects themselves
@@ -93,6 +97,7 @@ public:
 	void SetOwner(NetworkIdentity &identity, ConnectionId connection);
 	void SpawnScene();                                           // all that the loaded scene holds
 	void SyncViewers(const std::vector<NetworkPlayer> &players); // shows objects to those who are ready
+	void RemoveViewer(ConnectionId connection);
 	void FlushServer();
 
 	// --- client
@@ -107,6 +112,9 @@ public:
 
 	// --- for identities
 	void Queue(NetworkIdentity &identity);
+	void AddMover(NetworkTransform &mover);
+	void RemoveMover(NetworkTransform &mover);
+	void Follow();                        // moves what others move
 	void Gone(NetworkIdentity &identity); // destroyed by other means
 	void SendCall(NetworkIdentity &identity, const Detail::RemoteFunction &function, std::uint8_t number,
 				  const NetWriter &arguments);
@@ -118,6 +126,15 @@ private:
 		Ref<NetworkIdentity> identity;
 		double due;
 	};
+	// An object's unreliable fields that are due in this frame, written once for all who see it.
+	struct Changed
+	{
+		std::uint32_t frame = 0;
+		std::uint32_t begin = 0; // in `blocks`
+		std::uint16_t size = 0;
+		std::uint16_t ownerSize = 0; // of the owner's own form, behind it
+		bool isOwnersDifferent = false;
+	};
 	struct OwnerNotice
 	{
 		Ref<NetworkIdentity> identity;
@@ -128,7 +145,6 @@ private:
 	Endpoint *ServerEnd() const { return manager ? manager->Server() : nullptr; }
 	Viewer *FindViewer(ConnectionId connection) const;
 	void AddViewer(ConnectionId connection);
-	void RemoveViewer(ConnectionId connection);
 	void HideAll(); // from all viewers, who need not be told
 
 	std::vector<NetworkIdentity *> CollectScene();
@@ -144,9 +160,16 @@ private:
 	std::uint64_t Due(const NetworkIdentity &identity, double now) const;
 	void SendChanges(NetworkIdentity &identity, std::uint64_t fields);
 	void SendState(NetworkIdentity &identity, std::uint64_t fields, double now);
+	void SendStateTo(Viewer &viewer, double now);
+	void SendDue(NetworkIdentity &identity, double now);
+	void SendQueue(double now);
 	void WriteBlock(NetWriter &block, const NetworkIdentity &identity, std::uint64_t fields);
 	void Repeat(Viewer &viewer, double now);
-	StateStream::Lost LostFor(std::map<std::uint32_t, std::uint64_t> &again);
+	StateStream::Lost LostBy(Viewer &viewer);
+	StateStream::Lost LostUpstream();
+	using Repetitions = std::map<std::uint32_t, std::uint64_t>; // fields, by object
+	static void Missed(const NetworkIdentity &identity, double sent, Repetitions &again);
+	void MissedAgain(std::span<const StateStream::Part> parts, double sent, Repetitions &again) const;
 	void SendToViewer(Viewer &viewer, LayerMessage message, const NetWriter &writer,
 					  Channel channel = Channel::Reliable);
 
@@ -169,20 +192,33 @@ private:
 	std::vector<Ref<NetworkIdentity>> scene;                      // by their place in it
 	std::unordered_map<std::uint32_t, Ref<SceneObject>> living;   // registered as templates
 	std::unordered_map<std::size_t, std::shared_ptr<const Detail::NetworkLayout>> layouts;
-	std::vector<Ref<NetworkIdentity>> queue; // with something to send
+	std::vector<NetworkIdentity *> queue; // with something to send; none: gone since
 	std::vector<Ref<NetworkIdentity>> fresh;
 	std::vector<Ref<NetworkIdentity>> constant; // with fields that are always sent
+	// With what is read of it in each frame, so that it can be fetched from memory ahead.
+	struct Mover
+	{
+		NetworkTransform *transform;
+		const SceneObject *object;
+		const NetworkIdentity *identity;
+	};
+	std::vector<Mover> movers;
 	std::vector<Timer> timers;
 	std::vector<OwnerNotice> notices;
-	std::map<ConnectionId, std::unique_ptr<Viewer>> viewers;
+	std::unordered_map<ConnectionId, std::unique_ptr<Viewer>> viewers;
+	std::vector<Viewer *> watching; // those who are ready
 	ObserverGrid grid;
+	std::vector<Changed> changed; // by slot
+	NetWriter blocks;
+	std::uint32_t frame = 0;
 	std::uint32_t lastId = 0;
 
 	std::unique_ptr<StateStream> upstream; // client
 	std::map<std::uint32_t, std::uint64_t> upstreamAgain;
 
 	std::uint32_t nextMoved = 0;
-	NetWriter scratch, scratchForOwner, values, block, blockForOwner, receipt; // kept for their memory
+	std::vector<std::uint32_t> inside, edge, before;                    // what a client sees
+	NetWriter scratch, scratchForOwner, values, block, receipt, packet; // kept for their memory
 };
 
 }

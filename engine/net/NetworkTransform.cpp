@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "engine/core/Application.h"
 #include "engine/core/Describe.h"
+#include "engine/net/NetworkObjects.h"
 
 namespace Talvaro
 {
@@ -23,7 +25,10 @@ void TransformSample::Serialize(NetWriter &writer) const
 	const bool isUpright = std::abs(rotation.x) < 0.001f && std::abs(rotation.z) < 0.001f;
 	writer.Value(static_cast<std::uint8_t>(teleports << 1 | (isUpright ? 1 : 0)));
 	if (isUpright)
-		return writer.Value(static_cast<std::uint16_t>(std::lround(ToEuler(rotation).y * turn)));
+	{
+		const float yaw = 2.0f * std::atan2(rotation.y, rotation.w) * (180.0f / std::numbers::pi_v<float>);
+		return writer.Value(static_cast<std::uint16_t>(std::lround(yaw * turn)));
+	}
 	for (float part : {rotation.x, rotation.y, rotation.z, rotation.w})
 		writer.Value(static_cast<std::int16_t>(std::lround(std::clamp(part, -1.0f, 1.0f) * 32767.0f)));
 }
@@ -60,7 +65,6 @@ void NetworkTransform::Describe(ClassInfo<NetworkTransform> &c)
 void NetworkTransform::SetupNetwork(NetworkSetup &net)
 {
 	net.Field(sample, {.isOwnerWritten = true, .interval = IsServer() ? sendInterval : ownerSendInterval});
-	sample.onChange.Add(this, &NetworkTransform::SampleChanged);
 }
 
 // Whether this peer says where the object stands.
@@ -80,7 +84,7 @@ void NetworkTransform::Teleport(Vector3 position, const Quaternion &rotation)
 	isFollowing = false;
 	if (!IsServer() || !Identity().IsSpawned())
 		return;
-	sample = {position, rotation, static_cast<std::uint8_t>((sample->teleports + 1) & 0x7F)};
+	Write({position, rotation, static_cast<std::uint8_t>((sample->teleports + 1) & 0x7F)});
 	shownTeleports = sample->teleports;
 	placeVersion = Self().PlaceVersion();
 }
@@ -89,11 +93,25 @@ void NetworkTransform::OnEnable()
 {
 	isFollowing = false;
 	placeVersion = Self().PlaceVersion() - 1;
+	App().Get<NetworkObjects>().AddMover(*this);
 }
 
-// A sample came from whoever moves the object (or was written here).
-void NetworkTransform::SampleChanged(bool isInitial, const TransformSample &value)
+void NetworkTransform::OnDisable()
 {
+	App().Get<NetworkObjects>().RemoveMover(*this);
+}
+
+void NetworkTransform::Write(const TransformSample &value)
+{
+	isWriting = true;
+	sample = value;
+	isWriting = false;
+}
+
+// From whoever moves the object.
+void NetworkTransform::SampleCame(bool isInitial)
+{
+	const TransformSample &value = sample;
 	const bool isTeleport = value.teleports != shownTeleports;
 	if (IsMovedHere() && !isTeleport)
 		return;
@@ -119,7 +137,7 @@ void NetworkTransform::SampleChanged(bool isInitial, const TransformSample &valu
 	arrived = now;
 }
 
-void NetworkTransform::OnFrame()
+void NetworkTransform::Follow()
 {
 	if (!isFollowing || IsMovedHere())
 		return;
@@ -129,17 +147,18 @@ void NetworkTransform::OnFrame()
 	isFollowing = share < 1.0f;
 }
 
-void NetworkTransform::OnLateFrame()
+NetworkIdentity *NetworkTransform::Report()
 {
 	if (Self().PlaceVersion() == placeVersion || !IsMovedHere())
-		return;
+		return nullptr;
 	placeVersion = Self().PlaceVersion();
 	const Vector3 position = Position();
 	const Quaternion rotation = Rotation();
 	if (Distance(position, sample->position) < movementThreshold &&
 		Angle(rotation, sample->rotation) < rotationThreshold)
-		return;
-	sample = {position, rotation, sample->teleports};
+		return nullptr;
+	Write({position, rotation, sample->teleports});
+	return &Identity();
 }
 
 }

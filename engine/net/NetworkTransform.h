@@ -40,10 +40,16 @@ public:
 protected:
 	void SetupNetwork(NetworkSetup &net) override;
 	void OnEnable() override;
-	void OnFrame() override;
-	void OnLateFrame() override;
+	void OnDisable() override;
 
 private:
+	friend class NetworkObjects;
+
+	// In each frame: moves it on towards what was told last; and notices that it was moved here. Gives its identity
+	// then.
+	void Follow();
+	NetworkIdentity *Report();
+
 	class Field final : public SyncField<TransformSample>
 	{
 	public:
@@ -56,11 +62,18 @@ private:
 		}
 
 	private:
+		void Raise(bool isInitial) override
+		{
+			if (!transform.isWriting)
+				transform.SampleCame(isInitial);
+		}
+
 		NetworkTransform &transform;
 	};
 
 	bool IsMovedHere() const;
-	void SampleChanged(bool isInitial, const TransformSample &value);
+	void SampleCame(bool isInitial);
+	void Write(const TransformSample &value);
 
 	Field sample{*this};
 	TransformSample from; // shown when the last sample came
@@ -68,6 +81,7 @@ private:
 	std::uint32_t placeVersion = 0;
 	std::uint8_t shownTeleports = 0;
 	bool isFollowing = false;
+	bool isWriting = false;
 };
 
 }

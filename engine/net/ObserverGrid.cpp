@@ -1,10 +1,22 @@
 #include "engine/net/ObserverGrid.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace Talvaro
 {
+
+namespace
+{
+
+constexpr float edgeWidth = 1.15f; // times the range
+
+void SortOnce(std::vector<std::uint32_t> &slots)
+{
+	std::sort(slots.begin(), slots.end());
+	slots.erase(std::unique(slots.begin(), slots.end()), slots.end());
+}
+
+}
 
 void ObserverGrid::SetRange(float value)
 {
@@ -28,8 +40,7 @@ std::uint32_t ObserverGrid::Add(void *object, Vector3 position, float range)
 	}
 	const std::uint32_t slot = free.back();
 	free.pop_back();
-	Entry &entry = entries[slot];
-	entry = {object, entry.use + 1, position, range, 0};
+	entries[slot] = {object, 0, 0, {position, range, slot}};
 	Enter(slot);
 	return slot;
 }
@@ -44,34 +55,74 @@ void ObserverGrid::Remove(std::uint32_t slot)
 void ObserverGrid::Move(std::uint32_t slot, Vector3 position)
 {
 	Entry &entry = entries[slot];
-	entry.position = position;
-	if (IsWide(entry) || CellOf(position, 0, 0) == entry.cell)
+	if (position == entry.item.position)
 		return;
-	Leave(slot);
-	Enter(slot);
+	if (!IsWide(entry.item) && CellOf(position, 0, 0) != entry.cell)
+	{
+		Leave(slot);
+		entry.item.position = position;
+		Enter(slot);
+		return;
+	}
+	entry.item.position = position;
+	ListOf(entry)[entry.place].position = position;
 }
 
-bool ObserverGrid::IsInSight(const GridViewer &viewer, std::uint32_t slot, bool sawItBefore) const
+// 0 at the object, 1 at the border of its range.
+float ObserverGrid::Nearness(const Item &item, Vector3 from) const
 {
-	const Entry &entry = entries[slot];
-	float range = RangeOf(entry);
-	if (range <= 0.0f)
+	const float range = item.range == 0.0f ? usualRange : item.range;
+	const Vector3 way = from - item.position;
+	return range <= 0.0f ? 0.0f : glm::dot(way, way) / (range * range);
+}
+
+bool ObserverGrid::IsInSight(const GridViewer &viewer, std::uint32_t slot) const
+{
+	const Item &item = entries[slot].item;
+	if (item.range < 0.0f || (item.range == 0.0f && usualRange <= 0.0f))
 		return true;
-	if (sawItBefore)
-		range *= 1.15f; // nothing flickers at the edge
 	return std::any_of(viewer.owned.begin(), viewer.owned.end(),
 					   [&](std::uint32_t own)
-					   {
-						   const Vector3 way = entries[own].position - entry.position;
-						   return own == slot || glm::dot(way, way) <= range * range;
-					   });
+					   { return own == slot || Nearness(item, entries[own].item.position) <= 1.0f; });
+}
+
+void ObserverGrid::Look(const GridViewer &viewer, std::vector<std::uint32_t> &inside,
+						std::vector<std::uint32_t> &edge) const
+{
+	inside = viewer.owned;
+	edge.clear();
+	const auto look = [&](const Item &item, Vector3 from)
+	{
+		const float nearness = Nearness(item, from);
+		if (nearness <= 1.0f)
+			inside.push_back(item.slot);
+		else if (nearness <= edgeWidth * edgeWidth)
+			edge.push_back(item.slot);
+	};
+	for (const Item &item : wide)
+		if (item.range < 0.0f || usualRange <= 0.0f)
+			inside.push_back(item.slot);
+		else
+			for (std::uint32_t own : viewer.owned)
+				look(item, entries[own].item.position);
+	for (std::uint32_t own : viewer.owned)
+	{
+		const Vector3 from = entries[own].item.position;
+		for (int x = -1; usualRange > 0.0f && x <= 1; ++x)
+			for (int y = -1; y <= 1; ++y)
+				if (const auto found = cells.find(CellOf(from, x, y)); found != cells.end())
+					for (const Item &item : found->second)
+						look(item, from);
+	}
+	SortOnce(inside);
+	SortOnce(edge);
 }
 
 // Worlds lie flat, either on the ground (x and z) or, in 2D, upright (x and y): adding y and z serves both, with cells
 // that are larger than the range by the square root of 2.
 std::uint64_t ObserverGrid::CellOf(Vector3 position, int x, int y) const
 {
-	const float size = usualRange * 1.4143f;
+	const float size = usualRange * 1.4143f * edgeWidth;
 	const auto part = [&](float value, int step)
 	{
 		const float cell = std::isfinite(value) ? std::clamp(std::floor(value / size), -1e9f, 1e9f) : 0.0f;
@@ -83,18 +134,19 @@ std::uint64_t ObserverGrid::CellOf(Vector3 position, int x, int y) const
 void ObserverGrid::Enter(std::uint32_t slot)
 {
 	Entry &entry = entries[slot];
-	if (IsWide(entry))
-		return wide.push_back(slot);
-	entry.cell = CellOf(entry.position, 0, 0);
-	cells[entry.cell].push_back(slot);
+	if (!IsWide(entry.item))
+		entry.cell = CellOf(entry.item.position, 0, 0);
+	auto &list = ListOf(entry);
+	entry.place = static_cast<std::uint32_t>(list.size());
+	list.push_back(entry.item);
 }
 
 void ObserverGrid::Leave(std::uint32_t slot)
 {
 	const Entry &entry = entries[slot];
-	auto &list = IsWide(entry) ? wide : cells[entry.cell];
-	const auto place = std::find(list.begin(), list.end(), slot);
-	*place = list.back();
+	auto &list = ListOf(entry);
+	list[entry.place] = list.back();
+	entries[list.back().slot].place = entry.place;
 	list.pop_back();
 	if (list.empty() && &list != &wide)
 		cells.erase(entry.cell);

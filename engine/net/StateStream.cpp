@@ -1,32 +1,34 @@
 #include "engine/net/StateStream.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Talvaro
 {
 
 void StateStream::Finish(double now)
 {
-	if (packet.IsEmpty())
+	if (size == 0)
 		return;
+	size = 0;
 	Flight &flown = flight[next % window];
 	flown.sent = now;
 	flown.isOpen = true;
 	send(packet);
-	packet.Clear();
 	++next;
-	// A sender that gets no receipts for so long starts over with the eldest.
+	// A sender that gets no receipts for so long forgets the eldest.
 	if (next - oldest >= window)
 		++oldest;
-	flight[next % window].isOpen = false;
-	flight[next % window].parts.clear();
 }
 
-void StateStream::Report(Flight &flown, const Lost &lost)
+void StateStream::Report(std::uint32_t number, const Lost &lost)
 {
-	flown.isOpen = false;
-	for (const Part &part : flown.parts)
-		lost(part.object, part.fields, flown.sent);
+	flight[number % window].isOpen = false;
+	std::vector<Part> parts;
+	for (const Repeated &entry : repeated)
+		if (entry.number == number)
+			parts.push_back(entry.part);
+	lost(flight[number % window].sent, parts);
 }
 
 void StateStream::TakeReceipt(NetReader &receipt, double now, const Lost &lost)
@@ -50,10 +52,11 @@ void StateStream::TakeReceipt(NetReader &receipt, double now, const Lost &lost)
 		if (before < receiptSize && accepted >> before & 1)
 			flown.isOpen = false;
 		else if (before >= 3) // nothing overtakes that many on a healthy way
-			Report(flown, lost);
+			Report(i, lost);
 	}
 	while (oldest < next && !flight[oldest % window].isOpen)
 		++oldest;
+	Forget();
 }
 
 void StateStream::CheckTimes(double now, const Lost &lost)
@@ -61,12 +64,20 @@ void StateStream::CheckTimes(double now, const Lost &lost)
 	const double patience = 1.5 * roundTrip + 2.0 * receiptInterval;
 	for (; oldest < next; ++oldest)
 	{
-		Flight &flown = flight[oldest % window];
+		const Flight &flown = flight[oldest % window];
 		if (flown.isOpen && now - flown.sent < patience)
-			return;
+			break;
 		if (flown.isOpen)
-			Report(flown, lost);
+			Report(oldest, lost);
 	}
+	Forget();
+}
+
+// Repetitions in packets that nobody waits for any more.
+void StateStream::Forget()
+{
+	if (!repeated.empty())
+		std::erase_if(repeated, [&](const Repeated &entry) { return entry.number < oldest; });
 }
 
 std::uint32_t StateStream::Unwrap(std::uint16_t number) const

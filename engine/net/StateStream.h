@@ -19,22 +19,36 @@ class StateStream
 {
 public:
 	using Send = std::function<void(const NetWriter &packet)>;
-	explicit StateStream(Send value) : send(std::move(value)) {}
-
-	// An object's fields, one bit each, whose values were in a packet of this time that got lost.
-	using Lost = std::function<void(std::uint32_t object, std::uint64_t fields, double sent)>;
-
-	// --- sending side
-
-	// One object's values, as bytes.
-	void Add(std::uint32_t object, std::uint64_t fields, std::span<const std::uint8_t> bytes, double now)
+	// Some of an object's fields, one bit each.
+	struct Part
 	{
-		if (packet.Size() + bytes.size() > packetSize && !packet.IsEmpty())
+		std::uint32_t object;
+		std::uint64_t fields;
+	};
+	// A packet got lost. It held all that its sender sent at this time, and these repetitions.
+	using Lost = std::function<void(double sent, std::span<const Part> repeated)>;
+
+	// Packets are put together in `buffer`, which other streams may use in between.
+	StateStream(NetWriter &buffer, Send value) : packet(buffer), send(std::move(value)) {}
+
+	// --- sending side: first what there is to send at this time, then Finish.
+
+	void Add(std::span<const std::uint8_t> bytes, double now)
+	{
+		if (size + bytes.size() > packetSize && size > 0)
 			Finish(now);
-		if (packet.IsEmpty())
+		if (size == 0)
+		{
+			packet.Clear();
 			packet.Value(static_cast<std::uint16_t>(next));
+		}
 		packet.Append(bytes);
-		flight[next % window].parts.push_back({object, fields});
+		size = packet.Size();
+	}
+	void Repeat(const Part &part, std::span<const std::uint8_t> bytes, double now)
+	{
+		Add(bytes, now);
+		repeated.push_back({next, part});
 	}
 	void Finish(double now);
 	// The number that the next packet will have.
@@ -56,27 +70,29 @@ public:
 
 private:
 	static constexpr std::size_t packetSize = 1150;
-	static constexpr std::uint32_t window = 512; // packets that may be on their way
+	static constexpr std::uint32_t window = 256; // packets that may be on their way
 	static constexpr std::uint32_t receiptSize = 64;
-	static constexpr double receiptInterval = 0.1;
+	static constexpr double receiptInterval = 0.2;
 
-	struct Part
-	{
-		std::uint32_t object;
-		std::uint64_t fields;
-	};
 	struct Flight
 	{
 		double sent = 0.0;
 		bool isOpen = false; // sent, and nothing heard of it
-		std::vector<Part> parts;
+	};
+	struct Repeated
+	{
+		std::uint32_t number; // of the packet
+		Part part;
 	};
 
-	void Report(Flight &flown, const Lost &lost);
+	void Report(std::uint32_t number, const Lost &lost);
+	void Forget();
 
+	NetWriter &packet;
+	std::size_t size = 0; // of the one that is being put together
 	Send send;
-	NetWriter packet;
 	std::vector<Flight> flight = std::vector<Flight>(window);
+	std::vector<Repeated> repeated; // seldom any
 	std::uint32_t next = 1, oldest = 1;
 	double roundTrip = 0.3;
 

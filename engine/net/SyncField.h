@@ -70,7 +70,7 @@ public:
 			return;
 		value = newValue;
 		Changed();
-		onChange(false, value);
+		Raise(false);
 	}
 
 	// On every peer whose copy changes, the writer's included: whether it is the first value, and the new one. First
@@ -86,6 +86,8 @@ protected:
 		else
 			return true;
 	}
+
+	virtual void Raise(bool isInitial) { onChange(isInitial, value); }
 
 	// Server: whether it takes this value from the owner's client, for fields that owners write at all.
 	virtual bool AcceptsOwner(const T &offered) const { return true; }
@@ -104,10 +106,10 @@ private:
 		const bool isRaised = source != Source::FirstState && IsValueChanged(taken);
 		value = std::move(taken);
 		if (isRaised)
-			onChange(false, value);
+			Raise(false);
 		return Taken::Yes;
 	}
-	void RaiseInitial() override { onChange(true, value); }
+	void RaiseInitial() override { Raise(true); }
 
 	T value{};
 };

@@ -69,8 +69,9 @@ TestWorld::Peer &TestWorld::Add()
 	peer.manager->transportFactory = [this, seed]
 	{
 		auto inner = settings.transport ? settings.transport() : network->MakeTransport();
-		return MakeLossyTransport(
+		auto spoiled = MakeLossyTransport(
 			std::move(inner), link, [this] { return time; }, seed);
+		return settings.wrap ? settings.wrap(std::move(spoiled)) : std::move(spoiled);
 	};
 	return peer;
 }

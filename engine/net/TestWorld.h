@@ -33,6 +33,8 @@ public:
 		bool isServerOnly = false; // a server without a player of its own
 		// In place of the connection within the process. The world's time is then real time.
 		TransportFactory transport = {};
+		// Around each peer's connection, to look at the bytes.
+		std::function<std::unique_ptr<Transport>(std::unique_ptr<Transport>)> wrap = {};
 	};
 
 	class Peer

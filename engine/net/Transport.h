@@ -77,6 +77,8 @@ public:
 	// Ends one link after what was sent reliably has arrived, or within a short time. No event follows here; the other
 	// side hears of it.
 	virtual void Disconnect(LinkId link) = 0;
+	// Ends the link of somebody who floods us, at once, and takes nothing more from where he sits.
+	virtual void Block(LinkId link) { Disconnect(link); }
 	// Ends all links and stops listening. No event follows.
 	virtual void Stop() = 0;
 };

@@ -5,7 +5,10 @@
 #include <utility>
 #include <vector>
 
+#include <arpa/inet.h>
 #include <enet/enet.h>
+#include <linux/filter.h>
+#include <sys/socket.h>
 
 #include "engine/core/Log.h"
 #include "engine/net/Transport.h"
@@ -22,6 +25,7 @@ constexpr std::size_t maxPeers = 4095;
 constexpr std::size_t maxPacket = 4 * 1024 * 1024;
 // So many datagrams are taken in one poll at most, times 256: a flood must not hold up the frame.
 constexpr int maxRounds = 8;
+constexpr std::size_t mostBlocked = 64; // the eldest are forgiven
 
 bool Initialize()
 {
@@ -153,6 +157,19 @@ public:
 		enet_peer_disconnect_later(&host->peers[link], closedOnPurpose);
 	}
 
+	void Block(LinkId link) override
+	{
+		if (!host || link >= states.size() || states[link] == State::Free)
+			return;
+		blocked.push_back(host->peers[link].address);
+		if (blocked.size() > mostBlocked)
+			blocked.erase(blocked.begin());
+		states[link] = State::Ending;
+		enet_peer_disconnect_now(&host->peers[link], closedOnPurpose);
+		states[link] = State::Free;
+		Filter();
+	}
+
 	void Stop() override
 	{
 		lookup = {};
@@ -165,6 +182,7 @@ public:
 				enet_peer_disconnect_now(&host->peers[i], closedOnPurpose);
 		enet_host_destroy(host);
 		host = nullptr;
+		blocked.clear();
 		states.clear();
 	}
 
@@ -238,6 +256,26 @@ private:
 		}
 	}
 
+	// The system itself throws away what comes from those who are blocked: not even looking at it costs us no time, and
+	// the others' packets find room.
+	void Filter()
+	{
+		constexpr std::uint32_t sourceAddress = static_cast<std::uint32_t>(SKF_NET_OFF) + 12, sourcePort = 0;
+		std::vector<sock_filter> steps;
+		for (const ENetAddress &address : blocked)
+		{
+			steps.push_back(BPF_STMT(BPF_LD | BPF_W | BPF_ABS, sourceAddress));
+			steps.push_back(BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, ntohl(address.host), 0, 3));
+			steps.push_back(BPF_STMT(BPF_LD | BPF_H | BPF_ABS, sourcePort));
+			steps.push_back(BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, address.port, 0, 1));
+			steps.push_back(BPF_STMT(BPF_RET | BPF_K, 0));
+		}
+		steps.push_back(BPF_STMT(BPF_RET | BPF_K, 0xFFFFFFFF));
+		const sock_fprog program{static_cast<unsigned short>(steps.size()), steps.data()};
+		if (setsockopt(host->socket, SOL_SOCKET, SO_ATTACH_FILTER, &program, sizeof program) != 0)
+			LogWarning("[UdpTransport] Can't block a flood in the system: it goes on to cost time");
+	}
+
 	void DropPacket()
 	{
 		if (packet)
@@ -247,6 +285,7 @@ private:
 	ENetHost *host = nullptr;
 	ENetPacket *packet = nullptr; // the one that was handed out last
 	std::vector<State> states;
+	std::vector<ENetAddress> blocked;
 	std::future<std::pair<bool, ENetAddress>> lookup;
 	std::optional<DisconnectReason> failure;
 	std::uint32_t timeout; // milliseconds

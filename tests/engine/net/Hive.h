@@ -89,12 +89,14 @@ protected:
 private:
 	void NetFuncTake(int wanted)
 	{
+		if (wanted < 0 || wanted > 100)
+			return; // any number may come
 		taken += wanted;
 		bees += wanted;
 	}
 	void NetFuncSting(int times) { stings += times; }
 	void NetFuncBuzz(const std::string &tone) { buzzes += tone; }
-	void NetFuncHum(int tone) { hums += tone; }
+	void NetFuncHum(int tone) { hums = tone; }
 };
 
 inline TestWorld::Settings HiveWorld()
