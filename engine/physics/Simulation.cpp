@@ -356,7 +356,7 @@ void BodyState::TakePlace()
 		return;
 	solver->setWorldTransform(place);
 	solver->setInterpolationWorldTransform(place);
-	this->now = {position, rotation}; // without a glide
+	glide.Jump(object);
 	if (hasMoved || body.Frozen() == Freeze::Nothing)
 		solver->activate(true);
 }
@@ -387,35 +387,20 @@ void BodyState::GivePlace()
 	else if (position != object.Position())
 		object.SetPosition(position);
 	isGiving = false;
-	before = std::exchange(now, {object.Position(), object.Rotation()});
+	glide.Step(object);
 }
 
-void BodyState::Glide(float fraction)
+void BodyState::BeginGlide(float fraction)
 {
-	const SceneObject &object = body.Self();
-	if (object.Position() != now.position || before.position == now.position)
-		return; // put there, or at rest
-	isGliding = isGiving = true;
-	shown.position = Lerp(before.position, now.position, fraction);
-	shown.rotation = object.Rotation();
-	if (body.Frozen() == Freeze::Nothing && object.Rotation() == now.rotation)
-		shown.rotation = Slerp(before.rotation, now.rotation, fraction);
-	body.Self().SetPlace(shown.position, shown.rotation);
-	shown = {object.Position(), object.Rotation()}; // as it reads back
+	isGiving = true;
+	glide.Begin(body.Self(), fraction, body.Frozen() == Freeze::Nothing);
 	isGiving = false;
 }
 
 void BodyState::EndGlide()
 {
-	if (!std::exchange(isGliding, false))
-		return;
-	// Whoever moved or turned the object meanwhile keeps his way.
-	SceneObject &object = body.Self();
 	isGiving = true;
-	if (object.Position() == shown.position)
-		object.SetPosition(now.position);
-	if (body.Frozen() == Freeze::Nothing && object.Rotation() == shown.rotation)
-		object.SetRotation(now.rotation);
+	glide.End(body.Self(), body.Frozen() == Freeze::Nothing);
 	isGiving = false;
 }
 
@@ -522,7 +507,11 @@ void PhysicsWorld::Inner::DropSolver(BodyState &state)
 
 void PhysicsWorld::Inner::RebuildShape(BodyState &state)
 {
-	state.EndGlide();
+	if (state.glide.IsOn())
+	{
+		state.EndGlide();
+		Update();
+	}
 	const SceneObject &object = state.body.Self();
 	const Vector3 position = object.Position();
 	const Quaternion rotation = object.Rotation();
@@ -671,7 +660,7 @@ PhysicsWorld::Inner::Inner(Application &app)
 				{
 					for (BodyState *state : bodies)
 						if (state->solver && !state->sleeping)
-							state->Glide(this->app.clock.StepFraction());
+							state->BeginGlide(this->app.clock.StepFraction());
 				});
 }
 

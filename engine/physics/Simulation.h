@@ -10,6 +10,7 @@
 
 #include "engine/physics/ColliderSpace.h"
 #include "engine/physics/Geometry.h"
+#include "engine/physics/Glide.h"
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/physics/RigidBody.h"
 
@@ -74,7 +75,7 @@ struct BodyState final : ObjectWatcher
 	bool IsFree() const { return solver != nullptr; }
 
 	// Between two steps, for the eye.
-	void Glide(float fraction);
+	void BeginGlide(float fraction);
 	void EndGlide();
 
 	RigidBody &body;
@@ -90,18 +91,12 @@ struct BodyState final : ObjectWatcher
 	btDbvtNode *sleeping = nullptr; // its place among the sleepers
 	btTransform last;               // the last usable place of the solver's body
 
-	struct ObjectPlace
-	{
-		Vector3 position = Zero;
-		Quaternion rotation = NoRotation;
-	};
-	ObjectPlace before, now, shown; // of the object: in the last two steps, and while it glides
+	Glide glide;
 
 	std::int32_t index = -1;
 	bool isShapeNew = true;
 	bool isPlaceNew = false;
 	bool isGiving = false;
-	bool isGliding = false;
 	bool isWatching = false;
 	bool wasRefused = false;
 };

@@ -342,6 +342,7 @@ void BodyState2D::ObjectChanged(SceneObject &, ObjectChange change)
 
 void BodyState2D::TakePlace()
 {
+	EndGlide();
 	isPlaceNew = false;
 	if (!IsUsable(body.Self()))
 	{
@@ -357,6 +358,7 @@ void BodyState2D::TakePlace()
 	if (!hasMoved && std::abs(place.q.GetAngle() - solver->GetTransform().q.GetAngle()) < 1.0e-5f)
 		return;
 	solver->SetTransform(place.p, place.q.GetAngle());
+	glide.Jump(body.Self());
 	if (hasMoved)
 		solver->SetAwake(true);
 }
@@ -383,12 +385,47 @@ void BodyState2D::GivePlace()
 	// The colliders follow now, while they know that the body moved them.
 	world.Update();
 	isGiving = false;
+	glide.Step(object);
+}
+
+void BodyState2D::BeginGlide(float fraction)
+{
+	isGiving = true;
+	glide.Begin(body.Self(), fraction, body.Frozen() == Freeze::Nothing);
+	world.Update();
+	isGiving = false;
+}
+
+void BodyState2D::EndGlide()
+{
+	if (!glide.IsOn())
+		return;
+	isGiving = true;
+	glide.End(body.Self(), body.Frozen() == Freeze::Nothing);
+	world.Update();
+	isGiving = false;
 }
 
 PhysicsWorld2D::Inner::Inner(Application &app) : ColliderSpace(app), world(b2Vec2(0.0f, -9.81f))
 {
 	world.SetContactFilter(this);
 	world.SetContactListener(this);
+
+	if (!app.settings.hasGraphics)
+		return;
+	app.AddWork(FramePart::Input,
+				[this]
+				{
+					for (BodyState2D *state : bodies)
+						state->EndGlide();
+				});
+	app.AddWork(FramePart::Frame,
+				[this]
+				{
+					for (BodyState2D *state : bodies)
+						if (state->solver && state->solver->IsAwake())
+							state->BeginGlide(this->app.clock.StepFraction());
+				});
 }
 
 void PhysicsWorld2D::Inner::AddBody(RigidBody2D &body)
@@ -403,6 +440,7 @@ void PhysicsWorld2D::Inner::AddBody(RigidBody2D &body)
 void PhysicsWorld2D::Inner::RemoveBody(RigidBody2D &body)
 {
 	BodyState2D &state = *body.state;
+	state.EndGlide();
 	body.Self().Unwatch(state);
 	while (!state.colliders.empty())
 	{
@@ -459,6 +497,7 @@ void PhysicsWorld2D::Inner::UpdateBodies()
 
 void PhysicsWorld2D::Inner::RebuildShape(BodyState2D &state)
 {
+	state.EndGlide();
 	const SceneObject &object = state.body.Self();
 	if (!IsUsable(object))
 		return; // until it is put somewhere

@@ -7,6 +7,7 @@
 #include <box2d/b2_world.h>
 
 #include "engine/physics/ColliderSpace.h"
+#include "engine/physics/Glide.h"
 #include "engine/physics/PhysicsWorld2D.h"
 #include "engine/physics/RigidBody2D.h"
 
@@ -61,11 +62,14 @@ struct BodyState2D final : ObjectWatcher
 	void ObjectChanged(SceneObject &object, ObjectChange change) override;
 	void TakePlace();
 	void GivePlace();
+	void BeginGlide(float fraction);
+	void EndGlide();
 
 	RigidBody2D &body;
 	PhysicsWorld2D::Inner &world;
 	std::vector<FlatState *> colliders;
 	b2Body *solver = nullptr; // of free ones
+	Glide glide;
 	bool isShapeNew = true;
 	bool isPlaceNew = false;
 	bool isGiving = false;

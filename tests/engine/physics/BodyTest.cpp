@@ -2,6 +2,8 @@
 #include <limits>
 
 #include "engine/core/Log.h"
+#include "engine/physics/Colliders2D.h"
+#include "engine/physics/RigidBody2D.h"
 #include "tests/engine/physics/PhysicsBench.h"
 
 using namespace Talvaro;
@@ -163,18 +165,23 @@ TEST(GlideTest, BodiesMoveEvenlyOnTheScreen)
 {
 	RegisterPhysics();
 	TestPeer peer({}, {.seed = 1, .hasGraphics = true});
-	SceneObject &object = SceneObject::Make(*peer, "Runner");
+	SceneObject &object = SceneObject::Make(*peer, "Runner"), &flat = SceneObject::Make(*peer, "Flat runner");
 	object.Add<SphereCollider>();
 	RigidBody &body = object.Add<RigidBody>();
 	body.SetGravity(false);
 	body.SetVelocity({6, 0, 0});
+	flat.Add<CircleCollider2D>();
+	RigidBody2D &flatBody = flat.Add<RigidBody2D>();
+	flatBody.SetGravityScale(0);
+	flatBody.SetVelocity({6, 0});
 	peer.Frames(10);
 	// Frames of 1/60 s and steps of 1/50 s: each frame shows a tenth of a metre.
 	for (int i = 0; i < 60; ++i)
 	{
-		const float before = object.Position().x;
+		const float before = object.Position().x, flatBefore = flat.Position().x;
 		peer.Frame();
 		EXPECT_NEAR(object.Position().x - before, 0.1f, 0.002f) << i;
+		EXPECT_NEAR(flat.Position().x - flatBefore, 0.1f, 0.002f) << i;
 	}
 	// Turned or put elsewhere meanwhile, it stays so.
 	const float before = object.Position().x;
