@@ -239,6 +239,8 @@ void Ui::LayoutNow()
 		UpdateRoots();
 	for (std::size_t i = 0; i < roots.size(); ++i)
 	{
+		if (roots[i]->canvas && roots[i]->canvas->isInWorld && !painter)
+			continue; // names over heads are only looked at
 		if (roots[i]->canvas)
 			UpdateRoot(*roots[i]);
 		else
@@ -286,7 +288,7 @@ std::vector<SceneObject *> Ui::HitsAt(Vector2 point)
 	LayoutNow();
 	std::vector<SceneObject *> hits;
 	for (auto root = roots.rbegin(); root != roots.rend(); ++root)
-		if ((*root)->canvas && !(*root)->canvas->isInWorld)
+		if ((*root)->canvas && (*root)->place && !(*root)->canvas->isInWorld)
 			Hit(*(*root)->place, point, hits);
 	return hits;
 }
@@ -508,50 +510,39 @@ void Ui::PaintPlace(Place &place, Brush &brush, bool withChildren)
 	brush.isLit = before.isLit;
 }
 
-void Ui::PaintPart(Root &root, Part &part, int order)
+// Where a part stands on the screen now, and how much of it shows.
+Ui::Showing Ui::ShowingOf(const Root &root, const Part &part, const Camera *camera) const
 {
 	const Place &place = *part.place;
-	const Vector2 corner{place.area.x, place.area.y};
-	if (part.mustPaint)
-	{
-		painter->clip = {-1e5f, -1e5f, 2e5f, 2e5f};
-		painter->opacity = 1.0f;
-		Brush brush(*this, *painter);
-		brush.material = Material::Plate;
-		brush.origin = -corner;
-		PaintPlace(*part.place, brush, part.place != root.place || root.parts.size() == 1);
-		mustPaintAll |= !painter->Keep(part.canvas);
-		part.mustPaint = false;
-		++counts.painted;
-	}
-
-	Vector2 at = corner;
-	float opacity = 1.0f;
+	Showing now{.at = {place.area.x, place.area.y}};
 	if (root.canvas->isInWorld)
 	{
-		const Camera *camera = Camera::Main(app);
+		// Its lower middle stands on the point; near ones lie above far ones.
 		const Vector3 point = camera ? camera->WorldToScreen(root.canvas->Position()) : Vector3(0.0f, 0.0f, -1.0f);
-		// Its lower middle stands on the point.
-		at += Vector2(point.x - root.place->area.w / 2.0f, ScreenSize().y - point.y - root.place->area.h);
-		const float left = root.canvas->farthest - point.z;
-		opacity = point.z <= 0.0f ? 0.0f : Clamp01(left / 4.0f);
-		order -= static_cast<int>(std::min(point.z, 1e4f) * 100.0f);
+		now.at += Vector2(point.x - place.area.w / 2.0f, ScreenSize().y - point.y - place.area.h);
+		now.order = -1000 - static_cast<int>(std::min(point.z, 1e4f) * 100.0f);
+		now.opacity = point.z <= 0.0f ? 0.0f : Clamp01((root.canvas->farthest - point.z) / 4.0f);
 	}
-	else if (hasMotion && place.isSelfSized)
+	else if (const auto age = static_cast<float>(Time() - part.since) / 0.16f;
+			 age < 1.0f && hasMotion && place.isSelfSized)
 	{
-		const auto age = static_cast<float>(Time() - part.since) / 0.16f;
-		if (age < 1.0f)
-		{
-			opacity = age;
-			at.y += 8.0f * (1.0f - age);
-		}
+		now.at.y += 8.0f * (1.0f - age);
+		now.opacity = age;
 	}
-	if (part.shownOrder == order && part.shownAt == at && part.shownOpacity == opacity)
-		return;
-	part.shownOrder = order;
-	part.shownAt = at;
-	part.shownOpacity = opacity;
-	painter->Show(part.canvas, order, at.x, at.y, opacity);
+	return now;
+}
+
+void Ui::PaintPart(Root &root, Part &part)
+{
+	painter->clip = {-1e5f, -1e5f, 2e5f, 2e5f};
+	painter->opacity = 1.0f;
+	Brush brush(*this, *painter);
+	brush.material = Material::Plate;
+	brush.origin = {-part.place->area.x, -part.place->area.y};
+	PaintPlace(*part.place, brush, part.place != root.place || root.parts.size() == 1);
+	mustPaintAll |= !painter->Keep(part.canvas);
+	part.mustPaint = false;
+	++counts.painted;
 }
 
 void Ui::PaintAll()
@@ -559,23 +550,29 @@ void Ui::PaintAll()
 	if (!painter)
 		return;
 	mustPaintAll |= painter->MustRepaint();
+	const bool hasPlates = std::any_of(roots.begin(), roots.end(),
+									   [](const auto &root) { return root->canvas && root->canvas->isInWorld; });
+	const Camera *camera = hasPlates ? Camera::Main(app) : nullptr;
 	for (int tries = 0; tries < 2; ++tries)
 	{
 		const bool isAll = std::exchange(mustPaintAll, false);
+		isTipShown &= !isAll;
 		int order = 0;
 		for (const auto &root : roots)
 			for (Part &part : root->parts)
 			{
-				if (isAll)
-				{
-					part.mustPaint = true;
-					part.shownOpacity = -1.0f;
-				}
-				if (root->canvas)
-					PaintPart(*root, part, root->canvas->isInWorld ? -1000 : ++order);
+				if (!root->canvas)
+					continue;
+				part.mustPaint |= isAll;
+				Showing now = ShowingOf(*root, part, camera);
+				if (!root->canvas->isInWorld)
+					now.order = ++order;
+				if (now.opacity > 0.0f && part.mustPaint)
+					PaintPart(*root, part);
+				if (isAll || !(now == part.shown))
+					painter->Show(part.canvas, now.order, now.at.x, now.at.y, now.opacity);
+				part.shown = now;
 			}
-		if (isAll)
-			isTipShown = false;
 		if (!mustPaintAll)
 			break;
 	}

@@ -20,6 +20,7 @@ namespace Talvaro
 
 class Application;
 class Brush;
+class Camera;
 class Canvas;
 class Control;
 class Place;
@@ -102,6 +103,13 @@ public:
 private:
 	friend class Place;
 
+	struct Showing
+	{
+		int order = 0;
+		Vector2 at{0.0f, 0.0f};
+		float opacity = 1.0f;
+		bool operator==(const Showing &) const = default;
+	};
 	// A part of a canvas that is painted for itself: a window, a plate.
 	struct Part
 	{
@@ -111,9 +119,7 @@ private:
 		bool mustPaint = true;
 		bool isWindow = false;
 		double since = 0.0; // when it appeared
-		int shownOrder = -1;
-		Vector2 shownAt{0.0f, 0.0f};
-		float shownOpacity = -1.0f;
+		Showing shown{.opacity = 0.0f};
 	};
 	struct Root
 	{
@@ -126,7 +132,8 @@ private:
 	void UpdateRoots();
 	void UpdateRoot(Root &root);
 	void PaintAll();
-	void PaintPart(Root &root, Part &part, int order);
+	Showing ShowingOf(const Root &root, const Part &part, const Camera *camera) const;
+	void PaintPart(Root &root, Part &part);
 	void PaintPlace(Place &place, Brush &brush, bool withChildren);
 	void PaintTop(int order);
 	void Hit(Place &place, Vector2 point, std::vector<SceneObject *> &hits) const;
