@@ -48,17 +48,17 @@ protected:
 	template <class R, class T, class... Params, class... Args>
 	void CallServer(R (T::*method)(Params...), Args &&...args)
 	{
-		Identity().Call(*this, method, std::forward<Args>(args)...);
+		Identity().CallOn(RunsOn::Server, *this, method, std::forward<Args>(args)...);
 	}
 	template <class R, class T, class... Params, class... Args>
 	void CallOwner(R (T::*method)(Params...), Args &&...args)
 	{
-		Identity().Call(*this, method, std::forward<Args>(args)...);
+		Identity().CallOn(RunsOn::Owner, *this, method, std::forward<Args>(args)...);
 	}
 	template <class R, class T, class... Params, class... Args>
 	void CallEveryone(R (T::*method)(Params...), Args &&...args)
 	{
-		Identity().Call(*this, method, std::forward<Args>(args)...);
+		Identity().CallOn(RunsOn::Everyone, *this, method, std::forward<Args>(args)...);
 	}
 
 private:

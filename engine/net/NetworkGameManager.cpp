@@ -134,7 +134,12 @@ void NetworkGameManager::OnPeerDisconnected(ConnectionId connection, const Disco
 {
 	for (NetworkIdentity *identity : Spawned())
 		if (identity->Owner() == connection)
-			identity->NetworkDestroy();
+		{
+			if (identity->IsSceneObject())
+				identity->SetOwner(NoConnection); // a parked cart stays
+			else
+				identity->NetworkDestroy();
+		}
 	std::erase_if(players, [&](const NetworkPlayer &player) { return player.connection == connection; });
 }
 

@@ -86,7 +86,7 @@ protected:
 	void OnStopServer() override;
 	void OnStopClient() override;
 	void OnPeerConnected(ConnectionId connection) override;
-	// The base destroys what the connection owned. A derived class may do that later.
+	// The base destroys what the connection owned, but for objects of the scene. A derived class may do that later.
 	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override;
 	void OnClientDisconnected(const DisconnectInfo &info) override;
 	void OnCreate() override;

@@ -90,7 +90,7 @@ void NetworkIdentity::SetUp()
 		return;
 	isSetUp = true;
 	behaviours = Self().GetAll<NetworkBehaviour>();
-	std::size_t key = 0;
+	std::size_t key = templateId;
 	for (const NetworkBehaviour *behaviour : behaviours)
 		key = key * 31 + std::hash<const ClassType *>()(&behaviour->Type());
 	auto &known = App().Get<NetworkObjects>().Layout(key);
@@ -200,7 +200,8 @@ bool NetworkIdentity::ReadState(NetReader &reader)
 
 // --- remote functions
 
-NetworkIdentity::CallPlan NetworkIdentity::PlanCall(Component &target, const Detail::MethodKey &method) const
+NetworkIdentity::CallPlan NetworkIdentity::PlanCall(Component &target, const Detail::MethodKey &method,
+													std::optional<RunsOn> meant) const
 {
 	const bool isServer = IsServer();
 	const Detail::RemoteFunction *function = nullptr;
@@ -219,6 +220,9 @@ NetworkIdentity::CallPlan NetworkIdentity::PlanCall(Component &target, const Det
 			LogError("[NetworkIdentity] {} calls a function that it has not set up: nothing happens", DisplayName());
 		return {};
 	}
+	if (meant && *meant != function->runsOn)
+		LogError("[NetworkIdentity] {} calls {} as if it ran elsewhere: it runs where it was set up for", DisplayName(),
+				 function->name);
 	if (!isServer)
 	{
 		plan.isSent = isSpawned && (function->runsOn == RunsOn::Server || function->options.isOwnerCallable);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <tuple>
 #include <utility>
 #include <vector>
@@ -67,9 +68,15 @@ public:
 	template <class R, class T, class... Params, class... Args>
 	void Call(Component &target, R (T::*method)(Params...), Args &&...args)
 	{
+		CallOn(std::nullopt, target, method, std::forward<Args>(args)...);
+	}
+	// The same by somebody who knows where that is.
+	template <class R, class T, class... Params, class... Args>
+	void CallOn(std::optional<RunsOn> meant, Component &target, R (T::*method)(Params...), Args &&...args)
+	{
 		static_assert(sizeof...(Params) == sizeof...(Args));
 		std::tuple<std::decay_t<Params>...> values(std::forward<Args>(args)...);
-		const CallPlan plan = PlanCall(target, Detail::KeyOf(method));
+		const CallPlan plan = PlanCall(target, Detail::KeyOf(method), meant);
 		if (plan.isSent)
 		{
 			NetWriter writer;
@@ -97,7 +104,7 @@ private:
 	};
 	struct Replication; // what the sending side remembers
 
-	CallPlan PlanCall(Component &target, const Detail::MethodKey &method) const;
+	CallPlan PlanCall(Component &target, const Detail::MethodKey &method, std::optional<RunsOn> meant) const;
 	void SendCall(std::uint8_t function, const NetWriter &arguments);
 
 	// Once, when the object joins the network.
