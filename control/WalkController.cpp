@@ -8,6 +8,7 @@
 #include "engine/ui/Input.h"
 #include "engine/ui/Ui.h"
 #include "engine/visual/Camera.h"
+#include "entity/RigidBodyEntityMovement2D.h"
 
 namespace Talvaro
 {
@@ -25,6 +26,8 @@ WalkController *WalkController::Own(Application &app)
 			return controller;
 	return nullptr;
 }
+
+bool WalkController::IsFlat() const { return Get<RigidBodyEntityMovement2D>() != nullptr; }
 
 void WalkController::EntityUpdate()
 {
@@ -54,10 +57,14 @@ void WalkController::Walk()
 		posture = ExtraMovementState::None;
 	entity.SetExtraMovement(isSprinting ? ExtraMovementState::IsSprinting : posture);
 
+	// On a flat map up is up; elsewhere the keys go where the camera looks.
 	const Camera *camera = Camera::Main(App());
+	const bool isFlat = IsFlat();
 	Vector3 forward = camera ? camera->Self().Forward() : Forward;
 	const bool isSwimming = Has(entity.MovementState(), MovementState::IsUnderWater);
-	if (!isSwimming)
+	if (isFlat)
+		forward = Up;
+	else if (!isSwimming)
 		forward.y = 0.0f;
 	forward = Normalized(forward);
 	const Vector3 right = camera ? camera->Self().Right() : Right;
@@ -69,7 +76,7 @@ void WalkController::Walk()
 	if (direction != Zero)
 	{
 		state |= MovementState::Forward;
-		entity.SetLookRotation(LookRotation({direction.x, 0.0f, direction.z}));
+		entity.SetLookRotation(LookRotation(isFlat ? direction : Vector3(direction.x, 0.0f, direction.z)));
 	}
 	const bool jumps = input.ButtonWentDown("Jump");
 	if (jumps)
@@ -89,6 +96,11 @@ void WalkController::Click()
 	const Camera *camera = Camera::Main(App());
 	if (!camera || !input.WentDown(Key::MouseLeft) || App().Get<Ui>().IsPointerOverUi())
 		return;
+	if (IsFlat())
+	{
+		const Vector3 pointer(input.PointerPosition(), -camera->Position().z);
+		return GetEntity().PointClickMovement(camera->ScreenToWorld(pointer));
+	}
 	LayerMask ground = RayLayers & ~MaskOf(Layers::Water);
 	if (const GameInstance *instance = GameInstance::Singleton())
 		ground &= ~instance->characterLayer.Mask();

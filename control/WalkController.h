@@ -20,6 +20,7 @@ public:
 	void EntityUpdate() override;
 
 private:
+	bool IsFlat() const; // in a 2D game
 	void Walk();
 	void Click();
 	void Board();

@@ -15,6 +15,7 @@ void WalkSession::Describe(ClassInfo<WalkSession> &c)
 	c.Field("startTag", &WalkSession::startTag);
 	c.Field("worldName", &WalkSession::worldName);
 	c.Field("deadY", &WalkSession::deadY);
+	c.Field("startsAlone", &WalkSession::startsAlone);
 }
 
 WalkSession &WalkSession::Of(Application &app)
@@ -87,6 +88,12 @@ void WalkSession::OnClientDisconnected(const DisconnectInfo &info)
 		break;
 	}
 	NetworkGameManager::OnClientDisconnected(info);
+}
+
+void WalkSession::OnStart()
+{
+	if (startsAlone)
+		StartHost(true);
 }
 
 void WalkSession::OnLateFrame()

@@ -21,6 +21,7 @@ public:
 	std::string startTag = "StartPlace"; // of the objects at which players begin
 	std::string worldName = "The vale";  // for those who look for worlds to join
 	float deadY = -30.0f;                // who falls so low begins again
+	bool startsAlone = false;            // in the scene that it stands in, without being asked
 
 	// The peer's session; made from content/entities/WalkSession.json when it is first asked for, and kept through all
 	// scenes.
@@ -37,6 +38,7 @@ protected:
 	void SetPlayerReady(ConnectionId connection, NetReader &message) override;
 	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override;
 	void OnClientDisconnected(const DisconnectInfo &info) override;
+	void OnStart() override;
 	void OnLateFrame() override;
 
 private:

@@ -9,6 +9,7 @@
 #include "engine/core/Describe.h"
 #include "engine/visual/Figure.h"
 #include "entity/BaseGameEntity.h"
+#include "entity/RigidBodyEntityMovement2D.h"
 
 namespace Talvaro
 {
@@ -27,6 +28,7 @@ void FigureModel::OnCreate()
 {
 	figure = GetInChildren<Figure>(true);
 	entity = Get<BaseGameEntity>();
+	isFlat = Get<RigidBodyEntityMovement2D>() != nullptr;
 }
 
 void FigureModel::PlayJumpAnimation()
@@ -39,7 +41,7 @@ void FigureModel::PlayJumpAnimation()
 	jumpRemains = jumpTime;
 }
 
-void FigureModel::SetMovementState(MovementState state, ExtraMovementState extra, Vector2)
+void FigureModel::SetMovementState(MovementState state, ExtraMovementState extra, Vector2 direction2D)
 {
 	if (!figure)
 		return;
@@ -53,7 +55,9 @@ void FigureModel::SetMovementState(MovementState state, ExtraMovementState extra
 	}
 	hasPosition = true;
 	lastPosition = now;
-	speed = Length(Vector3(velocity.x, 0.0f, velocity.z));
+	speed = Length(isFlat ? velocity : Vector3(velocity.x, 0.0f, velocity.z));
+	if (isFlat)
+		ShowFlat(direction2D);
 	jumpRemains = std::max(jumpRemains - time, 0.0f);
 	airTime = Has(state, MovementState::IsGrounded) ? 0.0f : airTime + time;
 
@@ -67,6 +71,16 @@ void FigureModel::SetMovementState(MovementState state, ExtraMovementState extra
 	const float clipSpeed = found ? Length(found->speed) : 0.0f;
 	const float height = figure->height > 0.0f ? figure->height : 1.0f;
 	figure->pace = (clipSpeed > 0.0f ? std::clamp(speed / (clipSpeed * height), 0.4f, 2.2f) : 1.0f) * multiplier;
+}
+
+void FigureModel::ShowFlat(Vector2 direction)
+{
+	if (direction.x == 0.0f && direction.y == 0.0f)
+		direction.y = -1.0f;
+	const float yaw = glm::degrees(std::atan2(direction.x, direction.y)); // up is away from the viewer
+	SceneObject &body = figure->Self();
+	body.SetLocalRotation(
+		RotateTowards(body.LocalRotation(), FromEuler({0.0f, yaw, 0.0f}), DeltaTime() * 720.0f));
 }
 
 const char *FigureModel::ChooseClip(MovementState state, ExtraMovementState extra, Vector3 going, float fast) const
@@ -90,6 +104,8 @@ const char *FigureModel::ChooseClip(MovementState state, ExtraMovementState extr
 		return moves ? "CrouchWalk" : "Crouch";
 	if (!moves)
 		return "Idle";
+	if (isFlat)
+		return fast < 2.6f ? "Walk" : "Run";
 	const Vector3 local = glm::conjugate(Rotation()) * going;
 	if (local.z < -std::abs(local.x))
 		return "WalkBack";

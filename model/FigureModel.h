@@ -27,6 +27,8 @@ protected:
 private:
 	const char *ChooseClip(MovementState state, ExtraMovementState extra, Vector3 velocity, float speed) const;
 
+	void ShowFlat(Vector2 direction);
+
 	Ref<Figure> figure;
 	Ref<BaseGameEntity> entity;
 	float multiplier = 1.0f;
@@ -34,6 +36,7 @@ private:
 	Vector3 velocity = Zero;
 	Vector3 lastPosition = Zero;
 	bool hasPosition = false;
+	bool isFlat = false; // in a 2D game, whose figures turn towards where they go
 	float jumpRemains = 0.0f;
 	float airTime = 0.0f;
 	std::string playing;
