@@ -35,16 +35,23 @@ private:
 	template <class T> class ObservedRecords : public Records<T>
 	{
 	public:
-		explicit ObservedRecords(CharacterData &owner) : owner(&owner) {}
+		explicit ObservedRecords(CharacterData &owner) : owner(owner) {}
+		ObservedRecords(const ObservedRecords &) = delete;
+		using Records<T>::operator=;
+		ObservedRecords &operator=(const ObservedRecords &other)
+		{
+			this->Assign(other.Items()); // the owner stays
+			return *this;
+		}
 
 	protected:
-		void Changed(ListOperation, int) override { owner->MarkToMakeCaches(); }
-		CharacterData *owner;
+		void Changed(ListOperation, int) override { owner.MarkToMakeCaches(); }
+		CharacterData &owner;
 	};
 	class Bag final : public ObservedRecords<CharacterItem>
 	{
 		using ObservedRecords<CharacterItem>::ObservedRecords;
-		void Changed(ListOperation, int) override { owner->MarkBag(); }
+		void Changed(ListOperation, int) override { owner.MarkBag(); }
 	};
 
 public:

@@ -29,39 +29,40 @@ const SocialSystemSetting &SocialGroupData::SystemSetting()
 	return *GameInstance::Singleton()->SocialSystemSetting();
 }
 
-const SocialCharacterData *SocialGroupData::FindMember(std::string_view characterId) const
+int SocialGroupData::IndexOf(std::string_view characterId) const
 {
 	const auto found =
 		std::find_if(members.begin(), members.end(),
 					 [characterId](const SocialCharacterData &member) { return member.id == characterId; });
-	return found == members.end() ? nullptr : &*found;
+	return found == members.end() ? -1 : static_cast<int>(found - members.begin());
 }
 
 void SocialGroupData::AddMember(const SocialCharacterData &memberData)
 {
-	if (auto *member = const_cast<SocialCharacterData *>(FindMember(memberData.id)))
+	const int index = IndexOf(memberData.id);
+	if (index < 0)
 	{
-		member->characterName = memberData.characterName;
-		member->dataId = memberData.dataId;
-		member->level = memberData.level;
-	}
-	else
 		members.push_back(memberData);
+		return;
+	}
+	SocialCharacterData &member = members[static_cast<std::size_t>(index)];
+	member.characterName = memberData.characterName;
+	member.dataId = memberData.dataId;
+	member.level = memberData.level;
 }
 
 void SocialGroupData::UpdateMember(const SocialCharacterData &memberData)
 {
-	if (auto *member = const_cast<SocialCharacterData *>(FindMember(memberData.id)))
-		*member = memberData;
+	if (const int index = IndexOf(memberData.id); index >= 0)
+		members[static_cast<std::size_t>(index)] = memberData;
 }
 
 bool SocialGroupData::RemoveMember(std::string_view characterId)
 {
-	const SocialCharacterData *member = FindMember(characterId);
-	if (!member)
-		return false;
-	members.erase(members.begin() + (member - members.data()));
-	return true;
+	const int index = IndexOf(characterId);
+	if (index >= 0)
+		members.erase(members.begin() + index);
+	return index >= 0;
 }
 
 void SocialGroupData::ClearMembers()
@@ -79,16 +80,17 @@ std::vector<std::string> SocialGroupData::GetMemberIds() const
 
 bool SocialGroupData::TryGetMember(std::string_view characterId, SocialCharacterData &result) const
 {
-	const SocialCharacterData *member = FindMember(characterId);
-	if (member)
-		result = *member;
-	return member != nullptr;
+	const int index = IndexOf(characterId);
+	if (index >= 0)
+		result = members[static_cast<std::size_t>(index)];
+	return index >= 0;
 }
 
 SocialCharacterData SocialGroupData::GetLeader() const
 {
-	const SocialCharacterData *leader = FindMember(leaderId);
-	return leader ? *leader : SocialCharacterData{};
+	SocialCharacterData leader;
+	TryGetMember(leaderId, leader);
+	return leader;
 }
 
 void SocialGroupData::SetLeader(std::string_view characterId)

@@ -40,7 +40,7 @@ public:
 	virtual bool RemoveMember(std::string_view characterId);
 	virtual void ClearMembers();
 
-	bool IsMember(std::string_view characterId) const { return FindMember(characterId) != nullptr; }
+	bool IsMember(std::string_view characterId) const { return IndexOf(characterId) >= 0; }
 	bool ContainsMemberId(std::string_view characterId) const { return IsMember(characterId); }
 	int CountMember() const { return static_cast<int>(members.size()); }
 	std::vector<std::string> GetMemberIds() const;
@@ -55,11 +55,12 @@ public:
 	virtual void Deserialize(NetReader &reader);
 
 protected:
-	const SocialCharacterData *FindMember(std::string_view characterId) const;
 	// The leader, then those who are online, then the others.
 	std::vector<SocialCharacterData> SortedMembers() const;
 
 private:
+	int IndexOf(std::string_view characterId) const; // -1 for none
+
 	std::vector<SocialCharacterData> members;
 };
 

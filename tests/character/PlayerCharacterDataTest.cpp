@@ -156,6 +156,14 @@ TEST(PlayerCharacterData, ClonesShareAndCopiesDoNot)
 	EXPECT_EQ(*copy.equipItems[0], *hero.equipItems[0]);
 	EXPECT_NE(copy.selectableEquipWeapons[0]->rightHand, hero.EquipWeapons()->rightHand);
 	EXPECT_NE(PlayerCharacterData(static_cast<IPlayerCharacterData &>(hero)).skills[0], hero.skills[0]);
+
+	// A list that is given to another character tells that one of its changes.
+	PlayerCharacterData other;
+	other.SetDataId(IdOf("Hero"));
+	other.equipItems = hero.equipItems;
+	const int maxHp = CharacterDataCacheManager::GetCaches(other).MaxHp;
+	other.equipItems.Clear();
+	EXPECT_LT(CharacterDataCacheManager::GetCaches(other).MaxHp, maxHp);
 }
 
 TEST(PlayerCharacterData, QuestsCountKillsAndItems)
