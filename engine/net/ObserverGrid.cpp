@@ -79,7 +79,7 @@ float ObserverGrid::Nearness(const Item &item, Vector3 from) const
 bool ObserverGrid::IsInSight(const GridViewer &viewer, std::uint32_t slot) const
 {
 	const Item &item = entries[slot].item;
-	if (item.range < 0.0f || (item.range == 0.0f && usualRange <= 0.0f))
+	if (IsSeenEverywhere(item))
 		return true;
 	return std::any_of(viewer.owned.begin(), viewer.owned.end(),
 					   [&](std::uint32_t own)
@@ -100,7 +100,7 @@ void ObserverGrid::Look(const GridViewer &viewer, std::vector<std::uint32_t> &in
 			edge.push_back(item.slot);
 	};
 	for (const Item &item : wide)
-		if (item.range < 0.0f || usualRange <= 0.0f)
+		if (IsSeenEverywhere(item))
 			inside.push_back(item.slot);
 		else
 			for (std::uint32_t own : viewer.owned)

@@ -55,6 +55,11 @@ private:
 		Item item;
 	};
 
+	bool IsSeenEverywhere(const Item &item) const
+	{
+		return item.range < 0.0f || (item.range == 0.0f && usualRange <= 0.0f);
+	}
+	// Seen from further away than the cells reach.
 	bool IsWide(const Item &item) const { return usualRange <= 0.0f || item.range < 0.0f || item.range > usualRange; }
 	std::uint64_t CellOf(Vector3 position, int x, int y) const;
 	std::vector<Item> &ListOf(const Entry &entry) { return IsWide(entry.item) ? wide : cells[entry.cell]; }
@@ -65,7 +70,7 @@ private:
 	float usualRange = 0.0f;
 	std::vector<Entry> entries;
 	std::vector<std::uint32_t> free;
-	std::vector<Item> wide; // seen from further away than the cells reach
+	std::vector<Item> wide;
 	std::unordered_map<std::uint64_t, std::vector<Item>> cells;
 };
 

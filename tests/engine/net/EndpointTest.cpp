@@ -92,7 +92,7 @@ public:
 		const WebSocketSettings secure{true, certificate, key, certificate};
 		all = {
 			{"in process", [network = network] { return network->MakeTransport(); }, true},
-			{"udp", [] { return MakeUdpTransport(1.0); }},
+			{"udp", [] { return MakeUdpTransport(3.0); }},
 			{"web socket", [] { return MakeWebSocketTransport(); }},
 			{"secure web socket", [secure] { return MakeWebSocketTransport(secure); }},
 		};

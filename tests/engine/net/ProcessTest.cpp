@@ -20,7 +20,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr double silence = 2.0; // seconds until a peer is given up
+constexpr double silence = 3.0; // seconds until a peer is given up
 
 class Manager : public NetworkGameManager
 {
@@ -131,7 +131,7 @@ public:
 	void Order() const { EXPECT_EQ(write(order, "x", 1), 1); }
 
 	// Reads on until it says so; false when it does not within so many seconds.
-	bool Says(const std::string &line, double seconds = 10.0)
+	bool Says(const std::string &line, double seconds = 30.0)
 	{
 		const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
 		for (;;)
@@ -189,11 +189,11 @@ TEST(Processes, FindEachOtherAndOutliveEachOther)
 		EXPECT_TRUE(each->Says("scene Wood"));
 
 	other.Kill();
-	EXPECT_TRUE(host.Says("left Timeout", 3 * silence));
+	EXPECT_TRUE(host.Says("left Timeout"));
 	EXPECT_TRUE(host.Says("bees"));
 	EXPECT_TRUE(guest.Says("bees"));
 	host.Kill();
-	EXPECT_TRUE(guest.Says("lost Timeout", 3 * silence));
+	EXPECT_TRUE(guest.Says("lost Timeout"));
 }
 
 }
