@@ -247,14 +247,22 @@ void ColliderSpace::UpdateHearers(ColliderState &state)
 	if (state.body && &state.body->Self() != &state.collider.Self())
 		add(state.body->Self());
 
-	// Who knows of what stays the same.
+	// Who knows of what stays the same, and who goes, with a body for example, leaves all.
 	for (TouchRecord &record : state.touches)
 	{
 		std::uint32_t told = 0;
-		for (std::size_t i = 0; i < hearers.size(); ++i)
-			for (std::size_t k = 0; k < state.hearers.size(); ++k)
-				if (record.told >> k & 1 && state.hearers[k].component == hearers[i].component)
-					told |= 1u << i;
+		for (std::size_t k = 0; k < state.hearers.size(); ++k)
+		{
+			if (!(record.told >> k & 1))
+				continue;
+			const auto same =
+				std::find_if(hearers.begin(), hearers.end(),
+							 [&](const Hearer &hearer) { return hearer.component == state.hearers[k].component; });
+			if (same != hearers.end())
+				told |= 1u << (same - hearers.begin());
+			else
+				notices.push_back({NoticeKind::Exit, state.hearers[k], {&state.collider, record.other, record.object}});
+		}
 		record.told = told;
 	}
 	state.hearers = std::move(hearers);
@@ -430,7 +438,7 @@ void ColliderSpace::TellExit(const ColliderState &state, const TouchRecord &reco
 void ColliderSpace::Deliver(const Notice &notice)
 {
 	Component *component = notice.hearer.component;
-	if (!component || !component->IsRunning())
+	if (!component || (!component->IsRunning() && notice.kind != NoticeKind::Exit))
 		return;
 	if (notice.kind != NoticeKind::Exit)
 	{

@@ -376,6 +376,8 @@ std::unique_ptr<ColliderState> PolygonCollider2D::MakeState() const
 											   outline.pop_back();
 										   if (AreaOf(outline) < 0.0f)
 											   std::reverse(outline.begin(), outline.end());
+										   if (AreaOf(outline) < Least * Least)
+											   return false; // a line or a point, which the solver does not bear
 										   shape.pieces = CutOutline(std::move(outline));
 										   return !shape.pieces.empty();
 									   });

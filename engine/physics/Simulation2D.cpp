@@ -153,7 +153,7 @@ void FlatState::AddFixtures(b2Body &body, const b2Transform &seen)
 {
 	b2FixtureDef fixture;
 	fixture.friction = Friction; // the solver takes the mean, as a root
-	fixture.density = 1.0f;
+	fixture.density = 0.0f;      // the mass is the body's own
 	fixture.userData.pointer = reinterpret_cast<std::uintptr_t>(this);
 	const auto add = [&](const b2Shape &part)
 	{
@@ -534,13 +534,26 @@ void PhysicsWorld2D::Inner::ApplySettings(BodyState2D &state)
 	solver.SetGravityScale(body.GravityScale());
 	if (isHeld)
 		return;
-	solver.ResetMassData();
-	b2MassData mass;
-	solver.GetMassData(&mass);
-	const float inertia = mass.I - mass.mass * b2Dot(mass.center, mass.center);
-	const float ratio = body.Mass() / std::max(mass.mass, 1.0e-6f);
-	mass.mass = body.Mass();
-	mass.I = std::max(inertia * ratio, 1.0e-4f * mass.mass) + mass.mass * b2Dot(mass.center, mass.center);
+	// Spread over the shapes as if they were of one stuff.
+	b2MassData whole{0.0f, b2Vec2(0.0f, 0.0f), 0.0f};
+	for (const b2Fixture *fixture = solver.GetFixtureList(); fixture; fixture = fixture->GetNext())
+	{
+		b2MassData part;
+		fixture->GetShape()->ComputeMass(&part, 1.0f);
+		whole.mass += part.mass;
+		whole.center += part.mass * part.center;
+		whole.I += part.I;
+	}
+	b2MassData mass{body.Mass(), b2Vec2(0.0f, 0.0f), 0.0f};
+	float inertia = 0.0f;
+	if (whole.mass > 0.0f)
+	{
+		mass.center = (1.0f / whole.mass) * whole.center;
+		inertia = (whole.I / whole.mass - b2Dot(mass.center, mass.center)) * body.Mass();
+	}
+	// The solver takes the part that comes from the distance off again, and must not end below zero.
+	const float fromDistance = mass.mass * b2Dot(mass.center, mass.center);
+	mass.I = fromDistance + std::max(inertia, 1.0e-3f * (mass.mass + fromDistance));
 	solver.SetMassData(&mass);
 }
 

@@ -9,7 +9,7 @@
 // Notices of the physics reach components that take up one of these interfaces beside Component. They hear about the
 // colliders of their own object and, on the object of a body, about all colliders of that body. Notices come between
 // the physics steps, on the main loop, in 2D and 3D games alike; anything may be changed or destroyed inside them.
-// Components that are not running hear nothing.
+// Components that are not running hear of exits only.
 namespace Talvaro
 {
 
@@ -27,7 +27,7 @@ class TriggerListener
 {
 public:
 	virtual void OnTriggerEnter(const TriggerTouch &touch) {}
-	// Once for each entering: when they part, and when the other one is destroyed, deactivated or changes its layer.
+	// Once for each entering: when they part, and when one of the two is destroyed, deactivated or changes its layer.
 	virtual void OnTriggerExit(const TriggerTouch &touch) {}
 
 	// Only colliders on these layers are looked for: name few, and the others cost nothing. Asked when the collider or

@@ -49,6 +49,13 @@ TEST_F(FlatTest, QueriesFindEveryShape)
 	EXPECT_NEAR(hits[4].distance, 15, 1e-4f);
 	EXPECT_EQ(Flat().Ray({2, 0}, {1, 0}, AnyDistance, RayLayers, Triggers::Ignore)->Object()->Name(), "Capsule");
 
+	// Outlines without an area are nothing, and harm nobody.
+	auto &line = Thing<PolygonCollider2D>("Line", {11, 5});
+	line.SetPoints({{0, 0}, {5, 1e-6f}, {9, 0}, {4, 0}});
+	line.Self().Add<RigidBody2D>();
+	Steps(2);
+	EXPECT_EQ(Flat().PointAll({13, 5}, hits), 0);
+
 	// A click: a line from a point to itself.
 	EXPECT_EQ(Names(Flat().LineAll({5, 0.3f}, {5, 0.3f}, hits)), ::Names{"Circle"});
 	EXPECT_EQ(Flat().PointAll({11.2f, 0}, hits), 0);
