@@ -142,7 +142,7 @@ void AddItems(Figures &figures, PlayerCharacterData &hero)
 		hero.nonEquipItems.Set(i, CharacterItem::Create(IdOf("Piece")));
 	const auto stone = CharacterItem::Create(IdOf("Stone"));
 	figures.Compare(
-		"adding an item to 200 slots to counting the taken ones", 3.0,
+		"adding an item to 200 slots to one pass over them", 3.0,
 		[&]
 		{
 			for (int i = 0; i < 1000; ++i)
@@ -154,7 +154,12 @@ void AddItems(Figures &figures, PlayerCharacterData &hero)
 		[&]
 		{
 			for (int i = 0; i < 1000; ++i)
-				Use(GetTotalItemSlot(hero.nonEquipItems));
+			{
+				int amount = 0;
+				for (const auto &item : hero.nonEquipItems)
+					amount += item->amount;
+				Use(amount);
+			}
 		});
 }
 
