@@ -48,6 +48,8 @@ struct IPointerHover
 // also when the source was switched off or destroyed meanwhile.
 struct IDrag
 {
+	// Asked when the pointer goes down: otherwise the drag is for whoever is above.
+	virtual bool TakesDrag(const PointerEvent &event) { return true; }
 	virtual void OnBeginDrag(const PointerEvent &event) = 0;
 	virtual void OnDrag(const PointerEvent &event) = 0;
 	virtual void OnEndDrag(const PointerEvent &event) = 0;

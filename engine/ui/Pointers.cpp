@@ -48,6 +48,16 @@ template <class I> SceneObject *ListenerAt(SceneObject *object)
 	return nullptr;
 }
 
+SceneObject *DragSourceAt(SceneObject *object, const PointerEvent &event)
+{
+	for (; object; object = object->Parent())
+		for (Component *component : object->Components())
+			if (auto *source = component->Type().Cast<IDrag>(component); source && component->IsRunning())
+				if (source->TakesDrag(event))
+					return object;
+	return nullptr;
+}
+
 }
 
 PointerEvent Pointers::EventOf(const Press &press, Key button) const
@@ -235,11 +245,11 @@ void Pointers::Down(Press &pressed, Key button)
 	press.isDragging = false;
 	press.start = press.position;
 	press.downRef = press.down = ListenerAt<IPointerDown>(top);
-	press.sourceRef = press.source = ListenerAt<IDrag>(top);
 	const SceneObject *click = ListenerAt<IPointerClick>(top);
 	press.clickTarget = click ? click->Identity() : 0;
 	PointerEvent event = EventOf(press, button);
 	event.target = top;
+	press.sourceRef = press.source = DragSourceAt(top, event);
 
 	if (button == Key::MouseLeft)
 	{

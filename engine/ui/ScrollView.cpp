@@ -99,20 +99,21 @@ void ScrollView::OnWheel(const PointerEvent &event)
 	MoveTo(offset - event.wheel.y * 60.0f);
 }
 
-void ScrollView::OnPointerDown(const PointerEvent &event)
+bool ScrollView::TakesDrag(const PointerEvent &event)
 {
 	isThumbHeld = HasBar() && event.position.x > Rect().OnScreen().Right();
+	return isThumbHeld || event.pointer >= 0;
 }
 
 void ScrollView::OnBeginDrag(const PointerEvent &event) {}
 
 void ScrollView::OnDrag(const PointerEvent &event)
 {
-	// The pointer's y points up. A finger pulls the content, a mouse only the thumb.
+	// The pointer's y points up.
 	const float view = Rect().Size().y;
 	if (isThumbHeld)
 		MoveTo(offset - event.delta.y * contentHeight / std::max(view, 1.0f));
-	else if (event.pointer >= 0)
+	else
 		MoveTo(offset + event.delta.y);
 }
 

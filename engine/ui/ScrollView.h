@@ -9,7 +9,7 @@ namespace Talvaro
 
 // Shows a part of its children, which stand in a column, or as another layout of the same object says. Moved by the
 // wheel, by its bar, by a finger, and by the keyboard's focus. It gives way where a window lacks room.
-class ScrollView : public Column, public IWheel, public IDrag, public IPointerDown
+class ScrollView : public Column, public IWheel, public IDrag
 {
 public:
 	static void Describe(ClassInfo<ScrollView> &c);
@@ -34,7 +34,7 @@ public:
 	void PutAll(const Places &children, const Area &room) override;
 	void PaintAbove(Brush &brush, Vector2 size) override;
 	void OnWheel(const PointerEvent &event) override;
-	void OnPointerDown(const PointerEvent &event) override;
+	bool TakesDrag(const PointerEvent &event) override; // fingers pull the content, a mouse only the thumb
 	void OnBeginDrag(const PointerEvent &event) override;
 	void OnDrag(const PointerEvent &event) override;
 	void OnEndDrag(const PointerEvent &event) override;

@@ -148,10 +148,10 @@ void Window::Raise()
 		Self().SetSiblingIndex(static_cast<int>(parent->Children().size()));
 }
 
-void Window::OnPointerDown(const PointerEvent &event)
+bool Window::TakesDrag(const PointerEvent &event)
 {
-	const Area &area = Rect().OnScreen();
-	isTitleHeld = App().Get<Ui>().ScreenSize().y - event.position.y < area.y + titleHeight;
+	return event.button == Key::MouseLeft &&
+		   App().Get<Ui>().ScreenSize().y - event.position.y < Rect().OnScreen().y + titleHeight;
 }
 
 void Window::OnBeginDrag(const PointerEvent &event)
@@ -162,8 +162,6 @@ void Window::OnBeginDrag(const PointerEvent &event)
 
 void Window::OnDrag(const PointerEvent &event)
 {
-	if (!isTitleHeld || event.button != Key::MouseLeft)
-		return;
 	wasDragged = true;
 	corner += Vector2(event.delta.x, -event.delta.y);
 	Rect().Moved();

@@ -29,7 +29,7 @@ struct IHideable
 // same object says. It is as high as its content up to 512, then the ScrollView in it gives way; it always fits the
 // screen, is dragged by its title and remembers where.
 //   "Window": {"ribbon": "People", "symbol": "People"}, "Text": "Friends", "children": {...}
-class Window : public Column, public IPointerDown, public IDrag
+class Window : public Column, public IDrag
 {
 public:
 	static void Describe(ClassInfo<Window> &c);
@@ -43,7 +43,7 @@ public:
 	void Raise(); // above the others
 
 	void OnCreate() override;
-	void OnPointerDown(const PointerEvent &event) override;
+	bool TakesDrag(const PointerEvent &event) override; // by the title
 	void OnBeginDrag(const PointerEvent &event) override;
 	void OnDrag(const PointerEvent &event) override;
 	void OnEndDrag(const PointerEvent &event) override;
@@ -71,7 +71,7 @@ protected:
 private:
 	std::string MemoryKey() const; // among the preferences
 
-	bool wasDragged = false, isTitleHeld = false;
+	bool wasDragged = false;
 	Vector2 corner{0.0f, 0.0f}; // upper left, after it was dragged
 };
 

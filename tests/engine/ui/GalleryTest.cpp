@@ -197,6 +197,28 @@ TEST_F(GalleryTest, AListScrollsByWheelThumbAndCode)
 	EXPECT_THAT(events, ElementsAre("hangul"));
 	list.ScrollToTop();
 	EXPECT_EQ(list.VerticalPosition(), 1.0f);
+
+	const Area &area = list.Rect().OnScreen();
+	hands.MoveTo({area.Right() + 11, 720 - area.y - 10});
+	hands.Down();
+	hands.MoveTo({area.Right() + 11, 720 - area.Bottom() - 50});
+	hands.Up();
+	EXPECT_EQ(list.VerticalPosition(), 0.0f);
+
+	// A hand that is not quite still clicks all the same; a finger that pulls the list does not.
+	const Vector2 entry = hands.MiddleOf("Entries/Hangul");
+	hands.MoveTo(entry);
+	hands.Down();
+	hands.MoveTo(entry + Vector2(12, 0));
+	hands.Up();
+	EXPECT_EQ(events.size(), 2u);
+	auto &input = peer->Get<Input>();
+	input.FeedTouch(1, TouchPhase::Began, entry);
+	input.FeedTouch(1, TouchPhase::Moved, entry - Vector2(0, 12));
+	input.FeedTouch(1, TouchPhase::Ended, entry - Vector2(0, 12));
+	peer.Frame();
+	EXPECT_EQ(events.size(), 2u);
+	EXPECT_GT(list.VerticalPosition(), 0.0f);
 }
 
 TEST_F(GalleryTest, TheKeyboardReachesEverything)
