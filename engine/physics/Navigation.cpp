@@ -116,7 +116,6 @@ void Navigation::Inner::Take(std::unique_ptr<NavigationMesh> value)
 
 	// What is blocked is blocked in the new mesh, too.
 	barriers.clear();
-	cut.clear();
 	isCutting = false;
 	for (BlockState *state : blocks)
 	{
@@ -399,7 +398,7 @@ void BlockState::ObjectChanged(SceneObject &, ObjectChange)
 	isChanged = true;
 }
 
-void Navigation::Inner::AddBlock(NavigationBlock &, BlockState &state)
+void Navigation::Inner::AddBlock(BlockState &state)
 {
 	blocks.push_back(&state);
 	// Its colliders may be set up after it: they count from the next frame on.
@@ -548,7 +547,7 @@ void NavigationBlock::OnEnable()
 	Navigation::Inner &navigation = App().Get<Navigation>().GetInner();
 	state = std::make_unique<BlockState>(*this, navigation);
 	Self().Watch(*state);
-	navigation.AddBlock(*this, *state);
+	navigation.AddBlock(*state);
 }
 
 void NavigationBlock::OnDisable()

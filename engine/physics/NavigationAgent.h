@@ -39,7 +39,7 @@ public:
 	bool updatesPosition = true; // off: the object stays where others put it
 	bool updatesRotation = true;
 
-	// Also starts a stopped agent only when it is set going again with SetStopped.
+	// A stopped agent keeps it until it is set going again.
 	void SetDestination(Vector3 value);
 	std::optional<Vector3> Destination() const { return destination; } // none once it has arrived
 	void ClearDestination();

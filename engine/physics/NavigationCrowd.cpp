@@ -294,11 +294,16 @@ void Navigation::Inner::FollowCrowd(AgentState &state, float time)
 	}
 	agent.velocity = {walker.vel[0], 0.0f, walker.vel[2]};
 	const float speed = glm::length(agent.velocity);
-	state.isMoving = true;
-	if (agent.updatesPosition && position != before)
-		object.SetPosition(position);
+	Quaternion rotation = object.Rotation();
 	if (agent.updatesRotation && speed > 0.1f)
-		object.SetRotation(RotateTowards(object.Rotation(), LookRotation(agent.velocity), agent.angularSpeed * time));
+	{
+		// As a walker looks almost always where it goes, the angles are rarely needed.
+		const Vector3 way = agent.velocity / speed;
+		if (glm::dot(rotation * Forward, way) < 0.9999f)
+			rotation = RotateTowards(rotation, LookRotation(way), agent.angularSpeed * time);
+	}
+	state.isMoving = true;
+	object.SetPlace(agent.updatesPosition ? position : before, rotation);
 	state.isMoving = false;
 
 	// Arrived? Only the way counts, not a destination behind a wall.

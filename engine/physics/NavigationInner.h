@@ -29,7 +29,6 @@ struct Barrier
 	float yaw = 0.0f; // degrees
 	dtObstacleRef reference = 0;
 	bool isWanted = true;
-	bool isQueued = false;
 };
 
 // A running NavigationBlock.
@@ -98,7 +97,7 @@ struct Navigation::Inner
 	void FindWay(dtPolyRef from, Vector3 start, Vector3 goal, Way &way) const;
 
 	// Blocks.
-	void AddBlock(NavigationBlock &block, BlockState &state);
+	void AddBlock(BlockState &state);
 	void RemoveBlock(BlockState &state);
 	void UpdateBlocks(bool isAll);
 	void MakeBarriers(BlockState &state);
@@ -118,7 +117,6 @@ struct Navigation::Inner
 	mutable Way way; // the last one that was found
 
 	std::deque<std::shared_ptr<Barrier>> barriers; // to be cut or closed
-	std::vector<std::shared_ptr<Barrier>> cut;
 	std::vector<BlockState *> blocks, changedBlocks;
 	std::uint32_t version = 1; // rises when the mesh changed
 	bool isCutting = false;
