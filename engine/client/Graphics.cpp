@@ -80,6 +80,10 @@ Graphics::Graphics(unsigned long windowHandle, int width, int height, int antial
 		MaterialManager::getSingleton().remove(material);
 	}
 
+	hasShaders = MaterialManager::getSingleton().getByName("Solid") != nullptr;
+	if (!hasShaders)
+		LogWarning("[Graphics] No usable shaders in {}: the window stays empty", shaderFolder);
+
 	scene = root->createSceneManager();
 	if (const auto caster = MaterialManager::getSingleton().getByName("Caster"))
 	{

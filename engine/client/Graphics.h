@@ -22,6 +22,7 @@ public:
 
 	Ogre::RenderWindow &Window() { return *window; }
 	Ogre::SceneManager &Scene() { return *scene; }
+	bool HasShaders() const { return hasShaders; } // without them nothing is painted
 
 	void Resize(int width, int height);
 	void Draw();
@@ -32,6 +33,7 @@ private:
 	std::unique_ptr<Ogre::Root> root;
 	Ogre::RenderWindow *window = nullptr;
 	Ogre::SceneManager *scene = nullptr;
+	bool hasShaders = false;
 };
 
 // Vectors of the game and of the renderer.

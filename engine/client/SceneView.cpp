@@ -364,12 +364,13 @@ void SceneView::UpdateAir()
 	now.bounce = painted(look.bounce, ambient);
 	now.air = {look.fog, std::min(strength, 2.0f), sun && sun->castsShadows ? 1.0f : 0.0f, look.glow};
 
-	// Those that matter most to the viewer. Lamps that content lights by day shine as well.
+	// Those that matter most to the viewer.
 	const Camera *main = Camera::Main(app);
 	const Vector3 eye = main ? main->Position() + main->Self().Forward() * 4.0f : Zero;
 	std::erase_if(lamps, [](const Light *lamp) { return lamp->intensity <= 0.0f || lamp->range <= 0.0f; });
 	std::ranges::sort(lamps, {}, [&](const Light *lamp) { return Distance(lamp->Position(), eye) - lamp->range; });
-	const std::size_t count = std::min<std::size_t>(lamps.size(), mostLamps);
+	const bool areLit = look.lamplight.r + look.lamplight.g + look.lamplight.b > 0.01f; // by day they only cost time
+	const std::size_t count = areLit ? std::min<std::size_t>(lamps.size(), mostLamps) : 0;
 	for (std::size_t i = 0; i < count; ++i)
 	{
 		now.lampPlaces[i] = Vector4(lamps[i]->Position(), lamps[i]->range);
@@ -377,9 +378,17 @@ void SceneView::UpdateAir()
 	}
 	for (std::size_t i = count; i < mostLamps; ++i)
 		now.lampPlaces[i].w = 1.0f; // a reach of none would divide by zero
-	now.stars = {look.stars, static_cast<float>(count), 0.0f, 0.0f};
+	now.stars = {look.stars, 0.0f, 0.0f, 0.0f};
+	const char *const scheme = count == 0  ? Ogre::MaterialManager::DEFAULT_SCHEME_NAME.c_str()
+							   : count > 2 ? "ManyLamps"
+										   : "Lamps";
+	for (auto &[camera, view] : cameras)
+		for (Ogre::Viewport *port :
+			 {view->viewport, view->texture ? view->texture->getBuffer()->getRenderTarget()->getViewport(0) : nullptr})
+			if (port && port->getMaterialScheme() != scheme)
+				port->setMaterialScheme(scheme);
 
-	if (std::memcmp(&now, told.get(), sizeof now) == 0)
+	if (std::memcmp(&now, told.get(), sizeof now) == 0 || !graphics.HasShaders())
 		return;
 	*told = now;
 	scene.getSceneNode("Sun")->setDirection(ToOgre(-toSun), Ogre::Node::TS_WORLD);

@@ -45,24 +45,42 @@ void ShapeView::Add(const std::vector<Ogre::MeshPtr> &meshes, const Coat &coat, 
 
 void ShapeView::Update()
 {
-	Clear();
-	Use(renderer.Materials(), renderer);
-	if (!renderer.GetShape() || !renderer.IsRunning())
+	const Shape *shape = renderer.GetShape();
+	if (!shape || !renderer.IsRunning())
 		return SetShown(false);
-
-	const auto &meshes = view.MeshesOf(*renderer.GetShape());
-	for (std::size_t i = 0; i < std::max<std::size_t>(renderer.Materials().size(), 1); ++i)
-	{
-		const SurfaceMaterial *material = i < renderer.Materials().size() ? renderer.Materials()[i] : nullptr;
-		Add(meshes, CoatOf(material, renderer, "Solid"), renderer.CastsShadows() && i == 0);
-	}
-	if (const Outline *outline = OutlineAround(renderer))
-	{
-		Coat coat{Ogre::MaterialManager::getSingleton().getByName("Outline"),
-				  {outline->color.r, outline->color.g, outline->color.b, outline->color.a}};
-		Add(view.OutlineOf(*renderer.GetShape()), coat, false, outline->width);
-	}
+	Use(renderer.Materials(), renderer);
 	SetShown(true);
+
+	Look now{.shape = shape,
+			 .tint = renderer.Tint(),
+			 .castsShadows = renderer.CastsShadows() && shape->castsShadows,
+			 .sortingOrder = renderer.SortingOrder(),
+			 .layer = renderer.Self().Layer(),
+			 .outline = OutlineAround(renderer)};
+	for (const MaterialPtr &material : renderer.Materials())
+		now.materials.emplace_back(material, material ? material->Version() : 0);
+	if (now.materials.empty() || !now.materials.front().first)
+	{
+		now.materials.resize(std::max<std::size_t>(now.materials.size(), 1));
+		now.materials.front() = {shape->material, shape->material ? shape->material->Version() : 0};
+	}
+	if (now.outline)
+	{
+		now.outlineColor = now.outline->color;
+		now.outlineWidth = now.outline->width;
+	}
+	if (look == now)
+		return;
+	look = now;
+	Clear();
+	const auto &meshes = view.MeshesOf(*shape);
+	for (const auto &[material, version] : now.materials)
+		Add(meshes, CoatOf(material, renderer, "Solid"), now.castsShadows && entities.empty());
+	if (now.outline)
+		Add(view.OutlineOf(*shape),
+			{Ogre::MaterialManager::getSingleton().getByName("Outline"),
+			 {now.outlineColor.r, now.outlineColor.g, now.outlineColor.b, now.outlineColor.a}},
+			false, now.outlineWidth);
 }
 
 }

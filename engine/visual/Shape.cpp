@@ -8,6 +8,7 @@
 #include "engine/visual/Land.h"
 #include "engine/visual/Motion.h"
 #include "engine/visual/ShapeTraits.inl"
+#include "engine/visual/SurfaceMaterial.h"
 
 namespace Talvaro
 {
@@ -55,6 +56,8 @@ void Shape::Describe(ClassInfo<Shape> &c)
 	c.Field("parts", &Shape::parts);
 	c.Field("land", &Shape::land);
 	c.Field("clearings", &Shape::clearings);
+	c.Field("material", &Shape::material);
+	c.Field("castsShadows", &Shape::castsShadows);
 }
 
 const ShapeMesh &Shape::Mesh() const

@@ -14,6 +14,7 @@ namespace Talvaro
 class Land;
 class Shape;
 class Skeleton;
+class SurfaceMaterial;
 
 // Colours that a figure's wearer brings along.
 enum class Dye
@@ -91,6 +92,9 @@ public:
 	std::vector<ShapePart> parts;
 	Land *land = nullptr;           // what parts stand on
 	std::vector<Vector3> clearings; // x, z and radius: nothing is scattered there
+
+	SurfaceMaterial *material = nullptr; // for renderers that have none of their own
+	bool castsShadows = true;            // grass and ground need none
 
 	// Made at the first call and kept.
 	const ShapeMesh &Mesh() const;
