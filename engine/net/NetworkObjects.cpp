@@ -723,8 +723,14 @@ void NetworkObjects::SendQueue(double now)
 			Fetch(movers[ahead].identity, sizeof(NetworkIdentity));
 		}
 		if (const std::size_t ahead = i + 3; ahead < movers.size())
-			if (const void *r = movers[ahead].identity->replication.get())
-				Fetch(r, 128);
+			if (const NetworkIdentity &identity = *movers[ahead].identity; identity.replication)
+			{
+				Fetch(identity.replication.get(), 128);
+				Fetch(identity.fields.data(), 64);
+			}
+		if (const std::size_t ahead = i + 1; ahead < movers.size())
+			if (const NetworkIdentity &identity = *movers[ahead].identity; identity.replication)
+				Fetch(identity.replication->sent.data(), identity.replication->sent.size() * sizeof(double));
 		NetworkIdentity *identity = movers[i].transform->Report();
 		if (identity && identity->replication->isQueued)
 			SendDue(*identity, now);
@@ -786,7 +792,10 @@ void NetworkObjects::FlushServer()
 		if (i + 4 < watching.size())
 			Fetch(watching[i + 4], sizeof(Viewer));
 		if (i + 2 < watching.size())
+		{
 			Fetch(watching[i + 2]->sight.seen.data(), watching[i + 2]->sight.seen.size() * sizeof(std::uint32_t));
+			watching[i + 2]->stream.Fetch();
+		}
 		if (!viewer->isLocal && !blocks.IsEmpty())
 			SendStateTo(*viewer, now);
 		for (const auto &reference : fresh)

@@ -51,6 +51,12 @@ public:
 		repeated.push_back({next, part});
 	}
 	void Finish(double now);
+	// Asks the memory for what the next packet needs.
+	void Fetch() const
+	{
+		__builtin_prefetch(&flight[next % window]);
+		__builtin_prefetch(&flight[oldest % window]);
+	}
 	// The number that the next packet will have.
 	std::uint32_t Next() const { return next; }
 

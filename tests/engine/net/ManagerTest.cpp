@@ -130,6 +130,43 @@ TEST(Manager, SpawnsCopiesOfLivingObjects)
 	EXPECT_EQ(guest.Get<Hive>(id)->size, 8);
 }
 
+class Pulse : public NetworkBehaviour
+{
+public:
+	static void Describe(ClassInfo<Pulse> &c) { c.Base<NetworkBehaviour>(); }
+	SyncField<std::uint8_t> beat, rest;
+
+private:
+	void SetupNetwork(NetworkSetup &net) override
+	{
+		net.Field(beat, {.interval = 0.2f, .isAlwaysSent = true});
+		net.Field(rest);
+	}
+};
+
+TEST(Manager, SendsChangesOnceAndSomeFieldsAlways)
+{
+	for (const bool isAlways : {false, true})
+	{
+		TestWorld::Settings settings = HiveWorld();
+		settings.isServerOnly = true;
+		TestWorld world(settings);
+		world.Join();
+		SceneObject &object = Instantiate(*world.Host().App().content.Template("Hive"));
+		if (isAlways)
+			object.Add<Pulse>();
+		world.Host().Manager().Spawn(object);
+		world.Run(2.0f);
+		const std::uint64_t before = world.Host().Manager().Server()->SentBytes();
+		world.Run(2.0f);
+		const std::uint64_t sent = world.Host().Manager().Server()->SentBytes() - before;
+		if (isAlways)
+			EXPECT_GT(sent, 9 * 8u); // ten packets, none of them empty
+		else
+			EXPECT_EQ(sent, 0u) << "nothing happens, nothing is sent";
+	}
+}
+
 // What is for the owner never leaves for anybody else, neither with the first state nor with changes.
 TEST(Manager, SendsSecretsToTheirOwnerOnly)
 {
