@@ -120,7 +120,7 @@ void Row::PutAll(const Places &children, const Area &room)
 	for (std::size_t i = 0; i < children.size(); ++i)
 	{
 		Talvaro::Place &child = *children[i];
-		const Anchor anchor = child.AnchorInRow();
+		const Anchor anchor = child.GetAnchor();
 		const auto *image = child.Find<Image>();
 		const bool isHigh = anchor == Anchor::FillLeft || (image && image->Box() == BoxLook::Line);
 		const float height = isHigh ? room.h : std::min(child.Wish(widths[i]).y, room.h);
@@ -189,7 +189,7 @@ void Column::PutAll(const Places &children, const Area &room)
 	for (std::size_t i = 0; i < children.size(); ++i)
 	{
 		Talvaro::Place &child = *children[i];
-		const Anchor anchor = child.AnchorInRow();
+		const Anchor anchor = child.GetAnchor();
 		const bool isFilled = anchor == Anchor::Fill && child.WantedSize().x <= 0.0f;
 		const float width = isFilled || anchor == Anchor::FillTop ? room.w : std::min(child.Wish(room.w).x, room.w);
 		const float x =

@@ -336,7 +336,7 @@ void Place::PutAt(const Area &wanted)
 	const Area above = parent ? parent->area : Area{};
 	const float outer = parent ? parent->scale : 1.0f;
 	writtenScale = Self().LocalScale();
-	scale = outer * (parent ? writtenScale.x : 1.0f);
+	scale = outer * (parent ? std::max(writtenScale.x, 1e-3f) : 1.0f); // at scale 0 it is too small to see
 	area = {above.x + (part.x + part.w * pivot.x) * outer - part.w * pivot.x * scale,
 			above.y + (part.y + part.h * (1.0f - pivot.y)) * outer - part.h * (1.0f - pivot.y) * scale, part.w * scale,
 			part.h * scale};

@@ -83,7 +83,6 @@ public:
 	void Put(const Area &part);
 	// Where its anchor puts it in this room.
 	void PutByAnchor(const Area &room);
-	Talvaro::Anchor AnchorInRow() const { return anchor; }
 	float Grow() const { return grow; }
 	bool IsFree() const { return isFree; }
 	const std::vector<Widget *> &Widgets() const { return widgets; }
