@@ -52,6 +52,11 @@ NetworkIdentity &NetworkObjects::Spawn(SceneObject &object, ConnectionId owner)
 	NetworkIdentity &identity = object.GetOrAdd<NetworkIdentity>();
 	if (identity.isSpawned)
 		return identity;
+	if (!IsServer())
+	{
+		LogError("[NetworkObjects] Only a server spawns objects: {} stays on this peer", object.Name());
+		return identity;
+	}
 	identity.templateId = object.TemplateId();
 	if (const std::uint32_t byName = Content::TemplateId(object.Name()); living.contains(byName))
 		identity.templateId = byName;
@@ -94,6 +99,7 @@ void NetworkObjects::Join(NetworkIdentity &identity, ObjectId id, ConnectionId o
 
 	NetworkIdentity::Replication &r = *identity.replication;
 	r.dirty = r.fromOwner = 0;
+	r.received.clear();
 	r.isFresh = true;
 	r.slot = grid.Add(&identity, identity.Position(), identity.visibleRange);
 	if (Viewer *viewer = FindViewer(owner))
@@ -159,6 +165,9 @@ void NetworkObjects::Unlist(NetworkIdentity &identity)
 	identity.isSpawned = false;
 	identity.isOwnerClient = false;
 	identity.owner = NoConnection;
+	for (Timer &timer : timers)
+		if (timer.identity.Identity() == identity.Identity())
+			timer.due = -1.0; // it may come back, and then not be destroyed for something long past
 	if (!identity.replication)
 		return;
 	NetworkIdentity::Replication &r = *identity.replication;
@@ -199,6 +208,7 @@ void NetworkObjects::SetOwner(NetworkIdentity &identity, ConnectionId connection
 	}
 	identity.owner = connection;
 	r.fromOwner = 0;
+	r.received.clear(); // the new owner numbers his packets himself
 	if (wasOwner || identity.IsOwnerClient())
 		notices.push_back({&identity, identity.IsOwnerClient()});
 	Viewer *after = FindViewer(connection);
@@ -559,13 +569,13 @@ void NetworkObjects::SendState(NetworkIdentity &identity, std::uint64_t fields, 
 		const std::size_t begin = blocks.Size();
 		if (which)
 			WriteBlock(blocks, identity, which);
-		return static_cast<std::uint16_t>(blocks.Size() - begin);
+		return static_cast<std::uint32_t>(blocks.Size() - begin);
 	};
 	entry.frame = frame;
 	entry.begin = static_cast<std::uint32_t>(blocks.Size());
 	entry.size = write(forOthers);
 	entry.isOwnersDifferent = forOwner != forOthers && identity.owner != NoConnection;
-	entry.ownerSize = entry.isOwnersDifferent ? write(forOwner) : std::uint16_t{0};
+	entry.ownerSize = entry.isOwnersDifferent ? write(forOwner) : 0;
 }
 
 // Client by client: his packet and the few objects around him stay in the cache.
@@ -752,12 +762,11 @@ void NetworkObjects::FlushServer()
 {
 	const double now = app.clock.UnscaledTime();
 	for (std::size_t i = 0; i < timers.size(); ++i)
-		if (NetworkIdentity *identity = timers[i].identity; !identity || !identity->isSpawned)
-			timers[i].due = -1.0;
-		else if (timers[i].due <= app.clock.Time())
+		if (timers[i].due >= 0.0 && timers[i].due <= app.clock.Time())
 		{
 			timers[i].due = -1.0;
-			Leave(*identity, DestroyReason::Requested);
+			if (NetworkIdentity *identity = timers[i].identity)
+				Leave(*identity, DestroyReason::Requested);
 		}
 	std::erase_if(timers, [](const Timer &timer) { return timer.due < 0.0; });
 

@@ -131,8 +131,8 @@ private:
 	{
 		std::uint32_t frame = 0;
 		std::uint32_t begin = 0; // in `blocks`
-		std::uint16_t size = 0;
-		std::uint16_t ownerSize = 0; // of the owner's own form, behind it
+		std::uint32_t size = 0;
+		std::uint32_t ownerSize = 0; // of the owner's own form, behind it
 		bool isOwnersDifferent = false;
 	};
 	struct OwnerNotice

@@ -98,6 +98,7 @@ TEST(World, ChangesScenesWithEverybodyAndWakesTheirObjects)
 
 	// Gone, it lies dormant and can come back.
 	old.title = "Grey";
+	old.NetworkDestroy(1.0f); // not in its next life
 	old.NetworkDestroy();
 	world.Run(0.2f);
 	EXPECT_FALSE(guest.Get<Hive>(id));
@@ -110,7 +111,8 @@ TEST(World, ChangesScenesWithEverybodyAndWakesTheirObjects)
 	EXPECT_EQ(guest.Get<Hive>(id)->title.Value(), "Grey");
 
 	const ObjectId mine = world.Host().Spawn("Hive", guest).Id();
-	world.Run(0.2f);
+	world.Run(1.5f);
+	EXPECT_TRUE(guest.Get<Hive>(id));
 	world.Host().Manager().ServerSceneChange("Wood");
 	world.Run(1.0f);
 	for (const auto &peer : world.Peers())
@@ -209,6 +211,14 @@ TEST(World, FollowsWhoMovesAnObject)
 	world.Run(1.0f);
 	for (const auto &peer : world.Peers())
 		EXPECT_LT(Distance(place(*peer), {50, 0, 0}), 2.0f);
+
+	// Another owner takes over.
+	world.Host().Get<Hive>(id)->Identity().SetOwner(other.Connection());
+	world.Run(0.5f);
+	other.Get<Hive>(id)->SetPosition({51, 0, 7});
+	world.Run(1.0f);
+	for (const auto &peer : world.Peers())
+		EXPECT_LT(Distance(place(*peer), {51, 0, 7}), 0.01f);
 }
 
 TEST(World, ShowsWhatIsNear)
