@@ -12,11 +12,11 @@
 #include "core/ItemType.h"
 #include "engine/core/Object.h"
 
-// What the game asks of an item definition. Whether an item has a set of properties is told by its ItemType alone (see
-// ItemExtension.h); the set itself then comes from Content's cast:
+// What the game asks of an item definition. Whether an item has a set of properties is told by its ItemType alone, not by
+// its class; ItemAs.h goes by it:
 //
-//   if (ItemExtension::IsPotion(item))
-//       ApplyBuff(ItemAs<IPotionItem>(item)->Buff());
+//   if (auto *potion = ItemAs<IPotionItem>(item))
+//       Drink(potion->Buff());
 namespace Talvaro
 {
 
