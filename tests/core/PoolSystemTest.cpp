@@ -17,7 +17,9 @@ protected:
 	}
 	int CountCopies() { return static_cast<int>(peer.Use().scenes.All<PoolDescriptor>(true).size()); }
 
-	TestPeer peer{{{"Spark.json", R"({"PoolDescriptor": {"poolSize": 3}})"}, {"scenes/Next.json", "{}"}}};
+	TestPeer peer{{{"Spark.json", R"({"PoolDescriptor": {"poolSize": 3}})"},
+				   {"scenes/Next.json", "{}"},
+				   {"Brief.json", R"j({"PoolDescriptor": {"poolSize": 1, "onGetInstance": "PushBack(0.5)"}})j"}}};
 	PoolDescriptor *spark;
 };
 
@@ -50,6 +52,19 @@ TEST_F(PoolSystemTest, ComesBackAfterGameTime)
 	EXPECT_TRUE(copy->Self().IsActive());
 	peer.Run(0.6);
 	EXPECT_FALSE(copy->Self().IsActive());
+}
+
+TEST_F(PoolSystemTest, ContentCanSayHowLongACopyStays)
+{
+	PoolDescriptor *copy = PoolSystem::GetInstance(peer->content.Template<PoolDescriptor>("Brief"));
+	for (int uses = 0; uses < 2; ++uses)
+	{
+		peer.Run(0.4);
+		EXPECT_TRUE(copy->Self().IsActive());
+		peer.Run(0.2);
+		EXPECT_FALSE(copy->Self().IsActive());
+		EXPECT_EQ(PoolSystem::GetInstance(copy->ObjectPrefab()), copy);
+	}
 }
 
 TEST_F(PoolSystemTest, OutlivesTheSceneOfItsCopies)
