@@ -63,15 +63,15 @@ PictureSheet::~PictureSheet()
 
 PictureSheet::Part PictureSheet::Find(const Picture &picture, int width, int height)
 {
+	width = std::clamp(width, 1, 4096);
+	height = std::clamp(height, 1, 4096);
 	if (!picture.camera.empty())
 	{
-		const Ogre::TexturePtr seen = view ? view->TextureOf(picture.camera) : nullptr;
+		const Ogre::TexturePtr seen = view ? view->TextureOf(picture.camera, width, height) : nullptr;
 		return seen
 				   ? Part{seen, 0.0f, 0.0f, static_cast<float>(seen->getWidth()), static_cast<float>(seen->getHeight())}
 				   : Part{};
 	}
-	width = std::clamp(width, 1, 4096);
-	height = std::clamp(height, 1, 4096);
 	const auto [at, isNew] = known.try_emplace({picture.Identity(), picture.Version(), width, height});
 	if (!isNew)
 		return at->second;

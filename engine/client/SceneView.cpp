@@ -65,8 +65,8 @@ struct SceneView::CameraView
 	Ogre::SceneManager &scene;
 	Ogre::Camera *camera;
 	Ogre::SceneNode *node;
-	Ogre::Viewport *viewport = nullptr; // on the screen
-	Ogre::TexturePtr texture;           // otherwise
+	Ogre::Viewport *viewport = nullptr;    // on the screen
+	Ogre::RenderTarget *picture = nullptr; // otherwise
 	int order = 0;
 
 	explicit CameraView(Ogre::SceneManager &scene)
@@ -77,8 +77,8 @@ struct SceneView::CameraView
 	}
 	~CameraView()
 	{
-		if (texture)
-			Ogre::TextureManager::getSingleton().remove(texture);
+		if (picture)
+			picture->removeAllViewports();
 		scene.destroyCamera(camera);
 		scene.destroySceneNode(node);
 	}
@@ -124,6 +124,8 @@ SceneView::~SceneView()
 {
 	app.Get<VisualWorld>().StopWatching();
 	cameras.clear();
+	for (const auto &[name, texture] : cameraPictures)
+		Ogre::TextureManager::getSingleton().remove(texture);
 	sparks.reset();
 }
 
@@ -258,26 +260,14 @@ void SceneView::UsesNoMore(const SurfaceMaterial &material, Renderer &renderer)
 		materials.erase(use);
 }
 
-Ogre::TexturePtr SceneView::TextureOf(const std::string &picture)
+Ogre::TexturePtr SceneView::TextureOf(const std::string &picture, int width, int height)
 {
-	const auto known =
-		std::ranges::find_if(cameras, [&](const auto &entry) { return entry.first->picture == picture; });
-	if (known == cameras.end())
-		return nullptr;
-	const Camera &camera = *known->first;
-	CameraView &view = *known->second;
-	if (!view.texture)
-	{
-		const float scale = app.Get<Screen>().scale;
-		view.texture = Ogre::TextureManager::getSingleton().createManual(
-			view.camera->getName(), Ogre::RGN_DEFAULT, Ogre::TEX_TYPE_2D,
-			static_cast<Ogre::uint>(camera.pictureWidth * scale), static_cast<Ogre::uint>(camera.pictureHeight * scale),
-			0, Ogre::PF_BYTE_RGBA, Ogre::TU_RENDERTARGET);
-		Ogre::Viewport *port = view.texture->getBuffer()->getRenderTarget()->addViewport(view.camera);
-		port->setOverlaysEnabled(false);
-		port->setVisibilityMask(camera.layers);
-	}
-	return view.texture;
+	Ogre::TexturePtr &texture = cameraPictures[picture];
+	if (!texture)
+		texture = Ogre::TextureManager::getSingleton().createManual(
+			"Seen by " + picture, Ogre::RGN_DEFAULT, Ogre::TEX_TYPE_2D, static_cast<Ogre::uint>(width),
+			static_cast<Ogre::uint>(height), 0, Ogre::PF_BYTE_RGBA, Ogre::TU_RENDERTARGET);
+	return texture;
 }
 
 void SceneView::UpdateCameras()
@@ -285,6 +275,14 @@ void SceneView::UpdateCameras()
 	for (auto &[camera, view] : cameras)
 	{
 		view->Follow(*camera);
+		if (const auto asked = cameraPictures.find(camera->picture); asked != cameraPictures.end() && !view->picture)
+		{
+			view->picture = asked->second->getBuffer()->getRenderTarget();
+			view->picture->removeAllViewports();
+			Ogre::Viewport *port = view->picture->addViewport(view->camera);
+			port->setOverlaysEnabled(false);
+			port->setVisibilityMask(camera->layers);
+		}
 		mustSortCameras |= std::exchange(view->order, camera->order) != camera->order ||
 						   camera->picture.empty() != (view->viewport != nullptr);
 	}
@@ -383,8 +381,7 @@ void SceneView::UpdateAir()
 							   : count > 2 ? "ManyLamps"
 										   : "Lamps";
 	for (auto &[camera, view] : cameras)
-		for (Ogre::Viewport *port :
-			 {view->viewport, view->texture ? view->texture->getBuffer()->getRenderTarget()->getViewport(0) : nullptr})
+		for (Ogre::Viewport *port : {view->viewport, view->picture ? view->picture->getViewport(0) : nullptr})
 			if (port && port->getMaterialScheme() != scheme)
 				port->setMaterialScheme(scheme);
 

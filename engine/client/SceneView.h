@@ -38,8 +38,8 @@ public:
 	// Brings everything in line with the peer, `seconds` of game time after the last call.
 	void Update(float seconds);
 
-	// What the camera with this picture name sees, from now on in every frame; none without such a camera.
-	Ogre::TexturePtr TextureOf(const std::string &picture);
+	// What the camera with this picture name sees, from now on in every frame; empty for as long as there is none.
+	Ogre::TexturePtr TextureOf(const std::string &picture, int width, int height);
 
 	// --- For the views of single components.
 
@@ -78,6 +78,7 @@ private:
 	std::vector<PlacedView *> moved;
 
 	std::unordered_map<Camera *, std::unique_ptr<CameraView>> cameras;
+	std::map<std::string, Ogre::TexturePtr> cameraPictures;
 	bool mustSortCameras = true;
 	std::unordered_set<Light *> lights;
 	std::unordered_set<Figure *> figures;

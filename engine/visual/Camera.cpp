@@ -110,7 +110,7 @@ Camera *Camera::Main(Application &app)
 		{
 			if (camera->Self().Tag() == "MainCamera")
 				return camera;
-			if (!first || camera->Identity() < first->Identity())
+			if (camera->picture.empty() && (!first || camera->Identity() < first->Identity()))
 				first = camera;
 		}
 	return first;
