@@ -5,7 +5,8 @@
 
 #include "engine/core/Application.h"
 #include "engine/core/Describe.h"
-#include "engine/net/NetworkObjects.h"
+#include "engine/net/NetworkObjectsClient.h"
+#include "engine/net/NetworkObjectsServer.h"
 
 namespace Talvaro
 {
@@ -52,13 +53,13 @@ void NetworkGameManager::OnDestroy()
 
 NetworkIdentity &NetworkGameManager::Spawn(SceneObject &object, ConnectionId owner)
 {
-	return App().Get<NetworkObjects>().Spawn(object, owner);
+	return App().Get<NetworkObjects>().ServerSide().Spawn(object, owner);
 }
 
 NetworkIdentity *NetworkGameManager::SpawnSceneObject(ObjectId id, Vector3 position, const Quaternion &rotation,
 													  ConnectionId owner)
 {
-	return App().Get<NetworkObjects>().SpawnSceneObject(id, position, rotation, owner);
+	return App().Get<NetworkObjects>().ServerSide().SpawnSceneObject(id, position, rotation, owner);
 }
 
 void NetworkGameManager::RegisterTemplate(SceneObject &object)
@@ -84,13 +85,13 @@ std::vector<NetworkIdentity *> NetworkGameManager::Spawned() const
 void NetworkGameManager::RegisterServerMessages()
 {
 	RegisterServerMessage(readyMessage, &NetworkGameManager::HandleReady);
-	App().Get<NetworkObjects>().RegisterServerMessages(*Server());
+	App().Get<NetworkObjects>().ServerSide().RegisterMessages(*Server());
 }
 
 void NetworkGameManager::RegisterClientMessages()
 {
 	RegisterClientMessage(sceneMessage, &NetworkGameManager::HandleSceneChange);
-	App().Get<NetworkObjects>().RegisterClientMessages(*Client());
+	App().Get<NetworkObjects>().ClientSide().RegisterMessages(*Client());
 }
 
 void NetworkGameManager::OnStartServer()
@@ -145,7 +146,7 @@ void NetworkGameManager::OnPeerDisconnected(ConnectionId connection, const Disco
 
 void NetworkGameManager::ConnectionEnded(ConnectionId connection)
 {
-	App().Get<NetworkObjects>().RemoveViewer(connection);
+	App().Get<NetworkObjects>().ServerSide().RemoveViewer(connection);
 	if (NetworkPlayer *player = FindPlayer(connection))
 		player->isReady = false;
 }
@@ -216,7 +217,7 @@ void NetworkGameManager::CheckLoad()
 
 void NetworkGameManager::ServerSceneIsThere()
 {
-	App().Get<NetworkObjects>().SpawnScene();
+	App().Get<NetworkObjects>().ServerSide().SpawnScene();
 	isServerSceneThere = true;
 	OnServerOnlineSceneLoaded();
 	if (std::exchange(isClientWaiting, false))
@@ -250,7 +251,7 @@ void NetworkGameManager::HandleSceneChange(ConnectionId, NetReader &message)
 void NetworkGameManager::ClientSceneIsThere()
 {
 	if (!IsServer())
-		App().Get<NetworkObjects>().HideScene();
+		App().Get<NetworkObjects>().ClientSide().HideScene();
 	OnClientOnlineSceneLoaded();
 	if (!Client())
 		return;
@@ -293,11 +294,11 @@ void NetworkGameManager::FlushNetwork()
 	auto &objects = App().Get<NetworkObjects>();
 	if (Server())
 	{
-		objects.SyncViewers(players);
-		objects.FlushServer();
+		objects.ServerSide().SyncViewers(players);
+		objects.ServerSide().Flush();
 	}
 	else if (IsClientConnected())
-		objects.FlushClient();
+		objects.ClientSide().Flush();
 	NetworkManager::FlushNetwork();
 }
 

@@ -6,7 +6,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/net/NetworkBehaviour.h"
-#include "engine/net/NetworkObjects.h"
+#include "engine/net/NetworkObjectsServer.h"
 
 namespace Talvaro
 {
@@ -67,13 +67,13 @@ int NetworkIdentity::ObserverCount() const
 void NetworkIdentity::SetOwner(ConnectionId connection)
 {
 	if (IsServer())
-		App().Get<NetworkObjects>().SetOwner(*this, connection);
+		App().Get<NetworkObjects>().ServerSide().SetOwner(*this, connection);
 }
 
 void NetworkIdentity::NetworkDestroy(float delay)
 {
 	if (IsServer())
-		App().Get<NetworkObjects>().Destroy(*this, delay);
+		App().Get<NetworkObjects>().ServerSide().Destroy(*this, delay);
 }
 
 void NetworkIdentity::OnDestroy()
