@@ -6,6 +6,7 @@
 #include "engine/core/TestBench.h"
 #include "engine/platform/GameServices.h"
 #include "session/SaveFiles.h"
+#include "tests/engine/platform/TestFolder.h"
 
 namespace Talvaro
 {
@@ -18,7 +19,8 @@ using Names = std::vector<std::string>;
 // A device: its save files, its messages, and an account that several can share.
 struct Device
 {
-	explicit Device(std::shared_ptr<FileStore> account = nullptr)
+	explicit Device(std::shared_ptr<FileStore> account = nullptr, const std::filesystem::path &folder = {})
+		: peer({}, {.dataFolder = folder})
 	{
 		if (account)
 			services.cloud = std::move(account);
@@ -70,14 +72,15 @@ const std::vector<FileStore::File> saves = {
 
 TEST(PlayCloudDataManager, BringsSavesFromOneDeviceToAnother)
 {
-	Device phone;
+	const TestFolder phoneFolder, deskFolder;
+	Device phone(nullptr, phoneFolder);
 	phone.Write(saves);
 	phone.Save();
 	EXPECT_EQ(phone.last.title, "Finish");
 	EXPECT_EQ(phone.last.description, "Finished to backup all data");
 	EXPECT_NE(phone.texts.find("1 of 4 files\n2 of 4 files\n3 of 4 files\n4 of 4 files"), std::string::npos);
 
-	Device desk(phone.services.cloud);
+	Device desk(phone.services.cloud, deskFolder);
 	desk.Write({{"bo.sav", "much longer and old"}, {"eve.sav", "stays"}});
 	desk.Load();
 	EXPECT_EQ(desk.last.description, "Finished to load all data");
