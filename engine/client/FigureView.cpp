@@ -1,6 +1,7 @@
 #include "engine/client/FigureView.h"
 
 #include "engine/client/Graphics.h"
+#include "engine/client/SceneView.h"
 #include "engine/visual/Outline.h"
 
 namespace Talvaro
@@ -105,7 +106,7 @@ void FigureView::Update()
 	if (coat.material)
 		setMaterial(coat.material);
 	setCustomParameter(2, coat.tint);
-	setRenderQueueGroup(coat.isClear ? Ogre::RENDER_QUEUE_6 : Ogre::RENDER_QUEUE_MAIN);
+	setRenderQueueGroup(coat.isClear ? std::uint8_t{DrawClearThings} : std::uint8_t{Ogre::RENDER_QUEUE_MAIN});
 	setVisibilityFlags(VisibilityFlags());
 	edge.reset();
 	if (const Outline *outline = OutlineAround(figure);

@@ -13,6 +13,13 @@
 namespace Talvaro
 {
 
+// Drawing goes from what is solid over the sky to what others shine through, or the sky would cover it.
+enum DrawingOrder : unsigned char
+{
+	DrawClearThings = 96, // Ogre's late sky has 95, the windows have 100
+	DrawSparks = 97,
+};
+
 class Application;
 class Camera;
 class Figure;

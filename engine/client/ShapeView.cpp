@@ -1,5 +1,6 @@
 #include "engine/client/ShapeView.h"
 
+#include "engine/client/SceneView.h"
 #include "engine/visual/Outline.h"
 #include "engine/visual/ShapeRenderer.h"
 
@@ -36,7 +37,7 @@ void ShapeView::Add(const std::vector<Ogre::MeshPtr> &meshes, const Coat &coat, 
 			entity->getSubEntity(0)->setCustomParameter(3, Ogre::Vector4(outline));
 		if (coat.isClear) // after all that is solid, in the order that the game wishes
 			entity->setRenderQueueGroupAndPriority(
-				Ogre::RENDER_QUEUE_6, static_cast<Ogre::ushort>(std::clamp(renderer.SortingOrder() + 30000, 0, 60000)));
+				DrawClearThings, static_cast<Ogre::ushort>(std::clamp(renderer.SortingOrder() + 30000, 0, 60000)));
 		entities.push_back(entity);
 		// What is out of sight is found by nodes, so parts of a large shape have one each.
 		(meshes.size() > 1 ? node->createChildSceneNode() : node)->attachObject(entity);

@@ -52,7 +52,7 @@ Sparks::Sparks(SceneView &view) : view(view), node(view.Scene().getRootSceneNode
 	mRenderOp.operationType = RenderOperation::OT_TRIANGLE_LIST;
 	setBoundingBox(AxisAlignedBox::BOX_INFINITE);
 	setCastShadows(false);
-	setRenderQueueGroup(RENDER_QUEUE_7);
+	setRenderQueueGroup(DrawSparks);
 	if (const auto material = MaterialManager::getSingleton().getByName("Sparks"))
 		setMaterial(material);
 	else
