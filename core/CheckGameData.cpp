@@ -56,8 +56,9 @@ void CheckForms(Application &app)
 		for (std::size_t i = 0; i < after.size(); ++i)
 			if (before[i] != after[i])
 				Report(app, asset->Key(), asset->Type().Fields()[i].name,
-					   fmt::format("{} can't be, or is written in an older form: it was mended to {}", before[i],
-								   after[i]));
+					   before[i].size() + after[i].size() < 80
+						   ? fmt::format("{} can't be: it was mended to {}", before[i], after[i])
+						   : "written in an older form: it was mended");
 	}
 }
 
