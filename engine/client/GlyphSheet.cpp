@@ -58,22 +58,18 @@ const GlyphSheet::Glyph &GlyphSheet::Letter(char32_t code, Font font, float heig
 												 static_cast<std::uint64_t>(file) << 23 | tall << 26 | wide << 40);
 	if (!isNew)
 		return at->second;
-	FT_Outline shape{};
+	// Without a font a small block stands for each letter.
+	const long unit = std::lround(height * scale * 64.0f);
+	std::array<FT_Vector, 4> corners{{{unit / 10, 0}, {unit / 10, unit / 2}, {unit / 2, unit / 2}, {unit / 2, 0}}};
+	std::array<char, 4> tags{FT_CURVE_TAG_ON, FT_CURVE_TAG_ON, FT_CURVE_TAG_ON, FT_CURVE_TAG_ON};
+	short end = 3;
+	FT_Outline shape{1, 4, corners.data(), tags.data(), &end, 0};
 	if (const FT_Face face = faces[static_cast<std::size_t>(file)])
 	{
-		FT_Set_Char_Size(face, 0, std::lround(height * scale * 64.0f), 72, 72);
+		FT_Set_Char_Size(face, 0, unit, 72, 72);
 		// Light hinting moves heights to whole pixels and leaves widths as designed.
-		if (FT_Load_Char(face, code, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP) == 0)
-			shape = face->glyph->outline;
-	}
-	else if (code > ' ' && outline == 0.0f) // without a font a small block stands for each letter
-	{
-		static std::vector<FT_Vector> points(4);
-		static char tags[] = {1, 1, 1, 1};
-		static short ends[] = {3};
-		const long unit = std::lround(height * scale * 64.0f);
-		points = {{unit / 10, 0}, {unit / 10, unit / 2}, {unit / 2, unit / 2}, {unit / 2, 0}};
-		shape = {1, 4, points.data(), tags, ends, 0};
+		const bool isRead = FT_Load_Char(face, code, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP) == 0;
+		shape = isRead ? face->glyph->outline : FT_Outline{};
 	}
 	Draw(at->second, shape, 2.0f * outline * scale, false, quarter);
 	if (code == U'…') // Korean fonts hang it at half height

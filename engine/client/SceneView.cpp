@@ -308,6 +308,9 @@ void SceneView::UpdateCameras()
 			view->viewport->setOverlaysEnabled(false);
 			view->viewport->setBackgroundColour(Ogre::ColourValue(0.09f, 0.11f, 0.11f));
 		}
+		// Without a camera the windows have nothing below them that clears the last frame away.
+		if (graphics.Window().hasViewportWithZOrder(Graphics::WindowsPlace))
+			graphics.Window().getViewportByZOrder(Graphics::WindowsPlace)->setClearEveryFrame(sorted.empty());
 	}
 	for (auto &[camera, view] : cameras)
 		if (view->viewport)
