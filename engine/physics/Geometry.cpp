@@ -22,6 +22,21 @@ constexpr float AnyFloat = std::numeric_limits<float>::infinity();
 // Two shapes that touch this little are still counted as apart at the start of a sweep.
 constexpr float Slack = 1.0e-3f;
 
+// Up to this size, in metres, a shape meets few triangles of a mesh.
+constexpr float SmallShape = 1.0f;
+
+// The same shape, smaller about its middle.
+Solid ShrunkTo(const Solid &solid, float part)
+{
+	Solid core = solid;
+	const Vector3 middle = (solid.a + solid.b) * 0.5f;
+	core.a = middle + (solid.a - middle) * part;
+	core.b = middle + (solid.b - middle) * part;
+	core.radius *= part;
+	core.half *= part;
+	return core;
+}
+
 struct Pair // points nearest to each other
 {
 	Vector3 one;
@@ -600,8 +615,17 @@ bool Overlap(const Solid &one, const Solid &other)
 	{
 		if (one.kind == Solid::Kind::Mesh)
 			return OverlapMeshes(one, other);
+		// Over dense ground a large shape would look at thousands of triangles, though its core touches some as well.
 		bool found = false;
-		VisitTriangles(other, BoundsOf(one), [&](const Triangle &t) { return !(found = OverlapsTriangle(one, t)); });
+		const Vector3 size = BoundsOf(one).Size();
+		for (float part = std::min(1.0f, SmallShape / std::max({size.x, size.y, size.z})); !found; part *= 4.0f)
+		{
+			const Solid core = ShrunkTo(one, std::min(part, 1.0f));
+			VisitTriangles(other, BoundsOf(core),
+						   [&](const Triangle &t) { return !(found = OverlapsTriangle(core, t)); });
+			if (part >= 1.0f)
+				break;
+		}
 		return found;
 	}
 	if (one.kind == Solid::Kind::Mesh)
@@ -637,20 +661,32 @@ std::optional<Vector3> ClosestPoint(const Solid &solid, Vector3 point, float rea
 	case Solid::Kind::Mesh:
 		break;
 	}
+	// From near to far, so that dense ground far away need not be looked at.
 	std::optional<Vector3> best;
-	float bestSquare = reach * reach;
-	VisitTriangles(solid, {point - reach, point + reach},
-				   [&](const Triangle &t)
-				   {
-					   const Vector3 candidate = ClosestOnTriangle(point, t);
-					   const Vector3 gap = candidate - point;
-					   if (dot(gap, gap) <= bestSquare)
+	for (float near = std::min(reach, SmallShape); !best; near *= 4.0f)
+	{
+		near = std::min(near, reach);
+		float bestSquare = near * near;
+		VisitTriangles(solid, {point - near, point + near},
+					   [&](const Triangle &t)
 					   {
-						   bestSquare = dot(gap, gap);
-						   best = candidate;
-					   }
-					   return true;
-				   });
+						   const Vector3 low = glm::min(t[0], glm::min(t[1], t[2]));
+						   const Vector3 high = glm::max(t[0], glm::max(t[1], t[2]));
+						   const Vector3 toBox = point - glm::clamp(point, low, high);
+						   if (dot(toBox, toBox) > bestSquare)
+							   return true;
+						   const Vector3 candidate = ClosestOnTriangle(point, t);
+						   const Vector3 gap = candidate - point;
+						   if (dot(gap, gap) <= bestSquare)
+						   {
+							   bestSquare = dot(gap, gap);
+							   best = candidate;
+						   }
+						   return true;
+					   });
+		if (near >= reach)
+			break;
+	}
 	return best;
 }
 

@@ -149,11 +149,14 @@ void VisitTriangles(const Solid &solid, const Bounds &bounds, TriangleVisitor &v
 		const Solid &solid;
 		TriangleVisitor &visitor;
 		const Bounds &bounds;
+		glm::mat3 toWorld;
 		bool isDone = false;
 
 		Callback(const Solid &solid, TriangleVisitor &visitor, const Bounds &bounds)
-			: solid(solid), visitor(visitor), bounds(bounds)
+			: solid(solid), visitor(visitor), bounds(bounds), toWorld(glm::mat3_cast(solid.rotation))
 		{
+			for (int i = 0; i < 3; ++i)
+				toWorld[i] *= solid.scale[i];
 		}
 		void processTriangle(btVector3 *triangle, int, int) override
 		{
@@ -161,7 +164,7 @@ void VisitTriangles(const Solid &solid, const Bounds &bounds, TriangleVisitor &v
 				return;
 			Triangle t;
 			for (int i = 0; i < 3; ++i)
-				t[i] = solid.center + solid.rotation * (Detail::FromBullet(triangle[i]) * solid.scale);
+				t[i] = solid.center + toWorld * Detail::FromBullet(triangle[i]);
 			const Vector3 low = glm::min(t[0], glm::min(t[1], t[2])), high = glm::max(t[0], glm::max(t[1], t[2]));
 			if (glm::all(glm::lessThanEqual(low, bounds.max)) && glm::all(glm::greaterThanEqual(high, bounds.min)))
 				isDone = !visitor.Visit(t);
