@@ -1,3 +1,5 @@
+#include <unistd.h>
+
 #include <filesystem>
 #include <fstream>
 
@@ -145,7 +147,7 @@ TEST_F(NavigationTest, WalkersGoRoundThoseWhoStand)
 
 TEST_F(NavigationTest, MeshesAreStoredAndKnowTheirGround)
 {
-	const auto file = std::filesystem::temp_directory_path() / "talvaro_test.navmesh";
+	const auto file = std::filesystem::temp_directory_path() / ("talvaro" + std::to_string(getpid()) + ".navmesh");
 	ASSERT_TRUE(Ways().Build());
 	EXPECT_TRUE(Ways().IsUpToDate());
 	ASSERT_TRUE(Ways().Save(file));
