@@ -34,6 +34,13 @@ std::string SoundFolder(const Application &app)
 	return (program / "sounds").string();
 }
 
+// Smooth edges are nearly free on a graphics card and cost more than half of the frame without one.
+int UsualAntialias()
+{
+	std::error_code ignored;
+	return std::filesystem::exists("/dev/dri/renderD128", ignored) ? 4 : 0;
+}
+
 }
 
 Client::Client(Application &app, const Settings &settings) : app(app), settings(settings)
@@ -42,7 +49,8 @@ Client::Client(Application &app, const Settings &settings) : app(app), settings(
 	{
 		window =
 			std::make_unique<GameWindow>(app, settings.title, settings.width, settings.height, settings.isFullScreen);
-		graphics = std::make_unique<Graphics>(window->Handle(), window->Width(), window->Height(), settings.antialias,
+		graphics = std::make_unique<Graphics>(window->Handle(), window->Width(), window->Height(),
+											  settings.antialias < 0 ? UsualAntialias() : settings.antialias,
 											  (app.content.Files().Folder() / "look/shaders").string());
 		Fit();
 		scene = std::make_unique<SceneView>(app, *graphics);

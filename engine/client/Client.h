@@ -21,7 +21,7 @@ public:
 		std::string title = "Talvaro";
 		int width = 1280, height = 720; // pixels of the display
 		float scale = 0.0f;             // pixels of the display for one of the game; 0: as the display says
-		int antialias = 0;              // samples a pixel
+		int antialias = -1;             // samples a pixel; below 0: as many as the display is good for
 		bool isFullScreen = false;
 		bool hasSound = true;
 	};

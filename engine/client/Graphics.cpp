@@ -56,8 +56,8 @@ Graphics::Graphics(unsigned long windowHandle, int width, int height, int antial
 	root->loadPlugin(OGRE_PLUGIN_DIR "/Codec_STBI"); // reads and writes pictures
 	root->setRenderSystem(root->getAvailableRenderers().front());
 	root->initialise(false);
-	const NameValuePairList wishes{{"parentWindowHandle", std::to_string(windowHandle)},
-								   {"FSAA", std::to_string(antialias)}};
+	const NameValuePairList wishes{
+		{"parentWindowHandle", std::to_string(windowHandle)}, {"FSAA", std::to_string(antialias)}, {"vsync", "true"}};
 	window = root->createRenderWindow("Talvaro", width, height, false, &wishes);
 
 	auto &resources = ResourceGroupManager::getSingleton();
