@@ -6,10 +6,9 @@
 #include <vector>
 
 #include <BulletCollision/CollisionDispatch/btGhostObject.h>
-#include <DetourCrowd.h>
-#include <btBulletDynamicsCommon.h>
 #include <glm/geometric.hpp>
 
+#include "benches/BarePhysics.h"
 #include "benches/Figures.h"
 #include "engine/core/Describe.h"
 #include "engine/core/TestBench.h"
@@ -25,32 +24,8 @@ using namespace Talvaro;
 namespace
 {
 
-constexpr float StepTime = 0.02f;
 constexpr float Speed = 4.0f;
 constexpr float Density = 0.02f; // characters per square metre: a crowded town
-
-float Height(float x, float z)
-{
-	return std::sin(x * 0.07f) * 2.0f + std::cos(z * 0.05f) * 3.0f;
-}
-
-std::shared_ptr<TriangleMesh> MakeHills(float size)
-{
-	auto mesh = std::make_shared<TriangleMesh>();
-	const int cells = static_cast<int>(size / 2.0f);
-	for (int z = 0; z <= cells; ++z)
-		for (int x = 0; x <= cells; ++x)
-			mesh->vertices.push_back({x * 2.0f, Height(x * 2.0f, z * 2.0f), z * 2.0f});
-	for (int z = 0; z < cells; ++z)
-		for (int x = 0; x < cells; ++x)
-		{
-			const auto i = static_cast<std::uint32_t>(z * (cells + 1) + x),
-					   above = i + static_cast<std::uint32_t>(cells) + 1;
-			for (const std::uint32_t k : {i, above, i + 1, i + 1, above, above + 1})
-				mesh->triangles.push_back(k);
-		}
-	return mesh;
-}
 
 // Who is where: the same for both sides.
 struct Walkers
@@ -145,63 +120,33 @@ struct EngineScene
 
 struct BareScene
 {
-	BareScene(int characters, int triggers, bool areFree)
-		: walkers(characters), areFree(areFree), mesh(MakeHills(walkers.size)), dispatcher(&configuration),
-		  world(&dispatcher, &broadphase, &solver, &configuration), capsule(0.4f, 1.2f), sphere(8.0f)
+	BareScene(int characters, int triggers, bool areFree) : walkers(characters), areFree(areFree), sphere(8.0f)
 	{
-		btIndexedMesh part;
-		part.m_numTriangles = static_cast<int>(mesh->triangles.size() / 3);
-		part.m_triangleIndexBase = reinterpret_cast<const unsigned char *>(mesh->triangles.data());
-		part.m_triangleIndexStride = 12;
-		part.m_numVertices = static_cast<int>(mesh->vertices.size());
-		part.m_vertexBase = reinterpret_cast<const unsigned char *>(mesh->vertices.data());
-		part.m_vertexStride = sizeof(Vector3);
-		triangles.addIndexedMesh(part);
-		hills = std::make_unique<btBvhTriangleMeshShape>(&triangles, true);
-		pairs = std::make_unique<btGhostPairCallback>();
-		broadphase.getOverlappingPairCache()->setInternalGhostPairCallback(pairs.get());
-		world.setForceUpdateAllAabbs(false);
-
 		enum Group
 		{
 			Ground = 1,
 			Character = 2,
 			Trigger = 4,
 		};
-		ground = std::make_unique<btRigidBody>(0.0f, nullptr, hills.get());
-		world.addRigidBody(ground.get(), Ground, areFree ? Character | Trigger : Trigger);
+		pairs = std::make_unique<btGhostPairCallback>();
+		bare.broadphase.getOverlappingPairCache()->setInternalGhostPairCallback(pairs.get());
+		bare.AddGround(MakeHills(walkers.size), Zero, Ground, areFree ? Character | Trigger : Trigger);
 		for (const Vector3 &place : walkers.places)
-		{
-			btVector3 inertia(0, 0, 0);
-			capsule.calculateLocalInertia(1.0f, inertia);
-			bodies.push_back(std::make_unique<btRigidBody>(areFree ? 1.0f : 0.0f, nullptr, &capsule, inertia));
-			btRigidBody &body = *bodies.back();
-			if (!areFree)
-				body.setCollisionFlags(btCollisionObject::CF_KINEMATIC_OBJECT);
-			body.setAngularFactor(0.0f);
-			body.setWorldTransform(PlaceOf(place + Up * 0.1f));
-			world.addRigidBody(&body, Character, areFree ? Ground | Character | Trigger : Trigger);
-		}
+			bodies.push_back(&bare.AddCapsule(place + Up * 0.1f, areFree, Character,
+											  areFree ? Ground | Character | Trigger : Trigger));
 		for (int i = 0; i < triggers; ++i)
 		{
 			areas.push_back(std::make_unique<btPairCachingGhostObject>());
 			areas.back()->setCollisionShape(&sphere);
 			areas.back()->setCollisionFlags(btCollisionObject::CF_NO_CONTACT_RESPONSE);
-			areas.back()->setWorldTransform(PlaceOf(walkers.Place() - Up));
-			world.addCollisionObject(areas.back().get(), Trigger, Ground | Character | Trigger);
+			areas.back()->setWorldTransform(BarePhysics::PlaceOf(walkers.Place() - Up));
+			bare.world.addCollisionObject(areas.back().get(), Trigger, Ground | Character | Trigger);
 		}
 	}
 	~BareScene()
 	{
 		for (const auto &area : areas)
-			world.removeCollisionObject(area.get());
-		for (const auto &body : bodies)
-			world.removeRigidBody(body.get());
-		world.removeRigidBody(ground.get());
-	}
-	static btTransform PlaceOf(Vector3 feet)
-	{
-		return btTransform(btQuaternion::getIdentity(), {feet.x, feet.y + 1, feet.z});
+			bare.world.removeCollisionObject(area.get());
 	}
 
 	void Step()
@@ -209,17 +154,10 @@ struct BareScene
 		walkers.Walk();
 		for (std::size_t i = 0; i < bodies.size(); ++i)
 			if (areFree)
-			{
-				const Vector3 way = walkers.ways[i] * Speed;
-				bodies[i]->setLinearVelocity({way.x, bodies[i]->getLinearVelocity().y(), way.z});
-				bodies[i]->activate();
-			}
+				BarePhysics::Push(*bodies[i], walkers.ways[i] * Speed);
 			else
-			{
-				bodies[i]->setWorldTransform(PlaceOf(walkers.places[i]));
-				bodies[i]->activate(true);
-			}
-		world.stepSimulation(StepTime, 0);
+				BarePhysics::Put(*bodies[i], walkers.places[i]);
+		bare.Step();
 		// Which of those whose boxes overlap are really inside.
 		inside = 0;
 		for (const auto &area : areas)
@@ -228,7 +166,7 @@ struct BareScene
 			for (int i = 0; i < found.size(); ++i)
 			{
 				const btBroadphasePair *pair =
-					broadphase.getOverlappingPairCache()->findPair(found[i].m_pProxy0, found[i].m_pProxy1);
+					bare.broadphase.getOverlappingPairCache()->findPair(found[i].m_pProxy0, found[i].m_pProxy1);
 				if (!pair || !pair->m_algorithm)
 					continue;
 				manifolds.resize(0);
@@ -245,19 +183,10 @@ struct BareScene
 
 	Walkers walkers;
 	bool areFree;
-	std::shared_ptr<TriangleMesh> mesh;
-	btDefaultCollisionConfiguration configuration;
-	btCollisionDispatcher dispatcher;
-	btDbvtBroadphase broadphase;
-	btSequentialImpulseConstraintSolver solver;
-	btDiscreteDynamicsWorld world;
-	btTriangleIndexVertexArray triangles;
-	std::unique_ptr<btBvhTriangleMeshShape> hills;
-	std::unique_ptr<btGhostPairCallback> pairs;
-	btCapsuleShape capsule;
+	std::unique_ptr<btGhostPairCallback> pairs; // outlives the world
+	BarePhysics bare;
 	btSphereShape sphere;
-	std::unique_ptr<btRigidBody> ground;
-	std::vector<std::unique_ptr<btRigidBody>> bodies;
+	std::vector<btRigidBody *> bodies;
 	std::vector<std::unique_ptr<btPairCachingGhostObject>> areas;
 	btManifoldArray manifolds;
 	int inside = 0;
@@ -302,7 +231,7 @@ void CompareSteps(Figures &figures)
 				btCollisionWorld::ClosestRayResultCallback result(a, b);
 				result.m_collisionFilterGroup = 4; // as the triggers
 				result.m_collisionFilterMask = 3;
-				bare.world.rayTest(a, b, result);
+				bare.bare.world.rayTest(a, b, result);
 				foundBare += result.hasHit();
 			}
 		});
@@ -340,7 +269,7 @@ void CompareSteps(Figures &figures)
 				Collect result;
 				result.m_collisionFilterGroup = 4; // as the triggers
 				result.m_collisionFilterMask = 3;
-				bare.world.contactTest(&probe, result);
+				bare.bare.world.contactTest(&probe, result);
 				foundBare += result.objects.size();
 			}
 		},
@@ -381,50 +310,30 @@ void CompareAgents(Figures &figures)
 	}
 
 	const NavigationMesh &mesh = *navigation.GetInner().mesh;
-	const std::unique_ptr<dtCrowd, void (*)(dtCrowd *)> crowd(dtAllocCrowd(), dtFreeCrowd);
-	crowd->init(count, 0.6f, &mesh.Polygons());
-	dtObstacleAvoidanceParams medium = *crowd->getObstacleAvoidanceParams(0);
-	medium.adaptiveDivs = 5;
-	medium.adaptiveRings = 2;
-	medium.adaptiveDepth = 2;
-	crowd->setObstacleAvoidanceParams(0, &medium);
-	dtCrowdAgentParams settings{};
-	settings.radius = 0.5f;
-	settings.height = 2.0f;
-	settings.maxAcceleration = 40.0f;
-	settings.maxSpeed = 3.5f;
-	settings.collisionQueryRange = 4.0f;
-	settings.pathOptimizationRange = 15.0f;
-	settings.separationWeight = 1.0f;
-	settings.updateFlags = DT_CROWD_ANTICIPATE_TURNS | DT_CROWD_OPTIMIZE_VIS | DT_CROWD_OBSTACLE_AVOIDANCE;
-	std::vector<int> places;
+	BareCrowd bare(mesh, count, 2.0f, 3.5f);
 	for (const Vector3 &place : walkers.places)
-		places.push_back(crowd->addAgent(&place.x, &settings));
+		bare.Add(place);
 
 	// Across the whole place, so that all are on their way while it is measured.
-	const dtQueryFilter filter;
 	for (std::size_t i = 0; i < agents.size(); ++i)
 	{
 		const Vector3 middle(walkers.size * 0.5f, 0, walkers.size * 0.5f);
 		Vector3 goal = middle * 2.0f - walkers.places[i];
 		goal.y = Height(goal.x, goal.z);
 		agents[i]->SetDestination(goal);
-		dtPolyRef polygon = 0;
-		const Vector3 half(2, 5, 2);
-		mesh.Query().findNearestPoly(&goal.x, &half.x, &filter, &polygon, &goal.x);
-		crowd->requestMoveTarget(places[i], polygon, &goal.x);
+		bare.Send(i, goal);
 	}
 	peer.Frames(60, StepTime);
 	for (int i = 0; i < 60; ++i)
-		crowd->update(StepTime, nullptr);
+		bare.crowd->update(StepTime, nullptr);
 	figures.Compare(
 		"1,000 agents on their way, against Detour", 1.5, [&] { peer.Frame(StepTime); },
-		[&] { crowd->update(StepTime, nullptr); }, 100);
+		[&] { bare.crowd->update(StepTime, nullptr); }, 100);
 	int walking = 0, walkingBare = 0;
 	for (std::size_t i = 0; i < agents.size(); ++i)
 	{
 		walking += glm::length(agents[i]->Velocity()) > 1.0f;
-		const float *speed = crowd->getAgent(places[i])->vel;
+		const float *speed = bare.crowd->getAgent(static_cast<int>(i))->vel;
 		walkingBare += std::hypot(speed[0], speed[2]) > 1.0f;
 	}
 	if (walking < count * 9 / 10)

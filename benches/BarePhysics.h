@@ -1,0 +1,158 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <vector>
+
+#include <DetourCrowd.h>
+#include <btBulletDynamicsCommon.h>
+
+#include "engine/physics/Colliders.h"
+#include "engine/physics/NavigationInner.h"
+#include "engine/physics/PhysicsWorld.h"
+
+// Hills to walk on, and what the bare libraries make of them.
+namespace Talvaro
+{
+
+inline constexpr float StepTime = 0.02f;
+
+inline float Height(float x, float z)
+{
+	return std::sin(x * 0.07f) * 2.0f + std::cos(z * 0.05f) * 3.0f;
+}
+
+inline std::shared_ptr<TriangleMesh> MakeHills(float size)
+{
+	auto mesh = std::make_shared<TriangleMesh>();
+	const int cells = static_cast<int>(size / 2.0f);
+	for (int z = 0; z <= cells; ++z)
+		for (int x = 0; x <= cells; ++x)
+			mesh->vertices.push_back({x * 2.0f, Height(x * 2.0f, z * 2.0f), z * 2.0f});
+	for (int z = 0; z < cells; ++z)
+		for (int x = 0; x < cells; ++x)
+		{
+			const auto i = static_cast<std::uint32_t>(z * (cells + 1) + x),
+					   above = i + static_cast<std::uint32_t>(cells) + 1;
+			for (const std::uint32_t k : {i, above, i + 1, i + 1, above, above + 1})
+				mesh->triangles.push_back(k);
+		}
+	return mesh;
+}
+
+// A world of Bullet with capsules of a man's size.
+struct BarePhysics
+{
+	BarePhysics()
+		: dispatcher(&configuration), world(&dispatcher, &broadphase, &solver, &configuration), capsule(0.4f, 1.2f)
+	{
+		world.setForceUpdateAllAabbs(false);
+	}
+	~BarePhysics()
+	{
+		for (const auto &body : bodies)
+			world.removeRigidBody(body.get());
+	}
+
+	void AddGround(const std::shared_ptr<TriangleMesh> &mesh, Vector3 place, int group, int mask)
+	{
+		if (!hills)
+		{
+			ground = mesh;
+			btIndexedMesh part;
+			part.m_numTriangles = static_cast<int>(mesh->triangles.size() / 3);
+			part.m_triangleIndexBase = reinterpret_cast<const unsigned char *>(mesh->triangles.data());
+			part.m_triangleIndexStride = 12;
+			part.m_numVertices = static_cast<int>(mesh->vertices.size());
+			part.m_vertexBase = reinterpret_cast<const unsigned char *>(mesh->vertices.data());
+			part.m_vertexStride = sizeof(Vector3);
+			triangles.addIndexedMesh(part);
+			hills = std::make_unique<btBvhTriangleMeshShape>(&triangles, true);
+		}
+		btRigidBody &body = *bodies.emplace_back(std::make_unique<btRigidBody>(0.0f, nullptr, hills.get()));
+		body.setWorldTransform(btTransform(btQuaternion::getIdentity(), {place.x, place.y, place.z}));
+		world.addRigidBody(&body, group, mask);
+	}
+
+	// Moved by forces, or by hand.
+	btRigidBody &AddCapsule(Vector3 feet, bool isFree, int group, int mask)
+	{
+		btVector3 inertia(0, 0, 0);
+		capsule.calculateLocalInertia(1.0f, inertia);
+		btRigidBody &body =
+			*bodies.emplace_back(std::make_unique<btRigidBody>(isFree ? 1.0f : 0.0f, nullptr, &capsule, inertia));
+		if (!isFree)
+			body.setCollisionFlags(btCollisionObject::CF_KINEMATIC_OBJECT);
+		body.setAngularFactor(0.0f);
+		body.setWorldTransform(PlaceOf(feet));
+		world.addRigidBody(&body, group, mask);
+		return body;
+	}
+
+	static btTransform PlaceOf(Vector3 feet)
+	{
+		return btTransform(btQuaternion::getIdentity(), {feet.x, feet.y + 1, feet.z});
+	}
+	static void Push(btRigidBody &body, Vector3 way)
+	{
+		body.setLinearVelocity({way.x, body.getLinearVelocity().y(), way.z});
+		body.activate();
+	}
+	static void Put(btRigidBody &body, Vector3 feet)
+	{
+		body.setWorldTransform(PlaceOf(feet));
+		body.activate(true);
+	}
+	void Step() { world.stepSimulation(StepTime, 0); }
+
+	btDefaultCollisionConfiguration configuration;
+	btCollisionDispatcher dispatcher;
+	btDbvtBroadphase broadphase;
+	btSequentialImpulseConstraintSolver solver;
+	btDiscreteDynamicsWorld world;
+	std::shared_ptr<TriangleMesh> ground;
+	btTriangleIndexVertexArray triangles;
+	std::unique_ptr<btBvhTriangleMeshShape> hills;
+	btCapsuleShape capsule;
+	std::vector<std::unique_ptr<btRigidBody>> bodies;
+};
+
+// A crowd of Detour that walks on the engine's mesh.
+struct BareCrowd
+{
+	BareCrowd(const NavigationMesh &value, int count, float height, float speed)
+		: mesh(value), crowd(dtAllocCrowd(), dtFreeCrowd)
+	{
+		crowd->init(count, 0.6f, &mesh.Polygons());
+		dtObstacleAvoidanceParams medium = *crowd->getObstacleAvoidanceParams(0);
+		medium.adaptiveDivs = 5;
+		medium.adaptiveRings = 2;
+		medium.adaptiveDepth = 2;
+		crowd->setObstacleAvoidanceParams(0, &medium);
+		settings.radius = 0.5f;
+		settings.height = height;
+		settings.maxAcceleration = 40.0f;
+		settings.maxSpeed = speed;
+		settings.collisionQueryRange = 4.0f;
+		settings.pathOptimizationRange = 15.0f;
+		settings.separationWeight = 1.0f;
+		settings.updateFlags = DT_CROWD_ANTICIPATE_TURNS | DT_CROWD_OPTIMIZE_VIS | DT_CROWD_OBSTACLE_AVOIDANCE;
+	}
+
+	void Add(Vector3 place) { crowd->addAgent(&place.x, &settings); }
+	void Send(std::size_t agent, Vector3 goal)
+	{
+		dtPolyRef polygon = 0;
+		const Vector3 half(2, 5, 2);
+		mesh.Query().findNearestPoly(&goal.x, &half.x, &filter, &polygon, &goal.x);
+		crowd->requestMoveTarget(static_cast<int>(agent), polygon, &goal.x);
+	}
+
+	const NavigationMesh &mesh;
+	std::unique_ptr<dtCrowd, void (*)(dtCrowd *)> crowd;
+	dtCrowdAgentParams settings{};
+	const dtQueryFilter filter;
+};
+
+}

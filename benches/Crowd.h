@@ -1,0 +1,276 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <chrono>
+#include <ctime>
+#include <functional>
+#include <memory>
+#include <span>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include <enet/enet.h>
+
+#include "engine/net/NetworkObjects.h"
+#include "engine/net/StateStream.h"
+#include "engine/net/Transport.h"
+
+// For benchmarks of servers with many players.
+namespace Talvaro
+{
+
+// What this thread used of the processor, system calls included: other programs don't count.
+inline double Used()
+{
+	timespec time{};
+	clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+	return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
+}
+
+// Other programs on the machine only add to a time, so the best ones count; not the very best, which left something
+// out.
+inline double Best(std::vector<double> times)
+{
+	std::sort(times.begin(), times.end());
+	return times[times.size() / 50];
+}
+
+// Remembers how long the packets of each frame were.
+struct Sent
+{
+	LinkId link;
+	Channel channel;
+	std::size_t size;
+};
+class Listener final : public Transport
+{
+public:
+	explicit Listener(std::vector<Sent> &to) : sent(to) {}
+	bool Listen(int port, int maxLinks) override { return inner->Listen(port, maxLinks); }
+	void Connect(const std::string &address, int port) override { inner->Connect(address, port); }
+	int Port() const override { return inner->Port(); }
+	void Send(LinkId link, Channel channel, std::span<const std::uint8_t> packet) override
+	{
+		sent.push_back({link, channel, packet.size()});
+		inner->Send(link, channel, packet);
+	}
+	void Flush() override { inner->Flush(); }
+	bool Poll(Event &event) override { return inner->Poll(event); }
+	void Disconnect(LinkId link) override { inner->Disconnect(link); }
+	void Block(LinkId link) override { inner->Block(link); }
+	void Stop() override { inner->Stop(); }
+
+private:
+	std::unique_ptr<Transport> inner = MakeUdpTransport(60.0);
+	std::vector<Sent> &sent;
+};
+
+// Many clients that answer as real ones do but keep nothing. Twenty share a socket.
+class Crowd
+{
+public:
+	Crowd(int count, int port) : clients(static_cast<std::size_t>(count))
+	{
+		server.port = static_cast<enet_uint16>(port);
+		enet_address_set_host_ip(&server, "127.0.0.1");
+		for (Client &client : clients)
+		{
+			if (hosts.size() < 2 || pending == share) // the first one sits alone
+			{
+				hosts.push_back(enet_host_create(nullptr, share, 3, 0, 0));
+				pending = 0;
+			}
+			client.peer = enet_host_connect(hosts.back(), &server, 3, 0);
+			client.peer->data = &client;
+			++pending;
+		}
+	}
+	~Crowd()
+	{
+		for (ENetHost *host : hosts)
+			enet_host_destroy(host);
+	}
+
+	void Work(double now)
+	{
+		ENetEvent event;
+		for (ENetHost *host : hosts)
+			while (enet_host_service(host, &event, 0) > 0)
+			{
+				auto &client = *static_cast<Client *>(event.peer->data);
+				if (event.type == ENET_EVENT_TYPE_CONNECT)
+				{
+					NetWriter hello;
+					hello.Value(ProtocolNumber);
+					hello.Value(std::uint64_t{0});
+					Send(client, FirstLayerMessage, hello, true);
+				}
+				if (event.type != ENET_EVENT_TYPE_RECEIVE)
+					continue;
+				Take(client, {event.packet->data, event.packet->dataLength});
+				enet_packet_destroy(event.packet);
+			}
+		// They don't all answer in the same frame.
+		NetWriter receipt;
+		for (std::size_t i = ++frame % 4; i < clients.size(); i += 4)
+			if (receipt.Clear(); clients[i].stream.WriteReceipt(receipt, now))
+				Send(clients[i], static_cast<std::uint16_t>(LayerMessage::Receipt), receipt, false);
+		for (ENetHost *host : hosts)
+			enet_host_flush(host);
+	}
+
+	// Calls a function of the object that each client owns.
+	template <class F> void Call(std::uint8_t function, F writeArguments)
+	{
+		NetWriter call;
+		for (std::size_t i = 0; i < clients.size(); ++i)
+			if (Client &client = clients[i]; client.own)
+			{
+				call.Clear();
+				call.Value(client.own);
+				call.Value(function);
+				writeArguments(call, i);
+				Send(client, static_cast<std::uint16_t>(LayerMessage::Call), call, true);
+			}
+	}
+
+	// One who sends all that he can, and goes on when he is thrown out.
+	void Flood()
+	{
+		if (clients[0].peer->state != ENET_PEER_STATE_CONNECTED)
+		{
+			std::array<std::uint8_t, 100> junk{};
+			ENetBuffer buffer{junk.data(), junk.size()};
+			for (int i = 0; i < 5000; ++i)
+				enet_socket_send(hosts[0]->socket, &server, &buffer, 1);
+			return;
+		}
+		NetWriter call;
+		call.Value(ObjectId(1));
+		call.Value(std::uint8_t{0});
+		for (int i = 0; i < 5000; ++i)
+		{
+			Send(clients[0], static_cast<std::uint16_t>(LayerMessage::Call), call, i % 2 == 0);
+			if (i % 20 == 0)
+				enet_host_flush(hosts[0]);
+		}
+	}
+
+private:
+	static constexpr std::size_t share = 20;
+	struct Client
+	{
+		ENetPeer *peer = nullptr;
+		ObjectId own;
+		NetWriter unused;
+		StateStream stream{unused, [](const NetWriter &) {}};
+	};
+
+	static void Send(Client &client, std::uint16_t id, const NetWriter &payload, bool isReliable)
+	{
+		NetWriter number, packet;
+		number.Packed(id);
+		packet.Packed(static_cast<std::uint32_t>(number.Size() + payload.Size()));
+		packet.Append(number.Bytes());
+		packet.Append(payload.Bytes());
+		const std::uint32_t flags = isReliable ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNSEQUENCED;
+		ENetPacket *made = enet_packet_create(packet.Bytes().data(), packet.Size(), flags);
+		if (enet_peer_send(client.peer, isReliable ? 0 : 2, made) != 0)
+			enet_packet_destroy(made);
+	}
+
+	static void Take(Client &client, std::span<const std::uint8_t> packet)
+	{
+		for (NetReader reader(packet); !reader.IsAtEnd();)
+		{
+			NetReader message(reader.Take(reader.ReadPacked<std::uint32_t>()));
+			const auto id = static_cast<LayerMessage>(message.ReadPacked<std::uint16_t>());
+			if (id == LayerMessage::State)
+				client.stream.Accept(client.stream.Open(message));
+			if (id == LayerMessage::Spawn)
+			{
+				const auto object = message.Read<ObjectId>();
+				if (message.Read<std::uint8_t>() & 2)
+					client.own = object;
+			}
+			if (id != LayerMessage::SceneChange)
+				continue;
+			NetWriter ready;
+			ready.Value(message.Read<std::uint32_t>());
+			Send(client, static_cast<std::uint16_t>(LayerMessage::Ready), ready, true);
+		}
+	}
+
+	ENetAddress server{};
+	std::vector<ENetHost *> hosts;
+	std::vector<Client> clients;
+	std::size_t pending = 0, frame = 0;
+};
+
+// The same packets without all this, and an answer of so many bytes from each client.
+inline double BareFrame(const std::vector<Sent> &sent, int players, std::size_t answer = 0)
+{
+	ENetAddress any{ENET_HOST_ANY, 0};
+	ENetHost *server = enet_host_create(&any, static_cast<std::size_t>(players), 3, 0, 0);
+	std::vector<ENetHost *> clients;
+	ENetAddress address{0, server->address.port};
+	enet_address_set_host_ip(&address, "127.0.0.1");
+	for (int i = 0; i < players; ++i)
+	{
+		if (i % 20 == 0)
+			clients.push_back(enet_host_create(nullptr, 20, 3, 0, 0));
+		enet_host_connect(clients.back(), &address, 3, 0);
+	}
+	const auto work = [](ENetHost *host)
+	{
+		ENetEvent event;
+		while (enet_host_service(host, &event, 0) > 0)
+			if (event.type == ENET_EVENT_TYPE_RECEIVE)
+				enet_packet_destroy(event.packet);
+	};
+	const auto start = std::chrono::steady_clock::now();
+	while (server->connectedPeers < static_cast<std::size_t>(players) &&
+		   std::chrono::steady_clock::now() - start < std::chrono::seconds(20))
+	{
+		work(server);
+		for (ENetHost *client : clients)
+			work(client);
+	}
+	std::size_t total = 0;
+	for (const Sent &packet : sent)
+		total += packet.size;
+	const std::vector<std::uint8_t> bytes(total, 7); // each player's are his own
+	std::vector<double> times;
+	for (int i = 0; i < 60; ++i)
+	{
+		const double before = Used();
+		work(server);
+		const std::uint8_t *next = bytes.data();
+		for (const Sent &packet : sent)
+		{
+			const std::uint32_t flags =
+				packet.channel == Channel::Reliable ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNSEQUENCED;
+			enet_peer_send(&server->peers[packet.link], static_cast<std::uint8_t>(packet.channel),
+						   enet_packet_create(next, packet.size, flags));
+			next += packet.size;
+		}
+		enet_host_flush(server);
+		times.push_back(Used() - before);
+		for (ENetHost *client : clients)
+		{
+			work(client);
+			for (std::size_t peer = 0; answer > 0 && peer < client->connectedPeers; ++peer)
+				enet_peer_send(&client->peers[peer], 0,
+							   enet_packet_create(bytes.data(), answer, ENET_PACKET_FLAG_RELIABLE));
+			enet_host_flush(client);
+		}
+	}
+	for (ENetHost *client : clients)
+		enet_host_destroy(client);
+	enet_host_destroy(server);
+	return Best(times);
+}
+
+}

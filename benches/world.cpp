@@ -1,0 +1,272 @@
+// One server process with 1,000 players and 5,000 monsters, all of them walking, at 20 updates a second; and the same
+// work done by the bare libraries, one after the other on one core.
+
+#include <cmath>
+#include <memory>
+#include <numbers>
+#include <string>
+#include <vector>
+
+#include "apps/all_classes/AllClasses.h"
+#include "benches/BarePhysics.h"
+#include "benches/Crowd.h"
+#include "benches/Figures.h"
+#include "core/MovementState.h"
+#include "engine/core/Log.h"
+#include "engine/core/TestBench.h"
+#include "engine/net/NetworkGameManager.h"
+#include "engine/physics/Colliders.h"
+#include "engine/physics/NavigationAgent.h"
+#include "entity/FigureEntity.h"
+
+using namespace Talvaro;
+
+namespace
+{
+
+constexpr double FrameTime = 0.05;
+constexpr float ValleySize = 48.0f; // a hunting ground: whoever is in one sees all of it and nothing else
+constexpr int Valleys = 125, PlayersInEach = 8, MonstersInEach = 40;
+constexpr int Players = Valleys * PlayersInEach, Monsters = Valleys * MonstersInEach;
+constexpr std::uint8_t KeyMovementFunction = 9; // of a player's figure: NetFuncKeyMovement
+
+Vector3 Corner(int valley)
+{
+	return {300.0f * static_cast<float>(valley % 12), 0.0f, 300.0f * static_cast<float>(valley / 12)};
+}
+
+Vector3 SomePlace(Random &random, int valley)
+{
+	const float x = random.Range(9.0f, ValleySize - 9.0f), z = random.Range(9.0f, ValleySize - 9.0f);
+	return Corner(valley) + Vector3(x, Height(x, z), z);
+}
+
+// Where a player wants to go: in circles, each in his own.
+Vector3 WayOf(std::size_t player, double time)
+{
+	const double angle = time * 0.5 + static_cast<double>(player);
+	return {static_cast<float>(std::cos(angle)), 0.0f, static_cast<float>(std::sin(angle))};
+}
+
+// Seconds of processor time of the last frame, by part.
+struct Parts
+{
+	double whole = 0.0, physics = 0.0, navigation = 0.0, network = 0.0;
+	double Entities() const { return whole - physics - navigation - network; }
+};
+
+class World
+{
+public:
+	World()
+		: peer(TestPeer::GameContent(
+			  {{"Hunter.json", R"({"from": "Player", "FigureEntity.movementSecure": "ServerAuthoritative"})"}}))
+	{
+		// Work of a frame's part runs in the order in which it was added: these stand round the engine's own.
+		Begin(FramePart::Network);
+		Begin(FramePart::Physics);
+		Begin(FramePart::Frame);
+		Begin(FramePart::Send);
+		peer->Get<PhysicsWorld>();
+		Navigation &navigation = peer->Get<Navigation>();
+		manager = &SceneObject::Make(*peer, "Manager").Add<NetworkGameManager>();
+		End(FramePart::Network, parts.network);
+		End(FramePart::Physics, parts.physics);
+		End(FramePart::Frame, parts.navigation);
+		End(FramePart::Send, parts.network);
+
+		const auto hills = MakeHills(ValleySize);
+		for (int valley = 0; valley < Valleys; ++valley)
+		{
+			SceneObject &ground = SceneObject::Make(*peer, "Ground");
+			ground.SetPosition(Corner(valley));
+			ground.Add<MeshCollider>().SetMesh(hills);
+		}
+		navigation.Build();
+
+		manager->networkPort = 0;
+		manager->maxConnections = Players;
+		manager->visibleRange = 60.0f;
+		manager->transportFactory = [this] { return std::make_unique<Listener>(sent); };
+		manager->StartServer();
+		crowd = std::make_unique<Crowd>(Players, manager->Port());
+		for (int i = 0; i < 5000 && manager->Players().size() < Players; ++i)
+			Frame();
+		for (const NetworkPlayer &player : manager->Players())
+			players.push_back(&Add("Hunter", static_cast<int>(players.size()) % Valleys, player.connection));
+		for (int i = 0; i < Monsters; ++i)
+			monsters.push_back(Add("ValeWolf", i % Valleys, NoConnection).Get<NavigationAgent>());
+	}
+
+	void Frame()
+	{
+		const double now = peer->clock.UnscaledTime();
+		crowd->Call(KeyMovementFunction,
+					[now](NetWriter &call, std::size_t player)
+					{
+						call.Value(PackedDirection(WayOf(player, now)));
+						call.Value(MovementState::Forward);
+					});
+		crowd->Work(now);
+		sent.clear();
+		parts = {};
+		const double before = Used();
+		peer.Frame(FrameTime);
+		parts.whole = Used() - before;
+	}
+
+	TestPeer peer;
+	NetworkGameManager *manager = nullptr;
+	std::vector<FigureEntity *> players;
+	std::vector<NavigationAgent *> monsters;
+	std::vector<Sent> sent; // in the last frame
+	Parts parts;            // of the last frame
+
+private:
+	FigureEntity &Add(const char *name, int valley, ConnectionId owner)
+	{
+		auto &figure = Instantiate(*peer->content.Template<FigureEntity>(name), SomePlace(peer->random, valley));
+		manager->Spawn(figure.Self(), owner);
+		return figure;
+	}
+	void Begin(FramePart part)
+	{
+		peer->AddWork(part, [this] { began = Used(); });
+	}
+	void End(FramePart part, double &sum)
+	{
+		peer->AddWork(part, [this, &sum] { sum += Used() - began; });
+	}
+
+	double began = 0.0;
+	std::unique_ptr<Crowd> crowd;
+};
+
+// The same players and walking monsters without entities.
+double BarePhysicsFrame(const World &world)
+{
+	enum Group
+	{
+		Ground = 1,
+		Player = 2,
+		Monster = 4,
+	};
+	BarePhysics bare;
+	const auto hills = MakeHills(ValleySize);
+	for (int valley = 0; valley < Valleys; ++valley)
+		bare.AddGround(hills, Corner(valley), Ground, Player);
+	std::vector<btRigidBody *> players, monsters;
+	for (const FigureEntity *player : world.players)
+		players.push_back(&bare.AddCapsule(player->Position(), true, Player, Ground | Player | Monster));
+	for (const NavigationAgent *monster : world.monsters)
+		monsters.push_back(&bare.AddCapsule(monster->Position(), false, Monster, Player));
+
+	const btBoxShape box({0.3f, 0.9f, 0.3f});
+	std::vector<double> times;
+	double now = 0.0;
+	for (int i = 0; i < 100; ++i, now += 2.0 * FrameTime)
+	{
+		const double before = Used();
+		for (int step = 0; step < 5; ++step) // of two frames
+		{
+			for (std::size_t k = 0; k < players.size(); ++k)
+			{
+				// A player walks as the ground below him slopes.
+				btTransform from = players[k]->getWorldTransform(), to = from;
+				to.getOrigin() -= btVector3(0, 0.2f, 0);
+				btCollisionWorld::ClosestConvexResultCallback ground(from.getOrigin(), to.getOrigin());
+				ground.m_collisionFilterGroup = Player;
+				ground.m_collisionFilterMask = Ground;
+				bare.world.convexSweepTest(&box, from, to, ground);
+				BarePhysics::Push(*players[k], WayOf(k, now) * 3.2f);
+			}
+			if (step == 0 || step == 2)
+				for (std::size_t k = 0; k < monsters.size(); ++k)
+					BarePhysics::Put(*monsters[k], world.monsters[k]->Position() + WayOf(k, now));
+			bare.Step();
+		}
+		times.push_back((Used() - before) / 2.0);
+	}
+	return Best(times);
+}
+
+double BareNavigationFrame(World &world, int walking)
+{
+	Random random(5);
+	BareCrowd bare(*world.peer->Get<Navigation>().GetInner().mesh, walking, 1.0f, 1.2f);
+	for (int i = 0; i < walking; ++i)
+		bare.Add(world.monsters[static_cast<std::size_t>(i)]->Position());
+	std::vector<double> times;
+	for (int i = 0; i < 250; ++i)
+	{
+		const double before = Used();
+		// Each gets a new way every five seconds.
+		for (int k = i % 100; k < walking; k += 100)
+			bare.Send(static_cast<std::size_t>(k), SomePlace(random, k % Valleys));
+		bare.crowd->update(static_cast<float>(FrameTime), nullptr);
+		if (i >= 150)
+			times.push_back(Used() - before);
+	}
+	return Best(times);
+}
+
+template <class F> double Median(const std::vector<Parts> &frames, F part)
+{
+	std::vector<double> times;
+	for (const Parts &frame : frames)
+		times.push_back(part(frame));
+	std::nth_element(times.begin(), times.begin() + static_cast<std::ptrdiff_t>(times.size() / 2), times.end());
+	return times[times.size() / 2];
+}
+
+}
+
+int main()
+{
+	SetLogLevel(LogLevel::Error);
+	RegisterAllClasses();
+	World world;
+	for (int i = 0; i < 200; ++i)
+		world.Frame();
+
+	std::vector<Parts> frames;
+	std::vector<double> pairs; // five physics steps in two frames: they take turns with two and three
+	std::size_t walking = 0;
+	for (int i = 0; i < 600; ++i)
+	{
+		world.Frame();
+		frames.push_back(world.parts);
+		if (i % 2)
+			pairs.push_back((frames[frames.size() - 2].whole + frames.back().whole) / 2.0);
+		walking += static_cast<std::size_t>(std::count_if(world.monsters.begin(), world.monsters.end(),
+														  [](const NavigationAgent *agent)
+														  { return agent->Velocity() != Zero; }));
+	}
+	walking /= frames.size();
+	const double median = Median(frames, [](const Parts &frame) { return frame.whole; });
+	std::vector<double> slow;
+	for (const Parts &frame : frames)
+		slow.push_back(frame.whole);
+	std::sort(slow.begin(), slow.end());
+	const double slowest = slow[slow.size() - 1 - slow.size() / 100];
+	std::fprintf(stderr, "%d players and %zu of %d monsters walk: %.1f ms a frame, 99 %% of them below %.1f ms\n",
+				 Players, walking, Monsters, median * 1e3, slowest * 1e3);
+	std::fprintf(stderr, "physics %.1f, navigation %.1f, entities %.1f, network %.1f ms\n",
+				 Median(frames, [](const Parts &frame) { return frame.physics; }) * 1e3,
+				 Median(frames, [](const Parts &frame) { return frame.navigation; }) * 1e3,
+				 Median(frames, [](const Parts &frame) { return frame.Entities(); }) * 1e3,
+				 Median(frames, [](const Parts &frame) { return frame.network; }) * 1e3);
+
+	const auto packets = world.sent;
+	const double physics = BarePhysicsFrame(world);
+	const double navigation = BareNavigationFrame(world, static_cast<int>(walking));
+	const double network = BareFrame(packets, Players, 10);
+	std::fprintf(stderr, "bare: Bullet %.1f, Detour %.1f, ENet %.1f ms\n", physics * 1e3, navigation * 1e3,
+				 network * 1e3);
+
+	Figures figures;
+	figures.Add("slowest 1 % of the frames to the median", slowest / median, 1.5);
+	figures.Add("1,000 players and 5,000 monsters to the bare libraries",
+				Best(pairs) / (physics + navigation + network), 1.5);
+	return figures.Status();
+}
