@@ -1,6 +1,7 @@
 #include "control/RegisterControl.h"
 
 #include "control/FollowCamera.h"
+#include "control/PlayMenu.h"
 #include "control/StartMenu.h"
 #include "control/WalkController.h"
 #include "control/WalkSession.h"
@@ -11,7 +12,7 @@ namespace Talvaro
 
 void RegisterControl()
 {
-	RegisterClasses<FollowCamera, StartMenu, WalkController, WalkSession, WorldEntry>();
+	RegisterClasses<FollowCamera, PlayMenu, StartMenu, WalkController, WalkSession, WorldEntry>();
 }
 
 }

@@ -109,25 +109,30 @@ void WalkController::Click()
 		GetEntity().PointClickMovement(hit->point);
 }
 
-void WalkController::Board()
+BaseGameEntity *WalkController::NearestVehicle() const
 {
-	BaseGameEntity &entity = GetEntity();
-	if (entity.PassengingVehicleEntity())
-		return entity.RequestExitVehicle();
 	BaseGameEntity *nearest = nullptr;
 	float least = boardingDistance;
 	for (IVehicleEntity *vehicle : App().scenes.All<IVehicleEntity>())
 	{
 		BaseGameEntity *candidate = vehicle->Entity();
-		const float distance = Distance(candidate->Position(), entity.Position());
+		const float distance = Distance(candidate->Position(), Position());
 		if (distance < least && vehicle->GetAvailableSeat())
 		{
 			least = distance;
 			nearest = candidate;
 		}
 	}
-	if (nearest)
-		entity.RequestEnterVehicle(nearest->GetObjectId());
+	return nearest;
+}
+
+void WalkController::Board()
+{
+	BaseGameEntity &entity = GetEntity();
+	if (entity.PassengingVehicleEntity())
+		entity.RequestExitVehicle();
+	else if (const BaseGameEntity *vehicle = NearestVehicle())
+		entity.RequestEnterVehicle(vehicle->GetObjectId());
 }
 
 }

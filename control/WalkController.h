@@ -16,6 +16,8 @@ public:
 	// Of the entity that this peer's player owns, or none.
 	static WalkController *Own(Application &app);
 	BaseGameEntity &GetEntity() const { return CacheEntity(); }
+	// With a free seat, near enough to board it; or none.
+	BaseGameEntity *NearestVehicle() const;
 
 	void EntityUpdate() override;
 
