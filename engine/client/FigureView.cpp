@@ -85,6 +85,7 @@ FigureView::FigureView(SceneView &view, Figure &figure)
 
 FigureView::~FigureView()
 {
+	view.Forget(*this);
 	node->detachObject(this);
 }
 

@@ -143,8 +143,8 @@ void SceneView::Update(float seconds)
 	moved.clear();
 
 	const Camera *main = Camera::Main(app);
-	for (Figure *figure : figures)
-		static_cast<FigureView *>(figure->Mirror())->Advance(seconds, main ? main->Position() : Zero);
+	for (FigureView *figure : figures)
+		figure->Advance(seconds, main ? main->Position() : Zero);
 	sparks->Update(seconds);
 	UpdateCameras();
 	UpdateAir();
@@ -165,12 +165,14 @@ void SceneView::Take(Visual &visual)
 	{
 		if (!figure->Mirror() && isShown)
 			figure->SetMirror(std::make_unique<FigureView>(*this, *figure));
-		if (figure->Mirror())
-			static_cast<FigureView *>(figure->Mirror())->Update();
-		if (isShown && figure->kind)
-			figures.insert(figure);
-		else
-			figures.erase(figure);
+		if (auto *view = static_cast<FigureView *>(figure->Mirror()))
+		{
+			view->Update();
+			if (isShown && figure->kind)
+				figures.insert(view);
+			else
+				figures.erase(view);
+		}
 	}
 	else if (type.Cast<Outline>(&visual))
 		for (Renderer *renderer : visual.Self().GetAllInChildren<Renderer>(true))
@@ -240,7 +242,6 @@ FigureShapes &SceneView::ShapesOf(const Figure &figure)
 void SceneView::Forget(PlacedView &view)
 {
 	std::ranges::replace(moved, &view, nullptr);
-	std::erase_if(figures, [&](const Figure *figure) { return figure->Mirror() == &view; });
 }
 
 void SceneView::Uses(const SurfaceMaterial &material, Renderer &renderer)

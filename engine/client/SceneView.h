@@ -24,6 +24,7 @@ class Application;
 class Camera;
 class Figure;
 class FigureShapes;
+class FigureView;
 class Graphics;
 class Light;
 class Line;
@@ -59,6 +60,7 @@ public:
 	FigureShapes &ShapesOf(const Figure &figure);
 	void HasMoved(PlacedView &view) { moved.push_back(&view); }
 	void Forget(PlacedView &view);
+	void Forget(FigureView &view) { figures.erase(&view); }
 	void Uses(const SurfaceMaterial &material, Renderer &renderer);
 	void UsesNoMore(const SurfaceMaterial &material, Renderer &renderer);
 
@@ -88,7 +90,7 @@ private:
 	std::map<std::string, Ogre::TexturePtr> cameraPictures;
 	bool mustSortCameras = true;
 	std::unordered_set<Light *> lights;
-	std::unordered_set<Figure *> figures;
+	std::unordered_set<FigureView *> figures;
 	std::unique_ptr<Sparks> sparks;
 	std::unique_ptr<Told> told; // to the shaders, of light and air
 	bool hasSky = false;
