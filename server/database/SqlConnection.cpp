@@ -97,7 +97,11 @@ std::int64_t SqlConnection::Execute(std::string_view sql, Parameters parameters,
 		}
 		catch (const DatabaseError &error)
 		{
-			if (error.kind != DatabaseError::Kind::Conflict || triesLeft <= 0)
+			if (error.kind != DatabaseError::Kind::Conflict)
+				throw;
+			// Some databases would go on outside the transaction, when whoever called this keeps the error to himself.
+			isUndone = IsInTransaction();
+			if (triesLeft <= 0)
 				throw;
 		}
 	}

@@ -234,6 +234,29 @@ TEST_P(DatabaseTest, ReportsWhatCouldNotBeSaved)
 	EXPECT_EQ(read->equipItems[0]->exp, number);
 }
 
+// An extension's error ends only the extension, but this one has undone all of the operation.
+TEST(MySQLDatabase, RepeatsATransactionWhoseLossWasHidden)
+{
+	const auto database = MakeDatabase("MariaDB");
+	database->TakeConnection()->Command(
+		"CREATE TRIGGER deadlock BEFORE INSERT ON friend FOR EACH ROW IF @isSecond IS NULL THEN "
+		"SET @isSecond=1; SIGNAL SQLSTATE '40001' SET MYSQL_ERRNO=1213; END IF");
+	int tries = 0;
+	database->Transact(
+		[&](SqlConnection &connection)
+		{
+			++tries;
+			try
+			{
+				connection.Run("INSERT INTO friend (characterId1, characterId2) VALUES ('ann', 'ben')");
+			}
+			catch (const DatabaseError &)
+			{
+			}
+		});
+	EXPECT_EQ(tries, 2);
+}
+
 // --- friends, parties, guilds
 
 TEST_P(DatabaseTest, KnowsFriendsPartiesAndGuilds)
