@@ -1,6 +1,7 @@
 #include "server/database/ConfigReader.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <limits>
@@ -43,7 +44,11 @@ Json ConfigReader::ReadFile(const char *tag, const std::string &path)
 	LogInfo("[{}] Reading config file from {}", tag, path);
 	std::ifstream file(path, std::ios::binary);
 	if (!file)
+	{
+		if (std::error_code error; std::filesystem::exists(path, error))
+			LogWarning("[{}] {} can't be opened: the defaults are used", tag, path);
 		return {};
+	}
 	LogInfo("[{}] Found config file", tag);
 	const std::string text{std::istreambuf_iterator<char>(file), {}};
 	const auto config = Json::Parse(text);
