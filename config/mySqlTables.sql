@@ -204,7 +204,7 @@ CREATE TABLE IF NOT EXISTS buildings (
 	rotationY float NOT NULL,
 	rotationZ float NOT NULL,
 	isLocked boolean NOT NULL DEFAULT 0,
-	lockPassword varchar(100) COLLATE utf8mb4_bin NOT NULL DEFAULT '',
+	lockPassword varchar(128) COLLATE utf8mb4_bin NOT NULL DEFAULT '',
 	creatorId varchar(100) COLLATE utf8mb4_bin NOT NULL,
 	creatorName varchar(100) NOT NULL,
 	createAt timestamp NOT NULL DEFAULT CURRENT_TIMESTAMP,

@@ -106,8 +106,8 @@ void WriteHotkeys(SqlConnection &connection, IPlayerCharacterData &character)
 				});
 }
 
-void WriteItem(SqlConnection &connection, const char *tag, const std::string &characterId, int idx,
-			   InventoryType inventoryType, const CharacterItem &item)
+void CreateCharacterItem(SqlConnection &connection, const std::string &characterId, int idx,
+						 InventoryType inventoryType, const CharacterItem &item)
 {
 	if (item.id.empty())
 		return;
@@ -142,16 +142,17 @@ void WriteItem(SqlConnection &connection, const char *tag, const std::string &ch
 		}
 		// It is in the character's lists twice, or still belongs to another character's last save.
 		const std::string taken = std::exchange(id, GenericUtils::GetUniqueId());
-		LogWarning("[{}] Character {}: the id {} of an item is taken, it is stored as {}", tag, characterId, taken, id);
+		LogWarning("[CharacterRecords] Character {}: the id {} of an item is taken, it is stored as {}", characterId,
+				   taken, id);
 	}
 }
 
-void WriteItems(SqlConnection &connection, const char *tag, IPlayerCharacterData &character)
+void WriteItems(SqlConnection &connection, IPlayerCharacterData &character)
 {
 	const auto write = [&](int idx, InventoryType inventoryType, const Shared<CharacterItem> &item)
 	{
 		if (item)
-			WriteItem(connection, tag, character.Id(), idx, inventoryType, *item);
+			CreateCharacterItem(connection, character.Id(), idx, inventoryType, *item);
 	};
 	int idx = 0;
 	for (const auto &weaponSet : character.SelectableWeaponSets())
@@ -243,24 +244,18 @@ struct RecordKind
 {
 	const char *name; // for the log
 	const char *deletion;
-	void (*write)(SqlConnection &connection, const char *tag, IPlayerCharacterData &character);
+	void (*write)(SqlConnection &connection, IPlayerCharacterData &character);
 };
 
-template <void (*Write)(SqlConnection &, IPlayerCharacterData &)>
-void Untagged(SqlConnection &connection, const char *, IPlayerCharacterData &character)
-{
-	Write(connection, character);
-}
-
 constexpr RecordKind recordKinds[] = {
-	{"attributes", "DELETE FROM characterattribute WHERE characterId=@characterId", Untagged<WriteAttributes>},
-	{"buffs", "DELETE FROM characterbuff WHERE characterId=@characterId", Untagged<WriteBuffs>},
-	{"hotkeys", "DELETE FROM characterhotkey WHERE characterId=@characterId", Untagged<WriteHotkeys>},
+	{"attributes", "DELETE FROM characterattribute WHERE characterId=@characterId", WriteAttributes},
+	{"buffs", "DELETE FROM characterbuff WHERE characterId=@characterId", WriteBuffs},
+	{"hotkeys", "DELETE FROM characterhotkey WHERE characterId=@characterId", WriteHotkeys},
 	{"items", "DELETE FROM characteritem WHERE characterId=@characterId", WriteItems},
-	{"quests", "DELETE FROM characterquest WHERE characterId=@characterId", Untagged<WriteQuests>},
-	{"skills", "DELETE FROM characterskill WHERE characterId=@characterId", Untagged<WriteSkills>},
-	{"skill usages", "DELETE FROM characterskillusage WHERE characterId=@characterId", Untagged<WriteSkillUsages>},
-	{"summons", "DELETE FROM charactersummon WHERE characterId=@characterId", Untagged<WriteSummons>},
+	{"quests", "DELETE FROM characterquest WHERE characterId=@characterId", WriteQuests},
+	{"skills", "DELETE FROM characterskill WHERE characterId=@characterId", WriteSkills},
+	{"skill usages", "DELETE FROM characterskillusage WHERE characterId=@characterId", WriteSkillUsages},
+	{"summons", "DELETE FROM charactersummon WHERE characterId=@characterId", WriteSummons},
 };
 
 // --- reading
@@ -294,8 +289,8 @@ void FillItem(const RowsReader &reader, CharacterItem &item)
 	item.sockets = ReadSockets(reader.GetString("sockets"));
 }
 
-void ReadItems(SqlConnection &connection, const std::string &characterId, InventoryType inventoryType,
-			   Records<CharacterItem> &items)
+void ReadCharacterItems(SqlConnection &connection, const std::string &characterId, InventoryType inventoryType,
+						Records<CharacterItem> &items)
 {
 	ReadRecords(connection,
 				"SELECT * FROM characteritem WHERE characterId=@characterId AND inventoryType=@inventoryType "
@@ -303,7 +298,8 @@ void ReadItems(SqlConnection &connection, const std::string &characterId, Invent
 				{{"@characterId", characterId}, {"@inventoryType", inventoryType}}, items, FillItem);
 }
 
-void ReadEquipWeapons(SqlConnection &connection, const std::string &characterId, Records<EquipWeapons> &weaponSets)
+void ReadCharacterEquipWeapons(SqlConnection &connection, const std::string &characterId,
+							   Records<EquipWeapons> &weaponSets)
 {
 	RowsReader reader =
 		connection.Read("SELECT * FROM characteritem WHERE characterId=@characterId AND "
@@ -327,14 +323,14 @@ void ReadEquipWeapons(SqlConnection &connection, const std::string &characterId,
 
 }
 
-std::exception_ptr WriteCharacterRecords(SqlConnection &connection, const char *tag, IPlayerCharacterData &character,
-										 bool isKindApart)
+std::exception_ptr FillCharacterRelatesData(SqlConnection &connection, const char *tag, IPlayerCharacterData &character,
+											bool isKindApart)
 {
 	std::exception_ptr firstError;
 	const auto replace = [&](const RecordKind &kind)
 	{
 		connection.Run(kind.deletion, {{"@characterId", character.Id()}});
-		kind.write(connection, tag, character);
+		kind.write(connection, character);
 	};
 	for (const RecordKind &kind : recordKinds)
 	{
@@ -373,7 +369,7 @@ void ReadCharacterRecords(SqlConnection &connection, PlayerCharacterData &charac
 {
 	const std::string &id = character.id;
 	if (flags.withEquipWeapons)
-		ReadEquipWeapons(connection, id, character.selectableEquipWeapons);
+		ReadCharacterEquipWeapons(connection, id, character.selectableEquipWeapons);
 	if (flags.withAttributes)
 		ReadRecords(connection, "SELECT * FROM characterattribute WHERE characterId=@characterId ORDER BY idx ASC",
 					{{"@characterId", id}}, character.attributes,
@@ -413,9 +409,9 @@ void ReadCharacterRecords(SqlConnection &connection, PlayerCharacterData &charac
 						buff.buffRemainsDuration = reader.GetFloat("buffRemainsDuration");
 					});
 	if (flags.withEquipItems)
-		ReadItems(connection, id, InventoryType::EquipItems, character.equipItems);
+		ReadCharacterItems(connection, id, InventoryType::EquipItems, character.equipItems);
 	if (flags.withNonEquipItems)
-		ReadItems(connection, id, InventoryType::NonEquipItems, character.nonEquipItems);
+		ReadCharacterItems(connection, id, InventoryType::NonEquipItems, character.nonEquipItems);
 	if (flags.withSummons)
 		ReadRecords(connection, "SELECT * FROM charactersummon WHERE characterId=@characterId ORDER BY type DESC",
 					{{"@characterId", id}}, character.summons,

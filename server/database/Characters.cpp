@@ -100,7 +100,7 @@ void SqlDatabase::SaveCharacter(std::string_view statement, const std::string &u
 									   {"@respawnPositionZ", respawnPosition.z},
 									   {"@mountDataId", character.MountDataId()}});
 			const std::exception_ptr recordError =
-				WriteCharacterRecords(connection, tag, character, SavesRecordKindsApart());
+				FillCharacterRelatesData(connection, tag, character, SavesRecordKindsApart());
 			if (statement == insertCharacter)
 				createCharacterHook(*this, userId, character);
 			else
