@@ -117,6 +117,8 @@ Routine PlayCloudDataManager::SaveToCloud()
 			Say(name, bytes ? "it is gone" : bytes.Reason());
 			co_return;
 		}
+		if ((*bytes)->empty()) // torn by a crash; the cloud takes it for a missing one, which would end every download
+			continue;
 		files.emplace_back(name, **bytes);
 		files.front().second += name + "\n";
 	}
@@ -263,6 +265,7 @@ void PlayCloudDataManager::ReadCharacterData()
 	}
 	LogInfo("~~~~ mxLv = {}", mxLv);
 	LogInfo("~~~~ mxDay = {}", mxDay);
+	LogInfo("~~~~ mxDay = {}", static_cast<std::int64_t>(mxDay));
 }
 
 Routine PlayCloudDataManager::ReportScores()

@@ -75,6 +75,7 @@ TEST(PlayCloudDataManager, BringsSavesFromOneDeviceToAnother)
 	const TestFolder phoneFolder, deskFolder;
 	Device phone(nullptr, phoneFolder);
 	phone.Write(saves);
+	phone.Write({{"torn.sav", ""}});
 	phone.Save();
 	EXPECT_EQ(phone.last.title, "Finish");
 	EXPECT_EQ(phone.last.description, "Finished to backup all data");
