@@ -49,6 +49,7 @@ enum Type : std::uint8_t
 
 constexpr std::string_view LibraryName = "Talvaro";
 constexpr int MostLevels = 100; // of objects inside each other; those that are referred to are not
+constexpr std::size_t FreeRepeats = 16 << 20;
 
 void Put(std::string &bytes, std::uint8_t value)
 {
@@ -534,11 +535,12 @@ const SaveReader::Item *SaveReader::FindMember(const Node &node, std::string_vie
 	return found == node.layout->places.end() ? nullptr : &values[node.first + found->second];
 }
 
-// Objects may be referred to any number of times, which a hostile file can use to fill the memory.
+// Objects and texts may be referred to any number of times, which a hostile file can use to fill the memory. Equal
+// texts are written once, so good files repeat some, too.
 bool SaveReader::CanReadMore(std::size_t size)
 {
 	readSize += size + 1;
-	if (readSize <= 4 * bytes.size() + 1000)
+	if (readSize <= 4 * bytes.size() + FreeRepeats)
 		return true;
 	Fail("it refers to the same objects again and again");
 	return false;

@@ -263,18 +263,6 @@ TEST(SaveReader, BearsDamagedAndHostileFiles)
 		deep << 1 << n(i) << n(1);
 	Hive read;
 	EXPECT_EQ(Problem(deep, read), "its objects stand too deep inside each other");
-
-	// A small file that unfolds into a thousand million entries.
-	Bytes bomb = File() << 5 << n(1) << "Hive" << n(2) << "name"
-						<< "days" << 2 << 2 << n(2) << 10 << 9 << n(2) << 16 << n(2) << n(30'000);
-	for (int i = 0; i < 30'000; ++i)
-		bomb << 9 << n(3);
-	bomb << 16 << n(3) << n(30'000);
-	for (int i = 0; i < 30'000; ++i)
-		bomb << 9 << n(2);
-	bomb << 11;
-	EXPECT_EQ(Problem(bomb, read), "");
-	EXPECT_TRUE(read.days.empty());
 }
 
 }

@@ -201,6 +201,28 @@ TEST(SaveSystem, ReadsFilesOfEarlierVersions)
 	EXPECT_EQ(read.nonEquipItems[0]->id.size(), 8u) << "an item without an id gets one";
 }
 
+TEST(SaveSystem, ReadsWhatStandsInManyPlacesButNoBomb)
+{
+	// Equal texts are written once.
+	WorldSaveData village;
+	village.buildings.resize(300);
+	for (BuildingSaveData &building : village.buildings)
+		building.farmData = std::string(5000, 'x');
+	SaveReader reader(SaveWriter::Write(village));
+	WorldSaveData read;
+	reader.ReadRoot(read);
+	EXPECT_EQ(reader.Failure(), "");
+	EXPECT_TRUE(read.buildings == village.buildings);
+
+	// So is an item that fills the whole bag: here a small file that unfolds into 400 million numbers.
+	PlayerCharacterData bomb = FullCharacter("bomb");
+	bomb.nonEquipItems[0]->sockets.resize(20'000);
+	bomb.nonEquipItems.Assign(std::vector(20'000, bomb.nonEquipItems[0]));
+	SaveReader hostile(SaveWriter::Write(bomb));
+	hostile.ReadRoot(bomb);
+	EXPECT_EQ(hostile.Failure(), "it refers to the same objects again and again");
+}
+
 TEST(SaveSystem, TakesTheCashOfTheLatestCharacter)
 {
 	RegisterCore();
