@@ -27,15 +27,47 @@ inline constinit DevExtHook<void, PlayerCharacterData &, SaveReader::Members &> 
 	"PlayerCharacterSerializationSurrogate", "SetObjectData"};
 }
 
-template <> struct SerializationSurrogate<Vector3>
+// Those that no record of the game has are there for extensions.
+template <class Vector> struct VectorSurrogate
+{
+	static constexpr SaveKind Kind = SaveKind::Value;
+	template <class Info> static void Members(Info &info, Vector &vector)
+	{
+		for (int i = 0; i < Vector::length(); ++i)
+			info.Value(std::string_view("xyzw").substr(static_cast<std::size_t>(i), 1), vector[i]);
+	}
+};
+template <> struct SerializationSurrogate<Vector2> : VectorSurrogate<Vector2>
+{
+	static constexpr std::string_view Name = "Vector2";
+};
+template <> struct SerializationSurrogate<Vector3> : VectorSurrogate<Vector3>
 {
 	static constexpr std::string_view Name = "Vector3";
+};
+template <> struct SerializationSurrogate<Vector4> : VectorSurrogate<Vector4>
+{
+	static constexpr std::string_view Name = "Vector4";
+};
+template <> struct SerializationSurrogate<glm::ivec2> : VectorSurrogate<glm::ivec2>
+{
+	static constexpr std::string_view Name = "Vector2Int";
+};
+template <> struct SerializationSurrogate<glm::ivec3> : VectorSurrogate<glm::ivec3>
+{
+	static constexpr std::string_view Name = "Vector3Int";
+};
+
+template <> struct SerializationSurrogate<Color>
+{
+	static constexpr std::string_view Name = "Color";
 	static constexpr SaveKind Kind = SaveKind::Value;
-	template <class Info> static void Members(Info &info, Vector3 &vector)
+	template <class Info> static void Members(Info &info, Color &color)
 	{
-		info.Value("x", vector.x);
-		info.Value("y", vector.y);
-		info.Value("z", vector.z);
+		info.Value("r", color.r);
+		info.Value("g", color.g);
+		info.Value("b", color.b);
+		info.Value("a", color.a);
 	}
 };
 

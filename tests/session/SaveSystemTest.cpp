@@ -201,6 +201,30 @@ TEST(SaveSystem, ReadsFilesOfEarlierVersions)
 	EXPECT_EQ(read.nonEquipItems[0]->id.size(), 8u) << "an item without an id gets one";
 }
 
+TEST(SaveSystem, KeepsWhatExtensionsAdd)
+{
+	static Color hair{0.1f, 0.2f, 0.3f, 0.4f}, readHair;
+	static glm::ivec2 home{-7, 8}, readHome;
+	CharacterSaveHooks::GetObjectData.Add(
+		[](PlayerCharacterData &, SaveWriter::Members &info)
+		{
+			info.Value("hair", hair);
+			info.Value("home", home);
+		});
+	CharacterSaveHooks::SetObjectData.Add(
+		[](PlayerCharacterData &, SaveReader::Members &info)
+		{
+			info.TryValue("hair", readHair);
+			info.TryValue("home", readHome);
+		});
+	PlayerCharacterData bo = FullCharacter("bo");
+	SaveReader reader(SaveWriter::Write(bo));
+	reader.ReadRoot(bo);
+	EXPECT_EQ(reader.Failure(), "");
+	EXPECT_EQ(readHair, hair);
+	EXPECT_EQ(readHome, home);
+}
+
 TEST(SaveSystem, ReadsWhatStandsInManyPlacesButNoBomb)
 {
 	// Equal texts are written once.
