@@ -88,12 +88,10 @@ std::string SqlDatabase::ValidateUserLogin(const std::string &username, const st
 
 bool SqlDatabase::ValidateAccessToken(const std::string &userId, const std::string &accessToken)
 {
-	// An account that has logged out has an empty token, which nobody may present. The database has to look as well:
-	// there a text of spaces can equal an empty one.
 	if (userId.empty() || accessToken.empty())
 		return false;
-	return Count("SELECT COUNT(*) FROM userlogin WHERE id=@id AND accessToken=@accessToken AND accessToken<>''",
-				 {{"@id", userId}, {"@accessToken", accessToken}}) > 0;
+	return Count("SELECT COUNT(*) FROM userlogin WHERE id=@id AND accessToken=@accessToken",
+				 {{"@id", userId}, {"@accessToken", HashToken(accessToken)}}) > 0;
 }
 
 std::uint8_t SqlDatabase::GetUserLevel(const std::string &userId)
@@ -151,7 +149,7 @@ BalanceChange SqlDatabase::DecreaseGuildGold(std::int32_t guildId, std::int32_t 
 void SqlDatabase::UpdateAccessToken(const std::string &userId, const std::string &accessToken)
 {
 	TakeConnection()->Run("UPDATE userlogin SET accessToken=@accessToken WHERE id=@id",
-						  {{"@accessToken", accessToken}, {"@id", userId}});
+						  {{"@accessToken", accessToken.empty() ? "" : HashToken(accessToken)}, {"@id", userId}});
 }
 
 void SqlDatabase::CreateUserLogin(const std::string &username, const std::string &password)

@@ -35,4 +35,12 @@ bool IsOutdatedHash(const std::string &stored)
 		   std::all_of(stored.begin(), stored.end(), [](unsigned char c) { return std::isxdigit(c); });
 }
 
+std::string HashToken(const std::string &token)
+{
+	std::array<unsigned char, crypto_hash_sha256_BYTES> digest;
+	crypto_hash_sha256(digest.data(), reinterpret_cast<const unsigned char *>(token.data()), token.size());
+	std::array<char, 2 * digest.size() + 1> text;
+	return sodium_bin2hex(text.data(), text.size(), digest.data(), digest.size());
+}
+
 }

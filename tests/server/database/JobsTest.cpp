@@ -45,6 +45,28 @@ TEST(DatabaseComponents, AreSetUpByContent)
 	EXPECT_EQ(peer.Use().scenes.All<BaseDatabase>().size(), 2u);
 }
 
+TEST(SQLiteDatabase, KeepsItsFileWhereThePlatformAllows)
+{
+	TestPeer peer({}, {.dataFolder = "/game/data"});
+	peer.Use();
+	SQLiteDatabase database;
+	database.editorDbPath = "editor.sqlite3";
+	const auto isMobilePlatform = SQLiteDatabase::isMobilePlatform, isEditor = SQLiteDatabase::isEditor;
+	for (const auto &[path, onPhones] : {std::pair("./a/b.sqlite3", "/game/data/a/b.sqlite3"),
+										 {"b.sqlite3", "/game/data/b.sqlite3"},
+										 {"/b.sqlite3", "/game/data/b.sqlite3"}})
+	{
+		database.dbPath = path;
+		EXPECT_EQ(database.ResolvePath(), path);
+		SQLiteDatabase::isMobilePlatform = [] { return true; };
+		EXPECT_EQ(database.ResolvePath(), onPhones);
+		SQLiteDatabase::isEditor = [] { return true; };
+		EXPECT_EQ(database.ResolvePath(), "editor.sqlite3");
+		SQLiteDatabase::isMobilePlatform = isMobilePlatform;
+		SQLiteDatabase::isEditor = isEditor;
+	}
+}
+
 TEST_F(JobsTest, ResumeWhoWaitsOnTheMainLoop)
 {
 	database->CreateUserLogin("Ann", "secret");
