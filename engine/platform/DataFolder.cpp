@@ -91,6 +91,23 @@ std::optional<std::string> ReadWhole(int folder, const std::string &name)
 	return bytes;
 }
 
+// Gives files their places that a process had written completely when it stopped.
+void FinishCommit(int folder)
+{
+	const auto names = ReadWhole(folder, CommitName);
+	if (!names)
+		return;
+	std::size_t begin = 0;
+	for (std::size_t end; (end = names->find('\n', begin)) != names->npos; begin = end + 1)
+	{
+		const std::string name = names->substr(begin, end - begin);
+		if (FileStore::IsPlainName(name))
+			renameat(folder, (name + std::string(Unfinished)).c_str(), folder, name.c_str());
+	}
+	fsync(folder);
+	unlinkat(folder, CommitName, 0);
+}
+
 void RemoveUnfinished(int folder, const std::vector<FileStore::File> &files)
 {
 	for (const auto &[name, bytes] : files)
@@ -114,25 +131,14 @@ FileStore::FileStore(std::filesystem::path value) : folder(std::move(value))
 	if (error)
 		LogError("[FileStore] Can't make {}: nothing can be kept there ({})", folder.string(), error.message());
 	else
-		FinishCommit();
+		TidyUp();
 }
 
-void FileStore::FinishCommit()
+void FileStore::TidyUp()
 {
 	const auto descriptor = OpenFolder(folder);
 	Lock(descriptor);
-	if (const auto names = ReadWhole(descriptor, CommitName))
-	{
-		std::size_t begin = 0;
-		for (std::size_t end; (end = names->find('\n', begin)) != names->npos; begin = end + 1)
-		{
-			const std::string name = names->substr(begin, end - begin);
-			if (IsPlainName(name))
-				renameat(descriptor, (name + std::string(Unfinished)).c_str(), descriptor, name.c_str());
-		}
-		fsync(descriptor);
-		unlinkat(descriptor, CommitName, 0);
-	}
+	FinishCommit(descriptor);
 	std::error_code error;
 	for (const auto &entry : std::filesystem::directory_iterator(folder, error))
 		if (const std::string name = entry.path().filename(); name.ends_with(Unfinished))
@@ -207,6 +213,7 @@ bool FileStore::WriteTogether(const std::vector<File> &written)
 
 	const auto descriptor = OpenFolder(folder);
 	Lock(descriptor);
+	FinishCommit(descriptor); // of another process that uses the folder
 	std::string names;
 	for (const auto &[name, bytes] : written)
 	{

@@ -47,7 +47,7 @@ public:
 	static bool IsPlainName(std::string_view name);
 
 private:
-	void FinishCommit();
+	void TidyUp();
 
 	std::filesystem::path folder;
 	mutable std::mutex lock;

@@ -73,6 +73,18 @@ TEST(FileStore, IsWholeAndOfOneWriteWheneverTheProcessStops)
 	}
 }
 
+// Of two games on one computer, one stops while its files take their places.
+TEST(FileStore, FinishesWhatAnotherProcessHadWritten)
+{
+	const TestFolder folder;
+	FileStore files(folder);
+	ASSERT_TRUE(files.WriteTogether({{"bag", "old"}, {"chest", "old"}}));
+	for (const auto &[name, text] : {std::pair("bag", "new"), {"chest.new", "new"}, {".commit", "bag\nchest\n"}})
+		std::ofstream(folder / name) << text;
+	EXPECT_TRUE(files.WriteTogether({{"other bag", "a"}, {"other chest", "a"}}));
+	EXPECT_EQ(files.Read("chest"), "new");
+}
+
 TEST(DataFolder, DoesQueuedJobsInTheirOrderAndBeforeItGoes)
 {
 	const TestFolder folder;
