@@ -107,7 +107,8 @@ void AddAll(Registry<Key, T *> &registry, const std::vector<Source *> &elements,
 		const Key key = keyOf(*element);
 		if (registry.Contains(key))
 			continue;
-		element->Validate();
+		if (element->Validate())
+			element->Validate(); // an item or skill that was mended may have left the rest for the next time
 		registry.Add(key, element);
 		element->PrepareRelatesData();
 	}

@@ -45,13 +45,12 @@ TEST(GameInstance, StartsWithDefaultsAndOpensTheHomeScene)
 TEST(GameInstance, ASecondOneVanishesWithoutLoadingAnything)
 {
 	int loads = 0;
-	TestGame game({{"scenes/Home.json", R"({"children": {"Game": "GameInstance"}})"}});
-	GameInstance &first = game.Game();
-	first.SetOnGameDataLoadedCallback([&] { ++loads; });
-	game.Frames(3);
-	EXPECT_EQ(&game.Game(), &first);
-	EXPECT_EQ(game.Use().scenes.All<GameInstance>(true).size(), 1u);
-	EXPECT_EQ(loads, 0);
+	LogListener listener([&](LogLevel, const std::string &line) { loads += line.find("Game data:") != line.npos; });
+	TestGame game({{"scenes/Home.json", R"({"children": {"Game": {"GameInstance": {"gameDatabase": "Data"}}}})"},
+				   {"Data.json", R"({"class": "GameDatabase"})"}});
+	EXPECT_EQ(game->scenes.ActiveName(), "Home");
+	EXPECT_EQ(game.Use().scenes.All<GameInstance>(true), std::vector<GameInstance *>{&game.Game()});
+	EXPECT_EQ(loads, 1);
 }
 
 TEST(GameInstance, HandsOverToTheCallbackInPlaceOfTheHomeScene)
@@ -124,13 +123,15 @@ TEST(GameInstance, RegistersEachAssetOnceWithAllThatItRefersTo)
 	TestGame game({
 		{"GameInstance.json", R"({"GameInstance": {"gameDatabase": "Data", "homeScene": "Home"}})"},
 		{"Data.json",
-		 R"({"class": "GameDatabase", "items": ["b/Twin", "a/Twin", "Scroll"], "mapInfos": ["Here", "Nowhere"]})"},
+		 R"({"class": "GameDatabase", "items": ["b/Twin", "a/Twin", "Scroll", "Old"], "mapInfos": ["Here", "Nowhere"]})"},
 		{"a/Twin.json", R"({"class": "WeaponItem", "maxStack": 9})"},
 		{"b/Twin.json", R"({"class": "WeaponItem", "maxStack": 9, "weaponType": "Clubs"})"},
 		{"Clubs.json", R"({"class": "WeaponType"})"},
 		// The scroll casts a skill that makes the scroll.
 		{"Scroll.json", R"({"class": "SkillItem", "usingSkill": "Write"})"},
 		{"Write.json", R"({"class": "Skill", "skillType": "CraftItem", "itemCraft": {"craftingItem": "Scroll"}})"},
+		{"Old.json",
+		 R"({"class": "Item", "itemType": "Shield", "maxStack": 9, "increaseStats": {"baseStats": {"armor": 5}}})"},
 		{"Loose.json", R"({"class": "JunkItem"})"},
 		{"Here.json", R"({"class": "MapInfo", "scene": "Home"})"},
 		{"Nowhere.json", R"({"class": "MapInfo"})"},
@@ -139,6 +140,7 @@ TEST(GameInstance, RegistersEachAssetOnceWithAllThatItRefersTo)
 	EXPECT_EQ(GameInstance::Items().Find(twin.DataId()), &twin);
 	EXPECT_EQ(twin.maxStack, 1);
 	EXPECT_EQ(game.Data<BaseItem>("a/Twin").maxStack, 9); // never brought up to date
+	EXPECT_EQ(game.Data<BaseItem>("Old").maxStack, 1);    // after its armor
 	EXPECT_TRUE(GameInstance::WeaponTypes().Contains(BaseGameData::MakeDataId("Clubs")));
 	EXPECT_TRUE(GameInstance::Skills().Contains(BaseGameData::MakeDataId("Write")));
 	EXPECT_FALSE(GameInstance::Items().Contains(BaseGameData::MakeDataId("Loose")));

@@ -46,8 +46,10 @@ protected:
 		{"Bless.json", R"({"class": "Skill", "skillBuffType": "BuffToTarget", "buffDistance": 5})"},
 		{"Call.json", R"({"class": "Skill", "summon": {"amountEachTime": 2, "maxStack": 3}})"},
 		{"Tough.json", R"({"class": "Skill", "skillType": "Passive", "buff": {"duration": 1}})"},
+		{"Brew.json", R"({"class": "Skill", "skillType": "CraftItem", "availableBuildings": [null]})"},
 		{"Other.json", R"({"class": "Skill"})"},
 		{"Mage.json", R"({"class": "PlayerCharacter", "attributes": [{"attribute": "Wit", "amount": 4}],
+			"stats": {"baseStats": {"hp": 251}},
 			"skills": ["Bolt", "Spark", "Cheer", "Stance", "Bless", "Call", "Tough"]})"},
 	}};
 	TestPlayer &player;
@@ -103,6 +105,13 @@ TEST_F(SkillTest, TellsWhyItCannotBeUsed)
 	EXPECT_EQ(why("Bless"), GameMessage::RefineSuccess);
 	friendly.SetPosition({6, 0, 0});
 	EXPECT_EQ(why("Bless"), GameMessage::CharacterIsTooFar);
+
+	// Standing in water is as good as a well, for those who can tell that they do.
+	EXPECT_EQ(why("Brew", 1, true), GameMessage::NoAvailableBuilding);
+	player.submersion = {.current = 0.5f, .underWater = 0.8f};
+	EXPECT_EQ(why("Brew", 1, true), GameMessage::InvalidItemData); // it makes nothing
+	player.submersion->current = 0.9f;
+	EXPECT_EQ(why("Brew", 1, true), GameMessage::NoAvailableBuilding);
 }
 
 TEST_F(SkillTest, AddsUpItsDamage)
@@ -162,6 +171,7 @@ TEST_F(SkillTest, BringsTheDeadBack)
 	auto &revive = game.Use().content.Create<SimpleResurrectionSkill>("Revive");
 	revive.buffDistance.baseAmount = 5;
 	TestPlayer &fallen = game.TestPeer::Make<TestPlayer>();
+	fallen.SetDataId(BaseGameData::MakeDataId("Mage"));
 	player.target = &fallen.Self();
 	GameMessage message;
 	EXPECT_FALSE(revive.CanUse(&player, 1, false, message, true));
@@ -170,5 +180,6 @@ TEST_F(SkillTest, BringsTheDeadBack)
 	EXPECT_TRUE(revive.CanUse(&player, 1, false, message, true));
 	revive.ApplySkill(player, 1, false, nullptr, 0, {}, {});
 	EXPECT_FALSE(fallen.isDead);
+	EXPECT_EQ(fallen.CurrentHp(), 26); // a tenth, in whole points
 	EXPECT_EQ(fallen.applied.size(), 1u);
 }
