@@ -25,45 +25,7 @@ void ReportExtensionError(const char *host, const char *name); // inside a catch
 }
 
 // Host: what the operation works on; void for operations without an object.
-template <class Host, class... Args> class DevExtHook
-{
-public:
-	using Method = std::function<void(Host &, Args...)>;
-
-	constexpr DevExtHook(const char *host, const char *name) : host(host), name(name) {}
-
-	void Add(Method method) { methods.push_back(std::move(method)); }
-	// For hosts of a derived class only.
-	template <class T> void AddFor(std::function<void(T &, Args...)> method)
-	{
-		Add(
-			[method = std::move(method)](Host &object, Args... args)
-			{
-				if (T *match = dynamic_cast<T *>(&object))
-					method(*match, args...);
-			});
-	}
-
-	void operator()(Host &object, Args... args) const
-	{
-		if (methods.empty())
-			return;
-		try
-		{
-			for (const Method &method : methods)
-				method(object, args...);
-		}
-		catch (...)
-		{
-			Detail::ReportExtensionError(host, name);
-		}
-	}
-
-private:
-	const char *host;
-	const char *name;
-	std::vector<Method> methods;
-};
+template <class Host, class... Args> class DevExtHook;
 
 template <class... Args> class DevExtHook<void, Args...>
 {
@@ -93,6 +55,25 @@ private:
 	const char *host;
 	const char *name;
 	std::vector<Method> methods;
+};
+
+template <class Host, class... Args> class DevExtHook : public DevExtHook<void, Host &, Args...>
+{
+	using Base = DevExtHook<void, Host &, Args...>;
+
+public:
+	using Base::Base;
+
+	// For hosts of a derived class only.
+	template <class T> void AddFor(std::function<void(T &, Args...)> method)
+	{
+		Base::Add(
+			[method = std::move(method)](Host &object, Args... args)
+			{
+				if (T *match = dynamic_cast<T *>(&object))
+					method(*match, args...);
+			});
+	}
 };
 
 // Passes a value through its extensions, each of which returns the next one. Plain functions, since it stands in sums.

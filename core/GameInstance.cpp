@@ -17,7 +17,7 @@
 #include "core/GameRegistries.h"
 #include "core/GuildSkill.h"
 #include "core/Item.h"
-#include "core/ItemExtension.h"
+#include "core/ItemAs.h"
 #include "core/MessageDialogs.h"
 #include "core/MonsterCharacter.h"
 #include "core/NetworkSetting.h"
@@ -245,9 +245,7 @@ void GameInstance::LoginErrorQuit()
 
 IWeaponItem *GameInstance::DefaultWeaponItem() const
 {
-	if (!defaultWeaponItem || !ItemExtension::IsWeapon(*defaultWeaponItem))
-		return nullptr;
-	return defaultWeaponItem->Type().Cast<IWeaponItem>(defaultWeaponItem);
+	return ItemAs<IWeaponItem>(defaultWeaponItem);
 }
 
 const std::vector<int> &GameInstance::ExpTree()

@@ -1,5 +1,6 @@
 #include "core/GenericUtils.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 
@@ -15,46 +16,22 @@ namespace Talvaro::GenericUtils
 namespace
 {
 
-// Two sums that take turns; ends at the text's end or at its first 0.
-class IdHash
+// Two sums that take turns, up to the text's end or its first 0.
+template <class Text> int HashId(const Text &text)
 {
-public:
-	void Add(std::uint32_t unit)
-	{
-		sums[next] = sums[next] * 33 ^ unit;
-		next ^= 1;
-	}
-	int Result() const { return static_cast<int>(sums[0] + sums[1] * 1566083941u); }
-
-private:
 	std::uint32_t sums[2] = {5381, 5381};
-	int next = 0;
-};
+	for (std::size_t i = 0; i < text.size() && text[i] != 0; ++i)
+		sums[i % 2] = sums[i % 2] * 33 ^ static_cast<std::uint32_t>(text[i]);
+	return static_cast<int>(sums[0] + sums[1] * 1566083941u);
+}
 
 }
 
 int GenerateHashId(std::string_view id)
 {
-	IdHash hash;
-	for (std::size_t i = 0; i < id.size(); ++i)
-	{
-		const auto letter = static_cast<unsigned char>(id[i]);
-		if (letter == 0)
-			return hash.Result();
-		if (letter < 0x80)
-		{
-			hash.Add(letter);
-			continue;
-		}
-		for (const char16_t unit : ToUtf16(id.substr(i)))
-		{
-			if (unit == 0)
-				break;
-			hash.Add(unit);
-		}
-		return hash.Result();
-	}
-	return hash.Result();
+	// Plain letters are their own 16-bit units: most names need no conversion.
+	const bool isPlain = std::ranges::all_of(id, [](unsigned char letter) { return letter < 0x80; });
+	return isPlain ? HashId(id) : HashId(ToUtf16(id));
 }
 
 std::string GetUniqueId(int length, std::string_view mask)

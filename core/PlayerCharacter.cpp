@@ -7,7 +7,7 @@
 #include "core/BaseSkill.h"
 #include "core/GameDataHelpers.h"
 #include "core/GameInstance.h"
-#include "core/ItemExtension.h"
+#include "core/ItemAs.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 
@@ -26,16 +26,6 @@ void PlayerCharacter::Describe(ClassInfo<PlayerCharacter> &c)
 	c.Field("startMap", &PlayerCharacter::startMap);
 }
 
-namespace
-{
-
-template <class T> T *As(BaseItem *item, bool (*isKind)(const IItem &))
-{
-	return item && isKind(*item) ? item->Type().Cast<T>(item) : nullptr;
-}
-
-}
-
 bool PlayerCharacter::Validate()
 {
 	bool hasChanged = BaseCharacter::Validate();
@@ -46,14 +36,14 @@ bool PlayerCharacter::Validate()
 		hasChanged = true;
 	};
 
-	const auto *right = As<IWeaponItem>(rightHandEquipItem, ItemExtension::IsWeapon);
+	const auto *right = ItemAs<IWeaponItem>(rightHandEquipItem);
 	if (rightHandEquipItem && !(right && right->WeaponType()))
 		clear(rightHandEquipItem, "Right hand equipment is not weapon");
 
 	if (leftHandEquipItem)
 	{
-		const auto *left = As<IWeaponItem>(leftHandEquipItem, ItemExtension::IsWeapon);
-		const auto *shield = As<IShieldItem>(leftHandEquipItem, ItemExtension::IsShield);
+		const auto *left = ItemAs<IWeaponItem>(leftHandEquipItem);
+		const auto *shield = ItemAs<IShieldItem>(leftHandEquipItem);
 		if (!shield && !(left && left->WeaponType()))
 			clear(leftHandEquipItem, "Left hand equipment is not weapon or shield");
 		else if (shield && right && right->EquipType() == WeaponItemEquipType::TwoHand)
@@ -70,7 +60,7 @@ bool PlayerCharacter::Validate()
 	{
 		if (!item)
 			continue;
-		const auto *armor = As<IArmorItem>(item, ItemExtension::IsArmor);
+		const auto *armor = ItemAs<IArmorItem>(item);
 		if (armor && positions.insert(armor->EquipPosition()).second)
 			continue;
 		item = nullptr;
