@@ -169,8 +169,6 @@ void Large(Figures &figures)
 	const double whole = Best(many);
 	const auto packets = world.sent;
 	const double bare = BareFrame(packets, 1000);
-	std::fprintf(stderr, "1,000 players: %.1f ms a frame, %zu packets of %zu bytes; bare %.1f ms\n", whole * 1e3,
-				 packets.size(), Bytes(packets) / std::max<std::size_t>(packets.size(), 1), bare * 1e3);
 	figures.Add("1,000 players and 5,000 others to the bare packets", whole / bare, 3.0);
 	figures.Add("cost of a player among 1,000 to one among 100", whole / 1000.0 / (Best(few) / 104.0), 1.25);
 
