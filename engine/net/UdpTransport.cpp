@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
 #include <future>
 #include <thread>
@@ -64,12 +65,14 @@ public:
 			Open(&address, std::clamp<std::size_t>(static_cast<std::size_t>(maxLinks), 1, maxPeers));
 		if (!host)
 			LogError("[UdpTransport] Port {} can't be had: nobody can connect", port);
+		endPoint = "port " + std::to_string(Port());
 		return host != nullptr;
 	}
 
 	void Connect(const std::string &name, int port) override
 	{
 		Stop();
+		endPoint = name + ":" + std::to_string(port);
 		ENetAddress address{0, static_cast<std::uint16_t>(port)};
 		if (Initialize())
 			Open(nullptr, 1);
@@ -138,6 +141,12 @@ public:
 				const std::uint32_t before = host->totalReceivedPackets;
 				result = rounds > 0 ? enet_host_service(host, &found, 0) : 0;
 				--rounds;
+				if (const int code = errno; result < 0 && std::exchange(errorCode, code) != code)
+				{
+					event = {.kind = Event::Kind::Error};
+					event.error = endPoint + " socketErrorCode " + std::to_string(code);
+					return true;
+				}
 				if (result <= 0 && (rounds <= 0 || host->totalReceivedPackets == before))
 				{
 					rounds = maxRounds;
@@ -290,6 +299,8 @@ private:
 	std::optional<DisconnectReason> failure;
 	std::uint32_t timeout; // milliseconds
 	int rounds = maxRounds;
+	int errorCode = 0;    // the last one, told once
+	std::string endPoint; // the other side, or the own port
 };
 
 }

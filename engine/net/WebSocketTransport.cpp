@@ -310,7 +310,12 @@ public:
 			links[link]->Send(packet);
 	}
 
-	void Flush() override { Work(); }
+	void Flush() override
+	{
+		if (acceptor && !isAccepting)
+			Accept();
+		Work();
+	}
 
 	bool Poll(Event &event) override
 	{
@@ -377,13 +382,26 @@ private:
 
 	void Accept()
 	{
+		isAccepting = true;
 		acceptor->async_accept(
 			[this](Error error, Tcp::socket socket)
 			{
 				if (error == asio::error::operation_aborted || !acceptor)
 					return; // stopped
-				if (!error)
-					Make(std::move(socket))->Accept();
+				if (error)
+				{
+					// Too many open files, for example. The next frame tries again.
+					isAccepting = false;
+					if (std::exchange(acceptError, error) == error)
+						return;
+					Event event{.kind = Event::Kind::Error};
+					event.error =
+						"port " + std::to_string(Port()) + " socketErrorCode " + std::to_string(error.value());
+					events.push_back({event, {}});
+					return;
+				}
+				acceptError = {};
+				Make(std::move(socket))->Accept();
 				Accept();
 			});
 	}
@@ -431,6 +449,8 @@ private:
 	std::deque<Queued> events;
 	Queued current;
 	std::size_t limit = 0;
+	bool isAccepting = false;
+	Error acceptError; // told once
 };
 
 }
