@@ -16,8 +16,7 @@ public:
 
 	// Leaves it empty: the items go to the thread that writes them.
 	void SavePersistentData(const std::string &id);
-	// Without a file all storages are empty. Gives the reason when there is one that can't be read, or
-	// nothing.
+	// Without a file all storages are empty. Gives the reason when there is one that can't be read, or nothing.
 	std::string LoadPersistentData(const std::string &id);
 };
 

@@ -16,8 +16,7 @@ public:
 
 	// Leaves it empty: the buildings go to the thread that writes them.
 	void SavePersistentData(const std::string &id, const std::string &map);
-	// Without a file there are no buildings. Gives the reason when there is one that can't be read, or
-	// nothing.
+	// Without a file there are no buildings. Gives the reason when there is one that can't be read, or nothing.
 	std::string LoadPersistentData(const std::string &id, const std::string &map);
 };
 

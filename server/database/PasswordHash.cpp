@@ -37,10 +37,12 @@ bool IsOutdatedHash(const std::string &stored)
 
 std::string HashToken(const std::string &token)
 {
-	std::array<unsigned char, crypto_hash_sha256_BYTES> digest;
-	crypto_hash_sha256(digest.data(), reinterpret_cast<const unsigned char *>(token.data()), token.size());
-	std::array<char, 2 * digest.size() + 1> text;
-	return sodium_bin2hex(text.data(), text.size(), digest.data(), digest.size());
+	constexpr int form = sodium_base64_VARIANT_ORIGINAL_NO_PADDING;
+	std::array<unsigned char, 16> digest;
+	crypto_generichash(digest.data(), digest.size(), reinterpret_cast<const unsigned char *>(token.data()),
+					   token.size(), nullptr, 0);
+	std::array<char, sodium_base64_ENCODED_LEN(digest.size(), form)> text;
+	return sodium_bin2base64(text.data(), text.size(), digest.data(), digest.size(), form);
 }
 
 }

@@ -15,8 +15,8 @@ bool IsPassword(const std::string &password, const std::string &stored);
 // Older servers stored a bare digest, 32 hexadecimal digits. Such a row is to be rewritten once its password is known.
 bool IsOutdatedHash(const std::string &stored);
 
-// What is stored of an access token, 64 hexadecimal digits: who reads the database can't log in with it. Tokens are
-// long and random, so this one may be quick.
+// What is stored of an access token: who reads the database can't log in with it. Tokens are long and random, so this
+// one may be quick. It has 22 characters, as a token has: the column of every database holds that.
 std::string HashToken(const std::string &token);
 
 }

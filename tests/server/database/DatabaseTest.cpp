@@ -55,7 +55,7 @@ TEST_P(DatabaseTest, LogsInWithTheRightPasswordOnly)
 	EXPECT_FALSE(database.ValidateAccessToken(id, ""));
 	database.UpdateAccessToken(id, "aToken");
 	EXPECT_TRUE(database.ValidateAccessToken(id, "aToken"));
-	EXPECT_EQ(Count("userlogin WHERE accessToken LIKE '%aToken%'"), 0);
+	EXPECT_EQ(Count("userlogin WHERE accessToken NOT LIKE '%aToken%' AND LENGTH(accessToken)=22"), 1);
 	EXPECT_FALSE(database.ValidateAccessToken(id, "atoken"));
 	EXPECT_FALSE(database.ValidateAccessToken("", "aToken"));
 	database.UpdateAccessToken(id, ""); // logged out
