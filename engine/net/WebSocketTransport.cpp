@@ -31,6 +31,8 @@ using Error = beast::error_code;
 using Bytes = std::vector<std::uint8_t>;
 
 constexpr std::size_t maxMessage = 4 * 1024 * 1024;
+// In one go: who sends without end must not hold up the frame.
+constexpr int mostSteps = 4096;
 // What a slow receiver may leave unread before it is given up.
 constexpr std::size_t maxWaiting = 32 * 1024 * 1024;
 
@@ -319,10 +321,11 @@ public:
 
 	bool Poll(Event &event) override
 	{
-		if (events.empty())
+		// Once for each time that the caller empties the list.
+		if (events.empty() && !std::exchange(hasWorked, true))
 			Work();
 		if (events.empty())
-			return false;
+			return hasWorked = false;
 		current = std::move(events.front());
 		events.pop_front();
 		event = current.event;
@@ -366,7 +369,8 @@ private:
 	void Work()
 	{
 		context.restart();
-		context.poll();
+		for (int i = 0; i < mostSteps && context.poll_one() > 0; ++i)
+			;
 	}
 
 	std::shared_ptr<Session> Make(Tcp::socket socket)
@@ -449,6 +453,7 @@ private:
 	std::deque<Queued> events;
 	Queued current;
 	std::size_t limit = 0;
+	bool hasWorked = false;
 	bool isAccepting = false;
 	Error acceptError; // told once
 };
