@@ -351,6 +351,9 @@ void SceneView::UpdateAir()
 			sun = light;
 	Vector3 toSun = sun ? -sun->Self().Forward() : Vector3(0.0f, 1.0f, 0.0f);
 	float strength = sun ? std::max(0.0f, sun->intensity) : 0.0f;
+	// At the horizon both are gone for a moment, or the light would jump from one side of the sky to the other.
+	const float risen = SmoothStep(0.0f, 0.05f, std::abs(toSun.y));
+	strength *= risen;
 	if (toSun.y < 0.0f) // the moon stands where the sun went down
 	{
 		strength = SmoothStep(0.0f, 0.15f, -toSun.y);
@@ -360,7 +363,7 @@ void SceneView::UpdateAir()
 	now.toSun = Vector4(toSun, 0.0f);
 	now.zenith = painted(look.zenith);
 	now.horizon = painted(look.horizon);
-	now.halo = painted(look.halo);
+	now.halo = painted(look.halo, {}, risen);
 	now.sunlight = painted(look.sunlight, sunColour);
 	now.skylight = painted(look.skylight, ambient);
 	now.bounce = painted(look.bounce, ambient);
