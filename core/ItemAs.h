@@ -9,65 +9,28 @@ namespace Talvaro
 namespace Detail
 {
 
-template <class T> bool IsOfKind(const IItem &item) = delete;
-template <> inline bool IsOfKind<IUsableItem>(const IItem &item)
-{
-	return ItemExtension::IsUsable(item);
-}
-template <> inline bool IsOfKind<IEquipmentItem>(const IItem &item)
-{
-	return ItemExtension::IsEquipment(item);
-}
-template <> inline bool IsOfKind<IDefendEquipmentItem>(const IItem &item)
-{
-	return ItemExtension::IsDefendEquipment(item);
-}
-template <> inline bool IsOfKind<IArmorItem>(const IItem &item)
-{
-	return ItemExtension::IsArmor(item);
-}
-template <> inline bool IsOfKind<IWeaponItem>(const IItem &item)
-{
-	return ItemExtension::IsWeapon(item);
-}
-template <> inline bool IsOfKind<IShieldItem>(const IItem &item)
-{
-	return ItemExtension::IsShield(item);
-}
-template <> inline bool IsOfKind<IPotionItem>(const IItem &item)
-{
-	return ItemExtension::IsPotion(item);
-}
-template <> inline bool IsOfKind<IAmmoItem>(const IItem &item)
-{
-	return ItemExtension::IsAmmo(item);
-}
-template <> inline bool IsOfKind<IBuildingItem>(const IItem &item)
-{
-	return ItemExtension::IsBuilding(item);
-}
-template <> inline bool IsOfKind<IPetItem>(const IItem &item)
-{
-	return ItemExtension::IsPet(item);
-}
-template <> inline bool IsOfKind<ISocketEnhancerItem>(const IItem &item)
-{
-	return ItemExtension::IsSocketEnhancer(item);
-}
-template <> inline bool IsOfKind<IMountItem>(const IItem &item)
-{
-	return ItemExtension::IsMount(item);
-}
-template <> inline bool IsOfKind<ISkillItem>(const IItem &item)
-{
-	return ItemExtension::IsSkill(item);
-}
+using KindTest = bool (*)(const IItem &);
+template <class T> constexpr KindTest IsOfKind = nullptr;
+template <> inline constexpr KindTest IsOfKind<IUsableItem> = ItemExtension::IsUsable;
+template <> inline constexpr KindTest IsOfKind<IEquipmentItem> = ItemExtension::IsEquipment;
+template <> inline constexpr KindTest IsOfKind<IDefendEquipmentItem> = ItemExtension::IsDefendEquipment;
+template <> inline constexpr KindTest IsOfKind<IArmorItem> = ItemExtension::IsArmor;
+template <> inline constexpr KindTest IsOfKind<IWeaponItem> = ItemExtension::IsWeapon;
+template <> inline constexpr KindTest IsOfKind<IShieldItem> = ItemExtension::IsShield;
+template <> inline constexpr KindTest IsOfKind<IPotionItem> = ItemExtension::IsPotion;
+template <> inline constexpr KindTest IsOfKind<IAmmoItem> = ItemExtension::IsAmmo;
+template <> inline constexpr KindTest IsOfKind<IBuildingItem> = ItemExtension::IsBuilding;
+template <> inline constexpr KindTest IsOfKind<IPetItem> = ItemExtension::IsPet;
+template <> inline constexpr KindTest IsOfKind<ISocketEnhancerItem> = ItemExtension::IsSocketEnhancer;
+template <> inline constexpr KindTest IsOfKind<IMountItem> = ItemExtension::IsMount;
+template <> inline constexpr KindTest IsOfKind<ISkillItem> = ItemExtension::IsSkill;
 
 }
 
 // The item as what its type says it is, or none. A class may have more properties than its type lets it use.
 template <class T> T *ItemAs(BaseItem *item)
 {
+	static_assert(Detail::IsOfKind<T> != nullptr);
 	return item && Detail::IsOfKind<T>(*item) ? item->Type().Cast<T>(item) : nullptr;
 }
 
