@@ -1,43 +1,9 @@
 #include "character/CharacterData.h"
 
 #include "character/CharacterDataCache.h"
-#include "character/CopyRecords.h"
 
 namespace Talvaro
 {
-
-CharacterData::CharacterData(const CharacterData &other) : ICharacterData()
-{
-	*this = other;
-}
-
-CharacterData &CharacterData::operator=(const CharacterData &other)
-{
-	if (this == &other)
-		return *this;
-	id = other.id;
-	dataId = other.dataId;
-	entityId = other.entityId;
-	characterName = other.characterName;
-	level = other.level;
-	exp = other.exp;
-	currentHp = other.currentHp;
-	currentMp = other.currentMp;
-	currentPirodo = other.currentPirodo;
-	currentFood = other.currentFood;
-	currentWater = other.currentWater;
-	equipWeaponSet = other.equipWeaponSet;
-	CopyRecords(other.selectableEquipWeapons, selectableEquipWeapons);
-	CopyRecords(other.attributes, attributes);
-	CopyRecords(other.skills, skills);
-	CopyRecords(other.skillUsages, skillUsages);
-	CopyRecords(other.buffs, buffs);
-	CopyRecords(other.equipItems, equipItems);
-	CopyRecords(other.nonEquipItems, nonEquipItems);
-	CopyRecords(other.summons, summons);
-	MarkToMakeCaches();
-	return *this;
-}
 
 void CharacterData::SetDataId(std::int32_t value)
 {

@@ -14,7 +14,6 @@ namespace Talvaro
 
 // A character as plain data: from a save file, a database row or the network, or on the way there.
 // The fields may be read directly. What changes its totals goes through the setters and lists, which note it.
-// Copying one copies every record in it by value, for work on another thread. CloneTo shares the records instead.
 class CharacterData : public virtual ICharacterData
 {
 public:
@@ -63,10 +62,6 @@ public:
 	ObservedRecords<CharacterItem> equipItems{*this};
 	Bag nonEquipItems{*this};
 	ObservedRecords<CharacterSummon> summons{*this};
-
-	CharacterData() = default;
-	CharacterData(const CharacterData &other);
-	CharacterData &operator=(const CharacterData &other);
 
 	const std::string &Id() const override { return id; }
 	void SetId(std::string value) override { id = std::move(value); }

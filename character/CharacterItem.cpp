@@ -7,6 +7,7 @@
 #include "core/GameInstance.h"
 #include "core/GenericUtils.h"
 #include "core/ItemAs.h"
+#include "core/SocialSystemSetting.h"
 
 namespace Talvaro
 {
@@ -181,10 +182,7 @@ bool CharacterItem::IsAmmoFull() const
 
 int CharacterItem::GetNextLevelExp() const
 {
-	if (!GetPetItem() || level < 1)
-		return 0;
-	const std::vector<int> &expTree = GameInstance::Singleton()->ExpTree();
-	return static_cast<std::size_t>(level) <= expTree.size() ? expTree[static_cast<std::size_t>(level) - 1] : 0;
+	return GetPetItem() ? SocialSystemSetting::GetNextLevelExp(GameInstance::Singleton()->ExpTree(), level) : 0;
 }
 
 float CharacterItem::GetEquipmentStatsRate() const

@@ -10,6 +10,7 @@
 #include "core/ICharacterEntity.h"
 #include "core/IItem.h"
 #include "core/MonsterCharacter.h"
+#include "core/SocialSystemSetting.h"
 #include "core/WeaponType.h"
 #include "engine/core/Log.h"
 
@@ -18,14 +19,6 @@ namespace Talvaro
 
 namespace
 {
-
-template <class T, class F> int IndexOf(const Records<T> &list, F &&matches)
-{
-	for (int i = 0; i < list.Count(); ++i)
-		if (list[i] && matches(*list[i]))
-			return i;
-	return -1;
-}
 
 // Monsters fight with what they are.
 const MonsterCharacter *MonsterOf(ICharacterData &data)
@@ -191,9 +184,7 @@ ICharacterEntity *GetEntityPrefab(ICharacterData &data)
 
 int GetNextLevelExp(ICharacterData &data)
 {
-	const int level = data.Level();
-	const std::vector<int> &expTree = GameInstance::Singleton()->ExpTree();
-	return level > 0 && level <= static_cast<int>(expTree.size()) ? expTree[static_cast<std::size_t>(level) - 1] : 0;
+	return SocialSystemSetting::GetNextLevelExp(GameInstance::Singleton()->ExpTree(), data.Level());
 }
 
 }

@@ -64,7 +64,7 @@ template <class F> std::vector<Taking> FindStacks(const ItemList &list, int amou
 	std::vector<Taking> takings;
 	for (int i = list.Count() - 1; i >= 0 && amount > 0; --i)
 	{
-		if (!matches(list[i]))
+		if (IsEmptySlot(list[i]) || !matches(*list[i]))
 			continue;
 		takings.push_back({i, std::min<int>(list[i]->amount, amount)});
 		amount -= takings.back().amount;
@@ -88,20 +88,10 @@ bool TakeFromStacks(ItemList &list, const std::vector<Taking> &takings, bool isL
 	return !takings.empty();
 }
 
-bool IsAmmoOf(const Shared<CharacterItem> &item, const AmmoType *ammoType)
+bool IsAmmoOf(const CharacterItem &item, const AmmoType *ammoType)
 {
-	if (IsEmptySlot(item))
-		return false;
-	const IAmmoItem *ammo = item->GetAmmoItem();
+	const IAmmoItem *ammo = item.amount > 0 ? item.GetAmmoItem() : nullptr;
 	return ammo && ammo->AmmoType() == ammoType;
-}
-
-template <class F> int IndexOf(const ItemList &list, F &&matches)
-{
-	for (int i = 0; i < list.Count(); ++i)
-		if (matches(list[i]))
-			return i;
-	return -1;
 }
 
 }
@@ -222,7 +212,7 @@ ToppedUp TopUpStacks(ItemList &list, const CharacterItem &adding, int rest, int 
 	std::vector<int> changed;
 	bool hasFoundStack = false;
 	const Shared<CharacterItem> *const entries = list.Items().data();
-	for (int i = std::max(firstIndex, 0), count = list.Count(); i < count && rest > 0; ++i)
+	for (int i = std::max(firstIndex, 0), count = list.Count(); i < count; ++i)
 	{
 		CharacterItem *entry = entries[i].get();
 		if (IsEmptySlot(entry))
@@ -240,6 +230,8 @@ ToppedUp TopUpStacks(ItemList &list, const CharacterItem &adding, int rest, int 
 		entry->amount = static_cast<std::int16_t>(entry->amount + taken);
 		rest -= taken;
 		changed.push_back(i);
+		if (rest == 0)
+			break;
 	}
 	// Only now: who hears of it may change the list.
 	for (const int i : changed)
@@ -307,9 +299,8 @@ void IncreaseItems(ICharacterData &data, const std::vector<ItemAmount> &increasi
 bool DecreaseItems(ItemList &list, std::int32_t dataId, int amount, bool isLimitInventorySlot,
 				   DecreasedItems *decreaseItems)
 {
-	const auto takings = FindStacks(list, amount,
-									[dataId](const Shared<CharacterItem> &item)
-									{ return !IsEmptySlot(item) && item->dataId == dataId; });
+	const auto takings =
+		FindStacks(list, amount, [dataId](const CharacterItem &item) { return item.dataId == dataId; });
 	return TakeFromStacks(list, takings, isLimitInventorySlot, decreaseItems);
 }
 
@@ -347,7 +338,7 @@ bool DecreaseItemsByIndex(ICharacterData &data, int index, int amount)
 bool DecreaseAmmos(ICharacterData &data, const AmmoType *ammoType, int amount, DecreasedItems *decreaseItems)
 {
 	const auto takings = FindStacks(data.NonEquipItems(), amount,
-									[ammoType](const Shared<CharacterItem> &item) { return IsAmmoOf(item, ammoType); });
+									[ammoType](const CharacterItem &item) { return IsAmmoOf(item, ammoType); });
 	// Slots are filled once at the end: doing so in between could move the stacks that are still to come.
 	if (!TakeFromStacks(data.NonEquipItems(), takings, IsLimitInventorySlot(), decreaseItems))
 		return false;
@@ -369,7 +360,7 @@ int CountAmmos(ICharacterData &data, const AmmoType *ammoType)
 	int count = 0;
 	if (ammoType)
 		for (const auto &item : data.NonEquipItems())
-			if (IsAmmoOf(item, ammoType))
+			if (item && IsAmmoOf(*item, ammoType))
 				count += item->amount;
 	return count;
 }
@@ -409,7 +400,10 @@ int AddOrSetNonEquipItems(ICharacterData &data, Shared<CharacterItem> item)
 
 int IndexOfEmptyItemSlot(const ItemList &list)
 {
-	return IndexOf(list, [](const Shared<CharacterItem> &item) { return IsEmptySlot(item); });
+	for (int i = 0; i < list.Count(); ++i)
+		if (IsEmptySlot(list[i]))
+			return i;
+	return -1;
 }
 
 int IndexOfEmptyNonEquipItemSlot(ICharacterData &data)
@@ -419,17 +413,17 @@ int IndexOfEmptyNonEquipItemSlot(ICharacterData &data)
 
 int IndexOfNonEquipItem(ICharacterData &data, std::string_view id)
 {
-	return id.empty() ? -1 : IndexOf(data.NonEquipItems(), [id](const auto &item) { return item && item->id == id; });
+	return id.empty() ? -1 : IndexOf(data.NonEquipItems(), [id](const CharacterItem &item) { return item.id == id; });
 }
 
 int IndexOfNonEquipItem(ICharacterData &data, std::int32_t dataId)
 {
-	return IndexOf(data.NonEquipItems(), [dataId](const auto &item) { return item && item->dataId == dataId; });
+	return IndexOf(data.NonEquipItems(), [dataId](const CharacterItem &item) { return item.dataId == dataId; });
 }
 
 int IndexOfAmmoItem(ICharacterData &data, const AmmoType *ammoType)
 {
-	return ammoType ? IndexOf(data.NonEquipItems(), [ammoType](const auto &item) { return IsAmmoOf(item, ammoType); })
+	return ammoType ? IndexOf(data.NonEquipItems(), [=](const CharacterItem &item) { return IsAmmoOf(item, ammoType); })
 					: -1;
 }
 

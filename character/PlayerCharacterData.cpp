@@ -7,21 +7,24 @@ namespace Talvaro
 {
 
 PlayerCharacterData::PlayerCharacterData(const PlayerCharacterData &other)
-	: ICharacterData(), IPlayerCharacterData(), CharacterData(other)
+	: ICharacterData(), IPlayerCharacterData(), CharacterData()
 {
-	CopyPlayerFields(other);
+	*this = other;
 }
 
 PlayerCharacterData &PlayerCharacterData::operator=(const PlayerCharacterData &other)
 {
-	if (this == &other)
-		return *this;
-	CharacterData::operator=(other);
-	CopyPlayerFields(other);
+	if (this != &other)
+		CopyFrom(const_cast<PlayerCharacterData &>(other)); // which is only read
 	return *this;
 }
 
 PlayerCharacterData::PlayerCharacterData(IPlayerCharacterData &character)
+{
+	CopyFrom(character);
+}
+
+void PlayerCharacterData::CopyFrom(IPlayerCharacterData &character)
 {
 	CloneTo(character, *this);
 	// So far the records are shared.
@@ -46,28 +49,6 @@ void PlayerCharacterData::Serialize(NetWriter &writer)
 void PlayerCharacterData::Deserialize(NetReader &reader)
 {
 	DeserializeCharacterData(*this, reader);
-}
-
-void PlayerCharacterData::CopyPlayerFields(const PlayerCharacterData &other)
-{
-	factionId = other.factionId;
-	statPoint = other.statPoint;
-	skillPoint = other.skillPoint;
-	gold = other.gold;
-	userGold = other.userGold;
-	userCash = other.userCash;
-	partyId = other.partyId;
-	guildId = other.guildId;
-	guildRole = other.guildRole;
-	sharedGuildExp = other.sharedGuildExp;
-	currentMapName = other.currentMapName;
-	currentPosition = other.currentPosition;
-	respawnMapName = other.respawnMapName;
-	respawnPosition = other.respawnPosition;
-	mountDataId = other.mountDataId;
-	lastUpdate = other.lastUpdate;
-	CopyRecords(other.hotkeys, hotkeys);
-	CopyRecords(other.quests, quests);
 }
 
 }

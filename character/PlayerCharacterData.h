@@ -32,7 +32,7 @@ public:
 	Records<CharacterQuest> quests;
 
 	PlayerCharacterData() = default;
-	// By value: every record in it is a copy.
+	// By value: every record in it is a copy, for work on another thread. CloneTo shares the records instead.
 	PlayerCharacterData(const PlayerCharacterData &other);
 	PlayerCharacterData &operator=(const PlayerCharacterData &other);
 	// The same from any character, an entity for example.
@@ -80,7 +80,7 @@ public:
 	void Deserialize(NetReader &reader);
 
 private:
-	void CopyPlayerFields(const PlayerCharacterData &other);
+	void CopyFrom(IPlayerCharacterData &character);
 };
 
 }

@@ -432,20 +432,14 @@ bool IncreaseAge(IPlayerCharacterData &character)
 
 int IndexOfHotkey(IPlayerCharacterData &character, std::string_view hotkeyId)
 {
-	const auto &hotkeys = character.Hotkeys();
-	for (int i = 0; i < hotkeys.Count() && !hotkeyId.empty(); ++i)
-		if (hotkeys[i]->hotkeyId == hotkeyId)
-			return i;
-	return -1;
+	return hotkeyId.empty() ? -1
+							: IndexOf(character.Hotkeys(),
+									  [=](const CharacterHotkey &hotkey) { return hotkey.hotkeyId == hotkeyId; });
 }
 
 int IndexOfQuest(IPlayerCharacterData &character, std::int32_t dataId)
 {
-	const auto &quests = character.Quests();
-	for (int i = 0; i < quests.Count(); ++i)
-		if (quests[i]->dataId == dataId)
-			return i;
-	return -1;
+	return IndexOf(character.Quests(), [=](const CharacterQuest &quest) { return quest.dataId == dataId; });
 }
 
 int PlayerCharacterDataLastUpdateComparer::Compare(const PlayerCharacterData &x, const PlayerCharacterData &y) const

@@ -377,7 +377,7 @@ void StatTotals::Clear()
 	EquipmentSets.Clear();
 }
 
-void AddEquipmentSetBonus(ICharacterData &data, StatTotals &totals)
+void GetEquipmentSetBonus(ICharacterData &data, StatTotals &totals)
 {
 	const BaseCharacter *database = GetDatabase(data);
 	const AttributeAmounts baseAttributes = AttributesOf(data, database);

@@ -65,7 +65,7 @@ DamageAmounts GetIncreaseDamages(ICharacterData &data, bool sumWithEquipments, b
 
 // Adds what worn equipment sets give: their first step for two pieces, one more for each further piece. Counts that
 // `totals` already has go on.
-void AddEquipmentSetBonus(ICharacterData &data, StatTotals &totals);
+void GetEquipmentSetBonus(ICharacterData &data, StatTotals &totals);
 
 // Everything together. Attributes end at their maximum; the stats still have what lies above it.
 void GetAllStats(ICharacterData &data, StatTotals &totals);

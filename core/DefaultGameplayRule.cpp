@@ -90,9 +90,9 @@ std::int64_t WithGuildBonus(const IPlayerCharacterData *player, std::int64_t amo
 	return amount + Truncate(percentage * static_cast<float>(amount) * 0.01f);
 }
 
-std::int64_t Multiplied(int amount, float multiplier)
+int Multiplied(int amount, float multiplier)
 {
-	return static_cast<std::int64_t>(std::ceil(static_cast<float>(amount) * multiplier));
+	return Truncate(std::ceil(static_cast<float>(amount) * multiplier));
 }
 
 }
