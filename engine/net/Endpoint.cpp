@@ -147,15 +147,18 @@ void Endpoint::SendAlone(LinkId to, std::uint16_t messageId, std::span<const std
 	transport->Send(to, Channel::Unreliable, header.Bytes());
 }
 
+void Endpoint::FinishLink(LinkId link)
+{
+	if (link >= links.size() || !links[link] || !std::exchange(links[link]->isFilled, false))
+		return;
+	for (Channel channel : {Channel::Reliable, Channel::Sequenced, Channel::Unreliable})
+		SendBatch(*links[link], channel);
+}
+
 void Endpoint::Flush()
 {
 	for (const LinkId link : filled)
-		if (link < links.size() && links[link])
-		{
-			links[link]->isFilled = false;
-			for (Channel channel : {Channel::Reliable, Channel::Sequenced, Channel::Unreliable})
-				SendBatch(*links[link], channel);
-		}
+		FinishLink(link);
 	filled.clear();
 	transport->Flush();
 }

@@ -99,6 +99,10 @@ public:
 	static constexpr LinkId NoLink = ~LinkId{0};
 	LinkId LinkOf(ConnectionId connection) const;
 	void SendAlone(LinkId to, std::uint16_t messageId, std::span<const std::uint8_t> bytes);
+	// For many connections that are finished one after the other: hands over what one of them still has to get, and,
+	// after some of them, sends it while it is in the processor's cache. Flush does the rest.
+	void FinishLink(LinkId link);
+	void FlushFinished() { transport->Flush(); }
 
 	// Acknowledged requests. `answer` is called exactly once, in some later Update: with the code and the fields of the
 	// answer, or after 30 seconds with Timeout and an empty message. Gives the request's ack id.

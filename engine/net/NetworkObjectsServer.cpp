@@ -216,7 +216,7 @@ void NetworkObjects::Server::AddViewer(ConnectionId connection)
 	if (!viewer)
 	{
 		const LinkId link = ServerEnd()->LinkOf(connection);
-		viewer = std::make_unique<Viewer>(connection, packet,
+		viewer = std::make_unique<Viewer>(connection, link, packet,
 										  [this, link](const NetWriter &state)
 										  {
 											  if (Endpoint *server = ServerEnd())
@@ -552,6 +552,10 @@ void NetworkObjects::Server::Flush()
 		receipt.Clear();
 		if (viewer->stream.WriteReceipt(receipt, now))
 			SendToViewer(*viewer, LayerMessage::Receipt, receipt, Channel::Unreliable);
+		// Sent some at a time, while they are in the cache.
+		ServerEnd()->FinishLink(viewer->link);
+		if (i % 64 == 63)
+			ServerEnd()->FlushFinished();
 	}
 	for (const auto &reference : std::exchange(fresh, {}))
 		if (NetworkIdentity *identity = reference; identity && identity->isSpawned)

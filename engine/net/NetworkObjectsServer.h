@@ -16,12 +16,13 @@ namespace Talvaro
 // A client, as far as the server shows it objects.
 struct Viewer
 {
-	Viewer(ConnectionId connection, NetWriter &buffer, StateStream::Send send)
-		: id(connection), stream(buffer, std::move(send))
+	Viewer(ConnectionId connection, LinkId itsLink, NetWriter &buffer, StateStream::Send send)
+		: id(connection), link(itsLink), stream(buffer, std::move(send))
 	{
 	}
 
 	ConnectionId id;
+	LinkId link;
 	bool isLocal = false; // the host's own: sees the server's objects themselves
 	bool isReady = false;
 	StateStream stream;
