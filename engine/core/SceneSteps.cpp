@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Event.h"
+#include "engine/core/Fetch.h"
 
 namespace Talvaro
 {
@@ -112,8 +113,12 @@ template <class F> void SceneSteps::Walk(List &list, F step)
 		try
 		{
 			for (; i < count; ++i)
+			{
+				if (i + 4 < count)
+					Fetch(entries[i + 4].component, 128);
 				if (Component *component = entries[i].component)
 					step(*component);
+			}
 		}
 		catch (...)
 		{

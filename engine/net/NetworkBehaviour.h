@@ -25,8 +25,8 @@ public:
 	ObjectId GetObjectId() const { return Identity().Id(); }
 	// Of whoever owns it: for messages. NoConnection when nobody does.
 	ConnectionId GetConnectionId() const { return Identity().Owner(); }
-	bool IsServer() const { return Identity().IsServer(); }
-	bool IsClient() const { return Identity().IsClient(); }
+	bool IsServer() const;
+	bool IsClient() const;
 	bool IsOwnerClient() const { return Identity().IsOwnerClient(); }
 	NetworkGameManager *Manager() const { return Identity().Manager(); }
 	void NetworkDestroy(float delay = 0.0f) { Identity().NetworkDestroy(delay); }
@@ -62,7 +62,10 @@ protected:
 	}
 
 private:
+	const NetworkGameManager *KnownManager() const;
+
 	mutable NetworkIdentity *identity = nullptr;
+	mutable const NetworkObjects *objects = nullptr; // of this peer
 };
 
 }

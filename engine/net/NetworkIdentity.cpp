@@ -32,6 +32,26 @@ NetworkIdentity &NetworkBehaviour::Identity() const
 	return *identity;
 }
 
+// Asked several times a frame by every entity: the way through the identity would be twice as long.
+const NetworkGameManager *NetworkBehaviour::KnownManager() const
+{
+	if (!objects)
+		objects = &App().Get<NetworkObjects>();
+	return objects->manager;
+}
+
+bool NetworkBehaviour::IsServer() const
+{
+	const NetworkGameManager *manager = KnownManager();
+	return manager && manager->IsServer();
+}
+
+bool NetworkBehaviour::IsClient() const
+{
+	const NetworkGameManager *manager = KnownManager();
+	return manager && manager->IsClient();
+}
+
 NetworkGameManager *NetworkIdentity::Manager() const
 {
 	return App().Get<NetworkObjects>().manager;

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/core/Application.h"
+#include "engine/core/Fetch.h"
 #include "engine/net/NetworkBehaviour.h"
 #include "engine/net/NetworkObjectsClient.h"
 #include "engine/net/NetworkObjectsServer.h"
@@ -12,18 +13,6 @@
 
 namespace Talvaro
 {
-
-namespace
-{
-
-// Large worlds don't fit into the processor's cache. What is needed soon is asked for early.
-void Fetch(const void *memory, std::size_t size)
-{
-	for (std::size_t i = 0; i < size; i += 64)
-		__builtin_prefetch(static_cast<const char *>(memory) + i);
-}
-
-}
 
 NetworkObjects::NetworkObjects(Application &value)
 	: app(value), server(std::make_unique<Server>(*this)), client(std::make_unique<Client>(*this))

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/core/Application.h"
+#include "engine/core/Fetch.h"
 #include "engine/core/Log.h"
 #include "engine/net/NetworkBehaviour.h"
 
@@ -21,13 +22,6 @@ constexpr double soonAfterSpawn = 2.0;
 std::uint16_t Number(LayerMessage message)
 {
 	return static_cast<std::uint16_t>(message);
-}
-
-// Large worlds don't fit into the processor's cache. What is needed soon is asked for early.
-void Fetch(const void *memory, std::size_t size)
-{
-	for (std::size_t i = 0; i < size; i += 64)
-		__builtin_prefetch(static_cast<const char *>(memory) + i);
 }
 
 template <class List, class Value> void EraseOne(List &list, const Value &value)

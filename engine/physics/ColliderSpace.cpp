@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Event.h"
+#include "engine/core/Fetch.h"
 #include "engine/core/Log.h"
 #include "engine/physics/NavigationAgent.h"
 
@@ -133,8 +134,18 @@ void ColliderSpace::SetLayersMeet(int a, int b, bool value)
 void ColliderSpace::UpdateChanged()
 {
 	for (std::size_t i = 0; i < changed.size(); ++i) // may grow
+	{
+		if (i + 8 < changed.size())
+			Fetch(changed[i + 8], sizeof(ColliderState));
+		if (const ColliderState *next = i + 4 < changed.size() ? changed[i + 4] : nullptr)
+		{
+			Fetch(next->object, sizeof(SceneObject));
+			Fetch(&next->collider, 128);
+			Fetch(next->leaf);
+		}
 		if (ColliderState *state = changed[i])
 			UpdateState(*state);
+	}
 	changed.clear();
 }
 
@@ -162,6 +173,8 @@ void ColliderSpace::UpdateState(ColliderState &state)
 		state.layer = layer;
 		state.isTrigger = state.collider.IsTrigger();
 	}
+	if (state.isGround)
+		groundLayers |= MaskOf(state.layer);
 
 	if (state.Update(changes & ShapeChange || !state.isSound))
 	{

@@ -8,6 +8,7 @@
 
 #include <BulletCollision/BroadphaseCollision/btDbvt.h>
 
+#include "engine/core/Fetch.h"
 #include "engine/core/Object.h"
 #include "engine/core/SceneObject.h"
 #include "engine/physics/Collider.h"
@@ -149,6 +150,9 @@ public:
 	void VisitRay(Vector3 origin, Vector3 direction, float length, Vector3 margin, LayerMask layers, bool triggers,
 				  F &&visit) const;
 
+	// Where ground has been so far: mostly not where all the characters are.
+	LayerMask GroundLayers() const { return groundLayers; }
+
 	Application &app;
 	std::uint32_t step = 1;
 
@@ -198,6 +202,7 @@ private:
 
 	std::array<btDbvt, LayerCount * 2> trees;     // by layer, solid ones and triggers apart
 	LayerMask solidLayers = 0, triggerLayers = 0; // whose trees hold anything
+	LayerMask groundLayers = 0;
 	std::array<LayerMask, LayerCount> meets = []
 	{
 		std::array<LayerMask, LayerCount> all;
@@ -273,6 +278,7 @@ void ColliderSpace::Visit(const Bounds &bounds, LayerMask layers, bool solids, b
 					continue;
 				if (node->isinternal())
 				{
+					Fetch(node->childs[0]); // comes second
 					nodes.Push(node->childs[0]);
 					nodes.Push(node->childs[1]);
 				}

@@ -258,7 +258,7 @@ Vector3 Navigation::Inner::OnGround(Vector3 point, Vector3 *normal) const
 		if (normal)
 			*normal = up;
 	};
-	space.Visit(column, AllLayers, true, false,
+	space.Visit(column, space.GroundLayers(), true, false,
 				[&](ColliderState &state)
 				{
 					if (!state.isGround)

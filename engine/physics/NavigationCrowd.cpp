@@ -6,6 +6,7 @@
 #include <glm/geometric.hpp>
 
 #include "engine/core/Describe.h"
+#include "engine/core/Fetch.h"
 #include "engine/core/Log.h"
 #include "engine/physics/NavigationInner.h"
 #include "engine/physics/Simulation.h"
@@ -391,8 +392,18 @@ void Navigation::Inner::UpdateAgents(float time)
 	for (float left = time; left > 0.0f; left -= LongestTime)
 		crowd->update(std::min(left, LongestTime), nullptr);
 	for (std::size_t i = 0; i < places.size(); ++i)
+	{
+		if (i + 8 < places.size())
+			Fetch(places[i + 8], sizeof(AgentState));
+		if (const AgentState *next = i + 4 < places.size() ? places[i + 4] : nullptr)
+		{
+			Fetch(&next->agent, sizeof(NavigationAgent));
+			Fetch(&next->object, sizeof(SceneObject));
+			Fetch(crowd->getAgent(next->place), sizeof(dtCrowdAgent));
+		}
 		if (places[i])
 			FollowCrowd(*places[i], time);
+	}
 }
 
 // --- the component

@@ -47,12 +47,16 @@ struct BlockState final : ObjectWatcher
 // them.
 struct AgentState final : ObjectWatcher
 {
-	AgentState(NavigationAgent &value, Navigation::Inner &inner) : agent(value), navigation(inner) {}
+	AgentState(NavigationAgent &value, Navigation::Inner &inner)
+		: agent(value), object(value.Self()), navigation(inner)
+	{
+	}
 	void ObjectChanged(SceneObject &object, ObjectChange change) override;
 
 	bool WantsToWalk() const { return agent.destination && !agent.isStopped; }
 
 	NavigationAgent &agent;
+	SceneObject &object;
 	Navigation::Inner &navigation;
 	std::int32_t index = -1;       // among all
 	std::int32_t place = -1;       // in the crowd
