@@ -4,6 +4,7 @@
 #include "core/GameInstance.h"
 #include "engine/core/Application.h"
 #include "engine/core/Describe.h"
+#include "engine/core/Fetch.h"
 #include "engine/net/NetworkGameManager.h"
 #include "engine/ui/Text.h"
 #include "entity/BaseEntityMovement.h"
@@ -39,6 +40,8 @@ void BaseGameEntity::Describe(ClassInfo<BaseGameEntity> &c)
 // A hook may add and remove components, so the list is looked at again after each of them.
 template <class F> void BaseGameEntity::ForActiveComponents(F &&step)
 {
+	for (IGameEntityComponent *component : entityComponents)
+		Fetch(component);
 	for (std::size_t i = 0; i < entityComponents.size(); ++i)
 		if (entityComponents[i]->Enabled())
 			step(*entityComponents[i]);
@@ -163,9 +166,8 @@ void BaseGameEntity::SetupNetwork(NetworkSetup &net)
 	for (std::size_t i = 0; i < entityComponents.size(); ++i)
 		entityComponents[i]->EntityOnSetup(net);
 
-	if (teleportingPosition)
-		if (IEntityMovement *active = ActiveMovement())
-			active->Teleport(*teleportingPosition);
+	if (const auto position = teleportingPosition)
+		Teleport(*position);
 	teleportingPosition.reset();
 }
 

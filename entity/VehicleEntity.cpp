@@ -113,6 +113,16 @@ bool VehicleEntity::CanMove() const
 	return driver && driver->CanMove();
 }
 
+bool VehicleEntity::IsTooDeepToSwim()
+{
+	const BaseGameEntity *driver = IsOwnerClient() ? Passenger(0) : nullptr;
+	if (!driver)
+		return false;
+	if (auto *listener = driver->Get<IDeepWaterListener>())
+		listener->IsTooDeepToSwim();
+	return true;
+}
+
 void VehicleEntity::ReturnToPen() const
 {
 	for (IVehiclePen *pen : App().scenes.All<IVehiclePen>())

@@ -5,6 +5,7 @@
 #include "core/EntityTemplates.h"
 #include "engine/net/SyncList.h"
 #include "entity/BaseGameEntity.h"
+#include "entity/IDeepWaterListener.h"
 
 namespace Talvaro
 {
@@ -17,7 +18,7 @@ enum class VehicleMoveSpeedType : std::uint8_t
 
 // Something with seats that moves as its driver wants: the driver's client owns it while he sits. Without a driver the
 // server alone moves it.
-class VehicleEntity : public BaseGameEntity, public virtual IVehicleEntity
+class VehicleEntity : public BaseGameEntity, public virtual IVehicleEntity, public IDeepWaterListener
 {
 public:
 	static void Describe(ClassInfo<VehicleEntity> &c);
@@ -47,6 +48,7 @@ public:
 
 	float GetMoveSpeed() const override;
 	bool CanMove() const override;
+	bool IsTooDeepToSwim() override; // tells the driver
 
 protected:
 	void EntityAwake() override;

@@ -4,6 +4,7 @@
 #include "control/WalkSession.h"
 #include "core/GameInstance.h"
 #include "engine/net/TestWorld.h"
+#include "engine/physics/Navigation.h"
 #include "entity/FigureEntity.h"
 #include "entity/RigidBodyEntityMovement.h"
 
@@ -134,5 +135,89 @@ TEST(RigidBodyEntityMovement, WalksJumpsClimbsAndSwims)
 	Walk(world, host, Up, MovementState::Forward, 3.0f);
 	EXPECT_NEAR(figure.Position().y, 3.0f - 0.75f * 1.8f, 0.25f); // no farther than the surface
 }
+
+TEST(BaseGameEntity, GoesWhereItWasSentBeforeItWasMade)
+{
+	TestWorld world(CourseFor(MovementSecure::NotSecure));
+	Application &app = world.Host().App();
+	SceneObject &object = Instantiate(*app.content.Template("Walker"), Placement{.active = false});
+	object.Get<FigureEntity>()->Teleport({5, 0, -5});
+	object.SetActive(true);
+	world.Host().Manager().Spawn(object);
+	EXPECT_EQ(object.Position(), Vector3(5, 0, -5));
+}
+
+// Figures of other kinds, each with its mover.
+const TestPeer::Files kinds = {
+	{"Paper.json", R"({"CircleCollider2D": {}, "FigureEntity": {"moveSpeed": 4}, "RigidBodyEntityMovement2D": {}})"},
+	{"Beast.json", R"({"FigureEntity": {"moveSpeed": 4}, "NavMeshEntityMovement": {}})"},
+};
+
+class OtherMoversTest : public testing::TestWithParam<MovementSecure>
+{
+protected:
+	// A guest's figure, as the guest and as the host know it.
+	FigureEntity &Make(const std::string &kind)
+	{
+		guest = &world.Join();
+		id = world.Host().Spawn(kind, *guest, {1, 0, 1}).Id();
+		Seen(world.Host()).movementSecure = GetParam();
+		world.Run(0.2f);
+		Seen(*guest).movementSecure = GetParam();
+		return Seen(*guest);
+	}
+	FigureEntity &Seen(TestWorld::Peer &peer)
+	{
+		peer.App();
+		return *peer.Get<FigureEntity>(id);
+	}
+	static TestWorld::Settings Settings()
+	{
+		TestWorld::Settings settings = CourseFor(MovementSecure::NotSecure);
+		settings.files.insert(settings.files.end(), kinds.begin(), kinds.end());
+		return settings;
+	}
+
+	TestWorld world{Settings()};
+	TestWorld::Peer *guest = nullptr;
+	ObjectId id;
+};
+
+TEST_P(OtherMoversTest, FlatFiguresTurnAndWalkWithTheKeys)
+{
+	FigureEntity &own = Make("Paper");
+	own.SetLookRotation(LookRotation(Right));
+	own.KeyMovement({0.4f, 0, 0}, MovementState::Forward); // a stick at rest
+	world.Run(0.5f);
+	EXPECT_EQ(Seen(world.Host()).Direction2D(), Vector2(1, 0));
+	EXPECT_NEAR(Seen(world.Host()).Position().x, 1.0f, 0.01f);
+	Seen(*guest).KeyMovement({0.6f, 0, 0}, MovementState::Forward);
+	world.Run(1.0f);
+	Seen(*guest).KeyMovement(Zero, MovementState::None);
+	world.Run(0.5f);
+	EXPECT_NEAR(Seen(world.Host()).Position().x, 1.0f + 0.6f * 4.0f, 0.3f);
+	EXPECT_NEAR(Seen(*guest).Position().x, Seen(world.Host()).Position().x, 0.1f);
+}
+
+TEST_P(OtherMoversTest, BeastsFollowTheNavigationMeshAndStop)
+{
+	FigureEntity &own = Make("Beast");
+	for (TestWorld::Peer *peer : {guest, &world.Host()})
+		ASSERT_TRUE(peer->App().Get<Navigation>().Build());
+	guest->App();
+	own.PointClickMovement({1, 0, -20});
+	world.Run(1.0f);
+	EXPECT_EQ(Seen(world.Host()).MovementState(), MovementState::Forward | MovementState::IsGrounded);
+	Seen(*guest).StopMove();
+	world.Run(0.5f);
+	const float z = Seen(world.Host()).Position().z;
+	EXPECT_LT(z, -1.5f);
+	world.Run(0.5f);
+	EXPECT_NEAR(Seen(world.Host()).Position().z, z, 0.01f);
+	EXPECT_EQ(Seen(world.Host()).MovementState(), MovementState::IsGrounded);
+}
+
+INSTANTIATE_TEST_SUITE_P(BothModes, OtherMoversTest,
+						 testing::Values(MovementSecure::NotSecure, MovementSecure::ServerAuthoritative));
 
 }
