@@ -54,6 +54,7 @@ Application::~Application()
 	onQuit();
 	scenes.EndAll();
 	steps->EndAll();
+	routines->EndAll(); // what they hold may still need the parts
 	for (; !owned.empty(); owned.pop_back())
 	{
 		const Owned last = owned.back();

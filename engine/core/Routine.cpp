@@ -172,11 +172,16 @@ void ThrowStopped()
 
 // --- the peer's routines
 
-Routines::~Routines()
+void Routines::EndAll()
 {
 	isEnding = true;
 	while (peers)
 		Stop(*peers);
+}
+
+Routines::~Routines()
+{
+	EndAll();
 	for (auto *timers : {&scaledTimers, &realTimers})
 		for (const Timer &timer : *timers)
 			timer.state->Release();

@@ -21,6 +21,7 @@ public:
 	// Resumes what is due, in the order of the due times; what ends resumes who waited for it in the same call.
 	void Run();
 	void StopAll(Component &owner);
+	void EndAll(); // the peer's own, when it goes: nobody who waits for them goes on
 
 	void Begin(Detail::RoutineState &state, const Component *owner);
 	void End(Detail::RoutineState &state);

@@ -150,4 +150,26 @@ TEST(Routine, GivesResultsAndErrorsToWhoWaits)
 	EXPECT_EQ(loop().Result(), 200000);
 }
 
+TEST(Routine, EndsBeforeThePartsOfItsPeer)
+{
+	struct Ledger
+	{
+		std::vector<int> lines = {1};
+	};
+	struct Entry
+	{
+		Ledger &ledger;
+		~Entry() { ledger.lines.push_back(2); }
+	};
+	TestPeer peer;
+	const auto write = [](Application &app) -> Task<>
+	{
+		const Entry entry{app.Get<Ledger>()};
+		co_await Seconds{1e6f};
+	};
+	const Task<> writing = write(*peer);
+	peer = TestPeer();
+	EXPECT_TRUE(writing.IsDone());
+}
+
 }
