@@ -50,14 +50,16 @@ Application::Application(Settings value)
 
 Application::~Application()
 {
+	Application *const before = Detail::currentPeer;
 	MakeCurrent();
 	onQuit();
 	scenes.EndAll();
 	steps->EndAll();
 	routines->EndAll(); // what they hold may still need the parts
-	for (; !owned.empty(); owned.pop_back())
+	while (!owned.empty())
 	{
 		const Owned last = owned.back();
+		owned.pop_back(); // dropping it may ask for another part
 		last.drop(last.part);
 		parts[last.index] = nullptr;
 	}
@@ -73,8 +75,7 @@ Application::~Application()
 	scenes.EndAll();
 	steps->EndAll();
 	content.End();
-	if (Detail::currentPeer == this)
-		Detail::currentPeer = nullptr;
+	Detail::currentPeer = before == this ? nullptr : before;
 }
 
 Application &Application::Current()

@@ -1,6 +1,7 @@
 #include "engine/core/Component.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/core/Application.h"
 #include "engine/core/Describe.h"
@@ -20,7 +21,7 @@ void Component::SetEnabled(bool value)
 	if (enabled == value)
 		return;
 	enabled = value;
-	if (created && object->IsActive())
+	if (created && object->IsActive() && !(value && ending))
 		SetRunning(value);
 }
 
@@ -68,20 +69,28 @@ void Component::DestroyNow()
 	EndReferences();
 	all.erase(place);
 	object->Tell(ObjectChange::Components);
+	RunDestruction();
+	App().GetSteps().Bury(*this);
+}
+
+void Component::RunDestruction()
+{
+	if (gone)
+		return;
+	ending = gone = true;
+	EndReferences();
 	StopRoutines();
 	SetRunning(false);
-	if (created)
+	if (!std::exchange(created, false))
+		return;
+	try
 	{
-		try
-		{
-			OnDestroy();
-		}
-		catch (...)
-		{
-			Detail::ReportCallbackError(this);
-		}
+		OnDestroy();
 	}
-	App().GetSteps().Bury(*this);
+	catch (...)
+	{
+		Detail::ReportCallbackError(this);
+	}
 }
 
 float Component::DeltaTime() const

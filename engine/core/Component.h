@@ -88,6 +88,7 @@ private:
 	friend class SceneBuilder;
 
 	void SetRunning(bool value);
+	void RunDestruction();
 
 	SceneObject *object = nullptr;
 	void *routines = nullptr; // list kept by Routines
@@ -96,7 +97,8 @@ private:
 	bool created = false;
 	bool started = false;
 	bool listed = false; // among the stepped components
-	bool ending = false;
+	bool ending = false; // at the end of the frame
+	bool gone = false;   // its last step is running or has run
 };
 
 }

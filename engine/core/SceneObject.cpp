@@ -28,6 +28,19 @@ Routine DestroyLater(Ref<SceneObject> object, float delay)
 		object->Destroy();
 }
 
+// Goes over a list that the steps may change: begins again when a member has left its place. What was passed before has
+// nothing left to do then. Ends when `step` gives false.
+template <class T, class F> void Walk(const std::vector<T *> &list, F step)
+{
+	for (std::size_t i = 0; i < list.size();)
+	{
+		T *const member = list[i];
+		if (!step(*member))
+			return;
+		i = i < list.size() && list[i] == member ? i + 1 : 0;
+	}
+}
+
 template <class F> void Guarded(Component &component, F step)
 {
 	try
@@ -84,17 +97,40 @@ void SceneObject::SetActive(bool value)
 
 void SceneObject::UpdateActive()
 {
-	const bool shouldBe = activeSelf && !isTemplate && (parent ? parent->active : isSceneRoot);
+	const bool shouldBe = activeSelf && !isTemplate && !leaving &&
+						  (parent ? parent->active : isSceneRoot && (kept || !app.scenes.isClearing));
 	if (shouldBe == active)
 		return;
+	SceneObject *const self = this;
 	if (shouldBe)
-	{
-		MarkActive();
-		RunCreation();
-		RunEnabling();
-	}
+		Activate({&self, 1});
 	else
 		RunDisabling();
+}
+
+void SceneObject::Activate(std::span<SceneObject *const> objects)
+{
+	if (objects.empty())
+		return;
+	SceneSteps &steps = objects[0]->app.GetSteps();
+	++steps.activations;
+	for (SceneObject *object : objects)
+		if (object->activeSelf)
+			object->MarkActive();
+	for (SceneObject *object : objects)
+		object->RunCreation();
+	for (SceneObject *object : objects)
+		object->RunEnabling();
+	// What a step took out of these trees was not reached there.
+	while (!steps.movedMeanwhile.empty())
+	{
+		const auto moved = std::exchange(steps.movedMeanwhile, {});
+		for (SceneObject *object : moved)
+			object->RunCreation();
+		for (SceneObject *object : moved)
+			object->RunEnabling();
+	}
+	--steps.activations;
 }
 
 void SceneObject::MarkActive()
@@ -105,28 +141,36 @@ void SceneObject::MarkActive()
 			child->MarkActive();
 }
 
-// The steps may add, move and remove anything, so the lists are walked by index.
+// The steps may add, move and remove anything.
 void SceneObject::RunCreation()
 {
-	for (std::size_t i = 0; i < components.size() && active; ++i)
-	{
-		Component &component = *components[i];
-		if (component.created || component.ending)
-			continue;
-		component.created = true;
-		Guarded(component, [&] { component.OnCreate(); });
-	}
-	for (std::size_t i = 0; i < children.size() && active; ++i)
-		children[i]->RunCreation();
+	if (!active)
+		return;
+	Walk(components,
+		 [this](Component &component)
+		 {
+			 if (!component.created && !component.ending)
+			 {
+				 component.created = true;
+				 Guarded(component, [&] { component.OnCreate(); });
+			 }
+			 return active;
+		 });
+	Walk(children, [this](SceneObject &child) { return child.RunCreation(), active; });
 }
 
 void SceneObject::RunEnabling()
 {
-	for (std::size_t i = 0; i < components.size() && active; ++i)
-		if (Component &component = *components[i]; component.created && component.enabled && !component.ending)
-			component.SetRunning(true);
-	for (std::size_t i = 0; i < children.size() && active; ++i)
-		children[i]->RunEnabling();
+	if (!active)
+		return;
+	Walk(components,
+		 [this](Component &component)
+		 {
+			 if (component.created && component.enabled && !component.ending)
+				 component.SetRunning(true);
+			 return active;
+		 });
+	Walk(children, [this](SceneObject &child) { return child.RunEnabling(), active; });
 }
 
 void SceneObject::RunDisabling()
@@ -134,13 +178,16 @@ void SceneObject::RunDisabling()
 	if (!active)
 		return;
 	active = false;
-	for (std::size_t i = 0; i < components.size(); ++i)
-	{
-		components[i]->StopRoutines();
-		components[i]->SetRunning(false);
-	}
-	for (std::size_t i = 0; i < children.size(); ++i)
-		children[i]->RunDisabling();
+	Walk(components,
+		 [this](Component &component)
+		 {
+			 component.StopRoutines();
+			 if (!active)
+				 component.SetRunning(false);
+			 return !active; // else a step has activated the object again
+		 });
+	if (!active)
+		Walk(children, [this](SceneObject &child) { return child.RunDisabling(), !active; });
 }
 
 // --- family
@@ -179,8 +226,10 @@ void SceneObject::SetParent(SceneObject *value, bool keepWorldPlace)
 {
 	if (value == parent && (value || isSceneRoot))
 		return;
-	if (value && value->IsBelow(*this))
+	if (leaving || (value && (value->leaving || value->IsBelow(*this))))
 		return;
+	if (ending)
+		app.GetSteps().End(*this); // it may have been about to end with the parent that it leaves now
 	const Place before = World();
 	Detach();
 	Attach(value);
@@ -189,7 +238,10 @@ void SceneObject::SetParent(SceneObject *value, bool keepWorldPlace)
 		SetPlace(before.position, before.rotation);
 		SetLocalScale(value ? DivideScale(before.scale, value->Scale()) : before.scale);
 	}
+	const bool wasActive = active;
 	UpdateActive();
+	if (SceneSteps &steps = app.GetSteps(); wasActive && active && steps.activations > 0)
+		steps.movedMeanwhile.push_back(this);
 }
 
 SceneObject *SceneObject::Child(int index) const
@@ -384,16 +436,9 @@ void SceneObject::MarkDestroyed()
 
 void SceneObject::RunDestruction()
 {
-	for (std::size_t i = 0; i < components.size(); ++i)
-	{
-		Component &component = *components[i];
-		component.StopRoutines();
-		if (component.created)
-			Guarded(component, [&] { component.OnDestroy(); });
-		component.created = false;
-	}
-	for (std::size_t i = 0; i < children.size(); ++i)
-		children[i]->RunDestruction();
+	leaving = true;
+	Walk(components, [](Component &component) { return component.RunDestruction(), true; });
+	Walk(children, [](SceneObject &child) { return child.RunDestruction(), true; });
 }
 
 void SceneObject::Destroy()
@@ -411,8 +456,9 @@ void SceneObject::Destroy(float delay)
 
 void SceneObject::DestroyNow()
 {
-	if (!parent && !isSceneRoot)
-		return; // gone already, with a parent for example
+	if ((!parent && !isSceneRoot) || leaving)
+		return; // gone already, or about to
+	leaving = true;
 	MarkDestroyed();
 	RunDisabling();
 	RunDestruction();

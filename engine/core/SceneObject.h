@@ -168,7 +168,8 @@ private:
 	void Attach(SceneObject *value);
 	void Detach();
 	std::vector<SceneObject *> &Siblings() const;
-	void UpdateActive(); // runs the steps that follow from a change
+	void UpdateActive();                                         // runs the steps that follow from a change
+	static void Activate(std::span<SceneObject *const> objects); // each step for all of them before the next
 	void MarkActive();
 	void RunCreation();
 	void RunEnabling();
@@ -197,8 +198,9 @@ private:
 	bool active = false;
 	bool isTemplate = false;
 	bool isSceneRoot = false;
-	bool kept = false; // across scene changes
-	bool ending = false;
+	bool kept = false;    // across scene changes
+	bool ending = false;  // at the end of the frame
+	bool leaving = false; // its last steps are running or have run
 };
 
 // Where a copy goes. Without position and rotation it keeps those of the original below the parent.

@@ -108,6 +108,7 @@ template <class F> void SceneSteps::Walk(List &list, F step)
 	const Entry *entries = list.entries.data(); // stays: additions wait in `added`
 	const std::size_t count = list.entries.size();
 	std::size_t i = 0;
+	const Component *current = nullptr; // may leave the list before it fails
 	while (i < count)
 	{
 		try
@@ -117,12 +118,15 @@ template <class F> void SceneSteps::Walk(List &list, F step)
 				if (i + 4 < count)
 					Fetch(entries[i + 4].component, 128);
 				if (Component *component = entries[i].component)
+				{
+					current = component;
 					step(*component);
+				}
 			}
 		}
 		catch (...)
 		{
-			Detail::ReportCallbackError(entries[i].component);
+			Detail::ReportCallbackError(current);
 			++i;
 		}
 	}

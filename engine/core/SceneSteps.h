@@ -31,6 +31,8 @@ public:
 	void EndAll();
 
 private:
+	friend class SceneObject;
+
 	struct Entry
 	{
 		Component *component;
@@ -51,6 +53,8 @@ private:
 
 	std::vector<Ref<Component>> starting;
 	List frame, late, physics;
+	int activations = 0; // that are running, one inside the other
+	std::vector<SceneObject *> movedMeanwhile;
 	std::vector<SceneObject *> endingObjects, graveObjects;
 	std::vector<Component *> endingComponents, graveComponents;
 };

@@ -60,7 +60,7 @@ Routine Scenes::LoadRoutine(std::shared_ptr<SceneLoad::State> state)
 		SceneBuilder builder(app.content);
 		const Json *children = file->json.Find("children");
 		whole.reset(new SceneObject(app, file->name));
-		if (children && children->IsObject())
+		if (children && children->IsObject() && !file->json.Find("from"))
 		{
 			std::size_t built = 0;
 			auto began = std::chrono::steady_clock::now();
@@ -101,6 +101,11 @@ bool Scenes::LoadNow(const std::string &name)
 		LogError("[Scenes] There is no scene \"{}\": the old one stays", name);
 		return false;
 	}
+	if (isClearing)
+	{
+		Load(name);
+		return true;
+	}
 	SceneBuilder builder(app.content);
 	const std::unique_ptr<SceneObject> whole(builder.Build(*file));
 	builder.Finish();
@@ -110,25 +115,31 @@ bool Scenes::LoadNow(const std::string &name)
 
 void Scenes::Unload()
 {
-	Replace({}, {});
+	if (!isClearing)
+		Replace({}, {});
+}
+
+void Scenes::Clear()
+{
+	isClearing = true;
+	while (true)
+	{
+		const auto next =
+			std::find_if(roots.begin(), roots.end(), [](SceneObject *root) { return !root->kept && !root->leaving; });
+		if (next == roots.end())
+			return;
+		(*next)->DestroyNow();
+	}
 }
 
 void Scenes::Replace(std::vector<SceneObject *> objects, const std::string &name)
 {
-	for (SceneObject *root : std::vector(roots))
-		if (!root->kept)
-			root->DestroyNow();
+	Clear();
+	isClearing = false;
 	activeName = name;
 	for (SceneObject *object : objects)
 		object->Attach(nullptr);
-	// Each step for the whole scene before the next.
-	for (SceneObject *object : objects)
-		if (object->activeSelf)
-			object->MarkActive();
-	for (SceneObject *object : objects)
-		object->RunCreation();
-	for (SceneObject *object : objects)
-		object->RunEnabling();
+	SceneObject::Activate(objects);
 	onChanged(activeName);
 }
 
@@ -140,10 +151,12 @@ void Scenes::Keep(SceneObject &object)
 		return;
 	const auto firstOther = std::find_if(roots.begin(), place, [](const SceneObject *root) { return !root->kept; });
 	std::rotate(firstOther, place, place + 1);
+	object.UpdateActive();
 }
 
 void Scenes::EndAll()
 {
+	isClearing = true;
 	while (!roots.empty())
 		roots.back()->DestroyNow();
 }

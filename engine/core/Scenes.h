@@ -50,7 +50,7 @@ public:
 	// Replaces the scene, over several frames. The old objects are destroyed, except for kept ones; then all creation
 	// steps of the new ones run in one frame, then their start steps. Loading another scene meanwhile takes its place.
 	SceneLoad Load(std::string name);
-	// The same within the call.
+	// The same within the call; from a last step of the scene that goes, in the next frame.
 	bool LoadNow(const std::string &name);
 	// Leaves an empty scene.
 	void Unload();
@@ -90,12 +90,14 @@ private:
 
 	Routine LoadRoutine(std::shared_ptr<SceneLoad::State> state);
 	void Replace(std::vector<SceneObject *> objects, const std::string &name);
+	void Clear();
 	void EndAll();
 
 	Application &app;
 	std::string activeName;
 	std::vector<SceneObject *> roots; // owned
 	std::shared_ptr<SceneLoad::State> loading;
+	bool isClearing = false; // the last steps of the old scene run: what they make goes with it
 };
 
 }

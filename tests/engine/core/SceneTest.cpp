@@ -22,6 +22,7 @@ public:
 	}
 	Ref<Recorder> other;
 	std::function<void(const std::string &)> onStep;
+	static inline std::function<void(Recorder &, const std::string &)> onAnyStep; // with the name of who does it
 
 	void OnCreate() override { Did("create"); }
 	void OnEnable() override { Did("enable"); }
@@ -38,6 +39,8 @@ private:
 		steps.push_back(Self().Name() + " " + what);
 		if (onStep)
 			onStep(what);
+		if (onAnyStep)
+			onAnyStep(*this, steps.back());
 	}
 };
 
@@ -58,6 +61,7 @@ protected:
 	{
 		RegisterClasses<Recorder, Follower>();
 		steps.clear();
+		Recorder::onAnyStep = nullptr;
 	}
 	std::vector<std::string> Take() { return std::exchange(steps, {}); }
 	using Steps = std::vector<std::string>;
@@ -117,6 +121,78 @@ TEST_F(SceneTest, StopsSteppingWhatGoesDuringAFrame)
 	EXPECT_EQ(Take(), (Steps{"3 start", "3 frame", "3 frame", "3 late", "3 late"}));
 }
 
+TEST_F(SceneTest, BearsWhatStepsDoToTheirObjects)
+{
+	const TestPeer::Files files = {{"P.json", R"({"Recorder": {}, "children": {
+		"A": {"Recorder": {}}, "B": {"Recorder": {}}, "C": {"Recorder": {}}}})"}};
+	const auto leave = [](Recorder &who) { who.Self().SetParent(nullptr); };
+	const auto end = [](Recorder &who) { who.Self().DestroyNow(); };
+	const auto endAll = [](Recorder &who) { who.Self().Root().DestroyNow(); };
+	const auto comeBack = [](Recorder &who) { who.Self().SetActive(true); };
+	const auto makeAnother = [](Recorder &who) { Instantiate(*who.App().content.Template("P")); };
+	const struct
+	{
+		const char *at;
+		std::function<void(Recorder &)> what;
+		Steps made, switchedOff, ended;
+	} cases[] = {
+		{"B create",
+		 leave,
+		 {"P create", "A create", "B create", "C create", "P enable", "A enable", "C enable", "B enable"},
+		 {"P disable", "A disable", "C disable"},
+		 {"P destroy", "A destroy", "C destroy", "B disable", "B destroy"}},
+		{"A create",
+		 end,
+		 {"P create", "A create", "A destroy", "B create", "C create", "P enable", "B enable", "C enable"},
+		 {"P disable", "B disable", "C disable"},
+		 {"P destroy", "B destroy", "C destroy"}},
+		{"A disable",
+		 end,
+		 {"P create", "A create", "B create", "C create", "P enable", "A enable", "B enable", "C enable"},
+		 {"P disable", "A disable", "A destroy", "B disable", "C disable"},
+		 {"P destroy", "B destroy", "C destroy"}},
+		{"P disable",
+		 endAll,
+		 {"P create", "A create", "B create", "C create", "P enable", "A enable", "B enable", "C enable"},
+		 {"P disable", "P destroy", "A disable", "A destroy", "B disable", "B destroy", "C disable", "C destroy"},
+		 {}},
+		{"P disable",
+		 comeBack,
+		 {"P create", "A create", "B create", "C create", "P enable", "A enable", "B enable", "C enable"},
+		 {"P disable", "P enable"},
+		 {"P disable", "A disable", "B disable", "C disable", "P destroy", "A destroy", "B destroy", "C destroy"}},
+		{"B destroy",
+		 endAll,
+		 {"P create", "A create", "B create", "C create", "P enable", "A enable", "B enable", "C enable"},
+		 {"P disable", "A disable", "B disable", "C disable"},
+		 {"P destroy", "A destroy", "B destroy", "C destroy"}},
+		{"C destroy", // the scene ends all the same
+		 makeAnother,
+		 {"P create", "A create", "B create", "C create", "P enable", "A enable", "B enable", "C enable"},
+		 {"P disable", "A disable", "B disable", "C disable"},
+		 {"P destroy", "A destroy", "B destroy", "C destroy"}},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.at);
+		TestPeer peer(files);
+		Recorder::onAnyStep = [&](Recorder &who, const std::string &step)
+		{
+			if (step == c.at)
+				c.what(who);
+		};
+		SceneObject &made = peer.Make("P");
+		EXPECT_EQ(Take(), c.made);
+		made.SetActive(false);
+		EXPECT_EQ(Take(), c.switchedOff);
+		peer->scenes.Unload();
+		EXPECT_EQ(Take(), c.ended);
+		EXPECT_TRUE(peer->scenes.Roots().empty());
+		peer.Frame();
+		Recorder::onAnyStep = nullptr;
+	}
+}
+
 TEST_F(SceneTest, DestroysAtTheEndOfTheFrame)
 {
 	TestPeer peer;
@@ -136,6 +212,14 @@ TEST_F(SceneTest, DestroysAtTheEndOfTheFrame)
 	peer.Frame(0.02);
 	EXPECT_EQ(Take(), (Steps{"Child disable", "Child destroy"})); // and never a start step
 	EXPECT_TRUE(parent.Children().empty());
+
+	// A child of what is about to end can't be saved by moving it away.
+	auto &other = SceneObject::Make(*peer, "Other");
+	SceneObject::Make(*peer, "Moved", &other).Add<Recorder>();
+	other.Destroy();
+	other.Child(0)->SetParent(nullptr);
+	peer.Frame();
+	EXPECT_FALSE(peer->scenes.Find("Moved"));
 
 	auto &now = parent.Add<Recorder>();
 	now.DestroyNow();
@@ -188,6 +272,12 @@ TEST_F(SceneTest, ManyPeersSideBySide)
 		ASSERT_NE(peers[0].Find<Recorder>(), peers[1].Find<Recorder>());
 		steps.clear();
 	}
+	TestPeer host(settings);
+	{
+		const TestPeer guest(settings);
+		host.Use();
+	}
+	EXPECT_EQ(&Application::Current(), &*host);
 }
 
 TEST_F(SceneTest, KeepsObjectsAcrossScenes)
