@@ -195,6 +195,11 @@ void Routines::Begin(State &state, const Component *owner)
 	state.app = &app;
 	state.owner = const_cast<Component *>(owner);
 	state.running = true;
+	if (owner && owner->gone)
+	{
+		state.done = state.stopped = true; // nothing is left to belong to: it ends at its first wait
+		return;
+	}
 	state.head = owner ? reinterpret_cast<State **>(&state.owner->routines) : &peers;
 	state.next = *state.head;
 	if (state.next)
@@ -262,22 +267,29 @@ void Routines::RunReady()
 
 void Routines::Stop(State &state)
 {
-	if (state.done)
-		return;
-	const Detail::StateRef keep(&state);
-	state.done = state.stopped = true;
-	Unlink(state);
-	if (!state.running)
-		Drop(state);
-	// else its frame goes at its next wait, see Suspended
-	if (isEnding)
+	if (!state.done)
+		Stop(std::vector{Detail::StateRef(&state)});
+}
+
+// All of them are over before those who waited for one go on: they may wait for each other.
+void Routines::Stop(const std::vector<Detail::StateRef> &states)
+{
+	for (const Detail::StateRef &state : states)
 	{
-		for (State *waiter : std::exchange(state.waiters, {}))
-			waiter->Release();
-		return;
+		state->done = state->stopped = true;
+		Unlink(*state.Get());
 	}
+	for (const Detail::StateRef &state : states)
+		if (!state->running)
+			Drop(*state.Get());
+	// else its frame goes at its next wait, see Suspended
 	const bool isOutermost = ready.empty();
-	WakeWaiters(state);
+	for (const Detail::StateRef &state : states)
+		if (isEnding)
+			for (State *waiter : std::exchange(state->waiters, {}))
+				waiter->Release();
+		else
+			WakeWaiters(*state.Get());
 	if (isOutermost)
 		RunReady();
 }
@@ -290,8 +302,10 @@ void Routines::Drop(State &state)
 
 void Routines::StopAll(Component &owner)
 {
-	while (owner.routines)
-		Stop(*static_cast<State *>(owner.routines));
+	std::vector<Detail::StateRef> all;
+	for (State *state = static_cast<State *>(owner.routines); state; state = state->next)
+		all.emplace_back(state);
+	Stop(all);
 }
 
 void Routines::Suspended(State &state)
@@ -322,6 +336,10 @@ void Routines::WaitFrame(State &state)
 void Routines::WaitUntil(State &state, double due, bool scaled)
 {
 	auto &timers = scaled ? scaledTimers : realTimers;
+	// What is due before now, or never (a wait of 0 / 0 seconds), would keep the others from their turn.
+	const double now = scaled ? app.clock.Time() : app.clock.UnscaledTime();
+	if (!(due >= now))
+		due = now;
 	state.Hold();
 	timers.push_back({due, ++order, &state, ++state.wait});
 	std::push_heap(timers.begin(), timers.end());

@@ -66,7 +66,6 @@ struct RoutineState
 	RoutineState **head = nullptr;
 	std::vector<RoutineState *> waiters; // counted
 	std::exception_ptr error;
-	bool errorSeen = false;
 	std::atomic<std::uint32_t> references = 0; // a worker may be the last to let go
 	std::uint32_t wait = 0;                    // rises with each wait, so that stale wake-ups are recognised
 	bool running = false;
@@ -194,11 +193,13 @@ template <class Result> struct JoinWait
 {
 	RoutineState &state;
 	StateRef other;
-	bool await_ready() const { return other->done; }
+	// What never began is over too. One that was stopped while it runs ends here in any case.
+	bool await_ready() const { return (!other.Get() || other->done) && !state.stopped; }
 	[[gnu::noinline]] void await_suspend(std::coroutine_handle<>)
 	{
 		RoutineState &waiting = state;
-		WaitFor(waiting, *other.Get());
+		if (!waiting.stopped)
+			WaitFor(waiting, *other.Get());
 		Suspended(waiting);
 	}
 	Result await_resume() const;
@@ -358,19 +359,18 @@ private:
 
 template <class Result> Result Detail::JoinWait<Result>::await_resume() const
 {
-	if (other->error)
-	{
-		other->errorSeen = true;
+	if (other.Get() && other->error)
 		std::rethrow_exception(other->error);
-	}
 	if constexpr (std::is_same_v<Result, bool>)
 	{
 		if (auto *task = dynamic_cast<Detail::TaskState<bool> *>(other.Get()))
-			return *task->value;
-		return !other->stopped;
+			return task->value ? *task->value : (ThrowStopped(), false);
+		return !other.Get() || !other->stopped;
 	}
 	else if constexpr (!std::is_void_v<Result>)
 	{
+		if (!other.Get())
+			ThrowStopped();
 		auto &value = static_cast<Detail::TaskState<Result> *>(other.Get())->value;
 		if (!value)
 			Detail::ThrowStopped();

@@ -50,6 +50,7 @@ private:
 		std::uint32_t wait;
 	};
 
+	void Stop(const std::vector<Detail::StateRef> &states);
 	void Unlink(State &state);
 	void Drop(State &state); // destroys the frame
 	void RunDue(std::vector<Timer> &timers, double now);

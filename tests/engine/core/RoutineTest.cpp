@@ -50,6 +50,14 @@ public:
 		co_await NextFrame{};
 		stage = 8;
 	}
+	Routine Repeat()
+	{
+		const Alive alive;
+		while (true)
+			co_await WaitFrame();
+	}
+	Routine WaitFrame() { co_await NextFrame{}; }
+	void OnDestroy() override { static_cast<void>(Repeat()); }
 	Routine WaitForWorker()
 	{
 		const Alive alive;
@@ -79,6 +87,24 @@ TEST(Routine, WaitsAndJoins)
 	EXPECT_EQ(worker.stage, 25);
 	EXPECT_TRUE(work.IsDone());
 	EXPECT_EQ(Alive::count, 0);
+
+	// One that never began is over, and waits for the past keep nobody from his turn.
+	int turns = 0;
+	const auto past = []() -> Routine
+	{
+		co_await Routine();
+		while (true)
+			co_await Seconds{-1.0f};
+	};
+	const auto count = [](int &turn) -> Routine
+	{
+		for (;; ++turn)
+			co_await Seconds{0.01f};
+	};
+	static_cast<void>(count(turns));
+	static_cast<void>(past());
+	peer.Frames(5, 0.1);
+	EXPECT_EQ(turns, 5);
 }
 
 TEST(Routine, EndsWithItsObject)
@@ -87,6 +113,7 @@ TEST(Routine, EndsWithItsObject)
 	auto &worker = peer.Make<Worker>();
 	const Routine work = worker.Work();
 	static_cast<void>(worker.StopItself());
+	static_cast<void>(worker.Repeat());
 	bool wasStopped = false;
 	const auto watch = [](Routine other, bool &result) -> Routine { result = !co_await other; };
 	static_cast<void>(watch(work, wasStopped));
@@ -152,9 +179,15 @@ TEST(Routine, GivesResultsAndErrorsToWhoWaits)
 
 TEST(Routine, EndsBeforeThePartsOfItsPeer)
 {
+	struct Shelf
+	{
+	};
 	struct Ledger
 	{
+		Application &app;
 		std::vector<int> lines = {1};
+		explicit Ledger(Application &value) : app(value) {}
+		~Ledger() { app.Get<Shelf>(); } // made for this, and dropped as well
 	};
 	struct Entry
 	{
