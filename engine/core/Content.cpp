@@ -147,7 +147,7 @@ void Content::Index()
 		{
 			templateFiles.push_back(&file);
 			const auto [known, isNew] = templateIds.emplace(TemplateId(file.name), &file);
-			if (!isNew && known->second->name != file.name)
+			if (!isNew) // perhaps of the same name in another folder
 				AddProblem(
 					{.file = key + ".json",
 					 .message = "the template has the same id as " + known->second->key + ": give one another name"});
@@ -284,6 +284,8 @@ void Content::LoadAll()
 	{
 		SceneBuilder builder(*this);
 		const std::unique_ptr<SceneObject> scene(builder.Build(*file));
+		if (!scene->Components().empty())
+			AddProblem({.file = file->key + ".json", .message = "a scene has no components of its own, only children"});
 		builder.Finish();
 	}
 }

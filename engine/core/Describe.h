@@ -64,8 +64,8 @@ public:
 	void WrongKind(const Json &at, std::string_view wanted); // "a text where a number belongs"
 
 protected:
-	// A member of a component or asset is about to be loaded, perhaps not for the first time: what it left for later
-	// goes.
+	// A member of a component or asset, or of a record in it, is about to be loaded, perhaps not for the first time:
+	// what it left for later goes.
 	virtual void BeginMember(const void *member) = 0;
 
 private:
@@ -103,6 +103,12 @@ private:
 	static void Forget(const SceneObject &from);
 };
 
+namespace Detail
+{
+template <class T>
+concept Described = std::is_class_v<T> && requires(ClassInfo<T> &info) { T::Describe(info); };
+}
+
 // What can be done with a member whose type is known only at run time.
 class ValueType
 {
@@ -114,6 +120,7 @@ public:
 	virtual std::string Print(const void *value) const = 0;
 	virtual std::shared_ptr<void> Make() const = 0;
 	std::size_t typeIndex = 0; // Detail::typeIndex of the value
+	bool isRecord = false;     // consists of described members, each of which can be loaded alone
 };
 
 // How values of a type are loaded, copied and printed; see ValueTraits.inl for the engine's own.
@@ -127,7 +134,11 @@ template <class T> const ValueType &ValueTypeOf()
 {
 	struct Type final : ValueType
 	{
-		Type() { typeIndex = Detail::typeIndex<T>; }
+		Type()
+		{
+			typeIndex = Detail::typeIndex<T>;
+			isRecord = Detail::Described<T>;
+		}
 		std::string Name() const override { return ValueTraits<T>::Name(); }
 		void Load(void *value, const Json &json, Loader &loader) const override
 		{

@@ -31,6 +31,7 @@ void NamesBelow(const SceneObject &object, std::vector<std::string> &names)
 
 void SceneBuilder::Problem(const Json &at, const std::string &message)
 {
+	++problems;
 	content.AddProblem({.file = where.file ? where.file->key + ".json" : std::string(),
 						.line = at.Line(),
 						.path = where.file ? where.file->json.PathOf(at) : std::string(),
@@ -216,6 +217,25 @@ SceneObject *SceneBuilder::FollowPath(SceneObject &object, std::string_view path
 	return target;
 }
 
+const ClassType *SceneBuilder::TakeClass(std::string &path, const Json &at, bool &isKnown)
+{
+	isKnown = true;
+	const auto colon = path.rfind(':');
+	if (colon == path.npos)
+		return nullptr;
+	const std::string name = path.substr(colon + 1);
+	path.resize(colon);
+	const ClassType *type = ClassType::Find(name);
+	if (type)
+		return type;
+	isKnown = false;
+	std::vector<std::string> names;
+	for (const ClassType *known : ClassType::All())
+		names.push_back(known->Name());
+	Unknown(at, "class", name, std::move(names));
+	return nullptr;
+}
+
 // "Class" or "Class 2" for the second of that class.
 Component *SceneBuilder::FindComponent(SceneObject &object, const std::string &name, bool make, const Json &at)
 {
@@ -246,6 +266,8 @@ Component *SceneBuilder::FindComponent(SceneObject &object, const std::string &n
 		Unknown(at, "component here called", name, std::move(names));
 		return nullptr;
 	}
+	if (number != seen + 1)
+		Problem(at, "this is " + className + " number " + std::to_string(seen + 1) + " here");
 	auto &component = static_cast<Component &>(*type->Make());
 	object.Begin(component);
 	return &component;
@@ -419,13 +441,11 @@ Object *SceneBuilder::FindTarget(const Json &at, const std::function<bool(Object
 		WrongKind(at, "the name of an object with a " + std::string(wanted));
 		return nullptr;
 	}
-	std::string_view path = at.Text();
-	const ClassType *type = nullptr;
-	if (const auto colon = path.rfind(':'); colon != path.npos)
-	{
-		type = ClassType::Find(path.substr(colon + 1));
-		path = path.substr(0, colon);
-	}
+	std::string path = at.Text();
+	bool isKnown;
+	const ClassType *type = TakeClass(path, at, isKnown);
+	if (!isKnown)
+		return nullptr;
 	const auto pick = [&](auto &self, SceneObject &object) -> Object *
 	{
 		if (!type && matches(object))
@@ -475,13 +495,10 @@ Loader::Binding SceneBuilder::FindBinding(const Json &at)
 	const auto dot = text.rfind('.');
 	const std::string name = dot == text.npos ? text : text.substr(dot + 1);
 	std::string path = dot == text.npos ? std::string() : text.substr(0, dot);
-	const ClassType *type = nullptr;
-	if (const auto colon = path.rfind(':'); colon != path.npos)
-	{
-		type = ClassType::Find(path.substr(colon + 1));
-		path.resize(colon);
-	}
-
+	bool isKnown;
+	const ClassType *type = TakeClass(path, at, isKnown);
+	if (!isKnown)
+		return {};
 	std::vector<SceneObject *> objects = FindObjects(path);
 	if (path.empty())
 		for (SceneObject *object = where.object; object && object != where.root;)
@@ -518,10 +535,12 @@ Loader::Binding SceneBuilder::FindBinding(const Json &at)
 			auto parsed = Json::Parse(constant); // a text needs no quotes
 			const Json &value = Keep(parsed ? std::move(*parsed) : Json(constant));
 			const auto filled = operation->argument->Make();
-			const std::size_t before = content.Problems().size();
+			const int before = problems;
 			operation->argument->Load(filled.get(), value, *this);
-			if (content.Problems().size() == before)
-				binding.constant = filled;
+			Later([filled] {}); // stays until its references are linked
+			if (problems != before)
+				return {};
+			binding.constant = filled;
 			return binding;
 		}
 	Unknown(at, "operation", name, std::move(names));

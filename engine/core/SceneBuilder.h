@@ -59,6 +59,8 @@ private:
 	void ApplyChildren(SceneObject &object, const Json &json);
 	void ApplyChild(SceneObject &object, const std::string &name, const Json &json);
 	SceneObject *FollowPath(SceneObject &object, std::string_view path, const Json &at);
+	// The class behind the last colon of a path, which it takes off; `isKnown` is false after a wrong name.
+	const ClassType *TakeClass(std::string &path, const Json &at, bool &isKnown);
 	Component *FindComponent(SceneObject &object, const std::string &name, bool make, const Json &at);
 	std::vector<SceneObject *> FindObjects(std::string_view path) const;
 	void Unknown(const Json &at, const std::string &what, std::string_view name, std::vector<std::string> known);
@@ -70,6 +72,7 @@ private:
 	std::vector<Work> later;
 	std::unordered_set<const void *> busyMembers; // that have work for later
 	const void *member = nullptr;
+	int problems = 0;
 };
 
 }

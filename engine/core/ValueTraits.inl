@@ -22,9 +22,6 @@ template <class T> struct PlainTraits
 {
 	static void Copy(T &to, const T &from) { to = from; }
 };
-
-template <class T>
-concept Described = std::is_class_v<T> && requires(ClassInfo<T> &info) { T::Describe(info); };
 }
 
 template <> struct ValueTraits<bool> : Detail::PlainTraits<bool>
@@ -316,8 +313,12 @@ template <class... Args> struct ValueTraits<Event<Args...>>
 			[&value, &json, &loader]
 			{
 				const Loader::Binding found = loader.FindBinding(json);
-				if (found.operation)
-					value.Bind(found.target, *found.operation, found.constant);
+				if (!found.operation)
+					return;
+				if (found.operation->argument && !found.constant && !GivesFirst(found.operation->argument->typeIndex))
+					return loader.Problem(json, found.operation->name + " needs " + found.operation->argument->Name() +
+													", which this event does not give");
+				value.Bind(found.target, *found.operation, found.constant);
 			});
 	}
 	static void Copy(Event<Args...> &to, const Event<Args...> &from)
@@ -326,6 +327,14 @@ template <class... Args> struct ValueTraits<Event<Args...>>
 		to.CopyBound(from, [](Object *target) { return ObjectCopier::Remap(target); });
 	}
 	static std::string Print(const Event<Args...> &value) { return value.IsEmpty() ? "unbound" : "bound"; }
+
+private:
+	static bool GivesFirst(std::size_t wanted)
+	{
+		bool gives = false, isFirst = true;
+		((gives = gives || (isFirst && Detail::typeIndex<std::remove_cvref_t<Args>> == wanted), isFirst = false), ...);
+		return gives;
+	}
 };
 
 // Records that describe themselves.

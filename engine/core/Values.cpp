@@ -14,6 +14,8 @@ void Loader::WrongKind(const Json &at, std::string_view wanted)
 void Loader::LoadMember(void *target, const FieldType &field, const Json &json)
 {
 	void *member = static_cast<char *>(target) + field.offset;
+	if (field.type->isRecord) // only what the file names of it changes
+		return field.type->Load(member, json, *this);
 	if (depth == 0)
 		BeginMember(member);
 	++depth;

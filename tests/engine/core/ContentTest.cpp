@@ -15,18 +15,15 @@ enum class Taste
 	Salty = 4,
 };
 
+class Plate;
+
 struct Portion
 {
 	int amount = 1;
 	Taste taste = Taste::Sweet;
-	static void Describe(ClassInfo<Portion> &c)
-	{
-		c.MainField("amount", &Portion::amount);
-		c.Field("taste", &Portion::taste);
-	}
+	Ref<Plate> from;
+	static void Describe(ClassInfo<Portion> &c);
 };
-
-class Plate;
 
 class Meal : public Asset
 {
@@ -48,14 +45,25 @@ public:
 		c.Field("size", &Plate::size);
 		c.Field("beside", &Plate::beside);
 		c.Event("onEmpty", &Plate::onEmpty);
+		c.Field("portion", &Plate::portion);
 		c.Operation("Wash", &Plate::Wash);
+		c.Operation("Serve", &Plate::Serve);
 	}
 	Meal *meal = nullptr;
 	float size = 1.0f;
 	std::vector<Ref<Plate>> beside;
 	Event<> onEmpty;
+	Portion portion;
 	void Wash() {}
+	void Serve(int) {}
 };
+
+void Portion::Describe(ClassInfo<Portion> &c)
+{
+	c.MainField("amount", &Portion::amount);
+	c.Field("taste", &Portion::taste);
+	c.Field("from", &Portion::from);
+}
 
 void Meal::Describe(ClassInfo<Meal> &c)
 {
@@ -72,11 +80,11 @@ const TestPeer::Files kitchen = {
 	{"meals/Cake.json", R"({"class": "Meal", "next": "Soup"})"},
 	{"Bowl.json", R"({"Plate": {"meal": "Soup", "size": 2}})"},
 	{"Table.json", R"({
-		"Plate": {"beside": ["Left", null, "Right"], "onEmpty": "Left.Wash"},
+		"Plate": {"beside": ["Left", null, "Right"], "onEmpty": "Left.Wash", "portion": {"from": "Left"}},
 		"Plate 2": {"size": 7},
 		"children": {"Left": "Bowl", "Right": {"from": "Bowl", "Plate.size": 3, "position": [1, 0, 0]}}
 	})"},
-	{"Feast.json", R"({"from": "Table", "Left/Plate.size": 9, "Plate": {"beside": ["Right"]}, "scale": 2,
+	{"Feast.json", R"({"from": "Table", "Left/Plate.size": 9, "Plate": {"beside": ["Right"], "portion": 2}, "scale": 2,
 		"children": {"Right": {"tag": "Guest"}}})"},
 };
 
@@ -106,6 +114,8 @@ TEST_F(ContentTest, LinksAssetsAndTemplates)
 	EXPECT_EQ(table.Child("Right")->Position(), Vector3(2, 0, 0));
 	ASSERT_EQ(feast.beside.size(), 1u);
 	EXPECT_EQ(feast.beside[0], table.Child("Right")->Get<Plate>());
+	EXPECT_EQ(feast.portion.amount, 2);
+	EXPECT_EQ(feast.portion.from, table.Child("Left")->Get<Plate>()); // a record keeps what is not named
 	EXPECT_EQ(table.GetAll<Plate>()[1]->size, 7.0f);
 	EXPECT_TRUE(peer->content.Problems().empty());
 }
@@ -125,6 +135,13 @@ TEST_F(ContentTest, NamesMistakesAndTheRightWord)
 		 "A.json:1: Plate.beside[0]: no object or template \"Lfet\"; did you mean \"Left\"?"},
 		{"A.json", R"({"Plate": {"onEmpty": "Wsah"}})",
 		 "A.json:1: Plate.onEmpty: no operation \"Wsah\"; did you mean \"Wash\"?"},
+		{"A.json", R"({"Plate": {"onEmpty": "Serve"}})",
+		 "A.json:1: Plate.onEmpty: Serve needs a whole number, which this event does not give"},
+		{"A.json", R"({"Plate": {"beside": ["Bowl:Plaet"]}})",
+		 "A.json:1: Plate.beside[0]: no class \"Plaet\"; did you mean \"Plate\"?"},
+		{"A.json", R"({"Plate": {}, "Plate 3": {}})", "A.json:1: Plate 3: this is Plate number 2 here"},
+		{"more/Bowl.json", "{}", "more/Bowl.json: the template has the same id as Bowl: give one another name"},
+		{"scenes/A.json", R"({"Plate": {}})", "scenes/A.json: a scene has no components of its own, only children"},
 		{"A.json", R"({"from": "Bwol"})", "A.json:1: from: no template \"Bwol\"; did you mean \"Bowl\"?"},
 		{"A.json", R"({"children": {"B": {"from": "A"}}})",
 		 "A.json:1: children.B.from: the template A would stand inside itself"},
