@@ -55,8 +55,10 @@ private:
 	bool lastWasBreak = false;
 };
 
-void WriteText(std::string &out, std::string_view text)
+void WriteText(std::string &out, std::string_view bytes)
 {
+	// Broken letters are replaced: no reader takes a file with them.
+	const std::string text = FromCodePoints(ToCodePoints(bytes));
 	out += '"';
 	for (const char c : text)
 	{

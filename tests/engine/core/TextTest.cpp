@@ -44,6 +44,8 @@ TEST(Text, ReadsJsonWithLines)
 	EXPECT_EQ(json->PathOf(*json->Find("b")->Find("c")), "b.c");
 	EXPECT_EQ(Json::Parse(json->ToText())->ToText(), R"({"a": [1, 2.5, "x"], "b": {"c": null}})");
 
+	EXPECT_EQ(Json::Parse(Json("a\xFF").ToText())->Text(), "a\uFFFD"); // a file with it could not be read again
+
 	const struct
 	{
 		std::string text, reason;
