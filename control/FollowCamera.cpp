@@ -9,6 +9,7 @@
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/ui/Input.h"
 #include "engine/ui/Ui.h"
+#include "engine/visual/Renderer.h"
 #include "entity/BaseGameEntity.h"
 
 namespace Talvaro
@@ -69,6 +70,25 @@ void FollowCamera::OnLateFrame()
 	// Towards a wall at once, away from it smoothly.
 	shownDistance = free < shownDistance ? free : Lerp(shownDistance, free, DeltaTime() * 6.0f);
 	Self().SetPlace(looksAt + turn * (-Forward * shownDistance), turn);
+	HideNearPlayer(player->GetEntity());
+}
+
+void FollowCamera::HideNearPlayer(const BaseGameEntity &player)
+{
+	const bool isNear = shownDistance < (hidden.empty() ? 0.9f : 1.1f);
+	if (isNear == !hidden.empty())
+		return;
+	for (const Ref<Renderer> &renderer : hidden)
+		if (renderer)
+			renderer->SetEnabled(true);
+	hidden.clear();
+	if (isNear)
+		for (Renderer *renderer : player.Self().GetAllInChildren<Renderer>())
+			if (renderer->IsEnabled())
+			{
+				renderer->SetEnabled(false);
+				hidden.emplace_back(renderer);
+			}
 }
 
 }

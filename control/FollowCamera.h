@@ -1,9 +1,14 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/core/Component.h"
 
 namespace Talvaro
 {
+
+class BaseGameEntity;
+class Renderer;
 
 // Keeps a camera behind the player's own entity. The right mouse button turns it, the wheel brings it nearer, and it
 // never looks through a wall.
@@ -24,10 +29,12 @@ protected:
 
 private:
 	void TakeInput();
+	void HideNearPlayer(const BaseGameEntity &player); // the back of a head would fill the picture
 
 	float shownDistance = 0.0f;
 	Vector3 looksAt = Zero;
 	Ref<SceneObject> followed;
+	std::vector<Ref<Renderer>> hidden; // of the player
 };
 
 }
