@@ -442,6 +442,11 @@ Object *SceneBuilder::FindTarget(const Json &at, const std::function<bool(Object
 		return nullptr;
 	}
 	std::string path = at.Text();
+	if (path.empty())
+	{
+		Problem(at, "an empty text names nothing: write null for none, or \"this\"");
+		return nullptr;
+	}
 	bool isKnown;
 	const ClassType *type = TakeClass(path, at, isKnown);
 	if (!isKnown)

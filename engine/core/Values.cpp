@@ -53,7 +53,7 @@ void Loader::LoadFields(void *target, const ClassType &type, const Json &json)
 			LoadMember(target, *field, value);
 			continue;
 		}
-		if (key == "class")
+		if (key == "class" && type.Is(TypeOf<Asset>()))
 			continue;
 		std::vector<std::string_view> known;
 		for (const FieldType &field : type.Fields())
