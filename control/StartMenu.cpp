@@ -4,8 +4,10 @@
 #include "engine/core/Application.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Text.h"
+#include "engine/ui/Input.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/Text.h"
+#include "engine/ui/Window.h"
 
 namespace Talvaro
 {
@@ -25,7 +27,10 @@ void StartMenu::Describe(ClassInfo<StartMenu> &c)
 	c.Operation("Quit", &StartMenu::Quit);
 }
 
-WalkSession &StartMenu::Session() { return WalkSession::Of(App()); }
+WalkSession &StartMenu::Session()
+{
+	return WalkSession::Of(App());
+}
 
 LanDiscovery &StartMenu::Discovery()
 {
@@ -41,6 +46,8 @@ void StartMenu::OnStart()
 void StartMenu::OnFrame()
 {
 	const bool isWanted = window && window->IsActive();
+	if (isWanted && App().Get<Input>().WentDown(Key::Escape))
+		return window->Get<Window>()->Close();
 	if (isWanted == isSearching)
 		return;
 	isSearching = isWanted;
