@@ -2,6 +2,7 @@
 //   game [--scene NAME] [--size WIDTHxHEIGHT] [--scale N] [--screenshot FILE [--after SECONDS]]
 // --scale gives the pixels of the display for one of the game. With --screenshot it ends once the picture is saved.
 
+#include <algorithm>
 #include <cstdio>
 #include <string>
 
@@ -62,12 +63,13 @@ int main(int count, char **words)
 	Client::Settings look;
 	const auto size = Split(option("--size", "1280x720"), 'x');
 	double after = 1.0;
-	if (size.size() != 2 || !ParseNumber(size[0], look.width) || !ParseNumber(size[1], look.height) ||
+	const bool asksForHelp = std::find(words + 1, words + count, std::string_view("--help")) != words + count;
+	if (asksForHelp || size.size() != 2 || !ParseNumber(size[0], look.width) || !ParseNumber(size[1], look.height) ||
 		!ParseNumber(option("--scale", "0"), look.scale) || !ParseNumber(option("--after", "1"), after))
 	{
 		std::fprintf(stderr,
 					 "game [--scene NAME] [--size 1280x720] [--scale 1] [--screenshot FILE [--after SECONDS]]\n");
-		return 2;
+		return asksForHelp ? 0 : 2;
 	}
 	const std::string picture = option("--screenshot", "");
 	Client client(app, look);
