@@ -107,6 +107,9 @@ std::string Detail::ElementName(std::string_view list, std::size_t index)
 
 SaveWriter::SaveWriter()
 {
+	bytes.reserve(1 << 16);
+	ids.reserve(1 << 12);
+	texts.reserve(1 << 12);
 	Put(bytes, Header);
 	Put(bytes, RootId);
 	Put(bytes, std::int32_t{-1});
@@ -120,7 +123,7 @@ SaveWriter::SaveWriter()
 std::string SaveWriter::Finish()
 {
 	for (; !pending.empty(); pending.pop_front())
-		pending.front()();
+		pending.front()(*this);
 	Put(bytes, End);
 	return std::move(bytes);
 }
@@ -128,9 +131,19 @@ std::string SaveWriter::Finish()
 void SaveWriter::WriteClass(std::int32_t id, std::string_view name, bool isStandard, const Members &members,
 							std::string &target)
 {
-	std::string layout = members.names + members.types + members.additions;
-	const auto [known, isNew] = layouts.try_emplace(name, Layout{layout, id});
-	if (!isNew && known->second.members == layout)
+	// The first object of a class tells its members, the others only that they are alike.
+	const auto known = layouts.find(name);
+	const auto isAlike = [&](std::string_view first)
+	{
+		for (const std::string *part : {&members.names, &members.types, &members.additions})
+		{
+			if (!first.starts_with(*part))
+				return false;
+			first.remove_prefix(part->size());
+		}
+		return first.empty();
+	};
+	if (known != layouts.end() && isAlike(known->second.members))
 	{
 		Put(target, ClassAsBefore);
 		Put(target, id);
@@ -142,11 +155,30 @@ void SaveWriter::WriteClass(std::int32_t id, std::string_view name, bool isStand
 		Put(target, id);
 		Put(target, name);
 		Put(target, members.count);
+		std::string layout = members.names + members.types + members.additions;
 		target += layout;
+		layouts.try_emplace(name, Layout{std::move(layout), id});
 		if (!isStandard)
 			Put(target, LibraryId);
 	}
 	target += members.values;
+}
+
+SaveWriter::Members::Members(SaveWriter &owner) : writer(owner)
+{
+	for (std::string *part : Parts())
+		if (!writer.spare.empty())
+		{
+			*part = std::move(writer.spare.back());
+			part->clear();
+			writer.spare.pop_back();
+		}
+}
+
+SaveWriter::Members::~Members()
+{
+	for (std::string *part : Parts())
+		writer.spare.push_back(std::move(*part));
 }
 
 void SaveWriter::BeginRecords(std::int32_t id, std::string_view className, std::size_t count)
@@ -202,7 +234,7 @@ void SaveWriter::Members::Numbers(std::string_view name, const std::vector<std::
 	const std::int32_t id = writer.NextId();
 	Reference(id);
 	writer.pending.push_back(
-		[&writer = writer, id, &numbers]
+		[id, &numbers](SaveWriter &writer)
 		{
 			Put(writer.bytes, PrimitiveArray);
 			Put(writer.bytes, id);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <cstring>
 #include <deque>
@@ -151,7 +152,7 @@ public:
 			Class(name, type, false);
 			Reference(id);
 			writer.pending.push_back(
-				[&writer = writer, id, records = std::move(records)]() mutable
+				[id, records = std::move(records)](SaveWriter &writer) mutable
 				{
 					writer.BeginRecords(id, SerializationSurrogate<T>::Name, records.size());
 					for (T &record : records)
@@ -161,7 +162,9 @@ public:
 
 	private:
 		friend class SaveWriter;
-		explicit Members(SaveWriter &owner) : writer(owner) {}
+		explicit Members(SaveWriter &owner);
+		~Members();
+		Members(const Members &) = delete;
 
 		template <class T> void Refer(std::string_view name, std::int32_t id)
 		{
@@ -178,6 +181,7 @@ public:
 		SaveWriter &writer;
 		std::int32_t count = 0;
 		std::string names, types, additions, values; // as they follow each other in the file
+		auto Parts() { return std::array{&names, &types, &additions, &values}; }
 	};
 
 private:
@@ -192,7 +196,8 @@ private:
 	{
 		const auto [place, isNew] = ids.try_emplace({&object, SerializationSurrogate<T>::Name.data()}, lastId + 1);
 		if (isNew)
-			pending.push_back([this, &object, id = NextId()] { WriteObject(object, id, bytes); });
+			pending.push_back([&object, id = NextId()](SaveWriter &writer)
+							  { writer.WriteObject(object, id, writer.bytes); });
 		return place->second;
 	}
 	template <class T> void WriteObject(T &object, std::int32_t id, std::string &target)
@@ -223,8 +228,9 @@ private:
 	};
 
 	std::string bytes;
+	std::vector<std::string> spare; // room that earlier objects needed, for the next ones
 	std::int32_t lastId = LibraryId;
-	std::deque<std::function<void()>> pending;
+	std::deque<std::function<void(SaveWriter &)>> pending; // objects whose numbers are known already
 	std::unordered_map<Key, std::int32_t, KeyHash> ids;
 	std::unordered_map<std::string, std::int32_t> texts;
 	std::unordered_map<std::string_view, Layout> layouts; // the first one of each class, which later objects refer to
