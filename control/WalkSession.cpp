@@ -90,6 +90,15 @@ void WalkSession::OnClientDisconnected(const DisconnectInfo &info)
 	NetworkGameManager::OnClientDisconnected(info);
 }
 
+void WalkSession::OnStopServer()
+{
+	// Nobody is to find a world that is closed.
+	if (auto *discovery = Get<LanDiscovery>())
+		discovery->StopServer();
+	figures.clear();
+	NetworkGameManager::OnStopServer();
+}
+
 void WalkSession::OnStart()
 {
 	if (startsAlone)

@@ -38,6 +38,7 @@ protected:
 	void SetPlayerReady(ConnectionId connection, NetReader &message) override;
 	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override;
 	void OnClientDisconnected(const DisconnectInfo &info) override;
+	void OnStopServer() override;
 	void OnStart() override;
 	void OnLateFrame() override;
 
