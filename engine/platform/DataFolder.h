@@ -39,6 +39,11 @@ public:
 	[[nodiscard]] bool Write(const std::string &name, std::string_view bytes);
 	// All of these files or none, whenever the process stops.
 	[[nodiscard]] bool WriteTogether(const std::vector<File> &files);
+	// The same for files that are still to be made: the disk is busy with one while the next is made. `bytesOf` is
+	// asked once for each of the names, in their order, and may use the same memory every time. When it throws, nothing
+	// changes.
+	[[nodiscard]] bool WriteTogether(const std::vector<std::string> &names,
+									 const std::function<std::string_view(std::size_t)> &bytesOf);
 	bool Remove(const std::string &name); // true also when there was none
 
 	// Empty when the files are held in memory.

@@ -42,6 +42,41 @@ TEST(FileStore, KeepsWholeFilesUnderPlainNamesOnDiskAndInMemory)
 	}
 }
 
+TEST(FileStore, ChangesNothingWhenOneOfManyFilesFails)
+{
+	Names names;
+	for (int i = 10; i < 50; ++i)
+		names.push_back(std::to_string(i));
+	const TestFolder folder;
+	for (const std::filesystem::path &path : {folder / "saves", std::filesystem::path()})
+	{
+		SCOPED_TRACE(path.string());
+		FileStore files(path);
+		std::string bytes; // the same memory for each file
+		const auto write = [&](const char *text, const char *failing)
+		{
+			return files.WriteTogether(names,
+									   [&](std::size_t i) -> std::string_view
+									   {
+										   if (names[i] == failing)
+											   throw std::runtime_error("can't be made");
+										   return bytes = text + names[i];
+									   });
+		};
+		ASSERT_TRUE(write("old", ""));
+		EXPECT_FALSE(write("new", "40"));
+		if (!path.empty())
+		{
+			std::filesystem::create_directory(path / "49.new");
+			EXPECT_FALSE(write("new", "")) << "the last one can't be written";
+			std::filesystem::remove(path / "49.new");
+			EXPECT_EQ(std::distance(std::filesystem::directory_iterator(path), {}), 40) << "nothing is left over";
+		}
+		for (const std::string &name : names)
+			EXPECT_EQ(files.Read(name), "old" + name);
+	}
+}
+
 // A process is killed again and again while it writes.
 TEST(FileStore, IsWholeAndOfOneWriteWheneverTheProcessStops)
 {
@@ -79,10 +114,18 @@ TEST(FileStore, FinishesWhatAnotherProcessHadWritten)
 	const TestFolder folder;
 	FileStore files(folder);
 	ASSERT_TRUE(files.WriteTogether({{"bag", "old"}, {"chest", "old"}}));
-	for (const auto &[name, text] : {std::pair("bag", "new"), {"chest.new", "new"}, {".commit", "bag\nchest\n"}})
-		std::ofstream(folder / name) << text;
+	const auto stopHalfway = [&]
+	{
+		for (const auto &[name, text] : {std::pair("bag", "new"), {"chest.new", "new"}, {".commit", "bag\nchest\n"}})
+			std::ofstream(folder / name) << text;
+	};
+	stopHalfway();
 	EXPECT_TRUE(files.WriteTogether({{"other bag", "a"}, {"other chest", "a"}}));
 	EXPECT_EQ(files.Read("chest"), "new");
+
+	stopHalfway();
+	EXPECT_TRUE(files.Remove("chest"));
+	EXPECT_FALSE(FileStore(folder).Has("chest")) << "the next start doesn't bring it back";
 }
 
 TEST(DataFolder, DoesQueuedJobsInTheirOrderAndBeforeItGoes)
