@@ -34,7 +34,7 @@ template <class Data> void Save(const std::string &id, const std::string &fileNa
 {
 	const auto saved = std::make_shared<Data>(std::exchange(data, {}));
 	if (SaveFiles::IsId(id))
-		Files().Write(fileName, [saved] { return SaveWriter::Write(*saved); });
+		Files().Write(fileName, [saved](SaveWriter &writer) { return writer.Make(*saved); });
 }
 
 template <class Data> std::string Load(const std::string &fileName, Data &data)
@@ -113,7 +113,9 @@ void DefaultGameSaveSystem::SaveWorld(const std::string &hostCharacterId, const 
 	if (!isReadyToSave)
 		return;
 	WorldSaveData world;
-	for (const IBuildingSaveData *building : session.Buildings())
+	const auto buildings = session.Buildings();
+	world.buildings.reserve(buildings.size());
+	for (const IBuildingSaveData *building : buildings)
 		if (building->CurrentHp() > 0)
 			world.buildings.emplace_back(*building).extraData.clear();
 	world.SavePersistentData(hostCharacterId, session.CurrentMapId());
@@ -123,7 +125,11 @@ void DefaultGameSaveSystem::SaveStorage(const std::string &hostCharacterId, cons
 {
 	if (!isReadyToSave)
 		return;
+	std::size_t count = 0;
+	for (const auto &[storage, items] : storageItems)
+		count += items.size();
 	StorageSaveData storages;
+	storages.storageItems.reserve(count);
 	for (const auto &[storage, items] : storageItems)
 		for (const Shared<CharacterItem> &item : items)
 			storages.storageItems.push_back({storage.storageType, storage.storageOwnerId, item->Clone()});

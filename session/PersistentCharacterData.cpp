@@ -53,7 +53,7 @@ void SavePersistentCharacterData(IPlayerCharacterData &character)
 	}
 	const auto copy = std::make_shared<PlayerCharacterData>(character);
 	copy->lastUpdate = Stamp(Application::Current().clock.Now());
-	Files().Write(copy->id + ".sav", [copy] { return SaveWriter::Write(*copy); });
+	Files().Write(copy->id + ".sav", [copy](SaveWriter &writer) { return writer.Make(*copy); });
 }
 
 std::string LoadPersistentCharacterData(PlayerCharacterData &character, const std::string &fileName)

@@ -20,7 +20,7 @@ SaveFiles::~SaveFiles()
 	Settled();
 }
 
-void SaveFiles::Write(const std::string &name, std::function<std::string()> makeBytes)
+void SaveFiles::Write(const std::string &name, MakeBytes makeBytes)
 {
 	current[name] = std::move(makeBytes);
 }
@@ -51,11 +51,11 @@ void SaveFiles::WriteNext()
 		batch = std::move(next.front());
 		next.pop_front();
 	}
-	std::vector<FileStore::File> files;
+	std::vector<std::string> names;
 	for (const auto &[name, makeBytes] : batch)
-		files.emplace_back(name, makeBytes());
-	const bool isWritten = folder.WriteTogether(files);
-	app.Post([this, isWritten, name = files.front().first] { Report(isWritten, name); });
+		names.push_back(name);
+	const bool isWritten = folder.WriteTogether(names, [&](std::size_t i) { return batch[names[i]](writer); });
+	app.Post([this, isWritten, name = names.front()] { Report(isWritten, name); });
 }
 
 void SaveFiles::Report(bool isWritten, const std::string &name)

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "engine/core/Result.h"
+#include "session/SaveStream.h"
 
 namespace Talvaro
 {
@@ -26,8 +27,9 @@ public:
 	explicit SaveFiles(Application &app);
 	~SaveFiles(); // everything is written first
 
+	using MakeBytes = std::function<std::string_view(SaveWriter &)>;
 	// `makeBytes` runs on another thread: it owns what it needs. The player is told when the file can't be written.
-	void Write(const std::string &name, std::function<std::string()> makeBytes);
+	void Write(const std::string &name, MakeBytes makeBytes);
 
 	// These wait until everything that was saved before is written.
 	std::vector<std::string> List(); // all "*.sav", sorted
@@ -45,7 +47,7 @@ public:
 	bool isCashKnown = false;
 
 private:
-	using Batch = std::map<std::string, std::function<std::string()>>; // by file name
+	using Batch = std::map<std::string, MakeBytes>; // by file name
 	void Commit();
 	void WriteNext();
 	void Report(bool isWritten, const std::string &name);
@@ -56,6 +58,7 @@ private:
 	Batch current; // of this frame
 	std::mutex lock;
 	std::deque<Batch> next; // of earlier frames; the folder's thread takes them out
+	SaveWriter writer;      // of the folder's thread
 	bool hasFailed = false; // the player knows
 };
 

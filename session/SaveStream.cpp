@@ -1,6 +1,7 @@
 #include "session/SaveStream.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 
 #include <fmt/core.h>
@@ -8,68 +9,14 @@
 namespace Talvaro
 {
 
+using namespace SaveFormat;
+
 namespace
 {
-
-// What stands at the beginning of each part of the file.
-enum Record : std::uint8_t
-{
-	Header = 0,
-	ClassAsBefore = 1,
-	StandardClassWithoutTypes = 2,
-	ClassWithoutTypes = 3,
-	StandardClass = 4,
-	Class = 5,
-	TextRecord = 6,
-	GeneralArray = 7,
-	TypedPrimitive = 8,
-	ReferenceRecord = 9,
-	NullRecord = 10,
-	End = 11,
-	Library = 12,
-	FewNulls = 13,
-	ManyNulls = 14,
-	PrimitiveArray = 15,
-	ObjectArray = 16,
-	TextArray = 17,
-};
-
-// What a member or an element is.
-enum Type : std::uint8_t
-{
-	PrimitiveType = 0,
-	TextType = 1,
-	ObjectType = 2,
-	StandardClassType = 3,
-	ClassType = 4,
-	ObjectArrayType = 5,
-	TextArrayType = 6,
-	PrimitiveArrayType = 7,
-};
 
 constexpr std::string_view LibraryName = "Talvaro";
 constexpr int MostLevels = 100; // of objects inside each other; those that are referred to are not
 constexpr std::size_t FreeRepeats = 16 << 20;
-
-void Put(std::string &bytes, std::uint8_t value)
-{
-	bytes += static_cast<char>(value);
-}
-
-void Put(std::string &bytes, std::int32_t value)
-{
-	bytes.append(reinterpret_cast<const char *>(&value), sizeof value);
-}
-
-// Its length, seven bits a byte, then its bytes.
-void Put(std::string &bytes, std::string_view text)
-{
-	std::size_t size = text.size();
-	for (; size >= 0x80; size >>= 7)
-		Put(bytes, static_cast<std::uint8_t>(size | 0x80));
-	Put(bytes, static_cast<std::uint8_t>(size));
-	bytes += text;
-}
 
 // 0 for those whose length differs.
 std::size_t SizeOf(SavePrimitive type)
@@ -100,163 +47,127 @@ std::size_t SizeOf(SavePrimitive type)
 
 }
 
-std::string Detail::ElementName(std::string_view list, std::size_t index)
+Detail::ElementNames::ElementNames(std::string_view list) : name(std::string(list) + "_["), indexPlace(name.size())
 {
-	return fmt::format("{}_[{}]", list, index);
+	name.resize(indexPlace + 21); // the longest number and its bracket
 }
 
-SaveWriter::SaveWriter()
+std::string_view Detail::ElementNames::operator[](std::size_t index)
 {
-	bytes.reserve(1 << 16);
-	ids.reserve(1 << 12);
-	texts.reserve(1 << 12);
-	Put(bytes, Header);
-	Put(bytes, RootId);
-	Put(bytes, std::int32_t{-1});
-	Put(bytes, std::int32_t{1});
-	Put(bytes, std::int32_t{0});
-	Put(bytes, Library);
-	Put(bytes, LibraryId);
-	Put(bytes, LibraryName);
+	char *end = std::to_chars(&name[indexPlace], &name.back(), index).ptr;
+	*end = ']';
+	return {name.data(), end + 1};
 }
 
-std::string SaveWriter::Finish()
+void Detail::SaveBytes::Replace(std::size_t place, std::size_t count, std::initializer_list<std::string_view> with)
+{
+	std::size_t newCount = 0;
+	for (const std::string_view piece : with)
+		newCount += piece.size();
+	if (room.size() - size < newCount)
+		Grow(newCount);
+	char *target = room.data() + place;
+	std::memmove(target + newCount, target + count, size - place - count);
+	for (const std::string_view piece : with)
+		target += piece.copy(target, piece.size());
+	size = size - count + newCount;
+}
+
+void Detail::SaveBytes::Grow(std::size_t count)
+{
+	room.resize(size + count + 4096); // by pages, since they are zeroed; the string doubles its memory by itself
+}
+
+void SaveWriter::Begin()
+{
+	for (Detail::SaveBytes *part : {&bytes, &names, &types, &additions})
+		part->Shrink(0);
+	lastId = LibraryId;
+	layouts.clear();
+	pending.clear();
+	ids.clear();
+	texts.clear();
+	bytes.Put(Header, RootId, std::int32_t{-1}, std::int32_t{1}, std::int32_t{0});
+	bytes.Put(Library, LibraryId, LibraryName);
+}
+
+std::string_view SaveWriter::Finish()
 {
 	for (; !pending.empty(); pending.pop_front())
 		pending.front()(*this);
-	Put(bytes, End);
-	return std::move(bytes);
+	bytes.Put(End);
+	return bytes.From(0);
+}
+
+const SaveWriter::Layout *SaveWriter::FindLayout(std::string_view className) const
+{
+	const auto found = std::ranges::find(layouts, className, &Layout::className); // a dozen at most
+	return found == layouts.end() ? nullptr : &*found;
+}
+
+bool SaveWriter::IsAlike(const Layout &layout, const Members &members) const
+{
+	return names.From(members.firstName) == layout.names && types.From(members.firstType) == layout.types &&
+		   additions.From(members.firstAddition) == layout.additions;
 }
 
 void SaveWriter::WriteClass(std::int32_t id, std::string_view name, bool isStandard, const Members &members,
-							std::string &target)
+							std::size_t firstValue)
 {
-	// The first object of a class tells its members, the others only that they are alike.
-	const auto known = layouts.find(name);
-	const auto isAlike = [&](std::string_view first)
+	const std::string_view ownNames = names.From(members.firstName), ownTypes = types.From(members.firstType),
+						   ownAdditions = additions.From(members.firstAddition);
+	if (id != RootId && !FindLayout(name)) // nothing is like the root, whose members are thousands
+		layouts.push_back({name, std::string(ownNames), std::string(ownTypes), std::string(ownAdditions), id});
+	Detail::SaveBytes head, library;
+	head.Put(isStandard ? StandardClass : Class, id, name, members.count);
+	if (!isStandard)
+		library.Put(LibraryId);
+	bytes.Replace(members.start, firstValue - members.start,
+				  {head.From(0), ownNames, ownTypes, ownAdditions, library.From(0)});
+}
+
+void SaveWriter::WriteText(const std::string &text)
+{
+	const auto [place, isNew] = texts.try_emplace(text);
+	if (isNew)
 	{
-		for (const std::string *part : {&members.names, &members.types, &members.additions})
-		{
-			if (!first.starts_with(*part))
-				return false;
-			first.remove_prefix(part->size());
-		}
-		return first.empty();
-	};
-	if (known != layouts.end() && isAlike(known->second.members))
-	{
-		Put(target, ClassAsBefore);
-		Put(target, id);
-		Put(target, known->second.id);
+		place->second = NextId();
+		bytes.Put(TextRecord, place->second, std::string_view(text));
 	}
 	else
-	{
-		Put(target, isStandard ? StandardClass : Class);
-		Put(target, id);
-		Put(target, name);
-		Put(target, members.count);
-		std::string layout = members.names + members.types + members.additions;
-		target += layout;
-		layouts.try_emplace(name, Layout{std::move(layout), id});
-		if (!isStandard)
-			Put(target, LibraryId);
-	}
-	target += members.values;
-}
-
-SaveWriter::Members::Members(SaveWriter &owner) : writer(owner)
-{
-	for (std::string *part : Parts())
-		if (!writer.spare.empty())
-		{
-			*part = std::move(writer.spare.back());
-			part->clear();
-			writer.spare.pop_back();
-		}
-}
-
-SaveWriter::Members::~Members()
-{
-	for (std::string *part : Parts())
-		writer.spare.push_back(std::move(*part));
+		bytes.Put(ReferenceRecord, place->second);
 }
 
 void SaveWriter::BeginRecords(std::int32_t id, std::string_view className, std::size_t count)
 {
-	Put(bytes, GeneralArray);
-	Put(bytes, id);
-	Put(bytes, std::uint8_t{0});
-	Put(bytes, std::int32_t{1});
-	Put(bytes, static_cast<std::int32_t>(count));
-	Put(bytes, ClassType);
-	Put(bytes, className);
-	Put(bytes, LibraryId);
+	bytes.Put(GeneralArray, id, std::uint8_t{0}, std::int32_t{1}, static_cast<std::int32_t>(count));
+	bytes.Put(ClassType, className, LibraryId);
 }
 
-void SaveWriter::Members::Member(std::string_view name, std::uint8_t type)
+SaveWriter::Members::Members(SaveWriter &owner)
+	: writer(owner), start(owner.bytes.Size()), firstName(owner.names.Size()), firstType(owner.types.Size()),
+	  firstAddition(owner.additions.Size())
 {
-	++count;
-	Put(names, name);
-	Put(types, type);
-}
-
-void SaveWriter::Members::Plain(std::string_view name, SavePrimitive primitive, const void *value, std::size_t size)
-{
-	Member(name, PrimitiveType);
-	Put(additions, static_cast<std::uint8_t>(primitive));
-	values.append(static_cast<const char *>(value), size);
-}
-
-void SaveWriter::Members::Text(std::string_view name, const std::string &value)
-{
-	Member(name, TextType);
-	const auto [known, isNew] = writer.texts.try_emplace(value, writer.lastId + 1);
-	if (!isNew)
-	{
-		Reference(known->second);
-		return;
-	}
-	Put(values, TextRecord);
-	Put(values, writer.NextId());
-	Put(values, std::string_view(value));
 }
 
 void SaveWriter::Members::None(std::string_view name)
 {
 	Member(name, ObjectType);
-	Put(values, NullRecord);
+	writer.bytes.Put(NullRecord);
 }
 
 void SaveWriter::Members::Numbers(std::string_view name, const std::vector<std::int32_t> &numbers)
 {
-	Member(name, PrimitiveArrayType);
-	Put(additions, static_cast<std::uint8_t>(SavePrimitive::Int32));
+	Member(name, PrimitiveArrayType, SavePrimitive::Int32);
 	const std::int32_t id = writer.NextId();
-	Reference(id);
+	writer.bytes.Put(ReferenceRecord, id);
 	writer.pending.push_back(
 		[id, &numbers](SaveWriter &writer)
 		{
-			Put(writer.bytes, PrimitiveArray);
-			Put(writer.bytes, id);
-			Put(writer.bytes, static_cast<std::int32_t>(numbers.size()));
-			Put(writer.bytes, static_cast<std::uint8_t>(SavePrimitive::Int32));
+			writer.bytes.Put(PrimitiveArray, id, static_cast<std::int32_t>(numbers.size()), SavePrimitive::Int32);
 			for (const std::int32_t number : numbers)
-				Put(writer.bytes, number);
+				writer.bytes.Put(number);
 		});
-}
-
-void SaveWriter::Members::Class(std::string_view name, std::string_view className, bool isStandard)
-{
-	Member(name, isStandard ? StandardClassType : ClassType);
-	Put(additions, className);
-	if (!isStandard)
-		Put(additions, LibraryId);
-}
-
-void SaveWriter::Members::Reference(std::int32_t id)
-{
-	Put(values, ReferenceRecord);
-	Put(values, id);
 }
 
 SaveReader::SaveReader(std::string file) : bytes(std::move(file)), rest(bytes)

@@ -1,10 +1,10 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <cstring>
 #include <deque>
 #include <functional>
+#include <initializer_list>
 #include <memory>
 #include <optional>
 #include <string>
@@ -35,7 +35,7 @@ template <class T> struct SerializationSurrogate;
 
 enum class SaveKind
 {
-	Object,   // referred to, and written once however many refer to it
+	Object,   // referred to, and written once however many share it
 	Value,    // stands inside its owner
 	Standard, // a list or table of numbers; its name in files is of no account
 };
@@ -61,6 +61,47 @@ enum class SavePrimitive : std::uint8_t
 	Text = 18,
 };
 
+namespace SaveFormat
+{
+
+// What stands at the beginning of each part of the file.
+enum Record : std::uint8_t
+{
+	Header = 0,
+	ClassAsBefore = 1,
+	StandardClassWithoutTypes = 2,
+	ClassWithoutTypes = 3,
+	StandardClass = 4,
+	Class = 5,
+	TextRecord = 6,
+	GeneralArray = 7,
+	TypedPrimitive = 8,
+	ReferenceRecord = 9,
+	NullRecord = 10,
+	End = 11,
+	Library = 12,
+	FewNulls = 13,
+	ManyNulls = 14,
+	PrimitiveArray = 15,
+	ObjectArray = 16,
+	TextArray = 17,
+};
+
+// What a member or an element is.
+enum Type : std::uint8_t
+{
+	PrimitiveType = 0,
+	TextType = 1,
+	ObjectType = 2,
+	StandardClassType = 3,
+	ClassType = 4,
+	ObjectArrayType = 5,
+	TextArrayType = 6,
+	PrimitiveArrayType = 7,
+};
+
+}
+
 namespace Detail
 {
 
@@ -85,8 +126,60 @@ template <class T> constexpr SavePrimitive PrimitiveOf()
 template <class T> inline constexpr bool isShared = false;
 template <class T> inline constexpr bool isShared<std::shared_ptr<T>> = true;
 
-// "skills_[3]": the fourth element of a list, which is a member of its own.
-std::string ElementName(std::string_view list, std::size_t index);
+// The names of a list's elements, each of which is a member of its own: "skills_[3]" is the fourth.
+class ElementNames
+{
+public:
+	explicit ElementNames(std::string_view list);
+	std::string_view operator[](std::size_t index); // holds until the next is asked for
+
+private:
+	std::string name;
+	std::size_t indexPlace;
+};
+
+// Bytes that are put together from very many small pieces. Appending to a std::string is a call into the library for
+// each of them; here a number, or a name that the compiler knows, is a comparison and a store.
+class SaveBytes
+{
+public:
+	// Numbers as they are; texts with their length before them, seven bits a byte.
+	template <class... T> void Put(const T &...values) { (PutOne(values), ...); }
+	void Append(const void *more, std::size_t count)
+	{
+		if (room.size() - size < count)
+			Grow(count);
+		char *place = room.data() + size;
+		size += count;
+		std::memcpy(place, more, count);
+	}
+	void Append(std::string_view more) { Append(more.data(), more.size()); }
+	// Puts these in the place of `count` bytes; what stands behind moves up.
+	void Replace(std::size_t place, std::size_t count, std::initializer_list<std::string_view> with);
+	void Shrink(std::size_t newSize) { size = newSize; }
+
+	std::size_t Size() const { return size; }
+	std::string_view From(std::size_t place) const { return {room.data() + place, size - place}; }
+
+private:
+	template <class T> void PutOne(const T &number)
+	{
+		static_assert(std::is_arithmetic_v<T> || std::is_enum_v<T>);
+		Append(&number, sizeof number); // all our machines are little-endian
+	}
+	void PutOne(std::string_view text)
+	{
+		std::size_t length = text.size();
+		for (; length >= 0x80; length >>= 7)
+			PutOne(static_cast<std::uint8_t>(length | 0x80));
+		PutOne(static_cast<std::uint8_t>(length));
+		Append(text);
+	}
+	void Grow(std::size_t count);
+
+	std::string room;
+	std::size_t size = 0; // of the room's part that is in use
+};
 
 }
 
@@ -94,14 +187,18 @@ std::string ElementName(std::string_view list, std::size_t index);
 class SaveWriter
 {
 public:
-	template <class T> static std::string Write(T &root)
+	template <class T> static std::string Write(T &root) { return std::string(SaveWriter().Make(root)); }
+
+	// For who writes again and again; the bytes hold until the next call. A writer keeps its memory from file to file:
+	// getting it anew from the system takes longer than filling it.
+	template <class T> std::string_view Make(T &root)
 	{
-		SaveWriter writer;
-		writer.WriteObject(root, RootId, writer.bytes);
-		return writer.Finish();
+		Begin();
+		WriteObject(root, RootId);
+		return Finish();
 	}
 
-	// The members of one object.
+	// The members of one object. What they refer to is written later, and must live until the whole file is made.
 	class Members
 	{
 	public:
@@ -111,23 +208,29 @@ public:
 		{
 			constexpr SavePrimitive primitive = Detail::PrimitiveOf<T>();
 			if constexpr (primitive != SavePrimitive::None)
-				Plain(name, primitive, &value, sizeof value);
+			{
+				Member(name, SaveFormat::PrimitiveType, primitive);
+				writer.bytes.Put(value);
+			}
 			else if constexpr (std::is_same_v<T, std::string>)
-				Text(name, value);
+			{
+				Member(name, SaveFormat::TextType);
+				writer.WriteText(value);
+			}
 			else if constexpr (Detail::isShared<T>)
 			{
 				if (value)
-					Refer<typename T::element_type>(name, writer.IdOf(*value));
+					Refer<typename T::element_type>(name, writer.IdOfShared(*value));
 				else
 					None(name);
 			}
 			else if constexpr (SerializationSurrogate<T>::Kind == SaveKind::Value)
 			{
-				Class(name, SerializationSurrogate<T>::Name, false);
-				writer.WriteObject(value, -writer.NextId(), values);
+				Member(name, SaveFormat::ClassType, SerializationSurrogate<T>::Name, LibraryId);
+				writer.WriteObject(value, -writer.NextId());
 			}
 			else
-				Refer<T>(name, writer.IdOf(value));
+				Refer<T>(name, writer.WriteLater(value));
 		}
 		// For reading, a member that files may lack.
 		template <class T> bool TryValue(std::string_view name, T &value)
@@ -137,10 +240,11 @@ public:
 		}
 		template <class List> void List(std::string_view name, List &list)
 		{
-			std::int32_t count = static_cast<std::int32_t>(list.size());
-			Value(std::string(name) + "_Count", count);
+			std::int32_t size = static_cast<std::int32_t>(list.size());
+			Value(std::string(name) + "_Count", size);
+			Detail::ElementNames names(name);
 			for (std::size_t i = 0; i < list.size(); ++i)
-				Value(Detail::ElementName(name, i), const_cast<typename List::value_type &>(*(list.begin() + i)));
+				Value(names[i], const_cast<typename List::value_type &>(*(list.begin() + i)));
 		}
 		void None(std::string_view name);
 		void Numbers(std::string_view name, const std::vector<std::int32_t> &numbers);
@@ -149,67 +253,82 @@ public:
 		{
 			const std::string type = std::string(SerializationSurrogate<T>::Name) + "[]";
 			const std::int32_t id = writer.NextId();
-			Class(name, type, false);
-			Reference(id);
+			Member(name, SaveFormat::ClassType, std::string_view(type), LibraryId);
+			writer.bytes.Put(SaveFormat::ReferenceRecord, id);
 			writer.pending.push_back(
 				[id, records = std::move(records)](SaveWriter &writer) mutable
 				{
 					writer.BeginRecords(id, SerializationSurrogate<T>::Name, records.size());
 					for (T &record : records)
-						writer.WriteObject(record, -writer.NextId(), writer.bytes);
+						writer.WriteObject(record, -writer.NextId());
 				});
 		}
 
 	private:
 		friend class SaveWriter;
 		explicit Members(SaveWriter &owner);
-		~Members();
 		Members(const Members &) = delete;
 
+		template <class... T> void Member(std::string_view name, SaveFormat::Type type, T... additions)
+		{
+			++count;
+			writer.names.Put(name);
+			writer.types.Put(type);
+			writer.additions.Put(additions...);
+		}
 		template <class T> void Refer(std::string_view name, std::int32_t id)
 		{
 			using Surrogate = SerializationSurrogate<T>;
-			Class(name, Surrogate::Name, Surrogate::Kind == SaveKind::Standard);
-			Reference(id);
+			if constexpr (Surrogate::Kind == SaveKind::Standard)
+				Member(name, SaveFormat::StandardClassType, Surrogate::Name);
+			else
+				Member(name, SaveFormat::ClassType, Surrogate::Name, LibraryId);
+			writer.bytes.Put(SaveFormat::ReferenceRecord, id);
 		}
-		void Member(std::string_view name, std::uint8_t type);
-		void Plain(std::string_view name, SavePrimitive primitive, const void *value, std::size_t size);
-		void Text(std::string_view name, const std::string &value);
-		void Class(std::string_view name, std::string_view className, bool isStandard);
-		void Reference(std::int32_t id);
 
 		SaveWriter &writer;
 		std::int32_t count = 0;
-		std::string names, types, additions, values; // as they follow each other in the file
-		auto Parts() { return std::array{&names, &types, &additions, &values}; }
+		std::size_t start, firstName, firstType, firstAddition; // where the object begins in the writer's bytes
 	};
 
 private:
 	static constexpr std::int32_t RootId = 1, LibraryId = 2;
 
-	SaveWriter();
-	std::string Finish();
+	void Begin();
+	std::string_view Finish();
 	std::int32_t NextId() { return ++lastId; }
 
-	// The number of an object that is referred to, which is written later.
-	template <class T> std::int32_t IdOf(T &object)
+	// These give the number by which an object is referred to.
+	template <class T> std::int32_t WriteLater(T &object)
 	{
-		const auto [place, isNew] = ids.try_emplace({&object, SerializationSurrogate<T>::Name.data()}, lastId + 1);
+		const std::int32_t id = NextId();
+		pending.push_back([&object, id](SaveWriter &writer) { writer.WriteObject(object, id); });
+		return id;
+	}
+	template <class T> std::int32_t IdOfShared(T &object)
+	{
+		const auto [place, isNew] = ids.try_emplace({&object, SerializationSurrogate<T>::Name.data()});
 		if (isNew)
-			pending.push_back([&object, id = NextId()](SaveWriter &writer)
-							  { writer.WriteObject(object, id, writer.bytes); });
+			place->second = WriteLater(object);
 		return place->second;
 	}
-	template <class T> void WriteObject(T &object, std::int32_t id, std::string &target)
+	// Nearly every object has the members of the first one of its class, and says only that. So its values go straight
+	// into the file, behind such a beginning; the few others get theirs when all their members are known.
+	template <class T> void WriteObject(T &object, std::int32_t id)
 	{
 		using Surrogate = SerializationSurrogate<T>;
+		const Layout *first = FindLayout(Surrogate::Name);
 		Members members(*this);
+		if (first)
+			bytes.Put(SaveFormat::ClassAsBefore, id, first->id);
+		const std::size_t firstValue = bytes.Size();
 		Surrogate::Members(members, object);
-		WriteClass(id, Surrogate::Name, Surrogate::Kind == SaveKind::Standard, members, target);
+		if (!first || !IsAlike(*first, members))
+			WriteClass(id, Surrogate::Name, Surrogate::Kind == SaveKind::Standard, members, firstValue);
+		names.Shrink(members.firstName);
+		types.Shrink(members.firstType);
+		additions.Shrink(members.firstAddition);
 	}
-	void WriteClass(std::int32_t id, std::string_view name, bool isStandard, const Members &members,
-					std::string &target);
-	void BeginRecords(std::int32_t id, std::string_view className, std::size_t count);
 
 	struct Key
 	{
@@ -219,21 +338,30 @@ private:
 	};
 	struct KeyHash
 	{
-		std::size_t operator()(const Key &key) const { return std::hash<const void *>()(key.object); }
+		std::size_t operator()(const Key &key) const noexcept { return std::hash<const void *>()(key.object); }
 	};
 	struct Layout
 	{
-		std::string members;
+		std::string_view className;
+		std::string names, types, additions;
 		std::int32_t id;
 	};
 
-	std::string bytes;
-	std::vector<std::string> spare; // room that earlier objects needed, for the next ones
+	const Layout *FindLayout(std::string_view className) const;
+	bool IsAlike(const Layout &layout, const Members &members) const;
+	void WriteClass(std::int32_t id, std::string_view name, bool isStandard, const Members &members,
+					std::size_t firstValue);
+	void WriteText(const std::string &text);
+	void BeginRecords(std::int32_t id, std::string_view className, std::size_t count);
+
+	Detail::SaveBytes bytes;
+	// Of the members of the objects that are being written: those of an inner object stand behind its owner's.
+	Detail::SaveBytes names, types, additions;
 	std::int32_t lastId = LibraryId;
+	std::deque<Layout> layouts;                            // the first one of each class, which later objects refer to
 	std::deque<std::function<void(SaveWriter &)>> pending; // objects whose numbers are known already
 	std::unordered_map<Key, std::int32_t, KeyHash> ids;
 	std::unordered_map<std::string, std::int32_t> texts;
-	std::unordered_map<std::string_view, Layout> layouts; // the first one of each class, which later objects refer to
 };
 
 // Reads a file, however it was made, and then objects out of it, by the names of their members. It remembers its first
@@ -310,8 +438,9 @@ public:
 			if (const auto *found = reader.FindMember(node, std::string(name) + "_Count");
 				found && reader.Read(*found, count))
 			{
+				Detail::ElementNames names(name);
 				for (std::int32_t i = 0; i < count && reader.failure.empty(); ++i)
-					Value(Detail::ElementName(name, static_cast<std::size_t>(i)), items.emplace_back());
+					Value(names[static_cast<std::size_t>(i)], items.emplace_back());
 			}
 			else if (const Item *whole = reader.FindMember(node, name))
 			{

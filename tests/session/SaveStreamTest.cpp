@@ -120,7 +120,9 @@ TEST(SaveWriter, MakesExactlyTheseBytes)
 								  // What was referred to. The second one has the class of the first.
 								  << 5 << n(4) << "Comb" << n(1) << "honey" << 0 << 7 << n(2) << 2 << 1 << 1 << n(5)
 								  << n(4) << 0 << 0 << 11;
-	EXPECT_EQ(SaveWriter::Write(hive), expected.text);
+	SaveWriter writer;
+	EXPECT_EQ(writer.Make(hive), expected.text);
+	EXPECT_EQ(writer.Make(hive), expected.text) << "nothing of the last file stays in a writer";
 }
 
 TEST(SaveReader, ReadsEveryKindOfRecord)

@@ -294,7 +294,7 @@ TEST(SaveSystem, IsWholeWheneverTheGameIsKilled)
 	const TestFolder folder;
 	auto &written = *static_cast<std::atomic<int> *>(
 		mmap(nullptr, sizeof(std::atomic<int>), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
-	for (int i = 0; i < 50; ++i)
+	for (int i = 0; i < 200; ++i)
 	{
 		const pid_t game = fork();
 		if (game == 0)
