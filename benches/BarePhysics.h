@@ -8,9 +8,9 @@
 #include <DetourCrowd.h>
 #include <btBulletDynamicsCommon.h>
 
-#include "engine/physics/Colliders.h"
-#include "engine/physics/NavigationInner.h"
-#include "engine/physics/PhysicsWorld.h"
+#include "engine/physics/collision/Colliders.h"
+#include "engine/physics/dynamics3d/PhysicsWorld.h"
+#include "engine/physics/navigation/NavigationInner.h"
 
 // Hills to walk on, and what the bare libraries make of them.
 namespace Talvaro

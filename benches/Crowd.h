@@ -13,9 +13,9 @@
 
 #include <enet/enet.h>
 
-#include "engine/net/NetworkObjects.h"
-#include "engine/net/StateStream.h"
-#include "engine/net/Transport.h"
+#include "engine/net/replication/NetworkObjects.h"
+#include "engine/net/replication/StateStream.h"
+#include "engine/net/transport/Transport.h"
 
 // For benchmarks of servers with many players.
 namespace Talvaro

@@ -2,16 +2,16 @@
 #include <vector>
 
 #include "benches/Figures.h"
-#include "character/CharacterDataCache.h"
-#include "character/Inventory.h"
-#include "character/PlayerCharacterData.h"
-#include "character/StatValues.h"
-#include "core/GameDataHelpers.h"
-#include "core/GameInstance.h"
-#include "core/GenericUtils.h"
+#include "character/inventory/Inventory.h"
+#include "character/records/PlayerCharacterData.h"
+#include "character/stats/CharacterDataCache.h"
+#include "character/stats/StatValues.h"
 #include "core/RegisterCore.h"
-#include "engine/core/Log.h"
-#include "engine/core/TestBench.h"
+#include "core/game/GameInstance.h"
+#include "core/rules/GameDataHelpers.h"
+#include "core/util/GenericUtils.h"
+#include "engine/core/text/Log.h"
+#include "tests/support/TestPeer.h"
 
 using namespace Talvaro;
 

@@ -3,14 +3,14 @@
 #include <fmt/core.h>
 
 #include "benches/Figures.h"
-#include "core/BaseItem.h"
-#include "core/BaseSkill.h"
-#include "core/GameInstance.h"
-#include "core/MonsterCharacter.h"
 #include "core/RegisterCore.h"
-#include "engine/core/Json.h"
-#include "engine/core/Log.h"
-#include "engine/core/TestBench.h"
+#include "core/actors/MonsterCharacter.h"
+#include "core/game/GameInstance.h"
+#include "core/items/BaseItem.h"
+#include "core/skills/BaseSkill.h"
+#include "engine/core/content/Json.h"
+#include "engine/core/text/Log.h"
+#include "tests/support/TestPeer.h"
 
 using namespace Talvaro;
 

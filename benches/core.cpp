@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "benches/Figures.h"
-#include "engine/core/Describe.h"
-#include "engine/core/TestBench.h"
+#include "engine/core/object/Describe.h"
+#include "tests/support/TestPeer.h"
 
 using namespace Talvaro;
 

@@ -16,10 +16,10 @@
 #include <unistd.h>
 
 #include "benches/Figures.h"
-#include "engine/core/Log.h"
-#include "engine/core/TestBench.h"
-#include "server/database/DatabaseJobs.h"
-#include "server/database/SQLiteDatabase.h"
+#include "engine/core/text/Log.h"
+#include "server/database/jobs/DatabaseJobs.h"
+#include "server/database/sqlite/SQLiteDatabase.h"
+#include "tests/support/TestPeer.h"
 
 using namespace Talvaro;
 using namespace Talvaro::MMO;

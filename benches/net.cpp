@@ -6,12 +6,12 @@
 
 #include "benches/Crowd.h"
 #include "benches/Figures.h"
-#include "engine/core/Describe.h"
-#include "engine/core/Log.h"
-#include "engine/core/TestBench.h"
-#include "engine/net/NetworkGameManager.h"
-#include "engine/net/NetworkTransform.h"
+#include "engine/core/object/Describe.h"
+#include "engine/core/text/Log.h"
 #include "engine/net/RegisterNet.h"
+#include "engine/net/replication/NetworkGameManager.h"
+#include "engine/net/replication/NetworkTransform.h"
+#include "tests/support/TestPeer.h"
 
 using namespace Talvaro;
 

@@ -10,14 +10,14 @@
 
 #include "benches/BarePhysics.h"
 #include "benches/Figures.h"
-#include "engine/core/Describe.h"
-#include "engine/core/TestBench.h"
-#include "engine/physics/Colliders.h"
-#include "engine/physics/NavigationInner.h"
-#include "engine/physics/PhysicsWorld.h"
+#include "engine/core/object/Describe.h"
 #include "engine/physics/RegisterPhysics.h"
-#include "engine/physics/RigidBody.h"
-#include "engine/physics/TriggerListener.h"
+#include "engine/physics/collision/Colliders.h"
+#include "engine/physics/collision/TriggerListener.h"
+#include "engine/physics/dynamics3d/PhysicsWorld.h"
+#include "engine/physics/dynamics3d/RigidBody.h"
+#include "engine/physics/navigation/NavigationInner.h"
+#include "tests/support/TestPeer.h"
 
 using namespace Talvaro;
 

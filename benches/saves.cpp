@@ -6,11 +6,11 @@
 #include <unistd.h>
 
 #include "benches/Figures.h"
-#include "engine/core/TestBench.h"
-#include "session/DefaultGameSaveSystem.h"
-#include "session/SaveFiles.h"
-#include "tests/engine/platform/TestFolder.h"
-#include "tests/session/SavedGame.h"
+#include "session/saves/DefaultGameSaveSystem.h"
+#include "session/saves/SaveFiles.h"
+#include "tests/session/saves/SavedGame.h"
+#include "tests/support/TestFolder.h"
+#include "tests/support/TestPeer.h"
 
 using namespace Talvaro;
 

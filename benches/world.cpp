@@ -11,14 +11,14 @@
 #include "benches/BarePhysics.h"
 #include "benches/Crowd.h"
 #include "benches/Figures.h"
-#include "core/GameInstance.h"
-#include "core/MovementState.h"
-#include "engine/core/Log.h"
-#include "engine/core/TestBench.h"
-#include "engine/net/NetworkGameManager.h"
-#include "engine/physics/Colliders.h"
-#include "engine/physics/NavigationAgent.h"
-#include "entity/FigureEntity.h"
+#include "core/actors/MovementState.h"
+#include "core/game/GameInstance.h"
+#include "engine/core/text/Log.h"
+#include "engine/net/replication/NetworkGameManager.h"
+#include "engine/physics/collision/Colliders.h"
+#include "engine/physics/navigation/NavigationAgent.h"
+#include "entity/base/FigureEntity.h"
+#include "tests/support/TestPeer.h"
 
 using namespace Talvaro;
 

@@ -1,7 +1,9 @@
-# Helpers of all folders' CMakeLists.txt.
+# Helpers for all CMakeLists.txt.
 
 find_package(PkgConfig REQUIRED)
 find_package(Threads REQUIRED)
+
+set(TALVARO_ENGINE_FLAGS "" CACHE STRING "Extra compiler flags for the engine libraries")
 
 # A compiler cache is used where there is one.
 find_program(CCACHE ccache)
@@ -10,42 +12,88 @@ if(CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
 	add_compile_options("SHELL:-Xclang -fno-pch-timestamp")
 endif()
 
-# Warnings are for our own sources: link it PRIVATE.
-add_library(warnings INTERFACE)
-target_compile_options(warnings INTERFACE -Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers)
+# Includes are relative to the top of the repository. -pthread must be the same wherever a precompiled header is shared.
+include_directories(${CMAKE_SOURCE_DIR})
+add_compile_options(-pthread -Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers)
 
-# Where includes begin: the top of the repository.
-add_library(sources INTERFACE)
-target_include_directories(sources INTERFACE ${CMAKE_SOURCE_DIR})
+# Input of cmake/check-includes, a line for each library: NAME:FOLDERS:USES
+set(libraryTable ${CMAKE_BINARY_DIR}/libraries.txt)
+file(WRITE ${libraryTable} "")
 
-# talvaro_library(NAME FILES... [LINK LIBRARIES...] [PRIVATE LIBRARIES...])
-# A static library of this folder. What stands behind LINK is seen by its users as well.
+# talvaro_library(NAME FOLDERS FOLDERS... [USES LIBRARIES...])
+# A static library. The CMakeLists.txt of its folders add their sources and third-party libraries.
 function(talvaro_library name)
-	cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "LINK;PRIVATE")
-	add_library(${name} STATIC ${arg_UNPARSED_ARGUMENTS})
-	target_link_libraries(${name} PUBLIC sources ${arg_LINK} PRIVATE warnings ${arg_PRIVATE})
+	cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "FOLDERS;USES")
+	add_library(${name} STATIC)
+	target_link_libraries(${name} PUBLIC ${arg_USES})
+	target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/Precompiled.h)
+	if(name MATCHES "^engine_")
+		target_compile_options(${name} PRIVATE ${TALVARO_ENGINE_FLAGS})
+	endif()
+	string(REPLACE ";" " " line "${name}:${arg_FOLDERS}:${arg_USES}\n")
+	file(APPEND ${libraryTable} "${line}")
+	foreach(folder ${arg_FOLDERS})
+		add_subdirectory(${folder})
+	endforeach()
+endfunction()
+
+# talvaro_sources(TARGET FILES...)
+# Adds files to a unity build: neighbours in a sub-folder are compiled and linted as one translation unit, so names in
+# their anonymous namespaces must differ. A batch stays small enough to rebuild in well under a minute.
+function(talvaro_sources target)
+	set(batchSize 8)
+	target_sources(${target} PRIVATE ${ARGN})
+	set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
+	list(FILTER ARGN INCLUDE REGEX "\\.cpp$")
+	foreach(source ${ARGN})
+		file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR}/${source})
+		cmake_path(GET folder PARENT_PATH folder)
+		string(MAKE_C_IDENTIFIER ${folder} group)
+		if(NOT DEFINED count_${group})
+			set(count_${group} 0)
+		endif()
+		math(EXPR batch "${count_${group}} / ${batchSize}")
+		math(EXPR count_${group} "${count_${group}} + 1")
+		set_source_files_properties(${source} TARGET_DIRECTORY ${target} PROPERTIES UNITY_GROUP ${group}_${batch})
+	endforeach()
+endfunction()
+
+# talvaro_test_target(TARGET)
+# Test code is not optimised, and shares one precompiled header with GoogleMock in it.
+function(talvaro_test_target target)
+	target_compile_options(${target} PRIVATE -O0)
+	target_link_libraries(${target} PRIVATE GTest::gmock)
+	target_precompile_headers(${target} REUSE_FROM test_precompiled)
 endfunction()
 
 # talvaro_test(NAME FILES... LINK LIBRARIES...)
-# A test program of this folder; ctest runs each of its tests by itself.
+# A test program; ctest runs each of its tests in a process of its own.
 function(talvaro_test name)
-	if(NOT BUILD_TESTING)
-		return()
-	endif()
-	find_package(GTest REQUIRED)
-	include(GoogleTest)
 	cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "LINK")
-	add_executable(${name} ${arg_UNPARSED_ARGUMENTS})
-	target_link_libraries(${name} PRIVATE warnings ${arg_LINK} GTest::gmock GTest::gtest_main)
-	gtest_discover_tests(${name} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} DISCOVERY_MODE PRE_TEST
+	add_executable(${name})
+	talvaro_sources(${name} ${arg_UNPARSED_ARGUMENTS})
+	talvaro_test_target(${name})
+	target_link_libraries(${name} PRIVATE ${arg_LINK} GTest::gtest_main)
+	gtest_discover_tests(${name} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
 		PROPERTIES TIMEOUT 300)
 endfunction()
 
+# talvaro_program(NAME FILES... LINK LIBRARIES...)
+function(talvaro_program name)
+	cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "LINK")
+	add_executable(${name} ${arg_UNPARSED_ARGUMENTS})
+	target_link_libraries(${name} PRIVATE ${arg_LINK})
+	target_precompile_headers(${name} REUSE_FROM all_classes)
+endfunction()
+
 # talvaro_bench(NAME FILES... LINK LIBRARIES...)
-# The program behind ./bench NAME.
+# The program behind ./bench NAME. A debug build only proves that it compiles, so it is not optimised there.
 function(talvaro_bench name)
 	cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "LINK")
 	add_executable(bench_${name} ${arg_UNPARSED_ARGUMENTS})
-	target_link_libraries(bench_${name} PRIVATE warnings ${arg_LINK})
+	target_link_libraries(bench_${name} PRIVATE ${arg_LINK})
+	if(CMAKE_BUILD_TYPE STREQUAL "Debug")
+		talvaro_test_target(bench_${name})
+	endif()
 	add_dependencies(benches bench_${name})
 endfunction()

@@ -19,18 +19,21 @@ install_packages()
 	$as_root env DEBIAN_FRONTEND=noninteractive apt-get install -qqy --no-install-recommends $missing >/dev/null
 }
 
-# build PRESET [-DNAME=VALUE...] TARGET...: the settings count when the build folder is made.
+# configure PRESET [-DNAME=VALUE...]: the settings count when the build folder is made.
+configure()
+{
+	local preset=$1
+	shift
+	if [ ! -e build/$preset/build.ninja ] || [ CMakePresets.json -nt build/$preset/build.ninja ]; then
+		cmake --preset "$preset" "$@" >/dev/null
+	else
+		cmake --build --preset "$preset" --target build.ninja >/dev/null
+	fi
+}
+
+# build PRESET TARGET...
 build()
 {
-	local preset=$1 settings=()
-	shift
-	while [[ ${1:-} == -D* ]]; do
-		settings+=("$1")
-		shift
-	done
-	echo "Building: $preset"
-	if [ ! -e build/$preset/build.ninja ] || [ CMakePresets.json -nt build/$preset/build.ninja ]; then
-		cmake --preset "$preset" "${settings[@]}" >/dev/null
-	fi
-	cmake --build --preset "$preset" --target "$@"
+	echo "Building: $1"
+	cmake --build --preset "$1" --target "${@:2}"
 }

@@ -1,18 +1,15 @@
 #include "control/RegisterControl.h"
 
-#include "control/FollowCamera.h"
-#include "control/PlayMenu.h"
-#include "control/StartMenu.h"
-#include "control/WalkController.h"
-#include "control/WalkSession.h"
-#include "engine/core/Describe.h"
+#include "control/camera/FollowCamera.h"
+#include "control/pointclick/WalkController.h"
+#include "engine/core/object/Describe.h"
 
 namespace Talvaro
 {
 
 void RegisterControl()
 {
-	RegisterClasses<FollowCamera, PlayMenu, StartMenu, WalkController, WalkSession, WorldEntry>();
+	RegisterClasses<FollowCamera, WalkController>();
 }
 
 }

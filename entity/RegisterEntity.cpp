@@ -1,16 +1,16 @@
 #include "entity/RegisterEntity.h"
 
-#include "engine/core/Describe.h"
-#include "entity/FigureEntity.h"
-#include "entity/MovementAdjustments.h"
-#include "entity/NavMeshEntityMovement.h"
-#include "entity/RigidBodyEntityMovement.h"
-#include "entity/RigidBodyEntityMovement2D.h"
-#include "entity/SafeArea.h"
-#include "entity/ServerCharacter.h"
-#include "entity/ShapeSurface.h"
-#include "entity/VehicleEntity.h"
-#include "entity/Wanderer.h"
+#include "engine/core/object/Describe.h"
+#include "entity/base/FigureEntity.h"
+#include "entity/base/ServerCharacter.h"
+#include "entity/base/ShapeSurface.h"
+#include "entity/combat/SafeArea.h"
+#include "entity/movement/MovementAdjustments.h"
+#include "entity/movement/NavMeshEntityMovement.h"
+#include "entity/movement/RigidBodyEntityMovement.h"
+#include "entity/movement/RigidBodyEntityMovement2D.h"
+#include "entity/movement/Wanderer.h"
+#include "entity/vehicles/VehicleEntity.h"
 
 namespace Talvaro
 {

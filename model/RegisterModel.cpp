@@ -1,7 +1,7 @@
 #include "model/RegisterModel.h"
 
-#include "engine/core/Describe.h"
-#include "model/FigureModel.h"
+#include "engine/core/object/Describe.h"
+#include "model/base/FigureModel.h"
 
 namespace Talvaro
 {

@@ -1,16 +1,17 @@
 #include "session/RegisterSession.h"
 
-#include "core/DefaultAsset.h"
-#include "engine/core/Describe.h"
-#include "session/DefaultGameSaveSystem.h"
-#include "session/PlayCloudDataManager.h"
+#include "core/game/DefaultAsset.h"
+#include "engine/core/object/Describe.h"
+#include "session/lan/WalkSession.h"
+#include "session/saves/DefaultGameSaveSystem.h"
+#include "session/saves/PlayCloudDataManager.h"
 
 namespace Talvaro
 {
 
 void RegisterSession()
 {
-	RegisterClasses<DefaultGameSaveSystem, PlayCloudDataManager>();
+	RegisterClasses<DefaultGameSaveSystem, PlayCloudDataManager, WalkSession>();
 	ProvideDefault<BaseGameSaveSystem, DefaultGameSaveSystem>("DefaultGameSaveSystem");
 }
 

@@ -4,11 +4,12 @@
 #include "core/RegisterCore.h"
 #include "engine/net/RegisterNet.h"
 #include "engine/physics/RegisterPhysics.h"
-#include "engine/ui/Widgets.h"
-#include "engine/visual/Register.h"
+#include "engine/ui/RegisterWidgets.h"
+#include "engine/visual/RegisterVisual.h"
 #include "entity/RegisterEntity.h"
 #include "model/RegisterModel.h"
 #include "session/RegisterSession.h"
+#include "ui/RegisterUi.h"
 
 namespace Talvaro
 {
@@ -22,8 +23,9 @@ void RegisterAllClasses()
 	RegisterCore();
 	RegisterEntity();
 	RegisterModel();
-	RegisterControl();
 	RegisterSession();
+	RegisterControl();
+	RegisterUi();
 }
 
 }

@@ -4,9 +4,9 @@
 #include <cstdio>
 
 #include "apps/all_classes/AllClasses.h"
-#include "core/CheckGameData.h"
-#include "engine/core/Application.h"
-#include "engine/core/Log.h"
+#include "core/game/CheckGameData.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
 
 using namespace Talvaro;
 

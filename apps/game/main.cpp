@@ -7,14 +7,14 @@
 #include <string>
 
 #include "apps/all_classes/AllClasses.h"
-#include "control/WalkSession.h"
-#include "core/GameInstance.h"
-#include "engine/client/Client.h"
-#include "engine/core/Application.h"
-#include "engine/core/Log.h"
-#include "engine/core/Text.h"
+#include "core/game/GameInstance.h"
+#include "engine/client/window/Client.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
+#include "engine/core/text/Text.h"
 #include "engine/platform/DataFolder.h"
 #include "engine/platform/Termination.h"
+#include "session/lan/WalkSession.h"
 
 using namespace Talvaro;
 

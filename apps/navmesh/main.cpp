@@ -10,9 +10,9 @@
 #include <vector>
 
 #include "apps/all_classes/AllClasses.h"
-#include "engine/core/Application.h"
-#include "engine/core/Log.h"
-#include "engine/physics/Navigation.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
+#include "engine/physics/navigation/Navigation.h"
 
 using namespace Talvaro;
 

@@ -7,15 +7,15 @@
 #include <vector>
 
 #include "apps/all_classes/AllClasses.h"
-#include "engine/client/Client.h"
-#include "engine/core/Application.h"
-#include "engine/core/Text.h"
-#include "engine/physics/Colliders.h"
-#include "engine/physics/Navigation.h"
-#include "engine/physics/NavigationAgent.h"
-#include "engine/physics/PhysicsDrawing.h"
-#include "engine/physics/RigidBody.h"
-#include "engine/visual/Line.h"
+#include "engine/client/window/Client.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Text.h"
+#include "engine/physics/collision/Colliders.h"
+#include "engine/physics/collision/PhysicsDrawing.h"
+#include "engine/physics/dynamics3d/RigidBody.h"
+#include "engine/physics/navigation/Navigation.h"
+#include "engine/physics/navigation/NavigationAgent.h"
+#include "engine/visual/scene/Line.h"
 
 using namespace Talvaro;
 

@@ -1,9 +1,9 @@
 #include "engine/net/RegisterNet.h"
 
-#include "engine/core/Describe.h"
-#include "engine/net/LanDiscovery.h"
-#include "engine/net/NetworkGameManager.h"
-#include "engine/net/NetworkTransform.h"
+#include "engine/core/object/Describe.h"
+#include "engine/net/replication/NetworkGameManager.h"
+#include "engine/net/replication/NetworkTransform.h"
+#include "engine/net/transport/LanDiscovery.h"
 
 namespace Talvaro
 {

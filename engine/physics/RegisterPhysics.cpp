@@ -1,14 +1,14 @@
 #include "engine/physics/RegisterPhysics.h"
 
-#include "engine/core/Describe.h"
-#include "engine/physics/CapsuleMover.h"
-#include "engine/physics/Colliders.h"
-#include "engine/physics/Colliders2D.h"
-#include "engine/physics/NavigationAgent.h"
-#include "engine/physics/NavigationBlock.h"
-#include "engine/physics/NavigationSettings.h"
-#include "engine/physics/RigidBody.h"
-#include "engine/physics/RigidBody2D.h"
+#include "engine/core/object/Describe.h"
+#include "engine/physics/collision/Colliders.h"
+#include "engine/physics/collision/Colliders2D.h"
+#include "engine/physics/dynamics2d/RigidBody2D.h"
+#include "engine/physics/dynamics3d/CapsuleMover.h"
+#include "engine/physics/dynamics3d/RigidBody.h"
+#include "engine/physics/navigation/NavigationAgent.h"
+#include "engine/physics/navigation/NavigationBlock.h"
+#include "engine/physics/navigation/NavigationSettings.h"
 
 namespace Talvaro
 {

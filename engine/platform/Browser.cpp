@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/core/Log.h"
-#include "engine/core/Text.h"
+#include "engine/core/text/Log.h"
+#include "engine/core/text/Text.h"
 #include "engine/platform/Processes.h"
 
 namespace Talvaro

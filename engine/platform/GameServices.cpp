@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "engine/core/Application.h"
-#include "engine/core/Log.h"
-#include "engine/core/Text.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
+#include "engine/core/text/Text.h"
 #include "engine/platform/DataFolder.h"
 
 namespace Talvaro

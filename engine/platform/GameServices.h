@@ -5,7 +5,7 @@
 #include <memory>
 #include <string>
 
-#include "engine/core/Routine.h"
+#include "engine/core/async/Routine.h"
 
 namespace Talvaro
 {

@@ -5,8 +5,8 @@
 #include <utility>
 #include <vector>
 
-#include "engine/core/Application.h"
-#include "engine/core/Log.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
 #include "engine/platform/DataFolder.h"
 
 namespace Talvaro

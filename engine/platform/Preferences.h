@@ -3,7 +3,7 @@
 #include <map>
 #include <string>
 
-#include "engine/core/Json.h"
+#include "engine/core/content/Json.h"
 
 namespace Talvaro
 {

@@ -13,8 +13,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "engine/core/Application.h"
-#include "engine/core/Log.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
 
 namespace Talvaro
 {

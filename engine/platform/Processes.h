@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/core/Result.h"
+#include "engine/core/text/Result.h"
 
 namespace Talvaro
 {

@@ -3,8 +3,8 @@
 #include <atomic>
 #include <csignal>
 
-#include "engine/core/Application.h"
-#include "engine/core/Log.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
 
 namespace Talvaro
 {

@@ -5,7 +5,7 @@
 #include <curl/curl.h>
 #include <openssl/crypto.h>
 
-#include "engine/core/Log.h"
+#include "engine/core/text/Log.h"
 #include "engine/platform/Browser.h"
 
 namespace Talvaro

@@ -1,8 +1,8 @@
 #include "server/database/RegisterDatabase.h"
 
-#include "engine/core/Describe.h"
-#include "server/database/MySQLDatabase.h"
-#include "server/database/SQLiteDatabase.h"
+#include "engine/core/object/Describe.h"
+#include "server/database/mysql/MySQLDatabase.h"
+#include "server/database/sqlite/SQLiteDatabase.h"
 
 namespace Talvaro::MMO
 {

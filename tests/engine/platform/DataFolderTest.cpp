@@ -7,9 +7,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "engine/core/TestBench.h"
 #include "engine/platform/Preferences.h"
-#include "tests/engine/platform/TestFolder.h"
+#include "tests/support/TestFolder.h"
+#include "tests/support/TestPeer.h"
 
 namespace Talvaro
 {

@@ -6,12 +6,12 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-#include "engine/core/TestBench.h"
 #include "engine/platform/Browser.h"
 #include "engine/platform/DataFolder.h"
 #include "engine/platform/Digest.h"
 #include "engine/platform/GameServices.h"
 #include "engine/platform/WebPictures.h"
+#include "tests/support/TestPeer.h"
 
 namespace Talvaro
 {

@@ -1,0 +1,259 @@
+#include "character/inventory/CharacterItem.h"
+
+#include "character/records/WireRecord.h"
+#include "character/stats/StatValues.h"
+#include "core/game/GameInstance.h"
+#include "core/game/SocialSystemSetting.h"
+#include "core/items/BaseItem.h"
+#include "core/items/ItemAs.h"
+#include "core/rules/BaseGameplayRule.h"
+#include "core/util/GenericUtils.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+template <class Stream, MaybeConst<CharacterItem> Record> void Fields(Stream &stream, Record &record, bool isOwnerClient)
+{
+	stream.Value(isOwnerClient);
+	if (isOwnerClient)
+		stream.Value(record.id);
+	stream.Packed(record.dataId);
+	stream.Packed(record.level);
+	stream.Packed(record.amount);
+	stream.Value(record.equipSlotIndex);
+	if (isOwnerClient)
+		stream.Value(record.lockRemainsDuration);
+	if (record.GetEquipmentItem())
+	{
+		if (isOwnerClient)
+		{
+			stream.Value(record.durability);
+			stream.Packed(record.exp);
+		}
+		if (record.GetWeaponItem())
+			stream.Packed(record.ammo);
+		PackedList<std::uint8_t>(stream, record.sockets);
+	}
+	if (isOwnerClient && record.GetPetItem())
+		stream.Packed(record.exp);
+}
+
+}
+
+const Shared<CharacterItem> &CharacterItem::Empty()
+{
+	static const auto empty = std::make_shared<CharacterItem>();
+	return empty;
+}
+
+Shared<CharacterItem> CharacterItem::Create(std::int32_t dataId, std::int16_t level, std::int16_t amount)
+{
+	auto made = std::make_shared<CharacterItem>();
+	made->id = GenericUtils::GetUniqueId();
+	made->dataId = dataId;
+	made->level = level;
+	made->amount = amount;
+	if (const IEquipmentItem *equipment = made->GetEquipmentItem())
+	{
+		made->durability = equipment->MaxDurability();
+		made->lockRemainsDuration = equipment->LockDuration();
+	}
+	return made;
+}
+
+Shared<CharacterItem> CharacterItem::Create(const BaseItem &item, std::int16_t level, std::int16_t amount)
+{
+	return Create(item.DataId(), level, amount);
+}
+
+Shared<CharacterItem> CharacterItem::CreateEmptySlot()
+{
+	return Create(0, 1, 0);
+}
+
+Shared<CharacterItem> CharacterItem::Clone() const
+{
+	return std::make_shared<CharacterItem>(*this);
+}
+
+Shared<CharacterItem> CharacterItem::CloneWithNewId() const
+{
+	auto made = Clone();
+	made->id = GenericUtils::GetUniqueId();
+	return made;
+}
+
+BaseItem *CharacterItem::FindItem() const
+{
+	item = dataId == 0 ? nullptr : GameInstance::Items().Find(dataId);
+	itemDataId = item ? dataId : 0;
+	return item;
+}
+
+IUsableItem *CharacterItem::GetUsableItem() const
+{
+	return ItemAs<IUsableItem>(GetItem());
+}
+IEquipmentItem *CharacterItem::GetEquipmentItem() const
+{
+	return ItemAs<IEquipmentItem>(GetItem());
+}
+IDefendEquipmentItem *CharacterItem::GetDefendItem() const
+{
+	return ItemAs<IDefendEquipmentItem>(GetItem());
+}
+IArmorItem *CharacterItem::GetArmorItem() const
+{
+	return ItemAs<IArmorItem>(GetItem());
+}
+IWeaponItem *CharacterItem::GetWeaponItem() const
+{
+	return ItemAs<IWeaponItem>(GetItem());
+}
+IShieldItem *CharacterItem::GetShieldItem() const
+{
+	return ItemAs<IShieldItem>(GetItem());
+}
+IPotionItem *CharacterItem::GetPotionItem() const
+{
+	return ItemAs<IPotionItem>(GetItem());
+}
+IAmmoItem *CharacterItem::GetAmmoItem() const
+{
+	return ItemAs<IAmmoItem>(GetItem());
+}
+IBuildingItem *CharacterItem::GetBuildingItem() const
+{
+	return ItemAs<IBuildingItem>(GetItem());
+}
+IPetItem *CharacterItem::GetPetItem() const
+{
+	return ItemAs<IPetItem>(GetItem());
+}
+ISocketEnhancerItem *CharacterItem::GetSocketEnhancerItem() const
+{
+	return ItemAs<ISocketEnhancerItem>(GetItem());
+}
+IMountItem *CharacterItem::GetMountItem() const
+{
+	return ItemAs<IMountItem>(GetItem());
+}
+ISkillItem *CharacterItem::GetSkillItem() const
+{
+	return ItemAs<ISkillItem>(GetItem());
+}
+
+std::int16_t CharacterItem::GetMaxStack() const
+{
+	const BaseItem *definition = GetItem();
+	return definition ? definition->MaxStack() : 0;
+}
+
+float CharacterItem::GetMaxDurability() const
+{
+	const IEquipmentItem *equipment = GetEquipmentItem();
+	return equipment ? equipment->MaxDurability() : 0.0f;
+}
+
+bool CharacterItem::IsFull() const
+{
+	return amount == GetMaxStack();
+}
+
+bool CharacterItem::IsBroken() const
+{
+	return GetMaxDurability() > 0.0f && durability <= 0.0f;
+}
+
+bool CharacterItem::IsAmmoEmpty() const
+{
+	const IWeaponItem *weapon = GetWeaponItem();
+	return weapon && weapon->AmmoCapacity() > 0 && ammo == 0;
+}
+
+bool CharacterItem::IsAmmoFull() const
+{
+	const IWeaponItem *weapon = GetWeaponItem();
+	return !weapon || weapon->AmmoCapacity() <= 0 || ammo >= weapon->AmmoCapacity();
+}
+
+int CharacterItem::GetNextLevelExp() const
+{
+	return GetPetItem() ? SocialSystemSetting::GetNextLevelExp(GameInstance::Singleton()->ExpTree(), level) : 0;
+}
+
+float CharacterItem::GetEquipmentStatsRate() const
+{
+	return GameInstance::Singleton()->GameplayRule()->GetEquipmentStatsRate(*this);
+}
+
+std::pair<DamageElement *, float> CharacterItem::GetArmorAmount() const
+{
+	const IDefendEquipmentItem *armor = GetDefendItem();
+	return armor ? ItemExtension::GetArmorAmount(armor, level, GetEquipmentStatsRate())
+				 : std::pair<DamageElement *, float>{};
+}
+
+std::pair<DamageElement *, MinMaxFloat> CharacterItem::GetDamageAmount(ICharacterData &character) const
+{
+	const IWeaponItem *weapon = GetWeaponItem();
+	return weapon ? ItemExtension::GetDamageAmount(weapon, level, GetEquipmentStatsRate(), &character)
+				  : std::pair<DamageElement *, MinMaxFloat>{};
+}
+
+const EquipmentValues *CharacterItem::GetEquipmentValues() const
+{
+	const IEquipmentItem *equipment = GetEquipmentItem();
+	if (!equipment)
+		return nullptr;
+	if (!equipmentValues || equipmentValues->dataId != dataId || equipmentValues->level != level ||
+		equipmentValues->sockets != sockets)
+	{
+		auto made = std::make_shared<EquipmentValues>(
+			EquipmentValues{dataId, level, sockets, StatValues(*equipment, level), {}});
+		for (const std::int32_t socket : sockets)
+			if (const auto *enhancer = ItemAs<ISocketEnhancerItem>(GameInstance::Items().Find(socket)))
+				made->fromSockets.Add(enhancer->SocketEnhanceEffect());
+		equipmentValues = std::move(made);
+	}
+	return equipmentValues.get();
+}
+
+const StatValues &CharacterItem::GetIncreases() const
+{
+	const EquipmentValues *values = GetEquipmentValues();
+	return values ? values->fromItem : StatValues::Empty;
+}
+
+const StatValues &CharacterItem::GetSocketsIncreases() const
+{
+	const EquipmentValues *values = GetEquipmentValues();
+	return values ? values->fromSockets : StatValues::Empty;
+}
+
+void CharacterItem::Serialize(NetWriter &writer) const
+{
+	Serialize(writer, writer.IsForOwner());
+}
+
+void CharacterItem::Serialize(NetWriter &writer, bool isOwnerClient) const
+{
+	Fields(writer, *this, isOwnerClient);
+}
+
+void CharacterItem::Deserialize(NetReader &reader)
+{
+	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record, false); });
+}
+
+bool CharacterItem::operator==(const CharacterItem &other) const
+{
+	return id == other.id && dataId == other.dataId && level == other.level && amount == other.amount &&
+		   equipSlotIndex == other.equipSlotIndex && durability == other.durability && exp == other.exp &&
+		   lockRemainsDuration == other.lockRemainsDuration && ammo == other.ammo && sockets == other.sockets;
+}
+
+}

@@ -1,0 +1,430 @@
+#include "character/inventory/Inventory.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "character/records/ICharacterData.h"
+#include "character/stats/CharacterDataCache.h"
+#include "core/game/GameInstance.h"
+#include "core/items/BaseItem.h"
+#include "core/rules/Amounts.h"
+#include "core/util/GenericUtils.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// A definition that allows no stack at all holds single items.
+int MaxStackOf(const BaseItem &item)
+{
+	return std::max<int>(item.MaxStack(), 1);
+}
+
+bool IsLimitInventorySlot()
+{
+	return GameInstance::Singleton()->IsLimitInventorySlot();
+}
+
+ItemLimits LimitsOf(ICharacterData &data)
+{
+	const CharacterDataCache &cache = CharacterDataCacheManager::GetCaches(data);
+	return {true, cache.LimitItemWeight, cache.TotalItemWeight, IsLimitInventorySlot(), cache.LimitItemSlot};
+}
+
+// Hands out copies of an item that is added as several stacks: the first is the item itself, the others are new ones.
+class StackMaker
+{
+public:
+	explicit StackMaker(const CharacterItem &item) : item(item), isFirst(!item.id.empty()) {}
+
+	Shared<CharacterItem> Make(int amount)
+	{
+		auto stack = isFirst ? item.Clone() : item.CloneWithNewId();
+		stack->amount = static_cast<std::int16_t>(amount);
+		isFirst = false;
+		return stack;
+	}
+
+private:
+	const CharacterItem &item;
+	bool isFirst;
+};
+
+struct Taking
+{
+	int index;
+	int amount;
+};
+
+// From the last stack to the first; empty when there are too few.
+template <class F> std::vector<Taking> FindStacks(const ItemList &list, int amount, F &&matches)
+{
+	std::vector<Taking> takings;
+	for (int i = list.Count() - 1; i >= 0 && amount > 0; --i)
+	{
+		if (IsEmptySlot(list[i]) || !matches(*list[i]))
+			continue;
+		takings.push_back({i, std::min<int>(list[i]->amount, amount)});
+		amount -= takings.back().amount;
+	}
+	if (amount > 0)
+		takings.clear();
+	return takings;
+}
+
+bool TakeFromStacks(ItemList &list, const std::vector<Taking> &takings, bool isLimitInventorySlot,
+					DecreasedItems *decreaseItems)
+{
+	if (decreaseItems)
+		decreaseItems->clear();
+	for (const Taking &taking : takings)
+	{
+		if (decreaseItems)
+			decreaseItems->emplace_back(list[taking.index], static_cast<std::int16_t>(taking.amount));
+		DecreaseItemsByIndex(list, taking.index, taking.amount, isLimitInventorySlot);
+	}
+	return !takings.empty();
+}
+
+bool IsAmmoOf(const CharacterItem &item, const AmmoType *ammoType)
+{
+	const IAmmoItem *ammo = item.amount > 0 ? item.GetAmmoItem() : nullptr;
+	return ammo && ammo->AmmoType() == ammoType;
+}
+
+}
+
+float GetTotalItemWeight(const ItemList &list)
+{
+	float total = 0.0f;
+	for (const auto &item : list)
+		if (!IsEmptySlot(item))
+			total += item->GetItem()->Weight() * item->amount;
+	return total;
+}
+
+std::int16_t GetTotalItemSlot(const ItemList &list)
+{
+	return static_cast<std::int16_t>(
+		std::count_if(list.begin(), list.end(), [](const auto &item) { return !IsEmptySlot(item); }));
+}
+
+void FillEmptySlots(ItemList &list, bool isLimitSlot, std::int16_t slotLimit)
+{
+	if (isLimitSlot)
+		while (list.Count() < slotLimit)
+			list.Add(CharacterItem::CreateEmptySlot());
+	for (int i = list.Count() - 1; i >= 0 && (!isLimitSlot || list.Count() > slotLimit); --i)
+		if (IsEmptySlot(list[i]))
+			list.RemoveAt(i);
+}
+
+void FillEmptySlots(ICharacterData &data, bool recacheStats)
+{
+	if (recacheStats)
+		CharacterDataCacheManager::MarkToMakeCaches(data);
+	const bool isLimitSlot = IsLimitInventorySlot();
+	FillEmptySlots(data.NonEquipItems(), isLimitSlot,
+				   isLimitSlot ? CharacterDataCacheManager::GetSlotLimit(data) : std::int16_t{0});
+}
+
+bool IncreasingItemsWillOverwhelming(const ItemList &list, std::int32_t dataId, int amount, const ItemLimits &limits)
+{
+	const BaseItem *item = GameInstance::Items().Find(dataId);
+	if (amount < 1 || !item)
+		return false;
+	if (limits.isLimitWeight && limits.totalItemWeight > limits.weightLimit)
+		return true;
+	if (!limits.isLimitSlot)
+		return false;
+
+	const int maxStack = MaxStackOf(*item);
+	for (const auto &entry : list)
+	{
+		int room = 0;
+		if (IsEmptySlot(entry))
+			room = maxStack;
+		else if (entry->dataId == dataId)
+			room = std::max(maxStack - entry->amount, 0);
+		amount -= room;
+		if (amount <= 0)
+			return false;
+	}
+	const std::int64_t newSlots = std::max(limits.slotLimit - list.Count(), 0);
+	return amount > newSlots * maxStack;
+}
+
+bool IncreasingItemsWillOverwhelming(ICharacterData &data, std::int32_t dataId, int amount)
+{
+	return IncreasingItemsWillOverwhelming(data.NonEquipItems(), dataId, amount, LimitsOf(data));
+}
+
+bool IncreasingItemsWillOverwhelming(const ItemList &list, const std::vector<ItemAmount> &increasingItems,
+									 const ItemLimits &limits)
+{
+	// Without a limit of slots each item is on its own. With one, it takes room from those after it.
+	Records<CharacterItem> copy;
+	if (limits.isLimitSlot)
+		for (const auto &entry : list)
+			copy.Add(IsEmptySlot(entry) ? entry : entry->Clone());
+	for (const ItemAmount &adding : increasingItems)
+	{
+		if (!adding.item || adding.amount < 1)
+			continue;
+		const std::int32_t dataId = adding.item->DataId();
+		if (IncreasingItemsWillOverwhelming(limits.isLimitSlot ? copy : list, dataId, adding.amount, limits))
+			return true;
+		if (limits.isLimitSlot)
+			IncreaseItems(copy, CharacterItem::Create(dataId, 1, adding.amount));
+	}
+	return false;
+}
+
+bool IncreasingItemsWillOverwhelming(ICharacterData &data, const std::vector<ItemAmount> &increasingItems)
+{
+	return IncreasingItemsWillOverwhelming(data.NonEquipItems(), increasingItems, LimitsOf(data));
+}
+
+bool UnEquipItemWillOverwhelming(ICharacterData &data, int unEquipCount)
+{
+	if (!IsLimitInventorySlot())
+		return false;
+	const CharacterDataCache &cache = CharacterDataCacheManager::GetCaches(data);
+	return cache.TotalItemSlot + unEquipCount > cache.LimitItemSlot;
+}
+
+namespace
+{
+
+struct ToppedUp
+{
+	int rest;
+	bool hasFoundStack;
+};
+
+// Fills stacks of the same item from an index on and writes them back. Empty slots on the way are noted.
+ToppedUp TopUpStacks(ItemList &list, const CharacterItem &adding, int rest, int firstIndex, std::vector<int> *freeSlots)
+{
+	const std::int32_t dataId = adding.dataId;
+	const int maxStack = MaxStackOf(*adding.GetItem());
+	std::vector<int> changed;
+	bool hasFoundStack = false;
+	const Shared<CharacterItem> *const entries = list.Items().data();
+	for (int i = std::max(firstIndex, 0), count = list.Count(); i < count; ++i)
+	{
+		CharacterItem *entry = entries[i].get();
+		if (IsEmptySlot(entry))
+		{
+			if (freeSlots)
+				freeSlots->push_back(i);
+			continue;
+		}
+		if (entry->dataId != dataId || entry->amount > maxStack)
+			continue;
+		hasFoundStack = true;
+		const int taken = std::min(maxStack - entry->amount, rest);
+		if (taken == 0)
+			continue;
+		entry->amount = static_cast<std::int16_t>(entry->amount + taken);
+		rest -= taken;
+		changed.push_back(i);
+		if (rest == 0)
+			break;
+	}
+	// Only now: who hears of it may change the list.
+	for (const int i : changed)
+		list.Set(i, Shared<CharacterItem>(list[i]));
+	return {rest, hasFoundStack};
+}
+
+// `isLimited`: the list must not grow while there is room in stacks before `minSlotIndex`.
+bool AddToList(ItemList &list, const Shared<CharacterItem> &addingItem, int minSlotIndex, bool isLimited)
+{
+	if (IsEmptySlot(addingItem))
+		return false;
+	const int maxStack = MaxStackOf(*addingItem->GetItem());
+	StackMaker stacks(*addingItem);
+	std::vector<int> freeSlots;
+	auto [rest, hasFoundStack] = TopUpStacks(list, *addingItem, addingItem->amount, minSlotIndex, &freeSlots);
+	if (!hasFoundStack)
+		for (const int i : freeSlots)
+		{
+			if (rest == 0)
+				break;
+			const int taken = std::min(maxStack, rest);
+			list.Set(i, stacks.Make(taken));
+			rest -= taken;
+		}
+	while (rest > 0)
+	{
+		if (isLimited && IndexOfEmptyItemSlot(list) < 0)
+		{
+			isLimited = false;
+			rest = TopUpStacks(list, *addingItem, rest, 0, nullptr).rest;
+			continue;
+		}
+		const int taken = std::min(maxStack, rest);
+		AddOrSetItems(list, stacks.Make(taken));
+		rest -= taken;
+	}
+	return true;
+}
+
+}
+
+bool IncreaseItems(ItemList &list, const Shared<CharacterItem> &addingItem, int minSlotIndex)
+{
+	return AddToList(list, addingItem, minSlotIndex, false);
+}
+
+bool IncreaseItems(ICharacterData &data, const Shared<CharacterItem> &addingItem, int minSlotIndex)
+{
+	if (!AddToList(data.NonEquipItems(), addingItem, minSlotIndex, IsLimitInventorySlot()))
+		return false;
+	FillEmptySlots(data, false);
+	return true;
+}
+
+void IncreaseItems(ICharacterData &data, const std::vector<ItemAmount> &increasingItems, int minSlotIndex)
+{
+	for (const ItemAmount &adding : increasingItems)
+		if (adding.item)
+			AddToList(data.NonEquipItems(), CharacterItem::Create(*adding.item, 1, adding.amount), minSlotIndex,
+					  IsLimitInventorySlot());
+	FillEmptySlots(data, false);
+}
+
+bool DecreaseItems(ItemList &list, std::int32_t dataId, int amount, bool isLimitInventorySlot,
+				   DecreasedItems *decreaseItems)
+{
+	const auto takings =
+		FindStacks(list, amount, [dataId](const CharacterItem &item) { return item.dataId == dataId; });
+	return TakeFromStacks(list, takings, isLimitInventorySlot, decreaseItems);
+}
+
+bool DecreaseItems(ICharacterData &data, std::int32_t dataId, int amount, bool isLimitInventorySlot,
+				   DecreasedItems *decreaseItems)
+{
+	return DecreaseItems(data.NonEquipItems(), dataId, amount, isLimitInventorySlot, decreaseItems);
+}
+
+bool DecreaseItemsByIndex(ItemList &list, int index, int amount, bool isLimitInventorySlot)
+{
+	if (amount < 1 || index < 0 || index >= list.Count() || IsEmptySlot(list[index]) || list[index]->amount < amount)
+		return false;
+	if (list[index]->amount > amount)
+	{
+		const Shared<CharacterItem> item = list[index];
+		item->amount = static_cast<std::int16_t>(item->amount - amount);
+		list.Set(index, item);
+	}
+	else if (isLimitInventorySlot)
+		list.Set(index, CharacterItem::Empty());
+	else
+		list.RemoveAt(index);
+	return true;
+}
+
+bool DecreaseItemsByIndex(ICharacterData &data, int index, int amount)
+{
+	if (!DecreaseItemsByIndex(data.NonEquipItems(), index, amount, IsLimitInventorySlot()))
+		return false;
+	FillEmptySlots(data, false);
+	return true;
+}
+
+bool DecreaseAmmos(ICharacterData &data, const AmmoType *ammoType, int amount, DecreasedItems *decreaseItems)
+{
+	const auto takings = FindStacks(data.NonEquipItems(), amount,
+									[ammoType](const CharacterItem &item) { return IsAmmoOf(item, ammoType); });
+	// Slots are filled once at the end: doing so in between could move the stacks that are still to come.
+	if (!TakeFromStacks(data.NonEquipItems(), takings, IsLimitInventorySlot(), decreaseItems))
+		return false;
+	FillEmptySlots(data, false);
+	return true;
+}
+
+int CountNonEquipItems(ICharacterData &data, std::int32_t dataId)
+{
+	int count = 0;
+	for (const auto &item : data.NonEquipItems())
+		if (item && item->dataId == dataId && !IsEmptySlot(item))
+			count += item->amount;
+	return count;
+}
+
+int CountAmmos(ICharacterData &data, const AmmoType *ammoType)
+{
+	int count = 0;
+	if (ammoType)
+		for (const auto &item : data.NonEquipItems())
+			if (item && IsAmmoOf(*item, ammoType))
+				count += item->amount;
+	return count;
+}
+
+bool HasItems(ICharacterData &data, const std::vector<ItemAmount> &items)
+{
+	return std::all_of(items.begin(), items.end(),
+					   [&](const ItemAmount &needed)
+					   { return !needed.item || CountNonEquipItems(data, needed.item->DataId()) >= needed.amount; });
+}
+
+void TakeItems(ICharacterData &data, const std::vector<ItemAmount> &items)
+{
+	for (const ItemAmount &needed : items)
+		if (needed.item)
+			DecreaseItems(data, needed.item->DataId(), needed.amount, IsLimitInventorySlot());
+	FillEmptySlots(data, false);
+}
+
+int AddOrSetItems(ItemList &list, Shared<CharacterItem> item)
+{
+	int index = IndexOfEmptyItemSlot(list);
+	if (index >= 0)
+		list.Set(index, std::move(item));
+	else
+	{
+		index = list.Count();
+		list.Add(std::move(item));
+	}
+	return index;
+}
+
+int AddOrSetNonEquipItems(ICharacterData &data, Shared<CharacterItem> item)
+{
+	return AddOrSetItems(data.NonEquipItems(), std::move(item));
+}
+
+int IndexOfEmptyItemSlot(const ItemList &list)
+{
+	for (int i = 0; i < list.Count(); ++i)
+		if (IsEmptySlot(list[i]))
+			return i;
+	return -1;
+}
+
+int IndexOfEmptyNonEquipItemSlot(ICharacterData &data)
+{
+	return IndexOfEmptyItemSlot(data.NonEquipItems());
+}
+
+int IndexOfNonEquipItem(ICharacterData &data, std::string_view id)
+{
+	return id.empty() ? -1 : IndexOf(data.NonEquipItems(), [id](const CharacterItem &item) { return item.id == id; });
+}
+
+int IndexOfNonEquipItem(ICharacterData &data, std::int32_t dataId)
+{
+	return IndexOf(data.NonEquipItems(), [dataId](const CharacterItem &item) { return item.dataId == dataId; });
+}
+
+int IndexOfAmmoItem(ICharacterData &data, const AmmoType *ammoType)
+{
+	return ammoType ? IndexOf(data.NonEquipItems(), [=](const CharacterItem &item) { return IsAmmoOf(item, ammoType); })
+					: -1;
+}
+
+}

@@ -1,0 +1,190 @@
+#include "character/records/CharacterLookups.h"
+
+#include "character/inventory/EquipWeapons.h"
+#include "character/inventory/Inventory.h"
+#include "character/records/CharacterAttribute.h"
+#include "character/records/CharacterSkill.h"
+#include "core/actors/BaseCharacter.h"
+#include "core/actors/MonsterCharacter.h"
+#include "core/contracts/ICharacterEntity.h"
+#include "core/game/GameInstance.h"
+#include "core/game/SocialSystemSetting.h"
+#include "core/items/IItem.h"
+#include "core/items/WeaponType.h"
+#include "core/rules/GameDataHelpers.h"
+#include "engine/core/text/Log.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// Monsters fight with what they are.
+const MonsterCharacter *MonsterOf(ICharacterData &data)
+{
+	const auto *monster = dynamic_cast<IMonsterCharacterEntity *>(&data);
+	return monster ? monster->MonsterCharacter() : nullptr;
+}
+
+}
+
+void FillWeaponSetsIfNeeded(ICharacterData &data, std::uint8_t equipWeaponSet)
+{
+	auto &sets = data.SelectableWeaponSets();
+	while (sets.Count() <= equipWeaponSet)
+		sets.Add(std::make_shared<EquipWeapons>());
+}
+
+Shared<CharacterItem> GetAvailableWeapon(ICharacterData &data, bool &isLeftHand)
+{
+	const EquipWeapons &weapons = *data.EquipWeapons();
+	const bool hasRight = weapons.GetRightHandWeaponItem() != nullptr;
+	const bool hasLeft = weapons.GetLeftHandWeaponItem() != nullptr;
+	isLeftHand = hasLeft && (isLeftHand || !hasRight);
+	if (isLeftHand)
+		return weapons.leftHand;
+	if (hasRight)
+		return weapons.rightHand;
+	return CharacterItem::Create(GameInstance::Singleton()->DefaultWeaponItem()->DataId());
+}
+
+const DamageInfo &GetWeaponDamageInfo(ICharacterData &data, bool &isLeftHand)
+{
+	if (const MonsterCharacter *monster = MonsterOf(data))
+	{
+		isLeftHand = false;
+		return monster->damageInfo;
+	}
+	return GetAvailableWeapon(data, isLeftHand)->GetWeaponItem()->WeaponType()->damageInfo;
+}
+
+SceneObject *GetWeaponDamageTransform(ICharacterEntity &character, bool &isLeftHand)
+{
+	const DamageInfo &damageInfo = GetWeaponDamageInfo(character, isLeftHand);
+	return character.GetDamageTransform(damageInfo, isLeftHand);
+}
+
+std::pair<DamageElement *, MinMaxFloat> GetWeaponDamage(ICharacterData &data, bool &isLeftHand)
+{
+	if (const MonsterCharacter *monster = MonsterOf(data))
+	{
+		isLeftHand = false;
+		return GameDataHelpers::MakeDamage(monster->DamageAmount(), data.Level(), 1.0f, 0.0f);
+	}
+	return GetAvailableWeapon(data, isLeftHand)->GetDamageAmount(data);
+}
+
+bool IsEquipped(ICharacterData &data, std::string_view id, ItemPlace &place)
+{
+	place = {};
+	if (const int index = IndexOfEquipItem(data, id); index >= 0)
+	{
+		place = {InventoryType::EquipItems, index, 0, data.EquipItems()[index]};
+		return true;
+	}
+	const auto &sets = data.SelectableWeaponSets();
+	for (int i = 0; i < sets.Count() && !id.empty(); ++i)
+	{
+		const auto set = static_cast<std::uint8_t>(i);
+		if (sets[i]->rightHand && sets[i]->rightHand->id == id)
+		{
+			place = {InventoryType::EquipWeaponRight, -1, set, sets[i]->rightHand};
+			return true;
+		}
+		if (sets[i]->leftHand && sets[i]->leftHand->id == id)
+		{
+			place = {InventoryType::EquipWeaponLeft, -1, set, sets[i]->leftHand};
+			return true;
+		}
+	}
+	place.itemIndex = IndexOfNonEquipItem(data, id);
+	if (place.itemIndex >= 0)
+		place.item = data.NonEquipItems()[place.itemIndex];
+	return false;
+}
+
+int IndexOfEquipItem(ICharacterData &data, std::int32_t dataId)
+{
+	return IndexOf(data.EquipItems(), [=](const CharacterItem &item) { return item.dataId == dataId; });
+}
+
+int IndexOfEquipItem(ICharacterData &data, std::string_view id)
+{
+	return id.empty() ? -1 : IndexOf(data.EquipItems(), [=](const CharacterItem &item) { return item.id == id; });
+}
+
+int IndexOfEquipItemByEquipPosition(ICharacterData &data, std::string_view equipPosition, std::uint8_t equipSlotIndex)
+{
+	if (equipPosition.empty())
+		return -1;
+	return IndexOf(data.EquipItems(),
+				   [=](const CharacterItem &item)
+				   {
+					   const IArmorItem *armor = item.equipSlotIndex == equipSlotIndex ? item.GetArmorItem() : nullptr;
+					   return armor && armor->EquipPosition() == equipPosition;
+				   });
+}
+
+int IndexOfAttribute(ICharacterData &data, std::int32_t dataId)
+{
+	return IndexOf(data.Attributes(), [=](const CharacterAttribute &record) { return record.dataId == dataId; });
+}
+
+int IndexOfSkill(ICharacterData &data, std::int32_t dataId)
+{
+	return IndexOf(data.Skills(), [=](const CharacterSkill &record) { return record.dataId == dataId; });
+}
+
+int IndexOfSkillUsage(ICharacterData &data, std::int32_t dataId, SkillUsageType type)
+{
+	return IndexOf(data.SkillUsages(),
+				   [=](const CharacterSkillUsage &record) { return record.dataId == dataId && record.type == type; });
+}
+
+int IndexOfBuff(ICharacterData &data, std::int32_t dataId, BuffType type)
+{
+	return IndexOf(data.Buffs(),
+				   [=](const CharacterBuff &record) { return record.dataId == dataId && record.type == type; });
+}
+
+int IndexOfSummon(ICharacterData &data, std::uint32_t objectId)
+{
+	return IndexOf(data.Summons(), [=](const CharacterSummon &record) { return record.objectId == objectId; });
+}
+
+int IndexOfSummon(ICharacterData &data, SummonType type)
+{
+	return IndexOf(data.Summons(), [=](const CharacterSummon &record) { return record.type == type; });
+}
+
+int IndexOfSummon(ICharacterData &data, std::int32_t dataId, SummonType type)
+{
+	return IndexOf(data.Summons(),
+				   [=](const CharacterSummon &record) { return record.dataId == dataId && record.type == type; });
+}
+
+BaseCharacter *GetDatabase(ICharacterData &data)
+{
+	if (data.DataId() == 0)
+		return nullptr;
+	BaseCharacter *found = GameInstance::Characters().Find(data.DataId());
+	if (!found)
+		LogWarning("[GetDatabase] Cannot find character database with id: {}", data.DataId());
+	return found;
+}
+
+ICharacterEntity *GetEntityPrefab(ICharacterData &data)
+{
+	ICharacterEntity *found = GameInstance::CharacterEntities().Find(static_cast<std::uint32_t>(data.EntityId()));
+	if (!found)
+		LogWarning("[GetEntityPrefab] Cannot find character entity with id: {}", data.EntityId());
+	return found;
+}
+
+int GetNextLevelExp(ICharacterData &data)
+{
+	return SocialSystemSetting::GetNextLevelExp(GameInstance::Singleton()->ExpTree(), data.Level());
+}
+
+}

@@ -1,0 +1,204 @@
+#include "character/records/CharacterSummon.h"
+
+#include "character/inventory/CharacterItem.h"
+#include "character/inventory/Inventory.h"
+#include "character/records/WireRecord.h"
+#include "core/contracts/ICharacterEntity.h"
+#include "core/contracts/ICharacterSession.h"
+#include "core/game/GameInstance.h"
+#include "core/items/BaseItem.h"
+#include "core/items/ItemAs.h"
+#include "core/skills/BaseSkill.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+template <class Stream, MaybeConst<CharacterSummon> Record> void Fields(Stream &stream, Record &record)
+{
+	stream.Value(record.type);
+	if (record.type == SummonType::None)
+		return;
+	stream.Value(record.dataId);
+	if (record.type == SummonType::Skill)
+		stream.Value(record.summonRemainsDuration);
+	stream.Packed(record.objectId);
+	stream.Packed(record.level);
+	stream.Packed(record.exp);
+	stream.Packed(record.currentHp);
+	stream.Packed(record.currentMp);
+}
+
+}
+
+CharacterSummon::CharacterSummon(const CharacterSummon &other)
+	: type(other.type), dataId(other.dataId), summonRemainsDuration(other.summonRemainsDuration),
+	  objectId(other.objectId), level(other.Level()), exp(other.Exp()), currentHp(other.CurrentHp()),
+	  currentMp(other.CurrentMp()), isCopy(true)
+{
+}
+
+const Shared<CharacterSummon> &CharacterSummon::Empty()
+{
+	static const auto empty = std::make_shared<CharacterSummon>();
+	return empty;
+}
+
+Shared<CharacterSummon> CharacterSummon::Create(SummonType type, std::int32_t dataId)
+{
+	auto made = std::make_shared<CharacterSummon>();
+	made->type = type;
+	made->dataId = dataId;
+	return made;
+}
+
+BaseSkill *CharacterSummon::GetSkill() const
+{
+	return type == SummonType::Skill ? GameInstance::Skills().Find(dataId) : nullptr;
+}
+
+IPetItem *CharacterSummon::GetPetItem() const
+{
+	return type == SummonType::Pet ? ItemAs<IPetItem>(GameInstance::Items().Find(dataId)) : nullptr;
+}
+
+IMonsterCharacterEntity *CharacterSummon::GetPrefab() const
+{
+	if (const BaseSkill *skill = GetSkill())
+		return skill->GetSummon().monsterEntity;
+	if (const IPetItem *pet = GetPetItem())
+		return pet->PetEntity();
+	return nullptr;
+}
+
+IMonsterCharacterEntity *CharacterSummon::CacheEntity() const
+{
+	if (!entity && objectId != 0 && !isCopy)
+		if (ICharacterSession *session = ICharacterSession::Current())
+			entity = session->FindMonster(objectId);
+	return entity;
+}
+
+std::int16_t CharacterSummon::Level() const
+{
+	const IMonsterCharacterEntity *living = CacheEntity();
+	return living ? living->Level() : level;
+}
+
+std::int32_t CharacterSummon::Exp() const
+{
+	const IMonsterCharacterEntity *living = CacheEntity();
+	return living ? living->Exp() : exp;
+}
+
+std::int32_t CharacterSummon::CurrentHp() const
+{
+	const IMonsterCharacterEntity *living = CacheEntity();
+	return living ? living->CurrentHp() : currentHp;
+}
+
+std::int32_t CharacterSummon::CurrentMp() const
+{
+	const IMonsterCharacterEntity *living = CacheEntity();
+	return living ? living->CurrentMp() : currentMp;
+}
+
+void CharacterSummon::Summon(ICharacterEntity &summoner, std::int16_t summonLevel, float duration)
+{
+	IMonsterCharacterEntity *prefab = GetPrefab();
+	ICharacterSession *session = ICharacterSession::Current();
+	if (!prefab || !session)
+		return;
+	IMonsterCharacterEntity *made =
+		session->SpawnMonster(prefab, summoner.GetSummonPosition(), summoner.GetSummonRotation());
+	if (!made)
+		return;
+	entity = made;
+	made->Summon(summoner, type, summonLevel);
+	objectId = made->ObjectId();
+	summonRemainsDuration = duration;
+}
+
+void CharacterSummon::Summon(ICharacterEntity &summoner, std::int16_t summonLevel, float duration,
+							 std::int32_t summonExp)
+{
+	Summon(summoner, summonLevel, duration);
+	if (IMonsterCharacterEntity *living = CacheEntity())
+		living->SetExp(summonExp);
+}
+
+void CharacterSummon::Summon(ICharacterEntity &summoner, std::int16_t summonLevel, float duration,
+							 std::int32_t summonExp, std::int32_t summonCurrentHp, std::int32_t summonCurrentMp)
+{
+	Summon(summoner, summonLevel, duration, summonExp);
+	if (IMonsterCharacterEntity *living = CacheEntity())
+	{
+		living->SetCurrentHp(summonCurrentHp);
+		living->SetCurrentMp(summonCurrentMp);
+	}
+}
+
+void CharacterSummon::UnSummon(ICharacterEntity &summoner)
+{
+	IMonsterCharacterEntity *living = CacheEntity();
+	if (type == SummonType::Pet)
+	{
+		const GameInstance &game = *GameInstance::Singleton();
+		const auto item = CharacterItem::Create(dataId, Level(), 1);
+		item->exp = Exp();
+		item->Lock(living && living->CurrentHp() <= 0 ? game.petDeadLockDuration : game.petUnSummonLockDuration);
+		AddOrSetNonEquipItems(summoner, item);
+	}
+	if (living)
+		living->UnSummon();
+}
+
+void CharacterSummon::Update(float deltaTime)
+{
+	if (type == SummonType::Skill)
+		summonRemainsDuration -= deltaTime;
+	level = Level();
+	exp = Exp();
+	currentHp = CurrentHp();
+	currentMp = CurrentMp();
+}
+
+bool CharacterSummon::ShouldRemove() const
+{
+	const IMonsterCharacterEntity *living = CacheEntity();
+	return (living && living->CurrentHp() <= 0) || (type == SummonType::Skill && summonRemainsDuration <= 0.0f);
+}
+
+void CharacterSummon::Serialize(NetWriter &writer) const
+{
+	Fields(writer, *this);
+}
+
+void CharacterSummon::Deserialize(NetReader &reader)
+{
+	CharacterSummon read(*this);
+	Fields(reader, read);
+	if (reader.HasFailed())
+		return;
+	if (objectId != read.objectId)
+		entity = nullptr;
+	type = read.type;
+	dataId = read.dataId;
+	summonRemainsDuration = read.summonRemainsDuration;
+	objectId = read.objectId;
+	level = read.level;
+	exp = read.exp;
+	currentHp = read.currentHp;
+	currentMp = read.currentMp;
+}
+
+bool CharacterSummon::operator==(const CharacterSummon &other) const
+{
+	return type == other.type && dataId == other.dataId && summonRemainsDuration == other.summonRemainsDuration &&
+		   objectId == other.objectId && level == other.level && exp == other.exp && currentHp == other.currentHp &&
+		   currentMp == other.currentMp;
+}
+
+}

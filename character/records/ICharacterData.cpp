@@ -1,0 +1,30 @@
+#include "character/records/ICharacterData.h"
+
+#include "character/inventory/EquipWeapons.h"
+#include "character/records/CharacterLookups.h"
+#include "character/stats/CharacterDataCache.h"
+
+namespace Talvaro
+{
+
+ICharacterData::ICharacterData() = default;
+ICharacterData::~ICharacterData() = default;
+
+void ICharacterData::SetEquipItems(std::vector<Shared<CharacterItem>> value)
+{
+	EquipItems().Assign(std::move(value));
+}
+
+const Shared<EquipWeapons> &ICharacterData::EquipWeapons()
+{
+	FillWeaponSetsIfNeeded(*this, EquipWeaponSet());
+	return SelectableWeaponSets()[EquipWeaponSet()];
+}
+
+void ICharacterData::SetEquipWeapons(Shared<Talvaro::EquipWeapons> value)
+{
+	FillWeaponSetsIfNeeded(*this, EquipWeaponSet());
+	SelectableWeaponSets().Set(EquipWeaponSet(), std::move(value));
+}
+
+}

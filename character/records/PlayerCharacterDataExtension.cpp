@@ -1,0 +1,450 @@
+#include "character/records/PlayerCharacterDataExtension.h"
+
+#include <algorithm>
+#include <limits>
+#include <set>
+
+#include "character/inventory/Inventory.h"
+#include "character/records/CharacterLookups.h"
+#include "character/records/PlayerCharacterData.h"
+#include "character/records/WireRecord.h"
+#include "character/stats/StatTotals.h"
+#include "core/actors/PlayerCharacter.h"
+#include "core/game/GameInstance.h"
+#include "core/game/NewCharacterSetting.h"
+#include "core/items/BaseItem.h"
+#include "core/items/ItemTables.h"
+#include "core/maps/BaseMapInfo.h"
+#include "core/rules/Attribute.h"
+#include "core/skills/BaseSkill.h"
+#include "core/util/GenericUtils.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+constexpr int maxPoints = std::numeric_limits<std::int16_t>::max();
+
+// --- The whole character
+
+template <class Stream, MaybeConst<PlayerCharacterData> Record> void Fields(Stream &stream, Record &record)
+{
+	stream.Value(record.id);
+	stream.Packed(record.dataId);
+	stream.Packed(record.entityId);
+	stream.Packed(record.factionId);
+	stream.Value(record.characterName);
+	stream.Packed(record.level);
+	stream.Packed(record.exp);
+	stream.Packed(record.currentHp);
+	stream.Packed(record.currentMp);
+	stream.Packed(record.currentPirodo);
+	stream.Packed(record.currentFood);
+	stream.Packed(record.currentWater);
+	stream.Packed(record.statPoint);
+	stream.Packed(record.skillPoint);
+	stream.Packed(record.gold);
+	stream.Packed(record.userGold);
+	stream.Packed(record.userCash);
+	stream.Value(record.currentMapName);
+	stream.Value(record.currentPosition);
+	stream.Value(record.respawnMapName);
+	stream.Value(record.respawnPosition);
+	stream.Packed(record.mountDataId);
+	stream.Packed(record.lastUpdate);
+	OwnRecords<std::uint8_t>(stream, record.attributes);
+	OwnRecords<std::uint8_t>(stream, record.buffs);
+	OwnRecords<std::int16_t>(stream, record.skills);
+	OwnRecords<std::uint8_t>(stream, record.skillUsages);
+	OwnRecords<std::uint8_t>(stream, record.summons);
+	OwnRecords<std::uint8_t>(stream, record.equipItems);
+	OwnRecords<std::int16_t>(stream, record.nonEquipItems);
+	OwnRecords<std::uint8_t>(stream, record.hotkeys);
+	OwnRecords<std::int16_t>(stream, record.quests);
+	stream.Value(record.equipWeaponSet);
+	OwnRecords<std::uint8_t>(stream, record.selectableEquipWeapons);
+}
+
+void CopyValues(IPlayerCharacterData &from, IPlayerCharacterData &to)
+{
+	to.SetId(from.Id());
+	to.SetDataId(from.DataId());
+	to.SetEntityId(from.EntityId());
+	to.SetFactionId(from.FactionId());
+	to.SetCharacterName(from.CharacterName());
+	to.SetLevel(from.Level());
+	to.SetExp(from.Exp());
+	to.SetCurrentHp(from.CurrentHp());
+	to.SetCurrentMp(from.CurrentMp());
+	to.SetCurrentPirodo(from.CurrentPirodo());
+	to.SetCurrentFood(from.CurrentFood());
+	to.SetCurrentWater(from.CurrentWater());
+	to.SetStatPoint(from.StatPoint());
+	to.SetSkillPoint(from.SkillPoint());
+	to.SetGold(from.Gold());
+	to.SetUserGold(from.UserGold());
+	to.SetUserCash(from.UserCash());
+	to.SetPartyId(from.PartyId());
+	to.SetGuildId(from.GuildId());
+	to.SetGuildRole(from.GuildRole());
+	to.SetSharedGuildExp(from.SharedGuildExp());
+	to.SetEquipWeaponSet(from.EquipWeaponSet());
+	to.SetCurrentMapName(from.CurrentMapName());
+	to.SetCurrentPosition(from.CurrentPosition());
+	to.SetRespawnMapName(from.RespawnMapName());
+	to.SetRespawnPosition(from.RespawnPosition());
+	to.SetMountDataId(from.MountDataId());
+	to.SetLastUpdate(from.LastUpdate());
+	to.SelectableWeaponSets().Assign(from.SelectableWeaponSets().Items());
+	to.Attributes().Assign(from.Attributes().Items());
+	to.Buffs().Assign(from.Buffs().Items());
+	to.Hotkeys().Assign(from.Hotkeys().Items());
+	to.Quests().Assign(from.Quests().Items());
+	to.SetEquipItems(from.EquipItems().Items());
+	to.NonEquipItems().Assign(from.NonEquipItems().Items());
+	to.Skills().Assign(from.Skills().Items());
+	to.SkillUsages().Assign(from.SkillUsages().Items());
+	to.Summons().Assign(from.Summons().Items());
+}
+
+// --- New characters
+
+void AddStack(IPlayerCharacterData &character, const BaseItem &item, int amount)
+{
+	AddOrSetNonEquipItems(character, CharacterItem::Create(item, 1, static_cast<std::int16_t>(amount)));
+}
+
+template <class F> void ForEachStack(const BaseItem &item, int amount, F &&take)
+{
+	const int maxStack = std::max<int>(item.MaxStack(), 1);
+	for (; amount > 0; amount -= maxStack)
+		take(std::min(amount, maxStack));
+}
+
+void AddStartItems(IPlayerCharacterData &character, const std::vector<ItemAmount> &startItems)
+{
+	for (const ItemAmount &start : startItems)
+		if (start.item)
+			ForEachStack(*start.item, start.amount,
+						 [&](int amount)
+						 {
+							 if (!IncreasingItemsWillOverwhelming(character, start.item->DataId(), amount))
+								 AddStack(character, *start.item, amount);
+						 });
+}
+
+void AddTables(IPlayerCharacterData &character, const std::vector<ItemListTable *> &tables, int amountOfEach)
+{
+	for (const ItemListTable *table : tables)
+		if (table)
+			for (const BaseItem *item : table->tableItems)
+				if (item)
+					ForEachStack(*item, amountOfEach, [&](int amount) { AddStack(character, *item, amount); });
+}
+
+// --- Points
+
+std::int16_t AddPoints(std::int16_t points, int more)
+{
+	return static_cast<std::int16_t>(std::clamp(points + more, -maxPoints - 1, maxPoints));
+}
+
+std::int32_t AgeId()
+{
+	static const std::int32_t id = GenericUtils::GenerateHashId("Age");
+	return id;
+}
+
+// Attributes that are no gain of the player's.
+bool IsNeverReset(std::int32_t attributeId)
+{
+	static const std::int32_t pet = GenericUtils::GenerateHashId("Pet"), qqq = GenericUtils::GenerateHashId("qqq");
+	return attributeId == pet || attributeId == qqq;
+}
+
+// Removes the records that nobody knows any more, and all but the last of equal ones. Returns their points.
+template <class T, class Known>
+int RemoveOutdated(Records<T> &records, std::int16_t T::*points, std::set<std::int32_t> &met, Known &&isKnown)
+{
+	int refund = 0;
+	for (int i = records.Count() - 1; i >= 0; --i)
+	{
+		const Shared<T> record = records[i];
+		if (isKnown(record->dataId) && met.insert(record->dataId).second)
+			continue;
+		refund += (*record).*points;
+		records.RemoveAt(i);
+	}
+	return refund;
+}
+
+}
+
+void SerializeCharacterData(IPlayerCharacterData &character, NetWriter &writer)
+{
+	PlayerCharacterData record;
+	CopyValues(character, record);
+	Fields(writer, record);
+	CharacterDataHooks::SerializeCharacterData(character, writer);
+}
+
+void DeserializeCharacterData(IPlayerCharacterData &character, NetReader &reader)
+{
+	PlayerCharacterData read;
+	Fields(reader, read);
+	CharacterDataHooks::DeserializeCharacterData(read, reader);
+	if (!reader.HasFailed())
+		CloneTo(read, character);
+}
+
+IPlayerCharacterData &CloneTo(IPlayerCharacterData &from, IPlayerCharacterData &to)
+{
+	CopyValues(from, to);
+	CharacterDataHooks::CloneTo(from, to);
+	return to;
+}
+
+IPlayerCharacterData &SetNewPlayerCharacterData(IPlayerCharacterData &character, std::string characterName,
+												std::int32_t dataId, std::int32_t entityId)
+{
+	const PlayerCharacter *database = GameInstance::PlayerCharacters().Find(dataId);
+	if (!database)
+		return character;
+	const GameInstance &game = *GameInstance::Singleton();
+
+	for (const auto &[attributeId, attribute] : GameInstance::Attributes())
+		character.Attributes().Add(CharacterAttribute::Create(attributeId, 0));
+	for (const auto &[skill, level] : database->CacheSkillLevels())
+		character.Skills().Add(CharacterSkill::Create(*skill, 0));
+
+	const auto weapons = std::make_shared<EquipWeapons>();
+	if (database->rightHandEquipItem)
+		weapons->rightHand = CharacterItem::Create(*database->rightHandEquipItem);
+	if (database->leftHandEquipItem)
+		weapons->leftHand = CharacterItem::Create(*database->leftHandEquipItem);
+	character.SetEquipWeapons(weapons);
+	for (const BaseItem *item : database->armorItems)
+		if (item)
+			character.EquipItems().Add(CharacterItem::Create(*item));
+
+	character.SetDataId(dataId);
+	character.SetEntityId(entityId);
+	character.SetCharacterName(characterName);
+	character.SetLevel(1);
+	character.SetUserCash(game.cash);
+
+	const CharacterStats stats = GetStats(character, true, true);
+	character.SetCurrentHp(static_cast<std::int32_t>(stats.hp));
+	character.SetCurrentMp(static_cast<std::int32_t>(stats.mp));
+	character.SetCurrentFood(static_cast<std::int32_t>(stats.food));
+	character.SetCurrentWater(static_cast<std::int32_t>(stats.water));
+	character.SetCurrentPirodo(0);
+
+	const NewCharacterSetting *setting = game.newCharacterSetting;
+	character.SetGold(setting ? setting->startGold : game.startGold);
+	AddStartItems(character, setting ? setting->startItems : game.startItems);
+	AddStartItems(character, database->startItems);
+	if (setting)
+	{
+		AddTables(character, setting->singleItemTables, 1);
+		AddTables(character, setting->ammosTables, 60);
+		AddTables(character, setting->junk_Food_Skill_BuildingsTables, 20);
+		AddTables(character, setting->skillItemTables, 10);
+		AddTables(character, setting->etcItemTables, 10);
+	}
+
+	if (const BaseMapInfo *startMap = database->StartMap())
+	{
+		character.SetCurrentMapName(startMap->Id());
+		character.SetRespawnMapName(startMap->Id());
+		character.SetCurrentPosition(startMap->startPosition);
+		character.SetRespawnPosition(startMap->startPosition);
+	}
+	CharacterDataHooks::SetNewCharacterData(character, characterName, dataId, entityId);
+	return character;
+}
+
+IPlayerCharacterData &ValidateCharacterData(IPlayerCharacterData &character)
+{
+	const PlayerCharacter *database = GameInstance::PlayerCharacters().Find(character.DataId());
+	if (!database)
+		return character;
+
+	std::set<std::int32_t> attributeIds, skillIds;
+	const int statPoints =
+		RemoveOutdated(character.Attributes(), &CharacterAttribute::amount, attributeIds,
+					   [](std::int32_t dataId) { return GameInstance::Attributes().Contains(dataId); });
+	character.SetStatPoint(AddPoints(character.StatPoint(), statPoints));
+	for (const auto &[dataId, attribute] : GameInstance::Attributes())
+		if (!attributeIds.contains(dataId))
+			character.Attributes().Add(CharacterAttribute::Create(dataId, 0));
+
+	const SkillLevels &classSkills = database->CacheSkillLevels();
+	const int skillPoints = RemoveOutdated(character.Skills(), &CharacterSkill::level, skillIds,
+										   [&](std::int32_t dataId)
+										   {
+											   const BaseSkill *skill = GameInstance::Skills().Find(dataId);
+											   return skill && classSkills.Contains(skill);
+										   });
+	character.SetSkillPoint(AddPoints(character.SkillPoint(), skillPoints));
+	for (const auto &[skill, level] : classSkills)
+		if (!skillIds.contains(skill->DataId()))
+			character.Skills().Add(CharacterSkill::Create(*skill, 0));
+
+	// What can't be worn any more goes back into the bag.
+	std::vector<Shared<CharacterItem>> putAside;
+	const auto isWearable = [&](const Shared<CharacterItem> &item)
+	{
+		if (item && item->GetEquipmentItem())
+			return true;
+		if (!IsEmptySlot(item))
+			putAside.push_back(item);
+		return false;
+	};
+	const auto weapons = std::make_shared<EquipWeapons>(*character.EquipWeapons());
+	if (!isWearable(weapons->rightHand))
+		weapons->rightHand = CharacterItem::Empty();
+	if (!isWearable(weapons->leftHand))
+		weapons->leftHand = CharacterItem::Empty();
+	character.SetEquipWeapons(weapons);
+	for (int i = character.EquipItems().Count() - 1; i >= 0; --i)
+		if (!isWearable(character.EquipItems()[i]))
+			character.EquipItems().RemoveAt(i);
+	for (const auto &item : putAside)
+		AddOrSetNonEquipItems(character, item);
+	FillEmptySlots(character, false);
+
+	CharacterDataHooks::ValidateCharacterData(character);
+	return character;
+}
+
+bool AddAttribute(IPlayerCharacterData &character, GameMessage &gameMessage, std::int32_t dataId, std::int16_t amount,
+				  std::int16_t itemIndex)
+{
+	gameMessage = GameMessage::None;
+	const Attribute *attribute = GameInstance::Attributes().Find(dataId);
+	const bool paidWithPoints = itemIndex < 0;
+	// Age comes with time, not for points.
+	if (!attribute || (paidWithPoints && dataId == AgeId()))
+		return false;
+
+	const int index = IndexOfAttribute(character, dataId);
+	const auto record = index < 0 ? CharacterAttribute::Create(dataId, 0) : character.Attributes()[index];
+	const int wanted = record->amount + amount;
+	if (!attribute->CanIncreaseAmount(&character, wanted - 1, gameMessage, paidWithPoints))
+		return false;
+	if (wanted > maxPoints)
+	{
+		gameMessage = GameMessage::AttributeReachedMaxAmount;
+		return false;
+	}
+	if (!paidWithPoints && !DecreaseItemsByIndex(character, itemIndex, 1))
+		return false;
+
+	record->amount = static_cast<std::int16_t>(wanted);
+	if (index < 0)
+		character.Attributes().Add(record);
+	else
+		character.Attributes().Set(index, record);
+	return true;
+}
+
+bool AddSkill(IPlayerCharacterData &character, GameMessage &gameMessage, std::int32_t dataId, std::int16_t level,
+			  std::int16_t itemIndex)
+{
+	gameMessage = GameMessage::None;
+	const BaseSkill *skill = GameInstance::Skills().Find(dataId);
+	if (!skill)
+		return false;
+
+	const bool paidWithPoints = itemIndex < 0;
+	const int index = IndexOfSkill(character, dataId);
+	const auto record = index < 0 ? CharacterSkill::Create(dataId, 0) : character.Skills()[index];
+	const int wanted = record->level + level;
+	if (wanted > maxPoints)
+	{
+		gameMessage = GameMessage::SkillReachedMaxLevel;
+		return false;
+	}
+	if (!skill->CanLevelUp(&character, static_cast<short>(wanted - 1), gameMessage, paidWithPoints))
+		return false;
+	if (!paidWithPoints && !DecreaseItemsByIndex(character, itemIndex, 1))
+		return false;
+
+	record->level = static_cast<std::int16_t>(wanted);
+	if (index < 0)
+		character.Skills().Add(record);
+	else
+		character.Skills().Set(index, record);
+	return true;
+}
+
+bool ResetAttributes(IPlayerCharacterData &character, std::int16_t itemIndex)
+{
+	if (itemIndex >= 0 && !DecreaseItemsByIndex(character, itemIndex, 1))
+		return false;
+	int refund = 0;
+	auto &records = character.Attributes();
+	for (int i = 1; i < records.Count(); ++i) // the first one stays
+	{
+		const Shared<CharacterAttribute> record = records[i];
+		if (record->amount == 0 || IsNeverReset(record->dataId))
+			continue;
+		refund += record->amount;
+		record->amount = 0;
+		records.Set(i, record);
+	}
+	character.SetStatPoint(AddPoints(character.StatPoint(), refund));
+	return true;
+}
+
+bool ResetSkills(IPlayerCharacterData &character, std::int16_t itemIndex)
+{
+	if (itemIndex >= 0 && !DecreaseItemsByIndex(character, itemIndex, 1))
+		return false;
+	int refund = 0;
+	for (const auto &record : character.Skills())
+		refund += record->level;
+	character.Skills().Clear();
+	character.SetSkillPoint(AddPoints(character.SkillPoint(), refund));
+	return true;
+}
+
+bool IncreaseAge(IPlayerCharacterData &character)
+{
+	const int index = IndexOfAttribute(character, AgeId());
+	if (index < 0)
+	{
+		if (!GameInstance::Attributes().Contains(AgeId()))
+			return false;
+		character.Attributes().Add(CharacterAttribute::Create(AgeId(), 1));
+		return true;
+	}
+	const Shared<CharacterAttribute> record = character.Attributes()[index];
+	if (record->amount == maxPoints)
+		return false;
+	++record->amount;
+	character.Attributes().Set(index, record);
+	return true;
+}
+
+int IndexOfHotkey(IPlayerCharacterData &character, std::string_view hotkeyId)
+{
+	return hotkeyId.empty() ? -1
+							: IndexOf(character.Hotkeys(),
+									  [=](const CharacterHotkey &hotkey) { return hotkey.hotkeyId == hotkeyId; });
+}
+
+int IndexOfQuest(IPlayerCharacterData &character, std::int32_t dataId)
+{
+	return IndexOf(character.Quests(), [=](const CharacterQuest &quest) { return quest.dataId == dataId; });
+}
+
+int PlayerCharacterDataLastUpdateComparer::Compare(const PlayerCharacterData &x, const PlayerCharacterData &y) const
+{
+	return ((x.lastUpdate > y.lastUpdate) - (x.lastUpdate < y.lastUpdate)) * sortMultiplier;
+}
+
+}

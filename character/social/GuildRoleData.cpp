@@ -1,0 +1,40 @@
+#include "character/social/GuildRoleData.h"
+
+#include "character/records/WireRecord.h"
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+template <class Stream, MaybeConst<GuildRoleData> Record> void Fields(Stream &stream, Record &record)
+{
+	stream.Value(record.roleName);
+	stream.Value(record.canInvite);
+	stream.Value(record.canKick);
+	stream.Value(record.shareExpPercentage);
+}
+
+}
+
+void GuildRoleData::Describe(ClassInfo<GuildRoleData> &c)
+{
+	c.Field("roleName", &GuildRoleData::roleName);
+	c.Field("canInvite", &GuildRoleData::canInvite);
+	c.Field("canKick", &GuildRoleData::canKick);
+	c.Field("shareExpPercentage", &GuildRoleData::shareExpPercentage);
+}
+
+void GuildRoleData::Serialize(NetWriter &writer) const
+{
+	Fields(writer, *this);
+}
+
+void GuildRoleData::Deserialize(NetReader &reader)
+{
+	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
+}
+
+}

@@ -1,0 +1,87 @@
+#include "character/stats/CharacterStats.h"
+
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// Everything that sums and products combine: all but `armor`.
+template <class F> void ForEachMember(CharacterStats &a, const CharacterStats &b, F &&combine)
+{
+	combine(a.hp, b.hp);
+	combine(a.mp, b.mp);
+	combine(a.accuracy, b.accuracy);
+	combine(a.evasion, b.evasion);
+	combine(a.criRate, b.criRate);
+	combine(a.criDmgRate, b.criDmgRate);
+	combine(a.blockRate, b.blockRate);
+	combine(a.blockDmgRate, b.blockDmgRate);
+	combine(a.moveSpeed, b.moveSpeed);
+	combine(a.atkSpeed, b.atkSpeed);
+	combine(a.weightLimit, b.weightLimit);
+	combine(a.slotLimit, b.slotLimit);
+	combine(a.pirodo, b.pirodo);
+	combine(a.food, b.food);
+	combine(a.water, b.water);
+	combine(a.testStats, b.testStats);
+}
+
+}
+
+void CharacterStats::Describe(ClassInfo<CharacterStats> &c)
+{
+	c.Field("hp", &CharacterStats::hp);
+	c.Field("mp", &CharacterStats::mp);
+	c.Field("accuracy", &CharacterStats::accuracy);
+	c.Field("evasion", &CharacterStats::evasion);
+	c.Field("criRate", &CharacterStats::criRate);
+	c.Field("criDmgRate", &CharacterStats::criDmgRate);
+	c.Field("blockRate", &CharacterStats::blockRate);
+	c.Field("blockDmgRate", &CharacterStats::blockDmgRate);
+	c.Field("moveSpeed", &CharacterStats::moveSpeed);
+	c.Field("atkSpeed", &CharacterStats::atkSpeed);
+	c.Field("weightLimit", &CharacterStats::weightLimit);
+	c.Field("slotLimit", &CharacterStats::slotLimit);
+	c.Field("pirodo", &CharacterStats::pirodo);
+	c.Field("food", &CharacterStats::food);
+	c.Field("water", &CharacterStats::water);
+	c.Field("armor", &CharacterStats::armor);
+	c.Field("testStats", &CharacterStats::testStats);
+}
+
+CharacterStats &CharacterStats::Add(const CharacterStats &b)
+{
+	ForEachMember(*this, b, [](float &x, float y) { x += y; });
+	onAdd(*this, b);
+	return *this;
+}
+
+CharacterStats &CharacterStats::Multiply(float multiplier)
+{
+	ForEachMember(*this, *this, [multiplier](float &x, float) { x *= multiplier; });
+	onMultiply(*this, multiplier);
+	return *this;
+}
+
+CharacterStats &CharacterStats::MultiplyStats(const CharacterStats &b)
+{
+	ForEachMember(*this, b, [](float &x, float y) { x *= y; });
+	onMultiplyStats(*this, b);
+	return *this;
+}
+
+void CharacterStatsIncremental::Describe(ClassInfo<CharacterStatsIncremental> &c)
+{
+	c.Field("baseStats", &CharacterStatsIncremental::baseStats);
+	c.Field("statsIncreaseEachLevel", &CharacterStatsIncremental::statsIncreaseEachLevel);
+}
+
+CharacterStats CharacterStatsIncremental::GetCharacterStats(std::int16_t level) const
+{
+	return CharacterStats::Empty + baseStats + statsIncreaseEachLevel * static_cast<float>(level - 1);
+}
+
+}

@@ -1,0 +1,94 @@
+#include "control/camera/FollowCamera.h"
+
+#include <algorithm>
+
+#include "control/pointclick/WalkController.h"
+#include "core/game/GameInstance.h"
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/physics/dynamics3d/PhysicsWorld.h"
+#include "engine/ui/input/Input.h"
+#include "engine/ui/layout/Ui.h"
+#include "engine/visual/scene/Renderer.h"
+#include "entity/base/BaseGameEntity.h"
+
+namespace Talvaro
+{
+
+void FollowCamera::Describe(ClassInfo<FollowCamera> &c)
+{
+	c.Base<Component>();
+	c.Field("distance", &FollowCamera::distance);
+	c.Field("minDistance", &FollowCamera::minDistance);
+	c.Field("maxDistance", &FollowCamera::maxDistance);
+	c.Field("pitch", &FollowCamera::pitch);
+	c.Field("minPitch", &FollowCamera::minPitch);
+	c.Field("maxPitch", &FollowCamera::maxPitch);
+	c.Field("yaw", &FollowCamera::yaw);
+	c.Field("targetOffset", &FollowCamera::targetOffset);
+	c.Field("turnSpeed", &FollowCamera::turnSpeed);
+	c.LateOrder(LateStep::Cameras);
+}
+
+void FollowCamera::TakeInput()
+{
+	const Input &input = App().Get<Input>();
+	if (input.IsHeld(Key::MouseRight))
+	{
+		yaw += input.RawAxis("Mouse X") * turnSpeed;
+		pitch = std::clamp(pitch - input.RawAxis("Mouse Y") * turnSpeed, minPitch, maxPitch);
+	}
+	if (!App().Get<Ui>().IsPointerOverUi())
+		distance = std::clamp(distance - input.Wheel().y * 0.8f, minDistance, maxDistance);
+}
+
+void FollowCamera::OnLateFrame()
+{
+	const WalkController *player = WalkController::Own(App());
+	if (!player)
+		return;
+	TakeInput();
+	SceneObject &target = player->GetEntity().CameraTargetTransform();
+	const Vector3 wanted = target.Position() + targetOffset;
+	if (followed != &target)
+	{
+		// Another target, as a vehicle: it looks there at once.
+		followed = &target;
+		looksAt = wanted;
+		shownDistance = distance;
+	}
+	looksAt = Distance(looksAt, wanted) > 5.0f ? wanted : Lerp(looksAt, wanted, DeltaTime() * 14.0f);
+
+	const Quaternion turn = FromEuler({pitch, yaw, 0.0f});
+	float free = distance;
+	LayerMask walls = RayLayers & ~MaskOf(Layers::Water);
+	if (const GameInstance *instance = GameInstance::Singleton())
+		walls &= ~instance->characterLayer.Mask();
+	if (const auto wall =
+			App().Get<PhysicsWorld>().SweepSphere(looksAt, 0.25f, turn * -Forward, distance, walls, Triggers::Ignore))
+		free = std::max(wall->distance, 0.5f);
+	// Towards a wall at once, away from it smoothly.
+	shownDistance = free < shownDistance ? free : Lerp(shownDistance, free, DeltaTime() * 6.0f);
+	Self().SetPlace(looksAt + turn * (-Forward * shownDistance), turn);
+	HideNearPlayer(player->GetEntity());
+}
+
+void FollowCamera::HideNearPlayer(const BaseGameEntity &player)
+{
+	const bool isNear = shownDistance < (hidden.empty() ? 0.9f : 1.1f);
+	if (isNear == !hidden.empty())
+		return;
+	for (const Ref<Renderer> &renderer : hidden)
+		if (renderer)
+			renderer->SetEnabled(true);
+	hidden.clear();
+	if (isNear)
+		for (Renderer *renderer : player.Self().GetAllInChildren<Renderer>())
+			if (renderer->IsEnabled())
+			{
+				renderer->SetEnabled(false);
+				hidden.emplace_back(renderer);
+			}
+}
+
+}

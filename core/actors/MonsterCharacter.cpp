@@ -1,0 +1,181 @@
+#include "core/actors/MonsterCharacter.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "character/stats/CharacterDataCache.h"
+#include "core/contracts/ICharacterEntity.h"
+#include "core/rules/GameDataHelpers.h"
+#include "core/skills/BaseSkill.h"
+#include "core/util/GenericUtils.h"
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+void MonsterCharacter::Describe(ClassInfo<MonsterCharacter> &c)
+{
+	c.Base<BaseCharacter>();
+	c.Field("defaultLevel", &MonsterCharacter::defaultLevel);
+	c.Field("characteristic", &MonsterCharacter::characteristic);
+	c.Field("allyId", &MonsterCharacter::allyId);
+	c.Field("wanderMoveSpeed", &MonsterCharacter::wanderMoveSpeed);
+	c.Field("visualRange", &MonsterCharacter::visualRange);
+	c.Field("isprey", &MonsterCharacter::isprey);
+	c.Field("isbird", &MonsterCharacter::isbird);
+	c.Field("isfish", &MonsterCharacter::isfish);
+	c.Field("iswaveMonster", &MonsterCharacter::iswaveMonster);
+	c.Field("monsterSkills", &MonsterCharacter::monsterSkills);
+	c.Field("damageInfo", &MonsterCharacter::damageInfo);
+	c.Field("damageAmount", &MonsterCharacter::damageAmount);
+	c.Field("moveSpeedRateWhileAttacking", &MonsterCharacter::moveSpeedRateWhileAttacking);
+	c.Field("randomExpMin", &MonsterCharacter::randomExpMin);
+	c.Field("randomExpMax", &MonsterCharacter::randomExpMax);
+	c.Field("randomGoldMin", &MonsterCharacter::randomGoldMin);
+	c.Field("randomGoldMax", &MonsterCharacter::randomGoldMax);
+	c.Field("maxDropItems", &MonsterCharacter::maxDropItems);
+	c.Field("randomItems", &MonsterCharacter::randomItems);
+	c.Field("itemDropTable", &MonsterCharacter::itemDropTable);
+}
+
+void MonsterCharacter::PrepareRelatesData()
+{
+	BaseCharacter::PrepareRelatesData();
+	damageInfo.PrepareRelatesData();
+}
+
+namespace
+{
+
+// The amount at level 1 of what is stated for `defaultLevel`.
+template <class T> void Adjust(T &amount, std::int16_t defaultLevel)
+{
+	amount.baseAmount = amount.GetAmount(static_cast<std::int16_t>(2 - defaultLevel));
+}
+
+template <class T>
+std::vector<T> Adjusted(const std::vector<T> &entries, std::int16_t defaultLevel, bool inWholeNumbers)
+{
+	std::vector<T> result = entries;
+	for (T &entry : result)
+	{
+		Adjust(entry.amount, defaultLevel);
+		if (inWholeNumbers)
+			entry.amount.baseAmount = std::trunc(entry.amount.baseAmount);
+	}
+	return result;
+}
+
+}
+
+const CharacterStatsIncremental &MonsterCharacter::Stats() const
+{
+	if (defaultLevel <= 1)
+		return stats;
+	if (!adjustStats)
+	{
+		adjustStats = stats;
+		adjustStats->baseStats += stats.statsIncreaseEachLevel * static_cast<float>(1 - defaultLevel);
+	}
+	return *adjustStats;
+}
+
+const std::vector<AttributeIncremental> &MonsterCharacter::Attributes() const
+{
+	if (defaultLevel <= 1)
+		return attributes;
+	if (!adjustAttributes)
+		adjustAttributes = Adjusted(attributes, defaultLevel, false);
+	return *adjustAttributes;
+}
+
+const std::vector<ResistanceIncremental> &MonsterCharacter::Resistances() const
+{
+	if (defaultLevel <= 1)
+		return resistances;
+	if (!adjustResistances)
+		adjustResistances = Adjusted(resistances, defaultLevel, true);
+	return *adjustResistances;
+}
+
+const std::vector<ArmorIncremental> &MonsterCharacter::Armors() const
+{
+	if (defaultLevel <= 1)
+		return armors;
+	if (!adjustArmors)
+		adjustArmors = Adjusted(armors, defaultLevel, true);
+	return *adjustArmors;
+}
+
+const DamageIncremental &MonsterCharacter::DamageAmount() const
+{
+	if (defaultLevel <= 1)
+		return damageAmount;
+	if (!adjustDamageAmount)
+	{
+		adjustDamageAmount = damageAmount;
+		Adjust(adjustDamageAmount->amount, defaultLevel);
+	}
+	return *adjustDamageAmount;
+}
+
+const SkillLevels &MonsterCharacter::CacheSkillLevels() const
+{
+	if (!cacheSkillLevels)
+		GameDataHelpers::CombineSkills(cacheSkillLevels.emplace(), monsterSkills);
+	return *cacheSkillLevels;
+}
+
+int MonsterCharacter::RandomExp() const
+{
+	return Application::Current().random.Range(std::min(randomExpMin, randomExpMax), randomExpMax);
+}
+
+int MonsterCharacter::RandomGold() const
+{
+	return Application::Current().random.Range(std::min(randomGoldMin, randomGoldMax), randomGoldMax);
+}
+
+const std::vector<ItemDrop> &MonsterCharacter::CacheRandomItems() const
+{
+	if (!cacheRandomItems)
+		cacheRandomItems = JoinDrops(randomItems, itemDropTable);
+	return *cacheRandomItems;
+}
+
+void MonsterCharacter::RandomItems(const std::function<void(BaseItem *item, std::int16_t amount)> &onRandomItem) const
+{
+	for (const ItemDrop &drop : GetRandomItems())
+		onRandomItem(drop.item, drop.amount);
+}
+
+std::vector<ItemDrop> MonsterCharacter::GetRandomItems() const
+{
+	return DrawDrops(CacheRandomItems(), maxDropItems);
+}
+
+bool MonsterCharacter::RandomSkill(IMonsterCharacterEntity &entity, BaseSkill *&skill, std::int16_t &level)
+{
+	skill = nullptr;
+	level = 1;
+	if (!entity.CanUseSkill() || monsterSkills.empty())
+		return false;
+	if (shuffledSkills.size() != monsterSkills.size())
+		shuffledSkills = monsterSkills;
+
+	const float draw = Application::Current().random.Value();
+	const int maxHp = CharacterDataCacheManager::GetCaches(entity).MaxHp;
+	const float hpRate = maxHp > 0 ? static_cast<float>(entity.CurrentHp()) / static_cast<float>(maxHp) : 0.0f;
+	for (const MonsterSkill &entry : shuffledSkills)
+	{
+		if (!entry.skill || entry.useRate <= draw || (entry.useWhenHpRate > 0.0f && entry.useWhenHpRate < hpRate))
+			continue;
+		skill = entry.skill;
+		level = entry.level;
+		GenericUtils::Shuffle(shuffledSkills); // so that the next draw begins with another one
+		return true;
+	}
+	return false;
+}
+
+}

@@ -1,0 +1,48 @@
+#include "core/game/BaseGameData.h"
+
+#include "core/language/Language.h"
+#include "core/util/GenericUtils.h"
+#include "engine/core/object/Describe.h"
+#include "engine/ui/paint/Picture.h"
+
+namespace Talvaro
+{
+
+void LanguageData::Describe(ClassInfo<LanguageData> &c)
+{
+	c.Field("key", &LanguageData::key);
+	c.Field("value", &LanguageData::value);
+}
+
+void BaseGameData::Describe(ClassInfo<BaseGameData> &c)
+{
+	c.Base<Asset>();
+	c.Field("title", &BaseGameData::title);
+	c.Field("titles", &BaseGameData::titles);
+	c.Field("description", &BaseGameData::description);
+	c.Field("descriptions", &BaseGameData::descriptions);
+	c.Field("category", &BaseGameData::category);
+	c.Field("icon", &BaseGameData::icon);
+}
+
+std::string BaseGameData::Title() const
+{
+	return Language::GetText(titles, title);
+}
+
+std::string BaseGameData::Description() const
+{
+	return Language::GetText(descriptions, description);
+}
+
+int BaseGameData::DataId() const
+{
+	return MakeDataId(Id());
+}
+
+int BaseGameData::MakeDataId(std::string_view id)
+{
+	return GenericUtils::GenerateHashId(id);
+}
+
+}

@@ -1,0 +1,322 @@
+#include "core/game/GameInstance.h"
+
+#include <algorithm>
+
+#include "core/actors/BaseNpcDialog.h"
+#include "core/actors/Faction.h"
+#include "core/actors/MonsterCharacter.h"
+#include "core/actors/PlayerCharacter.h"
+#include "core/actors/Quest.h"
+#include "core/contracts/BaseGameSaveSystem.h"
+#include "core/contracts/MessageDialogs.h"
+#include "core/contracts/StartServices.h"
+#include "core/game/DefaultAsset.h"
+#include "core/game/GameDataConst.h"
+#include "core/game/GameRegistries.h"
+#include "core/game/NetworkSetting.h"
+#include "core/game/NewCharacterSetting.h"
+#include "core/game/ResourcesFolderGameDatabase.h"
+#include "core/game/SocialSystemSetting.h"
+#include "core/items/ArmorType.h"
+#include "core/items/CashShopItem.h"
+#include "core/items/Item.h"
+#include "core/items/ItemAs.h"
+#include "core/items/WeaponType.h"
+#include "core/maps/BaseMapInfo.h"
+#include "core/maps/NpcDatabase.h"
+#include "core/maps/WarpPortalDatabase.h"
+#include "core/rules/Attribute.h"
+#include "core/rules/BaseGMCommands.h"
+#include "core/rules/DamageElement.h"
+#include "core/rules/DefaultGameplayRule.h"
+#include "core/scene/PoolDescriptor.h"
+#include "core/skills/GuildSkill.h"
+#include "engine/core/object/Describe.h"
+#include "engine/platform/GameServices.h"
+
+namespace Talvaro
+{
+
+void Storage::Describe(ClassInfo<Storage> &c)
+{
+	c.Field("weightLimit", &Storage::weightLimit);
+	c.Field("slotLimit", &Storage::slotLimit);
+}
+
+void GameInstance::Describe(ClassInfo<GameInstance> &c)
+{
+	c.Base<Component>();
+	c.Field("dimensionType", &GameInstance::dimensionType);
+	c.Field("saveSystem", &GameInstance::saveSystem);
+	c.Field("gameplayRule", &GameInstance::gameplayRule);
+	c.Field("gmCommands", &GameInstance::gmCommands);
+	c.Field("networkSetting", &GameInstance::networkSetting);
+	c.Field("socialSystemSetting", &GameInstance::socialSystemSetting);
+	c.Field("respawnCost", &GameInstance::respawnCost);
+	c.Field("waveIntervalDay", &GameInstance::waveIntervalDay);
+	c.Field("availableSwimDepth", &GameInstance::availableSwimDepth);
+	c.Field("showTut", &GameInstance::showTut);
+	c.Field("itemDropEntityPrefab", &GameInstance::itemDropEntityPrefab);
+	c.Field("warpPortalEntityPrefab", &GameInstance::warpPortalEntityPrefab);
+	c.Field("uiSceneGameplayPrefab", &GameInstance::uiSceneGameplayPrefab);
+	c.Field("uiSceneGameplayMobilePrefab", &GameInstance::uiSceneGameplayMobilePrefab);
+	c.Field("defaultControllerPrefab", &GameInstance::defaultControllerPrefab);
+	c.Field("serverCharacterPrefab", &GameInstance::serverCharacterPrefab);
+	c.Field("owningCharacterObjects", &GameInstance::owningCharacterObjects);
+	c.Field("owningCharacterMiniMapObjects", &GameInstance::owningCharacterMiniMapObjects);
+	c.Field("nonOwningCharacterMiniMapObjects", &GameInstance::nonOwningCharacterMiniMapObjects);
+	c.Field("monsterCharacterMiniMapObjects", &GameInstance::monsterCharacterMiniMapObjects);
+	c.Field("npcMiniMapObjects", &GameInstance::npcMiniMapObjects);
+	c.Field("owningCharacterUI", &GameInstance::owningCharacterUI);
+	c.Field("nonOwningCharacterUI", &GameInstance::nonOwningCharacterUI);
+	c.Field("monsterCharacterUI", &GameInstance::monsterCharacterUI);
+	c.Field("npcUI", &GameInstance::npcUI);
+	c.Field("npcQuestIndicator", &GameInstance::npcQuestIndicator);
+	c.Field("defaultWeaponItem", &GameInstance::defaultWeaponItem);
+	c.Field("defaultDamageElement", &GameInstance::defaultDamageElement);
+	c.Field("defaultDamageHitEffects", &GameInstance::defaultDamageHitEffects);
+	c.Field("expTree", &GameInstance::expTree);
+	c.Field("gameDatabase", &GameInstance::gameDatabase);
+	c.Field("warpPortalDatabase", &GameInstance::warpPortalDatabase);
+	c.Field("npcDatabase", &GameInstance::npcDatabase);
+	c.Field("cashShopDatabase", &GameInstance::cashShopDatabase);
+	c.Field("currentPositionSaveMode", &GameInstance::currentPositionSaveMode);
+	c.Field("playerTag", &GameInstance::playerTag);
+	c.Field("monsterTag", &GameInstance::monsterTag);
+	c.Field("npcTag", &GameInstance::npcTag);
+	c.Field("itemDropTag", &GameInstance::itemDropTag);
+	c.Field("buildingTag", &GameInstance::buildingTag);
+	c.Field("harvestableTag", &GameInstance::harvestableTag);
+	c.Field("characterLayer", &GameInstance::characterLayer);
+	c.Field("itemDropLayer", &GameInstance::itemDropLayer);
+	c.Field("buildingLayer", &GameInstance::buildingLayer);
+	c.Field("harvestableLayer", &GameInstance::harvestableLayer);
+	c.Field("nonTargetingLayers", &GameInstance::nonTargetingLayers);
+	c.Field("itemAppearDuration", &GameInstance::itemAppearDuration);
+	c.Field("itemLootLockDuration", &GameInstance::itemLootLockDuration);
+	c.Field("dealingRequestDuration", &GameInstance::dealingRequestDuration);
+	c.Field("pickUpItemDistance", &GameInstance::pickUpItemDistance);
+	c.Field("dropDistance", &GameInstance::dropDistance);
+	c.Field("conversationDistance", &GameInstance::conversationDistance);
+	c.Field("localChatDistance", &GameInstance::localChatDistance);
+	c.Field("combatTextDistance", &GameInstance::combatTextDistance);
+	c.Field("maxEquipWeaponSet", &GameInstance::maxEquipWeaponSet);
+	c.Field("dismantleFilter", &GameInstance::dismantleFilter);
+	c.Field("canRefineItemByPlayer", &GameInstance::canRefineItemByPlayer);
+	c.Field("canDismantleItemByPlayer", &GameInstance::canDismantleItemByPlayer);
+	c.Field("inventorySystem", &GameInstance::inventorySystem);
+	c.Field("baseSlotLimit", &GameInstance::baseSlotLimit);
+	c.Field("playerStorage", &GameInstance::playerStorage);
+	c.Field("guildStorage", &GameInstance::guildStorage);
+	c.Field("minSummonDistance", &GameInstance::minSummonDistance);
+	c.Field("maxSummonDistance", &GameInstance::maxSummonDistance);
+	c.Field("minFollowSummonerDistance", &GameInstance::minFollowSummonerDistance);
+	c.Field("maxFollowSummonerDistance", &GameInstance::maxFollowSummonerDistance);
+	c.Field("petDeadLockDuration", &GameInstance::petDeadLockDuration);
+	c.Field("petUnSummonLockDuration", &GameInstance::petUnSummonLockDuration);
+	c.Field("joinInstanceMapDistance", &GameInstance::joinInstanceMapDistance);
+	c.Field("levelUpEffect", &GameInstance::levelUpEffect);
+	c.Field("newCharacterSetting", &GameInstance::newCharacterSetting);
+	c.Field("startGold", &GameInstance::startGold);
+	c.Field("startItems", &GameInstance::startItems);
+	c.Field("homeScene", &GameInstance::homeScene);
+	c.Field("homeMobileScene", &GameInstance::homeMobileScene);
+	c.Field("minCharacterNameLength", &GameInstance::minCharacterNameLength);
+	c.Field("maxCharacterNameLength", &GameInstance::maxCharacterNameLength);
+	c.Field("maxCharacterSaves", &GameInstance::maxCharacterSaves);
+	c.Field("cash", &GameInstance::cash);
+	c.Operation("LoginErrorQuit", &GameInstance::LoginErrorQuit);
+}
+
+GameInstance *GameInstance::Singleton()
+{
+	return GameRegistries::Current().gameInstance;
+}
+
+namespace
+{
+
+// Belongs to the peer: a second game instance is gone before the answer comes.
+Routine SignIn(Application *app)
+{
+	if (!co_await app->Get<GameServices>().SignIn())
+		app->Get<MessageDialogs>().Say("Login Fail", "Exit Game");
+}
+
+}
+
+void GameInstance::OnCreate()
+{
+	SignIn(&App());
+	App().targetFrameRate = App().settings.hasGraphics ? 60 : 30;
+
+	auto &registries = App().Get<GameRegistries>();
+	if (registries.gameInstance && registries.gameInstance != this)
+	{
+		Self().Destroy();
+		return;
+	}
+	App().scenes.Keep(Self());
+	registries.gameInstance = this;
+
+	MakeDefaults();
+	nonTargetLayersValues.clear();
+	for (const PhysicsLayer &layer : nonTargetingLayers)
+		nonTargetLayersValues.insert(layer.layerIndex);
+	registries.Clear();
+	awakeHook(*this);
+}
+
+void GameInstance::MakeDefaults()
+{
+	Content &content = App().content;
+	defaultArmorType = &content.Create<ArmorType>(GameDataConst::UNKNOW_ARMOR_TYPE_ID).GenerateDefaultArmorType();
+	defaultWeaponType = &content.Create<WeaponType>(GameDataConst::UNKNOW_WEAPON_TYPE_ID).GenerateDefaultWeaponType();
+	if (!DefaultWeaponItem())
+		defaultWeaponItem =
+			&content.Create<Item>(GameDataConst::DEFAULT_WEAPON_ID).GenerateDefaultItem(defaultWeaponType);
+	if (!defaultDamageElement)
+	{
+		defaultDamageElement = &content.Create<DamageElement>(GameDataConst::DEFAULT_DAMAGE_ID);
+		defaultDamageElement->title = GameDataConst::DEFAULT_DAMAGE_TITLE;
+		defaultDamageElement->damageHitEffects = defaultDamageHitEffects;
+	}
+	if (!saveSystem)
+		saveSystem = MakeDefault<BaseGameSaveSystem>(App());
+	if (!gameplayRule)
+		gameplayRule = &content.Create<DefaultGameplayRule>("DefaultGameplayRule");
+	if (!gmCommands)
+		gmCommands = MakeDefault<BaseGMCommands>(App());
+	if (!gameDatabase)
+		gameDatabase = &content.Create<ResourcesFolderGameDatabase>("ResourcesFolderGameDatabase");
+	if (!networkSetting)
+		networkSetting = &content.Create<Talvaro::NetworkSetting>("NetworkSetting");
+	if (!socialSystemSetting)
+		socialSystemSetting = &content.Create<Talvaro::SocialSystemSetting>("SocialSystemSetting");
+}
+
+void GameInstance::OnStart()
+{
+	gameDatabase->LoadData(*this);
+}
+
+void GameInstance::LoadedGameData()
+{
+	loadedGameDataHook(*this);
+	AddItems({defaultWeaponItem});
+	AddWeaponTypes({defaultWeaponType});
+	AddPoolingObjects({levelUpEffect});
+	AddPoolingObjects(defaultDamageHitEffects);
+	if (warpPortalDatabase)
+		AddMapWarpPortals(warpPortalDatabase->maps);
+	if (npcDatabase)
+		AddMapNpcs(npcDatabase->maps);
+	CashShopItems().Clear();
+	if (cashShopDatabase)
+		for (CashShopItem *item : cashShopDatabase->cashStopItems)
+			if (item)
+				CashShopItems().Add(item->DataId(), item);
+	App().Get<GameRegistries>().LogSizes();
+
+	if (onGameDataLoaded)
+		onGameDataLoaded();
+	else
+		OnGameDataLoaded();
+}
+
+void GameInstance::OnGameDataLoaded()
+{
+	LoadHomeScene();
+}
+
+Routine GameInstance::LoadHomeScene()
+{
+	const std::string name = HomeSceneName();
+	if (const auto &loadScene = App().Get<StartServices>().loadScene)
+		co_await loadScene(name);
+	else
+		co_await App().scenes.Load(name);
+}
+
+void GameInstance::LoginErrorQuit()
+{
+	App().Quit();
+}
+
+IWeaponItem *GameInstance::DefaultWeaponItem() const
+{
+	return ItemAs<IWeaponItem>(defaultWeaponItem);
+}
+
+const std::vector<int> &GameInstance::ExpTree()
+{
+	if (expTree.empty())
+		expTree = {0};
+	return expTree;
+}
+
+Ref<SceneObject> GameInstance::UISceneGameplayPrefab() const
+{
+	return App().settings.isMobile && uiSceneGameplayMobilePrefab ? uiSceneGameplayMobilePrefab : uiSceneGameplayPrefab;
+}
+
+const std::string &GameInstance::HomeSceneName() const
+{
+	return App().settings.isMobile && homeMobileScene.IsSet() ? homeMobileScene.sceneName : homeScene.sceneName;
+}
+
+std::vector<std::string> GameInstance::GetGameMapIds() const
+{
+	std::vector<std::string> ids;
+	for (const auto &[id, map] : MapInfos())
+		if (map && !map->Id().empty() && std::ranges::find(ids, map->Id()) == ids.end())
+			ids.push_back(map->Id());
+	return ids;
+}
+
+namespace
+{
+
+// Everything but these layers, transparent effects, what rays ignore and water.
+template <class... Masks> int AllBut(Masks... masks)
+{
+	const std::uint32_t never = 1u << Layers::TransparentEffects | 1u << Layers::IgnoreRays | 1u << Layers::Water;
+	return static_cast<int>(~(std::uint32_t{0} | ... | masks) & ~never);
+}
+
+}
+
+int GameInstance::GetTargetLayerMask() const
+{
+	std::uint32_t nonTargeting = 0;
+	for (const PhysicsLayer &layer : nonTargetingLayers)
+		nonTargeting |= layer.Mask();
+	return AllBut(nonTargeting);
+}
+
+int GameInstance::GetDamageableLayerMask() const
+{
+	return static_cast<int>(characterLayer.Mask() | buildingLayer.Mask() | harvestableLayer.Mask());
+}
+
+int GameInstance::GetBuildLayerMask() const
+{
+	return AllBut(characterLayer.Mask(), itemDropLayer.Mask(), harvestableLayer.Mask());
+}
+
+int GameInstance::GetItemDropGroundDetectionLayerMask() const
+{
+	return AllBut(characterLayer.Mask(), itemDropLayer.Mask());
+}
+
+int GameInstance::GetMonsterSpawnGroundDetectionLayerMask() const
+{
+	return AllBut(buildingLayer.Mask());
+}
+
+int GameInstance::GetHarvestableSpawnGroundDetectionLayerMask() const
+{
+	return AllBut(characterLayer.Mask(), itemDropLayer.Mask(), buildingLayer.Mask(), harvestableLayer.Mask());
+}
+
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "character/social/GuildRoleData.h"
+#include "core/game/GameMessage.h"
+#include "core/rules/AmountMap.h"
+#include "core/rules/Amounts.h"
+#include "engine/core/content/Content.h"
+
+namespace Talvaro
+{
+
+class GuildData;
+class IPlayerCharacterData;
+
+// Rules of parties and guilds.
+class SocialSystemSetting : public Asset
+{
+public:
+	int maxPartyMember = 8;
+	bool partyMemberCanInvite = false;
+	bool partyMemberCanKick = false;
+	int maxGuildMember = 50;
+	int minGuildNameLength = 2;
+	int maxGuildNameLength = 16;
+	int minGuildRoleNameLength = 2;
+	int maxGuildRoleNameLength = 16;
+	int maxGuildMessageLength = 140;
+	std::vector<GuildRoleData> guildMemberRoles = {
+		// of a new guild
+		{"Master", true, true, 0}, {"Member 1"}, {"Member 2"}, {"Member 3"}, {"Member 4"}, {"Member 5"},
+	};
+	std::uint8_t maxShareExpPercentage = 20; // that a role may have
+	std::vector<ItemAmount> createGuildRequireItems;
+	int createGuildRequiredGold = 1000;
+	std::vector<int> guildExpTree; // experience for the level after the first, the second ...
+
+	static void Describe(ClassInfo<SocialSystemSetting> &c);
+
+	const ItemAmounts &CacheCreateGuildRequireItems() const;
+	bool CanCreateGuild(IPlayerCharacterData &character, GameMessage &gameMessage) const;
+	// After CanCreateGuild.
+	void DecreaseCreateGuildResource(IPlayerCharacterData &character) const;
+
+	// 0 when there is no next level.
+	int GetNextLevelExp(int level) const { return GetNextLevelExp(guildExpTree, level); }
+	static int GetNextLevelExp(const std::vector<int> &expTree, int level);
+	GuildData &IncreaseGuildExp(GuildData &guild, int exp) const;
+	// True when it rose by a level or more. Each level gives a skill point.
+	static bool CalculateIncreasedGuildExp(const std::vector<int> &expTree, std::int16_t level, std::int64_t exp,
+										   std::int16_t skillPoint, std::int16_t &resultLevel, std::int32_t &resultExp,
+										   std::int16_t &resultSkillPoint);
+
+private:
+	mutable std::optional<ItemAmounts> cacheCreateGuildRequireItems;
+};
+
+}

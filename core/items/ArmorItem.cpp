@@ -1,0 +1,28 @@
+#include "core/items/ArmorItem.h"
+
+#include "core/game/GameInstance.h"
+#include "core/items/ArmorType.h"
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+void ArmorItem::Describe(ClassInfo<ArmorItem> &c)
+{
+	c.Base<BaseDefendEquipmentItem>();
+	c.Field("armorType", &ArmorItem::armorType);
+	c.Field("equipPosition", &ArmorItem::equipPosition);
+}
+
+void ArmorItem::PrepareRelatesData()
+{
+	BaseDefendEquipmentItem::PrepareRelatesData();
+	GameInstance::AddArmorTypes({armorType});
+}
+
+std::string ArmorItem::TypeTitle() const
+{
+	return armorType ? armorType->Title() : std::string();
+}
+
+}

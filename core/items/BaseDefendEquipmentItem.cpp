@@ -1,0 +1,14 @@
+#include "core/items/BaseDefendEquipmentItem.h"
+
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+void BaseDefendEquipmentItem::Describe(ClassInfo<BaseDefendEquipmentItem> &c)
+{
+	c.Base<BaseEquipmentItem>();
+	c.Field("armorAmount", &BaseDefendEquipmentItem::armorAmount);
+}
+
+}

@@ -1,0 +1,82 @@
+#include "core/items/BaseItem.h"
+
+#include <fmt/core.h>
+
+#include "core/contracts/ICharacterEntity.h"
+#include "core/game/EntityTemplates.h"
+#include "core/items/ItemRefine.h"
+#include "core/language/Language.h"
+#include "engine/core/object/Describe.h"
+#include "engine/core/object/EnumNames.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+std::string Coloured(const Color &color, const std::string &text)
+{
+	const auto byte = [](float value) { return static_cast<int>(RoundHalfEven(Clamp01(value) * 255.0f)); };
+	return fmt::format("<color=#{:02X}{:02X}{:02X}>{}</color>", byte(color.r), byte(color.g), byte(color.b), text);
+}
+
+}
+
+void BaseItem::Describe(ClassInfo<BaseItem> &c)
+{
+	c.Base<BaseGameData>();
+	c.Field("dropModel", &BaseItem::dropModel);
+	c.Field("isFish", &BaseItem::isFish);
+	c.Field("spawnModel", &BaseItem::spawnModel);
+	c.Field("sellPrice", &BaseItem::sellPrice);
+	c.Field("weight", &BaseItem::weight);
+	c.Field("maxStack", &BaseItem::maxStack);
+	c.Field("maxHp", &BaseItem::maxHp);
+	c.Field("itemRefine", &BaseItem::itemRefine);
+	c.Field("lockDuration", &BaseItem::lockDuration);
+	c.Field("dismantleReturnGold", &BaseItem::dismantleReturnGold);
+	c.Field("dismantleReturnItems", &BaseItem::dismantleReturnItems);
+	c.Field("buildingEntity", &BaseItem::buildingEntity);
+}
+
+std::string BaseItem::Title() const
+{
+	const std::string plain = BaseGameData::Title();
+	return itemRefine ? Coloured(itemRefine->titleColor, plain) : plain;
+}
+
+std::string BaseItem::RarityTitle() const
+{
+	return itemRefine ? Coloured(itemRefine->titleColor, itemRefine->Title()) : "Normal";
+}
+
+int BaseItem::MaxLevel() const
+{
+	return itemRefine && !itemRefine->levels.empty() ? static_cast<int>(itemRefine->levels.size()) : 1;
+}
+
+bool BaseItem::Validate()
+{
+	switch (ItemType())
+	{
+	case Talvaro::ItemType::Armor:
+	case Talvaro::ItemType::Weapon:
+	case Talvaro::ItemType::Shield:
+	case Talvaro::ItemType::Pet:
+	case Talvaro::ItemType::Mount:
+		if (maxStack == 1)
+			return false;
+		maxStack = 1;
+		return true;
+	default:
+		return false;
+	}
+}
+
+std::string BaseItem::TextOf(UIItemTypeKeys key)
+{
+	return Language::GetText(NameOf(key));
+}
+
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "core/items/BaseItem.h"
+
+namespace Talvaro
+{
+
+// Becomes a building where its owner puts it. Placing it has a request of its own.
+class BuildingItem : public BaseItem, public IBuildingItem, public IUsableItem, public ICustomAimController
+{
+public:
+	static void Describe(ClassInfo<BuildingItem> &c);
+
+	std::string TypeTitle() const override { return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_BUILDING); }
+	Talvaro::ItemType ItemType() const override { return Talvaro::ItemType::Building; }
+	Ref<IBuildingEntity> BuildingEntity() const override { return buildingEntity; }
+
+	void UseItem(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem) override {}
+
+	bool HasCustomAimControls() const override;
+	std::optional<Vector3> UpdateAimControls(Vector2 aimAxes, short skillLevel) override;
+	void FinishAimControls(bool isCancel) override;
+
+	void PrepareRelatesData() override;
+};
+
+}

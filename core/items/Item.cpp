@@ -1,0 +1,293 @@
+#include "core/items/Item.h"
+
+#include "character/inventory/CharacterItem.h"
+#include "character/inventory/Inventory.h"
+#include "character/records/CharacterBuff.h"
+#include "character/records/CharacterSummon.h"
+#include "character/records/PlayerCharacterDataExtension.h"
+#include "character/stats/CharacterDataCache.h"
+#include "core/contracts/ICharacterEntity.h"
+#include "core/contracts/IPlayerController.h"
+#include "core/game/EntityTemplates.h"
+#include "core/game/GameDataConst.h"
+#include "core/game/GameDataMigration.h"
+#include "core/game/GameInstance.h"
+#include "core/items/AmmoType.h"
+#include "core/items/ArmorType.h"
+#include "core/items/BaseWeaponAbility.h"
+#include "core/items/EquipmentSet.h"
+#include "core/items/WeaponType.h"
+#include "core/language/Language.h"
+#include "core/rules/Attribute.h"
+#include "core/rules/GameDataHelpers.h"
+#include "core/skills/BaseSkill.h"
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+void Item::Describe(ClassInfo<Item> &c)
+{
+	c.Base<BaseItem>();
+	c.Field("itemType", &Item::itemType);
+	c.Field("requirement", &Item::requirement);
+	c.Field("equipmentSet", &Item::equipmentSet);
+	c.Field("maxDurability", &Item::maxDurability);
+	c.Field("destroyIfBroken", &Item::destroyIfBroken);
+	c.Field("maxSocket", &Item::maxSocket);
+	c.Field("armorType", &Item::armorType);
+	c.Field("armorAmount", &Item::armorAmount);
+	c.Field("weaponType", &Item::weaponType);
+	c.Field("damageAmount", &Item::damageAmount);
+	c.Field("harvestDamageAmount", &Item::harvestDamageAmount);
+	c.Field("moveSpeedRateWhileAttacking", &Item::moveSpeedRateWhileAttacking);
+	c.Field("ammoCapacity", &Item::ammoCapacity);
+	c.Field("weaponAbility", &Item::weaponAbility);
+	c.Field("crosshairSetting", &Item::crosshairSetting);
+	c.Field("increaseStats", &Item::increaseStats);
+	c.Field("increaseStatsRate", &Item::increaseStatsRate);
+	c.Field("increaseAttributes", &Item::increaseAttributes);
+	c.Field("increaseAttributesRate", &Item::increaseAttributesRate);
+	c.Field("increaseResistances", &Item::increaseResistances);
+	c.Field("increaseArmors", &Item::increaseArmors);
+	c.Field("increaseDamages", &Item::increaseDamages);
+	c.Field("increaseSkillLevels", &Item::increaseSkillLevels);
+	c.Field("fireType", &Item::fireType);
+	c.Field("fireStagger", &Item::fireStagger);
+	c.Field("fireSpread", &Item::fireSpread);
+	c.Field("equipmentModels", &Item::equipmentModels);
+	c.Field("subEquipmentModels", &Item::subEquipmentModels);
+	c.Field("buff", &Item::buff);
+	c.Field("ammoType", &Item::ammoType);
+	c.Field("petEntity", &Item::petEntity);
+	c.Field("socketEnhanceEffect", &Item::socketEnhanceEffect);
+	c.Field("mountEntity", &Item::mountEntity);
+	c.Field("attributeAmount", &Item::attributeAmount);
+	c.Field("skillLevel", &Item::skillLevel);
+}
+
+bool Item::Validate()
+{
+	const bool hasMovedArmor = GameDataMigration::MigrateArmor(increaseStats, increaseArmors);
+	const bool hasMovedBuffArmor = GameDataMigration::MigrateBuffArmor(buff);
+	return hasMovedArmor || hasMovedBuffArmor || BaseItem::Validate();
+}
+
+void Item::PrepareRelatesData()
+{
+	GameInstance::AddArmorTypes({armorType});
+	GameInstance::AddWeaponTypes({weaponType});
+	GameInstance::AddBuildingEntities({buildingEntity});
+	GameInstance::AddCharacterEntities({petEntity});
+	GameInstance::AddVehicleEntities({mountEntity});
+	GameInstance::AddDamageElements(increaseDamages);
+	GameInstance::AddDamageElements({damageAmount.damageElement});
+	GameInstance::AddSkills(increaseSkillLevels);
+	GameInstance::AddSkills({skillLevel.skill});
+	if (equipmentSet)
+	{
+		equipmentSet->Validate();
+		equipmentSet->PrepareRelatesData();
+	}
+}
+
+Talvaro::ItemType Item::ItemType() const
+{
+	switch (itemType)
+	{
+	case LegacyItemType::Armor:
+	case LegacyItemType::Weapon:
+	case LegacyItemType::Shield:
+	case LegacyItemType::Potion:
+	case LegacyItemType::Ammo:
+	case LegacyItemType::Building:
+	case LegacyItemType::Pet:
+	case LegacyItemType::SocketEnhancer:
+	case LegacyItemType::Mount:
+		return static_cast<Talvaro::ItemType>(itemType); // the same numbers
+	case LegacyItemType::AttributeIncrease:
+	case LegacyItemType::AttributeReset:
+	case LegacyItemType::SkillLearn:
+	case LegacyItemType::SkillReset:
+		return Talvaro::ItemType::Potion;
+	case LegacyItemType::Skill:
+		return Talvaro::ItemType::Skill;
+	case LegacyItemType::Junk:
+		break;
+	}
+	return Talvaro::ItemType::Junk;
+}
+
+std::string Item::TypeTitle() const
+{
+	switch (itemType)
+	{
+	case LegacyItemType::Junk:
+		return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_JUNK);
+	case LegacyItemType::Armor:
+		return ArmorType() ? ArmorType()->Title() : std::string();
+	case LegacyItemType::Weapon:
+		return WeaponType() ? WeaponType()->Title() : std::string();
+	case LegacyItemType::Shield:
+		return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_SHIELD);
+	case LegacyItemType::Potion:
+	case LegacyItemType::AttributeIncrease:
+	case LegacyItemType::AttributeReset:
+	case LegacyItemType::SkillLearn:
+	case LegacyItemType::SkillReset:
+		return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_POTION);
+	case LegacyItemType::Ammo:
+		return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_AMMO);
+	case LegacyItemType::Building:
+		return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_BUILDING);
+	case LegacyItemType::Pet:
+		return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_PET);
+	case LegacyItemType::SocketEnhancer:
+		return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_SOCKET_ENHANCER);
+	case LegacyItemType::Mount:
+		return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_MOUNT);
+	case LegacyItemType::Skill:
+		return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_SKILL);
+	}
+	return Language::GetUnknowTitle();
+}
+
+Talvaro::ArmorType *Item::ArmorType() const
+{
+	if (!armorType)
+		if (const GameInstance *game = GameInstance::Singleton())
+			armorType = game->DefaultArmorType();
+	return armorType;
+}
+
+std::string Item::EquipPosition() const
+{
+	return ArmorType() ? ArmorType()->Id() : std::string();
+}
+
+Talvaro::WeaponType *Item::WeaponType() const
+{
+	if (!weaponType)
+		if (const GameInstance *game = GameInstance::Singleton())
+			weaponType = game->DefaultWeaponType();
+	return weaponType;
+}
+
+WeaponItemEquipType Item::EquipType() const
+{
+	return WeaponType() ? WeaponType()->EquipType() : WeaponItemEquipType::OneHand;
+}
+
+const AttributeAmounts &Item::RequireAttributeAmounts() const
+{
+	if (!requireAttributeAmounts)
+		GameDataHelpers::CombineAttributes(requireAttributeAmounts.emplace(), requirement.attributeAmounts, 1.0f);
+	return *requireAttributeAmounts;
+}
+
+void Item::UseItem(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem)
+{
+	if (!character.CanUseItem())
+		return;
+	const std::int16_t level = characterItem.level; // taking the item away may end the record
+	switch (itemType)
+	{
+	case LegacyItemType::Potion:
+		if (level > 0 && DecreaseItemsByIndex(character, itemIndex, 1))
+			character.ApplyBuff(DataId(), BuffType::PotionBuff, level, &character);
+		break;
+	case LegacyItemType::Pet:
+		UsePet(character, itemIndex, characterItem);
+		break;
+	case LegacyItemType::Mount:
+		if (level > 0)
+			character.Mount(mountEntity);
+		break;
+	case LegacyItemType::AttributeIncrease:
+	case LegacyItemType::AttributeReset:
+	case LegacyItemType::SkillLearn:
+	case LegacyItemType::SkillReset:
+		UseOnPlayer(character, itemIndex);
+		break;
+	default:
+		break;
+	}
+}
+
+void Item::UsePet(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem)
+{
+	const std::int16_t level = characterItem.level;
+	const int exp = characterItem.exp;
+	if (level <= 0 || !DecreaseItemsByIndex(character, itemIndex, 1))
+		return;
+
+	// As many as the character's "Pet" allows, whatever called them. The oldest one leaves.
+	static const int petId = MakeDataId("Pet");
+	const float limit =
+		CharacterDataCacheManager::GetCaches(character).Attributes.Get(GameInstance::Attributes().Find(petId));
+	Records<CharacterSummon> &summons = character.Summons();
+	if (!summons.IsEmpty() && limit <= static_cast<float>(summons.Count()))
+	{
+		const Shared<CharacterSummon> oldest = summons[0];
+		summons.RemoveAt(0);
+		oldest->UnSummon(character);
+	}
+
+	const auto summon = CharacterSummon::Create(SummonType::Pet, DataId());
+	summon->Summon(character, level, 0.0f, exp);
+	summons.Add(summon);
+}
+
+void Item::UseOnPlayer(ICharacterEntity &character, std::int16_t itemIndex)
+{
+	auto *player = dynamic_cast<IPlayerCharacterEntity *>(&character);
+	if (!player)
+		return;
+	GameMessage gameMessage = GameMessage::None;
+	bool isDone = true;
+	if (itemType == LegacyItemType::AttributeReset)
+		ResetAttributes(*player, itemIndex);
+	else if (itemType == LegacyItemType::SkillReset)
+		ResetSkills(*player, itemIndex);
+	else if (itemType == LegacyItemType::AttributeIncrease && attributeAmount.attribute)
+		isDone = AddAttribute(*player, gameMessage, attributeAmount.attribute->DataId(),
+							  static_cast<std::int16_t>(attributeAmount.amount), itemIndex);
+	else if (itemType == LegacyItemType::SkillLearn && skillLevel.skill)
+		isDone = AddSkill(*player, gameMessage, skillLevel.skill->DataId(), skillLevel.level, itemIndex);
+	if (!isDone)
+		player->SendGameMessage(gameMessage);
+}
+
+bool Item::HasCustomAimControls() const
+{
+	return itemType == LegacyItemType::Skill && skillLevel.skill && skillLevel.skill->HasCustomAimControls();
+}
+
+std::optional<Vector3> Item::UpdateAimControls(Vector2 aimAxes, short)
+{
+	if (itemType != LegacyItemType::Skill || !skillLevel.skill)
+		return {};
+	return skillLevel.skill->UpdateAimControls(aimAxes, skillLevel.level);
+}
+
+void Item::FinishAimControls(bool isCancel)
+{
+	if (itemType == LegacyItemType::Skill && skillLevel.skill)
+		skillLevel.skill->FinishAimControls(isCancel);
+	else if (itemType == LegacyItemType::Building)
+		if (IPlayerController *controller = IPlayerController::Current())
+			controller->FinishBuildAimControls(isCancel);
+}
+
+Item &Item::GenerateDefaultItem(Talvaro::WeaponType *type)
+{
+	SetName(GameDataConst::DEFAULT_WEAPON_ID);
+	title = GameDataConst::DEFAULT_WEAPON_TITLE;
+	itemType = LegacyItemType::Weapon;
+	weaponType = type;
+	damageAmount.amount.baseAmount = {1.0f, 1.0f};
+	harvestDamageAmount.baseAmount = {1.0f, 1.0f};
+	return *this;
+}
+
+}

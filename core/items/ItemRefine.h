@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "core/game/BaseGameData.h"
+#include "core/game/GameMessage.h"
+#include "core/rules/AmountMap.h"
+#include "core/rules/Amounts.h"
+#include "engine/core/math/Maths.h"
+
+namespace Talvaro
+{
+
+class IPlayerCharacterData;
+
+// One step of refining: what it costs and what may go wrong.
+class ItemRefineLevel
+{
+public:
+	float successRate = 0.0f; // 0 to 1
+	std::vector<ItemAmount> requireItems;
+	int requireGold = 0;
+	std::int16_t refineFailDecreaseLevels = 0;
+	bool refineFailDestroyItem = false;
+
+	static void Describe(ClassInfo<ItemRefineLevel> &c);
+
+	const ItemAmounts &CacheRequireItems() const;
+	bool CanRefine(IPlayerCharacterData &character, GameMessage &gameMessage) const;
+
+private:
+	mutable std::optional<ItemAmounts> cacheRequireItems;
+};
+
+// The price of a repair while durability is below this share of the maximum.
+class ItemRepairPrice
+{
+public:
+	float durabilityRate = 0.0f;
+	int requireGold = 0;
+
+	static void Describe(ClassInfo<ItemRepairPrice> &c);
+
+	bool CanRepair(IPlayerCharacterData &character, GameMessage &gameMessage) const;
+};
+
+// How a kind of item is refined and repaired. Its title names a rarity.
+class ItemRefine : public BaseGameData
+{
+public:
+	Color titleColor;                          // of the item's title
+	std::vector<ItemRefineLevel> levels;       // the first one refines from level 1 to 2; the last one is never used
+	std::vector<ItemRepairPrice> repairPrices; // by rising durability rate
+
+	static void Describe(ClassInfo<ItemRefine> &c);
+};
+
+}

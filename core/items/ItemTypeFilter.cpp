@@ -1,0 +1,48 @@
+#include "core/items/ItemTypeFilter.h"
+
+#include "character/inventory/CharacterItem.h"
+#include "core/items/BaseItem.h"
+#include "core/items/ItemExtension.h"
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+void ItemTypeFilter::Describe(ClassInfo<ItemTypeFilter> &c)
+{
+	c.Field("includeJunk", &ItemTypeFilter::includeJunk);
+	c.Field("includeArmor", &ItemTypeFilter::includeArmor);
+	c.Field("includeWeapon", &ItemTypeFilter::includeWeapon);
+	c.Field("includeShield", &ItemTypeFilter::includeShield);
+	c.Field("includePotion", &ItemTypeFilter::includePotion);
+	c.Field("includeAmmo", &ItemTypeFilter::includeAmmo);
+	c.Field("includeBuilding", &ItemTypeFilter::includeBuilding);
+	c.Field("includePet", &ItemTypeFilter::includePet);
+	c.Field("includeSocketEnhancer", &ItemTypeFilter::includeSocketEnhancer);
+	c.Field("includeMount", &ItemTypeFilter::includeMount);
+	c.Field("includeSkill", &ItemTypeFilter::includeSkill);
+	c.Field("includeFish", &ItemTypeFilter::includeFish);
+}
+
+bool ItemTypeFilter::Filter(const Shared<CharacterItem> &characterItem) const
+{
+	if (IsEmptySlot(characterItem))
+		return false;
+	const BaseItem &item = *characterItem->GetItem();
+	const bool includes[] = {includeJunk,           includeArmor, includeWeapon,   includeShield,
+							 includePotion,         includeAmmo,  includeBuilding, includePet,
+							 includeSocketEnhancer, includeMount, includeSkill};
+	static_assert(std::size(includes) == static_cast<int>(ItemType::Skill) + 1); // by item type
+	return includes[static_cast<int>(item.ItemType())] || (includeFish && ItemExtension::IsFish(item));
+}
+
+std::vector<Shared<CharacterItem>> ItemTypeFilter::Filters(const std::vector<Shared<CharacterItem>> &list) const
+{
+	std::vector<Shared<CharacterItem>> result;
+	for (const Shared<CharacterItem> &item : list)
+		if (Filter(item))
+			result.push_back(item);
+	return result;
+}
+
+}

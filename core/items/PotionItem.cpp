@@ -1,0 +1,26 @@
+#include "core/items/PotionItem.h"
+
+#include "character/inventory/CharacterItem.h"
+#include "character/inventory/Inventory.h"
+#include "character/records/CharacterBuff.h"
+#include "core/contracts/ICharacterEntity.h"
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+void PotionItem::Describe(ClassInfo<PotionItem> &c)
+{
+	c.Base<BaseItem>();
+	c.Field("buff", &PotionItem::buff);
+}
+
+void PotionItem::UseItem(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem)
+{
+	// Taking it away may end the record.
+	const std::int16_t level = characterItem.level;
+	if (character.CanUseItem() && level > 0 && DecreaseItemsByIndex(character, itemIndex, 1))
+		character.ApplyBuff(DataId(), BuffType::PotionBuff, level, &character);
+}
+
+}

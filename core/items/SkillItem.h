@@ -1,0 +1,31 @@
+#pragma once
+
+#include "core/items/BaseItem.h"
+
+namespace Talvaro
+{
+
+// Casts a skill, which the user need not know. Using it has a request of its own.
+class SkillItem : public BaseItem, public ISkillItem, public IUsableItem, public ICustomAimController
+{
+public:
+	static void Describe(ClassInfo<SkillItem> &c);
+
+	BaseSkill *usingSkill = nullptr;
+	std::int16_t usingSkillLevel = 0;
+
+	std::string TypeTitle() const override { return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_SKILL); }
+	Talvaro::ItemType ItemType() const override { return Talvaro::ItemType::Skill; }
+	BaseSkill *UsingSkill() const override { return usingSkill; }
+	std::int16_t UsingSkillLevel() const override { return usingSkillLevel; }
+
+	void UseItem(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem) override {}
+
+	bool HasCustomAimControls() const override;
+	std::optional<Vector3> UpdateAimControls(Vector2 aimAxes, short skillLevel) override;
+	void FinishAimControls(bool isCancel) override;
+
+	void PrepareRelatesData() override;
+};
+
+}

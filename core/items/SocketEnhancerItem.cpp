@@ -1,0 +1,14 @@
+#include "core/items/SocketEnhancerItem.h"
+
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+void SocketEnhancerItem::Describe(ClassInfo<SocketEnhancerItem> &c)
+{
+	c.Base<BaseItem>();
+	c.Field("socketEnhanceEffect", &SocketEnhancerItem::socketEnhanceEffect);
+}
+
+}

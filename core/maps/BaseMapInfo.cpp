@@ -1,0 +1,62 @@
+#include "core/maps/BaseMapInfo.h"
+
+#include "character/records/IPlayerCharacterData.h"
+#include "core/contracts/ICharacterEntity.h"
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+void BaseMapInfo::Describe(ClassInfo<BaseMapInfo> &c)
+{
+	c.Base<BaseGameData>();
+	c.Field("scene", &BaseMapInfo::scene);
+	c.Field("startPosition", &BaseMapInfo::startPosition);
+	c.Field("deadY", &BaseMapInfo::deadY);
+}
+
+void BaseMapInfo::GetRespawnPoint(IPlayerCharacterData &playerCharacterData, std::string &mapName,
+								  Vector3 &position) const
+{
+	mapName = playerCharacterData.RespawnMapName();
+	position = playerCharacterData.RespawnPosition();
+}
+
+bool BaseMapInfo::IsAlly(ICharacterEntity *characterA, ICharacterEntity *characterB) const
+{
+	if (!characterA)
+		return false;
+	if (characterA == characterB)
+		return true;
+	if (auto *player = dynamic_cast<IPlayerCharacterEntity *>(characterA))
+		return IsPlayerAlly(*player, characterB);
+	if (auto *monster = dynamic_cast<IMonsterCharacterEntity *>(characterA))
+		return IsMonsterAlly(*monster, characterB);
+	return false;
+}
+
+bool BaseMapInfo::IsEnemy(ICharacterEntity *characterA, ICharacterEntity *characterB) const
+{
+	if (!characterA || characterA == characterB)
+		return false;
+	if (auto *player = dynamic_cast<IPlayerCharacterEntity *>(characterA))
+		return IsPlayerEnemy(*player, characterB);
+	auto *monster = dynamic_cast<IMonsterCharacterEntity *>(characterA);
+	if (!monster || monster->IsInWoori())
+		return false;
+	if (monster->IsTower())
+		return IsTowerEnemy(*monster, dynamic_cast<IMonsterCharacterEntity *>(characterB));
+	return IsMonsterEnemy(*monster, characterB);
+}
+
+bool MapInfoExtension::IsSceneSet(const BaseMapInfo *mapInfo)
+{
+	return mapInfo && mapInfo->scene.IsSet();
+}
+
+std::string MapInfoExtension::GetSceneName(const BaseMapInfo *mapInfo)
+{
+	return IsSceneSet(mapInfo) ? mapInfo->scene.sceneName : std::string();
+}
+
+}

@@ -1,0 +1,21 @@
+#include "core/maps/MonsterWaveTable.h"
+
+#include "core/contracts/ICharacterEntity.h"
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+void SpawnMonsterCharacterEntitiy::Describe(ClassInfo<SpawnMonsterCharacterEntitiy> &c)
+{
+	c.Field("monster", &SpawnMonsterCharacterEntitiy::monster);
+	c.Field("amount", &SpawnMonsterCharacterEntitiy::amount);
+}
+
+void MonsterWaveTable::Describe(ClassInfo<MonsterWaveTable> &c)
+{
+	c.Base<Asset>();
+	c.Field("waveMonsters", &MonsterWaveTable::waveMonsters);
+}
+
+}

@@ -1,0 +1,55 @@
+#include "core/rules/Attribute.h"
+
+#include "character/records/IPlayerCharacterData.h"
+#include "character/stats/CharacterDataCache.h"
+#include "core/game/GameInstance.h"
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+void Attribute::Describe(ClassInfo<Attribute> &c)
+{
+	c.Base<BaseGameData>();
+	c.Field("statsIncreaseEachLevel", &Attribute::statsIncreaseEachLevel);
+	c.Field("maxAmount", &Attribute::maxAmount);
+}
+
+bool Attribute::CanIncreaseAmount(IPlayerCharacterData *character, int amount, GameMessage &gameMessage,
+								  bool checkStatPoint) const
+{
+	gameMessage = GameMessage::None;
+	if (!character)
+		return false;
+	if (maxAmount > 0 && amount >= maxAmount - 1)
+	{
+		gameMessage = GameMessage::AttributeReachedMaxAmount;
+		return false;
+	}
+	if (!checkStatPoint)
+		return true;
+	static const int ageId = MakeDataId("Age");
+	const float age =
+		CharacterDataCacheManager::GetCaches(*character).Attributes.Get(GameInstance::Attributes().Find(ageId));
+	if (age + static_cast<float>(character->StatPoint()) - 100.0f > 0.0f)
+		return true;
+	gameMessage = GameMessage::NotEnoughStatPoint;
+	return false;
+}
+
+CharacterStats AttributeExtension::GetStats(const Attribute *attribute, float level)
+{
+	return attribute ? attribute->statsIncreaseEachLevel * level : CharacterStats();
+}
+
+CharacterStats AttributeExtension::GetStats(const AttributeAmount &amount)
+{
+	return GetStats(amount.attribute, amount.amount);
+}
+
+CharacterStats AttributeExtension::GetStats(const AttributeIncremental &amount, short level)
+{
+	return GetStats(amount.attribute, amount.amount.GetAmount(level));
+}
+
+}

@@ -1,0 +1,13 @@
+#include "core/rules/BaseGMCommands.h"
+
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+void BaseGMCommands::Describe(ClassInfo<BaseGMCommands> &c)
+{
+	c.Base<Asset>();
+}
+
+}

@@ -1,0 +1,20 @@
+#include "core/rules/BaseGameplayRule.h"
+
+#include "core/items/BaseItem.h"
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+void NpcSellItem::Describe(ClassInfo<NpcSellItem> &c)
+{
+	c.Field("item", &NpcSellItem::item);
+	c.Field("sellPrice", &NpcSellItem::sellPrice);
+}
+
+void BaseGameplayRule::Describe(ClassInfo<BaseGameplayRule> &c)
+{
+	c.Base<Asset>();
+}
+
+}

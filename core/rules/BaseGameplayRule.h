@@ -1,0 +1,133 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/core/content/Content.h"
+#include "engine/core/math/Maths.h"
+
+namespace Talvaro
+{
+
+class BaseItem;
+class CharacterItem;
+class DamageElement;
+class ICharacterData;
+class ICharacterEntity;
+class IGameEntity;
+class IPlayerCharacterData;
+class ItemCraft;
+class ItemRefineLevel;
+class ItemRepairPrice;
+class MonsterCharacter;
+class Quest;
+class SocialSystemSetting;
+enum class CombatAmountType : std::uint8_t;
+struct CharacterStats;
+
+// What a kill, a party share or a quest gives.
+struct Reward
+{
+	int exp = 0;
+	int gold = 0;
+};
+
+enum class RewardGivenType : std::uint8_t
+{
+	None = 0,
+	KillMonster = 1,
+	PartyShare = 2,
+	Quest = 3,
+	Harvestable = 4,
+};
+
+// Something that an NPC sells.
+struct NpcSellItem
+{
+	BaseItem *item = nullptr;
+	int sellPrice = 0;
+	static void Describe(ClassInfo<NpcSellItem> &c);
+};
+
+// Every number that decides a fight, a recovery, a level-up or a payment. A game changes its formulas with an asset of
+// another class. Chances and rates go from 0 to 1. Only the server's calls change a character.
+class BaseGameplayRule : public Asset
+{
+public:
+	static void Describe(ClassInfo<BaseGameplayRule> &c);
+
+	// A fight. An element of none is the game's default one.
+	virtual float GetHitChance(ICharacterEntity &attacker, ICharacterEntity &damageReceiver) = 0;
+	virtual float GetCriticalChance(ICharacterEntity &attacker, ICharacterEntity &damageReceiver) = 0;
+	virtual float GetCriticalDamage(ICharacterEntity &attacker, ICharacterEntity &damageReceiver, float damage) = 0;
+	virtual float GetBlockChance(ICharacterEntity &attacker, ICharacterEntity &damageReceiver) = 0;
+	virtual float GetBlockDamage(ICharacterEntity &attacker, ICharacterEntity &damageReceiver, float damage) = 0;
+	virtual float GetDamageReducedByResistance(ICharacterEntity &damageReceiver, float damageAmount,
+											   const DamageElement *damageElement) = 0;
+
+	// Recovery and survival, in points a second.
+	virtual float GetRecoveryHpPerSeconds(ICharacterEntity &character) = 0;
+	virtual float GetRecoveryMpPerSeconds(ICharacterEntity &character) = 0;
+	virtual float GetRecoveryPirodoPerSeconds(ICharacterEntity &character) = 0;
+	virtual float GetDecreasingHpPerSeconds(ICharacterEntity &character) = 0;
+	virtual float GetDecreasingMpPerSeconds(ICharacterEntity &character) = 0;
+	virtual float GetDecreasingPirodoPerSeconds(ICharacterEntity &character) = 0;
+	virtual float GetDecreasingFoodPerSeconds(ICharacterEntity &character) = 0;
+	virtual float GetDecreasingWaterPerSeconds(ICharacterEntity &character) = 0;
+	virtual float GetExpLostPercentageWhenDeath(ICharacterEntity *character) = 0; // percent
+
+	virtual float GetSprintMoveSpeedRate(IGameEntity &entity) = 0;
+	virtual float GetCrouchMoveSpeedRate(IGameEntity &entity) = 0;
+	virtual float GetCrawlMoveSpeedRate(IGameEntity &entity) = 0;
+	virtual float GetSwimMoveSpeedRate(IGameEntity &entity) = 0;
+
+	virtual float GetTotalWeight(ICharacterData &character, const CharacterStats &stats) = 0;
+	virtual float GetLimitWeight(ICharacterData &character, const CharacterStats &stats) = 0;
+	virtual std::int16_t GetTotalSlot(ICharacterData &character, const CharacterStats &stats) = 0;
+	virtual std::int16_t GetLimitSlot(ICharacterData &character, const CharacterStats &stats) = 0;
+
+	virtual bool IsHungry(ICharacterEntity &character) = 0;
+	virtual bool IsThirsty(ICharacterEntity &character) = 0;
+
+	// True when the character rose by a level or more.
+	virtual bool RewardExp(ICharacterEntity &character, const Reward &reward, float multiplier,
+						   RewardGivenType rewardGivenType) = 0;
+	virtual void RewardCurrencies(ICharacterEntity &character, const Reward &reward, float multiplier,
+								  RewardGivenType rewardGivenType) = 0;
+
+	// How much of its armor or damage an item still gives.
+	virtual float GetEquipmentStatsRate(const CharacterItem &characterItem) = 0;
+
+	// Wear and tear.
+	virtual void OnCharacterReceivedDamage(ICharacterEntity *attacker, ICharacterEntity &damageReceiver,
+										   CombatAmountType combatAmountType, int damage) = 0;
+	virtual void OnHarvestableReceivedDamage(ICharacterEntity &attacker, IGameEntity &harvestable,
+											 CombatAmountType combatAmountType, int damage) = 0;
+	virtual void OnUseSkill(ICharacterEntity &character) = 0;
+
+	// Payments. Ask first: paying doesn't check.
+	virtual bool CurrenciesEnoughToBuyItem(IPlayerCharacterData &character, const NpcSellItem &sellItem,
+										   std::int16_t amount) = 0;
+	virtual void DecreaseCurrenciesWhenBuyItem(IPlayerCharacterData &character, const NpcSellItem &sellItem,
+											   std::int16_t amount) = 0;
+	virtual void IncreaseCurrenciesWhenSellItem(IPlayerCharacterData &character, const BaseItem &item,
+												std::int16_t amount) = 0;
+	virtual bool CurrenciesEnoughToRefineItem(IPlayerCharacterData &character, const ItemRefineLevel &refineLevel) = 0;
+	virtual void DecreaseCurrenciesWhenRefineItem(IPlayerCharacterData &character,
+												  const ItemRefineLevel &refineLevel) = 0;
+	virtual bool CurrenciesEnoughToRepairItem(IPlayerCharacterData &character, const ItemRepairPrice &repairPrice) = 0;
+	virtual void DecreaseCurrenciesWhenRepairItem(IPlayerCharacterData &character,
+												  const ItemRepairPrice &repairPrice) = 0;
+	virtual bool CurrenciesEnoughToCraftItem(IPlayerCharacterData &character, const ItemCraft &itemCraft) = 0;
+	virtual void DecreaseCurrenciesWhenCraftItem(IPlayerCharacterData &character, const ItemCraft &itemCraft) = 0;
+	virtual bool CurrenciesEnoughToCreateGuild(IPlayerCharacterData &character, const SocialSystemSetting &setting) = 0;
+	virtual void DecreaseCurrenciesWhenCreateGuild(IPlayerCharacterData &character,
+												   const SocialSystemSetting &setting) = 0;
+
+	virtual Reward MakeMonsterReward(const MonsterCharacter &monster) = 0;
+	virtual Reward MakeQuestReward(const Quest &quest) = 0;
+
+	virtual float GetRecoveryUpdateDuration() = 0; // seconds between two recoveries
+	virtual void ApplyFallDamage(ICharacterEntity &character, Vector3 lastGroundedPosition) = 0;
+};
+
+}

@@ -1,0 +1,553 @@
+#include "core/rules/DefaultGameplayRule.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "character/inventory/CharacterItem.h"
+#include "character/inventory/EquipWeapons.h"
+#include "character/inventory/Inventory.h"
+#include "character/records/CharacterLookups.h"
+#include "character/social/GuildData.h"
+#include "character/stats/CharacterDataCache.h"
+#include "core/actors/MonsterCharacter.h"
+#include "core/actors/MovementState.h"
+#include "core/actors/Quest.h"
+#include "core/contracts/ICharacterEntity.h"
+#include "core/contracts/ICharacterSession.h"
+#include "core/game/GameInstance.h"
+#include "core/game/SocialSystemSetting.h"
+#include "core/items/BaseItem.h"
+#include "core/items/ItemCraft.h"
+#include "core/items/ItemRefine.h"
+#include "core/rules/CombatAmountType.h"
+#include "core/rules/DamageElement.h"
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/SceneObject.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+const CharacterDataCache &CacheOf(ICharacterData &character)
+{
+	return CharacterDataCacheManager::GetCaches(character);
+}
+
+const IMonsterCharacterEntity *AsMonster(const ICharacterEntity *character)
+{
+	return dynamic_cast<const IMonsterCharacterEntity *>(character);
+}
+
+bool IsMonster(const ICharacterEntity &character)
+{
+	return AsMonster(&character) != nullptr;
+}
+
+// Nothing is certain in a fight.
+float ClampChance(float chance)
+{
+	return std::clamp(chance, 0.05f, 0.95f);
+}
+
+template <class T> T Saturate(std::int64_t value)
+{
+	return static_cast<T>(
+		std::clamp<std::int64_t>(value, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
+}
+
+// The whole part, held within the range of an int.
+int Truncate(float value)
+{
+	return Saturate<int>(static_cast<std::int64_t>(std::clamp(value, -4e9f, 4e9f)));
+}
+
+void ChangeGold(IPlayerCharacterData &character, std::int64_t change)
+{
+	character.SetGold(Saturate<std::int32_t>(character.Gold() + change));
+}
+
+std::int64_t PriceOf(int price, std::int16_t amount)
+{
+	return std::int64_t{price} * amount;
+}
+
+// What the player's guild adds to a reward. The percentages depend on how it was earned.
+std::int64_t WithGuildBonus(const IPlayerCharacterData *player, std::int64_t amount, RewardGivenType rewardGivenType,
+							float GuildData::*whenKilled, float GuildData::*whenShared)
+{
+	ICharacterSession *session = player && player->GuildId() != 0 ? ICharacterSession::Current() : nullptr;
+	const GuildData *guild = session ? session->TryGetGuild(player->GuildId()) : nullptr;
+	if (!guild)
+		return amount;
+	float percentage = 0.0f;
+	if (rewardGivenType == RewardGivenType::KillMonster)
+		percentage = guild->*whenKilled;
+	else if (rewardGivenType == RewardGivenType::PartyShare)
+		percentage = guild->*whenShared;
+	return amount + Truncate(percentage * static_cast<float>(amount) * 0.01f);
+}
+
+int Multiplied(int amount, float multiplier)
+{
+	return Truncate(std::ceil(static_cast<float>(amount) * multiplier));
+}
+
+}
+
+void DefaultGameplayRule::Describe(ClassInfo<DefaultGameplayRule> &c)
+{
+	c.Base<BaseGameplayRule>();
+	c.Field("increaseStatPointEachLevel", &DefaultGameplayRule::increaseStatPointEachLevel);
+	c.Field("increaseSkillPointEachLevel", &DefaultGameplayRule::increaseSkillPointEachLevel);
+	c.Field("expLostPercentageWhenDeath", &DefaultGameplayRule::expLostPercentageWhenDeath);
+	c.Field("moveSpeedRateWhileSprinting", &DefaultGameplayRule::moveSpeedRateWhileSprinting);
+	c.Field("moveSpeedRateWhileCrouching", &DefaultGameplayRule::moveSpeedRateWhileCrouching);
+	c.Field("moveSpeedRateWhileCrawling", &DefaultGameplayRule::moveSpeedRateWhileCrawling);
+	c.Field("moveSpeedRateWhileSwimming", &DefaultGameplayRule::moveSpeedRateWhileSwimming);
+	c.Field("hungryWhenFoodLowerThan", &DefaultGameplayRule::hungryWhenFoodLowerThan);
+	c.Field("thirstyWhenWaterLowerThan", &DefaultGameplayRule::thirstyWhenWaterLowerThan);
+	c.Field("foodDecreasePerSeconds", &DefaultGameplayRule::foodDecreasePerSeconds);
+	c.Field("waterDecreasePerSeconds", &DefaultGameplayRule::waterDecreasePerSeconds);
+	c.Field("hpRecoveryRatePerSeconds", &DefaultGameplayRule::hpRecoveryRatePerSeconds);
+	c.Field("mpRecoveryRatePerSeconds", &DefaultGameplayRule::mpRecoveryRatePerSeconds);
+	c.Field("mpDecreaseRatePerSecondsWhenHungry", &DefaultGameplayRule::mpDecreaseRatePerSecondsWhenHungry);
+	c.Field("hpDecreaseRatePerSecondsWhenNoMp", &DefaultGameplayRule::hpDecreaseRatePerSecondsWhenNoMp);
+	c.Field("normalDecreaseWeaponDurability", &DefaultGameplayRule::normalDecreaseWeaponDurability);
+	c.Field("normalDecreaseShieldDurability", &DefaultGameplayRule::normalDecreaseShieldDurability);
+	c.Field("normalDecreaseArmorDurability", &DefaultGameplayRule::normalDecreaseArmorDurability);
+	c.Field("blockedDecreaseWeaponDurability", &DefaultGameplayRule::blockedDecreaseWeaponDurability);
+	c.Field("blockedDecreaseShieldDurability", &DefaultGameplayRule::blockedDecreaseShieldDurability);
+	c.Field("blockedDecreaseArmorDurability", &DefaultGameplayRule::blockedDecreaseArmorDurability);
+	c.Field("criticalDecreaseWeaponDurability", &DefaultGameplayRule::criticalDecreaseWeaponDurability);
+	c.Field("criticalDecreaseShieldDurability", &DefaultGameplayRule::criticalDecreaseShieldDurability);
+	c.Field("criticalDecreaseArmorDurability", &DefaultGameplayRule::criticalDecreaseArmorDurability);
+	c.Field("missDecreaseWeaponDurability", &DefaultGameplayRule::missDecreaseWeaponDurability);
+	c.Field("missDecreaseShieldDurability", &DefaultGameplayRule::missDecreaseShieldDurability);
+	c.Field("missDecreaseArmorDurability", &DefaultGameplayRule::missDecreaseArmorDurability);
+	c.Field("fallDamageMinDistance", &DefaultGameplayRule::fallDamageMinDistance);
+	c.Field("fallDamageMaxDistance", &DefaultGameplayRule::fallDamageMaxDistance);
+	c.Field("recoverHpWhenLevelUp", &DefaultGameplayRule::recoverHpWhenLevelUp);
+	c.Field("recoverMpWhenLevelUp", &DefaultGameplayRule::recoverMpWhenLevelUp);
+	c.Field("recoverFoodWhenLevelUp", &DefaultGameplayRule::recoverFoodWhenLevelUp);
+	c.Field("recoverWaterWhenLevelUp", &DefaultGameplayRule::recoverWaterWhenLevelUp);
+	c.Field("recoverPirodoWhenLevelUp", &DefaultGameplayRule::recoverPirodoWhenLevelUp);
+}
+
+void SimpleGameplayRule::Describe(ClassInfo<SimpleGameplayRule> &c)
+{
+	c.Base<DefaultGameplayRule>();
+}
+
+float DefaultGameplayRule::GetHitChance(ICharacterEntity &attacker, ICharacterEntity &damageReceiver)
+{
+	const float accuracy = CacheOf(attacker).Stats.accuracy;
+	const float evasion = CacheOf(damageReceiver).Stats.evasion;
+	if (accuracy == 0.0f || evasion == 0.0f)
+		return 0.95f;
+	return ClampChance(2.0f * accuracy / (accuracy + evasion));
+}
+
+float DefaultGameplayRule::GetCriticalChance(ICharacterEntity &attacker, ICharacterEntity &damageReceiver)
+{
+	return ClampChance(CacheOf(attacker).Stats.criRate);
+}
+
+float DefaultGameplayRule::GetCriticalDamage(ICharacterEntity &attacker, ICharacterEntity &damageReceiver, float damage)
+{
+	return CacheOf(attacker).Stats.criDmgRate * damage;
+}
+
+float DefaultGameplayRule::GetBlockChance(ICharacterEntity &attacker, ICharacterEntity &damageReceiver)
+{
+	return ClampChance(CacheOf(damageReceiver).Stats.blockRate);
+}
+
+float DefaultGameplayRule::GetBlockDamage(ICharacterEntity &attacker, ICharacterEntity &damageReceiver, float damage)
+{
+	return damage - ClampChance(CacheOf(damageReceiver).Stats.blockDmgRate) * damage;
+}
+
+float DefaultGameplayRule::GetDamageReducedByResistance(ICharacterEntity &damageReceiver, float damageAmount,
+														const DamageElement *damageElement)
+{
+	if (!damageElement)
+		damageElement = GameInstance::Singleton()->DefaultDamageElement();
+	const CharacterDataCache &cache = CacheOf(damageReceiver);
+	const float resistance = std::min(cache.Resistances.Get(damageElement), damageElement->maxResistanceAmount);
+	// Debuffs can take away more armor than there is. At -100 the damage would be infinite.
+	const float armor = std::max(cache.Armors.Get(damageElement), -99.0f);
+	return (damageAmount - resistance * damageAmount) * 100.0f / (armor + 100.0f);
+}
+
+float DefaultGameplayRule::GetRecoveryHpPerSeconds(ICharacterEntity &character)
+{
+	const CharacterDataCache &cache = CacheOf(character);
+	const auto maxHp = static_cast<float>(cache.MaxHp);
+	if (IsMonster(character))
+		return hpRecoveryRatePerSeconds * maxHp * std::sqrt(std::max(maxHp, 0.0f) * 0.001f);
+	if (IsHungry(character) || IsThirsty(character))
+		return 0.0f;
+	if (static_cast<float>(cache.MaxMp) * 0.2f >= static_cast<float>(character.CurrentMp()))
+		return 0.0f;
+	return hpRecoveryRatePerSeconds * maxHp;
+}
+
+float DefaultGameplayRule::GetRecoveryMpPerSeconds(ICharacterEntity &character)
+{
+	if (IsThirsty(character) || IsHungry(character))
+		return 0.0f;
+	return mpRecoveryRatePerSeconds * static_cast<float>(CacheOf(character).MaxMp);
+}
+
+float DefaultGameplayRule::GetRecoveryPirodoPerSeconds(ICharacterEntity &character)
+{
+	if (Has(character.MovementState(), MovementState::IsUnderWater))
+		return 1.0f;
+	return Has(character.MovementState(), MovementState::Forward) ? 0.5f : 0.0f;
+}
+
+float DefaultGameplayRule::GetDecreasingHpPerSeconds(ICharacterEntity &character)
+{
+	if (IsMonster(character))
+		return 0.0f;
+	const CharacterDataCache &cache = CacheOf(character);
+	const float loss = hpDecreaseRatePerSecondsWhenNoMp * static_cast<float>(cache.MaxHp);
+	float result = 0.0f;
+	if (character.CurrentWater() <= 1 && character.CurrentFood() <= 1 && character.CurrentMp() <= 1)
+		result += loss;
+	if (character.CurrentPirodo() >= cache.MaxPirodo)
+		result += loss;
+	return result;
+}
+
+float DefaultGameplayRule::GetDecreasingMpPerSeconds(ICharacterEntity &character)
+{
+	if (IsMonster(character))
+		return 0.0f;
+	if (Has(character.MovementState(), MovementState::IsUnderWater))
+		return 1.0f;
+	if (Has(character.MovementState(), MovementState::Forward))
+		return 0.5f;
+	if (IsHungry(character) && IsThirsty(character))
+		return mpDecreaseRatePerSecondsWhenHungry * static_cast<float>(CacheOf(character).MaxMp);
+	return 0.0f;
+}
+
+float DefaultGameplayRule::GetDecreasingPirodoPerSeconds(ICharacterEntity &character)
+{
+	const bool isMoving = Has(character.MovementState(), MovementState::IsUnderWater | MovementState::Forward);
+	return isMoving ? 0.0f : 0.2f;
+}
+
+float DefaultGameplayRule::GetDecreasingFoodPerSeconds(ICharacterEntity &character)
+{
+	return IsMonster(character) ? 0.0f : foodDecreasePerSeconds * static_cast<float>(CacheOf(character).MaxHp);
+}
+
+float DefaultGameplayRule::GetDecreasingWaterPerSeconds(ICharacterEntity &character)
+{
+	return IsMonster(character) ? 0.0f : waterDecreasePerSeconds * static_cast<float>(CacheOf(character).MaxMp);
+}
+
+float DefaultGameplayRule::GetExpLostPercentageWhenDeath(ICharacterEntity *character)
+{
+	return AsMonster(character) ? 0.0f : expLostPercentageWhenDeath;
+}
+
+float DefaultGameplayRule::GetTotalWeight(ICharacterData &character, const CharacterStats &stats)
+{
+	float total = GetTotalItemWeight(character.EquipItems()) + GetTotalItemWeight(character.NonEquipItems());
+	const EquipWeapons &weapons = *character.EquipWeapons();
+	for (const auto *hand : {&weapons.rightHand, &weapons.leftHand})
+		if (!IsEmptySlot(*hand))
+			total += (*hand)->GetItem()->Weight();
+	return total;
+}
+
+float DefaultGameplayRule::GetLimitWeight(ICharacterData &character, const CharacterStats &stats)
+{
+	return stats.weightLimit;
+}
+
+std::int16_t DefaultGameplayRule::GetTotalSlot(ICharacterData &character, const CharacterStats &stats)
+{
+	return GetTotalItemSlot(character.NonEquipItems());
+}
+
+std::int16_t DefaultGameplayRule::GetLimitSlot(ICharacterData &character, const CharacterStats &stats)
+{
+	return static_cast<std::int16_t>(Truncate(stats.slotLimit + GameInstance::Singleton()->baseSlotLimit));
+}
+
+bool DefaultGameplayRule::IsHungry(ICharacterEntity &character)
+{
+	return foodDecreasePerSeconds > 0.0f && character.CurrentFood() < hungryWhenFoodLowerThan;
+}
+
+bool DefaultGameplayRule::IsThirsty(ICharacterEntity &character)
+{
+	return waterDecreasePerSeconds > 0.0f && character.CurrentWater() < thirstyWhenWaterLowerThan;
+}
+
+bool DefaultGameplayRule::RewardExp(ICharacterEntity &character, const Reward &reward, float multiplier,
+									RewardGivenType rewardGivenType)
+{
+	if (const auto *monster = AsMonster(&character); monster && monster->SummonType() != SummonType::Pet)
+		return false;
+	auto *player = dynamic_cast<IPlayerCharacterData *>(&character);
+	const std::int64_t gained =
+		WithGuildBonus(player, Multiplied(reward.exp, multiplier), rewardGivenType,
+					   &GuildData::IncreaseExpGainPercentage, &GuildData::IncreaseShareExpGainPercentage);
+
+	int nextLevelExp = GetNextLevelExp(character);
+	if (nextLevelExp < 1)
+	{
+		character.SetExp(0);
+		return false;
+	}
+	int exp = Saturate<int>(character.Exp() + gained);
+	if (exp < nextLevelExp)
+	{
+		character.SetExp(exp);
+		return false;
+	}
+	while (exp >= nextLevelExp)
+	{
+		exp -= nextLevelExp;
+		character.SetLevel(static_cast<std::int16_t>(character.Level() + 1));
+		if (player)
+		{
+			player->SetStatPoint(Saturate<std::int16_t>(player->StatPoint() + increaseStatPointEachLevel));
+			player->SetSkillPoint(Saturate<std::int16_t>(player->SkillPoint() + increaseSkillPointEachLevel));
+		}
+		nextLevelExp = GetNextLevelExp(character);
+		if (nextLevelExp < 1)
+		{
+			exp = 0;
+			break;
+		}
+	}
+	character.SetExp(exp);
+
+	CharacterDataCacheManager::MarkToMakeCaches(character); // the maxima have risen
+	if (recoverHpWhenLevelUp)
+		character.SetCurrentHp(CacheOf(character).MaxHp);
+	if (recoverMpWhenLevelUp)
+		character.SetCurrentMp(CacheOf(character).MaxMp);
+	if (recoverFoodWhenLevelUp)
+		character.SetCurrentFood(CacheOf(character).MaxFood);
+	if (recoverWaterWhenLevelUp)
+		character.SetCurrentWater(CacheOf(character).MaxWater);
+	if (recoverPirodoWhenLevelUp)
+		character.SetCurrentPirodo(0);
+	return true;
+}
+
+void DefaultGameplayRule::RewardCurrencies(ICharacterEntity &character, const Reward &reward, float multiplier,
+										   RewardGivenType rewardGivenType)
+{
+	auto *player = dynamic_cast<IPlayerCharacterData *>(&character);
+	if (!player || IsMonster(character))
+		return;
+	const std::int64_t gained =
+		WithGuildBonus(player, Multiplied(reward.gold, multiplier), rewardGivenType,
+					   &GuildData::IncreaseGoldGainPercentage, &GuildData::IncreaseShareGoldGainPercentage);
+	player->SetUserCash(Saturate<std::int32_t>(player->UserCash() + gained));
+}
+
+float DefaultGameplayRule::GetEquipmentStatsRate(const CharacterItem &characterItem)
+{
+	const float maxDurability = characterItem.GetMaxDurability();
+	return maxDurability <= 0.0f || characterItem.durability / maxDurability > 0.001f ? 1.0f : 0.0f;
+}
+
+void DefaultGameplayRule::OnCharacterReceivedDamage(ICharacterEntity *attacker, ICharacterEntity &damageReceiver,
+													CombatAmountType combatAmountType, int damage)
+{
+	const DurabilityLoss loss = GetDecreaseDurabilityAmount(combatAmountType);
+	if (attacker)
+		DecreaseEquipWeaponsDurability(*attacker, loss.weapon);
+	DecreaseEquipShieldsDurability(damageReceiver, loss.shield);
+	DecreaseEquipItemsDurability(damageReceiver, loss.armor);
+}
+
+void DefaultGameplayRule::OnHarvestableReceivedDamage(ICharacterEntity &attacker, IGameEntity &harvestable,
+													  CombatAmountType combatAmountType, int damage)
+{
+	DecreaseEquipWeaponsDurability(attacker, GetDecreaseDurabilityAmount(combatAmountType).weapon);
+}
+
+void DefaultGameplayRule::OnUseSkill(ICharacterEntity &character)
+{
+	DecreaseEquipWeaponsDurability(character, 1.0f);
+}
+
+bool DefaultGameplayRule::CurrenciesEnoughToBuyItem(IPlayerCharacterData &character, const NpcSellItem &sellItem,
+													std::int16_t amount)
+{
+	// The amount comes from a client: a negative one would pay out.
+	return amount >= 1 && character.Gold() >= PriceOf(sellItem.sellPrice, amount);
+}
+
+void DefaultGameplayRule::DecreaseCurrenciesWhenBuyItem(IPlayerCharacterData &character, const NpcSellItem &sellItem,
+														std::int16_t amount)
+{
+	ChangeGold(character, -PriceOf(sellItem.sellPrice, amount));
+}
+
+void DefaultGameplayRule::IncreaseCurrenciesWhenSellItem(IPlayerCharacterData &character, const BaseItem &item,
+														 std::int16_t amount)
+{
+	ChangeGold(character, PriceOf(item.SellPrice(), amount));
+}
+
+bool DefaultGameplayRule::CurrenciesEnoughToRefineItem(IPlayerCharacterData &character,
+													   const ItemRefineLevel &refineLevel)
+{
+	return character.Gold() >= refineLevel.requireGold;
+}
+
+void DefaultGameplayRule::DecreaseCurrenciesWhenRefineItem(IPlayerCharacterData &character,
+														   const ItemRefineLevel &refineLevel)
+{
+	ChangeGold(character, -std::int64_t{refineLevel.requireGold});
+}
+
+bool DefaultGameplayRule::CurrenciesEnoughToRepairItem(IPlayerCharacterData &character,
+													   const ItemRepairPrice &repairPrice)
+{
+	return character.Gold() >= repairPrice.requireGold;
+}
+
+void DefaultGameplayRule::DecreaseCurrenciesWhenRepairItem(IPlayerCharacterData &character,
+														   const ItemRepairPrice &repairPrice)
+{
+	ChangeGold(character, -std::int64_t{repairPrice.requireGold});
+}
+
+bool DefaultGameplayRule::CurrenciesEnoughToCraftItem(IPlayerCharacterData &character, const ItemCraft &itemCraft)
+{
+	return character.Gold() >= itemCraft.requireGold;
+}
+
+void DefaultGameplayRule::DecreaseCurrenciesWhenCraftItem(IPlayerCharacterData &character, const ItemCraft &itemCraft)
+{
+	ChangeGold(character, -std::int64_t{itemCraft.requireGold});
+}
+
+bool DefaultGameplayRule::CurrenciesEnoughToCreateGuild(IPlayerCharacterData &character,
+														const SocialSystemSetting &setting)
+{
+	return character.Gold() >= setting.createGuildRequiredGold;
+}
+
+void DefaultGameplayRule::DecreaseCurrenciesWhenCreateGuild(IPlayerCharacterData &character,
+															const SocialSystemSetting &setting)
+{
+	ChangeGold(character, -std::int64_t{setting.createGuildRequiredGold});
+}
+
+Reward DefaultGameplayRule::MakeMonsterReward(const MonsterCharacter &monster)
+{
+	const int exp = monster.RandomExp();
+	return {exp, monster.RandomGold()};
+}
+
+Reward DefaultGameplayRule::MakeQuestReward(const Quest &quest)
+{
+	return {quest.rewardExp, quest.rewardGold};
+}
+
+void DefaultGameplayRule::ApplyFallDamage(ICharacterEntity &character, Vector3 lastGroundedPosition)
+{
+	const float distance = lastGroundedPosition.y - character.MovementTransform().Position().y;
+	if (distance <= 0.0f || distance < fallDamageMinDistance)
+		return;
+	const int damage = Truncate((distance - fallDamageMinDistance) * static_cast<float>(CacheOf(character).MaxHp) /
+								(fallDamageMaxDistance - fallDamageMinDistance));
+	character.SetCurrentHp(Saturate<std::int32_t>(std::int64_t{character.CurrentHp()} - damage));
+	character.ReceivedDamage(nullptr, CombatAmountType::NormalDamage, damage);
+	if (character.CurrentHp() <= 0)
+		character.ValidateRecovery(&character);
+}
+
+DefaultGameplayRule::DurabilityLoss DefaultGameplayRule::GetDecreaseDurabilityAmount(CombatAmountType type) const
+{
+	switch (type)
+	{
+	case CombatAmountType::Miss:
+		return {missDecreaseWeaponDurability, missDecreaseShieldDurability, missDecreaseArmorDurability};
+	case CombatAmountType::CriticalDamage:
+		return {criticalDecreaseWeaponDurability, criticalDecreaseShieldDurability, criticalDecreaseArmorDurability};
+	case CombatAmountType::BlockedDamage:
+		return {blockedDecreaseWeaponDurability, blockedDecreaseShieldDurability, blockedDecreaseArmorDurability};
+	default:
+		return {normalDecreaseWeaponDurability, normalDecreaseShieldDurability, normalDecreaseArmorDurability};
+	}
+}
+
+namespace
+{
+
+// Wears what the hands hold, if it `wears` at all, and syncs the set when it changed.
+template <class F> void WearHands(ICharacterEntity &character, float amount, F &&wears)
+{
+	if (amount <= 0.0f)
+		return;
+	const Shared<EquipWeapons> weapons = character.EquipWeapons();
+	bool isChanged = false;
+	for (Shared<CharacterItem> *hand : {&weapons->rightHand, &weapons->leftHand})
+	{
+		if (IsEmptySlot(*hand) || !wears(**hand) || (*hand)->GetMaxDurability() <= 0.0f)
+			continue;
+		if (DefaultGameplayRule::DecreaseDurability(**hand, amount))
+			*hand = CharacterItem::Empty();
+		isChanged = true;
+	}
+	if (isChanged)
+		character.SetEquipWeapons(weapons);
+}
+
+}
+
+void DefaultGameplayRule::DecreaseEquipWeaponsDurability(ICharacterEntity &character, float amount)
+{
+	WearHands(character, amount, [](const CharacterItem &item) { return item.GetWeaponItem() != nullptr; });
+}
+
+void DefaultGameplayRule::DecreaseEquipShieldsDurability(ICharacterEntity &character, float amount)
+{
+	WearHands(character, amount, [](const CharacterItem &item) { return item.GetShieldItem() != nullptr; });
+}
+
+void DefaultGameplayRule::DecreaseEquipItemsDurability(ICharacterEntity &character, float amount)
+{
+	if (amount <= 0.0f)
+		return;
+	auto &items = character.EquipItems();
+	for (int i = items.Count() - 1; i >= 0; --i)
+	{
+		const Shared<CharacterItem> item = items[i];
+		if (IsEmptySlot(item) || item->GetMaxDurability() <= 0.0f)
+			continue;
+		if (DecreaseDurability(*item, amount))
+			items.RemoveAt(i);
+		else
+			items.Set(i, item);
+	}
+}
+
+bool DefaultGameplayRule::DecreaseDurability(CharacterItem &characterItem, float amount)
+{
+	const IEquipmentItem *equipment = characterItem.GetEquipmentItem();
+	if (!equipment)
+		return false;
+	const float left = characterItem.durability - amount;
+	characterItem.durability = std::max(left, 0.0f);
+	return left <= 0.0f && equipment->DestroyIfBroken();
+}
+
+}

@@ -1,0 +1,13 @@
+#include "core/scene/PhysicsLayer.h"
+
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+void PhysicsLayer::Describe(ClassInfo<PhysicsLayer> &c)
+{
+	c.MainField("layerIndex", &PhysicsLayer::layerIndex);
+}
+
+}

@@ -1,0 +1,30 @@
+#include "core/scene/PoolDescriptor.h"
+
+#include "core/scene/PoolSystem.h"
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+void PoolDescriptor::Describe(ClassInfo<PoolDescriptor> &c)
+{
+	c.Base<Component>();
+	c.Field("poolSize", &PoolDescriptor::poolSize);
+	c.Event("onInitPrefab", &PoolDescriptor::onInitPrefab);
+	c.Event("onGetInstance", &PoolDescriptor::onGetInstance);
+	c.Operation("PushBack", static_cast<Routine (PoolDescriptor::*)(float)>(&PoolDescriptor::PushBack));
+}
+
+void PoolDescriptor::PushBack()
+{
+	OnPushBack();
+	PoolSystem::PushBack(*this);
+}
+
+Routine PoolDescriptor::PushBack(float delay)
+{
+	co_await Seconds{delay};
+	PushBack();
+}
+
+}

@@ -1,0 +1,49 @@
+#include "core/scene/SimpleFade.h"
+
+#include "engine/core/object/Describe.h"
+#include "engine/ui/layout/Canvas.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+constexpr int AboveAllWindows = 1000;
+
+}
+
+void SimpleFade::Describe(ClassInfo<SimpleFade> &c)
+{
+	c.Base<Widget>();
+	c.Field("currentFadeState", &SimpleFade::currentFadeState);
+	c.Field("fadeSpeed", &SimpleFade::fadeSpeed);
+	c.Operation("FadeIn", &SimpleFade::FadeIn);
+	c.Operation("FadeOut", &SimpleFade::FadeOut);
+}
+
+void SimpleFade::OnCreate()
+{
+	if (!GetInParents<Canvas>())
+		Self().Add<Canvas>().order = AboveAllWindows;
+}
+
+void SimpleFade::OnFrame()
+{
+	if (currentFadeState == FadeState::None)
+		return;
+	const float target = currentFadeState == FadeState::FadeIn ? 1.0f : 0.0f;
+	const float next = MoveTowards(alpha, target, DeltaTime() * fadeSpeed);
+	if (next == alpha)
+		return;
+	alpha = next;
+	Repaint();
+}
+
+void SimpleFade::Paint(Brush &brush, Vector2 size)
+{
+	const Color black{0.0f, 0.0f, 0.0f, alpha};
+	brush.Box({0.0f, 0.0f, size.x, size.y}, BoxStyle{.top = black, .bottom = black});
+}
+
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "engine/ui/layout/Widget.h"
+
+namespace Talvaro
+{
+
+// Covers the screen in black, which it can clear and bring back. It begins black.
+class SimpleFade : public Widget
+{
+public:
+	enum class FadeState
+	{
+		None = 0,
+		FadeIn = 1,  // to black
+		FadeOut = 2, // to the game
+	};
+
+	static void Describe(ClassInfo<SimpleFade> &c);
+	SimpleFade() { catchesPointer = false; }
+
+	FadeState currentFadeState = FadeState::None;
+	float fadeSpeed = 0.2f; // whole fades a second
+
+	void FadeIn() { currentFadeState = FadeState::FadeIn; }
+	void FadeOut() { currentFadeState = FadeState::FadeOut; }
+	float Alpha() const { return alpha; }
+
+	void Paint(Brush &brush, Vector2 size) override;
+
+protected:
+	void OnCreate() override;
+	void OnFrame() override;
+
+private:
+	float alpha = 1.0f;
+};
+
+}

@@ -1,0 +1,150 @@
+#include "core/scene/UtilsComponents.h"
+
+#include <cmath>
+
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/physics/collision/Colliders.h"
+#include "engine/physics/dynamics2d/PhysicsWorld2D.h"
+#include "engine/physics/dynamics3d/PhysicsWorld.h"
+#include "engine/visual/scene/Camera.h"
+#include "engine/visual/scene/Renderer.h"
+
+namespace Talvaro
+{
+
+void AutoPingPong::Describe(ClassInfo<AutoPingPong> &c)
+{
+	c.Base<Component>();
+	c.Field("pingpong", &AutoPingPong::pingpong);
+	c.Field("height", &AutoPingPong::height);
+}
+
+void AutoPingPong::OnStart()
+{
+	startTime = App().clock.Time();
+	timer = 0.0f;
+	waitingTime = 10;
+}
+
+void AutoPingPong::OnFrame()
+{
+	timer += DeltaTime();
+	if (timer > static_cast<float>(waitingTime))
+		if (auto *box = Get<BoxCollider>())
+			box->SetCenter({0.0f, -25.0f, 0.0f});
+	const auto time = static_cast<float>(App().clock.Time() - startTime);
+	const Vector3 position = Position();
+	SetPosition({position.x, std::sin(time * pingpong) * height, position.z});
+}
+
+void AutoRotate::Describe(ClassInfo<AutoRotate> &c)
+{
+	c.Base<Component>();
+	c.Field("eulerAngles", &AutoRotate::eulerAngles);
+}
+
+void AutoRotate::OnFrame()
+{
+	Self().SetEulerAngles(Self().EulerAngles() + eulerAngles * DeltaTime());
+}
+
+void Rotate::Describe(ClassInfo<Rotate> &c)
+{
+	c.Base<Component>();
+}
+
+void Rotate::OnFrame()
+{
+	SetRotation(FromEuler({0.0f, 45.0f * DeltaTime(), 0.0f}) * Rotation());
+}
+
+void Billboard::Describe(ClassInfo<Billboard> &c)
+{
+	c.Base<Component>();
+	c.Field("targetCamera", &Billboard::targetCamera);
+	c.LateOrder(LateStep::Cameras);
+}
+
+bool Billboard::SetupCamera()
+{
+	if (!targetCamera && Camera::All(App()).size() >= 4)
+		targetCamera = Camera::Main(App());
+	return targetCamera != nullptr;
+}
+
+void Billboard::OnEnable()
+{
+	SetupCamera();
+}
+
+void Billboard::OnLateFrame()
+{
+	if (targetCamera)
+		SetRotation(LookRotation(targetCamera->Self().Forward(), targetCamera->Self().Up()));
+}
+
+void CollisionIgnoreOption::Describe(ClassInfo<CollisionIgnoreOption> &c)
+{
+	c.Field("layer1", &CollisionIgnoreOption::layer1);
+	c.Field("layer2", &CollisionIgnoreOption::layer2);
+	c.Field("ignore", &CollisionIgnoreOption::ignore);
+}
+
+void CollisionIgnore::Describe(ClassInfo<CollisionIgnore> &c)
+{
+	c.Base<Component>();
+	c.Field("ignoreOptions", &CollisionIgnore::ignoreOptions);
+}
+
+void CollisionIgnore::OnCreate()
+{
+	for (const CollisionIgnoreOption &option : ignoreOptions)
+	{
+		App().Get<PhysicsWorld>().SetLayersMeet(option.layer1, option.layer2, !option.ignore);
+		App().Get<PhysicsWorld2D>().SetLayersMeet(option.layer1, option.layer2, !option.ignore);
+	}
+}
+
+void FixRotation::Describe(ClassInfo<FixRotation> &c)
+{
+	c.Base<Component>();
+	c.Field("eulerAngles", &FixRotation::eulerAngles);
+}
+
+void FixRotation::OnLateFrame()
+{
+	Self().SetEulerAngles(eulerAngles);
+}
+
+void FixScale::Describe(ClassInfo<FixScale> &c)
+{
+	c.Base<Component>();
+	c.Field("scale", &FixScale::scale);
+}
+
+void FixScale::OnCreate()
+{
+	lossyScale = Self().Scale();
+}
+
+void FixScale::OnLateFrame()
+{
+	const auto part = [](float wanted, float was) { return was != 0.0f ? wanted / was : wanted; };
+	Self().SetLocalScale({part(scale.x, lossyScale.x), part(scale.y, lossyScale.y), part(scale.z, lossyScale.z)});
+}
+
+void SortSpriteOrderY::Describe(ClassInfo<SortSpriteOrderY> &c)
+{
+	c.Base<Component>();
+}
+
+void SortSpriteOrderY::OnFrame()
+{
+	if (!cacheRenderer)
+		cacheRenderer = Get<Renderer>();
+	if (cacheRenderer)
+		cacheRenderer->SetSortingOrder(-static_cast<int>(Position().y * 100.0f));
+}
+
+}

@@ -1,0 +1,63 @@
+#include "core/skills/BaseAreaSkill.h"
+
+#include "core/contracts/ICharacterEntity.h"
+#include "core/contracts/IPlayerController.h"
+#include "core/game/GameInstance.h"
+#include "core/util/GameplayUtils.h"
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+constexpr float GroundDetectionDistance = 100.0f;
+
+}
+
+void BaseAreaSkill::Describe(ClassInfo<BaseAreaSkill> &c)
+{
+	c.Base<BaseSkill>();
+	c.Field("castDistance", &BaseAreaSkill::castDistance);
+	c.Field("areaDuration", &BaseAreaSkill::areaDuration);
+	c.Field("applyDuration", &BaseAreaSkill::applyDuration);
+	c.Field("targetObjectPrefab", &BaseAreaSkill::targetObjectPrefab);
+}
+
+float BaseAreaSkill::GetCastDistance(ICharacterEntity &skillUser, short skillLevel, bool isLeftHand) const
+{
+	return castDistance.GetAmount(skillLevel) + skillUser.StoppingDistance();
+}
+
+std::optional<Vector3> BaseAreaSkill::UpdateAimControls(Vector2 aimAxes, short skillLevel)
+{
+	IPlayerController *controller = IPlayerController::Current();
+	return controller ? controller->UpdateAreaSkillAimControls(aimAxes, *this, skillLevel, CacheTargetObject())
+					  : std::nullopt;
+}
+
+void BaseAreaSkill::FinishAimControls(bool isCancel)
+{
+	if (SceneObject *marker = CacheTargetObject())
+		marker->SetActive(false);
+}
+
+SceneObject *BaseAreaSkill::CacheTargetObject()
+{
+	if (!cacheTargetObject && targetObjectPrefab)
+		cacheTargetObject = &Instantiate(*targetObjectPrefab, Placement{.active = false});
+	return cacheTargetObject;
+}
+
+Vector3 BaseAreaSkill::GetAreaPosition(ICharacterEntity &skillUser, short skillLevel,
+									   std::optional<Vector3> aimPosition) const
+{
+	const Vector3 user = skillUser.MovementTransform().Position();
+	const Vector3 place = GameplayUtils::ClampPosition(user, aimPosition.value_or(skillUser.AimPosition()),
+													   castDistance.GetAmount(skillLevel));
+	return GameplayUtils::FindGround(place, GroundDetectionDistance,
+									 GameInstance::Singleton()->GetMonsterSpawnGroundDetectionLayerMask());
+}
+
+}

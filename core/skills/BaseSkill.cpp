@@ -1,0 +1,336 @@
+#include "core/skills/BaseSkill.h"
+
+#include <algorithm>
+#include <map>
+
+#include "character/inventory/EquipWeapons.h"
+#include "character/records/CharacterLookups.h"
+#include "character/records/CharacterSkill.h"
+#include "character/records/CharacterSkillUsage.h"
+#include "character/records/IPlayerCharacterData.h"
+#include "character/stats/CharacterDataCache.h"
+#include "character/stats/StatTotals.h"
+#include "core/actors/BaseCharacter.h"
+#include "core/contracts/ICharacterEntity.h"
+#include "core/game/EntityTemplates.h"
+#include "core/game/GameInstance.h"
+#include "core/items/IItem.h"
+#include "core/items/ItemCraft.h"
+#include "core/items/WeaponType.h"
+#include "core/language/Language.h"
+#include "core/rules/Attribute.h"
+#include "core/rules/BaseGameplayRule.h"
+#include "core/rules/DamageElement.h"
+#include "core/rules/GameDataHelpers.h"
+#include "core/scene/PoolDescriptor.h"
+#include "core/skills/Buff.h"
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+void SkillRequirement::Describe(ClassInfo<SkillRequirement> &c)
+{
+	c.Field("characterLevel", &SkillRequirement::characterLevel);
+	c.Field("attributeAmounts", &SkillRequirement::attributeAmounts);
+	c.Field("skillLevels", &SkillRequirement::skillLevels);
+}
+
+void SkillSummon::Describe(ClassInfo<SkillSummon> &c)
+{
+	c.Field("monsterEntity", &SkillSummon::monsterEntity);
+	c.Field("duration", &SkillSummon::duration);
+	c.Field("amountEachTime", &SkillSummon::amountEachTime);
+	c.Field("maxStack", &SkillSummon::maxStack);
+	c.Field("level", &SkillSummon::level);
+}
+
+void SkillMount::Describe(ClassInfo<SkillMount> &c)
+{
+	c.Field("mountEntity", &SkillMount::mountEntity);
+}
+
+void BaseSkill::Describe(ClassInfo<BaseSkill> &c)
+{
+	c.Base<BaseGameData>();
+	c.Field("maxLevel", &BaseSkill::maxLevel);
+	c.Field("moveSpeedRateWhileUsingSkill", &BaseSkill::moveSpeedRateWhileUsingSkill);
+	c.Field("skillCastEffects", &BaseSkill::skillCastEffects);
+	c.Field("castDuration", &BaseSkill::castDuration);
+	c.Field("canBeInterruptedWhileCasting", &BaseSkill::canBeInterruptedWhileCasting);
+	c.Field("damageHitEffects", &BaseSkill::damageHitEffects);
+	c.Field("availableWeapons", &BaseSkill::availableWeapons);
+	c.Field("availableBuildings", &BaseSkill::availableBuildings);
+	c.Field("range", &BaseSkill::range);
+	c.Field("consumeMp", &BaseSkill::consumeMp);
+	c.Field("coolDownDuration", &BaseSkill::coolDownDuration);
+	c.Field("requirement", &BaseSkill::requirement);
+}
+
+void BaseSkill::PrepareRelatesData()
+{
+	GameInstance::AddWeaponTypes(availableWeapons);
+	GameInstance::AddPoolingObjects(skillCastEffects);
+	GameInstance::AddPoolingObjects(damageHitEffects);
+	GameInstance::AddPoolingObjects(GetBuff().effects);
+	GameInstance::AddPoolingObjects(GetDebuff().effects);
+}
+
+std::string BaseSkill::TypeTitle() const
+{
+	switch (SkillType())
+	{
+	case Talvaro::SkillType::Active:
+		return Language::GetText("UI_SKILL_TYPE_ACTIVE");
+	case Talvaro::SkillType::Passive:
+		return Language::GetText("UI_SKILL_TYPE_PASSIVE");
+	case Talvaro::SkillType::CraftItem:
+		return Language::GetText("UI_SKILL_TYPE_CRAFT_ITEM");
+	}
+	return Language::GetUnknowTitle();
+}
+
+const Buff &BaseSkill::GetBuff() const
+{
+	static const Buff none;
+	return none;
+}
+
+const Buff &BaseSkill::GetDebuff() const
+{
+	static const Buff none;
+	return none;
+}
+
+const SkillSummon &BaseSkill::GetSummon() const
+{
+	static const SkillSummon none;
+	return none;
+}
+
+const SkillMount &BaseSkill::GetMount() const
+{
+	static const SkillMount none;
+	return none;
+}
+
+const ItemCraft &BaseSkill::GetItemCraft() const
+{
+	static const ItemCraft none;
+	return none;
+}
+
+bool BaseSkill::CanLevelUp(IPlayerCharacterData *character, short level, GameMessage &gameMessage,
+						   bool checkSkillPoint) const
+{
+	gameMessage = GameMessage::None;
+	if (!character)
+		return false;
+	const auto refuse = [&](GameMessage reason)
+	{
+		gameMessage = reason;
+		return false;
+	};
+
+	const BaseCharacter *characterClass = GetDatabase(*character);
+	if (!characterClass || !characterClass->CacheSkillLevels().Contains(this))
+		return false;
+
+	const AttributeAmounts attributes = GetCharacterAttributes(*character);
+	for (const auto &[attribute, required] : CacheRequireAttributeAmounts())
+	{
+		const float *amount = attributes.Find(attribute);
+		if (!amount || *amount < required)
+			return refuse(GameMessage::NotEnoughAttributeAmounts);
+	}
+
+	std::map<const BaseSkill *, short> learned;
+	for (const auto &skill : character->Skills())
+		if (skill->GetSkill())
+			learned[skill->GetSkill()] = skill->level;
+	for (const auto &[skill, required] : CacheRequireSkillLevels())
+	{
+		const auto found = learned.find(skill);
+		if (found == learned.end() || found->second < required)
+			return refuse(GameMessage::NotEnoughSkillLevels);
+	}
+
+	if (character->Level() < GetRequireCharacterLevel(level))
+		return refuse(GameMessage::NotEnoughLevel);
+	if (maxLevel > 0 && level >= maxLevel)
+		return refuse(GameMessage::SkillReachedMaxLevel);
+	if (checkSkillPoint && character->SkillPoint() <= 0)
+		return refuse(GameMessage::NotEnoughSkillPoint);
+	return true;
+}
+
+bool BaseSkill::CanUse(ICharacterEntity *character, short level, bool isLeftHand, GameMessage &gameMessage,
+					   bool isItem) const
+{
+	gameMessage = GameMessage::None;
+	if (!character)
+		return false;
+	const auto refuse = [&](GameMessage reason)
+	{
+		gameMessage = reason;
+		return false;
+	};
+	if (level <= 0)
+		return refuse(GameMessage::SkillLevelIsZero);
+
+	auto *player = dynamic_cast<IPlayerCharacterEntity *>(character);
+	if (player)
+	{
+		if (!isItem && !IsAvailable(*character))
+			return refuse(GameMessage::SkillIsNotLearned);
+		if (!IsPassive())
+		{
+			const bool hasWeapon = HasAvailableWeapon(*character);
+			if (!availableBuildings.empty() && !HasAvailableBuilding(*character))
+				return refuse(GameMessage::NoAvailableBuilding);
+			if (!hasWeapon)
+				return refuse(GameMessage::CannotUseSkillByCurrentWeapon);
+		}
+	}
+
+	if (IsCraftItem())
+		return player && GetItemCraft().CanCraft(*player, gameMessage);
+
+	if (character->CurrentMp() < GetConsumeMp(level))
+		return refuse(GameMessage::NotEnoughMp);
+	const int usage = IndexOfSkillUsage(*character, DataId(), SkillUsageType::Skill);
+	if (usage >= 0 && character->SkillUsages()[usage]->coolDownRemainsDuration > 0.0f)
+		return refuse(GameMessage::SkillIsCoolingDown);
+
+	if (RequiredTarget())
+	{
+		const SceneObject *target = character->GetTargetEntity();
+		if (!target || (!target->Get<ICharacterEntity>() && !target->Get<IBuildingEntity>()))
+			return refuse(GameMessage::NoSkillTarget);
+		if (Distance(character->MovementTransform().Position(), target->Position()) >
+			GetCastDistance(*character, level, isLeftHand))
+			return refuse(GameMessage::CharacterIsTooFar);
+	}
+
+	const Shared<CharacterItem> weapon = GetAvailableWeapon(*character, isLeftHand);
+	if (IsAttack() && GetUseAmmoAmount() > 0 &&
+		!character->ValidateAmmo(weapon.get(), static_cast<std::int16_t>(GetUseAmmoAmount())))
+		return refuse(GameMessage::NoAmmo);
+	return true;
+}
+
+bool BaseSkill::HasAvailableWeapon(ICharacterEntity &character) const
+{
+	if (std::ranges::none_of(availableWeapons, [](const WeaponType *type) { return type != nullptr; }))
+		return true;
+	const auto hands = character.EquipWeapons();
+	const IWeaponItem *right = hands->GetRightHandWeaponItem();
+	const IWeaponItem *left = hands->GetLeftHandWeaponItem();
+	GameInstance &game = *GameInstance::Singleton();
+	const IWeaponItem *bare = !right && !left ? game.DefaultWeaponItem() : nullptr;
+	for (const WeaponType *type : availableWeapons)
+	{
+		if (!type || ((!right || right->WeaponType() != type) && (!left || left->WeaponType() != type) &&
+					  (!bare || bare->WeaponType() != type)))
+			continue;
+		game.GameplayRule()->OnUseSkill(character);
+		return true;
+	}
+	return false;
+}
+
+bool BaseSkill::HasAvailableBuilding(ICharacterEntity &character) const
+{
+	// Where something is made out of water, standing in it does.
+	if (IsCraftItem() && range < 0.1f)
+		if (const auto submersion = character.GetSubmersion())
+			if (submersion->current < submersion->underWater && submersion->current > 0.01f)
+				return true;
+	for (const IBuildingEntity *building : character.FindBuildings(range))
+		for (const Ref<IBuildingEntity> &available : availableBuildings)
+			if (available && available->DataId() == building->DataId())
+				return true;
+	return false;
+}
+
+SceneObject &BaseSkill::GetApplyTransform(ICharacterEntity &skillUser, bool isLeftHand) const
+{
+	return skillUser.MovementTransform();
+}
+
+float BaseSkill::GetCoolDownDuration(short level) const
+{
+	return std::max(coolDownDuration.GetAmount(level), 0.0f);
+}
+
+short BaseSkill::GetRequireCharacterLevel(short level) const
+{
+	return requirement.characterLevel.GetAmount(static_cast<short>(level + 1));
+}
+
+bool BaseSkill::IsAvailable(ICharacterData &character) const
+{
+	return CharacterDataCacheManager::GetCaches(character).Skills.Get(this) > 0;
+}
+
+DamageAmounts BaseSkill::GetAttackDamages(ICharacterData &skillUser, short skillLevel, bool isLeftHand) const
+{
+	DamageAmounts damages;
+	if (!IsAttack())
+		return damages;
+	GameDataHelpers::CombineDamages(damages, GetBaseAttackDamageAmount(skillUser, skillLevel, isLeftHand));
+	const ElementAmounts inflictions = GetAttackWeaponDamageInflictions(skillUser, skillLevel);
+	if (!inflictions.IsEmpty())
+	{
+		const MinMaxFloat weaponDamage = GetWeaponDamage(skillUser, isLeftHand).second;
+		for (const auto &[element, rate] : inflictions)
+			GameDataHelpers::CombineDamages(damages, {element, weaponDamage * rate});
+	}
+	GameDataHelpers::CombineDamages(damages, GetAttackAdditionalDamageAmounts(skillUser, skillLevel));
+	if (IsIncreaseAttackDamageAmountsWithBuffs(skillUser, skillLevel))
+		GameDataHelpers::CombineDamages(damages, CharacterDataCacheManager::GetCaches(skillUser).IncreaseDamages);
+	return damages;
+}
+
+const AttributeAmounts &BaseSkill::CacheRequireAttributeAmounts() const
+{
+	if (!requireAttributeAmounts)
+		GameDataHelpers::CombineAttributes(requireAttributeAmounts.emplace(), requirement.attributeAmounts, 1.0f);
+	return *requireAttributeAmounts;
+}
+
+const SkillLevels &BaseSkill::CacheRequireSkillLevels() const
+{
+	if (!requireSkillLevels)
+		GameDataHelpers::CombineSkills(requireSkillLevels.emplace(), requirement.skillLevels);
+	return *requireSkillLevels;
+}
+
+const std::string &BaseSkill::AvailableWeaponsText() const
+{
+	if (!availableWeaponsText)
+	{
+		std::string &text = availableWeaponsText.emplace();
+		for (const WeaponType *type : availableWeapons)
+			if (type)
+				text += (text.empty() ? "" : "/") + type->Title();
+	}
+	return *availableWeaponsText;
+}
+
+const std::string &BaseSkill::AvailableBuildingsText() const
+{
+	if (!availableBuildingsText)
+	{
+		std::string &text = availableBuildingsText.emplace();
+		for (const Ref<IBuildingEntity> &building : availableBuildings)
+		{
+			if (!building)
+				break;
+			text += (text.empty() ? "" : " / ") + building->Title();
+		}
+	}
+	return *availableBuildingsText;
+}
+
+}

@@ -1,0 +1,32 @@
+#include "core/skills/SimpleAreaFishingSkill.h"
+
+#include "core/contracts/ICharacterEntity.h"
+#include "core/scene/PoolDescriptor.h"
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+void SimpleAreaFishingSkill::Describe(ClassInfo<SimpleAreaFishingSkill> &c)
+{
+	c.Base<BaseAreaSkill>();
+	c.Field("skillAttackType", &SimpleAreaFishingSkill::skillAttackType);
+	c.Field("damageAmount", &SimpleAreaFishingSkill::damageAmount);
+	c.Field("effectivenessAttributes", &SimpleAreaFishingSkill::effectivenessAttributes);
+	c.Field("weaponDamageInflictions", &SimpleAreaFishingSkill::weaponDamageInflictions);
+	c.Field("additionalDamageAmounts", &SimpleAreaFishingSkill::additionalDamageAmounts);
+	c.Field("increaseDamageAmountsWithBuffs", &SimpleAreaFishingSkill::increaseDamageAmountsWithBuffs);
+	c.Field("isDebuff", &SimpleAreaFishingSkill::isDebuff);
+	c.Field("debuff", &SimpleAreaFishingSkill::debuff);
+	c.Field("useAmmoAmount", &SimpleAreaFishingSkill::useAmmoAmount);
+}
+
+void SimpleAreaFishingSkill::ApplySkill(ICharacterEntity &skillUser, short skillLevel, bool isLeftHand,
+										const CharacterItem *weapon, int hitIndex, DamageAmounts damageAmounts,
+										std::optional<Vector3> aimPosition)
+{
+	if (auto *player = dynamic_cast<IPlayerCharacterEntity *>(&skillUser))
+		player->StartFishing(weapon, isLeftHand, aimPosition.value_or(skillUser.AimPosition()));
+}
+
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "core/skills/BaseAreaSkill.h"
+#include "core/skills/Buff.h"
+
+namespace Talvaro
+{
+
+// Throws a line into the water.
+class SimpleAreaFishingSkill : public BaseAreaSkill
+{
+public:
+	enum class SkillAttackType : std::uint8_t
+	{
+		Normal = 0,
+		BasedOnWeapon = 1,
+	};
+
+	static void Describe(ClassInfo<SimpleAreaFishingSkill> &c);
+
+	// Stand in older assets; fishing hurts nobody.
+	SkillAttackType skillAttackType = SkillAttackType::Normal;
+	DamageIncremental damageAmount;
+	std::vector<DamageEffectivenessAttribute> effectivenessAttributes;
+	std::vector<DamageInflictionIncremental> weaponDamageInflictions;
+	std::vector<DamageIncremental> additionalDamageAmounts;
+	bool increaseDamageAmountsWithBuffs = false;
+	bool isDebuff = false;
+	Buff debuff;
+	std::int16_t useAmmoAmount = 0;
+
+	bool IsAttack() const override { return false; }
+	bool IsBuff() const override { return false; }
+	bool IsDebuff() const override { return false; }
+	std::pair<DamageElement *, MinMaxFloat> GetBaseAttackDamageAmount(ICharacterData &, short, bool) const override
+	{
+		return {};
+	}
+	ElementAmounts GetAttackWeaponDamageInflictions(ICharacterData &, short) const override { return {}; }
+	DamageAmounts GetAttackAdditionalDamageAmounts(ICharacterData &, short) const override { return {}; }
+	void ApplySkill(ICharacterEntity &skillUser, short skillLevel, bool isLeftHand, const CharacterItem *weapon,
+					int hitIndex, DamageAmounts damageAmounts, std::optional<Vector3> aimPosition) override;
+};
+
+}

@@ -1,0 +1,224 @@
+#include "engine/client/ui/PictureSheet.h"
+
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+
+#include <glm/geometric.hpp>
+
+#include "engine/client/scene/SceneView.h"
+#include "engine/client/window/Graphics.h"
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
+#include "engine/visual/shapes/Shape.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+constexpr int sheetSize = 2048, studioSize = 1024;
+
+// Averages all that falls on each new pixel.
+std::vector<std::uint8_t> Shrink(const std::uint8_t *from, int fromWidth, int fromHeight, int rowLength, int width,
+								 int height)
+{
+	std::vector<std::uint8_t> pixels(static_cast<std::size_t>(width) * height * 4);
+	for (int y = 0; y < height; ++y)
+		for (int x = 0; x < width; ++x)
+		{
+			const int left = x * fromWidth / width, right = std::max(left + 1, (x + 1) * fromWidth / width);
+			const int top = y * fromHeight / height, bottom = std::max(top + 1, (y + 1) * fromHeight / height);
+			unsigned sums[4] = {};
+			for (int v = top; v < bottom; ++v)
+				for (int u = left; u < right; ++u)
+					for (int i = 0; i < 4; ++i)
+						sums[i] += from[(static_cast<std::size_t>(v) * rowLength + u) * 4 + i];
+			const unsigned count = static_cast<unsigned>((right - left) * (bottom - top));
+			for (int i = 0; i < 4; ++i)
+				pixels[(static_cast<std::size_t>(y) * width + x) * 4 + i] =
+					static_cast<std::uint8_t>((sums[i] + count / 2) / count);
+		}
+	return pixels;
+}
+
+}
+
+PictureSheet::PictureSheet(Application &app, SceneView *view) : app(app), view(view) {}
+
+PictureSheet::~PictureSheet()
+{
+	auto &textures = Ogre::TextureManager::getSingleton();
+	for (const Ogre::TexturePtr &texture : large)
+		textures.remove(texture);
+	if (sheet)
+		textures.remove(sheet);
+	if (studio)
+		textures.remove(studio);
+	if (scene)
+		Ogre::Root::getSingleton().destroySceneManager(scene);
+}
+
+PictureSheet::Part PictureSheet::Find(const Picture &picture, int width, int height)
+{
+	width = std::clamp(width, 1, 4096);
+	height = std::clamp(height, 1, 4096);
+	if (!picture.camera.empty())
+	{
+		const Ogre::TexturePtr seen = view ? view->TextureOf(picture.camera, width, height) : nullptr;
+		return seen
+				   ? Part{seen, 0.0f, 0.0f, static_cast<float>(seen->getWidth()), static_cast<float>(seen->getHeight())}
+				   : Part{};
+	}
+	const auto [at, isNew] = known.try_emplace({picture.Identity(), picture.Version(), width, height});
+	if (!isNew)
+		return at->second;
+	Pixels pixels;
+	bool isDrawn = false;
+	if (!picture.shape.empty())
+	{
+		if (const Shape *shape = app.content.Find<Shape>(picture.shape))
+			isDrawn = Photograph(shape->Mesh(), picture, width, height, pixels);
+		else
+			LogWarning("[Picture] \"{}\": no shape \"{}\", so nothing is shown", picture.Name(), picture.shape);
+	}
+	else
+		isDrawn = Read(picture, width, height, pixels);
+	const Part part = isDrawn ? Store(pixels, width, height) : Part{};
+	return known[{picture.Identity(), picture.Version(), width, height}] = part;
+}
+
+bool PictureSheet::Photograph(const ShapeMesh &shape, const Picture &picture, int width, int height, Pixels &pixels)
+{
+	using namespace Ogre;
+	if (shape.corners.empty() || !MaterialManager::getSingleton().getByName("Plain"))
+		return false;
+	if (!scene)
+	{
+		scene = Root::getSingleton().createSceneManager();
+		model = scene->createManualObject();
+		scene->getRootSceneNode()->attachObject(model);
+		Ogre::Camera *camera = scene->createCamera("Studio");
+		camera->setProjectionType(PT_ORTHOGRAPHIC);
+		camera->setOrthoWindow(studioSize, studioSize);
+		camera->setNearClipDistance(1.0f);
+		camera->setFarClipDistance(8000.0f);
+		camera->setAspectRatio(1.0f);
+		scene->getRootSceneNode()
+			->createChildSceneNode(Ogre::Vector3(studioSize / 2.0f, studioSize / -2.0f, 4000.0f))
+			->attachObject(camera);
+		studio = TextureManager::getSingleton().createManual("Studio", RGN_DEFAULT, TEX_TYPE_2D, studioSize, studioSize,
+															 0, PF_BYTE_RGBA, TU_RENDERTARGET);
+		RenderTexture *target = studio->getBuffer()->getRenderTarget();
+		Viewport *port = target->addViewport(camera);
+		port->setBackgroundColour(ColourValue::ZERO);
+		port->setOverlaysEnabled(false);
+		target->setAutoUpdated(false);
+	}
+
+	// Several times as large, for smooth edges.
+	const int times = std::clamp(studioSize / std::max(width, height), 1, 4);
+	const float w = static_cast<float>(width * times), h = static_cast<float>(height * times);
+	// Seen from the front, left is right: the studio's space is right-handed, the shapes' is not.
+	const Talvaro::Quaternion pose = FromEuler({picture.tilt, 0.0f, 0.0f}) * FromEuler({0.0f, picture.turn, 0.0f});
+	std::vector<Talvaro::Vector3> places;
+	ShapeMesh::Bounds bounds;
+	for (const ShapeCorner &corner : shape.corners)
+	{
+		places.push_back(pose * (corner.position * Talvaro::Vector3(-1.0f, 1.0f, 1.0f)));
+		bounds.low = glm::min(bounds.low, places.back());
+		bounds.high = glm::max(bounds.high, places.back());
+	}
+	const float size = 0.98f * std::min(w / std::max(bounds.Size().x, 1e-3f), h / std::max(bounds.Size().y, 1e-3f));
+	const Talvaro::Vector3 middle(w / 2.0f, -h / 2.0f, 0.0f), light = Normalized({-0.45f, 0.75f, 0.49f});
+	model->clear();
+	model->begin("Plain");
+	for (std::size_t i = 0; i < places.size(); ++i)
+	{
+		const ShapeCorner &corner = shape.corners[i];
+		const Talvaro::Vector3 facing = pose * (corner.normal * Talvaro::Vector3(-1.0f, 1.0f, 1.0f));
+		const float lit = std::max(0.55f + 0.6f * std::max(0.0f, glm::dot(facing, light)), std::min(corner.glow, 1.0f));
+		const Talvaro::Vector3 colour = glm::min(corner.colour * lit, One); // one above 1 would wrap round
+		model->position(ToOgre((places[i] - bounds.Middle()) * size + middle));
+		model->colour(colour.x, colour.y, colour.z);
+	}
+	model->end();
+	studio->getBuffer()->getRenderTarget()->update();
+	std::vector<std::uint8_t> photo(static_cast<std::size_t>(studioSize) * studioSize * 4);
+	studio->getBuffer()->blitToMemory(PixelBox(studioSize, studioSize, 1, PF_BYTE_RGBA, photo.data()));
+	pixels = Shrink(photo.data(), width * times, height * times, studioSize, width, height);
+	return true;
+}
+
+bool PictureSheet::Read(const Picture &picture, int width, int height, Pixels &pixels)
+{
+	std::string bytes = picture.Data();
+	if (bytes.empty() && !picture.file.empty())
+	{
+		std::ifstream file(app.content.Files().Folder() / picture.file, std::ios::binary);
+		bytes.assign(std::istreambuf_iterator<char>(file), {});
+	}
+	if (bytes.empty())
+		return false;
+	try
+	{
+		Ogre::DataStreamPtr stream = std::make_shared<Ogre::MemoryDataStream>(bytes.data(), bytes.size(), false, true);
+		Ogre::Image image;
+		image.load(stream, "");
+		const int fromWidth = static_cast<int>(image.getWidth()), fromHeight = static_cast<int>(image.getHeight());
+		std::vector<std::uint8_t> whole(static_cast<std::size_t>(fromWidth) * fromHeight * 4);
+		Ogre::PixelUtil::bulkPixelConversion(image.getPixelBox(), Ogre::PixelBox(image.getWidth(), image.getHeight(), 1,
+																				 Ogre::PF_BYTE_RGBA, whole.data()));
+		for (std::size_t i = 0; i < whole.size(); i += 4)
+			for (int channel = 0; channel < 3; ++channel)
+				whole[i + channel] = static_cast<std::uint8_t>(whole[i + channel] * whole[i + 3] / 255);
+		pixels = Shrink(whole.data(), fromWidth, fromHeight, fromWidth, width, height);
+		return true;
+	}
+	catch (const std::exception &error)
+	{
+		LogWarning("[Picture] \"{}\" can't be read, so nothing is shown: {}", picture.Name(), error.what());
+		return false;
+	}
+}
+
+PictureSheet::Part PictureSheet::Store(const Pixels &pixels, int width, int height)
+{
+	using namespace Ogre;
+	auto &textures = TextureManager::getSingleton();
+	const PixelBox box(static_cast<uint32>(width), static_cast<uint32>(height), 1, PF_BYTE_RGBA,
+					   const_cast<std::uint8_t *>(pixels.data()));
+	const float w = static_cast<float>(width), h = static_cast<float>(height);
+	if (width > sheetSize / 2 || height > sheetSize / 2)
+	{
+		static int count = 0;
+		large.push_back(textures.createManual("Picture" + std::to_string(++count), RGN_DEFAULT, TEX_TYPE_2D,
+											  box.getWidth(), box.getHeight(), 0, PF_BYTE_RGBA));
+		large.back()->getBuffer()->blitFromMemory(box);
+		return {large.back(), 0.0f, 0.0f, w, h};
+	}
+	if (!sheet)
+		sheet = textures.createManual("Pictures", RGN_DEFAULT, TEX_TYPE_2D, sheetSize, sheetSize, 0, PF_BYTE_RGBA);
+	if (x + width > sheetSize)
+	{
+		x = 0;
+		y += row;
+		row = 0;
+	}
+	if (y + height > sheetSize)
+	{
+		known.clear();
+		x = y = row = 0;
+		wasEmptied = true;
+	}
+	sheet->getBuffer()->blitFromMemory(box, Ogre::Box(static_cast<uint32>(x), static_cast<uint32>(y),
+													  static_cast<uint32>(x + width), static_cast<uint32>(y + height)));
+	const Part part{sheet, static_cast<float>(x), static_cast<float>(y), w, h};
+	x += width + 1;
+	row = std::max(row, height + 1);
+	return part;
+}
+
+}

@@ -1,0 +1,354 @@
+// The values that the engine itself knows. Included by Describe.h.
+#pragma once
+
+#include <limits>
+
+#include "engine/core/object/EnumNames.h"
+#include "engine/core/text/Text.h"
+
+namespace Talvaro
+{
+
+namespace Detail
+{
+std::string PrintObject(const Object *object);
+std::string PrintFields(const void *value, const ClassType &type);
+void CopyFields(void *to, const void *from, const ClassType &type);
+bool LoadNumbers(float *values, int count, const Json &json, Loader &loader, std::string_view wanted);
+bool LoadColor(Color &value, const Json &json, Loader &loader);
+void UnknownWord(const Json &at, Loader &loader, std::string_view what, const std::vector<std::string_view> &known);
+
+template <class T> struct PlainTraits
+{
+	static void Copy(T &to, const T &from) { to = from; }
+};
+}
+
+template <> struct ValueTraits<bool> : Detail::PlainTraits<bool>
+{
+	static std::string Name() { return "true or false"; }
+	static void Load(bool &value, const Json &json, Loader &loader)
+	{
+		if (json.IsFlag())
+			value = json.Flag();
+		else
+			loader.WrongKind(json, Name());
+	}
+	static std::string Print(bool value) { return value ? "true" : "false"; }
+};
+
+template <class T>
+struct ValueTraits<T, std::enable_if_t<std::is_integral_v<T> && !std::is_same_v<T, bool>>> : Detail::PlainTraits<T>
+{
+	static std::string Name() { return "a whole number"; }
+	static void Load(T &value, const Json &json, Loader &loader)
+	{
+		if (!json.IsInteger())
+			return loader.WrongKind(json, Name());
+		if (!std::in_range<T>(json.Integer()))
+			return loader.Problem(json, "the number must lie between " + std::to_string(std::numeric_limits<T>::min()) +
+											" and " + std::to_string(std::numeric_limits<T>::max()));
+		value = static_cast<T>(json.Integer());
+	}
+	static std::string Print(T value) { return std::to_string(value); }
+};
+
+template <class T> struct ValueTraits<T, std::enable_if_t<std::is_floating_point_v<T>>> : Detail::PlainTraits<T>
+{
+	static std::string Name() { return "a number"; }
+	static void Load(T &value, const Json &json, Loader &loader)
+	{
+		if (!json.IsNumber())
+			return loader.WrongKind(json, Name());
+		value = static_cast<T>(json.Number());
+	}
+	static std::string Print(T value) { return PlainNumber(value); }
+};
+
+template <> struct ValueTraits<std::string> : Detail::PlainTraits<std::string>
+{
+	static std::string Name() { return "a text"; }
+	static void Load(std::string &value, const Json &json, Loader &loader)
+	{
+		if (json.IsText())
+			value = json.Text();
+		else
+			loader.WrongKind(json, Name());
+	}
+	static std::string Print(const std::string &value) { return '"' + value + '"'; }
+};
+
+template <class T>
+struct ValueTraits<
+	T, std::enable_if_t<std::is_same_v<T, Vector2> || std::is_same_v<T, Vector3> || std::is_same_v<T, Vector4>>>
+	: Detail::PlainTraits<T>
+{
+	static std::string Name() { return "a list of " + std::to_string(T::length()) + " numbers"; }
+	static void Load(T &value, const Json &json, Loader &loader)
+	{
+		Detail::LoadNumbers(&value[0], T::length(), json, loader, Name());
+	}
+	static std::string Print(const T &value)
+	{
+		std::string text = "[";
+		for (int i = 0; i < T::length(); ++i)
+			text += (i ? ", " : "") + PlainNumber(value[i]);
+		return text + "]";
+	}
+};
+
+template <> struct ValueTraits<Quaternion> : Detail::PlainTraits<Quaternion>
+{
+	static std::string Name() { return "three angles in degrees"; }
+	static void Load(Quaternion &value, const Json &json, Loader &loader)
+	{
+		Vector3 angles;
+		if (Detail::LoadNumbers(&angles[0], 3, json, loader, Name()))
+			value = FromEuler(angles);
+	}
+	static std::string Print(const Quaternion &value) { return ValueTraits<Vector3>::Print(ToEuler(value)); }
+};
+
+template <> struct ValueTraits<Color> : Detail::PlainTraits<Color>
+{
+	static std::string Name() { return "a colour (\"#RRGGBB\" or a list of numbers)"; }
+	static void Load(Color &value, const Json &json, Loader &loader)
+	{
+		if (!Detail::LoadColor(value, json, loader))
+			loader.WrongKind(json, Name());
+	}
+	static std::string Print(const Color &value)
+	{
+		return ValueTraits<Vector4>::Print({value.r, value.g, value.b, value.a});
+	}
+};
+
+// By name; several bits as a list of names.
+template <class T> struct ValueTraits<T, std::enable_if_t<std::is_enum_v<T>>> : Detail::PlainTraits<T>
+{
+	static std::string Name() { return "a name of " + std::string(Detail::TypeName<T>()); }
+	static void Load(T &value, const Json &json, Loader &loader)
+	{
+		if (json.IsText())
+			return LoadName(value, json, loader);
+		if (!json.IsList())
+			return loader.WrongKind(json, Name());
+		std::underlying_type_t<T> bits = 0;
+		for (const Json &item : json.Items())
+		{
+			T bit{};
+			LoadName(bit, item, loader);
+			bits |= static_cast<std::underlying_type_t<T>>(bit);
+		}
+		value = static_cast<T>(bits);
+	}
+	static std::string Print(T value)
+	{
+		const auto name = NameOf(value);
+		return name.empty() ? std::to_string(static_cast<long long>(value)) : std::string(name);
+	}
+
+private:
+	static void LoadName(T &value, const Json &json, Loader &loader)
+	{
+		if (ParseEnum(json.Text(), value))
+			return;
+		std::vector<std::string_view> known;
+		for (const auto &entry : EnumNames<T>())
+			known.push_back(entry.name);
+		Detail::UnknownWord(json, loader, Detail::TypeName<T>(), known);
+	}
+};
+
+template <class T> struct ValueTraits<std::vector<T>>
+{
+	static std::string Name() { return "a list"; }
+	static void Load(std::vector<T> &value, const Json &json, Loader &loader)
+	{
+		if (!json.IsList())
+			return loader.WrongKind(json, Name());
+		// Filled only when it has its final size: references in it are linked later.
+		value = std::vector<T>(json.Items().size());
+		for (std::size_t i = 0; i < value.size(); ++i)
+			ValueTraits<T>::Load(value[i], json.Items()[i], loader);
+	}
+	static void Copy(std::vector<T> &to, const std::vector<T> &from)
+	{
+		to.resize(from.size());
+		for (std::size_t i = 0; i < from.size(); ++i)
+			ValueTraits<T>::Copy(to[i], from[i]);
+	}
+	static std::string Print(const std::vector<T> &value)
+	{
+		std::string text = "[";
+		for (std::size_t i = 0; i < value.size(); ++i)
+			text += (i ? ", " : "") + ValueTraits<T>::Print(value[i]);
+		return text + "]";
+	}
+};
+
+// std::vector<bool> has no addressable elements.
+template <> struct ValueTraits<std::vector<bool>>;
+
+template <class T, std::size_t N> struct ValueTraits<std::array<T, N>>
+{
+	static std::string Name() { return "a list of " + std::to_string(N); }
+	static void Load(std::array<T, N> &value, const Json &json, Loader &loader)
+	{
+		if (!json.IsList() || json.Items().size() > N)
+			return loader.WrongKind(json, Name());
+		for (std::size_t i = 0; i < json.Items().size(); ++i)
+			ValueTraits<T>::Load(value[i], json.Items()[i], loader);
+	}
+	static void Copy(std::array<T, N> &to, const std::array<T, N> &from)
+	{
+		for (std::size_t i = 0; i < N; ++i)
+			ValueTraits<T>::Copy(to[i], from[i]);
+	}
+	static std::string Print(const std::array<T, N> &value)
+	{
+		return ValueTraits<std::vector<T>>::Print({value.begin(), value.end()});
+	}
+};
+
+template <class T> struct ValueTraits<std::optional<T>>
+{
+	static std::string Name() { return ValueTraits<T>::Name(); }
+	static void Load(std::optional<T> &value, const Json &json, Loader &loader)
+	{
+		if (json.IsNull())
+			return value.reset();
+		ValueTraits<T>::Load(value.emplace(), json, loader);
+	}
+	static void Copy(std::optional<T> &to, const std::optional<T> &from)
+	{
+		if (from)
+			ValueTraits<T>::Copy(to.emplace(), *from);
+		else
+			to.reset();
+	}
+	static std::string Print(const std::optional<T> &value) { return value ? ValueTraits<T>::Print(*value) : "none"; }
+};
+
+template <class T> struct ValueTraits<std::map<std::string, T>>
+{
+	static std::string Name() { return "an object of names and values"; }
+	static void Load(std::map<std::string, T> &value, const Json &json, Loader &loader)
+	{
+		if (!json.IsObject())
+			return loader.WrongKind(json, Name());
+		value.clear();
+		for (const auto &[key, item] : json.Members())
+			ValueTraits<T>::Load(value[key], item, loader);
+	}
+	static void Copy(std::map<std::string, T> &to, const std::map<std::string, T> &from)
+	{
+		to.clear();
+		for (const auto &[key, item] : from)
+			ValueTraits<T>::Copy(to[key], item);
+	}
+	static std::string Print(const std::map<std::string, T> &value)
+	{
+		std::string text = "{";
+		for (const auto &[key, item] : value)
+			text += (text.size() > 1 ? ", " : "") + key + ": " + ValueTraits<T>::Print(item);
+		return text + "}";
+	}
+};
+
+// An asset, by name or key.
+template <class T> struct ValueTraits<T *, std::enable_if_t<std::is_base_of_v<Asset, T>>> : Detail::PlainTraits<T *>
+{
+	static std::string Name() { return "the name of a " + std::string(Detail::TypeName<std::remove_const_t<T>>()); }
+	static void Load(T *&value, const Json &json, Loader &loader)
+	{
+		Object *found = loader.FindAsset(json, TypeOf<std::remove_const_t<T>>());
+		value = found ? found->Type().template Cast<std::remove_const_t<T>>(found) : nullptr;
+	}
+	static std::string Print(T *value) { return Detail::PrintObject(value); }
+};
+
+// A component, interface or scene object of the same file, or a template.
+template <class T> struct ValueTraits<Ref<T>>
+{
+	static std::string Name() { return "a reference to a " + std::string(Detail::TypeName<T>()); }
+	static void Load(Ref<T> &value, const Json &json, Loader &loader)
+	{
+		value = nullptr;
+		if (json.IsNull())
+			return;
+		loader.Later(
+			[&value, &json, &loader]
+			{
+				Object *found = loader.FindTarget(
+					json, [](Object &object) { return dynamic_cast<T *>(&object) != nullptr; }, Detail::TypeName<T>());
+				value = dynamic_cast<T *>(found);
+			});
+	}
+	static void Copy(Ref<T> &to, const Ref<T> &from) { to = ObjectCopier::Remap(from.Get()); }
+	static std::string Print(const Ref<T> &value)
+	{
+		return Detail::PrintObject(dynamic_cast<const Object *>(value.Get()));
+	}
+};
+
+template <class... Args> struct ValueTraits<Event<Args...>>
+{
+	static std::string Name() { return "an operation (\"Object.Operation\") or a list of them"; }
+	static void Load(Event<Args...> &value, const Json &json, Loader &loader)
+	{
+		if (json.IsList())
+		{
+			for (const Json &item : json.Items())
+				LoadOne(value, item, loader);
+		}
+		else if (!json.IsNull())
+			LoadOne(value, json, loader);
+	}
+	static void LoadOne(Event<Args...> &value, const Json &json, Loader &loader)
+	{
+		if (!json.IsText())
+			return loader.WrongKind(json, Name());
+		loader.Later(
+			[&value, &json, &loader]
+			{
+				const Loader::Binding found = loader.FindBinding(json);
+				if (!found.operation)
+					return;
+				if (found.operation->argument && !found.constant && !GivesFirst(found.operation->argument->typeIndex))
+					return loader.Problem(json, found.operation->name + " needs " + found.operation->argument->Name() +
+													", which this event does not give");
+				value.Bind(found.target, *found.operation, found.constant);
+			});
+	}
+	static void Copy(Event<Args...> &to, const Event<Args...> &from)
+	{
+		to.Clear();
+		to.CopyBound(from, [](Object *target) { return ObjectCopier::Remap(target); });
+	}
+	static std::string Print(const Event<Args...> &value) { return value.IsEmpty() ? "unbound" : "bound"; }
+
+private:
+	static bool GivesFirst(std::size_t wanted)
+	{
+		bool gives = false, isFirst = true;
+		((gives = gives || (isFirst && Detail::typeIndex<std::remove_cvref_t<Args>> == wanted), isFirst = false), ...);
+		return gives;
+	}
+};
+
+// Records that describe themselves.
+template <class T> struct ValueTraits<T, std::enable_if_t<Detail::Described<T> && !std::is_base_of_v<Object, T>>>
+{
+	static std::string Name() { return "a " + std::string(Detail::TypeName<T>()); }
+	static void Load(T &value, const Json &json, Loader &loader) { loader.LoadFields(&value, TypeOf<T>(), json); }
+	static void Copy(T &to, const T &from)
+	{
+		if constexpr (std::is_copy_assignable_v<T>)
+			to = from; // members that are not described come along
+		Detail::CopyFields(&to, &from, TypeOf<T>());
+	}
+	static std::string Print(const T &value) { return Detail::PrintFields(&value, TypeOf<T>()); }
+};
+
+}

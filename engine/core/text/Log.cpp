@@ -1,0 +1,108 @@
+#include "engine/core/text/Log.h"
+
+#include <algorithm>
+#include <atomic>
+#include <mutex>
+#include <vector>
+
+#include <spdlog/sinks/basic_file_sink.h>
+#include <spdlog/sinks/stdout_color_sinks.h>
+#include <spdlog/spdlog.h>
+
+namespace Talvaro
+{
+
+namespace
+{
+
+std::atomic<LogLevel> lowestLevel{LogLevel::Info};
+
+spdlog::logger &Logger()
+{
+	// Never taken down: threads and late destructors still write.
+	static spdlog::logger &logger = *[]
+	{
+		auto *made = new spdlog::logger("game", std::make_shared<spdlog::sinks::stderr_color_sink_mt>());
+		made->set_pattern("%H:%M:%S.%e %^%L%$ %v");
+		made->set_level(spdlog::level::trace);
+		made->set_error_handler([](const std::string &) {});
+		made->flush_on(spdlog::level::warn);
+		return made;
+	}();
+	return logger;
+}
+
+struct Listeners
+{
+	std::recursive_mutex mutex;
+	std::vector<LogListener *> all;
+};
+
+Listeners &AllListeners()
+{
+	static Listeners &listeners = *new Listeners;
+	return listeners;
+}
+
+}
+
+void WriteLog(LogLevel level, std::string_view message)
+{
+	if (level < lowestLevel)
+		return;
+	constexpr spdlog::level::level_enum levels[] = {spdlog::level::debug, spdlog::level::info, spdlog::level::warn,
+													spdlog::level::err};
+	try
+	{
+		Logger().log(levels[static_cast<int>(level)], spdlog::string_view_t(message.data(), message.size()));
+		auto &listeners = AllListeners();
+		const std::lock_guard lock(listeners.mutex);
+		if (listeners.all.empty())
+			return;
+		const std::string text(message);
+		for (LogListener *listener : std::vector(listeners.all))
+			listener->hear(level, text);
+	}
+	catch (...)
+	{
+		// Nobody can be told.
+	}
+}
+
+void SetLogLevel(LogLevel lowest)
+{
+	lowestLevel = lowest;
+}
+
+bool LogToFile(const std::string &path)
+{
+	try
+	{
+		auto sink = std::make_shared<spdlog::sinks::basic_file_sink_mt>(path);
+		sink->set_pattern("%Y-%m-%d %H:%M:%S.%e %L %v");
+		Logger().sinks().push_back(std::move(sink));
+		Logger().flush_on(spdlog::level::info);
+		return true;
+	}
+	catch (const std::exception &error)
+	{
+		LogWarning("[Log] Can't write to {}: {}", path, error.what());
+		return false;
+	}
+}
+
+LogListener::LogListener(Hear value) : hear(std::move(value))
+{
+	auto &listeners = AllListeners();
+	const std::lock_guard lock(listeners.mutex);
+	listeners.all.push_back(this);
+}
+
+LogListener::~LogListener()
+{
+	auto &listeners = AllListeners();
+	const std::lock_guard lock(listeners.mutex);
+	std::erase(listeners.all, this);
+}
+
+}

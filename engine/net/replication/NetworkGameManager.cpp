@@ -1,0 +1,305 @@
+#include "engine/net/replication/NetworkGameManager.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/net/replication/NetworkObjectsClient.h"
+#include "engine/net/replication/NetworkObjectsServer.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+constexpr auto sceneMessage = static_cast<std::uint16_t>(LayerMessage::SceneChange);
+constexpr auto readyMessage = static_cast<std::uint16_t>(LayerMessage::Ready);
+
+}
+
+void NetworkGameManager::Describe(ClassInfo<NetworkGameManager> &c)
+{
+	c.Base<NetworkManager>();
+	c.Field("offlineScene", &NetworkGameManager::offlineScene);
+	c.Field("onlineScene", &NetworkGameManager::onlineScene);
+	c.Field("visibleRange", &NetworkGameManager::visibleRange);
+	c.Event("onLoadSceneStart", &NetworkGameManager::onLoadSceneStart);
+	c.Event("onLoadSceneProgress", &NetworkGameManager::onLoadSceneProgress);
+	c.Event("onLoadSceneFinish", &NetworkGameManager::onLoadSceneFinish);
+}
+
+NetworkGameManager::~NetworkGameManager() = default;
+
+void NetworkGameManager::OnCreate()
+{
+	App().Get<NetworkObjects>().manager = this;
+	App().scenes.Keep(Self().Root());
+	App().AddWork(
+		FramePart::Frame, [this] { App().Get<NetworkObjects>().Follow(); }, this);
+	NetworkManager::OnCreate();
+}
+
+void NetworkGameManager::OnDestroy()
+{
+	isEnding = true;
+	NetworkManager::OnDestroy();
+	if (auto &objects = App().Get<NetworkObjects>(); objects.manager == this)
+		objects.manager = nullptr;
+}
+
+// --- objects
+
+NetworkIdentity &NetworkGameManager::Spawn(SceneObject &object, ConnectionId owner)
+{
+	return App().Get<NetworkObjects>().ServerSide().Spawn(object, owner);
+}
+
+NetworkIdentity *NetworkGameManager::SpawnSceneObject(ObjectId id, Vector3 position, const Quaternion &rotation,
+													  ConnectionId owner)
+{
+	return App().Get<NetworkObjects>().ServerSide().SpawnSceneObject(id, position, rotation, owner);
+}
+
+void NetworkGameManager::RegisterTemplate(SceneObject &object)
+{
+	App().Get<NetworkObjects>().RegisterTemplate(object);
+}
+
+NetworkIdentity *NetworkGameManager::Find(ObjectId id) const
+{
+	return App().Get<NetworkObjects>().Find(id);
+}
+
+std::vector<NetworkIdentity *> NetworkGameManager::Spawned() const
+{
+	std::vector<NetworkIdentity *> found;
+	for (const auto &[id, identity] : App().Get<NetworkObjects>().Spawned())
+		found.push_back(identity);
+	return found;
+}
+
+// --- start and stop
+
+void NetworkGameManager::RegisterServerMessages()
+{
+	RegisterServerMessage(readyMessage, &NetworkGameManager::HandleReady);
+	App().Get<NetworkObjects>().ServerSide().RegisterMessages(*Server());
+}
+
+void NetworkGameManager::RegisterClientMessages()
+{
+	RegisterClientMessage(sceneMessage, &NetworkGameManager::HandleSceneChange);
+	App().Get<NetworkObjects>().ClientSide().RegisterMessages(*Client());
+}
+
+void NetworkGameManager::OnStartServer()
+{
+	ServerSceneChange(onlineScene);
+}
+
+void NetworkGameManager::OnStopServer()
+{
+	App().Get<NetworkObjects>().End(offlineScene.empty());
+	players.clear();
+	waiting.clear();
+	isServerSceneThere = isClientWaiting = false;
+	LoadOfflineScene();
+}
+
+void NetworkGameManager::OnStopClient()
+{
+	isClientWaiting = false;
+	if (IsServer())
+		return;
+	App().Get<NetworkObjects>().End(offlineScene.empty());
+	LoadOfflineScene();
+}
+
+void NetworkGameManager::LoadOfflineScene()
+{
+	if (loading && loading->isOnline)
+		loading.reset();
+	if (!isEnding && !offlineScene.empty())
+		BeginLoad(offlineScene, false, false);
+}
+
+void NetworkGameManager::OnPeerConnected(ConnectionId connection)
+{
+	players.push_back({connection});
+	SendSceneTo(connection);
+}
+
+void NetworkGameManager::OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &)
+{
+	for (NetworkIdentity *identity : Spawned())
+		if (identity->Owner() == connection)
+		{
+			if (identity->IsSceneObject())
+				identity->SetOwner(NoConnection); // a parked cart stays
+			else
+				identity->NetworkDestroy();
+		}
+	std::erase_if(players, [&](const NetworkPlayer &player) { return player.connection == connection; });
+}
+
+void NetworkGameManager::ConnectionEnded(ConnectionId connection)
+{
+	App().Get<NetworkObjects>().ServerSide().RemoveViewer(connection);
+	if (NetworkPlayer *player = FindPlayer(connection))
+		player->isReady = false;
+}
+
+void NetworkGameManager::OnClientDisconnected(const DisconnectInfo &) {}
+
+NetworkPlayer *NetworkGameManager::FindPlayer(ConnectionId connection)
+{
+	const auto found = std::find_if(players.begin(), players.end(),
+									[&](const NetworkPlayer &player) { return player.connection == connection; });
+	return found == players.end() ? nullptr : &*found;
+}
+
+// --- scenes
+
+bool NetworkGameManager::IsLoadingScene() const
+{
+	return loading.has_value();
+}
+
+void NetworkGameManager::ServerSceneChange(const std::string &sceneName)
+{
+	if (!IsServer())
+		return;
+	App().Get<NetworkObjects>().End(sceneName.empty());
+	onlineScene = sceneName;
+	++sceneNumber;
+	isServerSceneThere = false;
+	waiting.clear();
+	for (NetworkPlayer &player : players)
+	{
+		player.isReady = player.hasAsked = false;
+		SendSceneTo(player.connection);
+	}
+	BeginLoad(sceneName, true, true);
+}
+
+void NetworkGameManager::SendSceneTo(ConnectionId connection)
+{
+	NetWriter writer;
+	writer.Value(sceneNumber);
+	writer.Value(onlineScene);
+	SendToClient(connection, sceneMessage, writer);
+}
+
+void NetworkGameManager::BeginLoad(const std::string &name, bool isOnline, bool isForServer)
+{
+	loading = Loading{{}, name, isOnline, isForServer};
+	if (!name.empty())
+		loading->load = App().scenes.Load(name);
+	onLoadSceneStart(name, isOnline, 0.0f);
+}
+
+// Right at the beginning of a frame: the new scene's creation steps have run, its start steps have not.
+void NetworkGameManager::CheckLoad()
+{
+	if (!loading)
+		return;
+	if (!loading->load.IsDone())
+		return onLoadSceneProgress(loading->name, loading->isOnline, loading->load.Progress());
+	const Loading done = *std::exchange(loading, std::nullopt);
+	if (done.isForServer)
+		ServerSceneIsThere();
+	else if (done.isOnline)
+		ClientSceneIsThere();
+	onLoadSceneFinish(done.name, done.isOnline, 1.0f);
+}
+
+void NetworkGameManager::ServerSceneIsThere()
+{
+	App().Get<NetworkObjects>().ServerSide().SpawnScene();
+	isServerSceneThere = true;
+	OnServerOnlineSceneLoaded();
+	if (std::exchange(isClientWaiting, false))
+		ClientSceneIsThere();
+	for (WaitingReady &ready : std::exchange(waiting, {}))
+		if (Server() && Server()->IsConnected(ready.connection))
+			SetPlayerReady(ready.connection, ready.message);
+}
+
+void NetworkGameManager::HandleSceneChange(ConnectionId, NetReader &message)
+{
+	const auto number = message.Read<std::uint32_t>();
+	const auto name = message.Read<std::string>();
+	if (message.HasFailed())
+		return;
+	if (IsServer())
+	{
+		// The scene is the server's own.
+		if (number != sceneNumber)
+			return;
+		isClientWaiting = !isServerSceneThere;
+		if (isServerSceneThere)
+			ClientSceneIsThere();
+		return;
+	}
+	App().Get<NetworkObjects>().End(name.empty());
+	sceneNumber = number;
+	BeginLoad(name, true, false);
+}
+
+void NetworkGameManager::ClientSceneIsThere()
+{
+	if (!IsServer())
+		App().Get<NetworkObjects>().ClientSide().HideScene();
+	OnClientOnlineSceneLoaded();
+	if (!Client())
+		return;
+	NetWriter writer;
+	writer.Value(sceneNumber);
+	SerializeClientReadyExtra(writer);
+	SendToServer(readyMessage, writer);
+}
+
+void NetworkGameManager::HandleReady(ConnectionId sender, NetReader &message)
+{
+	const auto number = message.Read<std::uint32_t>();
+	NetworkPlayer *player = FindPlayer(sender);
+	if (message.HasFailed() || number != sceneNumber || !player || std::exchange(player->hasAsked, true))
+		return;
+	if (isServerSceneThere)
+		SetPlayerReady(sender, message);
+	else
+		waiting.push_back({sender, message.Keep()});
+}
+
+void NetworkGameManager::SetPlayerReady(ConnectionId connection, NetReader &message)
+{
+	NetworkPlayer *player = FindPlayer(connection);
+	if (!player || std::exchange(player->isReady, true))
+		return;
+	DeserializeClientReadyExtra(connection, message);
+}
+
+// --- frames
+
+void NetworkGameManager::UpdateNetwork()
+{
+	CheckLoad();
+	NetworkManager::UpdateNetwork();
+}
+
+void NetworkGameManager::FlushNetwork()
+{
+	auto &objects = App().Get<NetworkObjects>();
+	if (Server())
+	{
+		objects.ServerSide().SyncViewers(players);
+		objects.ServerSide().Flush();
+	}
+	else if (IsClientConnected())
+		objects.ClientSide().Flush();
+	NetworkManager::FlushNetwork();
+}
+
+}

@@ -1,0 +1,61 @@
+#include "engine/net/replication/SyncElement.h"
+
+#include "engine/net/replication/NetworkIdentity.h"
+#include "engine/net/replication/SyncField.h"
+#include "engine/net/replication/SyncList.h"
+
+namespace Talvaro
+{
+
+void SyncFieldBase::Changed()
+{
+	isWritten = true;
+	if (identity)
+		identity->FieldChanged(index);
+}
+
+void SyncListBase::Changed(ListOperation operation, int elementIndex)
+{
+	isWritten = true;
+	if (identity)
+		identity->ListChanged(*this, operation, elementIndex);
+}
+
+void SyncListBase::WriteFor(bool isForOwner, NetWriter &writer, ListOperation operation, int elementIndex)
+{
+	writer.isForOwner = isForOwner;
+	writer.askedForOwner = false;
+	writer.Value(static_cast<std::uint8_t>(0x80 | index));
+	writer.Value(operation);
+	if (operation == ListOperation::Insert || operation == ListOperation::RemoveAt || operation == ListOperation::Set ||
+		operation == ListOperation::Dirty)
+		writer.Value(static_cast<std::int32_t>(elementIndex));
+	WriteChange(operation, elementIndex, writer);
+}
+
+bool SyncListBase::DiffersForOwner(const NetWriter &writer)
+{
+	return writer.askedForOwner;
+}
+
+void SyncListBase::WriteAll(bool isForOwner, NetWriter &writer)
+{
+	const bool before = writer.isForOwner;
+	writer.isForOwner = isForOwner;
+	writer.Value(static_cast<std::int32_t>(ElementCount()));
+	for (int i = 0; i < ElementCount(); ++i)
+		WriteElement(i, writer);
+	writer.isForOwner = before;
+}
+
+bool SyncListBase::TakeOperation(NetReader &reader)
+{
+	const auto operation = reader.Read<ListOperation>();
+	int elementIndex = -1;
+	if (operation == ListOperation::Insert || operation == ListOperation::RemoveAt || operation == ListOperation::Set ||
+		operation == ListOperation::Dirty)
+		elementIndex = reader.Read<std::int32_t>();
+	return !reader.HasFailed() && TakeChange(operation, elementIndex, reader);
+}
+
+}

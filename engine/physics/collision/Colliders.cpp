@@ -1,0 +1,262 @@
+#include "engine/physics/collision/Colliders.h"
+
+#include <algorithm>
+
+#include <glm/common.hpp>
+
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
+#include "engine/physics/collision/MeshShape.h"
+#include "engine/physics/dynamics3d/Simulation.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+ColliderSpace &WorldOf(const Collider &collider)
+{
+	return collider.App().Get<PhysicsWorld>().GetInner();
+}
+
+bool IsUsable(Vector3 position, Vector3 size)
+{
+	return IsWithin(position, LargestPosition) && IsWithin(size, LargestSize);
+}
+
+float Largest(Vector3 value)
+{
+	return std::max({value.x, value.y, value.z});
+}
+
+}
+
+// --- box
+
+void BoxCollider::Describe(ClassInfo<BoxCollider> &c)
+{
+	c.Base<Collider>();
+	c.Field("center", &BoxCollider::center);
+	c.Field("size", &BoxCollider::size);
+}
+
+void BoxCollider::SetCenter(Vector3 value)
+{
+	if (value == center || !Accept(value, LargestPosition, "centre"))
+		return;
+	center = value;
+	ShapeChanged();
+}
+
+void BoxCollider::SetSize(Vector3 value)
+{
+	if (value == size || !Accept(value, LargestSize, "size"))
+		return;
+	size = value;
+	ShapeChanged();
+}
+
+std::unique_ptr<ColliderState> BoxCollider::MakeState() const
+{
+	return std::make_unique<SolidState>(
+		*this,
+		[](const Collider &collider, Solid &solid)
+		{
+			const auto &box = static_cast<const BoxCollider &>(collider);
+			const SceneObject &object = box.Self();
+			solid = MakeBox(object.ToWorld(box.center), glm::abs(box.size * object.Scale()) * 0.5f, object.Rotation());
+			return IsUsable(solid.center, solid.half);
+		});
+}
+
+ColliderSpace &BoxCollider::Space() const
+{
+	return WorldOf(*this);
+}
+
+// --- sphere
+
+void SphereCollider::Describe(ClassInfo<SphereCollider> &c)
+{
+	c.Base<Collider>();
+	c.Field("center", &SphereCollider::center);
+	c.Field("radius", &SphereCollider::radius);
+}
+
+void SphereCollider::SetCenter(Vector3 value)
+{
+	if (value == center || !Accept(value, LargestPosition, "centre"))
+		return;
+	center = value;
+	ShapeChanged();
+}
+
+void SphereCollider::SetRadius(float value)
+{
+	if (value == radius || !Accept(Vector3(value), LargestSize, "radius"))
+		return;
+	radius = value;
+	ShapeChanged();
+}
+
+std::unique_ptr<ColliderState> SphereCollider::MakeState() const
+{
+	return std::make_unique<SolidState>(*this,
+										[](const Collider &collider, Solid &solid)
+										{
+											const auto &sphere = static_cast<const SphereCollider &>(collider);
+											const SceneObject &object = sphere.Self();
+											solid =
+												MakeSphere(object.ToWorld(sphere.center),
+														   std::abs(sphere.radius) * Largest(glm::abs(object.Scale())));
+											return IsUsable(solid.a, Vector3(solid.radius));
+										});
+}
+
+ColliderSpace &SphereCollider::Space() const
+{
+	return WorldOf(*this);
+}
+
+// --- capsule
+
+void CapsuleCollider::Describe(ClassInfo<CapsuleCollider> &c)
+{
+	c.Base<Collider>();
+	c.Field("center", &CapsuleCollider::center);
+	c.Field("radius", &CapsuleCollider::radius);
+	c.Field("height", &CapsuleCollider::height);
+	c.Field("axis", &CapsuleCollider::axis);
+}
+
+void CapsuleCollider::SetCenter(Vector3 value)
+{
+	SetShape(value, radius, height, axis);
+}
+void CapsuleCollider::SetRadius(float value)
+{
+	SetShape(center, value, height, axis);
+}
+void CapsuleCollider::SetHeight(float value)
+{
+	SetShape(center, radius, value, axis);
+}
+void CapsuleCollider::SetAxis(CapsuleAxis value)
+{
+	SetShape(center, radius, height, value);
+}
+
+void CapsuleCollider::SetShape(Vector3 newCenter, float newRadius, float newHeight, CapsuleAxis newAxis)
+{
+	if (newCenter == center && newRadius == radius && newHeight == height && newAxis == axis)
+		return;
+	if (!Accept(newCenter, LargestPosition, "centre") ||
+		!Accept({newRadius, newHeight, newRadius}, LargestSize, "radius and height"))
+		return;
+	center = newCenter;
+	radius = newRadius;
+	height = newHeight;
+	axis = newAxis;
+	ShapeChanged();
+}
+
+std::unique_ptr<ColliderState> CapsuleCollider::MakeState() const
+{
+	return std::make_unique<SolidState>(*this,
+										[](const Collider &collider, Solid &solid)
+										{
+											const auto &capsule = static_cast<const CapsuleCollider &>(collider);
+											const SceneObject &object = capsule.Self();
+											const int along = static_cast<int>(capsule.axis);
+											Vector3 across = glm::abs(object.Scale());
+											const float length = std::abs(capsule.height) * across[along];
+											across[along] = 0.0f;
+											solid.kind = Solid::Kind::Round;
+											solid.radius = std::abs(capsule.radius) * Largest(across);
+											Vector3 line = Zero;
+											line[along] = std::max(0.0f, length * 0.5f - solid.radius);
+											const Vector3 middle = object.ToWorld(capsule.center),
+														  half = object.Rotation() * line;
+											solid.a = middle - half;
+											solid.b = middle + half;
+											return IsUsable(middle, {solid.radius, length, 0.0f});
+										});
+}
+
+ColliderSpace &CapsuleCollider::Space() const
+{
+	return WorldOf(*this);
+}
+
+// --- mesh
+
+void CollisionMesh::Describe(ClassInfo<CollisionMesh> &c)
+{
+	c.Base<Asset>();
+	c.Field("vertices", &CollisionMesh::vertices);
+	c.Field("triangles", &CollisionMesh::triangles);
+}
+
+std::shared_ptr<const TriangleMesh> CollisionMesh::Mesh()
+{
+	if (!shared)
+	{
+		auto mesh = std::make_shared<TriangleMesh>();
+		mesh->vertices = vertices;
+		mesh->triangles = triangles;
+		shared = std::move(mesh);
+	}
+	return shared;
+}
+
+void MeshCollider::Describe(ClassInfo<MeshCollider> &c)
+{
+	c.Base<Collider>();
+	c.Field("mesh", &MeshCollider::asset);
+}
+
+void MeshCollider::SetMesh(std::shared_ptr<const TriangleMesh> value)
+{
+	mesh = std::move(value);
+	ShapeChanged();
+}
+
+std::shared_ptr<const TriangleMesh> MeshCollider::Mesh() const
+{
+	if (mesh)
+		return mesh;
+	if (asset)
+		return asset->Mesh();
+	MeshSource *source = Get<MeshSource>();
+	return source ? source->CollisionMesh() : nullptr;
+}
+
+std::unique_ptr<ColliderState> MeshCollider::MakeState() const
+{
+	return std::make_unique<SolidState>(*this,
+										[](const Collider &collider, Solid &solid)
+										{
+											const auto &self = static_cast<const MeshCollider &>(collider);
+											const SceneObject &object = self.Self();
+											if (!solid.owner)
+											{
+												solid.owner = self.Mesh();
+												solid.mesh = solid.owner ? Prepare(*solid.owner) : nullptr;
+											}
+											solid.kind = Solid::Kind::Mesh;
+											solid.center = object.Position();
+											solid.rotation = object.Rotation();
+											solid.scale = object.Scale();
+											return solid.mesh && IsUsable(solid.center, solid.scale) &&
+												   solid.scale.x * solid.scale.y * solid.scale.z != 0.0f;
+										});
+}
+
+ColliderSpace &MeshCollider::Space() const
+{
+	return WorldOf(*this);
+}
+
+}

@@ -1,0 +1,426 @@
+#include "engine/physics/collision/Colliders2D.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
+#include "engine/physics/dynamics2d/Simulation2D.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// Smaller distances are nothing to the solver.
+constexpr float Least = 0.01f;
+
+ColliderSpace &World2DOf(const Collider &collider)
+{
+	return collider.App().Get<PhysicsWorld2D>().GetInner();
+}
+
+bool IsUsable(Vector2 center, Vector2 size)
+{
+	return IsWithin({center, 0.0f}, LargestPosition) && IsWithin({size, 0.0f}, LargestSize);
+}
+
+Vector2 ScaleOf(const Collider &collider)
+{
+	return Vector2(collider.Self().Scale());
+}
+
+b2Vec2 ToBox(Vector2 value)
+{
+	return {value.x, value.y};
+}
+
+Piece MakeRectangle(Vector2 low, Vector2 high)
+{
+	return {{{low.x, low.y}, {high.x, low.y}, {high.x, high.y}, {low.x, high.y}}, 0.0f};
+}
+
+float Cross(Vector2 a, Vector2 b)
+{
+	return a.x * b.y - a.y * b.x;
+}
+
+float AreaOf(const std::vector<Vector2> &points)
+{
+	float sum = 0.0f;
+	for (std::size_t i = 0; i < points.size(); ++i)
+		sum += Cross(points[i], points[(i + 1) % points.size()]);
+	return sum * 0.5f;
+}
+
+// Cuts an outline, counter-clockwise, into triangles; what is convex and short stays whole.
+std::vector<Piece> CutOutline(std::vector<Vector2> points)
+{
+	const auto corner = [&](std::size_t i)
+	{
+		const std::size_t n = points.size();
+		return Cross(points[i] - points[(i + n - 1) % n], points[(i + 1) % n] - points[i]);
+	};
+	bool isConvex = points.size() <= b2_maxPolygonVertices;
+	for (std::size_t i = 0; i < points.size(); ++i)
+		isConvex = isConvex && corner(i) > 0.0f;
+	std::vector<Piece> pieces;
+	const auto add = [&](std::initializer_list<Vector2> list)
+	{
+		Piece piece;
+		for (const Vector2 point : list)
+			piece.points.push_back(ToBox(point));
+		pieces.push_back(std::move(piece));
+	};
+	if (isConvex)
+	{
+		add({});
+		for (const Vector2 point : points)
+			pieces.back().points.push_back(ToBox(point));
+		return pieces;
+	}
+	while (points.size() >= 3)
+	{
+		const std::size_t n = points.size();
+		std::size_t ear = n;
+		for (std::size_t i = 0; i < n && ear == n; ++i)
+		{
+			const Vector2 a = points[(i + n - 1) % n], b = points[i], c = points[(i + 1) % n];
+			if (Cross(b - a, c - b) <= 0.0f)
+				continue;
+			const bool isFree = std::none_of(points.begin(), points.end(),
+											 [&](Vector2 p)
+											 {
+												 return p != a && p != b && p != c && Cross(b - a, p - a) >= 0.0f &&
+														Cross(c - b, p - b) >= 0.0f && Cross(a - c, p - c) >= 0.0f;
+											 });
+			if (isFree)
+				ear = i;
+		}
+		if (ear == n) // crossed outlines and leftovers without an area
+			break;
+		const Vector2 a = points[(ear + n - 1) % n], b = points[ear], c = points[(ear + 1) % n];
+		if (Cross(b - a, c - b) > Least * Least)
+			add({a, b, c});
+		points.erase(points.begin() + static_cast<std::ptrdiff_t>(ear));
+	}
+	return pieces;
+}
+
+// --- tiles
+
+using Cell = std::pair<int, int>;
+
+bool IsSolid(const std::vector<std::string> &rows, int x, int y) // y upwards
+{
+	if (x < 0 || y < 0 || y >= static_cast<int>(rows.size()))
+		return false;
+	const std::string &row = rows[rows.size() - 1 - static_cast<std::size_t>(y)];
+	return x < static_cast<int>(row.size()) && row[static_cast<std::size_t>(x)] != ' ' &&
+		   row[static_cast<std::size_t>(x)] != '.';
+}
+
+// As few rectangles as a simple search finds: rows first, then equal rows together.
+std::vector<Piece> CoverTiles(const std::vector<std::string> &rows, Vector2 size)
+{
+	std::map<std::pair<int, int>, int> open; // from and to in x: where such a run began
+	std::vector<Piece> pieces;
+	for (int y = 0; y <= static_cast<int>(rows.size()); ++y)
+	{
+		std::map<std::pair<int, int>, int> next;
+		const int width = y < static_cast<int>(rows.size())
+							  ? static_cast<int>(rows[rows.size() - 1 - static_cast<std::size_t>(y)].size())
+							  : 0;
+		for (int x = 0; x < width; ++x)
+		{
+			if (!IsSolid(rows, x, y))
+				continue;
+			int end = x;
+			while (IsSolid(rows, end, y))
+				++end;
+			const auto known = open.find({x, end});
+			next[{x, end}] = known == open.end() ? y : known->second;
+			x = end;
+		}
+		for (const auto &[run, start] : open)
+			if (const auto goesOn = next.find(run); goesOn == next.end() || goesOn->second != start)
+				pieces.push_back(MakeRectangle(Vector2(run.first, start) * size, Vector2(run.second, y) * size));
+		open = std::move(next);
+	}
+	return pieces;
+}
+
+std::vector<std::vector<b2Vec2>> TraceTiles(const std::vector<std::string> &rows, Vector2 size)
+{
+	// Each side between solid and free, with the solid on its left.
+	std::multimap<Cell, Cell> sides;
+	for (int y = 0; y < static_cast<int>(rows.size()); ++y)
+		for (int x = 0; x < static_cast<int>(rows[rows.size() - 1 - static_cast<std::size_t>(y)].size()); ++x)
+		{
+			if (!IsSolid(rows, x, y))
+				continue;
+			if (!IsSolid(rows, x, y - 1))
+				sides.emplace(Cell(x, y), Cell(x + 1, y));
+			if (!IsSolid(rows, x + 1, y))
+				sides.emplace(Cell(x + 1, y), Cell(x + 1, y + 1));
+			if (!IsSolid(rows, x, y + 1))
+				sides.emplace(Cell(x + 1, y + 1), Cell(x, y + 1));
+			if (!IsSolid(rows, x - 1, y))
+				sides.emplace(Cell(x, y + 1), Cell(x, y));
+		}
+	std::vector<std::vector<b2Vec2>> loops;
+	while (!sides.empty())
+	{
+		const Cell first = sides.begin()->first;
+		Cell at = first, came{0, 0};
+		std::vector<b2Vec2> loop;
+		do
+		{
+			// Where two solid tiles touch at a corner only, turning left keeps to the same tile.
+			auto next = sides.find(at);
+			for (auto other = next; other != sides.end() && other->first == at; ++other)
+			{
+				const Cell way{other->second.first - at.first, other->second.second - at.second};
+				if (came.first * way.second - came.second * way.first > 0)
+					next = other;
+			}
+			const Cell way{next->second.first - at.first, next->second.second - at.second};
+			if (way != came)
+				loop.push_back({static_cast<float>(at.first) * size.x, static_cast<float>(at.second) * size.y});
+			came = way;
+			at = next->second;
+			sides.erase(next);
+		} while (at != first);
+		loops.push_back(std::move(loop));
+	}
+	return loops;
+}
+
+}
+
+// --- box
+
+void BoxCollider2D::Describe(ClassInfo<BoxCollider2D> &c)
+{
+	c.Base<Collider>();
+	c.Field("center", &BoxCollider2D::center);
+	c.Field("size", &BoxCollider2D::size);
+}
+
+void BoxCollider2D::SetCenter(Vector2 value)
+{
+	if (value == center || !Accept({value, 0.0f}, LargestPosition, "centre"))
+		return;
+	center = value;
+	ShapeChanged();
+}
+
+void BoxCollider2D::SetSize(Vector2 value)
+{
+	if (value == size || !Accept({value, 0.0f}, LargestSize, "size"))
+		return;
+	size = value;
+	ShapeChanged();
+}
+
+std::unique_ptr<ColliderState> BoxCollider2D::MakeState() const
+{
+	return std::make_unique<FlatState>(*this,
+									   [](const Collider &collider, FlatShape &shape)
+									   {
+										   const auto &self = static_cast<const BoxCollider2D &>(collider);
+										   const Vector2 scale = ScaleOf(collider), center = self.center * scale;
+										   const Vector2 half =
+											   glm::max(glm::abs(self.size * scale) * 0.5f, Vector2(Least));
+										   shape.pieces = {MakeRectangle(center - half, center + half)};
+										   return IsUsable(center, half);
+									   });
+}
+
+ColliderSpace &BoxCollider2D::Space() const
+{
+	return World2DOf(*this);
+}
+
+// --- circle
+
+void CircleCollider2D::Describe(ClassInfo<CircleCollider2D> &c)
+{
+	c.Base<Collider>();
+	c.Field("center", &CircleCollider2D::center);
+	c.Field("radius", &CircleCollider2D::radius);
+}
+
+void CircleCollider2D::SetCenter(Vector2 value)
+{
+	if (value == center || !Accept({value, 0.0f}, LargestPosition, "centre"))
+		return;
+	center = value;
+	ShapeChanged();
+}
+
+void CircleCollider2D::SetRadius(float value)
+{
+	if (value == radius || !Accept(Vector3(value), LargestSize, "radius"))
+		return;
+	radius = value;
+	ShapeChanged();
+}
+
+std::unique_ptr<ColliderState> CircleCollider2D::MakeState() const
+{
+	return std::make_unique<FlatState>(
+		*this,
+		[](const Collider &collider, FlatShape &shape)
+		{
+			const auto &self = static_cast<const CircleCollider2D &>(collider);
+			const Vector2 scale = ScaleOf(collider), center = self.center * scale;
+			const float radius =
+				std::max(std::abs(self.radius) * std::max(std::abs(scale.x), std::abs(scale.y)), Least);
+			shape.pieces = {{{ToBox(center)}, radius}};
+			return IsUsable(center, Vector2(radius));
+		});
+}
+
+ColliderSpace &CircleCollider2D::Space() const
+{
+	return World2DOf(*this);
+}
+
+// --- capsule
+
+void CapsuleCollider2D::Describe(ClassInfo<CapsuleCollider2D> &c)
+{
+	c.Base<Collider>();
+	c.Field("center", &CapsuleCollider2D::center);
+	c.Field("size", &CapsuleCollider2D::size);
+}
+
+void CapsuleCollider2D::SetCenter(Vector2 value)
+{
+	if (value == center || !Accept({value, 0.0f}, LargestPosition, "centre"))
+		return;
+	center = value;
+	ShapeChanged();
+}
+
+void CapsuleCollider2D::SetSize(Vector2 value)
+{
+	if (value == size || !Accept({value, 0.0f}, LargestSize, "size"))
+		return;
+	size = value;
+	ShapeChanged();
+}
+
+std::unique_ptr<ColliderState> CapsuleCollider2D::MakeState() const
+{
+	return std::make_unique<FlatState>(*this,
+									   [](const Collider &collider, FlatShape &shape)
+									   {
+										   const auto &self = static_cast<const CapsuleCollider2D &>(collider);
+										   const Vector2 scale = ScaleOf(collider), center = self.center * scale;
+										   const Vector2 half =
+											   glm::max(glm::abs(self.size * scale) * 0.5f, Vector2(Least));
+										   const float radius = std::min(half.x, half.y);
+										   const Vector2 line = half - radius;
+										   shape.pieces = {{{ToBox(center - line)}, radius}};
+										   if (line.x + line.y > Least)
+											   shape.pieces[0].points.push_back(ToBox(center + line));
+										   return IsUsable(center, half);
+									   });
+}
+
+ColliderSpace &CapsuleCollider2D::Space() const
+{
+	return World2DOf(*this);
+}
+
+// --- polygon
+
+void PolygonCollider2D::Describe(ClassInfo<PolygonCollider2D> &c)
+{
+	c.Base<Collider>();
+	c.Field("points", &PolygonCollider2D::points);
+}
+
+void PolygonCollider2D::SetPoints(std::vector<Vector2> value)
+{
+	for (const Vector2 point : value)
+		if (!Accept({point, 0.0f}, LargestSize, "point"))
+			return;
+	points = std::move(value);
+	ShapeChanged();
+}
+
+std::unique_ptr<ColliderState> PolygonCollider2D::MakeState() const
+{
+	return std::make_unique<FlatState>(*this,
+									   [](const Collider &collider, FlatShape &shape)
+									   {
+										   const auto &self = static_cast<const PolygonCollider2D &>(collider);
+										   const Vector2 scale = ScaleOf(collider);
+										   std::vector<Vector2> outline;
+										   for (const Vector2 point : self.points)
+										   {
+											   const Vector2 scaled = point * scale;
+											   if (!IsUsable(scaled, scaled))
+												   return false;
+											   if (outline.empty() || glm::distance(outline.back(), scaled) > Least)
+												   outline.push_back(scaled);
+										   }
+										   while (outline.size() > 1 &&
+												  glm::distance(outline.back(), outline.front()) <= Least)
+											   outline.pop_back();
+										   if (AreaOf(outline) < 0.0f)
+											   std::reverse(outline.begin(), outline.end());
+										   if (AreaOf(outline) < Least * Least)
+											   return false; // a line or a point, which the solver does not bear
+										   shape.pieces = CutOutline(std::move(outline));
+										   return !shape.pieces.empty();
+									   });
+}
+
+ColliderSpace &PolygonCollider2D::Space() const
+{
+	return World2DOf(*this);
+}
+
+// --- tiles
+
+void TileCollider2D::Describe(ClassInfo<TileCollider2D> &c)
+{
+	c.Base<Collider>();
+	c.Field("rows", &TileCollider2D::rows);
+	c.Field("tileSize", &TileCollider2D::tileSize);
+}
+
+void TileCollider2D::SetRows(std::vector<std::string> value)
+{
+	rows = std::move(value);
+	ShapeChanged();
+}
+
+std::unique_ptr<ColliderState> TileCollider2D::MakeState() const
+{
+	return std::make_unique<FlatState>(*this,
+									   [](const Collider &collider, FlatShape &shape)
+									   {
+										   const auto &self = static_cast<const TileCollider2D &>(collider);
+										   const Vector2 size = glm::abs(ScaleOf(collider)) * self.tileSize;
+										   if (!(size.x > Least && size.y > Least) || !IsUsable(size, size))
+											   return false;
+										   shape.pieces = CoverTiles(self.rows, size);
+										   shape.edges = TraceTiles(self.rows, size);
+										   return !shape.pieces.empty();
+									   });
+}
+
+ColliderSpace &TileCollider2D::Space() const
+{
+	return World2DOf(*this);
+}
+
+}

@@ -1,0 +1,183 @@
+#include "engine/physics/dynamics2d/RigidBody2D.h"
+
+#include <algorithm>
+
+#include <glm/trigonometric.hpp>
+
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
+#include "engine/physics/dynamics2d/Simulation2D.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+constexpr float LargestForce = 1.0e9f;
+
+bool Accept(const RigidBody2D &body, Vector2 value, float limit, const char *what)
+{
+	if (IsWithin({value, 0.0f}, limit))
+		return true;
+	LogWarning("[RigidBody2D] \"{}\" can't have a {} of {}, {}: nothing changes", body.DisplayName(), what, value.x,
+			   value.y);
+	return false;
+}
+
+}
+
+void RigidBody2D::Describe(ClassInfo<RigidBody2D> &c)
+{
+	c.Base<Component>();
+	c.Field("mass", &RigidBody2D::mass);
+	c.Field("drag", &RigidBody2D::drag);
+	c.Field("angularDrag", &RigidBody2D::angularDrag);
+	c.Field("gravityScale", &RigidBody2D::gravityScale);
+	c.Field("isKinematic", &RigidBody2D::isKinematic);
+	c.Field("freeze", &RigidBody2D::freeze);
+}
+
+RigidBody2D::RigidBody2D() = default;
+RigidBody2D::~RigidBody2D() = default;
+
+void RigidBody2D::OnEnable()
+{
+	App().Get<PhysicsWorld2D>().GetInner().AddBody(*this);
+}
+
+void RigidBody2D::OnDisable()
+{
+	if (state)
+		state->world.RemoveBody(*this);
+}
+
+void RigidBody2D::SetMass(float value)
+{
+	if (value == mass || !Accept(*this, {value, 0.0f}, LargestForce, "mass"))
+		return;
+	mass = std::max(value, 1.0e-3f);
+	if (state)
+		state->world.ApplySettings(*state);
+}
+
+void RigidBody2D::SetGravityScale(float value)
+{
+	if (value == gravityScale || !Accept(*this, {value, 0.0f}, LargestSpeed, "gravity scale"))
+		return;
+	gravityScale = value;
+	if (state)
+		state->world.ApplySettings(*state);
+	WakeUp();
+}
+
+void RigidBody2D::SetKinematic(bool value)
+{
+	if (isKinematic == value)
+		return;
+	isKinematic = value;
+	if (state)
+		state->world.ChangeKind(*state);
+}
+
+void RigidBody2D::SetFrozen(Freeze value)
+{
+	if (freeze == value)
+		return;
+	freeze = value;
+	if (state)
+		state->world.ApplySettings(*state);
+	WakeUp();
+}
+
+void RigidBody2D::SetDrag(float value)
+{
+	if (Accept(*this, {value, 0.0f}, LargestForce, "drag"))
+		drag = value;
+}
+
+void RigidBody2D::SetAngularDrag(float value)
+{
+	if (Accept(*this, {value, 0.0f}, LargestForce, "angular drag"))
+		angularDrag = value;
+}
+
+Vector2 RigidBody2D::Velocity() const
+{
+	if (isKinematic)
+		return {0.0f, 0.0f};
+	if (!state || !state->solver)
+		return velocity;
+	const b2Vec2 value = state->solver->GetLinearVelocity();
+	return {value.x, value.y};
+}
+
+void RigidBody2D::SetVelocity(Vector2 value)
+{
+	if (isKinematic || freeze == Freeze::Everything || !Accept(*this, value, LargestSpeed, "velocity"))
+		return;
+	if (b2Body *solver = state ? state->world.SolverOf(*this) : nullptr)
+		solver->SetLinearVelocity({value.x, value.y}); // wakes it unless the value is zero
+	else
+		velocity = value;
+}
+
+float RigidBody2D::AngularVelocity() const
+{
+	if (isKinematic)
+		return 0.0f;
+	return state && state->solver ? glm::degrees(state->solver->GetAngularVelocity()) : angularVelocity;
+}
+
+void RigidBody2D::SetAngularVelocity(float value)
+{
+	if (isKinematic || freeze != Freeze::Nothing ||
+		!Accept(*this, {value, 0.0f}, LargestSpeed * 57.0f, "turning speed"))
+		return;
+	if (b2Body *solver = state ? state->world.SolverOf(*this) : nullptr)
+		solver->SetAngularVelocity(glm::radians(value));
+	else
+		angularVelocity = value;
+}
+
+void RigidBody2D::AddImpulse(Vector2 impulse)
+{
+	if (Accept(*this, impulse, LargestForce, "impulse"))
+		AddVelocity(impulse / mass);
+}
+
+void RigidBody2D::AddForce(Vector2 force)
+{
+	if (!Accept(*this, force, LargestForce, "force"))
+		return;
+	if (b2Body *solver = state ? state->world.SolverOf(*this) : nullptr)
+		solver->ApplyForceToCenter({force.x, force.y}, true);
+}
+
+void RigidBody2D::AddTorque(float torque)
+{
+	if (!Accept(*this, {torque, 0.0f}, LargestForce, "torque"))
+		return;
+	if (b2Body *solver = state ? state->world.SolverOf(*this) : nullptr)
+		solver->ApplyTorque(torque, true);
+}
+
+void RigidBody2D::Sleep()
+{
+	if (b2Body *solver = state ? state->world.SolverOf(*this) : nullptr)
+		solver->SetAwake(false); // with a velocity of zero
+}
+
+void RigidBody2D::WakeUp()
+{
+	if (b2Body *solver = state ? state->world.SolverOf(*this) : nullptr)
+		solver->SetAwake(true);
+}
+
+bool RigidBody2D::IsSleeping() const
+{
+	return !isKinematic && state && state->solver && !state->solver->IsAwake();
+}
+
+}

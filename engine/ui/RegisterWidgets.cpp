@@ -1,0 +1,31 @@
+#include "engine/ui/RegisterWidgets.h"
+
+#include "engine/core/object/Describe.h"
+#include "engine/ui/input/Controls.h"
+#include "engine/ui/layout/Canvas.h"
+#include "engine/ui/layout/Layouts.h"
+#include "engine/ui/layout/Place.h"
+#include "engine/ui/paint/Picture.h"
+#include "engine/ui/paint/Symbol.h"
+#include "engine/ui/text/Text.h"
+#include "engine/ui/widgets/Dropdown.h"
+#include "engine/ui/widgets/Image.h"
+#include "engine/ui/widgets/InputField.h"
+#include "engine/ui/widgets/ScrollView.h"
+#include "engine/ui/widgets/Slider.h"
+#include "engine/ui/widgets/Toggle.h"
+#include "engine/ui/widgets/Window.h"
+
+namespace Talvaro
+{
+
+void RegisterWidgets()
+{
+	RegisterClasses<Place, Canvas, PointerCatcher, CanvasGroup>();
+	RegisterClasses<Text, Image, RawImage, Tooltip>();
+	RegisterClasses<Button, Toggle, ToggleGroup, Slider, InputField, Dropdown, ScrollView>();
+	RegisterClasses<Row, Column, Grid, RadialLayoutGroup, Window, Card>();
+	RegisterClasses<Picture, Symbol, Controls>();
+}
+
+}

@@ -1,0 +1,69 @@
+#include "engine/ui/layout/Canvas.h"
+
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/ui/layout/Ui.h"
+
+namespace Talvaro
+{
+
+void Canvas::Describe(ClassInfo<Canvas> &c)
+{
+	c.Base<Widget>();
+	c.Field("order", &Canvas::order);
+	c.Field("isInWorld", &Canvas::isInWorld);
+	c.Field("farthest", &Canvas::farthest);
+	c.Field("takesKeys", &Canvas::takesKeys);
+}
+
+void Canvas::OnEnable()
+{
+	Widget::OnEnable();
+	Self().Watch(*this);
+	App().Get<Ui>().Register(*this);
+}
+
+void Canvas::OnDisable()
+{
+	Widget::OnDisable();
+	Self().Unwatch(*this);
+	App().Get<Ui>().Unregister(*this);
+}
+
+void Canvas::ObjectChanged(SceneObject &object, ObjectChange change)
+{
+	if (change == ObjectChange::Family)
+		App().Get<Ui>().SortCanvases();
+}
+
+void PointerCatcher::Describe(ClassInfo<PointerCatcher> &c)
+{
+	c.Base<Widget>();
+}
+
+void CanvasGroup::Describe(ClassInfo<CanvasGroup> &c)
+{
+	c.Base<Widget>();
+	c.Field("opacity", &CanvasGroup::opacity);
+	c.Field("isInteractable", &CanvasGroup::isInteractable);
+	c.Field("blocksPointer", &CanvasGroup::blocksPointer);
+}
+
+void CanvasGroup::SetOpacity(float value)
+{
+	value = Clamp01(value);
+	if (value == opacity)
+		return;
+	opacity = value;
+	Repaint();
+}
+
+void CanvasGroup::SetInteractable(bool value)
+{
+	if (value == isInteractable)
+		return;
+	isInteractable = value;
+	Repaint();
+}
+
+}

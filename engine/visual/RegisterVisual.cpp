@@ -1,0 +1,24 @@
+#include "engine/visual/RegisterVisual.h"
+
+#include "engine/core/object/Describe.h"
+#include "engine/visual/animation/Figure.h"
+#include "engine/visual/audio/SoundSource.h"
+#include "engine/visual/scene/Camera.h"
+#include "engine/visual/scene/Light.h"
+#include "engine/visual/scene/Line.h"
+#include "engine/visual/scene/Outline.h"
+#include "engine/visual/scene/ParticleSource.h"
+#include "engine/visual/scene/Sky.h"
+#include "engine/visual/shapes/Land.h"
+#include "engine/visual/shapes/ShapeRenderer.h"
+
+namespace Talvaro
+{
+
+void RegisterVisual()
+{
+	RegisterClasses<Camera, ClipSet, Figure, FigureKind, Land, Light, Line, SurfaceMaterial, Outline, ParticleEffect,
+					ParticleSource, Shape, ShapeRenderer, Sky, SkyLook, SoundBody, SoundClip, SoundKind, SoundSource>();
+}
+
+}

@@ -1,0 +1,15 @@
+#include "engine/visual/scene/Outline.h"
+
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+void Outline::Describe(ClassInfo<Outline> &c)
+{
+	c.Base<Visual>();
+	c.Field("color", &Outline::color);
+	c.Field("width", &Outline::width);
+}
+
+}

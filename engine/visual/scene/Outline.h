@@ -1,0 +1,18 @@
+#pragma once
+
+#include "engine/visual/scene/Visual.h"
+
+namespace Talvaro
+{
+
+// While enabled, a line is drawn round everything visible on the object and below it.
+class Outline : public Visual
+{
+public:
+	static void Describe(ClassInfo<Outline> &c);
+
+	Color color{1.0f, 0.89f, 0.55f, 1.0f};
+	float width = 0.025f; // metres
+};
+
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "engine/visual/scene/Renderer.h"
+#include "engine/visual/shapes/Shape.h"
+
+namespace Talvaro
+{
+
+// Shows a shape at the place of its object.
+class ShapeRenderer : public Renderer
+{
+public:
+	static void Describe(ClassInfo<ShapeRenderer> &c);
+
+	Shape *GetShape() const { return shape; }
+	void SetShape(Shape *value);
+
+private:
+	Shape *shape = nullptr;
+};
+
+}

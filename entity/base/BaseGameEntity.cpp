@@ -1,0 +1,580 @@
+#include "entity/base/BaseGameEntity.h"
+
+#include "core/game/GameInstance.h"
+#include "core/util/DevExtUtils.h"
+#include "engine/core/object/Describe.h"
+#include "engine/core/object/Fetch.h"
+#include "engine/core/scene/Application.h"
+#include "engine/net/replication/NetworkGameManager.h"
+#include "engine/ui/text/Text.h"
+#include "entity/movement/BaseEntityMovement.h"
+#include "entity/movement/IMoveableModel.h"
+#include "entity/vehicles/VehicleEntity.h"
+
+namespace Talvaro
+{
+
+DevExtHook<BaseGameEntity> BaseGameEntity::awakeHook{"BaseGameEntity", "Awake"};
+DevExtHook<BaseGameEntity> BaseGameEntity::destroyHook{"BaseGameEntity", "OnDestroy"};
+
+void BaseGameEntity::Describe(ClassInfo<BaseGameEntity> &c)
+{
+	c.Base<NetworkBehaviour>();
+	c.Field("textTitle", &BaseGameEntity::textTitle);
+	c.Field("textTitleB", &BaseGameEntity::textTitleB);
+	c.Field("ownerObjects", &BaseGameEntity::ownerObjects);
+	c.Field("nonOwnerObjects", &BaseGameEntity::nonOwnerObjects);
+	c.Field("model", &BaseGameEntity::model);
+	c.Field("cameraTargetTransform", &BaseGameEntity::cameraTargetTransform);
+	c.Field("fpsCameraTargetTransform", &BaseGameEntity::fpsCameraTargetTransform);
+	c.Field("movementSecure", &BaseGameEntity::movementSecure);
+	c.Field("canSideSprint", &BaseGameEntity::canSideSprint);
+	c.Field("canBackwardSprint", &BaseGameEntity::canBackwardSprint);
+	c.Event("onStart", &BaseGameEntity::onStart);
+	c.Event("onSetOwnerClient", &BaseGameEntity::onSetOwnerClient);
+	c.LateOrder(LateStep::Entities);
+}
+
+// --- life
+
+// A hook may add and remove components, so the list is looked at again after each of them.
+template <class F> void BaseGameEntity::ForActiveComponents(F &&step)
+{
+	for (IGameEntityComponent *component : entityComponents)
+		Fetch(component);
+	for (std::size_t i = 0; i < entityComponents.size(); ++i)
+		if (entityComponents[i]->Enabled())
+			step(*entityComponents[i]);
+}
+
+void BaseGameEntity::InitialRequiredComponents()
+{
+	const GameInstance *instance = CurrentGameInstance();
+	is3D = !instance || instance->DimensionType() == DimensionType::Dimension3D;
+	if (!model)
+		model = dynamic_cast<Component *>(Self().Get<IMoveableModel>());
+	movement = Self().Get<BaseEntityMovement>();
+}
+
+void BaseGameEntity::OnCreate()
+{
+	InitialRequiredComponents();
+	entityComponents = Self().GetAll<IGameEntityComponent>();
+	for (std::size_t i = 0; i < entityComponents.size(); ++i)
+	{
+		entityComponents[i]->EntityAwake();
+		entityComponents[i]->SetEnabled(true);
+	}
+	EntityAwake();
+	awakeHook(*this);
+}
+
+void BaseGameEntity::OnStart()
+{
+	ForActiveComponents([](IGameEntityComponent &component) { component.EntityStart(); });
+	EntityStart();
+	onStart();
+}
+
+void BaseGameEntity::OnEnable()
+{
+	EntityOnEnable();
+	onEnable();
+}
+
+void BaseGameEntity::OnDisable()
+{
+	EntityOnDisable();
+	onDisable();
+}
+
+void BaseGameEntity::OnFrame()
+{
+	ForActiveComponents([](IGameEntityComponent &component) { component.EntityUpdate(); });
+	EntityUpdate();
+	onUpdate();
+}
+
+void BaseGameEntity::OnLateFrame()
+{
+	ForActiveComponents([](IGameEntityComponent &component) { component.EntityLateUpdate(); });
+	EntityLateUpdate();
+	onLateUpdate();
+}
+
+void BaseGameEntity::OnPhysicsStep()
+{
+	ForActiveComponents([](IGameEntityComponent &component) { component.EntityFixedUpdate(); });
+	EntityFixedUpdate();
+	onFixedUpdate();
+}
+
+void BaseGameEntity::OnDestroy()
+{
+	for (std::size_t i = 0; i < entityComponents.size(); ++i)
+		entityComponents[i]->EntityOnDestroy();
+	passengingVehicle.onChange.RemoveAll(this);
+	EntityOnDestroy();
+	destroyHook(*this);
+}
+
+void BaseGameEntity::EntityOnDestroy()
+{
+	if (IsServer())
+		ExitVehicle();
+}
+
+GameInstance *BaseGameEntity::CurrentGameInstance() const
+{
+	return GameInstance::Singleton();
+}
+
+BaseGameplayRule *BaseGameEntity::CurrentGameplayRule() const
+{
+	const GameInstance *instance = CurrentGameInstance();
+	return instance ? instance->GameplayRule() : nullptr;
+}
+
+// --- network
+
+void BaseGameEntity::SetupNetElements(NetworkSetup &net)
+{
+	onSetupNetElements();
+	net.Field(syncTitle, {.channel = Channel::Reliable});
+	net.Field(syncTitleB, {.channel = Channel::Reliable});
+	net.Field(movementState, {.channel = Channel::Sequenced});
+	net.Field(extraMovementState, {.channel = Channel::Sequenced});
+	net.Field(direction2D, {.channel = Channel::Sequenced});
+	net.Field(passengingVehicle, {.channel = Channel::Reliable});
+}
+
+void BaseGameEntity::SetupNetwork(NetworkSetup &net)
+{
+	onSetup();
+	SetupNetElements(net);
+	passengingVehicle.onChange.Add(this, &BaseGameEntity::PassengingVehicleChanged);
+
+	// Clients count these by position: add at the end only.
+	net.ServerFunction("NetFuncEnterVehicle", &BaseGameEntity::NetFuncEnterVehicle);
+	net.ServerFunction("NetFuncEnterVehicleToSeat", &BaseGameEntity::NetFuncEnterVehicleToSeat);
+	net.ServerFunction("NetFuncExitVehicle", &BaseGameEntity::NetFuncExitVehicle);
+	net.EveryoneFunction("NetFuncExitVehicleResponse", &BaseGameEntity::NetFuncExitVehicleResponse);
+	net.ServerFunction("NetFuncSetMovement", &BaseGameEntity::NetFuncSetMovement, {.channel = Channel::Sequenced});
+	net.ServerFunction("NetFuncSetExtraMovement", &BaseGameEntity::NetFuncSetExtraMovement,
+					   {.channel = Channel::Sequenced});
+	net.ServerFunction("NetFuncUpdateDirection", &BaseGameEntity::NetFuncUpdateDirection);
+	for (std::size_t i = 0; i < entityComponents.size(); ++i)
+		entityComponents[i]->EntityOnSetup(net);
+
+	if (const auto position = teleportingPosition)
+		Teleport(*position);
+	teleportingPosition.reset();
+}
+
+void BaseGameEntity::OnSetOwnerClient(bool)
+{
+	EntityOnSetOwnerClient();
+	onSetOwnerClient();
+}
+
+void BaseGameEntity::EntityOnSetOwnerClient()
+{
+	for (SceneObject *object : ownerObjects)
+		if (object)
+			object->SetActive(IsOwnerClient());
+	for (SceneObject *object : nonOwnerObjects)
+		if (object)
+			object->SetActive(!IsOwnerClient());
+}
+
+void BaseGameEntity::OnNetworkDestroy(DestroyReason reason)
+{
+	NetworkBehaviour::OnNetworkDestroy(reason);
+	onNetworkDestroy(reason);
+}
+
+// --- each frame
+
+void BaseGameEntity::EntityUpdate()
+{
+	if (is3D && IsServer())
+	{
+		lastGrounded = Has(MovementState(), Talvaro::MovementState::IsGrounded);
+		if (lastGrounded)
+			lastGroundedPosition = Position();
+	}
+
+	const Talvaro::PassengingVehicle &seat = passengingVehicle;
+	if (seat.objectId && IsServer() && !PassengingVehicleEntity())
+		passengingVehicle = Talvaro::PassengingVehicle{}; // the vehicle is gone
+	if (movement)
+	{
+		const bool isRiding = PassengingVehicleEntity() != nullptr;
+		if (isRiding && movement->Enabled())
+			movement->StopMove();
+		movement->SetEnabled(!isRiding);
+	}
+
+	if (model && IsClient())
+		if (auto *moveable = model->Type().Cast<IMoveableModel>(model))
+		{
+			moveable->SetMoveAnimationSpeedMultiplier(MoveAnimationSpeedMultiplier());
+			moveable->SetMovementState(MovementState(), ExtraMovementState(), Direction2D());
+		}
+}
+
+void BaseGameEntity::EntityLateUpdate()
+{
+	if (textTitle)
+		textTitle->SetText(Title());
+	if (textTitleB)
+		textTitleB->SetText(TitleB());
+	if (PassengingVehicleEntity())
+		if (const SceneObject *seat = PassengingVehicleSeat().passengingTransform)
+			Self().SetPlace(seat->Position(), seat->Rotation());
+}
+
+// --- moving
+
+float BaseGameEntity::StoppingDistance() const
+{
+	const IEntityMovement *active = ActiveMovement();
+	return active ? active->StoppingDistance() : 0.1f;
+}
+
+void BaseGameEntity::StopMove()
+{
+	if (IEntityMovement *active = ActiveMovement())
+		active->StopMove();
+}
+
+void BaseGameEntity::KeyMovement(Vector3 moveDirection, Talvaro::MovementState state)
+{
+	if (IEntityMovement *active = ActiveMovement())
+		active->KeyMovement(moveDirection, state);
+}
+
+void BaseGameEntity::PointClickMovement(Vector3 position)
+{
+	if (IEntityMovement *active = ActiveMovement())
+		active->PointClickMovement(position);
+}
+
+void BaseGameEntity::SetLookRotation(const Quaternion &rotation)
+{
+	if (IEntityMovement *active = ActiveMovement())
+		active->SetLookRotation(rotation);
+}
+
+Quaternion BaseGameEntity::GetLookRotation() const
+{
+	const IEntityMovement *active = ActiveMovement();
+	return active ? active->GetLookRotation() : NoRotation;
+}
+
+void BaseGameEntity::Teleport(Vector3 position)
+{
+	IEntityMovement *active = ActiveMovement();
+	if (!active)
+	{
+		teleportingPosition = position;
+		return;
+	}
+	OnTeleport(position);
+	active->Teleport(position);
+	if (is3D && IsServer())
+	{
+		// Nobody falls by being put elsewhere.
+		lastGroundedPosition = position;
+		lastGrounded = true;
+	}
+}
+
+Vector3 BaseGameEntity::FindGroundedPosition(Vector3 fromPosition, float findDistance) const
+{
+	const IEntityMovement *active = ActiveMovement();
+	return active ? active->FindGroundedPosition(fromPosition, findDistance) : Position();
+}
+
+const BaseGameEntity &BaseGameEntity::Carrier() const
+{
+	const BaseGameEntity *entity = this;
+	while (IVehicleEntity *vehicle = entity->PassengingVehicleEntity())
+		entity = vehicle->Entity();
+	return *entity;
+}
+
+bool BaseGameEntity::IsLocallyDecided() const
+{
+	return movementSecure == Talvaro::MovementSecure::NotSecure && IsOwnerClient();
+}
+
+Talvaro::MovementState BaseGameEntity::MovementState() const
+{
+	const BaseGameEntity &carrier = Carrier();
+	return carrier.IsLocallyDecided() ? carrier.localMovementState : carrier.movementState.Value();
+}
+
+Talvaro::ExtraMovementState BaseGameEntity::ExtraMovementState() const
+{
+	const BaseGameEntity &carrier = Carrier();
+	return carrier.IsLocallyDecided() ? carrier.localExtraMovementState : carrier.extraMovementState.Value();
+}
+
+Vector2 BaseGameEntity::Direction2D() const
+{
+	const BaseGameEntity &carrier = Carrier();
+	return carrier.IsLocallyDecided() ? carrier.localDirection2D : Vector2(carrier.direction2D.Value());
+}
+
+void BaseGameEntity::SetMovement(Talvaro::MovementState state)
+{
+	const bool isNew = localMovementState != state;
+	localMovementState = state;
+	if (movementSecure == Talvaro::MovementSecure::ServerAuthoritative && IsServer())
+		movementState = state;
+	else if (IsOwnerClient() && (isNew || movementState.Value() != state))
+		CallServer(&BaseGameEntity::NetFuncSetMovement, state);
+}
+
+void BaseGameEntity::NetFuncSetMovement(Talvaro::MovementState state)
+{
+	if (movementSecure == Talvaro::MovementSecure::ServerAuthoritative)
+		SetMovement(state);
+	else
+		movementState = state;
+}
+
+Talvaro::ExtraMovementState BaseGameEntity::Allowed(Talvaro::ExtraMovementState wanted,
+													Talvaro::MovementState state) const
+{
+	using Extra = Talvaro::ExtraMovementState;
+	using Move = Talvaro::MovementState;
+	if (Has(state, Move::IsUnderWater))
+		return Extra::None;
+	IEntityMovement *active = ActiveMovement();
+	const BaseGameEntity &mover = active ? *active->Entity() : *this;
+	switch (wanted)
+	{
+	case Extra::IsCrawling:
+		return mover.CanCrawl() ? wanted : Extra::None;
+	case Extra::IsCrouching:
+		return mover.CanCrouch() ? wanted : Extra::None;
+	case Extra::IsSprinting:
+		if (!mover.CanSprint() || (!canSideSprint && Has(state, Move::Left | Move::Right)) ||
+			(!canBackwardSprint && Has(state, Move::Backward)))
+			return Extra::None;
+		return wanted;
+	default:
+		return wanted;
+	}
+}
+
+void BaseGameEntity::SetExtraMovement(Talvaro::ExtraMovementState wanted)
+{
+	const Talvaro::ExtraMovementState state = Allowed(wanted, MovementState());
+	const bool isNew = localExtraMovementState != state;
+	localExtraMovementState = state;
+	if (movementSecure == Talvaro::MovementSecure::ServerAuthoritative && IsServer())
+		extraMovementState = state;
+	else if (IsOwnerClient() && (isNew || extraMovementState.Value() != state))
+		CallServer(&BaseGameEntity::NetFuncSetExtraMovement, state);
+}
+
+void BaseGameEntity::NetFuncSetExtraMovement(Talvaro::ExtraMovementState state)
+{
+	if (movementSecure == Talvaro::MovementSecure::ServerAuthoritative)
+		SetExtraMovement(state);
+	else
+		extraMovementState = state;
+}
+
+void BaseGameEntity::SetDirection2D(Vector2 direction)
+{
+	const PackedDirection2D packed(direction);
+	const bool isNew = !(PackedDirection2D(localDirection2D) == packed);
+	localDirection2D = direction;
+	if (movementSecure == Talvaro::MovementSecure::ServerAuthoritative && IsServer())
+		direction2D = packed;
+	else if (IsOwnerClient() && (isNew || !(direction2D.Value() == packed)))
+		CallServer(&BaseGameEntity::NetFuncUpdateDirection, packed);
+}
+
+void BaseGameEntity::NetFuncUpdateDirection(PackedDirection2D direction)
+{
+	localDirection2D = direction;
+	direction2D = direction;
+}
+
+// --- riding
+
+IVehicleEntity *BaseGameEntity::PassengingVehicleEntity() const
+{
+	const ObjectId vehicleId = passengingVehicle->objectId;
+	if (!vehicleId)
+		return nullptr;
+	if (!hasFoundVehicle)
+	{
+		// The number may be here before its object.
+		const NetworkGameManager *manager = Manager();
+		const NetworkIdentity *found = manager ? manager->Find(vehicleId) : nullptr;
+		hasFoundVehicle = found != nullptr;
+		vehicleEntity = found ? found->Self().Get<IVehicleEntity>() : nullptr;
+	}
+	return vehicleEntity;
+}
+
+void BaseGameEntity::PassengingVehicleChanged(bool, const Talvaro::PassengingVehicle &value)
+{
+	hasFoundVehicle = value.objectId == 0;
+	vehicleEntity = nullptr;
+}
+
+const VehicleSeat &BaseGameEntity::PassengingVehicleSeat() const
+{
+	const IVehicleEntity *vehicle = PassengingVehicleEntity();
+	const std::size_t seat = passengingVehicle->seatIndex;
+	return vehicle && seat < vehicle->Seats().size() ? vehicle->Seats()[seat] : VehicleSeat::Empty;
+}
+
+VehicleType *BaseGameEntity::PassengingVehicleType() const
+{
+	const IVehicleEntity *vehicle = PassengingVehicleEntity();
+	return vehicle ? vehicle->VehicleType() : nullptr;
+}
+
+IEntityMovement *BaseGameEntity::ActiveMovement() const
+{
+	if (IVehicleEntity *vehicle = PassengingVehicleEntity())
+		return vehicle;
+	return movement;
+}
+
+SceneObject &BaseGameEntity::MovementTransform() const
+{
+	IVehicleEntity *vehicle = PassengingVehicleEntity();
+	return vehicle ? vehicle->Entity()->Self() : Self();
+}
+
+SceneObject &BaseGameEntity::CameraTargetTransform() const
+{
+	IVehicleEntity *vehicle = PassengingVehicleEntity();
+	if (vehicle && PassengingVehicleSeat().cameraTarget == VehicleSeatCameraTarget::Vehicle)
+		return vehicle->Entity()->CameraTargetTransform();
+	SceneObject *target = cameraTargetTransform;
+	return target ? *target : Self();
+}
+
+SceneObject &BaseGameEntity::FpsCameraTargetTransform() const
+{
+	SceneObject *target = fpsCameraTargetTransform;
+	return target ? *target : Self();
+}
+
+void BaseGameEntity::RequestEnterVehicle(ObjectId objectId)
+{
+	CallServer(&BaseGameEntity::NetFuncEnterVehicle, objectId);
+}
+
+void BaseGameEntity::RequestEnterVehicleToSeat(ObjectId objectId, std::uint8_t seatIndex)
+{
+	CallServer(&BaseGameEntity::NetFuncEnterVehicleToSeat, objectId, seatIndex);
+}
+
+void BaseGameEntity::RequestExitVehicle()
+{
+	CallServer(&BaseGameEntity::NetFuncExitVehicle);
+}
+
+void BaseGameEntity::NetFuncEnterVehicle(ObjectId objectId)
+{
+	auto *vehicle = Manager()->Find<IVehicleEntity>(objectId);
+	if (const auto seat = vehicle ? vehicle->GetAvailableSeat() : std::nullopt)
+		EnterVehicle(vehicle, *seat);
+}
+
+void BaseGameEntity::NetFuncEnterVehicleToSeat(ObjectId objectId, std::uint8_t seatIndex)
+{
+	EnterVehicle(Manager()->Find<IVehicleEntity>(objectId), seatIndex);
+}
+
+void BaseGameEntity::NetFuncExitVehicle()
+{
+	ExitVehicle();
+}
+
+void BaseGameEntity::NetFuncExitVehicleResponse()
+{
+	hasFoundVehicle = true;
+	vehicleEntity = nullptr;
+}
+
+bool BaseGameEntity::EnterVehicle(IVehicleEntity *vehicle, std::uint8_t seatIndex)
+{
+	if (!vehicle || !IsServer() || passengingVehicle->objectId || !vehicle->IsSeatAvailable(seatIndex))
+		return false;
+	// Vehicles ride too. One that is carried by this entity, or is it, would close a circle.
+	for (const BaseGameEntity *entity = vehicle->Entity(); entity;)
+	{
+		if (entity == this)
+			return false;
+		IVehicleEntity *above = entity->PassengingVehicleEntity();
+		entity = above ? above->Entity() : nullptr;
+	}
+
+	BaseGameEntity &carrier = *vehicle->Entity();
+	if (IsDriver(vehicle, seatIndex))
+		carrier.Identity().SetOwner(GetConnectionId());
+	vehicle->SetPassenger(seatIndex, *this);
+	passengingVehicle = Talvaro::PassengingVehicle{carrier.GetObjectId(), seatIndex};
+	return true;
+}
+
+Vector3 BaseGameEntity::ExitVehicle()
+{
+	IVehicleEntity *vehicle = PassengingVehicleEntity();
+	if (!IsServer() || !vehicle)
+		return Position();
+
+	BaseGameEntity &carrier = *vehicle->Entity();
+	const std::uint8_t seatIndex = passengingVehicle->seatIndex;
+	const bool wasDriver = IsDriver(vehicle, seatIndex);
+	const bool goesWithRider = IsDestroyWhenExit(vehicle, seatIndex);
+	const auto *own = dynamic_cast<VehicleEntity *>(&carrier);
+	const bool isInPen = own && own->isInWoori;
+
+	const SceneObject *exit = PassengingVehicleSeat().exitTransform;
+	const Vector3 exitPosition = exit ? exit->Position() : carrier.Position();
+	if (wasDriver)
+		carrier.Identity().SetOwner(NoConnection);
+	vehicle->RemovePassenger(seatIndex);
+	passengingVehicle = Talvaro::PassengingVehicle{};
+	CallEveryone(&BaseGameEntity::NetFuncExitVehicleResponse);
+
+	if (wasDriver && isInPen)
+		own->ReturnToPen();
+	if (movement)
+		movement->SetEnabled(true);
+	Teleport(exitPosition);
+	if (wasDriver && goesWithRider && !isInPen)
+	{
+		// Nobody is left on a seat that is no more.
+		for (std::size_t seat = 1; seat < vehicle->Seats().size(); ++seat)
+			if (BaseGameEntity *rider = own ? own->Passenger(static_cast<std::uint8_t>(seat)) : nullptr)
+				rider->ExitVehicle();
+		carrier.NetworkDestroy();
+	}
+	else if (wasDriver)
+		vehicle->StopMove();
+	return exitPosition;
+}
+
+void BaseGameEntity::LeaveVehicles(NetworkGameManager &manager, ConnectionId connection)
+{
+	for (NetworkIdentity *identity : manager.Spawned())
+		if (identity->Owner() == connection)
+			if (auto *entity = identity->Self().Get<BaseGameEntity>())
+				entity->ExitVehicle();
+}
+
+}

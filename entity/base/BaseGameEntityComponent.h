@@ -1,0 +1,55 @@
+#pragma once
+
+#include "engine/core/scene/Component.h"
+#include "entity/base/BaseGameEntity.h"
+#include "entity/base/IGameEntityComponent.h"
+
+namespace Talvaro
+{
+
+// Base of the parts of an entity; T is the kind of entity that it serves. Describe it with c.Base<Component>().
+template <class T> class BaseGameEntityComponent : public Component, public IGameEntityComponent
+{
+public:
+	// The entity on the same object.
+	T &CacheEntity() const
+	{
+		if (!cacheEntity)
+			cacheEntity = Self().template Get<T>();
+		return *cacheEntity;
+	}
+	bool IsServer() const { return CacheEntity().IsServer(); }
+	bool IsClient() const { return CacheEntity().IsClient(); }
+	bool IsOwnerClient() const { return CacheEntity().IsOwnerClient(); }
+
+	// The entity's switch, not the engine's. Off until the entity has been created.
+	bool Enabled() const final { return isEnabled; }
+	void SetEnabled(bool value) final
+	{
+		if (isEnabled == value)
+			return;
+		isEnabled = value;
+		if (value)
+			ComponentOnEnable();
+		else
+			ComponentOnDisable();
+	}
+
+	void EntityOnSetup(NetworkSetup &net) override {}
+	void EntityAwake() override {}
+	void EntityStart() override {}
+	void EntityUpdate() override {}
+	void EntityLateUpdate() override {}
+	void EntityFixedUpdate() override {}
+	void EntityOnDestroy() override {}
+
+protected:
+	virtual void ComponentOnEnable() {}
+	virtual void ComponentOnDisable() {}
+
+private:
+	mutable T *cacheEntity = nullptr; // ends with the same object
+	bool isEnabled = false;
+};
+
+}

@@ -1,0 +1,56 @@
+#include "entity/base/SyncRecords.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+void TakeTimer(NetReader &reader, float &timer)
+{
+	const float value = reader.Read<float>();
+	if (!reader.HasFailed())
+		timer = value;
+}
+
+}
+
+void SyncListCharacterSkillUsage::SerializeValueForSetOrDirty(int, NetWriter &writer,
+															  const Shared<CharacterSkillUsage> &value)
+{
+	writer.Value(value->coolDownRemainsDuration);
+}
+
+void SyncListCharacterSkillUsage::DeserializeValueForSetOrDirty(int, NetReader &reader,
+																Shared<CharacterSkillUsage> &held)
+{
+	TakeTimer(reader, held->coolDownRemainsDuration);
+}
+
+void SyncListCharacterBuff::SerializeValueForSetOrDirty(int, NetWriter &writer, const Shared<CharacterBuff> &value)
+{
+	writer.Value(value->buffRemainsDuration);
+}
+
+void SyncListCharacterBuff::DeserializeValueForSetOrDirty(int, NetReader &reader, Shared<CharacterBuff> &held)
+{
+	TakeTimer(reader, held->buffRemainsDuration);
+}
+
+void SyncListCharacterSummon::SerializeValueForSetOrDirty(int, NetWriter &writer, const Shared<CharacterSummon> &value)
+{
+	writer.Value(value->summonRemainsDuration);
+	writer.Packed(value->objectId);
+}
+
+void SyncListCharacterSummon::DeserializeValueForSetOrDirty(int, NetReader &reader, Shared<CharacterSummon> &held)
+{
+	const float remains = reader.Read<float>();
+	const auto objectId = reader.ReadPacked<std::uint32_t>();
+	if (reader.HasFailed())
+		return;
+	held->summonRemainsDuration = remains;
+	held->objectId = objectId;
+}
+
+}

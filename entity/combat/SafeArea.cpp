@@ -1,0 +1,38 @@
+#include "entity/combat/SafeArea.h"
+
+#include "engine/core/object/Describe.h"
+#include "entity/base/BaseGameEntity.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+void SetSafe(const TriggerTouch &touch, bool value)
+{
+	const SceneObject *object = touch.object;
+	if (auto *entity = object ? object->Get<BaseGameEntity>() : nullptr)
+		entity->isInSafeArea = value;
+}
+
+}
+
+void SafeArea::Describe(ClassInfo<SafeArea> &c)
+{
+	c.Base<Component>();
+}
+void SafeArea::OnCreate()
+{
+	Self().SetLayer(Layers::IgnoreRays);
+}
+void SafeArea::OnTriggerEnter(const TriggerTouch &touch)
+{
+	SetSafe(touch, true);
+}
+void SafeArea::OnTriggerExit(const TriggerTouch &touch)
+{
+	SetSafe(touch, false);
+}
+
+}

@@ -1,0 +1,46 @@
+#include "entity/movement/BaseEntityMovement.h"
+
+#include "engine/core/object/Describe.h"
+#include "engine/net/replication/NetworkTransform.h"
+
+namespace Talvaro
+{
+
+void BaseEntityMovement::Describe(ClassInfo<BaseEntityMovement> &c)
+{
+	c.Base<Component>();
+}
+
+void BaseEntityMovement::EntityAwake()
+{
+	netTransform = &Self().GetOrAdd<NetworkTransform>();
+}
+
+void BaseEntityMovement::EntityLateUpdate()
+{
+	const bool ownerMoves = CacheEntity().movementSecure == MovementSecure::NotSecure;
+	netTransform->ownerCanSend = ownerMoves;
+	netTransform->ownerInterpolates = !ownerMoves;
+}
+
+void BaseEntityMovement::ComponentOnEnable()
+{
+	netTransform->SetEnabled(true);
+}
+void BaseEntityMovement::ComponentOnDisable()
+{
+	netTransform->SetEnabled(false);
+}
+
+bool BaseEntityMovement::IsSimulatedHere() const
+{
+	const BaseGameEntity &entity = CacheEntity();
+	return entity.movementSecure == MovementSecure::ServerAuthoritative ? entity.IsServer() : entity.IsOwnerClient();
+}
+
+bool BaseEntityMovement::MustAskServer() const
+{
+	return CacheEntity().movementSecure == MovementSecure::ServerAuthoritative;
+}
+
+}

@@ -1,0 +1,99 @@
+#include "entity/movement/MovementAdjustments.h"
+
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+template <class T> const auto &SettingsFor(const T &adjustment, Posture posture)
+{
+	switch (posture)
+	{
+	case Posture::Crouch:
+		return adjustment.crouchSettings;
+	case Posture::Crawl:
+		return adjustment.crawlSettings;
+	case Posture::Swim:
+		return adjustment.swimSettings;
+	default:
+		return adjustment.standSettings;
+	}
+}
+
+template <class T> void DescribeSettings(ClassInfo<T> &c)
+{
+	c.template Base<Component>();
+	c.Field("standSettings", &T::standSettings);
+	c.Field("crouchSettings", &T::crouchSettings);
+	c.Field("crawlSettings", &T::crawlSettings);
+	c.Field("swimSettings", &T::swimSettings);
+}
+
+}
+
+Posture PostureOf(const BaseGameEntity &entity)
+{
+	if (Has(entity.MovementState(), MovementState::IsUnderWater))
+		return Posture::Swim;
+	switch (entity.ExtraMovementState())
+	{
+	case ExtraMovementState::IsCrawling:
+		return Posture::Crawl;
+	case ExtraMovementState::IsCrouching:
+		return Posture::Crouch;
+	default:
+		return Posture::Stand;
+	}
+}
+
+void MovementColliderAdjustment::Settings::Describe(ClassInfo<Settings> &c)
+{
+	c.Field("center", &Settings::center);
+	c.Field("radius", &Settings::radius);
+	c.Field("height", &Settings::height);
+	c.Field("direction", &Settings::direction);
+}
+
+void MovementColliderAdjustment::Describe(ClassInfo<MovementColliderAdjustment> &c)
+{
+	DescribeSettings(c);
+}
+
+void MovementColliderAdjustment::EntityLateUpdate()
+{
+	const Posture posture = PostureOf(CacheEntity());
+	if (isAdjusted && posture == current)
+		return;
+	isAdjusted = true;
+	current = posture;
+	const Settings &settings = SettingsFor(*this, posture);
+	if (auto *capsule = Get<CapsuleCollider>())
+		capsule->SetShape(settings.center, settings.radius, settings.height, settings.direction);
+}
+
+void MovementTransformAdjustment::Settings::Describe(ClassInfo<Settings> &c)
+{
+	c.MainField("localPosition", &Settings::localPosition);
+}
+
+void MovementTransformAdjustment::Describe(ClassInfo<MovementTransformAdjustment> &c)
+{
+	DescribeSettings(c);
+	c.Field("targetTransform", &MovementTransformAdjustment::targetTransform);
+	c.Field("translateSpeed", &MovementTransformAdjustment::translateSpeed);
+}
+
+void MovementTransformAdjustment::EntityLateUpdate()
+{
+	SceneObject *target = targetTransform;
+	if (!target)
+		return;
+	const Vector3 wanted = SettingsFor(*this, PostureOf(CacheEntity())).localPosition;
+	if (target->LocalPosition() != wanted)
+		target->SetLocalPosition(MoveTowards(target->LocalPosition(), wanted, translateSpeed * DeltaTime()));
+}
+
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "entity/movement/BaseEntityMovement.h"
+
+namespace Talvaro
+{
+
+class NavigationAgent;
+
+// Lets an agent of the navigation mesh walk the entity; keys become short ways too. For all that neither jumps nor
+// swims, and for many at once.
+class NavMeshEntityMovement : public BaseEntityMovement
+{
+public:
+	static void Describe(ClassInfo<NavMeshEntityMovement> &c);
+
+	float StoppingDistance() const override;
+	void StopMove() override;
+	void KeyMovement(Vector3 moveDirection, MovementState movementState) override;
+	void PointClickMovement(Vector3 position) override;
+	void SetLookRotation(const Quaternion &rotation) override;
+	Quaternion GetLookRotation() const override { return Rotation(); }
+	void Teleport(Vector3 position) override;
+	Vector3 FindGroundedPosition(Vector3 fromPosition, float findDistance) const override;
+
+	void EntityAwake() override;
+	void EntityOnSetup(NetworkSetup &net) override;
+	void EntityFixedUpdate() override;
+
+protected:
+	void ComponentOnEnable() override;
+	void ComponentOnDisable() override;
+
+private:
+	void NetFuncPointClickMovement(Vector3 position);
+	void NetFuncUpdateYRotation(std::int16_t yaw);
+
+	NavigationAgent *agent = nullptr;
+};
+
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/net/wire/WireTypes.h"
+#include "entity/movement/BaseEntityMovement.h"
+
+namespace Talvaro
+{
+
+class RigidBody2D;
+
+// Moves an entity of the 2D game in the x-y plane, by keys or to a clicked place. There is no gravity and no jumping.
+class RigidBodyEntityMovement2D : public BaseEntityMovement
+{
+public:
+	static void Describe(ClassInfo<RigidBodyEntityMovement2D> &c);
+
+	float stoppingDistance = 0.1f;
+
+	float StoppingDistance() const override { return stoppingDistance; }
+	void StopMove() override;
+	void KeyMovement(Vector3 moveDirection, MovementState movementState) override;
+	void PointClickMovement(Vector3 position) override;
+	void SetLookRotation(const Quaternion &rotation) override;
+	Quaternion GetLookRotation() const override { return lookRotation; }
+	void Teleport(Vector3 position) override;
+	Vector3 FindGroundedPosition(Vector3 fromPosition, float findDistance) const override { return fromPosition; }
+
+	void EntityAwake() override;
+	void EntityOnSetup(NetworkSetup &net) override;
+	void EntityFixedUpdate() override;
+
+protected:
+	void ComponentOnEnable() override;
+	void ComponentOnDisable() override;
+
+private:
+	void NetFuncPointClickMovement(Vector3 position);
+	void NetFuncKeyMovement(PackedDirection2D direction);
+	void TakeInput(Vector2 direction);
+
+	RigidBody2D *body = nullptr;
+	std::optional<Vector2> currentDestination;
+	Vector2 tempInputDirection{0.0f, 0.0f}; // until the next input
+	Quaternion lookRotation = NoRotation;
+};
+
+}

@@ -1,0 +1,53 @@
+#include "server/database/jobs/ThreadedJob.h"
+
+#include <exception>
+
+#include "engine/core/text/Log.h"
+
+namespace Talvaro::MMO
+{
+
+ThreadedJob::Waiter ThreadedJob::Work::done{};
+
+void ThreadedJob::Work::Run()
+{
+	const auto fail = [this](const char *reason)
+	{
+		isError = true;
+		error = reason;
+		LogError("[ThreadedJob] Error occurs on {}: {}", name, reason);
+	};
+	try
+	{
+		ThreadFunction();
+	}
+	catch (const std::exception &exception)
+	{
+		fail(exception.what());
+	}
+	catch (...)
+	{
+		fail("unknown error");
+	}
+
+	for (Waiter *waiter = waiters.exchange(&done, std::memory_order_acq_rel); waiter;)
+	{
+		const std::unique_ptr<Waiter> current(waiter);
+		waiter = current->next;
+		current->resume();
+	}
+}
+
+void ThreadedJob::Work::AddWaiter(std::function<void()> resume)
+{
+	auto waiter = std::make_unique<Waiter>(Waiter{std::move(resume), waiters.load(std::memory_order_acquire)});
+	while (waiter->next != &done)
+		if (waiters.compare_exchange_weak(waiter->next, waiter.get(), std::memory_order_acq_rel))
+		{
+			waiter.release();
+			return;
+		}
+	waiter->resume();
+}
+
+}

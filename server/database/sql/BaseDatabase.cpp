@@ -1,0 +1,39 @@
+#include "server/database/sql/BaseDatabase.h"
+
+#include "character/social/GuildData.h"
+#include "engine/core/object/Describe.h"
+#include "server/database/tables/StoredGuild.h"
+
+namespace Talvaro::MMO
+{
+
+void BaseDatabase::Describe(ClassInfo<BaseDatabase> &c)
+{
+	c.Base<Component>();
+}
+
+Shared<GuildData> BaseDatabase::ReadGuild(std::int32_t id, const std::vector<GuildRoleData> &defaultGuildRoles)
+{
+	return LoadGuild(ReadStoredGuild(id), defaultGuildRoles);
+}
+
+Shared<GuildData> LoadGuild(const Shared<StoredGuild> &stored, const std::vector<GuildRoleData> &defaultGuildRoles)
+{
+	if (!stored)
+		return nullptr;
+	auto guild = std::make_shared<GuildData>(stored->id, stored->guildName, stored->leaderId, defaultGuildRoles);
+	guild->level = stored->level;
+	guild->exp = stored->exp;
+	guild->skillPoint = stored->skillPoint;
+	guild->guildMessage = stored->guildMessage;
+	guild->gold = stored->gold;
+	for (const auto &[number, role] : stored->roles)
+		guild->SetRole(number, role.roleName, role.canInvite, role.canKick, role.shareExpPercentage);
+	for (const auto &[member, role] : stored->members)
+		guild->AddMember(member, role);
+	for (const auto &[dataId, level] : stored->skillLevels)
+		guild->SetSkillLevel(dataId, level);
+	return guild;
+}
+
+}

@@ -1,0 +1,140 @@
+#include "server/database/sql/ConfigReader.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <limits>
+
+#include "engine/core/text/Log.h"
+#include "engine/core/text/Text.h"
+
+namespace Talvaro::MMO
+{
+
+namespace
+{
+
+// The value under a name, or none when there is none that fits.
+const Json *FindConfig(const Json &config, const std::string &name, bool (*fits)(const Json &), const char *wanted)
+{
+	const Json *value = config.Find(name);
+	if (!value || fits(*value))
+		return value;
+	LogWarning("[ConfigReader] \"{}\" is {} where {} belongs: the default is used", name, value->KindName(), wanted);
+	return nullptr;
+}
+
+bool IsInt32(const Json &value)
+{
+	return value.IsInteger() && value.Integer() >= std::numeric_limits<std::int32_t>::min() &&
+		   value.Integer() <= std::numeric_limits<std::int32_t>::max();
+}
+
+// Numbers, flags and texts in a list are taken as texts.
+std::string ItemText(const Json &item)
+{
+	return item.IsText() ? item.Text() : item.ToText();
+}
+
+}
+
+Json ConfigReader::ReadFile(const char *tag, const std::string &path)
+{
+	LogInfo("[{}] Reading config file from {}", tag, path);
+	std::ifstream file(path, std::ios::binary);
+	if (!file)
+	{
+		if (std::error_code error; std::filesystem::exists(path, error))
+			LogWarning("[{}] {} can't be opened: the defaults are used", tag, path);
+		return {};
+	}
+	LogInfo("[{}] Found config file", tag);
+	const std::string text{std::istreambuf_iterator<char>(file), {}};
+	const auto config = Json::Parse(text);
+	if (config && config->IsObject())
+		return *config;
+	LogWarning("[{}] {}: {}: the defaults are used", tag, path, config ? "there is no object in it" : config.Reason());
+	return {};
+}
+
+bool ConfigReader::ReadConfigs(const Json &config, const std::string &configName, std::string &result,
+							   const std::string &defaultValue)
+{
+	const Json *value = FindConfig(
+		config, configName, [](const Json &json) { return json.IsText() || json.IsNull(); }, "a text");
+	result = value ? value->Text() : std::string(defaultValue);
+	return value != nullptr;
+}
+
+bool ConfigReader::ReadConfigs(const Json &config, const std::string &configName, std::int32_t &result,
+							   std::int32_t defaultValue)
+{
+	const Json *value = FindConfig(config, configName, IsInt32, "a whole number of 32 bits");
+	result = value ? static_cast<std::int32_t>(value->Integer()) : defaultValue;
+	return value != nullptr;
+}
+
+bool ConfigReader::ReadConfigs(const Json &config, const std::string &configName, bool &result, bool defaultValue)
+{
+	const Json *value = FindConfig(
+		config, configName, [](const Json &json) { return json.IsFlag(); }, "true or false");
+	result = value ? value->Flag() : defaultValue;
+	return value != nullptr;
+}
+
+bool ConfigReader::ReadConfigs(const Json &config, const std::string &configName, std::vector<std::string> &result,
+							   const std::vector<std::string> &defaultValue)
+{
+	const Json *value = FindConfig(
+		config, configName, [](const Json &json) { return json.IsList(); }, "a list");
+	std::vector<std::string> read = defaultValue;
+	if (value)
+	{
+		read.clear();
+		std::transform(value->Items().begin(), value->Items().end(), std::back_inserter(read), ItemText);
+	}
+	result = std::move(read);
+	return value != nullptr;
+}
+
+bool ConfigReader::ReadArgs(const std::vector<std::string> &args, const std::string &argName, std::string &result,
+							const std::string &defaultValue)
+{
+	const auto found = std::find(args.begin(), args.end(), argName);
+	const bool hasValue = found != args.end() && found + 1 != args.end();
+	result = hasValue ? *(found + 1) : std::string(defaultValue);
+	return hasValue;
+}
+
+bool ConfigReader::ReadArgs(const std::vector<std::string> &args, const std::string &argName, std::int32_t &result,
+							std::int32_t defaultValue)
+{
+	result = defaultValue;
+	std::string text;
+	if (!ReadArgs(args, argName, text))
+		return false;
+	std::string_view number = Trim(text);
+	if (number.starts_with('+'))
+		number.remove_prefix(1);
+	int parsed = 0;
+	const bool isNumber = ParseNumber(number, parsed);
+	result = isNumber ? parsed : 0;
+	return isNumber;
+}
+
+bool ConfigReader::ReadArgs(const std::vector<std::string> &args, const std::string &argName,
+							std::vector<std::string> &result, const std::vector<std::string> &defaultValue)
+{
+	std::string text;
+	const bool isGiven = ReadArgs(args, argName, text);
+	result = isGiven ? Split(text, '|') : std::vector<std::string>(defaultValue);
+	return isGiven;
+}
+
+bool ConfigReader::IsArgsProvided(const std::vector<std::string> &args, const std::string &argName)
+{
+	return std::find(args.begin(), args.end(), argName) != args.end();
+}
+
+}

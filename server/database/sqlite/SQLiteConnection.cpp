@@ -1,0 +1,185 @@
+#include "server/database/sqlite/SQLiteConnection.h"
+
+#include <chrono>
+#include <thread>
+
+#include <fmt/core.h>
+#include <sqlite3.h>
+
+#include "server/database/sql/DatabaseError.h"
+
+namespace Talvaro::MMO
+{
+
+namespace
+{
+
+// Other processes may be writing to the file. They never hold it for long, but many may be waiting.
+constexpr int busyMilliseconds = 60000;
+
+[[noreturn]] void Fail(sqlite3 *database)
+{
+	const int code = sqlite3_extended_errcode(database);
+	const bool isDuplicate = code == SQLITE_CONSTRAINT_PRIMARYKEY || code == SQLITE_CONSTRAINT_UNIQUE;
+	throw DatabaseError(sqlite3_errmsg(database),
+						isDuplicate ? DatabaseError::Kind::Duplicate : DatabaseError::Kind::Other);
+}
+
+}
+
+class SQLiteConnection::Statement final : public Prepared
+{
+public:
+	Statement(sqlite3 *database, const std::string &text) : database(database)
+	{
+		if (sqlite3_prepare_v3(database, text.data(), static_cast<int>(text.size()), SQLITE_PREPARE_PERSISTENT,
+							   &statement, nullptr) != SQLITE_OK)
+			Fail(database);
+	}
+	~Statement() override { sqlite3_finalize(statement); }
+
+	std::int64_t Execute(std::span<const SqlParameter *const> values, RowsReader *rows) override
+	{
+		// A statement that is not reset keeps its transaction open.
+		const struct Resetter
+		{
+			~Resetter() { sqlite3_reset(statement); }
+			sqlite3_stmt *statement;
+		} resetter{statement};
+
+		for (std::size_t i = 0; i < values.size(); ++i)
+			Bind(static_cast<int>(i) + 1, *values[i]);
+
+		int result;
+		while ((result = sqlite3_step(statement)) == SQLITE_ROW)
+			if (rows)
+				AddRow(*rows);
+		if (result != SQLITE_DONE)
+			Fail(database);
+		if (rows && rows->columns.empty())
+			AddColumns(*rows);
+		return sqlite3_changes64(database);
+	}
+
+private:
+	void Bind(int index, const SqlParameter &value)
+	{
+		int result = SQLITE_OK;
+		switch (value.kind)
+		{
+		case SqlParameter::Kind::Integer:
+			result = sqlite3_bind_int64(statement, index, value.integer);
+			break;
+		case SqlParameter::Kind::Fraction:
+			result = sqlite3_bind_double(statement, index, value.fraction);
+			break;
+		case SqlParameter::Kind::Text:
+			result = sqlite3_bind_text64(statement, index, value.text.empty() ? "" : value.text.data(),
+										 value.text.size(), SQLITE_STATIC, SQLITE_UTF8);
+			break;
+		}
+		if (result != SQLITE_OK)
+			Fail(database);
+	}
+
+	void AddColumns(RowsReader &rows)
+	{
+		const int count = sqlite3_column_count(statement);
+		for (int i = 0; i < count; ++i)
+			rows.columns.emplace_back(sqlite3_column_name(statement, i));
+	}
+
+	void AddRow(RowsReader &rows)
+	{
+		if (rows.columns.empty())
+			AddColumns(rows);
+		auto &row = rows.data.emplace_back();
+		row.reserve(rows.columns.size());
+		for (int i = 0; i < static_cast<int>(rows.columns.size()); ++i)
+			switch (sqlite3_column_type(statement, i))
+			{
+			case SQLITE_INTEGER:
+				row.emplace_back(std::int64_t{sqlite3_column_int64(statement, i)});
+				break;
+			case SQLITE_FLOAT:
+				row.emplace_back(sqlite3_column_double(statement, i));
+				break;
+			case SQLITE_NULL:
+				row.emplace_back();
+				break;
+			default:
+			{
+				const auto *bytes = static_cast<const char *>(sqlite3_column_blob(statement, i));
+				const auto size = static_cast<std::size_t>(sqlite3_column_bytes(statement, i));
+				row.emplace_back(bytes ? std::string(bytes, size) : std::string());
+			}
+			}
+	}
+
+	sqlite3 *database;
+	sqlite3_stmt *statement = nullptr;
+};
+
+SQLiteConnection::SQLiteConnection(const std::string &path)
+{
+	// One thread at a time uses a connection, so it needs no locks of its own.
+	if (sqlite3_open_v2(path.c_str(), &database, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX,
+						nullptr) != SQLITE_OK)
+	{
+		const std::string reason = database ? sqlite3_errmsg(database) : "out of memory";
+		sqlite3_close(database);
+		throw DatabaseError(fmt::format("Can't open \"{}\": {}", path, reason));
+	}
+	sqlite3_extended_result_codes(database, 1);
+	sqlite3_busy_timeout(database, busyMilliseconds);
+
+	// With a log beside the file readers and the writer don't wait for each other, and a change is written once instead
+	// of twice. Several processes that switch to it at the same time are refused at once, without waiting for their
+	// turn.
+	try
+	{
+		for (int triesLeft = 100;; --triesLeft)
+		{
+			if (sqlite3_exec(database, "PRAGMA journal_mode=WAL", nullptr, nullptr, nullptr) == SQLITE_OK)
+				break;
+			if (triesLeft == 0 || sqlite3_errcode(database) != SQLITE_BUSY)
+				Fail(database);
+			std::this_thread::sleep_for(std::chrono::milliseconds(20));
+		}
+		Command("PRAGMA synchronous=FULL"); // what was answered as done outlives a power failure
+	}
+	catch (const DatabaseError &error)
+	{
+		sqlite3_close(database);
+		throw DatabaseError(fmt::format("Can't use \"{}\": {}", path, error.what()));
+	}
+}
+
+SQLiteConnection::~SQLiteConnection()
+{
+	DropPrepared();
+	sqlite3_close(database);
+}
+
+void SQLiteConnection::Command(const std::string &sql)
+{
+	if (sqlite3_exec(database, sql.c_str(), nullptr, nullptr, nullptr) != SQLITE_OK)
+		Fail(database);
+}
+
+std::int64_t SQLiteConnection::LastInsertId()
+{
+	return sqlite3_last_insert_rowid(database);
+}
+
+bool SQLiteConnection::IsAlive()
+{
+	return IsInTransaction() || sqlite3_get_autocommit(database);
+}
+
+std::unique_ptr<SqlConnection::Prepared> SQLiteConnection::Prepare(const std::string &statement)
+{
+	return std::make_unique<Statement>(database, statement);
+}
+
+}

@@ -1,0 +1,49 @@
+#include "server/database/sqlite/SQLiteDatabase.h"
+
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
+#include "server/database/sql/ConfigReader.h"
+#include "server/database/sql/Schema.h"
+#include "server/database/sqlite/SQLiteConnection.h"
+
+namespace Talvaro::MMO
+{
+
+void SQLiteDatabase::Describe(ClassInfo<SQLiteDatabase> &c)
+{
+	c.Base<SqlDatabase>();
+	c.Field("dbPath", &SQLiteDatabase::dbPath);
+	c.Field("editorDbPath", &SQLiteDatabase::editorDbPath);
+}
+
+// All operations share one connection. The other threads check passwords.
+SQLiteDatabase::SQLiteDatabase() : SqlDatabase("SQLiteDatabase", 1, 3) {}
+
+void SQLiteDatabase::Initialize()
+{
+	ConfigReader::ReadConfigs(ConfigReader::ReadFile(tag, configPath), "sqliteDbPath", dbPath, dbPath);
+	path = ResolvePath();
+	LogInfo("[SQLiteDatabase] The database is {}", path);
+	UpdateSchema(*TakeConnection());
+	initHook(*this);
+}
+
+std::string SQLiteDatabase::ResolvePath() const
+{
+	if (isEditor())
+		return editorDbPath;
+	if (!isMobilePlatform())
+		return dbPath;
+	std::string below = dbPath.starts_with("./") ? dbPath.substr(1) : dbPath;
+	if (!below.starts_with('/'))
+		below.insert(0, "/");
+	return Application::Current().settings.dataFolder.string() + below;
+}
+
+std::unique_ptr<SqlConnection> SQLiteDatabase::OpenConnection()
+{
+	return std::make_unique<SQLiteConnection>(path);
+}
+
+}

@@ -1,0 +1,169 @@
+// Accounts, access tokens and balances.
+
+#include <limits>
+
+#include "core/util/GenericUtils.h"
+#include "engine/core/text/Log.h"
+#include "server/database/sql/SqlDatabase.h"
+#include "server/database/tables/PasswordHash.h"
+
+namespace Talvaro::MMO
+{
+
+// The statements for one kind of balance. The update changes nothing when the sum, which has 64 bits, would leave the
+// range of 32.
+struct BalanceTexts
+{
+	std::string_view column, update, select;
+};
+
+namespace
+{
+
+constexpr BalanceTexts goldTexts{
+	"gold", "UPDATE userlogin SET gold=gold+@amount WHERE id=@id AND gold+@amount BETWEEN 0 AND 2147483647",
+	"SELECT gold FROM userlogin WHERE id=@id LIMIT 1"};
+constexpr BalanceTexts cashTexts{
+	"cash", "UPDATE userlogin SET cash=cash+@amount WHERE id=@id AND cash+@amount BETWEEN 0 AND 2147483647",
+	"SELECT cash FROM userlogin WHERE id=@id LIMIT 1"};
+constexpr BalanceTexts guildGoldTexts{
+	"gold", "UPDATE guild SET gold=gold+@amount WHERE id=@id AND gold+@amount BETWEEN 0 AND 2147483647",
+	"SELECT gold FROM guild WHERE id=@id LIMIT 1"};
+
+}
+
+std::int64_t SqlDatabase::Count(std::string_view sql, SqlConnection::Parameters parameters)
+{
+	return TakeConnection()->Scalar(sql, parameters).value_or(0);
+}
+
+std::int32_t SqlDatabase::ReadBalance(const BalanceTexts &texts, SqlParameter id)
+{
+	RowsReader reader = TakeConnection()->Read(texts.select, {id});
+	return reader.Read() ? reader.GetInt32(texts.column) : 0;
+}
+
+BalanceChange SqlDatabase::ChangeBalance(const BalanceTexts &texts, SqlParameter id, std::int64_t amount)
+{
+	return Transact(
+		[&](SqlConnection &connection) -> BalanceChange
+		{
+			const bool isMoved = connection.Run(texts.update, {{"@amount", amount}, id}) > 0;
+			RowsReader reader = connection.Read(texts.select, {id});
+			if (reader.Read())
+				return {reader.GetInt32(texts.column), isMoved};
+			// Who doesn't exist had nothing.
+			const bool isInRange = amount >= 0 && amount <= std::numeric_limits<std::int32_t>::max();
+			return {isInRange ? static_cast<std::int32_t>(amount) : 0, false};
+		});
+}
+
+std::string SqlDatabase::ValidateUserLogin(const std::string &username, const std::string &password)
+{
+	RowsReader reader = TakeConnection()->Read(
+		"SELECT id, password FROM userlogin WHERE username=@username AND authType=@authType LIMIT 1",
+		{{"@username", username}, {"@authType", AUTH_TYPE_NORMAL}});
+	if (!reader.Read())
+		return {};
+
+	// Slow: no connection is held meanwhile.
+	const std::string id = reader.GetString("id"), stored = reader.GetString("password");
+	if (!IsPassword(password, stored))
+		return {};
+	if (IsOutdatedHash(stored))
+	{
+		try
+		{
+			const std::string hash = HashPassword(password);
+			TakeConnection()->Run("UPDATE userlogin SET password=@password WHERE id=@id AND password=@stored",
+								  {{"@password", hash}, {"@id", id}, {"@stored", stored}});
+		}
+		catch (const DatabaseError &error)
+		{
+			LogWarning("[{}] The password of account {} stays stored in its old form: {}", tag, id, error.what());
+		}
+	}
+	return id;
+}
+
+bool SqlDatabase::ValidateAccessToken(const std::string &userId, const std::string &accessToken)
+{
+	if (userId.empty() || accessToken.empty())
+		return false;
+	return Count("SELECT COUNT(*) FROM userlogin WHERE id=@id AND accessToken=@accessToken",
+				 {{"@id", userId}, {"@accessToken", HashToken(accessToken)}}) > 0;
+}
+
+std::uint8_t SqlDatabase::GetUserLevel(const std::string &userId)
+{
+	RowsReader reader =
+		TakeConnection()->Read("SELECT userLevel FROM userlogin WHERE id=@id LIMIT 1", {{"@id", userId}});
+	return reader.Read() ? static_cast<std::uint8_t>(reader.GetSByte("userLevel")) : 0;
+}
+
+std::int32_t SqlDatabase::GetGold(const std::string &userId)
+{
+	return ReadBalance(goldTexts, {"@id", userId});
+}
+
+BalanceChange SqlDatabase::IncreaseGold(const std::string &userId, std::int32_t amount)
+{
+	return ChangeBalance(goldTexts, {"@id", userId}, amount);
+}
+
+BalanceChange SqlDatabase::DecreaseGold(const std::string &userId, std::int32_t amount)
+{
+	return ChangeBalance(goldTexts, {"@id", userId}, -std::int64_t{amount});
+}
+
+std::int32_t SqlDatabase::GetCash(const std::string &userId)
+{
+	return ReadBalance(cashTexts, {"@id", userId});
+}
+
+BalanceChange SqlDatabase::IncreaseCash(const std::string &userId, std::int32_t amount)
+{
+	return ChangeBalance(cashTexts, {"@id", userId}, amount);
+}
+
+BalanceChange SqlDatabase::DecreaseCash(const std::string &userId, std::int32_t amount)
+{
+	return ChangeBalance(cashTexts, {"@id", userId}, -std::int64_t{amount});
+}
+
+std::int32_t SqlDatabase::GetGuildGold(std::int32_t guildId)
+{
+	return ReadBalance(guildGoldTexts, {"@id", guildId});
+}
+
+BalanceChange SqlDatabase::IncreaseGuildGold(std::int32_t guildId, std::int32_t amount)
+{
+	return ChangeBalance(guildGoldTexts, {"@id", guildId}, amount);
+}
+
+BalanceChange SqlDatabase::DecreaseGuildGold(std::int32_t guildId, std::int32_t amount)
+{
+	return ChangeBalance(guildGoldTexts, {"@id", guildId}, -std::int64_t{amount});
+}
+
+void SqlDatabase::UpdateAccessToken(const std::string &userId, const std::string &accessToken)
+{
+	TakeConnection()->Run("UPDATE userlogin SET accessToken=@accessToken WHERE id=@id",
+						  {{"@accessToken", accessToken.empty() ? "" : HashToken(accessToken)}, {"@id", userId}});
+}
+
+void SqlDatabase::CreateUserLogin(const std::string &username, const std::string &password)
+{
+	const std::string id = GenericUtils::GetUniqueId(), hash = HashPassword(password);
+	TakeConnection()->Run(
+		"INSERT INTO userlogin (id, username, password, email, authType) "
+		"VALUES (@id, @username, @password, @email, @authType)",
+		{{"@id", id}, {"@username", username}, {"@password", hash}, {"@email", ""}, {"@authType", AUTH_TYPE_NORMAL}});
+}
+
+std::int64_t SqlDatabase::FindUsername(const std::string &username)
+{
+	return Count("SELECT COUNT(*) FROM userlogin WHERE username LIKE @username", {{"@username", username}});
+}
+
+}

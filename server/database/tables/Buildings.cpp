@@ -1,0 +1,88 @@
+// Buildings that players have placed.
+
+#include "character/records/BuildingSaveData.h"
+#include "server/database/sql/SqlDatabase.h"
+
+namespace Talvaro::MMO
+{
+
+void SqlDatabase::CreateBuilding(const std::string &mapName, const IBuildingSaveData &saveData)
+{
+	const Vector3 position = saveData.Position(), rotation = ToEuler(saveData.Rotation());
+	TakeConnection()->Run(
+		"INSERT INTO buildings (id, parentId, dataId, currentHp, mapName, positionX, positionY, positionZ, "
+		"rotationX, rotationY, rotationZ, creatorId, creatorName) "
+		"VALUES (@id, @parentId, @dataId, @currentHp, @mapName, @positionX, @positionY, @positionZ, "
+		"@rotationX, @rotationY, @rotationZ, @creatorId, @creatorName)",
+		{{"@id", saveData.Id()},
+		 {"@parentId", saveData.ParentId()},
+		 {"@dataId", saveData.DataId()},
+		 {"@currentHp", saveData.CurrentHp()},
+		 {"@mapName", mapName},
+		 {"@positionX", position.x},
+		 {"@positionY", position.y},
+		 {"@positionZ", position.z},
+		 {"@rotationX", rotation.x},
+		 {"@rotationY", rotation.y},
+		 {"@rotationZ", rotation.z},
+		 {"@creatorId", saveData.CreatorId()},
+		 {"@creatorName", saveData.CreatorName()}});
+}
+
+std::vector<BuildingSaveData> SqlDatabase::ReadBuildings(const std::string &mapName)
+{
+	// What was destroyed by damage has kept its row.
+	RowsReader reader = TakeConnection()->Read("DELETE FROM buildings WHERE mapName=@mapName AND currentHp<=0;"
+											   "SELECT * FROM buildings WHERE mapName=@mapName",
+											   {{"@mapName", mapName}});
+	std::vector<BuildingSaveData> buildings;
+	while (reader.Read())
+	{
+		BuildingSaveData &building = buildings.emplace_back();
+		building.id = reader.GetString("id");
+		building.parentId = reader.GetString("parentId");
+		building.dataId = reader.GetInt32("dataId");
+		building.currentHp = reader.GetInt32("currentHp");
+		building.position = {reader.GetFloat("positionX"), reader.GetFloat("positionY"), reader.GetFloat("positionZ")};
+		building.rotation =
+			FromEuler({reader.GetFloat("rotationX"), reader.GetFloat("rotationY"), reader.GetFloat("rotationZ")});
+		building.isLocked = reader.GetBoolean("isLocked");
+		building.lockPassword = reader.GetString("lockPassword");
+		building.creatorId = reader.GetString("creatorId");
+		building.creatorName = reader.GetString("creatorName");
+	}
+	return buildings;
+}
+
+void SqlDatabase::UpdateBuilding(const std::string &mapName, const IBuildingSaveData &building)
+{
+	const Vector3 position = building.Position(), rotation = ToEuler(building.Rotation());
+	TakeConnection()->Run(
+		"UPDATE buildings SET parentId=@parentId, dataId=@dataId, currentHp=@currentHp, positionX=@positionX, "
+		"positionY=@positionY, positionZ=@positionZ, rotationX=@rotationX, rotationY=@rotationY, rotationZ=@rotationZ, "
+		"isLocked=@isLocked, lockPassword=@lockPassword, creatorId=@creatorId, creatorName=@creatorName "
+		"WHERE id=@id AND mapName=@mapName",
+		{{"@parentId", building.ParentId()},
+		 {"@dataId", building.DataId()},
+		 {"@currentHp", building.CurrentHp()},
+		 {"@positionX", position.x},
+		 {"@positionY", position.y},
+		 {"@positionZ", position.z},
+		 {"@rotationX", rotation.x},
+		 {"@rotationY", rotation.y},
+		 {"@rotationZ", rotation.z},
+		 {"@isLocked", building.IsLocked()},
+		 {"@lockPassword", building.LockPassword()},
+		 {"@creatorId", building.CreatorId()},
+		 {"@creatorName", building.CreatorName()},
+		 {"@id", building.Id()},
+		 {"@mapName", mapName}});
+}
+
+void SqlDatabase::DeleteBuilding(const std::string &mapName, const std::string &id)
+{
+	TakeConnection()->Run("DELETE FROM buildings WHERE id=@id AND mapName=@mapName",
+						  {{"@id", id}, {"@mapName", mapName}});
+}
+
+}

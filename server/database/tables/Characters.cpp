@@ -1,0 +1,199 @@
+// Characters: their own rows. What they own and can do is in CharacterRecords.
+
+#include "character/records/PlayerCharacterData.h"
+#include "engine/core/text/Log.h"
+#include "server/database/sql/SqlDatabase.h"
+#include "server/database/tables/CharacterRecords.h"
+
+namespace Talvaro::MMO
+{
+
+namespace
+{
+
+constexpr std::string_view insertCharacter =
+	"INSERT INTO characters (id, userId, dataId, entityId, factionId, characterName, level, exp, currentHp, currentMp, "
+	"currentPirodo, currentFood, currentWater, equipWeaponSet, statPoint, skillPoint, gold, currentMapName, "
+	"currentPositionX, currentPositionY, currentPositionZ, respawnMapName, respawnPositionX, respawnPositionY, "
+	"respawnPositionZ, mountDataId) "
+	"VALUES (@id, @userId, @dataId, @entityId, @factionId, @characterName, @level, @exp, @currentHp, @currentMp, "
+	"@currentPirodo, @currentFood, @currentWater, @equipWeaponSet, @statPoint, @skillPoint, @gold, @currentMapName, "
+	"@currentPositionX, @currentPositionY, @currentPositionZ, @respawnMapName, @respawnPositionX, @respawnPositionY, "
+	"@respawnPositionZ, @mountDataId)";
+
+constexpr std::string_view updateCharacter =
+	"UPDATE characters SET dataId=@dataId, entityId=@entityId, factionId=@factionId, characterName=@characterName, "
+	"level=@level, exp=@exp, currentHp=@currentHp, currentMp=@currentMp, currentPirodo=@currentPirodo, "
+	"currentFood=@currentFood, currentWater=@currentWater, equipWeaponSet=@equipWeaponSet, statPoint=@statPoint, "
+	"skillPoint=@skillPoint, gold=@gold, currentMapName=@currentMapName, currentPositionX=@currentPositionX, "
+	"currentPositionY=@currentPositionY, currentPositionZ=@currentPositionZ, respawnMapName=@respawnMapName, "
+	"respawnPositionX=@respawnPositionX, respawnPositionY=@respawnPositionY, respawnPositionZ=@respawnPositionZ, "
+	"mountDataId=@mountDataId WHERE id=@id";
+
+Shared<PlayerCharacterData> ReadRow(const RowsReader &reader)
+{
+	auto character = std::make_shared<PlayerCharacterData>();
+	character->id = reader.GetString("id");
+	character->SetDataId(reader.GetInt32("dataId"));
+	character->SetEntityId(reader.GetInt32("entityId"));
+	character->factionId = reader.GetInt32("factionId");
+	character->characterName = reader.GetString("characterName");
+	character->SetLevel(reader.GetInt16("level"));
+	character->exp = reader.GetInt32("exp");
+	character->currentHp = reader.GetInt32("currentHp");
+	character->currentMp = reader.GetInt32("currentMp");
+	character->currentPirodo = reader.GetInt32("currentPirodo");
+	character->currentFood = reader.GetInt32("currentFood");
+	character->currentWater = reader.GetInt32("currentWater");
+	character->SetEquipWeaponSet(reader.GetByte("equipWeaponSet"));
+	character->statPoint = reader.GetInt16("statPoint");
+	character->skillPoint = reader.GetInt16("skillPoint");
+	character->gold = reader.GetInt32("gold");
+	character->partyId = reader.GetInt32("partyId");
+	character->guildId = reader.GetInt32("guildId");
+	character->guildRole = reader.GetByte("guildRole");
+	character->sharedGuildExp = reader.GetInt32("sharedGuildExp");
+	character->currentMapName = reader.GetString("currentMapName");
+	character->currentPosition = {reader.GetFloat("currentPositionX"), reader.GetFloat("currentPositionY"),
+								  reader.GetFloat("currentPositionZ")};
+	character->respawnMapName = reader.GetString("respawnMapName");
+	character->respawnPosition = {reader.GetFloat("respawnPositionX"), reader.GetFloat("respawnPositionY"),
+								  reader.GetFloat("respawnPositionZ")};
+	character->mountDataId = reader.GetInt32("mountDataId");
+	// The low 32 bits: it wraps every 49.7 days.
+	character->lastUpdate = static_cast<std::int32_t>(reader.GetDateTime("updateAt"));
+	return character;
+}
+
+}
+
+void SqlDatabase::SaveCharacter(std::string_view statement, const std::string &userId, IPlayerCharacterData &character)
+{
+	const std::exception_ptr error = Transact(
+		[&](SqlConnection &connection)
+		{
+			const Vector3 position = character.CurrentPosition(), respawnPosition = character.RespawnPosition();
+			connection.Run(statement, {{"@id", character.Id()},
+									   {"@userId", userId},
+									   {"@dataId", character.DataId()},
+									   {"@entityId", character.EntityId()},
+									   {"@factionId", character.FactionId()},
+									   {"@characterName", character.CharacterName()},
+									   {"@level", character.Level()},
+									   {"@exp", character.Exp()},
+									   {"@currentHp", character.CurrentHp()},
+									   {"@currentMp", character.CurrentMp()},
+									   {"@currentPirodo", character.CurrentPirodo()},
+									   {"@currentFood", character.CurrentFood()},
+									   {"@currentWater", character.CurrentWater()},
+									   {"@equipWeaponSet", character.EquipWeaponSet()},
+									   {"@statPoint", character.StatPoint()},
+									   {"@skillPoint", character.SkillPoint()},
+									   {"@gold", character.Gold()},
+									   {"@currentMapName", character.CurrentMapName()},
+									   {"@currentPositionX", position.x},
+									   {"@currentPositionY", position.y},
+									   {"@currentPositionZ", position.z},
+									   {"@respawnMapName", character.RespawnMapName()},
+									   {"@respawnPositionX", respawnPosition.x},
+									   {"@respawnPositionY", respawnPosition.y},
+									   {"@respawnPositionZ", respawnPosition.z},
+									   {"@mountDataId", character.MountDataId()}});
+			const std::exception_ptr recordError =
+				FillCharacterRelatesData(connection, tag, character, SavesRecordKindsApart());
+			if (statement == insertCharacter)
+				createCharacterHook(*this, userId, character);
+			else
+				updateCharacterHook(*this, character);
+			return recordError;
+		});
+	if (error)
+		std::rethrow_exception(error);
+}
+
+void SqlDatabase::CreateCharacter(const std::string &userId, IPlayerCharacterData &characterData)
+{
+	SaveCharacter(insertCharacter, userId, characterData);
+}
+
+void SqlDatabase::UpdateCharacter(IPlayerCharacterData &character)
+{
+	SaveCharacter(updateCharacter, {}, character);
+}
+
+Shared<PlayerCharacterData> SqlDatabase::ReadCharacter(const std::string &userId, const std::string &id,
+													   const CharacterReadFlags &flags)
+{
+	const auto connection = TakeConnection();
+	Shared<PlayerCharacterData> character;
+	{
+		// The character must not be saved between the queries.
+		SqlConnection::Transaction transaction(*connection, SqlConnection::Transaction::ReadOnly);
+		RowsReader reader = connection->Read("SELECT * FROM characters WHERE id=@id AND userId=@userId LIMIT 1",
+											 {{"@id", id}, {"@userId", userId}});
+		if (reader.Read())
+		{
+			character = ReadRow(reader);
+			ReadCharacterRecords(*connection, *character, flags);
+		}
+		transaction.Commit();
+	}
+	if (character)
+		readCharacterHook(*this, *character, flags);
+	return character;
+}
+
+std::vector<Shared<PlayerCharacterData>> SqlDatabase::ReadCharacters(const std::string &userId)
+{
+	const auto connection = TakeConnection();
+	RowsReader reader = connection->Read("SELECT id FROM characters WHERE userId=@userId ORDER BY updateAt DESC",
+										 {{"@userId", userId}});
+	std::vector<Shared<PlayerCharacterData>> characters;
+	while (reader.Read())
+		if (auto character = ReadCharacter(userId, reader.GetString("id"),
+										   {.withSkillUsages = false,
+											.withBuffs = false,
+											.withNonEquipItems = false,
+											.withSummons = false,
+											.withHotkeys = false,
+											.withQuests = false}))
+			characters.push_back(std::move(character));
+	return characters;
+}
+
+void SqlDatabase::DeleteCharacter(const std::string &userId, const std::string &id)
+{
+	try
+	{
+		Transact(
+			[&](SqlConnection &connection)
+			{
+				if (connection.Run("DELETE FROM characters WHERE id=@id AND userId=@userId",
+								   {{"@id", id}, {"@userId", userId}}) == 0)
+					return;
+				DeleteCharacterRecords(connection, id);
+				deleteCharacterHook(*this, userId, id);
+			});
+	}
+	catch (const DatabaseError &)
+	{
+		LogError("[{}] Transaction, Error occurs while deleting character: {}", tag, id);
+		throw;
+	}
+}
+
+std::int64_t SqlDatabase::FindCharacterName(const std::string &characterName)
+{
+	return Count("SELECT COUNT(*) FROM characters WHERE characterName LIKE @characterName",
+				 {{"@characterName", characterName}});
+}
+
+std::vector<SocialCharacterData> SqlDatabase::FindCharacters(const std::string &characterName)
+{
+	return ReadMembers(
+		"SELECT id, dataId, characterName, level FROM characters WHERE characterName LIKE @characterName "
+		"LIMIT 0, 20",
+		{{"@characterName", "%" + characterName + "%"}});
+}
+
+}

@@ -1,0 +1,117 @@
+#include "session/saves/PersistentCharacterData.h"
+
+#include <algorithm>
+#include <chrono>
+#include <ctime>
+
+#include "character/records/PlayerCharacterDataExtension.h"
+#include "core/game/GameInstance.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
+#include "session/saves/SaveFiles.h"
+#include "session/saves/SaveRecords.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// A moment in milliseconds since the year 1, local time, of which the file keeps the lower half: it starts anew every
+// 49.7 days.
+std::int32_t Stamp(std::chrono::system_clock::time_point now)
+{
+	using namespace std::chrono;
+	const std::time_t seconds = system_clock::to_time_t(now);
+	std::tm local{};
+	localtime_r(&seconds, &local);
+	const std::int64_t sinceYearOne =
+		duration_cast<milliseconds>(now.time_since_epoch()).count() + 62'135'596'800'000 + local.tm_gmtoff * 1000;
+	return static_cast<std::int32_t>(sinceYearOne);
+}
+
+}
+
+void SavePersistentCharacterData(IPlayerCharacterData &character)
+{
+	if (GameInstance *game = GameInstance::Singleton())
+	{
+		game->SetCash(character.UserCash());
+		SaveFiles::Current().isCashKnown = true;
+	}
+	if (character.Id().empty())
+		return;
+	if (!SaveFiles::IsId(character.Id()))
+	{
+		LogError("[SaveFiles] \"{}\" is no character's id: {} is not saved", character.Id(), character.CharacterName());
+		return;
+	}
+	const auto copy = std::make_shared<PlayerCharacterData>(character);
+	copy->lastUpdate = Stamp(Application::Current().clock.Now());
+	SaveFiles::Current().Write(copy->id + ".sav", [copy](SaveWriter &writer) { return writer.Make(*copy); });
+}
+
+std::string LoadPersistentCharacterData(PlayerCharacterData &character, const std::string &fileName)
+{
+	PlayerCharacterData loaded = character;
+	std::string problem = ReadSaveFile(SaveFiles::Current(), fileName, loaded);
+	if (problem.empty() && !loaded.id.empty() && !SaveFiles::IsId(loaded.id))
+		problem = "the character's id is none";
+	if (problem.empty())
+		character = loaded;
+	return problem;
+}
+
+std::string LoadPersistentCharacterDataById(PlayerCharacterData &character, const std::string &id)
+{
+	return LoadPersistentCharacterData(character, id + ".sav");
+}
+
+std::vector<PlayerCharacterData> LoadAllPersistentCharacterData()
+{
+	std::vector<PlayerCharacterData> characters;
+	for (const std::string &name : SaveFiles::Current().List())
+	{
+		if (name.find("_world_") != name.npos || name.find("_storage") != name.npos)
+			continue;
+		PlayerCharacterData character;
+		const std::string problem = LoadPersistentCharacterData(character, name);
+		if (problem.empty())
+			characters.push_back(character);
+		else
+			LogWarning("[SaveFiles] {} is damaged, and its character not listed: {}", name, problem);
+	}
+	std::stable_sort(characters.begin(), characters.end(), PlayerCharacterDataLastUpdateComparer().Desc());
+
+	if (GameInstance *game = GameInstance::Singleton(); game && !characters.empty())
+	{
+		if (!SaveFiles::Current().isCashKnown)
+			game->SetCash(characters.front().userCash);
+		SaveFiles::Current().isCashKnown = true;
+		for (PlayerCharacterData &character : characters)
+			character.userCash = game->Cash();
+	}
+	return characters;
+}
+
+void DeletePersistentCharacterData(const std::string &id)
+{
+	if (id.empty())
+	{
+		LogWarning("Cannot delete character: character id is empty");
+		return;
+	}
+	for (const std::string &name : SaveFiles::Current().List())
+		if (name == id + ".sav" || name == id + "_storage.sav" || name.starts_with(id + "_world_"))
+			SaveFiles::Current().Remove(name);
+}
+
+void DeletePersistentCharacterData(const IPlayerCharacterData *character)
+{
+	if (character)
+		DeletePersistentCharacterData(character->Id());
+	else
+		LogWarning("Cannot delete character: character data is empty");
+}
+
+}

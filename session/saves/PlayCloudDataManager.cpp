@@ -1,0 +1,284 @@
+#include "session/saves/PlayCloudDataManager.h"
+
+#include <algorithm>
+
+#include <fmt/core.h>
+
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
+#include "engine/core/text/Text.h"
+#include "engine/platform/GameServices.h"
+#include "session/saves/SaveFiles.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// Names all files of a backup, itself first, one a line.
+constexpr const char *Manifest = "dataList.dat";
+
+std::string Progress(std::size_t index, std::size_t count)
+{
+	return fmt::format("{} of {} files", index + 1, count);
+}
+
+}
+
+void PlayCloudDataManager::Describe(ClassInfo<PlayCloudDataManager> &c)
+{
+	c.Base<Component>();
+	c.Field("levelBoard", &PlayCloudDataManager::levelBoard);
+	c.Field("dayBoard", &PlayCloudDataManager::dayBoard);
+	c.Operation("OnClickSaveToCloud", &PlayCloudDataManager::OnClickSaveToCloud);
+	c.Operation("OnClickLoadFromCloud", &PlayCloudDataManager::OnClickLoadFromCloud);
+	c.Operation("ShowLeaderBoard", &PlayCloudDataManager::ShowLeaderBoard);
+	c.Operation("Login", &PlayCloudDataManager::Login);
+	c.Operation("Login2", &PlayCloudDataManager::Login2);
+	c.Operation("DeleteSavedGame", &PlayCloudDataManager::DeleteSavedGame);
+}
+
+PlayCloudDataManager &PlayCloudDataManager::Instance()
+{
+	Application &app = Application::Current();
+	if (auto *found = app.scenes.First<PlayCloudDataManager>())
+		return *found;
+	return SceneObject::Make(app, "PlayCloudDataManager").Add<PlayCloudDataManager>();
+}
+
+GameServices &PlayCloudDataManager::Services() const
+{
+	return App().Get<GameServices>();
+}
+
+bool PlayCloudDataManager::isAuthenticated() const
+{
+	return Services().IsSignedIn();
+}
+
+void PlayCloudDataManager::Show(MessageDialog dialog) const
+{
+	if (const auto &show = App().Get<MessageDialogs>().show)
+		show(std::move(dialog));
+}
+
+void PlayCloudDataManager::Say(std::string title, std::string description) const
+{
+	App().Get<MessageDialogs>().Say(std::move(title), std::move(description));
+}
+
+void PlayCloudDataManager::Login2()
+{
+	Services().SignIn();
+}
+
+Routine PlayCloudDataManager::SignIn()
+{
+	if (!co_await Services().SignIn())
+		Say("Login Fail", "Cannot Save(Load) to(from) Cloud");
+}
+
+Routine PlayCloudDataManager::DeleteFile(std::string fileName)
+{
+	if (co_await Services().Open(fileName) == ServiceStatus::Success)
+		co_await Services().Delete(fileName);
+}
+
+Routine PlayCloudDataManager::AskToSave()
+{
+	if (!co_await Services().SignIn())
+	{
+		Say("Login Fail", "Please check your network or try again");
+		co_return;
+	}
+	Show({.title = "Save Data To Cloud",
+		  .description = "Are you sure to save current data to cloud? All data in cloud will be overwrited",
+		  .showButtonOkay = false,
+		  .showButtonYes = true,
+		  .onClickYes = [self = Ref<PlayCloudDataManager>(this)]
+		  {
+			  if (self)
+				  self->SaveToCloud();
+		  }});
+}
+
+Routine PlayCloudDataManager::SaveToCloud()
+{
+	// All in one moment, so that what is saved in the meantime does not mix in.
+	std::vector<FileStore::File> files{{Manifest, std::string(Manifest) + "\n"}};
+	auto &saves = App().Get<SaveFiles>();
+	for (const std::string &name : saves.List())
+	{
+		const auto bytes = saves.Read(name);
+		if (!bytes || !*bytes)
+		{
+			Say(name, bytes ? "it is gone" : bytes.Reason());
+			co_return;
+		}
+		if ((*bytes)->empty()) // torn by a crash; the cloud takes it for a missing one, which would end every download
+			continue;
+		files.emplace_back(name, **bytes);
+		files.front().second += name + "\n";
+	}
+
+	std::string failed;
+	for (std::size_t i = 0; i < files.size(); ++i)
+	{
+		const auto &[name, bytes] = files[i];
+		Show({.title = "Uploading to Cloud ..........",
+			  .description = Progress(i, files.size()),
+			  .showButtonOkay = false,
+			  .showButtonCancel = true});
+		if (!isAuthenticated())
+		{
+			Login();
+			Say("1 SaveToCloude", "Try again after finish Log-In");
+			co_return;
+		}
+		isProcessing = true;
+		const auto opened = co_await Services().Open(name);
+		const auto committed =
+			opened == ServiceStatus::Success ? co_await Services().Commit(name, bytes) : ServiceStatus::Success;
+		isProcessing = false;
+		if (opened != ServiceStatus::Success)
+		{
+			Say("2 OnFileOpenToSave", "Fail");
+			co_return;
+		}
+		if (committed != ServiceStatus::Success)
+		{
+			Say(name, StatusName(committed));
+			failed += (failed.empty() ? "" : ", ") + name;
+		}
+	}
+	if (failed.empty())
+		Say("Finish", "Finished to backup all data");
+	else
+		Say("Finish", "Not saved to the cloud: " + failed);
+}
+
+Routine PlayCloudDataManager::AskToLoad()
+{
+	if (!co_await Services().SignIn())
+	{
+		Say("Login Fail", "Please check your network or try again");
+		co_return;
+	}
+	Show({.title = "Load Data From Cloud",
+		  .description = "Are you sure to Load data from cloud? It will overwrite current data",
+		  .showButtonCancel = true,
+		  .onClickOkay = [self = Ref<PlayCloudDataManager>(this), manifest = LoadManifest()]
+		  {
+			  if (self)
+				  self->LoadFromCloud(manifest);
+		  }});
+}
+
+Task<std::string> PlayCloudDataManager::LoadManifest()
+{
+	const Ref<PlayCloudDataManager> self = this; // which may go while this waits
+	GameServices &services = Services();
+	self->isProcessing = true;
+	const auto opened = co_await services.Open(Manifest);
+	const auto read = opened == ServiceStatus::Success ? co_await services.Read(Manifest) : GameServices::Content{};
+	if (!self)
+		co_return std::string();
+	self->isProcessing = false;
+	if (opened != ServiceStatus::Success)
+		self->Say("OnFileOpenToLoad", "Fail");
+	else if (read.status != ServiceStatus::Success)
+		self->Say("OnGameLoad", StatusName(read.status));
+	else if (read.bytes.empty())
+		self->Say("ProcessCloudData", "No Data saved to the cloud");
+	co_return read.bytes;
+}
+
+Routine PlayCloudDataManager::LoadFromCloud(Task<std::string> manifest)
+{
+	Show({.title = "Load Data From Cloud",
+		  .description = "Processing.....",
+		  .showButtonOkay = false,
+		  .showButtonCancel = true});
+	const std::string list = co_await manifest;
+	if (list.empty())
+		co_return;
+
+	// The list comes from outside: it may name saves, and nothing else.
+	std::vector<std::string> names;
+	for (const std::string &line : Split(list, '\n'))
+		if (const std::string name(Trim(line)); name.ends_with(".sav") && FileStore::IsPlainName(name))
+			names.push_back(name);
+		else if (!name.empty() && name != Manifest)
+			LogWarning("[PlayCloudDataManager] The backup names \"{}\", which is no save file: skipped", name);
+
+	std::vector<FileStore::File> files;
+	for (std::size_t i = 0; i < names.size(); ++i)
+	{
+		Say("Loading.........", Progress(i + 1, names.size() + 1)); // the list was the first
+		if (!isAuthenticated())
+		{
+			Login();
+			Say("11 LoadFromCloud", "Try again after finish Log-In");
+			co_return;
+		}
+		isProcessing = true;
+		const auto opened = co_await Services().Open(names[i]);
+		const auto read =
+			opened == ServiceStatus::Success ? co_await Services().Read(names[i]) : GameServices::Content{};
+		isProcessing = false;
+		if (opened != ServiceStatus::Success)
+			Say("OnFileOpenToLoad", "Fail");
+		else if (read.status != ServiceStatus::Success)
+			Say("OnGameLoad", StatusName(read.status));
+		else if (read.bytes.empty())
+			Say("ProcessCloudData", "No Data saved to the cloud");
+		else
+		{
+			files.emplace_back(names[i], read.bytes);
+			continue;
+		}
+		co_return;
+	}
+
+	// Together: a character of one day and chests of another would double things, or lose them.
+	if (App().Get<SaveFiles>().Replace(files))
+		Say("Finish", "Finished to load all data");
+	else
+		Say("Load Data From Cloud", "The files can't be written. Is the disk full?");
+}
+
+void PlayCloudDataManager::ReadCharacterData()
+{
+	const SceneObject *list = App().scenes.Find("CharacterListContent");
+	if (list && !list->Children().empty())
+	{
+		mxLv = 1;
+		mxDay = 100.0f;
+		for (const SceneObject *entry : list->Children())
+			if (const auto *character = entry->Get<IListedCharacter>())
+			{
+				mxLv = std::max(mxLv, character->CharacterLevel());
+				mxDay = std::max(mxDay, character->FirstAttributeAmount());
+			}
+	}
+	LogInfo("~~~~ mxLv = {}", mxLv);
+	LogInfo("~~~~ mxDay = {}", mxDay);
+	LogInfo("~~~~ mxDay = {}", static_cast<std::int64_t>(mxDay));
+}
+
+Routine PlayCloudDataManager::ReportScores()
+{
+	ReadCharacterData();
+	if (!co_await Services().SignIn())
+	{
+		Say("Login Fail", "Please check your network or try again");
+		co_return;
+	}
+	co_await Services().ReportScore(dayBoard, static_cast<std::int64_t>(mxDay));
+	co_await Services().ReportScore(levelBoard, mxLv);
+	Services().ShowScores();
+}
+
+}

@@ -1,0 +1,284 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "character/inventory/Inventory.h"
+#include "character/records/CharacterLookups.h"
+#include "character/records/PlayerCharacterDataExtension.h"
+#include "character/social/GuildData.h"
+#include "character/social/PartyData.h"
+#include "character/stats/CharacterDataCache.h"
+#include "core/game/NewCharacterSetting.h"
+#include "core/game/SocialSystemSetting.h"
+#include "core/items/BaseItem.h"
+#include "engine/net/wire/NetReader.h"
+#include "engine/net/wire/NetWriter.h"
+#include "tests/support/FakeEntities.h"
+#include "tests/support/SmallGame.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+int AmountOf(PlayerCharacterData &hero, const char *attribute)
+{
+	return hero.attributes[IndexOfAttribute(hero, IdOf(attribute))]->amount;
+}
+
+}
+
+TEST(PlayerCharacterData, NewOnesGetWhatTheirClassSays)
+{
+	SmallGame game(InventorySystem::LimitSlots,
+				   {{"Start.json", R"({"class": "NewCharacterSetting", "startGold": 5, "etcItemTables": ["Table"],
+						"startItems": [{"item": "Potion", "amount": 45}, {"item": "Stone", "amount": 20}]})"},
+					{"Table.json", R"({"class": "ItemListTable", "tableItems": ["Arrow"]})"}});
+	game.Game().newCharacterSetting = game.peer->content.Find<NewCharacterSetting>("Start");
+	game.Game().cash = 8;
+	PlayerCharacterData hero;
+	SetNewPlayerCharacterData(hero, "Nobody", 123, 4);
+	EXPECT_TRUE(hero.characterName.empty());
+
+	SetNewPlayerCharacterData(hero, "Mina", IdOf("Hero"), 4);
+	EXPECT_EQ(hero.attributes.Count(), 3);
+	EXPECT_EQ(hero.skills.Count(), 2);
+	EXPECT_TRUE(hero.EquipWeapons()->GetRightHandWeaponItem());
+	EXPECT_EQ(hero.equipItems.Count(), 1);
+	EXPECT_EQ(hero.currentHp, 100 + 50 + 30 + 50 + 15);
+	EXPECT_EQ(hero.gold, 5);
+	EXPECT_EQ(hero.userCash, 8);
+	EXPECT_EQ(hero.currentMapName, "Meadow");
+	EXPECT_EQ(hero.respawnPosition, Vector3(1.0f, 2.0f, 3.0f));
+	// 10 slots: three stacks of potions and seven stones. What a table lists comes whether there is room or not.
+	EXPECT_EQ(CountNonEquipItems(hero, IdOf("Potion")), 45);
+	EXPECT_EQ(CountNonEquipItems(hero, IdOf("Stone")), 7);
+	EXPECT_EQ(CountNonEquipItems(hero, IdOf("Arrow")), 10);
+}
+
+TEST(PlayerCharacterData, OutdatedOnesAreRepaired)
+{
+	SmallGame game;
+	PlayerCharacterData hero;
+	game.MakeHero(hero);
+	for (const auto &[name, points] : {std::pair("Strength", 2), std::pair("Gone", 4), std::pair("Strength", 3)})
+		hero.attributes.Add(CharacterAttribute::Create(IdOf(name), static_cast<std::int16_t>(points)));
+	hero.skills.Add(CharacterSkill::Create(IdOf("Gone"), 6));
+	hero.equipItems.Add(Item("Helmet"));
+	hero.equipItems.Add(Item("Potion", 3));
+	hero.equipItems.Add(Item("Gone"));
+	hero.EquipWeapons()->rightHand = Item("Ruby");
+	ValidateCharacterData(hero);
+
+	EXPECT_EQ(hero.attributes.Count(), 3);
+	EXPECT_EQ(AmountOf(hero, "Strength"), 3) << "the last one of the two";
+	EXPECT_EQ(hero.statPoint, 2 + 4);
+	EXPECT_EQ(hero.skills.Count(), 2);
+	EXPECT_EQ(hero.skillPoint, 6);
+	EXPECT_EQ(hero.equipItems.Count(), 1);
+	EXPECT_EQ(hero.EquipWeapons()->rightHand, CharacterItem::Empty());
+	EXPECT_EQ(hero.nonEquipItems.Count(), 2);
+	EXPECT_EQ(CountNonEquipItems(hero, IdOf("Potion")), 3);
+}
+
+TEST(PlayerCharacterData, PointsAreSpentAndGivenBack)
+{
+	SmallGame game;
+	PlayerCharacterData hero;
+	game.MakeHero(hero);
+	GameMessage message;
+	const auto add = [&](const char *name, int amount, int itemIndex)
+	{
+		return AddAttribute(hero, message, IdOf(name), static_cast<std::int16_t>(amount),
+							static_cast<std::int16_t>(itemIndex));
+	};
+	EXPECT_FALSE(add("Strength", 1, -1)) << "the class's age of 100 and no points";
+	EXPECT_EQ(message, GameMessage::NotEnoughStatPoint);
+	hero.statPoint = 3;
+	EXPECT_TRUE(add("Wits", 1, -1));
+	EXPECT_TRUE(add("Strength", 2, -1));
+	EXPECT_FALSE(add("Strength", 100, -1));
+	EXPECT_EQ(message, GameMessage::AttributeReachedMaxAmount);
+	EXPECT_FALSE(add("Wits", 5, 0)) << "there is no item to pay with";
+	EXPECT_EQ(message, GameMessage::None);
+	hero.nonEquipItems.Add(Item("Potion", 2));
+	EXPECT_TRUE(add("Wits", 5, 0));
+	EXPECT_EQ(CountNonEquipItems(hero, IdOf("Potion")), 1);
+	EXPECT_FALSE(add("Wits", 32767, 0)) << "would wrap";
+
+	// A reset is noticed, and never touches the first record.
+	EXPECT_EQ(CharacterDataCacheManager::GetCaches(hero).MaxHp, 170);
+	EXPECT_TRUE(ResetAttributes(hero, -1));
+	EXPECT_EQ(CharacterDataCacheManager::GetCaches(hero).MaxHp, 150);
+	EXPECT_EQ(hero.statPoint, 3 + 2);
+	EXPECT_EQ(AmountOf(hero, "Wits"), 6);
+
+	EXPECT_FALSE(AddSkill(hero, message, IdOf("Cut"), 1, -1));
+	EXPECT_EQ(message, GameMessage::NotEnoughSkillPoint);
+	hero.skillPoint = 1;
+	EXPECT_TRUE(AddSkill(hero, message, IdOf("Cut"), 1, -1));
+	EXPECT_TRUE(AddSkill(hero, message, IdOf("Cut"), 1, 0));
+	EXPECT_TRUE(hero.nonEquipItems.IsEmpty());
+	EXPECT_TRUE(ResetSkills(hero, -1));
+	EXPECT_EQ(hero.skillPoint, 3);
+}
+
+TEST(PlayerCharacterData, OnlyTimeRaisesAge)
+{
+	SmallGame game;
+	PlayerCharacterData hero;
+	game.MakeHero(hero);
+	hero.statPoint = 50;
+	GameMessage message;
+	EXPECT_FALSE(AddAttribute(hero, message, IdOf("Age"), 1, -1));
+	EXPECT_TRUE(IncreaseAge(hero));
+	EXPECT_FALSE(AddAttribute(hero, message, IdOf("Age"), 1, -1));
+	EXPECT_EQ(AmountOf(hero, "Age"), 1);
+	hero.attributes[0]->amount = 32766;
+	EXPECT_TRUE(IncreaseAge(hero));
+	EXPECT_FALSE(IncreaseAge(hero));
+	EXPECT_EQ(AmountOf(hero, "Age"), 32767);
+}
+
+TEST(PlayerCharacterData, ClonesShareAndCopiesDoNot)
+{
+	SmallGame game;
+	PlayerCharacterData hero;
+	SetNewPlayerCharacterData(hero, "Mina", IdOf("Hero"), 4);
+	hero.partyId = 3;
+	PlayerCharacterData clone;
+	CloneTo(hero, clone);
+	EXPECT_EQ(clone.partyId, 3);
+	EXPECT_EQ(clone.attributes[0], hero.attributes[0]);
+	const PlayerCharacterData copy = hero;
+	EXPECT_EQ(copy.partyId, 3);
+	EXPECT_NE(copy.attributes[0], hero.attributes[0]);
+	EXPECT_EQ(*copy.equipItems[0], *hero.equipItems[0]);
+	EXPECT_NE(copy.selectableEquipWeapons[0]->rightHand, hero.EquipWeapons()->rightHand);
+	EXPECT_NE(PlayerCharacterData(static_cast<IPlayerCharacterData &>(hero)).skills[0], hero.skills[0]);
+
+	// A list that is given to another character tells that one of its changes.
+	PlayerCharacterData other;
+	other.SetDataId(IdOf("Hero"));
+	other.equipItems = hero.equipItems;
+	const int maxHp = CharacterDataCacheManager::GetCaches(other).MaxHp;
+	other.equipItems.Clear();
+	EXPECT_LT(CharacterDataCacheManager::GetCaches(other).MaxHp, maxHp);
+}
+
+TEST(PlayerCharacterData, QuestsCountKillsAndItems)
+{
+	SmallGame game;
+	PlayerCharacterData hero;
+	game.MakeHero(hero);
+	const auto quest = std::make_shared<CharacterQuest>();
+	quest->dataId = IdOf("Hunt");
+	bool isComplete;
+	EXPECT_TRUE(quest->AddKillMonster(IdOf("Wolf"), 2));
+	EXPECT_FALSE(quest->AddKillMonster(IdOf("Hero"), 2));
+	EXPECT_EQ(quest->GetProgress(hero, 0, isComplete), 2);
+	EXPECT_TRUE(isComplete);
+	hero.nonEquipItems.Add(Item("Potion", 4));
+	EXPECT_EQ(quest->GetProgress(hero, 1, isComplete), 4);
+	EXPECT_FALSE(isComplete);
+	EXPECT_FALSE(quest->IsAllTasksDone(hero));
+	hero.nonEquipItems.Add(Item("Potion"));
+	EXPECT_TRUE(quest->IsAllTasksDone(hero));
+	EXPECT_EQ(quest->GetProgress(hero, 2, isComplete), 0);
+}
+
+TEST(Groups, PartyListsLeaderThenOnlineMembers)
+{
+	SmallGame game;
+	FakeSession session;
+	session.online = "c";
+	PlayerCharacterData leader;
+	game.MakeHero(leader);
+	leader.id = "a";
+	leader.characterName = "A";
+	leader.currentHp = 9;
+	PartyData party(1, true, false, leader);
+	party.AddMember({.id = "b"});
+	party.AddMember({.id = "c"});
+	std::vector<SocialCharacterData> members;
+	party.GetSortedMembers(members);
+	EXPECT_EQ(members[0].characterName, "A");
+	EXPECT_EQ(members[0].currentHp, 0) << "until the first update";
+	EXPECT_EQ(members[1].id, "c");
+	EXPECT_EQ(members[2].id, "b");
+	party.UpdateMember(leader);
+	EXPECT_EQ(party.GetLeader().currentHp, 9);
+	EXPECT_TRUE(party.CanInvite("a"));
+	EXPECT_FALSE(party.CanInvite("b"));
+	party.SetLeader("d");
+	EXPECT_TRUE(party.IsLeader("a"));
+}
+
+TEST(Groups, GuildRolesStayInOrder)
+{
+	SmallGame game;
+	GuildData guild(1, "Name", "a", {{"Master", true, true}, {"Officer", true, false}, {"Member"}});
+	guild.AddMember({.id = "b"});
+	EXPECT_EQ(guild.GetMemberRole("b"), 2);
+	for (const int role : {0, 5})
+	{
+		guild.SetMemberRole("b", static_cast<std::uint8_t>(role));
+		EXPECT_EQ(guild.GetMemberRole("b"), 2);
+	}
+	guild.SetLeader("b");
+	EXPECT_EQ(guild.GetMemberRole("b"), 0);
+	EXPECT_EQ(guild.GetMemberRole("a"), 2);
+	guild.SetRole(1, "Officer", true, false, 90);
+	EXPECT_EQ(guild.GetRole(1).shareExpPercentage, 20);
+	EXPECT_FALSE(guild.RemoveMember("c"));
+
+	// A guild that was stored before there was a limit.
+	GuildData old(2, "Old", "a", {{"Master", true, true, 90}}), read;
+	NetWriter writer;
+	old.Serialize(writer);
+	NetReader reader(writer.Bytes());
+	read.Deserialize(reader);
+	EXPECT_EQ(read.GetRole(0).shareExpPercentage, 20);
+
+	GuildData without(1, "a");
+	without.AddMember({.id = "b"});
+	EXPECT_EQ(without.GetMemberRole("b"), 1);
+	EXPECT_TRUE(without.CanKick("a"));
+	EXPECT_FALSE(without.CanInvite("b"));
+
+	guild.AddSkillLevel(IdOf("March"));
+	guild.AddSkillLevel(IdOf("Gone"));
+	EXPECT_EQ(guild.MaxMember(), 55);
+	EXPECT_EQ(guild.skillPoint, -1);
+	EXPECT_EQ(guild.GetSkillLevel(IdOf("Gone")), 0);
+
+	guild.exp = 50;
+	guild.skillPoint = 0;
+	game.Game().SocialSystemSetting()->IncreaseGuildExp(guild, 300);
+	EXPECT_EQ(guild.level, 3);
+	EXPECT_EQ(guild.exp, 50);
+	EXPECT_EQ(guild.skillPoint, 2);
+}
+
+TEST(Groups, FoundingAGuildHasAPrice)
+{
+	SmallGame game;
+	PlayerCharacterData hero;
+	game.MakeHero(hero);
+	SocialSystemSetting &setting = *game.Game().SocialSystemSetting();
+	setting.createGuildRequireItems = {{GameInstance::Items().Find(IdOf("Ruby")), 1}};
+	GameMessage message;
+	hero.gold = 999;
+	EXPECT_FALSE(setting.CanCreateGuild(hero, message));
+	EXPECT_EQ(message, GameMessage::NotEnoughGold);
+	hero.gold = 1000;
+	EXPECT_FALSE(setting.CanCreateGuild(hero, message));
+	EXPECT_EQ(message, GameMessage::NotEnoughItems);
+	hero.nonEquipItems.Add(Item("Ruby"));
+	EXPECT_TRUE(setting.CanCreateGuild(hero, message));
+	setting.DecreaseCreateGuildResource(hero);
+	EXPECT_EQ(hero.gold, 0);
+	EXPECT_TRUE(hero.nonEquipItems.IsEmpty());
+}
+
+}

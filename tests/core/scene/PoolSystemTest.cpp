@@ -1,0 +1,91 @@
+#include "core/scene/PoolSystem.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/core/text/Log.h"
+#include "tests/support/TestPeer.h"
+
+using namespace Talvaro;
+
+class PoolSystemTest : public testing::Test
+{
+protected:
+	PoolSystemTest()
+	{
+		RegisterClasses<PoolDescriptor>();
+		spark = peer->content.Template<PoolDescriptor>("Spark");
+	}
+	int CountCopies() { return static_cast<int>(peer.Use().scenes.All<PoolDescriptor>(true).size()); }
+
+	TestPeer peer{{{"Spark.json", R"({"PoolDescriptor": {"poolSize": 3}})"},
+				   {"scenes/Next.json", "{}"},
+				   {"Brief.json", R"j({"PoolDescriptor": {"poolSize": 1, "onGetInstance": "PushBack(0.5)"}})j"}}};
+	PoolDescriptor *spark;
+};
+
+TEST_F(PoolSystemTest, HandsOutCopiesAndTakesThemBack)
+{
+	std::vector<PoolDescriptor *> taken;
+	for (int i = 0; i < 4; ++i)
+		taken.push_back(PoolSystem::GetInstance(spark, {static_cast<float>(i), 0, 0}));
+	EXPECT_EQ(CountCopies(), 4);
+	EXPECT_TRUE(taken[3]->Self().IsActive());
+	EXPECT_EQ(taken[3]->Position(), Vector3(3, 0, 0));
+
+	for (PoolDescriptor *copy : taken)
+		copy->PushBack();
+	taken[0]->PushBack(); // a second time changes nothing
+	EXPECT_FALSE(taken[0]->Self().IsActive());
+	std::set<PoolDescriptor *> again;
+	for (int i = 0; i < 4; ++i)
+		again.insert(PoolSystem::GetInstance(spark));
+	EXPECT_EQ(again, std::set(taken.begin(), taken.end()));
+	EXPECT_EQ(PoolSystem::GetInstance(nullptr), nullptr);
+}
+
+TEST_F(PoolSystemTest, ComesBackAfterGameTime)
+{
+	PoolDescriptor *copy = PoolSystem::GetInstance(spark);
+	copy->PushBack(1.0f);
+	peer.Use().clock.SetScale(0.5f);
+	peer.Run(1.5);
+	EXPECT_TRUE(copy->Self().IsActive());
+	peer.Run(0.6);
+	EXPECT_FALSE(copy->Self().IsActive());
+}
+
+TEST_F(PoolSystemTest, ContentCanSayHowLongACopyStays)
+{
+	PoolDescriptor *copy = PoolSystem::GetInstance(peer->content.Template<PoolDescriptor>("Brief"));
+	for (int uses = 0; uses < 2; ++uses)
+	{
+		peer.Run(0.4);
+		EXPECT_TRUE(copy->Self().IsActive());
+		peer.Run(0.2);
+		EXPECT_FALSE(copy->Self().IsActive());
+		EXPECT_EQ(PoolSystem::GetInstance(copy->ObjectPrefab()), copy);
+	}
+}
+
+TEST_F(PoolSystemTest, OutlivesTheSceneOfItsCopies)
+{
+	PoolSystem::InitPool(spark);
+	peer.Use().scenes.LoadNow("Next");
+	peer.Frame();
+	EXPECT_EQ(CountCopies(), 0);
+	EXPECT_NE(PoolSystem::GetInstance(spark), nullptr);
+}
+
+TEST_F(PoolSystemTest, WarnsOfStrangers)
+{
+	PoolDescriptor *used = PoolSystem::GetInstance(spark);
+	PoolSystem::Clear();
+	std::vector<std::string> lines;
+	LogListener listener([&](LogLevel, const std::string &line) { lines.push_back(line); });
+	used->PushBack();
+	peer.Make<PoolDescriptor>().PushBack();
+	ASSERT_EQ(lines.size(), 2u);
+	EXPECT_NE(lines[0].find("does not initailized yet."), std::string::npos) << lines[0];
+	EXPECT_NE(lines[1].find("The instance's prefab is empty"), std::string::npos) << lines[1];
+	EXPECT_TRUE(used->Self().IsActive());
+}

@@ -1,0 +1,86 @@
+#include "engine/client/audio/SoundPlayer.h"
+
+#include <cstdlib>
+
+#include <gtest/gtest.h>
+
+#include "engine/core/object/Describe.h"
+#include "engine/visual/RegisterVisual.h"
+#include "engine/visual/audio/SoundSource.h"
+#include "engine/visual/scene/Camera.h"
+#include "tests/support/TestPeer.h"
+
+using namespace Talvaro;
+
+namespace
+{
+
+const TestPeer::Files files = {
+	{"Fight.json", R"({"class": "SoundKind", "near": 2, "far": 40, "atOnce": 2, "versions": 4})"},
+	{"Place.json", R"({"class": "SoundKind", "near": 2, "far": 20, "atOnce": 1})"},
+	{"HitWood.json", R"({"class": "SoundClip", "kind": "Fight", "length": 0.3})"},
+	{"Campfire.json", R"({"class": "SoundClip", "kind": "Place", "loop": 14})"},
+	{"Lost.json", R"({"class": "SoundClip", "kind": "Fight"})"},
+	{"Fire.json", R"({"SoundSource": "Campfire"})"},
+};
+
+// Sounds on OpenAL's null device, which plays to nobody in real time.
+struct Listening : testing::Test
+{
+	Listening()
+	{
+		setenv("ALSOFT_DRIVERS", "null", 1);
+		peer.Make<Camera>();
+		player = std::make_unique<SoundPlayer>(*peer, SOUND_FOLDER);
+	}
+	void Run(float seconds)
+	{
+		for (float time = 0.0f; time < seconds; time += 0.02f)
+		{
+			peer.Frame(0.02);
+			player->Update(0.02f);
+		}
+	}
+
+	TestPeer peer = (RegisterVisual(), TestPeer(files));
+	std::unique_ptr<SoundPlayer> player;
+};
+
+}
+
+TEST_F(Listening, OnlyTheNearestOfTooManyAreHeard)
+{
+	Sounds &sounds = peer->Get<Sounds>();
+	SoundClip *hit = peer->content.Find<SoundClip>("HitWood");
+	sounds.PlayAt(hit, {0.0f, 0.0f, 100.0f});
+	EXPECT_EQ(player->Sounding(), 0u) << "too far away";
+	for (const float distance : {10.0f, 5.0f, 20.0f})
+		sounds.PlayAt(hit, {0.0f, 0.0f, distance});
+	EXPECT_EQ(player->Sounding(), 2u);
+	sounds.PlayAt(hit, {0.0f, 0.0f, 1.0f});
+	Run(0.06f); // the one 10 m away fades out
+	EXPECT_EQ(player->Sounding(), 2u);
+	sounds.Play(peer->content.Find<SoundClip>("Lost")); // there is no such file
+	EXPECT_EQ(player->Sounding(), 2u);
+}
+
+TEST_F(Listening, LoopsFollowTheirSources)
+{
+	auto &near = peer.Make<SoundSource>("Fire"), &far = peer.Make<SoundSource>("Fire");
+	near.SetPosition({0.0f, 0.0f, 3.0f});
+	far.SetPosition({0.0f, 0.0f, 9.0f});
+	// A long sound is read beside the game.
+	for (int i = 0; i < 200 && player->Sounding() == 0; ++i)
+	{
+		Run(0.02f);
+		std::this_thread::sleep_for(std::chrono::milliseconds(10));
+	}
+	Run(0.2f);
+	EXPECT_EQ(player->Sounding(), 1u) << "one fire at a time";
+	near.Self().Destroy();
+	Run(0.2f);
+	EXPECT_EQ(player->Sounding(), 1u) << "the other one takes over";
+	far.Self().SetActive(false);
+	Run(0.2f);
+	EXPECT_EQ(player->Sounding(), 0u);
+}

@@ -1,0 +1,333 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "engine/core/object/Describe.h"
+#include "engine/core/text/Log.h"
+#include "tests/support/TestPeer.h"
+
+using namespace Talvaro;
+
+namespace
+{
+
+std::vector<std::string> steps; // what the recorders did, in order
+
+class Recorder : public Component
+{
+public:
+	static void Describe(ClassInfo<Recorder> &c)
+	{
+		c.Base<Component>();
+		c.Field("friend", &Recorder::other);
+	}
+	Ref<Recorder> other;
+	std::function<void(const std::string &)> onStep;
+	static inline std::function<void(Recorder &, const std::string &)> onAnyStep; // with the name of who does it
+
+	void OnCreate() override { Did("create"); }
+	void OnEnable() override { Did("enable"); }
+	void OnStart() override { Did("start"); }
+	void OnFrame() override { Did("frame"); }
+	void OnLateFrame() override { Did("late"); }
+	void OnPhysicsStep() override { Did("physics"); }
+	void OnDisable() override { Did("disable"); }
+	void OnDestroy() override { Did("destroy"); }
+
+private:
+	void Did(const std::string &what)
+	{
+		steps.push_back(Self().Name() + " " + what);
+		if (onStep)
+			onStep(what);
+		if (onAnyStep)
+			onAnyStep(*this, steps.back());
+	}
+};
+
+class Follower : public Recorder
+{
+public:
+	static void Describe(ClassInfo<Follower> &c)
+	{
+		c.Base<Recorder>();
+		c.LateOrder(LateStep::Cameras);
+	}
+};
+
+class SceneTest : public testing::Test
+{
+protected:
+	SceneTest()
+	{
+		RegisterClasses<Recorder, Follower>();
+		steps.clear();
+		Recorder::onAnyStep = nullptr;
+	}
+	std::vector<std::string> Take() { return std::exchange(steps, {}); }
+	using Steps = std::vector<std::string>;
+};
+
+TEST_F(SceneTest, RunsStepsInOrder)
+{
+	TestPeer peer({{"scenes/Yard.json", R"({"children": {
+		"Eye": {"Follower": {}},
+		"A": {"Recorder": {}, "children": {"Inner": {"Recorder": {}}}},
+		"B": {"Recorder": {"enabled": false}},
+		"Off": {"active": false, "Recorder": {}}
+	}})"}});
+	peer->scenes.LoadNow("Yard");
+	EXPECT_EQ(Take(),
+			  (Steps{"Eye create", "A create", "Inner create", "B create", "Eye enable", "A enable", "Inner enable"}));
+	peer.Frame(0.02);
+	EXPECT_EQ(Take(), (Steps{"Eye start", "A start", "Inner start", "Eye physics", "A physics", "Inner physics",
+							 "Eye frame", "A frame", "Inner frame", "A late", "Inner late", "Eye late"}));
+
+	peer->scenes.Find("A")->SetActive(false);
+	EXPECT_EQ(Take(), (Steps{"A disable", "Inner disable"}));
+	peer->scenes.Find("Off", true)->SetActive(true);
+	peer.Find<Recorder>("B")->SetEnabled(true);
+	EXPECT_EQ(Take(), (Steps{"Off create", "Off enable", "B enable"}));
+	peer.Frame(0.001);
+	EXPECT_EQ(Take(),
+			  (Steps{"Off start", "B start", "Eye frame", "B frame", "Off frame", "B late", "Off late", "Eye late"}));
+
+	peer->scenes.Unload();
+	EXPECT_EQ(Take(), (Steps{"Eye disable", "Eye destroy", "A destroy", "Inner destroy", "B disable", "B destroy",
+							 "Off disable", "Off destroy"}));
+}
+
+TEST_F(SceneTest, StopsSteppingWhatGoesDuringAFrame)
+{
+	TestPeer peer;
+	auto &first = peer.Make<Recorder>(), &second = peer.Make<Recorder>(), &third = peer.Make<Recorder>();
+	first.Self().SetName("1");
+	second.Self().SetName("2");
+	third.Self().SetName("3");
+	peer.Frame(0.001);
+	Take();
+	// The first deactivates the second and itself, adds a component to the third and fails: nothing else is disturbed.
+	first.onStep = [&](const std::string &step)
+	{
+		if (step != "frame")
+			return;
+		second.Self().SetActive(false);
+		first.Self().SetActive(false);
+		third.Self().Add<Follower>();
+		throw std::runtime_error("on purpose");
+	};
+	peer.Frame(0.001);
+	EXPECT_EQ(Take(), (Steps{"1 frame", "2 disable", "1 disable", "3 create", "3 enable", "3 frame", "3 late"}));
+	peer.Frame(0.001);
+	EXPECT_EQ(Take(), (Steps{"3 start", "3 frame", "3 frame", "3 late", "3 late"}));
+}
+
+TEST_F(SceneTest, BearsWhatStepsDoToTheirObjects)
+{
+	const TestPeer::Files files = {{"P.json", R"({"Recorder": {}, "children": {
+		"A": {"Recorder": {}}, "B": {"Recorder": {}}, "C": {"Recorder": {}}}})"}};
+	const auto leave = [](Recorder &who) { who.Self().SetParent(nullptr); };
+	const auto end = [](Recorder &who) { who.Self().DestroyNow(); };
+	const auto endAll = [](Recorder &who) { who.Self().Root().DestroyNow(); };
+	const auto comeBack = [](Recorder &who) { who.Self().SetActive(true); };
+	const auto makeAnother = [](Recorder &who) { Instantiate(*who.App().content.Template("P")); };
+	const struct
+	{
+		const char *at;
+		std::function<void(Recorder &)> what;
+		Steps made, switchedOff, ended;
+	} cases[] = {
+		{"B create",
+		 leave,
+		 {"P create", "A create", "B create", "C create", "P enable", "A enable", "C enable", "B enable"},
+		 {"P disable", "A disable", "C disable"},
+		 {"P destroy", "A destroy", "C destroy", "B disable", "B destroy"}},
+		{"A create",
+		 end,
+		 {"P create", "A create", "A destroy", "B create", "C create", "P enable", "B enable", "C enable"},
+		 {"P disable", "B disable", "C disable"},
+		 {"P destroy", "B destroy", "C destroy"}},
+		{"A disable",
+		 end,
+		 {"P create", "A create", "B create", "C create", "P enable", "A enable", "B enable", "C enable"},
+		 {"P disable", "A disable", "A destroy", "B disable", "C disable"},
+		 {"P destroy", "B destroy", "C destroy"}},
+		{"P disable",
+		 endAll,
+		 {"P create", "A create", "B create", "C create", "P enable", "A enable", "B enable", "C enable"},
+		 {"P disable", "P destroy", "A disable", "A destroy", "B disable", "B destroy", "C disable", "C destroy"},
+		 {}},
+		{"P disable",
+		 comeBack,
+		 {"P create", "A create", "B create", "C create", "P enable", "A enable", "B enable", "C enable"},
+		 {"P disable", "P enable"},
+		 {"P disable", "A disable", "B disable", "C disable", "P destroy", "A destroy", "B destroy", "C destroy"}},
+		{"B destroy",
+		 endAll,
+		 {"P create", "A create", "B create", "C create", "P enable", "A enable", "B enable", "C enable"},
+		 {"P disable", "A disable", "B disable", "C disable"},
+		 {"P destroy", "A destroy", "B destroy", "C destroy"}},
+		{"C destroy", // the scene ends all the same
+		 makeAnother,
+		 {"P create", "A create", "B create", "C create", "P enable", "A enable", "B enable", "C enable"},
+		 {"P disable", "A disable", "B disable", "C disable"},
+		 {"P destroy", "A destroy", "B destroy", "C destroy"}},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.at);
+		TestPeer peer(files);
+		Recorder::onAnyStep = [&](Recorder &who, const std::string &step)
+		{
+			if (step == c.at)
+				c.what(who);
+		};
+		SceneObject &made = peer.Make("P");
+		EXPECT_EQ(Take(), c.made);
+		made.SetActive(false);
+		EXPECT_EQ(Take(), c.switchedOff);
+		peer->scenes.Unload();
+		EXPECT_EQ(Take(), c.ended);
+		EXPECT_TRUE(peer->scenes.Roots().empty());
+		peer.Frame();
+		Recorder::onAnyStep = nullptr;
+	}
+}
+
+TEST_F(SceneTest, DestroysAtTheEndOfTheFrame)
+{
+	TestPeer peer;
+	auto &parent = SceneObject::Make(*peer, "Parent");
+	auto &child = SceneObject::Make(*peer, "Child", &parent);
+	const Ref<Recorder> recorder = &child.Add<Recorder>();
+	const Ref<SceneObject> object = &child;
+	const Ref<SceneObject> copyOfReference = object;
+	Take();
+	child.Destroy();
+	EXPECT_EQ(recorder, nullptr);
+	EXPECT_FALSE(object);
+	EXPECT_EQ(object, copyOfReference);
+	EXPECT_NE(object.Identity(), 0u);
+	EXPECT_EQ(parent.Children().size(), 1u);
+	EXPECT_TRUE(child.IsActive());
+	peer.Frame(0.02);
+	EXPECT_EQ(Take(), (Steps{"Child disable", "Child destroy"})); // and never a start step
+	EXPECT_TRUE(parent.Children().empty());
+
+	// A child of what is about to end can't be saved by moving it away.
+	auto &other = SceneObject::Make(*peer, "Other");
+	SceneObject::Make(*peer, "Moved", &other).Add<Recorder>();
+	other.Destroy();
+	other.Child(0)->SetParent(nullptr);
+	peer.Frame();
+	EXPECT_FALSE(peer->scenes.Find("Moved"));
+
+	auto &now = parent.Add<Recorder>();
+	now.DestroyNow();
+	EXPECT_EQ(parent.Get<Recorder>(), nullptr);
+	parent.Destroy(1.0f);
+	const Ref<SceneObject> later = &parent;
+	peer.Run(0.9);
+	EXPECT_TRUE(later);
+	peer.Run(0.2);
+	EXPECT_FALSE(later);
+}
+
+TEST_F(SceneTest, CopiesWithInnerReferences)
+{
+	TestPeer peer({{"Pair.json", R"({"Recorder": {"friend": "Other"},
+		"children": {"Other": {"position": [1, 2, 3], "Recorder": {"friend": "Pair"}}}})"}});
+	SceneObject &made = Instantiate(*peer->content.Template("Pair"), Vector3(10, 0, 0), FromEuler({0, 90, 0}));
+	auto *outer = made.Get<Recorder>(), *inner = made.Child("Other")->Get<Recorder>();
+	EXPECT_EQ(outer->other, inner);
+	EXPECT_EQ(inner->other, outer);
+	EXPECT_NEAR(Distance(inner->Position(), {13, 2, -1}), 0, 1e-5f);
+	EXPECT_EQ(made.Template(), peer->content.Template("Pair"));
+	EXPECT_EQ(made.TemplateId(), Content::TemplateId("Pair"));
+
+	// A living object can be copied too, under a parent and inactive.
+	Take();
+	SceneObject &second = Instantiate(made, {.parent = &made, .active = false});
+	EXPECT_EQ(second.Get<Recorder>()->other, second.Child("Other")->Get<Recorder>());
+	EXPECT_EQ(Take(), Steps{});
+	second.SetActive(true);
+	EXPECT_EQ(Take().size(), 4u);
+}
+
+TEST_F(SceneTest, ManyPeersSideBySide)
+{
+	const auto files = ContentFiles::Make({{"scenes/One.json", R"({"children": {"A": {"Recorder": {}}}})"}});
+	Application::Settings settings;
+	settings.content = files;
+	settings.seed = 7;
+	for (int round = 0; round < 1000; ++round)
+	{
+		TestPeer peers[3] = {TestPeer(settings), TestPeer(settings), TestPeer(settings)};
+		for (int i = 0; i < 3; ++i)
+		{
+			peers[i]->scenes.Load("One");
+			peers[i].Frames(3, 0.01 * (i + 1));
+		}
+		ASSERT_FLOAT_EQ(peers[0]->random.Value(), peers[2]->random.Value());
+		ASSERT_NEAR(peers[1]->clock.Time(), 0.06, 1e-9);
+		ASSERT_NE(peers[0].Find<Recorder>(), peers[1].Find<Recorder>());
+		steps.clear();
+	}
+	TestPeer host(settings);
+	{
+		const TestPeer guest(settings);
+		host.Use();
+	}
+	EXPECT_EQ(&Application::Current(), &*host);
+}
+
+TEST_F(SceneTest, KeepsObjectsAcrossScenes)
+{
+	TestPeer peer({{"scenes/One.json", R"({"children": {"A": {}, "Stays": {}}})"},
+				   {"scenes/Two.json", R"({"children": {"B": {}}})"}});
+	peer->scenes.LoadNow("One");
+	peer->scenes.Keep(*peer->scenes.Find("Stays"));
+	const SceneLoad load = peer->scenes.Load("Two");
+	EXPECT_FALSE(load.IsDone());
+	peer.Frames(3);
+	EXPECT_TRUE(load.IsDone());
+	EXPECT_EQ(peer->scenes.ActiveName(), "Two");
+	EXPECT_TRUE(peer->scenes.Find("Stays"));
+	EXPECT_TRUE(peer->scenes.Find("B"));
+	EXPECT_FALSE(peer->scenes.Find("A"));
+	const SceneLoad missing = peer->scenes.Load("Three");
+	peer.Frames(3);
+	EXPECT_TRUE(missing.HasFailed());
+	EXPECT_EQ(peer->scenes.ActiveName(), "Two");
+}
+
+TEST_F(SceneTest, TellsWatchersWhatChanged)
+{
+	struct Watcher final : ObjectWatcher
+	{
+		std::vector<ObjectChange> changes;
+		void ObjectChanged(SceneObject &, ObjectChange change) override { changes.push_back(change); }
+		std::vector<ObjectChange> Take() { return std::exchange(changes, {}); }
+	} one, two;
+	using enum ObjectChange;
+	using Changes = std::vector<ObjectChange>;
+
+	TestPeer peer;
+	SceneObject &parent = SceneObject::Make(*peer, "Parent");
+	SceneObject &child = SceneObject::Make(*peer, "Child", &parent);
+	child.Watch(one);
+	child.Watch(two);
+	parent.SetPosition({1, 2, 3});
+	EXPECT_EQ(one.Take(), Changes{Place});
+	child.SetLayer(3);
+	EXPECT_EQ(one.Take(), Changes{Layer});
+	child.Add<Recorder>().DestroyNow();
+	EXPECT_EQ(one.Take(), (Changes{Components, Components}));
+	child.Unwatch(one);
+	two.Take();
+	child.SetParent(nullptr);
+	EXPECT_THAT(two.Take(), testing::Contains(Family));
+	EXPECT_EQ(one.Take(), Changes{});
+	child.Unwatch(two);
+}
+
+}

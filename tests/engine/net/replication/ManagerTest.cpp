@@ -1,0 +1,213 @@
+#include <string>
+
+#include <gtest/gtest.h>
+
+#include "engine/core/scene/Application.h"
+#include "engine/net/transport/ClientEndpoint.h"
+#include "tests/engine/net/replication/Hive.h"
+#include "tests/support/Recorder.h"
+
+namespace Talvaro
+{
+namespace
+{
+
+class Manager : public NetworkGameManager
+{
+public:
+	static void Describe(ClassInfo<Manager> &c) { c.Base<NetworkGameManager>(); }
+
+	std::string log;
+	bool isBusy = false; // keeps what a lost player owned for now
+
+private:
+	void Say(const std::string &what) { log += what + ";"; }
+
+	void OnStartServer() override
+	{
+		Say(Port() != 0 ? "server" : "server without port");
+		NetworkGameManager::OnStartServer();
+	}
+	void OnStopServer() override
+	{
+		Say(IsServer() ? "no server" : "?");
+		NetworkGameManager::OnStopServer();
+	}
+	void OnStartClient(ClientEndpoint &) override { Say("client"); }
+	void OnStopClient() override
+	{
+		Say(IsServer() ? "no client, still server" : "no client");
+		NetworkGameManager::OnStopClient();
+	}
+	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override
+	{
+		Say("left");
+		if (!isBusy)
+			NetworkGameManager::OnPeerDisconnected(connection, info);
+	}
+	void OnClientDisconnected(const DisconnectInfo &info) override { Say("lost " + std::string(NameOf(info.reason))); }
+	void OnServerOnlineSceneLoaded() override { Say("server scene " + App().scenes.ActiveName()); }
+	void OnClientOnlineSceneLoaded() override { Say("client scene " + App().scenes.ActiveName()); }
+	void SerializeClientReadyExtra(NetWriter &writer) override { writer.Value(std::string("me")); }
+	void DeserializeClientReadyExtra(ConnectionId, NetReader &message) override
+	{
+		Say("ready " + message.Read<std::string>());
+	}
+};
+
+TestWorld::Settings ManagedWorld()
+{
+	TestWorld::Settings settings = HiveWorld();
+	settings.scene = "Meadow";
+	settings.makeManager = [](SceneObject &object) -> NetworkGameManager & { return object.Add<Manager>(); };
+	return settings;
+}
+
+TEST(Manager, TakesItsStepsInOrder)
+{
+	TestPeer peer(HiveWorld().files);
+	auto &manager = SceneObject::Make(*peer, "Manager").Add<Manager>();
+	manager.onlineScene = "Meadow";
+	manager.offlineScene = "Wood";
+	ASSERT_TRUE(manager.StartHost(true));
+	peer.Run(0.5);
+	EXPECT_EQ(manager.log, "server;client;server scene Meadow;client scene Meadow;ready me;");
+	EXPECT_TRUE(manager.IsServer() && manager.IsClientConnected());
+	EXPECT_EQ(manager.Spawned().size(), 2u);
+
+	manager.log.clear();
+	manager.StopHost();
+	peer.Run(0.5);
+	EXPECT_EQ(manager.log, "no client, still server;no server;");
+	EXPECT_EQ(peer->scenes.ActiveName(), "Wood");
+	EXPECT_TRUE(manager.Spawned().empty());
+	EXPECT_TRUE(manager.Self().IsActive()) << "it outlives the scenes";
+}
+
+TEST(Manager, LetsTheGameCleanUpAfterAPlayer)
+{
+	TestWorld world(ManagedWorld());
+	auto &guest = world.Join();
+	auto &manager = static_cast<Manager &>(world.Host().Manager());
+	const ObjectId own = world.Host().Spawn("Hive", guest).Id(), parked = manager.Spawned()[0]->Id();
+	manager.Find(parked)->SetOwner(guest.Connection());
+	world.Run(0.1f);
+	const ConnectionId connection = guest.Connection();
+	manager.isBusy = true;
+	manager.Disconnect(connection);
+	world.Run(0.2f);
+	EXPECT_NE(static_cast<Manager &>(guest.Manager()).log.find("no client;lost DisconnectPeerCalled;"),
+			  std::string::npos);
+	EXPECT_TRUE(manager.Find(own)) << "still being saved";
+	EXPECT_EQ(manager.Find(own)->ObserverCount(), 1);
+
+	manager.isBusy = false;
+	world.Run(0.1f);
+	auto &second = world.Join();
+	const ObjectId other = world.Host().Spawn("Hive", second).Id();
+	manager.Find(parked)->SetOwner(second.Connection());
+	world.Leave(second);
+	world.Run(0.2f);
+	EXPECT_FALSE(manager.Find(other));
+	ASSERT_TRUE(manager.Find(parked)) << "the scene's own objects stay";
+	EXPECT_EQ(manager.Find(parked)->Owner(), NoConnection);
+}
+
+TEST(Manager, SpawnsCopiesOfLivingObjects)
+{
+	TestWorld world(HiveWorld());
+	auto &guest = world.Join();
+	for (const auto &peer : world.Peers())
+	{
+		SceneObject &model = SceneObject::Make(peer->App(), "Tame hive");
+		model.Add<Hive>().size = 8;
+		peer->Manager().RegisterTemplate(model);
+	}
+	SceneObject &copy = Instantiate(*world.Host().App().scenes.Find("Tame hive"), {1, 0, 0});
+	const ObjectId id = world.Host().Manager().Spawn(copy).Id();
+	world.Run(0.2f);
+	ASSERT_TRUE(guest.Get<Hive>(id));
+	EXPECT_EQ(guest.Get<Hive>(id)->size, 8);
+}
+
+class Pulse : public NetworkBehaviour
+{
+public:
+	static void Describe(ClassInfo<Pulse> &c) { c.Base<NetworkBehaviour>(); }
+	SyncField<std::uint8_t> beat, rest;
+
+private:
+	void SetupNetwork(NetworkSetup &net) override
+	{
+		net.Field(beat, {.interval = 0.2f, .isAlwaysSent = true});
+		net.Field(rest);
+	}
+};
+
+TEST(Manager, SendsChangesOnceAndSomeFieldsAlways)
+{
+	for (const bool isAlways : {false, true})
+	{
+		TestWorld::Settings settings = HiveWorld();
+		settings.isServerOnly = true;
+		TestWorld world(settings);
+		world.Join();
+		SceneObject &object = Instantiate(*world.Host().App().content.Template("Hive"));
+		if (isAlways)
+			object.Add<Pulse>();
+		world.Host().Manager().Spawn(object);
+		world.Run(2.0f);
+		const std::uint64_t before = world.Host().Manager().Server()->SentBytes();
+		world.Run(2.0f);
+		const std::uint64_t sent = world.Host().Manager().Server()->SentBytes() - before;
+		if (isAlways)
+			EXPECT_GT(sent, 9 * 8u); // ten packets, none of them empty
+		else
+			EXPECT_EQ(sent, 0u) << "nothing happens, nothing is sent";
+	}
+}
+
+// What is for the owner never leaves for anybody else, neither with the first state nor with changes.
+TEST(Manager, SendsSecretsToTheirOwnerOnly)
+{
+	auto record = std::make_shared<Record>();
+	TestWorld::Settings settings = HiveWorld();
+	settings.isServerOnly = true;
+	bool isServers = true; // the first transport that is made
+	settings.wrap = [&](std::unique_ptr<Transport> inner) -> std::unique_ptr<Transport>
+	{
+		return std::make_unique<Recorder>(std::move(inner),
+										  std::exchange(isServers, false) ? record : std::make_shared<Record>());
+	};
+	TestWorld world(settings);
+	auto &owner = world.Join();
+	world.Join();
+	Hive &hive = *world.Host().Spawn("Hive", owner).Get<Hive>();
+	constexpr std::int32_t secret = 0x5EC12E75;
+	hive.gold = secret;
+	hive.notes.Add(1);
+	hive.combs.Add({1, secret});
+	world.Run(0.2f);
+	hive.gold = 0;
+	hive.combs.Set(0, {2, secret});
+	world.Run(0.2f);
+	hive.gold = secret;
+	world.Run(0.2f);
+
+	const auto count = [&](LinkId link)
+	{
+		const std::uint8_t bytes[] = {0x75, 0x2E, 0xC1, 0x5E};
+		int found = 0;
+		for (const auto &packet : (*record)[link])
+			for (auto from = packet.begin();
+				 (from = std::search(from, packet.end(), std::begin(bytes), std::end(bytes))) != packet.end(); ++from)
+				++found;
+		return found;
+	};
+	EXPECT_EQ(count(0), 4);
+	EXPECT_GT((*record)[1].size(), 0u);
+	EXPECT_EQ(count(1), 0);
+}
+
+}
+}

@@ -1,0 +1,326 @@
+#include "tests/support/TestWorld.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/net/transport/ClientEndpoint.h"
+#include "tests/engine/net/replication/Hive.h"
+
+namespace Talvaro
+{
+namespace
+{
+
+struct Carrier
+{
+	const char *what;
+	TransportFactory make;
+};
+
+const Carrier carriers[] = {
+	{"in process", {}},
+	{"udp", [] { return MakeUdpTransport(); }},
+	{"web socket", [] { return MakeWebSocketTransport(); }},
+};
+
+TEST(World, ShowsObjectsToEverybody)
+{
+	for (const Carrier &carrier : carriers)
+	{
+		SCOPED_TRACE(carrier.what);
+		TestWorld::Settings settings = HiveWorld();
+		settings.transport = carrier.make;
+		TestWorld world(settings);
+		auto &first = world.Join();
+		auto &second = world.Join();
+
+		Hive &hive = *world.Host().Spawn("Hive", first, {5, 0, 0}).Get<Hive>();
+		const ObjectId id = hive.GetObjectId();
+		hive.title = "Amber"; // also what is written after the spawn arrives with it
+		hive.gold = 12;
+		hive.notes.Add(7);
+		hive.combs.Add({1, 100});
+		ASSERT_TRUE(world.RunUntil([&] { return first.Get<Hive>(id) && second.Get<Hive>(id); }));
+		EXPECT_EQ(first.Get<Hive>(id)->log, "first Amber;note 0;mine 12/1;");
+		EXPECT_EQ(second.Get<Hive>(id)->log, "first Amber;");
+		EXPECT_EQ(second.Get<Hive>(id)->size, 3);
+		EXPECT_EQ(hive.Identity().ObserverCount(), 3);
+
+		// Moves and changes.
+		hive.SetPosition({8, 0, 1});
+		hive.isFull = true;
+		hive.bees = 30;
+		hive.gold = 13;
+		world.Run(0.5f);
+		auto &late = world.Join();
+		world.Run(0.2f);
+		for (auto *guest : {&first, &second, &late})
+		{
+			Hive &copy = *guest->Get<Hive>(id);
+			EXPECT_LT(Distance(copy.Position(), {8, 0, 1}), 0.01f);
+			EXPECT_TRUE(copy.isFull);
+			EXPECT_EQ(copy.bees, 30);
+			EXPECT_EQ(copy.title.Value(), "Amber");
+			EXPECT_EQ(copy.gold, guest == &first ? 13 : 0);
+			EXPECT_EQ(copy.combs.Items(), (std::vector<Comb>{{1, guest == &first ? 100 : 0}}));
+			EXPECT_EQ(copy.IsOwnerClient(), guest == &first);
+			EXPECT_FALSE(copy.IsServer());
+		}
+
+		// Another owner gets what is for him, and only then hears of it.
+		hive.Identity().SetOwner(second.Connection());
+		world.Run(0.3f);
+		EXPECT_EQ(first.Get<Hive>(id)->log, "first Amber;note 0;mine 12/1;not mine;");
+		EXPECT_EQ(second.Get<Hive>(id)->log, "first Amber;first Amber;note 0;mine 13/1;");
+		EXPECT_EQ(second.Get<Hive>(id)->combs[0].secret, 100);
+
+		hive.NetworkDestroy(0.5f);
+		hive.NetworkDestroy(5.0f);
+		world.Run(0.3f);
+		EXPECT_TRUE(first.Get<Hive>(id));
+		world.Run(0.5f);
+		for (const auto &peer : world.Peers())
+			EXPECT_FALSE(peer->Get<Hive>(id));
+	}
+}
+
+TEST(World, ChangesScenesWithEverybodyAndWakesTheirObjects)
+{
+	TestWorld::Settings settings = HiveWorld();
+	settings.scene = "Meadow";
+	TestWorld world(settings);
+	auto &guest = world.Join();
+	world.Run(0.5f);
+	ASSERT_EQ(world.Host().Manager().Spawned().size(), 2u);
+	const ObjectId id = world.Host().Manager().Spawned()[0]->Id();
+	Hive &old = *world.Host().Get<Hive>(id);
+	EXPECT_TRUE(old.Identity().IsSceneObject());
+	EXPECT_EQ(guest.Get<Hive>(id)->Position(), Vector3(1, 2, 3));
+
+	// Gone, it lies dormant and can come back.
+	old.title = "Grey";
+	old.NetworkDestroy(1.0f); // not in its next life
+	old.NetworkDestroy();
+	world.Run(0.2f);
+	EXPECT_FALSE(guest.Get<Hive>(id));
+	EXPECT_FALSE(old.Self().IsActive());
+	EXPECT_FALSE(world.Host().Manager().SpawnSceneObject(12345, Zero));
+	ASSERT_TRUE(world.Host().Manager().SpawnSceneObject(id, {4, 0, 0}));
+	world.Run(0.2f);
+	ASSERT_TRUE(guest.Get<Hive>(id));
+	EXPECT_EQ(guest.Get<Hive>(id)->Position(), Vector3(4, 0, 0));
+	EXPECT_EQ(guest.Get<Hive>(id)->title.Value(), "Grey");
+
+	const ObjectId mine = world.Host().Spawn("Hive", guest).Id();
+	world.Run(1.5f);
+	EXPECT_TRUE(guest.Get<Hive>(id));
+	world.Host().Manager().ServerSceneChange("Wood");
+	world.Run(1.0f);
+	for (const auto &peer : world.Peers())
+	{
+		EXPECT_EQ(peer->App().scenes.ActiveName(), "Wood");
+		ASSERT_EQ(peer->Manager().Spawned().size(), 1u);
+		EXPECT_GT(peer->Manager().Spawned()[0]->Id(), mine) << "ids are not used again";
+		EXPECT_TRUE(peer->Manager().Spawned()[0]->Self().IsActive());
+	}
+}
+
+TEST(World, RunsFunctionsWhereTheyBelong)
+{
+	TestWorld world(HiveWorld());
+	auto &owner = world.Join(), &stranger = world.Join();
+	Hive &hive = *world.Host().Spawn("Hive", owner).Get<Hive>();
+	const ObjectId id = hive.GetObjectId();
+	hive.Sting(1); // right after the spawn: arrives after the object
+	hive.Buzz("a");
+	EXPECT_EQ(hive.buzzes, "a") << "at once where the caller is";
+	world.Run(0.2f);
+	const auto at = [&](TestWorld::Peer &peer) -> Hive & { return *peer.Get<Hive>(id); };
+	EXPECT_EQ(at(owner).stings, 1);
+	EXPECT_EQ(at(stranger).stings, 0);
+	EXPECT_EQ(at(stranger).buzzes, "a");
+
+	at(stranger).Take(2);
+	at(stranger).Hum(1);
+	at(owner).Take(3);
+	at(owner).Buzz("b"); // only the server may
+	at(owner).Hum(5);
+	hive.Take(10); // on the server itself
+	world.Run(0.2f);
+	EXPECT_EQ(hive.taken, 13);
+	EXPECT_EQ(hive.hums, 5);
+	for (const auto &peer : world.Peers())
+	{
+		EXPECT_EQ(peer->Get<Hive>(id)->buzzes, "a");
+		EXPECT_EQ(peer->Get<Hive>(id)->hums, 5);
+		EXPECT_EQ(peer->Get<Hive>(id)->bees, 13);
+	}
+
+	// What the owner wrote before a call is there when it runs, and reaches the others; a stranger's word stays his
+	// own.
+	at(owner).target = 43u;
+	world.Run(0.05f);
+	at(owner).target = 44u; // its interval has not passed
+	at(owner).aim = Vector3(1, 2, 3);
+	at(stranger).target = 55u;
+	at(owner).title = "mine";
+	at(owner).Take(1);
+	world.Run(2.0f / 60.0f);
+	EXPECT_EQ(hive.target, 44u);
+	world.Run(0.3f);
+	EXPECT_EQ(hive.title.Value(), "");
+	EXPECT_EQ(at(stranger).target, 44u);
+	EXPECT_EQ(at(stranger).aim.Value(), Vector3(1, 2, 3));
+	hive.target = 0u; // the server may write it too
+	world.Run(0.3f);
+	EXPECT_EQ(at(owner).target, 0u);
+
+	// Nobody's hive: calls to its owner do nothing.
+	hive.Identity().SetOwner(NoConnection);
+	hive.Sting(9);
+	world.Run(0.2f);
+	EXPECT_EQ(at(owner).stings, 1);
+}
+
+TEST(World, FollowsWhoMovesAnObject)
+{
+	TestWorld world(HiveWorld());
+	auto &owner = world.Join(), &other = world.Join();
+	const ObjectId id = world.Host().Spawn("Hive", owner).Id();
+	world.Run(0.2f);
+	for (const auto &peer : world.Peers())
+		peer->Get<NetworkTransform>(id)->ownerCanSend = true;
+	const auto place = [&](TestWorld::Peer &peer) { return peer.Get<Hive>(id)->Position(); };
+
+	owner.Get<Hive>(id)->SetPosition({2, 0, 0});
+	other.Get<Hive>(id)->SetPosition({-2, 0, 0}); // stays his own error
+	world.Run(0.05f);
+	EXPECT_GT(place(other).x, -2.0f);
+	EXPECT_LT(place(other).x, 2.0f) << "on its way there";
+	world.Run(0.5f);
+	for (const auto &peer : world.Peers())
+		EXPECT_LT(Distance(place(*peer), {2, 0, 0}), 0.01f);
+
+	// The server teleports it all the same, whatever the owner sends meanwhile.
+	world.Link().delay = 0.1;
+	world.Host().Get<NetworkTransform>(id)->Teleport({50, 0, 0}, NoRotation);
+	for (int i = 0; i < 10; ++i)
+	{
+		owner.Get<Hive>(id)->SetPosition(place(owner) + Vector3(0, 0, 0.1f));
+		world.Run(0.03f);
+	}
+	world.Run(1.0f);
+	for (const auto &peer : world.Peers())
+		EXPECT_LT(Distance(place(*peer), {50, 0, 0}), 2.0f);
+
+	// Another owner takes over.
+	world.Host().Get<Hive>(id)->Identity().SetOwner(other.Connection());
+	world.Run(0.5f);
+	other.Get<Hive>(id)->SetPosition({51, 0, 7});
+	world.Run(1.0f);
+	for (const auto &peer : world.Peers())
+		EXPECT_LT(Distance(place(*peer), {51, 0, 7}), 0.01f);
+}
+
+TEST(World, ShowsWhatIsNear)
+{
+	TestWorld::Settings settings = HiveWorld();
+	settings.isServerOnly = true;
+	TestWorld world(settings);
+	world.Host().Manager().visibleRange = 50.0f;
+	auto &guest = world.Join();
+	Hive &own = *world.Host().Spawn("Hive", guest, {0, 0, 0}).Get<Hive>();
+	Hive &near = *world.Host().Spawn("Hive", {30, 0, 30}).Get<Hive>();
+	const ObjectId id = near.GetObjectId(), far = world.Host().Spawn("Hive", {200, 0, 0}).Id();
+	world.Run(0.5f);
+	EXPECT_TRUE(guest.Get<Hive>(id));
+	EXPECT_FALSE(guest.Get<Hive>(far));
+	EXPECT_EQ(near.Identity().ObserverCount(), 1);
+
+	const Ref<Hive> copy = guest.Get<Hive>(id);
+	own.SetPosition({180, 0, 0});
+	world.Run(1.0f);
+	EXPECT_FALSE(guest.Get<Hive>(id));
+	EXPECT_FALSE(copy);
+	EXPECT_TRUE(guest.Get<Hive>(far));
+	EXPECT_EQ(near.Identity().ObserverCount(), 0);
+	near.title = "later";
+	own.SetPosition(Zero);
+	world.Run(1.0f);
+	EXPECT_EQ(guest.Get<Hive>(id)->title.Value(), "later");
+
+	world.Leave(guest);
+	world.Run(0.2f);
+	EXPECT_EQ(world.Host().Manager().Spawned().size(), 2u) << "what he owned went with him";
+}
+
+// 200 ms each way, one packet in twenty lost, doubled and out of order.
+TEST(World, EndsEqualOverABadLine)
+{
+	TestWorld world(HiveWorld());
+	auto &first = world.Join(), &second = world.Join();
+	Hive &hive = *world.Host().Spawn("Hive", first).Get<Hive>();
+	const ObjectId id = hive.GetObjectId();
+	world.Run(0.2f);
+	world.Link() = {.delay = 0.2, .jitter = 0.1, .loss = 0.05, .duplicates = 0.05};
+	std::mt19937 random(5);
+	const auto draw = [&](int below) { return static_cast<int>(random() % static_cast<unsigned>(below)); };
+	for (int i = 0; i < 10'000; ++i)
+	{
+		const int count = hive.combs.Count();
+		const Comb comb{i, -i};
+		switch (draw(count > 0 && count < 50 ? 10 : 2))
+		{
+		case 0:
+			count < 50 ? hive.combs.Add(comb) : hive.combs.Clear();
+			break;
+		case 1:
+			hive.combs.Insert(draw(count + 1), comb);
+			break;
+		case 2:
+			hive.combs.RemoveAt(draw(count));
+			break;
+		case 3:
+			hive.combs.Set(draw(count), comb);
+			break;
+		case 4:
+			hive.combs.At(0).weight = i;
+			hive.combs.Dirty(0);
+			break;
+		case 5:
+			draw(2) ? hive.combs.RemoveFirst() : hive.combs.RemoveLast();
+			break;
+		case 6:
+			hive.bees = i;
+			break;
+		case 7:
+			hive.title = std::to_string(i);
+			break;
+		case 8:
+			first.Get<Hive>(id)->aim = Vector3(static_cast<float>(i), 0, 0);
+			break;
+		default:
+			first.Get<Hive>(id)->target = static_cast<std::uint32_t>(i);
+		}
+		if (i % 20 == 0)
+			world.Run(1.0f / 60.0f);
+	}
+	const std::uint32_t target = first.Get<Hive>(id)->target;
+	const Vector3 aim = first.Get<Hive>(id)->aim;
+	world.Run(5.0f);
+	for (const auto &peer : world.Peers())
+	{
+		const Hive &copy = *peer->Get<Hive>(id);
+		std::vector<Comb> expected = hive.combs.Items();
+		if (peer.get() == &second)
+			for (Comb &comb : expected)
+				comb.secret = 0;
+		EXPECT_EQ(copy.combs.Items(), expected);
+		EXPECT_EQ(copy.bees, hive.bees);
+		EXPECT_EQ(copy.title.Value(), hive.title.Value());
+		EXPECT_EQ(copy.target, target);
+		EXPECT_EQ(copy.aim.Value(), aim);
+	}
+}
+
+}
+}

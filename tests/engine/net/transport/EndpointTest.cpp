@@ -1,0 +1,282 @@
+#include "engine/net/transport/Endpoint.h"
+
+#include <filesystem>
+#include <fstream>
+#include <string>
+#include <thread>
+
+#include <gtest/gtest.h>
+#include <openssl/evp.h>
+#include <openssl/pem.h>
+#include <openssl/x509v3.h>
+#include <unistd.h>
+
+#include "engine/net/transport/ClientEndpoint.h"
+#include "engine/net/transport/LocalTransport.h"
+#include "tests/support/TestPeer.h"
+
+namespace Talvaro
+{
+namespace
+{
+
+class Server final : public Endpoint
+{
+public:
+	using Endpoint::Endpoint;
+	std::vector<ConnectionId> came;
+	std::vector<std::pair<ConnectionId, DisconnectReason>> left;
+
+private:
+	void OnPeerConnected(ConnectionId connection) override { came.push_back(connection); }
+	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override
+	{
+		left.emplace_back(connection, info.reason);
+	}
+};
+
+class Client final : public ClientEndpoint
+{
+public:
+	using ClientEndpoint::ClientEndpoint;
+	std::optional<DisconnectInfo> end;
+
+private:
+	void OnDisconnected(const DisconnectInfo &info) override { end = info; }
+};
+
+// A certificate for "localhost" that vouches for itself.
+void WriteCertificate(const std::string &certificateFile, const std::string &keyFile)
+{
+	EVP_PKEY *key = EVP_RSA_gen(2048);
+	X509 *certificate = X509_new();
+	ASN1_INTEGER_set(X509_get_serialNumber(certificate), 1);
+	X509_gmtime_adj(X509_getm_notBefore(certificate), -3600);
+	X509_gmtime_adj(X509_getm_notAfter(certificate), 3600);
+	X509_set_pubkey(certificate, key);
+	X509_NAME *name = X509_get_subject_name(certificate);
+	X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC, reinterpret_cast<const unsigned char *>("localhost"), -1, -1,
+							   0);
+	X509_set_issuer_name(certificate, name);
+	X509_EXTENSION *names = X509V3_EXT_conf_nid(nullptr, nullptr, NID_subject_alt_name, "DNS:localhost");
+	X509_add_ext(certificate, names, -1);
+	X509_sign(certificate, key, EVP_sha256());
+	BIO *file = BIO_new_file(certificateFile.c_str(), "w");
+	PEM_write_bio_X509(file, certificate);
+	BIO_free(file);
+	file = BIO_new_file(keyFile.c_str(), "w");
+	PEM_write_bio_PrivateKey(file, key, nullptr, nullptr, 0, nullptr, nullptr);
+	BIO_free(file);
+	X509_EXTENSION_free(names);
+	X509_free(certificate);
+	EVP_PKEY_free(key);
+}
+
+struct Carrier
+{
+	const char *what;
+	TransportFactory make;
+	bool isLocal = false;
+};
+
+// Every way in which endpoints can be joined.
+class Carriers
+{
+public:
+	Carriers()
+	{
+		folder = std::filesystem::temp_directory_path() / ("talvaro-net-" + std::to_string(getpid()));
+		std::filesystem::create_directories(folder);
+		const std::string certificate = folder / "certificate.pem", key = folder / "key.pem";
+		WriteCertificate(certificate, key);
+		const WebSocketSettings secure{true, certificate, key, certificate};
+		all = {
+			{"in process", [network = network] { return network->MakeTransport(); }, true},
+			{"udp", [] { return MakeUdpTransport(3.0); }},
+			{"web socket", [] { return MakeWebSocketTransport(); }},
+			{"secure web socket", [secure] { return MakeWebSocketTransport(secure); }},
+		};
+	}
+	~Carriers() { std::filesystem::remove_all(folder); }
+
+	std::vector<Carrier> all;
+	std::shared_ptr<LocalNetwork> network = std::make_shared<LocalNetwork>();
+	std::filesystem::path folder;
+};
+
+struct Pair
+{
+	explicit Pair(const Carrier &carrier, int limit = 4)
+		: server(*peer, carrier.make()), client(*peer, carrier.make()), isLocal(carrier.isLocal)
+	{
+		EXPECT_TRUE(server.Listen(0, limit));
+	}
+
+	template <class F> bool Until(F condition, Client *other = nullptr)
+	{
+		for (int i = 0; i < 5000; ++i)
+		{
+			peer.Frame(0.001);
+			for (Endpoint *endpoint :
+				 {static_cast<Endpoint *>(&server), static_cast<Endpoint *>(&client), static_cast<Endpoint *>(other)})
+				if (endpoint)
+				{
+					endpoint->Update();
+					endpoint->Flush();
+				}
+			if (condition())
+				return true;
+			if (!isLocal)
+				std::this_thread::sleep_for(std::chrono::milliseconds(1));
+		}
+		return false;
+	}
+
+	bool Join()
+	{
+		client.Connect("localhost", server.Port());
+		return Until([&] { return client.IsConnected() && server.ConnectionCount() == 1; });
+	}
+
+	TestPeer peer;
+	Server server;
+	Client client;
+	bool isLocal;
+};
+
+TEST(Endpoint, CarriesMessagesOverEveryTransport)
+{
+	Carriers carriers;
+	for (const Carrier &carrier : carriers.all)
+	{
+		SCOPED_TRACE(carrier.what);
+		Pair pair(carrier);
+		std::vector<std::string> heard;
+		pair.server.Handle(7, [&](ConnectionId from, NetReader &message)
+						   { pair.server.Send(from, 8, message.Read<std::string>() + "!"); });
+		pair.client.Handle(8, [&](ConnectionId, NetReader &message) { heard.push_back(message.Read<std::string>()); });
+		ASSERT_TRUE(pair.Join());
+		EXPECT_EQ(pair.client.Id(), pair.server.came.at(0));
+
+		// Long ones are split and joined, and the order stays.
+		const std::string large(300'000, 'x');
+		pair.client.Send(7, std::string("first"));
+		pair.client.Send(99, std::string("nobody handles this"));
+		pair.client.Send(7, large);
+		pair.client.Send(7, std::string("last"));
+		EXPECT_TRUE(heard.empty()) << "messages arrive at a poll only";
+		ASSERT_TRUE(pair.Until([&] { return heard.size() == 3; }));
+		EXPECT_EQ(heard, (std::vector<std::string>{"first!", large + "!", "last!"}));
+		pair.client.Send(7, std::string("quick"), Channel::Unreliable);
+		pair.client.Send(7, std::string("newest"), Channel::Sequenced);
+		EXPECT_TRUE(pair.Until([&] { return heard.size() == 5; }));
+
+		// Both sides hear of the end.
+		const std::uint8_t why[] = {1, 2};
+		pair.server.Disconnect(pair.server.came.at(0), why);
+		EXPECT_TRUE(pair.server.left.empty());
+		ASSERT_TRUE(pair.Until([&] { return pair.client.end && !pair.server.left.empty(); }));
+		EXPECT_EQ(pair.client.end->reason, DisconnectReason::DisconnectPeerCalled);
+		EXPECT_EQ(pair.client.end->extraData, std::vector<std::uint8_t>(std::begin(why), std::end(why)));
+
+		// A link is used again, its id is not.
+		ASSERT_TRUE(pair.Join());
+		EXPECT_NE(pair.server.came.at(0), pair.server.came.at(1));
+		pair.client.Stop();
+		ASSERT_TRUE(pair.Until([&] { return pair.server.left.size() == 2; }));
+		EXPECT_EQ(pair.server.left[1], std::pair(pair.server.came[1], DisconnectReason::RemoteConnectionClose));
+	}
+}
+
+TEST(Endpoint, TellsWhyThereIsNoConnection)
+{
+	Carriers carriers;
+	for (const Carrier &carrier : carriers.all)
+	{
+		SCOPED_TRACE(carrier.what);
+		Pair full(carrier, 1);
+		ASSERT_TRUE(full.Join());
+		Client second(*full.peer, carrier.make());
+		second.Connect("localhost", full.server.Port());
+		ASSERT_TRUE(full.Until([&] { return second.end.has_value(); }, &second));
+		EXPECT_EQ(second.end->reason, DisconnectReason::ConnectionRejected);
+		EXPECT_EQ(full.server.ConnectionCount(), 1);
+
+		const int port = full.server.Port();
+		full.server.Stop();
+		ASSERT_TRUE(full.Until([&] { return full.client.end.has_value(); }));
+		EXPECT_EQ(full.client.end->reason, DisconnectReason::RemoteConnectionClose);
+		EXPECT_TRUE(full.server.left.empty()) << "one's own stop is no news";
+
+		Client late(*full.peer, carrier.make());
+		late.Connect("localhost", port);
+		ASSERT_TRUE(full.Until([&] { return late.end.has_value(); }, &late));
+		EXPECT_EQ(late.end->reason, DisconnectReason::ConnectionFailed);
+	}
+}
+
+TEST(Endpoint, TrustsNoForeignCertificate)
+{
+	Carriers carriers;
+	const std::string certificate = carriers.folder / "certificate.pem", key = carriers.folder / "key.pem";
+	TestPeer peer;
+	Server server(*peer, MakeWebSocketTransport({true, certificate, key, {}}));
+	ASSERT_TRUE(server.Listen(0, 4));
+	const struct
+	{
+		const char *what, *address;
+		std::string trusted;
+	} cases[] = {{"unknown authority", "localhost", ""}, {"another host's name", "127.0.0.1", certificate}};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		Client client(*peer, MakeWebSocketTransport({true, {}, {}, c.trusted}));
+		client.Connect(c.address, server.Port());
+		for (int i = 0; i < 3000 && !client.end; ++i)
+		{
+			server.Update();
+			client.Update();
+			std::this_thread::sleep_for(std::chrono::milliseconds(1));
+		}
+		EXPECT_TRUE(client.end && client.end->reason == DisconnectReason::ConnectionFailed);
+		EXPECT_EQ(server.ConnectionCount(), 0);
+	}
+}
+
+TEST(Endpoint, AnswersEachRequestOnce)
+{
+	auto network = std::make_shared<LocalNetwork>();
+	Pair pair({"in process", [network] { return network->MakeTransport(); }, true});
+	pair.server.Handle(4,
+					   [&](ConnectionId from, NetReader &message)
+					   {
+						   const auto envelope = message.Read<BaseAckMessage>();
+						   const auto name = message.Read<std::string>();
+						   if (name.empty())
+							   return; // no answer
+						   const auto code = name == "bad" ? AckResponseCode::Error : AckResponseCode::Success;
+						   pair.server.Respond(from, 5, envelope.ackId, code, "Hello " + name);
+						   pair.server.Respond(from, 5, envelope.ackId, code, std::string("again"));
+					   });
+	pair.client.HandleAnswers(5);
+	ASSERT_TRUE(pair.Join());
+
+	std::vector<std::pair<AckResponseCode, std::string>> answers;
+	const auto take = [&](AckResponseCode code, const std::string &text) { answers.emplace_back(code, text); };
+	for (const char *name : {"Ann", "bad", ""})
+		pair.client.Request<std::string>(4, std::string(name), take);
+	EXPECT_EQ(pair.client.PendingRequests(), 3);
+	pair.Until([&] { return answers.size() == 2; });
+	pair.peer.Frame(29.0);
+	pair.client.Update();
+	EXPECT_EQ(answers.size(), 2u);
+	pair.peer.Frame(1.0);
+	pair.client.Update();
+	const std::vector<std::pair<AckResponseCode, std::string>> expected{
+		{AckResponseCode::Success, "Hello Ann"}, {AckResponseCode::Error, "Hello bad"}, {AckResponseCode::Timeout, ""}};
+	EXPECT_EQ(answers, expected);
+	EXPECT_EQ(pair.client.PendingRequests(), 0);
+}
+
+}
+}

@@ -1,0 +1,162 @@
+#include "server/database/jobs/DatabaseJobs.h"
+
+#include <gmock/gmock.h>
+
+#include "character/inventory/StorageId.h"
+#include "core/util/GenericUtils.h"
+#include "server/database/RegisterDatabase.h"
+#include "server/database/mysql/MySQLDatabase.h"
+#include "server/database/sqlite/SQLiteDatabase.h"
+#include "tests/server/database/support/Logged.h"
+#include "tests/server/database/support/TestCharacter.h"
+#include "tests/server/database/support/TestDatabase.h"
+#include "tests/support/TestGame.h"
+
+namespace Talvaro::MMO
+{
+
+using testing::ElementsAre;
+
+class JobsTest : public testing::Test
+{
+protected:
+	template <class Condition> void RunUntil(Condition condition)
+	{
+		for (int frames = 0; !condition() && frames < 100000; ++frames)
+		{
+			peer.Frame();
+			std::this_thread::sleep_for(std::chrono::microseconds(100));
+		}
+		EXPECT_TRUE(condition());
+	}
+
+	TestGame peer{{{"March.json", R"({"class": "GuildSkill", "maxLevel": 3, "increaseMaxMember": {"baseAmount": 5}})"},
+				   {"GameInstance.json", R"({"GameInstance": {"socialSystemSetting": "Groups", "homeScene": "Home"}})"},
+				   {"Groups.json", R"({"class": "SocialSystemSetting", "maxShareExpPercentage": 50})"}}};
+	const std::unique_ptr<SqlDatabase> database = MakeDatabase("SQLite");
+};
+
+TEST(DatabaseComponents, AreSetUpByContent)
+{
+	RegisterDatabase();
+	TestPeer peer({{"Server.json", R"({"SQLiteDatabase": {"dbPath": "game"}, "MySQLDatabase": {"port": 3307}})"}});
+	EXPECT_EQ(peer.Make<MySQLDatabase>("Server").port, 3307);
+	EXPECT_EQ(peer.Find<SQLiteDatabase>()->dbPath, "game");
+	EXPECT_EQ(peer.Use().scenes.All<BaseDatabase>().size(), 2u);
+}
+
+TEST(SQLiteDatabase, KeepsItsFileWhereThePlatformAllows)
+{
+	TestPeer peer({}, {.dataFolder = "/game/data"});
+	peer.Use();
+	SQLiteDatabase database;
+	database.editorDbPath = "editor.sqlite3";
+	const auto isMobilePlatform = SQLiteDatabase::isMobilePlatform, isEditor = SQLiteDatabase::isEditor;
+	for (const auto &[path, onPhones] : {std::pair("./a/b.sqlite3", "/game/data/a/b.sqlite3"),
+										 {"b.sqlite3", "/game/data/b.sqlite3"},
+										 {"/b.sqlite3", "/game/data/b.sqlite3"}})
+	{
+		database.dbPath = path;
+		EXPECT_EQ(database.ResolvePath(), path);
+		SQLiteDatabase::isMobilePlatform = [] { return true; };
+		EXPECT_EQ(database.ResolvePath(), onPhones);
+		SQLiteDatabase::isEditor = [] { return true; };
+		EXPECT_EQ(database.ResolvePath(), "editor.sqlite3");
+		SQLiteDatabase::isMobilePlatform = isMobilePlatform;
+		SQLiteDatabase::isEditor = isEditor;
+	}
+}
+
+TEST_F(JobsTest, ResumeWhoWaitsOnTheMainLoop)
+{
+	database->CreateUserLogin("Ann", "secret");
+	std::string user;
+	std::vector<int> balances;
+	const auto play = [&]() -> Task<>
+	{
+		user = co_await ValidateUserLoginJob(*database, "Ann", "secret");
+		balances.push_back((co_await IncreaseGoldJob(*database, user, 50)).balance);
+		const DecreaseGoldJob job(*database, user, 80,
+								  [&](const BalanceChange &change) { balances.push_back(-change.balance); });
+		job.Start();
+		const BalanceChange change = co_await job;
+		EXPECT_FALSE(change.isMoved);
+		EXPECT_FALSE(job.IsError());
+		balances.push_back(change.balance);
+	};
+	peer.Use();
+	const Task<> task = play();
+	EXPECT_FALSE(task.IsDone());
+	RunUntil([&] { return task.IsDone(); });
+	EXPECT_THAT(balances, ElementsAre(50, -50, 50));
+}
+
+TEST_F(JobsTest, TellErrorsFromEmptyResults)
+{
+	database->TakeConnection()->Command("DROP TABLE friend");
+	Logged log;
+	const ReadFriendsJob job(*database, "ann");
+	job.Start();
+	RunUntil([&] { return job.Update(); });
+	EXPECT_TRUE(job.IsError());
+	EXPECT_TRUE(job.Result().empty());
+	EXPECT_THAT(log.Problems(), ElementsAre("[ThreadedJob] Error occurs on ReadFriendsJob: no such table: friend"));
+}
+
+// Roles and skills go by the game's settings and data, which only the main loop may read.
+TEST_F(JobsTest, MakeGuildsOnTheMainLoop)
+{
+	const std::int32_t march = GenericUtils::GenerateHashId("March");
+	const std::int32_t id = database->CreateGuild("Guild", "ann");
+	database->UpdateGuildRole(id, 1, "Officer", true, false, 90);
+	database->UpdateGuildRole(id, 5, "Nobody", true, true, 0);
+	database->UpdateGuildSkillLevel(id, march, 2, 0);
+	database->UpdateGuildSkillLevel(id, march + 1, 2, 0);
+
+	const ReadGuildJob job(*database, id, {{"Master", true, true, 0}, {"Member"}, {"Guest"}});
+	job.Start();
+	RunUntil([&] { return job.IsDone(); });
+	const Shared<GuildData> guild = job.Result();
+	ASSERT_TRUE(guild);
+	EXPECT_THAT(guild->GetRoles(), testing::SizeIs(3));
+	EXPECT_EQ(guild->GetRole(1), (GuildRoleData{"Officer", true, false, 50})); // no more than the setting allows
+	EXPECT_EQ(guild->GetSkillLevel(march), 2);
+	EXPECT_EQ(guild->GetSkillLevel(march + 1), 0);
+	EXPECT_EQ(guild->IncreaseMaxMember, 5);
+	EXPECT_TRUE(guild->IsLeader("ann"));
+	EXPECT_FALSE(database->ReadGuild(id + 1, {}));
+}
+
+TEST_F(JobsTest, OwnWhatTheyWorkOnAndKeepTheirOrder)
+{
+	PlayerCharacterData character = MakeCharacter("hero", 0);
+	CreateCharacterJob(*database, "user", character).Start();
+	for (int number = 1; number <= 50; ++number)
+	{
+		PlayerCharacterData next = MakeCharacter("hero", number);
+		UpdateCharacterJob(*database, next).Start();
+		// The game goes on with the same records.
+		next.equipItems[0]->exp = -1;
+		next.nonEquipItems.Clear();
+	}
+	const ReadCharacterJob read(*database, "user", "hero", {.withSummons = false});
+	read.Start();
+	database->Jobs().Wait(); // nobody waits for a single one
+	ASSERT_TRUE(read.IsDone());
+	EXPECT_EQ(NumberOf(*read.Result()), 50);
+
+	// A routine that ends while its job runs takes nothing down with it.
+	peer.Use();
+	{
+		const auto wait = [&]() -> Task<> { co_await FindCharactersJob(*database, "hero"); };
+		wait();
+		static_cast<TestPeer &>(peer) = TestPeer();
+	}
+	database->Close();
+	const GetGoldJob late(*database, "user");
+	late.Start();
+	database->Jobs().Wait();
+	EXPECT_TRUE(late.IsError());
+}
+
+}

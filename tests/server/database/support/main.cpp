@@ -1,0 +1,20 @@
+#include <cstring>
+
+#include <gtest/gtest.h>
+
+#include "tests/server/database/support/TestServer.h"
+#include "tests/server/database/support/Workers.h"
+
+// Besides the arguments of GoogleTest: --long, for more rounds where chance plays a part.
+int main(int count, char **arguments)
+{
+	using namespace Talvaro::MMO;
+	int status = 0;
+	if (IsWorker(count, arguments, status))
+		return status;
+	testing::InitGoogleTest(&count, arguments);
+	for (int i = 1; i < count; ++i)
+		isLong |= std::strcmp(arguments[i], "--long") == 0;
+	WorkFolder();
+	return RUN_ALL_TESTS();
+}

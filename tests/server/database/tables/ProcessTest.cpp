@@ -1,0 +1,240 @@
+// What several processes, kills and full disks do to a database.
+
+#include <algorithm>
+#include <chrono>
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+#include <random>
+#include <thread>
+
+#include <fmt/core.h>
+#include <gmock/gmock.h>
+
+#include "server/database/jobs/DatabaseJobs.h"
+#include "server/database/mysql/MySQLDatabase.h"
+#include "server/database/sqlite/SQLiteConnection.h"
+#include "server/database/sqlite/SQLiteDatabase.h"
+#include "tests/server/database/support/Logged.h"
+#include "tests/server/database/support/TestCharacter.h"
+#include "tests/server/database/support/TestDatabase.h"
+#include "tests/server/database/support/TestServer.h"
+#include "tests/server/database/support/Workers.h"
+
+namespace Talvaro::MMO
+{
+
+namespace
+{
+
+// What a worker for this database is given.
+std::vector<std::string> ArgumentsFor(const SqlDatabase &database, std::vector<std::string> more = {})
+{
+	if (const auto *sqlite = dynamic_cast<const SQLiteDatabase *>(&database))
+		more.insert(more.begin(), {"SQLite", sqlite->dbPath});
+	else
+		more.insert(more.begin(), {"MariaDB", dynamic_cast<const MySQLDatabase &>(database).dbName});
+	return more;
+}
+
+std::string ReadText(const std::string &path)
+{
+	std::ifstream file(path);
+	return {std::istreambuf_iterator<char>(file), {}};
+}
+
+// The number of the last save that a worker was told of.
+int LastSaveIn(const std::string &path)
+{
+	int number = 0;
+	std::ifstream file(path);
+	for (std::string line; std::getline(file, line) && !file.eof();) // a line without its end was not finished
+		if (line.starts_with("saved "))
+			number = std::stoi(line.substr(6));
+	return number;
+}
+
+}
+
+class ProcessTest : public DatabaseTest
+{
+};
+TEST_ON_EACH_DATABASE(ProcessTest);
+
+TEST_P(ProcessTest, TransfersLoseNoGold)
+{
+	constexpr int accounts = 30, gold = 5000;
+	for (int i = 0; i < accounts; ++i)
+		database.TakeConnection()->Run("INSERT INTO userlogin (id, username, password, email, authType, gold) "
+									   "VALUES (@id, @id, '', '', 1, @gold)",
+									   {{"@id", fmt::format("account{}", i)}, {"@gold", gold}});
+
+	const auto arguments = ArgumentsFor(database, {isLong ? "3000" : "300", std::to_string(accounts)});
+	const pid_t first = StartWorker(Worker::Transfer, arguments, "first.log"),
+				second = StartWorker(Worker::Transfer, arguments, "second.log");
+	EXPECT_EQ(WaitForProcess(first), 0) << ReadText("first.log");
+	EXPECT_EQ(WaitForProcess(second), 0) << ReadText("second.log");
+	EXPECT_EQ(database.TakeConnection()->Scalar("SELECT SUM(gold) FROM userlogin"), accounts * gold);
+	EXPECT_GT(Count(fmt::format("userlogin WHERE gold<>{}", gold)), 0);
+}
+
+// Two characters hand the same items to and fro while both are being saved: each may hold up the other.
+TEST_P(ProcessTest, SavesOfTradersDoNotFail)
+{
+	for (const char *id : {"ann", "ben"})
+	{
+		PlayerCharacterData character = MakeCharacter(id);
+		database.CreateCharacter("user", character);
+	}
+	std::vector<UpdateCharacterJob> jobs;
+	for (int number = 1; number <= (isLong ? 1000 : 60); ++number)
+		for (const char *id : {"ann", "ben"})
+		{
+			PlayerCharacterData character = MakeCharacter(id, number);
+			const bool hasAnns = (number % 2 == 0) == (character.id == "ann");
+			for (int i = 0; i < character.nonEquipItems.Count(); ++i)
+				character.nonEquipItems[i]->id =
+					fmt::format("{}bag{}", hasAnns ? "ann" : "ben", id[0] == 'a' ? i : 4 - i);
+			jobs.emplace_back(database, character);
+			jobs.back().Start();
+		}
+	database.Jobs().Wait();
+	for (const UpdateCharacterJob &job : jobs)
+		EXPECT_FALSE(job.IsError()) << job.Exception();
+	EXPECT_EQ(Count("characteritem"), 2 * 8);
+}
+
+TEST_P(ProcessTest, KilledSavesAreThereWholeOrNotAtAll)
+{
+	PlayerCharacterData character = MakeCharacter("hero", 0);
+	database.CreateCharacter("user", character);
+	std::minstd_rand random(12345);
+	int number = 0;
+	for (int round = 0; round < (isLong ? 200 : 10); ++round)
+	{
+		const std::string output = fmt::format("saves{}.log", round);
+		std::filesystem::remove(output);
+		const pid_t worker =
+			StartWorker(Worker::Save, ArgumentsFor(database, {"hero", std::to_string(number)}), output);
+		const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+		while (LastSaveIn(output) == 0 && std::chrono::steady_clock::now() < end)
+			std::this_thread::sleep_for(std::chrono::milliseconds(1));
+		ASSERT_NE(LastSaveIn(output), 0) << ReadText(output);
+		std::this_thread::sleep_for(std::chrono::microseconds(random() % 30000));
+		kill(worker, SIGKILL);
+		EXPECT_EQ(WaitForProcess(worker), -1);
+
+		const int answered = LastSaveIn(output);
+		// On a server, the last save may be ending still.
+		const auto read = database.ReadCharacter("user", "hero");
+		ASSERT_TRUE(read);
+		number = NumberOf(*read);
+		EXPECT_GE(number, answered);
+		EXPECT_LE(number, answered + 1);
+		database.TakeConnection()->Run("UPDATE characters SET mountDataId=9"); // waits for it
+	}
+}
+
+TEST(SQLiteDatabase, StartsInSeveralProcessesAtOnceOnAnOldFile)
+{
+	for (int round = 0; round < (isLong ? 50 : 3); ++round)
+	{
+		const std::string path = fmt::format("{}/old{}.sqlite3", WorkFolder(), round);
+		SQLiteConnection(path).Command(
+			"PRAGMA journal_mode=DELETE; CREATE TABLE guild (id INTEGER NOT NULL PRIMARY KEY "
+			"AUTOINCREMENT, guildName TEXT NOT NULL, leaderId TEXT NOT NULL)");
+		std::vector<pid_t> workers;
+		for (int i = 0; i < 4; ++i)
+			workers.push_back(StartWorker(Worker::Start, {"SQLite", path}, "start.log"));
+		for (const pid_t worker : workers)
+			EXPECT_EQ(WaitForProcess(worker), 0) << ReadText("start.log");
+		EXPECT_EQ(SQLiteConnection(path).Scalar("SELECT COUNT(*) FROM pragma_table_info('guild') WHERE name='gold'"),
+				  1);
+	}
+}
+
+TEST(SQLiteDatabase, SurvivesAFullDisk)
+{
+	const auto database = MakeDatabase("SQLite");
+	PlayerCharacterData character = MakeCharacter("hero", 1);
+	database->CreateCharacter("user", character);
+	const auto limit = [&](std::int64_t pages)
+	{ database->TakeConnection()->Command(fmt::format("PRAGMA max_page_count={}", pages)); };
+	limit(*database->TakeConnection()->Scalar("PRAGMA page_count"));
+
+	PlayerCharacterData large = MakeCharacter("hero", 2);
+	large.quests[0]->killedMonsters.clear();
+	large.hotkeys[0]->relateId = std::string(1 << 20, 'x');
+	EXPECT_THROW(database->UpdateCharacter(large), DatabaseError);
+	EXPECT_EQ(NumberOf(*database->ReadCharacter("user", "hero")), 1);
+
+	limit(1000000);
+	character = MakeCharacter("hero", 3);
+	database->UpdateCharacter(character);
+	EXPECT_EQ(NumberOf(*database->ReadCharacter("user", "hero")), 3);
+}
+
+TEST(MySQLDatabase, GoesOnWhenTheServerIsBack)
+{
+	const auto database = MakeDatabase("MariaDB");
+	PlayerCharacterData character = MakeCharacter("hero", 1);
+	database->CreateCharacter("user", character);
+	for (int number = 2; number < (isLong ? 20 : 4); ++number)
+	{
+		character = MakeCharacter("hero", number);
+		database->UpdateCharacter(character);
+		MariaServer::Get().End(number == 2 ? SIGTERM : SIGKILL);
+		EXPECT_THROW(database->ReadCharacter("user", "hero"), DatabaseError);
+		EXPECT_THROW(database->UpdateCharacter(character), DatabaseError);
+		MariaServer::Get().Start();
+		EXPECT_EQ(NumberOf(*database->ReadCharacter("user", "hero")), number);
+	}
+}
+
+// A server that can't work says why in one line.
+TEST(DatabaseSettings, AreCheckedAtTheStart)
+{
+	const struct
+	{
+		const char *what, *file, *text;
+		const char *logged; // of a setting that can be done without
+		const char *error;  // that ends the server
+	} cases[] = {
+		{"none", "sqliteConfig.json", R"({"sqliteDbPath": "settings.sqlite3"})", nullptr, nullptr},
+		{"broken", "sqliteConfig.json", R"({"sqliteDbPath": )", "sqliteConfig.json: ", nullptr},
+		{"no object", "sqliteConfig.json", R"(["sqliteDbPath"])", "sqliteConfig.json: ", nullptr},
+		{"wrong kind", "sqliteConfig.json", R"({"sqliteDbPath": 5})", "\"sqliteDbPath\" is", nullptr},
+		{"no folder", "sqliteConfig.json", R"({"sqliteDbPath": "/proc/game.sqlite3"})", nullptr,
+		 "\"/proc/game.sqlite3\""},
+		{"no such port", "mySqlConfig.json", R"({"mySqlPort": 70000})", nullptr, "no port 70000"},
+		{"nobody there", "mySqlConfig.json", R"({"mySqlPort": 1, "mySqlUsername": "me"})", nullptr, "127.0.0.1:1"},
+	};
+	std::filesystem::create_directories("config");
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		std::ofstream(std::string("config/") + c.file) << c.text;
+		SQLiteDatabase sqlite;
+		MySQLDatabase mySql;
+		BaseDatabase &database = c.file[0] == 's' ? static_cast<BaseDatabase &>(sqlite) : mySql;
+		Logged log;
+		std::string error;
+		try
+		{
+			database.Initialize();
+		}
+		catch (const DatabaseError &thrown)
+		{
+			error = thrown.what();
+		}
+		EXPECT_THAT(error, testing::HasSubstr(c.error ? c.error : ""));
+		EXPECT_EQ(error.empty(), !c.error) << error;
+		if (c.logged)
+			EXPECT_THAT(log.Problems(), testing::ElementsAre(testing::HasSubstr(c.logged)));
+		else
+			EXPECT_THAT(log.Problems(), testing::IsEmpty());
+	}
+	std::filesystem::remove_all("config");
+}
+
+}

@@ -1,0 +1,167 @@
+#include "session/saves/PlayCloudDataManager.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/core/object/Describe.h"
+#include "engine/platform/GameServices.h"
+#include "session/saves/SaveFiles.h"
+#include "tests/support/TestFolder.h"
+#include "tests/support/TestPeer.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+using Names = std::vector<std::string>;
+
+// A device: its save files, its messages, and an account that several can share.
+struct Device
+{
+	explicit Device(std::shared_ptr<FileStore> account = nullptr, const std::filesystem::path &folder = {})
+		: peer({}, {.dataFolder = folder})
+	{
+		if (account)
+			services.cloud = std::move(account);
+		peer->Get<MessageDialogs>().show = [this](MessageDialog dialog)
+		{
+			last = std::move(dialog);
+			titles.push_back(last.title);
+			texts += last.description + "\n";
+		};
+	}
+	void Write(const std::vector<FileStore::File> &files) { EXPECT_TRUE(peer->Get<SaveFiles>().Replace(files)); }
+	std::map<std::string, std::string> Files()
+	{
+		std::map<std::string, std::string> files;
+		for (const std::string &name : peer->Get<SaveFiles>().List())
+			files[name] = **peer->Get<SaveFiles>().Read(name);
+		return files;
+	}
+	void Save()
+	{
+		manager.OnClickSaveToCloud();
+		peer.Frames(3);
+		if (last.onClickYes)
+			std::exchange(last.onClickYes, nullptr)();
+		peer.Frames(40);
+	}
+	void Load()
+	{
+		manager.OnClickLoadFromCloud();
+		while (!last.onClickOkay && peer->clock.FrameCount() < 100)
+			peer.Frame();
+		if (last.onClickOkay)
+			std::exchange(last.onClickOkay, nullptr)(); // at once, before the list is there
+		peer.Frames(40);
+	}
+
+	TestPeer peer;
+	GameServices &services = peer->Get<GameServices>();
+	PlayCloudDataManager &manager = peer.Make<PlayCloudDataManager>();
+	MessageDialog last;
+	Names titles;
+	std::string texts;
+};
+
+const std::vector<FileStore::File> saves = {
+	{"bo.sav", "new"}, {"bo_storage.sav", "chest"}, {"bo_world_Cave.sav", "hut"}};
+
+}
+
+TEST(PlayCloudDataManager, BringsSavesFromOneDeviceToAnother)
+{
+	const TestFolder phoneFolder, deskFolder;
+	Device phone(nullptr, phoneFolder);
+	phone.Write(saves);
+	phone.Write({{"torn.sav", ""}});
+	phone.Save();
+	EXPECT_EQ(phone.last.title, "Finish");
+	EXPECT_EQ(phone.last.description, "Finished to backup all data");
+	EXPECT_NE(phone.texts.find("1 of 4 files\n2 of 4 files\n3 of 4 files\n4 of 4 files"), std::string::npos);
+
+	Device desk(phone.services.cloud, deskFolder);
+	desk.Write({{"bo.sav", "much longer and old"}, {"eve.sav", "stays"}});
+	desk.Load();
+	EXPECT_EQ(desk.last.description, "Finished to load all data");
+	EXPECT_EQ(desk.Files(),
+			  (std::map<std::string, std::string>{
+				  {"bo.sav", "new"}, {"bo_storage.sav", "chest"}, {"bo_world_Cave.sav", "hut"}, {"eve.sav", "stays"}}));
+}
+
+TEST(PlayCloudDataManager, TellsWhichStepFailsAndLeavesTheFiles)
+{
+	const struct
+	{
+		ServiceStep step;
+		const char *saving, *loading; // titles of the messages
+	} cases[] = {
+		{ServiceStep::SignIn, "Login Fail", "Login Fail"},
+		{ServiceStep::Open, "2 OnFileOpenToSave", "OnFileOpenToLoad"},
+		{ServiceStep::Commit, "bo.sav", "Finish"},
+		{ServiceStep::Read, "Finish", "OnGameLoad"},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.saving);
+		Device device;
+		device.Write(saves);
+		device.Save();
+		const auto before = device.Files();
+		device.services.Fail(c.step, ServiceStatus::NoConnection);
+
+		device.titles.clear();
+		device.Save();
+		EXPECT_EQ(std::count(device.titles.begin(), device.titles.end(), c.saving), 1);
+		EXPECT_EQ(device.last.description.starts_with("Finished"), c.step == ServiceStep::Read);
+		device.titles.clear();
+		device.Load();
+		EXPECT_EQ(std::count(device.titles.begin(), device.titles.end(), c.loading), 1);
+		EXPECT_EQ(device.Files(), before);
+	}
+}
+
+TEST(PlayCloudDataManager, WritesNothingButSavesAndAllOfThemOrNone)
+{
+	const auto account = std::make_shared<FileStore>();
+	ASSERT_TRUE(account->WriteTogether({{"bo.sav", "new"}, {"preferences.json", "{}"}}));
+	ASSERT_TRUE(
+		account->Write("dataList.dat", "dataList.dat\r\nbo.sav\r\n../bo.sav\n/tmp/x.sav\npreferences.json\n.sav\n\n"));
+	Device device(account);
+	device.Load();
+	EXPECT_EQ(device.Files(), (std::map<std::string, std::string>{{"bo.sav", "new"}}));
+	EXPECT_FALSE(device.peer->Get<DataFolder>().Has("preferences.json"));
+
+	ASSERT_TRUE(account->Write("bo.sav", "newer"));
+	ASSERT_TRUE(account->Write("dataList.dat", "dataList.dat\nbo.sav\nlost.sav\n"));
+	device.Load();
+	EXPECT_EQ(device.last.description, "No Data saved to the cloud");
+	EXPECT_EQ(device.Files(), (std::map<std::string, std::string>{{"bo.sav", "new"}}));
+}
+
+TEST(PlayCloudDataManager, ReportsTheBestLevelAndAge)
+{
+	struct Entry : Component, IListedCharacter
+	{
+		static void Describe(ClassInfo<Entry> &c) { c.Base<Component>(); }
+		int level = 0;
+		float age = 0.0f;
+		int CharacterLevel() const override { return level; }
+		float FirstAttributeAmount() const override { return age; }
+	};
+	Device device;
+	SceneObject &list = SceneObject::Make(*device.peer, "CharacterListContent");
+	for (const auto &[level, age] : {std::pair(3, 40.0f), std::pair(7, 250.9f)})
+	{
+		auto &entry = SceneObject::Make(*device.peer, "Entry", &list).Add<Entry>();
+		entry.level = level;
+		entry.age = age;
+	}
+	device.manager.ShowLeaderBoard();
+	device.peer.Frames(10);
+	EXPECT_EQ(device.services.Score("days"), 250);
+	EXPECT_EQ(device.services.Score("levels"), 7);
+}
+
+}

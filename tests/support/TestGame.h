@@ -1,0 +1,52 @@
+#pragma once
+
+#include "core/RegisterCore.h"
+#include "core/game/GameInstance.h"
+#include "tests/support/TestCharacters.h"
+#include "tests/support/TestPeer.h"
+
+namespace Talvaro
+{
+
+// A peer whose game has started on these content files. Unless they say otherwise, its game instance has default
+// settings and its home is an empty scene.
+class TestGame : public TestPeer
+{
+public:
+	explicit TestGame(Files files = {}, Application::Settings settings = {})
+		: TestPeer((Register(), Complete(std::move(files))), std::move(settings))
+	{
+		Use().scenes.LoadNow("Start");
+		Frames(3);
+	}
+
+	GameInstance &Game()
+	{
+		Use();
+		return *GameInstance::Singleton();
+	}
+	template <class T> T &Data(const std::string &name) { return *Use().content.Find<T>(name); }
+
+private:
+	static void Register()
+	{
+		RegisterCore();
+		RegisterClasses<TestPlayer, TestMonster>();
+	}
+	static Files Complete(Files files)
+	{
+		const auto add = [&](const char *name, const char *text)
+		{
+			for (const auto &file : files)
+				if (file.first == name)
+					return;
+			files.emplace_back(name, text);
+		};
+		add("GameInstance.json", R"({"GameInstance": {"homeScene": "Home"}})");
+		add("scenes/Start.json", R"({"children": {"Game": "GameInstance"}})");
+		add("scenes/Home.json", "{}");
+		return files;
+	}
+};
+
+}

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <concepts>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "engine/core/scene/Application.h"
+
+namespace Talvaro
+{
+
+// A peer for tests: content from texts or from content/, no window, a seeded random source and a clock that moves only
+// when told. Several stand side by side; whatever is called through one makes it the current peer.
+//
+//   TestPeer peer({{"Bell.json", R"({"Bell": {"tone": 3}})"}});
+//   Bell &bell = peer.Make<Bell>("Bell");
+//   peer.Run(0.5f);
+class TestPeer
+{
+public:
+	using Files = std::vector<std::pair<std::string, std::string>>;
+	// With these files only. `settings` are taken but for the content.
+	explicit TestPeer(const Files &files = {}, Application::Settings settings = {});
+	// With the game's own content, and these files besides.
+	static Application::Settings GameContent(const Files &more = {});
+	template <std::same_as<Application::Settings> S> // no braces, which would also fit Files
+	explicit TestPeer(S settings) : app(std::make_unique<Application>(std::move(settings)))
+	{
+	}
+
+	Application &operator*() { return Use(); }
+	Application *operator->() { return &Use(); }
+	Application &Use()
+	{
+		app->MakeCurrent();
+		return *app;
+	}
+
+	// One frame of so many seconds, several, or as many as fill a time.
+	void Frame(double seconds = 1.0 / 60.0) { Use().Frame(seconds); }
+	void Frames(int count, double seconds = 1.0 / 60.0)
+	{
+		while (count-- > 0)
+			Frame(seconds);
+	}
+	void Run(double seconds, double step = 1.0 / 60.0);
+
+	// A copy of a template, or an empty object with a component.
+	SceneObject &Make(const std::string &templateName);
+	template <class T> T &Make(const std::string &templateName) { return *Make(templateName).GetInChildren<T>(true); }
+	template <class T> T &Make() { return SceneObject::Make(Use(), "Test").Add<T>(); }
+	// The first T on an object of this name, or anywhere.
+	template <class T> T *Find(const std::string &name)
+	{
+		SceneObject *object = Use().scenes.Find(name, true);
+		return object ? object->Get<T>() : nullptr;
+	}
+	template <class T> T *Find() { return Use().scenes.First<T>(true); }
+
+private:
+	std::unique_ptr<Application> app;
+};
+
+}

@@ -1,0 +1,157 @@
+#include "ui/game/home/StartMenu.h"
+
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Text.h"
+#include "engine/ui/input/Input.h"
+#include "engine/ui/text/Text.h"
+#include "engine/ui/widgets/InputField.h"
+#include "engine/ui/widgets/Window.h"
+#include "session/lan/WalkSession.h"
+
+namespace Talvaro
+{
+
+void StartMenu::Describe(ClassInfo<StartMenu> &c)
+{
+	c.Base<Component>();
+	c.Field("worldEntry", &StartMenu::worldEntry);
+	c.Field("window", &StartMenu::window);
+	c.Field("worlds", &StartMenu::worlds);
+	c.Field("searching", &StartMenu::searching);
+	c.Field("address", &StartMenu::address);
+	c.Field("problem", &StartMenu::problem);
+	c.Operation("PlayAlone", &StartMenu::PlayAlone);
+	c.Operation("Host", &StartMenu::Host);
+	c.Operation("JoinAddress", &StartMenu::JoinAddress);
+	c.Operation("Quit", &StartMenu::Quit);
+}
+
+WalkSession &StartMenu::Session()
+{
+	return WalkSession::Of(App());
+}
+
+LanDiscovery &StartMenu::Discovery()
+{
+	return Session().Self().GetOrAdd<LanDiscovery>();
+}
+
+void StartMenu::OnStart()
+{
+	// Back from a world: its end may have had a reason.
+	Say(Session().TakeProblem());
+}
+
+void StartMenu::OnFrame()
+{
+	const bool isWanted = window && window->IsActive();
+	if (isWanted && App().Get<Input>().WentDown(Key::Escape))
+		return window->Get<Window>()->Close();
+	if (isWanted == isSearching)
+		return;
+	isSearching = isWanted;
+	isWanted ? SearchWorlds() : StopSearching();
+}
+
+void StartMenu::OnDisable()
+{
+	StopSearching();
+}
+
+void StartMenu::Say(const std::string &text)
+{
+	if (!problem)
+		return;
+	problem->SetText(text);
+	problem->Self().SetActive(!text.empty());
+}
+
+void StartMenu::PlayAlone()
+{
+	if (!Session().StartHost(true))
+		Say("The world could not be opened.");
+}
+
+void StartMenu::Host()
+{
+	WalkSession &session = Session();
+	if (!session.OpenWorld(true))
+		Say(Fill("Port {0} is in use. Is another world open on this computer?", std::to_string(session.networkPort)));
+}
+
+void StartMenu::SearchWorlds()
+{
+	LanDiscovery &discovery = Discovery();
+	discovery.onReceivedBroadcast.Remove(this, &StartMenu::WorldFound);
+	discovery.onReceivedBroadcast.Add(this, &StartMenu::WorldFound);
+	discovery.StartClient();
+}
+
+void StartMenu::StopSearching()
+{
+	if (auto *session = App().scenes.First<WalkSession>())
+		if (auto *discovery = session->Get<LanDiscovery>())
+		{
+			discovery->onReceivedBroadcast.Remove(this, &StartMenu::WorldFound);
+			discovery->StopClient();
+		}
+}
+
+void StartMenu::WorldFound(const RemoteEndPoint &place, const std::string &name)
+{
+	if (found.contains(place) || !worldEntry || !worlds)
+		return;
+	SceneObject &object = Instantiate(*worldEntry, {.parent = worlds});
+	found[place] = &object;
+	object.Get<WorldEntry>()->Show(*this, place, name);
+	if (searching)
+		searching->SetActive(false);
+}
+
+void StartMenu::JoinAddress()
+{
+	const std::string text(Trim(address ? address->GetText() : std::string()));
+	if (text.empty())
+		return Say("Write the address of the world first.");
+	const auto colon = text.rfind(':');
+	int port = Session().networkPort;
+	if (colon != text.npos &&
+		(!ParseNumber(std::string_view(text).substr(colon + 1), port) || port < 1 || port > 65535))
+		return Say("Behind the colon stands the port, a number up to 65,535.");
+	Join(text.substr(0, colon), port);
+}
+
+void StartMenu::Join(const std::string &host, int port)
+{
+	Say(Fill("Looking for {0} …", host));
+	Session().StartClient(host, port);
+}
+
+void StartMenu::Quit()
+{
+	App().Quit();
+}
+
+void WorldEntry::Describe(ClassInfo<WorldEntry> &c)
+{
+	c.Base<Component>();
+	c.Field("title", &WorldEntry::title);
+	c.Operation("Join", &WorldEntry::Join);
+}
+
+void WorldEntry::Show(StartMenu &owner, const RemoteEndPoint &where, const std::string &name)
+{
+	menu = &owner;
+	place = where;
+	if (title)
+		title->SetText(name);
+}
+
+void WorldEntry::Join()
+{
+	if (menu)
+		menu->Join(place.address, place.port);
+}
+
+}

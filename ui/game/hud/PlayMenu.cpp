@@ -1,0 +1,48 @@
+#include "ui/game/hud/PlayMenu.h"
+
+#include "control/pointclick/WalkController.h"
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/ui/input/Input.h"
+#include "engine/ui/text/Text.h"
+#include "session/lan/WalkSession.h"
+
+namespace Talvaro
+{
+
+void PlayMenu::Describe(ClassInfo<PlayMenu> &c)
+{
+	c.Base<Component>();
+	c.Field("window", &PlayMenu::window);
+	c.Field("hint", &PlayMenu::hint);
+	c.Field("hintText", &PlayMenu::hintText);
+	c.Operation("GoOn", &PlayMenu::GoOn);
+	c.Operation("LeaveWorld", &PlayMenu::LeaveWorld);
+	c.Operation("Quit", &PlayMenu::Quit);
+}
+
+void PlayMenu::OnFrame()
+{
+	if (window && App().Get<Input>().WentDown(Key::Escape))
+		window->SetActive(!window->IsActiveSelf());
+	const WalkController *player = WalkController::Own(App());
+	const char *text = !player								 ? ""
+					   : player->GetEntity().PassengingVehicleEntity() ? "Get off"
+					   : player->NearestVehicle()						 ? "Get on"
+																		 : "";
+	if (hintText && *text)
+		hintText->SetText(text);
+	if (hint)
+		hint->SetActive(*text != '\0');
+}
+
+void PlayMenu::GoOn()
+{
+	if (window)
+		window->SetActive(false);
+}
+
+void PlayMenu::LeaveWorld() { WalkSession::Of(App()).StopHost(); }
+void PlayMenu::Quit() { App().Quit(); }
+
+}
