@@ -24,7 +24,7 @@ namespace
 const MonsterCharacter *MonsterOf(ICharacterData &data)
 {
 	const auto *monster = dynamic_cast<IMonsterCharacterEntity *>(&data);
-	return monster ? monster->MonsterCharacter() : nullptr;
+	return monster ? monster->GetMonsterCharacter() : nullptr;
 }
 
 }

@@ -117,7 +117,7 @@ void CharacterSummon::Summon(ICharacterEntity &summoner, std::int16_t summonLeve
 		return;
 	entity = made;
 	made->Summon(summoner, type, summonLevel);
-	objectId = made->ObjectId();
+	objectId = made->GetObjectId();
 	summonRemainsDuration = duration;
 }
 

@@ -61,7 +61,7 @@ void WalkController::Walk()
 	const Camera *camera = Camera::Main(App());
 	const bool isFlat = IsFlat();
 	Vector3 forward = camera ? camera->Self().Forward() : Forward;
-	const bool isSwimming = Has(entity.MovementState(), MovementState::IsUnderWater);
+	const bool isSwimming = Has(entity.GetMovementState(), MovementState::IsUnderWater);
 	if (isFlat)
 		forward = Up;
 	else if (!isSwimming)

@@ -38,7 +38,7 @@ class ICharacterEntity : public virtual ICharacterData, public virtual IGameEnti
 public:
 	// What moves through the world with the character.
 	virtual SceneObject &MovementTransform() const = 0;
-	virtual std::uint32_t ObjectId() const = 0; // on the network
+	virtual std::uint32_t GetObjectId() const = 0; // on the network
 	virtual bool IsServer() const = 0;
 
 	virtual bool IsDead() const = 0;
@@ -50,8 +50,8 @@ public:
 	virtual bool IsAlly(ICharacterEntity &target) = 0;
 	virtual bool IsEnemy(ICharacterEntity &target) = 0;
 
-	virtual Talvaro::MovementState MovementState() const = 0;
-	virtual Talvaro::ExtraMovementState ExtraMovementState() const = 0;
+	virtual MovementState GetMovementState() const = 0;
+	virtual ExtraMovementState GetExtraMovementState() const = 0;
 	virtual float StoppingDistance() const = 0;
 	// How much of the body is in the water, from 0 to 1, and from where it counts as under water. None without a mover
 	// that knows.
@@ -108,14 +108,14 @@ public:
 class IMonsterCharacterEntity : public virtual ICharacterEntity
 {
 public:
-	virtual Talvaro::MonsterCharacter *MonsterCharacter() const = 0; // its class
-	virtual Talvaro::SummonType SummonType() const = 0;
+	virtual MonsterCharacter *GetMonsterCharacter() const = 0; // its class
+	virtual SummonType GetSummonType() const = 0;
 	virtual bool IsSummoned() const = 0;
 	virtual ICharacterEntity *Summoner() const = 0;
 	virtual bool IsInWoori() const = 0; // kept in a pen, a stable or a fish tank
 
 	// Server. A level of 0 or less: that of its class.
-	virtual void Summon(ICharacterEntity &summoner, Talvaro::SummonType type, std::int16_t level) = 0;
+	virtual void Summon(ICharacterEntity &summoner, SummonType type, std::int16_t level) = 0;
 	virtual void UnSummon() = 0;
 };
 

@@ -37,7 +37,7 @@ public:
 class IVehicleEntity : public virtual IEntityMovement
 {
 public:
-	virtual Talvaro::VehicleType *VehicleType() const = 0;
+	virtual VehicleType *GetVehicleType() const = 0;
 	virtual const std::vector<VehicleSeat> &Seats() const = 0;
 	virtual bool HasDriver() const = 0;
 	virtual bool IsAttackable(std::uint8_t seatIndex) const = 0; // from this seat

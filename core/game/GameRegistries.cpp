@@ -325,7 +325,7 @@ void GameInstance::AddCharacterEntities(const std::vector<Ref<ICharacterEntity>>
 		else if (auto *monster = dynamic_cast<IMonsterCharacterEntity *>(prefab.Get()))
 		{
 			MonsterCharacterEntities().Add(TemplateIdOf(prefab), monster);
-			characters.push_back(monster->MonsterCharacter());
+			characters.push_back(monster->GetMonsterCharacter());
 		}
 	}
 	AddCharacters(characters);

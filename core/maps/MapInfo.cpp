@@ -85,8 +85,8 @@ bool MapInfo::IsMonsterAlly(IMonsterCharacterEntity &monster, ICharacterEntity *
 		return false;
 	if (other->IsSummoned())
 		return IsAlly(&monster, other->Summoner());
-	return monster.MonsterCharacter() && other->MonsterCharacter() &&
-		   monster.MonsterCharacter()->allyId == other->MonsterCharacter()->allyId;
+	return monster.GetMonsterCharacter() && other->GetMonsterCharacter() &&
+		   monster.GetMonsterCharacter()->allyId == other->GetMonsterCharacter()->allyId;
 }
 
 bool MapInfo::IsPlayerEnemy(IPlayerCharacterEntity &player, ICharacterEntity *target) const

@@ -204,9 +204,9 @@ float DefaultGameplayRule::GetRecoveryMpPerSeconds(ICharacterEntity &character)
 
 float DefaultGameplayRule::GetRecoveryPirodoPerSeconds(ICharacterEntity &character)
 {
-	if (Has(character.MovementState(), MovementState::IsUnderWater))
+	if (Has(character.GetMovementState(), MovementState::IsUnderWater))
 		return 1.0f;
-	return Has(character.MovementState(), MovementState::Forward) ? 0.5f : 0.0f;
+	return Has(character.GetMovementState(), MovementState::Forward) ? 0.5f : 0.0f;
 }
 
 float DefaultGameplayRule::GetDecreasingHpPerSeconds(ICharacterEntity &character)
@@ -227,9 +227,9 @@ float DefaultGameplayRule::GetDecreasingMpPerSeconds(ICharacterEntity &character
 {
 	if (IsMonster(character))
 		return 0.0f;
-	if (Has(character.MovementState(), MovementState::IsUnderWater))
+	if (Has(character.GetMovementState(), MovementState::IsUnderWater))
 		return 1.0f;
-	if (Has(character.MovementState(), MovementState::Forward))
+	if (Has(character.GetMovementState(), MovementState::Forward))
 		return 0.5f;
 	if (IsHungry(character) && IsThirsty(character))
 		return mpDecreaseRatePerSecondsWhenHungry * static_cast<float>(CacheOf(character).MaxMp);
@@ -238,7 +238,7 @@ float DefaultGameplayRule::GetDecreasingMpPerSeconds(ICharacterEntity &character
 
 float DefaultGameplayRule::GetDecreasingPirodoPerSeconds(ICharacterEntity &character)
 {
-	const bool isMoving = Has(character.MovementState(), MovementState::IsUnderWater | MovementState::Forward);
+	const bool isMoving = Has(character.GetMovementState(), MovementState::IsUnderWater | MovementState::Forward);
 	return isMoving ? 0.0f : 0.2f;
 }
 
@@ -295,7 +295,7 @@ bool DefaultGameplayRule::IsThirsty(ICharacterEntity &character)
 bool DefaultGameplayRule::RewardExp(ICharacterEntity &character, const Reward &reward, float multiplier,
 									RewardGivenType rewardGivenType)
 {
-	if (const auto *monster = AsMonster(&character); monster && monster->SummonType() != SummonType::Pet)
+	if (const auto *monster = AsMonster(&character); monster && monster->GetSummonType() != SummonType::Pet)
 		return false;
 	auto *player = dynamic_cast<IPlayerCharacterData *>(&character);
 	const std::int64_t gained =

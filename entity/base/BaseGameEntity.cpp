@@ -199,14 +199,14 @@ void BaseGameEntity::EntityUpdate()
 {
 	if (is3D && IsServer())
 	{
-		lastGrounded = Has(MovementState(), Talvaro::MovementState::IsGrounded);
+		lastGrounded = Has(GetMovementState(), MovementState::IsGrounded);
 		if (lastGrounded)
 			lastGroundedPosition = Position();
 	}
 
-	const Talvaro::PassengingVehicle &seat = passengingVehicle;
+	const PassengingVehicle &seat = passengingVehicle;
 	if (seat.objectId && IsServer() && !PassengingVehicleEntity())
-		passengingVehicle = Talvaro::PassengingVehicle{}; // the vehicle is gone
+		passengingVehicle = PassengingVehicle{}; // the vehicle is gone
 	if (movement)
 	{
 		const bool isRiding = PassengingVehicleEntity() != nullptr;
@@ -219,7 +219,7 @@ void BaseGameEntity::EntityUpdate()
 		if (auto *moveable = model->Type().Cast<IMoveableModel>(model))
 		{
 			moveable->SetMoveAnimationSpeedMultiplier(MoveAnimationSpeedMultiplier());
-			moveable->SetMovementState(MovementState(), ExtraMovementState(), Direction2D());
+			moveable->SetMovementState(GetMovementState(), GetExtraMovementState(), Direction2D());
 		}
 }
 
@@ -248,7 +248,7 @@ void BaseGameEntity::StopMove()
 		active->StopMove();
 }
 
-void BaseGameEntity::KeyMovement(Vector3 moveDirection, Talvaro::MovementState state)
+void BaseGameEntity::KeyMovement(Vector3 moveDirection, MovementState state)
 {
 	if (IEntityMovement *active = ActiveMovement())
 		active->KeyMovement(moveDirection, state);
@@ -306,16 +306,16 @@ const BaseGameEntity &BaseGameEntity::Carrier() const
 
 bool BaseGameEntity::IsLocallyDecided() const
 {
-	return movementSecure == Talvaro::MovementSecure::NotSecure && IsOwnerClient();
+	return movementSecure == MovementSecure::NotSecure && IsOwnerClient();
 }
 
-Talvaro::MovementState BaseGameEntity::MovementState() const
+MovementState BaseGameEntity::GetMovementState() const
 {
 	const BaseGameEntity &carrier = Carrier();
 	return carrier.IsLocallyDecided() ? carrier.localMovementState : carrier.movementState.Value();
 }
 
-Talvaro::ExtraMovementState BaseGameEntity::ExtraMovementState() const
+ExtraMovementState BaseGameEntity::GetExtraMovementState() const
 {
 	const BaseGameEntity &carrier = Carrier();
 	return carrier.IsLocallyDecided() ? carrier.localExtraMovementState : carrier.extraMovementState.Value();
@@ -327,29 +327,29 @@ Vector2 BaseGameEntity::Direction2D() const
 	return carrier.IsLocallyDecided() ? carrier.localDirection2D : Vector2(carrier.direction2D.Value());
 }
 
-void BaseGameEntity::SetMovement(Talvaro::MovementState state)
+void BaseGameEntity::SetMovement(MovementState state)
 {
 	const bool isNew = localMovementState != state;
 	localMovementState = state;
-	if (movementSecure == Talvaro::MovementSecure::ServerAuthoritative && IsServer())
+	if (movementSecure == MovementSecure::ServerAuthoritative && IsServer())
 		movementState = state;
 	else if (IsOwnerClient() && (isNew || movementState.Value() != state))
 		CallServer(&BaseGameEntity::NetFuncSetMovement, state);
 }
 
-void BaseGameEntity::NetFuncSetMovement(Talvaro::MovementState state)
+void BaseGameEntity::NetFuncSetMovement(MovementState state)
 {
-	if (movementSecure == Talvaro::MovementSecure::ServerAuthoritative)
+	if (movementSecure == MovementSecure::ServerAuthoritative)
 		SetMovement(state);
 	else
 		movementState = state;
 }
 
-Talvaro::ExtraMovementState BaseGameEntity::Allowed(Talvaro::ExtraMovementState wanted,
-													Talvaro::MovementState state) const
+ExtraMovementState BaseGameEntity::Allowed(ExtraMovementState wanted,
+													MovementState state) const
 {
-	using Extra = Talvaro::ExtraMovementState;
-	using Move = Talvaro::MovementState;
+	using Extra = ExtraMovementState;
+	using Move = MovementState;
 	if (Has(state, Move::IsUnderWater))
 		return Extra::None;
 	IEntityMovement *active = ActiveMovement();
@@ -370,20 +370,20 @@ Talvaro::ExtraMovementState BaseGameEntity::Allowed(Talvaro::ExtraMovementState 
 	}
 }
 
-void BaseGameEntity::SetExtraMovement(Talvaro::ExtraMovementState wanted)
+void BaseGameEntity::SetExtraMovement(ExtraMovementState wanted)
 {
-	const Talvaro::ExtraMovementState state = Allowed(wanted, MovementState());
+	const ExtraMovementState state = Allowed(wanted, GetMovementState());
 	const bool isNew = localExtraMovementState != state;
 	localExtraMovementState = state;
-	if (movementSecure == Talvaro::MovementSecure::ServerAuthoritative && IsServer())
+	if (movementSecure == MovementSecure::ServerAuthoritative && IsServer())
 		extraMovementState = state;
 	else if (IsOwnerClient() && (isNew || extraMovementState.Value() != state))
 		CallServer(&BaseGameEntity::NetFuncSetExtraMovement, state);
 }
 
-void BaseGameEntity::NetFuncSetExtraMovement(Talvaro::ExtraMovementState state)
+void BaseGameEntity::NetFuncSetExtraMovement(ExtraMovementState state)
 {
-	if (movementSecure == Talvaro::MovementSecure::ServerAuthoritative)
+	if (movementSecure == MovementSecure::ServerAuthoritative)
 		SetExtraMovement(state);
 	else
 		extraMovementState = state;
@@ -394,7 +394,7 @@ void BaseGameEntity::SetDirection2D(Vector2 direction)
 	const PackedDirection2D packed(direction);
 	const bool isNew = !(PackedDirection2D(localDirection2D) == packed);
 	localDirection2D = direction;
-	if (movementSecure == Talvaro::MovementSecure::ServerAuthoritative && IsServer())
+	if (movementSecure == MovementSecure::ServerAuthoritative && IsServer())
 		direction2D = packed;
 	else if (IsOwnerClient() && (isNew || !(direction2D.Value() == packed)))
 		CallServer(&BaseGameEntity::NetFuncUpdateDirection, packed);
@@ -424,7 +424,7 @@ IVehicleEntity *BaseGameEntity::PassengingVehicleEntity() const
 	return vehicleEntity;
 }
 
-void BaseGameEntity::PassengingVehicleChanged(bool, const Talvaro::PassengingVehicle &value)
+void BaseGameEntity::PassengingVehicleChanged(bool, const PassengingVehicle &value)
 {
 	hasFoundVehicle = value.objectId == 0;
 	vehicleEntity = nullptr;
@@ -440,7 +440,7 @@ const VehicleSeat &BaseGameEntity::PassengingVehicleSeat() const
 VehicleType *BaseGameEntity::PassengingVehicleType() const
 {
 	const IVehicleEntity *vehicle = PassengingVehicleEntity();
-	return vehicle ? vehicle->VehicleType() : nullptr;
+	return vehicle ? vehicle->GetVehicleType() : nullptr;
 }
 
 IEntityMovement *BaseGameEntity::ActiveMovement() const
@@ -526,7 +526,7 @@ bool BaseGameEntity::EnterVehicle(IVehicleEntity *vehicle, std::uint8_t seatInde
 	if (IsDriver(vehicle, seatIndex))
 		carrier.Identity().SetOwner(GetConnectionId());
 	vehicle->SetPassenger(seatIndex, *this);
-	passengingVehicle = Talvaro::PassengingVehicle{carrier.GetObjectId(), seatIndex};
+	passengingVehicle = PassengingVehicle{carrier.GetObjectId(), seatIndex};
 	return true;
 }
 
@@ -548,7 +548,7 @@ Vector3 BaseGameEntity::ExitVehicle()
 	if (wasDriver)
 		carrier.Identity().SetOwner(NoConnection);
 	vehicle->RemovePassenger(seatIndex);
-	passengingVehicle = Talvaro::PassengingVehicle{};
+	passengingVehicle = PassengingVehicle{};
 	CallEveryone(&BaseGameEntity::NetFuncExitVehicleResponse);
 
 	if (wasDriver && isInPen)

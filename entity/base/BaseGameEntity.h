@@ -40,7 +40,7 @@ public:
 	std::vector<Ref<SceneObject>> ownerObjects, nonOwnerObjects;      // shown to the owner's player only; to all others
 	Ref<Component> model;                                             // none: the one on this object
 	Ref<SceneObject> cameraTargetTransform, fpsCameraTargetTransform; // none: the entity's own
-	Talvaro::MovementSecure movementSecure = Talvaro::MovementSecure::NotSecure;
+	MovementSecure movementSecure = MovementSecure::NotSecure;
 	bool canSideSprint = false, canBackwardSprint = false;
 
 	// Set by safe areas.
@@ -63,7 +63,7 @@ public:
 	// --- Moving: goes to the ridden vehicle, or to the entity's own mover; without either nothing happens.
 	float StoppingDistance() const override;
 	void StopMove() override;
-	void KeyMovement(Vector3 moveDirection, Talvaro::MovementState movementState) override;
+	void KeyMovement(Vector3 moveDirection, MovementState movementState) override;
 	void PointClickMovement(Vector3 position) override;
 	void SetLookRotation(const Quaternion &rotation) override;
 	Quaternion GetLookRotation() const override;
@@ -72,15 +72,15 @@ public:
 
 	// How it moves, as everybody sees it: the owner's client of a NotSecure entity knows best, all others read what is
 	// synced. A rider moves as its vehicle does.
-	Talvaro::MovementState MovementState() const;
-	Talvaro::ExtraMovementState ExtraMovementState() const;
+	MovementState GetMovementState() const;
+	ExtraMovementState GetExtraMovementState() const;
 	Vector2 Direction2D() const;
 	// Told by movers and controllers on the peer that simulates, and sent from there.
-	void SetMovement(Talvaro::MovementState state);
-	void SetExtraMovement(Talvaro::ExtraMovementState state); // what the entity can't do now becomes None
+	void SetMovement(MovementState state);
+	void SetExtraMovement(ExtraMovementState state); // what the entity can't do now becomes None
 	void SetDirection2D(Vector2 direction);
 	// What becomes of a wish while it moves like that.
-	Talvaro::ExtraMovementState Allowed(Talvaro::ExtraMovementState wanted, Talvaro::MovementState state) const;
+	ExtraMovementState Allowed(ExtraMovementState wanted, MovementState state) const;
 
 	virtual float MoveAnimationSpeedMultiplier() const { return 1.0f; }
 	virtual bool MuteFootstepSound() const { return false; }
@@ -91,7 +91,7 @@ public:
 	virtual bool CanCrawl() const { return false; }
 
 	// --- Riding.
-	Talvaro::PassengingVehicle PassengingVehicle() const { return passengingVehicle; }
+	PassengingVehicle GetPassengingVehicle() const { return passengingVehicle; }
 	IVehicleEntity *PassengingVehicleEntity() const; // none also while the vehicle has not reached this peer
 	const VehicleSeat &PassengingVehicleSeat() const;
 	VehicleType *PassengingVehicleType() const;
@@ -147,24 +147,24 @@ private:
 	void NetFuncEnterVehicleToSeat(ObjectId objectId, std::uint8_t seatIndex);
 	void NetFuncExitVehicle();
 	void NetFuncExitVehicleResponse();
-	void NetFuncSetMovement(Talvaro::MovementState state);
-	void NetFuncSetExtraMovement(Talvaro::ExtraMovementState state);
+	void NetFuncSetMovement(MovementState state);
+	void NetFuncSetExtraMovement(ExtraMovementState state);
 	void NetFuncUpdateDirection(PackedDirection2D direction);
 
 	template <class F> void ForActiveComponents(F &&step);
 	const BaseGameEntity &Carrier() const; // the last vehicle of the chain, or the entity itself
 	bool IsLocallyDecided() const;
-	void PassengingVehicleChanged(bool isInitial, const Talvaro::PassengingVehicle &value);
+	void PassengingVehicleChanged(bool isInitial, const PassengingVehicle &value);
 
 	SyncField<std::string> syncTitle, syncTitleB;
-	SyncField<Talvaro::MovementState> movementState;
-	SyncField<Talvaro::ExtraMovementState> extraMovementState;
+	SyncField<MovementState> movementState;
+	SyncField<ExtraMovementState> extraMovementState;
 	SyncField<PackedDirection2D> direction2D;
-	SyncField<Talvaro::PassengingVehicle> passengingVehicle;
+	SyncField<PassengingVehicle> passengingVehicle;
 
 	// What this peer decided last.
-	Talvaro::MovementState localMovementState{};
-	Talvaro::ExtraMovementState localExtraMovementState{};
+	MovementState localMovementState{};
+	ExtraMovementState localExtraMovementState{};
 	Vector2 localDirection2D{0.0f, 0.0f};
 
 	BaseEntityMovement *movement = nullptr; // on the same object

@@ -26,15 +26,15 @@ void FigureEntity::EntityAwake()
 
 float FigureEntity::GetMoveSpeed() const
 {
-	if (Has(MovementState(), Talvaro::MovementState::IsUnderWater))
+	if (Has(GetMovementState(), MovementState::IsUnderWater))
 		return swimSpeed;
-	switch (ExtraMovementState())
+	switch (GetExtraMovementState())
 	{
-	case Talvaro::ExtraMovementState::IsSprinting:
+	case ExtraMovementState::IsSprinting:
 		return sprintSpeed;
-	case Talvaro::ExtraMovementState::IsCrouching:
+	case ExtraMovementState::IsCrouching:
 		return crouchSpeed;
-	case Talvaro::ExtraMovementState::IsCrawling:
+	case ExtraMovementState::IsCrawling:
 		return crawlSpeed;
 	default:
 		return moveSpeed;

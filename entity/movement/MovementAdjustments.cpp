@@ -36,9 +36,9 @@ template <class T> void DescribeSettings(ClassInfo<T> &c)
 
 Posture PostureOf(const BaseGameEntity &entity)
 {
-	if (Has(entity.MovementState(), MovementState::IsUnderWater))
+	if (Has(entity.GetMovementState(), MovementState::IsUnderWater))
 		return Posture::Swim;
-	switch (entity.ExtraMovementState())
+	switch (entity.GetExtraMovementState())
 	{
 	case ExtraMovementState::IsCrawling:
 		return Posture::Crawl;

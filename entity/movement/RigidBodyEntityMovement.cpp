@@ -433,7 +433,7 @@ void RigidBodyEntityMovement::ApplyRootMotion(Vector3 distance)
 {
 	constexpr auto moving = MovementState::Forward | MovementState::Backward | MovementState::Left |
 							MovementState::Right | MovementState::IsJump;
-	if (Has(CacheEntity().MovementState(), moving) &&
+	if (Has(CacheEntity().GetMovementState(), moving) &&
 		!(isGrounded ? useRootMotionForMovement : useRootMotionForAirMovement))
 		return;
 	Self().SetPosition(Position() + distance);

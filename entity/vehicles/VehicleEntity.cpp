@@ -45,7 +45,7 @@ void VehicleEntity::SetupNetwork(NetworkSetup &net)
 void VehicleEntity::EntityUpdate()
 {
 	BaseGameEntity::EntityUpdate();
-	movementSecure = HasDriver() ? defaultMovementSecure : Talvaro::MovementSecure::ServerAuthoritative;
+	movementSecure = HasDriver() ? defaultMovementSecure : MovementSecure::ServerAuthoritative;
 }
 
 bool VehicleEntity::IsAttackable(std::uint8_t seatIndex) const
@@ -95,7 +95,7 @@ BaseGameEntity *VehicleEntity::Passenger(std::uint8_t seatIndex) const
 const BaseGameEntity *VehicleEntity::DriverHere() const
 {
 	const bool isMovedHere =
-		IsOwnerClient() || (IsServer() && movementSecure == Talvaro::MovementSecure::ServerAuthoritative);
+		IsOwnerClient() || (IsServer() && movementSecure == MovementSecure::ServerAuthoritative);
 	return isMovedHere ? Passenger(0) : nullptr;
 }
 

@@ -24,7 +24,7 @@ public:
 	static void Describe(ClassInfo<VehicleEntity> &c);
 
 	// Template values.
-	Talvaro::VehicleType *vehicleType = nullptr;
+	VehicleType *vehicleType = nullptr;
 	VehicleMoveSpeedType moveSpeedType = VehicleMoveSpeedType::FixedMovedSpeed;
 	float moveSpeed = 5.0f;
 	float driverMoveSpeedRate = 1.5f;
@@ -35,7 +35,7 @@ public:
 	bool isInWoori = false;
 	void ReturnToPen() const; // server
 
-	Talvaro::VehicleType *VehicleType() const override { return vehicleType; }
+	VehicleType *GetVehicleType() const override { return vehicleType; }
 	const std::vector<VehicleSeat> &Seats() const override { return seats; }
 	bool HasDriver() const override { return Passenger(0) != nullptr; }
 	bool IsAttackable(std::uint8_t seatIndex) const override;
@@ -61,7 +61,7 @@ private:
 
 	SyncList<std::uint32_t> syncPassengerIds;                       // by seat; 0: free
 	mutable std::map<std::uint8_t, Ref<BaseGameEntity>> passengers; // as this peer has found them
-	Talvaro::MovementSecure defaultMovementSecure{};
+	MovementSecure defaultMovementSecure{};
 };
 
 // A vehicle that comes with its rider.

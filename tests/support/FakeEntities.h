@@ -17,13 +17,13 @@ namespace Talvaro
 template <class Character> class FakeEntity : public Character
 {
 public:
-	Talvaro::MovementState movementState = Talvaro::MovementState::None;
+	MovementState movementState = MovementState::None;
 	SceneObject *place = nullptr;
 	std::vector<std::string> heard; // "HpRecovery 3", "damage 5", "validated"
 	int rewardedExp = 0;
 
 	SceneObject &MovementTransform() const override { return *place; }
-	Talvaro::MovementState MovementState() const override { return movementState; }
+	MovementState GetMovementState() const override { return movementState; }
 	void ReceivedDamage(IGameEntity *, CombatAmountType, int damage) override
 	{
 		heard.push_back("damage " + std::to_string(damage));
@@ -43,11 +43,11 @@ using FakePlayer = FakeEntity<TestPlayer>;
 class FakeMonster : public FakeEntity<TestMonster>
 {
 public:
-	Talvaro::SummonType summonType = Talvaro::SummonType::None;
+	SummonType summonType = SummonType::None;
 	bool isGone = false;
 
-	std::uint32_t ObjectId() const override { return 7; }
-	Talvaro::SummonType SummonType() const override { return summonType; }
+	std::uint32_t GetObjectId() const override { return 7; }
+	SummonType GetSummonType() const override { return summonType; }
 	void UnSummon() override { isGone = true; }
 };
 

@@ -39,15 +39,15 @@ public:
 	std::vector<DamageAmounts> launched;
 
 	SceneObject &MovementTransform() const override { return Self(); }
-	std::uint32_t ObjectId() const override { return static_cast<std::uint32_t>(Identity()); }
+	std::uint32_t GetObjectId() const override { return static_cast<std::uint32_t>(Identity()); }
 	bool IsServer() const override { return isServer; }
 	bool IsDead() const override { return isDead; }
 	bool CanUseItem() const override { return canUseItem; }
 	bool CanUseSkill() const override { return canUseSkill; }
 	bool IsAlly(ICharacterEntity &other) override { return map && map->IsAlly(this, &other); }
 	bool IsEnemy(ICharacterEntity &other) override { return map && map->IsEnemy(this, &other); }
-	Talvaro::MovementState MovementState() const override { return Talvaro::MovementState::IsGrounded; }
-	Talvaro::ExtraMovementState ExtraMovementState() const override { return Talvaro::ExtraMovementState::None; }
+	MovementState GetMovementState() const override { return MovementState::IsGrounded; }
+	ExtraMovementState GetExtraMovementState() const override { return ExtraMovementState::None; }
 	float StoppingDistance() const override { return 0.5f; }
 	std::optional<ICharacterEntity::Submersion> GetSubmersion() const override { return submersion; }
 	SceneObject *GetTargetEntity() const override { return target; }
@@ -105,20 +105,20 @@ public:
 		c.Field("monsterCharacter", &TestMonster::monsterCharacter);
 	}
 
-	Talvaro::MonsterCharacter *monsterCharacter = nullptr;
+	MonsterCharacter *monsterCharacter = nullptr;
 	Ref<ICharacterEntity> summoner;
 	bool isSummoned = false, isInWoori = false, isTower = false;
 
-	Talvaro::MonsterCharacter *MonsterCharacter() const override { return monsterCharacter; }
-	Talvaro::SummonType SummonType() const override
+	MonsterCharacter *GetMonsterCharacter() const override { return monsterCharacter; }
+	SummonType GetSummonType() const override
 	{
-		return isSummoned ? Talvaro::SummonType::Skill : Talvaro::SummonType::None;
+		return isSummoned ? SummonType::Skill : SummonType::None;
 	}
 	bool IsSummoned() const override { return isSummoned; }
 	ICharacterEntity *Summoner() const override { return summoner; }
 	bool IsInWoori() const override { return isInWoori; }
 	bool IsTower() const override { return isTower; }
-	void Summon(ICharacterEntity &by, Talvaro::SummonType, std::int16_t) override
+	void Summon(ICharacterEntity &by, SummonType, std::int16_t) override
 	{
 		isSummoned = true;
 		summoner = &by;

@@ -93,7 +93,7 @@ TEST_P(MovementTest, AllPeersAgreeOverABadLink)
 	EXPECT_GT(place.z, 8.0f);
 	EXPECT_LT(Distance(place, Own(walker).Position()), 0.1f);
 	EXPECT_LT(Distance(place, watcher.Get<FigureEntity>(id)->Position()), 0.1f);
-	EXPECT_EQ(watcher.Get<FigureEntity>(id)->MovementState(), MovementState::IsGrounded); // at rest
+	EXPECT_EQ(watcher.Get<FigureEntity>(id)->GetMovementState(), MovementState::IsGrounded); // at rest
 }
 
 INSTANTIATE_TEST_SUITE_P(BothModes, MovementTest,
@@ -131,7 +131,7 @@ TEST(RigidBodyEntityMovement, WalksJumpsClimbsAndSwims)
 
 	figure.Teleport({30, 0.5f, 0});
 	Walk(world, host, Forward, MovementState::Forward, 0.3f);
-	EXPECT_TRUE(Has(figure.MovementState(), MovementState::IsUnderWater));
+	EXPECT_TRUE(Has(figure.GetMovementState(), MovementState::IsUnderWater));
 	Walk(world, host, Up, MovementState::Forward, 3.0f);
 	EXPECT_NEAR(figure.Position().y, 3.0f - 0.75f * 1.8f, 0.25f); // no farther than the surface
 }
@@ -207,14 +207,14 @@ TEST_P(OtherMoversTest, BeastsFollowTheNavigationMeshAndStop)
 	guest->App();
 	own.PointClickMovement({1, 0, -20});
 	world.Run(1.0f);
-	EXPECT_EQ(Seen(world.Host()).MovementState(), MovementState::Forward | MovementState::IsGrounded);
+	EXPECT_EQ(Seen(world.Host()).GetMovementState(), MovementState::Forward | MovementState::IsGrounded);
 	Seen(*guest).StopMove();
 	world.Run(0.5f);
 	const float z = Seen(world.Host()).Position().z;
 	EXPECT_LT(z, -1.5f);
 	world.Run(0.5f);
 	EXPECT_NEAR(Seen(world.Host()).Position().z, z, 0.01f);
-	EXPECT_EQ(Seen(world.Host()).MovementState(), MovementState::IsGrounded);
+	EXPECT_EQ(Seen(world.Host()).GetMovementState(), MovementState::IsGrounded);
 }
 
 INSTANTIATE_TEST_SUITE_P(BothModes, OtherMoversTest,

@@ -131,8 +131,8 @@ TEST_F(VehicleTest, ARunTimeVehicleGoesWithItsDriver)
 	for (const auto &peer : world.Peers())
 	{
 		EXPECT_EQ(peer->Get<VehicleEntity>(mount), nullptr);
-		EXPECT_EQ(Seen(*peer, driver).PassengingVehicle().objectId, 0u);
-		EXPECT_EQ(Seen(*peer, passenger).PassengingVehicle().objectId, 0u); // and can board again
+		EXPECT_EQ(Seen(*peer, driver).GetPassengingVehicle().objectId, 0u);
+		EXPECT_EQ(Seen(*peer, passenger).GetPassengingVehicle().objectId, 0u); // and can board again
 	}
 }
 
@@ -152,8 +152,8 @@ TEST_F(VehicleTest, RefusesWhatMakesNoSense)
 	Own(guest).KeyMovement({nan, 0, 1}, MovementState::Forward);
 	world.Run(0.5f);
 	auto &host = world.Host();
-	EXPECT_EQ(Seen(host, own).PassengingVehicle().objectId, 0u);
-	EXPECT_EQ(Seen(host, others).PassengingVehicle().objectId, 0u);
+	EXPECT_EQ(Seen(host, own).GetPassengingVehicle().objectId, 0u);
+	EXPECT_EQ(Seen(host, others).GetPassengingVehicle().objectId, 0u);
 	EXPECT_TRUE(IsFinite(Seen(host, own).Position()));
 
 	// A driver can't seat his vehicle on itself.
@@ -163,7 +163,7 @@ TEST_F(VehicleTest, RefusesWhatMakesNoSense)
 	guest.App();
 	Cart(guest).RequestEnterVehicle(cart);
 	world.Run(0.3f);
-	EXPECT_EQ(Cart(host).PassengingVehicle().objectId, 0u);
+	EXPECT_EQ(Cart(host).GetPassengingVehicle().objectId, 0u);
 }
 
 }
