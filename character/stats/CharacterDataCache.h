@@ -44,10 +44,12 @@ class CharacterDataCacheManager
 {
 public:
 	// Main loop only. While the figures are being worked out, reads see what is done so far.
-	static const CharacterDataCache &GetCaches(ICharacterData &character)
+	static const CharacterDataCache &GetCaches(const ICharacterData &character)
 	{
+		// Logically const, so that const getters can call it. Rebuilding writes the cache and may add missing weapon
+		// sets, so a character may be passed as const but must not be defined const.
 		if (character.recaching != ICharacterData::Recaching::Nothing)
-			MakeCache(character);
+			MakeCache(const_cast<ICharacterData &>(character));
 		return *character.cache;
 	}
 	// From the thread that owns the character.

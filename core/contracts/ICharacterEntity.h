@@ -6,7 +6,7 @@
 
 #include "character/records/ICharacterData.h"
 #include "character/records/IPlayerCharacterData.h"
-#include "core/contracts/IGameEntity.h"
+#include "core/contracts/INetworkEntity.h"
 #include "core/game/GameMessage.h"
 #include "core/rules/AmountMap.h"
 #include "engine/core/object/Object.h"
@@ -25,22 +25,14 @@ class PlayerCharacter;
 class SceneObject;
 enum class BuffType : std::uint8_t;
 enum class CombatAmountType : std::uint8_t;
-enum class ExtraMovementState : std::uint8_t;
-enum class MovementState : std::uint8_t;
 enum class RewardGivenType : std::uint8_t;
 enum class SummonType : std::uint8_t;
 struct DamageInfo;
-
 struct Reward;
 
-class ICharacterEntity : public virtual ICharacterData, public virtual IGameEntity
+class ICharacterEntity : public virtual ICharacterData, public virtual INetworkEntity
 {
 public:
-	// What moves through the world with the character.
-	virtual SceneObject &MovementTransform() const = 0;
-	virtual std::uint32_t GetObjectId() const = 0; // on the network
-	virtual bool IsServer() const = 0;
-
 	virtual bool IsDead() const = 0;
 	virtual bool CanUseItem() const = 0;
 	virtual bool CanUseSkill() const = 0;
@@ -50,9 +42,6 @@ public:
 	virtual bool IsAlly(ICharacterEntity &target) = 0;
 	virtual bool IsEnemy(ICharacterEntity &target) = 0;
 
-	virtual MovementState GetMovementState() const = 0;
-	virtual ExtraMovementState GetExtraMovementState() const = 0;
-	virtual float StoppingDistance() const = 0;
 	// How much of the body is in the water, from 0 to 1, and from where it counts as under water. None without a mover
 	// that knows.
 	struct Submersion

@@ -7,7 +7,7 @@
 #include "character/records/PassengingVehicle.h"
 #include "core/actors/MovementState.h"
 #include "core/actors/VehicleSeat.h"
-#include "core/contracts/IEntityMovement.h"
+#include "core/contracts/INetworkEntity.h"
 #include "engine/net/replication/NetworkBehaviour.h"
 #include "engine/net/replication/SyncField.h"
 #include "entity/movement/MovementSecure.h"
@@ -29,7 +29,7 @@ class VehicleType;
 // It drives its components (IGameEntityComponent): in each step those that are switched on come first, in the order in
 // which they stand on the object, then the entity's own hook, then its event. Whoever wants to move it calls it here,
 // never its mover: while it rides, the vehicle moves instead.
-class BaseGameEntity : public NetworkBehaviour, public virtual IEntityMovement
+class BaseGameEntity : public NetworkBehaviour, public virtual INetworkEntity
 {
 public:
 	static void Describe(ClassInfo<BaseGameEntity> &c);
@@ -51,6 +51,8 @@ public:
 	Event<DestroyReason> onNetworkDestroy;
 
 	BaseGameEntity *Entity() override { return this; }
+	ObjectId GetObjectId() const final { return NetworkBehaviour::GetObjectId(); }
+	bool IsServer() const final { return NetworkBehaviour::IsServer(); }
 	virtual std::string Title() const { return syncTitle; }
 	virtual void SetTitle(const std::string &value) { syncTitle = value; }
 	virtual std::string TitleB() const { return syncTitleB; }
@@ -72,8 +74,8 @@ public:
 
 	// How it moves, as everybody sees it: the owner's client of a NotSecure entity knows best, all others read what is
 	// synced. A rider moves as its vehicle does.
-	MovementState GetMovementState() const;
-	ExtraMovementState GetExtraMovementState() const;
+	MovementState GetMovementState() const final;
+	ExtraMovementState GetExtraMovementState() const final;
 	Vector2 Direction2D() const;
 	// Told by movers and controllers on the peer that simulates, and sent from there.
 	void SetMovement(MovementState state);
@@ -96,7 +98,7 @@ public:
 	const VehicleSeat &PassengingVehicleSeat() const;
 	VehicleType *PassengingVehicleType() const;
 	IEntityMovement *ActiveMovement() const;
-	SceneObject &MovementTransform() const;
+	SceneObject &MovementTransform() const final;
 	SceneObject &CameraTargetTransform() const;
 	SceneObject &FpsCameraTargetTransform() const;
 
@@ -137,6 +139,8 @@ protected:
 	void OnDisable() final;
 	void OnDestroy() final;
 
+	SyncField<std::string> syncTitle, syncTitleB; // a character keeps its name in syncTitle
+
 	// Server, 3D: where it last stood on the ground; for damage by falling.
 	bool lastGrounded = false;
 	Vector3 lastGroundedPosition = Zero;
@@ -156,7 +160,6 @@ private:
 	bool IsLocallyDecided() const;
 	void PassengingVehicleChanged(bool isInitial, const PassengingVehicle &value);
 
-	SyncField<std::string> syncTitle, syncTitleB;
 	SyncField<MovementState> movementState;
 	SyncField<ExtraMovementState> extraMovementState;
 	SyncField<PackedDirection2D> direction2D;

@@ -46,7 +46,7 @@ public:
 	SummonType summonType = SummonType::None;
 	bool isGone = false;
 
-	std::uint32_t GetObjectId() const override { return 7; }
+	ObjectId GetObjectId() const override { return 7; }
 	SummonType GetSummonType() const override { return summonType; }
 	void UnSummon() override { isGone = true; }
 };

@@ -39,7 +39,7 @@ public:
 	std::vector<DamageAmounts> launched;
 
 	SceneObject &MovementTransform() const override { return Self(); }
-	std::uint32_t GetObjectId() const override { return static_cast<std::uint32_t>(Identity()); }
+	ObjectId GetObjectId() const override { return static_cast<std::uint32_t>(Identity()); }
 	bool IsServer() const override { return isServer; }
 	bool IsDead() const override { return isDead; }
 	bool CanUseItem() const override { return canUseItem; }
@@ -49,6 +49,13 @@ public:
 	MovementState GetMovementState() const override { return MovementState::IsGrounded; }
 	ExtraMovementState GetExtraMovementState() const override { return ExtraMovementState::None; }
 	float StoppingDistance() const override { return 0.5f; }
+	void StopMove() override {}
+	void KeyMovement(Vector3, MovementState) override {}
+	void PointClickMovement(Vector3) override {}
+	void SetLookRotation(const Quaternion &rotation) override { SetRotation(rotation); }
+	Quaternion GetLookRotation() const override { return Rotation(); }
+	void Teleport(Vector3 position) override { SetPosition(position); }
+	Vector3 FindGroundedPosition(Vector3 fromPosition, float) const override { return fromPosition; }
 	std::optional<ICharacterEntity::Submersion> GetSubmersion() const override { return submersion; }
 	SceneObject *GetTargetEntity() const override { return target; }
 	std::vector<ICharacterEntity *> FindCharacters(float) override { return neighbours; }
