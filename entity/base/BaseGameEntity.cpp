@@ -43,7 +43,7 @@ template <class F> void BaseGameEntity::ForActiveComponents(F &&step)
 	for (IGameEntityComponent *component : entityComponents)
 		Fetch(component);
 	for (std::size_t i = 0; i < entityComponents.size(); ++i)
-		if (entityComponents[i]->Enabled())
+		if (entityComponents[i]->IsComponentEnabled())
 			step(*entityComponents[i]);
 }
 
@@ -63,7 +63,7 @@ void BaseGameEntity::OnCreate()
 	for (std::size_t i = 0; i < entityComponents.size(); ++i)
 	{
 		entityComponents[i]->EntityAwake();
-		entityComponents[i]->SetEnabled(true);
+		entityComponents[i]->SetComponentEnabled(true);
 	}
 	EntityAwake();
 	awakeHook(*this);
@@ -210,9 +210,9 @@ void BaseGameEntity::EntityUpdate()
 	if (movement)
 	{
 		const bool isRiding = PassengingVehicleEntity() != nullptr;
-		if (isRiding && movement->Enabled())
+		if (isRiding && movement->IsComponentEnabled())
 			movement->StopMove();
-		movement->SetEnabled(!isRiding);
+		movement->SetComponentEnabled(!isRiding);
 	}
 
 	if (model && IsClient())
@@ -554,7 +554,7 @@ Vector3 BaseGameEntity::ExitVehicle()
 	if (wasDriver && isInPen)
 		own->ReturnToPen();
 	if (movement)
-		movement->SetEnabled(true);
+		movement->SetComponentEnabled(true);
 	Teleport(exitPosition);
 	if (wasDriver && goesWithRider && !isInPen)
 	{

@@ -23,8 +23,8 @@ public:
 	bool IsOwnerClient() const { return CacheEntity().IsOwnerClient(); }
 
 	// The entity's switch, not the engine's. Off until the entity has been created.
-	bool Enabled() const final { return isEnabled; }
-	void SetEnabled(bool value) final
+	bool IsComponentEnabled() const final { return isEnabled; }
+	void SetComponentEnabled(bool value) final
 	{
 		if (isEnabled == value)
 			return;
@@ -48,6 +48,11 @@ protected:
 	virtual void ComponentOnDisable() {}
 
 private:
+	// The engine's flag has no effect on callbacks that come from the entity. Private, so that using it by mistake
+	// fails to compile.
+	using Component::IsEnabled;
+	using Component::SetEnabled;
+
 	mutable T *cacheEntity = nullptr; // ends with the same object
 	bool isEnabled = false;
 };

@@ -10,8 +10,8 @@ class NetworkSetup;
 class IGameEntityComponent
 {
 public:
-	virtual bool Enabled() const = 0;
-	virtual void SetEnabled(bool value) = 0;
+	virtual bool IsComponentEnabled() const = 0;
+	virtual void SetComponentEnabled(bool value) = 0;
 
 	virtual void EntityOnSetup(NetworkSetup &net) = 0; // joins the network; may add remote functions
 	virtual void EntityAwake() = 0;

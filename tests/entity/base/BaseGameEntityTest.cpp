@@ -41,8 +41,8 @@ TEST(BaseGameEntity, DrivesItsParts)
 	EXPECT_EQ(steps, (Steps{"awake", "on", "start", "fixed", "update", "event", "late"}));
 	steps.clear();
 	auto *part = entity.Get<Part>();
-	part->SetEnabled(true);
-	part->SetEnabled(false);
+	part->SetComponentEnabled(true);
+	part->SetComponentEnabled(false);
 	peer.Frame(0.02);
 	entity.Self().Destroy();
 	peer.Frame(0.001);
