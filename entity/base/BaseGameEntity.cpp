@@ -552,7 +552,7 @@ Vector3 BaseGameEntity::ExitVehicle()
 	CallEveryone(&BaseGameEntity::NetFuncExitVehicleResponse);
 
 	if (wasDriver && isInPen)
-		own->ReturnToPen();
+		own->onReturnToPen();
 	if (movement)
 		movement->SetComponentEnabled(true);
 	Teleport(exitPosition);

@@ -49,6 +49,9 @@ public:
 	Event<> onStart, onEnable, onDisable, onUpdate, onLateUpdate, onFixedUpdate;
 	Event<> onSetup, onSetupNetElements, onSetOwnerClient;
 	Event<DestroyReason> onNetworkDestroy;
+	// Raised by the movement component, on the simulating peer, when deep water stops the entity or the vehicle that
+	// it drives.
+	Event<> onTooDeepToSwim;
 
 	BaseGameEntity *Entity() override { return this; }
 	ObjectId GetObjectId() const final { return NetworkBehaviour::GetObjectId(); }

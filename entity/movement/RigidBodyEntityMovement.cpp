@@ -15,8 +15,8 @@
 #include "engine/physics/dynamics3d/PhysicsWorld.h"
 #include "engine/physics/dynamics3d/RigidBody.h"
 #include "engine/physics/navigation/Navigation.h"
-#include "entity/movement/IDeepWaterListener.h"
 #include "entity/movement/IMoveableModel.h"
+#include "entity/vehicles/VehicleEntity.h"
 
 namespace Talvaro
 {
@@ -398,8 +398,15 @@ void RigidBodyEntityMovement::ProbeDepth()
 	const auto hit = App().Get<PhysicsWorld>().Ray(Position(), Self().Forward() - Up, 1000.0f, GroundLayerMask());
 	if (!hit || hit->distance <= instance->availableSwimDepth)
 		return;
-	if (auto *listener = Self().Get<IDeepWaterListener>(); !listener || listener->IsTooDeepToSwim())
-		StopMove();
+
+	// A vehicle is stopped only on its driver's client, and the event goes to the driver.
+	const BaseGameEntity *swimmer = &CacheEntity();
+	if (const auto *vehicle = dynamic_cast<const VehicleEntity *>(swimmer))
+		swimmer = IsOwnerClient() ? vehicle->Passenger(0) : nullptr;
+	if (!swimmer)
+		return;
+	swimmer->onTooDeepToSwim();
+	StopMove();
 }
 
 // --- jumping

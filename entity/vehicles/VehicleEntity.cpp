@@ -3,9 +3,7 @@
 #include "core/actors/VehicleType.h"
 #include "core/game/GameInstance.h"
 #include "engine/core/object/Describe.h"
-#include "engine/core/scene/Application.h"
 #include "engine/net/replication/NetworkGameManager.h"
-#include "entity/vehicles/IVehiclePen.h"
 
 namespace Talvaro
 {
@@ -111,24 +109,6 @@ bool VehicleEntity::CanMove() const
 {
 	const BaseGameEntity *driver = DriverHere();
 	return driver && driver->CanMove();
-}
-
-bool VehicleEntity::IsTooDeepToSwim()
-{
-	const BaseGameEntity *driver = IsOwnerClient() ? Passenger(0) : nullptr;
-	if (!driver)
-		return false;
-	if (auto *listener = driver->Get<IDeepWaterListener>())
-		listener->IsTooDeepToSwim();
-	return true;
-}
-
-void VehicleEntity::ReturnToPen() const
-{
-	for (IVehiclePen *pen : App().scenes.All<IVehiclePen>())
-		if (pen->BuildingId() == ownerBuildingID)
-			if (const auto *building = dynamic_cast<Component *>(pen))
-				const_cast<VehicleEntity *>(this)->Teleport(building->Position());
 }
 
 bool IsDriver(const IVehicleEntity *vehicle, std::uint8_t seatIndex)

@@ -5,7 +5,6 @@
 #include "core/game/EntityTemplates.h"
 #include "engine/net/replication/SyncList.h"
 #include "entity/base/BaseGameEntity.h"
-#include "entity/movement/IDeepWaterListener.h"
 
 namespace Talvaro
 {
@@ -18,7 +17,7 @@ enum class VehicleMoveSpeedType : std::uint8_t
 
 // Something with seats that moves as its driver wants: the driver's client owns it while he sits. Without a driver the
 // server alone moves it.
-class VehicleEntity : public BaseGameEntity, public virtual IVehicleEntity, public IDeepWaterListener
+class VehicleEntity : public BaseGameEntity, public virtual IVehicleEntity
 {
 public:
 	static void Describe(ClassInfo<VehicleEntity> &c);
@@ -33,7 +32,8 @@ public:
 	// Set by the building that keeps it: such a vehicle goes back there and is never destroyed.
 	std::string ownerBuildingID;
 	bool isInWoori = false;
-	void ReturnToPen() const; // server
+	// Server: raised when the driver exits while isInWoori is set. The pen subscribes and teleports the vehicle back.
+	Event<> onReturnToPen;
 
 	VehicleType *GetVehicleType() const override { return vehicleType; }
 	const std::vector<VehicleSeat> &Seats() const override { return seats; }
@@ -48,7 +48,6 @@ public:
 
 	float GetMoveSpeed() const override;
 	bool CanMove() const override;
-	bool IsTooDeepToSwim() override; // tells the driver
 
 protected:
 	void EntityAwake() override;

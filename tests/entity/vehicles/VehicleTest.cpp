@@ -136,6 +136,21 @@ TEST_F(VehicleTest, ARunTimeVehicleGoesWithItsDriver)
 	}
 }
 
+TEST_F(VehicleTest, APennedVehicleReturnsToItsPenWhenTheDriverExits)
+{
+	world.Run(0.3f);
+	const ObjectId id = world.Host().Spawn("Wagon", {0, 0, 5}).Id();
+	VehicleEntity &wagon = *world.Host().Get<VehicleEntity>(id);
+	wagon.isInWoori = true;
+	wagon.onReturnToPen.Add(nullptr, [&wagon] { wagon.Teleport({0, 0, 40}); });
+	ASSERT_TRUE(Own(world.Host()).EnterVehicle(&wagon, 0));
+	Own(world.Host()).ExitVehicle();
+	world.Run(0.3f);
+	ASSERT_NE(world.Host().Get<VehicleEntity>(id), nullptr);
+	EXPECT_NEAR(wagon.Position().z, 40.0f, 0.1f);
+	EXPECT_NEAR(Own(world.Host()).Position().z, 5.0f, 0.1f);
+}
+
 TEST_F(VehicleTest, RefusesWhatMakesNoSense)
 {
 	auto &guest = world.Join();
