@@ -3,7 +3,7 @@
 #include "engine/core/object/Describe.h"
 #include "entity/base/FigureEntity.h"
 #include "entity/base/ServerCharacter.h"
-#include "entity/base/ShapeSurface.h"
+#include "entity/base/ShapeMeshSource.h"
 #include "entity/combat/SafeArea.h"
 #include "entity/movement/MovementAdjustments.h"
 #include "entity/movement/NavMeshEntityMovement.h"
@@ -19,7 +19,7 @@ void RegisterEntity()
 {
 	RegisterClasses<FigureEntity, MountEntity, MovementColliderAdjustment, MovementTransformAdjustment,
 					NavMeshEntityMovement, RigidBodyEntityMovement, RigidBodyEntityMovement2D, SafeArea,
-					ServerCharacter, ShapeSurface, VehicleEntity, Wanderer>();
+					ServerCharacter, ShapeMeshSource, VehicleEntity, Wanderer>();
 }
 
 }

@@ -1,4 +1,4 @@
-#include "entity/base/ShapeSurface.h"
+#include "entity/base/ShapeMeshSource.h"
 
 #include <cmath>
 #include <map>
@@ -44,14 +44,14 @@ std::shared_ptr<const TriangleMesh> MakeSurface(const ShapeMesh &shape, float ra
 
 }
 
-void ShapeSurface::Describe(ClassInfo<ShapeSurface> &c)
+void ShapeMeshSource::Describe(ClassInfo<ShapeMeshSource> &c)
 {
 	c.Base<Component>();
-	c.MainField("shape", &ShapeSurface::shape);
-	c.Field("radius", &ShapeSurface::radius);
+	c.MainField("shape", &ShapeMeshSource::shape);
+	c.Field("radius", &ShapeMeshSource::radius);
 }
 
-std::shared_ptr<const TriangleMesh> ShapeSurface::CollisionMesh()
+std::shared_ptr<const TriangleMesh> ShapeMeshSource::CollisionMesh()
 {
 	if (mesh)
 		return mesh;
