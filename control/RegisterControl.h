@@ -3,7 +3,7 @@
 namespace Talvaro
 {
 
-// Cameras, controllers and menus, for content files.
+// Registers the camera and controller classes so that content files can name them.
 void RegisterControl();
 
 }

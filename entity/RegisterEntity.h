@@ -3,7 +3,7 @@
 namespace Talvaro
 {
 
-// The entities' classes, for content files.
+// Registers the entity classes so that content files can name them.
 void RegisterEntity();
 
 }

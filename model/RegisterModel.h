@@ -3,7 +3,7 @@
 namespace Talvaro
 {
 
-// The models' classes, for content files.
+// Registers the model classes so that content files can name them.
 void RegisterModel();
 
 }

@@ -30,7 +30,7 @@ void FollowCamera::Describe(ClassInfo<FollowCamera> &c)
 	c.LateOrder(LateStep::Cameras);
 }
 
-void FollowCamera::TakeInput()
+void FollowCamera::HandleInput()
 {
 	const Input &input = App().Get<Input>();
 	if (input.IsHeld(Key::MouseRight))
@@ -44,38 +44,38 @@ void FollowCamera::TakeInput()
 
 void FollowCamera::OnLateFrame()
 {
-	const WalkController *player = WalkController::Own(App());
+	const WalkController *player = WalkController::FindLocal(App());
 	if (!player)
 		return;
-	TakeInput();
+	HandleInput();
 	SceneObject &target = player->GetEntity().CameraTargetTransform();
-	const Vector3 wanted = target.Position() + targetOffset;
+	const Vector3 targetPivot = target.Position() + targetOffset;
 	if (followed != &target)
 	{
-		// Another target, as a vehicle: it looks there at once.
+		// Snap to a new target, such as a vehicle.
 		followed = &target;
-		looksAt = wanted;
-		shownDistance = distance;
+		pivot = targetPivot;
+		currentDistance = distance;
 	}
-	looksAt = Distance(looksAt, wanted) > 5.0f ? wanted : Lerp(looksAt, wanted, DeltaTime() * 14.0f);
+	pivot = Distance(pivot, targetPivot) > 5.0f ? targetPivot : Lerp(pivot, targetPivot, DeltaTime() * 14.0f);
 
-	const Quaternion turn = FromEuler({pitch, yaw, 0.0f});
-	float free = distance;
+	const Quaternion rotation = FromEuler({pitch, yaw, 0.0f});
+	float clearDistance = distance;
 	LayerMask walls = RayLayers & ~MaskOf(Layers::Water);
 	if (const GameInstance *instance = GameInstance::Singleton())
 		walls &= ~instance->characterLayer.Mask();
 	if (const auto wall =
-			App().Get<PhysicsWorld>().SweepSphere(looksAt, 0.25f, turn * -Forward, distance, walls, Triggers::Ignore))
-		free = std::max(wall->distance, 0.5f);
-	// Towards a wall at once, away from it smoothly.
-	shownDistance = free < shownDistance ? free : Lerp(shownDistance, free, DeltaTime() * 6.0f);
-	Self().SetPlace(looksAt + turn * (-Forward * shownDistance), turn);
+			App().Get<PhysicsWorld>().SweepSphere(pivot, 0.25f, rotation * -Forward, distance, walls, Triggers::Ignore))
+		clearDistance = std::max(wall->distance, 0.5f);
+	// Snap in when occluded, ease back out.
+	currentDistance = clearDistance < currentDistance ? clearDistance : Lerp(currentDistance, clearDistance, DeltaTime() * 6.0f);
+	Self().SetPlace(pivot + rotation * (-Forward * currentDistance), rotation);
 	HideNearPlayer(player->GetEntity());
 }
 
 void FollowCamera::HideNearPlayer(const BaseGameEntity &player)
 {
-	const bool isNear = shownDistance < (hidden.empty() ? 0.9f : 1.1f);
+	const bool isNear = currentDistance < (hidden.empty() ? 0.9f : 1.1f);
 	if (isNear == !hidden.empty())
 		return;
 	for (const Ref<Renderer> &renderer : hidden)

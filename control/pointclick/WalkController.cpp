@@ -19,7 +19,7 @@ void WalkController::Describe(ClassInfo<WalkController> &c)
 	c.Field("boardingDistance", &WalkController::boardingDistance);
 }
 
-WalkController *WalkController::Own(Application &app)
+WalkController *WalkController::FindLocal(Application &app)
 {
 	for (WalkController *controller : app.scenes.All<WalkController>())
 		if (controller->IsOwnerClient())
@@ -27,19 +27,19 @@ WalkController *WalkController::Own(Application &app)
 	return nullptr;
 }
 
-bool WalkController::IsFlat() const { return Get<RigidBodyEntityMovement2D>() != nullptr; }
+bool WalkController::Is2D() const { return Get<RigidBodyEntityMovement2D>() != nullptr; }
 
 void WalkController::EntityUpdate()
 {
 	if (!IsOwnerClient() || App().Get<Ui>().IsTyping())
 		return;
-	Walk();
-	Click();
+	HandleKeys();
+	HandleClick();
 	if (App().Get<Input>().ButtonWentDown("Activate"))
-		Board();
+		ToggleVehicle();
 }
 
-void WalkController::Walk()
+void WalkController::HandleKeys()
 {
 	const Input &input = App().Get<Input>();
 	BaseGameEntity &entity = GetEntity();
@@ -57,12 +57,12 @@ void WalkController::Walk()
 		posture = ExtraMovementState::None;
 	entity.SetExtraMovement(isSprinting ? ExtraMovementState::IsSprinting : posture);
 
-	// On a flat map up is up; elsewhere the keys go where the camera looks.
+	// Input is screen-aligned in 2D and camera-relative in 3D.
 	const Camera *camera = Camera::Main(App());
-	const bool isFlat = IsFlat();
+	const bool is2D = Is2D();
 	Vector3 forward = camera ? camera->Self().Forward() : Forward;
 	const bool isSwimming = Has(entity.GetMovementState(), MovementState::IsUnderWater);
-	if (isFlat)
+	if (is2D)
 		forward = Up;
 	else if (!isSwimming)
 		forward.y = 0.0f;
@@ -76,7 +76,7 @@ void WalkController::Walk()
 	if (direction != Zero)
 	{
 		state |= MovementState::Forward;
-		entity.SetLookRotation(LookRotation(isFlat ? direction : Vector3(direction.x, 0.0f, direction.z)));
+		entity.SetLookRotation(LookRotation(is2D ? direction : Vector3(direction.x, 0.0f, direction.z)));
 	}
 	const bool jumps = input.ButtonWentDown("Jump");
 	if (jumps)
@@ -84,19 +84,19 @@ void WalkController::Walk()
 		state |= MovementState::IsJump;
 		posture = ExtraMovementState::None;
 	}
-	// A key that is let go stops the figure; no key at all leaves a clicked way alone.
+	// Releasing the keys stops the entity; without key input a point-and-click path continues.
 	if (direction != Zero || wasMoving || jumps)
 		entity.KeyMovement(direction, state);
 	wasMoving = direction != Zero;
 }
 
-void WalkController::Click()
+void WalkController::HandleClick()
 {
 	const Input &input = App().Get<Input>();
 	const Camera *camera = Camera::Main(App());
 	if (!camera || !input.WentDown(Key::MouseLeft) || App().Get<Ui>().IsPointerOverUi())
 		return;
-	if (IsFlat())
+	if (Is2D())
 	{
 		const Vector3 pointer(input.PointerPosition(), -camera->Position().z);
 		return GetEntity().PointClickMovement(camera->ScreenToWorld(pointer));
@@ -112,21 +112,21 @@ void WalkController::Click()
 BaseGameEntity *WalkController::NearestVehicle() const
 {
 	BaseGameEntity *nearest = nullptr;
-	float least = boardingDistance;
+	float nearestDistance = boardingDistance;
 	for (IVehicleEntity *vehicle : App().scenes.All<IVehicleEntity>())
 	{
 		BaseGameEntity *candidate = vehicle->Entity();
 		const float distance = Distance(candidate->Position(), Position());
-		if (distance < least && vehicle->GetAvailableSeat())
+		if (distance < nearestDistance && vehicle->GetAvailableSeat())
 		{
-			least = distance;
+			nearestDistance = distance;
 			nearest = candidate;
 		}
 	}
 	return nearest;
 }
 
-void WalkController::Board()
+void WalkController::ToggleVehicle()
 {
 	BaseGameEntity &entity = GetEntity();
 	if (entity.PassengingVehicleEntity())

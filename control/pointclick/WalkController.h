@@ -5,7 +5,7 @@
 namespace Talvaro
 {
 
-// Lets the player of this peer walk his own entity, by keys or by a click on the ground, and board what has seats.
+// Turns the local player's input into movement of their entity, by keys or point-and-click, and enters vehicles.
 class WalkController : public BaseGameEntityComponent<BaseGameEntity>
 {
 public:
@@ -13,19 +13,19 @@ public:
 
 	float boardingDistance = 4.0f; // units
 
-	// Of the entity that this peer's player owns, or none.
-	static WalkController *Own(Application &app);
+	// The controller of the local player's entity, or null.
+	static WalkController *FindLocal(Application &app);
 	BaseGameEntity &GetEntity() const { return CacheEntity(); }
-	// With a free seat, near enough to board it; or none.
+	// The nearest vehicle with a free seat within boardingDistance, or null.
 	BaseGameEntity *NearestVehicle() const;
 
 	void EntityUpdate() override;
 
 private:
-	bool IsFlat() const; // in a 2D game
-	void Walk();
-	void Click();
-	void Board();
+	bool Is2D() const;
+	void HandleKeys();
+	void HandleClick();
+	void ToggleVehicle();
 
 	ExtraMovementState posture{}; // chosen by key
 	bool wasMoving = false;

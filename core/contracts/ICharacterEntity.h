@@ -11,8 +11,8 @@
 #include "core/rules/AmountMap.h"
 #include "engine/core/object/Object.h"
 
-// What game rules, items and skills need of the characters and things that stand in a scene. The entities fill these
-// in; templates are named by them as well, as Ref<IMonsterCharacterEntity> for example.
+// The interfaces through which game rules, items and skills use character entities. Game data also refers to entity
+// templates by them, for example as Ref<IMonsterCharacterEntity>.
 namespace Talvaro
 {
 
@@ -36,14 +36,14 @@ public:
 	virtual bool IsDead() const = 0;
 	virtual bool CanUseItem() const = 0;
 	virtual bool CanUseSkill() const = 0;
-	virtual bool IsTower() const { return false; } // stands still
+	virtual bool IsTower() const { return false; } // a tower never moves
 
-	// By the rules of the map that it is on. Without a map nobody is either.
+	// Decided by the current map's rules. Both are false without a map.
 	virtual bool IsAlly(ICharacterEntity &target) = 0;
 	virtual bool IsEnemy(ICharacterEntity &target) = 0;
 
-	// How much of the body is in the water, from 0 to 1, and from where it counts as under water. None without a mover
-	// that knows.
+	// The submerged fraction of the body, 0 to 1, and the threshold at which it counts as under water. Empty when the
+	// movement component does not measure it.
 	struct Submersion
 	{
 		float current = 0.0f;
@@ -51,33 +51,33 @@ public:
 	};
 	virtual std::optional<Submersion> GetSubmersion() const { return {}; }
 
-	// What the player or the monster's mind has selected, if anything.
+	// The target selected by the player or the monster's AI, or null.
 	virtual SceneObject *GetTargetEntity() const = 0;
-	// All within so many metres, whoever and however they are; the character itself may be among them.
+	// Unfiltered overlap queries within `distance` metres. The result may include this character and dead ones.
 	virtual std::vector<ICharacterEntity *> FindCharacters(float distance) = 0;
 	virtual std::vector<IBuildingEntity *> FindBuildings(float distance) = 0;
 
 	virtual float GetAttackDistance(bool isLeftHand) const = 0;
 	virtual float GetAttackFov(bool isLeftHand) const = 0; // degrees
 	virtual bool ValidateAmmo(const CharacterItem *weapon, std::int16_t amount) const = 0;
-	// Server. `increaseDamages` takes what the ammunition adds to the damage.
+	// Server. `increaseDamages` receives the ammunition's bonus damage.
 	virtual void ReduceAmmo(const CharacterItem *weapon, bool isLeftHand, DamageAmounts &increaseDamages,
 							std::int16_t amount) = 0;
-	// Delivers damage as `damageInfo` says. On every peer that plays the attack; only the server hurts anybody.
+	// Launches the attack described by `damageInfo`. Runs on every peer that plays it; only the server applies damage.
 	virtual void LaunchDamageEntity(const DamageInfo &damageInfo, bool isLeftHand, const CharacterItem *weapon,
 									const DamageAmounts &damageAmounts, BaseSkill *skill, std::int16_t skillLevel,
 									Vector3 aimPosition, Vector3 stagger) = 0;
-	// Where such damage begins.
+	// The origin of that attack.
 	virtual SceneObject *GetDamageTransform(const DamageInfo &damageInfo, bool isLeftHand) const = 0;
-	virtual Vector3 AimPosition() const = 0; // of who has not aimed
+	virtual Vector3 AimPosition() const = 0; // the default when an attack has no explicit aim
 
 	// Server.
 	virtual void ApplyBuff(int dataId, BuffType type, std::int16_t level, IGameEntity *buffApplier) = 0;
-	virtual void Mount(const Ref<IVehicleEntity> &vehicle) = 0; // template
+	virtual void Mount(const Ref<IVehicleEntity> &vehicle) = 0; // `vehicle` is a template
 	virtual void ReceivedDamage(IGameEntity *attacker, CombatAmountType type, int damage) = 0;
-	virtual void RequestCombatAmount(CombatAmountType type, int amount) = 0; // shows a number to everybody
+	virtual void RequestCombatAmount(CombatAmountType type, int amount) = 0; // floating combat text on all clients
 	virtual void RewardExp(const Reward &reward, float multiplier, RewardGivenType rewardGivenType) = 0;
-	virtual void ValidateRecovery(IGameEntity *causer) = 0; // dies of too little, drops what is too much
+	virtual void ValidateRecovery(IGameEntity *causer) = 0; // clamps to the maxima; kills at 0 HP
 	virtual Vector3 GetSummonPosition() const = 0;
 	virtual Quaternion GetSummonRotation() const = 0;
 };
@@ -85,25 +85,25 @@ public:
 class IPlayerCharacterEntity : public virtual ICharacterEntity, public virtual IPlayerCharacterData
 {
 public:
-	// Classes that a template can be played as.
+	// The character classes that can use this entity template.
 	virtual const std::vector<PlayerCharacter *> &PlayerCharacters() const = 0;
 	// Server.
-	virtual void SendGameMessage(GameMessage message) = 0; // to its player
-	// Takes a bait and throws it there.
+	virtual void SendGameMessage(GameMessage message) = 0; // to the owning client
+	// Consumes a bait and casts the line to `position`.
 	virtual void StartFishing(const CharacterItem *weapon, bool isLeftHand, Vector3 position) = 0;
-	virtual void ReturnToLife() = 0; // stops its movement and tells its player
+	virtual void ReturnToLife() = 0; // stops movement and notifies the owning client
 };
 
 class IMonsterCharacterEntity : public virtual ICharacterEntity
 {
 public:
-	virtual MonsterCharacter *GetMonsterCharacter() const = 0; // its class
+	virtual MonsterCharacter *GetMonsterCharacter() const = 0; // the monster's game data
 	virtual SummonType GetSummonType() const = 0;
 	virtual bool IsSummoned() const = 0;
 	virtual ICharacterEntity *Summoner() const = 0;
 	virtual bool IsInWoori() const = 0; // kept in a pen, a stable or a fish tank
 
-	// Server. A level of 0 or less: that of its class.
+	// Server. A level of 0 or less selects the monster's default level.
 	virtual void Summon(ICharacterEntity &summoner, SummonType type, std::int16_t level) = 0;
 	virtual void UnSummon() = 0;
 };

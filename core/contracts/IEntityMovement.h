@@ -7,7 +7,7 @@
 namespace Talvaro
 {
 
-// What can be sent somewhere: an entity, its mover, a vehicle.
+// The movement commands, implemented by entities, their movement components and vehicles.
 class IEntityMovement : public virtual IGameEntity
 {
 public:
@@ -18,7 +18,7 @@ public:
 	virtual void SetLookRotation(const Quaternion &rotation) = 0;
 	virtual Quaternion GetLookRotation() const = 0;
 	virtual void Teleport(Vector3 position) = 0;
-	// The ground near a place, or the place itself where there is none to be found.
+	// The nearest ground position within `findDistance`, or `fromPosition` when none is found.
 	virtual Vector3 FindGroundedPosition(Vector3 fromPosition, float findDistance) const = 0;
 };
 

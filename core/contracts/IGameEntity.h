@@ -5,13 +5,13 @@ namespace Talvaro
 
 class BaseGameEntity;
 
-// Something in the world that can act on others: an entity, or a part that stands for one.
+// An entity, or a component that acts on behalf of one. Identifies attackers and buff appliers, for example.
 class IGameEntity
 {
 public:
 	virtual ~IGameEntity() = default;
 
-	// The entity behind it.
+	// The entity itself, or the component's entity.
 	virtual BaseGameEntity *Entity() = 0;
 };
 

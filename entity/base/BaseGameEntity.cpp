@@ -35,16 +35,16 @@ void BaseGameEntity::Describe(ClassInfo<BaseGameEntity> &c)
 	c.LateOrder(LateStep::Entities);
 }
 
-// --- life
+// --- Lifecycle
 
-// A hook may add and remove components, so the list is looked at again after each of them.
-template <class F> void BaseGameEntity::ForActiveComponents(F &&step)
+// Iterates by index because a callback may add or remove components.
+template <class F> void BaseGameEntity::ForEachEnabledComponent(F &&callback)
 {
 	for (IGameEntityComponent *component : entityComponents)
 		Fetch(component);
 	for (std::size_t i = 0; i < entityComponents.size(); ++i)
 		if (entityComponents[i]->IsComponentEnabled())
-			step(*entityComponents[i]);
+			callback(*entityComponents[i]);
 }
 
 void BaseGameEntity::InitialRequiredComponents()
@@ -71,7 +71,7 @@ void BaseGameEntity::OnCreate()
 
 void BaseGameEntity::OnStart()
 {
-	ForActiveComponents([](IGameEntityComponent &component) { component.EntityStart(); });
+	ForEachEnabledComponent([](IGameEntityComponent &component) { component.EntityStart(); });
 	EntityStart();
 	onStart();
 }
@@ -90,21 +90,21 @@ void BaseGameEntity::OnDisable()
 
 void BaseGameEntity::OnFrame()
 {
-	ForActiveComponents([](IGameEntityComponent &component) { component.EntityUpdate(); });
+	ForEachEnabledComponent([](IGameEntityComponent &component) { component.EntityUpdate(); });
 	EntityUpdate();
 	onUpdate();
 }
 
 void BaseGameEntity::OnLateFrame()
 {
-	ForActiveComponents([](IGameEntityComponent &component) { component.EntityLateUpdate(); });
+	ForEachEnabledComponent([](IGameEntityComponent &component) { component.EntityLateUpdate(); });
 	EntityLateUpdate();
 	onLateUpdate();
 }
 
 void BaseGameEntity::OnPhysicsStep()
 {
-	ForActiveComponents([](IGameEntityComponent &component) { component.EntityFixedUpdate(); });
+	ForEachEnabledComponent([](IGameEntityComponent &component) { component.EntityFixedUpdate(); });
 	EntityFixedUpdate();
 	onFixedUpdate();
 }
@@ -135,7 +135,7 @@ BaseGameplayRule *BaseGameEntity::CurrentGameplayRule() const
 	return instance ? instance->GameplayRule() : nullptr;
 }
 
-// --- network
+// --- Networking
 
 void BaseGameEntity::SetupNetElements(NetworkSetup &net)
 {
@@ -152,9 +152,9 @@ void BaseGameEntity::SetupNetwork(NetworkSetup &net)
 {
 	onSetup();
 	SetupNetElements(net);
-	passengingVehicle.onChange.Add(this, &BaseGameEntity::PassengingVehicleChanged);
+	passengingVehicle.onChange.Add(this, &BaseGameEntity::OnPassengingVehicleChange);
 
-	// Clients count these by position: add at the end only.
+	// The registration order gives the ids on the wire: append only.
 	net.ServerFunction("NetFuncEnterVehicle", &BaseGameEntity::NetFuncEnterVehicle);
 	net.ServerFunction("NetFuncEnterVehicleToSeat", &BaseGameEntity::NetFuncEnterVehicleToSeat);
 	net.ServerFunction("NetFuncExitVehicle", &BaseGameEntity::NetFuncExitVehicle);
@@ -193,7 +193,7 @@ void BaseGameEntity::OnNetworkDestroy(DestroyReason reason)
 	onNetworkDestroy(reason);
 }
 
-// --- each frame
+// --- Per-frame update
 
 void BaseGameEntity::EntityUpdate()
 {
@@ -206,7 +206,7 @@ void BaseGameEntity::EntityUpdate()
 
 	const PassengingVehicle &seat = passengingVehicle;
 	if (seat.objectId && IsServer() && !PassengingVehicleEntity())
-		passengingVehicle = PassengingVehicle{}; // the vehicle is gone
+		passengingVehicle = PassengingVehicle{}; // the vehicle was destroyed
 	if (movement)
 	{
 		const bool isRiding = PassengingVehicleEntity() != nullptr;
@@ -234,7 +234,7 @@ void BaseGameEntity::EntityLateUpdate()
 			Self().SetPlace(seat->Position(), seat->Rotation());
 }
 
-// --- moving
+// --- Movement
 
 float BaseGameEntity::StoppingDistance() const
 {
@@ -284,7 +284,7 @@ void BaseGameEntity::Teleport(Vector3 position)
 	active->Teleport(position);
 	if (is3D && IsServer())
 	{
-		// Nobody falls by being put elsewhere.
+		// A teleport must not cause fall damage.
 		lastGroundedPosition = position;
 		lastGrounded = true;
 	}
@@ -296,7 +296,7 @@ Vector3 BaseGameEntity::FindGroundedPosition(Vector3 fromPosition, float findDis
 	return active ? active->FindGroundedPosition(fromPosition, findDistance) : Position();
 }
 
-const BaseGameEntity &BaseGameEntity::Carrier() const
+const BaseGameEntity &BaseGameEntity::RootEntity() const
 {
 	const BaseGameEntity *entity = this;
 	while (IVehicleEntity *vehicle = entity->PassengingVehicleEntity())
@@ -304,36 +304,36 @@ const BaseGameEntity &BaseGameEntity::Carrier() const
 	return *entity;
 }
 
-bool BaseGameEntity::IsLocallyDecided() const
+bool BaseGameEntity::HasClientAuthority() const
 {
 	return movementSecure == MovementSecure::NotSecure && IsOwnerClient();
 }
 
 MovementState BaseGameEntity::GetMovementState() const
 {
-	const BaseGameEntity &carrier = Carrier();
-	return carrier.IsLocallyDecided() ? carrier.localMovementState : carrier.movementState.Value();
+	const BaseGameEntity &root = RootEntity();
+	return root.HasClientAuthority() ? root.localMovementState : root.movementState.Value();
 }
 
 ExtraMovementState BaseGameEntity::GetExtraMovementState() const
 {
-	const BaseGameEntity &carrier = Carrier();
-	return carrier.IsLocallyDecided() ? carrier.localExtraMovementState : carrier.extraMovementState.Value();
+	const BaseGameEntity &root = RootEntity();
+	return root.HasClientAuthority() ? root.localExtraMovementState : root.extraMovementState.Value();
 }
 
 Vector2 BaseGameEntity::Direction2D() const
 {
-	const BaseGameEntity &carrier = Carrier();
-	return carrier.IsLocallyDecided() ? carrier.localDirection2D : Vector2(carrier.direction2D.Value());
+	const BaseGameEntity &root = RootEntity();
+	return root.HasClientAuthority() ? root.localDirection2D : Vector2(root.direction2D.Value());
 }
 
 void BaseGameEntity::SetMovement(MovementState state)
 {
-	const bool isNew = localMovementState != state;
+	const bool hasChanged = localMovementState != state;
 	localMovementState = state;
 	if (movementSecure == MovementSecure::ServerAuthoritative && IsServer())
 		movementState = state;
-	else if (IsOwnerClient() && (isNew || movementState.Value() != state))
+	else if (IsOwnerClient() && (hasChanged || movementState.Value() != state))
 		CallServer(&BaseGameEntity::NetFuncSetMovement, state);
 }
 
@@ -345,7 +345,7 @@ void BaseGameEntity::NetFuncSetMovement(MovementState state)
 		movementState = state;
 }
 
-ExtraMovementState BaseGameEntity::Allowed(ExtraMovementState wanted,
+ExtraMovementState BaseGameEntity::FilterExtraMovement(ExtraMovementState requested,
 													MovementState state) const
 {
 	using Extra = ExtraMovementState;
@@ -353,31 +353,31 @@ ExtraMovementState BaseGameEntity::Allowed(ExtraMovementState wanted,
 	if (Has(state, Move::IsUnderWater))
 		return Extra::None;
 	IEntityMovement *active = ActiveMovement();
-	const BaseGameEntity &mover = active ? *active->Entity() : *this;
-	switch (wanted)
+	const BaseGameEntity &movingEntity = active ? *active->Entity() : *this;
+	switch (requested)
 	{
 	case Extra::IsCrawling:
-		return mover.CanCrawl() ? wanted : Extra::None;
+		return movingEntity.CanCrawl() ? requested : Extra::None;
 	case Extra::IsCrouching:
-		return mover.CanCrouch() ? wanted : Extra::None;
+		return movingEntity.CanCrouch() ? requested : Extra::None;
 	case Extra::IsSprinting:
-		if (!mover.CanSprint() || (!canSideSprint && Has(state, Move::Left | Move::Right)) ||
+		if (!movingEntity.CanSprint() || (!canSideSprint && Has(state, Move::Left | Move::Right)) ||
 			(!canBackwardSprint && Has(state, Move::Backward)))
 			return Extra::None;
-		return wanted;
+		return requested;
 	default:
-		return wanted;
+		return requested;
 	}
 }
 
-void BaseGameEntity::SetExtraMovement(ExtraMovementState wanted)
+void BaseGameEntity::SetExtraMovement(ExtraMovementState requested)
 {
-	const ExtraMovementState state = Allowed(wanted, GetMovementState());
-	const bool isNew = localExtraMovementState != state;
+	const ExtraMovementState state = FilterExtraMovement(requested, GetMovementState());
+	const bool hasChanged = localExtraMovementState != state;
 	localExtraMovementState = state;
 	if (movementSecure == MovementSecure::ServerAuthoritative && IsServer())
 		extraMovementState = state;
-	else if (IsOwnerClient() && (isNew || extraMovementState.Value() != state))
+	else if (IsOwnerClient() && (hasChanged || extraMovementState.Value() != state))
 		CallServer(&BaseGameEntity::NetFuncSetExtraMovement, state);
 }
 
@@ -392,11 +392,11 @@ void BaseGameEntity::NetFuncSetExtraMovement(ExtraMovementState state)
 void BaseGameEntity::SetDirection2D(Vector2 direction)
 {
 	const PackedDirection2D packed(direction);
-	const bool isNew = !(PackedDirection2D(localDirection2D) == packed);
+	const bool hasChanged = !(PackedDirection2D(localDirection2D) == packed);
 	localDirection2D = direction;
 	if (movementSecure == MovementSecure::ServerAuthoritative && IsServer())
 		direction2D = packed;
-	else if (IsOwnerClient() && (isNew || !(direction2D.Value() == packed)))
+	else if (IsOwnerClient() && (hasChanged || !(direction2D.Value() == packed)))
 		CallServer(&BaseGameEntity::NetFuncUpdateDirection, packed);
 }
 
@@ -406,7 +406,7 @@ void BaseGameEntity::NetFuncUpdateDirection(PackedDirection2D direction)
 	direction2D = direction;
 }
 
-// --- riding
+// --- Vehicles
 
 IVehicleEntity *BaseGameEntity::PassengingVehicleEntity() const
 {
@@ -415,7 +415,7 @@ IVehicleEntity *BaseGameEntity::PassengingVehicleEntity() const
 		return nullptr;
 	if (!hasFoundVehicle)
 	{
-		// The number may be here before its object.
+		// The id may be replicated before the vehicle is spawned, so a failed lookup is retried.
 		const NetworkGameManager *manager = Manager();
 		const NetworkIdentity *found = manager ? manager->Find(vehicleId) : nullptr;
 		hasFoundVehicle = found != nullptr;
@@ -424,7 +424,7 @@ IVehicleEntity *BaseGameEntity::PassengingVehicleEntity() const
 	return vehicleEntity;
 }
 
-void BaseGameEntity::PassengingVehicleChanged(bool, const PassengingVehicle &value)
+void BaseGameEntity::OnPassengingVehicleChange(bool, const PassengingVehicle &value)
 {
 	hasFoundVehicle = value.objectId == 0;
 	vehicleEntity = nullptr;
@@ -513,20 +513,20 @@ bool BaseGameEntity::EnterVehicle(IVehicleEntity *vehicle, std::uint8_t seatInde
 {
 	if (!vehicle || !IsServer() || passengingVehicle->objectId || !vehicle->IsSeatAvailable(seatIndex))
 		return false;
-	// Vehicles ride too. One that is carried by this entity, or is it, would close a circle.
+	// Vehicles can ride other vehicles: refuse a cycle.
 	for (const BaseGameEntity *entity = vehicle->Entity(); entity;)
 	{
 		if (entity == this)
 			return false;
-		IVehicleEntity *above = entity->PassengingVehicleEntity();
-		entity = above ? above->Entity() : nullptr;
+		IVehicleEntity *parent = entity->PassengingVehicleEntity();
+		entity = parent ? parent->Entity() : nullptr;
 	}
 
-	BaseGameEntity &carrier = *vehicle->Entity();
+	BaseGameEntity &vehicleBase = *vehicle->Entity();
 	if (IsDriver(vehicle, seatIndex))
-		carrier.Identity().SetOwner(GetConnectionId());
+		vehicleBase.Identity().SetOwner(GetConnectionId());
 	vehicle->SetPassenger(seatIndex, *this);
-	passengingVehicle = PassengingVehicle{carrier.GetObjectId(), seatIndex};
+	passengingVehicle = PassengingVehicle{vehicleBase.GetObjectId(), seatIndex};
 	return true;
 }
 
@@ -536,40 +536,40 @@ Vector3 BaseGameEntity::ExitVehicle()
 	if (!IsServer() || !vehicle)
 		return Position();
 
-	BaseGameEntity &carrier = *vehicle->Entity();
+	BaseGameEntity &vehicleBase = *vehicle->Entity();
 	const std::uint8_t seatIndex = passengingVehicle->seatIndex;
 	const bool wasDriver = IsDriver(vehicle, seatIndex);
-	const bool goesWithRider = IsDestroyWhenExit(vehicle, seatIndex);
-	const auto *own = dynamic_cast<VehicleEntity *>(&carrier);
-	const bool isInPen = own && own->isInWoori;
+	const bool destroyOnExit = IsDestroyWhenExit(vehicle, seatIndex);
+	const auto *concreteVehicle = dynamic_cast<VehicleEntity *>(&vehicleBase);
+	const bool isInPen = concreteVehicle && concreteVehicle->isInWoori;
 
 	const SceneObject *exit = PassengingVehicleSeat().exitTransform;
-	const Vector3 exitPosition = exit ? exit->Position() : carrier.Position();
+	const Vector3 exitPosition = exit ? exit->Position() : vehicleBase.Position();
 	if (wasDriver)
-		carrier.Identity().SetOwner(NoConnection);
+		vehicleBase.Identity().SetOwner(NoConnection);
 	vehicle->RemovePassenger(seatIndex);
 	passengingVehicle = PassengingVehicle{};
 	CallEveryone(&BaseGameEntity::NetFuncExitVehicleResponse);
 
 	if (wasDriver && isInPen)
-		own->onReturnToPen();
+		concreteVehicle->onReturnToPen();
 	if (movement)
 		movement->SetComponentEnabled(true);
 	Teleport(exitPosition);
-	if (wasDriver && goesWithRider && !isInPen)
+	if (wasDriver && destroyOnExit && !isInPen)
 	{
-		// Nobody is left on a seat that is no more.
+		// Eject the remaining passengers before the vehicle is destroyed.
 		for (std::size_t seat = 1; seat < vehicle->Seats().size(); ++seat)
-			if (BaseGameEntity *rider = own ? own->Passenger(static_cast<std::uint8_t>(seat)) : nullptr)
-				rider->ExitVehicle();
-		carrier.NetworkDestroy();
+			if (BaseGameEntity *passenger = concreteVehicle ? concreteVehicle->Passenger(static_cast<std::uint8_t>(seat)) : nullptr)
+				passenger->ExitVehicle();
+		vehicleBase.NetworkDestroy();
 	}
 	else if (wasDriver)
 		vehicle->StopMove();
 	return exitPosition;
 }
 
-void BaseGameEntity::LeaveVehicles(NetworkGameManager &manager, ConnectionId connection)
+void BaseGameEntity::ExitVehiclesOnDisconnect(NetworkGameManager &manager, ConnectionId connection)
 {
 	for (NetworkIdentity *identity : manager.Spawned())
 		if (identity->Owner() == connection)

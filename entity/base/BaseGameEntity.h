@@ -24,11 +24,11 @@ class IVehicleEntity;
 class Text;
 class VehicleType;
 
-// Base of everything in the world that all peers know: characters, vehicles, buildings, portals, dropped items.
+// Base class of all replicated world objects: characters, vehicles, buildings, portals, item drops.
 //
-// It drives its components (IGameEntityComponent): in each step those that are switched on come first, in the order in
-// which they stand on the object, then the entity's own hook, then its event. Whoever wants to move it calls it here,
-// never its mover: while it rides, the vehicle moves instead.
+// The entity forwards the engine's callbacks to its components (IGameEntityComponent). Each callback runs the enabled
+// components in component order, then the entity's own hook, then its event. Send movement commands to the entity,
+// never to its movement component: while the entity rides, they go to the vehicle.
 class BaseGameEntity : public NetworkBehaviour, public virtual INetworkEntity
 {
 public:
@@ -36,10 +36,10 @@ public:
 	static DevExtHook<BaseGameEntity> awakeHook, destroyHook;
 
 	// Template values.
-	Ref<Text> textTitle, textTitleB;                                  // labels in the world
-	std::vector<Ref<SceneObject>> ownerObjects, nonOwnerObjects;      // shown to the owner's player only; to all others
-	Ref<Component> model;                                             // none: the one on this object
-	Ref<SceneObject> cameraTargetTransform, fpsCameraTargetTransform; // none: the entity's own
+	Ref<Text> textTitle, textTitleB;                                  // world-space labels
+	std::vector<Ref<SceneObject>> ownerObjects, nonOwnerObjects;      // active on the owning client; on all other peers
+	Ref<Component> model;                                             // default: the model on this object
+	Ref<SceneObject> cameraTargetTransform, fpsCameraTargetTransform; // default: the entity's own transform
 	MovementSecure movementSecure = MovementSecure::NotSecure;
 	bool canSideSprint = false, canBackwardSprint = false;
 
@@ -65,7 +65,7 @@ public:
 	BaseEntityMovement *Movement() const { return movement; }
 	const std::vector<IGameEntityComponent *> &EntityComponents() const { return entityComponents; }
 
-	// --- Moving: goes to the ridden vehicle, or to the entity's own mover; without either nothing happens.
+	// --- Movement commands. Forwarded to ActiveMovement(); ignored when there is none.
 	float StoppingDistance() const override;
 	void StopMove() override;
 	void KeyMovement(Vector3 moveDirection, MovementState movementState) override;
@@ -75,17 +75,17 @@ public:
 	void Teleport(Vector3 position) override;
 	Vector3 FindGroundedPosition(Vector3 fromPosition, float findDistance) const override;
 
-	// How it moves, as everybody sees it: the owner's client of a NotSecure entity knows best, all others read what is
-	// synced. A rider moves as its vehicle does.
+	// The owning client of a NotSecure entity reads its local state; every other peer reads the replicated state.
+	// A passenger reports the state of its vehicle.
 	MovementState GetMovementState() const final;
 	ExtraMovementState GetExtraMovementState() const final;
 	Vector2 Direction2D() const;
-	// Told by movers and controllers on the peer that simulates, and sent from there.
+	// Called by movement components and controllers on the simulating peer, which replicates the value.
 	void SetMovement(MovementState state);
-	void SetExtraMovement(ExtraMovementState state); // what the entity can't do now becomes None
+	void SetExtraMovement(ExtraMovementState state); // applies FilterExtraMovement first
 	void SetDirection2D(Vector2 direction);
-	// What becomes of a wish while it moves like that.
-	ExtraMovementState Allowed(ExtraMovementState wanted, MovementState state) const;
+	// The requested posture, or None where the movement state or the entity's abilities forbid it.
+	ExtraMovementState FilterExtraMovement(ExtraMovementState requested, MovementState state) const;
 
 	virtual float MoveAnimationSpeedMultiplier() const { return 1.0f; }
 	virtual bool MuteFootstepSound() const { return false; }
@@ -95,25 +95,25 @@ public:
 	virtual bool CanCrouch() const { return false; }
 	virtual bool CanCrawl() const { return false; }
 
-	// --- Riding.
+	// --- Vehicles.
 	PassengingVehicle GetPassengingVehicle() const { return passengingVehicle; }
-	IVehicleEntity *PassengingVehicleEntity() const; // none also while the vehicle has not reached this peer
+	IVehicleEntity *PassengingVehicleEntity() const; // also null until the vehicle spawns on this peer
 	const VehicleSeat &PassengingVehicleSeat() const;
 	VehicleType *PassengingVehicleType() const;
-	IEntityMovement *ActiveMovement() const;
+	IEntityMovement *ActiveMovement() const; // the ridden vehicle, otherwise the movement component; may be null
 	SceneObject &MovementTransform() const final;
 	SceneObject &CameraTargetTransform() const;
 	SceneObject &FpsCameraTargetTransform() const;
 
-	// The owner's client asks.
+	// Owning client: requests to the server.
 	void RequestEnterVehicle(ObjectId objectId);
 	void RequestEnterVehicleToSeat(ObjectId objectId, std::uint8_t seatIndex);
 	void RequestExitVehicle();
-	// Server. False, and nothing changes, when the seat is taken or the vehicle rides on this entity.
+	// Server. Returns false and changes nothing when the seat is taken or the vehicle is riding this entity.
 	bool EnterVehicle(IVehicleEntity *vehicle, std::uint8_t seatIndex);
-	Vector3 ExitVehicle(); // where it stands then
-	// Server: all that a connection owns gets off, for when it is lost. Vehicles of the scene stay usable that way.
-	static void LeaveVehicles(NetworkGameManager &manager, ConnectionId connection);
+	Vector3 ExitVehicle(); // returns the exit position
+	// Server: on a disconnect, takes the connection's entities out of their vehicles, so scene vehicles stay usable.
+	static void ExitVehiclesOnDisconnect(NetworkGameManager &manager, ConnectionId connection);
 
 protected:
 	virtual void InitialRequiredComponents();
@@ -144,7 +144,7 @@ protected:
 
 	SyncField<std::string> syncTitle, syncTitleB; // a character keeps its name in syncTitle
 
-	// Server, 3D: where it last stood on the ground; for damage by falling.
+	// Server, 3D only: the last grounded position, for fall damage.
 	bool lastGrounded = false;
 	Vector3 lastGroundedPosition = Zero;
 
@@ -158,17 +158,17 @@ private:
 	void NetFuncSetExtraMovement(ExtraMovementState state);
 	void NetFuncUpdateDirection(PackedDirection2D direction);
 
-	template <class F> void ForActiveComponents(F &&step);
-	const BaseGameEntity &Carrier() const; // the last vehicle of the chain, or the entity itself
-	bool IsLocallyDecided() const;
-	void PassengingVehicleChanged(bool isInitial, const PassengingVehicle &value);
+	template <class F> void ForEachEnabledComponent(F &&callback);
+	const BaseGameEntity &RootEntity() const; // the outermost vehicle, or the entity itself when not riding
+	bool HasClientAuthority() const;
+	void OnPassengingVehicleChange(bool isInitial, const PassengingVehicle &value);
 
 	SyncField<MovementState> movementState;
 	SyncField<ExtraMovementState> extraMovementState;
 	SyncField<PackedDirection2D> direction2D;
 	SyncField<PassengingVehicle> passengingVehicle;
 
-	// What this peer decided last.
+	// The values last set on this peer.
 	MovementState localMovementState{};
 	ExtraMovementState localExtraMovementState{};
 	Vector2 localDirection2D{0.0f, 0.0f};
@@ -176,9 +176,9 @@ private:
 	BaseEntityMovement *movement = nullptr; // on the same object
 	bool is3D = true;
 	std::vector<IGameEntityComponent *> entityComponents;
-	std::optional<Vector3> teleportingPosition; // asked for before there was a mover
+	std::optional<Vector3> teleportingPosition; // a teleport requested before any movement was active
 
-	// The ridden vehicle as this peer has found it.
+	// Cached lookup of passengingVehicle's object id.
 	mutable Ref<IVehicleEntity> vehicleEntity;
 	mutable bool hasFoundVehicle = false;
 };

@@ -7,7 +7,7 @@
 namespace Talvaro
 {
 
-// Base of the parts of an entity; T is the kind of entity that it serves. Describe it with c.Base<Component>().
+// Base class of entity components; T is the entity class they serve. In Describe, use c.Base<Component>().
 template <class T> class BaseGameEntityComponent : public Component, public IGameEntityComponent
 {
 public:
@@ -22,7 +22,7 @@ public:
 	bool IsClient() const { return CacheEntity().IsClient(); }
 	bool IsOwnerClient() const { return CacheEntity().IsOwnerClient(); }
 
-	// The entity's switch, not the engine's. Off until the entity has been created.
+	// Whether the entity forwards its update callbacks. False until the entity has been created.
 	bool IsComponentEnabled() const final { return isEnabled; }
 	void SetComponentEnabled(bool value) final
 	{
@@ -53,7 +53,7 @@ private:
 	using Component::IsEnabled;
 	using Component::SetEnabled;
 
-	mutable T *cacheEntity = nullptr; // ends with the same object
+	mutable T *cacheEntity = nullptr; // on the same object, so it has the same lifetime
 	bool isEnabled = false;
 };
 

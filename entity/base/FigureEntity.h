@@ -5,7 +5,7 @@
 namespace Talvaro
 {
 
-// A plain figure that walks about: what a world needs before it has characters.
+// A minimal walking entity with fixed speeds and no character data.
 class FigureEntity : public BaseGameEntity
 {
 public:

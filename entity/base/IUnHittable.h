@@ -3,7 +3,7 @@
 namespace Talvaro
 {
 
-// Marks what shots pass through.
+// Marker interface: projectiles and attack raycasts ignore objects with such a component.
 class IUnHittable
 {
 protected:

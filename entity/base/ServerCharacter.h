@@ -9,13 +9,13 @@ namespace Talvaro
 class Camera;
 class RigidBody;
 
-// The eyes of a server with a window: its operator walks them round the map by keys. The game takes no notice.
+// A keyboard-controlled spectator for the operator of a server with a window. It is local and never replicated.
 class ServerCharacter : public Component, public CollisionListener
 {
 public:
 	static void Describe(ClassInfo<ServerCharacter> &c);
 
-	Ref<Camera> controlCamera; // gives the directions
+	Ref<Camera> controlCamera; // movement input is relative to this camera
 	float groundingDistance = 0.1f;
 	float jumpHeight = 2.0f;
 	float gravityRate = 1.0f;

@@ -15,27 +15,27 @@ namespace Talvaro
 namespace
 {
 
-std::shared_ptr<const TriangleMesh> MakeSurface(const ShapeMesh &shape, float radius)
+std::shared_ptr<const TriangleMesh> BuildCollisionMesh(const ShapeMesh &shape, float radius)
 {
 	auto mesh = std::make_shared<TriangleMesh>();
-	std::map<std::tuple<int, int, int>, std::uint32_t> known; // corners that are alike, to the millimetre
-	const auto add = [&](Vector3 p)
+	std::map<std::tuple<int, int, int>, std::uint32_t> vertexIndices; // vertex welding on a 1 mm grid
+	const auto weld = [&](Vector3 p)
 	{
-		const auto round = [](float value) { return static_cast<int>(std::lround(value * 1000.0f)); };
-		const auto [place, isNew] =
-			known.try_emplace({round(p.x), round(p.y), round(p.z)}, static_cast<std::uint32_t>(mesh->vertices.size()));
+		const auto quantize = [](float value) { return static_cast<int>(std::lround(value * 1000.0f)); };
+		const auto [entry, isNew] =
+			vertexIndices.try_emplace({quantize(p.x), quantize(p.y), quantize(p.z)}, static_cast<std::uint32_t>(mesh->vertices.size()));
 		if (isNew)
 			mesh->vertices.push_back(p);
-		return place->second;
+		return entry->second;
 	};
-	const auto isNear = [&](const ShapeCorner &corner)
-	{ return radius <= 0.0f || std::hypot(corner.position.x, corner.position.z) <= radius; };
+	const auto isInRadius = [&](const ShapeCorner &vertex)
+	{ return radius <= 0.0f || std::hypot(vertex.position.x, vertex.position.z) <= radius; };
 	for (std::size_t i = 0; i + 2 < shape.corners.size(); i += 3)
 	{
-		const ShapeCorner *corner = &shape.corners[i];
-		if (!isNear(corner[0]) && !isNear(corner[1]) && !isNear(corner[2]))
+		const ShapeCorner *vertex = &shape.corners[i];
+		if (!isInRadius(vertex[0]) && !isInRadius(vertex[1]) && !isInRadius(vertex[2]))
 			continue;
-		const std::uint32_t a = add(corner[0].position), b = add(corner[1].position), c = add(corner[2].position);
+		const std::uint32_t a = weld(vertex[0].position), b = weld(vertex[1].position), c = weld(vertex[2].position);
 		if (a != b && b != c && c != a)
 			mesh->triangles.insert(mesh->triangles.end(), {a, b, c});
 	}
@@ -56,18 +56,18 @@ std::shared_ptr<const TriangleMesh> ShapeMeshSource::CollisionMesh()
 	if (mesh)
 		return mesh;
 	const auto *renderer = Get<ShapeRenderer>();
-	const Shape *solid = shape ? shape : renderer ? renderer->GetShape() : nullptr;
-	if (!solid)
+	const Shape *source = shape ? shape : renderer ? renderer->GetShape() : nullptr;
+	if (!source)
 		return nullptr;
-	// All peers of the process stand on the same triangles.
-	using Place = std::tuple<const ContentFiles *, std::string, float>;
+	// The mesh is cached per process and shared by all its peers.
+	using CacheKey = std::tuple<const ContentFiles *, std::string, float>;
 	static std::mutex mutex;
-	static std::map<Place, std::weak_ptr<const TriangleMesh>> shared;
+	static std::map<CacheKey, std::weak_ptr<const TriangleMesh>> cache;
 	const std::lock_guard lock(mutex);
-	auto &known = shared[{&App().content.Files(), solid->Key(), radius}];
-	mesh = known.lock();
+	auto &cached = cache[{&App().content.Files(), source->Key(), radius}];
+	mesh = cached.lock();
 	if (!mesh)
-		known = mesh = MakeSurface(solid->Mesh(), radius);
+		cached = mesh = BuildCollisionMesh(source->Mesh(), radius);
 	return mesh;
 }
 

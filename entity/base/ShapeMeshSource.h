@@ -8,15 +8,15 @@ namespace Talvaro
 
 class Shape;
 
-// Makes a shape solid, to the triangle: ground, houses, rocks. Without one of its own it takes what the ShapeRenderer
-// of the same object shows. A MeshCollider on that object uses it. Works without graphics as well.
+// Supplies a shape's triangles to the MeshCollider on the same object, for static geometry such as terrain, houses
+// and rocks. Also works on a headless server.
 class ShapeMeshSource : public Component, public MeshSource
 {
 public:
 	static void Describe(ClassInfo<ShapeMeshSource> &c);
 
-	Shape *shape = nullptr;
-	float radius = 0.0f; // only what lies nearer to the object's own middle; 0: everything
+	Shape *shape = nullptr; // default: the shape of the ShapeRenderer on the same object
+	float radius = 0.0f; // keeps only triangles within this horizontal distance of the origin; 0 keeps all
 
 	std::shared_ptr<const TriangleMesh> CollisionMesh() override;
 

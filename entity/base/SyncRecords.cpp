@@ -6,7 +6,7 @@ namespace Talvaro
 namespace
 {
 
-void TakeTimer(NetReader &reader, float &timer)
+void ReadTimer(NetReader &reader, float &timer)
 {
 	const float value = reader.Read<float>();
 	if (!reader.HasFailed())
@@ -22,9 +22,9 @@ void SyncListCharacterSkillUsage::SerializeValueForSetOrDirty(int, NetWriter &wr
 }
 
 void SyncListCharacterSkillUsage::DeserializeValueForSetOrDirty(int, NetReader &reader,
-																Shared<CharacterSkillUsage> &held)
+																Shared<CharacterSkillUsage> &existing)
 {
-	TakeTimer(reader, held->coolDownRemainsDuration);
+	ReadTimer(reader, existing->coolDownRemainsDuration);
 }
 
 void SyncListCharacterBuff::SerializeValueForSetOrDirty(int, NetWriter &writer, const Shared<CharacterBuff> &value)
@@ -32,9 +32,9 @@ void SyncListCharacterBuff::SerializeValueForSetOrDirty(int, NetWriter &writer, 
 	writer.Value(value->buffRemainsDuration);
 }
 
-void SyncListCharacterBuff::DeserializeValueForSetOrDirty(int, NetReader &reader, Shared<CharacterBuff> &held)
+void SyncListCharacterBuff::DeserializeValueForSetOrDirty(int, NetReader &reader, Shared<CharacterBuff> &existing)
 {
-	TakeTimer(reader, held->buffRemainsDuration);
+	ReadTimer(reader, existing->buffRemainsDuration);
 }
 
 void SyncListCharacterSummon::SerializeValueForSetOrDirty(int, NetWriter &writer, const Shared<CharacterSummon> &value)
@@ -43,14 +43,14 @@ void SyncListCharacterSummon::SerializeValueForSetOrDirty(int, NetWriter &writer
 	writer.Packed(value->objectId);
 }
 
-void SyncListCharacterSummon::DeserializeValueForSetOrDirty(int, NetReader &reader, Shared<CharacterSummon> &held)
+void SyncListCharacterSummon::DeserializeValueForSetOrDirty(int, NetReader &reader, Shared<CharacterSummon> &existing)
 {
 	const float remains = reader.Read<float>();
 	const auto objectId = reader.ReadPacked<std::uint32_t>();
 	if (reader.HasFailed())
 		return;
-	held->summonRemainsDuration = remains;
-	held->objectId = objectId;
+	existing->summonRemainsDuration = remains;
+	existing->objectId = objectId;
 }
 
 }

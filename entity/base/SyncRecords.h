@@ -13,13 +13,13 @@
 #include "engine/net/replication/SyncField.h"
 #include "engine/net/replication/SyncList.h"
 
-// The records of characters as entities publish them.
+// Synced fields and lists that replicate character records.
 namespace Talvaro
 {
 
 using SyncFieldPassengingVehicle = SyncField<PassengingVehicle>;
 
-// Every assignment counts as a change: the record may have been written to in place.
+// Every assignment counts as a change: the record may have been modified in place.
 class SyncFieldEquipWeapons : public SyncField<Shared<EquipWeapons>>
 {
 public:
@@ -37,8 +37,8 @@ using SyncListCharacterItem = SyncList<Shared<CharacterItem>>;
 using SyncListCharacterHotkey = SyncList<Shared<CharacterHotkey>>;
 using SyncListCharacterQuest = SyncList<Shared<CharacterQuest>>;
 
-// Records with a timer that runs all the time. Set and Dirty send the timer alone, into the record that the receiver
-// holds at this index: another buff, skill or summon has to be removed and inserted.
+// Lists of records with a running timer. Set and Dirty send only the timer (for summons also the object id), which
+// updates the receiver's existing record. To replace a buff, skill usage or summon, remove it and insert the new one.
 
 class SyncListCharacterSkillUsage : public SyncList<Shared<CharacterSkillUsage>>
 {
@@ -47,7 +47,7 @@ public:
 
 protected:
 	void SerializeValueForSetOrDirty(int index, NetWriter &writer, const Shared<CharacterSkillUsage> &value) override;
-	void DeserializeValueForSetOrDirty(int index, NetReader &reader, Shared<CharacterSkillUsage> &held) override;
+	void DeserializeValueForSetOrDirty(int index, NetReader &reader, Shared<CharacterSkillUsage> &existing) override;
 };
 
 class SyncListCharacterBuff : public SyncList<Shared<CharacterBuff>>
@@ -57,7 +57,7 @@ public:
 
 protected:
 	void SerializeValueForSetOrDirty(int index, NetWriter &writer, const Shared<CharacterBuff> &value) override;
-	void DeserializeValueForSetOrDirty(int index, NetReader &reader, Shared<CharacterBuff> &held) override;
+	void DeserializeValueForSetOrDirty(int index, NetReader &reader, Shared<CharacterBuff> &existing) override;
 };
 
 class SyncListCharacterSummon : public SyncList<Shared<CharacterSummon>>
@@ -67,7 +67,7 @@ public:
 
 protected:
 	void SerializeValueForSetOrDirty(int index, NetWriter &writer, const Shared<CharacterSummon> &value) override;
-	void DeserializeValueForSetOrDirty(int index, NetReader &reader, Shared<CharacterSummon> &held) override;
+	void DeserializeValueForSetOrDirty(int index, NetReader &reader, Shared<CharacterSummon> &existing) override;
 };
 
 }

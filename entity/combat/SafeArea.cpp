@@ -9,7 +9,7 @@ namespace Talvaro
 namespace
 {
 
-void SetSafe(const TriggerTouch &touch, bool value)
+void SetInSafeArea(const TriggerTouch &touch, bool value)
 {
 	const SceneObject *object = touch.object;
 	if (auto *entity = object ? object->Get<BaseGameEntity>() : nullptr)
@@ -28,11 +28,11 @@ void SafeArea::OnCreate()
 }
 void SafeArea::OnTriggerEnter(const TriggerTouch &touch)
 {
-	SetSafe(touch, true);
+	SetInSafeArea(touch, true);
 }
 void SafeArea::OnTriggerExit(const TriggerTouch &touch)
 {
-	SetSafe(touch, false);
+	SetInSafeArea(touch, false);
 }
 
 }

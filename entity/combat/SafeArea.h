@@ -7,8 +7,8 @@
 namespace Talvaro
 {
 
-// A part of a map in which nobody is hurt. Needs a trigger collider on the same object. Areas that overlap are not
-// counted: whoever leaves one of them is protected no more.
+// A trigger volume in which entities take no damage. Needs a trigger collider on the same object. Overlapping areas
+// are not reference-counted: leaving any one of them ends the protection.
 class SafeArea : public Component, public TriggerListener, public IUnHittable
 {
 public:

@@ -18,9 +18,9 @@ void BaseEntityMovement::EntityAwake()
 
 void BaseEntityMovement::EntityLateUpdate()
 {
-	const bool ownerMoves = CacheEntity().movementSecure == MovementSecure::NotSecure;
-	netTransform->ownerCanSend = ownerMoves;
-	netTransform->ownerInterpolates = !ownerMoves;
+	const bool hasClientAuthority = CacheEntity().movementSecure == MovementSecure::NotSecure;
+	netTransform->ownerCanSend = hasClientAuthority;
+	netTransform->ownerInterpolates = !hasClientAuthority;
 }
 
 void BaseEntityMovement::ComponentOnEnable()
@@ -32,13 +32,13 @@ void BaseEntityMovement::ComponentOnDisable()
 	netTransform->SetEnabled(false);
 }
 
-bool BaseEntityMovement::IsSimulatedHere() const
+bool BaseEntityMovement::IsSimulatedLocally() const
 {
 	const BaseGameEntity &entity = CacheEntity();
 	return entity.movementSecure == MovementSecure::ServerAuthoritative ? entity.IsServer() : entity.IsOwnerClient();
 }
 
-bool BaseEntityMovement::MustAskServer() const
+bool BaseEntityMovement::IsServerAuthoritative() const
 {
 	return CacheEntity().movementSecure == MovementSecure::ServerAuthoritative;
 }

@@ -8,8 +8,8 @@ namespace Talvaro
 
 class NetworkTransform;
 
-// Moves an entity. One peer simulates: the server, or the owner's client of an entity that is NotSecure. The others
-// follow by the transform synchroniser on the same object.
+// Base class of movement components. One peer simulates the movement: the server, or the owning client of a NotSecure
+// entity. The other peers interpolate the NetworkTransform on the same object.
 class BaseEntityMovement : public BaseGameEntityComponent<BaseGameEntity>, public virtual IEntityMovement
 {
 public:
@@ -21,24 +21,24 @@ public:
 	void EntityLateUpdate() override;
 
 protected:
-	// Whether this peer runs the physics or the agent of the entity.
-	bool IsSimulatedHere() const;
-	// Owners of entities that the server moves ask it; all others act here.
-	bool MustAskServer() const;
+	// Whether this peer simulates the entity's rigid body or navigation agent.
+	bool IsSimulatedLocally() const;
+	// Whether input must be sent to the server instead of being applied locally.
+	bool IsServerAuthoritative() const;
 
 	void ComponentOnEnable() override;
 	void ComponentOnDisable() override;
 
 	NetworkTransform &NetTransform() const { return *netTransform; }
 
-	// Runs a remote function of this mover.
+	// Calls a remote function of this component.
 	template <class R, class T, class... Params, class... Args> void Call(R (T::*method)(Params...), Args &&...args)
 	{
 		CacheEntity().Identity().Call(*this, method, std::forward<Args>(args)...);
 	}
 
 private:
-	NetworkTransform *netTransform = nullptr; // of the same object
+	NetworkTransform *netTransform = nullptr; // on the same object
 };
 
 }

@@ -3,10 +3,10 @@
 #include "core/actors/MovementState.h"
 #include "engine/core/math/Maths.h"
 
-// What a model can show of its entity's movement.
 namespace Talvaro
 {
 
+// A model that animates its entity's locomotion. The entity updates it every frame on clients.
 class IMoveableModel
 {
 public:
@@ -18,6 +18,7 @@ protected:
 	~IMoveableModel() = default;
 };
 
+// A model with a jump animation.
 class IJumppableModel
 {
 public:

@@ -34,7 +34,7 @@ template <class T> void DescribeSettings(ClassInfo<T> &c)
 
 }
 
-Posture PostureOf(const BaseGameEntity &entity)
+Posture GetPosture(const BaseGameEntity &entity)
 {
 	if (Has(entity.GetMovementState(), MovementState::IsUnderWater))
 		return Posture::Swim;
@@ -64,11 +64,11 @@ void MovementColliderAdjustment::Describe(ClassInfo<MovementColliderAdjustment> 
 
 void MovementColliderAdjustment::EntityLateUpdate()
 {
-	const Posture posture = PostureOf(CacheEntity());
-	if (isAdjusted && posture == current)
+	const Posture posture = GetPosture(CacheEntity());
+	if (isAdjusted && posture == appliedPosture)
 		return;
 	isAdjusted = true;
-	current = posture;
+	appliedPosture = posture;
 	const Settings &settings = SettingsFor(*this, posture);
 	if (auto *capsule = Get<CapsuleCollider>())
 		capsule->SetShape(settings.center, settings.radius, settings.height, settings.direction);
@@ -91,9 +91,9 @@ void MovementTransformAdjustment::EntityLateUpdate()
 	SceneObject *target = targetTransform;
 	if (!target)
 		return;
-	const Vector3 wanted = SettingsFor(*this, PostureOf(CacheEntity())).localPosition;
-	if (target->LocalPosition() != wanted)
-		target->SetLocalPosition(MoveTowards(target->LocalPosition(), wanted, translateSpeed * DeltaTime()));
+	const Vector3 targetPosition = SettingsFor(*this, GetPosture(CacheEntity())).localPosition;
+	if (target->LocalPosition() != targetPosition)
+		target->SetLocalPosition(MoveTowards(target->LocalPosition(), targetPosition, translateSpeed * DeltaTime()));
 }
 
 }

@@ -3,7 +3,7 @@
 #include "engine/physics/collision/Colliders.h"
 #include "entity/base/BaseGameEntityComponent.h"
 
-// Parts of an entity that follow its posture on every peer: standing, crouching, crawling or swimming.
+// Components that adapt an entity to its posture on every peer: standing, crouching, crawling or swimming.
 namespace Talvaro
 {
 
@@ -14,9 +14,9 @@ enum class Posture
 	Crawl,
 	Swim,
 };
-Posture PostureOf(const BaseGameEntity &entity);
+Posture GetPosture(const BaseGameEntity &entity);
 
-// The shape of the capsule on the same object.
+// Resizes the capsule collider on the same object to fit the posture.
 class MovementColliderAdjustment : public BaseGameEntityComponent<BaseGameEntity>
 {
 public:
@@ -36,10 +36,10 @@ public:
 
 private:
 	bool isAdjusted = false;
-	Posture current = Posture::Stand;
+	Posture appliedPosture = Posture::Stand;
 };
 
-// The place of an object below the entity, such as the one that the camera looks at.
+// Moves a child object, such as the camera target, to a local position that depends on the posture.
 class MovementTransformAdjustment : public BaseGameEntityComponent<BaseGameEntity>
 {
 public:

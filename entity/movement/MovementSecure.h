@@ -5,11 +5,11 @@
 namespace Talvaro
 {
 
-// Who decides where an entity goes.
+// Which peer has authority over an entity's movement.
 enum class MovementSecure : std::uint8_t
 {
-	NotSecure,           // its owner's client; the server takes what that sends
-	ServerAuthoritative, // the server; the owner's client sends what it wants
+	NotSecure,           // the owning client; the server accepts the transform it sends
+	ServerAuthoritative, // the server; the owning client sends only its input
 };
 
 }

@@ -25,7 +25,7 @@ void NavMeshEntityMovement::EntityAwake()
 
 void NavMeshEntityMovement::EntityOnSetup(NetworkSetup &net)
 {
-	// Clients count these by position: add at the end only.
+	// The registration order gives the ids on the wire: append only.
 	net.Function(*this, RunsOn::Server, "NetFuncPointClickMovement", &NavMeshEntityMovement::NetFuncPointClickMovement);
 	net.Function(*this, RunsOn::Server, "NetFuncUpdateYRotation", &NavMeshEntityMovement::NetFuncUpdateYRotation);
 	net.Function(*this, RunsOn::Server, "StopMove", &NavMeshEntityMovement::StopMove);
@@ -67,7 +67,7 @@ void NavMeshEntityMovement::PointClickMovement(Vector3 position)
 {
 	if (!CacheEntity().CanMove())
 		return;
-	if (MustAskServer())
+	if (IsServerAuthoritative())
 		Call(&NavMeshEntityMovement::NetFuncPointClickMovement, position);
 	else
 		NetFuncPointClickMovement(position);
@@ -89,7 +89,7 @@ void NavMeshEntityMovement::SetLookRotation(const Quaternion &rotation)
 	if (!CacheEntity().CanMove())
 		return;
 	const float yaw = ToEuler(rotation).y;
-	if (MustAskServer())
+	if (IsServerAuthoritative())
 		Call(&NavMeshEntityMovement::NetFuncUpdateYRotation, static_cast<std::int16_t>(yaw));
 	else
 		Self().SetEulerAngles({0.0f, yaw, 0.0f});
@@ -114,7 +114,7 @@ Vector3 NavMeshEntityMovement::FindGroundedPosition(Vector3 fromPosition, float 
 
 void NavMeshEntityMovement::EntityFixedUpdate()
 {
-	if (IsSimulatedHere())
+	if (IsSimulatedLocally())
 		CacheEntity().SetMovement(agent->Velocity() != Zero ? MovementState::Forward | MovementState::IsGrounded
 															: MovementState::IsGrounded);
 }

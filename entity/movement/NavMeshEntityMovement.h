@@ -7,8 +7,8 @@ namespace Talvaro
 
 class NavigationAgent;
 
-// Lets an agent of the navigation mesh walk the entity; keys become short ways too. For all that neither jumps nor
-// swims, and for many at once.
+// Moves the entity with a navmesh agent; key input becomes a nearby destination. It cannot jump or swim, but is cheap
+// enough for large crowds.
 class NavMeshEntityMovement : public BaseEntityMovement
 {
 public:

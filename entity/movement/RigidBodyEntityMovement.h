@@ -13,8 +13,8 @@ namespace Talvaro
 class CapsuleCollider;
 class RigidBody;
 
-// Moves an entity of the 3D game with a capsule and a rigid body: walks on ground and slopes, jumps, falls and swims,
-// by keys or along the navigation mesh to a clicked place.
+// The 3D character controller, built on a dynamic rigid body with a capsule collider. It walks on slopes, jumps, falls
+// and swims, driven by key input or by a navmesh path to a clicked position.
 class RigidBodyEntityMovement : public BaseEntityMovement, public TriggerListener
 {
 public:
@@ -23,21 +23,21 @@ public:
 	// Template values, in units and seconds.
 	float stoppingDistance = 0.1f;
 	float jumpHeight = 2.0f;
-	float gravityRate = 1.0f; // below 1 the entity counts as grounded wherever it is
+	float gravityRate = 1.0f; // below 1 the entity always counts as grounded
 	float backwardMoveSpeedRate = 0.75f;
 	float groundCheckDistance = 0.1f;
 	float groundCheckDistanceWhileJump = 0.01f;
 	float stickToGroundHelperDistance = 0.5f;
-	float underWaterThreshold = 0.75f; // the part of the capsule in the water from which it swims
+	float underWaterThreshold = 0.75f; // submerged fraction of the capsule at which swimming starts
 	bool isBoat = false;
 	bool autoSwimToSurface = false;
 	bool useNavMeshForKeyMovement = false;
-	// The animation moves the entity in these cases, not its speed.
+	// The cases in which root motion, not the move speed, drives the entity.
 	bool useRootMotionForMovement = false, useRootMotionForAirMovement = false;
 	bool useRootMotionForJump = false, useRootMotionForFall = false;
 
 	bool isUnderWater = false;
-	float currentWaterThreshold = 0.0f; // the part in the water, as last measured
+	float currentWaterThreshold = 0.0f; // submerged fraction of the capsule, as last measured
 
 	float StoppingDistance() const override { return stoppingDistance; }
 	void StopMove() override;
@@ -52,8 +52,8 @@ public:
 	bool IsGrounded() const { return isGrounded; }
 	float JumpVerticalSpeed() const;
 
-	// The distance that an animation moved its figure in this frame, for those that move by it.
-	void ApplyRootMotion(Vector3 distance);
+	// Applies this frame's root motion, unless the move speed is driving the entity.
+	void ApplyRootMotion(Vector3 displacement);
 
 	void EntityAwake() override;
 	void EntityOnSetup(NetworkSetup &net) override;
@@ -64,7 +64,7 @@ public:
 	LayerMask TriggerLayers() const override;
 
 protected:
-	// For the depth of water.
+	// The layers that the water depth raycast hits.
 	virtual LayerMask GroundLayerMask() const;
 
 	void ComponentOnEnable() override;
@@ -76,32 +76,31 @@ private:
 	void NetFuncKeyMovement(PackedDirection direction, MovementState movementState);
 	void NetFuncUpdateYRotation(std::int16_t yaw);
 
-	void TakeInput(Vector3 direction, MovementState movementState);
-	void FindWay(Vector3 position);
-	void Face(float yaw);
+	void ApplyInput(Vector3 direction, MovementState movementState);
+	void SetDestination(Vector3 position);
+	void SetYaw(float yaw);
 	void RequestTriggerJump();
 
-	void UpdateMovement(float time);
 	void CheckWater();
 	void CheckGround();
-	void Move(Vector3 direction, float time);
+	void Move(Vector3 direction, float deltaTime);
 	void StickToGround();
-	void ProbeDepth();
-	std::optional<Vector3> GroundBelow(float reach) const; // its normal
+	void CheckWaterDepth();
+	std::optional<Vector3> CastForGround(float maxDistance) const; // box cast downwards; returns the ground normal
 
-	RigidBody *body = nullptr; // on the same object, as the collider
+	RigidBody *body = nullptr; // on the same object, like the capsule
 	CapsuleCollider *capsule = nullptr;
 
-	std::deque<Vector3> navPaths; // corners still ahead
+	std::deque<Vector3> navPaths; // remaining waypoints
 	Vector3 tempInputDirection = Zero;
 	MovementState tempMovementState{};
-	float tempTargetDistance = -1.0f; // to the next corner, on the level
+	float tempTargetDistance = -1.0f; // horizontal distance to the next waypoint; negative without a path
 
 	bool isGrounded = true, previouslyGrounded = true;
-	bool isJumping = false;    // wanted in the next step
-	bool applyingJump = false; // on the way up, and down until it lands
+	bool isJumping = false;    // a jump is requested for the next physics step
+	bool applyingJump = false; // from take-off until landing
 	Vector3 groundContactNormal = Up;
-	std::vector<Ref<Collider>> waterColliders; // it is in, the last one entered counts
+	std::vector<Ref<Collider>> waterColliders; // overlapping water volumes; the highest surface counts
 };
 
 }

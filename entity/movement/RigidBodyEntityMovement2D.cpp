@@ -14,8 +14,8 @@ namespace Talvaro
 
 namespace
 {
-constexpr Vector2 nowhere{0.0f, 0.0f};
-constexpr float leastInput = 0.5f; // a stick rests a little beside its middle
+constexpr Vector2 zero2D{0.0f, 0.0f};
+constexpr float inputDeadZone = 0.5f; // analog input up to this magnitude is ignored
 }
 
 void RigidBodyEntityMovement2D::Describe(ClassInfo<RigidBodyEntityMovement2D> &c)
@@ -29,12 +29,12 @@ void RigidBodyEntityMovement2D::EntityAwake()
 	BaseEntityMovement::EntityAwake();
 	body = &Self().GetOrAdd<RigidBody2D>();
 	body->SetGravityScale(0.0f);
-	body->SetVelocity(nowhere);
+	body->SetVelocity(zero2D);
 }
 
 void RigidBodyEntityMovement2D::EntityOnSetup(NetworkSetup &net)
 {
-	// Clients count these by position: add at the end only.
+	// The registration order gives the ids on the wire: append only.
 	net.Function(*this, RunsOn::Server, "NetFuncPointClickMovement",
 				 &RigidBodyEntityMovement2D::NetFuncPointClickMovement);
 	net.Function(*this, RunsOn::Server, "NetFuncKeyMovement", &RigidBodyEntityMovement2D::NetFuncKeyMovement);
@@ -56,7 +56,7 @@ void RigidBodyEntityMovement2D::ComponentOnDisable()
 void RigidBodyEntityMovement2D::StopMove()
 {
 	currentDestination.reset();
-	body->SetVelocity(nowhere);
+	body->SetVelocity(zero2D);
 	if (IsOwnerClient() && !IsServer())
 		Call(&RigidBodyEntityMovement2D::StopMove);
 }
@@ -66,22 +66,22 @@ void RigidBodyEntityMovement2D::KeyMovement(Vector3 moveDirection, MovementState
 	if (!CacheEntity().CanMove())
 		return;
 	const Vector2 direction(moveDirection);
-	if (MustAskServer())
+	if (IsServerAuthoritative())
 		Call(&RigidBodyEntityMovement2D::NetFuncKeyMovement, PackedDirection2D(direction));
 	else
-		TakeInput(direction);
+		ApplyInput(direction);
 }
 
 void RigidBodyEntityMovement2D::NetFuncKeyMovement(PackedDirection2D direction)
 {
 	if (CacheEntity().CanMove())
-		TakeInput(direction);
+		ApplyInput(direction);
 }
 
-void RigidBodyEntityMovement2D::TakeInput(Vector2 direction)
+void RigidBodyEntityMovement2D::ApplyInput(Vector2 direction)
 {
 	tempInputDirection = direction;
-	if (direction != nowhere)
+	if (direction != zero2D)
 		currentDestination.reset();
 }
 
@@ -89,7 +89,7 @@ void RigidBodyEntityMovement2D::PointClickMovement(Vector3 position)
 {
 	if (!CacheEntity().CanMove())
 		return;
-	if (MustAskServer())
+	if (IsServerAuthoritative())
 		Call(&RigidBodyEntityMovement2D::NetFuncPointClickMovement, position);
 	else
 		NetFuncPointClickMovement(position);
@@ -114,37 +114,37 @@ void RigidBodyEntityMovement2D::Teleport(Vector3 position)
 
 void RigidBodyEntityMovement2D::EntityFixedUpdate()
 {
-	const bool isSimulated = IsSimulatedHere();
+	const bool isSimulated = IsSimulatedLocally();
 	body->SetKinematic(!isSimulated);
 	if (!isSimulated)
 		return;
 	BaseGameEntity &entity = CacheEntity();
-	Vector2 direction = nowhere;
+	Vector2 direction = zero2D;
 	const bool hasDestination = currentDestination.has_value();
 	if (hasDestination)
 	{
-		const Vector2 way = *currentDestination - Vector2(Position());
-		const float distance = glm::length(way);
+		const Vector2 toDestination = *currentDestination - Vector2(Position());
+		const float distance = glm::length(toDestination);
 		if (distance > 0.0f)
-			direction = way / distance;
+			direction = toDestination / distance;
 		if (distance < StoppingDistance())
 			StopMove();
 	}
 	if (entity.CanMove())
 	{
-		if (glm::length(tempInputDirection) > leastInput)
+		if (glm::length(tempInputDirection) > inputDeadZone)
 			direction = tempInputDirection;
 		if (const float length = glm::length(direction); length > 1.0f)
 			direction /= length;
-		if (hasDestination && direction != nowhere)
+		if (hasDestination && direction != zero2D)
 			entity.SetDirection2D(direction);
-		// A last step that would go too far ends on the place.
+		// Clamp the speed so that the step does not overshoot the destination.
 		float speed = entity.GetMoveSpeed();
-		if (currentDestination && direction != nowhere)
+		if (currentDestination && direction != zero2D)
 			speed = std::min(speed, glm::length(*currentDestination - Vector2(Position())) / DeltaTime());
 		body->SetVelocity(direction * speed);
 	}
-	entity.SetMovement(body->Velocity() != nowhere ? MovementState::Forward | MovementState::IsGrounded
+	entity.SetMovement(body->Velocity() != zero2D ? MovementState::Forward | MovementState::IsGrounded
 												   : MovementState::IsGrounded);
 }
 

@@ -10,7 +10,7 @@ namespace Talvaro
 
 class RigidBody2D;
 
-// Moves an entity of the 2D game in the x-y plane, by keys or to a clicked place. There is no gravity and no jumping.
+// The 2D character controller: moves in the x-y plane by key input or to a clicked position, without gravity or jumps.
 class RigidBodyEntityMovement2D : public BaseEntityMovement
 {
 public:
@@ -38,11 +38,11 @@ protected:
 private:
 	void NetFuncPointClickMovement(Vector3 position);
 	void NetFuncKeyMovement(PackedDirection2D direction);
-	void TakeInput(Vector2 direction);
+	void ApplyInput(Vector2 direction);
 
 	RigidBody2D *body = nullptr;
 	std::optional<Vector2> currentDestination;
-	Vector2 tempInputDirection{0.0f, 0.0f}; // until the next input
+	Vector2 tempInputDirection{0.0f, 0.0f}; // persists until the next input
 	Quaternion lookRotation = NoRotation;
 };
 

@@ -10,27 +10,27 @@ void Wanderer::Describe(ClassInfo<Wanderer> &c)
 {
 	c.Base<Component>();
 	c.Field("range", &Wanderer::range);
-	c.Field("leastPause", &Wanderer::leastPause);
-	c.Field("mostPause", &Wanderer::mostPause);
+	c.Field("minPause", &Wanderer::minPause);
+	c.Field("maxPause", &Wanderer::maxPause);
 }
 
 void Wanderer::EntityStart()
 {
-	home = Position();
-	pause = App().random.Range(0.0f, mostPause);
+	spawnPosition = Position();
+	pauseRemaining = App().random.Range(0.0f, maxPause);
 }
 
 void Wanderer::EntityUpdate()
 {
 	if (!IsServer() || CacheEntity().Identity().ObserverCount() == 0)
 		return;
-	pause -= DeltaTime();
-	if (pause > 0.0f)
+	pauseRemaining -= DeltaTime();
+	if (pauseRemaining > 0.0f)
 		return;
 	Random &random = App().random;
-	pause = random.Range(leastPause, mostPause);
-	const Vector2 way = random.InCircle() * range;
-	CacheEntity().PointClickMovement(home + Vector3(way.x, 0.0f, way.y));
+	pauseRemaining = random.Range(minPause, maxPause);
+	const Vector2 offset = random.InCircle() * range;
+	CacheEntity().PointClickMovement(spawnPosition + Vector3(offset.x, 0.0f, offset.y));
 }
 
 }

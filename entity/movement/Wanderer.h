@@ -5,21 +5,21 @@
 namespace Talvaro
 {
 
-// Sends its entity about near the place where it began, as long as somebody sees it.
+// Server-side wander behaviour: walks to random points around the spawn position while a client observes the entity.
 class Wanderer : public BaseGameEntityComponent<BaseGameEntity>
 {
 public:
 	static void Describe(ClassInfo<Wanderer> &c);
 
 	float range = 12.0f;                       // units
-	float leastPause = 2.0f, mostPause = 7.0f; // seconds between two ways
+	float minPause = 2.0f, maxPause = 7.0f; // seconds between two destinations
 
 	void EntityStart() override;
 	void EntityUpdate() override;
 
 private:
-	Vector3 home = Zero;
-	float pause = 0.0f;
+	Vector3 spawnPosition = Zero;
+	float pauseRemaining = 0.0f;
 };
 
 }

@@ -83,31 +83,31 @@ BaseGameEntity *VehicleEntity::Passenger(std::uint8_t seatIndex) const
 	const std::uint32_t id = seatIndex < syncPassengerIds.Count() ? syncPassengerIds[seatIndex] : 0;
 	if (!id)
 		return nullptr;
-	Ref<BaseGameEntity> &known = passengers[seatIndex];
-	BaseGameEntity *passenger = known;
+	Ref<BaseGameEntity> &cached = passengers[seatIndex];
+	BaseGameEntity *passenger = cached;
 	if (!passenger || passenger->GetObjectId() != id)
-		known = passenger = Manager() ? Manager()->Find<BaseGameEntity>(id) : nullptr;
+		cached = passenger = Manager() ? Manager()->Find<BaseGameEntity>(id) : nullptr;
 	return passenger;
 }
 
-const BaseGameEntity *VehicleEntity::DriverHere() const
+const BaseGameEntity *VehicleEntity::LocalDriver() const
 {
-	const bool isMovedHere =
+	const bool isControlledLocally =
 		IsOwnerClient() || (IsServer() && movementSecure == MovementSecure::ServerAuthoritative);
-	return isMovedHere ? Passenger(0) : nullptr;
+	return isControlledLocally ? Passenger(0) : nullptr;
 }
 
 float VehicleEntity::GetMoveSpeed() const
 {
 	if (moveSpeedType == VehicleMoveSpeedType::FixedMovedSpeed)
 		return moveSpeed;
-	const BaseGameEntity *driver = DriverHere();
+	const BaseGameEntity *driver = LocalDriver();
 	return driver ? driver->GetMoveSpeed() * driverMoveSpeedRate : 0.0f;
 }
 
 bool VehicleEntity::CanMove() const
 {
-	const BaseGameEntity *driver = DriverHere();
+	const BaseGameEntity *driver = LocalDriver();
 	return driver && driver->CanMove();
 }
 

@@ -15,8 +15,8 @@ enum class VehicleMoveSpeedType : std::uint8_t
 	BasedOnDriverMoveSpeed,
 };
 
-// Something with seats that moves as its driver wants: the driver's client owns it while he sits. Without a driver the
-// server alone moves it.
+// An entity with seats, steered by the passenger in seat 0. The driver's client owns the vehicle while they are seated;
+// without a driver its movement is server-authoritative.
 class VehicleEntity : public BaseGameEntity, public virtual IVehicleEntity
 {
 public:
@@ -29,7 +29,7 @@ public:
 	float driverMoveSpeedRate = 1.5f;
 	std::vector<VehicleSeat> seats;
 
-	// Set by the building that keeps it: such a vehicle goes back there and is never destroyed.
+	// Set by the pen (woori) that keeps the vehicle. A penned vehicle is not destroyed when its driver exits.
 	std::string ownerBuildingID;
 	bool isInWoori = false;
 	// Server: raised when the driver exits while isInWoori is set. The pen subscribes and teleports the vehicle back.
@@ -43,7 +43,7 @@ public:
 	std::optional<std::uint8_t> GetAvailableSeat() const override;
 	void SetPassenger(std::uint8_t seatIndex, BaseGameEntity &passenger) override;
 	bool RemovePassenger(std::uint8_t seatIndex) override;
-	// Who sits there, or none; also while he has not reached this peer.
+	// The passenger in the seat. Null when the seat is free or the passenger has not spawned on this peer yet.
 	BaseGameEntity *Passenger(std::uint8_t seatIndex) const;
 
 	float GetMoveSpeed() const override;
@@ -55,15 +55,15 @@ protected:
 	void SetupNetwork(NetworkSetup &net) override;
 
 private:
-	// The driver where the vehicle is moved: his own client, or the server for one that only the server moves.
-	const BaseGameEntity *DriverHere() const;
+	// The driver, on the owning client or on the server of a server-authoritative vehicle; null on other peers.
+	const BaseGameEntity *LocalDriver() const;
 
 	SyncList<std::uint32_t> syncPassengerIds;                       // by seat; 0: free
-	mutable std::map<std::uint8_t, Ref<BaseGameEntity>> passengers; // as this peer has found them
+	mutable std::map<std::uint8_t, Ref<BaseGameEntity>> passengers; // cached lookups of the ids
 	MovementSecure defaultMovementSecure{};
 };
 
-// A vehicle that comes with its rider.
+// A vehicle that is spawned for its rider by an item or a skill.
 class MountEntity : public VehicleEntity
 {
 public:
@@ -71,7 +71,7 @@ public:
 };
 
 bool IsDriver(const IVehicleEntity *vehicle, std::uint8_t seatIndex);
-// Vehicles made at run time go with their driver.
+// True for the driver's seat of a vehicle spawned at run time: it is destroyed when the driver exits.
 bool IsDestroyWhenExit(IVehicleEntity *vehicle, std::uint8_t seatIndex);
 
 }

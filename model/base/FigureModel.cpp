@@ -16,7 +16,7 @@ namespace Talvaro
 
 namespace
 {
-constexpr float jumpTime = 0.5f; // of the clip, until the figure just falls
+constexpr float jumpTime = 0.5f; // seconds of the jump clip before the fall clip takes over
 }
 
 void FigureModel::Describe(ClassInfo<FigureModel> &c)
@@ -28,7 +28,7 @@ void FigureModel::OnCreate()
 {
 	figure = GetInChildren<Figure>(true);
 	entity = Get<BaseGameEntity>();
-	isFlat = Get<RigidBodyEntityMovement2D>() != nullptr;
+	is2D = Get<RigidBodyEntityMovement2D>() != nullptr;
 }
 
 void FigureModel::PlayJumpAnimation()
@@ -49,15 +49,15 @@ void FigureModel::SetMovementState(MovementState state, ExtraMovementState extra
 	const Vector3 now = Position();
 	if (hasPosition)
 	{
-		// Peers that follow see small steps; the gait must not stutter with them.
+		// Low-pass filter the measured velocity, so that jitter in replicated positions does not reach the gait.
 		const Vector3 moved = (now - lastPosition) / time;
 		velocity = Lerp(velocity, Length(moved) < 30.0f ? moved : velocity, std::min(time * 10.0f, 1.0f));
 	}
 	hasPosition = true;
 	lastPosition = now;
-	speed = Length(isFlat ? velocity : Vector3(velocity.x, 0.0f, velocity.z));
-	if (isFlat)
-		ShowFlat(direction2D);
+	speed = Length(is2D ? velocity : Vector3(velocity.x, 0.0f, velocity.z));
+	if (is2D)
+		FaceDirection2D(direction2D);
 	jumpRemains = std::max(jumpRemains - time, 0.0f);
 	airTime = Has(state, MovementState::IsGrounded) ? 0.0f : airTime + time;
 
@@ -73,7 +73,7 @@ void FigureModel::SetMovementState(MovementState state, ExtraMovementState extra
 	figure->pace = (clipSpeed > 0.0f ? std::clamp(speed / (clipSpeed * height), 0.4f, 2.2f) : 1.0f) * multiplier;
 }
 
-void FigureModel::ShowFlat(Vector2 direction)
+void FigureModel::FaceDirection2D(Vector2 direction)
 {
 	if (direction.x == 0.0f && direction.y == 0.0f)
 		direction.y = -1.0f;
@@ -83,13 +83,13 @@ void FigureModel::ShowFlat(Vector2 direction)
 		RotateTowards(body.LocalRotation(), FromEuler({0.0f, yaw, 0.0f}), DeltaTime() * 720.0f));
 }
 
-const char *FigureModel::ChooseClip(MovementState state, ExtraMovementState extra, Vector3 going, float fast) const
+const char *FigureModel::ChooseClip(MovementState state, ExtraMovementState extra, Vector3 moveVelocity, float moveSpeed) const
 {
-	const bool moves = fast > 0.15f;
+	const bool isMoving = moveSpeed > 0.15f;
 	const auto has = [this](const char *name)
 	{ return figure->kind && figure->kind->clips && figure->kind->clips->clips.contains(name); };
 	if (!has("Swim")) // an animal
-		return !moves ? "Idle" : fast < 2.6f ? "Walk" : "Run";
+		return !isMoving ? "Idle" : moveSpeed < 2.6f ? "Walk" : "Run";
 	if (entity && entity->PassengingVehicleEntity())
 		return "Sit";
 	if (Has(state, MovementState::IsUnderWater))
@@ -101,17 +101,17 @@ const char *FigureModel::ChooseClip(MovementState state, ExtraMovementState extr
 	if (extra == ExtraMovementState::IsCrawling)
 		return "Crawl";
 	if (extra == ExtraMovementState::IsCrouching)
-		return moves ? "CrouchWalk" : "Crouch";
-	if (!moves)
+		return isMoving ? "CrouchWalk" : "Crouch";
+	if (!isMoving)
 		return "Idle";
-	if (isFlat)
-		return fast < 2.6f ? "Walk" : "Run";
-	const Vector3 local = glm::conjugate(Rotation()) * going;
+	if (is2D)
+		return moveSpeed < 2.6f ? "Walk" : "Run";
+	const Vector3 local = glm::conjugate(Rotation()) * moveVelocity;
 	if (local.z < -std::abs(local.x))
 		return "WalkBack";
-	if (std::abs(local.x) > std::abs(local.z) * 1.5f && fast < 2.2f)
+	if (std::abs(local.x) > std::abs(local.z) * 1.5f && moveSpeed < 2.2f)
 		return local.x < 0.0f ? "WalkLeft" : "WalkRight";
-	return fast < 2.6f ? "Walk" : "Run";
+	return moveSpeed < 2.6f ? "Walk" : "Run";
 }
 
 }

@@ -9,8 +9,8 @@ namespace Talvaro
 class BaseGameEntity;
 class Figure;
 
-// Shows how an entity moves with the clips of a figure, which stands on this object or below it: the gait follows the
-// speed at which the entity really goes, so that its feet stay on the ground.
+// Plays locomotion clips on the figure on this object or a child. The playback rate follows the entity's measured
+// speed, which prevents foot sliding.
 class FigureModel : public Component, public IMoveableModel, public IJumppableModel
 {
 public:
@@ -27,7 +27,7 @@ protected:
 private:
 	const char *ChooseClip(MovementState state, ExtraMovementState extra, Vector3 velocity, float speed) const;
 
-	void ShowFlat(Vector2 direction);
+	void FaceDirection2D(Vector2 direction);
 
 	Ref<Figure> figure;
 	Ref<BaseGameEntity> entity;
@@ -36,7 +36,7 @@ private:
 	Vector3 velocity = Zero;
 	Vector3 lastPosition = Zero;
 	bool hasPosition = false;
-	bool isFlat = false; // in a 2D game, whose figures turn towards where they go
+	bool is2D = false; // in a 2D game the model itself turns to the movement direction
 	float jumpRemains = 0.0f;
 	float airTime = 0.0f;
 	std::string playing;

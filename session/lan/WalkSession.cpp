@@ -35,7 +35,7 @@ bool WalkSession::OpenWorld(bool hasPlayer)
 	return true;
 }
 
-WalkSession::Place WalkSession::StartPlace(ConnectionId connection) const
+WalkSession::SpawnPoint WalkSession::GetSpawnPoint(ConnectionId connection) const
 {
 	const auto starts = App().scenes.FindByTag(startTag);
 	if (starts.empty())
@@ -53,16 +53,16 @@ void WalkSession::SetPlayerReady(ConnectionId connection, NetReader &message)
 	SceneObject *original = App().content.Template(playerTemplate);
 	if (wasReady || !player || !player->isReady || !original)
 		return;
-	const Place start = StartPlace(connection);
-	SceneObject &figure = Instantiate(*original, start.position, start.rotation);
-	Spawn(figure, connection);
-	figures[connection] = figure.Get<BaseGameEntity>();
+	const SpawnPoint start = GetSpawnPoint(connection);
+	SceneObject &entity = Instantiate(*original, start.position, start.rotation);
+	Spawn(entity, connection);
+	playerEntities[connection] = entity.Get<BaseGameEntity>();
 }
 
 void WalkSession::OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info)
 {
-	BaseGameEntity::LeaveVehicles(*this, connection);
-	figures.erase(connection);
+	BaseGameEntity::ExitVehiclesOnDisconnect(*this, connection);
+	playerEntities.erase(connection);
 	NetworkGameManager::OnPeerDisconnected(connection, info);
 }
 
@@ -72,19 +72,19 @@ void WalkSession::OnClientDisconnected(const DisconnectInfo &info)
 	{
 	case DisconnectReason::ConnectionFailed:
 	case DisconnectReason::HostUnreachable:
-		problem = "Nobody answers there.";
+		disconnectMessage = "Nobody answers there.";
 		break;
 	case DisconnectReason::Timeout:
-		problem = "The connection was lost.";
+		disconnectMessage = "The connection was lost.";
 		break;
 	case DisconnectReason::ConnectionRejected:
-		problem = "This world is full.";
+		disconnectMessage = "This world is full.";
 		break;
 	case DisconnectReason::InvalidProtocol:
-		problem = "That world runs another version of the game.";
+		disconnectMessage = "That world runs another version of the game.";
 		break;
 	default:
-		problem = "The world was closed.";
+		disconnectMessage = "The world was closed.";
 		break;
 	}
 	NetworkGameManager::OnClientDisconnected(info);
@@ -92,10 +92,10 @@ void WalkSession::OnClientDisconnected(const DisconnectInfo &info)
 
 void WalkSession::OnStopServer()
 {
-	// Nobody is to find a world that is closed.
+	// Stop advertising the closed world.
 	if (auto *discovery = Get<LanDiscovery>())
 		discovery->StopServer();
-	figures.clear();
+	playerEntities.clear();
 	NetworkGameManager::OnStopServer();
 }
 
@@ -109,9 +109,9 @@ void WalkSession::OnLateFrame()
 {
 	if (!IsServer())
 		return;
-	for (const auto &[connection, figure] : figures)
-		if (figure && figure->Position().y < deadY)
-			figure->Teleport(StartPlace(connection).position);
+	for (const auto &[connection, entity] : playerEntities)
+		if (entity && entity->Position().y < deadY)
+			entity->Teleport(GetSpawnPoint(connection).position);
 }
 
 }

@@ -11,28 +11,28 @@ namespace Talvaro
 
 class BaseGameEntity;
 
-// A session in which everybody who comes gets a figure of his own at the start place of the map.
+// A session that spawns an entity for each joining player at one of the map's spawn points.
 class WalkSession : public NetworkGameManager
 {
 public:
 	static void Describe(ClassInfo<WalkSession> &c);
 
 	std::string playerTemplate = "Player";
-	std::string startTag = "StartPlace"; // of the objects at which players begin
-	std::string worldName = "The vale";  // for those who look for worlds to join
-	float deadY = -30.0f;                // who falls so low begins again
-	bool startsAlone = false;            // in the scene that it stands in, without being asked
+	std::string startTag = "SpawnPoint"; // tag of the spawn point objects
+	std::string worldName = "The vale";  // advertised by LAN discovery
+	float deadY = -30.0f;                // kill plane: players below it return to their spawn point
+	bool startsAlone = false;            // starts an offline host as soon as its scene starts
 
 	// The peer's session; made from content/entities/WalkSession.json when it is first asked for, and kept through all
 	// scenes.
 	static WalkSession &Of(Application &app);
 
-	// Lets others join, who find this world on the local network. Without a player of one's own it is a server alone.
-	// False when the port is taken.
+	// Starts a host, or a dedicated server without `hasPlayer`, and advertises it on the LAN. Returns false when the
+	// port is in use.
 	bool OpenWorld(bool hasPlayer);
 
-	// Why the last connection ended, once; empty when nothing went wrong.
-	std::string TakeProblem() { return std::exchange(problem, {}); }
+	// Returns and clears the reason for the last disconnect; empty when there was none.
+	std::string TakeDisconnectMessage() { return std::exchange(disconnectMessage, {}); }
 
 protected:
 	void SetPlayerReady(ConnectionId connection, NetReader &message) override;
@@ -43,15 +43,15 @@ protected:
 	void OnLateFrame() override;
 
 private:
-	struct Place
+	struct SpawnPoint
 	{
 		Vector3 position = Zero;
 		Quaternion rotation = NoRotation;
 	};
-	Place StartPlace(ConnectionId connection) const;
+	SpawnPoint GetSpawnPoint(ConnectionId connection) const;
 
-	std::map<ConnectionId, Ref<BaseGameEntity>> figures; // of the players
-	std::string problem;
+	std::map<ConnectionId, Ref<BaseGameEntity>> playerEntities;
+	std::string disconnectMessage;
 };
 
 }

@@ -13,27 +13,27 @@
 namespace Talvaro
 {
 
-// A character without a scene that writes down what rules do to it.
+// A character without a scene that records the calls that rules make on it.
 template <class Character> class FakeEntity : public Character
 {
 public:
 	MovementState movementState = MovementState::None;
-	SceneObject *place = nullptr;
-	std::vector<std::string> heard; // "HpRecovery 3", "damage 5", "validated"
+	SceneObject *transform = nullptr;
+	std::vector<std::string> calls; // "HpRecovery 3", "damage 5", "validated"
 	int rewardedExp = 0;
 
-	SceneObject &MovementTransform() const override { return *place; }
+	SceneObject &MovementTransform() const override { return *transform; }
 	MovementState GetMovementState() const override { return movementState; }
 	void ReceivedDamage(IGameEntity *, CombatAmountType, int damage) override
 	{
-		heard.push_back("damage " + std::to_string(damage));
+		calls.push_back("damage " + std::to_string(damage));
 	}
 	void RequestCombatAmount(CombatAmountType type, int amount) override
 	{
-		heard.push_back(std::string(NameOf(type)) + " " + std::to_string(amount));
+		calls.push_back(std::string(NameOf(type)) + " " + std::to_string(amount));
 	}
 	void RewardExp(const Reward &reward, float, RewardGivenType) override { rewardedExp += reward.exp; }
-	void ValidateRecovery(IGameEntity *) override { heard.push_back("validated"); }
+	void ValidateRecovery(IGameEntity *) override { calls.push_back("validated"); }
 	Vector3 GetSummonPosition() const override { return One; }
 	Quaternion GetSummonRotation() const override { return NoRotation; }
 };
@@ -44,14 +44,14 @@ class FakeMonster : public FakeEntity<TestMonster>
 {
 public:
 	SummonType summonType = SummonType::None;
-	bool isGone = false;
+	bool isUnsummoned = false;
 
 	ObjectId GetObjectId() const override { return 7; }
 	SummonType GetSummonType() const override { return summonType; }
-	void UnSummon() override { isGone = true; }
+	void UnSummon() override { isUnsummoned = true; }
 };
 
-// The session of the current peer for as long as this lives.
+// Installs itself as the current peer's session for its lifetime.
 class FakeSession : public ICharacterSession
 {
 public:
@@ -59,12 +59,12 @@ public:
 	~FakeSession() override { SetCurrent(nullptr); }
 
 	GuildData *guild = nullptr;
-	std::string online;
+	std::string onlineCharacterId;
 	FakeMonster monster;
-	std::vector<std::string> notices; // "Sword 1"
+	std::vector<std::string> rewardNotifications; // "Sword 1"
 
 	GuildData *TryGetGuild(std::int32_t) override { return guild; }
-	bool IsCharacterOnline(std::string_view characterId) override { return characterId == online; }
+	bool IsCharacterOnline(std::string_view characterId) override { return characterId == onlineCharacterId; }
 	IMonsterCharacterEntity *SpawnMonster(const Ref<IMonsterCharacterEntity> &, Vector3, const Quaternion &) override
 	{
 		return &monster;
@@ -72,7 +72,7 @@ public:
 	IMonsterCharacterEntity *FindMonster(std::uint32_t objectId) override { return objectId == 7 ? &monster : nullptr; }
 	void SendNotifyRewardItem(ICharacterEntity &, std::int32_t dataId, std::int16_t amount) override
 	{
-		notices.push_back(GameInstance::Items().Find(dataId)->Name() + " " + std::to_string(amount));
+		rewardNotifications.push_back(GameInstance::Items().Find(dataId)->Name() + " " + std::to_string(amount));
 	}
 };
 

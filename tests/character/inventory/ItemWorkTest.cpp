@@ -194,7 +194,7 @@ TEST(ItemWork, RecipesTakeAndGive)
 	recipe.CraftItem(hero);
 	EXPECT_EQ(CountNonEquipItems(hero, IdOf("Arrow")), 25);
 	EXPECT_EQ(hero.rewardedExp, 60);
-	EXPECT_THAT(smithy.session.notices, ElementsAre("Sword 1", "Arrow 20", "Arrow 5"));
+	EXPECT_THAT(smithy.session.rewardNotifications, ElementsAre("Sword 1", "Arrow 20", "Arrow 5"));
 }
 
 }

@@ -191,7 +191,7 @@ TEST(Groups, PartyListsLeaderThenOnlineMembers)
 {
 	SmallGame game;
 	FakeSession session;
-	session.online = "c";
+	session.onlineCharacterId = "c";
 	PlayerCharacterData leader;
 	game.MakeHero(leader);
 	leader.id = "a";

@@ -160,14 +160,14 @@ TEST_F(GameplayRule, EquipmentWearsAndBreaks)
 
 TEST_F(GameplayRule, FallsHurtFromFiveMetresOn)
 {
-	hero.place = &SceneObject::Make(*game.peer, "Hero");
+	hero.transform = &SceneObject::Make(*game.peer, "Hero");
 	hero.SetCurrentHp(100);
 	rule.ApplyFallDamage(hero, {0.0f, 4.9f, 0.0f});
-	EXPECT_TRUE(hero.heard.empty());
+	EXPECT_TRUE(hero.calls.empty());
 	rule.ApplyFallDamage(hero, {0.0f, 12.5f, 0.0f}); // max hp 150
-	EXPECT_THAT(hero.heard, ElementsAre("damage 75"));
+	EXPECT_THAT(hero.calls, ElementsAre("damage 75"));
 	rule.ApplyFallDamage(hero, {0.0f, 50.0f, 0.0f});
-	EXPECT_THAT(hero.heard, ElementsAre("damage 75", "damage 450", "validated"));
+	EXPECT_THAT(hero.calls, ElementsAre("damage 75", "damage 450", "validated"));
 }
 
 TEST_F(GameplayRule, OnlyWholePointsAreMoved)
@@ -180,14 +180,14 @@ TEST_F(GameplayRule, OnlyWholePointsAreMoved)
 	EXPECT_EQ(hero.currentHp, 151) << "its maximum is validated afterwards";
 	EXPECT_EQ(hero.currentPirodo, 8);
 	EXPECT_EQ(hero.currentFood, 0);
-	EXPECT_THAT(hero.heard, ElementsAre("HpRecovery 2", "PirodoRecovery -2", "FoodRecovery 1"));
+	EXPECT_THAT(hero.calls, ElementsAre("HpRecovery 2", "PirodoRecovery -2", "FoodRecovery 1"));
 	EXPECT_FLOAT_EQ(recovery.recoveryingHp, 0.75f);
 	EXPECT_FLOAT_EQ(recovery.decreasingPirodo, -0.5f);
 
 	recovery.decreasingHp = 200.0f;
 	recovery.Apply(hero, nullptr);
 	EXPECT_EQ(hero.currentHp, 0);
-	EXPECT_EQ(hero.heard.back(), "damage 200");
+	EXPECT_EQ(hero.calls.back(), "damage 200");
 	EXPECT_EQ(recovery.recoveryingHp, 0.0f) << "it was above its maximum";
 	EXPECT_EQ(recovery.decreasingFood, 0.0f) << "there is none left";
 }
@@ -225,7 +225,7 @@ TEST_F(GameplayRule, PetsReturnToTheBag)
 	EXPECT_EQ(copy.Exp(), 12) << "a copy has let go of the monster";
 
 	pet->UnSummon(hero);
-	EXPECT_TRUE(session.monster.isGone);
+	EXPECT_TRUE(session.monster.isUnsummoned);
 	ASSERT_EQ(hero.nonEquipItems.Count(), 1);
 	EXPECT_EQ(hero.nonEquipItems[0]->level, 3);
 	EXPECT_EQ(hero.nonEquipItems[0]->exp, 13);

@@ -12,44 +12,44 @@ using namespace Talvaro;
 namespace
 {
 
-std::vector<std::string> steps;
+std::vector<std::string> callbacks;
 
-class Part : public BaseGameEntityComponent<BaseGameEntity>
+class RecordingComponent : public BaseGameEntityComponent<BaseGameEntity>
 {
 public:
-	static void Describe(ClassInfo<Part> &c) { c.Base<Component>(); }
-	void EntityAwake() override { steps.push_back("awake"); }
-	void EntityStart() override { steps.push_back("start"); }
-	void EntityUpdate() override { steps.push_back("update"); }
-	void EntityLateUpdate() override { steps.push_back("late"); }
-	void EntityFixedUpdate() override { steps.push_back("fixed"); }
-	void EntityOnDestroy() override { steps.push_back("destroy"); }
-	void ComponentOnEnable() override { steps.push_back("on"); }
-	void ComponentOnDisable() override { steps.push_back("off"); }
+	static void Describe(ClassInfo<RecordingComponent> &c) { c.Base<Component>(); }
+	void EntityAwake() override { callbacks.push_back("awake"); }
+	void EntityStart() override { callbacks.push_back("start"); }
+	void EntityUpdate() override { callbacks.push_back("update"); }
+	void EntityLateUpdate() override { callbacks.push_back("late"); }
+	void EntityFixedUpdate() override { callbacks.push_back("fixed"); }
+	void EntityOnDestroy() override { callbacks.push_back("destroy"); }
+	void ComponentOnEnable() override { callbacks.push_back("on"); }
+	void ComponentOnDisable() override { callbacks.push_back("off"); }
 };
 
-TEST(BaseGameEntity, DrivesItsParts)
+TEST(BaseGameEntity, ForwardsCallbacksToEnabledComponentsInOrder)
 {
 	RegisterAllClasses();
-	RegisterClasses<Part>();
-	steps.clear();
-	TestPeer peer({{"Thing.json", R"({"FigureEntity": {}, "Part": {}})"}});
+	RegisterClasses<RecordingComponent>();
+	callbacks.clear();
+	TestPeer peer({{"Thing.json", R"({"FigureEntity": {}, "RecordingComponent": {}})"}});
 	auto &entity = peer.Make<FigureEntity>("Thing");
-	entity.onUpdate.Add(nullptr, [] { steps.push_back("event"); });
+	entity.onUpdate.Add(nullptr, [] { callbacks.push_back("event"); });
 	peer.Frame(0.02);
-	using Steps = std::vector<std::string>;
-	EXPECT_EQ(steps, (Steps{"awake", "on", "start", "fixed", "update", "event", "late"}));
-	steps.clear();
-	auto *part = entity.Get<Part>();
-	part->SetComponentEnabled(true);
-	part->SetComponentEnabled(false);
+	using Callbacks = std::vector<std::string>;
+	EXPECT_EQ(callbacks, (Callbacks{"awake", "on", "start", "fixed", "update", "event", "late"}));
+	callbacks.clear();
+	auto *component = entity.Get<RecordingComponent>();
+	component->SetComponentEnabled(true);
+	component->SetComponentEnabled(false);
 	peer.Frame(0.02);
 	entity.Self().Destroy();
 	peer.Frame(0.001);
-	EXPECT_EQ(steps, (Steps{"off", "event", "event", "destroy"}));
+	EXPECT_EQ(callbacks, (Callbacks{"off", "event", "event", "destroy"}));
 }
 
-TEST(BaseGameEntity, AllowsOnlyPosturesThatFit)
+TEST(BaseGameEntity, FiltersPosturesByMovementState)
 {
 	using Move = MovementState;
 	using Extra = ExtraMovementState;
@@ -57,17 +57,17 @@ TEST(BaseGameEntity, AllowsOnlyPosturesThatFit)
 	{
 		const char *what;
 		Move state;
-		Extra wanted;
+		Extra requested;
 		bool canSide, canBackward;
 		Extra result;
 	} cases[] = {
-		{"sprinting ahead", Move::Forward, Extra::IsSprinting, false, false, Extra::IsSprinting},
-		{"sprinting aside", Move::Left, Extra::IsSprinting, false, true, Extra::None},
-		{"sprinting aside, allowed", Move::Left, Extra::IsSprinting, true, false, Extra::IsSprinting},
-		{"sprinting back", Move::Backward, Extra::IsSprinting, true, false, Extra::None},
+		{"sprinting forward", Move::Forward, Extra::IsSprinting, false, false, Extra::IsSprinting},
+		{"sprinting sideways", Move::Left, Extra::IsSprinting, false, true, Extra::None},
+		{"sprinting sideways, allowed", Move::Left, Extra::IsSprinting, true, false, Extra::IsSprinting},
+		{"sprinting backward", Move::Backward, Extra::IsSprinting, true, false, Extra::None},
 		{"crouching in the water", Move::IsUnderWater, Extra::IsCrouching, true, true, Extra::None},
 		{"crawling", Move::None, Extra::IsCrawling, true, true, Extra::IsCrawling},
-		{"two at once", Move::None, static_cast<Extra>(3), true, true, static_cast<Extra>(3)},
+		{"combined flags", Move::None, static_cast<Extra>(3), true, true, static_cast<Extra>(3)},
 	};
 	RegisterAllClasses();
 	TestPeer peer;
@@ -78,11 +78,11 @@ TEST(BaseGameEntity, AllowsOnlyPosturesThatFit)
 		entity.movementSecure = MovementSecure::NotSecure;
 		entity.canSideSprint = c.canSide;
 		entity.canBackwardSprint = c.canBackward;
-		EXPECT_EQ(entity.Allowed(c.wanted, c.state), c.result);
+		EXPECT_EQ(entity.FilterExtraMovement(c.requested, c.state), c.result);
 	}
 }
 
-TEST(SafeArea, ProtectsWhoIsInside)
+TEST(SafeArea, ProtectsEntitiesUntilTheyLeaveAnyArea)
 {
 	RegisterAllClasses();
 	TestPeer peer({{"Thing.json", R"({"SphereCollider": {}, "FigureEntity": {}})"},
@@ -96,7 +96,7 @@ TEST(SafeArea, ProtectsWhoIsInside)
 	EXPECT_TRUE(entity.isInSafeArea);
 	entity.SetPosition({1.8f, 0, 0});
 	peer.Run(0.1);
-	entity.SetPosition({2.9f, 0, 0}); // leaves the first, stays in the second: protected no more
+	entity.SetPosition({2.9f, 0, 0}); // leaves the first, stays in the second: the protection ends
 	peer.Run(0.1);
 	EXPECT_FALSE(entity.isInSafeArea);
 }

@@ -10,10 +10,10 @@ using namespace Talvaro;
 namespace
 {
 
-class Bearer : public NetworkBehaviour
+class RecordHolder : public NetworkBehaviour
 {
 public:
-	static void Describe(ClassInfo<Bearer> &c) { c.Base<NetworkBehaviour>(); }
+	static void Describe(ClassInfo<RecordHolder> &c) { c.Base<NetworkBehaviour>(); }
 	SyncListCharacterBuff buffs;
 	SyncListCharacterSkillUsage usages;
 	SyncListCharacterSummon summons;
@@ -31,27 +31,27 @@ protected:
 	}
 };
 
-TEST(SyncRecords, SendRunningTimersAlone)
+TEST(SyncRecords, SetAndDirtySendOnlyTheTimer)
 {
-	RegisterClasses<Bearer>();
+	RegisterClasses<RecordHolder>();
 	TestWorld::Settings settings;
-	settings.files = {{"Bearer.json", R"({"Bearer": {}})"}};
+	settings.files = {{"RecordHolder.json", R"({"RecordHolder": {}})"}};
 	settings.hasGameContent = false;
 	TestWorld world(settings);
 	auto &guest = world.Join();
-	const ObjectId id = world.Host().Spawn("Bearer").Id();
-	auto &server = *world.Host().Get<Bearer>(id);
+	const ObjectId id = world.Host().Spawn("RecordHolder").Id();
+	auto &server = *world.Host().Get<RecordHolder>(id);
 	server.buffs.Add(CharacterBuff::Create(BuffType::SkillBuff, 11, 2));
 	server.usages.Add(CharacterSkillUsage::Create(SkillUsageType::Skill, 12));
 	server.summons.Add(CharacterSummon::Create(SummonType::Pet, 13));
 	server.attributes.Add(CharacterAttribute::Create(14, 5));
 	world.Run(0.3f);
-	auto &client = *guest.Get<Bearer>(id);
+	auto &client = *guest.Get<RecordHolder>(id);
 	ASSERT_EQ(client.buffs.Count(), 1);
 	EXPECT_EQ(client.buffs[0]->dataId, 11);
-	const auto held = client.buffs[0];
+	const auto original = client.buffs[0];
 
-	// Another buff in its place: who holds the old one learns the new time and nothing else.
+	// Replacing a buff with Set updates only the timer of the client's existing record.
 	world.Host().App();
 	auto other = CharacterBuff::Create(BuffType::SkillDebuff, 99, 7);
 	other->buffRemainsDuration = 4.5f;
@@ -65,10 +65,10 @@ TEST(SyncRecords, SendRunningTimersAlone)
 	server.weapons->get()->rightHand = CharacterItem::Create(42);
 	server.weapons = server.weapons.Value();
 	world.Run(0.3f);
-	EXPECT_EQ(client.buffs[0], held);
-	EXPECT_EQ(held->dataId, 11);
-	EXPECT_EQ(held->level, 2);
-	EXPECT_EQ(held->buffRemainsDuration, 4.5f);
+	EXPECT_EQ(client.buffs[0], original);
+	EXPECT_EQ(original->dataId, 11);
+	EXPECT_EQ(original->level, 2);
+	EXPECT_EQ(original->buffRemainsDuration, 4.5f);
 	EXPECT_EQ(client.usages[0]->coolDownRemainsDuration, 2.5f);
 	EXPECT_EQ(client.summons[0]->dataId, 13);
 	EXPECT_EQ(client.summons[0]->summonRemainsDuration, 1.5f);

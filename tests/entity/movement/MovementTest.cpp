@@ -45,10 +45,10 @@ TestWorld::Settings CourseFor(MovementSecure secure)
 
 FigureEntity &Own(TestWorld::Peer &peer)
 {
-	for (FigureEntity *figure : peer.App().scenes.All<FigureEntity>())
-		if (figure->IsOwnerClient())
-			return *figure;
-	throw std::runtime_error("no figure");
+	for (FigureEntity *entity : peer.App().scenes.All<FigureEntity>())
+		if (entity->IsOwnerClient())
+			return *entity;
+	throw std::runtime_error("the peer owns no entity");
 }
 
 void Walk(TestWorld &world, TestWorld::Peer &peer, Vector3 direction, MovementState state, float seconds)
@@ -65,35 +65,35 @@ class MovementTest : public testing::TestWithParam<MovementSecure>
 {
 };
 
-TEST_P(MovementTest, AllPeersAgreeOverABadLink)
+TEST_P(MovementTest, PeersConvergeUnderLatencyAndPacketLoss)
 {
 	TestWorld world(CourseFor(GetParam()));
-	auto &walker = world.Join(), &watcher = world.Join();
+	auto &walker = world.Join(), &observer = world.Join();
 	world.Run(0.5f);
 	world.Link().delay = 0.15f;
 	world.Link().loss = 0.05f;
 	const ObjectId id = Own(walker).GetObjectId();
 
-	// What the watcher is shown moves smoothly: never farther in a frame than the figure walks in two.
-	Vector3 last = watcher.Get<FigureEntity>(id)->Position();
-	float longest = 0.0f;
+	// The observer's interpolation is smooth: no frame moves the entity more than about two frames of walking.
+	Vector3 last = observer.Get<FigureEntity>(id)->Position();
+	float longestStep = 0.0f;
 	for (int i = 0; i < 240; ++i)
 	{
 		walker.App();
 		Own(walker).KeyMovement(i < 180 ? Vector3(0, 0, 1) : Zero,
 								i < 180 ? MovementState::Forward : MovementState::None);
 		world.Run(1.0f / 60.0f);
-		const Vector3 now = watcher.Get<FigureEntity>(id)->Position();
-		longest = std::max(longest, Distance(now, last));
+		const Vector3 now = observer.Get<FigureEntity>(id)->Position();
+		longestStep = std::max(longestStep, Distance(now, last));
 		last = now;
 	}
-	EXPECT_LT(longest, 2.0f * 4.0f / 60.0f * 1.3f);
+	EXPECT_LT(longestStep, 2.0f * 4.0f / 60.0f * 1.3f);
 	world.Run(1.5f);
-	const Vector3 place = world.Host().Get<FigureEntity>(id)->Position();
-	EXPECT_GT(place.z, 8.0f);
-	EXPECT_LT(Distance(place, Own(walker).Position()), 0.1f);
-	EXPECT_LT(Distance(place, watcher.Get<FigureEntity>(id)->Position()), 0.1f);
-	EXPECT_EQ(watcher.Get<FigureEntity>(id)->GetMovementState(), MovementState::IsGrounded); // at rest
+	const Vector3 serverPosition = world.Host().Get<FigureEntity>(id)->Position();
+	EXPECT_GT(serverPosition.z, 8.0f);
+	EXPECT_LT(Distance(serverPosition, Own(walker).Position()), 0.1f);
+	EXPECT_LT(Distance(serverPosition, observer.Get<FigureEntity>(id)->Position()), 0.1f);
+	EXPECT_EQ(observer.Get<FigureEntity>(id)->GetMovementState(), MovementState::IsGrounded); // at rest
 }
 
 INSTANTIATE_TEST_SUITE_P(BothModes, MovementTest,
@@ -104,39 +104,39 @@ TEST(RigidBodyEntityMovement, WalksJumpsClimbsAndSwims)
 	TestWorld world(CourseFor(MovementSecure::NotSecure));
 	auto &host = world.Host();
 	world.Run(0.5f);
-	FigureEntity &figure = Own(host);
-	auto &movement = *figure.Get<RigidBodyEntityMovement>();
+	FigureEntity &entity = Own(host);
+	auto &movement = *entity.Get<RigidBodyEntityMovement>();
 	EXPECT_NEAR(movement.JumpVerticalSpeed(), 6.26f, 0.01f);
-	EXPECT_NEAR(figure.Position().y, 0.0f, 0.05f);
+	EXPECT_NEAR(entity.Position().y, 0.0f, 0.05f);
 
 	Walk(world, host, Forward, MovementState::Forward, 1.0f);
-	EXPECT_NEAR(figure.Position().z, 4.0f, 0.5f);
+	EXPECT_NEAR(entity.Position().z, 4.0f, 0.5f);
 
-	// Up, at most the height that it jumps, and down again.
-	float top = 0.0f;
-	figure.KeyMovement(Zero, MovementState::IsJump);
+	// A jump peaks at jumpHeight and lands again.
+	float apex = 0.0f;
+	entity.KeyMovement(Zero, MovementState::IsJump);
 	for (int i = 0; i < 90; ++i)
 	{
 		world.Run(1.0f / 60.0f);
-		top = std::max(top, figure.Position().y);
+		apex = std::max(apex, entity.Position().y);
 	}
-	EXPECT_NEAR(top, 2.0f, 0.15f);
+	EXPECT_NEAR(apex, 2.0f, 0.15f);
 	EXPECT_TRUE(movement.IsGrounded());
 
 	Walk(world, host, Forward, MovementState::Forward, 4.5f);
-	EXPECT_GT(figure.Position().y, 1.5f); // up the slope
-	const float height = figure.Position().y;
+	EXPECT_GT(entity.Position().y, 1.5f); // up the slope
+	const float height = entity.Position().y;
 	Walk(world, host, Zero, MovementState::None, 1.0f);
-	EXPECT_NEAR(figure.Position().y, height, 0.1f); // and stays there
+	EXPECT_NEAR(entity.Position().y, height, 0.1f); // does not slide down
 
-	figure.Teleport({30, 0.5f, 0});
+	entity.Teleport({30, 0.5f, 0});
 	Walk(world, host, Forward, MovementState::Forward, 0.3f);
-	EXPECT_TRUE(Has(figure.GetMovementState(), MovementState::IsUnderWater));
+	EXPECT_TRUE(Has(entity.GetMovementState(), MovementState::IsUnderWater));
 	Walk(world, host, Up, MovementState::Forward, 3.0f);
-	EXPECT_NEAR(figure.Position().y, 3.0f - 0.75f * 1.8f, 0.25f); // no farther than the surface
+	EXPECT_NEAR(entity.Position().y, 3.0f - 0.75f * 1.8f, 0.25f); // stops at the surface
 }
 
-TEST(BaseGameEntity, GoesWhereItWasSentBeforeItWasMade)
+TEST(BaseGameEntity, AppliesATeleportRequestedBeforeCreation)
 {
 	TestWorld world(CourseFor(MovementSecure::NotSecure));
 	Application &app = world.Host().App();
@@ -147,26 +147,26 @@ TEST(BaseGameEntity, GoesWhereItWasSentBeforeItWasMade)
 	EXPECT_EQ(object.Position(), Vector3(5, 0, -5));
 }
 
-// Figures of other kinds, each with its mover.
-const TestPeer::Files kinds = {
-	{"Paper.json", R"({"CircleCollider2D": {}, "FigureEntity": {"moveSpeed": 4}, "RigidBodyEntityMovement2D": {}})"},
-	{"Beast.json", R"({"FigureEntity": {"moveSpeed": 4}, "NavMeshEntityMovement": {}})"},
+// Templates for the other movement components.
+const TestPeer::Files otherTemplates = {
+	{"Walker2D.json", R"({"CircleCollider2D": {}, "FigureEntity": {"moveSpeed": 4}, "RigidBodyEntityMovement2D": {}})"},
+	{"NavMeshWalker.json", R"({"FigureEntity": {"moveSpeed": 4}, "NavMeshEntityMovement": {}})"},
 };
 
-class OtherMoversTest : public testing::TestWithParam<MovementSecure>
+class OtherMovementTest : public testing::TestWithParam<MovementSecure>
 {
 protected:
-	// A guest's figure, as the guest and as the host know it.
-	FigureEntity &Make(const std::string &kind)
+	// Spawns an entity owned by a new guest and returns the guest's replica.
+	FigureEntity &Make(const std::string &templateName)
 	{
 		guest = &world.Join();
-		id = world.Host().Spawn(kind, *guest, {1, 0, 1}).Id();
-		Seen(world.Host()).movementSecure = GetParam();
+		id = world.Host().Spawn(templateName, *guest, {1, 0, 1}).Id();
+		Replica(world.Host()).movementSecure = GetParam();
 		world.Run(0.2f);
-		Seen(*guest).movementSecure = GetParam();
-		return Seen(*guest);
+		Replica(*guest).movementSecure = GetParam();
+		return Replica(*guest);
 	}
-	FigureEntity &Seen(TestWorld::Peer &peer)
+	FigureEntity &Replica(TestWorld::Peer &peer)
 	{
 		peer.App();
 		return *peer.Get<FigureEntity>(id);
@@ -174,7 +174,7 @@ protected:
 	static TestWorld::Settings Settings()
 	{
 		TestWorld::Settings settings = CourseFor(MovementSecure::NotSecure);
-		settings.files.insert(settings.files.end(), kinds.begin(), kinds.end());
+		settings.files.insert(settings.files.end(), otherTemplates.begin(), otherTemplates.end());
 		return settings;
 	}
 
@@ -183,41 +183,41 @@ protected:
 	ObjectId id;
 };
 
-TEST_P(OtherMoversTest, FlatFiguresTurnAndWalkWithTheKeys)
+TEST_P(OtherMovementTest, RigidBody2DTurnsAndMovesWithKeyInput)
 {
-	FigureEntity &own = Make("Paper");
+	FigureEntity &own = Make("Walker2D");
 	own.SetLookRotation(LookRotation(Right));
-	own.KeyMovement({0.4f, 0, 0}, MovementState::Forward); // a stick at rest
+	own.KeyMovement({0.4f, 0, 0}, MovementState::Forward); // inside the dead zone
 	world.Run(0.5f);
-	EXPECT_EQ(Seen(world.Host()).Direction2D(), Vector2(1, 0));
-	EXPECT_NEAR(Seen(world.Host()).Position().x, 1.0f, 0.01f);
-	Seen(*guest).KeyMovement({0.6f, 0, 0}, MovementState::Forward);
+	EXPECT_EQ(Replica(world.Host()).Direction2D(), Vector2(1, 0));
+	EXPECT_NEAR(Replica(world.Host()).Position().x, 1.0f, 0.01f);
+	Replica(*guest).KeyMovement({0.6f, 0, 0}, MovementState::Forward);
 	world.Run(1.0f);
-	Seen(*guest).KeyMovement(Zero, MovementState::None);
+	Replica(*guest).KeyMovement(Zero, MovementState::None);
 	world.Run(0.5f);
-	EXPECT_NEAR(Seen(world.Host()).Position().x, 1.0f + 0.6f * 4.0f, 0.3f);
-	EXPECT_NEAR(Seen(*guest).Position().x, Seen(world.Host()).Position().x, 0.1f);
+	EXPECT_NEAR(Replica(world.Host()).Position().x, 1.0f + 0.6f * 4.0f, 0.3f);
+	EXPECT_NEAR(Replica(*guest).Position().x, Replica(world.Host()).Position().x, 0.1f);
 }
 
-TEST_P(OtherMoversTest, BeastsFollowTheNavigationMeshAndStop)
+TEST_P(OtherMovementTest, NavMeshAgentFollowsItsPathAndStops)
 {
-	FigureEntity &own = Make("Beast");
+	FigureEntity &own = Make("NavMeshWalker");
 	for (TestWorld::Peer *peer : {guest, &world.Host()})
 		ASSERT_TRUE(peer->App().Get<Navigation>().Build());
 	guest->App();
 	own.PointClickMovement({1, 0, -20});
 	world.Run(1.0f);
-	EXPECT_EQ(Seen(world.Host()).GetMovementState(), MovementState::Forward | MovementState::IsGrounded);
-	Seen(*guest).StopMove();
+	EXPECT_EQ(Replica(world.Host()).GetMovementState(), MovementState::Forward | MovementState::IsGrounded);
+	Replica(*guest).StopMove();
 	world.Run(0.5f);
-	const float z = Seen(world.Host()).Position().z;
+	const float z = Replica(world.Host()).Position().z;
 	EXPECT_LT(z, -1.5f);
 	world.Run(0.5f);
-	EXPECT_NEAR(Seen(world.Host()).Position().z, z, 0.01f);
-	EXPECT_EQ(Seen(world.Host()).GetMovementState(), MovementState::IsGrounded);
+	EXPECT_NEAR(Replica(world.Host()).Position().z, z, 0.01f);
+	EXPECT_EQ(Replica(world.Host()).GetMovementState(), MovementState::IsGrounded);
 }
 
-INSTANTIATE_TEST_SUITE_P(BothModes, OtherMoversTest,
+INSTANTIATE_TEST_SUITE_P(BothModes, OtherMovementTest,
 						 testing::Values(MovementSecure::NotSecure, MovementSecure::ServerAuthoritative));
 
 }

@@ -50,16 +50,16 @@ protected:
 		return settings;
 	}
 
-	// The figure that a peer's player owns, as that peer knows it.
+	// The entity that a peer's player owns, on that peer.
 	static FigureEntity &Own(TestWorld::Peer &peer)
 	{
-		for (FigureEntity *figure : peer.App().scenes.All<FigureEntity>())
-			if (figure->IsOwnerClient())
-				return *figure;
-		throw std::runtime_error("no figure");
+		for (FigureEntity *entity : peer.App().scenes.All<FigureEntity>())
+			if (entity->IsOwnerClient())
+				return *entity;
+		throw std::runtime_error("the peer owns no entity");
 	}
 	VehicleEntity &Cart(TestWorld::Peer &peer) { return *peer.App().scenes.First<VehicleEntity>(); }
-	FigureEntity &Seen(TestWorld::Peer &by, ObjectId id) { return *by.Get<FigureEntity>(id); }
+	FigureEntity &Replica(TestWorld::Peer &peer, ObjectId id) { return *peer.Get<FigureEntity>(id); }
 
 	TestWorld world;
 };
@@ -81,16 +81,16 @@ TEST_F(VehicleTest, CarriesDriverAndPassenger)
 	world.Run(0.5f);
 	for (const auto &peer : world.Peers())
 	{
-		EXPECT_EQ(Cart(*peer).Passenger(0), &Seen(*peer, driver));
-		EXPECT_EQ(Cart(*peer).Passenger(1), &Seen(*peer, passenger));
-		EXPECT_EQ(Seen(*peer, passenger).PassengingVehicleEntity(), &Cart(*peer));
+		EXPECT_EQ(Cart(*peer).Passenger(0), &Replica(*peer, driver));
+		EXPECT_EQ(Cart(*peer).Passenger(1), &Replica(*peer, passenger));
+		EXPECT_EQ(Replica(*peer, passenger).PassengingVehicleEntity(), &Cart(*peer));
 	}
-	EXPECT_NEAR(Distance(Seen(late, driver).Position(), Cart(late).Self().ToWorld({0, 1, 1})), 0.0f, 0.01f);
+	EXPECT_NEAR(Distance(Replica(late, driver).Position(), Cart(late).Self().ToWorld({0, 1, 1})), 0.0f, 0.01f);
 	EXPECT_TRUE(Cart(first).IsOwnerClient());
 	EXPECT_EQ(&Own(first).CameraTargetTransform(), &Cart(first).Self());
 	EXPECT_EQ(&Own(second).CameraTargetTransform(), &Own(second).Self());
 
-	// The driver's client drives, all see it.
+	// The driver's client simulates the cart, and the movement replicates to all peers.
 	const float before = Cart(world.Host()).Position().z;
 	for (int i = 0; i < 60; ++i)
 	{
@@ -102,18 +102,18 @@ TEST_F(VehicleTest, CarriesDriverAndPassenger)
 	EXPECT_GT(Cart(world.Host()).Position().z, before + 2.0f);
 	EXPECT_NEAR(Cart(late).Position().z, Cart(world.Host()).Position().z, 0.3f);
 
-	// A lost driver leaves the cart where it is, and free.
+	// When the driver disconnects, the cart stays and the driver's seat becomes free.
 	world.Leave(first);
 	world.Run(1.0f);
 	EXPECT_EQ(Cart(world.Host()).Passenger(0), nullptr);
-	EXPECT_EQ(Cart(late).Passenger(1), &Seen(late, passenger));
+	EXPECT_EQ(Cart(late).Passenger(1), &Replica(late, passenger));
 	late.App();
 	Own(late).RequestEnterVehicle(cart);
 	world.Run(0.5f);
 	EXPECT_TRUE(Cart(late).IsOwnerClient());
 }
 
-TEST_F(VehicleTest, ARunTimeVehicleGoesWithItsDriver)
+TEST_F(VehicleTest, ASpawnedVehicleIsDestroyedWhenTheDriverExits)
 {
 	auto &first = world.Join(), &second = world.Join();
 	world.Run(0.3f);
@@ -131,8 +131,8 @@ TEST_F(VehicleTest, ARunTimeVehicleGoesWithItsDriver)
 	for (const auto &peer : world.Peers())
 	{
 		EXPECT_EQ(peer->Get<VehicleEntity>(mount), nullptr);
-		EXPECT_EQ(Seen(*peer, driver).GetPassengingVehicle().objectId, 0u);
-		EXPECT_EQ(Seen(*peer, passenger).GetPassengingVehicle().objectId, 0u); // and can board again
+		EXPECT_EQ(Replica(*peer, driver).GetPassengingVehicle().objectId, 0u);
+		EXPECT_EQ(Replica(*peer, passenger).GetPassengingVehicle().objectId, 0u); // and can board again
 	}
 }
 
@@ -151,7 +151,7 @@ TEST_F(VehicleTest, APennedVehicleReturnsToItsPenWhenTheDriverExits)
 	EXPECT_NEAR(Own(world.Host()).Position().z, 5.0f, 0.1f);
 }
 
-TEST_F(VehicleTest, RefusesWhatMakesNoSense)
+TEST_F(VehicleTest, RejectsInvalidRequests)
 {
 	auto &guest = world.Join();
 	world.Run(0.3f);
@@ -161,17 +161,17 @@ TEST_F(VehicleTest, RefusesWhatMakesNoSense)
 	Own(guest).RequestEnterVehicleToSeat(cart, 255);
 	Own(guest).RequestEnterVehicle(own);
 	Own(guest).RequestEnterVehicle(987654);
-	guest.Get<FigureEntity>(others)->RequestEnterVehicle(cart); // somebody else's figure
+	guest.Get<FigureEntity>(others)->RequestEnterVehicle(cart); // another player's entity
 	constexpr float nan = std::numeric_limits<float>::quiet_NaN();
 	Own(guest).PointClickMovement({nan, 0, 1e30f});
 	Own(guest).KeyMovement({nan, 0, 1}, MovementState::Forward);
 	world.Run(0.5f);
 	auto &host = world.Host();
-	EXPECT_EQ(Seen(host, own).GetPassengingVehicle().objectId, 0u);
-	EXPECT_EQ(Seen(host, others).GetPassengingVehicle().objectId, 0u);
-	EXPECT_TRUE(IsFinite(Seen(host, own).Position()));
+	EXPECT_EQ(Replica(host, own).GetPassengingVehicle().objectId, 0u);
+	EXPECT_EQ(Replica(host, others).GetPassengingVehicle().objectId, 0u);
+	EXPECT_TRUE(IsFinite(Replica(host, own).Position()));
 
-	// A driver can't seat his vehicle on itself.
+	// A vehicle cannot enter itself.
 	guest.App();
 	Own(guest).RequestEnterVehicle(cart);
 	world.Run(0.3f);

@@ -39,19 +39,19 @@ LanDiscovery &StartMenu::Discovery()
 
 void StartMenu::OnStart()
 {
-	// Back from a world: its end may have had a reason.
-	Say(Session().TakeProblem());
+	// After a disconnect, show its reason.
+	ShowStatus(Session().TakeDisconnectMessage());
 }
 
 void StartMenu::OnFrame()
 {
-	const bool isWanted = window && window->IsActive();
-	if (isWanted && App().Get<Input>().WentDown(Key::Escape))
+	const bool shouldSearch = window && window->IsActive();
+	if (shouldSearch && App().Get<Input>().WentDown(Key::Escape))
 		return window->Get<Window>()->Close();
-	if (isWanted == isSearching)
+	if (shouldSearch == isSearching)
 		return;
-	isSearching = isWanted;
-	isWanted ? SearchWorlds() : StopSearching();
+	isSearching = shouldSearch;
+	shouldSearch ? SearchWorlds() : StopSearching();
 }
 
 void StartMenu::OnDisable()
@@ -59,7 +59,7 @@ void StartMenu::OnDisable()
 	StopSearching();
 }
 
-void StartMenu::Say(const std::string &text)
+void StartMenu::ShowStatus(const std::string &text)
 {
 	if (!problem)
 		return;
@@ -70,21 +70,21 @@ void StartMenu::Say(const std::string &text)
 void StartMenu::PlayAlone()
 {
 	if (!Session().StartHost(true))
-		Say("The world could not be opened.");
+		ShowStatus("The world could not be opened.");
 }
 
 void StartMenu::Host()
 {
 	WalkSession &session = Session();
 	if (!session.OpenWorld(true))
-		Say(Fill("Port {0} is in use. Is another world open on this computer?", std::to_string(session.networkPort)));
+		ShowStatus(Fill("Port {0} is in use. Is another world open on this computer?", std::to_string(session.networkPort)));
 }
 
 void StartMenu::SearchWorlds()
 {
 	LanDiscovery &discovery = Discovery();
-	discovery.onReceivedBroadcast.Remove(this, &StartMenu::WorldFound);
-	discovery.onReceivedBroadcast.Add(this, &StartMenu::WorldFound);
+	discovery.onReceivedBroadcast.Remove(this, &StartMenu::OnWorldFound);
+	discovery.onReceivedBroadcast.Add(this, &StartMenu::OnWorldFound);
 	discovery.StartClient();
 }
 
@@ -93,18 +93,18 @@ void StartMenu::StopSearching()
 	if (auto *session = App().scenes.First<WalkSession>())
 		if (auto *discovery = session->Get<LanDiscovery>())
 		{
-			discovery->onReceivedBroadcast.Remove(this, &StartMenu::WorldFound);
+			discovery->onReceivedBroadcast.Remove(this, &StartMenu::OnWorldFound);
 			discovery->StopClient();
 		}
 }
 
-void StartMenu::WorldFound(const RemoteEndPoint &place, const std::string &name)
+void StartMenu::OnWorldFound(const RemoteEndPoint &endPoint, const std::string &name)
 {
-	if (found.contains(place) || !worldEntry || !worlds)
+	if (found.contains(endPoint) || !worldEntry || !worlds)
 		return;
 	SceneObject &object = Instantiate(*worldEntry, {.parent = worlds});
-	found[place] = &object;
-	object.Get<WorldEntry>()->Show(*this, place, name);
+	found[endPoint] = &object;
+	object.Get<WorldEntry>()->Show(*this, endPoint, name);
 	if (searching)
 		searching->SetActive(false);
 }
@@ -113,18 +113,18 @@ void StartMenu::JoinAddress()
 {
 	const std::string text(Trim(address ? address->GetText() : std::string()));
 	if (text.empty())
-		return Say("Write the address of the world first.");
+		return ShowStatus("Write the address of the world first.");
 	const auto colon = text.rfind(':');
 	int port = Session().networkPort;
 	if (colon != text.npos &&
 		(!ParseNumber(std::string_view(text).substr(colon + 1), port) || port < 1 || port > 65535))
-		return Say("Behind the colon stands the port, a number up to 65,535.");
+		return ShowStatus("Behind the colon stands the port, a number up to 65,535.");
 	Join(text.substr(0, colon), port);
 }
 
 void StartMenu::Join(const std::string &host, int port)
 {
-	Say(Fill("Looking for {0} …", host));
+	ShowStatus(Fill("Looking for {0} …", host));
 	Session().StartClient(host, port);
 }
 
@@ -140,10 +140,10 @@ void WorldEntry::Describe(ClassInfo<WorldEntry> &c)
 	c.Operation("Join", &WorldEntry::Join);
 }
 
-void WorldEntry::Show(StartMenu &owner, const RemoteEndPoint &where, const std::string &name)
+void WorldEntry::Show(StartMenu &owner, const RemoteEndPoint &worldEndPoint, const std::string &name)
 {
 	menu = &owner;
-	place = where;
+	endPoint = worldEndPoint;
 	if (title)
 		title->SetText(name);
 }
@@ -151,7 +151,7 @@ void WorldEntry::Show(StartMenu &owner, const RemoteEndPoint &where, const std::
 void WorldEntry::Join()
 {
 	if (menu)
-		menu->Join(place.address, place.port);
+		menu->Join(endPoint.address, endPoint.port);
 }
 
 }

@@ -13,22 +13,22 @@ class InputField;
 class Text;
 class WalkSession;
 
-// The first choice: play alone, open one's world to others, join theirs, or quit. Its operations are called by buttons.
+// The main menu: play alone, host a LAN world, join one, or quit. Buttons call its operations.
 class StartMenu : public Component
 {
 public:
 	static void Describe(ClassInfo<StartMenu> &c);
 
-	Ref<SceneObject> worldEntry;      // for each world that was found
-	Ref<SceneObject> window;          // while it is open, worlds are searched
-	Ref<SceneObject> worlds;          // where the entries go
-	Ref<SceneObject> searching;       // shown while there is none
+	Ref<SceneObject> worldEntry;      // template of a list entry
+	Ref<SceneObject> window;          // LAN discovery runs while it is open
+	Ref<SceneObject> worlds;          // parent of the list entries
+	Ref<SceneObject> searching;       // shown while the list is empty
 	Ref<InputField> address;
 	Ref<Text> problem;
 
 	void PlayAlone();
 	void Host();
-	void JoinAddress(); // what the field says: "name" or "name:port"
+	void JoinAddress(); // from the address field: "name" or "name:port"
 	void Quit();
 	void Join(const std::string &host, int port);
 
@@ -42,8 +42,8 @@ private:
 	LanDiscovery &Discovery();
 	void SearchWorlds();
 	void StopSearching();
-	void WorldFound(const RemoteEndPoint &place, const std::string &name);
-	void Say(const std::string &text);
+	void OnWorldFound(const RemoteEndPoint &endPoint, const std::string &name);
+	void ShowStatus(const std::string &text);
 
 	std::map<RemoteEndPoint, Ref<SceneObject>> found;
 	bool isSearching = false;
@@ -56,12 +56,12 @@ public:
 	static void Describe(ClassInfo<WorldEntry> &c);
 
 	Ref<Text> title;
-	void Show(StartMenu &menu, const RemoteEndPoint &place, const std::string &name);
+	void Show(StartMenu &menu, const RemoteEndPoint &endPoint, const std::string &name);
 	void Join();
 
 private:
 	Ref<StartMenu> menu;
-	RemoteEndPoint place;
+	RemoteEndPoint endPoint;
 };
 
 }

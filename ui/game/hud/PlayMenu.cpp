@@ -16,7 +16,7 @@ void PlayMenu::Describe(ClassInfo<PlayMenu> &c)
 	c.Field("window", &PlayMenu::window);
 	c.Field("hint", &PlayMenu::hint);
 	c.Field("hintText", &PlayMenu::hintText);
-	c.Operation("GoOn", &PlayMenu::GoOn);
+	c.Operation("Resume", &PlayMenu::Resume);
 	c.Operation("LeaveWorld", &PlayMenu::LeaveWorld);
 	c.Operation("Quit", &PlayMenu::Quit);
 }
@@ -25,7 +25,7 @@ void PlayMenu::OnFrame()
 {
 	if (window && App().Get<Input>().WentDown(Key::Escape))
 		window->SetActive(!window->IsActiveSelf());
-	const WalkController *player = WalkController::Own(App());
+	const WalkController *player = WalkController::FindLocal(App());
 	const char *text = !player								 ? ""
 					   : player->GetEntity().PassengingVehicleEntity() ? "Get off"
 					   : player->NearestVehicle()						 ? "Get on"
@@ -36,7 +36,7 @@ void PlayMenu::OnFrame()
 		hint->SetActive(*text != '\0');
 }
 
-void PlayMenu::GoOn()
+void PlayMenu::Resume()
 {
 	if (window)
 		window->SetActive(false);

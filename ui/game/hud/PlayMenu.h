@@ -7,8 +7,7 @@ namespace Talvaro
 
 class Text;
 
-// What a player sees over the world while there are no characters yet: the keys that help where he stands, and a menu on
-// Escape to leave by.
+// A minimal HUD: a context-sensitive key hint, and a menu on Escape for leaving the world.
 class PlayMenu : public Component
 {
 public:
@@ -18,7 +17,7 @@ public:
 	Ref<SceneObject> hint;
 	Ref<Text> hintText;
 
-	void GoOn();
+	void Resume();
 	void LeaveWorld();
 	void Quit();
 
