@@ -144,9 +144,11 @@ void Waits(Figures &figures)
 	for (TestPeer *peer : {&idle, &busy})
 		for (int i = 0; i < 20000; ++i)
 			peer->Make<Counter>();
-	busy.Use();
-	for (int i = 0; i < 100000; ++i)
-		static_cast<void>(Wait(1e6 + i, count));
+	{
+		const PeerScope onBusy(*busy);
+		for (int i = 0; i < 100000; ++i)
+			static_cast<void>(Wait(1e6 + i, count));
+	}
 	idle.Frame(0.0);
 	busy.Frame(0.0);
 	figures.Compare(
@@ -156,7 +158,7 @@ void Waits(Figures &figures)
 	double resuming = 1e9, bare = 1e9;
 	for (int round = 0; round < 10; ++round)
 	{
-		idle.Use();
+		const PeerScope onIdle(*idle);
 		for (int i = 0; i < 100000; ++i)
 			static_cast<void>(Wait(0.001 * (i * 7919 % 1000), count));
 		resuming = std::min(resuming, Measure([&] { idle.Frame(2.0); }, 1));

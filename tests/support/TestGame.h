@@ -16,16 +16,16 @@ public:
 	explicit TestGame(Files files = {}, Application::Settings settings = {})
 		: TestPeer((Register(), Complete(std::move(files))), std::move(settings))
 	{
-		Use().scenes.LoadNow("Start");
+		App().scenes.LoadNow("Start");
 		Frames(3);
 	}
 
 	GameInstance &Game()
 	{
-		Use();
+		const PeerScope scope(App());
 		return *GameInstance::Singleton();
 	}
-	template <class T> T &Data(const std::string &name) { return *Use().content.Find<T>(name); }
+	template <class T> T &Data(const std::string &name) { return *App().content.Find<T>(name); }
 
 private:
 	static void Register()

@@ -38,7 +38,8 @@ void TestPeer::Run(double seconds, double step)
 
 SceneObject &TestPeer::Make(const std::string &templateName)
 {
-	return Instantiate(*Use().content.Template(templateName));
+	const PeerScope scope(*app);
+	return Instantiate(*app->content.Template(templateName));
 }
 
 }

@@ -7,12 +7,13 @@
 #include <vector>
 
 #include "engine/core/scene/Application.h"
+#include "tests/support/PeerScope.h"
 
 namespace Talvaro
 {
 
-// A peer for tests: content from texts or from content/, no window, a seeded random source and a clock that moves only
-// when told. Several stand side by side; whatever is called through one makes it the current peer.
+// A headless peer for tests, with content from strings or from content/, a seeded random generator and a manually
+// stepped clock. A new peer becomes the current one. Accessors never switch the current peer; use a PeerScope.
 //
 //   TestPeer peer({{"Bell.json", R"({"Bell": {"tone": 3}})"}});
 //   Bell &bell = peer.Make<Bell>("Bell");
@@ -30,16 +31,16 @@ public:
 	{
 	}
 
-	Application &operator*() { return Use(); }
-	Application *operator->() { return &Use(); }
-	Application &Use()
-	{
-		app->MakeCurrent();
-		return *app;
-	}
+	Application &App() const { return *app; }
+	Application &operator*() const { return *app; }
+	Application *operator->() const { return app.get(); }
 
 	// One frame of so many seconds, several, or as many as fill a time.
-	void Frame(double seconds = 1.0 / 60.0) { Use().Frame(seconds); }
+	void Frame(double seconds = 1.0 / 60.0)
+	{
+		const PeerScope scope(*app);
+		app->Frame(seconds);
+	}
 	void Frames(int count, double seconds = 1.0 / 60.0)
 	{
 		while (count-- > 0)
@@ -50,14 +51,18 @@ public:
 	// A copy of a template, or an empty object with a component.
 	SceneObject &Make(const std::string &templateName);
 	template <class T> T &Make(const std::string &templateName) { return *Make(templateName).GetInChildren<T>(true); }
-	template <class T> T &Make() { return SceneObject::Make(Use(), "Test").Add<T>(); }
+	template <class T> T &Make()
+	{
+		const PeerScope scope(*app);
+		return SceneObject::Make(*app, "Test").Add<T>();
+	}
 	// The first T on an object of this name, or anywhere.
 	template <class T> T *Find(const std::string &name)
 	{
-		SceneObject *object = Use().scenes.Find(name, true);
+		SceneObject *object = app->scenes.Find(name, true);
 		return object ? object->Get<T>() : nullptr;
 	}
-	template <class T> T *Find() { return Use().scenes.First<T>(true); }
+	template <class T> T *Find() { return app->scenes.First<T>(true); }
 
 private:
 	std::unique_ptr<Application> app;

@@ -20,12 +20,14 @@ ConnectionId TestWorld::Peer::Connection() const
 
 NetworkIdentity &TestWorld::Peer::Spawn(const std::string &templateName, Vector3 position)
 {
+	const PeerScope scope(App());
 	return Manager().Spawn(Instantiate(*App().content.Template(templateName), position));
 }
 
 NetworkIdentity &TestWorld::Peer::Spawn(const std::string &templateName, const Peer &owner, Vector3 position)
 {
 	const ConnectionId connection = owner.Connection();
+	const PeerScope scope(App());
 	return Manager().Spawn(Instantiate(*App().content.Template(templateName), position), connection);
 }
 

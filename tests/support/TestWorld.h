@@ -41,12 +41,8 @@ public:
 	{
 	public:
 		TestPeer &Test() { return *test; }
-		Application &App() { return test->Use(); }
-		NetworkGameManager &Manager()
-		{
-			test->Use();
-			return *manager;
-		}
+		Application &App() { return test->App(); }
+		NetworkGameManager &Manager() { return *manager; }
 		// The server's id of this peer's connection.
 		ConnectionId Connection() const;
 

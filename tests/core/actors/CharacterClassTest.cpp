@@ -33,9 +33,9 @@ TEST(PlayerCharacter, DropsStartingEquipmentThatCannotBeWornTogether)
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(std::string(c.right) + " and " + c.left);
-		PlayerCharacter &knight = game.Use().content.Create<PlayerCharacter>("Knight");
-		knight.rightHandEquipItem = game.Use().content.Find<BaseItem>(c.right);
-		knight.leftHandEquipItem = game.Use().content.Find<BaseItem>(c.left);
+		PlayerCharacter &knight = game.App().content.Create<PlayerCharacter>("Knight");
+		knight.rightHandEquipItem = game.App().content.Find<BaseItem>(c.right);
+		knight.leftHandEquipItem = game.App().content.Find<BaseItem>(c.left);
 		EXPECT_EQ(knight.Validate(), !c.keepsRight || !c.keepsLeft);
 		if (*c.right)
 			EXPECT_EQ(knight.rightHandEquipItem != nullptr, c.keepsRight);
@@ -82,7 +82,7 @@ TEST(MonsterCharacter, DrawsRewardsAndSkills)
 							{"skill": "Bite", "level": 5, "useRate": 0.6}]})"}});
 	MonsterCharacter &wolf = game.Data<MonsterCharacter>("Wolf");
 	EXPECT_EQ(wolf.RandomExp(), 10);
-	game.Use().random.Prepare({0.9f, 0.5f, 0.9f, 0.5f});
+	game.App().random.Prepare({0.9f, 0.5f, 0.9f, 0.5f});
 	const std::vector<ItemDrop> drops = wolf.GetRandomItems();
 	ASSERT_EQ(drops.size(), 2u);
 	EXPECT_EQ(drops[0].amount, 2);
@@ -92,7 +92,7 @@ TEST(MonsterCharacter, DrawsRewardsAndSkills)
 	std::int16_t level = 0;
 	const auto draw = [&](float value)
 	{
-		game.Use().random.Prepare({value});
+		game.App().random.Prepare({value});
 		return wolf.RandomSkill(entity, skill, level);
 	};
 	entity.SetCurrentHp(1);

@@ -72,7 +72,7 @@ TEST(GameDataHelpers, AddsUpByElementAndAttribute)
 TEST(GameDataMigration, MovesOldArmorValues)
 {
 	TestGame game;
-	EquipmentSet &set = game.Use().content.Create<EquipmentSet>("Set");
+	EquipmentSet &set = game.App().content.Create<EquipmentSet>("Set");
 	set.effects.resize(2);
 	set.effects[1].stats.armor = 12.5f;
 	set.effects[1].armors = {{nullptr, 1}, {nullptr, 2}};
@@ -177,7 +177,7 @@ TEST(Harvestable, KnowsWhatEachToolBrings)
 	EXPECT_EQ(tree.CacheHarvestItems().Get(axes).TakeOne().amountPerDamage, 0.5f);
 
 	// Which entry, then whether it drops; twice.
-	game.Use().random.Prepare({0.0f, 0.5f, 0.0f, 0.51f});
+	game.App().random.Prepare({0.0f, 0.5f, 0.0f, 0.51f});
 	ASSERT_EQ(tree.GetRandomItems().size(), 1u);
 }
 

@@ -49,7 +49,7 @@ TEST(GameInstance, ASecondOneVanishesWithoutLoadingAnything)
 	TestGame game({{"scenes/Home.json", R"({"children": {"Game": {"GameInstance": {"gameDatabase": "Data"}}}})"},
 				   {"Data.json", R"({"class": "GameDatabase"})"}});
 	EXPECT_EQ(game->scenes.ActiveName(), "Home");
-	EXPECT_EQ(game.Use().scenes.All<GameInstance>(true), std::vector<GameInstance *>{&game.Game()});
+	EXPECT_EQ(game.App().scenes.All<GameInstance>(true), std::vector<GameInstance *>{&game.Game()});
 	EXPECT_EQ(loads, 1);
 }
 

@@ -40,7 +40,7 @@ TEST(BaseGameData, SpeaksThePlayersLanguage)
 		{"key": "", "value": "?"}, {"key": "KOR", "value": "돌"}]})"}});
 	const BaseItem &stone = game.Data<BaseItem>("Stone");
 	EXPECT_EQ(stone.Title(), "Stone");
-	auto &language = game.Use().Get<Language>();
+	auto &language = game.App().Get<Language>();
 	language.currentKey = [] { return "KOR"; };
 	language.findText = [](std::string_view key, std::string_view) { return "[" + std::string(key) + "]"; };
 	EXPECT_EQ(stone.Title(), "돌");
@@ -51,7 +51,7 @@ TEST(Item, CountsAsTheKindThatItsTypeSays)
 {
 	using Legacy = Item::LegacyItemType;
 	TestGame game;
-	Item &item = game.Use().content.Create<Item>("Old");
+	Item &item = game.App().content.Create<Item>("Old");
 	const struct
 	{
 		Legacy legacy;

@@ -12,7 +12,7 @@ TEST(MapInfo, DecidesWhoIsFriendAndFoe)
 	TestGame game({{"Wolf.json", R"({"class": "MonsterCharacter", "allyId": 3})"},
 				   {"Bear.json", R"({"class": "MonsterCharacter", "allyId": 3})"},
 				   {"Fox.json", R"({"class": "MonsterCharacter", "allyId": 4})"}});
-	MapInfo &map = game.Use().content.Create<MapInfo>("Map");
+	MapInfo &map = game.App().content.Create<MapInfo>("Map");
 	const auto makePlayer = [&](int party, int faction, int guild)
 	{
 		auto &player = game.TestPeer::Make<TestPlayer>();
@@ -93,7 +93,7 @@ TEST(MapInfo, SendsTheDeadWhereTheirFactionRises)
 	EXPECT_EQ(map, "Cave");
 
 	player.SetFactionId(BaseGameData::MakeDataId("Rivermen"));
-	game.Use().random.Prepare({0.9f});
+	game.App().random.Prepare({0.9f});
 	field.GetRespawnPoint(player, map, position);
 	EXPECT_EQ(map, "Town");
 	EXPECT_EQ(position, Vector3(2, 0, 0));

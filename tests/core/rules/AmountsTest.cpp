@@ -54,7 +54,7 @@ TEST(WeightedRandomizer, DrawsByWeight)
 	{
 		auto weights = WeightedRandomizer<std::string>::From({{"B", 3}, {"A", 1}});
 		weights.noResultWeight = noResultWeight;
-		peer.Use().random.Prepare({fraction});
+		peer.App().random.Prepare({fraction});
 		return weights.TakeOne();
 	};
 	const struct

@@ -15,7 +15,7 @@ protected:
 		RegisterClasses<PoolDescriptor>();
 		spark = peer->content.Template<PoolDescriptor>("Spark");
 	}
-	int CountCopies() { return static_cast<int>(peer.Use().scenes.All<PoolDescriptor>(true).size()); }
+	int CountCopies() { return static_cast<int>(peer.App().scenes.All<PoolDescriptor>(true).size()); }
 
 	TestPeer peer{{{"Spark.json", R"({"PoolDescriptor": {"poolSize": 3}})"},
 				   {"scenes/Next.json", "{}"},
@@ -47,7 +47,7 @@ TEST_F(PoolSystemTest, ComesBackAfterGameTime)
 {
 	PoolDescriptor *copy = PoolSystem::GetInstance(spark);
 	copy->PushBack(1.0f);
-	peer.Use().clock.SetScale(0.5f);
+	peer.App().clock.SetScale(0.5f);
 	peer.Run(1.5);
 	EXPECT_TRUE(copy->Self().IsActive());
 	peer.Run(0.6);
@@ -70,7 +70,7 @@ TEST_F(PoolSystemTest, ContentCanSayHowLongACopyStays)
 TEST_F(PoolSystemTest, OutlivesTheSceneOfItsCopies)
 {
 	PoolSystem::InitPool(spark);
-	peer.Use().scenes.LoadNow("Next");
+	peer.App().scenes.LoadNow("Next");
 	peer.Frame();
 	EXPECT_EQ(CountCopies(), 0);
 	EXPECT_NE(PoolSystem::GetInstance(spark), nullptr);

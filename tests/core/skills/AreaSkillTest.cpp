@@ -126,7 +126,7 @@ TEST(AreaSkills, ShowAMarkerWhileAiming)
 		EXPECT_TRUE(marker->IsActive());
 		rain.FinishAimControls(scene == 0);
 		EXPECT_FALSE(marker->IsActive());
-		game.Use().scenes.LoadNow("Home");
+		game.App().scenes.LoadNow("Home");
 		game.Frame();
 	}
 }

@@ -129,7 +129,7 @@ TEST_F(SkillTest, AddsUpItsDamage)
 TEST_F(SkillTest, HelpsThoseWhoAreMeant)
 {
 	const auto apply = [&](const char *name) { Get(name).ApplySkill(player, 2, false, nullptr, 0, {}, {}); };
-	MapInfo &map = game.Use().content.Create<MapInfo>("Map");
+	MapInfo &map = game.App().content.Create<MapInfo>("Map");
 	map.pvpMode = PvpMode::Pvp;
 	TestPlayer &friendly = game.TestPeer::Make<TestPlayer>(), &dead = game.TestPeer::Make<TestPlayer>();
 	TestMonster &wolf = game.TestPeer::Make<TestMonster>();
@@ -168,7 +168,7 @@ TEST_F(SkillTest, HelpsThoseWhoAreMeant)
 
 TEST_F(SkillTest, BringsTheDeadBack)
 {
-	auto &revive = game.Use().content.Create<SimpleResurrectionSkill>("Revive");
+	auto &revive = game.App().content.Create<SimpleResurrectionSkill>("Revive");
 	revive.buffDistance.baseAmount = 5;
 	TestPlayer &fallen = game.TestPeer::Make<TestPlayer>();
 	fallen.SetDataId(BaseGameData::MakeDataId("Mage"));

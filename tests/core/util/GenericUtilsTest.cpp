@@ -52,7 +52,7 @@ TEST(GenericUtils, Texts)
 TEST(GenericUtils, ShufflesByTheDrawsOfThePeer)
 {
 	TestPeer peer;
-	peer.Use().random.Prepare({0.99f, 0.0f});
+	peer.App().random.Prepare({0.99f, 0.0f});
 	std::vector<int> list{1, 2, 3};
 	GenericUtils::Shuffle(list);
 	EXPECT_EQ(list, (std::vector<int>{3, 2, 1}));

@@ -52,7 +52,7 @@ TEST(SyncRecords, SetAndDirtySendOnlyTheTimer)
 	const auto original = client.buffs[0];
 
 	// Replacing a buff with Set updates only the timer of the client's existing record.
-	world.Host().App();
+	const PeerScope onHost(world.Host().App());
 	auto other = CharacterBuff::Create(BuffType::SkillDebuff, 99, 7);
 	other->buffRemainsDuration = 4.5f;
 	server.buffs.Set(0, other);

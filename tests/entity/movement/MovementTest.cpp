@@ -55,7 +55,7 @@ void Walk(TestWorld &world, TestWorld::Peer &peer, Vector3 direction, MovementSt
 {
 	for (float time = 0.0f; time < seconds; time += 1.0f / 60.0f)
 	{
-		peer.App();
+		const PeerScope scope(peer.App());
 		Own(peer).KeyMovement(direction, state);
 		world.Run(1.0f / 60.0f);
 	}
@@ -79,7 +79,7 @@ TEST_P(MovementTest, PeersConvergeUnderLatencyAndPacketLoss)
 	float longestStep = 0.0f;
 	for (int i = 0; i < 240; ++i)
 	{
-		walker.App();
+		const PeerScope onWalker(walker.App());
 		Own(walker).KeyMovement(i < 180 ? Vector3(0, 0, 1) : Zero,
 								i < 180 ? MovementState::Forward : MovementState::None);
 		world.Run(1.0f / 60.0f);
@@ -168,7 +168,6 @@ protected:
 	}
 	FigureEntity &Replica(TestWorld::Peer &peer)
 	{
-		peer.App();
 		return *peer.Get<FigureEntity>(id);
 	}
 	static TestWorld::Settings Settings()
@@ -203,8 +202,11 @@ TEST_P(OtherMovementTest, NavMeshAgentFollowsItsPathAndStops)
 {
 	FigureEntity &own = Make("NavMeshWalker");
 	for (TestWorld::Peer *peer : {guest, &world.Host()})
+	{
+		const PeerScope scope(peer->App());
 		ASSERT_TRUE(peer->App().Get<Navigation>().Build());
-	guest->App();
+	}
+	const PeerScope onGuest(guest->App());
 	own.PointClickMovement({1, 0, -20});
 	world.Run(1.0f);
 	EXPECT_EQ(Replica(world.Host()).GetMovementState(), MovementState::Forward | MovementState::IsGrounded);

@@ -70,11 +70,15 @@ TEST_F(VehicleTest, CarriesDriverAndPassenger)
 	world.Run(0.5f);
 	const ObjectId driver = Own(first).GetObjectId(), passenger = Own(second).GetObjectId();
 	const ObjectId cart = Cart(world.Host()).GetObjectId();
-	first.App();
-	Own(first).RequestEnterVehicle(cart);
+	{
+		const PeerScope scope(first.App());
+		Own(first).RequestEnterVehicle(cart);
+	}
 	world.Run(0.5f);
-	second.App();
-	Own(second).RequestEnterVehicle(cart);
+	{
+		const PeerScope scope(second.App());
+		Own(second).RequestEnterVehicle(cart);
+	}
 	world.Run(0.5f);
 
 	auto &late = world.Join();
@@ -94,7 +98,7 @@ TEST_F(VehicleTest, CarriesDriverAndPassenger)
 	const float before = Cart(world.Host()).Position().z;
 	for (int i = 0; i < 60; ++i)
 	{
-		first.App();
+		const PeerScope scope(first.App());
 		Own(first).KeyMovement(Forward, MovementState::Forward);
 		world.Run(1.0f / 60.0f);
 	}
@@ -107,8 +111,10 @@ TEST_F(VehicleTest, CarriesDriverAndPassenger)
 	world.Run(1.0f);
 	EXPECT_EQ(Cart(world.Host()).Passenger(0), nullptr);
 	EXPECT_EQ(Cart(late).Passenger(1), &Replica(late, passenger));
-	late.App();
-	Own(late).RequestEnterVehicle(cart);
+	{
+		const PeerScope scope(late.App());
+		Own(late).RequestEnterVehicle(cart);
+	}
 	world.Run(0.5f);
 	EXPECT_TRUE(Cart(late).IsOwnerClient());
 }
@@ -120,13 +126,19 @@ TEST_F(VehicleTest, ASpawnedVehicleIsDestroyedWhenTheDriverExits)
 	const ObjectId mount = world.Host().Spawn("Wagon", {0, 0, 5}).Id();
 	const ObjectId driver = Own(first).GetObjectId(), passenger = Own(second).GetObjectId();
 	world.Run(0.3f);
-	first.App();
-	Own(first).RequestEnterVehicleToSeat(mount, 0);
-	second.App();
-	Own(second).RequestEnterVehicleToSeat(mount, 1);
+	{
+		const PeerScope scope(first.App());
+		Own(first).RequestEnterVehicleToSeat(mount, 0);
+	}
+	{
+		const PeerScope scope(second.App());
+		Own(second).RequestEnterVehicleToSeat(mount, 1);
+	}
 	world.Run(0.3f);
-	first.App();
-	Own(first).RequestExitVehicle();
+	{
+		const PeerScope scope(first.App());
+		Own(first).RequestExitVehicle();
+	}
 	world.Run(0.5f);
 	for (const auto &peer : world.Peers())
 	{
@@ -157,7 +169,7 @@ TEST_F(VehicleTest, RejectsInvalidRequests)
 	world.Run(0.3f);
 	const ObjectId own = Own(guest).GetObjectId(), cart = Cart(world.Host()).GetObjectId();
 	const ObjectId others = Own(world.Host()).GetObjectId();
-	guest.App();
+	const PeerScope onGuest(guest.App());
 	Own(guest).RequestEnterVehicleToSeat(cart, 255);
 	Own(guest).RequestEnterVehicle(own);
 	Own(guest).RequestEnterVehicle(987654);
@@ -172,10 +184,8 @@ TEST_F(VehicleTest, RejectsInvalidRequests)
 	EXPECT_TRUE(IsFinite(Replica(host, own).Position()));
 
 	// A vehicle cannot enter itself.
-	guest.App();
 	Own(guest).RequestEnterVehicle(cart);
 	world.Run(0.3f);
-	guest.App();
 	Cart(guest).RequestEnterVehicle(cart);
 	world.Run(0.3f);
 	EXPECT_EQ(Cart(host).GetPassengingVehicle().objectId, 0u);

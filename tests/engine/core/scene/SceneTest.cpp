@@ -275,7 +275,7 @@ TEST_F(SceneTest, ManyPeersSideBySide)
 	TestPeer host(settings);
 	{
 		const TestPeer guest(settings);
-		host.Use();
+		host->MakeCurrent(); // not scoped: the guest's destructor must leave another current peer alone
 	}
 	EXPECT_EQ(&Application::Current(), &*host);
 }

@@ -42,13 +42,12 @@ TEST(DatabaseComponents, AreSetUpByContent)
 	TestPeer peer({{"Server.json", R"({"SQLiteDatabase": {"dbPath": "game"}, "MySQLDatabase": {"port": 3307}})"}});
 	EXPECT_EQ(peer.Make<MySQLDatabase>("Server").port, 3307);
 	EXPECT_EQ(peer.Find<SQLiteDatabase>()->dbPath, "game");
-	EXPECT_EQ(peer.Use().scenes.All<BaseDatabase>().size(), 2u);
+	EXPECT_EQ(peer.App().scenes.All<BaseDatabase>().size(), 2u);
 }
 
 TEST(SQLiteDatabase, KeepsItsFileWhereThePlatformAllows)
 {
 	TestPeer peer({}, {.dataFolder = "/game/data"});
-	peer.Use();
 	SQLiteDatabase database;
 	database.editorDbPath = "editor.sqlite3";
 	const auto isMobilePlatform = SQLiteDatabase::isMobilePlatform, isEditor = SQLiteDatabase::isEditor;
@@ -84,7 +83,6 @@ TEST_F(JobsTest, ResumeWhoWaitsOnTheMainLoop)
 		EXPECT_FALSE(job.IsError());
 		balances.push_back(change.balance);
 	};
-	peer.Use();
 	const Task<> task = play();
 	EXPECT_FALSE(task.IsDone());
 	RunUntil([&] { return task.IsDone(); });
@@ -146,7 +144,6 @@ TEST_F(JobsTest, OwnWhatTheyWorkOnAndKeepTheirOrder)
 	EXPECT_EQ(NumberOf(*read.Result()), 50);
 
 	// A routine that ends while its job runs takes nothing down with it.
-	peer.Use();
 	{
 		const auto wait = [&]() -> Task<> { co_await FindCharactersJob(*database, "hero"); };
 		wait();

@@ -69,7 +69,6 @@ Task<> Transfer(BaseDatabase &database, Transfers &transfers)
 int RunTransfers(SqlDatabase &database, int count, int accounts)
 {
 	TestPeer peer({}, {.seed = static_cast<std::uint64_t>(getpid())});
-	peer.Use();
 	Transfers transfers{.left = count, .running = 20, .accounts = accounts};
 	for (int i = 0; i < 20; ++i)
 		Transfer(database, transfers);
