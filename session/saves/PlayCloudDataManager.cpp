@@ -251,17 +251,17 @@ Routine PlayCloudDataManager::LoadFromCloud(Task<std::string> manifest)
 
 void PlayCloudDataManager::ReadCharacterData()
 {
-	const SceneObject *list = App().scenes.Find("CharacterListContent");
-	if (list && !list->Children().empty())
+	std::vector<CharacterScore> scores;
+	onCollectScores(scores);
+	if (!scores.empty())
 	{
 		mxLv = 1;
 		mxDay = 100.0f;
-		for (const SceneObject *entry : list->Children())
-			if (const auto *character = entry->Get<IListedCharacter>())
-			{
-				mxLv = std::max(mxLv, character->CharacterLevel());
-				mxDay = std::max(mxDay, character->FirstAttributeAmount());
-			}
+		for (const CharacterScore &score : scores)
+		{
+			mxLv = std::max(mxLv, score.level);
+			mxDay = std::max(mxDay, score.firstAttributeAmount);
+		}
 	}
 	LogInfo("~~~~ mxLv = {}", mxLv);
 	LogInfo("~~~~ mxDay = {}", mxDay);

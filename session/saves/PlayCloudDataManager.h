@@ -5,6 +5,7 @@
 
 #include "core/contracts/MessageDialogs.h"
 #include "engine/core/async/Routine.h"
+#include "engine/core/object/Event.h"
 #include "engine/core/scene/Component.h"
 #include "engine/platform/DataFolder.h"
 
@@ -13,13 +14,11 @@ namespace Talvaro
 
 class GameServices;
 
-// An entry of the character list, as the scores see it.
-class IListedCharacter
+// One character's candidate scores for the leaderboards.
+struct CharacterScore
 {
-public:
-	virtual ~IListedCharacter() = default;
-	virtual int CharacterLevel() const = 0;
-	virtual float FirstAttributeAmount() const = 0;
+	int level = 0;
+	float firstAttributeAmount = 0.0f; // as shown in the first attribute row of the character list
 };
 
 // Copies all save files of this device to the player's cloud files and back, and reports two scores. Its operations are
@@ -33,6 +32,9 @@ public:
 	static PlayCloudDataManager &Instance();
 
 	std::string levelBoard = "levels", dayBoard = "days"; // names of the score boards
+
+	// Raised before scores are reported. The character list appends one score per listed character.
+	Event<std::vector<CharacterScore> &> onCollectScores;
 
 	void OnClickSaveToCloud() { AskToSave(); }
 	void OnClickLoadFromCloud() { AskToLoad(); }

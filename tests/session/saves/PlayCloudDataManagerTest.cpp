@@ -142,22 +142,9 @@ TEST(PlayCloudDataManager, WritesNothingButSavesAndAllOfThemOrNone)
 
 TEST(PlayCloudDataManager, ReportsTheBestLevelAndAge)
 {
-	struct Entry : Component, IListedCharacter
-	{
-		static void Describe(ClassInfo<Entry> &c) { c.Base<Component>(); }
-		int level = 0;
-		float age = 0.0f;
-		int CharacterLevel() const override { return level; }
-		float FirstAttributeAmount() const override { return age; }
-	};
 	Device device;
-	SceneObject &list = SceneObject::Make(*device.peer, "CharacterListContent");
-	for (const auto &[level, age] : {std::pair(3, 40.0f), std::pair(7, 250.9f)})
-	{
-		auto &entry = SceneObject::Make(*device.peer, "Entry", &list).Add<Entry>();
-		entry.level = level;
-		entry.age = age;
-	}
+	device.manager.onCollectScores.Add(&device.manager,
+									   [](std::vector<CharacterScore> &scores) { scores = {{3, 40.0f}, {7, 250.9f}}; });
 	device.manager.ShowLeaderBoard();
 	device.peer.Frames(10);
 	EXPECT_EQ(device.services.Score("days"), 250);
