@@ -1,6 +1,6 @@
 #include "character/inventory/CharacterItem.h"
 
-#include "character/records/WireRecord.h"
+#include "character/records/RecordSerialization.h"
 #include "character/stats/StatValues.h"
 #include "core/game/GameInstance.h"
 #include "core/game/SocialSystemSetting.h"

@@ -1,6 +1,6 @@
 #include "character/records/CharacterAttribute.h"
 
-#include "character/records/WireRecord.h"
+#include "character/records/RecordSerialization.h"
 #include "core/game/GameInstance.h"
 #include "core/rules/Attribute.h"
 

@@ -2,7 +2,7 @@
 
 #include <fmt/format.h>
 
-#include "character/records/WireRecord.h"
+#include "character/records/RecordSerialization.h"
 #include "core/game/GameInstance.h"
 #include "core/items/BaseItem.h"
 #include "core/items/ItemAs.h"

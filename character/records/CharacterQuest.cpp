@@ -2,7 +2,7 @@
 
 #include "character/inventory/Inventory.h"
 #include "character/records/ICharacterData.h"
-#include "character/records/WireRecord.h"
+#include "character/records/RecordSerialization.h"
 #include "core/actors/MonsterCharacter.h"
 #include "core/actors/Quest.h"
 #include "core/game/GameInstance.h"

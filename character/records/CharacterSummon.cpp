@@ -2,7 +2,7 @@
 
 #include "character/inventory/CharacterItem.h"
 #include "character/inventory/Inventory.h"
-#include "character/records/WireRecord.h"
+#include "character/records/RecordSerialization.h"
 #include "core/contracts/ICharacterEntity.h"
 #include "core/contracts/ICharacterSession.h"
 #include "core/game/GameInstance.h"

@@ -7,7 +7,7 @@
 #include "character/inventory/Inventory.h"
 #include "character/records/CharacterLookups.h"
 #include "character/records/PlayerCharacterData.h"
-#include "character/records/WireRecord.h"
+#include "character/records/RecordSerialization.h"
 #include "character/stats/StatTotals.h"
 #include "core/actors/PlayerCharacter.h"
 #include "core/game/GameInstance.h"

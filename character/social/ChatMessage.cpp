@@ -1,6 +1,6 @@
 #include "character/social/ChatMessage.h"
 
-#include "character/records/WireRecord.h"
+#include "character/records/RecordSerialization.h"
 
 namespace Talvaro
 {

@@ -1,6 +1,6 @@
 #include "character/social/GuildRoleData.h"
 
-#include "character/records/WireRecord.h"
+#include "character/records/RecordSerialization.h"
 #include "engine/core/object/Describe.h"
 
 namespace Talvaro

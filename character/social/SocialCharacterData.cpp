@@ -1,6 +1,6 @@
 #include "character/social/SocialCharacterData.h"
 
-#include "character/records/WireRecord.h"
+#include "character/records/RecordSerialization.h"
 #include "character/stats/CharacterDataCache.h"
 
 namespace Talvaro

@@ -12,7 +12,7 @@
 #include "server/database/sql/BaseDatabase.h"
 #include "server/database/sql/DatabaseError.h"
 #include "server/database/sql/SqlConnection.h"
-#include "server/database/tables/RecordTexts.h"
+#include "server/database/tables/ColumnEncoding.h"
 
 namespace Talvaro::MMO
 {

@@ -4,7 +4,7 @@
 #include "character/inventory/StorageId.h"
 #include "engine/core/text/Log.h"
 #include "server/database/sql/SqlDatabase.h"
-#include "server/database/tables/RecordTexts.h"
+#include "server/database/tables/ColumnEncoding.h"
 
 namespace Talvaro::MMO
 {

@@ -7,7 +7,7 @@
 #include "server/database/RegisterDatabase.h"
 #include "server/database/mysql/MySQLDatabase.h"
 #include "server/database/sqlite/SQLiteDatabase.h"
-#include "tests/server/database/support/Logged.h"
+#include "tests/server/database/support/LogCapture.h"
 #include "tests/server/database/support/TestCharacter.h"
 #include "tests/server/database/support/TestDatabase.h"
 #include "tests/support/TestGame.h"

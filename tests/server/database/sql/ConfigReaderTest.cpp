@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "tests/server/database/support/Logged.h"
+#include "tests/server/database/support/LogCapture.h"
 
 namespace Talvaro::MMO
 {

@@ -10,7 +10,7 @@
 #include "character/social/PartyData.h"
 #include "core/util/GenericUtils.h"
 #include "server/database/tables/StoredGuild.h"
-#include "tests/server/database/support/Logged.h"
+#include "tests/server/database/support/LogCapture.h"
 #include "tests/server/database/support/TestCharacter.h"
 
 namespace Talvaro::MMO

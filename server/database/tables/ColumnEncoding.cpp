@@ -1,4 +1,4 @@
-#include "server/database/tables/RecordTexts.h"
+#include "server/database/tables/ColumnEncoding.h"
 
 #include <fmt/core.h>
 
