@@ -85,7 +85,7 @@ void ReadTotals(Figures &figures, ICharacterData &hero)
 			Use(value());
 	};
 	figures.Compare(
-		"reading a cached total to reading a field", 3.0,
+		"cached stat read / plain field read", 3.0,
 		[&] { read([&] { return CharacterDataCacheManager::GetCaches(hero).MaxHp; }); },
 		[&] { read([&] { return plain->maxHp; }); });
 }
@@ -96,8 +96,8 @@ void Rebuild(Figures &figures, PlayerCharacterData &hero)
 	std::vector<const StatValues *> sources;
 	for (const auto &item : hero.equipItems)
 	{
-		sources.push_back(&item->GetIncreases());
-		sources.push_back(&item->GetSocketsIncreases());
+		sources.push_back(&item->GetStatBonuses());
+		sources.push_back(&item->GetSocketStatBonuses());
 	}
 	for (const auto &skill : hero.skills)
 		sources.push_back(&skill->GetPassiveBuff());
@@ -105,7 +105,7 @@ void Rebuild(Figures &figures, PlayerCharacterData &hero)
 		sources.push_back(&buff->GetValues());
 
 	figures.Compare(
-		"rebuilding all totals to the bare sums", 3.0,
+		"stat cache rebuild / plain sums", 3.0,
 		[&]
 		{
 			for (int i = 0; i < 1000; ++i)
@@ -142,7 +142,7 @@ void AddItems(Figures &figures, PlayerCharacterData &hero)
 		hero.nonEquipItems.Set(i, CharacterItem::Create(IdOf("Piece")));
 	const auto stone = CharacterItem::Create(IdOf("Stone"));
 	figures.Compare(
-		"adding an item to 200 slots to one pass over them", 3.0,
+		"item insertion into 200 slots / linear scan", 3.0,
 		[&]
 		{
 			for (int i = 0; i < 1000; ++i)

@@ -1,4 +1,4 @@
-// The database of the MMO servers: what saving a character costs above its bare rows, and what jobs cost the main loop.
+// MMO database benchmarks: the overhead of a character save over raw SQLite writes, and the main thread cost of a job.
 
 #include <condition_variable>
 #include <cstdlib>
@@ -72,11 +72,11 @@ PlayerCharacterData MakeCharacter()
 	return character;
 }
 
-// Deletes and inserts the rows that a save has left, with nothing but the database engine.
-class BareRows
+// Baseline: deletes and reinserts the rows of a saved character through the SQLite API alone.
+class RawSqliteBaseline
 {
 public:
-	explicit BareRows(const std::string &path)
+	explicit RawSqliteBaseline(const std::string &path)
 	{
 		Check(sqlite3_open(path.c_str(), &database));
 		Run("PRAGMA synchronous=FULL");
@@ -93,10 +93,10 @@ public:
 				const int count = sqlite3_column_count(select);
 				if (!insert)
 				{
-					std::string places = "?";
+					std::string placeholders = "?";
 					for (int i = 1; i < count; ++i)
-						places += ",?";
-					insert = Prepare(fmt::format("INSERT INTO {} VALUES ({})", table, places));
+						placeholders += ",?";
+					insert = Prepare(fmt::format("INSERT INTO {} VALUES ({})", table, placeholders));
 				}
 				auto &row = rows.emplace_back(insert, std::vector<sqlite3_value *>()).second;
 				for (int i = 0; i < count; ++i)
@@ -139,12 +139,12 @@ private:
 		sqlite3_reset(statement);
 	}
 
-	sqlite3 *database = nullptr; // until the program ends
+	sqlite3 *database = nullptr; // stays open until the program exits
 	std::vector<sqlite3_stmt *> deletions;
 	std::vector<std::pair<sqlite3_stmt *, std::vector<sqlite3_value *>>> rows;
 };
 
-// A thread pool that does no more than it must.
+// Baseline: a minimal thread pool.
 class PlainPool
 {
 public:
@@ -190,23 +190,23 @@ private:
 	std::thread threads[3];
 };
 
-// Seconds that this thread has worked.
-double WorkedSeconds()
+// CPU time of the calling thread.
+double ThreadCpuSeconds()
 {
 	timespec time;
 	clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
 	return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
 }
 
-template <class Work> double Worked(Work &&work)
+template <class Work> double MeasureThreadCpu(Work &&work)
 {
-	const double start = WorkedSeconds();
+	const double start = ThreadCpuSeconds();
 	work();
-	return WorkedSeconds() - start;
+	return ThreadCpuSeconds() - start;
 }
 
-// Until the threads of a pool sleep again, as they do between the frames of a server.
-void Rest()
+// Waits for the worker threads to go back to sleep, as they do between server frames.
+void LetWorkersIdle()
 {
 	std::this_thread::sleep_for(std::chrono::microseconds(200));
 }
@@ -222,7 +222,7 @@ Task<> WaitForGold(BaseDatabase &database, int &done)
 int main()
 {
 	SetLogLevel(LogLevel::Warning);
-	// In memory where that is possible: waiting for a disk, which both do, would hide the difference.
+	// Prefer tmpfs: disk latency, which both sides pay, would hide the difference.
 	std::string folder = std::filesystem::exists("/dev/shm") ? "/dev/shm/bench-XXXXXX" : "/tmp/bench-XXXXXX";
 	if (!mkdtemp(folder.data()))
 		return 1;
@@ -236,8 +236,8 @@ int main()
 
 		PlayerCharacterData character = MakeCharacter();
 		database.CreateCharacter("user", character);
-		BareRows bare("./bench.sqlite3");
-		// In turn, and the middle of many.
+		RawSqliteBaseline bare("./bench.sqlite3");
+		// Interleave the two and compare the medians.
 		std::vector<double> ours, plain;
 		for (int i = 0; i < 300; ++i)
 		{
@@ -246,28 +246,28 @@ int main()
 		}
 		for (auto *times : {&ours, &plain})
 			std::nth_element(times->begin(), times->begin() + 150, times->end());
-		figures.Add("saving a character / its bare rows", ours[150] / plain[150], 1 / 0.7);
+		figures.Add("character save / raw SQLite writes", ours[150] / plain[150], 1 / 0.7);
 
 		TestPeer peer;
 		peer.Frame();
-		constexpr int frames = 3000; // one job in each
+		constexpr int frames = 3000; // one job per frame
 		const std::string account = "account";
 		int done = 0;
 		double job = 0.0, task = 0.0;
 		PlainPool pool;
 		for (int i = 0; i < frames; ++i)
 		{
-			job += Worked([&] { WaitForGold(database, done); });
+			job += MeasureThreadCpu([&] { WaitForGold(database, done); });
 			database.Jobs().Wait();
-			Rest();
-			job += Worked([&] { peer.Frame(); });
+			LetWorkersIdle();
+			job += MeasureThreadCpu([&] { peer.Frame(); });
 
-			task += Worked([&] { pool.Add([account] { Use(account); }); });
-			Rest();
+			task += MeasureThreadCpu([&] { pool.Add([account] { Use(account); }); });
+			LetWorkersIdle();
 		}
 		if (done != frames)
 			return 1;
-		figures.Add("a job with its waiter / a plain pool's task", job / task, 3.0);
+		figures.Add("awaited job / plain thread pool task", job / task, 3.0);
 	}
 	std::filesystem::current_path("/");
 	std::filesystem::remove_all(folder);

@@ -17,8 +17,8 @@ using namespace Talvaro;
 namespace
 {
 
-// As safe against a power cut as a save is, without the promise that the files belong together.
-void WritePlainly(const std::filesystem::path &path, const std::string &bytes)
+// Baseline: as durable as a save, but not atomic across files.
+void WriteAndSync(const std::filesystem::path &path, const std::string &bytes)
 {
 	const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
 	if (write(file, bytes.data(), bytes.size()) != static_cast<ssize_t>(bytes.size()) || fsync(file) != 0)
@@ -39,7 +39,7 @@ int main()
 	saves.PreSpawnEntities("host1", &session);
 	peer.Frames(3);
 
-	// A bag, a village and chests as after many evenings.
+	// A late-game inventory, village and set of chests.
 	PlayerCharacterData character = FullCharacter("host1");
 	for (int i = 0; i < 300; ++i)
 		character.nonEquipItems.Add(character.nonEquipItems[i % 30]->Clone());
@@ -47,46 +47,46 @@ int main()
 		session.Build("building" + std::to_string(i), 100);
 	for (int i = 0; i < 3000; ++i)
 		session.Store("chest" + std::to_string(i / 30), i);
-	const auto copy = [&]
+	const auto snapshot = [&]
 	{
 		saves.SaveCharacter(character);
 		saves.SaveWorld("host1", session);
 		saves.SaveStorage("host1", session.storages);
 	};
 
-	copy();
+	snapshot();
 	std::vector<std::string> bytes;
 	for (const std::string &name : files.List())
 		bytes.push_back(**files.Read(name));
 
 	const auto save = [&]
 	{
-		copy();
-		files.List(); // waits until all is written
+		snapshot();
+		files.List(); // blocks until pending writes finish
 	};
-	// A disk answers now sooner, now later: sums, not the best of each.
-	double whole = 0.0, plain = 0.0, loop = 0.0;
+	// Disk latency varies, so compare the sums rather than the best times.
+	double saveSeconds = 0.0, baselineSeconds = 0.0, mainThreadSeconds = 0.0;
 	for (int i = 0; i < 40; ++i)
 	{
-		whole += Measure(save, 1);
-		plain += Measure(
+		saveSeconds += Measure(save, 1);
+		baselineSeconds += Measure(
 			[&]
 			{
 				for (std::size_t k = 0; k < bytes.size(); ++k)
-					WritePlainly(folder / std::to_string(k), bytes[k]);
+					WriteAndSync(folder / std::to_string(k), bytes[k]);
 			},
 			1);
-		// What a frame of the game waits for.
-		loop += Measure(
+		// The share of a save that runs on the main thread.
+		mainThreadSeconds += Measure(
 			[&]
 			{
-				copy();
+				snapshot();
 				peer.Frame(0.0);
 			},
 			1);
 		files.List();
 	}
-	figures.Add("saving, to writing the same bytes", whole / plain, 3.0);
-	figures.Add("the main loop's part of saving, to all of it", loop / whole, 0.5);
+	figures.Add("save / write and fsync of the same bytes", saveSeconds / baselineSeconds, 3.0);
+	figures.Add("main thread time / total save time", mainThreadSeconds / saveSeconds, 0.5);
 	return figures.Status();
 }

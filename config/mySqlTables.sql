@@ -1,12 +1,12 @@
--- The tables of the MMO servers on MariaDB or MySQL. The servers never make or change them: run this once, as an
--- administrator of the database server, in a database made for the game:
+-- The tables of the MMO servers on MariaDB or MySQL. The servers never create or alter them: run this once, as an
+-- administrator of the database server, in a database created for the game:
 --
 --   CREATE DATABASE questhall;
 --   CREATE USER questhall@localhost IDENTIFIED BY '...';  -- the same password in mySqlConfig.json
 --   GRANT SELECT, INSERT, UPDATE, DELETE ON questhall.* TO questhall@localhost;
 --   USE questhall;
 --
--- Ids and tokens differ by letter case, names don't. A database that older servers have used needs room for 128 characters
+-- Ids and tokens are case-sensitive; names are not. A database created for older servers needs 128 characters
 -- in userlogin.password, and the keys below.
 
 CREATE TABLE IF NOT EXISTS characterattribute (

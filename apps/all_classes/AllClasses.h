@@ -3,7 +3,7 @@
 namespace Talvaro
 {
 
-// Makes every class of the engine and the game known to content files. Call it once, before the first peer is made.
+// Registers every engine and game class for content loading. Call once, before the first peer is created.
 void RegisterAllClasses();
 
 }

@@ -1,6 +1,6 @@
-// The game in a window. Without a display it opens the world to others and has no player of its own.
+// The game client. Without a display it runs as a headless server with no local player.
 //   game [--scene NAME] [--size WIDTHxHEIGHT] [--scale N] [--screenshot FILE [--after SECONDS]]
-// --scale gives the pixels of the display for one of the game. With --screenshot it ends once the picture is saved.
+// --scale sets the number of display pixels per game pixel. With --screenshot the game exits after saving the image.
 
 #include <algorithm>
 #include <cstdio>
@@ -21,7 +21,7 @@ using namespace Talvaro;
 namespace
 {
 
-void OpenWorldWithoutPlayer(Application &app)
+void StartHeadlessServer(Application &app)
 {
 	GameInstance *instance = GameInstance::Singleton();
 	if (!instance)
@@ -43,51 +43,51 @@ void OpenWorldWithoutPlayer(Application &app)
 
 }
 
-int main(int count, char **words)
+int main(int argc, char **argv)
 {
 	RegisterAllClasses();
 	Application::Settings settings;
-	settings.arguments.assign(words, words + count);
+	settings.arguments.assign(argv, argv + argc);
 	settings.dataFolder = DataFolder::Default();
 	settings.hasGraphics = true;
-	const auto option = [&](std::string_view name, std::string other)
+	const auto option = [&](std::string_view name, std::string value)
 	{
-		for (int i = 1; i + 1 < count; ++i)
-			if (words[i] == name)
-				other = words[i + 1];
-		return other;
+		for (int i = 1; i + 1 < argc; ++i)
+			if (argv[i] == name)
+				value = argv[i + 1];
+		return value;
 	};
 
 	Application app(settings);
 	QuitOnSignals(app);
-	Client::Settings look;
+	Client::Settings clientSettings;
 	const auto size = Split(option("--size", "1280x720"), 'x');
-	double after = 1.0;
-	const bool asksForHelp = std::find(words + 1, words + count, std::string_view("--help")) != words + count;
-	if (asksForHelp || size.size() != 2 || !ParseNumber(size[0], look.width) || !ParseNumber(size[1], look.height) ||
-		!ParseNumber(option("--scale", "0"), look.scale) || !ParseNumber(option("--after", "1"), after))
+	double screenshotDelay = 1.0;
+	const bool wantsHelp = std::find(argv + 1, argv + argc, std::string_view("--help")) != argv + argc;
+	if (wantsHelp || size.size() != 2 || !ParseNumber(size[0], clientSettings.width) || !ParseNumber(size[1], clientSettings.height) ||
+		!ParseNumber(option("--scale", "0"), clientSettings.scale) || !ParseNumber(option("--after", "1"), screenshotDelay))
 	{
 		std::fprintf(stderr,
 					 "game [--scene NAME] [--size 1280x720] [--scale 1] [--screenshot FILE [--after SECONDS]]\n");
-		return asksForHelp ? 0 : 2;
+		return wantsHelp ? 0 : 2;
 	}
-	const std::string picture = option("--screenshot", "");
-	Client client(app, look);
+	const std::string screenshotPath = option("--screenshot", "");
+	Client client(app, clientSettings);
 	app.settings.hasGraphics = client.HasWindow();
 	if (!app.scenes.LoadNow(option("--scene", "Start")))
 		return 1;
 	if (!client.HasWindow())
-		OpenWorldWithoutPlayer(app);
-	if (!picture.empty())
+		StartHeadlessServer(app);
+	if (!screenshotPath.empty())
 		app.AddWork(FramePart::End,
 					[&]
 					{
-						if (app.clock.UnscaledTime() < after)
+						if (app.clock.UnscaledTime() < screenshotDelay)
 							return;
 						const Client::Cost cost = client.Drawing();
 						LogInfo("[Game] {:.1f} ms a frame, {} triangles, {} draw calls", cost.milliseconds,
 								cost.triangles, cost.drawCalls);
-						client.SavePicture(picture);
+						client.SavePicture(screenshotPath);
 						app.Quit();
 					});
 	app.Run();

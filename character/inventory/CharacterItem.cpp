@@ -51,17 +51,17 @@ const Shared<CharacterItem> &CharacterItem::Empty()
 
 Shared<CharacterItem> CharacterItem::Create(std::int32_t dataId, std::int16_t level, std::int16_t amount)
 {
-	auto made = std::make_shared<CharacterItem>();
-	made->id = GenericUtils::GetUniqueId();
-	made->dataId = dataId;
-	made->level = level;
-	made->amount = amount;
-	if (const IEquipmentItem *equipment = made->GetEquipmentItem())
+	auto created = std::make_shared<CharacterItem>();
+	created->id = GenericUtils::GetUniqueId();
+	created->dataId = dataId;
+	created->level = level;
+	created->amount = amount;
+	if (const IEquipmentItem *equipment = created->GetEquipmentItem())
 	{
-		made->durability = equipment->MaxDurability();
-		made->lockRemainsDuration = equipment->LockDuration();
+		created->durability = equipment->MaxDurability();
+		created->lockRemainsDuration = equipment->LockDuration();
 	}
-	return made;
+	return created;
 }
 
 Shared<CharacterItem> CharacterItem::Create(const BaseItem &item, std::int16_t level, std::int16_t amount)
@@ -81,9 +81,9 @@ Shared<CharacterItem> CharacterItem::Clone() const
 
 Shared<CharacterItem> CharacterItem::CloneWithNewId() const
 {
-	auto made = Clone();
-	made->id = GenericUtils::GetUniqueId();
-	return made;
+	auto created = Clone();
+	created->id = GenericUtils::GetUniqueId();
+	return created;
 }
 
 BaseItem *CharacterItem::FindItem() const
@@ -212,23 +212,23 @@ const EquipmentValues *CharacterItem::GetEquipmentValues() const
 	if (!equipmentValues || equipmentValues->dataId != dataId || equipmentValues->level != level ||
 		equipmentValues->sockets != sockets)
 	{
-		auto made = std::make_shared<EquipmentValues>(
+		auto created = std::make_shared<EquipmentValues>(
 			EquipmentValues{dataId, level, sockets, StatValues(*equipment, level), {}});
 		for (const std::int32_t socket : sockets)
 			if (const auto *enhancer = ItemAs<ISocketEnhancerItem>(GameInstance::Items().Find(socket)))
-				made->fromSockets.Add(enhancer->SocketEnhanceEffect());
-		equipmentValues = std::move(made);
+				created->fromSockets.Add(enhancer->SocketEnhanceEffect());
+		equipmentValues = std::move(created);
 	}
 	return equipmentValues.get();
 }
 
-const StatValues &CharacterItem::GetIncreases() const
+const StatValues &CharacterItem::GetStatBonuses() const
 {
 	const EquipmentValues *values = GetEquipmentValues();
 	return values ? values->fromItem : StatValues::Empty;
 }
 
-const StatValues &CharacterItem::GetSocketsIncreases() const
+const StatValues &CharacterItem::GetSocketStatBonuses() const
 {
 	const EquipmentValues *values = GetEquipmentValues();
 	return values ? values->fromSockets : StatValues::Empty;
@@ -246,7 +246,7 @@ void CharacterItem::Serialize(NetWriter &writer, bool isOwnerClient) const
 
 void CharacterItem::Deserialize(NetReader &reader)
 {
-	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record, false); });
+	ReadAtomically(reader, *this, [](auto &stream, auto &record) { Fields(stream, record, false); });
 }
 
 bool CharacterItem::operator==(const CharacterItem &other) const

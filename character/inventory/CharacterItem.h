@@ -32,39 +32,39 @@ class NetWriter;
 struct EquipmentValues;
 struct StatValues;
 
-// One stack of items that somebody owns: in a bag, worn, in a hand, in a storage, in a trade or on the ground.
+// One item stack: in an inventory, equipped, in a storage, in a trade or on the ground.
 class CharacterItem
 {
-	// The definition of itemDataId. It stands here so that who walks over a bag reads one piece of each record.
+	// Cached definition for itemDataId. Declared first so that an inventory scan touches one cache line per record.
 	mutable BaseItem *item = nullptr;
 	mutable std::int32_t itemDataId = 0;
 
 public:
-	std::int32_t dataId = 0; // of the definition; 0 for an empty slot
+	std::int32_t dataId = 0; // item definition; 0 for an empty slot
 	std::int16_t level = 0;  // refine level of equipment, level of a pet
 	std::int16_t amount = 0;
-	std::string id;                  // unique among all items; may be empty on records made without a factory
-	std::uint8_t equipSlotIndex = 0; // which of several equal places of the body it is worn at
+	std::string id;                  // globally unique; may be empty if the record was not made by Create
+	std::uint8_t equipSlotIndex = 0; // index among equipment slots of the same type
 	float durability = 0.0f;
-	std::int32_t exp = 0;              // of a pet
-	float lockRemainsDuration = 0.0f;  // seconds until it may be used
-	std::int16_t ammo = 0;             // loaded into a weapon
-	std::vector<std::int32_t> sockets; // data ids of the enhancers in it
+	std::int32_t exp = 0;              // pets only
+	float lockRemainsDuration = 0.0f;  // seconds until it can be used
+	std::int16_t ammo = 0;             // rounds loaded, weapons only
+	std::vector<std::int32_t> sockets; // data ids of the socketed enhancers
 
-	// Stands for "no item". One for the whole process: compared by identity, never written to.
+	// The process-wide "no item" sentinel. Compared by identity; must not be modified.
 	static const Shared<CharacterItem> &Empty();
 
-	// With a new id; equipment comes in full repair and locked for as long as its definition says.
+	// Assigns a new id. Equipment starts at full durability, with the lock duration of its definition.
 	static Shared<CharacterItem> Create(std::int32_t dataId, std::int16_t level = 1, std::int16_t amount = 1);
 	static Shared<CharacterItem> Create(const BaseItem &item, std::int16_t level = 1, std::int16_t amount = 1);
-	// Pads a bag whose number of slots is limited.
+	// A placeholder that pads a slot-limited inventory.
 	static Shared<CharacterItem> CreateEmptySlot();
-	// A record of its own with the same values, the id included.
+	// A copy with the same values, including the id.
 	Shared<CharacterItem> Clone() const;
-	// The same for a part that is split off and lives on beside the rest: with a new id.
+	// A copy with a new id, for splitting a stack.
 	Shared<CharacterItem> CloneWithNewId() const;
 
-	// The definition in the current peer's registry, as what it is; none when it isn't that.
+	// The definition from the current peer's registry. The typed getters return null if the item is of another type.
 	BaseItem *GetItem() const { return itemDataId == dataId ? item : FindItem(); }
 	bool IsKnown() const { return (itemDataId == dataId && dataId != 0) || FindItem(); }
 	IUsableItem *GetUsableItem() const;
@@ -82,36 +82,37 @@ public:
 	ISkillItem *GetSkillItem() const;
 
 	std::int16_t GetMaxStack() const; // 0 for an unknown item
-	float GetMaxDurability() const;   // 0 for what doesn't wear
+	float GetMaxDurability() const;   // 0 for items without durability
 	bool IsFull() const;
 	bool IsBroken() const;
 	bool IsLock() const { return lockRemainsDuration > 0.0f; }
 	void Lock(float duration) { lockRemainsDuration = duration; }
 	bool IsAmmoEmpty() const;
 	bool IsAmmoFull() const;
-	int GetNextLevelExp() const; // of a pet
+	int GetNextLevelExp() const; // pets only
 	// 0 while it is broken, else 1.
 	float GetEquipmentStatsRate() const;
-	// What it protects from, and how much; what it deals in this character's hand. No element for other items.
+	// The armor it provides, and the damage it deals when this character wields it. The element is null for other
+	// items.
 	std::pair<DamageElement *, float> GetArmorAmount() const;
 	std::pair<DamageElement *, MinMaxFloat> GetDamageAmount(ICharacterData &character) const;
 
-	// What it adds to who wears it, at its level, and what the enhancers in its sockets add. Nothing for other items.
-	const StatValues &GetIncreases() const;
-	const StatValues &GetSocketsIncreases() const;
+	// The stat bonuses of the item at its level, and those of its socketed enhancers. Empty for non-equipment.
+	const StatValues &GetStatBonuses() const;
+	const StatValues &GetSocketStatBonuses() const;
 
 	void Update(float deltaTime) { lockRemainsDuration -= deltaTime; }
 	bool ShouldRemove() const { return false; }
 
-	// Id, lock, durability and experience travel to the owner only. Which fields follow depends on the kind of item, so
-	// both sides must know the same items.
-	// Without a flag the writer tells who gets it: the owner, unless a synced list sends it to others.
+	// Id, lock, durability and experience are sent to the owner only. The layout depends on the item type, so both
+	// sides need the same item definitions. The overload without a flag asks the writer whether the recipient is the
+	// owner.
 	void Serialize(NetWriter &writer) const;
 	void Serialize(NetWriter &writer, bool isOwnerClient) const;
-	// What the other side left out keeps its value.
+	// Fields that the sender omitted keep their values.
 	void Deserialize(NetReader &reader);
 
-	// The same values; what a record knows of its definition does not count.
+	// Compares the values and ignores the cached definition.
 	bool operator==(const CharacterItem &other) const;
 
 private:
@@ -121,7 +122,7 @@ private:
 	mutable std::shared_ptr<const EquipmentValues> equipmentValues;
 };
 
-// No record, the shared empty one, one whose item nobody knows or whose amount is 0.
+// True for null, the Empty sentinel, an unknown item or an amount of 0.
 inline bool IsEmptySlot(const CharacterItem *item)
 {
 	return !item || item->amount < 1 || !item->IsKnown();

@@ -9,8 +9,8 @@ namespace Talvaro
 namespace
 {
 
-// Index, owner flag, three packed numbers and the slot: no entry is shorter.
-constexpr std::size_t leastBytesOfEntry = 9;
+// Index, owner flag, three packed integers and the slot index.
+constexpr std::size_t minEntrySize = 9;
 
 }
 
@@ -39,7 +39,7 @@ void DealingCharacterItems::Serialize(NetWriter &writer) const
 void DealingCharacterItems::Deserialize(NetReader &reader)
 {
 	DealingCharacterItems read;
-	for (int left = reader.Count(leastBytesOfEntry); left > 0 && !reader.HasFailed(); --left)
+	for (int remaining = reader.Count(minEntrySize); remaining > 0 && !reader.HasFailed(); --remaining)
 		read.emplace_back().Deserialize(reader);
 	if (!reader.HasFailed())
 		*this = std::move(read);

@@ -11,7 +11,7 @@ namespace Talvaro
 // An item that a player offers in a trade.
 struct DealingCharacterItem
 {
-	std::int32_t nonEquipIndex = 0;                                          // its place in that player's bag
+	std::int32_t nonEquipIndex = 0;                                          // slot in that player's inventory
 	Shared<CharacterItem> characterItem = std::make_shared<CharacterItem>(); // a copy with the offered amount
 
 	void Serialize(NetWriter &writer) const;

@@ -52,7 +52,7 @@ void EquipWeapons::Serialize(NetWriter &writer, bool isOwnerClient) const
 
 void EquipWeapons::Deserialize(NetReader &reader)
 {
-	// New records: the hands may hold the shared empty item, or one that somebody else holds as well.
+	// Read into copies: a hand may hold the Empty sentinel or a record that is shared with another list.
 	Validate();
 	const auto readRight = std::make_shared<CharacterItem>(*rightHand);
 	const auto readLeft = std::make_shared<CharacterItem>(*leftHand);

@@ -6,14 +6,14 @@
 namespace Talvaro
 {
 
-// What a character has in its hands: one of the sets that it can switch between.
+// One weapon set: the items in a character's hands. A character can switch between several sets.
 class EquipWeapons
 {
 public:
 	Shared<CharacterItem> rightHand = std::make_shared<CharacterItem>();
 	Shared<CharacterItem> leftHand = std::make_shared<CharacterItem>();
 
-	// None when the hand is empty or holds something else. A shield is no weapon.
+	// Null if the hand is empty or holds another item type. A shield does not count as a weapon.
 	IWeaponItem *GetRightHandWeaponItem() const;
 	IEquipmentItem *GetRightHandEquipmentItem() const;
 	IWeaponItem *GetLeftHandWeaponItem() const;
@@ -24,7 +24,7 @@ public:
 	bool NotEmptyRightHandSlot() const { return !IsEmptyRightHandSlot(); }
 	bool NotEmptyLeftHandSlot() const { return !IsEmptyLeftHandSlot(); }
 
-	// Gives a missing hand a record of its own.
+	// Replaces a null hand with a new blank record.
 	void Validate();
 
 	void Serialize(NetWriter &writer) const; // see CharacterItem

@@ -16,7 +16,7 @@ namespace Talvaro
 namespace
 {
 
-// A definition that allows no stack at all holds single items.
+// A max stack size below 1 is treated as 1.
 int MaxStackOf(const BaseItem &item)
 {
 	return std::max<int>(item.MaxStack(), 1);
@@ -33,11 +33,11 @@ ItemLimits LimitsOf(ICharacterData &data)
 	return {true, cache.LimitItemWeight, cache.TotalItemWeight, IsLimitInventorySlot(), cache.LimitItemSlot};
 }
 
-// Hands out copies of an item that is added as several stacks: the first is the item itself, the others are new ones.
-class StackMaker
+// Splits an added item into stacks. The first stack keeps the item's id; the others get new ids.
+class StackFactory
 {
 public:
-	explicit StackMaker(const CharacterItem &item) : item(item), isFirst(!item.id.empty()) {}
+	explicit StackFactory(const CharacterItem &item) : item(item), isFirst(!item.id.empty()) {}
 
 	Shared<CharacterItem> Make(int amount)
 	{
@@ -52,40 +52,40 @@ private:
 	bool isFirst;
 };
 
-struct Taking
+struct Withdrawal
 {
 	int index;
 	int amount;
 };
 
-// From the last stack to the first; empty when there are too few.
-template <class F> std::vector<Taking> FindStacks(const ItemList &list, int amount, F &&matches)
+// Plans a withdrawal from the last stack to the first. Empty if there are not enough items.
+template <class F> std::vector<Withdrawal> FindStacks(const ItemList &list, int amount, F &&matches)
 {
-	std::vector<Taking> takings;
+	std::vector<Withdrawal> withdrawals;
 	for (int i = list.Count() - 1; i >= 0 && amount > 0; --i)
 	{
 		if (IsEmptySlot(list[i]) || !matches(*list[i]))
 			continue;
-		takings.push_back({i, std::min<int>(list[i]->amount, amount)});
-		amount -= takings.back().amount;
+		withdrawals.push_back({i, std::min<int>(list[i]->amount, amount)});
+		amount -= withdrawals.back().amount;
 	}
 	if (amount > 0)
-		takings.clear();
-	return takings;
+		withdrawals.clear();
+	return withdrawals;
 }
 
-bool TakeFromStacks(ItemList &list, const std::vector<Taking> &takings, bool isLimitInventorySlot,
+bool TakeFromStacks(ItemList &list, const std::vector<Withdrawal> &withdrawals, bool isLimitInventorySlot,
 					DecreasedItems *decreaseItems)
 {
 	if (decreaseItems)
 		decreaseItems->clear();
-	for (const Taking &taking : takings)
+	for (const Withdrawal &withdrawal : withdrawals)
 	{
 		if (decreaseItems)
-			decreaseItems->emplace_back(list[taking.index], static_cast<std::int16_t>(taking.amount));
-		DecreaseItemsByIndex(list, taking.index, taking.amount, isLimitInventorySlot);
+			decreaseItems->emplace_back(list[withdrawal.index], static_cast<std::int16_t>(withdrawal.amount));
+		DecreaseItemsByIndex(list, withdrawal.index, withdrawal.amount, isLimitInventorySlot);
 	}
-	return !takings.empty();
+	return !withdrawals.empty();
 }
 
 bool IsAmmoOf(const CharacterItem &item, const AmmoType *ammoType)
@@ -143,12 +143,12 @@ bool IncreasingItemsWillOverwhelming(const ItemList &list, std::int32_t dataId, 
 	const int maxStack = MaxStackOf(*item);
 	for (const auto &entry : list)
 	{
-		int room = 0;
+		int freeSpace = 0;
 		if (IsEmptySlot(entry))
-			room = maxStack;
+			freeSpace = maxStack;
 		else if (entry->dataId == dataId)
-			room = std::max(maxStack - entry->amount, 0);
-		amount -= room;
+			freeSpace = std::max(maxStack - entry->amount, 0);
+		amount -= freeSpace;
 		if (amount <= 0)
 			return false;
 	}
@@ -164,7 +164,7 @@ bool IncreasingItemsWillOverwhelming(ICharacterData &data, std::int32_t dataId, 
 bool IncreasingItemsWillOverwhelming(const ItemList &list, const std::vector<ItemAmount> &increasingItems,
 									 const ItemLimits &limits)
 {
-	// Without a limit of slots each item is on its own. With one, it takes room from those after it.
+	// With a slot limit, each item uses space that later ones need, so the additions are simulated on a copy.
 	Records<CharacterItem> copy;
 	if (limits.isLimitSlot)
 		for (const auto &entry : list)
@@ -198,14 +198,14 @@ bool UnEquipItemWillOverwhelming(ICharacterData &data, int unEquipCount)
 namespace
 {
 
-struct ToppedUp
+struct TopUpResult
 {
-	int rest;
+	int remaining;
 	bool hasFoundStack;
 };
 
-// Fills stacks of the same item from an index on and writes them back. Empty slots on the way are noted.
-ToppedUp TopUpStacks(ItemList &list, const CharacterItem &adding, int rest, int firstIndex, std::vector<int> *freeSlots)
+// Tops up stacks of the same item from `firstIndex` on, and collects the empty slots that it passes.
+TopUpResult TopUpStacks(ItemList &list, const CharacterItem &adding, int remaining, int firstIndex, std::vector<int> *freeSlots)
 {
 	const std::int32_t dataId = adding.dataId;
 	const int maxStack = MaxStackOf(*adding.GetItem());
@@ -224,50 +224,50 @@ ToppedUp TopUpStacks(ItemList &list, const CharacterItem &adding, int rest, int 
 		if (entry->dataId != dataId || entry->amount > maxStack)
 			continue;
 		hasFoundStack = true;
-		const int taken = std::min(maxStack - entry->amount, rest);
+		const int taken = std::min(maxStack - entry->amount, remaining);
 		if (taken == 0)
 			continue;
 		entry->amount = static_cast<std::int16_t>(entry->amount + taken);
-		rest -= taken;
+		remaining -= taken;
 		changed.push_back(i);
-		if (rest == 0)
+		if (remaining == 0)
 			break;
 	}
-	// Only now: who hears of it may change the list.
+	// Notify after the scan, because listeners may modify the list.
 	for (const int i : changed)
 		list.Set(i, Shared<CharacterItem>(list[i]));
-	return {rest, hasFoundStack};
+	return {remaining, hasFoundStack};
 }
 
-// `isLimited`: the list must not grow while there is room in stacks before `minSlotIndex`.
+// `isLimited`: the list must not grow while stacks before `minSlotIndex` still have space.
 bool AddToList(ItemList &list, const Shared<CharacterItem> &addingItem, int minSlotIndex, bool isLimited)
 {
 	if (IsEmptySlot(addingItem))
 		return false;
 	const int maxStack = MaxStackOf(*addingItem->GetItem());
-	StackMaker stacks(*addingItem);
+	StackFactory stacks(*addingItem);
 	std::vector<int> freeSlots;
-	auto [rest, hasFoundStack] = TopUpStacks(list, *addingItem, addingItem->amount, minSlotIndex, &freeSlots);
+	auto [remaining, hasFoundStack] = TopUpStacks(list, *addingItem, addingItem->amount, minSlotIndex, &freeSlots);
 	if (!hasFoundStack)
 		for (const int i : freeSlots)
 		{
-			if (rest == 0)
+			if (remaining == 0)
 				break;
-			const int taken = std::min(maxStack, rest);
+			const int taken = std::min(maxStack, remaining);
 			list.Set(i, stacks.Make(taken));
-			rest -= taken;
+			remaining -= taken;
 		}
-	while (rest > 0)
+	while (remaining > 0)
 	{
 		if (isLimited && IndexOfEmptyItemSlot(list) < 0)
 		{
 			isLimited = false;
-			rest = TopUpStacks(list, *addingItem, rest, 0, nullptr).rest;
+			remaining = TopUpStacks(list, *addingItem, remaining, 0, nullptr).remaining;
 			continue;
 		}
-		const int taken = std::min(maxStack, rest);
+		const int taken = std::min(maxStack, remaining);
 		AddOrSetItems(list, stacks.Make(taken));
-		rest -= taken;
+		remaining -= taken;
 	}
 	return true;
 }
@@ -299,9 +299,9 @@ void IncreaseItems(ICharacterData &data, const std::vector<ItemAmount> &increasi
 bool DecreaseItems(ItemList &list, std::int32_t dataId, int amount, bool isLimitInventorySlot,
 				   DecreasedItems *decreaseItems)
 {
-	const auto takings =
+	const auto withdrawals =
 		FindStacks(list, amount, [dataId](const CharacterItem &item) { return item.dataId == dataId; });
-	return TakeFromStacks(list, takings, isLimitInventorySlot, decreaseItems);
+	return TakeFromStacks(list, withdrawals, isLimitInventorySlot, decreaseItems);
 }
 
 bool DecreaseItems(ICharacterData &data, std::int32_t dataId, int amount, bool isLimitInventorySlot,
@@ -337,10 +337,10 @@ bool DecreaseItemsByIndex(ICharacterData &data, int index, int amount)
 
 bool DecreaseAmmos(ICharacterData &data, const AmmoType *ammoType, int amount, DecreasedItems *decreaseItems)
 {
-	const auto takings = FindStacks(data.NonEquipItems(), amount,
+	const auto withdrawals = FindStacks(data.NonEquipItems(), amount,
 									[ammoType](const CharacterItem &item) { return IsAmmoOf(item, ammoType); });
-	// Slots are filled once at the end: doing so in between could move the stacks that are still to come.
-	if (!TakeFromStacks(data.NonEquipItems(), takings, IsLimitInventorySlot(), decreaseItems))
+	// Pad once at the end: padding in between could shift the indices of the remaining withdrawals.
+	if (!TakeFromStacks(data.NonEquipItems(), withdrawals, IsLimitInventorySlot(), decreaseItems))
 		return false;
 	FillEmptySlots(data, false);
 	return true;

@@ -16,7 +16,7 @@ public:
 	std::string storageOwnerId;
 	Shared<CharacterItem> characterItem = std::make_shared<CharacterItem>();
 
-	static const Shared<StorageCharacterItem> &Empty(); // never written to
+	static const Shared<StorageCharacterItem> &Empty(); // sentinel; must not be modified
 
 	void Serialize(NetWriter &writer) const;
 	void Deserialize(NetReader &reader);

@@ -15,20 +15,20 @@ enum class StorageType : std::uint8_t
 	Building = 3, // owner: the building's id
 };
 
-// Names one storage.
+// Identifies a storage.
 struct StorageId
 {
 	StorageType storageType = StorageType::None;
 	std::string storageOwnerId;
 
 	static const StorageId &Empty();
-	// "1_" and the owner: the key under which sessions and databases know it.
+	// "<type>_<owner>": the storage's key in sessions and databases.
 	std::string GetId() const;
 	bool operator==(const StorageId &) const = default;
 	auto operator<=>(const StorageId &) const = default;
 };
 
-// Names one slot of a storage.
+// Identifies one slot of a storage.
 struct StorageItemId
 {
 	StorageType storageType = StorageType::None;

@@ -9,7 +9,7 @@ namespace Talvaro
 namespace
 {
 
-// `angles`: the rotation as it travels.
+// `angles`: the rotation is serialized as Euler angles.
 template <class Stream, class Building> void Fields(Stream &stream, Building &building, Vector3 &angles)
 {
 	stream.Value(building.id);

@@ -12,7 +12,7 @@ namespace Talvaro
 class NetReader;
 class NetWriter;
 
-// What is kept of a building, be it a plain record or an entity in the world.
+// The persistent state of a building, implemented by both the plain record and the entity.
 class IBuildingSaveData
 {
 public:
@@ -22,7 +22,7 @@ public:
 	virtual void SetId(std::string value) = 0;
 	virtual const std::string &ParentId() const = 0; // the building it stands on, or empty
 	virtual void SetParentId(std::string value) = 0;
-	virtual std::int32_t DataId() const = 0; // of its entity template
+	virtual std::int32_t DataId() const = 0; // id of its entity template
 	virtual void SetDataId(std::int32_t value) = 0;
 	virtual std::int32_t CurrentHp() const = 0;
 	virtual void SetCurrentHp(std::int32_t value) = 0;
@@ -34,7 +34,7 @@ public:
 	virtual void SetPosition(Vector3 value) = 0;
 	virtual Quaternion Rotation() const = 0;
 	virtual void SetRotation(Quaternion value) = 0;
-	virtual const std::string &CreatorId() const = 0; // a character's
+	virtual const std::string &CreatorId() const = 0; // character id
 	virtual void SetCreatorId(std::string value) = 0;
 	virtual const std::string &CreatorName() const = 0;
 	virtual void SetCreatorName(std::string value) = 0;
@@ -46,7 +46,7 @@ public:
 	virtual void SetFarmData(std::string value) = 0;
 };
 
-// Extensions that keep data of their own with a building join these. What one writes, the other must read.
+// Extension hooks for additional building data. The deserialize hook must read what the serialize hook writes.
 namespace BuildingSaveDataHooks
 {
 inline constinit DevExtHook<void, const IBuildingSaveData &, IBuildingSaveData &> CloneTo{"BuildingSaveDataExtension",
@@ -57,7 +57,7 @@ inline constinit DevExtHook<void, IBuildingSaveData &, NetReader &> DeserializeB
 	"BuildingSaveDataExtension", "DeserializeBuildingSaveData"};
 }
 
-// Gives `to` every value of `from`.
+// Copies every value of `from` into `to`.
 inline IBuildingSaveData &CloneTo(const IBuildingSaveData &from, IBuildingSaveData &to)
 {
 	to.SetId(from.Id());
@@ -77,7 +77,7 @@ inline IBuildingSaveData &CloneTo(const IBuildingSaveData &from, IBuildingSaveDa
 	return to;
 }
 
-// A building as plain data: from a save file, a database row or the network, or on the way there.
+// A building as plain data, for save files, database rows and network messages.
 class BuildingSaveData final : public IBuildingSaveData
 {
 public:
@@ -125,7 +125,7 @@ public:
 	const std::string &FarmData() const override { return farmData; }
 	void SetFarmData(std::string value) override { farmData = std::move(value); }
 
-	// In messages. A reader that fails leaves a record of no use.
+	// Network serialization. If the reader fails, the record is left partly overwritten.
 	void Serialize(NetWriter &writer) const;
 	void Deserialize(NetReader &reader);
 

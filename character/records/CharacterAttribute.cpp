@@ -31,10 +31,10 @@ Shared<CharacterAttribute> CharacterAttribute::Create(const Attribute &attribute
 
 Shared<CharacterAttribute> CharacterAttribute::Create(std::int32_t dataId, std::int16_t amount)
 {
-	auto made = std::make_shared<CharacterAttribute>();
-	made->dataId = dataId;
-	made->amount = amount;
-	return made;
+	auto created = std::make_shared<CharacterAttribute>();
+	created->dataId = dataId;
+	created->amount = amount;
+	return created;
 }
 
 Attribute *CharacterAttribute::GetAttribute() const
@@ -54,7 +54,7 @@ void CharacterAttribute::Serialize(NetWriter &writer) const
 
 void CharacterAttribute::Deserialize(NetReader &reader)
 {
-	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
+	ReadAtomically(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
 }
 
 }

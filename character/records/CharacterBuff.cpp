@@ -35,11 +35,11 @@ const Shared<CharacterBuff> &CharacterBuff::Empty()
 
 Shared<CharacterBuff> CharacterBuff::Create(BuffType type, std::int32_t dataId, std::int16_t level)
 {
-	auto made = std::make_shared<CharacterBuff>();
-	made->type = type;
-	made->dataId = dataId;
-	made->level = level;
-	return made;
+	auto created = std::make_shared<CharacterBuff>();
+	created->type = type;
+	created->dataId = dataId;
+	created->level = level;
+	return created;
 }
 
 std::string CharacterBuff::GetKey() const
@@ -62,7 +62,7 @@ GuildSkill *CharacterBuff::GetGuildSkill() const
 	return type == BuffType::GuildSkillBuff ? GameInstance::GuildSkills().Find(dataId) : nullptr;
 }
 
-void CharacterBuff::Find() const
+void CharacterBuff::RefreshCache() const
 {
 	if (buffType == type && buffDataId == dataId && buffLevel == level)
 		return;
@@ -82,13 +82,13 @@ void CharacterBuff::Find() const
 const Buff &CharacterBuff::GetBuff() const
 {
 	static const Buff none;
-	Find();
+	RefreshCache();
 	return buff ? *buff : none;
 }
 
 const BuffValues &CharacterBuff::GetValues() const
 {
-	Find();
+	RefreshCache();
 	return values ? *values : BuffValues::Empty;
 }
 
@@ -105,7 +105,7 @@ void CharacterBuff::Serialize(NetWriter &writer) const
 
 void CharacterBuff::Deserialize(NetReader &reader)
 {
-	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
+	ReadAtomically(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
 }
 
 bool CharacterBuff::operator==(const CharacterBuff &other) const

@@ -26,25 +26,25 @@ enum class BuffType : std::uint8_t
 	SpawnBuff = 4,
 };
 
-// A buff or debuff that works on a character.
+// A buff or debuff that is active on a character.
 class CharacterBuff
 {
 public:
 	BuffType type = BuffType::SkillBuff;
-	std::int32_t dataId = 0; // of the skill, potion or guild skill that gave it
+	std::int32_t dataId = 0; // the source skill, potion or guild skill
 	std::int16_t level = 0;
 	float buffRemainsDuration = 0.0f; // seconds
 
-	static const Shared<CharacterBuff> &Empty(); // never written to
+	static const Shared<CharacterBuff> &Empty(); // sentinel; must not be modified
 	static Shared<CharacterBuff> Create(BuffType type, std::int32_t dataId, std::int16_t level);
 
-	// "SkillBuff_123": tells a character's buffs apart.
+	// A key that is unique among a character's buffs, for example "SkillBuff_123".
 	std::string GetKey() const;
 
 	BaseSkill *GetSkill() const;
 	BaseItem *GetItem() const;
 	GuildSkill *GetGuildSkill() const;
-	const Buff &GetBuff() const; // an empty one when there is no source
+	const Buff &GetBuff() const; // an empty buff if the source is unknown
 
 	// The buff's values at this level.
 	const BuffValues &GetValues() const;
@@ -63,9 +63,9 @@ public:
 	const DamageAmounts &GetIncreaseDamages() const { return GetValues().increaseDamages; }
 	const DamageAmounts &GetDamageOverTimes() const { return GetValues().damageOverTimes; }
 
-	// Who gave it; known to the server only and never stored.
+	// The entity that applied the buff. Server only; not saved.
 	IGameEntity *BuffApplier() const { return buffApplier; }
-	// Starts the buff with its whole duration.
+	// Starts the buff at its full duration.
 	void Apply(IGameEntity *applier);
 
 	void Update(float deltaTime) { buffRemainsDuration -= deltaTime; }
@@ -76,11 +76,11 @@ public:
 	bool operator==(const CharacterBuff &other) const;
 
 private:
-	void Find() const;
+	void RefreshCache() const;
 
 	Ref<IGameEntity> buffApplier;
 
-	// Found for this type, data id and level.
+	// Cached for the type, data id and level below.
 	mutable const Buff *buff = nullptr;
 	mutable std::shared_ptr<const BuffValues> values;
 	mutable std::int32_t buffDataId = 0;

@@ -34,9 +34,9 @@ void CharacterData::MarkToMakeCaches()
 	CharacterDataCacheManager::MarkToMakeCaches(*this);
 }
 
-void CharacterData::MarkBag()
+void CharacterData::MarkInventoryDirty()
 {
-	CharacterDataCacheManager::MarkBag(*this);
+	CharacterDataCacheManager::MarkInventoryDirty(*this);
 }
 
 }

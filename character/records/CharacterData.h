@@ -12,8 +12,8 @@
 namespace Talvaro
 {
 
-// A character as plain data: from a save file, a database row or the network, or on the way there.
-// The fields may be read directly. What changes its totals goes through the setters and lists, which note it.
+// A character as plain data, for save files, database rows and network messages. Fields may be read directly. Changes
+// that affect stats must go through the setters and lists, which invalidate the stat cache.
 class CharacterData : public virtual ICharacterData
 {
 public:
@@ -39,7 +39,7 @@ private:
 		using Records<T>::operator=;
 		ObservedRecords &operator=(const ObservedRecords &other)
 		{
-			this->Assign(other.Items()); // the owner stays
+			this->Assign(other.Items()); // keeps its own owner
 			return *this;
 		}
 
@@ -47,20 +47,20 @@ private:
 		void Changed(ListOperation, int) override { owner.MarkToMakeCaches(); }
 		CharacterData &owner;
 	};
-	class Bag final : public ObservedRecords<CharacterItem>
+	class InventoryRecords final : public ObservedRecords<CharacterItem>
 	{
 		using ObservedRecords<CharacterItem>::ObservedRecords;
-		void Changed(ListOperation, int) override { owner.MarkBag(); }
+		void Changed(ListOperation, int) override { owner.MarkInventoryDirty(); }
 	};
 
 public:
-	ObservedRecords<Talvaro::EquipWeapons> selectableEquipWeapons{*this};
+	ObservedRecords<EquipWeapons> selectableEquipWeapons{*this};
 	ObservedRecords<CharacterAttribute> attributes{*this};
 	ObservedRecords<CharacterSkill> skills{*this};
 	Records<CharacterSkillUsage> skillUsages;
 	ObservedRecords<CharacterBuff> buffs{*this};
 	ObservedRecords<CharacterItem> equipItems{*this};
-	Bag nonEquipItems{*this};
+	InventoryRecords nonEquipItems{*this};
 	ObservedRecords<CharacterSummon> summons{*this};
 
 	const std::string &Id() const override { return id; }
@@ -88,7 +88,7 @@ public:
 	std::uint8_t EquipWeaponSet() const override { return equipWeaponSet; }
 	void SetEquipWeaponSet(std::uint8_t value) override;
 
-	Records<Talvaro::EquipWeapons> &SelectableWeaponSets() override { return selectableEquipWeapons; }
+	Records<EquipWeapons> &SelectableWeaponSets() override { return selectableEquipWeapons; }
 	Records<CharacterAttribute> &Attributes() override { return attributes; }
 	Records<CharacterSkill> &Skills() override { return skills; }
 	Records<CharacterSkillUsage> &SkillUsages() override { return skillUsages; }
@@ -99,7 +99,7 @@ public:
 
 private:
 	void MarkToMakeCaches();
-	void MarkBag();
+	void MarkInventoryDirty();
 };
 
 }

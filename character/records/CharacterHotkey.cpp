@@ -30,7 +30,7 @@ void CharacterHotkey::Serialize(NetWriter &writer) const
 
 void CharacterHotkey::Deserialize(NetReader &reader)
 {
-	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
+	ReadAtomically(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
 }
 
 }

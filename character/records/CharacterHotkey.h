@@ -18,15 +18,15 @@ enum class HotkeyType : std::uint8_t
 	Item = 2,
 };
 
-// What a player has put on a hotkey.
+// A hotkey binding.
 class CharacterHotkey
 {
 public:
 	std::string hotkeyId; // name of the slot
 	HotkeyType type = HotkeyType::None;
-	std::string relateId; // the skill's text id, or the unique id of an item
+	std::string relateId; // the skill's string id, or the item's unique id
 
-	static const Shared<CharacterHotkey> &Empty(); // never written to
+	static const Shared<CharacterHotkey> &Empty(); // sentinel; must not be modified
 
 	void Serialize(NetWriter &writer) const;
 	void Deserialize(NetReader &reader);

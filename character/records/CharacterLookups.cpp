@@ -20,7 +20,7 @@ namespace Talvaro
 namespace
 {
 
-// Monsters fight with what they are.
+// Monsters attack with the damage of their definition instead of a weapon.
 const MonsterCharacter *MonsterOf(ICharacterData &data)
 {
 	const auto *monster = dynamic_cast<IMonsterCharacterEntity *>(&data);
@@ -38,7 +38,7 @@ void FillWeaponSetsIfNeeded(ICharacterData &data, std::uint8_t equipWeaponSet)
 
 Shared<CharacterItem> GetAvailableWeapon(ICharacterData &data, bool &isLeftHand)
 {
-	const EquipWeapons &weapons = *data.EquipWeapons();
+	const EquipWeapons &weapons = *data.GetEquipWeapons();
 	const bool hasRight = weapons.GetRightHandWeaponItem() != nullptr;
 	const bool hasLeft = weapons.GetLeftHandWeaponItem() != nullptr;
 	isLeftHand = hasLeft && (isLeftHand || !hasRight);
@@ -75,12 +75,12 @@ std::pair<DamageElement *, MinMaxFloat> GetWeaponDamage(ICharacterData &data, bo
 	return GetAvailableWeapon(data, isLeftHand)->GetDamageAmount(data);
 }
 
-bool IsEquipped(ICharacterData &data, std::string_view id, ItemPlace &place)
+bool IsEquipped(ICharacterData &data, std::string_view id, ItemLocation &location)
 {
-	place = {};
+	location = {};
 	if (const int index = IndexOfEquipItem(data, id); index >= 0)
 	{
-		place = {InventoryType::EquipItems, index, 0, data.EquipItems()[index]};
+		location = {InventoryType::EquipItems, index, 0, data.EquipItems()[index]};
 		return true;
 	}
 	const auto &sets = data.SelectableWeaponSets();
@@ -89,18 +89,18 @@ bool IsEquipped(ICharacterData &data, std::string_view id, ItemPlace &place)
 		const auto set = static_cast<std::uint8_t>(i);
 		if (sets[i]->rightHand && sets[i]->rightHand->id == id)
 		{
-			place = {InventoryType::EquipWeaponRight, -1, set, sets[i]->rightHand};
+			location = {InventoryType::EquipWeaponRight, -1, set, sets[i]->rightHand};
 			return true;
 		}
 		if (sets[i]->leftHand && sets[i]->leftHand->id == id)
 		{
-			place = {InventoryType::EquipWeaponLeft, -1, set, sets[i]->leftHand};
+			location = {InventoryType::EquipWeaponLeft, -1, set, sets[i]->leftHand};
 			return true;
 		}
 	}
-	place.itemIndex = IndexOfNonEquipItem(data, id);
-	if (place.itemIndex >= 0)
-		place.item = data.NonEquipItems()[place.itemIndex];
+	location.itemIndex = IndexOfNonEquipItem(data, id);
+	if (location.itemIndex >= 0)
+		location.item = data.NonEquipItems()[location.itemIndex];
 	return false;
 }
 

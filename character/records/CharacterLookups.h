@@ -11,7 +11,7 @@
 #include "character/records/CharacterSummon.h"
 #include "core/util/MinMaxFloat.h"
 
-// Finds things in a character's data. An index of -1 means none.
+// Lookups in a character's data. The IndexOf functions return -1 if there is no match.
 namespace Talvaro
 {
 
@@ -21,7 +21,7 @@ class ICharacterEntity;
 class SceneObject;
 struct DamageInfo;
 
-// A place for an item. The numbers travel over the network.
+// The container that holds an item. The values are part of the wire format.
 enum class InventoryType : std::uint8_t
 {
 	NonEquipItems = 0,
@@ -35,23 +35,23 @@ enum class InventoryType : std::uint8_t
 // Adds empty weapon sets until there is one at this index.
 void FillWeaponSetsIfNeeded(ICharacterData &data, std::uint8_t equipWeaponSet);
 
-// The weapon to use for a hand: the other hand's when only that one holds a weapon, which `isLeftHand` then tells, and
-// the game's default weapon when neither does.
+// The weapon for the requested hand. Falls back to the other hand, updating `isLeftHand`, and then to the game's
+// default weapon.
 Shared<CharacterItem> GetAvailableWeapon(ICharacterData &data, bool &isLeftHand);
-// Of that weapon, or of a monster itself.
+// These use the available weapon, or the definition of a monster.
 const DamageInfo &GetWeaponDamageInfo(ICharacterData &data, bool &isLeftHand);
-SceneObject *GetWeaponDamageTransform(ICharacterEntity &character, bool &isLeftHand); // where its damage begins
+SceneObject *GetWeaponDamageTransform(ICharacterEntity &character, bool &isLeftHand); // origin of the attack
 std::pair<DamageElement *, MinMaxFloat> GetWeaponDamage(ICharacterData &data, bool &isLeftHand);
 
-struct ItemPlace
+struct ItemLocation
 {
 	InventoryType inventoryType = InventoryType::NonEquipItems;
 	int itemIndex = -1;
 	std::uint8_t equipWeaponSet = 0;
 	Shared<CharacterItem> item = CharacterItem::Empty();
 };
-// True when the item is worn or in a weapon set. `place` tells where it is, in the bag as well.
-bool IsEquipped(ICharacterData &data, std::string_view id, ItemPlace &place);
+// True if the item is worn or in a weapon set. `location` is also filled in for an item in the inventory.
+bool IsEquipped(ICharacterData &data, std::string_view id, ItemLocation &location);
 
 int IndexOfEquipItem(ICharacterData &data, std::int32_t dataId);
 int IndexOfEquipItem(ICharacterData &data, std::string_view id);
@@ -64,12 +64,12 @@ int IndexOfSummon(ICharacterData &data, std::uint32_t objectId);
 int IndexOfSummon(ICharacterData &data, SummonType type);
 int IndexOfSummon(ICharacterData &data, std::int32_t dataId, SummonType type);
 
-// Its class or monster; none, with a warning when it has a data id that nobody knows.
+// The character's class or monster definition. Logs a warning and returns null for an unknown data id.
 BaseCharacter *GetDatabase(ICharacterData &data);
-// Its entity template; none, with a warning, when nobody knows it.
+// The character's entity template. Logs a warning and returns null for an unknown entity id.
 ICharacterEntity *GetEntityPrefab(ICharacterData &data);
 
-// Experience for the next level; 0 when there is none.
+// Experience needed for the next level; 0 at the maximum level.
 int GetNextLevelExp(ICharacterData &data);
 
 }

@@ -53,9 +53,9 @@ const Shared<CharacterQuest> &CharacterQuest::Empty()
 
 Shared<CharacterQuest> CharacterQuest::Create(const Quest &quest)
 {
-	auto made = std::make_shared<CharacterQuest>();
-	made->dataId = quest.DataId();
-	return made;
+	auto created = std::make_shared<CharacterQuest>();
+	created->dataId = quest.DataId();
+	return created;
 }
 
 Quest *CharacterQuest::GetQuest() const
@@ -70,23 +70,23 @@ int CharacterQuest::GetProgress(ICharacterData &character, int taskIndex, bool &
 	if (!quest || taskIndex < 0 || taskIndex >= static_cast<int>(quest->tasks.size()))
 		return 0;
 	const QuestTask &task = quest->tasks[static_cast<std::size_t>(taskIndex)];
-	int progress = 0, wanted = 0;
+	int progress = 0, required = 0;
 	switch (task.taskType)
 	{
 	case QuestTaskType::KillMonster:
-		wanted = task.monsterCharacterAmount.amount;
+		required = task.monsterCharacterAmount.amount;
 		if (const MonsterCharacter *monster = task.monsterCharacterAmount.monster)
 			progress = CountKillMonster(monster->DataId());
 		break;
 	case QuestTaskType::CollectItem:
-		wanted = task.itemAmount.amount;
+		required = task.itemAmount.amount;
 		if (const BaseItem *item = task.itemAmount.item)
 			progress = CountNonEquipItems(character, item->DataId());
 		break;
 	default:
 		return 0;
 	}
-	isTaskComplete = progress >= wanted;
+	isTaskComplete = progress >= required;
 	return progress;
 }
 
@@ -132,7 +132,7 @@ void CharacterQuest::Serialize(NetWriter &writer) const
 
 void CharacterQuest::Deserialize(NetReader &reader)
 {
-	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
+	ReadAtomically(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
 }
 
 }

@@ -13,25 +13,25 @@ class NetReader;
 class NetWriter;
 class Quest;
 
-// A quest that a player has taken.
+// A quest that the player has accepted.
 class CharacterQuest
 {
 public:
 	std::int32_t dataId = 0;
-	bool isComplete = false;                             // handed in
-	std::map<std::int32_t, std::int32_t> killedMonsters; // by data id; at most 255 kinds travel
+	bool isComplete = false;                             // turned in
+	std::map<std::int32_t, std::int32_t> killedMonsters; // by monster data id; at most 255 are serialized
 
-	static const Shared<CharacterQuest> &Empty(); // never written to
+	static const Shared<CharacterQuest> &Empty(); // sentinel; must not be modified
 	static Shared<CharacterQuest> Create(const Quest &quest);
 
 	Quest *GetQuest() const;
 
-	// How far a task is, in kills or items. `isTaskComplete` tells whether that is enough.
+	// A task's progress in kills or items. `isTaskComplete` is set if it meets the requirement.
 	int GetProgress(ICharacterData &character, int taskIndex, bool &isTaskComplete) const;
 	bool IsAllTasksDone(ICharacterData &character) const;
 
 	int CountKillMonster(std::int32_t monsterDataId) const;
-	// False for a monster that the quest doesn't ask for.
+	// Returns false if the quest has no kill task for this monster.
 	bool AddKillMonster(std::int32_t monsterDataId, int killCount);
 	bool AddKillMonster(const ICharacterData &monster, int killCount);
 

@@ -31,13 +31,13 @@ Shared<CharacterSkill> CharacterSkill::Create(const BaseSkill &skill, std::int16
 
 Shared<CharacterSkill> CharacterSkill::Create(std::int32_t dataId, std::int16_t level)
 {
-	auto made = std::make_shared<CharacterSkill>();
-	made->dataId = dataId;
-	made->level = level;
-	return made;
+	auto created = std::make_shared<CharacterSkill>();
+	created->dataId = dataId;
+	created->level = level;
+	return created;
 }
 
-void CharacterSkill::Find() const
+void CharacterSkill::RefreshCache() const
 {
 	if (skillDataId == dataId && skillLevel == level)
 		return;
@@ -49,13 +49,13 @@ void CharacterSkill::Find() const
 
 BaseSkill *CharacterSkill::GetSkill() const
 {
-	Find();
+	RefreshCache();
 	return skill;
 }
 
 const BuffValues &CharacterSkill::GetPassiveBuff() const
 {
-	Find();
+	RefreshCache();
 	return passiveBuff ? *passiveBuff : BuffValues::Empty;
 }
 
@@ -66,7 +66,7 @@ void CharacterSkill::Serialize(NetWriter &writer) const
 
 void CharacterSkill::Deserialize(NetReader &reader)
 {
-	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
+	ReadAtomically(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
 }
 
 }

@@ -19,13 +19,13 @@ public:
 	std::int32_t dataId = 0;
 	std::int16_t level = 0;
 
-	static const Shared<CharacterSkill> &Empty(); // never written to
+	static const Shared<CharacterSkill> &Empty(); // sentinel; must not be modified
 	static Shared<CharacterSkill> Create(const BaseSkill &skill, std::int16_t level);
 	static Shared<CharacterSkill> Create(std::int32_t dataId, std::int16_t level);
 
-	BaseSkill *GetSkill() const; // none when nobody knows it
+	BaseSkill *GetSkill() const; // null for an unknown data id
 
-	// What a passive skill gives all the time, at this level; nothing for the others.
+	// The permanent bonuses of a passive skill at this level. Empty for active skills.
 	const BuffValues &GetPassiveBuff() const;
 	float GetPassiveBuffDuration() const { return GetPassiveBuff().duration; }
 	int GetPassiveBuffRecoveryHp() const { return GetPassiveBuff().recoveryHp; }
@@ -49,9 +49,9 @@ public:
 	bool operator==(const CharacterSkill &other) const { return dataId == other.dataId && level == other.level; }
 
 private:
-	void Find() const;
+	void RefreshCache() const;
 
-	// Found for this data id and level.
+	// Cached for the data id and level below.
 	mutable BaseSkill *skill = nullptr;
 	mutable std::shared_ptr<const BuffValues> passiveBuff;
 	mutable std::int32_t skillDataId = 0;

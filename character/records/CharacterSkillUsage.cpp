@@ -29,10 +29,10 @@ const Shared<CharacterSkillUsage> &CharacterSkillUsage::Empty()
 
 Shared<CharacterSkillUsage> CharacterSkillUsage::Create(SkillUsageType type, std::int32_t dataId)
 {
-	auto made = std::make_shared<CharacterSkillUsage>();
-	made->type = type;
-	made->dataId = dataId;
-	return made;
+	auto created = std::make_shared<CharacterSkillUsage>();
+	created->type = type;
+	created->dataId = dataId;
+	return created;
 }
 
 BaseSkill *CharacterSkillUsage::GetSkill() const
@@ -71,7 +71,7 @@ void CharacterSkillUsage::Serialize(NetWriter &writer) const
 
 void CharacterSkillUsage::Deserialize(NetReader &reader)
 {
-	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
+	ReadAtomically(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
 }
 
 }

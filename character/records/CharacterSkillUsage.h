@@ -27,14 +27,14 @@ public:
 	std::int32_t dataId = 0;
 	float coolDownRemainsDuration = 0.0f; // seconds
 
-	static const Shared<CharacterSkillUsage> &Empty(); // never written to
+	static const Shared<CharacterSkillUsage> &Empty(); // sentinel; must not be modified
 	static Shared<CharacterSkillUsage> Create(SkillUsageType type, std::int32_t dataId);
 
 	BaseSkill *GetSkill() const;
 	GuildSkill *GetGuildSkill() const;
 
-	// Starts the cooldown and pays the skill's mana, which tires by the same amount and hurts who is exhausted. A
-	// character without enough mana pays nothing.
+	// Starts the cooldown and consumes the skill's mana. Fatigue rises by the same amount, and an exhausted character
+	// also loses that much hp. A character without enough mana pays nothing.
 	void Use(ICharacterData &character, std::int16_t level);
 
 	void Update(float deltaTime) { coolDownRemainsDuration -= deltaTime; }

@@ -48,10 +48,10 @@ const Shared<CharacterSummon> &CharacterSummon::Empty()
 
 Shared<CharacterSummon> CharacterSummon::Create(SummonType type, std::int32_t dataId)
 {
-	auto made = std::make_shared<CharacterSummon>();
-	made->type = type;
-	made->dataId = dataId;
-	return made;
+	auto created = std::make_shared<CharacterSummon>();
+	created->type = type;
+	created->dataId = dataId;
+	return created;
 }
 
 BaseSkill *CharacterSummon::GetSkill() const
@@ -83,26 +83,26 @@ IMonsterCharacterEntity *CharacterSummon::CacheEntity() const
 
 std::int16_t CharacterSummon::Level() const
 {
-	const IMonsterCharacterEntity *living = CacheEntity();
-	return living ? living->Level() : level;
+	const IMonsterCharacterEntity *monster = CacheEntity();
+	return monster ? monster->Level() : level;
 }
 
 std::int32_t CharacterSummon::Exp() const
 {
-	const IMonsterCharacterEntity *living = CacheEntity();
-	return living ? living->Exp() : exp;
+	const IMonsterCharacterEntity *monster = CacheEntity();
+	return monster ? monster->Exp() : exp;
 }
 
 std::int32_t CharacterSummon::CurrentHp() const
 {
-	const IMonsterCharacterEntity *living = CacheEntity();
-	return living ? living->CurrentHp() : currentHp;
+	const IMonsterCharacterEntity *monster = CacheEntity();
+	return monster ? monster->CurrentHp() : currentHp;
 }
 
 std::int32_t CharacterSummon::CurrentMp() const
 {
-	const IMonsterCharacterEntity *living = CacheEntity();
-	return living ? living->CurrentMp() : currentMp;
+	const IMonsterCharacterEntity *monster = CacheEntity();
+	return monster ? monster->CurrentMp() : currentMp;
 }
 
 void CharacterSummon::Summon(ICharacterEntity &summoner, std::int16_t summonLevel, float duration)
@@ -111,13 +111,13 @@ void CharacterSummon::Summon(ICharacterEntity &summoner, std::int16_t summonLeve
 	ICharacterSession *session = ICharacterSession::Current();
 	if (!prefab || !session)
 		return;
-	IMonsterCharacterEntity *made =
+	IMonsterCharacterEntity *created =
 		session->SpawnMonster(prefab, summoner.GetSummonPosition(), summoner.GetSummonRotation());
-	if (!made)
+	if (!created)
 		return;
-	entity = made;
-	made->Summon(summoner, type, summonLevel);
-	objectId = made->GetObjectId();
+	entity = created;
+	created->Summon(summoner, type, summonLevel);
+	objectId = created->GetObjectId();
 	summonRemainsDuration = duration;
 }
 
@@ -125,34 +125,34 @@ void CharacterSummon::Summon(ICharacterEntity &summoner, std::int16_t summonLeve
 							 std::int32_t summonExp)
 {
 	Summon(summoner, summonLevel, duration);
-	if (IMonsterCharacterEntity *living = CacheEntity())
-		living->SetExp(summonExp);
+	if (IMonsterCharacterEntity *monster = CacheEntity())
+		monster->SetExp(summonExp);
 }
 
 void CharacterSummon::Summon(ICharacterEntity &summoner, std::int16_t summonLevel, float duration,
 							 std::int32_t summonExp, std::int32_t summonCurrentHp, std::int32_t summonCurrentMp)
 {
 	Summon(summoner, summonLevel, duration, summonExp);
-	if (IMonsterCharacterEntity *living = CacheEntity())
+	if (IMonsterCharacterEntity *monster = CacheEntity())
 	{
-		living->SetCurrentHp(summonCurrentHp);
-		living->SetCurrentMp(summonCurrentMp);
+		monster->SetCurrentHp(summonCurrentHp);
+		monster->SetCurrentMp(summonCurrentMp);
 	}
 }
 
 void CharacterSummon::UnSummon(ICharacterEntity &summoner)
 {
-	IMonsterCharacterEntity *living = CacheEntity();
+	IMonsterCharacterEntity *monster = CacheEntity();
 	if (type == SummonType::Pet)
 	{
 		const GameInstance &game = *GameInstance::Singleton();
 		const auto item = CharacterItem::Create(dataId, Level(), 1);
 		item->exp = Exp();
-		item->Lock(living && living->CurrentHp() <= 0 ? game.petDeadLockDuration : game.petUnSummonLockDuration);
+		item->Lock(monster && monster->CurrentHp() <= 0 ? game.petDeadLockDuration : game.petUnSummonLockDuration);
 		AddOrSetNonEquipItems(summoner, item);
 	}
-	if (living)
-		living->UnSummon();
+	if (monster)
+		monster->UnSummon();
 }
 
 void CharacterSummon::Update(float deltaTime)
@@ -167,8 +167,8 @@ void CharacterSummon::Update(float deltaTime)
 
 bool CharacterSummon::ShouldRemove() const
 {
-	const IMonsterCharacterEntity *living = CacheEntity();
-	return (living && living->CurrentHp() <= 0) || (type == SummonType::Skill && summonRemainsDuration <= 0.0f);
+	const IMonsterCharacterEntity *monster = CacheEntity();
+	return (monster && monster->CurrentHp() <= 0) || (type == SummonType::Skill && summonRemainsDuration <= 0.0f);
 }
 
 void CharacterSummon::Serialize(NetWriter &writer) const

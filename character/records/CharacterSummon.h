@@ -22,47 +22,47 @@ enum class SummonType : std::uint8_t
 	Pet = 2,
 };
 
-// A monster that a character has summoned, or a pet that is out.
+// A character's summoned monster or active pet.
 class CharacterSummon
 {
 public:
 	SummonType type = SummonType::None;
-	std::int32_t dataId = 0;            // of the summoning skill, or of the pet item
+	std::int32_t dataId = 0;            // the summoning skill or the pet item
 	float summonRemainsDuration = 0.0f; // seconds; for skills only
-	std::uint32_t objectId = 0;         // of the living monster
-	// Its last known state.
+	std::uint32_t objectId = 0;         // network id of the spawned monster
+	// The monster's last known state.
 	std::int16_t level = 0;
 	std::int32_t exp = 0;
 	std::int32_t currentHp = 0;
 	std::int32_t currentMp = 0;
 
 	CharacterSummon() = default;
-	// A copy keeps what the monster is now and no link to it.
+	// A copy is a snapshot of the monster's current state, with no reference to the entity.
 	CharacterSummon(const CharacterSummon &other);
 	CharacterSummon &operator=(const CharacterSummon &) = delete;
 
-	static const Shared<CharacterSummon> &Empty(); // never written to
+	static const Shared<CharacterSummon> &Empty(); // sentinel; must not be modified
 	static Shared<CharacterSummon> Create(SummonType type, std::int32_t dataId);
 
 	BaseSkill *GetSkill() const;
 	IPetItem *GetPetItem() const;
 	IMonsterCharacterEntity *GetPrefab() const; // the template
 
-	// The living monster, or none.
+	// The spawned monster, or null.
 	IMonsterCharacterEntity *CacheEntity() const;
-	// Of the living monster, or the last known.
+	// The spawned monster's value, or else the last known one.
 	std::int16_t Level() const;
 	std::int32_t Exp() const;
 	std::int32_t CurrentHp() const;
 	std::int32_t CurrentMp() const;
 
-	// Server: spawns the monster near its summoner, with what it had learned and suffered when it was out before.
+	// Server: spawns the monster near its summoner. The longer overloads restore its experience, hp and mp.
 	void Summon(ICharacterEntity &summoner, std::int16_t summonLevel, float duration);
 	void Summon(ICharacterEntity &summoner, std::int16_t summonLevel, float duration, std::int32_t summonExp);
 	void Summon(ICharacterEntity &summoner, std::int16_t summonLevel, float duration, std::int32_t summonExp,
 				std::int32_t summonCurrentHp, std::int32_t summonCurrentMp);
-	// Server: sends the monster away. A pet returns to the bag as an item that stays locked for a while. The caller
-	// removes the record.
+	// Server: despawns the monster. A pet returns to the inventory as a temporarily locked item. The caller removes the
+	// record.
 	void UnSummon(ICharacterEntity &summoner);
 
 	void Update(float deltaTime);
@@ -74,7 +74,7 @@ public:
 
 private:
 	mutable Ref<IMonsterCharacterEntity> entity;
-	bool isCopy = false; // may be on another thread: doesn't look for the monster
+	bool isCopy = false; // a copy may be on another thread, so it never resolves the entity
 };
 
 }

@@ -3,11 +3,11 @@
 #include "character/inventory/EquipWeapons.h"
 #include "character/records/Records.h"
 
-// For sources that copy characters by value.
+// Deep copy helpers for character records.
 namespace Talvaro
 {
 
-// A shared empty record stays the shared one.
+// The Empty sentinel is returned as is, to preserve its identity.
 template <class T> Shared<T> CopyRecord(const Shared<T> &record)
 {
 	return IsEmpty(record) ? record : std::make_shared<T>(*record);

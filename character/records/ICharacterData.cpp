@@ -15,13 +15,13 @@ void ICharacterData::SetEquipItems(std::vector<Shared<CharacterItem>> value)
 	EquipItems().Assign(std::move(value));
 }
 
-const Shared<EquipWeapons> &ICharacterData::EquipWeapons()
+const Shared<EquipWeapons> &ICharacterData::GetEquipWeapons()
 {
 	FillWeaponSetsIfNeeded(*this, EquipWeaponSet());
 	return SelectableWeaponSets()[EquipWeaponSet()];
 }
 
-void ICharacterData::SetEquipWeapons(Shared<Talvaro::EquipWeapons> value)
+void ICharacterData::SetEquipWeapons(Shared<EquipWeapons> value)
 {
 	FillWeaponSetsIfNeeded(*this, EquipWeaponSet());
 	SelectableWeaponSets().Set(EquipWeaponSet(), std::move(value));

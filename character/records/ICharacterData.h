@@ -19,8 +19,8 @@ class CharacterSkillUsage;
 class CharacterSummon;
 class EquipWeapons;
 
-// What every character has, be it a plain record or an entity in the world. The operations on characters take this, so
-// they serve both. Maxima, speeds and other figures that follow from it: CharacterDataCacheManager::GetCaches.
+// The data of any character, implemented by both the plain record and the entity, so that character operations work on
+// either. For derived stats such as maxima and speeds, see CharacterDataCacheManager::GetCaches.
 class ICharacterData
 {
 public:
@@ -31,9 +31,9 @@ public:
 
 	virtual const std::string &Id() const = 0;
 	virtual void SetId(std::string value) = 0;
-	virtual std::int32_t DataId() const = 0; // of its class or monster
+	virtual std::int32_t DataId() const = 0; // id of its class or monster definition
 	virtual void SetDataId(std::int32_t value) = 0;
-	virtual std::int32_t EntityId() const = 0; // of its entity template
+	virtual std::int32_t EntityId() const = 0; // id of its entity template
 	virtual void SetEntityId(std::int32_t value) = 0;
 	virtual const std::string &CharacterName() const = 0;
 	virtual void SetCharacterName(std::string value) = 0;
@@ -51,35 +51,35 @@ public:
 	virtual void SetCurrentFood(std::int32_t value) = 0;
 	virtual std::int32_t CurrentWater() const = 0;
 	virtual void SetCurrentWater(std::int32_t value) = 0;
-	virtual std::uint8_t EquipWeaponSet() const = 0; // index of the set in use
+	virtual std::uint8_t EquipWeaponSet() const = 0; // index of the active weapon set
 	virtual void SetEquipWeaponSet(std::uint8_t value) = 0;
 
-	// The lists themselves: what is written to them is seen by everybody who should see it.
-	virtual Records<Talvaro::EquipWeapons> &SelectableWeaponSets() = 0;
+	// The live lists. On an entity, changes to them are replicated.
+	virtual Records<EquipWeapons> &SelectableWeaponSets() = 0;
 	virtual Records<CharacterAttribute> &Attributes() = 0;
 	virtual Records<CharacterSkill> &Skills() = 0;
 	virtual Records<CharacterSkillUsage> &SkillUsages() = 0;
 	virtual Records<CharacterBuff> &Buffs() = 0;
-	virtual Records<CharacterItem> &EquipItems() = 0;    // worn
-	virtual Records<CharacterItem> &NonEquipItems() = 0; // the bag
+	virtual Records<CharacterItem> &EquipItems() = 0;    // equipped armor
+	virtual Records<CharacterItem> &NonEquipItems() = 0; // the inventory
 	virtual Records<CharacterSummon> &Summons() = 0;
 
-	// Replaces what is worn. An entity leaves out what doesn't fit.
+	// Replaces the equipped items. An entity skips those that cannot be equipped.
 	virtual void SetEquipItems(std::vector<Shared<CharacterItem>> value);
 
-	// The weapon set in use. Sets that are missing up to it are added first.
-	const Shared<Talvaro::EquipWeapons> &EquipWeapons();
-	void SetEquipWeapons(Shared<Talvaro::EquipWeapons> value);
+	// The active weapon set. Appends empty sets first if its index is out of range.
+	const Shared<EquipWeapons> &GetEquipWeapons();
+	void SetEquipWeapons(Shared<EquipWeapons> value);
 
 private:
 	friend class CharacterDataCacheManager;
 	std::unique_ptr<CharacterDataCache> cache;
-	enum class Recaching : std::uint8_t
+	enum class DirtyState : std::uint8_t
 	{
-		Nothing,
-		Bag, // what the bag weighs and holds
+		Clean,
+		Inventory, // only the inventory's weight and slot count
 		All,
-	} recaching = Recaching::All;
+	} dirtyState = DirtyState::All;
 };
 
 }

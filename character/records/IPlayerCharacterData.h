@@ -9,7 +9,7 @@ namespace Talvaro
 class CharacterHotkey;
 class CharacterQuest;
 
-// What a player's character has besides. Ids of 0 mean none.
+// The additional data of a player character. An id of 0 means none.
 class IPlayerCharacterData : public virtual ICharacterData
 {
 public:
@@ -33,7 +33,7 @@ public:
 	virtual void SetGuildRole(std::uint8_t value) = 0;
 	virtual std::int32_t SharedGuildExp() const = 0;
 	virtual void SetSharedGuildExp(std::int32_t value) = 0;
-	virtual const std::string &CurrentMapName() const = 0; // id of a map
+	virtual const std::string &CurrentMapName() const = 0; // map id
 	virtual void SetCurrentMapName(std::string value) = 0;
 	virtual Vector3 CurrentPosition() const = 0;
 	virtual void SetCurrentPosition(Vector3 value) = 0;
@@ -43,7 +43,7 @@ public:
 	virtual void SetRespawnPosition(Vector3 value) = 0;
 	virtual std::int32_t MountDataId() const = 0;
 	virtual void SetMountDataId(std::int32_t value) = 0;
-	virtual std::int32_t LastUpdate() const = 0; // when it was last saved
+	virtual std::int32_t LastUpdate() const = 0; // timestamp of the last save
 	virtual void SetLastUpdate(std::int32_t value) = 0;
 
 	virtual Records<CharacterHotkey> &Hotkeys() = 0;

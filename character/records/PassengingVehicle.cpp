@@ -23,7 +23,7 @@ void PassengingVehicle::Serialize(NetWriter &writer) const
 
 void PassengingVehicle::Deserialize(NetReader &reader)
 {
-	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
+	ReadAtomically(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
 }
 
 }

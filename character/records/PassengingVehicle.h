@@ -8,10 +8,10 @@ namespace Talvaro
 class NetReader;
 class NetWriter;
 
-// The seat that a character has taken.
+// The vehicle seat that a character occupies.
 struct PassengingVehicle
 {
-	std::uint32_t objectId = 0; // of the vehicle; 0 for none
+	std::uint32_t objectId = 0; // the vehicle's network id; 0 for none
 	std::uint8_t seatIndex = 0;
 
 	void Serialize(NetWriter &writer) const;

@@ -15,7 +15,7 @@ PlayerCharacterData::PlayerCharacterData(const PlayerCharacterData &other)
 PlayerCharacterData &PlayerCharacterData::operator=(const PlayerCharacterData &other)
 {
 	if (this != &other)
-		CopyFrom(const_cast<PlayerCharacterData &>(other)); // which is only read
+		CopyFrom(const_cast<PlayerCharacterData &>(other)); // CopyFrom does not modify it
 	return *this;
 }
 
@@ -27,18 +27,18 @@ PlayerCharacterData::PlayerCharacterData(IPlayerCharacterData &character)
 void PlayerCharacterData::CopyFrom(IPlayerCharacterData &character)
 {
 	CloneTo(character, *this);
-	// So far the records are shared.
-	const auto makeOwn = [](auto &list) { CopyRecords(list, list); };
-	makeOwn(selectableEquipWeapons);
-	makeOwn(attributes);
-	makeOwn(skills);
-	makeOwn(skillUsages);
-	makeOwn(buffs);
-	makeOwn(equipItems);
-	makeOwn(nonEquipItems);
-	makeOwn(summons);
-	makeOwn(hotkeys);
-	makeOwn(quests);
+	// CloneTo shares the records; replace each with a copy.
+	const auto deepCopy = [](auto &list) { CopyRecords(list, list); };
+	deepCopy(selectableEquipWeapons);
+	deepCopy(attributes);
+	deepCopy(skills);
+	deepCopy(skillUsages);
+	deepCopy(buffs);
+	deepCopy(equipItems);
+	deepCopy(nonEquipItems);
+	deepCopy(summons);
+	deepCopy(hotkeys);
+	deepCopy(quests);
 }
 
 void PlayerCharacterData::Serialize(NetWriter &writer)

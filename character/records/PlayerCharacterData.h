@@ -32,10 +32,10 @@ public:
 	Records<CharacterQuest> quests;
 
 	PlayerCharacterData() = default;
-	// By value: every record in it is a copy, for work on another thread. CloneTo shares the records instead.
+	// A deep copy, safe to hand to another thread. CloneTo makes a shallow copy that shares the records.
 	PlayerCharacterData(const PlayerCharacterData &other);
 	PlayerCharacterData &operator=(const PlayerCharacterData &other);
-	// The same from any character, an entity for example.
+	// A deep copy of any player character, such as an entity.
 	explicit PlayerCharacterData(IPlayerCharacterData &character);
 
 	std::int32_t FactionId() const override { return factionId; }
@@ -74,8 +74,8 @@ public:
 	Records<CharacterHotkey> &Hotkeys() override { return hotkeys; }
 	Records<CharacterQuest> &Quests() override { return quests; }
 
-	// The whole character, with everything that only its owner may see. Party, guild, role and shared guild experience
-	// stay behind and are 0 after reading.
+	// Serializes the whole character, including owner-only fields. Party, guild, guild role and shared guild experience
+	// are omitted and read back as 0.
 	void Serialize(NetWriter &writer);
 	void Deserialize(NetReader &reader);
 

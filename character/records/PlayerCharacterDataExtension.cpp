@@ -27,7 +27,7 @@ namespace
 
 constexpr int maxPoints = std::numeric_limits<std::int16_t>::max();
 
-// --- The whole character
+// --- Serialization and cloning
 
 template <class Stream, MaybeConst<PlayerCharacterData> Record> void Fields(Stream &stream, Record &record)
 {
@@ -54,17 +54,17 @@ template <class Stream, MaybeConst<PlayerCharacterData> Record> void Fields(Stre
 	stream.Value(record.respawnPosition);
 	stream.Packed(record.mountDataId);
 	stream.Packed(record.lastUpdate);
-	OwnRecords<std::uint8_t>(stream, record.attributes);
-	OwnRecords<std::uint8_t>(stream, record.buffs);
-	OwnRecords<std::int16_t>(stream, record.skills);
-	OwnRecords<std::uint8_t>(stream, record.skillUsages);
-	OwnRecords<std::uint8_t>(stream, record.summons);
-	OwnRecords<std::uint8_t>(stream, record.equipItems);
-	OwnRecords<std::int16_t>(stream, record.nonEquipItems);
-	OwnRecords<std::uint8_t>(stream, record.hotkeys);
-	OwnRecords<std::int16_t>(stream, record.quests);
+	OwnerRecordList<std::uint8_t>(stream, record.attributes);
+	OwnerRecordList<std::uint8_t>(stream, record.buffs);
+	OwnerRecordList<std::int16_t>(stream, record.skills);
+	OwnerRecordList<std::uint8_t>(stream, record.skillUsages);
+	OwnerRecordList<std::uint8_t>(stream, record.summons);
+	OwnerRecordList<std::uint8_t>(stream, record.equipItems);
+	OwnerRecordList<std::int16_t>(stream, record.nonEquipItems);
+	OwnerRecordList<std::uint8_t>(stream, record.hotkeys);
+	OwnerRecordList<std::int16_t>(stream, record.quests);
 	stream.Value(record.equipWeaponSet);
-	OwnRecords<std::uint8_t>(stream, record.selectableEquipWeapons);
+	OwnerRecordList<std::uint8_t>(stream, record.selectableEquipWeapons);
 }
 
 void CopyValues(IPlayerCharacterData &from, IPlayerCharacterData &to)
@@ -116,11 +116,11 @@ void AddStack(IPlayerCharacterData &character, const BaseItem &item, int amount)
 	AddOrSetNonEquipItems(character, CharacterItem::Create(item, 1, static_cast<std::int16_t>(amount)));
 }
 
-template <class F> void ForEachStack(const BaseItem &item, int amount, F &&take)
+template <class F> void ForEachStack(const BaseItem &item, int amount, F &&visit)
 {
 	const int maxStack = std::max<int>(item.MaxStack(), 1);
 	for (; amount > 0; amount -= maxStack)
-		take(std::min(amount, maxStack));
+		visit(std::min(amount, maxStack));
 }
 
 void AddStartItems(IPlayerCharacterData &character, const std::vector<ItemAmount> &startItems)
@@ -144,11 +144,11 @@ void AddTables(IPlayerCharacterData &character, const std::vector<ItemListTable 
 					ForEachStack(*item, amountOfEach, [&](int amount) { AddStack(character, *item, amount); });
 }
 
-// --- Points
+// --- Stat and skill points
 
-std::int16_t AddPoints(std::int16_t points, int more)
+std::int16_t AddPoints(std::int16_t points, int delta)
 {
-	return static_cast<std::int16_t>(std::clamp(points + more, -maxPoints - 1, maxPoints));
+	return static_cast<std::int16_t>(std::clamp(points + delta, -maxPoints - 1, maxPoints));
 }
 
 std::int32_t AgeId()
@@ -157,22 +157,22 @@ std::int32_t AgeId()
 	return id;
 }
 
-// Attributes that are no gain of the player's.
+// Attributes that the player did not buy with points.
 bool IsNeverReset(std::int32_t attributeId)
 {
 	static const std::int32_t pet = GenericUtils::GenerateHashId("Pet"), qqq = GenericUtils::GenerateHashId("qqq");
 	return attributeId == pet || attributeId == qqq;
 }
 
-// Removes the records that nobody knows any more, and all but the last of equal ones. Returns their points.
+// Removes records with unknown data ids and all but the last of any duplicates. Returns the points to refund.
 template <class T, class Known>
-int RemoveOutdated(Records<T> &records, std::int16_t T::*points, std::set<std::int32_t> &met, Known &&isKnown)
+int RemoveOutdated(Records<T> &records, std::int16_t T::*points, std::set<std::int32_t> &seenIds, Known &&isKnown)
 {
 	int refund = 0;
 	for (int i = records.Count() - 1; i >= 0; --i)
 	{
 		const Shared<T> record = records[i];
-		if (isKnown(record->dataId) && met.insert(record->dataId).second)
+		if (isKnown(record->dataId) && seenIds.insert(record->dataId).second)
 			continue;
 		refund += (*record).*points;
 		records.RemoveAt(i);
@@ -293,17 +293,17 @@ IPlayerCharacterData &ValidateCharacterData(IPlayerCharacterData &character)
 		if (!skillIds.contains(skill->DataId()))
 			character.Skills().Add(CharacterSkill::Create(*skill, 0));
 
-	// What can't be worn any more goes back into the bag.
-	std::vector<Shared<CharacterItem>> putAside;
+	// Items that can no longer be equipped return to the inventory.
+	std::vector<Shared<CharacterItem>> unequipped;
 	const auto isWearable = [&](const Shared<CharacterItem> &item)
 	{
 		if (item && item->GetEquipmentItem())
 			return true;
 		if (!IsEmptySlot(item))
-			putAside.push_back(item);
+			unequipped.push_back(item);
 		return false;
 	};
-	const auto weapons = std::make_shared<EquipWeapons>(*character.EquipWeapons());
+	const auto weapons = std::make_shared<EquipWeapons>(*character.GetEquipWeapons());
 	if (!isWearable(weapons->rightHand))
 		weapons->rightHand = CharacterItem::Empty();
 	if (!isWearable(weapons->leftHand))
@@ -312,7 +312,7 @@ IPlayerCharacterData &ValidateCharacterData(IPlayerCharacterData &character)
 	for (int i = character.EquipItems().Count() - 1; i >= 0; --i)
 		if (!isWearable(character.EquipItems()[i]))
 			character.EquipItems().RemoveAt(i);
-	for (const auto &item : putAside)
+	for (const auto &item : unequipped)
 		AddOrSetNonEquipItems(character, item);
 	FillEmptySlots(character, false);
 
@@ -326,16 +326,16 @@ bool AddAttribute(IPlayerCharacterData &character, GameMessage &gameMessage, std
 	gameMessage = GameMessage::None;
 	const Attribute *attribute = GameInstance::Attributes().Find(dataId);
 	const bool paidWithPoints = itemIndex < 0;
-	// Age comes with time, not for points.
+	// Age increases with time and cannot be bought with points.
 	if (!attribute || (paidWithPoints && dataId == AgeId()))
 		return false;
 
 	const int index = IndexOfAttribute(character, dataId);
 	const auto record = index < 0 ? CharacterAttribute::Create(dataId, 0) : character.Attributes()[index];
-	const int wanted = record->amount + amount;
-	if (!attribute->CanIncreaseAmount(&character, wanted - 1, gameMessage, paidWithPoints))
+	const int newValue = record->amount + amount;
+	if (!attribute->CanIncreaseAmount(&character, newValue - 1, gameMessage, paidWithPoints))
 		return false;
-	if (wanted > maxPoints)
+	if (newValue > maxPoints)
 	{
 		gameMessage = GameMessage::AttributeReachedMaxAmount;
 		return false;
@@ -343,7 +343,7 @@ bool AddAttribute(IPlayerCharacterData &character, GameMessage &gameMessage, std
 	if (!paidWithPoints && !DecreaseItemsByIndex(character, itemIndex, 1))
 		return false;
 
-	record->amount = static_cast<std::int16_t>(wanted);
+	record->amount = static_cast<std::int16_t>(newValue);
 	if (index < 0)
 		character.Attributes().Add(record);
 	else
@@ -362,18 +362,18 @@ bool AddSkill(IPlayerCharacterData &character, GameMessage &gameMessage, std::in
 	const bool paidWithPoints = itemIndex < 0;
 	const int index = IndexOfSkill(character, dataId);
 	const auto record = index < 0 ? CharacterSkill::Create(dataId, 0) : character.Skills()[index];
-	const int wanted = record->level + level;
-	if (wanted > maxPoints)
+	const int newValue = record->level + level;
+	if (newValue > maxPoints)
 	{
 		gameMessage = GameMessage::SkillReachedMaxLevel;
 		return false;
 	}
-	if (!skill->CanLevelUp(&character, static_cast<short>(wanted - 1), gameMessage, paidWithPoints))
+	if (!skill->CanLevelUp(&character, static_cast<short>(newValue - 1), gameMessage, paidWithPoints))
 		return false;
 	if (!paidWithPoints && !DecreaseItemsByIndex(character, itemIndex, 1))
 		return false;
 
-	record->level = static_cast<std::int16_t>(wanted);
+	record->level = static_cast<std::int16_t>(newValue);
 	if (index < 0)
 		character.Skills().Add(record);
 	else
@@ -387,7 +387,7 @@ bool ResetAttributes(IPlayerCharacterData &character, std::int16_t itemIndex)
 		return false;
 	int refund = 0;
 	auto &records = character.Attributes();
-	for (int i = 1; i < records.Count(); ++i) // the first one stays
+	for (int i = 1; i < records.Count(); ++i) // the first attribute is never reset
 	{
 		const Shared<CharacterAttribute> record = records[i];
 		if (record->amount == 0 || IsNeverReset(record->dataId))

@@ -16,10 +16,10 @@ class NetReader;
 class NetWriter;
 class PlayerCharacterData;
 
-// Operations on a player's character, be it a record or an entity.
+// Operations on a player character, either a record or an entity.
 
-// Extensions that add data of their own to characters join these, which run at the end of the operations below. What
-// SerializeCharacterData writes, DeserializeCharacterData must read.
+// Extension hooks for additional character data, called at the end of the operations below. DeserializeCharacterData
+// must read what SerializeCharacterData writes.
 namespace CharacterDataHooks
 {
 inline constinit DevExtHook<void, IPlayerCharacterData &, IPlayerCharacterData &> CloneTo{
@@ -34,38 +34,38 @@ inline constinit DevExtHook<void, PlayerCharacterData &, NetReader &> Deserializ
 	"PlayerCharacterDataExtension", "DeserializeCharacterData"};
 }
 
-// The whole character in bytes; see PlayerCharacterData::Serialize.
+// See PlayerCharacterData::Serialize.
 void SerializeCharacterData(IPlayerCharacterData &character, NetWriter &writer);
-// Changes the character only when all of it could be read; otherwise the reader has failed.
+// Leaves the character unchanged if the reader fails.
 void DeserializeCharacterData(IPlayerCharacterData &character, NetReader &reader);
 
-// Gives `to` every value of `from`, and lists of its own that hold the same records.
+// Shallow copy: `to` gets every value of `from`, and its lists share the same records.
 IPlayerCharacterData &CloneTo(IPlayerCharacterData &from, IPlayerCharacterData &to);
 
-// Makes a newly created character: its class, equipment, items, money and place. Does nothing for an unknown class.
+// Initializes a new character: class, equipment, items, money and start position. Does nothing for an unknown class.
 IPlayerCharacterData &SetNewPlayerCharacterData(IPlayerCharacterData &character, std::string characterName,
 												std::int32_t dataId, std::int32_t entityId);
 
-// Brings a loaded character in line with today's game data. Points in what is gone are given back.
+// Reconciles a loaded character with the current game data. Points in removed attributes and skills are refunded.
 IPlayerCharacterData &ValidateCharacterData(IPlayerCharacterData &character);
 
-// Points are spent, or given back, for an item when `itemIndex` is its place in the bag, and with points when it is
-// negative. The points themselves are the caller's to take. A refusal changes nothing; `gameMessage` tells why.
+// `itemIndex` is the inventory slot of the item to consume, or negative to pay with points, which the caller deducts.
+// On failure nothing changes and `gameMessage` gives the reason.
 bool AddAttribute(IPlayerCharacterData &character, GameMessage &gameMessage, std::int32_t dataId, std::int16_t amount,
 				  std::int16_t itemIndex);
 bool AddSkill(IPlayerCharacterData &character, GameMessage &gameMessage, std::int32_t dataId, std::int16_t level,
 			  std::int16_t itemIndex);
 bool ResetAttributes(IPlayerCharacterData &character, std::int16_t itemIndex);
 bool ResetSkills(IPlayerCharacterData &character, std::int16_t itemIndex);
-// The server's own step as time passes, and the only one that raises "Age" without an item. False once it is as high as
-// it can get: no point is to be taken then.
+// Server: advances the "Age" attribute by one; the only way to raise it without an item. Returns false at the maximum,
+// in which case the caller must not deduct a point.
 bool IncreaseAge(IPlayerCharacterData &character);
 
-// -1 for none.
+// These return -1 if there is no match.
 int IndexOfHotkey(IPlayerCharacterData &character, std::string_view hotkeyId);
 int IndexOfQuest(IPlayerCharacterData &character, std::int32_t dataId);
 
-// Orders characters by when they were last saved: the latest first with Desc.
+// Orders characters by the time of their last save. Desc puts the most recent first.
 class PlayerCharacterDataLastUpdateComparer
 {
 public:

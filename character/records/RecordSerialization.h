@@ -10,7 +10,7 @@
 #include "engine/net/wire/NetReader.h"
 #include "engine/net/wire/NetWriter.h"
 
-// For sources of records that travel. Each lists its fields once, for both ways:
+// Helpers for network serialization of records. One function lists a record's fields for both writing and reading:
 //
 //   template <class Stream, MaybeConst<CharacterBuff> Record> void Fields(Stream &stream, Record &record)
 //   {
@@ -24,8 +24,8 @@ namespace Talvaro
 template <class Record, class T>
 concept MaybeConst = std::same_as<std::remove_const_t<Record>, T>;
 
-// The whole record, or nothing of it when the bytes end too soon. What they leave out keeps its value.
-template <class Record, class Fields> void ReadWhole(NetReader &reader, Record &record, Fields &&fields)
+// Reads into a copy and commits it only on success. Fields that are not in the stream keep their values.
+template <class Record, class Fields> void ReadAtomically(NetReader &reader, Record &record, Fields &&fields)
 {
 	Record read = record;
 	fields(reader, read);
@@ -33,18 +33,18 @@ template <class Record, class Fields> void ReadWhole(NetReader &reader, Record &
 		record = std::move(read);
 }
 
-// Lists with their number of entries in front, as a Count, which also limits how many travel.
+// Length-prefixed lists. `Count` is the type of the prefix; longer lists are truncated to its maximum.
 
 template <class Count, class List, class Write> void WriteList(NetWriter &writer, const List &list, Write &&write)
 {
-	std::size_t left = std::min<std::size_t>(list.size(), std::numeric_limits<Count>::max());
-	writer.Value(static_cast<Count>(left));
-	for (auto entry = list.begin(); left > 0; --left, ++entry)
+	std::size_t remaining = std::min<std::size_t>(list.size(), std::numeric_limits<Count>::max());
+	writer.Value(static_cast<Count>(remaining));
+	for (auto entry = list.begin(); remaining > 0; --remaining, ++entry)
 		write(*entry);
 }
 template <class Count, class Read> void ReadList(NetReader &reader, Read &&read)
 {
-	for (int left = reader.Read<Count>(); left > 0 && !reader.HasFailed(); --left)
+	for (int remaining = reader.Read<Count>(); remaining > 0 && !reader.HasFailed(); --remaining)
 		read();
 }
 
@@ -58,8 +58,8 @@ template <class Count> void PackedList(NetReader &reader, std::vector<std::int32
 	ReadList<Count>(reader, [&] { list.push_back(reader.ReadPacked<std::int32_t>()); });
 }
 
-// With everything that only the owner may see.
-template <class Count, class T> void OwnRecords(NetWriter &writer, const Records<T> &list)
+// A record list including the owner-only fields.
+template <class Count, class T> void OwnerRecordList(NetWriter &writer, const Records<T> &list)
 {
 	WriteList<Count>(writer, list,
 					 [&](const Shared<T> &record)
@@ -70,7 +70,7 @@ template <class Count, class T> void OwnRecords(NetWriter &writer, const Records
 							 record->Serialize(writer);
 					 });
 }
-template <class Count, class T> void OwnRecords(NetReader &reader, Records<T> &list)
+template <class Count, class T> void OwnerRecordList(NetReader &reader, Records<T> &list)
 {
 	list.Clear();
 	ReadList<Count>(reader, [&] { list.Add(reader.Read<Shared<T>>()); });

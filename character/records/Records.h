@@ -6,11 +6,11 @@
 namespace Talvaro
 {
 
-// A list of shared records: a plain one, or a SyncList on an object of the network. Its places are slot numbers to
-// players. Who changes a record in place tells it with Dirty, or nobody hears of it.
+// A list of shared records: a plain list, or a SyncList on a network object. Indices are the slot numbers that the
+// player sees. After modifying a record in place, call Dirty so that listeners and clients are notified.
 template <class T> using Records = RecordList<Shared<T>>;
 
-// Of the first record that matches; -1 for none.
+// The index of the first matching record, or -1.
 template <class T, class F> int IndexOf(const Records<T> &list, F &&matches)
 {
 	for (int i = 0; i < list.Count(); ++i)

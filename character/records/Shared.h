@@ -8,17 +8,17 @@ namespace Talvaro
 class NetReader;
 class NetWriter;
 
-// Character records are shared by reference: several lists, and a character's record and its entity, may hold the same
-// one. The count is safe between threads, the record is not: what goes to another thread is copied by value first.
+// Character records are shared by reference: several lists, or a character's record and its entity, may hold the same
+// one. The reference count is thread-safe but the record is not, so deep-copy it for another thread.
 template <class T> using Shared = std::shared_ptr<T>;
 
-// No record, or the one shared `Empty` of its type. A new record with nothing in it is not empty.
+// True for null or the type's Empty sentinel. A default-constructed record does not count as empty.
 template <class T> bool IsEmpty(const Shared<T> &record)
 {
 	return !record || record == T::Empty();
 }
 
-// How a shared record travels in a list or field: as its values. Reading makes a new one.
+// Lists and sync fields serialize a shared record by value. Reading allocates a new record.
 template <class T> void Serialize(NetWriter &writer, const Shared<T> &record)
 {
 	record->Serialize(writer);

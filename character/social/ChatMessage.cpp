@@ -27,7 +27,7 @@ void ChatMessage::Serialize(NetWriter &writer) const
 
 void ChatMessage::Deserialize(NetReader &reader)
 {
-	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
+	ReadAtomically(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
 }
 
 }

@@ -23,9 +23,9 @@ struct ChatMessage
 {
 	ChatChannel channel = ChatChannel::Local;
 	std::string message;
-	std::string sender;         // name of a character
-	std::string receiver;       // of a whisper
-	std::int32_t channelId = 0; // of the party or guild; travels for these channels only
+	std::string sender;         // character name
+	std::string receiver;       // whispers only
+	std::int32_t channelId = 0; // party or guild id; serialized for those channels only
 
 	void Serialize(NetWriter &writer) const;
 	void Deserialize(NetReader &reader);

@@ -15,7 +15,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr std::size_t leastBytesOfRole = 4 + 1 + 1 + 1;
+constexpr std::size_t minRoleSize = 4 + 1 + 1 + 1;
 
 }
 
@@ -242,14 +242,14 @@ void GuildData::Deserialize(NetReader &reader)
 	reader.Value(read.guildMessage);
 	reader.Value(read.gold);
 	read.roles.clear();
-	for (int left = reader.Count(leastBytesOfRole); left > 0 && !reader.HasFailed(); --left)
+	for (int remaining = reader.Count(minRoleSize); remaining > 0 && !reader.HasFailed(); --remaining)
 	{
 		GuildRoleData &role = read.roles.emplace_back();
 		role.Deserialize(reader);
 		role.shareExpPercentage = std::min(role.shareExpPercentage, SystemSetting().maxShareExpPercentage);
 	}
 	read.memberRoles.clear();
-	for (int left = reader.Count(4 + 1); left > 0 && !reader.HasFailed(); --left)
+	for (int remaining = reader.Count(4 + 1); remaining > 0 && !reader.HasFailed(); --remaining)
 	{
 		auto characterId = reader.Read<std::string>();
 		read.memberRoles[std::move(characterId)] = reader.Read<std::uint8_t>();

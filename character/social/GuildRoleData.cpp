@@ -34,7 +34,7 @@ void GuildRoleData::Serialize(NetWriter &writer) const
 
 void GuildRoleData::Deserialize(NetReader &reader)
 {
-	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
+	ReadAtomically(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
 }
 
 }

@@ -10,13 +10,13 @@ template <class T> class ClassInfo;
 class NetReader;
 class NetWriter;
 
-// What the members of a guild with this role may do.
+// The permissions of a guild role.
 struct GuildRoleData
 {
 	std::string roleName;
 	bool canInvite = false;
 	bool canKick = false;
-	std::uint8_t shareExpPercentage = 0; // of their experience goes to the guild
+	std::uint8_t shareExpPercentage = 0; // share of a member's experience that goes to the guild
 
 	static void Describe(ClassInfo<GuildRoleData> &c);
 	void Serialize(NetWriter &writer) const;

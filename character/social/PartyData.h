@@ -13,7 +13,7 @@ public:
 
 	using SocialGroupData::SocialGroupData;
 	PartyData(std::int32_t id, bool shareExp, bool shareItem, std::string leaderId);
-	// The leader's hp and mp are 0 until its first update.
+	// The leader's hp and mp are 0 until the first member update.
 	PartyData(std::int32_t id, bool shareExp, bool shareItem, ICharacterData &leader);
 
 	void Setting(bool share, bool shareItems) { shareExp = share, shareItem = shareItems; }

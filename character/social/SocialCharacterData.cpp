@@ -37,7 +37,7 @@ void SocialCharacterData::Serialize(NetWriter &writer) const
 
 void SocialCharacterData::Deserialize(NetReader &reader)
 {
-	ReadWhole(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
+	ReadAtomically(reader, *this, [](auto &stream, auto &record) { Fields(stream, record); });
 }
 
 SocialCharacterData UserCharacterData::ToSocialCharacterData() const

@@ -10,7 +10,7 @@ class ICharacterData;
 class NetReader;
 class NetWriter;
 
-// What members of a party or guild, and friends, see of a character.
+// The summary of a character shown to friends and to party and guild members.
 struct SocialCharacterData
 {
 	std::string id;
@@ -29,7 +29,7 @@ struct SocialCharacterData
 	bool operator==(const SocialCharacterData &) const = default;
 };
 
-// A character that is online, as the servers of a cluster know it.
+// An online character, as tracked by the servers of a cluster.
 struct UserCharacterData
 {
 	std::string id;

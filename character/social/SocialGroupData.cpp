@@ -14,8 +14,8 @@ namespace Talvaro
 namespace
 {
 
-// The key, two texts and six numbers: no member is shorter.
-constexpr std::size_t leastBytesOfMember = 4 + 4 + 4 + 4 + 2 + 4 * 4;
+// The key, two strings and six integers.
+constexpr std::size_t minMemberSize = 4 + 4 + 4 + 4 + 2 + 4 * 4;
 
 }
 
@@ -127,7 +127,7 @@ void SocialGroupData::Deserialize(NetReader &reader)
 	const auto readId = reader.Read<std::int32_t>();
 	const auto readLeader = reader.Read<std::string>();
 	std::vector<SocialCharacterData> readMembers;
-	for (int left = reader.Count(leastBytesOfMember); left > 0 && !reader.HasFailed(); --left)
+	for (int remaining = reader.Count(minMemberSize); remaining > 0 && !reader.HasFailed(); --remaining)
 	{
 		const auto key = reader.Read<std::string>();
 		SocialCharacterData &member = readMembers.emplace_back();

@@ -12,7 +12,7 @@ namespace Talvaro
 
 class SocialSystemSetting;
 
-// A group of characters with a leader, who is one of them: a party or a guild.
+// Base of parties and guilds: a list of members, one of whom is the leader.
 class SocialGroupData
 {
 public:
@@ -21,7 +21,7 @@ public:
 
 	SocialGroupData() = default;
 	explicit SocialGroupData(std::int32_t id) : id(id) {}
-	// The leader becomes a member of whom nothing but the id is known.
+	// Adds the leader as a member with only the id set.
 	SocialGroupData(std::int32_t id, std::string leaderId);
 	virtual ~SocialGroupData() = default;
 
@@ -31,10 +31,10 @@ public:
 		return SocialCharacterData::Create(character);
 	}
 
-	// Who is a member already takes the new name, class and level and keeps hp and mp.
+	// For an existing member, updates name, class and level but keeps hp and mp.
 	virtual void AddMember(const SocialCharacterData &memberData);
 	void AddMember(ICharacterData &character) { AddMember(CreateMemberData(character)); }
-	// Members only.
+	// Ignores non-members.
 	virtual void UpdateMember(const SocialCharacterData &memberData);
 	void UpdateMember(ICharacterData &character) { UpdateMember(CreateMemberData(character)); }
 	virtual bool RemoveMember(std::string_view characterId);
@@ -44,22 +44,22 @@ public:
 	bool ContainsMemberId(std::string_view characterId) const { return IsMember(characterId); }
 	int CountMember() const { return static_cast<int>(members.size()); }
 	std::vector<std::string> GetMemberIds() const;
-	const std::vector<SocialCharacterData> &GetMembers() const { return members; } // in the order of joining
+	const std::vector<SocialCharacterData> &GetMembers() const { return members; } // in join order
 	bool TryGetMember(std::string_view characterId, SocialCharacterData &result) const;
 
 	bool IsLeader(std::string_view characterId) const { return characterId == leaderId; }
 	SocialCharacterData GetLeader() const;
-	virtual void SetLeader(std::string_view characterId); // only a member can become one
+	virtual void SetLeader(std::string_view characterId); // ignores non-members
 
 	virtual void Serialize(NetWriter &writer) const;
 	virtual void Deserialize(NetReader &reader);
 
 protected:
-	// The leader, then those who are online, then the others.
+	// The leader first, then online members, then offline members.
 	std::vector<SocialCharacterData> SortedMembers() const;
 
 private:
-	int IndexOf(std::string_view characterId) const; // -1 for none
+	int IndexOf(std::string_view characterId) const; // -1 if not found
 
 	std::vector<SocialCharacterData> members;
 };

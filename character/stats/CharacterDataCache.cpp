@@ -16,15 +16,15 @@ void CharacterDataCacheManager::MakeCache(ICharacterData &character)
 {
 	if (!character.cache)
 		character.cache = std::make_unique<CharacterDataCache>();
-	character.EquipWeapons(); // adds what is missing, which is a change
-	// Before anything else: the rule reads the figures while they are being worked out.
-	const auto recaching = std::exchange(character.recaching, ICharacterData::Recaching::Nothing);
-	if (recaching == ICharacterData::Recaching::All)
-		character.cache->MakeAll(character);
-	character.cache->MakeBag(character);
+	character.GetEquipWeapons(); // may append weapon sets, which marks the cache dirty
+	// Clear the dirty state first: the gameplay rule reads the cache during the rebuild.
+	const auto dirtyState = std::exchange(character.dirtyState, ICharacterData::DirtyState::Clean);
+	if (dirtyState == ICharacterData::DirtyState::All)
+		character.cache->RebuildStats(character);
+	character.cache->RebuildInventoryTotals(character);
 }
 
-void CharacterDataCache::MakeAll(ICharacterData &character)
+void CharacterDataCache::RebuildStats(ICharacterData &character)
 {
 	GetAllStats(character, *this);
 	MaxHp = static_cast<int>(Stats.hp);
@@ -50,7 +50,7 @@ void CharacterDataCache::MakeAll(ICharacterData &character)
 	}
 }
 
-void CharacterDataCache::MakeBag(ICharacterData &character)
+void CharacterDataCache::RebuildInventoryTotals(ICharacterData &character)
 {
 	BaseGameplayRule &rule = *GameInstance::Singleton()->GameplayRule();
 	const CharacterStats stats = Stats;

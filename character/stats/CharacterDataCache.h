@@ -8,8 +8,8 @@
 namespace Talvaro
 {
 
-// The figures that follow from a character's data: with equipment, set bonuses, buffs and passive skills.
-// No attribute is above its maximum.
+// A character's derived stats, including equipment, set bonuses, buffs and passive skills. Attributes are clamped to
+// their maximum.
 class CharacterDataCache : public StatTotals
 {
 public:
@@ -20,7 +20,7 @@ public:
 	int MaxWater = 0;
 	float AtkSpeed = 0.0f;
 	float MoveSpeed = 0.0f;
-	float BaseMoveSpeed = 0.0f; // of the class alone
+	float BaseMoveSpeed = 0.0f; // from the class, without bonuses
 	float TotalItemWeight = 0.0f;
 	std::int16_t TotalItemSlot = 0;
 	float LimitItemWeight = 0.0f;
@@ -35,36 +35,36 @@ public:
 
 private:
 	friend class CharacterDataCacheManager;
-	void MakeAll(ICharacterData &character);
-	void MakeBag(ICharacterData &character);
+	void RebuildStats(ICharacterData &character);
+	void RebuildInventoryTotals(ICharacterData &character);
 };
 
-// Each character keeps its own figures, which end with it. A change only marks them; the next read works them out anew.
+// Lazy stat cache, owned by each character. A change sets a dirty flag and the next read rebuilds the cache.
 class CharacterDataCacheManager
 {
 public:
-	// Main loop only. While the figures are being worked out, reads see what is done so far.
+	// Main thread only. A reentrant call during a rebuild sees the partial results.
 	static const CharacterDataCache &GetCaches(const ICharacterData &character)
 	{
 		// Logically const, so that const getters can call it. Rebuilding writes the cache and may add missing weapon
 		// sets, so a character may be passed as const but must not be defined const.
-		if (character.recaching != ICharacterData::Recaching::Nothing)
+		if (character.dirtyState != ICharacterData::DirtyState::Clean)
 			MakeCache(const_cast<ICharacterData &>(character));
 		return *character.cache;
 	}
-	// From the thread that owns the character.
-	static void MarkToMakeCaches(ICharacterData &character) { character.recaching = ICharacterData::Recaching::All; }
-	// The same when nothing but the bag has changed, which is much less work.
-	static void MarkBag(ICharacterData &character)
+	// Marks the whole cache dirty. Call from the thread that owns the character.
+	static void MarkToMakeCaches(ICharacterData &character) { character.dirtyState = ICharacterData::DirtyState::All; }
+	// Marks only the inventory totals dirty, which are much cheaper to rebuild.
+	static void MarkInventoryDirty(ICharacterData &character)
 	{
-		if (character.recaching == ICharacterData::Recaching::Nothing)
-			character.recaching = ICharacterData::Recaching::Bag;
+		if (character.dirtyState == ICharacterData::DirtyState::Clean)
+			character.dirtyState = ICharacterData::DirtyState::Inventory;
 	}
 
-	// For operations on the bag: without counting its content first.
+	// The slot limit without rebuilding the inventory totals, for use during inventory operations.
 	static std::int16_t GetSlotLimit(ICharacterData &character)
 	{
-		if (character.recaching == ICharacterData::Recaching::All)
+		if (character.dirtyState == ICharacterData::DirtyState::All)
 			MakeCache(character);
 		return character.cache->LimitItemSlot;
 	}

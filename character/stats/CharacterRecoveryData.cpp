@@ -10,36 +10,36 @@ namespace Talvaro
 namespace
 {
 
-// The whole points that have come together; the rest stays.
-int TakeWholePart(float &amount)
+// Returns the integer part and leaves the fraction in `amount`.
+int ExtractIntegerPart(float &amount)
 {
 	const int whole = static_cast<int>(amount);
 	amount -= static_cast<float>(whole);
 	return whole;
 }
 
-// One of the character's current values, and what shows a change of it.
-struct Value
+// Accessors for one vital (hp, mp, fatigue, food or water), and the combat text type for its changes.
+struct Vital
 {
 	ICharacterEntity &character;
 	std::int32_t (ICharacterData::*get)() const;
 	void (ICharacterData::*set)(std::int32_t);
-	CombatAmountType shownAs;
+	CombatAmountType combatTextType;
 
 	int Get() const { return (character.*get)(); }
-	void Change(int amount, int shownAmount) const
+	void Change(int amount, int displayedAmount) const
 	{
 		(character.*set)(Get() + amount);
-		character.RequestCombatAmount(shownAs, shownAmount);
+		character.RequestCombatAmount(combatTextType, displayedAmount);
 	}
 
-	void Recover(float &recovering, bool hasRoom) const
+	void Recover(float &recovering, bool canRecover) const
 	{
-		if (!hasRoom)
+		if (!canRecover)
 			recovering = 0.0f;
 		else if (recovering >= 1.0f)
 		{
-			const int amount = TakeWholePart(recovering);
+			const int amount = ExtractIntegerPart(recovering);
 			Change(amount, amount);
 		}
 	}
@@ -50,7 +50,7 @@ struct Value
 			decreasing = 0.0f;
 		else if (decreasing >= 1.0f)
 		{
-			const int amount = TakeWholePart(decreasing);
+			const int amount = ExtractIntegerPart(decreasing);
 			Change(-amount, amount);
 		}
 	}
@@ -60,15 +60,15 @@ struct Value
 
 void CharacterRecoveryData::Apply(ICharacterEntity &character, IGameEntity *causer)
 {
-	const Value hp{character, &ICharacterData::CurrentHp, &ICharacterData::SetCurrentHp, CombatAmountType::HpRecovery};
-	const Value mp{character, &ICharacterData::CurrentMp, &ICharacterData::SetCurrentMp, CombatAmountType::MpRecovery};
-	const Value pirodo{character, &ICharacterData::CurrentPirodo, &ICharacterData::SetCurrentPirodo,
+	const Vital hp{character, &ICharacterData::CurrentHp, &ICharacterData::SetCurrentHp, CombatAmountType::HpRecovery};
+	const Vital mp{character, &ICharacterData::CurrentMp, &ICharacterData::SetCurrentMp, CombatAmountType::MpRecovery};
+	const Vital pirodo{character, &ICharacterData::CurrentPirodo, &ICharacterData::SetCurrentPirodo,
 					   CombatAmountType::PirodoRecovery};
-	const Value food{character, &ICharacterData::CurrentFood, &ICharacterData::SetCurrentFood,
+	const Vital food{character, &ICharacterData::CurrentFood, &ICharacterData::SetCurrentFood,
 					 CombatAmountType::FoodRecovery};
-	const Value water{character, &ICharacterData::CurrentWater, &ICharacterData::SetCurrentWater,
+	const Vital water{character, &ICharacterData::CurrentWater, &ICharacterData::SetCurrentWater,
 					  CombatAmountType::WaterRecovery};
-	// A copy: what hears of the changes may read the figures anew.
+	// Copy the maxima: change listeners may rebuild the cache.
 	const CharacterDataCache &cache = CharacterDataCacheManager::GetCaches(character);
 	const int maxHp = cache.MaxHp, maxMp = cache.MaxMp, maxPirodo = cache.MaxPirodo, maxFood = cache.MaxFood,
 			  maxWater = cache.MaxWater;
@@ -78,7 +78,7 @@ void CharacterRecoveryData::Apply(ICharacterEntity &character, IGameEntity *caus
 		decreasingHp = 0.0f;
 	else if (decreasingHp >= 1.0f)
 	{
-		const int amount = TakeWholePart(decreasingHp);
+		const int amount = ExtractIntegerPart(decreasingHp);
 		character.SetCurrentHp(character.CurrentHp() - amount);
 		character.ReceivedDamage(causer, CombatAmountType::NormalDamage, amount);
 	}
@@ -88,7 +88,7 @@ void CharacterRecoveryData::Apply(ICharacterEntity &character, IGameEntity *caus
 	pirodo.Recover(recoveryingPirodo, pirodo.Get() <= maxPirodo);
 	if (pirodo.Get() > 0 && decreasingPirodo <= -1.0f)
 	{
-		const int amount = TakeWholePart(decreasingPirodo);
+		const int amount = ExtractIntegerPart(decreasingPirodo);
 		pirodo.Change(amount, amount);
 	}
 	else
@@ -98,7 +98,7 @@ void CharacterRecoveryData::Apply(ICharacterEntity &character, IGameEntity *caus
 	water.Recover(recoveryingWater, water.Get() < maxWater);
 	water.Decrease(decreasingWater);
 
-	for (const Value &value : {hp, mp, pirodo, food, water})
+	for (const Vital &value : {hp, mp, pirodo, food, water})
 		if (value.Get() < 0)
 			(character.*value.set)(0);
 }

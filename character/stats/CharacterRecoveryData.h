@@ -6,8 +6,7 @@ namespace Talvaro
 class ICharacterEntity;
 class IGameEntity;
 
-// Fractions of points that a character has gained or lost and that are not whole yet. Whoever earns them keeps this
-// from one run to the next.
+// Accumulators for fractional regeneration and drain, kept by their source from one update to the next.
 struct CharacterRecoveryData
 {
 	float recoveryingHp = 0.0f;
@@ -21,8 +20,8 @@ struct CharacterRecoveryData
 	float decreasingFood = 0.0f;
 	float decreasingWater = 0.0f;
 
-	// Server: moves the whole points into the character and shows them. It may end up above its maximum: call its
-	// ValidateRecovery next.
+	// Server: applies the whole points to the character and shows combat text. Values may exceed their maximum, so call
+	// the character's ValidateRecovery afterwards.
 	void Apply(ICharacterEntity &character, IGameEntity *causer);
 };
 

@@ -8,7 +8,7 @@ namespace Talvaro
 namespace
 {
 
-// Everything that sums and products combine: all but `armor`.
+// Visits the members that take part in arithmetic: all except `armor`.
 template <class F> void ForEachMember(CharacterStats &a, const CharacterStats &b, F &&combine)
 {
 	combine(a.hp, b.hp);

@@ -9,9 +9,8 @@ namespace Talvaro
 
 template <class T> class ClassInfo;
 
-// The stats of a character, or what something adds to them: an amount, or a rate.
-// Sums and products combine every member but `armor`, which they keep from the left side: it is a value of older assets
-// that validation turns into an entry of their armors.
+// A character's stats, or a flat or rate modifier to them. Arithmetic is per member, except that `armor` keeps the left
+// operand's value: it is a legacy field that validation migrates into the asset's armor list.
 struct CharacterStats
 {
 	float hp = 0.0f;
@@ -26,7 +25,7 @@ struct CharacterStats
 	float atkSpeed = 0.0f;
 	float weightLimit = 0.0f;
 	float slotLimit = 0.0f;
-	float pirodo = 0.0f; // the most fatigue that can be borne
+	float pirodo = 0.0f; // maximum fatigue
 	float food = 0.0f;
 	float water = 0.0f;
 	float armor = 0.0f;
@@ -36,7 +35,7 @@ struct CharacterStats
 
 	static void Describe(ClassInfo<CharacterStats> &c);
 
-	// Extensions that combine members of their own join these.
+	// Extension hooks for arithmetic on additional members.
 	static DevExtChain<CharacterStats, const CharacterStats &> onAdd;
 	static DevExtChain<CharacterStats, float> onMultiply;
 	static DevExtChain<CharacterStats, const CharacterStats &> onMultiplyStats;

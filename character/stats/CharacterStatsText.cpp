@@ -11,15 +11,15 @@ namespace Talvaro
 namespace
 {
 
-struct Line
+struct StatLine
 {
 	float CharacterStats::*member;
 	std::string_view CharacterStatsFormats::*format;
-	int decimals;        // of an amount; rates always have two
-	float factor = 1.0f; // 100 for what is shown in percent as an amount already
+	int decimals;        // for flat values; rates always use two
+	float factor = 1.0f; // 100 for stats whose flat value is displayed as a percentage
 };
 
-constexpr Line lines[] = {
+constexpr StatLine lines[] = {
 	{&CharacterStats::hp, &CharacterStatsFormats::hp, 0},
 	{&CharacterStats::mp, &CharacterStatsFormats::mp, 0},
 	{&CharacterStats::accuracy, &CharacterStatsFormats::accuracy, 0},
@@ -37,8 +37,8 @@ constexpr Line lines[] = {
 	{&CharacterStats::water, &CharacterStatsFormats::water, 0},
 };
 
-// Attack speed is shown as the seconds that an attack takes.
-float ShownNumber(const Line &line, float value, bool isRate)
+// Attack speed is displayed as seconds per attack.
+float DisplayValue(const StatLine &line, float value, bool isRate)
 {
 	if (isRate)
 		return value * line.factor * 100.0f;
@@ -53,13 +53,13 @@ std::string GetText(const CharacterStats &data, bool isRate, bool isBonus, const
 					const std::function<void(float CharacterStats::*member, const std::string &line)> &showLine)
 {
 	std::string result;
-	for (const Line &line : lines)
+	for (const StatLine &line : lines)
 	{
 		const float value = data.*line.member;
-		const float shown = ShownNumber(line, value, isRate);
+		const float displayValue = DisplayValue(line, value, isRate);
 		const int decimals = isRate ? 2 : line.decimals;
 		const std::string number =
-			isBonus ? GenericUtils::ToBonusString(shown, decimals) : FormatNumber(shown, decimals);
+			isBonus ? GenericUtils::ToBonusString(displayValue, decimals) : FormatNumber(displayValue, decimals);
 		const std::string text = Fill(Language::GetText(formats.*line.format, {}), number);
 		if (value != 0.0f)
 			result += (result.empty() ? "" : "\n") + text;

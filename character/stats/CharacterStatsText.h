@@ -9,7 +9,7 @@ namespace Talvaro
 
 struct CharacterStats;
 
-// Keys of the texts that show one stat each, with "{0}" for its number.
+// Localization keys of the format string for each stat; "{0}" is the value.
 struct CharacterStatsFormats
 {
 	std::string_view hp;
@@ -29,9 +29,8 @@ struct CharacterStatsFormats
 	std::string_view water;
 };
 
-// The stats as text in the player's language, a line for each that isn't 0. `isRate`: they are rates, shown in percent.
-// `isBonus`: they are added to something and show their sign. `showLine` gets every line with the member it is about,
-// those of 0 as well, for windows that have a widget for each.
+// Formats the stats as localized text, one line per non-zero stat. `isRate` displays percentages and `isBonus` adds a
+// sign. `showLine` is called for every stat, including zeros, for windows with one widget per stat.
 std::string GetText(const CharacterStats &data, bool isRate, bool isBonus, const CharacterStatsFormats &formats,
 					const std::function<void(float CharacterStats::*member, const std::string &line)> &showLine = {});
 

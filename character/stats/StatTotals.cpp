@@ -23,14 +23,14 @@ using namespace GameDataHelpers;
 namespace
 {
 
-// What rates are applied to.
-struct CharacterPart
+// The base values that rate modifiers multiply.
+struct BaseTotals
 {
 	const CharacterStats &stats;
 	const AttributeAmounts &attributes;
 };
 
-// Those attributes that have a rate, scaled by it.
+// The attributes that have a rate, multiplied by it.
 AttributeAmounts Scaled(const AttributeAmounts &base, const AttributeAmounts &rates)
 {
 	AttributeAmounts scaled;
@@ -43,7 +43,7 @@ AttributeAmounts Scaled(const AttributeAmounts &base, const AttributeAmounts &ra
 
 void AddStats(CharacterStats &total, const CharacterStats &added)
 {
-	if (added != CharacterStats::Empty) // most things add none
+	if (added != CharacterStats::Empty) // most sources have no stat bonus
 		total += added;
 }
 
@@ -53,9 +53,9 @@ void AddStatsOf(CharacterStats &total, const AttributeAmounts &attributes)
 		total += GetStatsFromAttributes(attributes);
 }
 
-// Adds what `sources` give together: stats before rates, and each kind from all of them in turn.
+// Accumulates `sources` in a fixed order: flat stats before rates, one modifier type at a time.
 template <std::size_t Count>
-void AddStatsAndAttributes(StatTotals &totals, const CharacterPart &base, const StatValues *const (&sources)[Count])
+void AddStatsAndAttributes(StatTotals &totals, const BaseTotals &base, const StatValues *const (&sources)[Count])
 {
 	for (const StatValues *values : sources)
 		AddStats(totals.Stats, values->increaseStats);
@@ -74,25 +74,25 @@ void AddStatsAndAttributes(StatTotals &totals, const CharacterPart &base, const 
 	}
 }
 
-void AddItem(StatTotals &totals, const CharacterPart &base, const CharacterItem &item, bool isInHand)
+void AddItem(StatTotals &totals, const BaseTotals &base, const CharacterItem &item, bool isInHand)
 {
-	const StatValues &own = item.GetIncreases();
-	const StatValues &sockets = item.GetSocketsIncreases();
-	AddStatsAndAttributes(totals, base, {&own, &sockets});
-	CombineSkills(totals.Skills, own.increaseSkills);
+	const StatValues &itemBonuses = item.GetStatBonuses();
+	const StatValues &sockets = item.GetSocketStatBonuses();
+	AddStatsAndAttributes(totals, base, {&itemBonuses, &sockets});
+	CombineSkills(totals.Skills, itemBonuses.increaseSkills);
 	CombineSkills(totals.Skills, sockets.increaseSkills);
-	CombineResistances(totals.Resistances, own.increaseResistances);
+	CombineResistances(totals.Resistances, itemBonuses.increaseResistances);
 	CombineResistances(totals.Resistances, sockets.increaseResistances);
-	CombineDamages(totals.IncreaseDamages, own.increaseDamages);
+	CombineDamages(totals.IncreaseDamages, itemBonuses.increaseDamages);
 	CombineDamages(totals.IncreaseDamages, sockets.increaseDamages);
 
-	// What is worn but protects from nothing gives no armor at all.
+	// A worn item that is neither armor nor a shield contributes no armor.
 	const bool isDefendItem = item.GetDefendItem() != nullptr;
 	if (isDefendItem)
 		CombineArmors(totals.Armors, item.GetArmorAmount());
 	if (isDefendItem || isInHand)
 	{
-		CombineArmors(totals.Armors, own.increaseArmors);
+		CombineArmors(totals.Armors, itemBonuses.increaseArmors);
 		CombineArmors(totals.Armors, sockets.increaseArmors);
 	}
 }
@@ -101,18 +101,18 @@ StatTotals EquipmentTotals(ICharacterData &data, const CharacterStats &baseStats
 						   const AttributeAmounts &baseAttributes)
 {
 	StatTotals totals;
-	const CharacterPart base{baseStats, baseAttributes};
+	const BaseTotals base{baseStats, baseAttributes};
 	for (const auto &item : data.EquipItems())
 		if (!IsEmptySlot(item))
 			AddItem(totals, base, *item, false);
-	const auto &weapons = data.EquipWeapons();
+	const auto &weapons = data.GetEquipWeapons();
 	for (const auto *hand : {&weapons->rightHand, &weapons->leftHand})
 		if (!IsEmptySlot(*hand))
 			AddItem(totals, base, **hand, true);
 	return totals;
 }
 
-void AddBuff(StatTotals &totals, const CharacterPart &base, const BuffValues &values)
+void AddBuff(StatTotals &totals, const BaseTotals &base, const BuffValues &values)
 {
 	AddStatsAndAttributes(totals, base, {&values});
 	CombineResistances(totals.Resistances, values.increaseResistances);
@@ -123,7 +123,7 @@ void AddBuff(StatTotals &totals, const CharacterPart &base, const BuffValues &va
 StatTotals BuffTotals(ICharacterData &data, const CharacterStats &baseStats, const AttributeAmounts &baseAttributes)
 {
 	StatTotals totals;
-	const CharacterPart base{baseStats, baseAttributes};
+	const BaseTotals base{baseStats, baseAttributes};
 	for (const auto &buff : data.Buffs())
 		AddBuff(totals, base, buff->GetValues());
 	for (const auto &skill : data.Skills())
@@ -182,7 +182,7 @@ void CombineTotals(StatTotals &totals, const StatTotals &part)
 	CombineSkills(totals.Skills, part.Skills);
 }
 
-void CountPiece(EquipmentSets &sets, const IEquipmentItem *equipment)
+void CountPiece(EquipmentSetCounts &sets, const IEquipmentItem *equipment)
 {
 	EquipmentSet *set = equipment ? equipment->EquipmentSet() : nullptr;
 	if (!set)
@@ -193,11 +193,11 @@ void CountPiece(EquipmentSets &sets, const IEquipmentItem *equipment)
 		sets[set] = 0;
 }
 
-void AddSetBonus(ICharacterData &data, const CharacterPart &base, StatTotals &totals)
+void AddSetBonus(ICharacterData &data, const BaseTotals &base, StatTotals &totals)
 {
 	for (const auto &item : data.EquipItems())
 		CountPiece(totals.EquipmentSets, item ? item->GetEquipmentItem() : nullptr);
-	const auto &weapons = data.EquipWeapons();
+	const auto &weapons = data.GetEquipWeapons();
 	CountPiece(totals.EquipmentSets, weapons->GetRightHandEquipmentItem());
 	CountPiece(totals.EquipmentSets, weapons->GetLeftHandEquipmentItem());
 

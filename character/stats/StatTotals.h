@@ -4,21 +4,21 @@
 #include "core/rules/AmountMap.h"
 #include "core/util/MinMaxFloat.h"
 
-// What a character has in total, worked out from its records at each call. CharacterDataCacheManager::GetCaches keeps
-// the results between changes.
+// Stat aggregation, recomputed from a character's records on every call. CharacterDataCacheManager::GetCaches caches
+// the results.
 //
-// The character part comes from its class at its level and its own points. Equipment adds what each worn piece and each
-// hand gives, with the enhancers in its sockets; buffs what they and passive skills give. Rates scale the character
-// part alone, never what equipment or buffs add.
+// Base values come from the class at the character's level plus spent points. Equipment totals cover worn items, both
+// hands and socketed enhancers; buff totals cover buffs and passive skills. Rate modifiers multiply the base values
+// only, never the bonuses of equipment or buffs.
 namespace Talvaro
 {
 
 class EquipmentSet;
 class ICharacterData;
 
-using EquipmentSets = AmountMap<EquipmentSet, int>;
+using EquipmentSetCounts = AmountMap<EquipmentSet, int>;
 
-// Totals of all kinds.
+// A character's aggregated stats, attributes, skills and combat values.
 struct StatTotals
 {
 	CharacterStats Stats;
@@ -27,7 +27,7 @@ struct StatTotals
 	ElementAmounts Resistances;
 	ElementAmounts Armors;
 	DamageAmounts IncreaseDamages;
-	Talvaro::EquipmentSets EquipmentSets; // pieces worn of each set, less one
+	EquipmentSetCounts EquipmentSets; // equipped pieces per set, minus one
 
 	void Clear();
 };
@@ -63,11 +63,11 @@ DamageAmounts GetEquipmentIncreaseDamages(ICharacterData &data);
 DamageAmounts GetBuffIncreaseDamages(ICharacterData &data);
 DamageAmounts GetIncreaseDamages(ICharacterData &data, bool sumWithEquipments, bool sumWithBuffs);
 
-// Adds what worn equipment sets give: their first step for two pieces, one more for each further piece. Counts that
-// `totals` already has go on.
+// Adds equipment set bonuses: the first tier at two pieces, one more tier per further piece. Piece counts already in
+// `totals` are continued.
 void GetEquipmentSetBonus(ICharacterData &data, StatTotals &totals);
 
-// Everything together. Attributes end at their maximum; the stats still have what lies above it.
+// Computes all totals. Attributes are clamped to their maximum, but stats are derived from the unclamped values.
 void GetAllStats(ICharacterData &data, StatTotals &totals);
 
 }

@@ -13,8 +13,8 @@ namespace Talvaro
 class IEquipmentItem;
 struct EquipmentBonus;
 
-// What one thing adds to a character: an item, its enhancers, a buff, a passive skill or a step of an equipment set.
-// Rates scale what the character has by itself.
+// The modifiers from one source: an item, its enhancers, a buff, a passive skill or an equipment set tier. Rates
+// multiply the character's base values.
 struct StatValues
 {
 	CharacterStats increaseStats;
@@ -34,7 +34,7 @@ struct StatValues
 	void Add(const EquipmentBonus &bonus);
 };
 
-// What a piece of equipment adds, kept by its record for as long as these are the same.
+// The cached modifiers of an equipment item, valid while its data id, level and sockets are unchanged.
 struct EquipmentValues
 {
 	std::int32_t dataId = 0;
@@ -42,7 +42,7 @@ struct EquipmentValues
 	std::vector<std::int32_t> sockets;
 
 	StatValues fromItem;
-	StatValues fromSockets; // each enhancer counts, also the same one twice
+	StatValues fromSockets; // duplicate enhancers stack
 };
 
 }

@@ -29,7 +29,7 @@ class ItemHolder
 {
 public:
 	ItemHolder(IPlayerCharacterData &character, Shared<CharacterItem> EquipWeapons::*hand)
-		: character(character), hand(hand), item((*character.EquipWeapons()).*hand)
+		: character(character), hand(hand), item((*character.GetEquipWeapons()).*hand)
 	{
 	}
 	ItemHolder(IPlayerCharacterData &character, Records<CharacterItem> &list, int index)
@@ -59,7 +59,7 @@ private:
 				list->Set(index, value);
 			return;
 		}
-		const Shared<EquipWeapons> weapons = character.EquipWeapons();
+		const Shared<EquipWeapons> weapons = character.GetEquipWeapons();
 		(*weapons).*hand = value;
 		character.SetEquipWeapons(weapons);
 	}

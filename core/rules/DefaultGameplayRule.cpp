@@ -260,7 +260,7 @@ float DefaultGameplayRule::GetExpLostPercentageWhenDeath(ICharacterEntity *chara
 float DefaultGameplayRule::GetTotalWeight(ICharacterData &character, const CharacterStats &stats)
 {
 	float total = GetTotalItemWeight(character.EquipItems()) + GetTotalItemWeight(character.NonEquipItems());
-	const EquipWeapons &weapons = *character.EquipWeapons();
+	const EquipWeapons &weapons = *character.GetEquipWeapons();
 	for (const auto *hand : {&weapons.rightHand, &weapons.leftHand})
 		if (!IsEmptySlot(*hand))
 			total += (*hand)->GetItem()->Weight();
@@ -497,7 +497,7 @@ template <class F> void WearHands(ICharacterEntity &character, float amount, F &
 {
 	if (amount <= 0.0f)
 		return;
-	const Shared<EquipWeapons> weapons = character.EquipWeapons();
+	const Shared<EquipWeapons> weapons = character.GetEquipWeapons();
 	bool isChanged = false;
 	for (Shared<CharacterItem> *hand : {&weapons->rightHand, &weapons->leftHand})
 	{

@@ -223,7 +223,7 @@ bool BaseSkill::HasAvailableWeapon(ICharacterEntity &character) const
 {
 	if (std::ranges::none_of(availableWeapons, [](const WeaponType *type) { return type != nullptr; }))
 		return true;
-	const auto hands = character.EquipWeapons();
+	const auto hands = character.GetEquipWeapons();
 	const IWeaponItem *right = hands->GetRightHandWeaponItem();
 	const IWeaponItem *left = hands->GetLeftHandWeaponItem();
 	GameInstance &game = *GameInstance::Singleton();

@@ -3,7 +3,7 @@
 namespace Talvaro::MMO
 {
 
-// Makes the classes of this folder known to content files.
+// Registers the database classes for content loading.
 void RegisterDatabase();
 
 }

@@ -28,24 +28,24 @@ std::string StorageFile(const std::string &id)
 template <class Data> void Save(const std::string &id, const std::string &fileName, Data &data)
 {
 	const auto saved = std::make_shared<Data>(std::exchange(data, {}));
-	if (SaveFiles::IsId(id))
-		SaveFiles::Current().Write(fileName, [saved](SaveWriter &writer) { return writer.Make(*saved); });
+	if (SaveFiles::IsValidId(id))
+		SaveFiles::Current().Write(fileName, [saved](SaveWriter &writer) { return writer.Serialize(*saved); });
 }
 
 template <class Data> std::string Load(const std::string &fileName, Data &data)
 {
 	data = {};
-	const std::string problem = ReadSaveFile(SaveFiles::Current(), fileName, data);
-	return problem.empty() ? problem : fileName + " is damaged: " + problem;
+	const std::string error = ReadSaveFile(SaveFiles::Current(), fileName, data);
+	return error.empty() ? error : fileName + " is damaged: " + error;
 }
 
-// Nobody plays in half a world, and what is left of it stays as it is.
-[[noreturn]] void Stop(const Ref<ISavedSession> &session, const std::string &problem)
+// Stops the host instead of running a partly loaded world. The damaged file is left untouched.
+[[noreturn]] void AbortLoad(const Ref<ISavedSession> &session, const std::string &error)
 {
-	Application::Current().Get<MessageDialogs>().Say("Damaged save file", problem);
+	Application::Current().Get<MessageDialogs>().Say("Damaged save file", error);
 	if (session)
 		session->StopHost();
-	throw std::runtime_error(problem);
+	throw std::runtime_error(error);
 }
 
 }
@@ -83,18 +83,18 @@ Task<> DefaultGameSaveSystem::PreSpawnEntities(const std::string &hostCharacterI
 	session->Storages().clear();
 
 	WorldSaveData world;
-	if (const auto problem = world.LoadPersistentData(id, session->CurrentMapId()); !problem.empty())
-		Stop(session, problem);
+	if (const auto error = world.LoadPersistentData(id, session->CurrentMapId()); !error.empty())
+		AbortLoad(session, error);
 	co_await NextFrame{};
 	if (!session)
 		co_return;
 	for (const BuildingSaveData &building : world.buildings)
-		if (building.currentHp > 0) // else it had been destroyed, and would stand there for ever
+		if (building.currentHp > 0) // skip destroyed buildings, which would never be removed
 			session->RestoreBuilding(building);
 
 	StorageSaveData storages;
-	if (const auto problem = storages.LoadPersistentData(id); !problem.empty())
-		Stop(session, problem);
+	if (const auto error = storages.LoadPersistentData(id); !error.empty())
+		AbortLoad(session, error);
 	co_await NextFrame{};
 	if (!session)
 		co_return;

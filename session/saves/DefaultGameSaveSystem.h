@@ -5,7 +5,7 @@
 namespace Talvaro
 {
 
-// Keeps local games in files of the peer's data folder. docs/saves.md describes them.
+// Saves local games to files in the peer's data folder. The format is described in docs/saves.md.
 class DefaultGameSaveSystem : public BaseGameSaveSystem
 {
 public:
@@ -19,7 +19,7 @@ public:
 	std::vector<PlayerCharacterData> LoadCharacters() override;
 
 private:
-	bool isReadyToSave = false; // the saved world has been loaded, and can't be lost by saving
+	bool isReadyToSave = false; // set once the world is loaded, so that an early save cannot erase it
 };
 
 }

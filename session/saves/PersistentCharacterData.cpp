@@ -17,9 +17,8 @@ namespace Talvaro
 namespace
 {
 
-// A moment in milliseconds since the year 1, local time, of which the file keeps the lower half: it starts anew every
-// 49.7 days.
-std::int32_t Stamp(std::chrono::system_clock::time_point now)
+// The low 32 bits of the local time in milliseconds since the year 1. Wraps every 49.7 days.
+std::int32_t SaveTimestamp(std::chrono::system_clock::time_point now)
 {
 	using namespace std::chrono;
 	const std::time_t seconds = system_clock::to_time_t(now);
@@ -37,29 +36,29 @@ void SavePersistentCharacterData(IPlayerCharacterData &character)
 	if (GameInstance *game = GameInstance::Singleton())
 	{
 		game->SetCash(character.UserCash());
-		SaveFiles::Current().isCashKnown = true;
+		SaveFiles::Current().isCashLoaded = true;
 	}
 	if (character.Id().empty())
 		return;
-	if (!SaveFiles::IsId(character.Id()))
+	if (!SaveFiles::IsValidId(character.Id()))
 	{
-		LogError("[SaveFiles] \"{}\" is no character's id: {} is not saved", character.Id(), character.CharacterName());
+		LogError("[SaveFiles] \"{}\" is not a valid character id: {} is not saved", character.Id(), character.CharacterName());
 		return;
 	}
 	const auto copy = std::make_shared<PlayerCharacterData>(character);
-	copy->lastUpdate = Stamp(Application::Current().clock.Now());
-	SaveFiles::Current().Write(copy->id + ".sav", [copy](SaveWriter &writer) { return writer.Make(*copy); });
+	copy->lastUpdate = SaveTimestamp(Application::Current().clock.Now());
+	SaveFiles::Current().Write(copy->id + ".sav", [copy](SaveWriter &writer) { return writer.Serialize(*copy); });
 }
 
 std::string LoadPersistentCharacterData(PlayerCharacterData &character, const std::string &fileName)
 {
 	PlayerCharacterData loaded = character;
-	std::string problem = ReadSaveFile(SaveFiles::Current(), fileName, loaded);
-	if (problem.empty() && !loaded.id.empty() && !SaveFiles::IsId(loaded.id))
-		problem = "the character's id is none";
-	if (problem.empty())
+	std::string error = ReadSaveFile(SaveFiles::Current(), fileName, loaded);
+	if (error.empty() && !loaded.id.empty() && !SaveFiles::IsValidId(loaded.id))
+		error = "the character id is invalid";
+	if (error.empty())
 		character = loaded;
-	return problem;
+	return error;
 }
 
 std::string LoadPersistentCharacterDataById(PlayerCharacterData &character, const std::string &id)
@@ -75,19 +74,19 @@ std::vector<PlayerCharacterData> LoadAllPersistentCharacterData()
 		if (name.find("_world_") != name.npos || name.find("_storage") != name.npos)
 			continue;
 		PlayerCharacterData character;
-		const std::string problem = LoadPersistentCharacterData(character, name);
-		if (problem.empty())
+		const std::string error = LoadPersistentCharacterData(character, name);
+		if (error.empty())
 			characters.push_back(character);
 		else
-			LogWarning("[SaveFiles] {} is damaged, and its character not listed: {}", name, problem);
+			LogWarning("[SaveFiles] {} is damaged, and its character not listed: {}", name, error);
 	}
 	std::stable_sort(characters.begin(), characters.end(), PlayerCharacterDataLastUpdateComparer().Desc());
 
 	if (GameInstance *game = GameInstance::Singleton(); game && !characters.empty())
 	{
-		if (!SaveFiles::Current().isCashKnown)
+		if (!SaveFiles::Current().isCashLoaded)
 			game->SetCash(characters.front().userCash);
-		SaveFiles::Current().isCashKnown = true;
+		SaveFiles::Current().isCashLoaded = true;
 		for (PlayerCharacterData &character : characters)
 			character.userCash = game->Cash();
 	}

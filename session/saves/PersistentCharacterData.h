@@ -5,21 +5,21 @@
 
 #include "character/records/PlayerCharacterData.h"
 
-// The characters of this device, each in a file of its own in the peer's data folder.
+// The local characters, stored one per file in the peer's data folder.
 namespace Talvaro
 {
 
-// Also makes the character's cash that of all others on this device. One without an id is not written.
+// Also sets the cash shared by all local characters to this character's. A character without an id is not written.
 void SavePersistentCharacterData(IPlayerCharacterData &character);
 
-// Without a file the record stays as it is. Gives the reason when there is one that can't be read, or nothing.
+// Returns an error message, or an empty string on success. A missing file succeeds and leaves the record unchanged.
 std::string LoadPersistentCharacterData(PlayerCharacterData &character, const std::string &fileName);
 std::string LoadPersistentCharacterDataById(PlayerCharacterData &character, const std::string &id);
 
-// All that can be read, the latest saved first. The others are named in the log.
+// Loads all readable characters, most recently saved first. Damaged files are logged and skipped.
 std::vector<PlayerCharacterData> LoadAllPersistentCharacterData();
 
-// With the worlds and storages that it has hosted.
+// Also deletes the character's world and storage files.
 void DeletePersistentCharacterData(const std::string &id);
 void DeletePersistentCharacterData(const IPlayerCharacterData *character);
 

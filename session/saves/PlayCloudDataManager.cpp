@@ -17,7 +17,7 @@ namespace Talvaro
 namespace
 {
 
-// Names all files of a backup, itself first, one a line.
+// The manifest lists all files of a backup, one per line, starting with itself.
 constexpr const char *Manifest = "dataList.dat";
 
 std::string Progress(std::size_t index, std::size_t count)
@@ -86,7 +86,7 @@ Routine PlayCloudDataManager::DeleteFile(std::string fileName)
 		co_await Services().Delete(fileName);
 }
 
-Routine PlayCloudDataManager::AskToSave()
+Routine PlayCloudDataManager::ConfirmSave()
 {
 	if (!co_await Services().SignIn())
 	{
@@ -106,7 +106,7 @@ Routine PlayCloudDataManager::AskToSave()
 
 Routine PlayCloudDataManager::SaveToCloud()
 {
-	// All in one moment, so that what is saved in the meantime does not mix in.
+	// Snapshot all files before the first upload, so that later saves cannot mix in.
 	std::vector<FileStore::File> files{{Manifest, std::string(Manifest) + "\n"}};
 	auto &saves = App().Get<SaveFiles>();
 	for (const std::string &name : saves.List())
@@ -117,7 +117,7 @@ Routine PlayCloudDataManager::SaveToCloud()
 			Say(name, bytes ? "it is gone" : bytes.Reason());
 			co_return;
 		}
-		if ((*bytes)->empty()) // torn by a crash; the cloud takes it for a missing one, which would end every download
+		if ((*bytes)->empty()) // truncated by a crash; the cloud treats it as missing, failing every download
 			continue;
 		files.emplace_back(name, **bytes);
 		files.front().second += name + "\n";
@@ -159,7 +159,7 @@ Routine PlayCloudDataManager::SaveToCloud()
 		Say("Finish", "Not saved to the cloud: " + failed);
 }
 
-Routine PlayCloudDataManager::AskToLoad()
+Routine PlayCloudDataManager::ConfirmLoad()
 {
 	if (!co_await Services().SignIn())
 	{
@@ -178,7 +178,7 @@ Routine PlayCloudDataManager::AskToLoad()
 
 Task<std::string> PlayCloudDataManager::LoadManifest()
 {
-	const Ref<PlayCloudDataManager> self = this; // which may go while this waits
+	const Ref<PlayCloudDataManager> self = this; // may be destroyed while this task is suspended
 	GameServices &services = Services();
 	self->isProcessing = true;
 	const auto opened = co_await services.Open(Manifest);
@@ -205,18 +205,18 @@ Routine PlayCloudDataManager::LoadFromCloud(Task<std::string> manifest)
 	if (list.empty())
 		co_return;
 
-	// The list comes from outside: it may name saves, and nothing else.
+	// The manifest is untrusted input: accept plain save file names only.
 	std::vector<std::string> names;
 	for (const std::string &line : Split(list, '\n'))
 		if (const std::string name(Trim(line)); name.ends_with(".sav") && FileStore::IsPlainName(name))
 			names.push_back(name);
 		else if (!name.empty() && name != Manifest)
-			LogWarning("[PlayCloudDataManager] The backup names \"{}\", which is no save file: skipped", name);
+			LogWarning("[PlayCloudDataManager] The backup names \"{}\", which is not a save file: skipped", name);
 
 	std::vector<FileStore::File> files;
 	for (std::size_t i = 0; i < names.size(); ++i)
 	{
-		Say("Loading.........", Progress(i + 1, names.size() + 1)); // the list was the first
+		Say("Loading.........", Progress(i + 1, names.size() + 1)); // the manifest counts as the first file
 		if (!isAuthenticated())
 		{
 			Login();
@@ -242,14 +242,14 @@ Routine PlayCloudDataManager::LoadFromCloud(Task<std::string> manifest)
 		co_return;
 	}
 
-	// Together: a character of one day and chests of another would double things, or lose them.
+	// Replace atomically: mixing character and storage files from different saves would duplicate or lose items.
 	if (App().Get<SaveFiles>().Replace(files))
 		Say("Finish", "Finished to load all data");
 	else
 		Say("Load Data From Cloud", "The files can't be written. Is the disk full?");
 }
 
-void PlayCloudDataManager::ReadCharacterData()
+void PlayCloudDataManager::UpdateBestScores()
 {
 	std::vector<CharacterScore> scores;
 	onCollectScores(scores);
@@ -270,7 +270,7 @@ void PlayCloudDataManager::ReadCharacterData()
 
 Routine PlayCloudDataManager::ReportScores()
 {
-	ReadCharacterData();
+	UpdateBestScores();
 	if (!co_await Services().SignIn())
 	{
 		Say("Login Fail", "Please check your network or try again");

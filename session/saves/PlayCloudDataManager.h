@@ -21,43 +21,43 @@ struct CharacterScore
 	float firstAttributeAmount = 0.0f; // as shown in the first attribute row of the character list
 };
 
-// Copies all save files of this device to the player's cloud files and back, and reports two scores. Its operations are
-// for buttons; they answer with messages.
+// Backs up all local save files to the player's cloud storage, restores them, and reports two leaderboard scores. The
+// operations are button handlers and report their outcome in message dialogs.
 class PlayCloudDataManager : public Component
 {
 public:
 	static void Describe(ClassInfo<PlayCloudDataManager> &c);
 
-	// The one in the scene, or a new one.
+	// Returns the instance in the scene, creating one if necessary.
 	static PlayCloudDataManager &Instance();
 
-	std::string levelBoard = "levels", dayBoard = "days"; // names of the score boards
+	std::string levelBoard = "levels", dayBoard = "days"; // leaderboard names
 
 	// Raised before scores are reported. The character list appends one score per listed character.
 	Event<std::vector<CharacterScore> &> onCollectScores;
 
-	void OnClickSaveToCloud() { AskToSave(); }
-	void OnClickLoadFromCloud() { AskToLoad(); }
+	void OnClickSaveToCloud() { ConfirmSave(); }
+	void OnClickLoadFromCloud() { ConfirmLoad(); }
 	void ShowLeaderBoard() { ReportScores(); }
 	void Login() { SignIn(); }
 	void Login2();
 	void DeleteSavedGame(const std::string &fileName) { DeleteFile(fileName); }
 
 	bool isAuthenticated() const;
-	// While a cloud file is being written or read.
+	// True while a cloud file is being written or read.
 	bool IsProcessing() const { return isProcessing; }
 
 private:
 	Routine SignIn();
 	Routine DeleteFile(std::string fileName);
 	Routine ReportScores();
-	Routine AskToSave();
+	Routine ConfirmSave();
 	Routine SaveToCloud();
-	Routine AskToLoad();
-	// The manifest's bytes, empty after a failure, which it has told.
+	Routine ConfirmLoad();
+	// Returns the manifest's contents. On failure, shows a dialog and returns an empty string.
 	Task<std::string> LoadManifest();
 	Routine LoadFromCloud(Task<std::string> manifest);
-	void ReadCharacterData();
+	void UpdateBestScores();
 	GameServices &Services() const;
 	void Say(std::string title, std::string description) const; // with an OK button
 	void Show(MessageDialog dialog) const;

@@ -22,28 +22,28 @@ SaveFiles::SaveFiles(Application &peer) : app(peer), folder(peer.Get<DataFolder>
 
 SaveFiles::~SaveFiles()
 {
-	Settled();
+	Flush();
 }
 
-void SaveFiles::Write(const std::string &name, MakeBytes makeBytes)
+void SaveFiles::Write(const std::string &name, Serializer serialize)
 {
-	current[name] = std::move(makeBytes);
+	frameBatch[name] = std::move(serialize);
 }
 
 void SaveFiles::Commit()
 {
-	if (current.empty())
+	if (frameBatch.empty())
 		return;
 	{
-		// On a slow disk a save that is still waiting gives way to one that has all of its files anew.
-		const std::scoped_lock guard(lock);
-		const auto hasAnew = [this](const auto &file) { return current.contains(file.first); };
-		if (!next.empty() && std::all_of(next.back().begin(), next.back().end(), hasAnew))
+		// Coalesce on a slow disk: a queued batch is replaced if the new one rewrites all of its files.
+		const std::scoped_lock guard(mutex);
+		const auto isSuperseded = [this](const auto &file) { return frameBatch.contains(file.first); };
+		if (!pendingBatches.empty() && std::all_of(pendingBatches.back().begin(), pendingBatches.back().end(), isSuperseded))
 		{
-			next.back() = std::exchange(current, {});
+			pendingBatches.back() = std::exchange(frameBatch, {});
 			return;
 		}
-		next.push_back(std::exchange(current, {}));
+		pendingBatches.push_back(std::exchange(frameBatch, {}));
 	}
 	folder.Later([this] { WriteNext(); });
 }
@@ -52,20 +52,20 @@ void SaveFiles::WriteNext()
 {
 	Batch batch;
 	{
-		const std::scoped_lock guard(lock);
-		batch = std::move(next.front());
-		next.pop_front();
+		const std::scoped_lock guard(mutex);
+		batch = std::move(pendingBatches.front());
+		pendingBatches.pop_front();
 	}
 	std::vector<std::string> names;
-	for (const auto &[name, makeBytes] : batch)
+	for (const auto &[name, serialize] : batch)
 		names.push_back(name);
 	const bool isWritten = folder.WriteTogether(names, [&](std::size_t i) { return batch[names[i]](writer); });
-	app.Post([this, isWritten, name = names.front()] { Report(isWritten, name); });
+	app.Post([this, isWritten, name = names.front()] { ReportWriteResult(isWritten, name); });
 }
 
-void SaveFiles::Report(bool isWritten, const std::string &name)
+void SaveFiles::ReportWriteResult(bool isWritten, const std::string &name)
 {
-	// Every two seconds is too often to say it.
+	// Report only the first of consecutive failures; autosave runs every two seconds.
 	if (!isWritten && !hasFailed)
 	{
 		LogError("[SaveFiles] The game is not being saved: {} can't be written", name);
@@ -74,7 +74,7 @@ void SaveFiles::Report(bool isWritten, const std::string &name)
 	hasFailed = !isWritten;
 }
 
-DataFolder &SaveFiles::Settled()
+DataFolder &SaveFiles::Flush()
 {
 	Commit();
 	folder.Finish();
@@ -83,12 +83,12 @@ DataFolder &SaveFiles::Settled()
 
 std::vector<std::string> SaveFiles::List()
 {
-	return Settled().List(".sav");
+	return Flush().List(".sav");
 }
 
 Result<std::optional<std::string>> SaveFiles::Read(const std::string &name)
 {
-	auto bytes = Settled().Read(name);
+	auto bytes = Flush().Read(name);
 	if (!bytes && folder.Has(name))
 		return Failure{"it can't be opened"};
 	return bytes;
@@ -96,18 +96,18 @@ Result<std::optional<std::string>> SaveFiles::Read(const std::string &name)
 
 void SaveFiles::Remove(const std::string &name)
 {
-	Settled().Remove(name);
+	Flush().Remove(name);
 }
 
 bool SaveFiles::Replace(const std::vector<std::pair<std::string, std::string>> &files)
 {
-	if (!Settled().WriteTogether(files))
+	if (!Flush().WriteTogether(files))
 		return false;
-	isCashKnown = false;
+	isCashLoaded = false;
 	return true;
 }
 
-bool SaveFiles::IsId(std::string_view id)
+bool SaveFiles::IsValidId(std::string_view id)
 {
 	return !id.empty() &&
 		   std::all_of(id.begin(), id.end(),

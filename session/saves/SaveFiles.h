@@ -19,49 +19,48 @@ namespace Talvaro
 class Application;
 class DataFolder;
 
-// The save files of a peer: app.Get<SaveFiles>(). What is saved in one frame belongs together: whenever the game is
-// killed, all of its files are new or all are as before, so that nothing is in the bag and in the chest at once.
+// A peer's save files: app.Get<SaveFiles>(). All files saved in one frame are committed atomically, so a crash cannot
+// leave an item in both the inventory and a chest.
 class SaveFiles
 {
 public:
 	static SaveFiles &Current(); // of the current peer
 
 	explicit SaveFiles(Application &app);
-	~SaveFiles(); // everything is written first
+	~SaveFiles(); // flushes pending writes
 
-	using MakeBytes = std::function<std::string_view(SaveWriter &)>;
-	// `makeBytes` runs on another thread: it owns what it needs. The player is told when the file can't be written.
-	void Write(const std::string &name, MakeBytes makeBytes);
+	using Serializer = std::function<std::string_view(SaveWriter &)>;
+	// Queues a write. `serialize` runs on the I/O thread and must own its data. Failures are reported to the player.
+	void Write(const std::string &name, Serializer serialize);
 
-	// These wait until everything that was saved before is written.
+	// These flush pending writes first.
 	std::vector<std::string> List(); // all "*.sav", sorted
-	// None when there is no such file; fails when there is one that can't be read.
+	// Returns nullopt for a missing file, and a failure for an unreadable one.
 	Result<std::optional<std::string>> Read(const std::string &name);
 	void Remove(const std::string &name);
-	// Puts these in place of what there is by their names, now and together. False when that fails: nothing changes
-	// then.
+	// Replaces the named files synchronously and atomically. Returns false, with nothing changed, on failure.
 	bool Replace(const std::vector<std::pair<std::string, std::string>> &files);
 
-	// Characters, and all that is named after them, have ids of letters and digits only.
-	static bool IsId(std::string_view id);
+	// Character ids become file names, so they must be alphanumeric.
+	static bool IsValidId(std::string_view id);
 
-	// Whether the game instance's cash is that of the saved characters.
-	bool isCashKnown = false;
+	// Whether the game instance's cash is in sync with the saved characters.
+	bool isCashLoaded = false;
 
 private:
-	using Batch = std::map<std::string, MakeBytes>; // by file name
+	using Batch = std::map<std::string, Serializer>; // by file name
 	void Commit();
 	void WriteNext();
-	void Report(bool isWritten, const std::string &name);
-	DataFolder &Settled();
+	void ReportWriteResult(bool isWritten, const std::string &name);
+	DataFolder &Flush();
 
 	Application &app;
 	DataFolder &folder;
-	Batch current; // of this frame
-	std::mutex lock;
-	std::deque<Batch> next; // of earlier frames; the folder's thread takes them out
-	SaveWriter writer;      // of the folder's thread
-	bool hasFailed = false; // the player knows
+	Batch frameBatch; // writes queued this frame
+	std::mutex mutex;
+	std::deque<Batch> pendingBatches; // batches of earlier frames, consumed by the I/O thread
+	SaveWriter writer;      // I/O thread only
+	bool hasFailed = false; // the failure has been reported to the player
 };
 
 }

@@ -12,13 +12,12 @@
 #include "session/saves/StorageSaveData.h"
 #include "session/saves/WorldSaveData.h"
 
-// The members of everything that stands in save files. Players keep their files for years: names, types and order stay
-// as they are, and what is added must be read with TryValue. docs/saves.md describes the files.
+// The serialization surrogates of all saved types. Old files must keep loading: never change a member's name, type or
+// order, and read new members with TryValue. The format is described in docs/saves.md.
 namespace Talvaro
 {
 
-// Extensions that keep data of their own with a character add members after the others, and read them back. The record
-// may be written on another thread.
+// Extension hooks that append members to a saved character and read them back. Writing may run on another thread.
 namespace CharacterSaveHooks
 {
 inline constinit DevExtHook<void, PlayerCharacterData &, SaveWriter::Members &> GetObjectData{
@@ -27,7 +26,7 @@ inline constinit DevExtHook<void, PlayerCharacterData &, SaveReader::Members &> 
 	"PlayerCharacterSerializationSurrogate", "SetObjectData"};
 }
 
-// Those that no record of the game has are there for extensions.
+// Vector types that the game's own records do not use are provided for extensions.
 template <class Vector> struct VectorSurrogate
 {
 	static constexpr SaveKind Kind = SaveKind::Value;
@@ -87,12 +86,12 @@ template <> struct SerializationSurrogate<Quaternion>
 template <> struct SerializationSurrogate<std::vector<std::int32_t>>
 {
 	static constexpr std::string_view Name = "List";
-	static constexpr SaveKind Kind = SaveKind::Standard;
+	static constexpr SaveKind Kind = SaveKind::System;
 	template <class Info> static void Members(Info &info, std::vector<std::int32_t> &list)
 	{
 		auto size = static_cast<std::int32_t>(list.size());
 		std::int32_t version = 0;
-		info.Numbers("_items", list);
+		info.Int32Array("_items", list);
 		info.Value("_size", size);
 		info.Value("_version", version);
 		if constexpr (Info::IsReading)
@@ -100,7 +99,7 @@ template <> struct SerializationSurrogate<std::vector<std::int32_t>>
 			if (size < 0 || static_cast<std::size_t>(size) > list.size())
 				info.Fail("more entries than places");
 			else
-				list.resize(static_cast<std::size_t>(size)); // the places behind them are free
+				list.resize(static_cast<std::size_t>(size)); // drop the unused capacity
 		}
 	}
 };
@@ -123,7 +122,7 @@ template <> struct SerializationSurrogate<SavePair>
 template <> struct SerializationSurrogate<std::map<std::int32_t, std::int32_t>>
 {
 	static constexpr std::string_view Name = "Dictionary";
-	static constexpr SaveKind Kind = SaveKind::Standard;
+	static constexpr SaveKind Kind = SaveKind::System;
 	template <class Info> static void Members(Info &info, std::map<std::int32_t, std::int32_t> &table)
 	{
 		std::vector<SavePair> pairs;
@@ -278,13 +277,13 @@ template <> struct SerializationSurrogate<PlayerCharacterData>
 		info.Value("currentFood", character.currentFood);
 		info.Value("currentWater", character.currentWater);
 
-		// The first files had one weapon set, without the two members behind it.
-		Shared<EquipWeapons> inHands;
+		// The oldest files have only this weapon set and lack the two members after it.
+		Shared<EquipWeapons> activeWeapons;
 		if constexpr (!Info::IsReading)
-			inHands = character.EquipWeapons();
-		info.Value("equipWeapons", inHands);
+			activeWeapons = character.GetEquipWeapons();
+		info.Value("equipWeapons", activeWeapons);
 		if constexpr (Info::IsReading)
-			character.selectableEquipWeapons.Assign({inHands});
+			character.selectableEquipWeapons.Assign({activeWeapons});
 		if (info.TryValue("equipWeaponSet", character.equipWeaponSet))
 			info.List("selectableWeaponSets", character.selectableEquipWeapons);
 
@@ -381,7 +380,7 @@ template <> struct SerializationSurrogate<StorageSaveData>
 	}
 };
 
-// Without a file the record stays as it is. Gives the reason when there is one that can't be read, or nothing.
+// Returns an error message, or an empty string on success. A missing file succeeds and leaves the record unchanged.
 template <class T> std::string ReadSaveFile(SaveFiles &files, const std::string &name, T &record)
 {
 	auto bytes = files.Read(name);

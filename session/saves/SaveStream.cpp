@@ -15,15 +15,15 @@ namespace
 {
 
 constexpr std::string_view LibraryName = "Talvaro";
-constexpr int MostLevels = 100; // of objects inside each other; those that are referred to are not
-constexpr std::size_t FreeRepeats = 16 << 20;
+constexpr int MaxNestingDepth = 100; // inline objects only; references do not count
+constexpr std::size_t ExpansionAllowance = 16 << 20;
 
-// 0 for those whose length differs.
+// The size in bytes, or 0 for variable-length types.
 std::size_t SizeOf(SavePrimitive type)
 {
 	switch (type)
 	{
-	case SavePrimitive::Flag:
+	case SavePrimitive::Bool:
 	case SavePrimitive::Byte:
 	case SavePrimitive::Int8:
 		return 1;
@@ -47,46 +47,46 @@ std::size_t SizeOf(SavePrimitive type)
 
 }
 
-Detail::ElementNames::ElementNames(std::string_view list) : name(std::string(list) + "_["), indexPlace(name.size())
+Detail::ElementNames::ElementNames(std::string_view list) : name(std::string(list) + "_["), indexOffset(name.size())
 {
-	name.resize(indexPlace + 21); // the longest number and its bracket
+	name.resize(indexOffset + 21); // the longest index and the closing bracket
 }
 
 std::string_view Detail::ElementNames::operator[](std::size_t index)
 {
-	char *end = std::to_chars(&name[indexPlace], &name.back(), index).ptr;
+	char *end = std::to_chars(&name[indexOffset], &name.back(), index).ptr;
 	*end = ']';
 	return {name.data(), end + 1};
 }
 
-void Detail::SaveBytes::Replace(std::size_t place, std::size_t count, std::initializer_list<std::string_view> with)
+void Detail::ByteBuffer::Replace(std::size_t offset, std::size_t count, std::initializer_list<std::string_view> pieces)
 {
 	std::size_t newCount = 0;
-	for (const std::string_view piece : with)
+	for (const std::string_view piece : pieces)
 		newCount += piece.size();
-	if (room.size() - size < newCount)
+	if (storage.size() - size < newCount)
 		Grow(newCount);
-	char *target = room.data() + place;
-	std::memmove(target + newCount, target + count, size - place - count);
-	for (const std::string_view piece : with)
+	char *target = storage.data() + offset;
+	std::memmove(target + newCount, target + count, size - offset - count);
+	for (const std::string_view piece : pieces)
 		target += piece.copy(target, piece.size());
 	size = size - count + newCount;
 }
 
-void Detail::SaveBytes::Grow(std::size_t count)
+void Detail::ByteBuffer::Grow(std::size_t count)
 {
-	room.resize(size + count + 4096); // by pages, since they are zeroed; the string doubles its memory by itself
+	storage.resize(size + count + 4096); // one page at a time, as resize zero-fills; capacity still doubles
 }
 
 void SaveWriter::Begin()
 {
-	for (Detail::SaveBytes *part : {&bytes, &names, &types, &additions})
-		part->Shrink(0);
+	for (Detail::ByteBuffer *part : {&bytes, &names, &types, &typeInfos})
+		part->Truncate(0);
 	lastId = LibraryId;
 	layouts.clear();
 	pending.clear();
 	ids.clear();
-	texts.clear();
+	strings.clear();
 	bytes.Put(Header, RootId, std::int32_t{-1}, std::int32_t{1}, std::int32_t{0});
 	bytes.Put(Library, LibraryId, LibraryName);
 }
@@ -101,41 +101,41 @@ std::string_view SaveWriter::Finish()
 
 const SaveWriter::Layout *SaveWriter::FindLayout(std::string_view className) const
 {
-	const auto found = std::ranges::find(layouts, className, &Layout::className); // a dozen at most
+	const auto found = std::ranges::find(layouts, className, &Layout::className); // about a dozen entries
 	return found == layouts.end() ? nullptr : &*found;
 }
 
-bool SaveWriter::IsAlike(const Layout &layout, const Members &members) const
+bool SaveWriter::MatchesLayout(const Layout &layout, const Members &members) const
 {
 	return names.From(members.firstName) == layout.names && types.From(members.firstType) == layout.types &&
-		   additions.From(members.firstAddition) == layout.additions;
+		   typeInfos.From(members.firstTypeInfo) == layout.typeInfos;
 }
 
-void SaveWriter::WriteClass(std::int32_t id, std::string_view name, bool isStandard, const Members &members,
+void SaveWriter::WriteClass(std::int32_t id, std::string_view name, bool isSystemClass, const Members &members,
 							std::size_t firstValue)
 {
 	const std::string_view ownNames = names.From(members.firstName), ownTypes = types.From(members.firstType),
-						   ownAdditions = additions.From(members.firstAddition);
-	if (id != RootId && !FindLayout(name)) // nothing is like the root, whose members are thousands
-		layouts.push_back({name, std::string(ownNames), std::string(ownTypes), std::string(ownAdditions), id});
-	Detail::SaveBytes head, library;
-	head.Put(isStandard ? StandardClass : Class, id, name, members.count);
-	if (!isStandard)
+						   ownTypeInfos = typeInfos.From(members.firstTypeInfo);
+	if (id != RootId && !FindLayout(name)) // the root's layout is huge and never reused
+		layouts.push_back({name, std::string(ownNames), std::string(ownTypes), std::string(ownTypeInfos), id});
+	Detail::ByteBuffer head, library;
+	head.Put(isSystemClass ? SystemClass : Class, id, name, members.count);
+	if (!isSystemClass)
 		library.Put(LibraryId);
 	bytes.Replace(members.start, firstValue - members.start,
-				  {head.From(0), ownNames, ownTypes, ownAdditions, library.From(0)});
+				  {head.From(0), ownNames, ownTypes, ownTypeInfos, library.From(0)});
 }
 
-void SaveWriter::WriteText(const std::string &text)
+void SaveWriter::WriteString(const std::string &text)
 {
-	const auto [place, isNew] = texts.try_emplace(text);
+	const auto [entry, isNew] = strings.try_emplace(text);
 	if (isNew)
 	{
-		place->second = NextId();
-		bytes.Put(TextRecord, place->second, std::string_view(text));
+		entry->second = NextId();
+		bytes.Put(StringRecord, entry->second, std::string_view(text));
 	}
 	else
-		bytes.Put(ReferenceRecord, place->second);
+		bytes.Put(ReferenceRecord, entry->second);
 }
 
 void SaveWriter::BeginRecords(std::int32_t id, std::string_view className, std::size_t count)
@@ -146,7 +146,7 @@ void SaveWriter::BeginRecords(std::int32_t id, std::string_view className, std::
 
 SaveWriter::Members::Members(SaveWriter &owner)
 	: writer(owner), start(owner.bytes.Size()), firstName(owner.names.Size()), firstType(owner.types.Size()),
-	  firstAddition(owner.additions.Size())
+	  firstTypeInfo(owner.typeInfos.Size())
 {
 }
 
@@ -156,7 +156,7 @@ void SaveWriter::Members::None(std::string_view name)
 	writer.bytes.Put(NullRecord);
 }
 
-void SaveWriter::Members::Numbers(std::string_view name, const std::vector<std::int32_t> &numbers)
+void SaveWriter::Members::Int32Array(std::string_view name, const std::vector<std::int32_t> &numbers)
 {
 	Member(name, PrimitiveArrayType, SavePrimitive::Int32);
 	const std::int32_t id = writer.NextId();
@@ -170,7 +170,7 @@ void SaveWriter::Members::Numbers(std::string_view name, const std::vector<std::
 		});
 }
 
-SaveReader::SaveReader(std::string file) : bytes(std::move(file)), rest(bytes)
+SaveReader::SaveReader(std::string file) : bytes(std::move(file)), unread(bytes)
 {
 	ReadFile();
 }
@@ -180,22 +180,22 @@ void SaveReader::Fail(std::string reason)
 	if (!failure.empty())
 		return;
 	failure = std::move(reason);
-	rest = {};
+	unread = {};
 }
 
-std::string_view SaveReader::Take(std::size_t size)
+std::string_view SaveReader::ReadBytes(std::size_t size)
 {
-	if (rest.size() < size)
+	if (unread.size() < size)
 	{
 		Fail("it ends too early");
 		return {};
 	}
-	const std::string_view taken = rest.substr(0, size);
-	rest.remove_prefix(size);
+	const std::string_view taken = unread.substr(0, size);
+	unread.remove_prefix(size);
 	return taken;
 }
 
-std::string_view SaveReader::ReadText()
+std::string_view SaveReader::ReadString()
 {
 	std::uint64_t size = 0;
 	for (int shift = 0; shift < 35; shift += 7)
@@ -203,14 +203,14 @@ std::string_view SaveReader::ReadText()
 		const auto part = ReadNumber<std::uint8_t>();
 		size |= static_cast<std::uint64_t>(part & 0x7f) << shift;
 		if (!(part & 0x80))
-			return Take(size);
+			return ReadBytes(size);
 	}
 	Fail("a text has no length");
 	return {};
 }
 
-// Places in `values`. Each takes a byte of the file at least, apart from absent elements at the end of lists that were
-// made to grow, which are fewer than the others.
+// Allocates entries in `values`, bounded by the file size. Every value takes at least one byte, except for the null
+// runs in a list's unused capacity, which is smaller than its used part.
 std::optional<std::size_t> SaveReader::Reserve(std::int64_t count)
 {
 	const std::size_t first = values.size();
@@ -223,7 +223,7 @@ std::optional<std::size_t> SaveReader::Reserve(std::int64_t count)
 	return first;
 }
 
-void SaveReader::Remember(std::int32_t id, Item item)
+void SaveReader::RegisterObject(std::int32_t id, Item item)
 {
 	if (failure.empty() && !objects.try_emplace(id, item).second)
 		Fail(fmt::format("it has two objects {}", id));
@@ -240,15 +240,15 @@ void SaveReader::ReadFile()
 	ReadNumber<std::int32_t>();
 	if (ReadNumber<std::int32_t>() != 1 || ReadNumber<std::int32_t>() != 0)
 		Fail("it is no save file");
-	while (failure.empty() && !rest.empty() && static_cast<std::uint8_t>(rest.front()) != End)
+	while (failure.empty() && !unread.empty() && static_cast<std::uint8_t>(unread.front()) != End)
 		ReadRecord(0);
-	Take(1);
+	ReadBytes(1);
 	root = {Item::Kind::Reference, SavePrimitive::None, static_cast<std::uint32_t>(rootId)};
 }
 
 SaveReader::Item SaveReader::ReadRecord(int depth)
 {
-	if (depth > MostLevels)
+	if (depth > MaxNestingDepth)
 	{
 		Fail("its objects stand too deep inside each other");
 		return {};
@@ -257,8 +257,8 @@ SaveReader::Item SaveReader::ReadRecord(int depth)
 	while (record == Library && failure.empty())
 	{
 		ReadNumber<std::int32_t>();
-		ReadText();
-		if (depth == 0) // stands by itself
+		ReadString();
+		if (depth == 0) // a top-level record
 			return {};
 		record = ReadNumber<std::uint8_t>();
 	}
@@ -267,21 +267,21 @@ SaveReader::Item SaveReader::ReadRecord(int depth)
 
 	switch (record)
 	{
-	case ClassAsBefore:
-	case StandardClass:
+	case ClassWithId:
+	case SystemClass:
 	case Class:
 		return ReadClass(record, depth);
 	case GeneralArray:
 	case PrimitiveArray:
 	case ObjectArray:
-	case TextArray:
+	case StringArray:
 		return ReadArray(record, depth);
-	case TextRecord:
+	case StringRecord:
 	{
 		const auto id = ReadNumber<std::int32_t>();
-		const Item item{Item::Kind::Text, SavePrimitive::None, texts.size()};
-		texts.push_back(ReadText());
-		Remember(id, item);
+		const Item item{Item::Kind::String, SavePrimitive::None, strings.size()};
+		strings.push_back(ReadString());
+		RegisterObject(id, item);
 		return item;
 	}
 	case TypedPrimitive:
@@ -290,7 +290,7 @@ SaveReader::Item SaveReader::ReadRecord(int depth)
 		return {Item::Kind::Reference, SavePrimitive::None, ReadNumber<std::uint32_t>()};
 	case NullRecord:
 		return {};
-	case StandardClassWithoutTypes:
+	case SystemClassWithoutTypes:
 	case ClassWithoutTypes:
 		Fail("it has a class without types");
 		return {};
@@ -305,7 +305,7 @@ SaveReader::Item SaveReader::ReadPrimitive(SavePrimitive type)
 	Item item{Item::Kind::Primitive, type, 0};
 	if (const std::size_t size = SizeOf(type))
 	{
-		if (const std::string_view raw = Take(size); !raw.empty())
+		if (const std::string_view raw = ReadBytes(size); !raw.empty())
 			std::memcpy(&item.data, raw.data(), raw.size());
 	}
 	else if (type == SavePrimitive::Char)
@@ -315,35 +315,35 @@ SaveReader::Item SaveReader::ReadPrimitive(SavePrimitive type)
 		for (int i = first >= 0xf0 ? 3 : first >= 0xe0 ? 2 : first >= 0xc0 ? 1 : 0; i > 0; --i)
 			item.data = item.data << 8 | ReadNumber<std::uint8_t>();
 	}
-	else if (type == SavePrimitive::Text || type == SavePrimitive::Decimal)
+	else if (type == SavePrimitive::String || type == SavePrimitive::Decimal)
 	{
-		item = {type == SavePrimitive::Text ? Item::Kind::Text : Item::Kind::Primitive, type, texts.size()};
-		texts.push_back(ReadText());
+		item = {type == SavePrimitive::String ? Item::Kind::String : Item::Kind::Primitive, type, strings.size()};
+		strings.push_back(ReadString());
 	}
 	else
 		Fail(fmt::format("it has a value of the unknown type {}", static_cast<int>(type)));
 	return item;
 }
 
-// What follows a type byte. Only the type of primitives matters: classes are told by their members.
-SavePrimitive SaveReader::ReadTypeAddition(std::uint8_t type)
+// Reads the additional info after a type byte. Only primitive types matter; classes are matched by their members.
+SavePrimitive SaveReader::ReadTypeInfo(std::uint8_t type)
 {
 	switch (type)
 	{
 	case PrimitiveType:
 	case PrimitiveArrayType:
 		return static_cast<SavePrimitive>(ReadNumber<std::uint8_t>());
-	case StandardClassType:
-		ReadText();
+	case SystemClassType:
+		ReadString();
 		break;
 	case SaveFormat::ClassType:
-		ReadText();
+		ReadString();
 		ReadNumber<std::int32_t>();
 		break;
-	case TextType:
+	case StringType:
 	case ObjectType:
 	case ObjectArrayType:
-	case TextArrayType:
+	case StringArrayType:
 		break;
 	default:
 		Fail(fmt::format("it has a member of the unknown type {}", type));
@@ -360,7 +360,7 @@ SaveReader::Item SaveReader::ReadClass(std::uint8_t record, int depth)
 {
 	const auto id = ReadNumber<std::int32_t>();
 	const Layout *layout;
-	if (record == ClassAsBefore)
+	if (record == ClassWithId)
 	{
 		const auto found = layoutsById.find(ReadNumber<std::int32_t>());
 		if (found == layoutsById.end())
@@ -372,22 +372,22 @@ SaveReader::Item SaveReader::ReadClass(std::uint8_t record, int depth)
 	}
 	else
 	{
-		Layout &made = layouts.emplace_back();
-		layout = &made;
-		made.name = ReadText();
+		Layout &created = layouts.emplace_back();
+		layout = &created;
+		created.name = ReadString();
 		const auto count = ReadNumber<std::int32_t>();
 		for (std::int32_t i = 0; i < count && failure.empty(); ++i)
 		{
-			made.members.push_back(ReadText());
-			made.places.try_emplace(made.members.back(), made.members.size() - 1);
+			created.members.push_back(ReadString());
+			created.memberIndices.try_emplace(created.members.back(), created.members.size() - 1);
 		}
-		for (std::size_t i = 0; i < made.members.size() && failure.empty(); ++i)
-			made.types.emplace_back(ReadNumber<std::uint8_t>(), SavePrimitive::None);
-		for (auto &[type, primitive] : made.types)
+		for (std::size_t i = 0; i < created.members.size() && failure.empty(); ++i)
+			created.types.emplace_back(ReadNumber<std::uint8_t>(), SavePrimitive::None);
+		for (auto &[type, primitive] : created.types)
 			if (failure.empty())
-				primitive = ReadTypeAddition(type);
+				primitive = ReadTypeInfo(type);
 		if (record == Class)
-			ReadNumber<std::int32_t>(); // its library
+			ReadNumber<std::int32_t>(); // library id
 	}
 	layoutsById.try_emplace(id, layout);
 
@@ -396,7 +396,7 @@ SaveReader::Item SaveReader::ReadClass(std::uint8_t record, int depth)
 		return {};
 	const Item item{Item::Kind::Object, SavePrimitive::None, nodes.size()};
 	nodes.push_back({layout, *first, layout->members.size()});
-	Remember(id, item);
+	RegisterObject(id, item);
 	for (std::size_t i = 0; i < layout->types.size() && failure.empty(); ++i)
 	{
 		const Item value = ReadMember(layout->types[i].first, layout->types[i].second, depth);
@@ -423,9 +423,9 @@ SaveReader::Item SaveReader::ReadArray(std::uint8_t record, int depth)
 			count = length < 0 || count > INT32_MAX ? -1 : count * length;
 		}
 		if (kind >= 3)
-			Take(failure.empty() ? 4 * static_cast<std::size_t>(rank) : 0); // where its counting begins
+			ReadBytes(failure.empty() ? 4 * static_cast<std::size_t>(rank) : 0); // lower bounds
 		type = ReadNumber<std::uint8_t>();
-		primitive = ReadTypeAddition(type);
+		primitive = ReadTypeInfo(type);
 	}
 	else
 	{
@@ -439,13 +439,13 @@ SaveReader::Item SaveReader::ReadArray(std::uint8_t record, int depth)
 		return {};
 	const Item item{Item::Kind::Object, SavePrimitive::None, nodes.size()};
 	nodes.push_back({nullptr, *first, static_cast<std::size_t>(count)});
-	Remember(id, item);
+	RegisterObject(id, item);
 	for (std::int64_t i = 0; i < count && failure.empty(); ++i)
 	{
-		// Absent elements are counted together.
-		if (type != PrimitiveType && !rest.empty() && (rest.front() == FewNulls || rest.front() == ManyNulls))
+		// Nulls are run-length encoded.
+		if (type != PrimitiveType && !unread.empty() && (unread.front() == NullRun8 || unread.front() == NullRun32))
 		{
-			const std::int64_t nulls = ReadNumber<std::uint8_t>() == FewNulls ? std::int64_t{ReadNumber<std::uint8_t>()}
+			const std::int64_t nulls = ReadNumber<std::uint8_t>() == NullRun8 ? std::int64_t{ReadNumber<std::uint8_t>()}
 																			  : ReadNumber<std::int32_t>();
 			if (nulls < 1 || nulls > count - i)
 				Fail("an array has more elements than places");
@@ -474,22 +474,22 @@ const SaveReader::Node *SaveReader::FindObject(const Item &item) const
 
 const SaveReader::Item *SaveReader::FindMember(const Node &node, std::string_view name) const
 {
-	const auto found = node.layout->places.find(name);
-	return found == node.layout->places.end() ? nullptr : &values[node.first + found->second];
+	const auto found = node.layout->memberIndices.find(name);
+	return found == node.layout->memberIndices.end() ? nullptr : &values[node.first + found->second];
 }
 
-// Objects and texts may be referred to any number of times, which a hostile file can use to fill the memory. Equal
-// texts are written once, so good files repeat some, too.
-bool SaveReader::CanReadMore(std::size_t size)
+// Limits the total decoded size: a malicious file can exhaust memory by referencing the same object many times. The
+// allowance covers valid files, in which equal strings are shared.
+bool SaveReader::ConsumeReadBudget(std::size_t size)
 {
 	readSize += size + 1;
-	if (readSize <= 4 * bytes.size() + FreeRepeats)
+	if (readSize <= 4 * bytes.size() + ExpansionAllowance)
 		return true;
 	Fail("it refers to the same objects again and again");
 	return false;
 }
 
-// Those of an array, or of a standard list, which holds one that is mostly longer.
+// The elements of an array, or the used part of a system list's backing array.
 std::vector<SaveReader::Item> SaveReader::ElementsOf(const Item &item)
 {
 	const Node *node = FindObject(item);
@@ -499,32 +499,32 @@ std::vector<SaveReader::Item> SaveReader::ElementsOf(const Item &item)
 		const Item *items = FindMember(*node, "_items"), *used = FindMember(*node, "_size");
 		node = items && used && Read(*used, size) ? FindObject(*items) : nullptr;
 	}
-	if (!node || node->layout || size < 0 || !CanReadMore(node->count))
+	if (!node || node->layout || size < 0 || !ConsumeReadBudget(node->count))
 		return {};
 	const auto first = values.begin() + static_cast<std::ptrdiff_t>(node->first);
 	return {first, first + static_cast<std::ptrdiff_t>(std::min(node->count, static_cast<std::size_t>(size)))};
 }
 
-bool SaveReader::ReadPlain(const Item &value, SavePrimitive primitive, void *target, std::size_t size)
+bool SaveReader::CopyPrimitive(const Item &value, SavePrimitive primitive, void *target, std::size_t size)
 {
 	const Item *found = Resolve(value);
 	if (!found || found->kind != Item::Kind::Primitive || found->primitive != primitive)
 		return false;
-	const std::uint64_t data = primitive == SavePrimitive::Flag ? found->data != 0 : found->data;
+	const std::uint64_t data = primitive == SavePrimitive::Bool ? found->data != 0 : found->data;
 	std::memcpy(target, &data, size);
 	if (float number; primitive == SavePrimitive::Float)
 		if (std::memcpy(&number, target, size); !std::isfinite(number))
-			std::memset(target, 0, size); // a place or duration that nothing could be done with
+			std::memset(target, 0, size); // replace NaN and infinity with 0
 	return true;
 }
 
-bool SaveReader::ReadText(const Item &value, std::string &text)
+bool SaveReader::ReadString(const Item &value, std::string &text)
 {
 	const Item *found = Resolve(value);
-	if (!found || (found->kind != Item::Kind::Text && found->kind != Item::Kind::None))
+	if (!found || (found->kind != Item::Kind::String && found->kind != Item::Kind::None))
 		return false;
-	text = found->kind == Item::Kind::Text ? texts[found->data] : std::string_view();
-	return CanReadMore(text.size());
+	text = found->kind == Item::Kind::String ? strings[found->data] : std::string_view();
+	return ConsumeReadBudget(text.size());
 }
 
 std::string SaveReader::Members::Name(std::string_view member) const
@@ -533,7 +533,7 @@ std::string SaveReader::Members::Name(std::string_view member) const
 	return member.empty() ? name : name + "." + std::string(member);
 }
 
-void SaveReader::Members::Numbers(std::string_view name, std::vector<std::int32_t> &numbers)
+void SaveReader::Members::Int32Array(std::string_view name, std::vector<std::int32_t> &numbers)
 {
 	const Item *found = reader.FindMember(node, name);
 	if (!found)

@@ -13,13 +13,12 @@
 #include <unordered_map>
 #include <vector>
 
-// Save files are streams of objects in the published MS-NRBF format: classes with named and typed members, arrays and
-// texts, which refer to each other by number. This is the format itself; what stands in the files of the game is in
-// SaveRecords.h.
+// Save files are object graphs in the published MS-NRBF format: classes with named, typed members, arrays and strings,
+// which reference each other by id. This file implements the format; the game's records are in SaveRecords.h.
 namespace Talvaro
 {
 
-// How objects of a class stand in a file. One function names the members for writing and for reading:
+// Describes how a class is serialized. One function lists the members for both writing and reading:
 //
 //   template <> struct SerializationSurrogate<Beehive>
 //   {
@@ -28,22 +27,22 @@ namespace Talvaro
 //       template <class Info> static void Members(Info &info, Beehive &hive)
 //       {
 //           info.Value("combs", hive.combs);
-//           info.TryValue("honey", hive.honey); // files of earlier versions lack it
+//           info.TryValue("honey", hive.honey); // missing in older files
 //       }
 //   };
 template <class T> struct SerializationSurrogate;
 
 enum class SaveKind
 {
-	Object,   // referred to, and written once however many share it
-	Value,    // stands inside its owner
-	Standard, // a list or table of numbers; its name in files is of no account
+	Object,   // reference type: written once, however often it is shared
+	Value,    // value type: written inline in its owner
+	System, // system collection (list or dictionary); its class name is ignored when reading
 };
 
 enum class SavePrimitive : std::uint8_t
 {
 	None = 0,
-	Flag = 1,
+	Bool = 1,
 	Byte = 2,
 	Char = 3,
 	Decimal = 5,
@@ -58,45 +57,45 @@ enum class SavePrimitive : std::uint8_t
 	UInt16 = 14,
 	UInt32 = 15,
 	UInt64 = 16,
-	Text = 18,
+	String = 18,
 };
 
 namespace SaveFormat
 {
 
-// What stands at the beginning of each part of the file.
+// The tag byte at the start of each record.
 enum Record : std::uint8_t
 {
 	Header = 0,
-	ClassAsBefore = 1,
-	StandardClassWithoutTypes = 2,
+	ClassWithId = 1,
+	SystemClassWithoutTypes = 2,
 	ClassWithoutTypes = 3,
-	StandardClass = 4,
+	SystemClass = 4,
 	Class = 5,
-	TextRecord = 6,
+	StringRecord = 6,
 	GeneralArray = 7,
 	TypedPrimitive = 8,
 	ReferenceRecord = 9,
 	NullRecord = 10,
 	End = 11,
 	Library = 12,
-	FewNulls = 13,
-	ManyNulls = 14,
+	NullRun8 = 13,
+	NullRun32 = 14,
 	PrimitiveArray = 15,
 	ObjectArray = 16,
-	TextArray = 17,
+	StringArray = 17,
 };
 
-// What a member or an element is.
+// The type tag of a member or array element.
 enum Type : std::uint8_t
 {
 	PrimitiveType = 0,
-	TextType = 1,
+	StringType = 1,
 	ObjectType = 2,
-	StandardClassType = 3,
+	SystemClassType = 3,
 	ClassType = 4,
 	ObjectArrayType = 5,
-	TextArrayType = 6,
+	StringArrayType = 6,
 	PrimitiveArrayType = 7,
 };
 
@@ -110,7 +109,7 @@ template <class T> constexpr SavePrimitive PrimitiveOf()
 	if constexpr (std::is_enum_v<T>)
 		return PrimitiveOf<std::underlying_type_t<T>>();
 	else if constexpr (std::is_same_v<T, bool>)
-		return SavePrimitive::Flag;
+		return SavePrimitive::Bool;
 	else if constexpr (std::is_same_v<T, std::uint8_t>)
 		return SavePrimitive::Byte;
 	else if constexpr (std::is_same_v<T, std::int16_t>)
@@ -126,46 +125,46 @@ template <class T> constexpr SavePrimitive PrimitiveOf()
 template <class T> inline constexpr bool isShared = false;
 template <class T> inline constexpr bool isShared<std::shared_ptr<T>> = true;
 
-// The names of a list's elements, each of which is a member of its own: "skills_[3]" is the fourth.
+// Generates the member names of a list's elements: "skills_[0]", "skills_[1]" and so on.
 class ElementNames
 {
 public:
 	explicit ElementNames(std::string_view list);
-	std::string_view operator[](std::size_t index); // holds until the next is asked for
+	std::string_view operator[](std::size_t index); // valid until the next call
 
 private:
 	std::string name;
-	std::size_t indexPlace;
+	std::size_t indexOffset;
 };
 
-// Bytes that are put together from very many small pieces. Appending to a std::string is a call into the library for
-// each of them; here a number, or a name that the compiler knows, is a comparison and a store.
-class SaveBytes
+// A growable byte buffer for many tiny appends. std::string::append is an out-of-line call; here a fixed-size append
+// inlines to a comparison and a store.
+class ByteBuffer
 {
 public:
-	// Numbers as they are; texts with their length before them, seven bits a byte.
+	// Appends numbers as raw bytes, and strings with a 7-bit varint length prefix.
 	template <class... T> void Put(const T &...values) { (PutOne(values), ...); }
-	void Append(const void *more, std::size_t count)
+	void Append(const void *data, std::size_t count)
 	{
-		if (room.size() - size < count)
+		if (storage.size() - size < count)
 			Grow(count);
-		char *place = room.data() + size;
+		char *offset = storage.data() + size;
 		size += count;
-		std::memcpy(place, more, count);
+		std::memcpy(offset, data, count);
 	}
-	void Append(std::string_view more) { Append(more.data(), more.size()); }
-	// Puts these in the place of `count` bytes; what stands behind moves up.
-	void Replace(std::size_t place, std::size_t count, std::initializer_list<std::string_view> with);
-	void Shrink(std::size_t newSize) { size = newSize; }
+	void Append(std::string_view data) { Append(data.data(), data.size()); }
+	// Replaces `count` bytes at `offset` with `pieces`, shifting the bytes after them.
+	void Replace(std::size_t offset, std::size_t count, std::initializer_list<std::string_view> pieces);
+	void Truncate(std::size_t newSize) { size = newSize; }
 
 	std::size_t Size() const { return size; }
-	std::string_view From(std::size_t place) const { return {room.data() + place, size - place}; }
+	std::string_view From(std::size_t offset) const { return {storage.data() + offset, size - offset}; }
 
 private:
 	template <class T> void PutOne(const T &number)
 	{
 		static_assert(std::is_arithmetic_v<T> || std::is_enum_v<T>);
-		Append(&number, sizeof number); // all our machines are little-endian
+		Append(&number, sizeof number); // all supported platforms are little-endian
 	}
 	void PutOne(std::string_view text)
 	{
@@ -177,28 +176,28 @@ private:
 	}
 	void Grow(std::size_t count);
 
-	std::string room;
-	std::size_t size = 0; // of the room's part that is in use
+	std::string storage;
+	std::size_t size = 0; // bytes of storage in use
 };
 
 }
 
-// Writes one object and all that it refers to. The same data always makes the same bytes.
+// Serializes an object graph. The output is deterministic.
 class SaveWriter
 {
 public:
-	template <class T> static std::string Write(T &root) { return std::string(SaveWriter().Make(root)); }
+	template <class T> static std::string Write(T &root) { return std::string(SaveWriter().Serialize(root)); }
 
-	// For who writes again and again; the bytes hold until the next call. A writer keeps its memory from file to file:
-	// getting it anew from the system takes longer than filling it.
-	template <class T> std::string_view Make(T &root)
+	// The result is valid until the next call. Reusing a writer reuses its buffers, which matters because allocating
+	// them costs more than filling them.
+	template <class T> std::string_view Serialize(T &root)
 	{
 		Begin();
 		WriteObject(root, RootId);
 		return Finish();
 	}
 
-	// The members of one object. What they refer to is written later, and must live until the whole file is made.
+	// Writes one object's members. Referenced objects are written later and must stay alive until the file is complete.
 	class Members
 	{
 	public:
@@ -214,13 +213,13 @@ public:
 			}
 			else if constexpr (std::is_same_v<T, std::string>)
 			{
-				Member(name, SaveFormat::TextType);
-				writer.WriteText(value);
+				Member(name, SaveFormat::StringType);
+				writer.WriteString(value);
 			}
 			else if constexpr (Detail::isShared<T>)
 			{
 				if (value)
-					Refer<typename T::element_type>(name, writer.IdOfShared(*value));
+					WriteReference<typename T::element_type>(name, writer.IdOfShared(*value));
 				else
 					None(name);
 			}
@@ -230,9 +229,9 @@ public:
 				writer.WriteObject(value, -writer.NextId());
 			}
 			else
-				Refer<T>(name, writer.WriteLater(value));
+				WriteReference<T>(name, writer.Enqueue(value));
 		}
-		// For reading, a member that files may lack.
+		// An optional member. Always written; older files may lack it.
 		template <class T> bool TryValue(std::string_view name, T &value)
 		{
 			Value(name, value);
@@ -247,7 +246,7 @@ public:
 				Value(names[i], const_cast<typename List::value_type &>(*(list.begin() + i)));
 		}
 		void None(std::string_view name);
-		void Numbers(std::string_view name, const std::vector<std::int32_t> &numbers);
+		void Int32Array(std::string_view name, const std::vector<std::int32_t> &numbers);
 		// An array of records of SaveKind::Value.
 		template <class T> void Records(std::string_view name, std::vector<T> records)
 		{
@@ -269,18 +268,18 @@ public:
 		explicit Members(SaveWriter &owner);
 		Members(const Members &) = delete;
 
-		template <class... T> void Member(std::string_view name, SaveFormat::Type type, T... additions)
+		template <class... T> void Member(std::string_view name, SaveFormat::Type type, T... typeInfos)
 		{
 			++count;
 			writer.names.Put(name);
 			writer.types.Put(type);
-			writer.additions.Put(additions...);
+			writer.typeInfos.Put(typeInfos...);
 		}
-		template <class T> void Refer(std::string_view name, std::int32_t id)
+		template <class T> void WriteReference(std::string_view name, std::int32_t id)
 		{
 			using Surrogate = SerializationSurrogate<T>;
-			if constexpr (Surrogate::Kind == SaveKind::Standard)
-				Member(name, SaveFormat::StandardClassType, Surrogate::Name);
+			if constexpr (Surrogate::Kind == SaveKind::System)
+				Member(name, SaveFormat::SystemClassType, Surrogate::Name);
 			else
 				Member(name, SaveFormat::ClassType, Surrogate::Name, LibraryId);
 			writer.bytes.Put(SaveFormat::ReferenceRecord, id);
@@ -288,7 +287,7 @@ public:
 
 		SaveWriter &writer;
 		std::int32_t count = 0;
-		std::size_t start, firstName, firstType, firstAddition; // where the object begins in the writer's bytes
+		std::size_t start, firstName, firstType, firstTypeInfo; // this object's offsets in the writer's buffers
 	};
 
 private:
@@ -298,8 +297,8 @@ private:
 	std::string_view Finish();
 	std::int32_t NextId() { return ++lastId; }
 
-	// These give the number by which an object is referred to.
-	template <class T> std::int32_t WriteLater(T &object)
+	// These return the object id to use in references.
+	template <class T> std::int32_t Enqueue(T &object)
 	{
 		const std::int32_t id = NextId();
 		pending.push_back([&object, id](SaveWriter &writer) { writer.WriteObject(object, id); });
@@ -307,27 +306,27 @@ private:
 	}
 	template <class T> std::int32_t IdOfShared(T &object)
 	{
-		const auto [place, isNew] = ids.try_emplace({&object, SerializationSurrogate<T>::Name.data()});
+		const auto [entry, isNew] = ids.try_emplace({&object, SerializationSurrogate<T>::Name.data()});
 		if (isNew)
-			place->second = WriteLater(object);
-		return place->second;
+			entry->second = Enqueue(object);
+		return entry->second;
 	}
-	// Nearly every object has the members of the first one of its class, and says only that. So its values go straight
-	// into the file, behind such a beginning; the few others get theirs when all their members are known.
+	// Most objects share the layout of the first instance of their class, so write a ClassWithId header optimistically,
+	// followed by the values. If the layout turns out to differ, the header is replaced with a full class record.
 	template <class T> void WriteObject(T &object, std::int32_t id)
 	{
 		using Surrogate = SerializationSurrogate<T>;
 		const Layout *first = FindLayout(Surrogate::Name);
 		Members members(*this);
 		if (first)
-			bytes.Put(SaveFormat::ClassAsBefore, id, first->id);
+			bytes.Put(SaveFormat::ClassWithId, id, first->id);
 		const std::size_t firstValue = bytes.Size();
 		Surrogate::Members(members, object);
-		if (!first || !IsAlike(*first, members))
-			WriteClass(id, Surrogate::Name, Surrogate::Kind == SaveKind::Standard, members, firstValue);
-		names.Shrink(members.firstName);
-		types.Shrink(members.firstType);
-		additions.Shrink(members.firstAddition);
+		if (!first || !MatchesLayout(*first, members))
+			WriteClass(id, Surrogate::Name, Surrogate::Kind == SaveKind::System, members, firstValue);
+		names.Truncate(members.firstName);
+		types.Truncate(members.firstType);
+		typeInfos.Truncate(members.firstTypeInfo);
 	}
 
 	struct Key
@@ -343,51 +342,51 @@ private:
 	struct Layout
 	{
 		std::string_view className;
-		std::string names, types, additions;
+		std::string names, types, typeInfos;
 		std::int32_t id;
 	};
 
 	const Layout *FindLayout(std::string_view className) const;
-	bool IsAlike(const Layout &layout, const Members &members) const;
-	void WriteClass(std::int32_t id, std::string_view name, bool isStandard, const Members &members,
+	bool MatchesLayout(const Layout &layout, const Members &members) const;
+	void WriteClass(std::int32_t id, std::string_view name, bool isSystemClass, const Members &members,
 					std::size_t firstValue);
-	void WriteText(const std::string &text);
+	void WriteString(const std::string &text);
 	void BeginRecords(std::int32_t id, std::string_view className, std::size_t count);
 
-	Detail::SaveBytes bytes;
-	// Of the members of the objects that are being written: those of an inner object stand behind its owner's.
-	Detail::SaveBytes names, types, additions;
+	Detail::ByteBuffer bytes;
+	// Member metadata of the objects being written, used as stacks: a nested object's entries follow its owner's.
+	Detail::ByteBuffer names, types, typeInfos;
 	std::int32_t lastId = LibraryId;
-	std::deque<Layout> layouts;                            // the first one of each class, which later objects refer to
-	std::deque<std::function<void(SaveWriter &)>> pending; // objects whose numbers are known already
+	std::deque<Layout> layouts;                            // the first layout of each class, reused by later objects
+	std::deque<std::function<void(SaveWriter &)>> pending; // objects that have an id but are not written yet
 	std::unordered_map<Key, std::int32_t, KeyHash> ids;
-	std::unordered_map<std::string, std::int32_t> texts;
+	std::unordered_map<std::string, std::int32_t> strings;
 };
 
-// Reads a file, however it was made, and then objects out of it, by the names of their members. It remembers its first
-// failure and goes on harmlessly: ask once at the end.
+// Parses a whole file, then deserializes objects from it by member name. Errors are sticky: after the first one all
+// reads are harmless, so check Failure once at the end.
 class SaveReader
 {
-	// One place of the file's content, in 16 bytes, since a damaged file may claim many.
+	// One parsed value. Kept to 16 bytes, because a damaged file may declare very many.
 	struct Item
 	{
 		enum class Kind : std::uint8_t
 		{
 			None,
 			Primitive,
-			Text,      // place in `texts`
-			Reference, // number of an object or text
-			Object,    // place in `nodes`
+			String,      // index into `strings`
+			Reference, // id of an object or string
+			Object,    // index into `nodes`
 		};
 		Kind kind = Kind::None;
 		SavePrimitive primitive = SavePrimitive::None;
 		std::uint64_t data = 0;
 	};
-	struct Layout // of a class
+	struct Layout // class metadata
 	{
 		std::string_view name;
 		std::vector<std::string_view> members;
-		std::unordered_map<std::string_view, std::size_t> places;
+		std::unordered_map<std::string_view, std::size_t> memberIndices;
 		std::vector<std::pair<std::uint8_t, SavePrimitive>> types;
 	};
 	struct Node // an object, or an array when it has no layout
@@ -399,10 +398,10 @@ class SaveReader
 public:
 	explicit SaveReader(std::string file);
 
-	// Why the file, or what was read from it, is no good; empty when it is.
+	// The first error, or an empty string.
 	const std::string &Failure() const { return failure; }
 
-	// The file's main object, of this class and no other.
+	// Reads the root object, which must be of class T.
 	template <class T> void ReadRoot(T &object)
 	{
 		const Node *node = failure.empty() ? FindObject(root) : nullptr;
@@ -422,7 +421,7 @@ public:
 			if (!TryValue(name, value))
 				reader.Fail(Name(name) + " is missing");
 		}
-		// Keeps the value, and answers false, when there is no such member.
+		// Returns false and leaves `value` unchanged if the member is missing.
 		template <class T> bool TryValue(std::string_view name, T &value)
 		{
 			const Item *found = reader.FindMember(node, name);
@@ -430,7 +429,8 @@ public:
 				reader.Fail(Name(name) + " is of another type");
 			return found != nullptr;
 		}
-		// A count with a member for each element, or a whole list or array. Without either, an empty list.
+		// Accepts a count with one member per element, or a legacy list or array. If both are missing, the list is
+		// empty.
 		template <class List> void List(std::string_view name, List &list)
 		{
 			std::vector<typename List::value_type> items;
@@ -448,7 +448,7 @@ public:
 				for (const Item &item : reader.ElementsOf(*whole))
 					if (!reader.Read(item, items.emplace_back()) || reader.failure != before)
 					{
-						items.clear(); // of other things
+						items.clear(); // wrong element type
 						reader.failure = before;
 						break;
 					}
@@ -456,7 +456,7 @@ public:
 			Assign(list, std::move(items));
 		}
 		void None(std::string_view) {}
-		void Numbers(std::string_view name, std::vector<std::int32_t> &numbers);
+		void Int32Array(std::string_view name, std::vector<std::int32_t> &numbers);
 		template <class T> void Records(std::string_view name, std::vector<T> &records)
 		{
 			if (const auto *found = reader.FindMember(node, name))
@@ -484,47 +484,47 @@ public:
 private:
 	void Fail(std::string reason);
 
-	// The format.
+	// Parsing.
 	void ReadFile();
 	Item ReadRecord(int depth);
 	Item ReadMember(std::uint8_t type, SavePrimitive primitive, int depth);
 	Item ReadPrimitive(SavePrimitive type);
 	Item ReadClass(std::uint8_t record, int depth);
 	Item ReadArray(std::uint8_t record, int depth);
-	SavePrimitive ReadTypeAddition(std::uint8_t type);
-	std::string_view ReadText();
+	SavePrimitive ReadTypeInfo(std::uint8_t type);
+	std::string_view ReadString();
 	template <class T> T ReadNumber()
 	{
 		T number{};
-		if (const std::string_view raw = Take(sizeof number); !raw.empty())
+		if (const std::string_view raw = ReadBytes(sizeof number); !raw.empty())
 			std::memcpy(&number, raw.data(), sizeof number);
 		return number;
 	}
-	std::string_view Take(std::size_t size);
+	std::string_view ReadBytes(std::size_t size);
 	std::optional<std::size_t> Reserve(std::int64_t count);
-	void Remember(std::int32_t id, Item item);
+	void RegisterObject(std::int32_t id, Item item);
 
-	// Its content.
+	// Deserialization of the parsed values.
 	const Item *Resolve(const Item &value) const;
 	const Node *FindObject(const Item &value) const;
 	const Item *FindMember(const Node &node, std::string_view name) const;
 	std::vector<Item> ElementsOf(const Item &value);
-	bool ReadPlain(const Item &value, SavePrimitive primitive, void *target, std::size_t size);
-	bool ReadText(const Item &value, std::string &text);
-	bool CanReadMore(std::size_t size);
+	bool CopyPrimitive(const Item &value, SavePrimitive primitive, void *target, std::size_t size);
+	bool ReadString(const Item &value, std::string &text);
+	bool ConsumeReadBudget(std::size_t size);
 	template <class T> bool Read(const Item &value, T &target)
 	{
 		constexpr SavePrimitive primitive = Detail::PrimitiveOf<T>();
 		if constexpr (primitive != SavePrimitive::None)
-			return ReadPlain(value, primitive, &target, sizeof target);
+			return CopyPrimitive(value, primitive, &target, sizeof target);
 		else if constexpr (std::is_same_v<T, std::string>)
-			return ReadText(value, target);
+			return ReadString(value, target);
 		else if constexpr (Detail::isShared<T>)
 		{
 			target = std::make_shared<typename T::element_type>();
 			return Read(value, *target);
 		}
-		else if (value.kind == Item::Kind::None) // stays as new
+		else if (value.kind == Item::Kind::None) // null keeps the default value
 			return true;
 		else
 		{
@@ -535,7 +535,7 @@ private:
 	template <class T> bool ReadObject(const Node &node, T &target)
 	{
 		using Surrogate = SerializationSurrogate<T>;
-		if (!node.layout || !CanReadMore(node.count))
+		if (!node.layout || !ConsumeReadBudget(node.count))
 			return false;
 		if (Surrogate::Kind == SaveKind::Object && node.layout->name != Surrogate::Name)
 		{
@@ -549,7 +549,7 @@ private:
 	}
 
 	std::string bytes;
-	std::string_view rest; // what is still to be read
+	std::string_view unread; // input not parsed yet
 	std::string failure;
 	Item root;
 	std::deque<Layout> layouts;
@@ -557,8 +557,8 @@ private:
 	std::unordered_map<std::int32_t, Item> objects;
 	std::vector<Node> nodes;
 	std::vector<Item> values;
-	std::vector<std::string_view> texts;
-	std::size_t readSize = 0; // of texts and values, again when they are referred to again
+	std::vector<std::string_view> strings;
+	std::size_t readSize = 0; // decoded size so far, counting shared values once per reference
 };
 
 }

@@ -8,15 +8,15 @@
 namespace Talvaro
 {
 
-// What lies in all storages of one host, whatever the map.
+// The contents of all storages of one host, across all maps.
 class StorageSaveData
 {
 public:
 	std::vector<StorageCharacterItem> storageItems;
 
-	// Leaves it empty: the items go to the thread that writes them.
+	// Moves the items to the I/O thread, which leaves this object empty.
 	void SavePersistentData(const std::string &id);
-	// Without a file all storages are empty. Gives the reason when there is one that can't be read, or nothing.
+	// Returns an error message, or an empty string on success. A missing file succeeds with empty storages.
 	std::string LoadPersistentData(const std::string &id);
 };
 

@@ -8,15 +8,15 @@
 namespace Talvaro
 {
 
-// The buildings of one map, as one host left them.
+// The saved buildings of one host on one map.
 class WorldSaveData
 {
 public:
 	std::vector<BuildingSaveData> buildings;
 
-	// Leaves it empty: the buildings go to the thread that writes them.
+	// Moves the buildings to the I/O thread, which leaves this object empty.
 	void SavePersistentData(const std::string &id, const std::string &map);
-	// Without a file there are no buildings. Gives the reason when there is one that can't be read, or nothing.
+	// Returns an error message, or an empty string on success. A missing file succeeds with no buildings.
 	std::string LoadPersistentData(const std::string &id, const std::string &map);
 };
 

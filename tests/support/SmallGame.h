@@ -12,14 +12,14 @@
 namespace Talvaro
 {
 
-// A peer with a handful of items, skills and one class, made for numbers that are easy to follow.
+// A test peer with a few items, skills and one class, using round numbers.
 class SmallGame
 {
 public:
 	explicit SmallGame(InventorySystem inventorySystem = InventorySystem::Simple, const TestPeer::Files &more = {});
 
 	GameInstance &Game() { return *GameInstance::Singleton(); }
-	// A hero of level 1: 100 hp, 50 mp, 5 strength that gives 10 hp a point, 10 slots.
+	// A level 1 hero: 100 hp, 50 mp, 5 strength at 10 hp per point, 10 slots.
 	void MakeHero(PlayerCharacterData &hero);
 
 	TestPeer peer;

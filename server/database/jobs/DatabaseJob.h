@@ -17,21 +17,21 @@
 namespace Talvaro::MMO
 {
 
-// --- What a job keeps of an argument: a copy that nobody else changes meanwhile.
+// --- Argument snapshots: a job owns a deep copy of each argument, so the caller may keep modifying the original.
 
-template <class Argument> struct JobCopy
+template <class Argument> struct ArgumentSnapshot
 {
 	using Type = std::remove_cvref_t<Argument>;
 };
-template <> struct JobCopy<IPlayerCharacterData &>
+template <> struct ArgumentSnapshot<IPlayerCharacterData &>
 {
 	using Type = PlayerCharacterData;
 };
-template <> struct JobCopy<const IBuildingSaveData &>
+template <> struct ArgumentSnapshot<const IBuildingSaveData &>
 {
 	using Type = BuildingSaveData;
 };
-template <> struct JobCopy<const std::vector<Shared<CharacterItem>> &>
+template <> struct ArgumentSnapshot<const std::vector<Shared<CharacterItem>> &>
 {
 	struct Type : std::vector<Shared<CharacterItem>>
 	{
@@ -43,8 +43,8 @@ template <> struct JobCopy<const std::vector<Shared<CharacterItem>> &>
 	};
 };
 
-// --- Whose job it is. Those of the same account, character, building, storage or group run in the order in which they
-// were started. The numbers are places in the operation's arguments.
+// --- Ordering keys: jobs on the same account, character, building, storage or group run in the order they were
+// started. The template argument is the index of the operation's argument that holds the id.
 
 namespace Detail
 {
@@ -68,26 +68,26 @@ inline JobQueue::Key KeyOf(std::string_view kind, const IBuildingSaveData &build
 
 }
 
-template <std::size_t Size> struct JobText
+template <std::size_t Size> struct FixedString
 {
-	constexpr JobText(const char (&value)[Size]) { std::copy_n(value, Size, text); }
+	constexpr FixedString(const char (&value)[Size]) { std::copy_n(value, Size, text); }
 	char text[Size];
 };
 
-template <JobText Kind, int Place> struct JobOf
+template <FixedString Kind, int ArgumentIndex> struct JobKey
 {
 	static void AddKey(JobQueue::Job &job, const auto &arguments)
 	{
-		job.AddKey(Detail::KeyOf(Kind.text, std::get<Place>(arguments)));
+		job.AddKey(Detail::KeyOf(Kind.text, std::get<ArgumentIndex>(arguments)));
 	}
 };
-template <int Place> using OfAccount = JobOf<"account", Place>;
-template <int Place> using OfUsername = JobOf<"username", Place>;
-template <int Place> using OfCharacter = JobOf<"character", Place>;
-template <int Place> using OfBuilding = JobOf<"building", Place>;
-template <int Place> using OfParty = JobOf<"party", Place>;
-template <int Place> using OfGuild = JobOf<"guild", Place>;
-struct OfStorage // type and owner come first
+template <int ArgumentIndex> using OfAccount = JobKey<"account", ArgumentIndex>;
+template <int ArgumentIndex> using OfUsername = JobKey<"username", ArgumentIndex>;
+template <int ArgumentIndex> using OfCharacter = JobKey<"character", ArgumentIndex>;
+template <int ArgumentIndex> using OfBuilding = JobKey<"building", ArgumentIndex>;
+template <int ArgumentIndex> using OfParty = JobKey<"party", ArgumentIndex>;
+template <int ArgumentIndex> using OfGuild = JobKey<"guild", ArgumentIndex>;
+struct OfStorage // keyed by the first two arguments, type and owner
 {
 	static void AddKey(JobQueue::Job &job, const auto &arguments)
 	{
@@ -95,7 +95,7 @@ struct OfStorage // type and owner come first
 				   static_cast<JobQueue::Key>(std::get<0>(arguments)));
 	}
 };
-// Passwords take long: two at a time, so that threads are left for the others.
+// Password hashing is slow: run at most two such jobs at once, to leave threads for the others.
 struct WithPassword
 {
 	static void AddKey(JobQueue::Job &job, const auto &)
@@ -105,42 +105,42 @@ struct WithPassword
 	}
 };
 
-// Runs one database operation off the main loop:
+// Runs one database operation on a worker thread:
 //
 //   const std::int32_t gold = co_await GetGoldJob(*database, userId);
 //
-// or, where the outcome counts, and may be an error:
+// or, to check for errors:
 //
 //   UpdateCharacterJob job(*database, character);
 //   co_await job;
 //   if (job.IsError()) ...
 //
-// or without waiting: DeletePartyJob(*database, id).Start(). A failed job's result is the default of its type: nothing,
-// 0, false, or an empty list.
-template <auto Operation, JobText Name, class... Keys> class DatabaseJob;
+// or fire-and-forget: DeletePartyJob(*database, id).Start(). A failed job's result is value-initialized: null, 0, false
+// or an empty list.
+template <auto Operation, FixedString Name, class... Keys> class DatabaseJob;
 
-template <class T, class... Args, T (BaseDatabase::*Operation)(Args...), JobText Name, class... Keys>
+template <class T, class... Args, T (BaseDatabase::*Operation)(Args...), FixedString Name, class... Keys>
 class DatabaseJob<Operation, Name, Keys...> : public ThreadedJob
 {
 public:
 	using OnFinished = std::conditional_t<std::is_void_v<T>, std::function<void()>,
 										  std::function<void(const std::conditional_t<std::is_void_v<T>, int, T> &)>>;
 
-	// `onFinished` is called on the main loop, by whoever waits for the job.
+	// `onFinished` is called on the main thread when the finished job is awaited or polled.
 	explicit DatabaseJob(BaseDatabase &database, Args... arguments, OnFinished onFinished = {})
 		: ThreadedJob(std::make_shared<Call>(database, std::forward<Args>(arguments)...)),
 		  onFinished(std::move(onFinished))
 	{
 	}
 
-	// Once.
+	// Call at most once.
 	void Start() const
 	{
 		isStarted = true;
 		GetCall().database.Jobs().Add(work);
 	}
 
-	// For those who look once a frame: false while it runs.
+	// Polls the job. Returns false while it runs; afterwards calls `onFinished` and returns true.
 	bool Update() const
 	{
 		if (!IsDone())
@@ -161,11 +161,11 @@ public:
 			return GetCall().result;
 	}
 
-	// co_await starts the job, if that hasn't been done, and gives the result.
+	// co_await starts the job if necessary and returns its result.
 	auto Await(Talvaro::Detail::RoutineState &waiting) const { return AwaitAs(*this, waiting); }
 
 protected:
-	template <class Job> static Wait<Job> AwaitAs(const Job &job, Talvaro::Detail::RoutineState &waiting)
+	template <class Job> static Awaiter<Job> AwaitAs(const Job &job, Talvaro::Detail::RoutineState &waiting)
 	{
 		if (!job.isStarted)
 			job.Start();
@@ -197,7 +197,7 @@ private:
 		}
 
 		BaseDatabase &database;
-		std::tuple<typename JobCopy<Args>::Type...> arguments;
+		std::tuple<typename ArgumentSnapshot<Args>::Type...> arguments;
 		std::conditional_t<std::is_void_v<T>, char, T> result{};
 	};
 

@@ -7,7 +7,7 @@
 #include "server/database/jobs/DatabaseJob.h"
 #include "server/database/tables/StoredGuild.h"
 
-// The job of each database operation; see DatabaseJob.h for their use.
+// One job type per database operation; see DatabaseJob.h for usage.
 namespace Talvaro::MMO
 {
 
@@ -30,7 +30,7 @@ using FindUsernameJob = DatabaseJob<&BaseDatabase::FindUsername, "FindUsernameJo
 // --- Characters.
 using CreateCharacterJob =
 	DatabaseJob<&BaseDatabase::CreateCharacter, "CreateCharacterJob", OfAccount<0>, OfCharacter<1>>;
-// Always brings the summons.
+// Always loads the summons, regardless of the flags.
 class ReadCharacterJob : public DatabaseJob<&BaseDatabase::ReadCharacter, "ReadCharacterJob", OfCharacter<1>>
 {
 public:

@@ -10,8 +10,8 @@ namespace Talvaro::MMO
 void JobQueue::Job::AddKey(Key key)
 {
 	if (std::find(keys, keys + keyCount, key) != keys + keyCount)
-		return; // it would wait for itself
-	assert(keyCount < mostKeys);
+		return; // a duplicate key would make the job depend on itself
+	assert(keyCount < maxKeys);
 	keys[keyCount++] = key;
 }
 
@@ -24,22 +24,22 @@ void JobQueue::Add(std::shared_ptr<Job> added)
 		++count;
 		for (int i = 0; i < job.keyCount; ++i)
 		{
-			const auto [place, isFirst] = last.try_emplace(job.keys[i], Last{&job, i});
+			const auto [entry, isFirst] = tails.try_emplace(job.keys[i], Tail{&job, i});
 			if (isFirst)
 				continue;
-			place->second.job->next[place->second.key] = &job;
-			place->second = {&job, i};
-			++job.waitsFor;
+			entry->second.job->next[entry->second.key] = &job;
+			entry->second = {&job, i};
+			++job.dependencyCount;
 		}
-		if (job.waitsFor > 0)
+		if (job.dependencyCount > 0)
 			return;
 		AddReady(job);
-		if (readyCount > idle && threads.size() < mostThreads)
-			threads.emplace_back([this] { Work(); });
-		if (idle == 0)
+		if (readyCount > idleThreads && threads.size() < maxThreads)
+			threads.emplace_back([this] { WorkerLoop(); });
+		if (idleThreads == 0)
 			return;
 	}
-	wake.notify_one();
+	workAvailable.notify_one();
 }
 
 void JobQueue::AddReady(Job &job)
@@ -55,29 +55,29 @@ void JobQueue::Finish(Job &job)
 	for (int i = 0; i < job.keyCount; ++i)
 		if (Job *next = job.next[i])
 		{
-			if (--next->waitsFor == 0)
+			if (--next->dependencyCount == 0)
 			{
 				AddReady(*next);
 				++released;
 			}
 		}
 		else
-			last.erase(job.keys[i]);
-	// This thread takes one of them itself.
+			tails.erase(job.keys[i]);
+	// This thread runs one of the released jobs itself.
 	for (; released > 1; --released)
-		wake.notify_one();
+		workAvailable.notify_one();
 	if (--count == 0)
 		empty.notify_all();
 }
 
-void JobQueue::Work()
+void JobQueue::WorkerLoop()
 {
 	std::unique_lock lock(mutex);
 	while (true)
 	{
-		++idle;
-		wake.wait(lock, [this] { return firstReady || isEnding; });
-		--idle;
+		++idleThreads;
+		workAvailable.wait(lock, [this] { return firstReady || isStopping; });
+		--idleThreads;
 		if (!firstReady)
 			return;
 		Job &job = *firstReady;
@@ -93,7 +93,7 @@ void JobQueue::Work()
 		auto self = std::move(job.self);
 		Finish(job);
 		lock.unlock();
-		self = nullptr; // what it owns goes without holding up others
+		self = nullptr; // destroy the job outside the lock
 		lock.lock();
 	}
 }
@@ -109,9 +109,9 @@ JobQueue::~JobQueue()
 	Wait();
 	{
 		const std::lock_guard lock(mutex);
-		isEnding = true;
+		isStopping = true;
 	}
-	wake.notify_all();
+	workAvailable.notify_all();
 	for (std::thread &thread : threads)
 		thread.join();
 }

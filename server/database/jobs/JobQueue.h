@@ -12,8 +12,8 @@
 namespace Talvaro::MMO
 {
 
-// Runs jobs on a few threads. Jobs with a key in common run one after the other, in the order in which they were added;
-// one that has to wait for another keeps no thread busy meanwhile.
+// A thread pool with per-key ordering. Jobs that share a key run serially in submission order; a job that waits for a
+// predecessor does not occupy a thread.
 class JobQueue
 {
 public:
@@ -23,52 +23,52 @@ public:
 	{
 	public:
 		virtual ~Job() = default;
-		// Before it is added; at most three different ones.
+		// Call before the job is added. At most three distinct keys.
 		void AddKey(Key key);
 
 	protected:
-		// On a thread of the queue. Must not throw.
+		// Called on a worker thread. Must not throw.
 		virtual void Run() = 0;
 
 	private:
 		friend class JobQueue;
-		static constexpr int mostKeys = 3;
+		static constexpr int maxKeys = 3;
 
-		Key keys[mostKeys] = {};
-		Job *next[mostKeys] = {}; // the following job with this key
+		Key keys[maxKeys] = {};
+		Job *next[maxKeys] = {}; // per key, the next job with that key
 		int keyCount = 0;
-		int waitsFor = 0; // other jobs that must end first
+		int dependencyCount = 0; // unfinished predecessors
 		Job *nextReady = nullptr;
-		std::shared_ptr<Job> self; // while the queue has it
+		std::shared_ptr<Job> self; // keeps the job alive while it is queued
 	};
 
-	explicit JobQueue(int mostThreads) : mostThreads(static_cast<std::size_t>(mostThreads)) {}
+	explicit JobQueue(int maxThreads) : maxThreads(static_cast<std::size_t>(maxThreads)) {}
 	~JobQueue(); // waits for all jobs
 
 	void Add(std::shared_ptr<Job> job);
-	// Returns when no job is left.
+	// Blocks until all jobs have finished.
 	void Wait();
 
 private:
-	struct Last
+	struct Tail
 	{
 		Job *job;
-		int key; // its number there
+		int key; // index into the job's keys
 	};
 
 	void AddReady(Job &job);
 	void Finish(Job &job);
-	void Work();
+	void WorkerLoop();
 
-	const std::size_t mostThreads;
+	const std::size_t maxThreads;
 	std::mutex mutex;
-	std::condition_variable wake, empty;
-	std::unordered_map<Key, Last> last; // the latest job with a key
+	std::condition_variable workAvailable, empty;
+	std::unordered_map<Key, Tail> tails; // the most recently added job for each key
 	Job *firstReady = nullptr, *lastReady = nullptr;
-	std::size_t count = 0; // of jobs that haven't ended
-	std::size_t readyCount = 0, idle = 0;
+	std::size_t count = 0; // unfinished jobs
+	std::size_t readyCount = 0, idleThreads = 0;
 	std::vector<std::thread> threads;
-	bool isEnding = false;
+	bool isStopping = false;
 };
 
 }

@@ -11,19 +11,19 @@
 namespace Talvaro::MMO
 {
 
-// Work on another thread whose outcome the main loop waits for. This is a handle: the work and what it needs live on
-// until it has ended, also when nobody waits any more.
+// A handle to work that runs on a worker thread and is awaited by the main thread. The work and its data stay alive
+// until it finishes, even if the handle is destroyed.
 class ThreadedJob
 {
 public:
-	// True once the work has ended. Only then may the rest be read.
+	// True once the work has finished. The result and error are valid only then.
 	bool IsDone() const { return work->waiters.load(std::memory_order_acquire) == &Work::done; }
-	// Whether it failed. That has been logged.
+	// Whether the work failed. The error has already been logged.
 	bool IsError() const { return IsDone() && work->isError; }
-	const std::string &Exception() const { return work->error; } // the reason
+	const std::string &Exception() const { return work->error; } // the error message
 
 protected:
-	// Who waits; called once, on the thread that ends the work.
+	// A node in the lock-free stack of continuations. Each is called once, on the thread that finishes the work.
 	struct Waiter
 	{
 		std::function<void()> resume;
@@ -35,14 +35,15 @@ protected:
 	public:
 		explicit Work(const char *name) : name(name) {}
 
-		// Calls `resume` when the work has ended, or at once.
+		// Calls `resume` when the work finishes, or immediately if it already has.
 		void AddWaiter(std::function<void()> resume);
 
 		const char *const name;
 		bool isError = false;
 		std::string error;
 
-		// In the end `done` takes the place of the waiters: this one write makes result, error and flag known together.
+		// On completion the stack is exchanged for the `done` sentinel. That one release publishes the result and the
+		// error.
 		std::atomic<Waiter *> waiters{nullptr};
 		static Waiter done;
 
@@ -55,8 +56,8 @@ protected:
 
 	explicit ThreadedJob(std::shared_ptr<Work> work) : work(std::move(work)) {}
 
-	// What co_await waits with. `Job` gives the result.
-	template <class Job> struct Wait
+	// The awaiter for co_await. `Job` provides the result.
+	template <class Job> struct Awaiter
 	{
 		const Job &job;
 		Detail::RoutineState &state;

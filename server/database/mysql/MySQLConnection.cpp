@@ -16,10 +16,10 @@ namespace Talvaro::MMO
 namespace
 {
 
-constexpr unsigned connectSeconds = 5;
-constexpr unsigned answerSeconds = 90; // longer than the server lets a statement wait for a lock
+constexpr unsigned connectTimeoutSeconds = 5;
+constexpr unsigned queryTimeoutSeconds = 90; // longer than the server's lock wait timeout
 
-// Numbers of errors, as the server and the client library define them.
+// Error codes of the server and the client library.
 constexpr unsigned duplicateKey = 1062, lockWaitTimeout = 1205, deadlock = 1213, changedSinceRead = 1020;
 constexpr unsigned serverShutdown = 1053, connectionKilled = 1927, firstClientError = 2000, lastClientError = 2999;
 
@@ -30,13 +30,13 @@ DatabaseError::Kind KindOf(unsigned code)
 	if (code == lockWaitTimeout || code == deadlock || code == changedSinceRead)
 		return DatabaseError::Kind::Conflict;
 	if (code == serverShutdown || code == connectionKilled || (code >= firstClientError && code <= lastClientError))
-		return DatabaseError::Kind::Lost;
+		return DatabaseError::Kind::ConnectionLost;
 	return DatabaseError::Kind::Other;
 }
 
 }
 
-class MySQLConnection::Statement final : public Prepared
+class MySQLConnection::Statement final : public PreparedStatement
 {
 public:
 	Statement(MySQLConnection &connection, const std::string &text)
@@ -51,7 +51,7 @@ public:
 			const std::string reason = mysql_stmt_error(statement);
 			const unsigned code = mysql_stmt_errno(statement);
 			mysql_stmt_close(statement);
-			connection.isLost |= KindOf(code) == DatabaseError::Kind::Lost;
+			connection.isLost |= KindOf(code) == DatabaseError::Kind::ConnectionLost;
 			throw DatabaseError(reason, KindOf(code));
 		}
 	}
@@ -70,11 +70,11 @@ public:
 		if (mysql_stmt_field_count(statement) == 0)
 			return static_cast<std::int64_t>(mysql_stmt_affected_rows(statement));
 
-		const struct Freer
+		const struct ResultGuard
 		{
-			~Freer() { mysql_stmt_free_result(statement); }
+			~ResultGuard() { mysql_stmt_free_result(statement); }
 			MYSQL_STMT *statement;
-		} freer{statement};
+		} resultGuard{statement};
 		if (mysql_stmt_store_result(statement))
 			Fail();
 		if (rows)
@@ -86,7 +86,7 @@ private:
 	[[noreturn]] void Fail()
 	{
 		const auto kind = KindOf(mysql_stmt_errno(statement));
-		connection.isLost |= kind == DatabaseError::Kind::Lost;
+		connection.isLost |= kind == DatabaseError::Kind::ConnectionLost;
 		throw DatabaseError(mysql_stmt_error(statement), kind);
 	}
 
@@ -98,9 +98,9 @@ private:
 			bind.buffer_type = MYSQL_TYPE_LONGLONG;
 			bind.buffer = const_cast<std::int64_t *>(&value.integer);
 			break;
-		case SqlParameter::Kind::Fraction:
+		case SqlParameter::Kind::Float:
 			bind.buffer_type = MYSQL_TYPE_DOUBLE;
-			bind.buffer = const_cast<double *>(&value.fraction);
+			bind.buffer = const_cast<double *>(&value.real);
 			break;
 		case SqlParameter::Kind::Text:
 			bind.buffer_type = MYSQL_TYPE_STRING;
@@ -110,11 +110,11 @@ private:
 		}
 	}
 
-	// Where the client library puts one column of each row.
+	// The result buffer for one column.
 	struct Column
 	{
 		std::int64_t integer = 0;
-		double fraction = 0.0;
+		double real = 0.0;
 		float single = 0.0f;
 		std::string text;
 		unsigned long length = 0;
@@ -144,16 +144,16 @@ private:
 				bind.buffer_type = MYSQL_TYPE_LONGLONG;
 				bind.buffer = &column.integer;
 				break;
-			case MYSQL_TYPE_FLOAT: // read as a double it would be rounded to what is shown to people
+			case MYSQL_TYPE_FLOAT: // fetching as a double would round it to display precision
 				bind.buffer_type = MYSQL_TYPE_FLOAT;
 				bind.buffer = &column.single;
 				break;
 			case MYSQL_TYPE_DOUBLE:
 				bind.buffer_type = MYSQL_TYPE_DOUBLE;
-				bind.buffer = &column.fraction;
+				bind.buffer = &column.real;
 				break;
 			default:
-				column.text.resize(std::max(fields[i].max_length, 32ul)); // times have no length of their own
+				column.text.resize(std::max(fields[i].max_length, 32ul)); // date columns report no length
 				bind.buffer_type = MYSQL_TYPE_STRING;
 				bind.buffer = column.text.data();
 				bind.buffer_length = column.text.size();
@@ -175,12 +175,12 @@ private:
 				else if (binds[i].buffer_type == MYSQL_TYPE_FLOAT)
 					row.emplace_back(double{columns[i].single});
 				else if (binds[i].buffer_type == MYSQL_TYPE_DOUBLE)
-					row.emplace_back(columns[i].fraction);
+					row.emplace_back(columns[i].real);
 				else
 					row.emplace_back(columns[i].text.substr(0, columns[i].length));
 		}
 		if (result == MYSQL_DATA_TRUNCATED)
-			throw DatabaseError("A value was cut off while it was read");
+			throw DatabaseError("A fetched value was truncated");
 		if (result != MYSQL_NO_DATA)
 			Fail();
 	}
@@ -189,7 +189,7 @@ private:
 	MYSQL_STMT *statement;
 };
 
-MySQLConnection::MySQLConnection(const MySQLAddress &address)
+MySQLConnection::MySQLConnection(const MySQLConnectionSettings &address)
 {
 	static std::once_flag once;
 	std::call_once(once, [] { mysql_server_init(0, nullptr, nullptr); });
@@ -197,16 +197,16 @@ MySQLConnection::MySQLConnection(const MySQLAddress &address)
 	mysql = mysql_init(nullptr);
 	if (!mysql)
 		throw DatabaseError("Out of memory");
-	mysql_options(mysql, MYSQL_OPT_CONNECT_TIMEOUT, &connectSeconds);
-	mysql_options(mysql, MYSQL_OPT_READ_TIMEOUT, &answerSeconds);
-	mysql_options(mysql, MYSQL_OPT_WRITE_TIMEOUT, &answerSeconds);
+	mysql_options(mysql, MYSQL_OPT_CONNECT_TIMEOUT, &connectTimeoutSeconds);
+	mysql_options(mysql, MYSQL_OPT_READ_TIMEOUT, &queryTimeoutSeconds);
+	mysql_options(mysql, MYSQL_OPT_WRITE_TIMEOUT, &queryTimeoutSeconds);
 	mysql_options(mysql, MYSQL_SET_CHARSET_NAME, "utf8mb4");
-	// What doesn't fit into a column is refused and never cut; times are in UTC.
+	// Strict mode rejects oversized values instead of truncating them. Times are in UTC.
 	mysql_options(mysql, MYSQL_INIT_COMMAND,
 				  "SET sql_mode='STRICT_ALL_TABLES,NO_ENGINE_SUBSTITUTION', time_zone='+00:00'");
 
 	const bool isSocket = address.address.starts_with('/');
-	// Rows that an update finds as they should be count as well.
+	// CLIENT_FOUND_ROWS: an update counts matched rows, including unchanged ones.
 	if (!mysql_real_connect(mysql, isSocket ? "localhost" : address.address.c_str(), address.username.c_str(),
 							address.password.c_str(), address.dbName.c_str(), static_cast<unsigned>(address.port),
 							isSocket ? address.address.c_str() : nullptr, CLIENT_FOUND_ROWS))
@@ -215,13 +215,13 @@ MySQLConnection::MySQLConnection(const MySQLAddress &address)
 		mysql_close(mysql);
 		throw DatabaseError(fmt::format("Can't reach the database \"{}\" at {}{}: {}", address.dbName, address.address,
 										isSocket ? "" : fmt::format(":{}", address.port), reason),
-							DatabaseError::Kind::Lost);
+							DatabaseError::Kind::ConnectionLost);
 	}
 }
 
 MySQLConnection::~MySQLConnection()
 {
-	DropPrepared();
+	ClearStatementCache();
 	mysql_close(mysql);
 }
 
@@ -230,7 +230,7 @@ void MySQLConnection::Command(const std::string &sql)
 	if (mysql_real_query(mysql, sql.data(), sql.size()) == 0)
 		return;
 	const auto kind = KindOf(mysql_errno(mysql));
-	isLost |= kind == DatabaseError::Kind::Lost;
+	isLost |= kind == DatabaseError::Kind::ConnectionLost;
 	throw DatabaseError(mysql_error(mysql), kind);
 }
 
@@ -238,13 +238,13 @@ bool MySQLConnection::IsAlive()
 {
 	if (isLost)
 		return false;
-	// The server says nothing unasked. When there is something to read, it is that the connection has ended.
+	// The server never sends unsolicited data, so a readable socket means that the connection was closed.
 	char byte;
 	const auto socket = static_cast<int>(mysql_get_socket(mysql));
 	return recv(socket, &byte, 1, MSG_PEEK | MSG_DONTWAIT) < 0 && (errno == EAGAIN || errno == EWOULDBLOCK);
 }
 
-std::unique_ptr<SqlConnection::Prepared> MySQLConnection::Prepare(const std::string &statement)
+std::unique_ptr<SqlConnection::PreparedStatement> MySQLConnection::Prepare(const std::string &statement)
 {
 	return std::make_unique<Statement>(*this, statement);
 }

@@ -9,10 +9,10 @@ struct st_mysql;
 namespace Talvaro::MMO
 {
 
-// Where a MySQL or MariaDB server is and who asks.
-struct MySQLAddress
+// The address and credentials of a MySQL or MariaDB server.
+struct MySQLConnectionSettings
 {
-	std::string address; // a host, or the path of a socket on this machine
+	std::string address; // a host name, or the path of a Unix socket
 	int port = 3306;
 	std::string username;
 	std::string password;
@@ -22,7 +22,7 @@ struct MySQLAddress
 class MySQLConnection final : public SqlConnection
 {
 public:
-	explicit MySQLConnection(const MySQLAddress &address);
+	explicit MySQLConnection(const MySQLConnectionSettings &address);
 	~MySQLConnection() override;
 
 	void Command(const std::string &sql) override;
@@ -30,7 +30,7 @@ public:
 	bool IsAlive() override;
 
 protected:
-	std::unique_ptr<Prepared> Prepare(const std::string &statement) override;
+	std::unique_ptr<PreparedStatement> Prepare(const std::string &statement) override;
 	const char *BeginCommand(Transaction::Purpose purpose) const override
 	{
 		return purpose == Transaction::Write ? "START TRANSACTION" : "START TRANSACTION READ ONLY";

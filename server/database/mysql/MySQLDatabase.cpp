@@ -33,12 +33,12 @@ void MySQLDatabase::Initialize()
 	if (port < 1 || port > 65535)
 		throw DatabaseError(fmt::format("{}: there is no port {}", configPath, port));
 	LogInfo("[MySQLDatabase] The database is {} at {}", dbName, address);
-	TakeConnection()->Scalar("SELECT id FROM party LIMIT 1"); // are there tables?
+	AcquireConnection()->Scalar("SELECT id FROM party LIMIT 1"); // throws if the schema is missing
 }
 
 std::unique_ptr<SqlConnection> MySQLDatabase::OpenConnection()
 {
-	return std::make_unique<MySQLConnection>(MySQLAddress{address, port, username, password, dbName});
+	return std::make_unique<MySQLConnection>(MySQLConnectionSettings{address, port, username, password, dbName});
 }
 
 }

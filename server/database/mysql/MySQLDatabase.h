@@ -8,15 +8,14 @@
 namespace Talvaro::MMO
 {
 
-// The database on a MySQL or MariaDB server, for a cluster on several machines. config/mySqlTables.sql makes its
-// tables.
+// The MySQL and MariaDB backend, for clusters on several machines. config/mySqlTables.sql creates its tables.
 class MySQLDatabase : public SqlDatabase
 {
 public:
 	static constexpr const char *configPath = "./config/mySqlConfig.json";
 
-	// Each can be set in the configuration file: "mySqlAddress" and so on.
-	std::string address = "127.0.0.1"; // or the path of a socket
+	// Each can be overridden in the configuration file: "mySqlAddress" and so on.
+	std::string address = "127.0.0.1"; // or the path of a Unix socket
 	std::int32_t port = 3306;
 	std::string username = "root";
 	std::string password;
@@ -27,12 +26,12 @@ public:
 	MySQLDatabase();
 	~MySQLDatabase() override { Close(); }
 
-	// Reads the configuration file and sees whether the server answers.
+	// Reads the configuration file and tests the connection.
 	void Initialize() override;
 
 protected:
 	std::unique_ptr<SqlConnection> OpenConnection() override;
-	bool SavesRecordKindsApart() const override { return true; }
+	bool AllowsPartialSave() const override { return true; }
 };
 
 }

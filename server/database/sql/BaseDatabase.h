@@ -29,7 +29,7 @@ namespace Talvaro::MMO
 
 struct StoredGuild;
 
-// Which records ReadCharacter brings. The lists of the others stay empty.
+// Selects the record lists that ReadCharacter loads. The others stay empty.
 struct CharacterReadFlags
 {
 	bool withEquipWeapons = true;
@@ -44,14 +44,14 @@ struct CharacterReadFlags
 	bool withQuests = true;
 };
 
-// What a change of gold or cash has come to.
+// The result of a gold or cash transaction.
 struct BalanceChange
 {
-	std::int32_t balance = 0; // afterwards
-	bool isMoved = false;     // false: nothing was changed, since the balance would have left 0 to 2147483647
+	std::int32_t balance = 0; // after the change
+	bool isApplied = false;     // false if the balance would have left the range 0 to 2147483647
 };
 
-// What experience has made of a guild.
+// A guild's state after gaining experience.
 struct GuildExpChange
 {
 	bool isFound = false;
@@ -60,12 +60,11 @@ struct GuildExpChange
 	std::int16_t resultSkillPoint = 0;
 };
 
-// Where the MMO servers keep accounts, characters, buildings, storages, parties, guilds and friends. A server has one,
-// as a component.
+// The MMO servers' persistent store for accounts, characters, buildings, storages, parties, guilds and friends. Each
+// server has one, as a component.
 //
-// The operations block, for milliseconds or until the database answers, and may be called from any thread. During play
-// the main loop leaves them to jobs: see DatabaseJobs.h. What fails throws a DatabaseError. In names to look for, "%"
-// stands for any letters and "_" for any one. Ids are compared to the letter.
+// Operations block, are thread-safe and throw DatabaseError on failure. During play the main thread runs them as jobs;
+// see DatabaseJobs.h. Name searches use SQL LIKE, with the wildcards "%" and "_". Ids are case-sensitive.
 class BaseDatabase : public Component
 {
 public:
@@ -73,17 +72,17 @@ public:
 
 	static void Describe(ClassInfo<BaseDatabase> &c);
 
-	// Reads the settings and opens the database. Throws a DatabaseError when a server can't work with it.
+	// Reads the settings and opens the database. Throws DatabaseError if it is unusable.
 	virtual void Initialize() {}
-	// Waits for all jobs, then ends the connections: operations that come later fail.
+	// Waits for all jobs, then closes the connections. Later operations fail.
 	virtual void Close() { jobs.Wait(); }
 
-	// What the jobs run on. Before calling an operation itself, the main loop waits here: jobs that were started
-	// earlier would otherwise bring back older values.
+	// The job queue. The main thread must drain it before calling an operation directly, or earlier jobs could
+	// overwrite newer values.
 	JobQueue &Jobs() { return jobs; }
 
-	// --- Accounts. Unknown ones have a balance and a level of 0.
-	// Gives the user's id, or nothing for a wrong name or password.
+	// --- Accounts. An unknown account has a balance and a level of 0.
+	// Returns the user id, or an empty string for a wrong name or password.
 	virtual std::string ValidateUserLogin(const std::string &username, const std::string &password) = 0;
 	virtual bool ValidateAccessToken(const std::string &userId, const std::string &accessToken) = 0;
 	virtual std::uint8_t GetUserLevel(const std::string &userId) = 0;
@@ -93,34 +92,34 @@ public:
 	virtual std::int32_t GetCash(const std::string &userId) = 0;
 	virtual BalanceChange IncreaseCash(const std::string &userId, std::int32_t amount) = 0;
 	virtual BalanceChange DecreaseCash(const std::string &userId, std::int32_t amount) = 0;
-	virtual void UpdateAccessToken(const std::string &userId, const std::string &accessToken) = 0; // empty: none
+	virtual void UpdateAccessToken(const std::string &userId, const std::string &accessToken) = 0; // empty clears it
 	virtual void CreateUserLogin(const std::string &username, const std::string &password) = 0;
-	virtual std::int64_t FindUsername(const std::string &username) = 0; // how many match
+	virtual std::int64_t FindUsername(const std::string &username) = 0; // number of matches
 
-	// --- Characters. None when the user has no such character.
+	// --- Characters. ReadCharacter returns null if the user has no such character.
 	virtual void CreateCharacter(const std::string &userId, IPlayerCharacterData &characterData) = 0;
 	virtual Shared<PlayerCharacterData> ReadCharacter(const std::string &userId, const std::string &id,
 													  const CharacterReadFlags &flags = {}) = 0;
-	// The newest first, with what a character list shows: weapons, attributes, skills and what is worn.
+	// Most recent first, with only what the character list shows: weapons, attributes, skills and equipment.
 	virtual std::vector<Shared<PlayerCharacterData>> ReadCharacters(const std::string &userId) = 0;
 	virtual void UpdateCharacter(IPlayerCharacterData &character) = 0;
 	virtual void DeleteCharacter(const std::string &userId, const std::string &id) = 0;
 	virtual std::int64_t FindCharacterName(const std::string &characterName) = 0;
 	virtual std::vector<SocialCharacterData> FindCharacters(const std::string &characterName) = 0; // 20 at most
 
-	// --- Friends: those whom id1 has on his list.
+	// --- Friends. The relation is one-way: id2 is on the list of id1.
 	virtual void CreateFriend(const std::string &id1, const std::string &id2) = 0;
 	virtual void DeleteFriend(const std::string &id1, const std::string &id2) = 0;
 	virtual std::vector<SocialCharacterData> ReadFriends(const std::string &id1) = 0;
 
-	// --- Buildings, by the name of the scene in which they stand.
+	// --- Buildings, keyed by scene name.
 	virtual void CreateBuilding(const std::string &mapName, const IBuildingSaveData &saveData) = 0; // unlocked
 	virtual std::vector<BuildingSaveData> ReadBuildings(const std::string &mapName) = 0;
 	virtual void UpdateBuilding(const std::string &mapName, const IBuildingSaveData &building) = 0;
 	virtual void DeleteBuilding(const std::string &mapName, const std::string &id) = 0;
 
 	// --- Parties.
-	virtual std::int32_t CreateParty(bool shareExp, bool shareItem, const std::string &leaderId) = 0; // gives its id
+	virtual std::int32_t CreateParty(bool shareExp, bool shareItem, const std::string &leaderId) = 0; // returns the id
 	virtual Shared<PartyData> ReadParty(std::int32_t id) = 0;
 	virtual void UpdatePartyLeader(std::int32_t id, const std::string &leaderId) = 0;
 	virtual void UpdateParty(std::int32_t id, bool shareExp, bool shareItem) = 0;
@@ -128,8 +127,8 @@ public:
 	virtual void UpdateCharacterParty(const std::string &characterId, std::int32_t partyId) = 0; // 0: none
 
 	// --- Guilds.
-	virtual std::int32_t CreateGuild(const std::string &guildName, const std::string &leaderId) = 0; // gives its id
-	// On the main loop only.
+	virtual std::int32_t CreateGuild(const std::string &guildName, const std::string &leaderId) = 0; // returns the id
+	// Main thread only.
 	Shared<GuildData> ReadGuild(std::int32_t id, const std::vector<GuildRoleData> &defaultGuildRoles);
 	virtual Shared<StoredGuild> ReadStoredGuild(std::int32_t id) = 0;
 	// `expTree`: experience needed for the next level, from level 1 on.
@@ -141,7 +140,7 @@ public:
 								 bool canKick, std::uint8_t shareExpPercentage) = 0;
 	virtual void UpdateGuildMemberRole(const std::string &characterId, std::uint8_t guildRole) = 0;
 	virtual void UpdateGuildSkillLevel(std::int32_t id, std::int32_t dataId, std::int16_t level,
-									   std::int16_t skillPoint) = 0; // skillPoint: what the guild has left
+									   std::int16_t skillPoint) = 0; // skillPoint: the guild's remaining points
 	virtual void DeleteGuild(std::int32_t id) = 0;
 	virtual std::int64_t FindGuildName(const std::string &guildName) = 0;
 	virtual void UpdateCharacterGuild(const std::string &characterId, std::int32_t guildId, std::uint8_t guildRole) = 0;
@@ -156,8 +155,8 @@ public:
 																const std::string &storageOwnerId) = 0;
 
 protected:
-	// A back end's destructor closes it first: jobs may still be calling its operations.
-	explicit BaseDatabase(int mostThreads) : jobs(mostThreads) {}
+	// A backend's destructor must call Close: jobs may still be calling its operations.
+	explicit BaseDatabase(int maxThreads) : jobs(maxThreads) {}
 
 private:
 	JobQueue jobs;

@@ -15,13 +15,13 @@ namespace Talvaro::MMO
 namespace
 {
 
-// The value under a name, or none when there is none that fits.
-const Json *FindConfig(const Json &config, const std::string &name, bool (*fits)(const Json &), const char *wanted)
+// The value for a key, or null if it is missing or has the wrong type.
+const Json *FindConfig(const Json &config, const std::string &name, bool (*hasExpectedType)(const Json &), const char *expectedType)
 {
 	const Json *value = config.Find(name);
-	if (!value || fits(*value))
+	if (!value || hasExpectedType(*value))
 		return value;
-	LogWarning("[ConfigReader] \"{}\" is {} where {} belongs: the default is used", name, value->KindName(), wanted);
+	LogWarning("[ConfigReader] \"{}\" is {}, expected {}: the default is used", name, value->KindName(), expectedType);
 	return nullptr;
 }
 
@@ -31,7 +31,7 @@ bool IsInt32(const Json &value)
 		   value.Integer() <= std::numeric_limits<std::int32_t>::max();
 }
 
-// Numbers, flags and texts in a list are taken as texts.
+// Array elements of any type are converted to strings.
 std::string ItemText(const Json &item)
 {
 	return item.IsText() ? item.Text() : item.ToText();
@@ -62,7 +62,7 @@ bool ConfigReader::ReadConfigs(const Json &config, const std::string &configName
 							   const std::string &defaultValue)
 {
 	const Json *value = FindConfig(
-		config, configName, [](const Json &json) { return json.IsText() || json.IsNull(); }, "a text");
+		config, configName, [](const Json &json) { return json.IsText() || json.IsNull(); }, "a string");
 	result = value ? value->Text() : std::string(defaultValue);
 	return value != nullptr;
 }
@@ -70,7 +70,7 @@ bool ConfigReader::ReadConfigs(const Json &config, const std::string &configName
 bool ConfigReader::ReadConfigs(const Json &config, const std::string &configName, std::int32_t &result,
 							   std::int32_t defaultValue)
 {
-	const Json *value = FindConfig(config, configName, IsInt32, "a whole number of 32 bits");
+	const Json *value = FindConfig(config, configName, IsInt32, "a 32-bit integer");
 	result = value ? static_cast<std::int32_t>(value->Integer()) : defaultValue;
 	return value != nullptr;
 }
@@ -87,7 +87,7 @@ bool ConfigReader::ReadConfigs(const Json &config, const std::string &configName
 							   const std::vector<std::string> &defaultValue)
 {
 	const Json *value = FindConfig(
-		config, configName, [](const Json &json) { return json.IsList(); }, "a list");
+		config, configName, [](const Json &json) { return json.IsList(); }, "an array");
 	std::vector<std::string> read = defaultValue;
 	if (value)
 	{

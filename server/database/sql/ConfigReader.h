@@ -9,20 +9,19 @@
 namespace Talvaro::MMO
 {
 
-// Reads the settings of servers: a switch of the command line, else a key of a configuration file, else a default.
+// Reads server settings. A command line option overrides the configuration file, which overrides the default.
 //
 //   if (!ConfigReader::ReadArgs(arguments, "-mapPort", port, 8000))
 //       ConfigReader::ReadConfigs(config, "mapPort", port, 8000);
 //
-// Each reader returns whether the name was there, and always writes the result: the default at least.
+// Each function returns whether the setting was found, and always writes `result`, using the default if necessary.
 class ConfigReader
 {
 public:
-	// The object in a file. A broken one is logged and counts as empty, as one that is missing does. `tag` names the
-	// reader in the log.
+	// Parses a JSON object from a file. A missing or malformed file counts as empty; the latter is logged under `tag`.
 	static Json ReadFile(const char *tag, const std::string &path);
 
-	// A value of another kind counts as not given and is logged.
+	// A value of the wrong type is logged and treated as missing.
 	static bool ReadConfigs(const Json &config, const std::string &configName, std::string &result,
 							const std::string &defaultValue = {});
 	static bool ReadConfigs(const Json &config, const std::string &configName, std::int32_t &result,
@@ -31,13 +30,13 @@ public:
 	static bool ReadConfigs(const Json &config, const std::string &configName, std::vector<std::string> &result,
 							const std::vector<std::string> &defaultValue = {});
 
-	// The argument behind the first one that is `argName`. A switch at the end has no value and counts as not given.
+	// Reads the argument after the first `argName`. An option without a value is treated as missing.
 	static bool ReadArgs(const std::vector<std::string> &args, const std::string &argName, std::string &result,
 						 const std::string &defaultValue = {});
-	// What is no number gives false and 0.
+	// A non-numeric value yields 0 and returns false.
 	static bool ReadArgs(const std::vector<std::string> &args, const std::string &argName, std::int32_t &result,
 						 std::int32_t defaultValue = -1);
-	// Separated by "|"; empty entries included.
+	// Splits the value at "|" and keeps empty entries.
 	static bool ReadArgs(const std::vector<std::string> &args, const std::string &argName,
 						 std::vector<std::string> &result, const std::vector<std::string> &defaultValue = {});
 	static bool IsArgsProvided(const std::vector<std::string> &args, const std::string &argName);

@@ -7,73 +7,73 @@
 namespace Talvaro::MMO
 {
 
-std::size_t ConnectionPool::FindPlace()
+std::size_t ConnectionPool::AcquireSlot()
 {
 	const auto self = std::this_thread::get_id();
 	std::unique_lock lock(mutex);
-	for (std::size_t i = 0; i < places.size(); ++i)
-		if (places[i].uses > 0 && places[i].user == self)
+	for (std::size_t i = 0; i < slots.size(); ++i)
+		if (slots[i].leaseCount > 0 && slots[i].ownerThread == self)
 		{
-			++places[i].uses;
+			++slots[i].leaseCount;
 			return i;
 		}
 
-	std::size_t found = places.size();
-	change.wait(lock,
+	std::size_t found = slots.size();
+	slotReleased.wait(lock,
 				[&]
 				{
-					for (std::size_t i = 0; i < places.size(); ++i)
-						if (places[i].uses == 0 && (found == places.size() || places[i].connection))
-							found = i; // an open one when there is any
-					return isClosed || found < places.size();
+					for (std::size_t i = 0; i < slots.size(); ++i)
+						if (slots[i].leaseCount == 0 && (found == slots.size() || slots[i].connection))
+							found = i; // prefer a slot with an open connection
+					return isClosed || found < slots.size();
 				});
 	if (isClosed)
 		throw DatabaseError("The database is closed");
-	places[found].uses = 1;
-	places[found].user = self;
+	slots[found].leaseCount = 1;
+	slots[found].ownerThread = self;
 	return found;
 }
 
-ConnectionPool::Lease ConnectionPool::Take()
+ConnectionPool::Lease ConnectionPool::Acquire()
 {
-	const std::size_t index = FindPlace();
-	Place &place = places[index]; // this thread's own from here on
+	const std::size_t index = AcquireSlot();
+	Slot &slot = slots[index]; // now exclusive to this thread
 	try
 	{
-		if (place.uses == 1 && place.connection && !place.connection->IsAlive())
-			place.connection = nullptr;
-		if (!place.connection)
-			place.connection = open();
+		if (slot.leaseCount == 1 && slot.connection && !slot.connection->IsAlive())
+			slot.connection = nullptr;
+		if (!slot.connection)
+			slot.connection = open();
 	}
 	catch (...)
 	{
-		GiveBack(index);
+		Release(index);
 		throw;
 	}
 	return Lease(*this, index);
 }
 
-void ConnectionPool::GiveBack(std::size_t place)
+void ConnectionPool::Release(std::size_t slot)
 {
-	const std::lock_guard lock(mutex); // also while notifying: whoever waits may end the pool
-	if (--places[place].uses > 0)
+	const std::lock_guard lock(mutex); // held while notifying: a waiter may destroy the pool
+	if (--slots[slot].leaseCount > 0)
 		return;
 	if (isClosed)
-		change.notify_all();
+		slotReleased.notify_all();
 	else
-		change.notify_one();
+		slotReleased.notify_one();
 }
 
 void ConnectionPool::Close()
 {
 	std::unique_lock lock(mutex);
 	isClosed = true;
-	change.notify_all();
-	change.wait(
+	slotReleased.notify_all();
+	slotReleased.wait(
 		lock, [this]
-		{ return std::all_of(places.begin(), places.end(), [](const Place &place) { return place.uses == 0; }); });
-	for (Place &place : places)
-		place.connection = nullptr;
+		{ return std::all_of(slots.begin(), slots.end(), [](const Slot &slot) { return slot.leaseCount == 0; }); });
+	for (Slot &slot : slots)
+		slot.connection = nullptr;
 }
 
 }

@@ -12,19 +12,19 @@
 namespace Talvaro::MMO
 {
 
-// A limited number of connections for any number of threads. Who finds none free waits.
+// A bounded, thread-safe connection pool. Acquire blocks while all connections are in use.
 class ConnectionPool
 {
 public:
-	using Open = std::function<std::unique_ptr<SqlConnection>()>;
+	using Factory = std::function<std::unique_ptr<SqlConnection>()>;
 
-	ConnectionPool(Open open, int most) : open(std::move(open)), places(static_cast<std::size_t>(most)) {}
+	ConnectionPool(Factory open, int maxConnections) : open(std::move(open)), slots(static_cast<std::size_t>(maxConnections)) {}
 	~ConnectionPool() { Close(); }
 
 	class Lease
 	{
 	public:
-		~Lease() { pool.GiveBack(place); }
+		~Lease() { pool.Release(slot); }
 		Lease(const Lease &) = delete;
 		Lease &operator=(const Lease &) = delete;
 		SqlConnection &operator*() const;
@@ -32,39 +32,39 @@ public:
 
 	private:
 		friend class ConnectionPool;
-		Lease(ConnectionPool &pool, std::size_t place) : pool(pool), place(place) {}
+		Lease(ConnectionPool &pool, std::size_t slot) : pool(pool), slot(slot) {}
 		ConnectionPool &pool;
-		const std::size_t place;
+		const std::size_t slot;
 	};
 
-	// A connection for as long as the lease lives. A thread that already holds one gets the same again, so that what
-	// one operation does by way of another is part of its transaction. Throws a DatabaseError when it can't be opened.
-	Lease Take();
+	// Leases a connection. Reentrant: a thread that already holds one gets the same connection, so nested operations
+	// join its transaction. Throws DatabaseError if the connection cannot be opened.
+	Lease Acquire();
 
-	// Waits for what is running and closes all connections. From then on nobody gets one.
+	// Waits for outstanding leases and closes all connections. Acquire throws afterwards.
 	void Close();
 
 private:
-	struct Place
+	struct Slot
 	{
 		std::unique_ptr<SqlConnection> connection;
-		std::thread::id user;
-		int uses = 0; // leases of this thread
+		std::thread::id ownerThread;
+		int leaseCount = 0; // nested leases held by ownerThread
 	};
 
-	std::size_t FindPlace();
-	void GiveBack(std::size_t place);
+	std::size_t AcquireSlot();
+	void Release(std::size_t slot);
 
-	const Open open;
+	const Factory open;
 	std::mutex mutex;
-	std::condition_variable change;
-	std::vector<Place> places;
+	std::condition_variable slotReleased;
+	std::vector<Slot> slots;
 	bool isClosed = false;
 };
 
 inline SqlConnection &ConnectionPool::Lease::operator*() const
 {
-	return *pool.places[place].connection;
+	return *pool.slots[slot].connection;
 }
 
 }

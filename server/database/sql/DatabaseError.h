@@ -6,16 +6,16 @@
 namespace Talvaro::MMO
 {
 
-// Why a database could not do what it was asked for.
+// Thrown when a database operation fails.
 class DatabaseError : public std::runtime_error
 {
 public:
 	enum class Kind
 	{
 		Other,
-		Duplicate, // a key that another row has
-		Conflict,  // given up for another transaction's sake: all of this one is undone and may be tried again
-		Lost,      // the connection is gone
+		Duplicate, // unique key violation
+		Conflict,  // deadlock or lock timeout: the transaction is aborted and may be retried
+		ConnectionLost,      // the server is unreachable or closed the connection
 	};
 
 	explicit DatabaseError(const std::string &message, Kind kind = Kind::Other)

@@ -14,7 +14,7 @@ namespace Talvaro::MMO
 namespace
 {
 
-template <class T> bool ParseWhole(std::string_view text, T &value)
+template <class T> bool ParseExact(std::string_view text, T &value)
 {
 	const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
 	return error == std::errc() && end == text.data() + text.size();
@@ -30,15 +30,15 @@ bool RowsReader::Read()
 	return true;
 }
 
-void RowsReader::FailToRead(std::string_view column, std::string_view why)
+void RowsReader::ThrowColumnError(std::string_view column, std::string_view reason)
 {
-	throw DatabaseError(fmt::format("Column \"{}\" {}", column, why));
+	throw DatabaseError(fmt::format("Column \"{}\" {}", column, reason));
 }
 
 const SqlValue &RowsReader::GetObject(std::size_t column) const
 {
 	if (currentRow < 0 || column >= columns.size())
-		throw DatabaseError(fmt::format("Column {} of no row", column));
+		throw DatabaseError(fmt::format("Column {} is out of range, or there is no current row", column));
 	return data[static_cast<std::size_t>(currentRow)][column];
 }
 
@@ -47,7 +47,7 @@ const SqlValue &RowsReader::GetObject(std::string_view column) const
 	for (std::size_t i = 0; i < columns.size(); ++i)
 		if (columns[i] == column)
 			return GetObject(i);
-	FailToRead(column, "is not in the result");
+	ThrowColumnError(column, "is not in the result");
 }
 
 std::string RowsReader::GetString(std::string_view column) const
@@ -57,8 +57,8 @@ std::string RowsReader::GetString(std::string_view column) const
 		return *text;
 	if (const auto *integer = std::get_if<std::int64_t>(&value))
 		return fmt::format("{}", *integer);
-	if (const auto *fraction = std::get_if<double>(&value))
-		return fmt::format("{}", *fraction);
+	if (const auto *real = std::get_if<double>(&value))
+		return fmt::format("{}", *real);
 	return {};
 }
 
@@ -67,29 +67,29 @@ std::int64_t RowsReader::GetInt64(std::string_view column) const
 	const SqlValue &value = GetObject(column);
 	if (const auto *integer = std::get_if<std::int64_t>(&value))
 		return *integer;
-	if (const auto *fraction = std::get_if<double>(&value))
+	if (const auto *real = std::get_if<double>(&value))
 	{
-		const double rounded = std::nearbyint(*fraction);
+		const double rounded = std::nearbyint(*real);
 		if (!(std::abs(rounded) < 9.2e18))
-			FailToRead(column, "is out of range");
+			ThrowColumnError(column, "is out of range");
 		return static_cast<std::int64_t>(rounded);
 	}
 	std::int64_t parsed = 0;
-	if (const auto *text = std::get_if<std::string>(&value); !text || !ParseWhole(*text, parsed))
-		FailToRead(column, "is not a whole number");
+	if (const auto *text = std::get_if<std::string>(&value); !text || !ParseExact(*text, parsed))
+		ThrowColumnError(column, "is not an integer");
 	return parsed;
 }
 
 double RowsReader::GetDouble(std::string_view column) const
 {
 	const SqlValue &value = GetObject(column);
-	if (const auto *fraction = std::get_if<double>(&value))
-		return *fraction;
+	if (const auto *real = std::get_if<double>(&value))
+		return *real;
 	if (const auto *integer = std::get_if<std::int64_t>(&value))
 		return static_cast<double>(*integer);
 	double parsed = 0.0;
-	if (const auto *text = std::get_if<std::string>(&value); !text || !ParseWhole(*text, parsed))
-		FailToRead(column, "is not a number");
+	if (const auto *text = std::get_if<std::string>(&value); !text || !ParseExact(*text, parsed))
+		ThrowColumnError(column, "is not a number");
 	return parsed;
 }
 
@@ -99,7 +99,7 @@ std::int64_t RowsReader::GetDateTime(std::string_view column) const
 	const auto *text = std::get_if<std::string>(&value);
 	const std::int64_t time = text ? ParseDateTime(*text) : -1;
 	if (time < 0)
-		FailToRead(column, "is not a date and time");
+		ThrowColumnError(column, "is not a date and time");
 	return time;
 }
 
@@ -109,16 +109,16 @@ std::int64_t ParseDateTime(std::string_view text)
 	// 2020-01-01 00:00:00
 	int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0, milliseconds = 0;
 	if (text.size() < 19 || text[4] != '-' || text[7] != '-' || (text[10] != ' ' && text[10] != 'T') ||
-		text[13] != ':' || text[16] != ':' || !ParseWhole(text.substr(0, 4), year) ||
-		!ParseWhole(text.substr(5, 2), month) || !ParseWhole(text.substr(8, 2), day) ||
-		!ParseWhole(text.substr(11, 2), hour) || !ParseWhole(text.substr(14, 2), minute) ||
-		!ParseWhole(text.substr(17, 2), second))
+		text[13] != ':' || text[16] != ':' || !ParseExact(text.substr(0, 4), year) ||
+		!ParseExact(text.substr(5, 2), month) || !ParseExact(text.substr(8, 2), day) ||
+		!ParseExact(text.substr(11, 2), hour) || !ParseExact(text.substr(14, 2), minute) ||
+		!ParseExact(text.substr(17, 2), second))
 		return -1;
 	if (text.size() > 19)
 	{
 		std::string digits(text.substr(20));
 		digits.resize(3, '0');
-		if (text[19] != '.' || !ParseWhole(std::string_view(digits), milliseconds))
+		if (text[19] != '.' || !ParseExact(std::string_view(digits), milliseconds))
 			return -1;
 	}
 

@@ -10,28 +10,28 @@
 namespace Talvaro::MMO
 {
 
-// What a database column can hold: nothing, a whole number, a fraction or a text (any bytes).
+// A column value: NULL, an integer, a floating-point number or a byte string.
 using SqlValue = std::variant<std::monostate, std::int64_t, double, std::string>;
 
-// The complete result of a query: it needs no connection any more.
+// A fully buffered query result, independent of the connection.
 //
 //   while (reader.Read())
 //       ids.push_back(reader.GetString("id"));
 //
-// The getters read from the current row and throw a DatabaseError when there is none, no such column, or when the value
-// doesn't fit: a text that is no number, a number out of range, nothing where a number belongs.
+// The getters read from the current row. They throw DatabaseError if there is no current row or no such column, or if
+// the value cannot be converted: a non-numeric string, an out-of-range number, or NULL for a number.
 class RowsReader
 {
 public:
-	// Goes to the next row; false when there is none.
+	// Advances to the next row. Returns false at the end.
 	bool Read();
-	// Back to before the first row.
+	// Rewinds to before the first row.
 	void ResetReader() { currentRow = -1; }
 
 	int RowCount() const { return static_cast<int>(data.size()); }
 	bool HasRows() const { return !data.empty(); }
 
-	std::string GetString(std::string_view column) const; // empty for nothing
+	std::string GetString(std::string_view column) const; // empty for NULL
 	bool GetBoolean(std::string_view column) const { return GetInt64(column) != 0; }
 	std::uint8_t GetByte(std::string_view column) const { return GetInteger<std::uint8_t>(column); }
 	std::int8_t GetSByte(std::string_view column) const { return GetInteger<std::int8_t>(column); }
@@ -55,16 +55,16 @@ private:
 	{
 		const std::int64_t value = GetInt64(column);
 		if (static_cast<T>(value) != value)
-			FailToRead(column, "is out of range");
+			ThrowColumnError(column, "is out of range");
 		return static_cast<T>(value);
 	}
-	[[noreturn]] static void FailToRead(std::string_view column, std::string_view why);
+	[[noreturn]] static void ThrowColumnError(std::string_view column, std::string_view reason);
 
 	int currentRow = -1;
 };
 
-// Milliseconds from 0001-01-01 00:00:00 to a time written as "2020-01-01 00:00:00", with or without a fraction of a
-// second; -1 when the text is anything else.
+// Parses "2020-01-01 00:00:00", with optional fractional seconds, into milliseconds since 0001-01-01 00:00:00. Returns
+// -1 for malformed input.
 std::int64_t ParseDateTime(std::string_view text);
 
 }

@@ -12,7 +12,7 @@ namespace Talvaro::MMO
 namespace
 {
 
-// The misspelt types stand in every file there is. They hold whole numbers all the same.
+// The misspelled type names exist in all deployed files. SQLite's type affinity still stores integers in them.
 constexpr const char *tables = R"(
 CREATE TABLE IF NOT EXISTS characterattribute (
 	id TEXT NOT NULL PRIMARY KEY,
@@ -204,11 +204,11 @@ CREATE TABLE IF NOT EXISTS party (
 	leaderId TEXT NOT NULL);
 )";
 
-// Columns that came later, oldest first.
+// Migrations: columns added since the first version, oldest first.
 constexpr struct
 {
 	const char *table, *column, *declaration;
-} laterColumns[] = {
+} addedColumns[] = {
 	{"characterhotkey", "relateId", "TEXT NOT NULL DEFAULT ''"},
 	{"characteritem", "equipSlotIndex", "INTEGER NOT NULL DEFAULT 0"},
 	{"characteritem", "durability", "REAL NOT NULL DEFAULT 0"},
@@ -233,7 +233,7 @@ constexpr struct
 	{"guild", "gold", "INTEGER NOT NULL DEFAULT 0"},
 };
 
-// Every save looks for the rows of its character, and every party, guild, storage and map for theirs.
+// Indexes for the lookups by character, party, guild, storage and map.
 constexpr const char *indexes = R"(
 CREATE INDEX IF NOT EXISTS characterattributeOfCharacter ON characterattribute (characterId);
 CREATE INDEX IF NOT EXISTS characterbuffOfCharacter ON characterbuff (characterId);
@@ -266,10 +266,10 @@ bool IsColumnExist(SqlConnection &connection, const std::string &tableName, std:
 
 void UpdateSchema(SqlConnection &connection)
 {
-	// As a whole, so that no other process sees, or does, a part of it.
+	// One transaction, so that other processes never see or repeat a partial migration.
 	SqlConnection::Transaction transaction(connection);
 	connection.Command(tables);
-	for (const auto &[table, column, declaration] : laterColumns)
+	for (const auto &[table, column, declaration] : addedColumns)
 		if (!IsColumnExist(connection, table, column))
 			connection.Command(fmt::format("ALTER TABLE {} ADD {} {}", table, column, declaration));
 	connection.Command(indexes);

@@ -5,8 +5,8 @@ namespace Talvaro::MMO
 
 class SqlConnection;
 
-// Brings an SQLite file to today's form: makes the tables that are missing and adds the columns and indexes that files
-// of older versions lack. Several processes may do so at once.
+// Migrates an SQLite file to the current schema by adding missing tables, columns and indexes. Safe to run from several
+// processes at once.
 void UpdateSchema(SqlConnection &connection);
 
 }

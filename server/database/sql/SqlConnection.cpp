@@ -89,7 +89,7 @@ std::optional<std::int64_t> SqlConnection::Scalar(std::string_view sql, Paramete
 
 std::int64_t SqlConnection::Execute(std::string_view sql, Parameters parameters, RowsReader *rows)
 {
-	for (int triesLeft = IsInTransaction() ? 0 : 10;; --triesLeft)
+	for (int retriesLeft = IsInTransaction() ? 0 : 10;; --retriesLeft)
 	{
 		try
 		{
@@ -99,9 +99,9 @@ std::int64_t SqlConnection::Execute(std::string_view sql, Parameters parameters,
 		{
 			if (error.kind != DatabaseError::Kind::Conflict)
 				throw;
-			// Some databases would go on outside the transaction, when whoever called this keeps the error to himself.
-			isUndone = IsInTransaction();
-			if (triesLeft <= 0)
+			// If the caller swallowed this error, some databases would run later statements outside the transaction.
+			isAborted = IsInTransaction();
+			if (retriesLeft <= 0)
 				throw;
 		}
 	}
@@ -109,11 +109,11 @@ std::int64_t SqlConnection::Execute(std::string_view sql, Parameters parameters,
 
 std::int64_t SqlConnection::ExecuteOnce(std::string_view sql, Parameters parameters, RowsReader *rows)
 {
-	if (isUndone)
-		throw DatabaseError("The transaction has been undone", DatabaseError::Kind::Conflict);
+	if (isAborted)
+		throw DatabaseError("The transaction was rolled back", DatabaseError::Kind::Conflict);
 
-	auto found = prepared.find(sql);
-	if (found == prepared.end())
+	auto found = statementCache.find(sql);
+	if (found == statementCache.end())
 	{
 		Statements statements;
 		for (SqlStatement &statement : SplitStatements(sql))
@@ -121,7 +121,7 @@ std::int64_t SqlConnection::ExecuteOnce(std::string_view sql, Parameters paramet
 			statements.push_back(Prepare(statement.text));
 			statements.back()->names = std::move(statement.names);
 		}
-		found = prepared.emplace(sql, std::move(statements)).first;
+		found = statementCache.emplace(sql, std::move(statements)).first;
 	}
 
 	std::int64_t count = 0;
@@ -130,11 +130,11 @@ std::int64_t SqlConnection::ExecuteOnce(std::string_view sql, Parameters paramet
 		std::array<const SqlParameter *, 64> values;
 		const std::size_t valueCount = statement->names.size();
 		if (valueCount > values.size())
-			throw DatabaseError("Too many values in one statement");
+			throw DatabaseError("Too many parameters in one statement");
 		for (std::size_t i = 0; i < valueCount; ++i)
 		{
 			const std::string &name = statement->names[i];
-			// They mostly come in the order of the text.
+			// Fast path: parameters are usually passed in statement order.
 			const SqlParameter *value = parameters.begin() + i;
 			if (i >= parameters.size() || value->name != name)
 				for (value = parameters.begin(); value != parameters.end() && value->name != name;)
@@ -158,8 +158,8 @@ SqlConnection::Transaction::Transaction(SqlConnection &connection, Purpose purpo
 
 void SqlConnection::Transaction::Commit()
 {
-	if (connection.isUndone)
-		throw DatabaseError("The transaction has been undone", DatabaseError::Kind::Conflict);
+	if (connection.isAborted)
+		throw DatabaseError("The transaction was rolled back", DatabaseError::Kind::Conflict);
 	connection.Command(depth == 1 ? "COMMIT" : Savepoint("RELEASE SAVEPOINT", depth));
 	isOpen = false;
 	connection.transactionCount = depth - 1;
@@ -176,12 +176,12 @@ SqlConnection::Transaction::~Transaction()
 	}
 	catch (const DatabaseError &error)
 	{
-		// The database has already undone it: after a conflict, with a full disk, or with the end of the connection.
+		// The database has already rolled back, after a conflict, a full disk or a lost connection.
 		LogDevelopment("[SqlConnection] Nothing to roll back: {}", error.what());
-		connection.isUndone = true;
+		connection.isAborted = true;
 	}
 	if (depth == 1)
-		connection.isUndone = false;
+		connection.isAborted = false;
 }
 
 }

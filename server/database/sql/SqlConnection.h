@@ -17,23 +17,23 @@
 namespace Talvaro::MMO
 {
 
-// A value for a place in a statement. Refers to texts: they must live until the statement has run.
+// A named bind parameter. Strings are not copied and must outlive the statement's execution.
 class SqlParameter
 {
 public:
 	enum class Kind
 	{
 		Integer,
-		Fraction,
+		Float,
 		Text,
 	};
 
-	// `name` begins with "@"; the value goes to each place where the statement has that name.
+	// `name` starts with "@". The value is bound to every occurrence of that name.
 	SqlParameter(std::string_view name, std::string_view value) : name(name), kind(Kind::Text), text(value) {}
 	SqlParameter(std::string_view name, const std::string &value) : SqlParameter(name, std::string_view(value)) {}
 	SqlParameter(std::string_view name, const char *value) : SqlParameter(name, std::string_view(value)) {}
 	SqlParameter(std::string_view name, std::floating_point auto value)
-		: name(name), kind(Kind::Fraction), fraction(value)
+		: name(name), kind(Kind::Float), real(value)
 	{
 	}
 	template <class T>
@@ -46,25 +46,25 @@ public:
 	std::string_view name;
 	Kind kind;
 	std::int64_t integer = 0;
-	double fraction = 0.0;
+	double real = 0.0;
 	std::string_view text;
 };
 
-// One statement as database engines take it: a "?" at each place for a value.
+// A single statement with positional "?" placeholders.
 struct SqlStatement
 {
 	std::string text;
-	std::vector<std::string> names; // with their "@", one for each "?"
+	std::vector<std::string> names; // one per placeholder, including the "@"
 };
 
-// Splits a text at each ";" and puts "?" in place of each "@name", both outside quotes. Empty statements are left out.
+// Splits at each ";" and replaces each "@name" with "?", except inside quotes. Empty statements are dropped.
 std::vector<SqlStatement> SplitStatements(std::string_view sql);
 
-// An open connection to a database, used by one thread at a time. What fails throws a DatabaseError.
+// An open database connection, used by one thread at a time. Failures throw DatabaseError.
 //
-// Values are never part of a statement's text:
+// Values are always bound as parameters, never formatted into the SQL:
 //   connection.Run("UPDATE party SET leaderId=@leaderId WHERE id=@id", {{"@leaderId", leaderId}, {"@id", id}});
-// A text may hold several statements, separated by ";". Statements are kept prepared, so the texts should be constant.
+// The SQL may hold several statements separated by ";". Prepared statements are cached by SQL, so keep it constant.
 class SqlConnection
 {
 public:
@@ -75,28 +75,28 @@ public:
 	SqlConnection(const SqlConnection &) = delete;
 	SqlConnection &operator=(const SqlConnection &) = delete;
 
-	// Gives the number of rows that the last statement added, deleted or found to change.
+	// Returns the number of rows that the last statement inserted, deleted or matched for update.
 	std::int64_t Run(std::string_view sql, Parameters parameters = {});
-	// The rows of the first statement that has columns.
+	// Returns the rows of the first statement that has a result set.
 	RowsReader Read(std::string_view sql, Parameters parameters = {});
-	// The whole number in the first column of the first row.
+	// Returns the integer in the first column of the first row.
 	std::optional<std::int64_t> Scalar(std::string_view sql, Parameters parameters = {});
-	// Runs a statement without values, once: changes of tables, for example.
+	// Runs a statement without parameters or caching, for example DDL.
 	virtual void Command(const std::string &sql) = 0;
 
-	// The number that the database gave to the last inserted row.
+	// The auto-increment id of the last inserted row.
 	virtual std::int64_t LastInsertId() = 0;
-	// False once it can't be used any more.
+	// False once the connection is unusable.
 	virtual bool IsAlive() { return true; }
 
-	// Everything between its making and Commit happens as a whole or not at all, also when something in between throws.
-	// One inside another is undone by itself, but is done only with the outer one.
+	// An RAII transaction: it rolls back on destruction unless Commit was called. A nested transaction is a savepoint,
+	// which can roll back alone but becomes permanent only with the outermost commit.
 	class Transaction
 	{
 	public:
 		enum Purpose
 		{
-			ReadOnly, // several queries see the same state
+			ReadOnly, // a consistent snapshot for several queries
 			Write,
 		};
 		explicit Transaction(SqlConnection &connection, Purpose purpose = Write);
@@ -114,35 +114,35 @@ public:
 	bool IsInTransaction() const { return transactionCount > 0; }
 
 protected:
-	class Prepared
+	class PreparedStatement
 	{
 	public:
-		virtual ~Prepared() = default;
-		// One value for each name, in their order. Fills `rows` when it has columns. Gives the number of rows as Run
-		// does.
+		virtual ~PreparedStatement() = default;
+		// Binds one value per name, in order, and fills `rows` if there is a result set. Returns the row count like
+		// Run.
 		virtual std::int64_t Execute(std::span<const SqlParameter *const> values, RowsReader *rows) = 0;
 		std::vector<std::string> names;
 	};
-	virtual std::unique_ptr<Prepared> Prepare(const std::string &statement) = 0;
+	virtual std::unique_ptr<PreparedStatement> Prepare(const std::string &statement) = 0;
 	virtual const char *BeginCommand(Transaction::Purpose purpose) const = 0;
 
-	// To be dropped before the connection is closed.
-	void DropPrepared() { prepared.clear(); }
+	// Must be called before the connection is closed.
+	void ClearStatementCache() { statementCache.clear(); }
 
 private:
-	struct TextHash
+	struct StringHash
 	{
 		using is_transparent = void;
 		std::size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
 	};
-	using Statements = std::vector<std::unique_ptr<Prepared>>;
+	using Statements = std::vector<std::unique_ptr<PreparedStatement>>;
 
 	std::int64_t Execute(std::string_view sql, Parameters parameters, RowsReader *rows);
 	std::int64_t ExecuteOnce(std::string_view sql, Parameters parameters, RowsReader *rows);
 
-	std::unordered_map<std::string, Statements, TextHash, std::equal_to<>> prepared;
+	std::unordered_map<std::string, Statements, StringHash, std::equal_to<>> statementCache;
 	int transactionCount = 0;
-	bool isUndone = false; // the database gave up the whole transaction: nothing more may run in it
+	bool isAborted = false; // the database rolled back the transaction; further statements in it fail
 };
 
 }

@@ -5,8 +5,8 @@
 namespace Talvaro::MMO
 {
 
-SqlDatabase::SqlDatabase(const char *tag, int mostConnections, int mostThreads)
-	: BaseDatabase(mostThreads), tag(tag), connections([this] { return OpenConnection(); }, mostConnections)
+SqlDatabase::SqlDatabase(const char *tag, int maxConnections, int maxThreads)
+	: BaseDatabase(maxThreads), tag(tag), connections([this] { return OpenConnection(); }, maxConnections)
 {
 }
 

@@ -16,8 +16,7 @@
 namespace Talvaro::MMO
 {
 
-// The operations of a database in SQL, the same for all back ends. These open the connections and say where they
-// differ.
+// The SQL implementation of all database operations. Backends provide the connections.
 class SqlDatabase : public BaseDatabase
 {
 public:
@@ -25,7 +24,7 @@ public:
 
 	void Close() override;
 
-	// Where extensions join in; all but the last inside the operation's transaction. Called on the threads of jobs.
+	// Extension hooks, called on worker threads. All except readCharacterHook run inside the operation's transaction.
 	static inline constinit DevExtHook<SqlDatabase, const std::string &, IPlayerCharacterData &> createCharacterHook{
 		"SqlDatabase", "CreateCharacter"};
 	static inline constinit DevExtHook<SqlDatabase, IPlayerCharacterData &> updateCharacterHook{"SqlDatabase",
@@ -35,11 +34,11 @@ public:
 	static inline constinit DevExtHook<SqlDatabase, PlayerCharacterData &, const CharacterReadFlags &>
 		readCharacterHook{"SqlDatabase", "ReadCharacter"};
 
-	// For extensions: the connection that the running operation uses, or another.
-	ConnectionPool::Lease TakeConnection() { return connections.Take(); }
+	// Inside an operation, returns that operation's connection; otherwise any free one.
+	ConnectionPool::Lease AcquireConnection() { return connections.Acquire(); }
 
-	// Runs `work(connection)` in one transaction, and once more each time the database gives it up for another's sake.
-	template <class Work> auto Transact(Work &&work) -> std::invoke_result_t<Work, SqlConnection &>;
+	// Runs `work(connection)` in a transaction, with up to ten retries after a deadlock or lock timeout.
+	template <class Work> auto RunInTransaction(Work &&work) -> std::invoke_result_t<Work, SqlConnection &>;
 
 	std::string ValidateUserLogin(const std::string &username, const std::string &password) override;
 	bool ValidateAccessToken(const std::string &userId, const std::string &accessToken) override;
@@ -103,31 +102,31 @@ public:
 														const std::string &storageOwnerId) override;
 
 protected:
-	// `tag` is for log lines.
-	SqlDatabase(const char *tag, int mostConnections, int mostThreads);
+	// `tag` prefixes log lines.
+	SqlDatabase(const char *tag, int maxConnections, int maxThreads);
 
 	virtual std::unique_ptr<SqlConnection> OpenConnection() = 0;
 
-	// Whether a kind of records that can't be stored keeps its former rows while the rest of the character is saved.
-	// The error is then thrown at the end. Otherwise nothing of the character is saved.
-	virtual bool SavesRecordKindsApart() const = 0;
+	// If true, a record table that fails to save keeps its old rows, the rest of the character is saved, and the error
+	// is thrown at the end. If false, the whole save rolls back.
+	virtual bool AllowsPartialSave() const = 0;
 
 	const char *const tag;
 
 private:
 	std::vector<SocialCharacterData> ReadMembers(std::string_view sql, SqlConnection::Parameters parameters);
 	std::int64_t Count(std::string_view sql, SqlConnection::Parameters parameters);
-	std::int32_t ReadBalance(const struct BalanceTexts &texts, SqlParameter id);
-	BalanceChange ChangeBalance(const BalanceTexts &texts, SqlParameter id, std::int64_t amount);
+	std::int32_t ReadBalance(const struct BalanceQueries &queries, SqlParameter id);
+	BalanceChange ChangeBalance(const BalanceQueries &queries, SqlParameter id, std::int64_t amount);
 	void SaveCharacter(std::string_view statement, const std::string &userId, IPlayerCharacterData &character);
 
 	ConnectionPool connections;
 };
 
-template <class Work> auto SqlDatabase::Transact(Work &&work) -> std::invoke_result_t<Work, SqlConnection &>
+template <class Work> auto SqlDatabase::RunInTransaction(Work &&work) -> std::invoke_result_t<Work, SqlConnection &>
 {
-	const auto connection = TakeConnection();
-	for (int triesLeft = connection->IsInTransaction() ? 0 : 10;; --triesLeft)
+	const auto connection = AcquireConnection();
+	for (int retriesLeft = connection->IsInTransaction() ? 0 : 10;; --retriesLeft)
 	{
 		try
 		{
@@ -147,7 +146,7 @@ template <class Work> auto SqlDatabase::Transact(Work &&work) -> std::invoke_res
 		}
 		catch (const DatabaseError &error)
 		{
-			if (error.kind != DatabaseError::Kind::Conflict || triesLeft <= 0)
+			if (error.kind != DatabaseError::Kind::Conflict || retriesLeft <= 0)
 				throw;
 		}
 	}

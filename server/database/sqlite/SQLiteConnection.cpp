@@ -14,8 +14,8 @@ namespace Talvaro::MMO
 namespace
 {
 
-// Other processes may be writing to the file. They never hold it for long, but many may be waiting.
-constexpr int busyMilliseconds = 60000;
+// Other processes hold the write lock only briefly, but many may be queued for it.
+constexpr int busyTimeoutMilliseconds = 60000;
 
 [[noreturn]] void Fail(sqlite3 *database)
 {
@@ -27,7 +27,7 @@ constexpr int busyMilliseconds = 60000;
 
 }
 
-class SQLiteConnection::Statement final : public Prepared
+class SQLiteConnection::Statement final : public PreparedStatement
 {
 public:
 	Statement(sqlite3 *database, const std::string &text) : database(database)
@@ -41,11 +41,11 @@ public:
 	std::int64_t Execute(std::span<const SqlParameter *const> values, RowsReader *rows) override
 	{
 		// A statement that is not reset keeps its transaction open.
-		const struct Resetter
+		const struct ResetGuard
 		{
-			~Resetter() { sqlite3_reset(statement); }
+			~ResetGuard() { sqlite3_reset(statement); }
 			sqlite3_stmt *statement;
-		} resetter{statement};
+		} resetGuard{statement};
 
 		for (std::size_t i = 0; i < values.size(); ++i)
 			Bind(static_cast<int>(i) + 1, *values[i]);
@@ -70,8 +70,8 @@ private:
 		case SqlParameter::Kind::Integer:
 			result = sqlite3_bind_int64(statement, index, value.integer);
 			break;
-		case SqlParameter::Kind::Fraction:
-			result = sqlite3_bind_double(statement, index, value.fraction);
+		case SqlParameter::Kind::Float:
+			result = sqlite3_bind_double(statement, index, value.real);
 			break;
 		case SqlParameter::Kind::Text:
 			result = sqlite3_bind_text64(statement, index, value.text.empty() ? "" : value.text.data(),
@@ -122,7 +122,7 @@ private:
 
 SQLiteConnection::SQLiteConnection(const std::string &path)
 {
-	// One thread at a time uses a connection, so it needs no locks of its own.
+	// Only one thread uses a connection at a time, so SQLite's mutex is not needed.
 	if (sqlite3_open_v2(path.c_str(), &database, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX,
 						nullptr) != SQLITE_OK)
 	{
@@ -131,22 +131,21 @@ SQLiteConnection::SQLiteConnection(const std::string &path)
 		throw DatabaseError(fmt::format("Can't open \"{}\": {}", path, reason));
 	}
 	sqlite3_extended_result_codes(database, 1);
-	sqlite3_busy_timeout(database, busyMilliseconds);
+	sqlite3_busy_timeout(database, busyTimeoutMilliseconds);
 
-	// With a log beside the file readers and the writer don't wait for each other, and a change is written once instead
-	// of twice. Several processes that switch to it at the same time are refused at once, without waiting for their
-	// turn.
+	// With write-ahead logging, readers and the writer do not block each other and a commit needs fewer writes. The
+	// switch to WAL mode bypasses the busy timeout when several processes attempt it at once, so retry.
 	try
 	{
-		for (int triesLeft = 100;; --triesLeft)
+		for (int retriesLeft = 100;; --retriesLeft)
 		{
 			if (sqlite3_exec(database, "PRAGMA journal_mode=WAL", nullptr, nullptr, nullptr) == SQLITE_OK)
 				break;
-			if (triesLeft == 0 || sqlite3_errcode(database) != SQLITE_BUSY)
+			if (retriesLeft == 0 || sqlite3_errcode(database) != SQLITE_BUSY)
 				Fail(database);
 			std::this_thread::sleep_for(std::chrono::milliseconds(20));
 		}
-		Command("PRAGMA synchronous=FULL"); // what was answered as done outlives a power failure
+		Command("PRAGMA synchronous=FULL"); // commits survive a power failure
 	}
 	catch (const DatabaseError &error)
 	{
@@ -157,7 +156,7 @@ SQLiteConnection::SQLiteConnection(const std::string &path)
 
 SQLiteConnection::~SQLiteConnection()
 {
-	DropPrepared();
+	ClearStatementCache();
 	sqlite3_close(database);
 }
 
@@ -177,7 +176,7 @@ bool SQLiteConnection::IsAlive()
 	return IsInTransaction() || sqlite3_get_autocommit(database);
 }
 
-std::unique_ptr<SqlConnection::Prepared> SQLiteConnection::Prepare(const std::string &statement)
+std::unique_ptr<SqlConnection::PreparedStatement> SQLiteConnection::Prepare(const std::string &statement)
 {
 	return std::make_unique<Statement>(database, statement);
 }

@@ -9,7 +9,7 @@ struct sqlite3;
 namespace Talvaro::MMO
 {
 
-// An SQLite database file, made when it is missing.
+// A connection to an SQLite file, which is created if it is missing.
 class SQLiteConnection final : public SqlConnection
 {
 public:
@@ -21,8 +21,8 @@ public:
 	bool IsAlive() override;
 
 protected:
-	std::unique_ptr<Prepared> Prepare(const std::string &statement) override;
-	// The right to write is taken at once: asked for later, it could be refused.
+	std::unique_ptr<PreparedStatement> Prepare(const std::string &statement) override;
+	// Take the write lock up front: upgrading a read lock later can fail with SQLITE_BUSY.
 	const char *BeginCommand(Transaction::Purpose purpose) const override
 	{
 		return purpose == Transaction::Write ? "BEGIN IMMEDIATE" : "BEGIN";

@@ -17,7 +17,7 @@ void SQLiteDatabase::Describe(ClassInfo<SQLiteDatabase> &c)
 	c.Field("editorDbPath", &SQLiteDatabase::editorDbPath);
 }
 
-// All operations share one connection. The other threads check passwords.
+// All operations share one connection. The extra threads are for password hashing.
 SQLiteDatabase::SQLiteDatabase() : SqlDatabase("SQLiteDatabase", 1, 3) {}
 
 void SQLiteDatabase::Initialize()
@@ -25,7 +25,7 @@ void SQLiteDatabase::Initialize()
 	ConfigReader::ReadConfigs(ConfigReader::ReadFile(tag, configPath), "sqliteDbPath", dbPath, dbPath);
 	path = ResolvePath();
 	LogInfo("[SQLiteDatabase] The database is {}", path);
-	UpdateSchema(*TakeConnection());
+	UpdateSchema(*AcquireConnection());
 	initHook(*this);
 }
 

@@ -8,35 +8,35 @@
 namespace Talvaro::MMO
 {
 
-// The database in a file, for a server that starts by itself. Several processes may use one file.
+// The SQLite backend, for servers on one machine with no setup. Several processes may share the file.
 class SQLiteDatabase : public SqlDatabase
 {
 public:
 	static constexpr const char *configPath = "./config/sqliteConfig.json";
 
-	std::string dbPath = "./questhall.sqlite3";       // "sqliteDbPath" of the configuration file
-	std::string editorDbPath = "./questhall.sqlite3"; // in place of it while the game runs in an editor
+	std::string dbPath = "./questhall.sqlite3";       // "sqliteDbPath" in the configuration file
+	std::string editorDbPath = "./questhall.sqlite3"; // replaces dbPath when running in an editor
 
 	static void Describe(ClassInfo<SQLiteDatabase> &c);
 
 	SQLiteDatabase();
 	~SQLiteDatabase() override { Close(); }
 
-	// Reads the configuration file, then makes the database file or brings it to today's form.
+	// Reads the configuration file, then creates or migrates the database file.
 	void Initialize() override;
 
-	// After the schema is ready, before any job.
+	// Called after the migration and before any job.
 	static inline constinit DevExtHook<SQLiteDatabase> initHook{"SQLiteDatabase", "Init"};
 
-	// The file for the configured path. Phones allow files below the game's own data folder only.
+	// The path of the database file. On mobile platforms it is relative to the game's data folder.
 	std::string ResolvePath() const;
-	// What ResolvePath goes by. There is no editor and no server on a phone, but for tests.
+	// Platform checks for ResolvePath. Only tests override them.
 	static inline bool (*isMobilePlatform)() = [] { return false; };
 	static inline bool (*isEditor)() = [] { return false; };
 
 protected:
 	std::unique_ptr<SqlConnection> OpenConnection() override;
-	bool SavesRecordKindsApart() const override { return false; }
+	bool AllowsPartialSave() const override { return false; }
 
 private:
 	std::string path;

@@ -10,9 +10,8 @@
 namespace Talvaro::MMO
 {
 
-// The statements for one kind of balance. The update changes nothing when the sum, which has 64 bits, would leave the
-// range of 32.
-struct BalanceTexts
+// The queries for one balance column. The update matches no row if the 64-bit sum would leave 0 to 2147483647.
+struct BalanceQueries
 {
 	std::string_view column, update, select;
 };
@@ -20,13 +19,13 @@ struct BalanceTexts
 namespace
 {
 
-constexpr BalanceTexts goldTexts{
+constexpr BalanceQueries goldQueries{
 	"gold", "UPDATE userlogin SET gold=gold+@amount WHERE id=@id AND gold+@amount BETWEEN 0 AND 2147483647",
 	"SELECT gold FROM userlogin WHERE id=@id LIMIT 1"};
-constexpr BalanceTexts cashTexts{
+constexpr BalanceQueries cashQueries{
 	"cash", "UPDATE userlogin SET cash=cash+@amount WHERE id=@id AND cash+@amount BETWEEN 0 AND 2147483647",
 	"SELECT cash FROM userlogin WHERE id=@id LIMIT 1"};
-constexpr BalanceTexts guildGoldTexts{
+constexpr BalanceQueries guildGoldQueries{
 	"gold", "UPDATE guild SET gold=gold+@amount WHERE id=@id AND gold+@amount BETWEEN 0 AND 2147483647",
 	"SELECT gold FROM guild WHERE id=@id LIMIT 1"};
 
@@ -34,25 +33,25 @@ constexpr BalanceTexts guildGoldTexts{
 
 std::int64_t SqlDatabase::Count(std::string_view sql, SqlConnection::Parameters parameters)
 {
-	return TakeConnection()->Scalar(sql, parameters).value_or(0);
+	return AcquireConnection()->Scalar(sql, parameters).value_or(0);
 }
 
-std::int32_t SqlDatabase::ReadBalance(const BalanceTexts &texts, SqlParameter id)
+std::int32_t SqlDatabase::ReadBalance(const BalanceQueries &queries, SqlParameter id)
 {
-	RowsReader reader = TakeConnection()->Read(texts.select, {id});
-	return reader.Read() ? reader.GetInt32(texts.column) : 0;
+	RowsReader reader = AcquireConnection()->Read(queries.select, {id});
+	return reader.Read() ? reader.GetInt32(queries.column) : 0;
 }
 
-BalanceChange SqlDatabase::ChangeBalance(const BalanceTexts &texts, SqlParameter id, std::int64_t amount)
+BalanceChange SqlDatabase::ChangeBalance(const BalanceQueries &queries, SqlParameter id, std::int64_t amount)
 {
-	return Transact(
+	return RunInTransaction(
 		[&](SqlConnection &connection) -> BalanceChange
 		{
-			const bool isMoved = connection.Run(texts.update, {{"@amount", amount}, id}) > 0;
-			RowsReader reader = connection.Read(texts.select, {id});
+			const bool isApplied = connection.Run(queries.update, {{"@amount", amount}, id}) > 0;
+			RowsReader reader = connection.Read(queries.select, {id});
 			if (reader.Read())
-				return {reader.GetInt32(texts.column), isMoved};
-			// Who doesn't exist had nothing.
+				return {reader.GetInt32(queries.column), isApplied};
+			// An unknown id is treated as having had a balance of 0.
 			const bool isInRange = amount >= 0 && amount <= std::numeric_limits<std::int32_t>::max();
 			return {isInRange ? static_cast<std::int32_t>(amount) : 0, false};
 		});
@@ -60,27 +59,27 @@ BalanceChange SqlDatabase::ChangeBalance(const BalanceTexts &texts, SqlParameter
 
 std::string SqlDatabase::ValidateUserLogin(const std::string &username, const std::string &password)
 {
-	RowsReader reader = TakeConnection()->Read(
+	RowsReader reader = AcquireConnection()->Read(
 		"SELECT id, password FROM userlogin WHERE username=@username AND authType=@authType LIMIT 1",
 		{{"@username", username}, {"@authType", AUTH_TYPE_NORMAL}});
 	if (!reader.Read())
 		return {};
 
-	// Slow: no connection is held meanwhile.
+	// Password verification is slow, so the connection has already been released.
 	const std::string id = reader.GetString("id"), stored = reader.GetString("password");
-	if (!IsPassword(password, stored))
+	if (!VerifyPassword(password, stored))
 		return {};
-	if (IsOutdatedHash(stored))
+	if (IsLegacyHash(stored))
 	{
 		try
 		{
 			const std::string hash = HashPassword(password);
-			TakeConnection()->Run("UPDATE userlogin SET password=@password WHERE id=@id AND password=@stored",
+			AcquireConnection()->Run("UPDATE userlogin SET password=@password WHERE id=@id AND password=@stored",
 								  {{"@password", hash}, {"@id", id}, {"@stored", stored}});
 		}
 		catch (const DatabaseError &error)
 		{
-			LogWarning("[{}] The password of account {} stays stored in its old form: {}", tag, id, error.what());
+			LogWarning("[{}] The password of account {} keeps its legacy hash: {}", tag, id, error.what());
 		}
 	}
 	return id;
@@ -97,65 +96,65 @@ bool SqlDatabase::ValidateAccessToken(const std::string &userId, const std::stri
 std::uint8_t SqlDatabase::GetUserLevel(const std::string &userId)
 {
 	RowsReader reader =
-		TakeConnection()->Read("SELECT userLevel FROM userlogin WHERE id=@id LIMIT 1", {{"@id", userId}});
+		AcquireConnection()->Read("SELECT userLevel FROM userlogin WHERE id=@id LIMIT 1", {{"@id", userId}});
 	return reader.Read() ? static_cast<std::uint8_t>(reader.GetSByte("userLevel")) : 0;
 }
 
 std::int32_t SqlDatabase::GetGold(const std::string &userId)
 {
-	return ReadBalance(goldTexts, {"@id", userId});
+	return ReadBalance(goldQueries, {"@id", userId});
 }
 
 BalanceChange SqlDatabase::IncreaseGold(const std::string &userId, std::int32_t amount)
 {
-	return ChangeBalance(goldTexts, {"@id", userId}, amount);
+	return ChangeBalance(goldQueries, {"@id", userId}, amount);
 }
 
 BalanceChange SqlDatabase::DecreaseGold(const std::string &userId, std::int32_t amount)
 {
-	return ChangeBalance(goldTexts, {"@id", userId}, -std::int64_t{amount});
+	return ChangeBalance(goldQueries, {"@id", userId}, -std::int64_t{amount});
 }
 
 std::int32_t SqlDatabase::GetCash(const std::string &userId)
 {
-	return ReadBalance(cashTexts, {"@id", userId});
+	return ReadBalance(cashQueries, {"@id", userId});
 }
 
 BalanceChange SqlDatabase::IncreaseCash(const std::string &userId, std::int32_t amount)
 {
-	return ChangeBalance(cashTexts, {"@id", userId}, amount);
+	return ChangeBalance(cashQueries, {"@id", userId}, amount);
 }
 
 BalanceChange SqlDatabase::DecreaseCash(const std::string &userId, std::int32_t amount)
 {
-	return ChangeBalance(cashTexts, {"@id", userId}, -std::int64_t{amount});
+	return ChangeBalance(cashQueries, {"@id", userId}, -std::int64_t{amount});
 }
 
 std::int32_t SqlDatabase::GetGuildGold(std::int32_t guildId)
 {
-	return ReadBalance(guildGoldTexts, {"@id", guildId});
+	return ReadBalance(guildGoldQueries, {"@id", guildId});
 }
 
 BalanceChange SqlDatabase::IncreaseGuildGold(std::int32_t guildId, std::int32_t amount)
 {
-	return ChangeBalance(guildGoldTexts, {"@id", guildId}, amount);
+	return ChangeBalance(guildGoldQueries, {"@id", guildId}, amount);
 }
 
 BalanceChange SqlDatabase::DecreaseGuildGold(std::int32_t guildId, std::int32_t amount)
 {
-	return ChangeBalance(guildGoldTexts, {"@id", guildId}, -std::int64_t{amount});
+	return ChangeBalance(guildGoldQueries, {"@id", guildId}, -std::int64_t{amount});
 }
 
 void SqlDatabase::UpdateAccessToken(const std::string &userId, const std::string &accessToken)
 {
-	TakeConnection()->Run("UPDATE userlogin SET accessToken=@accessToken WHERE id=@id",
+	AcquireConnection()->Run("UPDATE userlogin SET accessToken=@accessToken WHERE id=@id",
 						  {{"@accessToken", accessToken.empty() ? "" : HashToken(accessToken)}, {"@id", userId}});
 }
 
 void SqlDatabase::CreateUserLogin(const std::string &username, const std::string &password)
 {
 	const std::string id = GenericUtils::GetUniqueId(), hash = HashPassword(password);
-	TakeConnection()->Run(
+	AcquireConnection()->Run(
 		"INSERT INTO userlogin (id, username, password, email, authType) "
 		"VALUES (@id, @username, @password, @email, @authType)",
 		{{"@id", id}, {"@username", username}, {"@password", hash}, {"@email", ""}, {"@authType", AUTH_TYPE_NORMAL}});

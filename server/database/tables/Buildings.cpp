@@ -9,7 +9,7 @@ namespace Talvaro::MMO
 void SqlDatabase::CreateBuilding(const std::string &mapName, const IBuildingSaveData &saveData)
 {
 	const Vector3 position = saveData.Position(), rotation = ToEuler(saveData.Rotation());
-	TakeConnection()->Run(
+	AcquireConnection()->Run(
 		"INSERT INTO buildings (id, parentId, dataId, currentHp, mapName, positionX, positionY, positionZ, "
 		"rotationX, rotationY, rotationZ, creatorId, creatorName) "
 		"VALUES (@id, @parentId, @dataId, @currentHp, @mapName, @positionX, @positionY, @positionZ, "
@@ -31,8 +31,8 @@ void SqlDatabase::CreateBuilding(const std::string &mapName, const IBuildingSave
 
 std::vector<BuildingSaveData> SqlDatabase::ReadBuildings(const std::string &mapName)
 {
-	// What was destroyed by damage has kept its row.
-	RowsReader reader = TakeConnection()->Read("DELETE FROM buildings WHERE mapName=@mapName AND currentHp<=0;"
+	// Buildings destroyed by damage still have rows; purge them first.
+	RowsReader reader = AcquireConnection()->Read("DELETE FROM buildings WHERE mapName=@mapName AND currentHp<=0;"
 											   "SELECT * FROM buildings WHERE mapName=@mapName",
 											   {{"@mapName", mapName}});
 	std::vector<BuildingSaveData> buildings;
@@ -57,7 +57,7 @@ std::vector<BuildingSaveData> SqlDatabase::ReadBuildings(const std::string &mapN
 void SqlDatabase::UpdateBuilding(const std::string &mapName, const IBuildingSaveData &building)
 {
 	const Vector3 position = building.Position(), rotation = ToEuler(building.Rotation());
-	TakeConnection()->Run(
+	AcquireConnection()->Run(
 		"UPDATE buildings SET parentId=@parentId, dataId=@dataId, currentHp=@currentHp, positionX=@positionX, "
 		"positionY=@positionY, positionZ=@positionZ, rotationX=@rotationX, rotationY=@rotationY, rotationZ=@rotationZ, "
 		"isLocked=@isLocked, lockPassword=@lockPassword, creatorId=@creatorId, creatorName=@creatorName "
@@ -81,7 +81,7 @@ void SqlDatabase::UpdateBuilding(const std::string &mapName, const IBuildingSave
 
 void SqlDatabase::DeleteBuilding(const std::string &mapName, const std::string &id)
 {
-	TakeConnection()->Run("DELETE FROM buildings WHERE id=@id AND mapName=@mapName",
+	AcquireConnection()->Run("DELETE FROM buildings WHERE id=@id AND mapName=@mapName",
 						  {{"@id", id}, {"@mapName", mapName}});
 }
 

@@ -20,7 +20,7 @@ namespace Talvaro::MMO
 namespace
 {
 
-// --- ids of rows
+// --- Row ids
 
 template <class E> std::string TypeName(E type)
 {
@@ -45,7 +45,7 @@ std::string RowId(const std::string &characterId, const CharacterHotkey &hotkey)
 	return fmt::format("{}_{}", characterId, hotkey.hotkeyId);
 }
 
-// Calls `write(record, row id)` for each record whose row no later one would take.
+// Calls `write(record, rowId)` for each record. Of records with the same row id, only the last is written.
 template <class T, class Write> void WriteLatest(const std::string &characterId, const Records<T> &records, Write write)
 {
 	std::vector<std::string> ids;
@@ -56,7 +56,7 @@ template <class T, class Write> void WriteLatest(const std::string &characterId,
 			write(*records[i], ids[i]);
 }
 
-// --- writing, kind by kind
+// --- Writing
 
 void WriteAttributes(SqlConnection &connection, IPlayerCharacterData &character)
 {
@@ -140,9 +140,9 @@ void CreateCharacterItem(SqlConnection &connection, const std::string &character
 			if (error.kind != DatabaseError::Kind::Duplicate)
 				throw;
 		}
-		// It is in the character's lists twice, or still belongs to another character's last save.
+		// The item is in the character's lists twice, or its id is still in another character's last save.
 		const std::string taken = std::exchange(id, GenericUtils::GetUniqueId());
-		LogWarning("[CharacterRecords] Character {}: the id {} of an item is taken, it is stored as {}", characterId,
+		LogWarning("[CharacterRecords] Character {}: duplicate item id {}, stored as {}", characterId,
 				   taken, id);
 	}
 }
@@ -240,14 +240,14 @@ void WriteSummons(SqlConnection &connection, IPlayerCharacterData &character)
 	}
 }
 
-struct RecordKind
+struct RecordTable
 {
 	const char *name; // for the log
-	const char *deletion;
+	const char *deleteSql;
 	void (*write)(SqlConnection &connection, IPlayerCharacterData &character);
 };
 
-constexpr RecordKind recordKinds[] = {
+constexpr RecordTable recordTables[] = {
 	{"attributes", "DELETE FROM characterattribute WHERE characterId=@characterId", WriteAttributes},
 	{"buffs", "DELETE FROM characterbuff WHERE characterId=@characterId", WriteBuffs},
 	{"hotkeys", "DELETE FROM characterhotkey WHERE characterId=@characterId", WriteHotkeys},
@@ -258,9 +258,9 @@ constexpr RecordKind recordKinds[] = {
 	{"summons", "DELETE FROM charactersummon WHERE characterId=@characterId", WriteSummons},
 };
 
-// --- reading
+// --- Reading
 
-// Reads a list: one record a row.
+// Reads a list with one record per row.
 template <class T, class Fill>
 void ReadRecords(SqlConnection &connection, std::string_view sql, SqlConnection::Parameters parameters,
 				 Records<T> &records, Fill fill)
@@ -324,17 +324,17 @@ void ReadCharacterEquipWeapons(SqlConnection &connection, const std::string &cha
 }
 
 std::exception_ptr FillCharacterRelatesData(SqlConnection &connection, const char *tag, IPlayerCharacterData &character,
-											bool isKindApart)
+											bool allowPartialSave)
 {
 	std::exception_ptr firstError;
-	const auto replace = [&](const RecordKind &kind)
+	const auto replace = [&](const RecordTable &kind)
 	{
-		connection.Run(kind.deletion, {{"@characterId", character.Id()}});
+		connection.Run(kind.deleteSql, {{"@characterId", character.Id()}});
 		kind.write(connection, character);
 	};
-	for (const RecordKind &kind : recordKinds)
+	for (const RecordTable &kind : recordTables)
 	{
-		if (!isKindApart)
+		if (!allowPartialSave)
 		{
 			replace(kind);
 			continue;
@@ -347,7 +347,7 @@ std::exception_ptr FillCharacterRelatesData(SqlConnection &connection, const cha
 		}
 		catch (const DatabaseError &error)
 		{
-			// Otherwise the whole transaction is gone.
+			// Any other error has aborted the outer transaction as well.
 			if (error.kind != DatabaseError::Kind::Other && error.kind != DatabaseError::Kind::Duplicate)
 				throw;
 			LogError("[{}] Transaction, Error occurs while replacing {} of character: {}: {}", tag, kind.name,
@@ -361,8 +361,8 @@ std::exception_ptr FillCharacterRelatesData(SqlConnection &connection, const cha
 
 void DeleteCharacterRecords(SqlConnection &connection, const std::string &characterId)
 {
-	for (const RecordKind &kind : recordKinds)
-		connection.Run(kind.deletion, {{"@characterId", characterId}});
+	for (const RecordTable &kind : recordTables)
+		connection.Run(kind.deleteSql, {{"@characterId", characterId}});
 }
 
 void ReadCharacterRecords(SqlConnection &connection, PlayerCharacterData &character, const CharacterReadFlags &flags)

@@ -17,12 +17,12 @@ namespace Talvaro::MMO
 class SqlConnection;
 struct CharacterReadFlags;
 
-// The rows of what a character owns, can do and has done: eight tables beside its own row.
+// The eight child tables of a character: attributes, buffs, hotkeys, items, quests, skills, cooldowns and summons.
 
-// Replaces all of them, kind by kind, inside the caller's transaction. `tag` is for log lines. With `isKindApart` a
-// kind that can't be stored keeps its former rows; the others go on, and the first such error is returned.
+// Replaces the character's rows in each table, inside the caller's transaction. With `allowPartialSave`, a table that
+// fails keeps its old rows, the others are still written, and the first error is returned. `tag` prefixes log lines.
 std::exception_ptr FillCharacterRelatesData(SqlConnection &connection, const char *tag, IPlayerCharacterData &character,
-											bool isKindApart);
+											bool allowPartialSave);
 void DeleteCharacterRecords(SqlConnection &connection, const std::string &characterId);
 void ReadCharacterRecords(SqlConnection &connection, PlayerCharacterData &character, const CharacterReadFlags &flags);
 

@@ -1,4 +1,4 @@
-// Characters: their own rows. What they own and can do is in CharacterRecords.
+// The `characters` table. Its child tables are in CharacterRecords.
 
 #include "character/records/PlayerCharacterData.h"
 #include "engine/core/text/Log.h"
@@ -69,7 +69,7 @@ Shared<PlayerCharacterData> ReadRow(const RowsReader &reader)
 
 void SqlDatabase::SaveCharacter(std::string_view statement, const std::string &userId, IPlayerCharacterData &character)
 {
-	const std::exception_ptr error = Transact(
+	const std::exception_ptr error = RunInTransaction(
 		[&](SqlConnection &connection)
 		{
 			const Vector3 position = character.CurrentPosition(), respawnPosition = character.RespawnPosition();
@@ -100,7 +100,7 @@ void SqlDatabase::SaveCharacter(std::string_view statement, const std::string &u
 									   {"@respawnPositionZ", respawnPosition.z},
 									   {"@mountDataId", character.MountDataId()}});
 			const std::exception_ptr recordError =
-				FillCharacterRelatesData(connection, tag, character, SavesRecordKindsApart());
+				FillCharacterRelatesData(connection, tag, character, AllowsPartialSave());
 			if (statement == insertCharacter)
 				createCharacterHook(*this, userId, character);
 			else
@@ -124,10 +124,10 @@ void SqlDatabase::UpdateCharacter(IPlayerCharacterData &character)
 Shared<PlayerCharacterData> SqlDatabase::ReadCharacter(const std::string &userId, const std::string &id,
 													   const CharacterReadFlags &flags)
 {
-	const auto connection = TakeConnection();
+	const auto connection = AcquireConnection();
 	Shared<PlayerCharacterData> character;
 	{
-		// The character must not be saved between the queries.
+		// Read all tables from one snapshot, in case of a concurrent save.
 		SqlConnection::Transaction transaction(*connection, SqlConnection::Transaction::ReadOnly);
 		RowsReader reader = connection->Read("SELECT * FROM characters WHERE id=@id AND userId=@userId LIMIT 1",
 											 {{"@id", id}, {"@userId", userId}});
@@ -145,7 +145,7 @@ Shared<PlayerCharacterData> SqlDatabase::ReadCharacter(const std::string &userId
 
 std::vector<Shared<PlayerCharacterData>> SqlDatabase::ReadCharacters(const std::string &userId)
 {
-	const auto connection = TakeConnection();
+	const auto connection = AcquireConnection();
 	RowsReader reader = connection->Read("SELECT id FROM characters WHERE userId=@userId ORDER BY updateAt DESC",
 										 {{"@userId", userId}});
 	std::vector<Shared<PlayerCharacterData>> characters;
@@ -165,7 +165,7 @@ void SqlDatabase::DeleteCharacter(const std::string &userId, const std::string &
 {
 	try
 	{
-		Transact(
+		RunInTransaction(
 			[&](SqlConnection &connection)
 			{
 				if (connection.Run("DELETE FROM characters WHERE id=@id AND userId=@userId",

@@ -15,7 +15,7 @@ std::int32_t ParseEntry(std::string_view text)
 {
 	int value = 0;
 	if (!ParseNumber(Trim(text), value))
-		throw DatabaseError(fmt::format("\"{}\" in a list of numbers is none", text));
+		throw DatabaseError(fmt::format("\"{}\" in an integer list is not an integer", text));
 	return value;
 }
 

@@ -9,14 +9,14 @@
 namespace Talvaro::MMO
 {
 
-// How lists of numbers stand in one column.
+// Encodes integer lists and maps as strings for a single column.
 
 // "12;-5;"
 std::string WriteSockets(const std::vector<std::int32_t> &sockets);
-// Throws a DatabaseError for what is no number.
+// Throws DatabaseError for a non-numeric entry.
 std::vector<std::int32_t> ReadSockets(std::string_view text);
 
-// "101:3;202:1;": data ids of monsters and how many were killed. What is no pair is skipped in reading.
+// "101:3;202:1;": monster data ids and kill counts. Reading skips entries that are not pairs.
 std::string WriteKillMonsters(const std::map<std::int32_t, std::int32_t> &killMonsters);
 std::map<std::int32_t, std::int32_t> ReadKillMonsters(std::string_view text);
 

@@ -25,7 +25,7 @@ SocialCharacterData ReadMember(const RowsReader &reader)
 
 std::vector<SocialCharacterData> SqlDatabase::ReadMembers(std::string_view sql, SqlConnection::Parameters parameters)
 {
-	RowsReader reader = TakeConnection()->Read(sql, parameters);
+	RowsReader reader = AcquireConnection()->Read(sql, parameters);
 	std::vector<SocialCharacterData> members;
 	while (reader.Read())
 		members.push_back(ReadMember(reader));
@@ -34,7 +34,7 @@ std::vector<SocialCharacterData> SqlDatabase::ReadMembers(std::string_view sql, 
 
 void SqlDatabase::CreateFriend(const std::string &id1, const std::string &id2)
 {
-	Transact(
+	RunInTransaction(
 		[&](SqlConnection &connection)
 		{
 			connection.Run("DELETE FROM friend WHERE characterId1=@characterId1 AND characterId2=@characterId2;"
@@ -45,7 +45,7 @@ void SqlDatabase::CreateFriend(const std::string &id1, const std::string &id2)
 
 void SqlDatabase::DeleteFriend(const std::string &id1, const std::string &id2)
 {
-	TakeConnection()->Run("DELETE FROM friend WHERE characterId1=@characterId1 AND characterId2=@characterId2",
+	AcquireConnection()->Run("DELETE FROM friend WHERE characterId1=@characterId1 AND characterId2=@characterId2",
 						  {{"@characterId1", id1}, {"@characterId2", id2}});
 }
 
@@ -58,7 +58,7 @@ std::vector<SocialCharacterData> SqlDatabase::ReadFriends(const std::string &id1
 
 std::int32_t SqlDatabase::CreateParty(bool shareExp, bool shareItem, const std::string &leaderId)
 {
-	return Transact(
+	return RunInTransaction(
 		[&](SqlConnection &connection)
 		{
 			connection.Run(
@@ -74,7 +74,7 @@ std::int32_t SqlDatabase::CreateParty(bool shareExp, bool shareItem, const std::
 
 Shared<PartyData> SqlDatabase::ReadParty(std::int32_t id)
 {
-	const auto connection = TakeConnection();
+	const auto connection = AcquireConnection();
 	RowsReader reader = connection->Read("SELECT * FROM party WHERE id=@id LIMIT 1", {{"@id", id}});
 	if (!reader.Read())
 		return nullptr;
@@ -88,18 +88,18 @@ Shared<PartyData> SqlDatabase::ReadParty(std::int32_t id)
 
 void SqlDatabase::UpdatePartyLeader(std::int32_t id, const std::string &leaderId)
 {
-	TakeConnection()->Run("UPDATE party SET leaderId=@leaderId WHERE id=@id", {{"@leaderId", leaderId}, {"@id", id}});
+	AcquireConnection()->Run("UPDATE party SET leaderId=@leaderId WHERE id=@id", {{"@leaderId", leaderId}, {"@id", id}});
 }
 
 void SqlDatabase::UpdateParty(std::int32_t id, bool shareExp, bool shareItem)
 {
-	TakeConnection()->Run("UPDATE party SET shareExp=@shareExp, shareItem=@shareItem WHERE id=@id",
+	AcquireConnection()->Run("UPDATE party SET shareExp=@shareExp, shareItem=@shareItem WHERE id=@id",
 						  {{"@shareExp", shareExp}, {"@shareItem", shareItem}, {"@id", id}});
 }
 
 void SqlDatabase::DeleteParty(std::int32_t id)
 {
-	Transact(
+	RunInTransaction(
 		[&](SqlConnection &connection)
 		{
 			connection.Run("DELETE FROM party WHERE id=@id;UPDATE characters SET partyId=0 WHERE partyId=@id;",
@@ -109,13 +109,13 @@ void SqlDatabase::DeleteParty(std::int32_t id)
 
 void SqlDatabase::UpdateCharacterParty(const std::string &characterId, std::int32_t partyId)
 {
-	TakeConnection()->Run("UPDATE characters SET partyId=@partyId WHERE id=@characterId",
+	AcquireConnection()->Run("UPDATE characters SET partyId=@partyId WHERE id=@characterId",
 						  {{"@partyId", partyId}, {"@characterId", characterId}});
 }
 
 std::int32_t SqlDatabase::CreateGuild(const std::string &guildName, const std::string &leaderId)
 {
-	return Transact(
+	return RunInTransaction(
 		[&](SqlConnection &connection)
 		{
 			connection.Run("INSERT INTO guild (guildName, leaderId) VALUES (@guildName, @leaderId)",
@@ -130,7 +130,7 @@ std::int32_t SqlDatabase::CreateGuild(const std::string &guildName, const std::s
 
 Shared<StoredGuild> SqlDatabase::ReadStoredGuild(std::int32_t id)
 {
-	const auto connection = TakeConnection();
+	const auto connection = AcquireConnection();
 	RowsReader reader = connection->Read("SELECT * FROM guild WHERE id=@id LIMIT 1", {{"@id", id}});
 	if (!reader.Read())
 		return nullptr;
@@ -164,10 +164,10 @@ Shared<StoredGuild> SqlDatabase::ReadStoredGuild(std::int32_t id)
 GuildExpChange SqlDatabase::IncreaseGuildExp(std::int32_t id, std::int32_t increaseExp,
 											 const std::vector<std::int32_t> &expTree)
 {
-	return Transact(
+	return RunInTransaction(
 		[&](SqlConnection &connection) -> GuildExpChange
 		{
-			// At the last level it keeps growing: it stays at what the column can hold.
+			// Experience keeps accumulating at the maximum level, so saturate it at the column's limit.
 			RowsReader reader =
 				connection.Read("UPDATE guild SET exp=CASE WHEN exp+@increaseExp>2147483647 THEN 2147483647 "
 								"ELSE exp+@increaseExp END WHERE id=@id;"
@@ -191,19 +191,19 @@ GuildExpChange SqlDatabase::IncreaseGuildExp(std::int32_t id, std::int32_t incre
 
 void SqlDatabase::UpdateGuildLeader(std::int32_t id, const std::string &leaderId)
 {
-	TakeConnection()->Run("UPDATE guild SET leaderId=@leaderId WHERE id=@id", {{"@leaderId", leaderId}, {"@id", id}});
+	AcquireConnection()->Run("UPDATE guild SET leaderId=@leaderId WHERE id=@id", {{"@leaderId", leaderId}, {"@id", id}});
 }
 
 void SqlDatabase::UpdateGuildMessage(std::int32_t id, const std::string &guildMessage)
 {
-	TakeConnection()->Run("UPDATE guild SET guildMessage=@guildMessage WHERE id=@id",
+	AcquireConnection()->Run("UPDATE guild SET guildMessage=@guildMessage WHERE id=@id",
 						  {{"@guildMessage", guildMessage}, {"@id", id}});
 }
 
 void SqlDatabase::UpdateGuildRole(std::int32_t id, std::uint8_t guildRole, const std::string &name, bool canInvite,
 								  bool canKick, std::uint8_t shareExpPercentage)
 {
-	Transact(
+	RunInTransaction(
 		[&](SqlConnection &connection)
 		{
 			connection.Run("DELETE FROM guildrole WHERE guildId=@guildId AND guildRole=@guildRole;"
@@ -220,14 +220,14 @@ void SqlDatabase::UpdateGuildRole(std::int32_t id, std::uint8_t guildRole, const
 
 void SqlDatabase::UpdateGuildMemberRole(const std::string &characterId, std::uint8_t guildRole)
 {
-	TakeConnection()->Run("UPDATE characters SET guildRole=@guildRole WHERE id=@characterId",
+	AcquireConnection()->Run("UPDATE characters SET guildRole=@guildRole WHERE id=@characterId",
 						  {{"@guildRole", guildRole}, {"@characterId", characterId}});
 }
 
 void SqlDatabase::UpdateGuildSkillLevel(std::int32_t id, std::int32_t dataId, std::int16_t level,
 										std::int16_t skillPoint)
 {
-	Transact(
+	RunInTransaction(
 		[&](SqlConnection &connection)
 		{
 			connection.Run("DELETE FROM guildskill WHERE guildId=@guildId AND dataId=@dataId;"
@@ -239,7 +239,7 @@ void SqlDatabase::UpdateGuildSkillLevel(std::int32_t id, std::int32_t dataId, st
 
 void SqlDatabase::DeleteGuild(std::int32_t id)
 {
-	Transact(
+	RunInTransaction(
 		[&](SqlConnection &connection)
 		{
 			connection.Run("DELETE FROM guild WHERE id=@id;UPDATE characters SET guildId=0 WHERE guildId=@id;",
@@ -254,7 +254,7 @@ std::int64_t SqlDatabase::FindGuildName(const std::string &guildName)
 
 void SqlDatabase::UpdateCharacterGuild(const std::string &characterId, std::int32_t guildId, std::uint8_t guildRole)
 {
-	TakeConnection()->Run("UPDATE characters SET guildId=@guildId, guildRole=@guildRole WHERE id=@characterId",
+	AcquireConnection()->Run("UPDATE characters SET guildId=@guildId, guildRole=@guildRole WHERE id=@characterId",
 						  {{"@guildId", guildId}, {"@guildRole", guildRole}, {"@characterId", characterId}});
 }
 

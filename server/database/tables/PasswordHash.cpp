@@ -21,15 +21,15 @@ std::string HashPassword(const std::string &password)
 	return text.data();
 }
 
-bool IsPassword(const std::string &password, const std::string &stored)
+bool VerifyPassword(const std::string &password, const std::string &stored)
 {
-	if (!IsOutdatedHash(stored))
+	if (!IsLegacyHash(stored))
 		return sodium_init() >= 0 && crypto_pwhash_str_verify(stored.c_str(), password.data(), password.size()) == 0;
 	const std::string digest = GenericUtils::GetMD5(password);
 	return digest.size() == stored.size() && sodium_memcmp(digest.data(), stored.data(), stored.size()) == 0;
 }
 
-bool IsOutdatedHash(const std::string &stored)
+bool IsLegacyHash(const std::string &stored)
 {
 	return stored.size() == 32 &&
 		   std::all_of(stored.begin(), stored.end(), [](unsigned char c) { return std::isxdigit(c); });

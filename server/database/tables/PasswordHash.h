@@ -5,18 +5,17 @@
 namespace Talvaro::MMO
 {
 
-// What is stored of a password: at most 128 characters, another text each time. Takes about a tenth of a second and
-// 64 MB, so that guessing is slow.
+// Returns a salted Argon2id hash of at most 128 characters. Deliberately slow: about 0.1 s and 64 MB.
 std::string HashPassword(const std::string &password);
 
-// Whether this is the password behind a stored text, which may also be one of older servers.
-bool IsPassword(const std::string &password, const std::string &stored);
+// Checks a password against a stored hash, either Argon2id or legacy.
+bool VerifyPassword(const std::string &password, const std::string &stored);
 
-// Older servers stored a bare digest, 32 hexadecimal digits. Such a row is to be rewritten once its password is known.
-bool IsOutdatedHash(const std::string &stored);
+// True for the unsalted MD5 digest (32 hex digits) that older servers stored. Rehash it after a successful login.
+bool IsLegacyHash(const std::string &stored);
 
-// What is stored of an access token: who reads the database can't log in with it. Tokens are long and random, so this
-// one may be quick. It has 22 characters, as a token has: the column of every database holds that.
+// Returns the BLAKE2b digest of an access token, so that a leaked database cannot be used to log in. Tokens are long
+// and random, so a fast hash suffices. Like a token it has 22 characters, which fits the column on every backend.
 std::string HashToken(const std::string &token);
 
 }

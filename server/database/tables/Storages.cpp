@@ -14,7 +14,7 @@ void SqlDatabase::UpdateStorageItems(StorageType storageType, const std::string 
 {
 	try
 	{
-		Transact(
+		RunInTransaction(
 			[&](SqlConnection &connection)
 			{
 				connection.Run(
@@ -56,7 +56,7 @@ void SqlDatabase::UpdateStorageItems(StorageType storageType, const std::string 
 std::vector<Shared<CharacterItem>> SqlDatabase::ReadStorageItems(StorageType storageType,
 																 const std::string &storageOwnerId)
 {
-	RowsReader reader = TakeConnection()->Read("SELECT * FROM storageitem WHERE storageType=@storageType AND "
+	RowsReader reader = AcquireConnection()->Read("SELECT * FROM storageitem WHERE storageType=@storageType AND "
 											   "storageOwnerId=@storageOwnerId ORDER BY idx ASC",
 											   {{"@storageType", storageType}, {"@storageOwnerId", storageOwnerId}});
 	std::vector<Shared<CharacterItem>> items;

@@ -17,7 +17,7 @@ class GuildData;
 namespace Talvaro::MMO
 {
 
-// A guild as the database has it.
+// A guild's raw rows, safe to build on a worker thread.
 struct StoredGuild
 {
 	std::int32_t id = 0;
@@ -28,12 +28,12 @@ struct StoredGuild
 	std::int16_t skillPoint = 0;
 	std::string guildMessage;
 	std::int32_t gold = 0;
-	std::vector<std::pair<std::uint8_t, GuildRoleData>> roles;         // by number
+	std::vector<std::pair<std::uint8_t, GuildRoleData>> roles;         // indexed by role
 	std::vector<std::pair<SocialCharacterData, std::uint8_t>> members; // with their roles
 	std::vector<std::pair<std::int32_t, std::int16_t>> skillLevels;    // by data id
 };
 
-// On the main loop, since roles and skills go by the game's settings and data. None for none.
+// Builds the GuildData, or returns null for null. Main thread only: roles and skills depend on the game data.
 Shared<GuildData> LoadGuild(const Shared<StoredGuild> &stored, const std::vector<GuildRoleData> &defaultGuildRoles);
 
 }

@@ -82,7 +82,7 @@ TEST(Inventory, AddsToStacksThenToFreeSlotsThenAtTheEnd)
 	}
 }
 
-TEST(Inventory, NewStacksGetIdsOfTheirOwn)
+TEST(Inventory, NewStacksGetUniqueIds)
 {
 	SmallGame game;
 	Records<CharacterItem> list;
@@ -99,7 +99,7 @@ TEST(Inventory, NewStacksGetIdsOfTheirOwn)
 	EXPECT_EQ(list[3]->id.size(), 8u);
 }
 
-TEST(Inventory, TellsWhatWouldNotFit)
+TEST(Inventory, DetectsOverflow)
 {
 	SmallGame game;
 	const auto limits = [](int slots, float weight = 0.0f) {
@@ -113,7 +113,7 @@ TEST(Inventory, TellsWhatWouldNotFit)
 	EXPECT_FALSE(IncreasingItemsWillOverwhelming(one, IdOf("Potion"), 500, limits(0, 99.0f)));
 	EXPECT_FALSE(IncreasingItemsWillOverwhelming(one, IdOf("Nothing"), 1, limits(1, 101.0f)));
 
-	// Several together: each takes room from those after it, and stacks are shared.
+	// Several items at once: each uses space that later ones need, and equal items share stacks.
 	BaseItem *potion = GameInstance::Items().Find(IdOf("Potion")), *sword = GameInstance::Items().Find(IdOf("Sword"));
 	const auto empty = ListOf({{"", 0}});
 	EXPECT_TRUE(IncreasingItemsWillOverwhelming(empty, {{potion, 15}, {potion, 15}}, limits(1)));
@@ -143,7 +143,7 @@ TEST(Inventory, TakesFromTheLastStacks)
 	EXPECT_EQ(ToText(list), "Sword 1, -");
 }
 
-TEST(Inventory, KeepsItsSlots)
+TEST(Inventory, PadsToTheSlotLimit)
 {
 	SmallGame game;
 	auto list = ListOf({{"Sword", 1}, {"", 0}, {"Sword", 1}, {"", 0}, {"", 0}});
@@ -157,8 +157,8 @@ TEST(Inventory, KeepsItsSlots)
 	EXPECT_EQ(ToText(list), "Sword 1, Sword 1");
 }
 
-// 100,000 operations on a bag, in each slot mode, beside a plain count of what must be in it.
-TEST(Inventory, NothingAppearsOrGetsLost)
+// 100,000 random inventory operations in each slot mode, checked against a reference count.
+TEST(Inventory, RandomOperationsConserveItems)
 {
 	for (const auto mode : {InventorySystem::Simple, InventorySystem::LimitSlots})
 	{

@@ -45,7 +45,7 @@ struct Smithy
 
 }
 
-TEST(ItemWork, RefiningRaisesLowersOrDestroys)
+TEST(ItemCrafting, RefiningRaisesLowersOrDestroys)
 {
 	Smithy smithy;
 	auto &bag = smithy.hero.nonEquipItems;
@@ -74,14 +74,14 @@ TEST(ItemWork, RefiningRaisesLowersOrDestroys)
 	EXPECT_EQ(smithy.Do(RefineNonEquipItem, 1), GameMessage::RefineFail);
 	EXPECT_EQ(bag.Count(), 1) << "destroyed";
 
-	smithy.hero.EquipWeapons()->rightHand = Item("Sword", 1, 3);
+	smithy.hero.GetEquipWeapons()->rightHand = Item("Sword", 1, 3);
 	GameMessage message;
 	smithy.Draw(1.0f);
 	RefineRightHandItem(smithy.hero, message);
-	EXPECT_EQ(smithy.hero.EquipWeapons()->rightHand, CharacterItem::Empty());
+	EXPECT_EQ(smithy.hero.GetEquipWeapons()->rightHand, CharacterItem::Empty());
 }
 
-TEST(ItemWork, RepairsCostWhatTheWearAsksFor)
+TEST(ItemCrafting, RepairPriceDependsOnDurability)
 {
 	const struct
 	{
@@ -101,7 +101,7 @@ TEST(ItemWork, RepairsCostWhatTheWearAsksFor)
 	Smithy smithy;
 	const auto sword = Item("Sword");
 	smithy.hero.nonEquipItems.Add(sword);
-	smithy.hero.nonEquipItems.Add(Item("Helmet")); // doesn't wear at all
+	smithy.hero.nonEquipItems.Add(Item("Helmet")); // has no durability
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(c.what);
@@ -115,14 +115,14 @@ TEST(ItemWork, RepairsCostWhatTheWearAsksFor)
 	EXPECT_EQ(smithy.Do(RepairNonEquipItem, 7), GameMessage::CannotRepair);
 }
 
-TEST(ItemWork, EnhancedItemsStayWhereTheyAre)
+TEST(ItemCrafting, EnhancedItemsKeepTheirSlot)
 {
 	for (const auto mode : {InventorySystem::Simple, InventorySystem::LimitSlots})
 	{
 		Smithy smithy(mode);
 		auto &bag = smithy.hero.nonEquipItems;
 		const auto sword = Item("Sword"), other = Item("Sword");
-		bag.Add(Item("Ruby")); // used up in front of the sword
+		bag.Add(Item("Ruby")); // consumed from a slot before the sword
 		bag.Add(sword);
 		bag.Add(other);
 		EXPECT_EQ(smithy.Enhance(1, "Potion"), GameMessage::CannotEnhanceSocket);
@@ -138,7 +138,7 @@ TEST(ItemWork, EnhancedItemsStayWhereTheyAre)
 	}
 }
 
-TEST(ItemWork, DismantlingGivesEverythingBack)
+TEST(ItemCrafting, DismantlingReturnsMaterials)
 {
 	Smithy smithy;
 	const auto swords = Item("Sword", 3);
@@ -155,7 +155,7 @@ TEST(ItemWork, DismantlingGivesEverythingBack)
 	EXPECT_THAT(list(nullptr), ElementsAre());
 }
 
-TEST(ItemWork, RecipesTakeAndGive)
+TEST(ItemCrafting, CraftingConsumesIngredients)
 {
 	Smithy smithy;
 	FakePlayer &hero = smithy.hero;
@@ -172,7 +172,7 @@ TEST(ItemWork, RecipesTakeAndGive)
 	EXPECT_FALSE(recipe.CanCraft(hero, message));
 	EXPECT_EQ(message, GameMessage::NotEnoughGold);
 	recipe.requireGold = 400;
-	// Entries of the same item are tested one by one; the second one then finds too little and takes nothing.
+	// Duplicate entries are checked independently; the second then finds too few items and takes none.
 	recipe.craftRequirements = {{potion, 2}, {potion, 3}};
 	hero.nonEquipItems.Add(Item("Potion", 2));
 	EXPECT_FALSE(recipe.CanCraft(hero, message));

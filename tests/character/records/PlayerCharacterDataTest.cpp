@@ -28,7 +28,7 @@ int AmountOf(PlayerCharacterData &hero, const char *attribute)
 
 }
 
-TEST(PlayerCharacterData, NewOnesGetWhatTheirClassSays)
+TEST(PlayerCharacterData, NewCharactersGetClassDefaults)
 {
 	SmallGame game(InventorySystem::LimitSlots,
 				   {{"Start.json", R"({"class": "NewCharacterSetting", "startGold": 5, "etcItemTables": ["Table"],
@@ -43,20 +43,20 @@ TEST(PlayerCharacterData, NewOnesGetWhatTheirClassSays)
 	SetNewPlayerCharacterData(hero, "Mina", IdOf("Hero"), 4);
 	EXPECT_EQ(hero.attributes.Count(), 3);
 	EXPECT_EQ(hero.skills.Count(), 2);
-	EXPECT_TRUE(hero.EquipWeapons()->GetRightHandWeaponItem());
+	EXPECT_TRUE(hero.GetEquipWeapons()->GetRightHandWeaponItem());
 	EXPECT_EQ(hero.equipItems.Count(), 1);
 	EXPECT_EQ(hero.currentHp, 100 + 50 + 30 + 50 + 15);
 	EXPECT_EQ(hero.gold, 5);
 	EXPECT_EQ(hero.userCash, 8);
 	EXPECT_EQ(hero.currentMapName, "Meadow");
 	EXPECT_EQ(hero.respawnPosition, Vector3(1.0f, 2.0f, 3.0f));
-	// 10 slots: three stacks of potions and seven stones. What a table lists comes whether there is room or not.
+	// 10 slots: three stacks of potions and seven stones. Items from tables ignore the slot limit.
 	EXPECT_EQ(CountNonEquipItems(hero, IdOf("Potion")), 45);
 	EXPECT_EQ(CountNonEquipItems(hero, IdOf("Stone")), 7);
 	EXPECT_EQ(CountNonEquipItems(hero, IdOf("Arrow")), 10);
 }
 
-TEST(PlayerCharacterData, OutdatedOnesAreRepaired)
+TEST(PlayerCharacterData, ValidationRepairsOutdatedData)
 {
 	SmallGame game;
 	PlayerCharacterData hero;
@@ -67,7 +67,7 @@ TEST(PlayerCharacterData, OutdatedOnesAreRepaired)
 	hero.equipItems.Add(Item("Helmet"));
 	hero.equipItems.Add(Item("Potion", 3));
 	hero.equipItems.Add(Item("Gone"));
-	hero.EquipWeapons()->rightHand = Item("Ruby");
+	hero.GetEquipWeapons()->rightHand = Item("Ruby");
 	ValidateCharacterData(hero);
 
 	EXPECT_EQ(hero.attributes.Count(), 3);
@@ -76,12 +76,12 @@ TEST(PlayerCharacterData, OutdatedOnesAreRepaired)
 	EXPECT_EQ(hero.skills.Count(), 2);
 	EXPECT_EQ(hero.skillPoint, 6);
 	EXPECT_EQ(hero.equipItems.Count(), 1);
-	EXPECT_EQ(hero.EquipWeapons()->rightHand, CharacterItem::Empty());
+	EXPECT_EQ(hero.GetEquipWeapons()->rightHand, CharacterItem::Empty());
 	EXPECT_EQ(hero.nonEquipItems.Count(), 2);
 	EXPECT_EQ(CountNonEquipItems(hero, IdOf("Potion")), 3);
 }
 
-TEST(PlayerCharacterData, PointsAreSpentAndGivenBack)
+TEST(PlayerCharacterData, PointsAreSpentAndRefunded)
 {
 	SmallGame game;
 	PlayerCharacterData hero;
@@ -106,7 +106,7 @@ TEST(PlayerCharacterData, PointsAreSpentAndGivenBack)
 	EXPECT_EQ(CountNonEquipItems(hero, IdOf("Potion")), 1);
 	EXPECT_FALSE(add("Wits", 32767, 0)) << "would wrap";
 
-	// A reset is noticed, and never touches the first record.
+	// A reset invalidates the stat cache and skips the first record.
 	EXPECT_EQ(CharacterDataCacheManager::GetCaches(hero).MaxHp, 170);
 	EXPECT_TRUE(ResetAttributes(hero, -1));
 	EXPECT_EQ(CharacterDataCacheManager::GetCaches(hero).MaxHp, 150);
@@ -140,7 +140,7 @@ TEST(PlayerCharacterData, OnlyTimeRaisesAge)
 	EXPECT_EQ(AmountOf(hero, "Age"), 32767);
 }
 
-TEST(PlayerCharacterData, ClonesShareAndCopiesDoNot)
+TEST(PlayerCharacterData, CloneIsShallowAndCopyIsDeep)
 {
 	SmallGame game;
 	PlayerCharacterData hero;
@@ -154,10 +154,10 @@ TEST(PlayerCharacterData, ClonesShareAndCopiesDoNot)
 	EXPECT_EQ(copy.partyId, 3);
 	EXPECT_NE(copy.attributes[0], hero.attributes[0]);
 	EXPECT_EQ(*copy.equipItems[0], *hero.equipItems[0]);
-	EXPECT_NE(copy.selectableEquipWeapons[0]->rightHand, hero.EquipWeapons()->rightHand);
+	EXPECT_NE(copy.selectableEquipWeapons[0]->rightHand, hero.GetEquipWeapons()->rightHand);
 	EXPECT_NE(PlayerCharacterData(static_cast<IPlayerCharacterData &>(hero)).skills[0], hero.skills[0]);
 
-	// A list that is given to another character tells that one of its changes.
+	// A list assigned to another character invalidates that character's cache when it changes.
 	PlayerCharacterData other;
 	other.SetDataId(IdOf("Hero"));
 	other.equipItems = hero.equipItems;
@@ -214,7 +214,7 @@ TEST(Groups, PartyListsLeaderThenOnlineMembers)
 	EXPECT_TRUE(party.IsLeader("a"));
 }
 
-TEST(Groups, GuildRolesStayInOrder)
+TEST(Groups, GuildRolesStayConsistent)
 {
 	SmallGame game;
 	GuildData guild(1, "Name", "a", {{"Master", true, true}, {"Officer", true, false}, {"Member"}});
@@ -232,7 +232,7 @@ TEST(Groups, GuildRolesStayInOrder)
 	EXPECT_EQ(guild.GetRole(1).shareExpPercentage, 20);
 	EXPECT_FALSE(guild.RemoveMember("c"));
 
-	// A guild that was stored before there was a limit.
+	// A guild saved before the limit existed.
 	GuildData old(2, "Old", "a", {{"Master", true, true, 90}}), read;
 	NetWriter writer;
 	old.Serialize(writer);

@@ -24,7 +24,7 @@ namespace
 
 using Bytes = std::vector<std::uint8_t>;
 
-// "F1 02 'ab' 00": hexadecimal bytes, and texts as they are.
+// Parses "F1 02 'ab' 00": hexadecimal bytes and quoted literal strings.
 Bytes FromHex(const std::string &text)
 {
 	Bytes bytes;
@@ -44,7 +44,7 @@ template <class T> Bytes BytesOf(T &record)
 	return writer.Take();
 }
 
-// One record with the bytes it must have, and what reads such bytes into a new record and writes that again.
+// A record, its expected bytes, and a function that deserializes bytes and serializes the result again.
 struct Case
 {
 	const char *what;
@@ -75,7 +75,7 @@ template <class T, class F> T With(F &&fill)
 	return record;
 }
 
-std::vector<Case> AllForms()
+std::vector<Case> AllCases()
 {
 	const std::string sword = "FB FA 0A AB 7F", whistle = "FB F7 7F FB CB", ruby = "FB C4 8A B6 F4";
 	const auto item = [](const char *name, auto &&fill)
@@ -210,7 +210,7 @@ std::vector<Case> AllForms()
 	character.currentMapName = "M";
 	character.currentPosition = {1.0f, 0.0f, 0.0f};
 	character.lastUpdate = 6;
-	character.partyId = 77; // stays behind
+	character.partyId = 77; // not serialized
 	character.attributes.Add(CharacterAttribute::Create(121, 1));
 	character.skills.Add(CharacterSkill::Create(1, 1));
 	character.equipWeaponSet = 1;
@@ -225,10 +225,10 @@ std::vector<Case> AllForms()
 
 }
 
-TEST(WireForm, ByteForByte)
+TEST(WireFormat, MatchesExpectedBytes)
 {
 	SmallGame game;
-	for (const Case &c : AllForms())
+	for (const Case &c : AllCases())
 	{
 		SCOPED_TRACE(c.what);
 		EXPECT_EQ(c.written, FromHex(c.hex));
@@ -239,7 +239,7 @@ TEST(WireForm, ByteForByte)
 	}
 }
 
-TEST(WireForm, OthersDontSeeWhatIsTheOwners)
+TEST(WireFormat, OmitsOwnerOnlyFieldsForOthers)
 {
 	SmallGame game;
 	const auto sword = Item("Sword");
@@ -248,7 +248,7 @@ TEST(WireForm, OthersDontSeeWhatIsTheOwners)
 	sword->Serialize(writer, false);
 	EXPECT_EQ(writer.Bytes(), FromHex("00 FB FA 0A AB 7F 02 02 00 06 00"));
 
-	// What was left out keeps its value.
+	// Omitted fields keep their values.
 	const auto seen = sword->Clone();
 	seen->ammo = 0;
 	NetReader reader(writer.Bytes());
@@ -256,11 +256,11 @@ TEST(WireForm, OthersDontSeeWhatIsTheOwners)
 	EXPECT_EQ(*seen, *sword);
 }
 
-TEST(WireForm, CutOffOrRandomBytesChangeNothing)
+TEST(WireFormat, ToleratesMalformedInput)
 {
 	SmallGame game;
 	std::mt19937 random(7);
-	for (const Case &c : AllForms())
+	for (const Case &c : AllCases())
 	{
 		SCOPED_TRACE(c.what);
 		for (std::size_t length = 0; length < c.written.size(); ++length)
@@ -271,7 +271,7 @@ TEST(WireForm, CutOffOrRandomBytesChangeNothing)
 		}
 		for (int run = 0; run < 2000; ++run)
 		{
-			// Valid bytes with some wrong ones reach deeper than noise alone.
+			// Mutating valid input reaches more code than random bytes do.
 			Bytes bytes = c.written;
 			bytes.resize(bytes.size() + random() % 64);
 			const std::size_t from = run % 2 ? 0 : random() % bytes.size();
@@ -283,7 +283,7 @@ TEST(WireForm, CutOffOrRandomBytesChangeNothing)
 	}
 }
 
-TEST(WireForm, CountsAreCutWithTheirEntries)
+TEST(WireFormat, TruncatesOversizedLists)
 {
 	SmallGame game;
 	PlayerCharacterData many;

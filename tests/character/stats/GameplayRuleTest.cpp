@@ -29,7 +29,7 @@ protected:
 		monster.SetLevel(1);
 	}
 
-	// A class whose characters have these stats, at the level 1.
+	// Gives the character a class with these stats at level 1.
 	void Give(ICharacterData &character, const CharacterStats &stats)
 	{
 		GameInstance::Characters().Find(character.DataId())->stats.baseStats = stats;
@@ -45,7 +45,7 @@ protected:
 
 }
 
-TEST_F(GameplayRule, NothingInAFightIsCertain)
+TEST_F(GameplayRule, CombatChancesAreClamped)
 {
 	const struct
 	{
@@ -124,7 +124,7 @@ TEST_F(GameplayRule, ExperienceRaisesLevels)
 	EXPECT_EQ(hero.gold, 0);
 }
 
-TEST_F(GameplayRule, PaymentsDontWrap)
+TEST_F(GameplayRule, PaymentsDoNotOverflow)
 {
 	const BaseItem &potion = *GameInstance::Items().Find(IdOf("Potion")); // sells for 70,000
 	const NpcSellItem offer{nullptr, 70000};
@@ -144,7 +144,7 @@ TEST_F(GameplayRule, EquipmentWearsAndBreaks)
 	weapons->rightHand = Item("Sword");
 	weapons->leftHand = Item("Shield");
 	hero.SetEquipWeapons(weapons);
-	hero.equipItems.Add(Item("Helmet")); // doesn't wear
+	hero.equipItems.Add(Item("Helmet")); // has no durability
 	hero.equipItems.Add(Item("Shield"));
 	rule.OnCharacterReceivedDamage(&hero, hero, CombatAmountType::CriticalDamage, 5);
 	EXPECT_FLOAT_EQ(weapons->rightHand->durability, 99.25f);
@@ -155,10 +155,10 @@ TEST_F(GameplayRule, EquipmentWearsAndBreaks)
 	rule.OnUseSkill(hero);
 	EXPECT_EQ(weapons->rightHand->durability, 0.0f);
 	EXPECT_EQ(rule.GetEquipmentStatsRate(*weapons->rightHand), 0.0f);
-	EXPECT_TRUE(hero.EquipWeapons()->NotEmptyRightHandSlot()) << "broken, but still there";
+	EXPECT_TRUE(hero.GetEquipWeapons()->NotEmptyRightHandSlot()) << "broken, but still there";
 }
 
-TEST_F(GameplayRule, FallsHurtFromFiveMetresOn)
+TEST_F(GameplayRule, FallDamageStartsAtFiveMetres)
 {
 	hero.transform = &SceneObject::Make(*game.peer, "Hero");
 	hero.SetCurrentHp(100);
@@ -170,7 +170,7 @@ TEST_F(GameplayRule, FallsHurtFromFiveMetresOn)
 	EXPECT_THAT(hero.calls, ElementsAre("damage 75", "damage 450", "validated"));
 }
 
-TEST_F(GameplayRule, OnlyWholePointsAreMoved)
+TEST_F(GameplayRule, RecoveryAccumulatesFractions)
 {
 	CharacterRecoveryData recovery{.recoveryingHp = 2.75f, .decreasingPirodo = -2.5f, .decreasingFood = 1.25f};
 	hero.currentHp = 149;
@@ -192,7 +192,7 @@ TEST_F(GameplayRule, OnlyWholePointsAreMoved)
 	EXPECT_EQ(recovery.decreasingFood, 0.0f) << "there is none left";
 }
 
-TEST_F(GameplayRule, SkillsCostManaAndTire)
+TEST_F(GameplayRule, SkillsCostManaAndAddFatigue)
 {
 	CharacterSkillUsage usage{SkillUsageType::Skill, IdOf("Cut")};
 	hero.currentHp = 50;
@@ -211,7 +211,7 @@ TEST_F(GameplayRule, SkillsCostManaAndTire)
 	EXPECT_EQ(hero.currentHp, 40);
 }
 
-TEST_F(GameplayRule, PetsReturnToTheBag)
+TEST_F(GameplayRule, PetsReturnToTheInventory)
 {
 	const auto pet = CharacterSummon::Create(SummonType::Pet, IdOf("Whistle"));
 	pet->objectId = 7;

@@ -72,19 +72,19 @@ TEST(StatTotals, ComeFromClassEquipmentBuffsAndSkills)
 	hero.attributes.Add(CharacterAttribute::Create(IdOf("Strength"), 5));
 	EXPECT_EQ(hp(), 200);
 
-	// The sword's rate scales what the hero has by itself.
+	// The sword's rate multiplies the hero's base stats.
 	const auto weapons = std::make_shared<EquipWeapons>();
 	weapons->rightHand = Item("Sword");
 	hero.SetEquipWeapons(weapons);
 	EXPECT_EQ(hp(), 200 + 50 + 20);
 
-	// The same ruby twice counts twice, and an unknown one not at all.
+	// Duplicate enhancers stack, and an unknown one is ignored.
 	weapons->rightHand->sockets = {IdOf("Ruby"), IdOf("Ruby"), 12345};
 	hero.SetEquipWeapons(weapons);
 	EXPECT_EQ(hp(), 270 + 22);
 	weapons->rightHand->sockets.clear();
 
-	// 2 more strength and 0.2 of the own 10. A rate gives nothing of an attribute that isn't there.
+	// +2 strength and 0.2 of the base 10. A rate has no effect on an attribute that the hero lacks.
 	hero.equipItems.Add(Item("Helmet"));
 	EXPECT_EQ(strength(), 14.0f);
 	EXPECT_EQ(hp(), 270 + 40);
@@ -96,14 +96,14 @@ TEST(StatTotals, ComeFromClassEquipmentBuffsAndSkills)
 	hero.buffs.Clear();
 	EXPECT_FALSE(TotalsOf(hero).IsHide);
 
-	// A passive skill counts at the level that was learned, not at the one that the helmet lends.
+	// A passive skill applies at its learned level, without the helmet's bonus levels.
 	hero.skills.Add(CharacterSkill::Create(IdOf("Thick"), 0));
 	EXPECT_EQ(hp(), 310);
 	hero.skills.Set(0, CharacterSkill::Create(IdOf("Thick"), 2));
 	EXPECT_EQ(hp(), 310 + 6);
 	EXPECT_EQ(TotalsOf(hero).Skills.Get(GameInstance::Skills().Find(IdOf("Thick"))), 1 + 2 + 2);
 
-	// Two pieces of a set earn its first effect, which doubles the own strength.
+	// Two pieces of a set unlock its first effect, which doubles base strength.
 	weapons->leftHand = Item("Shield");
 	hero.SetEquipWeapons(weapons);
 	EXPECT_EQ(hp(), 316 + 1000 + 100);
@@ -129,7 +129,7 @@ TEST(StatTotals, BrokenShieldKeepsAllButItsOwnArmor)
 	hero.SetEquipWeapons(weapons);
 	EXPECT_EQ(TotalsOf(hero).Armors.Get(blunt), 4.0f);
 
-	// Worn where armor belongs, a sword protects from nothing.
+	// A sword in an armor slot gives no armor.
 	hero.SetEquipWeapons(std::make_shared<EquipWeapons>());
 	hero.equipItems.Add(Item("Sword"));
 	EXPECT_EQ(TotalsOf(hero).Armors.Get(fire), 0.0f);
@@ -146,8 +146,8 @@ TEST(StatTotals, UnknownClassHasPointsButNoSkills)
 	EXPECT_TRUE(TotalsOf(stranger).Skills.IsEmpty());
 }
 
-// A rule that reads the figures while they are being worked out.
-TEST(CharacterDataCache, BuildsOnceAndBearsItsReaders)
+// The gameplay rule reads the cache while it is being rebuilt.
+TEST(CharacterDataCache, RebuildsOnceAndAllowsReentrantReads)
 {
 	struct CuriousRule : DefaultGameplayRule
 	{
@@ -204,11 +204,11 @@ TEST(CharacterLookups, FindTheWeaponInUse)
 	}
 
 	hero.SetEquipWeaponSet(2);
-	EXPECT_TRUE(hero.EquipWeapons()->IsEmptyRightHandSlot());
+	EXPECT_TRUE(hero.GetEquipWeapons()->IsEmptyRightHandSlot());
 	EXPECT_EQ(hero.selectableEquipWeapons.Count(), 3);
 	const auto sword = Item("Sword");
-	hero.EquipWeapons()->leftHand = sword;
-	ItemPlace place;
+	hero.GetEquipWeapons()->leftHand = sword;
+	ItemLocation place;
 	EXPECT_TRUE(IsEquipped(hero, sword->id, place));
 	EXPECT_EQ(place.inventoryType, InventoryType::EquipWeaponLeft);
 	EXPECT_EQ(place.equipWeaponSet, 2);

@@ -29,7 +29,7 @@ BaseItem &Definition(const char *name)
 	return *GameInstance::Items().Find(IdOf(name));
 }
 
-GameMessage WhyNotWear(ICharacterData &character, const char *item)
+GameMessage EquipError(ICharacterData &character, const char *item)
 {
 	GameMessage message;
 	const bool canEquip = ItemExtension::CanEquip(ItemAs<IEquipmentItem>(&Definition(item)), &character, 1, message);
@@ -39,8 +39,8 @@ GameMessage WhyNotWear(ICharacterData &character, const char *item)
 
 }
 
-// A warrior of the real game, from its first day to its last refinement.
-TEST(Warrior, LivesByTheGamesOwnRules)
+// An integration test with the shipped content: a warrior from creation to refined equipment.
+TEST(Warrior, ProgressesWithTheShippedContent)
 {
 	for (const auto mode : {InventorySystem::Simple, InventorySystem::LimitSlots})
 	{
@@ -59,8 +59,8 @@ TEST(Warrior, LivesByTheGamesOwnRules)
 
 		SetNewPlayerCharacterData(warrior, "Bora", IdOf("Warrior"), 1);
 		FillEmptySlots(warrior, true);
-		EXPECT_TRUE(warrior.EquipWeapons()->GetRightHandWeaponItem());
-		EXPECT_TRUE(warrior.EquipWeapons()->GetLeftHandShieldItem());
+		EXPECT_TRUE(warrior.GetEquipWeapons()->GetRightHandWeaponItem());
+		EXPECT_TRUE(warrior.GetEquipWeapons()->GetLeftHandShieldItem());
 		EXPECT_EQ(warrior.currentHp, totals().MaxHp);
 		EXPECT_GT(warrior.currentHp, 180);
 		EXPECT_GT(CountNonEquipItems(warrior, IdOf("RedPotion")), 0);
@@ -68,26 +68,26 @@ TEST(Warrior, LivesByTheGamesOwnRules)
 				totals().MaxMp, totals().Stats.evasion, totals().TotalItemWeight, totals().LimitItemWeight,
 				totals().TotalItemSlot, totals().LimitItemSlot);
 
-		// What it may wear changes with its level, its strength and its class.
+		// Equipment requirements depend on level, strength and class.
 		auto *greatsword = dynamic_cast<WeaponItem *>(&Definition("Greatsword"));
-		EXPECT_EQ(WhyNotWear(warrior, "Helmet"), GameMessage::None);
-		EXPECT_EQ(WhyNotWear(warrior, "Greatsword"), GameMessage::NotEnoughLevel);
+		EXPECT_EQ(EquipError(warrior, "Helmet"), GameMessage::None);
+		EXPECT_EQ(EquipError(warrior, "Greatsword"), GameMessage::NotEnoughLevel);
 		const int oldMaxHp = totals().MaxHp;
 		game.GameplayRule()->RewardExp(warrior, {300, 0}, 1.0f, RewardGivenType::Quest);
 		EXPECT_EQ(warrior.level, 3);
 		EXPECT_GT(totals().MaxHp, oldMaxHp);
-		EXPECT_EQ(WhyNotWear(warrior, "Greatsword"), GameMessage::None);
+		EXPECT_EQ(EquipError(warrior, "Greatsword"), GameMessage::None);
 		greatsword->requirement.character = GameInstance::PlayerCharacters().Find(IdOf("Hunter"));
-		EXPECT_EQ(WhyNotWear(warrior, "Greatsword"), GameMessage::NotMatchCharacterClass);
+		EXPECT_EQ(EquipError(warrior, "Greatsword"), GameMessage::NotMatchCharacterClass);
 		auto *rifle = dynamic_cast<WeaponItem *>(&Definition("Rifle"));
 		rifle->requirement.attributeAmounts = {{GameInstance::Attributes().Find(IdOf("Strength")), 50.0f}};
-		EXPECT_EQ(WhyNotWear(warrior, "Rifle"), GameMessage::NotEnoughAttributeAmounts);
+		EXPECT_EQ(EquipError(warrior, "Rifle"), GameMessage::NotEnoughAttributeAmounts);
 
-		// To the smithy.
+		// Refining.
 		warrior.SetGold(1000);
 		IncreaseItems(warrior, {{&Definition("IronBar"), 10}, {&Definition("Ruby"), 1}});
 		GameMessage message;
-		const Shared<CharacterItem> sword = warrior.EquipWeapons()->rightHand;
+		const Shared<CharacterItem> sword = warrior.GetEquipWeapons()->rightHand;
 		RefineRightHandItem(warrior, message);
 		EXPECT_EQ(message, GameMessage::RefineSuccess);
 		EXPECT_EQ(sword->level, 2);
@@ -106,7 +106,7 @@ TEST(Warrior, LivesByTheGamesOwnRules)
 		EXPECT_EQ(CountNonEquipItems(warrior, IdOf("Dagger")), 1);
 		EXPECT_EQ(CountNonEquipItems(warrior, IdOf("IronBar")), 10 - 1 - 2);
 
-		// Until nothing fits any more: by weight, or by slots.
+		// Fill the inventory to its weight or slot limit.
 		const std::int32_t filling = IdOf(mode == InventorySystem::Simple ? "IronBar" : "Feather");
 		int added = 0;
 		for (; !IncreasingItemsWillOverwhelming(warrior, filling, 1) && added < 100000; ++added)
@@ -117,7 +117,7 @@ TEST(Warrior, LivesByTheGamesOwnRules)
 		else
 			EXPECT_EQ(totals().TotalItemSlot, totals().LimitItemSlot);
 
-		// To another machine and back.
+		// Serialization round trip.
 		warrior.buffs.Add(CharacterBuff::Create(BuffType::PotionBuff, IdOf("HoneyDraught"), 1));
 		NetWriter writer;
 		warrior.Serialize(writer);
@@ -130,7 +130,7 @@ TEST(Warrior, LivesByTheGamesOwnRules)
 		EXPECT_EQ(again.Bytes(), writer.Bytes());
 		EXPECT_EQ(CharacterDataCacheManager::GetCaches(arrived).Stats, totals().Stats);
 
-		// After an update of the game that no longer knows some of it.
+		// Validation after an update has removed some of the game data.
 		arrived.attributes.Add(CharacterAttribute::Create(IdOf("Luck"), 3));
 		arrived.skills.RemoveAt(0);
 		const int points = arrived.statPoint;

@@ -88,7 +88,7 @@ TEST_F(SkillTest, TellsWhyItCannotBeUsed)
 	for (const char *name : {"Bolt", "Bless"})
 		Learn(name, 1);
 	EXPECT_EQ(why("Bolt"), GameMessage::CannotUseSkillByCurrentWeapon);
-	player.EquipWeapons()->rightHand = CharacterItem::Create(game.Data<WeaponItem>("Club"), 1, 1);
+	player.GetEquipWeapons()->rightHand = CharacterItem::Create(game.Data<WeaponItem>("Club"), 1, 1);
 	EXPECT_EQ(why("Bolt"), GameMessage::RefineSuccess);
 	player.hasAmmo = false;
 	EXPECT_EQ(why("Bolt"), GameMessage::NoAmmo);
@@ -116,7 +116,7 @@ TEST_F(SkillTest, TellsWhyItCannotBeUsed)
 
 TEST_F(SkillTest, AddsUpItsDamage)
 {
-	player.EquipWeapons()->rightHand = CharacterItem::Create(game.Data<WeaponItem>("Club"), 1, 1);
+	player.GetEquipWeapons()->rightHand = CharacterItem::Create(game.Data<WeaponItem>("Club"), 1, 1);
 	const DamageAmounts damages = Get("Bolt").GetAttackDamages(player, 1, false);
 	EXPECT_EQ(damages.Count(), 1u);
 	EXPECT_EQ(damages.Get(&game.Data<DamageElement>("Fire")), (MinMaxFloat{6, 12}));

@@ -16,7 +16,7 @@ namespace
 
 using Names = std::vector<std::string>;
 
-// A device: its save files, its messages, and an account that several can share.
+// A device with its save files and dialogs. Several devices can share a cloud account.
 struct Device
 {
 	explicit Device(std::shared_ptr<FileStore> account = nullptr, const std::filesystem::path &folder = {})
@@ -53,7 +53,7 @@ struct Device
 		while (!last.onClickOkay && peer->clock.FrameCount() < 100)
 			peer.Frame();
 		if (last.onClickOkay)
-			std::exchange(last.onClickOkay, nullptr)(); // at once, before the list is there
+			std::exchange(last.onClickOkay, nullptr)(); // before the manifest has arrived
 		peer.Frames(40);
 	}
 
@@ -70,7 +70,7 @@ const std::vector<FileStore::File> saves = {
 
 }
 
-TEST(PlayCloudDataManager, BringsSavesFromOneDeviceToAnother)
+TEST(PlayCloudDataManager, TransfersSavesBetweenDevices)
 {
 	const TestFolder phoneFolder, deskFolder;
 	Device phone(nullptr, phoneFolder);
@@ -90,12 +90,12 @@ TEST(PlayCloudDataManager, BringsSavesFromOneDeviceToAnother)
 				  {"bo.sav", "new"}, {"bo_storage.sav", "chest"}, {"bo_world_Cave.sav", "hut"}, {"eve.sav", "stays"}}));
 }
 
-TEST(PlayCloudDataManager, TellsWhichStepFailsAndLeavesTheFiles)
+TEST(PlayCloudDataManager, ReportsTheFailedStepAndKeepsLocalFiles)
 {
 	const struct
 	{
 		ServiceStep step;
-		const char *saving, *loading; // titles of the messages
+		const char *saving, *loading; // dialog titles
 	} cases[] = {
 		{ServiceStep::SignIn, "Login Fail", "Login Fail"},
 		{ServiceStep::Open, "2 OnFileOpenToSave", "OnFileOpenToLoad"},
@@ -122,7 +122,7 @@ TEST(PlayCloudDataManager, TellsWhichStepFailsAndLeavesTheFiles)
 	}
 }
 
-TEST(PlayCloudDataManager, WritesNothingButSavesAndAllOfThemOrNone)
+TEST(PlayCloudDataManager, RestoresOnlySaveFilesAtomically)
 {
 	const auto account = std::make_shared<FileStore>();
 	ASSERT_TRUE(account->WriteTogether({{"bo.sav", "new"}, {"preferences.json", "{}"}}));

@@ -49,7 +49,7 @@ template <> struct SerializationSurrogate<Hive>
 namespace
 {
 
-// Puts a file together: texts with their length, whole numbers of 4 bytes, all else as single bytes.
+// Builds a file by hand: length-prefixed strings, 4-byte integers, and everything else as single bytes.
 struct Bytes
 {
 	std::string text;
@@ -94,7 +94,7 @@ std::string Problem(const Bytes &file, Hive &hive)
 
 }
 
-TEST(SaveWriter, MakesExactlyTheseBytes)
+TEST(SaveWriter, MatchesExpectedBytes)
 {
 	Hive hive;
 	hive.name = hive.keeper = "Bo";
@@ -104,7 +104,7 @@ TEST(SaveWriter, MakesExactlyTheseBytes)
 
 	const Bytes expected = File() << 12 << n(2)
 								  << "Talvaro"
-								  // Names, types, what the types add, library, values.
+								  // Names, types, type info, library, values.
 								  << 5 << n(1) << "Hive" << n(7) //
 								  << "name"
 								  << "keeper"
@@ -114,15 +114,15 @@ TEST(SaveWriter, MakesExactlyTheseBytes)
 								  << "combs_[0]"
 								  << "combs_[1]" << 1 << 1 << 0 << 4 << 0 << 4 << 4 //
 								  << 8 << "Comb" << n(2) << 8 << "Comb" << n(2) << "Comb" << n(2) << n(2) << 6 << n(3)
-								  << "Bo" << 9 << n(3) << n(2) // the second text refers to the first
+								  << "Bo" << 9 << n(3) << n(2) // the second string references the first
 								  << 9 << n(4) << n(2) << 9 << n(4) << 9
 								  << n(5)
-								  // What was referred to. The second one has the class of the first.
+								  // The referenced objects. The second reuses the class of the first.
 								  << 5 << n(4) << "Comb" << n(1) << "honey" << 0 << 7 << n(2) << 2 << 1 << 1 << n(5)
 								  << n(4) << 0 << 0 << 11;
 	SaveWriter writer;
-	EXPECT_EQ(writer.Make(hive), expected.text);
-	EXPECT_EQ(writer.Make(hive), expected.text) << "nothing of the last file stays in a writer";
+	EXPECT_EQ(writer.Serialize(hive), expected.text);
+	EXPECT_EQ(writer.Serialize(hive), expected.text) << "nothing of the last file stays in a writer";
 }
 
 TEST(SaveReader, ReadsEveryKindOfRecord)
@@ -200,7 +200,7 @@ TEST(SaveReader, ReadsEveryKindOfRecord)
 	}
 }
 
-TEST(SaveReader, NamesWhatIsWrong)
+TEST(SaveReader, ReportsTheCauseOfFailure)
 {
 	const Bytes hive = Bytes() << 5 << n(1) << "Hive" << n(1);
 	const Bytes name = Bytes() << hive << "name" << 1 << n(2);
@@ -215,7 +215,7 @@ TEST(SaveReader, NamesWhatIsWrong)
 		{"it has no main object", File(7) << name << 6 << n(3) << "Bo" << 11},
 		{"Hive.name is missing", File() << hive << "title" << 1 << n(2) << 6 << n(3) << "Bo" << 11},
 		{"Hive.name is of another type", File() << hive << "name" << 0 << 8 << n(2) << n(5) << 11},
-		{"Hive.name is of another type", File() << name << 9 << n(1) << 11}, // itself
+		{"Hive.name is of another type", File() << name << 9 << n(1) << 11}, // references itself
 		{"Hive.combs_[1] is missing", File() << 5 << n(1) << "Hive" << n(3) << "name"
 											 << "combs_Count"
 											 << "combs_[0]" << 1 << 0 << 2 << 8 << n(2) << 6 << n(3) << "Bo" << n(2)
@@ -238,7 +238,7 @@ TEST(SaveReader, NamesWhatIsWrong)
 	}
 }
 
-TEST(SaveReader, BearsDamagedAndHostileFiles)
+TEST(SaveReader, ToleratesMalformedInput)
 {
 	Hive hive;
 	hive.name = "Bo";
@@ -259,7 +259,7 @@ TEST(SaveReader, BearsDamagedAndHostileFiles)
 		Problem({damaged}, read);
 	}
 
-	// A million objects inside each other.
+	// A million nested objects.
 	Bytes deep = File() << 5 << n(1) << "Hive" << n(1) << "name" << 2 << n(2);
 	for (int i = 2; i < 1'000'000; ++i)
 		deep << 1 << n(i) << n(1);

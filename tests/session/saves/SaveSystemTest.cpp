@@ -55,7 +55,7 @@ struct Host
 	std::string message;
 };
 
-// With its stamp, which differs, left out.
+// Serializes a character without its varying timestamp.
 std::string Bytes(PlayerCharacterData character)
 {
 	character.lastUpdate = 0;
@@ -64,7 +64,7 @@ std::string Bytes(PlayerCharacterData character)
 
 }
 
-TEST(SaveSystem, KeepsCharactersWorldsAndStoragesWithoutADifference)
+TEST(SaveSystem, RoundTripsCharactersWorldsAndStorages)
 {
 	Host host;
 	PlayerCharacterData bo = FullCharacter("host1"), other = FullCharacter("guest2");
@@ -107,7 +107,7 @@ TEST(SaveSystem, KeepsCharactersWorldsAndStoragesWithoutADifference)
 	EXPECT_EQ(host.Files().List(), std::vector<std::string>{"guest2.sav"});
 }
 
-TEST(BuildingSaveData, TravelsWithItsRotationAsAngles)
+TEST(BuildingSaveData, SerializesRotationAsEulerAngles)
 {
 	BuildingSaveData hut;
 	hut.id = "hut";
@@ -168,7 +168,7 @@ TEST(SaveSystem, ListsAndDeletesByNameOnly)
 		bo.id = id;
 		host.saves.SaveCharacter(bo);
 	}
-	std::string liar = SaveWriter::Write(bo); // inside it is "a b"
+	std::string liar = SaveWriter::Write(bo); // the id inside the file is "a b"
 	ASSERT_TRUE(host.Files().Replace({{"liar.sav", liar}, {"broken.sav", liar.substr(0, 99)}, {"empty.sav", ""}}));
 
 	EXPECT_EQ(host.saves.LoadCharacters().size(), 2u);
@@ -179,7 +179,7 @@ TEST(SaveSystem, ListsAndDeletesByNameOnly)
 
 TEST(SaveSystem, ReadsFilesOfEarlierVersions)
 {
-	// As today's, without the members that came later.
+	// The current format without the members that were added later.
 	PlayerCharacterData old = FullCharacter("old");
 	std::string file = SaveWriter::Write(old);
 	for (const char *name : {"userGold", "equipWeaponSet", "factionId", "mountDataId"})
@@ -201,7 +201,7 @@ TEST(SaveSystem, ReadsFilesOfEarlierVersions)
 	EXPECT_EQ(read.nonEquipItems[0]->id.size(), 8u) << "an item without an id gets one";
 }
 
-TEST(SaveSystem, KeepsWhatExtensionsAdd)
+TEST(SaveSystem, RoundTripsExtensionData)
 {
 	static Color hair{0.1f, 0.2f, 0.3f, 0.4f}, readHair;
 	static glm::ivec2 home{-7, 8}, readHome;
@@ -225,9 +225,9 @@ TEST(SaveSystem, KeepsWhatExtensionsAdd)
 	EXPECT_EQ(readHome, home);
 }
 
-TEST(SaveSystem, ReadsWhatStandsInManyPlacesButNoBomb)
+TEST(SaveSystem, ReadsSharedObjectsButLimitsExpansion)
 {
-	// Equal texts are written once.
+	// Equal strings are written once.
 	WorldSaveData village;
 	village.buildings.resize(300);
 	for (BuildingSaveData &building : village.buildings)
@@ -238,7 +238,7 @@ TEST(SaveSystem, ReadsWhatStandsInManyPlacesButNoBomb)
 	EXPECT_EQ(reader.Failure(), "");
 	EXPECT_TRUE(read.buildings == village.buildings);
 
-	// So is an item that fills the whole bag: here a small file that unfolds into 400 million numbers.
+	// So is a shared item that fills the inventory: this small file would expand to 400 million integers.
 	PlayerCharacterData bomb = FullCharacter("bomb");
 	bomb.nonEquipItems[0]->sockets.resize(20'000);
 	bomb.nonEquipItems.Assign(std::vector(20'000, bomb.nonEquipItems[0]));
@@ -264,7 +264,7 @@ TEST(SaveSystem, TakesTheCashOfTheLatestCharacter)
 	};
 	save("early", 500, 1);
 	save("late", 0, 2);
-	host.Files().isCashKnown = false; // as after a start
+	host.Files().isCashLoaded = false; // as after a restart
 	game.SetCash(0);
 	for (int i = 0; i < 2; ++i)
 		for (const auto &character : host.saves.LoadCharacters())
@@ -273,7 +273,7 @@ TEST(SaveSystem, TakesTheCashOfTheLatestCharacter)
 	EXPECT_EQ(host.saves.LoadCharacters()[1].userCash, 7);
 }
 
-TEST(SaveSystem, TellsOnceThatTheDiskIsFull)
+TEST(SaveSystem, ReportsAFullDiskOnce)
 {
 	const TestFolder folder;
 	Host host(folder / "data");
@@ -288,8 +288,8 @@ TEST(SaveSystem, TellsOnceThatTheDiskIsFull)
 	}
 }
 
-// A host that saves all the time is killed again and again.
-TEST(SaveSystem, IsWholeWheneverTheGameIsKilled)
+// Repeatedly kills a host that is saving continuously.
+TEST(SaveSystem, SavesAreAtomicWhenKilled)
 {
 	const TestFolder folder;
 	auto &written = *static_cast<std::atomic<int> *>(
@@ -310,7 +310,7 @@ TEST(SaveSystem, IsWholeWheneverTheGameIsKilled)
 				bo.exp = n;
 				host.saves.SaveCharacter(bo);
 				host.Save();
-				host.Files().List(); // waits
+				host.Files().List(); // flushes
 				written = n;
 			}
 		}

@@ -63,7 +63,7 @@ inline PlayerCharacterData FullCharacter(const std::string &id)
 	return character;
 }
 
-// A host with buildings and storages, as the session manager is one.
+// A fake session manager with buildings and storages.
 class SavedSession : public Component, public ISavedSession
 {
 public:

@@ -30,17 +30,17 @@ private:
 
 }
 
-TEST(JobQueue, KeepsTheOrderOfJobsWithAKeyInCommon)
+TEST(JobQueue, RunsJobsWithASharedKeyInOrder)
 {
 	constexpr int keyCount = 7, jobCount = 5000;
-	std::vector<int> seen[keyCount]; // each is touched by one job at a time: the thread sanitizer of this test
+	std::vector<int> seen[keyCount]; // unsynchronized: relies on one job per key running at a time
 	std::vector<int> added[keyCount];
 	std::atomic<int> running = 0, most = 0;
 	{
 		JobQueue queue(4);
 		for (int i = 0; i < jobCount; ++i)
 		{
-			const int a = i * 31 % keyCount, b = i * 17 / 3 % keyCount; // sometimes the same
+			const int a = i * 31 % keyCount, b = i * 17 / 3 % keyCount; // sometimes equal
 			added[a].push_back(i);
 			if (b != a)
 				added[b].push_back(i);
@@ -59,7 +59,7 @@ TEST(JobQueue, KeepsTheOrderOfJobsWithAKeyInCommon)
 		for (int key = 0; key < keyCount; ++key)
 			EXPECT_EQ(seen[key], added[key]);
 
-		// One that waits for its turn keeps no thread busy: all four are left for these.
+		// A blocked job occupies no thread, so all four are available for these.
 		std::atomic<bool> mayEnd = false;
 		std::atomic<int> free = 0;
 		const auto wait = [&]

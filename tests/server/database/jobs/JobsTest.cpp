@@ -45,7 +45,7 @@ TEST(DatabaseComponents, AreSetUpByContent)
 	EXPECT_EQ(peer.App().scenes.All<BaseDatabase>().size(), 2u);
 }
 
-TEST(SQLiteDatabase, KeepsItsFileWhereThePlatformAllows)
+TEST(SQLiteDatabase, ResolvesThePathPerPlatform)
 {
 	TestPeer peer({}, {.dataFolder = "/game/data"});
 	SQLiteDatabase database;
@@ -66,7 +66,7 @@ TEST(SQLiteDatabase, KeepsItsFileWhereThePlatformAllows)
 	}
 }
 
-TEST_F(JobsTest, ResumeWhoWaitsOnTheMainLoop)
+TEST_F(JobsTest, ResumeAwaitersOnTheMainLoop)
 {
 	database->CreateUserLogin("Ann", "secret");
 	std::string user;
@@ -79,7 +79,7 @@ TEST_F(JobsTest, ResumeWhoWaitsOnTheMainLoop)
 								  [&](const BalanceChange &change) { balances.push_back(-change.balance); });
 		job.Start();
 		const BalanceChange change = co_await job;
-		EXPECT_FALSE(change.isMoved);
+		EXPECT_FALSE(change.isApplied);
 		EXPECT_FALSE(job.IsError());
 		balances.push_back(change.balance);
 	};
@@ -89,10 +89,10 @@ TEST_F(JobsTest, ResumeWhoWaitsOnTheMainLoop)
 	EXPECT_THAT(balances, ElementsAre(50, -50, 50));
 }
 
-TEST_F(JobsTest, TellErrorsFromEmptyResults)
+TEST_F(JobsTest, DistinguishErrorsFromEmptyResults)
 {
-	database->TakeConnection()->Command("DROP TABLE friend");
-	Logged log;
+	database->AcquireConnection()->Command("DROP TABLE friend");
+	LogCapture log;
 	const ReadFriendsJob job(*database, "ann");
 	job.Start();
 	RunUntil([&] { return job.Update(); });
@@ -101,7 +101,7 @@ TEST_F(JobsTest, TellErrorsFromEmptyResults)
 	EXPECT_THAT(log.Problems(), ElementsAre("[ThreadedJob] Error occurs on ReadFriendsJob: no such table: friend"));
 }
 
-// Roles and skills go by the game's settings and data, which only the main loop may read.
+// Roles and skills depend on the game data, which only the main thread may read.
 TEST_F(JobsTest, MakeGuildsOnTheMainLoop)
 {
 	const std::int32_t march = GenericUtils::GenerateHashId("March");
@@ -117,7 +117,7 @@ TEST_F(JobsTest, MakeGuildsOnTheMainLoop)
 	const Shared<GuildData> guild = job.Result();
 	ASSERT_TRUE(guild);
 	EXPECT_THAT(guild->GetRoles(), testing::SizeIs(3));
-	EXPECT_EQ(guild->GetRole(1), (GuildRoleData{"Officer", true, false, 50})); // no more than the setting allows
+	EXPECT_EQ(guild->GetRole(1), (GuildRoleData{"Officer", true, false, 50})); // clamped by the setting
 	EXPECT_EQ(guild->GetSkillLevel(march), 2);
 	EXPECT_EQ(guild->GetSkillLevel(march + 1), 0);
 	EXPECT_EQ(guild->IncreaseMaxMember, 5);
@@ -125,7 +125,7 @@ TEST_F(JobsTest, MakeGuildsOnTheMainLoop)
 	EXPECT_FALSE(database->ReadGuild(id + 1, {}));
 }
 
-TEST_F(JobsTest, OwnWhatTheyWorkOnAndKeepTheirOrder)
+TEST_F(JobsTest, SnapshotArgumentsAndRunInOrder)
 {
 	PlayerCharacterData character = MakeCharacter("hero", 0);
 	CreateCharacterJob(*database, "user", character).Start();
@@ -133,17 +133,17 @@ TEST_F(JobsTest, OwnWhatTheyWorkOnAndKeepTheirOrder)
 	{
 		PlayerCharacterData next = MakeCharacter("hero", number);
 		UpdateCharacterJob(*database, next).Start();
-		// The game goes on with the same records.
+		// The game keeps modifying the original records.
 		next.equipItems[0]->exp = -1;
 		next.nonEquipItems.Clear();
 	}
 	const ReadCharacterJob read(*database, "user", "hero", {.withSummons = false});
 	read.Start();
-	database->Jobs().Wait(); // nobody waits for a single one
+	database->Jobs().Wait(); // no job is awaited individually
 	ASSERT_TRUE(read.IsDone());
 	EXPECT_EQ(NumberOf(*read.Result()), 50);
 
-	// A routine that ends while its job runs takes nothing down with it.
+	// Destroying a coroutine while its job runs is safe.
 	{
 		const auto wait = [&]() -> Task<> { co_await FindCharactersJob(*database, "hero"); };
 		wait();

@@ -10,7 +10,7 @@ namespace Talvaro::MMO
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-TEST(ConfigReader, TakesTheArgumentBehindASwitch)
+TEST(ConfigReader, ReadsTheValueAfterAnOption)
 {
 	const std::vector<std::string> args = {"server",    "-mapPort", "7000",       "-mapPort",    "8",
 										   "-chatPort", "many",     "-spawnMaps", "Town||Field", "-startMapServer"};
@@ -23,7 +23,7 @@ TEST(ConfigReader, TakesTheArgumentBehindASwitch)
 		{"-mapPort", true, 7000},
 		{"-mapport", false, 5},
 		{"-chatPort", false, 0},
-		{"-startMapServer", false, 5}, // nothing stands behind it
+		{"-startMapServer", false, 5}, // option without a value
 	};
 	for (const auto &c : cases)
 	{
@@ -40,7 +40,7 @@ TEST(ConfigReader, TakesTheArgumentBehindASwitch)
 	EXPECT_FALSE(ConfigReader::IsArgsProvided(args, "-startChatServer"));
 }
 
-TEST(ConfigReader, KeepsTheDefaultForWhatDoesNotFit)
+TEST(ConfigReader, UsesTheDefaultOnTypeMismatch)
 {
 	const Json config = *Json::Parse(R"({"port": 3306, "text": "3306", "fraction": 3.5, "huge": 4294967297,
 		"flag": true, "list": ["Town", 5, "Field"]})");
@@ -58,7 +58,7 @@ TEST(ConfigReader, KeepsTheDefaultForWhatDoesNotFit)
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(c.name);
-		Logged log;
+		LogCapture log;
 		int value = -2;
 		EXPECT_EQ(ConfigReader::ReadConfigs(config, c.name, value, 7), c.isGiven);
 		EXPECT_EQ(value, c.value);

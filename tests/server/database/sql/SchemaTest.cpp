@@ -14,8 +14,8 @@ namespace Talvaro::MMO
 namespace
 {
 
-// The columns that came later, oldest first.
-constexpr std::pair<const char *, const char *> laterColumns[] = {
+// The columns added since the first version, oldest first.
+constexpr std::pair<const char *, const char *> addedColumns[] = {
 	{"characterhotkey", "relateId"},
 	{"characteritem", "equipSlotIndex"},
 	{"characteritem", "durability"},
@@ -64,7 +64,7 @@ std::set<std::string> Columns(SqlConnection &connection)
 
 }
 
-TEST(Schema, BringsFilesOfEachOlderVersionToTodaysForm)
+TEST(Schema, MigratesEveryOlderVersion)
 {
 	SQLiteConnection fresh(":memory:");
 	UpdateSchema(fresh);
@@ -74,15 +74,15 @@ TEST(Schema, BringsFilesOfEachOlderVersionToTodaysForm)
 											  "characterskillusage", "charactersummon", "friend", "userlogin",
 											  "buildings", "guild", "guildrole", "guildskill", "party"));
 
-	for (std::size_t version = 0; version <= std::size(laterColumns); ++version)
+	for (std::size_t version = 0; version <= std::size(addedColumns); ++version)
 	{
 		SCOPED_TRACE(version);
 		SQLiteConnection old(":memory:");
 		UpdateSchema(old);
 		for (const std::string &index : Names(old, "index"))
 			old.Command("DROP INDEX " + index);
-		for (std::size_t i = version; i < std::size(laterColumns); ++i)
-			old.Command(std::string("ALTER TABLE ") + laterColumns[i].first + " DROP COLUMN " + laterColumns[i].second);
+		for (std::size_t i = version; i < std::size(addedColumns); ++i)
+			old.Command(std::string("ALTER TABLE ") + addedColumns[i].first + " DROP COLUMN " + addedColumns[i].second);
 		old.Command("INSERT INTO characteritem (id, idx, inventoryType, characterId, dataId, level, amount) "
 					"VALUES ('item', 0, 0, 'ann', 5, 1, 3)");
 

@@ -37,7 +37,7 @@ TEST(SplitStatements, FindsStatementsAndNamesOutsideQuotes)
 	}
 }
 
-// Both back ends keep the same promises.
+// Runs against both backends.
 class SqlConnectionTest : public testing::TestWithParam<const char *>
 {
 protected:
@@ -46,7 +46,7 @@ protected:
 		if (GetParam() == std::string("SQLite"))
 			return std::make_unique<SQLiteConnection>(WorkFolder() + "/connection.sqlite3");
 		return std::make_unique<MySQLConnection>(
-			MySQLAddress{.address = MariaServer::Get().socket, .dbName = MariaServer::Get().MakeDatabase()});
+			MySQLConnectionSettings{.address = MariaDbServer::Get().socket, .dbName = MariaDbServer::Get().MakeDatabase()});
 	}
 
 	void SetUp() override
@@ -65,7 +65,7 @@ protected:
 INSTANTIATE_TEST_SUITE_P(Each, SqlConnectionTest, testing::Values("SQLite", "MariaDB"),
 						 [](const auto &info) { return std::string(info.param); });
 
-TEST_P(SqlConnectionTest, BringsValuesBackAsTheyWere)
+TEST_P(SqlConnectionTest, RoundTripsValues)
 {
 	using namespace std::string_literals;
 	const std::string texts[] = {"",          "O'Brien\"; DROP TABLE things;--", "100 % _ \\ @name ?", "a\0b"s,
@@ -87,7 +87,7 @@ TEST_P(SqlConnectionTest, BringsValuesBackAsTheyWere)
 	EXPECT_THROW(connection->Run("UPDATE things SET id=@id", {{"@other", 1}}), DatabaseError);
 }
 
-TEST_P(SqlConnectionTest, UndoesWhatIsNotCommitted)
+TEST_P(SqlConnectionTest, RollsBackUncommittedChanges)
 {
 	const auto add = [&](int id, const char *name) {
 		connection->Run("INSERT INTO things (id, name) VALUES (@id, @name)", {{"@id", id}, {"@name", name}});

@@ -9,8 +9,8 @@
 namespace Talvaro::MMO
 {
 
-// Hears what is logged while it lives.
-class Logged
+// Captures log output during its lifetime.
+class LogCapture
 {
 public:
 	// Warnings and errors.

@@ -75,7 +75,7 @@ PlayerCharacterData MakeCharacter(const std::string &id, int number)
 	character.equipItems.Add(MakeItem(id + "helmet", 2, number));
 	character.equipItems.Add(MakeItem(id + "ring", 3, number));
 	for (int i = 0; i < 5; ++i)
-		character.nonEquipItems.Add(MakeItem(fmt::format("{}bag{}", id, i), 0, number)); // as slots that pad a bag
+		character.nonEquipItems.Add(MakeItem(fmt::format("{}bag{}", id, i), 0, number)); // empty slots
 
 	for (int i = 0; i < 3; ++i)
 	{

@@ -7,14 +7,13 @@
 namespace Talvaro::MMO
 {
 
-// A character with records of every kind. `number` is in all that a save may change, so that a mixture of two saves
-// shows.
+// A character with records of every type. `number` appears in every field that a save may change, to expose torn saves.
 PlayerCharacterData MakeCharacter(const std::string &id, int number = 1);
 
-// The number of a character that MakeCharacter made; -1, with the difference in the log, when it is a mixture.
+// The number given to MakeCharacter. Logs the difference and returns -1 if the character mixes two saves.
 int NumberOf(PlayerCharacterData &character);
 
-// Everything that a database keeps of a character, to compare and to print.
+// All persisted fields as a string, for comparing and printing.
 std::string Describe(PlayerCharacterData &character);
 
 }

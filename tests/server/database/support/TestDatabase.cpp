@@ -20,8 +20,8 @@ std::unique_ptr<SqlDatabase> MakeDatabase(const std::string &backEnd)
 		return database;
 	}
 	auto database = std::make_unique<MySQLDatabase>();
-	database->address = MariaServer::Get().socket;
-	database->dbName = MariaServer::Get().MakeDatabase();
+	database->address = MariaDbServer::Get().socket;
+	database->dbName = MariaDbServer::Get().MakeDatabase();
 	database->Initialize();
 	return database;
 }

@@ -10,20 +10,20 @@
 namespace Talvaro::MMO
 {
 
-// An empty database on one of the back ends.
+// An empty database on the named backend.
 std::unique_ptr<SqlDatabase> MakeDatabase(const std::string &backEnd);
 
-// A test that both back ends must pass.
+// A test that runs against both backends.
 class DatabaseTest : public testing::TestWithParam<const char *>
 {
 protected:
 	const std::unique_ptr<SqlDatabase> owned = MakeDatabase(GetParam());
 	SqlDatabase &database = *owned;
 
-	// In any table.
+	// Counts rows; `condition` is a table name with an optional WHERE clause.
 	std::int64_t Count(const std::string &condition)
 	{
-		return *database.TakeConnection()->Scalar("SELECT COUNT(*) FROM " + condition);
+		return *database.AcquireConnection()->Scalar("SELECT COUNT(*) FROM " + condition);
 	}
 };
 

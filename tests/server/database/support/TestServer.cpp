@@ -59,10 +59,10 @@ std::string MakeWorkFolder()
 	std::string folder = (std::filesystem::temp_directory_path() / "talvaro-database-XXXXXX").string();
 	if (!mkdtemp(folder.data()))
 		throw std::runtime_error("can't make " + folder);
-	std::filesystem::permissions(folder, std::filesystem::perms(0755)); // the server's user passes through
+	std::filesystem::permissions(folder, std::filesystem::perms(0755)); // the server's user needs access
 
-	// Tidies up when this end of the pipe closes, which no crash can prevent. In a session of its own, it outlives
-	// signals to the test program.
+	// A watchdog cleans up when this end of the pipe closes, even after a crash. It runs in its own session, so signals
+	// to the test program do not reach it.
 	int ends[2];
 	if (pipe2(ends, O_CLOEXEC))
 		throw std::runtime_error("no pipe");
@@ -93,13 +93,13 @@ int WaitForProcess(pid_t process)
 	return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
 
-MariaServer &MariaServer::Get()
+MariaDbServer &MariaDbServer::Get()
 {
-	static MariaServer server;
+	static MariaDbServer server;
 	return server;
 }
 
-MariaServer::MariaServer() : socket(WorkFolder() + "/maria/socket")
+MariaDbServer::MariaDbServer() : socket(WorkFolder() + "/maria/socket")
 {
 	const std::string folder = WorkFolder() + "/maria";
 	std::filesystem::create_directory(folder);
@@ -112,7 +112,7 @@ MariaServer::MariaServer() : socket(WorkFolder() + "/maria/socket")
 	Start();
 }
 
-void MariaServer::Start()
+void MariaDbServer::Start()
 {
 	const std::string folder = WorkFolder() + "/maria";
 	std::filesystem::remove(socket);
@@ -123,7 +123,7 @@ void MariaServer::Start()
 		"--socket=" + socket,
 		"--pid-file=" + folder + "/pid",
 		"--skip-networking",
-		"--skip-grant-tables", // needs no tables of its own: it starts on an empty folder
+		"--skip-grant-tables", // needs no system tables, so it starts on an empty folder
 		"--innodb-buffer-pool-size=32M",
 		"--innodb-log-file-size=16M",
 		"--innodb-data-file-path=ibdata1:4M:autoextend",
@@ -145,16 +145,16 @@ void MariaServer::Start()
 	}
 }
 
-void MariaServer::End(int signal)
+void MariaDbServer::End(int signal)
 {
 	kill(process, signal);
 	WaitForProcess(process);
 }
 
-std::string MariaServer::MakeDatabase()
+std::string MariaDbServer::MakeDatabase()
 {
 	std::string name = fmt::format("game{}", ++databases);
-	MySQLConnection(MySQLAddress{.address = socket}).Command("CREATE DATABASE " + name + " CHARACTER SET utf8mb4");
+	MySQLConnection(MySQLConnectionSettings{.address = socket}).Command("CREATE DATABASE " + name + " CHARACTER SET utf8mb4");
 
 	MySQLConnection connection({.address = socket, .dbName = name});
 	std::ifstream file(SOURCE_FOLDER "/config/mySqlTables.sql");

@@ -8,21 +8,20 @@
 namespace Talvaro::MMO
 {
 
-// The folder in which this run of the test program works, and its working folder. It goes when the program ends, with
-// everything that was started in it, however that end comes.
+// The temporary working directory of this test run. It is removed, and the processes started in it are stopped, when
+// the program exits or crashes.
 const std::string &WorkFolder();
 
-// Starts a program, without a shell. `output` goes to a file in the work folder.
+// Starts a program without a shell. Its output goes to the file `output` in the work folder.
 pid_t StartProcess(const std::vector<std::string> &arguments, const std::string &output);
-// Waits for its end and gives its exit status; -1 when a signal ended it.
+// Returns the exit status, or -1 if a signal killed the process.
 int WaitForProcess(pid_t process);
 
-// A MariaDB server for this run: on a folder and a socket of its own, as an ordinary user. It starts when first asked
-// for.
-class MariaServer
+// A private MariaDB server with its own folder and socket, run as an unprivileged user. Started on first use.
+class MariaDbServer
 {
 public:
-	static MariaServer &Get();
+	static MariaDbServer &Get();
 
 	const std::string socket;
 
@@ -30,11 +29,11 @@ public:
 	std::string MakeDatabase();
 
 	void Start();
-	// A server that has never ended in peace does not survive being killed.
+	// The server recovers from SIGKILL only after it has shut down cleanly once.
 	void End(int signal);
 
 private:
-	MariaServer();
+	MariaDbServer();
 
 	pid_t process = 0;
 	int databases = 0;

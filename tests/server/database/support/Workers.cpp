@@ -41,7 +41,7 @@ std::unique_ptr<SqlDatabase> Open(const std::string &backEnd, const std::string 
 
 struct Transfers
 {
-	int left; // to begin
+	int left; // transfers not started yet
 	int running = 0;
 	int errors = 0;
 	int accounts;
@@ -56,10 +56,10 @@ Task<> Transfer(BaseDatabase &database, Transfers &transfers)
 		const std::string from = account(), to = account();
 		const int amount = Application::Current().random.Range(1, 1000);
 		const DecreaseGoldJob taken(database, from, amount);
-		if ((co_await taken).isMoved)
+		if ((co_await taken).isApplied)
 		{
 			const IncreaseGoldJob given(database, to, amount);
-			transfers.errors += !(co_await given).isMoved;
+			transfers.errors += !(co_await given).isApplied;
 		}
 		transfers.errors += taken.IsError();
 	}
@@ -80,7 +80,7 @@ int RunTransfers(SqlDatabase &database, int count, int accounts)
 	return transfers.errors ? 1 : 0;
 }
 
-int SaveForEver(SqlDatabase &database, const std::string &id, int number)
+int SaveInLoop(SqlDatabase &database, const std::string &id, int number)
 {
 	while (true)
 	{
@@ -118,7 +118,7 @@ bool IsWorker(int count, char **arguments, int &status)
 			status = RunTransfers(*database, std::atoi(arguments[5]), std::atoi(arguments[6]));
 			break;
 		case Worker::Save:
-			status = SaveForEver(*database, arguments[5], std::atoi(arguments[6]));
+			status = SaveInLoop(*database, arguments[5], std::atoi(arguments[6]));
 			break;
 		}
 	}

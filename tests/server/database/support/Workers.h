@@ -8,21 +8,21 @@
 namespace Talvaro::MMO
 {
 
-// Tests with several processes start this program again, as one of these.
+// Multi-process tests relaunch this program in one of these roles.
 enum class Worker
 {
-	Start,    // opens the database and ends
+	Start,    // opens the database and exits
 	Transfer, // moves gold between accounts, 20 jobs at a time
-	Save,     // saves one character again and again, and tells after each time
+	Save,     // saves one character in a loop and prints a line after each save
 };
 
-// `arguments`: the back end, its file or database, and what the worker needs besides.
+// `arguments`: the backend, its file or database name, and the worker's own arguments.
 pid_t StartWorker(Worker worker, const std::vector<std::string> &arguments, const std::string &output);
 
-// Runs as a worker when the program was started as one.
+// If the program was launched as a worker, runs it and returns true.
 bool IsWorker(int count, char **arguments, int &status);
 
-// Long forms of tests that take their time: --long.
+// Set by --long: runs more iterations of the slow tests.
 extern bool isLong;
 
 }

@@ -5,7 +5,7 @@
 #include "tests/server/database/support/TestServer.h"
 #include "tests/server/database/support/Workers.h"
 
-// Besides the arguments of GoogleTest: --long, for more rounds where chance plays a part.
+// In addition to GoogleTest's arguments, --long runs more iterations of the randomized tests.
 int main(int count, char **arguments)
 {
 	using namespace Talvaro::MMO;

@@ -26,7 +26,7 @@ TEST_ON_EACH_DATABASE(DatabaseTest);
 namespace
 {
 
-constexpr std::int32_t mostGold = std::numeric_limits<std::int32_t>::max();
+constexpr std::int32_t maxGold = std::numeric_limits<std::int32_t>::max();
 
 std::vector<std::string> Names(const std::vector<SocialCharacterData> &members)
 {
@@ -67,9 +67,9 @@ TEST_P(DatabaseTest, ReplacesAnOldPasswordDigestAtTheNextLogin)
 {
 	database.CreateUserLogin("Ann", "anything");
 	const std::string digest = GenericUtils::GetMD5("secret");
-	database.TakeConnection()->Run("UPDATE userlogin SET password=@password", {{"@password", digest}});
+	database.AcquireConnection()->Run("UPDATE userlogin SET password=@password", {{"@password", digest}});
 
-	EXPECT_EQ(database.ValidateUserLogin("Ann", digest), ""); // who has read the table can't log in with it
+	EXPECT_EQ(database.ValidateUserLogin("Ann", digest), ""); // a leaked digest is not a valid password
 	EXPECT_EQ(Count("userlogin WHERE password='" + digest + "'"), 1);
 	EXPECT_NE(database.ValidateUserLogin("Ann", "secret"), "");
 	EXPECT_EQ(Count("userlogin WHERE password='" + digest + "'"), 0);
@@ -99,11 +99,11 @@ TEST_P(DatabaseTest, KeepsBalancesInTheirRange)
 	{
 		bool isIncrease;
 		std::int32_t amount, balance;
-		bool isMoved;
+		bool isApplied;
 	} steps[] = {
 		{false, 1, 0, false},       {true, 100, 100, true},       {false, 101, 100, false},
-		{false, 100, 0, true},      {true, 0, 0, true},           {true, mostGold, mostGold, true},
-		{true, 1, mostGold, false}, {false, -1, mostGold, false}, {false, mostGold, 0, true},
+		{false, 100, 0, true},      {true, 0, 0, true},           {true, maxGold, maxGold, true},
+		{true, 1, maxGold, false}, {false, -1, maxGold, false}, {false, maxGold, 0, true},
 		{true, -1, 0, false},
 	};
 	for (const auto &balance : balances)
@@ -112,18 +112,18 @@ TEST_P(DatabaseTest, KeepsBalancesInTheirRange)
 			SCOPED_TRACE(std::string(balance.what) + (step.isIncrease ? " +" : " -") + std::to_string(step.amount));
 			const BalanceChange change = (step.isIncrease ? balance.increase : balance.decrease)(step.amount);
 			EXPECT_EQ(change.balance, step.balance);
-			EXPECT_EQ(change.isMoved, step.isMoved);
+			EXPECT_EQ(change.isApplied, step.isApplied);
 			EXPECT_EQ(balance.get(), step.balance);
 		}
 	EXPECT_EQ(database.GetGold("nobody"), 0);
 	EXPECT_EQ(database.IncreaseGold("nobody", 5).balance, 5);
-	EXPECT_FALSE(database.IncreaseGold("nobody", 5).isMoved);
+	EXPECT_FALSE(database.IncreaseGold("nobody", 5).isApplied);
 	EXPECT_EQ(database.GetUserLevel(id), 0);
 }
 
 // --- characters
 
-TEST_P(DatabaseTest, BringsAWholeCharacterBack)
+TEST_P(DatabaseTest, RoundTripsACharacter)
 {
 	PlayerCharacterData character = MakeCharacter("Ab3dE9xY", 1);
 	database.CreateCharacter("user", character);
@@ -142,10 +142,10 @@ TEST_P(DatabaseTest, BringsAWholeCharacterBack)
 	EXPECT_FALSE(database.ReadCharacter("other", "Ab3dE9xY"));
 	EXPECT_FALSE(database.ReadCharacter("user", "ab3de9xy"));
 
-	// What a list of characters shows.
+	// The subset that the character list shows.
 	PlayerCharacterData second = MakeCharacter("second", 3);
 	database.CreateCharacter("user", second);
-	database.TakeConnection()->Command("UPDATE characters SET updateAt='2020-01-01 00:00:00' WHERE id='Ab3dE9xY'");
+	database.AcquireConnection()->Command("UPDATE characters SET updateAt='2020-01-01 00:00:00' WHERE id='Ab3dE9xY'");
 	const auto list = database.ReadCharacters("user");
 	ASSERT_THAT(list, SizeIs(2));
 	EXPECT_EQ(list[0]->id, "second");
@@ -167,7 +167,7 @@ TEST_P(DatabaseTest, BringsAWholeCharacterBack)
 	EXPECT_TRUE(database.ReadCharacter("user", "second"));
 }
 
-TEST_P(DatabaseTest, TakesAnyNameAsItIsOrNotAtAll)
+TEST_P(DatabaseTest, StoresNamesVerbatimOrRejectsThem)
 {
 	using namespace std::string_literals;
 	const std::string names[] = {"O'Brien\"; DROP TABLE characters;--", "100 %_\\", "a\0b"s, "한글",
@@ -193,8 +193,8 @@ TEST_P(DatabaseTest, TakesAnyNameAsItIsOrNotAtAll)
 	EXPECT_EQ(database.FindCharacterName("O'Brien%"), 1);
 }
 
-// A save that fails would fail again every two seconds, and the player would lose everything since the last good one.
-TEST_P(DatabaseTest, SavesInSpiteOfRepeatedRecords)
+// A failing save would fail again every two seconds, and the player would lose all progress since the last good one.
+TEST_P(DatabaseTest, SavesDespiteDuplicateRecords)
 {
 	PlayerCharacterData other = MakeCharacter("other"), character = MakeCharacter("mine");
 	database.CreateCharacter("user", other);
@@ -203,7 +203,7 @@ TEST_P(DatabaseTest, SavesInSpiteOfRepeatedRecords)
 	character.skillUsages[1]->dataId = character.skillUsages[2]->dataId;
 	character.buffs[0]->type = character.buffs[1]->type;
 	character.hotkeys[0]->hotkeyId = character.hotkeys[1]->hotkeyId;
-	Logged log;
+	LogCapture log;
 	database.CreateCharacter("user", character);
 	EXPECT_THAT(log.Problems(), ElementsAre(HasSubstr("otherring"), HasSubstr("minebag0")));
 
@@ -217,11 +217,11 @@ TEST_P(DatabaseTest, SavesInSpiteOfRepeatedRecords)
 	EXPECT_EQ(database.ReadCharacter("user", "other")->equipItems[1]->id, "otherring");
 }
 
-TEST_P(DatabaseTest, ReportsWhatCouldNotBeSaved)
+TEST_P(DatabaseTest, ReportsFailedSaves)
 {
 	PlayerCharacterData character = MakeCharacter("one", 1);
 	database.CreateCharacter("user", character);
-	database.TakeConnection()->Command(
+	database.AcquireConnection()->Command(
 		GetParam() == std::string("SQLite")
 			? "CREATE TRIGGER refuse BEFORE INSERT ON characterquest BEGIN SELECT RAISE(ABORT, 'no'); END"
 			: "CREATE TRIGGER refuse BEFORE INSERT ON characterquest FOR EACH ROW SIGNAL SQLSTATE '45000'");
@@ -229,21 +229,21 @@ TEST_P(DatabaseTest, ReportsWhatCouldNotBeSaved)
 	EXPECT_THROW(database.UpdateCharacter(next), DatabaseError);
 	const auto read = database.ReadCharacter("user", "one");
 	EXPECT_EQ(read->quests[0]->killedMonsters, character.quests[0]->killedMonsters);
-	// MariaDB keeps the other kinds of records.
+	// MariaDB still saves the other record tables.
 	const int number = GetParam() == std::string("SQLite") ? 1 : 2;
 	EXPECT_EQ(read->gold, number);
 	EXPECT_EQ(read->equipItems[0]->exp, number);
 }
 
-// An extension's error ends only the extension, but this one has undone all of the operation.
-TEST(MySQLDatabase, RepeatsATransactionWhoseLossWasHidden)
+// Hooks swallow an extension's exception, but this one has aborted the whole transaction.
+TEST(MySQLDatabase, RetriesAfterASwallowedConflict)
 {
 	const auto database = MakeDatabase("MariaDB");
-	database->TakeConnection()->Command(
+	database->AcquireConnection()->Command(
 		"CREATE TRIGGER deadlock BEFORE INSERT ON friend FOR EACH ROW IF @isSecond IS NULL THEN "
 		"SET @isSecond=1; SIGNAL SQLSTATE '40001' SET MYSQL_ERRNO=1213; END IF");
 	int tries = 0;
-	database->Transact(
+	database->RunInTransaction(
 		[&](SqlConnection &connection)
 		{
 			++tries;
@@ -260,7 +260,7 @@ TEST(MySQLDatabase, RepeatsATransactionWhoseLossWasHidden)
 
 // --- friends, parties, guilds
 
-TEST_P(DatabaseTest, KnowsFriendsPartiesAndGuilds)
+TEST_P(DatabaseTest, StoresFriendsPartiesAndGuilds)
 {
 	for (const char *id : {"ann", "ben", "cid"})
 	{
@@ -321,7 +321,7 @@ TEST_P(DatabaseTest, KnowsFriendsPartiesAndGuilds)
 	EXPECT_EQ(Count("characters WHERE guildId=0"), 3);
 }
 
-TEST_P(DatabaseTest, RaisesGuildsByExperience)
+TEST_P(DatabaseTest, LevelsUpGuilds)
 {
 	const std::int32_t guild = database.CreateGuild("Guild", "ann");
 	const struct
@@ -331,7 +331,7 @@ TEST_P(DatabaseTest, RaisesGuildsByExperience)
 		std::int32_t exp;
 		std::int16_t skillPoint;
 	} steps[] = {
-		{50, 1, 50, 0}, {300, 3, 50, 2}, {300, 4, 50, 3}, {mostGold, 4, mostGold, 3}, {1, 4, mostGold, 3},
+		{50, 1, 50, 0}, {300, 3, 50, 2}, {300, 4, 50, 3}, {maxGold, 4, maxGold, 3}, {1, 4, maxGold, 3},
 	};
 	for (const auto &step : steps)
 	{

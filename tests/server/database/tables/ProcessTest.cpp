@@ -1,4 +1,4 @@
-// What several processes, kills and full disks do to a database.
+// Database behaviour under concurrent processes, kills and full disks.
 
 #include <algorithm>
 #include <chrono>
@@ -27,7 +27,7 @@ namespace Talvaro::MMO
 namespace
 {
 
-// What a worker for this database is given.
+// The worker arguments for this database.
 std::vector<std::string> ArgumentsFor(const SqlDatabase &database, std::vector<std::string> more = {})
 {
 	if (const auto *sqlite = dynamic_cast<const SQLiteDatabase *>(&database))
@@ -43,12 +43,12 @@ std::string ReadText(const std::string &path)
 	return {std::istreambuf_iterator<char>(file), {}};
 }
 
-// The number of the last save that a worker was told of.
+// The number of the last save that was acknowledged to a worker.
 int LastSaveIn(const std::string &path)
 {
 	int number = 0;
 	std::ifstream file(path);
-	for (std::string line; std::getline(file, line) && !file.eof();) // a line without its end was not finished
+	for (std::string line; std::getline(file, line) && !file.eof();) // ignore an unterminated last line
 		if (line.starts_with("saved "))
 			number = std::stoi(line.substr(6));
 	return number;
@@ -65,7 +65,7 @@ TEST_P(ProcessTest, TransfersLoseNoGold)
 {
 	constexpr int accounts = 30, gold = 5000;
 	for (int i = 0; i < accounts; ++i)
-		database.TakeConnection()->Run("INSERT INTO userlogin (id, username, password, email, authType, gold) "
+		database.AcquireConnection()->Run("INSERT INTO userlogin (id, username, password, email, authType, gold) "
 									   "VALUES (@id, @id, '', '', 1, @gold)",
 									   {{"@id", fmt::format("account{}", i)}, {"@gold", gold}});
 
@@ -74,12 +74,12 @@ TEST_P(ProcessTest, TransfersLoseNoGold)
 				second = StartWorker(Worker::Transfer, arguments, "second.log");
 	EXPECT_EQ(WaitForProcess(first), 0) << ReadText("first.log");
 	EXPECT_EQ(WaitForProcess(second), 0) << ReadText("second.log");
-	EXPECT_EQ(database.TakeConnection()->Scalar("SELECT SUM(gold) FROM userlogin"), accounts * gold);
+	EXPECT_EQ(database.AcquireConnection()->Scalar("SELECT SUM(gold) FROM userlogin"), accounts * gold);
 	EXPECT_GT(Count(fmt::format("userlogin WHERE gold<>{}", gold)), 0);
 }
 
-// Two characters hand the same items to and fro while both are being saved: each may hold up the other.
-TEST_P(ProcessTest, SavesOfTradersDoNotFail)
+// Two characters swap the same items while both are being saved, so the saves can deadlock.
+TEST_P(ProcessTest, ConcurrentSavesSurviveDeadlocks)
 {
 	for (const char *id : {"ann", "ben"})
 	{
@@ -104,7 +104,7 @@ TEST_P(ProcessTest, SavesOfTradersDoNotFail)
 	EXPECT_EQ(Count("characteritem"), 2 * 8);
 }
 
-TEST_P(ProcessTest, KilledSavesAreThereWholeOrNotAtAll)
+TEST_P(ProcessTest, SavesAreAtomicWhenKilled)
 {
 	PlayerCharacterData character = MakeCharacter("hero", 0);
 	database.CreateCharacter("user", character);
@@ -125,13 +125,13 @@ TEST_P(ProcessTest, KilledSavesAreThereWholeOrNotAtAll)
 		EXPECT_EQ(WaitForProcess(worker), -1);
 
 		const int answered = LastSaveIn(output);
-		// On a server, the last save may be ending still.
+		// On MariaDB, the last save may still be committing.
 		const auto read = database.ReadCharacter("user", "hero");
 		ASSERT_TRUE(read);
 		number = NumberOf(*read);
 		EXPECT_GE(number, answered);
 		EXPECT_LE(number, answered + 1);
-		database.TakeConnection()->Run("UPDATE characters SET mountDataId=9"); // waits for it
+		database.AcquireConnection()->Run("UPDATE characters SET mountDataId=9"); // blocks on its row lock
 	}
 }
 
@@ -159,8 +159,8 @@ TEST(SQLiteDatabase, SurvivesAFullDisk)
 	PlayerCharacterData character = MakeCharacter("hero", 1);
 	database->CreateCharacter("user", character);
 	const auto limit = [&](std::int64_t pages)
-	{ database->TakeConnection()->Command(fmt::format("PRAGMA max_page_count={}", pages)); };
-	limit(*database->TakeConnection()->Scalar("PRAGMA page_count"));
+	{ database->AcquireConnection()->Command(fmt::format("PRAGMA max_page_count={}", pages)); };
+	limit(*database->AcquireConnection()->Scalar("PRAGMA page_count"));
 
 	PlayerCharacterData large = MakeCharacter("hero", 2);
 	large.quests[0]->killedMonsters.clear();
@@ -174,7 +174,7 @@ TEST(SQLiteDatabase, SurvivesAFullDisk)
 	EXPECT_EQ(NumberOf(*database->ReadCharacter("user", "hero")), 3);
 }
 
-TEST(MySQLDatabase, GoesOnWhenTheServerIsBack)
+TEST(MySQLDatabase, ReconnectsAfterAServerRestart)
 {
 	const auto database = MakeDatabase("MariaDB");
 	PlayerCharacterData character = MakeCharacter("hero", 1);
@@ -183,22 +183,22 @@ TEST(MySQLDatabase, GoesOnWhenTheServerIsBack)
 	{
 		character = MakeCharacter("hero", number);
 		database->UpdateCharacter(character);
-		MariaServer::Get().End(number == 2 ? SIGTERM : SIGKILL);
+		MariaDbServer::Get().End(number == 2 ? SIGTERM : SIGKILL);
 		EXPECT_THROW(database->ReadCharacter("user", "hero"), DatabaseError);
 		EXPECT_THROW(database->UpdateCharacter(character), DatabaseError);
-		MariaServer::Get().Start();
+		MariaDbServer::Get().Start();
 		EXPECT_EQ(NumberOf(*database->ReadCharacter("user", "hero")), number);
 	}
 }
 
-// A server that can't work says why in one line.
-TEST(DatabaseSettings, AreCheckedAtTheStart)
+// A misconfigured server reports the reason in one line.
+TEST(DatabaseSettings, AreValidatedAtStartup)
 {
 	const struct
 	{
 		const char *what, *file, *text;
-		const char *logged; // of a setting that can be done without
-		const char *error;  // that ends the server
+		const char *logged; // warning for an optional setting
+		const char *error;  // fatal error
 	} cases[] = {
 		{"none", "sqliteConfig.json", R"({"sqliteDbPath": "settings.sqlite3"})", nullptr, nullptr},
 		{"broken", "sqliteConfig.json", R"({"sqliteDbPath": )", "sqliteConfig.json: ", nullptr},
@@ -217,7 +217,7 @@ TEST(DatabaseSettings, AreCheckedAtTheStart)
 		SQLiteDatabase sqlite;
 		MySQLDatabase mySql;
 		BaseDatabase &database = c.file[0] == 's' ? static_cast<BaseDatabase &>(sqlite) : mySql;
-		Logged log;
+		LogCapture log;
 		std::string error;
 		try
 		{
