@@ -1,6 +1,6 @@
 #include "control/pointclick/WalkController.h"
 
-#include "core/game/EntityTemplates.h"
+#include "core/contracts/EntityTemplates.h"
 #include "core/game/GameInstance.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"

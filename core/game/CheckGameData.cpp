@@ -6,9 +6,9 @@
 #include <fmt/core.h>
 
 #include "core/actors/BaseCharacter.h"
-#include "core/actors/BaseNpcDialog.h"
 #include "core/actors/Faction.h"
 #include "core/actors/Quest.h"
+#include "core/contracts/BaseNpcDialog.h"
 #include "core/game/GameInstance.h"
 #include "core/items/ArmorType.h"
 #include "core/items/BaseItem.h"

@@ -1,8 +1,8 @@
 #include "core/game/GameDatabase.h"
 
 #include "core/actors/Faction.h"
+#include "core/contracts/EntityTemplates.h"
 #include "core/contracts/ICharacterEntity.h"
-#include "core/game/EntityTemplates.h"
 #include "core/game/GameInstance.h"
 #include "core/items/BaseItem.h"
 #include "core/items/ItemTables.h"

@@ -2,12 +2,13 @@
 
 #include <algorithm>
 
-#include "core/actors/BaseNpcDialog.h"
 #include "core/actors/Faction.h"
 #include "core/actors/MonsterCharacter.h"
 #include "core/actors/PlayerCharacter.h"
 #include "core/actors/Quest.h"
+#include "core/contracts/BaseGMCommands.h"
 #include "core/contracts/BaseGameSaveSystem.h"
+#include "core/contracts/BaseNpcDialog.h"
 #include "core/contracts/MessageDialogs.h"
 #include "core/contracts/StartServices.h"
 #include "core/game/DefaultAsset.h"
@@ -26,7 +27,6 @@
 #include "core/maps/NpcDatabase.h"
 #include "core/maps/WarpPortalDatabase.h"
 #include "core/rules/Attribute.h"
-#include "core/rules/BaseGMCommands.h"
 #include "core/rules/DamageElement.h"
 #include "core/rules/DefaultGameplayRule.h"
 #include "core/scene/PoolDescriptor.h"

@@ -5,13 +5,13 @@
 #include <fmt/core.h>
 
 #include "core/actors/BaseCharacter.h"
-#include "core/actors/BaseNpcDialog.h"
 #include "core/actors/Faction.h"
 #include "core/actors/MonsterCharacter.h"
 #include "core/actors/PlayerCharacter.h"
 #include "core/actors/Quest.h"
+#include "core/contracts/BaseNpcDialog.h"
+#include "core/contracts/EntityTemplates.h"
 #include "core/contracts/ICharacterEntity.h"
-#include "core/game/EntityTemplates.h"
 #include "core/items/ArmorType.h"
 #include "core/items/BaseItem.h"
 #include "core/items/WeaponType.h"

@@ -2,8 +2,8 @@
 
 #include <fmt/core.h>
 
+#include "core/contracts/EntityTemplates.h"
 #include "core/contracts/ICharacterEntity.h"
-#include "core/game/EntityTemplates.h"
 #include "core/items/ItemRefine.h"
 #include "core/language/Language.h"
 #include "engine/core/object/Describe.h"

@@ -1,7 +1,7 @@
 #include "core/items/BuildingItem.h"
 
+#include "core/contracts/EntityTemplates.h"
 #include "core/contracts/IPlayerController.h"
-#include "core/game/EntityTemplates.h"
 #include "core/game/GameInstance.h"
 #include "engine/core/object/Describe.h"
 

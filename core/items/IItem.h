@@ -5,11 +5,11 @@
 #include <vector>
 
 #include "character/stats/CharacterStats.h"
-#include "core/contracts/ICustomAimController.h"
 #include "core/items/Equipment.h"
 #include "core/items/ItemType.h"
 #include "core/rules/AmountMap.h"
 #include "core/rules/Amounts.h"
+#include "core/skills/ICustomAimController.h"
 #include "engine/core/object/Object.h"
 
 // What the game asks of an item definition. Whether an item has a set of properties is told by its ItemType alone, not by

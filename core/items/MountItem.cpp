@@ -1,8 +1,8 @@
 #include "core/items/MountItem.h"
 
 #include "character/inventory/CharacterItem.h"
+#include "core/contracts/EntityTemplates.h"
 #include "core/contracts/ICharacterEntity.h"
-#include "core/game/EntityTemplates.h"
 #include "core/game/GameInstance.h"
 #include "engine/core/object/Describe.h"
 

@@ -1,7 +1,7 @@
 #include "core/maps/NpcDatabase.h"
 
-#include "core/actors/BaseNpcDialog.h"
-#include "core/game/EntityTemplates.h"
+#include "core/contracts/BaseNpcDialog.h"
+#include "core/contracts/EntityTemplates.h"
 #include "core/maps/BaseMapInfo.h"
 #include "engine/core/object/Describe.h"
 

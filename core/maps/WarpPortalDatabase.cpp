@@ -1,6 +1,6 @@
 #include "core/maps/WarpPortalDatabase.h"
 
-#include "core/game/EntityTemplates.h"
+#include "core/contracts/EntityTemplates.h"
 #include "core/maps/BaseMapInfo.h"
 #include "engine/core/object/Describe.h"
 

@@ -5,11 +5,11 @@
 #include <string>
 #include <vector>
 
-#include "core/contracts/ICustomAimController.h"
 #include "core/game/BaseGameData.h"
 #include "core/game/GameMessage.h"
 #include "core/rules/AmountMap.h"
 #include "core/rules/Amounts.h"
+#include "core/skills/ICustomAimController.h"
 #include "core/skills/SkillType.h"
 #include "core/util/Incremental.h"
 

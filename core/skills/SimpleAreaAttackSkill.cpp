@@ -1,8 +1,8 @@
 #include "core/skills/SimpleAreaAttackSkill.h"
 
 #include "character/records/CharacterLookups.h"
+#include "core/contracts/EntityTemplates.h"
 #include "core/contracts/ICharacterEntity.h"
-#include "core/game/EntityTemplates.h"
 #include "core/game/GameInstance.h"
 #include "core/rules/GameDataHelpers.h"
 #include "core/scene/PoolSystem.h"

@@ -1,7 +1,7 @@
 #include "core/skills/SimpleAreaBuffSkill.h"
 
+#include "core/contracts/EntityTemplates.h"
 #include "core/contracts/ICharacterEntity.h"
-#include "core/game/EntityTemplates.h"
 #include "core/game/GameInstance.h"
 #include "core/scene/PoolSystem.h"
 #include "engine/core/object/Describe.h"

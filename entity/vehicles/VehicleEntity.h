@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "core/game/EntityTemplates.h"
+#include "core/contracts/EntityTemplates.h"
 #include "engine/net/replication/SyncList.h"
 #include "entity/base/BaseGameEntity.h"
 

@@ -4,8 +4,8 @@
 #include "core/actors/MonsterCharacter.h"
 #include "core/actors/MovementState.h"
 #include "core/actors/PlayerCharacter.h"
+#include "core/contracts/EntityTemplates.h"
 #include "core/contracts/ICharacterEntity.h"
-#include "core/game/EntityTemplates.h"
 #include "core/maps/BaseMapInfo.h"
 #include "engine/core/object/Describe.h"
 

@@ -1,4 +1,4 @@
-#include "core/actors/BaseNpcDialog.h"
+#include "core/contracts/BaseNpcDialog.h"
 
 #include "core/game/BaseGameData.h"
 #include "engine/core/object/Describe.h"

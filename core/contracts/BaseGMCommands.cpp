@@ -1,4 +1,4 @@
-#include "core/rules/BaseGMCommands.h"
+#include "core/contracts/BaseGMCommands.h"
 
 #include "engine/core/object/Describe.h"
 
