@@ -9,8 +9,7 @@
 #include "core/contracts/BaseGMCommands.h"
 #include "core/contracts/BaseGameSaveSystem.h"
 #include "core/contracts/BaseNpcDialog.h"
-#include "core/contracts/MessageDialogs.h"
-#include "core/contracts/StartServices.h"
+#include "core/contracts/UiServices.h"
 #include "core/game/DefaultAsset.h"
 #include "core/game/GameDataConst.h"
 #include "core/game/GameRegistries.h"
@@ -140,7 +139,7 @@ namespace
 Routine SignIn(Application *app)
 {
 	if (!co_await app->Get<GameServices>().SignIn())
-		app->Get<MessageDialogs>().Say("Login Fail", "Exit Game");
+		app->Get<UiServices>().ShowMessage("Login Fail", "Exit Game");
 }
 
 }
@@ -232,7 +231,7 @@ void GameInstance::OnGameDataLoaded()
 Routine GameInstance::LoadHomeScene()
 {
 	const std::string name = HomeSceneName();
-	if (const auto &loadScene = App().Get<StartServices>().loadScene)
+	if (const auto &loadScene = App().Get<UiServices>().loadScene)
 		co_await loadScene(name);
 	else
 		co_await App().scenes.Load(name);

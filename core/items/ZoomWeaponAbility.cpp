@@ -25,49 +25,49 @@ void ZoomWeaponAbility::Describe(ClassInfo<ZoomWeaponAbility> &c)
 void ZoomWeaponAbility::Setup(IPlayerController *newController, Shared<CharacterItem> newWeapon)
 {
 	BaseWeaponAbility::Setup(newController, std::move(newWeapon));
-	view = dynamic_cast<IShooterView *>(newController);
-	if (view)
-		view->SetupZoomCrosshair();
+	shooter = newController && newController->IsShooter() ? newController : nullptr;
+	if (shooter)
+		shooter->SetupZoomCrosshair();
 }
 
 void ZoomWeaponAbility::Desetup()
 {
-	if (!view)
+	if (!shooter)
 		return;
 	// Otherwise the narrow view and the hidden figure would stay with the next weapon.
 	if (isZooming)
 	{
 		ShowActive(false);
-		view->SetGameplayCameraFov(view->CameraFov());
+		shooter->SetGameplayCameraFov(shooter->CameraFov());
 		zoomInterpTime = 0.0f;
 		isZooming = false;
 	}
-	view->SetActiveZoomCrosshair(false);
+	shooter->SetActiveZoomCrosshair(false);
 }
 
 void ZoomWeaponAbility::OnPreActivate()
 {
-	if (!view)
+	if (!shooter)
 		return;
 	// Zooming in again before the last zoom has ended: the view mode from before it still counts.
 	if (!isZooming)
-		preActivateViewMode = view->ViewMode();
+		preActivateViewMode = shooter->ViewMode();
 	isZooming = true;
-	view->SetViewMode(ControllerViewMode::Fps);
-	view->SetZoomCrosshairSprite(zoomCrosshair);
+	shooter->SetViewMode(ControllerViewMode::Fps);
+	shooter->SetZoomCrosshairSprite(zoomCrosshair);
 }
 
 WeaponAbilityState ZoomWeaponAbility::UpdateActivation(WeaponAbilityState state, float deltaTime)
 {
-	if (!view)
+	if (!shooter)
 		return state;
 
 	const bool isActivating = state == WeaponAbilityState::Activating;
 	if (isActivating || state == WeaponAbilityState::Deactivating)
 	{
 		zoomInterpTime += deltaTime * ZOOM_SPEED;
-		const float fov = isActivating ? zoomingFov : view->CameraFov();
-		view->SetGameplayCameraFov(Lerp(view->GameplayCameraFov(), fov, zoomInterpTime));
+		const float fov = isActivating ? zoomingFov : shooter->CameraFov();
+		shooter->SetGameplayCameraFov(Lerp(shooter->GameplayCameraFov(), fov, zoomInterpTime));
 		if (zoomInterpTime >= 1.0f)
 		{
 			zoomInterpTime = 0.0f;
@@ -83,17 +83,17 @@ WeaponAbilityState ZoomWeaponAbility::UpdateActivation(WeaponAbilityState state,
 
 void ZoomWeaponAbility::ShowActive(bool isActive)
 {
-	view->SetActiveZoomCrosshair(isActive);
+	shooter->SetActiveZoomCrosshair(isActive);
 	if (isActive)
 	{
-		view->SetActiveCrosshair(false);
+		shooter->SetActiveCrosshair(false);
 		if (disableRenderersOnZoom)
-			view->SetIsHide(HideSetter, true);
+			shooter->SetIsHide(HideSetter, true);
 		return;
 	}
-	view->SetActiveCrosshair(!view->IsCrosshairHidden());
-	view->SetIsHide(HideSetter, false);
-	view->SetViewMode(preActivateViewMode);
+	shooter->SetActiveCrosshair(!shooter->IsCrosshairHidden());
+	shooter->SetIsHide(HideSetter, false);
+	shooter->SetViewMode(preActivateViewMode);
 }
 
 }

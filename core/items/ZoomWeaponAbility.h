@@ -25,7 +25,7 @@ public:
 private:
 	void ShowActive(bool isActive);
 
-	Ref<IShooterView> view; // none for other kinds of controllers: then nothing happens
+	Ref<IPlayerController> shooter; // null for other controllers, which disables the ability
 	float zoomInterpTime = 0.0f;
 	ControllerViewMode preActivateViewMode = ControllerViewMode::Tps;
 	bool isZooming = false; // since OnPreActivate, until the normal view is back

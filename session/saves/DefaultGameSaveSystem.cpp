@@ -2,7 +2,7 @@
 
 #include <stdexcept>
 
-#include "core/contracts/MessageDialogs.h"
+#include "core/contracts/UiServices.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "session/saves/PersistentCharacterData.h"
@@ -42,7 +42,7 @@ template <class Data> std::string Load(const std::string &fileName, Data &data)
 // Stops the host instead of running a partly loaded world. The damaged file is left untouched.
 [[noreturn]] void AbortLoad(const Ref<ISavedSession> &session, const std::string &error)
 {
-	Application::Current().Get<MessageDialogs>().Say("Damaged save file", error);
+	Application::Current().Get<UiServices>().ShowMessage("Damaged save file", error);
 	if (session)
 		session->StopHost();
 	throw std::runtime_error(error);

@@ -60,13 +60,13 @@ bool PlayCloudDataManager::isAuthenticated() const
 
 void PlayCloudDataManager::Show(MessageDialog dialog) const
 {
-	if (const auto &show = App().Get<MessageDialogs>().show)
+	if (const auto &show = App().Get<UiServices>().showMessageDialog)
 		show(std::move(dialog));
 }
 
 void PlayCloudDataManager::Say(std::string title, std::string description) const
 {
-	App().Get<MessageDialogs>().Say(std::move(title), std::move(description));
+	App().Get<UiServices>().ShowMessage(std::move(title), std::move(description));
 }
 
 void PlayCloudDataManager::Login2()

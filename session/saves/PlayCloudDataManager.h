@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "core/contracts/MessageDialogs.h"
+#include "core/contracts/UiServices.h"
 #include "engine/core/async/Routine.h"
 #include "engine/core/object/Event.h"
 #include "engine/core/scene/Component.h"

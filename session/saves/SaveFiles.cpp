@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/contracts/MessageDialogs.h"
+#include "core/contracts/UiServices.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
 #include "engine/platform/DataFolder.h"
@@ -69,7 +69,7 @@ void SaveFiles::ReportWriteResult(bool isWritten, const std::string &name)
 	if (!isWritten && !hasFailed)
 	{
 		LogError("[SaveFiles] The game is not being saved: {} can't be written", name);
-		app.Get<MessageDialogs>().Say("Saving failed", name + " can't be written. Is the disk full?");
+		app.Get<UiServices>().ShowMessage("Saving failed", name + " can't be written. Is the disk full?");
 	}
 	hasFailed = !isWritten;
 }

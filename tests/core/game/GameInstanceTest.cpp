@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "core/contracts/MessageDialogs.h"
+#include "core/contracts/UiServices.h"
 #include "core/game/GameDataConst.h"
 #include "core/items/ArmorType.h"
 #include "core/items/BaseItem.h"
@@ -90,7 +90,7 @@ TEST(GameInstance, TellsWhenTheSignInFails)
 	RegisterCore();
 	TestPeer peer({{"scenes/Start.json", R"({"children": {"Game": {"GameInstance": {}}}})"}});
 	std::string shown;
-	peer->Get<MessageDialogs>().show = [&](const MessageDialog &dialog)
+	peer->Get<UiServices>().showMessageDialog = [&](const MessageDialog &dialog)
 	{ shown = dialog.title + "|" + dialog.description; };
 	peer->Get<GameServices>().Fail(ServiceStep::SignIn, ServiceStatus::NoConnection);
 	peer->scenes.LoadNow("Start");

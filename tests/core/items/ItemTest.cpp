@@ -214,7 +214,7 @@ TEST(ItemTypeFilter, PicksByKind)
 namespace
 {
 
-class TestShooter : public Component, public IPlayerController, public IShooterView
+class TestShooter : public Component, public IPlayerController
 {
 public:
 	static void Describe(ClassInfo<TestShooter> &c) { c.Base<Component>(); }
@@ -231,6 +231,7 @@ public:
 		return {};
 	}
 
+	bool IsShooter() const override { return true; }
 	ControllerViewMode ViewMode() const override { return mode; }
 	void SetViewMode(ControllerViewMode value) override { mode = value; }
 	float CameraFov() const override { return 60.0f; }

@@ -24,7 +24,7 @@ struct Device
 	{
 		if (account)
 			services.cloud = std::move(account);
-		peer->Get<MessageDialogs>().show = [this](MessageDialog dialog)
+		peer->Get<UiServices>().showMessageDialog = [this](MessageDialog dialog)
 		{
 			last = std::move(dialog);
 			titles.push_back(last.title);

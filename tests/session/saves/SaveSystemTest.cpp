@@ -8,7 +8,7 @@
 #include <unistd.h>
 
 #include "core/RegisterCore.h"
-#include "core/contracts/MessageDialogs.h"
+#include "core/contracts/UiServices.h"
 #include "core/game/GameInstance.h"
 #include "engine/net/wire/NetReader.h"
 #include "engine/net/wire/NetWriter.h"
@@ -31,7 +31,7 @@ struct Host
 {
 	explicit Host(const std::filesystem::path &folder = {}) : peer({}, {.dataFolder = folder})
 	{
-		peer->Get<MessageDialogs>().show = [this](const MessageDialog &dialog) { message = dialog.description; };
+		peer->Get<UiServices>().showMessageDialog = [this](const MessageDialog &dialog) { message = dialog.description; };
 		session = &peer.Make<SavedSession>();
 		Load();
 	}
