@@ -35,6 +35,7 @@
 #include "core/items/WeaponItem.h"
 #include "core/items/WeaponType.h"
 #include "core/items/ZoomWeaponAbility.h"
+#include "core/language/LanguageManager.h"
 #include "core/maps/MapInfo.h"
 #include "core/maps/MonsterWaveTable.h"
 #include "core/maps/NpcDatabase.h"
@@ -61,8 +62,8 @@ namespace Talvaro
 
 void RegisterCore()
 {
-	RegisterClasses<AutoPingPong, AutoRotate, Billboard, CollisionIgnore, FixRotation, FixScale, Rotate, SimpleFade,
-					SortSpriteOrderY, Warp>();
+	RegisterClasses<AutoPingPong, AutoRotate, Billboard, CollisionIgnore, FixRotation, FixScale, LanguageManager,
+					Rotate, SimpleFade, SortSpriteOrderY, Warp>();
 	RegisterClasses<AmmoItem, AmmoType, ArmorItem, ArmorType, Attribute, BuildingItem, CashShopDatabase, CashShopItem,
 					CharacterGender, CharacterRace, DamageElement, DefaultGameplayRule, EquipmentSet, Faction,
 					GameDatabase, GameInstance, GuildSkill, Harvestable, ImpactEffects, Item, ItemDropTable,

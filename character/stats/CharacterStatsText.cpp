@@ -1,7 +1,7 @@
 #include "character/stats/CharacterStatsText.h"
 
 #include "character/stats/CharacterStats.h"
-#include "core/language/Language.h"
+#include "core/language/LanguageManager.h"
 #include "core/util/GenericUtils.h"
 #include "engine/core/text/Text.h"
 
@@ -60,7 +60,7 @@ std::string GetText(const CharacterStats &data, bool isRate, bool isBonus, const
 		const int decimals = isRate ? 2 : line.decimals;
 		const std::string number =
 			isBonus ? GenericUtils::ToBonusString(displayValue, decimals) : FormatNumber(displayValue, decimals);
-		const std::string text = Fill(Language::GetText(formats.*line.format, {}), number);
+		const std::string text = Fill(LanguageManager::GetText(formats.*line.format, {}), number);
 		if (value != 0.0f)
 			result += (result.empty() ? "" : "\n") + text;
 		if (showLine)

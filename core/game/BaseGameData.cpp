@@ -1,18 +1,11 @@
 #include "core/game/BaseGameData.h"
 
-#include "core/language/Language.h"
 #include "core/util/GenericUtils.h"
 #include "engine/core/object/Describe.h"
 #include "engine/ui/paint/Picture.h"
 
 namespace Talvaro
 {
-
-void LanguageData::Describe(ClassInfo<LanguageData> &c)
-{
-	c.Field("key", &LanguageData::key);
-	c.Field("value", &LanguageData::value);
-}
 
 void BaseGameData::Describe(ClassInfo<BaseGameData> &c)
 {

@@ -4,20 +4,13 @@
 #include <string_view>
 #include <vector>
 
+#include "core/language/Language.h"
 #include "engine/core/content/Content.h"
 
 namespace Talvaro
 {
 
 class Picture;
-
-// A text in one language.
-struct LanguageData
-{
-	std::string key; // of the language
-	std::string value;
-	static void Describe(ClassInfo<LanguageData> &c);
-};
 
 // Base of everything that save files, databases and messages refer to by data id: items, skills, characters, maps ...
 class BaseGameData : public Asset

@@ -5,7 +5,7 @@
 #include "core/contracts/EntityTemplates.h"
 #include "core/contracts/ICharacterEntity.h"
 #include "core/items/ItemRefine.h"
-#include "core/language/Language.h"
+#include "core/language/LanguageManager.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/object/EnumNames.h"
 
@@ -76,7 +76,7 @@ bool BaseItem::Validate()
 
 std::string BaseItem::TextOf(UIItemTypeKeys key)
 {
-	return Language::GetText(NameOf(key));
+	return LanguageManager::GetText(NameOf(key));
 }
 
 }

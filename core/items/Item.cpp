@@ -17,7 +17,7 @@
 #include "core/items/BaseWeaponAbility.h"
 #include "core/items/EquipmentSet.h"
 #include "core/items/WeaponType.h"
-#include "core/language/Language.h"
+#include "core/language/LanguageManager.h"
 #include "core/rules/Attribute.h"
 #include "core/rules/GameDataHelpers.h"
 #include "core/skills/BaseSkill.h"
@@ -149,7 +149,7 @@ std::string Item::TypeTitle() const
 	case LegacyItemType::Skill:
 		return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_SKILL);
 	}
-	return Language::GetUnknowTitle();
+	return LanguageManager::GetUnknowTitle();
 }
 
 Talvaro::ArmorType *Item::ArmorType() const

@@ -1,28 +1,32 @@
 #pragma once
 
-#include <functional>
 #include <string>
-#include <string_view>
 #include <vector>
 
 namespace Talvaro
 {
 
-struct LanguageData;
+template <class T> class ClassInfo;
 
-// The player's language, as far as game data needs it. The language manager of the windows fills this in at start-up;
-// until then, and on servers, every text is its default.
+// A localized text. In a Language, `key` is a text key; in an asset's list of translations it is a language key.
+struct LanguageData
+{
+	std::string key;
+	std::string value;
+
+	static void Describe(ClassInfo<LanguageData> &c);
+};
+
+// The string table of one language, as content defines it.
 struct Language
 {
-	std::function<std::string()> currentKey;
-	std::function<std::string(std::string_view key, std::string_view defaultValue)> findText;
+	std::string languageKey; // "ENG", for example
+	std::vector<LanguageData> dataList;
 
-	// The entry of the current language, or the default.
+	static void Describe(ClassInfo<Language> &c);
+
+	// Returns the first of an asset's translations that is in the current language, or `defaultValue`.
 	static std::string GetText(const std::vector<LanguageData> &entries, const std::string &defaultValue);
-	// The text of a key, or the default.
-	static std::string GetText(std::string_view key, std::string_view defaultValue = {});
-	// Shown for a thing of no known kind.
-	static std::string GetUnknowTitle();
 };
 
 }

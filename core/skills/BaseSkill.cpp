@@ -17,7 +17,7 @@
 #include "core/items/IItem.h"
 #include "core/items/ItemCraft.h"
 #include "core/items/WeaponType.h"
-#include "core/language/Language.h"
+#include "core/language/LanguageManager.h"
 #include "core/rules/Attribute.h"
 #include "core/rules/BaseGameplayRule.h"
 #include "core/rules/DamageElement.h"
@@ -81,13 +81,13 @@ std::string BaseSkill::TypeTitle() const
 	switch (SkillType())
 	{
 	case Talvaro::SkillType::Active:
-		return Language::GetText("UI_SKILL_TYPE_ACTIVE");
+		return LanguageManager::GetText("UI_SKILL_TYPE_ACTIVE");
 	case Talvaro::SkillType::Passive:
-		return Language::GetText("UI_SKILL_TYPE_PASSIVE");
+		return LanguageManager::GetText("UI_SKILL_TYPE_PASSIVE");
 	case Talvaro::SkillType::CraftItem:
-		return Language::GetText("UI_SKILL_TYPE_CRAFT_ITEM");
+		return LanguageManager::GetText("UI_SKILL_TYPE_CRAFT_ITEM");
 	}
-	return Language::GetUnknowTitle();
+	return LanguageManager::GetUnknowTitle();
 }
 
 const Buff &BaseSkill::GetBuff() const

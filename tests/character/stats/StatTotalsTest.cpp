@@ -3,7 +3,7 @@
 #include "character/records/CharacterLookups.h"
 #include "character/stats/CharacterDataCache.h"
 #include "character/stats/CharacterStatsText.h"
-#include "core/language/Language.h"
+#include "core/language/LanguageManager.h"
 #include "core/rules/Attribute.h"
 #include "core/rules/DamageElement.h"
 #include "core/rules/DefaultGameplayRule.h"
@@ -44,8 +44,8 @@ TEST(CharacterStats, CombinesAllButArmor)
 TEST(CharacterStats, ShowsEachStatOnALine)
 {
 	SmallGame game;
-	auto &language = game.peer->Get<Language>();
-	language.findText = [](std::string_view key, std::string_view) { return std::string(key) + " {0}"; };
+	LanguageManager::Languages()["ENG"] = {{"HP", "HP {0}"}, {"Crit", "Crit {0}"}};
+	LanguageManager::ChangeLanguage("ENG");
 	const CharacterStatsFormats formats{.hp = "HP", .criRate = "Crit", .atkSpeed = "Attack"};
 	CharacterStats stats;
 	stats.hp = 1234.0f;

@@ -11,7 +11,7 @@
 #include "core/items/WeaponItem.h"
 #include "core/items/WeaponType.h"
 #include "core/items/ZoomWeaponAbility.h"
-#include "core/language/Language.h"
+#include "core/language/LanguageManager.h"
 #include "core/rules/Attribute.h"
 #include "core/skills/BaseSkill.h"
 #include "tests/support/TestGame.h"
@@ -40,9 +40,8 @@ TEST(BaseGameData, SpeaksThePlayersLanguage)
 		{"key": "", "value": "?"}, {"key": "KOR", "value": "돌"}]})"}});
 	const BaseItem &stone = game.Data<BaseItem>("Stone");
 	EXPECT_EQ(stone.Title(), "Stone");
-	auto &language = game.App().Get<Language>();
-	language.currentKey = [] { return "KOR"; };
-	language.findText = [](std::string_view key, std::string_view) { return "[" + std::string(key) + "]"; };
+	LanguageManager::Languages()["KOR"] = {{"UI_ITEM_TYPE_JUNK", "[UI_ITEM_TYPE_JUNK]"}};
+	LanguageManager::ChangeLanguage("KOR");
 	EXPECT_EQ(stone.Title(), "돌");
 	EXPECT_EQ(stone.TypeTitle(), "[UI_ITEM_TYPE_JUNK]");
 }
