@@ -17,13 +17,13 @@ using namespace Talvaro;
 namespace
 {
 
-constexpr int Kinds = 3, Each = 5000 / Kinds + 1;
+constexpr int AssetTypes = 3, AssetsPerType = 5000 / AssetTypes + 1;
 
-// Items, skills and monsters of the usual size, which refer to each other.
+// Typical items, skills and monsters that reference each other.
 TestPeer::Files MakeAssets()
 {
 	TestPeer::Files files;
-	for (int i = 0; i < Each; ++i)
+	for (int i = 0; i < AssetsPerType; ++i)
 	{
 		files.emplace_back(
 			fmt::format("items/Sword{}.json", i),
@@ -47,8 +47,8 @@ TestPeer::Files MakeAssets()
 	return files;
 }
 
-// As the game does it: through the peer that is being advanced. In an order that no cache can guess.
-template <class Value> void CompareLookUps(Figures &figures, const char *name, Registry<int, Value *> &(*registry)())
+// Looks up through the current peer, as the game does. Sorting the hashed ids makes the access order random.
+template <class Value> void CompareLookups(Figures &figures, const char *name, Registry<int, Value *> &(*registry)())
 {
 	std::vector<int> ids;
 	std::unordered_map<int, Value *> bare;
@@ -84,7 +84,7 @@ int main()
 	TestPeer::Files files = MakeAssets();
 
 	figures.Compare(
-		"loading 5,000 assets to parsing their files", 3.0,
+		"load 5,000 assets vs. parse their JSON", 3.0,
 		[&]
 		{
 			TestPeer peer(files);
@@ -101,8 +101,8 @@ int main()
 	TestPeer peer(files);
 	peer->scenes.LoadNow("Start");
 	peer.Frame();
-	CompareLookUps(figures, "finding an item by its id to a bare hash look-up", GameInstance::Items);
-	CompareLookUps(figures, "finding a skill", GameInstance::Skills);
-	CompareLookUps(figures, "finding a monster", GameInstance::MonsterCharacters);
+	CompareLookups(figures, "item lookup by data id vs. unordered_map", GameInstance::Items);
+	CompareLookups(figures, "skill lookup vs. unordered_map", GameInstance::Skills);
+	CompareLookups(figures, "monster lookup vs. unordered_map", GameInstance::MonsterCharacters);
 	return figures.Status();
 }

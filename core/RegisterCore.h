@@ -3,7 +3,7 @@
 namespace Talvaro
 {
 
-// Makes the classes of this folder known to content files.
+// Registers this folder's classes, so that content files can instantiate them.
 void RegisterCore();
 
 }

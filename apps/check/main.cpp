@@ -1,5 +1,5 @@
-// Reads all of content/, or the folder that is named, and lists every mistake in it: file, line, place inside the file,
-// what is wrong and the nearest right name. Ends with 1 when there was one.
+// Content validator. Loads content/, or the folder given as the argument, and prints each error with its file, line,
+// JSON path and the closest valid name. Exits with 1 if there are errors.
 
 #include <cstdio>
 
@@ -10,19 +10,19 @@
 
 using namespace Talvaro;
 
-int main(int count, char **arguments)
+int main(int argc, char **argv)
 {
 	RegisterAllClasses();
 	SetLogLevel(LogLevel::Warning);
 
 	Application::Settings settings;
-	settings.content = ContentFiles::Open(count > 1 ? arguments[1] : ContentFiles::DefaultFolder());
+	settings.content = ContentFiles::Open(argc > 1 ? argv[1] : ContentFiles::DefaultFolder());
 	settings.seed = 1;
 	Application app(settings);
 	app.content.LoadAll();
 	CheckGameData(app);
 
-	const std::size_t mistakes = app.content.Problems().size();
-	std::printf("%zu content files, %zu mistakes\n", app.content.Files().Files().size(), mistakes);
-	return mistakes ? 1 : 0;
+	const std::size_t errors = app.content.Problems().size();
+	std::printf("%zu content files, %zu errors\n", app.content.Files().Files().size(), errors);
+	return errors ? 1 : 0;
 }

@@ -91,7 +91,7 @@ bool TakeFromStacks(ItemList &list, const std::vector<Withdrawal> &withdrawals, 
 bool IsAmmoOf(const CharacterItem &item, const AmmoType *ammoType)
 {
 	const IAmmoItem *ammo = item.amount > 0 ? item.GetAmmoItem() : nullptr;
-	return ammo && ammo->AmmoType() == ammoType;
+	return ammo && ammo->GetAmmoType() == ammoType;
 }
 
 }

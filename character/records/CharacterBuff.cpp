@@ -70,7 +70,7 @@ void CharacterBuff::RefreshCache() const
 	if (const BaseSkill *skill = GetSkill())
 		buff = type == BuffType::SkillBuff ? &skill->GetBuff() : &skill->GetDebuff();
 	else if (const IPotionItem *potion = ItemAs<IPotionItem>(GetItem()))
-		buff = &potion->Buff();
+		buff = &potion->GetBuff();
 	else if (const GuildSkill *guildSkill = GetGuildSkill())
 		buff = &guildSkill->GetBuff();
 	values = buff ? std::make_shared<BuffValues>(*buff, level) : nullptr;

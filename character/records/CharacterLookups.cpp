@@ -56,7 +56,7 @@ const DamageInfo &GetWeaponDamageInfo(ICharacterData &data, bool &isLeftHand)
 		isLeftHand = false;
 		return monster->damageInfo;
 	}
-	return GetAvailableWeapon(data, isLeftHand)->GetWeaponItem()->WeaponType()->damageInfo;
+	return GetAvailableWeapon(data, isLeftHand)->GetWeaponItem()->GetWeaponType()->damageInfo;
 }
 
 SceneObject *GetWeaponDamageTransform(ICharacterEntity &character, bool &isLeftHand)
@@ -70,7 +70,7 @@ std::pair<DamageElement *, MinMaxFloat> GetWeaponDamage(ICharacterData &data, bo
 	if (const MonsterCharacter *monster = MonsterOf(data))
 	{
 		isLeftHand = false;
-		return GameDataHelpers::MakeDamage(monster->DamageAmount(), data.Level(), 1.0f, 0.0f);
+		return GameDataHelpers::MakeDamage(monster->GetDamageAmount(), data.Level(), 1.0f, 0.0f);
 	}
 	return GetAvailableWeapon(data, isLeftHand)->GetDamageAmount(data);
 }

@@ -26,7 +26,7 @@ SocialGroupData::SocialGroupData(std::int32_t id, std::string leader) : id(id), 
 
 const SocialSystemSetting &SocialGroupData::SystemSetting()
 {
-	return *GameInstance::Singleton()->SocialSystemSetting();
+	return *GameInstance::Singleton()->GetSocialSystemSetting();
 }
 
 int SocialGroupData::IndexOf(std::string_view characterId) const

@@ -184,7 +184,7 @@ void CombineTotals(StatTotals &totals, const StatTotals &part)
 
 void CountPiece(EquipmentSetCounts &sets, const IEquipmentItem *equipment)
 {
-	EquipmentSet *set = equipment ? equipment->EquipmentSet() : nullptr;
+	EquipmentSet *set = equipment ? equipment->GetEquipmentSet() : nullptr;
 	if (!set)
 		return;
 	if (int *count = sets.Find(set))

@@ -8,7 +8,7 @@
 namespace Talvaro
 {
 
-// What characters of a kind have at each level, before equipment, points and buffs.
+// A character class or monster type: base values per level, before equipment, spent points and buffs.
 class BaseCharacter : public BaseGameData
 {
 public:

@@ -9,7 +9,7 @@ namespace Talvaro
 namespace
 {
 
-std::string OneOf(const std::vector<std::string> &clips)
+std::string PickRandomClip(const std::vector<std::string> &clips)
 {
 	return clips.empty() ? std::string()
 						 : clips[Application::Current().random.Range(0, static_cast<int>(clips.size()))];
@@ -19,7 +19,7 @@ std::string OneOf(const std::vector<std::string> &clips)
 
 std::string DeathSoundData::GetRandomedAudioClip() const
 {
-	return OneOf(randomAudioClips);
+	return PickRandomClip(randomAudioClips);
 }
 
 void DeathSoundData::Describe(ClassInfo<DeathSoundData> &c)
@@ -29,7 +29,7 @@ void DeathSoundData::Describe(ClassInfo<DeathSoundData> &c)
 
 std::string FootstepSoundData::GetRandomedAudioClip() const
 {
-	return OneOf(randomAudioClips);
+	return PickRandomClip(randomAudioClips);
 }
 
 void FootstepSoundData::Describe(ClassInfo<FootstepSoundData> &c)

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-// Sounds are named as the sound sources name them.
+// Character sound settings. Audio clips are referenced by name.
 namespace Talvaro
 {
 
@@ -12,14 +12,14 @@ template <class T> class ClassInfo;
 struct DeathSoundData
 {
 	std::vector<std::string> randomAudioClips;
-	std::string GetRandomedAudioClip() const; // empty when there is none
+	std::string GetRandomedAudioClip() const; // empty if there are no clips
 	static void Describe(ClassInfo<DeathSoundData> &c);
 };
 
 struct FootstepSoundData
 {
 	std::vector<std::string> randomAudioClips;
-	std::string GetRandomedAudioClip() const; // empty when there is none
+	std::string GetRandomedAudioClip() const; // empty if there are no clips
 	static void Describe(ClassInfo<FootstepSoundData> &c);
 };
 

@@ -32,7 +32,7 @@ void Harvestable::Describe(ClassInfo<Harvestable> &c)
 	c.Field("maxDropItems", &Harvestable::maxDropItems);
 }
 
-void Harvestable::MakeCaches() const
+void Harvestable::BuildCaches() const
 {
 	if (cacheHarvestEffectivenesses)
 		return;
@@ -53,26 +53,26 @@ void Harvestable::MakeCaches() const
 
 const AmountMap<WeaponType, const HarvestEffectiveness *> &Harvestable::CacheHarvestEffectivenesses() const
 {
-	MakeCaches();
+	BuildCaches();
 	return *cacheHarvestEffectivenesses;
 }
 
 const AmountMap<WeaponType, WeightedRandomizer<ItemDropByWeight>> &Harvestable::CacheHarvestItems() const
 {
-	MakeCaches();
+	BuildCaches();
 	return *cacheHarvestItems;
 }
 
 const std::vector<ItemDrop> &Harvestable::CacheRandomItems() const
 {
 	if (!cacheRandomItems)
-		cacheRandomItems = JoinDrops(randomItems, itemDropTable);
+		cacheRandomItems = MergeDrops(randomItems, itemDropTable);
 	return *cacheRandomItems;
 }
 
 std::vector<ItemDrop> Harvestable::GetRandomItems() const
 {
-	return DrawDrops(CacheRandomItems(), maxDropItems);
+	return RollDrops(CacheRandomItems(), maxDropItems);
 }
 
 }

@@ -13,7 +13,7 @@ namespace Talvaro
 
 class WeaponType;
 
-// What a blow may bring, one of these each time.
+// An entry of a weighted loot table; each hit picks one.
 struct ItemDropByWeight
 {
 	BaseItem *item = nullptr;
@@ -25,12 +25,12 @@ struct ItemDropByWeight
 struct HarvestEffectiveness
 {
 	WeaponType *weaponType = nullptr;
-	float damageEffectiveness = 0.0f; // factor of the weapon's harvest damage
+	float damageEffectiveness = 0.0f; // multiplies the weapon's harvest damage
 	std::vector<ItemDropByWeight> items;
 	static void Describe(ClassInfo<HarvestEffectiveness> &c);
 };
 
-// A tree, rock or plant that gives things to who has the right tool.
+// A resource node, such as a tree, rock or plant, that yields items when hit with a suitable weapon type.
 class Harvestable : public BaseGameData
 {
 public:
@@ -38,20 +38,20 @@ public:
 
 	std::vector<HarvestEffectiveness> harvestEffectivenesses;
 	int maxHp = 0;
-	int expPerDamage = 0; // when it is destroyed
+	int expPerDamage = 0; // granted on destruction
 	std::vector<ItemDrop> randomItems;
 	ItemDropTable *itemDropTable = nullptr;
 	std::uint8_t maxDropItems = 5;
 
-	// By weapon type; what no listed weapon can do is not in them.
+	// By weapon type. Entries without a weapon type or without effectiveness are omitted.
 	const AmountMap<WeaponType, const HarvestEffectiveness *> &CacheHarvestEffectivenesses() const;
 	const AmountMap<WeaponType, WeightedRandomizer<ItemDropByWeight>> &CacheHarvestItems() const;
 	const std::vector<ItemDrop> &CacheRandomItems() const;
-	// Drawn anew for each one that is destroyed.
+	// Rolls the drops of one destroyed node.
 	std::vector<ItemDrop> GetRandomItems() const;
 
 private:
-	void MakeCaches() const;
+	void BuildCaches() const;
 
 	mutable std::optional<AmountMap<WeaponType, const HarvestEffectiveness *>> cacheHarvestEffectivenesses;
 	mutable std::optional<AmountMap<WeaponType, WeightedRandomizer<ItemDropByWeight>>> cacheHarvestItems;

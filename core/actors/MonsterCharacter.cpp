@@ -47,20 +47,20 @@ void MonsterCharacter::PrepareRelatesData()
 namespace
 {
 
-// The amount at level 1 of what is stated for `defaultLevel`.
-template <class T> void Adjust(T &amount, std::int16_t defaultLevel)
+// Converts an amount specified for `defaultLevel` to its base at level 1.
+template <class T> void RebaseToLevelOne(T &amount, std::int16_t defaultLevel)
 {
 	amount.baseAmount = amount.GetAmount(static_cast<std::int16_t>(2 - defaultLevel));
 }
 
 template <class T>
-std::vector<T> Adjusted(const std::vector<T> &entries, std::int16_t defaultLevel, bool inWholeNumbers)
+std::vector<T> RebasedToLevelOne(const std::vector<T> &entries, std::int16_t defaultLevel, bool truncate)
 {
 	std::vector<T> result = entries;
 	for (T &entry : result)
 	{
-		Adjust(entry.amount, defaultLevel);
-		if (inWholeNumbers)
+		RebaseToLevelOne(entry.amount, defaultLevel);
+		if (truncate)
 			entry.amount.baseAmount = std::trunc(entry.amount.baseAmount);
 	}
 	return result;
@@ -85,7 +85,7 @@ const std::vector<AttributeIncremental> &MonsterCharacter::Attributes() const
 	if (defaultLevel <= 1)
 		return attributes;
 	if (!adjustAttributes)
-		adjustAttributes = Adjusted(attributes, defaultLevel, false);
+		adjustAttributes = RebasedToLevelOne(attributes, defaultLevel, false);
 	return *adjustAttributes;
 }
 
@@ -94,7 +94,7 @@ const std::vector<ResistanceIncremental> &MonsterCharacter::Resistances() const
 	if (defaultLevel <= 1)
 		return resistances;
 	if (!adjustResistances)
-		adjustResistances = Adjusted(resistances, defaultLevel, true);
+		adjustResistances = RebasedToLevelOne(resistances, defaultLevel, true);
 	return *adjustResistances;
 }
 
@@ -103,18 +103,18 @@ const std::vector<ArmorIncremental> &MonsterCharacter::Armors() const
 	if (defaultLevel <= 1)
 		return armors;
 	if (!adjustArmors)
-		adjustArmors = Adjusted(armors, defaultLevel, true);
+		adjustArmors = RebasedToLevelOne(armors, defaultLevel, true);
 	return *adjustArmors;
 }
 
-const DamageIncremental &MonsterCharacter::DamageAmount() const
+const DamageIncremental &MonsterCharacter::GetDamageAmount() const
 {
 	if (defaultLevel <= 1)
 		return damageAmount;
 	if (!adjustDamageAmount)
 	{
 		adjustDamageAmount = damageAmount;
-		Adjust(adjustDamageAmount->amount, defaultLevel);
+		RebaseToLevelOne(adjustDamageAmount->amount, defaultLevel);
 	}
 	return *adjustDamageAmount;
 }
@@ -139,7 +139,7 @@ int MonsterCharacter::RandomGold() const
 const std::vector<ItemDrop> &MonsterCharacter::CacheRandomItems() const
 {
 	if (!cacheRandomItems)
-		cacheRandomItems = JoinDrops(randomItems, itemDropTable);
+		cacheRandomItems = MergeDrops(randomItems, itemDropTable);
 	return *cacheRandomItems;
 }
 
@@ -151,7 +151,7 @@ void MonsterCharacter::RandomItems(const std::function<void(BaseItem *item, std:
 
 std::vector<ItemDrop> MonsterCharacter::GetRandomItems() const
 {
-	return DrawDrops(CacheRandomItems(), maxDropItems);
+	return RollDrops(CacheRandomItems(), maxDropItems);
 }
 
 bool MonsterCharacter::RandomSkill(IMonsterCharacterEntity &entity, BaseSkill *&skill, std::int16_t &level)
@@ -163,16 +163,16 @@ bool MonsterCharacter::RandomSkill(IMonsterCharacterEntity &entity, BaseSkill *&
 	if (shuffledSkills.size() != monsterSkills.size())
 		shuffledSkills = monsterSkills;
 
-	const float draw = Application::Current().random.Value();
+	const float roll = Application::Current().random.Value();
 	const int maxHp = CharacterDataCacheManager::GetCaches(entity).MaxHp;
 	const float hpRate = maxHp > 0 ? static_cast<float>(entity.CurrentHp()) / static_cast<float>(maxHp) : 0.0f;
 	for (const MonsterSkill &entry : shuffledSkills)
 	{
-		if (!entry.skill || entry.useRate <= draw || (entry.useWhenHpRate > 0.0f && entry.useWhenHpRate < hpRate))
+		if (!entry.skill || entry.useRate <= roll || (entry.useWhenHpRate > 0.0f && entry.useWhenHpRate < hpRate))
 			continue;
 		skill = entry.skill;
 		level = entry.level;
-		GenericUtils::Shuffle(shuffledSkills); // so that the next draw begins with another one
+		GenericUtils::Shuffle(shuffledSkills); // so that the first skill isn't always favored
 		return true;
 	}
 	return false;

@@ -16,11 +16,11 @@ class IMonsterCharacterEntity;
 enum class MonsterCharacteristic
 {
 	Normal = 0,
-	Aggressive = 1, // attacks whom it sees
+	Aggressive = 1, // attacks on sight
 	Assist = 2,     // helps its allies
 };
 
-// A kind of monster. All its values are stated as they are at its default level.
+// A monster type. Its values are specified for `defaultLevel`, not for level 1.
 class MonsterCharacter : public BaseCharacter
 {
 public:
@@ -28,7 +28,7 @@ public:
 
 	std::int16_t defaultLevel = 1;
 	MonsterCharacteristic characteristic = MonsterCharacteristic::Normal;
-	std::uint16_t allyId = 0; // monsters with the same one are allies
+	std::uint16_t allyId = 0; // monsters with the same id are allies
 	float wanderMoveSpeed = 0.0f;
 	float visualRange = 5.0f; // metres
 	bool isprey = false;
@@ -36,7 +36,7 @@ public:
 	bool isfish = false;
 	bool iswaveMonster = false;
 	std::vector<MonsterSkill> monsterSkills;
-	Talvaro::DamageInfo damageInfo;
+	DamageInfo damageInfo;
 	DamageIncremental damageAmount;
 	float moveSpeedRateWhileAttacking = 0.0f;
 	int randomExpMin = 0, randomExpMax = 0;
@@ -47,15 +47,15 @@ public:
 
 	void PrepareRelatesData() override;
 
-	// Adjusted so that they give the stated values at the default level. Made at the first read and kept.
+	// Rebased to level 1, so that they yield the specified values at `defaultLevel`. Computed on first use and cached.
 	const CharacterStatsIncremental &Stats() const override;
 	const std::vector<AttributeIncremental> &Attributes() const override;
-	const std::vector<ResistanceIncremental> &Resistances() const override; // in whole numbers at level 1
-	const std::vector<ArmorIncremental> &Armors() const override;           // in whole numbers at level 1
-	const DamageIncremental &DamageAmount() const;
+	const std::vector<ResistanceIncremental> &Resistances() const override; // base truncated to an integer
+	const std::vector<ArmorIncremental> &Armors() const override;           // base truncated to an integer
+	const DamageIncremental &GetDamageAmount() const;
 	const SkillLevels &CacheSkillLevels() const override;
 
-	const Talvaro::DamageInfo &DamageInfo() const { return damageInfo; }
+	const DamageInfo &GetDamageInfo() const { return damageInfo; }
 	float MoveSpeedRateWhileAttacking() const { return moveSpeedRateWhileAttacking; }
 
 	int RandomExp() const;
@@ -63,7 +63,7 @@ public:
 	const std::vector<ItemDrop> &CacheRandomItems() const;
 	void RandomItems(const std::function<void(BaseItem *item, std::int16_t amount)> &onRandomItem) const;
 	std::vector<ItemDrop> GetRandomItems() const;
-	// A skill that the monster may use now, if the dice say so.
+	// Rolls for a skill to use now. Returns false if none is chosen.
 	bool RandomSkill(IMonsterCharacterEntity &entity, BaseSkill *&skill, std::int16_t &level);
 
 private:

@@ -5,7 +5,7 @@
 namespace Talvaro
 {
 
-// How an entity moves. Several may hold at once.
+// Bit flags that describe an entity's current movement.
 enum class MovementState : std::uint8_t
 {
 	None = 0,

@@ -37,14 +37,14 @@ bool PlayerCharacter::Validate()
 	};
 
 	const auto *right = ItemAs<IWeaponItem>(rightHandEquipItem);
-	if (rightHandEquipItem && !(right && right->WeaponType()))
+	if (rightHandEquipItem && !(right && right->GetWeaponType()))
 		clear(rightHandEquipItem, "Right hand equipment is not weapon");
 
 	if (leftHandEquipItem)
 	{
 		const auto *left = ItemAs<IWeaponItem>(leftHandEquipItem);
 		const auto *shield = ItemAs<IShieldItem>(leftHandEquipItem);
-		if (!shield && !(left && left->WeaponType()))
+		if (!shield && !(left && left->GetWeaponType()))
 			clear(leftHandEquipItem, "Left hand equipment is not weapon or shield");
 		else if (shield && right && right->EquipType() == WeaponItemEquipType::TwoHand)
 			clear(leftHandEquipItem, "Cannot set left hand equipment because it's equipping two hand weapon");

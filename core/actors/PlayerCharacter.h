@@ -9,28 +9,28 @@ namespace Talvaro
 
 class BaseMapInfo;
 
-// A class that players choose, a warrior for example.
+// A playable character class, a warrior for example.
 class PlayerCharacter : public BaseCharacter
 {
 public:
 	static void Describe(ClassInfo<PlayerCharacter> &c);
 
 	std::vector<SkillLevel> skillLevels;
-	std::vector<BaseSkill *> skills; // that it can learn
-	// What a new character wears and carries.
+	std::vector<BaseSkill *> skills; // learnable skills
+	// Starting equipment and inventory.
 	BaseItem *rightHandEquipItem = nullptr;
 	BaseItem *leftHandEquipItem = nullptr;
 	std::vector<BaseItem *> armorItems;
 	std::vector<ItemAmount> startItems;
 	BaseMapInfo *startMap = nullptr;
 
-	// Takes away starting equipment that can't be worn together.
+	// Removes starting equipment that can't be equipped together.
 	bool Validate() override;
 	void PrepareRelatesData() override;
 
 	const std::vector<SkillLevel> &GetSkillLevels() const { return skillLevels; }
 	const SkillLevels &CacheSkillLevels() const override;
-	// The first map of the game when it has none of its own.
+	// Falls back to the first registered map.
 	BaseMapInfo *StartMap() const;
 
 private:

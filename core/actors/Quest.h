@@ -45,7 +45,7 @@ public:
 	bool canRepeat = false; // after it was completed
 
 	void PrepareRelatesData() override;
-	// Data ids of the monsters whose deaths count.
+	// Data ids of the monsters in its kill tasks.
 	const std::set<int> &CacheKillMonsterIds() const;
 
 private:

@@ -16,11 +16,11 @@ enum class VehicleSeatCameraTarget : std::uint8_t
 	Passenger = 1,
 };
 
-// A place on a vehicle; the first one is the driver's.
+// A seat of a vehicle. The first seat is the driver's.
 struct VehicleSeat
 {
-	Ref<SceneObject> passengingTransform; // where the rider sits
-	Ref<SceneObject> exitTransform;       // where the rider gets off, if not beside it
+	Ref<SceneObject> passengingTransform; // attachment point of the passenger
+	Ref<SceneObject> exitTransform;       // optional dismount point
 	bool canAttack = false;
 	bool canUseSkill = false;
 	VehicleSeatCameraTarget cameraTarget = VehicleSeatCameraTarget::Vehicle;

@@ -5,7 +5,7 @@
 namespace Talvaro
 {
 
-// Characters have a way to sit on each type of vehicle.
+// A category of vehicles. Character models choose their riding animations by it.
 class VehicleType : public BaseGameData
 {
 public:

@@ -18,10 +18,10 @@ class IBuildingSaveData;
 class IPlayerCharacterData;
 class PlayerCharacterData;
 
-// The contents of all storages of a session, each in the order of its slots.
+// The items of every storage in a session, in slot order.
 using StorageItems = std::map<StorageId, std::vector<Shared<CharacterItem>>>;
 
-// What the save system asks of the host whose world it keeps. Implemented by an object.
+// What the save system needs from the hosting session. The implementation must be an Object, since it is held by Ref.
 class ISavedSession
 {
 public:
@@ -29,24 +29,24 @@ public:
 
 	virtual std::string CurrentMapId() const = 0;
 	virtual StorageItems &Storages() = 0;
-	// Those that stand on the current map.
+	// The buildings on the current map.
 	virtual std::vector<const IBuildingSaveData *> Buildings() const = 0;
-	virtual void ForgetBuildings() = 0;
+	virtual void ClearBuildings() = 0;
 	virtual void RestoreBuilding(const BuildingSaveData &building) = 0;
-	// Its saved world is damaged: nobody can play in it, and it must not be saved over.
+	// Called when the saved world is corrupt: it can't be played and must not be overwritten.
 	virtual void StopHost() = 0;
 };
 
-// Where a local game is kept: the player's characters, and for each that hosts games, the buildings of each map and the
-// storages. Saving copies what there is now and goes on at once.
+// Persistence of a local game: the player's characters and, per host character, the storages and each map's buildings.
+// Saving takes a snapshot and returns without waiting for the disk.
 class BaseGameSaveSystem : public Asset
 {
 public:
 	static void Describe(ClassInfo<BaseGameSaveSystem> &c);
 
 	virtual void OnServerStart() = 0;
-	// Host: brings back the buildings of the current map and all storages. Until then nothing of them is saved. Throws
-	// when they are damaged.
+	// Host: restores the current map's buildings and all storages. Neither is saved before this has finished. Throws if
+	// the save is corrupt.
 	virtual Task<> PreSpawnEntities(const std::string &hostCharacterId, Ref<ISavedSession> session) = 0;
 	virtual void SaveWorld(const std::string &hostCharacterId, const ISavedSession &session) = 0;
 	virtual void SaveStorage(const std::string &hostCharacterId, const StorageItems &storageItems) = 0;

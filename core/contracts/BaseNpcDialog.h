@@ -7,22 +7,22 @@
 namespace Talvaro
 {
 
-// What an NPC says and offers. The dialogs themselves belong to the world.
+// Base class of NPC dialogs. The concrete dialogs are in the simulation library.
 class BaseNpcDialog : public Asset
 {
 public:
 	static void Describe(ClassInfo<BaseNpcDialog> &c);
 	int DataId() const;
-	// Registers the items, quests and further dialogs that it refers to.
+	// Registers the items, quests and dialogs that it references.
 	virtual void PrepareRelatesData() {}
 };
 
-// Dialogs that follow each other.
+// A graph of linked dialogs.
 class BaseNpcDialogGraph : public Asset
 {
 public:
 	static void Describe(ClassInfo<BaseNpcDialogGraph> &c);
-	// In order. Each has the graph's name with its place behind it.
+	// Returns the nodes in order, each named after the graph plus its index.
 	virtual std::vector<BaseNpcDialog *> GetDialogs() = 0;
 };
 

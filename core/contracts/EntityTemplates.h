@@ -9,7 +9,7 @@
 #include "core/rules/AmountMap.h"
 #include "engine/core/object/Object.h"
 
-// What game data needs of the entity templates that it names. The entities of the world fill these in.
+// Interfaces of the entities whose templates game data references. The simulation library implements them.
 namespace Talvaro
 {
 
@@ -25,7 +25,7 @@ class IBuildingEntity
 {
 public:
 	virtual ~IBuildingEntity() = default;
-	// Stored in the template; save files know the building by it.
+	// Stored in the template; identifies the building type in save files.
 	virtual int DataId() const = 0;
 	virtual std::string Title() const = 0;
 	virtual bool IsDestroyedBuilding() const = 0;
@@ -33,7 +33,7 @@ public:
 	virtual void ApplyBuff(int dataId, BuffType type, std::int16_t level, IGameEntity *applier) {}
 };
 
-// Something with numbered seats that others ride; seat 0 is the driver's.
+// A rideable entity with numbered seats; seat 0 is the driver's.
 class IVehicleEntity : public virtual IEntityMovement
 {
 public:
@@ -42,15 +42,14 @@ public:
 	virtual bool HasDriver() const = 0;
 	virtual bool IsAttackable(std::uint8_t seatIndex) const = 0; // from this seat
 	virtual bool IsSeatAvailable(std::uint8_t seatIndex) const = 0;
-	virtual std::optional<std::uint8_t> GetAvailableSeat() const = 0; // the lowest free one
+	virtual std::optional<std::uint8_t> GetAvailableSeat() const = 0; // the lowest free index
 
 	// Server.
 	virtual void SetPassenger(std::uint8_t seatIndex, BaseGameEntity &passenger) = 0;
 	virtual bool RemovePassenger(std::uint8_t seatIndex) = 0;
 };
 
-// Harm or help that stays at a place for a while: `duration` seconds, acting every `applyDuration` seconds. Copies come
-// from the pool.
+// Pooled area effects. They last `duration` seconds and apply their damage or buff every `applyDuration` seconds.
 class IAreaDamageEntity
 {
 public:

@@ -16,8 +16,8 @@ class IMonsterCharacterEntity;
 class IPlayerCharacterEntity;
 enum class WarpPortalType : std::uint8_t;
 
-// What characters and rules ask of the game session that runs on this peer. The session manager fills it in and says so
-// with SetCurrent; without a session nobody is online, nobody has a guild and nothing can be summoned.
+// What rules and characters need from this peer's game session. The session manager implements it and registers itself
+// with SetCurrent. Without a session there are no online players, guilds or summons.
 class ICharacterSession
 {
 public:
@@ -29,18 +29,18 @@ public:
 	virtual GuildData *TryGetGuild(std::int32_t guildId) = 0;
 	virtual bool IsCharacterOnline(std::string_view characterId) = 0;
 
-	// Server: makes a network object of the template, owned by no connection.
+	// Server: spawns the template as a network object without an owning connection.
 	virtual IMonsterCharacterEntity *SpawnMonster(const Ref<IMonsterCharacterEntity> &prefab, Vector3 position,
 												  const Quaternion &rotation) = 0;
 	virtual IMonsterCharacterEntity *FindMonster(std::uint32_t objectId) = 0;
 
-	// Server: stops the character and sends it to a map, or to an instance of its own of that map.
+	// Server: stops the character and warps it to a map, or to a new instance of that map.
 	virtual void WarpCharacter(WarpPortalType type, IPlayerCharacterEntity &character, const std::string &mapName,
 							   Vector3 position)
 	{
 	}
 
-	// Server: tells the character's player what it was given.
+	// Server: notifies the owning player of a received item.
 	virtual void SendNotifyRewardItem(ICharacterEntity &character, std::int32_t dataId, std::int16_t amount) = 0;
 };
 

@@ -12,22 +12,23 @@ namespace Talvaro
 
 class Picture;
 
-// Base of everything that save files, databases and messages refer to by data id: items, skills, characters, maps ...
+// Base class of the assets that save files, databases and messages reference by data id: items, skills, characters,
+// maps and so on.
 class BaseGameData : public Asset
 {
 public:
 	static void Describe(ClassInfo<BaseGameData> &c);
 
 	std::string title;
-	std::vector<LanguageData> titles; // in other languages
+	std::vector<LanguageData> titles; // translations
 	std::string description;
 	std::vector<LanguageData> descriptions;
 	std::string category;
 	Picture *icon = nullptr;
 
-	// The asset's name, from which its data id is made: renaming an asset makes it another one for old saves.
+	// The asset's name. The data id is its hash, so renaming an asset breaks references in existing saves.
 	virtual std::string Id() const { return Name(); }
-	// In the player's language.
+	// Localized.
 	virtual std::string Title() const;
 	virtual void SetTitle(std::string value) { title = std::move(value); }
 	virtual std::string Description() const;
@@ -35,7 +36,7 @@ public:
 	static int MakeDataId(std::string_view id);
 
 	bool Validate() override { return false; }
-	// Registers the data that this one refers to.
+	// Registers the assets that this one references.
 	virtual void PrepareRelatesData() {}
 };
 

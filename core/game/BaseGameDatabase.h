@@ -7,12 +7,12 @@ namespace Talvaro
 
 class GameInstance;
 
-// Knows which data belongs to the game and registers it.
+// Decides which assets belong to the game and registers them.
 class BaseGameDatabase : public Asset
 {
 public:
 	static void Describe(ClassInfo<BaseGameDatabase> &c);
-	// Its last step is gameInstance.LoadedGameData().
+	// Must finish by calling gameInstance.LoadedGameData().
 	virtual void LoadData(GameInstance &gameInstance) = 0;
 };
 

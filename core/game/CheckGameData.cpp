@@ -45,7 +45,7 @@ std::vector<std::string> PrintFields(const Asset &asset)
 	return values;
 }
 
-void CheckForms(Application &app)
+void CheckValidation(Application &app)
 {
 	for (Asset *asset : app.content.All<Asset>())
 	{
@@ -57,19 +57,19 @@ void CheckForms(Application &app)
 			if (before[i] != after[i])
 				Report(app, asset->Key(), asset->Type().Fields()[i].name,
 					   before[i].size() + after[i].size() < 80
-						   ? fmt::format("{} can't be: it was mended to {}", before[i], after[i])
-						   : "written in an older form: it was mended");
+						   ? fmt::format("{} is invalid: corrected to {}", before[i], after[i])
+						   : "legacy format: migrated on load");
 	}
 }
 
-// Things of one kind are known by data id alone: of two with the same one the game sees only the first.
+// Assets of one type are identified by data id alone; on a collision only the first is registered.
 template <class T> void CheckDataIds(Application &app)
 {
-	std::map<int, const T *> known;
+	std::map<int, const T *> byDataId;
 	for (const T *asset : app.content.All<T>())
-		if (const auto [first, isNew] = known.emplace(asset->DataId(), asset); !isNew)
+		if (const auto [first, isNew] = byDataId.emplace(asset->DataId(), asset); !isNew)
 			Report(app, asset->Key(), {},
-				   fmt::format("has the data id {} of {}, so the game doesn't see it: give it another name",
+				   fmt::format("duplicates the data id {} of {} and is ignored: rename it",
 							   asset->DataId(), first->second->Key()));
 }
 
@@ -77,33 +77,33 @@ void CheckSettings(Application &app)
 {
 	for (const GameInstance *game : app.content.TemplatesWith<GameInstance>())
 	{
-		const auto need = [&](bool isThere, const char *field, const char *consequence)
+		const auto require = [&](bool exists, const char *field, const char *consequence)
 		{
-			if (!isThere)
+			if (!exists)
 				Report(app, game->Self().Name(), std::string("GameInstance.") + field, consequence);
 		};
-		need(game->defaultDamageElement, "defaultDamageElement",
-			 "not set: nobody can resist damage of the one that is made instead");
-		need(game->gameplayRule, "gameplayRule", "not set: by the default one food and water last for a second");
-		need(!game->expTree.empty(), "expTree", "not set: nobody can rise to level 2");
-		need(game->homeScene.IsSet(), "homeScene", "not set: there is nothing to see when the game has started");
+		require(game->defaultDamageElement, "defaultDamageElement",
+			 "not set: the generated default element can't be resisted");
+		require(game->gameplayRule, "gameplayRule", "not set: the default rule drains food and water within a second");
+		require(!game->expTree.empty(), "expTree", "not set: characters can't level up");
+		require(game->homeScene.IsSet(), "homeScene", "not set: no scene opens after startup");
 	}
 }
 
 void CheckMaps(Application &app)
 {
-	const auto isThere = [&](const std::string &scene)
+	const auto exists = [&](const std::string &scene)
 	{
 		return std::ranges::any_of(app.content.Files().Files(), [&](const auto &file)
 								   { return file.first.starts_with("scenes/") && file.second.name == scene; });
 	};
 	for (const BaseMapInfo *map : app.content.All<BaseMapInfo>())
-		if (map->scene.IsSet() && !isThere(map->scene))
+		if (map->scene.IsSet() && !exists(map->scene))
 			Report(app, map->Key(), "scene",
-				   fmt::format("no scene \"{}\": nobody can enter the map", map->scene.sceneName));
+				   fmt::format("no scene \"{}\": the map can't be entered", map->scene.sceneName));
 }
 
-bool Names(const std::vector<ItemAmount> &amounts, const BaseItem *item)
+bool ListsItem(const std::vector<ItemAmount> &amounts, const BaseItem *item)
 {
 	return std::ranges::any_of(amounts, [=](const ItemAmount &amount) { return amount.item == item; });
 }
@@ -112,13 +112,13 @@ void CheckCosts(Application &app)
 {
 	for (const BaseItem *item : app.content.All<BaseItem>())
 		if (item->itemRefine && std::ranges::any_of(item->itemRefine->levels, [=](const ItemRefineLevel &level)
-													{ return Names(level.requireItems, item); }))
+													{ return ListsItem(level.requireItems, item); }))
 			Report(app, item->Key(), "itemRefine",
-				   fmt::format("{} costs the item itself: refining would use it up", item->itemRefine->Name()));
+				   fmt::format("{} requires the item itself: refining would consume it", item->itemRefine->Name()));
 	for (const BaseSkill *skill : app.content.All<BaseSkill>())
 		if (const ItemCraft &craft = skill->GetItemCraft();
-			craft.craftingItem && Names(craft.craftRequirements, craft.craftingItem))
-			Report(app, skill->Key(), "itemCraft", fmt::format("{} is made of itself", craft.craftingItem->Name()));
+			craft.craftingItem && ListsItem(craft.craftRequirements, craft.craftingItem))
+			Report(app, skill->Key(), "itemCraft", fmt::format("{} is an ingredient of its own recipe", craft.craftingItem->Name()));
 }
 
 }
@@ -126,7 +126,7 @@ void CheckCosts(Application &app)
 void CheckGameData(Application &app)
 {
 	app.MakeCurrent();
-	CheckForms(app);
+	CheckValidation(app);
 	CheckDataIds<Attribute>(app);
 	CheckDataIds<BaseItem>(app);
 	CheckDataIds<ArmorType>(app);

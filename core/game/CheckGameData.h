@@ -5,9 +5,8 @@ namespace Talvaro
 
 class Application;
 
-// Looks for mistakes in the game data that a single file can't show, and adds them to the content's problems: what had
-// to be mended while loading, two things with one data id, settings without which the game plays badly, items that cost
-// themselves.
+// Validates game data across files and adds its findings to the content's problem list: values corrected on load, data
+// id collisions, missing essential settings, missing scenes, and recipes that consume their own item.
 void CheckGameData(Application &app);
 
 }

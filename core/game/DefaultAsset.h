@@ -5,8 +5,8 @@
 namespace Talvaro
 {
 
-// Settings that no content file gives are made by code. Where their class belongs to an upper folder, that folder names
-// it at start-up, before any peer is made:
+// Factories for the settings assets that content leaves unset. Where the default class is in a higher library, that
+// library registers it at startup, before any peer is created:
 //
 //   ProvideDefault<BaseGMCommands, DefaultGMCommands>("DefaultGMCommands");
 namespace Detail
@@ -22,7 +22,7 @@ template <class Base, class Default> void ProvideDefault(const char *name)
 	{ return &app.content.Create<Default>(Detail::defaultName<Base>); };
 }
 
-// None when nobody has provided one.
+// Returns null if no default was registered.
 template <class Base> Base *MakeDefault(Application &app)
 {
 	return Detail::makeDefault<Base> ? Detail::makeDefault<Base>(app) : nullptr;

@@ -1,6 +1,6 @@
 #pragma once
 
-// Fixed names. Save files and texts hold them as they are.
+// Reserved ids and titles. Save files and texts contain them verbatim, so the spelling must not change.
 namespace Talvaro::GameDataConst
 {
 

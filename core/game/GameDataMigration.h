@@ -4,8 +4,8 @@
 
 #include "core/rules/Amounts.h"
 
-// Older assets kept one armor value among their stats; today armor is an amount for each damage element. These move
-// such a value to an entry without element and tell whether there was one.
+// Legacy assets store a single armor value in their stats; armor is now per damage element. These functions move the
+// legacy value to an entry for the default element and return whether there was one.
 namespace Talvaro
 {
 

@@ -17,7 +17,7 @@ class IPlayerCharacterEntity;
 class IVehicleEntity;
 class ItemListTable;
 
-// A game made of what is listed here and of all that this refers to.
+// Registers the listed assets and, transitively, their dependencies.
 class GameDatabase : public BaseGameDatabase
 {
 public:

@@ -135,7 +135,7 @@ GameInstance *GameInstance::Singleton()
 namespace
 {
 
-// Belongs to the peer: a second game instance is gone before the answer comes.
+// A free function, because a duplicate GameInstance is destroyed before the sign-in completes.
 Routine SignIn(Application *app)
 {
 	if (!co_await app->Get<GameServices>().SignIn())
@@ -158,7 +158,7 @@ void GameInstance::OnCreate()
 	App().scenes.Keep(Self());
 	registries.gameInstance = this;
 
-	MakeDefaults();
+	CreateDefaults();
 	nonTargetLayersValues.clear();
 	for (const PhysicsLayer &layer : nonTargetingLayers)
 		nonTargetLayersValues.insert(layer.layerIndex);
@@ -166,7 +166,7 @@ void GameInstance::OnCreate()
 	awakeHook(*this);
 }
 
-void GameInstance::MakeDefaults()
+void GameInstance::CreateDefaults()
 {
 	Content &content = App().content;
 	defaultArmorType = &content.Create<ArmorType>(GameDataConst::UNKNOW_ARMOR_TYPE_ID).GenerateDefaultArmorType();
@@ -189,9 +189,9 @@ void GameInstance::MakeDefaults()
 	if (!gameDatabase)
 		gameDatabase = &content.Create<ResourcesFolderGameDatabase>("ResourcesFolderGameDatabase");
 	if (!networkSetting)
-		networkSetting = &content.Create<Talvaro::NetworkSetting>("NetworkSetting");
+		networkSetting = &content.Create<NetworkSetting>("NetworkSetting");
 	if (!socialSystemSetting)
-		socialSystemSetting = &content.Create<Talvaro::SocialSystemSetting>("SocialSystemSetting");
+		socialSystemSetting = &content.Create<SocialSystemSetting>("SocialSystemSetting");
 }
 
 void GameInstance::OnStart()
@@ -276,11 +276,11 @@ std::vector<std::string> GameInstance::GetGameMapIds() const
 namespace
 {
 
-// Everything but these layers, transparent effects, what rays ignore and water.
-template <class... Masks> int AllBut(Masks... masks)
+// All layers except the given ones and the transparent-effects, ignore-raycast and water layers.
+template <class... Masks> int AllLayersExcept(Masks... masks)
 {
-	const std::uint32_t never = 1u << Layers::TransparentEffects | 1u << Layers::IgnoreRays | 1u << Layers::Water;
-	return static_cast<int>(~(std::uint32_t{0} | ... | masks) & ~never);
+	const std::uint32_t alwaysExcluded = 1u << Layers::TransparentEffects | 1u << Layers::IgnoreRays | 1u << Layers::Water;
+	return static_cast<int>(~(std::uint32_t{0} | ... | masks) & ~alwaysExcluded);
 }
 
 }
@@ -290,7 +290,7 @@ int GameInstance::GetTargetLayerMask() const
 	std::uint32_t nonTargeting = 0;
 	for (const PhysicsLayer &layer : nonTargetingLayers)
 		nonTargeting |= layer.Mask();
-	return AllBut(nonTargeting);
+	return AllLayersExcept(nonTargeting);
 }
 
 int GameInstance::GetDamageableLayerMask() const
@@ -300,22 +300,22 @@ int GameInstance::GetDamageableLayerMask() const
 
 int GameInstance::GetBuildLayerMask() const
 {
-	return AllBut(characterLayer.Mask(), itemDropLayer.Mask(), harvestableLayer.Mask());
+	return AllLayersExcept(characterLayer.Mask(), itemDropLayer.Mask(), harvestableLayer.Mask());
 }
 
 int GameInstance::GetItemDropGroundDetectionLayerMask() const
 {
-	return AllBut(characterLayer.Mask(), itemDropLayer.Mask());
+	return AllLayersExcept(characterLayer.Mask(), itemDropLayer.Mask());
 }
 
 int GameInstance::GetMonsterSpawnGroundDetectionLayerMask() const
 {
-	return AllBut(buildingLayer.Mask());
+	return AllLayersExcept(buildingLayer.Mask());
 }
 
 int GameInstance::GetHarvestableSpawnGroundDetectionLayerMask() const
 {
-	return AllBut(characterLayer.Mask(), itemDropLayer.Mask(), buildingLayer.Mask(), harvestableLayer.Mask());
+	return AllLayersExcept(characterLayer.Mask(), itemDropLayer.Mask(), buildingLayer.Mask(), harvestableLayer.Mask());
 }
 
 }

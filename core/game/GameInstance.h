@@ -84,37 +84,37 @@ struct Storage
 	static void Describe(ClassInfo<Storage> &c);
 };
 
-// Starts the game and holds its settings. It stands in the first scene and stays for as long as the peer lives; a later
-// scene that brings its own loses it at once. When it starts, its database registers all game data, by data id; then it
-// calls onGameDataLoaded, if somebody set it, or opens the home scene.
+// Bootstraps the game and holds its settings. It is placed in the first scene and persists across scene loads; a
+// duplicate in a later scene destroys itself. On start its database registers all game data by data id; then it calls
+// onGameDataLoaded if set, and otherwise loads the home scene.
 class GameInstance : public Component
 {
 public:
 	static void Describe(ClassInfo<GameInstance> &c);
 
-	// The current peer's, or none.
+	// The current peer's instance, or null.
 	static GameInstance *Singleton();
 
-	// Points for extensions.
+	// Extension hooks.
 	static inline DevExtHook<GameInstance> awakeHook{"GameInstance", "Awake"};
 	static inline DevExtHook<GameInstance> loadedGameDataHook{"GameInstance", "LoadedGameData"};
 
 	// --- Settings. Durations in seconds, distances in metres.
 
-	// Where the game goes in place of the home scene when all data is there.
+	// Called instead of loading the home scene once all game data is registered.
 	std::function<void()> onGameDataLoaded;
 
-	Talvaro::DimensionType dimensionType = Talvaro::DimensionType::Dimension3D;
+	DimensionType dimensionType = DimensionType::Dimension3D;
 
-	// Replaceable parts of the game. Those that are not set are made at creation.
+	// Replaceable systems. Unset ones get a default implementation on creation.
 	BaseGameSaveSystem *saveSystem = nullptr;
 	BaseGameplayRule *gameplayRule = nullptr;
 	BaseGMCommands *gmCommands = nullptr;
-	Talvaro::NetworkSetting *networkSetting = nullptr;
-	Talvaro::SocialSystemSetting *socialSystemSetting = nullptr;
+	NetworkSetting *networkSetting = nullptr;
+	SocialSystemSetting *socialSystemSetting = nullptr;
 
 	int respawnCost = 0;
-	float waveIntervalDay = 1.0f; // in days of the game between two waves of monsters
+	float waveIntervalDay = 1.0f; // in-game days between monster waves
 	float availableSwimDepth = 3.0f;
 	bool showTut = false;
 
@@ -124,7 +124,7 @@ public:
 	Ref<SceneObject> uiSceneGameplayPrefab;
 	Ref<SceneObject> uiSceneGameplayMobilePrefab;
 	Ref<SceneObject> defaultControllerPrefab;
-	Ref<SceneObject> serverCharacterPrefab; // looks around on a server with a window
+	Ref<SceneObject> serverCharacterPrefab; // spectator for a server that has a window
 	std::vector<Ref<SceneObject>> owningCharacterObjects;
 	std::vector<Ref<SceneObject>> owningCharacterMiniMapObjects;
 	std::vector<Ref<SceneObject>> nonOwningCharacterMiniMapObjects;
@@ -136,15 +136,15 @@ public:
 	Ref<SceneObject> npcUI;
 	Ref<SceneObject> npcQuestIndicator;
 
-	BaseItem *defaultWeaponItem = nullptr;         // in the hand of who holds nothing
-	DamageElement *defaultDamageElement = nullptr; // of damage that names none
+	BaseItem *defaultWeaponItem = nullptr;         // used when unarmed
+	DamageElement *defaultDamageElement = nullptr; // for damage without an element
 	std::vector<Ref<PoolDescriptor>> defaultDamageHitEffects;
-	std::vector<int> expTree; // experience for the next level, from level 1 on
+	std::vector<int> expTree; // experience needed for each level-up, starting at level 1
 
 	BaseGameDatabase *gameDatabase = nullptr;
-	Talvaro::WarpPortalDatabase *warpPortalDatabase = nullptr;
-	Talvaro::NpcDatabase *npcDatabase = nullptr;
-	Talvaro::CashShopDatabase *cashShopDatabase = nullptr;
+	WarpPortalDatabase *warpPortalDatabase = nullptr;
+	NpcDatabase *npcDatabase = nullptr;
+	CashShopDatabase *cashShopDatabase = nullptr;
 
 	CurrentPositionSaveMode currentPositionSaveMode = CurrentPositionSaveMode::UseCurrentPosition;
 
@@ -153,18 +153,18 @@ public:
 	std::vector<PhysicsLayer> nonTargetingLayers;
 
 	float itemAppearDuration = 60.0f;
-	float itemLootLockDuration = 5.0f; // for those who earned it
+	float itemLootLockDuration = 5.0f; // only the rightful looters may pick it up
 	float dealingRequestDuration = 5.0f;
 	float pickUpItemDistance = 1.0f;
 	float dropDistance = 1.0f;
-	float conversationDistance = 1.0f; // also to buildings, doors and storages
+	float conversationDistance = 1.0f; // also for buildings, doors and storages
 	float localChatDistance = 10.0f;
 	float combatTextDistance = 20.0f;
 	std::uint8_t maxEquipWeaponSet = 2;
 	ItemTypeFilter dismantleFilter{.includeArmor = true, .includeWeapon = true, .includeShield = true};
 	bool canRefineItemByPlayer = false; // without an NPC
 	bool canDismantleItemByPlayer = false;
-	Talvaro::InventorySystem inventorySystem = Talvaro::InventorySystem::Simple;
+	InventorySystem inventorySystem = InventorySystem::Simple;
 	std::int16_t baseSlotLimit = 0;
 	Storage playerStorage, guildStorage;
 	float minSummonDistance = 2.0f, maxSummonDistance = 3.0f;
@@ -173,34 +173,34 @@ public:
 	float joinInstanceMapDistance = 20.0f;
 	Ref<PoolDescriptor> levelUpEffect;
 
-	Talvaro::NewCharacterSetting *newCharacterSetting = nullptr;
-	// Of a new character when there is no newCharacterSetting.
+	NewCharacterSetting *newCharacterSetting = nullptr;
+	// For new characters when newCharacterSetting is unset.
 	int startGold = 0;
 	std::vector<ItemAmount> startItems;
 
 	SceneReference homeScene, homeMobileScene;
 	int minCharacterNameLength = 2, maxCharacterNameLength = 16;
 	std::uint8_t maxCharacterSaves = 5;
-	int cash = 0; // of the player of this device, shared by all its characters
+	int cash = 0; // the local player's, shared by all their characters
 
-	// --- What the settings come to.
+	// --- Accessors and derived values.
 
-	Talvaro::DimensionType DimensionType() const { return dimensionType; }
+	DimensionType GetDimensionType() const { return dimensionType; }
 	BaseGameSaveSystem *SaveSystem() const { return saveSystem; }
 	BaseGameplayRule *GameplayRule() const { return gameplayRule; }
 	BaseGMCommands *GMCommands() const { return gmCommands; }
-	BaseGameDatabase *GameDatabase() const { return gameDatabase; }
-	Talvaro::NetworkSetting *NetworkSetting() const { return networkSetting; }
-	Talvaro::SocialSystemSetting *SocialSystemSetting() const { return socialSystemSetting; }
+	BaseGameDatabase *GetGameDatabase() const { return gameDatabase; }
+	NetworkSetting *GetNetworkSetting() const { return networkSetting; }
+	SocialSystemSetting *GetSocialSystemSetting() const { return socialSystemSetting; }
 	DamageElement *DefaultDamageElement() const { return defaultDamageElement; }
 	const std::vector<Ref<PoolDescriptor>> &DefaultDamageHitEffects() const { return defaultDamageHitEffects; }
 	ArmorType *DefaultArmorType() const { return defaultArmorType; }
 	WeaponType *DefaultWeaponType() const { return defaultWeaponType; }
 	IWeaponItem *DefaultWeaponItem() const;
 	const std::set<int> &NonTargetLayersValues() const { return nonTargetLayersValues; }
-	bool IsLimitInventorySlot() const { return inventorySystem == Talvaro::InventorySystem::LimitSlots; }
+	bool IsLimitInventorySlot() const { return inventorySystem == InventorySystem::LimitSlots; }
 	bool HasNewCharacterSetting() const { return newCharacterSetting != nullptr; }
-	// At least one entry.
+	// Never empty.
 	const std::vector<int> &ExpTree();
 	void SetExpTree(std::vector<int> value) { expTree = std::move(value); }
 	int Cash() const { return cash; }
@@ -209,7 +209,7 @@ public:
 	const std::string &HomeSceneName() const;
 	std::vector<std::string> GetGameMapIds() const;
 
-	// Layers as masks. Transparent effects, what rays ignore and water are in none that is made by leaving out.
+	// Layer masks. All but the damageable mask exclude the transparent-effects, ignore-raycast and water layers.
 	int GetTargetLayerMask() const;
 	int GetDamageableLayerMask() const;
 	int GetBuildLayerMask() const;
@@ -249,10 +249,11 @@ public:
 	static Registry<std::uint32_t, Ref<IVehicleEntity>> &VehicleEntities();
 	static Registry<std::uint32_t, Ref<IWarpPortalEntity>> &WarpPortalEntities();
 	static Registry<std::uint32_t, Ref<INpcEntity>> &NpcEntities();
-	// Of which copies are made ahead.
+	// The templates whose pools are prewarmed.
 	static const std::vector<Ref<PoolDescriptor>> &PoolingObjectPrefabs();
 
-	// Each registers what is new in the list, brings it up to date (Validate) and then registers what it refers to.
+	// Each function skips assets that are already registered, migrates the others (Validate), registers them and then
+	// registers their dependencies.
 	static void AddAttributes(const std::vector<Attribute *> &attributes);
 	static void AddItems(const std::vector<BaseItem *> &items);
 	static void AddArmorTypes(const std::vector<ArmorType *> &armorTypes);
@@ -264,7 +265,7 @@ public:
 	static void AddQuests(const std::vector<Quest *> &quests);
 	static void AddGuildSkills(const std::vector<GuildSkill *> &guildSkills);
 	static void AddFactions(const std::vector<Faction *> &factions);
-	static void AddMapInfos(const std::vector<BaseMapInfo *> &mapInfos); // those with a scene
+	static void AddMapInfos(const std::vector<BaseMapInfo *> &mapInfos); // skips maps without a scene
 	static void AddCharacterEntities(const std::vector<Ref<ICharacterEntity>> &templates);
 	static void AddVehicleEntities(const std::vector<Ref<IVehicleEntity>> &templates);
 	static void AddBuildingEntities(const std::vector<Ref<IBuildingEntity>> &templates);
@@ -273,7 +274,7 @@ public:
 	static void AddMapWarpPortals(const std::vector<WarpPortals> &records);
 	static void AddMapNpcs(const std::vector<Npcs> &records);
 	static void AddPoolingObjects(const std::vector<Ref<PoolDescriptor>> &templates);
-	// These have no registry.
+	// Damage elements have no registry: these only validate them and register their dependencies.
 	static void AddDamageElements(const std::vector<DamageElement *> &elements);
 	static void AddDamageElements(const std::vector<DamageAmount> &amounts);
 	static void AddDamageElements(const std::vector<DamageIncremental> &amounts);
@@ -283,7 +284,7 @@ protected:
 	void OnStart() override;
 
 private:
-	void MakeDefaults();
+	void CreateDefaults();
 	Routine LoadHomeScene();
 
 	ArmorType *defaultArmorType = nullptr;

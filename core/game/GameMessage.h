@@ -5,8 +5,8 @@
 namespace Talvaro
 {
 
-// Why a request failed, or what it achieved, as the server tells the player. The name of a value is the key of its
-// text. The numbers travel over the network: add at the end only.
+// The result of a request, sent by the server to the player. Each enumerator's name is its localization key. The values
+// are part of the wire format: append only.
 enum class GameMessage : std::uint8_t
 {
 	None = 0,

@@ -31,27 +31,27 @@ namespace Talvaro
 namespace
 {
 
-// Data is looked up many times a frame, mostly for one peer after another: the last answer is kept.
-constinit thread_local Application *lastPeer = nullptr;
-constinit thread_local GameRegistries *lastRegistries = nullptr;
+// One-entry cache: game data is looked up many times per frame, and the current peer rarely changes in between.
+constinit thread_local Application *cachedPeer = nullptr;
+constinit thread_local GameRegistries *cachedRegistries = nullptr;
 
 }
 
 GameRegistries &GameRegistries::Current()
 {
-	if (lastPeer != Detail::currentPeer || !lastPeer) [[unlikely]]
+	if (cachedPeer != Detail::currentPeer || !cachedPeer) [[unlikely]]
 	{
 		Application &peer = Application::Current();
-		lastRegistries = &peer.Get<GameRegistries>();
-		lastPeer = &peer;
+		cachedRegistries = &peer.Get<GameRegistries>();
+		cachedPeer = &peer;
 	}
-	return *lastRegistries;
+	return *cachedRegistries;
 }
 
 GameRegistries::~GameRegistries()
 {
-	if (lastRegistries == this)
-		lastPeer = nullptr;
+	if (cachedRegistries == this)
+		cachedPeer = nullptr;
 }
 
 void GameRegistries::Clear()
@@ -96,7 +96,7 @@ void GameRegistries::LogSizes() const
 namespace
 {
 
-// Stores each new element before it registers what it refers to, which may lead back to it.
+// Each element is added before its dependencies are registered, so reference cycles terminate.
 template <class Key, class T, class Source, class F>
 void AddAll(Registry<Key, T *> &registry, const std::vector<Source *> &elements, F &&keyOf)
 {
@@ -108,7 +108,7 @@ void AddAll(Registry<Key, T *> &registry, const std::vector<Source *> &elements,
 		if (registry.Contains(key))
 			continue;
 		if (element->Validate())
-			element->Validate(); // an item or skill that was mended may have left the rest for the next time
+			element->Validate(); // items and skills may stop at their first correction
 		registry.Add(key, element);
 		element->PrepareRelatesData();
 	}
@@ -386,8 +386,8 @@ void GameInstance::AddMapNpcs(const std::vector<Npcs> &records)
 			dialogs.push_back(npc.startDialog);
 			if (!npc.graph)
 				continue;
-			const std::vector<BaseNpcDialog *> more = npc.graph->GetDialogs();
-			dialogs.insert(dialogs.end(), more.begin(), more.end());
+			const std::vector<BaseNpcDialog *> graphDialogs = npc.graph->GetDialogs();
+			dialogs.insert(dialogs.end(), graphDialogs.begin(), graphDialogs.end());
 		}
 	}
 	AddNpcEntities(templates);
@@ -396,10 +396,10 @@ void GameInstance::AddMapNpcs(const std::vector<Npcs> &records)
 
 void GameInstance::AddPoolingObjects(const std::vector<Ref<PoolDescriptor>> &templates)
 {
-	std::vector<Ref<PoolDescriptor>> &known = GameRegistries::Current().poolingObjectPrefabs;
+	std::vector<Ref<PoolDescriptor>> &prefabs = GameRegistries::Current().poolingObjectPrefabs;
 	for (const Ref<PoolDescriptor> &prefab : templates)
-		if (prefab && std::ranges::find(known, prefab) == known.end())
-			known.push_back(prefab);
+		if (prefab && std::ranges::find(prefabs, prefab) == prefabs.end())
+			prefabs.push_back(prefab);
 }
 
 void GameInstance::AddDamageElements(const std::vector<DamageElement *> &elements)

@@ -7,7 +7,7 @@
 namespace Talvaro
 {
 
-// The game data of one peer; see GameInstance, through which everybody else reads it.
+// One peer's game data registries. Other code accesses them through GameInstance.
 struct GameRegistries
 {
 	Ref<GameInstance> gameInstance;

@@ -7,7 +7,7 @@
 namespace Talvaro
 {
 
-// Of a game on the local network.
+// Connection settings of a LAN game.
 class NetworkSetting : public Asset
 {
 public:

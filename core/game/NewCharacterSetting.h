@@ -10,7 +10,7 @@ namespace Talvaro
 
 class ItemListTable;
 
-// What new characters begin with.
+// Starting gold and items of new characters.
 class NewCharacterSetting : public Asset
 {
 public:

@@ -11,13 +11,14 @@
 namespace Talvaro
 {
 
-// Game data by key. The first one registered under a key stays; entries keep the order of registration.
+// An insertion-ordered hash map of game data: dense entries, indexed by an open-addressing table with linear probing.
+// The first value added under a key wins.
 template <class Key, class Value> class Registry
 {
 public:
 	using Entry = std::pair<Key, Value>;
 
-	// The value, or an empty one (no item, no skill, no template).
+	// Returns a default-constructed value (null) if the key is missing.
 	Value Find(const Key &key) const
 	{
 		const auto *entry = FindEntry(key);
@@ -32,19 +33,19 @@ public:
 	}
 	bool Contains(const Key &key) const { return FindEntry(key) != nullptr; }
 
-	// False when the key is taken.
+	// Returns false if the key already exists.
 	bool Add(const Key &key, Value value)
 	{
 		if (Contains(key))
 			return false;
 		entries.emplace_back(key, std::move(value));
-		if (entries.size() * 4 > places.size())
-			Rebuild();
+		if (entries.size() * 4 > slots.size())
+			Grow();
 		else
-			Put(entries.size() - 1);
+			InsertSlot(entries.size() - 1);
 		return true;
 	}
-	// The value under this key, which begins empty.
+	// Inserts a default-constructed value if the key is missing.
 	Value &operator[](const Key &key)
 	{
 		Add(key, Value{});
@@ -54,7 +55,7 @@ public:
 	void Clear()
 	{
 		entries.clear();
-		places.clear();
+		slots.clear();
 	}
 	std::size_t Count() const { return entries.size(); }
 	bool IsEmpty() const { return entries.empty(); }
@@ -62,16 +63,16 @@ public:
 	auto end() const { return entries.end(); }
 
 private:
-	static constexpr std::uint32_t none = 0xFFFFFFFF;
+	static constexpr std::uint32_t EmptyIndex = 0xFFFFFFFF;
 
-	// The key stands in the table too, so that a search reads the entry that it wants and no other.
-	struct Place
+	// Slots carry a tag, so that probing doesn't touch the entries of other keys.
+	struct Slot
 	{
-		std::conditional_t<std::is_integral_v<Key>, Key, std::size_t> mark; // the key, or its hash
-		std::uint32_t index = none;
+		std::conditional_t<std::is_integral_v<Key>, Key, std::size_t> tag; // the key, or its hash
+		std::uint32_t index = EmptyIndex;
 	};
 
-	static auto MarkOf(const Key &key)
+	static auto TagOf(const Key &key)
 	{
 		if constexpr (std::is_integral_v<Key>)
 			return key;
@@ -79,38 +80,39 @@ private:
 			return std::hash<Key>()(key);
 	}
 
-	static std::size_t Hash(std::uint64_t mark) { return mark * 0x9E3779B97F4A7C15u >> 32; }
+	// Fibonacci hashing.
+	static std::size_t Hash(std::uint64_t tag) { return tag * 0x9E3779B97F4A7C15u >> 32; }
 
-	// At most a quarter of the places is taken, so a search ends soon.
+	// The load factor is at most 1/4, which keeps probe sequences short.
 	const Entry *FindEntry(const Key &key) const
 	{
-		if (places.empty())
+		if (slots.empty())
 			return nullptr;
-		const std::size_t mask = places.size() - 1;
-		const auto mark = MarkOf(key);
-		for (std::size_t i = Hash(mark) & mask; places[i].index != none; i = (i + 1) & mask)
-			if (places[i].mark == mark && (std::is_integral_v<Key> || entries[places[i].index].first == key))
-				return &entries[places[i].index];
+		const std::size_t mask = slots.size() - 1;
+		const auto tag = TagOf(key);
+		for (std::size_t i = Hash(tag) & mask; slots[i].index != EmptyIndex; i = (i + 1) & mask)
+			if (slots[i].tag == tag && (std::is_integral_v<Key> || entries[slots[i].index].first == key))
+				return &entries[slots[i].index];
 		return nullptr;
 	}
-	void Put(std::size_t index)
+	void InsertSlot(std::size_t index)
 	{
-		const std::size_t mask = places.size() - 1;
-		const auto mark = MarkOf(entries[index].first);
-		std::size_t i = Hash(mark) & mask;
-		while (places[i].index != none)
+		const std::size_t mask = slots.size() - 1;
+		const auto tag = TagOf(entries[index].first);
+		std::size_t i = Hash(tag) & mask;
+		while (slots[i].index != EmptyIndex)
 			i = (i + 1) & mask;
-		places[i] = {mark, static_cast<std::uint32_t>(index)};
+		slots[i] = {tag, static_cast<std::uint32_t>(index)};
 	}
-	void Rebuild()
+	void Grow()
 	{
-		places.assign(places.empty() ? 16 : places.size() * 2, Place{});
+		slots.assign(slots.empty() ? 16 : slots.size() * 2, Slot{});
 		for (std::size_t i = 0; i < entries.size(); ++i)
-			Put(i);
+			InsertSlot(i);
 	}
 
 	std::vector<Entry> entries;
-	std::vector<Place> places; // by hash
+	std::vector<Slot> slots; // size is a power of two
 };
 
 }

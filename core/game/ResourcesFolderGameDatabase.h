@@ -5,7 +5,7 @@
 namespace Talvaro
 {
 
-// A game made of everything that stands in content/.
+// Registers every game data asset found in content/.
 class ResourcesFolderGameDatabase : public BaseGameDatabase
 {
 public:

@@ -16,7 +16,7 @@ namespace Talvaro
 class GuildData;
 class IPlayerCharacterData;
 
-// Rules of parties and guilds.
+// Party and guild settings.
 class SocialSystemSetting : public Asset
 {
 public:
@@ -30,26 +30,26 @@ public:
 	int maxGuildRoleNameLength = 16;
 	int maxGuildMessageLength = 140;
 	std::vector<GuildRoleData> guildMemberRoles = {
-		// of a new guild
+		// initial roles of a new guild
 		{"Master", true, true, 0}, {"Member 1"}, {"Member 2"}, {"Member 3"}, {"Member 4"}, {"Member 5"},
 	};
-	std::uint8_t maxShareExpPercentage = 20; // that a role may have
+	std::uint8_t maxShareExpPercentage = 20; // upper limit per role
 	std::vector<ItemAmount> createGuildRequireItems;
 	int createGuildRequiredGold = 1000;
-	std::vector<int> guildExpTree; // experience for the level after the first, the second ...
+	std::vector<int> guildExpTree; // experience needed for each level-up, starting at level 1
 
 	static void Describe(ClassInfo<SocialSystemSetting> &c);
 
 	const ItemAmounts &CacheCreateGuildRequireItems() const;
 	bool CanCreateGuild(IPlayerCharacterData &character, GameMessage &gameMessage) const;
-	// After CanCreateGuild.
+	// Call only after CanCreateGuild has succeeded.
 	void DecreaseCreateGuildResource(IPlayerCharacterData &character) const;
 
 	// 0 when there is no next level.
 	int GetNextLevelExp(int level) const { return GetNextLevelExp(guildExpTree, level); }
 	static int GetNextLevelExp(const std::vector<int> &expTree, int level);
 	GuildData &IncreaseGuildExp(GuildData &guild, int exp) const;
-	// True when it rose by a level or more. Each level gives a skill point.
+	// Returns whether the guild leveled up. Each level grants one skill point.
 	static bool CalculateIncreasedGuildExp(const std::vector<int> &expTree, std::int16_t level, std::int64_t exp,
 										   std::int16_t skillPoint, std::int16_t &resultLevel, std::int32_t &resultExp,
 										   std::int16_t &resultSkillPoint);

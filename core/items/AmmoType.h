@@ -5,7 +5,7 @@
 namespace Talvaro
 {
 
-// Weapons and ammunition that name the same one go together.
+// Matches weapons with the ammo that they use.
 class AmmoType : public BaseGameData
 {
 public:

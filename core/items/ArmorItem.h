@@ -10,14 +10,14 @@ class ArmorItem : public BaseDefendEquipmentItem, public IArmorItem
 public:
 	static void Describe(ClassInfo<ArmorItem> &c);
 
-	Talvaro::ArmorType *armorType = nullptr;
-	std::string equipPosition; // where it is worn: the name of its armor type
+	ArmorType *armorType = nullptr;
+	std::string equipPosition; // the name of its armor type
 
 	void PrepareRelatesData() override;
 
 	std::string TypeTitle() const override;
-	Talvaro::ItemType ItemType() const override { return Talvaro::ItemType::Armor; }
-	Talvaro::ArmorType *ArmorType() const override { return armorType; }
+	ItemType GetItemType() const override { return ItemType::Armor; }
+	ArmorType *GetArmorType() const override { return armorType; }
 	std::string EquipPosition() const override { return equipPosition; }
 };
 

@@ -7,7 +7,7 @@
 namespace Talvaro
 {
 
-// A place of the body that armor covers: head, body, ring finger.
+// An equipment slot for armor: head, body or ring, for example.
 class ArmorType : public BaseGameData
 {
 public:
@@ -15,7 +15,7 @@ public:
 
 	std::uint8_t equippableSlots = 1; // pieces of this type that can be worn at once
 
-	// For armor without a type.
+	// Sets this asset up as the fallback for armor without a type.
 	ArmorType &GenerateDefaultArmorType();
 };
 

@@ -5,15 +5,15 @@
 namespace Talvaro
 {
 
-// Armor and shields.
+// Base class of armor and shields.
 class BaseDefendEquipmentItem : public BaseEquipmentItem, public virtual IDefendEquipmentItem
 {
 public:
 	static void Describe(ClassInfo<BaseDefendEquipmentItem> &c);
 
-	ArmorIncremental armorAmount; // lost while it is broken
+	ArmorIncremental armorAmount; // doesn't apply while the item is broken
 
-	const ArmorIncremental &ArmorAmount() const override { return armorAmount; }
+	const ArmorIncremental &GetArmorAmount() const override { return armorAmount; }
 };
 
 }

@@ -7,15 +7,15 @@
 namespace Talvaro
 {
 
-// What characters wear or wield. Its bonuses grow with the item's level.
+// Base class of weapons, armor and shields. Bonuses scale with the item's level.
 class BaseEquipmentItem : public BaseItem, public virtual IEquipmentItem
 {
 public:
 	static void Describe(ClassInfo<BaseEquipmentItem> &c);
 
 	EquipmentRequirement requirement;
-	Talvaro::EquipmentSet *equipmentSet = nullptr;
-	float maxDurability = 0.0f; // 0: never wears out
+	EquipmentSet *equipmentSet = nullptr;
+	float maxDurability = 0.0f; // 0: indestructible
 	bool destroyIfBroken = false;
 	std::uint8_t maxSocket = 0;
 	std::vector<EquipmentModel> equipmentModels;
@@ -32,7 +32,7 @@ public:
 
 	const EquipmentRequirement &Requirement() const override { return requirement; }
 	const AttributeAmounts &RequireAttributeAmounts() const override;
-	Talvaro::EquipmentSet *EquipmentSet() const override { return equipmentSet; }
+	EquipmentSet *GetEquipmentSet() const override { return equipmentSet; }
 	float MaxDurability() const override { return maxDurability; }
 	bool DestroyIfBroken() const override { return destroyIfBroken; }
 	std::uint8_t MaxSocket() const override { return maxSocket; }

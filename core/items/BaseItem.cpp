@@ -15,7 +15,7 @@ namespace Talvaro
 namespace
 {
 
-std::string Coloured(const Color &color, const std::string &text)
+std::string WithColorTag(const Color &color, const std::string &text)
 {
 	const auto byte = [](float value) { return static_cast<int>(RoundHalfEven(Clamp01(value) * 255.0f)); };
 	return fmt::format("<color=#{:02X}{:02X}{:02X}>{}</color>", byte(color.r), byte(color.g), byte(color.b), text);
@@ -43,12 +43,12 @@ void BaseItem::Describe(ClassInfo<BaseItem> &c)
 std::string BaseItem::Title() const
 {
 	const std::string plain = BaseGameData::Title();
-	return itemRefine ? Coloured(itemRefine->titleColor, plain) : plain;
+	return itemRefine ? WithColorTag(itemRefine->titleColor, plain) : plain;
 }
 
 std::string BaseItem::RarityTitle() const
 {
-	return itemRefine ? Coloured(itemRefine->titleColor, itemRefine->Title()) : "Normal";
+	return itemRefine ? WithColorTag(itemRefine->titleColor, itemRefine->Title()) : "Normal";
 }
 
 int BaseItem::MaxLevel() const
@@ -58,13 +58,13 @@ int BaseItem::MaxLevel() const
 
 bool BaseItem::Validate()
 {
-	switch (ItemType())
+	switch (GetItemType())
 	{
-	case Talvaro::ItemType::Armor:
-	case Talvaro::ItemType::Weapon:
-	case Talvaro::ItemType::Shield:
-	case Talvaro::ItemType::Pet:
-	case Talvaro::ItemType::Mount:
+	case ItemType::Armor:
+	case ItemType::Weapon:
+	case ItemType::Shield:
+	case ItemType::Pet:
+	case ItemType::Mount:
 		if (maxStack == 1)
 			return false;
 		maxStack = 1;
@@ -74,7 +74,7 @@ bool BaseItem::Validate()
 	}
 }
 
-std::string BaseItem::TextOf(UIItemTypeKeys key)
+std::string BaseItem::GetTypeText(UIItemTypeKeys key)
 {
 	return LanguageManager::GetText(NameOf(key));
 }

@@ -17,16 +17,16 @@ enum class WeaponAbilityState
 	Activating = 3,
 };
 
-// Something that a weapon can do besides attacking, while it is alone in the player's hands. The shooter controller
-// drives it: Setup when the weapon is taken up, OnPreActivate and OnPreDeactivate when its key goes down and up, then
-// UpdateActivation in each frame until the change is done.
+// A weapon's secondary ability, available while it is the only weapon equipped. The shooter controller calls Setup on
+// equip, OnPreActivate and OnPreDeactivate on key down and up, and then UpdateActivation every frame until the
+// transition has finished.
 class BaseWeaponAbility : public Asset
 {
 public:
 	static void Describe(ClassInfo<BaseWeaponAbility> &c);
 
 	virtual void Setup(IPlayerController *newController, Shared<CharacterItem> newWeapon);
-	// The weapon is put away, whatever the ability is doing.
+	// Called on unequip, in any state.
 	virtual void Desetup() = 0;
 	virtual void OnPreActivate() {}
 	virtual WeaponAbilityState UpdateActivation(WeaponAbilityState state, float deltaTime) { return state; }

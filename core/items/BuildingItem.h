@@ -5,14 +5,14 @@
 namespace Talvaro
 {
 
-// Becomes a building where its owner puts it. Placing it has a request of its own.
+// Places a building. UseItem does nothing: construction is a separate request.
 class BuildingItem : public BaseItem, public IBuildingItem, public IUsableItem, public ICustomAimController
 {
 public:
 	static void Describe(ClassInfo<BuildingItem> &c);
 
-	std::string TypeTitle() const override { return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_BUILDING); }
-	Talvaro::ItemType ItemType() const override { return Talvaro::ItemType::Building; }
+	std::string TypeTitle() const override { return GetTypeText(UIItemTypeKeys::UI_ITEM_TYPE_BUILDING); }
+	ItemType GetItemType() const override { return ItemType::Building; }
 	Ref<IBuildingEntity> BuildingEntity() const override { return buildingEntity; }
 
 	void UseItem(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem) override {}

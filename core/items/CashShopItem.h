@@ -8,12 +8,12 @@
 namespace Talvaro
 {
 
-// Something that players buy with cash.
+// A cash shop offer.
 class CashShopItem : public BaseGameData
 {
 public:
 	static void Describe(ClassInfo<CashShopItem> &c);
-	std::string externalIconUrl; // of a picture on the web, shown in place of the icon
+	std::string externalIconUrl; // web image shown instead of the icon
 	int sellPrice = 0;           // in cash
 	int receiveGold = 0;
 	std::vector<ItemAmount> receiveItems;

@@ -15,16 +15,16 @@ template <class T> class ClassInfo;
 class PlayerCharacter;
 class SceneObject;
 
-// What a character needs to wear or wield something.
+// The requirements for equipping an item.
 struct EquipmentRequirement
 {
-	PlayerCharacter *character = nullptr; // none: any class
+	PlayerCharacter *character = nullptr; // null: any class
 	std::int16_t level = 0;               // of the character
 	std::vector<AttributeAmount> attributeAmounts;
 	static void Describe(ClassInfo<EquipmentRequirement> &c);
 };
 
-// How a piece is shown on the character.
+// The model attached to the character while the item is equipped.
 struct EquipmentModel
 {
 	std::string equipSocket;
@@ -46,7 +46,7 @@ struct CrosshairSetting
 	static void Describe(ClassInfo<CrosshairSetting> &c);
 };
 
-// What a socket enhancer, or a step of an equipment set, adds.
+// The bonus of a socket enhancer or of one tier of an equipment set.
 struct EquipmentBonus
 {
 	CharacterStats stats;

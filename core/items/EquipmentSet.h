@@ -6,13 +6,13 @@
 namespace Talvaro
 {
 
-// Pieces that give a bonus when they are worn together.
+// Equipment that grants set bonuses when worn together.
 class EquipmentSet : public BaseGameData
 {
 public:
 	static void Describe(ClassInfo<EquipmentSet> &c);
 
-	std::vector<EquipmentBonus> effects; // the first one for two pieces, each further piece adds the next
+	std::vector<EquipmentBonus> effects; // effects[i] requires i + 2 equipped pieces
 
 	bool Validate() override;
 	void PrepareRelatesData() override;

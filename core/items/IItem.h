@@ -12,11 +12,11 @@
 #include "core/skills/ICustomAimController.h"
 #include "engine/core/object/Object.h"
 
-// What the game asks of an item definition. Whether an item has a set of properties is told by its ItemType alone, not by
-// its class; ItemAs.h goes by it:
+// The interfaces of item definitions. An item's ItemType, not its class, decides which of them apply, so cast with
+// ItemAs:
 //
 //   if (auto *potion = ItemAs<IPotionItem>(item))
-//       Drink(potion->Buff());
+//       Drink(potion->GetBuff());
 namespace Talvaro
 {
 
@@ -40,12 +40,12 @@ class IItem
 public:
 	virtual ~IItem() = default;
 	virtual int DataId() const = 0;
-	virtual Talvaro::ItemType ItemType() const = 0;
+	virtual ItemType GetItemType() const = 0;
 	virtual Ref<SceneObject> DropModel() const = 0; // template
 	virtual int SellPrice() const = 0;
 	virtual float Weight() const = 0;
 	virtual std::int16_t MaxStack() const = 0;
-	virtual Talvaro::ItemRefine *ItemRefine() const = 0;
+	virtual ItemRefine *GetItemRefine() const = 0;
 	virtual int MaxLevel() const = 0;
 	virtual float LockDuration() const = 0; // seconds
 	virtual int DismantleReturnGold() const = 0;
@@ -55,20 +55,20 @@ public:
 class IUsableItem : public virtual IItem
 {
 public:
-	// Server: `itemIndex` is the place of `characterItem` among the character's non-equipped items.
+	// Server: `itemIndex` is the index of `characterItem` in the character's non-equipped items.
 	virtual void UseItem(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem) = 0;
 };
 
 class IPotionItem : public virtual IItem
 {
 public:
-	virtual const Talvaro::Buff &Buff() const = 0;
+	virtual const Buff &GetBuff() const = 0;
 };
 
 class IAmmoItem : public virtual IItem
 {
 public:
-	virtual Talvaro::AmmoType *AmmoType() const = 0;
+	virtual AmmoType *GetAmmoType() const = 0;
 	virtual const std::vector<DamageIncremental> &IncreaseDamages() const = 0;
 };
 
@@ -108,7 +108,7 @@ class IEquipmentItem : public virtual IItem
 public:
 	virtual const EquipmentRequirement &Requirement() const = 0;
 	virtual const AttributeAmounts &RequireAttributeAmounts() const = 0;
-	virtual Talvaro::EquipmentSet *EquipmentSet() const = 0;
+	virtual EquipmentSet *GetEquipmentSet() const = 0;
 	virtual float MaxDurability() const = 0;
 	virtual bool DestroyIfBroken() const = 0;
 	virtual std::uint8_t MaxSocket() const = 0;
@@ -126,13 +126,13 @@ public:
 class IDefendEquipmentItem : public virtual IEquipmentItem
 {
 public:
-	virtual const ArmorIncremental &ArmorAmount() const = 0;
+	virtual const ArmorIncremental &GetArmorAmount() const = 0;
 };
 
 class IArmorItem : public virtual IDefendEquipmentItem
 {
 public:
-	virtual Talvaro::ArmorType *ArmorType() const = 0;
+	virtual ArmorType *GetArmorType() const = 0;
 	virtual std::string EquipPosition() const = 0;
 };
 
@@ -143,16 +143,16 @@ class IShieldItem : public virtual IDefendEquipmentItem
 class IWeaponItem : public virtual IEquipmentItem
 {
 public:
-	virtual Talvaro::WeaponType *WeaponType() const = 0;
+	virtual WeaponType *GetWeaponType() const = 0;
 	virtual WeaponItemEquipType EquipType() const = 0;
 	virtual const std::vector<EquipmentModel> &OffHandEquipmentModels() const = 0;
-	virtual const DamageIncremental &DamageAmount() const = 0;
+	virtual const DamageIncremental &GetDamageAmount() const = 0;
 	virtual const IncrementalMinMaxFloat &HarvestDamageAmount() const = 0;
 	virtual float MoveSpeedRateWhileAttacking() const = 0;
 	virtual std::int16_t AmmoCapacity() const = 0; // rounds per magazine
 	virtual BaseWeaponAbility *WeaponAbility() const = 0;
-	virtual const Talvaro::CrosshairSetting &CrosshairSetting() const = 0;
-	virtual Talvaro::FireType FireType() const = 0;
+	virtual const CrosshairSetting &GetCrosshairSetting() const = 0;
+	virtual FireType GetFireType() const = 0;
 	virtual Vector2 FireStagger() const = 0;
 	virtual std::uint8_t FireSpread() const = 0; // extra projectiles per shot
 };

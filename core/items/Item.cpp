@@ -68,9 +68,9 @@ void Item::Describe(ClassInfo<Item> &c)
 
 bool Item::Validate()
 {
-	const bool hasMovedArmor = GameDataMigration::MigrateArmor(increaseStats, increaseArmors);
-	const bool hasMovedBuffArmor = GameDataMigration::MigrateBuffArmor(buff);
-	return hasMovedArmor || hasMovedBuffArmor || BaseItem::Validate();
+	const bool migratedArmor = GameDataMigration::MigrateArmor(increaseStats, increaseArmors);
+	const bool migratedBuffArmor = GameDataMigration::MigrateBuffArmor(buff);
+	return migratedArmor || migratedBuffArmor || BaseItem::Validate();
 }
 
 void Item::PrepareRelatesData()
@@ -91,7 +91,7 @@ void Item::PrepareRelatesData()
 	}
 }
 
-Talvaro::ItemType Item::ItemType() const
+ItemType Item::GetItemType() const
 {
 	switch (itemType)
 	{
@@ -104,18 +104,18 @@ Talvaro::ItemType Item::ItemType() const
 	case LegacyItemType::Pet:
 	case LegacyItemType::SocketEnhancer:
 	case LegacyItemType::Mount:
-		return static_cast<Talvaro::ItemType>(itemType); // the same numbers
+		return static_cast<ItemType>(itemType); // the enumerations share these values
 	case LegacyItemType::AttributeIncrease:
 	case LegacyItemType::AttributeReset:
 	case LegacyItemType::SkillLearn:
 	case LegacyItemType::SkillReset:
-		return Talvaro::ItemType::Potion;
+		return ItemType::Potion;
 	case LegacyItemType::Skill:
-		return Talvaro::ItemType::Skill;
+		return ItemType::Skill;
 	case LegacyItemType::Junk:
 		break;
 	}
-	return Talvaro::ItemType::Junk;
+	return ItemType::Junk;
 }
 
 std::string Item::TypeTitle() const
@@ -123,36 +123,36 @@ std::string Item::TypeTitle() const
 	switch (itemType)
 	{
 	case LegacyItemType::Junk:
-		return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_JUNK);
+		return GetTypeText(UIItemTypeKeys::UI_ITEM_TYPE_JUNK);
 	case LegacyItemType::Armor:
-		return ArmorType() ? ArmorType()->Title() : std::string();
+		return GetArmorType() ? GetArmorType()->Title() : std::string();
 	case LegacyItemType::Weapon:
-		return WeaponType() ? WeaponType()->Title() : std::string();
+		return GetWeaponType() ? GetWeaponType()->Title() : std::string();
 	case LegacyItemType::Shield:
-		return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_SHIELD);
+		return GetTypeText(UIItemTypeKeys::UI_ITEM_TYPE_SHIELD);
 	case LegacyItemType::Potion:
 	case LegacyItemType::AttributeIncrease:
 	case LegacyItemType::AttributeReset:
 	case LegacyItemType::SkillLearn:
 	case LegacyItemType::SkillReset:
-		return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_POTION);
+		return GetTypeText(UIItemTypeKeys::UI_ITEM_TYPE_POTION);
 	case LegacyItemType::Ammo:
-		return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_AMMO);
+		return GetTypeText(UIItemTypeKeys::UI_ITEM_TYPE_AMMO);
 	case LegacyItemType::Building:
-		return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_BUILDING);
+		return GetTypeText(UIItemTypeKeys::UI_ITEM_TYPE_BUILDING);
 	case LegacyItemType::Pet:
-		return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_PET);
+		return GetTypeText(UIItemTypeKeys::UI_ITEM_TYPE_PET);
 	case LegacyItemType::SocketEnhancer:
-		return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_SOCKET_ENHANCER);
+		return GetTypeText(UIItemTypeKeys::UI_ITEM_TYPE_SOCKET_ENHANCER);
 	case LegacyItemType::Mount:
-		return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_MOUNT);
+		return GetTypeText(UIItemTypeKeys::UI_ITEM_TYPE_MOUNT);
 	case LegacyItemType::Skill:
-		return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_SKILL);
+		return GetTypeText(UIItemTypeKeys::UI_ITEM_TYPE_SKILL);
 	}
 	return LanguageManager::GetUnknowTitle();
 }
 
-Talvaro::ArmorType *Item::ArmorType() const
+ArmorType *Item::GetArmorType() const
 {
 	if (!armorType)
 		if (const GameInstance *game = GameInstance::Singleton())
@@ -162,10 +162,10 @@ Talvaro::ArmorType *Item::ArmorType() const
 
 std::string Item::EquipPosition() const
 {
-	return ArmorType() ? ArmorType()->Id() : std::string();
+	return GetArmorType() ? GetArmorType()->Id() : std::string();
 }
 
-Talvaro::WeaponType *Item::WeaponType() const
+WeaponType *Item::GetWeaponType() const
 {
 	if (!weaponType)
 		if (const GameInstance *game = GameInstance::Singleton())
@@ -175,7 +175,7 @@ Talvaro::WeaponType *Item::WeaponType() const
 
 WeaponItemEquipType Item::EquipType() const
 {
-	return WeaponType() ? WeaponType()->EquipType() : WeaponItemEquipType::OneHand;
+	return GetWeaponType() ? GetWeaponType()->EquipType() : WeaponItemEquipType::OneHand;
 }
 
 const AttributeAmounts &Item::RequireAttributeAmounts() const
@@ -189,7 +189,7 @@ void Item::UseItem(ICharacterEntity &character, std::int16_t itemIndex, const Ch
 {
 	if (!character.CanUseItem())
 		return;
-	const std::int16_t level = characterItem.level; // taking the item away may end the record
+	const std::int16_t level = characterItem.level; // copied: consuming the item may destroy the record
 	switch (itemType)
 	{
 	case LegacyItemType::Potion:
@@ -221,7 +221,7 @@ void Item::UsePet(ICharacterEntity &character, std::int16_t itemIndex, const Cha
 	if (level <= 0 || !DecreaseItemsByIndex(character, itemIndex, 1))
 		return;
 
-	// As many as the character's "Pet" allows, whatever called them. The oldest one leaves.
+	// The "Pet" attribute limits the number of summons of any type. At the limit, the oldest is dismissed.
 	static const int petId = MakeDataId("Pet");
 	const float limit =
 		CharacterDataCacheManager::GetCaches(character).Attributes.Get(GameInstance::Attributes().Find(petId));
@@ -244,17 +244,17 @@ void Item::UseOnPlayer(ICharacterEntity &character, std::int16_t itemIndex)
 	if (!player)
 		return;
 	GameMessage gameMessage = GameMessage::None;
-	bool isDone = true;
+	bool succeeded = true;
 	if (itemType == LegacyItemType::AttributeReset)
 		ResetAttributes(*player, itemIndex);
 	else if (itemType == LegacyItemType::SkillReset)
 		ResetSkills(*player, itemIndex);
 	else if (itemType == LegacyItemType::AttributeIncrease && attributeAmount.attribute)
-		isDone = AddAttribute(*player, gameMessage, attributeAmount.attribute->DataId(),
+		succeeded = AddAttribute(*player, gameMessage, attributeAmount.attribute->DataId(),
 							  static_cast<std::int16_t>(attributeAmount.amount), itemIndex);
 	else if (itemType == LegacyItemType::SkillLearn && skillLevel.skill)
-		isDone = AddSkill(*player, gameMessage, skillLevel.skill->DataId(), skillLevel.level, itemIndex);
-	if (!isDone)
+		succeeded = AddSkill(*player, gameMessage, skillLevel.skill->DataId(), skillLevel.level, itemIndex);
+	if (!succeeded)
 		player->SendGameMessage(gameMessage);
 }
 
@@ -279,7 +279,7 @@ void Item::FinishAimControls(bool isCancel)
 			controller->FinishBuildAimControls(isCancel);
 }
 
-Item &Item::GenerateDefaultItem(Talvaro::WeaponType *type)
+Item &Item::GenerateDefaultItem(WeaponType *type)
 {
 	SetName(GameDataConst::DEFAULT_WEAPON_ID);
 	title = GameDataConst::DEFAULT_WEAPON_TITLE;

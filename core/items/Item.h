@@ -8,8 +8,8 @@
 namespace Talvaro
 {
 
-// An item that can be of any kind, as older assets are. It also knows four kinds that have no class of their own: they
-// raise an attribute, give back the points spent on attributes or skills, or teach a skill.
+// The legacy all-in-one item, whose behavior is selected by `itemType`. Four of its types have no class of their own:
+// attribute increase, attribute reset, skill learning and skill reset.
 class Item : public BaseItem,
 			 public IAmmoItem,
 			 public IArmorItem,
@@ -49,22 +49,22 @@ public:
 	LegacyItemType itemType = LegacyItemType::Junk;
 	// Equipment.
 	EquipmentRequirement requirement;
-	Talvaro::EquipmentSet *equipmentSet = nullptr;
+	EquipmentSet *equipmentSet = nullptr;
 	float maxDurability = 0.0f;
 	bool destroyIfBroken = false;
 	std::uint8_t maxSocket = 0;
 	// Armor and shields.
-	mutable Talvaro::ArmorType *armorType = nullptr;
+	mutable ArmorType *armorType = nullptr;
 	ArmorIncremental armorAmount;
 	// Weapons.
-	mutable Talvaro::WeaponType *weaponType = nullptr;
+	mutable WeaponType *weaponType = nullptr;
 	DamageIncremental damageAmount;
 	IncrementalMinMaxFloat harvestDamageAmount;
 	float moveSpeedRateWhileAttacking = 0.0f;
 	std::int16_t ammoCapacity = 0;
 	BaseWeaponAbility *weaponAbility = nullptr;
-	Talvaro::CrosshairSetting crosshairSetting{false, 3.0f, 5.0f, 8.0f, 10.0f, 50.0f};
-	// Equipment; `increaseDamages` of ammunition as well.
+	CrosshairSetting crosshairSetting{false, 3.0f, 5.0f, 8.0f, 10.0f, 50.0f};
+	// Equipment bonuses; `increaseDamages` also applies to ammo.
 	CharacterStatsIncremental increaseStats;
 	CharacterStatsIncremental increaseStatsRate;
 	std::vector<AttributeIncremental> increaseAttributes;
@@ -73,34 +73,34 @@ public:
 	std::vector<ArmorIncremental> increaseArmors;
 	std::vector<DamageIncremental> increaseDamages;
 	std::vector<SkillLevel> increaseSkillLevels;
-	Talvaro::FireType fireType = Talvaro::FireType::SingleFire;
+	FireType fireType = FireType::SingleFire;
 	Vector2 fireStagger{0.0f, 0.0f};
 	std::uint8_t fireSpread = 0;
 	std::vector<EquipmentModel> equipmentModels;
-	std::vector<EquipmentModel> subEquipmentModels; // in the left hand
-	// Others.
-	Talvaro::Buff buff;
-	Talvaro::AmmoType *ammoType = nullptr;
+	std::vector<EquipmentModel> subEquipmentModels; // when held in the left hand
+	// Other item types.
+	Buff buff;
+	AmmoType *ammoType = nullptr;
 	Ref<IMonsterCharacterEntity> petEntity;
 	EquipmentBonus socketEnhanceEffect;
 	Ref<IVehicleEntity> mountEntity;
-	AttributeAmount attributeAmount; // to be raised by
-	SkillLevel skillLevel;           // to be cast or learned
+	AttributeAmount attributeAmount; // for AttributeIncrease
+	SkillLevel skillLevel;           // for Skill and SkillLearn
 
 	bool Validate() override;
 	void PrepareRelatesData() override;
 	std::string TypeTitle() const override;
-	Talvaro::ItemType ItemType() const override;
+	ItemType GetItemType() const override;
 
-	Talvaro::AmmoType *AmmoType() const override { return ammoType; }
+	AmmoType *GetAmmoType() const override { return ammoType; }
 	const std::vector<DamageIncremental> &IncreaseDamages() const override { return increaseDamages; }
-	Talvaro::ArmorType *ArmorType() const override; // the game's default one when it has none
+	ArmorType *GetArmorType() const override; // falls back to the default type
 	std::string EquipPosition() const override;     // the name of its armor type
-	const ArmorIncremental &ArmorAmount() const override { return armorAmount; }
+	const ArmorIncremental &GetArmorAmount() const override { return armorAmount; }
 
 	const EquipmentRequirement &Requirement() const override { return requirement; }
 	const AttributeAmounts &RequireAttributeAmounts() const override;
-	Talvaro::EquipmentSet *EquipmentSet() const override { return equipmentSet; }
+	EquipmentSet *GetEquipmentSet() const override { return equipmentSet; }
 	float MaxDurability() const override { return maxDurability; }
 	bool DestroyIfBroken() const override { return destroyIfBroken; }
 	std::uint8_t MaxSocket() const override { return maxSocket; }
@@ -113,20 +113,20 @@ public:
 	const std::vector<ArmorIncremental> &IncreaseArmors() const override { return increaseArmors; }
 	const std::vector<SkillLevel> &IncreaseSkillLevels() const override { return increaseSkillLevels; }
 
-	Talvaro::WeaponType *WeaponType() const override; // the game's default one when it has none
+	WeaponType *GetWeaponType() const override; // falls back to the default type
 	WeaponItemEquipType EquipType() const override;   // of its weapon type
 	const std::vector<EquipmentModel> &OffHandEquipmentModels() const override { return subEquipmentModels; }
-	const DamageIncremental &DamageAmount() const override { return damageAmount; }
+	const DamageIncremental &GetDamageAmount() const override { return damageAmount; }
 	const IncrementalMinMaxFloat &HarvestDamageAmount() const override { return harvestDamageAmount; }
 	float MoveSpeedRateWhileAttacking() const override { return moveSpeedRateWhileAttacking; }
 	std::int16_t AmmoCapacity() const override { return ammoCapacity; }
 	BaseWeaponAbility *WeaponAbility() const override { return weaponAbility; }
-	const Talvaro::CrosshairSetting &CrosshairSetting() const override { return crosshairSetting; }
-	Talvaro::FireType FireType() const override { return fireType; }
+	const CrosshairSetting &GetCrosshairSetting() const override { return crosshairSetting; }
+	FireType GetFireType() const override { return fireType; }
 	Vector2 FireStagger() const override { return fireStagger; }
 	std::uint8_t FireSpread() const override { return fireSpread; }
 
-	const Talvaro::Buff &Buff() const override { return buff; }
+	const Buff &GetBuff() const override { return buff; }
 	Ref<IBuildingEntity> BuildingEntity() const override { return buildingEntity; }
 	Ref<IMonsterCharacterEntity> PetEntity() const override { return petEntity; }
 	Ref<IVehicleEntity> MountEntity() const override { return mountEntity; }
@@ -139,8 +139,8 @@ public:
 	std::optional<Vector3> UpdateAimControls(Vector2 aimAxes, short skillLevel) override;
 	void FinishAimControls(bool isCancel) override;
 
-	// What an empty hand strikes with.
-	Item &GenerateDefaultItem(Talvaro::WeaponType *type);
+	// Sets this item up as the default (unarmed) weapon.
+	Item &GenerateDefaultItem(WeaponType *type);
 
 private:
 	void UsePet(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem);

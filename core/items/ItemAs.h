@@ -9,29 +9,30 @@ namespace Talvaro
 namespace Detail
 {
 
-using KindTest = bool (*)(const IItem &);
-template <class T> constexpr KindTest IsOfKind = nullptr;
-template <> inline constexpr KindTest IsOfKind<IUsableItem> = ItemExtension::IsUsable;
-template <> inline constexpr KindTest IsOfKind<IEquipmentItem> = ItemExtension::IsEquipment;
-template <> inline constexpr KindTest IsOfKind<IDefendEquipmentItem> = ItemExtension::IsDefendEquipment;
-template <> inline constexpr KindTest IsOfKind<IArmorItem> = ItemExtension::IsArmor;
-template <> inline constexpr KindTest IsOfKind<IWeaponItem> = ItemExtension::IsWeapon;
-template <> inline constexpr KindTest IsOfKind<IShieldItem> = ItemExtension::IsShield;
-template <> inline constexpr KindTest IsOfKind<IPotionItem> = ItemExtension::IsPotion;
-template <> inline constexpr KindTest IsOfKind<IAmmoItem> = ItemExtension::IsAmmo;
-template <> inline constexpr KindTest IsOfKind<IBuildingItem> = ItemExtension::IsBuilding;
-template <> inline constexpr KindTest IsOfKind<IPetItem> = ItemExtension::IsPet;
-template <> inline constexpr KindTest IsOfKind<ISocketEnhancerItem> = ItemExtension::IsSocketEnhancer;
-template <> inline constexpr KindTest IsOfKind<IMountItem> = ItemExtension::IsMount;
-template <> inline constexpr KindTest IsOfKind<ISkillItem> = ItemExtension::IsSkill;
+using ItemTypePredicate = bool (*)(const IItem &);
+template <class T> constexpr ItemTypePredicate MatchesItemType = nullptr;
+template <> inline constexpr ItemTypePredicate MatchesItemType<IUsableItem> = ItemExtension::IsUsable;
+template <> inline constexpr ItemTypePredicate MatchesItemType<IEquipmentItem> = ItemExtension::IsEquipment;
+template <> inline constexpr ItemTypePredicate MatchesItemType<IDefendEquipmentItem> = ItemExtension::IsDefendEquipment;
+template <> inline constexpr ItemTypePredicate MatchesItemType<IArmorItem> = ItemExtension::IsArmor;
+template <> inline constexpr ItemTypePredicate MatchesItemType<IWeaponItem> = ItemExtension::IsWeapon;
+template <> inline constexpr ItemTypePredicate MatchesItemType<IShieldItem> = ItemExtension::IsShield;
+template <> inline constexpr ItemTypePredicate MatchesItemType<IPotionItem> = ItemExtension::IsPotion;
+template <> inline constexpr ItemTypePredicate MatchesItemType<IAmmoItem> = ItemExtension::IsAmmo;
+template <> inline constexpr ItemTypePredicate MatchesItemType<IBuildingItem> = ItemExtension::IsBuilding;
+template <> inline constexpr ItemTypePredicate MatchesItemType<IPetItem> = ItemExtension::IsPet;
+template <> inline constexpr ItemTypePredicate MatchesItemType<ISocketEnhancerItem> = ItemExtension::IsSocketEnhancer;
+template <> inline constexpr ItemTypePredicate MatchesItemType<IMountItem> = ItemExtension::IsMount;
+template <> inline constexpr ItemTypePredicate MatchesItemType<ISkillItem> = ItemExtension::IsSkill;
 
 }
 
-// The item as what its type says it is, or none. A class may have more properties than its type lets it use.
+// Casts to an item interface, or returns null if the item's ItemType doesn't match. Unlike dynamic_cast it rejects
+// interfaces that the class implements but its ItemType doesn't use.
 template <class T> T *ItemAs(BaseItem *item)
 {
-	static_assert(Detail::IsOfKind<T> != nullptr);
-	return item && Detail::IsOfKind<T>(*item) ? item->Type().Cast<T>(item) : nullptr;
+	static_assert(Detail::MatchesItemType<T> != nullptr);
+	return item && Detail::MatchesItemType<T>(*item) ? item->Type().Cast<T>(item) : nullptr;
 }
 
 }

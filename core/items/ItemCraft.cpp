@@ -19,7 +19,7 @@ namespace
 constexpr int placeholderAmount = 5;
 constexpr int arrowAmount = 20;
 
-void Notify(ICharacterEntity &character, const BaseItem &item, int amount)
+void NotifyRewardItem(ICharacterEntity &character, const BaseItem &item, int amount)
 {
 	if (ICharacterSession *session = ICharacterSession::Current())
 		session->SendNotifyRewardItem(character, item.DataId(), static_cast<std::int16_t>(amount));
@@ -60,21 +60,21 @@ void ItemCraft::CraftItem(ICharacterEntity &character) const
 {
 	const auto addOne = [&] { return IncreaseItems(character, CharacterItem::Create(*craftingItem)); };
 
-	// A recipe that asks for one thing and names none gives its items away.
+	// A recipe whose only requirement is an empty placeholder is free.
 	if (craftRequirements.size() == 1 && !craftRequirements[0].item)
 	{
 		for (int i = 0; i < placeholderAmount; ++i)
 			addOne();
-		Notify(character, *craftingItem, placeholderAmount);
+		NotifyRewardItem(character, *craftingItem, placeholderAmount);
 		return;
 	}
 
 	if (craftingItem->Id().find("Arrow") != std::string::npos)
 	{
-		// Arrows take nothing.
+		// Arrows cost nothing.
 		for (int i = 0; i < arrowAmount; ++i)
 			addOne();
-		Notify(character, *craftingItem, arrowAmount);
+		NotifyRewardItem(character, *craftingItem, arrowAmount);
 	}
 	else
 	{
@@ -83,7 +83,7 @@ void ItemCraft::CraftItem(ICharacterEntity &character) const
 		TakeItems(character, craftRequirements);
 		if (auto *player = dynamic_cast<IPlayerCharacterData *>(&character))
 			GameInstance::Singleton()->GameplayRule()->DecreaseCurrenciesWhenCraftItem(*player, *this);
-		Notify(character, *craftingItem, 1);
+		NotifyRewardItem(character, *craftingItem, 1);
 	}
 	character.RewardExp({rewardXp, 0}, 1.0f, RewardGivenType::Harvestable);
 	character.SetCurrentFood(character.CurrentFood() - rewardXp);

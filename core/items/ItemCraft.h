@@ -13,24 +13,24 @@ namespace Talvaro
 class ICharacterEntity;
 class IPlayerCharacterData;
 
-// A recipe: items and gold become another item, and the work teaches and tires.
+// A crafting recipe: turns items and gold into another item.
 class ItemCraft
 {
 public:
 	BaseItem *craftingItem = nullptr;
 	std::vector<ItemAmount> craftRequirements;
 	int requireGold = 0;
-	int rewardXp = 0; // experience for it; as much food and water are used up
+	int rewardXp = 0; // also the amount of food and water that crafting costs
 
 	static void Describe(ClassInfo<ItemCraft> &c);
 
 	BaseItem *CraftingItem() const { return craftingItem; }
 	int RequireGold() const { return requireGold; }
-	// Amounts of the same item added up, for display.
+	// The requirements summed per item, for display.
 	const ItemAmounts &CacheCraftRequirements() const;
 
 	bool CanCraft(IPlayerCharacterData &character, GameMessage &gameMessage) const;
-	// Server, after CanCraft.
+	// Server: call only after CanCraft has succeeded.
 	void CraftItem(ICharacterEntity &character) const;
 
 private:

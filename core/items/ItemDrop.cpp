@@ -20,7 +20,7 @@ void ItemDropTable::Describe(ClassInfo<ItemDropTable> &c)
 	c.Field("randomItems", &ItemDropTable::randomItems);
 }
 
-std::vector<ItemDrop> JoinDrops(const std::vector<ItemDrop> &randomItems, const ItemDropTable *itemDropTable)
+std::vector<ItemDrop> MergeDrops(const std::vector<ItemDrop> &randomItems, const ItemDropTable *itemDropTable)
 {
 	std::vector<ItemDrop> drops = randomItems;
 	if (itemDropTable)
@@ -28,7 +28,7 @@ std::vector<ItemDrop> JoinDrops(const std::vector<ItemDrop> &randomItems, const 
 	return drops;
 }
 
-std::vector<ItemDrop> DrawDrops(const std::vector<ItemDrop> &drops, int maxDropItems)
+std::vector<ItemDrop> RollDrops(const std::vector<ItemDrop> &drops, int maxDropItems)
 {
 	std::vector<ItemDrop> result;
 	Random &random = Application::Current().random;

@@ -10,7 +10,7 @@ namespace Talvaro
 
 class BaseItem;
 
-// Something that a monster or a harvestable may leave.
+// A loot table entry of a monster or harvestable.
 struct ItemDrop
 {
 	BaseItem *item = nullptr;
@@ -19,7 +19,7 @@ struct ItemDrop
 	static void Describe(ClassInfo<ItemDrop> &c);
 };
 
-// Drops that several of them share.
+// A loot table shared between monsters or harvestables.
 class ItemDropTable : public Asset
 {
 public:
@@ -27,10 +27,10 @@ public:
 	std::vector<ItemDrop> randomItems;
 };
 
-// The own drops and those of the table, if any.
-std::vector<ItemDrop> JoinDrops(const std::vector<ItemDrop> &randomItems, const ItemDropTable *itemDropTable);
-// Draws as many times as there are drops, but no more than `maxDropItems` times; each draw may pick any of them and
-// fails at its rate.
-std::vector<ItemDrop> DrawDrops(const std::vector<ItemDrop> &drops, int maxDropItems);
+// Concatenates `randomItems` and the optional table's entries.
+std::vector<ItemDrop> MergeDrops(const std::vector<ItemDrop> &randomItems, const ItemDropTable *itemDropTable);
+// Makes min(drops.size(), maxDropItems) rolls. Each picks a random entry, with replacement, and succeeds with that
+// entry's drop rate.
+std::vector<ItemDrop> RollDrops(const std::vector<ItemDrop> &drops, int maxDropItems);
 
 }

@@ -44,7 +44,7 @@ bool CanAttack(const IWeaponItem *item, ICharacterData *character)
 {
 	if (!item || !IsWeapon(*item) || !character)
 		return false;
-	const WeaponType *weaponType = item->WeaponType();
+	const WeaponType *weaponType = item->GetWeaponType();
 	const AmmoType *ammoType = weaponType ? weaponType->RequireAmmoType() : nullptr;
 	return !ammoType || IndexOfAmmoItem(*character, ammoType) >= 0;
 }
@@ -58,8 +58,8 @@ bool CanEquip(const IEquipmentItem *item, ICharacterData *character, short level
 	const AttributeAmounts attributes = GetAttributes(*character, true, false);
 	for (const auto &[attribute, amount] : item->RequireAttributeAmounts())
 	{
-		const float *has = attributes.Find(attribute);
-		if (has && *has >= amount)
+		const float *current = attributes.Find(attribute);
+		if (current && *current >= amount)
 			continue;
 		gameMessage = GameMessage::NotEnoughAttributeAmounts;
 		return false;
@@ -146,9 +146,9 @@ DamageAmounts GetIncreaseDamages(const IAmmoItem *item, short level)
 
 float GetEffectivenessDamage(const IWeaponItem *item, ICharacterData *character)
 {
-	if (!item || !IsWeapon(*item) || !item->WeaponType())
+	if (!item || !IsWeapon(*item) || !item->GetWeaponType())
 		return 0.0f;
-	return GameDataHelpers::GetEffectivenessDamage(item->WeaponType()->CacheEffectivenessAttributes(), character);
+	return GameDataHelpers::GetEffectivenessDamage(item->GetWeaponType()->CacheEffectivenessAttributes(), character);
 }
 
 std::pair<DamageElement *, MinMaxFloat> GetDamageAmount(const IWeaponItem *item, short itemLevel, float statsRate,
@@ -156,7 +156,7 @@ std::pair<DamageElement *, MinMaxFloat> GetDamageAmount(const IWeaponItem *item,
 {
 	if (!item || !IsWeapon(*item))
 		return {};
-	return GameDataHelpers::MakeDamage(item->DamageAmount(), itemLevel, statsRate,
+	return GameDataHelpers::MakeDamage(item->GetDamageAmount(), itemLevel, statsRate,
 									   GetEffectivenessDamage(item, character));
 }
 
@@ -164,7 +164,7 @@ std::pair<DamageElement *, float> GetArmorAmount(const IDefendEquipmentItem *ite
 {
 	if (!item || !IsDefendEquipment(*item))
 		return {};
-	return GameDataHelpers::MakeArmor(item->ArmorAmount(), level, rate);
+	return GameDataHelpers::MakeArmor(item->GetArmorAmount(), level, rate);
 }
 
 }

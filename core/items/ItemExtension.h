@@ -19,66 +19,66 @@ class IPlayerCharacterData;
 namespace ItemExtension
 {
 
-// What an item reports as its type decides which set of properties it is asked for.
+// The ItemType, not the class, decides which item interfaces apply.
 inline bool IsJunk(const IItem &item)
 {
-	return item.ItemType() == ItemType::Junk;
+	return item.GetItemType() == ItemType::Junk;
 }
 inline bool IsArmor(const IItem &item)
 {
-	return item.ItemType() == ItemType::Armor;
+	return item.GetItemType() == ItemType::Armor;
 }
 inline bool IsWeapon(const IItem &item)
 {
-	return item.ItemType() == ItemType::Weapon;
+	return item.GetItemType() == ItemType::Weapon;
 }
 inline bool IsShield(const IItem &item)
 {
-	return item.ItemType() == ItemType::Shield;
+	return item.GetItemType() == ItemType::Shield;
 }
 inline bool IsPotion(const IItem &item)
 {
-	return item.ItemType() == ItemType::Potion;
+	return item.GetItemType() == ItemType::Potion;
 }
 inline bool IsAmmo(const IItem &item)
 {
-	return item.ItemType() == ItemType::Ammo;
+	return item.GetItemType() == ItemType::Ammo;
 }
 inline bool IsBuilding(const IItem &item)
 {
-	return item.ItemType() == ItemType::Building;
+	return item.GetItemType() == ItemType::Building;
 }
 inline bool IsPet(const IItem &item)
 {
-	return item.ItemType() == ItemType::Pet;
+	return item.GetItemType() == ItemType::Pet;
 }
 inline bool IsSocketEnhancer(const IItem &item)
 {
-	return item.ItemType() == ItemType::SocketEnhancer;
+	return item.GetItemType() == ItemType::SocketEnhancer;
 }
 inline bool IsMount(const IItem &item)
 {
-	return item.ItemType() == ItemType::Mount;
+	return item.GetItemType() == ItemType::Mount;
 }
 inline bool IsSkill(const IItem &item)
 {
-	return item.ItemType() == ItemType::Skill;
+	return item.GetItemType() == ItemType::Skill;
 }
 bool IsDefendEquipment(const IItem &item);
 bool IsEquipment(const IItem &item);
 bool IsUsable(const IItem &item);
-// Whatever can be dismantled.
+// True for any item that can be dismantled.
 bool IsFish(const IItem &item);
 
-// What follows bears a missing item.
+// The following functions accept a null item.
 
 bool TryGetWeaponItemEquipType(const IWeaponItem *weaponItem, WeaponItemEquipType &equipType);
-// Whether there is ammunition for it, if it needs any.
+// Whether the character has the ammo that the weapon requires, if any.
 bool CanAttack(const IWeaponItem *item, ICharacterData *character);
-// Attributes count with what other equipment adds, but without buffs.
+// Attribute requirements include equipment bonuses but not buffs.
 bool CanEquip(const IEquipmentItem *item, ICharacterData *character, short level, GameMessage &gameMessage);
 
-// What equipment adds at its level. Nothing for other items.
+// Equipment bonuses at an item level; empty for other item types.
 CharacterStats GetIncreaseStats(const IEquipmentItem *item, short level);
 CharacterStats GetIncreaseStatsRate(const IEquipmentItem *item, short level);
 AttributeAmounts GetIncreaseAttributes(const IEquipmentItem *item, short level);
@@ -89,7 +89,7 @@ DamageAmounts GetIncreaseDamages(const IEquipmentItem *item, short level);
 SkillLevels GetIncreaseSkills(const IEquipmentItem *item);
 DamageAmounts GetIncreaseDamages(const IAmmoItem *item, short level);
 
-// Damage that the attributes of its wielder add.
+// Bonus damage from the wielder's attributes.
 float GetEffectivenessDamage(const IWeaponItem *item, ICharacterData *character);
 std::pair<DamageElement *, MinMaxFloat> GetDamageAmount(const IWeaponItem *item, short itemLevel, float statsRate,
 														ICharacterData *character);

@@ -15,7 +15,7 @@ namespace Talvaro
 
 class IPlayerCharacterData;
 
-// One step of refining: what it costs and what may go wrong.
+// The cost and risk of one refinement level.
 class ItemRefineLevel
 {
 public:
@@ -34,7 +34,7 @@ private:
 	mutable std::optional<ItemAmounts> cacheRequireItems;
 };
 
-// The price of a repair while durability is below this share of the maximum.
+// The repair price that applies while durability is below `durabilityRate` of the maximum.
 class ItemRepairPrice
 {
 public:
@@ -46,13 +46,13 @@ public:
 	bool CanRepair(IPlayerCharacterData &character, GameMessage &gameMessage) const;
 };
 
-// How a kind of item is refined and repaired. Its title names a rarity.
+// An item's refinement and repair table. Its title is the item's rarity.
 class ItemRefine : public BaseGameData
 {
 public:
 	Color titleColor;                          // of the item's title
-	std::vector<ItemRefineLevel> levels;       // the first one refines from level 1 to 2; the last one is never used
-	std::vector<ItemRepairPrice> repairPrices; // by rising durability rate
+	std::vector<ItemRefineLevel> levels;       // levels[0] refines from level 1 to 2; the last is unused
+	std::vector<ItemRepairPrice> repairPrices; // by ascending durability rate
 
 	static void Describe(ClassInfo<ItemRefine> &c);
 };

@@ -24,34 +24,34 @@ BaseGameplayRule &Rule()
 	return *GameInstance::Singleton()->GameplayRule();
 }
 
-// A hand, or an index of a list: where an item is read from and its changes are written back to.
-class ItemHolder
+// An item's location, a hand or an entry of an item list, through which changes are written back.
+class ItemSlotRef
 {
 public:
-	ItemHolder(IPlayerCharacterData &character, Shared<CharacterItem> EquipWeapons::*hand)
+	ItemSlotRef(IPlayerCharacterData &character, Shared<CharacterItem> EquipWeapons::*hand)
 		: character(character), hand(hand), item((*character.GetEquipWeapons()).*hand)
 	{
 	}
-	ItemHolder(IPlayerCharacterData &character, Records<CharacterItem> &list, int index)
+	ItemSlotRef(IPlayerCharacterData &character, Records<CharacterItem> &list, int index)
 		: character(character), list(&list), item(index >= 0 && index < list.Count() ? list[index] : nullptr)
 	{
 	}
 
 	const Shared<CharacterItem> &Item() const { return item; }
 
-	void WriteBack() { Put(item); }
+	void WriteBack() { Store(item); }
 	void Destroy()
 	{
 		if (list && !GameInstance::Singleton()->IsLimitInventorySlot())
 			list->RemoveAt(Index());
 		else
-			Put(CharacterItem::Empty());
+			Store(CharacterItem::Empty());
 	}
 
 private:
-	// Other items may have been used up meanwhile, which moves those behind them.
+	// Searched each time: consuming other items can shift the index.
 	int Index() const { return static_cast<int>(std::find(list->begin(), list->end(), item) - list->begin()); }
-	void Put(const Shared<CharacterItem> &value)
+	void Store(const Shared<CharacterItem> &value)
 	{
 		if (list)
 		{
@@ -70,39 +70,39 @@ private:
 	Shared<CharacterItem> item;
 };
 
-void RefineItem(IPlayerCharacterData &character, ItemHolder holder, GameMessage &gameMessage)
+void RefineItem(IPlayerCharacterData &character, ItemSlotRef slot, GameMessage &gameMessage)
 {
 	gameMessage = GameMessage::CannotRefine;
-	const Shared<CharacterItem> &item = holder.Item();
+	const Shared<CharacterItem> &item = slot.Item();
 	if (IsEmptySlot(item) || !CanRefine(*item->GetItem(), character, item->level, gameMessage))
 		return;
-	const ItemRefineLevel &refine = item->GetItem()->ItemRefine()->levels[static_cast<std::size_t>(item->level) - 1];
+	const ItemRefineLevel &refine = item->GetItem()->GetItemRefine()->levels[static_cast<std::size_t>(item->level) - 1];
 
 	if (Application::Current().random.Value() <= refine.successRate)
 	{
 		gameMessage = GameMessage::RefineSuccess;
 		++item->level;
-		holder.WriteBack();
+		slot.WriteBack();
 	}
 	else
 	{
 		gameMessage = GameMessage::RefineFail;
 		if (refine.refineFailDestroyItem)
-			holder.Destroy();
+			slot.Destroy();
 		else
 		{
 			item->level = static_cast<std::int16_t>(std::max(item->level - refine.refineFailDecreaseLevels, 1));
-			holder.WriteBack();
+			slot.WriteBack();
 		}
 	}
 	TakeItems(character, refine.requireItems);
 	Rule().DecreaseCurrenciesWhenRefineItem(character, refine);
 }
 
-void RepairItem(IPlayerCharacterData &character, ItemHolder holder, GameMessage &gameMessage)
+void RepairItem(IPlayerCharacterData &character, ItemSlotRef slot, GameMessage &gameMessage)
 {
 	gameMessage = GameMessage::CannotRepair;
-	const Shared<CharacterItem> &item = holder.Item();
+	const Shared<CharacterItem> &item = slot.Item();
 	float maxDurability;
 	ItemRepairPrice price;
 	if (IsEmptySlot(item) ||
@@ -110,15 +110,15 @@ void RepairItem(IPlayerCharacterData &character, ItemHolder holder, GameMessage 
 		return;
 	gameMessage = GameMessage::RepairSuccess;
 	item->durability = maxDurability;
-	holder.WriteBack();
+	slot.WriteBack();
 	Rule().DecreaseCurrenciesWhenRepairItem(character, price);
 }
 
-void EnhanceSocketItem(IPlayerCharacterData &character, ItemHolder holder, std::int32_t enhancerId,
+void EnhanceSocketItem(IPlayerCharacterData &character, ItemSlotRef slot, std::int32_t enhancerId,
 					   GameMessage &gameMessage)
 {
 	gameMessage = GameMessage::CannotEnhanceSocket;
-	const Shared<CharacterItem> &item = holder.Item();
+	const Shared<CharacterItem> &item = slot.Item();
 	const IEquipmentItem *equipment = IsEmptySlot(item) ? nullptr : item->GetEquipmentItem();
 	if (!equipment || item->sockets.size() >= equipment->MaxSocket() ||
 		!ItemAs<ISocketEnhancerItem>(GameInstance::Items().Find(enhancerId)))
@@ -131,7 +131,7 @@ void EnhanceSocketItem(IPlayerCharacterData &character, ItemHolder holder, std::
 	FillEmptySlots(character, false);
 	gameMessage = GameMessage::None;
 	item->sockets.push_back(enhancerId);
-	holder.WriteBack();
+	slot.WriteBack();
 }
 
 }
@@ -159,9 +159,9 @@ void RefineNonEquipItem(IPlayerCharacterData &character, int index, GameMessage 
 bool CanRefine(const BaseItem &item, IPlayerCharacterData &character, int level, GameMessage &gameMessage)
 {
 	gameMessage = GameMessage::CannotRefine;
-	if (!ItemExtension::IsEquipment(item) || !item.ItemRefine() || level < 1)
+	if (!ItemExtension::IsEquipment(item) || !item.GetItemRefine() || level < 1)
 		return false;
-	const auto &levels = item.ItemRefine()->levels;
+	const auto &levels = item.GetItemRefine()->levels;
 	if (level >= static_cast<int>(levels.size()))
 	{
 		gameMessage = GameMessage::RefineItemReachedMaxLevel;
@@ -197,13 +197,13 @@ bool CanRepair(const BaseItem &item, IPlayerCharacterData &character, float dura
 	repairPrice = {};
 	gameMessage = GameMessage::CannotRepair;
 	const IEquipmentItem *equipment = ItemAs<IEquipmentItem>(const_cast<BaseItem *>(&item));
-	if (!equipment || !item.ItemRefine())
+	if (!equipment || !item.GetItemRefine())
 		return false;
 	maxDurability = equipment->MaxDurability();
 	if (maxDurability <= 0.0f || durability >= maxDurability)
 		return false;
-	// The first bracket that fits the wear, or the last one.
-	for (const ItemRepairPrice &price : item.ItemRefine()->repairPrices)
+	// Use the first price bracket above the current durability, or else the last.
+	for (const ItemRepairPrice &price : item.GetItemRefine()->repairPrices)
 	{
 		repairPrice = price;
 		if (durability / maxDurability < price.durabilityRate)
@@ -241,9 +241,9 @@ std::vector<ItemAmount> GetDismantleReturnItems(const CharacterItem *dismantling
 		return result;
 	for (const ItemAmount &part : dismantlingItem->GetItem()->dismantleReturnItems)
 	{
-		constexpr int most = std::numeric_limits<std::int16_t>::max();
-		for (int left = part.item ? part.amount * dismantlingItem->amount : 0; left > 0; left -= most)
-			result.push_back({part.item, static_cast<std::int16_t>(std::min(left, most))});
+		constexpr int maxAmount = std::numeric_limits<std::int16_t>::max();
+		for (int remaining = part.item ? part.amount * dismantlingItem->amount : 0; remaining > 0; remaining -= maxAmount)
+			result.push_back({part.item, static_cast<std::int16_t>(std::min(remaining, maxAmount))});
 	}
 	for (const std::int32_t socket : dismantlingItem->sockets)
 		if (BaseItem *enhancer = GameInstance::Items().Find(socket))

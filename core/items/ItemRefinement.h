@@ -5,8 +5,8 @@
 
 #include "core/game/GameMessage.h"
 
-// Refining, repairing, socket enhancement and dismantling of a character's items. Server only: the requests come from
-// clients, so an index may be any number. What cannot be done changes nothing and says why.
+// Refining, repairing, socketing and dismantling a character's items. Server only. Indices come from clients and are
+// validated here. A rejected operation changes nothing and reports the reason in `gameMessage`.
 namespace Talvaro
 {
 
@@ -17,7 +17,7 @@ class IPlayerCharacterData;
 class ItemRepairPrice;
 struct ItemAmount;
 
-// Raises the item's level by one, or fails: then it loses levels or is gone. The price is paid either way.
+// On success the item gains a level; on failure it loses levels or is destroyed. The cost is paid either way.
 void RefineRightHandItem(IPlayerCharacterData &character, GameMessage &gameMessage);
 void RefineLeftHandItem(IPlayerCharacterData &character, GameMessage &gameMessage);
 void RefineEquipItem(IPlayerCharacterData &character, int index, GameMessage &gameMessage);
@@ -32,7 +32,7 @@ void RepairNonEquipItem(IPlayerCharacterData &character, int index, GameMessage 
 bool CanRepair(const BaseItem &item, IPlayerCharacterData &character, float durability, float &maxDurability,
 			   ItemRepairPrice &repairPrice, GameMessage &gameMessage);
 
-// Puts a socket enhancer from the bag into the item. None means that it is done.
+// Moves a socket enhancer from the inventory into the item. GameMessage::None means success.
 void EnhanceSocketRightHandItem(IPlayerCharacterData &character, std::int32_t enhancerId, GameMessage &gameMessage);
 void EnhanceSocketLeftHandItem(IPlayerCharacterData &character, std::int32_t enhancerId, GameMessage &gameMessage);
 void EnhanceSocketEquipItem(IPlayerCharacterData &character, int index, std::int32_t enhancerId,
@@ -40,7 +40,7 @@ void EnhanceSocketEquipItem(IPlayerCharacterData &character, int index, std::int
 void EnhanceSocketNonEquipItem(IPlayerCharacterData &character, int index, std::int32_t enhancerId,
 							   GameMessage &gameMessage);
 
-// What dismantling the whole stack gives: no more than 32767 in one entry.
+// The yield of dismantling the whole stack, split into entries of at most 32767.
 std::vector<ItemAmount> GetDismantleReturnItems(const CharacterItem *dismantlingItem);
 
 }

@@ -20,7 +20,7 @@ enum class ItemType : std::uint8_t
 	Skill = 10,
 };
 
-// The names are keys of localized texts.
+// Each enumerator's name is a localization key.
 enum class UIItemTypeKeys : std::uint8_t
 {
 	UI_ITEM_TYPE_JUNK = 0,
@@ -34,7 +34,7 @@ enum class UIItemTypeKeys : std::uint8_t
 	UI_ITEM_TYPE_SKILL = 8,
 };
 
-// Of a weapon item.
+// Which hands a weapon occupies.
 enum class WeaponItemEquipType : std::uint8_t
 {
 	OneHand = 0,

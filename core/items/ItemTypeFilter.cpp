@@ -33,7 +33,7 @@ bool ItemTypeFilter::Filter(const Shared<CharacterItem> &characterItem) const
 							 includePotion,         includeAmmo,  includeBuilding, includePet,
 							 includeSocketEnhancer, includeMount, includeSkill};
 	static_assert(std::size(includes) == static_cast<int>(ItemType::Skill) + 1); // by item type
-	return includes[static_cast<int>(item.ItemType())] || (includeFish && ItemExtension::IsFish(item));
+	return includes[static_cast<int>(item.GetItemType())] || (includeFish && ItemExtension::IsFish(item));
 }
 
 std::vector<Shared<CharacterItem>> ItemTypeFilter::Filters(const std::vector<Shared<CharacterItem>> &list) const

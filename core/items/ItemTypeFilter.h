@@ -10,7 +10,7 @@ namespace Talvaro
 template <class T> class ClassInfo;
 class CharacterItem;
 
-// Picks items by their kind.
+// Filters items by item type.
 struct ItemTypeFilter
 {
 	bool includeJunk = false;

@@ -5,14 +5,14 @@
 namespace Talvaro
 {
 
-// Only to be sold, dismantled or worked into something.
+// An item without a use of its own; it is sold, dismantled or used as a crafting material.
 class JunkItem : public BaseItem
 {
 public:
 	static void Describe(ClassInfo<JunkItem> &c);
 
-	std::string TypeTitle() const override { return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_JUNK); }
-	Talvaro::ItemType ItemType() const override { return Talvaro::ItemType::Junk; }
+	std::string TypeTitle() const override { return GetTypeText(UIItemTypeKeys::UI_ITEM_TYPE_JUNK); }
+	ItemType GetItemType() const override { return ItemType::Junk; }
 };
 
 }

@@ -5,7 +5,7 @@
 namespace Talvaro
 {
 
-// Calls an animal or a vehicle to ride; stays in the bag.
+// Summons a mount and seats the user on it. The item is not consumed.
 class MountItem : public BaseItem, public IMountItem, public IUsableItem, public ICustomAimController
 {
 public:
@@ -13,8 +13,8 @@ public:
 
 	Ref<IVehicleEntity> mountEntity; // template
 
-	std::string TypeTitle() const override { return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_MOUNT); }
-	Talvaro::ItemType ItemType() const override { return Talvaro::ItemType::Mount; }
+	std::string TypeTitle() const override { return GetTypeText(UIItemTypeKeys::UI_ITEM_TYPE_MOUNT); }
+	ItemType GetItemType() const override { return ItemType::Mount; }
 	Ref<IVehicleEntity> MountEntity() const override { return mountEntity; }
 
 	void UseItem(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem) override;

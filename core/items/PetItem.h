@@ -5,7 +5,7 @@
 namespace Talvaro
 {
 
-// Calls a pet that lives on with what it has learned.
+// Summons a pet with the level and experience stored in the item.
 class PetItem : public BaseItem, public IPetItem, public IUsableItem, public ICustomAimController
 {
 public:
@@ -13,8 +13,8 @@ public:
 
 	Ref<IMonsterCharacterEntity> petEntity; // template
 
-	std::string TypeTitle() const override { return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_PET); }
-	Talvaro::ItemType ItemType() const override { return Talvaro::ItemType::Pet; }
+	std::string TypeTitle() const override { return GetTypeText(UIItemTypeKeys::UI_ITEM_TYPE_PET); }
+	ItemType GetItemType() const override { return ItemType::Pet; }
 	Ref<IMonsterCharacterEntity> PetEntity() const override { return petEntity; }
 
 	void UseItem(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem) override;

@@ -17,7 +17,7 @@ void PotionItem::Describe(ClassInfo<PotionItem> &c)
 
 void PotionItem::UseItem(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem)
 {
-	// Taking it away may end the record.
+	// Copied: consuming the item may destroy the record.
 	const std::int16_t level = characterItem.level;
 	if (character.CanUseItem() && level > 0 && DecreaseItemsByIndex(character, itemIndex, 1))
 		character.ApplyBuff(DataId(), BuffType::PotionBuff, level, &character);

@@ -6,17 +6,17 @@
 namespace Talvaro
 {
 
-// Gives a buff and is gone.
+// A consumable that applies a buff.
 class PotionItem : public BaseItem, public IPotionItem, public IUsableItem, public ICustomAimController
 {
 public:
 	static void Describe(ClassInfo<PotionItem> &c);
 
-	Talvaro::Buff buff;
+	Buff buff;
 
-	std::string TypeTitle() const override { return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_POTION); }
-	Talvaro::ItemType ItemType() const override { return Talvaro::ItemType::Potion; }
-	const Talvaro::Buff &Buff() const override { return buff; }
+	std::string TypeTitle() const override { return GetTypeText(UIItemTypeKeys::UI_ITEM_TYPE_POTION); }
+	ItemType GetItemType() const override { return ItemType::Potion; }
+	const Buff &GetBuff() const override { return buff; }
 
 	void UseItem(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem) override;
 };

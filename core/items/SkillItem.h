@@ -5,7 +5,7 @@
 namespace Talvaro
 {
 
-// Casts a skill, which the user need not know. Using it has a request of its own.
+// Casts a skill that the user needn't have learned. UseItem does nothing: casting is a separate request.
 class SkillItem : public BaseItem, public ISkillItem, public IUsableItem, public ICustomAimController
 {
 public:
@@ -14,8 +14,8 @@ public:
 	BaseSkill *usingSkill = nullptr;
 	std::int16_t usingSkillLevel = 0;
 
-	std::string TypeTitle() const override { return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_SKILL); }
-	Talvaro::ItemType ItemType() const override { return Talvaro::ItemType::Skill; }
+	std::string TypeTitle() const override { return GetTypeText(UIItemTypeKeys::UI_ITEM_TYPE_SKILL); }
+	ItemType GetItemType() const override { return ItemType::Skill; }
 	BaseSkill *UsingSkill() const override { return usingSkill; }
 	std::int16_t UsingSkillLevel() const override { return usingSkillLevel; }
 

@@ -5,7 +5,7 @@
 namespace Talvaro
 {
 
-// Adds its effect to the equipment that it is put into.
+// A gem that adds its bonus to the equipment it is socketed into.
 class SocketEnhancerItem : public BaseItem, public ISocketEnhancerItem
 {
 public:
@@ -13,8 +13,8 @@ public:
 
 	EquipmentBonus socketEnhanceEffect;
 
-	std::string TypeTitle() const override { return TextOf(UIItemTypeKeys::UI_ITEM_TYPE_SOCKET_ENHANCER); }
-	Talvaro::ItemType ItemType() const override { return Talvaro::ItemType::SocketEnhancer; }
+	std::string TypeTitle() const override { return GetTypeText(UIItemTypeKeys::UI_ITEM_TYPE_SOCKET_ENHANCER); }
+	ItemType GetItemType() const override { return ItemType::SocketEnhancer; }
 	const EquipmentBonus &SocketEnhanceEffect() const override { return socketEnhanceEffect; }
 };
 

@@ -13,23 +13,23 @@ namespace Talvaro
 
 class AmmoType;
 
-// A family of weapons, swords for example: how they strike, what they shoot and how characters move with them.
+// A category of weapons, swords for example: how they deliver damage and which ammo they need.
 class WeaponType : public BaseGameData
 {
 public:
 	static void Describe(ClassInfo<WeaponType> &c);
 
 	WeaponItemEquipType equipType = WeaponItemEquipType::OneHand;
-	Talvaro::DamageInfo damageInfo;
+	DamageInfo damageInfo;
 	std::vector<DamageEffectivenessAttribute> effectivenessAttributes;
-	AmmoType *requireAmmoType = nullptr; // none: needs no ammunition
+	AmmoType *requireAmmoType = nullptr; // null: needs no ammo
 
 	WeaponItemEquipType EquipType() const { return equipType; }
-	const Talvaro::DamageInfo &DamageInfo() const { return damageInfo; }
+	const DamageInfo &GetDamageInfo() const { return damageInfo; }
 	AmmoType *RequireAmmoType() const { return requireAmmoType; }
 	const AttributeAmounts &CacheEffectivenessAttributes() const;
 
-	// For weapons without a type.
+	// Sets this asset up as the fallback for weapons without a type.
 	WeaponType &GenerateDefaultWeaponType();
 
 private:

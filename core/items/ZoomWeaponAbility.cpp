@@ -9,7 +9,7 @@ namespace Talvaro
 namespace
 {
 
-// Who asks for the figure to be hidden; others have keys of their own.
+// Identifies this ability to SetIsHide.
 constexpr std::uint8_t HideSetter = 1;
 
 }
@@ -34,10 +34,10 @@ void ZoomWeaponAbility::Desetup()
 {
 	if (!shooter)
 		return;
-	// Otherwise the narrow view and the hidden figure would stay with the next weapon.
+	// Otherwise the zoomed FOV and the hidden model would carry over to the next weapon.
 	if (isZooming)
 	{
-		ShowActive(false);
+		SetZoomVisuals(false);
 		shooter->SetGameplayCameraFov(shooter->CameraFov());
 		zoomInterpTime = 0.0f;
 		isZooming = false;
@@ -49,7 +49,7 @@ void ZoomWeaponAbility::OnPreActivate()
 {
 	if (!shooter)
 		return;
-	// Zooming in again before the last zoom has ended: the view mode from before it still counts.
+	// When zooming in again during a zoom-out, keep the view mode saved the first time.
 	if (!isZooming)
 		preActivateViewMode = shooter->ViewMode();
 	isZooming = true;
@@ -75,13 +75,13 @@ WeaponAbilityState ZoomWeaponAbility::UpdateActivation(WeaponAbilityState state,
 		}
 	}
 
-	ShowActive(isActivating || state == WeaponAbilityState::Activated);
+	SetZoomVisuals(isActivating || state == WeaponAbilityState::Activated);
 	if (state == WeaponAbilityState::Deactivated)
 		isZooming = false;
 	return state;
 }
 
-void ZoomWeaponAbility::ShowActive(bool isActive)
+void ZoomWeaponAbility::SetZoomVisuals(bool isActive)
 {
 	shooter->SetActiveZoomCrosshair(isActive);
 	if (isActive)

@@ -14,8 +14,8 @@ class IMonsterCharacterEntity;
 class IPlayerCharacterData;
 class IPlayerCharacterEntity;
 
-// A map that can be played: its scene, and who is whose friend or enemy there. Relations are asked from the side of the
-// first character and need not hold the other way round.
+// A playable map: its scene and its ally and enemy rules. Relations are evaluated from the first character's point of
+// view and need not be symmetric.
 class BaseMapInfo : public BaseGameData
 {
 public:
@@ -23,13 +23,13 @@ public:
 
 	SceneReference scene;
 	Vector3 startPosition = Zero;
-	float deadY = -100.0f; // who falls this low dies
+	float deadY = -100.0f; // kill plane height
 
 	const SceneReference &Scene() const { return scene; }
 	Vector3 StartPosition() const { return startPosition; }
 	float DeadY() const { return deadY; }
 
-	// Where a dead player comes back.
+	// Where a dead player respawns.
 	virtual void GetRespawnPoint(IPlayerCharacterData &playerCharacterData, std::string &mapName,
 								 Vector3 &position) const;
 

@@ -9,13 +9,13 @@ namespace Talvaro
 
 class Faction;
 
-// Which players count as allies. Players never hurt each other.
+// Decides which players are allies. Players are never each other's enemies.
 enum class PvpMode
 {
 	None = 0,
-	Pvp = 1,        // those of one party
-	FactionPvp = 2, // of one faction
-	GuildPvp = 3,   // of one guild
+	Pvp = 1,        // same party
+	FactionPvp = 2, // same faction
+	GuildPvp = 3,   // same guild
 };
 
 enum class OverrideRespawnPointMode
@@ -26,7 +26,7 @@ enum class OverrideRespawnPointMode
 
 struct OverrideRespawnPoint
 {
-	Faction *forFaction = nullptr; // none: for characters without one
+	Faction *forFaction = nullptr; // null: characters without a faction
 	BaseMapInfo *respawnMapInfo = nullptr;
 	Vector3 respawnPosition = Zero;
 	static void Describe(ClassInfo<OverrideRespawnPoint> &c);

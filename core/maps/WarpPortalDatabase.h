@@ -14,7 +14,7 @@ class IWarpPortalEntity;
 enum class WarpPortalType : std::uint8_t
 {
 	Default = 0,
-	EnterInstance = 1, // to a map of its own
+	EnterInstance = 1, // warps to a new instance of the map
 };
 
 struct WarpPortal

@@ -8,8 +8,8 @@
 namespace Talvaro
 {
 
-// Amounts by attribute, damage element, skill or item, in the order in which the keys were first added. Made for the
-// few entries that a character has: a look-up walks them, and refilling one that was cleared allocates nothing.
+// A small insertion-ordered flat map of amounts by attribute, damage element, skill or item. Lookup is a linear search,
+// which suits the few entries that a character has. Clear keeps the capacity.
 template <class Key, class Value> class AmountMap
 {
 public:
@@ -29,14 +29,14 @@ public:
 	Value *Find(const Key *key) { return const_cast<Value *>(std::as_const(*this).Find(key)); }
 	bool Contains(const Key *key) const { return Find(key) != nullptr; }
 
-	// A zero value for a key that is not there.
+	// Returns zero if the key is missing.
 	Value Get(const Key *key) const
 	{
 		const Value *found = Find(key);
 		return found ? *found : Value{};
 	}
 
-	// The key's value, which begins as zero.
+	// Inserts zero if the key is missing.
 	Value &operator[](Key *key)
 	{
 		if (Value *found = Find(key))

@@ -5,7 +5,7 @@
 #include "core/util/Incremental.h"
 #include "core/util/MinMaxFloat.h"
 
-// An amount of something, as data assets list them. Those named ...Incremental grow with a level.
+// The (key, amount) entries that data assets list. The ...Incremental variants scale with a level.
 namespace Talvaro
 {
 
@@ -36,7 +36,7 @@ struct AttributeIncremental
 	static void Describe(ClassInfo<AttributeIncremental> &c);
 };
 
-// A missing damage element means the game's default one, here and below.
+// Here and below, a null damage element means the default element.
 struct ResistanceAmount
 {
 	DamageElement *damageElement = nullptr;
@@ -79,7 +79,7 @@ struct DamageIncremental
 	static void Describe(ClassInfo<DamageIncremental> &c);
 };
 
-// A share of the weapon's damage that is dealt as another element.
+// A fraction of the weapon's damage, dealt as the given element.
 struct DamageInflictionAmount
 {
 	DamageElement *damageElement = nullptr;
@@ -94,7 +94,7 @@ struct DamageInflictionIncremental
 	static void Describe(ClassInfo<DamageInflictionIncremental> &c);
 };
 
-// Damage that each point of an attribute adds.
+// Bonus damage per point of an attribute.
 struct DamageEffectivenessAttribute
 {
 	Attribute *attribute = nullptr;

@@ -10,7 +10,7 @@ namespace Talvaro
 
 class IPlayerCharacterData;
 
-// Something that players spend points on, strength for example.
+// A character attribute that players spend stat points on, strength for example.
 class Attribute : public BaseGameData
 {
 public:
@@ -19,8 +19,8 @@ public:
 	CharacterStats statsIncreaseEachLevel; // per point
 	std::int16_t maxAmount = 0;            // 0 or less: no limit
 
-	// `amount` is what the character would have, less one. Points to spend come with age: the total of "Age" and the
-	// character's stat points, less 100.
+	// `amount` is the resulting amount minus one. The points available are the "Age" attribute plus the character's
+	// stat points, minus 100.
 	bool CanIncreaseAmount(IPlayerCharacterData *character, int amount, GameMessage &gameMessage,
 						   bool checkStatPoint = true) const;
 };

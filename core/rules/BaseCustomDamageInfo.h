@@ -13,7 +13,7 @@ class CharacterItem;
 class ICharacterEntity;
 class SceneObject;
 
-// A way to deliver damage that the game does not know. A game adds its own by deriving one.
+// Base class for custom damage delivery (DamageType::Custom).
 class BaseCustomDamageInfo : public Asset
 {
 public:

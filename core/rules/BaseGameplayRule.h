@@ -24,7 +24,7 @@ class SocialSystemSetting;
 enum class CombatAmountType : std::uint8_t;
 struct CharacterStats;
 
-// What a kill, a party share or a quest gives.
+// The reward for a kill, a party share or a quest.
 struct Reward
 {
 	int exp = 0;
@@ -40,7 +40,7 @@ enum class RewardGivenType : std::uint8_t
 	Harvestable = 4,
 };
 
-// Something that an NPC sells.
+// An entry of an NPC's shop.
 struct NpcSellItem
 {
 	BaseItem *item = nullptr;
@@ -48,14 +48,14 @@ struct NpcSellItem
 	static void Describe(ClassInfo<NpcSellItem> &c);
 };
 
-// Every number that decides a fight, a recovery, a level-up or a payment. A game changes its formulas with an asset of
-// another class. Chances and rates go from 0 to 1. Only the server's calls change a character.
+// The formulas for combat, recovery, leveling and payments. A game replaces them with an asset of a derived class.
+// Chances and rates range from 0 to 1. Functions that modify a character are for the server only.
 class BaseGameplayRule : public Asset
 {
 public:
 	static void Describe(ClassInfo<BaseGameplayRule> &c);
 
-	// A fight. An element of none is the game's default one.
+	// Combat. A null damage element means the default element.
 	virtual float GetHitChance(ICharacterEntity &attacker, ICharacterEntity &damageReceiver) = 0;
 	virtual float GetCriticalChance(ICharacterEntity &attacker, ICharacterEntity &damageReceiver) = 0;
 	virtual float GetCriticalDamage(ICharacterEntity &attacker, ICharacterEntity &damageReceiver, float damage) = 0;
@@ -64,7 +64,7 @@ public:
 	virtual float GetDamageReducedByResistance(ICharacterEntity &damageReceiver, float damageAmount,
 											   const DamageElement *damageElement) = 0;
 
-	// Recovery and survival, in points a second.
+	// Recovery and survival, in points per second.
 	virtual float GetRecoveryHpPerSeconds(ICharacterEntity &character) = 0;
 	virtual float GetRecoveryMpPerSeconds(ICharacterEntity &character) = 0;
 	virtual float GetRecoveryPirodoPerSeconds(ICharacterEntity &character) = 0;
@@ -88,23 +88,23 @@ public:
 	virtual bool IsHungry(ICharacterEntity &character) = 0;
 	virtual bool IsThirsty(ICharacterEntity &character) = 0;
 
-	// True when the character rose by a level or more.
+	// Returns whether the character leveled up.
 	virtual bool RewardExp(ICharacterEntity &character, const Reward &reward, float multiplier,
 						   RewardGivenType rewardGivenType) = 0;
 	virtual void RewardCurrencies(ICharacterEntity &character, const Reward &reward, float multiplier,
 								  RewardGivenType rewardGivenType) = 0;
 
-	// How much of its armor or damage an item still gives.
+	// The multiplier that durability applies to an item's armor or damage.
 	virtual float GetEquipmentStatsRate(const CharacterItem &characterItem) = 0;
 
-	// Wear and tear.
+	// Durability loss.
 	virtual void OnCharacterReceivedDamage(ICharacterEntity *attacker, ICharacterEntity &damageReceiver,
 										   CombatAmountType combatAmountType, int damage) = 0;
 	virtual void OnHarvestableReceivedDamage(ICharacterEntity &attacker, IGameEntity &harvestable,
 											 CombatAmountType combatAmountType, int damage) = 0;
 	virtual void OnUseSkill(ICharacterEntity &character) = 0;
 
-	// Payments. Ask first: paying doesn't check.
+	// Payments. The Decrease functions don't check the balance: call the matching CurrenciesEnough function first.
 	virtual bool CurrenciesEnoughToBuyItem(IPlayerCharacterData &character, const NpcSellItem &sellItem,
 										   std::int16_t amount) = 0;
 	virtual void DecreaseCurrenciesWhenBuyItem(IPlayerCharacterData &character, const NpcSellItem &sellItem,
@@ -126,7 +126,7 @@ public:
 	virtual Reward MakeMonsterReward(const MonsterCharacter &monster) = 0;
 	virtual Reward MakeQuestReward(const Quest &quest) = 0;
 
-	virtual float GetRecoveryUpdateDuration() = 0; // seconds between two recoveries
+	virtual float GetRecoveryUpdateDuration() = 0; // seconds between recovery ticks
 	virtual void ApplyFallDamage(ICharacterEntity &character, Vector3 lastGroundedPosition) = 0;
 };
 

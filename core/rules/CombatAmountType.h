@@ -5,7 +5,7 @@
 namespace Talvaro
 {
 
-// What a number over a character's head tells. Travels over the network.
+// The type of a floating combat text. The values are part of the wire format.
 enum class CombatAmountType : std::uint8_t
 {
 	Miss = 0,

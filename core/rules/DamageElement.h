@@ -8,17 +8,17 @@ namespace Talvaro
 class ICharacterEntity;
 class PoolDescriptor;
 
-// A kind of damage, fire for example, with its own resistance and armor.
+// A damage element, fire for example, with its own resistance and armor values.
 class DamageElement : public BaseGameData
 {
 public:
 	static void Describe(ClassInfo<DamageElement> &c);
 
-	float maxResistanceAmount = 0.0f;                  // no character resists more than this
+	float maxResistanceAmount = 0.0f;                  // resistance cap
 	std::vector<Ref<PoolDescriptor>> damageHitEffects; // templates
 
 	const std::vector<Ref<PoolDescriptor>> &GetDamageHitEffects() const { return damageHitEffects; }
-	// By the gameplay rule.
+	// Delegates to the gameplay rule.
 	float GetDamageReducedByResistance(ICharacterEntity &damageReceiver, float damageAmount);
 
 	void PrepareRelatesData() override;

@@ -25,14 +25,14 @@ enum class DamageType : std::uint8_t
 struct DamageInfo
 {
 	DamageType damageType = DamageType::Melee;
-	bool hitOnlySelectedTarget = false; // missile: it follows the target
+	bool hitOnlySelectedTarget = false; // missile: homes in on the target
 	float hitDistance = 0.0f;           // melee
 	float hitFov = 0.0f;                // melee
-	float missileDistance = 0.0f;       // missile and ray
+	float missileDistance = 0.0f;       // missile and raycast
 	float missileSpeed = 0.0f;
 	Ref<PoolDescriptor> missileDamageEntity; // template
-	Ref<PoolDescriptor> projectileEffect;    // template, shown along a ray
-	std::uint8_t pierceThroughEntities = 0;  // ray: how many it passes through
+	Ref<PoolDescriptor> projectileEffect;    // template of a raycast's tracer
+	std::uint8_t pierceThroughEntities = 0;  // raycast: entities to pierce
 	ImpactEffects *impactEffects = nullptr;
 	BaseCustomDamageInfo *customDamageInfo = nullptr;
 

@@ -46,7 +46,7 @@ bool IsMonster(const ICharacterEntity &character)
 	return AsMonster(&character) != nullptr;
 }
 
-// Nothing is certain in a fight.
+// No combat roll is guaranteed to succeed or to fail.
 float ClampChance(float chance)
 {
 	return std::clamp(chance, 0.05f, 0.95f);
@@ -58,7 +58,7 @@ template <class T> T Saturate(std::int64_t value)
 		std::clamp<std::int64_t>(value, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
 }
 
-// The whole part, held within the range of an int.
+// Truncates towards zero, saturating at the limits of int.
 int Truncate(float value)
 {
 	return Saturate<int>(static_cast<std::int64_t>(std::clamp(value, -4e9f, 4e9f)));
@@ -74,9 +74,9 @@ std::int64_t PriceOf(int price, std::int16_t amount)
 	return std::int64_t{price} * amount;
 }
 
-// What the player's guild adds to a reward. The percentages depend on how it was earned.
+// Adds the guild's bonus to a reward. The percentage depends on how the reward was earned.
 std::int64_t WithGuildBonus(const IPlayerCharacterData *player, std::int64_t amount, RewardGivenType rewardGivenType,
-							float GuildData::*whenKilled, float GuildData::*whenShared)
+							float GuildData::*killBonus, float GuildData::*shareBonus)
 {
 	ICharacterSession *session = player && player->GuildId() != 0 ? ICharacterSession::Current() : nullptr;
 	const GuildData *guild = session ? session->TryGetGuild(player->GuildId()) : nullptr;
@@ -84,9 +84,9 @@ std::int64_t WithGuildBonus(const IPlayerCharacterData *player, std::int64_t amo
 		return amount;
 	float percentage = 0.0f;
 	if (rewardGivenType == RewardGivenType::KillMonster)
-		percentage = guild->*whenKilled;
+		percentage = guild->*killBonus;
 	else if (rewardGivenType == RewardGivenType::PartyShare)
-		percentage = guild->*whenShared;
+		percentage = guild->*shareBonus;
 	return amount + Truncate(percentage * static_cast<float>(amount) * 0.01f);
 }
 
@@ -177,7 +177,7 @@ float DefaultGameplayRule::GetDamageReducedByResistance(ICharacterEntity &damage
 		damageElement = GameInstance::Singleton()->DefaultDamageElement();
 	const CharacterDataCache &cache = CacheOf(damageReceiver);
 	const float resistance = std::min(cache.Resistances.Get(damageElement), damageElement->maxResistanceAmount);
-	// Debuffs can take away more armor than there is. At -100 the damage would be infinite.
+	// Debuffs can make armor negative; -100 would divide by zero.
 	const float armor = std::max(cache.Armors.Get(damageElement), -99.0f);
 	return (damageAmount - resistance * damageAmount) * 100.0f / (armor + 100.0f);
 }
@@ -332,7 +332,7 @@ bool DefaultGameplayRule::RewardExp(ICharacterEntity &character, const Reward &r
 	}
 	character.SetExp(exp);
 
-	CharacterDataCacheManager::MarkToMakeCaches(character); // the maxima have risen
+	CharacterDataCacheManager::MarkToMakeCaches(character); // the maximum values depend on the level
 	if (recoverHpWhenLevelUp)
 		character.SetCurrentHp(CacheOf(character).MaxHp);
 	if (recoverMpWhenLevelUp)
@@ -492,8 +492,8 @@ DefaultGameplayRule::DurabilityLoss DefaultGameplayRule::GetDecreaseDurabilityAm
 namespace
 {
 
-// Wears what the hands hold, if it `wears` at all, and syncs the set when it changed.
-template <class F> void WearHands(ICharacterEntity &character, float amount, F &&wears)
+// Decreases the durability of the held items that satisfy `matches`, and syncs the weapon set if it changed.
+template <class F> void DecreaseHandsDurability(ICharacterEntity &character, float amount, F &&matches)
 {
 	if (amount <= 0.0f)
 		return;
@@ -501,7 +501,7 @@ template <class F> void WearHands(ICharacterEntity &character, float amount, F &
 	bool isChanged = false;
 	for (Shared<CharacterItem> *hand : {&weapons->rightHand, &weapons->leftHand})
 	{
-		if (IsEmptySlot(*hand) || !wears(**hand) || (*hand)->GetMaxDurability() <= 0.0f)
+		if (IsEmptySlot(*hand) || !matches(**hand) || (*hand)->GetMaxDurability() <= 0.0f)
 			continue;
 		if (DefaultGameplayRule::DecreaseDurability(**hand, amount))
 			*hand = CharacterItem::Empty();
@@ -515,12 +515,12 @@ template <class F> void WearHands(ICharacterEntity &character, float amount, F &
 
 void DefaultGameplayRule::DecreaseEquipWeaponsDurability(ICharacterEntity &character, float amount)
 {
-	WearHands(character, amount, [](const CharacterItem &item) { return item.GetWeaponItem() != nullptr; });
+	DecreaseHandsDurability(character, amount, [](const CharacterItem &item) { return item.GetWeaponItem() != nullptr; });
 }
 
 void DefaultGameplayRule::DecreaseEquipShieldsDurability(ICharacterEntity &character, float amount)
 {
-	WearHands(character, amount, [](const CharacterItem &item) { return item.GetShieldItem() != nullptr; });
+	DecreaseHandsDurability(character, amount, [](const CharacterItem &item) { return item.GetShieldItem() != nullptr; });
 }
 
 void DefaultGameplayRule::DecreaseEquipItemsDurability(ICharacterEntity &character, float amount)
@@ -545,9 +545,9 @@ bool DefaultGameplayRule::DecreaseDurability(CharacterItem &characterItem, float
 	const IEquipmentItem *equipment = characterItem.GetEquipmentItem();
 	if (!equipment)
 		return false;
-	const float left = characterItem.durability - amount;
-	characterItem.durability = std::max(left, 0.0f);
-	return left <= 0.0f && equipment->DestroyIfBroken();
+	const float remaining = characterItem.durability - amount;
+	characterItem.durability = std::max(remaining, 0.0f);
+	return remaining <= 0.0f && equipment->DestroyIfBroken();
 }
 
 }

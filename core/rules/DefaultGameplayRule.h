@@ -8,7 +8,7 @@ namespace Talvaro
 class DefaultGameplayRule : public BaseGameplayRule
 {
 public:
-	// Points for each level gained.
+	// Points granted per level-up.
 	std::int16_t increaseStatPointEachLevel = 5;
 	std::int16_t increaseSkillPointEachLevel = 1;
 	float expLostPercentageWhenDeath = 2.0f;
@@ -20,7 +20,7 @@ public:
 
 	int hungryWhenFoodLowerThan = 40;
 	int thirstyWhenWaterLowerThan = 40;
-	// These two are multiples of max hp and max mp. At 0 or less nobody gets hungry or thirsty.
+	// Multiplied by max HP and max MP respectively. 0 or less disables hunger or thirst.
 	float foodDecreasePerSeconds = 4.0f;
 	float waterDecreasePerSeconds = 2.0f;
 	float hpRecoveryRatePerSeconds = 0.05f;
@@ -28,7 +28,7 @@ public:
 	float mpDecreaseRatePerSecondsWhenHungry = 0.05f;
 	float hpDecreaseRatePerSecondsWhenNoMp = 0.01f;
 
-	// Durability lost in a fight.
+	// Durability lost per hit, by hit type.
 	float normalDecreaseWeaponDurability = 0.5f;
 	float normalDecreaseShieldDurability = 0.5f;
 	float normalDecreaseArmorDurability = 0.1f;
@@ -42,7 +42,7 @@ public:
 	float missDecreaseShieldDurability = 0.0f;
 	float missDecreaseArmorDurability = 0.0f;
 
-	// A fall over the longer distance kills; farther ones hurt still more.
+	// Fall damage rises linearly from 0 at the minimum distance to max HP at the maximum, and is not capped.
 	float fallDamageMinDistance = 5.0f;
 	float fallDamageMaxDistance = 20.0f;
 
@@ -121,7 +121,7 @@ public:
 	void DecreaseEquipWeaponsDurability(ICharacterEntity &character, float amount);
 	void DecreaseEquipShieldsDurability(ICharacterEntity &character, float amount);
 	void DecreaseEquipItemsDurability(ICharacterEntity &character, float amount);
-	// True when that destroys the item.
+	// Returns whether the item breaks and must be destroyed.
 	static bool DecreaseDurability(CharacterItem &characterItem, float amount);
 };
 

@@ -7,7 +7,7 @@
 #include "core/rules/AmountMap.h"
 #include "core/rules/Amounts.h"
 
-// Adds up what skills, equipment, classes and buffs give, by attribute, damage element, skill or item.
+// Sums the amounts from skills, equipment, classes and buffs by attribute, damage element, skill or item.
 namespace Talvaro
 {
 
@@ -24,8 +24,8 @@ using AttributePair = std::pair<Attribute *, float>;
 using SkillPair = std::pair<BaseSkill *, std::int16_t>;
 using ItemPair = std::pair<BaseItem *, std::int16_t>;
 
-// One entry as a key with its amount. A missing damage element becomes the game's default one; other entries without a
-// key give an empty pair.
+// Convert an asset entry to a (key, amount) pair. A null damage element becomes the default element; any other null key
+// gives an empty pair.
 DamagePair MakeDamage(const DamageAmount &entry, float rate, float effectiveness);
 DamagePair MakeDamage(const DamageIncremental &entry, short level, float rate, float effectiveness);
 ElementPair MakeDamageInfliction(const DamageInflictionAmount &entry);
@@ -40,7 +40,7 @@ SkillPair MakeSkill(const SkillLevel &entry);
 SkillPair MakeSkill(const MonsterSkill &entry);
 ItemPair MakeItem(const ItemAmount &entry);
 
-// Adds to `target`. A pair without a key is skipped, but damage without one is of the game's default element.
+// Add to `target`. Pairs with a null key are skipped, except damage, which goes to the default element.
 void CombineDamages(DamageAmounts &target, const DamagePair &pair);
 void CombineDamageInflictions(ElementAmounts &target, const ElementPair &pair);
 void CombineAttributes(AttributeAmounts &target, const AttributePair &pair);
@@ -76,12 +76,12 @@ void CombineItems(ItemAmounts &target, const std::vector<ItemAmount> &entries);
 void CombineDamageEffectivenessAttributes(AttributeAmounts &target,
 										  const std::vector<DamageEffectivenessAttribute> &entries);
 
-// Scales an attribute that the target has.
+// Multiplies the attribute if `target` contains it.
 void MultiplyAttributes(AttributeAmounts &target, const AttributePair &pair);
-// Keeps only the attributes that both have.
+// Multiplies per attribute and removes those that `multipliers` lacks.
 void MultiplyAttributes(AttributeAmounts &target, const AttributeAmounts &multipliers);
 
-// Damage that a character's attributes add.
+// Bonus damage from the character's attributes.
 float GetEffectivenessDamage(const AttributeAmounts &effectivenessAttributes, ICharacterData *character);
 CharacterStats GetStatsFromAttributes(const AttributeAmounts &attributeAmounts);
 MinMaxFloat GetSumDamages(const DamageAmounts &damages);

@@ -9,14 +9,14 @@
 namespace Talvaro
 {
 
-// Components that registered themselves, by their class. Those that are gone drop out by themselves.
+// A per-peer registry of components by class. Destroyed components are removed automatically.
 class ComponentCollector
 {
 public:
 	static void Add(Component &component);
-	// The first time that it stands there; false when it doesn't.
+	// Removes the first occurrence. Returns false if there is none.
 	static bool Remove(Component &component);
-	// Of exactly this class, in the order in which they came.
+	// The components of exactly this class, in registration order.
 	static const std::vector<Ref<Component>> &Get(const ClassType &type);
 
 private:
@@ -25,7 +25,7 @@ private:
 	std::unordered_map<const ClassType *, std::vector<Ref<Component>>> cache;
 };
 
-// Registers the components of class T that stand beside it.
+// Registers the components of class T on its own scene object.
 template <class T> class BaseComponentRegister : public Component
 {
 protected:

@@ -18,7 +18,7 @@ struct ImpactEffect
 	static void Describe(ClassInfo<ImpactEffect> &c);
 };
 
-// What is shown where a shot hits, by the tag of what it hits.
+// Impact effects, selected by the tag of the object that was hit.
 class ImpactEffects : public Asset
 {
 public:
@@ -27,7 +27,7 @@ public:
 	Ref<PoolDescriptor> defaultEffect; // template
 	std::vector<ImpactEffect> effects;
 
-	// The last one for the tag, or the default one.
+	// Returns the last effect listed for the tag, or the default effect.
 	PoolDescriptor *TryGetEffect(std::string_view tag) const;
 	void PrepareRelatesData() const;
 };

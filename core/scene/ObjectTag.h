@@ -7,7 +7,7 @@ namespace Talvaro
 
 template <class T> class ClassInfo;
 
-// Names the tag of scene objects. In content: the tag.
+// A scene object tag. In content: the tag string.
 struct ObjectTag
 {
 	std::string tag;

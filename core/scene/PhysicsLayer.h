@@ -7,7 +7,7 @@ namespace Talvaro
 
 template <class T> class ClassInfo;
 
-// Names a physics layer. In content: its number.
+// A physics layer. In content: the layer index.
 struct PhysicsLayer
 {
 	int layerIndex = 0;
@@ -16,7 +16,7 @@ struct PhysicsLayer
 
 	int LayerIndex() const { return layerIndex; }
 	std::uint32_t Mask() const { return std::uint32_t{1} << (layerIndex & 31); }
-	// Takes layers 1 to 31 only.
+	// Ignores indices outside 1 to 31.
 	void Set(int index)
 	{
 		if (index > 0 && index < 32)

@@ -7,28 +7,28 @@
 namespace Talvaro
 {
 
-// Makes a template one of which copies are kept ready: effects, missiles and the like, which come and go many times a
-// second. Copies are taken from the PoolSystem and go back to it with PushBack.
+// Marks a template for object pooling: effects, missiles and other short-lived objects. Instances come from
+// PoolSystem::GetInstance and are returned with PushBack.
 class PoolDescriptor : public Component
 {
 public:
 	static void Describe(ClassInfo<PoolDescriptor> &c);
 
-	int poolSize = 30; // copies made ahead
+	int poolSize = 30; // instances to prewarm
 	Event<> onInitPrefab;
 	Event<> onGetInstance;
 
-	// The template that this copy was made from; none for a template.
+	// The template of this instance; null on the template itself.
 	PoolDescriptor *ObjectPrefab() const { return objectPrefab; }
 	void SetObjectPrefab(PoolDescriptor *value) { objectPrefab = value; }
 	virtual int PoolSize() const { return poolSize; }
 
-	// On the template, before its first copy is made.
+	// Called on the template before its first instance is created.
 	virtual void InitPrefab() { onInitPrefab(); }
-	// On a copy that is handed out: active and in its place.
+	// Called on an instance taken from the pool, after it has been positioned and activated.
 	virtual void OnGetInstance() { onGetInstance(); }
 
-	// Back to the pool, at once or after some seconds of game time.
+	// Returns the instance to its pool, immediately or after `delay` seconds of scaled time.
 	virtual void PushBack();
 	virtual Routine PushBack(float delay);
 
@@ -39,7 +39,7 @@ private:
 	friend class PoolSystem;
 
 	Ref<PoolDescriptor> objectPrefab;
-	bool isWaiting = false; // in the pool
+	bool isPooled = false; // inactive and available for reuse
 };
 
 }

@@ -9,14 +9,14 @@ namespace Talvaro
 namespace
 {
 
-PoolDescriptor &MakeCopy(PoolDescriptor &prefab)
+PoolDescriptor &CreateInstance(PoolDescriptor &prefab)
 {
-	PoolDescriptor &copy = Instantiate(prefab);
-	copy.SetObjectPrefab(&prefab);
-	return copy;
+	PoolDescriptor &instance = Instantiate(prefab);
+	instance.SetObjectPrefab(&prefab);
+	return instance;
 }
 
-void WarnOfPushBack(const PoolDescriptor &instance, std::string_view reason)
+void WarnCannotPushBack(const PoolDescriptor &instance, std::string_view reason)
 {
 	LogWarning("[PoolSystem] Cannot push back ({} (SceneObject)). {}", instance.Self().Name(), reason);
 }
@@ -37,15 +37,15 @@ void PoolSystem::InitPool(PoolDescriptor *prefab)
 	Queue queue;
 	for (int i = 0; i < prefab->PoolSize(); ++i)
 	{
-		PoolDescriptor &copy = MakeCopy(*prefab);
-		copy.Self().SetActive(false);
-		copy.isWaiting = true;
-		queue.push_back(&copy);
+		PoolDescriptor &instance = CreateInstance(*prefab);
+		instance.Self().SetActive(false);
+		instance.isPooled = true;
+		queue.push_back(&instance);
 	}
 	system.pools.emplace(prefab, std::move(queue));
 }
 
-PoolDescriptor *PoolSystem::Take(PoolDescriptor *prefab, Vector3 position, const Quaternion &rotation)
+PoolDescriptor *PoolSystem::Acquire(PoolDescriptor *prefab, Vector3 position, const Quaternion &rotation)
 {
 	if (!prefab)
 		return nullptr;
@@ -55,13 +55,13 @@ PoolDescriptor *PoolSystem::Take(PoolDescriptor *prefab, Vector3 position, const
 	Ref<PoolDescriptor> instance;
 	while (!instance && !queue.empty())
 	{
-		instance = queue.front(); // reads as none when it went with its scene
+		instance = queue.front(); // null if it was destroyed with its scene
 		queue.pop_front();
 	}
 	if (!instance)
-		instance = &MakeCopy(*prefab);
+		instance = &CreateInstance(*prefab);
 
-	instance->isWaiting = false;
+	instance->isPooled = false;
 	instance->Self().SetPlace(position, rotation);
 	instance->Self().SetActive(true);
 	instance->OnGetInstance();
@@ -72,14 +72,14 @@ void PoolSystem::PushBack(PoolDescriptor &instance)
 {
 	PoolDescriptor *prefab = instance.ObjectPrefab();
 	if (!prefab)
-		return WarnOfPushBack(instance, "The instance's prefab is empty");
+		return WarnCannotPushBack(instance, "The instance's prefab is empty");
 	PoolSystem &system = Current();
 	const auto pool = system.pools.find(prefab);
 	if (pool == system.pools.end())
-		return WarnOfPushBack(instance, "The instance's prefab does not initailized yet.");
-	if (instance.isWaiting) // pushed back twice: it would have two users
+		return WarnCannotPushBack(instance, "The instance's prefab does not initailized yet.");
+	if (instance.isPooled) // a double PushBack would hand the instance out twice
 		return;
-	instance.isWaiting = true;
+	instance.isPooled = true;
 	instance.Self().SetActive(false);
 	pool->second.push_back(&instance);
 }

@@ -9,32 +9,32 @@
 namespace Talvaro
 {
 
-// Keeps copies of templates ready, so that handing one out costs no more than moving and activating it. Each peer has
-// its own pools. They never shrink; copies that went with their scene are made anew when they are needed.
+// Per-peer object pools, one per template. Getting an instance only positions and activates it. Pools never shrink;
+// instances destroyed with their scene are recreated on demand.
 class PoolSystem
 {
 public:
-	// Makes the copies of a template, unless it has a pool.
+	// Creates and prewarms the template's pool unless it exists.
 	static void InitPool(PoolDescriptor *prefab);
 
-	// A copy, active and in its place; none without a template, or when the copy is no T.
+	// Returns a positioned, active instance; null if `prefab` is null or the instance is not a T.
 	template <class T = PoolDescriptor>
 	static T *GetInstance(PoolDescriptor *prefab, Vector3 position = Zero, const Quaternion &rotation = NoRotation)
 	{
-		PoolDescriptor *instance = Take(prefab, position, rotation);
+		PoolDescriptor *instance = Acquire(prefab, position, rotation);
 		return instance ? instance->Type().template Cast<T>(instance) : nullptr;
 	}
 
 	static void PushBack(PoolDescriptor &instance);
 
-	// Destroys what waits in the pools and forgets them.
+	// Destroys the pooled instances and removes all pools.
 	static void Clear();
 
 private:
 	using Queue = std::deque<Ref<PoolDescriptor>>;
 
 	static PoolSystem &Current();
-	static PoolDescriptor *Take(PoolDescriptor *prefab, Vector3 position, const Quaternion &rotation);
+	static PoolDescriptor *Acquire(PoolDescriptor *prefab, Vector3 position, const Quaternion &rotation);
 
 	std::unordered_map<Ref<PoolDescriptor>, Queue> pools; // by template
 };

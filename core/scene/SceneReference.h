@@ -7,7 +7,7 @@ namespace Talvaro
 
 template <class T> class ClassInfo;
 
-// Names a scene. In content: its name.
+// A reference to a scene. In content: the scene's name.
 struct SceneReference
 {
 	std::string sceneName;

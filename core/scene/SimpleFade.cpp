@@ -9,7 +9,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr int AboveAllWindows = 1000;
+constexpr int TopmostSortOrder = 1000;
 
 }
 
@@ -25,7 +25,7 @@ void SimpleFade::Describe(ClassInfo<SimpleFade> &c)
 void SimpleFade::OnCreate()
 {
 	if (!GetInParents<Canvas>())
-		Self().Add<Canvas>().order = AboveAllWindows;
+		Self().Add<Canvas>().order = TopmostSortOrder;
 }
 
 void SimpleFade::OnFrame()

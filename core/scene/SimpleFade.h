@@ -5,7 +5,7 @@
 namespace Talvaro
 {
 
-// Covers the screen in black, which it can clear and bring back. It begins black.
+// A full-screen fade to and from black. It starts opaque.
 class SimpleFade : public Widget
 {
 public:
@@ -13,14 +13,14 @@ public:
 	{
 		None = 0,
 		FadeIn = 1,  // to black
-		FadeOut = 2, // to the game
+		FadeOut = 2, // to transparent
 	};
 
 	static void Describe(ClassInfo<SimpleFade> &c);
 	SimpleFade() { catchesPointer = false; }
 
 	FadeState currentFadeState = FadeState::None;
-	float fadeSpeed = 0.2f; // whole fades a second
+	float fadeSpeed = 0.2f; // alpha per second
 
 	void FadeIn() { currentFadeState = FadeState::FadeIn; }
 	void FadeOut() { currentFadeState = FadeState::FadeOut; }

@@ -130,8 +130,8 @@ void FixScale::OnCreate()
 
 void FixScale::OnLateFrame()
 {
-	const auto part = [](float wanted, float was) { return was != 0.0f ? wanted / was : wanted; };
-	Self().SetLocalScale({part(scale.x, lossyScale.x), part(scale.y, lossyScale.y), part(scale.z, lossyScale.z)});
+	const auto localScale = [](float target, float initial) { return initial != 0.0f ? target / initial : target; };
+	Self().SetLocalScale({localScale(scale.x, lossyScale.x), localScale(scale.y, lossyScale.y), localScale(scale.z, lossyScale.z)});
 }
 
 void SortSpriteOrderY::Describe(ClassInfo<SortSpriteOrderY> &c)

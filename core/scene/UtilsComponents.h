@@ -5,7 +5,7 @@
 #include "core/scene/PhysicsLayer.h"
 #include "engine/core/scene/Component.h"
 
-// Small components that move, turn and scale the objects of scenes.
+// Small utility components, most of which animate or constrain a transform.
 namespace Talvaro
 {
 
@@ -13,13 +13,13 @@ class BoxCollider;
 class Camera;
 class Renderer;
 
-// Rises and sinks about height 0.
+// Bobs on a sine wave around world height 0.
 class AutoPingPong : public Component
 {
 public:
 	static void Describe(ClassInfo<AutoPingPong> &c);
 
-	float pingpong = 2.0f; // radians a second
+	float pingpong = 2.0f; // radians per second
 	float height = 0.01f;  // metres
 
 protected:
@@ -29,7 +29,7 @@ protected:
 private:
 	double startTime = 0.0;
 	float timer = 0.0f;
-	int waitingTime = 0; // seconds until its box collider sinks out of the way
+	int waitingTime = 0; // seconds until its box collider is moved out of reach
 };
 
 class AutoRotate : public Component
@@ -37,13 +37,13 @@ class AutoRotate : public Component
 public:
 	static void Describe(ClassInfo<AutoRotate> &c);
 
-	Vector3 eulerAngles = Zero; // degrees a second
+	Vector3 eulerAngles = Zero; // degrees per second
 
 protected:
 	void OnFrame() override;
 };
 
-// Turns about the vertical.
+// Spins around the world Y axis at 45 degrees per second.
 class Rotate : public Component
 {
 public:
@@ -53,8 +53,8 @@ protected:
 	void OnFrame() override;
 };
 
-// Faces the way its camera faces. Without a camera of its own it takes the main one, in scenes with four cameras or
-// more.
+// Matches the orientation of `targetCamera`. If that is unset, uses the main camera, but only in scenes with at least
+// four cameras.
 class Billboard : public Component
 {
 public:
@@ -62,7 +62,7 @@ public:
 
 	Ref<Camera> targetCamera;
 
-	bool SetupCamera(); // whether there is one
+	bool SetupCamera(); // returns whether it has a camera
 
 protected:
 	void OnEnable() override;
@@ -76,7 +76,7 @@ struct CollisionIgnoreOption
 	static void Describe(ClassInfo<CollisionIgnoreOption> &c);
 };
 
-// Says for the whole peer which layers pass through each other.
+// Configures the peer's layer collision matrix, in 2D and 3D.
 class CollisionIgnore : public Component
 {
 public:
@@ -88,7 +88,7 @@ protected:
 	void OnCreate() override;
 };
 
-// Keeps its rotation in the world, whatever its parents do.
+// Holds a fixed world rotation regardless of its parents.
 class FixRotation : public Component
 {
 public:
@@ -100,21 +100,21 @@ protected:
 	void OnLateFrame() override;
 };
 
-// Has this scale in the world, going by what its parents' was at the beginning.
+// Holds a fixed world scale by compensating for the world scale that it had on creation.
 class FixScale : public Component
 {
 public:
 	static void Describe(ClassInfo<FixScale> &c);
 
 	Vector3 scale = Zero;
-	Vector3 lossyScale = Zero; // in the world, at its creation
+	Vector3 lossyScale = Zero; // world scale on creation
 
 protected:
 	void OnCreate() override;
 	void OnLateFrame() override;
 };
 
-// In 2D games: what stands lower is drawn later.
+// Y-sorting for 2D: lower sprites are drawn in front.
 class SortSpriteOrderY : public Component
 {
 public:

@@ -5,7 +5,7 @@
 namespace Talvaro
 {
 
-// Takes the local player's character back to where it respawns. For a button.
+// Button handler that warps the local player's character to its respawn point.
 class Warp : public Component
 {
 public:

@@ -54,9 +54,9 @@ Vector3 BaseAreaSkill::GetAreaPosition(ICharacterEntity &skillUser, short skillL
 									   std::optional<Vector3> aimPosition) const
 {
 	const Vector3 user = skillUser.MovementTransform().Position();
-	const Vector3 place = GameplayUtils::ClampPosition(user, aimPosition.value_or(skillUser.AimPosition()),
+	const Vector3 clamped = GameplayUtils::ClampPosition(user, aimPosition.value_or(skillUser.AimPosition()),
 													   castDistance.GetAmount(skillLevel));
-	return GameplayUtils::FindGround(place, GroundDetectionDistance,
+	return GameplayUtils::FindGround(clamped, GroundDetectionDistance,
 									 GameInstance::Singleton()->GetMonsterSpawnGroundDetectionLayerMask());
 }
 

@@ -5,7 +5,7 @@
 namespace Talvaro
 {
 
-// A skill that is aimed at a place on the ground. A marker shows the place to the player who aims.
+// A ground-targeted skill. While the player aims, a marker shows the target position.
 class BaseAreaSkill : public BaseSkill
 {
 public:
@@ -13,10 +13,10 @@ public:
 
 	IncrementalFloat castDistance;       // metres from the user
 	IncrementalFloat areaDuration;       // seconds
-	IncrementalFloat applyDuration;      // seconds between two effects
+	IncrementalFloat applyDuration;      // seconds between ticks
 	Ref<SceneObject> targetObjectPrefab; // template of the marker
 
-	Talvaro::SkillType SkillType() const override { return Talvaro::SkillType::Active; }
+	SkillType GetSkillType() const override { return SkillType::Active; }
 	float GetCastDistance(ICharacterEntity &skillUser, short skillLevel, bool isLeftHand) const override;
 	float GetCastFov(ICharacterEntity &, short, bool) const override { return 360.0f; }
 
@@ -25,11 +25,11 @@ public:
 	void FinishAimControls(bool isCancel) override;
 
 protected:
-	// Where an area aimed at this place lies: within reach and on the ground.
+	// The aim position, clamped to the cast distance and snapped to the ground.
 	Vector3 GetAreaPosition(ICharacterEntity &skillUser, short skillLevel, std::optional<Vector3> aimPosition) const;
 
 private:
-	// Made anew when it went with its scene.
+	// Instantiates the marker on first use, and again after a scene change.
 	SceneObject *CacheTargetObject();
 
 	Ref<SceneObject> cacheTargetObject;

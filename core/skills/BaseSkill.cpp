@@ -78,13 +78,13 @@ void BaseSkill::PrepareRelatesData()
 
 std::string BaseSkill::TypeTitle() const
 {
-	switch (SkillType())
+	switch (GetSkillType())
 	{
-	case Talvaro::SkillType::Active:
+	case SkillType::Active:
 		return LanguageManager::GetText("UI_SKILL_TYPE_ACTIVE");
-	case Talvaro::SkillType::Passive:
+	case SkillType::Passive:
 		return LanguageManager::GetText("UI_SKILL_TYPE_PASSIVE");
-	case Talvaro::SkillType::CraftItem:
+	case SkillType::CraftItem:
 		return LanguageManager::GetText("UI_SKILL_TYPE_CRAFT_ITEM");
 	}
 	return LanguageManager::GetUnknowTitle();
@@ -227,11 +227,11 @@ bool BaseSkill::HasAvailableWeapon(ICharacterEntity &character) const
 	const IWeaponItem *right = hands->GetRightHandWeaponItem();
 	const IWeaponItem *left = hands->GetLeftHandWeaponItem();
 	GameInstance &game = *GameInstance::Singleton();
-	const IWeaponItem *bare = !right && !left ? game.DefaultWeaponItem() : nullptr;
+	const IWeaponItem *unarmed = !right && !left ? game.DefaultWeaponItem() : nullptr;
 	for (const WeaponType *type : availableWeapons)
 	{
-		if (!type || ((!right || right->WeaponType() != type) && (!left || left->WeaponType() != type) &&
-					  (!bare || bare->WeaponType() != type)))
+		if (!type || ((!right || right->GetWeaponType() != type) && (!left || left->GetWeaponType() != type) &&
+					  (!unarmed || unarmed->GetWeaponType() != type)))
 			continue;
 		game.GameplayRule()->OnUseSkill(character);
 		return true;
@@ -241,7 +241,7 @@ bool BaseSkill::HasAvailableWeapon(ICharacterEntity &character) const
 
 bool BaseSkill::HasAvailableBuilding(ICharacterEntity &character) const
 {
-	// Where something is made out of water, standing in it does.
+	// Crafting that needs water accepts wading in place of a building.
 	if (IsCraftItem() && range < 0.1f)
 		if (const auto submersion = character.GetSubmersion())
 			if (submersion->current < submersion->underWater && submersion->current > 0.01f)

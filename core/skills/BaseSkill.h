@@ -28,7 +28,7 @@ class PoolDescriptor;
 class WeaponType;
 struct Buff;
 
-// What a character needs to learn or raise a skill.
+// The requirements for learning or leveling up a skill.
 struct SkillRequirement
 {
 	IncrementalShort characterLevel;
@@ -37,7 +37,7 @@ struct SkillRequirement
 	static void Describe(ClassInfo<SkillRequirement> &c);
 };
 
-// Monsters that a skill calls.
+// The monsters that a skill summons.
 struct SkillSummon
 {
 	Ref<IMonsterCharacterEntity> monsterEntity; // template
@@ -54,7 +54,7 @@ struct SkillMount
 	static void Describe(ClassInfo<SkillMount> &c);
 };
 
-// A skill that a character can learn, raise and use. `isLeftHand` picks the weapon that it is used with.
+// Base class of character skills. `isLeftHand` selects the weapon that the skill is used with.
 class BaseSkill : public BaseGameData, public ICustomAimController
 {
 public:
@@ -66,8 +66,8 @@ public:
 	IncrementalFloat castDuration;                     // seconds
 	bool canBeInterruptedWhileCasting = false;
 	std::vector<Ref<PoolDescriptor>> damageHitEffects;    // templates
-	std::vector<WeaponType *> availableWeapons;           // one of these in hand; none: any
-	std::vector<Ref<IBuildingEntity>> availableBuildings; // one of these within `range`; none: anywhere
+	std::vector<WeaponType *> availableWeapons;           // one must be equipped; empty: any
+	std::vector<Ref<IBuildingEntity>> availableBuildings; // one must be within `range`; empty: anywhere
 	float range = 0.0f;
 	IncrementalInt consumeMp;
 	IncrementalFloat coolDownDuration; // seconds
@@ -76,7 +76,7 @@ public:
 	void PrepareRelatesData() override;
 
 	virtual std::string TypeTitle() const;
-	virtual Talvaro::SkillType SkillType() const = 0;
+	virtual SkillType GetSkillType() const = 0;
 	virtual bool IsAttack() const = 0;
 	virtual bool IsBuff() const = 0;
 	virtual bool IsDebuff() const = 0;
@@ -92,30 +92,32 @@ public:
 		return false;
 	}
 	virtual int GetUseAmmoAmount() const { return 0; }
-	// An empty one when the skill has no such effect.
+	// These return an empty value if the skill has no such effect.
 	virtual const Buff &GetBuff() const;
 	virtual const Buff &GetDebuff() const;
 	virtual const SkillSummon &GetSummon() const;
 	virtual const SkillMount &GetMount() const;
 	virtual const ItemCraft &GetItemCraft() const;
 
-	// Once for each trigger point of the use animation, on every peer that plays it. Only the server changes the game.
+	// Called at each trigger point of the skill's animation, on every peer that plays it. Only the server changes game
+	// state.
 	virtual void ApplySkill(ICharacterEntity &skillUser, short skillLevel, bool isLeftHand, const CharacterItem *weapon,
 							int hitIndex, DamageAmounts damageAmounts, std::optional<Vector3> aimPosition) = 0;
-	// True when the skill takes the place of the attack that it is asked about.
+	// Returns true if the skill overrides the normal attack.
 	virtual bool OnAttack(ICharacterEntity &skillUser, short skillLevel, bool isLeftHand, const CharacterItem *weapon,
 						  int hitIndex, const DamageAmounts &damageAmounts, std::optional<Vector3> aimPosition)
 	{
 		return false;
 	}
 
-	// Whether the character may raise the skill from `level`.
+	// Whether the character can level the skill up from `level`.
 	virtual bool CanLevelUp(IPlayerCharacterData *character, short level, GameMessage &gameMessage,
 							bool checkSkillPoint = true) const;
-	// Whether the character can use it now. `isItem`: an item casts it. Wears the weapon that a requirement names.
+	// Whether the character can use the skill now; `isItem` if an item casts it. Side effect: a weapon that satisfies
+	// `availableWeapons` loses durability.
 	virtual bool CanUse(ICharacterEntity *character, short level, bool isLeftHand, GameMessage &gameMessage,
 						bool isItem = false) const;
-	// Where its effect begins.
+	// The origin of the skill's effect.
 	virtual SceneObject &GetApplyTransform(ICharacterEntity &skillUser, bool isLeftHand) const;
 
 	const std::vector<Ref<PoolDescriptor>> &GetSkillCastEffect() const { return skillCastEffects; }
@@ -123,12 +125,12 @@ public:
 	float GetCastDuration(short skillLevel) const { return castDuration.GetAmount(skillLevel); }
 	int GetConsumeMp(short level) const { return consumeMp.GetAmount(level); }
 	float GetCoolDownDuration(short level) const;
-	// To reach the level after `level`.
+	// The character level required to go from `level` to the next skill level.
 	short GetRequireCharacterLevel(short level) const;
-	bool IsAvailable(ICharacterData &character) const; // learned
-	bool IsActive() const { return SkillType() == Talvaro::SkillType::Active; }
-	bool IsPassive() const { return SkillType() == Talvaro::SkillType::Passive; }
-	bool IsCraftItem() const { return SkillType() == Talvaro::SkillType::CraftItem; }
+	bool IsAvailable(ICharacterData &character) const; // whether it is learned
+	bool IsActive() const { return GetSkillType() == SkillType::Active; }
+	bool IsPassive() const { return GetSkillType() == SkillType::Passive; }
+	bool IsCraftItem() const { return GetSkillType() == SkillType::CraftItem; }
 	// The damage of one use, by element.
 	DamageAmounts GetAttackDamages(ICharacterData &skillUser, short skillLevel, bool isLeftHand) const;
 

@@ -13,8 +13,8 @@ namespace Talvaro
 template <class T> class ClassInfo;
 class PoolDescriptor;
 
-// What a skill, potion or guild skill does to a character for a while. Characters remember only where a buff came from
-// and its level; its values are read from here when they are needed.
+// A timed effect of a skill, potion or guild skill. Characters store only a buff's source and level; its values are
+// read from here on demand.
 struct Buff
 {
 	IncrementalFloat duration; // seconds

@@ -14,10 +14,10 @@ class IPlayerCharacterData;
 enum class GuildSkillType
 {
 	Active = 0,  // used by members; gives a buff
-	Passive = 1, // raises the values below for as long as the guild has it
+	Passive = 1, // grants the bonuses below permanently
 };
 
-// A skill that a guild has, not a character. Percentages are whole ones: 5 adds a twentieth.
+// A skill owned by a guild. Percentages are in percent: 5 means +5 %.
 class GuildSkill : public BaseGameData
 {
 public:
@@ -51,7 +51,7 @@ public:
 	float GetDecreaseExpLostPercentage(short level) const { return decreaseExpLostPercentage.GetAmount(level); }
 	float GetCoolDownDuration(short level) const;
 
-	// Whether the character's guild may raise it from `level`.
+	// Whether the character's guild can level it up from `level`.
 	bool CanLevelUp(IPlayerCharacterData *character, short level) const;
 	bool CanUse(IPlayerCharacterData *character, short level) const;
 };

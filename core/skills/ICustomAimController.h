@@ -9,13 +9,13 @@
 namespace Talvaro
 {
 
-// Something that is aimed in its own way while the player holds its hotkey.
+// An item or skill with its own aiming mode, active while the player holds its hotkey.
 class ICustomAimController
 {
 public:
 	virtual ~ICustomAimController() = default;
 	virtual bool HasCustomAimControls() const { return false; }
-	// The place aimed at, if any. `skillLevel` is that of an aimed skill.
+	// Returns the aim position, if any. `skillLevel` applies to skills only.
 	virtual std::optional<Vector3> UpdateAimControls(Vector2 aimAxes, short skillLevel) { return {}; }
 	virtual void FinishAimControls(bool isCancel) {}
 };

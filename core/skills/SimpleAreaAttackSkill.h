@@ -8,7 +8,7 @@ namespace Talvaro
 
 class IAreaDamageEntity;
 
-// Hurts whoever stands in a place.
+// Places an area that periodically damages the characters inside it.
 class SimpleAreaAttackSkill : public BaseAreaSkill
 {
 public:

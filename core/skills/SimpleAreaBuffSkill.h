@@ -8,7 +8,7 @@ namespace Talvaro
 
 class IAreaBuffEntity;
 
-// Helps whoever stands in a place.
+// Places an area that periodically buffs the characters inside it.
 class SimpleAreaBuffSkill : public BaseAreaSkill
 {
 public:

@@ -6,7 +6,7 @@
 namespace Talvaro
 {
 
-// Throws a line into the water.
+// Casts a fishing line at the aim position.
 class SimpleAreaFishingSkill : public BaseAreaSkill
 {
 public:
@@ -18,7 +18,7 @@ public:
 
 	static void Describe(ClassInfo<SimpleAreaFishingSkill> &c);
 
-	// Stand in older assets; fishing hurts nobody.
+	// Unused; kept so that legacy assets load.
 	SkillAttackType skillAttackType = SkillAttackType::Normal;
 	DamageIncremental damageAmount;
 	std::vector<DamageEffectivenessAttribute> effectivenessAttributes;

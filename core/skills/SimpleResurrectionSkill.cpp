@@ -37,7 +37,7 @@ IPlayerCharacterEntity *DeadTarget(ICharacterEntity &skillUser)
 	return player && player->IsDead() ? player : nullptr;
 }
 
-int Share(float rate, int maximum)
+int FractionOf(float rate, int maximum)
 {
 	return static_cast<int>(std::ceil(rate * static_cast<float>(maximum)));
 }
@@ -58,11 +58,11 @@ void SimpleResurrectionSkill::ApplySkill(ICharacterEntity &skillUser, short skil
 	if (!target || !skillUser.IsServer())
 		return;
 	const CharacterDataCache &cache = CharacterDataCacheManager::GetCaches(*target);
-	target->SetCurrentHp(Share(resurrectHpRate, cache.MaxHp));
-	target->SetCurrentMp(Share(resurrectMpRate, cache.MaxMp));
-	target->SetCurrentPirodo(Share(resurrectPirodoRate, cache.MaxPirodo));
-	target->SetCurrentFood(Share(resurrectFoodRate, cache.MaxFood));
-	target->SetCurrentWater(Share(resurrectWaterRate, cache.MaxWater));
+	target->SetCurrentHp(FractionOf(resurrectHpRate, cache.MaxHp));
+	target->SetCurrentMp(FractionOf(resurrectMpRate, cache.MaxMp));
+	target->SetCurrentPirodo(FractionOf(resurrectPirodoRate, cache.MaxPirodo));
+	target->SetCurrentFood(FractionOf(resurrectFoodRate, cache.MaxFood));
+	target->SetCurrentWater(FractionOf(resurrectWaterRate, cache.MaxWater));
 	target->ReturnToLife();
 	target->ApplyBuff(DataId(), BuffType::SkillBuff, skillLevel, &skillUser);
 }

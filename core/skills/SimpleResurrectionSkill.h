@@ -6,7 +6,7 @@
 namespace Talvaro
 {
 
-// Brings a dead player back with a share of what it can have.
+// Resurrects a dead player with a fraction of their maximum HP, MP and other resources.
 class SimpleResurrectionSkill : public BaseSkill
 {
 public:
@@ -20,7 +20,7 @@ public:
 	IncrementalFloat buffDistance; // metres to the target
 	Buff buff;
 
-	Talvaro::SkillType SkillType() const override { return Talvaro::SkillType::Active; }
+	SkillType GetSkillType() const override { return SkillType::Active; }
 	bool IsAttack() const override { return false; }
 	bool IsBuff() const override { return true; }
 	bool IsDebuff() const override { return false; }

@@ -199,7 +199,7 @@ void Skill::ApplySkillBuff(ICharacterEntity &skillUser, short skillLevel)
 		break;
 	case SkillBuffType::BuffToNearbyAllies:
 	case SkillBuffType::BuffToNearbyCharacters:
-		// The search gives everybody: neither the dead nor enemies are meant.
+		// FindCharacters doesn't filter, so skip the dead and enemies here.
 		for (ICharacterEntity *other : skillUser.FindCharacters(buffDistance.GetAmount(skillLevel)))
 			if (other != &skillUser && !other->IsDead() &&
 				(other->IsAlly(skillUser) ||

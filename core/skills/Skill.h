@@ -8,15 +8,15 @@
 namespace Talvaro
 {
 
-// The usual skill. It can attack, help, call monsters or a mount, and make things; several at once, as its fields say.
-// The buff of a passive one is a bonus for as long as the skill is known.
+// The general-purpose skill. Depending on its fields it attacks, buffs, summons, mounts or crafts, or several of these
+// at once. The buff of a passive skill applies for as long as the skill is learned.
 class Skill : public BaseSkill
 {
 public:
 	enum class SkillAttackType : std::uint8_t
 	{
 		None = 0,
-		Normal = 1, // with damage of its own
+		Normal = 1, // uses the skill's own damage
 		BasedOnWeapon = 2,
 	};
 	enum class SkillBuffType : std::uint8_t
@@ -24,14 +24,14 @@ public:
 		None = 0,
 		BuffToUser = 1,
 		BuffToNearbyAllies = 2,
-		BuffToNearbyCharacters = 3, // but enemies
+		BuffToNearbyCharacters = 3, // except enemies
 		BuffToTarget = 4,
-		Toggle = 5, // used again, it ends
+		Toggle = 5, // using it again removes the buff
 	};
 
 	static void Describe(ClassInfo<Skill> &c);
 
-	Talvaro::SkillType skillType = Talvaro::SkillType::Active;
+	SkillType skillType = SkillType::Active;
 	SkillAttackType skillAttackType = SkillAttackType::None;
 	DamageInfo damageInfo; // of a Normal attack
 	DamageIncremental damageAmount;
@@ -39,7 +39,7 @@ public:
 	std::vector<DamageInflictionIncremental> weaponDamageInflictions;
 	std::vector<DamageIncremental> additionalDamageAmounts;
 	bool increaseDamageAmountsWithBuffs = false;
-	bool isDebuff = false; // its attack leaves `debuff` on whom it hits
+	bool isDebuff = false; // hits apply `debuff` to the target
 	Buff debuff;
 	std::int16_t useAmmoAmount = 1;
 	SkillBuffType skillBuffType = SkillBuffType::None;
@@ -52,7 +52,7 @@ public:
 	bool Validate() override;
 	void PrepareRelatesData() override;
 
-	Talvaro::SkillType SkillType() const override { return skillType; }
+	SkillType GetSkillType() const override { return skillType; }
 	bool IsAttack() const override { return skillAttackType != SkillAttackType::None; }
 	bool IsBuff() const override { return IsPassive() || skillBuffType != SkillBuffType::None; }
 	bool IsDebuff() const override { return IsAttack() && isDebuff; }

@@ -13,11 +13,11 @@ void ReportExtensionError(const char *host, const char *name)
 	}
 	catch (const std::exception &error)
 	{
-		LogError("[DevExt] {} - {}: {}; the extensions after it are left out", host, name, error.what());
+		LogError("[DevExt] {} - {}: {}; the remaining extensions are skipped", host, name, error.what());
 	}
 	catch (...)
 	{
-		LogError("[DevExt] {} - {}: unknown error; the extensions after it are left out", host, name);
+		LogError("[DevExt] {} - {}: unknown error; the remaining extensions are skipped", host, name);
 	}
 }
 

@@ -6,25 +6,25 @@
 #include <utility>
 #include <vector>
 
-// Points at which extensions join an operation of the game without a change to its class. The class declares the point:
+// Hooks through which extensions add to an operation without changing its class. The class declares the hook:
 //
 //   static inline DevExtHook<BeehiveEntity> onEmptiedHook{"BeehiveEntity", "Emptied"};
 //
-// runs it at the end of the operation (onEmptiedHook(*this)), and an extension joins it at start-up:
+// It invokes the hook at the end of the operation (onEmptiedHook(*this)). An extension subscribes at startup:
 //
 //   BeehiveEntity::onEmptiedHook.Add([](BeehiveEntity &hive) { LogInfo("no honey left"); });
 //
-// Extensions run in the order in which they were added. One that throws is logged and ends that run only; the operation
-// goes on. All are added before the first thread starts: afterwards the points are read from any thread.
+// Extensions run in subscription order. An exception is logged and skips the remaining extensions; the operation
+// continues. Subscribe before any thread starts: hooks are invoked from any thread, without locking.
 namespace Talvaro
 {
 
 namespace Detail
 {
-void ReportExtensionError(const char *host, const char *name); // inside a catch block
+void ReportExtensionError(const char *host, const char *name); // call only inside a catch block
 }
 
-// Host: what the operation works on; void for operations without an object.
+// `Host` is the object that the operation works on, or void for a static operation.
 template <class Host, class... Args> class DevExtHook;
 
 template <class... Args> class DevExtHook<void, Args...>
@@ -64,7 +64,7 @@ template <class Host, class... Args> class DevExtHook : public DevExtHook<void, 
 public:
 	using Base::Base;
 
-	// For hosts of a derived class only.
+	// Adds an extension that runs only for hosts of the derived class T.
 	template <class T> void AddFor(std::function<void(T &, Args...)> method)
 	{
 		Base::Add(
@@ -76,7 +76,7 @@ public:
 	}
 };
 
-// Passes a value through its extensions, each of which returns the next one. Plain functions, since it stands in sums.
+// Folds a value through its extensions. Takes plain function pointers, because it is called in stat arithmetic.
 template <class Value, class... Args> class DevExtChain
 {
 public:
@@ -86,7 +86,7 @@ public:
 
 	void Add(Method method) { methods.push_back(method); }
 
-	// After a failure: the value as it was before the failing extension.
+	// If an extension throws, `value` keeps the result of the previous one.
 	void operator()(Value &value, Args... args) const
 	{
 		if (methods.empty())

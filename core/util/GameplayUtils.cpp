@@ -16,7 +16,7 @@ namespace
 bool Is2D()
 {
 	const GameInstance *game = GameInstance::Singleton();
-	return game && game->DimensionType() == DimensionType::Dimension2D;
+	return game && game->GetDimensionType() == DimensionType::Dimension2D;
 }
 
 }
@@ -56,14 +56,14 @@ Vector3 GetDirectionByAxes(const SceneObject &cameraTransform, float xAxis, floa
 {
 	if (Is2D())
 		return {xAxis, yAxis, 0.0f};
-	const auto level = [](Vector3 direction) { return Normalized({direction.x, 0.0f, direction.z}); };
-	const Vector3 direction = level(cameraTransform.Forward()) * yAxis + level(cameraTransform.Right()) * xAxis;
+	const auto flatten = [](Vector3 direction) { return Normalized({direction.x, 0.0f, direction.z}); };
+	const Vector3 direction = flatten(cameraTransform.Forward()) * yAxis + flatten(cameraTransform.Right()) * xAxis;
 	return Length(direction) > 1.0f ? Normalized(direction) : direction;
 }
 
 DirectionType2D GetDirectionTypeByVector2(Vector2 direction)
 {
-	// What is nearly diagonal counts as sideways.
+	// Near-diagonal directions count as horizontal.
 	const float x = std::abs(direction.x);
 	const float y = std::abs(direction.y);
 	if (x > 0.8f * y)

@@ -23,15 +23,16 @@ enum class DirectionType2D
 namespace GameplayUtils
 {
 
-// What the pointer is over: where a ray through it hits anything, else, and in 2D, the camera's own idea of the place.
+// Raycasts through the cursor and returns the hit point. Without a hit, and in 2D, returns the unprojected cursor
+// position.
 Vector3 CursorWorldPosition(const Camera &camera, Vector2 cursorPosition);
-// The ground nearest above or below, or the position itself when there is none so near, and in 2D.
+// Raycasts up and down and returns the nearer hit. Without a hit, and in 2D, returns `position`.
 Vector3 FindGround(Vector3 position, float detectionDistance, int layerMask);
-// No farther from the centre than this.
+// Clamps `position` to within `distance` of `center`.
 Vector3 ClampPosition(Vector3 center, Vector3 position, float distance);
-// Where the axes of a stick point as seen through the camera, level with the ground; no longer than 1.
+// Converts input axes to a camera-relative direction on the ground plane, with a length of at most 1.
 Vector3 GetDirectionByAxes(const SceneObject &cameraTransform, float xAxis, float yAxis);
-// One of the four main directions.
+// Snaps to one of the four cardinal directions.
 DirectionType2D GetDirectionTypeByVector2(Vector2 direction);
 
 }

@@ -16,22 +16,22 @@ namespace Talvaro::GenericUtils
 namespace
 {
 
-// Two sums that take turns, up to the text's end or its first 0.
+// Two interleaved djb2 (xor variant) hashes over the code units, up to the first NUL.
 template <class Text> int HashId(const Text &text)
 {
-	std::uint32_t sums[2] = {5381, 5381};
+	std::uint32_t hashes[2] = {5381, 5381};
 	for (std::size_t i = 0; i < text.size() && text[i] != 0; ++i)
-		sums[i % 2] = sums[i % 2] * 33 ^ static_cast<std::uint32_t>(text[i]);
-	return static_cast<int>(sums[0] + sums[1] * 1566083941u);
+		hashes[i % 2] = hashes[i % 2] * 33 ^ static_cast<std::uint32_t>(text[i]);
+	return static_cast<int>(hashes[0] + hashes[1] * 1566083941u);
 }
 
 }
 
 int GenerateHashId(std::string_view id)
 {
-	// Plain letters are their own 16-bit units: most names need no conversion.
-	const bool isPlain = std::ranges::all_of(id, [](unsigned char letter) { return letter < 0x80; });
-	return isPlain ? HashId(id) : HashId(ToUtf16(id));
+	// Fast path: ASCII bytes equal their UTF-16 code units, so most names need no conversion.
+	const bool isAscii = std::ranges::all_of(id, [](unsigned char byte) { return byte < 0x80; });
+	return isAscii ? HashId(id) : HashId(ToUtf16(id));
 }
 
 std::string GetUniqueId(int length, std::string_view mask)
@@ -84,7 +84,7 @@ void SetChildrenActive(SceneObject *object, bool isActive)
 {
 	if (!object)
 		return;
-	// A child that is switched may remove its siblings.
+	// Iterates over a copy: an activation callback may destroy siblings.
 	const std::vector<Ref<SceneObject>> children(object->Children().begin(), object->Children().end());
 	for (const Ref<SceneObject> &child : children)
 		if (child)

@@ -11,28 +11,29 @@
 namespace Talvaro::GenericUtils
 {
 
-inline constexpr std::string_view UniqueIdLetters = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ1234567890";
+inline constexpr std::string_view UniqueIdAlphabet = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ1234567890";
 
-// The number under which save files, databases and messages know a name. Its 16-bit code units count, up to the first
-// 0.
+// Hashes a name to the data id used in save files, databases and messages. Covers its UTF-16 code units up to the first
+// NUL.
 int GenerateHashId(std::string_view id);
-// A text for characters, items, buildings and the like, from the cryptographic source.
-std::string GetUniqueId(int length = 8, std::string_view mask = UniqueIdLetters);
+// A random id for characters, items, buildings and so on, from the cryptographic random generator.
+std::string GetUniqueId(int length = 8, std::string_view mask = UniqueIdAlphabet);
 // 32 lower-case hexadecimal digits.
 std::string GetMD5(std::string_view text);
-// The three above may be called from any thread; what follows belongs to the main loop.
+// The three functions above are thread-safe; the rest are for the main thread only.
 
 int GetNegativePositive(); // 1 or -1
-// "+1,250": with a sign unless it is below zero.
+// Formats with an explicit sign: "+1,250", "-5".
 std::string ToBonusString(double value, int decimals = 0);
 
+// Fisher-Yates shuffle with the current peer's random generator.
 template <class T> void Shuffle(std::vector<T> &list)
 {
 	for (int i = 0; i + 1 < static_cast<int>(list.size()); ++i)
 		std::swap(list[i], list[Application::Current().random.Range(i, static_cast<int>(list.size()))]);
 }
 
-// What follows does nothing for a missing object.
+// The following functions accept a null object and then do nothing.
 void SetLayerRecursively(SceneObject *object, int layerIndex, bool includeInactive);
 void RemoveChildren(SceneObject *object);
 void SetChildrenActive(SceneObject *object, bool isActive);
@@ -42,7 +43,7 @@ template <class T> T *GetOrAddComponent(SceneObject *object)
 	return object ? &object->GetOrAdd<T>() : nullptr;
 }
 
-// The Remove operations act at once.
+// The following Remove functions destroy immediately, not at the end of the frame.
 template <class T> void RemoveComponents(SceneObject *object)
 {
 	if (object)
@@ -66,9 +67,9 @@ template <class T> void RemoveObjectsByComponentInChildren(SceneObject *object, 
 	while (T *component = object ? object->GetInChildren<T>(includeInactive) : nullptr)
 	{
 		SceneObject &found = component->Self();
-		const bool isLast = &found == object;
+		const bool isRoot = &found == object;
 		found.DestroyNow();
-		if (isLast)
+		if (isRoot)
 			return;
 	}
 }
@@ -83,9 +84,9 @@ template <class T> void RemoveObjectsByComponentInParent(SceneObject *object, bo
 	}
 }
 
-// Makes a widget a child of another one and as large.
+// Reparents a widget and stretches it to fill its new parent.
 void SetAndStretchToParentSize(SceneObject *rect, SceneObject *parentRect);
-// Whether the player is typing a text: keys mean letters then.
+// Whether a text input has keyboard focus, in which case hotkeys must be ignored.
 bool IsFocusInputField();
 
 inline Color SetAlpha(Color color, float alpha)

@@ -33,7 +33,7 @@ void SingleGraphCalculator::Describe(ClassInfo<SingleGraphCalculator> &c)
 	DescribeCurve(c);
 }
 
-template <class T> float GraphCalculator<T>::Fraction(std::int16_t currentLevel, std::int16_t maxLevel) const
+template <class T> float GraphCalculator<T>::CurveFactor(std::int16_t currentLevel, std::int16_t maxLevel) const
 {
 	return std::pow(static_cast<float>(currentLevel - 1) / static_cast<float>(maxLevel - 1), growth);
 }
@@ -42,10 +42,10 @@ int Int32GraphCalculator::Calculate(std::int16_t currentLevel, std::int16_t maxL
 {
 	if (currentLevel <= 1)
 		return minValue;
-	// With a single level there is no curve between the two values.
+	// A maximum level of 1 would divide by zero.
 	if (currentLevel == maxLevel || maxLevel <= 1)
 		return maxValue;
-	return minValue + Round(Fraction(currentLevel, maxLevel) * static_cast<float>(maxValue - minValue));
+	return minValue + Round(CurveFactor(currentLevel, maxLevel) * static_cast<float>(maxValue - minValue));
 }
 
 float SingleGraphCalculator::Calculate(std::int16_t currentLevel, std::int16_t maxLevel) const
@@ -54,7 +54,7 @@ float SingleGraphCalculator::Calculate(std::int16_t currentLevel, std::int16_t m
 		return minValue;
 	if (currentLevel == maxLevel || maxLevel <= 1)
 		return maxValue;
-	return minValue + (maxValue - minValue) * Fraction(currentLevel, maxLevel);
+	return minValue + (maxValue - minValue) * CurveFactor(currentLevel, maxLevel);
 }
 
 Int32GraphCalculator Int32GraphCalculator::operator*(float multiplier) const

@@ -7,8 +7,8 @@ namespace Talvaro
 
 template <class T> class ClassInfo;
 
-// A value that rises along a curve from level 1 to the highest one. Growth 1 is a straight line, above 1 the curve
-// begins flat. Levels above the highest continue it.
+// A power curve from minValue at level 1 to maxValue at the maximum level, extrapolated beyond it. `growth` is the
+// exponent: 1 is linear, higher values start flatter.
 template <class T> class GraphCalculator
 {
 public:
@@ -20,8 +20,8 @@ public:
 	virtual T Calculate(std::int16_t currentLevel, std::int16_t maxLevel) const = 0;
 
 protected:
-	// How far along the curve a level is: 0 at level 1, 1 at the highest.
-	float Fraction(std::int16_t currentLevel, std::int16_t maxLevel) const;
+	// The interpolation factor: 0 at level 1, 1 at the maximum level.
+	float CurveFactor(std::int16_t currentLevel, std::int16_t maxLevel) const;
 };
 
 class Int32GraphCalculator : public GraphCalculator<int>

@@ -9,10 +9,8 @@ namespace Talvaro
 
 template <class T> class ClassInfo;
 
-// Amounts that grow with a level: the base is that of level 1, each further level adds the increase. Levels are not
-// clamped; level 0 gives the base less one increase.
-// In content a constant amount is its number alone: "duration": 10, else {"baseAmount": 10, "amountIncreaseEachLevel":
-// 2}.
+// Amounts that scale linearly with a level: baseAmount + amountIncreaseEachLevel * (level - 1). The level is not
+// clamped. In content: {"baseAmount": 10, "amountIncreaseEachLevel": 2}, or a plain number for a constant.
 
 struct IncrementalInt
 {
@@ -20,7 +18,7 @@ struct IncrementalInt
 	float amountIncreaseEachLevel = 0.0f;
 
 	static void Describe(ClassInfo<IncrementalInt> &c);
-	// The increase loses its fraction before it is added.
+	// The increase is truncated before it is added.
 	int GetAmount(std::int16_t level) const;
 };
 

@@ -6,8 +6,7 @@ namespace Talvaro
 template <class T> class ClassInfo;
 class Random;
 
-// A range to draw from, damage for example. Nothing forces min to be the lower one.
-// In content: {"min": 4, "max": 6}.
+// A range for random rolls, damage for example. min <= max is not enforced. In content: {"min": 4, "max": 6}.
 struct MinMaxFloat
 {
 	float min = 0.0f;
@@ -15,7 +14,7 @@ struct MinMaxFloat
 
 	static void Describe(ClassInfo<MinMaxFloat> &c);
 
-	// Both ends included, from the current peer's source.
+	// Inclusive range; uses the current peer's random generator.
 	float Random() const;
 
 	MinMaxFloat &operator+=(const MinMaxFloat &b) { return *this = {min + b.min, max + b.max}; }

@@ -10,13 +10,13 @@
 namespace Talvaro
 {
 
-// Draws one of several things, the heavier ones more often.
+// Weighted random selection (roulette wheel).
 template <class T> class WeightedRandomizer
 {
 public:
 	using Weights = std::vector<std::pair<T, int>>;
 
-	int noResultWeight = 0; // of drawing nothing
+	int noResultWeight = 0; // weight of picking nothing
 
 	WeightedRandomizer() = default;
 	explicit WeightedRandomizer(Weights value) : weights(std::move(value)) {}
@@ -24,7 +24,7 @@ public:
 
 	bool IsEmpty() const { return weights.empty(); }
 
-	// An empty T when nothing is drawn.
+	// Returns a default-constructed T if nothing is picked.
 	T TakeOne() const
 	{
 		const Weights sorted = Sort(weights);
@@ -44,7 +44,7 @@ public:
 		return sorted.back().first;
 	}
 
-	// Lightest first.
+	// Stable sort by ascending weight.
 	static Weights Sort(Weights weights)
 	{
 		std::stable_sort(weights.begin(), weights.end(),

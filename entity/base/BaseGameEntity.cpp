@@ -50,7 +50,7 @@ template <class F> void BaseGameEntity::ForEachEnabledComponent(F &&callback)
 void BaseGameEntity::InitialRequiredComponents()
 {
 	const GameInstance *instance = CurrentGameInstance();
-	is3D = !instance || instance->DimensionType() == DimensionType::Dimension3D;
+	is3D = !instance || instance->GetDimensionType() == DimensionType::Dimension3D;
 	if (!model)
 		model = dynamic_cast<Component *>(Self().Get<IMoveableModel>());
 	movement = Self().Get<BaseEntityMovement>();

@@ -79,7 +79,7 @@ Task<> DefaultGameSaveSystem::PreSpawnEntities(const std::string &hostCharacterI
 {
 	const std::string id = hostCharacterId;
 	isReadyToSave = false;
-	session->ForgetBuildings();
+	session->ClearBuildings();
 	session->Storages().clear();
 
 	WorldSaveData world;

@@ -9,7 +9,7 @@
 #include "core/maps/BaseMapInfo.h"
 #include "engine/core/object/Describe.h"
 
-// Characters for tests: plain data on a scene object, and notes of what was asked of them.
+// Fake character entities: plain character data on a scene object, which records the calls it receives.
 namespace Talvaro
 {
 
@@ -23,7 +23,7 @@ public:
 	bool hasAmmo = true;
 	std::optional<ICharacterEntity::Submersion> submersion;
 	Ref<SceneObject> target;
-	std::vector<ICharacterEntity *> neighbours;
+	std::vector<ICharacterEntity *> nearbyCharacters;
 	std::vector<IBuildingEntity *> buildings;
 	BaseMapInfo *map = nullptr;
 
@@ -34,9 +34,9 @@ public:
 		int level;
 		bool operator==(const AppliedBuff &) const = default;
 	};
-	std::vector<AppliedBuff> applied;
-	std::vector<Ref<IVehicleEntity>> mounted;
-	std::vector<DamageAmounts> launched;
+	std::vector<AppliedBuff> appliedBuffs;
+	std::vector<Ref<IVehicleEntity>> mountedVehicles;
+	std::vector<DamageAmounts> launchedDamages;
 
 	SceneObject &MovementTransform() const override { return Self(); }
 	ObjectId GetObjectId() const override { return static_cast<std::uint32_t>(Identity()); }
@@ -58,7 +58,7 @@ public:
 	Vector3 FindGroundedPosition(Vector3 fromPosition, float) const override { return fromPosition; }
 	std::optional<ICharacterEntity::Submersion> GetSubmersion() const override { return submersion; }
 	SceneObject *GetTargetEntity() const override { return target; }
-	std::vector<ICharacterEntity *> FindCharacters(float) override { return neighbours; }
+	std::vector<ICharacterEntity *> FindCharacters(float) override { return nearbyCharacters; }
 	std::vector<IBuildingEntity *> FindBuildings(float) override { return buildings; }
 	float GetAttackDistance(bool) const override { return 2.0f; }
 	float GetAttackFov(bool) const override { return 90.0f; }
@@ -67,15 +67,15 @@ public:
 	void LaunchDamageEntity(const DamageInfo &, bool, const CharacterItem *, const DamageAmounts &damageAmounts,
 							BaseSkill *, std::int16_t, Vector3, Vector3) override
 	{
-		launched.push_back(damageAmounts);
+		launchedDamages.push_back(damageAmounts);
 	}
 	SceneObject *GetDamageTransform(const DamageInfo &, bool) const override { return nullptr; }
 	Vector3 AimPosition() const override { return Position(); }
 	void ApplyBuff(int dataId, BuffType type, std::int16_t level, IGameEntity *) override
 	{
-		applied.push_back({dataId, type, level});
+		appliedBuffs.push_back({dataId, type, level});
 	}
-	void Mount(const Ref<IVehicleEntity> &vehicle) override { mounted.push_back(vehicle); }
+	void Mount(const Ref<IVehicleEntity> &vehicle) override { mountedVehicles.push_back(vehicle); }
 	void ReceivedDamage(IGameEntity *, CombatAmountType, int) override {}
 	void RequestCombatAmount(CombatAmountType, int) override {}
 	void RewardExp(const Reward &, float, RewardGivenType) override {}

@@ -8,13 +8,13 @@
 namespace Talvaro
 {
 
-// A peer whose game has started on these content files. Unless they say otherwise, its game instance has default
-// settings and its home is an empty scene.
+// A peer with a started game, built from the given content files. Unless they override it, the GameInstance has default
+// settings and the home scene is empty.
 class TestGame : public TestPeer
 {
 public:
 	explicit TestGame(Files files = {}, Application::Settings settings = {})
-		: TestPeer((Register(), Complete(std::move(files))), std::move(settings))
+		: TestPeer((Register(), WithDefaultFiles(std::move(files))), std::move(settings))
 	{
 		App().scenes.LoadNow("Start");
 		Frames(3);
@@ -33,7 +33,7 @@ private:
 		RegisterCore();
 		RegisterClasses<TestPlayer, TestMonster>();
 	}
-	static Files Complete(Files files)
+	static Files WithDefaultFiles(Files files)
 	{
 		const auto add = [&](const char *name, const char *text)
 		{

@@ -254,7 +254,7 @@ TEST(Groups, GuildRolesStayConsistent)
 
 	guild.exp = 50;
 	guild.skillPoint = 0;
-	game.Game().SocialSystemSetting()->IncreaseGuildExp(guild, 300);
+	game.Game().GetSocialSystemSetting()->IncreaseGuildExp(guild, 300);
 	EXPECT_EQ(guild.level, 3);
 	EXPECT_EQ(guild.exp, 50);
 	EXPECT_EQ(guild.skillPoint, 2);
@@ -265,7 +265,7 @@ TEST(Groups, FoundingAGuildHasAPrice)
 	SmallGame game;
 	PlayerCharacterData hero;
 	game.MakeHero(hero);
-	SocialSystemSetting &setting = *game.Game().SocialSystemSetting();
+	SocialSystemSetting &setting = *game.Game().GetSocialSystemSetting();
 	setting.createGuildRequireItems = {{GameInstance::Items().Find(IdOf("Ruby")), 1}};
 	GameMessage message;
 	hero.gold = 999;

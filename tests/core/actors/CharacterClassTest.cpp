@@ -10,7 +10,7 @@
 
 using namespace Talvaro;
 
-TEST(PlayerCharacter, DropsStartingEquipmentThatCannotBeWornTogether)
+TEST(PlayerCharacter, RemovesIncompatibleStartingEquipment)
 {
 	TestGame game({
 		{"Blades.json", R"({"class": "WeaponType"})"},
@@ -43,7 +43,7 @@ TEST(PlayerCharacter, DropsStartingEquipmentThatCannotBeWornTogether)
 	}
 }
 
-TEST(PlayerCharacter, WearsOnePieceAtEachPosition)
+TEST(PlayerCharacter, KeepsOneArmorPerEquipPosition)
 {
 	TestGame game({{"Cap.json", R"({"class": "ArmorItem", "equipPosition": "Head"})"},
 				   {"Hat.json", R"({"class": "ArmorItem", "equipPosition": "Head"})"},
@@ -64,12 +64,12 @@ TEST(MonsterCharacter, HasTheStatedValuesAtItsDefaultLevel)
 	EXPECT_EQ(troll.Stats().baseStats.hp, 320);
 	EXPECT_EQ(troll.GetCharacterStats(10).hp, 500);
 	EXPECT_EQ(troll.GetCharacterStats(11).hp, 520);
-	EXPECT_EQ(troll.DamageAmount().amount.GetAmount(10), (MinMaxFloat{20, 30}));
-	// Resistances begin with whole numbers at level 1, whatever that does to them.
+	EXPECT_EQ(troll.GetDamageAmount().amount.GetAmount(10), (MinMaxFloat{20, 30}));
+	// The level 1 base of a resistance is truncated to an integer, even though that changes its value at level 10.
 	EXPECT_FLOAT_EQ(troll.GetCharacterResistances(10).Get(&game.Data<DamageElement>("Fire")), 0.09f);
 }
 
-TEST(MonsterCharacter, DrawsRewardsAndSkills)
+TEST(MonsterCharacter, RollsRewardsAndSkills)
 {
 	TestGame game({{"Bone.json", R"({"class": "JunkItem"})"},
 				   {"Bite.json", R"({"class": "Skill"})"},
@@ -90,16 +90,16 @@ TEST(MonsterCharacter, DrawsRewardsAndSkills)
 	TestMonster &entity = game.TestPeer::Make<TestMonster>();
 	BaseSkill *skill = nullptr;
 	std::int16_t level = 0;
-	const auto draw = [&](float value)
+	const auto roll = [&](float value)
 	{
 		game.App().random.Prepare({value});
 		return wolf.RandomSkill(entity, skill, level);
 	};
 	entity.SetCurrentHp(1);
-	EXPECT_FALSE(draw(0.95f));
+	EXPECT_FALSE(roll(0.95f));
 	EXPECT_EQ(level, 1);
-	EXPECT_TRUE(draw(0.5f));
+	EXPECT_TRUE(roll(0.5f));
 	EXPECT_TRUE(skill);
 	entity.canUseSkill = false;
-	EXPECT_FALSE(draw(0.0f));
+	EXPECT_FALSE(roll(0.0f));
 }

@@ -7,7 +7,7 @@
 
 using namespace Talvaro;
 
-TEST(CheckGameData, ReportsEachMistakeOnce)
+TEST(CheckGameData, ReportsEachErrorOnce)
 {
 	RegisterCore();
 	TestPeer peer({
@@ -26,8 +26,8 @@ TEST(CheckGameData, ReportsEachMistakeOnce)
 	for (const ContentProblem &problem : peer->content.Problems())
 		text += problem.ToText() + "\n";
 	EXPECT_EQ(peer->content.Problems().size(), 5u) << text;
-	for (const char *part : {"a/Sword.json", "maxStack: 20 can't be", "mended to 1", "b/Sword.json", "of a/Sword",
+	for (const char *part : {"a/Sword.json", "maxStack: 20 is invalid", "corrected to 1", "b/Sword.json", "of a/Sword",
 							 "GameInstance.defaultDamageElement: not set", "no scene \"Moon\"",
-							 "itemRefine: Common costs the item itself"})
+							 "itemRefine: Common requires the item itself"})
 		EXPECT_NE(text.find(part), text.npos) << part << " is not in\n" << text;
 }

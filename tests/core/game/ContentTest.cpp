@@ -12,7 +12,7 @@
 
 using namespace Talvaro;
 
-// The game's own content: from the first scene to the home scene, without a window.
+// Boots the shipped content headless, from the first scene to the home scene.
 TEST(Content, StartsTheGame)
 {
 	RegisterAllClasses();
@@ -24,9 +24,9 @@ TEST(Content, StartsTheGame)
 
 	for (const BaseItem *item : peer->content.All<BaseItem>())
 		EXPECT_EQ(GameInstance::Items().Find(item->DataId()), item) << item->Name();
-	// Resetting the points spent on attributes passes over the first one.
+	// An attribute reset skips the first attribute.
 	EXPECT_EQ(GameInstance::Attributes().begin()->second->Id(), "Age");
-	// Without these a character loses health for good, can't spend points or can't carry anything.
+	// Without these a character would lose health constantly, or be unable to spend points or carry items.
 	for (const auto &[id, player] : GameInstance::PlayerCharacters())
 	{
 		SCOPED_TRACE(player->Name());

@@ -28,7 +28,7 @@ const TestPeer::Files someData = {
 
 }
 
-TEST(GameDataHelpers, AddsUpByElementAndAttribute)
+TEST(GameDataHelpers, SumsByElementAndAttribute)
 {
 	using namespace GameDataHelpers;
 	TestGame game(someData);
@@ -46,7 +46,7 @@ TEST(GameDataHelpers, AddsUpByElementAndAttribute)
 	EXPECT_EQ(GetSumDamages(damages), (MinMaxFloat{11, 21}));
 	EXPECT_EQ(MakeDamage(DamageIncremental{fire, {{10, 20}, {2, 2}}}, 3, 0.5f, 4.0f), (DamagePair{fire, {11, 16}}));
 
-	// Entries of armor and resistance without an element are of the default one; pairs without one count for nothing.
+	// Armor and resistance entries without an element use the default element; pairs without one are skipped.
 	ElementAmounts armors;
 	CombineArmors(armors, {ArmorAmount{nullptr, 5}}, 2.0f);
 	CombineArmors(armors, ElementPair{nullptr, 7});
@@ -69,7 +69,7 @@ TEST(GameDataHelpers, AddsUpByElementAndAttribute)
 	EXPECT_TRUE(attributes.IsEmpty());
 }
 
-TEST(GameDataMigration, MovesOldArmorValues)
+TEST(GameDataMigration, MigratesLegacyArmor)
 {
 	TestGame game;
 	EquipmentSet &set = game.App().content.Create<EquipmentSet>("Set");
@@ -88,7 +88,7 @@ TEST(GameDataMigration, MovesOldArmorValues)
 	EXPECT_EQ(BuffExtension::GetIncreaseArmors(buff, 4).Get(game.Game().DefaultDamageElement()), 6);
 }
 
-TEST(Buff, GivesItsValuesAtALevel)
+TEST(Buff, ScalesWithLevel)
 {
 	TestGame game(someData);
 	auto *strength = &game.Data<Attribute>("Strength");
@@ -106,7 +106,7 @@ TEST(Buff, GivesItsValuesAtALevel)
 	EXPECT_EQ(BuffExtension::GetDamageOverTimes(buff, 2).Get(game.Game().DefaultDamageElement()), (MinMaxFloat{2, 3}));
 }
 
-TEST(Attribute, IsRaisedWithThePointsOfAge)
+TEST(Attribute, AgeCountsTowardsStatPoints)
 {
 	TestGame game(someData);
 	Attribute &strength = game.Data<Attribute>("Strength");
@@ -132,7 +132,7 @@ TEST(Attribute, IsRaisedWithThePointsOfAge)
 				  c.message == GameMessage::None);
 		EXPECT_EQ(message, c.message);
 	}
-	// A character without age has none to spend.
+	// A character without the Age attribute has no points to spend.
 	player.SetDataId(0);
 	player.SetStatPoint(100);
 	GameMessage message;
@@ -140,7 +140,7 @@ TEST(Attribute, IsRaisedWithThePointsOfAge)
 	EXPECT_FALSE(strength.CanIncreaseAmount(nullptr, 0, message));
 }
 
-TEST(Quest, CountsOnlyTheMonstersThatItAsksToKill)
+TEST(Quest, CachesOnlyKillTaskMonsters)
 {
 	TestGame game({
 		{"Rat.json", R"({"class": "MonsterCharacter"})"},
@@ -155,7 +155,7 @@ TEST(Quest, CountsOnlyTheMonstersThatItAsksToKill)
 	EXPECT_TRUE(GameInstance::MonsterCharacters().Contains(BaseGameData::MakeDataId("Cat")));
 }
 
-TEST(Harvestable, KnowsWhatEachToolBrings)
+TEST(Harvestable, YieldDependsOnWeaponType)
 {
 	TestGame game({
 		{"Axes.json", R"({"class": "WeaponType"})"},
@@ -176,7 +176,7 @@ TEST(Harvestable, KnowsWhatEachToolBrings)
 	EXPECT_EQ(tree.CacheHarvestEffectivenesses().Get(axes)->damageEffectiveness, 2);
 	EXPECT_EQ(tree.CacheHarvestItems().Get(axes).TakeOne().amountPerDamage, 0.5f);
 
-	// Which entry, then whether it drops; twice.
+	// Two rolls, each of which picks an entry and then tests its drop rate.
 	game.App().random.Prepare({0.0f, 0.5f, 0.0f, 0.51f});
 	ASSERT_EQ(tree.GetRandomItems().size(), 1u);
 }

@@ -28,21 +28,21 @@ TEST(GameInstance, StartsWithDefaultsAndOpensTheHomeScene)
 	EXPECT_EQ(instance.DefaultDamageElement()->DataId(), BaseGameData::MakeDataId(GameDataConst::DEFAULT_DAMAGE_ID));
 	EXPECT_EQ(instance.DefaultDamageElement()->Title(), "Physical");
 	EXPECT_EQ(instance.DefaultArmorType()->Title(), "Unknow Armor");
-	EXPECT_EQ(instance.DefaultWeaponItem()->WeaponType(), instance.DefaultWeaponType());
+	EXPECT_EQ(instance.DefaultWeaponItem()->GetWeaponType(), instance.DefaultWeaponType());
 	EXPECT_EQ(GameInstance::Items().Find(BaseGameData::MakeDataId("<DEFAULT_WEAPON>")), instance.defaultWeaponItem);
-	EXPECT_TRUE(instance.GameplayRule() && instance.SocialSystemSetting() && instance.NetworkSetting());
+	EXPECT_TRUE(instance.GameplayRule() && instance.GetSocialSystemSetting() && instance.GetNetworkSetting());
 	const std::vector<int> &expTree = instance.ExpTree();
 	EXPECT_EQ(expTree, std::vector<int>{0});
 	EXPECT_EQ(&expTree, &instance.ExpTree());
 
-	const auto said = [&](std::string_view text)
+	const auto countLogged = [&](std::string_view text)
 	{ return std::ranges::count_if(lines, [&](const std::string &line) { return line.find(text) != line.npos; }); };
-	EXPECT_EQ(said("[DevExt] GameInstance - Awake"), 1);
-	EXPECT_EQ(said("[DevExt] GameInstance - LoadedGameData"), 1);
-	EXPECT_EQ(said("Game data: 0 attributes, 1 items"), 1);
+	EXPECT_EQ(countLogged("[DevExt] GameInstance - Awake"), 1);
+	EXPECT_EQ(countLogged("[DevExt] GameInstance - LoadedGameData"), 1);
+	EXPECT_EQ(countLogged("Game data: 0 attributes, 1 items"), 1);
 }
 
-TEST(GameInstance, ASecondOneVanishesWithoutLoadingAnything)
+TEST(GameInstance, ADuplicateDestroysItselfWithoutLoading)
 {
 	int loads = 0;
 	LogListener listener([&](LogLevel, const std::string &line) { loads += line.find("Game data:") != line.npos; });
@@ -53,7 +53,7 @@ TEST(GameInstance, ASecondOneVanishesWithoutLoadingAnything)
 	EXPECT_EQ(loads, 1);
 }
 
-TEST(GameInstance, HandsOverToTheCallbackInPlaceOfTheHomeScene)
+TEST(GameInstance, CallbackReplacesTheHomeScene)
 {
 	TestPeer peer({{"scenes/Start.json", R"({"children": {"Game": {"GameInstance": {"homeScene": "Home"}}}})"},
 				   {"scenes/Home.json", "{}"}});
@@ -66,7 +66,7 @@ TEST(GameInstance, HandsOverToTheCallbackInPlaceOfTheHomeScene)
 	EXPECT_EQ(peer->scenes.ActiveName(), "Start");
 }
 
-TEST(GameInstance, TakesTheHomeSceneOfMobileDevicesThere)
+TEST(GameInstance, UsesTheMobileHomeSceneOnMobile)
 {
 	const struct
 	{
@@ -85,7 +85,7 @@ TEST(GameInstance, TakesTheHomeSceneOfMobileDevicesThere)
 	}
 }
 
-TEST(GameInstance, TellsWhenTheSignInFails)
+TEST(GameInstance, ShowsAMessageWhenSignInFails)
 {
 	RegisterCore();
 	TestPeer peer({{"scenes/Start.json", R"({"children": {"Game": {"GameInstance": {}}}})"}});
@@ -98,7 +98,7 @@ TEST(GameInstance, TellsWhenTheSignInFails)
 	EXPECT_EQ(shown, "Login Fail|Exit Game");
 }
 
-TEST(GameInstance, MakesMasksOfItsLayers)
+TEST(GameInstance, BuildsLayerMasks)
 {
 	TestGame game;
 	GameInstance &instance = game.Game();
@@ -109,7 +109,7 @@ TEST(GameInstance, MakesMasksOfItsLayers)
 	instance.itemDropLayer.Set(9);
 	instance.buildingLayer.Set(10);
 	instance.harvestableLayer.Set(31);
-	instance.harvestableLayer.Set(0); // not a layer to choose
+	instance.harvestableLayer.Set(0); // out of range: ignored
 	instance.harvestableLayer.Set(32);
 	EXPECT_EQ(instance.harvestableLayer.Mask(), 1u << 31);
 	EXPECT_EQ(instance.GetDamageableLayerMask(), static_cast<int>(1u << 31 | 1 << 10 | 1 << 8));
@@ -118,7 +118,7 @@ TEST(GameInstance, MakesMasksOfItsLayers)
 	EXPECT_EQ(instance.GetMonsterSpawnGroundDetectionLayerMask(), ~(1 << 10 | 0x16));
 }
 
-TEST(GameInstance, RegistersEachAssetOnceWithAllThatItRefersTo)
+TEST(GameInstance, RegistersEachAssetAndItsDependenciesOnce)
 {
 	TestGame game({
 		{"GameInstance.json", R"({"GameInstance": {"gameDatabase": "Data", "homeScene": "Home"}})"},
@@ -127,7 +127,7 @@ TEST(GameInstance, RegistersEachAssetOnceWithAllThatItRefersTo)
 		{"a/Twin.json", R"({"class": "WeaponItem", "maxStack": 9})"},
 		{"b/Twin.json", R"({"class": "WeaponItem", "maxStack": 9, "weaponType": "Clubs"})"},
 		{"Clubs.json", R"({"class": "WeaponType"})"},
-		// The scroll casts a skill that makes the scroll.
+		// A reference cycle: the scroll casts a skill that crafts the scroll.
 		{"Scroll.json", R"({"class": "SkillItem", "usingSkill": "Write"})"},
 		{"Write.json", R"({"class": "Skill", "skillType": "CraftItem", "itemCraft": {"craftingItem": "Scroll"}})"},
 		{"Old.json",
@@ -139,15 +139,15 @@ TEST(GameInstance, RegistersEachAssetOnceWithAllThatItRefersTo)
 	auto &twin = game.Data<BaseItem>("b/Twin");
 	EXPECT_EQ(GameInstance::Items().Find(twin.DataId()), &twin);
 	EXPECT_EQ(twin.maxStack, 1);
-	EXPECT_EQ(game.Data<BaseItem>("a/Twin").maxStack, 9); // never brought up to date
-	EXPECT_EQ(game.Data<BaseItem>("Old").maxStack, 1);    // after its armor
+	EXPECT_EQ(game.Data<BaseItem>("a/Twin").maxStack, 9); // never validated
+	EXPECT_EQ(game.Data<BaseItem>("Old").maxStack, 1);    // corrected after the armor migration
 	EXPECT_TRUE(GameInstance::WeaponTypes().Contains(BaseGameData::MakeDataId("Clubs")));
 	EXPECT_TRUE(GameInstance::Skills().Contains(BaseGameData::MakeDataId("Write")));
 	EXPECT_FALSE(GameInstance::Items().Contains(BaseGameData::MakeDataId("Loose")));
 	EXPECT_EQ(game.Game().GetGameMapIds(), std::vector<std::string>{"Here"});
 }
 
-TEST(GameInstance, FindsTheTemplatesAndPortalsOfItsMaps)
+TEST(GameInstance, RegistersTemplatesAndPortals)
 {
 	TestGame game({
 		{"GameInstance.json", R"({"GameInstance": {"warpPortalDatabase": "Portals", "homeScene": "Home"}})"},

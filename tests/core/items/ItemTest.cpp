@@ -34,7 +34,7 @@ TEST(BaseItem, ShowsItsRarity)
 	EXPECT_EQ(rare.MaxLevel(), 3);
 }
 
-TEST(BaseGameData, SpeaksThePlayersLanguage)
+TEST(BaseGameData, TitlesAreLocalized)
 {
 	TestGame game({{"Stone.json", R"({"class": "JunkItem", "title": "Stone", "titles": [
 		{"key": "", "value": "?"}, {"key": "KOR", "value": "돌"}]})"}});
@@ -46,7 +46,7 @@ TEST(BaseGameData, SpeaksThePlayersLanguage)
 	EXPECT_EQ(stone.TypeTitle(), "[UI_ITEM_TYPE_JUNK]");
 }
 
-TEST(Item, CountsAsTheKindThatItsTypeSays)
+TEST(Item, MapsLegacyTypesToItemTypes)
 {
 	using Legacy = Item::LegacyItemType;
 	TestGame game;
@@ -69,7 +69,7 @@ TEST(Item, CountsAsTheKindThatItsTypeSays)
 	{
 		SCOPED_TRACE(static_cast<int>(c.legacy));
 		item.itemType = c.legacy;
-		EXPECT_EQ(item.ItemType(), c.type);
+		EXPECT_EQ(item.GetItemType(), c.type);
 		EXPECT_EQ(ItemExtension::IsUsable(item), c.usable);
 		EXPECT_EQ(ItemExtension::IsEquipment(item), c.equipment);
 	}
@@ -77,7 +77,7 @@ TEST(Item, CountsAsTheKindThatItsTypeSays)
 	EXPECT_EQ(item.EquipPosition(), "<UNKNOW_ARMOR>");
 	EXPECT_EQ(item.armorType, game.Game().DefaultArmorType());
 
-	// An old armor value goes first; the stack waits for the next time.
+	// The first Validate migrates the legacy armor; only the second corrects the stack size.
 	item.itemType = Legacy::Weapon;
 	item.maxStack = 10;
 	item.increaseStats.baseStats.armor = 5;
@@ -88,7 +88,7 @@ TEST(Item, CountsAsTheKindThatItsTypeSays)
 	EXPECT_FALSE(item.Validate());
 }
 
-TEST(UsableItems, AreUsedUpWhenTheyWork)
+TEST(UsableItems, AreConsumedOnlyOnSuccess)
 {
 	TestGame game({{"Potion.json", R"({"class": "PotionItem", "maxStack": 9})"},
 				   {"OldPotion.json", R"({"class": "Item", "itemType": "Potion", "maxStack": 9})"},
@@ -105,22 +105,22 @@ TEST(UsableItems, AreUsedUpWhenTheyWork)
 			return player.NonEquipItems()[0]->amount;
 		};
 		EXPECT_EQ(use(), 2);
-		EXPECT_EQ(player.applied, (std::vector<TestPlayer::AppliedBuff>{{potion.DataId(), BuffType::PotionBuff, 2}}));
+		EXPECT_EQ(player.appliedBuffs, (std::vector<TestPlayer::AppliedBuff>{{potion.DataId(), BuffType::PotionBuff, 2}}));
 		player.canUseItem = false;
 		EXPECT_EQ(use(), 2);
 		player.canUseItem = true;
 		player.NonEquipItems()[0]->level = 0;
 		EXPECT_EQ(use(), 2);
-		EXPECT_EQ(player.applied.size(), 1u);
+		EXPECT_EQ(player.appliedBuffs.size(), 1u);
 	}
 	TestPlayer &rider = game.TestPeer::Make<TestPlayer>();
 	rider.NonEquipItems().Add(CharacterItem::Create(game.Data<BaseItem>("Reins"), 1, 1));
 	dynamic_cast<IUsableItem &>(game.Data<BaseItem>("Reins")).UseItem(rider, 0, *rider.NonEquipItems()[0]);
-	EXPECT_EQ(rider.mounted.size(), 1u);
+	EXPECT_EQ(rider.mountedVehicles.size(), 1u);
 	EXPECT_EQ(rider.NonEquipItems().Count(), 1);
 }
 
-TEST(Item, LimitsPetsByTheCharactersWayWithThem)
+TEST(Item, PetAttributeLimitsSummons)
 {
 	TestGame game(
 		{{"Pet.json", R"({"class": "Attribute"})"},
@@ -144,7 +144,7 @@ TEST(Item, LimitsPetsByTheCharactersWayWithThem)
 	EXPECT_EQ(petsAfter("Nobody", 2), 1);
 }
 
-TEST(ItemExtension, TellsWhyAnItemCannotBeWorn)
+TEST(ItemExtension, CanEquipReportsTheReason)
 {
 	TestGame game(
 		{{"Strength.json", R"({"class": "Attribute"})"},
@@ -164,7 +164,7 @@ TEST(ItemExtension, TellsWhyAnItemCannotBeWorn)
 	} cases[] = {
 		{"too weak", "Knight", false, 5, GameMessage::NotEnoughAttributeAmounts},
 		{"another class", "Monk", false, 1, GameMessage::NotMatchCharacterClass},
-		{"too young", "Knight", true, 2, GameMessage::NotEnoughLevel},
+		{"level too low", "Knight", true, 2, GameMessage::NotEnoughLevel},
 		{"helped by a ring", "Knight", true, 3, GameMessage::None},
 	};
 	for (const auto &c : cases)
@@ -182,7 +182,7 @@ TEST(ItemExtension, TellsWhyAnItemCannotBeWorn)
 	EXPECT_TRUE(ItemExtension::GetIncreaseDamages(static_cast<const IEquipmentItem *>(nullptr), 1).IsEmpty());
 }
 
-TEST(ItemExtension, AsksForAmmunitionWhereAWeaponNeedsIt)
+TEST(ItemExtension, CanAttackChecksRequiredAmmo)
 {
 	TestGame game({{"Arrows.json", R"({"class": "AmmoType"})"},
 				   {"Bows.json", R"({"class": "WeaponType", "requireAmmoType": "Arrows"})"},
@@ -197,7 +197,7 @@ TEST(ItemExtension, AsksForAmmunitionWhereAWeaponNeedsIt)
 	EXPECT_TRUE(ItemExtension::CanAttack(&game.Data<WeaponItem>("Bow"), &player));
 }
 
-TEST(ItemTypeFilter, PicksByKind)
+TEST(ItemTypeFilter, FiltersByItemType)
 {
 	TestGame game({{"Rag.json", R"({"class": "JunkItem"})"},
 				   {"Cap.json", R"({"class": "ArmorItem", "dismantleReturnItems": [{"item": "Rag", "amount": 1}]})"}});
@@ -246,40 +246,40 @@ public:
 
 }
 
-TEST(ZoomWeaponAbility, LooksThroughTheSightUntilTheWeaponIsPutAway)
+TEST(ZoomWeaponAbility, ZoomsAndResetsOnUnequip)
 {
 	TestPeer peer;
-	TestShooter &view = peer.Make<TestShooter>();
+	TestShooter &shooter = peer.Make<TestShooter>();
 	ZoomWeaponAbility zoom;
 	zoom.disableRenderersOnZoom = true;
-	zoom.Setup(&view, nullptr);
+	zoom.Setup(&shooter, nullptr);
 
 	const auto run = [&](WeaponAbilityState state)
 	{
 		int frames = 0;
-		for (const auto begun = state; state == begun; ++frames)
+		for (const auto initial = state; state == initial; ++frames)
 			state = zoom.UpdateActivation(state, 0.1f);
 		return frames;
 	};
 	zoom.OnPreActivate();
 	EXPECT_EQ(run(WeaponAbilityState::Activating), 8);
-	EXPECT_EQ(view.fov, 20);
-	EXPECT_EQ(view.mode, ControllerViewMode::Fps);
-	EXPECT_TRUE(view.isHidden && view.zoomCrosshair && !view.crosshair);
+	EXPECT_EQ(shooter.fov, 20);
+	EXPECT_EQ(shooter.mode, ControllerViewMode::Fps);
+	EXPECT_TRUE(shooter.isHidden && shooter.zoomCrosshair && !shooter.crosshair);
 
-	view.isCrosshairHidden = true;
+	shooter.isCrosshairHidden = true;
 	EXPECT_EQ(run(WeaponAbilityState::Deactivating), 8);
-	EXPECT_EQ(view.fov, 60);
-	EXPECT_EQ(view.mode, ControllerViewMode::Tps);
-	EXPECT_FALSE(view.isHidden || view.zoomCrosshair || view.crosshair);
+	EXPECT_EQ(shooter.fov, 60);
+	EXPECT_EQ(shooter.mode, ControllerViewMode::Tps);
+	EXPECT_FALSE(shooter.isHidden || shooter.zoomCrosshair || shooter.crosshair);
 
 	zoom.OnPreActivate();
 	zoom.UpdateActivation(WeaponAbilityState::Activating, 0.3f);
 	zoom.Desetup();
-	EXPECT_EQ(view.fov, 60);
-	EXPECT_EQ(view.mode, ControllerViewMode::Tps);
-	EXPECT_FALSE(view.isHidden || view.zoomCrosshair);
-	zoom.Setup(&view, nullptr);
+	EXPECT_EQ(shooter.fov, 60);
+	EXPECT_EQ(shooter.mode, ControllerViewMode::Tps);
+	EXPECT_FALSE(shooter.isHidden || shooter.zoomCrosshair);
+	zoom.Setup(&shooter, nullptr);
 	zoom.OnPreActivate();
 	EXPECT_EQ(run(WeaponAbilityState::Activating), 8);
 }

@@ -7,7 +7,7 @@
 
 using namespace Talvaro;
 
-TEST(MapInfo, DecidesWhoIsFriendAndFoe)
+TEST(MapInfo, ClassifiesAlliesAndEnemies)
 {
 	TestGame game({{"Wolf.json", R"({"class": "MonsterCharacter", "allyId": 3})"},
 				   {"Bear.json", R"({"class": "MonsterCharacter", "allyId": 3})"},
@@ -76,7 +76,7 @@ TEST(MapInfo, DecidesWhoIsFriendAndFoe)
 	}
 }
 
-TEST(MapInfo, SendsTheDeadWhereTheirFactionRises)
+TEST(MapInfo, OverridesRespawnPointByFaction)
 {
 	TestGame game(
 		{{"Rivermen.json", R"({"class": "Faction"})"},

@@ -26,7 +26,7 @@ TEST(Incremental, TruncatesTheIncreaseBeforeAddingIt)
 	EXPECT_EQ((IncrementalMinMaxFloat{{10, 20}, {2, 2}}.GetAmount(3)), (MinMaxFloat{14, 24}));
 }
 
-TEST(GraphCalculator, RisesFromTheFirstLevelToTheLast)
+TEST(GraphCalculator, InterpolatesFromFirstToMaxLevel)
 {
 	Int32GraphCalculator curve;
 	curve.minValue = 100;
@@ -47,10 +47,10 @@ TEST(GraphCalculator, RisesFromTheFirstLevelToTheLast)
 	EXPECT_FLOAT_EQ(steep.Calculate(3, 5), 2.0f);
 }
 
-TEST(WeightedRandomizer, DrawsByWeight)
+TEST(WeightedRandomizer, PicksByWeight)
 {
 	TestPeer peer;
-	const auto draw = [&](int noResultWeight, float fraction)
+	const auto pick = [&](int noResultWeight, float fraction)
 	{
 		auto weights = WeightedRandomizer<std::string>::From({{"B", 3}, {"A", 1}});
 		weights.noResultWeight = noResultWeight;
@@ -64,11 +64,11 @@ TEST(WeightedRandomizer, DrawsByWeight)
 		std::string result;
 	} cases[] = {
 		{0, 0.0f, "A"},    {0, 0.3f, "B"},
-		{0, 0.99f, "B"},   {2, 4.5f / 6, "B"}, // the first of the empty draws still gives the heaviest
+		{0, 0.99f, "B"},   {2, 4.5f / 6, "B"}, // the first no-result roll still picks the heaviest
 		{2, 5.5f / 6, ""},
 	};
 	for (const auto &c : cases)
-		EXPECT_EQ(draw(c.noResultWeight, c.fraction), c.result) << c.fraction;
+		EXPECT_EQ(pick(c.noResultWeight, c.fraction), c.result) << c.fraction;
 	EXPECT_EQ(WeightedRandomizer<std::string>().TakeOne(), "");
 	EXPECT_EQ(WeightedRandomizer<std::string>::From({{"A", 0}}).TakeOne(), "");
 }

@@ -15,7 +15,7 @@ protected:
 		RegisterClasses<PoolDescriptor>();
 		spark = peer->content.Template<PoolDescriptor>("Spark");
 	}
-	int CountCopies() { return static_cast<int>(peer.App().scenes.All<PoolDescriptor>(true).size()); }
+	int CountInstances() { return static_cast<int>(peer.App().scenes.All<PoolDescriptor>(true).size()); }
 
 	TestPeer peer{{{"Spark.json", R"({"PoolDescriptor": {"poolSize": 3}})"},
 				   {"scenes/Next.json", "{}"},
@@ -23,18 +23,18 @@ protected:
 	PoolDescriptor *spark;
 };
 
-TEST_F(PoolSystemTest, HandsOutCopiesAndTakesThemBack)
+TEST_F(PoolSystemTest, ReusesReturnedInstances)
 {
 	std::vector<PoolDescriptor *> taken;
 	for (int i = 0; i < 4; ++i)
 		taken.push_back(PoolSystem::GetInstance(spark, {static_cast<float>(i), 0, 0}));
-	EXPECT_EQ(CountCopies(), 4);
+	EXPECT_EQ(CountInstances(), 4);
 	EXPECT_TRUE(taken[3]->Self().IsActive());
 	EXPECT_EQ(taken[3]->Position(), Vector3(3, 0, 0));
 
-	for (PoolDescriptor *copy : taken)
-		copy->PushBack();
-	taken[0]->PushBack(); // a second time changes nothing
+	for (PoolDescriptor *instance : taken)
+		instance->PushBack();
+	taken[0]->PushBack(); // a second PushBack is ignored
 	EXPECT_FALSE(taken[0]->Self().IsActive());
 	std::set<PoolDescriptor *> again;
 	for (int i = 0; i < 4; ++i)
@@ -43,40 +43,40 @@ TEST_F(PoolSystemTest, HandsOutCopiesAndTakesThemBack)
 	EXPECT_EQ(PoolSystem::GetInstance(nullptr), nullptr);
 }
 
-TEST_F(PoolSystemTest, ComesBackAfterGameTime)
+TEST_F(PoolSystemTest, DelayedPushBackUsesScaledTime)
 {
-	PoolDescriptor *copy = PoolSystem::GetInstance(spark);
-	copy->PushBack(1.0f);
+	PoolDescriptor *instance = PoolSystem::GetInstance(spark);
+	instance->PushBack(1.0f);
 	peer.App().clock.SetScale(0.5f);
 	peer.Run(1.5);
-	EXPECT_TRUE(copy->Self().IsActive());
+	EXPECT_TRUE(instance->Self().IsActive());
 	peer.Run(0.6);
-	EXPECT_FALSE(copy->Self().IsActive());
+	EXPECT_FALSE(instance->Self().IsActive());
 }
 
-TEST_F(PoolSystemTest, ContentCanSayHowLongACopyStays)
+TEST_F(PoolSystemTest, ContentCanSetAnInstancesLifetime)
 {
-	PoolDescriptor *copy = PoolSystem::GetInstance(peer->content.Template<PoolDescriptor>("Brief"));
+	PoolDescriptor *instance = PoolSystem::GetInstance(peer->content.Template<PoolDescriptor>("Brief"));
 	for (int uses = 0; uses < 2; ++uses)
 	{
 		peer.Run(0.4);
-		EXPECT_TRUE(copy->Self().IsActive());
+		EXPECT_TRUE(instance->Self().IsActive());
 		peer.Run(0.2);
-		EXPECT_FALSE(copy->Self().IsActive());
-		EXPECT_EQ(PoolSystem::GetInstance(copy->ObjectPrefab()), copy);
+		EXPECT_FALSE(instance->Self().IsActive());
+		EXPECT_EQ(PoolSystem::GetInstance(instance->ObjectPrefab()), instance);
 	}
 }
 
-TEST_F(PoolSystemTest, OutlivesTheSceneOfItsCopies)
+TEST_F(PoolSystemTest, SurvivesASceneChange)
 {
 	PoolSystem::InitPool(spark);
 	peer.App().scenes.LoadNow("Next");
 	peer.Frame();
-	EXPECT_EQ(CountCopies(), 0);
+	EXPECT_EQ(CountInstances(), 0);
 	EXPECT_NE(PoolSystem::GetInstance(spark), nullptr);
 }
 
-TEST_F(PoolSystemTest, WarnsOfStrangers)
+TEST_F(PoolSystemTest, WarnsAboutInstancesWithoutAPool)
 {
 	PoolDescriptor *used = PoolSystem::GetInstance(spark);
 	PoolSystem::Clear();

@@ -9,7 +9,7 @@
 
 using namespace Talvaro;
 
-TEST(UtilsComponents, MoveTurnAndScale)
+TEST(UtilsComponents, RotateAndScale)
 {
 	TestPeer peer;
 	AutoRotate &turning = peer.Make<AutoRotate>();
@@ -30,7 +30,7 @@ TEST(UtilsComponents, MoveTurnAndScale)
 	EXPECT_EQ(sized.Self().Scale(), Vector3(1, 3, 1));
 }
 
-TEST(Billboard, FacesTheWayItsCameraFaces)
+TEST(Billboard, MatchesTheCameraOrientation)
 {
 	TestPeer peer;
 	Camera &camera = peer.Make<Camera>();
@@ -48,7 +48,7 @@ TEST(Billboard, FacesTheWayItsCameraFaces)
 	EXPECT_NEAR(Angle(late.Rotation(), camera.Rotation()), 0, 0.1);
 }
 
-TEST(ComponentCollector, ForgetsWhatIsGone)
+TEST(ComponentCollector, DropsDestroyedComponents)
 {
 	TestPeer peer;
 	Rotate &first = peer.Make<Rotate>(), &second = peer.Make<Rotate>();
@@ -61,7 +61,7 @@ TEST(ComponentCollector, ForgetsWhatIsGone)
 	EXPECT_FALSE(ComponentCollector::Remove(second));
 }
 
-TEST(SimpleFade, StaysBlackUntilItIsTold)
+TEST(SimpleFade, StaysBlackUntilFadeOut)
 {
 	TestPeer peer;
 	SimpleFade &fade = peer.Make<SimpleFade>();

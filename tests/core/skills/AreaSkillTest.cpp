@@ -13,14 +13,14 @@ using namespace Talvaro;
 namespace
 {
 
-// Harm and help at a place, as far as it is told what to do.
+// An area effect that records its Setup arguments.
 class TestArea : public PoolDescriptor, public IAreaDamageEntity, public IAreaBuffEntity
 {
 public:
 	static void Describe(ClassInfo<TestArea> &c) { c.Base<PoolDescriptor>(); }
 
 	DamageAmounts damages;
-	float lasts = 0.0f, every = 0.0f;
+	float lifetime = 0.0f, interval = 0.0f;
 
 	void Setup(ICharacterEntity &, const CharacterItem *, const DamageAmounts &damageAmounts, BaseSkill &, std::int16_t,
 			   float duration, float applyDuration) override
@@ -36,15 +36,15 @@ public:
 private:
 	void Setup(float duration, float applyDuration)
 	{
-		lasts = duration;
-		every = applyDuration;
+		lifetime = duration;
+		interval = applyDuration;
 	}
 };
 
-class TestAim : public Component, public IPlayerController
+class TestController : public Component, public IPlayerController
 {
 public:
-	static void Describe(ClassInfo<TestAim> &c) { c.Base<Component>(); }
+	static void Describe(ClassInfo<TestController> &c) { c.Base<Component>(); }
 
 	SceneObject *marker = nullptr;
 
@@ -73,7 +73,7 @@ const TestPeer::Files twoFloors = {
 	 R"({"class": "SimpleAreaBuffSkill", "castDistance": 4, "areaDuration": 8, "areaBuffEntity": "Area"})"},
 };
 
-TestPeer::Files Prepare()
+TestPeer::Files SetUpContent()
 {
 	RegisterPhysics();
 	RegisterClasses<TestArea>();
@@ -84,7 +84,7 @@ TestPeer::Files Prepare()
 
 TEST(GameplayUtils, FindsTheNearerGround)
 {
-	TestGame game(Prepare());
+	TestGame game(SetUpContent());
 	const int mask = game.Game().GetMonsterSpawnGroundDetectionLayerMask();
 	const struct
 	{
@@ -94,9 +94,9 @@ TEST(GameplayUtils, FindsTheNearerGround)
 		EXPECT_NEAR(GameplayUtils::FindGround({0, c.height, 0}, c.distance, mask).y, c.ground, 0.01f) << c.height;
 }
 
-TEST(AreaSkills, LieWithinReachOnTheGround)
+TEST(AreaSkills, AreClampedToCastRangeAndGrounded)
 {
-	TestGame game(Prepare());
+	TestGame game(SetUpContent());
 	TestPlayer &player = game.TestPeer::Make<TestPlayer>();
 	player.SetPosition({1, 1, 0});
 	game.Data<BaseSkill>("Rain").ApplySkill(player, 1, false, nullptr, 0, {}, Vector3(11, 1, 0));
@@ -104,22 +104,22 @@ TEST(AreaSkills, LieWithinReachOnTheGround)
 	ASSERT_TRUE(area && area->Self().IsActive());
 	EXPECT_NEAR(Distance(area->Position(), {5, 0, 0}), 0, 0.01f);
 	EXPECT_EQ(area->damages.Get(game.Game().DefaultDamageElement()), (MinMaxFloat{1, 2}));
-	EXPECT_EQ(area->lasts, 5);
+	EXPECT_EQ(area->lifetime, 5);
 	area->PushBack();
 
 	game.Data<BaseSkill>("Circle").ApplySkill(player, 1, false, nullptr, 0, {}, Vector3(2, 1, 0));
 	EXPECT_NEAR(Distance(area->Position(), {2, 0, 0}), 0, 0.01f);
-	EXPECT_EQ(area->lasts, 8);
+	EXPECT_EQ(area->lifetime, 8);
 }
 
 TEST(AreaSkills, ShowAMarkerWhileAiming)
 {
-	TestGame game(Prepare());
+	TestGame game(SetUpContent());
 	BaseSkill &rain = game.Data<BaseSkill>("Rain");
 	EXPECT_FALSE(rain.UpdateAimControls({0, 0}, 1));
-	for (int scene = 0; scene < 2; ++scene) // the marker goes with its scene
+	for (int scene = 0; scene < 2; ++scene) // the marker is destroyed with its scene
 	{
-		TestAim &aim = game.TestPeer::Make<TestAim>();
+		TestController &aim = game.TestPeer::Make<TestController>();
 		IPlayerController::SetCurrent(&aim);
 		EXPECT_EQ(rain.UpdateAimControls({0, 0}, 1), Vector3(1, 2, 3));
 		const Ref<SceneObject> marker = aim.marker;

@@ -55,66 +55,66 @@ protected:
 	TestPlayer &player;
 };
 
-TEST_F(SkillTest, TellsWhyItCannotBeRaised)
+TEST_F(SkillTest, CanLevelUpReportsTheReason)
 {
-	const auto why = [&](const char *name, short level)
+	const auto result = [&](const char *name, short level)
 	{
 		GameMessage message;
 		return Get(name).CanLevelUp(&player, level, message) ? GameMessage::RefineSuccess : message;
 	};
-	EXPECT_EQ(why("Other", 0), GameMessage::None); // not a skill of the class
-	EXPECT_EQ(why("Bolt", 0), GameMessage::NotEnoughSkillLevels);
+	EXPECT_EQ(result("Other", 0), GameMessage::None); // not a skill of the class
+	EXPECT_EQ(result("Bolt", 0), GameMessage::NotEnoughSkillLevels);
 	Learn("Spark", 2);
-	EXPECT_EQ(why("Bolt", 0), GameMessage::RefineSuccess);
-	EXPECT_EQ(why("Bolt", 1), GameMessage::NotEnoughLevel); // needs level 7
+	EXPECT_EQ(result("Bolt", 0), GameMessage::RefineSuccess);
+	EXPECT_EQ(result("Bolt", 1), GameMessage::NotEnoughLevel); // needs level 7
 	player.SetLevel(7);
-	EXPECT_EQ(why("Bolt", 1), GameMessage::SkillReachedMaxLevel);
+	EXPECT_EQ(result("Bolt", 1), GameMessage::SkillReachedMaxLevel);
 	player.SetSkillPoint(0);
-	EXPECT_EQ(why("Bolt", 0), GameMessage::NotEnoughSkillPoint);
+	EXPECT_EQ(result("Bolt", 0), GameMessage::NotEnoughSkillPoint);
 	player.SetDataId(0);
-	EXPECT_EQ(why("Bolt", 0), GameMessage::None);
+	EXPECT_EQ(result("Bolt", 0), GameMessage::None);
 }
 
-TEST_F(SkillTest, TellsWhyItCannotBeUsed)
+TEST_F(SkillTest, CanUseReportsTheReason)
 {
-	const auto why = [&](const char *name, short level = 1, bool isItem = false)
+	const auto result = [&](const char *name, short level = 1, bool isItem = false)
 	{
 		GameMessage message;
 		return Get(name).CanUse(&player, level, false, message, isItem) ? GameMessage::RefineSuccess : message;
 	};
-	EXPECT_EQ(why("Bolt", 0), GameMessage::SkillLevelIsZero);
-	EXPECT_EQ(why("Other"), GameMessage::SkillIsNotLearned);
-	EXPECT_EQ(why("Other", 1, true), GameMessage::RefineSuccess);
+	EXPECT_EQ(result("Bolt", 0), GameMessage::SkillLevelIsZero);
+	EXPECT_EQ(result("Other"), GameMessage::SkillIsNotLearned);
+	EXPECT_EQ(result("Other", 1, true), GameMessage::RefineSuccess);
 	for (const char *name : {"Bolt", "Bless"})
 		Learn(name, 1);
-	EXPECT_EQ(why("Bolt"), GameMessage::CannotUseSkillByCurrentWeapon);
+	EXPECT_EQ(result("Bolt"), GameMessage::CannotUseSkillByCurrentWeapon);
 	player.GetEquipWeapons()->rightHand = CharacterItem::Create(game.Data<WeaponItem>("Club"), 1, 1);
-	EXPECT_EQ(why("Bolt"), GameMessage::RefineSuccess);
+	EXPECT_EQ(result("Bolt"), GameMessage::RefineSuccess);
 	player.hasAmmo = false;
-	EXPECT_EQ(why("Bolt"), GameMessage::NoAmmo);
+	EXPECT_EQ(result("Bolt"), GameMessage::NoAmmo);
 	const auto usage = CharacterSkillUsage::Create(SkillUsageType::Skill, Get("Bolt").DataId());
 	usage->coolDownRemainsDuration = 1.0f;
 	player.SkillUsages().Add(usage);
-	EXPECT_EQ(why("Bolt"), GameMessage::SkillIsCoolingDown);
+	EXPECT_EQ(result("Bolt"), GameMessage::SkillIsCoolingDown);
 	player.SetCurrentMp(9);
-	EXPECT_EQ(why("Bolt"), GameMessage::NotEnoughMp);
+	EXPECT_EQ(result("Bolt"), GameMessage::NotEnoughMp);
 
-	EXPECT_EQ(why("Bless"), GameMessage::NoSkillTarget);
+	EXPECT_EQ(result("Bless"), GameMessage::NoSkillTarget);
 	TestPlayer &friendly = game.TestPeer::Make<TestPlayer>();
 	player.target = &friendly.Self();
-	EXPECT_EQ(why("Bless"), GameMessage::RefineSuccess);
+	EXPECT_EQ(result("Bless"), GameMessage::RefineSuccess);
 	friendly.SetPosition({6, 0, 0});
-	EXPECT_EQ(why("Bless"), GameMessage::CharacterIsTooFar);
+	EXPECT_EQ(result("Bless"), GameMessage::CharacterIsTooFar);
 
-	// Standing in water is as good as a well, for those who can tell that they do.
-	EXPECT_EQ(why("Brew", 1, true), GameMessage::NoAvailableBuilding);
+	// Wading substitutes for the building, if the character reports its submersion.
+	EXPECT_EQ(result("Brew", 1, true), GameMessage::NoAvailableBuilding);
 	player.submersion = {.current = 0.5f, .underWater = 0.8f};
-	EXPECT_EQ(why("Brew", 1, true), GameMessage::InvalidItemData); // it makes nothing
+	EXPECT_EQ(result("Brew", 1, true), GameMessage::InvalidItemData); // the recipe has no result
 	player.submersion->current = 0.9f;
-	EXPECT_EQ(why("Brew", 1, true), GameMessage::NoAvailableBuilding);
+	EXPECT_EQ(result("Brew", 1, true), GameMessage::NoAvailableBuilding);
 }
 
-TEST_F(SkillTest, AddsUpItsDamage)
+TEST_F(SkillTest, SumsAttackDamage)
 {
 	player.GetEquipWeapons()->rightHand = CharacterItem::Create(game.Data<WeaponItem>("Club"), 1, 1);
 	const DamageAmounts damages = Get("Bolt").GetAttackDamages(player, 1, false);
@@ -126,7 +126,7 @@ TEST_F(SkillTest, AddsUpItsDamage)
 	EXPECT_EQ(Get("Bolt").GetBuff().duration.baseAmount, 0);
 }
 
-TEST_F(SkillTest, HelpsThoseWhoAreMeant)
+TEST_F(SkillTest, AppliesEffectsToTheRightTargets)
 {
 	const auto apply = [&](const char *name) { Get(name).ApplySkill(player, 2, false, nullptr, 0, {}, {}); };
 	MapInfo &map = game.App().content.Create<MapInfo>("Map");
@@ -140,18 +140,18 @@ TEST_F(SkillTest, HelpsThoseWhoAreMeant)
 	}
 	wolf.map = &map;
 	dead.isDead = true;
-	player.neighbours = {&player, &friendly, &dead, &wolf};
+	player.nearbyCharacters = {&player, &friendly, &dead, &wolf};
 	apply("Cheer");
-	EXPECT_EQ(player.applied.size(), 1u);
-	EXPECT_EQ(friendly.applied.size(), 1u);
-	EXPECT_TRUE(dead.applied.empty());
-	EXPECT_TRUE(wolf.applied.empty());
+	EXPECT_EQ(player.appliedBuffs.size(), 1u);
+	EXPECT_EQ(friendly.appliedBuffs.size(), 1u);
+	EXPECT_TRUE(dead.appliedBuffs.empty());
+	EXPECT_TRUE(wolf.appliedBuffs.empty());
 
 	apply("Stance");
-	EXPECT_EQ(player.applied.size(), 2u);
+	EXPECT_EQ(player.appliedBuffs.size(), 2u);
 	player.Buffs().Add(CharacterBuff::Create(BuffType::SkillBuff, Get("Stance").DataId(), 2));
 	apply("Stance");
-	EXPECT_EQ(player.applied.size(), 2u);
+	EXPECT_EQ(player.appliedBuffs.size(), 2u);
 	EXPECT_TRUE(player.Buffs().IsEmpty());
 
 	apply("Call");
@@ -161,12 +161,12 @@ TEST_F(SkillTest, HelpsThoseWhoAreMeant)
 
 	player.isServer = false;
 	apply("Cheer");
-	EXPECT_EQ(player.applied.size(), 2u);
-	apply("Bolt"); // attacks are played by everybody
-	EXPECT_EQ(player.launched.size(), 1u);
+	EXPECT_EQ(player.appliedBuffs.size(), 2u);
+	apply("Bolt"); // attacks run on clients too
+	EXPECT_EQ(player.launchedDamages.size(), 1u);
 }
 
-TEST_F(SkillTest, BringsTheDeadBack)
+TEST_F(SkillTest, ResurrectsADeadPlayer)
 {
 	auto &revive = game.App().content.Create<SimpleResurrectionSkill>("Revive");
 	revive.buffDistance.baseAmount = 5;
@@ -180,6 +180,6 @@ TEST_F(SkillTest, BringsTheDeadBack)
 	EXPECT_TRUE(revive.CanUse(&player, 1, false, message, true));
 	revive.ApplySkill(player, 1, false, nullptr, 0, {}, {});
 	EXPECT_FALSE(fallen.isDead);
-	EXPECT_EQ(fallen.CurrentHp(), 26); // a tenth, in whole points
-	EXPECT_EQ(fallen.applied.size(), 1u);
+	EXPECT_EQ(fallen.CurrentHp(), 26); // 10 %, rounded up
+	EXPECT_EQ(fallen.appliedBuffs.size(), 1u);
 }

@@ -14,7 +14,7 @@ namespace
 
 struct Host
 {
-	std::string told;
+	std::string trace;
 	virtual ~Host() = default;
 };
 struct SpecialHost : Host
@@ -25,29 +25,29 @@ struct SpecialHost : Host
 
 TEST(DevExtHook, RunsExtensionsInOrderUntilOneFails)
 {
-	DevExtHook<Host, int> hook("Host", "Told");
+	DevExtHook<Host, int> hook("Host", "Trace");
 	Host host;
 	hook(host, 1);
-	EXPECT_EQ(host.told, "");
+	EXPECT_EQ(host.trace, "");
 
-	hook.Add([](Host &h, int number) { h.told += "a" + std::to_string(number); });
-	hook.AddFor<SpecialHost>([](SpecialHost &h, int) { h.told += "s"; });
+	hook.Add([](Host &h, int number) { h.trace += "a" + std::to_string(number); });
+	hook.AddFor<SpecialHost>([](SpecialHost &h, int) { h.trace += "s"; });
 	hook.Add(
 		[](Host &, int number)
 		{
 			if (number == 2)
 				throw std::runtime_error("two is too much");
 		});
-	hook.Add([](Host &h, int) { h.told += "b"; });
+	hook.Add([](Host &h, int) { h.trace += "b"; });
 
 	std::string log;
 	LogListener listener([&](LogLevel, const std::string &line) { log += line; });
 	hook(host, 2);
-	EXPECT_EQ(host.told, "a2");
-	EXPECT_NE(log.find("Host - Told: two is too much"), log.npos) << log;
+	EXPECT_EQ(host.trace, "a2");
+	EXPECT_NE(log.find("Host - Trace: two is too much"), log.npos) << log;
 	SpecialHost special;
 	hook(special, 3);
-	EXPECT_EQ(special.told, "a3sb");
+	EXPECT_EQ(special.trace, "a3sb");
 }
 
 TEST(DevExtChain, KeepsTheValueFromBeforeAFailure)

@@ -8,7 +8,7 @@
 
 using namespace Talvaro;
 
-TEST(GenericUtils, DataIdsAreThoseOfSavesAndMessages)
+TEST(GenericUtils, HashIdsMatchSavedDataIds)
 {
 	using namespace std::literals;
 	const struct
@@ -21,11 +21,11 @@ TEST(GenericUtils, DataIdsAreThoseOfSavesAndMessages)
 	};
 	for (const auto &c : cases)
 		EXPECT_EQ(GenericUtils::GenerateHashId(c.id), c.dataId) << c.id;
-	// A letter outside the basic plane counts as its two halves.
+	// A code point outside the BMP is hashed as its surrogate pair.
 	EXPECT_NE(GenericUtils::GenerateHashId("\U0001F41D"), GenericUtils::GenerateHashId("\uF41D"));
 }
 
-TEST(GenericUtils, UniqueIdsUseEveryLetter)
+TEST(GenericUtils, UniqueIdsUseTheWholeAlphabet)
 {
 	std::set<char> seen;
 	for (int i = 0; i < 500; ++i)
@@ -34,12 +34,12 @@ TEST(GenericUtils, UniqueIdsUseEveryLetter)
 		ASSERT_EQ(id.size(), 8u);
 		seen.insert(id.begin(), id.end());
 	}
-	EXPECT_EQ(seen, std::set<char>(GenericUtils::UniqueIdLetters.begin(), GenericUtils::UniqueIdLetters.end()));
+	EXPECT_EQ(seen, std::set<char>(GenericUtils::UniqueIdAlphabet.begin(), GenericUtils::UniqueIdAlphabet.end()));
 	EXPECT_EQ(GenericUtils::GetUniqueId(0), "");
 	EXPECT_EQ(GenericUtils::GetUniqueId(40).size(), 40u);
 }
 
-TEST(GenericUtils, Texts)
+TEST(GenericUtils, Md5AndBonusStrings)
 {
 	EXPECT_EQ(GenericUtils::GetMD5(""), "d41d8cd98f00b204e9800998ecf8427e");
 	EXPECT_EQ(GenericUtils::GetMD5("abc"), "900150983cd24fb0d6963f7d28e17f72");
@@ -49,7 +49,7 @@ TEST(GenericUtils, Texts)
 	EXPECT_EQ(GenericUtils::ToBonusString(1.5, 2), "+1.50");
 }
 
-TEST(GenericUtils, ShufflesByTheDrawsOfThePeer)
+TEST(GenericUtils, ShuffleUsesThePeersRandomGenerator)
 {
 	TestPeer peer;
 	peer.App().random.Prepare({0.99f, 0.0f});
@@ -61,7 +61,7 @@ TEST(GenericUtils, ShufflesByTheDrawsOfThePeer)
 	EXPECT_EQ(single, std::vector<int>{7});
 }
 
-TEST(GenericUtils, HelpersReachTheWholeTree)
+TEST(GenericUtils, HierarchyHelpersVisitDescendants)
 {
 	TestPeer peer({{"Tree.json", R"({"children": {"A": {"children": {"C": {}}}, "B": {"active": false}}})"}});
 	SceneObject &tree = peer.Make("Tree");

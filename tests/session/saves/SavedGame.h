@@ -107,7 +107,7 @@ public:
 			all.push_back(&building);
 		return all;
 	}
-	void ForgetBuildings() override { buildings.clear(); }
+	void ClearBuildings() override { buildings.clear(); }
 	void RestoreBuilding(const BuildingSaveData &building) override { buildings.push_back(building); }
 	void StopHost() override { isStopped = true; }
 };
