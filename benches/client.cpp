@@ -14,7 +14,7 @@
 #include "engine/core/object/Describe.h"
 #include "engine/ui/RegisterWidgets.h"
 #include "engine/ui/layout/Canvas.h"
-#include "engine/ui/layout/Place.h"
+#include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/text/Text.h"
 #include "engine/ui/widgets/Image.h"

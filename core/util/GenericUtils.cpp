@@ -7,7 +7,7 @@
 #include "engine/core/math/Random.h"
 #include "engine/core/text/Text.h"
 #include "engine/platform/Digest.h"
-#include "engine/ui/layout/Place.h"
+#include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
 
 namespace Talvaro::GenericUtils

@@ -1,10 +1,10 @@
 #include "engine/ui/RegisterWidgets.h"
 
 #include "engine/core/object/Describe.h"
-#include "engine/ui/input/Controls.h"
+#include "engine/ui/input/InputBindings.h"
 #include "engine/ui/layout/Canvas.h"
 #include "engine/ui/layout/Layouts.h"
-#include "engine/ui/layout/Place.h"
+#include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/paint/Picture.h"
 #include "engine/ui/paint/Symbol.h"
 #include "engine/ui/text/Text.h"

@@ -6,8 +6,8 @@
 
 #include <Ogre.h>
 
-#include "engine/client/ui/GlyphSheet.h"
-#include "engine/client/ui/PictureSheet.h"
+#include "engine/client/ui/GlyphAtlas.h"
+#include "engine/client/ui/PictureAtlas.h"
 #include "engine/ui/paint/Painter.h"
 
 namespace Talvaro

@@ -4,7 +4,7 @@
 
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
-#include "engine/ui/input/Controls.h"
+#include "engine/ui/input/InputBindings.h"
 
 namespace Talvaro
 {

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "engine/core/object/Describe.h"
-#include "engine/ui/layout/Place.h"
+#include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/widgets/Image.h"
 #include "engine/ui/widgets/ScrollView.h"
 

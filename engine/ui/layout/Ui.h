@@ -9,9 +9,9 @@
 #include "engine/core/object/Event.h"
 #include "engine/core/object/Object.h"
 #include "engine/ui/input/Input.h"
-#include "engine/ui/input/KeyFocus.h"
+#include "engine/ui/input/FocusManager.h"
 #include "engine/ui/input/PointerEvents.h"
-#include "engine/ui/input/Pointers.h"
+#include "engine/ui/input/PointerDispatcher.h"
 #include "engine/ui/paint/Painter.h"
 #include "engine/ui/text/TextLayout.h"
 

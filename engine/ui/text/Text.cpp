@@ -1,7 +1,7 @@
 #include "engine/ui/text/Text.h"
 
 #include "engine/core/object/Describe.h"
-#include "engine/ui/layout/Place.h"
+#include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/widgets/Image.h"
 
 namespace Talvaro

@@ -5,7 +5,7 @@
 
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
-#include "engine/ui/layout/Place.h"
+#include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/paint/Picture.h"
 #include "engine/ui/paint/Symbol.h"

@@ -6,7 +6,7 @@
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Text.h"
 #include "engine/platform/Preferences.h"
-#include "engine/ui/layout/Place.h"
+#include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/paint/Symbol.h"
 #include "engine/ui/widgets/Control.h"

@@ -3,10 +3,10 @@
 
 #include "engine/core/object/Describe.h"
 #include "engine/ui/RegisterWidgets.h"
-#include "engine/ui/layout/Place.h"
+#include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/widgets/Control.h"
-#include "tests/support/TestHands.h"
+#include "tests/support/InputDriver.h"
 
 using namespace Talvaro;
 using testing::ElementsAre;

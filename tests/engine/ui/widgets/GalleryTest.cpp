@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "apps/all_classes/AllClasses.h"
-#include "engine/ui/layout/Place.h"
+#include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/widgets/Dropdown.h"
 #include "engine/ui/widgets/InputField.h"
@@ -11,7 +11,7 @@
 #include "engine/ui/widgets/Toggle.h"
 #include "engine/ui/widgets/Window.h"
 #include "engine/visual/scene/Screen.h"
-#include "tests/support/TestHands.h"
+#include "tests/support/InputDriver.h"
 
 using namespace Talvaro;
 using testing::ElementsAre;

@@ -4,11 +4,11 @@
 #include "apps/all_classes/AllClasses.h"
 #include "engine/core/object/Describe.h"
 #include "engine/ui/layout/Canvas.h"
-#include "engine/ui/layout/Place.h"
+#include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/widgets/Control.h"
 #include "engine/ui/widgets/Window.h"
-#include "tests/support/TestHands.h"
+#include "tests/support/InputDriver.h"
 
 using namespace Talvaro;
 using testing::ElementsAre;

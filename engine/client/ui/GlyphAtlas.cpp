@@ -1,4 +1,4 @@
-#include "engine/client/ui/GlyphSheet.h"
+#include "engine/client/ui/GlyphAtlas.h"
 
 #include <cmath>
 #include <sstream>

@@ -1,4 +1,4 @@
-#include "engine/ui/input/KeyFocus.h"
+#include "engine/ui/input/FocusManager.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,7 +6,7 @@
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/ui/layout/Canvas.h"
-#include "engine/ui/layout/Place.h"
+#include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/widgets/Control.h"
 #include "engine/ui/widgets/InputField.h"

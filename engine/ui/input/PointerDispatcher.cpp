@@ -1,4 +1,4 @@
-#include "engine/ui/input/Pointers.h"
+#include "engine/ui/input/PointerDispatcher.h"
 
 #include <algorithm>
 

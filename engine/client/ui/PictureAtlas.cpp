@@ -1,4 +1,4 @@
-#include "engine/client/ui/PictureSheet.h"
+#include "engine/client/ui/PictureAtlas.h"
 
 #include <cmath>
 #include <filesystem>

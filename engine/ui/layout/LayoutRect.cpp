@@ -1,4 +1,4 @@
-#include "engine/ui/layout/Place.h"
+#include "engine/ui/layout/LayoutRect.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,9 +1,9 @@
-#include "tests/support/TestHands.h"
+#include "tests/support/InputDriver.h"
 
 #include <stdexcept>
 
 #include "engine/core/text/Text.h"
-#include "engine/ui/layout/Place.h"
+#include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
 
 namespace Talvaro
