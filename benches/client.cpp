@@ -126,33 +126,33 @@ void Things(Figures &figures, Bench &bench)
 void Widgets(Figures &figures, Bench &bench)
 {
 	Ui &ui = bench.peer->Get<Ui>();
-	ui.hasMotion = false;
+	ui.animationsEnabled = false;
 	ui.SetPainter(&bench.painter);
 	SceneObject &canvas = SceneObject::Make(*bench.peer, "Canvas");
 	canvas.Add<Canvas>();
 	SceneObject &page = SceneObject::Make(*bench.peer, "Page", &canvas);
-	page.Add<Image>().SetBox(BoxLook::Plain);
+	page.Add<Image>().SetBox(BoxVariant::Plain);
 	std::vector<Image *> boxes;
 	const auto placeOf = [](int i) { return Vector2(8.0f + 50.0f * (i % 25), 8.0f + 17.0f * (i / 25)); };
 	for (int i = 0; i < widgets; ++i)
 	{
 		SceneObject &object = SceneObject::Make(*bench.peer, "Widget", &page);
-		Place &place = object.Add<Place>();
-		place.SetAnchor(Anchor::TopLeft);
-		place.SetOffset(placeOf(i));
-		place.SetWantedSize({46.0f, 15.0f});
+		LayoutRect &rect = object.Add<LayoutRect>();
+		rect.SetAnchor(Anchor::TopLeft);
+		rect.SetOffset(placeOf(i));
+		rect.SetFixedSize({46.0f, 15.0f});
 		if (i % 2)
 			object.Add<Text>().SetText("Oak " + std::to_string(i));
 		else
 		{
 			boxes.push_back(&object.Add<Image>());
-			boxes.back()->SetBox(BoxLook::Slot);
+			boxes.back()->SetBox(BoxVariant::Slot);
 		}
 	}
 	bench.Frame();
 	bench.Frame();
 
-	std::vector<std::vector<Letter>> lines;
+	std::vector<std::vector<PositionedGlyph>> lines;
 	for (int i = 0; i < widgets; ++i)
 	{
 		float x = 0.0f;
@@ -174,19 +174,19 @@ void Widgets(Figures &figures, Bench &bench)
 		{
 			const Vector2 at = placeOf(i);
 			if (i % 2)
-				bench.painter.Line(lines[static_cast<std::size_t>(i)], at.x, at.y + 12.0f, Font::Body, 15.0f, 0.0f);
+				bench.painter.DrawTextLine(lines[static_cast<std::size_t>(i)], at.x, at.y + 12.0f, Font::Body, 15.0f, 0.0f);
 			else
-				bench.painter.Box({at.x, at.y, 46.0f, 15.0f}, Theme::Box(BoxLook::Slot, Material::Cloth));
+				bench.painter.DrawBox({at.x, at.y, 46.0f, 15.0f}, Theme::Box(BoxVariant::Slot, ThemeSurface::Cloth));
 		}
-		bench.painter.Keep(5000);
-		bench.painter.Show(5000, 1, 0.0f, 0.0f, 1.0f);
+		bench.painter.CommitLayer(5000);
+		bench.painter.ShowLayer(5000, 1, 0.0f, 0.0f, 1.0f);
 		bench.graphics.Draw();
 	};
 	const auto show = [&](bool isSwitch)
 	{
 		if (!isSwitch)
 			return;
-		bench.painter.Drop(5000);
+		bench.painter.DropLayer(5000);
 		canvas.SetActive(true);
 		bench.Frame();
 		bench.Frame();
@@ -195,7 +195,7 @@ void Widgets(Figures &figures, Bench &bench)
 		[&](bool isSwitch)
 		{
 			show(isSwitch);
-			boxes.front()->Repaint();
+			boxes.front()->InvalidatePaint();
 			bench.Frame();
 		},
 		paint);
@@ -205,18 +205,18 @@ void Widgets(Figures &figures, Bench &bench)
 		{
 			show(isSwitch);
 			for (Image *box : boxes)
-				box->Changed();
+				box->InvalidateLayout();
 			bench.Frame();
 		},
 		paint);
 	figures.Add("1,000 widgets, laid out anew, to the same drawn directly", moved, 3.0);
 
 	show(true);
-	const Ui::Counts before = ui.counts;
+	const Ui::Stats before = ui.stats;
 	for (int i = 0; i < 10; ++i)
 		bench.Frame();
 	figures.Add("widgets laid out or painted in unchanged frames",
-				static_cast<double>(ui.counts.arranged - before.arranged + ui.counts.painted - before.painted), 0.0);
+				static_cast<double>(ui.stats.arranged - before.arranged + ui.stats.painted - before.painted), 0.0);
 	ui.SetPainter(nullptr);
 }
 

@@ -35,7 +35,7 @@ void WalkController::EntityUpdate()
 		return;
 	HandleKeys();
 	HandleClick();
-	if (App().Get<Input>().ButtonWentDown("Activate"))
+	if (App().Get<Input>().WasButtonPressed("Activate"))
 		ToggleVehicle();
 }
 
@@ -50,7 +50,7 @@ void WalkController::HandleKeys()
 		ExtraMovementState state;
 	} postures[] = {{"Crouch", ExtraMovementState::IsCrouching}, {"Crawl", ExtraMovementState::IsCrawling}};
 	for (const auto &[button, state] : postures)
-		if (input.ButtonWentDown(button))
+		if (input.WasButtonPressed(button))
 			posture = posture == state ? ExtraMovementState::None : state;
 	const bool isSprinting = input.IsButtonHeld("Sprint");
 	if (isSprinting)
@@ -78,7 +78,7 @@ void WalkController::HandleKeys()
 		state |= MovementState::Forward;
 		entity.SetLookRotation(LookRotation(is2D ? direction : Vector3(direction.x, 0.0f, direction.z)));
 	}
-	const bool jumps = input.ButtonWentDown("Jump");
+	const bool jumps = input.WasButtonPressed("Jump");
 	if (jumps)
 	{
 		state |= MovementState::IsJump;
@@ -94,7 +94,7 @@ void WalkController::HandleClick()
 {
 	const Input &input = App().Get<Input>();
 	const Camera *camera = Camera::Main(App());
-	if (!camera || !input.WentDown(Key::MouseLeft) || App().Get<Ui>().IsPointerOverUi())
+	if (!camera || !input.WasPressed(Key::MouseLeft) || App().Get<Ui>().IsPointerOverUi())
 		return;
 	if (Is2D())
 	{

@@ -37,13 +37,13 @@ void SimpleFade::OnFrame()
 	if (next == alpha)
 		return;
 	alpha = next;
-	Repaint();
+	InvalidatePaint();
 }
 
-void SimpleFade::Paint(Brush &brush, Vector2 size)
+void SimpleFade::Paint(PaintContext &context, Vector2 size)
 {
 	const Color black{0.0f, 0.0f, 0.0f, alpha};
-	brush.Box({0.0f, 0.0f, size.x, size.y}, BoxStyle{.top = black, .bottom = black});
+	context.DrawBox({0.0f, 0.0f, size.x, size.y}, BoxStyle{.top = black, .bottom = black});
 }
 
 }

@@ -17,7 +17,7 @@ public:
 	};
 
 	static void Describe(ClassInfo<SimpleFade> &c);
-	SimpleFade() { catchesPointer = false; }
+	SimpleFade() { isHitTarget = false; }
 
 	FadeState currentFadeState = FadeState::None;
 	float fadeSpeed = 0.2f; // alpha per second
@@ -26,7 +26,7 @@ public:
 	void FadeOut() { currentFadeState = FadeState::FadeOut; }
 	float Alpha() const { return alpha; }
 
-	void Paint(Brush &brush, Vector2 size) override;
+	void Paint(PaintContext &context, Vector2 size) override;
 
 protected:
 	void OnCreate() override;

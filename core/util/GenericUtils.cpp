@@ -96,7 +96,7 @@ void SetAndStretchToParentSize(SceneObject *rect, SceneObject *parentRect)
 	if (!rect || !parentRect)
 		return;
 	rect->SetParent(parentRect, false);
-	rect->GetOrAdd<Place>().Stretch();
+	rect->GetOrAdd<LayoutRect>().Stretch();
 }
 
 bool IsFocusInputField()

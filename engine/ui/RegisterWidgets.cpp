@@ -3,8 +3,8 @@
 #include "engine/core/object/Describe.h"
 #include "engine/ui/input/InputBindings.h"
 #include "engine/ui/layout/Canvas.h"
-#include "engine/ui/layout/Layouts.h"
 #include "engine/ui/layout/LayoutRect.h"
+#include "engine/ui/layout/Layouts.h"
 #include "engine/ui/paint/Picture.h"
 #include "engine/ui/paint/Symbol.h"
 #include "engine/ui/text/Text.h"
@@ -21,11 +21,11 @@ namespace Talvaro
 
 void RegisterWidgets()
 {
-	RegisterClasses<Place, Canvas, PointerCatcher, CanvasGroup>();
+	RegisterClasses<LayoutRect, Canvas, HitTestGroup, CanvasGroup>();
 	RegisterClasses<Text, Image, RawImage, Tooltip>();
 	RegisterClasses<Button, Toggle, ToggleGroup, Slider, InputField, Dropdown, ScrollView>();
 	RegisterClasses<Row, Column, Grid, RadialLayoutGroup, Window, Card>();
-	RegisterClasses<Picture, Symbol, Controls>();
+	RegisterClasses<Picture, Symbol, InputBindings>();
 }
 
 }

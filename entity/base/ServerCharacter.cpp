@@ -46,7 +46,7 @@ void ServerCharacter::OnFrame()
 	if (moveDirection == Zero && isGrounded)
 		Body().SetVelocity({0.0f, Body().Velocity().y, 0.0f});
 	if (!isJumping)
-		isJumping = isGrounded && input.ButtonWentDown("Jump");
+		isJumping = isGrounded && input.WasButtonPressed("Jump");
 }
 
 void ServerCharacter::OnCollision(const Collision &collision)

@@ -9,7 +9,7 @@
 namespace Talvaro
 {
 
-SceneObject &TestHands::Find(const std::string &path)
+SceneObject &InputDriver::Find(const std::string &path)
 {
 	const auto steps = Split(path, '/');
 	SceneObject *object = peer->scenes.Find(steps.front());
@@ -20,45 +20,45 @@ SceneObject &TestHands::Find(const std::string &path)
 	return *object;
 }
 
-Vector2 TestHands::MiddleOf(const std::string &path)
+Vector2 InputDriver::CenterOf(const std::string &path)
 {
 	auto &ui = peer->Get<Ui>();
 	ui.LayoutNow();
-	const auto *place = Find(path).Get<Place>();
-	if (!place || !place->WasLaidOut())
+	const auto *rect = Find(path).Get<LayoutRect>();
+	if (!rect || !rect->WasLaidOut())
 		throw std::runtime_error(path + " is not on the screen");
-	const Area &area = place->OnScreen();
+	const UiRect &area = rect->ScreenRect();
 	return {area.x + area.w / 2.0f, ui.ScreenSize().y - area.y - area.h / 2.0f};
 }
 
-void TestHands::MoveTo(Vector2 point)
+void InputDriver::MoveTo(Vector2 point)
 {
 	peer->Get<Input>().FeedPointer(point);
 	peer.Frame();
 }
 
-void TestHands::Down(Key button)
+void InputDriver::Down(Key button)
 {
 	peer->Get<Input>().FeedKey(button, true);
 	peer.Frame();
 }
 
-void TestHands::Up(Key button)
+void InputDriver::Up(Key button)
 {
 	peer->Get<Input>().FeedKey(button, false);
 	peer.Frame();
 }
 
-void TestHands::Click(const std::string &path, Key button)
+void InputDriver::Click(const std::string &path, Key button)
 {
 	PointAt(path);
 	Down(button);
 	Up(button);
 }
 
-void TestHands::Drag(const std::string &from, Vector2 to)
+void InputDriver::Drag(const std::string &from, Vector2 to)
 {
-	const Vector2 start = MiddleOf(from);
+	const Vector2 start = CenterOf(from);
 	MoveTo(start);
 	Down();
 	MoveTo((start + to) / 2.0f);
@@ -66,26 +66,26 @@ void TestHands::Drag(const std::string &from, Vector2 to)
 	Up();
 }
 
-void TestHands::Wheel(float notches)
+void InputDriver::Wheel(float notches)
 {
 	peer->Get<Input>().FeedWheel({0.0f, notches});
 	peer.Frame();
 }
 
-void TestHands::Press(Key key, Key together)
+void InputDriver::Press(Key key, Key modifier)
 {
 	auto &input = peer->Get<Input>();
-	if (together != Key::None)
-		input.FeedKey(together, true);
+	if (modifier != Key::None)
+		input.FeedKey(modifier, true);
 	input.FeedKey(key, true);
 	peer.Frame();
 	input.FeedKey(key, false);
-	if (together != Key::None)
-		input.FeedKey(together, false);
+	if (modifier != Key::None)
+		input.FeedKey(modifier, false);
 	peer.Frame();
 }
 
-void TestHands::Type(const std::string &text)
+void InputDriver::Type(const std::string &text)
 {
 	peer->Get<Input>().FeedText(text);
 	peer.Frame();

@@ -13,11 +13,11 @@ namespace Talvaro
 namespace
 {
 
-constexpr int largest = 4096; // texels of the sheet, both ways
+constexpr int maxSize = 4096; // width and height in texels
 
 }
 
-GlyphSheet::GlyphSheet(float scale) : scale(scale), sheet(static_cast<std::size_t>(size) * size)
+GlyphAtlas::GlyphAtlas(float scale) : scale(scale), pixels(static_cast<std::size_t>(size) * size)
 {
 	FT_Init_FreeType(&library);
 	FT_Stroker_New(library, &stroker);
@@ -31,34 +31,34 @@ GlyphSheet::GlyphSheet(float scale) : scale(scale), sheet(static_cast<std::size_
 	MakeTexture();
 }
 
-GlyphSheet::~GlyphSheet()
+GlyphAtlas::~GlyphAtlas()
 {
 	FT_Stroker_Done(stroker);
 	FT_Done_FreeType(library); // its faces too
 	Ogre::TextureManager::getSingleton().remove(texture);
 }
 
-void GlyphSheet::MakeTexture()
+void GlyphAtlas::MakeTexture()
 {
 	if (texture)
 		Ogre::TextureManager::getSingleton().remove(texture);
 	const auto side = static_cast<Ogre::uint>(size);
 	texture = Ogre::TextureManager::getSingleton().createManual("Glyphs" + std::to_string(size), Ogre::RGN_DEFAULT,
 																Ogre::TEX_TYPE_2D, side, side, 0, Ogre::PF_L8);
-	changedFrom = 0;
-	changedTo = usedRows;
+	dirtyRowsBegin = 0;
+	dirtyRowsEnd = usedRows;
 }
 
-const GlyphSheet::Glyph &GlyphSheet::Letter(char32_t code, Font font, float height, float outline, int quarter)
+const GlyphAtlas::Glyph &GlyphAtlas::GetCharacter(char32_t code, Font font, float height, float outline, int subpixel)
 {
 	const int file = Fonts::FileFor(font, code);
-	const auto tall = static_cast<std::uint64_t>(std::lround(height * 16.0f)) & 0x3FFF;
-	const auto wide = static_cast<std::uint64_t>(std::lround(outline * 16.0f)) & 0xFF;
-	const auto [at, isNew] = letters.try_emplace(code | static_cast<std::uint64_t>(quarter) << 21 |
-												 static_cast<std::uint64_t>(file) << 23 | tall << 26 | wide << 40);
+	const auto heightKey = static_cast<std::uint64_t>(std::lround(height * 16.0f)) & 0x3FFF;
+	const auto outlineKey = static_cast<std::uint64_t>(std::lround(outline * 16.0f)) & 0xFF;
+	const auto [at, isNew] = characters.try_emplace(code | static_cast<std::uint64_t>(subpixel) << 21 |
+												 static_cast<std::uint64_t>(file) << 23 | heightKey << 26 | outlineKey << 40);
 	if (!isNew)
 		return at->second;
-	// Without a font a small block stands for each letter.
+	// Without a font, each character is drawn as a small box.
 	const long unit = std::lround(height * scale * 64.0f);
 	std::array<FT_Vector, 4> corners{{{unit / 10, 0}, {unit / 10, unit / 2}, {unit / 2, unit / 2}, {unit / 2, 0}}};
 	std::array<char, 4> tags{FT_CURVE_TAG_ON, FT_CURVE_TAG_ON, FT_CURVE_TAG_ON, FT_CURVE_TAG_ON};
@@ -67,17 +67,17 @@ const GlyphSheet::Glyph &GlyphSheet::Letter(char32_t code, Font font, float heig
 	if (const FT_Face face = faces[static_cast<std::size_t>(file)])
 	{
 		FT_Set_Char_Size(face, 0, unit, 72, 72);
-		// Light hinting moves heights to whole pixels and leaves widths as designed.
-		const bool isRead = FT_Load_Char(face, code, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP) == 0;
-		shape = isRead ? face->glyph->outline : FT_Outline{};
+		// Light hinting snaps vertically only and keeps the designed advances.
+		const bool isLoaded = FT_Load_Char(face, code, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP) == 0;
+		shape = isLoaded ? face->glyph->outline : FT_Outline{};
 	}
-	Draw(at->second, shape, 2.0f * outline * scale, false, quarter);
-	if (code == U'…') // Korean fonts hang it at half height
+	Rasterize(at->second, shape, 2.0f * outline * scale, false, subpixel);
+	if (code == U'…') // Korean fonts centre the ellipsis vertically; move it to the baseline
 		at->second.top = at->second.h;
 	return at->second;
 }
 
-const GlyphSheet::Glyph &GlyphSheet::Symbol(const SymbolShape &symbol, float width, float outline)
+const GlyphAtlas::Glyph &GlyphAtlas::GetSymbol(const SymbolShape &symbol, float width, float outline)
 {
 	const auto [at, isNew] =
 		symbols.try_emplace({&symbol, std::lround(width * scale * 4.0f), std::lround(outline * 16.0f)});
@@ -102,29 +102,29 @@ const GlyphSheet::Glyph &GlyphSheet::Symbol(const SymbolShape &symbol, float wid
 	}
 	FT_Outline shape{
 		static_cast<short>(ends.size()), static_cast<short>(points.size()), points.data(), tags.data(), ends.data(), 0};
-	Draw(at->second, shape, 2.0f * outline * scale + symbol.lineWidth * unit, symbol.lineWidth > 0.0f, 0);
+	Rasterize(at->second, shape, 2.0f * outline * scale + symbol.lineWidth * unit, symbol.lineWidth > 0.0f, 0);
 	return at->second;
 }
 
-void GlyphSheet::Draw(Glyph &glyph, FT_Outline_ &given, float line, bool isOpen, int quarter)
+void GlyphAtlas::Rasterize(Glyph &glyph, FT_Outline_ &source, float strokeWidth, bool isOpen, int subpixel)
 {
 	glyph.w = 0;
-	if (given.n_points == 0)
+	if (source.n_points == 0)
 		return;
-	FT_Outline shape = given, wide{};
-	if (line > 0.0f)
+	FT_Outline shape = source, stroked{};
+	if (strokeWidth > 0.0f)
 	{
 		FT_UInt pointCount = 0, contourCount = 0;
-		FT_Stroker_Set(stroker, std::lround(line * 32.0f), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
+		FT_Stroker_Set(stroker, std::lround(strokeWidth * 32.0f), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
 		FT_Stroker_ParseOutline(stroker, &shape, isOpen);
 		FT_Stroker_GetCounts(stroker, &pointCount, &contourCount);
-		FT_Outline_New(library, pointCount, static_cast<int>(contourCount), &wide);
-		wide.n_points = wide.n_contours = 0;
-		FT_Stroker_Export(stroker, &wide);
-		shape = wide;
+		FT_Outline_New(library, pointCount, static_cast<int>(contourCount), &stroked);
+		stroked.n_points = stroked.n_contours = 0;
+		FT_Stroker_Export(stroker, &stroked);
+		shape = stroked;
 	}
 	FT_BBox box;
-	FT_Outline_Translate(&shape, quarter * 16, 0);
+	FT_Outline_Translate(&shape, subpixel * 16, 0);
 	FT_Outline_Get_CBox(&shape, &box);
 	glyph.left = static_cast<int>(box.xMin >> 6);
 	glyph.top = static_cast<int>((box.yMax + 63) >> 6);
@@ -134,14 +134,14 @@ void GlyphSheet::Draw(Glyph &glyph, FT_Outline_ &given, float line, bool isOpen,
 	auto &[x, y] = shelves.try_emplace(height, std::array{size, 0}).first->second;
 	if (x + glyph.w > size)
 	{
-		if (usedRows + height > size && size < largest)
+		if (usedRows + height > size && size < maxSize)
 		{
-			// Rows stay where they are, and every shelf goes on in the new room beside them.
+			// Double the atlas. Existing glyphs keep their texel positions and each shelf extends to the right.
 			std::vector<std::uint8_t> larger(static_cast<std::size_t>(size) * size * 4);
 			for (int row = 0; row < usedRows; ++row)
-				std::copy_n(&sheet[static_cast<std::size_t>(row) * size], size,
+				std::copy_n(&pixels[static_cast<std::size_t>(row) * size], size,
 							&larger[static_cast<std::size_t>(row) * size * 2]);
-			sheet = std::move(larger);
+			pixels = std::move(larger);
 			size *= 2;
 			MakeTexture();
 		}
@@ -156,35 +156,35 @@ void GlyphSheet::Draw(Glyph &glyph, FT_Outline_ &given, float line, bool isOpen,
 	glyph.x = x;
 	glyph.y = y;
 	x += glyph.w;
-	changedFrom = changedTo == 0 ? y : std::min(changedFrom, y);
-	changedTo = std::max(changedTo, y + glyph.h);
+	dirtyRowsBegin = dirtyRowsEnd == 0 ? y : std::min(dirtyRowsBegin, y);
+	dirtyRowsEnd = std::max(dirtyRowsEnd, y + glyph.h);
 	FT_Outline_Translate(&shape, -glyph.left * 64, (glyph.h - glyph.top) * 64);
 	FT_Bitmap bitmap{};
 	bitmap.rows = static_cast<unsigned>(glyph.h);
 	bitmap.width = static_cast<unsigned>(glyph.w);
 	bitmap.pitch = size;
-	bitmap.buffer = sheet.data() + static_cast<std::size_t>(glyph.y) * size + glyph.x;
+	bitmap.buffer = pixels.data() + static_cast<std::size_t>(glyph.y) * size + glyph.x;
 	bitmap.num_grays = 256;
 	bitmap.pixel_mode = FT_PIXEL_MODE_GRAY;
 	FT_Outline_Get_Bitmap(library, &shape, &bitmap);
-	FT_Outline_Done(library, &wide);
+	FT_Outline_Done(library, &stroked);
 }
 
-bool GlyphSheet::Upload()
+bool GlyphAtlas::Upload()
 {
-	if (changedTo > changedFrom)
+	if (dirtyRowsEnd > dirtyRowsBegin)
 		texture->getBuffer()->blitFromMemory(
-			Ogre::PixelBox(static_cast<Ogre::uint32>(size), static_cast<Ogre::uint32>(changedTo - changedFrom), 1,
-						   Ogre::PF_L8, &sheet[static_cast<std::size_t>(changedFrom) * size]),
-			Ogre::Box(0, static_cast<Ogre::uint32>(changedFrom), static_cast<Ogre::uint32>(size),
-					  static_cast<Ogre::uint32>(changedTo)));
-	changedFrom = changedTo = 0;
+			Ogre::PixelBox(static_cast<Ogre::uint32>(size), static_cast<Ogre::uint32>(dirtyRowsEnd - dirtyRowsBegin), 1,
+						   Ogre::PF_L8, &pixels[static_cast<std::size_t>(dirtyRowsBegin) * size]),
+			Ogre::Box(0, static_cast<Ogre::uint32>(dirtyRowsBegin), static_cast<Ogre::uint32>(size),
+					  static_cast<Ogre::uint32>(dirtyRowsEnd)));
+	dirtyRowsBegin = dirtyRowsEnd = 0;
 	if (!isFull)
 		return true;
-	letters.clear();
+	characters.clear();
 	symbols.clear();
 	shelves.clear();
-	std::ranges::fill(sheet, 0);
+	std::ranges::fill(pixels, 0);
 	usedRows = 0;
 	isFull = false;
 	return false;

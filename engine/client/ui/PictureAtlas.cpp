@@ -19,10 +19,10 @@ namespace Talvaro
 namespace
 {
 
-constexpr int sheetSize = 2048, studioSize = 1024;
+constexpr int atlasSize = 2048, renderTargetSize = 1024;
 
-// Averages all that falls on each new pixel.
-std::vector<std::uint8_t> Shrink(const std::uint8_t *from, int fromWidth, int fromHeight, int rowLength, int width,
+// Resamples RGBA pixels with a box filter.
+std::vector<std::uint8_t> Downsample(const std::uint8_t *from, int fromWidth, int fromHeight, int rowLength, int width,
 								 int height)
 {
 	std::vector<std::uint8_t> pixels(static_cast<std::size_t>(width) * height * 4);
@@ -46,33 +46,33 @@ std::vector<std::uint8_t> Shrink(const std::uint8_t *from, int fromWidth, int fr
 
 }
 
-PictureSheet::PictureSheet(Application &app, SceneView *view) : app(app), view(view) {}
+PictureAtlas::PictureAtlas(Application &app, SceneView *view) : app(app), view(view) {}
 
-PictureSheet::~PictureSheet()
+PictureAtlas::~PictureAtlas()
 {
 	auto &textures = Ogre::TextureManager::getSingleton();
-	for (const Ogre::TexturePtr &texture : large)
+	for (const Ogre::TexturePtr &texture : standalone)
 		textures.remove(texture);
-	if (sheet)
-		textures.remove(sheet);
-	if (studio)
-		textures.remove(studio);
+	if (atlas)
+		textures.remove(atlas);
+	if (renderTarget)
+		textures.remove(renderTarget);
 	if (scene)
 		Ogre::Root::getSingleton().destroySceneManager(scene);
 }
 
-PictureSheet::Part PictureSheet::Find(const Picture &picture, int width, int height)
+PictureAtlas::Region PictureAtlas::Find(const Picture &picture, int width, int height)
 {
 	width = std::clamp(width, 1, 4096);
 	height = std::clamp(height, 1, 4096);
 	if (!picture.camera.empty())
 	{
-		const Ogre::TexturePtr seen = view ? view->TextureOf(picture.camera, width, height) : nullptr;
-		return seen
-				   ? Part{seen, 0.0f, 0.0f, static_cast<float>(seen->getWidth()), static_cast<float>(seen->getHeight())}
-				   : Part{};
+		const Ogre::TexturePtr target = view ? view->TextureOf(picture.camera, width, height) : nullptr;
+		return target
+				   ? Region{target, 0.0f, 0.0f, static_cast<float>(target->getWidth()), static_cast<float>(target->getHeight())}
+				   : Region{};
 	}
-	const auto [at, isNew] = known.try_emplace({picture.Identity(), picture.Version(), width, height});
+	const auto [at, isNew] = cache.try_emplace({picture.Identity(), picture.Version(), width, height});
 	if (!isNew)
 		return at->second;
 	Pixels pixels;
@@ -80,17 +80,17 @@ PictureSheet::Part PictureSheet::Find(const Picture &picture, int width, int hei
 	if (!picture.shape.empty())
 	{
 		if (const Shape *shape = app.content.Find<Shape>(picture.shape))
-			isDrawn = Photograph(shape->Mesh(), picture, width, height, pixels);
+			isDrawn = RenderShape(shape->Mesh(), picture, width, height, pixels);
 		else
 			LogWarning("[Picture] \"{}\": no shape \"{}\", so nothing is shown", picture.Name(), picture.shape);
 	}
 	else
-		isDrawn = Read(picture, width, height, pixels);
-	const Part part = isDrawn ? Store(pixels, width, height) : Part{};
-	return known[{picture.Identity(), picture.Version(), width, height}] = part;
+		isDrawn = DecodeImage(picture, width, height, pixels);
+	const Region region = isDrawn ? Store(pixels, width, height) : Region{};
+	return cache[{picture.Identity(), picture.Version(), width, height}] = region;
 }
 
-bool PictureSheet::Photograph(const ShapeMesh &shape, const Picture &picture, int width, int height, Pixels &pixels)
+bool PictureAtlas::RenderShape(const ShapeMesh &shape, const Picture &picture, int width, int height, Pixels &pixels)
 {
 	using namespace Ogre;
 	if (shape.corners.empty() || !MaterialManager::getSingleton().getByName("Plain"))
@@ -100,59 +100,59 @@ bool PictureSheet::Photograph(const ShapeMesh &shape, const Picture &picture, in
 		scene = Root::getSingleton().createSceneManager();
 		model = scene->createManualObject();
 		scene->getRootSceneNode()->attachObject(model);
-		Ogre::Camera *camera = scene->createCamera("Studio");
+		Ogre::Camera *camera = scene->createCamera("PictureRenderer");
 		camera->setProjectionType(PT_ORTHOGRAPHIC);
-		camera->setOrthoWindow(studioSize, studioSize);
+		camera->setOrthoWindow(renderTargetSize, renderTargetSize);
 		camera->setNearClipDistance(1.0f);
 		camera->setFarClipDistance(8000.0f);
 		camera->setAspectRatio(1.0f);
 		scene->getRootSceneNode()
-			->createChildSceneNode(Ogre::Vector3(studioSize / 2.0f, studioSize / -2.0f, 4000.0f))
+			->createChildSceneNode(Ogre::Vector3(renderTargetSize / 2.0f, renderTargetSize / -2.0f, 4000.0f))
 			->attachObject(camera);
-		studio = TextureManager::getSingleton().createManual("Studio", RGN_DEFAULT, TEX_TYPE_2D, studioSize, studioSize,
+		renderTarget = TextureManager::getSingleton().createManual("PictureRenderer", RGN_DEFAULT, TEX_TYPE_2D, renderTargetSize, renderTargetSize,
 															 0, PF_BYTE_RGBA, TU_RENDERTARGET);
-		RenderTexture *target = studio->getBuffer()->getRenderTarget();
+		RenderTexture *target = renderTarget->getBuffer()->getRenderTarget();
 		Viewport *port = target->addViewport(camera);
 		port->setBackgroundColour(ColourValue::ZERO);
 		port->setOverlaysEnabled(false);
 		target->setAutoUpdated(false);
 	}
 
-	// Several times as large, for smooth edges.
-	const int times = std::clamp(studioSize / std::max(width, height), 1, 4);
-	const float w = static_cast<float>(width * times), h = static_cast<float>(height * times);
-	// Seen from the front, left is right: the studio's space is right-handed, the shapes' is not.
-	const Talvaro::Quaternion pose = FromEuler({picture.tilt, 0.0f, 0.0f}) * FromEuler({0.0f, picture.turn, 0.0f});
-	std::vector<Talvaro::Vector3> places;
+	// Supersampled for anti-aliasing.
+	const int supersampling = std::clamp(renderTargetSize / std::max(width, height), 1, 4);
+	const float w = static_cast<float>(width * supersampling), h = static_cast<float>(height * supersampling);
+	// X is mirrored, because shapes are left-handed and this scene is right-handed.
+	const Quaternion rotation = FromEuler({picture.pitch, 0.0f, 0.0f}) * FromEuler({0.0f, picture.yaw, 0.0f});
+	std::vector<Vector3> positions;
 	ShapeMesh::Bounds bounds;
 	for (const ShapeCorner &corner : shape.corners)
 	{
-		places.push_back(pose * (corner.position * Talvaro::Vector3(-1.0f, 1.0f, 1.0f)));
-		bounds.low = glm::min(bounds.low, places.back());
-		bounds.high = glm::max(bounds.high, places.back());
+		positions.push_back(rotation * (corner.position * Vector3(-1.0f, 1.0f, 1.0f)));
+		bounds.low = glm::min(bounds.low, positions.back());
+		bounds.high = glm::max(bounds.high, positions.back());
 	}
 	const float size = 0.98f * std::min(w / std::max(bounds.Size().x, 1e-3f), h / std::max(bounds.Size().y, 1e-3f));
-	const Talvaro::Vector3 middle(w / 2.0f, -h / 2.0f, 0.0f), light = Normalized({-0.45f, 0.75f, 0.49f});
+	const Vector3 center(w / 2.0f, -h / 2.0f, 0.0f), light = Normalized({-0.45f, 0.75f, 0.49f});
 	model->clear();
 	model->begin("Plain");
-	for (std::size_t i = 0; i < places.size(); ++i)
+	for (std::size_t i = 0; i < positions.size(); ++i)
 	{
 		const ShapeCorner &corner = shape.corners[i];
-		const Talvaro::Vector3 facing = pose * (corner.normal * Talvaro::Vector3(-1.0f, 1.0f, 1.0f));
-		const float lit = std::max(0.55f + 0.6f * std::max(0.0f, glm::dot(facing, light)), std::min(corner.glow, 1.0f));
-		const Talvaro::Vector3 colour = glm::min(corner.colour * lit, One); // one above 1 would wrap round
-		model->position(ToOgre((places[i] - bounds.Middle()) * size + middle));
+		const Vector3 normal = rotation * (corner.normal * Vector3(-1.0f, 1.0f, 1.0f));
+		const float lit = std::max(0.55f + 0.6f * std::max(0.0f, glm::dot(normal, light)), std::min(corner.glow, 1.0f));
+		const Vector3 colour = glm::min(corner.colour * lit, One); // values above 1 would overflow
+		model->position(ToOgre((positions[i] - bounds.Middle()) * size + center));
 		model->colour(colour.x, colour.y, colour.z);
 	}
 	model->end();
-	studio->getBuffer()->getRenderTarget()->update();
-	std::vector<std::uint8_t> photo(static_cast<std::size_t>(studioSize) * studioSize * 4);
-	studio->getBuffer()->blitToMemory(PixelBox(studioSize, studioSize, 1, PF_BYTE_RGBA, photo.data()));
-	pixels = Shrink(photo.data(), width * times, height * times, studioSize, width, height);
+	renderTarget->getBuffer()->getRenderTarget()->update();
+	std::vector<std::uint8_t> rendered(static_cast<std::size_t>(renderTargetSize) * renderTargetSize * 4);
+	renderTarget->getBuffer()->blitToMemory(PixelBox(renderTargetSize, renderTargetSize, 1, PF_BYTE_RGBA, rendered.data()));
+	pixels = Downsample(rendered.data(), width * supersampling, height * supersampling, renderTargetSize, width, height);
 	return true;
 }
 
-bool PictureSheet::Read(const Picture &picture, int width, int height, Pixels &pixels)
+bool PictureAtlas::DecodeImage(const Picture &picture, int width, int height, Pixels &pixels)
 {
 	std::string bytes = picture.Data();
 	if (bytes.empty() && !picture.file.empty())
@@ -174,7 +174,7 @@ bool PictureSheet::Read(const Picture &picture, int width, int height, Pixels &p
 		for (std::size_t i = 0; i < whole.size(); i += 4)
 			for (int channel = 0; channel < 3; ++channel)
 				whole[i + channel] = static_cast<std::uint8_t>(whole[i + channel] * whole[i + 3] / 255);
-		pixels = Shrink(whole.data(), fromWidth, fromHeight, fromWidth, width, height);
+		pixels = Downsample(whole.data(), fromWidth, fromHeight, fromWidth, width, height);
 		return true;
 	}
 	catch (const std::exception &error)
@@ -184,41 +184,41 @@ bool PictureSheet::Read(const Picture &picture, int width, int height, Pixels &p
 	}
 }
 
-PictureSheet::Part PictureSheet::Store(const Pixels &pixels, int width, int height)
+PictureAtlas::Region PictureAtlas::Store(const Pixels &pixels, int width, int height)
 {
 	using namespace Ogre;
 	auto &textures = TextureManager::getSingleton();
 	const PixelBox box(static_cast<uint32>(width), static_cast<uint32>(height), 1, PF_BYTE_RGBA,
 					   const_cast<std::uint8_t *>(pixels.data()));
 	const float w = static_cast<float>(width), h = static_cast<float>(height);
-	if (width > sheetSize / 2 || height > sheetSize / 2)
+	if (width > atlasSize / 2 || height > atlasSize / 2)
 	{
 		static int count = 0;
-		large.push_back(textures.createManual("Picture" + std::to_string(++count), RGN_DEFAULT, TEX_TYPE_2D,
+		standalone.push_back(textures.createManual("Picture" + std::to_string(++count), RGN_DEFAULT, TEX_TYPE_2D,
 											  box.getWidth(), box.getHeight(), 0, PF_BYTE_RGBA));
-		large.back()->getBuffer()->blitFromMemory(box);
-		return {large.back(), 0.0f, 0.0f, w, h};
+		standalone.back()->getBuffer()->blitFromMemory(box);
+		return {standalone.back(), 0.0f, 0.0f, w, h};
 	}
-	if (!sheet)
-		sheet = textures.createManual("Pictures", RGN_DEFAULT, TEX_TYPE_2D, sheetSize, sheetSize, 0, PF_BYTE_RGBA);
-	if (x + width > sheetSize)
+	if (!atlas)
+		atlas = textures.createManual("Pictures", RGN_DEFAULT, TEX_TYPE_2D, atlasSize, atlasSize, 0, PF_BYTE_RGBA);
+	if (x + width > atlasSize)
 	{
 		x = 0;
-		y += row;
-		row = 0;
+		y += shelfHeight;
+		shelfHeight = 0;
 	}
-	if (y + height > sheetSize)
+	if (y + height > atlasSize)
 	{
-		known.clear();
-		x = y = row = 0;
-		wasEmptied = true;
+		cache.clear();
+		x = y = shelfHeight = 0;
+		wasEvicted = true;
 	}
-	sheet->getBuffer()->blitFromMemory(box, Ogre::Box(static_cast<uint32>(x), static_cast<uint32>(y),
+	atlas->getBuffer()->blitFromMemory(box, Ogre::Box(static_cast<uint32>(x), static_cast<uint32>(y),
 													  static_cast<uint32>(x + width), static_cast<uint32>(y + height)));
-	const Part part{sheet, static_cast<float>(x), static_cast<float>(y), w, h};
+	const Region region{atlas, static_cast<float>(x), static_cast<float>(y), w, h};
 	x += width + 1;
-	row = std::max(row, height + 1);
-	return part;
+	shelfHeight = std::max(shelfHeight, height + 1);
+	return region;
 }
 
 }

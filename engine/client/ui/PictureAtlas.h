@@ -14,25 +14,26 @@ class Application;
 class SceneView;
 struct ShapeMesh;
 
-// Pictures of things and image files, each drawn once for every size in which it is shown, and what cameras see.
-class PictureSheet
+// A shelf-packed texture atlas of rendered shapes and decoded images, cached per display size. Also resolves camera
+// pictures to their render targets.
+class PictureAtlas
 {
 public:
-	// `view` shows the cameras' pictures; none without a scene.
-	PictureSheet(Application &app, SceneView *view);
-	~PictureSheet();
+	// `view` provides the cameras' render targets and may be null.
+	PictureAtlas(Application &app, SceneView *view);
+	~PictureAtlas();
 
-	// Where a picture is, in texels of its texture. Without a texture there is nothing to show.
-	struct Part
+	// A picture's rectangle in texels. The texture is null if there is nothing to show.
+	struct Region
 	{
 		Ogre::TexturePtr texture;
 		float x = 0.0f, y = 0.0f, w = 0.0f, h = 0.0f;
 	};
-	// As large as so many pixels of the display.
-	Part Find(const Picture &picture, int width, int height);
+	// The size is in display pixels.
+	Region Find(const Picture &picture, int width, int height);
 
-	// True once after the sheet was full and everything on it was dropped.
-	bool WasEmptied() { return std::exchange(wasEmptied, false); }
+	// True once after the atlas overflowed and was cleared.
+	bool WasEvicted() { return std::exchange(wasEvicted, false); }
 
 private:
 	struct Key
@@ -42,21 +43,21 @@ private:
 		int width, height;
 		auto operator<=>(const Key &) const = default;
 	};
-	using Pixels = std::vector<std::uint8_t>; // red, green, blue and opacity; colours multiplied by it
+	using Pixels = std::vector<std::uint8_t>; // RGBA with premultiplied alpha
 
-	bool Photograph(const ShapeMesh &shape, const Picture &picture, int width, int height, Pixels &pixels);
-	bool Read(const Picture &picture, int width, int height, Pixels &pixels);
-	Part Store(const Pixels &pixels, int width, int height);
+	bool RenderShape(const ShapeMesh &shape, const Picture &picture, int width, int height, Pixels &pixels);
+	bool DecodeImage(const Picture &picture, int width, int height, Pixels &pixels);
+	Region Store(const Pixels &pixels, int width, int height);
 
 	Application &app;
 	SceneView *view;
-	std::map<Key, Part> known;
-	std::vector<Ogre::TexturePtr> large; // pictures with a texture of their own
-	Ogre::TexturePtr sheet, studio;
-	Ogre::SceneManager *scene = nullptr; // in which things are photographed
+	std::map<Key, Region> cache;
+	std::vector<Ogre::TexturePtr> standalone; // pictures too large for the atlas
+	Ogre::TexturePtr atlas, renderTarget;
+	Ogre::SceneManager *scene = nullptr; // off-screen scene for rendering shapes
 	Ogre::ManualObject *model = nullptr;
-	int x = 0, y = 0, row = 0; // where the next picture goes
-	bool wasEmptied = false;
+	int x = 0, y = 0, shelfHeight = 0; // packing cursor
+	bool wasEvicted = false;
 };
 
 }

@@ -15,46 +15,46 @@ namespace Talvaro
 
 class Graphics;
 
-// Draws the windows above everything that the cameras see. All is made of rectangles: shapes are computed by a shader
-// from sizes in their corners; letters, symbols and pictures lie on sheets.
+// Renders the UI on top of all camera viewports as batched quads. Boxes are evaluated in the shader as signed distance
+// fields; glyphs, symbols and pictures come from texture atlases.
 class ScreenPainter : public Painter, private Ogre::RenderQueueListener
 {
 public:
 	ScreenPainter(Application &app, Graphics &graphics, SceneView *view, float scale);
 	~ScreenPainter() override;
 
-	void SetScale(float value); // everything is painted anew
+	void SetScale(float value); // drops all layers
 
-	void Box(const Area &area, const BoxStyle &style) override;
-	void Symbol(const SymbolShape &symbol, const Area &area, Color color, float outline) override;
-	void Draw(const Picture &picture, const Area &area, Color tint, const Area &part, float degrees) override;
-	void Line(std::span<const Letter> letters, float x, float y, Font font, float size, float outline) override;
-	bool Keep(int canvas) override;
-	void Show(int canvas, int order, float x, float y, float canvasOpacity) override;
-	void Drop(int canvas) override;
-	bool MustRepaint() override { return std::exchange(mustRepaint, false); }
+	void DrawBox(const UiRect &area, const BoxStyle &style) override;
+	void DrawSymbol(const SymbolShape &symbol, const UiRect &area, Color color, float outline) override;
+	void DrawPicture(const Picture &picture, const UiRect &area, Color tint, const UiRect &uv, float degrees) override;
+	void DrawTextLine(std::span<const PositionedGlyph> line, float x, float y, Font font, float size, float outline) override;
+	bool CommitLayer(int layer) override;
+	void ShowLayer(int layer, int order, float x, float y, float layerOpacity) override;
+	void DropLayer(int layer) override;
+	bool NeedsFullRepaint() override { return std::exchange(needsFullRepaint, false); }
 
 	std::size_t DrawCalls() const;
 
 private:
-	struct Corner;
-	class Drawing;
-	struct List // quads that are drawn in one go
+	struct Vertex;
+	class DrawCall;
+	struct Batch // quads that share a draw call
 	{
 		Ogre::MaterialPtr material;
-		std::vector<Corner> corners;
+		std::vector<Vertex> vertices;
 	};
-	struct Canvas
+	struct Layer
 	{
 		int order = 0;
-		Ogre::Vector4 place{0.0f, 0.0f, 1.0f, 0.0f}; // x, y and opacity
-		std::vector<std::unique_ptr<Drawing>> drawings;
+		Ogre::Vector4 placement{0.0f, 0.0f, 1.0f, 0.0f}; // x, y and opacity
+		std::vector<std::unique_ptr<DrawCall>> drawCalls;
 	};
 
 	float Snap(float length) const { return std::round(length * scale); }
-	void Add(const Ogre::MaterialPtr &material, const Corner &corner, const Color &bottomFill, const Area &at,
-			 const Area &source, const Area &part, float degrees = 0.0f);
-	void AddGlyph(const GlyphSheet::Glyph &glyph, float x, float y, const Color &color);
+	void AddQuad(const Ogre::MaterialPtr &material, const Vertex &vertex, const Color &bottomFill, const UiRect &at,
+			 const UiRect &source, const UiRect &part, float degrees = 0.0f);
+	void AddGlyph(const GlyphAtlas::Glyph &glyph, float x, float y, const Color &color);
 	const Ogre::MaterialPtr &MaterialOf(const Ogre::TexturePtr &texture);
 	void DropAll();
 	void preRenderQueues() override;
@@ -62,19 +62,19 @@ private:
 	Graphics &graphics;
 	float scale;
 	Ogre::SceneManager *scene;
-	Ogre::MaterialPtr shapes, letters;
+	Ogre::MaterialPtr shapeMaterial, glyphMaterial;
 	std::map<Ogre::TexturePtr, Ogre::MaterialPtr> pictureMaterials;
-	std::unique_ptr<GlyphSheet> glyphs;
-	PictureSheet pictures;
-	std::vector<List> lists;
-	// For each square of the screen the highest list that covers it, and one more: 0 is none.
-	std::vector<std::uint16_t> covered;
-	int coveredTo = 0; // rows that are in use
-	std::map<int, Canvas> canvases;
-	std::vector<Canvas *> sorted;
-	bool mustSort = true, mustRepaint = false;
-	Ogre::HardwareIndexBufferSharedPtr order; // of the corners of any number of quads
-	std::size_t orderedQuads = 0;
+	std::unique_ptr<GlyphAtlas> glyphs;
+	PictureAtlas pictures;
+	std::vector<Batch> batches;
+	// Per screen cell, 1 + the index of the last batch that covers it; 0 for none.
+	std::vector<std::uint16_t> coverage;
+	int coveredRows = 0;
+	std::map<int, Layer> layers;
+	std::vector<Layer *> sorted;
+	bool needsSort = true, needsFullRepaint = false;
+	Ogre::HardwareIndexBufferSharedPtr quadIndices; // shared by all batches
+	std::size_t indexedQuads = 0;
 };
 
 }

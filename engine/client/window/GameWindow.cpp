@@ -258,14 +258,14 @@ void GameWindow::SetCursor()
 	SDL_ShowCursor(input.isCursorVisible && !isLocked ? SDL_ENABLE : SDL_DISABLE);
 	if (std::exchange(cursor, static_cast<int>(input.cursor)) != static_cast<int>(input.cursor))
 		SDL_SetCursor(cursors[cursor]);
-	if (std::exchange(isComposing, input.wantsText) != input.wantsText)
+	if (std::exchange(isComposing, input.wantsTextInput) != input.wantsTextInput)
 		isComposing ? SDL_StartTextInput() : SDL_StopTextInput();
 	if (!isComposing)
 		return;
 	const float scale = app.Get<Screen>().scale;
-	const SDL_Rect caret{static_cast<int>(input.textPosition.x * scale),
-						 height - static_cast<int>((input.textPosition.y + input.textHeight) * scale), 1,
-						 static_cast<int>(input.textHeight * scale)};
+	const SDL_Rect caret{static_cast<int>(input.caretPosition.x * scale),
+						 height - static_cast<int>((input.caretPosition.y + input.caretHeight) * scale), 1,
+						 static_cast<int>(input.caretHeight * scale)};
 	SDL_SetTextInputRect(&caret);
 }
 

@@ -30,16 +30,16 @@ Vector2 DirectionOf(Key key) // y down
 			static_cast<float>(key == Key::Down) - static_cast<float>(key == Key::Up)};
 }
 
-bool IsQuestion(const Place *window)
+bool IsDialog(const LayoutRect *window)
 {
-	const auto *asking = window ? window->Find<Window>() : nullptr;
+	const auto *asWindow = window ? window->Find<Window>() : nullptr;
 	const auto *card = window ? window->Find<Card>() : nullptr;
-	return (asking && asking->IsQuestion()) || (card && card->isQuestion);
+	return (asWindow && asWindow->IsDialog()) || (card && card->isDialog);
 }
 
 }
 
-void KeyFocus::Select(SceneObject *object)
+void FocusManager::Select(SceneObject *object)
 {
 	if (selected == object)
 		return;
@@ -50,176 +50,177 @@ void KeyFocus::Select(SceneObject *object)
 		if (auto *field = before->Get<InputField>())
 			field->Deactivate();
 		if (auto *control = before->Get<Control>())
-			control->Repaint();
+			control->InvalidatePaint();
 	}
 	if (selected)
 		if (auto *control = selected->Get<Control>())
-			control->Repaint();
+			control->InvalidatePaint();
 }
 
-InputField *KeyFocus::EditedField() const
+InputField *FocusManager::EditedField() const
 {
 	auto *field = selected ? selected->Get<InputField>() : nullptr;
 	return field && field->IsFocused() ? field : nullptr;
 }
 
-bool KeyFocus::Take(const Input::Step &step)
+bool FocusManager::HandleEvent(const Input::RawEvent &event)
 {
-	using Kind = Input::Step::Kind;
-	if (step.kind == Kind::FocusLost)
-		takenKeys.clear();
-	if (step.kind == Kind::Key)
-		return TakeKey(step);
-	if (auto *field = EditedField(); field && (step.kind == Kind::Text || step.kind == Kind::Composition))
-		field->TakeStep(step);
+	using Kind = Input::RawEvent::Kind;
+	if (event.kind == Kind::FocusLost)
+		consumedKeys.clear();
+	if (event.kind == Kind::Key)
+		return HandleKeyEvent(event);
+	if (auto *field = EditedField(); field && (event.kind == Kind::Text || event.kind == Kind::Composition))
+		field->HandleEvent(event);
 	return false;
 }
 
-bool KeyFocus::TakeKey(const Input::Step &step)
+bool FocusManager::HandleKeyEvent(const Input::RawEvent &event)
 {
-	if (!step.isDown)
-		return std::erase(takenKeys, step.key) > 0;
+	if (!event.isDown)
+		return std::erase(consumedKeys, event.key) > 0;
 	ui.LayoutNow();
-	if (!UseKey(step))
+	if (!HandleKeyDown(event))
 		return false;
-	if (std::find(takenKeys.begin(), takenKeys.end(), step.key) == takenKeys.end())
-		takenKeys.push_back(step.key);
+	if (std::find(consumedKeys.begin(), consumedKeys.end(), event.key) == consumedKeys.end())
+		consumedKeys.push_back(event.key);
 	return true;
 }
 
-bool KeyFocus::UseKey(const Input::Step &step)
+bool FocusManager::HandleKeyDown(const Input::RawEvent &event)
 {
 	const auto isHeld = [&](Key left, Key right)
 	{ return app.Get<Input>().IsHeld(left) || app.Get<Input>().IsHeld(right); };
-	if (ui.OpenPopup())
+	if (ui.ActivePopup())
 	{
 		auto *control = ui.PopupOwner()->Get<Control>();
-		if (step.key == Key::Escape || step.key == Key::Tab)
+		if (event.key == Key::Escape || event.key == Key::Tab)
 			ui.ClosePopup();
-		else if (IsEnter(step.key) || step.key == Key::Space)
+		else if (IsEnter(event.key) || event.key == Key::Space)
 			control->Press();
 		else
-			control->TakeKey(step.key);
+			control->HandleKey(event.key);
 		return true;
 	}
 
 	auto *field = EditedField();
-	const Place *window = ui.TopWindow();
-	if (step.key == Key::Tab && !isHeld(Key::LeftAlt, Key::RightAlt) && (window || field))
+	const LayoutRect *window = ui.TopWindow();
+	if (event.key == Key::Tab && !isHeld(Key::LeftAlt, Key::RightAlt) && (window || field))
 	{
 		MoveBy(isHeld(Key::LeftShift, Key::RightShift) ? -1 : 1);
 		return true;
 	}
-	const bool isQuestion = IsQuestion(window);
+	const bool isDialog = IsDialog(window);
 	auto *control = selected ? selected->Get<Control>() : nullptr;
 	if (field)
-		field->TakeStep(step);
-	else if (hasRing && control && control->IsUsable() && TakeInControl(step, *control, isQuestion))
+		field->HandleEvent(event);
+	else if (isRingVisible && control && control->IsUsable() && HandleControlKey(event, *control, isDialog))
 		return true;
-	if (!isQuestion || step.isRepeat || (!IsEnter(step.key) && step.key != Key::Escape))
+	if (!isDialog || event.isRepeat || (!IsEnter(event.key) && event.key != Key::Escape))
 		return false;
-	Answer(IsEnter(step.key));
+	AnswerDialog(IsEnter(event.key));
 	return true;
 }
 
-bool KeyFocus::TakeInControl(const Input::Step &step, Control &control, bool isQuestion)
+bool FocusManager::HandleControlKey(const Input::RawEvent &event, Control &control, bool isDialog)
 {
-	if (IsEnter(step.key) || step.key == Key::Space)
+	if (IsEnter(event.key) || event.key == Key::Space)
 	{
-		if (!step.isRepeat)
+		if (!event.isRepeat)
 			control.Press();
 		return true;
 	}
-	if (control.TakeKey(step.key))
+	if (control.HandleKey(event.key))
 		return true;
-	if (const Vector2 direction = DirectionOf(step.key); direction != Vector2(0.0f, 0.0f))
+	if (const Vector2 direction = DirectionOf(event.key); direction != Vector2(0.0f, 0.0f))
 	{
 		MoveTowards(direction);
 		return true;
 	}
-	if (step.key != Key::Escape || isQuestion)
+	if (event.key != Key::Escape || isDialog)
 		return false;
-	hasRing = false;
-	control.Repaint();
+	isRingVisible = false;
+	control.InvalidatePaint();
 	return true;
 }
 
-// With one answer both keys give it.
-void KeyFocus::Answer(bool isYes)
+// Clicks the dialog's primary button to confirm, its raised button to cancel. With only a primary button, both click
+// it.
+void FocusManager::AnswerDialog(bool isConfirmed)
 {
-	Button *yes = nullptr, *no = nullptr;
-	for (Control *found : Order())
+	Button *confirm = nullptr, *cancel = nullptr;
+	for (Control *found : TabOrder())
 		if (auto *button = found->Self().Get<Button>())
 		{
-			if (button->Look() == ButtonLook::Primary)
-				yes = button;
-			else if (button->Look() == ButtonLook::Raised)
-				no = button;
+			if (button->Variant() == ButtonVariant::Primary)
+				confirm = button;
+			else if (button->Variant() == ButtonVariant::Raised)
+				cancel = button;
 		}
-	if (Button *answer = isYes ? yes : no ? no : yes)
+	if (Button *answer = isConfirmed ? confirm : cancel ? cancel : confirm)
 		answer->Click();
 }
 
-std::vector<Control *> KeyFocus::Order() const
+std::vector<Control *> FocusManager::TabOrder() const
 {
 	std::vector<Control *> order;
-	const auto walk = [&](const auto &self, const Place &place) -> void
+	const auto walk = [&](const auto &self, const LayoutRect &rect) -> void
 	{
-		if (place.canvas && !place.canvas->IsEnabled())
+		if (rect.canvas && !rect.canvas->IsEnabled())
 			return;
-		for (Widget *widget : place.widgets)
+		for (Widget *widget : rect.widgets)
 			if (auto *control = widget->Type().Cast<Control>(widget); control && control->IsUsable())
 				order.push_back(control);
-		for (const Place::Child &child : place.children)
-			self(self, *child.place);
+		for (const LayoutRect::Child &child : rect.children)
+			self(self, *child.rect);
 	};
-	if (const Place *window = ui.TopWindow())
+	if (const LayoutRect *window = ui.TopWindow())
 		walk(walk, *window);
 	return order;
 }
 
-void KeyFocus::MoveBy(int steps)
+void FocusManager::MoveBy(int steps)
 {
-	const auto order = Order();
-	hasRing = true;
+	const auto order = TabOrder();
+	isRingVisible = true;
 	if (order.empty())
 		return;
-	const auto at =
+	const auto current =
 		std::find_if(order.begin(), order.end(), [&](Control *control) { return &control->Self() == selected; });
 	const auto count = static_cast<std::ptrdiff_t>(order.size());
-	std::ptrdiff_t next = at == order.end() ? (steps > 0 ? 0 : count - 1) : at - order.begin() + steps;
+	std::ptrdiff_t next = current == order.end() ? (steps > 0 ? 0 : count - 1) : current - order.begin() + steps;
 	next = (next + count) % count;
 	Control *control = order[static_cast<std::size_t>(next)];
 	Select(&control->Self());
-	control->Repaint();
+	control->InvalidatePaint();
 	if (auto *field = control->Self().Get<InputField>())
 		field->Activate();
-	for (SceneObject *above = control->Self().Parent(); above; above = above->Parent())
-		if (auto *scroll = above->Get<ScrollView>())
-			scroll->Show(control->Self());
+	for (SceneObject *ancestor = control->Self().Parent(); ancestor; ancestor = ancestor->Parent())
+		if (auto *scroll = ancestor->Get<ScrollView>())
+			scroll->ScrollIntoView(control->Self());
 }
 
-void KeyFocus::MoveTowards(Vector2 direction)
+void FocusManager::MoveTowards(Vector2 direction)
 {
 	if (!selected)
 		return MoveBy(1);
-	const auto middle = [](const Control &control)
+	const auto center = [](const Control &control)
 	{
-		const Area &area = control.Rect().OnScreen();
+		const UiRect &area = control.GetRect().ScreenRect();
 		return Vector2(area.x + area.w / 2.0f, area.y + area.h / 2.0f);
 	};
-	const auto order = Order();
-	const auto at =
+	const auto order = TabOrder();
+	const auto current =
 		std::find_if(order.begin(), order.end(), [&](Control *control) { return &control->Self() == selected; });
-	if (at == order.end())
+	if (current == order.end())
 		return MoveBy(1);
-	const Vector2 from = middle(**at);
+	const Vector2 from = center(**current);
 	Control *best = nullptr;
 	float nearest = 1e9f;
 	for (Control *control : order)
 	{
-		const Vector2 way = middle(*control) - from;
-		const float along = glm::dot(way, direction), across = std::abs(way.x * direction.y - way.y * direction.x);
+		const Vector2 offset = center(*control) - from;
+		const float along = glm::dot(offset, direction), across = std::abs(offset.x * direction.y - offset.y * direction.x);
 		const float distance = along + across * 3.0f;
 		if (along > 4.0f && distance < nearest)
 		{
@@ -229,8 +230,8 @@ void KeyFocus::MoveTowards(Vector2 direction)
 	}
 	if (!best)
 		return;
-	const auto step = std::find(order.begin(), order.end(), best) - at;
-	MoveBy(static_cast<int>(step));
+	const auto event = std::find(order.begin(), order.end(), best) - current;
+	MoveBy(static_cast<int>(event));
 }
 
 }

@@ -14,37 +14,37 @@ class InputField;
 class SceneObject;
 class Ui;
 
-// Which widget gets the keys, and how they move from one to the next: tab and the arrows within the topmost window,
-// return and space to press. Keys that it has a use for are hidden from the game, except those typed into a field.
-class KeyFocus
+// Keyboard focus and navigation: Tab and the arrow keys move the focus within the topmost window, Return and Space
+// press the focused control. Handled keys are hidden from the game, except those typed into an input field.
+class FocusManager
 {
 public:
-	explicit KeyFocus(Application &value, Ui &owner) : app(value), ui(owner) {}
+	explicit FocusManager(Application &value, Ui &owner) : app(value), ui(owner) {}
 
 	SceneObject *Selected() const { return selected; }
 	void Select(SceneObject *object);
-	InputField *EditedField() const; // none while nothing is being typed
+	InputField *EditedField() const; // null unless a field is being edited
 
-	// The ring shows only after a key was used.
-	bool HasRing() const { return hasRing; }
-	void HideRing() { hasRing = false; }
+	// The focus ring is visible only after keyboard navigation.
+	bool IsRingVisible() const { return isRingVisible; }
+	void HideRing() { isRingVisible = false; }
 
-	bool Take(const Input::Step &step); // keys and typed text; true when it is no business of the game
+	bool HandleEvent(const Input::RawEvent &event); // key and text events; true if consumed
 
 private:
-	bool TakeKey(const Input::Step &step);
-	bool UseKey(const Input::Step &step);
-	bool TakeInControl(const Input::Step &step, Control &control, bool isQuestion);
-	void Answer(bool isYes);
-	std::vector<Control *> Order() const;
+	bool HandleKeyEvent(const Input::RawEvent &event);
+	bool HandleKeyDown(const Input::RawEvent &event);
+	bool HandleControlKey(const Input::RawEvent &event, Control &control, bool isDialog);
+	void AnswerDialog(bool isConfirmed);
+	std::vector<Control *> TabOrder() const;
 	void MoveBy(int steps);
-	void MoveTowards(Vector2 direction); // to the nearest control on that side
+	void MoveTowards(Vector2 direction); // to the nearest control in that direction
 
 	Application &app;
 	Ui &ui;
 	Ref<SceneObject> selected;
-	bool hasRing = false;
-	std::vector<Key> takenKeys; // whose release is taken as well
+	bool isRingVisible = false;
+	std::vector<Key> consumedKeys; // their key-up is consumed as well
 };
 
 }

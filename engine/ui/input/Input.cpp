@@ -12,7 +12,7 @@ namespace Talvaro
 namespace
 {
 
-bool Has(const std::vector<Key> &keys, Key key)
+bool Contains(const std::vector<Key> &keys, Key key)
 {
 	return std::find(keys.begin(), keys.end(), key) != keys.end();
 }
@@ -25,72 +25,72 @@ template <class M> auto *FindIn(M &map, std::string_view name)
 
 }
 
-void Controls::Axis::Describe(ClassInfo<Axis> &c)
+void InputBindings::Axis::Describe(ClassInfo<Axis> &c)
 {
-	c.Field("more", &Axis::more);
-	c.Field("less", &Axis::less);
-	c.Field("motion", &Axis::motion);
+	c.Field("positive", &Axis::positive);
+	c.Field("negative", &Axis::negative);
+	c.Field("source", &Axis::source);
 	c.Field("scale", &Axis::scale);
 	c.Field("speed", &Axis::speed);
 }
 
-void Controls::Describe(ClassInfo<Controls> &c)
+void InputBindings::Describe(ClassInfo<InputBindings> &c)
 {
 	c.Base<Asset>();
-	c.Field("buttons", &Controls::buttons);
-	c.Field("axes", &Controls::axes);
+	c.Field("buttons", &InputBindings::buttons);
+	c.Field("axes", &InputBindings::axes);
 }
 
 Input::Input(Application &value) : app(value)
 {
-	app.AddWork(FramePart::Input, [this] { Take(); });
+	app.AddWork(FramePart::Input, [this] { Update(); });
 }
 
-// --- feeding
+// --- Event queue
 
 void Input::FeedPointer(Vector2 position)
 {
-	steps.push_back({.kind = Step::Kind::Pointer, .place = position});
+	queue.push_back({.kind = RawEvent::Kind::Pointer, .position = position});
 }
 void Input::FeedMotion(Vector2 delta)
 {
-	steps.push_back({.kind = Step::Kind::Motion, .place = delta});
+	queue.push_back({.kind = RawEvent::Kind::Motion, .position = delta});
 }
 void Input::FeedWheel(Vector2 notches)
 {
-	steps.push_back({.kind = Step::Kind::Wheel, .place = notches});
+	queue.push_back({.kind = RawEvent::Kind::Wheel, .position = notches});
 }
 void Input::FeedFocusLost()
 {
-	steps.push_back({.kind = Step::Kind::FocusLost});
+	queue.push_back({.kind = RawEvent::Kind::FocusLost});
 }
 
 void Input::FeedKey(Key key, bool isDown, bool isRepeat)
 {
-	steps.push_back({.kind = Step::Kind::Key, .key = key, .isDown = isDown, .isRepeat = isRepeat});
+	queue.push_back({.kind = RawEvent::Kind::Key, .key = key, .isDown = isDown, .isRepeat = isRepeat});
 }
 
 void Input::FeedText(std::string utf8)
 {
-	steps.push_back({.kind = Step::Kind::Text, .text = std::move(utf8)});
+	queue.push_back({.kind = RawEvent::Kind::Text, .text = std::move(utf8)});
 }
 
 void Input::FeedComposition(std::string utf8, int caret)
 {
-	steps.push_back({.kind = Step::Kind::Composition, .number = caret, .text = std::move(utf8)});
+	queue.push_back({.kind = RawEvent::Kind::Composition, .number = caret, .text = std::move(utf8)});
 }
 
 void Input::FeedTouch(int finger, TouchPhase phase, Vector2 position)
 {
-	steps.push_back({.kind = Step::Kind::Touch, .phase = phase, .number = finger, .place = position});
+	queue.push_back({.kind = RawEvent::Kind::Touch, .phase = phase, .number = finger, .position = position});
 }
 
-// --- taking
+// --- Event processing
 
-void Input::Take()
+void Input::Update()
 {
-	wentDown.clear();
-	wentUp.clear();
+	pressedKeys.clear();
+	releasedKeys.clear();
 	motion = wheel = {0.0f, 0.0f};
 	std::erase_if(touches, [](const Touch &touch) { return touch.phase == TouchPhase::Ended; });
 	for (Touch &touch : touches)
@@ -100,59 +100,59 @@ void Input::Take()
 	}
 	if (poll)
 		poll();
-	for (const Step &step : std::exchange(steps, {}))
-		TakeStep(step);
+	for (const RawEvent &event : std::exchange(queue, {}))
+		HandleEvent(event);
 	UpdateAxes();
 }
 
-void Input::TakeStep(const Step &step)
+void Input::HandleEvent(const RawEvent &event)
 {
-	bool isTaken = false;
-	if (onStep)
-		Detail::CallGuarded(nullptr, [&] { isTaken = onStep(step); });
-	switch (step.kind)
+	bool isConsumed = false;
+	if (eventFilter)
+		Detail::CallGuarded(nullptr, [&] { isConsumed = eventFilter(event); });
+	switch (event.kind)
 	{
-	case Step::Kind::Pointer:
-		pointer = step.place;
+	case RawEvent::Kind::Pointer:
+		pointer = event.position;
 		break;
-	case Step::Kind::Motion:
-		motion += step.place;
+	case RawEvent::Kind::Motion:
+		motion += event.position;
 		break;
-	case Step::Kind::Wheel:
-		if (!isTaken)
-			wheel += step.place;
+	case RawEvent::Kind::Wheel:
+		if (!isConsumed)
+			wheel += event.position;
 		break;
-	case Step::Kind::Key:
-		if (step.isDown && !isTaken && !Has(held, step.key))
+	case RawEvent::Kind::Key:
+		if (event.isDown && !isConsumed && !Contains(heldKeys, event.key))
 		{
-			held.push_back(step.key);
-			wentDown.push_back(step.key);
+			heldKeys.push_back(event.key);
+			pressedKeys.push_back(event.key);
 		}
-		else if (!step.isDown && std::erase(held, step.key) > 0)
-			wentUp.push_back(step.key);
+		else if (!event.isDown && std::erase(heldKeys, event.key) > 0)
+			releasedKeys.push_back(event.key);
 		break;
-	case Step::Kind::Touch:
+	case RawEvent::Kind::Touch:
 	{
 		auto touch =
-			std::find_if(touches.begin(), touches.end(), [&](const Touch &t) { return t.finger == step.number; });
+			std::find_if(touches.begin(), touches.end(), [&](const Touch &t) { return t.finger == event.number; });
 		if (touch == touches.end())
 		{
-			if (step.phase == TouchPhase::Ended)
+			if (event.phase == TouchPhase::Ended)
 				break;
-			touches.push_back({.finger = step.number, .phase = TouchPhase::Began, .position = step.place});
+			touches.push_back({.finger = event.number, .phase = TouchPhase::Began, .position = event.position});
 			touch = touches.end() - 1;
 		}
-		touch->delta += step.place - touch->position;
-		touch->position = step.place;
-		if (touch->phase != TouchPhase::Began || step.phase == TouchPhase::Ended)
-			touch->phase = step.phase;
+		touch->delta += event.position - touch->position;
+		touch->position = event.position;
+		if (touch->phase != TouchPhase::Began || event.phase == TouchPhase::Ended)
+			touch->phase = event.phase;
 		if (touch == touches.begin())
-			pointer = step.place;
+			pointer = event.position;
 		break;
 	}
-	case Step::Kind::FocusLost:
-		wentUp.insert(wentUp.end(), held.begin(), held.end());
-		held.clear();
+	case RawEvent::Kind::FocusLost:
+		releasedKeys.insert(releasedKeys.end(), heldKeys.begin(), heldKeys.end());
+		heldKeys.clear();
 		for (Touch &touch : touches)
 			touch.phase = TouchPhase::Ended;
 		break;
@@ -161,95 +161,95 @@ void Input::TakeStep(const Step &step)
 	}
 }
 
-// --- state
+// --- Queries
 
 bool Input::IsHeld(Key key) const
 {
-	return Has(held, key);
+	return Contains(heldKeys, key);
 }
-bool Input::WentDown(Key key) const
+bool Input::WasPressed(Key key) const
 {
-	return Has(wentDown, key);
+	return Contains(pressedKeys, key);
 }
-bool Input::WentUp(Key key) const
+bool Input::WasReleased(Key key) const
 {
-	return Has(wentUp, key);
-}
-
-const Controls *Input::Table() const
-{
-	if (!table)
-		table = app.content.Find<Controls>("Controls");
-	return table;
+	return Contains(releasedKeys, key);
 }
 
-bool Input::AnyOf(std::string_view name, const std::vector<Key> &among) const
+const InputBindings *Input::Bindings() const
 {
-	const auto *keys = Table() ? FindIn(Table()->buttons, name) : nullptr;
-	return keys && std::any_of(keys->begin(), keys->end(), [&](Key key) { return Has(among, key); });
+	if (!bindings)
+		bindings = app.content.Find<InputBindings>("InputBindings");
+	return bindings;
+}
+
+bool Input::IsBoundToAny(std::string_view name, const std::vector<Key> &among) const
+{
+	const auto *keys = Bindings() ? FindIn(Bindings()->buttons, name) : nullptr;
+	return keys && std::any_of(keys->begin(), keys->end(), [&](Key key) { return Contains(among, key); });
 }
 
 bool Input::IsButtonHeld(std::string_view name) const
 {
-	return AnyOf(name, held);
+	return IsBoundToAny(name, heldKeys);
 }
-bool Input::ButtonWentDown(std::string_view name) const
+bool Input::WasButtonPressed(std::string_view name) const
 {
-	return AnyOf(name, wentDown);
+	return IsBoundToAny(name, pressedKeys);
 }
-bool Input::ButtonWentUp(std::string_view name) const
+bool Input::WasButtonReleased(std::string_view name) const
 {
-	return AnyOf(name, wentUp);
+	return IsBoundToAny(name, releasedKeys);
 }
 
 float Input::RawAxis(std::string_view name) const
 {
-	const auto *axis = Table() ? FindIn(Table()->axes, name) : nullptr;
+	const auto *axis = Bindings() ? FindIn(Bindings()->axes, name) : nullptr;
 	if (!axis)
 		return 0.0f;
 	const auto isHeld = [&](const std::vector<Key> &keys)
-	{ return std::any_of(keys.begin(), keys.end(), [&](Key key) { return Has(held, key); }); };
-	const float keys = static_cast<float>(isHeld(axis->more)) - static_cast<float>(isHeld(axis->less));
-	const float moved = axis->motion == Motion::MouseX   ? motion.x
-						: axis->motion == Motion::MouseY ? motion.y
-						: axis->motion == Motion::Wheel  ? wheel.y
+	{ return std::any_of(keys.begin(), keys.end(), [&](Key key) { return Contains(heldKeys, key); }); };
+	const float keys = static_cast<float>(isHeld(axis->positive)) - static_cast<float>(isHeld(axis->negative));
+	const float delta = axis->source == AxisSource::MouseX   ? motion.x
+						: axis->source == AxisSource::MouseY ? motion.y
+						: axis->source == AxisSource::Wheel  ? wheel.y
 														 : 0.0f;
-	return keys + moved * axis->scale;
+	return keys + delta * axis->scale;
 }
 
 float Input::Axis(std::string_view name) const
 {
-	const auto *axis = Table() ? FindIn(Table()->axes, name) : nullptr;
-	if (!axis || axis->motion != Motion::None)
+	const auto *axis = Bindings() ? FindIn(Bindings()->axes, name) : nullptr;
+	if (!axis || axis->source != AxisSource::None)
 		return RawAxis(name);
-	const float *value = FindIn(smoothed, name);
+	const float *value = FindIn(smoothedAxes, name);
 	return value ? *value : 0.0f;
 }
 
 void Input::UpdateAxes()
 {
-	if (!Table())
+	if (!Bindings())
 		return;
-	for (const auto &[name, axis] : Table()->axes)
+	for (const auto &[name, axis] : Bindings()->axes)
 	{
-		if (axis.motion != Motion::None)
+		if (axis.source != AxisSource::None)
 			continue;
-		float &value = smoothed[name];
-		const float wanted = RawAxis(name);
-		if (wanted * value < 0.0f) // turning round begins at once
+		float &value = smoothedAxes[name];
+		const float target = RawAxis(name);
+		if (target * value < 0.0f) // reversing direction snaps through zero
 			value = 0.0f;
-		value = MoveTowards(value, wanted, axis.speed * app.clock.UnscaledDeltaTime());
+		value = MoveTowards(value, target, axis.speed * app.clock.UnscaledDeltaTime());
 	}
 }
 
 std::string Input::Clipboard() const
 {
-	return readClipboard ? readClipboard() : ownClipboard;
+	return readClipboard ? readClipboard() : localClipboard;
 }
 
 void Input::SetClipboard(const std::string &text)
 {
-	ownClipboard = text;
+	localClipboard = text;
 	if (writeClipboard)
 		writeClipboard(text);
 }

@@ -13,7 +13,7 @@ namespace Talvaro
 {
 
 class Application;
-class Controls;
+class InputBindings;
 
 struct Touch
 {
@@ -23,11 +23,10 @@ struct Touch
 	Vector2 delta{0.0f, 0.0f}; // this frame's movement
 };
 
-// What comes from a player's hands, one for each peer: App().Get<Input>(). The window feeds it, or a test; without
-// either nothing is ever pressed. Positions are the game's pixels, from the bottom left of the screen (see Screen.h).
-//
-// What is fed waits for the next frame's input part. There it moves the widgets first, in the order of its coming; then
-// the state below stays as it is for the whole frame.
+// Keyboard, mouse and touch state of one peer: App().Get<Input>(). Events come from the window or from a test.
+// Positions are in logical pixels with the origin at the bottom left (see Screen.h).
+// Events are queued until the input phase of the next frame, where the UI sees them first, in order of arrival. The
+// polled state then stays constant for the rest of the frame.
 class Input
 {
 public:
@@ -35,54 +34,54 @@ public:
 
 	// --- For the window, and for tests.
 
-	// Called at the beginning of each frame's input part, to feed what came since the last one.
+	// Sets the callback that polls for new events at the start of each frame's input phase.
 	void SetSource(std::function<void()> source) { poll = std::move(source); }
 
 	void FeedPointer(Vector2 position);
-	void FeedMotion(Vector2 delta); // of the mouse itself, y up; goes on while the cursor is locked
+	void FeedMotion(Vector2 delta); // relative motion, y up; also while the cursor is locked
 	void FeedKey(Key key, bool isDown, bool isRepeat = false); // mouse buttons are keys too
 	void FeedWheel(Vector2 notches);                           // y up, x right
-	void FeedText(std::string utf8);                           // typed letters, finished syllables
-	// The syllable being put together, empty when there is none; `caret` in letters from its beginning.
+	void FeedText(std::string utf8);                           // committed text
+	// The IME composition string, empty if there is none. `caret` is in code points from its start.
 	void FeedComposition(std::string utf8, int caret);
 	void FeedTouch(int finger, TouchPhase phase, Vector2 position);
-	void FeedFocusLost(); // all keys go up, and what is being dragged is let go
+	void FeedFocusLost(); // releases all keys and cancels drags
 
-	// What the window should do about it; it looks once a frame.
-	bool isCursorLocked = false; // kept in the middle, only FeedMotion tells of it
+	// Requests to the window, which applies them once per frame.
+	bool isCursorLocked = false; // relative mouse mode: only FeedMotion reports movement
 	bool isCursorVisible = true;
 	Cursor cursor = Cursor::Arrow;
-	bool wantsText = false;           // a text field is being edited: show a keyboard on the screen, compose syllables
-	Vector2 textPosition{0.0f, 0.0f}; // lower left of the caret, for the list of candidates
-	float textHeight = 0.0f;
-	// The system's clipboard; without them the peer has one of its own.
+	bool wantsTextInput = false;           // enables the IME and the on-screen keyboard
+	Vector2 caretPosition{0.0f, 0.0f}; // bottom left of the caret, for the IME candidate list
+	float caretHeight = 0.0f;
+	// Access to the system clipboard. If unset, the peer uses a local one.
 	std::function<std::string()> readClipboard;
 	std::function<void(const std::string &)> writeClipboard;
 
 	// --- For the game.
 
 	bool IsHeld(Key key) const;
-	bool WentDown(Key key) const; // in this frame
-	bool WentUp(Key key) const;
-	bool AnyKeyWentDown() const { return !wentDown.empty(); }
+	bool WasPressed(Key key) const; // in this frame
+	bool WasReleased(Key key) const;
+	bool WasAnyKeyPressed() const { return !pressedKeys.empty(); }
 
-	// Where the pointer is, or the first finger.
+	// Position of the mouse cursor or of the first touch.
 	Vector2 PointerPosition() const { return pointer; }
 	Vector2 Wheel() const { return wheel; } // this frame's notches
 	const std::vector<Touch> &Touches() const { return touches; }
 
-	// Buttons and axes by the names of content/ui/Controls.json. A name that is not there reads false, or 0.
+	// Named buttons and axes from content/ui/InputBindings.json. An unknown name reads as false or 0.
 	bool IsButtonHeld(std::string_view name) const;
-	bool ButtonWentDown(std::string_view name) const;
-	bool ButtonWentUp(std::string_view name) const;
-	float Axis(std::string_view name) const;    // keys swing it smoothly from -1 to 1
-	float RawAxis(std::string_view name) const; // at once
+	bool WasButtonPressed(std::string_view name) const;
+	bool WasButtonReleased(std::string_view name) const;
+	float Axis(std::string_view name) const;    // -1 to 1 for keys, smoothed
+	float RawAxis(std::string_view name) const; // unsmoothed
 
 	std::string Clipboard() const;
 	void SetClipboard(const std::string &text);
 
-	// One step of what was fed.
-	struct Step
+	// A queued input event.
+	struct RawEvent
 	{
 		enum class Kind : unsigned char
 		{
@@ -99,30 +98,30 @@ public:
 		Key key = Key::None;
 		bool isDown = false, isRepeat = false;
 		TouchPhase phase{};
-		int number = 0; // finger, or caret
-		Vector2 place{0.0f, 0.0f};
+		int number = 0; // finger id, or composition caret
+		Vector2 position{0.0f, 0.0f};
 		std::string text;
 	};
-	// Hears each step when its frame takes it, before the state below knows of it. True keeps it from the game: the
-	// widgets listen here, and take the keys that move the focus.
-	std::function<bool(const Step &)> onStep;
+	// Called for each event before it is applied to the polled state. Returning true consumes a key press or wheel
+	// event, so that the game doesn't see it. The UI installs this.
+	std::function<bool(const RawEvent &)> eventFilter;
 
 private:
-	void Take();
-	void TakeStep(const Step &step);
+	void Update();
+	void HandleEvent(const RawEvent &event);
 	void UpdateAxes();
-	const Controls *Table() const;
-	bool AnyOf(std::string_view name, const std::vector<Key> &among) const;
+	const InputBindings *Bindings() const;
+	bool IsBoundToAny(std::string_view name, const std::vector<Key> &among) const;
 
 	Application &app;
 	std::function<void()> poll;
-	std::vector<Step> steps;
-	std::vector<Key> held, wentDown, wentUp;
+	std::vector<RawEvent> queue;
+	std::vector<Key> heldKeys, pressedKeys, releasedKeys;
 	std::vector<Touch> touches;
-	mutable const Controls *table = nullptr;
-	std::map<std::string, float, std::less<>> smoothed; // axes
+	mutable const InputBindings *bindings = nullptr;
+	std::map<std::string, float, std::less<>> smoothedAxes;
 	Vector2 pointer{-1.0f, -1.0f}, motion{0.0f, 0.0f}, wheel{0.0f, 0.0f};
-	std::string ownClipboard;
+	std::string localClipboard;
 };
 
 }

@@ -10,8 +10,8 @@
 namespace Talvaro
 {
 
-// What moves an axis besides keys.
-enum class Motion
+// The analog input that drives an axis, in addition to its keys.
+enum class AxisSource
 {
 	None,
 	MouseX,
@@ -19,19 +19,19 @@ enum class Motion
 	Wheel,
 };
 
-// The one table of named buttons and axes: content/ui/Controls.json. The game asks for them by name and never by key.
-class Controls : public Asset
+// Maps named buttons and axes to keys: content/ui/InputBindings.json. Game code queries them by name, never by key.
+class InputBindings : public Asset
 {
 public:
-	static void Describe(ClassInfo<Controls> &c);
+	static void Describe(ClassInfo<InputBindings> &c);
 
 	struct Axis
 	{
 		static void Describe(ClassInfo<Axis> &c);
-		std::vector<Talvaro::Key> more, less; // push it towards 1 and -1
-		Motion motion = Motion::None;
-		float scale = 0.1f; // per pixel or notch of the motion
-		float speed = 3.0f; // with which keys move it, and it falls back, per second
+		std::vector<Talvaro::Key> positive, negative; // keys that drive it towards 1 and -1
+		AxisSource source = AxisSource::None;
+		float scale = 0.1f; // per pixel or wheel notch of the source
+		float speed = 3.0f; // smoothing rate for keys, in units per second
 	};
 
 	std::map<std::string, std::vector<Talvaro::Key>> buttons;

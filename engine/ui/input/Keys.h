@@ -3,7 +3,7 @@
 namespace Talvaro
 {
 
-// The keys of a keyboard by what they say on an English one, and the buttons of a mouse. Content names them like this.
+// Keyboard keys, named after the US layout, and mouse buttons. Content files use the same names.
 // clang-format off
 enum class Key : unsigned char
 {

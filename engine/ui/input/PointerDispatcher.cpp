@@ -14,10 +14,10 @@ namespace Talvaro
 namespace
 {
 
-constexpr float dragDistance = 8.0f;
+constexpr float dragThreshold = 8.0f;
 
-// All components of an object that listen. Those that are disabled hear only the end of what they began.
-template <class I, class F> void Call(SceneObject *object, bool evenDisabled, F &&call)
+// Invokes `call` on each component of the object that implements I. Disabled ones are skipped unless `evenDisabled`.
+template <class I, class F> void Dispatch(SceneObject *object, bool evenDisabled, F &&call)
 {
 	if (!object)
 		return;
@@ -38,8 +38,8 @@ template <class I, class F> void Call(SceneObject *object, bool evenDisabled, F 
 	}
 }
 
-// The object itself or the nearest above with a component that listens.
-template <class I> SceneObject *ListenerAt(SceneObject *object)
+// The object or its nearest ancestor with a running component that implements I.
+template <class I> SceneObject *FindListener(SceneObject *object)
 {
 	for (; object; object = object->Parent())
 		for (Component *component : object->Components())
@@ -48,277 +48,277 @@ template <class I> SceneObject *ListenerAt(SceneObject *object)
 	return nullptr;
 }
 
-SceneObject *DragSourceAt(SceneObject *object, const PointerEvent &event)
+SceneObject *FindDragSource(SceneObject *object, const PointerEvent &event)
 {
 	for (; object; object = object->Parent())
 		for (Component *component : object->Components())
-			if (auto *source = component->Type().Cast<IDrag>(component); source && component->IsRunning())
-				if (source->TakesDrag(event))
+			if (auto *drag = component->Type().Cast<IDrag>(component); drag && component->IsRunning())
+				if (drag->AcceptsDrag(event))
 					return object;
 	return nullptr;
 }
 
 }
 
-PointerEvent Pointers::EventOf(const Press &press, Key button) const
+PointerEvent PointerDispatcher::MakeEvent(const PointerState &state, Key button) const
 {
 	PointerEvent event;
-	event.pointer = press.pointer;
+	event.pointer = state.pointer;
 	event.button = button;
-	event.position = press.position;
-	event.pressedAt = press.start;
-	if (press.isDragging)
-		event.dragged = press.sourceRef;
+	event.position = state.position;
+	event.pressedAt = state.start;
+	if (state.isDragging)
+		event.dragged = state.dragSourceRef;
 	else
-		for (const Press &other : presses)
+		for (const PointerState &other : states)
 			if (other.isDragging)
-				event.dragged = other.sourceRef;
+				event.dragged = other.dragSourceRef;
 	return event;
 }
 
-Pointers::Press &Pointers::PressOf(int number)
+PointerDispatcher::PointerState &PointerDispatcher::StateOf(int id)
 {
-	for (Press &press : presses)
-		if (press.pointer == number)
-			return press;
-	presses.push_back({.pointer = number});
-	return presses.back();
+	for (PointerState &state : states)
+		if (state.pointer == id)
+			return state;
+	states.push_back({.pointer = id});
+	return states.back();
 }
 
-bool Pointers::Take(const Input::Step &step)
+bool PointerDispatcher::HandleEvent(const Input::RawEvent &raw)
 {
-	using Kind = Input::Step::Kind;
-	const auto numberOf = [](Key key) { return key == Key::MouseLeft ? -1 : key == Key::MouseRight ? -2 : -3; };
-	switch (step.kind)
+	using Kind = Input::RawEvent::Kind;
+	const auto idOf = [](Key key) { return key == Key::MouseLeft ? -1 : key == Key::MouseRight ? -2 : -3; };
+	switch (raw.kind)
 	{
 	case Kind::Pointer:
 		isTouch = false;
-		position = {step.place.x, ui.ScreenSize().y - step.place.y};
-		for (const int number : {-1, -2, -3})
-			Move(PressOf(number), step.place);
+		position = {raw.position.x, ui.ScreenSize().y - raw.position.y};
+		for (const int id : {-1, -2, -3})
+			HandleMove(StateOf(id), raw.position);
 		return false;
 	case Kind::Key:
-		if (step.key != Key::MouseLeft && step.key != Key::MouseRight && step.key != Key::MouseMiddle)
+		if (raw.key != Key::MouseLeft && raw.key != Key::MouseRight && raw.key != Key::MouseMiddle)
 			return false;
-		if (!step.isDown)
-			Up(PressOf(numberOf(step.key)), step.key, false);
+		if (!raw.isDown)
+			HandleUp(StateOf(idOf(raw.key)), raw.key, false);
 		else if (!app.Get<Input>().isCursorLocked)
-			Down(PressOf(numberOf(step.key)), step.key);
+			HandleDown(StateOf(idOf(raw.key)), raw.key);
 		return false;
 	case Kind::Wheel:
 	{
-		PointerEvent event = EventOf(PressOf(-1), Key::None);
-		event.wheel = step.place;
-		if (Popup *open = ui.OpenPopup())
+		PointerEvent event = MakeEvent(StateOf(-1), Key::None);
+		event.wheel = raw.position;
+		if (Popup *popup = ui.ActivePopup())
 		{
-			open->PopupPointer(event, false);
+			popup->OnPopupPointer(event, false);
 			return true;
 		}
-		const auto hits = ui.HitsAt(position);
+		const auto hits = ui.HitTestYDown(position);
 		if (hits.empty())
 			return false;
 		event.target = hits.front();
-		Call<IWheel>(ListenerAt<IWheel>(hits.front()), false, [&](IWheel &listener) { listener.OnWheel(event); });
-		return true; // over a window the camera stays where it is
+		Dispatch<IWheel>(FindListener<IWheel>(hits.front()), false, [&](IWheel &listener) { listener.OnWheel(event); });
+		return true; // consumed, so that the camera doesn't zoom
 	}
 	case Kind::Touch:
 		isTouch = true;
-		position = {step.place.x, ui.ScreenSize().y - step.place.y};
-		Move(PressOf(step.number), step.place);
-		if (step.phase == TouchPhase::Began)
-			Down(PressOf(step.number), Key::MouseLeft);
-		else if (step.phase == TouchPhase::Ended)
+		position = {raw.position.x, ui.ScreenSize().y - raw.position.y};
+		HandleMove(StateOf(raw.number), raw.position);
+		if (raw.phase == TouchPhase::Began)
+			HandleDown(StateOf(raw.number), Key::MouseLeft);
+		else if (raw.phase == TouchPhase::Ended)
 		{
-			Up(PressOf(step.number), Key::MouseLeft, false);
-			Hover(nullptr, EventOf(PressOf(step.number), Key::MouseLeft));
+			HandleUp(StateOf(raw.number), Key::MouseLeft, false);
+			UpdateHover(nullptr, MakeEvent(StateOf(raw.number), Key::MouseLeft));
 		}
 		return false;
 	case Kind::FocusLost:
 		for (const Key key : {Key::MouseLeft, Key::MouseRight, Key::MouseMiddle})
-			Up(PressOf(numberOf(key)), key, true);
-		for (std::size_t i = 0; i < presses.size(); ++i)
-			if (presses[i].pointer >= 0)
-				Up(presses[i], Key::MouseLeft, true);
+			HandleUp(StateOf(idOf(key)), key, true);
+		for (std::size_t i = 0; i < states.size(); ++i)
+			if (states[i].pointer >= 0)
+				HandleUp(states[i], Key::MouseLeft, true);
 		return false;
 	default:
 		return false;
 	}
 }
 
-void Pointers::LookAgain()
+void PointerDispatcher::RefreshHover()
 {
-	if (lookedAfter == ui.counts.arranged || position.x < 0.0f || isTouch || ui.OpenPopup())
+	if (hoverLayoutVersion == ui.stats.arranged || position.x < 0.0f || isTouch || ui.ActivePopup())
 		return;
-	lookedAfter = ui.counts.arranged;
-	const auto hits = ui.HitsAt(position);
-	Hover(hits.empty() ? nullptr : hits.front(), EventOf(PressOf(-1), Key::MouseLeft));
+	hoverLayoutVersion = ui.stats.arranged;
+	const auto hits = ui.HitTestYDown(position);
+	UpdateHover(hits.empty() ? nullptr : hits.front(), MakeEvent(StateOf(-1), Key::MouseLeft));
 }
 
-bool Pointers::IsAnyDown() const
+bool PointerDispatcher::IsAnyDown() const
 {
-	return std::any_of(presses.begin(), presses.end(), [](const Press &press) { return press.isDown; });
+	return std::any_of(states.begin(), states.end(), [](const PointerState &state) { return state.isDown; });
 }
 
-std::vector<SceneObject *> Pointers::HitsOf(const Press &press)
+std::vector<SceneObject *> PointerDispatcher::HitsUnder(const PointerState &state)
 {
-	return ui.HitsAt({press.position.x, ui.ScreenSize().y - press.position.y});
+	return ui.HitTestYDown({state.position.x, ui.ScreenSize().y - state.position.y});
 }
 
-void Pointers::Hover(SceneObject *object, const PointerEvent &event)
+void PointerDispatcher::UpdateHover(SceneObject *object, const PointerEvent &event)
 {
 	std::vector<Ref<SceneObject>> now;
-	for (SceneObject *above = object; above; above = above->Parent())
-		now.emplace_back(above);
+	for (SceneObject *ancestor = object; ancestor; ancestor = ancestor->Parent())
+		now.emplace_back(ancestor);
 	const std::vector<Ref<SceneObject>> before = std::exchange(hovered, now);
 	for (const Ref<SceneObject> &left : before)
 		if (left && std::find(now.begin(), now.end(), left) == now.end())
-			Call<IPointerHover>(left, false, [&](IPointerHover &listener) { listener.OnPointerExit(event); });
+			Dispatch<IPointerHover>(left, false, [&](IPointerHover &listener) { listener.OnPointerExit(event); });
 	for (auto entered = now.rbegin(); entered != now.rend(); ++entered)
 		if (*entered && std::find(before.begin(), before.end(), *entered) == before.end())
-			Call<IPointerHover>(*entered, false, [&](IPointerHover &listener) { listener.OnPointerEnter(event); });
+			Dispatch<IPointerHover>(*entered, false, [&](IPointerHover &listener) { listener.OnPointerEnter(event); });
 }
 
-void Pointers::Move(Press &moved, Vector2 to)
+void PointerDispatcher::HandleMove(PointerState &moved, Vector2 to)
 {
 	const Vector2 delta = to - moved.position;
 	moved.position = to;
-	const int number = moved.pointer;
-	const Key button = number == -2 ? Key::MouseRight : number == -3 ? Key::MouseMiddle : Key::MouseLeft;
-	PointerEvent event = EventOf(moved, button);
+	const int id = moved.pointer;
+	const Key button = id == -2 ? Key::MouseRight : id == -3 ? Key::MouseMiddle : Key::MouseLeft;
+	PointerEvent event = MakeEvent(moved, button);
 	event.delta = delta;
-	if (number >= -1)
+	if (id >= -1)
 	{
-		if (Popup *open = ui.OpenPopup())
+		if (Popup *popup = ui.ActivePopup())
 		{
-			open->PopupPointer(event, false);
+			popup->OnPopupPointer(event, false);
 			return;
 		}
-		const auto hits = HitsOf(moved);
+		const auto hits = HitsUnder(moved);
 		event.target = hits.empty() ? nullptr : hits.front();
-		if (number == -1 || moved.isDown)
-			Hover(event.target, event);
+		if (id == -1 || moved.isDown)
+			UpdateHover(event.target, event);
 	}
-	if (!moved.isDown || !moved.source || delta == Vector2(0.0f, 0.0f))
+	if (!moved.isDown || !moved.dragSource || delta == Vector2(0.0f, 0.0f))
 		return;
 	if (!moved.isDragging)
 	{
-		if (glm::length(to - moved.start) < dragDistance || !moved.sourceRef)
+		if (glm::length(to - moved.start) < dragThreshold || !moved.dragSourceRef)
 			return;
 		event.delta = to - moved.start;
 		moved.isDragging = true;
-		event.dragged = moved.sourceRef;
-		SceneObject *source = moved.source;
-		// What was pressed is no click any more, unless it is what is dragged.
-		if (moved.down && moved.down != source)
+		event.dragged = moved.dragSourceRef;
+		SceneObject *dragSource = moved.dragSource;
+		// The drag cancels the press and the click, unless they belong to the drag source itself.
+		if (moved.pressTarget && moved.pressTarget != dragSource)
 		{
-			SceneObject *down = std::exchange(moved.down, nullptr);
-			Call<IPointerUp>(down, true, [&](IPointerUp &listener) { listener.OnPointerUp(event); });
+			SceneObject *pressTarget = std::exchange(moved.pressTarget, nullptr);
+			Dispatch<IPointerUp>(pressTarget, true, [&](IPointerUp &listener) { listener.OnPointerUp(event); });
 		}
-		if (moved.clickTarget != source->Identity())
+		if (moved.clickTarget != dragSource->Identity())
 			moved.clickTarget = 0;
-		Call<IDrag>(source, false, [&](IDrag &listener) { listener.OnBeginDrag(event); });
+		Dispatch<IDrag>(dragSource, false, [&](IDrag &listener) { listener.OnBeginDrag(event); });
 	}
-	Press &press = PressOf(number); // the list may have grown
-	if (press.isDragging && press.sourceRef)
-		Call<IDrag>(press.source, false, [&](IDrag &listener) { listener.OnDrag(event); });
+	PointerState &state = StateOf(id); // the vector may have been reallocated
+	if (state.isDragging && state.dragSourceRef)
+		Dispatch<IDrag>(state.dragSource, false, [&](IDrag &listener) { listener.OnDrag(event); });
 }
 
-void Pointers::Down(Press &pressed, Key button)
+void PointerDispatcher::HandleDown(PointerState &pressed, Key button)
 {
-	const int number = pressed.pointer;
+	const int id = pressed.pointer;
 	ui.HideFocus();
-	if (Popup *open = ui.OpenPopup())
+	if (Popup *popup = ui.ActivePopup())
 	{
-		if (open->PopupArea().Contains({pressed.position.x, ui.ScreenSize().y - pressed.position.y}))
-			open->PopupPointer(EventOf(pressed, button), true);
+		if (popup->PopupRect().Contains({pressed.position.x, ui.ScreenSize().y - pressed.position.y}))
+			popup->OnPopupPointer(MakeEvent(pressed, button), true);
 		else
 			ui.ClosePopup();
 		return;
 	}
 	if (pressed.isDown)
-		Up(pressed, button, true);
-	const auto hits = HitsOf(pressed);
+		HandleUp(pressed, button, true);
+	const auto hits = HitsUnder(pressed);
 	SceneObject *top = hits.empty() ? nullptr : hits.front();
 
-	Press &press = PressOf(number);
-	press.isDown = true;
-	press.isDragging = false;
-	press.start = press.position;
-	press.downRef = press.down = ListenerAt<IPointerDown>(top);
-	const SceneObject *click = ListenerAt<IPointerClick>(top);
-	press.clickTarget = click ? click->Identity() : 0;
-	PointerEvent event = EventOf(press, button);
+	PointerState &state = StateOf(id);
+	state.isDown = true;
+	state.isDragging = false;
+	state.start = state.position;
+	state.pressTargetRef = state.pressTarget = FindListener<IPointerDown>(top);
+	const SceneObject *click = FindListener<IPointerClick>(top);
+	state.clickTarget = click ? click->Identity() : 0;
+	PointerEvent event = MakeEvent(state, button);
 	event.target = top;
-	press.sourceRef = press.source = DragSourceAt(top, event);
+	state.dragSourceRef = state.dragSource = FindDragSource(top, event);
 
 	if (button == Key::MouseLeft)
 	{
 		SceneObject *control = nullptr;
-		for (SceneObject *above = top; above; above = above->Parent())
+		for (SceneObject *ancestor = top; ancestor; ancestor = ancestor->Parent())
 		{
-			if (auto *found = above->Get<Control>(); found && !control && found->IsUsable())
-				control = above;
-			if (auto *window = above->Get<Window>())
-				window->Raise();
+			if (auto *found = ancestor->Get<Control>(); found && !control && found->IsUsable())
+				control = ancestor;
+			if (auto *window = ancestor->Get<Window>())
+				window->BringToFront();
 		}
 		if (control != ui.Selected())
 			ui.Select(control);
-		if (number >= 0)
-			Hover(top, event);
+		if (id >= 0)
+			UpdateHover(top, event);
 	}
-	SceneObject *down = press.down;
-	Call<IPointerDown>(down, false, [&](IPointerDown &listener) { listener.OnPointerDown(event); });
+	SceneObject *pressTarget = state.pressTarget;
+	Dispatch<IPointerDown>(pressTarget, false, [&](IPointerDown &listener) { listener.OnPointerDown(event); });
 }
 
-void Pointers::Up(Press &released, Key button, bool isCancelled)
+void PointerDispatcher::HandleUp(PointerState &released, Key button, bool isCancelled)
 {
 	if (!released.isDown)
 		return;
 	released.isDown = false;
-	const int number = released.pointer;
-	PointerEvent event = EventOf(released, button);
-	const auto hits = HitsOf(released);
+	const int id = released.pointer;
+	PointerEvent event = MakeEvent(released, button);
+	const auto hits = HitsUnder(released);
 	SceneObject *top = hits.empty() ? nullptr : hits.front();
 	event.target = top;
 	const std::uint64_t clickTarget = std::exchange(released.clickTarget, 0);
-	SceneObject *down = std::exchange(released.down, nullptr);
-	Call<IPointerUp>(down, true, [&](IPointerUp &listener) { listener.OnPointerUp(event); });
+	SceneObject *pressTarget = std::exchange(released.pressTarget, nullptr);
+	Dispatch<IPointerUp>(pressTarget, true, [&](IPointerUp &listener) { listener.OnPointerUp(event); });
 
-	SceneObject *click = ListenerAt<IPointerClick>(top);
+	SceneObject *click = FindListener<IPointerClick>(top);
 	if (!isCancelled && click && clickTarget == click->Identity())
-		Call<IPointerClick>(click, false, [&](IPointerClick &listener) { listener.OnPointerClick(event); });
+		Dispatch<IPointerClick>(click, false, [&](IPointerClick &listener) { listener.OnPointerClick(event); });
 
-	if (PressOf(number).isDragging)
+	if (StateOf(id).isDragging)
 	{
 		if (!isCancelled)
-			Call<IDrop>(ListenerAt<IDrop>(top), false, [&](IDrop &listener) { listener.OnDrop(event); });
-		EndDrag(PressOf(number), event);
+			Dispatch<IDrop>(FindListener<IDrop>(top), false, [&](IDrop &listener) { listener.OnDrop(event); });
+		EndDrag(StateOf(id), event);
 	}
-	PressOf(number).source = nullptr;
+	StateOf(id).dragSource = nullptr;
 }
 
-void Pointers::EndDrag(Press &press, PointerEvent &event)
+void PointerDispatcher::EndDrag(PointerState &state, PointerEvent &event)
 {
-	press.isDragging = false;
-	SceneObject *source = std::exchange(press.source, nullptr);
-	Call<IDrag>(source, true, [&](IDrag &listener) { listener.OnEndDrag(event); });
+	state.isDragging = false;
+	SceneObject *dragSource = std::exchange(state.dragSource, nullptr);
+	Dispatch<IDrag>(dragSource, true, [&](IDrag &listener) { listener.OnEndDrag(event); });
 }
 
-void Pointers::EndLost()
+void PointerDispatcher::ReleaseDestroyedTargets()
 {
-	for (std::size_t i = 0; i < presses.size(); ++i)
+	for (std::size_t i = 0; i < states.size(); ++i)
 	{
-		PointerEvent event = EventOf(presses[i], Key::MouseLeft);
-		if (presses[i].down && !presses[i].downRef)
+		PointerEvent event = MakeEvent(states[i], Key::MouseLeft);
+		if (states[i].pressTarget && !states[i].pressTargetRef)
 		{
-			SceneObject *down = std::exchange(presses[i].down, nullptr);
-			Call<IPointerUp>(down, true, [&](IPointerUp &listener) { listener.OnPointerUp(event); });
+			SceneObject *pressTarget = std::exchange(states[i].pressTarget, nullptr);
+			Dispatch<IPointerUp>(pressTarget, true, [&](IPointerUp &listener) { listener.OnPointerUp(event); });
 		}
-		if (presses[i].source && !presses[i].sourceRef)
+		if (states[i].dragSource && !states[i].dragSourceRef)
 		{
-			if (presses[i].isDragging)
-				EndDrag(presses[i], event);
-			presses[i].source = nullptr;
+			if (states[i].isDragging)
+				EndDrag(states[i], event);
+			states[i].dragSource = nullptr;
 		}
 	}
 }

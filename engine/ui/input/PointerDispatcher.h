@@ -14,18 +14,18 @@ class Application;
 class SceneObject;
 class Ui;
 
-// Turns what the mouse and fingers do into the events of PointerEvents.h.
-class Pointers
+// Translates raw mouse and touch input into the events of PointerEvents.h and dispatches them to widgets.
+class PointerDispatcher
 {
 public:
-	explicit Pointers(Application &value, Ui &owner) : app(value), ui(owner) {}
+	explicit PointerDispatcher(Application &value, Ui &owner) : app(value), ui(owner) {}
 
-	// True when it is no business of the game.
-	bool Take(const Input::Step &step);
-	// What moved away below a resting pointer is not under it any more.
-	void LookAgain();
-	// Sources and pressed objects that are destroyed now hear the end while they still stand.
-	void EndLost();
+	// Returns true if the event is consumed.
+	bool HandleEvent(const Input::RawEvent &raw);
+	// Repeats the hover hit test if the layout has changed under a stationary pointer.
+	void RefreshHover();
+	// Sends OnPointerUp and OnEndDrag to targets destroyed in this frame, before they are deleted.
+	void ReleaseDestroyedTargets();
 
 	SceneObject *Hovered() const { return hovered.empty() ? nullptr : hovered.front().Get(); }
 	Vector2 Position() const { return position; } // y down
@@ -33,35 +33,35 @@ public:
 	bool IsAnyDown() const;
 
 private:
-	// A finger or a button of the mouse.
-	struct Press
+	// State of one finger or mouse button.
+	struct PointerState
 	{
 		int pointer = 0;
 		bool isDown = false, isDragging = false;
 		Vector2 position{0.0f, 0.0f}, start{0.0f, 0.0f};
 		std::uint64_t clickTarget = 0;
-		// What has begun is ended, even on objects whose references read as none already: they stand until the end of
-		// the frame, and by then it is done.
-		SceneObject *down = nullptr, *source = nullptr;
-		Ref<SceneObject> downRef, sourceRef;
+		// Raw pointers, because the closing events must also reach destroyed objects, whose Refs are already null.
+		// These are deleted at the end of the frame, after ReleaseDestroyedTargets.
+		SceneObject *pressTarget = nullptr, *dragSource = nullptr;
+		Ref<SceneObject> pressTargetRef, dragSourceRef;
 	};
 
-	void Move(Press &moved, Vector2 to);
-	void Down(Press &pressed, Key button);
-	void Up(Press &released, Key button, bool isCancelled);
-	void Hover(SceneObject *object, const PointerEvent &event);
-	void EndDrag(Press &press, PointerEvent &event);
-	std::vector<SceneObject *> HitsOf(const Press &press);
-	PointerEvent EventOf(const Press &press, Key button) const;
-	Press &PressOf(int pointer);
+	void HandleMove(PointerState &moved, Vector2 to);
+	void HandleDown(PointerState &pressed, Key button);
+	void HandleUp(PointerState &released, Key button, bool isCancelled);
+	void UpdateHover(SceneObject *object, const PointerEvent &event);
+	void EndDrag(PointerState &state, PointerEvent &event);
+	std::vector<SceneObject *> HitsUnder(const PointerState &state);
+	PointerEvent MakeEvent(const PointerState &state, Key button) const;
+	PointerState &StateOf(int pointer);
 
 	Application &app;
 	Ui &ui;
-	std::vector<Press> presses;
-	std::vector<Ref<SceneObject>> hovered; // the topmost object and all above it
+	std::vector<PointerState> states;
+	std::vector<Ref<SceneObject>> hovered; // the hovered object, then its ancestors
 	Vector2 position{-1.0f, -1.0f};
 	bool isTouch = false;
-	std::uint64_t lookedAfter = 0; // Ui::Counts::arranged when it last looked
+	std::uint64_t hoverLayoutVersion = 0; // Ui::Stats::arranged at the last hover hit test
 };
 
 }

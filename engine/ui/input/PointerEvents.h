@@ -9,19 +9,19 @@ namespace Talvaro
 
 class SceneObject;
 
-// What a component hears of the pointer when it implements the interfaces below. An event goes to the topmost object
-// that the pointer meets, or to the nearest one above it that listens for this event; there to all components that do,
-// in their order. Components that are disabled hear nothing, except the end of what they have begun.
+// Passed to components that implement the interfaces below. An event goes to the topmost object under the pointer and
+// bubbles up to the nearest ancestor with a listener for it; all listeners on that object receive it, in component
+// order. Disabled components receive only OnPointerUp and OnEndDrag.
 struct PointerEvent
 {
-	int pointer = 0;              // a finger, or -1, -2, -3 for the left, right and middle button of the mouse
-	Key button = Key::MouseLeft;  // fingers press the left one
+	int pointer = 0;              // finger id, or -1, -2, -3 for the left, right and middle mouse button
+	Key button = Key::MouseLeft;  // MouseLeft for touches
 	Vector2 position{0.0f, 0.0f}; // pixels, from the bottom left
 	Vector2 delta{0.0f, 0.0f};    // since the last event
 	Vector2 pressedAt{0.0f, 0.0f};
 	Vector2 wheel{0.0f, 0.0f};
-	Ref<SceneObject> target;  // what the pointer met
-	Ref<SceneObject> dragged; // the source of the drag that is going on
+	Ref<SceneObject> target;  // the topmost object hit
+	Ref<SceneObject> dragged; // source of the drag in progress
 };
 
 struct IPointerDown
@@ -33,28 +33,28 @@ struct IPointerUp
 {
 	virtual void OnPointerUp(const PointerEvent &event) = 0;
 };
-// Press and release on the same object, even when it was switched off and on in between. Any button.
+// Press and release of any button on the same object, even if it was deactivated and reactivated in between.
 struct IPointerClick
 {
 	virtual void OnPointerClick(const PointerEvent &event) = 0;
 };
-// The pointer is over the object or something below it.
+// The pointer enters or leaves the object, including its descendants.
 struct IPointerHover
 {
 	virtual void OnPointerEnter(const PointerEvent &event) = 0;
 	virtual void OnPointerExit(const PointerEvent &event) = 0;
 };
-// A drag begins when the pressed pointer has moved a little. It moves, drops on the targets, then ends here: always,
-// also when the source was switched off or destroyed meanwhile.
+// A drag begins once the pressed pointer has moved past a threshold. Order: OnBeginDrag, OnDrag, OnDrop on the target,
+// OnEndDrag. OnEndDrag is always delivered, even if the source was deactivated or destroyed meanwhile.
 struct IDrag
 {
-	// Asked when the pointer goes down: otherwise the drag is for whoever is above.
-	virtual bool TakesDrag(const PointerEvent &event) { return true; }
+	// Called on pointer down. Returning false passes the drag on to an ancestor.
+	virtual bool AcceptsDrag(const PointerEvent &event) { return true; }
 	virtual void OnBeginDrag(const PointerEvent &event) = 0;
 	virtual void OnDrag(const PointerEvent &event) = 0;
 	virtual void OnEndDrag(const PointerEvent &event) = 0;
 };
-// What is dropped is event.dragged.
+// The dropped object is event.dragged.
 struct IDrop
 {
 	virtual void OnDrop(const PointerEvent &event) = 0;

@@ -12,8 +12,8 @@ void Canvas::Describe(ClassInfo<Canvas> &c)
 	c.Base<Widget>();
 	c.Field("order", &Canvas::order);
 	c.Field("isInWorld", &Canvas::isInWorld);
-	c.Field("farthest", &Canvas::farthest);
-	c.Field("takesKeys", &Canvas::takesKeys);
+	c.Field("maxDistance", &Canvas::maxDistance);
+	c.Field("hasKeyboardNavigation", &Canvas::hasKeyboardNavigation);
 }
 
 void Canvas::OnEnable()
@@ -36,7 +36,7 @@ void Canvas::ObjectChanged(SceneObject &object, ObjectChange change)
 		App().Get<Ui>().SortCanvases();
 }
 
-void PointerCatcher::Describe(ClassInfo<PointerCatcher> &c)
+void HitTestGroup::Describe(ClassInfo<HitTestGroup> &c)
 {
 	c.Base<Widget>();
 }
@@ -55,7 +55,7 @@ void CanvasGroup::SetOpacity(float value)
 	if (value == opacity)
 		return;
 	opacity = value;
-	Repaint();
+	InvalidatePaint();
 }
 
 void CanvasGroup::SetInteractable(bool value)
@@ -63,7 +63,7 @@ void CanvasGroup::SetInteractable(bool value)
 	if (value == isInteractable)
 		return;
 	isInteractable = value;
-	Repaint();
+	InvalidatePaint();
 }
 
 }

@@ -5,45 +5,46 @@
 namespace Talvaro
 {
 
-// What stands below a canvas is drawn, in the order of the hierarchy, later siblings on top. The topmost canvas fills
-// the screen; each of its children is painted for itself, so put what changes alone there. Canvases below it only
-// switch their part of the tree off and on: a disabled one hides it, while its objects stay active and go on.
+// Root of a widget tree. Descendants are drawn in hierarchy order, later siblings on top. A root canvas fills the
+// screen and caches each child in a layer of its own, so widgets that change independently belong in separate children.
+// A nested canvas only toggles visibility: disabling it hides its subtree, whose objects stay active.
 class Canvas : public Widget, private ObjectWatcher
 {
 public:
 	static void Describe(ClassInfo<Canvas> &c);
 
-	int order = 0; // of topmost canvases: higher ones lie above
-	// Stands in the world, at its object's position, as large as on the screen: for names over heads.
+	int order = 0; // sort order among root canvases; higher is on top
+	// Follows its object's world position at a constant screen size, as nameplates do.
 	bool isInWorld = false;
-	float farthest = 60.0f; // metres from the camera; farther ones are not shown
-	// Its controls can be reached by the keyboard without a window around them: for menus that fill the screen.
-	bool takesKeys = false;
+	float maxDistance = 60.0f; // metres from the camera; a world canvas is culled beyond it
+	// Enables keyboard navigation without an enclosing window, for full-screen menus.
+	bool hasKeyboardNavigation = false;
 
 	void OnEnable() override;
 	void OnDisable() override;
-	int Depth() const override { return 0; }
+	int PaintOrder() const override { return 0; }
 
-	Canvas() { catchesPointer = false; }
+	Canvas() { isHitTarget = false; }
 
 private:
-	void ObjectChanged(SceneObject &object, ObjectChange change) override; // it may not be the topmost any more
+	// Reparenting may change whether it is a root.
+	void ObjectChanged(SceneObject &object, ObjectChange change) override;
 };
 
-// While disabled, nothing of its object and below catches the pointer.
-class PointerCatcher : public Widget
+// While disabled, excludes its object and all descendants from hit testing.
+class HitTestGroup : public Widget
 {
 public:
-	static void Describe(ClassInfo<PointerCatcher> &c);
-	PointerCatcher() { catchesPointer = false; }
+	static void Describe(ClassInfo<HitTestGroup> &c);
+	HitTestGroup() { isHitTarget = false; }
 };
 
-// Fades its object with all that is below.
+// Applies opacity, interactability and pointer blocking to its object and all descendants.
 class CanvasGroup : public Widget
 {
 public:
 	static void Describe(ClassInfo<CanvasGroup> &c);
-	CanvasGroup() { catchesPointer = false; }
+	CanvasGroup() { isHitTarget = false; }
 
 	float Opacity() const { return opacity; }
 	void SetOpacity(float value);
@@ -54,7 +55,7 @@ public:
 
 private:
 	float opacity = 1.0f;
-	bool isInteractable = true; // controls below can be used
+	bool isInteractable = true; // false disables all descendant controls
 	bool blocksPointer = true;
 };
 

@@ -19,7 +19,7 @@ namespace
 
 struct Anchors
 {
-	float left, top, right, bottom; // parts of the parent
+	float left, top, right, bottom; // fractions of the parent
 };
 
 Anchors AnchorsOf(Anchor anchor)
@@ -57,106 +57,106 @@ Anchors AnchorsOf(Anchor anchor)
 	}
 }
 
-// One direction: between two anchors it fills the room less the offset on both sides, or is centred with a size of its
-// own; at one anchor it stands inwards of it.
-void PutAlong(float room, float from, float to, float offset, float size, float wish, float middleSign, float &at,
+// Resolves position and length on one axis. Between two different anchors the rectangle stretches, inset by `offset` on
+// both sides, or is centred if it has a fixed size. At a single anchor it is offset inwards.
+void ResolveAxis(float available, float from, float to, float offset, float size, float preferred, float centerSign, float &at,
 			  float &length)
 {
 	if (from != to)
 	{
-		const float start = room * from, span = room * (to - from);
+		const float start = available * from, span = available * (to - from);
 		length = size > 0.0f ? size : span - 2.0f * offset;
 		at = start + (span - length) / 2.0f;
 		return;
 	}
-	length = size > 0.0f ? size : wish;
-	at = room * from - length * from;
-	at += from < 0.5f ? offset : from > 0.5f ? -offset : offset * middleSign;
+	length = size > 0.0f ? size : preferred;
+	at = available * from - length * from;
+	at += from < 0.5f ? offset : from > 0.5f ? -offset : offset * centerSign;
 }
 
 }
 
-void Place::Describe(ClassInfo<Place> &c)
+void LayoutRect::Describe(ClassInfo<LayoutRect> &c)
 {
 	c.Base<Component>();
-	c.MainField("size", &Place::size);
-	c.Field("anchor", &Place::anchor);
-	c.Field("offset", &Place::offset);
-	c.Field("grow", &Place::grow);
-	c.Field("isFree", &Place::isFree);
-	c.Field("least", &Place::least);
-	c.Field("most", &Place::most);
-	c.Field("pivot", &Place::pivot);
-	c.Field("anchors", &Place::anchors);
-	c.Field("laidAt", &Place::written); // written by the layout: so that copies know where their original stood
+	c.MainField("size", &LayoutRect::size);
+	c.Field("anchor", &LayoutRect::anchor);
+	c.Field("offset", &LayoutRect::offset);
+	c.Field("grow", &LayoutRect::grow);
+	c.Field("ignoresLayout", &LayoutRect::ignoresLayout);
+	c.Field("minSize", &LayoutRect::minSize);
+	c.Field("maxSize", &LayoutRect::maxSize);
+	c.Field("pivot", &LayoutRect::pivot);
+	c.Field("anchors", &LayoutRect::anchors);
+	c.Field("syncedPosition", &LayoutRect::syncedPosition); // set by the layout, so that clones inherit it
 }
 
-void Place::SetAnchor(Talvaro::Anchor value)
+void LayoutRect::SetAnchor(Anchor value)
 {
 	anchor = value;
 	anchors.reset();
 	isMovedByCode = false;
-	changes |= Arrange | Paint;
+	dirty |= LayoutDirty | PaintDirty;
 }
 
-void Place::SetOffset(Vector2 value)
+void LayoutRect::SetOffset(Vector2 value)
 {
 	if (value == offset && !isMovedByCode)
 		return;
 	offset = value;
 	isMovedByCode = false;
-	changes |= Arrange | Paint;
+	dirty |= LayoutDirty | PaintDirty;
 }
 
-void Place::SetWantedSize(Vector2 value)
+void LayoutRect::SetFixedSize(Vector2 value)
 {
 	if (value == size)
 		return;
 	size = value;
-	changes |= Arrange | Paint;
+	dirty |= LayoutDirty | PaintDirty;
 }
 
-void Place::SetPivot(Vector2 value)
+void LayoutRect::SetPivot(Vector2 value)
 {
 	pivot = value;
-	changes |= Arrange | Paint;
+	dirty |= LayoutDirty | PaintDirty;
 }
 
-void Place::SetGrow(float value)
+void LayoutRect::SetGrow(float value)
 {
 	grow = value;
-	changes |= Arrange | Paint;
+	dirty |= LayoutDirty | PaintDirty;
 }
 
-void Place::SetFree(bool value)
+void LayoutRect::SetIgnoresLayout(bool value)
 {
-	isFree = value;
-	changes |= Arrange | Paint;
+	ignoresLayout = value;
+	dirty |= LayoutDirty | PaintDirty;
 }
 
-void Place::Stretch()
+void LayoutRect::Stretch()
 {
 	offset = size = {0.0f, 0.0f};
 	pivot = {0.5f, 0.5f};
 	Self().SetLocalScale(One);
-	SetAnchor(Talvaro::Anchor::Fill);
+	SetAnchor(Anchor::Fill);
 }
 
-bool Place::Contains(Vector2 screenPoint) const
+bool LayoutRect::Contains(Vector2 screenPoint) const
 {
-	return hasArea && area.Contains({screenPoint.x, App().Get<Ui>().ScreenSize().y - screenPoint.y});
+	return isLaidOut && area.Contains({screenPoint.x, App().Get<Ui>().ScreenSize().y - screenPoint.y});
 }
 
-void Place::OnDestroy()
+void LayoutRect::OnDestroy()
 {
 	for (Component *component : Self().Components())
-		if (auto *widget = component->Type().Cast<Widget>(component); widget && widget->place == this)
-			widget->place = nullptr;
+		if (auto *widget = component->Type().Cast<Widget>(component); widget && widget->rect == this)
+			widget->rect = nullptr;
 }
 
-// --- following the scene
+// --- Synchronisation with the scene
 
-bool Place::Matches() const
+bool LayoutRect::IsCacheValid() const
 {
 	if (Self().Components().size() != componentCount)
 		return false;
@@ -172,7 +172,7 @@ bool Place::Matches() const
 	return i == children.size();
 }
 
-void Place::Build()
+void LayoutRect::RebuildCache()
 {
 	componentCount = Self().Components().size();
 	widgets.clear();
@@ -180,77 +180,77 @@ void Place::Build()
 	for (Component *component : Self().Components())
 		if (auto *widget = component->Type().Cast<Widget>(component); widget && !widget->IsDestroyed())
 		{
-			widget->place = this;
+			widget->rect = this;
 			widgets.push_back(widget);
 		}
-	std::stable_sort(widgets.begin(), widgets.end(), [](Widget *a, Widget *b) { return a->Depth() < b->Depth(); });
+	std::stable_sort(widgets.begin(), widgets.end(), [](Widget *a, Widget *b) { return a->PaintOrder() < b->PaintOrder(); });
 	for (Widget *widget : widgets)
-		if (auto *found = dynamic_cast<Layout *>(widget); found && (!layout || layout->IsOnlyDefault()))
-			layout = found;
+		if (auto *candidate = dynamic_cast<Layout *>(widget); candidate && (!layout || layout->IsFallback()))
+			layout = candidate;
 	scroll = Find<ScrollView>();
 	canvas = Find<Canvas>();
 	group = Find<CanvasGroup>();
 	isSelfSized = Find<Window>() || Find<Card>();
-	isPlain = std::all_of(widgets.begin(), widgets.end(),
+	isPureContainer = std::all_of(widgets.begin(), widgets.end(),
 						  [](const Widget *widget) {
-							  return widget->Type().Is(TypeOf<Canvas>()) || widget->Type().Is(TypeOf<PointerCatcher>());
+							  return widget->Type().Is(TypeOf<Canvas>()) || widget->Type().Is(TypeOf<HitTestGroup>());
 						  });
 
 	children.clear();
 	for (SceneObject *child : Self().Children())
 		if (child->IsActive())
 		{
-			auto &place = child->GetOrAdd<Place>();
-			place.parent = this;
-			children.push_back({child, child->Identity(), &place});
+			auto &rect = child->GetOrAdd<LayoutRect>();
+			rect.parent = this;
+			children.push_back({child, child->Identity(), &rect});
 		}
 }
 
-unsigned Place::FollowObject()
+unsigned LayoutRect::ReadTransform()
 {
-	if (!hasArea || Self().PlaceVersion() == seenVersion)
+	if (!isLaidOut || Self().PlaceVersion() == syncedVersion)
 		return 0;
-	seenVersion = Self().PlaceVersion();
-	unsigned found = 0;
-	if (Self().LocalScale() != writtenScale)
+	syncedVersion = Self().PlaceVersion();
+	unsigned flags = 0;
+	if (Self().LocalScale() != syncedScale)
 	{
-		writtenScale = Self().LocalScale();
-		found |= Arrange | Paint;
+		syncedScale = Self().LocalScale();
+		flags |= LayoutDirty | PaintDirty;
 	}
-	const Vector3 away = Self().LocalPosition() - written;
-	if (std::abs(away.x) > 0.01f || std::abs(away.y) > 0.01f)
+	const Vector3 displacement = Self().LocalPosition() - syncedPosition;
+	if (std::abs(displacement.x) > 0.01f || std::abs(displacement.y) > 0.01f)
 	{
 		isMovedByCode = true;
-		found |= Move;
+		flags |= PositionDirty;
 	}
-	return found;
+	return flags;
 }
 
-unsigned Place::UpdateSelf()
+unsigned LayoutRect::SyncSelf()
 {
-	unsigned found = changes;
-	changes = 0;
-	if (!Matches())
+	unsigned flags = dirty;
+	dirty = 0;
+	if (!IsCacheValid())
 	{
-		Build();
-		found |= Arrange | Paint;
+		RebuildCache();
+		flags |= LayoutDirty | PaintDirty;
 	}
-	return found | FollowObject();
+	return flags | ReadTransform();
 }
 
-unsigned Place::UpdateBelow()
+unsigned LayoutRect::SyncDescendants()
 {
-	unsigned found = 0;
+	unsigned flags = 0;
 	for (const Child &child : children)
 	{
-		unsigned below = child.place->UpdateSelf();
-		below |= child.place->UpdateBelow();
-		found |= below & Move ? static_cast<unsigned>(Arrange | Paint) : below;
+		unsigned childFlags = child.rect->SyncSelf();
+		childFlags |= child.rect->SyncDescendants();
+		flags |= childFlags & PositionDirty ? static_cast<unsigned>(LayoutDirty | PaintDirty) : childFlags;
 	}
-	return found;
+	return flags;
 }
 
-// --- layout
+// --- Layout
 
 namespace
 {
@@ -268,160 +268,160 @@ Widget::Insets PaddingOf(const std::vector<Widget *> &widgets)
 
 }
 
-Vector2 Place::Wish(float width)
+Vector2 LayoutRect::PreferredSize(float width)
 {
-	const auto pass = App().Get<Ui>().pass;
+	const auto layoutPass = App().Get<Ui>().layoutPass;
 	if (size.x > 0.0f)
 		width = size.x;
-	else if (most.x > 0.0f)
-		width = std::min(width, most.x);
-	if (wishPass == pass && wishWidth == width)
-		return wish;
+	else if (maxSize.x > 0.0f)
+		width = std::min(width, maxSize.x);
+	if (measuredPass == layoutPass && measuredWidth == width)
+		return preferred;
 
-	const Widget::Insets room = PaddingOf(widgets);
-	const float inner = std::max(0.0f, width - room.left - room.right);
-	Vector2 result{0.0f, 0.0f}, atLeast = least;
+	const Widget::Insets padding = PaddingOf(widgets);
+	const float inner = std::max(0.0f, width - padding.left - padding.right);
+	Vector2 result{0.0f, 0.0f}, minimum = minSize;
 	const auto include = [&](Vector2 other) { result = {std::max(result.x, other.x), std::max(result.y, other.y)}; };
 	for (Widget *widget : widgets)
 	{
-		const Vector2 own = widget->LeastSize();
-		atLeast = {std::max(atLeast.x, own.x), std::max(atLeast.y, own.y)};
-		include(widget->Wish(inner));
+		const Vector2 own = widget->MinSize();
+		minimum = {std::max(minimum.x, own.x), std::max(minimum.y, own.y)};
+		include(widget->PreferredSize(inner));
 	}
 	if (layout)
 	{
-		Layout::Places flowing;
+		Layout::Rects managed;
 		for (const Child &child : children)
-			if (!child.place->isFree)
-				flowing.push_back(child.place);
-		include(layout->WishOfAll(flowing, std::max(inner, atLeast.x - room.left - room.right)));
+			if (!child.rect->ignoresLayout)
+				managed.push_back(child.rect);
+		include(layout->MeasureChildren(managed, std::max(inner, minimum.x - padding.left - padding.right)));
 	}
 	else
 		for (const Child &child : children)
-			if (!child.place->isFree && child.place->anchor != Talvaro::Anchor::Beside)
-				include(child.place->Wish(inner) + child.place->offset);
-	result = {std::max(result.x + room.left + room.right, atLeast.x),
-			  std::max(result.y + room.top + room.bottom, atLeast.y)};
-	if (scroll && scroll->height > 0.0f)
-		result.y = std::min(result.y, scroll->height);
-	if (most.x > 0.0f)
-		result.x = std::min(result.x, most.x);
-	if (most.y > 0.0f)
-		result.y = std::min(result.y, most.y);
+			if (!child.rect->ignoresLayout && child.rect->anchor != Anchor::Beside)
+				include(child.rect->PreferredSize(inner) + child.rect->offset);
+	result = {std::max(result.x + padding.left + padding.right, minimum.x),
+			  std::max(result.y + padding.top + padding.bottom, minimum.y)};
+	if (scroll && scroll->maxHeight > 0.0f)
+		result.y = std::min(result.y, scroll->maxHeight);
+	if (maxSize.x > 0.0f)
+		result.x = std::min(result.x, maxSize.x);
+	if (maxSize.y > 0.0f)
+		result.y = std::min(result.y, maxSize.y);
 	if (size.x > 0.0f)
 		result.x = size.x;
 	if (size.y > 0.0f)
 		result.y = size.y;
-	wishPass = pass;
-	wishWidth = width;
-	wish = result;
+	measuredPass = layoutPass;
+	measuredWidth = width;
+	preferred = result;
 	return result;
 }
 
-void Place::Put(const Area &part)
+void LayoutRect::Arrange(const UiRect &slot)
 {
 	isMovedByCode = false;
-	PutAt(part);
+	ApplyRect(slot);
 }
 
-void Place::PutAt(const Area &wanted)
+void LayoutRect::ApplyRect(const UiRect &requested)
 {
-	Area part = wanted;
+	UiRect slot = requested;
 	for (const Widget *widget : widgets)
 		if (const float out = widget->Outset(); out > 0.0f && parent)
 		{
-			part.x -= out;
-			part.w += 2.0f * out - (parent->scroll && parent->scroll->HasBar() ? 8.0f : 0.0f);
+			slot.x -= out;
+			slot.w += 2.0f * out - (parent->scroll && parent->scroll->HasScrollbar() ? 8.0f : 0.0f);
 		}
-	const Area above = parent ? parent->area : Area{};
-	const float outer = parent ? parent->scale : 1.0f;
-	writtenScale = Self().LocalScale();
-	scale = outer * (parent ? std::max(writtenScale.x, 1e-3f) : 1.0f); // at scale 0 it is too small to see
-	area = {above.x + (part.x + part.w * pivot.x) * outer - part.w * pivot.x * scale,
-			above.y + (part.y + part.h * (1.0f - pivot.y)) * outer - part.h * (1.0f - pivot.y) * scale, part.w * scale,
-			part.h * scale};
-	hasArea = true;
-	++App().Get<Ui>().counts.arranged;
-	WriteObject();
+	const UiRect above = parent ? parent->area : UiRect{};
+	const float parentScale = parent ? parent->scale : 1.0f;
+	syncedScale = Self().LocalScale();
+	scale = parentScale * (parent ? std::max(syncedScale.x, 1e-3f) : 1.0f); // avoids dividing by zero
+	area = {above.x + (slot.x + slot.w * pivot.x) * parentScale - slot.w * pivot.x * scale,
+			above.y + (slot.y + slot.h * (1.0f - pivot.y)) * parentScale - slot.h * (1.0f - pivot.y) * scale, slot.w * scale,
+			slot.h * scale};
+	isLaidOut = true;
+	++App().Get<Ui>().stats.arranged;
+	WriteTransform();
 	ArrangeContent();
 }
 
-void Place::PutByAnchor(const Area &room)
+void LayoutRect::ArrangeByAnchor(const UiRect &available)
 {
-	const bool isFirst = !hasArea;
+	const bool isFirst = !isLaidOut;
 	const Vector3 local = Self().LocalPosition();
-	if (isFirst && (std::abs(local.x - written.x) > 0.01f || std::abs(local.y - written.y) > 0.01f))
+	if (isFirst && (std::abs(local.x - syncedPosition.x) > 0.01f || std::abs(local.y - syncedPosition.y) > 0.01f))
 	{
-		// A copy that was only put below its parent still stands at the world's origin: nobody meant that.
+		// A clone that was only reparented is still at the world origin, which doesn't count as an explicit position.
 		const Vector3 world = Self().Position();
 		isMovedByCode = std::abs(world.x) > 0.01f || std::abs(world.y) > 0.01f;
 	}
-	// Put back where it was, after a drag for example.
-	if (isMovedByCode && !isFirst && Distance(local, anchoredAt) < 0.05f)
+	// Moving it back to its anchored position, after a drag for example, returns control to the anchor.
+	if (isMovedByCode && !isFirst && Distance(local, anchoredPosition) < 0.05f)
 		isMovedByCode = false;
 	if (isMovedByCode)
 	{
-		const Vector2 own = isFirst ? Wish(room.w) : InnerSize();
-		const Vector2 middle = parent ? parent->InnerSize() * Vector2(parent->pivot.x, 1.0f - parent->pivot.y)
+		const Vector2 own = isFirst ? PreferredSize(available.w) : InnerSize();
+		const Vector2 parentPivot = parent ? parent->InnerSize() * Vector2(parent->pivot.x, 1.0f - parent->pivot.y)
 									  : Vector2(0.0f, App().Get<Ui>().ScreenSize().y);
-		return PutAt(
-			{middle.x + local.x - own.x * pivot.x, middle.y - local.y - own.y * (1.0f - pivot.y), own.x, own.y});
+		return ApplyRect(
+			{parentPivot.x + local.x - own.x * pivot.x, parentPivot.y - local.y - own.y * (1.0f - pivot.y), own.x, own.y});
 	}
 	if (const auto *window = Find<Window>())
-		return PutAt(window->PutOnScreen(Wish(std::min(window->width, room.w)), {room.w, room.h}));
+		return ApplyRect(window->FitToScreen(PreferredSize(std::min(window->width, available.w)), {available.w, available.h}));
 
 	const auto *card = isSelfSized ? Find<Card>() : nullptr;
-	const Vector2 own = Wish(card && card->width > 0.0f ? std::min(card->width, room.w) : room.w);
-	if (anchor == Talvaro::Anchor::Beside && parent)
+	const Vector2 own = PreferredSize(card && card->width > 0.0f ? std::min(card->width, available.w) : available.w);
+	if (anchor == Anchor::Beside && parent)
 	{
 		const Vector2 screen = App().Get<Ui>().ScreenSize();
 		const float right = parent->area.w + 12.0f;
 		const bool fits = parent->area.x + right + own.x + 8.0f <= screen.x;
 		const float x = fits || parent->area.x < own.x + 20.0f ? right : -own.x - 12.0f;
 		const float lowest = screen.y - 8.0f - parent->area.y - own.y;
-		return PutAt({std::min(x, screen.x - 8.0f - own.x - parent->area.x), std::min(0.0f, lowest), own.x, own.y});
+		return ApplyRect({std::min(x, screen.x - 8.0f - own.x - parent->area.x), std::min(0.0f, lowest), own.x, own.y});
 	}
-	Anchors at = AnchorsOf(isSelfSized && anchor == Talvaro::Anchor::Fill ? Talvaro::Anchor::Center : anchor);
+	Anchors at = AnchorsOf(isSelfSized && anchor == Anchor::Fill ? Anchor::Center : anchor);
 	if (anchors)
 		at = {anchors->x, 1.0f - anchors->w, anchors->z, 1.0f - anchors->y};
-	Area part;
-	PutAlong(room.w, at.left, at.right, offset.x, size.x, own.x, 1.0f, part.x, part.w);
-	PutAlong(room.h, at.top, at.bottom, offset.y, size.y, own.y, -1.0f, part.y, part.h);
-	PutAt({room.x + part.x, room.y + part.y, std::max(part.w, 0.0f), std::max(part.h, 0.0f)});
+	UiRect slot;
+	ResolveAxis(available.w, at.left, at.right, offset.x, size.x, own.x, 1.0f, slot.x, slot.w);
+	ResolveAxis(available.h, at.top, at.bottom, offset.y, size.y, own.y, -1.0f, slot.y, slot.h);
+	ApplyRect({available.x + slot.x, available.y + slot.y, std::max(slot.w, 0.0f), std::max(slot.h, 0.0f)});
 }
 
-void Place::ArrangeContent()
+void LayoutRect::ArrangeContent()
 {
 	const Vector2 whole = InnerSize();
 	const Widget::Insets pad = PaddingOf(widgets);
-	Area room{pad.left, pad.top, std::max(0.0f, whole.x - pad.left - pad.right),
+	UiRect available{pad.left, pad.top, std::max(0.0f, whole.x - pad.left - pad.right),
 			  std::max(0.0f, whole.y - pad.top - pad.bottom)};
 	if (layout)
 	{
-		Layout::Places flowing;
+		Layout::Rects managed;
 		for (const Child &child : children)
-			if (!child.place->isFree)
-				flowing.push_back(child.place);
+			if (!child.rect->ignoresLayout)
+				managed.push_back(child.rect);
 		if (scroll)
 		{
-			const float content = layout->WishOfAll(flowing, room.w).y;
-			room.y -= scroll->Fit(content, room.h);
-			room.h = std::max(room.h, content);
+			const float content = layout->MeasureChildren(managed, available.w).y;
+			available.y -= scroll->UpdateExtents(content, available.h);
+			available.h = std::max(available.h, content);
 		}
-		layout->PutAll(flowing, room);
+		layout->ArrangeChildren(managed, available);
 	}
 	for (const Child &child : children)
-		if (!layout || child.place->isFree)
-			child.place->PutByAnchor(child.place->isFree ? Area{0.0f, 0.0f, whole.x, whole.y} : room);
+		if (!layout || child.rect->ignoresLayout)
+			child.rect->ArrangeByAnchor(child.rect->ignoresLayout ? UiRect{0.0f, 0.0f, whole.x, whole.y} : available);
 }
 
-void Place::WriteObject()
+void LayoutRect::WriteTransform()
 {
 	if (isInWorld)
 		return;
-	const auto point = [](const Place &place) {
-		return Vector2(place.area.x + place.area.w * place.pivot.x,
-					   place.area.y + place.area.h * (1.0f - place.pivot.y));
+	const auto point = [](const LayoutRect &rect) {
+		return Vector2(rect.area.x + rect.area.w * rect.pivot.x,
+					   rect.area.y + rect.area.h * (1.0f - rect.pivot.y));
 	};
 	const Vector2 own = point(*this);
 	Vector3 local = Self().LocalPosition();
@@ -436,15 +436,15 @@ void Place::WriteObject()
 		const Vector3 world(own.x, App().Get<Ui>().ScreenSize().y - own.y, Self().Position().z);
 		local = Self().Parent() ? Self().Parent()->ToLocal(world) : world;
 	}
-	written = local;
+	syncedPosition = local;
 	const Vector3 before = Self().LocalPosition();
 	if (std::abs(before.x - local.x) > 0.005f || std::abs(before.y - local.y) > 0.005f)
 		Self().SetLocalPosition(local);
 	else
-		written = before;
-	seenVersion = Self().PlaceVersion();
+		syncedPosition = before;
+	syncedVersion = Self().PlaceVersion();
 	if (!isMovedByCode)
-		anchoredAt = written;
+		anchoredPosition = syncedPosition;
 }
 
 }

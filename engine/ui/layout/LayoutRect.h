@@ -19,7 +19,7 @@ class Widget;
 
 enum class Anchor
 {
-	Fill, // all of the parent's room, or its middle where it has a size
+	Fill, // stretches over the parent; centred on an axis with a fixed size
 	Center,
 	Top,
 	TopRight,
@@ -29,68 +29,68 @@ enum class Anchor
 	BottomLeft,
 	Left,
 	TopLeft,
-	FillTop, // the whole width, at the top
+	FillTop, // full width, at the top
 	FillRight,
 	FillBottom,
 	FillLeft,
-	Beside, // outside of the parent, level with its top, on the side that has more room
+	Beside, // next to the parent, top-aligned: to its right if it fits there, else to its left
 };
 
-// The rectangle of an object below a canvas. Every such object has one; a file writes it only to say something:
-//   "Place": [52, 52]                                        a size
-//   "Place": {"anchor": "TopRight", "offset": [8, 8]}        a corner, and the distance from it
-// Rows, columns and grids place their children themselves; there `anchor` says where a child stands across the row.
-//
-// The scene object's own position is the rectangle's pivot, in pixels of the screen, origin at the bottom left. Writing
-// it moves the widget, until a row or column places it again.
-class Place : public Component
+// The layout rectangle of an object under a canvas. It is added automatically; content lists it only to override
+// defaults:
+//   "LayoutRect": [52, 52]                                   a fixed size
+//   "LayoutRect": {"anchor": "TopRight", "offset": [8, 8]}   a corner and the distance from it
+// Rows, columns and grids arrange their children themselves; there `anchor` is the cross-axis alignment.
+// The scene object's position is the rectangle's pivot, in screen pixels with the origin at the bottom left. Setting it
+// moves the widget until a parent layout arranges it again.
+class LayoutRect : public Component
 {
 public:
-	static void Describe(ClassInfo<Place> &c);
+	static void Describe(ClassInfo<LayoutRect> &c);
 
-	Talvaro::Anchor GetAnchor() const { return anchor; }
-	void SetAnchor(Talvaro::Anchor value);
-	// In from the anchored sides; from the middle right and up. Where a side is filled: the room left free there.
+	Anchor GetAnchor() const { return anchor; }
+	void SetAnchor(Anchor value);
+	// Inwards from the anchored edges; right and up from a centre anchor; the margin on a stretched axis.
 	Vector2 Offset() const { return offset; }
 	void SetOffset(Vector2 value);
-	// 0 in a direction: as large as the content.
-	Vector2 WantedSize() const { return size; }
-	void SetWantedSize(Vector2 value);
+	// 0 on an axis: sized by content.
+	Vector2 FixedSize() const { return size; }
+	void SetFixedSize(Vector2 value);
 	Vector2 Pivot() const { return pivot; }
 	void SetPivot(Vector2 value);
-	// Share of the room that is left in a row or column.
+	// Weight with which it shares the free space of a row or column.
 	void SetGrow(float value);
-	// Free of the row or column that its parent makes: stands by its anchor alone.
-	void SetFree(bool value);
-	// Takes all of its parent's room, whatever it was before, at scale 1.
+	// Excludes it from the parent's layout, so that only its anchor positions it.
+	void SetIgnoresLayout(bool value);
+	// Resets size, offset, pivot and scale so that it fills its parent.
 	void Stretch();
-	// It stands elsewhere, but looks the same.
-	void Moved() { changes |= Move; }
+	// Schedules a new arrangement without a repaint of its own layer.
+	void InvalidatePosition() { dirty |= PositionDirty; }
 
-	// --- What came of it. Up to date when the frame is drawn, or after Ui::LayoutNow.
+	// --- Layout results. Valid once the frame is drawn, or after Ui::LayoutNow.
 
-	Vector2 Size() const { return {area.w, area.h}; } // on the screen
-	// "Is this point of the screen inside?", also for points outside of what a scroll view shows.
+	Vector2 Size() const { return {area.w, area.h}; } // in screen pixels
+	// Ignores clipping by scroll views.
 	bool Contains(Vector2 screenPoint) const;
-	const Area &OnScreen() const { return area; } // y down
-	bool WasLaidOut() const { return hasArea; }
+	const UiRect &ScreenRect() const { return area; } // y down
+	bool WasLaidOut() const { return isLaidOut; }
 
 	// --- For layouts.
 
-	// The size it would like to have in a room of this width, its scale not counted.
-	Vector2 Wish(float width);
-	// Its part of the parent, from the parent's upper left corner.
-	void Put(const Area &part);
-	// Where its anchor puts it in this room.
-	void PutByAnchor(const Area &room);
+	// Measures the unscaled size for the given available width. Cached per layout pass.
+	Vector2 PreferredSize(float width);
+	// Assigns its rectangle, relative to the parent's top left corner.
+	void Arrange(const UiRect &slot);
+	// Positions it by its anchor within `available`.
+	void ArrangeByAnchor(const UiRect &available);
 	float Grow() const { return grow; }
-	bool IsFree() const { return isFree; }
+	bool IgnoresLayout() const { return ignoresLayout; }
 	const std::vector<Widget *> &Widgets() const { return widgets; }
 	template <class T> T *Find() const
 	{
 		for (Widget *widget : widgets)
-			if (T *found = dynamic_cast<T *>(widget))
-				return found;
+			if (T *match = dynamic_cast<T *>(widget))
+				return match;
 		return nullptr;
 	}
 
@@ -98,69 +98,69 @@ public:
 
 private:
 	friend class Ui;
-	friend class KeyFocus;
+	friend class FocusManager;
 	friend class Widget;
-	friend class Brush;
+	friend class PaintContext;
 
-	enum Change : unsigned char
+	enum DirtyFlag : unsigned char
 	{
-		Paint = 1,
-		Move = 2,
-		Arrange = 4,
+		PaintDirty = 1,
+		PositionDirty = 2,
+		LayoutDirty = 4,
 	};
 	struct Child
 	{
 		SceneObject *object;
 		std::uint64_t identity;
-		Place *place;
+		LayoutRect *rect;
 	};
 
-	// Brings the lists below up to date with the scene, and tells what changed here since the last time.
-	unsigned UpdateSelf(); // without what is below
-	unsigned UpdateBelow();
-	bool Matches() const;
-	void Build();
-	unsigned FollowObject();
-	void PutAt(const Area &part);
+	// Update the cached children and widgets from the scene, and return the accumulated dirty flags.
+	unsigned SyncSelf();
+	unsigned SyncDescendants();
+	bool IsCacheValid() const;
+	void RebuildCache();
+	unsigned ReadTransform();
+	void ApplyRect(const UiRect &requested);
 	void ArrangeContent();
-	void WriteObject();
+	void WriteTransform();
 	Vector2 InnerSize() const { return {area.w / scale, area.h / scale}; }
 
 	// Settings.
-	Talvaro::Anchor anchor = Talvaro::Anchor::Fill;
+	Anchor anchor = Anchor::Fill;
 	Vector2 offset{0.0f, 0.0f}, size{0.0f, 0.0f}, pivot{0.5f, 0.5f};
-	Vector2 least{0.0f, 0.0f}, most{0.0f, 0.0f};
+	Vector2 minSize{0.0f, 0.0f}, maxSize{0.0f, 0.0f};
 	float grow = 0.0f;
-	bool isFree = false; // of the row or column that its parent makes
-	// Left, bottom, right and top as parts of the parent, in place of the anchor.
+	bool ignoresLayout = false;
+	// Left, bottom, right and top as fractions of the parent. Overrides `anchor`.
 	std::optional<Vector4> anchors;
 
-	// The scene as it was last seen.
-	std::vector<Child> children; // active ones
+	// Cached from the scene.
+	std::vector<Child> children; // active children only
 	std::vector<Widget *> widgets;
 	std::size_t componentCount = ~std::size_t{0};
 	Layout *layout = nullptr;
 	ScrollView *scroll = nullptr;
 	Canvas *canvas = nullptr;
 	CanvasGroup *group = nullptr;
-	Place *parent = nullptr; // while laid out
-	unsigned char changes = Arrange;
+	LayoutRect *parent = nullptr; // while laid out
+	unsigned char dirty = LayoutDirty;
 
-	// The result.
-	Area area;
-	float scale = 1.0f; // all scales above, and the own one
-	bool hasArea = false;
+	// Layout results.
+	UiRect area;
+	float scale = 1.0f; // product of its own scale and its ancestors'
+	bool isLaidOut = false;
 	bool isMovedByCode = false;
-	bool isSelfSized = false; // fills no room: windows and cards
-	bool isPlain = false;     // shows nothing itself
-	bool isInWorld = false;   // its object stands in the world, not on the screen
-	std::uint32_t seenVersion = 0;
-	Vector3 written{0.0f, 0.0f, 0.0f};    // the object's place below its parent, as last seen here
-	Vector3 anchoredAt{0.0f, 0.0f, 0.0f}; // where it stood before code moved it
-	Vector3 writtenScale{1.0f, 1.0f, 1.0f};
-	float wishWidth = -1.0f;
-	Vector2 wish{0.0f, 0.0f};
-	std::uint32_t wishPass = 0;
+	bool isSelfSized = false; // windows and cards don't stretch
+	bool isPureContainer = false;     // paints nothing itself
+	bool isInWorld = false;   // its transform is in world space
+	std::uint32_t syncedVersion = 0;
+	Vector3 syncedPosition{0.0f, 0.0f, 0.0f};    // local position at the last synchronisation
+	Vector3 anchoredPosition{0.0f, 0.0f, 0.0f}; // local position before code moved it
+	Vector3 syncedScale{1.0f, 1.0f, 1.0f};
+	float measuredWidth = -1.0f;
+	Vector2 preferred{0.0f, 0.0f};
+	std::uint32_t measuredPass = 0;
 };
 
 }

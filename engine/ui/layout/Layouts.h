@@ -7,79 +7,83 @@
 namespace Talvaro
 {
 
-// Where the children of a row or column stand in the room that they leave free.
-enum class Spread
+// How a row or column distributes free space along its main axis.
+enum class Justify
 {
 	Start,
 	Center,
 	End,
-	Between, // the first at the start, the last at the end
+	SpaceBetween, // the first at the start, the last at the end
 };
 
-// Places the children of its object, in their order. Inactive ones, and those whose Place says isFree, are left out.
+// Base of layouts, which position the children of their object in sibling order in two passes: measure, then arrange.
+// Inactive children and those whose LayoutRect sets ignoresLayout are skipped.
 class Layout : public Widget
 {
 public:
 	static void Describe(ClassInfo<Layout> &c);
-	Layout() { catchesPointer = false; }
+	Layout() { isHitTarget = false; }
 
-	using Places = std::vector<Talvaro::Place *>;
-	virtual Vector2 WishOfAll(const Places &children, float width) = 0;
-	virtual void PutAll(const Places &children, const Area &room) = 0;
-	// True for windows and the like, whose own way gives way to that of a row, column or grid on the same object.
-	virtual bool IsOnlyDefault() const { return false; }
+	using Rects = std::vector<LayoutRect *>;
+	virtual Vector2 MeasureChildren(const Rects &children, float width) = 0;
+	virtual void ArrangeChildren(const Rects &children, const UiRect &available) = 0;
+	// True for the built-in layout of windows, cards and scroll views, which any other layout on the same object
+	// overrides.
+	virtual bool IsFallback() const { return false; }
 	Insets Padding() const override { return {padding.x, padding.y, padding.x, padding.y}; }
 
-	Vector2 padding{0.0f, 0.0f}; // left and right, above and below
+	Vector2 padding{0.0f, 0.0f}; // horizontal, vertical
 };
 
+// Arranges its children from left to right.
 class Row : public Layout
 {
 public:
 	static void Describe(ClassInfo<Row> &c);
-	Vector2 WishOfAll(const Places &children, float width) override;
-	void PutAll(const Places &children, const Area &room) override;
+	Vector2 MeasureChildren(const Rects &children, float width) override;
+	void ArrangeChildren(const Rects &children, const UiRect &available) override;
 
 	float gap = 8.0f;
-	Spread spread = Spread::Start;
-	bool isEven = false;  // all children are equally wide
-	bool isLined = false; // a line below, as under tabs
-	void Paint(Brush &brush, Vector2 size) override;
+	Justify justify = Justify::Start;
+	bool hasEqualWidths = false;
+	bool hasUnderline = false; // as under tabs
+	void Paint(PaintContext &context, Vector2 size) override;
 
 private:
-	std::vector<float> Widths(const Places &children, float width) const;
+	std::vector<float> Widths(const Rects &children, float width) const;
 };
 
+// Arranges its children from top to bottom.
 class Column : public Layout
 {
 public:
 	static void Describe(ClassInfo<Column> &c);
-	Vector2 WishOfAll(const Places &children, float width) override;
-	void PutAll(const Places &children, const Area &room) override;
+	Vector2 MeasureChildren(const Rects &children, float width) override;
+	void ArrangeChildren(const Rects &children, const UiRect &available) override;
 
 	float gap = 8.0f;
-	Spread spread = Spread::Start;
+	Justify justify = Justify::Start;
 };
 
-// Equal cells, row by row.
+// Arranges its children in cells of equal size, in row-major order.
 class Grid : public Layout
 {
 public:
 	static void Describe(ClassInfo<Grid> &c);
-	Vector2 WishOfAll(const Places &children, float width) override;
-	void PutAll(const Places &children, const Area &room) override;
+	Vector2 MeasureChildren(const Rects &children, float width) override;
+	void ArrangeChildren(const Rects &children, const UiRect &available) override;
 
 	int columns = 0;            // 0: as many as fit
-	Vector2 cell{52.0f, 52.0f}; // 0 as width: the columns share the whole width
+	Vector2 cell{52.0f, 52.0f}; // width 0: the columns share the available width
 	Vector2 gap{6.0f, 6.0f};
 
 private:
-	int ColumnsIn(float width) const;
-	Vector2 CellIn(float width) const;
+	int ColumnCount(float width) const;
+	Vector2 CellSize(float width) const;
 };
 
-// Places its children on a circle, clockwise, an eighth of the arc apart whatever their number. Children that are
-// switched off keep their place on it. Only positions are set.
+// Arranges its children clockwise on a circle, an eighth of the arc apart regardless of their number. Inactive children
+// keep their slot. Only positions are set.
 class RadialLayoutGroup : public Layout
 {
 public:
@@ -91,8 +95,8 @@ public:
 		bottom,
 	};
 	static void Describe(ClassInfo<RadialLayoutGroup> &c);
-	Vector2 WishOfAll(const Places &children, float width) override;
-	void PutAll(const Places &children, const Area &room) override;
+	Vector2 MeasureChildren(const Rects &children, float width) override;
+	void ArrangeChildren(const Rects &children, const UiRect &available) override;
 
 	RadialLayoutStart StartFrom = RadialLayoutStart::top;
 	float Offset = 0.0f; // degrees, counter-clockwise

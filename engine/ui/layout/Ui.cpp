@@ -24,11 +24,11 @@ namespace Talvaro
 namespace
 {
 
-constexpr int popupCanvas = 1, tipCanvas = 2;
+constexpr int popupLayerId = 1, tooltipLayerId = 2;
 constexpr int topOrder = 1 << 20;
 
-// A canvas that lies below no other.
-bool IsTopmost(const Canvas &canvas)
+// True if no ancestor has a running canvas.
+bool IsRootCanvas(const Canvas &canvas)
 {
 	for (const SceneObject *object = canvas.Self().Parent(); object; object = object->Parent())
 		if (const auto *above = object->Get<Canvas>(); above && above->IsRunning())
@@ -36,15 +36,15 @@ bool IsTopmost(const Canvas &canvas)
 	return true;
 }
 
-std::vector<int> PathOf(const SceneObject &object)
+std::vector<int> SiblingPath(const SceneObject &object)
 {
 	std::vector<int> path;
-	for (const SceneObject *step = &object; step; step = step->Parent())
-		path.insert(path.begin(), step->SiblingIndex());
+	for (const SceneObject *node = &object; node; node = node->Parent())
+		path.insert(path.begin(), node->SiblingIndex());
 	return path;
 }
 
-bool HidesAll(const CanvasGroup *group)
+bool IsTransparent(const CanvasGroup *group)
 {
 	return group && group->IsEnabled() && group->Opacity() <= 0.0f;
 }
@@ -53,13 +53,13 @@ bool HidesAll(const CanvasGroup *group)
 
 Ui::Ui(Application &value) : app(value), pointers(value, *this), focus(value, *this)
 {
-	app.Get<Input>().onStep = [this](const Input::Step &step)
+	app.Get<Input>().eventFilter = [this](const Input::RawEvent &event)
 	{
-		const bool isTaken = pointers.Take(step);
-		return focus.Take(step) || isTaken;
+		const bool isConsumed = pointers.HandleEvent(event);
+		return focus.HandleEvent(event) || isConsumed;
 	};
 	app.AddWork(FramePart::Draw, [this] { Draw(); });
-	app.AddWork(FramePart::End, [this] { pointers.EndLost(); });
+	app.AddWork(FramePart::End, [this] { pointers.ReleaseDestroyedTargets(); });
 }
 
 Ui::~Ui() = default;
@@ -67,15 +67,15 @@ Ui::~Ui() = default;
 void Ui::Draw()
 {
 	const float seconds = app.clock.UnscaledDeltaTime();
-	std::erase_if(moving, [&](const Ref<Widget> &widget) { return !widget || !widget->Advance(seconds); });
+	std::erase_if(animating, [&](const Ref<Widget> &widget) { return !widget || !widget->Advance(seconds); });
 	LayoutNow();
-	pointers.LookAgain();
+	pointers.RefreshHover();
 	UpdateTooltip();
 
 	auto &input = app.Get<Input>();
 	if (auto *field = focus.EditedField())
-		field->Blink();
-	input.wantsText = IsTyping();
+		field->UpdateCaretBlink();
+	input.wantsTextInput = IsTyping();
 	const auto *field = pointers.Hovered() ? pointers.Hovered()->Get<InputField>() : nullptr;
 	input.cursor = field && field->IsUsable() ? Cursor::Text : Cursor::Arrow;
 	PaintAll();
@@ -92,7 +92,7 @@ Vector2 Ui::ScreenSize() const
 	return {static_cast<float>(screen.width), static_cast<float>(screen.height)};
 }
 
-// --- canvases and layout
+// --- Canvases and layout
 
 void Ui::Register(Canvas &canvas)
 {
@@ -108,12 +108,12 @@ void Ui::Unregister(Canvas &canvas)
 
 void Ui::UpdateRoots()
 {
-	// Objects can change places without telling.
+	// Root canvases are sorted by `order`, then by hierarchy position. World canvases come first.
 	std::vector<std::pair<std::vector<int>, Canvas *>> found;
 	for (const Ref<Canvas> &canvas : canvases)
-		if (canvas && IsTopmost(*canvas))
+		if (canvas && IsRootCanvas(*canvas))
 		{
-			auto path = PathOf(canvas->Self());
+			auto path = SiblingPath(canvas->Self());
 			path.insert(path.begin(), canvas->isInWorld ? -(1 << 20) : canvas->order);
 			found.emplace_back(std::move(path), canvas);
 		}
@@ -127,10 +127,10 @@ void Ui::UpdateRoots()
 		now.push_back(same != roots.end() ? std::move(*same) : std::make_unique<Root>());
 		now.back()->canvas = canvas;
 	}
-	for (const auto &gone : roots)
-		if (gone && painter)
-			for (const Part &part : gone->parts)
-				painter->Drop(part.canvas);
+	for (const auto &removed : roots)
+		if (removed && painter)
+			for (const Layer &layer : removed->layers)
+				painter->DropLayer(layer.id);
 	roots = std::move(now);
 	areRootsStale = false;
 }
@@ -138,99 +138,99 @@ void Ui::UpdateRoots()
 void Ui::UpdateRoot(Root &root)
 {
 	Canvas &canvas = *root.canvas;
-	auto &place = canvas.Self().GetOrAdd<Place>();
-	const bool isNew = root.parts.empty();
-	root.place = &place;
-	place.parent = nullptr;
-	place.isInWorld = canvas.isInWorld;
+	auto &rect = canvas.Self().GetOrAdd<LayoutRect>();
+	const bool isNew = root.layers.empty();
+	root.rect = &rect;
+	rect.parent = nullptr;
+	rect.isInWorld = canvas.isInWorld;
 	const Vector2 size = ScreenSize();
-	const Area screen{0.0f, 0.0f, size.x, size.y};
+	const UiRect screen{0.0f, 0.0f, size.x, size.y};
 
-	// A name over a head and a window that is a canvas of its own are painted in one go, others part by part.
-	unsigned own = place.UpdateSelf();
-	const bool isWhole = canvas.isInWorld || place.isSelfSized;
-	if (isWhole)
-		own |= place.UpdateBelow();
+	// World canvases and root windows use a single layer; other canvases get one per child.
+	unsigned own = rect.SyncSelf();
+	const bool isSingleLayer = canvas.isInWorld || rect.isSelfSized;
+	if (isSingleLayer)
+		own |= rect.SyncDescendants();
 	if (canvas.isInWorld)
-		own &= ~static_cast<unsigned>(Place::Move);
+		own &= ~static_cast<unsigned>(LayoutRect::PositionDirty);
 
-	std::vector<Part> parts;
+	std::vector<Layer> layers;
 	std::vector<Vector2> sizes;
-	std::vector<Place *> stale; // to be arranged
+	std::vector<LayoutRect *> stale; // to be arranged
 	bool hasChanged = false;
-	const auto keep = [&](Place &part, unsigned found)
+	const auto keep = [&](LayoutRect &owner, unsigned found)
 	{
-		const auto same = std::find_if(root.parts.begin(), root.parts.end(),
-									   [&](const Part &known) { return known.identity == part.Identity(); });
-		if (same == root.parts.end())
+		const auto same = std::find_if(root.layers.begin(), root.layers.end(),
+									   [&](const Layer &known) { return known.identity == owner.Identity(); });
+		if (same == root.layers.end())
 		{
-			parts.push_back({.identity = part.Identity(), .canvas = ++lastCanvas, .since = Time()});
-			if (!isNew && part.isSelfSized)
+			layers.push_back({.identity = owner.Identity(), .id = ++lastLayerId, .createdAt = Time()});
+			if (!isNew && owner.isSelfSized)
 				PlaySound("WindowOpen");
 		}
 		else
 		{
-			parts.push_back(*same);
-			same->canvas = 0;
+			layers.push_back(*same);
+			same->id = 0;
 		}
-		parts.back().place = &part;
-		parts.back().isWindow = part.isSelfSized;
-		parts.back().mustPaint |= (found & (Place::Paint | Place::Arrange)) != 0;
-		sizes.push_back(part.Size());
+		layers.back().rect = &owner;
+		layers.back().isWindow = owner.isSelfSized;
+		layers.back().needsPaint |= (found & (LayoutRect::PaintDirty | LayoutRect::LayoutDirty)) != 0;
+		sizes.push_back(owner.Size());
 	};
-	keep(place, own);
-	const auto collect = [&](const auto &self, Place &container) -> void
+	keep(rect, own);
+	const auto collect = [&](const auto &self, LayoutRect &container) -> void
 	{
-		for (const Place::Child &child : container.children)
+		for (const LayoutRect::Child &child : container.children)
 		{
-			Place &inner = *child.place;
-			unsigned found = inner.UpdateSelf();
-			if (!inner.isPlain)
+			LayoutRect &inner = *child.rect;
+			unsigned found = inner.SyncSelf();
+			if (!inner.isPureContainer)
 			{
-				found |= inner.UpdateBelow();
+				found |= inner.SyncDescendants();
 				keep(inner, found);
 			}
 			else if (!inner.canvas || inner.canvas->IsEnabled())
 				self(self, inner);
-			if (found & (Place::Arrange | Place::Move))
+			if (found & (LayoutRect::LayoutDirty | LayoutRect::PositionDirty))
 				stale.push_back(&inner);
 		}
 	};
-	if (!isWhole)
-		collect(collect, place);
-	for (const Part &gone : root.parts)
-		if (gone.canvas != 0)
+	if (!isSingleLayer)
+		collect(collect, rect);
+	for (const Layer &removed : root.layers)
+		if (removed.id != 0)
 		{
 			if (painter)
-				painter->Drop(gone.canvas);
-			if (gone.isWindow)
+				painter->DropLayer(removed.id);
+			if (removed.isWindow)
 				PlaySound("WindowClose");
 		}
 	hasChanged = !stale.empty();
-	root.parts = std::move(parts);
+	root.layers = std::move(layers);
 
 	const bool arrangesAll =
-		(own & (Place::Arrange | Place::Move)) != 0 || !(root.area == screen) || (place.layout && hasChanged);
+		(own & (LayoutRect::LayoutDirty | LayoutRect::PositionDirty)) != 0 || !(root.area == screen) || (rect.layout && hasChanged);
 	root.area = screen;
 	if (arrangesAll || hasChanged)
-		++pass;
+		++layoutPass;
 	if (arrangesAll)
 	{
 		if (canvas.isInWorld)
 		{
-			const Vector2 wish = place.Wish(size.x);
-			place.PutAt({0.0f, 0.0f, wish.x, wish.y});
+			const Vector2 preferred = rect.PreferredSize(size.x);
+			rect.ApplyRect({0.0f, 0.0f, preferred.x, preferred.y});
 		}
-		else if (place.isSelfSized)
-			place.PutByAnchor(screen);
+		else if (rect.isSelfSized)
+			rect.ArrangeByAnchor(screen);
 		else
-			place.PutAt(screen);
+			rect.ApplyRect(screen);
 	}
 	else
-		for (auto inner = stale.rbegin(); inner != stale.rend(); ++inner) // the outer ones first
-			(*inner)->PutByAnchor({0.0f, 0.0f, (*inner)->parent->InnerSize().x, (*inner)->parent->InnerSize().y});
-	for (std::size_t i = 0; i < root.parts.size(); ++i)
-		root.parts[i].mustPaint |= sizes[i] != root.parts[i].place->Size();
+		for (auto inner = stale.rbegin(); inner != stale.rend(); ++inner) // ancestors first
+			(*inner)->ArrangeByAnchor({0.0f, 0.0f, (*inner)->parent->InnerSize().x, (*inner)->parent->InnerSize().y});
+	for (std::size_t i = 0; i < root.layers.size(); ++i)
+		root.layers[i].needsPaint |= sizes[i] != root.layers[i].rect->Size();
 }
 
 void Ui::LayoutNow()
@@ -240,12 +240,12 @@ void Ui::LayoutNow()
 	for (std::size_t i = 0; i < roots.size(); ++i)
 	{
 		if (roots[i]->canvas && roots[i]->canvas->isInWorld && !painter)
-			continue; // names over heads are only looked at
+			continue; // world canvases are not hit-tested, so only painting needs their layout
 		if (roots[i]->canvas)
 			UpdateRoot(*roots[i]);
 		else
 			areRootsStale = true;
-		if (areRootsStale) // a canvas was added while the places were made
+		if (areRootsStale) // a canvas was added during layout
 		{
 			UpdateRoots();
 			i = static_cast<std::size_t>(-1);
@@ -253,86 +253,86 @@ void Ui::LayoutNow()
 	}
 }
 
-// --- hitting
+// --- Hit testing
 
-void Ui::Hit(Place &place, Vector2 point, std::vector<SceneObject *> &hits) const
+void Ui::CollectHits(LayoutRect &rect, Vector2 point, std::vector<SceneObject *> &hits) const
 {
-	if (place.canvas && !place.canvas->IsEnabled())
+	if (rect.canvas && !rect.canvas->IsEnabled())
 		return;
-	if (place.group && place.group->IsEnabled() && !place.group->BlocksPointer())
+	if (rect.group && rect.group->IsEnabled() && !rect.group->BlocksPointer())
 		return;
-	for (const Widget *widget : place.widgets)
-		if (!widget->IsEnabled() && widget->Type().Is(TypeOf<PointerCatcher>()))
+	for (const Widget *widget : rect.widgets)
+		if (!widget->IsEnabled() && widget->Type().Is(TypeOf<HitTestGroup>()))
 			return;
-	Area reach = place.area;
-	if (place.scroll)
+	UiRect hitRect = rect.area;
+	if (rect.scroll)
 	{
-		reach = {reach.x - 12.0f, reach.y, reach.w + (place.scroll->HasBar() ? 30.0f : 24.0f), reach.h};
-		if (!reach.Contains(point))
+		hitRect = {hitRect.x - 12.0f, hitRect.y, hitRect.w + (rect.scroll->HasScrollbar() ? 30.0f : 24.0f), hitRect.h};
+		if (!hitRect.Contains(point))
 			return;
 	}
-	for (auto child = place.children.rbegin(); child != place.children.rend(); ++child)
-		Hit(*child->place, point, hits);
-	if (!reach.Contains(point))
+	for (auto child = rect.children.rbegin(); child != rect.children.rend(); ++child)
+		CollectHits(*child->rect, point, hits);
+	if (!hitRect.Contains(point))
 		return;
-	for (const Widget *widget : place.widgets)
-		if (widget->IsRunning() && widget->CatchesPointer())
+	for (const Widget *widget : rect.widgets)
+		if (widget->IsRunning() && widget->IsHitTarget())
 		{
-			hits.push_back(&place.Self());
+			hits.push_back(&rect.Self());
 			return;
 		}
 }
 
-std::vector<SceneObject *> Ui::HitsAt(Vector2 point)
+std::vector<SceneObject *> Ui::HitTestYDown(Vector2 point)
 {
 	LayoutNow();
 	std::vector<SceneObject *> hits;
 	for (auto root = roots.rbegin(); root != roots.rend(); ++root)
-		if ((*root)->canvas && (*root)->place && !(*root)->canvas->isInWorld)
-			Hit(*(*root)->place, point, hits);
+		if ((*root)->canvas && (*root)->rect && !(*root)->canvas->isInWorld)
+			CollectHits(*(*root)->rect, point, hits);
 	return hits;
 }
 
-std::vector<SceneObject *> Ui::Hits(Vector2 screenPoint)
+std::vector<SceneObject *> Ui::HitTest(Vector2 screenPoint)
 {
-	return HitsAt({screenPoint.x, ScreenSize().y - screenPoint.y});
+	return HitTestYDown({screenPoint.x, ScreenSize().y - screenPoint.y});
 }
 
 bool Ui::IsPointerOverUi()
 {
 	const Vector2 point = app.Get<Input>().PointerPosition();
-	return OpenPopup() || !Hits(point).empty();
+	return ActivePopup() || !HitTest(point).empty();
 }
 
-Place *Ui::TopWindow() const
+LayoutRect *Ui::TopWindow() const
 {
-	const auto search = [](const auto &self, Place &place) -> Place *
+	const auto search = [](const auto &self, LayoutRect &rect) -> LayoutRect *
 	{
-		if (place.canvas && !place.canvas->IsEnabled())
+		if (rect.canvas && !rect.canvas->IsEnabled())
 			return nullptr;
-		for (auto child = place.children.rbegin(); child != place.children.rend(); ++child)
-			if (Place *found = self(self, *child->place))
+		for (auto child = rect.children.rbegin(); child != rect.children.rend(); ++child)
+			if (LayoutRect *found = self(self, *child->rect))
 				return found;
-		const auto *card = place.Find<Card>();
-		if (place.Find<Window>() || (card && card->isFree) || (place.canvas && place.canvas->takesKeys))
-			return &place;
+		const auto *card = rect.Find<Card>();
+		if (rect.Find<Window>() || (card && card->isFloating) || (rect.canvas && rect.canvas->hasKeyboardNavigation))
+			return &rect;
 		return nullptr;
 	};
 	for (auto root = roots.rbegin(); root != roots.rend(); ++root)
-		if ((*root)->canvas && (*root)->place && !(*root)->canvas->isInWorld)
-			if (Place *found = search(search, *(*root)->place))
+		if ((*root)->canvas && (*root)->rect && !(*root)->canvas->isInWorld)
+			if (LayoutRect *found = search(search, *(*root)->rect))
 				return found;
 	return nullptr;
 }
 
-// --- above everything
+// --- Animation, sounds, popups and tooltips
 
 bool Ui::Animate(Widget &widget)
 {
-	if (!painter || !hasMotion || !widget.IsRunning())
+	if (!painter || !animationsEnabled || !widget.IsRunning())
 		return false;
-	if (std::find(moving.begin(), moving.end(), &widget) == moving.end())
-		moving.emplace_back(&widget);
+	if (std::find(animating.begin(), animating.end(), &widget) == animating.end())
+		animating.emplace_back(&widget);
 	return true;
 }
 
@@ -347,7 +347,7 @@ void Ui::PlaySound(const char *name)
 		app.Get<Sounds>().Play(clip);
 }
 
-void Ui::Open(Popup *value, const Widget *owner)
+void Ui::OpenPopup(Popup *value, const Widget *owner)
 {
 	ClosePopup();
 	popup = value;
@@ -356,11 +356,11 @@ void Ui::Open(Popup *value, const Widget *owner)
 
 void Ui::ClosePopup()
 {
-	Popup *open = OpenPopup();
+	Popup *open = ActivePopup();
 	popup = nullptr;
 	popupOwner = nullptr;
 	if (open)
-		open->PopupClosed();
+		open->OnPopupClosed();
 }
 
 void Ui::UpdateTooltip()
@@ -368,232 +368,232 @@ void Ui::UpdateTooltip()
 	SceneObject *over = pointers.IsTouch() ? nullptr : pointers.Hovered();
 	std::string text;
 	SceneObject *source = nullptr;
-	const bool isBusy = OpenPopup() || pointers.IsAnyDown();
-	// What is explained, or a text that has no room.
-	const auto cut = [&](const auto &self, const Place &place) -> const Text *
+	const bool isBusy = ActivePopup() || pointers.IsAnyDown();
+	// The tooltip shows the full text of a truncated label, or else the nearest Tooltip component's.
+	const auto findTruncated = [&](const auto &self, const LayoutRect &rect) -> const Text *
 	{
-		if (!place.area.Contains(pointers.Position()))
+		if (!rect.area.Contains(pointers.Position()))
 			return nullptr;
-		for (const Place::Child &child : place.children)
-			if (const Text *found = self(self, *child.place))
+		for (const LayoutRect::Child &child : rect.children)
+			if (const Text *found = self(self, *child.rect))
 				return found;
-		const Text *own = place.Find<Text>();
-		return own && own->IsCut() && own->IsRunning() ? own : nullptr;
+		const Text *own = rect.Find<Text>();
+		return own && own->IsTruncated() && own->IsRunning() ? own : nullptr;
 	};
 	if (over && !isBusy)
-		if (const auto *place = over->Get<Place>(); place && over->IsActive())
-			if (const Text *found = cut(cut, *place))
+		if (const auto *rect = over->Get<LayoutRect>(); rect && over->IsActive())
+			if (const Text *found = findTruncated(findTruncated, *rect))
 			{
 				source = &found->Self();
 				text = found->GetText();
 			}
 	for (SceneObject *above = isBusy || source ? nullptr : over; above && !source; above = above->Parent())
-		if (const auto *tip = above->Get<Tooltip>(); tip && tip->IsRunning() && !tip->text.empty())
+		if (const auto *tooltip = above->Get<Tooltip>(); tooltip && tooltip->IsRunning() && !tooltip->text.empty())
 		{
 			source = above;
-			text = tip->text;
+			text = tooltip->text;
 		}
-	if (tipObject != source || (!source && isTipShown))
+	if (tooltipSource != source || (!source && isTooltipShown))
 	{
-		tipObject = source;
-		tipSince = Time();
-		if (isTipShown && painter)
-			painter->Drop(tipCanvas);
-		isTipShown = false;
+		tooltipSource = source;
+		tooltipHoverStart = Time();
+		if (isTooltipShown && painter)
+			painter->DropLayer(tooltipLayerId);
+		isTooltipShown = false;
 	}
-	if (!source || Time() - tipSince < Theme::TooltipDelay)
+	if (!source || Time() - tooltipHoverStart < Theme::TooltipDelay)
 		return;
-	if (isTipShown && text == tipText)
+	if (isTooltipShown && text == tooltipText)
 		return;
-	tipText = text;
-	isTipShown = true;
+	tooltipText = text;
+	isTooltipShown = true;
 	if (!painter)
 		return;
 
 	const std::size_t end = std::min(text.find('\n'), text.size());
 	const TextLayout head(text.substr(0, end), {TextStyle::Bold, 276.0f, 0});
 	const TextLayout rest(end < text.size() ? text.substr(end + 1) : "", {TextStyle::Small, 276.0f, 0});
-	const Area &what = source->Get<Place>()->OnScreen();
+	const UiRect &sourceRect = source->Get<LayoutRect>()->ScreenRect();
 	const Vector2 screen = ScreenSize(),
 				  size{std::max(head.Size().x, rest.Size().x) + 24.0f, head.Size().y + rest.Size().y + 16.0f};
-	Area area{std::clamp(what.x, 4.0f, std::max(4.0f, screen.x - size.x - 4.0f)), what.Bottom() + 8.0f, size.x, size.y};
+	UiRect area{std::clamp(sourceRect.x, 4.0f, std::max(4.0f, screen.x - size.x - 4.0f)), sourceRect.Bottom() + 8.0f, size.x, size.y};
 	if (area.Bottom() > screen.y - 4.0f)
-		area.y = what.y - 8.0f - size.y;
-	Brush brush(*this, *painter);
-	brush.material = Material::Paper;
-	brush.Box({0.0f, 0.0f, area.w, area.h}, BoxLook::FreeCard);
-	brush.Text(head, 12.0f, 8.0f, brush.Of(Ink::Text));
-	brush.Text(rest, 12.0f, 8.0f + head.Size().y, brush.Of(Ink::Soft));
-	mustPaintAll |= !painter->Keep(tipCanvas);
-	painter->Show(tipCanvas, topOrder + 2, area.x, area.y, 1.0f);
+		area.y = sourceRect.y - 8.0f - size.y;
+	PaintContext context(*this, *painter);
+	context.surface = ThemeSurface::Paper;
+	context.DrawBox({0.0f, 0.0f, area.w, area.h}, BoxVariant::FloatingCard);
+	context.DrawText(head, 12.0f, 8.0f, context.ColorOf(ColorRole::Text));
+	context.DrawText(rest, 12.0f, 8.0f + head.Size().y, context.ColorOf(ColorRole::Secondary));
+	needsFullRepaint |= !painter->CommitLayer(tooltipLayerId);
+	painter->ShowLayer(tooltipLayerId, topOrder + 2, area.x, area.y, 1.0f);
 }
 
-// --- painting
+// --- Painting
 
 void Ui::SetPainter(Painter *value)
 {
 	painter = value;
-	mustPaintAll = true;
-	isTipShown = false;
+	needsFullRepaint = true;
+	isTooltipShown = false;
 }
 
-void Ui::PaintPlace(Place &place, Brush &brush, bool withChildren)
+void Ui::PaintRect(LayoutRect &rect, PaintContext &context, bool withChildren)
 {
-	if ((place.canvas && !place.canvas->IsEnabled()) || HidesAll(place.group))
+	if ((rect.canvas && !rect.canvas->IsEnabled()) || IsTransparent(rect.group))
 		return;
-	Painter &to = brush.painter;
-	const Brush before = brush;
-	const Area clip = to.clip;
+	Painter &to = context.painter;
+	const PaintContext before = context;
+	const UiRect clip = to.clip;
 	const float opacity = to.opacity;
-	if (place.group && place.group->IsEnabled())
-		to.opacity *= place.group->Opacity();
-	const Vector2 size = place.InnerSize();
+	if (rect.group && rect.group->IsEnabled())
+		to.opacity *= rect.group->Opacity();
+	const Vector2 size = rect.InnerSize();
 	const auto begin = [&]
 	{
-		brush.origin = before.origin + Vector2(place.area.x, place.area.y);
-		brush.scale = place.scale;
+		context.origin = before.origin + Vector2(rect.area.x, rect.area.y);
+		context.scale = rect.scale;
 	};
 	begin();
-	Material material = brush.material;
-	for (Widget *widget : place.widgets)
+	ThemeSurface surface = context.surface;
+	for (Widget *widget : rect.widgets)
 		if (widget->IsEnabled())
 		{
-			brush.material = widget->Depth() == 0 || widget->Depth() >= 4 ? material : before.material;
-			widget->Paint(brush, size);
-			material = widget->Surface(material);
+			context.surface = widget->PaintOrder() == 0 || widget->PaintOrder() >= 4 ? surface : before.surface;
+			widget->Paint(context, size);
+			surface = widget->ChildSurface(surface);
 		}
-	brush.material = material;
-	if (const auto *control = place.Find<Control>(); control && control->HasRingInside())
-		brush.isLit = control->IsHovered() || std::any_of(place.children.begin(), place.children.end(),
-														  [](const Place::Child &child)
+	context.surface = surface;
+	if (const auto *control = rect.Find<Control>(); control && control->HasInnerFocusRing())
+		context.isHighlighted = control->IsHovered() || std::any_of(rect.children.begin(), rect.children.end(),
+														  [](const LayoutRect::Child &child)
 														  {
-															  const auto *image = child.place->Find<Image>();
-															  return image && image->Box() == BoxLook::Chosen;
+															  const auto *image = child.rect->Find<Image>();
+															  return image && image->Box() == BoxVariant::Selected;
 														  });
 	if (withChildren)
 	{
-		const Area whole = brush.ToCanvas({0.0f, 0.0f, size.x, size.y});
-		const bool isClipped = place.scroll && place.scroll->HasBar();
+		const UiRect whole = context.ToLayer({0.0f, 0.0f, size.x, size.y});
+		const bool isClipped = rect.scroll && rect.scroll->HasScrollbar();
 		if (isClipped)
-			to.clip = clip.Common({whole.x - 60.0f, whole.y, whole.w + 120.0f, whole.h});
-		for (const Place::Child &child : place.children)
+			to.clip = clip.Intersection({whole.x - 60.0f, whole.y, whole.w + 120.0f, whole.h});
+		for (const LayoutRect::Child &child : rect.children)
 		{
-			const Area &area = child.place->area;
-			const Area there{before.origin.x + area.x, before.origin.y + area.y, area.w, area.h};
-			if (isClipped && (there.Bottom() < to.clip.y || there.y > to.clip.Bottom()))
+			const UiRect &area = child.rect->area;
+			const UiRect childRect{before.origin.x + area.x, before.origin.y + area.y, area.w, area.h};
+			if (isClipped && (childRect.Bottom() < to.clip.y || childRect.y > to.clip.Bottom()))
 				continue;
-			brush.origin = before.origin;
-			brush.material = material;
-			PaintPlace(*child.place, brush, true);
+			context.origin = before.origin;
+			context.surface = surface;
+			PaintRect(*child.rect, context, true);
 		}
 		to.clip = clip;
 	}
 	begin();
-	brush.material = material;
-	for (Widget *widget : place.widgets)
+	context.surface = surface;
+	for (Widget *widget : rect.widgets)
 		if (widget->IsEnabled())
-			widget->PaintAbove(brush, size);
-	if (Selected() == &place.Self())
-		if (const auto *control = place.Find<Control>(); control && (ShowsFocus() || IsTyping()) && control->IsUsable())
+			widget->PaintOverlay(context, size);
+	if (Selected() == &rect.Self())
+		if (const auto *control = rect.Find<Control>(); control && (ShowsFocus() || IsTyping()) && control->IsUsable())
 		{
-			const float out = control->HasRingInside() ? 0.0f : 4.0f;
-			BoxStyle ring = Theme::Flat({0, 0, 0, 0}, control->RingRadius() + out);
-			ring.edge = Theme::Of(Ink::Focus, before.material);
+			const float out = control->HasInnerFocusRing() ? 0.0f : 4.0f;
+			BoxStyle ring = Theme::Flat({0, 0, 0, 0}, control->FocusRingRadius() + out);
+			ring.edge = Theme::ColorOf(ColorRole::Focus, before.surface);
 			ring.border = 2.0f;
-			brush.Box({-out, -out, size.x + 2.0f * out, size.y + 2.0f * out}, ring);
+			context.DrawBox({-out, -out, size.x + 2.0f * out, size.y + 2.0f * out}, ring);
 		}
 	to.opacity = opacity;
 	const Vector2 origin = before.origin;
-	brush.origin = origin;
-	brush.scale = before.scale;
-	brush.material = before.material;
-	brush.isLit = before.isLit;
+	context.origin = origin;
+	context.scale = before.scale;
+	context.surface = before.surface;
+	context.isHighlighted = before.isHighlighted;
 }
 
-// Where a part stands on the screen now, and how much of it shows.
-Ui::Showing Ui::ShowingOf(const Root &root, const Part &part, const Camera *camera) const
+// Current screen position, sort order and opacity of a layer.
+Ui::LayerPlacement Ui::PlacementOf(const Root &root, const Layer &layer, const Camera *camera) const
 {
-	const Place &place = *part.place;
-	Showing now{.at = {place.area.x, place.area.y}};
+	const LayoutRect &rect = *layer.rect;
+	LayerPlacement now{.position = {rect.area.x, rect.area.y}};
 	if (root.canvas->isInWorld)
 	{
-		// Its lower middle stands on the point; near ones lie above far ones.
+		// The bottom centre is pinned to the projected point. Layers are sorted back to front.
 		const Vector3 point = camera ? camera->WorldToScreen(root.canvas->Position()) : Vector3(0.0f, 0.0f, -1.0f);
-		now.at += Vector2(point.x - place.area.w / 2.0f, ScreenSize().y - point.y - place.area.h);
+		now.position += Vector2(point.x - rect.area.w / 2.0f, ScreenSize().y - point.y - rect.area.h);
 		now.order = -1000 - static_cast<int>(std::min(point.z, 1e4f) * 100.0f);
-		now.opacity = point.z <= 0.0f ? 0.0f : Clamp01((root.canvas->farthest - point.z) / 4.0f);
+		now.opacity = point.z <= 0.0f ? 0.0f : Clamp01((root.canvas->maxDistance - point.z) / 4.0f);
 	}
-	else if (const auto age = static_cast<float>(Time() - part.since) / 0.16f;
-			 age < 1.0f && hasMotion && place.isSelfSized)
+	else if (const auto age = static_cast<float>(Time() - layer.createdAt) / 0.16f;
+			 age < 1.0f && animationsEnabled && rect.isSelfSized)
 	{
-		now.at.y += 8.0f * (1.0f - age);
+		now.position.y += 8.0f * (1.0f - age);
 		now.opacity = age;
 	}
 	return now;
 }
 
-void Ui::PaintPart(Root &root, Part &part)
+void Ui::PaintLayer(Root &root, Layer &layer)
 {
 	painter->clip = {-1e5f, -1e5f, 2e5f, 2e5f};
 	painter->opacity = 1.0f;
-	Brush brush(*this, *painter);
-	brush.material = Material::Plate;
-	brush.origin = {-part.place->area.x, -part.place->area.y};
-	PaintPlace(*part.place, brush, part.place != root.place || root.parts.size() == 1);
-	mustPaintAll |= !painter->Keep(part.canvas);
-	part.mustPaint = false;
-	++counts.painted;
+	PaintContext context(*this, *painter);
+	context.surface = ThemeSurface::Plate;
+	context.origin = {-layer.rect->area.x, -layer.rect->area.y};
+	PaintRect(*layer.rect, context, layer.rect != root.rect || root.layers.size() == 1);
+	needsFullRepaint |= !painter->CommitLayer(layer.id);
+	layer.needsPaint = false;
+	++stats.painted;
 }
 
 void Ui::PaintAll()
 {
 	if (!painter)
 		return;
-	mustPaintAll |= painter->MustRepaint();
-	const bool hasPlates = std::any_of(roots.begin(), roots.end(),
+	needsFullRepaint |= painter->NeedsFullRepaint();
+	const bool hasWorldCanvases = std::any_of(roots.begin(), roots.end(),
 									   [](const auto &root) { return root->canvas && root->canvas->isInWorld; });
-	const Camera *camera = hasPlates ? Camera::Main(app) : nullptr;
-	for (int tries = 0; tries < 2; ++tries)
+	const Camera *camera = hasWorldCanvases ? Camera::Main(app) : nullptr;
+	for (int attempt = 0; attempt < 2; ++attempt)
 	{
-		const bool isAll = std::exchange(mustPaintAll, false);
-		isTipShown &= !isAll;
+		const bool isAll = std::exchange(needsFullRepaint, false);
+		isTooltipShown &= !isAll;
 		int order = 0;
 		for (const auto &root : roots)
-			for (Part &part : root->parts)
+			for (Layer &layer : root->layers)
 			{
 				if (!root->canvas)
 					continue;
-				part.mustPaint |= isAll;
-				Showing now = ShowingOf(*root, part, camera);
+				layer.needsPaint |= isAll;
+				LayerPlacement now = PlacementOf(*root, layer, camera);
 				if (!root->canvas->isInWorld)
 					now.order = ++order;
-				if (now.opacity > 0.0f && part.mustPaint)
-					PaintPart(*root, part);
-				if (isAll || !(now == part.shown))
-					painter->Show(part.canvas, now.order, now.at.x, now.at.y, now.opacity);
-				part.shown = now;
+				if (now.opacity > 0.0f && layer.needsPaint)
+					PaintLayer(*root, layer);
+				if (isAll || !(now == layer.placement))
+					painter->ShowLayer(layer.id, now.order, now.position.x, now.position.y, now.opacity);
+				layer.placement = now;
 			}
-		if (!mustPaintAll)
+		if (!needsFullRepaint)
 			break;
 	}
-	PaintTop(topOrder);
+	PaintPopupLayer(topOrder);
 }
 
-void Ui::PaintTop(int order)
+void Ui::PaintPopupLayer(int order)
 {
-	if (Popup *open = OpenPopup())
+	if (Popup *open = ActivePopup())
 	{
 		painter->clip = {-1e5f, -1e5f, 2e5f, 2e5f};
 		painter->opacity = 1.0f;
-		Brush brush(*this, *painter);
-		open->PaintPopup(brush);
-		mustPaintAll |= !painter->Keep(popupCanvas);
-		painter->Show(popupCanvas, order, 0.0f, 0.0f, 1.0f);
+		PaintContext context(*this, *painter);
+		open->PaintPopup(context);
+		needsFullRepaint |= !painter->CommitLayer(popupLayerId);
+		painter->ShowLayer(popupLayerId, order, 0.0f, 0.0f, 1.0f);
 		isPopupPainted = true;
 	}
 	else if (isPopupPainted)
 	{
-		painter->Drop(popupCanvas);
+		painter->DropLayer(popupLayerId);
 		isPopupPainted = false;
 	}
 }

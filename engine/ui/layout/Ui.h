@@ -8,10 +8,10 @@
 
 #include "engine/core/object/Event.h"
 #include "engine/core/object/Object.h"
-#include "engine/ui/input/Input.h"
 #include "engine/ui/input/FocusManager.h"
-#include "engine/ui/input/PointerEvents.h"
+#include "engine/ui/input/Input.h"
 #include "engine/ui/input/PointerDispatcher.h"
+#include "engine/ui/input/PointerEvents.h"
 #include "engine/ui/paint/Painter.h"
 #include "engine/ui/text/TextLayout.h"
 
@@ -19,27 +19,27 @@ namespace Talvaro
 {
 
 class Application;
-class Brush;
+class PaintContext;
 class Camera;
 class Canvas;
 class Control;
-class Place;
+class LayoutRect;
 class SceneObject;
 class Symbol;
 class Widget;
 
-// Something that lies above all windows for a while: the list of a dropdown.
+// A transient overlay above all windows, such as the list of a dropdown.
 class Popup
 {
 public:
 	virtual ~Popup() = default;
-	virtual Area PopupArea() const = 0;
-	virtual void PaintPopup(Brush &brush) = 0; // from the screen's upper left corner
-	virtual void PopupPointer(const PointerEvent &event, bool isPressed) = 0;
-	virtual void PopupClosed() = 0;
+	virtual UiRect PopupRect() const = 0;
+	virtual void PaintPopup(PaintContext &context) = 0; // in screen coordinates, y down
+	virtual void OnPopupPointer(const PointerEvent &event, bool isPressed) = 0;
+	virtual void OnPopupClosed() = 0;
 };
 
-// Lays out, hits and paints a peer's widgets: App().Get<Ui>(). It works the same without a window; then nothing paints.
+// Lays out, hit-tests and paints the widgets of one peer: App().Get<Ui>(). Without a painter it runs headless.
 class Ui
 {
 public:
@@ -48,52 +48,52 @@ public:
 
 	// --- For the game.
 
-	// All objects that catch the pointer at this point of the screen, topmost first.
-	std::vector<SceneObject *> Hits(Vector2 screenPoint);
+	// All hit targets at this screen point, topmost first.
+	std::vector<SceneObject *> HitTest(Vector2 screenPoint);
 	bool IsPointerOverUi();
 
-	// The selected object gets the keys. A text field that is selected is not edited yet, see InputField.
+	// The selected object has the keyboard focus. Selecting an input field doesn't start editing; see InputField.
 	SceneObject *Selected() const { return focus.Selected(); }
 	void Select(SceneObject *object) { focus.Select(object); }
-	// A text field takes what is typed: the game should leave its keys alone.
+	// True while an input field is being edited; the game should then ignore the keyboard.
 	bool IsTyping() const { return focus.EditedField() != nullptr; }
 
-	// Brings all places up to date now instead of when the frame is drawn.
+	// Runs pending layout now rather than when the frame is drawn.
 	void LayoutNow();
 
-	// Less motion: nothing fades or slides.
-	bool hasMotion = true;
+	// False for reduced motion: no fades or slides.
+	bool animationsEnabled = true;
 
 	// --- For widgets.
 
-	// Lets a widget move by itself from now on. False when nothing moves, without a painter for example: then it should
-	// be at its end at once.
+	// Calls Widget::Advance every frame until it returns false. Returns false if animations are off or there is no
+	// painter; the widget should then jump to its final state.
 	bool Animate(Widget &widget);
 	void PlaySound(const char *name);
-	void Open(Popup *popup, const Widget *owner);
+	void OpenPopup(Popup *popup, const Widget *owner);
 	void ClosePopup();
-	Popup *OpenPopup() const { return popupOwner ? popup : nullptr; }
+	Popup *ActivePopup() const { return popupOwner ? popup : nullptr; }
 	Widget *PopupOwner() const { return popupOwner; }
-	bool ShowsFocus() const { return focus.HasRing(); }
+	bool ShowsFocus() const { return focus.IsRingVisible(); }
 	void HideFocus() { focus.HideRing(); }
-	Vector2 ScreenSize() const; // pixels of the game
-	double Time() const;        // real seconds
-	// As Hits, for a point whose y points down.
-	std::vector<SceneObject *> HitsAt(Vector2 point);
-	// The topmost window or free card, or a canvas that takes keys; none when nothing is open.
-	Place *TopWindow() const;
+	Vector2 ScreenSize() const; // logical pixels
+	double Time() const;        // unscaled seconds
+	// Like HitTest, with the origin at the top left.
+	std::vector<SceneObject *> HitTestYDown(Vector2 point);
+	// The topmost window, floating card or canvas with keyboard navigation; null if there is none.
+	LayoutRect *TopWindow() const;
 
 	// --- For the window.
 
-	// Draws with this one from now on; none stops it. All canvases are painted anew.
+	// Sets the painter and repaints all layers. Null stops painting.
 	void SetPainter(Painter *value);
 
-	// What has been done, to see that nothing was done in vain.
-	struct Counts
+	// Work counters, with which tests and benchmarks detect redundant layout and painting.
+	struct Stats
 	{
-		std::uint64_t arranged = 0, painted = 0; // places, canvases of the painter
+		std::uint64_t arranged = 0, painted = 0; // rectangles, layers
 	};
-	Counts counts;
+	Stats stats;
 
 	void Register(Canvas &canvas);
 	void Unregister(Canvas &canvas);
@@ -101,66 +101,66 @@ public:
 	const Symbol *FindSymbol(const char *name) const;
 
 private:
-	friend class Place;
+	friend class LayoutRect;
 
-	struct Showing
+	struct LayerPlacement
 	{
 		int order = 0;
-		Vector2 at{0.0f, 0.0f};
+		Vector2 position{0.0f, 0.0f};
 		float opacity = 1.0f;
-		bool operator==(const Showing &) const = default;
+		bool operator==(const LayerPlacement &) const = default;
 	};
-	// A part of a canvas that is painted for itself: a window, a plate.
-	struct Part
+	// A subtree, such as a window or a nameplate, that the painter caches as one layer.
+	struct Layer
 	{
 		std::uint64_t identity = 0;
-		Place *place = nullptr;
-		int canvas = 0; // of the painter
-		bool mustPaint = true;
+		LayoutRect *rect = nullptr;
+		int id = 0; // the painter's layer id
+		bool needsPaint = true;
 		bool isWindow = false;
-		double since = 0.0; // when it appeared
-		Showing shown{.opacity = 0.0f};
+		double createdAt = 0.0; // for the fade-in
+		LayerPlacement placement{.opacity = 0.0f};
 	};
 	struct Root
 	{
 		Ref<Canvas> canvas;
-		Place *place = nullptr;
-		std::vector<Part> parts; // the first one is the canvas itself
-		Area area;
+		LayoutRect *rect = nullptr;
+		std::vector<Layer> layers; // the first one is the canvas itself
+		UiRect area;
 	};
 	void Draw();
 	void UpdateRoots();
 	void UpdateRoot(Root &root);
 	void PaintAll();
-	Showing ShowingOf(const Root &root, const Part &part, const Camera *camera) const;
-	void PaintPart(Root &root, Part &part);
-	void PaintPlace(Place &place, Brush &brush, bool withChildren);
-	void PaintTop(int order);
-	void Hit(Place &place, Vector2 point, std::vector<SceneObject *> &hits) const;
+	LayerPlacement PlacementOf(const Root &root, const Layer &layer, const Camera *camera) const;
+	void PaintLayer(Root &root, Layer &layer);
+	void PaintRect(LayoutRect &rect, PaintContext &context, bool withChildren);
+	void PaintPopupLayer(int order);
+	void CollectHits(LayoutRect &rect, Vector2 point, std::vector<SceneObject *> &hits) const;
 	void UpdateTooltip();
 
 	Application &app;
 	std::vector<Ref<Canvas>> canvases;
 	std::vector<std::unique_ptr<Root>> roots;
 	bool areRootsStale = true;
-	std::uint32_t pass = 1;
+	std::uint32_t layoutPass = 1;
 
 	Painter *painter = nullptr;
-	int lastCanvas = 10;
-	bool mustPaintAll = true;
+	int lastLayerId = 10;
+	bool needsFullRepaint = true;
 
-	Pointers pointers;
-	KeyFocus focus;
-	std::vector<Ref<Widget>> moving;
+	PointerDispatcher pointers;
+	FocusManager focus;
+	std::vector<Ref<Widget>> animating;
 
 	Popup *popup = nullptr;
 	Ref<Widget> popupOwner;
 	bool isPopupPainted = false;
 
-	Ref<SceneObject> tipObject;
-	double tipSince = 0.0;
-	std::string tipText;
-	bool isTipShown = false;
+	Ref<SceneObject> tooltipSource;
+	double tooltipHoverStart = 0.0;
+	std::string tooltipText;
+	bool isTooltipShown = false;
 };
 
 }

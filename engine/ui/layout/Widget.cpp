@@ -12,99 +12,99 @@
 namespace Talvaro
 {
 
-Area Area::Common(const Area &other) const
+UiRect UiRect::Intersection(const UiRect &other) const
 {
 	const float left = std::max(x, other.x), top = std::max(y, other.y);
 	return {left, top, std::max(0.0f, std::min(Right(), other.Right()) - left),
 			std::max(0.0f, std::min(Bottom(), other.Bottom()) - top)};
 }
 
-Color Brush::Of(Ink ink) const
+Color PaintContext::ColorOf(ColorRole colorRole) const
 {
-	return isLit && ink == Ink::Soft && material == Material::Cloth ? Theme::Of(ink, Material::Plate)
-																	: Theme::Of(ink, material);
+	return isHighlighted && colorRole == ColorRole::Secondary && surface == ThemeSurface::Cloth ? Theme::ColorOf(colorRole, ThemeSurface::Plate)
+																	: Theme::ColorOf(colorRole, surface);
 }
 
-void Brush::Box(const Area &area, const BoxStyle &fill)
+void PaintContext::DrawBox(const UiRect &area, const BoxStyle &style)
 {
 	if (area.w <= 0.0f || area.h <= 0.0f)
 		return;
 	if (scale == 1.0f)
-		return painter.Box(ToCanvas(area), fill);
-	BoxStyle scaled = fill;
+		return painter.DrawBox(ToLayer(area), style);
+	BoxStyle scaled = style;
 	for (float &radius : scaled.radii)
 		radius *= scale;
 	scaled.border *= scale;
 	scaled.notch *= scale;
-	scaled.shadowDrop *= scale;
+	scaled.shadowOffset *= scale;
 	scaled.shadowBlur *= scale;
-	painter.Box(ToCanvas(area), scaled);
+	painter.DrawBox(ToLayer(area), scaled);
 }
 
-void Brush::Symbol(const Talvaro::Symbol *symbol, const Area &area, Color color, float outline)
+void PaintContext::DrawSymbol(const Symbol *symbol, const UiRect &area, Color color, float outline)
 {
 	if (symbol)
-		painter.Symbol(*symbol, ToCanvas(area), color, outline * scale);
+		painter.DrawSymbol(*symbol, ToLayer(area), color, outline * scale);
 }
 
-void Brush::Symbol(const char *name, const Area &area, Color color, float outline)
+void PaintContext::DrawSymbol(const char *name, const UiRect &area, Color color, float outline)
 {
-	Symbol(ui.FindSymbol(name), area, color, outline);
+	DrawSymbol(ui.FindSymbol(name), area, color, outline);
 }
 
-void Brush::Draw(const Picture &picture, const Area &area, Color tint, const Area &part, float degrees)
+void PaintContext::DrawPicture(const Picture &picture, const UiRect &area, Color tint, const UiRect &uv, float degrees)
 {
 	if (area.w > 0.0f && area.h > 0.0f)
-		painter.Draw(picture, ToCanvas(area), tint, part, degrees);
+		painter.DrawPicture(picture, ToLayer(area), tint, uv, degrees);
 }
 
-void Brush::Text(const TextLayout &text, float x, float y, Color color, float align, float lineHeight)
+void PaintContext::DrawText(const TextLayout &text, float x, float y, Color color, float align, float lineHeight)
 {
-	text.Paint(painter, origin.x + x * scale, origin.y + y * scale, scale, color, material, align, lineHeight);
+	text.Paint(painter, origin.x + x * scale, origin.y + y * scale, scale, color, surface, align, lineHeight);
 }
 
-void Brush::Seam(float x, float y, float width, const BoxStyle &fill, bool isUpright)
+void PaintContext::DrawSeam(float x, float y, float width, const BoxStyle &style, bool isVertical)
 {
 	constexpr float length = 8.0f, gap = 5.0f;
 	const int count = static_cast<int>(std::round((width + gap) / (length + gap)));
 	const float step = count > 1 ? (width - length) / static_cast<float>(count - 1) : 0.0f;
 	for (int i = 0; i < count; ++i)
-		if (const float along = step * static_cast<float>(i); isUpright)
-			Box({x, y + along, 2.0f, length}, fill);
+		if (const float along = step * static_cast<float>(i); isVertical)
+			DrawBox({x, y + along, 2.0f, length}, style);
 		else
-			Box({x + along, y, length, 2.0f}, fill);
+			DrawBox({x + along, y, length, 2.0f}, style);
 }
 
 void Widget::Describe(ClassInfo<Widget> &c)
 {
 	c.Base<Component>();
-	c.Field("catchesPointer", &Widget::catchesPointer);
+	c.Field("isHitTarget", &Widget::isHitTarget);
 }
 
-void Widget::Changed()
+void Widget::InvalidateLayout()
 {
-	if (place)
-		place->changes |= Place::Arrange | Place::Paint;
+	if (rect)
+		rect->dirty |= LayoutRect::LayoutDirty | LayoutRect::PaintDirty;
 }
 
-void Widget::Repaint()
+void Widget::InvalidatePaint()
 {
-	if (place)
-		place->changes |= Place::Paint;
+	if (rect)
+		rect->dirty |= LayoutRect::PaintDirty;
 }
 
-Place &Widget::Rect() const
+LayoutRect &Widget::GetRect() const
 {
-	return place ? *place : Self().GetOrAdd<Talvaro::Place>();
+	return rect ? *rect : Self().GetOrAdd<LayoutRect>();
 }
 
 void Widget::OnEnable()
 {
-	Changed();
+	InvalidateLayout();
 }
 void Widget::OnDisable()
 {
-	Changed();
+	InvalidateLayout();
 }
 
 }

@@ -8,93 +8,93 @@ namespace Talvaro
 {
 
 class Picture;
-class Place;
+class LayoutRect;
 class Symbol;
 class TextLayout;
 class Ui;
-struct TextFrame;
+struct LabelFrame;
 
-// Paints a widget in its own coordinates: its upper left corner is 0, 0, whatever its place and scale on the screen.
-class Brush
+// Wraps the painter for drawing in a widget's local coordinates: the origin is its top left corner, whatever its
+// position and scale on screen.
+class PaintContext
 {
 public:
-	Brush(Ui &ui, Painter &painter) : ui(ui), painter(painter) {}
+	PaintContext(Ui &ui, Painter &painter) : ui(ui), painter(painter) {}
 
 	Ui &ui;
 	Painter &painter;
-	Material material = Material::Cloth;
-	bool isLit = false; // on a selected or hovered entry, where soft texts are lighter
+	ThemeSurface surface = ThemeSurface::Cloth;
+	bool isHighlighted = false; // on a selected or hovered entry, where secondary text is lighter
 	Vector2 origin{0.0f, 0.0f};
 	float scale = 1.0f;
 
-	Area ToCanvas(const Area &area) const
+	UiRect ToLayer(const UiRect &area) const
 	{
 		return {origin.x + area.x * scale, origin.y + area.y * scale, area.w * scale, area.h * scale};
 	}
-	Color Of(Ink ink) const;
+	Color ColorOf(ColorRole colorRole) const;
 
-	void Box(const Area &area, const BoxStyle &fill);
-	void Box(const Area &area, BoxLook look) { Box(area, Theme::Box(look, material)); }
-	void Symbol(const Talvaro::Symbol *symbol, const Area &area, Color color, float outline = 0.0f);
-	void Symbol(const char *name, const Area &area, Color color, float outline = 0.0f);
-	void Draw(const Picture &picture, const Area &area, Color tint = {}, const Area &part = {0, 0, 1, 1},
+	void DrawBox(const UiRect &area, const BoxStyle &style);
+	void DrawBox(const UiRect &area, BoxVariant variant) { DrawBox(area, Theme::Box(variant, surface)); }
+	void DrawSymbol(const Symbol *symbol, const UiRect &area, Color color, float outline = 0.0f);
+	void DrawSymbol(const char *name, const UiRect &area, Color color, float outline = 0.0f);
+	void DrawPicture(const Picture &picture, const UiRect &area, Color tint = {}, const UiRect &uv = {0, 0, 1, 1},
 			  float degrees = 0.0f);
-	void Text(const TextLayout &text, float x, float y, Color color, float align = 0.0f, float lineHeight = 0.0f);
-	// A row of stitches that ends where the width ends.
-	void Seam(float x, float y, float width, const BoxStyle &fill, bool isUpright = false);
+	void DrawText(const TextLayout &text, float x, float y, Color color, float align = 0.0f, float lineHeight = 0.0f);
+	// A dashed line, spaced to end exactly at `width`.
+	void DrawSeam(float x, float y, float width, const BoxStyle &style, bool isVertical = false);
 };
 
-// Base of all that has a part of the screen: plain state that is laid out, hit and painted. What an object shows is the
-// sum of its widgets, surfaces below pictures below texts; its Place says where. Nothing here needs a window.
+// Base of all UI components: plain state that is laid out, hit-tested and painted, and needs no window. An object
+// paints all its widgets inside its LayoutRect: backgrounds first, then pictures, then text.
 class Widget : public Component
 {
 public:
 	static void Describe(ClassInfo<Widget> &c);
 
-	// Whether the pointer meets it or what lies behind.
-	bool CatchesPointer() const { return catchesPointer; }
-	void SetCatchesPointer(bool value) { catchesPointer = value; }
+	// If false, pointer events pass through to what is behind it.
+	bool IsHitTarget() const { return isHitTarget; }
+	void SetHitTarget(bool value) { isHitTarget = value; }
 
-	// After any change to what it shows: to be laid out anew, or only painted.
-	void Changed();
-	void Repaint();
+	// Call after a change that may affect its size, or only its appearance.
+	void InvalidateLayout();
+	void InvalidatePaint();
 
-	// The rectangle of its object, made when it is first asked for.
-	Talvaro::Place &Rect() const;
+	// The LayoutRect of its object, added on first use.
+	LayoutRect &GetRect() const;
 
 	void OnEnable() override;
 	void OnDisable() override;
 
 	// --- For the layout.
 
-	// Room around the content, and the least size.
 	struct Insets
 	{
 		float left = 0.0f, top = 0.0f, right = 0.0f, bottom = 0.0f;
 	};
 	virtual Insets Padding() const { return {}; }
-	virtual Vector2 LeastSize() const { return {0.0f, 0.0f}; }
-	// What its own content wants, when it may be so wide. No children, no padding.
-	virtual Vector2 Wish(float width) { return {0.0f, 0.0f}; }
-	// Lower ones are painted first among those of one object.
-	virtual int Depth() const { return 1; }
-	virtual void Paint(Brush &brush, Vector2 size) {}
-	virtual void PaintAbove(Brush &brush, Vector2 size) {} // after the children
-	// Where a text on the same object stands, when this widget has a say in it.
-	virtual bool Frame(Vector2 size, Material material, TextFrame &frame) const { return false; }
-	// How far it reaches over its room to the left and right.
+	virtual Vector2 MinSize() const { return {0.0f, 0.0f}; }
+	// Size of its own content for the given available width, excluding children and padding.
+	virtual Vector2 PreferredSize(float width) { return {0.0f, 0.0f}; }
+	// Among the widgets of one object, lower values are painted first.
+	virtual int PaintOrder() const { return 1; }
+	virtual void Paint(PaintContext &context, Vector2 size) {}
+	virtual void PaintOverlay(PaintContext &context, Vector2 size) {} // after the children
+	// Supplies position and style for a Text on the same object. Returns false if this widget has no label.
+	virtual bool GetLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame) const { return false; }
+	// How far it extends beyond its slot on the left and right.
 	virtual float Outset() const { return 0.0f; }
-	// Moves on what is still moving, after Ui::Animate; false when it stands.
+	// Advances an animation started with Ui::Animate. Returns false once it has finished.
 	virtual bool Advance(float seconds) { return false; }
-	// What the widget's children lie on.
-	virtual Material Surface(Material below) const { return below; }
+	// The surface that its children are painted on.
+	virtual ThemeSurface ChildSurface(ThemeSurface inherited) const { return inherited; }
 
 protected:
-	bool catchesPointer = true;
+	bool isHitTarget = true;
 
 private:
-	friend class Place;
-	Talvaro::Place *place = nullptr; // once it has been laid out
+	friend class LayoutRect;
+	LayoutRect *rect = nullptr; // once it has been laid out
 };
 
 }

@@ -9,20 +9,20 @@
 namespace Talvaro
 {
 
-// What an image widget shows: {"class": "Picture", "shape": "RedPotion"}. It is drawn when it is first needed, as sharp
-// as the screen allows. Code can make one of its own, outside the content, for what it downloads or what a camera sees.
+// The source of an image widget: {"class": "Picture", "shape": "RedPotion"}. It is rasterised on first use at display
+// resolution. Code can also create one at run time, for a downloaded image or a camera's render target.
 class Picture : public Asset
 {
 public:
 	static void Describe(ClassInfo<Picture> &c);
 
-	std::string shape;  // a model that is painted from the side,
-	float tilt = 20.0f; // seen from above by so many degrees,
-	float turn = -25.0f;
-	Vector2 aspect{1.0f, 1.0f}; // on an area of these proportions
-	std::string file;           // or an image file below content/
+	std::string shape;  // a 3D shape to render,
+	float pitch = 20.0f; // viewed from these angles in degrees,
+	float yaw = -25.0f;
+	Vector2 aspect{1.0f, 1.0f}; // with this aspect ratio;
+	std::string file;           // or an image file under content/
 
-	// Or an image file in memory. Painters look at the version to find out about changes.
+	// Or an encoded image in memory. Painters detect changes by the version.
 	void SetData(std::string bytes)
 	{
 		data = std::move(bytes);
@@ -31,7 +31,7 @@ public:
 	const std::string &Data() const { return data; }
 	std::uint32_t Version() const { return version; }
 
-	// Or what the camera with this picture name sees, live.
+	// Or the live render target of the camera with this picture name.
 	std::string camera;
 
 private:

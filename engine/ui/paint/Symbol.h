@@ -6,8 +6,8 @@
 namespace Talvaro
 {
 
-// A drawing in one colour, a file each in content/ui/symbols: {"class": "Symbol", "lineWidth": 2, "path": "4 12 9 17 20
-// 6"}. See SymbolShape for the path. The name is the file's.
+// A monochrome vector icon, named after its file in content/ui/symbols. See SymbolShape for the path syntax.
+//   {"class": "Symbol", "lineWidth": 2, "path": "4 12 9 17 20 6"}
 class Symbol : public Asset, public SymbolShape
 {
 public:

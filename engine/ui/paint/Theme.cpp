@@ -12,7 +12,7 @@ namespace Talvaro
 namespace
 {
 
-using Theme::ButtonLook;
+using Theme::ButtonVariant;
 using Theme::Flat;
 using Theme::Rgb;
 using Theme::State;
@@ -22,60 +22,60 @@ template <class E> constexpr std::size_t Index(E value)
 	return static_cast<std::size_t>(value);
 }
 
-struct Surface
+struct GradientColors
 {
 	unsigned top, bottom;
 };
 
-BoxStyle Gradient(Surface surface, Color edge, Color light, float radius)
+BoxStyle Gradient(GradientColors base, Color edge, Color light, float radius)
 {
 	BoxStyle fill;
-	fill.top = Rgb(surface.top);
-	fill.bottom = Rgb(surface.bottom);
+	fill.top = Rgb(base.top);
+	fill.bottom = Rgb(base.bottom);
 	fill.edge = edge;
 	fill.light = light;
 	fill.radii.fill(radius);
 	return fill;
 }
 
-BoxStyle Shadowed(BoxStyle fill, float drop, float blur, float opacity)
+BoxStyle WithShadow(BoxStyle fill, float offset, float blur, float opacity)
 {
-	fill.shadowDrop = drop;
+	fill.shadowOffset = offset;
 	fill.shadowBlur = blur;
 	fill.shadow = opacity;
 	return fill;
 }
 
-BoxStyle Edged(BoxStyle fill, Color edge, float border)
+BoxStyle WithBorder(BoxStyle fill, Color edge, float border)
 {
 	fill.edge = edge;
 	fill.border = border;
 	return fill;
 }
 
-BoxStyle Far(const BoxStyle &fill)
+BoxStyle LargeShadow(const BoxStyle &fill)
 {
-	return Shadowed(fill, 10.0f, 28.0f, 0.53f);
+	return WithShadow(fill, 10.0f, 28.0f, 0.53f);
 }
-BoxStyle Near(const BoxStyle &fill)
+BoxStyle MediumShadow(const BoxStyle &fill)
 {
-	return Shadowed(fill, 4.0f, 12.0f, 0.33f);
+	return WithShadow(fill, 4.0f, 12.0f, 0.33f);
 }
-BoxStyle Tight(const BoxStyle &fill)
+BoxStyle SmallShadow(const BoxStyle &fill)
 {
-	return Shadowed(fill, 2.0f, 3.0f, 0.27f);
+	return WithShadow(fill, 2.0f, 3.0f, 0.27f);
 }
 
-struct MaterialColors
+struct SurfaceColors
 {
 	Color edge, light, line;
-	Surface surface, raised, hover, pressed, slot;
+	GradientColors base, raised, hover, pressed, slot;
 	unsigned sunken, track;
 };
 
-const MaterialColors &Colors(bool isPaper)
+const SurfaceColors &Colors(bool isPaper)
 {
-	static const MaterialColors cloth{Rgb(0x121817),
+	static const SurfaceColors cloth{Rgb(0x121817),
 									  Rgb(0xFFFFFF, 0.11f),
 									  Rgb(0x50615A),
 									  {0x35433F, 0x2A3532},
@@ -85,7 +85,7 @@ const MaterialColors &Colors(bool isPaper)
 									  {0x161D1C, 0x25302D},
 									  0x1C2523,
 									  0x0F1514};
-	static const MaterialColors paper{Rgb(0xB79F78),
+	static const SurfaceColors paper{Rgb(0xB79F78),
 									  Rgb(0xFFFFFF, 0.63f),
 									  Rgb(0xCDBB99),
 									  {0xF6EDDB, 0xECDFC6},
@@ -98,158 +98,158 @@ const MaterialColors &Colors(bool isPaper)
 	return isPaper ? paper : cloth;
 }
 
-BoxStyle MakeBox(BoxLook look, bool isPaper)
+BoxStyle MakeBox(BoxVariant variant, bool isPaper)
 {
-	const MaterialColors &c = Colors(isPaper), &cloth = Colors(false), &paper = Colors(true);
+	const SurfaceColors &c = Colors(isPaper), &cloth = Colors(false), &paper = Colors(true);
 	const BoxStyle slot = Gradient(c.slot, c.edge, {0, 0, 0, 0}, 8.0f);
-	switch (look)
+	switch (variant)
 	{
-	case BoxLook::Window:
+	case BoxVariant::Window:
 	{
-		BoxStyle fill = Far(Gradient(cloth.surface, cloth.edge, cloth.light, 12.0f));
+		BoxStyle fill = LargeShadow(Gradient(cloth.base, cloth.edge, cloth.light, 12.0f));
 		fill.isWoven = true;
 		return fill;
 	}
-	case BoxLook::Card:
-		return Tight(Gradient(paper.surface, paper.edge, paper.light, 8.0f));
-	case BoxLook::FreeCard:
-		return Far(Gradient(paper.surface, paper.edge, paper.light, 8.0f));
-	case BoxLook::Plate:
+	case BoxVariant::Card:
+		return SmallShadow(Gradient(paper.base, paper.edge, paper.light, 8.0f));
+	case BoxVariant::FloatingCard:
+		return LargeShadow(Gradient(paper.base, paper.edge, paper.light, 8.0f));
+	case BoxVariant::Plate:
 		return Flat(Rgb(0x18201E, 0.82f), 10.0f);
-	case BoxLook::Belt:
+	case BoxVariant::Hotbar:
 	{
-		BoxStyle fill = Near(Gradient(cloth.surface, cloth.edge, cloth.light, 12.0f));
+		BoxStyle fill = MediumShadow(Gradient(cloth.base, cloth.edge, cloth.light, 12.0f));
 		fill.top.a = fill.bottom.a = 0.88f;
 		return fill;
 	}
-	case BoxLook::Slot:
+	case BoxVariant::Slot:
 		return slot;
-	case BoxLook::ChosenSlot:
-		return Edged(slot, Rgb(isPaper ? 0xB3884A : 0xE3C58C), 2.0f);
-	case BoxLook::RefusedSlot:
-		return Edged(slot, Theme::Of(Ink::Bad, isPaper ? Material::Paper : Material::Cloth), 2.0f);
-	case BoxLook::FittingSlot:
-		return Edged(slot, Theme::Of(Ink::Good, isPaper ? Material::Paper : Material::Cloth), 2.0f);
-	case BoxLook::Locked:
+	case BoxVariant::SelectedSlot:
+		return WithBorder(slot, Rgb(isPaper ? 0xB3884A : 0xE3C58C), 2.0f);
+	case BoxVariant::InvalidSlot:
+		return WithBorder(slot, Theme::ColorOf(ColorRole::Bad, isPaper ? ThemeSurface::Paper : ThemeSurface::Cloth), 2.0f);
+	case BoxVariant::ValidSlot:
+		return WithBorder(slot, Theme::ColorOf(ColorRole::Good, isPaper ? ThemeSurface::Paper : ThemeSurface::Cloth), 2.0f);
+	case BoxVariant::Locked:
 		return Flat(Rgb(0, 0.6f), 8.0f);
-	case BoxLook::Cooling:
+	case BoxVariant::Cooldown:
 		return Flat(Rgb(0, 0.72f), 8.0f);
-	case BoxLook::Chosen:
+	case BoxVariant::Selected:
 		return isPaper ? Gradient({0xE6D6B4, 0xDFCDA8}, {0, 0, 0, 0}, {0, 0, 0, 0}, 8.0f)
 					   : Gradient({0x495C54, 0x3F5049}, {0, 0, 0, 0}, cloth.light, 8.0f);
-	case BoxLook::Ring:
-		return Edged(Flat({0, 0, 0, 0}, 8.0f), Rgb(isPaper ? 0xB3884A : 0xE3C58C), 2.0f);
-	case BoxLook::Framed:
-		return Edged(Flat({0, 0, 0, 0}, 8.0f), c.line, 1.0f);
-	case BoxLook::Field:
-		return Edged(Flat(Rgb(c.sunken), 8.0f), c.edge, 1.0f);
-	case BoxLook::Key:
+	case BoxVariant::Ring:
+		return WithBorder(Flat({0, 0, 0, 0}, 8.0f), Rgb(isPaper ? 0xB3884A : 0xE3C58C), 2.0f);
+	case BoxVariant::Framed:
+		return WithBorder(Flat({0, 0, 0, 0}, 8.0f), c.line, 1.0f);
+	case BoxVariant::Field:
+		return WithBorder(Flat(Rgb(c.sunken), 8.0f), c.edge, 1.0f);
+	case BoxVariant::Key:
 		return isPaper ? Gradient({0xE6D6B4, 0xE6D6B4}, paper.edge, {0, 0, 0, 0}, 5.0f)
-					   : Edged(Flat({0, 0, 0, 0}, 5.0f), Rgb(0xBDBBA8, 0.6f), 1.0f);
-	case BoxLook::Buff:
-		return Edged(Flat(Rgb(0x1C2523, 0.95f), 8.0f), Rgb(0x121817), 1.0f);
-	case BoxLook::Harm:
-		return Edged(Flat(Rgb(0x1C2523, 0.95f), 4.0f), Rgb(0xF7A397), 2.0f);
-	case BoxLook::Line:
+					   : WithBorder(Flat({0, 0, 0, 0}, 5.0f), Rgb(0xBDBBA8, 0.6f), 1.0f);
+	case BoxVariant::Buff:
+		return WithBorder(Flat(Rgb(0x1C2523, 0.95f), 8.0f), Rgb(0x121817), 1.0f);
+	case BoxVariant::Debuff:
+		return WithBorder(Flat(Rgb(0x1C2523, 0.95f), 4.0f), Rgb(0xF7A397), 2.0f);
+	case BoxVariant::Line:
 		return Flat(c.line);
-	case BoxLook::Seam:
+	case BoxVariant::Seam:
 		return Flat(isPaper ? Rgb(0xB3884A, 0.7f) : Rgb(0xE3C58C, 0.55f), 1.0f);
-	case BoxLook::GoodStitch:
-	case BoxLook::FineStitch:
-	case BoxLook::RareStitch:
-	case BoxLook::FabledStitch:
+	case BoxVariant::GoodStitch:
+	case BoxVariant::FineStitch:
+	case BoxVariant::RareStitch:
+	case BoxVariant::FabledStitch:
 	{
-		const Ink inks[] = {Ink::GoodRank, Ink::Fine, Ink::Rare, Ink::Fabled};
-		return Edged(Flat(Theme::Of(inks[Index(look) - Index(BoxLook::GoodStitch)], Material::Cloth), 2.0f),
+		const ColorRole inks[] = {ColorRole::GoodRank, ColorRole::Fine, ColorRole::Rare, ColorRole::Fabled};
+		return WithBorder(Flat(Theme::ColorOf(inks[Index(variant) - Index(BoxVariant::GoodStitch)], ThemeSurface::Cloth), 2.0f),
 					 Rgb(0x121817), 1.0f);
 	}
-	case BoxLook::RibbonYou:
-	case BoxLook::RibbonPeople:
-	case BoxLook::RibbonPlaces:
-	case BoxLook::RibbonGame:
-	case BoxLook::RibbonFoes:
+	case BoxVariant::RibbonYou:
+	case BoxVariant::RibbonPeople:
+	case BoxVariant::RibbonPlaces:
+	case BoxVariant::RibbonGame:
+	case BoxVariant::RibbonFoes:
 	{
-		constexpr Surface ribbons[] = {{0xE9965F, 0xCB6F3A},
+		constexpr GradientColors ribbons[] = {{0xE9965F, 0xCB6F3A},
 									   {0x7FA8D6, 0x5B87BB},
 									   {0x94B872, 0x6E9250},
 									   {0xCDBD9C, 0x9C8A68},
 									   {0xEE978B, 0xD0705F}};
-		BoxStyle fill = Gradient(ribbons[Index(look) - Index(BoxLook::RibbonYou)], {0, 0, 0, 0}, {0, 0, 0, 0}, 2.0f);
+		BoxStyle fill = Gradient(ribbons[Index(variant) - Index(BoxVariant::RibbonYou)], {0, 0, 0, 0}, {0, 0, 0, 0}, 2.0f);
 		fill.radii[2] = fill.radii[3] = 0.0f;
 		fill.notch = 7.0f;
 		return fill;
 	}
-	case BoxLook::Veil:
+	case BoxVariant::Scrim:
 		return Flat(Rgb(0x0F1514));
-	case BoxLook::Hp:
-	case BoxLook::Mp:
-	case BoxLook::Food:
-	case BoxLook::Water:
-	case BoxLook::Fatigue:
-	case BoxLook::Work:
-	case BoxLook::Plain:
-	case BoxLook::Experience:
+	case BoxVariant::Hp:
+	case BoxVariant::Mp:
+	case BoxVariant::Food:
+	case BoxVariant::Water:
+	case BoxVariant::Fatigue:
+	case BoxVariant::Progress:
+	case BoxVariant::Plain:
+	case BoxVariant::Experience:
 	{
 		BoxStyle fill = Flat(Rgb(c.track), 20.0f);
-		return isPaper ? Edged(fill, paper.edge, 1.0f) : fill;
+		return isPaper ? WithBorder(fill, paper.edge, 1.0f) : fill;
 	}
 	default:
 		return {};
 	}
 }
 
-BoxStyle MakeButton(ButtonLook look, State state, bool isPaper)
+BoxStyle MakeButton(ButtonVariant variant, State state, bool isPaper)
 {
-	const MaterialColors &c = Colors(isPaper);
-	const Color white = isPaper ? Rgb(0x6B4A20, 0.08f) : Rgb(0xFFFFFF, 0.05f);
-	switch (look)
+	const SurfaceColors &c = Colors(isPaper);
+	const Color tint = isPaper ? Rgb(0x6B4A20, 0.08f) : Rgb(0xFFFFFF, 0.05f);
+	switch (variant)
 	{
-	case ButtonLook::Raised:
-	case ButtonLook::Round:
+	case ButtonVariant::Raised:
+	case ButtonVariant::Round:
 	{
-		if (state == State::Off)
-			return Edged(Gradient(c.surface, {0, 0, 0, 0}, {0, 0, 0, 0}, 8.0f), c.line, 1.0f);
+		if (state == State::Disabled)
+			return WithBorder(Gradient(c.base, {0, 0, 0, 0}, {0, 0, 0, 0}, 8.0f), c.line, 1.0f);
 		if (state == State::Pressed)
-			return Tight(Gradient(c.pressed, c.edge, {0, 0, 0, 0}, 8.0f));
-		return Tight(Gradient(state == State::Hover ? c.hover : c.raised, c.edge, c.light, 8.0f));
+			return SmallShadow(Gradient(c.pressed, c.edge, {0, 0, 0, 0}, 8.0f));
+		return SmallShadow(Gradient(state == State::Hover ? c.hover : c.raised, c.edge, c.light, 8.0f));
 	}
-	case ButtonLook::Primary:
+	case ButtonVariant::Primary:
 	{
 		const Color edge = Rgb(0x7A3D18), light = Rgb(0xFFFFFF, 0.3f);
-		if (state == State::Off)
-			return Edged(Gradient(c.surface, {0, 0, 0, 0}, {0, 0, 0, 0}, 8.0f), c.line, 1.0f);
+		if (state == State::Disabled)
+			return WithBorder(Gradient(c.base, {0, 0, 0, 0}, {0, 0, 0, 0}, 8.0f), c.line, 1.0f);
 		if (state == State::Pressed)
-			return Tight(Gradient({0xC87039, 0xD67D45}, edge, {0, 0, 0, 0}, 8.0f));
-		return Tight(Gradient(state == State::Hover ? Surface{0xF8B582, 0xE8925A} : Surface{0xEFA169, 0xDD8148}, edge,
+			return SmallShadow(Gradient({0xC87039, 0xD67D45}, edge, {0, 0, 0, 0}, 8.0f));
+		return SmallShadow(Gradient(state == State::Hover ? GradientColors{0xF8B582, 0xE8925A} : GradientColors{0xEFA169, 0xDD8148}, edge,
 							  light, 8.0f));
 	}
-	case ButtonLook::Quiet:
+	case ButtonVariant::Quiet:
 		if (state == State::Hover)
 			return Gradient(c.hover, {0, 0, 0, 0}, {0, 0, 0, 0}, 8.0f);
 		if (state == State::Pressed)
 			return Gradient(c.pressed, {0, 0, 0, 0}, {0, 0, 0, 0}, 8.0f);
 		return {};
-	case ButtonLook::Tab:
+	case ButtonVariant::Tab:
 	{
-		BoxStyle fill = Flat(state == State::Hover || state == State::Pressed ? white : Color{0, 0, 0, 0});
+		BoxStyle fill = Flat(state == State::Hover || state == State::Pressed ? tint : Color{0, 0, 0, 0});
 		fill.radii = {8.0f, 8.0f, 0.0f, 0.0f};
 		return fill;
 	}
-	case ButtonLook::Entry:
-		return Flat(state == State::Hover || state == State::Pressed ? white : Color{0, 0, 0, 0}, 8.0f);
-	case ButtonLook::Menu:
+	case ButtonVariant::Entry:
+		return Flat(state == State::Hover || state == State::Pressed ? tint : Color{0, 0, 0, 0}, 8.0f);
+	case ButtonVariant::Menu:
 	{
-		const MaterialColors &paper = Colors(true);
-		if (state == State::Ready || state == State::Off)
+		const SurfaceColors &paper = Colors(true);
+		if (state == State::Normal || state == State::Disabled)
 			return Flat({0, 0, 0, 0}, 8.0f);
-		return Tight(Gradient(state == State::Pressed ? paper.pressed : paper.surface, paper.edge, paper.light, 8.0f));
+		return SmallShadow(Gradient(state == State::Pressed ? paper.pressed : paper.base, paper.edge, paper.light, 8.0f));
 	}
-	case ButtonLook::Slot:
+	case ButtonVariant::Slot:
 	{
 		const BoxStyle slot = Gradient(c.slot, c.edge, {0, 0, 0, 0}, 8.0f);
 		if (state != State::Hover && state != State::Pressed)
 			return slot;
-		return isPaper ? Edged(slot, Rgb(0x9A7E50), 1.0f)
+		return isPaper ? WithBorder(slot, Rgb(0x9A7E50), 1.0f)
 					   : Gradient({0x2A3633, 0x3A4844}, Rgb(0x6F8178), {0, 0, 0, 0}, 8.0f);
 	}
 	default:
@@ -273,29 +273,29 @@ BoxStyle Theme::Flat(Color color, float radius)
 	return fill;
 }
 
-BoxStyle Theme::Mix(const BoxStyle &from, const BoxStyle &to, float share)
+BoxStyle Theme::Mix(const BoxStyle &from, const BoxStyle &to, float weight)
 {
-	// What is not there takes the colour of what is, so that it fades without turning dark.
-	const auto mix = [share](Color a, Color b)
+	// A fully transparent colour takes the other's RGB, so that the fade doesn't pass through black.
+	const auto mix = [weight](Color a, Color b)
 	{
 		if (a.a <= 0.0f)
 			a = {b.r, b.g, b.b, 0.0f};
 		if (b.a <= 0.0f)
 			b = {a.r, a.g, a.b, 0.0f};
-		return Lerp(a, b, share);
+		return Lerp(a, b, weight);
 	};
-	BoxStyle mixed = share < 0.5f ? from : to;
+	BoxStyle mixed = weight < 0.5f ? from : to;
 	mixed.top = mix(from.top, to.top);
 	mixed.bottom = mix(from.bottom, to.bottom);
 	mixed.edge = mix(from.edge, to.edge);
 	mixed.light = mix(from.light, to.light);
-	mixed.shadow = Lerp(from.shadow, to.shadow, share);
+	mixed.shadow = Lerp(from.shadow, to.shadow, weight);
 	return mixed;
 }
 
-const TypeFace &Theme::Face(TextStyle style)
+const TextMetrics &Theme::Metrics(TextStyle style)
 {
-	static const TypeFace faces[] = {
+	static const TextMetrics faces[] = {
 		{Font::Body, 15, 22},       {Font::Bold, 15, 22},       {Font::Body, 13, 18},       {Font::Bold, 13, 18},
 		{Font::Body, 12, 16},       {Font::Heading, 17, 22},    {Font::Heading, 20, 26},    {Font::Heading, 18, 24},
 		{Font::Heading, 21, 28},    {Font::Heading, 56, 64},    {Font::Bold, 15, 18, 1.5f}, {Font::Bold, 12, 16, 1},
@@ -306,7 +306,7 @@ const TypeFace &Theme::Face(TextStyle style)
 	return faces[Index(style)];
 }
 
-Color Theme::Of(Ink ink, Material material)
+Color Theme::ColorOf(ColorRole colorRole, ThemeSurface surface)
 {
 	struct Shades
 	{
@@ -318,76 +318,76 @@ Color Theme::Of(Ink ink, Material material)
 		{0x50615A, 0xCDBB99}, {0xE3C58C, 0xB3884A}, {0xFFE28C, 0x275D92}, {0x6D7D75, 0x9C8A68}, {0x1D1510, 0x1D1510},
 		{0xF4EBDA, 0x30271F}, {0xA3CF8B, 0x3C6A2A}, {0x8FBFF2, 0x275D92}, {0xF0C868, 0x7A560A}, {0xF59ABF, 0x9C2A66},
 	};
-	static_assert(std::size(shades) == Index(Ink::Count));
-	if (material == Material::Plate && ink == Ink::Soft)
+	static_assert(std::size(shades) == Index(ColorRole::Count));
+	if (surface == ThemeSurface::Plate && colorRole == ColorRole::Secondary)
 		return Rgb(0xD8D3C0);
-	return Rgb(material == Material::Paper ? shades[Index(ink)].paper : shades[Index(ink)].cloth);
+	return Rgb(surface == ThemeSurface::Paper ? shades[Index(colorRole)].paper : shades[Index(colorRole)].cloth);
 }
 
-const BoxStyle &Theme::Box(BoxLook look, Material material)
+const BoxStyle &Theme::Box(BoxVariant variant, ThemeSurface surface)
 {
 	static const auto boxes = []
 	{
-		std::array<std::array<BoxStyle, Index(BoxLook::Count)>, 2> made;
-		for (std::size_t i = 0; i < made[0].size(); ++i)
+		std::array<std::array<BoxStyle, Index(BoxVariant::Count)>, 2> table;
+		for (std::size_t i = 0; i < table[0].size(); ++i)
 			for (std::size_t paper = 0; paper < 2; ++paper)
-				made[paper][i] = MakeBox(static_cast<BoxLook>(i), paper == 1);
-		return made;
+				table[paper][i] = MakeBox(static_cast<BoxVariant>(i), paper == 1);
+		return table;
 	}();
-	return boxes[material == Material::Paper][Index(look)];
+	return boxes[surface == ThemeSurface::Paper][Index(variant)];
 }
 
-Color Theme::BarColor(BoxLook look)
+Color Theme::BarColor(BoxVariant variant)
 {
 	static constexpr unsigned colors[] = {0xD9543F, 0x4878CE, 0xE2A93F, 0x5FC3C8,
 										  0xEFE7D8, 0xEFA169, 0xEFE7D8, 0xF0C868};
-	return Rgb(colors[Index(look) - Index(BoxLook::Hp)]);
+	return Rgb(colors[Index(variant) - Index(BoxVariant::Hp)]);
 }
 
-const BoxStyle &Theme::Button(ButtonLook look, State state, Material material)
+const BoxStyle &Theme::Button(ButtonVariant variant, State state, ThemeSurface surface)
 {
 	static const auto buttons = []
 	{
-		std::array<std::array<std::array<BoxStyle, 4>, Index(ButtonLook::Bare) + 1>, 2> made;
+		std::array<std::array<std::array<BoxStyle, 4>, Index(ButtonVariant::Bare) + 1>, 2> table;
 		for (std::size_t paper = 0; paper < 2; ++paper)
-			for (std::size_t i = 0; i < made[0].size(); ++i)
+			for (std::size_t i = 0; i < table[0].size(); ++i)
 				for (std::size_t s = 0; s < 4; ++s)
-					made[paper][i][s] = MakeButton(static_cast<ButtonLook>(i), static_cast<State>(s), paper == 1);
-		return made;
+					table[paper][i][s] = MakeButton(static_cast<ButtonVariant>(i), static_cast<State>(s), paper == 1);
+		return table;
 	}();
-	return buttons[material == Material::Paper][Index(look)][Index(state)];
+	return buttons[surface == ThemeSurface::Paper][Index(variant)][Index(state)];
 }
 
-bool Theme::TagColor(std::string_view name, Material material, Color &color)
+bool Theme::TagColor(std::string_view name, ThemeSurface surface, Color &color)
 {
 	struct Named
 	{
 		std::string_view name;
-		Ink ink;
+		ColorRole colorRole;
 	};
-	// Words, then values of content that has a better shade here.
+	// Colour names, then hex values used in content that map to a theme colour.
 	static constexpr Named known[] = {
-		{"white", Ink::Text},     {"red", Ink::Bad},      {"green", Ink::Good},    {"orange", Ink::Warn},
-		{"cyan", Ink::Party},     {"blue", Ink::Guild},   {"#ffa500", Ink::Warn},  {"#800080", Ink::Socket},
-		{"#f4ebda", Ink::Common}, {"#a3cf8b", Ink::Good}, {"#8fbff2", Ink::Fine},  {"#f0c868", Ink::Rare},
-		{"#f59abf", Ink::Fabled}, {"yellow", Ink::Warn},  {"purple", Ink::Socket},
+		{"white", ColorRole::Text},     {"red", ColorRole::Bad},      {"green", ColorRole::Good},    {"orange", ColorRole::Warn},
+		{"cyan", ColorRole::Party},     {"blue", ColorRole::Guild},   {"#ffa500", ColorRole::Warn},  {"#800080", ColorRole::Socket},
+		{"#f4ebda", ColorRole::Common}, {"#a3cf8b", ColorRole::Good}, {"#8fbff2", ColorRole::Fine},  {"#f0c868", ColorRole::Rare},
+		{"#f59abf", ColorRole::Fabled}, {"yellow", ColorRole::Warn},  {"purple", ColorRole::Socket},
 	};
-	const std::string low = ToLower(Trim(name).substr(0, 32));
-	const std::string_view key = low.starts_with('#') && low.size() == 9 ? std::string_view(low).substr(0, 7) : low;
-	const bool isValue = key.starts_with('#') && key.find_first_not_of("0123456789abcdef", 1) == key.npos;
-	if (isValue && low.size() != 7 && low.size() != 9)
+	const std::string lowered = ToLower(Trim(name).substr(0, 32));
+	const std::string_view key = lowered.starts_with('#') && lowered.size() == 9 ? std::string_view(lowered).substr(0, 7) : lowered;
+	const bool isHex = key.starts_with('#') && key.find_first_not_of("0123456789abcdef", 1) == key.npos;
+	if (isHex && lowered.size() != 7 && lowered.size() != 9)
 		return false;
 	float opacity = 1.0f;
-	if (isValue && low.size() == 9)
-		opacity = static_cast<float>(std::strtoul(low.c_str() + 7, nullptr, 16)) / 255.0f;
+	if (isHex && lowered.size() == 9)
+		opacity = static_cast<float>(std::strtoul(lowered.c_str() + 7, nullptr, 16)) / 255.0f;
 	for (const Named &entry : known)
 		if (entry.name == key)
 		{
-			color = Of(entry.ink, material);
+			color = ColorOf(entry.colorRole, surface);
 			color.a = opacity;
 			return true;
 		}
-	if (!isValue)
+	if (!isHex)
 		return false;
 	color = Rgb(static_cast<unsigned>(std::strtoul(std::string(key.substr(1)).c_str(), nullptr, 16)), opacity);
 	return true;

@@ -6,24 +6,25 @@
 #include "engine/ui/paint/Painter.h"
 #include "engine/ui/text/Font.h"
 
-// How everything looks, in one place. A window file only names what is said here; colours follow from the material that
-// a widget lies on.
+// All colours, text styles and box styles of the UI. Content refers to them by name; the actual colours depend on the
+// surface that a widget is painted on.
 namespace Talvaro
 {
 
-enum class Material
+// The kind of background behind a widget.
+enum class ThemeSurface
 {
-	Cloth, // what is handled: windows, slots, lists
-	Paper, // what is read: cards
-	Plate, // over the world
+	Cloth, // interactive panels: windows, slots, lists
+	Paper, // text panels: cards
+	Plate, // drawn directly over the scene
 };
 
-// A colour by its meaning.
-enum class Ink
+// A semantic colour, resolved per surface.
+enum class ColorRole
 {
 	Text,
-	Soft, // labels and hints
-	Off,
+	Secondary, // labels and hints
+	Disabled,
 	Good,
 	Bad,
 	Warn,
@@ -34,9 +35,9 @@ enum class Ink
 	Line,
 	Thread,
 	Focus,
-	Faint,  // the symbol of an empty place
+	Faint,  // the symbol in an empty slot
 	Dark,   // on ribbons and primary buttons
-	Common, // ranks of items
+	Common, // item rarities, from here on
 	GoodRank,
 	Fine,
 	Rare,
@@ -53,13 +54,13 @@ enum class TextStyle
 	Key,
 	Heading,
 	Card,   // title of a card
-	Person, // name on a plate
+	Person, // character name on a HUD plate
 	Title,  // of a window
 	Game,   // the name of the game
-	Amount, // over pictures: with a dark outline
+	Amount, // outlined, for use over pictures
 	Time,
 	Seconds,
-	Name, // over the world
+	Name, // drawn directly over the scene
 	Second,
 	Hit,
 	Critical,
@@ -69,52 +70,52 @@ enum class TextStyle
 	Count,
 };
 
-enum class BoxLook
+enum class BoxVariant
 {
 	None,
 	Window,
 	Card,
-	FreeCard, // a card that stands by itself, with a far shadow
+	FloatingCard, // a card outside a window, with a large shadow
 	Plate,
-	Belt,
+	Hotbar,
 	Slot,
-	ChosenSlot,
-	RefusedSlot,
-	FittingSlot,
+	SelectedSlot,
+	InvalidSlot,
+	ValidSlot,
 	Locked,  // over a slot
-	Cooling, // over a slot, from below
-	Chosen,  // a selected list entry, below what it shows
-	Ring,    // a selected slot, above what it shows
-	Framed,  // a place for something new: a line around it
+	Cooldown, // over a slot, filled from the bottom
+	Selected,  // background of a selected list entry
+	Ring,    // outline over a selected slot
+	Framed,  // outline of an empty placeholder
 	Field,
-	Key, // the key that does something
+	Key, // key cap in a prompt
 	Buff,
-	Harm,
+	Debuff,
 	Line,
 	Seam,
-	GoodStitch, // ranks, on slots
+	GoodStitch, // rarity marks on slots
 	FineStitch,
 	RareStitch,
 	FabledStitch,
-	RibbonYou, // with a symbol or a level: 28 by 44, its upper end 5 above the plate's edge
+	RibbonYou, // holds a symbol or level: 28 x 44, overhanging the top edge by 5
 	RibbonPeople,
-	RibbonPlaces, // and making
+	RibbonPlaces, // and crafting
 	RibbonGame,   // and settings
 	RibbonFoes,
-	Veil, // over the whole screen
-	// Bars: a track, and the part that Image::fill says.
+	Scrim, // darkens the whole screen
+	// Progress bars: a track, filled according to Image::fill.
 	Hp,
 	Mp,
 	Food,
 	Water,
 	Fatigue,
-	Work, // casting, crafting, loading
+	Progress, // casting, crafting, loading
 	Plain,
-	Experience, // stitches
+	Experience, // segmented
 	Count,
 };
 
-struct TypeFace
+struct TextMetrics
 {
 	Font font = Font::Body;
 	float size = 15.0f, line = 22.0f, outline = 0.0f;
@@ -122,48 +123,48 @@ struct TypeFace
 
 namespace Theme
 {
-const TypeFace &Face(TextStyle style);
-Color Of(Ink ink, Material material);
-const BoxStyle &Box(BoxLook look, Material material);
-inline bool IsBar(BoxLook look)
+const TextMetrics &Metrics(TextStyle style);
+Color ColorOf(ColorRole colorRole, ThemeSurface surface);
+const BoxStyle &Box(BoxVariant variant, ThemeSurface surface);
+inline bool IsBar(BoxVariant variant)
 {
-	return look >= BoxLook::Hp;
+	return variant >= BoxVariant::Hp;
 }
-Color BarColor(BoxLook look);
+Color BarColor(BoxVariant variant);
 
-// The colour that a tag in a text names: a word, or "#RRGGBB" with or without opacity. Colours that this theme knows in
-// another shade for the material take that one. False for anything else.
-bool TagColor(std::string_view name, Material material, Color &color);
+// Resolves the value of a colour tag: a name, "#RRGGBB" or "#RRGGBBAA". Colours known to the theme are adapted to the
+// surface. Returns false for anything else.
+bool TagColor(std::string_view name, ThemeSurface surface, Color &color);
 
-enum class ButtonLook
+enum class ButtonVariant
 {
 	Raised,
-	Primary, // the one thing that is clearly next: one in a window
-	Quiet,   // no fill until the pointer is over it
+	Primary, // the default action; one per window
+	Quiet,   // no background unless hovered
 	Tab,
 	Entry, // of a list
-	Menu,  // of the home screen: a card where the pointer is
+	Menu,  // home screen item: shows a card while hovered
 	Slot,  // of an item
-	Round, // of a phone's controls
-	Bare,  // paints nothing: for areas that have a look of their own
+	Round, // touch controls
+	Bare,  // paints nothing, for custom visuals
 };
 enum class State
 {
-	Ready,
+	Normal,
 	Hover,
 	Pressed,
-	Off,
+	Disabled,
 };
-const BoxStyle &Button(ButtonLook look, State state, Material material);
+const BoxStyle &Button(ButtonVariant variant, State state, ThemeSurface surface);
 
 BoxStyle Flat(Color color, float radius = 0.0f);
-BoxStyle Mix(const BoxStyle &from, const BoxStyle &to, float share); // of the second one
+BoxStyle Mix(const BoxStyle &from, const BoxStyle &to, float weight); // 0 gives `from`, 1 gives `to`
 Color Rgb(unsigned rgb, float opacity = 1.0f);
 
 inline constexpr float ControlHeight = 36.0f, EntryHeight = 44.0f, TouchHeight = 44.0f, SlotSize = 52.0f;
 inline constexpr float TooltipDelay = 0.35f;
 }
 
-using Theme::ButtonLook;
+using Theme::ButtonVariant;
 
 }

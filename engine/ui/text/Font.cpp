@@ -25,19 +25,19 @@ struct Face
 	float unit = 0.0f; // one font unit at size 1
 };
 
-// Advances of 256 letters in a row, and which file has each.
+// Advance and source font file of 256 consecutive code points.
 struct Page
 {
 	std::array<float, 256> advance{};
 	std::array<unsigned char, 256> file{};
 };
 
-// The letters of the whole Unicode range, by pages that are filled when first needed. Filled pages never change.
+// Glyph metrics for all of Unicode, in lazily built pages. Built pages are immutable and are read without locking.
 struct FaceTable
 {
 	std::array<Face, Fonts::FileCount> faces;
 	std::array<std::array<std::atomic<Page *>, 0x1100>, 3> pages{};
-	std::mutex filling; // FreeType faces are not to be shared
+	std::mutex mutex; // FreeType faces are not thread-safe
 	FT_Library library = nullptr;
 
 	FaceTable()
@@ -68,23 +68,23 @@ struct FaceTable
 		}
 		if (missing > 0)
 			LogWarning(
-				"[Fonts] {} of {} fonts are not installed (packages fonts-nanum and fonts-wqy-microhei): letters "
-				"that no other font has are guessed",
+				"[Fonts] {} of {} fonts are not installed (packages fonts-nanum and fonts-wqy-microhei): widths "
+				"of missing glyphs are estimated",
 				missing, Fonts::FileCount);
 	}
 
 	const Page &PageOf(Font font, char32_t code)
 	{
-		auto &place = pages[static_cast<int>(font)][code >> 8];
-		if (const Page *known = place.load(std::memory_order_acquire))
-			return *known;
-		std::lock_guard lock(filling);
-		if (!place.load())
-			place.store(Fill(font, code >> 8), std::memory_order_release);
-		return *place.load();
+		auto &slot = pages[static_cast<int>(font)][code >> 8];
+		if (const Page *cached = slot.load(std::memory_order_acquire))
+			return *cached;
+		std::lock_guard lock(mutex);
+		if (!slot.load())
+			slot.store(BuildPage(font, code >> 8), std::memory_order_release);
+		return *slot.load();
 	}
 
-	Page *Fill(Font font, char32_t number)
+	Page *BuildPage(Font font, char32_t number)
 	{
 		const int order[] = {static_cast<int>(font), Fonts::FileCount - 1, 0, 1};
 		Page *page = new Page;
@@ -111,11 +111,11 @@ struct FaceTable
 
 FaceTable &Table()
 {
-	static FaceTable &table = *new FaceTable; // also for what ends after the statics
+	static FaceTable &table = *new FaceTable; // leaked, so that static destructors can use it
 	return table;
 }
 
-char32_t Known(char32_t code)
+char32_t Sanitize(char32_t code)
 {
 	return code < 0x110000 ? code : 0xFFFD;
 }
@@ -124,11 +124,11 @@ char32_t Known(char32_t code)
 
 float Fonts::Advance(Font font, char32_t code)
 {
-	code = Known(code);
+	code = Sanitize(code);
 	return Table().PageOf(font, code).advance[code & 255];
 }
 
-float Fonts::BaseLine(Font font)
+float Fonts::BaselineOffset(Font font)
 {
 	const Face &face = Table().faces[static_cast<std::size_t>(font)];
 	return face.face ? static_cast<float>(face.face->ascender + face.face->descender) * face.unit / 2.0f : 0.35f;
@@ -141,7 +141,7 @@ const Fonts::File &Fonts::FileAt(int index)
 
 int Fonts::FileFor(Font font, char32_t code)
 {
-	code = Known(code);
+	code = Sanitize(code);
 	return Table().PageOf(font, code).file[code & 255];
 }
 

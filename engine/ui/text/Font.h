@@ -12,22 +12,22 @@ enum class Font : unsigned char
 	Heading,
 };
 
-// What text layout needs to know of the fonts, without a window. Read once per process; safe from any thread. Without
-// the font files the widths are guessed, and a log line says so once.
+// Font metrics for text layout, available without a window. Loaded once per process and thread-safe. If font files are
+// missing, advances are estimated and one warning is logged.
 namespace Fonts
 {
-// Width of a letter at size 1.
+// Horizontal advance at font size 1.
 float Advance(Font font, char32_t code);
-// How far below the middle of a line its letters stand, at size 1.
-float BaseLine(Font font);
+// Distance from the vertical centre of a line down to its baseline, at font size 1.
+float BaselineOffset(Font font);
 
-// For painters: the files, in the order in which they are asked for a letter, and the one that has it.
+// For painters: the font files, and which of them has the glyph for a code point.
 struct File
 {
 	std::string path;
-	int face = 0; // inside the file
+	int face = 0; // face index within the file
 };
-inline constexpr int FileCount = 4; // those of Font, then the one for letters that they lack
+inline constexpr int FileCount = 4; // one per Font, then the fallback font
 const File &FileAt(int index);      // an empty path for a font that is not installed
 int FileFor(Font font, char32_t code);
 }

@@ -12,10 +12,10 @@ void Text::Describe(ClassInfo<Text> &c)
 	c.Base<Widget>();
 	c.MainField("text", &Text::text);
 	c.Field("style", &Text::style);
-	c.Field("ink", &Text::ink);
+	c.Field("colorRole", &Text::colorRole);
 	c.Field("color", &Text::color);
 	c.Field("align", &Text::align);
-	c.Field("lines", &Text::lines);
+	c.Field("maxLines", &Text::maxLines);
 	c.Field("hasTags", &Text::hasTags);
 	c.Operation("SetText", &Text::SetText);
 }
@@ -26,16 +26,16 @@ void Text::SetText(std::string value)
 		return;
 	text = std::move(value);
 	layout = nullptr;
-	// A number that is as wide as the last one moves nothing else.
-	if (measured && measuredFor.width < 1e5f)
+	// If the size is unchanged, as is common for counters, a repaint suffices.
+	if (measured && measuredOptions.width < 1e5f)
 	{
 		const Vector2 before = measured->Size();
-		measured = std::make_unique<TextLayout>(text, measuredFor);
+		measured = std::make_unique<TextLayout>(text, measuredOptions);
 		if (measured->Size() == before)
-			return Repaint();
+			return InvalidatePaint();
 	}
 	measured = nullptr;
-	Changed();
+	InvalidateLayout();
 }
 
 void Text::SetStyle(TextStyle value)
@@ -45,15 +45,15 @@ void Text::SetStyle(TextStyle value)
 	style = value;
 	layout = nullptr;
 	measured = nullptr;
-	Changed();
+	InvalidateLayout();
 }
 
-void Text::SetInk(Ink value)
+void Text::SetColorRole(ColorRole value)
 {
-	if (ink == value)
+	if (colorRole == value)
 		return;
-	ink = value;
-	Repaint();
+	colorRole = value;
+	InvalidatePaint();
 }
 
 void Text::SetColor(std::optional<Color> value)
@@ -61,76 +61,76 @@ void Text::SetColor(std::optional<Color> value)
 	if (color == value)
 		return;
 	color = value;
-	Repaint();
+	InvalidatePaint();
 }
 
 void Text::SetAlign(float value)
 {
 	align = value;
-	Repaint();
+	InvalidatePaint();
 }
 
-bool Text::FrameOf(Vector2 size, Material material, TextFrame &frame) const
+bool Text::FindLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame) const
 {
-	for (Widget *widget : Rect().Widgets())
-		if (widget->IsEnabled() && widget->Frame(size, material, frame))
+	for (Widget *widget : GetRect().Widgets())
+		if (widget->IsEnabled() && widget->GetLabelFrame(size, surface, frame))
 			return true;
 	return false;
 }
 
 const TextLayout &Text::LayOut(const TextLayout::Options &options)
 {
-	// One for measuring and one for painting: their widths differ where a row gives a text less than it wants.
-	if (measured && measuredFor == options)
+	// Separate layouts are cached for measuring and painting: a row may assign less than the preferred width.
+	if (measured && measuredOptions == options)
 		return *measured;
-	if (!layout || !(layoutFor == options))
+	if (!layout || !(layoutOptions == options))
 	{
 		layout = std::make_unique<TextLayout>(text, options);
-		layoutFor = options;
+		layoutOptions = options;
 	}
 	return *layout;
 }
 
-Vector2 Text::Wish(float width)
+Vector2 Text::PreferredSize(float width)
 {
-	TextFrame frame;
-	const bool isFramed = FrameOf({width, 1e6f}, Material::Cloth, frame);
-	if (isFramed && !frame.isContent)
+	LabelFrame frame;
+	const bool isFramed = FindLabelFrame({width, 1e6f}, ThemeSurface::Cloth, frame);
+	if (isFramed && !frame.affectsSize)
 		return {0.0f, 0.0f};
-	const int most = lines > 0 ? lines : isFramed ? frame.lines : 0;
-	const TextLayout::Options options{style.value_or(frame.style), std::max(width, 0.0f), most, hasTags};
-	if (!measured || !(measuredFor == options))
+	const int lineLimit = maxLines > 0 ? maxLines : isFramed ? frame.maxLines : 0;
+	const TextLayout::Options options{style.value_or(frame.style), std::max(width, 0.0f), lineLimit, hasTags};
+	if (!measured || !(measuredOptions == options))
 	{
 		measured = std::make_unique<TextLayout>(text, options);
-		measuredFor = options;
+		measuredOptions = options;
 	}
-	// A hair more, so that rounding never breaks the line that was measured.
+	// The epsilon keeps rounding errors from wrapping the measured line.
 	return {measured->Size().x > 0.0f ? measured->Size().x + 0.05f : 0.0f, measured->Size().y};
 }
 
-void Text::Paint(Brush &brush, Vector2 size)
+void Text::Paint(PaintContext &context, Vector2 size)
 {
 	if (text.empty())
 		return;
-	TextFrame frame;
+	LabelFrame frame;
 	frame.area = {0.0f, 0.0f, size.x, size.y};
-	frame.color = brush.Of(Ink::Text);
-	const bool isFramed = FrameOf(size, brush.material, frame);
-	if (const auto *image = isFramed ? nullptr : Rect().Find<Image>(); !isFramed)
-		frame.alignDown = image && image->Box() != BoxLook::None ? 0.5f : 0.0f; // inside its own box
-	if (ink)
-		frame.color = brush.Of(*ink);
+	frame.color = context.ColorOf(ColorRole::Text);
+	const bool isFramed = FindLabelFrame(size, context.surface, frame);
+	if (const auto *image = isFramed ? nullptr : GetRect().Find<Image>(); !isFramed)
+		frame.verticalAlign = image && image->Box() != BoxVariant::None ? 0.5f : 0.0f; // centred in its box
+	if (colorRole)
+		frame.color = context.ColorOf(*colorRole);
 	if (color)
 		frame.color = *color;
-	const TypeFace &face = Theme::Face(style.value_or(frame.style));
-	int most = lines > 0 ? lines : isFramed ? frame.lines : 0;
-	if (most == 0 && frame.area.h < face.line * 1.5f)
-		most = 1;
-	const TextLayout &laid = LayOut({style.value_or(frame.style), frame.area.w, most, hasTags});
-	isCut = laid.IsCut();
-	const float side = align.value_or(frame.align);
-	const float y = frame.area.y + std::max(0.0f, frame.area.h - laid.Size().y) * frame.alignDown;
-	brush.Text(laid, frame.area.x + frame.area.w * side, y, frame.color, side);
+	const TextMetrics &metrics = Theme::Metrics(style.value_or(frame.style));
+	int lineLimit = maxLines > 0 ? maxLines : isFramed ? frame.maxLines : 0;
+	if (lineLimit == 0 && frame.area.h < metrics.line * 1.5f)
+		lineLimit = 1;
+	const TextLayout &textLayout = LayOut({style.value_or(frame.style), frame.area.w, lineLimit, hasTags});
+	isTruncated = textLayout.IsTruncated();
+	const float alignment = align.value_or(frame.align);
+	const float y = frame.area.y + std::max(0.0f, frame.area.h - textLayout.Size().y) * frame.verticalAlign;
+	context.DrawText(textLayout, frame.area.x + frame.area.w * alignment, y, frame.color, alignment);
 }
 
 }

@@ -10,56 +10,56 @@
 namespace Talvaro
 {
 
-// How a widget wants the text of its own object to stand: the label of a button, the title of a window.
-struct TextFrame
+// Position and default style that a widget gives the Text on its object: a button's label, a window's title.
+struct LabelFrame
 {
-	Area area;
+	UiRect area;
 	TextStyle style = TextStyle::Body;
 	Color color;
-	float align = 0.0f, alignDown = 0.5f;
-	int lines = 1;
-	bool isContent = true; // counts when the object is measured
+	float align = 0.0f, verticalAlign = 0.5f;
+	int maxLines = 1;
+	bool affectsSize = true; // included when the object is measured
 };
 
-// UTF-8 with colour tags: "Text": "Hello <color=red>world</color>". On the object of a button, a window or the like it
-// is its label or title, and looks like one unless told otherwise.
+// A UTF-8 label with colour tags: "Text": "Hello <color=red>world</color>". On the object of a button or window it
+// becomes its label or title, and takes that default style.
 class Text : public Widget
 {
 public:
 	static void Describe(ClassInfo<Text> &c);
-	Text() { catchesPointer = false; }
+	Text() { isHitTarget = false; }
 
 	const std::string &GetText() const { return text; }
 	void SetText(std::string value);
 	TextStyle Style() const { return style.value_or(TextStyle::Body); }
 	void SetStyle(TextStyle value);
-	void SetInk(Ink value);
-	// A colour of one's own, in place of the theme's.
+	void SetColorRole(ColorRole value);
+	// Overrides the theme colour.
 	void SetColor(std::optional<Color> value);
 	void SetAlign(float value); // 0 left, 0.5 centred, 1 right
 
-	// As it stands now: "…" in place of what has no room.
-	bool IsCut() const { return isCut; }
+	// True if it was last painted with an ellipsis.
+	bool IsTruncated() const { return isTruncated; }
 
-	Vector2 Wish(float width) override;
-	int Depth() const override { return 4; }
-	void Paint(Brush &brush, Vector2 size) override;
+	Vector2 PreferredSize(float width) override;
+	int PaintOrder() const override { return 4; }
+	void Paint(PaintContext &context, Vector2 size) override;
 
 private:
 	const TextLayout &LayOut(const TextLayout::Options &options);
-	bool FrameOf(Vector2 size, Material material, TextFrame &frame) const;
+	bool FindLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame) const;
 
 	std::string text;
 	std::optional<TextStyle> style;
-	std::optional<Ink> ink;
+	std::optional<ColorRole> colorRole;
 	std::optional<Color> color;
 	std::optional<float> align;
-	int lines = 0;       // at most, then "…"; 0: as many as it needs
-	bool hasTags = true; // false: shows them as typed
+	int maxLines = 0;       // truncated with an ellipsis beyond this; 0: unlimited
+	bool hasTags = true; // false shows tags literally
 
-	bool isCut = false;
+	bool isTruncated = false;
 	std::unique_ptr<TextLayout> layout, measured;
-	TextLayout::Options layoutFor, measuredFor;
+	TextLayout::Options layoutOptions, measuredOptions;
 };
 
 }

@@ -10,9 +10,9 @@ namespace Talvaro
 namespace
 {
 
-// A label that is longer than this is a mistake; its beginning is enough.
-constexpr std::size_t mostBytes = 60000;
-constexpr std::size_t mostDepth = 64;
+// Limits on untrusted text; anything beyond them is ignored.
+constexpr std::size_t maxBytes = 60000;
+constexpr std::size_t maxTagDepth = 64;
 
 bool IsTagStart(std::string_view text)
 {
@@ -23,14 +23,14 @@ bool IsTagStart(std::string_view text)
 
 TextLayout::TextLayout(std::string_view text, const Options &value) : options(value)
 {
-	isCut = text.size() > mostBytes;
-	text = text.substr(0, mostBytes);
+	isTruncated = text.size() > maxBytes;
+	text = text.substr(0, maxBytes);
 
-	const TypeFace &face = Theme::Face(options.style);
-	std::vector<int> around{0};
-	std::size_t tooDeep = 0;
+	const TextMetrics &metrics = Theme::Metrics(options.style);
+	std::vector<int> colorStack{0};
+	std::size_t overflowDepth = 0;
 	float x = 0.0f;
-	signs.reserve(text.size());
+	characters.reserve(text.size());
 	const auto add = [&](std::string_view part)
 	{
 		for (char32_t code : ToCodePoints(part))
@@ -39,9 +39,9 @@ TextLayout::TextLayout(std::string_view text, const Options &value) : options(va
 				continue;
 			if (code == U'\t')
 				code = U' ';
-			signs.push_back({code, x, around.back()});
+			characters.push_back({code, x, colorStack.back()});
 			if (code != U'\n')
-				x += Fonts::Advance(face.font, code) * face.size;
+				x += Fonts::Advance(metrics.font, code) * metrics.size;
 		}
 		plain += part;
 	};
@@ -55,20 +55,20 @@ TextLayout::TextLayout(std::string_view text, const Options &value) : options(va
 			{
 				if (text[1] == '/')
 				{
-					if (tooDeep > 0)
-						--tooDeep;
-					else if (around.size() > 1)
-						around.pop_back();
+					if (overflowDepth > 0)
+						--overflowDepth;
+					else if (colorStack.size() > 1)
+						colorStack.pop_back();
 				}
-				else if (around.size() >= mostDepth)
-					++tooDeep;
+				else if (colorStack.size() >= maxTagDepth)
+					++overflowDepth;
 				else
 				{
 					const std::string name(text.substr(7, end - 7));
-					auto found = std::find(dyes.begin(), dyes.end(), name);
-					if (found == dyes.end())
-						found = dyes.insert(dyes.end(), name);
-					around.push_back(static_cast<int>(found - dyes.begin()) + 1);
+					auto found = std::find(tagColors.begin(), tagColors.end(), name);
+					if (found == tagColors.end())
+						found = tagColors.insert(tagColors.end(), name);
+					colorStack.push_back(static_cast<int>(found - tagColors.begin()) + 1);
 				}
 				text.remove_prefix(end + 1);
 				continue;
@@ -79,78 +79,78 @@ TextLayout::TextLayout(std::string_view text, const Options &value) : options(va
 		add(text.substr(0, next));
 		text.remove_prefix(std::min(next, text.size()));
 	}
-	signs.push_back({U'\n', x, 0});
+	characters.push_back({U'\n', x, 0});
 
-	const float room = options.width + 0.01f, dots = Fonts::Advance(face.font, U'…') * face.size;
-	const std::size_t last = signs.size() - 1;
-	for (std::size_t begin = 0; begin < last || (begin == last && last > 0 && signs[last - 1].code == U'\n');)
+	const float maxWidth = options.width + 0.01f, ellipsisWidth = Fonts::Advance(metrics.font, U'…') * metrics.size;
+	const std::size_t last = characters.size() - 1;
+	for (std::size_t begin = 0; begin < last || (begin == last && last > 0 && characters[last - 1].code == U'\n');)
 	{
-		const float start = signs[begin].x;
-		std::size_t end = begin, word = begin;
-		for (; signs[end].code != U'\n' && signs[end + 1].x - start <= room; ++end)
-			if (signs[end + 1].code == U' ')
-				word = end + 1;
-		if (signs[end].code == U' ') // a space may hang over the edge
-			word = end;
-		const bool isBroken = signs[end].code != U'\n';
-		const bool isLast = options.lines > 0 && static_cast<int>(lines.size()) + 1 == options.lines;
-		if (isLast && (isBroken || end < last))
+		const float start = characters[begin].x;
+		std::size_t end = begin, wordBreak = begin;
+		for (; characters[end].code != U'\n' && characters[end + 1].x - start <= maxWidth; ++end)
+			if (characters[end + 1].code == U' ')
+				wordBreak = end + 1;
+		if (characters[end].code == U' ') // a space may hang over the edge
+			wordBreak = end;
+		const bool isWrapped = characters[end].code != U'\n';
+		const bool isLast = options.maxLines > 0 && static_cast<int>(lines.size()) + 1 == options.maxLines;
+		if (isLast && (isWrapped || end < last))
 		{
-			while (end > begin && (signs[end].x + dots - start > room || signs[end - 1].code == U' '))
+			while (end > begin && (characters[end].x + ellipsisWidth - start > maxWidth || characters[end - 1].code == U' '))
 				--end;
-			isCut = true;
-			const int dye = end > begin ? signs[end - 1].dye : 0;
-			signs.resize(end + 2);
-			signs[end] = {U'…', signs[end].x, dye};
-			signs[end + 1] = {U'\n', signs[end].x + dots, 0};
-			lines.push_back({static_cast<int>(begin), static_cast<int>(end) + 1, signs[end + 1].x - start});
+			isTruncated = true;
+			const int colorIndex = end > begin ? characters[end - 1].colorIndex : 0;
+			characters.resize(end + 2);
+			characters[end] = {U'…', characters[end].x, colorIndex};
+			characters[end + 1] = {U'\n', characters[end].x + ellipsisWidth, 0};
+			lines.push_back({static_cast<int>(begin), static_cast<int>(end) + 1, characters[end + 1].x - start});
 			break;
 		}
-		if (isBroken && word > begin)
-			end = word;
-		else if (isBroken && end == begin)
-			++end; // at least one letter a line
-		lines.push_back({static_cast<int>(begin), static_cast<int>(end), signs[end].x - start});
+		if (isWrapped && wordBreak > begin)
+			end = wordBreak;
+		else if (isWrapped && end == begin)
+			++end; // at least one character per line
+		lines.push_back({static_cast<int>(begin), static_cast<int>(end), characters[end].x - start});
 		if (end == last)
 			break;
-		begin = end + (signs[end].code == U'\n' || signs[end].code == U' ');
+		begin = end + (characters[end].code == U'\n' || characters[end].code == U' ');
 	}
 	for (const Line &line : lines)
 		size.x = std::max(size.x, line.width);
-	size.y = face.line * static_cast<float>(lines.size());
+	size.y = metrics.line * static_cast<float>(lines.size());
 }
 
-void TextLayout::Paint(Painter &painter, float x, float y, float scale, Color color, Material material, float align,
+void TextLayout::Paint(Painter &painter, float x, float y, float scale, Color color, ThemeSurface surface, float align,
 					   float lineHeight) const
 {
-	const TypeFace &face = Theme::Face(options.style);
+	const TextMetrics &metrics = Theme::Metrics(options.style);
 	if (lineHeight <= 0.0f)
-		lineHeight = face.line;
+		lineHeight = metrics.line;
 	std::vector<Color> colors{color};
-	for (const std::string &name : dyes)
+	for (const std::string &name : tagColors)
 	{
-		Color dyed = color;
-		if (Theme::TagColor(name, material, dyed))
-			dyed.a *= color.a;
-		colors.push_back(dyed);
+		Color tagColor = color;
+		if (Theme::TagColor(name, surface, tagColor))
+			tagColor.a *= color.a;
+		colors.push_back(tagColor);
 	}
-	std::vector<Letter> letters;
+	std::vector<PositionedGlyph> glyphs;
 	for (const Line &line : lines)
 	{
-		const float top = y, baseLine = top + scale * (lineHeight / 2.0f + Fonts::BaseLine(face.font) * face.size);
+		const float top = y, baseline = top + scale * (lineHeight / 2.0f + Fonts::BaselineOffset(metrics.font) * metrics.size);
 		y += lineHeight * scale;
 		if (y <= painter.clip.y || top >= painter.clip.Bottom() || line.begin == line.end)
 			continue;
-		letters.clear();
-		const float start = signs[static_cast<std::size_t>(line.begin)].x;
+		glyphs.clear();
+		const float start = characters[static_cast<std::size_t>(line.begin)].x;
 		for (int i = line.begin; i < line.end; ++i)
 		{
-			const Sign &sign = signs[static_cast<std::size_t>(i)];
-			if (sign.code != U' ')
-				letters.push_back({sign.code, (sign.x - start) * scale, colors[static_cast<std::size_t>(sign.dye)]});
+			const Character &character = characters[static_cast<std::size_t>(i)];
+			if (character.code != U' ')
+				glyphs.push_back({character.code, (character.x - start) * scale, colors[static_cast<std::size_t>(character.colorIndex)]});
 		}
-		painter.Line(letters, x - line.width * scale * align, baseLine, face.font, face.size * scale,
-					 face.outline * scale);
+		painter.DrawTextLine(glyphs, x - line.width * scale * align, baseline, metrics.font, metrics.size * scale,
+					 metrics.outline * scale);
 	}
 }
 

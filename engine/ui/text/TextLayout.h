@@ -11,9 +11,10 @@
 namespace Talvaro
 {
 
-// A text divided into lines. Colour tags, <color=red>...</color>, may be nested; one that is never closed colours the
-// rest, one that names no colour is left out. Bytes that are no UTF-8 show as a sign of their own. Lines break between
-// words, Korean ones too; a word wider than the line is cut anywhere. What doesn't fit into the last line becomes "…".
+// Breaks text into lines by greedy word wrap, Korean included; a word wider than the line is split at any character.
+// Text that overflows the last line is replaced by an ellipsis.
+// Colour tags, <color=red>...</color>, may be nested; an unclosed one applies to the end and one with an unknown colour
+// has no effect. Invalid UTF-8 is shown as U+FFFD.
 class TextLayout
 {
 public:
@@ -21,7 +22,7 @@ public:
 	{
 		TextStyle style = TextStyle::Body;
 		float width = 1e6f;
-		int lines = 1; // at most; 0 for any number
+		int maxLines = 1; // 0: unlimited
 		bool hasTags = true;
 		bool operator==(const Options &) const = default;
 	};
@@ -31,35 +32,35 @@ public:
 
 	struct Line
 	{
-		int begin = 0, end = 0; // letters
+		int begin = 0, end = 0; // character indices
 		float width = 0.0f;
 	};
 	const std::vector<Line> &Lines() const { return lines; }
 	Vector2 Size() const { return size; }
-	bool IsCut() const { return isCut; }
+	bool IsTruncated() const { return isTruncated; }
 	const std::string &PlainText() const { return plain; } // without tags
-	// Where a letter begins, from the text's first one, all lines in a row.
-	float LetterAt(int index) const { return signs[static_cast<std::size_t>(index)].x; }
+	// Offset of a character from the start of the text, as if it were all on one line.
+	float CharacterX(int index) const { return characters[static_cast<std::size_t>(index)].x; }
 
 	// `y` is the top of the first line. `align` 0: x is the left end, 0.5 the middle, 1 the right end.
-	void Paint(Painter &painter, float x, float y, float scale, Color color, Material material, float align = 0.0f,
+	void Paint(Painter &painter, float x, float y, float scale, Color color, ThemeSurface surface, float align = 0.0f,
 			   float lineHeight = 0.0f) const;
 
 private:
-	struct Sign
+	struct Character
 	{
 		char32_t code;
-		float x; // from the text's first letter
-		int dye; // of the tag around it, 0 for none
+		float x; // from the start of the text
+		int colorIndex; // 1-based index into tagColors; 0 for the default colour
 	};
 
-	std::vector<Sign> signs;
-	std::vector<std::string> dyes; // 1 is the first
+	std::vector<Character> characters;
+	std::vector<std::string> tagColors;
 	std::vector<Line> lines;
 	Options options;
 	Vector2 size{0.0f, 0.0f};
 	std::string plain;
-	bool isCut = false;
+	bool isTruncated = false;
 };
 
 }

@@ -16,7 +16,7 @@ void Control::Describe(ClassInfo<Control> &c)
 	c.Base<Widget>();
 	c.Field("isInteractable", &Control::isInteractable);
 	c.Field("symbol", &Control::symbol);
-	c.Field("pose", &Control::pose);
+	c.Field("forcedState", &Control::forcedState);
 }
 
 void Control::SetInteractable(bool value)
@@ -26,7 +26,7 @@ void Control::SetInteractable(bool value)
 	isInteractable = value;
 	if (!value)
 		isPressed = false;
-	Repaint();
+	InvalidatePaint();
 }
 
 bool Control::IsUsable() const
@@ -39,7 +39,7 @@ bool Control::IsUsable() const
 	return true;
 }
 
-bool Control::ShowsRing() const
+bool Control::ShowsFocusRing() const
 {
 	return App().Get<Ui>().ShowsFocus() && IsSelected();
 }
@@ -53,7 +53,7 @@ void Control::OnPointerDown(const PointerEvent &event)
 	if (event.button != Key::MouseLeft)
 		return;
 	isPressed = true;
-	Repaint();
+	InvalidatePaint();
 }
 
 void Control::OnPointerUp(const PointerEvent &event)
@@ -61,166 +61,166 @@ void Control::OnPointerUp(const PointerEvent &event)
 	if (event.button != Key::MouseLeft)
 		return;
 	isPressed = false;
-	Repaint();
+	InvalidatePaint();
 }
 
 void Control::OnPointerEnter(const PointerEvent &event)
 {
 	isHovered = true;
 	if (!App().Get<Ui>().Animate(*this))
-		warmth = 1.0f;
-	Repaint();
+		hoverBlend = 1.0f;
+	InvalidatePaint();
 }
 
 void Control::OnPointerExit(const PointerEvent &event)
 {
 	isHovered = false;
 	if (!App().Get<Ui>().Animate(*this))
-		warmth = 0.0f;
-	Repaint();
+		hoverBlend = 0.0f;
+	InvalidatePaint();
 }
 
 bool Control::Advance(float seconds)
 {
-	const float wanted = isHovered ? 1.0f : 0.0f;
-	warmth = MoveTowards(warmth, wanted, seconds / 0.08f);
-	Repaint();
-	return warmth != wanted;
+	const float target = isHovered ? 1.0f : 0.0f;
+	hoverBlend = MoveTowards(hoverBlend, target, seconds / 0.08f);
+	InvalidatePaint();
+	return hoverBlend != target;
 }
 
 void Control::OnDisable()
 {
 	isHovered = isPressed = false;
-	warmth = 0.0f;
+	hoverBlend = 0.0f;
 	Widget::OnDisable();
 }
 
 Theme::State Control::State() const
 {
-	if (pose)
-		return *pose;
+	if (forcedState)
+		return *forcedState;
 	if (!IsUsable())
-		return Theme::State::Off;
+		return Theme::State::Disabled;
 	if (isPressed && isHovered)
 		return Theme::State::Pressed;
-	return isHovered || isPressed ? Theme::State::Hover : Theme::State::Ready;
+	return isHovered || isPressed ? Theme::State::Hover : Theme::State::Normal;
 }
 
-Widget::Insets Control::PaddingOf(ButtonLook look) const
+Widget::Insets Control::PaddingOf(ButtonVariant variant) const
 {
 	const auto *label = Self().Get<Text>();
 	const bool hasLabel = label && !label->GetText().empty();
-	if (symbol && !hasLabel && look != ButtonLook::Entry)
+	if (symbol && !hasLabel && variant != ButtonVariant::Entry)
 		return {};
-	const float room = symbol ? 26.0f : 0.0f;
-	switch (look)
+	const float inset = symbol ? 26.0f : 0.0f;
+	switch (variant)
 	{
-	case ButtonLook::Raised:
-	case ButtonLook::Primary:
-	case ButtonLook::Quiet:
-		return {16.0f + room, 0.0f, 16.0f, 0.0f};
-	case ButtonLook::Tab:
-		return {14.0f + room, 0.0f, 14.0f, 0.0f};
-	case ButtonLook::Menu:
-		return {20.0f + room, 0.0f, 20.0f, 0.0f};
-	case ButtonLook::Entry:
-		return {12.0f + room, 8.0f, 12.0f, 8.0f};
+	case ButtonVariant::Raised:
+	case ButtonVariant::Primary:
+	case ButtonVariant::Quiet:
+		return {16.0f + inset, 0.0f, 16.0f, 0.0f};
+	case ButtonVariant::Tab:
+		return {14.0f + inset, 0.0f, 14.0f, 0.0f};
+	case ButtonVariant::Menu:
+		return {20.0f + inset, 0.0f, 20.0f, 0.0f};
+	case ButtonVariant::Entry:
+		return {12.0f + inset, 8.0f, 12.0f, 8.0f};
 	default:
 		return {};
 	}
 }
 
-Vector2 Control::LeastOf(ButtonLook look) const
+Vector2 Control::MinSizeOf(ButtonVariant variant) const
 {
 	const float touch = App().settings.isMobile ? Theme::TouchHeight : Theme::ControlHeight;
-	switch (look)
+	switch (variant)
 	{
-	case ButtonLook::Entry:
+	case ButtonVariant::Entry:
 		return {0.0f, App().settings.isMobile ? 48.0f : Theme::EntryHeight};
-	case ButtonLook::Menu:
+	case ButtonVariant::Menu:
 		return {0.0f, 48.0f};
-	case ButtonLook::Slot:
+	case ButtonVariant::Slot:
 		return Vector2(Theme::SlotSize);
-	case ButtonLook::Round:
+	case ButtonVariant::Round:
 		return {44.0f, 44.0f};
-	case ButtonLook::Bare:
+	case ButtonVariant::Bare:
 		return {0.0f, 0.0f};
 	default:
 		return {touch, touch};
 	}
 }
 
-void Control::PaintButton(Brush &brush, Vector2 size, ButtonLook look, bool isChosen) const
+void Control::PaintButton(PaintContext &context, Vector2 size, ButtonVariant variant, bool isSelected) const
 {
 	const Theme::State state = State();
-	BoxStyle fill = Theme::Button(look, state, brush.material);
-	if (!pose && (state == Theme::State::Ready || state == Theme::State::Hover))
-		fill = Theme::Mix(Theme::Button(look, Theme::State::Ready, brush.material),
-						  Theme::Button(look, Theme::State::Hover, brush.material), warmth);
-	const Area whole{0.0f, 0.0f, size.x, size.y};
-	const bool isRaised = look == ButtonLook::Raised || look == ButtonLook::Round;
-	if (isChosen && isRaised)
+	BoxStyle fill = Theme::Button(variant, state, context.surface);
+	if (!forcedState && (state == Theme::State::Normal || state == Theme::State::Hover))
+		fill = Theme::Mix(Theme::Button(variant, Theme::State::Normal, context.surface),
+						  Theme::Button(variant, Theme::State::Hover, context.surface), hoverBlend);
+	const UiRect whole{0.0f, 0.0f, size.x, size.y};
+	const bool isRaised = variant == ButtonVariant::Raised || variant == ButtonVariant::Round;
+	if (isSelected && isRaised)
 	{
-		fill = Theme::Button(look, Theme::State::Hover, brush.material);
-		fill.edge = Theme::Rgb(brush.material == Material::Paper ? 0xB3884A : 0xE3C58C);
+		fill = Theme::Button(variant, Theme::State::Hover, context.surface);
+		fill.edge = Theme::Rgb(context.surface == ThemeSurface::Paper ? 0xB3884A : 0xE3C58C);
 		fill.shadow = 0.0f;
 	}
-	else if (isChosen && look == ButtonLook::Entry)
-		fill = Theme::Box(BoxLook::Chosen, brush.material);
-	else if (isChosen && look == ButtonLook::Slot)
-		fill = Theme::Box(BoxLook::ChosenSlot, brush.material);
-	if (look == ButtonLook::Round)
+	else if (isSelected && variant == ButtonVariant::Entry)
+		fill = Theme::Box(BoxVariant::Selected, context.surface);
+	else if (isSelected && variant == ButtonVariant::Slot)
+		fill = Theme::Box(BoxVariant::SelectedSlot, context.surface);
+	if (variant == ButtonVariant::Round)
 		fill.radii.fill(size.y / 2.0f);
-	if (look != ButtonLook::Menu && (fill.top.a > 0.0f || fill.edge.a > 0.0f))
-		brush.Box(whole, fill);
+	if (variant != ButtonVariant::Menu && (fill.top.a > 0.0f || fill.edge.a > 0.0f))
+		context.DrawBox(whole, fill);
 	const Color accent = Theme::Rgb(0xEFA169);
-	if (look == ButtonLook::Menu && (state == Theme::State::Hover || state == Theme::State::Pressed || ShowsRing()))
+	if (variant == ButtonVariant::Menu && (state == Theme::State::Hover || state == Theme::State::Pressed || ShowsFocusRing()))
 	{
-		brush.Box(whole,
-				  Theme::Button(look, state == Theme::State::Pressed ? state : Theme::State::Hover, brush.material));
-		brush.Box({8.0f, 12.0f, 4.0f, size.y - 24.0f}, Theme::Flat(Theme::Rgb(0xB35A22), 2.0f));
+		context.DrawBox(whole,
+				  Theme::Button(variant, state == Theme::State::Pressed ? state : Theme::State::Hover, context.surface));
+		context.DrawBox({8.0f, 12.0f, 4.0f, size.y - 24.0f}, Theme::Flat(Theme::Rgb(0xB35A22), 2.0f));
 	}
-	if (isChosen && look == ButtonLook::Tab)
-		brush.Box({12.0f, size.y - 3.0f, size.x - 24.0f, 3.0f}, Theme::Flat(accent, 1.5f));
-	if (isChosen && look == ButtonLook::Entry)
-		brush.Box({4.0f, 10.0f, 3.0f, size.y - 20.0f}, Theme::Flat(accent, 1.5f));
+	if (isSelected && variant == ButtonVariant::Tab)
+		context.DrawBox({12.0f, size.y - 3.0f, size.x - 24.0f, 3.0f}, Theme::Flat(accent, 1.5f));
+	if (isSelected && variant == ButtonVariant::Entry)
+		context.DrawBox({4.0f, 10.0f, 3.0f, size.y - 20.0f}, Theme::Flat(accent, 1.5f));
 
 	if (!symbol)
 		return;
-	TextFrame frame;
-	FrameLabel(size, brush.material, frame, look, isChosen);
+	LabelFrame frame;
+	ButtonLabelFrame(size, context.surface, frame, variant, isSelected);
 	const auto *label = Self().Get<Text>();
-	const bool isAlone = !label || label->GetText().empty();
-	const float down = state == Theme::State::Pressed && look != ButtonLook::Entry ? 1.0f : 0.0f;
-	const float x = isAlone ? (size.x - 18.0f) / 2.0f : PaddingOf(look).left - 26.0f;
-	brush.Symbol(symbol, {x, (size.y - 18.0f) / 2.0f + down, 18.0f, 18.0f}, frame.color);
+	const bool isSymbolOnly = !label || label->GetText().empty();
+	const float pressOffset = state == Theme::State::Pressed && variant != ButtonVariant::Entry ? 1.0f : 0.0f;
+	const float x = isSymbolOnly ? (size.x - 18.0f) / 2.0f : PaddingOf(variant).left - 26.0f;
+	context.DrawSymbol(symbol, {x, (size.y - 18.0f) / 2.0f + pressOffset, 18.0f, 18.0f}, frame.color);
 }
 
-bool Control::FrameLabel(Vector2 size, Material material, TextFrame &frame, ButtonLook look, bool isChosen) const
+bool Control::ButtonLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame, ButtonVariant variant, bool isSelected) const
 {
 	const Theme::State state = State();
-	const Insets room = PaddingOf(look);
-	const bool isMenu = look == ButtonLook::Menu;
-	frame.area = {room.left, 0.0f, size.x - room.left - room.right, size.y};
-	if (look != ButtonLook::Entry &&
-		!isMenu) // where it is narrow, the label keeps its letters rather than the room around them
-		frame.area = {room.left - std::min(room.right, 10.0f), 0.0f,
-					  size.x - room.left - room.right + 2.0f * std::min(room.right, 10.0f), size.y};
+	const Insets inset = PaddingOf(variant);
+	const bool isMenu = variant == ButtonVariant::Menu;
+	frame.area = {inset.left, 0.0f, size.x - inset.left - inset.right, size.y};
+	if (variant != ButtonVariant::Entry &&
+		!isMenu) // a narrow label may use part of the padding
+		frame.area = {inset.left - std::min(inset.right, 10.0f), 0.0f,
+					  size.x - inset.left - inset.right + 2.0f * std::min(inset.right, 10.0f), size.y};
 	frame.style = isMenu ? TextStyle::Card : TextStyle::Bold;
-	frame.align = look == ButtonLook::Entry || isMenu ? 0.0f : 0.5f;
-	if (state == Theme::State::Pressed && look != ButtonLook::Entry && look != ButtonLook::Tab)
+	frame.align = variant == ButtonVariant::Entry || isMenu ? 0.0f : 0.5f;
+	if (state == Theme::State::Pressed && variant != ButtonVariant::Entry && variant != ButtonVariant::Tab)
 		frame.area.y += 1.0f;
-	const bool isCalm = look == ButtonLook::Tab || look == ButtonLook::Quiet;
-	if (state == Theme::State::Off)
-		frame.color = Theme::Of(Ink::Off, material);
-	else if (look == ButtonLook::Primary)
+	const bool isSubdued = variant == ButtonVariant::Tab || variant == ButtonVariant::Quiet;
+	if (state == Theme::State::Disabled)
+		frame.color = Theme::ColorOf(ColorRole::Disabled, surface);
+	else if (variant == ButtonVariant::Primary)
 		frame.color = Theme::Rgb(0x2B190D);
-	else if (isMenu && (state != Theme::State::Ready || ShowsRing()))
-		frame.color = Theme::Of(Ink::Text, Material::Paper);
-	else if (isCalm && !isChosen && state == Theme::State::Ready)
-		frame.color = Theme::Of(Ink::Soft, material);
+	else if (isMenu && (state != Theme::State::Normal || ShowsFocusRing()))
+		frame.color = Theme::ColorOf(ColorRole::Text, ThemeSurface::Paper);
+	else if (isSubdued && !isSelected && state == Theme::State::Normal)
+		frame.color = Theme::ColorOf(ColorRole::Secondary, surface);
 	else
-		frame.color = Theme::Of(Ink::Text, material);
+		frame.color = Theme::ColorOf(ColorRole::Text, surface);
 	return true;
 }
 
@@ -230,24 +230,24 @@ void Button::Describe(ClassInfo<Button> &c)
 {
 	c.Base<Control>();
 	c.MainField("onClick", &Button::onClick);
-	c.Field("look", &Button::look);
+	c.Field("variant", &Button::variant);
 	c.Operation("Click", &Button::Click);
 }
 
-void Button::SetLook(ButtonLook value)
+void Button::SetVariant(ButtonVariant value)
 {
-	if (value == look)
+	if (value == variant)
 		return;
-	look = value;
-	Changed();
+	variant = value;
+	InvalidateLayout();
 }
 
-void Button::SetSymbol(Talvaro::Symbol *value)
+void Button::SetSymbol(Symbol *value)
 {
 	if (value == symbol)
 		return;
 	symbol = value;
-	Changed();
+	InvalidateLayout();
 }
 
 void Button::Click()
@@ -269,14 +269,14 @@ void Button::OnPointerClick(const PointerEvent &event)
 		Press();
 }
 
-bool Button::Frame(Vector2 size, Material material, TextFrame &frame) const
+bool Button::GetLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame) const
 {
-	return FrameLabel(size, material, frame, look, false);
+	return ButtonLabelFrame(size, surface, frame, variant, false);
 }
 
-void Button::Paint(Brush &brush, Vector2 size)
+void Button::Paint(PaintContext &context, Vector2 size)
 {
-	PaintButton(brush, size, look, false);
+	PaintButton(context, size, variant, false);
 }
 
 }

@@ -8,7 +8,7 @@
 namespace Talvaro
 {
 
-// Base of what can be used: reacts to the pointer, can have the keyboard's focus, can be switched off.
+// Base of interactive widgets: tracks hover and press state, can have the keyboard focus and can be disabled.
 class Control : public Widget, public IPointerDown, public IPointerUp, public IPointerHover
 {
 public:
@@ -16,12 +16,12 @@ public:
 
 	bool IsInteractable() const { return isInteractable; }
 	void SetInteractable(bool value);
-	// Interactable and enabled, and so are all canvas groups above.
+	// True if it is running and interactable, and no ancestor CanvasGroup disables it.
 	bool IsUsable() const;
 	bool IsHovered() const { return isHovered; }
 	bool IsPressed() const { return isPressed; }
-	bool IsSelected() const; // gets the keys
-	bool ShowsRing() const;  // and says so
+	bool IsSelected() const; // has the keyboard focus
+	bool ShowsFocusRing() const;  // focused by keyboard navigation
 
 	void OnPointerDown(const PointerEvent &event) override;
 	void OnPointerUp(const PointerEvent &event) override;
@@ -30,32 +30,32 @@ public:
 	void OnDisable() override;
 	bool Advance(float seconds) override;
 
-	// Return and space, while it has the focus.
+	// Called for Return and Space while it has the focus.
 	virtual void Press() {}
-	// Another key while it has the focus; true when it had a use for it.
-	virtual bool TakeKey(Key key) { return false; }
-	// Where the ring goes, and how round it is.
-	virtual bool HasRingInside() const { return false; }
-	virtual float RingRadius() const { return 8.0f; }
+	// Called for other keys while it has the focus. Returns true if the key was handled.
+	virtual bool HandleKey(Key key) { return false; }
+	// Placement and corner radius of the focus ring.
+	virtual bool HasInnerFocusRing() const { return false; }
+	virtual float FocusRingRadius() const { return 8.0f; }
 
 protected:
 	Theme::State State() const;
-	void PaintButton(Brush &brush, Vector2 size, ButtonLook look, bool isChosen) const;
-	bool FrameLabel(Vector2 size, Material material, TextFrame &frame, ButtonLook look, bool isChosen) const;
-	Insets PaddingOf(ButtonLook look) const;
-	Vector2 LeastOf(ButtonLook look) const;
+	void PaintButton(PaintContext &context, Vector2 size, ButtonVariant variant, bool isSelected) const;
+	bool ButtonLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame, ButtonVariant variant, bool isSelected) const;
+	Insets PaddingOf(ButtonVariant variant) const;
+	Vector2 MinSizeOf(ButtonVariant variant) const;
 
-	Talvaro::Symbol *symbol = nullptr;
+	Symbol *symbol = nullptr;
 
 private:
-	std::optional<Theme::State> pose; // for galleries: looks like this whatever happens
+	std::optional<Theme::State> forcedState; // overrides the visual state, for galleries
 	bool isInteractable = true;
 	bool isHovered = false, isPressed = false;
-	float warmth = 0.0f; // 1 when the pointer has been over it for a moment
+	float hoverBlend = 0.0f; // fades from 0 to 1 while hovered
 };
 
-// "Button": "Hide" calls an operation of its own object or the nearest one above that has it. A Text on the same object
-// is its label.
+// A push button. "Button": "Hide" calls that operation on its own object or the nearest ancestor that has it. A Text on
+// the same object is its label.
 class Button : public Control, public IPointerClick
 {
 public:
@@ -63,23 +63,23 @@ public:
 
 	Event<> onClick;
 
-	ButtonLook Look() const { return look; }
-	void SetLook(ButtonLook value);
-	void SetSymbol(Talvaro::Symbol *value);
-	void Click(); // as if pressed; nothing while it can't be used
+	ButtonVariant Variant() const { return variant; }
+	void SetVariant(ButtonVariant value);
+	void SetSymbol(Symbol *value);
+	void Click(); // raises onClick if it is usable
 
 	void OnPointerClick(const PointerEvent &event) override;
 	void Press() override;
-	bool HasRingInside() const override { return look == ButtonLook::Entry; }
+	bool HasInnerFocusRing() const override { return variant == ButtonVariant::Entry; }
 
-	Insets Padding() const override { return PaddingOf(look); }
-	Vector2 LeastSize() const override { return LeastOf(look); }
-	float Outset() const override { return look == ButtonLook::Entry ? 12.0f : 0.0f; }
-	bool Frame(Vector2 size, Material material, TextFrame &frame) const override;
-	void Paint(Brush &brush, Vector2 size) override;
+	Insets Padding() const override { return PaddingOf(variant); }
+	Vector2 MinSize() const override { return MinSizeOf(variant); }
+	float Outset() const override { return variant == ButtonVariant::Entry ? 12.0f : 0.0f; }
+	bool GetLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame) const override;
+	void Paint(PaintContext &context, Vector2 size) override;
 
 private:
-	ButtonLook look = ButtonLook::Raised;
+	ButtonVariant variant = ButtonVariant::Raised;
 };
 
 }

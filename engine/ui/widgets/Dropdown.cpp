@@ -13,7 +13,7 @@ namespace
 {
 
 constexpr float rowHeight = 34.0f;
-constexpr int mostRows = 8;
+constexpr int maxVisibleRows = 8;
 
 }
 
@@ -32,16 +32,16 @@ void Dropdown::Describe(ClassInfo<Dropdown> &c)
 	c.Operation("SetValue", &Dropdown::SetValue);
 }
 
-void Dropdown::SetSilently(int wanted)
+void Dropdown::SetSilently(int requested)
 {
-	value = std::max(0, std::min(wanted, static_cast<int>(options.size()) - 1));
-	Repaint();
+	value = std::max(0, std::min(requested, static_cast<int>(options.size()) - 1));
+	InvalidatePaint();
 }
 
-void Dropdown::SetValue(int wanted)
+void Dropdown::SetValue(int requested)
 {
 	const int before = value;
-	SetSilently(wanted);
+	SetSilently(requested);
 	if (value != before)
 		onValueChanged(value);
 }
@@ -50,7 +50,7 @@ void Dropdown::SetOptions(std::vector<Option> list)
 {
 	options = std::move(list);
 	SetSilently(value);
-	Changed();
+	InvalidateLayout();
 }
 
 void Dropdown::Open()
@@ -58,22 +58,22 @@ void Dropdown::Open()
 	if (isOpen || options.empty() || !IsUsable())
 		return;
 	isOpen = true;
-	marked = value;
-	first = std::clamp(value - mostRows / 2, 0, std::max(0, static_cast<int>(options.size()) - mostRows));
-	App().Get<Ui>().Open(this, this);
-	Repaint();
+	highlightedRow = value;
+	firstVisibleRow = std::clamp(value - maxVisibleRows / 2, 0, std::max(0, static_cast<int>(options.size()) - maxVisibleRows));
+	App().Get<Ui>().OpenPopup(this, this);
+	InvalidatePaint();
 }
 
 void Dropdown::Press()
 {
 	if (!isOpen)
 		return Open();
-	if (marked >= 0)
-		SetValue(marked);
+	if (highlightedRow >= 0)
+		SetValue(highlightedRow);
 	App().Get<Ui>().ClosePopup();
 }
 
-bool Dropdown::TakeKey(Key key)
+bool Dropdown::HandleKey(Key key)
 {
 	if (key != Key::Up && key != Key::Down)
 		return false;
@@ -82,8 +82,8 @@ bool Dropdown::TakeKey(Key key)
 		SetValue(value + step);
 	else
 	{
-		marked = std::clamp(marked + step, 0, static_cast<int>(options.size()) - 1);
-		first = std::clamp(first, marked - RowsShown() + 1, marked);
+		highlightedRow = std::clamp(highlightedRow + step, 0, static_cast<int>(options.size()) - 1);
+		firstVisibleRow = std::clamp(firstVisibleRow, highlightedRow - VisibleRowCount() + 1, highlightedRow);
 	}
 	return true;
 }
@@ -101,12 +101,12 @@ void Dropdown::OnDisable()
 	Control::OnDisable();
 }
 
-Vector2 Dropdown::LeastSize() const
+Vector2 Dropdown::MinSize() const
 {
-	return {96.0f, LeastOf(ButtonLook::Raised).y};
+	return {96.0f, MinSizeOf(ButtonVariant::Raised).y};
 }
 
-Vector2 Dropdown::Wish(float width)
+Vector2 Dropdown::PreferredSize(float width)
 {
 	float widest = 0.0f;
 	for (const Option &option : options)
@@ -114,92 +114,92 @@ Vector2 Dropdown::Wish(float width)
 	return {std::min(widest + 12.0f + 34.0f, width), 0.0f};
 }
 
-void Dropdown::Paint(Brush &brush, Vector2 size)
+void Dropdown::Paint(PaintContext &context, Vector2 size)
 {
-	PaintButton(brush, size, ButtonLook::Raised, false);
-	const Color color = brush.Of(IsUsable() ? Ink::Text : Ink::Off);
+	PaintButton(context, size, ButtonVariant::Raised, false);
+	const Color color = context.ColorOf(IsUsable() ? ColorRole::Text : ColorRole::Disabled);
 	if (value >= 0 && value < static_cast<int>(options.size()))
 	{
-		const TextLayout laid(options[static_cast<std::size_t>(value)].text,
+		const TextLayout textLayout(options[static_cast<std::size_t>(value)].text,
 							  {TextStyle::Body, std::max(size.x - 46.0f, 1.0f), 1});
-		brush.Text(laid, 12.0f, (size.y - 22.0f) / 2.0f, color);
+		context.DrawText(textLayout, 12.0f, (size.y - 22.0f) / 2.0f, color);
 	}
-	brush.Symbol("More", {size.x - 28.0f, (size.y - 18.0f) / 2.0f, 18.0f, 18.0f}, color);
+	context.DrawSymbol("More", {size.x - 28.0f, (size.y - 18.0f) / 2.0f, 18.0f, 18.0f}, color);
 }
 
-int Dropdown::RowsShown() const
+int Dropdown::VisibleRowCount() const
 {
-	return std::min(mostRows, static_cast<int>(options.size()));
+	return std::min(maxVisibleRows, static_cast<int>(options.size()));
 }
 
-Area Dropdown::PopupArea() const
+UiRect Dropdown::PopupRect() const
 {
-	const Area &own = Rect().OnScreen();
+	const UiRect &own = GetRect().ScreenRect();
 	const Vector2 screen = App().Get<Ui>().ScreenSize();
-	const float height = static_cast<float>(RowsShown()) * rowHeight + 8.0f;
+	const float height = static_cast<float>(VisibleRowCount()) * rowHeight + 8.0f;
 	const bool isBelow = own.Bottom() + 4.0f + height <= screen.y - 4.0f || own.y < screen.y - own.Bottom();
 	return {own.x, isBelow ? own.Bottom() + 4.0f : own.y - 4.0f - height, own.w, height};
 }
 
-void Dropdown::PaintPopup(Brush &brush)
+void Dropdown::PaintPopup(PaintContext &context)
 {
-	const Area area = PopupArea();
-	brush.Box(area, Theme::Box(BoxLook::FreeCard, Material::Paper));
-	brush.material = Material::Paper;
-	for (int i = 0; i < RowsShown(); ++i)
+	const UiRect area = PopupRect();
+	context.DrawBox(area, Theme::Box(BoxVariant::FloatingCard, ThemeSurface::Paper));
+	context.surface = ThemeSurface::Paper;
+	for (int i = 0; i < VisibleRowCount(); ++i)
 	{
-		const int index = first + i;
-		const Area row{area.x + 4.0f, area.y + 4.0f + static_cast<float>(i) * rowHeight, area.w - 8.0f, rowHeight};
-		if (index == marked)
-			brush.Box(row, Theme::Flat(Theme::Rgb(0x6B4A20, 0.1f), 6.0f));
+		const int index = firstVisibleRow + i;
+		const UiRect row{area.x + 4.0f, area.y + 4.0f + static_cast<float>(i) * rowHeight, area.w - 8.0f, rowHeight};
+		if (index == highlightedRow)
+			context.DrawBox(row, Theme::Flat(Theme::Rgb(0x6B4A20, 0.1f), 6.0f));
 		const Option &option = options[static_cast<std::size_t>(index)];
 		float x = row.x + 8.0f;
 		if (option.picture)
 		{
-			brush.Draw(*option.picture, {x, row.y + 4.0f, 26.0f, 26.0f});
+			context.DrawPicture(*option.picture, {x, row.y + 4.0f, 26.0f, 26.0f});
 			x += 32.0f;
 		}
-		const TextLayout laid(option.text,
+		const TextLayout textLayout(option.text,
 							  {index == value ? TextStyle::Bold : TextStyle::Body, row.Right() - 30.0f - x, 1});
-		brush.Text(laid, x, row.y + 6.0f, brush.Of(Ink::Text));
+		context.DrawText(textLayout, x, row.y + 6.0f, context.ColorOf(ColorRole::Text));
 		if (index == value)
-			brush.Symbol("Tick", {row.Right() - 24.0f, row.y + 9.0f, 16.0f, 16.0f}, brush.Of(Ink::Primary));
+			context.DrawSymbol("Tick", {row.Right() - 24.0f, row.y + 9.0f, 16.0f, 16.0f}, context.ColorOf(ColorRole::Primary));
 	}
-	if (static_cast<int>(options.size()) > mostRows)
+	if (static_cast<int>(options.size()) > maxVisibleRows)
 	{
 		const float all = static_cast<float>(options.size()), view = area.h - 12.0f;
-		brush.Box({area.Right() - 7.0f, area.y + 6.0f + view * static_cast<float>(first) / all, 4.0f,
-				   view * static_cast<float>(mostRows) / all},
+		context.DrawBox({area.Right() - 7.0f, area.y + 6.0f + view * static_cast<float>(firstVisibleRow) / all, 4.0f,
+				   view * static_cast<float>(maxVisibleRows) / all},
 				  Theme::Flat(Theme::Rgb(0x9A7E50), 2.0f));
 	}
 }
 
 int Dropdown::RowAt(Vector2 screenPoint) const
 {
-	const Area area = PopupArea();
+	const UiRect area = PopupRect();
 	const Vector2 point{screenPoint.x, App().Get<Ui>().ScreenSize().y - screenPoint.y};
 	if (!area.Contains(point))
 		return -1;
-	return first + std::clamp(static_cast<int>((point.y - area.y - 4.0f) / rowHeight), 0, RowsShown() - 1);
+	return firstVisibleRow + std::clamp(static_cast<int>((point.y - area.y - 4.0f) / rowHeight), 0, VisibleRowCount() - 1);
 }
 
-void Dropdown::PopupPointer(const PointerEvent &event, bool isPressed)
+void Dropdown::OnPopupPointer(const PointerEvent &event, bool isPressed)
 {
 	if (event.wheel.y != 0.0f)
-		first = std::clamp(first - (event.wheel.y > 0.0f ? 1 : -1), 0, static_cast<int>(options.size()) - RowsShown());
-	marked = RowAt(event.position);
+		firstVisibleRow = std::clamp(firstVisibleRow - (event.wheel.y > 0.0f ? 1 : -1), 0, static_cast<int>(options.size()) - VisibleRowCount());
+	highlightedRow = RowAt(event.position);
 	if (!isPressed)
 		return;
-	const int chosen = marked;
+	const int chosen = highlightedRow;
 	App().Get<Ui>().ClosePopup();
 	if (chosen >= 0)
 		SetValue(chosen);
 }
 
-void Dropdown::PopupClosed()
+void Dropdown::OnPopupClosed()
 {
 	isOpen = false;
-	Repaint();
+	InvalidatePaint();
 }
 
 }

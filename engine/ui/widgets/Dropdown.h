@@ -11,7 +11,7 @@
 namespace Talvaro
 {
 
-// One of several texts. Its list opens below, or above where there is more room; the arrow keys choose, too.
+// Selects one option from a popup list, by pointer or arrow keys. The list opens below, or above if it fits better.
 class Dropdown : public Control, public IPointerClick, public Popup
 {
 public:
@@ -26,37 +26,37 @@ public:
 	Event<int> onValueChanged;
 
 	int Value() const { return value; }
-	// Cut to the options there are; raises the changed event when the value differs.
-	void SetValue(int wanted);
-	void SetSilently(int wanted);
+	// Clamps to the valid indices and raises onValueChanged if the value changes.
+	void SetValue(int requested);
+	void SetSilently(int requested);
 	const std::vector<Option> &Options() const { return options; }
 	void SetOptions(std::vector<Option> list);
 	bool IsOpen() const { return isOpen; }
 	void Open();
 
 	void Press() override;
-	bool TakeKey(Key key) override;
+	bool HandleKey(Key key) override;
 	void OnPointerClick(const PointerEvent &event) override;
 	void OnDisable() override;
 
-	Vector2 LeastSize() const override;
-	Vector2 Wish(float width) override;
-	void Paint(Brush &brush, Vector2 size) override;
+	Vector2 MinSize() const override;
+	Vector2 PreferredSize(float width) override;
+	void Paint(PaintContext &context, Vector2 size) override;
 
-	Area PopupArea() const override;
-	void PaintPopup(Brush &brush) override;
-	void PopupPointer(const PointerEvent &event, bool isPressed) override;
-	void PopupClosed() override;
+	UiRect PopupRect() const override;
+	void PaintPopup(PaintContext &context) override;
+	void OnPopupPointer(const PointerEvent &event, bool isPressed) override;
+	void OnPopupClosed() override;
 
 private:
 	int RowAt(Vector2 screenPoint) const;
-	int RowsShown() const;
+	int VisibleRowCount() const;
 
 	std::vector<Option> options;
 	int value = 0;
 	bool isOpen = false;
-	int marked = -1; // the row under the pointer
-	int first = 0;   // the row at the top of a long list
+	int highlightedRow = -1;
+	int firstVisibleRow = 0;
 };
 
 }

@@ -25,12 +25,12 @@ bool IsDigit(char32_t code)
 void InputField::Describe(ClassInfo<InputField> &c)
 {
 	c.Base<Control>();
-	c.MainField("hint", &InputField::hint);
+	c.MainField("placeholder", &InputField::placeholder);
 	c.Field("text", &InputField::text);
 	c.Field("characterLimit", &InputField::limit);
 	c.Field("contentType", &InputField::contentType);
 	c.Field("lineType", &InputField::lineType);
-	c.Field("isWrong", &InputField::isWrong);
+	c.Field("isInvalid", &InputField::isInvalid);
 	c.Event("onValueChanged", &InputField::onValueChanged);
 	c.Event("onSubmit", &InputField::onSubmit);
 	c.Event("onEndEdit", &InputField::onEndEdit);
@@ -39,17 +39,17 @@ void InputField::Describe(ClassInfo<InputField> &c)
 	c.Operation("Deactivate", &InputField::Deactivate);
 }
 
-// --- text
+// --- Text
 
 void InputField::SetSilently(const std::string &value)
 {
-	letters = ToCodePoints(value);
-	if (limit > 0 && letters.size() > static_cast<std::size_t>(limit))
-		letters.resize(static_cast<std::size_t>(limit));
-	text = FromCodePoints(letters);
-	caret = other = isEditing ? static_cast<int>(letters.size()) : 0;
-	moved = 0.0f;
-	Repaint();
+	codePoints = ToCodePoints(value);
+	if (limit > 0 && codePoints.size() > static_cast<std::size_t>(limit))
+		codePoints.resize(static_cast<std::size_t>(limit));
+	text = FromCodePoints(codePoints);
+	caret = selectionAnchor = isEditing ? static_cast<int>(codePoints.size()) : 0;
+	scrollX = 0.0f;
+	InvalidatePaint();
 }
 
 void InputField::SetText(const std::string &value)
@@ -67,27 +67,27 @@ void InputField::SetCharacterLimit(int value)
 		SetText(text);
 }
 
-void InputField::SetContentType(Talvaro::ContentType value)
+void InputField::SetContentType(ContentType value)
 {
 	contentType = value;
-	Repaint();
+	InvalidatePaint();
 }
 
-void InputField::SetHint(std::string value)
+void InputField::SetPlaceholder(std::string value)
 {
-	hint = std::move(value);
-	Repaint();
+	placeholder = std::move(value);
+	InvalidatePaint();
 }
 
-void InputField::SetWrong(bool value)
+void InputField::SetInvalid(bool value)
 {
-	if (value == isWrong)
+	if (value == isInvalid)
 		return;
-	isWrong = value;
-	Repaint();
+	isInvalid = value;
+	InvalidatePaint();
 }
 
-// --- editing
+// --- Editing
 
 void InputField::Select()
 {
@@ -99,11 +99,11 @@ void InputField::Activate()
 	if (isEditing || !IsUsable())
 		return;
 	Select();
-	letters = ToCodePoints(text);
+	codePoints = ToCodePoints(text);
 	isEditing = true;
-	caretSince = App().Get<Ui>().Time();
+	blinkStart = App().Get<Ui>().Time();
 	SelectAll();
-	Repaint();
+	InvalidatePaint();
 }
 
 void InputField::Deactivate()
@@ -112,9 +112,9 @@ void InputField::Deactivate()
 		return;
 	isEditing = false;
 	composition.clear();
-	other = caret;
-	moved = 0.0f;
-	Repaint();
+	selectionAnchor = caret;
+	scrollX = 0.0f;
+	InvalidatePaint();
 	onEndEdit(text);
 }
 
@@ -126,84 +126,84 @@ void InputField::OnDisable()
 
 void InputField::SelectAll()
 {
-	other = 0;
-	caret = static_cast<int>(letters.size());
-	Repaint();
+	selectionAnchor = 0;
+	caret = static_cast<int>(codePoints.size());
+	InvalidatePaint();
 }
 
 std::u32string InputField::Filter(const std::string &typed) const
 {
-	std::u32string kept;
-	const int from = std::min(caret, other), to = std::max(caret, other);
-	const auto rest = letters.substr(0, static_cast<std::size_t>(from)) + letters.substr(static_cast<std::size_t>(to));
+	std::u32string accepted;
+	const int from = std::min(caret, selectionAnchor), to = std::max(caret, selectionAnchor);
+	const auto rest = codePoints.substr(0, static_cast<std::size_t>(from)) + codePoints.substr(static_cast<std::size_t>(to));
 	for (char32_t code : ToCodePoints(typed))
 	{
 		if (code == U'\t' || (code == U'\n' && lineType == LineType::Single))
 			code = U' ';
 		if ((code < 32 && code != U'\n') || code == 127)
 			continue;
-		const bool isFirst = from == 0 && kept.empty();
+		const bool isFirst = from == 0 && accepted.empty();
 		const bool isMinus = code == U'-' && isFirst && rest.find(U'-') == rest.npos;
-		const bool isPoint = code == U'.' && rest.find(U'.') == rest.npos && kept.find(U'.') == kept.npos;
+		const bool isPoint = code == U'.' && rest.find(U'.') == rest.npos && accepted.find(U'.') == accepted.npos;
 		const bool isAllowed = contentType == ContentType::Integer   ? IsDigit(code) || isMinus
 							   : contentType == ContentType::Decimal ? IsDigit(code) || isMinus || isPoint
 							   : contentType == ContentType::Pin     ? IsDigit(code)
 																	 : true;
 		if (!isAllowed)
 			continue;
-		if (limit > 0 && rest.size() + kept.size() >= static_cast<std::size_t>(limit))
+		if (limit > 0 && rest.size() + accepted.size() >= static_cast<std::size_t>(limit))
 			break;
-		kept += code;
+		accepted += code;
 	}
-	return kept;
+	return accepted;
 }
 
-void InputField::Store(bool isSilent)
+void InputField::CommitText(bool isSilent)
 {
-	text = FromCodePoints(letters);
-	caretSince = App().Get<Ui>().Time();
+	text = FromCodePoints(codePoints);
+	blinkStart = App().Get<Ui>().Time();
 	isCaretShown = true;
-	Repaint();
+	InvalidatePaint();
 	if (!isSilent)
 		onValueChanged(text);
 }
 
 void InputField::Insert(const std::string &typed)
 {
-	const std::u32string kept = Filter(typed);
-	if (kept.empty())
+	const std::u32string accepted = Filter(typed);
+	if (accepted.empty())
 		return;
-	const int from = std::min(caret, other), to = std::max(caret, other);
-	letters.replace(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from), kept);
-	caret = other = from + static_cast<int>(kept.size());
-	Store(false);
+	const int from = std::min(caret, selectionAnchor), to = std::max(caret, selectionAnchor);
+	codePoints.replace(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from), accepted);
+	caret = selectionAnchor = from + static_cast<int>(accepted.size());
+	CommitText(false);
 }
 
 void InputField::Remove(int from, int to)
 {
 	from = std::max(from, 0);
-	to = std::min(to, static_cast<int>(letters.size()));
+	to = std::min(to, static_cast<int>(codePoints.size()));
 	if (from >= to)
 		return;
-	letters.erase(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from));
-	caret = other = from;
-	Store(false);
+	codePoints.erase(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from));
+	caret = selectionAnchor = from;
+	CommitText(false);
 }
 
 void InputField::MoveCaret(int to, bool keepsSelection)
 {
-	caret = std::clamp(to, 0, static_cast<int>(letters.size()));
+	caret = std::clamp(to, 0, static_cast<int>(codePoints.size()));
 	if (!keepsSelection)
-		other = caret;
-	caretSince = App().Get<Ui>().Time();
+		selectionAnchor = caret;
+	blinkStart = App().Get<Ui>().Time();
 	isCaretShown = true;
-	Repaint();
+	InvalidatePaint();
 }
 
-int InputField::WordEnd(int from, int direction) const
+int InputField::WordBoundary(int from, int direction) const
 {
-	const int size = static_cast<int>(letters.size());
-	const auto isSpace = [&](int at) { return letters[static_cast<std::size_t>(direction > 0 ? at : at - 1)] == U' '; };
+	const int size = static_cast<int>(codePoints.size());
+	const auto isSpace = [&](int at) { return codePoints[static_cast<std::size_t>(direction > 0 ? at : at - 1)] == U' '; };
 	const auto canGo = [&](int at) { return direction > 0 ? at < size : at > 0; };
 	while (canGo(from) && isSpace(from))
 		from += direction;
@@ -212,14 +212,14 @@ int InputField::WordEnd(int from, int direction) const
 	return from;
 }
 
-void InputField::Edit(Key key, bool isShift, bool isControl)
+void InputField::HandleEditKey(Key key, bool isShift, bool isControl)
 {
-	const int size = static_cast<int>(letters.size()), from = std::min(caret, other), to = std::max(caret, other);
+	const int size = static_cast<int>(codePoints.size()), from = std::min(caret, selectionAnchor), to = std::max(caret, selectionAnchor);
 	auto &input = App().Get<Input>();
 	const auto selected = [&]
 	{
 		return FromCodePoints(
-			std::u32string_view(letters).substr(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from)));
+			std::u32string_view(codePoints).substr(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from)));
 	};
 	switch (key)
 	{
@@ -227,19 +227,19 @@ void InputField::Edit(Key key, bool isShift, bool isControl)
 		if (from != to)
 			Remove(from, to);
 		else
-			Remove(isControl ? WordEnd(caret, -1) : caret - 1, caret);
+			Remove(isControl ? WordBoundary(caret, -1) : caret - 1, caret);
 		break;
 	case Key::Delete:
 		if (from != to)
 			Remove(from, to);
 		else
-			Remove(caret, isControl ? WordEnd(caret, 1) : caret + 1);
+			Remove(caret, isControl ? WordBoundary(caret, 1) : caret + 1);
 		break;
 	case Key::Left:
-		MoveCaret(isControl ? WordEnd(caret, -1) : from != to && !isShift ? from : caret - 1, isShift);
+		MoveCaret(isControl ? WordBoundary(caret, -1) : from != to && !isShift ? from : caret - 1, isShift);
 		break;
 	case Key::Right:
-		MoveCaret(isControl ? WordEnd(caret, 1) : from != to && !isShift ? to : caret + 1, isShift);
+		MoveCaret(isControl ? WordBoundary(caret, 1) : from != to && !isShift ? to : caret + 1, isShift);
 		break;
 	case Key::Home:
 	case Key::End:
@@ -252,8 +252,8 @@ void InputField::Edit(Key key, bool isShift, bool isControl)
 			MoveCaret(isBack ? 0 : size, isShift);
 			break;
 		}
-		const TextLayout laid = LayOut();
-		const auto &lines = laid.Lines();
+		const TextLayout textLayout = LayOut();
+		const auto &lines = textLayout.Lines();
 		std::size_t line = 0;
 		while (line + 1 < lines.size() && caret >= lines[line + 1].begin)
 			++line;
@@ -266,10 +266,10 @@ void InputField::Edit(Key key, bool isShift, bool isControl)
 		}
 		if (isBack ? line == 0 : line + 1 == lines.size())
 			break;
-		const float x = laid.LetterAt(caret) - laid.LetterAt(lines[line].begin);
+		const float x = textLayout.CharacterX(caret) - textLayout.CharacterX(lines[line].begin);
 		const TextLayout::Line &next = lines[isBack ? line - 1 : line + 1];
 		int best = next.begin;
-		while (best < next.end && laid.LetterAt(best + 1) - laid.LetterAt(next.begin) <= x + 3.0f)
+		while (best < next.end && textLayout.CharacterX(best + 1) - textLayout.CharacterX(next.begin) <= x + 3.0f)
 			++best;
 		MoveCaret(best, isShift);
 		break;
@@ -280,7 +280,7 @@ void InputField::Edit(Key key, bool isShift, bool isControl)
 		break;
 	case Key::C:
 	case Key::X:
-		if (!isControl || from == to || IsHidden())
+		if (!isControl || from == to || IsMasked())
 			break;
 		input.SetClipboard(selected());
 		if (key == Key::X)
@@ -292,7 +292,7 @@ void InputField::Edit(Key key, bool isShift, bool isControl)
 		break;
 	case Key::Return:
 	case Key::KeypadEnter:
-		if (lineType == LineType::Several)
+		if (lineType == LineType::Multi)
 		{
 			Insert("\n");
 			break;
@@ -308,82 +308,82 @@ void InputField::Edit(Key key, bool isShift, bool isControl)
 	}
 }
 
-void InputField::TakeStep(const Input::Step &step)
+void InputField::HandleEvent(const Input::RawEvent &event)
 {
 	const auto &input = App().Get<Input>();
-	if (step.kind == Input::Step::Kind::Text)
+	if (event.kind == Input::RawEvent::Kind::Text)
 	{
 		composition.clear();
-		Insert(step.text);
-		Repaint();
+		Insert(event.text);
+		InvalidatePaint();
 	}
-	else if (step.kind == Input::Step::Kind::Composition)
+	else if (event.kind == Input::RawEvent::Kind::Composition)
 	{
-		if (composition.empty() && !step.text.empty() && caret != other)
-			Remove(std::min(caret, other), std::max(caret, other));
-		composition = step.text;
-		composedCaret = step.number;
-		Repaint();
+		if (composition.empty() && !event.text.empty() && caret != selectionAnchor)
+			Remove(std::min(caret, selectionAnchor), std::max(caret, selectionAnchor));
+		composition = event.text;
+		compositionCaret = event.number;
+		InvalidatePaint();
 	}
-	else if (step.kind == Input::Step::Kind::Key && step.isDown && composition.empty())
+	else if (event.kind == Input::RawEvent::Kind::Key && event.isDown && composition.empty())
 	{
 		const auto isHeld = [&](Key left, Key right) { return input.IsHeld(left) || input.IsHeld(right); };
-		Edit(step.key, isHeld(Key::LeftShift, Key::RightShift),
+		HandleEditKey(event.key, isHeld(Key::LeftShift, Key::RightShift),
 			 isHeld(Key::LeftControl, Key::RightControl) || isHeld(Key::LeftSuper, Key::RightSuper));
 	}
 }
 
-void InputField::Blink()
+void InputField::UpdateCaretBlink()
 {
-	const bool isShown = std::fmod(App().Get<Ui>().Time() - caretSince, 1.06) < 0.53;
+	const bool isShown = std::fmod(App().Get<Ui>().Time() - blinkStart, 1.06) < 0.53;
 	if (isShown == isCaretShown)
 		return;
 	isCaretShown = isShown;
-	Repaint();
+	InvalidatePaint();
 }
 
-// --- what it looks like
+// --- Presentation
 
-std::string InputField::Shown(int *shownCaret) const
+std::string InputField::DisplayText(int *displayCaret) const
 {
-	std::u32string shown = ToCodePoints(text);
-	if (IsHidden())
-		shown.assign(shown.size(), U'●');
-	const int at = std::min(caret, static_cast<int>(shown.size()));
+	std::u32string display = ToCodePoints(text);
+	if (IsMasked())
+		display.assign(display.size(), U'●');
+	const int at = std::min(caret, static_cast<int>(display.size()));
 	const std::u32string composed = ToCodePoints(composition);
-	shown.insert(static_cast<std::size_t>(at), composed);
-	if (shownCaret)
-		*shownCaret = at + (composed.empty() ? 0 : std::clamp(composedCaret, 0, static_cast<int>(composed.size())));
-	return FromCodePoints(shown);
+	display.insert(static_cast<std::size_t>(at), composed);
+	if (displayCaret)
+		*displayCaret = at + (composed.empty() ? 0 : std::clamp(compositionCaret, 0, static_cast<int>(composed.size())));
+	return FromCodePoints(display);
 }
 
-TextLayout InputField::LayOut(int *shownCaret) const
+TextLayout InputField::LayOut(int *displayCaret) const
 {
 	const bool isSingle = lineType == LineType::Single;
-	const float width = isSingle ? 1e6f : Inside(Rect().Size()).w;
-	return TextLayout(Shown(shownCaret), {TextStyle::Body, width, isSingle ? 1 : 0, false});
+	const float width = isSingle ? 1e6f : TextRect(GetRect().Size()).w;
+	return TextLayout(DisplayText(displayCaret), {TextStyle::Body, width, isSingle ? 1 : 0, false});
 }
 
-Area InputField::Inside(Vector2 size) const
+UiRect InputField::TextRect(Vector2 size) const
 {
-	const float high = lineType == LineType::Single ? 22.0f : size.y - 14.0f;
-	return {12.0f, lineType == LineType::Single ? (size.y - high) / 2.0f : 7.0f, std::max(size.x - 24.0f, 1.0f), high};
+	const float height = lineType == LineType::Single ? 22.0f : size.y - 14.0f;
+	return {12.0f, lineType == LineType::Single ? (size.y - height) / 2.0f : 7.0f, std::max(size.x - 24.0f, 1.0f), height};
 }
 
-int InputField::LetterNear(Vector2 screenPoint) const
+int InputField::CharacterIndexAt(Vector2 screenPoint) const
 {
-	const Area &area = Rect().OnScreen();
-	const Area inside = Inside(Rect().Size());
-	const float x = screenPoint.x - area.x - inside.x + moved;
-	const float y = App().Get<Ui>().ScreenSize().y - screenPoint.y - area.y - inside.y;
-	const TextLayout laid = LayOut();
-	if (laid.Lines().empty())
+	const UiRect &area = GetRect().ScreenRect();
+	const UiRect textRect = TextRect(GetRect().Size());
+	const float x = screenPoint.x - area.x - textRect.x + scrollX;
+	const float y = App().Get<Ui>().ScreenSize().y - screenPoint.y - area.y - textRect.y;
+	const TextLayout textLayout = LayOut();
+	if (textLayout.Lines().empty())
 		return 0;
 	const auto number = std::clamp<std::ptrdiff_t>(static_cast<std::ptrdiff_t>(y / 22.0f), 0,
-												   static_cast<std::ptrdiff_t>(laid.Lines().size()) - 1);
-	const TextLayout::Line &line = laid.Lines()[static_cast<std::size_t>(lineType == LineType::Single ? 0 : number)];
+												   static_cast<std::ptrdiff_t>(textLayout.Lines().size()) - 1);
+	const TextLayout::Line &line = textLayout.Lines()[static_cast<std::size_t>(lineType == LineType::Single ? 0 : number)];
 	int at = line.begin;
-	while (at < line.end && (laid.LetterAt(at) + laid.LetterAt(at + 1)) / 2.0f - laid.LetterAt(line.begin) < x)
+	while (at < line.end && (textLayout.CharacterX(at) + textLayout.CharacterX(at + 1)) / 2.0f - textLayout.CharacterX(line.begin) < x)
 		++at;
 	return at;
 }
@@ -395,11 +395,11 @@ void InputField::OnPointerDown(const PointerEvent &event)
 		return;
 	Activate();
 	const double now = App().Get<Ui>().Time();
-	const int at = LetterNear(event.position);
-	if (now - lastClick < 0.35 && at >= std::min(caret, other) - 1)
+	const int at = CharacterIndexAt(event.position);
+	if (now - lastClick < 0.35 && at >= std::min(caret, selectionAnchor) - 1)
 	{
-		other = WordEnd(at, -1);
-		MoveCaret(WordEnd(at, 1), true);
+		selectionAnchor = WordBoundary(at, -1);
+		MoveCaret(WordBoundary(at, 1), true);
 	}
 	else
 		MoveCaret(at, false);
@@ -409,79 +409,79 @@ void InputField::OnPointerDown(const PointerEvent &event)
 void InputField::OnDrag(const PointerEvent &event)
 {
 	if (isEditing)
-		MoveCaret(LetterNear(event.position), true);
+		MoveCaret(CharacterIndexAt(event.position), true);
 }
 
-Vector2 InputField::LeastSize() const
+Vector2 InputField::MinSize() const
 {
-	const float high = App().settings.isMobile ? Theme::TouchHeight : Theme::ControlHeight;
-	return {96.0f, lineType == LineType::Single ? high : 80.0f};
+	const float height = App().settings.isMobile ? Theme::TouchHeight : Theme::ControlHeight;
+	return {96.0f, lineType == LineType::Single ? height : 80.0f};
 }
 
-void InputField::Paint(Brush &brush, Vector2 size)
+void InputField::Paint(PaintContext &context, Vector2 size)
 {
-	const bool isOff = !IsUsable();
-	BoxStyle fill = Theme::Box(BoxLook::Field, brush.material);
-	if (isOff)
+	const bool isDisabled = !IsUsable();
+	BoxStyle fill = Theme::Box(BoxVariant::Field, context.surface);
+	if (isDisabled)
 		fill.top.a = fill.bottom.a = 0.4f;
-	if (isWrong)
-		fill.edge = brush.Of(Ink::Bad);
-	brush.Box({0.0f, 0.0f, size.x, size.y}, fill);
+	if (isInvalid)
+		fill.edge = context.ColorOf(ColorRole::Bad);
+	context.DrawBox({0.0f, 0.0f, size.x, size.y}, fill);
 
-	const Area inside = Inside(size);
-	Painter &painter = brush.painter;
-	const Area clip = painter.clip;
-	painter.clip = clip.Common(brush.ToCanvas({inside.x - 2.0f, 1.0f, inside.w + 4.0f, size.y - 2.0f}));
+	const UiRect textRect = TextRect(size);
+	Painter &painter = context.painter;
+	const UiRect clip = painter.clip;
+	painter.clip = clip.Intersection(context.ToLayer({textRect.x - 2.0f, 1.0f, textRect.w + 4.0f, size.y - 2.0f}));
 	if (text.empty() && composition.empty())
 	{
-		TextLayout laid(hint, {TextStyle::Body, inside.w, lineType == LineType::Single ? 1 : 0, false});
-		brush.Text(laid, inside.x, inside.y, brush.Of(isOff ? Ink::Off : Ink::Soft));
+		TextLayout textLayout(placeholder, {TextStyle::Body, textRect.w, lineType == LineType::Single ? 1 : 0, false});
+		context.DrawText(textLayout, textRect.x, textRect.y, context.ColorOf(isDisabled ? ColorRole::Disabled : ColorRole::Secondary));
 	}
-	int shownCaret = 0;
-	const TextLayout laid = LayOut(&shownCaret);
-	const auto &lines = laid.Lines();
+	int displayCaret = 0;
+	const TextLayout textLayout = LayOut(&displayCaret);
+	const auto &lines = textLayout.Lines();
 	std::size_t caretLine = 0;
-	while (caretLine + 1 < lines.size() && shownCaret >= lines[caretLine + 1].begin)
+	while (caretLine + 1 < lines.size() && displayCaret >= lines[caretLine + 1].begin)
 		++caretLine;
-	const float caretX = lines.empty() ? 0.0f : laid.LetterAt(shownCaret) - laid.LetterAt(lines[caretLine].begin);
-	float movedDown = 0.0f;
+	const float caretX = lines.empty() ? 0.0f : textLayout.CharacterX(displayCaret) - textLayout.CharacterX(lines[caretLine].begin);
+	float scrollY = 0.0f;
 	if (isEditing)
 	{
 		if (lineType == LineType::Single)
-			moved = std::clamp(moved, std::max(0.0f, caretX - inside.w + 1.0f), caretX);
+			scrollX = std::clamp(scrollX, std::max(0.0f, caretX - textRect.w + 1.0f), caretX);
 		else
-			movedDown = std::max(0.0f, 22.0f * static_cast<float>(caretLine + 1) - inside.h);
+			scrollY = std::max(0.0f, 22.0f * static_cast<float>(caretLine + 1) - textRect.h);
 	}
-	const float left = inside.x - moved, top = inside.y - movedDown;
-	const auto mark = [&](int from, int to, float y, float height, Color color)
+	const float left = textRect.x - scrollX, top = textRect.y - scrollY;
+	const auto highlight = [&](int from, int to, float y, float height, Color color)
 	{
 		for (std::size_t i = 0; i < lines.size(); ++i)
 		{
 			const int begin = std::max(from, lines[i].begin), end = std::min(to, lines[i].end);
 			if (begin < end)
-				brush.Box({left + laid.LetterAt(begin) - laid.LetterAt(lines[i].begin),
-						   top + 22.0f * static_cast<float>(i) + y, laid.LetterAt(end) - laid.LetterAt(begin), height},
+				context.DrawBox({left + textLayout.CharacterX(begin) - textLayout.CharacterX(lines[i].begin),
+						   top + 22.0f * static_cast<float>(i) + y, textLayout.CharacterX(end) - textLayout.CharacterX(begin), height},
 						  Theme::Flat(color));
 		}
 	};
-	if (isEditing && composition.empty() && caret != other)
-		mark(std::min(caret, other), std::max(caret, other), 1.0f, 20.0f,
-			 brush.material == Material::Paper ? Theme::Rgb(0x275D92, 0.25f) : Theme::Rgb(0xFFE28C, 0.28f));
-	brush.Text(laid, left, top, brush.Of(isOff ? Ink::Off : Ink::Text));
+	if (isEditing && composition.empty() && caret != selectionAnchor)
+		highlight(std::min(caret, selectionAnchor), std::max(caret, selectionAnchor), 1.0f, 20.0f,
+			 context.surface == ThemeSurface::Paper ? Theme::Rgb(0x275D92, 0.25f) : Theme::Rgb(0xFFE28C, 0.28f));
+	context.DrawText(textLayout, left, top, context.ColorOf(isDisabled ? ColorRole::Disabled : ColorRole::Text));
 	if (!composition.empty())
 	{
 		const int length = static_cast<int>(ToCodePoints(composition).size());
-		mark(caret, caret + length, 20.0f, 1.0f, brush.Of(Ink::Text));
+		highlight(caret, caret + length, 20.0f, 1.0f, context.ColorOf(ColorRole::Text));
 	}
 	if (isEditing)
 	{
-		const Area line{left + caretX, top + 22.0f * static_cast<float>(caretLine) + 2.0f, 2.0f, 18.0f};
+		const UiRect line{left + caretX, top + 22.0f * static_cast<float>(caretLine) + 2.0f, 2.0f, 18.0f};
 		if (isCaretShown)
-			brush.Box(line, Theme::Flat(brush.Of(Ink::Focus)));
+			context.DrawBox(line, Theme::Flat(context.ColorOf(ColorRole::Focus)));
 		auto &input = App().Get<Input>();
-		const Area &area = Rect().OnScreen();
-		input.textPosition = {area.x + line.x, App().Get<Ui>().ScreenSize().y - area.y - line.Bottom()};
-		input.textHeight = line.h;
+		const UiRect &area = GetRect().ScreenRect();
+		input.caretPosition = {area.x + line.x, App().Get<Ui>().ScreenSize().y - area.y - line.Bottom()};
+		input.caretHeight = line.h;
 	}
 	painter.clip = clip;
 }

@@ -15,52 +15,52 @@ enum class ContentType
 	Standard,
 	Integer,
 	Decimal,
-	Pin,      // digits, hidden
-	Password, // hidden
+	Pin,      // digits, masked
+	Password, // masked
 };
 
 enum class LineType
 {
 	Single,
-	Several, // return begins a new line
+	Multi, // Return inserts a line break
 };
 
-// Takes typed text: caret, selection, clipboard, and syllables that are still being put together. What its content type
-// has no use for can't be typed; code can set any text.
+// An editable text field with caret, selection, clipboard and IME composition. The content type filters typed and
+// pasted characters, but not text set by code.
 class InputField : public Control, public IDrag
 {
 public:
 	static void Describe(ClassInfo<InputField> &c);
 
 	Event<const std::string &> onValueChanged;
-	Event<const std::string &> onSubmit;  // return in a single line; editing has ended by then
-	Event<const std::string &> onEndEdit; // however it ended
+	Event<const std::string &> onSubmit;  // Return in a single-line field, after onEndEdit
+	Event<const std::string &> onEndEdit; // editing ended for any reason
 
 	const std::string &GetText() const { return text; }
-	// Cut to the limit; raises the changed event when the text differs.
+	// Truncates to the character limit and raises onValueChanged if the text changes.
 	void SetText(const std::string &value);
-	void SetSilently(const std::string &value); // raises nothing
+	void SetSilently(const std::string &value); // raises no event
 	int CharacterLimit() const { return limit; }
-	void SetCharacterLimit(int value); // 0: none
-	Talvaro::ContentType GetContentType() const { return contentType; }
-	void SetContentType(Talvaro::ContentType value);
+	void SetCharacterLimit(int value); // 0: unlimited
+	ContentType GetContentType() const { return contentType; }
+	void SetContentType(ContentType value);
 	LineType GetLineType() const { return lineType; }
-	void SetHint(std::string value);
-	void SetWrong(bool value); // a border that says so; the reason is a text of its own
+	void SetPlaceholder(std::string value);
+	void SetInvalid(bool value); // shows an error border; the message is a separate Text
 
-	bool IsFocused() const { return isEditing; } // takes what is typed
-	void Select();                               // makes it the selected widget
+	bool IsFocused() const { return isEditing; } // true while editing
+	void Select();                               // gives it the keyboard focus
 	void Activate();                             // begins editing
-	void Deactivate();                           // ends it; the text stays
+	void Deactivate();                           // ends editing and keeps the text
 
-	// From the caret to the other end of the selection, in letters.
+	// The two ends of the selection, in code points.
 	int Caret() const { return caret; }
-	int SelectionEnd() const { return other; }
+	int SelectionAnchor() const { return selectionAnchor; }
 	void SelectAll();
 	const std::string &Composition() const { return composition; }
 
-	void TakeStep(const Input::Step &step); // while it is being edited
-	void Blink();                           // every frame while it is being edited
+	void HandleEvent(const Input::RawEvent &event); // while it is being edited
+	void UpdateCaretBlink();                           // every frame while it is being edited
 
 	void Press() override { Activate(); }
 	void OnPointerDown(const PointerEvent &event) override;
@@ -69,34 +69,34 @@ public:
 	void OnEndDrag(const PointerEvent &event) override {}
 	void OnDisable() override;
 
-	Vector2 LeastSize() const override;
-	void Paint(Brush &brush, Vector2 size) override;
+	Vector2 MinSize() const override;
+	void Paint(PaintContext &context, Vector2 size) override;
 
 private:
-	void Edit(Key key, bool isShift, bool isControl);
+	void HandleEditKey(Key key, bool isShift, bool isControl);
 	void Insert(const std::string &typed);
 	void Remove(int from, int to);
 	void MoveCaret(int to, bool keepsSelection);
-	void Store(bool isSilent);
+	void CommitText(bool isSilent);
 	std::u32string Filter(const std::string &typed) const;
-	bool IsHidden() const { return contentType == ContentType::Pin || contentType == ContentType::Password; }
-	std::string Shown(int *shownCaret = nullptr) const;
-	TextLayout LayOut(int *shownCaret = nullptr) const;
-	int LetterNear(Vector2 screenPoint) const;
-	int WordEnd(int from, int direction) const;
-	Area Inside(Vector2 size) const;
+	bool IsMasked() const { return contentType == ContentType::Pin || contentType == ContentType::Password; }
+	std::string DisplayText(int *displayCaret = nullptr) const;
+	TextLayout LayOut(int *displayCaret = nullptr) const;
+	int CharacterIndexAt(Vector2 screenPoint) const;
+	int WordBoundary(int from, int direction) const;
+	UiRect TextRect(Vector2 size) const;
 
-	std::string text, hint, composition;
-	std::u32string letters;
+	std::string text, placeholder, composition;
+	std::u32string codePoints;
 	int limit = 0;
-	Talvaro::ContentType contentType = Talvaro::ContentType::Standard;
+	ContentType contentType = ContentType::Standard;
 	LineType lineType = LineType::Single;
-	bool isWrong = false;
+	bool isInvalid = false;
 
-	int caret = 0, other = 0, composedCaret = 0;
+	int caret = 0, selectionAnchor = 0, compositionCaret = 0;
 	bool isEditing = false, isCaretShown = true;
-	float moved = 0.0f; // how far the line is moved to the left to show the caret
-	double lastClick = -1.0, caretSince = 0.0;
+	float scrollX = 0.0f; // horizontal scroll that keeps the caret visible
+	double lastClick = -1.0, blinkStart = 0.0;
 };
 
 }

@@ -13,8 +13,8 @@ namespace Talvaro
 void ScrollView::Describe(ClassInfo<ScrollView> &c)
 {
 	c.Base<Column>();
-	c.Field("height", &ScrollView::height);
-	c.Field("followsEnd", &ScrollView::followsEnd);
+	c.Field("maxHeight", &ScrollView::maxHeight);
+	c.Field("sticksToBottom", &ScrollView::sticksToBottom);
 	c.Event("onValueChanged", &ScrollView::onValueChanged);
 	c.Operation("ScrollToTop", &ScrollView::ScrollToTop);
 	c.Operation("ScrollToBottom", &ScrollView::ScrollToBottom);
@@ -23,85 +23,85 @@ void ScrollView::Describe(ClassInfo<ScrollView> &c)
 ScrollView::ScrollView()
 {
 	gap = 4.0f;
-	catchesPointer = true;
+	isHitTarget = true;
 }
 
 float ScrollView::VerticalPosition() const
 {
-	const float way = contentHeight - viewHeight;
-	return way > 0.5f ? 1.0f - offset / way : 1.0f;
+	const float range = contentHeight - viewHeight;
+	return range > 0.5f ? 1.0f - offset / range : 1.0f;
 }
 
 void ScrollView::SetVerticalPosition(float value)
 {
-	MoveTo((1.0f - Clamp01(value)) * std::max(0.0f, contentHeight - viewHeight));
+	ScrollTo((1.0f - Clamp01(value)) * std::max(0.0f, contentHeight - viewHeight));
 }
 
-void ScrollView::MoveTo(float value)
+void ScrollView::ScrollTo(float value)
 {
 	value = std::clamp(value, 0.0f, std::max(0.0f, contentHeight - viewHeight));
 	if (value == offset)
 		return;
 	offset = value;
-	Changed();
+	InvalidateLayout();
 	onValueChanged(VerticalPosition());
 }
 
-void ScrollView::Show(const SceneObject &object)
+void ScrollView::ScrollIntoView(const SceneObject &object)
 {
-	const auto *inner = object.Get<Talvaro::Place>();
+	const auto *inner = object.Get<LayoutRect>();
 	if (!inner || !inner->WasLaidOut())
 		return;
-	const Area &all = Rect().OnScreen(), &part = inner->OnScreen();
+	const UiRect &all = GetRect().ScreenRect(), &part = inner->ScreenRect();
 	if (part.y < all.y)
-		MoveTo(offset - (all.y - part.y));
+		ScrollTo(offset - (all.y - part.y));
 	else if (part.Bottom() > all.Bottom())
-		MoveTo(offset + part.Bottom() - all.Bottom());
+		ScrollTo(offset + part.Bottom() - all.Bottom());
 }
 
-Vector2 ScrollView::WishOfAll(const Places &children, float width)
+Vector2 ScrollView::MeasureChildren(const Rects &children, float width)
 {
-	return Column::WishOfAll(children, width);
+	return Column::MeasureChildren(children, width);
 }
-void ScrollView::PutAll(const Places &children, const Area &room)
+void ScrollView::ArrangeChildren(const Rects &children, const UiRect &available)
 {
-	Column::PutAll(children, room);
+	Column::ArrangeChildren(children, available);
 }
 
-float ScrollView::Fit(float content, float view)
+float ScrollView::UpdateExtents(float content, float view)
 {
-	const bool wasAtEnd = followsEnd && offset >= contentHeight - viewHeight - 1.0f;
+	const bool wasAtEnd = sticksToBottom && offset >= contentHeight - viewHeight - 1.0f;
 	contentHeight = content;
 	viewHeight = view;
-	const float most = std::max(0.0f, content - view);
-	offset = wasAtEnd ? most : std::clamp(offset, 0.0f, most);
+	const float maxOffset = std::max(0.0f, content - view);
+	offset = wasAtEnd ? maxOffset : std::clamp(offset, 0.0f, maxOffset);
 	return offset;
 }
 
-Area ScrollView::Thumb(Vector2 size) const
+UiRect ScrollView::ThumbRect(Vector2 size) const
 {
 	const float length = std::max(24.0f, size.y * size.y / std::max(contentHeight, 1.0f));
 	return {size.x + 9.0f, (size.y - length) * (1.0f - VerticalPosition()), 6.0f, length};
 }
 
-void ScrollView::PaintAbove(Brush &brush, Vector2 size)
+void ScrollView::PaintOverlay(PaintContext &context, Vector2 size)
 {
-	if (!HasBar())
+	if (!HasScrollbar())
 		return;
-	const Area thumb = Thumb(size);
-	const bool isPaper = brush.material == Material::Paper;
-	brush.Box({thumb.x, 0.0f, 6.0f, size.y}, Theme::Flat(Theme::Rgb(isPaper ? 0xCDB98F : 0x1C2523), 3.0f));
-	brush.Box(thumb, Theme::Flat(Theme::Rgb(isPaper ? 0x9A7E50 : 0x6F8178), 3.0f));
+	const UiRect thumb = ThumbRect(size);
+	const bool isPaper = context.surface == ThemeSurface::Paper;
+	context.DrawBox({thumb.x, 0.0f, 6.0f, size.y}, Theme::Flat(Theme::Rgb(isPaper ? 0xCDB98F : 0x1C2523), 3.0f));
+	context.DrawBox(thumb, Theme::Flat(Theme::Rgb(isPaper ? 0x9A7E50 : 0x6F8178), 3.0f));
 }
 
 void ScrollView::OnWheel(const PointerEvent &event)
 {
-	MoveTo(offset - event.wheel.y * 60.0f);
+	ScrollTo(offset - event.wheel.y * 60.0f);
 }
 
-bool ScrollView::TakesDrag(const PointerEvent &event)
+bool ScrollView::AcceptsDrag(const PointerEvent &event)
 {
-	isThumbHeld = HasBar() && event.position.x > Rect().OnScreen().Right();
+	isThumbHeld = HasScrollbar() && event.position.x > GetRect().ScreenRect().Right();
 	return isThumbHeld || event.pointer >= 0;
 }
 
@@ -110,11 +110,11 @@ void ScrollView::OnBeginDrag(const PointerEvent &event) {}
 void ScrollView::OnDrag(const PointerEvent &event)
 {
 	// The pointer's y points up.
-	const float view = Rect().Size().y;
+	const float view = GetRect().Size().y;
 	if (isThumbHeld)
-		MoveTo(offset - event.delta.y * contentHeight / std::max(view, 1.0f));
+		ScrollTo(offset - event.delta.y * contentHeight / std::max(view, 1.0f));
 	else
-		MoveTo(offset + event.delta.y);
+		ScrollTo(offset + event.delta.y);
 }
 
 void ScrollView::OnEndDrag(const PointerEvent &event)

@@ -7,8 +7,8 @@
 namespace Talvaro
 {
 
-// Shows a part of its children, which stand in a column, or as another layout of the same object says. Moved by the
-// wheel, by its bar, by a finger, and by the keyboard's focus. It gives way where a window lacks room.
+// Clips its children and scrolls them vertically by wheel, scrollbar, touch drag or keyboard focus. They form a column
+// unless the object has another layout. It shrinks when its parent column overflows.
 class ScrollView : public Column, public IWheel, public IDrag
 {
 public:
@@ -20,34 +20,34 @@ public:
 	void SetVerticalPosition(float value);
 	void ScrollToTop() { SetVerticalPosition(1.0f); }
 	void ScrollToBottom() { SetVerticalPosition(0.0f); }
-	// So that this object below it can be seen.
-	void Show(const SceneObject &object);
+	// Scrolls just far enough to make this descendant visible.
+	void ScrollIntoView(const SceneObject &object);
 	Event<float> onValueChanged; // the vertical position
 
-	float height = 0.0f; // the most it wants; 0: all of its content
+	float maxHeight = 0.0f; // limits the preferred height; 0: unlimited
 
-	bool HasBar() const { return contentHeight > viewHeight + 0.5f; }
-	float Moved() const { return offset; }
+	bool HasScrollbar() const { return contentHeight > viewHeight + 0.5f; }
+	float ScrollOffset() const { return offset; }
 
-	bool IsOnlyDefault() const override { return true; }
-	Vector2 WishOfAll(const Places &children, float width) override;
-	void PutAll(const Places &children, const Area &room) override;
-	void PaintAbove(Brush &brush, Vector2 size) override;
+	bool IsFallback() const override { return true; }
+	Vector2 MeasureChildren(const Rects &children, float width) override;
+	void ArrangeChildren(const Rects &children, const UiRect &available) override;
+	void PaintOverlay(PaintContext &context, Vector2 size) override;
 	void OnWheel(const PointerEvent &event) override;
-	bool TakesDrag(const PointerEvent &event) override; // fingers pull the content, a mouse only the thumb
+	bool AcceptsDrag(const PointerEvent &event) override; // touches drag the content, the mouse only the thumb
 	void OnBeginDrag(const PointerEvent &event) override;
 	void OnDrag(const PointerEvent &event) override;
 	void OnEndDrag(const PointerEvent &event) override;
 
-	// Called while it is laid out: how high the content is and how much of it can be seen. Gives the way to move it up.
-	float Fit(float content, float view);
+	// Called during layout with the content and viewport heights. Returns the clamped scroll offset.
+	float UpdateExtents(float content, float view);
 
 private:
-	void MoveTo(float value);
-	Area Thumb(Vector2 size) const;
+	void ScrollTo(float value);
+	UiRect ThumbRect(Vector2 size) const;
 
 	float offset = 0.0f, contentHeight = 0.0f, viewHeight = 0.0f;
-	bool followsEnd = false; // stays at the bottom when content is added
+	bool sticksToBottom = false; // stays at the bottom when content is added
 	bool isThumbHeld = false;
 };
 

@@ -14,92 +14,92 @@ void Slider::Describe(ClassInfo<Slider> &c)
 {
 	c.Base<Control>();
 	c.MainField("value", &Slider::value);
-	c.Field("least", &Slider::least);
-	c.Field("most", &Slider::most);
-	c.Field("isWhole", &Slider::isWhole);
+	c.Field("minValue", &Slider::minValue);
+	c.Field("maxValue", &Slider::maxValue);
+	c.Field("isInteger", &Slider::isInteger);
 	c.Event("onValueChanged", &Slider::onValueChanged);
 	c.Operation("SetValue", &Slider::SetValue);
 }
 
-float Slider::Fit(float wanted) const
+float Slider::ClampValue(float requested) const
 {
-	if (!std::isfinite(wanted))
+	if (!std::isfinite(requested))
 		return value;
-	if (isWhole)
-		wanted = std::round(wanted);
-	return std::max(least, std::min(wanted, most));
+	if (isInteger)
+		requested = std::round(requested);
+	return std::max(minValue, std::min(requested, maxValue));
 }
 
-void Slider::SetSilently(float wanted)
+void Slider::SetSilently(float requested)
 {
-	value = Fit(wanted);
-	Repaint();
+	value = ClampValue(requested);
+	InvalidatePaint();
 }
 
-void Slider::SetValue(float wanted)
+void Slider::SetValue(float requested)
 {
-	wanted = Fit(wanted);
-	if (wanted == value)
+	requested = ClampValue(requested);
+	if (requested == value)
 		return;
-	SetSilently(wanted);
+	SetSilently(requested);
 	onValueChanged(value);
 }
 
-void Slider::SetRange(float newLeast, float newMost)
+void Slider::SetRange(float newMin, float newMax)
 {
-	least = newLeast;
-	most = newMost;
+	minValue = newMin;
+	maxValue = newMax;
 	SetValue(value);
-	Repaint();
+	InvalidatePaint();
 }
 
-void Slider::Follow(const PointerEvent &event)
+void Slider::SetFromPointer(const PointerEvent &event)
 {
-	const Area &area = Rect().OnScreen();
+	const UiRect &area = GetRect().ScreenRect();
 	if (!IsUsable() || event.button != Key::MouseLeft || area.w <= 22.0f)
 		return;
-	SetValue(least + (most - least) * Clamp01((event.position.x - area.x - 11.0f) / (area.w - 22.0f)));
+	SetValue(minValue + (maxValue - minValue) * Clamp01((event.position.x - area.x - 11.0f) / (area.w - 22.0f)));
 }
 
 void Slider::OnPointerDown(const PointerEvent &event)
 {
 	Control::OnPointerDown(event);
-	Follow(event);
+	SetFromPointer(event);
 }
 
 void Slider::OnDrag(const PointerEvent &event)
 {
-	Follow(event);
+	SetFromPointer(event);
 }
 
-bool Slider::TakeKey(Key key)
+bool Slider::HandleKey(Key key)
 {
-	const float step = isWhole ? 1.0f : (most - least) / 20.0f;
+	const float step = isInteger ? 1.0f : (maxValue - minValue) / 20.0f;
 	if (key != Key::Left && key != Key::Right)
 		return false;
 	SetValue(value + (key == Key::Right ? step : -step));
 	return true;
 }
 
-Vector2 Slider::LeastSize() const
+Vector2 Slider::MinSize() const
 {
 	return {80.0f, App().settings.isMobile ? Theme::TouchHeight : 24.0f};
 }
 
-void Slider::Paint(Brush &brush, Vector2 size)
+void Slider::Paint(PaintContext &context, Vector2 size)
 {
-	const float part = most > least ? (value - least) / (most - least) : 0.0f, middle = size.y / 2.0f;
-	const float x = 11.0f + (size.x - 22.0f) * part;
-	const bool isOff = !IsUsable();
-	brush.Box({0.0f, middle - 4.0f, size.x, 8.0f}, Theme::Box(BoxLook::Plain, brush.material));
-	if (!isOff)
-		brush.Box({1.0f, middle - 3.0f, x, 6.0f}, Theme::Flat(Theme::BarColor(BoxLook::Work), 3.0f));
+	const float fraction = maxValue > minValue ? (value - minValue) / (maxValue - minValue) : 0.0f, centerY = size.y / 2.0f;
+	const float x = 11.0f + (size.x - 22.0f) * fraction;
+	const bool isDisabled = !IsUsable();
+	context.DrawBox({0.0f, centerY - 4.0f, size.x, 8.0f}, Theme::Box(BoxVariant::Plain, context.surface));
+	if (!isDisabled)
+		context.DrawBox({1.0f, centerY - 3.0f, x, 6.0f}, Theme::Flat(Theme::BarColor(BoxVariant::Progress), 3.0f));
 	BoxStyle knob =
-		Theme::Button(ButtonLook::Raised, IsHovered() ? Theme::State::Hover : Theme::State::Ready, Material::Paper);
-	if (isOff)
+		Theme::Button(ButtonVariant::Raised, IsHovered() ? Theme::State::Hover : Theme::State::Normal, ThemeSurface::Paper);
+	if (isDisabled)
 		knob.top = knob.bottom = Theme::Rgb(0x9BA195);
 	knob.radii.fill(11.0f);
-	brush.Box({x - 11.0f, middle - 11.0f, 22.0f, 22.0f}, knob);
+	context.DrawBox({x - 11.0f, centerY - 11.0f, 22.0f, 22.0f}, knob);
 }
 
 }

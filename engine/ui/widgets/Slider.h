@@ -6,7 +6,7 @@
 namespace Talvaro
 {
 
-// A number between two others, moved by its knob, by a click on its bar or by the arrow keys.
+// Selects a value in a range by dragging the knob, clicking the track or pressing the arrow keys.
 class Slider : public Control, public IDrag
 {
 public:
@@ -15,29 +15,29 @@ public:
 	Event<float> onValueChanged;
 
 	float Value() const { return value; }
-	// Cut to the range; raises the changed event when the value differs.
-	void SetValue(float wanted);
-	void SetSilently(float wanted);
-	float Least() const { return least; }
-	float Most() const { return most; }
-	void SetRange(float newLeast, float newMost);
+	// Clamps to the range and raises onValueChanged if the value changes.
+	void SetValue(float requested);
+	void SetSilently(float requested);
+	float MinValue() const { return minValue; }
+	float MaxValue() const { return maxValue; }
+	void SetRange(float newMin, float newMax);
 
 	void OnPointerDown(const PointerEvent &event) override;
 	void OnBeginDrag(const PointerEvent &event) override {}
 	void OnDrag(const PointerEvent &event) override;
 	void OnEndDrag(const PointerEvent &event) override {}
-	bool TakeKey(Key key) override;
-	float RingRadius() const override { return 12.0f; }
+	bool HandleKey(Key key) override;
+	float FocusRingRadius() const override { return 12.0f; }
 
-	Vector2 LeastSize() const override;
-	void Paint(Brush &brush, Vector2 size) override;
+	Vector2 MinSize() const override;
+	void Paint(PaintContext &context, Vector2 size) override;
 
 private:
-	float Fit(float wanted) const;
-	void Follow(const PointerEvent &event);
+	float ClampValue(float requested) const;
+	void SetFromPointer(const PointerEvent &event);
 
-	float least = 0.0f, most = 1.0f, value = 0.0f;
-	bool isWhole = false; // whole numbers only
+	float minValue = 0.0f, maxValue = 1.0f, value = 0.0f;
+	bool isInteger = false; // rounds to integers
 };
 
 }

@@ -11,8 +11,8 @@ void Toggle::Describe(ClassInfo<Toggle> &c)
 {
 	c.Base<Control>();
 	c.MainField("isOn", &Toggle::isOn);
-	c.Field("look", &Toggle::look);
-	c.Field("shows", &Toggle::shows);
+	c.Field("variant", &Toggle::variant);
+	c.Field("pages", &Toggle::pages);
 	c.Field("group", &Toggle::group);
 	c.Event("onValueChanged", &Toggle::onValueChanged);
 	c.Operation("SetOn", &Toggle::SetOn);
@@ -25,7 +25,7 @@ void Toggle::OnCreate()
 
 void Toggle::ShowPages()
 {
-	for (const Ref<SceneObject> &page : shows)
+	for (const Ref<SceneObject> &page : pages)
 		if (page)
 			page->SetActive(isOn);
 }
@@ -34,17 +34,17 @@ void Toggle::SetSilently(bool value)
 {
 	isOn = value;
 	ShowPages();
-	Repaint();
+	InvalidatePaint();
 }
 
 void Toggle::SetOn(bool value)
 {
 	if (value == isOn)
 		return;
-	const ToggleGroup *all = group ? group.Get() : GetInParents<ToggleGroup>();
+	const ToggleGroup *owner = group ? group.Get() : GetInParents<ToggleGroup>();
 	SetSilently(value);
-	if (value && all)
-		for (Toggle *other : all->Toggles())
+	if (value && owner)
+		for (Toggle *other : owner->Toggles())
 			if (other != this && other->isOn)
 			{
 				other->SetSilently(false);
@@ -58,8 +58,8 @@ void Toggle::Press()
 	if (!IsUsable())
 		return;
 	App().Get<Ui>().PlaySound("Button");
-	const ToggleGroup *all = group ? group.Get() : GetInParents<ToggleGroup>();
-	if (!isOn || !all || all->canBeOff)
+	const ToggleGroup *owner = group ? group.Get() : GetInParents<ToggleGroup>();
+	if (!isOn || !owner || owner->allowsNone)
 		SetOn(!isOn);
 }
 
@@ -71,42 +71,42 @@ void Toggle::OnPointerClick(const PointerEvent &event)
 
 Widget::Insets Toggle::Padding() const
 {
-	return IsSwitch() ? Insets{52.0f, 1.0f, 0.0f, 1.0f} : PaddingOf(look);
+	return IsSwitch() ? Insets{52.0f, 1.0f, 0.0f, 1.0f} : PaddingOf(variant);
 }
 
-Vector2 Toggle::LeastSize() const
+Vector2 Toggle::MinSize() const
 {
-	return IsSwitch() ? Vector2(44.0f, App().settings.isMobile ? Theme::TouchHeight : 24.0f) : LeastOf(look);
+	return IsSwitch() ? Vector2(44.0f, App().settings.isMobile ? Theme::TouchHeight : 24.0f) : MinSizeOf(variant);
 }
 
-bool Toggle::Frame(Vector2 size, Material material, TextFrame &frame) const
+bool Toggle::GetLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame) const
 {
 	if (!IsSwitch())
-		return FrameLabel(size, material, frame, look, isOn);
+		return ButtonLabelFrame(size, surface, frame, variant, isOn);
 	frame.area = {52.0f, 0.0f, size.x - 52.0f, size.y};
-	frame.color = Theme::Of(IsUsable() ? Ink::Text : Ink::Off, material);
+	frame.color = Theme::ColorOf(IsUsable() ? ColorRole::Text : ColorRole::Disabled, surface);
 	return true;
 }
 
-void Toggle::Paint(Brush &brush, Vector2 size)
+void Toggle::Paint(PaintContext &context, Vector2 size)
 {
 	if (!IsSwitch())
-		return PaintButton(brush, size, look, isOn);
-	const bool isPaper = brush.material == Material::Paper, isOff = !IsUsable();
-	const Area track{0.0f, (size.y - 24.0f) / 2.0f, 44.0f, 24.0f};
+		return PaintButton(context, size, variant, isOn);
+	const bool isPaper = context.surface == ThemeSurface::Paper, isDisabled = !IsUsable();
+	const UiRect track{0.0f, (size.y - 24.0f) / 2.0f, 44.0f, 24.0f};
 	BoxStyle fill = Theme::Flat(Theme::Rgb(isPaper ? 0xCDB98F : 0x0F1514), 12.0f);
-	if (isOn && !isOff)
+	if (isOn && !isDisabled)
 		fill =
-			Theme::Button(ButtonLook::Primary, IsHovered() ? Theme::State::Hover : Theme::State::Ready, brush.material);
+			Theme::Button(ButtonVariant::Primary, IsHovered() ? Theme::State::Hover : Theme::State::Normal, context.surface);
 	fill.radii.fill(12.0f);
 	fill.shadow = 0.0f;
-	fill.edge = Theme::Rgb(isPaper ? 0xB79F78 : isOn && !isOff ? 0x7A3D18 : 0x121817);
-	brush.Box(track, fill);
-	BoxStyle knob = Theme::Flat(Theme::Rgb(isOff ? 0x9BA195 : isOn ? 0xFBF6EA : isPaper ? 0xFBF6EA : 0xBDBBA8), 9.0f);
+	fill.edge = Theme::Rgb(isPaper ? 0xB79F78 : isOn && !isDisabled ? 0x7A3D18 : 0x121817);
+	context.DrawBox(track, fill);
+	BoxStyle knob = Theme::Flat(Theme::Rgb(isDisabled ? 0x9BA195 : isOn ? 0xFBF6EA : isPaper ? 0xFBF6EA : 0xBDBBA8), 9.0f);
 	knob.shadow = 0.27f;
-	knob.shadowDrop = 1.0f;
+	knob.shadowOffset = 1.0f;
 	knob.shadowBlur = 2.0f;
-	brush.Box({isOn ? 23.0f : 3.0f, track.y + 3.0f, 18.0f, 18.0f}, knob);
+	context.DrawBox({isOn ? 23.0f : 3.0f, track.y + 3.0f, 18.0f, 18.0f}, knob);
 }
 
 // --- ToggleGroup
@@ -114,16 +114,16 @@ void Toggle::Paint(Brush &brush, Vector2 size)
 void ToggleGroup::Describe(ClassInfo<ToggleGroup> &c)
 {
 	c.Base<Widget>();
-	c.Field("canBeOff", &ToggleGroup::canBeOff);
+	c.Field("allowsNone", &ToggleGroup::allowsNone);
 }
 
 std::vector<Toggle *> ToggleGroup::Toggles() const
 {
-	std::vector<Toggle *> mine;
+	std::vector<Toggle *> members;
 	for (Toggle *toggle : Self().GetAllInChildren<Toggle>(true))
 		if ((toggle->group ? toggle->group.Get() : toggle->GetInParents<ToggleGroup>()) == this)
-			mine.push_back(toggle);
-	return mine;
+			members.push_back(toggle);
+	return members;
 }
 
 Toggle *ToggleGroup::FirstOn() const

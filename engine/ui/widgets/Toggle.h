@@ -10,8 +10,8 @@ namespace Talvaro
 
 class ToggleGroup;
 
-// On or off. By itself a switch with its label beside it; with a look it is a tab, a list entry or a button that stays
-// pressed. Below a ToggleGroup one is on at a time.
+// A two-state control. By default it is a switch with a label; other variants make it a tab, a list entry or a latching
+// button. Toggles in a ToggleGroup are mutually exclusive.
 class Toggle : public Control, public IPointerClick
 {
 public:
@@ -20,45 +20,46 @@ public:
 	Event<bool> onValueChanged;
 
 	bool IsOn() const { return isOn; }
-	// Raises the changed event when the value differs; also for what else the group switches off, and for that first.
+	// Raises onValueChanged if the value changes, first on the toggles that the group turns off.
 	void SetOn(bool value);
-	// Raises nothing.
+	// Raises no event and leaves the group alone.
 	void SetSilently(bool value);
 
 	void Press() override;
 	void OnPointerClick(const PointerEvent &event) override;
 	void OnCreate() override;
-	bool HasRingInside() const override { return look == ButtonLook::Entry; }
-	float RingRadius() const override { return IsSwitch() ? 12.0f : 8.0f; }
+	bool HasInnerFocusRing() const override { return variant == ButtonVariant::Entry; }
+	float FocusRingRadius() const override { return IsSwitch() ? 12.0f : 8.0f; }
 
 	Insets Padding() const override;
-	Vector2 LeastSize() const override;
-	float Outset() const override { return look == ButtonLook::Entry ? 12.0f : 0.0f; }
-	bool Frame(Vector2 size, Material material, TextFrame &frame) const override;
-	void Paint(Brush &brush, Vector2 size) override;
+	Vector2 MinSize() const override;
+	float Outset() const override { return variant == ButtonVariant::Entry ? 12.0f : 0.0f; }
+	bool GetLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame) const override;
+	void Paint(PaintContext &context, Vector2 size) override;
 
 private:
 	friend class ToggleGroup;
-	bool IsSwitch() const { return look == ButtonLook::Bare; }
+	bool IsSwitch() const { return variant == ButtonVariant::Bare; }
 	void ShowPages();
 
 	bool isOn = false;
-	ButtonLook look = ButtonLook::Bare;
-	std::vector<Ref<SceneObject>> shows; // active while it is on: the page of a tab
-	Ref<ToggleGroup> group;              // none: the nearest above
+	ButtonVariant variant = ButtonVariant::Bare;
+	std::vector<Ref<SceneObject>> pages; // active while it is on: the page of a tab
+	Ref<ToggleGroup> group;              // null: the nearest ancestor's
 };
 
+// Makes its descendant toggles mutually exclusive, like radio buttons.
 class ToggleGroup : public Widget
 {
 public:
 	static void Describe(ClassInfo<ToggleGroup> &c);
-	ToggleGroup() { catchesPointer = false; }
+	ToggleGroup() { isHitTarget = false; }
 
 	std::vector<Toggle *> Toggles() const;
 	Toggle *FirstOn() const;
 	void SetAllOff();
 
-	bool canBeOff = false; // a click on the one that is on switches it off
+	bool allowsNone = false; // clicking the active toggle turns it off
 };
 
 }

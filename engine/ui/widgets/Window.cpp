@@ -17,7 +17,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr float titleHeight = 52.0f, side = 20.0f, edge = 8.0f;
+constexpr float titleHeight = 52.0f, sidePadding = 20.0f, margin = 8.0f;
 
 }
 
@@ -25,11 +25,11 @@ void Window::Describe(ClassInfo<Window> &c)
 {
 	c.Base<Column>();
 	c.Field("width", &Window::width);
-	c.Field("most", &Window::most);
+	c.Field("maxHeight", &Window::maxHeight);
 	c.Field("ribbon", &Window::ribbon);
 	c.Field("symbol", &Window::symbol);
 	c.Field("canClose", &Window::canClose);
-	c.Field("isQuestion", &Window::isQuestion);
+	c.Field("isDialog", &Window::isDialog);
 	c.Event("onClose", &Window::onClose);
 	c.Operation("Close", &Window::Close);
 }
@@ -37,33 +37,33 @@ void Window::Describe(ClassInfo<Window> &c)
 Window::Window()
 {
 	gap = 12.0f;
-	catchesPointer = true;
+	isHitTarget = true;
 }
 
-std::string Window::MemoryKey() const
+std::string Window::PreferenceKey() const
 {
 	return "Window." + Self().Name();
 }
 
 void Window::OnCreate()
 {
-	const auto known = Split(App().Get<Preferences>().GetText(MemoryKey()), ' ');
-	wasDragged = known.size() == 2 && ParseNumber(known[0], corner.x) && ParseNumber(known[1], corner.y);
+	const auto saved = Split(App().Get<Preferences>().GetText(PreferenceKey()), ' ');
+	wasDragged = saved.size() == 2 && ParseNumber(saved[0], draggedPosition.x) && ParseNumber(saved[1], draggedPosition.y);
 	if (!canClose)
 		return;
 	SceneObject *close = Self().Child("Close");
 	if (!close)
 	{
 		close = &SceneObject::Make(App(), "Close", &Self());
-		auto &place = close->Add<Talvaro::Place>();
-		place.SetFree(true);
-		place.SetAnchor(Anchor::TopRight);
-		place.SetOffset({edge, edge});
+		auto &rect = close->Add<LayoutRect>();
+		rect.SetIgnoresLayout(true);
+		rect.SetAnchor(Anchor::TopRight);
+		rect.SetOffset({margin, margin});
 		auto &button = close->Add<Button>();
-		button.SetLook(ButtonLook::Quiet);
+		button.SetVariant(ButtonVariant::Quiet);
 		button.SetSymbol(App().content.Find<Symbol>("Cross"));
 	}
-	// A copy of a living window has the button, but not what it does.
+	// A clone of a live window has the button but not its listener.
 	if (auto *button = close->Get<Button>(); button && button->onClick.IsEmpty())
 		button->onClick.Add(this, &Window::Close);
 }
@@ -79,98 +79,98 @@ void Window::Close()
 
 Widget::Insets Window::Padding() const
 {
-	return {side, titleHeight + 16.0f, side, side};
+	return {sidePadding, titleHeight + 16.0f, sidePadding, sidePadding};
 }
-Vector2 Window::LeastSize() const
+Vector2 Window::MinSize() const
 {
 	return {width, 0.0f};
 }
 
-bool Window::Frame(Vector2 size, Material material, TextFrame &frame) const
+bool Window::GetLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame) const
 {
-	const float left = ribbon == Ribbon::None ? side : 60.0f;
-	frame.area = {left, 0.0f, size.x - left - (canClose ? 48.0f : side), titleHeight};
+	const float left = ribbon == Ribbon::None ? sidePadding : 60.0f;
+	frame.area = {left, 0.0f, size.x - left - (canClose ? 48.0f : sidePadding), titleHeight};
 	frame.style = TextStyle::Title;
-	frame.color = Theme::Of(Ink::Text, Material::Cloth);
-	frame.isContent = false;
+	frame.color = Theme::ColorOf(ColorRole::Text, ThemeSurface::Cloth);
+	frame.affectsSize = false;
 	return true;
 }
 
-void Window::Paint(Brush &brush, Vector2 size)
+void Window::Paint(PaintContext &context, Vector2 size)
 {
-	brush.Box({0.0f, 0.0f, size.x, size.y}, Theme::Box(BoxLook::Window, Material::Cloth));
-	brush.Seam(side, titleHeight, size.x - 2.0f * side, Theme::Box(BoxLook::Seam, Material::Cloth));
+	context.DrawBox({0.0f, 0.0f, size.x, size.y}, Theme::Box(BoxVariant::Window, ThemeSurface::Cloth));
+	context.DrawSeam(sidePadding, titleHeight, size.x - 2.0f * sidePadding, Theme::Box(BoxVariant::Seam, ThemeSurface::Cloth));
 	if (ribbon == Ribbon::None)
 		return;
-	const auto look = static_cast<BoxLook>(static_cast<int>(BoxLook::RibbonYou) + static_cast<int>(ribbon) - 1);
-	brush.Box({side, -5.0f, 28.0f, 44.0f}, look);
-	brush.Box({side, -1.0f, 28.0f, 1.0f}, Theme::Flat(Theme::Rgb(0, 0.14f)));
-	brush.Symbol(symbol, {side + 5.0f, 6.0f, 18.0f, 18.0f}, Theme::Rgb(0x1D1510));
+	const auto variant = static_cast<BoxVariant>(static_cast<int>(BoxVariant::RibbonYou) + static_cast<int>(ribbon) - 1);
+	context.DrawBox({sidePadding, -5.0f, 28.0f, 44.0f}, variant);
+	context.DrawBox({sidePadding, -1.0f, 28.0f, 1.0f}, Theme::Flat(Theme::Rgb(0, 0.14f)));
+	context.DrawSymbol(symbol, {sidePadding + 5.0f, 6.0f, 18.0f, 18.0f}, Theme::Rgb(0x1D1510));
 }
 
-Area Window::PutOnScreen(Vector2 wish, Vector2 screen) const
+UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
 {
 	if (App().settings.isMobile)
-		return {edge, edge, screen.x - 2.0f * edge, screen.y - 2.0f * edge};
-	// The ribbon stands out above.
-	const float topEdge = edge + 5.0f;
-	Area area{0.0f, 0.0f, std::min(wish.x, screen.x - 2.0f * edge),
-			  std::min({wish.y, std::max(most, 0.0f), screen.y - edge - topEdge})};
-	const Talvaro::Place &place = Rect();
+		return {margin, margin, screen.x - 2.0f * margin, screen.y - 2.0f * margin};
+	// The ribbon overhangs the top edge.
+	const float topMargin = margin + 5.0f;
+	UiRect area{0.0f, 0.0f, std::min(preferred.x, screen.x - 2.0f * margin),
+			  std::min({preferred.y, std::max(maxHeight, 0.0f), screen.y - margin - topMargin})};
+	const LayoutRect &rect = GetRect();
 	if (wasDragged)
 	{
-		area.x = corner.x;
-		area.y = corner.y;
+		area.x = draggedPosition.x;
+		area.y = draggedPosition.y;
 	}
 	else
 	{
-		// Beside the middle where there is room, so that the own character stays visible.
+		// Right of centre if it fits, so that the player's character stays visible.
 		const float beside = screen.x / 2.0f + 90.0f;
-		const bool hasRoom = beside + area.w + 48.0f <= screen.x && place.GetAnchor() == Anchor::Fill;
+		const bool hasRoom = beside + area.w + 48.0f <= screen.x && rect.GetAnchor() == Anchor::Fill;
 		area.x = hasRoom ? std::min(screen.x - 48.0f - area.w, beside + 60.0f) : (screen.x - area.w) / 2.0f;
 		area.y = (screen.y - area.h) / 2.0f;
-		if (place.GetAnchor() == Anchor::Left)
-			area.x = std::max(edge, std::min(48.0f, screen.x / 2.0f - area.w));
-		else if (place.GetAnchor() == Anchor::Right)
+		if (rect.GetAnchor() == Anchor::Left)
+			area.x = std::max(margin, std::min(48.0f, screen.x / 2.0f - area.w));
+		else if (rect.GetAnchor() == Anchor::Right)
 			area.x = screen.x - 48.0f - area.w;
-		area.x += place.Offset().x;
-		area.y -= place.Offset().y;
+		area.x += rect.Offset().x;
+		area.y -= rect.Offset().y;
 	}
-	area.x = std::clamp(area.x, edge, std::max(edge, screen.x - area.w - edge));
-	area.y = std::clamp(area.y, topEdge, std::max(topEdge, screen.y - area.h - edge));
+	area.x = std::clamp(area.x, margin, std::max(margin, screen.x - area.w - margin));
+	area.y = std::clamp(area.y, topMargin, std::max(topMargin, screen.y - area.h - margin));
 	return area;
 }
 
-void Window::Raise()
+void Window::BringToFront()
 {
 	const SceneObject *parent = Self().Parent();
 	if (parent && parent->Children().back() != &Self())
 		Self().SetSiblingIndex(static_cast<int>(parent->Children().size()));
 }
 
-bool Window::TakesDrag(const PointerEvent &event)
+bool Window::AcceptsDrag(const PointerEvent &event)
 {
 	return event.button == Key::MouseLeft &&
-		   App().Get<Ui>().ScreenSize().y - event.position.y < Rect().OnScreen().y + titleHeight;
+		   App().Get<Ui>().ScreenSize().y - event.position.y < GetRect().ScreenRect().y + titleHeight;
 }
 
 void Window::OnBeginDrag(const PointerEvent &event)
 {
-	const Area &area = Rect().OnScreen();
-	corner = {area.x, area.y};
+	const UiRect &area = GetRect().ScreenRect();
+	draggedPosition = {area.x, area.y};
 }
 
 void Window::OnDrag(const PointerEvent &event)
 {
 	wasDragged = true;
-	corner += Vector2(event.delta.x, -event.delta.y);
-	Rect().Moved();
+	draggedPosition += Vector2(event.delta.x, -event.delta.y);
+	GetRect().InvalidatePosition();
 }
 
 void Window::OnEndDrag(const PointerEvent &event)
 {
 	if (wasDragged)
-		App().Get<Preferences>().SetText(MemoryKey(), PlainNumber(corner.x) + ' ' + PlainNumber(corner.y));
+		App().Get<Preferences>().SetText(PreferenceKey(), PlainNumber(draggedPosition.x) + ' ' + PlainNumber(draggedPosition.y));
 }
 
 // --- Card
@@ -179,15 +179,15 @@ void Card::Describe(ClassInfo<Card> &c)
 {
 	c.Base<Column>();
 	c.Field("width", &Card::width);
-	c.Field("isFree", &Card::isFree);
+	c.Field("isFloating", &Card::isFloating);
 	c.Field("hasSeam", &Card::hasSeam);
-	c.Field("isQuestion", &Card::isQuestion);
+	c.Field("isDialog", &Card::isDialog);
 }
 
 Card::Card()
 {
 	gap = 12.0f;
-	catchesPointer = true;
+	isHitTarget = true;
 }
 
 bool Card::HasTitle() const
@@ -201,20 +201,20 @@ Widget::Insets Card::Padding() const
 	return {16.0f, HasTitle() ? hasSeam ? 66.0f : 50.0f : 16.0f, 16.0f, 16.0f};
 }
 
-bool Card::Frame(Vector2 size, Material material, TextFrame &frame) const
+bool Card::GetLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame) const
 {
 	frame.area = {16.0f, 14.0f, size.x - 32.0f, 26.0f};
 	frame.style = TextStyle::Card;
-	frame.color = Theme::Of(Ink::Text, Material::Paper);
-	frame.isContent = false;
+	frame.color = Theme::ColorOf(ColorRole::Text, ThemeSurface::Paper);
+	frame.affectsSize = false;
 	return true;
 }
 
-void Card::Paint(Brush &brush, Vector2 size)
+void Card::Paint(PaintContext &context, Vector2 size)
 {
-	brush.Box({0.0f, 0.0f, size.x, size.y}, Theme::Box(isFree ? BoxLook::FreeCard : BoxLook::Card, Material::Paper));
+	context.DrawBox({0.0f, 0.0f, size.x, size.y}, Theme::Box(isFloating ? BoxVariant::FloatingCard : BoxVariant::Card, ThemeSurface::Paper));
 	if (HasTitle() && hasSeam)
-		brush.Seam(16.0f, 50.0f, size.x - 32.0f, Theme::Box(BoxLook::Seam, Material::Paper));
+		context.DrawSeam(16.0f, 50.0f, size.x - 32.0f, Theme::Box(BoxVariant::Seam, ThemeSurface::Paper));
 }
 
 // --- Tooltip

@@ -8,26 +8,26 @@
 namespace Talvaro
 {
 
-// What a window is about; colours its ribbon.
+// A window's category, which selects its ribbon colour.
 enum class Ribbon
 {
 	None,
 	You,
 	People,
-	Places, // and making
+	Rects, // and crafting
 	Game,   // and settings
 	Foes,
 };
 
-// Panels that know how to hide themselves: the window's close button asks the one on its own object.
+// Implemented by panels. A window's close button calls it on the window's own object.
 struct IHideable
 {
 	virtual void Hide() = 0;
 };
 
-// A window of cloth. Its title is the Text of the same object; its children stand in a column, or as a layout of the
-// same object says. It is as high as its content up to 512, then the ScrollView in it gives way; it always fits the
-// screen, is dragged by its title and remembers where.
+// A draggable window with a title bar. The Text on the same object is its title. Its children form a column unless the
+// object has another layout. It grows with its content up to maxHeight, after which a ScrollView inside shrinks. It is
+// clamped to the screen and its position is saved in the preferences.
 //   "Window": {"ribbon": "People", "symbol": "People"}, "Text": "Friends", "children": {...}
 class Window : public Column, public IDrag
 {
@@ -35,79 +35,79 @@ public:
 	static void Describe(ClassInfo<Window> &c);
 	Window();
 
-	// Hides the panel of the same object; without one, switches the object off.
+	// Calls IHideable::Hide on its object, or deactivates the object if nothing implements it.
 	void Close();
-	Event<> onClose; // afterwards
+	Event<> onClose; // raised after hiding
 
-	bool IsQuestion() const { return isQuestion; }
-	void Raise(); // above the others
+	bool IsDialog() const { return isDialog; }
+	void BringToFront();
 
 	void OnCreate() override;
-	bool TakesDrag(const PointerEvent &event) override; // by the title
+	bool AcceptsDrag(const PointerEvent &event) override; // on the title bar only
 	void OnBeginDrag(const PointerEvent &event) override;
 	void OnDrag(const PointerEvent &event) override;
 	void OnEndDrag(const PointerEvent &event) override;
 
-	bool IsOnlyDefault() const override { return true; }
-	int Depth() const override { return 0; }
+	bool IsFallback() const override { return true; }
+	int PaintOrder() const override { return 0; }
 	Insets Padding() const override;
-	Vector2 LeastSize() const override;
-	bool Frame(Vector2 size, Material material, TextFrame &frame) const override;
-	void Paint(Brush &brush, Vector2 size) override;
-	Material Surface(Material below) const override { return Material::Cloth; }
-	// Where it opens, and how it keeps to the screen.
-	Area PutOnScreen(Vector2 wish, Vector2 screen) const;
+	Vector2 MinSize() const override;
+	bool GetLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame) const override;
+	void Paint(PaintContext &context, Vector2 size) override;
+	ThemeSurface ChildSurface(ThemeSurface inherited) const override { return ThemeSurface::Cloth; }
+	// Its rectangle: the dragged or default position, clamped to the screen.
+	UiRect FitToScreen(Vector2 preferred, Vector2 screen) const;
 
 	float width = 344.0f; // 344 for a list, 480, 653 for two columns
-	float most = 512.0f;  // height
+	float maxHeight = 512.0f;
 
 protected:
 	Ribbon ribbon = Ribbon::None;
-	Talvaro::Symbol *symbol = nullptr;
+	Symbol *symbol = nullptr;
 	bool canClose = true;
-	// Asks something: return presses its primary button, escape closes it.
-	bool isQuestion = false;
+	// Return presses its primary button, Escape the other one.
+	bool isDialog = false;
 
 private:
-	std::string MemoryKey() const; // among the preferences
+	std::string PreferenceKey() const;
 
 	bool wasDragged = false;
-	Vector2 corner{0.0f, 0.0f}; // upper left, after it was dragged
+	Vector2 draggedPosition{0.0f, 0.0f}; // top left corner
 };
 
-// A card of paper. Its Text is its title. By itself it stands in the middle or, with the anchor Beside, next to its
-// parent.
+// A panel on the Paper surface, titled by the Text on the same object. Outside a layout it is centred, or next to its
+// parent with the anchor Beside.
 class Card : public Column
 {
 public:
 	static void Describe(ClassInfo<Card> &c);
 	Card();
 
-	bool IsQuestion() const { return isQuestion; }
+	bool IsDialog() const { return isDialog; }
 
-	bool IsOnlyDefault() const override { return true; }
-	int Depth() const override { return 0; }
+	bool IsFallback() const override { return true; }
+	int PaintOrder() const override { return 0; }
 	Insets Padding() const override;
-	Vector2 LeastSize() const override { return {width, 0.0f}; }
-	bool Frame(Vector2 size, Material material, TextFrame &frame) const override;
-	void Paint(Brush &brush, Vector2 size) override;
-	Material Surface(Material below) const override { return Material::Paper; }
+	Vector2 MinSize() const override { return {width, 0.0f}; }
+	bool GetLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame) const override;
+	void Paint(PaintContext &context, Vector2 size) override;
+	ThemeSurface ChildSurface(ThemeSurface inherited) const override { return ThemeSurface::Paper; }
 
-	float width = 0.0f; // at least; 300 beside a window, 352 for questions
-	bool isFree = true; // a far shadow; false inside a window
+	float width = 0.0f; // minimum; 300 beside a window, 352 for dialogs
+	bool isFloating = true; // casts a large shadow; false inside a window
 	bool hasSeam = true;
-	bool isQuestion = false; // return presses its primary button, escape the other one
+	bool isDialog = false; // Return presses its primary button, Escape the other one
 
 private:
 	bool HasTitle() const;
 };
 
-// Explains its object after the pointer rested on it for a moment. The first line is bold.
+// Text shown after the pointer has hovered over its object for a moment. The first line is bold.
 class Tooltip : public Widget
 {
 public:
 	static void Describe(ClassInfo<Tooltip> &c);
-	Tooltip() { catchesPointer = false; }
+	Tooltip() { isHitTarget = false; }
 
 	std::string text;
 };

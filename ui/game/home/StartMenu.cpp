@@ -46,7 +46,7 @@ void StartMenu::OnStart()
 void StartMenu::OnFrame()
 {
 	const bool shouldSearch = window && window->IsActive();
-	if (shouldSearch && App().Get<Input>().WentDown(Key::Escape))
+	if (shouldSearch && App().Get<Input>().WasPressed(Key::Escape))
 		return window->Get<Window>()->Close();
 	if (shouldSearch == isSearching)
 		return;

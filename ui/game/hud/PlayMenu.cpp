@@ -23,7 +23,7 @@ void PlayMenu::Describe(ClassInfo<PlayMenu> &c)
 
 void PlayMenu::OnFrame()
 {
-	if (window && App().Get<Input>().WentDown(Key::Escape))
+	if (window && App().Get<Input>().WasPressed(Key::Escape))
 		window->SetActive(!window->IsActiveSelf());
 	const WalkController *player = WalkController::FindLocal(App());
 	const char *text = !player								 ? ""

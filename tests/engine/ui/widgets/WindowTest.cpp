@@ -17,14 +17,14 @@ using testing::HasSubstr;
 namespace
 {
 
-// A panel as the game has them: its canvas and its object are switched together.
+// Like the game's panels, it hides its canvas and its object together.
 class TestPanel : public Component, public IHideable
 {
 public:
 	static void Describe(ClassInfo<TestPanel> &c)
 	{
 		c.Base<Component>();
-		c.Operation("Say", &TestPanel::Say);
+		c.Operation("Record", &TestPanel::Record);
 	}
 	void OnCreate() override { Self().GetOrAdd<Canvas>(); }
 	void Hide() override
@@ -32,8 +32,8 @@ public:
 		Get<Canvas>()->SetEnabled(false);
 		Self().SetActive(false);
 	}
-	void Say(std::string what) { said.push_back(what); }
-	std::vector<std::string> said;
+	void Record(std::string what) { calls.push_back(what); }
+	std::vector<std::string> calls;
 };
 
 TestPeer::Files Scene(const std::string &window)
@@ -46,13 +46,13 @@ TestPeer::Files Scene(const std::string &window)
 
 }
 
-TEST(Window, AWrongNameIsFoundWithTheRightOne)
+TEST(Window, MisspelledNamesAreReportedWithSuggestions)
 {
 	TestPeer peer(Scene(R"json({"Window": {"ribon": "People"}, "children": {
 		"List": {"ScrolView": {}},
-		"Buttons": {"Row": {"spread": "Bottom"}, "children": {
-			"Invite": {"Text": "Invite", "Button": {"onClick": "Clsoe", "look": "Primray"}}}},
-		"Tab": {"Toggle": {"shows": ["Lits"], "symbol": "Lock"}}
+		"Buttons": {"Row": {"justify": "Bottom"}, "children": {
+			"Invite": {"Text": "Invite", "Button": {"onClick": "Clsoe", "variant": "Primray"}}}},
+		"Tab": {"Toggle": {"pages": ["Lits"], "symbol": "Lock"}}
 	}})json"));
 	peer->scenes.LoadNow("Test");
 	std::vector<std::string> found;
@@ -64,70 +64,70 @@ TEST(Window, AWrongNameIsFoundWithTheRightOne)
 											  HasSubstr("\"List\""), HasSubstr("\"Lock\"")));
 }
 
-TEST(Window, AQuestionIsAnsweredByKeys)
+TEST(Window, DialogIsConfirmedByReturnAndCancelledByEscape)
 {
 	TestPeer peer(Scene(
-		R"json({"Card": {"isQuestion": true}, "TestPanel": {}, "Text": "Drop it?", "children": {"Answers": {"Row": {}, "children": {
-		"Keep": {"Text": "Keep", "Button": "Say(keep)"},
-		"Drop": {"Text": "Drop", "Button": {"onClick": "Say(drop)", "look": "Primary"}}}}}})json"));
+		R"json({"Card": {"isDialog": true}, "TestPanel": {}, "Text": "Drop it?", "children": {"Answers": {"Row": {}, "children": {
+		"Keep": {"Text": "Keep", "Button": "Record(keep)"},
+		"Drop": {"Text": "Drop", "Button": {"onClick": "Record(drop)", "variant": "Primary"}}}}}})json"));
 	peer->scenes.LoadNow("Test");
-	TestHands hands(peer);
+	InputDriver driver(peer);
 	peer.Frame();
-	hands.Press(Key::Return);
-	hands.Press(Key::Escape);
-	hands.Press(Key::W);
-	EXPECT_THAT(peer.Find<TestPanel>()->said, ElementsAre("drop", "keep"));
+	driver.Press(Key::Return);
+	driver.Press(Key::Escape);
+	driver.Press(Key::W);
+	EXPECT_THAT(peer.Find<TestPanel>()->calls, ElementsAre("drop", "keep"));
 	EXPECT_FALSE(peer->Get<Input>().IsHeld(Key::Return));
 }
 
-TEST(Window, ClosesThePanelOfItsObject)
+TEST(Window, CloseButtonHidesThePanel)
 {
 	TestPeer peer(Scene(
-		R"json({"Window": {"onClose": "Say(closed)"}, "TestPanel": {}, "Text": "Bag", "children": {"What": {"Text": "Nothing"}}})json"));
+		R"json({"Window": {"onClose": "Record(closed)"}, "TestPanel": {}, "Text": "Bag", "children": {"What": {"Text": "Nothing"}}})json"));
 	peer->scenes.LoadNow("Test");
-	TestHands hands(peer);
+	InputDriver driver(peer);
 	auto &panel = *peer.Find<TestPanel>();
 	peer.Frame();
-	const Area area = panel.Get<Place>()->OnScreen();
-	hands.Click("Window/Close");
+	const UiRect area = panel.Get<LayoutRect>()->ScreenRect();
+	driver.Click("Window/Close");
 	EXPECT_FALSE(panel.Self().IsActiveSelf());
-	EXPECT_THAT(panel.said, ElementsAre("closed"));
-	EXPECT_TRUE(peer->Get<Ui>().Hits({area.x + 50, 360}).empty());
+	EXPECT_THAT(panel.calls, ElementsAre("closed"));
+	EXPECT_TRUE(peer->Get<Ui>().HitTest({area.x + 50, 360}).empty());
 
-	// So does a copy of it, which was made outside of the canvas.
+	// The same holds for a clone instantiated outside the canvas.
 	panel.Self().SetActive(true);
 	panel.Get<Canvas>()->SetEnabled(true);
 	SceneObject &copy = Instantiate(panel.Self());
 	peer.Frame();
 	copy.SetParent(panel.Self().Parent());
 	copy.SetName("Copy");
-	EXPECT_EQ(peer->Get<Ui>().Hits(hands.MiddleOf("Copy")).size(), 2u); // each window once
-	hands.Click("Copy/Close");
+	EXPECT_EQ(peer->Get<Ui>().HitTest(driver.CenterOf("Copy")).size(), 2u); // each window once
+	driver.Click("Copy/Close");
 	EXPECT_FALSE(copy.IsActiveSelf());
 	panel.Hide();
 
-	// A disabled canvas alone hides it as well, while its object goes on.
+	// Disabling only the canvas also hides it, while its object stays active.
 	panel.Self().SetActive(true);
-	EXPECT_TRUE(peer->Get<Ui>().Hits({640, 360}).empty());
+	EXPECT_TRUE(peer->Get<Ui>().HitTest({640, 360}).empty());
 	panel.Get<Canvas>()->SetEnabled(true);
-	EXPECT_EQ(peer->Get<Ui>().Hits({hands.MiddleOf("Window").x, 360}).size(), 1u);
+	EXPECT_EQ(peer->Get<Ui>().HitTest({driver.CenterOf("Window").x, 360}).size(), 1u);
 }
 
-TEST(Window, AListGivesWayWhereTheWindowLacksRoom)
+TEST(Window, ScrollViewShrinksToFitTheWindow)
 {
 	TestPeer peer(Scene(R"json({"Window": {}, "Text": "List", "children": {
-		"List": {"ScrollView": {}, "children": {"Long": {"Place": [100, 2000]}}},
+		"List": {"ScrollView": {}, "children": {"Long": {"LayoutRect": [100, 2000]}}},
 		"Foot": {"Text": "Foot", "Button": {}}}})json"));
 	peer->scenes.LoadNow("Test");
-	TestHands hands(peer);
+	InputDriver driver(peer);
 	const auto area = [&](const char *name)
 	{
-		hands.MiddleOf(name);
-		return hands.Find(name).Get<Place>()->OnScreen();
+		driver.CenterOf(name);
+		return driver.Find(name).Get<LayoutRect>()->ScreenRect();
 	};
 	EXPECT_EQ(area("Window").h, 512.0f);
 	EXPECT_EQ(area("Foot").Bottom(), area("Window").Bottom() - 20.0f);
 	EXPECT_EQ(area("List").Bottom(), area("Foot").y - 12.0f);
-	hands.Find("Long").SetActive(false);
-	EXPECT_LT(area("Window").h, 200.0f); // as small as its content
+	driver.Find("Long").SetActive(false);
+	EXPECT_LT(area("Window").h, 200.0f); // shrinks to its content
 }
