@@ -12,24 +12,24 @@
 #include "engine/physics/dynamics3d/PhysicsWorld.h"
 #include "engine/physics/navigation/NavigationInner.h"
 
-// Hills to walk on, and what the bare libraries make of them.
+// Benchmark terrain, and the baselines that use Bullet and Detour directly.
 namespace Talvaro
 {
 
 inline constexpr float StepTime = 0.02f;
 
-inline float Height(float x, float z)
+inline float TerrainHeight(float x, float z)
 {
 	return std::sin(x * 0.07f) * 2.0f + std::cos(z * 0.05f) * 3.0f;
 }
 
-inline std::shared_ptr<TriangleMesh> MakeHills(float size)
+inline std::shared_ptr<TriangleMesh> MakeTerrain(float size)
 {
 	auto mesh = std::make_shared<TriangleMesh>();
 	const int cells = static_cast<int>(size / 2.0f);
 	for (int z = 0; z <= cells; ++z)
 		for (int x = 0; x <= cells; ++x)
-			mesh->vertices.push_back({x * 2.0f, Height(x * 2.0f, z * 2.0f), z * 2.0f});
+			mesh->vertices.push_back({x * 2.0f, TerrainHeight(x * 2.0f, z * 2.0f), z * 2.0f});
 	for (int z = 0; z < cells; ++z)
 		for (int x = 0; x < cells; ++x)
 		{
@@ -41,7 +41,7 @@ inline std::shared_ptr<TriangleMesh> MakeHills(float size)
 	return mesh;
 }
 
-// A world of Bullet with capsules of a man's size.
+// A plain Bullet world with character-sized capsules.
 struct BarePhysics
 {
 	BarePhysics()
@@ -55,9 +55,9 @@ struct BarePhysics
 			world.removeRigidBody(body.get());
 	}
 
-	void AddGround(const std::shared_ptr<TriangleMesh> &mesh, Vector3 place, int group, int mask)
+	void AddGround(const std::shared_ptr<TriangleMesh> &mesh, Vector3 position, int group, int mask)
 	{
-		if (!hills)
+		if (!terrainShape)
 		{
 			ground = mesh;
 			btIndexedMesh part;
@@ -68,40 +68,40 @@ struct BarePhysics
 			part.m_vertexBase = reinterpret_cast<const unsigned char *>(mesh->vertices.data());
 			part.m_vertexStride = sizeof(Vector3);
 			triangles.addIndexedMesh(part);
-			hills = std::make_unique<btBvhTriangleMeshShape>(&triangles, true);
+			terrainShape = std::make_unique<btBvhTriangleMeshShape>(&triangles, true);
 		}
-		btRigidBody &body = *bodies.emplace_back(std::make_unique<btRigidBody>(0.0f, nullptr, hills.get()));
-		body.setWorldTransform(btTransform(btQuaternion::getIdentity(), {place.x, place.y, place.z}));
+		btRigidBody &body = *bodies.emplace_back(std::make_unique<btRigidBody>(0.0f, nullptr, terrainShape.get()));
+		body.setWorldTransform(btTransform(btQuaternion::getIdentity(), {position.x, position.y, position.z}));
 		world.addRigidBody(&body, group, mask);
 	}
 
-	// Moved by forces, or by hand.
-	btRigidBody &AddCapsule(Vector3 feet, bool isFree, int group, int mask)
+	// Adds a dynamic or kinematic capsule.
+	btRigidBody &AddCapsule(Vector3 feet, bool isDynamic, int group, int mask)
 	{
 		btVector3 inertia(0, 0, 0);
 		capsule.calculateLocalInertia(1.0f, inertia);
 		btRigidBody &body =
-			*bodies.emplace_back(std::make_unique<btRigidBody>(isFree ? 1.0f : 0.0f, nullptr, &capsule, inertia));
-		if (!isFree)
+			*bodies.emplace_back(std::make_unique<btRigidBody>(isDynamic ? 1.0f : 0.0f, nullptr, &capsule, inertia));
+		if (!isDynamic)
 			body.setCollisionFlags(btCollisionObject::CF_KINEMATIC_OBJECT);
 		body.setAngularFactor(0.0f);
-		body.setWorldTransform(PlaceOf(feet));
+		body.setWorldTransform(TransformAt(feet));
 		world.addRigidBody(&body, group, mask);
 		return body;
 	}
 
-	static btTransform PlaceOf(Vector3 feet)
+	static btTransform TransformAt(Vector3 feet)
 	{
 		return btTransform(btQuaternion::getIdentity(), {feet.x, feet.y + 1, feet.z});
 	}
-	static void Push(btRigidBody &body, Vector3 way)
+	static void SetHorizontalVelocity(btRigidBody &body, Vector3 direction)
 	{
-		body.setLinearVelocity({way.x, body.getLinearVelocity().y(), way.z});
+		body.setLinearVelocity({direction.x, body.getLinearVelocity().y(), direction.z});
 		body.activate();
 	}
-	static void Put(btRigidBody &body, Vector3 feet)
+	static void MoveKinematic(btRigidBody &body, Vector3 feet)
 	{
-		body.setWorldTransform(PlaceOf(feet));
+		body.setWorldTransform(TransformAt(feet));
 		body.activate(true);
 	}
 	void Step() { world.stepSimulation(StepTime, 0); }
@@ -113,12 +113,12 @@ struct BarePhysics
 	btDiscreteDynamicsWorld world;
 	std::shared_ptr<TriangleMesh> ground;
 	btTriangleIndexVertexArray triangles;
-	std::unique_ptr<btBvhTriangleMeshShape> hills;
+	std::unique_ptr<btBvhTriangleMeshShape> terrainShape;
 	btCapsuleShape capsule;
 	std::vector<std::unique_ptr<btRigidBody>> bodies;
 };
 
-// A crowd of Detour that walks on the engine's mesh.
+// A plain Detour crowd on the engine's navmesh.
 struct BareCrowd
 {
 	BareCrowd(const NavigationMesh &value, int count, float height, float speed)
@@ -140,8 +140,8 @@ struct BareCrowd
 		settings.updateFlags = DT_CROWD_ANTICIPATE_TURNS | DT_CROWD_OPTIMIZE_VIS | DT_CROWD_OBSTACLE_AVOIDANCE;
 	}
 
-	void Add(Vector3 place) { crowd->addAgent(&place.x, &settings); }
-	void Send(std::size_t agent, Vector3 goal)
+	void Add(Vector3 position) { crowd->addAgent(&position.x, &settings); }
+	void SetTarget(std::size_t agent, Vector3 goal)
 	{
 		dtPolyRef polygon = 0;
 		const Vector3 half(2, 5, 2);

@@ -17,37 +17,37 @@
 #include "engine/net/replication/StateStream.h"
 #include "engine/net/transport/Transport.h"
 
-// For benchmarks of servers with many players.
+// Load generation and timing for benchmarks of servers with many players.
 namespace Talvaro
 {
 
-// What this thread used of the processor, system calls included: other programs don't count.
-inline double Used()
+// This thread's CPU time in seconds, system calls included.
+inline double ThreadCpuTime()
 {
 	timespec time{};
 	clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
 	return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
 }
 
-// Other programs on the machine only add to a time, so the best ones count; not the very best, which left something
-// out.
-inline double Best(std::vector<double> times)
+// The second percentile. Noise only adds time, so low samples are the most accurate; the very lowest may have skipped
+// work.
+inline double LowPercentile(std::vector<double> times)
 {
 	std::sort(times.begin(), times.end());
 	return times[times.size() / 50];
 }
 
-// Remembers how long the packets of each frame were.
-struct Sent
+// A packet logged by RecordingTransport.
+struct SentPacket
 {
 	LinkId link;
 	Channel channel;
 	std::size_t size;
 };
-class Listener final : public Transport
+class RecordingTransport final : public Transport
 {
 public:
-	explicit Listener(std::vector<Sent> &to) : sent(to) {}
+	explicit RecordingTransport(std::vector<SentPacket> &to) : sent(to) {}
 	bool Listen(int port, int maxLinks) override { return inner->Listen(port, maxLinks); }
 	void Connect(const std::string &address, int port) override { inner->Connect(address, port); }
 	int Port() const override { return inner->Port(); }
@@ -64,22 +64,22 @@ public:
 
 private:
 	std::unique_ptr<Transport> inner = MakeUdpTransport(60.0);
-	std::vector<Sent> &sent;
+	std::vector<SentPacket> &sent;
 };
 
-// Many clients that answer as real ones do but keep nothing. Twenty share a socket.
-class Crowd
+// Simulated clients that respond like real ones but keep no world state. Twenty share a socket.
+class SimulatedClients
 {
 public:
-	Crowd(int count, int port) : clients(static_cast<std::size_t>(count))
+	SimulatedClients(int count, int port) : clients(static_cast<std::size_t>(count))
 	{
 		server.port = static_cast<enet_uint16>(port);
 		enet_address_set_host_ip(&server, "127.0.0.1");
 		for (Client &client : clients)
 		{
-			if (hosts.size() < 2 || pending == share) // the first one sits alone
+			if (hosts.size() < 2 || pending == ClientsPerSocket) // the first client, used by Flood, has its own socket
 			{
-				hosts.push_back(enet_host_create(nullptr, share, 3, 0, 0));
+				hosts.push_back(enet_host_create(nullptr, ClientsPerSocket, 3, 0, 0));
 				pending = 0;
 			}
 			client.peer = enet_host_connect(hosts.back(), &server, 3, 0);
@@ -87,13 +87,13 @@ public:
 			++pending;
 		}
 	}
-	~Crowd()
+	~SimulatedClients()
 	{
 		for (ENetHost *host : hosts)
 			enet_host_destroy(host);
 	}
 
-	void Work(double now)
+	void Update(double now)
 	{
 		ENetEvent event;
 		for (ENetHost *host : hosts)
@@ -109,19 +109,19 @@ public:
 				}
 				if (event.type != ENET_EVENT_TYPE_RECEIVE)
 					continue;
-				Take(client, {event.packet->data, event.packet->dataLength});
+				HandlePacket(client, {event.packet->data, event.packet->dataLength});
 				enet_packet_destroy(event.packet);
 			}
-		// They don't all answer in the same frame.
-		NetWriter receipt;
+		// Stagger the acks over four frames.
+		NetWriter ack;
 		for (std::size_t i = ++frame % 4; i < clients.size(); i += 4)
-			if (receipt.Clear(); clients[i].stream.WriteReceipt(receipt, now))
-				Send(clients[i], static_cast<std::uint16_t>(LayerMessage::Receipt), receipt, false);
+			if (ack.Clear(); clients[i].stream.WriteReceipt(ack, now))
+				Send(clients[i], static_cast<std::uint16_t>(LayerMessage::Receipt), ack, false);
 		for (ENetHost *host : hosts)
 			enet_host_flush(host);
 	}
 
-	// Calls a function of the object that each client owns.
+	// Sends a remote call on the object that each client owns.
 	template <class F> void Call(std::uint8_t function, F writeArguments)
 	{
 		NetWriter call;
@@ -136,7 +136,7 @@ public:
 			}
 	}
 
-	// One who sends all that he can, and goes on when he is thrown out.
+	// The first client floods the server with calls, and with junk datagrams once it is disconnected.
 	void Flood()
 	{
 		if (clients[0].peer->state != ENET_PEER_STATE_CONNECTED)
@@ -159,7 +159,7 @@ public:
 	}
 
 private:
-	static constexpr std::size_t share = 20;
+	static constexpr std::size_t ClientsPerSocket = 20;
 	struct Client
 	{
 		ENetPeer *peer = nullptr;
@@ -176,12 +176,12 @@ private:
 		packet.Append(number.Bytes());
 		packet.Append(payload.Bytes());
 		const std::uint32_t flags = isReliable ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNSEQUENCED;
-		ENetPacket *made = enet_packet_create(packet.Bytes().data(), packet.Size(), flags);
-		if (enet_peer_send(client.peer, isReliable ? 0 : 2, made) != 0)
-			enet_packet_destroy(made);
+		ENetPacket *enetPacket = enet_packet_create(packet.Bytes().data(), packet.Size(), flags);
+		if (enet_peer_send(client.peer, isReliable ? 0 : 2, enetPacket) != 0)
+			enet_packet_destroy(enetPacket);
 	}
 
-	static void Take(Client &client, std::span<const std::uint8_t> packet)
+	static void HandlePacket(Client &client, std::span<const std::uint8_t> packet)
 	{
 		for (NetReader reader(packet); !reader.IsAtEnd();)
 		{
@@ -209,8 +209,8 @@ private:
 	std::size_t pending = 0, frame = 0;
 };
 
-// The same packets without all this, and an answer of so many bytes from each client.
-inline double BareFrame(const std::vector<Sent> &sent, int players, std::size_t answer = 0)
+// Baseline: the CPU time to send the same packets with ENet alone, while each client replies with `replySize` bytes.
+inline double BareEnetFrameTime(const std::vector<SentPacket> &sent, int players, std::size_t replySize = 0)
 {
 	ENetAddress any{ENET_HOST_ANY, 0};
 	ENetHost *server = enet_host_create(&any, static_cast<std::size_t>(players), 3, 0, 0);
@@ -223,7 +223,7 @@ inline double BareFrame(const std::vector<Sent> &sent, int players, std::size_t 
 			clients.push_back(enet_host_create(nullptr, 20, 3, 0, 0));
 		enet_host_connect(clients.back(), &address, 3, 0);
 	}
-	const auto work = [](ENetHost *host)
+	const auto service = [](ENetHost *host)
 	{
 		ENetEvent event;
 		while (enet_host_service(host, &event, 0) > 0)
@@ -234,21 +234,21 @@ inline double BareFrame(const std::vector<Sent> &sent, int players, std::size_t 
 	while (server->connectedPeers < static_cast<std::size_t>(players) &&
 		   std::chrono::steady_clock::now() - start < std::chrono::seconds(20))
 	{
-		work(server);
+		service(server);
 		for (ENetHost *client : clients)
-			work(client);
+			service(client);
 	}
 	std::size_t total = 0;
-	for (const Sent &packet : sent)
+	for (const SentPacket &packet : sent)
 		total += packet.size;
-	const std::vector<std::uint8_t> bytes(total, 7); // each player's are his own
+	const std::vector<std::uint8_t> bytes(total, 7); // distinct memory for each packet
 	std::vector<double> times;
 	for (int i = 0; i < 60; ++i)
 	{
-		const double before = Used();
-		work(server);
+		const double before = ThreadCpuTime();
+		service(server);
 		const std::uint8_t *next = bytes.data();
-		for (const Sent &packet : sent)
+		for (const SentPacket &packet : sent)
 		{
 			const std::uint32_t flags =
 				packet.channel == Channel::Reliable ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNSEQUENCED;
@@ -257,20 +257,20 @@ inline double BareFrame(const std::vector<Sent> &sent, int players, std::size_t 
 			next += packet.size;
 		}
 		enet_host_flush(server);
-		times.push_back(Used() - before);
+		times.push_back(ThreadCpuTime() - before);
 		for (ENetHost *client : clients)
 		{
-			work(client);
-			for (std::size_t peer = 0; answer > 0 && peer < client->connectedPeers; ++peer)
+			service(client);
+			for (std::size_t peer = 0; replySize > 0 && peer < client->connectedPeers; ++peer)
 				enet_peer_send(&client->peers[peer], 0,
-							   enet_packet_create(bytes.data(), answer, ENET_PACKET_FLAG_RELIABLE));
+							   enet_packet_create(bytes.data(), replySize, ENET_PACKET_FLAG_RELIABLE));
 			enet_host_flush(client);
 		}
 	}
 	for (ENetHost *client : clients)
 		enet_host_destroy(client);
 	enet_host_destroy(server);
-	return Best(times);
+	return LowPercentile(times);
 }
 
 }

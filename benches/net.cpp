@@ -81,9 +81,9 @@ public:
 		manager->networkPort = 0;
 		manager->maxConnections = players;
 		manager->visibleRange = 50.0f;
-		manager->transportFactory = [this] { return std::make_unique<Listener>(sent); };
+		manager->transportFactory = [this] { return std::make_unique<RecordingTransport>(sent); };
 		manager->StartServer();
-		crowd = std::make_unique<Crowd>(players, manager->Port());
+		crowd = std::make_unique<SimulatedClients>(players, manager->Port());
 		for (int i = 0; i < 5000 && CountReady() < players; ++i)
 			Frame();
 		for (int i = 0; i < players + villages * othersInEach; ++i)
@@ -122,10 +122,10 @@ public:
 			walker->Self().SetPlace(walker->home + place, LookRotation(walker->way));
 		}
 		sent.clear();
-		const double before = Used();
+		const double before = ThreadCpuTime();
 		peer.Frame(step);
-		const double used = Used() - before;
-		crowd->Work(peer->clock.UnscaledTime());
+		const double used = ThreadCpuTime() - before;
+		crowd->Update(peer->clock.UnscaledTime());
 		return used;
 	}
 
@@ -134,20 +134,20 @@ public:
 		std::vector<double> times;
 		while (count-- > 0)
 			times.push_back(Frame());
-		return Best(times);
+		return LowPercentile(times);
 	}
 
-	std::vector<Sent> sent; // in the last frame
+	std::vector<SentPacket> sent; // in the last frame
 	TestPeer peer;
 	NetworkGameManager *manager = nullptr;
 	std::vector<Ref<Walker>> walkers;
-	std::unique_ptr<Crowd> crowd;
+	std::unique_ptr<SimulatedClients> crowd;
 };
 
-std::size_t Bytes(const std::vector<Sent> &sent)
+std::size_t Bytes(const std::vector<SentPacket> &sent)
 {
 	std::size_t sum = 0;
-	for (const Sent &packet : sent)
+	for (const SentPacket &packet : sent)
 		sum += packet.size;
 	return sum;
 }
@@ -166,11 +166,11 @@ void Large(Figures &figures)
 			for (int frame = 0; frame < 25; ++frame)
 				times->push_back(meadow->Frame());
 		}
-	const double whole = Best(many);
+	const double whole = LowPercentile(many);
 	const auto packets = world.sent;
-	const double bare = BareFrame(packets, 1000);
+	const double bare = BareEnetFrameTime(packets, 1000);
 	figures.Add("1,000 players and 5,000 others to the bare packets", whole / bare, 3.0);
-	figures.Add("cost of a player among 1,000 to one among 100", whole / 1000.0 / (Best(few) / 104.0), 1.25);
+	figures.Add("cost of a player among 1,000 to one among 100", whole / 1000.0 / (LowPercentile(few) / 104.0), 1.25);
 
 	std::vector<double> quiet, loud;
 	for (int i = 0; i < 100; ++i)
@@ -179,7 +179,7 @@ void Large(Figures &figures)
 		world.crowd->Flood();
 		loud.push_back(world.Frame());
 	}
-	figures.Add("frame while one client floods the server to a quiet one", Best(loud) / Best(quiet), 1.2);
+	figures.Add("frame while one client floods the server to a quiet one", LowPercentile(loud) / LowPercentile(quiet), 1.2);
 }
 
 void Crowded(Figures &figures)

@@ -1,5 +1,5 @@
-// Each figure compares the engine with the bare libraries in the same scene: hills of triangles, characters that walk
-// about, trigger volumes that notice them.
+// Compares the engine with bare Bullet and Detour on the same scene: a terrain mesh, moving characters and trigger
+// volumes. Each result is a ratio of times.
 
 #include <cmath>
 #include <memory>
@@ -27,100 +27,100 @@ namespace
 constexpr float Speed = 4.0f;
 constexpr float Density = 0.02f; // characters per square metre: a crowded town
 
-// Who is where: the same for both sides.
-struct Walkers
+// The characters' positions and directions, seeded identically for both sides.
+struct Population
 {
-	explicit Walkers(int count) : size(std::sqrt(static_cast<float>(count) / Density)), random(7)
+	explicit Population(int count) : size(std::sqrt(static_cast<float>(count) / Density)), random(7)
 	{
 		for (int i = 0; i < count; ++i)
 		{
-			places.push_back(Place());
-			const Vector2 way = random.OnCircle();
-			ways.push_back({way.x, 0.0f, way.y});
+			positions.push_back(RandomPosition());
+			const Vector2 direction = random.OnCircle();
+			directions.push_back({direction.x, 0.0f, direction.y});
 		}
 	}
-	Vector3 Place()
+	Vector3 RandomPosition()
 	{
 		const float x = random.Range(0.0f, size), z = random.Range(0.0f, size);
-		return {x, Height(x, z), z};
+		return {x, TerrainHeight(x, z), z};
 	}
 	void Walk()
 	{
-		for (std::size_t i = 0; i < places.size(); ++i)
+		for (std::size_t i = 0; i < positions.size(); ++i)
 		{
-			Vector3 next = places[i] + ways[i] * (Speed * StepTime);
+			Vector3 next = positions[i] + directions[i] * (Speed * StepTime);
 			if (next.x < 0 || next.z < 0 || next.x > size || next.z > size)
-				ways[i] = -ways[i];
+				directions[i] = -directions[i];
 			else
-				places[i] = {next.x, Height(next.x, next.z), next.z};
+				positions[i] = {next.x, TerrainHeight(next.x, next.z), next.z};
 		}
 	}
 	float size;
 	Random random;
-	std::vector<Vector3> places, ways;
+	std::vector<Vector3> positions, directions;
 };
 
-class Counting : public Component, public TriggerListener
+class OverlapCounter : public Component, public TriggerListener
 {
 public:
-	static void Describe(ClassInfo<Counting> &c) { c.Base<Component>(); }
-	void OnTriggerEnter(const TriggerTouch &) override { ++inside; }
-	void OnTriggerExit(const TriggerTouch &) override { --inside; }
+	static void Describe(ClassInfo<OverlapCounter> &c) { c.Base<Component>(); }
+	void OnTriggerEnter(const TriggerEvent &) override { ++inside; }
+	void OnTriggerExit(const TriggerEvent &) override { --inside; }
 	int inside = 0;
 };
 
 struct EngineScene
 {
-	EngineScene(int characters, int triggers, bool areFree) : walkers(characters), areFree(areFree)
+	EngineScene(int characters, int triggers, bool areDynamic) : population(characters), areDynamic(areDynamic)
 	{
-		SceneObject::Make(*peer, "Hills").Add<MeshCollider>().SetMesh(MakeHills(walkers.size));
-		for (const Vector3 &place : walkers.places)
+		SceneObject::Make(*peer, "Hills").Add<MeshCollider>().SetMesh(MakeTerrain(population.size));
+		for (const Vector3 &position : population.positions)
 		{
 			SceneObject &object = SceneObject::Make(*peer, "Character");
-			object.SetPosition(place + Up * 0.1f);
+			object.SetPosition(position + Up * 0.1f);
 			object.Add<CapsuleCollider>().SetShape({0, 1, 0}, 0.4f, 2.0f, CapsuleAxis::Y);
 			RigidBody &body = object.Add<RigidBody>();
-			body.SetKinematic(!areFree);
+			body.SetKinematic(!areDynamic);
 			body.SetFrozen(Freeze::Rotation);
 			bodies.push_back(&body);
 		}
 		for (int i = 0; i < triggers; ++i)
 		{
 			SceneObject &object = SceneObject::Make(*peer, "Area");
-			object.SetPosition(walkers.Place());
+			object.SetPosition(population.RandomPosition());
 			object.Add<SphereCollider>().SetRadius(8);
 			object.Get<SphereCollider>()->SetTrigger(true);
-			areas.push_back(&object.Add<Counting>());
+			areas.push_back(&object.Add<OverlapCounter>());
 		}
 		peer.Frames(3, StepTime);
 	}
 	void Step()
 	{
-		walkers.Walk();
+		population.Walk();
 		for (std::size_t i = 0; i < bodies.size(); ++i)
-			if (areFree)
-				bodies[i]->SetVelocity(walkers.ways[i] * Speed + Up * bodies[i]->Velocity().y);
+			if (areDynamic)
+				bodies[i]->SetVelocity(population.directions[i] * Speed + Up * bodies[i]->Velocity().y);
 			else
-				bodies[i]->SetPosition(walkers.places[i]);
+				bodies[i]->SetPosition(population.positions[i]);
 		peer.Frame(StepTime);
 	}
 	int Inside() const
 	{
 		int sum = 0;
-		for (const Counting *area : areas)
+		for (const OverlapCounter *area : areas)
 			sum += area->inside;
 		return sum;
 	}
-	Walkers walkers;
-	bool areFree;
+	Population population;
+	bool areDynamic;
 	TestPeer peer;
 	std::vector<RigidBody *> bodies;
-	std::vector<Counting *> areas;
+	std::vector<OverlapCounter *> areas;
 };
 
 struct BareScene
 {
-	BareScene(int characters, int triggers, bool areFree) : walkers(characters), areFree(areFree), sphere(8.0f)
+	BareScene(int characters, int triggers, bool areDynamic) : population(characters), areDynamic(areDynamic), sphere(8.0f)
 	{
 		enum Group
 		{
@@ -130,16 +130,16 @@ struct BareScene
 		};
 		pairs = std::make_unique<btGhostPairCallback>();
 		bare.broadphase.getOverlappingPairCache()->setInternalGhostPairCallback(pairs.get());
-		bare.AddGround(MakeHills(walkers.size), Zero, Ground, areFree ? Character | Trigger : Trigger);
-		for (const Vector3 &place : walkers.places)
-			bodies.push_back(&bare.AddCapsule(place + Up * 0.1f, areFree, Character,
-											  areFree ? Ground | Character | Trigger : Trigger));
+		bare.AddGround(MakeTerrain(population.size), Zero, Ground, areDynamic ? Character | Trigger : Trigger);
+		for (const Vector3 &position : population.positions)
+			bodies.push_back(&bare.AddCapsule(position + Up * 0.1f, areDynamic, Character,
+											  areDynamic ? Ground | Character | Trigger : Trigger));
 		for (int i = 0; i < triggers; ++i)
 		{
 			areas.push_back(std::make_unique<btPairCachingGhostObject>());
 			areas.back()->setCollisionShape(&sphere);
 			areas.back()->setCollisionFlags(btCollisionObject::CF_NO_CONTACT_RESPONSE);
-			areas.back()->setWorldTransform(BarePhysics::PlaceOf(walkers.Place() - Up));
+			areas.back()->setWorldTransform(BarePhysics::TransformAt(population.RandomPosition() - Up));
 			bare.world.addCollisionObject(areas.back().get(), Trigger, Ground | Character | Trigger);
 		}
 	}
@@ -151,14 +151,14 @@ struct BareScene
 
 	void Step()
 	{
-		walkers.Walk();
+		population.Walk();
 		for (std::size_t i = 0; i < bodies.size(); ++i)
-			if (areFree)
-				BarePhysics::Push(*bodies[i], walkers.ways[i] * Speed);
+			if (areDynamic)
+				BarePhysics::SetHorizontalVelocity(*bodies[i], population.directions[i] * Speed);
 			else
-				BarePhysics::Put(*bodies[i], walkers.places[i]);
+				BarePhysics::MoveKinematic(*bodies[i], population.positions[i]);
 		bare.Step();
-		// Which of those whose boxes overlap are really inside.
+		// Count the broadphase pairs that have narrow phase contacts.
 		inside = 0;
 		for (const auto &area : areas)
 		{
@@ -181,8 +181,8 @@ struct BareScene
 		}
 	}
 
-	Walkers walkers;
-	bool areFree;
+	Population population;
+	bool areDynamic;
 	std::unique_ptr<btGhostPairCallback> pairs; // outlives the world
 	BarePhysics bare;
 	btSphereShape sphere;
@@ -197,48 +197,48 @@ void CompareSteps(Figures &figures)
 	EngineScene engine(5000, 200, false);
 	BareScene bare(5000, 200, false);
 	figures.Compare(
-		"5,000 characters and 200 triggers, against Bullet", 1.5, [&] { engine.Step(); }, [&] { bare.Step(); }, 60);
+		"5,000 kinematic characters and 200 triggers, against Bullet", 1.5, [&] { engine.Step(); }, [&] { bare.Step(); }, 60);
 	if (std::abs(engine.Inside() - bare.inside) > 60)
-		std::printf("The two disagree on who is inside: %d and %d\n", engine.Inside(), bare.inside);
+		std::printf("Engine and Bullet disagree on trigger overlaps: %d and %d\n", engine.Inside(), bare.inside);
 
-	// A second's worth, among them. The same places and ways for both.
+	// About one second's worth of queries, with the same origins and directions for both sides.
 	PhysicsWorld &world = engine.peer->Get<PhysicsWorld>();
-	std::vector<Vector3> from, way;
+	std::vector<Vector3> from, direction;
 	Random random(3);
 	for (int i = 0; i < 2000; ++i)
 	{
-		from.push_back(engine.walkers.Place() + Up * 1.5f);
+		from.push_back(engine.population.RandomPosition() + Up * 1.5f);
 		const Vector2 flat = random.OnCircle();
-		way.push_back({flat.x, -0.05f, flat.y});
+		direction.push_back({flat.x, -0.05f, flat.y});
 	}
-	std::vector<Hit> hits(512);
+	std::vector<QueryHit> hits(512);
 	std::size_t found = 0, foundBare = 0;
 	figures.Compare(
-		"2,000 rays of 30 m, against Bullet", 1.5,
+		"2,000 raycasts of 30 m, against Bullet", 1.5,
 		[&]
 		{
 			found = 0;
 			for (std::size_t i = 0; i < from.size(); ++i)
-				found += world.Ray(from[i], way[i], 30, AllLayers, Triggers::Ignore).has_value();
+				found += world.Raycast(from[i], direction[i], 30, AllLayers, Triggers::Ignore).has_value();
 		},
 		[&]
 		{
 			foundBare = 0;
 			for (std::size_t i = 0; i < from.size(); ++i)
 			{
-				const Vector3 end = from[i] + Normalized(way[i]) * 30.0f;
+				const Vector3 end = from[i] + Normalized(direction[i]) * 30.0f;
 				const btVector3 a(from[i].x, from[i].y, from[i].z), b(end.x, end.y, end.z);
 				btCollisionWorld::ClosestRayResultCallback result(a, b);
-				result.m_collisionFilterGroup = 4; // as the triggers
+				result.m_collisionFilterGroup = 4; // the Trigger group
 				result.m_collisionFilterMask = 3;
 				bare.bare.world.rayTest(a, b, result);
 				foundBare += result.hasHit();
 			}
 		});
 	if (found + 20 < foundBare || foundBare + 20 < found)
-		std::printf("The two disagree on rays: %zu and %zu\n", found, foundBare);
+		std::printf("Engine and Bullet disagree on raycast hits: %zu and %zu\n", found, foundBare);
 
-	struct Collect final : btCollisionWorld::ContactResultCallback
+	struct OverlapCollector final : btCollisionWorld::ContactResultCallback
 	{
 		std::vector<const btCollisionObject *> objects;
 		btScalar addSingleResult(btManifoldPoint &point, const btCollisionObjectWrapper *, int, int,
@@ -249,25 +249,25 @@ void CompareSteps(Figures &figures)
 			return 0;
 		}
 	};
-	btSphereShape reach(10);
+	btSphereShape querySphere(10);
 	btCollisionObject probe;
-	probe.setCollisionShape(&reach);
+	probe.setCollisionShape(&querySphere);
 	figures.Compare(
-		"2,000 overlaps of 10 m, against Bullet", 1.5,
+		"2,000 sphere overlaps of 10 m, against Bullet", 1.5,
 		[&]
 		{
 			found = 0;
-			for (const Vector3 &place : from)
-				found += static_cast<std::size_t>(world.OverlapSphere(place, 10, hits, AllLayers, Triggers::Ignore));
+			for (const Vector3 &position : from)
+				found += static_cast<std::size_t>(world.OverlapSphere(position, 10, hits, AllLayers, Triggers::Ignore));
 		},
 		[&]
 		{
 			foundBare = 0;
-			for (const Vector3 &place : from)
+			for (const Vector3 &position : from)
 			{
-				probe.setWorldTransform(btTransform(btQuaternion::getIdentity(), {place.x, place.y, place.z}));
-				Collect result;
-				result.m_collisionFilterGroup = 4; // as the triggers
+				probe.setWorldTransform(btTransform(btQuaternion::getIdentity(), {position.x, position.y, position.z}));
+				OverlapCollector result;
+				result.m_collisionFilterGroup = 4; // the Trigger group
 				result.m_collisionFilterMask = 3;
 				bare.bare.world.contactTest(&probe, result);
 				foundBare += result.objects.size();
@@ -275,59 +275,59 @@ void CompareSteps(Figures &figures)
 		},
 		5);
 	if (found + found / 20 < foundBare || foundBare + foundBare / 20 < found)
-		std::printf("The two disagree on overlaps: %zu and %zu\n", found, foundBare);
+		std::printf("Engine and Bullet disagree on sphere overlaps: %zu and %zu\n", found, foundBare);
 }
 
-void CompareFree(Figures &figures)
+void CompareDynamic(Figures &figures)
 {
 	EngineScene engine(1000, 0, true);
 	BareScene bare(1000, 0, true);
 	figures.Compare(
-		"1,000 characters moved by forces, against Bullet", 1.5, [&] { engine.Step(); }, [&] { bare.Step(); }, 60);
+		"1,000 dynamic characters, against Bullet", 1.5, [&] { engine.Step(); }, [&] { bare.Step(); }, 60);
 }
 
-void CompareSizes(Figures &figures)
+void CompareScaling(Figures &figures)
 {
 	EngineScene twice(10000, 400, false), once(5000, 200, false);
 	figures.Compare(
-		"twice the characters, against once", 2.2, [&] { twice.Step(); }, [&] { once.Step(); }, 60);
+		"10,000 characters, against 5,000", 2.2, [&] { twice.Step(); }, [&] { once.Step(); }, 60);
 }
 
 void CompareAgents(Figures &figures)
 {
 	constexpr int count = 1000;
-	Walkers walkers(count);
+	Population population(count);
 	TestPeer peer;
-	SceneObject::Make(*peer, "Hills").Add<MeshCollider>().SetMesh(MakeHills(walkers.size));
+	SceneObject::Make(*peer, "Hills").Add<MeshCollider>().SetMesh(MakeTerrain(population.size));
 	Navigation &navigation = peer->Get<Navigation>();
 	navigation.Build();
 	std::vector<NavigationAgent *> agents;
-	for (const Vector3 &place : walkers.places)
+	for (const Vector3 &position : population.positions)
 	{
 		SceneObject &object = SceneObject::Make(*peer, "Agent");
-		object.SetPosition(place);
+		object.SetPosition(position);
 		agents.push_back(&object.Add<NavigationAgent>());
 	}
 
-	const NavigationMesh &mesh = *navigation.GetInner().mesh;
+	const NavigationMesh &mesh = *navigation.GetImpl().mesh;
 	BareCrowd bare(mesh, count, 2.0f, 3.5f);
-	for (const Vector3 &place : walkers.places)
-		bare.Add(place);
+	for (const Vector3 &position : population.positions)
+		bare.Add(position);
 
-	// Across the whole place, so that all are on their way while it is measured.
+	// Send each agent to the opposite side, so that all keep moving during the measurement.
 	for (std::size_t i = 0; i < agents.size(); ++i)
 	{
-		const Vector3 middle(walkers.size * 0.5f, 0, walkers.size * 0.5f);
-		Vector3 goal = middle * 2.0f - walkers.places[i];
-		goal.y = Height(goal.x, goal.z);
+		const Vector3 middle(population.size * 0.5f, 0, population.size * 0.5f);
+		Vector3 goal = middle * 2.0f - population.positions[i];
+		goal.y = TerrainHeight(goal.x, goal.z);
 		agents[i]->SetDestination(goal);
-		bare.Send(i, goal);
+		bare.SetTarget(i, goal);
 	}
 	peer.Frames(60, StepTime);
 	for (int i = 0; i < 60; ++i)
 		bare.crowd->update(StepTime, nullptr);
 	figures.Compare(
-		"1,000 agents on their way, against Detour", 1.5, [&] { peer.Frame(StepTime); },
+		"1,000 moving agents, against Detour", 1.5, [&] { peer.Frame(StepTime); },
 		[&] { bare.crowd->update(StepTime, nullptr); }, 100);
 	int walking = 0, walkingBare = 0;
 	for (std::size_t i = 0; i < agents.size(); ++i)
@@ -337,7 +337,7 @@ void CompareAgents(Figures &figures)
 		walkingBare += std::hypot(speed[0], speed[2]) > 1.0f;
 	}
 	if (walking < count * 9 / 10)
-		std::printf("Only %d agents walk, and %d of the bare library\n", walking, walkingBare);
+		std::printf("Only %d agents are moving, and %d in bare Detour\n", walking, walkingBare);
 }
 
 }
@@ -347,8 +347,8 @@ int main()
 	RegisterPhysics();
 	Figures figures;
 	CompareSteps(figures);
-	CompareFree(figures);
-	CompareSizes(figures);
+	CompareDynamic(figures);
+	CompareScaling(figures);
 	CompareAgents(figures);
 	return figures.Status();
 }

@@ -39,7 +39,7 @@ Vector3 ValleyOrigin(int valley)
 Vector3 RandomPosition(Random &random, int valley)
 {
 	const float x = random.Range(9.0f, ValleySize - 9.0f), z = random.Range(9.0f, ValleySize - 9.0f);
-	return ValleyOrigin(valley) + Vector3(x, Height(x, z), z);
+	return ValleyOrigin(valley) + Vector3(x, TerrainHeight(x, z), z);
 }
 
 // A player's input direction: everyone walks in a circle, each with a different phase.
@@ -77,7 +77,7 @@ public:
 		StopTimer(FramePart::Frame, frameTimes.navigation);
 		StopTimer(FramePart::Send, frameTimes.network);
 
-		const auto hills = MakeHills(ValleySize);
+		const auto hills = MakeTerrain(ValleySize);
 		for (int valley = 0; valley < Valleys; ++valley)
 		{
 			SceneObject &ground = SceneObject::Make(*peer, "Ground");
@@ -89,9 +89,9 @@ public:
 		manager->networkPort = 0;
 		manager->maxConnections = Players;
 		manager->visibleRange = 60.0f;
-		manager->transportFactory = [this] { return std::make_unique<Listener>(sent); };
+		manager->transportFactory = [this] { return std::make_unique<RecordingTransport>(sent); };
 		manager->StartServer();
-		crowd = std::make_unique<Crowd>(Players, manager->Port());
+		crowd = std::make_unique<SimulatedClients>(Players, manager->Port());
 		for (int i = 0; i < 5000 && manager->Players().size() < Players; ++i)
 			Frame();
 		for (const NetworkPlayer &player : manager->Players())
@@ -109,19 +109,19 @@ public:
 						call.Value(PackedDirection(InputDirection(player, now)));
 						call.Value(MovementState::Forward);
 					});
-		crowd->Work(now);
+		crowd->Update(now);
 		sent.clear();
 		frameTimes = {};
-		const double before = Used();
+		const double before = ThreadCpuTime();
 		peer.Frame(FrameTime);
-		frameTimes.total = Used() - before;
+		frameTimes.total = ThreadCpuTime() - before;
 	}
 
 	TestPeer peer;
 	NetworkGameManager *manager = nullptr;
 	std::vector<FigureEntity *> players;
 	std::vector<NavigationAgent *> monsters;
-	std::vector<Sent> sent; // in the last frame
+	std::vector<SentPacket> sent; // in the last frame
 	FrameTimes frameTimes;            // of the last frame
 
 private:
@@ -133,15 +133,15 @@ private:
 	}
 	void StartTimer(FramePart part)
 	{
-		peer->AddWork(part, [this] { timerStart = Used(); });
+		peer->AddWork(part, [this] { timerStart = ThreadCpuTime(); });
 	}
 	void StopTimer(FramePart part, double &sum)
 	{
-		peer->AddWork(part, [this, &sum] { sum += Used() - timerStart; });
+		peer->AddWork(part, [this, &sum] { sum += ThreadCpuTime() - timerStart; });
 	}
 
 	double timerStart = 0.0;
-	std::unique_ptr<Crowd> crowd;
+	std::unique_ptr<SimulatedClients> crowd;
 };
 
 // The same players and walking monsters without entities.
@@ -154,7 +154,7 @@ double BarePhysicsFrame(const World &world)
 		Monster = 4,
 	};
 	BarePhysics bare;
-	const auto hills = MakeHills(ValleySize);
+	const auto hills = MakeTerrain(ValleySize);
 	for (int valley = 0; valley < Valleys; ++valley)
 		bare.AddGround(hills, ValleyOrigin(valley), Ground, Player);
 	std::vector<btRigidBody *> players, monsters;
@@ -168,7 +168,7 @@ double BarePhysicsFrame(const World &world)
 	double now = 0.0;
 	for (int i = 0; i < 40; ++i, now += 2.0 * FrameTime)
 	{
-		const double before = Used();
+		const double before = ThreadCpuTime();
 		for (int step = 0; step < 5; ++step) // five physics steps span two frames
 		{
 			for (std::size_t k = 0; k < players.size(); ++k)
@@ -180,36 +180,36 @@ double BarePhysicsFrame(const World &world)
 				ground.m_collisionFilterGroup = Player;
 				ground.m_collisionFilterMask = Ground;
 				bare.world.convexSweepTest(&box, from, to, ground);
-				BarePhysics::Push(*players[k], InputDirection(k, now) * 3.2f);
+				BarePhysics::SetHorizontalVelocity(*players[k], InputDirection(k, now) * 3.2f);
 			}
 			if (step == 0 || step == 2)
 				for (std::size_t k = 0; k < monsters.size(); ++k)
-					BarePhysics::Put(*monsters[k], world.monsters[k]->Position() + InputDirection(k, now));
+					BarePhysics::MoveKinematic(*monsters[k], world.monsters[k]->Position() + InputDirection(k, now));
 			bare.Step();
 		}
-		times.push_back((Used() - before) / 2.0);
+		times.push_back((ThreadCpuTime() - before) / 2.0);
 	}
-	return Best(times);
+	return LowPercentile(times);
 }
 
 double BareNavigationFrame(World &world, int walking)
 {
 	Random random(5);
-	BareCrowd bare(*world.peer->Get<Navigation>().GetInner().mesh, walking, 1.0f, 1.2f);
+	BareCrowd bare(*world.peer->Get<Navigation>().GetImpl().mesh, walking, 1.0f, 1.2f);
 	for (int i = 0; i < walking; ++i)
 		bare.Add(world.monsters[static_cast<std::size_t>(i)]->Position());
 	std::vector<double> times;
 	for (int i = 0; i < 250; ++i)
 	{
-		const double before = Used();
+		const double before = ThreadCpuTime();
 		// Each agent gets a new destination every five seconds.
 		for (int k = i % 100; k < walking; k += 100)
-			bare.Send(static_cast<std::size_t>(k), RandomPosition(random, k % Valleys));
+			bare.SetTarget(static_cast<std::size_t>(k), RandomPosition(random, k % Valleys));
 		bare.crowd->update(static_cast<float>(FrameTime), nullptr);
 		if (i >= 150)
-			times.push_back(Used() - before);
+			times.push_back(ThreadCpuTime() - before);
 	}
-	return Best(times);
+	return LowPercentile(times);
 }
 
 // The time that the given share (0 to 1) of the frames stays below.
@@ -256,8 +256,8 @@ Trial Measure(World &world)
 
 	trial.physics = BarePhysicsFrame(world);
 	trial.navigation = BareNavigationFrame(world, trial.walking);
-	trial.network = BareFrame(std::vector(world.sent), Players, 10);
-	trial.ratio = Best(pairs) / (trial.physics + trial.navigation + trial.network);
+	trial.network = BareEnetFrameTime(std::vector(world.sent), Players, 10);
+	trial.ratio = LowPercentile(pairs) / (trial.physics + trial.navigation + trial.network);
 	return trial;
 }
 

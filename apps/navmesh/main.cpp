@@ -1,7 +1,7 @@
-// Builds the navigation meshes of the scenes in content/ and stores each beside its scene. Those whose ground did not
-// change stay as they are, so it can run before every start.
+// Bakes the navmeshes of the scenes in content/ and stores each beside its scene. Up-to-date ones are skipped, so it is
+// cheap to run before every start.
 //
-//   navmesh [--all] [SCENE...]      --all builds them in any case; without names: every scene
+//   navmesh [--all] [SCENE...]      --all forces a rebake; without names, every scene is processed
 
 #include <chrono>
 #include <cstdio>
@@ -16,10 +16,10 @@
 
 using namespace Talvaro;
 
-int main(int count, char **arguments)
+int main(int argc, char **argv)
 {
 	RegisterAllClasses();
-	SetLogLevel(LogLevel::Error); // mistakes in the content are the business of `check`
+	SetLogLevel(LogLevel::Error); // content warnings are reported by `check`
 
 	Application::Settings settings;
 	settings.seed = 1;
@@ -27,11 +27,11 @@ int main(int count, char **arguments)
 
 	bool isForced = false;
 	std::vector<std::string> scenes;
-	for (int i = 1; i < count; ++i)
-		if (std::strcmp(arguments[i], "--all") == 0)
+	for (int i = 1; i < argc; ++i)
+		if (std::strcmp(argv[i], "--all") == 0)
 			isForced = true;
 		else
-			scenes.emplace_back(arguments[i]);
+			scenes.emplace_back(argv[i]);
 	if (scenes.empty())
 		for (const auto &[key, file] : app.content.Files().Files())
 			if (key.starts_with("scenes/"))

@@ -1,6 +1,7 @@
-// The physics to look at: bodies fall, slide and come to rest in the scene "Yard", walkers go their ways, and lines
-// show colliders, the navigation mesh and the ways.
-//   yard [--scene NAME] [--screenshot FILE [--after SECONDS]]      another scene is shown as it is
+// A physics sample: drops rigid bodies into the scene "Yard", sends agents across it, and debug-draws the colliders,
+// the navmesh and the paths.
+//
+//   yard [--scene NAME] [--screenshot FILE [--after SECONDS]]      other scenes get no bodies or agents
 
 #include <cstring>
 #include <string>
@@ -22,18 +23,18 @@ using namespace Talvaro;
 namespace
 {
 
-// Draws with the scene's own lines, which it keeps and uses again.
-class SceneLines final : public LinePainter
+// Debug drawing with a pool of line components.
+class SceneDebugDrawer final : public DebugDrawer
 {
 public:
-	explicit SceneLines(Application &app) : root(SceneObject::Make(app, "Lines")) {}
+	explicit SceneDebugDrawer(Application &app) : root(SceneObject::Make(app, "Lines")) {}
 
 	void Begin() { used = 0; }
-	void Line(Vector3 from, Vector3 to, const Color &color) override
+	void DrawLine(Vector3 from, Vector3 to, const Color &color) override
 	{
 		if (used == lines.size())
-			lines.push_back(&SceneObject::Make(root.App(), "Line", &root).Add<Talvaro::Line>());
-		Talvaro::Line &line = *lines[used++];
+			lines.push_back(&SceneObject::Make(root.App(), "Line", &root).Add<Line>());
+		Line &line = *lines[used++];
 		line.from = from;
 		line.to = to;
 		line.fromWidth = line.toWidth = 0.04f;
@@ -48,11 +49,11 @@ public:
 
 private:
 	SceneObject &root;
-	std::vector<Talvaro::Line *> lines;
+	std::vector<Line *> lines;
 	std::size_t used = 0;
 };
 
-void DropThings(Application &app)
+void SpawnBodies(Application &app)
 {
 	for (int i = 0; i < 24; ++i)
 	{
@@ -69,7 +70,7 @@ void DropThings(Application &app)
 	}
 }
 
-void SendWalkers(Application &app)
+void SpawnAgents(Application &app)
 {
 	for (int i = 0; i < 8; ++i)
 	{
@@ -82,15 +83,15 @@ void SendWalkers(Application &app)
 
 }
 
-int main(int count, char **words)
+int main(int argc, char **argv)
 {
 	RegisterAllClasses();
-	const auto option = [&](const char *name, const char *other)
+	const auto option = [&](const char *name, const char *value)
 	{
-		for (int i = 1; i + 1 < count; ++i)
-			if (std::strcmp(words[i], name) == 0)
-				other = words[i + 1];
-		return std::string(other);
+		for (int i = 1; i + 1 < argc; ++i)
+			if (std::strcmp(argv[i], name) == 0)
+				value = argv[i + 1];
+		return std::string(value);
 	};
 	Application::Settings settings;
 	settings.seed = 3;
@@ -104,28 +105,28 @@ int main(int count, char **words)
 		app.Get<Navigation>().Build();
 	if (scene == "Yard")
 	{
-		DropThings(app);
-		SendWalkers(app);
+		SpawnBodies(app);
+		SpawnAgents(app);
 	}
 
-	SceneLines lines(app);
+	SceneDebugDrawer lines(app);
 	app.AddWork(FramePart::Animation,
 				[&]
 				{
 					lines.Begin();
-					DrawPhysics(app, lines, Zero, 60.0f);
+					DrawPhysicsDebug(app, lines, Zero, 60.0f);
 					lines.End();
 				});
-	const std::string picture = option("--screenshot", "");
+	const std::string screenshot = option("--screenshot", "");
 	double after = 3.0;
 	ParseNumber(option("--after", "3"), after);
-	if (!picture.empty())
+	if (!screenshot.empty())
 		app.AddWork(FramePart::End,
 					[&]
 					{
 						if (app.clock.Time() < after)
 							return;
-						client.SavePicture(picture);
+						client.SavePicture(screenshot);
 						app.Quit();
 					});
 	app.Run();

@@ -61,7 +61,7 @@ void FollowCamera::OnLateFrame()
 
 	const Quaternion rotation = FromEuler({pitch, yaw, 0.0f});
 	float clearDistance = distance;
-	LayerMask walls = RayLayers & ~MaskOf(Layers::Water);
+	LayerMask walls = DefaultRaycastLayers & ~MaskOf(Layers::Water);
 	if (const GameInstance *instance = GameInstance::Singleton())
 		walls &= ~instance->characterLayer.Mask();
 	if (const auto wall =

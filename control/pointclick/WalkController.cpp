@@ -101,11 +101,11 @@ void WalkController::HandleClick()
 		const Vector3 pointer(input.PointerPosition(), -camera->Position().z);
 		return GetEntity().PointClickMovement(camera->ScreenToWorld(pointer));
 	}
-	LayerMask ground = RayLayers & ~MaskOf(Layers::Water);
+	LayerMask ground = DefaultRaycastLayers & ~MaskOf(Layers::Water);
 	if (const GameInstance *instance = GameInstance::Singleton())
 		ground &= ~instance->characterLayer.Mask();
 	const Ray ray = camera->ScreenPointToRay(input.PointerPosition());
-	if (const auto hit = App().Get<PhysicsWorld>().Ray(ray.origin, ray.direction, 200.0f, ground, Triggers::Ignore))
+	if (const auto hit = App().Get<PhysicsWorld>().Raycast(ray.origin, ray.direction, 200.0f, ground, Triggers::Ignore))
 		GetEntity().PointClickMovement(hit->point);
 }
 

@@ -101,8 +101,8 @@ void CollisionIgnore::OnCreate()
 {
 	for (const CollisionIgnoreOption &option : ignoreOptions)
 	{
-		App().Get<PhysicsWorld>().SetLayersMeet(option.layer1, option.layer2, !option.ignore);
-		App().Get<PhysicsWorld2D>().SetLayersMeet(option.layer1, option.layer2, !option.ignore);
+		App().Get<PhysicsWorld>().SetLayersCollide(option.layer1, option.layer2, !option.ignore);
+		App().Get<PhysicsWorld2D>().SetLayersCollide(option.layer1, option.layer2, !option.ignore);
 	}
 }
 

@@ -26,7 +26,7 @@ Vector3 CursorWorldPosition(const Camera &camera, Vector2 cursorPosition)
 	if (!Is2D())
 	{
 		const Ray ray = camera.ScreenPointToRay(cursorPosition);
-		if (const auto hit = Application::Current().Get<PhysicsWorld>().Ray(ray.origin, ray.direction))
+		if (const auto hit = Application::Current().Get<PhysicsWorld>().Raycast(ray.origin, ray.direction))
 			return hit->point;
 	}
 	return camera.ScreenToWorld(Vector3(cursorPosition, 0.0f));
@@ -38,8 +38,8 @@ Vector3 FindGround(Vector3 position, float detectionDistance, int layerMask)
 		return position;
 	auto &physics = Application::Current().Get<PhysicsWorld>();
 	const auto layers = static_cast<LayerMask>(layerMask);
-	const auto above = physics.Ray(position, Up, detectionDistance, layers);
-	const auto below = physics.Ray(position, -Up, detectionDistance, layers);
+	const auto above = physics.Raycast(position, Up, detectionDistance, layers);
+	const auto below = physics.Raycast(position, -Up, detectionDistance, layers);
 	if (above && (!below || above->distance < below->distance))
 		return above->point;
 	return below ? below->point : position;

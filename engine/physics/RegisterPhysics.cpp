@@ -18,7 +18,7 @@ void RegisterPhysics()
 	RegisterClasses<BoxCollider, SphereCollider, CapsuleCollider, MeshCollider, CollisionMesh, RigidBody>();
 	RegisterClasses<BoxCollider2D, CircleCollider2D, CapsuleCollider2D, PolygonCollider2D, TileCollider2D,
 					RigidBody2D>();
-	RegisterClasses<CapsuleMover, NavigationAgent, NavigationBlock, NavigationSettings>();
+	RegisterClasses<CapsuleController, NavigationAgent, NavigationObstacle, NavigationSettings>();
 }
 
 }

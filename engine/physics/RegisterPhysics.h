@@ -3,7 +3,7 @@
 namespace Talvaro
 {
 
-// Makes the classes of this folder known to content files.
+// Registers the physics and navigation classes, so that content files can name them.
 void RegisterPhysics();
 
 }

@@ -9,7 +9,7 @@ namespace Talvaro
 namespace
 {
 
-void SetInSafeArea(const TriggerTouch &touch, bool value)
+void SetInSafeArea(const TriggerEvent &touch, bool value)
 {
 	const SceneObject *object = touch.object;
 	if (auto *entity = object ? object->Get<BaseGameEntity>() : nullptr)
@@ -26,11 +26,11 @@ void SafeArea::OnCreate()
 {
 	Self().SetLayer(Layers::IgnoreRays);
 }
-void SafeArea::OnTriggerEnter(const TriggerTouch &touch)
+void SafeArea::OnTriggerEnter(const TriggerEvent &touch)
 {
 	SetInSafeArea(touch, true);
 }
-void SafeArea::OnTriggerExit(const TriggerTouch &touch)
+void SafeArea::OnTriggerExit(const TriggerEvent &touch)
 {
 	SetInSafeArea(touch, false);
 }

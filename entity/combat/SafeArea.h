@@ -14,8 +14,8 @@ class SafeArea : public Component, public TriggerListener, public IUnHittable
 public:
 	static void Describe(ClassInfo<SafeArea> &c);
 
-	void OnTriggerEnter(const TriggerTouch &touch) override;
-	void OnTriggerExit(const TriggerTouch &touch) override;
+	void OnTriggerEnter(const TriggerEvent &touch) override;
+	void OnTriggerExit(const TriggerEvent &touch) override;
 
 protected:
 	void OnCreate() override;

@@ -59,8 +59,8 @@ public:
 	void EntityOnSetup(NetworkSetup &net) override;
 	void EntityFixedUpdate() override;
 
-	void OnTriggerEnter(const TriggerTouch &touch) override;
-	void OnTriggerExit(const TriggerTouch &touch) override;
+	void OnTriggerEnter(const TriggerEvent &touch) override;
+	void OnTriggerExit(const TriggerEvent &touch) override;
 	LayerMask TriggerLayers() const override;
 
 protected:

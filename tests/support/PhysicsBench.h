@@ -13,24 +13,24 @@
 namespace Talvaro
 {
 
-// Writes down what its colliders meet.
-class Witness : public Component, public TriggerStayListener, public CollisionListener
+// Records the trigger and collision callbacks it receives.
+class EventRecorder : public Component, public TriggerStayListener, public CollisionListener
 {
 public:
-	static void Describe(ClassInfo<Witness> &c) { c.Base<Component>(); }
+	static void Describe(ClassInfo<EventRecorder> &c) { c.Base<Component>(); }
 
-	void OnTriggerEnter(const TriggerTouch &touch) override
+	void OnTriggerEnter(const TriggerEvent &event) override
 	{
 		++enters;
-		entered = touch.object;
+		entered = event.object;
 		if (onEnter)
-			onEnter(touch);
+			onEnter(event);
 	}
-	void OnTriggerStay(const TriggerTouch &) override { ++stays; }
-	void OnTriggerExit(const TriggerTouch &touch) override
+	void OnTriggerStay(const TriggerEvent &) override { ++stays; }
+	void OnTriggerExit(const TriggerEvent &event) override
 	{
 		++exits;
-		left = touch.object;
+		exited = event.object;
 	}
 	void OnCollision(const Collision &collision) override
 	{
@@ -40,10 +40,10 @@ public:
 	LayerMask TriggerLayers() const override { return layers; }
 
 	int enters = 0, stays = 0, exits = 0, begins = 0;
-	Ref<SceneObject> entered, left;
+	Ref<SceneObject> entered, exited;
 	Collision last;
 	LayerMask layers = AllLayers;
-	std::function<void(const TriggerTouch &)> onEnter;
+	std::function<void(const TriggerEvent &)> onEnter;
 };
 
 class PhysicsTest : public testing::Test
@@ -63,7 +63,7 @@ protected:
 		box.SetSize(size);
 		return box;
 	}
-	// With its feet at the position.
+	// A dynamic upright capsule whose base is at `position`.
 	RigidBody &Character(Vector3 position)
 	{
 		CapsuleCollider &capsule = Make<CapsuleCollider>("Character", position);

@@ -24,15 +24,15 @@ void Collider::SetTrigger(bool value)
 	ShapeChanged();
 }
 
-Bounds Collider::WorldBounds() const
+Aabb Collider::WorldBounds() const
 {
 	if (state)
 	{
 		state->space->Update();
 		return state->bounds;
 	}
-	const std::unique_ptr<ColliderState> now = ColliderSpace::Read(*this);
-	return now ? now->bounds : Bounds{Position(), Position()};
+	const std::unique_ptr<ColliderState> now = ColliderSpace::Snapshot(*this);
+	return now ? now->bounds : Aabb{Position(), Position()};
 }
 
 Component *Collider::Body() const
@@ -60,11 +60,11 @@ void Collider::ShapeChanged()
 		state->space->MarkShapeChanged(*state);
 }
 
-bool Collider::Accept(Vector3 value, float limit, const char *what) const
+bool Collider::Validate(Vector3 value, float limit, const char *what) const
 {
 	if (IsWithin(value, limit))
 		return true;
-	LogWarning("[{}] {} can't have a {} of {}, {}, {}: it keeps the one it has", Type().Name(), DisplayName(), what,
+	LogWarning("[{}] {} has an invalid {} ({}, {}, {}): the value is ignored", Type().Name(), DisplayName(), what,
 			   value.x, value.y, value.z);
 	return false;
 }

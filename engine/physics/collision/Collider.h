@@ -11,8 +11,8 @@ namespace Talvaro
 struct ColliderState;
 class ColliderSpace;
 
-// A box in the world whose sides follow the axes.
-struct Bounds
+// An axis-aligned bounding box (AABB).
+struct Aabb
 {
 	Vector3 min = Zero;
 	Vector3 max = Zero;
@@ -21,12 +21,12 @@ struct Bounds
 	Vector3 Size() const { return max - min; }
 };
 
-// A shape that bodies bump into and queries find. A trigger lets everything pass and is noticed only by listeners
-// (TriggerListener.h) and queries.
+// Base class of all collision shapes. Solid colliders block rigid bodies; triggers block nothing and are only seen by
+// listeners (TriggerListener.h) and queries.
 //
-// It belongs to the nearest RigidBody on its object or above and moves with it; without one it counts as ground, wall
-// or furniture: it may be moved, but navigation meshes are built from it. It takes part while it is running. What is
-// changed here, its object's place, scale and layer included, holds for queries at once.
+// A collider is attached to the nearest RigidBody on its object or an ancestor. Without one it is static geometry: it
+// may still be moved, but navmeshes are built from it. It is in the physics world while the component is running.
+// Changes to its shape and to its object's transform or layer are visible to queries immediately.
 class Collider : public Component
 {
 public:
@@ -37,29 +37,29 @@ public:
 	bool IsTrigger() const { return isTrigger; }
 	void SetTrigger(bool value);
 
-	// Where the shape lies in the world. Also for a collider that does not take part.
-	Bounds WorldBounds() const;
+	// The world-space AABB. Also works while the collider is disabled.
+	Aabb WorldBounds() const;
 
-	// The RigidBody or RigidBody2D that it belongs to; none for one that stands still.
+	// The RigidBody or RigidBody2D it is attached to; null for a static collider.
 	Component *Body() const;
 
 protected:
 	void OnEnable() override;
 	void OnDisable() override;
 
-	// For setters of shapes. Values that are no finite numbers or beyond reason are refused with a log line.
+	// For the setters of derived classes. Validate logs and rejects values that are not finite or exceed `limit`.
 	void ShapeChanged();
-	bool Accept(Vector3 value, float limit, const char *what) const;
+	bool Validate(Vector3 value, float limit, const char *what) const;
 
 private:
 	friend class ColliderSpace;
 	friend struct ColliderState;
 
-	// The shape as it stands in the world now.
+	// Creates the runtime state that holds the world-space shape.
 	virtual std::unique_ptr<ColliderState> MakeState() const = 0;
 	virtual ColliderSpace &Space() const = 0;
 
-	std::unique_ptr<ColliderState> state; // while it takes part
+	std::unique_ptr<ColliderState> state; // null while not running
 	bool isTrigger = false;
 };
 

@@ -13,21 +13,21 @@ namespace Talvaro
 namespace
 {
 
-// Leaves are a little larger than their colliders, so that small steps change nothing in the trees.
+// Fat AABBs: leaves are larger than their colliders by this margin, so small moves don't touch the BVH.
 constexpr float LeafMargin = 0.3f;
 
-btDbvtVolume GrownVolume(const Bounds &bounds)
+btDbvtVolume FatVolume(const Aabb &bounds)
 {
 	const btVector3 margin(LeafMargin, LeafMargin, LeafMargin);
 	return btDbvtVolume::FromMM(Detail::ToBullet(bounds.min) - margin, Detail::ToBullet(bounds.max) + margin);
 }
 
-TouchRecord *FindRecord(ColliderState &state, std::uint64_t identity)
+OverlapRecord *FindRecord(ColliderState &state, std::uint64_t identity)
 {
-	const auto place =
-		std::lower_bound(state.touches.begin(), state.touches.end(), identity,
-						 [](const TouchRecord &record, std::uint64_t value) { return record.identity < value; });
-	return place != state.touches.end() && place->identity == identity ? &*place : nullptr;
+	const auto it =
+		std::lower_bound(state.overlaps.begin(), state.overlaps.end(), identity,
+						 [](const OverlapRecord &record, std::uint64_t value) { return record.identity < value; });
+	return it != state.overlaps.end() && it->identity == identity ? &*it : nullptr;
 }
 
 constexpr std::uint8_t Bit(ObjectChange change)
@@ -44,14 +44,14 @@ void ColliderState::ObjectChanged(SceneObject &, ObjectChange change)
 
 ColliderSpace::ColliderSpace(Application &value) : app(value)
 {
-	// Leaves that moved look for their new place near the old one.
+	// Lookahead: a moved leaf is reinserted from three levels above its old position, not from the root.
 	for (btDbvt &tree : trees)
 		tree.m_lkhd = 3;
 }
 
 ColliderSpace::~ColliderSpace() = default;
 
-std::unique_ptr<ColliderState> ColliderSpace::Read(const Collider &collider)
+std::unique_ptr<ColliderState> ColliderSpace::Snapshot(const Collider &collider)
 {
 	std::unique_ptr<ColliderState> state = collider.MakeState();
 	return state->Update(true) ? std::move(state) : nullptr;
@@ -76,11 +76,11 @@ void ColliderSpace::Remove(Collider &collider)
 		return;
 	ColliderState &state = *collider.state;
 	collider.Self().Unwatch(state);
-	// Others notice that it is gone when they look next. Its own listeners may go on without it.
-	for (const TouchRecord &record : state.touches)
-		TellExit(state, record);
+	// Other colliders detect the removal in their next overlap pass. This one's listeners may outlive it.
+	for (const OverlapRecord &record : state.overlaps)
+		QueueExit(state, record);
 	OnRemoving(state);
-	TakeOut(state);
+	RemoveLeaf(state);
 	if (state.changedIndex >= 0)
 		changed[state.changedIndex] = nullptr;
 	if (state.listeningIndex >= 0)
@@ -111,23 +111,23 @@ void ColliderSpace::MarkBodyChanged(SceneObject &object)
 		}
 }
 
-void ColliderSpace::SetLayersMeet(int a, int b, bool value)
+void ColliderSpace::SetLayersCollide(int a, int b, bool value)
 {
 	if (a < 0 || a >= LayerCount || b < 0 || b >= LayerCount)
-		return LogWarning("[Physics] There are no layers {} and {}: nothing changes between them", a, b);
+		return LogWarning("[Physics] Invalid layer pair {}, {}: the collision matrix is unchanged", a, b);
 	if (value)
 	{
-		meets[a] |= MaskOf(b);
-		meets[b] |= MaskOf(a);
+		collisionMatrix[a] |= MaskOf(b);
+		collisionMatrix[b] |= MaskOf(a);
 	}
 	else
 	{
-		meets[a] &= ~MaskOf(b);
-		meets[b] &= ~MaskOf(a);
+		collisionMatrix[a] &= ~MaskOf(b);
+		collisionMatrix[b] &= ~MaskOf(a);
 	}
-	// Who lies on one of them may have touched the other, or begin to.
-	constexpr Vector3 everywhere(2.0f * LargestPosition);
-	Visit({-everywhere, everywhere}, MaskOf(a) | MaskOf(b), true, true,
+	// Overlaps between the two layers may begin or end: mark every collider on them dirty.
+	constexpr Vector3 everywhere(2.0f * MaxPosition);
+	QueryAabb({-everywhere, everywhere}, MaskOf(a) | MaskOf(b), true, true,
 		  [&](ColliderState &state) { MarkChanged(state, ObjectChange::Layer); });
 }
 
@@ -152,7 +152,7 @@ void ColliderSpace::UpdateChanged()
 void ColliderSpace::UpdateState(ColliderState &state)
 {
 	std::uint8_t changes = state.changes;
-	const Bounds before = state.bounds;
+	const Aabb before = state.bounds;
 	state.changes = 0;
 	state.changedIndex = -1;
 	state.movedAt = step;
@@ -163,96 +163,96 @@ void ColliderSpace::UpdateState(ColliderState &state)
 		if (body != state.body)
 			changes |= BodyChange;
 		state.body = body;
-		state.isGround = !body && !state.collider.GetInParents<NavigationAgent>();
+		state.isStatic = !body && !state.collider.GetInParents<NavigationAgent>();
 	}
 	const int layer = state.collider.Self().Layer() & 31;
 	if (layer != state.layer || state.isTrigger != state.collider.IsTrigger())
 	{
-		TakeOut(state);
+		RemoveLeaf(state);
 		changes |= Bit(ObjectChange::Layer);
 		state.layer = layer;
 		state.isTrigger = state.collider.IsTrigger();
 	}
-	if (state.isGround)
-		groundLayers |= MaskOf(state.layer);
+	if (state.isStatic)
+		staticLayers |= MaskOf(state.layer);
 
-	if (state.Update(changes & ShapeChange || !state.isSound))
+	if (state.Update(changes & ShapeChange || !state.isValid))
 	{
-		state.isSound = true;
-		state.wasRefused = false;
+		state.isValid = true;
+		state.hasWarned = false;
 		if (!state.leaf)
-			Insert(state);
+			InsertLeaf(state);
 		else if (btDbvtVolume exact =
 					 btDbvtVolume::FromMM(Detail::ToBullet(state.bounds.min), Detail::ToBullet(state.bounds.max));
 				 !state.leaf->volume.Contain(exact))
 		{
 			if (Intersect(state.leaf->volume, exact))
 			{
-				btDbvtVolume grown = GrownVolume(state.bounds);
-				trees[Bucket(state)].update(state.leaf, grown);
+				btDbvtVolume grown = FatVolume(state.bounds);
+				trees[TreeIndex(state)].update(state.leaf, grown);
 			}
 			else
 			{
-				TakeOut(state);
-				Insert(state);
+				RemoveLeaf(state);
+				InsertLeaf(state);
 			}
 		}
 	}
 	else
 	{
 		state.bounds = before;
-		if (!state.wasRefused)
-			LogWarning("[{}] Place or size of \"{}\" is no usable number: {}", state.collider.Type().Name(),
-					   state.collider.DisplayName(), state.isSound ? "it stays where it was" : "nothing touches it");
-		state.wasRefused = true;
-		if (state.isSound && !state.leaf)
-			Insert(state);
+		if (!state.hasWarned)
+			LogWarning("[{}] \"{}\" has an invalid transform or size: {}", state.collider.Type().Name(),
+					   state.collider.DisplayName(), state.isValid ? "it keeps its last valid shape" : "it is ignored");
+		state.hasWarned = true;
+		if (state.isValid && !state.leaf)
+			InsertLeaf(state);
 	}
 
 	if (changes & (Bit(ObjectChange::Components) | Bit(ObjectChange::Family)))
-		UpdateHearers(state);
-	if (state.isSound && (!state.wasRefused || changes & BodyChange))
+		UpdateListeners(state);
+	if (state.isValid && (!state.hasWarned || changes & BodyChange))
 		OnUpdated(state, before, changes);
 }
 
-void ColliderSpace::Insert(ColliderState &state)
+void ColliderSpace::InsertLeaf(ColliderState &state)
 {
-	state.leaf = trees[Bucket(state)].insert(GrownVolume(state.bounds), &state);
+	state.leaf = trees[TreeIndex(state)].insert(FatVolume(state.bounds), &state);
 	(state.isTrigger ? triggerLayers : solidLayers) |= MaskOf(state.layer);
 }
 
-void ColliderSpace::TakeOut(ColliderState &state)
+void ColliderSpace::RemoveLeaf(ColliderState &state)
 {
 	if (!state.leaf)
 		return;
-	btDbvt &tree = trees[Bucket(state)];
+	btDbvt &tree = trees[TreeIndex(state)];
 	tree.remove(state.leaf);
 	state.leaf = nullptr;
 	if (tree.empty())
 		(state.isTrigger ? triggerLayers : solidLayers) &= ~MaskOf(state.layer);
 }
 
-// --- listening
+// --- trigger and collision events
 
-void ColliderSpace::UpdateHearers(ColliderState &state)
+void ColliderSpace::UpdateListeners(ColliderState &state)
 {
-	std::vector<Hearer> hearers;
-	LayerMask interest = 0;
-	state.collisionHearers.clear();
+	std::vector<TriggerSubscriber> listeners;
+	LayerMask listenerMask = 0;
+	state.collisionListeners.clear();
 	const auto add = [&](const SceneObject &object)
 	{
 		for (Component *component : object.Components())
 		{
 			if (auto *listener = component->Type().Cast<CollisionListener>(component))
-				state.collisionHearers.push_back({component, listener});
+				state.collisionListeners.push_back({component, listener});
 			if (auto *listener = component->Type().Cast<TriggerListener>(component))
 			{
-				if (component->IsDestroyed() || hearers.size() == MostHearers)
+				if (component->IsDestroyed() || listeners.size() == MaxTriggerListeners)
 					continue;
 				const LayerMask layers = listener->TriggerLayers();
-				hearers.push_back(
+				listeners.push_back(
 					{component, listener, component->Type().Cast<TriggerStayListener>(component), layers});
-				interest |= layers;
+				listenerMask |= layers;
 			}
 		}
 	};
@@ -260,29 +260,29 @@ void ColliderSpace::UpdateHearers(ColliderState &state)
 	if (state.body && &state.body->Self() != &state.collider.Self())
 		add(state.body->Self());
 
-	// Who knows of what stays the same, and who goes, with a body for example, leaves all.
-	for (TouchRecord &record : state.touches)
+	// Remap the entered bits to the new listener list. Removed listeners get an exit for each overlap.
+	for (OverlapRecord &record : state.overlaps)
 	{
-		std::uint32_t told = 0;
-		for (std::size_t k = 0; k < state.hearers.size(); ++k)
+		std::uint32_t enteredMask = 0;
+		for (std::size_t k = 0; k < state.listeners.size(); ++k)
 		{
-			if (!(record.told >> k & 1))
+			if (!(record.enteredMask >> k & 1))
 				continue;
 			const auto same =
-				std::find_if(hearers.begin(), hearers.end(),
-							 [&](const Hearer &hearer) { return hearer.component == state.hearers[k].component; });
-			if (same != hearers.end())
-				told |= 1u << (same - hearers.begin());
+				std::find_if(listeners.begin(), listeners.end(),
+							 [&](const TriggerSubscriber &subscriber) { return subscriber.component == state.listeners[k].component; });
+			if (same != listeners.end())
+				enteredMask |= 1u << (same - listeners.begin());
 			else
-				notices.push_back({NoticeKind::Exit, state.hearers[k], {&state.collider, record.other, record.object}});
+				pendingEvents.push_back({EventKind::Exit, state.listeners[k], {&state.collider, record.other, record.object}});
 		}
-		record.told = told;
+		record.enteredMask = enteredMask;
 	}
-	state.hearers = std::move(hearers);
-	state.interest = interest;
+	state.listeners = std::move(listeners);
+	state.listenerMask = listenerMask;
 	state.checkedAt = 0;
 
-	const bool listens = interest != 0 || !state.touches.empty();
+	const bool listens = listenerMask != 0 || !state.overlaps.empty();
 	if (listens && state.listeningIndex < 0)
 	{
 		state.listeningIndex = static_cast<std::int32_t>(listening.size());
@@ -302,14 +302,14 @@ void ColliderSpace::AddCollision(ColliderState &one, ColliderState &other, Vecto
 {
 	const auto add = [&](ColliderState &own, ColliderState &from, float sign)
 	{
-		if (own.collisionHearers.empty() || own.collider.IsDestroyed() || from.collider.IsDestroyed())
+		if (own.collisionListeners.empty() || own.collider.IsDestroyed() || from.collider.IsDestroyed())
 			return;
 		colliding.emplace_back(own.identity, from.identity);
 		if (!isAwake)
 			return;
-		// The few points of a contact come in a row, each for both sides.
+		// The points of a contact manifold arrive consecutively, once per side: merge them into one collision.
 		for (std::size_t i = collisions.size(); i > 0 && i + 8 > collisions.size(); --i)
-			if (Found &known = collisions[i - 1]; known.own == &own && known.other == &from)
+			if (PendingCollision &known = collisions[i - 1]; known.own == &own && known.other == &from)
 			{
 				known.collision.impulse += impulse * sign;
 				return;
@@ -327,29 +327,29 @@ void ColliderSpace::AddCollision(ColliderState &one, ColliderState &other, Vecto
 	add(other, one, -1.0f);
 }
 
-void ColliderSpace::TellCollisions()
+void ColliderSpace::DispatchCollisions()
 {
 	std::sort(colliding.begin(), colliding.end());
-	// A listener may destroy colliders: from here on only references count.
-	std::vector<std::pair<CollisionHearer, Collision>> told;
-	for (Found &item : collisions)
+	// A callback may destroy colliders, so only Refs are used from here on.
+	std::vector<std::pair<CollisionSubscriber, Collision>> calls;
+	for (PendingCollision &item : collisions)
 	{
 		item.collision.isNew = !std::binary_search(collidedBefore.begin(), collidedBefore.end(),
 												   ColliderPair(item.own->identity, item.other->identity));
-		for (const CollisionHearer &hearer : item.own->collisionHearers)
-			told.emplace_back(hearer, item.collision);
+		for (const CollisionSubscriber &subscriber : item.own->collisionListeners)
+			calls.emplace_back(subscriber, item.collision);
 	}
 	collidedBefore.swap(colliding);
 	colliding.clear();
 	collisions.clear();
-	for (const auto &[hearer, collision] : told)
+	for (const auto &[subscriber, collision] : calls)
 	{
-		Component *component = hearer.component;
+		Component *component = subscriber.component;
 		if (!component || !component->IsRunning() || !collision.own || !collision.other)
 			continue;
 		try
 		{
-			hearer.listener->OnCollision(collision);
+			subscriber.listener->OnCollision(collision);
 		}
 		catch (...)
 		{
@@ -358,41 +358,40 @@ void ColliderSpace::TellCollisions()
 	}
 }
 
-void ColliderSpace::Notify()
+void ColliderSpace::DispatchEvents()
 {
 	if (!colliding.empty() || !collidedBefore.empty())
-		TellCollisions();
+		DispatchCollisions();
 	Update();
 	for (ColliderState *state : listening)
-		FindTouches(*state);
+		UpdateOverlaps(*state);
 	++step;
 
-	// Those that walked far from their old neighbours get new ones, a few in each step.
+	// Rebalance the BVHs incrementally, a few leaves per step.
 	for (btDbvt &tree : trees)
 		if (tree.m_leaves > 64)
 			tree.optimizeIncremental(tree.m_leaves / 256 + 1);
 
-	// Notices may add, change and destroy anything, colliders included. What they bring about is found in the next
-	// step.
-	delivering.clear();
-	delivering.swap(notices);
-	for (std::size_t i = 0; i < delivering.size(); ++i)
-		Deliver(delivering[i]);
-	delivering.clear();
+	// Callbacks may create, change or destroy anything, colliders included. The effects are detected in the next step.
+	dispatching.clear();
+	dispatching.swap(pendingEvents);
+	for (std::size_t i = 0; i < dispatching.size(); ++i)
+		Dispatch(dispatching[i]);
+	dispatching.clear();
 }
 
-void ColliderSpace::FindTouches(ColliderState &state)
+void ColliderSpace::UpdateOverlaps(ColliderState &state)
 {
 	found.clear();
-	const bool isFresh = state.checkedAt + 1 == step && state.movedAt < step;
-	Visit(state.bounds, state.interest & meets[state.layer], state.isTrigger, true,
+	const bool isUnchanged = state.checkedAt + 1 == step && state.movedAt < step;
+	QueryAabb(state.bounds, state.listenerMask & collisionMatrix[state.layer], state.isTrigger, true,
 		  [&](ColliderState &other)
 		  {
 			  if ((state.body && state.body == other.body) || state.object == other.object)
 				  return;
-			  const TouchRecord *before = FindRecord(state, other.identity);
-			  // Two that did not move are in each other as they were.
-			  if ((isFresh && other.movedAt < step ? !before : !state.Overlaps(other)) || other.collider.IsDestroyed())
+			  const OverlapRecord *before = FindRecord(state, other.identity);
+			  // If neither collider moved, reuse the last result and skip the narrow phase.
+			  if ((isUnchanged && other.movedAt < step ? !before : !state.Overlaps(other)) || other.collider.IsDestroyed())
 				  return;
 			  if (before)
 			  {
@@ -403,83 +402,83 @@ void ColliderSpace::FindTouches(ColliderState &state)
 				  found.push_back({other.identity, &other.collider, &other.collider.Self(), other.layer});
 		  });
 	state.checkedAt = step;
-	if (found.empty() && state.touches.empty())
+	if (found.empty() && state.overlaps.empty())
 		return;
 	std::sort(found.begin(), found.end(),
-			  [](const TouchRecord &a, const TouchRecord &b) { return a.identity < b.identity; });
+			  [](const OverlapRecord &a, const OverlapRecord &b) { return a.identity < b.identity; });
 
 	auto next = found.begin();
-	for (const TouchRecord &record : state.touches)
+	for (const OverlapRecord &record : state.overlaps)
 	{
 		while (next != found.end() && next->identity < record.identity)
 			++next;
 		if (next == found.end() || next->identity != record.identity)
-			TellExit(state, record);
+			QueueExit(state, record);
 	}
-	for (TouchRecord &record : found)
-		for (std::size_t i = 0; i < state.hearers.size(); ++i)
+	for (OverlapRecord &record : found)
+		for (std::size_t i = 0; i < state.listeners.size(); ++i)
 		{
-			const Hearer &hearer = state.hearers[i];
-			const TriggerTouch touch{&state.collider, record.other, record.object};
-			if (!(hearer.layers >> record.layer & 1))
+			const TriggerSubscriber &subscriber = state.listeners[i];
+			const TriggerEvent event{&state.collider, record.other, record.object};
+			if (!(subscriber.layers >> record.layer & 1))
 			{
-				if (record.told >> i & 1) // it went to a layer that does not interest this one
-					notices.push_back({NoticeKind::Exit, hearer, touch});
-				record.told &= ~(1u << i);
+				if (record.enteredMask >> i & 1) // it moved to a layer outside this listener's mask
+					pendingEvents.push_back({EventKind::Exit, subscriber, event});
+				record.enteredMask &= ~(1u << i);
 				continue;
 			}
-			if (!(record.told >> i & 1))
+			if (!(record.enteredMask >> i & 1))
 			{
-				const Component *component = hearer.component;
+				const Component *component = subscriber.component;
 				if (!component || !component->IsRunning())
 					continue;
-				notices.push_back({NoticeKind::Enter, hearer, touch});
+				pendingEvents.push_back({EventKind::Enter, subscriber, event});
 			}
-			if (hearer.stay)
-				notices.push_back({NoticeKind::Stay, hearer, touch});
+			if (subscriber.stay)
+				pendingEvents.push_back({EventKind::Stay, subscriber, event});
 		}
-	state.touches.swap(found);
+	state.overlaps.swap(found);
 }
 
-void ColliderSpace::TellExit(const ColliderState &state, const TouchRecord &record)
+void ColliderSpace::QueueExit(const ColliderState &state, const OverlapRecord &record)
 {
-	for (std::size_t i = 0; i < state.hearers.size(); ++i)
-		if (record.told >> i & 1)
-			notices.push_back({NoticeKind::Exit, state.hearers[i], {&state.collider, record.other, record.object}});
+	for (std::size_t i = 0; i < state.listeners.size(); ++i)
+		if (record.enteredMask >> i & 1)
+			pendingEvents.push_back({EventKind::Exit, state.listeners[i], {&state.collider, record.other, record.object}});
 }
 
-void ColliderSpace::Deliver(const Notice &notice)
+void ColliderSpace::Dispatch(const PendingEvent &pending)
 {
-	Component *component = notice.hearer.component;
-	if (!component || (!component->IsRunning() && notice.kind != NoticeKind::Exit))
+	Component *component = pending.subscriber.component;
+	if (!component || (!component->IsRunning() && pending.kind != EventKind::Exit))
 		return;
-	if (notice.kind != NoticeKind::Exit)
+	if (pending.kind != EventKind::Exit)
 	{
-		// An earlier notice may have ended one of the two: then there is nothing to enter, and nothing to leave later.
-		const Collider *own = notice.touch.own, *other = notice.touch.other;
+		// An earlier callback may have removed either collider. Then no enter is sent, and so no exit later.
+		const Collider *own = pending.event.own, *other = pending.event.other;
 		if (!own || !other || !own->state || !other->state)
 			return;
 		ColliderState &state = *own->state;
-		TouchRecord *record = FindRecord(state, notice.touch.other.Identity());
-		const auto hearer =
-			std::find_if(state.hearers.begin(), state.hearers.end(),
-						 [&](const Hearer &known) { return known.component == notice.hearer.component; });
-		if (!record || hearer == state.hearers.end())
+		OverlapRecord *record = FindRecord(state, pending.event.other.Identity());
+		const auto subscriber =
+			std::find_if(state.listeners.begin(), state.listeners.end(),
+						 [&](const TriggerSubscriber &known) { return known.component == pending.subscriber.component; });
+		if (!record || subscriber == state.listeners.end())
 			return;
-		const std::uint32_t bit = 1u << (hearer - state.hearers.begin());
-		if (notice.kind == NoticeKind::Enter)
-			record->told |= bit;
-		else if (!(record->told & bit))
+		const std::uint32_t bit = 1u << (subscriber - state.listeners.begin());
+		if (pending.kind == EventKind::Enter)
+			record->enteredMask |= bit;
+		else if (!(record->enteredMask & bit))
 			return;
 	}
 	try
 	{
-		if (notice.kind == NoticeKind::Enter)
-			notice.hearer.listener->OnTriggerEnter(notice.touch);
-		else if (notice.kind == NoticeKind::Stay)
-			notice.hearer.stay->OnTriggerStay(notice.touch);
+		if (pending.kind == EventKind::Enter)
+			pending.subscriber.listener->OnTriggerEnter(pending.event);
+		else if (pending.kind == EventKind::Stay)
+			pending.subscriber.stay->OnTriggerStay(pending.event);
 		else
-			notice.hearer.listener->OnTriggerExit(notice.touch);
+			pending.subscriber.listener->OnTriggerExit(pending.event);
 	}
 	catch (...)
 	{

@@ -16,57 +16,57 @@
 #include "engine/physics/collision/Query.h"
 #include "engine/physics/collision/TriggerListener.h"
 
-// Inside of the physics, for the sources of this folder only.
+// Internal to engine/physics.
 namespace Talvaro
 {
 
 class Application;
 class ColliderSpace;
 
-// Positions, sizes and speeds beyond these are mistakes: single floats and the solvers fail long before.
-inline constexpr float LargestPosition = 1.0e5f;
-inline constexpr float LargestSize = 1.0e5f;
-inline constexpr float LargestSpeed = 1.0e4f;
+// Limits for input validation. Float precision and the solvers break down well before them.
+inline constexpr float MaxPosition = 1.0e5f;
+inline constexpr float MaxSize = 1.0e5f;
+inline constexpr float MaxSpeed = 1.0e4f;
 
 inline bool IsWithin(Vector3 value, float limit)
 {
-	return glm::all(glm::lessThanEqual(glm::abs(value), Vector3(limit))); // false for what is no number
+	return glm::all(glm::lessThanEqual(glm::abs(value), Vector3(limit))); // false for NaN
 }
 
-// What touches a listening collider.
-struct TouchRecord
+// A collider that currently overlaps a collider with trigger listeners.
+struct OverlapRecord
 {
 	std::uint64_t identity = 0; // of the other collider
 	Ref<Collider> other;
 	Ref<SceneObject> object;
-	int layer = 0;          // when it entered
-	std::uint32_t told = 0; // bits of the hearers who know of it
+	int layer = 0;          // of the other collider, when last tested
+	std::uint32_t enteredMask = 0; // bit i: listener i has received OnTriggerEnter
 };
 
-// A component that hears what a collider touches.
-struct Hearer
+// A component that receives the trigger callbacks of a collider.
+struct TriggerSubscriber
 {
 	Ref<Component> component;
 	TriggerListener *listener = nullptr;
 	TriggerStayListener *stay = nullptr;
 	LayerMask layers = 0;
 };
-inline constexpr std::size_t MostHearers = 32;
+inline constexpr std::size_t MaxTriggerListeners = 32;
 
-struct CollisionHearer
+struct CollisionSubscriber
 {
 	Ref<Component> component;
 	CollisionListener *listener = nullptr;
 };
 
-// One running collider: its shape as it stands in the world, and its place in the search trees.
+// Runtime state of a running collider: its world-space shape, its BVH leaf and its listeners.
 struct ColliderState : ObjectWatcher
 {
 	explicit ColliderState(const Collider &value) : collider(const_cast<Collider &>(value)), object(&value.Self()) {}
 	virtual ~ColliderState() = default;
 
-	// Takes the shape's place, size and bounds from the object. False when they are beyond reason.
-	virtual bool Update(bool isShapeNew) = 0;
+	// Recomputes the world-space shape and AABB from the object's transform. False if they are out of range.
+	virtual bool Update(bool isShapeDirty) = 0;
 	virtual bool Overlaps(const ColliderState &other) const = 0;
 
 	void ObjectChanged(SceneObject &object, ObjectChange change) final;
@@ -74,35 +74,36 @@ struct ColliderState : ObjectWatcher
 	Collider &collider;
 	const SceneObject *object;
 	ColliderSpace *space = nullptr;
-	Bounds bounds;
+	Aabb bounds;
 
-	// The body that it belongs to; kept by the world of its dimension.
+	// The rigid body it is attached to, as found by the 2D or 3D world.
 	Component *body = nullptr;
-	bool isGround = false; // no body and no agent moves it: one can stand on it, and walkers go round it
+	bool isStatic = false; // static geometry: not moved by a rigid body or a navigation agent
 
 	btDbvtNode *leaf = nullptr;
 	std::uint64_t identity = 0;
 	int layer = 0;
 	bool isTrigger = false;
-	bool isSound = false; // has a usable shape and place
+	bool isValid = false; // has a valid shape and transform
 
-	// What changed since the last update.
+	// Dirty tracking.
 	std::int32_t changedIndex = -1;
 	std::uint8_t changes = 0;
-	std::uint32_t movedAt = 0; // step after which it last changed
-	bool wasRefused = false;
+	std::uint32_t movedAt = 0; // step of the last change
+	bool hasWarned = false;
 
-	// Listening.
-	std::vector<Hearer> hearers;
-	std::vector<CollisionHearer> collisionHearers;
-	LayerMask interest = 0;
+	// Trigger and collision listeners.
+	std::vector<TriggerSubscriber> listeners;
+	std::vector<CollisionSubscriber> collisionListeners;
+	LayerMask listenerMask = 0; // union of the trigger listeners' layers
 	std::int32_t listeningIndex = -1;
 	std::uint32_t checkedAt = 0;
-	std::vector<TouchRecord> touches; // by identity
+	std::vector<OverlapRecord> overlaps; // sorted by identity
 };
 
-// All running colliders of one peer and dimension: finds them by place and layer, and tells listeners what touches
-// what.
+// The broadphase of one peer's 2D or 3D world: all running colliders in dynamic AABB trees (BVHs, Bullet's btDbvt), one
+// per layer for solid colliders and one for triggers. Serves queries, trigger detection and the solver, and dispatches
+// trigger and collision callbacks.
 class ColliderSpace
 {
 public:
@@ -110,8 +111,8 @@ public:
 	virtual ~ColliderSpace();
 
 	static const ColliderState *StateOf(const Collider &collider) { return collider.state.get(); }
-	// A collider as it would stand in the world, also one that does not take part; none when its values are unusable.
-	static std::unique_ptr<ColliderState> Read(const Collider &collider);
+	// A world-space snapshot of a collider, running or not; null if its shape or transform is invalid.
+	static std::unique_ptr<ColliderState> Snapshot(const Collider &collider);
 
 	void Add(Collider &collider);
 	void Remove(Collider &collider);
@@ -120,90 +121,90 @@ public:
 		MarkChanged(state, static_cast<std::uint8_t>(change));
 	}
 	void MarkShapeChanged(ColliderState &state) { MarkChanged(state, ShapeChange); }
-	// All colliders on an object and below may have another body now.
+	// Makes the colliders on an object and its descendants look up their rigid body again.
 	void MarkBodyChanged(SceneObject &object);
 
-	// Brings all that changed up to date. Cheap when nothing did.
+	// Refits all dirty colliders. Cheap when there are none.
 	void Update()
 	{
 		if (!changed.empty())
 			UpdateChanged();
 	}
 
-	// What the solver found in this step: two colliders with a contact. The normal points away from the second one, the
-	// impulse is what the first one got.
+	// Records a contact point from this step. The normal points away from `other`; the impulse is the one applied to
+	// `one`.
 	void AddCollision(ColliderState &one, ColliderState &other, Vector3 point, Vector3 normal, Vector3 impulse,
 					  bool isAwake);
 
-	// Notices of what collided, entered, stayed and left, once for each physics step.
-	void Notify();
+	// Dispatches the collision and trigger enter, stay and exit callbacks. Called once per physics step.
+	void DispatchEvents();
 
-	bool LayersMeet(int a, int b) const { return meets[a & 31] >> (b & 31) & 1; }
-	void SetLayersMeet(int a, int b, bool value);
-	LayerMask LayersMeeting(int layer) const { return meets[layer]; }
+	bool LayersCollide(int a, int b) const { return collisionMatrix[a & 31] >> (b & 31) & 1; }
+	void SetLayersCollide(int a, int b, bool value);
+	LayerMask CollisionMask(int layer) const { return collisionMatrix[layer]; }
 
-	// Calls visit(ColliderState &) for all colliders whose bounds, or a little more, overlap the given ones.
-	template <class F> void Visit(const Bounds &bounds, LayerMask layers, bool solids, bool triggers, F &&visit) const;
-	// Along a ray with a length of 1 for its direction, for bounds grown by `margin`. visit returns how far the ray
-	// still needs to go: nearer colliders tend to come first.
+	// AABB query: calls visit(ColliderState &) for every collider whose fat AABB overlaps `bounds`.
+	template <class F> void QueryAabb(const Aabb &bounds, LayerMask layers, bool solids, bool triggers, F &&visit) const;
+	// Ray query against the AABBs expanded by `margin`, roughly front to back. `direction` must be normalised. `visit`
+	// returns the remaining ray length, which prunes the traversal.
 	template <class F>
-	void VisitRay(Vector3 origin, Vector3 direction, float length, Vector3 margin, LayerMask layers, bool triggers,
+	void QueryRay(Vector3 origin, Vector3 direction, float length, Vector3 margin, LayerMask layers, bool triggers,
 				  F &&visit) const;
 
-	// Where ground has been so far: mostly not where all the characters are.
-	LayerMask GroundLayers() const { return groundLayers; }
+	// The layers that have ever held static geometry. Lets ground queries skip the trees of characters.
+	LayerMask StaticLayers() const { return staticLayers; }
 
 	Application &app;
 	std::uint32_t step = 1;
 
 protected:
-	// The running body that a collider belongs to.
+	// The running rigid body that a collider is attached to, or null.
 	virtual Component *FindBody(const Collider &collider) const = 0;
-	// After a collider came or changed. `before` are its bounds until now; `changes` as in its state.
-	virtual void OnUpdated(ColliderState &state, const Bounds &before, std::uint8_t changes) = 0;
+	// Called after a collider was added or changed. `before` is its previous AABB, `changes` its dirty bits.
+	virtual void OnUpdated(ColliderState &state, const Aabb &before, std::uint8_t changes) = 0;
 	virtual void OnRemoving(ColliderState &state) = 0;
 
-	// Beside the bits of ObjectChange.
+	// Dirty bits in addition to those of ObjectChange.
 	static constexpr std::uint8_t ShapeChange = 64;
-	static constexpr std::uint8_t BodyChange = 128; // set when it came to or left a body
+	static constexpr std::uint8_t BodyChange = 128; // attached to or detached from a rigid body
 
 private:
-	enum class NoticeKind
+	enum class EventKind
 	{
 		Enter,
 		Stay,
 		Exit,
 	};
-	struct Notice
+	struct PendingEvent
 	{
-		NoticeKind kind;
-		Hearer hearer;
-		TriggerTouch touch;
+		EventKind kind;
+		TriggerSubscriber subscriber;
+		TriggerEvent event;
 	};
 
 	void MarkChanged(ColliderState &state, std::uint8_t changes);
-	struct Found
+	struct PendingCollision
 	{
 		ColliderState *own, *other;
 		Collision collision;
 	};
 	using ColliderPair = std::pair<std::uint64_t, std::uint64_t>;
 
-	void TellCollisions();
+	void DispatchCollisions();
 	void UpdateChanged();
 	void UpdateState(ColliderState &state);
-	void UpdateHearers(ColliderState &state);
-	void FindTouches(ColliderState &state);
-	void TellExit(const ColliderState &state, const TouchRecord &record);
-	void Deliver(const Notice &notice);
-	int Bucket(const ColliderState &state) const { return state.layer * 2 + state.isTrigger; }
-	void Insert(ColliderState &state);
-	void TakeOut(ColliderState &state);
+	void UpdateListeners(ColliderState &state);
+	void UpdateOverlaps(ColliderState &state);
+	void QueueExit(const ColliderState &state, const OverlapRecord &record);
+	void Dispatch(const PendingEvent &pending);
+	int TreeIndex(const ColliderState &state) const { return state.layer * 2 + state.isTrigger; }
+	void InsertLeaf(ColliderState &state);
+	void RemoveLeaf(ColliderState &state);
 
-	std::array<btDbvt, LayerCount * 2> trees;     // by layer, solid ones and triggers apart
-	LayerMask solidLayers = 0, triggerLayers = 0; // whose trees hold anything
-	LayerMask groundLayers = 0;
-	std::array<LayerMask, LayerCount> meets = []
+	std::array<btDbvt, LayerCount * 2> trees;     // indexed by TreeIndex
+	LayerMask solidLayers = 0, triggerLayers = 0; // layers with a non-empty tree
+	LayerMask staticLayers = 0;
+	std::array<LayerMask, LayerCount> collisionMatrix = []
 	{
 		std::array<LayerMask, LayerCount> all;
 		all.fill(AllLayers);
@@ -212,14 +213,14 @@ private:
 
 	std::vector<ColliderState *> changed;
 	std::vector<ColliderState *> listening;
-	std::vector<Notice> notices;
-	std::vector<Notice> delivering;
-	std::vector<TouchRecord> found;
-	std::vector<Found> collisions;
-	std::vector<ColliderPair> colliding, collidedBefore; // with a listener on the first one's side
+	std::vector<PendingEvent> pendingEvents;
+	std::vector<PendingEvent> dispatching;
+	std::vector<OverlapRecord> found;
+	std::vector<PendingCollision> collisions;
+	std::vector<ColliderPair> colliding, collidedBefore; // the first of each pair has a listener
 };
 
-// --- templates of this page
+// --- template implementations
 
 namespace Detail
 {
@@ -232,11 +233,11 @@ inline Vector3 FromBullet(const btVector3 &value)
 	return {value.x(), value.y(), value.z()};
 }
 
-// Nodes still to be visited. On the stack of the caller, since queries may run inside each other.
+// The stack of a BVH traversal. Each traversal has its own, because queries may nest.
 struct NodeStack
 {
 	const btDbvtNode *fixed[128];
-	std::vector<const btDbvtNode *> more;
+	std::vector<const btDbvtNode *> overflow;
 	int size = 0;
 
 	void Push(const btDbvtNode *node)
@@ -244,7 +245,7 @@ struct NodeStack
 		if (size < 128)
 			fixed[size] = node;
 		else
-			more.push_back(node);
+			overflow.push_back(node);
 		++size;
 	}
 	const btDbvtNode *Pop()
@@ -252,15 +253,15 @@ struct NodeStack
 		--size;
 		if (size < 128)
 			return fixed[size];
-		const btDbvtNode *node = more.back();
-		more.pop_back();
+		const btDbvtNode *node = overflow.back();
+		overflow.pop_back();
 		return node;
 	}
 };
 }
 
 template <class F>
-void ColliderSpace::Visit(const Bounds &bounds, LayerMask layers, bool solids, bool triggers, F &&visit) const
+void ColliderSpace::QueryAabb(const Aabb &bounds, LayerMask layers, bool solids, bool triggers, F &&visit) const
 {
 	const btDbvtVolume volume = btDbvtVolume::FromMM(Detail::ToBullet(bounds.min), Detail::ToBullet(bounds.max));
 	Detail::NodeStack nodes;
@@ -268,9 +269,9 @@ void ColliderSpace::Visit(const Bounds &bounds, LayerMask layers, bool solids, b
 	{
 		if (!(kind ? triggers : solids))
 			continue;
-		for (LayerMask rest = layers & (kind ? triggerLayers : solidLayers); rest; rest &= rest - 1)
+		for (LayerMask remaining = layers & (kind ? triggerLayers : solidLayers); remaining; remaining &= remaining - 1)
 		{
-			nodes.Push(trees[__builtin_ctz(rest) * 2 + kind].m_root);
+			nodes.Push(trees[__builtin_ctz(remaining) * 2 + kind].m_root);
 			while (nodes.size)
 			{
 				const btDbvtNode *node = nodes.Pop();
@@ -278,7 +279,7 @@ void ColliderSpace::Visit(const Bounds &bounds, LayerMask layers, bool solids, b
 					continue;
 				if (node->isinternal())
 				{
-					Fetch(node->childs[0]); // comes second
+					Fetch(node->childs[0]); // visited second
 					nodes.Push(node->childs[0]);
 					nodes.Push(node->childs[1]);
 				}
@@ -290,11 +291,11 @@ void ColliderSpace::Visit(const Bounds &bounds, LayerMask layers, bool solids, b
 }
 
 template <class F>
-void ColliderSpace::VisitRay(Vector3 origin, Vector3 direction, float length, Vector3 margin, LayerMask layers,
+void ColliderSpace::QueryRay(Vector3 origin, Vector3 direction, float length, Vector3 margin, LayerMask layers,
 							 bool triggers, F &&visit) const
 {
 	const Vector3 inverse = 1.0f / direction;
-	// Where the ray enters a box, or beyond `length`.
+	// Slab test: the distance at which the ray enters a node's AABB, or infinity on a miss.
 	const auto entry = [&](const btDbvtNode *node)
 	{
 		const Vector3 low = Detail::FromBullet(node->volume.Mins()) - margin;
@@ -305,7 +306,7 @@ void ColliderSpace::VisitRay(Vector3 origin, Vector3 direction, float length, Ve
 			if (direction[axis] == 0.0f)
 			{
 				if (origin[axis] < low[axis] || origin[axis] > high[axis])
-					return AnyDistance;
+					return InfiniteDistance;
 				continue;
 			}
 			const float a = (low[axis] - origin[axis]) * inverse[axis];
@@ -313,23 +314,23 @@ void ColliderSpace::VisitRay(Vector3 origin, Vector3 direction, float length, Ve
 			from = std::max(from, std::min(a, b));
 			to = std::min(to, std::max(a, b));
 		}
-		return from <= to ? from : AnyDistance;
+		return from <= to ? from : InfiniteDistance;
 	};
 
 	Detail::NodeStack nodes;
 	for (int kind = 0; kind <= static_cast<int>(triggers); ++kind)
-		for (LayerMask rest = layers & (kind ? triggerLayers : solidLayers); rest; rest &= rest - 1)
+		for (LayerMask remaining = layers & (kind ? triggerLayers : solidLayers); remaining; remaining &= remaining - 1)
 		{
-			nodes.Push(trees[__builtin_ctz(rest) * 2 + kind].m_root);
+			nodes.Push(trees[__builtin_ctz(remaining) * 2 + kind].m_root);
 			while (nodes.size)
 			{
 				const btDbvtNode *node = nodes.Pop();
 				const float distance = entry(node);
-				if (distance > length || distance == AnyDistance)
+				if (distance > length || distance == InfiniteDistance)
 					continue;
 				if (node->isinternal())
 				{
-					// The child whose centre lies nearer along the ray comes first.
+					// Visit the nearer child first.
 					const btVector3 between = node->childs[1]->volume.Center() - node->childs[0]->volume.Center();
 					const int first = between.dot(Detail::ToBullet(direction)) > 0.0f ? 0 : 1;
 					nodes.Push(node->childs[1 - first]);

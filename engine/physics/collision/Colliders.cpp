@@ -18,15 +18,15 @@ namespace
 
 ColliderSpace &WorldOf(const Collider &collider)
 {
-	return collider.App().Get<PhysicsWorld>().GetInner();
+	return collider.App().Get<PhysicsWorld>().GetImpl();
 }
 
-bool IsUsable(Vector3 position, Vector3 size)
+bool IsValid(Vector3 position, Vector3 size)
 {
-	return IsWithin(position, LargestPosition) && IsWithin(size, LargestSize);
+	return IsWithin(position, MaxPosition) && IsWithin(size, MaxSize);
 }
 
-float Largest(Vector3 value)
+float MaxComponent(Vector3 value)
 {
 	return std::max({value.x, value.y, value.z});
 }
@@ -44,7 +44,7 @@ void BoxCollider::Describe(ClassInfo<BoxCollider> &c)
 
 void BoxCollider::SetCenter(Vector3 value)
 {
-	if (value == center || !Accept(value, LargestPosition, "centre"))
+	if (value == center || !Validate(value, MaxPosition, "centre"))
 		return;
 	center = value;
 	ShapeChanged();
@@ -52,7 +52,7 @@ void BoxCollider::SetCenter(Vector3 value)
 
 void BoxCollider::SetSize(Vector3 value)
 {
-	if (value == size || !Accept(value, LargestSize, "size"))
+	if (value == size || !Validate(value, MaxSize, "size"))
 		return;
 	size = value;
 	ShapeChanged();
@@ -60,14 +60,14 @@ void BoxCollider::SetSize(Vector3 value)
 
 std::unique_ptr<ColliderState> BoxCollider::MakeState() const
 {
-	return std::make_unique<SolidState>(
+	return std::make_unique<ColliderState3D>(
 		*this,
-		[](const Collider &collider, Solid &solid)
+		[](const Collider &collider, WorldShape &shape)
 		{
 			const auto &box = static_cast<const BoxCollider &>(collider);
 			const SceneObject &object = box.Self();
-			solid = MakeBox(object.ToWorld(box.center), glm::abs(box.size * object.Scale()) * 0.5f, object.Rotation());
-			return IsUsable(solid.center, solid.half);
+			shape = MakeBox(object.ToWorld(box.center), glm::abs(box.size * object.Scale()) * 0.5f, object.Rotation());
+			return IsValid(shape.center, shape.halfExtents);
 		});
 }
 
@@ -87,7 +87,7 @@ void SphereCollider::Describe(ClassInfo<SphereCollider> &c)
 
 void SphereCollider::SetCenter(Vector3 value)
 {
-	if (value == center || !Accept(value, LargestPosition, "centre"))
+	if (value == center || !Validate(value, MaxPosition, "centre"))
 		return;
 	center = value;
 	ShapeChanged();
@@ -95,7 +95,7 @@ void SphereCollider::SetCenter(Vector3 value)
 
 void SphereCollider::SetRadius(float value)
 {
-	if (value == radius || !Accept(Vector3(value), LargestSize, "radius"))
+	if (value == radius || !Validate(Vector3(value), MaxSize, "radius"))
 		return;
 	radius = value;
 	ShapeChanged();
@@ -103,15 +103,15 @@ void SphereCollider::SetRadius(float value)
 
 std::unique_ptr<ColliderState> SphereCollider::MakeState() const
 {
-	return std::make_unique<SolidState>(*this,
-										[](const Collider &collider, Solid &solid)
+	return std::make_unique<ColliderState3D>(*this,
+										[](const Collider &collider, WorldShape &shape)
 										{
 											const auto &sphere = static_cast<const SphereCollider &>(collider);
 											const SceneObject &object = sphere.Self();
-											solid =
+											shape =
 												MakeSphere(object.ToWorld(sphere.center),
-														   std::abs(sphere.radius) * Largest(glm::abs(object.Scale())));
-											return IsUsable(solid.a, Vector3(solid.radius));
+														   std::abs(sphere.radius) * MaxComponent(glm::abs(object.Scale())));
+											return IsValid(shape.a, Vector3(shape.radius));
 										});
 }
 
@@ -152,8 +152,8 @@ void CapsuleCollider::SetShape(Vector3 newCenter, float newRadius, float newHeig
 {
 	if (newCenter == center && newRadius == radius && newHeight == height && newAxis == axis)
 		return;
-	if (!Accept(newCenter, LargestPosition, "centre") ||
-		!Accept({newRadius, newHeight, newRadius}, LargestSize, "radius and height"))
+	if (!Validate(newCenter, MaxPosition, "centre") ||
+		!Validate({newRadius, newHeight, newRadius}, MaxSize, "radius and height"))
 		return;
 	center = newCenter;
 	radius = newRadius;
@@ -164,8 +164,8 @@ void CapsuleCollider::SetShape(Vector3 newCenter, float newRadius, float newHeig
 
 std::unique_ptr<ColliderState> CapsuleCollider::MakeState() const
 {
-	return std::make_unique<SolidState>(*this,
-										[](const Collider &collider, Solid &solid)
+	return std::make_unique<ColliderState3D>(*this,
+										[](const Collider &collider, WorldShape &shape)
 										{
 											const auto &capsule = static_cast<const CapsuleCollider &>(collider);
 											const SceneObject &object = capsule.Self();
@@ -173,15 +173,15 @@ std::unique_ptr<ColliderState> CapsuleCollider::MakeState() const
 											Vector3 across = glm::abs(object.Scale());
 											const float length = std::abs(capsule.height) * across[along];
 											across[along] = 0.0f;
-											solid.kind = Solid::Kind::Round;
-											solid.radius = std::abs(capsule.radius) * Largest(across);
-											Vector3 line = Zero;
-											line[along] = std::max(0.0f, length * 0.5f - solid.radius);
+											shape.kind = WorldShape::Kind::Capsule;
+											shape.radius = std::abs(capsule.radius) * MaxComponent(across);
+											Vector3 halfAxis = Zero;
+											halfAxis[along] = std::max(0.0f, length * 0.5f - shape.radius);
 											const Vector3 middle = object.ToWorld(capsule.center),
-														  half = object.Rotation() * line;
-											solid.a = middle - half;
-											solid.b = middle + half;
-											return IsUsable(middle, {solid.radius, length, 0.0f});
+														  half = object.Rotation() * halfAxis;
+											shape.a = middle - half;
+											shape.b = middle + half;
+											return IsValid(middle, {shape.radius, length, 0.0f});
 										});
 }
 
@@ -235,22 +235,22 @@ std::shared_ptr<const TriangleMesh> MeshCollider::Mesh() const
 
 std::unique_ptr<ColliderState> MeshCollider::MakeState() const
 {
-	return std::make_unique<SolidState>(*this,
-										[](const Collider &collider, Solid &solid)
+	return std::make_unique<ColliderState3D>(*this,
+										[](const Collider &collider, WorldShape &shape)
 										{
 											const auto &self = static_cast<const MeshCollider &>(collider);
 											const SceneObject &object = self.Self();
-											if (!solid.owner)
+											if (!shape.owner)
 											{
-												solid.owner = self.Mesh();
-												solid.mesh = solid.owner ? Prepare(*solid.owner) : nullptr;
+												shape.owner = self.Mesh();
+												shape.mesh = shape.owner ? GetMeshShape(*shape.owner) : nullptr;
 											}
-											solid.kind = Solid::Kind::Mesh;
-											solid.center = object.Position();
-											solid.rotation = object.Rotation();
-											solid.scale = object.Scale();
-											return solid.mesh && IsUsable(solid.center, solid.scale) &&
-												   solid.scale.x * solid.scale.y * solid.scale.z != 0.0f;
+											shape.kind = WorldShape::Kind::Mesh;
+											shape.center = object.Position();
+											shape.rotation = object.Rotation();
+											shape.scale = object.Scale();
+											return shape.mesh && IsValid(shape.center, shape.scale) &&
+												   shape.scale.x * shape.scale.y * shape.scale.z != 0.0f;
 										});
 }
 

@@ -7,7 +7,7 @@
 #include "engine/core/content/Content.h"
 #include "engine/physics/collision/Collider.h"
 
-// The shapes of 3D games. Sizes are those of the object's own space and grow with its scale.
+// 3D collision shapes. Dimensions are in the object's local space and scale with it.
 namespace Talvaro
 {
 
@@ -63,12 +63,12 @@ public:
 	void SetCenter(Vector3 value);
 	float Radius() const { return radius; }
 	void SetRadius(float value);
-	float Height() const { return height; } // both round ends included; at least twice the radius
+	float Height() const { return height; } // including both caps; effectively at least twice the radius
 	void SetHeight(float value);
 	CapsuleAxis Axis() const { return axis; }
 	void SetAxis(CapsuleAxis value);
 
-	// All at once, for a change of posture.
+	// Sets all dimensions at once, for example when a character crouches.
 	void SetShape(Vector3 newCenter, float newRadius, float newHeight, CapsuleAxis newAxis);
 
 private:
@@ -81,18 +81,18 @@ private:
 	CapsuleAxis axis = CapsuleAxis::Y;
 };
 
-// Triangles, shared by all peers and never changed once a collider uses them. Seen from outside, or from above for open
-// ground, the corners of a triangle run clockwise: that side can be walked on. Queries hit both sides.
+// An indexed triangle mesh, shared by all peers and immutable once a collider uses it. Front faces wind clockwise, and
+// only they are walkable. Queries hit both sides.
 struct TriangleMesh
 {
 	std::vector<Vector3> vertices;
 	std::vector<std::uint32_t> triangles; // three indices each
 
 	~TriangleMesh();
-	mutable std::shared_ptr<void> prepared; // search structure, made at the first use
+	mutable std::shared_ptr<void> prepared; // the MeshShape with its BVH, built on first use
 };
 
-// A component that knows the triangles of its object, such as terrain. A MeshCollider beside it takes them.
+// Implemented by components that generate geometry, such as terrain. A MeshCollider on the same object uses it.
 class MeshSource
 {
 public:
@@ -102,7 +102,7 @@ protected:
 	~MeshSource() = default;
 };
 
-// Triangles as content: {"class": "CollisionMesh", "vertices": [[0, 0, 0], ...], "triangles": [0, 1, 2, ...]}
+// A mesh asset: {"class": "CollisionMesh", "vertices": [[0, 0, 0], ...], "triangles": [0, 1, 2, ...]}
 class CollisionMesh : public Asset
 {
 public:
@@ -117,13 +117,13 @@ private:
 	std::shared_ptr<const TriangleMesh> shared;
 };
 
-// For ground and buildings. A mesh has no inside, and a body that is moved by forces can't have one.
+// A concave triangle mesh, for terrain and buildings. It is a surface without volume; dynamic bodies can't use it.
 class MeshCollider : public Collider
 {
 public:
 	static void Describe(ClassInfo<MeshCollider> &c);
 
-	// Comes before the asset and before a MeshSource.
+	// Takes precedence over the asset and over a MeshSource.
 	void SetMesh(std::shared_ptr<const TriangleMesh> value);
 	std::shared_ptr<const TriangleMesh> Mesh() const;
 

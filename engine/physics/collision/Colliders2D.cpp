@@ -15,17 +15,17 @@ namespace Talvaro
 namespace
 {
 
-// Smaller distances are nothing to the solver.
-constexpr float Least = 0.01f;
+// Box2D can't resolve features smaller than this.
+constexpr float MinFeatureSize = 0.01f;
 
 ColliderSpace &World2DOf(const Collider &collider)
 {
-	return collider.App().Get<PhysicsWorld2D>().GetInner();
+	return collider.App().Get<PhysicsWorld2D>().GetImpl();
 }
 
-bool IsUsable(Vector2 center, Vector2 size)
+bool IsValid(Vector2 center, Vector2 size)
 {
-	return IsWithin({center, 0.0f}, LargestPosition) && IsWithin({size, 0.0f}, LargestSize);
+	return IsWithin({center, 0.0f}, MaxPosition) && IsWithin({size, 0.0f}, MaxSize);
 }
 
 Vector2 ScaleOf(const Collider &collider)
@@ -33,12 +33,12 @@ Vector2 ScaleOf(const Collider &collider)
 	return Vector2(collider.Self().Scale());
 }
 
-b2Vec2 ToBox(Vector2 value)
+b2Vec2 ToBox2D(Vector2 value)
 {
 	return {value.x, value.y};
 }
 
-Piece MakeRectangle(Vector2 low, Vector2 high)
+ConvexPiece MakeRectangle(Vector2 low, Vector2 high)
 {
 	return {{{low.x, low.y}, {high.x, low.y}, {high.x, high.y}, {low.x, high.y}}, 0.0f};
 }
@@ -48,7 +48,7 @@ float Cross(Vector2 a, Vector2 b)
 	return a.x * b.y - a.y * b.x;
 }
 
-float AreaOf(const std::vector<Vector2> &points)
+float SignedArea(const std::vector<Vector2> &points)
 {
 	float sum = 0.0f;
 	for (std::size_t i = 0; i < points.size(); ++i)
@@ -56,30 +56,31 @@ float AreaOf(const std::vector<Vector2> &points)
 	return sum * 0.5f;
 }
 
-// Cuts an outline, counter-clockwise, into triangles; what is convex and short stays whole.
-std::vector<Piece> CutOutline(std::vector<Vector2> points)
+// Convex decomposition of a counter-clockwise polygon by ear clipping. A convex polygon within Box2D's vertex limit
+// stays in one piece.
+std::vector<ConvexPiece> DecomposePolygon(std::vector<Vector2> points)
 {
-	const auto corner = [&](std::size_t i)
+	const auto turnAt = [&](std::size_t i)
 	{
 		const std::size_t n = points.size();
 		return Cross(points[i] - points[(i + n - 1) % n], points[(i + 1) % n] - points[i]);
 	};
 	bool isConvex = points.size() <= b2_maxPolygonVertices;
 	for (std::size_t i = 0; i < points.size(); ++i)
-		isConvex = isConvex && corner(i) > 0.0f;
-	std::vector<Piece> pieces;
+		isConvex = isConvex && turnAt(i) > 0.0f;
+	std::vector<ConvexPiece> pieces;
 	const auto add = [&](std::initializer_list<Vector2> list)
 	{
-		Piece piece;
+		ConvexPiece piece;
 		for (const Vector2 point : list)
-			piece.points.push_back(ToBox(point));
+			piece.points.push_back(ToBox2D(point));
 		pieces.push_back(std::move(piece));
 	};
 	if (isConvex)
 	{
 		add({});
 		for (const Vector2 point : points)
-			pieces.back().points.push_back(ToBox(point));
+			pieces.back().points.push_back(ToBox2D(point));
 		return pieces;
 	}
 	while (points.size() >= 3)
@@ -91,19 +92,19 @@ std::vector<Piece> CutOutline(std::vector<Vector2> points)
 			const Vector2 a = points[(i + n - 1) % n], b = points[i], c = points[(i + 1) % n];
 			if (Cross(b - a, c - b) <= 0.0f)
 				continue;
-			const bool isFree = std::none_of(points.begin(), points.end(),
+			const bool isEar = std::none_of(points.begin(), points.end(),
 											 [&](Vector2 p)
 											 {
 												 return p != a && p != b && p != c && Cross(b - a, p - a) >= 0.0f &&
 														Cross(c - b, p - b) >= 0.0f && Cross(a - c, p - c) >= 0.0f;
 											 });
-			if (isFree)
+			if (isEar)
 				ear = i;
 		}
-		if (ear == n) // crossed outlines and leftovers without an area
+		if (ear == n) // self-intersecting, or the remainder is degenerate
 			break;
 		const Vector2 a = points[(ear + n - 1) % n], b = points[ear], c = points[(ear + 1) % n];
-		if (Cross(b - a, c - b) > Least * Least)
+		if (Cross(b - a, c - b) > MinFeatureSize * MinFeatureSize)
 			add({a, b, c});
 		points.erase(points.begin() + static_cast<std::ptrdiff_t>(ear));
 	}
@@ -114,7 +115,7 @@ std::vector<Piece> CutOutline(std::vector<Vector2> points)
 
 using Cell = std::pair<int, int>;
 
-bool IsSolid(const std::vector<std::string> &rows, int x, int y) // y upwards
+bool IsSolid(const std::vector<std::string> &rows, int x, int y) // y points up
 {
 	if (x < 0 || y < 0 || y >= static_cast<int>(rows.size()))
 		return false;
@@ -123,11 +124,11 @@ bool IsSolid(const std::vector<std::string> &rows, int x, int y) // y upwards
 		   row[static_cast<std::size_t>(x)] != '.';
 }
 
-// As few rectangles as a simple search finds: rows first, then equal rows together.
-std::vector<Piece> CoverTiles(const std::vector<std::string> &rows, Vector2 size)
+// Greedy meshing: merges solid tiles into horizontal runs, then equal runs of adjacent rows into rectangles.
+std::vector<ConvexPiece> MergeTiles(const std::vector<std::string> &rows, Vector2 size)
 {
-	std::map<std::pair<int, int>, int> open; // from and to in x: where such a run began
-	std::vector<Piece> pieces;
+	std::map<std::pair<int, int>, int> open; // x range of a run -> its first row
+	std::vector<ConvexPiece> pieces;
 	for (int y = 0; y <= static_cast<int>(rows.size()); ++y)
 	{
 		std::map<std::pair<int, int>, int> next;
@@ -146,53 +147,53 @@ std::vector<Piece> CoverTiles(const std::vector<std::string> &rows, Vector2 size
 			x = end;
 		}
 		for (const auto &[run, start] : open)
-			if (const auto goesOn = next.find(run); goesOn == next.end() || goesOn->second != start)
+			if (const auto continued = next.find(run); continued == next.end() || continued->second != start)
 				pieces.push_back(MakeRectangle(Vector2(run.first, start) * size, Vector2(run.second, y) * size));
 		open = std::move(next);
 	}
 	return pieces;
 }
 
-std::vector<std::vector<b2Vec2>> TraceTiles(const std::vector<std::string> &rows, Vector2 size)
+std::vector<std::vector<b2Vec2>> TraceTileOutlines(const std::vector<std::string> &rows, Vector2 size)
 {
-	// Each side between solid and free, with the solid on its left.
-	std::multimap<Cell, Cell> sides;
+	// Contour tracing. First collect the directed boundary edges, with the solid tile on their left.
+	std::multimap<Cell, Cell> edges;
 	for (int y = 0; y < static_cast<int>(rows.size()); ++y)
 		for (int x = 0; x < static_cast<int>(rows[rows.size() - 1 - static_cast<std::size_t>(y)].size()); ++x)
 		{
 			if (!IsSolid(rows, x, y))
 				continue;
 			if (!IsSolid(rows, x, y - 1))
-				sides.emplace(Cell(x, y), Cell(x + 1, y));
+				edges.emplace(Cell(x, y), Cell(x + 1, y));
 			if (!IsSolid(rows, x + 1, y))
-				sides.emplace(Cell(x + 1, y), Cell(x + 1, y + 1));
+				edges.emplace(Cell(x + 1, y), Cell(x + 1, y + 1));
 			if (!IsSolid(rows, x, y + 1))
-				sides.emplace(Cell(x + 1, y + 1), Cell(x, y + 1));
+				edges.emplace(Cell(x + 1, y + 1), Cell(x, y + 1));
 			if (!IsSolid(rows, x - 1, y))
-				sides.emplace(Cell(x, y + 1), Cell(x, y));
+				edges.emplace(Cell(x, y + 1), Cell(x, y));
 		}
 	std::vector<std::vector<b2Vec2>> loops;
-	while (!sides.empty())
+	while (!edges.empty())
 	{
-		const Cell first = sides.begin()->first;
-		Cell at = first, came{0, 0};
+		const Cell first = edges.begin()->first;
+		Cell at = first, incoming{0, 0};
 		std::vector<b2Vec2> loop;
 		do
 		{
-			// Where two solid tiles touch at a corner only, turning left keeps to the same tile.
-			auto next = sides.find(at);
-			for (auto other = next; other != sides.end() && other->first == at; ++other)
+			// Where two solid tiles share only a corner, turning left stays on the same tile.
+			auto next = edges.find(at);
+			for (auto other = next; other != edges.end() && other->first == at; ++other)
 			{
-				const Cell way{other->second.first - at.first, other->second.second - at.second};
-				if (came.first * way.second - came.second * way.first > 0)
+				const Cell direction{other->second.first - at.first, other->second.second - at.second};
+				if (incoming.first * direction.second - incoming.second * direction.first > 0)
 					next = other;
 			}
-			const Cell way{next->second.first - at.first, next->second.second - at.second};
-			if (way != came)
+			const Cell direction{next->second.first - at.first, next->second.second - at.second};
+			if (direction != incoming)
 				loop.push_back({static_cast<float>(at.first) * size.x, static_cast<float>(at.second) * size.y});
-			came = way;
+			incoming = direction;
 			at = next->second;
-			sides.erase(next);
+			edges.erase(next);
 		} while (at != first);
 		loops.push_back(std::move(loop));
 	}
@@ -212,7 +213,7 @@ void BoxCollider2D::Describe(ClassInfo<BoxCollider2D> &c)
 
 void BoxCollider2D::SetCenter(Vector2 value)
 {
-	if (value == center || !Accept({value, 0.0f}, LargestPosition, "centre"))
+	if (value == center || !Validate({value, 0.0f}, MaxPosition, "centre"))
 		return;
 	center = value;
 	ShapeChanged();
@@ -220,7 +221,7 @@ void BoxCollider2D::SetCenter(Vector2 value)
 
 void BoxCollider2D::SetSize(Vector2 value)
 {
-	if (value == size || !Accept({value, 0.0f}, LargestSize, "size"))
+	if (value == size || !Validate({value, 0.0f}, MaxSize, "size"))
 		return;
 	size = value;
 	ShapeChanged();
@@ -228,15 +229,15 @@ void BoxCollider2D::SetSize(Vector2 value)
 
 std::unique_ptr<ColliderState> BoxCollider2D::MakeState() const
 {
-	return std::make_unique<FlatState>(*this,
-									   [](const Collider &collider, FlatShape &shape)
+	return std::make_unique<ColliderState2D>(*this,
+									   [](const Collider &collider, Shape2D &shape)
 									   {
 										   const auto &self = static_cast<const BoxCollider2D &>(collider);
 										   const Vector2 scale = ScaleOf(collider), center = self.center * scale;
-										   const Vector2 half =
-											   glm::max(glm::abs(self.size * scale) * 0.5f, Vector2(Least));
-										   shape.pieces = {MakeRectangle(center - half, center + half)};
-										   return IsUsable(center, half);
+										   const Vector2 halfExtents =
+											   glm::max(glm::abs(self.size * scale) * 0.5f, Vector2(MinFeatureSize));
+										   shape.pieces = {MakeRectangle(center - halfExtents, center + halfExtents)};
+										   return IsValid(center, halfExtents);
 									   });
 }
 
@@ -256,7 +257,7 @@ void CircleCollider2D::Describe(ClassInfo<CircleCollider2D> &c)
 
 void CircleCollider2D::SetCenter(Vector2 value)
 {
-	if (value == center || !Accept({value, 0.0f}, LargestPosition, "centre"))
+	if (value == center || !Validate({value, 0.0f}, MaxPosition, "centre"))
 		return;
 	center = value;
 	ShapeChanged();
@@ -264,7 +265,7 @@ void CircleCollider2D::SetCenter(Vector2 value)
 
 void CircleCollider2D::SetRadius(float value)
 {
-	if (value == radius || !Accept(Vector3(value), LargestSize, "radius"))
+	if (value == radius || !Validate(Vector3(value), MaxSize, "radius"))
 		return;
 	radius = value;
 	ShapeChanged();
@@ -272,16 +273,16 @@ void CircleCollider2D::SetRadius(float value)
 
 std::unique_ptr<ColliderState> CircleCollider2D::MakeState() const
 {
-	return std::make_unique<FlatState>(
+	return std::make_unique<ColliderState2D>(
 		*this,
-		[](const Collider &collider, FlatShape &shape)
+		[](const Collider &collider, Shape2D &shape)
 		{
 			const auto &self = static_cast<const CircleCollider2D &>(collider);
 			const Vector2 scale = ScaleOf(collider), center = self.center * scale;
 			const float radius =
-				std::max(std::abs(self.radius) * std::max(std::abs(scale.x), std::abs(scale.y)), Least);
-			shape.pieces = {{{ToBox(center)}, radius}};
-			return IsUsable(center, Vector2(radius));
+				std::max(std::abs(self.radius) * std::max(std::abs(scale.x), std::abs(scale.y)), MinFeatureSize);
+			shape.pieces = {{{ToBox2D(center)}, radius}};
+			return IsValid(center, Vector2(radius));
 		});
 }
 
@@ -301,7 +302,7 @@ void CapsuleCollider2D::Describe(ClassInfo<CapsuleCollider2D> &c)
 
 void CapsuleCollider2D::SetCenter(Vector2 value)
 {
-	if (value == center || !Accept({value, 0.0f}, LargestPosition, "centre"))
+	if (value == center || !Validate({value, 0.0f}, MaxPosition, "centre"))
 		return;
 	center = value;
 	ShapeChanged();
@@ -309,7 +310,7 @@ void CapsuleCollider2D::SetCenter(Vector2 value)
 
 void CapsuleCollider2D::SetSize(Vector2 value)
 {
-	if (value == size || !Accept({value, 0.0f}, LargestSize, "size"))
+	if (value == size || !Validate({value, 0.0f}, MaxSize, "size"))
 		return;
 	size = value;
 	ShapeChanged();
@@ -317,19 +318,19 @@ void CapsuleCollider2D::SetSize(Vector2 value)
 
 std::unique_ptr<ColliderState> CapsuleCollider2D::MakeState() const
 {
-	return std::make_unique<FlatState>(*this,
-									   [](const Collider &collider, FlatShape &shape)
+	return std::make_unique<ColliderState2D>(*this,
+									   [](const Collider &collider, Shape2D &shape)
 									   {
 										   const auto &self = static_cast<const CapsuleCollider2D &>(collider);
 										   const Vector2 scale = ScaleOf(collider), center = self.center * scale;
-										   const Vector2 half =
-											   glm::max(glm::abs(self.size * scale) * 0.5f, Vector2(Least));
-										   const float radius = std::min(half.x, half.y);
-										   const Vector2 line = half - radius;
-										   shape.pieces = {{{ToBox(center - line)}, radius}};
-										   if (line.x + line.y > Least)
-											   shape.pieces[0].points.push_back(ToBox(center + line));
-										   return IsUsable(center, half);
+										   const Vector2 halfExtents =
+											   glm::max(glm::abs(self.size * scale) * 0.5f, Vector2(MinFeatureSize));
+										   const float radius = std::min(halfExtents.x, halfExtents.y);
+										   const Vector2 line = halfExtents - radius;
+										   shape.pieces = {{{ToBox2D(center - line)}, radius}};
+										   if (line.x + line.y > MinFeatureSize)
+											   shape.pieces[0].points.push_back(ToBox2D(center + line));
+										   return IsValid(center, halfExtents);
 									   });
 }
 
@@ -349,7 +350,7 @@ void PolygonCollider2D::Describe(ClassInfo<PolygonCollider2D> &c)
 void PolygonCollider2D::SetPoints(std::vector<Vector2> value)
 {
 	for (const Vector2 point : value)
-		if (!Accept({point, 0.0f}, LargestSize, "point"))
+		if (!Validate({point, 0.0f}, MaxSize, "point"))
 			return;
 	points = std::move(value);
 	ShapeChanged();
@@ -357,8 +358,8 @@ void PolygonCollider2D::SetPoints(std::vector<Vector2> value)
 
 std::unique_ptr<ColliderState> PolygonCollider2D::MakeState() const
 {
-	return std::make_unique<FlatState>(*this,
-									   [](const Collider &collider, FlatShape &shape)
+	return std::make_unique<ColliderState2D>(*this,
+									   [](const Collider &collider, Shape2D &shape)
 									   {
 										   const auto &self = static_cast<const PolygonCollider2D &>(collider);
 										   const Vector2 scale = ScaleOf(collider);
@@ -366,19 +367,19 @@ std::unique_ptr<ColliderState> PolygonCollider2D::MakeState() const
 										   for (const Vector2 point : self.points)
 										   {
 											   const Vector2 scaled = point * scale;
-											   if (!IsUsable(scaled, scaled))
+											   if (!IsValid(scaled, scaled))
 												   return false;
-											   if (outline.empty() || glm::distance(outline.back(), scaled) > Least)
+											   if (outline.empty() || glm::distance(outline.back(), scaled) > MinFeatureSize)
 												   outline.push_back(scaled);
 										   }
 										   while (outline.size() > 1 &&
-												  glm::distance(outline.back(), outline.front()) <= Least)
+												  glm::distance(outline.back(), outline.front()) <= MinFeatureSize)
 											   outline.pop_back();
-										   if (AreaOf(outline) < 0.0f)
+										   if (SignedArea(outline) < 0.0f)
 											   std::reverse(outline.begin(), outline.end());
-										   if (AreaOf(outline) < Least * Least)
-											   return false; // a line or a point, which the solver does not bear
-										   shape.pieces = CutOutline(std::move(outline));
+										   if (SignedArea(outline) < MinFeatureSize * MinFeatureSize)
+											   return false; // degenerate: Box2D rejects polygons without area
+										   shape.pieces = DecomposePolygon(std::move(outline));
 										   return !shape.pieces.empty();
 									   });
 }
@@ -405,15 +406,15 @@ void TileCollider2D::SetRows(std::vector<std::string> value)
 
 std::unique_ptr<ColliderState> TileCollider2D::MakeState() const
 {
-	return std::make_unique<FlatState>(*this,
-									   [](const Collider &collider, FlatShape &shape)
+	return std::make_unique<ColliderState2D>(*this,
+									   [](const Collider &collider, Shape2D &shape)
 									   {
 										   const auto &self = static_cast<const TileCollider2D &>(collider);
 										   const Vector2 size = glm::abs(ScaleOf(collider)) * self.tileSize;
-										   if (!(size.x > Least && size.y > Least) || !IsUsable(size, size))
+										   if (!(size.x > MinFeatureSize && size.y > MinFeatureSize) || !IsValid(size, size))
 											   return false;
-										   shape.pieces = CoverTiles(self.rows, size);
-										   shape.edges = TraceTiles(self.rows, size);
+										   shape.pieces = MergeTiles(self.rows, size);
+										   shape.edges = TraceTileOutlines(self.rows, size);
 										   return !shape.pieces.empty();
 									   });
 }

@@ -6,8 +6,8 @@
 
 #include "engine/physics/collision/Collider.h"
 
-// The shapes of 2D games, in the x-y plane. Sizes are those of the object's own space and grow with its scale; of its
-// rotation only the turn about z counts.
+// 2D collision shapes in the x-y plane. Dimensions are in the object's local space and scale with it; only the rotation
+// about z applies.
 namespace Talvaro
 {
 
@@ -47,7 +47,7 @@ private:
 	float radius = 0.5f;
 };
 
-// Upright when it is higher than wide, else lying; the ends are round.
+// Vertical if taller than wide, otherwise horizontal.
 class CapsuleCollider2D : public Collider
 {
 public:
@@ -66,7 +66,7 @@ private:
 	Vector2 size{1.0f, 2.0f};
 };
 
-// One closed outline without crossings; it may have dents.
+// A simple polygon: closed and not self-intersecting. It may be concave.
 class PolygonCollider2D : public Collider
 {
 public:
@@ -82,8 +82,8 @@ private:
 	std::vector<Vector2> points;
 };
 
-// The solid tiles of a map as rows of text, the top row first: a blank or a dot is free, anything else solid. The lower
-// left corner of the map is the object's position. Bodies slide along its edges without catching on single tiles.
+// A tile map given as rows of text, top row first: a space or a dot is empty, any other character solid. The object's
+// position is the lower left corner. Bodies collide with the merged outline, so they don't catch on tile seams.
 class TileCollider2D : public Collider
 {
 public:

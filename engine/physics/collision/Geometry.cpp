@@ -17,42 +17,42 @@ namespace
 
 using glm::dot;
 
-constexpr float AnyFloat = std::numeric_limits<float>::infinity();
+constexpr float FloatInfinity = std::numeric_limits<float>::infinity();
 
-// Two shapes that touch this little are still counted as apart at the start of a sweep.
-constexpr float Slack = 1.0e-3f;
+// Shapes that penetrate by less than this count as separated at the start of a sweep.
+constexpr float Tolerance = 1.0e-3f;
 
-// Up to this size, in metres, a shape meets few triangles of a mesh.
-constexpr float SmallShape = 1.0f;
+// Initial extent of the expanding mesh searches, in metres: small enough to cover few triangles.
+constexpr float InitialSearchSize = 1.0f;
 
-// The same shape, smaller about its middle.
-Solid ShrunkTo(const Solid &solid, float part)
+// The shape scaled about its centre.
+WorldShape ScaledBy(const WorldShape &shape, float factor)
 {
-	Solid core = solid;
-	const Vector3 middle = (solid.a + solid.b) * 0.5f;
-	core.a = middle + (solid.a - middle) * part;
-	core.b = middle + (solid.b - middle) * part;
-	core.radius *= part;
-	core.half *= part;
+	WorldShape core = shape;
+	const Vector3 middle = (shape.a + shape.b) * 0.5f;
+	core.a = middle + (shape.a - middle) * factor;
+	core.b = middle + (shape.b - middle) * factor;
+	core.radius *= factor;
+	core.halfExtents *= factor;
 	return core;
 }
 
-struct Pair // points nearest to each other
+struct ClosestPair // one on each shape
 {
 	Vector3 one;
 	Vector3 other;
 };
 
-// --- nearest points
+// --- closest points
 
-float ClosestOnLine(Vector3 point, Vector3 a, Vector3 b)
+float ClosestOnSegment(Vector3 point, Vector3 a, Vector3 b)
 {
-	const Vector3 line = b - a;
-	const float square = dot(line, line);
-	return square > 0.0f ? std::clamp(dot(point - a, line) / square, 0.0f, 1.0f) : 0.0f;
+	const Vector3 segment = b - a;
+	const float lengthSquared = dot(segment, segment);
+	return lengthSquared > 0.0f ? std::clamp(dot(point - a, segment) / lengthSquared, 0.0f, 1.0f) : 0.0f;
 }
 
-Pair ClosestOfLines(Vector3 a, Vector3 b, Vector3 c, Vector3 d)
+ClosestPair ClosestOfSegments(Vector3 a, Vector3 b, Vector3 c, Vector3 d)
 {
 	const Vector3 one = b - a, other = d - c, between = a - c;
 	const float oneOne = dot(one, one), otherOther = dot(other, other), oneOther = dot(one, other);
@@ -60,45 +60,45 @@ Pair ClosestOfLines(Vector3 a, Vector3 b, Vector3 c, Vector3 d)
 	float s = 0.0f;
 	if (size > 1.0e-9f * oneOne * otherOther && size > 0.0f)
 		s = std::clamp((oneOther * dot(other, between) - otherOther * dot(one, between)) / size, 0.0f, 1.0f);
-	// The best partner of that point, then the best partner of the partner: exact for lines that end early.
-	const Vector3 partner = c + other * ClosestOnLine(a + one * s, c, d);
-	const Vector3 first = a + one * ClosestOnLine(partner, a, b);
-	return {first, c + other * ClosestOnLine(first, c, d)};
+	// Clamp by projecting back and forth between the segments, which also handles their end points.
+	const Vector3 projected = c + other * ClosestOnSegment(a + one * s, c, d);
+	const Vector3 first = a + one * ClosestOnSegment(projected, a, b);
+	return {first, c + other * ClosestOnSegment(first, c, d)};
 }
 
 Vector3 ClosestOnTriangle(Vector3 point, const Triangle &t)
 {
 	const Vector3 ab = t[1] - t[0], ac = t[2] - t[0];
 	const Vector3 normal = glm::cross(ab, ac);
-	const float square = dot(normal, normal);
-	if (square > 0.0f)
+	const float lengthSquared = dot(normal, normal);
+	if (lengthSquared > 0.0f)
 	{
 		const Vector3 to = point - t[0];
-		const float v = dot(glm::cross(to, ac), normal) / square;
-		const float w = dot(glm::cross(ab, to), normal) / square;
+		const float v = dot(glm::cross(to, ac), normal) / lengthSquared;
+		const float w = dot(glm::cross(ab, to), normal) / lengthSquared;
 		if (v >= 0.0f && w >= 0.0f && v + w <= 1.0f)
 			return t[0] + ab * v + ac * w;
 	}
 	Vector3 best = t[0];
-	float bestSquare = std::numeric_limits<float>::max();
+	float bestDistanceSquared = std::numeric_limits<float>::max();
 	for (int i = 0; i < 3; ++i)
 	{
 		const Vector3 from = t[i], to = t[(i + 1) % 3];
-		const Vector3 candidate = from + (to - from) * ClosestOnLine(point, from, to);
+		const Vector3 candidate = from + (to - from) * ClosestOnSegment(point, from, to);
 		const Vector3 gap = candidate - point;
-		if (dot(gap, gap) < bestSquare)
+		if (dot(gap, gap) < bestDistanceSquared)
 		{
-			bestSquare = dot(gap, gap);
+			bestDistanceSquared = dot(gap, gap);
 			best = candidate;
 		}
 	}
 	return best;
 }
 
-Pair ClosestToTriangle(Vector3 a, Vector3 b, const Triangle &t)
+ClosestPair ClosestToTriangle(Vector3 a, Vector3 b, const Triangle &t)
 {
 	const Vector3 atA = ClosestOnTriangle(a, t);
-	Pair best{a, atA};
+	ClosestPair best{a, atA};
 	if (a == b)
 		return best;
 	const Vector3 normal = glm::cross(t[1] - t[0], t[2] - t[0]);
@@ -111,95 +111,95 @@ Pair ClosestToTriangle(Vector3 a, Vector3 b, const Triangle &t)
 		if (dot(gap, gap) < 1.0e-10f)
 			return {crossing, crossing};
 	}
-	float bestSquare = dot(atA - a, atA - a);
-	const auto consider = [&](const Pair &pair)
+	float bestDistanceSquared = dot(atA - a, atA - a);
+	const auto consider = [&](const ClosestPair &pair)
 	{
 		const Vector3 gap = pair.one - pair.other;
-		if (dot(gap, gap) < bestSquare)
+		if (dot(gap, gap) < bestDistanceSquared)
 		{
-			bestSquare = dot(gap, gap);
+			bestDistanceSquared = dot(gap, gap);
 			best = pair;
 		}
 	};
 	consider({b, ClosestOnTriangle(b, t)});
 	for (int i = 0; i < 3; ++i)
-		consider(ClosestOfLines(a, b, t[i], t[(i + 1) % 3]));
+		consider(ClosestOfSegments(a, b, t[i], t[(i + 1) % 3]));
 	return best;
 }
 
-// In the space of a box around the origin.
-float ClosestOnLineToBox(Vector3 start, Vector3 line, Vector3 half)
+// The parameter of the segment's point closest to a box, in the box's local space.
+float ClosestOnSegmentToBox(Vector3 start, Vector3 segment, Vector3 halfExtents)
 {
-	// Half the slope of the squared distance; it only ever rises along the line.
-	const auto slope = [&](float t)
+	// Half the derivative of the squared distance, which is monotonic along the segment.
+	const auto derivative = [&](float t)
 	{
 		float sum = 0.0f;
 		for (int i = 0; i < 3; ++i)
 		{
-			const float place = start[i] + line[i] * t;
-			sum += line[i] * (place - std::clamp(place, -half[i], half[i]));
+			const float coordinate = start[i] + segment[i] * t;
+			sum += segment[i] * (coordinate - std::clamp(coordinate, -halfExtents[i], halfExtents[i]));
 		}
 		return sum;
 	};
 	float low = 0.0f, high = 1.0f;
-	float slopeLow = slope(low), slopeHigh = slope(high);
-	if (slopeLow >= 0.0f)
+	float derivativeLow = derivative(low), derivativeHigh = derivative(high);
+	if (derivativeLow >= 0.0f)
 		return low;
-	if (slopeHigh <= 0.0f)
+	if (derivativeHigh <= 0.0f)
 		return high;
-	// Between the planes of the box the slope is a straight line.
+	// The derivative is piecewise linear between the box's planes: bracket its root, then interpolate.
 	for (int i = 0; i < 3; ++i)
-		for (const float side : {-half[i], half[i]})
+		for (const float side : {-halfExtents[i], halfExtents[i]})
 		{
-			if (line[i] == 0.0f)
+			if (segment[i] == 0.0f)
 				continue;
-			const float t = (side - start[i]) / line[i];
+			const float t = (side - start[i]) / segment[i];
 			if (t <= low || t >= high)
 				continue;
-			const float value = slope(t);
+			const float value = derivative(t);
 			if (value <= 0.0f)
-				low = t, slopeLow = value;
+				low = t, derivativeLow = value;
 			else
-				high = t, slopeHigh = value;
+				high = t, derivativeHigh = value;
 		}
-	return slopeHigh > slopeLow ? low - slopeLow * (high - low) / (slopeHigh - slopeLow) : low;
+	return derivativeHigh > derivativeLow ? low - derivativeLow * (high - low) / (derivativeHigh - derivativeLow) : low;
 }
 
-Pair ClosestToBox(Vector3 a, Vector3 b, const Solid &box)
+ClosestPair ClosestToBox(Vector3 a, Vector3 b, const WorldShape &box)
 {
-	const Quaternion back = glm::conjugate(box.rotation);
-	const Vector3 start = back * (a - box.center);
+	const Quaternion inverse = glm::conjugate(box.rotation);
+	const Vector3 start = inverse * (a - box.center);
 	Vector3 near = start;
 	if (a != b)
 	{
-		const Vector3 line = back * (b - a);
-		near = start + line * ClosestOnLineToBox(start, line, box.half);
+		const Vector3 segment = inverse * (b - a);
+		near = start + segment * ClosestOnSegmentToBox(start, segment, box.halfExtents);
 	}
-	const Vector3 onBox = glm::clamp(near, -box.half, box.half);
+	const Vector3 onBox = glm::clamp(near, -box.halfExtents, box.halfExtents);
 	return {box.center + box.rotation * near, box.center + box.rotation * onBox};
 }
 
-// --- sweeps of round shapes
+// --- sphere and capsule sweeps
 
-// The gap between a round shape and another one only ever shrinks ever more slowly along a line, so that steps as long
-// as the gap over its closing speed come close in a few rounds and never go too far.
+// Conservative advancement. The distance between two convex shapes is convex along a linear sweep, so advancing by gap
+// / closing speed never overshoots and converges in a few iterations.
 template <class F>
-SweepResult SweepRound(const Solid &moving, Vector3 direction, float length, float otherRadius, Contact &contact,
+SweepResult SweepCapsule(const WorldShape &moving, Vector3 direction, float length, float otherRadius, ShapeHit &contact,
 					   F &&closest)
 {
 	const float radius = moving.radius + otherRadius;
 	float travelled = 0.0f;
-	for (int round = 0; round < 48; ++round)
+	for (int iteration = 0; iteration < 48; ++iteration)
 	{
 		const Vector3 shift = direction * travelled;
-		const Pair pair = closest(moving.a + shift, moving.b + shift);
+		const ClosestPair pair = closest(moving.a + shift, moving.b + shift);
 		const Vector3 between = pair.other - pair.one;
 		const float distance = glm::length(between);
 		const float gap = distance - radius;
-		if (round == 0 && gap < -Slack)
-			return SweepResult::Inside;
-		if (distance <= 0.0f) // two lines or a point on a face, without any radius
-			return round == 0 ? SweepResult::Inside : SweepResult::Miss;
+		if (iteration == 0 && gap < -Tolerance)
+			return SweepResult::InitialOverlap;
+		if (distance <= 0.0f) // the core segment touches the other shape: there is no normal
+			return iteration == 0 ? SweepResult::InitialOverlap : SweepResult::Miss;
 		const Vector3 towards = between / distance;
 		const float closing = dot(direction, towards);
 		if (closing <= 1.0e-5f)
@@ -218,7 +218,7 @@ SweepResult SweepRound(const Solid &moving, Vector3 direction, float length, flo
 	return SweepResult::Miss;
 }
 
-// --- sweeps of boxes, by separating axes
+// --- box sweeps
 
 struct Axes
 {
@@ -227,30 +227,31 @@ struct Axes
 	const Vector3 &operator[](int i) const { return axis[i]; }
 };
 
-// When two intervals on each axis are in each other, while one moves.
-class MovingOverlap
+// Swept separating axis test (SAT): intersects, over all axes, the ranges of travel in which the projections overlap.
+class SweptSat
 {
 public:
-	MovingOverlap(const Solid &box, const Axes &axes, Vector3 direction, float length)
+	SweptSat(const WorldShape &box, const Axes &axes, Vector3 direction, float length)
 		: box(box), axes(axes), direction(direction), to(length)
 	{
 	}
 
-	// False when the two stay apart on this axis. `low` and `high`: the still shape on it, seen from the box's centre.
+	// False if `axis` separates the shapes for the whole sweep. `low` and `high` are the target's projection, relative
+	// to the box's centre.
 	bool Add(Vector3 axis, float low, float high)
 	{
-		const float square = dot(axis, axis);
-		if (square < 1.0e-8f) // of two parallel edges
+		const float lengthSquared = dot(axis, axis);
+		if (lengthSquared < 1.0e-8f) // degenerate: the cross product of parallel edges
 			return true;
-		const float radius = std::abs(dot(axes[0], axis)) * box.half.x + std::abs(dot(axes[1], axis)) * box.half.y +
-							 std::abs(dot(axes[2], axis)) * box.half.z;
+		const float radius = std::abs(dot(axes[0], axis)) * box.halfExtents.x + std::abs(dot(axes[1], axis)) * box.halfExtents.y +
+							 std::abs(dot(axes[2], axis)) * box.halfExtents.z;
 		const float speed = dot(direction, axis);
-		const float scale = std::sqrt(square);
+		const float scale = std::sqrt(lengthSquared);
 		const float depth = std::min(high + radius, radius - low) / scale;
-		leastDepth = std::min(leastDepth, depth);
+		minDepth = std::min(minDepth, depth);
 		if (std::abs(speed) <= 1.0e-6f * scale)
-			return depth > Slack;
-		// Begins to overlap when the centre comes within the radius of the nearer end.
+			return depth > Tolerance;
+		// The distances of entry and exit on this axis.
 		const float first = ((speed > 0.0f ? low - radius : high + radius)) / speed;
 		const float last = ((speed > 0.0f ? high + radius : low - radius)) / speed;
 		if (first > from)
@@ -262,36 +263,36 @@ public:
 		return from <= to;
 	}
 
-	SweepResult Result(Contact &contact) const
+	SweepResult Result(ShapeHit &contact) const
 	{
-		if (leastDepth > Slack)
-			return SweepResult::Inside;
+		if (minDepth > Tolerance)
+			return SweepResult::InitialOverlap;
 		if (normal == Zero)
-			return SweepResult::Miss; // touching, and moving away or along
+			return SweepResult::Miss; // touching, but separating or sliding
 		contact.distance = std::max(0.0f, from);
 		contact.normal = normal;
 		return SweepResult::Hit;
 	}
 
-	float leastDepth = std::numeric_limits<float>::max();
+	float minDepth = std::numeric_limits<float>::max();
 
 private:
-	const Solid &box;
+	const WorldShape &box;
 	const Axes &axes;
 	Vector3 direction;
-	float from = -2.0f * Slack; // a touch at the start counts
+	float from = -2.0f * Tolerance; // initial contact counts as a hit
 	float to;
 	Vector3 normal = Zero;
 };
 
-bool AddTriangleAxes(MovingOverlap &overlap, const Solid &box, const Axes &axes, const Triangle &t)
+bool AddTriangleAxes(SweptSat &sat, const WorldShape &box, const Axes &axes, const Triangle &t)
 {
-	const std::array<Vector3, 3> corner = {t[0] - box.center, t[1] - box.center, t[2] - box.center};
+	const std::array<Vector3, 3> vertex = {t[0] - box.center, t[1] - box.center, t[2] - box.center};
 	const std::array<Vector3, 3> edge = {t[1] - t[0], t[2] - t[1], t[0] - t[2]};
 	const auto add = [&](Vector3 axis)
 	{
-		const float a = dot(corner[0], axis), b = dot(corner[1], axis), c = dot(corner[2], axis);
-		return overlap.Add(axis, std::min({a, b, c}), std::max({a, b, c}));
+		const float a = dot(vertex[0], axis), b = dot(vertex[1], axis), c = dot(vertex[2], axis);
+		return sat.Add(axis, std::min({a, b, c}), std::max({a, b, c}));
 	};
 	if (!add(glm::cross(edge[0], edge[1])))
 		return false;
@@ -305,17 +306,17 @@ bool AddTriangleAxes(MovingOverlap &overlap, const Solid &box, const Axes &axes,
 	return true;
 }
 
-bool AddBoxAxes(MovingOverlap &overlap, const Solid &box, const Axes &axes, const Solid &other)
+bool AddBoxAxes(SweptSat &sat, const WorldShape &box, const Axes &axes, const WorldShape &other)
 {
 	const Axes otherAxes(other.rotation);
 	const Vector3 between = other.center - box.center;
 	const auto add = [&](Vector3 axis)
 	{
 		const float middle = dot(between, axis);
-		const float radius = std::abs(dot(otherAxes[0], axis)) * other.half.x +
-							 std::abs(dot(otherAxes[1], axis)) * other.half.y +
-							 std::abs(dot(otherAxes[2], axis)) * other.half.z;
-		return overlap.Add(axis, middle - radius, middle + radius);
+		const float radius = std::abs(dot(otherAxes[0], axis)) * other.halfExtents.x +
+							 std::abs(dot(otherAxes[1], axis)) * other.halfExtents.y +
+							 std::abs(dot(otherAxes[2], axis)) * other.halfExtents.z;
+		return sat.Add(axis, middle - radius, middle + radius);
 	};
 	for (int i = 0; i < 3; ++i)
 		if (!add(axes[i]) || !add(otherAxes[i]))
@@ -327,10 +328,10 @@ bool AddBoxAxes(MovingOverlap &overlap, const Solid &box, const Axes &axes, cons
 	return true;
 }
 
-// Where two shapes that touch do so: from one to the other and back until it settles.
-template <class F> Vector3 TouchingPoint(const Solid &box, Vector3 shift, F &&closestOnOther)
+// Approximates the contact point of two touching shapes by alternating closest-point projections.
+template <class F> Vector3 ContactPoint(const WorldShape &box, Vector3 shift, F &&closestOnOther)
 {
-	Solid moved = box;
+	WorldShape moved = box;
 	moved.center += shift;
 	Vector3 point = closestOnOther(moved.center);
 	for (int i = 0; i < 6; ++i)
@@ -338,30 +339,30 @@ template <class F> Vector3 TouchingPoint(const Solid &box, Vector3 shift, F &&cl
 	return point;
 }
 
-SweepResult SweepTriangle(const Solid &moving, Vector3 direction, float length, const Triangle &t, Contact &contact)
+SweepResult SweepTriangle(const WorldShape &moving, Vector3 direction, float length, const Triangle &t, ShapeHit &contact)
 {
-	if (moving.kind == Solid::Kind::Round)
-		return SweepRound(moving, direction, length, 0.0f, contact,
+	if (moving.kind == WorldShape::Kind::Capsule)
+		return SweepCapsule(moving, direction, length, 0.0f, contact,
 						  [&](Vector3 a, Vector3 b) { return ClosestToTriangle(a, b, t); });
 	const Axes axes(moving.rotation);
-	MovingOverlap overlap(moving, axes, direction, length);
-	return AddTriangleAxes(overlap, moving, axes, t) ? overlap.Result(contact) : SweepResult::Miss;
+	SweptSat sat(moving, axes, direction, length);
+	return AddTriangleAxes(sat, moving, axes, t) ? sat.Result(contact) : SweepResult::Miss;
 }
 
-bool OverlapsTriangle(const Solid &solid, const Triangle &t)
+bool OverlapsTriangle(const WorldShape &shape, const Triangle &t)
 {
-	if (solid.kind == Solid::Kind::Round)
+	if (shape.kind == WorldShape::Kind::Capsule)
 	{
-		const Pair pair = ClosestToTriangle(solid.a, solid.b, t);
+		const ClosestPair pair = ClosestToTriangle(shape.a, shape.b, t);
 		const Vector3 gap = pair.one - pair.other;
-		return dot(gap, gap) < solid.radius * solid.radius;
+		return dot(gap, gap) < shape.radius * shape.radius;
 	}
-	const Axes axes(solid.rotation);
-	MovingOverlap overlap(solid, axes, Zero, 0.0f);
-	return AddTriangleAxes(overlap, solid, axes, t);
+	const Axes axes(shape.rotation);
+	SweptSat sat(shape, axes, Zero, 0.0f);
+	return AddTriangleAxes(sat, shape, axes, t);
 }
 
-std::optional<float> RayAgainstSphere(Vector3 center, float radius, Vector3 origin, Vector3 direction)
+std::optional<float> RaycastSphere(Vector3 center, float radius, Vector3 origin, Vector3 direction)
 {
 	const Vector3 to = origin - center;
 	const float b = dot(direction, to);
@@ -371,72 +372,72 @@ std::optional<float> RayAgainstSphere(Vector3 center, float radius, Vector3 orig
 	return -b - std::sqrt(h);
 }
 
-std::optional<Contact> RayAgainstRound(const Solid &solid, Vector3 origin, Vector3 direction, float length)
+std::optional<ShapeHit> RaycastCapsule(const WorldShape &shape, Vector3 origin, Vector3 direction, float length)
 {
-	const Vector3 middle = (solid.a + solid.b) * 0.5f;
-	const Vector3 line = solid.b - solid.a;
-	// From a point near the shape: far from it the squares would lose the digits that count.
-	const float reach = glm::length(line) * 0.5f + solid.radius;
+	const Vector3 middle = (shape.a + shape.b) * 0.5f;
+	const Vector3 segment = shape.b - shape.a;
+	// Advance the origin close to the shape first: from far away the quadratic loses precision.
+	const float reach = glm::length(segment) * 0.5f + shape.radius;
 	const float skipped = std::max(0.0f, dot(middle - origin, direction) - reach * 1.01f);
 	if (skipped > length)
 		return std::nullopt;
 	const Vector3 start = origin + direction * skipped;
 
-	const Vector3 inside = solid.a + line * ClosestOnLine(start, solid.a, solid.b) - start;
-	if (dot(inside, inside) < solid.radius * solid.radius)
+	const Vector3 inside = shape.a + segment * ClosestOnSegment(start, shape.a, shape.b) - start;
+	if (dot(inside, inside) < shape.radius * shape.radius)
 		return std::nullopt;
 
-	float distance = AnyFloat;
+	float distance = FloatInfinity;
 	const auto consider = [&](std::optional<float> candidate)
 	{
 		if (candidate && *candidate >= 0.0f)
 			distance = std::min(distance, *candidate);
 	};
-	consider(RayAgainstSphere(solid.a, solid.radius, start, direction));
-	const float square = dot(line, line);
-	if (square > 0.0f)
+	consider(RaycastSphere(shape.a, shape.radius, start, direction));
+	const float lengthSquared = dot(segment, segment);
+	if (lengthSquared > 0.0f)
 	{
-		consider(RayAgainstSphere(solid.b, solid.radius, start, direction));
-		// The round side: what is left of ray and distance across the line.
-		const Vector3 to = start - solid.a;
-		const Vector3 acrossRay = direction - line * (dot(direction, line) / square);
-		const Vector3 acrossTo = to - line * (dot(to, line) / square);
+		consider(RaycastSphere(shape.b, shape.radius, start, direction));
+		// The cylinder: solve in the plane perpendicular to the axis.
+		const Vector3 to = start - shape.a;
+		const Vector3 acrossRay = direction - segment * (dot(direction, segment) / lengthSquared);
+		const Vector3 acrossTo = to - segment * (dot(to, segment) / lengthSquared);
 		const float a = dot(acrossRay, acrossRay);
 		const float b = dot(acrossRay, acrossTo);
-		const float h = b * b - a * (dot(acrossTo, acrossTo) - solid.radius * solid.radius);
+		const float h = b * b - a * (dot(acrossTo, acrossTo) - shape.radius * shape.radius);
 		if (a > 1.0e-10f && h >= 0.0f)
 		{
 			const float t = (-b - std::sqrt(h)) / a;
-			const float along = dot(to + direction * t, line);
-			if (along > 0.0f && along < square)
+			const float along = dot(to + direction * t, segment);
+			if (along > 0.0f && along < lengthSquared)
 				consider(t);
 		}
 	}
-	if (skipped + distance > length || distance == AnyFloat)
+	if (skipped + distance > length || distance == FloatInfinity)
 		return std::nullopt;
-	Contact contact;
+	ShapeHit contact;
 	contact.distance = skipped + distance;
 	contact.point = start + direction * distance;
-	contact.normal = Normalized(contact.point - solid.a - line * ClosestOnLine(contact.point, solid.a, solid.b));
+	contact.normal = Normalized(contact.point - shape.a - segment * ClosestOnSegment(contact.point, shape.a, shape.b));
 	return contact;
 }
 
-std::optional<Contact> RayAgainstBox(const Solid &solid, Vector3 origin, Vector3 direction, float length)
+std::optional<ShapeHit> RaycastBox(const WorldShape &shape, Vector3 origin, Vector3 direction, float length)
 {
-	const Quaternion back = glm::conjugate(solid.rotation);
-	const Vector3 from = back * (origin - solid.center), ray = back * direction;
-	float enter = -AnyFloat, leave = length;
+	const Quaternion inverse = glm::conjugate(shape.rotation);
+	const Vector3 from = inverse * (origin - shape.center), ray = inverse * direction;
+	float enter = -FloatInfinity, leave = length;
 	int side = 0;
 	for (int i = 0; i < 3; ++i)
 	{
 		if (std::abs(ray[i]) < 1.0e-9f)
 		{
-			if (std::abs(from[i]) > solid.half[i])
+			if (std::abs(from[i]) > shape.halfExtents[i])
 				return std::nullopt;
 			continue;
 		}
-		const float toNear = (-std::copysign(solid.half[i], ray[i]) - from[i]) / ray[i];
-		const float toFar = (std::copysign(solid.half[i], ray[i]) - from[i]) / ray[i];
+		const float toNear = (-std::copysign(shape.halfExtents[i], ray[i]) - from[i]) / ray[i];
+		const float toFar = (std::copysign(shape.halfExtents[i], ray[i]) - from[i]) / ray[i];
 		if (toNear > enter)
 		{
 			enter = toNear;
@@ -448,102 +449,102 @@ std::optional<Contact> RayAgainstBox(const Solid &solid, Vector3 origin, Vector3
 		return std::nullopt;
 	Vector3 normal = Zero;
 	normal[side] = ray[side] > 0.0f ? -1.0f : 1.0f;
-	return Contact{enter, origin + direction * enter, solid.rotation * normal};
+	return ShapeHit{enter, origin + direction * enter, shape.rotation * normal};
 }
 
 }
 
-Solid MakeSphere(Vector3 center, float radius)
+WorldShape MakeSphere(Vector3 center, float radius)
 {
-	Solid solid;
-	solid.a = solid.b = center;
-	solid.radius = radius;
-	return solid;
+	WorldShape shape;
+	shape.a = shape.b = center;
+	shape.radius = radius;
+	return shape;
 }
 
-Solid MakeBox(Vector3 center, Vector3 half, const Quaternion &rotation)
+WorldShape MakeBox(Vector3 center, Vector3 halfExtents, const Quaternion &rotation)
 {
-	Solid solid;
-	solid.kind = Solid::Kind::Box;
-	solid.center = center;
-	solid.half = half;
-	solid.rotation = rotation;
-	return solid;
+	WorldShape shape;
+	shape.kind = WorldShape::Kind::Box;
+	shape.center = center;
+	shape.halfExtents = halfExtents;
+	shape.rotation = rotation;
+	return shape;
 }
 
-Bounds BoundsOf(const Solid &solid)
+Aabb ComputeAabb(const WorldShape &shape)
 {
-	if (solid.kind == Solid::Kind::Round)
-		return {glm::min(solid.a, solid.b) - solid.radius, glm::max(solid.a, solid.b) + solid.radius};
-	Vector3 center = solid.center, half = solid.half;
-	if (solid.kind == Solid::Kind::Mesh)
+	if (shape.kind == WorldShape::Kind::Capsule)
+		return {glm::min(shape.a, shape.b) - shape.radius, glm::max(shape.a, shape.b) + shape.radius};
+	Vector3 center = shape.center, halfExtents = shape.halfExtents;
+	if (shape.kind == WorldShape::Kind::Mesh)
 	{
-		const Bounds &own = solid.mesh->bounds;
-		center += solid.rotation * (own.Center() * solid.scale);
-		half = glm::abs(own.Size() * 0.5f * solid.scale);
+		const Aabb &own = shape.mesh->bounds;
+		center += shape.rotation * (own.Center() * shape.scale);
+		halfExtents = glm::abs(own.Size() * 0.5f * shape.scale);
 	}
-	const Axes axes(solid.rotation);
-	const Vector3 reach = glm::abs(axes[0]) * half.x + glm::abs(axes[1]) * half.y + glm::abs(axes[2]) * half.z;
+	const Axes axes(shape.rotation);
+	const Vector3 reach = glm::abs(axes[0]) * halfExtents.x + glm::abs(axes[1]) * halfExtents.y + glm::abs(axes[2]) * halfExtents.z;
 	return {center - reach, center + reach};
 }
 
-std::pair<Vector3, Quaternion> FrameOf(const Solid &solid)
+std::pair<Vector3, Quaternion> PoseOf(const WorldShape &shape)
 {
-	if (solid.kind != Solid::Kind::Round)
-		return {solid.center, solid.rotation};
-	const Vector3 line = Normalized(solid.b - solid.a);
-	const Vector3 middle = (solid.a + solid.b) * 0.5f;
-	if (line == Zero || line.y > 0.99999f)
+	if (shape.kind != WorldShape::Kind::Capsule)
+		return {shape.center, shape.rotation};
+	const Vector3 segment = Normalized(shape.b - shape.a);
+	const Vector3 middle = (shape.a + shape.b) * 0.5f;
+	if (segment == Zero || segment.y > 0.99999f)
 		return {middle, NoRotation};
-	if (line.y < -0.99999f)
+	if (segment.y < -0.99999f)
 		return {middle, Quaternion(0.0f, 1.0f, 0.0f, 0.0f)};
-	const Vector3 axis = glm::cross(Up, line);
-	return {middle, glm::normalize(Quaternion(1.0f + line.y, axis.x, axis.y, axis.z))};
+	const Vector3 axis = glm::cross(Up, segment);
+	return {middle, glm::normalize(Quaternion(1.0f + segment.y, axis.x, axis.y, axis.z))};
 }
 
-std::optional<Contact> RayAgainst(const Solid &solid, const Bounds &bounds, Vector3 origin, Vector3 direction,
+std::optional<ShapeHit> RaycastShape(const WorldShape &shape, const Aabb &bounds, Vector3 origin, Vector3 direction,
 								  float length)
 {
-	switch (solid.kind)
+	switch (shape.kind)
 	{
-	case Solid::Kind::Round:
-		return RayAgainstRound(solid, origin, direction, length);
-	case Solid::Kind::Box:
-		return RayAgainstBox(solid, origin, direction, length);
-	case Solid::Kind::Mesh:
+	case WorldShape::Kind::Capsule:
+		return RaycastCapsule(shape, origin, direction, length);
+	case WorldShape::Kind::Box:
+		return RaycastBox(shape, origin, direction, length);
+	case WorldShape::Kind::Mesh:
 		break;
 	}
-	// Only the part of the ray that passes the mesh.
+	// Clip the ray to the mesh's bounding sphere.
 	const Vector3 middle = bounds.Center();
 	const float reach = glm::length(bounds.Size()) * 0.5f + 0.1f;
 	const float along = dot(middle - origin, direction);
 	const float from = std::max(0.0f, along - reach), to = std::min(length, along + reach);
 	if (from > to)
 		return std::nullopt;
-	const std::optional<MeshHit> hit = RayAgainstMesh(solid, origin + direction * from, origin + direction * to);
+	const std::optional<MeshHit> hit = RaycastMesh(shape, origin + direction * from, origin + direction * to);
 	if (!hit)
 		return std::nullopt;
 	const float distance = from + hit->fraction * (to - from);
-	return Contact{distance, origin + direction * distance,
+	return ShapeHit{distance, origin + direction * distance,
 				   dot(hit->normal, direction) > 0.0f ? -hit->normal : hit->normal};
 }
 
-SweepResult Sweep(const Solid &moving, Vector3 direction, float length, const Solid &still, Contact &contact)
+SweepResult Sweep(const WorldShape &moving, Vector3 direction, float length, const WorldShape &target, ShapeHit &contact)
 {
-	if (still.kind == Solid::Kind::Mesh)
+	if (target.kind == WorldShape::Kind::Mesh)
 	{
-		Bounds path = BoundsOf(moving);
-		path.min = glm::min(path.min, path.min + direction * length) - Slack;
-		path.max = glm::max(path.max, path.max + direction * length) + Slack;
+		Aabb path = ComputeAabb(moving);
+		path.min = glm::min(path.min, path.min + direction * length) - Tolerance;
+		path.max = glm::max(path.max, path.max + direction * length) + Tolerance;
 		SweepResult result = SweepResult::Miss;
 		Triangle hit;
-		VisitTriangles(still, path,
+		VisitTriangles(target, path,
 					   [&](const Triangle &t)
 					   {
-						   Contact candidate;
+						   ShapeHit candidate;
 						   const SweepResult found = SweepTriangle(
 							   moving, direction, result == SweepResult::Hit ? contact.distance : length, t, candidate);
-						   if (found == SweepResult::Inside && result == SweepResult::Miss)
+						   if (found == SweepResult::InitialOverlap && result == SweepResult::Miss)
 							   result = found;
 						   if (found != SweepResult::Hit ||
 							   (result == SweepResult::Hit && candidate.distance >= contact.distance))
@@ -553,21 +554,21 @@ SweepResult Sweep(const Solid &moving, Vector3 direction, float length, const So
 						   hit = t;
 						   return true;
 					   });
-		if (result == SweepResult::Hit && moving.kind == Solid::Kind::Box)
-			contact.point = TouchingPoint(moving, direction * contact.distance,
+		if (result == SweepResult::Hit && moving.kind == WorldShape::Kind::Box)
+			contact.point = ContactPoint(moving, direction * contact.distance,
 										  [&](Vector3 point) { return ClosestOnTriangle(point, hit); });
 		return result;
 	}
-	if (moving.kind == Solid::Kind::Round)
-		return SweepRound(moving, direction, length, still.kind == Solid::Kind::Round ? still.radius : 0.0f, contact,
+	if (moving.kind == WorldShape::Kind::Capsule)
+		return SweepCapsule(moving, direction, length, target.kind == WorldShape::Kind::Capsule ? target.radius : 0.0f, contact,
 						  [&](Vector3 a, Vector3 b) {
-							  return still.kind == Solid::Kind::Round ? ClosestOfLines(a, b, still.a, still.b)
-																	  : ClosestToBox(a, b, still);
+							  return target.kind == WorldShape::Kind::Capsule ? ClosestOfSegments(a, b, target.a, target.b)
+																	  : ClosestToBox(a, b, target);
 						  });
-	if (still.kind == Solid::Kind::Round)
+	if (target.kind == WorldShape::Kind::Capsule)
 	{
-		// As if the other one came the opposite way.
-		const SweepResult result = SweepRound(still, -direction, length, 0.0f, contact,
+		// Box against capsule: sweep the capsule in the opposite direction.
+		const SweepResult result = SweepCapsule(target, -direction, length, 0.0f, contact,
 											  [&](Vector3 a, Vector3 b) { return ClosestToBox(a, b, moving); });
 		if (result == SweepResult::Hit)
 		{
@@ -577,29 +578,29 @@ SweepResult Sweep(const Solid &moving, Vector3 direction, float length, const So
 		return result;
 	}
 	const Axes axes(moving.rotation);
-	MovingOverlap overlap(moving, axes, direction, length);
-	const SweepResult result = AddBoxAxes(overlap, moving, axes, still) ? overlap.Result(contact) : SweepResult::Miss;
+	SweptSat sat(moving, axes, direction, length);
+	const SweepResult result = AddBoxAxes(sat, moving, axes, target) ? sat.Result(contact) : SweepResult::Miss;
 	if (result == SweepResult::Hit)
-		contact.point = TouchingPoint(moving, direction * contact.distance,
-									  [&](Vector3 point) { return ClosestToBox(point, point, still).other; });
+		contact.point = ContactPoint(moving, direction * contact.distance,
+									  [&](Vector3 point) { return ClosestToBox(point, point, target).other; });
 	return result;
 }
 
-// Two meshes reach into each other when an edge of one goes through a face of the other.
-static bool OverlapMeshes(const Solid &one, const Solid &other)
+// Two meshes intersect if an edge of one crosses a triangle of the other.
+static bool OverlapMeshes(const WorldShape &one, const WorldShape &other)
 {
 	bool found = false;
-	VisitTriangles(one, BoundsOf(other),
+	VisitTriangles(one, ComputeAabb(other),
 				   [&](const Triangle &t)
 				   {
-					   const Bounds bounds{glm::min(t[0], glm::min(t[1], t[2])), glm::max(t[0], glm::max(t[1], t[2]))};
+					   const Aabb bounds{glm::min(t[0], glm::min(t[1], t[2])), glm::max(t[0], glm::max(t[1], t[2]))};
 					   VisitTriangles(other, bounds,
 									  [&](const Triangle &u)
 									  {
 										  for (int i = 0; i < 3 && !found; ++i)
 										  {
-											  const Pair first = ClosestToTriangle(t[i], t[(i + 1) % 3], u);
-											  const Pair second = ClosestToTriangle(u[i], u[(i + 1) % 3], t);
+											  const ClosestPair first = ClosestToTriangle(t[i], t[(i + 1) % 3], u);
+											  const ClosestPair second = ClosestToTriangle(u[i], u[(i + 1) % 3], t);
 											  found = first.one == first.other || second.one == second.other;
 										  }
 										  return !found;
@@ -609,82 +610,83 @@ static bool OverlapMeshes(const Solid &one, const Solid &other)
 	return found;
 }
 
-bool Overlap(const Solid &one, const Solid &other)
+bool Overlap(const WorldShape &one, const WorldShape &other)
 {
-	if (other.kind == Solid::Kind::Mesh)
+	if (other.kind == WorldShape::Kind::Mesh)
 	{
-		if (one.kind == Solid::Kind::Mesh)
+		if (one.kind == WorldShape::Kind::Mesh)
 			return OverlapMeshes(one, other);
-		// Over dense ground a large shape would look at thousands of triangles, though its core touches some as well.
+		// Test a shrunken copy first and grow it: on dense terrain a large shape covers thousands of triangles, and one
+		// hit is enough.
 		bool found = false;
-		const Vector3 size = BoundsOf(one).Size();
-		for (float part = std::min(1.0f, SmallShape / std::max({size.x, size.y, size.z})); !found; part *= 4.0f)
+		const Vector3 size = ComputeAabb(one).Size();
+		for (float factor = std::min(1.0f, InitialSearchSize / std::max({size.x, size.y, size.z})); !found; factor *= 4.0f)
 		{
-			const Solid core = ShrunkTo(one, std::min(part, 1.0f));
-			VisitTriangles(other, BoundsOf(core),
+			const WorldShape core = ScaledBy(one, std::min(factor, 1.0f));
+			VisitTriangles(other, ComputeAabb(core),
 						   [&](const Triangle &t) { return !(found = OverlapsTriangle(core, t)); });
-			if (part >= 1.0f)
+			if (factor >= 1.0f)
 				break;
 		}
 		return found;
 	}
-	if (one.kind == Solid::Kind::Mesh)
+	if (one.kind == WorldShape::Kind::Mesh)
 		return Overlap(other, one);
-	if (one.kind == Solid::Kind::Box && other.kind == Solid::Kind::Box)
+	if (one.kind == WorldShape::Kind::Box && other.kind == WorldShape::Kind::Box)
 	{
 		const Axes axes(one.rotation);
-		MovingOverlap overlap(one, axes, Zero, 0.0f);
-		return AddBoxAxes(overlap, one, axes, other);
+		SweptSat sat(one, axes, Zero, 0.0f);
+		return AddBoxAxes(sat, one, axes, other);
 	}
-	if (one.kind == Solid::Kind::Box)
+	if (one.kind == WorldShape::Kind::Box)
 		return Overlap(other, one);
-	const Pair pair = other.kind == Solid::Kind::Box ? ClosestToBox(one.a, one.b, other)
-													 : ClosestOfLines(one.a, one.b, other.a, other.b);
-	const float reach = one.radius + (other.kind == Solid::Kind::Box ? 0.0f : other.radius);
+	const ClosestPair pair = other.kind == WorldShape::Kind::Box ? ClosestToBox(one.a, one.b, other)
+													 : ClosestOfSegments(one.a, one.b, other.a, other.b);
+	const float reach = one.radius + (other.kind == WorldShape::Kind::Box ? 0.0f : other.radius);
 	const Vector3 gap = pair.one - pair.other;
 	return dot(gap, gap) < reach * reach;
 }
 
-std::optional<Vector3> ClosestPoint(const Solid &solid, Vector3 point, float reach)
+std::optional<Vector3> ClosestPoint(const WorldShape &shape, Vector3 point, float maxDistance)
 {
-	switch (solid.kind)
+	switch (shape.kind)
 	{
-	case Solid::Kind::Round:
+	case WorldShape::Kind::Capsule:
 	{
-		const Vector3 axis = solid.a + (solid.b - solid.a) * ClosestOnLine(point, solid.a, solid.b);
+		const Vector3 axis = shape.a + (shape.b - shape.a) * ClosestOnSegment(point, shape.a, shape.b);
 		const Vector3 out = point - axis;
 		const float distance = glm::length(out);
-		return distance <= solid.radius ? point : axis + out * (solid.radius / distance);
+		return distance <= shape.radius ? point : axis + out * (shape.radius / distance);
 	}
-	case Solid::Kind::Box:
-		return ClosestToBox(point, point, solid).other;
-	case Solid::Kind::Mesh:
+	case WorldShape::Kind::Box:
+		return ClosestToBox(point, point, shape).other;
+	case WorldShape::Kind::Mesh:
 		break;
 	}
-	// From near to far, so that dense ground far away need not be looked at.
+	// Expand the search radius in stages, so that distant triangles are usually never visited.
 	std::optional<Vector3> best;
-	for (float near = std::min(reach, SmallShape); !best; near *= 4.0f)
+	for (float near = std::min(maxDistance, InitialSearchSize); !best; near *= 4.0f)
 	{
-		near = std::min(near, reach);
-		float bestSquare = near * near;
-		VisitTriangles(solid, {point - near, point + near},
+		near = std::min(near, maxDistance);
+		float bestDistanceSquared = near * near;
+		VisitTriangles(shape, {point - near, point + near},
 					   [&](const Triangle &t)
 					   {
 						   const Vector3 low = glm::min(t[0], glm::min(t[1], t[2]));
 						   const Vector3 high = glm::max(t[0], glm::max(t[1], t[2]));
 						   const Vector3 toBox = point - glm::clamp(point, low, high);
-						   if (dot(toBox, toBox) > bestSquare)
+						   if (dot(toBox, toBox) > bestDistanceSquared)
 							   return true;
 						   const Vector3 candidate = ClosestOnTriangle(point, t);
 						   const Vector3 gap = candidate - point;
-						   if (dot(gap, gap) <= bestSquare)
+						   if (dot(gap, gap) <= bestDistanceSquared)
 						   {
-							   bestSquare = dot(gap, gap);
+							   bestDistanceSquared = dot(gap, gap);
 							   best = candidate;
 						   }
 						   return true;
 					   });
-		if (near >= reach)
+		if (near >= maxDistance)
 			break;
 	}
 	return best;

@@ -10,33 +10,34 @@
 #include "engine/physics/collision/ColliderSpace.h"
 #include "engine/physics/collision/Query.h"
 
-// Helpers of queries, for the sources of this folder only.
+// Helpers shared by the 2D and 3D queries. Internal to engine/physics.
 namespace Talvaro
 {
 
-// A usable ray: its direction has a length of 1.
-struct Line
+// A validated ray with a normalised direction.
+struct RaySegment
 {
 	Vector3 origin;
 	Vector3 direction;
 	float length;
 };
 
-inline std::optional<Line> MakeLine(Vector3 origin, Vector3 direction, float length)
+inline std::optional<RaySegment> MakeRaySegment(Vector3 origin, Vector3 direction, float length)
 {
 	const float size = glm::length(direction);
-	if (!IsWithin(origin, 4.0f * LargestPosition) || !(size > 0.0f) || !std::isfinite(size) || !(length >= 0.0f))
+	if (!IsWithin(origin, 4.0f * MaxPosition) || !(size > 0.0f) || !std::isfinite(size) || !(length >= 0.0f))
 		return std::nullopt;
-	return Line{origin, direction / size, length};
+	return RaySegment{origin, direction / size, length};
 }
 
-// Fills the caller's buffer, nearest first; once it is full, nearer hits push out the farthest.
+// Collects the nearest hits in the caller's buffer. Once full it is a max-heap, and a nearer hit evicts the farthest.
+// Finish sorts by distance.
 class HitBuffer
 {
 public:
-	explicit HitBuffer(std::span<Hit> value) : hits(value) {}
+	explicit HitBuffer(std::span<QueryHit> value) : hits(value) {}
 
-	void Add(const Hit &hit)
+	void Add(const QueryHit &hit)
 	{
 		if (count < hits.size())
 		{
@@ -59,13 +60,13 @@ public:
 	}
 
 private:
-	// Equal distances keep the order in which the colliders were made.
-	static bool Nearer(const Hit &a, const Hit &b)
+	// Ties are broken by the colliders' creation order, which keeps results deterministic.
+	static bool Nearer(const QueryHit &a, const QueryHit &b)
 	{
 		return a.distance != b.distance ? a.distance < b.distance : a.collider.Identity() < b.collider.Identity();
 	}
 
-	std::span<Hit> hits;
+	std::span<QueryHit> hits;
 	std::size_t count = 0;
 };
 

@@ -7,7 +7,7 @@
 namespace Talvaro
 {
 
-// One bit for each layer.
+// A set of collision layers, one bit each.
 using LayerMask = std::uint32_t;
 
 constexpr LayerMask MaskOf(int layer)
@@ -16,6 +16,6 @@ constexpr LayerMask MaskOf(int layer)
 }
 
 inline constexpr LayerMask AllLayers = ~LayerMask{0};
-inline constexpr LayerMask RayLayers = AllLayers & ~MaskOf(Layers::IgnoreRays); // unless a ray names others
+inline constexpr LayerMask DefaultRaycastLayers = AllLayers & ~MaskOf(Layers::IgnoreRays); // also the default of sweeps
 
 }

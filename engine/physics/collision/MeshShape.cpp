@@ -16,7 +16,7 @@ namespace Talvaro
 namespace
 {
 
-std::uint64_t Mix(std::uint64_t digest, const void *data, std::size_t size)
+std::uint64_t Fnv1a(std::uint64_t digest, const void *data, std::size_t size)
 {
 	const auto *bytes = static_cast<const unsigned char *>(data);
 	for (std::size_t i = 0; i < size; ++i)
@@ -24,12 +24,12 @@ std::uint64_t Mix(std::uint64_t digest, const void *data, std::size_t size)
 	return digest;
 }
 
-bool IsUsable(const TriangleMesh &mesh)
+bool IsValid(const TriangleMesh &mesh)
 {
 	if (mesh.triangles.empty() || mesh.triangles.size() % 3 != 0)
 		return false;
 	for (const Vector3 &vertex : mesh.vertices)
-		if (!IsWithin(vertex, LargestSize))
+		if (!IsWithin(vertex, MaxSize))
 			return false;
 	for (const std::uint32_t index : mesh.triangles)
 		if (index >= mesh.vertices.size())
@@ -39,7 +39,7 @@ bool IsUsable(const TriangleMesh &mesh)
 
 }
 
-PreparedMesh::PreparedMesh(const TriangleMesh &mesh)
+MeshShape::MeshShape(const TriangleMesh &mesh)
 {
 	bounds = {mesh.vertices[mesh.triangles[0]], mesh.vertices[mesh.triangles[0]]};
 	for (const std::uint32_t index : mesh.triangles)
@@ -47,8 +47,8 @@ PreparedMesh::PreparedMesh(const TriangleMesh &mesh)
 		bounds.min = glm::min(bounds.min, mesh.vertices[index]);
 		bounds.max = glm::max(bounds.max, mesh.vertices[index]);
 	}
-	digest = Mix(0xcbf29ce484222325ull, mesh.vertices.data(), mesh.vertices.size() * sizeof(Vector3));
-	digest = Mix(digest, mesh.triangles.data(), mesh.triangles.size() * sizeof(std::uint32_t));
+	digest = Fnv1a(0xcbf29ce484222325ull, mesh.vertices.data(), mesh.vertices.size() * sizeof(Vector3));
+	digest = Fnv1a(digest, mesh.triangles.data(), mesh.triangles.size() * sizeof(std::uint32_t));
 
 	btIndexedMesh part;
 	part.m_numTriangles = static_cast<int>(mesh.triangles.size() / 3);
@@ -62,9 +62,9 @@ PreparedMesh::PreparedMesh(const TriangleMesh &mesh)
 	shape = std::make_unique<btBvhTriangleMeshShape>(triangles.get(), true);
 }
 
-PreparedMesh::~PreparedMesh() = default;
+MeshShape::~MeshShape() = default;
 
-btBvhTriangleMeshShape &PreparedMesh::ForSolver() const
+btBvhTriangleMeshShape &MeshShape::ForSolver() const
 {
 	if (!edges)
 	{
@@ -76,27 +76,27 @@ btBvhTriangleMeshShape &PreparedMesh::ForSolver() const
 
 TriangleMesh::~TriangleMesh() = default;
 
-const PreparedMesh *Prepare(const TriangleMesh &mesh)
+const MeshShape *GetMeshShape(const TriangleMesh &mesh)
 {
 	if (!mesh.prepared)
 	{
-		if (!IsUsable(mesh))
+		if (!IsValid(mesh))
 			return nullptr;
-		mesh.prepared = std::make_shared<PreparedMesh>(mesh);
+		mesh.prepared = std::make_shared<MeshShape>(mesh);
 	}
-	return static_cast<const PreparedMesh *>(mesh.prepared.get());
+	return static_cast<const MeshShape *>(mesh.prepared.get());
 }
 
-std::optional<MeshHit> RayAgainstMesh(const Solid &solid, Vector3 from, Vector3 to)
+std::optional<MeshHit> RaycastMesh(const WorldShape &shape, Vector3 from, Vector3 to)
 {
-	// In the space of the unscaled mesh, where the fractions along the ray are the same.
-	const Quaternion back = glm::conjugate(solid.rotation);
-	const Vector3 start = back * (from - solid.center) / solid.scale;
-	const Vector3 end = back * (to - solid.center) / solid.scale;
+	// Transform the ray into the mesh's local space; the hit fraction is the same there.
+	const Quaternion inverse = glm::conjugate(shape.rotation);
+	const Vector3 start = inverse * (from - shape.center) / shape.scale;
+	const Vector3 end = inverse * (to - shape.center) / shape.scale;
 
 	struct Callback final : btTriangleCallback
 	{
-		Vector3 start, way;
+		Vector3 start, delta;
 		float fraction = 1.0f;
 		Vector3 normal = Zero;
 
@@ -104,59 +104,59 @@ std::optional<MeshHit> RayAgainstMesh(const Solid &solid, Vector3 from, Vector3 
 		{
 			const Vector3 a = Detail::FromBullet(triangle[0]);
 			const Vector3 ab = Detail::FromBullet(triangle[1]) - a, ac = Detail::FromBullet(triangle[2]) - a;
-			const Vector3 side = glm::cross(ab, ac);
-			const float speed = -glm::dot(way, side);
+			const Vector3 faceNormal = glm::cross(ab, ac);
+			const float speed = -glm::dot(delta, faceNormal);
 			if (speed == 0.0f)
 				return;
 			const Vector3 to = start - a;
-			const float t = glm::dot(to, side) / speed;
+			const float t = glm::dot(to, faceNormal) / speed;
 			if (!(t >= 0.0f && t <= fraction))
 				return;
-			// A little wider than the triangle: no ray slips through between two of them.
-			constexpr float edge = 1.0e-5f;
-			const Vector3 across = glm::cross(to, way) / speed;
+			// Möller-Trumbore with a barycentric tolerance, so that no ray slips between adjacent triangles.
+			constexpr float tolerance = 1.0e-5f;
+			const Vector3 across = glm::cross(to, delta) / speed;
 			const float v = glm::dot(ac, across), w = -glm::dot(ab, across);
-			if (v < -edge || w < -edge || v + w > 1.0f + edge)
+			if (v < -tolerance || w < -tolerance || v + w > 1.0f + tolerance)
 				return;
 			fraction = t;
-			normal = side;
+			normal = faceNormal;
 		}
 	} callback;
 	callback.start = start;
-	callback.way = end - start;
-	// Steep rays, such as those that look for the ground, pass few triangles whose boxes they don't cross: then the
-	// search for boxes is much faster than that for rays.
-	const Vector3 size = glm::abs(callback.way);
+	callback.delta = end - start;
+	// A near-vertical ray, such as a ground probe, has a thin AABB: an AABB query of the BVH is then much faster than a
+	// ray traversal.
+	const Vector3 size = glm::abs(callback.delta);
 	if (size.x + size.z < 1.0f)
-		solid.mesh->shape->processAllTriangles(&callback, Detail::ToBullet(glm::min(start, end)),
+		shape.mesh->shape->processAllTriangles(&callback, Detail::ToBullet(glm::min(start, end)),
 											   Detail::ToBullet(glm::max(start, end)));
 	else
-		solid.mesh->shape->performRaycast(&callback, Detail::ToBullet(start), Detail::ToBullet(end));
+		shape.mesh->shape->performRaycast(&callback, Detail::ToBullet(start), Detail::ToBullet(end));
 	if (callback.normal == Zero)
 		return std::nullopt;
-	return MeshHit{callback.fraction, solid.rotation * Normalized(callback.normal / solid.scale)};
+	return MeshHit{callback.fraction, shape.rotation * Normalized(callback.normal / shape.scale)};
 }
 
-void VisitTriangles(const Solid &solid, const Bounds &bounds, TriangleVisitor &visitor)
+void VisitTriangles(const WorldShape &shape, const Aabb &bounds, TriangleVisitor &visitor)
 {
-	const Quaternion back = glm::conjugate(solid.rotation);
-	const Solid world = MakeBox(back * (bounds.Center() - solid.center), bounds.Size() * 0.5f, back);
-	const Bounds local = BoundsOf(world);
-	const Vector3 one = local.min / solid.scale, other = local.max / solid.scale;
+	const Quaternion inverse = glm::conjugate(shape.rotation);
+	const WorldShape world = MakeBox(inverse * (bounds.Center() - shape.center), bounds.Size() * 0.5f, inverse);
+	const Aabb local = ComputeAabb(world);
+	const Vector3 one = local.min / shape.scale, other = local.max / shape.scale;
 
 	struct Callback final : btTriangleCallback
 	{
-		const Solid &solid;
+		const WorldShape &shape;
 		TriangleVisitor &visitor;
-		const Bounds &bounds;
+		const Aabb &bounds;
 		glm::mat3 toWorld;
 		bool isDone = false;
 
-		Callback(const Solid &solid, TriangleVisitor &visitor, const Bounds &bounds)
-			: solid(solid), visitor(visitor), bounds(bounds), toWorld(glm::mat3_cast(solid.rotation))
+		Callback(const WorldShape &shape, TriangleVisitor &visitor, const Aabb &bounds)
+			: shape(shape), visitor(visitor), bounds(bounds), toWorld(glm::mat3_cast(shape.rotation))
 		{
 			for (int i = 0; i < 3; ++i)
-				toWorld[i] *= solid.scale[i];
+				toWorld[i] *= shape.scale[i];
 		}
 		void processTriangle(btVector3 *triangle, int, int) override
 		{
@@ -164,13 +164,13 @@ void VisitTriangles(const Solid &solid, const Bounds &bounds, TriangleVisitor &v
 				return;
 			Triangle t;
 			for (int i = 0; i < 3; ++i)
-				t[i] = solid.center + toWorld * Detail::FromBullet(triangle[i]);
+				t[i] = shape.center + toWorld * Detail::FromBullet(triangle[i]);
 			const Vector3 low = glm::min(t[0], glm::min(t[1], t[2])), high = glm::max(t[0], glm::max(t[1], t[2]));
 			if (glm::all(glm::lessThanEqual(low, bounds.max)) && glm::all(glm::greaterThanEqual(high, bounds.min)))
 				isDone = !visitor.Visit(t);
 		}
-	} callback(solid, visitor, bounds);
-	solid.mesh->shape->processAllTriangles(&callback, Detail::ToBullet(glm::min(one, other)),
+	} callback(shape, visitor, bounds);
+	shape.mesh->shape->processAllTriangles(&callback, Detail::ToBullet(glm::min(one, other)),
 										   Detail::ToBullet(glm::max(one, other)));
 }
 

@@ -13,50 +13,50 @@ class btBvhTriangleMeshShape;
 class btTriangleIndexVertexArray;
 struct btTriangleInfoMap;
 
-// Triangles with a search structure over them. For the sources of this folder only.
+// A triangle mesh with its BVH, and the midphase queries on it. Internal to engine/physics.
 namespace Talvaro
 {
 
 using Triangle = std::array<Vector3, 3>;
 
-struct PreparedMesh
+struct MeshShape
 {
-	explicit PreparedMesh(const TriangleMesh &mesh);
-	~PreparedMesh();
+	explicit MeshShape(const TriangleMesh &mesh);
+	~MeshShape();
 
-	// With what the solver needs to let bodies slide over the edges between triangles; made when first asked for.
+	// The shape with internal edge info, built on first use, which keeps bodies from catching on triangle edges.
 	btBvhTriangleMeshShape &ForSolver() const;
 
-	Bounds bounds;
+	Aabb bounds;
 	std::uint64_t digest = 0;
 	std::unique_ptr<btTriangleIndexVertexArray> triangles;
 	std::unique_ptr<btBvhTriangleMeshShape> shape;
 	mutable std::unique_ptr<btTriangleInfoMap> edges;
 };
 
-// Made once for each mesh. None for one without triangles or with broken ones.
-const PreparedMesh *Prepare(const TriangleMesh &mesh);
+// Built once per mesh and cached in it. Null if the mesh is empty or has invalid vertices or indices.
+const MeshShape *GetMeshShape(const TriangleMesh &mesh);
 
 struct MeshHit
 {
-	float fraction; // of the way
-	Vector3 normal; // of either side
+	float fraction; // 0 at `from`, 1 at `to`
+	Vector3 normal; // the face normal, whichever side was hit
 };
-std::optional<MeshHit> RayAgainstMesh(const Solid &solid, Vector3 from, Vector3 to);
+std::optional<MeshHit> RaycastMesh(const WorldShape &shape, Vector3 from, Vector3 to);
 
 class TriangleVisitor
 {
 public:
-	// False ends the visit.
+	// Return false to stop.
 	virtual bool Visit(const Triangle &triangle) = 0;
 
 protected:
 	~TriangleVisitor() = default;
 };
-void VisitTriangles(const Solid &solid, const Bounds &bounds, TriangleVisitor &visitor);
+void VisitTriangles(const WorldShape &shape, const Aabb &bounds, TriangleVisitor &visitor);
 
-// Triangles in world space that may reach into the bounds.
-template <class F> void VisitTriangles(const Solid &solid, const Bounds &bounds, F &&visit)
+// Visits, in world space, the triangles whose AABB overlaps `bounds`.
+template <class F> void VisitTriangles(const WorldShape &shape, const Aabb &bounds, F &&visit)
 {
 	struct Visitor final : TriangleVisitor
 	{
@@ -64,7 +64,7 @@ template <class F> void VisitTriangles(const Solid &solid, const Bounds &bounds,
 		bool Visit(const Triangle &triangle) override { return visit(triangle); }
 		F &visit;
 	} visitor(visit);
-	VisitTriangles(solid, bounds, static_cast<TriangleVisitor &>(visitor));
+	VisitTriangles(shape, bounds, static_cast<TriangleVisitor &>(visitor));
 }
 
 }

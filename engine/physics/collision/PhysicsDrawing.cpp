@@ -17,10 +17,10 @@ namespace Talvaro
 namespace
 {
 
-constexpr Color Standing{0.3f, 0.9f, 0.4f, 1.0f}, Moving{0.35f, 0.6f, 1.0f, 1.0f}, Sleeping{0.6f, 0.6f, 0.6f, 1.0f},
-	Trigger{1.0f, 0.9f, 0.2f, 1.0f}, Walkable{0.2f, 0.8f, 0.8f, 1.0f}, OnTheWay{1.0f, 1.0f, 1.0f, 1.0f};
+constexpr Color StaticColor{0.3f, 0.9f, 0.4f, 1.0f}, MovingColor{0.35f, 0.6f, 1.0f, 1.0f}, SleepingColor{0.6f, 0.6f, 0.6f, 1.0f},
+	TriggerColor{1.0f, 0.9f, 0.2f, 1.0f}, NavMeshColor{0.2f, 0.8f, 0.8f, 1.0f}, PathColor{1.0f, 1.0f, 1.0f, 1.0f};
 
-void DrawRing(LinePainter &painter, Vector3 center, Vector3 x, Vector3 y, const Color &color)
+void DrawCircle(DebugDrawer &drawer, Vector3 center, Vector3 x, Vector3 y, const Color &color)
 {
 	constexpr int sides = 16;
 	Vector3 last = center + x;
@@ -28,43 +28,43 @@ void DrawRing(LinePainter &painter, Vector3 center, Vector3 x, Vector3 y, const 
 	{
 		const float angle = glm::radians(360.0f * static_cast<float>(i) / sides);
 		const Vector3 next = center + x * std::cos(angle) + y * std::sin(angle);
-		painter.Line(last, next, color);
+		drawer.DrawLine(last, next, color);
 		last = next;
 	}
 }
 
-void DrawSolid(LinePainter &painter, const Solid &solid, const Bounds &within, const Color &color)
+void DrawShape(DebugDrawer &drawer, const WorldShape &shape, const Aabb &within, const Color &color)
 {
-	const auto [middle, rotation] = FrameOf(solid);
+	const auto [middle, rotation] = PoseOf(shape);
 	const Vector3 x = rotation * Right, y = rotation * Up, z = rotation * Forward;
-	switch (solid.kind)
+	switch (shape.kind)
 	{
-	case Solid::Kind::Box:
+	case WorldShape::Kind::Box:
 		for (int i = 0; i < 4; ++i)
 		{
 			const float a = i & 1 ? 1.0f : -1.0f, b = i & 2 ? 1.0f : -1.0f;
-			const Vector3 alongX = x * solid.half.x, alongY = y * solid.half.y, alongZ = z * solid.half.z;
-			painter.Line(middle + alongY * a + alongZ * b - alongX, middle + alongY * a + alongZ * b + alongX, color);
-			painter.Line(middle + alongX * a + alongZ * b - alongY, middle + alongX * a + alongZ * b + alongY, color);
-			painter.Line(middle + alongX * a + alongY * b - alongZ, middle + alongX * a + alongY * b + alongZ, color);
+			const Vector3 alongX = x * shape.halfExtents.x, alongY = y * shape.halfExtents.y, alongZ = z * shape.halfExtents.z;
+			drawer.DrawLine(middle + alongY * a + alongZ * b - alongX, middle + alongY * a + alongZ * b + alongX, color);
+			drawer.DrawLine(middle + alongX * a + alongZ * b - alongY, middle + alongX * a + alongZ * b + alongY, color);
+			drawer.DrawLine(middle + alongX * a + alongY * b - alongZ, middle + alongX * a + alongY * b + alongZ, color);
 		}
 		break;
-	case Solid::Kind::Round:
-		for (const Vector3 end : {solid.a, solid.b})
+	case WorldShape::Kind::Capsule:
+		for (const Vector3 end : {shape.a, shape.b})
 		{
-			DrawRing(painter, end, x * solid.radius, z * solid.radius, color);
-			DrawRing(painter, end, x * solid.radius, y * solid.radius, color);
-			DrawRing(painter, end, z * solid.radius, y * solid.radius, color);
+			DrawCircle(drawer, end, x * shape.radius, z * shape.radius, color);
+			DrawCircle(drawer, end, x * shape.radius, y * shape.radius, color);
+			DrawCircle(drawer, end, z * shape.radius, y * shape.radius, color);
 		}
 		for (const Vector3 side : {x, -x, z, -z})
-			painter.Line(solid.a + side * solid.radius, solid.b + side * solid.radius, color);
+			drawer.DrawLine(shape.a + side * shape.radius, shape.b + side * shape.radius, color);
 		break;
-	case Solid::Kind::Mesh:
-		VisitTriangles(solid, within,
+	case WorldShape::Kind::Mesh:
+		VisitTriangles(shape, within,
 					   [&](const Triangle &t)
 					   {
 						   for (std::size_t i = 0; i < 3; ++i)
-							   painter.Line(t[i], t[(i + 1) % 3], color);
+							   drawer.DrawLine(t[i], t[(i + 1) % 3], color);
 						   return true;
 					   });
 		break;
@@ -74,18 +74,18 @@ void DrawSolid(LinePainter &painter, const Solid &solid, const Bounds &within, c
 template <class Body> Color ColorOf(const ColliderState &state)
 {
 	if (state.isTrigger)
-		return Trigger;
+		return TriggerColor;
 	const auto *body = static_cast<const Body *>(state.body);
-	return state.isGround ? Standing : body && body->IsSleeping() ? Sleeping : Moving;
+	return state.isStatic ? StaticColor : body && body->IsSleeping() ? SleepingColor : MovingColor;
 }
 
-void DrawNavigation(const Navigation::Inner &navigation, LinePainter &painter, const Bounds &within)
+void DrawNavigation(const Navigation::Impl &navigation, DebugDrawer &drawer, const Aabb &within)
 {
 	for (const AgentState *state : navigation.agents)
 	{
 		const std::vector<Vector3> path = state->agent.Path();
 		for (std::size_t i = 1; i < path.size(); ++i)
-			painter.Line(path[i - 1] + Up * 0.1f, path[i] + Up * 0.1f, OnTheWay);
+			drawer.DrawLine(path[i - 1] + Up * 0.1f, path[i] + Up * 0.1f, PathColor);
 	}
 	if (!navigation.mesh)
 		return;
@@ -101,44 +101,44 @@ void DrawNavigation(const Navigation::Inner &navigation, LinePainter &painter, c
 		for (int k = 0; k < tile->header->polyCount; ++k)
 		{
 			const dtPoly &polygon = tile->polys[k];
-			const auto corner = [&](int index)
+			const auto vertex = [&](int index)
 			{
-				const float *place = tile->verts + polygon.verts[index % polygon.vertCount] * 3;
-				return Vector3(place[0], place[1] + 0.05f, place[2]);
+				const float *position = tile->verts + polygon.verts[index % polygon.vertCount] * 3;
+				return Vector3(position[0], position[1] + 0.05f, position[2]);
 			};
 			for (int c = 0; c < polygon.vertCount; ++c)
-				painter.Line(corner(c), corner(c + 1), Walkable);
+				drawer.DrawLine(vertex(c), vertex(c + 1), NavMeshColor);
 		}
 	}
 }
 
 }
 
-void DrawPhysics(Application &app, LinePainter &painter, Vector3 center, float distance)
+void DrawPhysicsDebug(Application &app, DebugDrawer &drawer, Vector3 center, float distance)
 {
-	const Bounds within{center - distance, center + distance};
-	PhysicsWorld::Inner &space = app.Get<PhysicsWorld>().GetInner();
+	const Aabb within{center - distance, center + distance};
+	PhysicsWorld::Impl &space = app.Get<PhysicsWorld>().GetImpl();
 	space.Update();
-	space.Visit(within, AllLayers, true, true,
+	space.QueryAabb(within, AllLayers, true, true,
 				[&](ColliderState &state) {
-					DrawSolid(painter, static_cast<const SolidState &>(state).solid, within, ColorOf<RigidBody>(state));
+					DrawShape(drawer, static_cast<const ColliderState3D &>(state).shape, within, ColorOf<RigidBody>(state));
 				});
-	PhysicsWorld2D::Inner &flat = app.Get<PhysicsWorld2D>().GetInner();
-	flat.Update();
-	flat.Visit(within, AllLayers, true, true,
+	PhysicsWorld2D::Impl &space2D = app.Get<PhysicsWorld2D>().GetImpl();
+	space2D.Update();
+	space2D.QueryAabb(within, AllLayers, true, true,
 			   [&](ColliderState &state)
 			   {
 				   const Color color = ColorOf<RigidBody2D>(state);
-				   for (const Piece &piece : static_cast<const FlatState &>(state).pieces)
+				   for (const ConvexPiece &piece : static_cast<const ColliderState2D &>(state).pieces)
 					   for (std::size_t i = 0; i < piece.points.size(); ++i)
 					   {
 						   const b2Vec2 &a = piece.points[i], &b = piece.points[(i + 1) % piece.points.size()];
-						   painter.Line({a.x, a.y, 0.0f}, {b.x, b.y, 0.0f}, color);
+						   drawer.DrawLine({a.x, a.y, 0.0f}, {b.x, b.y, 0.0f}, color);
 						   if (piece.radius > 0.0f)
-							   DrawRing(painter, {a.x, a.y, 0.0f}, Right * piece.radius, Up * piece.radius, color);
+							   DrawCircle(drawer, {a.x, a.y, 0.0f}, Right * piece.radius, Up * piece.radius, color);
 					   }
 			   });
-	DrawNavigation(app.Get<Navigation>().GetInner(), painter, within);
+	DrawNavigation(app.Get<Navigation>().GetImpl(), drawer, within);
 }
 
 }

@@ -7,18 +7,18 @@ namespace Talvaro
 
 class Application;
 
-// Draws lines in the world, for DrawPhysics.
-class LinePainter
+// Receives the world-space lines of DrawPhysicsDebug.
+class DebugDrawer
 {
 public:
-	virtual void Line(Vector3 from, Vector3 to, const Color &color) = 0;
+	virtual void DrawLine(Vector3 from, Vector3 to, const Color &color) = 0;
 
 protected:
-	~LinePainter() = default;
+	~DebugDrawer() = default;
 };
 
-// Shows what lies within a distance: solid colliders green (moving ones blue, sleeping ones grey), triggers yellow, the
-// navigation mesh turquoise, the ways of agents white.
-void DrawPhysics(Application &app, LinePainter &painter, Vector3 center, float distance);
+// Draws wireframes within `distance` of `center`: static colliders green, moving ones blue, sleeping ones grey,
+// triggers yellow, the navmesh turquoise. Agent paths are white.
+void DrawPhysicsDebug(Application &app, DebugDrawer &drawer, Vector3 center, float distance);
 
 }

@@ -11,7 +11,7 @@
 namespace Talvaro
 {
 
-inline constexpr float AnyDistance = std::numeric_limits<float>::infinity();
+inline constexpr float InfiniteDistance = std::numeric_limits<float>::infinity();
 
 enum class Triggers
 {
@@ -19,15 +19,15 @@ enum class Triggers
 	Ignore,
 };
 
-// What a query found.
-struct Hit
+// One result of a raycast, sweep or overlap query.
+struct QueryHit
 {
 	Ref<Collider> collider;
-	Vector3 point = Zero; // on the collider; of an overlap the one nearest to the centre
+	Vector3 point = Zero; // on the collider; for an overlap, the point closest to the query's centre
 	Vector3 normal = Zero;
-	float distance = 0.0f; // along the ray, or from the centre to the point
+	float distance = 0.0f; // along the ray or sweep; for an overlap, from the centre to `point`
 
-	// The collider's own object, not its body's. None once the collider is gone.
+	// The collider's object, not its rigid body's. Null once the collider is destroyed.
 	SceneObject *Object() const
 	{
 		const Collider *found = collider;

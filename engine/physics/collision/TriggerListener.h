@@ -6,65 +6,65 @@
 #include "engine/physics/collision/Collider.h"
 #include "engine/physics/collision/Layers.h"
 
-// Notices of the physics reach components that take up one of these interfaces beside Component. They hear about the
-// colliders of their own object and, on the object of a body, about all colliders of that body. Notices come between
-// the physics steps, on the main loop, in 2D and 3D games alike; anything may be changed or destroyed inside them.
-// Components that are not running hear of exits only.
+// Physics callbacks. A component that implements one of these interfaces receives the events of the colliders on its
+// object and, if the object has a rigid body, of all colliders attached to that body. Callbacks run on the main thread
+// after each physics step, in 2D and 3D alike, and may change or destroy anything. Components that are not running
+// receive exits only.
 namespace Talvaro
 {
 
-// Two colliders, of which at least one is a trigger, in each other.
-struct TriggerTouch
+// An overlap of two colliders, at least one of which is a trigger.
+struct TriggerEvent
 {
 	Ref<Collider> own;
 	Ref<Collider> other;
 	Ref<SceneObject>
-		object; // the other collider's own, for a hit box the child; after its end still good for comparing
+		object; // the other collider's object, not its body's; still comparable once destroyed
 };
 
-// Triggers meet everything but the colliders of their own body: triggers, solid colliders, moving or not.
+// Triggers detect static, kinematic and dynamic colliders and other triggers, except those of their own body or object.
 class TriggerListener
 {
 public:
-	virtual void OnTriggerEnter(const TriggerTouch &touch) {}
-	// Once for each entering: when they part, and when one of the two is destroyed, deactivated or changes its layer.
-	virtual void OnTriggerExit(const TriggerTouch &touch) {}
+	virtual void OnTriggerEnter(const TriggerEvent &event) {}
+	// Called once per enter: when the two separate, or either is destroyed, disabled or moved to a filtered layer.
+	virtual void OnTriggerExit(const TriggerEvent &event) {}
 
-	// Only colliders on these layers are looked for: name few, and the others cost nothing. Asked when the collider or
-	// the component begins to take part.
+	// The layers to detect. Other layers are never searched, so keep the mask narrow. Read when the collider or the
+	// component is enabled.
 	virtual LayerMask TriggerLayers() const { return AllLayers; }
 
 protected:
 	~TriggerListener() = default;
 };
 
-// For those who also want to know each step; see Component::DeltaTime for its length.
+// Adds a callback for every step of an overlap; Component::DeltaTime is the step's length.
 class TriggerStayListener : public TriggerListener
 {
 public:
-	// Once for each physics step and collider, from the step of the entering on.
-	virtual void OnTriggerStay(const TriggerTouch &touch) = 0;
+	// Called once per physics step and overlapping collider, starting with the step of the enter.
+	virtual void OnTriggerStay(const TriggerEvent &event) = 0;
 
 protected:
 	~TriggerStayListener() = default;
 };
 
-// A body that is moved by forces against another solid collider.
+// A contact between a dynamic body and another solid collider.
 struct Collision
 {
 	Ref<Collider> own;
 	Ref<Collider> other;
-	Ref<SceneObject> object; // the other collider's own
+	Ref<SceneObject> object; // the other collider's object
 	Vector3 point = Zero;
-	Vector3 normal = Zero;  // away from the other one
-	Vector3 impulse = Zero; // what the other one gave in this step: a body that lands gets one that points up
-	bool isNew = false;     // they did not touch in the step before
+	Vector3 normal = Zero;  // points away from the other collider
+	Vector3 impulse = Zero; // received in this step; points up for a body that lands
+	bool isNew = false;     // first step of the contact
 };
 
 class CollisionListener
 {
 public:
-	// In each step in which they touch. A pair at rest is silent while it sleeps.
+	// Called in every step of the contact, except while the bodies sleep.
 	virtual void OnCollision(const Collision &collision) = 0;
 
 protected:

@@ -13,15 +13,15 @@ namespace Talvaro
 namespace
 {
 
-constexpr float LongestRay = 4.0f * LargestPosition;
+constexpr float MaxRayLength = 4.0f * MaxPosition;
 
-Vector3 ToSpace(const b2Vec2 &value)
+Vector3 ToVector3(const b2Vec2 &value)
 {
 	return {value.x, value.y, 0.0f};
 }
 
-// The nearest point of a piece, which is the point itself when it lies inside.
-b2Vec2 ClosestPoint(const Piece &piece, const b2Vec2 &point)
+// The point of a piece closest to `point` (GJK, by b2Distance), or `point` itself if it is inside.
+b2Vec2 ClosestPoint(const ConvexPiece &piece, const b2Vec2 &point)
 {
 	b2DistanceInput input;
 	input.proxyA.Set(piece.points.data(), static_cast<int32>(piece.points.size()), piece.radius);
@@ -36,24 +36,24 @@ b2Vec2 ClosestPoint(const Piece &piece, const b2Vec2 &point)
 	return output.distance <= 0.0f ? point : output.pointA;
 }
 
-bool IsInside(const FlatState &state, Vector2 point)
+bool IsInside(const ColliderState2D &state, Vector2 point)
 {
-	for (const Piece &piece : state.pieces)
+	for (const ConvexPiece &piece : state.pieces)
 		if (ClosestPoint(piece, {point.x, point.y}) == b2Vec2(point.x, point.y))
 			return true;
 	return false;
 }
 
-std::optional<Contact> RayAgainstPolygon(const Piece &piece, Vector2 origin, Vector2 direction, float length)
+std::optional<ShapeHit> RaycastPolygon(const ConvexPiece &piece, Vector2 origin, Vector2 direction, float length)
 {
 	float enter = 0.0f, leave = length;
 	b2Vec2 normal(0.0f, 0.0f);
-	const b2Vec2 from(origin.x, origin.y), way(direction.x, direction.y);
+	const b2Vec2 from(origin.x, origin.y), delta(direction.x, direction.y);
 	for (std::size_t i = 0; i < piece.points.size(); ++i)
 	{
 		const b2Vec2 side = piece.points[(i + 1) % piece.points.size()] - piece.points[i];
 		const b2Vec2 out(side.y, -side.x);
-		const float height = b2Dot(out, from - piece.points[i]), speed = b2Dot(out, way);
+		const float height = b2Dot(out, from - piece.points[i]), speed = b2Dot(out, delta);
 		if (speed == 0.0f)
 		{
 			if (height > 0.0f)
@@ -74,27 +74,27 @@ std::optional<Contact> RayAgainstPolygon(const Piece &piece, Vector2 origin, Vec
 	if (normal == b2Vec2(0.0f, 0.0f))
 		return std::nullopt;
 	normal.Normalize();
-	return Contact{enter, Vector3(origin + direction * enter, 0.0f), ToSpace(normal)};
+	return ShapeHit{enter, Vector3(origin + direction * enter, 0.0f), ToVector3(normal)};
 }
 
-std::optional<Contact> RayAgainst(const FlatState &state, Vector2 origin, Vector2 direction, float length)
+std::optional<ShapeHit> RaycastCollider(const ColliderState2D &state, Vector2 origin, Vector2 direction, float length)
 {
 	if (IsInside(state, origin))
 		return std::nullopt;
-	std::optional<Contact> best;
+	std::optional<ShapeHit> best;
 	for (std::size_t i = 0; i < state.pieces.size(); ++i)
 	{
-		const Piece &piece = state.pieces[i];
-		std::optional<Contact> found;
+		const ConvexPiece &piece = state.pieces[i];
+		std::optional<ShapeHit> found;
 		if (piece.radius == 0.0f)
-			found = RayAgainstPolygon(piece, origin, direction, length);
+			found = RaycastPolygon(piece, origin, direction, length);
 		else
 		{
-			Solid solid;
-			solid.a = ToSpace(piece.points.front());
-			solid.b = ToSpace(piece.points.back());
-			solid.radius = piece.radius;
-			found = Talvaro::RayAgainst(solid, state.pieceBounds[i], Vector3(origin, 0.0f), Vector3(direction, 0.0f),
+			WorldShape shape;
+			shape.a = ToVector3(piece.points.front());
+			shape.b = ToVector3(piece.points.back());
+			shape.radius = piece.radius;
+			found = RaycastShape(shape, state.pieceBounds[i], Vector3(origin, 0.0f), Vector3(direction, 0.0f),
 										length);
 		}
 		if (found && (!best || found->distance < best->distance))
@@ -105,71 +105,71 @@ std::optional<Contact> RayAgainst(const FlatState &state, Vector2 origin, Vector
 
 }
 
-PhysicsWorld2D::PhysicsWorld2D(Application &app) : inner(std::make_unique<Inner>(app))
+PhysicsWorld2D::PhysicsWorld2D(Application &app) : impl(std::make_unique<Impl>(app))
 {
-	app.AddWork(FramePart::Physics, [this] { inner->Step(); });
+	app.AddWork(FramePart::Physics, [this] { impl->Step(); });
 }
 
 PhysicsWorld2D::~PhysicsWorld2D() = default;
 
-std::optional<Hit> PhysicsWorld2D::Ray(Vector2 origin, Vector2 direction, float length, LayerMask layers,
+std::optional<QueryHit> PhysicsWorld2D::Raycast(Vector2 origin, Vector2 direction, float length, LayerMask layers,
 									   Triggers triggers)
 {
-	Hit hit;
-	return RayAll(origin, direction, std::span(&hit, 1), length, layers, triggers) > 0 ? std::optional(hit)
+	QueryHit hit;
+	return RaycastAll(origin, direction, std::span(&hit, 1), length, layers, triggers) > 0 ? std::optional(hit)
 																					   : std::nullopt;
 }
 
-int PhysicsWorld2D::RayAll(Vector2 origin, Vector2 direction, std::span<Hit> hits, float length, LayerMask layers,
+int PhysicsWorld2D::RaycastAll(Vector2 origin, Vector2 direction, std::span<QueryHit> hits, float length, LayerMask layers,
 						   Triggers triggers)
 {
-	const std::optional<Line> line =
-		MakeLine(Vector3(origin, 0.0f), Vector3(direction, 0.0f), std::min(length, LongestRay));
-	if (!line)
+	const std::optional<RaySegment> ray =
+		MakeRaySegment(Vector3(origin, 0.0f), Vector3(direction, 0.0f), std::min(length, MaxRayLength));
+	if (!ray)
 		return 0;
-	inner->Update();
+	impl->Update();
 	HitBuffer buffer(hits);
-	inner->VisitRay(line->origin, line->direction, line->length, Zero, layers, triggers == Triggers::Report,
+	impl->QueryRay(ray->origin, ray->direction, ray->length, Zero, layers, triggers == Triggers::Report,
 					[&](ColliderState &state)
 					{
 						const auto contact =
-							RayAgainst(static_cast<FlatState &>(state), origin, Vector2(line->direction), line->length);
+							RaycastCollider(static_cast<ColliderState2D &>(state), origin, Vector2(ray->direction), ray->length);
 						if (contact && !state.collider.IsDestroyed())
 							buffer.Add({&state.collider, contact->point, contact->normal, contact->distance});
-						return line->length;
+						return ray->length;
 					});
 	return buffer.Finish();
 }
 
-int PhysicsWorld2D::LineAll(Vector2 from, Vector2 to, std::span<Hit> hits, LayerMask layers, Triggers triggers)
+int PhysicsWorld2D::LinecastAll(Vector2 from, Vector2 to, std::span<QueryHit> hits, LayerMask layers, Triggers triggers)
 {
 	if (from == to)
-		return PointAll(from, hits, layers, triggers);
-	return RayAll(from, to - from, hits, glm::distance(from, to), layers, triggers);
+		return OverlapPoint(from, hits, layers, triggers);
+	return RaycastAll(from, to - from, hits, glm::distance(from, to), layers, triggers);
 }
 
-int PhysicsWorld2D::PointAll(Vector2 point, std::span<Hit> hits, LayerMask layers, Triggers triggers)
+int PhysicsWorld2D::OverlapPoint(Vector2 point, std::span<QueryHit> hits, LayerMask layers, Triggers triggers)
 {
 	return OverlapCircle(point, 0.0f, hits, layers, triggers);
 }
 
-int PhysicsWorld2D::OverlapCircle(Vector2 center, float radius, std::span<Hit> hits, LayerMask layers,
+int PhysicsWorld2D::OverlapCircle(Vector2 center, float radius, std::span<QueryHit> hits, LayerMask layers,
 								  Triggers triggers)
 {
 	const Vector3 middle(center, 0.0f);
-	if (!IsWithin(middle, LargestPosition) || !(radius >= 0.0f))
+	if (!IsWithin(middle, MaxPosition) || !(radius >= 0.0f))
 		return 0;
-	inner->Update();
+	impl->Update();
 	int count = 0;
 	const b2Vec2 point(center.x, center.y);
-	inner->Visit({middle - radius, middle + radius}, layers, true, triggers == Triggers::Report,
+	impl->QueryAabb({middle - radius, middle + radius}, layers, true, triggers == Triggers::Report,
 				 [&](ColliderState &state)
 				 {
 					 if (count == static_cast<int>(hits.size()) || state.collider.IsDestroyed())
 						 return;
-					 float best = AnyDistance;
+					 float best = InfiniteDistance;
 					 b2Vec2 nearest = point;
-					 for (const Piece &piece : static_cast<FlatState &>(state).pieces)
+					 for (const ConvexPiece &piece : static_cast<ColliderState2D &>(state).pieces)
 						 if (const b2Vec2 found = ClosestPoint(piece, point); b2Distance(found, point) < best)
 						 {
 							 best = b2Distance(found, point);
@@ -177,32 +177,32 @@ int PhysicsWorld2D::OverlapCircle(Vector2 center, float radius, std::span<Hit> h
 						 }
 					 if (best > radius)
 						 return;
-					 const Vector3 way = middle - ToSpace(nearest);
-					 hits[static_cast<std::size_t>(count++)] = {&state.collider, ToSpace(nearest),
-																best > 0.0f ? way / best : Zero, best};
+					 const Vector3 delta = middle - ToVector3(nearest);
+					 hits[static_cast<std::size_t>(count++)] = {&state.collider, ToVector3(nearest),
+																best > 0.0f ? delta / best : Zero, best};
 				 });
 	return count;
 }
 
 Vector2 PhysicsWorld2D::Gravity() const
 {
-	const b2Vec2 value = inner->world.GetGravity();
+	const b2Vec2 value = impl->world.GetGravity();
 	return {value.x, value.y};
 }
 
 void PhysicsWorld2D::SetGravity(Vector2 value)
 {
-	if (IsWithin(Vector3(value, 0.0f), LargestSpeed))
-		inner->world.SetGravity({value.x, value.y});
+	if (IsWithin(Vector3(value, 0.0f), MaxSpeed))
+		impl->world.SetGravity({value.x, value.y});
 }
 
-bool PhysicsWorld2D::LayersMeet(int a, int b) const
+bool PhysicsWorld2D::LayersCollide(int a, int b) const
 {
-	return inner->LayersMeet(a, b);
+	return impl->LayersCollide(a, b);
 }
-void PhysicsWorld2D::SetLayersMeet(int a, int b, bool value)
+void PhysicsWorld2D::SetLayersCollide(int a, int b, bool value)
 {
-	inner->SetLayersMeet(a, b, value);
+	impl->SetLayersCollide(a, b, value);
 }
 
 }

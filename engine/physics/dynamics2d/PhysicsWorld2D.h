@@ -12,39 +12,39 @@ namespace Talvaro
 
 class Application;
 
-// The 2D physics of a peer: app.Get<PhysicsWorld2D>(). All that PhysicsWorld says holds here, in the x-y plane; points
-// and normals of hits have a z of 0.
+// A peer's 2D physics world, simulated by Box2D: app.Get<PhysicsWorld2D>(). It behaves like PhysicsWorld, in the x-y
+// plane; hit points and normals have z = 0.
 class PhysicsWorld2D
 {
 public:
 	explicit PhysicsWorld2D(Application &app);
 	~PhysicsWorld2D();
 
-	std::optional<Hit> Ray(Vector2 origin, Vector2 direction, float length = AnyDistance, LayerMask layers = RayLayers,
+	std::optional<QueryHit> Raycast(Vector2 origin, Vector2 direction, float length = InfiniteDistance, LayerMask layers = DefaultRaycastLayers,
 						   Triggers triggers = Triggers::Report);
-	int RayAll(Vector2 origin, Vector2 direction, std::span<Hit> hits, float length = AnyDistance,
-			   LayerMask layers = RayLayers, Triggers triggers = Triggers::Report);
+	int RaycastAll(Vector2 origin, Vector2 direction, std::span<QueryHit> hits, float length = InfiniteDistance,
+			   LayerMask layers = DefaultRaycastLayers, Triggers triggers = Triggers::Report);
 
-	// A ray between two points. A line from a point to itself finds what lies at that point.
-	int LineAll(Vector2 from, Vector2 to, std::span<Hit> hits, LayerMask layers = RayLayers,
+	// A raycast between two points. If they are equal, it is a point query.
+	int LinecastAll(Vector2 from, Vector2 to, std::span<QueryHit> hits, LayerMask layers = DefaultRaycastLayers,
 				Triggers triggers = Triggers::Report);
-	int PointAll(Vector2 point, std::span<Hit> hits, LayerMask layers = RayLayers,
+	int OverlapPoint(Vector2 point, std::span<QueryHit> hits, LayerMask layers = DefaultRaycastLayers,
 				 Triggers triggers = Triggers::Report);
 
-	int OverlapCircle(Vector2 center, float radius, std::span<Hit> hits, LayerMask layers = AllLayers,
+	int OverlapCircle(Vector2 center, float radius, std::span<QueryHit> hits, LayerMask layers = AllLayers,
 					  Triggers triggers = Triggers::Report);
 
 	Vector2 Gravity() const;
 	void SetGravity(Vector2 value);
 
-	bool LayersMeet(int a, int b) const;
-	void SetLayersMeet(int a, int b, bool value);
+	bool LayersCollide(int a, int b) const;
+	void SetLayersCollide(int a, int b, bool value);
 
-	struct Inner;
-	Inner &GetInner() { return *inner; }
+	struct Impl;
+	Impl &GetImpl() { return *impl; }
 
 private:
-	std::unique_ptr<Inner> inner;
+	std::unique_ptr<Impl> impl;
 };
 
 }

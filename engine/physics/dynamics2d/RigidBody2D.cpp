@@ -15,13 +15,13 @@ namespace Talvaro
 namespace
 {
 
-constexpr float LargestForce = 1.0e9f;
+constexpr float MaxForce = 1.0e9f;
 
-bool Accept(const RigidBody2D &body, Vector2 value, float limit, const char *what)
+bool Validate(const RigidBody2D &body, Vector2 value, float limit, const char *what)
 {
 	if (IsWithin({value, 0.0f}, limit))
 		return true;
-	LogWarning("[RigidBody2D] \"{}\" can't have a {} of {}, {}: nothing changes", body.DisplayName(), what, value.x,
+	LogWarning("[RigidBody2D] \"{}\" has an invalid {} ({}, {}): the value is ignored", body.DisplayName(), what, value.x,
 			   value.y);
 	return false;
 }
@@ -44,7 +44,7 @@ RigidBody2D::~RigidBody2D() = default;
 
 void RigidBody2D::OnEnable()
 {
-	App().Get<PhysicsWorld2D>().GetInner().AddBody(*this);
+	App().Get<PhysicsWorld2D>().GetImpl().AddBody(*this);
 }
 
 void RigidBody2D::OnDisable()
@@ -55,7 +55,7 @@ void RigidBody2D::OnDisable()
 
 void RigidBody2D::SetMass(float value)
 {
-	if (value == mass || !Accept(*this, {value, 0.0f}, LargestForce, "mass"))
+	if (value == mass || !Validate(*this, {value, 0.0f}, MaxForce, "mass"))
 		return;
 	mass = std::max(value, 1.0e-3f);
 	if (state)
@@ -64,7 +64,7 @@ void RigidBody2D::SetMass(float value)
 
 void RigidBody2D::SetGravityScale(float value)
 {
-	if (value == gravityScale || !Accept(*this, {value, 0.0f}, LargestSpeed, "gravity scale"))
+	if (value == gravityScale || !Validate(*this, {value, 0.0f}, MaxSpeed, "gravity scale"))
 		return;
 	gravityScale = value;
 	if (state)
@@ -78,7 +78,7 @@ void RigidBody2D::SetKinematic(bool value)
 		return;
 	isKinematic = value;
 	if (state)
-		state->world.ChangeKind(*state);
+		state->world.OnMotionTypeChanged(*state);
 }
 
 void RigidBody2D::SetFrozen(Freeze value)
@@ -93,13 +93,13 @@ void RigidBody2D::SetFrozen(Freeze value)
 
 void RigidBody2D::SetDrag(float value)
 {
-	if (Accept(*this, {value, 0.0f}, LargestForce, "drag"))
+	if (Validate(*this, {value, 0.0f}, MaxForce, "drag"))
 		drag = value;
 }
 
 void RigidBody2D::SetAngularDrag(float value)
 {
-	if (Accept(*this, {value, 0.0f}, LargestForce, "angular drag"))
+	if (Validate(*this, {value, 0.0f}, MaxForce, "angular drag"))
 		angularDrag = value;
 }
 
@@ -107,18 +107,18 @@ Vector2 RigidBody2D::Velocity() const
 {
 	if (isKinematic)
 		return {0.0f, 0.0f};
-	if (!state || !state->solver)
+	if (!state || !state->solverBody)
 		return velocity;
-	const b2Vec2 value = state->solver->GetLinearVelocity();
+	const b2Vec2 value = state->solverBody->GetLinearVelocity();
 	return {value.x, value.y};
 }
 
 void RigidBody2D::SetVelocity(Vector2 value)
 {
-	if (isKinematic || freeze == Freeze::Everything || !Accept(*this, value, LargestSpeed, "velocity"))
+	if (isKinematic || freeze == Freeze::Everything || !Validate(*this, value, MaxSpeed, "velocity"))
 		return;
-	if (b2Body *solver = state ? state->world.SolverOf(*this) : nullptr)
-		solver->SetLinearVelocity({value.x, value.y}); // wakes it unless the value is zero
+	if (b2Body *solverBody = state ? state->world.GetSolverBody(*this) : nullptr)
+		solverBody->SetLinearVelocity({value.x, value.y}); // wakes it unless the value is zero
 	else
 		velocity = value;
 }
@@ -127,57 +127,57 @@ float RigidBody2D::AngularVelocity() const
 {
 	if (isKinematic)
 		return 0.0f;
-	return state && state->solver ? glm::degrees(state->solver->GetAngularVelocity()) : angularVelocity;
+	return state && state->solverBody ? glm::degrees(state->solverBody->GetAngularVelocity()) : angularVelocity;
 }
 
 void RigidBody2D::SetAngularVelocity(float value)
 {
 	if (isKinematic || freeze != Freeze::Nothing ||
-		!Accept(*this, {value, 0.0f}, LargestSpeed * 57.0f, "turning speed"))
+		!Validate(*this, {value, 0.0f}, MaxSpeed * 57.0f, "angular velocity"))
 		return;
-	if (b2Body *solver = state ? state->world.SolverOf(*this) : nullptr)
-		solver->SetAngularVelocity(glm::radians(value));
+	if (b2Body *solverBody = state ? state->world.GetSolverBody(*this) : nullptr)
+		solverBody->SetAngularVelocity(glm::radians(value));
 	else
 		angularVelocity = value;
 }
 
 void RigidBody2D::AddImpulse(Vector2 impulse)
 {
-	if (Accept(*this, impulse, LargestForce, "impulse"))
+	if (Validate(*this, impulse, MaxForce, "impulse"))
 		AddVelocity(impulse / mass);
 }
 
 void RigidBody2D::AddForce(Vector2 force)
 {
-	if (!Accept(*this, force, LargestForce, "force"))
+	if (!Validate(*this, force, MaxForce, "force"))
 		return;
-	if (b2Body *solver = state ? state->world.SolverOf(*this) : nullptr)
-		solver->ApplyForceToCenter({force.x, force.y}, true);
+	if (b2Body *solverBody = state ? state->world.GetSolverBody(*this) : nullptr)
+		solverBody->ApplyForceToCenter({force.x, force.y}, true);
 }
 
 void RigidBody2D::AddTorque(float torque)
 {
-	if (!Accept(*this, {torque, 0.0f}, LargestForce, "torque"))
+	if (!Validate(*this, {torque, 0.0f}, MaxForce, "torque"))
 		return;
-	if (b2Body *solver = state ? state->world.SolverOf(*this) : nullptr)
-		solver->ApplyTorque(torque, true);
+	if (b2Body *solverBody = state ? state->world.GetSolverBody(*this) : nullptr)
+		solverBody->ApplyTorque(torque, true);
 }
 
 void RigidBody2D::Sleep()
 {
-	if (b2Body *solver = state ? state->world.SolverOf(*this) : nullptr)
-		solver->SetAwake(false); // with a velocity of zero
+	if (b2Body *solverBody = state ? state->world.GetSolverBody(*this) : nullptr)
+		solverBody->SetAwake(false); // also zeroes the velocity
 }
 
 void RigidBody2D::WakeUp()
 {
-	if (b2Body *solver = state ? state->world.SolverOf(*this) : nullptr)
-		solver->SetAwake(true);
+	if (b2Body *solverBody = state ? state->world.GetSolverBody(*this) : nullptr)
+		solverBody->SetAwake(true);
 }
 
 bool RigidBody2D::IsSleeping() const
 {
-	return !isKinematic && state && state->solver && !state->solver->IsAwake();
+	return !isKinematic && state && state->solverBody && !state->solverBody->IsAwake();
 }
 
 }

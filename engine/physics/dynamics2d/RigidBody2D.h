@@ -12,7 +12,7 @@ namespace Talvaro
 class PhysicsWorld2D;
 struct BodyState2D;
 
-// RigidBody for 2D games: moves its object in the x-y plane and turns it about z. All that is said there holds here.
+// The 2D counterpart of RigidBody, with the same behaviour: moves its object in the x-y plane and rotates it about z.
 class RigidBody2D : public Component
 {
 public:

@@ -22,35 +22,35 @@ namespace
 {
 
 constexpr auto StepTime = static_cast<float>(Clock::PhysicsStep);
-const float Friction = 0.6f; // of two colliders together
+const float Friction = 0.6f; // combined, for a pair of colliders
 
-// Around free bodies, obstacles are kept ready this far beyond what they reach in a step.
-constexpr float ReadyMargin = 1.0f;
-constexpr std::uint32_t StepsUnused = 100;
+// Proxy bodies are created within this margin of a dynamic body's swept AABB.
+constexpr float ProxyMargin = 1.0f;
+constexpr std::uint32_t ProxyLifetimeSteps = 100;
 
-// A kinematic collider that comes this far in a step was put there, not moved: it pushes nothing away.
-constexpr float LongestPush = 1.0f;
+// A kinematic collider that moves this far in one step was teleported and pushes nothing.
+constexpr float TeleportDistance = 1.0f;
 
-// What overlaps less only touches.
-constexpr float Slack = 1.0e-3f;
+// Shapes that penetrate by less than this don't count as overlapping.
+constexpr float Tolerance = 1.0e-3f;
 
 float AngleOf(const Quaternion &rotation)
 {
 	return 2.0f * std::atan2(rotation.z, rotation.w);
 }
 
-b2Transform PlaceOf(const SceneObject &object)
+b2Transform TransformOf(const SceneObject &object)
 {
 	const Vector3 position = object.Position();
 	return b2Transform({position.x, position.y}, b2Rot(AngleOf(object.Rotation())));
 }
 
-bool IsUsable(const SceneObject &object)
+bool IsValid(const SceneObject &object)
 {
-	return IsWithin(object.Position(), LargestPosition) && IsFinite(object.Rotation());
+	return IsWithin(object.Position(), MaxPosition) && IsFinite(object.Rotation());
 }
 
-Bounds BoundsOf(const Piece &piece)
+Aabb ComputeAabb(const ConvexPiece &piece)
 {
 	b2Vec2 low = piece.points[0], high = low;
 	for (const b2Vec2 &point : piece.points)
@@ -61,12 +61,12 @@ Bounds BoundsOf(const Piece &piece)
 	return {{low.x - piece.radius, low.y - piece.radius, 0.0f}, {high.x + piece.radius, high.y + piece.radius, 0.0f}};
 }
 
-bool AreApart(const Bounds &a, const Bounds &b)
+bool AreDisjoint(const Aabb &a, const Aabb &b)
 {
 	return a.min.x > b.max.x || a.max.x < b.min.x || a.min.y > b.max.y || a.max.y < b.min.y;
 }
 
-bool OverlapPieces(const Piece &one, const Piece &other)
+bool OverlapPieces(const ConvexPiece &one, const ConvexPiece &other)
 {
 	b2Vec2 smaller[b2_maxPolygonVertices];
 	const auto count = static_cast<int32>(one.points.size());
@@ -80,11 +80,11 @@ bool OverlapPieces(const Piece &one, const Piece &other)
 		{
 			b2Vec2 inwards = middle - point;
 			inwards.Normalize();
-			point += Slack * inwards;
+			point += Tolerance * inwards;
 		}
 	}
 	b2DistanceInput input;
-	input.proxyA.Set(smaller, count, std::max(0.0f, one.radius - Slack));
+	input.proxyA.Set(smaller, count, std::max(0.0f, one.radius - Tolerance));
 	input.proxyB.Set(other.points.data(), static_cast<int32>(other.points.size()), other.radius);
 	input.transformA.SetIdentity();
 	input.transformB.SetIdentity();
@@ -100,24 +100,24 @@ bool OverlapPieces(const Piece &one, const Piece &other)
 
 // --- colliders
 
-FlatState::~FlatState() = default;
+ColliderState2D::~ColliderState2D() = default;
 
-bool FlatState::Update(bool isShapeNew)
+bool ColliderState2D::Update(bool isShapeDirty)
 {
 	const SceneObject &object = collider.Self();
 	const Vector2 now(object.Scale());
-	if (!IsUsable(object))
+	if (!IsValid(object))
 		return false;
-	if (isShapeNew || !isShapeRead || now != scale)
+	if (isShapeDirty || !isShapeRead || now != scale)
 	{
-		FlatShape made;
-		if (!read(collider, made))
+		Shape2D created;
+		if (!read(collider, created))
 			return false;
-		shape = std::move(made);
+		shape = std::move(created);
 		scale = now;
 		isShapeRead = true;
 	}
-	place = PlaceOf(object);
+	pose = TransformOf(object);
 	pieces.resize(shape.pieces.size());
 	pieceBounds.resize(pieces.size());
 	for (std::size_t i = 0; i < pieces.size(); ++i)
@@ -125,8 +125,8 @@ bool FlatState::Update(bool isShapeNew)
 		pieces[i].radius = shape.pieces[i].radius;
 		pieces[i].points.resize(shape.pieces[i].points.size());
 		for (std::size_t k = 0; k < pieces[i].points.size(); ++k)
-			pieces[i].points[k] = b2Mul(place, shape.pieces[i].points[k]);
-		pieceBounds[i] = BoundsOf(pieces[i]);
+			pieces[i].points[k] = b2Mul(pose, shape.pieces[i].points[k]);
+		pieceBounds[i] = ComputeAabb(pieces[i]);
 		if (i == 0)
 			bounds = pieceBounds[0];
 		bounds.min = glm::min(bounds.min, pieceBounds[i].min);
@@ -135,25 +135,25 @@ bool FlatState::Update(bool isShapeNew)
 	return true;
 }
 
-bool FlatState::Overlaps(const ColliderState &value) const
+bool ColliderState2D::Overlaps(const ColliderState &value) const
 {
-	const auto &other = static_cast<const FlatState &>(value);
+	const auto &other = static_cast<const ColliderState2D &>(value);
 	for (std::size_t i = 0; i < pieces.size(); ++i)
 	{
-		if (AreApart(pieceBounds[i], other.bounds))
+		if (AreDisjoint(pieceBounds[i], other.bounds))
 			continue;
 		for (std::size_t k = 0; k < other.pieces.size(); ++k)
-			if (!AreApart(pieceBounds[i], other.pieceBounds[k]) && OverlapPieces(pieces[i], other.pieces[k]))
+			if (!AreDisjoint(pieceBounds[i], other.pieceBounds[k]) && OverlapPieces(pieces[i], other.pieces[k]))
 				return true;
 	}
 	return false;
 }
 
-void FlatState::AddFixtures(b2Body &body, const b2Transform &seen)
+void ColliderState2D::AddFixtures(b2Body &body, const b2Transform &local)
 {
 	b2FixtureDef fixture;
-	fixture.friction = Friction; // the solver takes the mean, as a root
-	fixture.density = 0.0f;      // the mass is the body's own
+	fixture.friction = Friction; // Box2D combines frictions by their geometric mean
+	fixture.density = 0.0f;      // the mass is set on the body
 	fixture.userData.pointer = reinterpret_cast<std::uintptr_t>(this);
 	const auto add = [&](const b2Shape &part)
 	{
@@ -164,7 +164,7 @@ void FlatState::AddFixtures(b2Body &body, const b2Transform &seen)
 	{
 		b2Vec2 moved[b2_maxPolygonVertices];
 		for (std::size_t i = 0; i < count; ++i)
-			moved[i] = b2Mul(seen, points[i]);
+			moved[i] = b2Mul(local, points[i]);
 		b2PolygonShape polygon;
 		polygon.Set(moved, static_cast<int32>(count));
 		add(polygon);
@@ -174,14 +174,14 @@ void FlatState::AddFixtures(b2Body &body, const b2Transform &seen)
 		for (std::vector<b2Vec2> loop : shape.edges)
 		{
 			for (b2Vec2 &point : loop)
-				point = b2Mul(seen, point);
+				point = b2Mul(local, point);
 			b2ChainShape chain;
 			chain.CreateLoop(loop.data(), static_cast<int32>(loop.size()));
 			add(chain);
 		}
 		return;
 	}
-	for (const Piece &piece : shape.pieces)
+	for (const ConvexPiece &piece : shape.pieces)
 	{
 		if (piece.radius == 0.0f)
 		{
@@ -191,7 +191,7 @@ void FlatState::AddFixtures(b2Body &body, const b2Transform &seen)
 		for (const b2Vec2 &point : piece.points)
 		{
 			b2CircleShape circle;
-			circle.m_p = b2Mul(seen, point);
+			circle.m_p = b2Mul(local, point);
 			circle.m_radius = piece.radius;
 			add(circle);
 		}
@@ -207,7 +207,7 @@ void FlatState::AddFixtures(b2Body &body, const b2Transform &seen)
 	}
 }
 
-Component *PhysicsWorld2D::Inner::FindBody(const Collider &collider) const
+Component *PhysicsWorld2D::Impl::FindBody(const Collider &collider) const
 {
 	for (const SceneObject *object = &collider.Self(); object; object = object->Parent())
 		if (auto *body = object->Get<RigidBody2D>(); body && body->state)
@@ -215,9 +215,9 @@ Component *PhysicsWorld2D::Inner::FindBody(const Collider &collider) const
 	return nullptr;
 }
 
-void PhysicsWorld2D::Inner::OnUpdated(ColliderState &changed, const Bounds &, std::uint8_t changes)
+void PhysicsWorld2D::Impl::OnUpdated(ColliderState &changed, const Aabb &, std::uint8_t changes)
 {
-	auto &state = static_cast<FlatState &>(changed);
+	auto &state = static_cast<ColliderState2D &>(changed);
 	constexpr auto layer = static_cast<std::uint8_t>(ObjectChange::Layer);
 	if (changes & BodyChange)
 	{
@@ -229,104 +229,104 @@ void PhysicsWorld2D::Inner::OnUpdated(ColliderState &changed, const Bounds &, st
 		}
 	}
 	if (changes & (BodyChange | ShapeChange | layer))
-		DropObstacle(state);
+		DestroyProxyBody(state);
 	if (state.attached && !state.attached->body.IsKinematic())
 	{
-		// Parts below the body's own object may move by themselves.
+		// A collider on a child object may have moved relative to the body.
 		const bool isPart = &state.collider.Self() != &state.attached->body.Self();
-		if (changes & (BodyChange | ShapeChange | layer) || (isPart && !state.attached->isGiving))
-			state.attached->isShapeNew = areBodiesNew = true;
+		if (changes & (BodyChange | ShapeChange | layer) || (isPart && !state.attached->isWritingPose))
+			state.attached->isShapeDirty = areBodiesDirty = true;
 	}
 }
 
-void PhysicsWorld2D::Inner::OnRemoving(ColliderState &removed)
+void PhysicsWorld2D::Impl::OnRemoving(ColliderState &removed)
 {
-	auto &state = static_cast<FlatState &>(removed);
+	auto &state = static_cast<ColliderState2D &>(removed);
 	Detach(state);
-	DropObstacle(state);
+	DestroyProxyBody(state);
 }
 
-void PhysicsWorld2D::Inner::Detach(FlatState &state)
+void PhysicsWorld2D::Impl::Detach(ColliderState2D &state)
 {
 	if (!state.attached)
 		return;
-	if (b2Body *solver = state.attached->solver)
-		for (b2Fixture *fixture = solver->GetFixtureList(); fixture;)
+	if (b2Body *solverBody = state.attached->solverBody)
+		for (b2Fixture *fixture = solverBody->GetFixtureList(); fixture;)
 		{
 			b2Fixture *next = fixture->GetNext();
 			if (fixture->GetUserData().pointer == reinterpret_cast<std::uintptr_t>(&state))
-				solver->DestroyFixture(fixture);
+				solverBody->DestroyFixture(fixture);
 			fixture = next;
 		}
 	std::erase(state.attached->colliders, &state);
-	state.attached->isShapeNew = areBodiesNew = true;
+	state.attached->isShapeDirty = areBodiesDirty = true;
 	state.attached = nullptr;
 }
 
-// --- obstacles: colliders that no free body owns, in the solver only while a free body is near
+// --- proxy bodies: static and kinematic colliders exist in Box2D only while a dynamic body is near
 
-void PhysicsWorld2D::Inner::DropObstacle(FlatState &state)
+void PhysicsWorld2D::Impl::DestroyProxyBody(ColliderState2D &state)
 {
-	if (!state.obstacle)
+	if (!state.proxyBody)
 		return;
-	world.DestroyBody(state.obstacle); // wakes what lay on it
-	state.obstacle = nullptr;
-	std::erase(obstacles, &state);
+	world.DestroyBody(state.proxyBody); // wakes the bodies that touch it
+	state.proxyBody = nullptr;
+	std::erase(proxied, &state);
 }
 
-void PhysicsWorld2D::Inner::PlaceObstacle(FlatState &state)
+void PhysicsWorld2D::Impl::UpdateProxyBody(ColliderState2D &state)
 {
-	if (state.obstacle && state.placedAt == step)
+	if (state.proxyBody && state.updatedAt == step)
 		return;
-	const bool isNew = !state.obstacle;
+	const bool isNew = !state.proxyBody;
 	if (isNew)
 	{
 		b2BodyDef definition;
 		definition.type = state.body ? b2_kinematicBody : b2_staticBody;
-		state.obstacle = world.CreateBody(&definition);
-		state.obstacle->SetTransform(state.place.p, state.place.q.GetAngle());
-		state.AddFixtures(*state.obstacle, b2Transform(b2Vec2(0, 0), b2Rot(0)));
-		obstacles.push_back(&state);
+		state.proxyBody = world.CreateBody(&definition);
+		state.proxyBody->SetTransform(state.pose.p, state.pose.q.GetAngle());
+		state.AddFixtures(*state.proxyBody, b2Transform(b2Vec2(0, 0), b2Rot(0)));
+		proxied.push_back(&state);
 	}
 	if (state.body)
 	{
-		// It is taken from where it was to where it is during the step, and pushes on its way.
-		const b2Vec2 from = state.obstacle->GetPosition(), way = state.place.p - from;
-		const bool isMoving = !isNew && way.LengthSquared() > 0.0f && way.LengthSquared() < LongestPush * LongestPush;
-		state.obstacle->SetTransform(isMoving ? from : state.place.p, state.place.q.GetAngle());
-		state.obstacle->SetLinearVelocity(isMoving ? (1.0f / StepTime) * way : b2Vec2(0, 0));
+		// Give it the velocity that covers its displacement in this step, so that it pushes dynamic bodies.
+		const b2Vec2 from = state.proxyBody->GetPosition(), displacement = state.pose.p - from;
+		const bool isMoving = !isNew && displacement.LengthSquared() > 0.0f && displacement.LengthSquared() < TeleportDistance * TeleportDistance;
+		state.proxyBody->SetTransform(isMoving ? from : state.pose.p, state.pose.q.GetAngle());
+		state.proxyBody->SetLinearVelocity(isMoving ? (1.0f / StepTime) * displacement : b2Vec2(0, 0));
 	}
-	else if (state.movedAt > state.placedAt)
-		state.obstacle->SetTransform(state.place.p, state.place.q.GetAngle());
-	state.placedAt = step;
+	else if (state.movedAt > state.updatedAt)
+		state.proxyBody->SetTransform(state.pose.p, state.pose.q.GetAngle());
+	state.updatedAt = step;
 }
 
-void PhysicsWorld2D::Inner::PlaceObstacles()
+void PhysicsWorld2D::Impl::UpdateProxyBodies()
 {
 	for (const BodyState2D *state : bodies)
 	{
-		if (!state->solver)
+		if (!state->solverBody)
 			continue;
-		const b2Vec2 way = StepTime * state->solver->GetLinearVelocity();
-		for (const FlatState *part : state->colliders)
+		const b2Vec2 displacement = StepTime * state->solverBody->GetLinearVelocity();
+		for (const ColliderState2D *part : state->colliders)
 		{
 			if (part->isTrigger)
 				continue;
-			Bounds bounds = part->bounds;
-			bounds.min = glm::min(bounds.min, bounds.min + Vector3(way.x, way.y, 0)) - ReadyMargin;
-			bounds.max = glm::max(bounds.max, bounds.max + Vector3(way.x, way.y, 0)) + ReadyMargin;
-			Visit(bounds, LayersMeeting(part->layer), true, false,
+			Aabb bounds = part->bounds;
+			bounds.min = glm::min(bounds.min, bounds.min + Vector3(displacement.x, displacement.y, 0)) - ProxyMargin;
+			bounds.max = glm::max(bounds.max, bounds.max + Vector3(displacement.x, displacement.y, 0)) + ProxyMargin;
+			QueryAabb(bounds, CollisionMask(part->layer), true, false,
 				  [&](ColliderState &other)
 				  {
-					  auto &flat = static_cast<FlatState &>(other);
-					  if (!flat.attached || !flat.attached->solver)
-						  PlaceObstacle(flat);
+					  auto &collider = static_cast<ColliderState2D &>(other);
+					  if (!collider.attached || !collider.attached->solverBody)
+						  UpdateProxyBody(collider);
 				  });
 		}
 	}
-	for (std::size_t i = obstacles.size(); i > 0; --i)
-		if (FlatState &state = *obstacles[i - 1]; state.placedAt + StepsUnused < step)
-			DropObstacle(state);
+	for (std::size_t i = proxied.size(); i > 0; --i)
+		if (ColliderState2D &state = *proxied[i - 1]; state.updatedAt + ProxyLifetimeSteps < step)
+			DestroyProxyBody(state);
 }
 
 // --- bodies
@@ -334,79 +334,79 @@ void PhysicsWorld2D::Inner::PlaceObstacles()
 void BodyState2D::ObjectChanged(SceneObject &, ObjectChange change)
 {
 	if (change == ObjectChange::Place)
-		isPlaceNew |= !isGiving;
+		isPoseDirty |= !isWritingPose;
 	else if (change == ObjectChange::Components)
-		for (FlatState *collider : colliders)
+		for (ColliderState2D *collider : colliders)
 			world.MarkChanged(*collider, change);
 }
 
-void BodyState2D::TakePlace()
+void BodyState2D::SyncFromObject()
 {
-	EndGlide();
-	isPlaceNew = false;
-	if (!IsUsable(body.Self()))
+	EndInterpolation();
+	isPoseDirty = false;
+	if (!IsValid(body.Self()))
 	{
-		if (!wasRefused)
-			LogWarning("[RigidBody2D] \"{}\" was put to no usable place: its body stays where it was",
+		if (!hasWarned)
+			LogWarning("[RigidBody2D] \"{}\" has an invalid transform: its body stays where it was",
 					   body.DisplayName());
-		wasRefused = true;
+		hasWarned = true;
 		return;
 	}
-	wasRefused = false;
-	const b2Transform place = PlaceOf(body.Self());
-	const bool hasMoved = (place.p - solver->GetPosition()).LengthSquared() > 1.0e-10f;
-	if (!hasMoved && std::abs(place.q.GetAngle() - solver->GetTransform().q.GetAngle()) < 1.0e-5f)
+	hasWarned = false;
+	const b2Transform pose = TransformOf(body.Self());
+	const bool hasMoved = (pose.p - solverBody->GetPosition()).LengthSquared() > 1.0e-10f;
+	if (!hasMoved && std::abs(pose.q.GetAngle() - solverBody->GetTransform().q.GetAngle()) < 1.0e-5f)
 		return;
-	solver->SetTransform(place.p, place.q.GetAngle());
-	glide.Jump(body.Self());
+	solverBody->SetTransform(pose.p, pose.q.GetAngle());
+	interpolation.Teleport(body.Self());
 	if (hasMoved)
-		solver->SetAwake(true);
+		solverBody->SetAwake(true);
 }
 
-void BodyState2D::GivePlace()
+void BodyState2D::SyncToObject()
 {
 	SceneObject &object = body.Self();
-	const b2Vec2 place = solver->GetPosition();
-	if (!IsWithin({place.x, place.y, 0.0f}, LargestPosition))
+	const b2Vec2 pose = solverBody->GetPosition();
+	if (!IsWithin({pose.x, pose.y, 0.0f}, MaxPosition))
 	{
 		LogWarning("[RigidBody2D] \"{}\" left the world: it stops where it was last", body.DisplayName());
-		solver->SetLinearVelocity({0, 0});
-		if (IsUsable(object))
-			solver->SetTransform(PlaceOf(object).p, solver->GetAngle());
-		solver->SetAwake(false);
+		solverBody->SetLinearVelocity({0, 0});
+		if (IsValid(object))
+			solverBody->SetTransform(TransformOf(object).p, solverBody->GetAngle());
+		solverBody->SetAwake(false);
 		return;
 	}
-	const Vector3 position(place.x, place.y, IsFinite(object.Position().z) ? object.Position().z : 0.0f);
-	isGiving = true;
+	const Vector3 position(pose.x, pose.y, IsFinite(object.Position().z) ? object.Position().z : 0.0f);
+	isWritingPose = true;
 	if (body.Frozen() == Freeze::Nothing)
-		object.SetPlace(position, FromEuler({0.0f, 0.0f, glm::degrees(solver->GetAngle())}));
+		object.SetPlace(position, FromEuler({0.0f, 0.0f, glm::degrees(solverBody->GetAngle())}));
 	else if (position != object.Position())
 		object.SetPosition(position);
-	// The colliders follow now, while they know that the body moved them.
+	// Update the colliders while the flag is set, so that the move doesn't trigger a shape rebuild.
 	world.Update();
-	isGiving = false;
-	glide.Step(object);
+	isWritingPose = false;
+	interpolation.Step(object);
 }
 
-void BodyState2D::BeginGlide(float fraction)
+void BodyState2D::BeginInterpolation(float fraction)
 {
-	isGiving = true;
-	glide.Begin(body.Self(), fraction, body.Frozen() == Freeze::Nothing);
+	isWritingPose = true;
+	interpolation.Begin(body.Self(), fraction, body.Frozen() == Freeze::Nothing);
 	world.Update();
-	isGiving = false;
+	isWritingPose = false;
 }
 
-void BodyState2D::EndGlide()
+void BodyState2D::EndInterpolation()
 {
-	if (!glide.IsOn())
+	if (!interpolation.IsActive())
 		return;
-	isGiving = true;
-	glide.End(body.Self(), body.Frozen() == Freeze::Nothing);
+	isWritingPose = true;
+	interpolation.End(body.Self(), body.Frozen() == Freeze::Nothing);
 	world.Update();
-	isGiving = false;
+	isWritingPose = false;
 }
 
-PhysicsWorld2D::Inner::Inner(Application &app) : ColliderSpace(app), world(b2Vec2(0.0f, -9.81f))
+PhysicsWorld2D::Impl::Impl(Application &app) : ColliderSpace(app), world(b2Vec2(0.0f, -9.81f))
 {
 	world.SetContactFilter(this);
 	world.SetContactListener(this);
@@ -417,165 +417,165 @@ PhysicsWorld2D::Inner::Inner(Application &app) : ColliderSpace(app), world(b2Vec
 				[this]
 				{
 					for (BodyState2D *state : bodies)
-						state->EndGlide();
+						state->EndInterpolation();
 				});
 	app.AddWork(FramePart::Frame,
 				[this]
 				{
 					for (BodyState2D *state : bodies)
-						if (state->solver && state->solver->IsAwake())
-							state->BeginGlide(this->app.clock.StepFraction());
+						if (state->solverBody && state->solverBody->IsAwake())
+							state->BeginInterpolation(this->app.clock.StepFraction());
 				});
 }
 
-void PhysicsWorld2D::Inner::AddBody(RigidBody2D &body)
+void PhysicsWorld2D::Impl::AddBody(RigidBody2D &body)
 {
 	body.state = std::make_unique<BodyState2D>(body, *this);
 	bodies.push_back(body.state.get());
 	body.Self().Watch(*body.state);
 	MarkBodyChanged(body.Self());
-	areBodiesNew = true;
+	areBodiesDirty = true;
 }
 
-void PhysicsWorld2D::Inner::RemoveBody(RigidBody2D &body)
+void PhysicsWorld2D::Impl::RemoveBody(RigidBody2D &body)
 {
 	BodyState2D &state = *body.state;
-	state.EndGlide();
+	state.EndInterpolation();
 	body.Self().Unwatch(state);
 	while (!state.colliders.empty())
 	{
-		FlatState &collider = *state.colliders.back();
+		ColliderState2D &collider = *state.colliders.back();
 		Detach(collider);
 		collider.body = nullptr;
 	}
-	DropSolver(state);
+	DestroySolverBody(state);
 	MarkBodyChanged(body.Self());
 	std::erase(bodies, &state);
 	body.state = nullptr;
 }
 
-void PhysicsWorld2D::Inner::ChangeKind(BodyState2D &state)
+void PhysicsWorld2D::Impl::OnMotionTypeChanged(BodyState2D &state)
 {
 	if (state.body.IsKinematic())
-		DropSolver(state);
-	state.isShapeNew = areBodiesNew = true;
-	for (FlatState *collider : state.colliders)
+		DestroySolverBody(state);
+	state.isShapeDirty = areBodiesDirty = true;
+	for (ColliderState2D *collider : state.colliders)
 		MarkShapeChanged(*collider);
 }
 
-void PhysicsWorld2D::Inner::DropSolver(BodyState2D &state)
+void PhysicsWorld2D::Impl::DestroySolverBody(BodyState2D &state)
 {
-	if (!state.solver)
+	if (!state.solverBody)
 		return;
-	world.DestroyBody(state.solver);
-	state.solver = nullptr;
+	world.DestroyBody(state.solverBody);
+	state.solverBody = nullptr;
 	state.body.velocity = {0.0f, 0.0f};
 	state.body.angularVelocity = 0.0f;
-	--freeCount;
+	--dynamicCount;
 }
 
-b2Body *PhysicsWorld2D::Inner::SolverOf(const RigidBody2D &body)
+b2Body *PhysicsWorld2D::Impl::GetSolverBody(const RigidBody2D &body)
 {
 	if (!body.state || body.IsKinematic())
 		return nullptr;
 	Update();
 	UpdateBodies();
-	if (body.state->solver && body.state->isPlaceNew)
-		body.state->TakePlace();
-	return body.state->solver;
+	if (body.state->solverBody && body.state->isPoseDirty)
+		body.state->SyncFromObject();
+	return body.state->solverBody;
 }
 
-void PhysicsWorld2D::Inner::UpdateBodies()
+void PhysicsWorld2D::Impl::UpdateBodies()
 {
-	if (!areBodiesNew)
+	if (!areBodiesDirty)
 		return;
-	areBodiesNew = false;
+	areBodiesDirty = false;
 	for (BodyState2D *state : bodies)
-		if (state->isShapeNew && !state->body.IsKinematic())
+		if (state->isShapeDirty && !state->body.IsKinematic())
 			RebuildShape(*state);
 }
 
-void PhysicsWorld2D::Inner::RebuildShape(BodyState2D &state)
+void PhysicsWorld2D::Impl::RebuildShape(BodyState2D &state)
 {
-	state.EndGlide();
+	state.EndInterpolation();
 	const SceneObject &object = state.body.Self();
-	if (!IsUsable(object))
-		return; // until it is put somewhere
-	state.isShapeNew = state.isPlaceNew = false;
-	const b2Transform place = PlaceOf(object);
-	if (!state.solver)
+	if (!IsValid(object))
+		return; // retried once the transform is valid
+	state.isShapeDirty = state.isPoseDirty = false;
+	const b2Transform pose = TransformOf(object);
+	if (!state.solverBody)
 	{
 		b2BodyDef definition;
 		definition.type = b2_dynamicBody;
 		definition.linearVelocity = {state.body.velocity.x, state.body.velocity.y};
 		definition.angularVelocity = glm::radians(state.body.angularVelocity);
-		state.solver = world.CreateBody(&definition);
-		++freeCount;
+		state.solverBody = world.CreateBody(&definition);
+		++dynamicCount;
 	}
-	while (b2Fixture *fixture = state.solver->GetFixtureList())
-		state.solver->DestroyFixture(fixture);
-	state.solver->SetTransform(place.p, place.q.GetAngle());
-	for (FlatState *collider : state.colliders)
-		if (!collider->isTrigger && collider->isSound)
-			collider->AddFixtures(*state.solver, b2MulT(place, collider->place));
+	while (b2Fixture *fixture = state.solverBody->GetFixtureList())
+		state.solverBody->DestroyFixture(fixture);
+	state.solverBody->SetTransform(pose.p, pose.q.GetAngle());
+	for (ColliderState2D *collider : state.colliders)
+		if (!collider->isTrigger && collider->isValid)
+			collider->AddFixtures(*state.solverBody, b2MulT(pose, collider->pose));
 	ApplySettings(state);
 }
 
-void PhysicsWorld2D::Inner::ApplySettings(BodyState2D &state)
+void PhysicsWorld2D::Impl::ApplySettings(BodyState2D &state)
 {
-	if (!state.solver)
+	if (!state.solverBody)
 		return;
 	const RigidBody2D &body = state.body;
-	b2Body &solver = *state.solver;
-	const bool isHeld = body.Frozen() == Freeze::Everything;
-	if ((solver.GetType() == b2_staticBody) != isHeld)
-		solver.SetType(isHeld ? b2_staticBody : b2_dynamicBody);
-	solver.SetFixedRotation(body.Frozen() != Freeze::Nothing);
-	solver.SetGravityScale(body.GravityScale());
-	if (isHeld)
+	b2Body &solverBody = *state.solverBody;
+	const bool isFrozen = body.Frozen() == Freeze::Everything;
+	if ((solverBody.GetType() == b2_staticBody) != isFrozen)
+		solverBody.SetType(isFrozen ? b2_staticBody : b2_dynamicBody);
+	solverBody.SetFixedRotation(body.Frozen() != Freeze::Nothing);
+	solverBody.SetGravityScale(body.GravityScale());
+	if (isFrozen)
 		return;
-	// Spread over the shapes as if they were of one stuff.
-	b2MassData whole{0.0f, b2Vec2(0.0f, 0.0f), 0.0f};
-	for (const b2Fixture *fixture = solver.GetFixtureList(); fixture; fixture = fixture->GetNext())
+	// Distribute the mass over the fixtures with uniform density.
+	b2MassData total{0.0f, b2Vec2(0.0f, 0.0f), 0.0f};
+	for (const b2Fixture *fixture = solverBody.GetFixtureList(); fixture; fixture = fixture->GetNext())
 	{
 		b2MassData part;
 		fixture->GetShape()->ComputeMass(&part, 1.0f);
-		whole.mass += part.mass;
-		whole.center += part.mass * part.center;
-		whole.I += part.I;
+		total.mass += part.mass;
+		total.center += part.mass * part.center;
+		total.I += part.I;
 	}
 	b2MassData mass{body.Mass(), b2Vec2(0.0f, 0.0f), 0.0f};
 	float inertia = 0.0f;
-	if (whole.mass > 0.0f)
+	if (total.mass > 0.0f)
 	{
-		mass.center = (1.0f / whole.mass) * whole.center;
-		inertia = (whole.I / whole.mass - b2Dot(mass.center, mass.center)) * body.Mass();
+		mass.center = (1.0f / total.mass) * total.center;
+		inertia = (total.I / total.mass - b2Dot(mass.center, mass.center)) * body.Mass();
 	}
-	// The solver takes the part that comes from the distance off again, and must not end below zero.
+	// Box2D subtracts the parallel axis term again and requires a positive remainder.
 	const float fromDistance = mass.mass * b2Dot(mass.center, mass.center);
 	mass.I = fromDistance + std::max(inertia, 1.0e-3f * (mass.mass + fromDistance));
-	solver.SetMassData(&mass);
+	solverBody.SetMassData(&mass);
 }
 
-// --- the step
+// --- stepping
 
-bool PhysicsWorld2D::Inner::ShouldCollide(b2Fixture *one, b2Fixture *other)
+bool PhysicsWorld2D::Impl::ShouldCollide(b2Fixture *one, b2Fixture *other)
 {
-	const auto *a = reinterpret_cast<const FlatState *>(one->GetUserData().pointer);
-	const auto *b = reinterpret_cast<const FlatState *>(other->GetUserData().pointer);
-	return LayersMeet(a->layer, b->layer);
+	const auto *a = reinterpret_cast<const ColliderState2D *>(one->GetUserData().pointer);
+	const auto *b = reinterpret_cast<const ColliderState2D *>(other->GetUserData().pointer);
+	return LayersCollide(a->layer, b->layer);
 }
 
-void PhysicsWorld2D::Inner::PostSolve(b2Contact *contact, const b2ContactImpulse *impulse)
+void PhysicsWorld2D::Impl::PostSolve(b2Contact *contact, const b2ContactImpulse *impulse)
 {
-	auto *one = reinterpret_cast<FlatState *>(contact->GetFixtureA()->GetUserData().pointer);
-	auto *other = reinterpret_cast<FlatState *>(contact->GetFixtureB()->GetUserData().pointer);
-	if (one->collisionHearers.empty() && other->collisionHearers.empty())
+	auto *one = reinterpret_cast<ColliderState2D *>(contact->GetFixtureA()->GetUserData().pointer);
+	auto *other = reinterpret_cast<ColliderState2D *>(contact->GetFixtureB()->GetUserData().pointer);
+	if (one->collisionListeners.empty() && other->collisionListeners.empty())
 		return;
 	b2WorldManifold manifold;
 	contact->GetWorldManifold(&manifold);
 	const Vector3 normal(-manifold.normal.x, -manifold.normal.y,
-						 0.0f); // the solver's points from the first to the second
+						 0.0f); // Box2D's normal points from A to B
 	const Vector3 along(-normal.y, normal.x, 0.0f);
 	Vector3 sum = Zero;
 	for (int i = 0; i < impulse->count; ++i)
@@ -583,35 +583,35 @@ void PhysicsWorld2D::Inner::PostSolve(b2Contact *contact, const b2ContactImpulse
 	AddCollision(*one, *other, {manifold.points[0].x, manifold.points[0].y, 0.0f}, normal, sum, true);
 }
 
-void PhysicsWorld2D::Inner::Step()
+void PhysicsWorld2D::Impl::Step()
 {
 	Update();
 	UpdateBodies();
-	if (freeCount > 0)
+	if (dynamicCount > 0)
 	{
 		for (BodyState2D *state : bodies)
 		{
-			if (!state->solver)
+			if (!state->solverBody)
 				continue;
-			if (state->isPlaceNew)
-				state->TakePlace();
-			b2Body &solver = *state->solver;
-			if (!solver.IsAwake() || solver.GetType() != b2_dynamicBody)
+			if (state->isPoseDirty)
+				state->SyncFromObject();
+			b2Body &solverBody = *state->solverBody;
+			if (!solverBody.IsAwake() || solverBody.GetType() != b2_dynamicBody)
 				continue;
 			if (state->body.Drag() != 0.0f)
-				solver.SetLinearVelocity(std::clamp(1.0f - state->body.Drag() * StepTime, 0.0f, 1.0f) *
-										 solver.GetLinearVelocity());
+				solverBody.SetLinearVelocity(std::clamp(1.0f - state->body.Drag() * StepTime, 0.0f, 1.0f) *
+										 solverBody.GetLinearVelocity());
 			if (state->body.AngularDrag() != 0.0f)
-				solver.SetAngularVelocity(std::clamp(1.0f - state->body.AngularDrag() * StepTime, 0.0f, 1.0f) *
-										  solver.GetAngularVelocity());
+				solverBody.SetAngularVelocity(std::clamp(1.0f - state->body.AngularDrag() * StepTime, 0.0f, 1.0f) *
+										  solverBody.GetAngularVelocity());
 		}
-		PlaceObstacles();
+		UpdateProxyBodies();
 		world.Step(StepTime, 8, 3);
 		for (BodyState2D *state : bodies)
-			if (state->solver && state->solver->IsAwake() && state->solver->GetType() == b2_dynamicBody)
-				state->GivePlace();
+			if (state->solverBody && state->solverBody->IsAwake() && state->solverBody->GetType() == b2_dynamicBody)
+				state->SyncToObject();
 	}
-	Notify();
+	DispatchEvents();
 }
 
 }

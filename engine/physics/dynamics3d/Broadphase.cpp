@@ -12,7 +12,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr int Dead = 0; // group of a proxy whose pairs are to go
+constexpr int DeletedGroup = 0; // filter group of a proxy that awaits deletion
 
 }
 
@@ -26,23 +26,23 @@ std::unique_ptr<btBroadphaseProxy> Broadphase::MakeProxy(btCollisionObject &obje
 	return proxy;
 }
 
-void Broadphase::Bury(std::unique_ptr<Obstacle> obstacle)
+void Broadphase::DeferDelete(std::unique_ptr<ProxyBody> proxyBody)
 {
-	obstacle->proxy->m_collisionFilterGroup = Dead;
-	graves.push_back(std::move(obstacle));
+	proxyBody->proxy->m_collisionFilterGroup = DeletedGroup;
+	pendingDeletes.push_back(std::move(proxyBody));
 }
 
-void Broadphase::ClearGraves(btDispatcher *dispatcher)
+void Broadphase::RemoveStalePairs(btDispatcher *dispatcher)
 {
 	btBroadphasePairArray &all = pairs.getOverlappingPairArray();
-	for (int i = all.size() - 1; i >= 0; --i) // the last one takes the place of one that goes
+	for (int i = all.size() - 1; i >= 0; --i) // backwards, because removal swaps with the last pair
 	{
 		btBroadphaseProxy *a = all[i].m_pProxy0, *b = all[i].m_pProxy1;
-		if (a->m_collisionFilterGroup == Dead || b->m_collisionFilterGroup == Dead ||
+		if (a->m_collisionFilterGroup == DeletedGroup || b->m_collisionFilterGroup == DeletedGroup ||
 			!TestAabbAgainstAabb2(a->m_aabbMin, a->m_aabbMax, b->m_aabbMin, b->m_aabbMax))
 			pairs.removeOverlappingPair(a, b, dispatcher);
 	}
-	graves.clear();
+	pendingDeletes.clear();
 }
 
 btBroadphaseProxy *Broadphase::createProxy(const btVector3 &low, const btVector3 &high, int, void *owner, int group,
@@ -75,28 +75,28 @@ void Broadphase::getAabb(btBroadphaseProxy *proxy, btVector3 &low, btVector3 &hi
 	high = proxy->m_aabbMax;
 }
 
-btBroadphaseProxy *Broadphase::ProxyOf(SolidState &state)
+btBroadphaseProxy *Broadphase::ProxyOf(ColliderState3D &state)
 {
-	if (state.attached && state.attached->IsFree())
-		return state.attached->solver->getBroadphaseHandle();
-	return space.ObstacleOf(state);
+	if (state.attached && state.attached->IsDynamic())
+		return state.attached->solverBody->getBroadphaseHandle();
+	return space.UpdateProxyBody(state);
 }
 
 void Broadphase::rayTest(const btVector3 &from, const btVector3 &to, btBroadphaseRayCallback &callback,
 						 const btVector3 &low, const btVector3 &high)
 {
-	btVector3 least = from, most = from;
-	least.setMin(to);
-	most.setMax(to);
-	aabbTest(least + low, most + high, callback);
+	btVector3 rayMin = from, rayMax = from;
+	rayMin.setMin(to);
+	rayMax.setMax(to);
+	aabbTest(rayMin + low, rayMax + high, callback);
 }
 
 void Broadphase::aabbTest(const btVector3 &low, const btVector3 &high, btBroadphaseAabbCallback &callback)
 {
-	space.Visit({Detail::FromBullet(low), Detail::FromBullet(high)}, AllLayers, true, false,
+	space.QueryAabb({Detail::FromBullet(low), Detail::FromBullet(high)}, AllLayers, true, false,
 				[&](ColliderState &state)
 				{
-					if (btBroadphaseProxy *proxy = ProxyOf(static_cast<SolidState &>(state)))
+					if (btBroadphaseProxy *proxy = ProxyOf(static_cast<ColliderState3D &>(state)))
 						callback.process(proxy);
 				});
 }
@@ -108,25 +108,25 @@ void Broadphase::calculateOverlappingPairs(btDispatcher *dispatcher)
 		const auto *object = static_cast<const btCollisionObject *>(proxy->m_clientObject);
 		if (!object->isActive() || proxy->m_collisionFilterMask == 0)
 			continue;
-		const Bounds bounds{Detail::FromBullet(proxy->m_aabbMin), Detail::FromBullet(proxy->m_aabbMax)};
-		space.Visit(bounds, static_cast<LayerMask>(proxy->m_collisionFilterMask), true, false,
+		const Aabb bounds{Detail::FromBullet(proxy->m_aabbMin), Detail::FromBullet(proxy->m_aabbMax)};
+		space.QueryAabb(bounds, static_cast<LayerMask>(proxy->m_collisionFilterMask), true, false,
 					[&](ColliderState &state)
 					{
 						if (glm::any(glm::greaterThan(state.bounds.min, bounds.max)) ||
 							glm::any(glm::lessThan(state.bounds.max, bounds.min)))
 							return;
-						btBroadphaseProxy *other = ProxyOf(static_cast<SolidState &>(state));
+						btBroadphaseProxy *other = ProxyOf(static_cast<ColliderState3D &>(state));
 						if (other && other != proxy)
 							pairs.addOverlappingPair(proxy, other);
 					});
 	}
-	ClearGraves(dispatcher);
+	RemoveStalePairs(dispatcher);
 }
 
 void Broadphase::getBroadphaseAabb(btVector3 &low, btVector3 &high) const
 {
-	low.setValue(-LargestPosition, -LargestPosition, -LargestPosition);
-	high.setValue(LargestPosition, LargestPosition, LargestPosition);
+	low.setValue(-MaxPosition, -MaxPosition, -MaxPosition);
+	high.setValue(MaxPosition, MaxPosition, MaxPosition);
 }
 
 }

@@ -12,21 +12,21 @@
 namespace Talvaro
 {
 
-// Tells the solver which bodies may touch, out of the search trees that the colliders stand in anyway. Only free bodies
-// that are awake look around themselves; all else costs nothing here. For the sources of this folder only.
+// Bullet's broadphase interface, implemented on the BVHs of ColliderSpace so that there is no second set of trees to
+// update. Only awake dynamic bodies search for pairs; other colliders cost nothing here. Internal to engine/physics.
 class Broadphase final : public btBroadphaseInterface
 {
 public:
-	explicit Broadphase(PhysicsWorld::Inner &value) : space(value) {}
+	explicit Broadphase(PhysicsWorld::Impl &value) : space(value) {}
 	~Broadphase() override;
 
 	std::unique_ptr<btBroadphaseProxy> MakeProxy(btCollisionObject &object, LayerMask group, LayerMask mask);
 
-	// Obstacles end only after the pairs that know them.
-	void Bury(std::unique_ptr<Obstacle> obstacle);
-	void ClearGraves(btDispatcher *dispatcher);
+	// A proxy body must outlive the pairs that refer to it. RemoveStalePairs removes those, then deletes it.
+	void DeferDelete(std::unique_ptr<ProxyBody> proxyBody);
+	void RemoveStalePairs(btDispatcher *dispatcher);
 
-	// Of bodies.
+	// btBroadphaseInterface. Bullet creates proxies for dynamic bodies only.
 	btBroadphaseProxy *createProxy(const btVector3 &low, const btVector3 &high, int shapeType, void *owner, int group,
 								   int mask, btDispatcher *dispatcher) override;
 	void destroyProxy(btBroadphaseProxy *proxy, btDispatcher *dispatcher) override;
@@ -45,12 +45,12 @@ public:
 	void printStats() override {}
 
 private:
-	btBroadphaseProxy *ProxyOf(SolidState &state);
+	btBroadphaseProxy *ProxyOf(ColliderState3D &state);
 
-	PhysicsWorld::Inner &space;
+	PhysicsWorld::Impl &space;
 	btHashedOverlappingPairCache pairs;
 	std::vector<btBroadphaseProxy *> bodies;
-	std::vector<std::unique_ptr<Obstacle>> graves;
+	std::vector<std::unique_ptr<ProxyBody>> pendingDeletes;
 	int lastId = 0;
 };
 

@@ -17,122 +17,122 @@ namespace Talvaro
 namespace
 {
 
-constexpr float Gap = 0.01f; // kept to everything, so that the next sweep begins outside
-constexpr int MostTurns = 4; // along walls and into corners in one move
+constexpr float SkinWidth = 0.01f; // kept to all surfaces, so that the next sweep doesn't start in penetration
+constexpr int MaxSlideIterations = 4; // collide-and-slide iterations per move
 
 }
 
-void CapsuleMover::Describe(ClassInfo<CapsuleMover> &c)
+void CapsuleController::Describe(ClassInfo<CapsuleController> &c)
 {
 	c.Base<Component>();
-	c.Field("maxSlope", &CapsuleMover::maxSlope);
-	c.Field("maxStep", &CapsuleMover::maxStep);
+	c.Field("maxSlope", &CapsuleController::maxSlope);
+	c.Field("maxStep", &CapsuleController::maxStep);
 }
 
-void CapsuleMover::OnCreate()
+void CapsuleController::OnCreate()
 {
 	Self().GetOrAdd<CapsuleCollider>();
 }
 
-Vector3 CapsuleMover::Move(Vector3 distance)
+Vector3 CapsuleController::Move(Vector3 distance)
 {
 	const ColliderState *own = ColliderSpace::StateOf(Self().GetOrAdd<CapsuleCollider>());
-	if (!own || !IsWithin(distance, LargestPosition))
+	if (!own || !IsWithin(distance, MaxPosition))
 		return Zero;
-	PhysicsWorld::Inner &space = App().Get<PhysicsWorld>().GetInner();
+	PhysicsWorld::Impl &space = App().Get<PhysicsWorld>().GetImpl();
 	space.Update();
-	Solid capsule = static_cast<const SolidState *>(own)->solid;
+	WorldShape capsule = static_cast<const ColliderState3D *>(own)->shape;
 	const Vector3 start = capsule.a;
-	const float steepest = std::cos(glm::radians(maxSlope));
+	const float minGroundNormalY = std::cos(glm::radians(maxSlope));
 
-	// The nearest solid thing on the way, its own body left out.
-	const auto sweep = [&](Vector3 way) -> std::optional<Contact>
+	// The first solid hit along a displacement, ignoring the colliders of its own body.
+	const auto sweep = [&](Vector3 delta) -> std::optional<ShapeHit>
 	{
-		const float length = glm::length(way);
+		const float length = glm::length(delta);
 		if (length <= 1.0e-6f)
 			return std::nullopt;
-		const Vector3 direction = way / length;
-		const Bounds bounds = BoundsOf(capsule);
-		std::optional<Contact> best;
-		float reach = length + Gap;
-		space.VisitRay(bounds.Center(), direction, reach, bounds.Size() * 0.5f, space.LayersMeeting(own->layer), false,
+		const Vector3 direction = delta / length;
+		const Aabb bounds = ComputeAabb(capsule);
+		std::optional<ShapeHit> best;
+		float maxDistance = length + SkinWidth;
+		space.QueryRay(bounds.Center(), direction, maxDistance, bounds.Size() * 0.5f, space.CollisionMask(own->layer), false,
 					   [&](ColliderState &state)
 					   {
-						   Contact contact;
+						   ShapeHit contact;
 						   if (&state != own && !(own->body && own->body == state.body) &&
 							   !state.collider.IsDestroyed() &&
-							   Sweep(capsule, direction, reach, static_cast<SolidState &>(state).solid, contact) ==
+							   Sweep(capsule, direction, maxDistance, static_cast<ColliderState3D &>(state).shape, contact) ==
 								   SweepResult::Hit &&
 							   (!best || contact.distance < best->distance))
 						   {
 							   best = contact;
-							   reach = contact.distance;
+							   maxDistance = contact.distance;
 						   }
-						   return reach;
+						   return maxDistance;
 					   });
 		return best;
 	};
-	const auto shift = [&](Vector3 way)
+	const auto shift = [&](Vector3 delta)
 	{
-		capsule.a += way;
-		capsule.b += way;
+		capsule.a += delta;
+		capsule.b += delta;
 	};
-	// As far as it is free; returns what stopped it.
-	const auto go = [&](Vector3 way)
+	// Moves up to the first hit and returns that hit.
+	const auto advance = [&](Vector3 delta)
 	{
-		const std::optional<Contact> hit = sweep(way);
-		shift(hit ? Normalized(way) * std::max(0.0f, hit->distance - Gap) : way);
+		const std::optional<ShapeHit> hit = sweep(delta);
+		shift(hit ? Normalized(delta) * std::max(0.0f, hit->distance - SkinWidth) : delta);
 		return hit;
 	};
-	const auto slide = [&](Vector3 way)
+	const auto slide = [&](Vector3 delta)
 	{
-		for (int turn = 0; turn < MostTurns && glm::dot(way, way) > 1.0e-8f; ++turn)
+		for (int iteration = 0; iteration < MaxSlideIterations && glm::dot(delta, delta) > 1.0e-8f; ++iteration)
 		{
 			const Vector3 before = capsule.a;
-			const std::optional<Contact> hit = go(way);
+			const std::optional<ShapeHit> hit = advance(delta);
 			if (!hit)
 				return;
-			way -= capsule.a - before;
+			delta -= capsule.a - before;
 			Vector3 normal = hit->normal;
-			if (normal.y > 0.0f && normal.y < steepest) // too steep to climb: a wall
+			if (normal.y > 0.0f && normal.y < minGroundNormalY) // too steep to climb: treat it as a wall
 				normal = Normalized({normal.x, 0.0f, normal.z});
-			way -= normal * std::min(0.0f, glm::dot(way, normal));
+			delta -= normal * std::min(0.0f, glm::dot(delta, normal));
 		}
 	};
 
-	// The round foot of a capsule touches the edge of a step aslant: then what lies behind the edge counts.
-	const auto canStand = [&](const Contact &ground)
+	// On the edge of a step the capsule's contact normal is slanted, so raycast the surface behind the edge.
+	const auto canStand = [&](const ShapeHit &ground)
 	{
-		if (ground.normal.y >= steepest)
+		if (ground.normal.y >= minGroundNormalY)
 			return true;
 		const Vector3 behind = ground.point - Normalized({ground.normal.x, 0.0f, ground.normal.z}) * 0.03f;
-		const auto top = App().Get<PhysicsWorld>().Ray(behind + Up * 0.1f, -Up, 0.2f, space.LayersMeeting(own->layer),
+		const auto top = App().Get<PhysicsWorld>().Raycast(behind + Up * 0.1f, -Up, 0.2f, space.CollisionMask(own->layer),
 													   Triggers::Ignore);
-		return ground.normal.y > 0.0f && top && top->normal.y >= steepest;
+		return ground.normal.y > 0.0f && top && top->normal.y >= minGroundNormalY;
 	};
 
-	// Up over steps, along, and down again; without a step in the way the same as going straight on.
-	const Vector3 along{distance.x, 0.0f, distance.z};
-	const bool steps = isGrounded && distance.y <= 0.0f && along != Zero;
+	// Three passes for stepping: up by the step height, forward, and down again.
+	const Vector3 horizontal{distance.x, 0.0f, distance.z};
+	const bool canStep = isGrounded && distance.y <= 0.0f && horizontal != Zero;
 	const float before = capsule.a.y;
-	go(Up * (std::max(0.0f, distance.y) + (steps ? maxStep : 0.0f)));
-	const float risen = steps ? capsule.a.y - before : 0.0f;
-	slide(along);
+	advance(Up * (std::max(0.0f, distance.y) + (canStep ? maxStep : 0.0f)));
+	const float risen = canStep ? capsule.a.y - before : 0.0f;
+	slide(horizontal);
 	isGrounded = false;
 	if (distance.y <= 0.0f)
 	{
 		const Vector3 high = capsule.a;
-		std::optional<Contact> ground = go(Up * std::min(distance.y - risen - (steps ? maxStep : 0.0f), -2.0f * Gap));
+		std::optional<ShapeHit> ground = advance(Up * std::min(distance.y - risen - (canStep ? maxStep : 0.0f), -2.0f * SkinWidth));
 		isGrounded = ground && canStand(*ground);
-		if (!ground && steps) // over an edge: it falls as told and no farther
+		if (!ground && canStep) // walked off a ledge: don't snap down, fall by the requested distance only
 		{
 			shift(high - capsule.a);
-			go(Up * (distance.y - risen));
+			advance(Up * (distance.y - risen));
 		}
-		else if (ground && !isGrounded) // down a slope that is too steep to stand on
+		else if (ground && !isGrounded) // slide down a slope that is too steep to stand on
 		{
-			const Vector3 rest = Up * (distance.y - risen - (capsule.a.y - high.y));
-			go(rest - ground->normal * std::min(0.0f, glm::dot(rest, ground->normal)));
+			const Vector3 remaining = Up * (distance.y - risen - (capsule.a.y - high.y));
+			advance(remaining - ground->normal * std::min(0.0f, glm::dot(remaining, ground->normal)));
 		}
 	}
 

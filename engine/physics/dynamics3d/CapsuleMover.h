@@ -6,17 +6,17 @@
 namespace Talvaro
 {
 
-// Moves its object by code, without forces, through a world of solid colliders: slides along walls, climbs steps and
-// stops at steep slopes. Needs a CapsuleCollider beside it, which is added when missing.
-class CapsuleMover : public Component
+// A kinematic character controller using collide-and-slide: it slides along walls, climbs steps and stops at steep
+// slopes, without forces. Uses the CapsuleCollider on its object, and adds one if there is none.
+class CapsuleController : public Component
 {
 public:
-	static void Describe(ClassInfo<CapsuleMover> &c);
+	static void Describe(ClassInfo<CapsuleController> &c);
 
 	float maxSlope = 45.0f; // degrees
 	float maxStep = 0.3f;
 
-	// As far as the way is free; returns how far it came.
+	// Moves as far as collisions allow and returns the actual displacement.
 	Vector3 Move(Vector3 distance);
 
 	// Whether the last move ended on the ground.

@@ -7,50 +7,50 @@
 namespace Talvaro
 {
 
-// Shows the object of a body between its last two places, so that it moves evenly on the screen whatever the frame
-// rate. For the sources of this folder only.
-class Glide
+// Render interpolation: moves a body's object between the poses of its last two fixed steps, so that motion is smooth
+// at any frame rate. Internal to engine/physics.
+class PoseInterpolation
 {
 public:
-	// After each physics step, and after the object was put somewhere, which is no way to glide along.
-	void Step(const SceneObject &object) { before = std::exchange(now, PlaceOf(object)); }
-	void Jump(const SceneObject &object) { now = PlaceOf(object); }
+	// Call Step after each physics step, and Teleport after an outside move, which must not be interpolated.
+	void Step(const SceneObject &object) { previous = std::exchange(current, PoseOf(object)); }
+	void Teleport(const SceneObject &object) { current = PoseOf(object); }
 
-	// `turns`: the rotation is the body's, too.
-	void Begin(SceneObject &object, float fraction, bool turns)
+	// Applies the interpolated pose. `rotates`: the body also drives the rotation.
+	void Begin(SceneObject &object, float fraction, bool rotates)
 	{
-		if (object.Position() != now.position || before.position == now.position)
-			return; // put there, or at rest
-		isOn = true;
-		const bool isTurned = turns && object.Rotation() == now.rotation;
-		object.SetPlace(Lerp(before.position, now.position, fraction),
-						isTurned ? Slerp(before.rotation, now.rotation, fraction) : object.Rotation());
-		shown = PlaceOf(object); // as it reads back
+		if (object.Position() != current.position || previous.position == current.position)
+			return; // teleported, or at rest
+		isActive = true;
+		const bool interpolatesRotation = rotates && object.Rotation() == current.rotation;
+		object.SetPlace(Lerp(previous.position, current.position, fraction),
+						interpolatesRotation ? Slerp(previous.rotation, current.rotation, fraction) : object.Rotation());
+		interpolated = PoseOf(object); // read back, since a parent transform adds rounding
 	}
 
-	// Whoever moved or turned the object meanwhile keeps his way.
-	void End(SceneObject &object, bool turns)
+	// Restores the simulated pose, but keeps a position or rotation that other code set since Begin.
+	void End(SceneObject &object, bool rotates)
 	{
-		if (!std::exchange(isOn, false))
+		if (!std::exchange(isActive, false))
 			return;
-		if (object.Position() == shown.position)
-			object.SetPosition(now.position);
-		if (turns && object.Rotation() == shown.rotation)
-			object.SetRotation(now.rotation);
+		if (object.Position() == interpolated.position)
+			object.SetPosition(current.position);
+		if (rotates && object.Rotation() == interpolated.rotation)
+			object.SetRotation(current.rotation);
 	}
 
-	bool IsOn() const { return isOn; }
+	bool IsActive() const { return isActive; }
 
 private:
-	struct Place
+	struct BodyPose
 	{
 		Vector3 position = Zero;
 		Quaternion rotation = NoRotation;
 	};
-	static Place PlaceOf(const SceneObject &object) { return {object.Position(), object.Rotation()}; }
+	static BodyPose PoseOf(const SceneObject &object) { return {object.Position(), object.Rotation()}; }
 
-	Place before, now, shown;
-	bool isOn = false;
+	BodyPose previous, current, interpolated;
+	bool isActive = false;
 };
 
 }

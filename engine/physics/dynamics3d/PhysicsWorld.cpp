@@ -14,94 +14,94 @@ namespace Talvaro
 namespace
 {
 
-// No ray is longer than the world.
-constexpr float LongestRay = 4.0f * LargestPosition;
+// Rays are clamped to the extent of the world.
+constexpr float MaxRayLength = 4.0f * MaxPosition;
 
-// The visits of a sweep take the shape's own size into account.
+// The broadphase of a sweep: a ray query against AABBs expanded by the shape's half extents.
 template <class F>
-void VisitSweep(const PhysicsWorld::Inner &space, const Solid &moving, Vector3 direction, float length,
+void QuerySweep(const PhysicsWorld::Impl &space, const WorldShape &moving, Vector3 direction, float length,
 				LayerMask layers, Triggers triggers, F &&visit)
 {
-	const Bounds bounds = BoundsOf(moving);
-	space.VisitRay(bounds.Center(), direction, length, bounds.Size() * 0.5f, layers, triggers == Triggers::Report,
+	const Aabb bounds = ComputeAabb(moving);
+	space.QueryRay(bounds.Center(), direction, length, bounds.Size() * 0.5f, layers, triggers == Triggers::Report,
 				   visit);
 }
 
-std::optional<Hit> SweepNearest(PhysicsWorld::Inner &space, const Solid &moving, Vector3 direction, float length,
+std::optional<QueryHit> SweepNearest(PhysicsWorld::Impl &space, const WorldShape &moving, Vector3 direction, float length,
 								LayerMask layers, Triggers triggers)
 {
-	const std::optional<Line> line = MakeLine(BoundsOf(moving).Center(), direction, std::min(length, LongestRay));
-	if (!line)
+	const std::optional<RaySegment> ray = MakeRaySegment(ComputeAabb(moving).Center(), direction, std::min(length, MaxRayLength));
+	if (!ray)
 		return std::nullopt;
 	space.Update();
-	std::optional<Hit> best;
-	float nearest = line->length;
-	VisitSweep(space, moving, line->direction, nearest, layers, triggers,
+	std::optional<QueryHit> best;
+	float nearest = ray->length;
+	QuerySweep(space, moving, ray->direction, nearest, layers, triggers,
 			   [&](ColliderState &state)
 			   {
-				   Contact contact;
+				   ShapeHit contact;
 				   if (!state.collider.IsDestroyed() &&
-					   Sweep(moving, line->direction, nearest, static_cast<SolidState &>(state).solid, contact) ==
+					   Sweep(moving, ray->direction, nearest, static_cast<ColliderState3D &>(state).shape, contact) ==
 						   SweepResult::Hit &&
 					   (!best || contact.distance < nearest))
 				   {
 					   nearest = contact.distance;
-					   best = Hit{&state.collider, contact.point, contact.normal, contact.distance};
+					   best = QueryHit{&state.collider, contact.point, contact.normal, contact.distance};
 				   }
 				   return nearest;
 			   });
 	return best;
 }
 
-int SweepEvery(PhysicsWorld::Inner &space, const Solid &moving, Vector3 direction, std::span<Hit> hits, float length,
+int SweepAll(PhysicsWorld::Impl &space, const WorldShape &moving, Vector3 direction, std::span<QueryHit> hits, float length,
 			   LayerMask layers, Triggers triggers)
 {
-	const std::optional<Line> line = MakeLine(BoundsOf(moving).Center(), direction, std::min(length, LongestRay));
-	if (!line)
+	const std::optional<RaySegment> ray = MakeRaySegment(ComputeAabb(moving).Center(), direction, std::min(length, MaxRayLength));
+	if (!ray)
 		return 0;
 	space.Update();
 	HitBuffer buffer(hits);
-	VisitSweep(space, moving, line->direction, line->length, layers, triggers,
+	QuerySweep(space, moving, ray->direction, ray->length, layers, triggers,
 			   [&](ColliderState &state)
 			   {
 				   if (state.collider.IsDestroyed())
-					   return line->length;
-				   Contact contact;
+					   return ray->length;
+				   ShapeHit contact;
 				   const SweepResult result =
-					   Sweep(moving, line->direction, line->length, static_cast<SolidState &>(state).solid, contact);
+					   Sweep(moving, ray->direction, ray->length, static_cast<ColliderState3D &>(state).shape, contact);
 				   if (result == SweepResult::Hit)
 					   buffer.Add({&state.collider, contact.point, contact.normal, contact.distance});
-				   else if (result == SweepResult::Inside)
-					   buffer.Add({&state.collider, line->origin, -line->direction, 0.0f});
-				   return line->length;
+				   else if (result == SweepResult::InitialOverlap)
+					   buffer.Add({&state.collider, ray->origin, -ray->direction, 0.0f});
+				   return ray->length;
 			   });
 	return buffer.Finish();
 }
 
 }
 
-PhysicsWorld::PhysicsWorld(Application &app) : inner(std::make_unique<Inner>(app))
+PhysicsWorld::PhysicsWorld(Application &app) : impl(std::make_unique<Impl>(app))
 {
-	app.AddWork(FramePart::Physics, [this] { inner->Step(); });
+	app.AddWork(FramePart::Physics, [this] { impl->Step(); });
 }
 
 PhysicsWorld::~PhysicsWorld() = default;
 
-std::optional<Hit> PhysicsWorld::Ray(Vector3 origin, Vector3 direction, float length, LayerMask layers,
+std::optional<QueryHit> PhysicsWorld::Raycast(Vector3 origin, Vector3 direction, float length, LayerMask layers,
 									 Triggers triggers)
 {
-	const std::optional<Line> line = MakeLine(origin, direction, std::min(length, LongestRay));
-	if (!line)
+	const std::optional<RaySegment> ray = MakeRaySegment(origin, direction, std::min(length, MaxRayLength));
+	if (!ray)
 		return std::nullopt;
-	inner->Update();
-	std::optional<Contact> best;
+	impl->Update();
+	std::optional<ShapeHit> best;
 	Collider *collider = nullptr;
-	float nearest = line->length;
-	inner->VisitRay(origin, line->direction, nearest, Zero, layers, triggers == Triggers::Report,
+	float nearest = ray->length;
+	impl->QueryRay(origin, ray->direction, nearest, Zero, layers, triggers == Triggers::Report,
 					[&](ColliderState &state)
 					{
-						const auto contact = RayAgainst(static_cast<SolidState &>(state).solid, state.bounds, origin,
-														line->direction, nearest);
+						const auto contact = RaycastShape(static_cast<ColliderState3D &>(state).shape, state.bounds, origin,
+														ray->direction, nearest);
 						if (contact && (!best || contact->distance < nearest) && !state.collider.IsDestroyed())
 						{
 							best = contact;
@@ -112,96 +112,96 @@ std::optional<Hit> PhysicsWorld::Ray(Vector3 origin, Vector3 direction, float le
 					});
 	if (!best)
 		return std::nullopt;
-	return Hit{collider, best->point, best->normal, best->distance};
+	return QueryHit{collider, best->point, best->normal, best->distance};
 }
 
-int PhysicsWorld::RayAll(Vector3 origin, Vector3 direction, std::span<Hit> hits, float length, LayerMask layers,
+int PhysicsWorld::RaycastAll(Vector3 origin, Vector3 direction, std::span<QueryHit> hits, float length, LayerMask layers,
 						 Triggers triggers)
 {
-	const std::optional<Line> line = MakeLine(origin, direction, std::min(length, LongestRay));
-	if (!line)
+	const std::optional<RaySegment> ray = MakeRaySegment(origin, direction, std::min(length, MaxRayLength));
+	if (!ray)
 		return 0;
-	inner->Update();
+	impl->Update();
 	HitBuffer buffer(hits);
-	inner->VisitRay(origin, line->direction, line->length, Zero, layers, triggers == Triggers::Report,
+	impl->QueryRay(origin, ray->direction, ray->length, Zero, layers, triggers == Triggers::Report,
 					[&](ColliderState &state)
 					{
-						const auto contact = RayAgainst(static_cast<SolidState &>(state).solid, state.bounds, origin,
-														line->direction, line->length);
+						const auto contact = RaycastShape(static_cast<ColliderState3D &>(state).shape, state.bounds, origin,
+														ray->direction, ray->length);
 						if (contact && !state.collider.IsDestroyed())
 							buffer.Add({&state.collider, contact->point, contact->normal, contact->distance});
-						return line->length;
+						return ray->length;
 					});
 	return buffer.Finish();
 }
 
-std::optional<Hit> PhysicsWorld::SweepSphere(Vector3 center, float radius, Vector3 direction, float length,
+std::optional<QueryHit> PhysicsWorld::SweepSphere(Vector3 center, float radius, Vector3 direction, float length,
 											 LayerMask layers, Triggers triggers)
 {
-	return SweepNearest(*inner, MakeSphere(center, radius), direction, length, layers, triggers);
+	return SweepNearest(*impl, MakeSphere(center, radius), direction, length, layers, triggers);
 }
 
-int PhysicsWorld::SweepSphereAll(Vector3 center, float radius, Vector3 direction, std::span<Hit> hits, float length,
+int PhysicsWorld::SweepSphereAll(Vector3 center, float radius, Vector3 direction, std::span<QueryHit> hits, float length,
 								 LayerMask layers, Triggers triggers)
 {
-	return SweepEvery(*inner, MakeSphere(center, radius), direction, hits, length, layers, triggers);
+	return SweepAll(*impl, MakeSphere(center, radius), direction, hits, length, layers, triggers);
 }
 
-std::optional<Hit> PhysicsWorld::SweepBox(Vector3 center, Vector3 halfSize, const Quaternion &rotation,
+std::optional<QueryHit> PhysicsWorld::SweepBox(Vector3 center, Vector3 halfSize, const Quaternion &rotation,
 										  Vector3 direction, float length, LayerMask layers, Triggers triggers)
 {
-	return SweepNearest(*inner, MakeBox(center, halfSize, rotation), direction, length, layers, triggers);
+	return SweepNearest(*impl, MakeBox(center, halfSize, rotation), direction, length, layers, triggers);
 }
 
 int PhysicsWorld::SweepBoxAll(Vector3 center, Vector3 halfSize, const Quaternion &rotation, Vector3 direction,
-							  std::span<Hit> hits, float length, LayerMask layers, Triggers triggers)
+							  std::span<QueryHit> hits, float length, LayerMask layers, Triggers triggers)
 {
-	return SweepEvery(*inner, MakeBox(center, halfSize, rotation), direction, hits, length, layers, triggers);
+	return SweepAll(*impl, MakeBox(center, halfSize, rotation), direction, hits, length, layers, triggers);
 }
 
-int PhysicsWorld::OverlapSphere(Vector3 center, float radius, std::span<Hit> hits, LayerMask layers, Triggers triggers)
+int PhysicsWorld::OverlapSphere(Vector3 center, float radius, std::span<QueryHit> hits, LayerMask layers, Triggers triggers)
 {
-	if (!IsWithin(center, LargestPosition) || !(radius >= 0.0f))
+	if (!IsWithin(center, MaxPosition) || !(radius >= 0.0f))
 		return 0;
-	inner->Update();
+	impl->Update();
 	int count = 0;
-	inner->Visit({center - radius, center + radius}, layers, true, triggers == Triggers::Report,
+	impl->QueryAabb({center - radius, center + radius}, layers, true, triggers == Triggers::Report,
 				 [&](ColliderState &state)
 				 {
 					 if (count == static_cast<int>(hits.size()))
 						 return;
-					 const auto point = ClosestPoint(static_cast<SolidState &>(state).solid, center, radius);
+					 const auto point = ClosestPoint(static_cast<ColliderState3D &>(state).shape, center, radius);
 					 if (!point || state.collider.IsDestroyed())
 						 return;
-					 const Vector3 way = *point - center;
-					 const float square = glm::dot(way, way);
-					 if (square > radius * radius)
+					 const Vector3 delta = *point - center;
+					 const float distanceSquared = glm::dot(delta, delta);
+					 if (distanceSquared > radius * radius)
 						 return;
-					 const float distance = std::sqrt(square);
+					 const float distance = std::sqrt(distanceSquared);
 					 hits[static_cast<std::size_t>(count++)] = {&state.collider, *point,
-																distance > 0.0f ? -way / distance : Zero, distance};
+																distance > 0.0f ? -delta / distance : Zero, distance};
 				 });
 	return count;
 }
 
 Vector3 PhysicsWorld::Gravity() const
 {
-	return inner->gravity;
+	return impl->gravity;
 }
 
 void PhysicsWorld::SetGravity(Vector3 value)
 {
-	if (IsWithin(value, LargestSpeed))
-		inner->gravity = value;
+	if (IsWithin(value, MaxSpeed))
+		impl->gravity = value;
 }
 
-bool PhysicsWorld::LayersMeet(int a, int b) const
+bool PhysicsWorld::LayersCollide(int a, int b) const
 {
-	return inner->LayersMeet(a, b);
+	return impl->LayersCollide(a, b);
 }
-void PhysicsWorld::SetLayersMeet(int a, int b, bool value)
+void PhysicsWorld::SetLayersCollide(int a, int b, bool value)
 {
-	inner->SetLayersMeet(a, b, value);
+	impl->SetLayersCollide(a, b, value);
 }
 
 }

@@ -13,54 +13,54 @@ namespace Talvaro
 class Application;
 class RigidBody;
 
-// The 3D physics of a peer: app.Get<PhysicsWorld>(). It steps by itself, 0.02 s of game time at a time, right after the
-// components' physics steps.
+// A peer's 3D physics world, simulated by Bullet: app.Get<PhysicsWorld>(). It advances in fixed steps of 0.02 s of game
+// time, each right after the components' physics step.
 //
-// Queries see every running collider where it is now, also one that was made or moved a moment ago. Directions need no
-// length of 1; distances are units of the world. Those that fill a buffer return how many hits it holds and keep the
-// nearest ones when there are more. Triggers are reported unless told otherwise.
+// Queries see every running collider at its current transform, even one created or moved in this frame. Directions need
+// not be normalised; distances are in world units. Queries that fill a buffer return the number of hits in it; raycasts
+// and sweeps keep the nearest if it overflows. Triggers are reported by default.
 class PhysicsWorld
 {
 public:
 	explicit PhysicsWorld(Application &app);
 	~PhysicsWorld();
 
-	// The nearest hit. A ray does not report a collider that it starts in, and hits thin ground from below too.
-	std::optional<Hit> Ray(Vector3 origin, Vector3 direction, float length = AnyDistance, LayerMask layers = RayLayers,
+	// The nearest hit. Colliders that contain the origin are ignored; meshes are hit from both sides.
+	std::optional<QueryHit> Raycast(Vector3 origin, Vector3 direction, float length = InfiniteDistance, LayerMask layers = DefaultRaycastLayers,
 						   Triggers triggers = Triggers::Report);
-	// All hits, one for each collider, nearest first.
-	int RayAll(Vector3 origin, Vector3 direction, std::span<Hit> hits, float length = AnyDistance,
-			   LayerMask layers = RayLayers, Triggers triggers = Triggers::Report);
+	// All hits, one per collider, sorted by distance.
+	int RaycastAll(Vector3 origin, Vector3 direction, std::span<QueryHit> hits, float length = InfiniteDistance,
+			   LayerMask layers = DefaultRaycastLayers, Triggers triggers = Triggers::Report);
 
-	// A shape moved along a line. The nearest hit leaves out what the shape touches at its start; "all" reports that
-	// with a distance of 0 and a normal against the direction.
-	std::optional<Hit> SweepSphere(Vector3 center, float radius, Vector3 direction, float length,
-								   LayerMask layers = RayLayers, Triggers triggers = Triggers::Report);
-	int SweepSphereAll(Vector3 center, float radius, Vector3 direction, std::span<Hit> hits, float length,
-					   LayerMask layers = RayLayers, Triggers triggers = Triggers::Report);
-	std::optional<Hit> SweepBox(Vector3 center, Vector3 halfSize, const Quaternion &rotation, Vector3 direction,
-								float length, LayerMask layers = RayLayers, Triggers triggers = Triggers::Report);
+	// Sweeps (shape casts). The single-hit forms ignore colliders that overlap the shape at its start; the ...All forms
+	// report them with distance 0 and a normal opposite to the direction.
+	std::optional<QueryHit> SweepSphere(Vector3 center, float radius, Vector3 direction, float length,
+								   LayerMask layers = DefaultRaycastLayers, Triggers triggers = Triggers::Report);
+	int SweepSphereAll(Vector3 center, float radius, Vector3 direction, std::span<QueryHit> hits, float length,
+					   LayerMask layers = DefaultRaycastLayers, Triggers triggers = Triggers::Report);
+	std::optional<QueryHit> SweepBox(Vector3 center, Vector3 halfSize, const Quaternion &rotation, Vector3 direction,
+								float length, LayerMask layers = DefaultRaycastLayers, Triggers triggers = Triggers::Report);
 	int SweepBoxAll(Vector3 center, Vector3 halfSize, const Quaternion &rotation, Vector3 direction,
-					std::span<Hit> hits, float length, LayerMask layers = RayLayers,
+					std::span<QueryHit> hits, float length, LayerMask layers = DefaultRaycastLayers,
 					Triggers triggers = Triggers::Report);
 
-	// Everything that reaches into a sphere, in no order.
-	int OverlapSphere(Vector3 center, float radius, std::span<Hit> hits, LayerMask layers = AllLayers,
+	// The colliders that overlap a sphere, unordered.
+	int OverlapSphere(Vector3 center, float radius, std::span<QueryHit> hits, LayerMask layers = AllLayers,
 					  Triggers triggers = Triggers::Report);
 
 	Vector3 Gravity() const;
 	void SetGravity(Vector3 value);
 
-	// Whether two layers meet: as solid bodies and as triggers. Queries are not concerned.
-	bool LayersMeet(int a, int b) const;
-	void SetLayersMeet(int a, int b, bool value);
+	// The layer collision matrix. It filters contacts and triggers, but not queries.
+	bool LayersCollide(int a, int b) const;
+	void SetLayersCollide(int a, int b, bool value);
 
-	// Used by colliders, bodies and tools of this folder.
-	struct Inner;
-	Inner &GetInner() { return *inner; }
+	// Internal to engine/physics.
+	struct Impl;
+	Impl &GetImpl() { return *impl; }
 
 private:
-	std::unique_ptr<Inner> inner;
+	std::unique_ptr<Impl> impl;
 };
 
 }

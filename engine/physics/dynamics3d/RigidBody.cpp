@@ -14,16 +14,16 @@ namespace Talvaro
 namespace
 {
 
-bool Accept(const RigidBody &body, Vector3 value, float limit, const char *what)
+bool Validate(const RigidBody &body, Vector3 value, float limit, const char *what)
 {
 	if (IsWithin(value, limit))
 		return true;
-	LogWarning("[RigidBody] \"{}\" can't have a {} of {}, {}, {}: nothing changes", body.DisplayName(), what, value.x,
+	LogWarning("[RigidBody] \"{}\" has an invalid {} ({}, {}, {}): the value is ignored", body.DisplayName(), what, value.x,
 			   value.y, value.z);
 	return false;
 }
 
-constexpr float LargestForce = 1.0e9f;
+constexpr float MaxForce = 1.0e9f;
 
 }
 
@@ -43,7 +43,7 @@ RigidBody::~RigidBody() = default;
 
 void RigidBody::OnEnable()
 {
-	App().Get<PhysicsWorld>().GetInner().AddBody(*this);
+	App().Get<PhysicsWorld>().GetImpl().AddBody(*this);
 }
 
 void RigidBody::OnDisable()
@@ -54,7 +54,7 @@ void RigidBody::OnDisable()
 
 void RigidBody::SetMass(float value)
 {
-	if (value == mass || !Accept(*this, {value, 0.0f, 0.0f}, LargestForce, "mass"))
+	if (value == mass || !Validate(*this, {value, 0.0f, 0.0f}, MaxForce, "mass"))
 		return;
 	mass = std::max(value, 1.0e-3f);
 	if (state)
@@ -78,7 +78,7 @@ void RigidBody::SetKinematic(bool value)
 		return;
 	isKinematic = value;
 	if (state)
-		state->world.ChangeKind(*state);
+		state->world.OnMotionTypeChanged(*state);
 }
 
 void RigidBody::SetFrozen(Freeze value)
@@ -93,13 +93,13 @@ void RigidBody::SetFrozen(Freeze value)
 
 void RigidBody::SetDrag(float value)
 {
-	if (Accept(*this, {value, 0.0f, 0.0f}, LargestForce, "drag"))
+	if (Validate(*this, {value, 0.0f, 0.0f}, MaxForce, "drag"))
 		drag = value;
 }
 
 void RigidBody::SetAngularDrag(float value)
 {
-	if (Accept(*this, {value, 0.0f, 0.0f}, LargestForce, "angular drag"))
+	if (Validate(*this, {value, 0.0f, 0.0f}, MaxForce, "angular drag"))
 		angularDrag = value;
 }
 
@@ -107,72 +107,72 @@ Vector3 RigidBody::Velocity() const
 {
 	if (isKinematic)
 		return Zero;
-	return state && state->solver ? Detail::FromBullet(state->solver->getLinearVelocity()) : velocity;
+	return state && state->solverBody ? Detail::FromBullet(state->solverBody->getLinearVelocity()) : velocity;
 }
 
 void RigidBody::SetVelocity(Vector3 value)
 {
-	if (isKinematic || freeze == Freeze::Everything || !Accept(*this, value, LargestSpeed, "velocity"))
+	if (isKinematic || freeze == Freeze::Everything || !Validate(*this, value, MaxSpeed, "velocity"))
 		return;
-	btRigidBody *solver = state ? state->world.SolverOf(*this) : nullptr;
-	if (!solver)
+	btRigidBody *solverBody = state ? state->world.GetSolverBody(*this) : nullptr;
+	if (!solverBody)
 	{
 		velocity = value;
 		return;
 	}
 	if (value != Zero)
-		solver->activate(true);
-	solver->setLinearVelocity(Detail::ToBullet(value));
+		solverBody->activate(true);
+	solverBody->setLinearVelocity(Detail::ToBullet(value));
 }
 
 Vector3 RigidBody::AngularVelocity() const
 {
 	if (isKinematic)
 		return Zero;
-	return state && state->solver ? glm::degrees(Detail::FromBullet(state->solver->getAngularVelocity()))
+	return state && state->solverBody ? glm::degrees(Detail::FromBullet(state->solverBody->getAngularVelocity()))
 								  : angularVelocity;
 }
 
 void RigidBody::SetAngularVelocity(Vector3 value)
 {
-	if (isKinematic || freeze != Freeze::Nothing || !Accept(*this, value, LargestSpeed * 57.0f, "turning speed"))
+	if (isKinematic || freeze != Freeze::Nothing || !Validate(*this, value, MaxSpeed * 57.0f, "angular velocity"))
 		return;
-	btRigidBody *solver = state ? state->world.SolverOf(*this) : nullptr;
-	if (!solver)
+	btRigidBody *solverBody = state ? state->world.GetSolverBody(*this) : nullptr;
+	if (!solverBody)
 	{
 		angularVelocity = value;
 		return;
 	}
 	if (value != Zero)
-		solver->activate(true);
-	solver->setAngularVelocity(Detail::ToBullet(glm::radians(value)));
+		solverBody->activate(true);
+	solverBody->setAngularVelocity(Detail::ToBullet(glm::radians(value)));
 }
 
 void RigidBody::AddImpulse(Vector3 impulse)
 {
-	if (Accept(*this, impulse, LargestForce, "impulse"))
+	if (Validate(*this, impulse, MaxForce, "impulse"))
 		AddVelocity(impulse / mass);
 }
 
 void RigidBody::AddForce(Vector3 force)
 {
-	if (!Accept(*this, force, LargestForce, "force"))
+	if (!Validate(*this, force, MaxForce, "force"))
 		return;
-	if (btRigidBody *solver = state ? state->world.SolverOf(*this) : nullptr)
+	if (btRigidBody *solverBody = state ? state->world.GetSolverBody(*this) : nullptr)
 	{
-		solver->activate(true);
-		solver->applyCentralForce(Detail::ToBullet(force));
+		solverBody->activate(true);
+		solverBody->applyCentralForce(Detail::ToBullet(force));
 	}
 }
 
 void RigidBody::AddTorque(Vector3 torque)
 {
-	if (!Accept(*this, torque, LargestForce, "torque"))
+	if (!Validate(*this, torque, MaxForce, "torque"))
 		return;
-	if (btRigidBody *solver = state ? state->world.SolverOf(*this) : nullptr)
+	if (btRigidBody *solverBody = state ? state->world.GetSolverBody(*this) : nullptr)
 	{
-		solver->activate(true);
-		solver->applyTorque(Detail::ToBullet(torque));
+		solverBody->activate(true);
+		solverBody->applyTorque(Detail::ToBullet(torque));
 	}
 }
 
@@ -183,24 +183,24 @@ void RigidBody::AddRelativeTorque(Vector3 torque)
 
 void RigidBody::Sleep()
 {
-	btRigidBody *solver = state ? state->world.SolverOf(*this) : nullptr;
-	if (!solver)
+	btRigidBody *solverBody = state ? state->world.GetSolverBody(*this) : nullptr;
+	if (!solverBody)
 		return;
-	solver->setLinearVelocity({0, 0, 0});
-	solver->setAngularVelocity({0, 0, 0});
-	solver->clearForces();
-	solver->forceActivationState(ISLAND_SLEEPING);
+	solverBody->setLinearVelocity({0, 0, 0});
+	solverBody->setAngularVelocity({0, 0, 0});
+	solverBody->clearForces();
+	solverBody->forceActivationState(ISLAND_SLEEPING);
 }
 
 void RigidBody::WakeUp()
 {
-	if (btRigidBody *solver = state ? state->world.SolverOf(*this) : nullptr)
-		solver->activate(true);
+	if (btRigidBody *solverBody = state ? state->world.GetSolverBody(*this) : nullptr)
+		solverBody->activate(true);
 }
 
 bool RigidBody::IsSleeping() const
 {
-	return !isKinematic && state && state->solver && !state->solver->isActive();
+	return !isKinematic && state && state->solverBody && !state->solverBody->isActive();
 }
 
 }

@@ -18,15 +18,16 @@ enum class Freeze
 	Everything,
 };
 
-// Moves its object, with all colliders on it and below, by forces. A kinematic one is moved by its object's place alone
-// and pushes others aside; it costs a small part of a free one, so whatever this peer does not simulate itself should
-// be kinematic. Setting the place of the object moves a free body there at once and keeps its velocity.
+// A rigid body made of the colliders on its object and its descendants. A dynamic body is moved by the solver. A
+// kinematic body follows its object's transform and pushes dynamic ones; it is far cheaper, so anything this peer
+// doesn't simulate should be kinematic. Setting the object's transform teleports a dynamic body and keeps its velocity.
 //
-// On a peer with graphics a free body glides from step to step: from the end of the frame steps until the next frame's
-// input its object is shown between its last two places. All physics, and the frame steps, see it where it is.
+// On a peer with graphics, dynamic bodies are interpolated for rendering: from the end of the frame steps until the
+// next frame's input, the object lies between its last two simulated poses. Physics and frame steps see the simulated
+// pose.
 //
-// A body that comes to rest falls asleep: its velocity is exactly zero until something touches or pushes it. Values
-// that are no finite numbers, or beyond all reason, are refused with a log line.
+// A body at rest goes to sleep: its velocity is exactly zero until a contact or force wakes it. Values that are not
+// finite or out of range are logged and rejected.
 class RigidBody : public Component
 {
 public:
@@ -42,27 +43,27 @@ public:
 	void SetKinematic(bool value);
 	Freeze Frozen() const { return freeze; }
 	void SetFrozen(Freeze value);
-	// Part of the velocity lost per second: each step multiplies it by 1 - drag * 0.02, never below 0.
+	// Damping per second: each step multiplies the velocity by max(0, 1 - drag * 0.02).
 	float Drag() const { return drag; }
 	void SetDrag(float value);
 	float AngularDrag() const { return angularDrag; }
 	void SetAngularDrag(float value);
 
-	// Units per second; zero for a kinematic one.
+	// Units per second; zero for a kinematic body.
 	Vector3 Velocity() const;
 	void SetVelocity(Vector3 value);
 	// Degrees per second about each axis.
 	Vector3 AngularVelocity() const;
 	void SetAngularVelocity(Vector3 value);
 
-	// Mass counts for impulses and forces. Forces and torques hold for the next physics step only.
+	// Impulses and forces are divided by the mass. Forces and torques apply to the next physics step only.
 	void AddImpulse(Vector3 impulse);
 	void AddVelocity(Vector3 change) { SetVelocity(Velocity() + change); }
 	void AddForce(Vector3 force);
 	void AddTorque(Vector3 torque);
-	void AddRelativeTorque(Vector3 torque); // about the axes of the object
+	void AddRelativeTorque(Vector3 torque); // in local space
 
-	// Rests, with a velocity of zero, until something touches or pushes it.
+	// Zeroes the velocity and sleeps until a contact or force wakes it.
 	void Sleep();
 	void WakeUp();
 	bool IsSleeping() const;
@@ -82,9 +83,9 @@ private:
 	bool isKinematic = false;
 	Freeze freeze = Freeze::Nothing;
 
-	Vector3 velocity = Zero; // while it takes no part
+	Vector3 velocity = Zero; // used while there is no solver body
 	Vector3 angularVelocity = Zero;
-	std::unique_ptr<BodyState> state; // while it takes part
+	std::unique_ptr<BodyState> state; // null while not running
 };
 
 }

@@ -32,16 +32,16 @@ namespace
 
 constexpr auto StepTime = static_cast<float>(Clock::PhysicsStep);
 
-// Of two colliders together 0.6: what stands on a slope of 30 degrees stays there.
+// Bullet multiplies the two frictions, giving 0.6: enough to rest on a slope of 30 degrees.
 const float Friction = std::sqrt(0.6f);
 
-// Slower than this for half a second is at rest.
-constexpr float RestSpeed = 0.05f;     // units per second
-constexpr float RestTurnSpeed = 0.08f; // radians per second
-constexpr float RestHaste = 3.0f;      // the solver waits for two seconds; its clock is put forward
+// A body that stays below these speeds for half a second goes to sleep.
+constexpr float SleepLinearSpeed = 0.05f;     // units per second
+constexpr float SleepAngularSpeed = 0.08f; // radians per second
+constexpr float SleepTimerBoost = 3.0f;      // added to Bullet's sleep timer, which otherwise takes two seconds
 
-// A kinematic collider that comes this far in a step was put there, not moved: it pushes nothing away.
-constexpr float LongestPush = 1.0f;
+// A kinematic collider that moves this far in one step was teleported and pushes nothing.
+constexpr float TeleportDistance = 1.0f;
 
 btQuaternion ToBullet(const Quaternion &value)
 {
@@ -56,66 +56,66 @@ btTransform ToBullet(Vector3 position, const Quaternion &rotation)
 	return btTransform(ToBullet(rotation), Detail::ToBullet(position));
 }
 
-std::unique_ptr<btCollisionShape> MakeShape(const Solid &solid)
+std::unique_ptr<btCollisionShape> MakeShape(const WorldShape &shape)
 {
-	switch (solid.kind)
+	switch (shape.kind)
 	{
-	case Solid::Kind::Box:
-		return std::make_unique<btBoxShape>(Detail::ToBullet(glm::max(solid.half, Vector3(0.001f))));
-	case Solid::Kind::Mesh:
-		return std::make_unique<btScaledBvhTriangleMeshShape>(&solid.mesh->ForSolver(), Detail::ToBullet(solid.scale));
-	case Solid::Kind::Round:
+	case WorldShape::Kind::Box:
+		return std::make_unique<btBoxShape>(Detail::ToBullet(glm::max(shape.halfExtents, Vector3(0.001f))));
+	case WorldShape::Kind::Mesh:
+		return std::make_unique<btScaledBvhTriangleMeshShape>(&shape.mesh->ForSolver(), Detail::ToBullet(shape.scale));
+	case WorldShape::Kind::Capsule:
 		break;
 	}
-	const float radius = std::max(solid.radius, 0.001f);
-	if (solid.a == solid.b)
+	const float radius = std::max(shape.radius, 0.001f);
+	if (shape.a == shape.b)
 		return std::make_unique<btSphereShape>(radius);
-	return std::make_unique<btCapsuleShape>(radius, glm::length(solid.b - solid.a));
+	return std::make_unique<btCapsuleShape>(radius, glm::length(shape.b - shape.a));
 }
 
-// A solid as seen from the place of an object.
-Solid SeenFrom(const Solid &solid, Vector3 position, const Quaternion &rotation)
+// Transforms a world-space shape into the local space of a pose.
+WorldShape ToLocalShape(const WorldShape &shape, Vector3 position, const Quaternion &rotation)
 {
-	const Quaternion back = glm::conjugate(rotation);
-	Solid seen = solid;
-	if (solid.kind == Solid::Kind::Round)
+	const Quaternion inverse = glm::conjugate(rotation);
+	WorldShape local = shape;
+	if (shape.kind == WorldShape::Kind::Capsule)
 	{
-		seen.a = back * (solid.a - position);
-		seen.b = back * (solid.b - position);
-		return seen;
+		local.a = inverse * (shape.a - position);
+		local.b = inverse * (shape.b - position);
+		return local;
 	}
-	seen.center = back * (solid.center - position);
-	seen.rotation = back * solid.rotation;
-	return seen;
+	local.center = inverse * (shape.center - position);
+	local.rotation = inverse * shape.rotation;
+	return local;
 }
 
-bool AreClose(const Solid &one, const Solid &other)
+bool AreClose(const WorldShape &one, const WorldShape &other)
 {
 	constexpr float tolerance = 2.0e-3f;
 	return one.kind == other.kind && glm::all(glm::lessThan(glm::abs(one.a - other.a), Vector3(tolerance))) &&
 		   glm::all(glm::lessThan(glm::abs(one.b - other.b), Vector3(tolerance))) &&
 		   glm::all(glm::lessThan(glm::abs(one.center - other.center), Vector3(tolerance))) &&
 		   std::abs(one.radius - other.radius) < tolerance &&
-		   glm::all(glm::lessThan(glm::abs(one.half - other.half), Vector3(tolerance))) &&
+		   glm::all(glm::lessThan(glm::abs(one.halfExtents - other.halfExtents), Vector3(tolerance))) &&
 		   std::abs(glm::dot(one.rotation, other.rotation)) > 0.99999f;
 }
 
-float VolumeOf(const Solid &solid)
+float VolumeOf(const WorldShape &shape)
 {
-	const Vector3 size = BoundsOf(solid).Size();
+	const Vector3 size = ComputeAabb(shape).Size();
 	return std::max(size.x * size.y * size.z, 1.0e-6f);
 }
 
-// Colliders of one body may lie on layers that do not meet the same others.
-bool DoPartsMeet(const btCollisionShape *one, const btCollisionShape *other)
+// Layer filter for the children of compound shapes, which may be on different layers.
+bool ChildShapesCollide(const btCollisionShape *one, const btCollisionShape *other)
 {
-	const auto *a = static_cast<const SolidState *>(one->getUserPointer());
-	const auto *b = static_cast<const SolidState *>(other->getUserPointer());
-	return !a || !b || a->space->LayersMeet(a->layer, b->layer);
+	const auto *a = static_cast<const ColliderState3D *>(one->getUserPointer());
+	const auto *b = static_cast<const ColliderState3D *>(other->getUserPointer());
+	return !a || !b || a->space->LayersCollide(a->layer, b->layer);
 }
 
-// Lets bodies slide over the edges between the triangles of a mesh.
-bool SmoothEdges(btManifoldPoint &point, const btCollisionObjectWrapper *one, int onePart, int oneIndex,
+// Contact callback that corrects normals at a mesh's internal edges, so that bodies don't catch on them.
+bool AdjustInternalEdges(btManifoldPoint &point, const btCollisionObjectWrapper *one, int onePart, int oneIndex,
 				 const btCollisionObjectWrapper *other, int otherPart, int otherIndex)
 {
 	btAdjustInternalEdgeContacts(point, other, one, otherPart, otherIndex);
@@ -127,22 +127,22 @@ bool SmoothEdges(btManifoldPoint &point, const btCollisionObjectWrapper *one, in
 
 // --- colliders
 
-Obstacle::~Obstacle() = default;
-SolidState::~SolidState() = default;
+ProxyBody::~ProxyBody() = default;
+ColliderState3D::~ColliderState3D() = default;
 
-bool SolidState::Update(bool isShapeNew)
+bool ColliderState3D::Update(bool isShapeDirty)
 {
-	Solid now = solid;
-	if (isShapeNew)
+	WorldShape now = shape;
+	if (isShapeDirty)
 		now.owner = nullptr;
 	if (!read(collider, now))
 		return false;
-	solid = std::move(now);
-	bounds = BoundsOf(solid);
+	shape = std::move(now);
+	bounds = ComputeAabb(shape);
 	return true;
 }
 
-Component *PhysicsWorld::Inner::FindBody(const Collider &collider) const
+Component *PhysicsWorld::Impl::FindBody(const Collider &collider) const
 {
 	for (const SceneObject *object = &collider.Self(); object; object = object->Parent())
 		if (auto *body = object->Get<RigidBody>(); body && body->state)
@@ -150,14 +150,14 @@ Component *PhysicsWorld::Inner::FindBody(const Collider &collider) const
 	return nullptr;
 }
 
-void PhysicsWorld::Inner::OnUpdated(ColliderState &changed, const Bounds &before, std::uint8_t changes)
+void PhysicsWorld::Impl::OnUpdated(ColliderState &changed, const Aabb &before, std::uint8_t changes)
 {
-	auto &state = static_cast<SolidState &>(changed);
+	auto &state = static_cast<ColliderState3D &>(changed);
 	constexpr auto layer = static_cast<std::uint8_t>(ObjectChange::Layer);
-	if (!(changes & (BodyChange | ShapeChange | layer)) && !state.isOfFreeBody && !state.obstacle)
+	if (!(changes & (BodyChange | ShapeChange | layer)) && !state.isOnDynamicBody && !state.proxyBody)
 	{
-		// Most of those that move: nothing free is near.
-		if (!state.isTrigger && !sleepers.empty())
+		// Fast path: it only moved, and Bullet doesn't know it.
+		if (!state.isTrigger && !sleepingBodies.empty())
 		{
 			WakeNear(before);
 			WakeNear(state.bounds);
@@ -175,29 +175,29 @@ void PhysicsWorld::Inner::OnUpdated(ColliderState &changed, const Bounds &before
 		}
 	}
 	if (changes & (BodyChange | ShapeChange | layer))
-		DropObstacle(state);
-	else if (state.obstacle && state.solid.kind != Solid::Kind::Mesh &&
+		DestroyProxyBody(state);
+	else if (state.proxyBody && state.shape.kind != WorldShape::Kind::Mesh &&
 			 glm::any(glm::greaterThan(glm::abs(state.bounds.Size() - (before.max - before.min)), Vector3(1.0e-3f))))
-		DropObstacle(state); // its object was scaled or turned: cheaper made anew than compared
+		DestroyProxyBody(state); // scaled or rotated: recreating is cheaper than comparing
 
-	state.isOfFreeBody = state.attached && !state.attached->body.IsKinematic();
-	if (state.isOfFreeBody)
+	state.isOnDynamicBody = state.attached && !state.attached->body.IsKinematic();
+	if (state.isOnDynamicBody)
 	{
 		BodyState &body = *state.attached;
 		if (changes & (BodyChange | ShapeChange | layer))
-			body.isShapeNew = true;
-		else if (!body.isShapeNew && !state.isTrigger && state.solid.kind != Solid::Kind::Mesh)
+			body.isShapeDirty = true;
+		else if (!body.isShapeDirty && !state.isTrigger && state.shape.kind != WorldShape::Kind::Mesh)
 		{
-			// A part that moved or grew with the body as a whole is where it was, seen from the object.
+			// Rebuild the shape only if the collider changed relative to the body.
 			const auto part = std::find(body.parts.begin(), body.parts.end(), &state);
 			const SceneObject &object = body.body.Self();
 			if (part == body.parts.end() ||
-				!AreClose(SeenFrom(state.solid, object.Position(), object.Rotation()),
-						  body.partPlaces[static_cast<std::size_t>(part - body.parts.begin())]))
-				body.isShapeNew = true;
+				!AreClose(ToLocalShape(state.shape, object.Position(), object.Rotation()),
+						  body.localShapes[static_cast<std::size_t>(part - body.parts.begin())]))
+				body.isShapeDirty = true;
 		}
-		if (body.isShapeNew)
-			areBodiesNew = true;
+		if (body.isShapeDirty)
+			areBodiesDirty = true;
 	}
 	else if (!state.isTrigger)
 	{
@@ -206,101 +206,101 @@ void PhysicsWorld::Inner::OnUpdated(ColliderState &changed, const Bounds &before
 	}
 }
 
-void PhysicsWorld::Inner::OnRemoving(ColliderState &removed)
+void PhysicsWorld::Impl::OnRemoving(ColliderState &removed)
 {
-	auto &state = static_cast<SolidState &>(removed);
-	const bool wasObstacle = !state.isTrigger && !(state.attached && state.attached->IsFree());
+	auto &state = static_cast<ColliderState3D &>(removed);
+	const bool wasBlocking = !state.isTrigger && !(state.attached && state.attached->IsDynamic());
 	Detach(state);
-	DropObstacle(state);
-	if (wasObstacle && state.isSound)
+	DestroyProxyBody(state);
+	if (wasBlocking && state.isValid)
 		WakeNear(state.bounds);
 }
 
-void PhysicsWorld::Inner::Detach(SolidState &state)
+void PhysicsWorld::Impl::Detach(ColliderState3D &state)
 {
 	if (!state.attached)
 		return;
 	std::erase(state.attached->colliders, &state);
-	state.attached->isShapeNew = true;
-	areBodiesNew = true;
-	// The solver must not report a part that is gone.
+	state.attached->isShapeDirty = true;
+	areBodiesDirty = true;
+	// Clear Bullet's references to the collider, so that no contact reports it.
 	std::replace(state.attached->parts.begin(), state.attached->parts.end(), &state,
-				 static_cast<SolidState *>(nullptr));
+				 static_cast<ColliderState3D *>(nullptr));
 	for (const auto &shape : state.attached->shapes)
 		if (shape->getUserPointer() == &state)
 			shape->setUserPointer(nullptr);
 	state.attached = nullptr;
 }
 
-void PhysicsWorld::Inner::DropObstacle(SolidState &state)
+void PhysicsWorld::Impl::DestroyProxyBody(ColliderState3D &state)
 {
-	if (!state.obstacle)
+	if (!state.proxyBody)
 		return;
-	state.obstacle->shape->setUserPointer(nullptr);
-	state.obstacle->object->setUserPointer(nullptr);
-	broadphase->Bury(std::move(state.obstacle));
+	state.proxyBody->shape->setUserPointer(nullptr);
+	state.proxyBody->object->setUserPointer(nullptr);
+	broadphase->DeferDelete(std::move(state.proxyBody));
 }
 
-btBroadphaseProxy *PhysicsWorld::Inner::ObstacleOf(SolidState &state)
+btBroadphaseProxy *PhysicsWorld::Impl::UpdateProxyBody(ColliderState3D &state)
 {
-	const bool isNew = !state.obstacle;
-	if (!isNew && state.obstacle->placedAt == step)
-		return state.obstacle->proxy.get();
+	const bool isNew = !state.proxyBody;
+	if (!isNew && state.proxyBody->updatedAt == step)
+		return state.proxyBody->proxy.get();
 
-	const auto [position, rotation] = FrameOf(state.solid);
+	const auto [position, rotation] = PoseOf(state.shape);
 	if (isNew)
 	{
-		state.obstacle = std::make_unique<Obstacle>();
-		Obstacle &made = *state.obstacle;
-		made.shape = MakeShape(state.solid);
-		made.shape->setUserPointer(&state);
-		made.object = std::make_unique<btRigidBody>(0.0f, nullptr, made.shape.get());
-		made.object->setUserPointer(&state);
-		made.object->setFriction(Friction);
-		made.proxy = broadphase->MakeProxy(*made.object, MaskOf(state.layer), LayersMeeting(state.layer));
-		made.object->setBroadphaseHandle(made.proxy.get());
-		int flags = made.object->getCollisionFlags();
-		if (state.solid.kind == Solid::Kind::Mesh)
+		state.proxyBody = std::make_unique<ProxyBody>();
+		ProxyBody &created = *state.proxyBody;
+		created.shape = MakeShape(state.shape);
+		created.shape->setUserPointer(&state);
+		created.object = std::make_unique<btRigidBody>(0.0f, nullptr, created.shape.get());
+		created.object->setUserPointer(&state);
+		created.object->setFriction(Friction);
+		created.proxy = broadphase->MakeProxy(*created.object, MaskOf(state.layer), CollisionMask(state.layer));
+		created.object->setBroadphaseHandle(created.proxy.get());
+		int flags = created.object->getCollisionFlags();
+		if (state.shape.kind == WorldShape::Kind::Mesh)
 			flags |= btCollisionObject::CF_CUSTOM_MATERIAL_CALLBACK;
 		if (state.body)
 			flags = (flags & ~btCollisionObject::CF_STATIC_OBJECT) | btCollisionObject::CF_KINEMATIC_OBJECT;
-		made.object->setCollisionFlags(flags);
-		made.object->forceActivationState(ISLAND_SLEEPING);
-		made.position = position;
+		created.object->setCollisionFlags(flags);
+		created.object->forceActivationState(ISLAND_SLEEPING);
+		created.position = position;
 	}
-	Obstacle &obstacle = *state.obstacle;
-	const Vector3 way = position - obstacle.position;
+	ProxyBody &proxyBody = *state.proxyBody;
+	const Vector3 displacement = position - proxyBody.position;
 	const bool isMoving =
-		way != Zero && obstacle.placedAt + 1 == step && glm::dot(way, way) < LongestPush * LongestPush;
+		displacement != Zero && proxyBody.updatedAt + 1 == step && glm::dot(displacement, displacement) < TeleportDistance * TeleportDistance;
 	if (state.body)
 	{
-		obstacle.object->setLinearVelocity(Detail::ToBullet(isMoving ? way / StepTime : Zero));
-		obstacle.object->forceActivationState(isMoving ? ACTIVE_TAG : ISLAND_SLEEPING);
+		proxyBody.object->setLinearVelocity(Detail::ToBullet(isMoving ? displacement / StepTime : Zero));
+		proxyBody.object->forceActivationState(isMoving ? ACTIVE_TAG : ISLAND_SLEEPING);
 	}
-	if (isNew || state.movedAt > obstacle.placedAt)
+	if (isNew || state.movedAt > proxyBody.updatedAt)
 	{
-		const btTransform place = ToBullet(position, rotation);
-		obstacle.object->setWorldTransform(place);
-		obstacle.object->setInterpolationWorldTransform(place);
-		obstacle.proxy->m_aabbMin = Detail::ToBullet(state.bounds.min - 0.05f);
-		obstacle.proxy->m_aabbMax = Detail::ToBullet(state.bounds.max + 0.05f);
+		const btTransform pose = ToBullet(position, rotation);
+		proxyBody.object->setWorldTransform(pose);
+		proxyBody.object->setInterpolationWorldTransform(pose);
+		proxyBody.proxy->m_aabbMin = Detail::ToBullet(state.bounds.min - 0.05f);
+		proxyBody.proxy->m_aabbMax = Detail::ToBullet(state.bounds.max + 0.05f);
 	}
-	obstacle.position = position;
-	obstacle.placedAt = step;
-	return obstacle.proxy.get();
+	proxyBody.position = position;
+	proxyBody.updatedAt = step;
+	return proxyBody.proxy.get();
 }
 
-void PhysicsWorld::Inner::WakeNear(const Bounds &bounds)
+void PhysicsWorld::Impl::WakeNear(const Aabb &bounds)
 {
-	if (sleepers.empty())
+	if (sleepingBodies.empty())
 		return;
 	struct Waker final : btDbvt::ICollide
 	{
-		void Process(const btDbvtNode *leaf) override { static_cast<BodyState *>(leaf->data)->solver->activate(true); }
+		void Process(const btDbvtNode *leaf) override { static_cast<BodyState *>(leaf->data)->solverBody->activate(true); }
 	} waker;
 	const btVector3 margin(0.05f, 0.05f, 0.05f);
-	sleepers.collideTV(
-		sleepers.m_root,
+	sleepingBodies.collideTV(
+		sleepingBodies.m_root,
 		btDbvtVolume::FromMM(Detail::ToBullet(bounds.min) - margin, Detail::ToBullet(bounds.max) + margin), waker);
 }
 
@@ -311,18 +311,18 @@ BodyState::~BodyState() = default;
 void BodyState::ObjectChanged(SceneObject &object, ObjectChange change)
 {
 	if (change == ObjectChange::Place)
-		isPlaceNew |= !isGiving;
+		isPoseDirty |= !isWritingPose;
 	else if (change == ObjectChange::Components)
-		for (SolidState *collider : colliders)
+		for (ColliderState3D *collider : colliders)
 			world.MarkChanged(*collider, change);
 }
 
 void BodyState::UpdateWatch()
 {
-	// Colliders on the same object hear of changes themselves.
+	// Colliders on the body's own object watch it themselves.
 	const bool wanted =
 		!body.IsKinematic() || std::any_of(colliders.begin(), colliders.end(),
-										   [&](const SolidState *state) { return state->object != &body.Self(); });
+										   [&](const ColliderState3D *state) { return state->object != &body.Self(); });
 	if (wanted == isWatching)
 		return;
 	isWatching = wanted;
@@ -332,79 +332,79 @@ void BodyState::UpdateWatch()
 		body.Self().Unwatch(*this);
 }
 
-void BodyState::TakePlace()
+void BodyState::SyncFromObject()
 {
-	EndGlide();
-	isPlaceNew = false;
+	EndInterpolation();
+	isPoseDirty = false;
 	const SceneObject &object = body.Self();
 	const Vector3 position = object.Position();
 	const Quaternion rotation = object.Rotation();
-	if (!IsWithin(position, LargestPosition) || !IsFinite(rotation))
+	if (!IsWithin(position, MaxPosition) || !IsFinite(rotation))
 	{
-		if (!wasRefused)
-			LogWarning("[RigidBody] \"{}\" was put to no usable place: its body stays where it was",
+		if (!hasWarned)
+			LogWarning("[RigidBody] \"{}\" has an invalid transform: its body stays where it was",
 					   body.DisplayName());
-		wasRefused = true;
+		hasWarned = true;
 		return;
 	}
-	wasRefused = false;
-	const btTransform place = ToBullet(position + rotation * offset, rotation * turn);
-	const btTransform &now = solver->getWorldTransform();
-	const bool hasMoved = (place.getOrigin() - now.getOrigin()).length2() > 1.0e-8f;
-	// Setting the same place again, or turning a body that the solver does not turn, wakes nobody.
-	if (!hasMoved && place.getRotation().angleShortestPath(now.getRotation()) < 1.0e-4f)
+	hasWarned = false;
+	const btTransform pose = ToBullet(position + rotation * offset, rotation * localRotation);
+	const btTransform &now = solverBody->getWorldTransform();
+	const bool hasMoved = (pose.getOrigin() - now.getOrigin()).length2() > 1.0e-8f;
+	// Don't wake the body for an unchanged pose, or for a rotation while its rotation is frozen.
+	if (!hasMoved && pose.getRotation().angleShortestPath(now.getRotation()) < 1.0e-4f)
 		return;
-	solver->setWorldTransform(place);
-	solver->setInterpolationWorldTransform(place);
-	glide.Jump(object);
+	solverBody->setWorldTransform(pose);
+	solverBody->setInterpolationWorldTransform(pose);
+	interpolation.Teleport(object);
 	if (hasMoved || body.Frozen() == Freeze::Nothing)
-		solver->activate(true);
+		solverBody->activate(true);
 }
 
-void BodyState::GivePlace()
+void BodyState::SyncToObject()
 {
-	const btTransform &place = solver->getWorldTransform();
+	const btTransform &pose = solverBody->getWorldTransform();
 	SceneObject &object = body.Self();
 	Quaternion rotation = object.Rotation();
 	if (body.Frozen() == Freeze::Nothing)
-		rotation = FromBullet(place.getRotation()) * glm::conjugate(turn);
-	const Vector3 position = Detail::FromBullet(place.getOrigin()) - rotation * offset;
-	if (!IsWithin(position, LargestPosition) || !IsFinite(rotation))
+		rotation = FromBullet(pose.getRotation()) * glm::conjugate(localRotation);
+	const Vector3 position = Detail::FromBullet(pose.getOrigin()) - rotation * offset;
+	if (!IsWithin(position, MaxPosition) || !IsFinite(rotation))
 	{
 		LogWarning("[RigidBody] \"{}\" left the world: it stops where it was last", body.DisplayName());
-		solver->setLinearVelocity({0, 0, 0});
-		solver->setAngularVelocity({0, 0, 0});
-		solver->clearForces();
-		solver->forceActivationState(ISLAND_SLEEPING);
-		solver->setWorldTransform(last);
-		solver->setInterpolationWorldTransform(last);
+		solverBody->setLinearVelocity({0, 0, 0});
+		solverBody->setAngularVelocity({0, 0, 0});
+		solverBody->clearForces();
+		solverBody->forceActivationState(ISLAND_SLEEPING);
+		solverBody->setWorldTransform(lastValidPose);
+		solverBody->setInterpolationWorldTransform(lastValidPose);
 		return;
 	}
-	last = place;
-	isGiving = true;
+	lastValidPose = pose;
+	isWritingPose = true;
 	if (body.Frozen() == Freeze::Nothing)
 		object.SetPlace(position, rotation);
 	else if (position != object.Position())
 		object.SetPosition(position);
-	isGiving = false;
-	glide.Step(object);
+	isWritingPose = false;
+	interpolation.Step(object);
 }
 
-void BodyState::BeginGlide(float fraction)
+void BodyState::BeginInterpolation(float fraction)
 {
-	isGiving = true;
-	glide.Begin(body.Self(), fraction, body.Frozen() == Freeze::Nothing);
-	isGiving = false;
+	isWritingPose = true;
+	interpolation.Begin(body.Self(), fraction, body.Frozen() == Freeze::Nothing);
+	isWritingPose = false;
 }
 
-void BodyState::EndGlide()
+void BodyState::EndInterpolation()
 {
-	isGiving = true;
-	glide.End(body.Self(), body.Frozen() == Freeze::Nothing);
-	isGiving = false;
+	isWritingPose = true;
+	interpolation.End(body.Self(), body.Frozen() == Freeze::Nothing);
+	isWritingPose = false;
 }
 
-void PhysicsWorld::Inner::AddBody(RigidBody &body)
+void PhysicsWorld::Impl::AddBody(RigidBody &body)
 {
 	body.state = std::make_unique<BodyState>(body, *this);
 	BodyState &state = *body.state;
@@ -412,19 +412,19 @@ void PhysicsWorld::Inner::AddBody(RigidBody &body)
 	bodies.push_back(&state);
 	state.UpdateWatch();
 	MarkBodyChanged(body.Self());
-	areBodiesNew = true;
+	areBodiesDirty = true;
 }
 
-void PhysicsWorld::Inner::RemoveBody(RigidBody &body)
+void PhysicsWorld::Impl::RemoveBody(RigidBody &body)
 {
 	BodyState &state = *body.state;
-	state.EndGlide();
+	state.EndInterpolation();
 	if (state.isWatching)
 		body.Self().Unwatch(state);
-	DropSolver(state);
+	DestroySolverBody(state);
 	while (!state.colliders.empty())
 	{
-		SolidState &collider = *state.colliders.back();
+		ColliderState3D &collider = *state.colliders.back();
 		Detach(collider);
 		collider.body = nullptr;
 	}
@@ -435,119 +435,119 @@ void PhysicsWorld::Inner::RemoveBody(RigidBody &body)
 	body.state = nullptr;
 }
 
-void PhysicsWorld::Inner::ChangeKind(BodyState &state)
+void PhysicsWorld::Impl::OnMotionTypeChanged(BodyState &state)
 {
 	if (state.body.IsKinematic())
-		DropSolver(state);
+		DestroySolverBody(state);
 	state.UpdateWatch();
-	state.isShapeNew = true;
-	areBodiesNew = true;
-	for (SolidState *collider : state.colliders)
+	state.isShapeDirty = true;
+	areBodiesDirty = true;
+	for (ColliderState3D *collider : state.colliders)
 		MarkShapeChanged(*collider);
 }
 
-btRigidBody *PhysicsWorld::Inner::SolverOf(const RigidBody &body)
+btRigidBody *PhysicsWorld::Impl::GetSolverBody(const RigidBody &body)
 {
 	if (!body.state || body.IsKinematic())
 		return nullptr;
 	Update();
 	UpdateBodies();
-	if (body.state->isPlaceNew)
-		body.state->TakePlace();
-	return body.state->solver.get();
+	if (body.state->isPoseDirty)
+		body.state->SyncFromObject();
+	return body.state->solverBody.get();
 }
 
-void PhysicsWorld::Inner::UpdateBodies()
+void PhysicsWorld::Impl::UpdateBodies()
 {
-	if (!areBodiesNew)
+	if (!areBodiesDirty)
 		return;
-	areBodiesNew = false;
+	areBodiesDirty = false;
 	for (BodyState *state : bodies)
-		if (state->isShapeNew && !state->body.IsKinematic())
+		if (state->isShapeDirty && !state->body.IsKinematic())
 		{
-			if (!state->solver)
-				MakeSolver(*state);
+			if (!state->solverBody)
+				CreateSolverBody(*state);
 			RebuildShape(*state);
 		}
 }
 
-void PhysicsWorld::Inner::MakeSolver(BodyState &state)
+void PhysicsWorld::Impl::CreateSolverBody(BodyState &state)
 {
 	state.shapes.clear();
 	state.shapes.push_back(std::make_unique<btSphereShape>(0.1f));
 	btRigidBody::btRigidBodyConstructionInfo info(1.0f, nullptr, state.shapes.back().get());
 	info.m_friction = Friction;
-	info.m_linearSleepingThreshold = RestSpeed;
-	info.m_angularSleepingThreshold = RestTurnSpeed;
-	state.solver = std::make_unique<btRigidBody>(info);
-	state.solver->setUserPointer(&state);
-	state.solver->setUserIndex(1); // a body; obstacles have -1
-	state.solver->setFlags(BT_DISABLE_WORLD_GRAVITY);
-	dynamics->addRigidBody(state.solver.get(), 1, 0);
-	++freeCount;
-	state.solver->setLinearVelocity(Detail::ToBullet(state.body.velocity));
-	state.solver->setAngularVelocity(Detail::ToBullet(glm::radians(state.body.angularVelocity)));
+	info.m_linearSleepingThreshold = SleepLinearSpeed;
+	info.m_angularSleepingThreshold = SleepAngularSpeed;
+	state.solverBody = std::make_unique<btRigidBody>(info);
+	state.solverBody->setUserPointer(&state);
+	state.solverBody->setUserIndex(1); // marks a dynamic body; proxy bodies keep -1
+	state.solverBody->setFlags(BT_DISABLE_WORLD_GRAVITY);
+	dynamics->addRigidBody(state.solverBody.get(), 1, 0);
+	++dynamicCount;
+	state.solverBody->setLinearVelocity(Detail::ToBullet(state.body.velocity));
+	state.solverBody->setAngularVelocity(Detail::ToBullet(glm::radians(state.body.angularVelocity)));
 }
 
-void PhysicsWorld::Inner::DropSolver(BodyState &state)
+void PhysicsWorld::Impl::DestroySolverBody(BodyState &state)
 {
-	if (!state.solver)
+	if (!state.solverBody)
 		return;
 	state.body.velocity = state.body.angularVelocity = Zero;
-	if (state.sleeping)
-		sleepers.remove(state.sleeping);
-	state.sleeping = nullptr;
-	dynamics->removeRigidBody(state.solver.get());
-	state.solver = nullptr;
+	if (state.sleepLeaf)
+		sleepingBodies.remove(state.sleepLeaf);
+	state.sleepLeaf = nullptr;
+	dynamics->removeRigidBody(state.solverBody.get());
+	state.solverBody = nullptr;
 	state.shapes.clear();
 	state.parts.clear();
-	state.partPlaces.clear();
-	--freeCount;
+	state.localShapes.clear();
+	--dynamicCount;
 }
 
-void PhysicsWorld::Inner::RebuildShape(BodyState &state)
+void PhysicsWorld::Impl::RebuildShape(BodyState &state)
 {
-	if (state.glide.IsOn())
+	if (state.interpolation.IsActive())
 	{
-		state.EndGlide();
+		state.EndInterpolation();
 		Update();
 	}
 	const SceneObject &object = state.body.Self();
 	const Vector3 position = object.Position();
 	const Quaternion rotation = object.Rotation();
-	if (!IsWithin(position, LargestPosition) || !IsFinite(rotation))
-		return; // until it is put somewhere
-	state.isShapeNew = false;
+	if (!IsWithin(position, MaxPosition) || !IsFinite(rotation))
+		return; // retried once the transform is valid
+	state.isShapeDirty = false;
 
 	state.parts.clear();
-	state.partPlaces.clear();
+	state.localShapes.clear();
 	LayerMask group = 0, mask = 0;
-	for (SolidState *collider : state.colliders)
+	for (ColliderState3D *collider : state.colliders)
 	{
-		if (collider->isTrigger || !collider->isSound)
+		if (collider->isTrigger || !collider->isValid)
 			continue;
-		if (collider->solid.kind == Solid::Kind::Mesh)
+		if (collider->shape.kind == WorldShape::Kind::Mesh)
 		{
-			LogWarning("[RigidBody] \"{}\" is moved by forces and can't have a mesh: \"{}\" touches nothing",
+			LogWarning("[RigidBody] \"{}\" is dynamic and can't use a mesh collider: \"{}\" is ignored",
 					   state.body.DisplayName(), collider->collider.DisplayName());
 			continue;
 		}
 		state.parts.push_back(collider);
-		state.partPlaces.push_back(SeenFrom(collider->solid, position, rotation));
+		state.localShapes.push_back(ToLocalShape(collider->shape, position, rotation));
 		group |= MaskOf(collider->layer);
-		mask |= LayersMeeting(collider->layer);
+		mask |= CollisionMask(collider->layer);
 	}
 
-	// The old shapes stay until the solver has let go of them.
+	// Keep the old shapes alive until Bullet no longer refers to them.
 	const auto old = std::exchange(state.shapes, {});
 	state.offset = Zero;
-	state.turn = NoRotation;
+	state.localRotation = NoRotation;
 	float smallest = 0.1f;
 	if (state.parts.size() == 1)
 	{
-		// A single shape lies in the middle of its body, which lets the solver catch fast ones.
-		std::tie(state.offset, state.turn) = FrameOf(state.partPlaces[0]);
-		state.shapes.push_back(MakeShape(state.partPlaces[0]));
+		// A single shape is centred on the body and needs no compound, which keeps Bullet's CCD working.
+		std::tie(state.offset, state.localRotation) = PoseOf(state.localShapes[0]);
+		state.shapes.push_back(MakeShape(state.localShapes[0]));
 		state.shapes.back()->setUserPointer(state.parts[0]);
 	}
 	else if (state.parts.empty())
@@ -555,86 +555,86 @@ void PhysicsWorld::Inner::RebuildShape(BodyState &state)
 	else
 	{
 		float volume = 0.0f;
-		for (const Solid &part : state.partPlaces)
+		for (const WorldShape &part : state.localShapes)
 		{
-			state.offset += FrameOf(part).first * VolumeOf(part);
+			state.offset += PoseOf(part).first * VolumeOf(part);
 			volume += VolumeOf(part);
 		}
 		state.offset /= volume;
-		auto whole = std::make_unique<btCompoundShape>(true, static_cast<int>(state.parts.size()));
+		auto compound = std::make_unique<btCompoundShape>(true, static_cast<int>(state.parts.size()));
 		for (std::size_t i = 0; i < state.parts.size(); ++i)
 		{
-			const auto [place, turn] = FrameOf(state.partPlaces[i]);
-			state.shapes.push_back(MakeShape(state.partPlaces[i]));
+			const auto [pose, localRotation] = PoseOf(state.localShapes[i]);
+			state.shapes.push_back(MakeShape(state.localShapes[i]));
 			state.shapes.back()->setUserPointer(state.parts[i]);
-			whole->addChildShape(ToBullet(place - state.offset, turn), state.shapes.back().get());
+			compound->addChildShape(ToBullet(pose - state.offset, localRotation), state.shapes.back().get());
 		}
-		state.shapes.push_back(std::move(whole));
+		state.shapes.push_back(std::move(compound));
 	}
 	btCollisionShape &shape = *state.shapes.back();
-	if (!state.partPlaces.empty())
+	if (!state.localShapes.empty())
 	{
-		const Vector3 size = BoundsOf(state.partPlaces[0]).Size();
+		const Vector3 size = ComputeAabb(state.localShapes[0]).Size();
 		smallest = std::min({size.x, size.y, size.z}) * 0.5f;
 	}
 
-	btRigidBody &solver = *state.solver;
-	broadphase->getOverlappingPairCache()->cleanProxyFromPairs(solver.getBroadphaseHandle(), dispatcher.get());
-	solver.setCollisionShape(&shape);
-	solver.setCcdMotionThreshold(smallest);
-	solver.setCcdSweptSphereRadius(smallest * 0.5f);
-	solver.getBroadphaseHandle()->m_collisionFilterGroup = static_cast<int>(group);
-	solver.getBroadphaseHandle()->m_collisionFilterMask = static_cast<int>(mask);
-	state.isPlaceNew = false;
-	state.last = ToBullet(position + rotation * state.offset, rotation * state.turn);
-	solver.setWorldTransform(state.last);
-	solver.setInterpolationWorldTransform(state.last);
+	btRigidBody &solverBody = *state.solverBody;
+	broadphase->getOverlappingPairCache()->cleanProxyFromPairs(solverBody.getBroadphaseHandle(), dispatcher.get());
+	solverBody.setCollisionShape(&shape);
+	solverBody.setCcdMotionThreshold(smallest);
+	solverBody.setCcdSweptSphereRadius(smallest * 0.5f);
+	solverBody.getBroadphaseHandle()->m_collisionFilterGroup = static_cast<int>(group);
+	solverBody.getBroadphaseHandle()->m_collisionFilterMask = static_cast<int>(mask);
+	state.isPoseDirty = false;
+	state.lastValidPose = ToBullet(position + rotation * state.offset, rotation * state.localRotation);
+	solverBody.setWorldTransform(state.lastValidPose);
+	solverBody.setInterpolationWorldTransform(state.lastValidPose);
 	ApplySettings(state);
-	solver.activate(true);
+	solverBody.activate(true);
 }
 
-void PhysicsWorld::Inner::ApplySettings(BodyState &state)
+void PhysicsWorld::Impl::ApplySettings(BodyState &state)
 {
-	if (!state.solver)
+	if (!state.solverBody)
 		return;
-	btRigidBody &solver = *state.solver;
+	btRigidBody &solverBody = *state.solverBody;
 	const RigidBody &body = state.body;
 	btVector3 inertia(0, 0, 0);
-	solver.getCollisionShape()->calculateLocalInertia(body.Mass(), inertia);
-	solver.setMassProps(body.Mass(), inertia);
-	const float moves = body.Frozen() == Freeze::Everything ? 0.0f : 1.0f;
-	const float turns = body.Frozen() == Freeze::Nothing ? 1.0f : 0.0f;
-	solver.setLinearFactor({moves, moves, moves});
-	solver.setAngularFactor(turns);
-	if (moves == 0.0f)
-		solver.setLinearVelocity({0, 0, 0});
-	if (turns == 0.0f)
-		solver.setAngularVelocity({0, 0, 0});
-	solver.updateInertiaTensor();
-	solver.setGravity(body.HasGravity() ? Detail::ToBullet(gravity) : btVector3(0, 0, 0));
+	solverBody.getCollisionShape()->calculateLocalInertia(body.Mass(), inertia);
+	solverBody.setMassProps(body.Mass(), inertia);
+	const float linearFactor = body.Frozen() == Freeze::Everything ? 0.0f : 1.0f;
+	const float angularFactor = body.Frozen() == Freeze::Nothing ? 1.0f : 0.0f;
+	solverBody.setLinearFactor({linearFactor, linearFactor, linearFactor});
+	solverBody.setAngularFactor(angularFactor);
+	if (linearFactor == 0.0f)
+		solverBody.setLinearVelocity({0, 0, 0});
+	if (angularFactor == 0.0f)
+		solverBody.setAngularVelocity({0, 0, 0});
+	solverBody.updateInertiaTensor();
+	solverBody.setGravity(body.HasGravity() ? Detail::ToBullet(gravity) : btVector3(0, 0, 0));
 }
 
-void PhysicsWorld::Inner::NoteSleep(BodyState &state)
+void PhysicsWorld::Impl::UpdateSleepState(BodyState &state)
 {
-	const bool sleeps = !state.solver->isActive();
-	if (sleeps == (state.sleeping != nullptr))
+	const bool sleeps = !state.solverBody->isActive();
+	if (sleeps == (state.sleepLeaf != nullptr))
 		return;
 	if (!sleeps)
 	{
-		sleepers.remove(state.sleeping);
-		state.sleeping = nullptr;
+		sleepingBodies.remove(state.sleepLeaf);
+		state.sleepLeaf = nullptr;
 		return;
 	}
-	state.solver->setLinearVelocity({0, 0, 0});
-	state.solver->setAngularVelocity({0, 0, 0});
+	state.solverBody->setLinearVelocity({0, 0, 0});
+	state.solverBody->setAngularVelocity({0, 0, 0});
 	btVector3 low, high;
-	state.solver->getAabb(low, high);
-	state.sleeping = sleepers.insert(btDbvtVolume::FromMM(low, high), &state);
+	state.solverBody->getAabb(low, high);
+	state.sleepLeaf = sleepingBodies.insert(btDbvtVolume::FromMM(low, high), &state);
 }
 
-// --- the world
+// --- world
 
-PhysicsWorld::Inner::Inner(Application &app)
+PhysicsWorld::Impl::Impl(Application &app)
 	: ColliderSpace(app), configuration(std::make_unique<btDefaultCollisionConfiguration>()),
 	  dispatcher(std::make_unique<btCollisionDispatcher>(configuration.get())),
 	  broadphase(std::make_unique<Broadphase>(*this)),
@@ -642,9 +642,9 @@ PhysicsWorld::Inner::Inner(Application &app)
 	  dynamics(std::make_unique<btDiscreteDynamicsWorld>(dispatcher.get(), broadphase.get(), constraintSolver.get(),
 														 configuration.get()))
 {
-	// The library knows these only for the whole process. They are the same for every peer.
-	gCompoundChildShapePairCallback = DoPartsMeet;
-	gContactAddedCallback = SmoothEdges;
+	// These callbacks are global in Bullet; every peer sets the same ones.
+	gCompoundChildShapePairCallback = ChildShapesCollide;
+	gContactAddedCallback = AdjustInternalEdges;
 	dynamics->setForceUpdateAllAabbs(false);
 
 	if (!app.settings.hasGraphics)
@@ -653,69 +653,69 @@ PhysicsWorld::Inner::Inner(Application &app)
 				[this]
 				{
 					for (BodyState *state : bodies)
-						state->EndGlide();
+						state->EndInterpolation();
 				});
 	app.AddWork(FramePart::Frame,
 				[this]
 				{
 					for (BodyState *state : bodies)
-						if (state->solver && !state->sleeping)
-							state->BeginGlide(this->app.clock.StepFraction());
+						if (state->solverBody && !state->sleepLeaf)
+							state->BeginInterpolation(this->app.clock.StepFraction());
 				});
 }
 
-PhysicsWorld::Inner::~Inner()
+PhysicsWorld::Impl::~Impl()
 {
-	broadphase->ClearGraves(dispatcher.get());
+	broadphase->RemoveStalePairs(dispatcher.get());
 }
 
-void PhysicsWorld::Inner::Step()
+void PhysicsWorld::Impl::Step()
 {
 	Update();
 	UpdateBodies();
-	if (freeCount > 0)
+	if (dynamicCount > 0)
 	{
 		for (BodyState *state : bodies)
 		{
-			if (!state->solver)
+			if (!state->solverBody)
 				continue;
-			if (state->isPlaceNew)
-				state->TakePlace();
-			if (!state->solver->isActive())
+			if (state->isPoseDirty)
+				state->SyncFromObject();
+			if (!state->solverBody->isActive())
 				continue;
 			const RigidBody &body = state->body;
-			btRigidBody &solver = *state->solver;
+			btRigidBody &solverBody = *state->solverBody;
 			if (body.Drag() != 0.0f)
-				solver.setLinearVelocity(solver.getLinearVelocity() *
+				solverBody.setLinearVelocity(solverBody.getLinearVelocity() *
 										 std::clamp(1.0f - body.Drag() * StepTime, 0.0f, 1.0f));
 			if (body.AngularDrag() != 0.0f)
-				solver.setAngularVelocity(solver.getAngularVelocity() *
+				solverBody.setAngularVelocity(solverBody.getAngularVelocity() *
 										  std::clamp(1.0f - body.AngularDrag() * StepTime, 0.0f, 1.0f));
-			if (solver.getDeactivationTime() > 0.0f)
-				solver.setDeactivationTime(solver.getDeactivationTime() + RestHaste * StepTime);
+			if (solverBody.getDeactivationTime() > 0.0f)
+				solverBody.setDeactivationTime(solverBody.getDeactivationTime() + SleepTimerBoost * StepTime);
 		}
 		dynamics->stepSimulation(StepTime, 0);
 		for (BodyState *state : bodies)
-			if (state->solver)
+			if (state->solverBody)
 			{
-				if (!state->sleeping)
-					state->GivePlace();
-				NoteSleep(*state);
+				if (!state->sleepLeaf)
+					state->SyncToObject();
+				UpdateSleepState(*state);
 			}
 		Update();
 	}
 	else
-		broadphase->ClearGraves(dispatcher.get());
+		broadphase->RemoveStalePairs(dispatcher.get());
 	CollectCollisions();
-	Notify();
+	DispatchEvents();
 }
 
-void PhysicsWorld::Inner::CollectCollisions()
+void PhysicsWorld::Impl::CollectCollisions()
 {
-	const auto partOf = [](const btCollisionObject &object, int index) -> SolidState *
+	const auto partOf = [](const btCollisionObject &object, int index) -> ColliderState3D *
 	{
 		if (object.getUserIndex() != 1)
-			return static_cast<SolidState *>(object.getUserPointer());
+			return static_cast<ColliderState3D *>(object.getUserPointer());
 		const auto &parts = static_cast<BodyState *>(object.getUserPointer())->parts;
 		if (parts.empty())
 			return nullptr;
@@ -723,7 +723,7 @@ void PhysicsWorld::Inner::CollectCollisions()
 				   ? parts[0]
 				   : parts[static_cast<std::size_t>(std::clamp<int>(index, 0, static_cast<int>(parts.size()) - 1))];
 	};
-	for (int i = 0; freeCount > 0 && i < dispatcher->getNumManifolds(); ++i)
+	for (int i = 0; dynamicCount > 0 && i < dispatcher->getNumManifolds(); ++i)
 	{
 		const btPersistentManifold &manifold = *dispatcher->getManifoldByIndexInternal(i);
 		if (manifold.getNumContacts() == 0)
@@ -733,8 +733,8 @@ void PhysicsWorld::Inner::CollectCollisions()
 		for (int k = 0; k < manifold.getNumContacts(); ++k)
 		{
 			const btManifoldPoint &point = manifold.getContactPoint(k);
-			SolidState *one = partOf(a, point.m_index0), *other = partOf(b, point.m_index1);
-			if (!one || !other || (one->collisionHearers.empty() && other->collisionHearers.empty()) ||
+			ColliderState3D *one = partOf(a, point.m_index0), *other = partOf(b, point.m_index1);
+			if (!one || !other || (one->collisionListeners.empty() && other->collisionListeners.empty()) ||
 				point.getDistance() > 0.01f)
 				continue;
 			const Vector3 normal = Detail::FromBullet(point.m_normalWorldOnB);

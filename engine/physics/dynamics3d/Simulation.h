@@ -19,123 +19,123 @@ class btDefaultCollisionConfiguration;
 class btDiscreteDynamicsWorld;
 class btSequentialImpulseConstraintSolver;
 
-// Inside of the 3D physics, for the sources of this folder only.
+// The Bullet side of PhysicsWorld. Internal to engine/physics.
 namespace Talvaro
 {
 
-struct SolidState;
+struct ColliderState3D;
 class Broadphase;
 
-// A collider that free bodies bump into: made when one first comes near.
-struct Obstacle
+// Stands in for a static or kinematic collider in Bullet. Created lazily, when a dynamic body first comes near.
+struct ProxyBody
 {
-	~Obstacle();
+	~ProxyBody();
 
 	std::unique_ptr<btCollisionShape> shape;
 	std::unique_ptr<btRigidBody> object;
 	std::unique_ptr<btBroadphaseProxy> proxy;
-	std::uint32_t placedAt = 0; // the step in which it was last brought up to date
+	std::uint32_t updatedAt = 0; // step of the last update
 	Vector3 position = Zero;
 };
 
-// A running 3D collider.
-struct SolidState final : ColliderState
+// Runtime state of a 3D collider.
+struct ColliderState3D final : ColliderState
 {
-	using Reader = bool (*)(const Collider &, Solid &); // false for values beyond reason
+	using Reader = bool (*)(const Collider &, WorldShape &); // false if the values are out of range
 
-	SolidState(const Collider &collider, Reader value) : ColliderState(collider), read(value) {}
-	~SolidState() override;
+	ColliderState3D(const Collider &collider, Reader value) : ColliderState(collider), read(value) {}
+	~ColliderState3D() override;
 
-	bool Update(bool isShapeNew) override;
+	bool Update(bool isShapeDirty) override;
 	bool Overlaps(const ColliderState &other) const override
 	{
-		return Overlap(solid, static_cast<const SolidState &>(other).solid);
+		return Overlap(shape, static_cast<const ColliderState3D &>(other).shape);
 	}
 
 	Reader read;
-	Solid solid;
+	WorldShape shape;
 	BodyState *attached = nullptr;
-	bool isOfFreeBody = false;
-	std::unique_ptr<Obstacle> obstacle;
+	bool isOnDynamicBody = false;
+	std::unique_ptr<ProxyBody> proxyBody;
 };
 
-// A running RigidBody. Only free ones have a body in the solver.
+// Runtime state of a RigidBody. Only dynamic ones have a btRigidBody.
 struct BodyState final : ObjectWatcher
 {
-	BodyState(RigidBody &value, PhysicsWorld::Inner &inner) : body(value), world(inner) {}
+	BodyState(RigidBody &value, PhysicsWorld::Impl &impl) : body(value), world(impl) {}
 	~BodyState();
 
 	void ObjectChanged(SceneObject &object, ObjectChange change) override;
 
 	void UpdateWatch();
 
-	// From the place of the object to that of the solver's body, and back.
-	void TakePlace();
-	void GivePlace();
-	bool IsFree() const { return solver != nullptr; }
+	// Copy the pose from the object to the solver body, and back.
+	void SyncFromObject();
+	void SyncToObject();
+	bool IsDynamic() const { return solverBody != nullptr; }
 
-	// Between two steps, for the eye.
-	void BeginGlide(float fraction);
-	void EndGlide();
+	// Render interpolation between two steps.
+	void BeginInterpolation(float fraction);
+	void EndInterpolation();
 
 	RigidBody &body;
-	PhysicsWorld::Inner &world;
-	std::vector<SolidState *> colliders;
+	PhysicsWorld::Impl &world;
+	std::vector<ColliderState3D *> colliders;
 
-	std::unique_ptr<btRigidBody> solver;
-	std::vector<std::unique_ptr<btCollisionShape>> shapes; // of the parts, then the one that holds them
-	std::vector<SolidState *> parts;                       // solid colliders, as the solver numbers them
-	std::vector<Solid> partPlaces;                         // seen from the object
-	Vector3 offset = Zero;                                 // of the solver's body, seen from the object
-	Quaternion turn = NoRotation;
-	btDbvtNode *sleeping = nullptr; // its place among the sleepers
-	btTransform last;               // the last usable place of the solver's body
+	std::unique_ptr<btRigidBody> solverBody;
+	std::vector<std::unique_ptr<btCollisionShape>> shapes; // one per part, then their compound shape
+	std::vector<ColliderState3D *> parts;                       // solid colliders, by compound child index
+	std::vector<WorldShape> localShapes;                         // the parts in the object's local space
+	Vector3 offset = Zero;                                 // centre of mass in the object's local space
+	Quaternion localRotation = NoRotation;
+	btDbvtNode *sleepLeaf = nullptr; // its leaf in the tree of sleeping bodies
+	btTransform lastValidPose;               // restored if the body leaves the world
 
-	Glide glide;
+	PoseInterpolation interpolation;
 
 	std::int32_t index = -1;
-	bool isShapeNew = true;
-	bool isPlaceNew = false;
-	bool isGiving = false;
+	bool isShapeDirty = true;
+	bool isPoseDirty = false;
+	bool isWritingPose = false;
 	bool isWatching = false;
-	bool wasRefused = false;
+	bool hasWarned = false;
 };
 
-struct PhysicsWorld::Inner final : ColliderSpace
+struct PhysicsWorld::Impl final : ColliderSpace
 {
-	explicit Inner(Application &app);
-	~Inner() override;
+	explicit Impl(Application &app);
+	~Impl() override;
 
 	void Step();
 
 	void AddBody(RigidBody &body);
 	void RemoveBody(RigidBody &body);
-	// After a change from free to kinematic or back.
-	void ChangeKind(BodyState &state);
-	// Brings a body up to date; none for one that is not free.
-	btRigidBody *SolverOf(const RigidBody &body);
+	// Called after a switch between dynamic and kinematic.
+	void OnMotionTypeChanged(BodyState &state);
+	// Applies pending changes and returns the btRigidBody; null unless the body is dynamic.
+	btRigidBody *GetSolverBody(const RigidBody &body);
 	void ApplySettings(BodyState &state);
 
-	// The solver's side of a collider that belongs to no free body.
-	btBroadphaseProxy *ObstacleOf(SolidState &state);
-	void WakeNear(const Bounds &bounds);
+	// Creates or updates the proxy body of a static or kinematic collider.
+	btBroadphaseProxy *UpdateProxyBody(ColliderState3D &state);
+	void WakeNear(const Aabb &bounds);
 
 	Vector3 gravity{0.0f, -9.81f, 0.0f};
 	std::vector<BodyState *> bodies;
 
 protected:
 	Component *FindBody(const Collider &collider) const override;
-	void OnUpdated(ColliderState &state, const Bounds &before, std::uint8_t changes) override;
+	void OnUpdated(ColliderState &state, const Aabb &before, std::uint8_t changes) override;
 	void OnRemoving(ColliderState &state) override;
 
 private:
-	void Detach(SolidState &state);
-	void DropObstacle(SolidState &state);
+	void Detach(ColliderState3D &state);
+	void DestroyProxyBody(ColliderState3D &state);
 	void UpdateBodies();
-	void MakeSolver(BodyState &state);
-	void DropSolver(BodyState &state);
+	void CreateSolverBody(BodyState &state);
+	void DestroySolverBody(BodyState &state);
 	void RebuildShape(BodyState &state);
-	void NoteSleep(BodyState &state);
+	void UpdateSleepState(BodyState &state);
 	void CollectCollisions();
 
 	std::unique_ptr<btDefaultCollisionConfiguration> configuration;
@@ -143,9 +143,9 @@ private:
 	std::unique_ptr<Broadphase> broadphase;
 	std::unique_ptr<btSequentialImpulseConstraintSolver> constraintSolver;
 	std::unique_ptr<btDiscreteDynamicsWorld> dynamics;
-	btDbvt sleepers;
-	int freeCount = 0;
-	bool areBodiesNew = false;
+	btDbvt sleepingBodies;
+	int dynamicCount = 0;
+	bool areBodiesDirty = false;
 };
 
 }

@@ -21,27 +21,27 @@ namespace Talvaro
 namespace
 {
 
-constexpr int LongestWay = 4096; // polygons
-constexpr int MostCorners = 2048;
-constexpr int TilesPerFrame = 4;      // cut anew: each takes about half a millisecond
-constexpr float FlatnessError = 3.0f; // between the mesh and the ground
+constexpr int MaxPathPolygons = 4096; // polygons
+constexpr int MaxPathCorners = 2048;
+constexpr int TilesPerFrame = 4;      // tile rebuilds, about half a millisecond each
+constexpr float MaxHeightError = 3.0f; // between the navmesh and the collision geometry
 
-// The box around a solid that stands upright.
-Barrier BarrierOf(const Solid &solid)
+// The upright box that encloses a shape.
+ObstacleBox ObstacleBoxOf(const WorldShape &shape)
 {
-	Barrier barrier;
-	if (solid.kind == Solid::Kind::Box && std::abs((solid.rotation * Up).y) > 0.99f)
+	ObstacleBox box;
+	if (shape.kind == WorldShape::Kind::Box && std::abs((shape.rotation * Up).y) > 0.99f)
 	{
-		const Vector3 forward = solid.rotation * Forward;
-		barrier.center = solid.center;
-		barrier.half = solid.half;
-		barrier.yaw = glm::degrees(std::atan2(forward.x, forward.z));
-		return barrier;
+		const Vector3 forward = shape.rotation * Forward;
+		box.center = shape.center;
+		box.halfExtents = shape.halfExtents;
+		box.yaw = glm::degrees(std::atan2(forward.x, forward.z));
+		return box;
 	}
-	const Bounds bounds = BoundsOf(solid);
-	barrier.center = bounds.Center();
-	barrier.half = bounds.Size() * 0.5f;
-	return barrier;
+	const Aabb bounds = ComputeAabb(shape);
+	box.center = bounds.Center();
+	box.halfExtents = bounds.Size() * 0.5f;
+	return box;
 }
 
 }
@@ -57,77 +57,77 @@ void NavigationSettings::Describe(ClassInfo<NavigationSettings> &c)
 	c.Field("ignoredLayers", &NavigationSettings::ignoredLayers);
 }
 
-// --- the mesh
+// --- navmesh
 
-Navigation::Inner::Inner(Application &value) : app(value)
+Navigation::Impl::Impl(Application &value) : app(value)
 {
 	app.scenes.onChanged.Add(nullptr, [this](const std::string &scene) { LoadFor(scene); });
 	app.AddWork(FramePart::Frame,
 				[this]
 				{
-					UpdateBlocks(false);
+					UpdateObstacles(false);
 					UpdateAgents(app.clock.DeltaTime());
 				});
 	LoadFor(app.scenes.ActiveName());
 }
 
-Navigation::Inner::~Inner() = default;
+Navigation::Impl::~Impl() = default;
 
-void Navigation::Inner::LoadFor(const std::string &scene)
+void Navigation::Impl::LoadFor(const std::string &scene)
 {
 	const std::filesystem::path file = FileOf(app, scene);
 	std::error_code error;
 	const auto time = std::filesystem::last_write_time(file, error);
 	if (mesh && !error && loaded == std::pair(file, time))
-		return; // the same scene again, or an agent of it asked before it was complete
-	Take(nullptr);
+		return; // already loaded: the scene was reloaded, or one of its agents requested it early
+	SetMesh(nullptr);
 	hasWarned = false;
 	if (scene.empty() || error)
 		return;
 	Result<std::unique_ptr<NavigationMesh>> found = NavigationMesh::Load(file);
 	if (found)
 	{
-		Take(std::move(*found));
+		SetMesh(std::move(*found));
 		loaded = {file, time};
 		return;
 	}
-	LogWarning("[Navigation] \"{}\" can't be used, {}: nobody finds a way in \"{}\"", file.string(), found.Reason(),
+	LogWarning("[Navigation] \"{}\" can't be used, {}: pathfinding is disabled in \"{}\"", file.string(), found.Reason(),
 			   scene);
 	hasWarned = true;
 }
 
-bool Navigation::Inner::NeedsMesh()
+bool Navigation::Impl::RequireMesh()
 {
 	if (!mesh && !std::exchange(hasWarned, true))
-		LogWarning("[Navigation] \"{}\" has no navigation mesh, which the program navmesh builds: nobody finds a way",
+		LogWarning("[Navigation] \"{}\" has no navigation mesh, which the program navmesh builds: pathfinding is disabled",
 				   app.scenes.ActiveName());
 	return mesh != nullptr;
 }
 
-void Navigation::Inner::Take(std::unique_ptr<NavigationMesh> value)
+void Navigation::Impl::SetMesh(std::unique_ptr<NavigationMesh> value)
 {
 	for (AgentState *state : agents)
-		Rest(*state);
+		MakeIdle(*state);
 	crowd = nullptr;
-	places.clear();
+	slots.clear();
 	mesh = std::move(value);
 	loaded = {};
 	++version;
 
-	// What is blocked is blocked in the new mesh, too.
-	barriers.clear();
-	isCutting = false;
-	for (BlockState *state : blocks)
+	// Carve the existing obstacles into the new navmesh.
+	boxes.clear();
+	isRebuildingTiles = false;
+	for (ObstacleState *state : obstacles)
 	{
-		state->barriers.clear();
-		MakeBarriers(*state);
+		state->boxes.clear();
+		UpdateBoxes(*state);
 	}
 	for (AgentState *state : agents)
-		if (state->WantsToWalk())
-			Ask(*state);
+		if (state->WantsToMove())
+			RequestPath(*state);
 }
 
-NavigationGround Navigation::Inner::ReadGround(std::span<SceneObject *const> roots)
+NavMeshInput Navigation::Impl::CollectInput(std::span<SceneObject *const> roots)
 {
 	const NavigationSettings defaults;
 	const NavigationSettings *settings = &defaults;
@@ -143,7 +143,7 @@ NavigationGround Navigation::Inner::ReadGround(std::span<SceneObject *const> roo
 	for (const int layer : settings->ignoredLayers)
 		ignored |= MaskOf(layer);
 
-	NavigationGround ground{{std::max(0.0f, settings->agentRadius), std::max(0.1f, settings->agentHeight),
+	NavMeshInput ground{{std::max(0.0f, settings->agentRadius), std::max(0.1f, settings->agentHeight),
 							 settings->maxSlope, std::max(0.0f, settings->maxStep),
 							 std::max(0.05f, settings->cellSize)},
 							{}};
@@ -153,39 +153,39 @@ NavigationGround Navigation::Inner::ReadGround(std::span<SceneObject *const> roo
 		for (const SceneObject *object = &collider->Self(); object && isActive; object = object->Parent())
 			isActive = object->IsActiveSelf();
 		if (!isActive || ignored >> collider->Self().Layer() & 1 || collider->GetInParents<RigidBody>() ||
-			collider->GetInParents<NavigationAgent>() || collider->GetInParents<NavigationBlock>())
+			collider->GetInParents<NavigationAgent>() || collider->GetInParents<NavigationObstacle>())
 			continue;
-		const std::unique_ptr<ColliderState> state = ColliderSpace::Read(*collider);
-		if (const auto *solid = dynamic_cast<const SolidState *>(state.get()))
-			ground.solids.push_back(solid->solid);
+		const std::unique_ptr<ColliderState> state = ColliderSpace::Snapshot(*collider);
+		if (const auto *shape = dynamic_cast<const ColliderState3D *>(state.get()))
+			ground.shapes.push_back(shape->shape);
 	}
 	return ground;
 }
 
-Navigation::Navigation(Application &app) : inner(std::make_unique<Inner>(app)) {}
+Navigation::Navigation(Application &app) : impl(std::make_unique<Impl>(app)) {}
 Navigation::~Navigation() = default;
 
 bool Navigation::HasMesh() const
 {
-	return inner->mesh != nullptr;
+	return impl->mesh != nullptr;
 }
 
 bool Navigation::Build()
 {
-	std::unique_ptr<NavigationMesh> mesh = NavigationMesh::Build(Inner::ReadGround(inner->app.scenes.Roots()));
+	std::unique_ptr<NavigationMesh> mesh = NavigationMesh::Build(Impl::CollectInput(impl->app.scenes.Roots()));
 	if (!mesh)
 	{
-		LogWarning("[Navigation] \"{}\" has no ground to walk on: it gets no navigation mesh",
-				   inner->app.scenes.ActiveName());
+		LogWarning("[Navigation] \"{}\" has no walkable geometry: no navmesh is built",
+				   impl->app.scenes.ActiveName());
 		return false;
 	}
-	inner->Take(std::move(mesh));
+	impl->SetMesh(std::move(mesh));
 	return true;
 }
 
 bool Navigation::IsUpToDate() const
 {
-	return inner->mesh && inner->mesh->Digest() == Inner::ReadGround(inner->app.scenes.Roots()).Digest();
+	return impl->mesh && impl->mesh->Digest() == Impl::CollectInput(impl->app.scenes.Roots()).Digest();
 }
 
 Navigation::Update Navigation::UpdateFile(Application &app, const std::string &scene, bool isForced)
@@ -197,7 +197,7 @@ Navigation::Update Navigation::UpdateFile(Application &app, const std::string &s
 	SceneBuilder builder(app.content);
 	const std::unique_ptr<SceneObject> whole(builder.Build(file->second));
 	builder.Finish();
-	const NavigationGround ground = Inner::ReadGround(whole->Children());
+	const NavMeshInput ground = Impl::CollectInput(whole->Children());
 	const std::filesystem::path path = FileOf(app, scene);
 	if (!isForced && NavigationMesh::DigestOf(path) == ground.Digest())
 		return Update::NotNeeded;
@@ -210,15 +210,15 @@ Navigation::Update Navigation::UpdateFile(Application &app, const std::string &s
 
 bool Navigation::Save(const std::filesystem::path &file) const
 {
-	return inner->mesh && inner->mesh->Save(file);
+	return impl->mesh && impl->mesh->Save(file);
 }
 
 bool Navigation::Load(const std::filesystem::path &file)
 {
 	Result<std::unique_ptr<NavigationMesh>> loaded = NavigationMesh::Load(file);
 	if (!loaded)
-		LogWarning("[Navigation] \"{}\" can't be used, {}: nobody finds a way", file.string(), loaded.Reason());
-	inner->Take(loaded ? std::move(*loaded) : nullptr);
+		LogWarning("[Navigation] \"{}\" can't be used, {}: pathfinding is disabled", file.string(), loaded.Reason());
+	impl->SetMesh(loaded ? std::move(*loaded) : nullptr);
 	return HasMesh();
 }
 
@@ -229,22 +229,22 @@ std::filesystem::path Navigation::FileOf(const Application &app, const std::stri
 
 // --- points and paths
 
-dtPolyRef Navigation::Inner::FindPolygon(Vector3 point, float reach, Vector3 &nearest) const
+dtPolyRef Navigation::Impl::FindPolygon(Vector3 point, float maxDistance, Vector3 &nearest) const
 {
-	if (!mesh || !IsWithin(point, LargestPosition) || !(reach >= 0.0f))
+	if (!mesh || !IsWithin(point, MaxPosition) || !(maxDistance >= 0.0f))
 		return 0;
-	const Vector3 half(reach + 0.01f, reach + FlatnessError, reach + 0.01f);
+	const Vector3 halfExtents(maxDistance + 0.01f, maxDistance + MaxHeightError, maxDistance + 0.01f);
 	dtPolyRef polygon = 0;
-	mesh->Query().findNearestPoly(&point.x, &half.x, &filter, &polygon, &nearest.x);
+	mesh->Query().findNearestPoly(&point.x, &halfExtents.x, &filter, &polygon, &nearest.x);
 	return polygon;
 }
 
-Vector3 Navigation::Inner::OnGround(Vector3 point, Vector3 *normal) const
+Vector3 Navigation::Impl::ProjectToGround(Vector3 point, Vector3 *normal) const
 {
-	// The highest upper side of a standing collider that a step leads up to: what lies below it is buried, such as the
-	// ground under stairs. Where there is none, the lowest one above. Bodies are no ground.
-	const PhysicsWorld::Inner &space = app.Get<PhysicsWorld>().GetInner();
-	const Bounds column{point - Up * FlatnessError, point + Up * FlatnessError};
+	// Pick the highest static surface within step height; lower ones are covered, like the ground under stairs. If
+	// there is none, pick the lowest surface above. Rigid bodies are ignored.
+	const PhysicsWorld::Impl &space = app.Get<PhysicsWorld>().GetImpl();
+	const Aabb column{point - Up * MaxHeightError, point + Up * MaxHeightError};
 	const float reach = point.y + (mesh ? mesh->Settings().maxStep : 0.0f) + 0.1f;
 	Vector3 ground = point;
 	bool isFound = false;
@@ -258,19 +258,19 @@ Vector3 Navigation::Inner::OnGround(Vector3 point, Vector3 *normal) const
 		if (normal)
 			*normal = up;
 	};
-	space.Visit(column, space.GroundLayers(), true, false,
+	space.QueryAabb(column, space.StaticLayers(), true, false,
 				[&](ColliderState &state)
 				{
-					if (!state.isGround)
+					if (!state.isStatic)
 						return;
-					const Solid &solid = static_cast<SolidState &>(state).solid;
-					if (solid.kind != Solid::Kind::Mesh)
+					const WorldShape &shape = static_cast<ColliderState3D &>(state).shape;
+					if (shape.kind != WorldShape::Kind::Mesh)
 					{
-						if (const auto hit = RayAgainst(solid, state.bounds, column.max, -Up, 2.0f * FlatnessError))
+						if (const auto hit = RaycastShape(shape, state.bounds, column.max, -Up, 2.0f * MaxHeightError))
 							consider(hit->point.y, hit->normal);
 						return;
 					}
-					VisitTriangles(solid, column,
+					VisitTriangles(shape, column,
 								   [&](const Triangle &t)
 								   {
 									   const Vector3 up = glm::cross(t[1] - t[0], t[2] - t[0]);
@@ -290,15 +290,15 @@ Vector3 Navigation::Inner::OnGround(Vector3 point, Vector3 *normal) const
 	return ground;
 }
 
-void Navigation::Inner::FindWay(dtPolyRef from, Vector3 start, Vector3 goal, Way &found) const
+void Navigation::Impl::FindPolygonPath(dtPolyRef from, Vector3 start, Vector3 goal, PolygonPath &found) const
 {
 	found.polygons.clear();
 	found.start = start;
-	found.to = PathEnd::None;
-	found.isWhole = true;
+	found.status = PathStatus::None;
+	found.isSearchComplete = true;
 	dtPolyRef last = 0;
 	bool isNear = true;
-	for (float reach = 2.0f; !last && reach < 2.0f * LargestPosition; reach *= 8.0f)
+	for (float reach = 2.0f; !last && reach < 2.0f * MaxPosition; reach *= 8.0f)
 	{
 		last = FindPolygon(goal, reach, found.end);
 		isNear = reach == 2.0f;
@@ -308,28 +308,28 @@ void Navigation::Inner::FindWay(dtPolyRef from, Vector3 start, Vector3 goal, Way
 
 	const dtNavMeshQuery &query = mesh->Query();
 	int count = 0;
-	found.polygons.resize(LongestWay);
+	found.polygons.resize(MaxPathPolygons);
 	const dtStatus status =
-		query.findPath(from, last, &start.x, &found.end.x, &filter, found.polygons.data(), &count, LongestWay);
+		query.findPath(from, last, &start.x, &found.end.x, &filter, found.polygons.data(), &count, MaxPathPolygons);
 	found.polygons.resize(static_cast<std::size_t>(count));
 	if (count == 0)
 		return;
-	found.to = isNear ? PathEnd::Destination : PathEnd::Nearest;
+	found.status = isNear ? PathStatus::Complete : PathStatus::Partial;
 	if (found.polygons.back() == last)
 		return;
 
-	found.to = PathEnd::Nearest;
+	found.status = PathStatus::Partial;
 	const Vector3 wanted = found.end;
 	if (dtStatusDetail(status, DT_OUT_OF_NODES) || dtStatusDetail(status, DT_BUFFER_TOO_SMALL))
 	{
-		found.isWhole = false;
+		found.isSearchComplete = false;
 		query.closestPointOnPoly(found.polygons.back(), &wanted.x, &found.end.x, nullptr);
 		return;
 	}
-	// The search has seen all that can be reached: the nearest of it is the end.
+	// A* exhausted the reachable polygons: end the path on the one closest to the goal.
 	const dtNodePool &nodes = *query.getNodePool();
 	const dtNode *best = nullptr;
-	float bestDistance = AnyDistance;
+	float bestDistance = InfiniteDistance;
 	for (int i = 1; i <= nodes.getNodeCount(); ++i)
 	{
 		const dtNode *node = nodes.getNodeAtIdx(static_cast<unsigned>(i));
@@ -350,181 +350,181 @@ void Navigation::Inner::FindWay(dtPolyRef from, Vector3 start, Vector3 goal, Way
 std::optional<Vector3> Navigation::NearestPoint(Vector3 position, float maxDistance) const
 {
 	Vector3 nearest = position;
-	if (!inner->FindPolygon(position, maxDistance, nearest))
+	if (!impl->FindPolygon(position, maxDistance, nearest))
 		return std::nullopt;
-	inner->app.Get<PhysicsWorld>().GetInner().Update();
-	nearest = inner->OnGround(nearest);
+	impl->app.Get<PhysicsWorld>().GetImpl().Update();
+	nearest = impl->ProjectToGround(nearest);
 	if (glm::distance(nearest, position) > maxDistance)
 		return std::nullopt;
 	return nearest;
 }
 
-PathEnd Navigation::FindPath(Vector3 from, Vector3 to, std::vector<Vector3> &corners) const
+PathStatus Navigation::FindPath(Vector3 from, Vector3 to, std::vector<Vector3> &corners) const
 {
 	corners.clear();
-	if (!inner->NeedsMesh())
-		return PathEnd::None;
+	if (!impl->RequireMesh())
+		return PathStatus::None;
 	Vector3 start;
-	const dtPolyRef first = inner->FindPolygon(from, 2.0f, start);
+	const dtPolyRef first = impl->FindPolygon(from, 2.0f, start);
 	if (!first)
-		return PathEnd::None;
-	Inner::Way &way = inner->way;
-	inner->FindWay(first, start, to, way);
-	if (way.to == PathEnd::None)
-		return way.to;
-	corners.resize(MostCorners);
+		return PathStatus::None;
+	Impl::PolygonPath &path = impl->path;
+	impl->FindPolygonPath(first, start, to, path);
+	if (path.status == PathStatus::None)
+		return path.status;
+	corners.resize(MaxPathCorners);
 	int count = 0;
-	inner->mesh->Query().findStraightPath(&start.x, &way.end.x, way.polygons.data(),
-										  static_cast<int>(way.polygons.size()), &corners[0].x, nullptr, nullptr,
-										  &count, MostCorners);
+	impl->mesh->Query().findStraightPath(&start.x, &path.end.x, path.polygons.data(),
+										  static_cast<int>(path.polygons.size()), &corners[0].x, nullptr, nullptr,
+										  &count, MaxPathCorners);
 	corners.resize(static_cast<std::size_t>(count));
-	inner->app.Get<PhysicsWorld>().GetInner().Update();
+	impl->app.Get<PhysicsWorld>().GetImpl().Update();
 	for (Vector3 &corner : corners)
-		corner = inner->OnGround(corner);
-	return way.to;
+		corner = impl->ProjectToGround(corner);
+	return path.status;
 }
 
-void Navigation::FinishBlocks()
+void Navigation::FlushObstacles()
 {
-	inner->UpdateBlocks(true);
+	impl->UpdateObstacles(true);
 }
 
-// --- blocks
+// --- obstacles
 
-void BlockState::ObjectChanged(SceneObject &, ObjectChange)
+void ObstacleState::ObjectChanged(SceneObject &, ObjectChange)
 {
 	if (!isChanged)
-		navigation.changedBlocks.push_back(this);
+		navigation.changedObstacles.push_back(this);
 	isChanged = true;
 }
 
-void Navigation::Inner::AddBlock(BlockState &state)
+void Navigation::Impl::AddObstacle(ObstacleState &state)
 {
-	blocks.push_back(&state);
-	// Its colliders may be set up after it: they count from the next frame on.
+	obstacles.push_back(&state);
+	// Deferred to the next update, because its colliders may be set up after it.
 	state.isChanged = true;
-	changedBlocks.push_back(&state);
+	changedObstacles.push_back(&state);
 }
 
-void Navigation::Inner::RemoveBlock(BlockState &state)
+void Navigation::Impl::RemoveObstacle(ObstacleState &state)
 {
-	std::erase(blocks, &state);
-	std::erase(changedBlocks, &state);
-	for (const auto &barrier : state.barriers)
+	std::erase(obstacles, &state);
+	std::erase(changedObstacles, &state);
+	for (const auto &box : state.boxes)
 	{
-		barrier->isWanted = false;
-		barriers.push_back(barrier);
+		box->isActive = false;
+		boxes.push_back(box);
 	}
-	state.barriers.clear();
+	state.boxes.clear();
 }
 
-void Navigation::Inner::MakeBarriers(BlockState &state)
+void Navigation::Impl::UpdateBoxes(ObstacleState &state)
 {
-	std::vector<Barrier> wanted;
-	const NavigationBlock &block = state.block;
-	const SceneObject &object = block.Self();
-	if (block.size != Zero)
+	std::vector<ObstacleBox> wanted;
+	const NavigationObstacle &obstacle = state.obstacle;
+	const SceneObject &object = obstacle.Self();
+	if (obstacle.size != Zero)
 	{
-		const Vector3 half = glm::abs(block.size * object.Scale()) * 0.5f;
-		wanted.push_back(BarrierOf(MakeBox(object.ToWorld(block.center), half, object.Rotation())));
+		const Vector3 halfExtents = glm::abs(obstacle.size * object.Scale()) * 0.5f;
+		wanted.push_back(ObstacleBoxOf(MakeBox(object.ToWorld(obstacle.center), halfExtents, object.Rotation())));
 	}
 	else
 	{
-		app.Get<PhysicsWorld>().GetInner().Update();
+		app.Get<PhysicsWorld>().GetImpl().Update();
 		for (const Collider *collider : object.GetAllInChildren<Collider>())
-			if (const ColliderState *solid = ColliderSpace::StateOf(*collider);
-				solid && solid->isSound && !solid->isTrigger && solid->space == &app.Get<PhysicsWorld>().GetInner())
-				wanted.push_back(BarrierOf(static_cast<const SolidState *>(solid)->solid));
+			if (const ColliderState *shape = ColliderSpace::StateOf(*collider);
+				shape && shape->isValid && !shape->isTrigger && shape->space == &app.Get<PhysicsWorld>().GetImpl())
+				wanted.push_back(ObstacleBoxOf(static_cast<const ColliderState3D *>(shape)->shape));
 	}
 
-	// A box may reach into eight tiles at most: long ones are cut.
+	// A tile cache obstacle may touch at most eight tiles, so long boxes are split.
 	const float longest = mesh ? mesh->TileSize() * 0.5f : 5.0f;
-	std::vector<Barrier> parts;
-	for (const Barrier &whole : wanted)
+	std::vector<ObstacleBox> parts;
+	for (const ObstacleBox &whole : wanted)
 	{
-		if (!IsWithin(whole.center, LargestPosition) || !IsWithin(whole.half, 1000.0f))
+		if (!IsWithin(whole.center, MaxPosition) || !IsWithin(whole.halfExtents, 1000.0f))
 			continue;
-		const int across = std::max(1, static_cast<int>(std::ceil(whole.half.x / longest)));
-		const int along = std::max(1, static_cast<int>(std::ceil(whole.half.z / longest)));
+		const int across = std::max(1, static_cast<int>(std::ceil(whole.halfExtents.x / longest)));
+		const int along = std::max(1, static_cast<int>(std::ceil(whole.halfExtents.z / longest)));
 		const Quaternion turn = FromEuler({0.0f, whole.yaw, 0.0f});
 		for (int x = 0; x < across; ++x)
 			for (int z = 0; z < along; ++z)
 			{
-				Barrier part = whole;
-				part.half.x /= static_cast<float>(across);
-				part.half.z /= static_cast<float>(along);
-				part.center += turn * Vector3(part.half.x * static_cast<float>(2 * x - across + 1), 0.0f,
-											  part.half.z * static_cast<float>(2 * z - along + 1));
+				ObstacleBox part = whole;
+				part.halfExtents.x /= static_cast<float>(across);
+				part.halfExtents.z /= static_cast<float>(along);
+				part.center += turn * Vector3(part.halfExtents.x * static_cast<float>(2 * x - across + 1), 0.0f,
+											  part.halfExtents.z * static_cast<float>(2 * z - along + 1));
 				parts.push_back(part);
 			}
 	}
 
-	const auto isSame = [](const Barrier &a, const Barrier &b)
+	const auto isSame = [](const ObstacleBox &a, const ObstacleBox &b)
 	{
-		return glm::distance(a.center, b.center) < 0.02f && glm::distance(a.half, b.half) < 0.02f &&
+		return glm::distance(a.center, b.center) < 0.02f && glm::distance(a.halfExtents, b.halfExtents) < 0.02f &&
 			   std::abs(DeltaAngle(a.yaw, b.yaw)) < 1.0f;
 	};
-	if (parts.size() == state.barriers.size() &&
-		std::equal(parts.begin(), parts.end(), state.barriers.begin(),
-				   [&](const Barrier &a, const std::shared_ptr<Barrier> &b) { return isSame(a, *b); }))
+	if (parts.size() == state.boxes.size() &&
+		std::equal(parts.begin(), parts.end(), state.boxes.begin(),
+				   [&](const ObstacleBox &a, const std::shared_ptr<ObstacleBox> &b) { return isSame(a, *b); }))
 		return;
-	for (const auto &barrier : state.barriers)
+	for (const auto &box : state.boxes)
 	{
-		barrier->isWanted = false;
-		barriers.push_back(barrier);
+		box->isActive = false;
+		boxes.push_back(box);
 	}
-	state.barriers.clear();
-	for (const Barrier &part : parts)
+	state.boxes.clear();
+	for (const ObstacleBox &part : parts)
 	{
-		state.barriers.push_back(std::make_shared<Barrier>(part));
-		barriers.push_back(state.barriers.back());
+		state.boxes.push_back(std::make_shared<ObstacleBox>(part));
+		boxes.push_back(state.boxes.back());
 	}
 }
 
-void Navigation::Inner::UpdateBlocks(bool isAll)
+void Navigation::Impl::UpdateObstacles(bool shouldFlush)
 {
-	for (BlockState *state : std::exchange(changedBlocks, {}))
+	for (ObstacleState *state : std::exchange(changedObstacles, {}))
 	{
 		state->isChanged = false;
-		MakeBarriers(*state);
+		UpdateBoxes(*state);
 	}
 	if (!mesh)
 	{
-		barriers.clear();
+		boxes.clear();
 		return;
 	}
-	if (barriers.empty() && !isCutting)
+	if (boxes.empty() && !isRebuildingTiles)
 		return;
 	dtTileCache &tiles = mesh->Tiles();
-	for (int round = 0; isAll || round < TilesPerFrame; ++round)
+	for (int iteration = 0; shouldFlush || iteration < TilesPerFrame; ++iteration)
 	{
-		// The cache takes a few dozen wishes at a time.
-		while (!barriers.empty())
+		// The tile cache queues only a few dozen requests at a time.
+		while (!boxes.empty())
 		{
-			Barrier &barrier = *barriers.front();
+			ObstacleBox &box = *boxes.front();
 			dtStatus status = DT_SUCCESS;
-			if (barrier.isWanted && !barrier.reference)
+			if (box.isActive && !box.reference)
 			{
-				// The mesh is for the middle of a walker; the ground may lie a little below the wall's foot.
-				const NavigationGround::Settings &settings = mesh->Settings();
-				const Vector3 half =
-					barrier.half + Vector3(settings.agentRadius, settings.maxStep, settings.agentRadius);
+				// Inflate by the agent radius, and by the step height in case the ground lies below the box.
+				const NavMeshInput::Settings &settings = mesh->Settings();
+				const Vector3 halfExtents =
+					box.halfExtents + Vector3(settings.agentRadius, settings.maxStep, settings.agentRadius);
 				status =
-					tiles.addBoxObstacle(&barrier.center.x, &half.x, glm::radians(barrier.yaw), &barrier.reference);
+					tiles.addBoxObstacle(&box.center.x, &halfExtents.x, glm::radians(box.yaw), &box.reference);
 			}
-			else if (!barrier.isWanted && barrier.reference)
-				status = tiles.removeObstacle(barrier.reference);
+			else if (!box.isActive && box.reference)
+				status = tiles.removeObstacle(box.reference);
 			if (dtStatusFailed(status) && dtStatusDetail(status, DT_BUFFER_TOO_SMALL))
 				break;
 			if (dtStatusFailed(status))
-				LogWarning("[Navigation] There are too many blocks: walkers go through one at {}, {}", barrier.center.x,
-						   barrier.center.z);
-			barriers.pop_front();
+				LogWarning("[Navigation] Too many obstacles: agents ignore the one at {}, {}", box.center.x,
+						   box.center.z);
+			boxes.pop_front();
 		}
 		bool isDone = false;
 		tiles.update(0.0f, &mesh->Polygons(), &isDone);
-		isCutting = !isDone;
-		if (isDone && barriers.empty())
+		isRebuildingTiles = !isDone;
+		if (isDone && boxes.empty())
 		{
 			++version;
 			return;
@@ -532,30 +532,30 @@ void Navigation::Inner::UpdateBlocks(bool isAll)
 	}
 }
 
-void NavigationBlock::Describe(ClassInfo<NavigationBlock> &c)
+void NavigationObstacle::Describe(ClassInfo<NavigationObstacle> &c)
 {
 	c.Base<Component>();
-	c.Field("center", &NavigationBlock::center);
-	c.Field("size", &NavigationBlock::size);
+	c.Field("center", &NavigationObstacle::center);
+	c.Field("size", &NavigationObstacle::size);
 }
 
-NavigationBlock::NavigationBlock() = default;
-NavigationBlock::~NavigationBlock() = default;
+NavigationObstacle::NavigationObstacle() = default;
+NavigationObstacle::~NavigationObstacle() = default;
 
-void NavigationBlock::OnEnable()
+void NavigationObstacle::OnEnable()
 {
-	Navigation::Inner &navigation = App().Get<Navigation>().GetInner();
-	state = std::make_unique<BlockState>(*this, navigation);
+	Navigation::Impl &navigation = App().Get<Navigation>().GetImpl();
+	state = std::make_unique<ObstacleState>(*this, navigation);
 	Self().Watch(*state);
-	navigation.AddBlock(*state);
+	navigation.AddObstacle(*state);
 }
 
-void NavigationBlock::OnDisable()
+void NavigationObstacle::OnDisable()
 {
 	if (!state)
 		return;
 	Self().Unwatch(*state);
-	state->navigation.RemoveBlock(*state);
+	state->navigation.RemoveObstacle(*state);
 	state = nullptr;
 }
 

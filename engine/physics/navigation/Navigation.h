@@ -13,17 +13,17 @@ namespace Talvaro
 
 class Application;
 
-// What a path leads to.
-enum class PathEnd
+// The outcome of a path query.
+enum class PathStatus
 {
-	None,    // no path: there is no mesh near the start or the destination
-	Nearest, // the destination can't be reached: the path ends at the reachable point nearest to it
-	Destination,
+	None,    // the start or the destination is not near the navmesh
+	Partial, // the destination is unreachable: the path ends at the closest reachable point
+	Complete,
 };
 
-// Where a peer's characters can walk: app.Get<Navigation>(). The mesh of a scene is built from its standing colliders
-// by the program `navmesh` and stored beside the scene; it is loaded with it. Without one nothing is found and agents
-// stand. Blocks (NavigationBlock.h) cut holes into it while the game runs.
+// A peer's pathfinding, on Recast and Detour: app.Get<Navigation>(). The program `navmesh` bakes a scene's navmesh from
+// its static colliders and stores it beside the scene, and it is loaded with the scene. Without one, queries fail and
+// agents don't move. Navmesh obstacles (NavigationObstacle.h) carve holes into it at run time.
 class Navigation
 {
 public:
@@ -34,39 +34,40 @@ public:
 
 	std::optional<Vector3> NearestPoint(Vector3 position, float maxDistance) const;
 
-	// The corners of the shortest way, start included. Both ends may lie a little off the mesh.
-	PathEnd FindPath(Vector3 from, Vector3 to, std::vector<Vector3> &corners) const;
+	// Finds a path (A*, then string pulling) and returns its corners, including the start. Both ends may be slightly
+	// off the navmesh.
+	PathStatus FindPath(Vector3 from, Vector3 to, std::vector<Vector3> &corners) const;
 
-	// Builds the mesh from the colliders of the loaded scene, all tiles at once on several threads. False, with a log
-	// line, when there is no ground.
+	// Bakes the navmesh from the loaded scene's colliders, on several threads. Logs and returns false if nothing is
+	// walkable.
 	bool Build();
-	// Whether the loaded mesh was built from colliders and settings like those that now stand in the scene.
+	// Whether the loaded navmesh matches the scene's current colliders and settings.
 	bool IsUpToDate() const;
-	// Keeps or takes the mesh; a file that can't be used leaves none, with a log line.
+	// A failed Load is logged and leaves no navmesh.
 	bool Save(const std::filesystem::path &file) const;
 	bool Load(const std::filesystem::path &file);
-	// Where the mesh of a scene is stored.
+	// The path of a scene's navmesh file.
 	static std::filesystem::path FileOf(const Application &app, const std::string &scene);
 
-	// Brings the stored mesh of a scene up to date with its file, without starting the scene.
+	// UpdateFile rebakes a scene's navmesh file if it is stale, without starting the scene.
 	enum class Update
 	{
 		NotNeeded,
 		Built,
-		NoGround, // nothing to walk on: no file
-		Failed,   // there is no such scene, or its mesh can't be written
+		NoGround, // nothing is walkable, so there is no file
+		Failed,   // the scene doesn't exist, or the file can't be written
 	};
 	static Update UpdateFile(Application &app, const std::string &scene, bool isForced = false);
 
-	// Lets all blocks take effect now instead of over the next frames.
-	void FinishBlocks();
+	// Applies all pending obstacle changes now, instead of over the next frames.
+	void FlushObstacles();
 
-	// Used by agents, blocks and tools of this folder.
-	struct Inner;
-	Inner &GetInner() const { return *inner; }
+	// Internal to engine/physics.
+	struct Impl;
+	Impl &GetImpl() const { return *impl; }
 
 private:
-	std::unique_ptr<Inner> inner;
+	std::unique_ptr<Impl> impl;
 };
 
 }

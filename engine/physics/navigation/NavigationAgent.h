@@ -14,13 +14,13 @@ struct AgentState;
 
 enum class Avoidance
 {
-	None, // walks through others, who may still go round it
+	None, // doesn't steer around other agents, though they may avoid it
 	Medium,
 };
 
-// Walks its object along the navigation mesh. It goes on until it arrives, is stopped or gets another destination,
-// finds a new way when blocks come or go, and ends at the nearest reachable point when there is no way to the
-// destination. Ways are found over the next frames, so that thousands can be asked for at once.
+// Moves its object along the navmesh as a Detour crowd agent, until it arrives, is stopped or gets a new destination.
+// It replans when obstacles change, and stops at the closest reachable point if the destination is unreachable. Path
+// requests are queued and time-sliced, so thousands can be made in one frame.
 class NavigationAgent : public Component
 {
 public:
@@ -28,18 +28,18 @@ public:
 	NavigationAgent();
 	~NavigationAgent() override;
 
-	// Settings; changes hold from the next frame on.
+	// Settings; changes apply from the next frame.
 	float radius = 0.5f;
 	float height = 2.0f;
 	float speed = 3.5f;
 	float acceleration = 40.0f;
 	float angularSpeed = 720.0f;   // degrees per second
-	float stoppingDistance = 0.0f; // how near is near enough
+	float stoppingDistance = 0.0f; // from the destination, at which it has arrived
 	Avoidance avoidance = Avoidance::Medium;
-	bool updatesPosition = true; // off: the object stays where others put it
+	bool updatesPosition = true; // false: the agent doesn't move its object
 	bool updatesRotation = true;
 
-	// A stopped agent keeps it until it is set going again.
+	// A stopped agent keeps the destination until it is resumed.
 	void SetDestination(Vector3 value);
 	std::optional<Vector3> Destination() const { return destination; } // none once it has arrived
 	void ClearDestination();
@@ -47,9 +47,9 @@ public:
 	bool IsStopped() const { return isStopped; }
 	void SetStopped(bool value); // keeps the destination
 
-	// Exactly zero when it stands.
+	// Exactly zero while idle.
 	Vector3 Velocity() const { return velocity; }
-	// The corners still ahead, for drawing.
+	// The current position and the next corners of the path, for debug drawing.
 	std::vector<Vector3> Path() const;
 
 protected:
@@ -63,7 +63,7 @@ private:
 	std::optional<Vector3> destination;
 	Vector3 velocity = Zero;
 	bool isStopped = false;
-	std::unique_ptr<AgentState> state; // while it takes part
+	std::unique_ptr<AgentState> state; // null while not running
 };
 
 }

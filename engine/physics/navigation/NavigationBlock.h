@@ -8,18 +8,18 @@
 namespace Talvaro
 {
 
-struct BlockState;
+struct ObstacleState;
 
-// Keeps walkers out of a box for as long as it is running: a player's wall, a closed door. It follows its object.
-class NavigationBlock : public Component
+// A navmesh obstacle: carves a box out of the navmesh while it is running, for example for a player's wall or a closed
+// door. It follows its object.
+class NavigationObstacle : public Component
 {
 public:
-	static void Describe(ClassInfo<NavigationBlock> &c);
-	NavigationBlock();
-	~NavigationBlock() override;
+	static void Describe(ClassInfo<NavigationObstacle> &c);
+	NavigationObstacle();
+	~NavigationObstacle() override;
 
-	// In the object's own space. Without a size, every solid collider on the object and below it blocks where it
-	// stands.
+	// In local space. With a zero size, the solid colliders on the object and its descendants are carved instead.
 	Vector3 center = Zero;
 	Vector3 size = Zero;
 
@@ -28,7 +28,7 @@ protected:
 	void OnDisable() override;
 
 private:
-	std::unique_ptr<BlockState> state;
+	std::unique_ptr<ObstacleState> state;
 };
 
 }

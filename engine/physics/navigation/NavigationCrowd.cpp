@@ -17,114 +17,114 @@ namespace Talvaro
 namespace
 {
 
-constexpr int FirstPlaces = 256;
-constexpr int NodesPerFrame = 8000;          // of the mesh, looked at for paths: about two milliseconds
-constexpr std::size_t LongestCorridor = 255; // polygons that the crowd keeps of a path
-constexpr float LongestTime = 0.1f;          // that the crowd moves on at once
-constexpr float Near = 0.1f;                 // to a destination: it is reached
-constexpr float LongestWait = 1.0f;          // near a destination that others stand on
+constexpr int InitialCrowdCapacity = 256;
+constexpr int NodesPerFrame = 8000;          // A* node budget: about two milliseconds
+constexpr std::size_t MaxCorridorPolygons = 255; // polygons in a crowd agent's path corridor
+constexpr float MaxCrowdStep = 0.1f;          // seconds per crowd update
+constexpr float ArrivalDistance = 0.1f;                 // from the destination
+constexpr float MaxStallTime = 1.0f;          // seconds without progress near a crowded destination
 
-constexpr float CellSize = 4.0f; // of those that stand
-constexpr std::uint32_t FramesToLook = 8;
-constexpr std::uint32_t FramesOnSlope = 3;
-constexpr std::uint32_t FramesToStand = 60;
+constexpr float CellSize = 4.0f; // of the spatial hash of idle agents
+constexpr std::uint32_t NeighbourScanInterval = 8;
+constexpr std::uint32_t GroundSampleInterval = 3;
+constexpr std::uint32_t IdleCrowdFrames = 60;
 
 std::int64_t CellOf(int x, int z)
 {
 	return static_cast<std::int64_t>(x) << 32 | static_cast<std::uint32_t>(z);
 }
 
-int CellAt(float place)
+int CellAt(float coordinate)
 {
-	return static_cast<int>(std::floor(place / CellSize));
+	return static_cast<int>(std::floor(coordinate / CellSize));
 }
 
 }
 
 void AgentState::ObjectChanged(SceneObject &, ObjectChange change)
 {
-	if (change != ObjectChange::Place || isMoving || isMoved)
+	if (change != ObjectChange::Place || isWritingPose || wasMoved)
 		return;
-	isMoved = true;
+	wasMoved = true;
 	navigation.moved.push_back(this);
 }
 
-// --- those that stand
+// --- idle agents
 
-void Navigation::Inner::SetStanding(AgentState &state, bool value)
+void Navigation::Impl::SetIdle(AgentState &state, bool value)
 {
-	if (state.isStanding)
+	if (state.isIdle)
 	{
-		auto &list = standing[state.cell];
+		auto &list = idleAgents[state.cell];
 		std::erase(list, &state);
 		if (list.empty())
-			standing.erase(state.cell);
+			idleAgents.erase(state.cell);
 	}
-	state.isStanding = false;
+	state.isIdle = false;
 	const Vector3 position = state.agent.Position();
-	if (!value || !IsWithin(position, LargestPosition))
+	if (!value || !IsWithin(position, MaxPosition))
 		return;
 	state.cell = CellOf(CellAt(position.x), CellAt(position.z));
-	standing[state.cell].push_back(&state);
-	state.isStanding = true;
+	idleAgents[state.cell].push_back(&state);
+	state.isIdle = true;
 }
 
-void Navigation::Inner::NoteNeighbours(const AgentState &state)
+void Navigation::Impl::AddIdleNeighbours(const AgentState &state)
 {
 	const Vector3 position = state.agent.Position();
 	for (int x = CellAt(position.x - CellSize); x <= CellAt(position.x + CellSize); ++x)
 		for (int z = CellAt(position.z - CellSize); z <= CellAt(position.z + CellSize); ++z)
 		{
-			const auto found = standing.find(CellOf(x, z));
-			if (found == standing.end())
+			const auto found = idleAgents.find(CellOf(x, z));
+			if (found == idleAgents.end())
 				continue;
 			for (AgentState *other : found->second)
 			{
-				other->standsUntil = frame + FramesToStand;
+				other->inCrowdUntil = frame + IdleCrowdFrames;
 				Vector3 nearest;
-				if (other->place >= 0)
+				if (other->slot >= 0)
 					continue;
 				if (const dtPolyRef polygon = FindPolygon(other->agent.Position(), other->agent.radius, nearest))
-					Enter(*other, polygon, nearest);
+					AddToCrowd(*other, polygon, nearest);
 			}
 		}
 }
 
-// --- the crowd
+// --- crowd
 
-void Navigation::Inner::SetParameters(const AgentState &state)
+void Navigation::Impl::SetParameters(const AgentState &state)
 {
 	const NavigationAgent &agent = state.agent;
 	dtCrowdAgentParams wanted{};
 	wanted.radius = std::clamp(agent.radius, 0.05f, 10.0f);
 	wanted.height = std::clamp(agent.height, 0.1f, 100.0f);
-	wanted.maxAcceleration = std::clamp(agent.acceleration, 0.0f, LargestSpeed);
-	wanted.maxSpeed = std::clamp(agent.speed, 0.0f, LargestSpeed);
+	wanted.maxAcceleration = std::clamp(agent.acceleration, 0.0f, MaxSpeed);
+	wanted.maxSpeed = std::clamp(agent.speed, 0.0f, MaxSpeed);
 	wanted.collisionQueryRange = wanted.radius * 8.0f;
 	wanted.pathOptimizationRange = wanted.radius * 30.0f;
 	wanted.separationWeight = 1.0f;
-	// The last steps lead straight to the end, which may lie at the very edge of the mesh.
-	const bool avoids = agent.avoidance == Avoidance::Medium && state.left > agent.radius * 2.0f;
-	if (state.isWalking)
+	// No avoidance on the final approach: the destination may be at the very edge of the navmesh.
+	const bool avoids = agent.avoidance == Avoidance::Medium && state.remaining > agent.radius * 2.0f;
+	if (state.isFollowingPath)
 		wanted.updateFlags =
 			DT_CROWD_ANTICIPATE_TURNS | DT_CROWD_OPTIMIZE_VIS | (avoids ? DT_CROWD_OBSTACLE_AVOIDANCE : 0);
-	crowd->getEditableAgent(state.place)->params = wanted;
+	crowd->getEditableAgent(state.slot)->params = wanted;
 }
 
-bool Navigation::Inner::Enter(AgentState &state, dtPolyRef polygon, Vector3 nearest)
+bool Navigation::Impl::AddToCrowd(AgentState &state, dtPolyRef polygon, Vector3 nearest)
 {
-	const auto used = static_cast<std::size_t>(std::count(places.begin(), places.end(), nullptr));
-	if (!crowd || used == 0)
+	const auto freeSlots = static_cast<std::size_t>(std::count(slots.begin(), slots.end(), nullptr));
+	if (!crowd || freeSlots == 0)
 	{
-		// A larger crowd; those on their way ask for their path again.
-		const std::size_t size = std::max<std::size_t>(FirstPlaces, places.size() * 2);
-		const auto before = std::exchange(places, {});
+		// A dtCrowd can't grow: replace it with one twice the size, and let the moving agents replan.
+		const std::size_t size = std::max<std::size_t>(InitialCrowdCapacity, slots.size() * 2);
+		const auto before = std::exchange(slots, {});
 		for (AgentState *other : before)
 			if (other)
 			{
-				other->place = -1;
-				if (std::exchange(other->isWalking, false))
-					Ask(*other);
+				other->slot = -1;
+				if (std::exchange(other->isFollowingPath, false))
+					RequestPath(*other);
 			}
 		crowd.reset(dtAllocCrowd());
 		if (!crowd->init(static_cast<int>(size), 0.6f, &mesh->Polygons()))
@@ -137,276 +137,276 @@ bool Navigation::Inner::Enter(AgentState &state, dtPolyRef polygon, Vector3 near
 		medium.adaptiveRings = 2;
 		medium.adaptiveDepth = 2;
 		crowd->setObstacleAvoidanceParams(0, &medium);
-		places.resize(size);
+		slots.resize(size);
 	}
 	const dtCrowdAgentParams none{};
-	state.place = crowd->addAgent(&nearest.x, &none);
-	if (state.place < 0)
+	state.slot = crowd->addAgent(&nearest.x, &none);
+	if (state.slot < 0)
 		return false;
-	places[static_cast<std::size_t>(state.place)] = &state;
-	dtCrowdAgent &walker = *crowd->getEditableAgent(state.place);
-	walker.corridor.reset(polygon, &nearest.x);
-	walker.boundary.reset();
-	walker.state = DT_CROWDAGENT_STATE_WALKING;
-	dtVcopy(walker.npos, &nearest.x);
+	slots[static_cast<std::size_t>(state.slot)] = &state;
+	dtCrowdAgent &crowdAgent = *crowd->getEditableAgent(state.slot);
+	crowdAgent.corridor.reset(polygon, &nearest.x);
+	crowdAgent.boundary.reset();
+	crowdAgent.state = DT_CROWDAGENT_STATE_WALKING;
+	dtVcopy(crowdAgent.npos, &nearest.x);
 	SetParameters(state);
 	return true;
 }
 
-void Navigation::Inner::Leave(AgentState &state)
+void Navigation::Impl::RemoveFromCrowd(AgentState &state)
 {
-	if (state.place < 0)
+	if (state.slot < 0)
 		return;
-	crowd->removeAgent(state.place);
-	places[static_cast<std::size_t>(state.place)] = nullptr;
-	state.place = -1;
+	crowd->removeAgent(state.slot);
+	slots[static_cast<std::size_t>(state.slot)] = nullptr;
+	state.slot = -1;
 }
 
-void Navigation::Inner::AddAgent(AgentState &state)
+void Navigation::Impl::AddAgent(AgentState &state)
 {
 	state.index = static_cast<std::int32_t>(agents.size());
 	agents.push_back(&state);
-	app.Get<PhysicsWorld>().GetInner().MarkBodyChanged(state.agent.Self()); // its colliders are no ground
-	SetStanding(state, true);
-	if (state.WantsToWalk())
-		Ask(state);
+	app.Get<PhysicsWorld>().GetImpl().MarkBodyChanged(state.agent.Self()); // its colliders aren't static
+	SetIdle(state, true);
+	if (state.WantsToMove())
+		RequestPath(state);
 }
 
-void Navigation::Inner::RemoveAgent(AgentState &state)
+void Navigation::Impl::RemoveAgent(AgentState &state)
 {
-	Leave(state);
-	SetStanding(state, false);
+	RemoveFromCrowd(state);
+	SetIdle(state, false);
 	if (state.isQueued)
-		std::erase(asking, &state);
-	if (state.isMoved)
+		std::erase(pathRequests, &state);
+	if (state.wasMoved)
 		std::erase(moved, &state);
 	agents.back()->index = state.index;
 	agents[static_cast<std::size_t>(state.index)] = agents.back();
 	agents.pop_back();
-	app.Get<PhysicsWorld>().GetInner().MarkBodyChanged(state.agent.Self());
+	app.Get<PhysicsWorld>().GetImpl().MarkBodyChanged(state.agent.Self());
 }
 
-void Navigation::Inner::Ask(AgentState &state)
+void Navigation::Impl::RequestPath(AgentState &state)
 {
 	if (state.isQueued)
 		return;
 	state.isQueued = true;
-	asking.push_back(&state);
+	pathRequests.push_back(&state);
 }
 
-void Navigation::Inner::Rest(AgentState &state)
+void Navigation::Impl::MakeIdle(AgentState &state)
 {
-	Leave(state);
-	state.isWalking = false;
+	RemoveFromCrowd(state);
+	state.isFollowingPath = false;
 	state.agent.velocity = Zero;
-	SetStanding(state, true);
+	SetIdle(state, true);
 }
 
-void Navigation::Inner::Plan(AgentState &state)
+void Navigation::Impl::PlanPath(AgentState &state)
 {
-	state.plannedFor = version;
-	state.isAtDeadEnd = true; // unless a path is found
+	state.pathVersion = version;
+	state.isPathPartial = true; // unless a path is found
 	Vector3 start = state.agent.Position();
 	dtPolyRef first = 0;
-	if (state.place >= 0)
+	if (state.slot >= 0)
 	{
-		const dtCrowdAgent &walker = *crowd->getAgent(state.place);
-		first = walker.corridor.getFirstPoly();
-		start = {walker.npos[0], walker.npos[1], walker.npos[2]};
+		const dtCrowdAgent &crowdAgent = *crowd->getAgent(state.slot);
+		first = crowdAgent.corridor.getFirstPoly();
+		start = {crowdAgent.npos[0], crowdAgent.npos[1], crowdAgent.npos[2]};
 		if (!mesh->Polygons().isValidPolyRef(first))
 			first = 0;
 	}
 	if (!first)
 	{
-		Leave(state);
+		RemoveFromCrowd(state);
 		first = FindPolygon(state.agent.Position(), state.agent.radius * 2.0f + 1.0f, start);
 	}
-	way.to = PathEnd::None;
+	path.status = PathStatus::None;
 	if (first)
-		FindWay(first, start, *state.agent.destination, way);
-	if (way.to == PathEnd::None)
-		return Rest(state);
+		FindPolygonPath(first, start, *state.agent.destination, path);
+	if (path.status == PathStatus::None)
+		return MakeIdle(state);
 
-	// The crowd keeps the first part of a long way and asks for the rest when it comes to its end.
-	const dtPolyRef last = way.polygons.back();
-	const bool goesOn = !way.isWhole && glm::distance(start, way.end) > 1.0f;
-	const std::size_t count = std::min(way.polygons.size(), LongestCorridor);
-	if (count < way.polygons.size())
+	// The corridor holds only the start of a long path; the rest is requested when it runs out.
+	const dtPolyRef last = path.polygons.back();
+	const bool isPathTruncated = !path.isSearchComplete && glm::distance(start, path.end) > 1.0f;
+	const std::size_t count = std::min(path.polygons.size(), MaxCorridorPolygons);
+	if (count < path.polygons.size())
 	{
-		const Vector3 wanted = way.end;
-		mesh->Query().closestPointOnPoly(way.polygons[count - 1], &wanted.x, &way.end.x, nullptr);
+		const Vector3 wanted = path.end;
+		mesh->Query().closestPointOnPoly(path.polygons[count - 1], &wanted.x, &path.end.x, nullptr);
 	}
 
-	state.isWalking = true;
-	state.slope = Zero; // not known yet
-	if (state.place < 0 && !Enter(state, first, start))
-		return Rest(state);
-	SetStanding(state, false);
-	dtCrowdAgent &walker = *crowd->getEditableAgent(state.place);
-	walker.corridor.setCorridor(&way.end.x, way.polygons.data(), static_cast<int>(count));
-	walker.boundary.reset();
-	walker.partial = false;
-	walker.targetRef = last;
-	dtVcopy(walker.targetPos, &way.end.x);
-	walker.targetPathqRef = DT_PATHQ_INVALID;
-	walker.targetReplan = false;
-	walker.targetReplanTime = 0.0f;
-	walker.targetState = DT_CROWDAGENT_TARGET_VALID;
-	state.isAtDeadEnd = way.to == PathEnd::Nearest && !goesOn;
-	state.goesOn = goesOn;
-	state.left = AnyDistance;
-	state.waited = 0.0f;
+	state.isFollowingPath = true;
+	state.groundNormal = Zero; // not known yet
+	if (state.slot < 0 && !AddToCrowd(state, first, start))
+		return MakeIdle(state);
+	SetIdle(state, false);
+	dtCrowdAgent &crowdAgent = *crowd->getEditableAgent(state.slot);
+	crowdAgent.corridor.setCorridor(&path.end.x, path.polygons.data(), static_cast<int>(count));
+	crowdAgent.boundary.reset();
+	crowdAgent.partial = false;
+	crowdAgent.targetRef = last;
+	dtVcopy(crowdAgent.targetPos, &path.end.x);
+	crowdAgent.targetPathqRef = DT_PATHQ_INVALID;
+	crowdAgent.targetReplan = false;
+	crowdAgent.targetReplanTime = 0.0f;
+	crowdAgent.targetState = DT_CROWDAGENT_TARGET_VALID;
+	state.isPathPartial = path.status == PathStatus::Partial && !isPathTruncated;
+	state.isPathTruncated = isPathTruncated;
+	state.remaining = InfiniteDistance;
+	state.stallTime = 0.0f;
 }
 
-void Navigation::Inner::FollowCrowd(AgentState &state, float time)
+void Navigation::Impl::SyncFromCrowd(AgentState &state, float deltaTime)
 {
-	dtCrowdAgent &walker = *crowd->getEditableAgent(state.place);
+	dtCrowdAgent &crowdAgent = *crowd->getEditableAgent(state.slot);
 	NavigationAgent &agent = state.agent;
 	SceneObject &object = agent.Self();
-	if (!state.isWalking)
+	if (!state.isFollowingPath)
 	{
-		// Others may push against it in vain.
+		// Pin an idle agent, so that others can't push it.
 		const Vector3 position = object.Position();
-		dtVcopy(walker.npos, &position.x);
-		if (frame > state.standsUntil)
-			Leave(state);
+		dtVcopy(crowdAgent.npos, &position.x);
+		if (frame > state.inCrowdUntil)
+			RemoveFromCrowd(state);
 		return;
 	}
-	if (walker.state != DT_CROWDAGENT_STATE_WALKING)
+	if (crowdAgent.state != DT_CROWDAGENT_STATE_WALKING)
 	{
-		Leave(state);
-		return Ask(state);
+		RemoveFromCrowd(state);
+		return RequestPath(state);
 	}
-	if (walker.targetState != DT_CROWDAGENT_TARGET_VALID)
-		Ask(state);
+	if (crowdAgent.targetState != DT_CROWDAGENT_TARGET_VALID)
+		RequestPath(state);
 
 	const Vector3 before = object.Position();
-	Vector3 position(walker.npos[0], before.y, walker.npos[2]);
-	// The ground is looked for every few frames and goes on as it slopes in between.
-	if ((frame + static_cast<std::uint32_t>(state.place)) % FramesOnSlope != 0 && state.slope.y > 0.5f)
+	Vector3 position(crowdAgent.npos[0], before.y, crowdAgent.npos[2]);
+	// Sample the ground every few frames and extrapolate along its plane in between.
+	if ((frame + static_cast<std::uint32_t>(state.slot)) % GroundSampleInterval != 0 && state.groundNormal.y > 0.5f)
 		position.y -=
-			((position.x - before.x) * state.slope.x + (position.z - before.z) * state.slope.z) / state.slope.y;
+			((position.x - before.x) * state.groundNormal.x + (position.z - before.z) * state.groundNormal.z) / state.groundNormal.y;
 	else
 	{
-		if (std::abs(before.y - walker.npos[1]) > 2.0f)
-			position.y = walker.npos[1];
-		state.slope = Up;
-		position = OnGround(position, &state.slope);
+		if (std::abs(before.y - crowdAgent.npos[1]) > 2.0f)
+			position.y = crowdAgent.npos[1];
+		state.groundNormal = Up;
+		position = ProjectToGround(position, &state.groundNormal);
 	}
-	agent.velocity = {walker.vel[0], 0.0f, walker.vel[2]};
+	agent.velocity = {crowdAgent.vel[0], 0.0f, crowdAgent.vel[2]};
 	const float speed = glm::length(agent.velocity);
 	Quaternion rotation = object.Rotation();
 	if (agent.updatesRotation && speed > 0.1f)
 	{
-		// As a walker looks almost always where it goes, the angles are rarely needed.
-		const Vector3 way = agent.velocity / speed;
-		if (glm::dot(rotation * Forward, way) < 0.9999f)
-			rotation = RotateTowards(rotation, LookRotation(way), agent.angularSpeed * time);
+		// Agents usually face their velocity already, so the rotation can mostly be skipped.
+		const Vector3 heading = agent.velocity / speed;
+		if (glm::dot(rotation * Forward, heading) < 0.9999f)
+			rotation = RotateTowards(rotation, LookRotation(heading), agent.angularSpeed * deltaTime);
 	}
-	state.isMoving = true;
+	state.isWritingPose = true;
 	object.SetPlace(agent.updatesPosition ? position : before, rotation);
-	state.isMoving = false;
+	state.isWritingPose = false;
 
-	// Arrived? Only the way counts, not a destination behind a wall.
-	if (walker.targetState != DT_CROWDAGENT_TARGET_VALID || walker.corridor.getLastPoly() != walker.targetRef)
+	// Arrival is measured along the path, so a destination just behind a wall doesn't count as reached.
+	if (crowdAgent.targetState != DT_CROWDAGENT_TARGET_VALID || crowdAgent.corridor.getLastPoly() != crowdAgent.targetRef)
 		return;
-	float left = 0.0f;
-	const float *from = walker.npos;
-	for (int i = 0; i < walker.ncorners; ++i)
+	float remaining = 0.0f;
+	const float *from = crowdAgent.npos;
+	for (int i = 0; i < crowdAgent.ncorners; ++i)
 	{
-		left += dtVdist2D(from, walker.cornerVerts + i * 3);
-		from = walker.cornerVerts + i * 3;
+		remaining += dtVdist2D(from, crowdAgent.cornerVerts + i * 3);
+		from = crowdAgent.cornerVerts + i * 3;
 	}
-	const bool seesEnd = walker.ncorners == 0 || walker.cornerFlags[walker.ncorners - 1] & DT_STRAIGHTPATH_END;
-	if (!seesEnd)
+	const bool isEndVisible = crowdAgent.ncorners == 0 || crowdAgent.cornerFlags[crowdAgent.ncorners - 1] & DT_STRAIGHTPATH_END;
+	if (!isEndVisible)
 		return;
-	if (left < state.left - 0.05f)
+	if (remaining < state.remaining - 0.05f)
 	{
-		state.left = left;
-		state.waited = 0.0f;
+		state.remaining = remaining;
+		state.stallTime = 0.0f;
 	}
 	else
-		state.waited += time;
-	const bool isCrowded = state.waited > LongestWait && left < agent.radius * 6.0f;
-	if (left > std::max(Near, agent.stoppingDistance) && !isCrowded)
+		state.stallTime += deltaTime;
+	const bool isCrowded = state.stallTime > MaxStallTime && remaining < agent.radius * 6.0f;
+	if (remaining > std::max(ArrivalDistance, agent.stoppingDistance) && !isCrowded)
 		return;
-	if (state.goesOn)
-		return Ask(state);
-	if (!state.isAtDeadEnd)
+	if (state.isPathTruncated)
+		return RequestPath(state);
+	if (!state.isPathPartial)
 		agent.destination = std::nullopt;
-	Rest(state);
+	MakeIdle(state);
 }
 
-void Navigation::Inner::UpdateAgents(float time)
+void Navigation::Impl::UpdateAgents(float deltaTime)
 {
 	++frame;
-	if (!mesh || agents.empty() || time <= 0.0f)
+	if (!mesh || agents.empty() || deltaTime <= 0.0f)
 		return;
-	app.Get<PhysicsWorld>().GetInner().Update();
+	app.Get<PhysicsWorld>().GetImpl().Update();
 
 	for (AgentState *state : std::exchange(moved, {}))
 	{
-		state->isMoved = false;
-		if (state->isStanding)
-			SetStanding(*state, true);
-		if (state->place < 0 || !state->agent.updatesPosition)
+		state->wasMoved = false;
+		if (state->isIdle)
+			SetIdle(*state, true);
+		if (state->slot < 0 || !state->agent.updatesPosition)
 			continue;
-		const dtCrowdAgent &walker = *crowd->getAgent(state->place);
+		const dtCrowdAgent &crowdAgent = *crowd->getAgent(state->slot);
 		const Vector3 position = state->agent.Position();
-		if (std::hypot(position.x - walker.npos[0], position.z - walker.npos[2]) < 0.05f)
-			continue; // turned, or put where it was
-		Leave(*state);
-		if (std::exchange(state->isWalking, false))
-			Ask(*state);
+		if (std::hypot(position.x - crowdAgent.npos[0], position.z - crowdAgent.npos[2]) < 0.05f)
+			continue; // only rotated, or barely moved
+		RemoveFromCrowd(*state);
+		if (std::exchange(state->isFollowingPath, false))
+			RequestPath(*state);
 	}
 
-	// Paths that were found on an older mesh are looked over bit by bit.
+	// Replan paths from an older navmesh version, a few agents per frame.
 	for (std::size_t i = 0; i < agents.size() / 32 + 1; ++i)
 	{
 		AgentState &state = *agents[nextToCheck++ % agents.size()];
-		if (state.plannedFor != version && state.WantsToWalk())
-			Ask(state);
+		if (state.pathVersion != version && state.WantsToMove())
+			RequestPath(state);
 	}
-	for (int nodes = 0; nodes < NodesPerFrame && !asking.empty();)
+	for (int nodes = 0; nodes < NodesPerFrame && !pathRequests.empty();)
 	{
-		AgentState &state = *asking.front();
-		asking.pop_front();
+		AgentState &state = *pathRequests.front();
+		pathRequests.pop_front();
 		state.isQueued = false;
-		if (!state.WantsToWalk())
+		if (!state.WantsToMove())
 			continue;
-		Plan(state);
+		PlanPath(state);
 		nodes += mesh->Query().getNodePool()->getNodeCount() + 20;
 	}
 	if (!crowd)
 		return;
 
-	for (AgentState *state : places)
-		if (state && state->isWalking)
+	for (AgentState *state : slots)
+		if (state && state->isFollowingPath)
 		{
 			SetParameters(*state);
-			if ((frame + static_cast<std::uint32_t>(state->place)) % FramesToLook == 0)
-				NoteNeighbours(*state);
+			if ((frame + static_cast<std::uint32_t>(state->slot)) % NeighbourScanInterval == 0)
+				AddIdleNeighbours(*state);
 		}
-	if (std::none_of(places.begin(), places.end(), [](const AgentState *state) { return state && state->isWalking; }))
+	if (std::none_of(slots.begin(), slots.end(), [](const AgentState *state) { return state && state->isFollowingPath; }))
 		return;
-	for (float left = time; left > 0.0f; left -= LongestTime)
-		crowd->update(std::min(left, LongestTime), nullptr);
-	for (std::size_t i = 0; i < places.size(); ++i)
+	for (float remaining = deltaTime; remaining > 0.0f; remaining -= MaxCrowdStep)
+		crowd->update(std::min(remaining, MaxCrowdStep), nullptr);
+	for (std::size_t i = 0; i < slots.size(); ++i)
 	{
-		if (i + 8 < places.size())
-			Fetch(places[i + 8], sizeof(AgentState));
-		if (const AgentState *next = i + 4 < places.size() ? places[i + 4] : nullptr)
+		if (i + 8 < slots.size())
+			Fetch(slots[i + 8], sizeof(AgentState));
+		if (const AgentState *next = i + 4 < slots.size() ? slots[i + 4] : nullptr)
 		{
 			Fetch(&next->agent, sizeof(NavigationAgent));
 			Fetch(&next->object, sizeof(SceneObject));
-			Fetch(crowd->getAgent(next->place), sizeof(dtCrowdAgent));
+			Fetch(crowd->getAgent(next->slot), sizeof(dtCrowdAgent));
 		}
-		if (places[i])
-			FollowCrowd(*places[i], time);
+		if (slots[i])
+			SyncFromCrowd(*slots[i], deltaTime);
 	}
 }
 
-// --- the component
+// --- NavigationAgent
 
 void NavigationAgent::Describe(ClassInfo<NavigationAgent> &c)
 {
@@ -427,7 +427,7 @@ NavigationAgent::~NavigationAgent() = default;
 
 void NavigationAgent::OnEnable()
 {
-	Navigation::Inner &navigation = App().Get<Navigation>().GetInner();
+	Navigation::Impl &navigation = App().Get<Navigation>().GetImpl();
 	state = std::make_unique<AgentState>(*this, navigation);
 	Self().Watch(*state);
 	navigation.AddAgent(*state);
@@ -445,19 +445,19 @@ void NavigationAgent::OnDisable()
 
 void NavigationAgent::SetDestination(Vector3 value)
 {
-	if (!IsWithin(value, LargestPosition))
-		return LogWarning("[NavigationAgent] \"{}\" can't go to {}, {}, {}: it goes on as before", DisplayName(),
+	if (!IsWithin(value, MaxPosition))
+		return LogWarning("[NavigationAgent] \"{}\" has an invalid destination ({}, {}, {}): it keeps the previous one", DisplayName(),
 						  value.x, value.y, value.z);
 	destination = value;
-	if (state && !isStopped && state->navigation.NeedsMesh())
-		state->navigation.Ask(*state);
+	if (state && !isStopped && state->navigation.RequireMesh())
+		state->navigation.RequestPath(*state);
 }
 
 void NavigationAgent::ClearDestination()
 {
 	destination = std::nullopt;
 	if (state)
-		state->navigation.Rest(*state);
+		state->navigation.MakeIdle(*state);
 }
 
 void NavigationAgent::SetStopped(bool value)
@@ -468,20 +468,20 @@ void NavigationAgent::SetStopped(bool value)
 	if (!state)
 		return;
 	if (isStopped)
-		state->navigation.Rest(*state);
+		state->navigation.MakeIdle(*state);
 	else if (destination)
-		state->navigation.Ask(*state);
+		state->navigation.RequestPath(*state);
 }
 
 std::vector<Vector3> NavigationAgent::Path() const
 {
 	std::vector<Vector3> corners;
-	if (!state || !state->isWalking)
+	if (!state || !state->isFollowingPath)
 		return corners;
 	corners.push_back(Position());
-	const dtCrowdAgent &walker = *state->navigation.crowd->getAgent(state->place);
-	for (int i = 0; i < walker.ncorners; ++i)
-		corners.push_back({walker.cornerVerts[i * 3], walker.cornerVerts[i * 3 + 1], walker.cornerVerts[i * 3 + 2]});
+	const dtCrowdAgent &crowdAgent = *state->navigation.crowd->getAgent(state->slot);
+	for (int i = 0; i < crowdAgent.ncorners; ++i)
+		corners.push_back({crowdAgent.cornerVerts[i * 3], crowdAgent.cornerVerts[i * 3 + 1], crowdAgent.cornerVerts[i * 3 + 2]});
 	return corners;
 }
 

@@ -18,112 +18,112 @@
 #include "engine/physics/navigation/NavigationBlock.h"
 #include "engine/physics/navigation/NavigationMesh.h"
 
-// Inside of the navigation, for the sources of this folder only.
+// The Detour side of Navigation. Internal to engine/physics.
 namespace Talvaro
 {
 
-// A box that cuts a hole into the mesh. It outlives its block until the hole is closed.
-struct Barrier
+// A box obstacle in Detour's tile cache. It outlives its component until the tile cache has removed it.
+struct ObstacleBox
 {
-	Vector3 center = Zero, half = Zero;
+	Vector3 center = Zero, halfExtents = Zero;
 	float yaw = 0.0f; // degrees
 	dtObstacleRef reference = 0;
-	bool isWanted = true;
+	bool isActive = true;
 };
 
-// A running NavigationBlock.
-struct BlockState final : ObjectWatcher
+// Runtime state of a NavigationObstacle.
+struct ObstacleState final : ObjectWatcher
 {
-	BlockState(NavigationBlock &value, Navigation::Inner &inner) : block(value), navigation(inner) {}
+	ObstacleState(NavigationObstacle &value, Navigation::Impl &impl) : obstacle(value), navigation(impl) {}
 	void ObjectChanged(SceneObject &object, ObjectChange change) override;
 
-	NavigationBlock &block;
-	Navigation::Inner &navigation;
-	std::vector<std::shared_ptr<Barrier>> barriers;
+	NavigationObstacle &obstacle;
+	Navigation::Impl &navigation;
+	std::vector<std::shared_ptr<ObstacleBox>> boxes;
 	bool isChanged = false;
 };
 
-// A running NavigationAgent. Those that stand are no part of the crowd, unless somebody walks by who has to go round
-// them.
+// Runtime state of a NavigationAgent. An idle agent is in the dtCrowd only while a moving one is near enough to have to
+// avoid it.
 struct AgentState final : ObjectWatcher
 {
-	AgentState(NavigationAgent &value, Navigation::Inner &inner)
-		: agent(value), object(value.Self()), navigation(inner)
+	AgentState(NavigationAgent &value, Navigation::Impl &impl)
+		: agent(value), object(value.Self()), navigation(impl)
 	{
 	}
 	void ObjectChanged(SceneObject &object, ObjectChange change) override;
 
-	bool WantsToWalk() const { return agent.destination && !agent.isStopped; }
+	bool WantsToMove() const { return agent.destination && !agent.isStopped; }
 
 	NavigationAgent &agent;
 	SceneObject &object;
-	Navigation::Inner &navigation;
-	std::int32_t index = -1;       // among all
-	std::int32_t place = -1;       // in the crowd
-	bool isWalking = false;        // with a path; in the crowd without one it only stands in the way
-	bool isQueued = false;         // for a path
-	bool isAtDeadEnd = false;      // as near as it can come: goes on when the mesh changes
-	bool isMoving = false;         // by the crowd, not from outside
-	bool isMoved = false;          // from outside
-	bool goesOn = false;           // its path ends where the search gave up
-	Vector3 slope = Up;            // of the ground below its feet
-	float left = 0.0f;             // of the way, when it last came nearer
-	float waited = 0.0f;           // since then
-	std::uint32_t plannedFor = 0;  // the state of the mesh that its path was found on
-	std::uint32_t standsUntil = 0; // frame until which a standing one stays in the crowd
-	std::int64_t cell = 0;         // in which it stands
-	bool isStanding = false;       // listed in that cell
+	Navigation::Impl &navigation;
+	std::int32_t index = -1;       // in Impl::agents
+	std::int32_t slot = -1;       // in the dtCrowd, or -1
+	bool isFollowingPath = false;        // a crowd agent without a path is only avoided
+	bool isQueued = false;         // for path planning
+	bool isPathPartial = false;      // replans when the navmesh changes
+	bool isWritingPose = false;         // set while the crowd writes the transform
+	bool wasMoved = false;          // by other code
+	bool isPathTruncated = false;           // the search hit its limit; replans at the end of the path
+	Vector3 groundNormal = Up;            // at the last ground sample
+	float remaining = 0.0f;             // path distance left at the last progress
+	float stallTime = 0.0f;           // seconds since then
+	std::uint32_t pathVersion = 0;  // navmesh version of its path
+	std::uint32_t inCrowdUntil = 0; // last frame that an idle agent stays in the crowd
+	std::int64_t cell = 0;         // in the spatial hash of idle agents
+	bool isIdle = false;       // listed in that cell
 };
 
-struct Navigation::Inner
+struct Navigation::Impl
 {
-	explicit Inner(Application &app);
-	~Inner();
+	explicit Impl(Application &app);
+	~Impl();
 
 	void LoadFor(const std::string &scene);
-	void Take(std::unique_ptr<NavigationMesh> value);
-	bool NeedsMesh(); // whether there is one; says once that there is none
-	// Everything below these objects that stands still and is solid. They need not have been started.
-	static NavigationGround ReadGround(std::span<SceneObject *const> roots);
+	void SetMesh(std::unique_ptr<NavigationMesh> value);
+	bool RequireMesh(); // whether a navmesh is loaded; warns once if not
+	// Collects the static solid colliders under these objects, which need not be running.
+	static NavMeshInput CollectInput(std::span<SceneObject *const> roots);
 
-	// Points and paths. `reach` is the distance from the mesh at which a point still counts.
-	dtPolyRef FindPolygon(Vector3 point, float reach, Vector3 &nearest) const;
-	// The mesh is flatter than the ground: the same point at its true height.
-	Vector3 OnGround(Vector3 point, Vector3 *normal = nullptr) const;
-	struct Way
+	// Queries. `maxDistance` is how far from the navmesh the point may be.
+	dtPolyRef FindPolygon(Vector3 point, float maxDistance, Vector3 &nearest) const;
+	// Projects a navmesh point vertically onto the collision geometry, which the navmesh only approximates.
+	Vector3 ProjectToGround(Vector3 point, Vector3 *normal = nullptr) const;
+	struct PolygonPath
 	{
-		std::vector<dtPolyRef> polygons; // none: there is no way at all
+		std::vector<dtPolyRef> polygons; // empty if there is no path
 		Vector3 start = Zero, end = Zero;
-		PathEnd to = PathEnd::None;
-		bool isWhole = true; // false: the search gave up halfway, and goes on from the end
+		PathStatus status = PathStatus::None;
+		bool isSearchComplete = true; // false: the search hit its limit and must be continued from `end`
 	};
-	// To the polygon, or to the nearest point that can be reached.
-	void FindWay(dtPolyRef from, Vector3 start, Vector3 goal, Way &way) const;
+	// A* from a polygon to the goal, or to the closest reachable point.
+	void FindPolygonPath(dtPolyRef from, Vector3 start, Vector3 goal, PolygonPath &path) const;
 
-	// Blocks.
-	void AddBlock(BlockState &state);
-	void RemoveBlock(BlockState &state);
-	void UpdateBlocks(bool isAll);
-	void MakeBarriers(BlockState &state);
+	// Obstacles.
+	void AddObstacle(ObstacleState &state);
+	void RemoveObstacle(ObstacleState &state);
+	void UpdateObstacles(bool shouldFlush);
+	void UpdateBoxes(ObstacleState &state);
 
 	// Agents.
 	void AddAgent(AgentState &state);
 	void RemoveAgent(AgentState &state);
-	void Ask(AgentState &state); // for a path
-	void Rest(AgentState &state);
-	void UpdateAgents(float time);
+	void RequestPath(AgentState &state); // queued; planned by UpdateAgents
+	void MakeIdle(AgentState &state);
+	void UpdateAgents(float deltaTime);
 
 	Application &app;
 	std::unique_ptr<NavigationMesh> mesh;
-	std::pair<std::filesystem::path, std::filesystem::file_time_type> loaded; // the file that it came from
+	std::pair<std::filesystem::path, std::filesystem::file_time_type> loaded; // the navmesh's source file
 	bool hasWarned = false;
 	dtQueryFilter filter;
-	mutable Way way; // the last one that was found
+	mutable PolygonPath path; // scratch: the result of the last search
 
-	std::deque<std::shared_ptr<Barrier>> barriers; // to be cut or closed
-	std::vector<BlockState *> blocks, changedBlocks;
-	std::uint32_t version = 1; // rises when the mesh changed
-	bool isCutting = false;
+	std::deque<std::shared_ptr<ObstacleBox>> boxes; // waiting to be added or removed
+	std::vector<ObstacleState *> obstacles, changedObstacles;
+	std::uint32_t version = 1; // incremented when the navmesh changes
+	bool isRebuildingTiles = false;
 
 	struct FreeCrowd
 	{
@@ -131,21 +131,21 @@ struct Navigation::Inner
 	};
 	std::unique_ptr<dtCrowd, FreeCrowd> crowd;
 	std::vector<AgentState *> agents;
-	std::vector<AgentState *> places; // of the crowd
-	std::deque<AgentState *> asking;
-	std::vector<AgentState *> moved; // from outside
-	std::unordered_map<std::int64_t, std::vector<AgentState *>> standing;
+	std::vector<AgentState *> slots; // by dtCrowd agent index
+	std::deque<AgentState *> pathRequests;
+	std::vector<AgentState *> moved; // agents that other code moved since the last update
+	std::unordered_map<std::int64_t, std::vector<AgentState *>> idleAgents;
 	std::uint32_t frame = 0;
 	std::size_t nextToCheck = 0;
 
 private:
-	bool Enter(AgentState &state, dtPolyRef polygon, Vector3 nearest);
-	void Leave(AgentState &state);
-	void Plan(AgentState &state);
+	bool AddToCrowd(AgentState &state, dtPolyRef polygon, Vector3 nearest);
+	void RemoveFromCrowd(AgentState &state);
+	void PlanPath(AgentState &state);
 	void SetParameters(const AgentState &state);
-	void SetStanding(AgentState &state, bool value);
-	void NoteNeighbours(const AgentState &state);
-	void FollowCrowd(AgentState &state, float time);
+	void SetIdle(AgentState &state, bool value);
+	void AddIdleNeighbours(const AgentState &state);
+	void SyncFromCrowd(AgentState &state, float deltaTime);
 };
 
 }

@@ -25,12 +25,12 @@ namespace
 
 constexpr std::uint32_t FileMagic = 0x4d56414e; // "NAVM"
 constexpr std::uint32_t FileVersion = 2;
-constexpr int MostTiles = 12000; // what polygon references leave room for
-constexpr int MostLayers = 32;   // above each other in one tile
-constexpr int MostBlocks = 8192;
-constexpr int MostNodes = 4096; // that a search for a path looks at
+constexpr int MaxTiles = 12000; // limited by the bits of a dtPolyRef
+constexpr int MaxTileLayers = 32;   // per tile
+constexpr int MaxObstacles = 8192;
+constexpr int MaxSearchNodes = 4096; // per A* search
 
-std::uint64_t Mix(std::uint64_t digest, const void *data, std::size_t size)
+std::uint64_t Fnv1a(std::uint64_t digest, const void *data, std::size_t size)
 {
 	const auto *bytes = static_cast<const unsigned char *>(data);
 	for (std::size_t i = 0; i < size; ++i)
@@ -38,36 +38,36 @@ std::uint64_t Mix(std::uint64_t digest, const void *data, std::size_t size)
 	return digest;
 }
 
-float CellHeight(const NavigationGround::Settings &settings)
+float CellHeight(const NavMeshInput::Settings &settings)
 {
 	return settings.cellSize * 0.6f;
 }
 
-struct Zip final : dtTileCacheCompressor
+struct ZlibCompressor final : dtTileCacheCompressor
 {
 	int maxCompressedSize(const int size) override { return static_cast<int>(compressBound(static_cast<uLong>(size))); }
-	dtStatus compress(const unsigned char *from, const int size, unsigned char *to, const int most,
+	dtStatus compress(const unsigned char *from, const int size, unsigned char *to, const int limit,
 					  int *written) override
 	{
-		auto length = static_cast<uLongf>(most);
+		auto length = static_cast<uLongf>(limit);
 		if (compress2(to, &length, from, static_cast<uLong>(size), 6) != Z_OK)
 			return DT_FAILURE;
 		*written = static_cast<int>(length);
 		return DT_SUCCESS;
 	}
-	dtStatus decompress(const unsigned char *from, const int size, unsigned char *to, const int most,
+	dtStatus decompress(const unsigned char *from, const int size, unsigned char *to, const int limit,
 						int *written) override
 	{
-		auto length = static_cast<uLongf>(most);
+		auto length = static_cast<uLongf>(limit);
 		if (uncompress(to, &length, from, static_cast<uLong>(size)) != Z_OK)
 			return DT_FAILURE;
 		*written = static_cast<int>(length);
 		return DT_SUCCESS;
 	}
-} zip; // without a state
+} compressor; // stateless, so threads can share it
 
-// All that is not null can be walked on.
-struct FlagAll final : dtTileCacheMeshProcess
+// Flags every polygon with a non-null area as walkable.
+struct WalkableFlagger final : dtTileCacheMeshProcess
 {
 	void process(dtNavMeshCreateParams *params, unsigned char *areas, unsigned short *flags) override
 	{
@@ -79,7 +79,7 @@ struct FlagAll final : dtTileCacheMeshProcess
 	}
 };
 
-// --- the surface of solids, its corners clockwise seen from outside
+// --- triangulation of shapes, wound clockwise as seen from outside
 
 void AddFace(std::vector<Triangle> &triangles, Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector3 middle)
 {
@@ -89,13 +89,13 @@ void AddFace(std::vector<Triangle> &triangles, Vector3 a, Vector3 b, Vector3 c, 
 	triangles.push_back({a, c, d});
 }
 
-std::vector<Triangle> SurfaceOf(const Solid &solid, const Bounds &within)
+std::vector<Triangle> Triangulate(const WorldShape &shape, const Aabb &within)
 {
 	std::vector<Triangle> triangles;
-	if (solid.kind == Solid::Kind::Mesh)
+	if (shape.kind == WorldShape::Kind::Mesh)
 	{
-		const bool isMirrored = solid.scale.x * solid.scale.y * solid.scale.z < 0.0f;
-		VisitTriangles(solid, within,
+		const bool isMirrored = shape.scale.x * shape.scale.y * shape.scale.z < 0.0f;
+		VisitTriangles(shape, within,
 					   [&](Triangle t)
 					   {
 						   if (isMirrored)
@@ -105,31 +105,31 @@ std::vector<Triangle> SurfaceOf(const Solid &solid, const Bounds &within)
 					   });
 		return triangles;
 	}
-	const auto [middle, rotation] = FrameOf(solid);
-	if (solid.kind == Solid::Kind::Box)
+	const auto [middle, rotation] = PoseOf(shape);
+	if (shape.kind == WorldShape::Kind::Box)
 	{
 		for (int axis = 0; axis < 3; ++axis)
 			for (const float side : {-1.0f, 1.0f})
 			{
 				Vector3 out = Zero, u = Zero, v = Zero;
-				out[axis] = side * solid.half[axis];
-				u[(axis + 1) % 3] = solid.half[(axis + 1) % 3];
-				v[(axis + 2) % 3] = solid.half[(axis + 2) % 3];
+				out[axis] = side * shape.halfExtents[axis];
+				u[(axis + 1) % 3] = shape.halfExtents[(axis + 1) % 3];
+				v[(axis + 2) % 3] = shape.halfExtents[(axis + 2) % 3];
 				const auto at = [&](Vector3 local) { return middle + rotation * local; };
 				AddFace(triangles, at(out - u - v), at(out + u - v), at(out + u + v), at(out - u + v), middle);
 			}
 		return triangles;
 	}
-	// Rings from the lower end to the upper one.
+	// A capsule: rings from the bottom cap to the top cap.
 	constexpr int sides = 10, rings = 6;
-	const float height = glm::distance(solid.a, solid.b) * 0.5f;
+	const float height = glm::distance(shape.a, shape.b) * 0.5f;
 	const auto at = [&](int ring, int side)
 	{
 		const float up = glm::radians(-90.0f + 180.0f * static_cast<float>(ring) / (rings - 1));
 		const float around = glm::radians(360.0f * static_cast<float>(side) / sides);
-		const Vector3 local(std::cos(up) * std::cos(around) * solid.radius,
-							std::sin(up) * solid.radius + (ring < rings / 2 ? -height : height),
-							std::cos(up) * std::sin(around) * solid.radius);
+		const Vector3 local(std::cos(up) * std::cos(around) * shape.radius,
+							std::sin(up) * shape.radius + (ring < rings / 2 ? -height : height),
+							std::cos(up) * std::sin(around) * shape.radius);
 		return middle + rotation * local;
 	};
 	for (int ring = 0; ring + 1 < rings; ++ring)
@@ -138,8 +138,8 @@ std::vector<Triangle> SurfaceOf(const Solid &solid, const Bounds &within)
 	return triangles;
 }
 
-// Fills the inside of a closed surface, in which nobody can stand: between a face that looks down and the next one
-// above it that looks up.
+// Recast only rasterises surfaces. This adds unwalkable spans for the interior of a closed shape: from each downward
+// face to the next upward face above it.
 void FillInside(rcContext &context, rcHeightfield &field, const std::vector<Triangle> &triangles, int merge)
 {
 	struct Crossing
@@ -157,8 +157,8 @@ void FillInside(rcContext &context, rcHeightfield &field, const std::vector<Tria
 			continue;
 		hasBottom |= normal.y < 0.0f;
 		const Vector3 low = glm::min(t[0], glm::min(t[1], t[2])), high = glm::max(t[0], glm::max(t[1], t[2]));
-		const auto cell = [&](float place, int axis, int count)
-		{ return std::clamp(static_cast<int>(std::floor((place - field.bmin[axis]) / field.cs)), 0, count - 1); };
+		const auto cell = [&](float coordinate, int axis, int count)
+		{ return std::clamp(static_cast<int>(std::floor((coordinate - field.bmin[axis]) / field.cs)), 0, count - 1); };
 		for (int z = cell(low.z, 2, field.height); z <= cell(high.z, 2, field.height); ++z)
 			for (int x = cell(low.x, 0, field.width); x <= cell(high.x, 0, field.width); ++x)
 			{
@@ -183,12 +183,12 @@ void FillInside(rcContext &context, rcHeightfield &field, const std::vector<Tria
 	std::sort(crossings.begin(), crossings.end(),
 			  [](const Crossing &a, const Crossing &b)
 			  { return a.cell != b.cell ? a.cell < b.cell : a.height < b.height; });
-	const float most = field.bmax[1] - field.bmin[1];
+	const float limit = field.bmax[1] - field.bmin[1];
 	for (std::size_t i = 1; i < crossings.size(); ++i)
 	{
 		const Crossing &bottom = crossings[i - 1], &top = crossings[i];
 		const float from = std::max(0.0f, bottom.height - field.bmin[1]),
-					to = std::min(most, top.height - field.bmin[1]);
+					to = std::min(limit, top.height - field.bmin[1]);
 		if (bottom.cell != top.cell || bottom.isTop || !top.isTop || to - from < field.ch)
 			continue;
 		const int low = std::clamp(static_cast<int>(std::floor(from / field.ch)), 0, RC_SPAN_MAX_HEIGHT);
@@ -198,51 +198,51 @@ void FillInside(rcContext &context, rcHeightfield &field, const std::vector<Tria
 	}
 }
 
-template <class T, void (*FreeIt)(T *)> struct Freeing
+template <class T, void (*FreeFunction)(T *)> struct RecastDeleter
 {
-	void operator()(T *value) const { FreeIt(value); }
+	void operator()(T *value) const { FreeFunction(value); }
 };
-template <class T, void (*FreeIt)(T *)> using Held = std::unique_ptr<T, Freeing<T, FreeIt>>;
+template <class T, void (*FreeFunction)(T *)> using RecastPtr = std::unique_ptr<T, RecastDeleter<T, FreeFunction>>;
 
 }
 
-std::uint64_t NavigationGround::Digest() const
+std::uint64_t NavMeshInput::Digest() const
 {
-	std::uint64_t sum = Mix(FileVersion, &settings, sizeof settings);
-	for (const Solid &solid : solids)
+	std::uint64_t sum = Fnv1a(FileVersion, &settings, sizeof settings);
+	for (const WorldShape &shape : shapes)
 	{
-		// In thousandths: the last digits of a place differ between builds.
-		std::vector<std::int64_t> values{static_cast<std::int64_t>(solid.kind)};
+		// Quantised to thousandths, because the last float digits differ between builds.
+		std::vector<std::int64_t> values{static_cast<std::int64_t>(shape.kind)};
 		const auto add = [&](float value) { values.push_back(std::llround(value * 1000.0f)); };
 		const auto addAll = [&](Vector3 value) { add(value.x), add(value.y), add(value.z); };
-		if (solid.kind == Solid::Kind::Round)
+		if (shape.kind == WorldShape::Kind::Capsule)
 		{
-			addAll(solid.a);
-			addAll(solid.b);
-			add(solid.radius);
+			addAll(shape.a);
+			addAll(shape.b);
+			add(shape.radius);
 		}
 		else
 		{
-			addAll(solid.center);
-			addAll(solid.rotation * Right);
-			addAll(solid.rotation * Up);
-			addAll(solid.half);
-			addAll(solid.scale);
+			addAll(shape.center);
+			addAll(shape.rotation * Right);
+			addAll(shape.rotation * Up);
+			addAll(shape.halfExtents);
+			addAll(shape.scale);
 		}
-		if (solid.mesh)
-			values.push_back(static_cast<std::int64_t>(solid.mesh->digest));
-		sum += Mix(0xcbf29ce484222325ull, values.data(), values.size() * sizeof values[0]);
+		if (shape.mesh)
+			values.push_back(static_cast<std::int64_t>(shape.mesh->digest));
+		sum += Fnv1a(0xcbf29ce484222325ull, values.data(), values.size() * sizeof values[0]);
 	}
 	return sum;
 }
 
 NavigationMesh::~NavigationMesh() = default;
 
-std::vector<NavigationMesh::Tile> NavigationMesh::BuildTile(const NavigationGround &ground, const Header &header,
-															const Bounds &bounds, int x, int y,
-															const std::vector<std::uint32_t> &solids)
+std::vector<NavigationMesh::Tile> NavigationMesh::BuildTile(const NavMeshInput &input, const Header &header,
+															const Aabb &bounds, int x, int y,
+															const std::vector<std::uint32_t> &shapes)
 {
-	const NavigationGround::Settings &settings = ground.settings;
+	const NavMeshInput::Settings &settings = input.settings;
 	const float cell = settings.cellSize, cellHeight = CellHeight(settings);
 	const int climb = static_cast<int>(std::floor(settings.maxStep / cellHeight + 0.01f));
 	const int height = static_cast<int>(std::ceil(settings.agentHeight / cellHeight));
@@ -251,22 +251,22 @@ std::vector<NavigationMesh::Tile> NavigationMesh::BuildTile(const NavigationGrou
 	const float size = static_cast<float>(header.tileCells) * cell, margin = static_cast<float>(border) * cell;
 
 	rcContext context(false);
-	const Held<rcHeightfield, rcFreeHeightField> field(rcAllocHeightfield());
+	const RecastPtr<rcHeightfield, rcFreeHeightField> field(rcAllocHeightfield());
 	const Vector3 low(header.origin[0] + static_cast<float>(x) * size - margin, bounds.min.y,
 					  header.origin[2] + static_cast<float>(y) * size - margin);
 	const Vector3 high(low.x + size + margin * 2.0f, bounds.max.y, low.z + size + margin * 2.0f);
 	if (!rcCreateHeightfield(&context, *field, width, width, &low.x, &high.x, cell, cellHeight))
 		return {};
 
-	const float steepest = std::cos(glm::radians(settings.maxSlope));
-	for (const std::uint32_t index : solids)
+	const float minGroundNormalY = std::cos(glm::radians(settings.maxSlope));
+	for (const std::uint32_t index : shapes)
 	{
-		const std::vector<Triangle> triangles = SurfaceOf(ground.solids[index], {low, high});
+		const std::vector<Triangle> triangles = Triangulate(input.shapes[index], {low, high});
 		std::vector<unsigned char> areas;
 		for (const Triangle &t : triangles)
 		{
 			const Vector3 normal = Normalized(glm::cross(t[1] - t[0], t[2] - t[0]));
-			areas.push_back(normal.y >= steepest ? RC_WALKABLE_AREA : RC_NULL_AREA);
+			areas.push_back(normal.y >= minGroundNormalY ? RC_WALKABLE_AREA : RC_NULL_AREA);
 		}
 		if (triangles.empty())
 			continue;
@@ -278,114 +278,114 @@ std::vector<NavigationMesh::Tile> NavigationMesh::BuildTile(const NavigationGrou
 	rcFilterLedgeSpans(&context, height, climb, *field);
 	rcFilterWalkableLowHeightSpans(&context, height, *field);
 
-	const Held<rcCompactHeightfield, rcFreeCompactHeightfield> compact(rcAllocCompactHeightfield());
-	const Held<rcHeightfieldLayerSet, rcFreeHeightfieldLayerSet> layers(rcAllocHeightfieldLayerSet());
+	const RecastPtr<rcCompactHeightfield, rcFreeCompactHeightfield> compact(rcAllocCompactHeightfield());
+	const RecastPtr<rcHeightfieldLayerSet, rcFreeHeightfieldLayerSet> layers(rcAllocHeightfieldLayerSet());
 	if (!rcBuildCompactHeightfield(&context, height, climb, *field, *compact) ||
 		!rcErodeWalkableArea(&context, radius, *compact) ||
 		!rcBuildHeightfieldLayers(&context, *compact, border, height, *layers))
 		return {};
 
 	std::vector<Tile> tiles;
-	for (int i = 0; i < std::min(layers->nlayers, MostLayers); ++i)
+	for (int i = 0; i < std::min(layers->nlayers, MaxTileLayers); ++i)
 	{
 		const rcHeightfieldLayer &layer = layers->layers[i];
-		dtTileCacheLayerHeader about{};
-		about.magic = DT_TILECACHE_MAGIC;
-		about.version = DT_TILECACHE_VERSION;
-		about.tx = x;
-		about.ty = y;
-		about.tlayer = i;
-		dtVcopy(about.bmin, layer.bmin);
-		dtVcopy(about.bmax, layer.bmax);
-		about.width = static_cast<unsigned char>(layer.width);
-		about.height = static_cast<unsigned char>(layer.height);
-		about.minx = static_cast<unsigned char>(layer.minx);
-		about.maxx = static_cast<unsigned char>(layer.maxx);
-		about.miny = static_cast<unsigned char>(layer.miny);
-		about.maxy = static_cast<unsigned char>(layer.maxy);
-		about.hmin = static_cast<unsigned short>(layer.hmin);
-		about.hmax = static_cast<unsigned short>(layer.hmax);
+		dtTileCacheLayerHeader layerHeader{};
+		layerHeader.magic = DT_TILECACHE_MAGIC;
+		layerHeader.version = DT_TILECACHE_VERSION;
+		layerHeader.tx = x;
+		layerHeader.ty = y;
+		layerHeader.tlayer = i;
+		dtVcopy(layerHeader.bmin, layer.bmin);
+		dtVcopy(layerHeader.bmax, layer.bmax);
+		layerHeader.width = static_cast<unsigned char>(layer.width);
+		layerHeader.height = static_cast<unsigned char>(layer.height);
+		layerHeader.minx = static_cast<unsigned char>(layer.minx);
+		layerHeader.maxx = static_cast<unsigned char>(layer.maxx);
+		layerHeader.miny = static_cast<unsigned char>(layer.miny);
+		layerHeader.maxy = static_cast<unsigned char>(layer.maxy);
+		layerHeader.hmin = static_cast<unsigned short>(layer.hmin);
+		layerHeader.hmax = static_cast<unsigned short>(layer.hmax);
 		Tile tile{};
 		if (dtStatusSucceed(
-				dtBuildTileCacheLayer(&zip, &about, layer.heights, layer.areas, layer.cons, &tile.data, &tile.size)))
+				dtBuildTileCacheLayer(&compressor, &layerHeader, layer.heights, layer.areas, layer.cons, &tile.data, &tile.size)))
 			tiles.push_back(tile);
 	}
 	return tiles;
 }
 
-std::unique_ptr<NavigationMesh> NavigationMesh::Build(const NavigationGround &ground)
+std::unique_ptr<NavigationMesh> NavigationMesh::Build(const NavMeshInput &input)
 {
-	if (ground.solids.empty())
+	if (input.shapes.empty())
 		return nullptr;
-	std::vector<Bounds> bounds;
-	Bounds all = BoundsOf(ground.solids[0]);
-	for (const Solid &solid : ground.solids)
+	std::vector<Aabb> bounds;
+	Aabb all = ComputeAabb(input.shapes[0]);
+	for (const WorldShape &shape : input.shapes)
 	{
-		bounds.push_back(BoundsOf(solid));
+		bounds.push_back(ComputeAabb(shape));
 		all.min = glm::min(all.min, bounds.back().min);
 		all.max = glm::max(all.max, bounds.back().max);
 	}
-	all.max.y += ground.settings.agentHeight;
+	all.max.y += input.settings.agentHeight;
 
-	Header header{FileMagic, FileVersion, ground.Digest(), 0, ground.settings, {all.min.x, all.min.y, all.min.z}, 48,
+	Header header{FileMagic, FileVersion, input.Digest(), 0, input.settings, {all.min.x, all.min.y, all.min.z}, 48,
 				  0};
 	int columns, rows;
 	for (;; header.tileCells += 16)
 	{
-		const float size = static_cast<float>(header.tileCells) * ground.settings.cellSize;
+		const float size = static_cast<float>(header.tileCells) * input.settings.cellSize;
 		columns = static_cast<int>(std::ceil(all.Size().x / size)) + 1;
 		rows = static_cast<int>(std::ceil(all.Size().z / size)) + 1;
-		if (static_cast<double>(columns) * rows < MostTiles * 0.8)
+		if (static_cast<double>(columns) * rows < MaxTiles * 0.8)
 			break;
 		if (header.tileCells > 200)
-			return nullptr; // the ground is too large for cells of this size
+			return nullptr; // the scene is too large for this cell size
 	}
 
-	// Which solids reach into which tile.
-	const float size = static_cast<float>(header.tileCells) * ground.settings.cellSize;
-	const float margin = ground.settings.agentRadius + 5.0f * ground.settings.cellSize;
-	std::vector<std::vector<std::uint32_t>> solids(static_cast<std::size_t>(columns * rows));
+	// Bin the shapes by tile.
+	const float size = static_cast<float>(header.tileCells) * input.settings.cellSize;
+	const float margin = input.settings.agentRadius + 5.0f * input.settings.cellSize;
+	std::vector<std::vector<std::uint32_t>> shapes(static_cast<std::size_t>(columns * rows));
 	for (std::uint32_t i = 0; i < bounds.size(); ++i)
 	{
-		const auto tile = [&](float place, float origin, int count)
-		{ return std::clamp(static_cast<int>(std::floor((place - origin) / size)), 0, count - 1); };
+		const auto tile = [&](float coordinate, float origin, int count)
+		{ return std::clamp(static_cast<int>(std::floor((coordinate - origin) / size)), 0, count - 1); };
 		for (int y = tile(bounds[i].min.z - margin, all.min.z, rows);
 			 y <= tile(bounds[i].max.z + margin, all.min.z, rows); ++y)
 			for (int x = tile(bounds[i].min.x - margin, all.min.x, columns);
 				 x <= tile(bounds[i].max.x + margin, all.min.x, columns); ++x)
-				solids[static_cast<std::size_t>(y * columns + x)].push_back(i);
+				shapes[static_cast<std::size_t>(y * columns + x)].push_back(i);
 	}
 
-	std::vector<std::vector<Tile>> made(solids.size());
+	std::vector<std::vector<Tile>> built(shapes.size());
 	std::atomic<std::size_t> next = 0;
 	const auto work = [&]
 	{
-		for (std::size_t i = next++; i < made.size(); i = next++)
-			if (!solids[i].empty())
-				made[i] = BuildTile(ground, header, all, static_cast<int>(i) % columns, static_cast<int>(i) / columns,
-									solids[i]);
+		for (std::size_t i = next++; i < built.size(); i = next++)
+			if (!shapes[i].empty())
+				built[i] = BuildTile(input, header, all, static_cast<int>(i) % columns, static_cast<int>(i) / columns,
+									shapes[i]);
 	};
 	{
-		std::vector<std::jthread> helpers;
+		std::vector<std::jthread> workers;
 		for (unsigned i = 1; i < std::min(std::thread::hardware_concurrency(), 8u); ++i)
-			helpers.emplace_back(work);
+			workers.emplace_back(work);
 		work();
 	}
 	std::vector<Tile> tiles;
-	for (const auto &list : made)
+	for (const auto &list : built)
 		tiles.insert(tiles.end(), list.begin(), list.end());
 	if (tiles.empty())
 		return nullptr;
 	header.tileCount = static_cast<std::int32_t>(tiles.size());
 	std::unique_ptr<NavigationMesh> mesh(new NavigationMesh);
-	return mesh->Fill(header, std::move(tiles)) ? std::move(mesh) : nullptr;
+	return mesh->Init(header, std::move(tiles)) ? std::move(mesh) : nullptr;
 }
 
-bool NavigationMesh::Fill(const Header &value, std::vector<Tile> content)
+bool NavigationMesh::Init(const Header &value, std::vector<Tile> content)
 {
 	header = value;
 	allocator = std::make_unique<dtTileCacheAlloc>();
-	process = std::make_unique<FlagAll>();
+	process = std::make_unique<WalkableFlagger>();
 	polygons.reset(dtAllocNavMesh());
 	tiles.reset(dtAllocTileCache());
 	query.reset(dtAllocNavMeshQuery());
@@ -400,9 +400,9 @@ bool NavigationMesh::Fill(const Header &value, std::vector<Tile> content)
 	cache.walkableClimb = header.settings.maxStep;
 	cache.maxSimplificationError = 1.3f;
 	cache.maxTiles = static_cast<int>(content.size());
-	cache.maxObstacles = MostBlocks;
+	cache.maxObstacles = MaxObstacles;
 
-	// References have 22 bits for tiles and their polygons.
+	// A dtPolyRef has 22 bits for the tile and polygon indices together.
 	const auto tileBits = static_cast<int>(dtIlog2(dtNextPow2(static_cast<unsigned>(content.size()))));
 	dtNavMeshParams mesh{};
 	dtVcopy(mesh.orig, header.origin);
@@ -411,21 +411,21 @@ bool NavigationMesh::Fill(const Header &value, std::vector<Tile> content)
 	mesh.maxPolys = 1 << std::min(22 - tileBits, 12);
 
 	std::size_t taken = 0;
-	bool isGood = tileBits <= 14 && dtStatusSucceed(tiles->init(&cache, allocator.get(), &zip, process.get())) &&
-				  dtStatusSucceed(polygons->init(&mesh)) && dtStatusSucceed(query->init(polygons.get(), MostNodes));
-	for (; isGood && taken < content.size(); ++taken)
+	bool isValid = tileBits <= 14 && dtStatusSucceed(tiles->init(&cache, allocator.get(), &compressor, process.get())) &&
+				  dtStatusSucceed(polygons->init(&mesh)) && dtStatusSucceed(query->init(polygons.get(), MaxSearchNodes));
+	for (; isValid && taken < content.size(); ++taken)
 	{
 		dtCompressedTileRef tile = 0;
-		isGood = dtStatusSucceed(
+		isValid = dtStatusSucceed(
 			tiles->addTile(content[taken].data, content[taken].size, DT_COMPRESSEDTILE_FREE_DATA, &tile));
-		if (!isGood)
+		if (!isValid)
 			break;
-		unsigned char *&made = content[taken].mesh;
-		if (!made && content[taken].meshSize == 0)
+		unsigned char *&built = content[taken].mesh;
+		if (!built && content[taken].meshSize == 0)
 			tiles->buildNavMeshTile(tile, polygons.get());
-		else if (made &&
-				 dtStatusSucceed(polygons->addTile(made, content[taken].meshSize, DT_TILE_FREE_DATA, 0, nullptr)))
-			made = nullptr;
+		else if (built &&
+				 dtStatusSucceed(polygons->addTile(built, content[taken].meshSize, DT_TILE_FREE_DATA, 0, nullptr)))
+			built = nullptr;
 	}
 	for (std::size_t i = 0; i < content.size(); ++i)
 	{
@@ -433,46 +433,46 @@ bool NavigationMesh::Fill(const Header &value, std::vector<Tile> content)
 			dtFree(content[i].data);
 		dtFree(content[i].mesh);
 	}
-	return isGood;
+	return isValid;
 }
 
-// --- files: the header; then for each tile three sizes, the tile and its mesh, packed
+// --- file format: the header, then per tile three sizes, the tile cache layer and the compressed navmesh tile
 
 bool NavigationMesh::Save(const std::filesystem::path &file) const
 {
-	bool isWhole = true;
+	bool isUncarved = true;
 	for (int i = 0; i < tiles->getObstacleCount(); ++i)
-		isWhole = isWhole && tiles->getObstacle(i)->state == DT_OBSTACLE_EMPTY;
+		isUncarved = isUncarved && tiles->getObstacle(i)->state == DT_OBSTACLE_EMPTY;
 
 	std::string content;
-	std::vector<unsigned char> packed;
+	std::vector<unsigned char> compressed;
 	for (int i = 0; i < tiles->getTileCount(); ++i)
 	{
 		const dtCompressedTile *tile = tiles->getTile(i);
 		if (!tile->header)
 			continue;
-		std::int32_t sizes[3] = {tile->dataSize, 0, 0}; // of the tile, its mesh, and that when packed
-		// With holes in it, the mesh is not what the ground gives.
-		if (const dtMeshTile *made = polygons->getTileAt(tile->header->tx, tile->header->ty, tile->header->tlayer);
-			isWhole && made && made->dataSize > 0)
+		std::int32_t sizes[3] = {tile->dataSize, 0, 0}; // layer, navmesh tile, compressed tile
+		// Tiles are stored only while no obstacle is carved; otherwise they are rebuilt on load.
+		if (const dtMeshTile *built = polygons->getTileAt(tile->header->tx, tile->header->ty, tile->header->tlayer);
+			isUncarved && built && built->dataSize > 0)
 		{
-			packed.resize(static_cast<std::size_t>(zip.maxCompressedSize(made->dataSize)));
-			if (dtStatusSucceed(zip.compress(made->data, made->dataSize, packed.data(), static_cast<int>(packed.size()),
+			compressed.resize(static_cast<std::size_t>(compressor.maxCompressedSize(built->dataSize)));
+			if (dtStatusSucceed(compressor.compress(built->data, built->dataSize, compressed.data(), static_cast<int>(compressed.size()),
 											 &sizes[2])))
-				sizes[1] = made->dataSize;
+				sizes[1] = built->dataSize;
 			else
 				sizes[2] = 0;
 		}
-		else if (isWhole)
+		else if (isUncarved)
 			sizes[1] = -1;
 		content.append(reinterpret_cast<const char *>(sizes), sizeof sizes);
 		content.append(reinterpret_cast<const char *>(tile->data), static_cast<std::size_t>(sizes[0]));
-		content.append(reinterpret_cast<const char *>(packed.data()), static_cast<std::size_t>(sizes[2]));
+		content.append(reinterpret_cast<const char *>(compressed.data()), static_cast<std::size_t>(sizes[2]));
 	}
 	Header written = header;
-	written.check = Mix(0xcbf29ce484222325ull, content.data(), content.size());
+	written.checksum = Fnv1a(0xcbf29ce484222325ull, content.data(), content.size());
 
-	// Whole or not at all: a game may be reading it.
+	// Write a temporary file and rename it atomically: a running game may be reading the old one.
 	std::filesystem::path part = file;
 	part += ".part";
 	{
@@ -491,13 +491,13 @@ Result<NavigationMesh::Header> NavigationMesh::ReadHeader(std::istream &stream)
 {
 	Header header{};
 	if (!stream.read(reinterpret_cast<char *>(&header), sizeof header) || header.magic != FileMagic)
-		return Failure{"it is no navigation mesh"};
+		return Failure{"it is not a navmesh file"};
 	if (header.version != FileVersion)
 		return Failure{"it was written by another version"};
-	const NavigationGround::Settings &settings = header.settings;
+	const NavMeshInput::Settings &settings = header.settings;
 	if (header.tileCells < 1 || header.tileCells > 255 || header.tileCount < 1 || header.tileCount > 16384 ||
 		!(settings.cellSize > 0.0f) || !(settings.agentRadius >= 0.0f))
-		return Failure{"its header makes no sense"};
+		return Failure{"its header is invalid"};
 	return header;
 }
 
@@ -517,24 +517,24 @@ Result<std::unique_ptr<NavigationMesh>> NavigationMesh::Load(const std::filesyst
 	if (!header)
 		return Failure{header.Reason()};
 	const std::string content{std::istreambuf_iterator<char>(stream), {}};
-	if (Mix(0xcbf29ce484222325ull, content.data(), content.size()) != header->check)
-		return Failure{"it is damaged"};
+	if (Fnv1a(0xcbf29ce484222325ull, content.data(), content.size()) != header->checksum)
+		return Failure{"it is corrupt"};
 
 	std::vector<Tile> tiles;
 	const char *at = content.data(), *const end = at + content.size();
-	bool isGood = true;
-	while (isGood && at < end)
+	bool isValid = true;
+	while (isValid && at < end)
 	{
-		constexpr std::int32_t most = 1 << 24;
+		constexpr std::int32_t limit = 1 << 24;
 		std::int32_t sizes[3];
-		isGood = end - at >= static_cast<std::ptrdiff_t>(sizeof sizes);
-		if (!isGood)
+		isValid = end - at >= static_cast<std::ptrdiff_t>(sizeof sizes);
+		if (!isValid)
 			break;
 		std::memcpy(sizes, at, sizeof sizes);
 		at += sizeof sizes;
-		isGood = sizes[0] >= static_cast<std::int32_t>(sizeof(dtTileCacheLayerHeader)) && sizes[0] < most &&
-				 sizes[1] < most && sizes[2] >= 0 && sizes[2] < most && end - at >= sizes[0] + sizes[2];
-		if (!isGood)
+		isValid = sizes[0] >= static_cast<std::int32_t>(sizeof(dtTileCacheLayerHeader)) && sizes[0] < limit &&
+				 sizes[1] < limit && sizes[2] >= 0 && sizes[2] < limit && end - at >= sizes[0] + sizes[2];
+		if (!isValid)
 			break;
 		Tile tile{static_cast<unsigned char *>(dtAlloc(static_cast<std::size_t>(sizes[0]), DT_ALLOC_PERM)), sizes[0]};
 		std::memcpy(tile.data, at, static_cast<std::size_t>(sizes[0]));
@@ -543,7 +543,7 @@ Result<std::unique_ptr<NavigationMesh>> NavigationMesh::Load(const std::filesyst
 		if (sizes[1] > 0)
 		{
 			tile.mesh = static_cast<unsigned char *>(dtAlloc(static_cast<std::size_t>(sizes[1]), DT_ALLOC_PERM));
-			isGood = dtStatusSucceed(zip.decompress(reinterpret_cast<const unsigned char *>(at), sizes[2], tile.mesh,
+			isValid = dtStatusSucceed(compressor.decompress(reinterpret_cast<const unsigned char *>(at), sizes[2], tile.mesh,
 													sizes[1], &tile.meshSize)) &&
 					 tile.meshSize == sizes[1];
 		}
@@ -551,17 +551,17 @@ Result<std::unique_ptr<NavigationMesh>> NavigationMesh::Load(const std::filesyst
 		tiles.push_back(tile);
 	}
 	std::unique_ptr<NavigationMesh> mesh(new NavigationMesh);
-	if (!isGood || static_cast<std::int32_t>(tiles.size()) != header->tileCount)
+	if (!isValid || static_cast<std::int32_t>(tiles.size()) != header->tileCount)
 	{
 		for (const Tile &tile : tiles)
 		{
 			dtFree(tile.data);
 			dtFree(tile.mesh);
 		}
-		return Failure{"it is damaged"};
+		return Failure{"it is corrupt"};
 	}
-	if (!mesh->Fill(*header, std::move(tiles)))
-		return Failure{"its tiles don't fit together"};
+	if (!mesh->Init(*header, std::move(tiles)))
+		return Failure{"its tiles are inconsistent"};
 	return std::move(mesh);
 }
 

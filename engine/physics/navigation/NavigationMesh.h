@@ -13,40 +13,40 @@
 #include "engine/core/text/Result.h"
 #include "engine/physics/collision/Geometry.h"
 
-// For the sources of this folder only.
+// Internal to engine/physics.
 namespace Talvaro
 {
 
 class NavigationSettings;
 
-// What a mesh is built from: the settings and all standing solid colliders of a scene.
-struct NavigationGround
+// The input of a navmesh bake: the settings and the static solid colliders of a scene.
+struct NavMeshInput
 {
 	struct Settings
 	{
 		float agentRadius, agentHeight, maxSlope, maxStep, cellSize;
 	} settings;
-	std::vector<Solid> solids;
+	std::vector<WorldShape> shapes;
 
-	// The same for the same ground, in whatever order its colliders were made.
+	// A hash of the settings and shapes that doesn't depend on the order of the shapes.
 	std::uint64_t Digest() const;
 };
 
-// Where one can walk, in tiles that are made anew when blocks come and go.
+// A tiled Detour navmesh with its tile cache, from which tiles are rebuilt when obstacles change.
 class NavigationMesh
 {
 public:
-	// Several threads share the work. None when there is nothing to walk on.
-	static std::unique_ptr<NavigationMesh> Build(const NavigationGround &ground);
+	// Bakes the tiles with Recast, in parallel. Null if nothing is walkable.
+	static std::unique_ptr<NavigationMesh> Build(const NavMeshInput &input);
 	static Result<std::unique_ptr<NavigationMesh>> Load(const std::filesystem::path &file);
-	// The digest alone; 0 when there is no usable file.
+	// Reads only the digest from a file; 0 if the file is missing or its header invalid.
 	static std::uint64_t DigestOf(const std::filesystem::path &file);
 	bool Save(const std::filesystem::path &file) const;
 
 	~NavigationMesh();
 
 	std::uint64_t Digest() const { return header.digest; }
-	const NavigationGround::Settings &Settings() const { return header.settings; }
+	const NavMeshInput::Settings &Settings() const { return header.settings; }
 	float TileSize() const { return header.tileCells * header.settings.cellSize; }
 
 	dtNavMesh &Polygons() const { return *polygons; }
@@ -57,8 +57,8 @@ private:
 	struct Header // of the file
 	{
 		std::uint32_t magic, version;
-		std::uint64_t digest, check; // of the ground; of everything behind the header
-		NavigationGround::Settings settings;
+		std::uint64_t digest, checksum; // of the bake input; of everything after the header
+		NavMeshInput::Settings settings;
 		float origin[3];
 		std::int32_t tileCells, tileCount;
 	};
@@ -66,9 +66,9 @@ private:
 	{
 		unsigned char *data = nullptr;
 		int size = 0;
-		// What its mesh consists of, made when it was stored; without it the mesh is made anew.
+		// The prebuilt Detour tile from the file. If null, it is built from the layer in `data`.
 		unsigned char *mesh = nullptr;
-		int meshSize = 0; // below 0: there is nothing to walk on
+		int meshSize = 0; // negative: the tile has no polygons
 	};
 	struct Free
 	{
@@ -79,10 +79,10 @@ private:
 
 	NavigationMesh() = default;
 	static Result<Header> ReadHeader(std::istream &stream);
-	// Takes over the tiles.
-	bool Fill(const Header &value, std::vector<Tile> content);
-	static std::vector<Tile> BuildTile(const NavigationGround &ground, const Header &header, const Bounds &bounds,
-									   int x, int y, const std::vector<std::uint32_t> &solids);
+	// Takes ownership of the tiles' data.
+	bool Init(const Header &value, std::vector<Tile> content);
+	static std::vector<Tile> BuildTile(const NavMeshInput &input, const Header &header, const Aabb &bounds,
+									   int x, int y, const std::vector<std::uint32_t> &shapes);
 
 	Header header{};
 	std::unique_ptr<dtTileCacheAlloc> allocator;

@@ -14,7 +14,7 @@ protected:
 		Kinematic,
 		Dynamic,
 	};
-	Witness &Thing(const char *name, Vector3 position, Kind kind, bool isTrigger)
+	EventRecorder &Spawn(const char *name, Vector3 position, Kind kind, bool isTrigger)
 	{
 		SphereCollider &sphere = Make<SphereCollider>(name, position);
 		sphere.SetTrigger(isTrigger);
@@ -24,19 +24,19 @@ protected:
 			body.SetGravity(false);
 			body.SetKinematic(kind == Kind::Kinematic);
 		}
-		return sphere.Self().Add<Witness>();
+		return sphere.Self().Add<EventRecorder>();
 	}
 };
 
-TEST_F(TriggerTest, EveryPairMeetsStaysAndParts)
+TEST_F(TriggerTest, EveryMotionTypePairEntersStaysAndExits)
 {
 	for (const Kind one : {Kind::Static, Kind::Kinematic, Kind::Dynamic})
 		for (const Kind other : {Kind::Static, Kind::Kinematic, Kind::Dynamic})
 			for (const bool isTrigger : {false, true})
 			{
 				SCOPED_TRACE(testing::Message() << int(one) << int(other) << isTrigger);
-				Witness &trigger = Thing("Trigger", {0, 0, 0}, one, true);
-				Witness &thing = Thing("Thing", {5, 0, 0}, other, isTrigger);
+				EventRecorder &trigger = Spawn("Trigger", {0, 0, 0}, one, true);
+				EventRecorder &thing = Spawn("Thing", {5, 0, 0}, other, isTrigger);
 				Steps(2);
 				EXPECT_EQ(trigger.enters + thing.enters, 0);
 				thing.SetPosition({0.5f, 0, 0});
@@ -45,20 +45,20 @@ TEST_F(TriggerTest, EveryPairMeetsStaysAndParts)
 				EXPECT_EQ(thing.entered, &trigger.Self());
 				thing.SetPosition({5, 0, 0});
 				Steps(2);
-				for (const Witness *witness : {&trigger, &thing})
+				for (const EventRecorder *recorder : {&trigger, &thing})
 				{
-					EXPECT_EQ(witness->enters, 1);
-					EXPECT_EQ(witness->stays, 3);
-					EXPECT_EQ(witness->exits, 1);
+					EXPECT_EQ(recorder->enters, 1);
+					EXPECT_EQ(recorder->stays, 3);
+					EXPECT_EQ(recorder->exits, 1);
 				}
 				trigger.Self().DestroyNow();
 				thing.Self().DestroyNow();
 			}
 }
 
-TEST_F(TriggerTest, OneExitHoweverTheOtherGoes)
+TEST_F(TriggerTest, ExitsOnceHoweverTheOverlapEnds)
 {
-	const std::pair<const char *, std::function<void(SceneObject &)>> ways[] = {
+	const std::pair<const char *, std::function<void(SceneObject &)>> cases[] = {
 		{"destroyed", [](SceneObject &thing) { thing.Destroy(); }},
 		{"destroyed now", [](SceneObject &thing) { thing.DestroyNow(); }},
 		{"collider destroyed", [](SceneObject &thing) { thing.Get<Collider>()->Destroy(); }},
@@ -70,29 +70,29 @@ TEST_F(TriggerTest, OneExitHoweverTheOtherGoes)
 		 }},
 		{"another layer", [](SceneObject &thing) { thing.SetLayer(7); }},
 	};
-	World().SetLayersMeet(0, 7, false);
-	for (const bool isInsideNotice : {false, true})
-		for (const auto &[name, go] : ways)
+	World().SetLayersCollide(0, 7, false);
+	for (const bool isInsideCallback : {false, true})
+		for (const auto &[name, remove] : cases)
 		{
-			SCOPED_TRACE(testing::Message() << name << isInsideNotice);
-			Witness &trigger = Thing("Trigger", Zero, Kind::Kinematic, true);
-			Witness &second = Thing("Second", Zero, Kind::Static, true);
-			second.layers = 0; // hears nothing
+			SCOPED_TRACE(testing::Message() << name << isInsideCallback);
+			EventRecorder &trigger = Spawn("Trigger", Zero, Kind::Kinematic, true);
+			EventRecorder &second = Spawn("Second", Zero, Kind::Static, true);
+			second.layers = 0; // receives no callbacks
 			SceneObject &thing = Make<BoxCollider>("Thing", Zero).Self();
 			const Ref<SceneObject> reference = &thing;
-			if (isInsideNotice)
-				trigger.onEnter = [&](const TriggerTouch &touch)
+			if (isInsideCallback)
+				trigger.onEnter = [&](const TriggerEvent &event)
 				{
-					if (touch.object == reference)
-						go(thing);
+					if (event.object == reference)
+						remove(thing);
 				};
 			Steps(3);
 			EXPECT_EQ(trigger.enters, 2);
-			if (!isInsideNotice)
-				go(thing);
+			if (!isInsideCallback)
+				remove(thing);
 			Steps(3);
 			EXPECT_EQ(trigger.exits, 1);
-			EXPECT_EQ(trigger.left, reference); // good for comparing, whatever became of it
+			EXPECT_EQ(trigger.exited, reference); // comparable even if destroyed
 			EXPECT_EQ(second.enters, 0);
 			trigger.Self().DestroyNow();
 			second.Self().DestroyNow();
@@ -101,13 +101,13 @@ TEST_F(TriggerTest, OneExitHoweverTheOtherGoes)
 		}
 }
 
-TEST_F(TriggerTest, HearersMayEndAnythingInsideANotice)
+TEST_F(TriggerTest, CallbacksMayDestroyAnything)
 {
-	Witness &trigger = Thing("Trigger", Zero, Kind::Kinematic, true);
-	Witness &one = Thing("One", Zero, Kind::Static, false);
-	Witness &two = Thing("Two", Zero, Kind::Static, false);
+	EventRecorder &trigger = Spawn("Trigger", Zero, Kind::Kinematic, true);
+	EventRecorder &one = Spawn("One", Zero, Kind::Static, false);
+	EventRecorder &two = Spawn("Two", Zero, Kind::Static, false);
 	const Ref<SceneObject> first = &one.Self();
-	trigger.onEnter = [&](const TriggerTouch &)
+	trigger.onEnter = [&](const TriggerEvent &)
 	{
 		if (first)
 		{
@@ -121,75 +121,75 @@ TEST_F(TriggerTest, HearersMayEndAnythingInsideANotice)
 	two.Self().SetActive(true);
 	Steps(1);
 	EXPECT_EQ(trigger.enters, 2);
-	trigger.onEnter = [&](const TriggerTouch &) { trigger.Self().Destroy(); };
-	Thing("Three", Zero, Kind::Static, false);
+	trigger.onEnter = [&](const TriggerEvent &) { trigger.Self().Destroy(); };
+	Spawn("Three", Zero, Kind::Static, false);
 	Steps(3);
 }
 
-TEST_F(TriggerTest, BodiesHearOfTheirChildrenAndNotOfThemselves)
+TEST_F(TriggerTest, BodiesReceiveChildEventsButNoSelfOverlaps)
 {
 	RigidBody &body = Character(Zero);
 	body.SetKinematic(true);
-	Witness &witness = body.Self().Add<Witness>();
+	EventRecorder &recorder = body.Self().Add<EventRecorder>();
 	SceneObject &hand = SceneObject::Make(*peer, "Hand", &body.Self());
 	hand.SetLocalPosition({3, 1, 0});
 	hand.Add<SphereCollider>().SetTrigger(true);
 	Steps(2);
-	EXPECT_EQ(witness.enters, 0);
-	Witness &other = Thing("Other", {3, 1, 0}, Kind::Static, true);
+	EXPECT_EQ(recorder.enters, 0);
+	EventRecorder &other = Spawn("Other", {3, 1, 0}, Kind::Static, true);
 	Steps(1);
-	EXPECT_EQ(witness.entered, &other.Self());
+	EXPECT_EQ(recorder.entered, &other.Self());
 	EXPECT_EQ(other.entered, &hand); // the child, not the body
 }
 
-TEST_F(TriggerTest, CollisionsTellBeginAndImpulse)
+TEST_F(TriggerTest, CollisionsReportFirstContactAndImpulse)
 {
 	Box("Ground", {0, -0.5f, 0}, {10, 1, 10});
 	RigidBody &body = Character({0, 1, 0});
 	body.SetMass(2);
-	Witness &witness = body.Self().Add<Witness>();
-	float most = 0;
+	EventRecorder &recorder = body.Self().Add<EventRecorder>();
+	float maxImpulse = 0;
 	for (int i = 0; i < 50; ++i)
 	{
 		Steps(1);
-		most = std::max(most, witness.last.impulse.y);
+		maxImpulse = std::max(maxImpulse, recorder.last.impulse.y);
 	}
-	EXPECT_EQ(witness.begins, 1);
-	EXPECT_EQ(witness.last.object->Name(), "Ground");
-	EXPECT_NEAR(most, 2 * 4.4f, 1.0f); // it lands with 4.4 units per second
-	EXPECT_NEAR(witness.last.normal.y, 1, 0.01f);
+	EXPECT_EQ(recorder.begins, 1);
+	EXPECT_EQ(recorder.last.object->Name(), "Ground");
+	EXPECT_NEAR(maxImpulse, 2 * 4.4f, 1.0f); // lands at 4.4 units per second
+	EXPECT_NEAR(recorder.last.normal.y, 1, 0.01f);
 	body.SetPosition({0, 2, 0});
 	Steps(60);
-	EXPECT_EQ(witness.begins, 2);
+	EXPECT_EQ(recorder.begins, 2);
 }
 
-TEST_F(TriggerTest, SolidLayersThatDoNotMeetPass)
+TEST_F(TriggerTest, CollisionMatrixFiltersContacts)
 {
 	BoxCollider &ground = Box("Ground", {0, -0.5f, 0}, {10, 1, 10});
 	ground.Self().SetLayer(12);
 	RigidBody &one = Character(Zero);
 	one.Self().SetLayer(13);
 	RigidBody &other = Character({3, 0, 0});
-	World().SetLayersMeet(13, 12, false);
+	World().SetLayersCollide(13, 12, false);
 	Steps(20);
 	EXPECT_LT(one.Position().y, -0.3f);
 	EXPECT_NEAR(other.Position().y, 0, 0.03f);
-	World().SetLayersMeet(0, 12, false);
+	World().SetLayersCollide(0, 12, false);
 	Steps(20);
 	EXPECT_LT(other.Position().y, -0.3f);
 }
 
-TEST_F(TriggerTest, CrowdsOfTriggersCostWhatTheyListenTo)
+TEST_F(TriggerTest, LayerMasksKeepOverlappingTriggersLinear)
 {
 	const auto time = [&](int count)
 	{
 		std::vector<SceneObject *> objects;
 		for (int i = 0; i < count; ++i)
 		{
-			Witness &witness = Thing("Trigger", Zero, Kind::Kinematic, true);
-			witness.Self().SetLayer(5);
-			witness.layers = MaskOf(6);
-			objects.push_back(&witness.Self());
+			EventRecorder &recorder = Spawn("Trigger", Zero, Kind::Kinematic, true);
+			recorder.Self().SetLayer(5);
+			recorder.layers = MaskOf(6);
+			objects.push_back(&recorder.Self());
 		}
 		double best = 1e9;
 		for (int round = 0; round < 5; ++round)
@@ -205,7 +205,7 @@ TEST_F(TriggerTest, CrowdsOfTriggersCostWhatTheyListenTo)
 		return best;
 	};
 	const double few = time(500), many = time(4000);
-	EXPECT_LT(many, few * 8 * 4); // eight times as many; their square would be 64
+	EXPECT_LT(many, few * 8 * 4); // eight times as many; quadratic cost would be 64 times
 }
 
 }

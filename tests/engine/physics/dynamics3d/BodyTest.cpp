@@ -11,11 +11,11 @@ using namespace Talvaro;
 namespace
 {
 
-class BodyTest : public PhysicsTest
+class RigidBodyTest : public PhysicsTest
 {
 };
 
-TEST_F(BodyTest, FallsAndComesToRest)
+TEST_F(RigidBodyTest, FallsAndComesToRest)
 {
 	Box("Ground", {0, -0.5f, 0}, {40, 1, 40});
 	RigidBody &body = Character({0, 3, 0});
@@ -26,7 +26,7 @@ TEST_F(BodyTest, FallsAndComesToRest)
 	EXPECT_TRUE(body.IsSleeping());
 	EXPECT_EQ(body.Velocity(), Zero);
 
-	// Standing still by order, as characters do.
+	// Forced to sleep, as idle characters are.
 	body.SetVelocity({1, 0, 0});
 	EXPECT_FALSE(body.IsSleeping());
 	Steps(1);
@@ -36,7 +36,7 @@ TEST_F(BodyTest, FallsAndComesToRest)
 	EXPECT_EQ(body.Velocity(), Zero);
 }
 
-TEST_F(BodyTest, DragIsARatePerSecond)
+TEST_F(RigidBodyTest, DragIsARatePerSecond)
 {
 	const struct
 	{
@@ -53,7 +53,7 @@ TEST_F(BodyTest, DragIsARatePerSecond)
 	}
 }
 
-TEST_F(BodyTest, IsPushedFrozenAndTurned)
+TEST_F(RigidBodyTest, AppliesForcesAndTorquesUnlessFrozen)
 {
 	RigidBody &body = Make<BoxCollider>("Box", {0, 0, 0}).Self().Add<RigidBody>();
 	body.SetGravity(false);
@@ -70,15 +70,15 @@ TEST_F(BodyTest, IsPushedFrozenAndTurned)
 	EXPECT_GT(body.AngularVelocity().y, 1.0f);
 
 	body.SetFrozen(Freeze::Everything);
-	const Vector3 place = body.Position();
+	const Vector3 position = body.Position();
 	body.AddForce({500, 0, 0});
 	body.SetVelocity({3, 0, 0});
 	Steps(5);
-	EXPECT_EQ(body.Position(), place);
+	EXPECT_EQ(body.Position(), position);
 	EXPECT_EQ(body.Velocity(), Zero);
 }
 
-TEST_F(BodyTest, CapsuleChangesHeightUnderALowCeiling)
+TEST_F(RigidBodyTest, CapsuleChangesHeightUnderALowCeiling)
 {
 	Box("Ground", {0, -0.5f, 0}, {10, 1, 10});
 	Box("Ceiling", {0, 1.8f, 0}, {10, 1, 10}); // 1.3 above the ground
@@ -87,7 +87,7 @@ TEST_F(BodyTest, CapsuleChangesHeightUnderALowCeiling)
 	capsule.SetShape({0, 0.6f, 0}, 0.4f, 1.2f, CapsuleAxis::Y);
 	Steps(50);
 	EXPECT_NEAR(body.Position().y, 0.0f, 0.03f);
-	capsule.SetShape({0, 1, 0}, 0.4f, 2.0f, CapsuleAxis::Y); // does not fit: it is held, not shot away
+	capsule.SetShape({0, 1, 0}, 0.4f, 2.0f, CapsuleAxis::Y); // too tall: it must not be ejected
 	Steps(50);
 	EXPECT_LT(std::abs(body.Position().y), 1.0f);
 	EXPECT_LT(glm::length(body.Velocity()), 1.0f);
@@ -96,7 +96,7 @@ TEST_F(BodyTest, CapsuleChangesHeightUnderALowCeiling)
 	EXPECT_NEAR(body.Position().y, 0.0f, 0.03f);
 }
 
-TEST_F(BodyTest, StaysOnThinFloorsAndStopsAtWalls)
+TEST_F(RigidBodyTest, DoesNotTunnelThroughThinFloorsOrWalls)
 {
 	Box("Floor", {0, 0, 0}, {20, 0.05f, 20});
 	Box("Wall", {6, 2, 0}, {0.1f, 4, 10});
@@ -111,7 +111,7 @@ TEST_F(BodyTest, StaysOnThinFloorsAndStopsAtWalls)
 	EXPECT_LT(falling.Position().x, 6.0f);
 }
 
-TEST_F(BodyTest, SleepersWakeWhenTheGroundGoesOrSomethingMovesIntoThem)
+TEST_F(RigidBodyTest, WakesWhenPushedOrTheGroundIsRemoved)
 {
 	BoxCollider &ground = Box("Ground", {0, -0.5f, 0}, {40, 1, 40});
 	RigidBody &one = Character({0, 0, 0});
@@ -133,7 +133,7 @@ TEST_F(BodyTest, SleepersWakeWhenTheGroundGoesOrSomethingMovesIntoThem)
 	EXPECT_LT(other.Position().y, -0.5f);
 }
 
-TEST_F(BodyTest, SlidesOverAMeshWithoutCatching)
+TEST_F(RigidBodyTest, SlidesOverAMeshWithoutCatching)
 {
 	auto mesh = std::make_shared<TriangleMesh>();
 	constexpr int size = 40;
@@ -161,29 +161,29 @@ TEST_F(BodyTest, SlidesOverAMeshWithoutCatching)
 	EXPECT_LT(highest - lowest, 0.03f);
 }
 
-TEST(GlideTest, BodiesMoveEvenlyOnTheScreen)
+TEST(PoseInterpolationTest, BodiesMoveEvenlyBetweenFixedSteps)
 {
 	RegisterPhysics();
 	TestPeer peer({}, {.seed = 1, .hasGraphics = true});
-	SceneObject &object = SceneObject::Make(*peer, "Runner"), &flat = SceneObject::Make(*peer, "Flat runner");
+	SceneObject &object = SceneObject::Make(*peer, "Runner"), &object2D = SceneObject::Make(*peer, "Flat runner");
 	object.Add<SphereCollider>();
 	RigidBody &body = object.Add<RigidBody>();
 	body.SetGravity(false);
 	body.SetVelocity({6, 0, 0});
-	flat.Add<CircleCollider2D>();
-	RigidBody2D &flatBody = flat.Add<RigidBody2D>();
-	flatBody.SetGravityScale(0);
-	flatBody.SetVelocity({6, 0});
+	object2D.Add<CircleCollider2D>();
+	RigidBody2D &body2D = object2D.Add<RigidBody2D>();
+	body2D.SetGravityScale(0);
+	body2D.SetVelocity({6, 0});
 	peer.Frames(10);
-	// Frames of 1/60 s and steps of 1/50 s: each frame shows a tenth of a metre.
+	// With frames of 1/60 s and steps of 1/50 s, every frame must advance by 0.1 m.
 	for (int i = 0; i < 60; ++i)
 	{
-		const float before = object.Position().x, flatBefore = flat.Position().x;
+		const float before = object.Position().x, before2D = object2D.Position().x;
 		peer.Frame();
 		EXPECT_NEAR(object.Position().x - before, 0.1f, 0.002f) << i;
-		EXPECT_NEAR(flat.Position().x - flatBefore, 0.1f, 0.002f) << i;
+		EXPECT_NEAR(object2D.Position().x - before2D, 0.1f, 0.002f) << i;
 	}
-	// Turned or put elsewhere meanwhile, it stays so.
+	// A rotation or position set during interpolation is kept.
 	const float before = object.Position().x;
 	object.SetEulerAngles({0, 90, 0});
 	body.SetFrozen(Freeze::Rotation);
@@ -199,21 +199,21 @@ TEST(GlideTest, BodiesMoveEvenlyOnTheScreen)
 	EXPECT_EQ(body.Velocity(), Zero);
 }
 
-TEST_F(BodyTest, RefusesNonsense)
+TEST_F(RigidBodyTest, RejectsNonFiniteAndOutOfRangeValues)
 {
 	Box("Ground", {0, -0.5f, 0}, {40, 1, 40});
 	RigidBody &body = Character({0, 0, 0});
 	RigidBody &other = Character({3, 1, 0});
 	const float nan = std::numeric_limits<float>::quiet_NaN(), huge = 1e30f;
-	int refusals = 0;
-	const LogListener log([&](LogLevel level, const std::string &) { refusals += level == LogLevel::Warning; });
+	int warnings = 0;
+	const LogListener log([&](LogLevel level, const std::string &) { warnings += level == LogLevel::Warning; });
 	Steps(1);
 	body.SetVelocity({nan, 0, 0});
 	body.AddForce({0, huge, 0});
 	body.AddImpulse({0, 0, std::numeric_limits<float>::infinity()});
 	body.SetMass(nan);
 	body.Get<CapsuleCollider>()->SetHeight(huge);
-	EXPECT_EQ(refusals, 5);
+	EXPECT_EQ(warnings, 5);
 	Steps(5);
 	EXPECT_NEAR(body.Position().y, 0.0f, 0.05f);
 	body.SetPosition({0, nan, huge});
@@ -221,8 +221,8 @@ TEST_F(BodyTest, RefusesNonsense)
 	Box("Flat", {0, 50, 0}, {1, 1, 1}).Self().SetLocalScale({huge, nan, 1});
 	Steps(60);
 	EXPECT_NEAR(other.Position().y, 0.0f, 0.05f);
-	EXPECT_TRUE(World().Ray({3, 5, 0}, {0, -1, 0}));
-	EXPECT_FALSE(World().Ray({nan, 5, 0}, {0, -1, 0}));
+	EXPECT_TRUE(World().Raycast({3, 5, 0}, {0, -1, 0}));
+	EXPECT_FALSE(World().Raycast({nan, 5, 0}, {0, -1, 0}));
 }
 
 }

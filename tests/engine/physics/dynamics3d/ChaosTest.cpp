@@ -12,31 +12,31 @@ using namespace Talvaro;
 namespace
 {
 
-// Keeps a list of who is inside, as the game does, and now and then ends somebody from inside a notice.
-class Doorman : public Component, public TriggerListener, public CollisionListener
+// Tracks the current overlaps, as game code does, and sometimes destroys an object from inside a callback.
+class OverlapTracker : public Component, public TriggerListener, public CollisionListener
 {
 public:
-	static void Describe(ClassInfo<Doorman> &c) { c.Base<Component>(); }
-	void OnTriggerEnter(const TriggerTouch &touch) override
+	static void Describe(ClassInfo<OverlapTracker> &c) { c.Base<Component>(); }
+	void OnTriggerEnter(const TriggerEvent &event) override
 	{
-		EXPECT_TRUE(touch.object);
-		EXPECT_TRUE(inside.emplace(std::pair(touch.own, touch.other), true).second); // never twice
+		EXPECT_TRUE(event.object);
+		EXPECT_TRUE(inside.emplace(std::pair(event.own, event.other), true).second); // never twice
 		if (App().random.Value() < 0.05f)
-			touch.object->Destroy();
+			event.object->Destroy();
 		else if (App().random.Value() < 0.02f)
-			touch.object->DestroyNow();
+			event.object->DestroyNow();
 	}
-	void OnTriggerExit(const TriggerTouch &touch) override
+	void OnTriggerExit(const TriggerEvent &event) override
 	{
-		EXPECT_EQ(inside.erase(std::pair(touch.own, touch.other)), 1u);
+		EXPECT_EQ(inside.erase(std::pair(event.own, event.other)), 1u);
 	}
 	void OnCollision(const Collision &collision) override { EXPECT_TRUE(IsFinite(collision.impulse)); }
 
 	std::map<std::pair<Ref<Collider>, Ref<Collider>>, bool> inside;
 };
 
-// Whatever is done to objects, in whatever order: nothing breaks, and everybody who entered leaves once.
-TEST(ChaosTest, NothingBreaksWhateverIsDone)
+// Random operations in random order must not crash, repeat an enter or send an exit without one.
+TEST(PhysicsFuzzTest, SurvivesRandomOperations)
 {
 	RegisterPhysics();
 	for (const std::uint64_t seed : {1, 2, 3})
@@ -50,11 +50,11 @@ TEST(ChaosTest, NothingBreaksWhateverIsDone)
 
 		std::vector<Ref<SceneObject>> objects;
 		const auto any = [&]() -> SceneObject * { return objects[static_cast<std::size_t>(random.Range(0, 60))]; };
-		const auto place = [&] { return random.InSphere() * 6.0f + Up * 2.0f; };
+		const auto randomPosition = [&] { return random.InSphere() * 6.0f + Up * 2.0f; };
 		objects.resize(60);
-		const std::function<void(SceneObject &)> deeds[] = {
-			[&](SceneObject &o) { o.SetPosition(place()); },
-			[&](SceneObject &o) { o.SetPosition(place()); },
+		const std::function<void(SceneObject &)> operations[] = {
+			[&](SceneObject &o) { o.SetPosition(randomPosition()); },
+			[&](SceneObject &o) { o.SetPosition(randomPosition()); },
 			[&](SceneObject &o) { o.SetEulerAngles(random.InSphere() * 180.0f); },
 			[&](SceneObject &o) { o.SetLocalScale(One * random.Range(0.3f, 2.0f)); },
 			[&](SceneObject &o) { o.SetActive(!o.IsActiveSelf()); },
@@ -85,12 +85,12 @@ TEST(ChaosTest, NothingBreaksWhateverIsDone)
 			},
 			[&](SceneObject &o) { o.GetOrAdd<CapsuleCollider>().SetHeight(random.Range(0.5f, 3.0f)); },
 			[&](SceneObject &o) { o.GetOrAdd<CircleCollider2D>().SetRadius(random.Range(0.2f, 2.0f)); },
-			[&](SceneObject &o) { o.GetOrAdd<Doorman>(); },
-			[&](SceneObject &o) { o.GetOrAdd<NavigationAgent>().SetDestination(place()); },
-			[&](SceneObject &o) { o.GetOrAdd<NavigationBlock>().SetEnabled(random.Value() < 0.5f); },
-			[&](SceneObject &) { app.Get<PhysicsWorld>().SetLayersMeet(1, 2, random.Value() < 0.5f); },
+			[&](SceneObject &o) { o.GetOrAdd<OverlapTracker>(); },
+			[&](SceneObject &o) { o.GetOrAdd<NavigationAgent>().SetDestination(randomPosition()); },
+			[&](SceneObject &o) { o.GetOrAdd<NavigationObstacle>().SetEnabled(random.Value() < 0.5f); },
+			[&](SceneObject &) { app.Get<PhysicsWorld>().SetLayersCollide(1, 2, random.Value() < 0.5f); },
 		};
-		std::array<Hit, 8> hits;
+		std::array<QueryHit, 8> hits;
 		for (int step = 0; step < 1500; ++step)
 		{
 			for (int i = 0; i < 3; ++i)
@@ -99,16 +99,16 @@ TEST(ChaosTest, NothingBreaksWhateverIsDone)
 				if (!chosen)
 				{
 					SceneObject &made = SceneObject::Make(app, "Thing", random.Value() < 0.2f ? any() : nullptr);
-					made.SetPosition(place());
+					made.SetPosition(randomPosition());
 					if (random.Value() < 0.5f)
 						made.Add<BoxCollider>().SetTrigger(random.Value() < 0.4f);
 					else
 						made.Add<BoxCollider2D>().SetTrigger(random.Value() < 0.4f);
 					chosen = &made;
 				}
-				deeds[random.Range(0, static_cast<int>(std::size(deeds)))](*chosen);
+				operations[random.Range(0, static_cast<int>(std::size(operations)))](*chosen);
 			}
-			const int count = app.Get<PhysicsWorld>().RayAll(place(), random.OnSphere(), hits, 20);
+			const int count = app.Get<PhysicsWorld>().RaycastAll(randomPosition(), random.OnSphere(), hits, 20);
 			for (int i = 0; i < count; ++i)
 				ASSERT_TRUE(hits[static_cast<std::size_t>(i)].Object());
 			peer.Frame(random.Range(0.0f, 0.05f));

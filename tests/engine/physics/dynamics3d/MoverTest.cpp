@@ -9,30 +9,30 @@ using namespace Talvaro;
 namespace
 {
 
-class MoverTest : public PhysicsTest
+class CapsuleControllerTest : public PhysicsTest
 {
 protected:
-	CapsuleMover &Mover(Vector3 position)
+	CapsuleController &Controller(Vector3 position)
 	{
 		CapsuleCollider &capsule = Make<CapsuleCollider>("Mover", position);
 		capsule.SetShape({0, 1, 0}, 0.4f, 2.0f, CapsuleAxis::Y);
-		return capsule.Self().Add<CapsuleMover>();
+		return capsule.Self().Add<CapsuleController>();
 	}
-	// As a player's figure does it: gravity adds up in the air.
-	void Walk(CapsuleMover &mover, Vector3 velocity, float seconds)
+	// Moves like a player character: gravity accumulates while airborne.
+	void Walk(CapsuleController &controller, Vector3 velocity, float seconds)
 	{
 		for (float time = 0; time < seconds; time += 0.02f)
 		{
-			if (mover.IsGrounded())
+			if (controller.IsGrounded())
 				fall = 0;
-			mover.Move((velocity + Vector3(0, fall, 0)) * 0.02f);
+			controller.Move((velocity + Vector3(0, fall, 0)) * 0.02f);
 			fall -= 20 * 0.02f;
 		}
 	}
 	float fall = 0;
 };
 
-TEST_F(MoverTest, WalksStairsSlopesAndAlongWalls)
+TEST_F(CapsuleControllerTest, WalksStairsSlopesAndAlongWalls)
 {
 	Box("Ground", {0, -0.5f, 0}, {60, 1, 60});
 	for (int i = 0; i < 8; ++i)
@@ -43,37 +43,37 @@ TEST_F(MoverTest, WalksStairsSlopesAndAlongWalls)
 	BoxCollider &steep = Box("Steep", {-10, 0, 0}, {1, 20, 6});
 	steep.SetRotation(FromEuler({0, 0, 30})); // 60 degrees from the ground
 
-	CapsuleMover &mover = Mover({0, 2, 0});
-	EXPECT_FALSE(mover.IsGrounded());
-	Walk(mover, Zero, 1);
-	EXPECT_TRUE(mover.IsGrounded());
-	EXPECT_NEAR(mover.Position().y, 0, 0.03f);
-	Walk(mover, {4, 0, 0}, 2.6f);
-	EXPECT_NEAR(mover.Position().y, 1.6f, 0.03f);
-	EXPECT_NEAR(mover.Position().x, 10.4f, 0.3f);
-	Walk(mover, {-4, 0, 0}, 2.6f);
-	EXPECT_NEAR(mover.Position().y, 0, 0.03f);
-	EXPECT_TRUE(mover.IsGrounded());
-	Walk(mover, {2, 0, 4}, 2); // into the wall and along it
-	EXPECT_NEAR(mover.Position().z, 5.1f, 0.05f);
-	EXPECT_NEAR(mover.Position().x, 4, 0.3f);
-	mover.SetPosition({-2, 0, 0});
-	Walk(mover, {-4, 0, 0}, 3);
-	EXPECT_LT(mover.Position().y, 0.1f); // too steep to climb
-	Walk(mover, {0, 8, 0}, 0.1f);
-	EXPECT_FALSE(mover.IsGrounded());
+	CapsuleController &controller = Controller({0, 2, 0});
+	EXPECT_FALSE(controller.IsGrounded());
+	Walk(controller, Zero, 1);
+	EXPECT_TRUE(controller.IsGrounded());
+	EXPECT_NEAR(controller.Position().y, 0, 0.03f);
+	Walk(controller, {4, 0, 0}, 2.6f);
+	EXPECT_NEAR(controller.Position().y, 1.6f, 0.03f);
+	EXPECT_NEAR(controller.Position().x, 10.4f, 0.3f);
+	Walk(controller, {-4, 0, 0}, 2.6f);
+	EXPECT_NEAR(controller.Position().y, 0, 0.03f);
+	EXPECT_TRUE(controller.IsGrounded());
+	Walk(controller, {2, 0, 4}, 2); // into the wall and along it
+	EXPECT_NEAR(controller.Position().z, 5.1f, 0.05f);
+	EXPECT_NEAR(controller.Position().x, 4, 0.3f);
+	controller.SetPosition({-2, 0, 0});
+	Walk(controller, {-4, 0, 0}, 3);
+	EXPECT_LT(controller.Position().y, 0.1f); // too steep to climb
+	Walk(controller, {0, 8, 0}, 0.1f);
+	EXPECT_FALSE(controller.IsGrounded());
 }
 
-TEST_F(MoverTest, DrawingShowsWhatIsNear)
+TEST_F(CapsuleControllerTest, DebugDrawCullsDistantColliders)
 {
-	struct Counter final : LinePainter
+	struct Counter final : DebugDrawer
 	{
 		int lines = 0;
-		void Line(Vector3 from, Vector3 to, const Color &) override { lines += IsFinite(from) && IsFinite(to); }
+		void DrawLine(Vector3 from, Vector3 to, const Color &) override { lines += IsFinite(from) && IsFinite(to); }
 	} counter;
 	Box("Near", {0, 0, 0}, One);
 	Box("Far", {50, 0, 0}, One);
-	DrawPhysics(*peer, counter, Zero, 10);
+	DrawPhysicsDebug(*peer, counter, Zero, 10);
 	EXPECT_EQ(counter.lines, 12);
 }
 

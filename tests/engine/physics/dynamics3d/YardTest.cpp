@@ -42,7 +42,7 @@ protected:
 	bool loaded = false;
 };
 
-TEST_F(YardTest, ThingsFallSlideFloatOverWaterAndRest)
+TEST_F(YardTest, BodiesFallSlideEnterWaterAndRest)
 {
 	ASSERT_TRUE(loaded);
 	const struct
@@ -59,7 +59,7 @@ TEST_F(YardTest, ThingsFallSlideFloatOverWaterAndRest)
 	for (const auto &c : cases)
 		bodies.push_back(&Drop<BoxCollider>(c.from));
 	RigidBody &gentle = Drop<BoxCollider>({-14, 2.5f, -6}), &steep = Drop<BoxCollider>({-4, 6, -6});
-	Witness &wet = bodies[3]->Self().Add<Witness>();
+	EventRecorder &wet = bodies[3]->Self().Add<EventRecorder>();
 	wet.layers = MaskOf(Layers::Water);
 	peer->Frames(400, 0.02);
 	for (std::size_t i = 0; i < bodies.size(); ++i)
@@ -68,27 +68,27 @@ TEST_F(YardTest, ThingsFallSlideFloatOverWaterAndRest)
 		EXPECT_EQ(bodies[i]->Velocity(), Zero) << cases[i].where;
 	}
 	EXPECT_EQ(wet.enters, 1);
-	EXPECT_NEAR(gentle.Position().x, -14, 0.7f); // it lies where it fell
+	EXPECT_NEAR(gentle.Position().x, -14, 0.7f); // held by friction
 	EXPECT_LT(steep.Position().x, -7.5f);        // it slid down
 	EXPECT_EQ(gentle.Velocity(), Zero);
 }
 
-TEST_F(YardTest, WalkersGoThroughTheGapAndUpTheStairs)
+TEST_F(YardTest, AgentsPassTheGapAndClimbTheStairs)
 {
 	ASSERT_TRUE(loaded);
-	Navigation &ways = (*peer)->Get<Navigation>();
-	ASSERT_TRUE(ways.Build());
+	Navigation &navigation = (*peer)->Get<Navigation>();
+	ASSERT_TRUE(navigation.Build());
 	SceneObject &object = SceneObject::Make(**peer, "Walker");
 	object.SetPosition({-4, 0, 12});
 	NavigationAgent &agent = object.Add<NavigationAgent>();
 	agent.SetDestination({10, 1.2f, -6});
-	peer->Frame(0); // takes nobody anywhere
+	peer->Frame(0); // a frame of zero length is harmless
 	peer->Frames(900, 0.02);
 	EXPECT_LT(glm::distance(agent.Position(), Vector3(10, 1.2f, -6)), 0.25f);
 	EXPECT_FALSE(agent.Destination());
 	// The wall stands on both sides of the gap, and the pool's rim is too high to climb.
 	std::vector<Vector3> corners;
-	EXPECT_EQ(ways.FindPath({-4, 0, 12}, {-12, 0, 8}, corners), PathEnd::Nearest);
+	EXPECT_EQ(navigation.FindPath({-4, 0, 12}, {-12, 0, 8}, corners), PathStatus::Partial);
 }
 
 }
