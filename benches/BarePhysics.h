@@ -10,7 +10,7 @@
 
 #include "engine/physics/collision/Colliders.h"
 #include "engine/physics/dynamics3d/PhysicsWorld.h"
-#include "engine/physics/navigation/NavigationInner.h"
+#include "engine/physics/navigation/NavigationImpl.h"
 
 // Benchmark terrain, and the baselines that use Bullet and Detour directly.
 namespace Talvaro

@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "benches/Crowd.h"
+#include "benches/SimulatedClients.h"
 #include "benches/Figures.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/text/Log.h"

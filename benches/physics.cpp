@@ -16,7 +16,7 @@
 #include "engine/physics/collision/TriggerListener.h"
 #include "engine/physics/dynamics3d/PhysicsWorld.h"
 #include "engine/physics/dynamics3d/RigidBody.h"
-#include "engine/physics/navigation/NavigationInner.h"
+#include "engine/physics/navigation/NavigationImpl.h"
 #include "tests/support/TestPeer.h"
 
 using namespace Talvaro;

@@ -9,7 +9,7 @@
 
 #include "apps/all_classes/AllClasses.h"
 #include "benches/BarePhysics.h"
-#include "benches/Crowd.h"
+#include "benches/SimulatedClients.h"
 #include "benches/Figures.h"
 #include "core/actors/MovementState.h"
 #include "core/game/GameInstance.h"

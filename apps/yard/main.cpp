@@ -12,7 +12,7 @@
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Text.h"
 #include "engine/physics/collision/Colliders.h"
-#include "engine/physics/collision/PhysicsDrawing.h"
+#include "engine/physics/collision/PhysicsDebugDraw.h"
 #include "engine/physics/dynamics3d/RigidBody.h"
 #include "engine/physics/navigation/Navigation.h"
 #include "engine/physics/navigation/NavigationAgent.h"

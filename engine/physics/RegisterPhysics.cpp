@@ -4,10 +4,10 @@
 #include "engine/physics/collision/Colliders.h"
 #include "engine/physics/collision/Colliders2D.h"
 #include "engine/physics/dynamics2d/RigidBody2D.h"
-#include "engine/physics/dynamics3d/CapsuleMover.h"
+#include "engine/physics/dynamics3d/CapsuleController.h"
 #include "engine/physics/dynamics3d/RigidBody.h"
 #include "engine/physics/navigation/NavigationAgent.h"
-#include "engine/physics/navigation/NavigationBlock.h"
+#include "engine/physics/navigation/NavigationObstacle.h"
 #include "engine/physics/navigation/NavigationSettings.h"
 
 namespace Talvaro

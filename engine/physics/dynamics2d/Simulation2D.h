@@ -9,7 +9,7 @@
 #include "engine/physics/collision/ColliderSpace.h"
 #include "engine/physics/dynamics2d/PhysicsWorld2D.h"
 #include "engine/physics/dynamics2d/RigidBody2D.h"
-#include "engine/physics/dynamics3d/Glide.h"
+#include "engine/physics/dynamics3d/PoseInterpolation.h"
 
 // The Box2D side of PhysicsWorld2D. Internal to engine/physics.
 namespace Talvaro

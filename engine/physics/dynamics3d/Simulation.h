@@ -10,7 +10,7 @@
 
 #include "engine/physics/collision/ColliderSpace.h"
 #include "engine/physics/collision/Geometry.h"
-#include "engine/physics/dynamics3d/Glide.h"
+#include "engine/physics/dynamics3d/PoseInterpolation.h"
 #include "engine/physics/dynamics3d/PhysicsWorld.h"
 #include "engine/physics/dynamics3d/RigidBody.h"
 

@@ -12,7 +12,7 @@
 #include "engine/core/text/Log.h"
 #include "engine/physics/collision/MeshShape.h"
 #include "engine/physics/dynamics3d/Simulation.h"
-#include "engine/physics/navigation/NavigationInner.h"
+#include "engine/physics/navigation/NavigationImpl.h"
 #include "engine/physics/navigation/NavigationSettings.h"
 
 namespace Talvaro

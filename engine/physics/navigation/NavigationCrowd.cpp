@@ -9,7 +9,7 @@
 #include "engine/core/object/Fetch.h"
 #include "engine/core/text/Log.h"
 #include "engine/physics/dynamics3d/Simulation.h"
-#include "engine/physics/navigation/NavigationInner.h"
+#include "engine/physics/navigation/NavigationImpl.h"
 
 namespace Talvaro
 {

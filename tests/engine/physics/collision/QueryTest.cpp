@@ -1,6 +1,6 @@
 #include <array>
 
-#include "tests/support/PhysicsBench.h"
+#include "tests/support/PhysicsFixture.h"
 
 using namespace Talvaro;
 

@@ -1,4 +1,4 @@
-#include "tests/support/PhysicsBench.h"
+#include "tests/support/PhysicsFixture.h"
 
 using namespace Talvaro;
 

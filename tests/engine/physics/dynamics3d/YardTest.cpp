@@ -5,7 +5,7 @@
 #include "engine/physics/navigation/Navigation.h"
 #include "engine/physics/navigation/NavigationAgent.h"
 #include "engine/visual/RegisterVisual.h"
-#include "tests/support/PhysicsBench.h"
+#include "tests/support/PhysicsFixture.h"
 
 using namespace Talvaro;
 

@@ -7,8 +7,8 @@
 
 #include "engine/physics/navigation/Navigation.h"
 #include "engine/physics/navigation/NavigationAgent.h"
-#include "engine/physics/navigation/NavigationBlock.h"
-#include "tests/support/PhysicsBench.h"
+#include "engine/physics/navigation/NavigationObstacle.h"
+#include "tests/support/PhysicsFixture.h"
 
 using namespace Talvaro;
 

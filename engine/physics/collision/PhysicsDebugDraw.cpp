@@ -1,4 +1,4 @@
-#include "engine/physics/collision/PhysicsDrawing.h"
+#include "engine/physics/collision/PhysicsDebugDraw.h"
 
 #include <cmath>
 
@@ -9,7 +9,7 @@
 #include "engine/physics/collision/MeshShape.h"
 #include "engine/physics/dynamics2d/Simulation2D.h"
 #include "engine/physics/dynamics3d/Simulation.h"
-#include "engine/physics/navigation/NavigationInner.h"
+#include "engine/physics/navigation/NavigationImpl.h"
 
 namespace Talvaro
 {

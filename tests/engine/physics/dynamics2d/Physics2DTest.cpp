@@ -3,7 +3,7 @@
 #include "engine/physics/collision/Colliders2D.h"
 #include "engine/physics/dynamics2d/PhysicsWorld2D.h"
 #include "engine/physics/dynamics2d/RigidBody2D.h"
-#include "tests/support/PhysicsBench.h"
+#include "tests/support/PhysicsFixture.h"
 
 using namespace Talvaro;
 

@@ -1,4 +1,4 @@
-#include "engine/physics/dynamics3d/CapsuleMover.h"
+#include "engine/physics/dynamics3d/CapsuleController.h"
 
 #include <algorithm>
 #include <cmath>

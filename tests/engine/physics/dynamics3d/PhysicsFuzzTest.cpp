@@ -4,8 +4,8 @@
 #include "engine/physics/dynamics2d/RigidBody2D.h"
 #include "engine/physics/navigation/Navigation.h"
 #include "engine/physics/navigation/NavigationAgent.h"
-#include "engine/physics/navigation/NavigationBlock.h"
-#include "tests/support/PhysicsBench.h"
+#include "engine/physics/navigation/NavigationObstacle.h"
+#include "tests/support/PhysicsFixture.h"
 
 using namespace Talvaro;
 

@@ -1,8 +1,8 @@
 #include <glm/geometric.hpp>
 
-#include "engine/physics/collision/PhysicsDrawing.h"
-#include "engine/physics/dynamics3d/CapsuleMover.h"
-#include "tests/support/PhysicsBench.h"
+#include "engine/physics/collision/PhysicsDebugDraw.h"
+#include "engine/physics/dynamics3d/CapsuleController.h"
+#include "tests/support/PhysicsFixture.h"
 
 using namespace Talvaro;
 

@@ -15,7 +15,7 @@
 #include "engine/core/scene/SceneObject.h"
 #include "engine/physics/navigation/Navigation.h"
 #include "engine/physics/navigation/NavigationAgent.h"
-#include "engine/physics/navigation/NavigationBlock.h"
+#include "engine/physics/navigation/NavigationObstacle.h"
 #include "engine/physics/navigation/NavigationMesh.h"
 
 // The Detour side of Navigation. Internal to engine/physics.

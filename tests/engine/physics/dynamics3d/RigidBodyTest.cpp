@@ -4,7 +4,7 @@
 #include "engine/core/text/Log.h"
 #include "engine/physics/collision/Colliders2D.h"
 #include "engine/physics/dynamics2d/RigidBody2D.h"
-#include "tests/support/PhysicsBench.h"
+#include "tests/support/PhysicsFixture.h"
 
 using namespace Talvaro;
 
