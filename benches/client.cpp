@@ -1,4 +1,4 @@
-// What drawing costs on top of the renderer's own work. Needs a display; without one it brings its own.
+// Rendering overhead compared with using Ogre directly. Starts Xvfb if there is no display.
 
 #include <cstdlib>
 #include <unistd.h>
@@ -30,7 +30,7 @@ using namespace Talvaro;
 namespace
 {
 
-constexpr int things = 2000, widgets = 1000;
+constexpr int objectCount = 2000, widgetCount = 1000;
 
 struct Bench
 {
@@ -48,52 +48,52 @@ struct Bench
 		graphics.Draw();
 	}
 
-	// The two take turns. What switches between them doesn't count.
-	template <class A, class B> double Compare(A &&work, B &&yardstick)
+	// Alternates between the two and returns the ratio of their best times. Switching is not timed.
+	template <class A, class B> double Compare(A &&work, B &&baseline)
 	{
-		double time = 1e9, unit = 1e9;
+		double time = 1e9, baselineTime = 1e9;
 		for (int i = 0; i < 12; ++i)
 		{
 			work(true);
 			time = std::min(time, Measure([&] { work(false); }, 3));
-			yardstick(true);
-			unit = std::min(unit, Measure([&] { yardstick(false); }, 3));
+			baseline(true);
+			baselineTime = std::min(baselineTime, Measure([&] { baseline(false); }, 3));
 		}
-		return time / unit;
+		return time / baselineTime;
 	}
 };
 
-Vector3 PlaceOf(int i)
+Vector3 PositionOf(int i)
 {
 	return {static_cast<float>(i % 50) - 25.0f, 0.0f, static_cast<float>(i / 50) + 5.0f};
 }
 
-void Things(Figures &figures, Bench &bench)
+void BenchObjects(Figures &figures, Bench &bench)
 {
-	SceneObject &eye = SceneObject::Make(*bench.peer, "Eye");
-	eye.Add<Camera>();
-	eye.SetPlace({0.0f, 12.0f, -12.0f}, FromEuler({25.0f, 0.0f, 0.0f}));
+	SceneObject &camera = SceneObject::Make(*bench.peer, "Eye");
+	camera.Add<Camera>();
+	camera.SetPlace({0.0f, 12.0f, -12.0f}, FromEuler({25.0f, 0.0f, 0.0f}));
 	SceneObject::Make(*bench.peer, "Sun").Add<Light>();
 	SceneObject &all = SceneObject::Make(*bench.peer, "All");
 	Shape *post = bench.peer->content.Find<Shape>("Post");
-	for (int i = 0; i < things; ++i)
+	for (int i = 0; i < objectCount; ++i)
 	{
-		SceneObject &thing = SceneObject::Make(*bench.peer, "Thing", &all);
-		thing.SetPosition(PlaceOf(i));
-		thing.Add<ShapeRenderer>().SetShape(post);
+		SceneObject &object = SceneObject::Make(*bench.peer, "Thing", &all);
+		object.SetPosition(PositionOf(i));
+		object.Add<ShapeRenderer>().SetShape(post);
 	}
 	bench.Frame();
 
-	// The same posts, made with the renderer alone.
+	// The same posts, created directly in Ogre.
 	Ogre::SceneManager &scene = bench.graphics.Scene();
 	Ogre::SceneNode *bare = scene.createSceneNode();
 	const Ogre::MeshPtr mesh = MakeMesh(post->Mesh());
-	for (int i = 0; i < things; ++i)
+	for (int i = 0; i < objectCount; ++i)
 	{
 		Ogre::Entity *entity = scene.createEntity(mesh);
 		entity->setMaterialName("Solid");
 		entity->getSubEntity(0)->setCustomParameter(2, Ogre::Vector4(1.0f));
-		bare->createChildSceneNode(ToOgre(PlaceOf(i)))->attachObject(entity);
+		bare->createChildSceneNode(ToOgre(PositionOf(i)))->attachObject(entity);
 	}
 	const double ratio = bench.Compare(
 		[&](bool isSwitch)
@@ -116,14 +116,14 @@ void Things(Figures &figures, Bench &bench)
 			}
 			bench.graphics.Draw();
 		});
-	figures.Add("2,000 objects to the same drawn by the renderer alone", ratio, 1.3);
+	figures.Add("2,000 objects vs. plain Ogre", ratio, 1.3);
 	scene.getRootSceneNode()->removeChild(bare);
 	all.Destroy();
-	eye.Destroy();
+	camera.Destroy();
 	bench.Frame();
 }
 
-void Widgets(Figures &figures, Bench &bench)
+void BenchWidgets(Figures &figures, Bench &bench)
 {
 	Ui &ui = bench.peer->Get<Ui>();
 	ui.animationsEnabled = false;
@@ -133,13 +133,13 @@ void Widgets(Figures &figures, Bench &bench)
 	SceneObject &page = SceneObject::Make(*bench.peer, "Page", &canvas);
 	page.Add<Image>().SetBox(BoxVariant::Plain);
 	std::vector<Image *> boxes;
-	const auto placeOf = [](int i) { return Vector2(8.0f + 50.0f * (i % 25), 8.0f + 17.0f * (i / 25)); };
-	for (int i = 0; i < widgets; ++i)
+	const auto offsetOf = [](int i) { return Vector2(8.0f + 50.0f * (i % 25), 8.0f + 17.0f * (i / 25)); };
+	for (int i = 0; i < widgetCount; ++i)
 	{
 		SceneObject &object = SceneObject::Make(*bench.peer, "Widget", &page);
 		LayoutRect &rect = object.Add<LayoutRect>();
 		rect.SetAnchor(Anchor::TopLeft);
-		rect.SetOffset(placeOf(i));
+		rect.SetOffset(offsetOf(i));
 		rect.SetFixedSize({46.0f, 15.0f});
 		if (i % 2)
 			object.Add<Text>().SetText("Oak " + std::to_string(i));
@@ -153,7 +153,7 @@ void Widgets(Figures &figures, Bench &bench)
 	bench.Frame();
 
 	std::vector<std::vector<PositionedGlyph>> lines;
-	for (int i = 0; i < widgets; ++i)
+	for (int i = 0; i < widgetCount; ++i)
 	{
 		float x = 0.0f;
 		lines.emplace_back();
@@ -170,9 +170,9 @@ void Widgets(Figures &figures, Bench &bench)
 			canvas.SetActive(false);
 			bench.Frame();
 		}
-		for (int i = 0; i < widgets; ++i)
+		for (int i = 0; i < widgetCount; ++i)
 		{
-			const Vector2 at = placeOf(i);
+			const Vector2 at = offsetOf(i);
 			if (i % 2)
 				bench.painter.DrawTextLine(lines[static_cast<std::size_t>(i)], at.x, at.y + 12.0f, Font::Body, 15.0f, 0.0f);
 			else
@@ -199,7 +199,7 @@ void Widgets(Figures &figures, Bench &bench)
 			bench.Frame();
 		},
 		paint);
-	figures.Add("1,000 widgets, painted anew, to the same drawn directly", painted, 3.0);
+	figures.Add("1,000 widgets, repainted, vs. direct drawing", painted, 3.0);
 	const double moved = bench.Compare(
 		[&](bool isSwitch)
 		{
@@ -209,7 +209,7 @@ void Widgets(Figures &figures, Bench &bench)
 			bench.Frame();
 		},
 		paint);
-	figures.Add("1,000 widgets, laid out anew, to the same drawn directly", moved, 3.0);
+	figures.Add("1,000 widgets, full layout, vs. direct drawing", moved, 3.0);
 
 	show(true);
 	const Ui::Stats before = ui.stats;
@@ -222,11 +222,11 @@ void Widgets(Figures &figures, Bench &bench)
 
 }
 
-int main(int, char **words)
+int main(int, char **argv)
 {
 	if (!std::getenv("DISPLAY"))
 	{
-		execlp("xvfb-run", "xvfb-run", "-a", "-s", "-screen 0 1280x720x24", words[0], nullptr);
+		execlp("xvfb-run", "xvfb-run", "-a", "-s", "-screen 0 1280x720x24", argv[0], nullptr);
 		std::fprintf(stderr, "bench_client needs a display, or xvfb-run\n");
 		return 1;
 	}
@@ -234,7 +234,7 @@ int main(int, char **words)
 	RegisterWidgets();
 	Figures figures;
 	Bench bench;
-	Things(figures, bench);
-	Widgets(figures, bench);
+	BenchObjects(figures, bench);
+	BenchWidgets(figures, bench);
 	return figures.Status();
 }

@@ -84,10 +84,10 @@ int main(int argc, char **argv)
 					{
 						if (app.clock.UnscaledTime() < screenshotDelay)
 							return;
-						const Client::Cost cost = client.Drawing();
+						const Client::FrameStats cost = client.Stats();
 						LogInfo("[Game] {:.1f} ms a frame, {} triangles, {} draw calls", cost.milliseconds,
 								cost.triangles, cost.drawCalls);
-						client.SavePicture(screenshotPath);
+						client.SaveScreenshot(screenshotPath);
 						app.Quit();
 					});
 	app.Run();

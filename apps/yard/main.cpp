@@ -126,7 +126,7 @@ int main(int argc, char **argv)
 					{
 						if (app.clock.Time() < after)
 							return;
-						client.SavePicture(screenshot);
+						client.SaveScreenshot(screenshot);
 						app.Quit();
 					});
 	app.Run();

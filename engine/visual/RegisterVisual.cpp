@@ -17,8 +17,8 @@ namespace Talvaro
 
 void RegisterVisual()
 {
-	RegisterClasses<Camera, ClipSet, Figure, FigureKind, Land, Light, Line, SurfaceMaterial, Outline, ParticleEffect,
-					ParticleSource, Shape, ShapeRenderer, Sky, SkyLook, SoundBody, SoundClip, SoundKind, SoundSource>();
+	RegisterClasses<Camera, AnimationSet, SkinnedRenderer, CharacterRig, Terrain, Light, Line, SurfaceMaterial, Outline, ParticleEffect,
+					ParticleSource, Shape, ShapeRenderer, Sky, SkyPreset, Resonator, SoundClip, SoundCategory, SoundSource>();
 }
 
 }

@@ -3,7 +3,7 @@
 namespace Talvaro
 {
 
-// Makes the classes of this folder known to content files.
+// Registers this library's classes so that content files can name them.
 void RegisterVisual();
 
 }

@@ -28,11 +28,11 @@ std::shared_ptr<const TriangleMesh> BuildCollisionMesh(const ShapeMesh &shape, f
 			mesh->vertices.push_back(p);
 		return entry->second;
 	};
-	const auto isInRadius = [&](const ShapeCorner &vertex)
+	const auto isInRadius = [&](const ShapeVertex &vertex)
 	{ return radius <= 0.0f || std::hypot(vertex.position.x, vertex.position.z) <= radius; };
-	for (std::size_t i = 0; i + 2 < shape.corners.size(); i += 3)
+	for (std::size_t i = 0; i + 2 < shape.vertices.size(); i += 3)
 	{
-		const ShapeCorner *vertex = &shape.corners[i];
+		const ShapeVertex *vertex = &shape.vertices[i];
 		if (!isInRadius(vertex[0]) && !isInRadius(vertex[1]) && !isInRadius(vertex[2]))
 			continue;
 		const std::uint32_t a = weld(vertex[0].position), b = weld(vertex[1].position), c = weld(vertex[2].position);

@@ -26,7 +26,7 @@ void FigureModel::Describe(ClassInfo<FigureModel> &c)
 
 void FigureModel::OnCreate()
 {
-	figure = GetInChildren<Figure>(true);
+	figure = GetInChildren<SkinnedRenderer>(true);
 	entity = Get<BaseGameEntity>();
 	is2D = Get<RigidBodyEntityMovement2D>() != nullptr;
 }
@@ -35,7 +35,7 @@ void FigureModel::PlayJumpAnimation()
 {
 	if (!figure)
 		return;
-	figure->pace = 1.0f;
+	figure->playbackSpeed = 1.0f;
 	figure->Play("Jump");
 	playing = "Jump";
 	jumpRemains = jumpTime;
@@ -67,10 +67,10 @@ void FigureModel::SetMovementState(MovementState state, ExtraMovementState extra
 		figure->Play(clip);
 		playing = clip;
 	}
-	const Clip *found = figure->kind ? figure->kind->FindClip(playing) : nullptr;
+	const AnimationClip *found = figure->rig ? figure->rig->FindClip(playing) : nullptr;
 	const float clipSpeed = found ? Length(found->speed) : 0.0f;
 	const float height = figure->height > 0.0f ? figure->height : 1.0f;
-	figure->pace = (clipSpeed > 0.0f ? std::clamp(speed / (clipSpeed * height), 0.4f, 2.2f) : 1.0f) * multiplier;
+	figure->playbackSpeed = (clipSpeed > 0.0f ? std::clamp(speed / (clipSpeed * height), 0.4f, 2.2f) : 1.0f) * multiplier;
 }
 
 void FigureModel::FaceDirection2D(Vector2 direction)
@@ -87,7 +87,7 @@ const char *FigureModel::ChooseClip(MovementState state, ExtraMovementState extr
 {
 	const bool isMoving = moveSpeed > 0.15f;
 	const auto has = [this](const char *name)
-	{ return figure->kind && figure->kind->clips && figure->kind->clips->clips.contains(name); };
+	{ return figure->rig && figure->rig->clips && figure->rig->clips->clips.contains(name); };
 	if (!has("Swim")) // an animal
 		return !isMoving ? "Idle" : moveSpeed < 2.6f ? "Walk" : "Run";
 	if (entity && entity->PassengingVehicleEntity())

@@ -7,7 +7,7 @@ namespace Talvaro
 {
 
 class BaseGameEntity;
-class Figure;
+class SkinnedRenderer;
 
 // Plays locomotion clips on the figure on this object or a child. The playback rate follows the entity's measured
 // speed, which prevents foot sliding.
@@ -29,7 +29,7 @@ private:
 
 	void FaceDirection2D(Vector2 direction);
 
-	Ref<Figure> figure;
+	Ref<SkinnedRenderer> figure;
 	Ref<BaseGameEntity> entity;
 	float multiplier = 1.0f;
 	float speed = 0.0f; // smoothed, units per second

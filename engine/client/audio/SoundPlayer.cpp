@@ -19,22 +19,22 @@ namespace Talvaro
 namespace
 {
 
-constexpr std::size_t mostVoices = 32;
+constexpr std::size_t maxVoices = 32;
 
-// Which Play of a source was heard last, so that one that has ended isn't begun again.
-struct Heard : VisualMirror
+// Remembers the last Play that was handled, so that a finished sound is not restarted.
+struct SoundProxy : RenderProxy
 {
-	unsigned turn = 0;
+	unsigned playCount = 0;
 };
 
-float Decibels(float value)
+float DecibelsToGain(float value)
 {
 	return std::pow(10.0f, value / 20.0f);
 }
 
-bool IsKind(const SoundClip &clip, const char *name)
+bool IsCategory(const SoundClip &clip, const char *name)
 {
-	return clip.kind && clip.kind->Name() == name;
+	return clip.category && clip.category->Name() == name;
 }
 
 }
@@ -45,11 +45,11 @@ SoundPlayer::SoundPlayer(Application &app, std::string folder) : app(app), folde
 	context = device ? alcCreateContext(device, nullptr) : nullptr;
 	if (!context || !alcMakeContextCurrent(context))
 	{
-		LogWarning("[SoundPlayer] No sound device: the game stays silent");
+		LogWarning("[SoundPlayer] No audio device: sound is disabled");
 		return;
 	}
-	alDistanceModel(AL_NONE); // how far a sound carries is its kind's affair
-	app.Get<Sounds>().onPlay.Add(this, &SoundPlayer::Hear);
+	alDistanceModel(AL_NONE); // attenuation is computed per category
+	app.Get<AudioSystem>().onPlay.Add(this, &SoundPlayer::PlayOneShot);
 }
 
 SoundPlayer::~SoundPlayer()
@@ -67,17 +67,17 @@ SoundPlayer::~SoundPlayer()
 		alcCloseDevice(device);
 }
 
-// True when it is known whether there is such a sound. Long ones are read beside the game.
+// Decodes on a worker thread. Returns false while the load is pending; `buffer` is 0 if the file is missing.
 bool SoundPlayer::Load(const std::string &file, bool mustWait, unsigned &buffer)
 {
-	if (const auto known = buffers.find(file); known != buffers.end())
+	if (const auto cached = buffers.find(file); cached != buffers.end())
 	{
-		buffer = known->second;
+		buffer = cached->second;
 		return true;
 	}
-	auto &coming = loading[file];
-	if (!coming.valid())
-		coming = std::async(std::launch::async,
+	auto &pending = loading[file];
+	if (!pending.valid())
+		pending = std::async(std::launch::async,
 							[path = folder + "/" + file]
 							{
 								Samples samples;
@@ -85,61 +85,61 @@ bool SoundPlayer::Load(const std::string &file, bool mustWait, unsigned &buffer)
 								if (ov_fopen(path.c_str(), &stream) != 0)
 									return samples;
 								const vorbis_info *info = ov_info(&stream, -1);
-								samples.sides = info->channels;
+								samples.channels = info->channels;
 								samples.rate = static_cast<int>(info->rate);
-								char part[16384];
+								char chunk[16384];
 								int section = 0;
-								for (long size; (size = ov_read(&stream, part, sizeof part, 0, 2, 1, &section)) > 0;)
-									samples.data.insert(samples.data.end(), reinterpret_cast<short *>(part),
-														reinterpret_cast<short *>(part + size));
+								for (long size; (size = ov_read(&stream, chunk, sizeof chunk, 0, 2, 1, &section)) > 0;)
+									samples.data.insert(samples.data.end(), reinterpret_cast<short *>(chunk),
+														reinterpret_cast<short *>(chunk + size));
 								ov_clear(&stream);
 								return samples;
 							});
-	if (!mustWait && coming.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+	if (!mustWait && pending.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
 		return false;
-	const Samples samples = coming.get();
+	const Samples samples = pending.get();
 	loading.erase(file);
 	buffer = 0;
 	if (!samples.data.empty())
 	{
 		alGenBuffers(1, &buffer);
-		alBufferData(buffer, samples.sides == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, samples.data.data(),
+		alBufferData(buffer, samples.channels == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, samples.data.data(),
 					 static_cast<ALsizei>(samples.data.size() * sizeof(short)), samples.rate);
 	}
-	else if (!std::exchange(hasComplained, true))
-		LogWarning("[SoundPlayer] No file {}/{}: what is missing there stays silent", folder, file);
+	else if (!std::exchange(hasWarned, true))
+		LogWarning("[SoundPlayer] No file {}/{}: missing sounds are not played", folder, file);
 	buffers[file] = buffer;
 	return true;
 }
 
-unsigned SoundPlayer::BufferOf(const SoundClip &clip, int version, bool mustWait)
+unsigned SoundPlayer::GetBuffer(const SoundClip &clip, int variation, bool mustWait)
 {
 	unsigned buffer = 0;
-	Load(clip.Name() + (clip.Versions() > 1 ? std::to_string(version) : "") + ".ogg", mustWait, buffer);
+	Load(clip.Name() + (clip.Variations() > 1 ? std::to_string(variation) : "") + ".ogg", mustWait, buffer);
 	return buffer;
 }
 
-// Full up to `near`, then in inverse proportion, and nothing from `far` on.
-float SoundPlayer::FarGain(const SoundClip &clip, const Vector3 &place) const
+// Inverse-distance rolloff beyond minDistance, fading to silence at maxDistance.
+float SoundPlayer::DistanceAttenuation(const SoundClip &clip, const Vector3 &position) const
 {
-	const SoundKind *kind = clip.kind;
-	if (!kind || kind->far <= 0.0f)
+	const SoundCategory *category = clip.category;
+	if (!category || category->maxDistance <= 0.0f)
 		return 1.0f;
-	const float distance = Distance(place, ear);
-	return std::min(1.0f, kind->near / std::max(distance, 0.01f)) *
-		   Clamp01((kind->far - distance) / (kind->far * 0.2f));
+	const float distance = Distance(position, listenerPosition);
+	return std::min(1.0f, category->minDistance / std::max(distance, 0.01f)) *
+		   Clamp01((category->maxDistance - distance) / (category->maxDistance * 0.2f));
 }
 
-float SoundPlayer::GainOf(const Voice &voice) const
+float SoundPlayer::ComputeGain(const Voice &voice) const
 {
-	const Sounds &sounds = app.Get<Sounds>();
-	float gain = sounds.volume * voice.volume * voice.chance * voice.fade;
-	if (IsKind(*voice.clip, "Music"))
-		gain *= sounds.musicVolume * duck;
+	const AudioSystem &audio = app.Get<AudioSystem>();
+	float gain = audio.volume * voice.volume * voice.randomGain * voice.fade;
+	if (IsCategory(*voice.clip, "Music"))
+		gain *= audio.musicVolume * duckGain;
 	else
-		gain *= IsKind(*voice.clip, "Air") || IsKind(*voice.clip, "Place") ? sounds.airVolume : sounds.effectsVolume;
-	if (voice.hasPlace)
-		gain *= FarGain(*voice.clip, voice.place);
+		gain *= IsCategory(*voice.clip, "Ambience") || IsCategory(*voice.clip, "Emitter") ? audio.ambienceVolume : audio.effectsVolume;
+	if (voice.isSpatial)
+		gain *= DistanceAttenuation(*voice.clip, voice.position);
 	return std::max(gain, 0.0f);
 }
 
@@ -147,37 +147,37 @@ void SoundPlayer::Stop(Voice &voice, float seconds)
 {
 	voice.fadeTo = 0.0f;
 	voice.fadeSeconds = std::max(seconds, 0.001f);
-	voice.from = nullptr;
+	voice.owner = nullptr;
 }
 
-SoundPlayer::Voice *SoundPlayer::Start(SoundClip &clip, const Vector3 *place, bool isLoop)
+SoundPlayer::Voice *SoundPlayer::Start(SoundClip &clip, const Vector3 *position, bool isLoop)
 {
-	if (place && FarGain(clip, *place) <= 0.0f)
+	if (position && DistanceAttenuation(clip, *position) <= 0.0f)
 		return nullptr;
-	// Of too many the farthest stops, which may be the new one.
-	std::vector<Voice *> same;
+	// Voice stealing: at the category's limit the farthest sound is dropped, which may be the new one.
+	std::vector<Voice *> sameCategory;
 	for (const auto &voice : voices)
-		if (voice->clip->kind == clip.kind && voice->fadeTo > 0.0f)
-			same.push_back(voice.get());
-	const auto far = [&](const Voice *voice) { return voice->hasPlace ? Distance(voice->place, ear) : 0.0f; };
-	if (clip.kind && static_cast<int>(same.size()) >= clip.kind->atOnce && !same.empty())
+		if (voice->clip->category == clip.category && voice->fadeTo > 0.0f)
+			sameCategory.push_back(voice.get());
+	const auto distanceTo = [&](const Voice *voice) { return voice->isSpatial ? Distance(voice->position, listenerPosition) : 0.0f; };
+	if (clip.category && static_cast<int>(sameCategory.size()) >= clip.category->maxVoices && !sameCategory.empty())
 	{
-		Voice *farthest = *std::ranges::max_element(same, {}, far);
-		if (place && far(farthest) < Distance(*place, ear))
+		Voice *farthest = *std::ranges::max_element(sameCategory, {}, distanceTo);
+		if (position && distanceTo(farthest) < Distance(*position, listenerPosition))
 			return nullptr;
 		Stop(*farthest);
 	}
-	if (voices.size() >= mostVoices)
+	if (voices.size() >= maxVoices)
 		return nullptr;
 
-	int version = 1;
-	if (const int count = clip.Versions(); count > 1)
+	int variation = 1;
+	if (const int count = clip.Variations(); count > 1)
 	{
-		int &last = lastVersion[&clip];
-		version = last == 0 ? random.Range(1, count + 1) : (last - 1 + random.Range(1, count)) % count + 1;
-		last = version;
+		int &last = lastVariation[&clip];
+		variation = last == 0 ? random.Range(1, count + 1) : (last - 1 + random.Range(1, count)) % count + 1;
+		last = variation;
 	}
-	const unsigned buffer = BufferOf(clip, version, clip.Length() < 5.0f);
+	const unsigned buffer = GetBuffer(clip, variation, clip.Length() < 5.0f);
 	if (!buffer)
 		return nullptr;
 	auto voice = std::make_unique<Voice>();
@@ -186,108 +186,108 @@ SoundPlayer::Voice *SoundPlayer::Start(SoundClip &clip, const Vector3 *place, bo
 	if (alGetError() != AL_NO_ERROR)
 		return nullptr;
 	voice->clip = &clip;
-	voice->hasPlace = place != nullptr && clip.kind && clip.kind->sides == 1;
-	voice->place = place ? *place : Zero;
+	voice->isSpatial = position != nullptr && clip.category && clip.category->channels == 1;
+	voice->position = position ? *position : Zero;
 	voice->isLoop = isLoop || clip.IsLoop();
-	if (!voice->isLoop && clip.Versions() > 1)
+	if (!voice->isLoop && clip.Variations() > 1)
 	{
-		voice->chance = Decibels(random.Range(-2.0f, 0.0f));
-		voice->chancePitch = random.Range(0.97f, 1.03f);
+		voice->randomGain = DecibelsToGain(random.Range(-2.0f, 0.0f));
+		voice->randomPitch = random.Range(0.97f, 1.03f);
 	}
 	alSourcei(voice->source, AL_BUFFER, static_cast<ALint>(buffer));
-	alSourcei(voice->source, AL_LOOPING, voice->isLoop && !IsKind(clip, "Music"));
-	alSourcei(voice->source, AL_SOURCE_RELATIVE, !voice->hasPlace);
+	alSourcei(voice->source, AL_LOOPING, voice->isLoop && !IsCategory(clip, "Music"));
+	alSourcei(voice->source, AL_SOURCE_RELATIVE, !voice->isSpatial);
 	alSourcef(voice->source, AL_GAIN, 0.0f);
 	voices.push_back(std::move(voice));
 	return voices.back().get();
 }
 
-void SoundPlayer::Hear(const OneShot &sound)
+void SoundPlayer::PlayOneShot(const OneShot &sound)
 {
-	if (IsKind(*sound.clip, "Reward"))
+	if (IsCategory(*sound.clip, "Reward"))
 		sinceReward = 0.0f;
-	if (IsKind(*sound.clip, "Fight"))
+	if (IsCategory(*sound.clip, "Fight"))
 		sinceFight = 0.0f;
-	Voice *voice = Start(*sound.clip, sound.place ? &*sound.place : nullptr, false);
+	Voice *voice = Start(*sound.clip, sound.position ? &*sound.position : nullptr, false);
 	if (!voice)
 		return;
 	voice->volume = sound.volume;
 	voice->pitch = sound.pitch;
-	alSourcef(voice->source, AL_GAIN, GainOf(*voice));
+	alSourcef(voice->source, AL_GAIN, ComputeGain(*voice));
 	alSourcePlay(voice->source);
 }
 
-void SoundPlayer::Follow(SoundSource &source)
+void SoundPlayer::SyncSource(SoundSource &source)
 {
-	const auto found = std::ranges::find_if(voices, [&](const auto &voice) { return voice->from == &source; });
+	const auto found = std::ranges::find_if(voices, [&](const auto &voice) { return voice->owner == &source; });
 	Voice *voice = found == voices.end() ? nullptr : found->get();
-	if (voice && (!source.IsPlaying() || voice->turn != source.Turn() || voice->clip != source.clip))
+	if (voice && (!source.IsPlaying() || voice->playCount != source.PlayCount() || voice->clip != source.clip))
 	{
-		Stop(*voice, IsKind(*voice->clip, "Air") ? 4.0f : 0.03f);
+		Stop(*voice, IsCategory(*voice->clip, "Ambience") ? 4.0f : 0.03f);
 		voice = nullptr;
 	}
 	if (!source.IsPlaying())
 		return;
-	const Vector3 place = source.Position();
+	const Vector3 position = source.Position();
 	if (!voice)
 	{
-		if (!source.Mirror())
-			source.SetMirror(std::make_unique<Heard>());
-		auto &heard = static_cast<Heard &>(*source.Mirror());
-		if (std::exchange(heard.turn, source.Turn()) == source.Turn() && !source.loops && !source.clip->IsLoop())
+		if (!source.Proxy())
+			source.SetProxy(std::make_unique<SoundProxy>());
+		auto &proxy = static_cast<SoundProxy &>(*source.Proxy());
+		if (std::exchange(proxy.playCount, source.PlayCount()) == source.PlayCount() && !source.loops && !source.clip->IsLoop())
 			return;
-		voice = Start(*source.clip, source.hasPlace ? &place : nullptr, source.loops);
+		voice = Start(*source.clip, source.isSpatial ? &position : nullptr, source.loops);
 		if (!voice)
 			return;
-		voice->from = &source;
-		voice->turn = source.Turn();
-		if (IsKind(*source.clip, "Air"))
+		voice->owner = &source;
+		voice->playCount = source.PlayCount();
+		if (IsCategory(*source.clip, "Ambience"))
 		{
 			voice->fade = 0.0f;
 			voice->fadeSeconds = 4.0f;
 		}
 		alSourcePlay(voice->source);
 	}
-	voice->place = place;
+	voice->position = position;
 	voice->volume = source.isMuted ? 0.0f : source.volume;
 	voice->pitch = source.pitch;
 }
 
 void SoundPlayer::UpdateMusic(float seconds)
 {
-	SoundClip *wanted = app.Get<Sounds>().Music();
+	SoundClip *target = app.Get<AudioSystem>().Music();
 	const auto found =
 		std::ranges::find_if(voices, [&](const auto &voice)
-							 { return voice->clip == music && voice->fadeTo > 0.0f && IsKind(*voice->clip, "Music"); });
-	if (wanted != music)
+							 { return voice->clip == music && voice->fadeTo > 0.0f && IsCategory(*voice->clip, "Music"); });
+	if (target != music)
 	{
 		if (found != voices.end())
 			Stop(**found, 4.0f);
-		music = wanted;
-		musicTurns = 0;
-		musicRest = 0.0f;
+		music = target;
+		musicPlayCount = 0;
+		musicPause = 0.0f;
 		return;
 	}
 	if (!music || found != voices.end())
 		return;
-	musicRest -= seconds;
-	if (musicRest > 0.0f)
+	musicPause -= seconds;
+	if (musicPause > 0.0f)
 		return;
-	if (musicTurns == 2) // the meadow is music too
+	if (musicPlayCount == 2) // leave a pause with ambience only
 	{
-		musicTurns = 0;
-		musicRest = random.Range(120.0f, 240.0f);
+		musicPlayCount = 0;
+		musicPause = random.Range(120.0f, 240.0f);
 		return;
 	}
 	if (Voice *voice = Start(*music, nullptr, false))
 	{
-		voice->fade = musicTurns == 0 ? 0.0f : 1.0f;
+		voice->fade = musicPlayCount == 0 ? 0.0f : 1.0f;
 		voice->fadeSeconds = 4.0f;
-		++musicTurns;
+		++musicPlayCount;
 		alSourcePlay(voice->source);
 	}
 	else
-		musicRest = buffers.contains(music->Name() + ".ogg") ? 5.0f : 0.2f;
+		musicPause = buffers.contains(music->Name() + ".ogg") ? 5.0f : 0.2f;
 }
 
 void SoundPlayer::Update(float seconds)
@@ -295,42 +295,42 @@ void SoundPlayer::Update(float seconds)
 	if (!context)
 		return;
 	alcMakeContextCurrent(context);
-	const Sounds &sounds = app.Get<Sounds>();
-	if (std::exchange(isPaused, sounds.isPaused) != sounds.isPaused)
+	const AudioSystem &audio = app.Get<AudioSystem>();
+	if (std::exchange(isPaused, audio.isPaused) != audio.isPaused)
 		for (const auto &voice : voices)
 			isPaused ? alSourcePause(voice->source) : alSourcePlay(voice->source);
 	if (isPaused)
 		return;
 
-	// OpenAL's z points the other way.
+	// OpenAL is right-handed: negate z.
 	if (const Camera *camera = Camera::Main(app))
 	{
-		ear = camera->Position();
-		const Vector3 ahead = camera->Self().Forward(), up = camera->Self().Up();
-		const float facing[] = {ahead.x, ahead.y, -ahead.z, up.x, up.y, -up.z};
-		alListener3f(AL_POSITION, ear.x, ear.y, -ear.z);
-		alListenerfv(AL_ORIENTATION, facing);
+		listenerPosition = camera->Position();
+		const Vector3 forward = camera->Self().Forward(), up = camera->Self().Up();
+		const float orientation[] = {forward.x, forward.y, -forward.z, up.x, up.y, -up.z};
+		alListener3f(AL_POSITION, listenerPosition.x, listenerPosition.y, -listenerPosition.z);
+		alListenerfv(AL_ORIENTATION, orientation);
 	}
-	for (Visual *visual : app.Get<VisualWorld>().Shown())
+	for (Visual *visual : app.Get<VisualWorld>().Active())
 		if (auto *source = visual->Type().Cast<SoundSource>(visual))
-			Follow(*source);
+			SyncSource(*source);
 	UpdateMusic(seconds);
 
-	// Rewards and fights push the music back.
+	// Duck the music during rewards and combat.
 	sinceReward += seconds;
 	sinceFight += seconds;
-	const float wanted = sinceReward < 4.0f ? Decibels(-8.0f) : sinceFight < 6.0f ? Decibels(-5.0f) : 1.0f;
-	duck = MoveTowards(duck, wanted, seconds / (wanted < duck ? 0.2f : 2.0f));
+	const float target = sinceReward < 4.0f ? DecibelsToGain(-8.0f) : sinceFight < 6.0f ? DecibelsToGain(-5.0f) : 1.0f;
+	duckGain = MoveTowards(duckGain, target, seconds / (target < duckGain ? 0.2f : 2.0f));
 
 	for (const auto &voice : voices)
 	{
-		if (voice->from.Identity() != 0 && (!voice->from || !voice->from->IsPlaying()))
+		if (voice->owner.Identity() != 0 && (!voice->owner || !voice->owner->IsPlaying()))
 			Stop(*voice);
 		voice->fade = MoveTowards(voice->fade, voice->fadeTo, seconds / voice->fadeSeconds);
-		alSourcef(voice->source, AL_GAIN, GainOf(*voice));
-		alSourcef(voice->source, AL_PITCH, std::clamp(voice->pitch * voice->chancePitch, 0.1f, 4.0f));
-		if (voice->hasPlace)
-			alSource3f(voice->source, AL_POSITION, voice->place.x, voice->place.y, -voice->place.z);
+		alSourcef(voice->source, AL_GAIN, ComputeGain(*voice));
+		alSourcef(voice->source, AL_PITCH, std::clamp(voice->pitch * voice->randomPitch, 0.1f, 4.0f));
+		if (voice->isSpatial)
+			alSource3f(voice->source, AL_POSITION, voice->position.x, voice->position.y, -voice->position.z);
 	}
 	std::erase_if(voices,
 				  [](const auto &voice)

@@ -23,46 +23,46 @@ class SoundSource;
 class Visual;
 struct OneShot;
 
-// Makes a peer's sounds heard. Without a device, or without the files, it says so once and stays silent.
+// The OpenAL backend for a peer's audio. Without a device or sound files it logs one warning and stays silent.
 class SoundPlayer final : public Object
 {
 public:
-	// The sound files lie in `folder`, as the build makes them.
+	// `folder` holds the Ogg files that the build generates.
 	SoundPlayer(Application &app, std::string folder);
 	~SoundPlayer() override;
 
-	void Update(float seconds); // of real time
+	void Update(float seconds); // unscaled time
 
-	// Voices that sound now, for tests.
-	std::size_t Sounding() const { return voices.size(); }
+	// The number of active voices, for tests.
+	std::size_t VoiceCount() const { return voices.size(); }
 
 private:
 	struct Voice
 	{
 		unsigned source = 0;
 		SoundClip *clip = nullptr;
-		Ref<SoundSource> from; // never set for one-shots
-		unsigned turn = 0;
-		Vector3 place = Zero;
-		bool hasPlace = false, isLoop = false;
+		Ref<SoundSource> owner; // null for one-shots
+		unsigned playCount = 0;
+		Vector3 position = Zero;
+		bool isSpatial = false, isLoop = false;
 		float volume = 1.0f, pitch = 1.0f;
-		float chance = 1.0f, chancePitch = 1.0f;               // no two are quite alike
-		float fade = 1.0f, fadeTo = 1.0f, fadeSeconds = 0.03f; // 0 ends it
+		float randomGain = 1.0f, randomPitch = 1.0f;               // per-play variation
+		float fade = 1.0f, fadeTo = 1.0f, fadeSeconds = 0.03f; // fading to 0 ends the voice
 	};
 	struct Samples
 	{
 		std::vector<short> data;
-		int sides = 1, rate = 48000;
+		int channels = 1, rate = 48000;
 	};
 
-	void Hear(const OneShot &sound);
-	void Follow(SoundSource &source);
+	void PlayOneShot(const OneShot &sound);
+	void SyncSource(SoundSource &source);
 	void UpdateMusic(float seconds);
-	Voice *Start(SoundClip &clip, const Vector3 *place, bool isLoop);
-	unsigned BufferOf(const SoundClip &clip, int version, bool mustWait);
+	Voice *Start(SoundClip &clip, const Vector3 *position, bool isLoop);
+	unsigned GetBuffer(const SoundClip &clip, int variation, bool mustWait);
 	bool Load(const std::string &file, bool mustWait, unsigned &buffer);
-	float GainOf(const Voice &voice) const;
-	float FarGain(const SoundClip &clip, const Vector3 &place) const;
+	float ComputeGain(const Voice &voice) const;
+	float DistanceAttenuation(const SoundClip &clip, const Vector3 &position) const;
 	void Stop(Voice &voice, float seconds = 0.03f);
 
 	Application &app;
@@ -71,16 +71,16 @@ private:
 	ALCcontext_struct *context = nullptr;
 	Random random{5};
 	std::vector<std::unique_ptr<Voice>> voices;
-	std::map<std::string, unsigned> buffers; // 0: there is no such file
+	std::map<std::string, unsigned> buffers; // 0: the file is missing
 	std::map<std::string, std::future<Samples>> loading;
-	std::unordered_map<const SoundClip *, int> lastVersion;
-	Vector3 ear = Zero;
+	std::unordered_map<const SoundClip *, int> lastVariation;
+	Vector3 listenerPosition = Zero;
 
 	SoundClip *music = nullptr;
-	int musicTurns = 0;
-	float musicRest = 0.0f, musicTime = 0.0f;
-	float sinceReward = 1e6f, sinceFight = 1e6f, duck = 1.0f;
-	bool isPaused = false, hasComplained = false;
+	int musicPlayCount = 0;
+	float musicPause = 0.0f;
+	float sinceReward = 1e6f, sinceFight = 1e6f, duckGain = 1.0f;
+	bool isPaused = false, hasWarned = false;
 };
 
 }

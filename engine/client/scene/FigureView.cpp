@@ -7,148 +7,148 @@
 namespace Talvaro
 {
 
-FigureShapes::FigureShapes(const FigureKind &kind)
+RigMeshes::RigMeshes(const CharacterRig &rig)
 {
-	for (int plain = 0; plain < Levels; ++plain)
+	for (int lod = 0; lod < LodCount; ++lod)
 	{
-		Level &level = levels[plain];
-		ShapeMaker maker(&kind.GetSkeleton(), plain);
+		Lod &data = lods[lod];
+		ShapeBuilder builder(&rig.GetSkeleton(), lod);
 		ShapeMesh all;
 		std::vector<std::pair<std::string, std::size_t>> ends;
-		for (const Shape *piece : kind.pieces)
+		for (const Shape *piece : rig.pieces)
 			if (piece)
 			{
-				all.Add(maker.Make(*piece), Zero, NoRotation, One);
-				ends.emplace_back(piece->Name(), all.corners.size());
+				all.Add(builder.Build(*piece), Zero, NoRotation, One);
+				ends.emplace_back(piece->Name(), all.vertices.size());
 			}
-		level.mesh = UploadCorners(all, true);
-		auto from = level.mesh.order.begin();
+		data.mesh = UploadVertices(all, true);
+		auto from = data.mesh.indices.begin();
 		for (const auto &[piece, end] : ends)
 		{
-			level.triangles[piece].assign(from, level.mesh.order.begin() + static_cast<std::ptrdiff_t>(end));
-			from = level.mesh.order.begin() + static_cast<std::ptrdiff_t>(end);
+			data.indicesByPiece[piece].assign(from, data.mesh.indices.begin() + static_cast<std::ptrdiff_t>(end));
+			from = data.mesh.indices.begin() + static_cast<std::ptrdiff_t>(end);
 		}
-		level.mesh.order.clear();
+		data.mesh.indices.clear();
 	}
 }
 
-Ogre::RenderOperation FigureShapes::Dress(const std::vector<std::string> &pieces, int which)
+Ogre::RenderOperation RigMeshes::GetRenderOperation(const std::vector<std::string> &pieces, int lod)
 {
-	Level &level = levels[which];
+	Lod &data = lods[lod];
 	std::string outfit;
 	for (const std::string &piece : pieces)
 		outfit += piece + " ";
-	std::unique_ptr<Ogre::IndexData> &indexes = level.dressed[outfit];
-	if (!indexes)
+	std::unique_ptr<Ogre::IndexData> &indexData = data.indexDataByOutfit[outfit];
+	if (!indexData)
 	{
-		std::vector<std::uint32_t> order;
+		std::vector<std::uint32_t> indices;
 		for (const std::string &piece : pieces)
-			if (const auto found = level.triangles.find(piece); found != level.triangles.end())
-				order.insert(order.end(), found->second.begin(), found->second.end());
-		indexes = UploadTriangles(order, level.mesh.corners->vertexCount);
+			if (const auto found = data.indicesByPiece.find(piece); found != data.indicesByPiece.end())
+				indices.insert(indices.end(), found->second.begin(), found->second.end());
+		indexData = UploadIndices(indices, data.mesh.vertices->vertexCount);
 	}
 	Ogre::RenderOperation operation;
 	operation.operationType = Ogre::RenderOperation::OT_TRIANGLE_LIST;
-	operation.vertexData = level.mesh.corners.get();
-	operation.indexData = indexes.get();
+	operation.vertexData = data.mesh.vertices.get();
+	operation.indexData = indexData.get();
 	operation.useIndexes = true;
 	return operation;
 }
 
-struct FigureView::Edge : Ogre::Renderable
+struct SkinnedProxy::OutlinePass : Ogre::Renderable
 {
-	FigureView &of;
-	Ogre::MaterialPtr material = Ogre::MaterialManager::getSingleton().getByName("FigureOutline");
+	SkinnedProxy &owner;
+	Ogre::MaterialPtr material = Ogre::MaterialManager::getSingleton().getByName("SkinnedOutline");
 
-	explicit Edge(FigureView &of) : of(of) {}
+	explicit OutlinePass(SkinnedProxy &owner) : owner(owner) {}
 	const Ogre::MaterialPtr &getMaterial() const override { return material; }
-	void getRenderOperation(Ogre::RenderOperation &operation) override { of.getRenderOperation(operation); }
+	void getRenderOperation(Ogre::RenderOperation &operation) override { owner.getRenderOperation(operation); }
 	void getWorldTransforms(Ogre::Matrix4 *matrix) const override { *matrix = Ogre::Matrix4::IDENTITY; }
-	Ogre::Real getSquaredViewDepth(const Ogre::Camera *camera) const override { return of.getSquaredViewDepth(camera); }
-	const Ogre::LightList &getLights() const override { return of.queryLights(); }
+	Ogre::Real getSquaredViewDepth(const Ogre::Camera *camera) const override { return owner.getSquaredViewDepth(camera); }
+	const Ogre::LightList &getLights() const override { return owner.queryLights(); }
 	void _updateCustomGpuParameter(const Ogre::GpuProgramParameters::AutoConstantEntry &constant,
 								   Ogre::GpuProgramParameters *parameters) const override
 	{
 		if (constant.data < 2)
-			of._updateCustomGpuParameter(constant, parameters);
+			owner._updateCustomGpuParameter(constant, parameters);
 		else
 			Renderable::_updateCustomGpuParameter(constant, parameters);
 	}
 };
 
-FigureView::FigureView(SceneView &view, Figure &figure)
-	: PlacedView(view, figure), figure(figure), turn(static_cast<unsigned>(figure.Identity()))
+SkinnedProxy::SkinnedProxy(SceneView &view, SkinnedRenderer &renderer)
+	: NodeProxy(view, renderer), renderer(renderer), frameCounter(static_cast<unsigned>(renderer.Identity()))
 {
 	setBoundingBox({-1.3f, -0.3f, -1.3f, 1.3f, 2.6f, 1.3f});
 	node->attachObject(this);
 }
 
-FigureView::~FigureView()
+SkinnedProxy::~SkinnedProxy()
 {
-	view.Forget(*this);
+	view.Unregister(*this);
 	node->detachObject(this);
 }
 
-void FigureView::Update()
+void SkinnedProxy::Update()
 {
-	if (!figure.kind || !figure.IsRunning())
-		return SetShown(false);
-	Use(figure.Materials(), figure);
-	appearance = figure.Appear();
-	size = appearance.height;
+	if (!renderer.rig || !renderer.IsRunning())
+		return SetVisible(false);
+	TrackMaterials(renderer.Materials(), renderer);
+	appearance = renderer.ResolveAppearance();
+	extraScale = appearance.height;
 	std::vector<std::string> pieces = appearance.pieces;
-	pieces.insert(pieces.end(), figure.Holds().begin(), figure.Holds().end());
-	FigureShapes &known = view.ShapesOf(figure);
-	for (int i = 0; i < FigureShapes::Levels; ++i)
-		shapes[i] = known.Dress(pieces, i);
+	pieces.insert(pieces.end(), renderer.Props().begin(), renderer.Props().end());
+	RigMeshes &meshes = view.GetRigMeshes(renderer);
+	for (int i = 0; i < RigMeshes::LodCount; ++i)
+		operations[i] = meshes.GetRenderOperation(pieces, i);
 
-	const Coat coat = CoatOf(figure.Materials().empty() ? nullptr : figure.Materials().front(), figure, "Figure");
-	setVisible(coat.material != nullptr);
-	if (coat.material)
-		setMaterial(coat.material);
-	setCustomParameter(2, coat.tint);
-	setRenderQueueGroup(coat.isClear ? std::uint8_t{DrawClearThings} : std::uint8_t{Ogre::RENDER_QUEUE_MAIN});
+	const MaterialBinding binding = BindMaterial(renderer.Materials().empty() ? nullptr : renderer.Materials().front(), renderer, "Skinned");
+	setVisible(binding.material != nullptr);
+	if (binding.material)
+		setMaterial(binding.material);
+	setCustomParameter(2, binding.tint);
+	setRenderQueueGroup(binding.isTransparent ? std::uint8_t{TransparentQueue} : std::uint8_t{Ogre::RENDER_QUEUE_MAIN});
 	setVisibilityFlags(VisibilityFlags());
-	edge.reset();
-	if (const Outline *outline = OutlineAround(figure);
-		outline && Ogre::MaterialManager::getSingleton().getByName("FigureOutline"))
+	outlinePass.reset();
+	if (const Outline *outline = FindOutline(renderer);
+		outline && Ogre::MaterialManager::getSingleton().getByName("SkinnedOutline"))
 	{
-		edge = std::make_unique<Edge>(*this);
-		edge->setCustomParameter(2, {outline->color.r, outline->color.g, outline->color.b, outline->color.a});
-		edge->setCustomParameter(3, Ogre::Vector4(outline->width * 0.6f));
+		outlinePass = std::make_unique<OutlinePass>(*this);
+		outlinePass->setCustomParameter(2, {outline->color.r, outline->color.g, outline->color.b, outline->color.a});
+		outlinePass->setCustomParameter(3, Ogre::Vector4(outline->width * 0.6f));
 	}
-	SetShown(true);
-	Follow();
+	SetVisible(true);
+	SyncTransform();
 }
 
-void FigureView::Advance(float seconds, const Vector3 &eye)
+void SkinnedProxy::Advance(float seconds, const Vector3 &cameraPosition)
 {
-	Performer *performer = figure.GetPerformer();
-	if (!performer)
+	AnimationPlayer *player = renderer.GetAnimationPlayer();
+	if (!player)
 		return;
-	const float far = Distance(figure.Position(), eye);
-	level = far < 7.0f ? 0 : far < 18.0f ? 1 : 2;
-	setCastShadows(figure.CastsShadows() && far < 25.0f);
-	owed += seconds;
-	const unsigned rest = far < 20.0f ? 1 : far < 40.0f ? 2 : 4; // frames from one move to the next
-	if (!places.empty() && ++turn % rest)
+	const float distance = Distance(renderer.Position(), cameraPosition);
+	lod = distance < 7.0f ? 0 : distance < 18.0f ? 1 : 2;
+	setCastShadows(renderer.CastsShadows() && distance < 25.0f);
+	pendingTime += seconds;
+	const unsigned updateInterval = distance < 20.0f ? 1 : distance < 40.0f ? 2 : 4; // frames between animation updates
+	if (!palette.empty() && ++frameCounter % updateInterval)
 		return;
-	performer->Advance(figure.moment >= 0.0f ? 0.0f : owed);
-	owed = 0.0f;
-	const Clip *hands = performer->Above() ? performer->Above() : performer->Whole();
-	if (hands && hands->HoldsChange())
-		figure.Hold(hands->HoldsAt(performer->Above() ? performer->TimeAbove() : performer->Time()));
-	figure.kind->GetSkeleton().Place(performer->Now(), appearance.build, places);
+	player->Advance(renderer.freezeTime >= 0.0f ? 0.0f : pendingTime);
+	pendingTime = 0.0f;
+	const AnimationClip *propClip = player->UpperBodyClip() ? player->UpperBodyClip() : player->BaseClip();
+	if (propClip && propClip->HasTimedProps())
+		renderer.SetProps(propClip->PropsAt(player->UpperBodyClip() ? player->UpperBodyTime() : player->Time()));
+	renderer.rig->GetSkeleton().ComputeSkinningMatrices(player->Evaluate(), appearance.proportions, palette);
 }
 
-void FigureView::getRenderOperation(Ogre::RenderOperation &operation)
+void SkinnedProxy::getRenderOperation(Ogre::RenderOperation &operation)
 {
-	// A shadow needs no fingers.
+	// Shadow passes use the next coarser LOD.
 	const bool isShadow = view.Scene()._getCurrentRenderStage() == Ogre::SceneManager::IRS_RENDER_TO_TEXTURE;
-	operation = shapes[isShadow ? std::min(level + 1, 2) : level];
+	operation = operations[isShadow ? std::min(lod + 1, 2) : lod];
 }
 
-void FigureView::_updateCustomGpuParameter(const Ogre::GpuProgramParameters::AutoConstantEntry &constant,
+void SkinnedProxy::_updateCustomGpuParameter(const Ogre::GpuProgramParameters::AutoConstantEntry &constant,
 										   Ogre::GpuProgramParameters *parameters) const
 {
 	if (constant.data > 1)
@@ -158,28 +158,28 @@ void FigureView::_updateCustomGpuParameter(const Ogre::GpuProgramParameters::Aut
 											  appearance.dyes.size() * 4);
 	const Ogre::Affine3 &world = node->_getFullTransform();
 	std::array<float, MaxJoints * 12> rows;
-	for (std::size_t i = 0; i < places.size(); ++i)
+	for (std::size_t i = 0; i < palette.size(); ++i)
 		for (int row = 0; row < 3; ++row)
 			for (int column = 0; column < 4; ++column)
 			{
 				float sum = column == 3 ? world[row][3] : 0.0f;
 				for (int k = 0; k < 3; ++k)
-					sum += world[row][k] * places[i][column][k];
+					sum += world[row][k] * palette[i][column][k];
 				rows[i * 12 + row * 4 + column] = sum;
 			}
-	parameters->_writeRawConstants(constant.physicalIndex, rows.data(), places.size() * 12);
+	parameters->_writeRawConstants(constant.physicalIndex, rows.data(), palette.size() * 12);
 }
 
-void FigureView::_updateRenderQueue(Ogre::RenderQueue *queue)
+void SkinnedProxy::_updateRenderQueue(Ogre::RenderQueue *queue)
 {
-	if (places.empty() || !shapes[0].indexData || shapes[0].indexData->indexCount == 0)
+	if (palette.empty() || !operations[0].indexData || operations[0].indexData->indexCount == 0)
 		return;
 	SimpleRenderable::_updateRenderQueue(queue);
-	if (edge && view.Scene()._getCurrentRenderStage() != Ogre::SceneManager::IRS_RENDER_TO_TEXTURE)
-		queue->addRenderable(edge.get(), getRenderQueueGroup());
+	if (outlinePass && view.Scene()._getCurrentRenderStage() != Ogre::SceneManager::IRS_RENDER_TO_TEXTURE)
+		queue->addRenderable(outlinePass.get(), getRenderQueueGroup());
 }
 
-Ogre::Real FigureView::getSquaredViewDepth(const Ogre::Camera *camera) const
+Ogre::Real SkinnedProxy::getSquaredViewDepth(const Ogre::Camera *camera) const
 {
 	return node->getSquaredViewDepth(camera);
 }

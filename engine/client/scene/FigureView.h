@@ -9,37 +9,38 @@
 namespace Talvaro
 {
 
-// The shapes that all figures of a kind share. Those who wear the same share the triangles too.
-class FigureShapes
+// The GPU meshes of a rig. All characters share the vertex buffers; those with the same outfit also share an index
+// buffer.
+class RigMeshes
 {
 public:
-	static constexpr int Levels = 3; // of detail: near, middle, far
+	static constexpr int LodCount = 3; // near, middle, far
 
-	explicit FigureShapes(const FigureKind &kind);
+	explicit RigMeshes(const CharacterRig &rig);
 
-	// One body with all it wears, drawn in one go.
-	Ogre::RenderOperation Dress(const std::vector<std::string> &pieces, int level);
+	// A single draw call for a body and its outfit.
+	Ogre::RenderOperation GetRenderOperation(const std::vector<std::string> &pieces, int lod);
 
 private:
-	struct Level
+	struct Lod
 	{
-		UploadedMesh mesh; // the corners of all pieces
-		std::map<std::string, std::vector<std::uint32_t>> triangles;
-		std::map<std::string, std::unique_ptr<Ogre::IndexData>> dressed;
+		UploadedMesh mesh; // the vertices of all pieces
+		std::map<std::string, std::vector<std::uint32_t>> indicesByPiece;
+		std::map<std::string, std::unique_ptr<Ogre::IndexData>> indexDataByOutfit;
 	};
-	std::array<Level, Levels> levels;
+	std::array<Lod, LodCount> lods;
 };
 
-// One person or animal. The vertex shader moves each corner with its joint.
-class FigureView : public PlacedView, public Ogre::SimpleRenderable
+// The render proxy of a SkinnedRenderer. Skinning runs in the vertex shader.
+class SkinnedProxy : public NodeProxy, public Ogre::SimpleRenderable
 {
 public:
-	FigureView(SceneView &view, Figure &figure);
-	~FigureView() override;
+	SkinnedProxy(SceneView &view, SkinnedRenderer &renderer);
+	~SkinnedProxy() override;
 
 	void Update();
-	// Far figures move in fewer and longer steps.
-	void Advance(float seconds, const Vector3 &eye);
+	// Advances the animation. Distant characters update at a reduced rate.
+	void Advance(float seconds, const Vector3 &cameraPosition);
 
 	void getRenderOperation(Ogre::RenderOperation &operation) override;
 	void _updateCustomGpuParameter(const Ogre::GpuProgramParameters::AutoConstantEntry &constant,
@@ -49,17 +50,17 @@ public:
 	Ogre::Real getSquaredViewDepth(const Ogre::Camera *camera) const override;
 
 private:
-	// The same body again, as the line around it.
-	struct Edge;
+	// Draws the mesh again as an inverted hull.
+	struct OutlinePass;
 
-	Figure &figure;
+	SkinnedRenderer &renderer;
 	Appearance appearance;
-	std::array<Ogre::RenderOperation, FigureShapes::Levels> shapes;
-	std::vector<Matrix4> places;
-	std::unique_ptr<Edge> edge;
-	int level = 0;
-	unsigned turn; // whose turn it is to move, among far ones
-	float owed = 0.0f;
+	std::array<Ogre::RenderOperation, RigMeshes::LodCount> operations;
+	std::vector<Matrix4> palette;
+	std::unique_ptr<OutlinePass> outlinePass;
+	int lod = 0;
+	unsigned frameCounter; // starts at a per-object offset to stagger updates
+	float pendingTime = 0.0f;
 };
 
 }

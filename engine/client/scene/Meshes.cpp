@@ -12,14 +12,14 @@ namespace Talvaro
 namespace
 {
 
-// As World.glsl reads it.
-struct Corner
+// Must match the vertex inputs of World.glsl.
+struct Vertex
 {
 	glm::vec3 position, normal;
-	std::uint8_t colour[4]; // the last one is the glow
-	float more[3];          // sway; or height within the dye, joint and dye
+	std::uint8_t color[4]; // alpha is the emission
+	float uv0[3];          // static: sway; skinned: gradient position, joint, dye
 };
-static_assert(sizeof(Corner) == 40);
+static_assert(sizeof(Vertex) == 40);
 
 std::uint8_t ToByte(float value)
 {
@@ -28,81 +28,81 @@ std::uint8_t ToByte(float value)
 
 }
 
-UploadedMesh UploadCorners(const ShapeMesh &shape, bool isFigure)
+UploadedMesh UploadVertices(const ShapeMesh &shape, bool isSkinned)
 {
 	using namespace Ogre;
 	UploadedMesh mesh;
-	std::vector<Corner> corners;
-	std::unordered_map<std::string_view, std::uint32_t> known;
-	corners.reserve(shape.corners.size()); // the keys point into it
-	mesh.order.reserve(shape.corners.size());
-	for (const ShapeCorner &c : shape.corners)
+	std::vector<Vertex> vertices;
+	std::unordered_map<std::string_view, std::uint32_t> indexByVertex;
+	vertices.reserve(shape.vertices.size()); // the map's keys point into this vector
+	mesh.indices.reserve(shape.vertices.size());
+	for (const ShapeVertex &c : shape.vertices)
 	{
-		Corner corner{
-			c.position, c.normal, {ToByte(c.colour.x), ToByte(c.colour.y), ToByte(c.colour.z), ToByte(c.glow)}, {}};
-		corner.more[0] = isFigure ? c.up : c.sway;
-		corner.more[1] = isFigure ? static_cast<float>(c.joint) : 0.0f;
-		corner.more[2] = isFigure ? static_cast<float>(c.dye) : 0.0f;
-		corners.push_back(corner);
-		const std::string_view key(reinterpret_cast<const char *>(&corners.back()), sizeof(Corner));
-		const auto [at, isNew] = known.try_emplace(key, corners.size() - 1);
+		Vertex vertex{
+			c.position, c.normal, {ToByte(c.color.x), ToByte(c.color.y), ToByte(c.color.z), ToByte(c.emission)}, {}};
+		vertex.uv0[0] = isSkinned ? c.up : c.sway;
+		vertex.uv0[1] = isSkinned ? static_cast<float>(c.joint) : 0.0f;
+		vertex.uv0[2] = isSkinned ? static_cast<float>(c.dye) : 0.0f;
+		vertices.push_back(vertex);
+		const std::string_view key(reinterpret_cast<const char *>(&vertices.back()), sizeof(Vertex));
+		const auto [entry, isNew] = indexByVertex.try_emplace(key, vertices.size() - 1);
 		if (!isNew)
-			corners.pop_back();
-		mesh.order.push_back(at->second);
-		mesh.box.merge(ToOgre(c.position));
+			vertices.pop_back();
+		mesh.indices.push_back(entry->second);
+		mesh.bounds.merge(ToOgre(c.position));
 	}
 
-	mesh.corners = std::make_unique<VertexData>();
-	VertexDeclaration &form = *mesh.corners->vertexDeclaration;
-	form.addElement(0, 0, VET_FLOAT3, VES_POSITION);
-	form.addElement(0, 12, VET_FLOAT3, VES_NORMAL);
-	form.addElement(0, 24, VET_UBYTE4_NORM, VES_DIFFUSE);
-	form.addElement(0, 28, VET_FLOAT3, VES_TEXTURE_COORDINATES, 0);
-	mesh.corners->vertexCount = corners.size();
-	if (corners.empty())
+	mesh.vertices = std::make_unique<VertexData>();
+	VertexDeclaration &layout = *mesh.vertices->vertexDeclaration;
+	layout.addElement(0, 0, VET_FLOAT3, VES_POSITION);
+	layout.addElement(0, 12, VET_FLOAT3, VES_NORMAL);
+	layout.addElement(0, 24, VET_UBYTE4_NORM, VES_DIFFUSE);
+	layout.addElement(0, 28, VET_FLOAT3, VES_TEXTURE_COORDINATES, 0);
+	mesh.vertices->vertexCount = vertices.size();
+	if (vertices.empty())
 		return mesh;
 	const auto buffer =
-		HardwareBufferManager::getSingleton().createVertexBuffer(sizeof(Corner), corners.size(), HBU_GPU_ONLY);
-	buffer->writeData(0, buffer->getSizeInBytes(), corners.data());
-	mesh.corners->vertexBufferBinding->setBinding(0, buffer);
+		HardwareBufferManager::getSingleton().createVertexBuffer(sizeof(Vertex), vertices.size(), HBU_GPU_ONLY);
+	buffer->writeData(0, buffer->getSizeInBytes(), vertices.data());
+	mesh.vertices->vertexBufferBinding->setBinding(0, buffer);
 	return mesh;
 }
 
-std::unique_ptr<Ogre::IndexData> UploadTriangles(std::span<const std::uint32_t> order, std::size_t cornerCount)
+std::unique_ptr<Ogre::IndexData> UploadIndices(std::span<const std::uint32_t> indices, std::size_t vertexCount)
 {
 	using namespace Ogre;
 	auto data = std::make_unique<IndexData>();
-	data->indexCount = order.size();
-	if (order.empty())
+	data->indexCount = indices.size();
+	if (indices.empty())
 		return data;
-	const bool isSmall = cornerCount < 65536;
+	const bool is16Bit = vertexCount < 65536;
 	data->indexBuffer = HardwareBufferManager::getSingleton().createIndexBuffer(
-		isSmall ? HardwareIndexBuffer::IT_16BIT : HardwareIndexBuffer::IT_32BIT, order.size(), HBU_GPU_ONLY);
-	if (isSmall)
+		is16Bit ? HardwareIndexBuffer::IT_16BIT : HardwareIndexBuffer::IT_32BIT, indices.size(), HBU_GPU_ONLY);
+	if (is16Bit)
 	{
-		const std::vector<std::uint16_t> narrow(order.begin(), order.end());
+		const std::vector<std::uint16_t> narrow(indices.begin(), indices.end());
 		data->indexBuffer->writeData(0, narrow.size() * 2, narrow.data());
 	}
 	else
-		data->indexBuffer->writeData(0, order.size_bytes(), order.data());
+		data->indexBuffer->writeData(0, indices.size_bytes(), indices.data());
 	return data;
 }
 
 Ogre::MeshPtr MakeMesh(const ShapeMesh &shape)
 {
-	static int count = 0; // names must differ within the process
+	static int count = 0; // Ogre requires unique resource names
 	const Ogre::MeshPtr mesh =
 		Ogre::MeshManager::getSingleton().createManual("Shape" + std::to_string(++count), Ogre::RGN_DEFAULT);
-	UploadedMesh uploaded = UploadCorners(shape);
-	Ogre::SubMesh *part = mesh->createSubMesh();
-	part->useSharedVertices = false;
-	part->vertexData = uploaded.corners.release();
-	OGRE_DELETE part->indexData;
-	part->indexData = UploadTriangles(uploaded.order, part->vertexData->vertexCount).release();
-	if (uploaded.box.isNull())
-		uploaded.box.setExtents(Ogre::Vector3::ZERO, Ogre::Vector3::ZERO);
-	mesh->_setBounds(uploaded.box);
-	mesh->_setBoundingSphereRadius(Ogre::Math::boundingRadiusFromAABB(uploaded.box));
+	UploadedMesh uploaded = UploadVertices(shape);
+	Ogre::SubMesh *subMesh = mesh->createSubMesh();
+	subMesh->useSharedVertices = false;
+	subMesh->vertexData = uploaded.vertices.release();
+	OGRE_DELETE subMesh->indexData;
+	subMesh->indexData = UploadIndices(uploaded.indices, subMesh->vertexData->vertexCount).release();
+	if (uploaded.bounds.isNull())
+		uploaded.bounds.setExtents(Ogre::Vector3::ZERO, Ogre::Vector3::ZERO);
+	mesh->_setBounds(uploaded.bounds);
+	mesh->_setBoundingSphereRadius(Ogre::Math::boundingRadiusFromAABB(uploaded.bounds));
 	mesh->load();
 	return mesh;
 }

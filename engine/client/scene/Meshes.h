@@ -11,19 +11,19 @@
 namespace Talvaro
 {
 
-// Corners and triangles on the graphics card. Corners that are the same in everything are kept once.
+// A GPU vertex buffer with its CPU-side indices. Identical vertices are welded.
 struct UploadedMesh
 {
-	std::unique_ptr<Ogre::VertexData> corners;
-	std::vector<std::uint32_t> order; // three corners a triangle, in the order of the shape
-	Ogre::AxisAlignedBox box;
+	std::unique_ptr<Ogre::VertexData> vertices;
+	std::vector<std::uint32_t> indices; // three per triangle, in the shape's order
+	Ogre::AxisAlignedBox bounds;
 };
 
-// `isFigure` keeps joint and dye of each corner.
-UploadedMesh UploadCorners(const ShapeMesh &shape, bool isFigure = false);
-std::unique_ptr<Ogre::IndexData> UploadTriangles(std::span<const std::uint32_t> order, std::size_t cornerCount);
+// `isSkinned` includes each vertex's joint and dye.
+UploadedMesh UploadVertices(const ShapeMesh &shape, bool isSkinned = false);
+std::unique_ptr<Ogre::IndexData> UploadIndices(std::span<const std::uint32_t> indices, std::size_t vertexCount);
 
-// A mesh of the renderer's own.
+// Creates a static Ogre mesh.
 Ogre::MeshPtr MakeMesh(const ShapeMesh &shape);
 
 }

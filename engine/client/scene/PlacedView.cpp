@@ -8,82 +8,82 @@
 namespace Talvaro
 {
 
-PlacedView::PlacedView(SceneView &view, Component &component)
+NodeProxy::NodeProxy(SceneView &view, Component &component)
 	: view(view), object(component.Self()), node(view.Scene().createSceneNode())
 {
 	object.Watch(*this);
 }
 
-PlacedView::~PlacedView()
+NodeProxy::~NodeProxy()
 {
-	if (user)
-		Use({}, *user);
+	if (owner)
+		TrackMaterials({}, *owner);
 	object.Unwatch(*this);
-	view.Forget(*this);
+	view.Unregister(*this);
 	view.Scene().destroySceneNode(node);
 }
 
-void PlacedView::SetShown(bool value)
+void NodeProxy::SetVisible(bool value)
 {
-	if (std::exchange(isShown, value) == value)
+	if (std::exchange(isVisible, value) == value)
 		return;
 	Ogre::SceneNode *root = view.Scene().getRootSceneNode();
 	if (value)
 	{
 		root->addChild(node);
-		Follow();
+		SyncTransform();
 	}
 	else
 		root->removeChild(node);
 }
 
-void PlacedView::Follow()
+void NodeProxy::SyncTransform()
 {
-	hasMoved = false;
+	isTransformDirty = false;
 	node->setPosition(ToOgre(object.Position()));
 	node->setOrientation(ToOgre(object.Rotation()));
-	node->setScale(ToOgre(object.Scale() * size));
+	node->setScale(ToOgre(object.Scale() * extraScale));
 }
 
-void PlacedView::ObjectChanged(SceneObject &, ObjectChange change)
+void NodeProxy::ObjectChanged(SceneObject &, ObjectChange change)
 {
-	if (change == ObjectChange::Layer && user)
-		user->Changed();
-	if (change != ObjectChange::Place || hasMoved || !isShown)
+	if (change == ObjectChange::Layer && owner)
+		owner->Changed();
+	if (change != ObjectChange::Place || isTransformDirty || !isVisible)
 		return;
-	hasMoved = true;
-	view.HasMoved(*this);
+	isTransformDirty = true;
+	view.MarkMoved(*this);
 }
 
-void PlacedView::Use(std::vector<MaterialPtr> value, Renderer &renderer)
+void NodeProxy::TrackMaterials(std::vector<MaterialPtr> value, Renderer &renderer)
 {
-	user = &renderer;
+	owner = &renderer;
 	std::erase_if(value, [](const MaterialPtr &material) { return !material; });
-	if (used == value)
+	if (trackedMaterials == value)
 		return;
-	for (const MaterialPtr &material : used)
-		view.UsesNoMore(*material, renderer);
-	used = std::move(value);
-	for (const MaterialPtr &material : used)
-		view.Uses(*material, renderer);
+	for (const MaterialPtr &material : trackedMaterials)
+		view.RemoveMaterialUser(*material, renderer);
+	trackedMaterials = std::move(value);
+	for (const MaterialPtr &material : trackedMaterials)
+		view.AddMaterialUser(*material, renderer);
 }
 
-Coat CoatOf(const SurfaceMaterial *material, const Renderer &renderer, const std::string &kind)
+MaterialBinding BindMaterial(const SurfaceMaterial *material, const Renderer &renderer, const std::string &baseName)
 {
 	const Surface surface = material ? material->surface : Surface::Solid;
-	const Color own = material ? material->GetColor() : Color(), tint = renderer.Tint();
-	Coat coat;
-	coat.tint = {own.r * tint.r, own.g * tint.g, own.b * tint.b, own.a * tint.a};
-	coat.isClear = coat.tint.w < 0.998f;
-	std::string name = surface == Surface::Solid ? kind : std::string(NameOf(surface));
-	if (coat.isClear && surface != Surface::Water)
-		name += "Clear";
-	if (surface != Surface::Hidden && coat.tint.w > 0.004f)
-		coat.material = Ogre::MaterialManager::getSingleton().getByName(name);
-	return coat;
+	const Color base = material ? material->GetColor() : Color(), tint = renderer.Tint();
+	MaterialBinding binding;
+	binding.tint = {base.r * tint.r, base.g * tint.g, base.b * tint.b, base.a * tint.a};
+	binding.isTransparent = binding.tint.w < 0.998f;
+	std::string name = surface == Surface::Solid ? baseName : std::string(NameOf(surface));
+	if (binding.isTransparent && surface != Surface::Water)
+		name += "Transparent";
+	if (surface != Surface::Hidden && binding.tint.w > 0.004f)
+		binding.material = Ogre::MaterialManager::getSingleton().getByName(name);
+	return binding;
 }
 
-const Outline *OutlineAround(const Component &component)
+const Outline *FindOutline(const Component &component)
 {
 	for (const SceneObject *object = &component.Self(); object; object = object->Parent())
 		if (const Outline *outline = object->Get<Outline>(); outline && outline->IsRunning())

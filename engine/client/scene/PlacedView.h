@@ -13,44 +13,44 @@ namespace Talvaro
 
 class Outline;
 
-// What the renderer keeps for one component that stands somewhere: a node that follows the component's object.
-class PlacedView : public VisualMirror, private ObjectWatcher
+// Base class of render proxies that own a scene node following their component's object.
+class NodeProxy : public RenderProxy, private ObjectWatcher
 {
 public:
-	PlacedView(SceneView &view, Component &component);
-	~PlacedView() override;
+	NodeProxy(SceneView &view, Component &component);
+	~NodeProxy() override;
 
-	void SetShown(bool value);
-	void Follow(); // to where its object is now
+	void SetVisible(bool value);
+	void SyncTransform(); // copies the object's world transform to the node
 
 protected:
-	// Materials in use, so that their changes reach the renderer.
-	void Use(std::vector<MaterialPtr> value, Renderer &renderer);
+	// Subscribes the renderer to changes of these materials.
+	void TrackMaterials(std::vector<MaterialPtr> value, Renderer &renderer);
 	unsigned VisibilityFlags() const { return 1u << object.Layer(); }
 
 	SceneView &view;
 	SceneObject &object;
 	Ogre::SceneNode *node;
-	float size = 1.0f; // on top of the object's scale
+	float extraScale = 1.0f; // multiplies the object's scale
 
 private:
 	void ObjectChanged(SceneObject &changed, ObjectChange change) override;
 
-	std::vector<MaterialPtr> used;
-	Renderer *user = nullptr;
-	bool isShown = false, hasMoved = false;
+	std::vector<MaterialPtr> trackedMaterials;
+	Renderer *owner = nullptr;
+	bool isVisible = false, isTransformDirty = false;
 };
 
-// How a material is drawn.
-struct Coat
+// The Ogre material and parameters that a SurfaceMaterial resolves to.
+struct MaterialBinding
 {
 	Ogre::MaterialPtr material;
 	Ogre::Vector4 tint;
-	bool isClear = false;
+	bool isTransparent = false;
 };
-// `kind` is the material's name without its ending: "Solid", "Figure".
-Coat CoatOf(const SurfaceMaterial *material, const Renderer &renderer, const std::string &kind);
-// The running outline on the object of this component or above; none is the usual case.
-const Outline *OutlineAround(const Component &component);
+// `baseName` is the Ogre material for opaque, lit surfaces: "Solid" or "Skinned".
+MaterialBinding BindMaterial(const SurfaceMaterial *material, const Renderer &renderer, const std::string &baseName);
+// The active outline on the component's object or its nearest ancestor, or null.
+const Outline *FindOutline(const Component &component);
 
 }

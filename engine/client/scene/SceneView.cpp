@@ -25,35 +25,35 @@ namespace Talvaro
 namespace
 {
 
-constexpr int mostLamps = 4;
+constexpr int maxPointLights = 4;
 
-// For components that are only kept in a list: takes them out of it when they go.
-struct Listed : VisualMirror
+// Removes a component from a list when the component is destroyed.
+struct ListEntryProxy : RenderProxy
 {
 	std::function<void()> remove;
 
-	explicit Listed(std::function<void()> remove) : remove(std::move(remove)) {}
-	~Listed() override { remove(); }
+	explicit ListEntryProxy(std::function<void()> remove) : remove(std::move(remove)) {}
+	~ListEntryProxy() override { remove(); }
 };
 
-// Large shapes are cut along the squares of the land, which grow with the distance from the middle.
+// Splits large shapes into grid cells for frustum culling. Cells grow with the distance from the origin.
 std::vector<Ogre::MeshPtr> MakeMeshes(const ShapeMesh &shape)
 {
-	const Vector3 extent = shape.Measure().Size();
-	if (shape.corners.empty())
+	const Vector3 extent = shape.ComputeBounds().Size();
+	if (shape.vertices.empty())
 		return {};
 	if (std::max(extent.x, extent.z) < 60.0f)
 		return {MakeMesh(shape)};
-	const auto square = [](float x) { return static_cast<int>(std::lround(2.0f * std::asinh(x / 40.0f))); };
-	std::map<std::pair<int, int>, ShapeMesh> squares;
-	for (std::size_t i = 0; i + 2 < shape.corners.size(); i += 3)
+	const auto cellIndex = [](float x) { return static_cast<int>(std::lround(2.0f * std::asinh(x / 40.0f))); };
+	std::map<std::pair<int, int>, ShapeMesh> cells;
+	for (std::size_t i = 0; i + 2 < shape.vertices.size(); i += 3)
 	{
-		const Vector3 at = shape.corners[i].position;
-		auto &corners = squares[{square(at.x), square(at.z)}].corners;
-		corners.insert(corners.end(), &shape.corners[i], &shape.corners[i] + 3);
+		const Vector3 position = shape.vertices[i].position;
+		auto &vertices = cells[{cellIndex(position.x), cellIndex(position.z)}].vertices;
+		vertices.insert(vertices.end(), &shape.vertices[i], &shape.vertices[i] + 3);
 	}
 	std::vector<Ogre::MeshPtr> meshes;
-	for (const auto &[at, part] : squares)
+	for (const auto &[position, part] : cells)
 		meshes.push_back(MakeMesh(part));
 	return meshes;
 }
@@ -65,8 +65,8 @@ struct SceneView::CameraView
 	Ogre::SceneManager &scene;
 	Ogre::Camera *camera;
 	Ogre::SceneNode *node;
-	Ogre::Viewport *viewport = nullptr;    // on the screen
-	Ogre::RenderTarget *picture = nullptr; // otherwise
+	Ogre::Viewport *viewport = nullptr;    // when rendering to the window
+	Ogre::RenderTarget *targetTexture = nullptr; // when rendering to a texture
 	int order = 0;
 
 	explicit CameraView(Ogre::SceneManager &scene)
@@ -77,101 +77,101 @@ struct SceneView::CameraView
 	}
 	~CameraView()
 	{
-		if (picture)
-			picture->removeAllViewports();
+		if (targetTexture)
+			targetTexture->removeAllViewports();
 		scene.destroyCamera(camera);
 		scene.destroySceneNode(node);
 	}
 
-	void Follow(const Camera &of)
+	void Sync(const Camera &source)
 	{
-		node->setPosition(ToOgre(of.Position()));
-		node->setOrientation(ToOgre(of.Rotation() * Quaternion(0.0f, 0.0f, 1.0f, 0.0f))); // it looks back along its z
+		node->setPosition(ToOgre(source.Position()));
+		node->setOrientation(ToOgre(source.Rotation() * Quaternion(0.0f, 0.0f, 1.0f, 0.0f))); // Ogre looks along -z
 		camera->setCustomProjectionMatrix(false);
-		camera->setAspectRatio(of.Aspect());
-		camera->setNearClipDistance(std::max(of.nearDistance, 0.01f));
-		camera->setFarClipDistance(of.farDistance);
-		camera->setProjectionType(of.isOrthographic ? Ogre::PT_ORTHOGRAPHIC : Ogre::PT_PERSPECTIVE);
-		if (of.isOrthographic)
-			camera->setOrthoWindow(of.orthographicSize * 2.0f * of.Aspect(), of.orthographicSize * 2.0f);
+		camera->setAspectRatio(source.Aspect());
+		camera->setNearClipDistance(std::max(source.nearClip, 0.01f));
+		camera->setFarClipDistance(source.farClip);
+		camera->setProjectionType(source.isOrthographic ? Ogre::PT_ORTHOGRAPHIC : Ogre::PT_PERSPECTIVE);
+		if (source.isOrthographic)
+			camera->setOrthoWindow(source.orthographicSize * 2.0f * source.Aspect(), source.orthographicSize * 2.0f);
 		else
-			camera->setFOVy(Ogre::Degree(std::clamp(of.fieldOfView, 1.0f, 170.0f)));
-		// The renderer's x points the other way: without this, left is right.
-		Ogre::Matrix4 lens = camera->getProjectionMatrix();
-		lens[0][0] = -lens[0][0];
-		camera->setCustomProjectionMatrix(true, lens);
+			camera->setFOVy(Ogre::Degree(std::clamp(source.fieldOfView, 1.0f, 170.0f)));
+		// Mirror x to convert from the game's left-handed space.
+		Ogre::Matrix4 projection = camera->getProjectionMatrix();
+		projection[0][0] = -projection[0][0];
+		camera->setCustomProjectionMatrix(true, projection);
 	}
 };
 
-// What the shaders know of light and air.
-struct SceneView::Told
+// The shared shader parameters for lighting and fog.
+struct SceneView::LightingUniforms
 {
-	Vector4 toSun, zenith, horizon, halo, sunlight, skylight, bounce, air, stars;
-	Vector4 lampPlaces[mostLamps], lampColours[mostLamps];
+	Vector4 toSun, zenith, horizon, halo, sunlight, skylight, groundLight, air, stars;
+	Vector4 lampPositions[maxPointLights], lampColors[maxPointLights];
 };
 
 SceneView::SceneView(Application &app, Graphics &graphics)
-	: app(app), graphics(graphics), scene(graphics.Scene()), sparks(std::make_unique<Sparks>(*this)),
-	  told(std::make_unique<Told>())
+	: app(app), graphics(graphics), scene(graphics.Scene()), particles(std::make_unique<ParticleRenderer>(*this)),
+	  uniforms(std::make_unique<LightingUniforms>())
 {
 	Ogre::Light *sun = scene.createLight("Sun");
 	sun->setType(Ogre::Light::LT_DIRECTIONAL);
 	scene.getRootSceneNode()->createChildSceneNode("Sun")->attachObject(sun);
-	app.Get<VisualWorld>().StartWatching();
+	app.Get<VisualWorld>().StartTracking();
 }
 
 SceneView::~SceneView()
 {
-	app.Get<VisualWorld>().StopWatching();
+	app.Get<VisualWorld>().StopTracking();
 	cameras.clear();
-	for (const auto &[name, texture] : cameraPictures)
+	for (const auto &[name, texture] : renderTextures)
 		Ogre::TextureManager::getSingleton().remove(texture);
-	sparks.reset();
+	particles.reset();
 }
 
 void SceneView::Update(float seconds)
 {
 	for (Visual *visual : app.Get<VisualWorld>().TakeChanged())
-		Take(*visual);
+		SyncVisual(*visual);
 	for (auto &[material, use] : materials)
 		if (std::exchange(use.version, material->Version()) != material->Version())
-			for (Renderer *renderer : use.by)
+			for (Renderer *renderer : use.users)
 				renderer->Changed();
-	for (PlacedView *view : moved)
+	for (NodeProxy *view : moved)
 		if (view)
-			view->Follow();
+			view->SyncTransform();
 	moved.clear();
 
 	const Camera *main = Camera::Main(app);
-	for (FigureView *figure : figures)
-		figure->Advance(seconds, main ? main->Position() : Zero);
-	sparks->Update(seconds);
+	for (SkinnedProxy *skinned : skinnedProxies)
+		skinned->Advance(seconds, main ? main->Position() : Zero);
+	particles->Update(seconds);
 	UpdateCameras();
-	UpdateAir();
+	UpdateLighting();
 }
 
-void SceneView::Take(Visual &visual)
+void SceneView::SyncVisual(Visual &visual)
 {
 	const ClassType &type = visual.Type();
-	const bool isShown = visual.IsRunning();
+	const bool isVisible = visual.IsRunning();
 	if (auto *shape = type.Cast<ShapeRenderer>(&visual))
 	{
-		if (!shape->Mirror() && isShown)
-			shape->SetMirror(std::make_unique<ShapeView>(*this, *shape));
-		if (shape->Mirror())
-			static_cast<ShapeView *>(shape->Mirror())->Update();
+		if (!shape->Proxy() && isVisible)
+			shape->SetProxy(std::make_unique<ShapeProxy>(*this, *shape));
+		if (shape->Proxy())
+			static_cast<ShapeProxy *>(shape->Proxy())->Update();
 	}
-	else if (auto *figure = type.Cast<Figure>(&visual))
+	else if (auto *skinned = type.Cast<SkinnedRenderer>(&visual))
 	{
-		if (!figure->Mirror() && isShown)
-			figure->SetMirror(std::make_unique<FigureView>(*this, *figure));
-		if (auto *view = static_cast<FigureView *>(figure->Mirror()))
+		if (!skinned->Proxy() && isVisible)
+			skinned->SetProxy(std::make_unique<SkinnedProxy>(*this, *skinned));
+		if (auto *view = static_cast<SkinnedProxy *>(skinned->Proxy()))
 		{
 			view->Update();
-			if (isShown && figure->kind)
-				figures.insert(view);
+			if (isVisible && skinned->rig)
+				skinnedProxies.insert(view);
 			else
-				figures.erase(view);
+				skinnedProxies.erase(view);
 		}
 	}
 	else if (type.Cast<Outline>(&visual))
@@ -185,88 +185,88 @@ void SceneView::Take(Visual &visual)
 	}
 	else
 	{
-		std::function<void(bool)> list;
+		std::function<void(bool)> setListed;
 		if (auto *camera = type.Cast<Camera>(&visual))
-			list = [this, camera](bool isIn)
+			setListed = [this, camera](bool isListed)
 			{
-				if (!isIn)
+				if (!isListed)
 					cameras.erase(camera);
-				else if (auto &known = cameras[camera]; !known)
-					known = std::make_unique<CameraView>(scene);
+				else if (auto &entry = cameras[camera]; !entry)
+					entry = std::make_unique<CameraView>(scene);
 				mustSortCameras = true;
 			};
 		else if (auto *light = type.Cast<Light>(&visual))
-			list = [this, light](bool isIn) { isIn ? void(lights.insert(light)) : void(lights.erase(light)); };
+			setListed = [this, light](bool isListed) { isListed ? void(lights.insert(light)) : void(lights.erase(light)); };
 		else if (auto *line = type.Cast<Line>(&visual))
-			list = [this, line](bool isIn) { sparks->Take(*line, isIn); };
+			setListed = [this, line](bool isListed) { particles->SetActive(*line, isListed); };
 		else if (auto *source = type.Cast<ParticleSource>(&visual))
-			list = [this, source](bool isIn) { sparks->Take(*source, isIn); };
+			setListed = [this, source](bool isListed) { particles->SetActive(*source, isListed); };
 		else
 			return;
-		list(isShown);
-		if (!visual.Mirror())
-			visual.SetMirror(std::make_unique<Listed>([list] { list(false); }));
+		setListed(isVisible);
+		if (!visual.Proxy())
+			visual.SetProxy(std::make_unique<ListEntryProxy>([setListed] { setListed(false); }));
 	}
 }
 
-const std::vector<Ogre::MeshPtr> &SceneView::MeshesOf(const Shape &shape)
+const std::vector<Ogre::MeshPtr> &SceneView::GetMeshes(const Shape &shape)
 {
-	const auto [known, isNew] = meshes.try_emplace(&shape);
+	const auto [entry, isNew] = meshes.try_emplace(&shape);
 	if (isNew)
-		known->second = MakeMeshes(shape.Mesh());
-	return known->second;
+		entry->second = MakeMeshes(shape.Mesh());
+	return entry->second;
 }
 
-const std::vector<Ogre::MeshPtr> &SceneView::OutlineOf(const Shape &shape)
+const std::vector<Ogre::MeshPtr> &SceneView::GetOutlineMeshes(const Shape &shape)
 {
-	const auto [known, isNew] = outlines.try_emplace(&shape);
+	const auto [entry, isNew] = outlineMeshes.try_emplace(&shape);
 	if (isNew)
 	{
-		ShapeMesh round = shape.Mesh();
-		round.Soften(1.0f); // or the line would break at each edge
-		for (ShapeCorner &corner : round.corners)
-			corner.colour = One;
-		known->second = MakeMeshes(round);
+		ShapeMesh smooth = shape.Mesh();
+		smooth.SmoothNormals(1.0f); // otherwise the hull would split at hard edges
+		for (ShapeVertex &vertex : smooth.vertices)
+			vertex.color = One;
+		entry->second = MakeMeshes(smooth);
 	}
-	return known->second;
+	return entry->second;
 }
 
-FigureShapes &SceneView::ShapesOf(const Figure &figure)
+RigMeshes &SceneView::GetRigMeshes(const SkinnedRenderer &skinned)
 {
-	auto &shapes = figureShapes[figure.kind];
+	auto &shapes = rigMeshes[skinned.rig];
 	if (!shapes)
-		shapes = std::make_unique<FigureShapes>(*figure.kind);
+		shapes = std::make_unique<RigMeshes>(*skinned.rig);
 	return *shapes;
 }
 
-void SceneView::Forget(PlacedView &view)
+void SceneView::Unregister(NodeProxy &view)
 {
 	std::ranges::replace(moved, &view, nullptr);
 }
 
-void SceneView::Uses(const SurfaceMaterial &material, Renderer &renderer)
+void SceneView::AddMaterialUser(const SurfaceMaterial &material, Renderer &renderer)
 {
 	MaterialUse &use = materials[&material];
 	use.version = material.Version();
-	use.by.insert(&renderer);
+	use.users.insert(&renderer);
 }
 
-void SceneView::UsesNoMore(const SurfaceMaterial &material, Renderer &renderer)
+void SceneView::RemoveMaterialUser(const SurfaceMaterial &material, Renderer &renderer)
 {
 	const auto use = materials.find(&material);
 	if (use == materials.end())
 		return;
-	use->second.by.erase(&renderer);
-	if (use->second.by.empty())
+	use->second.users.erase(&renderer);
+	if (use->second.users.empty())
 		materials.erase(use);
 }
 
-Ogre::TexturePtr SceneView::TextureOf(const std::string &picture, int width, int height)
+Ogre::TexturePtr SceneView::GetRenderTexture(const std::string &targetTexture, int width, int height)
 {
-	Ogre::TexturePtr &texture = cameraPictures[picture];
+	Ogre::TexturePtr &texture = renderTextures[targetTexture];
 	if (!texture)
 		texture = Ogre::TextureManager::getSingleton().createManual(
-			"Seen by " + picture, Ogre::RGN_DEFAULT, Ogre::TEX_TYPE_2D, static_cast<Ogre::uint>(width),
+			"RenderTexture " + targetTexture, Ogre::RGN_DEFAULT, Ogre::TEX_TYPE_2D, static_cast<Ogre::uint>(width),
 			static_cast<Ogre::uint>(height), 0, Ogre::PF_BYTE_RGBA, Ogre::TU_RENDERTARGET);
 	return texture;
 }
@@ -275,43 +275,43 @@ void SceneView::UpdateCameras()
 {
 	for (auto &[camera, view] : cameras)
 	{
-		view->Follow(*camera);
-		if (const auto asked = cameraPictures.find(camera->picture); asked != cameraPictures.end() && !view->picture)
+		view->Sync(*camera);
+		if (const auto texture = renderTextures.find(camera->targetTexture); texture != renderTextures.end() && !view->targetTexture)
 		{
-			view->picture = asked->second->getBuffer()->getRenderTarget();
-			view->picture->removeAllViewports();
-			Ogre::Viewport *port = view->picture->addViewport(view->camera);
-			port->setOverlaysEnabled(false);
-			port->setVisibilityMask(camera->layers);
+			view->targetTexture = texture->second->getBuffer()->getRenderTarget();
+			view->targetTexture->removeAllViewports();
+			Ogre::Viewport *viewport = view->targetTexture->addViewport(view->camera);
+			viewport->setOverlaysEnabled(false);
+			viewport->setVisibilityMask(camera->layers);
 		}
 		mustSortCameras |= std::exchange(view->order, camera->order) != camera->order ||
-						   camera->picture.empty() != (view->viewport != nullptr);
+						   camera->targetTexture.empty() != (view->viewport != nullptr);
 	}
 	if (std::exchange(mustSortCameras, false))
 	{
-		// Places among the viewports can't be changed, so all are made anew. Windows have the last one.
+		// A viewport's z-order is immutable, so all camera viewports are recreated. The UI viewport stays on top.
 		std::vector<std::pair<const Camera *, CameraView *>> sorted;
 		for (auto &[camera, view] : cameras)
-			if (camera->picture.empty())
+			if (camera->targetTexture.empty())
 				sorted.emplace_back(camera, view.get());
 			else
 				view->viewport = nullptr;
 		std::ranges::sort(sorted, {},
 						  [](const auto &entry) { return std::pair(entry.first->order, entry.first->Identity()); });
 		for (int i = graphics.Window().getNumViewports() - 1; i >= 0; --i)
-			if (const int place = graphics.Window().getViewport(static_cast<unsigned short>(i))->getZOrder();
-				place < Graphics::WindowsPlace)
-				graphics.Window().removeViewport(place);
-		int place = 0;
+			if (const int zOrder = graphics.Window().getViewport(static_cast<unsigned short>(i))->getZOrder();
+				zOrder < Graphics::UiZOrder)
+				graphics.Window().removeViewport(zOrder);
+		int zOrder = 0;
 		for (auto &[camera, view] : sorted)
 		{
-			view->viewport = graphics.Window().addViewport(view->camera, place++);
+			view->viewport = graphics.Window().addViewport(view->camera, zOrder++);
 			view->viewport->setOverlaysEnabled(false);
 			view->viewport->setBackgroundColour(Ogre::ColourValue(0.09f, 0.11f, 0.11f));
 		}
-		// Without a camera the windows have nothing below them that clears the last frame away.
-		if (graphics.Window().hasViewportWithZOrder(Graphics::WindowsPlace))
-			graphics.Window().getViewportByZOrder(Graphics::WindowsPlace)->setClearEveryFrame(sorted.empty());
+		// Without a camera, the UI viewport has to clear the frame.
+		if (graphics.Window().hasViewportWithZOrder(Graphics::UiZOrder))
+			graphics.Window().getViewportByZOrder(Graphics::UiZOrder)->setClearEveryFrame(sorted.empty());
 	}
 	for (auto &[camera, view] : cameras)
 		if (view->viewport)
@@ -324,21 +324,21 @@ void SceneView::UpdateCameras()
 		}
 }
 
-void SceneView::UpdateAir()
+void SceneView::UpdateLighting()
 {
-	const auto painted = [](const Color &colour, const Color &on = {}, float ambient = 1.0f)
+	const auto toUniform = [](const Color &color, const Color &on = {}, float ambient = 1.0f)
 	{
-		// Painted colours are squared by the shaders, so what multiplies light goes in by its root.
+		// The shaders square colours to linearize them, so multipliers go in as square roots.
 		const auto part = [&](float value, float top) { return value * std::sqrt(std::max(0.0f, top * ambient)); };
-		return Vector4(part(colour.r, on.r), part(colour.g, on.g), part(colour.b, on.b), 1.0f);
+		return Vector4(part(color.r, on.r), part(color.g, on.g), part(color.b, on.b), 1.0f);
 	};
-	Told now{};
-	Air look{{0.91f, 0.8f, 0.61f}, {0.51f, 0.6f, 0.7f},   {0.35f, 0.38f, 0.3f},
+	LightingUniforms now{};
+	Atmosphere atmosphere{{0.91f, 0.8f, 0.61f}, {0.51f, 0.6f, 0.7f},   {0.35f, 0.38f, 0.3f},
 			 {0.3f, 0.58f, 0.75f}, {0.89f, 0.92f, 0.84f}, {0.5f, 0.44f, 0.31f}};
 	Color ambient;
 	if (const Sky *sky = hasSky ? Sky::Current(app) : nullptr)
 	{
-		look = sky->Now();
+		atmosphere = sky->Evaluate();
 		ambient = sky->ambient;
 	}
 
@@ -351,62 +351,62 @@ void SceneView::UpdateAir()
 			sun = light;
 	Vector3 toSun = sun ? -sun->Self().Forward() : Vector3(0.0f, 1.0f, 0.0f);
 	float strength = sun ? std::max(0.0f, sun->intensity) : 0.0f;
-	// At the horizon both are gone for a moment, or the light would jump from one side of the sky to the other.
-	const float risen = SmoothStep(0.0f, 0.05f, std::abs(toSun.y));
-	strength *= risen;
-	if (toSun.y < 0.0f) // the moon stands where the sun went down
+	// Fade out at the horizon to hide the switch between sun and moon.
+	const float horizonFade = SmoothStep(0.0f, 0.05f, std::abs(toSun.y));
+	strength *= horizonFade;
+	if (toSun.y < 0.0f) // at night the moon is the directional light
 	{
 		strength = SmoothStep(0.0f, 0.15f, -toSun.y);
 		toSun = Normalized({-toSun.x, std::max(-toSun.y, 0.19f), -toSun.z});
 	}
-	const Color sunColour = sun ? sun->color : Color();
+	const Color sunColor = sun ? sun->color : Color();
 	now.toSun = Vector4(toSun, 0.0f);
-	now.zenith = painted(look.zenith);
-	now.horizon = painted(look.horizon);
-	now.halo = painted(look.halo, {}, risen);
-	now.sunlight = painted(look.sunlight, sunColour);
-	now.skylight = painted(look.skylight, ambient);
-	now.bounce = painted(look.bounce, ambient);
-	now.air = {look.fog, std::min(strength, 2.0f), sun && sun->castsShadows ? 1.0f : 0.0f, look.glow};
+	now.zenith = toUniform(atmosphere.zenith);
+	now.horizon = toUniform(atmosphere.horizon);
+	now.halo = toUniform(atmosphere.halo, {}, horizonFade);
+	now.sunlight = toUniform(atmosphere.sunlight, sunColor);
+	now.skylight = toUniform(atmosphere.skylight, ambient);
+	now.groundLight = toUniform(atmosphere.groundLight, ambient);
+	now.air = {atmosphere.fog, std::min(strength, 2.0f), sun && sun->castsShadows ? 1.0f : 0.0f, atmosphere.emission};
 
-	// Those that matter most to the viewer.
+	// Pick the point lights closest to the viewer.
 	const Camera *main = Camera::Main(app);
 	const Vector3 eye = main ? main->Position() + main->Self().Forward() * 4.0f : Zero;
 	std::erase_if(lamps, [](const Light *lamp) { return lamp->intensity <= 0.0f || lamp->range <= 0.0f; });
 	std::ranges::sort(lamps, {}, [&](const Light *lamp) { return Distance(lamp->Position(), eye) - lamp->range; });
-	const bool areLit = look.lamplight.r + look.lamplight.g + look.lamplight.b > 0.01f; // by day they only cost time
-	const std::size_t count = areLit ? std::min<std::size_t>(lamps.size(), mostLamps) : 0;
+	const bool areLit = atmosphere.lamplight.r + atmosphere.lamplight.g + atmosphere.lamplight.b > 0.01f; // skipped by day
+	const std::size_t count = areLit ? std::min<std::size_t>(lamps.size(), maxPointLights) : 0;
 	for (std::size_t i = 0; i < count; ++i)
 	{
-		now.lampPlaces[i] = Vector4(lamps[i]->Position(), lamps[i]->range);
-		now.lampColours[i] = painted(look.lamplight, lamps[i]->color, lamps[i]->intensity);
+		now.lampPositions[i] = Vector4(lamps[i]->Position(), lamps[i]->range);
+		now.lampColors[i] = toUniform(atmosphere.lamplight, lamps[i]->color, lamps[i]->intensity);
 	}
-	for (std::size_t i = count; i < mostLamps; ++i)
-		now.lampPlaces[i].w = 1.0f; // a reach of none would divide by zero
-	now.stars = {look.stars, 0.0f, 0.0f, 0.0f};
+	for (std::size_t i = count; i < maxPointLights; ++i)
+		now.lampPositions[i].w = 1.0f; // a range of 0 would divide by zero
+	now.stars = {atmosphere.stars, 0.0f, 0.0f, 0.0f};
 	const char *const scheme = count == 0  ? Ogre::MaterialManager::DEFAULT_SCHEME_NAME.c_str()
 							   : count > 2 ? "ManyLamps"
 										   : "Lamps";
 	for (auto &[camera, view] : cameras)
-		for (Ogre::Viewport *port : {view->viewport, view->picture ? view->picture->getViewport(0) : nullptr})
-			if (port && port->getMaterialScheme() != scheme)
-				port->setMaterialScheme(scheme);
+		for (Ogre::Viewport *viewport : {view->viewport, view->targetTexture ? view->targetTexture->getViewport(0) : nullptr})
+			if (viewport && viewport->getMaterialScheme() != scheme)
+				viewport->setMaterialScheme(scheme);
 
-	if (std::memcmp(&now, told.get(), sizeof now) == 0 || !graphics.HasShaders())
+	if (std::memcmp(&now, uniforms.get(), sizeof now) == 0 || !graphics.HasShaders())
 		return;
-	*told = now;
+	*uniforms = now;
 	scene.getSceneNode("Sun")->setDirection(ToOgre(-toSun), Ogre::Node::TS_WORLD);
 	const auto shared = Ogre::GpuProgramManager::getSingleton().getSharedParameters("World");
 	const std::pair<const char *, const Vector4 *> values[] = {
 		{"toSun", &now.toSun},   {"zenith", &now.zenith},     {"horizon", &now.horizon},
 		{"halo", &now.halo},     {"sunlight", &now.sunlight}, {"skylight", &now.skylight},
-		{"bounce", &now.bounce}, {"air", &now.air},           {"stars", &now.stars}};
+		{"groundLight", &now.groundLight}, {"air", &now.air},           {"stars", &now.stars}};
 	for (const auto &[name, value] : values)
 		shared->setNamedConstant(name, &value->x, 4);
-	for (int i = 0; i < mostLamps; ++i)
+	for (int i = 0; i < maxPointLights; ++i)
 	{
-		shared->setNamedConstant("lamp" + std::to_string(i), &now.lampPlaces[i].x, 4);
-		shared->setNamedConstant("lampColour" + std::to_string(i), &now.lampColours[i].x, 4);
+		shared->setNamedConstant("lamp" + std::to_string(i), &now.lampPositions[i].x, 4);
+		shared->setNamedConstant("lampColor" + std::to_string(i), &now.lampColors[i].x, 4);
 	}
 }
 

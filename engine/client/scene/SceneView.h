@@ -13,86 +13,86 @@
 namespace Talvaro
 {
 
-// Drawing goes from what is solid over the sky to what others shine through, or the sky would cover it.
-enum DrawingOrder : unsigned char
+// Render queue groups. Transparent geometry is drawn after the sky, which would otherwise cover it.
+enum RenderQueueGroup : unsigned char
 {
-	DrawClearThings = 96, // Ogre's late sky has 95, the windows have 100
-	DrawSparks = 97,
+	TransparentQueue = 96, // Ogre's late sky is 95, the UI 100
+	ParticleQueue = 97,
 };
 
 class Application;
 class Camera;
-class Figure;
-class FigureShapes;
-class FigureView;
+class SkinnedRenderer;
+class RigMeshes;
+class SkinnedProxy;
 class Graphics;
 class Light;
 class Line;
-class PlacedView;
+class NodeProxy;
 class Renderer;
 class Shape;
-class SkyLook;
-class Sparks;
+class SkyPreset;
+class ParticleRenderer;
 class SurfaceMaterial;
 
-// Shows a peer's scene: follows what its visual components hold. The game's space is kept everywhere; only the cameras'
-// projection turns it round, since the renderer's own is right-handed.
+// Renders a peer's scene by keeping Ogre objects in sync with its visual components. Everything stays in the game's
+// left-handed space; only the camera projection is mirrored for right-handed Ogre.
 class SceneView
 {
 public:
 	SceneView(Application &app, Graphics &graphics);
 	~SceneView();
 
-	// Brings everything in line with the peer, `seconds` of game time after the last call.
+	// Applies all changes since the last call. `seconds` is the elapsed game time.
 	void Update(float seconds);
 
-	// What the camera with this picture name sees, from now on in every frame; empty for as long as there is none.
-	Ogre::TexturePtr TextureOf(const std::string &picture, int width, int height);
+	// The render texture of this name, created on demand. A camera that targets it redraws it every frame.
+	Ogre::TexturePtr GetRenderTexture(const std::string &targetTexture, int width, int height);
 
-	// --- For the views of single components.
+	// For render proxies.
 
 	Ogre::SceneManager &Scene() const { return scene; }
 	Application &App() const { return app; }
-	// Shared by all who show the shape. Large ones come in several parts, so that what is out of sight is not drawn.
-	const std::vector<Ogre::MeshPtr> &MeshesOf(const Shape &shape);
-	// The same without edges, for the line around it.
-	const std::vector<Ogre::MeshPtr> &OutlineOf(const Shape &shape);
-	FigureShapes &ShapesOf(const Figure &figure);
-	void HasMoved(PlacedView &view) { moved.push_back(&view); }
-	void Forget(PlacedView &view);
-	void Forget(FigureView &view) { figures.erase(&view); }
-	void Uses(const SurfaceMaterial &material, Renderer &renderer);
-	void UsesNoMore(const SurfaceMaterial &material, Renderer &renderer);
+	// Cached per shape. Large shapes are split into several meshes for frustum culling.
+	const std::vector<Ogre::MeshPtr> &GetMeshes(const Shape &shape);
+	// The same meshes with smooth normals, for inverted-hull outlines.
+	const std::vector<Ogre::MeshPtr> &GetOutlineMeshes(const Shape &shape);
+	RigMeshes &GetRigMeshes(const SkinnedRenderer &skinned);
+	void MarkMoved(NodeProxy &view) { moved.push_back(&view); }
+	void Unregister(NodeProxy &view);
+	void Unregister(SkinnedProxy &view) { skinnedProxies.erase(&view); }
+	void AddMaterialUser(const SurfaceMaterial &material, Renderer &renderer);
+	void RemoveMaterialUser(const SurfaceMaterial &material, Renderer &renderer);
 
 private:
 	struct MaterialUse
 	{
 		unsigned version = 0;
-		std::unordered_set<Renderer *> by;
+		std::unordered_set<Renderer *> users;
 	};
 	struct CameraView;
-	struct Told;
+	struct LightingUniforms;
 
-	void Take(Visual &visual);
+	void SyncVisual(Visual &visual);
 	void UpdateCameras();
-	void UpdateAir();
+	void UpdateLighting();
 
 	Application &app;
 	Graphics &graphics;
 	Ogre::SceneManager &scene;
 
-	std::map<const Shape *, std::vector<Ogre::MeshPtr>> meshes, outlines;
-	std::map<const void *, std::unique_ptr<FigureShapes>> figureShapes;
+	std::map<const Shape *, std::vector<Ogre::MeshPtr>> meshes, outlineMeshes;
+	std::map<const void *, std::unique_ptr<RigMeshes>> rigMeshes;
 	std::unordered_map<const SurfaceMaterial *, MaterialUse> materials;
-	std::vector<PlacedView *> moved;
+	std::vector<NodeProxy *> moved;
 
 	std::unordered_map<Camera *, std::unique_ptr<CameraView>> cameras;
-	std::map<std::string, Ogre::TexturePtr> cameraPictures;
+	std::map<std::string, Ogre::TexturePtr> renderTextures;
 	bool mustSortCameras = true;
 	std::unordered_set<Light *> lights;
-	std::unordered_set<FigureView *> figures;
-	std::unique_ptr<Sparks> sparks;
-	std::unique_ptr<Told> told; // to the shaders, of light and air
+	std::unordered_set<SkinnedProxy *> skinnedProxies;
+	std::unique_ptr<ParticleRenderer> particles;
+	std::unique_ptr<LightingUniforms> uniforms; // as last uploaded
 	bool hasSky = false;
 };
 

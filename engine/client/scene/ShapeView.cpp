@@ -7,14 +7,14 @@
 namespace Talvaro
 {
 
-ShapeView::ShapeView(SceneView &view, ShapeRenderer &renderer) : PlacedView(view, renderer), renderer(renderer) {}
+ShapeProxy::ShapeProxy(SceneView &view, ShapeRenderer &renderer) : NodeProxy(view, renderer), renderer(renderer) {}
 
-ShapeView::~ShapeView()
+ShapeProxy::~ShapeProxy()
 {
 	Clear();
 }
 
-void ShapeView::Clear()
+void ShapeProxy::Clear()
 {
 	for (Ogre::Entity *entity : entities)
 		view.Scene().destroyEntity(entity);
@@ -22,66 +22,66 @@ void ShapeView::Clear()
 	node->removeAndDestroyAllChildren();
 }
 
-void ShapeView::Add(const std::vector<Ogre::MeshPtr> &meshes, const Coat &coat, bool castsShadows, float outline)
+void ShapeProxy::Add(const std::vector<Ogre::MeshPtr> &meshes, const MaterialBinding &binding, bool castsShadows, float outline)
 {
-	if (!coat.material)
+	if (!binding.material)
 		return;
 	for (const Ogre::MeshPtr &mesh : meshes)
 	{
 		Ogre::Entity *entity = view.Scene().createEntity(mesh);
-		entity->setMaterial(coat.material);
-		entity->setCastShadows(castsShadows && !coat.isClear);
+		entity->setMaterial(binding.material);
+		entity->setCastShadows(castsShadows && !binding.isTransparent);
 		entity->setVisibilityFlags(VisibilityFlags());
-		entity->getSubEntity(0)->setCustomParameter(2, coat.tint);
+		entity->getSubEntity(0)->setCustomParameter(2, binding.tint);
 		if (outline > 0.0f)
 			entity->getSubEntity(0)->setCustomParameter(3, Ogre::Vector4(outline));
-		if (coat.isClear) // after all that is solid, in the order that the game wishes
+		if (binding.isTransparent) // after opaque geometry, by sorting order
 			entity->setRenderQueueGroupAndPriority(
-				DrawClearThings, static_cast<Ogre::ushort>(std::clamp(renderer.SortingOrder() + 30000, 0, 60000)));
+				TransparentQueue, static_cast<Ogre::ushort>(std::clamp(renderer.SortingOrder() + 30000, 0, 60000)));
 		entities.push_back(entity);
-		// What is out of sight is found by nodes, so parts of a large shape have one each.
+		// Ogre culls per node, so each cell of a large shape gets its own.
 		(meshes.size() > 1 ? node->createChildSceneNode() : node)->attachObject(entity);
 	}
 }
 
-void ShapeView::Update()
+void ShapeProxy::Update()
 {
 	const Shape *shape = renderer.GetShape();
 	if (!shape || !renderer.IsRunning())
-		return SetShown(false);
-	Use(renderer.Materials(), renderer);
-	SetShown(true);
+		return SetVisible(false);
+	TrackMaterials(renderer.Materials(), renderer);
+	SetVisible(true);
 
-	Look now{.shape = shape,
+	State current{.shape = shape,
 			 .tint = renderer.Tint(),
 			 .castsShadows = renderer.CastsShadows() && shape->castsShadows,
 			 .sortingOrder = renderer.SortingOrder(),
 			 .layer = renderer.Self().Layer(),
-			 .outline = OutlineAround(renderer)};
+			 .outline = FindOutline(renderer)};
 	for (const MaterialPtr &material : renderer.Materials())
-		now.materials.emplace_back(material, material ? material->Version() : 0);
-	if (now.materials.empty() || !now.materials.front().first)
+		current.materials.emplace_back(material, material ? material->Version() : 0);
+	if (current.materials.empty() || !current.materials.front().first)
 	{
-		now.materials.resize(std::max<std::size_t>(now.materials.size(), 1));
-		now.materials.front() = {shape->material, shape->material ? shape->material->Version() : 0};
+		current.materials.resize(std::max<std::size_t>(current.materials.size(), 1));
+		current.materials.front() = {shape->material, shape->material ? shape->material->Version() : 0};
 	}
-	if (now.outline)
+	if (current.outline)
 	{
-		now.outlineColor = now.outline->color;
-		now.outlineWidth = now.outline->width;
+		current.outlineColor = current.outline->color;
+		current.outlineWidth = current.outline->width;
 	}
-	if (look == now)
+	if (state == current)
 		return;
-	look = now;
+	state = current;
 	Clear();
-	const auto &meshes = view.MeshesOf(*shape);
-	for (const auto &[material, version] : now.materials)
-		Add(meshes, CoatOf(material, renderer, "Solid"), now.castsShadows && entities.empty());
-	if (now.outline)
-		Add(view.OutlineOf(*shape),
+	const auto &meshes = view.GetMeshes(*shape);
+	for (const auto &[material, version] : current.materials)
+		Add(meshes, BindMaterial(material, renderer, "Solid"), current.castsShadows && entities.empty());
+	if (current.outline)
+		Add(view.GetOutlineMeshes(*shape),
 			{Ogre::MaterialManager::getSingleton().getByName("Outline"),
-			 {now.outlineColor.r, now.outlineColor.g, now.outlineColor.b, now.outlineColor.a}},
-			false, now.outlineWidth);
+			 {current.outlineColor.r, current.outlineColor.g, current.outlineColor.b, current.outlineColor.a}},
+			false, current.outlineWidth);
 }
 
 }

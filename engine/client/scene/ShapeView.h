@@ -7,17 +7,18 @@ namespace Talvaro
 
 class ShapeRenderer;
 
-class ShapeView : public PlacedView
+// The render proxy of a ShapeRenderer: one Ogre entity per mesh and material.
+class ShapeProxy : public NodeProxy
 {
 public:
-	ShapeView(SceneView &view, ShapeRenderer &renderer);
-	~ShapeView() override;
+	ShapeProxy(SceneView &view, ShapeRenderer &renderer);
+	~ShapeProxy() override;
 
 	void Update();
 
 private:
-	// All that the entities are made of: while it stays the same, they stay.
-	struct Look
+	// The inputs that the entities were built from. They are rebuilt only when it changes.
+	struct State
 	{
 		const Shape *shape = nullptr;
 		std::vector<std::pair<const SurfaceMaterial *, unsigned>> materials; // with their versions
@@ -27,14 +28,14 @@ private:
 		const Outline *outline = nullptr;
 		Color outlineColor;
 		float outlineWidth = 0.0f;
-		bool operator==(const Look &) const = default;
+		bool operator==(const State &) const = default;
 	};
 
 	void Clear();
-	void Add(const std::vector<Ogre::MeshPtr> &meshes, const Coat &coat, bool castsShadows, float outline = 0.0f);
+	void Add(const std::vector<Ogre::MeshPtr> &meshes, const MaterialBinding &binding, bool castsShadows, float outline = 0.0f);
 
 	ShapeRenderer &renderer;
-	Look look;
+	State state;
 	std::vector<Ogre::Entity *> entities;
 };
 

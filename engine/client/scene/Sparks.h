@@ -16,15 +16,15 @@ class Line;
 class ParticleSource;
 class SceneView;
 
-// All particles and lines of the scene, moved here and drawn in one go.
-class Sparks : public Ogre::SimpleRenderable
+// Simulates all particles on the CPU and draws them, together with all lines, in one batch.
+class ParticleRenderer : public Ogre::SimpleRenderable
 {
 public:
-	explicit Sparks(SceneView &view);
-	~Sparks() override;
+	explicit ParticleRenderer(SceneView &view);
+	~ParticleRenderer() override;
 
-	void Take(ParticleSource &source, bool isShown);
-	void Take(Line &line, bool isShown);
+	void SetActive(ParticleSource &source, bool isActive);
+	void SetActive(Line &line, bool isActive);
 
 	void Update(float seconds);
 
@@ -34,33 +34,32 @@ public:
 private:
 	struct Particle
 	{
-		Vector3 at, way;
-		float age, life, phase;
+		Vector3 position, velocity;
+		float age, lifetime, phase;
 	};
-	struct Cloud
+	struct Emitter
 	{
 		std::vector<Particle> particles;
 		unsigned cycle = 0;
-		float owed = 0.0f; // particles that are due
-		Vector3 before = Zero;
+		float emitRemainder = 0.0f; // fractional particles carried to the next frame
+		Vector3 lastPosition = Zero;
 	};
-	struct Corner;
+	struct Vertex;
 
-	void Move(ParticleSource &source, Cloud &cloud, float seconds);
-	void Emit(ParticleSource &source, Cloud &cloud, int count);
-	void Draw(const ParticleSource &source, const Cloud &cloud);
-	void Draw(const Line &line);
+	void Simulate(ParticleSource &source, Emitter &emitter, float seconds);
+	void Emit(ParticleSource &source, Emitter &emitter, int count);
+	void AppendQuads(const ParticleSource &source, const Emitter &emitter);
+	void AppendQuads(const Line &line);
 	void Upload();
 
-	SceneView &view;
 	Ogre::SceneNode *node;
-	Ogre::VertexData vertices;
-	Ogre::IndexData indexes;
+	Ogre::VertexData vertexData;
+	Ogre::IndexData indexData;
 	Random random{11};
-	std::unordered_map<ParticleSource *, Cloud> clouds;
+	std::unordered_map<ParticleSource *, Emitter> emitters;
 	std::unordered_set<Line *> lines;
-	std::vector<Corner> corners;
-	std::size_t room = 0; // quads that the buffers hold
+	std::vector<Vertex> vertices;
+	std::size_t quadCapacity = 0; // of the GPU buffers
 };
 
 }

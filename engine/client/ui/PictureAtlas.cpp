@@ -67,7 +67,7 @@ PictureAtlas::Region PictureAtlas::Find(const Picture &picture, int width, int h
 	height = std::clamp(height, 1, 4096);
 	if (!picture.camera.empty())
 	{
-		const Ogre::TexturePtr target = view ? view->TextureOf(picture.camera, width, height) : nullptr;
+		const Ogre::TexturePtr target = view ? view->GetRenderTexture(picture.camera, width, height) : nullptr;
 		return target
 				   ? Region{target, 0.0f, 0.0f, static_cast<float>(target->getWidth()), static_cast<float>(target->getHeight())}
 				   : Region{};
@@ -93,7 +93,7 @@ PictureAtlas::Region PictureAtlas::Find(const Picture &picture, int width, int h
 bool PictureAtlas::RenderShape(const ShapeMesh &shape, const Picture &picture, int width, int height, Pixels &pixels)
 {
 	using namespace Ogre;
-	if (shape.corners.empty() || !MaterialManager::getSingleton().getByName("Plain"))
+	if (shape.vertices.empty() || !MaterialManager::getSingleton().getByName("Plain"))
 		return false;
 	if (!scene)
 	{
@@ -125,7 +125,7 @@ bool PictureAtlas::RenderShape(const ShapeMesh &shape, const Picture &picture, i
 	const Quaternion rotation = FromEuler({picture.pitch, 0.0f, 0.0f}) * FromEuler({0.0f, picture.yaw, 0.0f});
 	std::vector<Vector3> positions;
 	ShapeMesh::Bounds bounds;
-	for (const ShapeCorner &corner : shape.corners)
+	for (const ShapeVertex &corner : shape.vertices)
 	{
 		positions.push_back(rotation * (corner.position * Vector3(-1.0f, 1.0f, 1.0f)));
 		bounds.low = glm::min(bounds.low, positions.back());
@@ -137,11 +137,11 @@ bool PictureAtlas::RenderShape(const ShapeMesh &shape, const Picture &picture, i
 	model->begin("Plain");
 	for (std::size_t i = 0; i < positions.size(); ++i)
 	{
-		const ShapeCorner &corner = shape.corners[i];
+		const ShapeVertex &corner = shape.vertices[i];
 		const Vector3 normal = rotation * (corner.normal * Vector3(-1.0f, 1.0f, 1.0f));
-		const float lit = std::max(0.55f + 0.6f * std::max(0.0f, glm::dot(normal, light)), std::min(corner.glow, 1.0f));
-		const Vector3 colour = glm::min(corner.colour * lit, One); // values above 1 would overflow
-		model->position(ToOgre((positions[i] - bounds.Middle()) * size + center));
+		const float lit = std::max(0.55f + 0.6f * std::max(0.0f, glm::dot(normal, light)), std::min(corner.emission, 1.0f));
+		const Vector3 colour = glm::min(corner.color * lit, One); // values above 1 would overflow
+		model->position(ToOgre((positions[i] - bounds.Center()) * size + center));
 		model->colour(colour.x, colour.y, colour.z);
 	}
 	model->end();

@@ -79,7 +79,7 @@ ScreenPainter::ScreenPainter(Application &app, Graphics &graphics, SceneView *vi
 {
 	Ogre::Camera *camera = scene->createCamera("Windows");
 	scene->getRootSceneNode()->attachObject(camera);
-	Ogre::Viewport *port = graphics.Window().addViewport(camera, Graphics::WindowsPlace);
+	Ogre::Viewport *port = graphics.Window().addViewport(camera, Graphics::UiZOrder);
 	port->setClearEveryFrame(false);
 	port->setShadowsEnabled(false);
 	port->setSkiesEnabled(false);
@@ -91,7 +91,7 @@ ScreenPainter::~ScreenPainter()
 {
 	scene->removeRenderQueueListener(this);
 	layers.clear();
-	graphics.Window().removeViewport(Graphics::WindowsPlace);
+	graphics.Window().removeViewport(Graphics::UiZOrder);
 	Ogre::Root::getSingleton().destroySceneManager(scene);
 }
 

@@ -10,18 +10,18 @@ namespace Talvaro
 
 class Application;
 
-// The player's side of a peer: a window that shows its scene and widgets, its sound, and what the player's hands do.
-// Without a display, a sound device, a font or a shader it says so once and goes on with what is left.
-// One at a time in a process; it goes before its peer.
+// A peer's presentation layer: window, scene and UI rendering, audio and input. If a display, audio device, font or
+// shader is missing, it logs one warning and continues without. At most one per process; destroy it before its
+// Application.
 class Client final : public Object
 {
 public:
 	struct Settings
 	{
 		std::string title = "Talvaro";
-		int width = 1280, height = 720; // pixels of the display
-		float scale = 0.0f;             // pixels of the display for one of the game; 0: as the display says
-		int antialias = -1;             // samples a pixel; below 0: as many as the display is good for
+		int width = 1280, height = 720; // physical pixels
+		float scale = 0.0f;             // physical pixels per logical pixel; 0: from the display's DPI
+		int antialias = -1;             // MSAA samples; negative: automatic
 		bool isFullScreen = false;
 		bool hasSound = true;
 	};
@@ -30,18 +30,18 @@ public:
 	~Client() override;
 
 	bool HasWindow() const { return window != nullptr; }
-	// What the window shows, as a file whose ending says its kind. False without a window.
-	bool SavePicture(const std::string &file);
+	// Saves the window's contents in the format given by the file extension. Returns false on failure.
+	bool SaveScreenshot(const std::string &file);
 
-	struct Cost
+	struct FrameStats
 	{
-		float milliseconds = 0.0f; // a frame, on average over the last ones
+		float milliseconds = 0.0f; // per frame, exponential moving average
 		std::size_t triangles = 0, drawCalls = 0;
 	};
-	Cost Drawing() const { return cost; }
+	FrameStats Stats() const { return stats; }
 
 private:
-	void Fit(); // the screen to the window
+	void UpdateScreenSize(); // from the window size
 	void Draw();
 
 	Application &app;
@@ -53,7 +53,7 @@ private:
 	std::unique_ptr<class SoundPlayer> sounds;
 	int width = 0, height = 0;
 	float playerScale = 0.0f;
-	Cost cost;
+	FrameStats stats;
 };
 
 }

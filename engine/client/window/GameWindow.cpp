@@ -7,7 +7,7 @@
 
 #include <SDL.h>
 #include <SDL_syswm.h>
-#undef None // X11 takes it for a macro
+#undef None // an X11 macro
 
 #include "engine/core/scene/Application.h"
 #include "engine/ui/input/Input.h"
@@ -84,18 +84,18 @@ Key ToKey(SDL_Keycode code)
 	return Key::None;
 }
 
-// By what the key says. Where that is no Latin letter, as on a Korean or Greek keyboard, by where it lies.
+// Maps by keycode, falling back to the scancode for non-Latin layouts such as Korean or Greek.
 Key ToKey(const SDL_Keysym &key)
 {
-	const Key said = ToKey(key.sym);
-	if (said != Key::None)
-		return said;
-	const SDL_Scancode place = key.scancode;
-	if (place >= SDL_SCANCODE_A && place <= SDL_SCANCODE_Z)
-		return static_cast<Key>(static_cast<int>(Key::A) + place - SDL_SCANCODE_A);
-	if (place >= SDL_SCANCODE_1 && place <= SDL_SCANCODE_9)
-		return static_cast<Key>(static_cast<int>(Key::Digit1) + place - SDL_SCANCODE_1);
-	return place == SDL_SCANCODE_0 ? Key::Digit0 : Key::None;
+	const Key byKeycode = ToKey(key.sym);
+	if (byKeycode != Key::None)
+		return byKeycode;
+	const SDL_Scancode scancode = key.scancode;
+	if (scancode >= SDL_SCANCODE_A && scancode <= SDL_SCANCODE_Z)
+		return static_cast<Key>(static_cast<int>(Key::A) + scancode - SDL_SCANCODE_A);
+	if (scancode >= SDL_SCANCODE_1 && scancode <= SDL_SCANCODE_9)
+		return static_cast<Key>(static_cast<int>(Key::Digit1) + scancode - SDL_SCANCODE_1);
+	return scancode == SDL_SCANCODE_0 ? Key::Digit0 : Key::None;
 }
 
 Key ToButton(int button)
@@ -110,15 +110,15 @@ GameWindow::GameWindow(Application &app, const std::string &title, int width, in
 	: app(app), input(app.Get<Input>()), width(width), height(height)
 {
 	SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
-	SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"); // touches are told as what they are
+	SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"); // no synthetic mouse events for touches
 	SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
 	if (SDL_Init(SDL_INIT_VIDEO) != 0)
 		throw std::runtime_error(SDL_GetError());
-	SDL_Rect room{0, 0, width, height};
-	if (SDL_GetDisplayUsableBounds(0, &room) == 0 && !isFullScreen)
+	SDL_Rect usable{0, 0, width, height};
+	if (SDL_GetDisplayUsableBounds(0, &usable) == 0 && !isFullScreen)
 	{
-		this->width = std::min(width, std::max(room.w, 320));
-		this->height = std::min(height, std::max(room.h, 240));
+		this->width = std::min(width, std::max(usable.w, 320));
+		this->height = std::min(height, std::max(usable.h, 240));
 	}
 	window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, this->width, this->height,
 							  SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI |
@@ -132,9 +132,9 @@ GameWindow::GameWindow(Application &app, const std::string &title, int width, in
 		throw std::runtime_error(reason);
 	}
 	SDL_GetWindowSize(window, &this->width, &this->height);
-	const SDL_SystemCursor looks[] = {SDL_SYSTEM_CURSOR_ARROW, SDL_SYSTEM_CURSOR_IBEAM, SDL_SYSTEM_CURSOR_HAND};
-	for (std::size_t i = 0; i < std::size(looks); ++i)
-		cursors[i] = SDL_CreateSystemCursor(looks[i]);
+	const SDL_SystemCursor shapes[] = {SDL_SYSTEM_CURSOR_ARROW, SDL_SYSTEM_CURSOR_IBEAM, SDL_SYSTEM_CURSOR_HAND};
+	for (std::size_t i = 0; i < std::size(shapes); ++i)
+		cursors[i] = SDL_CreateSystemCursor(shapes[i]);
 	SDL_StopTextInput();
 
 	input.SetSource([this] { Poll(); });
@@ -153,8 +153,8 @@ GameWindow::~GameWindow()
 	input.SetSource(nullptr);
 	input.readClipboard = nullptr;
 	input.writeClipboard = nullptr;
-	for (SDL_Cursor *look : cursors)
-		SDL_FreeCursor(look);
+	for (SDL_Cursor *shape : cursors)
+		SDL_FreeCursor(shape);
 	SDL_DestroyWindow(window);
 	SDL_Quit();
 }
@@ -169,11 +169,11 @@ unsigned long GameWindow::Handle() const
 
 float GameWindow::DisplayScale() const
 {
-	float dots = 96.0f;
-	if (SDL_GetDisplayDPI(std::max(0, SDL_GetWindowDisplayIndex(window)), nullptr, &dots, nullptr) != 0 || dots < 48.0f)
+	float dpi = 96.0f;
+	if (SDL_GetDisplayDPI(std::max(0, SDL_GetWindowDisplayIndex(window)), nullptr, &dpi, nullptr) != 0 || dpi < 48.0f)
 		return 1.0f;
-	// In quarters; displays often tell their size wrongly by a little.
-	return std::clamp(std::round(dots / 96.0f * 4.0f) / 4.0f, 1.0f, 4.0f);
+	// Rounded to quarters, because displays often report a slightly wrong DPI.
+	return std::clamp(std::round(dpi / 96.0f * 4.0f) / 4.0f, 1.0f, 4.0f);
 }
 
 bool GameWindow::IsVisible() const
@@ -184,7 +184,7 @@ bool GameWindow::IsVisible() const
 void GameWindow::Poll()
 {
 	const float scale = app.Get<Screen>().scale;
-	const auto place = [&](int x, int y)
+	const auto toScreen = [&](int x, int y)
 	{ return Vector2(static_cast<float>(x) + 0.5f, static_cast<float>(height - y) - 0.5f) / scale; };
 	SDL_Event event;
 	while (SDL_PollEvent(&event))
@@ -206,7 +206,7 @@ void GameWindow::Poll()
 			if (event.motion.which == SDL_TOUCH_MOUSEID)
 				break;
 			if (!isLocked)
-				input.FeedPointer(place(event.motion.x, event.motion.y));
+				input.FeedPointer(toScreen(event.motion.x, event.motion.y));
 			input.FeedMotion(Vector2(event.motion.xrel, -event.motion.yrel) / scale);
 			break;
 		case SDL_MOUSEBUTTONDOWN:
@@ -214,7 +214,7 @@ void GameWindow::Poll()
 			if (event.button.which == SDL_TOUCH_MOUSEID)
 				break;
 			if (!isLocked)
-				input.FeedPointer(place(event.button.x, event.button.y));
+				input.FeedPointer(toScreen(event.button.x, event.button.y));
 			SDL_CaptureMouse(event.type == SDL_MOUSEBUTTONDOWN ? SDL_TRUE : SDL_FALSE); // drags may leave the window
 			input.FeedKey(ToButton(event.button.button), event.type == SDL_MOUSEBUTTONDOWN);
 			break;
@@ -251,7 +251,7 @@ void GameWindow::Poll()
 		}
 }
 
-void GameWindow::SetCursor()
+void GameWindow::UpdateCursor()
 {
 	if (std::exchange(isLocked, input.isCursorLocked) != input.isCursorLocked)
 		SDL_SetRelativeMouseMode(isLocked ? SDL_TRUE : SDL_FALSE);

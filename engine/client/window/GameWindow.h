@@ -11,23 +11,23 @@ namespace Talvaro
 class Application;
 class Input;
 
-// The window of a peer: its size, and everything that the player's hands do in it.
+// The SDL window. Translates its events into the peer's input.
 class GameWindow
 {
 public:
-	// Throws a text for people when there is no display.
+	// Throws std::runtime_error if there is no display.
 	GameWindow(Application &app, const std::string &title, int width, int height, bool isFullScreen);
 	~GameWindow();
 	GameWindow(const GameWindow &) = delete;
 	GameWindow &operator=(const GameWindow &) = delete;
 
-	int Width() const { return width; } // pixels of the display
+	int Width() const { return width; } // physical pixels
 	int Height() const { return height; }
-	float DisplayScale() const; // what the system says of its display's density
+	float DisplayScale() const; // DPI relative to 96
 	unsigned long Handle() const;
-	void SetCursor(); // as the game wishes
+	void UpdateCursor(); // applies the cursor and IME state requested through Input
 
-	// Hands all that has happened to the peer's input.
+	// Feeds all pending events to Input.
 	void Poll();
 	bool IsVisible() const;
 

@@ -11,18 +11,18 @@
 namespace Talvaro
 {
 
-// The renderer of the process, on one window. Throws a text for people when it can't start.
+// Owns the process's Ogre root, render window and scene manager. Throws if initialization fails.
 class Graphics
 {
 public:
-	static constexpr int WindowsPlace = 1000; // among the viewports: above all cameras
+	static constexpr int UiZOrder = 1000; // z-order of the UI viewport, above all cameras
 
 	Graphics(unsigned long windowHandle, int width, int height, int antialias, const std::string &shaderFolder);
 	~Graphics();
 
 	Ogre::RenderWindow &Window() { return *window; }
 	Ogre::SceneManager &Scene() { return *scene; }
-	bool HasShaders() const { return hasShaders; } // without them nothing is painted
+	bool HasShaders() const { return hasShaders; } // nothing is drawn without them
 
 	void Resize(int width, int height);
 	void Draw();
@@ -36,7 +36,7 @@ private:
 	bool hasShaders = false;
 };
 
-// Vectors of the game and of the renderer.
+// Conversions from GLM to Ogre types.
 inline Ogre::Vector3 ToOgre(const glm::vec3 &v)
 {
 	return {v.x, v.y, v.z};

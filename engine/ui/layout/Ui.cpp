@@ -344,7 +344,7 @@ const Symbol *Ui::FindSymbol(const char *name) const
 void Ui::PlaySound(const char *name)
 {
 	if (SoundClip *clip = app.content.Find<SoundClip>(name))
-		app.Get<Sounds>().Play(clip);
+		app.Get<AudioSystem>().Play(clip);
 }
 
 void Ui::OpenPopup(Popup *value, const Widget *owner)

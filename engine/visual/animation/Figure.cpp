@@ -6,114 +6,114 @@
 namespace Talvaro
 {
 
-void Figure::Describe(ClassInfo<Figure> &c)
+void SkinnedRenderer::Describe(ClassInfo<SkinnedRenderer> &c)
 {
 	c.Base<Renderer>();
-	c.Field("kind", &Figure::kind);
-	c.Field("seed", &Figure::seed);
-	c.Field("height", &Figure::height);
-	c.Field("width", &Figure::width);
-	c.Field("head", &Figure::head);
-	c.Field("pieces", &Figure::pieces);
-	c.Field("dyes", &Figure::dyes);
-	c.Field("holds", &Figure::holds);
-	c.Field("clip", &Figure::clip);
-	c.Field("moment", &Figure::moment);
-	c.Operation("Play", static_cast<void (Figure::*)(const std::string &)>(&Figure::Play));
-	c.Operation("PlayAbove", &Figure::PlayAbove);
+	c.Field("rig", &SkinnedRenderer::rig);
+	c.Field("seed", &SkinnedRenderer::seed);
+	c.Field("height", &SkinnedRenderer::height);
+	c.Field("width", &SkinnedRenderer::width);
+	c.Field("headScale", &SkinnedRenderer::headScale);
+	c.Field("pieces", &SkinnedRenderer::pieces);
+	c.Field("dyes", &SkinnedRenderer::dyes);
+	c.Field("props", &SkinnedRenderer::props);
+	c.Field("clip", &SkinnedRenderer::clip);
+	c.Field("freezeTime", &SkinnedRenderer::freezeTime);
+	c.Operation("Play", static_cast<void (SkinnedRenderer::*)(const std::string &)>(&SkinnedRenderer::Play));
+	c.Operation("PlayUpperBody", &SkinnedRenderer::PlayUpperBody);
 }
 
-void Figure::OnCreate()
+void SkinnedRenderer::OnCreate()
 {
 	if (!clip.empty())
-		Play(clip, 0.0f, std::max(moment, 0.0f));
+		Play(clip, 0.0f, std::max(freezeTime, 0.0f));
 }
 
-Performer *Figure::GetPerformer()
+AnimationPlayer *SkinnedRenderer::GetAnimationPlayer()
 {
-	if (!performer && kind)
-		performer = std::make_unique<Performer>(kind->GetSkeleton());
-	return performer.get();
+	if (!player && rig)
+		player = std::make_unique<AnimationPlayer>(rig->GetSkeleton());
+	return player.get();
 }
 
-void Figure::Play(const std::string &name)
+void SkinnedRenderer::Play(const std::string &name)
 {
 	Play(name, 0.2f);
 }
 
-void Figure::Play(const std::string &name, float fade, float from)
+void SkinnedRenderer::Play(const std::string &name, float fadeDuration, float startTime)
 {
-	Performer *body = GetPerformer();
-	const Clip *found = body ? kind->FindClip(name) : nullptr;
+	AnimationPlayer *player = GetAnimationPlayer();
+	const AnimationClip *found = player ? rig->FindClip(name) : nullptr;
 	if (!found)
 		return;
-	body->Play(*found, fade, from);
-	if (!found->holds.empty())
-		Hold(found->HoldsAt(from));
+	player->Play(*found, fadeDuration, startTime);
+	if (!found->props.empty())
+		SetProps(found->PropsAt(startTime));
 }
 
-void Figure::PlayAbove(const std::string &name)
+void SkinnedRenderer::PlayUpperBody(const std::string &name)
 {
-	Performer *body = GetPerformer();
-	const Clip *found = body ? kind->FindClip(name) : nullptr;
+	AnimationPlayer *player = GetAnimationPlayer();
+	const AnimationClip *found = player ? rig->FindClip(name) : nullptr;
 	if (!found)
 		return;
-	body->PlayAbove(*found);
-	if (!found->holds.empty())
-		Hold(found->HoldsAt(0.0f));
+	player->PlayUpperBody(*found);
+	if (!found->props.empty())
+		SetProps(found->PropsAt(0.0f));
 }
 
-void Figure::StopAbove()
+void SkinnedRenderer::StopUpperBody()
 {
-	if (performer)
-		performer->StopAbove();
+	if (player)
+		player->StopUpperBody();
 }
 
-void Figure::Hold(std::vector<std::string> things)
+void SkinnedRenderer::SetProps(std::vector<std::string> value)
 {
-	if (holds == things)
+	if (props == value)
 		return;
-	holds = std::move(things);
+	props = std::move(value);
 	Changed();
 }
 
-Appearance Figure::Appear() const
+Appearance SkinnedRenderer::ResolveAppearance() const
 {
-	Appearance look;
-	look.dyes.fill(Vector4(1.0f)); // for what has colours of its own
-	if (!kind)
-		return look;
-	Random dice(static_cast<std::uint64_t>(seed) * 7919);
-	const Wardrobe &wardrobe = kind->wardrobe;
+	Appearance result;
+	result.dyes.fill(Vector4(1.0f)); // white, for vertices that use no dye
+	if (!rig)
+		return result;
+	Random random(static_cast<std::uint64_t>(seed) * 7919);
+	const Wardrobe &wardrobe = rig->wardrobe;
 	const auto pick = [&](const auto &choices) -> const auto &
-	{ return choices[seed ? dice.Range(0, static_cast<int>(choices.size())) : 0]; };
+	{ return choices[seed ? random.Range(0, static_cast<int>(choices.size())) : 0]; };
 	for (int i = 1; i < DyeCount; ++i)
 	{
 		const std::string name(NameOf(static_cast<Dye>(i)));
-		const std::vector<Color> *colours = nullptr;
+		const std::vector<Color> *colors = nullptr;
 		if (const auto any = wardrobe.dyes.find(name); seed && any != wardrobe.dyes.end() && !any->second.empty())
-			colours = &pick(any->second);
-		else if (const auto usual = kind->dyes.find(name); usual != kind->dyes.end())
-			colours = &usual->second;
+			colors = &pick(any->second);
+		else if (const auto fallback = rig->dyes.find(name); fallback != rig->dyes.end())
+			colors = &fallback->second;
 		if (const auto own = dyes.find(name); own != dyes.end())
-			colours = &own->second;
-		if (!colours || colours->empty())
+			colors = &own->second;
+		if (!colors || colors->empty())
 			continue;
-		const Color &foot = colours->front(), &top = colours->back();
-		look.dyes[i * 2] = {foot.r, foot.g, foot.b, 1.0f};
-		look.dyes[i * 2 + 1] = {top.r, top.g, top.b, 1.0f};
+		const Color &bottom = colors->front(), &top = colors->back();
+		result.dyes[i * 2] = {bottom.r, bottom.g, bottom.b, 1.0f};
+		result.dyes[i * 2 + 1] = {top.r, top.g, top.b, 1.0f};
 	}
 	for (const auto &choices : wardrobe.pieces)
 		if (!choices.empty())
-			look.pieces.push_back(pick(choices));
-	std::erase(look.pieces, "");
+			result.pieces.push_back(pick(choices));
+	std::erase(result.pieces, "");
 	if (!pieces.empty())
-		look.pieces = pieces;
-	const float tall = dice.Range(wardrobe.height.x, wardrobe.height.y);
-	const float broad = dice.Range(wardrobe.width.x, wardrobe.width.y);
-	look.height = height > 0.0f ? height : seed ? tall : 1.0f;
-	look.build = {width > 0.0f ? width : seed ? broad : 1.0f, head};
-	return look;
+		result.pieces = pieces;
+	const float randomHeight = random.Range(wardrobe.height.x, wardrobe.height.y);
+	const float randomWidth = random.Range(wardrobe.width.x, wardrobe.width.y);
+	result.height = height > 0.0f ? height : seed ? randomHeight : 1.0f;
+	result.proportions = {width > 0.0f ? width : seed ? randomWidth : 1.0f, headScale};
+	return result;
 }
 
 }

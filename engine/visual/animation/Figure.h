@@ -11,52 +11,53 @@
 namespace Talvaro
 {
 
-inline constexpr int DyeCount = 8; // of Dye, None included
+inline constexpr int DyeCount = 8; // number of Dye values, including None
 
-// What makes one person differ from the next.
+// The resolved look of one character: outfit, colours and proportions.
 struct Appearance
 {
 	std::vector<std::string> pieces;
-	std::array<Vector4, DyeCount * 2> dyes; // foot and top
-	Build build;
+	std::array<Vector4, DyeCount * 2> dyes; // bottom and top colour of each dye
+	Proportions proportions;
 	float height = 1.0f;
 };
 
-// A person or an animal who wears and holds things and moves in clips. With a seed it picks all that it isn't told.
-class Figure : public Renderer
+// Draws a skinned, animated character with its outfit and props. A non-zero seed randomizes every appearance value that
+// is not set explicitly.
+class SkinnedRenderer : public Renderer
 {
 public:
-	static void Describe(ClassInfo<Figure> &c);
+	static void Describe(ClassInfo<SkinnedRenderer> &c);
 
-	FigureKind *kind = nullptr;
-	int seed = 0;                                   // 0: the usual looks
-	float height = 0.0f, width = 0.0f, head = 1.0f; // 0: as the seed says
-	std::vector<std::string> pieces;                // none: as the seed says
-	std::map<std::string, std::vector<Color>> dyes; // by the names of Dye: foot and top
-	std::string clip = "Idle";                      // played from the start
-	float moment = -1.0f;                           // seconds into the clip at which it stands still; below 0 it moves
-	float pace = 1.0f;                              // how fast clips run, for a gait that keeps up with the ground
+	CharacterRig *rig = nullptr;
+	int seed = 0;                                   // 0: the rig's default appearance
+	float height = 0.0f, width = 0.0f, headScale = 1.0f; // height or width 0: chosen by the seed
+	std::vector<std::string> pieces;                // empty: chosen by the seed
+	std::map<std::string, std::vector<Color>> dyes; // Dye name to bottom and top colour
+	std::string clip = "Idle";                      // played on creation
+	float freezeTime = -1.0f;                           // seconds; >= 0 freezes the clip at that time
+	float playbackSpeed = 1.0f;                              // for matching a gait to the ground speed
 
-	// For all of the body; a name that doesn't exist changes nothing. A clip with things in its hands brings them
-	// along.
+	// Cross-fades the base layer to a clip. Unknown names are ignored. A clip that lists props replaces the current
+	// ones.
 	void Play(const std::string &name);
-	void Play(const std::string &name, float fade, float from = 0.0f);
-	// For chest, head and arms, while the legs go on. Leaves by itself at its end.
-	void PlayAbove(const std::string &name);
-	void StopAbove();
+	void Play(const std::string &name, float fadeDuration, float startTime = 0.0f);
+	// Plays a clip on the upper-body layer, which fades out when the clip ends.
+	void PlayUpperBody(const std::string &name);
+	void StopUpperBody();
 
-	const std::vector<std::string> &Holds() const { return holds; }
-	void Hold(std::vector<std::string> things);
+	const std::vector<std::string> &Props() const { return props; }
+	void SetProps(std::vector<std::string> value);
 
-	Appearance Appear() const;
-	// None without a kind.
-	Performer *GetPerformer();
+	Appearance ResolveAppearance() const;
+	// Null without a rig.
+	AnimationPlayer *GetAnimationPlayer();
 
 	void OnCreate() override;
 
 private:
-	std::vector<std::string> holds;
-	std::unique_ptr<Performer> performer;
+	std::vector<std::string> props;
+	std::unique_ptr<AnimationPlayer> player;
 };
 
 }

@@ -6,11 +6,11 @@
 namespace Talvaro
 {
 
-void ClipSet::Describe(ClassInfo<ClipSet> &c)
+void AnimationSet::Describe(ClassInfo<AnimationSet> &c)
 {
 	c.Base<Asset>();
-	c.Field("poses", &ClipSet::poses);
-	c.Field("clips", &ClipSet::clips);
+	c.Field("poses", &AnimationSet::poses);
+	c.Field("clips", &AnimationSet::clips);
 }
 
 void Wardrobe::Describe(ClassInfo<Wardrobe> &c)
@@ -21,37 +21,37 @@ void Wardrobe::Describe(ClassInfo<Wardrobe> &c)
 	c.Field("dyes", &Wardrobe::dyes);
 }
 
-void FigureKind::Describe(ClassInfo<FigureKind> &c)
+void CharacterRig::Describe(ClassInfo<CharacterRig> &c)
 {
 	c.Base<Asset>();
-	c.Field("joints", &FigureKind::joints);
-	c.Field("limbs", &FigureKind::limbs);
-	c.Field("pieces", &FigureKind::pieces);
-	c.Field("clips", &FigureKind::clips);
-	c.Field("wardrobe", &FigureKind::wardrobe);
-	c.Field("dyes", &FigureKind::dyes);
+	c.Field("joints", &CharacterRig::joints);
+	c.Field("limbs", &CharacterRig::limbs);
+	c.Field("pieces", &CharacterRig::pieces);
+	c.Field("clips", &CharacterRig::clips);
+	c.Field("wardrobe", &CharacterRig::wardrobe);
+	c.Field("dyes", &CharacterRig::dyes);
 }
 
-const Skeleton &FigureKind::GetSkeleton() const
+const Skeleton &CharacterRig::GetSkeleton() const
 {
 	if (!skeleton)
 		skeleton = std::make_unique<Skeleton>(joints, limbs);
 	return *skeleton;
 }
 
-const Clip *FigureKind::FindClip(const std::string &name) const
+const AnimationClip *CharacterRig::FindClip(const std::string &name) const
 {
-	const auto [known, isNew] = ready.try_emplace(name);
+	const auto [entry, isNew] = clipCache.try_emplace(name);
 	if (!isNew)
-		return known->second.get();
+		return entry->second.get();
 	const auto data = clips ? clips->clips.find(name) : decltype(clips->clips.find(name)){};
 	if (!clips || data == clips->clips.end())
-		LogWarning("[FigureKind] \"{}\" has no clip \"{}\": it stays as it is", Name(), name);
+		LogWarning("[CharacterRig] \"{}\" has no clip \"{}\": the current animation continues", Name(), name);
 	else if (data->second.mirrorOf.empty())
-		known->second = std::make_unique<Clip>(name, data->second, clips->poses, GetSkeleton());
-	else if (const Clip *other = data->second.mirrorOf != name ? FindClip(data->second.mirrorOf) : nullptr)
-		ready[name] = std::make_unique<Clip>(other->Mirrored(name));
-	return ready[name].get();
+		entry->second = std::make_unique<AnimationClip>(name, data->second, clips->poses, GetSkeleton());
+	else if (const AnimationClip *other = data->second.mirrorOf != name ? FindClip(data->second.mirrorOf) : nullptr)
+		clipCache[name] = std::make_unique<AnimationClip>(other->Mirrored(name));
+	return clipCache[name].get();
 }
 
 }

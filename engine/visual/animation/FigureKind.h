@@ -11,46 +11,46 @@
 namespace Talvaro
 {
 
-// The clips of a kind of figure, with the poses that they share.
-class ClipSet : public Asset
+// The animation clips of a rig and the named poses they share.
+class AnimationSet : public Asset
 {
 public:
-	static void Describe(ClassInfo<ClipSet> &c);
+	static void Describe(ClassInfo<AnimationSet> &c);
 
 	std::map<std::string, KeyData> poses;
 	std::map<std::string, ClipData> clips;
 };
 
-// What people pick from when nothing is said about them.
+// The options from which a seed picks a random appearance.
 struct Wardrobe
 {
-	Vector2 height{1.0f, 1.0f}, width{1.0f, 1.0f};               // from and to
-	std::vector<std::vector<std::string>> pieces;                // one of each list; "" is nothing
-	std::map<std::string, std::vector<std::vector<Color>>> dyes; // by the names of Dye: foot and top
+	Vector2 height{1.0f, 1.0f}, width{1.0f, 1.0f};               // min and max
+	std::vector<std::vector<std::string>> pieces;                // one pick per list; "" picks nothing
+	std::map<std::string, std::vector<std::vector<Color>>> dyes; // Dye name to gradients (bottom, top)
 
 	static void Describe(ClassInfo<Wardrobe> &c);
 };
 
-// A kind of person or animal: its joints, its clips, and the shapes that all of the kind may wear.
-class FigureKind : public Asset
+// What all characters of one body type share: skeleton, animations, and the shapes they can wear or hold.
+class CharacterRig : public Asset
 {
 public:
-	static void Describe(ClassInfo<FigureKind> &c);
+	static void Describe(ClassInfo<CharacterRig> &c);
 
 	std::vector<JointData> joints;
 	std::vector<LimbData> limbs;
 	std::vector<Shape *> pieces;
-	ClipSet *clips = nullptr;
+	AnimationSet *clips = nullptr;
 	Wardrobe wardrobe;
-	std::map<std::string, std::vector<Color>> dyes; // the usual ones
+	std::map<std::string, std::vector<Color>> dyes; // defaults
 
-	// Made at the first call and kept.
+	// Built on first use and cached.
 	const Skeleton &GetSkeleton() const;
-	const Clip *FindClip(const std::string &clip) const; // none, with a log line, when there is none
+	const AnimationClip *FindClip(const std::string &clip) const; // logs and returns null if missing
 
 private:
 	mutable std::unique_ptr<Skeleton> skeleton;
-	mutable std::map<std::string, std::unique_ptr<Clip>> ready;
+	mutable std::map<std::string, std::unique_ptr<AnimationClip>> clipCache;
 };
 
 }

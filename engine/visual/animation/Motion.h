@@ -13,204 +13,208 @@ namespace Talvaro
 
 inline constexpr int MaxJoints = 20, MaxLimbs = 6;
 
-// A joint as content tells it.
+// A joint as described in content.
 struct JointData
 {
-	std::string name, on; // the joint that it hangs on
-	Vector3 at = Zero;    // in the rest pose; between the feet is 0
-	bool stiff = false;   // keeps its size on broad people
-	std::string follows;  // cloth follows a leg,
-	float side = 0.0f;    // before it, 1, or behind it, -1
+	std::string name, parent; // parent: empty for the root
+	Vector3 position = Zero;    // bind pose, in model space; the origin is between the feet
+	bool rigid = false;   // not scaled by the body width
+	std::string driver;  // for cloth joints: the leg joint that drives this one
+	float side = 0.0f;    // 1: in front of the driver, -1: behind it
 
 	static void Describe(ClassInfo<JointData> &c);
 };
 
+// A two-bone IK chain as described in content.
 struct LimbData
 {
 	std::string name, upper, lower, end;
-	float bend = 1.0f; // which way the middle joint bends: 1 or -1
-	std::string on;    // the joint from which its aim is measured; none for the ground
+	float bend = 1.0f; // bend direction of the middle joint: 1 or -1
+	std::string space;    // the joint that IK targets are relative to; empty for the ground
 
 	static void Describe(ClassInfo<LimbData> &c);
 };
 
-// How time runs towards a key.
+// The easing curve used when interpolating towards a key.
 enum class Ease
 {
-	Soft,
-	Even,
-	Blow,   // arrives at full speed
-	Settle, // starts fast, comes to rest
+	Smooth,
+	Linear,
+	CubicIn,   // arrives at full speed
+	QuadOut, // starts at full speed and comes to rest
 };
 
-// One pose of a clip: "at", "ease", "like" and what has changed since the key before, by the names of joints and limbs.
+// A keyframe: "time", "ease", "basePose" and the channels that changed since the previous key. A channel is a joint
+// name (Euler angles), "<joint>.translation", a limb name (IK target) or "RootOffset".
 struct KeyData
 {
-	float at = 0.0f;
-	Ease ease = Ease::Soft;
-	std::string like;                     // a pose to start from
-	std::map<std::string, Vector4> moves; // last number 0: a limb that is let go
+	float time = 0.0f;
+	Ease ease = Ease::Smooth;
+	std::string basePose;                     // named pose applied before the channels
+	std::map<std::string, Vector4> channels; // w = 0 disables a limb's IK
 };
 
+// Parameters of a procedural walk cycle.
 struct GaitData
 {
-	Vector3 speed = Zero; // metres a second at which the feet don't slide
-	float ground = 0.0f;  // part of the time that a foot is down
-	float raise = 0.1f, roll = 0.0f;
+	Vector3 speed = Zero; // m/s at which the feet don't slide
+	float dutyFactor = 0.0f;  // fraction of the cycle that a foot is planted
+	float stepHeight = 0.1f, roll = 0.0f;
 	std::vector<float> phases{0.0f, 0.5f};
 
 	static void Describe(ClassInfo<GaitData> &c);
 };
 
+// An animation clip as described in content.
 struct ClipData
 {
-	float length = 0.0f; // of a loop, seconds; other clips end with their last key, which is held
-	float hit = -1.0f;   // when the blow lands, the arrow leaves, the cup is empty
-	bool mirror = false; // the second half is the first one's mirror image
+	float length = 0.0f; // seconds; > 0 makes a loop, other clips hold their last key
+	float hitTime = -1.0f;   // seconds; the gameplay event, such as an impact or a shot
+	bool mirror = false; // the second half of the cycle mirrors the first
 	std::string mirrorOf;
 	Vector3 speed = Zero;
 	GaitData gait;
 	std::vector<KeyData> keys;
-	std::vector<std::string> holds;                  // in the hands
-	std::map<std::string, std::vector<float>> shown; // things that are there for a part of the time only
+	std::vector<std::string> props;                  // held during the clip
+	std::map<std::string, std::vector<float>> propWindows; // start and end time of props that come and go
 
 	static void Describe(ClassInfo<ClipData> &c);
 };
 
-// A body at one moment: how each joint is turned against the one it hangs on.
+// A skeleton's pose at one instant, in local (parent-relative) space.
 struct Pose
 {
-	Vector3 lift = Zero; // of the whole body, in metres
-	Vector3 pull = Zero; // of the bowstring
-	std::array<Quaternion, MaxJoints> turns;
+	Vector3 rootOffset = Zero; // metres
+	Vector3 pull = Zero; // offsets from the bind pose, metres
+	std::array<Quaternion, MaxJoints> rotations;
 
-	Pose() { turns.fill(NoRotation); }
-	static Pose Mix(const Pose &a, const Pose &b, float fraction);
+	Pose() { rotations.fill(NoRotation); }
+	static Pose Blend(const Pose &a, const Pose &b, float fraction);
 };
 
-// What makes one body broader than another.
-struct Build
+// Per-character scale factors.
+struct Proportions
 {
 	float width = 1.0f, head = 1.0f;
 };
 
-// The joints of a kind of figure. Hands and feet can be told where to go; the limb then bends by itself.
+// A joint hierarchy with two-bone IK chains (limbs). Parents precede their children.
 class Skeleton
 {
 public:
 	struct Joint
 	{
 		std::string name;
-		int parent = -1, follows = -1;
+		int parent = -1, driver = -1;
 		float side = 0.0f;
-		Vector3 at = Zero;
-		bool isStiff = false;
-		bool isAbove = false; // chest and all that hangs on it
+		Vector3 position = Zero;
+		bool isRigid = false;
+		bool isUpperBody = false; // the chest and its descendants
 	};
 	struct Limb
 	{
 		std::string name;
 		int upper = 0, lower = 0, end = 0;
 		float bend = 1.0f;
-		int on = -1;
+		int space = -1;
 	};
-	struct Spot
+	struct JointTransform
 	{
-		Vector3 at = Zero;
-		Quaternion turn = NoRotation;
+		Vector3 position = Zero;
+		Quaternion rotation = NoRotation;
 	};
 
 	Skeleton(const std::vector<JointData> &joints, const std::vector<LimbData> &limbs);
 
-	int Find(std::string_view name) const; // -1 for none
+	int FindJoint(std::string_view name) const; // -1 if not found
 	const std::vector<Joint> &Joints() const { return joints; }
 	const std::vector<Limb> &Limbs() const { return limbs; }
 
-	Spot Where(const Pose &pose, int joint) const;
-	// Bends a limb so that its end comes to a point, as far as its length allows.
-	void Reach(const Limb &limb, Vector3 target, float weight, Pose &pose) const;
-	// Where the corners of the rest pose go, a matrix for each joint.
-	void Place(const Pose &pose, const Build &build, std::vector<Matrix4> &places) const;
+	JointTransform ModelTransform(const Pose &pose, int joint) const;
+	// Analytic two-bone IK (law of cosines). Targets out of reach are clamped to the limb's length.
+	void SolveTwoBoneIk(const Limb &limb, Vector3 target, float weight, Pose &pose) const;
+	// Fills the matrix palette: one matrix per joint, from bind pose to posed model space.
+	void ComputeSkinningMatrices(const Pose &pose, const Proportions &proportions, std::vector<Matrix4> &palette) const;
 
 private:
 	std::vector<Joint> joints;
 	std::vector<Limb> limbs;
 };
 
-// Key poses in time. Feet stand on the ground unless a key lets them go; a gait makes them step.
-class Clip
+// A keyframed animation. Foot IK keeps the feet planted unless a key disables it; a gait adds procedural steps.
+class AnimationClip
 {
 public:
 	std::string name;
 	float length = 0.0f;
-	float hit = -1.0f;
+	float hitTime = -1.0f;
 	Vector3 speed = Zero;
 	bool isLoop = false;
-	std::vector<std::string> holds;
+	std::vector<std::string> props;
 
-	Clip(const std::string &name, const ClipData &data, const std::map<std::string, KeyData> &poses,
+	AnimationClip(const std::string &name, const ClipData &data, const std::map<std::string, KeyData> &poses,
 		 const Skeleton &skeleton);
 
-	Clip Mirrored(const std::string &newName) const;
-	Pose At(float seconds) const;
-	bool HoldsChange() const { return !shown.empty(); }
-	// What is in the hands at a moment. An arrow is there from the quiver to the shot.
-	std::vector<std::string> HoldsAt(float seconds) const;
+	AnimationClip Mirrored(const std::string &newName) const;
+	Pose Sample(float seconds) const;
+	bool HasTimedProps() const { return !propWindows.empty(); }
+	// The props visible at the given time.
+	std::vector<std::string> PropsAt(float seconds) const;
 
 private:
 	struct Key
 	{
-		float at = 0.0f;
-		Ease ease = Ease::Soft;
-		Vector3 lift = Zero, pull = Zero;
-		std::array<Vector3, MaxJoints> turns{}; // degrees
-		std::array<Vector4, MaxLimbs> reach{};  // last number: 0 for a limb that moves freely, 1 for one that reaches
+		float time = 0.0f;
+		Ease ease = Ease::Smooth;
+		Vector3 rootOffset = Zero, pull = Zero;
+		std::array<Vector3, MaxJoints> rotations{}; // Euler angles, degrees
+		std::array<Vector4, MaxLimbs> ikTargets{};  // w is the IK weight
 	};
 
 	const Skeleton *skeleton;
 	std::vector<Key> keys;
 	GaitData gait;
-	std::map<std::string, std::vector<float>> shown;
+	std::map<std::string, std::vector<float>> propWindows;
 
-	void Read(const KeyData &data, const std::map<std::string, KeyData> &poses, Key &key) const;
+	void ApplyKey(const KeyData &data, const std::map<std::string, KeyData> &poses, Key &key) const;
 	Key Mirrored(const Key &key) const;
-	Key Between(float seconds) const;
-	void Walk(float seconds, Key &key) const;
-	Pose Solve(const Key &key) const;
+	Key Interpolate(float seconds) const;
+	void ApplyGait(float seconds, Key &key) const;
+	Pose SolvePose(const Key &key) const;
 };
 
-// Plays clips on one body: one for all of it, and one for chest, head and arms above legs that go on walking. Animals
-// without a chest play both with the whole body.
-class Performer
+// Plays and cross-fades clips on two layers: a full-body base layer and an upper-body override. Skeletons without a
+// "Chest" joint play everything on the base layer.
+class AnimationPlayer
 {
 public:
-	explicit Performer(const Skeleton &skeleton) : skeleton(&skeleton) {}
+	explicit AnimationPlayer(const Skeleton &skeleton) : skeleton(&skeleton) {}
 
-	void Play(const Clip &clip, float fade = 0.2f, float from = 0.0f);
-	void PlayAbove(const Clip &clip, float fade = 0.15f); // leaves by itself at the end, a loop when it is stopped
-	void StopAbove();
+	void Play(const AnimationClip &clip, float fadeDuration = 0.2f, float from = 0.0f);
+	void PlayUpperBody(const AnimationClip &clip, float fadeDuration = 0.15f); // fades out at its end; a loop when stopped
+	void StopUpperBody();
 	void Advance(float seconds);
-	Pose Now() const;
+	Pose Evaluate() const;
 
-	const Clip *Whole() const { return whole.clip; }
-	const Clip *Above() const { return above.clip; }
-	float Time() const { return whole.time; }
-	float TimeAbove() const { return above.time; }
+	const AnimationClip *BaseClip() const { return base.clip; }
+	const AnimationClip *UpperBodyClip() const { return upperBody.clip; }
+	float Time() const { return base.time; }
+	float UpperBodyTime() const { return upperBody.time; }
 
 private:
-	struct Track
+	struct Layer
 	{
-		const Clip *clip = nullptr;
-		float time = 0.0f, start = 0.0f, fade = 0.0f;
-		Pose before; // what it takes over from
+		const AnimationClip *clip = nullptr;
+		float time = 0.0f, start = 0.0f, fadeDuration = 0.0f;
+		Pose fadeFrom; // snapshot that the cross-fade starts from
 
-		Pose Now() const;
+		Pose Evaluate() const;
 	};
 
-	static constexpr float leaving = 0.25f; // seconds until the arms are the legs' own again
+	static constexpr float fadeOutDuration = 0.25f; // seconds, of the upper-body layer
 	const Skeleton *skeleton;
-	Track whole, above;
-	float leaves = 0.0f;
+	Layer base, upperBody;
+	float fadeOutStart = 0.0f;
 };
 
 }

@@ -5,47 +5,47 @@
 namespace Talvaro
 {
 
-template <> struct ValueTraits<RecipePart> : Detail::PlainTraits<RecipePart>
+template <> struct ValueTraits<RawJson> : Detail::PlainTraits<RawJson>
 {
-	static std::string Name() { return "a part of a recipe"; }
-	static void Load(RecipePart &value, const Json &json, Loader &) { value.json = &json; }
-	static std::string Print(const RecipePart &value) { return value.json ? value.json->ToText() : "none"; }
+	static std::string Name() { return "a recipe field"; }
+	static void Load(RawJson &value, const Json &json, Loader &) { value.json = &json; }
+	static std::string Print(const RawJson &value) { return value.json ? value.json->ToText() : "none"; }
 };
 
-void SoundKind::Describe(ClassInfo<SoundKind> &c)
+void SoundCategory::Describe(ClassInfo<SoundCategory> &c)
 {
 	c.Base<Asset>();
-	c.Field("loud", &SoundKind::loud);
-	c.Field("warmth", &SoundKind::warmth);
-	c.Field("versions", &SoundKind::versions);
-	c.Field("sides", &SoundKind::sides);
-	c.Field("near", &SoundKind::near);
-	c.Field("far", &SoundKind::far);
-	c.Field("atOnce", &SoundKind::atOnce);
+	c.Field("loudness", &SoundCategory::loudness);
+	c.Field("saturation", &SoundCategory::saturation);
+	c.Field("variations", &SoundCategory::variations);
+	c.Field("channels", &SoundCategory::channels);
+	c.Field("minDistance", &SoundCategory::minDistance);
+	c.Field("maxDistance", &SoundCategory::maxDistance);
+	c.Field("maxVoices", &SoundCategory::maxVoices);
 }
 
-void SoundBody::Describe(ClassInfo<SoundBody> &c)
+void Resonator::Describe(ClassInfo<Resonator> &c)
 {
 	c.Base<Asset>();
-	c.Field("modes", &SoundBody::modes);
-	c.Field("damping", &SoundBody::damping);
-	c.Field("hz", &SoundBody::hz);
-	c.Field("ring", &SoundBody::ring);
-	c.Field("dry", &SoundBody::dry);
+	c.Field("modes", &Resonator::modes);
+	c.Field("damping", &Resonator::damping);
+	c.Field("frequency", &Resonator::frequency);
+	c.Field("decay", &Resonator::decay);
+	c.Field("dry", &Resonator::dry);
 }
 
 void SoundClip::Describe(ClassInfo<SoundClip> &c)
 {
 	c.Base<Asset>();
-	c.Field("kind", &SoundClip::kind);
-	c.Field("versions", &SoundClip::versions);
-	c.Field("loud", &SoundClip::loud);
+	c.Field("category", &SoundClip::category);
+	c.Field("variations", &SoundClip::variations);
+	c.Field("loudness", &SoundClip::loudness);
 	c.Field("loop", &SoundClip::loop);
 	c.Field("length", &SoundClip::length);
 	c.Field("layers", &SoundClip::layers);
 	c.Field("voices", &SoundClip::voices);
-	c.Field("room", &SoundClip::room);
-	c.Field("echo", &SoundClip::echo);
+	c.Field("reverb", &SoundClip::reverb);
+	c.Field("reverbTime", &SoundClip::reverbTime);
 	c.Field("tempo", &SoundClip::tempo);
 	c.Field("bar", &SoundClip::bar);
 }

@@ -9,54 +9,54 @@
 namespace Talvaro
 {
 
-// What sounds of one kind have in common: loudness, how far they carry, how many are heard at once.
-class SoundKind : public Asset
+// Settings shared by a group of sounds: loudness, attenuation and voice limit.
+class SoundCategory : public Asset
 {
 public:
-	static void Describe(ClassInfo<SoundKind> &c);
+	static void Describe(ClassInfo<SoundCategory> &c);
 
-	float loud = -30.0f;           // LUFS
-	float warmth = 1.6f;           // how much peaks are rounded
-	int versions = 1, sides = 1;   // two sides have no place in the world
-	float near = 0.0f, far = 0.0f; // metres: full up to the first, nothing from the second on; 0 is heard everywhere
-	int atOnce = 2;                // of more, the farthest stops
+	float loudness = -30.0f;           // LUFS
+	float saturation = 1.6f;           // soft-clipping drive
+	int variations = 1, channels = 1;   // stereo sounds are not spatialized
+	float minDistance = 0.0f, maxDistance = 0.0f; // metres; maxDistance 0 disables attenuation
+	int maxVoices = 2;                // beyond this, the farthest voice is stolen
 };
 
-// What rings when it is struck, or colours what goes through it.
-class SoundBody : public Asset
+// A modal resonator for synthesis: rings when struck, or filters a signal as formants do.
+class Resonator : public Asset
 {
 public:
-	static void Describe(ClassInfo<SoundBody> &c);
+	static void Describe(ClassInfo<Resonator> &c);
 
-	std::vector<float> modes{1.0f}; // pitches above the lowest one
-	float damping = 1.0f;           // how much sooner the higher ones end
-	float hz = 0.0f, ring = 0.0f;   // a pitch and length of its own: for throats and hinges
-	float dry = 0.0f;               // how much goes past it
+	std::vector<float> modes{1.0f}; // frequency ratios to the fundamental
+	float damping = 1.0f;           // how much faster higher modes decay
+	float frequency = 0.0f, decay = 0.0f;   // Hz and seconds; fixed values for formant filters
+	float dry = 0.0f;               // level of the unfiltered signal
 };
 
-// Part of a recipe that only the sound maker reads.
-struct RecipePart
+// A field that only the offline synthesizer interprets.
+struct RawJson
 {
 	const Json *json = nullptr;
 };
 
-// A sound or a piece of music. The build makes it from its recipe, in several versions, so that steps and blows don't
-// repeat themselves; MakeSounds.cpp tells the words of a recipe.
+// A sound effect or music track. The build synthesizes it from its recipe, in several variations to avoid audible
+// repetition. MakeSounds.cpp documents the recipe format.
 class SoundClip : public Asset
 {
 public:
 	static void Describe(ClassInfo<SoundClip> &c);
 
-	SoundKind *kind = nullptr; // none: only other recipes use it
-	int versions = 0;          // 0: as many as its kind has
-	float loud = 0.0f;         // 0: as loud as its kind
-	float loop = 0.0f;         // seconds; goes round without a seam
-	float length = 1.0f;       // seconds, of the longest version; for peers that can't hear it
-	RecipePart layers, voices, room, echo, tempo, bar;
+	SoundCategory *category = nullptr; // null: only used inside other recipes
+	int variations = 0;          // 0: the category's default
+	float loudness = 0.0f;         // LUFS; 0: the category's default
+	float loop = 0.0f;         // seconds; > 0 makes a seamless loop
+	float length = 1.0f;       // seconds, of the longest variation; used by peers without audio
+	RawJson layers, voices, reverb, reverbTime, tempo, bar;
 
 	bool IsLoop() const { return loop > 0.0f; }
 	float Length() const { return IsLoop() ? loop : length; }
-	int Versions() const { return versions > 0 ? versions : kind ? kind->versions : 1; }
+	int Variations() const { return variations > 0 ? variations : category ? category->variations : 1; }
 };
 
 }

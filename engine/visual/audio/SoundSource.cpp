@@ -6,16 +6,16 @@
 namespace Talvaro
 {
 
-void Sounds::Play(SoundClip *clip, float loudness)
+void AudioSystem::Play(SoundClip *clip, float gain)
 {
 	if (clip)
-		onPlay({clip, std::nullopt, loudness, 1.0f});
+		onPlay({clip, std::nullopt, gain, 1.0f});
 }
 
-void Sounds::PlayAt(SoundClip *clip, Vector3 place, float loudness, float pitch)
+void AudioSystem::PlayAt(SoundClip *clip, Vector3 position, float gain, float pitch)
 {
 	if (clip)
-		onPlay({clip, place, loudness, pitch});
+		onPlay({clip, position, gain, pitch});
 }
 
 void SoundSource::Describe(ClassInfo<SoundSource> &c)
@@ -26,8 +26,8 @@ void SoundSource::Describe(ClassInfo<SoundSource> &c)
 	c.Field("pitch", &SoundSource::pitch);
 	c.Field("isMuted", &SoundSource::isMuted);
 	c.Field("loops", &SoundSource::loops);
-	c.Field("playsAtActivation", &SoundSource::playsAtActivation);
-	c.Field("hasPlace", &SoundSource::hasPlace);
+	c.Field("playOnEnable", &SoundSource::playOnEnable);
+	c.Field("isSpatial", &SoundSource::isSpatial);
 	c.Operation("Play", &SoundSource::Play);
 	c.Operation("Stop", &SoundSource::Stop);
 }
@@ -35,7 +35,7 @@ void SoundSource::Describe(ClassInfo<SoundSource> &c)
 void SoundSource::OnEnable()
 {
 	Visual::OnEnable();
-	if (playsAtActivation)
+	if (playOnEnable)
 		Play();
 }
 
@@ -50,7 +50,7 @@ void SoundSource::Play()
 	if (!clip || !IsRunning())
 		return;
 	startedAt = App().clock.UnscaledTime();
-	++turn;
+	++playCount;
 	Changed();
 }
 
@@ -66,18 +66,18 @@ bool SoundSource::IsPlaying() const
 {
 	if (!clip || startedAt < 0.0)
 		return false;
-	const double heard = App().clock.UnscaledTime() - startedAt;
-	return loops || clip->IsLoop() || heard * std::max(pitch, 0.01f) < clip->Length();
+	const double elapsed = App().clock.UnscaledTime() - startedAt;
+	return loops || clip->IsLoop() || elapsed * std::max(pitch, 0.01f) < clip->Length();
 }
 
-void SoundSource::PlayOnce(SoundClip *other, float ownVolume)
+void SoundSource::PlayOneShot(SoundClip *other, float volumeScale)
 {
-	Sounds &sounds = App().Get<Sounds>();
-	const float loudness = isMuted ? 0.0f : volume * ownVolume;
-	if (hasPlace)
-		sounds.PlayAt(other, Position(), loudness, pitch);
+	AudioSystem &audio = App().Get<AudioSystem>();
+	const float gain = isMuted ? 0.0f : volume * volumeScale;
+	if (isSpatial)
+		audio.PlayAt(other, Position(), gain, pitch);
 	else
-		sounds.Play(other, loudness);
+		audio.Play(other, gain);
 }
 
 }

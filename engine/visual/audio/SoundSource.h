@@ -9,29 +9,29 @@
 namespace Talvaro
 {
 
-// A sound that was asked for once, at a place or, without one, right at the player's ear.
+// A fire-and-forget sound. Without a position it is not spatialized.
 struct OneShot
 {
 	SoundClip *clip = nullptr;
-	std::optional<Vector3> place;
+	std::optional<Vector3> position;
 	float volume = 1.0f, pitch = 1.0f;
 };
 
-// What one peer hears: app.Get<Sounds>(). Without a sound device all of it still holds its values.
-class Sounds
+// A peer's audio state: app.Get<AudioSystem>(). Works without an audio device.
+class AudioSystem
 {
 public:
-	// Plays on whatever becomes of its maker.
+	// One-shots keep playing after the caller is destroyed.
 	void Play(SoundClip *clip, float volume = 1.0f);
-	void PlayAt(SoundClip *clip, Vector3 place, float volume = 1.0f, float pitch = 1.0f);
+	void PlayAt(SoundClip *clip, Vector3 position, float volume = 1.0f, float pitch = 1.0f);
 
-	// One piece at a time: it fades into the next, plays twice and rests before it comes again. None ends it.
+	// Cross-fades to a track, which plays twice and then pauses before repeating. Null stops the music.
 	void PlayMusic(SoundClip *clip) { music = clip; }
 	SoundClip *Music() const { return music; }
 
-	// The player's own settings, from 0 to 1. Heard at once.
-	float volume = 1.0f, effectsVolume = 1.0f, airVolume = 1.0f, musicVolume = 1.0f;
-	bool isPaused = false; // all output
+	// The player's volume settings, 0 to 1. Changes apply immediately.
+	float volume = 1.0f, effectsVolume = 1.0f, ambienceVolume = 1.0f, musicVolume = 1.0f;
+	bool isPaused = false; // pauses all output
 
 	Event<const OneShot &> onPlay;
 
@@ -39,7 +39,7 @@ private:
 	SoundClip *music = nullptr;
 };
 
-// A sound that comes from its object. Its values may be written at any time and are heard at once.
+// Plays a sound at its object's position. Fields may be changed at any time and apply immediately.
 class SoundSource : public Visual
 {
 public:
@@ -48,25 +48,25 @@ public:
 	SoundClip *clip = nullptr;
 	float volume = 1.0f, pitch = 1.0f;
 	bool isMuted = false;
-	bool loops = false; // clips made as loops always do
-	bool playsAtActivation = true;
-	bool hasPlace = true; // false: as loud everywhere
+	bool loops = false; // looping clips loop regardless
+	bool playOnEnable = true;
+	bool isSpatial = true; // false: no panning or attenuation
 
-	void Play(); // from the beginning
+	void Play(); // restarts from the beginning
 	void Stop();
 	bool IsPlaying() const;
-	// Over what plays already, at the source's place and volume.
-	void PlayOnce(SoundClip *other, float ownVolume = 1.0f);
+	// Plays a one-shot with this source's position and volume, without interrupting its clip.
+	void PlayOneShot(SoundClip *other, float volumeScale = 1.0f);
 
-	// For whoever makes it heard: rises with each Play.
-	unsigned Turn() const { return turn; }
+	// Incremented by Play, so that the audio backend can detect restarts.
+	unsigned PlayCount() const { return playCount; }
 
 	void OnEnable() override;
 	void OnDisable() override;
 
 private:
-	double startedAt = -1.0; // real time; below 0: stopped
-	unsigned turn = 0;
+	double startedAt = -1.0; // unscaled time; negative when stopped
+	unsigned playCount = 0;
 };
 
 }

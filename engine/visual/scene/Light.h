@@ -8,20 +8,20 @@ namespace Talvaro
 enum class LightKind
 {
 	Directional, // shines along the object's forward axis; the first one is the sun
-	Point,       // shines all around, as lamps do
+	Point,       // omnidirectional
 };
 
-// A source of light. Its values may be written at any time.
+// A light source. Fields may be changed at any time.
 class Light : public Visual
 {
 public:
 	static void Describe(ClassInfo<Light> &c);
 
 	LightKind kind = LightKind::Directional;
-	Color color{1.0f, 1.0f, 1.0f, 1.0f}; // of the sun: on top of what the sky's time of day gives
-	float intensity = 1.0f;              // a negative one is dark
-	float range = 9.0f;                  // metres; lamps only
-	bool castsShadows = true;            // the sun only
+	Color color{1.0f, 1.0f, 1.0f, 1.0f}; // multiplies the sky's light colour
+	float intensity = 1.0f;              // negative values count as 0
+	float range = 9.0f;                  // metres; point lights only
+	bool castsShadows = true;            // directional lights only
 };
 
 }

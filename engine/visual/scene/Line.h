@@ -5,7 +5,7 @@
 namespace Talvaro
 {
 
-// A straight line between two points of the world, turned towards the viewer. Its values may be written at any time.
+// A camera-facing line between two world positions. Fields may be changed at any time.
 class Line : public Visual
 {
 public:

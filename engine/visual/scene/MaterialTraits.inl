@@ -1,4 +1,4 @@
-// Lets described classes have members that are materials in use. For sources that include Describe.h.
+// Content loading for MaterialPtr fields. Include from sources that use Describe.h.
 #pragma once
 
 #include "engine/core/object/Describe.h"

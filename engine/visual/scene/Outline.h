@@ -5,7 +5,7 @@
 namespace Talvaro
 {
 
-// While enabled, a line is drawn round everything visible on the object and below it.
+// While enabled, outlines every renderer on this object and its descendants.
 class Outline : public Visual
 {
 public:

@@ -16,20 +16,20 @@ void ParticleEffect::Describe(ClassInfo<ParticleEffect> &c)
 	c.Field("loop", &ParticleEffect::loop);
 	c.Field("rate", &ParticleEffect::rate);
 	c.Field("burst", &ParticleEffect::burst);
-	c.Field("life", &ParticleEffect::life);
+	c.Field("lifetime", &ParticleEffect::lifetime);
 	c.Field("speed", &ParticleEffect::speed);
 	c.Field("spread", &ParticleEffect::spread);
 	c.Field("radius", &ParticleEffect::radius);
-	c.Field("fall", &ParticleEffect::fall);
+	c.Field("gravity", &ParticleEffect::gravity);
 	c.Field("drag", &ParticleEffect::drag);
-	c.Field("wander", &ParticleEffect::wander);
+	c.Field("turbulence", &ParticleEffect::turbulence);
 	c.Field("size", &ParticleEffect::size);
-	c.Field("from", &ParticleEffect::from);
-	c.Field("to", &ParticleEffect::to);
-	c.Field("glow", &ParticleEffect::glow);
+	c.Field("startColor", &ParticleEffect::startColor);
+	c.Field("endColor", &ParticleEffect::endColor);
+	c.Field("emission", &ParticleEffect::emission);
 	c.Field("softness", &ParticleEffect::softness);
 	c.Field("stretch", &ParticleEffect::stretch);
-	c.Field("follows", &ParticleEffect::follows);
+	c.Field("isLocalSpace", &ParticleEffect::isLocalSpace);
 }
 
 void ParticleSource::Describe(ClassInfo<ParticleSource> &c)
@@ -37,7 +37,7 @@ void ParticleSource::Describe(ClassInfo<ParticleSource> &c)
 	c.Base<Visual>();
 	c.MainField("effect", &ParticleSource::effect);
 	c.Field("rate", &ParticleSource::rate);
-	c.Field("playsAtActivation", &ParticleSource::playsAtActivation);
+	c.Field("playOnEnable", &ParticleSource::playOnEnable);
 	c.Field("surface", &ParticleSource::surface);
 	c.Operation("Play", &ParticleSource::Play);
 	c.Operation("Stop", &ParticleSource::Stop);
@@ -46,7 +46,7 @@ void ParticleSource::Describe(ClassInfo<ParticleSource> &c)
 void ParticleSource::OnEnable()
 {
 	Visual::OnEnable();
-	if (playsAtActivation)
+	if (playOnEnable)
 		Play();
 }
 
@@ -60,7 +60,7 @@ void ParticleSource::Play()
 {
 	if (!effect)
 		return;
-	if (!hasLoop)
+	if (!hasLoopOverride)
 		loops = effect->loop;
 	startedAt = App().clock.Time();
 	endsAt = loops ? std::numeric_limits<double>::infinity() : startedAt + effect->duration;
@@ -75,7 +75,7 @@ void ParticleSource::Stop()
 
 void ParticleSource::SetLoop(bool value)
 {
-	hasLoop = true;
+	hasLoopOverride = true;
 	loops = value;
 	if (!effect || !IsEmitting())
 		return;
@@ -90,7 +90,7 @@ bool ParticleSource::IsEmitting() const
 
 bool ParticleSource::IsPlaying() const
 {
-	return effect && endsAt >= 0.0 && App().clock.Time() < endsAt + effect->life.y;
+	return effect && endsAt >= 0.0 && App().clock.Time() < endsAt + effect->lifetime.y;
 }
 
 }

@@ -6,50 +6,50 @@
 namespace Talvaro
 {
 
-// How a cloud of sparks, smoke, drops or leaves moves and looks. Pairs run from the first to the last moment of a
-// particle or, where said, are the ends of a range that each picks from.
+// The emission, motion and appearance of a particle system.
 class ParticleEffect : public Asset
 {
 public:
 	static void Describe(ClassInfo<ParticleEffect> &c);
 
-	float duration = 1.0f; // seconds of a cycle: one that doesn't loop stops after it
+	float duration = 1.0f; // seconds per cycle; a non-looping effect stops after one
 	bool loop = true;
-	float rate = 20.0f;                          // per second
-	int burst = 0;                               // at once when a cycle begins
-	Vector2 life{0.8f, 1.2f}, speed{0.5f, 1.0f}; // ranges; seconds, metres a second
-	float spread = 25.0f;                        // degrees about the source's upward axis; 180 is all around
-	float radius = 0.1f;                         // of the ball in which they appear, metres
-	float fall = 0.0f;                           // metres per second squared; below 0 they rise
-	float drag = 0.0f;                           // part of the speed lost in a second
-	float wander = 0.0f;                         // metres a second, to and fro
-	Vector2 size{0.06f, 0.02f};                  // metres
-	Color from, to;
-	float glow = 0.0f;     // 0: lit by the scene, 1: gives light
-	float softness = 1.0f; // of the edge; 0 is a cut disc
-	float stretch = 0.0f;  // seconds of way that a streak shows
-	bool follows = false;  // moves with the source
+	float rate = 20.0f;                          // particles per second
+	int burst = 0;                               // particles emitted by Play
+	Vector2 lifetime{0.8f, 1.2f}, speed{0.5f, 1.0f}; // random ranges; seconds and m/s
+	float spread = 25.0f;                        // cone half-angle about the up axis, degrees
+	float radius = 0.1f;                         // of the emission sphere, metres
+	float gravity = 0.0f;                           // m/s^2; negative values rise
+	float drag = 0.0f;                           // fraction of velocity lost per second
+	float turbulence = 0.0f;                         // horizontal drift, m/s
+	Vector2 size{0.06f, 0.02f};                  // at birth and at death, metres
+	Color startColor, endColor;
+	float emission = 0.0f;     // 0: lit by the scene, 1: additive and unlit
+	float softness = 1.0f; // of the edge; 0 is a hard disc
+	float stretch = 0.0f;  // velocity stretching, in seconds of travel
+	bool isLocalSpace = false;  // particles move with the source
 };
 
+// Emits a ParticleEffect at its object's position. Holds playback state only; the renderer simulates the particles.
 class ParticleSource : public Visual
 {
 public:
 	static void Describe(ClassInfo<ParticleSource> &c);
 
 	ParticleEffect *effect = nullptr;
-	float rate = 0.0f; // 0: the effect's own
-	bool playsAtActivation = true;
-	Ref<Renderer> surface; // particles come from this surface instead of the source's place
+	float rate = 0.0f; // 0: the effect's rate
+	bool playOnEnable = true;
+	Ref<Renderer> surface; // if set, emits from this renderer's surface
 
-	void Play(); // from the start of a cycle
-	void Stop(); // no new particles; those in the air live on
-	// Switched off while it plays, the cycle is finished first.
+	void Play(); // restarts the cycle
+	void Stop(); // stops emitting; live particles finish
+	// Turning looping off lets the current cycle finish.
 	void SetLoop(bool value);
 	bool IsLooping() const { return loops; }
 	bool IsEmitting() const;
-	bool IsPlaying() const; // particles may still be in the air
+	bool IsPlaying() const; // true while particles may still be alive
 
-	// For whoever draws: rises with each Play.
+	// Incremented by Play, so that the renderer can detect restarts.
 	unsigned Cycle() const { return cycle; }
 
 	void OnEnable() override;
@@ -58,7 +58,7 @@ public:
 private:
 	double startedAt = 0.0, endsAt = -1.0; // game time
 	unsigned cycle = 0;
-	bool loops = true, hasLoop = false;
+	bool loops = true, hasLoopOverride = false;
 };
 
 }

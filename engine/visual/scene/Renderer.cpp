@@ -22,11 +22,11 @@ void Renderer::SetMaterials(std::vector<MaterialPtr> value)
 	Changed();
 }
 
-MaterialPtr Renderer::OwnMaterial(std::size_t index)
+MaterialPtr Renderer::MaterialInstance(std::size_t index)
 {
 	if (index >= materials.size())
 		materials.resize(index + 1);
-	if (!materials[index].IsOwn())
+	if (!materials[index].IsInstance())
 	{
 		materials[index] = MaterialPtr::Copy(materials[index]);
 		Changed();

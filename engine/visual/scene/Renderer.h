@@ -8,27 +8,27 @@
 namespace Talvaro
 {
 
-// Base of the components that show a surface.
+// Base class of components that draw a mesh.
 class Renderer : public Visual
 {
 public:
 	static void Describe(ClassInfo<Renderer> &c);
 
-	// Materials in use. The first paints the shape; each further one draws it again on top, as a glow does.
+	// The first material draws the mesh; each further one adds an overlay pass.
 	const std::vector<MaterialPtr> &Materials() const { return materials; }
 	void SetMaterials(std::vector<MaterialPtr> value);
 	void SetMaterial(MaterialPtr value) { SetMaterials({std::move(value)}); }
-	// A material of this renderer alone, copied from the shared one when first asked for. Others may be given it too.
-	MaterialPtr OwnMaterial(std::size_t index = 0);
+	// This renderer's own instance of a material, copied from the shared one on first use.
+	MaterialPtr MaterialInstance(std::size_t index = 0);
 
 	bool CastsShadows() const { return castsShadows; }
 	void SetCastsShadows(bool value);
 
-	// On top of the materials' colours; for sprites and highlights.
+	// Multiplies the material colour; for sprites and highlights.
 	const Color &Tint() const { return tint; }
 	void SetTint(const Color &value);
 
-	// Among see-through surfaces higher ones are drawn later.
+	// Among transparent surfaces, higher values draw later.
 	int SortingOrder() const { return sortingOrder; }
 	void SetSortingOrder(int value);
 

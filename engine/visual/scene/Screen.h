@@ -3,13 +3,13 @@
 namespace Talvaro
 {
 
-// What the player sees, one for each peer: app.Get<Screen>(). All positions and sizes of the game are in its pixels; on
-// a dense display each covers several of the display's own. Without a window it is what a test sets.
+// A peer's screen: app.Get<Screen>(). The game works in logical pixels, which cover several physical ones on a high-DPI
+// display. Without a window, tests set the values.
 struct Screen
 {
 	int width = 1280, height = 720;
-	float scale = 1.0f;       // pixels of the display for one of the game
-	float playerScale = 1.0f; // the player's own choice, 0.9 to 1.5: written by the settings, heeded by the window
+	float scale = 1.0f;       // physical pixels per logical pixel
+	float playerScale = 1.0f; // the player's UI scale setting, 0.9 to 1.5
 };
 
 }

@@ -6,27 +6,27 @@
 namespace Talvaro
 {
 
-Air Air::Mix(const Air &a, const Air &b, float t)
+Atmosphere Atmosphere::Blend(const Atmosphere &a, const Atmosphere &b, float t)
 {
-	return {Lerp(a.sunlight, b.sunlight, t),   Lerp(a.skylight, b.skylight, t), Lerp(a.bounce, b.bounce, t),
+	return {Lerp(a.sunlight, b.sunlight, t),   Lerp(a.skylight, b.skylight, t), Lerp(a.groundLight, b.groundLight, t),
 			Lerp(a.zenith, b.zenith, t),       Lerp(a.horizon, b.horizon, t),   Lerp(a.halo, b.halo, t),
-			Lerp(a.lamplight, b.lamplight, t), Lerp(a.fog, b.fog, t),           Lerp(a.glow, b.glow, t),
+			Lerp(a.lamplight, b.lamplight, t), Lerp(a.fog, b.fog, t),           Lerp(a.emission, b.emission, t),
 			Lerp(a.stars, b.stars, t)};
 }
 
-void SkyLook::Describe(ClassInfo<SkyLook> &c)
+void SkyPreset::Describe(ClassInfo<SkyPreset> &c)
 {
 	c.Base<Asset>();
-	c.Field("sunlight", &SkyLook::sunlight);
-	c.Field("skylight", &SkyLook::skylight);
-	c.Field("bounce", &SkyLook::bounce);
-	c.Field("zenith", &SkyLook::zenith);
-	c.Field("horizon", &SkyLook::horizon);
-	c.Field("halo", &SkyLook::halo);
-	c.Field("lamplight", &SkyLook::lamplight);
-	c.Field("fog", &SkyLook::fog);
-	c.Field("glow", &SkyLook::glow);
-	c.Field("stars", &SkyLook::stars);
+	c.Field("sunlight", &SkyPreset::sunlight);
+	c.Field("skylight", &SkyPreset::skylight);
+	c.Field("groundLight", &SkyPreset::groundLight);
+	c.Field("zenith", &SkyPreset::zenith);
+	c.Field("horizon", &SkyPreset::horizon);
+	c.Field("halo", &SkyPreset::halo);
+	c.Field("lamplight", &SkyPreset::lamplight);
+	c.Field("fog", &SkyPreset::fog);
+	c.Field("emission", &SkyPreset::emission);
+	c.Field("stars", &SkyPreset::stars);
 }
 
 void Sky::Describe(ClassInfo<Sky> &c)
@@ -40,24 +40,24 @@ void Sky::Describe(ClassInfo<Sky> &c)
 	c.Field("fog", &Sky::fog);
 }
 
-Air Sky::Now() const
+Atmosphere Sky::Evaluate() const
 {
-	std::vector<const Air *> looks;
-	for (const SkyLook *look : {day, dusk, night})
-		if (look)
-			looks.push_back(look);
-	if (looks.empty())
+	std::vector<const Atmosphere *> presets;
+	for (const SkyPreset *preset : {day, dusk, night})
+		if (preset)
+			presets.push_back(preset);
+	if (presets.empty())
 		return {};
-	const float place = Clamp01(blend) * static_cast<float>(looks.size() - 1);
-	const std::size_t from = std::min(static_cast<std::size_t>(place), looks.size() - 1);
-	Air air = Air::Mix(*looks[from], *looks[std::min(from + 1, looks.size() - 1)], place - static_cast<float>(from));
-	air.fog *= fog;
-	return air;
+	const float position = Clamp01(blend) * static_cast<float>(presets.size() - 1);
+	const std::size_t from = std::min(static_cast<std::size_t>(position), presets.size() - 1);
+	Atmosphere atmosphere = Atmosphere::Blend(*presets[from], *presets[std::min(from + 1, presets.size() - 1)], position - static_cast<float>(from));
+	atmosphere.fog *= fog;
+	return atmosphere;
 }
 
 Sky *Sky::Current(Application &app)
 {
-	for (Visual *visual : app.Get<VisualWorld>().Shown())
+	for (Visual *visual : app.Get<VisualWorld>().Active())
 		if (auto *sky = visual->Type().Cast<Sky>(visual))
 			return sky;
 	return nullptr;

@@ -7,40 +7,40 @@
 namespace Talvaro
 {
 
-// Light and air of one moment. Colours are as painted, not linear.
-struct Air
+// Lighting, sky and fog parameters. Colours are in gamma space.
+struct Atmosphere
 {
-	Color sunlight, skylight, bounce; // from the sun or moon, from above, from below
-	Color zenith, horizon, halo;      // the sky overhead and behind the land; round the sun
+	Color sunlight, skylight, groundLight; // directional light; hemispheric ambient above and below
+	Color zenith, horizon, halo;      // sky gradient; glow around the sun
 	Color lamplight{0.0f, 0.0f, 0.0f, 1.0f};
-	float fog = 0.003f;              // per metre
-	float glow = 0.0f, stars = 0.0f; // of windows and lamps; in the sky
+	float fog = 0.003f;              // density per metre
+	float emission = 0.0f, stars = 0.0f; // strength of emissive surfaces and of the stars
 
-	static Air Mix(const Air &a, const Air &b, float fraction);
+	static Atmosphere Blend(const Atmosphere &a, const Atmosphere &b, float fraction);
 };
 
-// How the air looks at one time of day.
-class SkyLook : public Asset, public Air
+// The atmosphere at one time of day.
+class SkyPreset : public Asset, public Atmosphere
 {
 public:
-	static void Describe(ClassInfo<SkyLook> &c);
+	static void Describe(ClassInfo<SkyPreset> &c);
 };
 
-// The sky and air of a scene. Its values may be written at any time.
+// A scene's sky and ambient lighting. Fields may be changed at any time.
 class Sky : public Visual
 {
 public:
 	static void Describe(ClassInfo<Sky> &c);
 
-	// Blended in this order: the first at 0, the middle one at 0.5, the last at 1. What is missing takes no part.
-	SkyLook *day = nullptr, *dusk = nullptr, *night = nullptr;
+	// `blend` interpolates through these in order, from 0 to 1. Null presets are skipped.
+	SkyPreset *day = nullptr, *dusk = nullptr, *night = nullptr;
 	float blend = 0.0f;
-	Color ambient{1.0f, 1.0f, 1.0f, 1.0f}; // on top of the light from above and below
-	float fog = 1.0f;                      // on top of the look's own
+	Color ambient{1.0f, 1.0f, 1.0f, 1.0f}; // multiplies the ambient light
+	float fog = 1.0f;                      // multiplies the fog density
 
-	Air Now() const;
+	Atmosphere Evaluate() const;
 
-	// The running one, or none.
+	// The active sky, or null.
 	static Sky *Current(Application &app);
 };
 

@@ -14,7 +14,7 @@ void SurfaceMaterial::Describe(ClassInfo<SurfaceMaterial> &c)
 	c.Field("renderOrder", &SurfaceMaterial::renderOrder);
 	c.Field("keywords", &SurfaceMaterial::keywords);
 	c.Field("colors", &SurfaceMaterial::colors);
-	c.Field("numbers", &SurfaceMaterial::numbers);
+	c.Field("floats", &SurfaceMaterial::floats);
 }
 
 Color SurfaceMaterial::GetColor(std::string_view property) const
@@ -30,15 +30,15 @@ void SurfaceMaterial::SetColor(std::string_view property, const Color &value)
 	color = value;
 }
 
-float SurfaceMaterial::GetNumber(std::string_view property) const
+float SurfaceMaterial::GetFloat(std::string_view property) const
 {
-	const auto found = numbers.find(std::string(property));
-	return found == numbers.end() ? 0.0f : found->second;
+	const auto found = floats.find(std::string(property));
+	return found == floats.end() ? 0.0f : found->second;
 }
 
-void SurfaceMaterial::SetNumber(std::string_view property, float value)
+void SurfaceMaterial::SetFloat(std::string_view property, float value)
 {
-	float &number = numbers[std::string(property)];
+	float &number = floats[std::string(property)];
 	version += number != value;
 	number = value;
 }
@@ -71,7 +71,7 @@ MaterialPtr MaterialPtr::Copy(const SurfaceMaterial *original)
 	copy->renderOrder = original->renderOrder;
 	copy->keywords = original->keywords;
 	copy->colors = original->colors;
-	copy->numbers = original->numbers;
+	copy->floats = original->floats;
 	return copy;
 }
 

@@ -13,48 +13,48 @@ namespace Talvaro
 
 enum class Surface
 {
-	Solid,  // colours come with the corners of the shape
-	Water,  // mirrors the sky
-	Glow,   // gives light, takes none
+	Solid,  // lit, with vertex colours
+	Water,  // reflects the sky
+	Glow,   // unlit
 	Hidden, // not drawn
 };
 
-// How a surface is painted. Shared by all who name it; a renderer can take a copy of its own. Properties that the
-// painting doesn't know are kept, so that rules may store and read them.
+// A shared material; Renderer::MaterialInstance makes a private copy. Properties that the shaders don't use are still
+// stored, so that game code can read them back.
 class SurfaceMaterial : public Asset
 {
 public:
 	static void Describe(ClassInfo<SurfaceMaterial> &c);
 
 	Surface surface = Surface::Solid;
-	int renderOrder = 2000; // higher ones draw later; see-through ones always after the others
+	int renderOrder = 2000; // higher values draw later; transparent surfaces always follow opaque ones
 	std::vector<std::string> keywords;
 
-	// The colour on top of the shape's own, with its opacity.
+	// The main colour: multiplies the vertex colours; alpha is the opacity.
 	Color GetColor() const { return GetColor("_Color"); }
 	void SetColor(const Color &value) { SetColor("_Color", value); }
-	// White, or 0, for a name that was never set.
+	// Unset properties read as white or 0.
 	Color GetColor(std::string_view property) const;
 	void SetColor(std::string_view property, const Color &value);
-	float GetNumber(std::string_view property) const;
-	void SetNumber(std::string_view property, float value);
-	int GetInteger(std::string_view property) const { return static_cast<int>(GetNumber(property)); }
-	void SetInteger(std::string_view property, int value) { SetNumber(property, static_cast<float>(value)); }
+	float GetFloat(std::string_view property) const;
+	void SetFloat(std::string_view property, float value);
+	int GetInt(std::string_view property) const { return static_cast<int>(GetFloat(property)); }
+	void SetInt(std::string_view property, int value) { SetFloat(property, static_cast<float>(value)); }
 
 	bool HasKeyword(std::string_view keyword) const;
 	void SetKeyword(std::string_view keyword, bool isOn);
 
-	// Rises with each change: whoever draws compares it.
+	// Incremented on every change, so that the renderer can detect it.
 	unsigned Version() const { return version; }
 
 private:
 	friend class MaterialPtr;
 	std::map<std::string, Color> colors;
-	std::map<std::string, float> numbers;
+	std::map<std::string, float> floats;
 	unsigned version = 1;
 };
 
-// A material in use: an asset, or a copy that lives for as long as somebody uses it.
+// Points to a material asset or to a reference-counted material instance.
 class MaterialPtr
 {
 public:
@@ -63,7 +63,7 @@ public:
 	MaterialPtr(SurfaceMaterial *asset) : pointer(asset) {}
 	static MaterialPtr Copy(const SurfaceMaterial *original);
 
-	bool IsOwn() const { return owned != nullptr; }
+	bool IsInstance() const { return owned != nullptr; }
 	SurfaceMaterial *operator->() const { return pointer; }
 	SurfaceMaterial &operator*() const { return *pointer; }
 	operator SurfaceMaterial *() const { return pointer; }

@@ -8,23 +8,23 @@ namespace Talvaro
 
 VisualWorld::~VisualWorld()
 {
-	for (Visual *visual : shown)
+	for (Visual *visual : active)
 		visual->world = nullptr;
-	StopWatching();
+	StopTracking();
 }
 
-void VisualWorld::StartWatching()
+void VisualWorld::StartTracking()
 {
-	isWatched = true;
-	for (Visual *visual : shown)
+	isTracking = true;
+	for (Visual *visual : active)
 		visual->Changed();
 }
 
-void VisualWorld::StopWatching()
+void VisualWorld::StopTracking()
 {
-	isWatched = false;
-	while (!mirrored.empty())
-		mirrored.back()->SetMirror(nullptr);
+	isTracking = false;
+	while (!proxied.empty())
+		proxied.back()->SetProxy(nullptr);
 	TakeChanged();
 }
 
@@ -32,7 +32,7 @@ std::vector<Visual *> VisualWorld::TakeChanged()
 {
 	std::erase(changed, nullptr);
 	for (Visual *visual : changed)
-		visual->changedAt = Visual::none;
+		visual->changedIndex = Visual::noIndex;
 	return std::exchange(changed, {});
 }
 
@@ -46,58 +46,58 @@ Visual::~Visual()
 	if (!world)
 		return;
 	Visual::OnDisable();
-	SetMirror(nullptr);
-	if (changedAt != none)
-		world->changed[changedAt] = nullptr;
+	SetProxy(nullptr);
+	if (changedIndex != noIndex)
+		world->changed[changedIndex] = nullptr;
 }
 
 void Visual::Changed()
 {
-	if (!world || !world->isWatched || changedAt != none)
+	if (!world || !world->isTracking || changedIndex != noIndex)
 		return;
-	changedAt = world->changed.size();
+	changedIndex = world->changed.size();
 	world->changed.push_back(this);
 }
 
 void Visual::OnEnable()
 {
 	world = &App().Get<VisualWorld>();
-	if (shownAt != none)
+	if (activeIndex != noIndex)
 		return;
-	shownAt = world->shown.size();
-	world->shown.push_back(this);
+	activeIndex = world->active.size();
+	world->active.push_back(this);
 	Changed();
 }
 
 void Visual::OnDisable()
 {
-	if (!world || shownAt == none)
+	if (!world || activeIndex == noIndex)
 		return;
-	world->shown.back()->shownAt = shownAt;
-	world->shown[shownAt] = world->shown.back();
-	world->shown.pop_back();
-	shownAt = none;
+	world->active.back()->activeIndex = activeIndex;
+	world->active[activeIndex] = world->active.back();
+	world->active.pop_back();
+	activeIndex = noIndex;
 	Changed();
 }
 
-void Visual::SetMirror(std::unique_ptr<VisualMirror> value)
+void Visual::SetProxy(std::unique_ptr<RenderProxy> value)
 {
 	if (!world)
 		return;
-	auto &list = world->mirrored;
-	if (value && mirroredAt == none)
+	auto &list = world->proxied;
+	if (value && proxiedIndex == noIndex)
 	{
-		mirroredAt = list.size();
+		proxiedIndex = list.size();
 		list.push_back(this);
 	}
-	else if (!value && mirroredAt != none)
+	else if (!value && proxiedIndex != noIndex)
 	{
-		list.back()->mirroredAt = mirroredAt;
-		list[mirroredAt] = list.back();
+		list.back()->proxiedIndex = proxiedIndex;
+		list[proxiedIndex] = list.back();
 		list.pop_back();
-		mirroredAt = none;
+		proxiedIndex = noIndex;
 	}
-	mirror = std::move(value);
+	proxy = std::move(value);
 }
 
 }

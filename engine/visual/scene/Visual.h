@@ -12,15 +12,14 @@ namespace Talvaro
 class Application;
 class Visual;
 
-// What a renderer keeps for one visual component. Goes with the component, or with the renderer if that goes first.
-struct VisualMirror
+// The backend's state for one visual component. Destroyed with the component or the backend, whichever goes first.
+struct RenderProxy
 {
-	virtual ~VisualMirror() = default;
+	virtual ~RenderProxy() = default;
 };
 
-// Everything of one peer that can be seen: app.Get<VisualWorld>(). A renderer takes from here what has changed, so that
-// its work follows the changes and not the size of the scene. Without a renderer only the list of what is shown is
-// kept.
+// The registry of a peer's visual components: app.Get<VisualWorld>(). The renderer consumes a dirty list, so its work
+// scales with the changes and not with the scene. Without a renderer only the active list is maintained.
 class VisualWorld
 {
 public:
@@ -29,48 +28,49 @@ public:
 	VisualWorld(const VisualWorld &) = delete;
 	VisualWorld &operator=(const VisualWorld &) = delete;
 
-	// All that is enabled and active, in no order.
-	const std::vector<Visual *> &Shown() const { return shown; }
+	// All enabled and active visuals, unordered.
+	const std::vector<Visual *> &Active() const { return active; }
 
-	// For the one renderer of the peer. Starting reports everything that is shown as changed.
-	void StartWatching();
-	void StopWatching(); // drops all mirrors
-	// What was shown, hidden or altered since the last call. Places in space are not followed here.
+	// Called by the peer's single renderer. Starting marks every active visual as changed.
+	void StartTracking();
+	void StopTracking(); // destroys all proxies
+	// Returns and clears the visuals enabled, disabled or modified since the last call. Transforms are not tracked
+	// here.
 	std::vector<Visual *> TakeChanged();
 
 private:
 	friend class Visual;
 
-	std::vector<Visual *> shown;
-	std::vector<Visual *> changed; // none where a component is gone
-	std::vector<Visual *> mirrored;
-	bool isWatched = false;
+	std::vector<Visual *> active;
+	std::vector<Visual *> changed; // null where the component was destroyed
+	std::vector<Visual *> proxied;
+	bool isTracking = false;
 };
 
-// Base of the components that can be seen. They hold plain state; drawing is the renderer's affair.
+// Base class of visible and audible components. They hold plain state; engine/client presents it.
 class Visual : public Component
 {
 public:
 	static void Describe(ClassInfo<Visual> &c);
 	~Visual() override;
 
-	// After state was written that the renderer should look at again. Setters do it themselves.
+	// Marks the component dirty. Call it after writing a field directly; setters call it themselves.
 	void Changed();
 
 	void OnEnable() override;
 	void OnDisable() override;
 
-	// The renderer's own.
-	VisualMirror *Mirror() const { return mirror.get(); }
-	void SetMirror(std::unique_ptr<VisualMirror> value);
+	// For the rendering and audio backends only.
+	RenderProxy *Proxy() const { return proxy.get(); }
+	void SetProxy(std::unique_ptr<RenderProxy> value);
 
 private:
 	friend class VisualWorld;
-	static constexpr std::size_t none = ~std::size_t{0};
+	static constexpr std::size_t noIndex = ~std::size_t{0};
 
-	VisualWorld *world = nullptr; // once it has been shown
-	std::unique_ptr<VisualMirror> mirror;
-	std::size_t shownAt = none, changedAt = none, mirroredAt = none;
+	VisualWorld *world = nullptr; // set when first enabled
+	std::unique_ptr<RenderProxy> proxy;
+	std::size_t activeIndex = noIndex, changedIndex = noIndex, proxiedIndex = noIndex;
 };
 
 }

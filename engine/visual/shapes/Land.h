@@ -9,39 +9,39 @@
 namespace Talvaro
 {
 
-// A place where the land was raised or dug out: a lake's bed, a ravine, a mound.
-struct Earthwork
+// An elliptical area blended towards a fixed height, such as a lake bed, a ravine or a mound.
+struct TerrainStamp
 {
-	Vector2 at{0.0f, 0.0f};    // x and z of its middle
-	Vector2 size{5.0f, 5.0f};  // half its width and depth
-	float height = 0.0f;       // of its middle
-	float edge = 0.5f;         // how much of the size it takes to get there: small ones are steep
+	Vector2 center{0.0f, 0.0f};    // x and z
+	Vector2 radii{5.0f, 5.0f};  // along x and z
+	float height = 0.0f;       // at the centre
+	float falloff = 0.5f;         // fraction of the radius used for blending; small is steep
 
-	static void Describe(ClassInfo<Earthwork> &c);
+	static void Describe(ClassInfo<TerrainStamp> &c);
 };
 
-// Open country: a meadow with a path and a pond, then hills, then mountains. The heights are the same in every process,
-// so that servers and players stand on the same ground.
-class Land : public Asset
+// A procedural heightfield: a central plain with a path, ringed by hills and then mountains. It is deterministic, so
+// servers and clients agree on the ground.
+class Terrain : public Asset
 {
 public:
-	static void Describe(ClassInfo<Land> &c);
+	static void Describe(ClassInfo<Terrain> &c);
 
 	float radius = 800.0f;
 	float hills = 9.0f, mountains = 120.0f; // metres
-	Vector2 middle{0.0f, 10.0f};            // where the meadow lies
-	Vector4 pond{-8.5f, 8.0f, 5.5f, 4.0f};  // x and z of its middle, half its width and depth; no width, no pond
-	float pathWidth = 1.0f;                 // 0: none
-	std::vector<Earthwork> earthworks;      // later ones on top of earlier ones
-	int sides = 100;                        // of each ring of the mesh
+	Vector2 center{0.0f, 10.0f};            // x and z of the plain
+	Vector4 pond{-8.5f, 8.0f, 5.5f, 4.0f};  // applied before the stamps
+	float pathWidth = 1.0f;                 // 0: no path
+	std::vector<TerrainStamp> stamps;      // applied in order
+	int sides = 100;                        // segments per ring of the mesh
 	Color shore, path, dryGrass, grass, moss, woods;
-	Color stone{0.62f, 0.58f, 0.53f, 1.0f}; // of steep places
+	Color stone{0.62f, 0.58f, 0.53f, 1.0f}; // on steep slopes
 
 	float Height(float x, float z) const;
-	// Metres to the middle of the path, with a ragged edge.
-	float FromPath(Vector3 place) const;
-	Vector3 Colour(Vector3 place) const;
-	// A disc of rings, half a metre apart near the middle and ever wider towards the hills.
+	// Distance to the path's centre line in path widths, perturbed by noise.
+	float DistanceToPath(Vector3 position) const;
+	Vector3 ColorAt(Vector3 position) const;
+	// A polar grid whose ring spacing grows with the distance from the origin.
 	ShapeMesh Mesh() const;
 };
 

@@ -11,12 +11,12 @@
 namespace Talvaro
 {
 
-class Land;
+class Terrain;
 class Shape;
 class Skeleton;
 class SurfaceMaterial;
 
-// Colours that a figure's wearer brings along.
+// Colour slots that each character fills in.
 enum class Dye
 {
 	None,
@@ -29,104 +29,104 @@ enum class Dye
 	Trousers,
 };
 
-// Up to four numbers; in content a list, or one number for the first three. What is left out is 0, 0, 0, 1.
-struct Numbers
+// Up to four floats. In content: a list, or one number for x, y and z. Omitted values default to 0, 0, 0, 1.
+struct PaddedVector
 {
 	Vector4 numbers{0.0f, 0.0f, 0.0f, 1.0f};
 };
 
-// In content a list of colours from foot to top, or the name of a dye.
+// In content: a list of colours from bottom to top, or the name of a dye.
 struct Paint
 {
-	std::vector<Color> colours;
+	std::vector<Color> colors;
 	Dye dye = Dye::None;
 };
 
-// One form, or another shape, placed once or several times. Lengths in metres, angles in degrees.
+// A primitive or nested shape, instanced one or more times. Lengths are in metres, angles in degrees.
 struct ShapePart
 {
-	// The form; one of these.
+	// Geometry: set one of these.
 	std::optional<Vector3> box;
-	std::vector<Numbers> lathe;   // radius, height, shift forward, depth as a part of the width; from the foot up
-	std::vector<Vector2> outline; // anticlockwise
-	std::vector<Numbers> ribbon;  // x, y, z and width
-	float blob = 0.0f;            // radius
+	std::vector<PaddedVector> lathe;   // profile from the bottom up: radius, y, z offset, depth-to-width ratio
+	std::vector<Vector2> extrude; // polygon, counter-clockwise
+	std::vector<PaddedVector> ribbon;  // x, y, z and width
+	float sphere = 0.0f;            // radius
 	Shape *shape = nullptr;
-	bool ground = false; // the land itself
+	bool terrainMesh = false; // the mesh of the shape's terrain
 
-	float bevel = 0.0f, thick = 0.1f, rough = 0.0f;
-	int sides = 8, detail = 1;
-	bool open = false; // a lathe whose ends are hidden
+	float bevel = 0.0f, thickness = 0.1f, roughness = 0.0f;
+	int sides = 8, subdivisions = 1;
+	bool open = false; // lower LODs omit the lathe's end caps
 
-	// The surface.
+	// Shading.
 	std::optional<Paint> paint;
-	float soft = 0.0f; // 0: flat faces, 1: round
-	float vary = 0.03f;
-	float glow = 0.0f, sway = 0.0f;
+	float smoothing = 0.0f; // 0: flat shading, 1: smooth normals
+	float colorJitter = 0.03f;
+	float emission = 0.0f, sway = 0.0f;
 
-	// The place. `step` and `spin` add up from copy to copy; `mirror` makes each a second time on the other side.
-	Vector3 at = Zero, turn = Zero, step = Zero;
-	Numbers size{Vector4(1.0f)};
+	// Placement. `step` and `spin` accumulate per instance; `mirror` duplicates each instance across x = 0.
+	Vector3 position = Zero, rotation = Zero, step = Zero;
+	PaddedVector size{Vector4(1.0f)};
 	int count = 1;
 	float spin = 0.0f;
 	bool mirror = false;
-	std::optional<Vector2> scatter; // between two distances from the middle, anywhere but on paths, clearings and water
-	bool onLand = false;
-	bool rooted = false; // grows out of the ground's own colour
-	bool level = false;  // lit like the ground, whichever way it faces
+	std::optional<Vector2> scatter; // min and max radius of random placement; avoids paths, clearings and water
+	bool onTerrain = false;
+	bool blendWithTerrain = false; // fades to the terrain colour at the base
+	bool upNormals = false;  // normals point up, so that it is lit like the ground
 
-	// Figures only. Names are written for the left side, "ArmL"; the mirror image hangs on "ArmR".
+	// Skinning. Name the left joint ("ArmL"); the mirrored instance binds to the right one ("ArmR").
 	std::string joint;
-	std::vector<std::string> near; // these take the corners that are close to them: cloth and strings stretch
-	float below = 9.0f, within = 0.3f;
+	std::vector<std::string> extraJoints; // nearby vertices bind to these instead, so that cloth can stretch
+	float skinMaxHeight = 9.0f, skinRadius = 0.3f;
 
 	static void Describe(ClassInfo<ShapePart> &c);
 };
 
-// A prop, a house or a whole village, made of simple forms.
+// A procedural model built from primitives: a prop, a house or a whole village.
 class Shape : public Asset
 {
 public:
 	static void Describe(ClassInfo<Shape> &c);
 
 	std::vector<ShapePart> parts;
-	Land *land = nullptr;           // what parts stand on
-	std::vector<Vector3> clearings; // x, z and radius: nothing is scattered there
+	Terrain *terrain = nullptr;           // used for placing parts
+	std::vector<Vector3> clearings; // x, z and radius of areas excluded from scattering
 
-	SurfaceMaterial *material = nullptr; // for renderers that have none of their own
-	bool castsShadows = true;            // grass and ground need none
+	SurfaceMaterial *material = nullptr; // default for renderers without a material
+	bool castsShadows = true;            // off for grass and ground
 
-	// Made at the first call and kept.
+	// Built on first use and cached.
 	const ShapeMesh &Mesh() const;
 
 private:
 	mutable std::optional<ShapeMesh> mesh;
 };
 
-// Makes meshes of shapes. A figure's hang on the joints of its kind. Plain ones have fewer corners and lack small
-// parts: 0 for near ones, 2 for those far away.
-class ShapeMaker
+// Builds meshes from shapes, skinned if given a skeleton. `lod` runs from 0 (full detail) to 2; higher levels use fewer
+// vertices and drop small parts.
+class ShapeBuilder
 {
 public:
-	explicit ShapeMaker(const Skeleton *skeleton = nullptr, int plain = 0) : skeleton(skeleton), plain(plain) {}
+	explicit ShapeBuilder(const Skeleton *skeleton = nullptr, int lod = 0) : skeleton(skeleton), lod(lod) {}
 
-	ShapeMesh Make(const Shape &shape);
+	ShapeMesh Build(const Shape &shape);
 
 private:
-	struct Copy
+	struct Instance
 	{
-		int number;
+		int index;
 		bool isMirrored;
 	};
 
-	ShapeMesh Build(const ShapePart &part);
-	void PaintIt(ShapeMesh &mesh, const ShapePart &part);
-	void Hang(ShapeMesh &mesh, const ShapePart &part, int joint) const;
-	void Place(ShapeMesh &into, const ShapePart &part, Copy copy);
+	ShapeMesh BuildPrimitive(const ShapePart &part);
+	void ApplyVertexColors(ShapeMesh &mesh, const ShapePart &part);
+	void BindToJoints(ShapeMesh &mesh, const ShapePart &part, int joint) const;
+	void AddInstance(ShapeMesh &target, const ShapePart &part, Instance instance);
 
 	const Skeleton *skeleton;
-	const int plain;
-	const Land *land = nullptr;
+	const int lod;
+	const Terrain *terrain = nullptr;
 	std::vector<Vector3> clearings;
 	int depth = 0;
 	Random random{7};

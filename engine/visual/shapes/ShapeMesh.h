@@ -7,51 +7,51 @@
 namespace Talvaro
 {
 
-// One corner of a triangle, with all that the painting of it needs.
-struct ShapeCorner
+// A vertex of a procedural mesh.
+struct ShapeVertex
 {
 	Vector3 position, normal;
-	Vector3 colour{1.0f, 1.0f, 1.0f};
-	float glow = 0.0f, sway = 0.0f; // lit from within at night; moved by the wind, in metres
+	Vector3 color{1.0f, 1.0f, 1.0f};
+	float emission = 0.0f, sway = 0.0f; // emissive strength at night; wind amplitude in metres
 
-	// Figures only: the joint it hangs on, the dye of its wearer and how far up that dye's two colours.
+	// Skinned meshes only: joint index, dye slot and position in the dye's gradient.
 	int joint = 0, dye = 0;
 	float up = 0.0f;
 };
 
-// Triangles with flat or softened faces, built from a few simple forms. Seen from outside their corners run clockwise.
+// A non-indexed triangle list with generators for primitives. Front faces are wound clockwise.
 struct ShapeMesh
 {
-	std::vector<ShapeCorner> corners; // three per triangle
+	std::vector<ShapeVertex> vertices; // three per triangle
 
 	struct Bounds
 	{
 		Vector3 low{1e9f, 1e9f, 1e9f}, high{-1e9f, -1e9f, -1e9f};
-		Vector3 Middle() const { return (low + high) * 0.5f; }
+		Vector3 Center() const { return (low + high) * 0.5f; }
 		Vector3 Size() const { return high - low; }
 	};
-	Bounds Measure() const;
+	Bounds ComputeBounds() const;
 
-	void Triangle(Vector3 a, Vector3 b, Vector3 c);
-	// 0 keeps the faces flat, 1 rounds them.
-	void Soften(float amount);
-	void Add(const ShapeMesh &other, Vector3 at, const Quaternion &turn, Vector3 size);
+	void AddTriangle(Vector3 a, Vector3 b, Vector3 c);
+	// Blends face normals (0) towards averaged vertex normals (1).
+	void SmoothNormals(float amount);
+	void Add(const ShapeMesh &other, Vector3 position, const Quaternion &rotation, Vector3 size);
 
-	// From the foot up. Rows: radius, height, shift forward, depth as a part of the width.
+	// A surface of revolution. Rows, from the bottom up: radius, y, z offset, depth-to-width ratio.
 	static ShapeMesh Lathe(const std::vector<Vector4> &rows, int sides, bool isClosed = true);
-	// Points in x and y, anticlockwise, given thickness along z and bevelled edges.
-	static ShapeMesh Outline(const std::vector<Vector2> &points, float thick, float bevel);
-	// Stands on the ground. All its edges are bevelled.
+	// Extrudes a counter-clockwise polygon in the xy plane along z, with bevelled edges.
+	static ShapeMesh Extrude(const std::vector<Vector2> &points, float thickness, float bevel);
+	// A bevelled box with its base at y = 0.
 	static ShapeMesh Box(Vector3 size, float bevel);
-	// A ball of 20, 80 or 320 faces, pushed in and out by noise: crowns, stones, clouds, heads.
-	static ShapeMesh Blob(float radius, int detail, float rough, float seed);
-	// A band seen from both sides: cloth, grass, rope. Rows: x, y, z and width.
+	// An icosphere displaced by noise.
+	static ShapeMesh Icosphere(float radius, int subdivisions, float roughness, float seed);
+	// A two-sided strip, for cloth, grass or rope. Rows: x, y, z and width.
 	static ShapeMesh Ribbon(const std::vector<Vector4> &rows);
 };
 
-// From 0 to 1 between two numbers, gently at both ends.
+// Hermite interpolation from 0 at `from` to 1 at `to`.
 float SmoothStep(float from, float to, float x);
-// Smooth, from -1 to 1, with bumps about two metres wide.
-float Bumps(Vector3 place);
+// Smooth sum-of-sines noise from -1 to 1, with features about two metres wide.
+float SineNoise(Vector3 position);
 
 }

@@ -6,7 +6,7 @@
 namespace Talvaro
 {
 
-// Shows a shape at the place of its object.
+// Draws a shape at its object's transform.
 class ShapeRenderer : public Renderer
 {
 public:

@@ -1,4 +1,4 @@
-// Lets described classes have members of these kinds. For sources that include Describe.h.
+// Content loading for PaddedVector and Paint fields. Include from sources that use Describe.h.
 #pragma once
 
 #include "engine/core/object/Describe.h"
@@ -7,12 +7,12 @@
 namespace Talvaro
 {
 
-template <> struct ValueTraits<Numbers> : Detail::PlainTraits<Numbers>
+template <> struct ValueTraits<PaddedVector> : Detail::PlainTraits<PaddedVector>
 {
 	static std::string Name() { return "a number or a list of up to four"; }
-	static void Load(Numbers &value, const Json &json, Loader &loader)
+	static void Load(PaddedVector &value, const Json &json, Loader &loader)
 	{
-		value = Numbers();
+		value = PaddedVector();
 		if (json.IsNumber())
 			for (int i = 0; i < 3; ++i)
 				value.numbers[i] = static_cast<float>(json.Number());
@@ -22,7 +22,7 @@ template <> struct ValueTraits<Numbers> : Detail::PlainTraits<Numbers>
 			for (std::size_t i = 0; i < json.Items().size(); ++i)
 				value.numbers[static_cast<int>(i)] = static_cast<float>(json.Items()[i].Number());
 	}
-	static std::string Print(const Numbers &value) { return ValueTraits<Vector4>::Print(value.numbers); }
+	static std::string Print(const PaddedVector &value) { return ValueTraits<Vector4>::Print(value.numbers); }
 };
 
 template <> struct ValueTraits<Paint> : Detail::PlainTraits<Paint>
@@ -33,12 +33,12 @@ template <> struct ValueTraits<Paint> : Detail::PlainTraits<Paint>
 		if (json.IsText())
 			ValueTraits<Dye>::Load(value.dye, json, loader);
 		else
-			ValueTraits<std::vector<Color>>::Load(value.colours, json, loader);
+			ValueTraits<std::vector<Color>>::Load(value.colors, json, loader);
 	}
 	static std::string Print(const Paint &value)
 	{
-		return value.colours.empty() ? std::string(NameOf(value.dye))
-									 : ValueTraits<std::vector<Color>>::Print(value.colours);
+		return value.colors.empty() ? std::string(NameOf(value.dye))
+									 : ValueTraits<std::vector<Color>>::Print(value.colors);
 	}
 };
 

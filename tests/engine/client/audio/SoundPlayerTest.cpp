@@ -16,18 +16,18 @@ namespace
 {
 
 const TestPeer::Files files = {
-	{"Fight.json", R"({"class": "SoundKind", "near": 2, "far": 40, "atOnce": 2, "versions": 4})"},
-	{"Place.json", R"({"class": "SoundKind", "near": 2, "far": 20, "atOnce": 1})"},
-	{"HitWood.json", R"({"class": "SoundClip", "kind": "Fight", "length": 0.3})"},
-	{"Campfire.json", R"({"class": "SoundClip", "kind": "Place", "loop": 14})"},
-	{"Lost.json", R"({"class": "SoundClip", "kind": "Fight"})"},
+	{"Fight.json", R"({"class": "SoundCategory", "minDistance": 2, "maxDistance": 40, "maxVoices": 2, "variations": 4})"},
+	{"Emitter.json", R"({"class": "SoundCategory", "minDistance": 2, "maxDistance": 20, "maxVoices": 1})"},
+	{"HitWood.json", R"({"class": "SoundClip", "category": "Fight", "length": 0.3})"},
+	{"Campfire.json", R"({"class": "SoundClip", "category": "Emitter", "loop": 14})"},
+	{"Lost.json", R"({"class": "SoundClip", "category": "Fight"})"},
 	{"Fire.json", R"({"SoundSource": "Campfire"})"},
 };
 
-// Sounds on OpenAL's null device, which plays to nobody in real time.
-struct Listening : testing::Test
+// Uses OpenAL's null device, which consumes audio in real time without output.
+struct SoundPlayerTest : testing::Test
 {
-	Listening()
+	SoundPlayerTest()
 	{
 		setenv("ALSOFT_DRIVERS", "null", 1);
 		peer.Make<Camera>();
@@ -48,39 +48,39 @@ struct Listening : testing::Test
 
 }
 
-TEST_F(Listening, OnlyTheNearestOfTooManyAreHeard)
+TEST_F(SoundPlayerTest, StealsTheFarthestVoiceAtTheCategoryLimit)
 {
-	Sounds &sounds = peer->Get<Sounds>();
+	AudioSystem &audio = peer->Get<AudioSystem>();
 	SoundClip *hit = peer->content.Find<SoundClip>("HitWood");
-	sounds.PlayAt(hit, {0.0f, 0.0f, 100.0f});
-	EXPECT_EQ(player->Sounding(), 0u) << "too far away";
+	audio.PlayAt(hit, {0.0f, 0.0f, 100.0f});
+	EXPECT_EQ(player->VoiceCount(), 0u) << "too far away";
 	for (const float distance : {10.0f, 5.0f, 20.0f})
-		sounds.PlayAt(hit, {0.0f, 0.0f, distance});
-	EXPECT_EQ(player->Sounding(), 2u);
-	sounds.PlayAt(hit, {0.0f, 0.0f, 1.0f});
+		audio.PlayAt(hit, {0.0f, 0.0f, distance});
+	EXPECT_EQ(player->VoiceCount(), 2u);
+	audio.PlayAt(hit, {0.0f, 0.0f, 1.0f});
 	Run(0.06f); // the one 10 m away fades out
-	EXPECT_EQ(player->Sounding(), 2u);
-	sounds.Play(peer->content.Find<SoundClip>("Lost")); // there is no such file
-	EXPECT_EQ(player->Sounding(), 2u);
+	EXPECT_EQ(player->VoiceCount(), 2u);
+	audio.Play(peer->content.Find<SoundClip>("Lost")); // there is no such file
+	EXPECT_EQ(player->VoiceCount(), 2u);
 }
 
-TEST_F(Listening, LoopsFollowTheirSources)
+TEST_F(SoundPlayerTest, LoopsFollowTheirSources)
 {
 	auto &near = peer.Make<SoundSource>("Fire"), &far = peer.Make<SoundSource>("Fire");
 	near.SetPosition({0.0f, 0.0f, 3.0f});
 	far.SetPosition({0.0f, 0.0f, 9.0f});
-	// A long sound is read beside the game.
-	for (int i = 0; i < 200 && player->Sounding() == 0; ++i)
+	// Long sounds load asynchronously.
+	for (int i = 0; i < 200 && player->VoiceCount() == 0; ++i)
 	{
 		Run(0.02f);
 		std::this_thread::sleep_for(std::chrono::milliseconds(10));
 	}
 	Run(0.2f);
-	EXPECT_EQ(player->Sounding(), 1u) << "one fire at a time";
+	EXPECT_EQ(player->VoiceCount(), 1u) << "one fire at a time";
 	near.Self().Destroy();
 	Run(0.2f);
-	EXPECT_EQ(player->Sounding(), 1u) << "the other one takes over";
+	EXPECT_EQ(player->VoiceCount(), 1u) << "the other one takes over";
 	far.Self().SetActive(false);
 	Run(0.2f);
-	EXPECT_EQ(player->Sounding(), 0u);
+	EXPECT_EQ(player->VoiceCount(), 0u);
 }

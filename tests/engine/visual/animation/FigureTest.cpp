@@ -19,72 +19,72 @@ TestPeer World()
 
 }
 
-// The clips of all figures at the speeds that they promise.
-TEST(Figure, FeetStandStillWhileTheBodyWalks)
+// Each locomotion clip is sampled while moving at its nominal speed.
+TEST(SkinnedRenderer, PlantedFeetDoNotSlide)
 {
 	TestPeer peer = World();
 	const struct
 	{
-		const char *kind, *clip, *foot;
+		const char *rig, *clip, *foot;
 	} cases[] = {{"Human", "Walk", "FootL"},
 				 {"Human", "Run", "FootR"},
 				 {"Human", "WalkLeft", "FootL"},
 				 {"Wolf", "Walk", "ForepawL"}};
 	for (const auto &c : cases)
 	{
-		SCOPED_TRACE(std::string(c.kind) + " " + c.clip);
-		const auto *kind = peer->content.Find<FigureKind>(c.kind);
-		const Clip *clip = kind->FindClip(c.clip);
+		SCOPED_TRACE(std::string(c.rig) + " " + c.clip);
+		const auto *rig = peer->content.Find<CharacterRig>(c.rig);
+		const AnimationClip *clip = rig->FindClip(c.clip);
 		ASSERT_TRUE(clip);
-		const Skeleton &skeleton = kind->GetSkeleton();
-		const int foot = skeleton.Find(c.foot);
+		const Skeleton &skeleton = rig->GetSkeleton();
+		const int foot = skeleton.FindJoint(c.foot);
 		const float step = clip->length / 200.0f;
-		float slid = 0.0f, onGround = 0.0f;
-		Vector3 before = skeleton.Where(clip->At(0.0f), foot).at;
+		float slideDistance = 0.0f, onGround = 0.0f;
+		Vector3 previous = skeleton.ModelTransform(clip->Sample(0.0f), foot).position;
 		for (float time = step; time < clip->length; time += step)
 		{
-			const Vector3 now = skeleton.Where(clip->At(time), foot).at;
-			const Vector3 way = now - before + clip->speed * step; // over the ground
-			if (now.y < skeleton.Joints()[foot].at.y + 0.005f)
+			const Vector3 now = skeleton.ModelTransform(clip->Sample(time), foot).position;
+			const Vector3 groundMotion = now - previous + clip->speed * step; // in world space
+			if (now.y < skeleton.Joints()[foot].position.y + 0.005f)
 			{
-				slid += Length({way.x, 0.0f, way.z});
+				slideDistance += Length({groundMotion.x, 0.0f, groundMotion.z});
 				onGround += step;
 			}
-			before = now;
+			previous = now;
 		}
 		EXPECT_GT(onGround, clip->length * 0.1f);
-		EXPECT_LT(slid, 0.1f * Length(clip->speed) * onGround);
+		EXPECT_LT(slideDistance, 0.1f * Length(clip->speed) * onGround);
 	}
 }
 
-TEST(Figure, ASeedGivesThePersonItsLooks)
+TEST(SkinnedRenderer, SeedDeterminesAppearance)
 {
 	TestPeer peer = World();
-	Figure &first = peer.Make<Figure>(), &second = peer.Make<Figure>();
-	first.kind = second.kind = peer->content.Find<FigureKind>("Human");
+	SkinnedRenderer &first = peer.Make<SkinnedRenderer>(), &second = peer.Make<SkinnedRenderer>();
+	first.rig = second.rig = peer->content.Find<CharacterRig>("Human");
 	first.seed = second.seed = 12;
-	EXPECT_EQ(first.Appear().pieces, second.Appear().pieces);
-	EXPECT_EQ(first.Appear().height, second.Appear().height);
+	EXPECT_EQ(first.ResolveAppearance().pieces, second.ResolveAppearance().pieces);
+	EXPECT_EQ(first.ResolveAppearance().height, second.ResolveAppearance().height);
 	second.seed = 13;
 	second.height = 0.7f;
 	second.dyes["Scarf"] = {{1.0f, 0.0f, 0.0f, 1.0f}};
-	EXPECT_NE(first.Appear().dyes, second.Appear().dyes);
-	EXPECT_EQ(second.Appear().height, 0.7f);
-	EXPECT_EQ(second.Appear().dyes[static_cast<int>(Dye::Scarf) * 2], Vector4(1.0f, 0.0f, 0.0f, 1.0f));
+	EXPECT_NE(first.ResolveAppearance().dyes, second.ResolveAppearance().dyes);
+	EXPECT_EQ(second.ResolveAppearance().height, 0.7f);
+	EXPECT_EQ(second.ResolveAppearance().dyes[static_cast<int>(Dye::Scarf) * 2], Vector4(1.0f, 0.0f, 0.0f, 1.0f));
 }
 
-TEST(Figure, ClipsBringTheirThingsAlong)
+TEST(SkinnedRenderer, ClipsSetTheirProps)
 {
 	TestPeer peer = World();
-	Figure &archer = peer.Make<Figure>();
-	archer.kind = peer->content.Find<FigureKind>("Human");
+	SkinnedRenderer &archer = peer.Make<SkinnedRenderer>();
+	archer.rig = peer->content.Find<CharacterRig>("Human");
 	archer.Play("Shoot");
-	EXPECT_EQ(archer.Holds().front(), "Bow");
-	const Clip *shot = archer.GetPerformer()->Whole();
+	EXPECT_EQ(archer.Props().front(), "Bow");
+	const AnimationClip *shot = archer.GetAnimationPlayer()->BaseClip();
 	EXPECT_NEAR(shot->length, 1.7f, 0.01f);
-	EXPECT_NEAR(shot->hit, 1.05f, 0.01f);
-	EXPECT_THAT(shot->HoldsAt(shot->hit - 0.1f), testing::Contains("Arrow"));
-	EXPECT_THAT(shot->HoldsAt(shot->hit + 0.1f), testing::Not(testing::Contains("Arrow")));
+	EXPECT_NEAR(shot->hitTime, 1.05f, 0.01f);
+	EXPECT_THAT(shot->PropsAt(shot->hitTime - 0.1f), testing::Contains("Arrow"));
+	EXPECT_THAT(shot->PropsAt(shot->hitTime + 0.1f), testing::Not(testing::Contains("Arrow")));
 	archer.Play("NoSuchClip");
-	EXPECT_EQ(archer.GetPerformer()->Whole(), shot);
+	EXPECT_EQ(archer.GetAnimationPlayer()->BaseClip(), shot);
 }

@@ -11,14 +11,14 @@ using namespace Talvaro;
 namespace
 {
 
-void ExpectNear(Vector3 value, Vector3 wanted)
+void ExpectNear(Vector3 value, Vector3 expected)
 {
-	EXPECT_LT(Distance(value, wanted), 0.01f) << value.x << ' ' << value.y << ' ' << value.z;
+	EXPECT_LT(Distance(value, expected), 0.01f) << value.x << ' ' << value.y << ' ' << value.z;
 }
 
 }
 
-TEST(Camera, TellsScreenAndWorldApart)
+TEST(Camera, ConvertsBetweenScreenAndWorld)
 {
 	TestPeer peer;
 	peer->Get<Screen>() = {.width = 800, .height = 400};
@@ -30,7 +30,7 @@ TEST(Camera, TellsScreenAndWorldApart)
 	const struct
 	{
 		const char *what;
-		bool isFlat;
+		bool isOrthographic;
 		Vector4 viewport;
 		Vector3 world, screen;
 	} cases[] = {
@@ -42,18 +42,18 @@ TEST(Camera, TellsScreenAndWorldApart)
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(c.what);
-		camera.isOrthographic = c.isFlat;
+		camera.isOrthographic = c.isOrthographic;
 		camera.viewport = c.viewport;
 		ExpectNear(camera.WorldToScreen(c.world), c.screen);
 		ExpectNear(camera.ScreenToWorld(c.screen), c.world);
 		const Ray ray = camera.ScreenPointToRay(c.screen);
-		const Vector3 way = c.world - ray.origin;
-		ExpectNear(ray.origin + ray.direction * Length(way), c.world);
+		const Vector3 toPoint = c.world - ray.origin;
+		ExpectNear(ray.origin + ray.direction * Length(toPoint), c.world);
 	}
 	EXPECT_LT(camera.WorldToScreen({5.0f, 2.0f, 0.0f}).z, 0.0f) << "behind the camera";
 }
 
-TEST(Camera, TheTaggedOneIsTheMainOne)
+TEST(Camera, MainPrefersTheTaggedCamera)
 {
 	TestPeer peer;
 	EXPECT_EQ(Camera::Main(*peer), nullptr);
