@@ -34,6 +34,13 @@ float ApplyEasing(Ease ease, float t)
 	}
 }
 
+// The joint name of a "<joint>.translation" channel; empty for other channels.
+std::string_view TranslatedJoint(std::string_view channel)
+{
+	constexpr std::string_view suffix = ".translation";
+	return channel.ends_with(suffix) ? channel.substr(0, channel.size() - suffix.size()) : std::string_view();
+}
+
 // The shortest-arc rotation from one direction to another.
 Quaternion FromToRotation(Vector3 from, Vector3 to)
 {
@@ -96,9 +103,11 @@ Pose Pose::Blend(const Pose &a, const Pose &b, float t)
 {
 	Pose blended;
 	blended.rootOffset = Lerp(a.rootOffset, b.rootOffset, t);
-	blended.pull = Lerp(a.pull, b.pull, t);
 	for (int i = 0; i < MaxJoints; ++i)
+	{
+		blended.translations[i] = Lerp(a.translations[i], b.translations[i], t);
 		blended.rotations[i] = Lerp(a.rotations[i], b.rotations[i], t);
+	}
 	return blended;
 }
 
@@ -138,16 +147,17 @@ Skeleton::JointTransform Skeleton::ModelTransform(const Pose &pose, int index) c
 {
 	const Joint &joint = joints[index];
 	if (joint.parent < 0)
-		return {joint.position + pose.rootOffset, pose.rotations[index]};
+		return {joint.position + pose.rootOffset + pose.translations[index], pose.rotations[index]};
 	const JointTransform parent = ModelTransform(pose, joint.parent);
-	return {parent.position + parent.rotation * (joint.position - joints[joint.parent].position), parent.rotation * pose.rotations[index]};
+	const Vector3 local = joint.position - joints[joint.parent].position + pose.translations[index];
+	return {parent.position + parent.rotation * local, parent.rotation * pose.rotations[index]};
 }
 
 void Skeleton::SolveTwoBoneIk(const Limb &limb, Vector3 target, float weight, Pose &pose) const
 {
 	const Joint &upperJoint = joints[limb.upper];
 	const JointTransform parent = ModelTransform(pose, upperJoint.parent);
-	const Vector3 root = parent.position + parent.rotation * (upperJoint.position - joints[upperJoint.parent].position);
+	const Vector3 root = ModelTransform(pose, limb.upper).position;
 	const Vector3 toTarget = glm::inverse(parent.rotation) * (target - root);
 	const Vector3 upper = joints[limb.lower].position - upperJoint.position, lower = joints[limb.end].position - joints[limb.lower].position;
 	const float a = Length(upper), b = Length(lower), distance = std::clamp(Length(toTarget), 0.1f, 0.998f * (a + b));
@@ -175,12 +185,11 @@ void Skeleton::ComputeSkinningMatrices(const Pose &pose, const Proportions &prop
 			rotation = FromEuler({-joint.side * std::min(glm::degrees(angle), 95.0f), 0.0f, thigh.x * 40.0f});
 		}
 		if (joint.parent < 0)
-			modelSpace[i] = {joint.position + pose.rootOffset, rotation};
+			modelSpace[i] = {joint.position + pose.rootOffset + pose.translations[i], rotation};
 		else
 		{
 			const JointTransform &parent = modelSpace[joint.parent];
-			const Vector3 pull = joint.name == "String" ? pose.pull : Zero;
-			modelSpace[i].position = parent.position + parent.rotation * ((joint.position - joints[joint.parent].position) * widthScale + pull);
+			modelSpace[i].position = parent.position + parent.rotation * ((joint.position - joints[joint.parent].position) * widthScale + pose.translations[i]);
 			modelSpace[i].rotation = parent.rotation * rotation;
 		}
 		const Vector3 scale = joint.name == "Head" ? Vector3(proportions.head) : joint.isRigid ? One : widthScale;
@@ -249,8 +258,8 @@ void AnimationClip::ApplyKey(const KeyData &data, const std::map<std::string, Ke
 		const auto limb = std::ranges::find(skeleton->Limbs(), channel, &Skeleton::Limb::name);
 		if (channel == "RootOffset")
 			key.rootOffset = Vector3(value);
-		else if (channel == "Pull")
-			key.pull = Vector3(value);
+		else if (const int translated = skeleton->FindJoint(TranslatedJoint(channel)); translated >= 0)
+			key.translations[translated] = Vector3(value);
 		else if (const int joint = skeleton->FindJoint(channel); joint >= 0)
 			key.rotations[joint] = Vector3(value);
 		else if (limb == skeleton->Limbs().end())
@@ -274,7 +283,10 @@ AnimationClip::Key AnimationClip::Mirrored(const Key &key) const
 	other.rootOffset.x = -key.rootOffset.x;
 	for (std::size_t i = 0; i < skeleton->Joints().size(); ++i)
 		if (const int joint = skeleton->FindJoint(oppositeName(skeleton->Joints()[i].name)); joint >= 0)
+		{
+			other.translations[joint] = key.translations[i] * Vector3(-1.0f, 1.0f, 1.0f);
 			other.rotations[joint] = key.rotations[i] * Vector3(1.0f, -1.0f, -1.0f);
+		}
 	const auto &limbs = skeleton->Limbs();
 	for (std::size_t i = 0; i < limbs.size(); ++i)
 		if (const auto limb = std::ranges::find(limbs, oppositeName(limbs[i].name), &Skeleton::Limb::name);
@@ -292,7 +304,8 @@ AnimationClip::Key AnimationClip::Interpolate(float seconds) const
 	const float t = ApplyEasing(b.ease, (seconds - a.time) / (b.time - a.time));
 	Key key;
 	key.rootOffset = Lerp(a.rootOffset, b.rootOffset, t);
-	key.pull = Lerp(a.pull, b.pull, t);
+	for (int i = 0; i < MaxJoints; ++i)
+		key.translations[i] = Lerp(a.translations[i], b.translations[i], t);
 	for (int i = 0; i < MaxJoints; ++i)
 		for (int axis = 0; axis < 3; ++axis) // shortest path, so that rotations can wrap past 360 degrees
 			key.rotations[i][axis] = a.rotations[i][axis] + t * std::remainder(b.rotations[i][axis] - a.rotations[i][axis], 360.0f);
@@ -326,7 +339,7 @@ Pose AnimationClip::SolvePose(const Key &key) const
 	const auto &limbs = skeleton->Limbs();
 	Pose pose;
 	pose.rootOffset = key.rootOffset;
-	pose.pull = key.pull;
+	pose.translations = key.translations;
 	for (std::size_t i = 0; i < joints.size(); ++i)
 		pose.rotations[i] = FromEuler(key.rotations[i]);
 
@@ -435,8 +448,10 @@ Pose AnimationPlayer::Evaluate() const
 	const float weight = 1.0f - SmoothStep(0.0f, fadeOutDuration, upperBody.time - fadeOutStart);
 	for (std::size_t i = 0; i < skeleton->Joints().size(); ++i)
 		if (skeleton->Joints()[i].isUpperBody)
+		{
+			pose.translations[i] = Lerp(pose.translations[i], upper.translations[i], weight);
 			pose.rotations[i] = Lerp(pose.rotations[i], upper.rotations[i], weight);
-	pose.pull = Lerp(pose.pull, upper.pull, weight);
+		}
 	return pose;
 }
 

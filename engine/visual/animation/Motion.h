@@ -85,7 +85,7 @@ struct ClipData
 struct Pose
 {
 	Vector3 rootOffset = Zero; // metres
-	Vector3 pull = Zero; // offsets from the bind pose, metres
+	std::array<Vector3, MaxJoints> translations{}; // offsets from the bind pose, metres
 	std::array<Quaternion, MaxJoints> rotations;
 
 	Pose() { rotations.fill(NoRotation); }
@@ -166,7 +166,8 @@ private:
 	{
 		float time = 0.0f;
 		Ease ease = Ease::Smooth;
-		Vector3 rootOffset = Zero, pull = Zero;
+		Vector3 rootOffset = Zero;
+		std::array<Vector3, MaxJoints> translations{};
 		std::array<Vector3, MaxJoints> rotations{}; // Euler angles, degrees
 		std::array<Vector4, MaxLimbs> ikTargets{};  // w is the IK weight
 	};

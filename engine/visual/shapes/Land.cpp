@@ -9,6 +9,12 @@
 namespace Talvaro
 {
 
+void TerrainBasin::Describe(ClassInfo<TerrainBasin> &c)
+{
+	c.Field("center", &TerrainBasin::center);
+	c.Field("radii", &TerrainBasin::radii);
+}
+
 void TerrainStamp::Describe(ClassInfo<TerrainStamp> &c)
 {
 	c.Field("center", &TerrainStamp::center);
@@ -24,7 +30,7 @@ void Terrain::Describe(ClassInfo<Terrain> &c)
 	c.Field("hills", &Terrain::hills);
 	c.Field("mountains", &Terrain::mountains);
 	c.Field("center", &Terrain::center);
-	c.Field("pond", &Terrain::pond);
+	c.Field("basins", &Terrain::basins);
 	c.Field("pathWidth", &Terrain::pathWidth);
 	c.Field("stamps", &Terrain::stamps);
 	c.Field("sides", &Terrain::sides);
@@ -44,8 +50,10 @@ float Terrain::Height(float x, float z) const
 	const float range = std::abs(std::sin(angle * 2.7f + 0.75f));
 	const float peak = std::abs(std::sin(angle * 7.1f + distance * 0.006f));
 	const float ridge = 1.0f - 0.5f * range - 0.3f * peak + 0.07f * std::sin(angle * 41.0f);
-	const float bank =
-		pond.z > 0.0f ? SmoothStep(0.45f, 1.25f, std::hypot((x - pond.x) / pond.z, (z - pond.y) / pond.w)) : 1.0f;
+	float bank = 1.0f;
+	for (const TerrainBasin &basin : basins)
+		bank *= SmoothStep(0.45f, 1.25f,
+						   std::hypot((x - basin.center.x) / basin.radii.x, (z - basin.center.y) / basin.radii.y));
 	const float hillHeight = SmoothStep(35.0f, 200.0f, distance) * hills * ridge;
 	const float mountainHeight = SmoothStep(170.0f, 650.0f, distance) * mountains * ridge * ridge;
 	float height = -1.1f + (1.55f + 0.45f * lowFrequency + 0.25f * highFrequency) * bank + hillHeight + mountainHeight;

@@ -9,6 +9,15 @@
 namespace Talvaro
 {
 
+// An elliptical depression with gentle banks, in which the plain sinks to its base level.
+struct TerrainBasin
+{
+	Vector2 center{0.0f, 0.0f}; // x and z
+	Vector2 radii{5.0f, 5.0f};  // along x and z
+
+	static void Describe(ClassInfo<TerrainBasin> &c);
+};
+
 // An elliptical area blended towards a fixed height, such as a lake bed, a ravine or a mound.
 struct TerrainStamp
 {
@@ -30,7 +39,7 @@ public:
 	float radius = 800.0f;
 	float hills = 9.0f, mountains = 120.0f; // metres
 	Vector2 center{0.0f, 10.0f};            // x and z of the plain
-	Vector4 pond{-8.5f, 8.0f, 5.5f, 4.0f};  // applied before the stamps
+	std::vector<TerrainBasin> basins;       // applied before the stamps
 	float pathWidth = 1.0f;                 // 0: no path
 	std::vector<TerrainStamp> stamps;      // applied in order
 	int sides = 100;                        // segments per ring of the mesh

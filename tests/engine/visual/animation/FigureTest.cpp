@@ -85,6 +85,8 @@ TEST(SkinnedRenderer, ClipsSetTheirProps)
 	EXPECT_NEAR(shot->hitTime, 1.05f, 0.01f);
 	EXPECT_THAT(shot->PropsAt(shot->hitTime - 0.1f), testing::Contains("Arrow"));
 	EXPECT_THAT(shot->PropsAt(shot->hitTime + 0.1f), testing::Not(testing::Contains("Arrow")));
+	const int string = archer.rig->GetSkeleton().FindJoint("String");
+	EXPECT_NEAR(shot->Sample(shot->hitTime).translations[string].y, 0.5f, 0.001f) << "the bow is fully drawn";
 	archer.Play("NoSuchClip");
 	EXPECT_EQ(archer.GetAnimationPlayer()->BaseClip(), shot);
 }
