@@ -6,7 +6,7 @@
 #include <Ogre.h>
 
 #include "benches/Figures.h"
-#include "engine/client/scene/Meshes.h"
+#include "engine/client/scene/MeshUpload.h"
 #include "engine/client/scene/SceneView.h"
 #include "engine/client/ui/ScreenPainter.h"
 #include "engine/client/window/GameWindow.h"

@@ -1,7 +1,7 @@
 #include "engine/visual/RegisterVisual.h"
 
 #include "engine/core/object/Describe.h"
-#include "engine/visual/animation/Figure.h"
+#include "engine/visual/animation/SkinnedRenderer.h"
 #include "engine/visual/audio/SoundSource.h"
 #include "engine/visual/scene/Camera.h"
 #include "engine/visual/scene/Light.h"
@@ -9,8 +9,8 @@
 #include "engine/visual/scene/Outline.h"
 #include "engine/visual/scene/ParticleSource.h"
 #include "engine/visual/scene/Sky.h"
-#include "engine/visual/shapes/Land.h"
 #include "engine/visual/shapes/ShapeRenderer.h"
+#include "engine/visual/shapes/Terrain.h"
 
 namespace Talvaro
 {

@@ -7,7 +7,7 @@
 #include <glm/geometric.hpp>
 
 #include "engine/core/object/Describe.h"
-#include "engine/visual/animation/Figure.h"
+#include "engine/visual/animation/SkinnedRenderer.h"
 #include "entity/base/BaseGameEntity.h"
 #include "entity/movement/RigidBodyEntityMovement2D.h"
 

@@ -4,10 +4,10 @@
 #include <cmath>
 #include <cstring>
 
-#include "engine/client/scene/FigureView.h"
-#include "engine/client/scene/Meshes.h"
-#include "engine/client/scene/ShapeView.h"
-#include "engine/client/scene/Sparks.h"
+#include "engine/client/scene/MeshUpload.h"
+#include "engine/client/scene/ParticleRenderer.h"
+#include "engine/client/scene/ShapeProxy.h"
+#include "engine/client/scene/SkinnedProxy.h"
 #include "engine/client/window/Graphics.h"
 #include "engine/core/scene/Application.h"
 #include "engine/visual/scene/Camera.h"

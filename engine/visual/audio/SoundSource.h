@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "engine/core/object/Event.h"
-#include "engine/visual/audio/Sound.h"
+#include "engine/visual/audio/SoundClip.h"
 #include "engine/visual/scene/Visual.h"
 
 namespace Talvaro

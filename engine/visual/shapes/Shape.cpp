@@ -5,10 +5,10 @@
 
 #include "engine/core/object/Describe.h"
 #include "engine/core/text/Log.h"
-#include "engine/visual/animation/Motion.h"
+#include "engine/visual/animation/SkeletalAnimation.h"
 #include "engine/visual/scene/SurfaceMaterial.h"
-#include "engine/visual/shapes/Land.h"
 #include "engine/visual/shapes/ShapeTraits.inl"
+#include "engine/visual/shapes/Terrain.h"
 
 namespace Talvaro
 {

@@ -6,8 +6,8 @@
 #include "engine/visual/scene/Light.h"
 #include "engine/visual/scene/ParticleSource.h"
 #include "engine/visual/scene/Sky.h"
-#include "engine/visual/shapes/Land.h"
 #include "engine/visual/shapes/ShapeRenderer.h"
+#include "engine/visual/shapes/Terrain.h"
 #include "tests/support/TestPeer.h"
 
 using namespace Talvaro;

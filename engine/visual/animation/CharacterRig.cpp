@@ -1,7 +1,7 @@
-#include "engine/visual/animation/FigureKind.h"
+#include "engine/visual/animation/CharacterRig.h"
 
 #include "engine/core/text/Log.h"
-#include "engine/visual/animation/MotionTraits.inl"
+#include "engine/visual/animation/AnimationTraits.inl"
 
 namespace Talvaro
 {

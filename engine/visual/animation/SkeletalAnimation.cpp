@@ -1,4 +1,4 @@
-#include "engine/visual/animation/Motion.h"
+#include "engine/visual/animation/SkeletalAnimation.h"
 
 #include <algorithm>
 #include <cmath>
@@ -9,7 +9,7 @@
 #include <glm/gtc/matrix_transform.hpp>
 
 #include "engine/core/text/Log.h"
-#include "engine/visual/animation/MotionTraits.inl"
+#include "engine/visual/animation/AnimationTraits.inl"
 
 namespace Talvaro
 {

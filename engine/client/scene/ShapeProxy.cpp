@@ -1,4 +1,4 @@
-#include "engine/client/scene/ShapeView.h"
+#include "engine/client/scene/ShapeProxy.h"
 
 #include "engine/client/scene/SceneView.h"
 #include "engine/visual/scene/Outline.h"

@@ -1,4 +1,4 @@
-#include "engine/visual/animation/Figure.h"
+#include "engine/visual/animation/SkinnedRenderer.h"
 
 #include "engine/core/math/Random.h"
 #include "engine/core/object/Describe.h"

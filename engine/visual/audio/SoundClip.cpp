@@ -1,4 +1,4 @@
-#include "engine/visual/audio/Sound.h"
+#include "engine/visual/audio/SoundClip.h"
 
 #include "engine/core/object/Describe.h"
 

@@ -1,4 +1,4 @@
-#include "engine/client/scene/Sparks.h"
+#include "engine/client/scene/ParticleRenderer.h"
 
 #include <cmath>
 

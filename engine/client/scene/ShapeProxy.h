@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/client/scene/PlacedView.h"
+#include "engine/client/scene/NodeProxy.h"
 
 namespace Talvaro
 {

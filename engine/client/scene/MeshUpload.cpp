@@ -1,4 +1,4 @@
-#include "engine/client/scene/Meshes.h"
+#include "engine/client/scene/MeshUpload.h"
 
 #include <cstring>
 #include <string_view>

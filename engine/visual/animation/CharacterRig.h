@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "engine/core/content/Content.h"
-#include "engine/visual/animation/Motion.h"
+#include "engine/visual/animation/SkeletalAnimation.h"
 
 namespace Talvaro
 {

@@ -1,4 +1,4 @@
-#include "engine/client/scene/FigureView.h"
+#include "engine/client/scene/SkinnedProxy.h"
 
 #include "engine/client/scene/SceneView.h"
 #include "engine/client/window/Graphics.h"

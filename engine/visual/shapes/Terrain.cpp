@@ -1,4 +1,4 @@
-#include "engine/visual/shapes/Land.h"
+#include "engine/visual/shapes/Terrain.h"
 
 #include <cmath>
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/core/object/Describe.h"
-#include "engine/visual/animation/Motion.h"
+#include "engine/visual/animation/SkeletalAnimation.h"
 
 namespace Talvaro
 {

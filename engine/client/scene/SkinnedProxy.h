@@ -2,9 +2,9 @@
 
 #include <array>
 
-#include "engine/client/scene/Meshes.h"
-#include "engine/client/scene/PlacedView.h"
-#include "engine/visual/animation/Figure.h"
+#include "engine/client/scene/MeshUpload.h"
+#include "engine/client/scene/NodeProxy.h"
+#include "engine/visual/animation/SkinnedRenderer.h"
 
 namespace Talvaro
 {

@@ -1,4 +1,4 @@
-#include "engine/visual/animation/Figure.h"
+#include "engine/visual/animation/SkinnedRenderer.h"
 
 #include <gmock/gmock.h>
 

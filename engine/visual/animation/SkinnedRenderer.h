@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/visual/animation/FigureKind.h"
+#include "engine/visual/animation/CharacterRig.h"
 #include "engine/visual/scene/Renderer.h"
 
 namespace Talvaro

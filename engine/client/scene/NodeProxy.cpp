@@ -1,4 +1,4 @@
-#include "engine/client/scene/PlacedView.h"
+#include "engine/client/scene/NodeProxy.h"
 
 #include "engine/client/window/Graphics.h"
 #include "engine/core/object/EnumNames.h"
