@@ -103,9 +103,9 @@ public:
 				if (event.type == ENET_EVENT_TYPE_CONNECT)
 				{
 					NetWriter hello;
-					hello.Value(ProtocolNumber);
+					hello.Value(ProtocolVersion);
 					hello.Value(std::uint64_t{0});
-					Send(client, FirstLayerMessage, hello, true);
+					Send(client, FirstReservedMessage, hello, true);
 				}
 				if (event.type != ENET_EVENT_TYPE_RECEIVE)
 					continue;
@@ -115,8 +115,8 @@ public:
 		// Stagger the acks over four frames.
 		NetWriter ack;
 		for (std::size_t i = ++frame % 4; i < clients.size(); i += 4)
-			if (ack.Clear(); clients[i].stream.WriteReceipt(ack, now))
-				Send(clients[i], static_cast<std::uint16_t>(LayerMessage::Receipt), ack, false);
+			if (ack.Clear(); clients[i].stream.WriteAck(ack, now))
+				Send(clients[i], static_cast<std::uint16_t>(ReplicationMessage::Ack), ack, false);
 		for (ENetHost *host : hosts)
 			enet_host_flush(host);
 	}
@@ -132,7 +132,7 @@ public:
 				call.Value(client.own);
 				call.Value(function);
 				writeArguments(call, i);
-				Send(client, static_cast<std::uint16_t>(LayerMessage::Call), call, true);
+				Send(client, static_cast<std::uint16_t>(ReplicationMessage::Call), call, true);
 			}
 	}
 
@@ -152,7 +152,7 @@ public:
 		call.Value(std::uint8_t{0});
 		for (int i = 0; i < 5000; ++i)
 		{
-			Send(clients[0], static_cast<std::uint16_t>(LayerMessage::Call), call, i % 2 == 0);
+			Send(clients[0], static_cast<std::uint16_t>(ReplicationMessage::Call), call, i % 2 == 0);
 			if (i % 20 == 0)
 				enet_host_flush(hosts[0]);
 		}
@@ -185,21 +185,21 @@ private:
 	{
 		for (NetReader reader(packet); !reader.IsAtEnd();)
 		{
-			NetReader message(reader.Take(reader.ReadPacked<std::uint32_t>()));
-			const auto id = static_cast<LayerMessage>(message.ReadPacked<std::uint16_t>());
-			if (id == LayerMessage::State)
-				client.stream.Accept(client.stream.Open(message));
-			if (id == LayerMessage::Spawn)
+			NetReader message(reader.ReadBytes(reader.ReadPacked<std::uint32_t>()));
+			const auto id = static_cast<ReplicationMessage>(message.ReadPacked<std::uint16_t>());
+			if (id == ReplicationMessage::State)
+				client.stream.Acknowledge(client.stream.ReadSequence(message));
+			if (id == ReplicationMessage::Spawn)
 			{
 				const auto object = message.Read<ObjectId>();
 				if (message.Read<std::uint8_t>() & 2)
 					client.own = object;
 			}
-			if (id != LayerMessage::SceneChange)
+			if (id != ReplicationMessage::SceneChange)
 				continue;
 			NetWriter ready;
 			ready.Value(message.Read<std::uint32_t>());
-			Send(client, static_cast<std::uint16_t>(LayerMessage::Ready), ready, true);
+			Send(client, static_cast<std::uint16_t>(ReplicationMessage::Ready), ready, true);
 		}
 	}
 

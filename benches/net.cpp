@@ -18,7 +18,7 @@ using namespace Talvaro;
 namespace
 {
 
-constexpr double step = 0.05; // 20 updates a second
+constexpr double step = 0.05; // 20 ticks per second
 
 struct Item
 {
@@ -34,7 +34,7 @@ template <class Stream> void Serialize(Stream &stream, Item &item)
 	stream.Packed(item.amount);
 }
 
-// As much as a character tells everybody: his names, numbers and what he wears.
+// Replicates about as much public state as a character: names, stats and equipment.
 class Walker : public NetworkBehaviour
 {
 public:
@@ -43,17 +43,17 @@ public:
 	SyncField<std::string> title, guild, id;
 	SyncField<std::int32_t> dataId, hp, mp, food, water, party;
 	SyncField<std::uint8_t> movement;
-	SyncList<Item> worn;
-	Vector3 home = Zero, way = Zero;
+	SyncList<Item> equipment;
+	Vector3 home = Zero, velocity = Zero;
 
-	void Dress(int number)
+	void Populate(int number)
 	{
 		title = "Walker number " + std::to_string(number);
 		guild = "Keepers of the bees";
 		id = "a1b2c3d4";
 		dataId = hp = mp = food = water = party = 1000 + number;
 		for (int i = 0; i < 8; ++i)
-			worn.Add({"x7y8z9w0", 123456789 * i, 3, 1});
+			equipment.Add({"x7y8z9w0", 123456789 * i, 3, 1});
 	}
 
 protected:
@@ -64,19 +64,19 @@ protected:
 		for (SyncField<std::int32_t> *field : {&dataId, &hp, &mp, &food, &water, &party})
 			net.Field(*field, {.channel = Channel::Reliable});
 		net.Field(movement, {.channel = Channel::Sequenced});
-		net.List(worn);
+		net.List(equipment);
 	}
 };
 
-// A server with players and others who walk about in villages. Whoever lives in one sees all of it and nothing else, so
-// that large worlds are exactly as dense as small ones.
+// A server with players and NPCs that wander in villages. A player observes their whole village and nothing else, so
+// large and small worlds have the same density.
 class World
 {
 public:
-	World(int villages, int playersInEach, int othersInEach)
+	World(int villages, int playersPerVillage, int npcsPerVillage)
 		: peer({{"Walker.json", R"({"Walker": {}, "NetworkTransform": {}})"}})
 	{
-		const int players = villages * playersInEach;
+		const int players = villages * playersPerVillage;
 		manager = &SceneObject::Make(*peer, "Manager").Add<NetworkGameManager>();
 		manager->networkPort = 0;
 		manager->maxConnections = players;
@@ -86,14 +86,14 @@ public:
 		crowd = std::make_unique<SimulatedClients>(players, manager->Port());
 		for (int i = 0; i < 5000 && CountReady() < players; ++i)
 			Frame();
-		for (int i = 0; i < players + villages * othersInEach; ++i)
+		for (int i = 0; i < players + villages * npcsPerVillage; ++i)
 		{
 			const int village = i % villages;
 			const Vector3 home(300.0f * static_cast<float>(village % 32), 0.0f,
 							   300.0f * static_cast<float>(village / 32));
 			auto &walker = Instantiate(*peer->content.Template<Walker>("Walker"), home);
 			walker.home = home;
-			walker.Dress(i);
+			walker.Populate(i);
 			manager->Spawn(walker.Self(),
 						   i < players ? manager->Players()[static_cast<std::size_t>(i)].connection : NoConnection);
 			walkers.push_back(&walker);
@@ -106,20 +106,20 @@ public:
 											  [](const NetworkPlayer &player) { return player.isReady; }));
 	}
 
-	// One update; gives what the server used of the processor for it.
+	// Runs one tick and returns the server's CPU time for it.
 	double Frame()
 	{
 		for (const Ref<Walker> &reference : walkers)
 		{
 			Walker *walker = reference;
 			if (!walker)
-				continue; // went with his player
-			if (peer->random.Range(0, 40) == 0 || walker->way == Zero)
-				walker->way = peer->random.OnSphere() * Vector3(0.2f, 0.0f, 0.2f);
-			Vector3 place = walker->Position() + walker->way - walker->home;
-			place.x = std::clamp(place.x, -15.0f, 15.0f);
-			place.z = std::clamp(place.z, -15.0f, 15.0f);
-			walker->Self().SetPlace(walker->home + place, LookRotation(walker->way));
+				continue; // destroyed when its player disconnected
+			if (peer->random.Range(0, 40) == 0 || walker->velocity == Zero)
+				walker->velocity = peer->random.OnSphere() * Vector3(0.2f, 0.0f, 0.2f);
+			Vector3 offset = walker->Position() + walker->velocity - walker->home;
+			offset.x = std::clamp(offset.x, -15.0f, 15.0f);
+			offset.z = std::clamp(offset.z, -15.0f, 15.0f);
+			walker->Self().SetPlace(walker->home + offset, LookRotation(walker->velocity));
 		}
 		sent.clear();
 		const double before = ThreadCpuTime();
@@ -152,55 +152,55 @@ std::size_t Bytes(const std::vector<SentPacket> &sent)
 	return sum;
 }
 
-void Large(Figures &figures)
+void MeasureScaling(Figures &figures)
 {
 	World small(13, 8, 40), world(125, 8, 40);
 	small.Frames(60);
 	world.Frames(60);
-	// In turns, so that a slow moment of the machine meets both.
-	std::vector<double> few, many;
+	// Interleaved, so that noise on the machine affects both equally.
+	std::vector<double> smallTimes, largeTimes;
 	for (int i = 0; i < 8; ++i)
-		for (auto [times, meadow] : {std::pair(&few, &small), std::pair(&many, &world)})
+		for (auto [times, measured] : {std::pair(&smallTimes, &small), std::pair(&largeTimes, &world)})
 		{
-			meadow->Frames(5);
+			measured->Frames(5);
 			for (int frame = 0; frame < 25; ++frame)
-				times->push_back(meadow->Frame());
+				times->push_back(measured->Frame());
 		}
-	const double whole = LowPercentile(many);
+	const double engineTime = LowPercentile(largeTimes);
 	const auto packets = world.sent;
 	const double bare = BareEnetFrameTime(packets, 1000);
-	figures.Add("1,000 players and 5,000 others to the bare packets", whole / bare, 3.0);
-	figures.Add("cost of a player among 1,000 to one among 100", whole / 1000.0 / (LowPercentile(few) / 104.0), 1.25);
+	figures.Add("tick with 1,000 players and 5,000 NPCs vs. bare ENet", engineTime / bare, 3.0);
+	figures.Add("cost per player at 1,000 players vs. at 100", engineTime / 1000.0 / (LowPercentile(smallTimes) / 104.0), 1.25);
 
-	std::vector<double> quiet, loud;
+	std::vector<double> quiet, flooded;
 	for (int i = 0; i < 100; ++i)
 	{
 		quiet.push_back(world.Frame());
 		world.crowd->Flood();
-		loud.push_back(world.Frame());
+		flooded.push_back(world.Frame());
 	}
-	figures.Add("frame while one client floods the server to a quiet one", LowPercentile(loud) / LowPercentile(quiet), 1.2);
+	figures.Add("tick with one flooding client vs. a quiet tick", LowPercentile(flooded) / LowPercentile(quiet), 1.2);
 }
 
-void Crowded(Figures &figures)
+void MeasureCrowdBandwidth(Figures &figures)
 {
 	World world(1, 200, 0);
-	// The first states of all, to all.
-	std::size_t first = 0;
+	// Every player receives every player's initial state.
+	std::size_t initialBytes = 0;
 	for (int i = 0; i < 5; ++i)
 	{
 		world.Frame();
-		first += Bytes(world.sent);
+		initialBytes += Bytes(world.sent);
 	}
 	world.Frames(40);
-	std::size_t usual = 0;
+	std::size_t steadyBytes = 0;
 	for (int i = 0; i < 40; ++i)
 	{
 		world.Frame();
-		usual += Bytes(world.sent);
+		steadyBytes += Bytes(world.sent);
 	}
-	figures.Add("bytes for 200 players in one spot to their first states",
-				static_cast<double>(usual) / 40.0 / static_cast<double>(first), 0.1);
+	figures.Add("bytes per tick for 200 players in one spot vs. their initial state",
+				static_cast<double>(steadyBytes) / 40.0 / static_cast<double>(initialBytes), 0.1);
 }
 
 }
@@ -211,7 +211,7 @@ int main()
 	RegisterNet();
 	RegisterClasses<Walker>();
 	Figures figures;
-	Large(figures);
-	Crowded(figures);
+	MeasureScaling(figures);
+	MeasureCrowdBandwidth(figures);
 	return figures.Status();
 }

@@ -39,7 +39,7 @@ void DealingCharacterItems::Serialize(NetWriter &writer) const
 void DealingCharacterItems::Deserialize(NetReader &reader)
 {
 	DealingCharacterItems read;
-	for (int remaining = reader.Count(minEntrySize); remaining > 0 && !reader.HasFailed(); --remaining)
+	for (int remaining = reader.ReadCount(minEntrySize); remaining > 0 && !reader.HasFailed(); --remaining)
 		read.emplace_back().Deserialize(reader);
 	if (!reader.HasFailed())
 		*this = std::move(read);

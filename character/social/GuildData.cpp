@@ -242,14 +242,14 @@ void GuildData::Deserialize(NetReader &reader)
 	reader.Value(read.guildMessage);
 	reader.Value(read.gold);
 	read.roles.clear();
-	for (int remaining = reader.Count(minRoleSize); remaining > 0 && !reader.HasFailed(); --remaining)
+	for (int remaining = reader.ReadCount(minRoleSize); remaining > 0 && !reader.HasFailed(); --remaining)
 	{
 		GuildRoleData &role = read.roles.emplace_back();
 		role.Deserialize(reader);
 		role.shareExpPercentage = std::min(role.shareExpPercentage, SystemSetting().maxShareExpPercentage);
 	}
 	read.memberRoles.clear();
-	for (int remaining = reader.Count(4 + 1); remaining > 0 && !reader.HasFailed(); --remaining)
+	for (int remaining = reader.ReadCount(4 + 1); remaining > 0 && !reader.HasFailed(); --remaining)
 	{
 		auto characterId = reader.Read<std::string>();
 		read.memberRoles[std::move(characterId)] = reader.Read<std::uint8_t>();

@@ -127,7 +127,7 @@ void SocialGroupData::Deserialize(NetReader &reader)
 	const auto readId = reader.Read<std::int32_t>();
 	const auto readLeader = reader.Read<std::string>();
 	std::vector<SocialCharacterData> readMembers;
-	for (int remaining = reader.Count(minMemberSize); remaining > 0 && !reader.HasFailed(); --remaining)
+	for (int remaining = reader.ReadCount(minMemberSize); remaining > 0 && !reader.HasFailed(); --remaining)
 	{
 		const auto key = reader.Read<std::string>();
 		SocialCharacterData &member = readMembers.emplace_back();

@@ -3,7 +3,7 @@
 namespace Talvaro
 {
 
-// Makes the classes of this folder known to content files.
+// Registers the network components, so that content files can name them.
 void RegisterNet();
 
 }

@@ -524,7 +524,7 @@ bool BaseGameEntity::EnterVehicle(IVehicleEntity *vehicle, std::uint8_t seatInde
 
 	BaseGameEntity &vehicleBase = *vehicle->Entity();
 	if (IsDriver(vehicle, seatIndex))
-		vehicleBase.Identity().SetOwner(GetConnectionId());
+		vehicleBase.GetNetworkIdentity().SetOwner(GetConnectionId());
 	vehicle->SetPassenger(seatIndex, *this);
 	passengingVehicle = PassengingVehicle{vehicleBase.GetObjectId(), seatIndex};
 	return true;
@@ -546,7 +546,7 @@ Vector3 BaseGameEntity::ExitVehicle()
 	const SceneObject *exit = PassengingVehicleSeat().exitTransform;
 	const Vector3 exitPosition = exit ? exit->Position() : vehicleBase.Position();
 	if (wasDriver)
-		vehicleBase.Identity().SetOwner(NoConnection);
+		vehicleBase.GetNetworkIdentity().SetOwner(NoConnection);
 	vehicle->RemovePassenger(seatIndex);
 	passengingVehicle = PassengingVehicle{};
 	CallEveryone(&BaseGameEntity::NetFuncExitVehicleResponse);

@@ -34,7 +34,7 @@ protected:
 	// Calls a remote function of this component.
 	template <class R, class T, class... Params, class... Args> void Call(R (T::*method)(Params...), Args &&...args)
 	{
-		CacheEntity().Identity().Call(*this, method, std::forward<Args>(args)...);
+		CacheEntity().GetNetworkIdentity().Call(*this, method, std::forward<Args>(args)...);
 	}
 
 private:

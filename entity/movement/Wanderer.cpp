@@ -22,7 +22,7 @@ void Wanderer::EntityStart()
 
 void Wanderer::EntityUpdate()
 {
-	if (!IsServer() || CacheEntity().Identity().ObserverCount() == 0)
+	if (!IsServer() || CacheEntity().GetNetworkIdentity().ObserverCount() == 0)
 		return;
 	pauseRemaining -= DeltaTime();
 	if (pauseRemaining > 0.0f)

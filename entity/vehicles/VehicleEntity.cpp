@@ -118,7 +118,7 @@ bool IsDriver(const IVehicleEntity *vehicle, std::uint8_t seatIndex)
 
 bool IsDestroyWhenExit(IVehicleEntity *vehicle, std::uint8_t seatIndex)
 {
-	return IsDriver(vehicle, seatIndex) && !vehicle->Entity()->Identity().IsSceneObject();
+	return IsDriver(vehicle, seatIndex) && !vehicle->Entity()->GetNetworkIdentity().IsSceneObject();
 }
 
 }

@@ -11,15 +11,15 @@
 namespace Talvaro
 {
 
-// All packets that an endpoint sent, by link.
-using Record = std::map<LinkId, std::vector<std::vector<std::uint8_t>>>;
+// The packets that an endpoint sent, per link.
+using PacketLog = std::map<LinkId, std::vector<std::vector<std::uint8_t>>>;
 
-// Passes everything on and keeps what is sent.
-class Recorder final : public Transport
+// A transport decorator that logs every outgoing packet.
+class RecordingTransport final : public Transport
 {
 public:
-	Recorder(std::unique_ptr<Transport> value, std::shared_ptr<Record> to)
-		: inner(std::move(value)), record(std::move(to))
+	RecordingTransport(std::unique_ptr<Transport> value, std::shared_ptr<PacketLog> to)
+		: inner(std::move(value)), packetLog(std::move(to))
 	{
 	}
 
@@ -28,7 +28,7 @@ public:
 	int Port() const override { return inner->Port(); }
 	void Send(LinkId link, Channel channel, std::span<const std::uint8_t> packet) override
 	{
-		(*record)[link].emplace_back(packet.begin(), packet.end());
+		(*packetLog)[link].emplace_back(packet.begin(), packet.end());
 		inner->Send(link, channel, packet);
 	}
 	void Flush() override { inner->Flush(); }
@@ -39,7 +39,7 @@ public:
 
 private:
 	std::unique_ptr<Transport> inner;
-	std::shared_ptr<Record> record;
+	std::shared_ptr<PacketLog> packetLog;
 };
 
 }

@@ -52,7 +52,7 @@ TestWorld::TestWorld(Settings value)
 		LogError("[TestWorld] The host did not start");
 }
 
-// Guests first: the host's objects tell them of their end otherwise.
+// Clients are destroyed first; otherwise they would handle the host's shutdown.
 TestWorld::~TestWorld()
 {
 	while (!peers.empty())
@@ -71,9 +71,9 @@ TestWorld::Peer &TestWorld::Add()
 	peer.manager->transportFactory = [this, seed]
 	{
 		auto inner = settings.transport ? settings.transport() : network->MakeTransport();
-		auto spoiled = MakeLossyTransport(
+		auto lossy = MakeLossyTransport(
 			std::move(inner), link, [this] { return time; }, seed);
-		return settings.wrap ? settings.wrap(std::move(spoiled)) : std::move(spoiled);
+		return settings.wrap ? settings.wrap(std::move(lossy)) : std::move(lossy);
 	};
 	return peer;
 }
@@ -89,7 +89,7 @@ TestWorld::Peer &TestWorld::Join()
 		return player && player->isReady;
 	};
 	if (!RunUntil(isReady))
-		LogError("[TestWorld] A guest did not get in");
+		LogError("[TestWorld] A client failed to join");
 	return guest;
 }
 

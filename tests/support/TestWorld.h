@@ -12,7 +12,7 @@
 namespace Talvaro
 {
 
-// A host and its guests in one process, for tests: no ports, no waiting. Time passes only in Run.
+// A host and its clients in one process, for tests. It uses no sockets, and simulated time only advances in Run.
 //
 //   TestWorld world("Meadow");
 //   auto &owner = world.Join(), &stranger = world.Join();
@@ -24,16 +24,16 @@ class TestWorld
 public:
 	struct Settings
 	{
-		std::string scene = {}; // none: an empty one
+		std::string scene = {}; // empty: an empty scene
 		TestPeer::Files files = {};
-		bool hasGameContent = true; // besides the files
-		// Puts a manager on a new object; none: a plain NetworkGameManager. Called for each peer.
+		bool hasGameContent = true; // load content/ in addition to `files`
+		// Adds the manager to a new object, once per peer. The default is a plain NetworkGameManager.
 		std::function<NetworkGameManager &(SceneObject &)> makeManager = {};
 		LinkConditions link = {};  // can be changed later: world.Link()
-		bool isServerOnly = false; // a server without a player of its own
-		// In place of the connection within the process. The world's time is then real time.
+		bool isServerOnly = false; // a dedicated server without a local client
+		// Replaces the in-process transport. The world then runs in real time.
 		TransportFactory transport = {};
-		// Around each peer's connection, to look at the bytes.
+		// Decorates each peer's transport, for example to record its packets.
 		std::function<std::unique_ptr<Transport>(std::unique_ptr<Transport>)> wrap = {};
 	};
 
@@ -46,10 +46,10 @@ public:
 		// The server's id of this peer's connection.
 		ConnectionId Connection() const;
 
-		// The object as this peer knows it, or none.
+		// This peer's instance of the object, or null.
 		template <class T> T *Get(ObjectId id) { return Manager().template Find<T>(id); }
 
-		// Host: a copy of a template on the network.
+		// Host: instantiates a template and spawns it.
 		NetworkIdentity &Spawn(const std::string &templateName, Vector3 position = Zero);
 		NetworkIdentity &Spawn(const std::string &templateName, const Peer &owner, Vector3 position = Zero);
 
@@ -64,14 +64,14 @@ public:
 	~TestWorld();
 
 	Peer &Host() { return *peers.front(); }
-	// A guest who has connected, loaded the scene and said "ready".
+	// Adds a client and runs until it has connected, loaded the scene and is ready.
 	Peer &Join();
-	void Leave(Peer &guest); // the reference ends
+	void Leave(Peer &guest); // invalidates the reference
 	const std::vector<std::unique_ptr<Peer>> &Peers() const { return peers; }
 
 	// Advances all peers in turn.
 	void Run(float seconds, float step = 1.0f / 60.0f);
-	// Until the condition holds; false when it does not within so many seconds.
+	// Runs until the condition holds. Returns false on timeout.
 	bool RunUntil(const std::function<bool()> &condition, float seconds = 10.0f);
 
 	LinkConditions &Link() { return *link; }

@@ -8,64 +8,64 @@
 namespace Talvaro
 {
 
-// A component with synced fields, synced lists or remote functions.
+// Base class of components with synced fields, synced lists or remote procedure calls (RPCs).
 //
-// Order when an object joins: on the server its creation and enabled steps have run, then Spawn calls SetupNetwork and
-// raises the change handlers of what was written before. A client makes its copy (creation, enabled), calls
-// SetupNetwork, takes the complete first state, raises the change handlers, then OnSetOwnerClient; the start step
-// follows as ever.
+// Callback order on spawn. Server: OnCreate and OnEnable have run; Spawn calls SetupNetwork and raises the change
+// handlers of the fields written so far. Client: the replica is instantiated (OnCreate, OnEnable), SetupNetwork runs,
+// the complete initial state is applied, the change handlers are raised, then OnSetOwnerClient. OnStart follows as
+// usual.
 class NetworkBehaviour : public Component
 {
 public:
 	static void Describe(ClassInfo<NetworkBehaviour> &c);
 
-	// Exists from the first use on.
-	NetworkIdentity &Identity() const;
+	// Added to the scene object on first use.
+	NetworkIdentity &GetNetworkIdentity() const;
 
-	ObjectId GetObjectId() const { return Identity().Id(); }
-	// Of whoever owns it: for messages. NoConnection when nobody does.
-	ConnectionId GetConnectionId() const { return Identity().Owner(); }
+	ObjectId GetObjectId() const { return GetNetworkIdentity().Id(); }
+	// The owner's connection, or NoConnection.
+	ConnectionId GetConnectionId() const { return GetNetworkIdentity().Owner(); }
 	bool IsServer() const;
 	bool IsClient() const;
-	bool IsOwnerClient() const { return Identity().IsOwnerClient(); }
-	NetworkGameManager *Manager() const { return Identity().Manager(); }
-	void NetworkDestroy(float delay = 0.0f) { Identity().NetworkDestroy(delay); }
+	bool IsOwnerClient() const { return GetNetworkIdentity().IsOwnerClient(); }
+	NetworkGameManager *Manager() const { return GetNetworkIdentity().Manager(); }
+	void NetworkDestroy(float delay = 0.0f) { GetNetworkIdentity().NetworkDestroy(delay); }
 
 protected:
 	friend class NetworkIdentity;
 	friend class NetworkObjects;
 
-	// Once, when the object joins the network. The derived class calls its base first.
+	// Called once, when the object is first spawned. Overrides call the base implementation first.
 	virtual void SetupNetwork(NetworkSetup &net) {}
-	// This peer's player has become its owner, or is it no more. The complete state is there.
+	// The local player gained or lost ownership. The complete state has been applied.
 	virtual void OnSetOwnerClient(bool isOwner) {}
-	// The object leaves this peer.
+	// The object is being despawned on this peer.
 	virtual void OnNetworkDestroy(DestroyReason reason) {}
 
-	// Remote functions by their method: CallServer(&BeehiveEntity::NetFuncTakeHoney, wanted). Where the caller is the
-	// peer that is meant, they run at once. A call for an owner who doesn't exist does nothing. All that this peer
-	// changed in reliable fields before arrives before the call.
+	// RPCs are identified by their method: CallServer(&BeehiveEntity::NetFuncTakeHoney, wanted). They run immediately
+	// if this peer is a target. CallOwner does nothing on an unowned object. Earlier changes to this object's reliable
+	// fields arrive before the call.
 	template <class R, class T, class... Params, class... Args>
 	void CallServer(R (T::*method)(Params...), Args &&...args)
 	{
-		Identity().CallOn(RunsOn::Server, *this, method, std::forward<Args>(args)...);
+		GetNetworkIdentity().CallOn(RunsOn::Server, *this, method, std::forward<Args>(args)...);
 	}
 	template <class R, class T, class... Params, class... Args>
 	void CallOwner(R (T::*method)(Params...), Args &&...args)
 	{
-		Identity().CallOn(RunsOn::Owner, *this, method, std::forward<Args>(args)...);
+		GetNetworkIdentity().CallOn(RunsOn::Owner, *this, method, std::forward<Args>(args)...);
 	}
 	template <class R, class T, class... Params, class... Args>
 	void CallEveryone(R (T::*method)(Params...), Args &&...args)
 	{
-		Identity().CallOn(RunsOn::Everyone, *this, method, std::forward<Args>(args)...);
+		GetNetworkIdentity().CallOn(RunsOn::Everyone, *this, method, std::forward<Args>(args)...);
 	}
 
 private:
-	const NetworkGameManager *KnownManager() const;
+	const NetworkGameManager *CachedManager() const;
 
 	mutable NetworkIdentity *identity = nullptr;
-	mutable const NetworkObjects *objects = nullptr; // of this peer
+	mutable const NetworkObjects *objects = nullptr; // cached
 };
 
 }

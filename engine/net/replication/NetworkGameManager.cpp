@@ -14,8 +14,8 @@ namespace Talvaro
 namespace
 {
 
-constexpr auto sceneMessage = static_cast<std::uint16_t>(LayerMessage::SceneChange);
-constexpr auto readyMessage = static_cast<std::uint16_t>(LayerMessage::Ready);
+constexpr auto sceneMessage = static_cast<std::uint16_t>(ReplicationMessage::SceneChange);
+constexpr auto readyMessage = static_cast<std::uint16_t>(ReplicationMessage::Ready);
 
 }
 
@@ -37,13 +37,13 @@ void NetworkGameManager::OnCreate()
 	App().Get<NetworkObjects>().manager = this;
 	App().scenes.Keep(Self().Root());
 	App().AddWork(
-		FramePart::Frame, [this] { App().Get<NetworkObjects>().Follow(); }, this);
+		FramePart::Frame, [this] { App().Get<NetworkObjects>().InterpolateTransforms(); }, this);
 	NetworkManager::OnCreate();
 }
 
 void NetworkGameManager::OnDestroy()
 {
-	isEnding = true;
+	isShuttingDown = true;
 	NetworkManager::OnDestroy();
 	if (auto &objects = App().Get<NetworkObjects>(); objects.manager == this)
 		objects.manager = nullptr;
@@ -101,10 +101,10 @@ void NetworkGameManager::OnStartServer()
 
 void NetworkGameManager::OnStopServer()
 {
-	App().Get<NetworkObjects>().End(offlineScene.empty());
+	App().Get<NetworkObjects>().DespawnAll(offlineScene.empty());
 	players.clear();
-	waiting.clear();
-	isServerSceneThere = isClientWaiting = false;
+	pendingReady.clear();
+	isServerSceneLoaded = isClientWaiting = false;
 	LoadOfflineScene();
 }
 
@@ -113,16 +113,16 @@ void NetworkGameManager::OnStopClient()
 	isClientWaiting = false;
 	if (IsServer())
 		return;
-	App().Get<NetworkObjects>().End(offlineScene.empty());
+	App().Get<NetworkObjects>().DespawnAll(offlineScene.empty());
 	LoadOfflineScene();
 }
 
 void NetworkGameManager::LoadOfflineScene()
 {
-	if (loading && loading->isOnline)
-		loading.reset();
-	if (!isEnding && !offlineScene.empty())
-		BeginLoad(offlineScene, false, false);
+	if (pendingLoad && pendingLoad->isOnline)
+		pendingLoad.reset();
+	if (!isShuttingDown && !offlineScene.empty())
+		BeginSceneLoad(offlineScene, false, false);
 }
 
 void NetworkGameManager::OnPeerConnected(ConnectionId connection)
@@ -137,16 +137,16 @@ void NetworkGameManager::OnPeerDisconnected(ConnectionId connection, const Disco
 		if (identity->Owner() == connection)
 		{
 			if (identity->IsSceneObject())
-				identity->SetOwner(NoConnection); // a parked cart stays
+				identity->SetOwner(NoConnection); // scene objects outlive their owner
 			else
 				identity->NetworkDestroy();
 		}
 	std::erase_if(players, [&](const NetworkPlayer &player) { return player.connection == connection; });
 }
 
-void NetworkGameManager::ConnectionEnded(ConnectionId connection)
+void NetworkGameManager::OnConnectionClosed(ConnectionId connection)
 {
-	App().Get<NetworkObjects>().ServerSide().RemoveViewer(connection);
+	App().Get<NetworkObjects>().ServerSide().RemoveObserver(connection);
 	if (NetworkPlayer *player = FindPlayer(connection))
 		player->isReady = false;
 }
@@ -164,24 +164,24 @@ NetworkPlayer *NetworkGameManager::FindPlayer(ConnectionId connection)
 
 bool NetworkGameManager::IsLoadingScene() const
 {
-	return loading.has_value();
+	return pendingLoad.has_value();
 }
 
 void NetworkGameManager::ServerSceneChange(const std::string &sceneName)
 {
 	if (!IsServer())
 		return;
-	App().Get<NetworkObjects>().End(sceneName.empty());
+	App().Get<NetworkObjects>().DespawnAll(sceneName.empty());
 	onlineScene = sceneName;
 	++sceneNumber;
-	isServerSceneThere = false;
-	waiting.clear();
+	isServerSceneLoaded = false;
+	pendingReady.clear();
 	for (NetworkPlayer &player : players)
 	{
-		player.isReady = player.hasAsked = false;
+		player.isReady = player.hasSentReady = false;
 		SendSceneTo(player.connection);
 	}
-	BeginLoad(sceneName, true, true);
+	BeginSceneLoad(sceneName, true, true);
 }
 
 void NetworkGameManager::SendSceneTo(ConnectionId connection)
@@ -192,37 +192,37 @@ void NetworkGameManager::SendSceneTo(ConnectionId connection)
 	SendToClient(connection, sceneMessage, writer);
 }
 
-void NetworkGameManager::BeginLoad(const std::string &name, bool isOnline, bool isForServer)
+void NetworkGameManager::BeginSceneLoad(const std::string &name, bool isOnline, bool isForServer)
 {
-	loading = Loading{{}, name, isOnline, isForServer};
+	pendingLoad = PendingLoad{{}, name, isOnline, isForServer};
 	if (!name.empty())
-		loading->load = App().scenes.Load(name);
+		pendingLoad->load = App().scenes.Load(name);
 	onLoadSceneStart(name, isOnline, 0.0f);
 }
 
-// Right at the beginning of a frame: the new scene's creation steps have run, its start steps have not.
-void NetworkGameManager::CheckLoad()
+// Runs at the start of a frame: the new scene's components have had OnCreate but not OnStart.
+void NetworkGameManager::UpdateSceneLoad()
 {
-	if (!loading)
+	if (!pendingLoad)
 		return;
-	if (!loading->load.IsDone())
-		return onLoadSceneProgress(loading->name, loading->isOnline, loading->load.Progress());
-	const Loading done = *std::exchange(loading, std::nullopt);
+	if (!pendingLoad->load.IsDone())
+		return onLoadSceneProgress(pendingLoad->name, pendingLoad->isOnline, pendingLoad->load.Progress());
+	const PendingLoad done = *std::exchange(pendingLoad, std::nullopt);
 	if (done.isForServer)
-		ServerSceneIsThere();
+		FinishServerSceneLoad();
 	else if (done.isOnline)
-		ClientSceneIsThere();
+		FinishClientSceneLoad();
 	onLoadSceneFinish(done.name, done.isOnline, 1.0f);
 }
 
-void NetworkGameManager::ServerSceneIsThere()
+void NetworkGameManager::FinishServerSceneLoad()
 {
-	App().Get<NetworkObjects>().ServerSide().SpawnScene();
-	isServerSceneThere = true;
+	App().Get<NetworkObjects>().ServerSide().SpawnSceneObjects();
+	isServerSceneLoaded = true;
 	OnServerOnlineSceneLoaded();
 	if (std::exchange(isClientWaiting, false))
-		ClientSceneIsThere();
-	for (WaitingReady &ready : std::exchange(waiting, {}))
+		FinishClientSceneLoad();
+	for (PendingReady &ready : std::exchange(pendingReady, {}))
 		if (Server() && Server()->IsConnected(ready.connection))
 			SetPlayerReady(ready.connection, ready.message);
 }
@@ -235,23 +235,23 @@ void NetworkGameManager::HandleSceneChange(ConnectionId, NetReader &message)
 		return;
 	if (IsServer())
 	{
-		// The scene is the server's own.
+		// A host's client shares the server's scene.
 		if (number != sceneNumber)
 			return;
-		isClientWaiting = !isServerSceneThere;
-		if (isServerSceneThere)
-			ClientSceneIsThere();
+		isClientWaiting = !isServerSceneLoaded;
+		if (isServerSceneLoaded)
+			FinishClientSceneLoad();
 		return;
 	}
-	App().Get<NetworkObjects>().End(name.empty());
+	App().Get<NetworkObjects>().DespawnAll(name.empty());
 	sceneNumber = number;
-	BeginLoad(name, true, false);
+	BeginSceneLoad(name, true, false);
 }
 
-void NetworkGameManager::ClientSceneIsThere()
+void NetworkGameManager::FinishClientSceneLoad()
 {
 	if (!IsServer())
-		App().Get<NetworkObjects>().ClientSide().HideScene();
+		App().Get<NetworkObjects>().ClientSide().DeactivateSceneObjects();
 	OnClientOnlineSceneLoaded();
 	if (!Client())
 		return;
@@ -265,12 +265,12 @@ void NetworkGameManager::HandleReady(ConnectionId sender, NetReader &message)
 {
 	const auto number = message.Read<std::uint32_t>();
 	NetworkPlayer *player = FindPlayer(sender);
-	if (message.HasFailed() || number != sceneNumber || !player || std::exchange(player->hasAsked, true))
+	if (message.HasFailed() || number != sceneNumber || !player || std::exchange(player->hasSentReady, true))
 		return;
-	if (isServerSceneThere)
+	if (isServerSceneLoaded)
 		SetPlayerReady(sender, message);
 	else
-		waiting.push_back({sender, message.Keep()});
+		pendingReady.push_back({sender, message.OwningCopy()});
 }
 
 void NetworkGameManager::SetPlayerReady(ConnectionId connection, NetReader &message)
@@ -285,7 +285,7 @@ void NetworkGameManager::SetPlayerReady(ConnectionId connection, NetReader &mess
 
 void NetworkGameManager::UpdateNetwork()
 {
-	CheckLoad();
+	UpdateSceneLoad();
 	NetworkManager::UpdateNetwork();
 }
 
@@ -294,7 +294,7 @@ void NetworkGameManager::FlushNetwork()
 	auto &objects = App().Get<NetworkObjects>();
 	if (Server())
 	{
-		objects.ServerSide().SyncViewers(players);
+		objects.ServerSide().SyncObservers(players);
 		objects.ServerSide().Flush();
 	}
 	else if (IsClientConnected())

@@ -14,70 +14,69 @@
 namespace Talvaro
 {
 
-// Somebody who plays on this server.
+// The server's record of a connected client.
 struct NetworkPlayer
 {
 	ConnectionId connection = NoConnection;
-	bool isReady = false;  // has loaded the scene and gets objects
-	bool hasAsked = false; // said so, in this scene
+	bool isReady = false;  // has loaded the scene and receives objects
+	bool hasSentReady = false; // for the current scene
 };
 
-// A manager with a world: scenes that the server chooses, and objects that all peers know.
+// A NetworkManager that also synchronizes the scene and replicates objects.
 //
-// A connecting client is told the online scene, loads it and sends "ready", with bytes that the game appends. So it
-// goes again after every change of scene. The peer keeps the manager's object across scenes.
+// The server sends the online scene's name to each connecting client, which loads it and replies "ready" with a
+// game-defined payload. This repeats after every scene change. The manager's object persists across scenes.
 class NetworkGameManager : public NetworkManager
 {
 public:
 	static void Describe(ClassInfo<NetworkGameManager> &c);
 	~NetworkGameManager() override;
 
-	std::string offlineScene; // loaded when a server or client has stopped or lost its connection; empty: none is
-	std::string onlineScene;  // loaded when the server starts; empty: the scene that is there
-	// From how far clients see objects, measured from what they own. 0: from everywhere.
+	std::string offlineScene; // loaded after a stop or a lost connection; empty: none
+	std::string onlineScene;  // loaded when the server starts; empty: keep the current scene
+	// Interest management: a client observes objects within this distance of those that it owns. 0: unlimited.
 	float visibleRange = 0.0f;
 
-	// Name, whether it is the online scene, progress from 0 to 1.
+	// Arguments: scene name, whether it is the online scene, progress from 0 to 1.
 	Event<const std::string &, bool, float> onLoadSceneStart, onLoadSceneProgress, onLoadSceneFinish;
 
-	// Server: puts a copy of a template on the network. All that is written to it before the frame ends arrives with
-	// it.
+	// Server: starts replicating an instance of a template. Everything written to it in the same frame is part of its
+	// initial state.
 	NetworkIdentity &Spawn(SceneObject &object, ConnectionId owner = NoConnection);
-	// Server: brings a destroyed object of the scene back. None, with a warning, when the scene has no object of this
-	// id.
+	// Server: respawns a despawned scene object. Logs a warning and returns null if there is none with this id.
 	NetworkIdentity *SpawnSceneObject(ObjectId id, Vector3 position, const Quaternion &rotation = NoRotation,
 									  ConnectionId owner = NoConnection);
-	// Templates from content/ are known to everybody. A living object that is to be copied must be made known on all
-	// peers, before its copies are spawned.
+	// Registers an object built at run time as a template. Every peer must do so before an instance is spawned.
+	// Templates from content/ need no registration.
 	void RegisterTemplate(SceneObject &object);
 
-	// Spawned objects on this peer. An id may arrive before its object: look again on each use.
+	// Finds a spawned object on this peer. An id may arrive before its object, so do not cache a null result.
 	NetworkIdentity *Find(ObjectId id) const;
 	template <class T> T *Find(ObjectId id) const
 	{
 		NetworkIdentity *found = Find(id);
 		return found ? found->Self().template Get<T>() : nullptr;
 	}
-	std::vector<NetworkIdentity *> Spawned() const; // in the order of their ids
+	std::vector<NetworkIdentity *> Spawned() const; // sorted by id
 
-	// Server: takes everybody to another scene, after all messages that were sent before.
+	// Server: moves all peers to another scene. Ordered after all earlier reliable messages.
 	void ServerSceneChange(const std::string &sceneName);
 	bool IsLoadingScene() const;
 
-	// Server: in the order in which they came.
+	// Server: in connection order.
 	const std::vector<NetworkPlayer> &Players() const { return players; }
 	NetworkPlayer *FindPlayer(ConnectionId connection);
 
 protected:
-	// The scene's creation steps have run and its objects are spawned; start steps follow. On a host both run, the
-	// server's first.
+	// The scene's components have had OnCreate but not OnStart; on the server its objects are spawned. A host gets both
+	// calls, the server's first.
 	virtual void OnServerOnlineSceneLoaded() {}
 	virtual void OnClientOnlineSceneLoaded() {}
 
 	virtual void SerializeClientReadyExtra(NetWriter &writer) {}
 	virtual void DeserializeClientReadyExtra(ConnectionId connection, NetReader &message) {}
-	// Server: a client's ready message, at most one for each scene. The base marks the player and reads the extra
-	// bytes.
+	// Server: handles a client's ready message, at most once per scene. The base implementation marks the player as
+	// ready and calls DeserializeClientReadyExtra.
 	virtual void SetPlayerReady(ConnectionId connection, NetReader &message);
 
 	void RegisterServerMessages() override;
@@ -86,46 +85,46 @@ protected:
 	void OnStopServer() override;
 	void OnStopClient() override;
 	void OnPeerConnected(ConnectionId connection) override;
-	// The base destroys what the connection owned, but for objects of the scene. A derived class may do that later.
+	// Destroys the objects that the connection owned, except scene objects. An override may defer the base call.
 	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override;
 	void OnClientDisconnected(const DisconnectInfo &info) override;
 	void OnCreate() override;
 	void OnDestroy() override;
-	void ConnectionEnded(ConnectionId connection) override;
+	void OnConnectionClosed(ConnectionId connection) override;
 	void UpdateNetwork() override;
 	void FlushNetwork() override;
 
 private:
-	// What is being loaded, and for whom.
-	struct Loading
+	// A scene load in progress.
+	struct PendingLoad
 	{
 		SceneLoad load;
 		std::string name;
 		bool isOnline = false;
 		bool isForServer = false;
 	};
-	struct WaitingReady
+	struct PendingReady
 	{
 		ConnectionId connection;
 		NetReader message;
 	};
 
-	void BeginLoad(const std::string &name, bool isOnline, bool isForServer);
-	void CheckLoad();
+	void BeginSceneLoad(const std::string &name, bool isOnline, bool isForServer);
+	void UpdateSceneLoad();
 	void LoadOfflineScene();
-	void ServerSceneIsThere();
-	void ClientSceneIsThere();
+	void FinishServerSceneLoad();
+	void FinishClientSceneLoad();
 	void SendSceneTo(ConnectionId connection);
 	void HandleSceneChange(ConnectionId sender, NetReader &message);
 	void HandleReady(ConnectionId sender, NetReader &message);
 
 	std::vector<NetworkPlayer> players;
-	std::optional<Loading> loading;
-	std::vector<WaitingReady> waiting; // players who were faster than the server
-	std::uint32_t sceneNumber = 0;     // of the server's scene; of the server's on a client
-	bool isServerSceneThere = false;
-	bool isClientWaiting = false; // the host's own, for the server's scene
-	bool isEnding = false;
+	std::optional<PendingLoad> pendingLoad;
+	std::vector<PendingReady> pendingReady; // from clients that finished loading before the server
+	std::uint32_t sceneNumber = 0;     // counts the server's scene changes; clients echo it in "ready"
+	bool isServerSceneLoaded = false;
+	bool isClientWaiting = false; // the host's client is waiting for the server's scene
+	bool isShuttingDown = false;
 };
 
 }

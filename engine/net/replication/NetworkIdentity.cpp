@@ -25,15 +25,15 @@ void NetworkBehaviour::Describe(ClassInfo<NetworkBehaviour> &c)
 	c.Base<Component>();
 }
 
-NetworkIdentity &NetworkBehaviour::Identity() const
+NetworkIdentity &NetworkBehaviour::GetNetworkIdentity() const
 {
 	if (!identity)
 		identity = &Self().GetOrAdd<NetworkIdentity>();
 	return *identity;
 }
 
-// Asked several times a frame by every entity: the way through the identity would be twice as long.
-const NetworkGameManager *NetworkBehaviour::KnownManager() const
+// Every entity calls this several times per frame; the cached pointer halves the indirections.
+const NetworkGameManager *NetworkBehaviour::CachedManager() const
 {
 	if (!objects)
 		objects = &App().Get<NetworkObjects>();
@@ -42,13 +42,13 @@ const NetworkGameManager *NetworkBehaviour::KnownManager() const
 
 bool NetworkBehaviour::IsServer() const
 {
-	const NetworkGameManager *manager = KnownManager();
+	const NetworkGameManager *manager = CachedManager();
 	return manager && manager->IsServer();
 }
 
 bool NetworkBehaviour::IsClient() const
 {
-	const NetworkGameManager *manager = KnownManager();
+	const NetworkGameManager *manager = CachedManager();
 	return manager && manager->IsClient();
 }
 
@@ -81,7 +81,7 @@ bool NetworkIdentity::IsOwnerClient() const
 
 int NetworkIdentity::ObserverCount() const
 {
-	return replication ? static_cast<int>(replication->viewers.size()) : 0;
+	return replication ? static_cast<int>(replication->observers.size()) : 0;
 }
 
 void NetworkIdentity::SetOwner(ConnectionId connection)
@@ -99,10 +99,10 @@ void NetworkIdentity::NetworkDestroy(float delay)
 void NetworkIdentity::OnDestroy()
 {
 	if (isSpawned || isSceneObject)
-		App().Get<NetworkObjects>().Gone(*this);
+		App().Get<NetworkObjects>().OnObjectDestroyed(*this);
 }
 
-// --- set-up
+// --- setup
 
 void NetworkIdentity::SetUp()
 {
@@ -122,7 +122,7 @@ void NetworkIdentity::SetUp()
 	}
 	layout = known = setup.Finish();
 	replication = std::make_unique<Replication>();
-	replication->sent.assign(fields.size(), -1e9);
+	replication->lastSentTime.assign(fields.size(), -1e9);
 }
 
 void NetworkIdentity::RaiseInitial()
@@ -134,7 +134,7 @@ void NetworkIdentity::RaiseInitial()
 		list->RaiseInitial();
 }
 
-void NetworkIdentity::RaiseOwner(bool isOwner)
+void NetworkIdentity::NotifyOwnerChanged(bool isOwner)
 {
 	for (NetworkBehaviour *behaviour : std::vector(behaviours))
 		Detail::CallGuarded(behaviour, [&] { behaviour->OnSetOwnerClient(isOwner); });
@@ -154,45 +154,45 @@ void NetworkIdentity::FieldChanged(std::uint8_t index)
 	App().Get<NetworkObjects>().Queue(*this);
 }
 
-// Operations are written at once: their elements may change or go before the frame ends.
+// List operations are serialized immediately: the element may change or be removed before the frame ends.
 void NetworkIdentity::ListChanged(SyncListBase &list, ListOperation operation, int elementIndex)
 {
-	if (!isSpawned || replication->remoteViewers == 0 || !IsServer())
+	if (!isSpawned || replication->remoteObserverCount == 0 || !IsServer())
 		return;
 	const bool isForAll = layout->lists[list.index].to == Receivers::All;
 	if (!isForAll && (owner == NoConnection || IsOwnerClient()))
 		return;
 	Replication &r = *replication;
 	const std::size_t before = r.listsForOwner.Size();
-	list.WriteFor(true, r.listsForOwner, operation, elementIndex);
+	list.WriteOperation(true, r.listsForOwner, operation, elementIndex);
 	if (isForAll)
 	{
 		if (SyncListBase::DiffersForOwner(r.listsForOwner))
-			list.WriteFor(false, r.listsForOthers, operation, elementIndex);
+			list.WriteOperation(false, r.listsForOthers, operation, elementIndex);
 		else
 			r.listsForOthers.Append(std::span(r.listsForOwner.Bytes()).subspan(before));
 	}
 	App().Get<NetworkObjects>().Queue(*this);
 }
 
-void NetworkIdentity::WriteFields(NetWriter &writer, std::uint64_t which) const
+void NetworkIdentity::WriteFields(NetWriter &writer, std::uint64_t fieldMask) const
 {
 	for (std::size_t i = 0; i < fields.size(); ++i)
-		if (which >> i & 1)
+		if (fieldMask >> i & 1)
 		{
 			writer.Value(static_cast<std::uint8_t>(i));
 			fields[i]->Write(writer);
 		}
 }
 
-// Everything that differs from the template: fields by number, then lists with all their elements.
+// Writes everything that differs from the template: fields by index, then whole lists.
 void NetworkIdentity::WriteState(NetWriter &writer, bool isForOwner) const
 {
-	std::uint64_t which = 0;
+	std::uint64_t fieldMask = 0;
 	for (std::size_t i = 0; i < fields.size(); ++i)
 		if (fields[i]->isWritten)
-			which |= std::uint64_t{1} << i;
-	WriteFields(writer, isForOwner ? which : which & ~layout->ownerFields);
+			fieldMask |= std::uint64_t{1} << i;
+	WriteFields(writer, isForOwner ? fieldMask : fieldMask & ~layout->ownerFields);
 	for (SyncListBase *list : lists)
 		if (list->isWritten && (isForOwner || layout->lists[list->index].to == Receivers::All))
 		{
@@ -205,23 +205,23 @@ bool NetworkIdentity::ReadState(NetReader &reader)
 {
 	while (!reader.IsAtEnd())
 	{
-		const auto number = reader.Read<std::uint8_t>();
-		if (number < fields.size())
+		const auto index = reader.Read<std::uint8_t>();
+		if (index < fields.size())
 		{
-			if (fields[number]->Take(reader, SyncFieldBase::Source::FirstState) == SyncFieldBase::Taken::Unreadable)
+			if (fields[index]->Receive(reader, SyncFieldBase::Source::InitialState) == SyncFieldBase::ReceiveResult::Malformed)
 				return false;
 		}
-		else if (const std::size_t list = number & 0x7F;
-				 !(number & 0x80) || list >= lists.size() || !lists[list]->TakeAll(reader))
+		else if (const std::size_t list = index & 0x7F;
+				 !(index & 0x80) || list >= lists.size() || !lists[list]->ReceiveAll(reader))
 			return false;
 	}
 	return !reader.HasFailed();
 }
 
-// --- remote functions
+// --- RPCs
 
 NetworkIdentity::CallPlan NetworkIdentity::PlanCall(Component &target, const Detail::MethodKey &method,
-													std::optional<RunsOn> meant) const
+													std::optional<RunsOn> expected) const
 {
 	const bool isServer = IsServer();
 	const Detail::RemoteFunction *function = nullptr;
@@ -237,11 +237,11 @@ NetworkIdentity::CallPlan NetworkIdentity::PlanCall(Component &target, const Det
 	if (!function)
 	{
 		if (layout)
-			LogError("[NetworkIdentity] {} calls a function that it has not set up: nothing happens", DisplayName());
+			LogError("[NetworkIdentity] {} calls an RPC that it did not register: call ignored", DisplayName());
 		return {};
 	}
-	if (meant && *meant != function->runsOn)
-		LogError("[NetworkIdentity] {} calls {} as if it ran elsewhere: it runs where it was set up for", DisplayName(),
+	if (expected && *expected != function->runsOn)
+		LogError("[NetworkIdentity] {} calls {} with the wrong target: using the registered one", DisplayName(),
 				 function->name);
 	if (!isServer)
 	{
@@ -253,7 +253,7 @@ NetworkIdentity::CallPlan NetworkIdentity::PlanCall(Component &target, const Det
 	if (isSpawned && function->runsOn == RunsOn::Owner)
 		plan.isSent = owner != NoConnection && !isLocal;
 	else if (isSpawned && function->runsOn == RunsOn::Everyone)
-		plan.isSent = replication->remoteViewers > 0 || replication->isFresh;
+		plan.isSent = replication->remoteObserverCount > 0 || replication->isSpawnPending;
 	return plan;
 }
 

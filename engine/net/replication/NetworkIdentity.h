@@ -20,15 +20,15 @@ class NetworkBehaviour;
 class NetworkGameManager;
 class NetworkObjects;
 
-// Why an object leaves a peer.
+// Why an object is despawned on a peer.
 enum class DestroyReason : std::uint8_t
 {
 	Requested, // the server destroyed it
-	OutOfView, // it lives on, but this client sees it no more
+	OutOfView, // it left this client's area of interest
 	Ended,     // the session or its scene ended
 };
 
-// Makes a scene object known to all peers under one number. Objects with a NetworkBehaviour get one by themselves.
+// Identifies a replicated object on all peers. Added automatically to objects with a NetworkBehaviour.
 class NetworkIdentity : public Component
 {
 public:
@@ -36,47 +36,47 @@ public:
 	NetworkIdentity();
 	~NetworkIdentity() override;
 
-	// From how far away clients see it, in units. 0: as far as the manager says; below 0: from everywhere.
+	// The distance in units within which clients observe it. 0: the manager's range; negative: unlimited.
 	float visibleRange = 0.0f;
 
-	// 0 before the object is spawned, and for copies that never join the network. Never reused.
+	// 0 until the object is spawned. Never reused.
 	ObjectId Id() const { return id; }
 	bool IsSpawned() const { return id != 0 && isSpawned; }
-	// Placed in the scene, not made at run time.
+	// Part of the scene file rather than instantiated at run time.
 	bool IsSceneObject() const { return isSceneObject; }
-	// The template's, the same in every process and build.
+	// Stable across processes and builds.
 	std::uint32_t TemplateId() const { return templateId; }
 
-	// Server: the connection that owns it, or NoConnection. On a client: its own connection for what it owns.
+	// The owning connection, or NoConnection. A client only knows this for its own objects.
 	ConnectionId Owner() const { return owner; }
 	void SetOwner(ConnectionId connection); // server
 
-	bool IsServer() const;      // this peer decides
-	bool IsClient() const;      // this peer shows
-	bool IsOwnerClient() const; // this peer's player owns it; on a host all three can be true
+	bool IsServer() const;      // this peer has authority
+	bool IsClient() const;      // this peer runs a client
+	bool IsOwnerClient() const; // the local player owns it; on a host all three can be true
 
-	// Server: how many clients see it now, the host's own included.
+	// Server: the number of clients observing it, including the host's own.
 	int ObserverCount() const;
 
-	// Server: takes it off the network, on all peers, at the end of the frame or after so many seconds of game time. Of
-	// several pending ones the first counts. An object of the scene stays, dormant, and can be spawned again.
+	// Server: despawns it on all peers, now or after `delay` seconds of game time. Of several pending calls the
+	// earliest wins. A scene object is deactivated instead of destroyed and can be respawned.
 	void NetworkDestroy(float delay = 0.0f);
 
 	NetworkGameManager *Manager() const;
 
-	// Runs a remote function of a component of this object where it belongs; see NetworkBehaviour for the shorter form.
+	// Calls an RPC of any component of this object, on the peers it was registered for. See also NetworkBehaviour.
 	template <class R, class T, class... Params, class... Args>
 	void Call(Component &target, R (T::*method)(Params...), Args &&...args)
 	{
 		CallOn(std::nullopt, target, method, std::forward<Args>(args)...);
 	}
-	// The same by somebody who knows where that is.
+	// Like Call, but logs an error if the RPC was not registered for the `expected` peers.
 	template <class R, class T, class... Params, class... Args>
-	void CallOn(std::optional<RunsOn> meant, Component &target, R (T::*method)(Params...), Args &&...args)
+	void CallOn(std::optional<RunsOn> expected, Component &target, R (T::*method)(Params...), Args &&...args)
 	{
 		static_assert(sizeof...(Params) == sizeof...(Args));
 		std::tuple<std::decay_t<Params>...> values(std::forward<Args>(args)...);
-		const CallPlan plan = PlanCall(target, Detail::KeyOf(method), meant);
+		const CallPlan plan = PlanCall(target, Detail::KeyOf(method), expected);
 		if (plan.isSent)
 		{
 			NetWriter writer;
@@ -102,20 +102,20 @@ private:
 		bool isSent = false;
 		bool runsHere = false;
 	};
-	struct Replication; // what the sending side remembers
+	struct Replication; // replication state, defined in NetworkObjects.h
 
-	CallPlan PlanCall(Component &target, const Detail::MethodKey &method, std::optional<RunsOn> meant) const;
+	CallPlan PlanCall(Component &target, const Detail::MethodKey &method, std::optional<RunsOn> expected) const;
 	void SendCall(std::uint8_t function, const NetWriter &arguments);
 
-	// Once, when the object joins the network.
+	// Runs SetupNetwork on all behaviours, once.
 	void SetUp();
 	void RaiseInitial();
-	void RaiseOwner(bool isOwner);
+	void NotifyOwnerChanged(bool isOwner);
 
 	void FieldChanged(std::uint8_t index);
 	void ListChanged(SyncListBase &list, ListOperation operation, int elementIndex);
 
-	void WriteFields(NetWriter &writer, std::uint64_t which) const;
+	void WriteFields(NetWriter &writer, std::uint64_t fieldMask) const;
 	void WriteState(NetWriter &writer, bool isForOwner) const;
 	bool ReadState(NetReader &reader);
 
@@ -123,10 +123,10 @@ private:
 	ConnectionId owner = NoConnection;
 	std::uint32_t templateId = 0;
 	bool isSpawned = false;
-	bool isLeaving = false;
+	bool isDespawning = false;
 	bool isSceneObject = false;
 	bool isSetUp = false;
-	bool isOwnerClient = false; // of a client that is no server
+	bool isOwnerClient = false; // only set on remote clients
 
 	std::shared_ptr<const Detail::NetworkLayout> layout;
 	std::vector<SyncFieldBase *> fields;

@@ -23,18 +23,17 @@ NetworkObjects::~NetworkObjects() = default;
 
 void NetworkObjects::RegisterTemplate(SceneObject &object)
 {
-	living[Content::TemplateId(object.Name())] = &object;
+	runtimeTemplates[Content::TemplateId(object.Name())] = &object;
 }
 
-// Takes it off this peer, and on the server off all others.
-void NetworkObjects::Leave(NetworkIdentity &identity, DestroyReason reason)
+void NetworkObjects::Despawn(NetworkIdentity &identity, DestroyReason reason)
 {
-	if (!identity.isSpawned || std::exchange(identity.isLeaving, true))
+	if (!identity.isSpawned || std::exchange(identity.isDespawning, true))
 		return;
-	// While it can still be found and can still call its clients.
+	// Before the removal, so that the callbacks can still find the object and call its RPCs.
 	for (NetworkBehaviour *behaviour : std::vector(identity.behaviours))
 		Detail::CallGuarded(behaviour, [&] { behaviour->OnNetworkDestroy(reason); });
-	identity.isLeaving = false;
+	identity.isDespawning = false;
 	if (!identity.isSpawned)
 		return;
 	Remove(identity);
@@ -58,31 +57,31 @@ void NetworkObjects::Remove(NetworkIdentity &identity)
 	NetworkIdentity::Replication &r = *identity.replication;
 	if (r.isQueued)
 		std::replace(queue.begin(), queue.end(), &identity, static_cast<NetworkIdentity *>(nullptr));
-	r.isQueued = r.isFresh = false;
-	r.viewers.clear();
-	r.remoteViewers = 0;
-	r.early.clear();
+	r.isQueued = r.isSpawnPending = false;
+	r.observers.clear();
+	r.remoteObserverCount = 0;
+	r.pendingCalls.clear();
 	r.listsForOwner.Clear();
 	r.listsForOthers.Clear();
 }
 
-void NetworkObjects::Gone(NetworkIdentity &identity)
+void NetworkObjects::OnObjectDestroyed(NetworkIdentity &identity)
 {
 	if (identity.isSpawned)
 		Remove(identity);
 	dormant.erase(identity.id);
 }
 
-std::vector<NetworkIdentity *> NetworkObjects::CollectScene()
+std::vector<NetworkIdentity *> NetworkObjects::CollectSceneObjects()
 {
 	std::vector<NetworkIdentity *> found;
-	scene.clear();
+	sceneObjects.clear();
 	for (SceneObject *root : app.scenes.Roots())
 	{
 		if (manager && &manager->Self().Root() == root)
 			continue;
 		for (NetworkBehaviour *behaviour : root->GetAllInChildren<NetworkBehaviour>(true))
-			if (NetworkIdentity &identity = behaviour->Identity();
+			if (NetworkIdentity &identity = behaviour->GetNetworkIdentity();
 				!identity.isSpawned && (found.empty() || found.back() != &identity))
 				found.push_back(&identity);
 	}
@@ -90,12 +89,12 @@ std::vector<NetworkIdentity *> NetworkObjects::CollectScene()
 	{
 		identity->isSceneObject = true;
 		identity->templateId = identity->Self().TemplateId();
-		scene.push_back(identity);
+		sceneObjects.push_back(identity);
 	}
 	return found;
 }
 
-void NetworkObjects::End(bool destroysCopies)
+void NetworkObjects::DespawnAll(bool destroysInstances)
 {
 	server->HideAll();
 	const auto all = spawned;
@@ -108,39 +107,39 @@ void NetworkObjects::End(bool destroysCopies)
 		if (!identity->isSpawned)
 			continue;
 		Remove(*identity);
-		if (destroysCopies && !identity->isSceneObject)
+		if (destroysInstances && !identity->isSceneObject)
 			identity->Self().Destroy();
 	}
 	spawned.clear();
 	dormant.clear();
-	scene.clear();
+	sceneObjects.clear();
 	queue.clear();
 	server->Clear();
 	client->Clear();
 }
 
-// --- what moves
+// --- transforms
 
-void NetworkObjects::AddMover(NetworkTransform &mover)
+void NetworkObjects::AddTransform(NetworkTransform &tracked)
 {
-	movers.push_back({&mover, &mover.Self(), &mover.Identity()});
+	transforms.push_back({&tracked, &tracked.Self(), &tracked.GetNetworkIdentity()});
 }
 
-void NetworkObjects::RemoveMover(NetworkTransform &mover)
+void NetworkObjects::RemoveTransform(NetworkTransform &tracked)
 {
-	const auto place =
-		std::find_if(movers.begin(), movers.end(), [&](const Mover &entry) { return entry.transform == &mover; });
-	if (place == movers.end())
+	const auto it =
+		std::find_if(transforms.begin(), transforms.end(), [&](const TransformEntry &entry) { return entry.transform == &tracked; });
+	if (it == transforms.end())
 		return;
-	*place = movers.back();
-	movers.pop_back();
+	*it = transforms.back();
+	transforms.pop_back();
 }
 
-void NetworkObjects::Follow()
+void NetworkObjects::InterpolateTransforms()
 {
 	if (manager && manager->IsClient())
-		for (const Mover &mover : movers)
-			mover.transform->Follow();
+		for (const TransformEntry &tracked : transforms)
+			tracked.transform->Interpolate();
 }
 
 // --- sending
@@ -152,15 +151,15 @@ void NetworkObjects::Queue(NetworkIdentity &identity)
 	queue.push_back(&identity);
 }
 
-// What was changed and whose interval has passed.
-std::uint64_t NetworkObjects::Due(const NetworkIdentity &identity, double now) const
+// The dirty fields whose send interval has elapsed.
+std::uint64_t NetworkObjects::DueFields(const NetworkIdentity &identity, double now) const
 {
 	const NetworkIdentity::Replication &r = *identity.replication;
 	std::uint64_t due = 0;
 	for (std::uint64_t left = r.dirty; left; left &= left - 1)
 	{
 		const int i = std::countr_zero(left);
-		if (r.sent[static_cast<std::size_t>(i)] + identity.layout->fields[static_cast<std::size_t>(i)].interval <=
+		if (r.lastSentTime[static_cast<std::size_t>(i)] + identity.layout->fields[static_cast<std::size_t>(i)].interval <=
 			now + 0.001)
 			due |= std::uint64_t{1} << i;
 	}
@@ -172,7 +171,7 @@ void NetworkObjects::MarkSent(NetworkIdentity &identity, std::uint64_t fields, d
 	NetworkIdentity::Replication &r = *identity.replication;
 	r.dirty &= ~fields;
 	for (; fields; fields &= fields - 1)
-		r.sent[static_cast<std::size_t>(std::countr_zero(fields))] = now;
+		r.lastSentTime[static_cast<std::size_t>(std::countr_zero(fields))] = now;
 }
 
 void NetworkObjects::SendChanges(NetworkIdentity &identity, std::uint64_t fields)
@@ -184,13 +183,13 @@ void NetworkObjects::SendChanges(NetworkIdentity &identity, std::uint64_t fields
 		client->SendChanges(identity, fields);
 }
 
-// What of an object is due. What has to wait keeps it in the queue.
+// Sends the fields that are due. The object stays queued while other fields are dirty.
 void NetworkObjects::SendDue(NetworkIdentity &identity, double now)
 {
 	NetworkIdentity::Replication &r = *identity.replication;
-	if (IsServer() ? r.remoteViewers == 0 : !identity.isOwnerClient)
+	if (IsServer() ? r.remoteObserverCount == 0 : !identity.isOwnerClient)
 		r.dirty = 0;
-	const std::uint64_t due = Due(identity, now), reliable = identity.layout->reliableFields;
+	const std::uint64_t due = DueFields(identity, now), reliable = identity.layout->reliableFields;
 	if (due & reliable || !r.listsForOwner.IsEmpty() || !r.listsForOthers.IsEmpty())
 		SendChanges(identity, due & reliable);
 	if (due & ~reliable)
@@ -206,25 +205,25 @@ void NetworkObjects::SendDue(NetworkIdentity &identity, double now)
 
 void NetworkObjects::SendQueue(double now)
 {
-	// Whatever moves is likely to be sent, so both are done in one go.
-	for (std::size_t i = 0; i < movers.size(); ++i)
+	// An object that moved is probably due, so it is sampled and sent in one pass while it is in the cache.
+	for (std::size_t i = 0; i < transforms.size(); ++i)
 	{
-		if (const std::size_t ahead = i + 6; ahead < movers.size())
+		if (const std::size_t ahead = i + 6; ahead < transforms.size())
 		{
-			Fetch(movers[ahead].transform, sizeof(NetworkTransform));
-			Fetch(movers[ahead].object, sizeof(SceneObject));
-			Fetch(movers[ahead].identity, sizeof(NetworkIdentity));
+			Fetch(transforms[ahead].transform, sizeof(NetworkTransform));
+			Fetch(transforms[ahead].object, sizeof(SceneObject));
+			Fetch(transforms[ahead].identity, sizeof(NetworkIdentity));
 		}
-		if (const std::size_t ahead = i + 3; ahead < movers.size())
-			if (const NetworkIdentity &identity = *movers[ahead].identity; identity.replication)
+		if (const std::size_t ahead = i + 3; ahead < transforms.size())
+			if (const NetworkIdentity &identity = *transforms[ahead].identity; identity.replication)
 			{
 				Fetch(identity.replication.get(), 128);
 				Fetch(identity.fields.data(), 64);
 			}
-		if (const std::size_t ahead = i + 1; ahead < movers.size())
-			if (const NetworkIdentity &identity = *movers[ahead].identity; identity.replication)
-				Fetch(identity.replication->sent.data(), identity.replication->sent.size() * sizeof(double));
-		NetworkIdentity *identity = movers[i].transform->Report();
+		if (const std::size_t ahead = i + 1; ahead < transforms.size())
+			if (const NetworkIdentity &identity = *transforms[ahead].identity; identity.replication)
+				Fetch(identity.replication->lastSentTime.data(), identity.replication->lastSentTime.size() * sizeof(double));
+		NetworkIdentity *identity = transforms[i].transform->SampleIfMoved();
 		if (identity && identity->replication->isQueued)
 			SendDue(*identity, now);
 	}
@@ -241,7 +240,7 @@ void NetworkObjects::SendQueue(double now)
 	queue.resize(kept);
 }
 
-// An object's part of a state packet: its id, the length of the rest, fields by number.
+// An object's block in a state packet: id, byte length, then index and value of each field.
 void NetworkObjects::WriteBlock(NetWriter &to, const NetworkIdentity &identity, std::uint64_t fields)
 {
 	values.Clear();
@@ -251,27 +250,27 @@ void NetworkObjects::WriteBlock(NetWriter &to, const NetworkIdentity &identity, 
 	to.Append(values.Bytes());
 }
 
-// What was sent for the last time in a packet of this time: later values need no repetition of earlier ones.
-void NetworkObjects::Missed(const NetworkIdentity &identity, double sent, Repetitions &again)
+// Collects the unreliable fields last sent at `sentTime`. A field that was sent again since needs no resend.
+void NetworkObjects::CollectLostFields(const NetworkIdentity &identity, double sentTime, ResendMap &toResend)
 {
 	std::uint64_t fields = 0;
 	for (std::size_t i = 0; i < identity.fields.size(); ++i)
-		if (identity.replication->sent[i] == sent)
+		if (identity.replication->lastSentTime[i] == sentTime)
 			fields |= std::uint64_t{1} << i;
 	if (fields &= ~identity.layout->reliableFields)
-		again[identity.id] |= fields;
+		toResend[identity.id] |= fields;
 }
 
-void NetworkObjects::MissedAgain(std::span<const StateStream::Part> parts, double sent, Repetitions &again) const
+void NetworkObjects::CollectLostResends(std::span<const StateStream::FieldSet> resent, double sentTime, ResendMap &toResend) const
 {
-	for (const StateStream::Part &part : parts)
-		if (const NetworkIdentity *identity = Find(part.object))
+	for (const StateStream::FieldSet &fieldSet : resent)
+		if (const NetworkIdentity *identity = Find(fieldSet.object))
 			for (std::size_t i = 0; i < identity->fields.size(); ++i)
-				if (part.fields >> i & 1 && identity->replication->sent[i] <= sent)
-					again[part.object] |= std::uint64_t{1} << i;
+				if (fieldSet.fields >> i & 1 && identity->replication->lastSentTime[i] <= sentTime)
+					toResend[fieldSet.object] |= std::uint64_t{1} << i;
 }
 
-void NetworkObjects::SendCall(NetworkIdentity &identity, const Detail::RemoteFunction &function, std::uint8_t number,
+void NetworkObjects::SendCall(NetworkIdentity &identity, const Detail::RemoteFunction &function, std::uint8_t index,
 							  const NetWriter &arguments)
 {
 	const NetworkIdentity::Replication &r = *identity.replication;
@@ -280,12 +279,12 @@ void NetworkObjects::SendCall(NetworkIdentity &identity, const Detail::RemoteFun
 		SendChanges(identity, r.dirty & identity.layout->reliableFields);
 	NetWriter message;
 	message.Value(identity.id);
-	message.Value(number);
+	message.Value(index);
 	message.Append(arguments.Bytes());
 	if (IsServer())
 		server->SendCall(identity, function, message);
 	else
-		client->Send(LayerMessage::Call, message, function.options.channel);
+		client->Send(ReplicationMessage::Call, message, function.options.channel);
 }
 
 }

@@ -1,4 +1,4 @@
-// The engine's own: games talk to NetworkGameManager, NetworkIdentity and NetworkBehaviour.
+// Internal to the engine: games use NetworkGameManager, NetworkIdentity and NetworkBehaviour.
 #pragma once
 
 #include <cstdint>
@@ -17,54 +17,54 @@ namespace Talvaro
 
 class Application;
 class NetworkTransform;
-struct Viewer;
+struct Observer;
 
-enum class LayerMessage : std::uint16_t
+enum class ReplicationMessage : std::uint16_t
 {
-	SceneChange = FirstLayerMessage + 3, // server: number and name of the scene
-	Ready,                               // client: number of the scene, the game's bytes
+	SceneChange = FirstReservedMessage + 3, // from the server: scene number and name
+	Ready,                               // from the client: scene number, game-defined payload
 	Spawn,
 	Destroy,
 	Owner,
 	Update,  // reliable fields and list operations
-	State,   // numbered packets of other fields
-	Receipt, // which of them came
+	State,   // unreliable fields, in sequence-numbered packets
+	Ack, // acknowledges State packets
 	Call,
 };
 
-constexpr std::uint16_t Number(LayerMessage message)
+constexpr std::uint16_t ToMessageId(ReplicationMessage message)
 {
 	return static_cast<std::uint16_t>(message);
 }
 
-// What the sending side remembers of an object.
+// An object's replication state.
 struct NetworkIdentity::Replication
 {
-	std::uint64_t dirty = 0;     // fields to be sent
-	std::uint64_t fromOwner = 0; // fields that the owner's client wrote last: it need not be told
-	std::vector<double> sent;    // when, by field
+	std::uint64_t dirty = 0;     // bit mask of the fields to send
+	std::uint64_t fromOwner = 0; // fields last written by the owner's client, which are not echoed to it
+	std::vector<double> lastSentTime;    // per field
 	bool isQueued = false;
 
-	// Server.
+	// Server only.
 	std::uint32_t slot = 0;
-	std::vector<Viewer *> viewers;
-	int remoteViewers = 0;
-	NetWriter listsForOwner, listsForOthers; // operations to be sent
-	double spawned = 0.0;
-	bool isFresh = false; // nobody has been shown it yet
-	struct EarlyCall
+	std::vector<Observer *> observers;
+	int remoteObserverCount = 0;
+	NetWriter listsForOwner, listsForOthers; // serialized list operations to send
+	double spawnTime = 0.0;
+	bool isSpawnPending = false; // spawned in this frame and not yet sent to any observer
+	struct PendingCall
 	{
 		bool isForOwner;
 		std::vector<std::uint8_t> bytes;
 	};
-	std::vector<EarlyCall> early; // calls made since
+	std::vector<PendingCall> pendingCalls; // RPCs made meanwhile, sent after the spawn message
 
-	// The number of the packet that last set it, by field.
-	std::vector<std::uint32_t> received;
+	// Per field: the sequence number of the packet that last set it.
+	std::vector<std::uint32_t> lastSequence;
 };
 
-// The objects of one peer that are on the network, and what both sides have in common: finding out what was changed and
-// is due. The server's side then shows it to the clients, the client's side reports it to the server.
+// A peer's registry of replicated objects, with the dirty tracking that server and client share. Server sends the
+// changes to the observing clients; Client sends owner-written changes to the server.
 class NetworkObjects
 {
 public:
@@ -74,7 +74,7 @@ public:
 	explicit NetworkObjects(Application &value);
 	~NetworkObjects();
 
-	NetworkGameManager *manager = nullptr; // sets and clears it itself
+	NetworkGameManager *manager = nullptr; // set and cleared by the manager
 	Server &ServerSide() { return *server; }
 	Client &ClientSide() { return *client; }
 
@@ -86,23 +86,23 @@ public:
 	const std::map<std::uint32_t, NetworkIdentity *> &Spawned() const { return spawned; }
 	void RegisterTemplate(SceneObject &object);
 
-	// Everything leaves the network. `destroysCopies`: also the scene, where no other one takes its place.
-	void End(bool destroysCopies);
+	// Despawns everything. Pass `destroysInstances` if no scene load follows that would destroy the instances.
+	void DespawnAll(bool destroysInstances);
 
-	// --- for identities
-	void Queue(NetworkIdentity &identity); // it has something to send
-	void AddMover(NetworkTransform &mover);
-	void RemoveMover(NetworkTransform &mover);
-	void Follow();                        // moves what others move
-	void Gone(NetworkIdentity &identity); // destroyed by other means
-	void SendCall(NetworkIdentity &identity, const Detail::RemoteFunction &function, std::uint8_t number,
+	// --- for NetworkIdentity and NetworkTransform
+	void Queue(NetworkIdentity &identity); // the object has changes to send
+	void AddTransform(NetworkTransform &tracked);
+	void RemoveTransform(NetworkTransform &tracked);
+	void InterpolateTransforms(); // those that another peer controls
+	void OnObjectDestroyed(NetworkIdentity &identity); // destroyed without NetworkDestroy
+	void SendCall(NetworkIdentity &identity, const Detail::RemoteFunction &function, std::uint8_t index,
 				  const NetWriter &arguments);
 	std::shared_ptr<const Detail::NetworkLayout> &Layout(std::size_t key) { return layouts[key]; }
 
 private:
-	using Repetitions = std::map<std::uint32_t, std::uint64_t>; // fields, by object
-	// With what is read of it in each frame, so that it can be fetched from memory ahead.
-	struct Mover
+	using ResendMap = std::map<std::uint32_t, std::uint64_t>; // field masks by object id
+	// Holds the pointers that are read every frame, so that their targets can be prefetched.
+	struct TransformEntry
 	{
 		NetworkTransform *transform;
 		const SceneObject *object;
@@ -110,29 +110,29 @@ private:
 	};
 
 	bool IsServer() const { return manager && manager->IsServer(); }
-	std::vector<NetworkIdentity *> CollectScene();
-	// Takes it off this peer, and on the server off all others. Remove leaves the object itself alone.
-	void Leave(NetworkIdentity &identity, DestroyReason reason);
+	std::vector<NetworkIdentity *> CollectSceneObjects();
+	// Despawn notifies the behaviours and destroys or deactivates the object. Remove only unregisters it.
+	void Despawn(NetworkIdentity &identity, DestroyReason reason);
 	void Remove(NetworkIdentity &identity);
 
 	void SendQueue(double now);
 	void SendDue(NetworkIdentity &identity, double now);
-	std::uint64_t Due(const NetworkIdentity &identity, double now) const;
-	void SendChanges(NetworkIdentity &identity, std::uint64_t fields); // reliable ones, and all list operations
+	std::uint64_t DueFields(const NetworkIdentity &identity, double now) const;
+	void SendChanges(NetworkIdentity &identity, std::uint64_t fields); // reliable fields and all list operations
 	static void MarkSent(NetworkIdentity &identity, std::uint64_t fields, double now);
 	void WriteBlock(NetWriter &to, const NetworkIdentity &identity, std::uint64_t fields);
-	static void Missed(const NetworkIdentity &identity, double sent, Repetitions &again);
-	void MissedAgain(std::span<const StateStream::Part> parts, double sent, Repetitions &again) const;
+	static void CollectLostFields(const NetworkIdentity &identity, double sentTime, ResendMap &toResend);
+	void CollectLostResends(std::span<const StateStream::FieldSet> resent, double sentTime, ResendMap &toResend) const;
 
 	Application &app;
 	std::map<std::uint32_t, NetworkIdentity *> spawned;
-	std::unordered_map<std::uint32_t, NetworkIdentity *> dormant; // objects of the scene that can come back
-	std::vector<Ref<NetworkIdentity>> scene;                      // by their place in it
-	std::unordered_map<std::uint32_t, Ref<SceneObject>> living;   // registered as templates
+	std::unordered_map<std::uint32_t, NetworkIdentity *> dormant; // despawned scene objects
+	std::vector<Ref<NetworkIdentity>> sceneObjects;                      // in hierarchy order, the same on all peers
+	std::unordered_map<std::uint32_t, Ref<SceneObject>> runtimeTemplates;   // see RegisterTemplate
 	std::unordered_map<std::size_t, std::shared_ptr<const Detail::NetworkLayout>> layouts;
-	std::vector<NetworkIdentity *> queue; // none: gone since
-	std::vector<Mover> movers;
-	NetWriter values; // kept for its memory
+	std::vector<NetworkIdentity *> queue; // an entry is null if its object was removed
+	std::vector<TransformEntry> transforms;
+	NetWriter values; // reused to avoid allocations
 	std::unique_ptr<Server> server;
 	std::unique_ptr<Client> client;
 };

@@ -12,69 +12,69 @@ namespace Talvaro
 
 NetworkObjects::Client::Client(NetworkObjects &value) : objects(value) {}
 
-void NetworkObjects::Client::HideScene()
+void NetworkObjects::Client::DeactivateSceneObjects()
 {
-	for (NetworkIdentity *identity : objects.CollectScene())
+	for (NetworkIdentity *identity : objects.CollectSceneObjects())
 		identity->Self().SetActive(false);
 }
 
 void NetworkObjects::Client::Clear()
 {
-	again.clear();
+	toResend.clear();
 }
 
 // --- receiving
 
 void NetworkObjects::Client::RegisterMessages(Endpoint &endpoint)
 {
-	upstream = nullptr;
-	const auto handle = [&](LayerMessage number, void (Client::*take)(NetReader &))
+	stateStream = nullptr;
+	const auto handle = [&](ReplicationMessage type, void (Client::*method)(NetReader &))
 	{
-		endpoint.Handle(Number(number),
-						[this, take](ConnectionId, NetReader &message)
+		endpoint.Handle(ToMessageId(type),
+						[this, method](ConnectionId, NetReader &message)
 						{
-							if (!objects.IsServer()) // a host has the objects themselves
-								(this->*take)(message);
+							if (!objects.IsServer()) // a host's client uses the server's objects directly
+								(this->*method)(message);
 						});
 	};
-	handle(LayerMessage::Spawn, &Client::TakeSpawn);
-	handle(LayerMessage::Destroy, &Client::TakeDestroy);
-	handle(LayerMessage::Owner, &Client::TakeOwner);
-	handle(LayerMessage::Update, &Client::TakeUpdate);
-	handle(LayerMessage::State, &Client::TakeState);
-	handle(LayerMessage::Call, &Client::TakeCall);
-	endpoint.Handle(Number(LayerMessage::Receipt), [this](ConnectionId, NetReader &message)
-					{ Upstream().TakeReceipt(message, objects.app.clock.UnscaledTime(), Lost()); });
+	handle(ReplicationMessage::Spawn, &Client::HandleSpawn);
+	handle(ReplicationMessage::Destroy, &Client::HandleDestroy);
+	handle(ReplicationMessage::Owner, &Client::HandleOwner);
+	handle(ReplicationMessage::Update, &Client::HandleUpdate);
+	handle(ReplicationMessage::State, &Client::HandleState);
+	handle(ReplicationMessage::Call, &Client::HandleCall);
+	endpoint.Handle(ToMessageId(ReplicationMessage::Ack), [this](ConnectionId, NetReader &message)
+					{ Stream().HandleAck(message, objects.app.clock.UnscaledTime(), MakeLossCallback()); });
 }
 
-void NetworkObjects::Client::TakeSpawn(NetReader &message)
+void NetworkObjects::Client::HandleSpawn(NetReader &message)
 {
 	const auto id = message.Read<ObjectId>();
 	const auto flags = message.Read<std::uint8_t>();
 	const auto source = flags & 1 ? message.ReadPacked<std::uint32_t>() : message.Read<std::uint32_t>();
 	const auto position = message.Read<Vector3>();
 	const auto rotation = message.Read<Quaternion>();
-	const std::uint32_t packet = Upstream().Unwrap(message.Read<std::uint16_t>());
+	const std::uint32_t sequence = Stream().Unwrap(message.Read<std::uint16_t>());
 	if (message.HasFailed() || objects.Find(id))
 		return;
 
 	NetworkIdentity *identity = nullptr;
 	if (flags & 1)
 	{
-		identity = source < objects.scene.size() ? static_cast<NetworkIdentity *>(objects.scene[source]) : nullptr;
+		identity = source < objects.sceneObjects.size() ? static_cast<NetworkIdentity *>(objects.sceneObjects[source]) : nullptr;
 		if (!identity)
-			return LogError("[NetworkObjects] This scene has no object {}: it is not the server's", source);
+			return LogError("[NetworkObjects] No scene object {}: the scene differs from the server's", source);
 		identity->Self().SetPlace(position, rotation);
 	}
 	else
 	{
-		const auto known = objects.living.find(source);
+		const auto known = objects.runtimeTemplates.find(source);
 		const SceneObject *original =
-			known == objects.living.end() ? nullptr : static_cast<SceneObject *>(known->second);
+			known == objects.runtimeTemplates.end() ? nullptr : static_cast<SceneObject *>(known->second);
 		if (!original)
 			original = objects.app.content.TemplateById(source);
 		if (!original)
-			return LogError("[NetworkObjects] There is no template {}: object {} stays unseen", source, id);
+			return LogError("[NetworkObjects] Unknown template {}: object {} is not spawned", source, id);
 		identity = &Instantiate(*original, position, rotation).GetOrAdd<NetworkIdentity>();
 		identity->templateId = source;
 	}
@@ -84,9 +84,9 @@ void NetworkObjects::Client::TakeSpawn(NetReader &message)
 	identity->isSpawned = true;
 	objects.spawned[id] = identity;
 	identity->replication->dirty = 0;
-	identity->replication->received.assign(identity->fields.size(), packet - 1);
+	identity->replication->lastSequence.assign(identity->fields.size(), sequence - 1);
 	if (!identity->ReadState(message))
-		LogError("[NetworkObjects] {} can't be read: it is incomplete", identity->DisplayName());
+		LogError("[NetworkObjects] Malformed state for {}: the object is incomplete", identity->DisplayName());
 	if (flags & 2)
 	{
 		identity->isOwnerClient = true;
@@ -94,18 +94,18 @@ void NetworkObjects::Client::TakeSpawn(NetReader &message)
 	}
 	identity->RaiseInitial();
 	if (identity->isOwnerClient)
-		identity->RaiseOwner(true);
+		identity->NotifyOwnerChanged(true);
 }
 
-void NetworkObjects::Client::TakeDestroy(NetReader &message)
+void NetworkObjects::Client::HandleDestroy(NetReader &message)
 {
 	NetworkIdentity *identity = objects.Find(message.Read<ObjectId>());
 	const auto reason = message.Read<DestroyReason>();
 	if (identity && !message.HasFailed())
-		objects.Leave(*identity, reason);
+		objects.Despawn(*identity, reason);
 }
 
-void NetworkObjects::Client::TakeOwner(NetReader &message)
+void NetworkObjects::Client::HandleOwner(NetReader &message)
 {
 	const Ref<NetworkIdentity> identity = objects.Find(message.Read<ObjectId>());
 	const bool isOwner = message.Read<bool>();
@@ -116,92 +116,92 @@ void NetworkObjects::Client::TakeOwner(NetReader &message)
 	identity->replication->dirty = 0;
 	if (isOwner)
 	{
-		// He may know things now that were not for him before.
-		identity->replication->received.assign(identity->fields.size(),
-											   Upstream().Unwrap(message.Read<std::uint16_t>()) - 1);
+		// The new owner also receives the owner-only state.
+		identity->replication->lastSequence.assign(identity->fields.size(),
+											   Stream().Unwrap(message.Read<std::uint16_t>()) - 1);
 		if (!identity->ReadState(message))
-			LogError("[NetworkObjects] {} can't be read: it is incomplete", identity->DisplayName());
+			LogError("[NetworkObjects] Malformed state for {}: the object is incomplete", identity->DisplayName());
 		identity->RaiseInitial();
 	}
 	if (identity)
-		identity->RaiseOwner(isOwner);
+		identity->NotifyOwnerChanged(isOwner);
 }
 
-void NetworkObjects::Client::TakeUpdate(NetReader &message)
+void NetworkObjects::Client::HandleUpdate(NetReader &message)
 {
 	const Ref<NetworkIdentity> identity = objects.Find(message.Read<ObjectId>());
 	while (identity && identity->isSpawned && !message.IsAtEnd())
 	{
-		const auto number = message.Read<std::uint8_t>();
-		bool isTaken = false;
-		if (number < identity->fields.size())
-			isTaken =
-				identity->fields[number]->Take(message, SyncFieldBase::Source::Server) == SyncFieldBase::Taken::Yes;
-		else if (number >= 0x80 && (number & 0x7Fu) < identity->lists.size())
-			isTaken = identity->lists[number & 0x7F]->TakeOperation(message);
-		if (!isTaken)
-			return LogError("[NetworkObjects] A change of {} makes no sense: it is left out",
-							identity ? identity->DisplayName() : "an object that is gone");
+		const auto index = message.Read<std::uint8_t>();
+		bool isApplied = false;
+		if (index < identity->fields.size())
+			isApplied =
+				identity->fields[index]->Receive(message, SyncFieldBase::Source::Server) == SyncFieldBase::ReceiveResult::Applied;
+		else if (index >= 0x80 && (index & 0x7Fu) < identity->lists.size())
+			isApplied = identity->lists[index & 0x7F]->ReceiveOperation(message);
+		if (!isApplied)
+			return LogError("[NetworkObjects] Malformed update for {}: ignored",
+							identity ? identity->DisplayName() : "a destroyed object");
 	}
 }
 
-void NetworkObjects::Client::TakeState(NetReader &message)
+void NetworkObjects::Client::HandleState(NetReader &message)
 {
-	StateStream &stream = Upstream();
-	const std::uint32_t packet = stream.Open(message);
-	if (packet == 0)
+	StateStream &stream = Stream();
+	const std::uint32_t sequence = stream.ReadSequence(message);
+	if (sequence == 0)
 		return;
-	bool isKnown = true;
+	bool areAllKnown = true;
 	while (!message.IsAtEnd())
 	{
 		const Ref<NetworkIdentity> identity = objects.Find(message.Read<ObjectId>());
-		NetReader fields(message.Take(message.ReadPacked<std::uint32_t>()));
+		NetReader fields(message.ReadBytes(message.ReadPacked<std::uint32_t>()));
 		if (!identity)
-			isKnown = false; // it is still on its way, or gone: the server finds out
+			areAllKnown = false; // not spawned yet, or already gone: withhold the ack
 		while (identity && identity->isSpawned && !fields.IsAtEnd())
 		{
-			const auto number = fields.Read<std::uint8_t>();
-			if (number >= identity->fields.size())
+			const auto index = fields.Read<std::uint8_t>();
+			if (index >= identity->fields.size())
 				break;
-			std::uint32_t &received = identity->replication->received[number];
-			const bool isNews = packet > received;
-			if (isNews)
-				received = packet;
-			const auto source = isNews ? SyncFieldBase::Source::Server : SyncFieldBase::Source::Stale;
-			if (identity->fields[number]->Take(fields, source) == SyncFieldBase::Taken::Unreadable)
+			std::uint32_t &lastSequence = identity->replication->lastSequence[index];
+			const bool isNewer = sequence > lastSequence;
+			if (isNewer)
+				lastSequence = sequence;
+			const auto source = isNewer ? SyncFieldBase::Source::Server : SyncFieldBase::Source::Stale;
+			if (identity->fields[index]->Receive(fields, source) == SyncFieldBase::ReceiveResult::Malformed)
 				break;
 		}
 	}
-	if (isKnown && !message.HasFailed())
-		stream.Accept(packet);
+	if (areAllKnown && !message.HasFailed())
+		stream.Acknowledge(sequence);
 }
 
-void NetworkObjects::Client::TakeCall(NetReader &message)
+void NetworkObjects::Client::HandleCall(NetReader &message)
 {
 	const NetworkIdentity *identity = objects.Find(message.Read<ObjectId>());
-	const auto number = message.Read<std::uint8_t>();
-	if (message.HasFailed() || !identity || number >= identity->layout->functions.size())
+	const auto index = message.Read<std::uint8_t>();
+	if (message.HasFailed() || !identity || index >= identity->layout->functions.size())
 		return;
 	const auto layout = identity->layout;
-	const Detail::RemoteFunction &function = layout->functions[number];
+	const Detail::RemoteFunction &function = layout->functions[index];
 	if (Component *target = identity->targets[function.target])
 		function.call(*target, function.method, message);
 }
 
-// --- sending: what the owner may say
+// --- sending owner-written state
 
-StateStream &NetworkObjects::Client::Upstream()
+StateStream &NetworkObjects::Client::Stream()
 {
-	if (!upstream)
-		upstream = std::make_unique<StateStream>(packet, [this](const NetWriter &state)
-												 { Send(LayerMessage::State, state, Channel::Unreliable); });
-	return *upstream;
+	if (!stateStream)
+		stateStream = std::make_unique<StateStream>(packet, [this](const NetWriter &state)
+												 { Send(ReplicationMessage::State, state, Channel::Unreliable); });
+	return *stateStream;
 }
 
-void NetworkObjects::Client::Send(LayerMessage message, const NetWriter &writer, Channel channel)
+void NetworkObjects::Client::Send(ReplicationMessage message, const NetWriter &writer, Channel channel)
 {
 	if (objects.manager && objects.manager->Client())
-		objects.manager->Client()->SendBytes(Number(message), writer.Bytes(), channel);
+		objects.manager->Client()->SendBytes(ToMessageId(message), writer.Bytes(), channel);
 }
 
 void NetworkObjects::Client::SendChanges(NetworkIdentity &identity, std::uint64_t fields)
@@ -211,24 +211,24 @@ void NetworkObjects::Client::SendChanges(NetworkIdentity &identity, std::uint64_
 	scratch.Clear();
 	scratch.Value(identity.id);
 	identity.WriteFields(scratch, fields);
-	Send(LayerMessage::Update, scratch);
+	Send(ReplicationMessage::Update, scratch);
 }
 
 void NetworkObjects::Client::SendState(NetworkIdentity &identity, std::uint64_t fields, double now)
 {
 	scratch.Clear();
 	objects.WriteBlock(scratch, identity, fields);
-	Upstream().Add(scratch.Bytes(), now);
+	Stream().Add(scratch.Bytes(), now);
 }
 
-StateStream::Lost NetworkObjects::Client::Lost()
+StateStream::LossCallback NetworkObjects::Client::MakeLossCallback()
 {
-	return [this](double sent, std::span<const StateStream::Part> repeated)
+	return [this](double sentTime, std::span<const StateStream::FieldSet> resent)
 	{
 		for (const auto &[id, identity] : objects.spawned)
 			if (identity->isOwnerClient)
-				NetworkObjects::Missed(*identity, sent, again);
-		objects.MissedAgain(repeated, sent, again);
+				NetworkObjects::CollectLostFields(*identity, sentTime, toResend);
+		objects.CollectLostResends(resent, sentTime, toResend);
 	};
 }
 
@@ -236,19 +236,19 @@ void NetworkObjects::Client::Flush()
 {
 	const double now = objects.app.clock.UnscaledTime();
 	objects.SendQueue(now);
-	StateStream &stream = Upstream();
-	stream.CheckTimes(now, Lost());
-	for (const auto &[id, fields] : std::exchange(again, {}))
+	StateStream &stream = Stream();
+	stream.CheckTimeouts(now, MakeLossCallback());
+	for (const auto &[id, fields] : std::exchange(toResend, {}))
 		if (const NetworkIdentity *identity = objects.Find(id); identity && identity->isOwnerClient)
 		{
 			scratch.Clear();
 			objects.WriteBlock(scratch, *identity, fields);
-			stream.Repeat({id, fields}, scratch.Bytes(), now);
+			stream.Resend({id, fields}, scratch.Bytes(), now);
 		}
-	stream.Finish(now);
+	stream.Flush(now);
 	scratch.Clear();
-	if (stream.WriteReceipt(scratch, now))
-		Send(LayerMessage::Receipt, scratch, Channel::Unreliable);
+	if (stream.WriteAck(scratch, now))
+		Send(ReplicationMessage::Ack, scratch, Channel::Unreliable);
 }
 
 }

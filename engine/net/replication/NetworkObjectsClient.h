@@ -8,37 +8,37 @@
 namespace Talvaro
 {
 
-// Copies what the server shows, and reports what the player may write to his own objects.
+// The client's side of replication: maintains replicas of the server's objects and sends owner-written changes.
 class NetworkObjects::Client
 {
 public:
 	explicit Client(NetworkObjects &value);
 
-	void HideScene(); // until the server says what is there
+	void DeactivateSceneObjects(); // until the server spawns them
 	void RegisterMessages(Endpoint &endpoint);
 	void Flush();
 
 	// --- for NetworkObjects
 	void Clear();
-	void Send(LayerMessage message, const NetWriter &writer, Channel channel = Channel::Reliable);
+	void Send(ReplicationMessage message, const NetWriter &writer, Channel channel = Channel::Reliable);
 	void SendChanges(NetworkIdentity &identity, std::uint64_t fields);
 	void SendState(NetworkIdentity &identity, std::uint64_t fields, double now);
 
 private:
-	void TakeSpawn(NetReader &message);
-	void TakeDestroy(NetReader &message);
-	void TakeOwner(NetReader &message);
-	void TakeUpdate(NetReader &message);
-	void TakeState(NetReader &message);
-	void TakeCall(NetReader &message);
+	void HandleSpawn(NetReader &message);
+	void HandleDestroy(NetReader &message);
+	void HandleOwner(NetReader &message);
+	void HandleUpdate(NetReader &message);
+	void HandleState(NetReader &message);
+	void HandleCall(NetReader &message);
 
-	StateStream &Upstream();
-	StateStream::Lost Lost();
+	StateStream &Stream();
+	StateStream::LossCallback MakeLossCallback();
 
 	NetworkObjects &objects;
-	std::unique_ptr<StateStream> upstream; // new with each connection
-	Repetitions again;
-	NetWriter scratch, packet; // kept for their memory
+	std::unique_ptr<StateStream> stateStream; // recreated for each connection
+	ResendMap toResend;
+	NetWriter scratch, packet; // reused to avoid allocations
 };
 
 }

@@ -15,15 +15,15 @@ namespace Talvaro
 namespace
 {
 
-constexpr double lookInterval = 0.4;  // seconds between two looks at what a client sees
-constexpr double moveInterval = 0.25; // in which every object's place in the grid is brought up to date
-constexpr double soonAfterSpawn = 2.0;
+constexpr double visibilityInterval = 0.4;  // seconds between visibility updates of one client
+constexpr double gridRefreshInterval = 0.25; // seconds in which all grid positions are refreshed
+constexpr double reliableCallPeriod = 2.0;
 
-template <class List, class Value> void EraseOne(List &list, const Value &value)
+template <class List, class Value> void SwapErase(List &list, const Value &value)
 {
-	if (const auto place = std::find(list.begin(), list.end(), value); place != list.end())
+	if (const auto it = std::find(list.begin(), list.end(), value); it != list.end())
 	{
-		*place = std::move(list.back());
+		*it = std::move(list.back());
 		list.pop_back();
 	}
 }
@@ -32,12 +32,12 @@ template <class List, class Value> void EraseOne(List &list, const Value &value)
 
 NetworkObjects::Server::Server(NetworkObjects &value) : objects(value) {}
 
-Endpoint *NetworkObjects::Server::ServerEnd() const
+Endpoint *NetworkObjects::Server::ServerEndpoint() const
 {
 	return objects.manager ? objects.manager->Server() : nullptr;
 }
 
-// --- the world
+// --- spawning
 
 NetworkIdentity &NetworkObjects::Server::Spawn(SceneObject &object, ConnectionId owner)
 {
@@ -46,15 +46,15 @@ NetworkIdentity &NetworkObjects::Server::Spawn(SceneObject &object, ConnectionId
 		return identity;
 	if (!objects.IsServer())
 	{
-		LogError("[NetworkObjects] Only a server spawns objects: {} stays on this peer", object.Name());
+		LogError("[NetworkObjects] Only the server can spawn objects: {} is not replicated", object.Name());
 		return identity;
 	}
 	identity.templateId = object.TemplateId();
-	if (const std::uint32_t byName = Content::TemplateId(object.Name()); objects.living.contains(byName))
+	if (const std::uint32_t byName = Content::TemplateId(object.Name()); objects.runtimeTemplates.contains(byName))
 		identity.templateId = byName;
 	if (identity.templateId == 0)
-		LogError("[NetworkObjects] {} comes from no template: clients won't see it", object.Name());
-	Join(identity, ++lastId, owner);
+		LogError("[NetworkObjects] {} has no template: clients cannot spawn it", object.Name());
+	Register(identity, ++lastId, owner);
 	return identity;
 }
 
@@ -64,18 +64,18 @@ NetworkIdentity *NetworkObjects::Server::SpawnSceneObject(ObjectId id, Vector3 p
 	const auto found = objects.dormant.find(id);
 	if (found == objects.dormant.end())
 	{
-		LogWarning("[NetworkObjects] The scene has no object {} to be spawned again", id);
+		LogWarning("[NetworkObjects] No dormant scene object {}: not respawned", id);
 		return nullptr;
 	}
 	NetworkIdentity &identity = *found->second;
 	objects.dormant.erase(found);
 	identity.Self().SetPlace(position, rotation);
 	identity.Self().SetActive(true);
-	Join(identity, id, owner);
+	Register(identity, id, owner);
 	return &identity;
 }
 
-void NetworkObjects::Server::Join(NetworkIdentity &identity, ObjectId id, ConnectionId owner)
+void NetworkObjects::Server::Register(NetworkIdentity &identity, ObjectId id, ConnectionId owner)
 {
 	const bool isNew = !identity.isSetUp;
 	identity.SetUp();
@@ -86,16 +86,16 @@ void NetworkObjects::Server::Join(NetworkIdentity &identity, ObjectId id, Connec
 
 	NetworkIdentity::Replication &r = *identity.replication;
 	r.dirty = r.fromOwner = 0;
-	r.received.clear();
-	r.isFresh = true;
+	r.lastSequence.clear();
+	r.isSpawnPending = true;
 	r.slot = grid.Add(&identity, identity.Position(), identity.visibleRange);
-	if (Viewer *viewer = FindViewer(owner))
-		viewer->sight.owned.push_back(r.slot);
-	fresh.push_back(&identity);
+	if (Observer *observer = FindObserver(owner))
+		observer->interest.owned.push_back(r.slot);
+	pendingSpawns.push_back(&identity);
 	if (identity.layout->alwaysSentFields)
-		constant.push_back(&identity);
+		alwaysSent.push_back(&identity);
 	if (identity.IsOwnerClient())
-		notices.push_back({&identity, true});
+		ownerChanges.push_back({&identity, true});
 	if (isNew)
 		identity.RaiseInitial();
 }
@@ -105,23 +105,23 @@ void NetworkObjects::Server::Destroy(NetworkIdentity &identity, float delay)
 	if (!identity.isSpawned)
 		return;
 	if (delay > 0.0f)
-		timers.push_back({&identity, objects.app.clock.Time() + delay});
+		destroyTimers.push_back({&identity, objects.app.clock.Time() + delay});
 	else
-		objects.Leave(identity, DestroyReason::Requested);
+		objects.Despawn(identity, DestroyReason::Requested);
 }
 
 void NetworkObjects::Server::Remove(NetworkIdentity &identity)
 {
 	const NetworkIdentity::Replication &r = *identity.replication;
 	objects.SendChanges(identity, r.dirty & identity.layout->reliableFields);
-	for (Viewer *viewer : std::vector(r.viewers))
-		Hide(*viewer, identity, DestroyReason::Requested);
-	if (Viewer *viewer = FindViewer(identity.owner))
-		EraseOne(viewer->sight.owned, r.slot);
+	for (Observer *observer : std::vector(r.observers))
+		Hide(*observer, identity, DestroyReason::Requested);
+	if (Observer *observer = FindObserver(identity.owner))
+		SwapErase(observer->interest.owned, r.slot);
 	grid.Remove(r.slot);
-	for (Timer &timer : timers)
+	for (DestroyTimer &timer : destroyTimers)
 		if (timer.identity.Identity() == identity.Identity())
-			timer.due = -1.0; // it may come back, and then not be destroyed for something long past
+			timer.due = -1.0; // cancelled, so that it cannot hit the object after a respawn
 }
 
 void NetworkObjects::Server::SetOwner(NetworkIdentity &identity, ConnectionId connection)
@@ -131,48 +131,48 @@ void NetworkObjects::Server::SetOwner(NetworkIdentity &identity, ConnectionId co
 	NetworkIdentity::Replication &r = *identity.replication;
 	objects.SendChanges(identity, r.dirty & identity.layout->reliableFields);
 	const bool wasOwner = identity.IsOwnerClient();
-	if (Viewer *before = FindViewer(identity.owner))
+	if (Observer *oldOwner = FindObserver(identity.owner))
 	{
-		EraseOne(before->sight.owned, r.slot);
-		if (!before->isLocal && before->sight.Sees(r.slot))
+		SwapErase(oldOwner->interest.owned, r.slot);
+		if (!oldOwner->isLocal && oldOwner->interest.IsVisible(r.slot))
 		{
 			scratch.Clear();
 			scratch.Value(identity.id);
 			scratch.Value(false);
-			SendToViewer(*before, LayerMessage::Owner, scratch);
+			SendToObserver(*oldOwner, ReplicationMessage::Owner, scratch);
 		}
 	}
 	identity.owner = connection;
 	r.fromOwner = 0;
-	r.received.clear(); // the new owner numbers his packets himself
+	r.lastSequence.clear(); // the new owner has different sequence numbers
 	if (wasOwner || identity.IsOwnerClient())
-		notices.push_back({&identity, identity.IsOwnerClient()});
-	Viewer *after = FindViewer(connection);
-	if (!after)
+		ownerChanges.push_back({&identity, identity.IsOwnerClient()});
+	Observer *newOwner = FindObserver(connection);
+	if (!newOwner)
 		return;
-	after->sight.owned.push_back(r.slot);
-	after->sight.nextLook = 0.0; // it may look from somewhere else now
-	if (r.isFresh || !after->isReady)
+	newOwner->interest.owned.push_back(r.slot);
+	newOwner->interest.nextUpdateTime = 0.0; // its area of interest has changed
+	if (r.isSpawnPending || !newOwner->isReady)
 		return;
-	if (!after->sight.Sees(r.slot))
-		return Show(*after, identity);
-	if (after->isLocal)
+	if (!newOwner->interest.IsVisible(r.slot))
+		return Show(*newOwner, identity);
+	if (newOwner->isLocal)
 		return;
 	scratch.Clear();
 	scratch.Value(identity.id);
 	scratch.Value(true);
-	scratch.Value(static_cast<std::uint16_t>(after->stream.Next()));
+	scratch.Value(static_cast<std::uint16_t>(newOwner->stream.NextSequence()));
 	identity.WriteState(scratch, true);
-	SendToViewer(*after, LayerMessage::Owner, scratch);
+	SendToObserver(*newOwner, ReplicationMessage::Owner, scratch);
 }
 
-void NetworkObjects::Server::SpawnScene()
+void NetworkObjects::Server::SpawnSceneObjects()
 {
-	for (NetworkIdentity *identity : objects.CollectScene())
+	for (NetworkIdentity *identity : objects.CollectSceneObjects())
 	{
 		const ObjectId id = ++lastId;
 		if (identity->Self().IsActive())
-			Join(*identity, id, NoConnection);
+			Register(*identity, id, NoConnection);
 		else
 		{
 			identity->id = id;
@@ -183,186 +183,186 @@ void NetworkObjects::Server::SpawnScene()
 
 void NetworkObjects::Server::Clear()
 {
-	for (const auto &[id, viewer] : viewers)
-		viewer->sight.owned.clear();
-	fresh.clear();
-	constant.clear();
-	timers.clear();
-	notices.clear();
+	for (const auto &[id, observer] : observers)
+		observer->interest.owned.clear();
+	pendingSpawns.clear();
+	alwaysSent.clear();
+	destroyTimers.clear();
+	ownerChanges.clear();
 }
 
-// --- who sees what
+// --- interest management
 
-Viewer *NetworkObjects::Server::FindViewer(ConnectionId connection) const
+Observer *NetworkObjects::Server::FindObserver(ConnectionId connection) const
 {
-	const auto found = viewers.find(connection);
-	return found == viewers.end() ? nullptr : found->second.get();
+	const auto found = observers.find(connection);
+	return found == observers.end() ? nullptr : found->second.get();
 }
 
-void NetworkObjects::Server::AddViewer(ConnectionId connection)
+void NetworkObjects::Server::AddObserver(ConnectionId connection)
 {
-	auto &viewer = viewers[connection];
-	if (!viewer)
+	auto &observer = observers[connection];
+	if (!observer)
 	{
-		const LinkId link = ServerEnd()->LinkOf(connection);
-		viewer = std::make_unique<Viewer>(connection, link, packet,
+		const LinkId link = ServerEndpoint()->LinkOf(connection);
+		observer = std::make_unique<Observer>(connection, link, packet,
 										  [this, link](const NetWriter &state)
 										  {
-											  if (Endpoint *server = ServerEnd())
-												  server->SendAlone(link, Number(LayerMessage::State), state.Bytes());
+											  if (Endpoint *server = ServerEndpoint())
+												  server->SendUnbatched(link, ToMessageId(ReplicationMessage::State), state.Bytes());
 										  });
-		viewer->isLocal = objects.manager->LocalConnection() == connection;
+		observer->isLocal = objects.manager->LocalConnection() == connection;
 	}
-	viewer->isReady = true;
-	watching.clear();
-	viewer->sight.nextLook = 0.0;
-	viewer->sight.owned.clear();
+	observer->isReady = true;
+	readyObservers.clear();
+	observer->interest.nextUpdateTime = 0.0;
+	observer->interest.owned.clear();
 	for (const auto &[id, identity] : objects.spawned)
 		if (identity->owner == connection)
-			viewer->sight.owned.push_back(identity->replication->slot);
+			observer->interest.owned.push_back(identity->replication->slot);
 }
 
-void NetworkObjects::Server::SyncViewers(const std::vector<NetworkPlayer> &players)
+void NetworkObjects::Server::SyncObservers(const std::vector<NetworkPlayer> &players)
 {
-	// In the order of their connections, both; nearly always they are the same.
+	// Both lists are sorted by connection id and nearly always match.
 	std::size_t i = 0;
 	bool isSame = true;
 	for (const NetworkPlayer &player : players)
 		if (player.isReady)
-			isSame &= i < watching.size() && watching[i++]->id == player.connection;
-	if (isSame && i == watching.size())
+			isSame &= i < readyObservers.size() && readyObservers[i++]->id == player.connection;
+	if (isSame && i == readyObservers.size())
 		return;
 	for (const NetworkPlayer &player : players)
-		if (const Viewer *viewer = FindViewer(player.connection); player.isReady && !(viewer && viewer->isReady))
-			AddViewer(player.connection);
-	watching.clear();
-	for (const auto &[id, viewer] : viewers)
-		if (viewer->isReady)
-			watching.push_back(viewer.get());
-	std::sort(watching.begin(), watching.end(), [](const Viewer *a, const Viewer *b) { return a->id < b->id; });
+		if (const Observer *observer = FindObserver(player.connection); player.isReady && !(observer && observer->isReady))
+			AddObserver(player.connection);
+	readyObservers.clear();
+	for (const auto &[id, observer] : observers)
+		if (observer->isReady)
+			readyObservers.push_back(observer.get());
+	std::sort(readyObservers.begin(), readyObservers.end(), [](const Observer *a, const Observer *b) { return a->id < b->id; });
 }
 
-void NetworkObjects::Server::RemoveViewer(ConnectionId connection)
+void NetworkObjects::Server::RemoveObserver(ConnectionId connection)
 {
-	const auto found = viewers.find(connection);
-	if (found == viewers.end())
+	const auto found = observers.find(connection);
+	if (found == observers.end())
 		return;
 	for (const auto &[id, identity] : objects.spawned)
 		if (auto &r = *identity->replication;
-			std::find(r.viewers.begin(), r.viewers.end(), found->second.get()) != r.viewers.end())
+			std::find(r.observers.begin(), r.observers.end(), found->second.get()) != r.observers.end())
 		{
-			EraseOne(r.viewers, found->second.get());
-			r.remoteViewers -= found->second->isLocal ? 0 : 1;
+			SwapErase(r.observers, found->second.get());
+			r.remoteObserverCount -= found->second->isLocal ? 0 : 1;
 		}
-	viewers.erase(found);
-	watching.clear();
+	observers.erase(found);
+	readyObservers.clear();
 }
 
 void NetworkObjects::Server::HideAll()
 {
-	for (const auto &[id, viewer] : viewers)
+	for (const auto &[id, observer] : observers)
 	{
-		viewer->isReady = false;
-		watching.clear();
-		viewer->sight.seen.clear();
-		viewer->again.clear();
+		observer->isReady = false;
+		readyObservers.clear();
+		observer->interest.visible.clear();
+		observer->toResend.clear();
 	}
 	for (const auto &[id, identity] : objects.spawned)
 		if (identity->replication)
 		{
-			identity->replication->viewers.clear();
-			identity->replication->remoteViewers = 0;
+			identity->replication->observers.clear();
+			identity->replication->remoteObserverCount = 0;
 		}
 }
 
-void NetworkObjects::Server::Show(Viewer &viewer, NetworkIdentity &identity)
+void NetworkObjects::Server::Show(Observer &observer, NetworkIdentity &identity)
 {
 	NetworkIdentity::Replication &r = *identity.replication;
-	auto &seen = viewer.sight.seen;
-	seen.insert(std::lower_bound(seen.begin(), seen.end(), r.slot), r.slot);
-	r.viewers.push_back(&viewer);
-	if (viewer.isLocal)
+	auto &visible = observer.interest.visible;
+	visible.insert(std::lower_bound(visible.begin(), visible.end(), r.slot), r.slot);
+	r.observers.push_back(&observer);
+	if (observer.isLocal)
 		return;
-	++r.remoteViewers;
+	++r.remoteObserverCount;
 
-	const bool isOwner = identity.owner == viewer.id;
+	const bool isOwner = identity.owner == observer.id;
 	const bool isScene = identity.isSceneObject;
 	scratch.Clear();
 	scratch.Value(identity.id);
 	scratch.Value(static_cast<std::uint8_t>((isScene ? 1 : 0) | (isOwner ? 2 : 0)));
 	if (isScene)
-		scratch.Packed(static_cast<std::uint32_t>(std::find_if(objects.scene.begin(), objects.scene.end(),
+		scratch.Packed(static_cast<std::uint32_t>(std::find_if(objects.sceneObjects.begin(), objects.sceneObjects.end(),
 															   [&](const auto &entry) { return entry == &identity; }) -
-												  objects.scene.begin()));
+												  objects.sceneObjects.begin()));
 	else
 		scratch.Value(identity.templateId);
 	scratch.Value(identity.Position());
 	scratch.Value(identity.Rotation());
-	scratch.Value(static_cast<std::uint16_t>(viewer.stream.Next()));
+	scratch.Value(static_cast<std::uint16_t>(observer.stream.NextSequence()));
 	identity.WriteState(scratch, isOwner);
-	SendToViewer(viewer, LayerMessage::Spawn, scratch);
-	if (r.isFresh)
-		for (const auto &call : r.early)
+	SendToObserver(observer, ReplicationMessage::Spawn, scratch);
+	if (r.isSpawnPending)
+		for (const auto &call : r.pendingCalls)
 			if (isOwner || !call.isForOwner)
-				ServerEnd()->SendBytes(viewer.id, Number(LayerMessage::Call), call.bytes);
+				ServerEndpoint()->SendBytes(observer.id, ToMessageId(ReplicationMessage::Call), call.bytes);
 }
 
-void NetworkObjects::Server::Hide(Viewer &viewer, NetworkIdentity &identity, DestroyReason reason)
+void NetworkObjects::Server::Hide(Observer &observer, NetworkIdentity &identity, DestroyReason reason)
 {
 	NetworkIdentity::Replication &r = *identity.replication;
-	auto &seen = viewer.sight.seen;
-	if (const auto place = std::lower_bound(seen.begin(), seen.end(), r.slot); place != seen.end() && *place == r.slot)
-		seen.erase(place);
-	EraseOne(r.viewers, &viewer);
-	if (viewer.isLocal)
+	auto &visible = observer.interest.visible;
+	if (const auto it = std::lower_bound(visible.begin(), visible.end(), r.slot); it != visible.end() && *it == r.slot)
+		visible.erase(it);
+	SwapErase(r.observers, &observer);
+	if (observer.isLocal)
 		return;
-	--r.remoteViewers;
+	--r.remoteObserverCount;
 	scratch.Clear();
 	scratch.Value(identity.id);
 	scratch.Value(reason);
-	SendToViewer(viewer, LayerMessage::Destroy, scratch);
+	SendToObserver(observer, ReplicationMessage::Destroy, scratch);
 }
 
-void NetworkObjects::Server::Look(Viewer &viewer)
+void NetworkObjects::Server::UpdateVisibility(Observer &observer)
 {
-	GridViewer &sight = viewer.sight;
-	for (std::uint32_t slot : sight.owned)
-		grid.Move(slot, static_cast<NetworkIdentity *>(grid.Object(slot))->Position());
-	grid.Look(sight, inside, edge);
-	before = sight.seen;
-	// Who owns nothing has no place to look from, and keeps what he saw.
-	if (!sight.owned.empty())
-		for (std::uint32_t slot : before)
+	AreaOfInterest &interest = observer.interest;
+	for (std::uint32_t slot : interest.owned)
+		grid.Move(slot, static_cast<NetworkIdentity *>(grid.ObjectAt(slot))->Position());
+	grid.Query(interest, inside, edge);
+	wasVisible = interest.visible;
+	// A client that owns nothing has no viewpoint and keeps its visible set.
+	if (!interest.owned.empty())
+		for (std::uint32_t slot : wasVisible)
 			if (!std::binary_search(inside.begin(), inside.end(), slot) &&
 				!std::binary_search(edge.begin(), edge.end(), slot))
-				Hide(viewer, *static_cast<NetworkIdentity *>(grid.Object(slot)), DestroyReason::OutOfView);
+				Hide(observer, *static_cast<NetworkIdentity *>(grid.ObjectAt(slot)), DestroyReason::OutOfView);
 	for (std::uint32_t slot : inside)
-		if (!std::binary_search(before.begin(), before.end(), slot))
-			Show(viewer, *static_cast<NetworkIdentity *>(grid.Object(slot)));
+		if (!std::binary_search(wasVisible.begin(), wasVisible.end(), slot))
+			Show(observer, *static_cast<NetworkIdentity *>(grid.ObjectAt(slot)));
 }
 
 // --- sending
 
-void NetworkObjects::Server::SendToViewer(Viewer &viewer, LayerMessage message, const NetWriter &writer,
+void NetworkObjects::Server::SendToObserver(Observer &observer, ReplicationMessage message, const NetWriter &writer,
 										  Channel channel)
 {
-	if (Endpoint *server = ServerEnd())
-		server->SendBytes(viewer.id, Number(message), writer.Bytes(), channel);
+	if (Endpoint *server = ServerEndpoint())
+		server->SendBytes(observer.id, ToMessageId(message), writer.Bytes(), channel);
 }
 
 void NetworkObjects::Server::SendChanges(NetworkIdentity &identity, std::uint64_t fields)
 {
 	NetworkIdentity::Replication &r = *identity.replication;
-	if (r.remoteViewers > 0)
+	if (r.remoteObserverCount > 0)
 	{
 		const std::uint64_t forOthers = fields & ~identity.layout->ownerFields;
 		const std::uint64_t forOwner = fields & ~r.fromOwner;
 		bool isWritten = false;
-		for (Viewer *viewer : r.viewers)
+		for (Observer *observer : r.observers)
 		{
-			if (viewer->isLocal)
+			if (observer->isLocal)
 				continue;
-			const bool isOwner = viewer->id == identity.owner;
+			const bool isOwner = observer->id == identity.owner;
 			const NetWriter &lists = isOwner ? r.listsForOwner : r.listsForOthers;
 			if (!(isOwner ? forOwner : forOthers) && lists.IsEmpty())
 				continue;
@@ -375,81 +375,81 @@ void NetworkObjects::Server::SendChanges(NetworkIdentity &identity, std::uint64_
 				message.Append(lists.Bytes());
 				isWritten |= !isOwner;
 			}
-			SendToViewer(*viewer, LayerMessage::Update, message);
+			SendToObserver(*observer, ReplicationMessage::Update, message);
 		}
 	}
 	r.listsForOwner.Clear();
 	r.listsForOthers.Clear();
 }
 
-// Written once for all who see it; SendStateTo hands it out.
+// Serializes the fields once for all observers; SendStateTo copies the block into their packets.
 void NetworkObjects::Server::SendState(NetworkIdentity &identity, std::uint64_t fields)
 {
 	const NetworkIdentity::Replication &r = *identity.replication;
-	if (r.remoteViewers == 0)
+	if (r.remoteObserverCount == 0)
 		return;
-	if (changed.size() < grid.SlotCount())
-		changed.resize(grid.SlotCount());
+	if (stateBlocks.size() < grid.SlotCount())
+		stateBlocks.resize(grid.SlotCount());
 	const std::uint64_t forOthers = fields & ~identity.layout->ownerFields;
 	const std::uint64_t forOwner = fields & ~r.fromOwner;
-	Changed &entry = changed[r.slot];
-	const auto write = [&](std::uint64_t which)
+	StateBlock &entry = stateBlocks[r.slot];
+	const auto write = [&](std::uint64_t fieldMask)
 	{
 		const std::size_t begin = blocks.Size();
-		if (which)
-			objects.WriteBlock(blocks, identity, which);
+		if (fieldMask)
+			objects.WriteBlock(blocks, identity, fieldMask);
 		return static_cast<std::uint32_t>(blocks.Size() - begin);
 	};
 	entry.frame = frame;
 	entry.begin = static_cast<std::uint32_t>(blocks.Size());
 	entry.size = write(forOthers);
-	entry.isOwnersDifferent = forOwner != forOthers && identity.owner != NoConnection;
-	entry.ownerSize = entry.isOwnersDifferent ? write(forOwner) : 0;
+	entry.hasOwnerVariant = forOwner != forOthers && identity.owner != NoConnection;
+	entry.ownerSize = entry.hasOwnerVariant ? write(forOwner) : 0;
 }
 
-// Client by client: his packet and the few objects around him stay in the cache.
-void NetworkObjects::Server::SendStateTo(Viewer &viewer, double now)
+// Iterates per client rather than per object, so that its packet and the nearby blocks stay in the cache.
+void NetworkObjects::Server::SendStateTo(Observer &observer, double now)
 {
 	const std::span<const std::uint8_t> all = blocks.Bytes();
-	for (const std::uint32_t slot : viewer.sight.seen)
+	for (const std::uint32_t slot : observer.interest.visible)
 	{
-		if (slot >= changed.size() || changed[slot].frame != frame)
+		if (slot >= stateBlocks.size() || stateBlocks[slot].frame != frame)
 			continue;
-		const Changed &entry = changed[slot];
-		const auto &owned = viewer.sight.owned;
-		const bool isOwners = entry.isOwnersDifferent && std::find(owned.begin(), owned.end(), slot) != owned.end();
-		const std::size_t size = isOwners ? entry.ownerSize : entry.size;
+		const StateBlock &entry = stateBlocks[slot];
+		const auto &owned = observer.interest.owned;
+		const bool usesOwnerVariant = entry.hasOwnerVariant && std::find(owned.begin(), owned.end(), slot) != owned.end();
+		const std::size_t size = usesOwnerVariant ? entry.ownerSize : entry.size;
 		if (size > 0)
-			viewer.stream.Add(all.subspan(entry.begin + (isOwners ? entry.size : 0u), size), now);
+			observer.stream.Add(all.subspan(entry.begin + (usesOwnerVariant ? entry.size : 0u), size), now);
 	}
 }
 
-StateStream::Lost NetworkObjects::Server::LostBy(Viewer &viewer)
+StateStream::LossCallback NetworkObjects::Server::MakeLossCallback(Observer &observer)
 {
-	return [this, &viewer](double sent, std::span<const StateStream::Part> repeated)
+	return [this, &observer](double sentTime, std::span<const StateStream::FieldSet> resent)
 	{
-		for (const std::uint32_t slot : viewer.sight.seen)
-			NetworkObjects::Missed(*static_cast<NetworkIdentity *>(grid.Object(slot)), sent, viewer.again);
-		objects.MissedAgain(repeated, sent, viewer.again);
+		for (const std::uint32_t slot : observer.interest.visible)
+			NetworkObjects::CollectLostFields(*static_cast<NetworkIdentity *>(grid.ObjectAt(slot)), sentTime, observer.toResend);
+		objects.CollectLostResends(resent, sentTime, observer.toResend);
 	};
 }
 
-void NetworkObjects::Server::Repeat(Viewer &viewer, double now)
+void NetworkObjects::Server::ResendLost(Observer &observer, double now)
 {
-	viewer.stream.CheckTimes(now, LostBy(viewer));
-	if (viewer.again.empty())
+	observer.stream.CheckTimeouts(now, MakeLossCallback(observer));
+	if (observer.toResend.empty())
 		return;
-	for (auto [id, fields] : std::exchange(viewer.again, {}))
+	for (auto [id, fields] : std::exchange(observer.toResend, {}))
 	{
 		NetworkIdentity *identity = objects.Find(id);
-		if (!identity || !viewer.sight.Sees(identity->replication->slot))
+		if (!identity || !observer.interest.IsVisible(identity->replication->slot))
 			continue;
-		fields &= identity->owner == viewer.id ? ~identity->replication->fromOwner : ~identity->layout->ownerFields;
+		fields &= identity->owner == observer.id ? ~identity->replication->fromOwner : ~identity->layout->ownerFields;
 		if (!fields)
 			continue;
 		block.Clear();
 		objects.WriteBlock(block, *identity, fields);
-		viewer.stream.Repeat({id, fields}, block.Bytes(), now);
+		observer.stream.Resend({id, fields}, block.Bytes(), now);
 	}
 }
 
@@ -458,192 +458,192 @@ void NetworkObjects::Server::SendCall(NetworkIdentity &identity, const Detail::R
 {
 	NetworkIdentity::Replication &r = *identity.replication;
 	const bool isForOwner = function.runsOn == RunsOn::Owner;
-	if (r.isFresh)
+	if (r.isSpawnPending)
 	{
-		r.early.push_back({isForOwner, message.Bytes()});
+		r.pendingCalls.push_back({isForOwner, message.Bytes()});
 		return;
 	}
-	// Nothing may overtake the object itself.
+	// Shortly after the spawn, RPCs are sent reliably, so that they cannot overtake the spawn message.
 	const Channel channel =
-		objects.app.clock.UnscaledTime() - r.spawned < soonAfterSpawn ? Channel::Reliable : function.options.channel;
-	for (Viewer *viewer : r.viewers)
-		if (!viewer->isLocal && (!isForOwner || viewer->id == identity.owner))
-			SendToViewer(*viewer, LayerMessage::Call, message, channel);
+		objects.app.clock.UnscaledTime() - r.spawnTime < reliableCallPeriod ? Channel::Reliable : function.options.channel;
+	for (Observer *observer : r.observers)
+		if (!observer->isLocal && (!isForOwner || observer->id == identity.owner))
+			SendToObserver(*observer, ReplicationMessage::Call, message, channel);
 }
 
 void NetworkObjects::Server::Flush()
 {
 	const double now = objects.app.clock.UnscaledTime();
-	for (std::size_t i = 0; i < timers.size(); ++i)
-		if (timers[i].due >= 0.0 && timers[i].due <= objects.app.clock.Time())
+	for (std::size_t i = 0; i < destroyTimers.size(); ++i)
+		if (destroyTimers[i].due >= 0.0 && destroyTimers[i].due <= objects.app.clock.Time())
 		{
-			timers[i].due = -1.0;
-			if (NetworkIdentity *identity = timers[i].identity)
-				objects.Leave(*identity, DestroyReason::Requested);
+			destroyTimers[i].due = -1.0;
+			if (NetworkIdentity *identity = destroyTimers[i].identity)
+				objects.Despawn(*identity, DestroyReason::Requested);
 		}
-	std::erase_if(timers, [](const Timer &timer) { return timer.due < 0.0; });
+	std::erase_if(destroyTimers, [](const DestroyTimer &timer) { return timer.due < 0.0; });
 
-	for (const auto &reference : constant)
+	for (const auto &reference : alwaysSent)
 		if (NetworkIdentity *identity = reference; identity && identity->isSpawned)
 		{
 			identity->replication->dirty |= identity->layout->alwaysSentFields;
 			objects.Queue(*identity);
 		}
 
-	// Changes first: who is shown an object afterwards gets its state with them.
+	// Changes go first: an observer that is added below gets them as part of the initial state.
 	++frame;
 	blocks.Clear();
 	objects.SendQueue(now);
 
-	// Each object's place is looked at some times a second, a few of them in each frame.
+	// Grid positions are refreshed round-robin, a share of them per frame.
 	grid.SetRange(objects.manager->visibleRange);
 	if (const std::uint32_t slots = grid.SlotCount())
 	{
-		const double share = std::min(objects.app.clock.UnscaledDeltaTime() / moveInterval, 1.0);
+		const double share = std::min(objects.app.clock.UnscaledDeltaTime() / gridRefreshInterval, 1.0);
 		for (auto left = static_cast<std::uint32_t>(std::ceil(share * slots)); left > 0; --left)
 		{
-			nextMoved = (nextMoved + 1) % slots;
-			if (void *object = grid.Object(nextMoved))
-				grid.Move(nextMoved, static_cast<NetworkIdentity *>(object)->Position());
+			nextRefreshSlot = (nextRefreshSlot + 1) % slots;
+			if (void *object = grid.ObjectAt(nextRefreshSlot))
+				grid.Move(nextRefreshSlot, static_cast<NetworkIdentity *>(object)->Position());
 		}
 	}
 
-	for (std::size_t i = 0; i < watching.size(); ++i)
+	for (std::size_t i = 0; i < readyObservers.size(); ++i)
 	{
-		Viewer *viewer = watching[i];
-		if (i + 4 < watching.size())
-			Fetch(watching[i + 4], sizeof(Viewer));
-		if (i + 2 < watching.size())
+		Observer *observer = readyObservers[i];
+		if (i + 4 < readyObservers.size())
+			Fetch(readyObservers[i + 4], sizeof(Observer));
+		if (i + 2 < readyObservers.size())
 		{
-			Fetch(watching[i + 2]->sight.seen.data(), watching[i + 2]->sight.seen.size() * sizeof(std::uint32_t));
-			watching[i + 2]->stream.Fetch();
+			Fetch(readyObservers[i + 2]->interest.visible.data(), readyObservers[i + 2]->interest.visible.size() * sizeof(std::uint32_t));
+			readyObservers[i + 2]->stream.Prefetch();
 		}
-		if (!viewer->isLocal && !blocks.IsEmpty())
-			SendStateTo(*viewer, now);
-		for (const auto &reference : fresh)
+		if (!observer->isLocal && !blocks.IsEmpty())
+			SendStateTo(*observer, now);
+		for (const auto &reference : pendingSpawns)
 			if (NetworkIdentity *identity = reference;
-				identity && identity->isSpawned && identity->replication->isFresh)
+				identity && identity->isSpawned && identity->replication->isSpawnPending)
 			{
 				const std::uint32_t slot = identity->replication->slot;
-				if (!viewer->sight.Sees(slot) && grid.IsInSight(viewer->sight, slot))
-					Show(*viewer, *identity);
+				if (!observer->interest.IsVisible(slot) && grid.IsInRange(observer->interest, slot))
+					Show(*observer, *identity);
 			}
-		if (now >= viewer->sight.nextLook)
+		if (now >= observer->interest.nextUpdateTime)
 		{
-			Look(*viewer);
-			// Not all in the same frame.
-			viewer->sight.nextLook = now + lookInterval * (0.8 + 0.05 * static_cast<double>(i % 8));
+			UpdateVisibility(*observer);
+			// Staggered, to spread the clients over several frames.
+			observer->interest.nextUpdateTime = now + visibilityInterval * (0.8 + 0.05 * static_cast<double>(i % 8));
 		}
-		if (viewer->isLocal)
+		if (observer->isLocal)
 			continue;
-		Repeat(*viewer, now);
-		viewer->stream.Finish(now);
-		receipt.Clear();
-		if (viewer->stream.WriteReceipt(receipt, now))
-			SendToViewer(*viewer, LayerMessage::Receipt, receipt, Channel::Unreliable);
-		// Sent some at a time, while they are in the cache.
-		ServerEnd()->FinishLink(viewer->link);
+		ResendLost(*observer, now);
+		observer->stream.Flush(now);
+		ack.Clear();
+		if (observer->stream.WriteAck(ack, now))
+			SendToObserver(*observer, ReplicationMessage::Ack, ack, Channel::Unreliable);
+		// Flushed in groups, while the packets are still in the cache.
+		ServerEndpoint()->FlushLink(observer->link);
 		if (i % 64 == 63)
-			ServerEnd()->FlushFinished();
+			ServerEndpoint()->FlushTransport();
 	}
-	for (const auto &reference : std::exchange(fresh, {}))
+	for (const auto &reference : std::exchange(pendingSpawns, {}))
 		if (NetworkIdentity *identity = reference; identity && identity->isSpawned)
 		{
-			identity->replication->isFresh = false;
-			identity->replication->spawned = now;
-			identity->replication->early.clear();
+			identity->replication->isSpawnPending = false;
+			identity->replication->spawnTime = now;
+			identity->replication->pendingCalls.clear();
 		}
-	std::erase_if(constant, [](const auto &reference) { return !reference || !reference->IsSpawned(); });
+	std::erase_if(alwaysSent, [](const auto &reference) { return !reference || !reference->IsSpawned(); });
 
-	// The host's own player hears of his objects when all that the frame wrote to them is there, like the others.
-	for (const OwnerNotice &notice : std::exchange(notices, {}))
-		if (NetworkIdentity *identity = notice.identity; identity && identity->IsOwnerClient() == notice.isOwner)
-			identity->RaiseOwner(notice.isOwner);
+	// As on remote clients, the host's OnSetOwnerClient runs only after all of this frame's writes.
+	for (const OwnerChange &change : std::exchange(ownerChanges, {}))
+		if (NetworkIdentity *identity = change.identity; identity && identity->IsOwnerClient() == change.isOwner)
+			identity->NotifyOwnerChanged(change.isOwner);
 }
 
-// --- receiving. Everything here comes from strangers.
+// --- receiving: all input is untrusted
 
 void NetworkObjects::Server::RegisterMessages(Endpoint &endpoint)
 {
-	endpoint.Handle(Number(LayerMessage::Update), this, &Server::TakeOwnerUpdate);
-	endpoint.Handle(Number(LayerMessage::State), this, &Server::TakeOwnerState);
-	endpoint.Handle(Number(LayerMessage::Call), this, &Server::TakeOwnerCall);
-	endpoint.Handle(Number(LayerMessage::Receipt),
+	endpoint.Handle(ToMessageId(ReplicationMessage::Update), this, &Server::HandleOwnerUpdate);
+	endpoint.Handle(ToMessageId(ReplicationMessage::State), this, &Server::HandleOwnerState);
+	endpoint.Handle(ToMessageId(ReplicationMessage::Call), this, &Server::HandleOwnerCall);
+	endpoint.Handle(ToMessageId(ReplicationMessage::Ack),
 					[this](ConnectionId sender, NetReader &message)
 					{
-						if (Viewer *viewer = FindViewer(sender))
-							viewer->stream.TakeReceipt(message, objects.app.clock.UnscaledTime(), LostBy(*viewer));
+						if (Observer *observer = FindObserver(sender))
+							observer->stream.HandleAck(message, objects.app.clock.UnscaledTime(), MakeLossCallback(*observer));
 					});
 }
 
-bool NetworkObjects::Server::TakeOwnerField(NetworkIdentity &identity, ConnectionId sender, NetReader &message,
-											std::uint32_t packet)
+bool NetworkObjects::Server::ReceiveOwnerField(NetworkIdentity &identity, ConnectionId sender, NetReader &message,
+											std::uint32_t sequence)
 {
-	const auto number = message.Read<std::uint8_t>();
-	if (message.HasFailed() || number >= identity.fields.size())
+	const auto index = message.Read<std::uint8_t>();
+	if (message.HasFailed() || index >= identity.fields.size())
 		return false;
-	const std::uint64_t bit = std::uint64_t{1} << number;
+	const std::uint64_t bit = std::uint64_t{1} << index;
 	const bool isReliable = identity.layout->reliableFields & bit;
-	if (identity.owner != sender || !(identity.layout->ownerWrittenFields & bit) || isReliable != (packet == 0))
+	if (identity.owner != sender || !(identity.layout->ownerWrittenFields & bit) || isReliable != (sequence == 0))
 		return false;
-	SyncFieldBase &field = *identity.fields[number];
-	auto &received = identity.replication->received;
-	received.resize(identity.fields.size());
-	const bool isNews = packet == 0 || packet > received[number];
-	const auto taken = field.Take(message, isNews ? SyncFieldBase::Source::Owner : SyncFieldBase::Source::Stale);
-	if (taken != SyncFieldBase::Taken::Yes || !identity.isSpawned)
-		return taken != SyncFieldBase::Taken::Unreadable && identity.isSpawned;
-	received[number] = packet;
+	SyncFieldBase &field = *identity.fields[index];
+	auto &lastSequence = identity.replication->lastSequence;
+	lastSequence.resize(identity.fields.size());
+	const bool isNewer = sequence == 0 || sequence > lastSequence[index];
+	const auto result = field.Receive(message, isNewer ? SyncFieldBase::Source::Owner : SyncFieldBase::Source::Stale);
+	if (result != SyncFieldBase::ReceiveResult::Applied || !identity.isSpawned)
+		return result != SyncFieldBase::ReceiveResult::Malformed && identity.isSpawned;
+	lastSequence[index] = sequence;
 	identity.replication->dirty |= bit;
 	identity.replication->fromOwner |= bit;
 	objects.Queue(identity);
 	return true;
 }
 
-void NetworkObjects::Server::TakeOwnerUpdate(ConnectionId sender, NetReader &message)
+void NetworkObjects::Server::HandleOwnerUpdate(ConnectionId sender, NetReader &message)
 {
 	NetworkIdentity *identity = objects.Find(message.Read<ObjectId>());
 	while (identity && identity->isSpawned && !message.IsAtEnd())
-		if (!TakeOwnerField(*identity, sender, message, 0))
+		if (!ReceiveOwnerField(*identity, sender, message, 0))
 			return;
 }
 
-void NetworkObjects::Server::TakeOwnerState(ConnectionId sender, NetReader &message)
+void NetworkObjects::Server::HandleOwnerState(ConnectionId sender, NetReader &message)
 {
-	Viewer *viewer = FindViewer(sender);
-	const std::uint32_t packet = viewer ? viewer->stream.Open(message) : 0;
-	if (packet == 0)
+	Observer *observer = FindObserver(sender);
+	const std::uint32_t sequence = observer ? observer->stream.ReadSequence(message) : 0;
+	if (sequence == 0)
 		return;
-	viewer->stream.Accept(packet);
+	observer->stream.Acknowledge(sequence);
 	while (!message.IsAtEnd())
 	{
 		NetworkIdentity *identity = objects.Find(message.Read<ObjectId>());
-		NetReader fields(message.Take(message.ReadPacked<std::uint32_t>()));
-		fields.RefuseNonFinite();
+		NetReader fields(message.ReadBytes(message.ReadPacked<std::uint32_t>()));
+		fields.RejectNonFinite();
 		while (identity && identity->isSpawned && !fields.IsAtEnd())
-			if (!TakeOwnerField(*identity, sender, fields, packet))
+			if (!ReceiveOwnerField(*identity, sender, fields, sequence))
 				break;
 	}
 }
 
-void NetworkObjects::Server::TakeOwnerCall(ConnectionId sender, NetReader &message)
+void NetworkObjects::Server::HandleOwnerCall(ConnectionId sender, NetReader &message)
 {
 	const Ref<NetworkIdentity> identity = objects.Find(message.Read<ObjectId>());
-	const auto number = message.Read<std::uint8_t>();
-	if (message.HasFailed() || !identity || identity->owner != sender || number >= identity->layout->functions.size())
+	const auto index = message.Read<std::uint8_t>();
+	if (message.HasFailed() || !identity || identity->owner != sender || index >= identity->layout->functions.size())
 		return;
 	const auto layout = identity->layout;
-	const Detail::RemoteFunction &function = layout->functions[number];
+	const Detail::RemoteFunction &function = layout->functions[index];
 	if (function.runsOn != RunsOn::Server && !function.options.isOwnerCallable)
 		return;
 	Component *target = identity->targets[function.target];
 	NetWriter arguments;
 	if (function.runsOn == RunsOn::Everyone)
-		arguments.Append(message.Rest());
+		arguments.Append(message.Remaining());
 	if (!target || !function.call(*target, function.method, message))
 		return;
 	if (function.runsOn == RunsOn::Everyone && identity && identity->isSpawned)
-		objects.SendCall(*identity, function, number, arguments);
+		objects.SendCall(*identity, function, index, arguments);
 }
 
 }

@@ -13,24 +13,24 @@
 namespace Talvaro
 {
 
-// A client, as far as the server shows it objects.
-struct Viewer
+// The server's replication state for one client.
+struct Observer
 {
-	Viewer(ConnectionId connection, LinkId itsLink, NetWriter &buffer, StateStream::Send send)
-		: id(connection), link(itsLink), stream(buffer, std::move(send))
+	Observer(ConnectionId connection, LinkId linkId, NetWriter &buffer, StateStream::SendCallback send)
+		: id(connection), link(linkId), stream(buffer, std::move(send))
 	{
 	}
 
 	ConnectionId id;
 	LinkId link;
-	bool isLocal = false; // the host's own: sees the server's objects themselves
+	bool isLocal = false; // the host's client, which uses the server's objects directly
 	bool isReady = false;
 	StateStream stream;
-	GridViewer sight;
-	std::map<std::uint32_t, std::uint64_t> again; // fields to be repeated, by object
+	AreaOfInterest interest;
+	std::map<std::uint32_t, std::uint64_t> toResend; // lost field masks by object id
 };
 
-// Spawns objects, shows each to the clients that are near, and takes what their owners may say.
+// The server's side of replication: spawns objects, sends them to nearby clients and validates owner writes.
 class NetworkObjects::Server
 {
 public:
@@ -38,82 +38,82 @@ public:
 
 	NetworkIdentity &Spawn(SceneObject &object, ConnectionId owner);
 	NetworkIdentity *SpawnSceneObject(ObjectId id, Vector3 position, const Quaternion &rotation, ConnectionId owner);
-	void SpawnScene(); // all that the loaded scene holds
+	void SpawnSceneObjects(); // of the loaded scene
 	void Destroy(NetworkIdentity &identity, float delay);
 	void SetOwner(NetworkIdentity &identity, ConnectionId connection);
 
 	void RegisterMessages(Endpoint &endpoint);
-	void SyncViewers(const std::vector<NetworkPlayer> &players); // shows objects to those who are ready
-	void RemoveViewer(ConnectionId connection);
+	void SyncObservers(const std::vector<NetworkPlayer> &players); // makes every ready player an observer
+	void RemoveObserver(ConnectionId connection);
 	void Flush();
 
 	// --- for NetworkObjects
 	void Remove(NetworkIdentity &identity);
-	void HideAll(); // from all viewers, who need not be told
+	void HideAll(); // from all observers, without sending messages
 	void Clear();
 	void SendChanges(NetworkIdentity &identity, std::uint64_t fields);
 	void SendState(NetworkIdentity &identity, std::uint64_t fields);
 	void SendCall(NetworkIdentity &identity, const Detail::RemoteFunction &function, const NetWriter &message);
 
 private:
-	struct Timer
+	struct DestroyTimer
 	{
 		Ref<NetworkIdentity> identity;
 		double due;
 	};
-	struct OwnerNotice
+	struct OwnerChange
 	{
 		Ref<NetworkIdentity> identity;
 		bool isOwner;
 	};
-	// An object's unreliable fields that are due in this frame, written once for all who see it.
-	struct Changed
+	// An object's unreliable fields that are due in this frame, serialized once for all observers.
+	struct StateBlock
 	{
 		std::uint32_t frame = 0;
 		std::uint32_t begin = 0; // in `blocks`
 		std::uint32_t size = 0;
-		std::uint32_t ownerSize = 0; // of the owner's own form, behind it
-		bool isOwnersDifferent = false;
+		std::uint32_t ownerSize = 0; // of the owner's variant, which follows the block
+		bool hasOwnerVariant = false;
 	};
 
-	Endpoint *ServerEnd() const;
-	void Join(NetworkIdentity &identity, ObjectId id, ConnectionId owner);
+	Endpoint *ServerEndpoint() const;
+	void Register(NetworkIdentity &identity, ObjectId id, ConnectionId owner);
 
-	Viewer *FindViewer(ConnectionId connection) const;
-	void AddViewer(ConnectionId connection);
-	void Show(Viewer &viewer, NetworkIdentity &identity);
-	void Hide(Viewer &viewer, NetworkIdentity &identity, DestroyReason reason);
-	void Look(Viewer &viewer);
+	Observer *FindObserver(ConnectionId connection) const;
+	void AddObserver(ConnectionId connection);
+	void Show(Observer &observer, NetworkIdentity &identity);
+	void Hide(Observer &observer, NetworkIdentity &identity, DestroyReason reason);
+	void UpdateVisibility(Observer &observer);
 
-	void SendToViewer(Viewer &viewer, LayerMessage message, const NetWriter &writer,
+	void SendToObserver(Observer &observer, ReplicationMessage message, const NetWriter &writer,
 					  Channel channel = Channel::Reliable);
-	void SendStateTo(Viewer &viewer, double now);
-	StateStream::Lost LostBy(Viewer &viewer);
-	void Repeat(Viewer &viewer, double now);
+	void SendStateTo(Observer &observer, double now);
+	StateStream::LossCallback MakeLossCallback(Observer &observer);
+	void ResendLost(Observer &observer, double now);
 
-	void TakeOwnerUpdate(ConnectionId sender, NetReader &message);
-	void TakeOwnerState(ConnectionId sender, NetReader &message);
-	void TakeOwnerCall(ConnectionId sender, NetReader &message);
-	// Reads one field from the owner's client into the server's object, if he may write it.
-	bool TakeOwnerField(NetworkIdentity &identity, ConnectionId sender, NetReader &message, std::uint32_t packet);
+	void HandleOwnerUpdate(ConnectionId sender, NetReader &message);
+	void HandleOwnerState(ConnectionId sender, NetReader &message);
+	void HandleOwnerCall(ConnectionId sender, NetReader &message);
+	// Reads one field and applies it if the sender may write it. `sequence` is 0 for a reliable update.
+	bool ReceiveOwnerField(NetworkIdentity &identity, ConnectionId sender, NetReader &message, std::uint32_t sequence);
 
 	NetworkObjects &objects;
 	std::uint32_t lastId = 0;
-	std::vector<Ref<NetworkIdentity>> fresh;    // spawned in this frame
-	std::vector<Ref<NetworkIdentity>> constant; // with fields that are always sent
-	std::vector<Timer> timers;
-	std::vector<OwnerNotice> notices; // for the host's own player
+	std::vector<Ref<NetworkIdentity>> pendingSpawns;    // spawned in this frame
+	std::vector<Ref<NetworkIdentity>> alwaysSent; // with fields that set `isAlwaysSent`
+	std::vector<DestroyTimer> destroyTimers;
+	std::vector<OwnerChange> ownerChanges; // for the host's client
 
-	std::unordered_map<ConnectionId, std::unique_ptr<Viewer>> viewers;
-	std::vector<Viewer *> watching; // those who are ready
+	std::unordered_map<ConnectionId, std::unique_ptr<Observer>> observers;
+	std::vector<Observer *> readyObservers; // sorted by connection id
 	ObserverGrid grid;
-	std::uint32_t nextMoved = 0;                     // the slot whose place is looked at next
-	std::vector<std::uint32_t> inside, edge, before; // what a client sees
+	std::uint32_t nextRefreshSlot = 0;                     // round-robin cursor of the grid refresh
+	std::vector<std::uint32_t> inside, edge, wasVisible; // scratch lists of UpdateVisibility
 
 	std::uint32_t frame = 0;
-	std::vector<Changed> changed; // by slot
+	std::vector<StateBlock> stateBlocks; // indexed by grid slot
 	NetWriter blocks;
-	NetWriter scratch, scratchForOwner, block, receipt, packet; // kept for their memory
+	NetWriter scratch, scratchForOwner, block, ack, packet; // reused to avoid allocations
 };
 
 }

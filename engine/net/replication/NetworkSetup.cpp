@@ -11,14 +11,14 @@ namespace Talvaro
 namespace
 {
 
-constexpr std::size_t mostFields = 64; // one bit each
-constexpr std::size_t mostLists = 64;  // their numbers share a byte with those of the fields
-constexpr std::size_t mostFunctions = 255;
+constexpr std::size_t maxFields = 64; // the width of a field mask
+constexpr std::size_t maxLists = 64;  // field and list indices share one byte on the wire
+constexpr std::size_t maxFunctions = 255;
 
 }
 
-NetworkSetup::NetworkSetup(NetworkIdentity &object, std::shared_ptr<const Detail::NetworkLayout> shared)
-	: identity(object), known(std::move(shared)), isOwn(!known)
+NetworkSetup::NetworkSetup(NetworkIdentity &object, std::shared_ptr<const Detail::NetworkLayout> cached)
+	: identity(object), cachedLayout(std::move(cached)), hasOwnFunctions(!cachedLayout)
 {
 }
 
@@ -30,9 +30,9 @@ void NetworkSetup::Field(SyncFieldBase &field, const FieldOptions &options)
 		draft.fields[field.index] = options;
 		return;
 	}
-	if (fields.size() == mostFields)
-		return LogError("[NetworkSetup] {} has more than {} synced fields: the rest stays local",
-						identity.DisplayName(), mostFields);
+	if (fields.size() == maxFields)
+		return LogError("[NetworkSetup] {} has more than {} synced fields: the rest are not replicated",
+						identity.DisplayName(), maxFields);
 	field.identity = &identity;
 	field.index = static_cast<std::uint8_t>(fields.size());
 	fields.push_back(&field);
@@ -47,9 +47,9 @@ void NetworkSetup::List(SyncListBase &list, const ListOptions &options)
 		draft.lists[list.index] = options;
 		return;
 	}
-	if (lists.size() == mostLists)
-		return LogError("[NetworkSetup] {} has more than {} synced lists: the rest stays local", identity.DisplayName(),
-						mostLists);
+	if (lists.size() == maxLists)
+		return LogError("[NetworkSetup] {} has more than {} synced lists: the rest are not replicated", identity.DisplayName(),
+						maxLists);
 	list.identity = &identity;
 	list.index = static_cast<std::uint8_t>(lists.size());
 	lists.push_back(&list);
@@ -61,40 +61,40 @@ void NetworkSetup::AddFunction(Component &component, RunsOn runsOn, const char *
 {
 	auto &targets = identity.targets;
 	auto target = std::find_if(targets.begin(), targets.end(),
-							   [&](const Ref<Component> &known) { return known.Identity() == component.Identity(); });
+							   [&](const Ref<Component> &entry) { return entry.Identity() == component.Identity(); });
 	if (target == targets.end())
 		target = targets.insert(targets.end(), &component);
 	const auto targetIndex = static_cast<std::uint8_t>(target - targets.begin());
 
-	if (!isOwn && functions < known->functions.size())
+	if (!hasOwnFunctions && matchedFunctions < cachedLayout->functions.size())
 	{
-		const Detail::RemoteFunction &same = known->functions[functions];
-		if (same.method == method && same.call == call && same.target == targetIndex && same.runsOn == runsOn &&
-			same.options == options)
+		const Detail::RemoteFunction &cached = cachedLayout->functions[matchedFunctions];
+		if (cached.method == method && cached.call == call && cached.target == targetIndex && cached.runsOn == runsOn &&
+			cached.options == options)
 		{
-			++functions;
+			++matchedFunctions;
 			return;
 		}
 	}
-	if (!isOwn)
+	if (!hasOwnFunctions)
 	{
-		isOwn = true;
-		draft.functions.assign(known->functions.begin(),
-							   known->functions.begin() + static_cast<std::ptrdiff_t>(functions));
+		hasOwnFunctions = true;
+		draft.functions.assign(cachedLayout->functions.begin(),
+							   cachedLayout->functions.begin() + static_cast<std::ptrdiff_t>(matchedFunctions));
 	}
-	if (draft.functions.size() == mostFunctions)
-		return LogError("[NetworkSetup] {} has more than {} remote functions: {} can't be called",
-						identity.DisplayName(), mostFunctions, name);
+	if (draft.functions.size() == maxFunctions)
+		return LogError("[NetworkSetup] {} has more than {} RPCs: {} is not registered",
+						identity.DisplayName(), maxFunctions, name);
 	draft.functions.push_back({name, method, call, targetIndex, runsOn, options});
 }
 
 std::shared_ptr<const Detail::NetworkLayout> NetworkSetup::Finish()
 {
-	if (!isOwn && functions == known->functions.size() && draft.fields == known->fields && draft.lists == known->lists)
-		return known;
-	if (!isOwn)
-		draft.functions.assign(known->functions.begin(),
-							   known->functions.begin() + static_cast<std::ptrdiff_t>(functions));
+	if (!hasOwnFunctions && matchedFunctions == cachedLayout->functions.size() && draft.fields == cachedLayout->fields && draft.lists == cachedLayout->lists)
+		return cachedLayout;
+	if (!hasOwnFunctions)
+		draft.functions.assign(cachedLayout->functions.begin(),
+							   cachedLayout->functions.begin() + static_cast<std::ptrdiff_t>(matchedFunctions));
 	for (std::size_t i = 0; i < draft.fields.size(); ++i)
 	{
 		const std::uint64_t bit = std::uint64_t{1} << i;

@@ -23,19 +23,19 @@ class NetworkIdentity;
 
 enum class Receivers : std::uint8_t
 {
-	All,   // everybody who observes the object
-	Owner, // the owner's client alone
+	All,   // every observer of the object
+	Owner, // only the owner's client
 };
 
 struct FieldOptions
 {
-	// Whatever the channel, the last value reaches everybody: unreliable ones are sent again until they have arrived.
-	// Only values in between may be left out. The first state always comes complete with the object.
+	// Eventually consistent on every channel: lost values are resent, and only intermediate ones may be skipped. The
+	// initial state always arrives complete with the spawn message.
 	Channel channel = Channel::Unreliable;
 	Receivers to = Receivers::All;
-	bool isOwnerWritten = false; // the owner's client may write it too; the server passes that on to the others
-	float interval = 0.1f;       // seconds between two sendings
-	bool isAlwaysSent = false;   // each interval, changed or not
+	bool isOwnerWritten = false; // the owner's client may also write it; the server relays the value
+	float interval = 0.1f;       // minimum seconds between sends
+	bool isAlwaysSent = false;   // sent every interval, even if unchanged
 
 	bool operator==(const FieldOptions &) const = default;
 };
@@ -49,11 +49,11 @@ struct ListOptions
 struct FunctionOptions
 {
 	Channel channel = Channel::Reliable;
-	bool isOwnerCallable = false; // of functions for everybody: the owner's client may call them through the server
+	bool isOwnerCallable = false; // with RunsOn::Everyone: the owner's client may call it via the server
 	bool operator==(const FunctionOptions &) const = default;
 };
 
-// Where a remote function runs. Fixed for each function, since that is also the right to call it.
+// Where an RPC runs. Fixed per function, because it also determines who may call it.
 enum class RunsOn : std::uint8_t
 {
 	Server,   // called by the owner's client, or by the server itself
@@ -74,9 +74,9 @@ template <class M> MethodKey KeyOf(M method)
 	return key;
 }
 
-// Runs a method with arguments from the wire, or not at all when they are too short; then false.
+// Deserializes the arguments and calls the method. Returns false without calling it if they are malformed.
 template <class R, class T, class... Params>
-bool CallWithBytes(Component &target, const MethodKey &key, NetReader &reader)
+bool InvokeRemoteFunction(Component &target, const MethodKey &key, NetReader &reader)
 {
 	std::tuple<std::decay_t<Params>...> values;
 	std::apply([&](auto &...value) { (reader.Value(value), ...); }, values);
@@ -93,23 +93,23 @@ struct RemoteFunction
 	std::string name;
 	MethodKey method;
 	RemoteCall call;
-	std::uint8_t target; // which component of the object
+	std::uint8_t target; // index into NetworkIdentity::targets
 	RunsOn runsOn;
 	FunctionOptions options;
 };
 
-// What all objects of a template have in common. Made by the first, checked by the others.
+// Replication metadata shared by the instances of a template. The first one builds it, later ones verify it.
 struct NetworkLayout
 {
 	std::vector<FieldOptions> fields;
 	std::vector<ListOptions> lists;
 	std::vector<RemoteFunction> functions;
-	std::uint64_t reliableFields = 0, ownerFields = 0, ownerWrittenFields = 0, alwaysSentFields = 0; // one bit each
+	std::uint64_t reliableFields = 0, ownerFields = 0, ownerWrittenFields = 0, alwaysSentFields = 0; // bit masks
 };
 
 }
 
-// Takes down, when an object joins the network, what of it is synced and what can be called from afar:
+// Registers an object's synced fields, synced lists and RPCs when it is spawned:
 //
 //   void BeehiveEntity::SetupNetwork(NetworkSetup &net)
 //   {
@@ -119,16 +119,16 @@ struct NetworkLayout
 //       net.ServerFunction("NetFuncTakeHoney", &BeehiveEntity::NetFuncTakeHoney);
 //   }
 //
-// The order numbers everything on the wire, so it must be the same on all peers. Naming a field or list again changes
-// its options: a subclass can set up those of its base anew.
+// The registration order defines the indices on the wire, so it must be the same on all peers. Registering a field or
+// list again replaces its options, which lets a subclass override those of its base.
 class NetworkSetup
 {
 public:
 	void Field(SyncFieldBase &field, const FieldOptions &options = {});
 	void List(SyncListBase &list, const ListOptions &options = {});
 
-	// Remote functions, of the component that is being set up. Their arguments travel in the form of the parameter's
-	// type (see NetWriter::Value); the most derived method runs.
+	// RPCs of the component being set up. Arguments are encoded by parameter type (see NetWriter::Value). Virtual
+	// methods dispatch as usual.
 	template <class R, class T, class... Params>
 	void ServerFunction(const char *name, R (T::*method)(Params...), const FunctionOptions &options = {})
 	{
@@ -144,28 +144,28 @@ public:
 	{
 		Function(*behaviour, RunsOn::Everyone, name, method, options);
 	}
-	// Of another component on the same object, which need not know the network.
+	// An RPC of another component on the same object, which need not be a NetworkBehaviour.
 	template <class R, class T, class... Params>
 	void Function(Component &target, RunsOn runsOn, const char *name, R (T::*method)(Params...),
 				  const FunctionOptions &options = {})
 	{
-		AddFunction(target, runsOn, name, Detail::KeyOf(method), &Detail::CallWithBytes<R, T, Params...>, options);
+		AddFunction(target, runsOn, name, Detail::KeyOf(method), &Detail::InvokeRemoteFunction<R, T, Params...>, options);
 	}
 
 private:
 	friend class NetworkIdentity;
 
-	NetworkSetup(NetworkIdentity &object, std::shared_ptr<const Detail::NetworkLayout> shared);
+	NetworkSetup(NetworkIdentity &object, std::shared_ptr<const Detail::NetworkLayout> cached);
 	void AddFunction(Component &target, RunsOn runsOn, const char *name, const Detail::MethodKey &method,
 					 Detail::RemoteCall call, const FunctionOptions &options);
 	std::shared_ptr<const Detail::NetworkLayout> Finish();
 
 	NetworkIdentity &identity;
 	Component *behaviour = nullptr;
-	std::shared_ptr<const Detail::NetworkLayout> known; // of an earlier object with the same components
+	std::shared_ptr<const Detail::NetworkLayout> cachedLayout; // from an earlier object with the same components
 	Detail::NetworkLayout draft;
-	std::size_t functions = 0; // so many are the same as there
-	bool isOwn = false;        // the functions stand in the draft
+	std::size_t matchedFunctions = 0; // the number that match `cachedLayout` so far
+	bool hasOwnFunctions = false;        // the functions differ from it and are stored in `draft`
 };
 
 }

@@ -14,39 +14,39 @@ namespace Talvaro
 namespace
 {
 
-constexpr float turn = 65536.0f / 360.0f;
+constexpr float stepsPerDegree = 65536.0f / 360.0f;
 
 }
 
-// Most things stand upright: then the yaw alone travels, in 16 bits. Otherwise all four parts of the rotation do.
+// Most objects are upright, so only their yaw is sent, in 16 bits. Others send a quaternion of 4 x 16 bits.
 void TransformSample::Serialize(NetWriter &writer) const
 {
 	writer.Value(position);
 	const bool isUpright = std::abs(rotation.x) < 0.001f && std::abs(rotation.z) < 0.001f;
-	writer.Value(static_cast<std::uint8_t>(teleports << 1 | (isUpright ? 1 : 0)));
+	writer.Value(static_cast<std::uint8_t>(teleportCount << 1 | (isUpright ? 1 : 0)));
 	if (isUpright)
 	{
 		const float yaw = 2.0f * std::atan2(rotation.y, rotation.w) * (180.0f / std::numbers::pi_v<float>);
-		return writer.Value(static_cast<std::uint16_t>(std::lround(yaw * turn)));
+		return writer.Value(static_cast<std::uint16_t>(std::lround(yaw * stepsPerDegree)));
 	}
-	for (float part : {rotation.x, rotation.y, rotation.z, rotation.w})
-		writer.Value(static_cast<std::int16_t>(std::lround(std::clamp(part, -1.0f, 1.0f) * 32767.0f)));
+	for (float component : {rotation.x, rotation.y, rotation.z, rotation.w})
+		writer.Value(static_cast<std::int16_t>(std::lround(std::clamp(component, -1.0f, 1.0f) * 32767.0f)));
 }
 
 void TransformSample::Deserialize(NetReader &reader)
 {
 	reader.Value(position);
 	const auto flags = reader.Read<std::uint8_t>();
-	teleports = flags >> 1;
+	teleportCount = flags >> 1;
 	if (flags & 1)
 	{
-		rotation = FromEuler({0.0f, reader.Read<std::uint16_t>() / turn, 0.0f});
+		rotation = FromEuler({0.0f, reader.Read<std::uint16_t>() / stepsPerDegree, 0.0f});
 		return;
 	}
-	float parts[4];
-	for (float &part : parts)
-		part = reader.Read<std::int16_t>() / 32767.0f;
-	const Quaternion read(parts[3], parts[0], parts[1], parts[2]);
+	float components[4];
+	for (float &component : components)
+		component = reader.Read<std::int16_t>() / 32767.0f;
+	const Quaternion read(components[3], components[0], components[1], components[2]);
 	rotation = glm::dot(read, read) > 0.5f ? glm::normalize(read) : NoRotation;
 }
 
@@ -67,10 +67,10 @@ void NetworkTransform::SetupNetwork(NetworkSetup &net)
 	net.Field(sample, {.isOwnerWritten = true, .interval = IsServer() ? sendInterval : ownerSendInterval});
 }
 
-// Whether this peer says where the object stands.
-bool NetworkTransform::IsMovedHere() const
+// Whether this peer controls the transform.
+bool NetworkTransform::HasAuthority() const
 {
-	const NetworkIdentity &identity = Identity();
+	const NetworkIdentity &identity = GetNetworkIdentity();
 	if (!identity.IsSpawned())
 		return false;
 	if (ownerCanSend && identity.Owner() != NoConnection)
@@ -81,24 +81,24 @@ bool NetworkTransform::IsMovedHere() const
 void NetworkTransform::Teleport(Vector3 position, const Quaternion &rotation)
 {
 	Self().SetPlace(position, rotation);
-	isFollowing = false;
-	if (!IsServer() || !Identity().IsSpawned())
+	isInterpolating = false;
+	if (!IsServer() || !GetNetworkIdentity().IsSpawned())
 		return;
-	Write({position, rotation, static_cast<std::uint8_t>((sample->teleports + 1) & 0x7F)});
-	shownTeleports = sample->teleports;
-	placeVersion = Self().PlaceVersion();
+	Write({position, rotation, static_cast<std::uint8_t>((sample->teleportCount + 1) & 0x7F)});
+	appliedTeleportCount = sample->teleportCount;
+	transformVersion = Self().PlaceVersion();
 }
 
 void NetworkTransform::OnEnable()
 {
-	isFollowing = false;
-	placeVersion = Self().PlaceVersion() - 1;
-	App().Get<NetworkObjects>().AddMover(*this);
+	isInterpolating = false;
+	transformVersion = Self().PlaceVersion() - 1;
+	App().Get<NetworkObjects>().AddTransform(*this);
 }
 
 void NetworkTransform::OnDisable()
 {
-	App().Get<NetworkObjects>().RemoveMover(*this);
+	App().Get<NetworkObjects>().RemoveTransform(*this);
 }
 
 void NetworkTransform::Write(const TransformSample &value)
@@ -108,57 +108,57 @@ void NetworkTransform::Write(const TransformSample &value)
 	isWriting = false;
 }
 
-// From whoever moves the object.
-void NetworkTransform::SampleCame(bool isInitial)
+// Handles a sample from the peer that has authority.
+void NetworkTransform::OnSampleReceived(bool isInitial)
 {
 	const TransformSample &value = sample;
-	const bool isTeleport = value.teleports != shownTeleports;
-	if (IsMovedHere() && !isTeleport)
+	const bool isTeleport = value.teleportCount != appliedTeleportCount;
+	if (HasAuthority() && !isTeleport)
 		return;
-	shownTeleports = value.teleports;
+	appliedTeleportCount = value.teleportCount;
 	const double now = App().clock.UnscaledTime();
-	const bool isShownAtOnce = isInitial || isTeleport || Distance(Position(), value.position) > snapDistance ||
+	const bool shouldSnap = isInitial || isTeleport || Distance(Position(), value.position) > snapDistance ||
 							   (IsServer() && !IsClient()) || (IsOwnerClient() && !ownerInterpolates);
-	if (isShownAtOnce)
+	if (shouldSnap)
 	{
-		isFollowing = false;
+		isInterpolating = false;
 		Self().SetPlace(value.position, value.rotation);
-		placeVersion = Self().PlaceVersion();
+		transformVersion = Self().PlaceVersion();
 	}
 	else
 	{
 		from = {Position(), Rotation()};
-		// Over the time that the next one will probably take; the first after a rest gets the usual time.
-		const double usual = sendInterval;
-		way = std::clamp(now - arrived, usual * 0.5, usual * 2.0);
-		began = now;
-		isFollowing = true;
+		// Interpolates over the measured time between samples, clamped so that an idle period does not stretch it.
+		const double interval = sendInterval;
+		duration = std::clamp(now - lastSampleTime, interval * 0.5, interval * 2.0);
+		startTime = now;
+		isInterpolating = true;
 	}
-	arrived = now;
+	lastSampleTime = now;
 }
 
-void NetworkTransform::Follow()
+void NetworkTransform::Interpolate()
 {
-	if (!isFollowing || IsMovedHere())
+	if (!isInterpolating || HasAuthority())
 		return;
-	const auto share = static_cast<float>((App().clock.UnscaledTime() - began) / way);
-	Self().SetPlace(Lerp(from.position, sample->position, share), Slerp(from.rotation, sample->rotation, share));
-	placeVersion = Self().PlaceVersion();
-	isFollowing = share < 1.0f;
+	const auto t = static_cast<float>((App().clock.UnscaledTime() - startTime) / duration);
+	Self().SetPlace(Lerp(from.position, sample->position, t), Slerp(from.rotation, sample->rotation, t));
+	transformVersion = Self().PlaceVersion();
+	isInterpolating = t < 1.0f;
 }
 
-NetworkIdentity *NetworkTransform::Report()
+NetworkIdentity *NetworkTransform::SampleIfMoved()
 {
-	if (Self().PlaceVersion() == placeVersion || !IsMovedHere())
+	if (Self().PlaceVersion() == transformVersion || !HasAuthority())
 		return nullptr;
-	placeVersion = Self().PlaceVersion();
+	transformVersion = Self().PlaceVersion();
 	const Vector3 position = Position();
 	const Quaternion rotation = Rotation();
 	if (Distance(position, sample->position) < movementThreshold &&
 		Angle(rotation, sample->rotation) < rotationThreshold)
 		return nullptr;
-	Write({position, rotation, sample->teleports});
-	return &Identity();
+	Write({position, rotation, sample->teleportCount});
+	return &GetNetworkIdentity();
 }
 
 }

@@ -5,20 +5,20 @@
 namespace Talvaro
 {
 
-// Where an object stands, as one peer says and the others follow.
+// A snapshot of a transform, sent by the peer that has authority.
 struct TransformSample
 {
 	Vector3 position = Zero;
 	Quaternion rotation = NoRotation;
-	std::uint8_t teleports = 0; // how often the server has put it elsewhere
+	std::uint8_t teleportCount = 0; // counts the server's teleports, modulo 128
 
 	void Serialize(NetWriter &writer) const;
 	void Deserialize(NetReader &reader);
 	bool operator==(const TransformSample &) const = default;
 };
 
-// Keeps an object's position and rotation the same on all peers. They follow the server or, where the owner moves his
-// object himself, the owner's client.
+// Replicates an object's position and rotation. The server has authority, or the owner's client if `ownerCanSend` is
+// set; other clients interpolate.
 class NetworkTransform : public NetworkBehaviour
 {
 public:
@@ -26,15 +26,15 @@ public:
 
 	float sendInterval = 0.05f; // seconds
 	float ownerSendInterval = 0.01f;
-	float snapDistance = 5.0f;        // units; a longer way is jumped
-	float movementThreshold = 0.075f; // units; less is not sent
+	float snapDistance = 5.0f;        // units; larger corrections snap instead of interpolating
+	float movementThreshold = 0.075f; // units; smaller movements are not sent
 	float rotationThreshold = 1.0f;   // degrees
 
-	// Set on all peers alike, at any time.
-	bool ownerCanSend = false;     // the owner's client moves it
-	bool ownerInterpolates = true; // what the owner's client is told, it shows smoothly
+	// May be changed at any time, but must match on all peers.
+	bool ownerCanSend = false;     // client-authoritative movement
+	bool ownerInterpolates = true; // the owner's client interpolates incoming samples too
 
-	// Server: puts the object there on every peer, also one that its owner moves.
+	// Server: moves the object on all peers without interpolation, even if its owner has authority.
 	void Teleport(Vector3 position, const Quaternion &rotation);
 
 protected:
@@ -45,42 +45,42 @@ protected:
 private:
 	friend class NetworkObjects;
 
-	// In each frame: moves it on towards what was told last; and notices that it was moved here. Gives its identity
-	// then.
-	void Follow();
-	NetworkIdentity *Report();
+	// Called every frame. Interpolate moves towards the latest sample. SampleIfMoved records a local movement and
+	// returns the object's identity, or null if there is nothing to send.
+	void Interpolate();
+	NetworkIdentity *SampleIfMoved();
 
-	class Field final : public SyncField<TransformSample>
+	class SampleField final : public SyncField<TransformSample>
 	{
 	public:
 		using SyncField::operator=;
-		explicit Field(NetworkTransform &value) : transform(value) {}
-		// Samples from before a teleport that has not reached the owner yet are refused as well.
-		bool AcceptsOwner(const TransformSample &offered) const override
+		explicit SampleField(NetworkTransform &value) : transform(value) {}
+		// Also rejects samples that the owner sent before it received the latest teleport.
+		bool AcceptsOwnerValue(const TransformSample &candidate) const override
 		{
-			return transform.ownerCanSend && offered.teleports == Value().teleports;
+			return transform.ownerCanSend && candidate.teleportCount == Value().teleportCount;
 		}
 
 	private:
-		void Raise(bool isInitial) override
+		void RaiseChange(bool isInitial) override
 		{
 			if (!transform.isWriting)
-				transform.SampleCame(isInitial);
+				transform.OnSampleReceived(isInitial);
 		}
 
 		NetworkTransform &transform;
 	};
 
-	bool IsMovedHere() const;
-	void SampleCame(bool isInitial);
+	bool HasAuthority() const;
+	void OnSampleReceived(bool isInitial);
 	void Write(const TransformSample &value);
 
-	Field sample{*this};
-	TransformSample from; // shown when the last sample came
-	double arrived = 0.0, began = 0.0, way = 0.0;
-	std::uint32_t placeVersion = 0;
-	std::uint8_t shownTeleports = 0;
-	bool isFollowing = false;
+	SampleField sample{*this};
+	TransformSample from; // the displayed pose when the latest sample arrived
+	double lastSampleTime = 0.0, startTime = 0.0, duration = 0.0;
+	std::uint32_t transformVersion = 0;
+	std::uint8_t appliedTeleportCount = 0;
+	bool isInterpolating = false;
 	bool isWriting = false;
 };
 

@@ -8,9 +8,9 @@ namespace Talvaro
 namespace
 {
 
-constexpr float edgeWidth = 1.15f; // times the range
+constexpr float hysteresis = 1.15f; // an observed object stays visible up to this multiple of its range
 
-void SortOnce(std::vector<std::uint32_t> &slots)
+void SortUnique(std::vector<std::uint32_t> &slots)
 {
 	std::sort(slots.begin(), slots.end());
 	slots.erase(std::unique(slots.begin(), slots.end()), slots.end());
@@ -20,36 +20,36 @@ void SortOnce(std::vector<std::uint32_t> &slots)
 
 void ObserverGrid::SetRange(float value)
 {
-	if (value == usualRange)
+	if (value == defaultRange)
 		return;
 	for (std::uint32_t slot = 0; slot < entries.size(); ++slot)
 		if (entries[slot].object)
-			Leave(slot);
-	usualRange = value;
+			Unlink(slot);
+	defaultRange = value;
 	for (std::uint32_t slot = 0; slot < entries.size(); ++slot)
 		if (entries[slot].object)
-			Enter(slot);
+			Link(slot);
 }
 
 std::uint32_t ObserverGrid::Add(void *object, Vector3 position, float range)
 {
-	if (free.empty())
+	if (freeSlots.empty())
 	{
-		free.push_back(static_cast<std::uint32_t>(entries.size()));
+		freeSlots.push_back(static_cast<std::uint32_t>(entries.size()));
 		entries.emplace_back();
 	}
-	const std::uint32_t slot = free.back();
-	free.pop_back();
+	const std::uint32_t slot = freeSlots.back();
+	freeSlots.pop_back();
 	entries[slot] = {object, 0, 0, {position, range, slot}};
-	Enter(slot);
+	Link(slot);
 	return slot;
 }
 
 void ObserverGrid::Remove(std::uint32_t slot)
 {
-	Leave(slot);
+	Unlink(slot);
 	entries[slot].object = nullptr;
-	free.push_back(slot);
+	freeSlots.push_back(slot);
 }
 
 void ObserverGrid::Move(std::uint32_t slot, Vector3 position)
@@ -57,98 +57,98 @@ void ObserverGrid::Move(std::uint32_t slot, Vector3 position)
 	Entry &entry = entries[slot];
 	if (position == entry.item.position)
 		return;
-	if (!IsWide(entry.item) && CellOf(position, 0, 0) != entry.cell)
+	if (!IsLongRange(entry.item) && CellOf(position, 0, 0) != entry.cell)
 	{
-		Leave(slot);
+		Unlink(slot);
 		entry.item.position = position;
-		Enter(slot);
+		Link(slot);
 		return;
 	}
 	entry.item.position = position;
-	ListOf(entry)[entry.place].position = position;
+	ListOf(entry)[entry.index].position = position;
 }
 
-// 0 at the object, 1 at the border of its range.
-float ObserverGrid::Nearness(const Item &item, Vector3 from) const
+// Squared distance relative to the item's range: 0 at the object, 1 at the limit.
+float ObserverGrid::RelativeDistanceSquared(const Item &item, Vector3 from) const
 {
-	const float range = item.range == 0.0f ? usualRange : item.range;
-	const Vector3 way = from - item.position;
-	return range <= 0.0f ? 0.0f : glm::dot(way, way) / (range * range);
+	const float range = item.range == 0.0f ? defaultRange : item.range;
+	const Vector3 offset = from - item.position;
+	return range <= 0.0f ? 0.0f : glm::dot(offset, offset) / (range * range);
 }
 
-bool ObserverGrid::IsInSight(const GridViewer &viewer, std::uint32_t slot) const
+bool ObserverGrid::IsInRange(const AreaOfInterest &area, std::uint32_t slot) const
 {
 	const Item &item = entries[slot].item;
-	if (IsSeenEverywhere(item))
+	if (IsAlwaysVisible(item))
 		return true;
-	return std::any_of(viewer.owned.begin(), viewer.owned.end(),
+	return std::any_of(area.owned.begin(), area.owned.end(),
 					   [&](std::uint32_t own)
-					   { return own == slot || Nearness(item, entries[own].item.position) <= 1.0f; });
+					   { return own == slot || RelativeDistanceSquared(item, entries[own].item.position) <= 1.0f; });
 }
 
-void ObserverGrid::Look(const GridViewer &viewer, std::vector<std::uint32_t> &inside,
+void ObserverGrid::Query(const AreaOfInterest &area, std::vector<std::uint32_t> &inside,
 						std::vector<std::uint32_t> &edge) const
 {
-	inside = viewer.owned;
+	inside = area.owned;
 	edge.clear();
-	const auto look = [&](const Item &item, Vector3 from)
+	const auto classify = [&](const Item &item, Vector3 from)
 	{
-		const float nearness = Nearness(item, from);
-		if (nearness <= 1.0f)
+		const float distanceSquared = RelativeDistanceSquared(item, from);
+		if (distanceSquared <= 1.0f)
 			inside.push_back(item.slot);
-		else if (nearness <= edgeWidth * edgeWidth)
+		else if (distanceSquared <= hysteresis * hysteresis)
 			edge.push_back(item.slot);
 	};
-	for (const Item &item : wide)
-		if (IsSeenEverywhere(item))
+	for (const Item &item : longRangeItems)
+		if (IsAlwaysVisible(item))
 			inside.push_back(item.slot);
 		else
-			for (std::uint32_t own : viewer.owned)
-				look(item, entries[own].item.position);
-	for (std::uint32_t own : viewer.owned)
+			for (std::uint32_t own : area.owned)
+				classify(item, entries[own].item.position);
+	for (std::uint32_t own : area.owned)
 	{
 		const Vector3 from = entries[own].item.position;
-		for (int x = -1; usualRange > 0.0f && x <= 1; ++x)
+		for (int x = -1; defaultRange > 0.0f && x <= 1; ++x)
 			for (int y = -1; y <= 1; ++y)
 				if (const auto found = cells.find(CellOf(from, x, y)); found != cells.end())
 					for (const Item &item : found->second)
-						look(item, from);
+						classify(item, from);
 	}
-	SortOnce(inside);
-	SortOnce(edge);
+	SortUnique(inside);
+	SortUnique(edge);
 }
 
-// Worlds lie flat, either on the ground (x and z) or, in 2D, upright (x and y): adding y and z serves both, with cells
-// that are larger than the range by the square root of 2.
+// Worlds are flat: in the x-z plane in 3D, in the x-y plane in 2D. Using y + z as the second axis serves both, provided
+// that cells are larger than the range by a factor of sqrt(2).
 std::uint64_t ObserverGrid::CellOf(Vector3 position, int x, int y) const
 {
-	const float size = usualRange * 1.4143f * edgeWidth;
-	const auto part = [&](float value, int step)
+	const float size = defaultRange * 1.4143f * hysteresis;
+	const auto coordinate = [&](float value, int step)
 	{
 		const float cell = std::isfinite(value) ? std::clamp(std::floor(value / size), -1e9f, 1e9f) : 0.0f;
 		return static_cast<std::uint32_t>(static_cast<std::int32_t>(cell) + step);
 	};
-	return std::uint64_t{part(position.x, x)} << 32 | part(position.y + position.z, y);
+	return std::uint64_t{coordinate(position.x, x)} << 32 | coordinate(position.y + position.z, y);
 }
 
-void ObserverGrid::Enter(std::uint32_t slot)
+void ObserverGrid::Link(std::uint32_t slot)
 {
 	Entry &entry = entries[slot];
-	if (!IsWide(entry.item))
+	if (!IsLongRange(entry.item))
 		entry.cell = CellOf(entry.item.position, 0, 0);
 	auto &list = ListOf(entry);
-	entry.place = static_cast<std::uint32_t>(list.size());
+	entry.index = static_cast<std::uint32_t>(list.size());
 	list.push_back(entry.item);
 }
 
-void ObserverGrid::Leave(std::uint32_t slot)
+void ObserverGrid::Unlink(std::uint32_t slot)
 {
 	const Entry &entry = entries[slot];
 	auto &list = ListOf(entry);
-	list[entry.place] = list.back();
-	entries[list.back().slot].place = entry.place;
+	list[entry.index] = list.back();
+	entries[list.back().slot].index = entry.index;
 	list.pop_back();
-	if (list.empty() && &list != &wide)
+	if (list.empty() && &list != &longRangeItems)
 		cells.erase(entry.cell);
 }
 

@@ -10,38 +10,38 @@
 namespace Talvaro
 {
 
-// What one client sees, and from where: slots of the grid, in order.
-struct GridViewer
+// One client's area of interest, as grid slots.
+struct AreaOfInterest
 {
-	std::vector<std::uint32_t> seen;
-	std::vector<std::uint32_t> owned; // that it looks from
-	double nextLook = 0.0;
+	std::vector<std::uint32_t> visible; // sorted
+	std::vector<std::uint32_t> owned;   // its viewpoints
+	double nextUpdateTime = 0.0;
 
-	bool Sees(std::uint32_t slot) const { return std::binary_search(seen.begin(), seen.end(), slot); }
+	bool IsVisible(std::uint32_t slot) const { return std::binary_search(visible.begin(), visible.end(), slot); }
 };
 
-// Finds out which objects lie near which others, so that a client costs what is around it and not what the world holds.
-// Objects have slots; positions may be a fraction of a second old.
+// A spatial hash grid for interest management: a client's cost depends on the objects near it, not on the size of the
+// world. Objects are addressed by slot. Their positions may be a fraction of a second old.
 class ObserverGrid
 {
 public:
-	// The usual range: how large cells must be. 0 when everything is seen from everywhere.
+	// Sets the default range, which determines the cell size. 0: unlimited.
 	void SetRange(float value);
 
-	// `range`: from how far the object is seen; 0: the usual range, below 0: from everywhere.
+	// Returns the object's slot. `range` is its visibility distance; 0: the default, negative: unlimited.
 	std::uint32_t Add(void *object, Vector3 position, float range);
 	void Remove(std::uint32_t slot);
 	void Move(std::uint32_t slot, Vector3 position);
-	void *Object(std::uint32_t slot) const { return entries[slot].object; }
+	void *ObjectAt(std::uint32_t slot) const { return entries[slot].object; }
 	std::uint32_t SlotCount() const { return static_cast<std::uint32_t>(entries.size()); }
 
-	bool IsInSight(const GridViewer &viewer, std::uint32_t slot) const;
-	// All slots in sight, in order; and those at the edge, which are shown on when they were seen before: nothing
-	// flickers.
-	void Look(const GridViewer &viewer, std::vector<std::uint32_t> &inside, std::vector<std::uint32_t> &edge) const;
+	bool IsInRange(const AreaOfInterest &area, std::uint32_t slot) const;
+	// Fills two sorted lists: the slots in range, and those in the hysteresis band just outside it. The latter stay
+	// visible if they already were, which prevents flicker at the boundary.
+	void Query(const AreaOfInterest &area, std::vector<std::uint32_t> &inside, std::vector<std::uint32_t> &edge) const;
 
 private:
-	struct Item // side by side in a cell, for a quick look
+	struct Item // stored contiguously per cell for fast queries
 	{
 		Vector3 position = Zero;
 		float range = 0.0f;
@@ -49,28 +49,28 @@ private:
 	};
 	struct Entry
 	{
-		void *object = nullptr; // none: free
+		void *object = nullptr; // null if the slot is free
 		std::uint64_t cell = 0;
-		std::uint32_t place = 0; // in the cell
+		std::uint32_t index = 0; // within the cell
 		Item item;
 	};
 
-	bool IsSeenEverywhere(const Item &item) const
+	bool IsAlwaysVisible(const Item &item) const
 	{
-		return item.range < 0.0f || (item.range == 0.0f && usualRange <= 0.0f);
+		return item.range < 0.0f || (item.range == 0.0f && defaultRange <= 0.0f);
 	}
-	// Seen from further away than the cells reach.
-	bool IsWide(const Item &item) const { return usualRange <= 0.0f || item.range < 0.0f || item.range > usualRange; }
+	// Its range exceeds the neighbouring cells, so every query tests it.
+	bool IsLongRange(const Item &item) const { return defaultRange <= 0.0f || item.range < 0.0f || item.range > defaultRange; }
 	std::uint64_t CellOf(Vector3 position, int x, int y) const;
-	std::vector<Item> &ListOf(const Entry &entry) { return IsWide(entry.item) ? wide : cells[entry.cell]; }
-	void Enter(std::uint32_t slot);
-	void Leave(std::uint32_t slot);
-	float Nearness(const Item &item, Vector3 from) const;
+	std::vector<Item> &ListOf(const Entry &entry) { return IsLongRange(entry.item) ? longRangeItems : cells[entry.cell]; }
+	void Link(std::uint32_t slot);
+	void Unlink(std::uint32_t slot);
+	float RelativeDistanceSquared(const Item &item, Vector3 from) const;
 
-	float usualRange = 0.0f;
+	float defaultRange = 0.0f;
 	std::vector<Entry> entries;
-	std::vector<std::uint32_t> free;
-	std::vector<Item> wide;
+	std::vector<std::uint32_t> freeSlots;
+	std::vector<Item> longRangeItems;
 	std::unordered_map<std::uint64_t, std::vector<Item>> cells;
 };
 

@@ -6,120 +6,120 @@
 namespace Talvaro
 {
 
-void StateStream::Finish(double now)
+void StateStream::Flush(double now)
 {
 	if (size == 0)
 		return;
 	size = 0;
-	Flight &flown = flight[next % window];
-	flown.sent = now;
-	flown.isOpen = true;
+	SentPacket &sentPacket = sentPackets[next % windowSize];
+	sentPacket.sentTime = now;
+	sentPacket.isInFlight = true;
 	send(packet);
 	++next;
-	// A sender that gets no receipts for so long forgets the eldest.
-	if (next - oldest >= window)
+	// Without acks the window fills up, and the oldest packet is no longer tracked.
+	if (next - oldest >= windowSize)
 		++oldest;
 }
 
-void StateStream::Report(std::uint32_t number, const Lost &lost)
+void StateStream::ReportLoss(std::uint32_t sequence, const LossCallback &onLoss)
 {
-	flight[number % window].isOpen = false;
-	std::vector<Part> parts;
-	for (const Repeated &entry : repeated)
-		if (entry.number == number)
-			parts.push_back(entry.part);
-	lost(flight[number % window].sent, parts);
+	sentPackets[sequence % windowSize].isInFlight = false;
+	std::vector<FieldSet> fieldSets;
+	for (const ResendRecord &entry : resent)
+		if (entry.sequence == sequence)
+			fieldSets.push_back(entry.fieldSet);
+	onLoss(sentPackets[sequence % windowSize].sentTime, fieldSets);
 }
 
-void StateStream::TakeReceipt(NetReader &receipt, double now, const Lost &lost)
+void StateStream::HandleAck(NetReader &ack, double now, const LossCallback &onLoss)
 {
-	const auto number = receipt.Read<std::uint16_t>();
-	const auto accepted = receipt.Read<std::uint64_t>();
-	if (receipt.HasFailed())
+	const auto sequence = ack.Read<std::uint16_t>();
+	const auto ackedBits = ack.Read<std::uint64_t>();
+	if (ack.HasFailed())
 		return;
-	// The latest packet with these 16 bits that was sent.
-	const std::uint32_t latest = next - 1 - static_cast<std::uint16_t>(static_cast<std::uint16_t>(next - 1) - number);
+	// Expands the 16-bit sequence number to the latest matching packet that was sent.
+	const std::uint32_t latest = next - 1 - static_cast<std::uint16_t>(static_cast<std::uint16_t>(next - 1) - sequence);
 	if (latest >= next || latest < oldest)
 		return;
-	if (Flight &flown = flight[latest % window]; flown.isOpen && accepted & 1)
-		roundTrip += (std::clamp(now - flown.sent, 0.0, 5.0) - roundTrip) * 0.2;
+	if (SentPacket &sentPacket = sentPackets[latest % windowSize]; sentPacket.isInFlight && ackedBits & 1)
+		roundTripTime += (std::clamp(now - sentPacket.sentTime, 0.0, 5.0) - roundTripTime) * 0.2;
 	for (std::uint32_t i = oldest; i <= latest; ++i)
 	{
-		Flight &flown = flight[i % window];
-		if (!flown.isOpen)
+		SentPacket &sentPacket = sentPackets[i % windowSize];
+		if (!sentPacket.isInFlight)
 			continue;
-		const std::uint32_t before = latest - i;
-		if (before < receiptSize && accepted >> before & 1)
-			flown.isOpen = false;
-		else if (before >= 3) // nothing overtakes that many on a healthy way
-			Report(i, lost);
+		const std::uint32_t age = latest - i;
+		if (age < ackBitCount && ackedBits >> age & 1)
+			sentPacket.isInFlight = false;
+		else if (age >= 3) // three later packets were acked, as in TCP's fast retransmit
+			ReportLoss(i, onLoss);
 	}
-	while (oldest < next && !flight[oldest % window].isOpen)
+	while (oldest < next && !sentPackets[oldest % windowSize].isInFlight)
 		++oldest;
-	Forget();
+	PruneResends();
 }
 
-void StateStream::CheckTimes(double now, const Lost &lost)
+void StateStream::CheckTimeouts(double now, const LossCallback &onLoss)
 {
-	const double patience = 1.5 * roundTrip + 2.0 * receiptInterval;
+	const double timeout = 1.5 * roundTripTime + 2.0 * ackInterval;
 	for (; oldest < next; ++oldest)
 	{
-		const Flight &flown = flight[oldest % window];
-		if (flown.isOpen && now - flown.sent < patience)
+		const SentPacket &sentPacket = sentPackets[oldest % windowSize];
+		if (sentPacket.isInFlight && now - sentPacket.sentTime < timeout)
 			break;
-		if (flown.isOpen)
-			Report(oldest, lost);
+		if (sentPacket.isInFlight)
+			ReportLoss(oldest, onLoss);
 	}
-	Forget();
+	PruneResends();
 }
 
-// Repetitions in packets that nobody waits for any more.
-void StateStream::Forget()
+// Drops the resend records of packets that are no longer in flight.
+void StateStream::PruneResends()
 {
-	if (!repeated.empty())
-		std::erase_if(repeated, [&](const Repeated &entry) { return entry.number < oldest; });
+	if (!resent.empty())
+		std::erase_if(resent, [&](const ResendRecord &entry) { return entry.sequence < oldest; });
 }
 
-std::uint32_t StateStream::Unwrap(std::uint16_t number) const
+std::uint32_t StateStream::Unwrap(std::uint16_t sequence) const
 {
-	const auto step = static_cast<std::int16_t>(number - static_cast<std::uint16_t>(newest));
+	const auto step = static_cast<std::int16_t>(sequence - static_cast<std::uint16_t>(newest));
 	return static_cast<std::uint32_t>(std::max<std::int64_t>(std::int64_t{newest} + step, 0));
 }
 
-std::uint32_t StateStream::Open(NetReader &reader)
+std::uint32_t StateStream::ReadSequence(NetReader &reader)
 {
-	const std::uint32_t number = Unwrap(reader.Read<std::uint16_t>());
-	if (reader.HasFailed() || number == 0)
+	const std::uint32_t sequence = Unwrap(reader.Read<std::uint16_t>());
+	if (reader.HasFailed() || sequence == 0)
 		return 0;
-	if (number > newest)
+	if (sequence > newest)
 	{
-		const std::uint32_t step = number - newest;
-		received = step < receiptSize ? received << step : 0;
-		seen = step < receiptSize ? seen << step : 0;
-		newest = number;
+		const std::uint32_t step = sequence - newest;
+		ackBits = step < ackBitCount ? ackBits << step : 0;
+		receivedBits = step < ackBitCount ? receivedBits << step : 0;
+		newest = sequence;
 	}
-	const std::uint32_t before = newest - number;
-	hasNews = true;
-	if (before >= receiptSize || seen >> before & 1)
+	const std::uint32_t age = newest - sequence;
+	isAckPending = true;
+	if (age >= ackBitCount || receivedBits >> age & 1)
 		return 0;
-	seen |= std::uint64_t{1} << before;
-	return number;
+	receivedBits |= std::uint64_t{1} << age;
+	return sequence;
 }
 
-void StateStream::Accept(std::uint32_t number)
+void StateStream::Acknowledge(std::uint32_t sequence)
 {
-	if (const std::uint32_t before = newest - number; before < receiptSize)
-		received |= std::uint64_t{1} << before;
+	if (const std::uint32_t age = newest - sequence; age < ackBitCount)
+		ackBits |= std::uint64_t{1} << age;
 }
 
-bool StateStream::WriteReceipt(NetWriter &receipt, double now)
+bool StateStream::WriteAck(NetWriter &ack, double now)
 {
-	if (!hasNews || now - lastReceipt < receiptInterval)
+	if (!isAckPending || now - lastAckTime < ackInterval)
 		return false;
-	hasNews = false;
-	lastReceipt = now;
-	receipt.Value(static_cast<std::uint16_t>(newest));
-	receipt.Value(received);
+	isAckPending = false;
+	lastAckTime = now;
+	ack.Value(static_cast<std::uint16_t>(newest));
+	ack.Value(ackBits);
 	return true;
 }
 

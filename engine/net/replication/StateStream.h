@@ -12,31 +12,31 @@
 namespace Talvaro
 {
 
-// Values that are overtaken by their successors, such as positions, travel in numbered packets that may get lost. The
-// receiver tells which ones came; from what got lost, the sender repeats the values that are still the newest.
-// One for each direction of a connection; it lasts as long as the connection, so that numbers never start again.
+// Sequence numbers, acks and loss detection for unreliable state such as positions, where only the latest value
+// matters. The receiver acks with a bitfield; after a loss, the sender resends the values that are still current. Each
+// end of a connection has one for the connection's lifetime, so sequence numbers never restart.
 class StateStream
 {
 public:
-	using Send = std::function<void(const NetWriter &packet)>;
-	// Some of an object's fields, one bit each.
-	struct Part
+	using SendCallback = std::function<void(const NetWriter &packet)>;
+	// An object id and a bit mask of its fields.
+	struct FieldSet
 	{
 		std::uint32_t object;
 		std::uint64_t fields;
 	};
-	// A packet got lost. It held all that its sender sent at this time, and these repetitions.
-	using Lost = std::function<void(double sent, std::span<const Part> repeated)>;
+	// Reports a lost packet. It carried state that was sent at `sentTime`, plus the `resent` fields.
+	using LossCallback = std::function<void(double sentTime, std::span<const FieldSet> resent)>;
 
-	// Packets are put together in `buffer`, which other streams may use in between.
-	StateStream(NetWriter &buffer, Send value) : packet(buffer), send(std::move(value)) {}
+	// Packets are built in `buffer`, which may be shared with other streams between Flush and the next Add.
+	StateStream(NetWriter &buffer, SendCallback callback) : packet(buffer), send(std::move(callback)) {}
 
-	// --- sending side: first what there is to send at this time, then Finish.
+	// --- sending: Add or Resend the frame's blocks, then Flush
 
 	void Add(std::span<const std::uint8_t> bytes, double now)
 	{
-		if (size + bytes.size() > packetSize && size > 0)
-			Finish(now);
+		if (size + bytes.size() > maxPacketSize && size > 0)
+			Flush(now);
 		if (size == 0)
 		{
 			packet.Clear();
@@ -45,68 +45,67 @@ public:
 		packet.Append(bytes);
 		size = packet.Size();
 	}
-	void Repeat(const Part &part, std::span<const std::uint8_t> bytes, double now)
+	void Resend(const FieldSet &fieldSet, std::span<const std::uint8_t> bytes, double now)
 	{
 		Add(bytes, now);
-		repeated.push_back({next, part});
+		resent.push_back({next, fieldSet});
 	}
-	void Finish(double now);
-	// Asks the memory for what the next packet needs.
-	void Fetch() const
+	void Flush(double now);
+	// Prefetches the window entries that the next packet touches.
+	void Prefetch() const
 	{
-		__builtin_prefetch(&flight[next % window]);
-		__builtin_prefetch(&flight[oldest % window]);
+		__builtin_prefetch(&sentPackets[next % windowSize]);
+		__builtin_prefetch(&sentPackets[oldest % windowSize]);
 	}
-	// The number that the next packet will have.
-	std::uint32_t Next() const { return next; }
+	std::uint32_t NextSequence() const { return next; }
 
-	void TakeReceipt(NetReader &receipt, double now, const Lost &lost);
-	void CheckTimes(double now, const Lost &lost);
+	void HandleAck(NetReader &ack, double now, const LossCallback &onLoss);
+	void CheckTimeouts(double now, const LossCallback &onLoss);
 
-	// --- receiving side
+	// --- receiving
 
-	// A packet's number, counted on from its 16 bits. 0 for one that came before, or is too old to be told apart.
-	std::uint32_t Open(NetReader &packet);
-	// Tells the sender that it came and was of use.
-	void Accept(std::uint32_t number);
-	// The receipt, when there is something new to tell.
-	bool WriteReceipt(NetWriter &receipt, double now);
-	// A packet number from another message, in full.
-	std::uint32_t Unwrap(std::uint16_t number) const;
+	// Reads and unwraps a packet's sequence number. Returns 0 for a duplicate or a packet older than the ack window.
+	std::uint32_t ReadSequence(NetReader &packet);
+	// Marks the packet as applied, for the next ack.
+	void Acknowledge(std::uint32_t sequence);
+	// Returns false if nothing arrived since the last ack, or if the ack interval has not elapsed.
+	bool WriteAck(NetWriter &ack, double now);
+	// Expands a 16-bit sequence number to the 32-bit one nearest to the newest received.
+	std::uint32_t Unwrap(std::uint16_t sequence) const;
 
 private:
-	static constexpr std::size_t packetSize = 1150;
-	static constexpr std::uint32_t window = 256; // packets that may be on their way
-	static constexpr std::uint32_t receiptSize = 64;
-	static constexpr double receiptInterval = 0.2;
+	static constexpr std::size_t maxPacketSize = 1150;
+	static constexpr std::uint32_t windowSize = 256; // the maximum number of packets in flight
+	static constexpr std::uint32_t ackBitCount = 64;
+	static constexpr double ackInterval = 0.2;
 
-	struct Flight
+	struct SentPacket
 	{
-		double sent = 0.0;
-		bool isOpen = false; // sent, and nothing heard of it
+		double sentTime = 0.0;
+		bool isInFlight = false; // neither acked nor reported as lost
 	};
-	struct Repeated
+	struct ResendRecord
 	{
-		std::uint32_t number; // of the packet
-		Part part;
+		std::uint32_t sequence; // of the packet that carried it
+		FieldSet fieldSet;
 	};
 
-	void Report(std::uint32_t number, const Lost &lost);
-	void Forget();
+	void ReportLoss(std::uint32_t sequence, const LossCallback &onLoss);
+	void PruneResends();
 
 	NetWriter &packet;
-	std::size_t size = 0; // of the one that is being put together
-	Send send;
-	std::vector<Flight> flight = std::vector<Flight>(window);
-	std::vector<Repeated> repeated; // seldom any
+	std::size_t size = 0; // of the packet being built
+	SendCallback send;
+	std::vector<SentPacket> sentPackets = std::vector<SentPacket>(windowSize);
+	std::vector<ResendRecord> resent; // usually empty
 	std::uint32_t next = 1, oldest = 1;
-	double roundTrip = 0.3;
+	double roundTripTime = 0.3; // seconds, exponentially smoothed
 
-	std::uint32_t newest = 0;   // received
-	std::uint64_t received = 0; // bit i: the packet i before the newest was accepted
-	std::uint64_t seen = 0;     // the same for all that came
-	bool hasNews = false;
-	double lastReceipt = -1.0;
+	std::uint32_t newest = 0;   // the highest sequence number received
+	std::uint64_t ackBits = 0; // bit i: packet `newest - i` was applied
+	std::uint64_t receivedBits = 0;     // bit i: packet `newest - i` arrived
+	bool isAckPending = false;
+	double lastAckTime = -1.0;
 };
 
 }

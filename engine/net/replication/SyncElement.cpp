@@ -21,10 +21,10 @@ void SyncListBase::Changed(ListOperation operation, int elementIndex)
 		identity->ListChanged(*this, operation, elementIndex);
 }
 
-void SyncListBase::WriteFor(bool isForOwner, NetWriter &writer, ListOperation operation, int elementIndex)
+void SyncListBase::WriteOperation(bool isForOwner, NetWriter &writer, ListOperation operation, int elementIndex)
 {
 	writer.isForOwner = isForOwner;
-	writer.askedForOwner = false;
+	writer.dependsOnOwner = false;
 	writer.Value(static_cast<std::uint8_t>(0x80 | index));
 	writer.Value(operation);
 	if (operation == ListOperation::Insert || operation == ListOperation::RemoveAt || operation == ListOperation::Set ||
@@ -35,27 +35,27 @@ void SyncListBase::WriteFor(bool isForOwner, NetWriter &writer, ListOperation op
 
 bool SyncListBase::DiffersForOwner(const NetWriter &writer)
 {
-	return writer.askedForOwner;
+	return writer.dependsOnOwner;
 }
 
 void SyncListBase::WriteAll(bool isForOwner, NetWriter &writer)
 {
-	const bool before = writer.isForOwner;
+	const bool wasForOwner = writer.isForOwner;
 	writer.isForOwner = isForOwner;
 	writer.Value(static_cast<std::int32_t>(ElementCount()));
 	for (int i = 0; i < ElementCount(); ++i)
 		WriteElement(i, writer);
-	writer.isForOwner = before;
+	writer.isForOwner = wasForOwner;
 }
 
-bool SyncListBase::TakeOperation(NetReader &reader)
+bool SyncListBase::ReceiveOperation(NetReader &reader)
 {
 	const auto operation = reader.Read<ListOperation>();
 	int elementIndex = -1;
 	if (operation == ListOperation::Insert || operation == ListOperation::RemoveAt || operation == ListOperation::Set ||
 		operation == ListOperation::Dirty)
 		elementIndex = reader.Read<std::int32_t>();
-	return !reader.HasFailed() && TakeChange(operation, elementIndex, reader);
+	return !reader.HasFailed() && ReceiveChange(operation, elementIndex, reader);
 }
 
 }

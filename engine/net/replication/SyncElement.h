@@ -9,8 +9,8 @@ class NetReader;
 class NetWriter;
 class NetworkIdentity;
 
-// What synced fields and lists have in common: a place in their object's set-up. One that is not set up, or whose
-// object is not on the network, is a plain value.
+// Base class of synced fields and lists. Until it is registered in SetupNetwork and its object is spawned, an element
+// behaves like a plain value.
 class SyncElement
 {
 public:
@@ -25,7 +25,7 @@ protected:
 
 	NetworkIdentity *identity = nullptr;
 	std::uint8_t index = 0; // among the object's fields, or among its lists
-	bool isWritten = false; // differs from what the template gives every peer
+	bool isWritten = false; // may differ from the template, so it is part of the initial state
 };
 
 }

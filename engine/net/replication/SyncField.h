@@ -20,27 +20,26 @@ protected:
 	virtual void Write(NetWriter &writer) const = 0;
 	enum class Source
 	{
-		FirstState, // its handlers are raised later
+		InitialState, // change handlers are raised later
 		Server,
 		Owner,
-		Stale, // read, but not taken: a newer value is here
+		Stale, // skipped: a newer value was already applied
 	};
-	enum class Taken
+	enum class ReceiveResult
 	{
-		Yes,
-		No,
-		Unreadable,
+		Applied,
+		Ignored,
+		Malformed,
 	};
-	// A value that came over the network.
-	virtual Taken Take(NetReader &reader, Source source) = 0;
+	// Reads a replicated value and applies it, depending on its source.
+	virtual ReceiveResult Receive(NetReader &reader, Source source) = 0;
 	virtual void RaiseInitial() = 0;
 
-	void Changed(); // after a write on this peer
+	void Changed(); // called after a local write
 };
 
-// A value that reaches the other peers when it is written; see NetworkSetup::Field for who writes and who gets it.
-// Read and written like a plain value: isFull = combs == maxCombs. On a peer without the right to write it, a write
-// changes the local copy only. A record is written as a whole.
+// A replicated value; FieldOptions define who may write it and who receives it. Used like a plain value: isFull = combs
+// == maxCombs. On a peer without authority, a write only changes the local copy. A record is always sent as a whole.
 template <class T> class SyncField : public SyncFieldBase
 {
 public:
@@ -61,8 +60,8 @@ public:
 		Set(other.value);
 		return *this;
 	}
-	SyncField &operator+=(const T &more) { return *this = static_cast<T>(value + more); }
-	SyncField &operator-=(const T &less) { return *this = static_cast<T>(value - less); }
+	SyncField &operator+=(const T &amount) { return *this = static_cast<T>(value + amount); }
+	SyncField &operator-=(const T &amount) { return *this = static_cast<T>(value - amount); }
 
 	void Set(const T &newValue)
 	{
@@ -70,15 +69,15 @@ public:
 			return;
 		value = newValue;
 		Changed();
-		Raise(false);
+		RaiseChange(false);
 	}
 
-	// On every peer whose copy changes, the writer's included: whether it is the first value, and the new one. First
-	// values are raised once the object is set up, for fields that were written before.
+	// Raised on every peer whose copy changes, including the writer. Arguments: whether it is the initial value, and
+	// the new value. Initial values are raised after setup, for the fields that were written before.
 	Event<bool, const T &> onChange;
 
 protected:
-	// An assignment that is no change is neither sent nor raised.
+	// An assignment for which this returns false is neither sent nor raised.
 	virtual bool IsValueChanged(const T &newValue) const
 	{
 		if constexpr (std::equality_comparable<T>)
@@ -87,29 +86,29 @@ protected:
 			return true;
 	}
 
-	virtual void Raise(bool isInitial) { onChange(isInitial, value); }
+	virtual void RaiseChange(bool isInitial) { onChange(isInitial, value); }
 
-	// Server: whether it takes this value from the owner's client, for fields that owners write at all.
-	virtual bool AcceptsOwner(const T &offered) const { return true; }
+	// Server: validates a value from the owner's client. Only called for owner-written fields.
+	virtual bool AcceptsOwnerValue(const T &candidate) const { return true; }
 
 private:
 	void Write(NetWriter &writer) const override { writer.Value(value); }
-	Taken Take(NetReader &reader, Source source) override
+	ReceiveResult Receive(NetReader &reader, Source source) override
 	{
-		T taken{};
-		reader.Value(taken);
+		T received{};
+		reader.Value(received);
 		if (reader.HasFailed())
-			return Taken::Unreadable;
-		if (source == Source::Stale || (source == Source::Owner && !AcceptsOwner(taken)))
-			return Taken::No;
+			return ReceiveResult::Malformed;
+		if (source == Source::Stale || (source == Source::Owner && !AcceptsOwnerValue(received)))
+			return ReceiveResult::Ignored;
 		isWritten = true;
-		const bool isRaised = source != Source::FirstState && IsValueChanged(taken);
-		value = std::move(taken);
+		const bool isRaised = source != Source::InitialState && IsValueChanged(received);
+		value = std::move(received);
 		if (isRaised)
-			Raise(false);
-		return Taken::Yes;
+			RaiseChange(false);
+		return ReceiveResult::Applied;
 	}
-	void RaiseInitial() override { Raise(true); }
+	void RaiseInitial() override { RaiseChange(true); }
 
 	T value{};
 };

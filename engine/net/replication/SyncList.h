@@ -20,23 +20,23 @@ protected:
 	virtual int ElementCount() const = 0;
 	virtual void WriteElement(int index, NetWriter &writer) = 0;
 	virtual void WriteChange(ListOperation operation, int index, NetWriter &writer) = 0;
-	// Takes one operation, with its value, that came over the network; false when it makes no sense here.
-	virtual bool TakeChange(ListOperation operation, int index, NetReader &reader) = 0;
-	virtual bool TakeAll(NetReader &reader) = 0;
+	// Reads and applies one replicated operation. Returns false if it is malformed or out of range.
+	virtual bool ReceiveChange(ListOperation operation, int index, NetReader &reader) = 0;
+	virtual bool ReceiveAll(NetReader &reader) = 0;
 	virtual void RaiseInitial() = 0;
 
-	void Changed(ListOperation operation, int index); // after a change on this peer
+	void Changed(ListOperation operation, int index); // called after a local change
 
 private:
-	// One operation: the list's number and the operation in a byte each, the index where there is one, the value.
-	void WriteFor(bool isForOwner, NetWriter &writer, ListOperation operation, int elementIndex);
-	static bool DiffersForOwner(const NetWriter &writer); // of what was written last
-	bool TakeOperation(NetReader &reader);
+	// Encoding: list index (byte), operation (byte), then element index and value where the operation has them.
+	void WriteOperation(bool isForOwner, NetWriter &writer, ListOperation operation, int elementIndex);
+	static bool DiffersForOwner(const NetWriter &writer); // refers to the last operation written
+	bool ReceiveOperation(NetReader &reader);
 	void WriteAll(bool isForOwner, NetWriter &writer);
 };
 
-// A list whose operations reach the other peers in their order; see NetworkSetup::List for who gets them. Only the
-// server's changes are sent. Elements may look different to the owner: see NetWriter::IsForOwner.
+// A list that is replicated as an ordered sequence of operations; ListOptions define who receives it. Only the server's
+// changes are sent. Elements may have owner-only parts: see NetWriter::IsForOwner.
 template <class T> class SyncList : public RecordList<T>, public SyncListBase
 {
 public:
@@ -47,15 +47,15 @@ public:
 		return *this;
 	}
 
-	// On every peer, the writer included, at once: the operation and the index of its element (-1 for Clear). The list
-	// may be changed from there.
+	// Raised immediately on every peer, including the writer, with the operation and the element's index (-1 for
+	// Clear). Handlers may modify the list.
 	Event<ListOperation, int> onOperation;
 
 protected:
-	// What Set and Dirty send of an element. A list whose elements carry a running timer sends that alone, and reads it
-	// into the element that the receiver holds at this index.
+	// The encoding of an element for Set and Dirty. Override both to send a partial update, such as a timer alone, and
+	// merge it into the receiver's current element.
 	virtual void SerializeValueForSetOrDirty(int index, NetWriter &writer, const T &value) { writer.Value(value); }
-	virtual void DeserializeValueForSetOrDirty(int index, NetReader &reader, T &held) { reader.Value(held); }
+	virtual void DeserializeValueForSetOrDirty(int index, NetReader &reader, T &current) { reader.Value(current); }
 
 private:
 	void Changed(ListOperation operation, int index) override
@@ -77,8 +77,8 @@ private:
 			SerializeValueForSetOrDirty(index, writer, this->items[static_cast<std::size_t>(index)]);
 	}
 
-	bool TakeChange(ListOperation operation, int index, NetReader &reader) override;
-	bool TakeAll(NetReader &reader) override;
+	bool ReceiveChange(ListOperation operation, int index, NetReader &reader) override;
+	bool ReceiveAll(NetReader &reader) override;
 	void RaiseInitial() override
 	{
 		for (int i = 0; i < this->Count(); ++i)
@@ -86,7 +86,7 @@ private:
 	}
 };
 
-template <class T> bool SyncList<T>::TakeChange(ListOperation operation, int index, NetReader &reader)
+template <class T> bool SyncList<T>::ReceiveChange(ListOperation operation, int index, NetReader &reader)
 {
 	auto &items = this->items;
 	const int count = this->Count();
@@ -139,9 +139,9 @@ template <class T> bool SyncList<T>::TakeChange(ListOperation operation, int ind
 	return true;
 }
 
-template <class T> bool SyncList<T>::TakeAll(NetReader &reader)
+template <class T> bool SyncList<T>::ReceiveAll(NetReader &reader)
 {
-	std::vector<T> values(static_cast<std::size_t>(reader.Count()));
+	std::vector<T> values(static_cast<std::size_t>(reader.ReadCount()));
 	for (T &value : values)
 		reader.Value(value);
 	if (reader.HasFailed())

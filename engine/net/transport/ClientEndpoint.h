@@ -8,7 +8,7 @@
 namespace Talvaro
 {
 
-// The connecting side: one connection, to a server. Connect may be called again after the connection is lost.
+// A client's endpoint: a single connection to a server. Connect may be called again after a disconnect.
 class ClientEndpoint : public Endpoint
 {
 public:
@@ -16,41 +16,41 @@ public:
 
 	void Connect(const std::string &address, int port);
 	bool IsConnected() const { return isConnected; }
-	// The server's id of this connection.
+	// The id that the server assigned to this connection.
 	ConnectionId Id() const { return id; }
 
-	// To the server.
+	// These send to the server.
 	template <class M> void Send(std::uint16_t messageId, const M &message, Channel channel = Channel::Reliable)
 	{
 		if (isConnected)
-			Endpoint::Send(link, messageId, message, channel);
+			Endpoint::Send(serverConnection, messageId, message, channel);
 	}
 	void SendBytes(std::uint16_t messageId, std::span<const std::uint8_t> bytes, Channel channel = Channel::Reliable)
 	{
 		if (isConnected)
-			Endpoint::SendBytes(link, messageId, bytes, channel);
+			Endpoint::SendBytes(serverConnection, messageId, bytes, channel);
 	}
-	template <class M> std::uint32_t Request(std::uint16_t messageId, const M &message, Answer answer)
+	template <class M> std::uint32_t Request(std::uint16_t messageId, const M &message, ResponseCallback callback)
 	{
-		return Endpoint::Request(link, messageId, message, std::move(answer));
+		return Endpoint::Request(serverConnection, messageId, message, std::move(callback));
 	}
 	template <class Response, class M>
 	std::uint32_t Request(std::uint16_t messageId, const M &message,
-						  std::function<void(AckResponseCode, const Response &)> answer)
+						  std::function<void(AckResponseCode, const Response &)> callback)
 	{
-		return Endpoint::Request<Response>(link, messageId, message, std::move(answer));
+		return Endpoint::Request<Response>(serverConnection, messageId, message, std::move(callback));
 	}
 	template <class M>
 	void Respond(std::uint16_t messageId, std::uint32_t ackId, AckResponseCode code, const M &message)
 	{
-		Endpoint::Respond(link, messageId, ackId, code, message);
+		Endpoint::Respond(serverConnection, messageId, ackId, code, message);
 	}
 
 	void Stop() override;
 
 protected:
 	virtual void OnConnected() {}
-	// Failed attempts end here too. Not after one's own Stop.
+	// Also called when a connection attempt fails. Not called after Stop.
 	virtual void OnDisconnected(const DisconnectInfo &info) {}
 
 private:
@@ -59,7 +59,7 @@ private:
 	void OnPeerConnected(ConnectionId connection) final;
 	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) final;
 
-	ConnectionId link = NoConnection; // this side's id of the connection
+	ConnectionId serverConnection = NoConnection; // the local id of the connection
 	ConnectionId id = NoConnection;
 	bool isConnected = false;
 };

@@ -18,42 +18,42 @@ namespace Talvaro
 namespace
 {
 
-constexpr std::uint16_t helloMessage = FirstLayerMessage;       // client: protocol, a secret number
-constexpr std::uint16_t welcomeMessage = FirstLayerMessage + 1; // server: the connection's id
-constexpr std::uint16_t goodbyeMessage = FirstLayerMessage + 2; // reason, extra data
+constexpr std::uint16_t helloMessage = FirstReservedMessage;       // from the client: protocol version, host token
+constexpr std::uint16_t welcomeMessage = FirstReservedMessage + 1; // from the server: the connection id
+constexpr std::uint16_t goodbyeMessage = FirstReservedMessage + 2; // reason, extra data
 
-constexpr double introductionTime = 10.0; // for strangers to say hello
-constexpr double answerTime = 30.0;
+constexpr double handshakeTimeout = 10.0; // seconds within which a new connection must send its hello
+constexpr double requestTimeout = 30.0;
 
-// Small enough to travel in one datagram, so that one lost one takes no more with it than it must.
-constexpr std::size_t unreliableBatch = 1200;
-constexpr std::size_t reliableBatch = 32 * 1024;
-constexpr std::size_t longestMessage = 4 * 1024 * 1024 - 16;
-// Of one client: more than that has to wait for the next frame, and too much waiting ends the connection.
-constexpr std::size_t mostWaiting = 4 * 1024 * 1024;
-constexpr int mostExcesses = 20; // frames in a row
+// Unreliable batches stay below the MTU: losing one fragment would lose the whole batch.
+constexpr std::size_t maxUnreliableBatchSize = 1200;
+constexpr std::size_t maxReliableBatchSize = 32 * 1024;
+constexpr std::size_t maxMessageSize = 4 * 1024 * 1024 - 16;
+// Flood protection: a client is dropped when its backlog reaches this size or it stays over budget for too long.
+constexpr std::size_t maxBacklogSize = 4 * 1024 * 1024;
+constexpr int maxOverBudgetFrames = 20; // consecutive frames
 
-std::atomic<ConnectionId> nextConnection{0};
+std::atomic<ConnectionId> nextConnectionId{0};
 
 }
 
 struct Endpoint::Connection
 {
 	LinkId link = 0;
-	ConnectionId id = NoConnection; // until it has introduced itself
-	double since = 0.0;
-	bool isEnded = false;
+	ConnectionId id = NoConnection; // assigned by the handshake
+	double connectTime = 0.0;
+	bool isClosed = false;
 	bool isLocal = false;
-	bool isFilled = false; // has something to send
+	bool hasPendingSend = false; // a batch is waiting to be sent
 	std::vector<std::uint8_t> batches[3];
-	std::vector<std::uint8_t> waiting; // messages for which this frame had no time
+	std::vector<std::uint8_t> backlog; // received messages deferred to a later frame
 	std::optional<DisconnectInfo> goodbye;
-	int budget = 0; // messages in the frame `budgetUpdate`
+	int budget = 0; // messages still allowed in the update `budgetUpdate`
 	std::uint64_t budgetUpdate = 0;
-	int excesses = 0; // frames in a row in which it sent more
+	int overBudgetFrames = 0; // consecutive frames in which it exceeded its budget
 };
 
-Endpoint::Endpoint(Application &value, std::unique_ptr<Transport> carrier) : app(value), transport(std::move(carrier))
+Endpoint::Endpoint(Application &application, std::unique_ptr<Transport> ownedTransport) : app(application), transport(std::move(ownedTransport))
 {
 }
 
@@ -65,8 +65,8 @@ Endpoint::~Endpoint()
 bool Endpoint::Listen(int port, int maxConnections)
 {
 	Endpoint::Stop();
-	limit = maxConnections;
-	isListening = transport->Listen(port, maxConnections + 8); // room to tell some more that it is full
+	connectionLimit = maxConnections;
+	isListening = transport->Listen(port, maxConnections + 8); // spare links, to tell surplus clients that the server is full
 	return isListening;
 }
 
@@ -77,35 +77,35 @@ void Endpoint::Stop()
 	for (auto &connection : links)
 		if (connection)
 		{
-			connection->isEnded = true;
-			dead.push_back(std::move(connection));
+			connection->isClosed = true;
+			closedConnections.push_back(std::move(connection));
 		}
 	links.clear();
-	filled.clear();
-	postponed.clear();
-	strangers.clear();
+	linksToFlush.clear();
+	backloggedLinks.clear();
+	handshakingLinks.clear();
 	connections.clear();
-	order.clear();
-	farewells.clear();
+	connectionOrder.clear();
+	pendingDisconnects.clear();
 }
 
 // --- sending
 
 void Endpoint::Append(Connection &to, Channel channel, std::uint16_t messageId, std::span<const std::uint8_t> bytes)
 {
-	if (bytes.size() > longestMessage)
-		return LogError("[Endpoint] Message {} has {} bytes: too long to be sent", messageId, bytes.size());
-	number.Clear();
-	number.Packed(messageId);
+	if (bytes.size() > maxMessageSize)
+		return LogError("[Endpoint] Message {} has {} bytes, which exceeds the limit: not sent", messageId, bytes.size());
+	encodedId.Clear();
+	encodedId.Packed(messageId);
 	header.Clear();
-	header.Packed(static_cast<std::uint32_t>(number.Size() + bytes.size()));
-	header.Append(number.Bytes());
+	header.Packed(static_cast<std::uint32_t>(encodedId.Size() + bytes.size()));
+	header.Append(encodedId.Bytes());
 	auto &batch = to.batches[static_cast<int>(channel)];
-	const std::size_t most = channel == Channel::Reliable ? reliableBatch : unreliableBatch;
-	if (!batch.empty() && batch.size() + header.Size() + bytes.size() > most)
+	const std::size_t maxSize = channel == Channel::Reliable ? maxReliableBatchSize : maxUnreliableBatchSize;
+	if (!batch.empty() && batch.size() + header.Size() + bytes.size() > maxSize)
 		SendBatch(to, channel);
-	if (!std::exchange(to.isFilled, true))
-		filled.push_back(to.link);
+	if (!std::exchange(to.hasPendingSend, true))
+		linksToFlush.push_back(to.link);
 	batch.insert(batch.end(), header.Bytes().begin(), header.Bytes().end());
 	batch.insert(batch.end(), bytes.begin(), bytes.end());
 }
@@ -133,23 +133,23 @@ LinkId Endpoint::LinkOf(ConnectionId connection) const
 	return found == connections.end() ? NoLink : found->second->link;
 }
 
-void Endpoint::SendAlone(LinkId to, std::uint16_t messageId, std::span<const std::uint8_t> bytes)
+void Endpoint::SendUnbatched(LinkId to, std::uint16_t messageId, std::span<const std::uint8_t> bytes)
 {
 	if (to == NoLink)
 		return;
-	number.Clear();
-	number.Packed(messageId);
+	encodedId.Clear();
+	encodedId.Packed(messageId);
 	header.Clear();
-	header.Packed(static_cast<std::uint32_t>(number.Size() + bytes.size()));
-	header.Append(number.Bytes());
+	header.Packed(static_cast<std::uint32_t>(encodedId.Size() + bytes.size()));
+	header.Append(encodedId.Bytes());
 	header.Append(bytes);
 	sentBytes += header.Size();
 	transport->Send(to, Channel::Unreliable, header.Bytes());
 }
 
-void Endpoint::FinishLink(LinkId link)
+void Endpoint::FlushLink(LinkId link)
 {
-	if (link >= links.size() || !links[link] || !std::exchange(links[link]->isFilled, false))
+	if (link >= links.size() || !links[link] || !std::exchange(links[link]->hasPendingSend, false))
 		return;
 	for (Channel channel : {Channel::Reliable, Channel::Sequenced, Channel::Unreliable})
 		SendBatch(*links[link], channel);
@@ -157,21 +157,21 @@ void Endpoint::FinishLink(LinkId link)
 
 void Endpoint::Flush()
 {
-	for (const LinkId link : filled)
-		FinishLink(link);
-	filled.clear();
+	for (const LinkId link : linksToFlush)
+		FlushLink(link);
+	linksToFlush.clear();
 	transport->Flush();
 }
 
 // --- requests
 
 std::uint32_t Endpoint::RequestBytes(ConnectionId to, std::uint16_t messageId, std::span<const std::uint8_t> fields,
-									 Answer answer)
+									 ResponseCallback callback)
 {
 	if (++lastAckId == 0)
-		++lastAckId; // 0 is for notices that nobody asked for
+		++lastAckId; // 0 is reserved for unsolicited messages
 	const std::uint32_t ackId = lastAckId;
-	requests[ackId] = {app.clock.UnscaledTime(), std::move(answer)};
+	requests[ackId] = {app.clock.UnscaledTime(), std::move(callback)};
 	NetWriter writer;
 	writer.Value(BaseAckMessage{ackId, AckResponseCode::Default});
 	writer.Append(fields);
@@ -179,38 +179,38 @@ std::uint32_t Endpoint::RequestBytes(ConnectionId to, std::uint16_t messageId, s
 	return ackId;
 }
 
-void Endpoint::HandleAnswers(std::uint16_t messageId)
+void Endpoint::HandleResponses(std::uint16_t messageId)
 {
 	Handle(messageId,
 		   [this](ConnectionId, NetReader &message)
 		   {
-			   const auto envelope = message.Read<BaseAckMessage>();
+			   const auto ackHeader = message.Read<BaseAckMessage>();
 			   if (!message.HasFailed())
-				   TakeAnswer(envelope, message);
+				   CompleteRequest(ackHeader, message);
 		   });
 }
 
-bool Endpoint::TakeAnswer(const BaseAckMessage &envelope, NetReader &message)
+bool Endpoint::CompleteRequest(const BaseAckMessage &ackHeader, NetReader &message)
 {
-	auto request = requests.extract(envelope.ackId);
+	auto request = requests.extract(ackHeader.ackId);
 	if (request.empty())
 		return false;
-	Detail::CallGuarded(nullptr, [&] { request.mapped().answer(envelope.responseCode, message); });
+	Detail::CallGuarded(nullptr, [&] { request.mapped().callback(ackHeader.responseCode, message); });
 	return true;
 }
 
-void Endpoint::CheckRequests()
+void Endpoint::ExpireRequests()
 {
 	const double now = app.clock.UnscaledTime();
-	std::vector<std::uint32_t> late;
+	std::vector<std::uint32_t> expired;
 	for (const auto &[ackId, request] : requests)
-		if (now - request.sent >= answerTime)
-			late.push_back(ackId);
-	std::sort(late.begin(), late.end());
-	for (std::uint32_t ackId : late)
+		if (now - request.sentTime >= requestTimeout)
+			expired.push_back(ackId);
+	std::sort(expired.begin(), expired.end());
+	for (std::uint32_t ackId : expired)
 	{
-		NetReader nothing{std::span<const std::uint8_t>()};
-		TakeAnswer({ackId, AckResponseCode::Timeout}, nothing);
+		NetReader empty{std::span<const std::uint8_t>()};
+		CompleteRequest({ackId, AckResponseCode::Timeout}, empty);
 	}
 }
 
@@ -218,7 +218,7 @@ void Endpoint::CheckRequests()
 
 std::vector<ConnectionId> Endpoint::Connections() const
 {
-	return order;
+	return connectionOrder;
 }
 
 void Endpoint::Disconnect(ConnectionId id, std::span<const std::uint8_t> extraData)
@@ -227,11 +227,11 @@ void Endpoint::Disconnect(ConnectionId id, std::span<const std::uint8_t> extraDa
 	if (found == connections.end())
 		return;
 	DisconnectInfo info{DisconnectReason::DisconnectPeerCalled, {extraData.begin(), extraData.end()}};
-	TurnAway(*found->second, info);
-	farewells.emplace_back(id, std::move(info));
+	Kick(*found->second, info);
+	pendingDisconnects.emplace_back(id, std::move(info));
 }
 
-void Endpoint::TurnAway(Connection &connection, const DisconnectInfo &info)
+void Endpoint::Kick(Connection &connection, const DisconnectInfo &info)
 {
 	NetWriter writer;
 	writer.Value(info.reason);
@@ -239,50 +239,50 @@ void Endpoint::TurnAway(Connection &connection, const DisconnectInfo &info)
 	Append(connection, Channel::Reliable, goodbyeMessage, writer.Bytes());
 	SendBatch(connection, Channel::Reliable);
 	transport->Disconnect(connection.link);
-	Forget(connection);
+	RemoveConnection(connection);
 }
 
-// The connection may be in the middle of a message: it goes when the next Update begins.
-void Endpoint::Forget(Connection &connection)
+// A handler may still be using the connection, so it is deleted at the start of the next Update.
+void Endpoint::RemoveConnection(Connection &connection)
 {
-	connection.isEnded = true;
+	connection.isClosed = true;
 	if (connection.id != NoConnection)
 	{
 		connections.erase(connection.id);
-		std::erase(order, connection.id);
+		std::erase(connectionOrder, connection.id);
 	}
-	dead.push_back(std::move(links[connection.link]));
+	closedConnections.push_back(std::move(links[connection.link]));
 }
 
 void Endpoint::Update()
 {
-	dead.clear();
-	++updates;
-	for (const LinkId link : std::exchange(postponed, {}))
-		if (link < links.size() && links[link] && !links[link]->waiting.empty())
-			TakePacket(*links[link], std::exchange(links[link]->waiting, {}));
+	closedConnections.clear();
+	++updateCount;
+	for (const LinkId link : std::exchange(backloggedLinks, {}))
+		if (link < links.size() && links[link] && !links[link]->backlog.empty())
+			HandlePacket(*links[link], std::exchange(links[link]->backlog, {}));
 
 	Transport::Event event;
 	while (transport->Poll(event))
-		TakeEvent(event);
+		HandleEvent(event);
 
 	const double now = app.clock.UnscaledTime();
-	std::erase_if(strangers,
+	std::erase_if(handshakingLinks,
 				  [&](LinkId link)
 				  {
 					  if (link >= links.size() || !links[link] || links[link]->id != NoConnection)
 						  return true;
-					  if (now - links[link]->since <= introductionTime)
+					  if (now - links[link]->connectTime <= handshakeTimeout)
 						  return false;
-					  TurnAway(*links[link], {DisconnectReason::InvalidProtocol, {}});
+					  Kick(*links[link], {DisconnectReason::InvalidProtocol, {}});
 					  return true;
 				  });
-	for (const auto &[id, info] : std::exchange(farewells, {}))
+	for (const auto &[id, info] : std::exchange(pendingDisconnects, {}))
 		Detail::CallGuarded(nullptr, [&] { OnPeerDisconnected(id, info); });
-	CheckRequests();
+	ExpireRequests();
 }
 
-void Endpoint::TakeEvent(const Transport::Event &event)
+void Endpoint::HandleEvent(const Transport::Event &event)
 {
 	using Kind = Transport::Event::Kind;
 	if (event.kind == Kind::Error)
@@ -294,13 +294,13 @@ void Endpoint::TakeEvent(const Transport::Event &event)
 		links[event.link] = std::make_unique<Connection>();
 		Connection &connection = *links[event.link];
 		connection.link = event.link;
-		connection.since = app.clock.UnscaledTime();
-		strangers.push_back(event.link);
+		connection.connectTime = app.clock.UnscaledTime();
+		handshakingLinks.push_back(event.link);
 		if (!isListening)
 		{
 			NetWriter hello;
-			hello.Value(ProtocolNumber);
-			hello.Value(secret);
+			hello.Value(ProtocolVersion);
+			hello.Value(hostToken);
 			Append(connection, Channel::Reliable, helloMessage, hello.Bytes());
 			SendBatch(connection, Channel::Reliable);
 		}
@@ -311,7 +311,7 @@ void Endpoint::TakeEvent(const Transport::Event &event)
 	{
 		receivedBytes += event.data.size();
 		if (connection)
-			TakePacket(*connection, event.data);
+			HandlePacket(*connection, event.data);
 		return;
 	}
 	DisconnectInfo info{event.reason, {}};
@@ -321,7 +321,7 @@ void Endpoint::TakeEvent(const Transport::Event &event)
 		if (connection->goodbye)
 			info = *connection->goodbye;
 		id = connection->id;
-		Forget(*connection);
+		RemoveConnection(*connection);
 	}
 	if (id != NoConnection || !isListening)
 		Detail::CallGuarded(nullptr, [&] { OnPeerDisconnected(id, info); });
@@ -329,87 +329,87 @@ void Endpoint::TakeEvent(const Transport::Event &event)
 
 // --- receiving
 
-void Endpoint::TakePacket(Connection &connection, std::span<const std::uint8_t> packet)
+void Endpoint::HandlePacket(Connection &connection, std::span<const std::uint8_t> packet)
 {
-	if (!connection.waiting.empty())
-		return Postpone(connection, packet);
-	if (std::exchange(connection.budgetUpdate, updates) != updates)
+	if (!connection.backlog.empty())
+		return AddToBacklog(connection, packet);
+	if (std::exchange(connection.budgetUpdate, updateCount) != updateCount)
 	{
-		connection.excesses = connection.budget < 0 ? connection.excesses + 1 : 0;
+		connection.overBudgetFrames = connection.budget < 0 ? connection.overBudgetFrames + 1 : 0;
 		connection.budget = isListening ? messagesPerFrame : std::numeric_limits<int>::max();
 	}
 	NetReader reader(packet);
-	while (!reader.IsAtEnd() && !connection.isEnded)
+	while (!reader.IsAtEnd() && !connection.isClosed)
 	{
 		if (connection.budget-- <= 0)
-			return Postpone(connection, reader.Rest());
+			return AddToBacklog(connection, reader.Remaining());
 		const auto size = reader.ReadPacked<std::uint32_t>();
-		NetReader message(reader.Take(size));
+		NetReader message(reader.ReadBytes(size));
 		const auto messageId = message.ReadPacked<std::uint32_t>();
 		if (reader.HasFailed() || message.HasFailed())
 		{
 			if (isListening)
 			{
 				if (connection.id != NoConnection)
-					farewells.emplace_back(connection.id, DisconnectInfo{DisconnectReason::InvalidProtocol, {}});
-				TurnAway(connection, {DisconnectReason::InvalidProtocol, {}});
+					pendingDisconnects.emplace_back(connection.id, DisconnectInfo{DisconnectReason::InvalidProtocol, {}});
+				Kick(connection, {DisconnectReason::InvalidProtocol, {}});
 			}
 			return;
 		}
 		if (isListening)
-			message.RefuseNonFinite();
-		TakeMessage(connection, messageId, message);
+			message.RejectNonFinite();
+		HandleMessage(connection, messageId, message);
 	}
 }
 
-void Endpoint::Postpone(Connection &connection, std::span<const std::uint8_t> packet)
+void Endpoint::AddToBacklog(Connection &connection, std::span<const std::uint8_t> packet)
 {
-	if (connection.waiting.empty())
-		postponed.push_back(connection.link);
-	connection.waiting.insert(connection.waiting.end(), packet.begin(), packet.end());
-	if (connection.waiting.size() < mostWaiting && connection.excesses < mostExcesses)
+	if (connection.backlog.empty())
+		backloggedLinks.push_back(connection.link);
+	connection.backlog.insert(connection.backlog.end(), packet.begin(), packet.end());
+	if (connection.backlog.size() < maxBacklogSize && connection.overBudgetFrames < maxOverBudgetFrames)
 		return;
-	LogWarning("[Endpoint] Connection {} floods us: it is ended", connection.id);
+	LogWarning("[Endpoint] Connection {} is flooding the server: disconnected", connection.id);
 	if (connection.id != NoConnection)
-		farewells.emplace_back(connection.id, DisconnectInfo{DisconnectReason::DisconnectPeerCalled, {}});
+		pendingDisconnects.emplace_back(connection.id, DisconnectInfo{DisconnectReason::DisconnectPeerCalled, {}});
 	transport->Block(connection.link);
-	Forget(connection);
+	RemoveConnection(connection);
 }
 
-void Endpoint::TakeMessage(Connection &connection, std::uint32_t messageId, NetReader &message)
+void Endpoint::HandleMessage(Connection &connection, std::uint32_t messageId, NetReader &message)
 {
 	if (connection.id == NoConnection || messageId == goodbyeMessage)
-		return Introduce(connection, messageId, message);
+		return HandleHandshake(connection, messageId, message);
 	const auto handler = messageId <= 0xFFFF ? handlers.find(static_cast<std::uint16_t>(messageId)) : handlers.end();
 	if (handler == handlers.end())
 		return;
-	// The handler may replace itself.
+	// Copied, because the handler may replace itself.
 	const auto call = handler->second;
 	Detail::CallGuarded(nullptr, [&] { (*call)(connection.id, message); });
 }
 
-// Strangers can say nothing but hello.
-void Endpoint::Introduce(Connection &connection, std::uint32_t messageId, NetReader &message)
+// Handles hello, welcome and goodbye. Before the handshake, a server rejects anything else.
+void Endpoint::HandleHandshake(Connection &connection, std::uint32_t messageId, NetReader &message)
 {
 	if (messageId == goodbyeMessage)
 	{
 		DisconnectInfo info;
 		message.Value(info.reason);
-		info.extraData.assign(message.Rest().begin(), message.Rest().end());
+		info.extraData.assign(message.Remaining().begin(), message.Remaining().end());
 		if (!message.HasFailed() && !isListening)
 			connection.goodbye = std::move(info);
 		return;
 	}
 	if (isListening)
 	{
-		const auto theirs = message.Read<std::uint32_t>();
-		const auto number = message.Read<std::uint64_t>();
-		if (messageId != helloMessage || message.HasFailed() || theirs != ProtocolNumber)
-			return TurnAway(connection, {DisconnectReason::InvalidProtocol, {}});
-		if (ConnectionCount() >= limit)
-			return TurnAway(connection, {DisconnectReason::ConnectionRejected, {}});
-		connection.isLocal = localSecret != 0 && number == localSecret;
-		connection.id = nextConnection++;
+		const auto version = message.Read<std::uint32_t>();
+		const auto token = message.Read<std::uint64_t>();
+		if (messageId != helloMessage || message.HasFailed() || version != ProtocolVersion)
+			return Kick(connection, {DisconnectReason::InvalidProtocol, {}});
+		if (ConnectionCount() >= connectionLimit)
+			return Kick(connection, {DisconnectReason::ConnectionRejected, {}});
+		connection.isLocal = localClientToken != 0 && token == localClientToken;
+		connection.id = nextConnectionId++;
 		NetWriter welcome;
 		welcome.Value(connection.id);
 		Append(connection, Channel::Reliable, welcomeMessage, welcome.Bytes());
@@ -419,11 +419,11 @@ void Endpoint::Introduce(Connection &connection, std::uint32_t messageId, NetRea
 		const auto id = message.Read<ConnectionId>();
 		if (messageId != welcomeMessage || message.HasFailed())
 			return;
-		connection.id = nextConnection++;
+		connection.id = nextConnectionId++;
 		remoteId = id;
 	}
 	connections[connection.id] = &connection;
-	order.push_back(connection.id);
+	connectionOrder.push_back(connection.id);
 	if (connection.isLocal)
 		localId = connection.id;
 	Detail::CallGuarded(nullptr, [&] { OnPeerConnected(connection.id); });
@@ -434,12 +434,12 @@ void Endpoint::OnNetworkError(const std::string &error)
 	LogError("[Endpoint] {}", error);
 }
 
-// --- the connecting side
+// --- ClientEndpoint
 
 void ClientEndpoint::Connect(const std::string &address, int port)
 {
 	Stop();
-	SecureRandomBytes(&secret, sizeof secret);
+	SecureRandomBytes(&hostToken, sizeof hostToken);
 	transport->Connect(address, port);
 }
 
@@ -447,12 +447,12 @@ void ClientEndpoint::Stop()
 {
 	Endpoint::Stop();
 	isConnected = false;
-	link = id = NoConnection;
+	serverConnection = id = NoConnection;
 }
 
 void ClientEndpoint::OnPeerConnected(ConnectionId connection)
 {
-	link = connection;
+	serverConnection = connection;
 	id = remoteId;
 	isConnected = true;
 	OnConnected();
@@ -461,7 +461,7 @@ void ClientEndpoint::OnPeerConnected(ConnectionId connection)
 void ClientEndpoint::OnPeerDisconnected(ConnectionId, const DisconnectInfo &info)
 {
 	isConnected = false;
-	link = id = NoConnection;
+	serverConnection = id = NoConnection;
 	OnDisconnected(info);
 }
 

@@ -22,13 +22,13 @@ class Application;
 
 enum class AckResponseCode : std::uint8_t
 {
-	Default, // of a request
+	Default, // used in requests
 	Success,
 	Timeout,
 	Error,
 };
 
-// Stands before the fields of an acknowledged request and of its answer.
+// The header of an acknowledged request and of its response.
 struct BaseAckMessage
 {
 	std::uint32_t ackId = 0;
@@ -41,15 +41,15 @@ template <class Stream> void Serialize(Stream &stream, BaseAckMessage &message)
 	stream.Value(message.responseCode);
 }
 
-// Messages with these ids belong to the layer itself.
-inline constexpr std::uint16_t FirstLayerMessage = 200;
-inline constexpr std::uint16_t LastLayerMessage = 239;
-// Both sides must speak the same: raise it with every change of the layer's messages.
-inline constexpr std::uint32_t ProtocolNumber = 0x54560001;
+// Message ids in this range are reserved for the engine.
+inline constexpr std::uint16_t FirstReservedMessage = 200;
+inline constexpr std::uint16_t LastReservedMessage = 239;
+// Peers with different versions reject each other. Increment it whenever a reserved message changes.
+inline constexpr std::uint32_t ProtocolVersion = 0x54560001;
 
-// One end of connections, a server's or a client's, with its own transport, handlers and pending requests. A process
-// has as many as it needs. Its owner calls Update once a frame, and Flush when the frame's messages are written; all
-// that one side gets in between shares packets. Messages arrive inside Update only.
+// The message layer on top of a Transport: handshake, batching, dispatch to handlers, requests and flood protection. A
+// process may have any number of endpoints. The owner calls Update once per frame and Flush after the frame's messages
+// are written; messages to one connection are batched until then. Handlers only run inside Update.
 class Endpoint
 {
 public:
@@ -63,10 +63,10 @@ public:
 	virtual void Update();
 	void Flush();
 
-	// The listening side. Port 0 lets the system choose one. More clients than allowed are refused.
+	// Starts a server. Port 0 selects an ephemeral port. Clients beyond `maxConnections` are rejected.
 	bool Listen(int port, int maxConnections);
 
-	// Messages without a handler are ignored. A handler reads the message, asks once whether that failed, and acts.
+	// Messages without a handler are ignored. A handler reads all fields and checks HasFailed before it acts.
 	void Handle(std::uint16_t messageId, Handler handler)
 	{
 		handlers[messageId] = std::make_shared<Handler>(std::move(handler));
@@ -78,7 +78,7 @@ public:
 			   [object, method](ConnectionId sender, NetReader &message) { (object->*method)(sender, message); });
 	}
 
-	// Sends a record, or bytes that are already written. To a connection that is gone: dropped.
+	// Sends a record or the contents of a NetWriter. Messages to a closed connection are dropped.
 	template <class M>
 	void Send(ConnectionId to, std::uint16_t messageId, const M &message, Channel channel = Channel::Reliable)
 	{
@@ -94,48 +94,48 @@ public:
 	void SendBytes(ConnectionId to, std::uint16_t messageId, std::span<const std::uint8_t> bytes,
 				   Channel channel = Channel::Reliable);
 
-	// For packets that others have put together: sent at once, unreliably, without looking at the connection. The link
-	// of a connection stays the same as long as that lasts.
+	// Fast path for packets that the caller has batched: sent immediately and unreliably, without a connection lookup.
+	// A connection's link does not change during its lifetime.
 	static constexpr LinkId NoLink = ~LinkId{0};
 	LinkId LinkOf(ConnectionId connection) const;
-	void SendAlone(LinkId to, std::uint16_t messageId, std::span<const std::uint8_t> bytes);
-	// For many connections that are finished one after the other: hands over what one of them still has to get, and,
-	// after some of them, sends it while it is in the processor's cache. Flush does the rest.
-	void FinishLink(LinkId link);
-	void FlushFinished() { transport->Flush(); }
+	void SendUnbatched(LinkId to, std::uint16_t messageId, std::span<const std::uint8_t> bytes);
+	// Incremental flushing for many connections. FlushLink passes one connection's batches to the transport;
+	// FlushTransport sends what was passed so far, while it is still in the CPU cache. Flush sends the rest.
+	void FlushLink(LinkId link);
+	void FlushTransport() { transport->Flush(); }
 
-	// Acknowledged requests. `answer` is called exactly once, in some later Update: with the code and the fields of the
-	// answer, or after 30 seconds with Timeout and an empty message. Gives the request's ack id.
-	using Answer = std::function<void(AckResponseCode code, NetReader &message)>;
+	// Acknowledged requests. `callback` runs exactly once, in a later Update: with the response's code and fields, or
+	// after 30 seconds with Timeout and an empty message. Returns the request's ack id.
+	using ResponseCallback = std::function<void(AckResponseCode code, NetReader &message)>;
 	std::uint32_t RequestBytes(ConnectionId to, std::uint16_t messageId, std::span<const std::uint8_t> fields,
-							   Answer answer);
-	template <class M> std::uint32_t Request(ConnectionId to, std::uint16_t messageId, const M &message, Answer answer)
+							   ResponseCallback callback);
+	template <class M> std::uint32_t Request(ConnectionId to, std::uint16_t messageId, const M &message, ResponseCallback callback)
 	{
 		NetWriter writer;
 		writer.Value(message);
-		return RequestBytes(to, messageId, writer.Bytes(), std::move(answer));
+		return RequestBytes(to, messageId, writer.Bytes(), std::move(callback));
 	}
-	// The same with the answer as a record; an answer that is too short for it counts as none.
+	// Deserializes the response as a record. A malformed response is dropped without calling back.
 	template <class Response, class M>
 	std::uint32_t Request(ConnectionId to, std::uint16_t messageId, const M &message,
-						  std::function<void(AckResponseCode, const Response &)> answer)
+						  std::function<void(AckResponseCode, const Response &)> callback)
 	{
 		return Request(to, messageId, message,
-					   [answer = std::move(answer)](AckResponseCode code, NetReader &fields)
+					   [callback = std::move(callback)](AckResponseCode code, NetReader &fields)
 					   {
 						   Response response{};
 						   if (code != AckResponseCode::Timeout)
 							   fields.Value(response);
 						   if (!fields.HasFailed())
-							   answer(code, response);
+							   callback(code, response);
 					   });
 	}
-	// Messages with this id are answers to requests.
-	void HandleAnswers(std::uint16_t messageId);
-	// For handlers that look at answers themselves: `message` stands behind the envelope. False when nobody waits for
-	// it.
-	bool TakeAnswer(const BaseAckMessage &envelope, NetReader &message);
-	// The other side of Request.
+	// Treats messages with this id as responses to requests.
+	void HandleResponses(std::uint16_t messageId);
+	// For handlers that read the header themselves; `message` is positioned after it. Returns false if no request with
+	// this ack id is pending.
+	bool CompleteRequest(const BaseAckMessage &ackHeader, NetReader &message);
+	// Sends the response to a request.
 	template <class M>
 	void Respond(ConnectionId to, std::uint16_t messageId, std::uint32_t ackId, AckResponseCode code, const M &message)
 	{
@@ -146,21 +146,21 @@ public:
 	}
 	int PendingRequests() const { return static_cast<int>(requests.size()); }
 
-	// "Disconnected" is raised on both sides, here in the next Update.
+	// Both sides get their disconnect callback; this side in the next Update.
 	void Disconnect(ConnectionId connection, std::span<const std::uint8_t> extraData = {});
-	std::vector<ConnectionId> Connections() const; // in the order in which they came
-	int ConnectionCount() const { return static_cast<int>(order.size()); }
+	std::vector<ConnectionId> Connections() const; // oldest first
+	int ConnectionCount() const { return static_cast<int>(connectionOrder.size()); }
 	bool IsConnected(ConnectionId connection) const { return connections.contains(connection); }
 	int Port() const { return transport->Port(); }
 
-	// Ends everything. Raises no event here.
+	// Closes all connections and stops listening. No callback runs on this side.
 	virtual void Stop();
 
-	// Listening side: how many messages of one client are taken in a frame. The others wait for the next, so that one
-	// who floods us costs the rest no time.
+	// Server: the rate limit per client. Further messages are deferred to the next frame, so that a flooding client
+	// cannot starve the others.
 	int messagesPerFrame = 500;
 
-	// All that went through so far, without what the transport adds.
+	// Totals, excluding transport overhead.
 	std::uint64_t SentBytes() const { return sentBytes; }
 	std::uint64_t ReceivedBytes() const { return receivedBytes; }
 
@@ -178,44 +178,44 @@ private:
 	struct Connection;
 	struct PendingRequest
 	{
-		double sent;
-		Answer answer;
+		double sentTime;
+		ResponseCallback callback;
 	};
 
 	void Append(Connection &to, Channel channel, std::uint16_t messageId, std::span<const std::uint8_t> bytes);
 	void SendBatch(Connection &to, Channel channel);
-	void TakeEvent(const Transport::Event &event);
-	void TakePacket(Connection &connection, std::span<const std::uint8_t> packet);
-	void Postpone(Connection &connection, std::span<const std::uint8_t> packet);
-	void TakeMessage(Connection &connection, std::uint32_t messageId, NetReader &message);
-	void Introduce(Connection &connection, std::uint32_t messageId, NetReader &message);
-	void TurnAway(Connection &connection, const DisconnectInfo &info);
-	void Forget(Connection &connection);
-	void CheckRequests();
+	void HandleEvent(const Transport::Event &event);
+	void HandlePacket(Connection &connection, std::span<const std::uint8_t> packet);
+	void AddToBacklog(Connection &connection, std::span<const std::uint8_t> packet);
+	void HandleMessage(Connection &connection, std::uint32_t messageId, NetReader &message);
+	void HandleHandshake(Connection &connection, std::uint32_t messageId, NetReader &message);
+	void Kick(Connection &connection, const DisconnectInfo &info);
+	void RemoveConnection(Connection &connection);
+	void ExpireRequests();
 
 	Application &app;
 	std::unique_ptr<Transport> transport;
 	std::unordered_map<std::uint16_t, std::shared_ptr<Handler>> handlers;
-	std::vector<std::unique_ptr<Connection>> links;             // by link
-	std::unordered_map<ConnectionId, Connection *> connections; // those that have introduced themselves
-	std::vector<ConnectionId> order;
-	std::vector<LinkId> filled;    // with something to send
-	std::vector<LinkId> postponed; // with messages that had to wait
-	std::vector<LinkId> strangers; // who have not introduced themselves
-	std::uint64_t updates = 0;
-	std::vector<std::unique_ptr<Connection>> dead;
-	std::vector<std::pair<ConnectionId, DisconnectInfo>> farewells; // to be raised
+	std::vector<std::unique_ptr<Connection>> links;             // indexed by LinkId
+	std::unordered_map<ConnectionId, Connection *> connections; // those that completed the handshake
+	std::vector<ConnectionId> connectionOrder;
+	std::vector<LinkId> linksToFlush;    // with unsent batches
+	std::vector<LinkId> backloggedLinks; // with a backlog
+	std::vector<LinkId> handshakingLinks; // awaiting the handshake
+	std::uint64_t updateCount = 0;
+	std::vector<std::unique_ptr<Connection>> closedConnections;
+	std::vector<std::pair<ConnectionId, DisconnectInfo>> pendingDisconnects; // callbacks due in the next Update
 	std::unordered_map<std::uint32_t, PendingRequest> requests;
-	NetWriter header, number;
+	NetWriter header, encodedId;
 	std::uint64_t sentBytes = 0, receivedBytes = 0;
 	std::uint32_t lastAckId = 0;
-	int limit = 0;
+	int connectionLimit = 0;
 	bool isListening = false;
 
-	// How a host recognises its own client: by a number that only this process knows.
-	std::uint64_t secret = 0, localSecret = 0;
-	ConnectionId localId = NoConnection;  // server
-	ConnectionId remoteId = NoConnection; // client: the server's id for it
+	// A host recognises its own client by a random token that the client sends in its hello.
+	std::uint64_t hostToken = 0, localClientToken = 0;
+	ConnectionId localId = NoConnection;  // server: the host's own client
+	ConnectionId remoteId = NoConnection; // client: the id that the server assigned
 };
 
 }

@@ -26,12 +26,12 @@ namespace Talvaro
 namespace
 {
 
-// Question: mark, number of the search. Answer: mark, the same number, who answers, port of the game, text.
-constexpr std::uint32_t questionMark = 0x3F545641, answerMark = 0x21545641;
-constexpr std::size_t longestText = 1000;
-constexpr int mostInFrame = 64;
+// Query: magic, query id. Response: magic, query id, server id, game port, server data.
+constexpr std::uint32_t queryMagic = 0x3F545641, responseMagic = 0x21545641;
+constexpr std::size_t maxDataSize = 1000;
+constexpr int maxDatagramsPerFrame = 64;
 
-sockaddr_in Address(std::uint32_t address, int port)
+sockaddr_in MakeAddress(std::uint32_t address, int port)
 {
 	sockaddr_in result{};
 	result.sin_family = AF_INET;
@@ -40,7 +40,7 @@ sockaddr_in Address(std::uint32_t address, int port)
 	return result;
 }
 
-// Where all machines around listen: each network of this one, and the machine itself, also when it has no network.
+// The broadcast address of every interface, plus that of loopback, which also works without a network.
 std::vector<std::uint32_t> BroadcastAddresses()
 {
 	std::vector<std::uint32_t> result{htonl(0x7FFFFFFF)};
@@ -64,15 +64,15 @@ std::vector<std::uint32_t> BroadcastAddresses()
 class LanDiscovery::Socket
 {
 public:
-	// Port 0: any. The port of a server is shared with other servers on this machine: each hears every question.
+	// Port 0 selects an ephemeral port. With SO_REUSEADDR, all servers on this machine receive every query.
 	explicit Socket(int port) : handle(socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0))
 	{
 		const int on = 1;
 		setsockopt(handle, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
 		setsockopt(handle, SOL_SOCKET, SO_BROADCAST, &on, sizeof on);
-		const sockaddr_in address = Address(htonl(INADDR_ANY), port);
+		const sockaddr_in address = MakeAddress(htonl(INADDR_ANY), port);
 		if (bind(handle, reinterpret_cast<const sockaddr *>(&address), sizeof address) != 0)
-			LogError("[LanDiscovery] Port {} can't be had: games on the network stay unknown", port);
+			LogError("[LanDiscovery] Cannot bind port {}: LAN games will not be discovered", port);
 		SecureRandomBytes(&id, sizeof id);
 	}
 	~Socket() { close(handle); }
@@ -82,7 +82,7 @@ public:
 		sendto(handle, writer.Bytes().data(), writer.Size(), 0, reinterpret_cast<const sockaddr *>(&to), sizeof to);
 	}
 
-	// False when nothing more has come.
+	// Non-blocking: returns false if no datagram is waiting.
 	bool Receive(sockaddr_in &from, std::vector<std::uint8_t> &bytes) const
 	{
 		bytes.resize(2048);
@@ -93,8 +93,8 @@ public:
 	}
 
 	std::uint64_t id = 0;
-	std::uint32_t search = 0;        // client
-	std::set<std::uint64_t> answers; // to the last question: a server may hear it on several networks
+	std::uint32_t queryId = 0;        // client: id of the latest query
+	std::set<std::uint64_t> responders; // to the latest query; a server may receive it on several interfaces
 
 private:
 	int handle;
@@ -112,8 +112,8 @@ void LanDiscovery::Describe(ClassInfo<LanDiscovery> &c)
 
 void LanDiscovery::StartServer(std::string data, int gamePort)
 {
-	if (data.size() > longestText)
-		return LogError("[LanDiscovery] The answer has {} bytes: too long, the game stays hidden", data.size());
+	if (data.size() > maxDataSize)
+		return LogError("[LanDiscovery] The server data is too long ({} bytes): the game is not advertised", data.size());
 	serverData = std::move(data);
 	serverGamePort = gamePort;
 	if (!server)
@@ -130,7 +130,7 @@ void LanDiscovery::StartClient()
 	if (client)
 		return;
 	client = std::make_unique<Socket>(0);
-	nextSearch = 0.0;
+	nextQueryTime = 0.0;
 }
 
 void LanDiscovery::StopClient()
@@ -148,48 +148,48 @@ void LanDiscovery::OnFrame()
 {
 	sockaddr_in from{};
 	std::vector<std::uint8_t> bytes;
-	for (int i = 0; server && i < mostInFrame && server->Receive(from, bytes); ++i)
+	for (int i = 0; server && i < maxDatagramsPerFrame && server->Receive(from, bytes); ++i)
 	{
-		NetReader question(bytes);
-		const auto mark = question.Read<std::uint32_t>();
-		const auto search = question.Read<std::uint32_t>();
-		if (question.HasFailed() || mark != questionMark)
+		NetReader query(bytes);
+		const auto magic = query.Read<std::uint32_t>();
+		const auto queryId = query.Read<std::uint32_t>();
+		if (query.HasFailed() || magic != queryMagic)
 			continue;
-		NetWriter answer;
-		answer.Value(answerMark);
-		answer.Value(search);
-		answer.Value(server->id);
-		answer.Value(static_cast<std::uint16_t>(serverGamePort));
-		answer.Value(serverData);
-		server->Send(from, answer);
+		NetWriter response;
+		response.Value(responseMagic);
+		response.Value(queryId);
+		response.Value(server->id);
+		response.Value(static_cast<std::uint16_t>(serverGamePort));
+		response.Value(serverData);
+		server->Send(from, response);
 	}
 
-	// A listener may stop the search.
-	for (int i = 0; client && i < mostInFrame && client->Receive(from, bytes); ++i)
+	// The callback may call StopClient.
+	for (int i = 0; client && i < maxDatagramsPerFrame && client->Receive(from, bytes); ++i)
 	{
-		NetReader answer(bytes);
-		const auto mark = answer.Read<std::uint32_t>();
-		const auto search = answer.Read<std::uint32_t>();
-		const auto id = answer.Read<std::uint64_t>();
-		const int port = answer.Read<std::uint16_t>();
-		const auto text = answer.Read<std::string>();
-		if (answer.HasFailed() || mark != answerMark || search != client->search || !client->answers.insert(id).second)
+		NetReader response(bytes);
+		const auto magic = response.Read<std::uint32_t>();
+		const auto queryId = response.Read<std::uint32_t>();
+		const auto id = response.Read<std::uint64_t>();
+		const int port = response.Read<std::uint16_t>();
+		const auto data = response.Read<std::string>();
+		if (response.HasFailed() || magic != responseMagic || queryId != client->queryId || !client->responders.insert(id).second)
 			continue;
 		char address[INET_ADDRSTRLEN] = {};
 		inet_ntop(AF_INET, &from.sin_addr, address, sizeof address);
-		onReceivedBroadcast({address, port}, text);
+		onReceivedBroadcast({address, port}, data);
 	}
 
 	const double now = App().clock.UnscaledTime();
-	if (!client || now < nextSearch)
+	if (!client || now < nextQueryTime)
 		return;
-	nextSearch = now + searchInterval;
-	client->answers.clear();
-	NetWriter question;
-	question.Value(questionMark);
-	question.Value(++client->search);
+	nextQueryTime = now + searchInterval;
+	client->responders.clear();
+	NetWriter query;
+	query.Value(queryMagic);
+	query.Value(++client->queryId);
 	for (std::uint32_t address : BroadcastAddresses())
-		client->Send(Address(address, discoveryPort), question);
+		client->Send(MakeAddress(address, discoveryPort), query);
 }
 
 }

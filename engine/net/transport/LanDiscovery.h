@@ -16,8 +16,8 @@ struct RemoteEndPoint
 	auto operator<=>(const RemoteEndPoint &) const = default;
 };
 
-// Finds games on the local network by UDP broadcast. Several processes of one machine can search and answer side by
-// side.
+// Finds games on the local network by UDP broadcast. Several processes on one machine can search and respond at the
+// same time.
 class LanDiscovery : public Component
 {
 public:
@@ -26,17 +26,16 @@ public:
 	~LanDiscovery() override;
 
 	int discoveryPort = 7771;
-	float searchInterval = 1.0f; // seconds between two questions
+	float searchInterval = 1.0f; // seconds between queries
 
-	// The host's side answers with `data` and the port of its game. Starting twice or stopping without need does
-	// nothing.
+	// Responds to queries with `data` and the game's port. Redundant starts and stops are harmless.
 	void StartServer(std::string data, int gamePort);
 	void StopServer();
-	// The other side asks again and again until it is stopped.
+	// Broadcasts a query every `searchInterval` until stopped.
 	void StartClient();
 	void StopClient();
 
-	// The game's address and port, and the answer text; again with every answer.
+	// Raised for every response, with the game's address and port and the server's data.
 	Event<const RemoteEndPoint &, const std::string &> onReceivedBroadcast;
 
 protected:
@@ -48,7 +47,7 @@ private:
 	std::unique_ptr<Socket> server, client;
 	std::string serverData;
 	int serverGamePort = 0;
-	double nextSearch = 0.0;
+	double nextQueryTime = 0.0;
 };
 
 }

@@ -16,11 +16,11 @@ namespace
 
 using Bytes = std::vector<std::uint8_t>;
 
-// The two directions of one connection. Each side reads its own queue and writes to the other's.
+// A duplex in-memory connection. Each side reads its own queue and writes to the other's.
 struct Pipe
 {
-	std::deque<Bytes> waiting[2];
-	bool isClosed[2] = {}; // by this side
+	std::deque<Bytes> inbox[2];
+	bool isClosed[2] = {}; // indexed by the side that closed
 };
 
 }
@@ -31,23 +31,23 @@ public:
 	explicit LocalTransport(std::shared_ptr<LocalNetwork> value) : network(std::move(value)) {}
 	~LocalTransport() override { Stop(); }
 
-	bool Listen(int wanted, int maxLinks) override
+	bool Listen(int requestedPort, int maxLinks) override
 	{
 		Stop();
-		port = wanted != 0 ? wanted : network->nextPort++;
-		limit = maxLinks;
+		port = requestedPort != 0 ? requestedPort : network->nextPort++;
+		linkLimit = maxLinks;
 		if (network->listeners.emplace(port, this).second)
 			return true;
-		LogError("[LocalTransport] Port {} is taken: nobody can connect", port);
+		LogError("[LocalTransport] Port {} is in use: not listening", port);
 		port = 0;
 		return false;
 	}
 
-	void Connect(const std::string &, int wanted) override
+	void Connect(const std::string &, int requestedPort) override
 	{
 		Stop();
-		const auto found = network->listeners.find(wanted);
-		if (found == network->listeners.end() || found->second->CountOpen() >= found->second->limit)
+		const auto found = network->listeners.find(requestedPort);
+		if (found == network->listeners.end() || found->second->CountOpen() >= found->second->linkLimit)
 		{
 			events.push_back({.kind = Event::Kind::Disconnected, .reason = DisconnectReason::ConnectionFailed});
 			return;
@@ -62,7 +62,7 @@ public:
 	void Send(LinkId link, Channel, std::span<const std::uint8_t> packet) override
 	{
 		if (link < links.size() && links[link].pipe)
-			links[link].pipe->waiting[1 - links[link].side].emplace_back(packet.begin(), packet.end());
+			links[link].pipe->inbox[1 - links[link].side].emplace_back(packet.begin(), packet.end());
 	}
 
 	bool Poll(Event &event) override
@@ -79,10 +79,10 @@ public:
 			Link &from = links[link];
 			if (!from.pipe)
 				continue;
-			if (auto &waiting = from.pipe->waiting[from.side]; !waiting.empty())
+			if (auto &inbox = from.pipe->inbox[from.side]; !inbox.empty())
 			{
-				current = std::move(waiting.front());
-				waiting.pop_front();
+				current = std::move(inbox.front());
+				inbox.pop_front();
 				event = {.kind = Event::Kind::Data, .link = link, .data = current};
 				return true;
 			}
@@ -119,7 +119,7 @@ public:
 private:
 	struct Link
 	{
-		std::shared_ptr<Pipe> pipe; // none: free
+		std::shared_ptr<Pipe> pipe; // null if the link is free
 		int side = 0;
 	};
 
@@ -131,11 +131,11 @@ private:
 
 	void Open(std::shared_ptr<Pipe> pipe, int side)
 	{
-		auto place = std::find_if(links.begin(), links.end(), [](const Link &l) { return !l.pipe; });
-		if (place == links.end())
-			place = links.insert(links.end(), Link{});
-		*place = {std::move(pipe), side};
-		events.push_back({.kind = Event::Kind::Connected, .link = static_cast<LinkId>(place - links.begin())});
+		auto slot = std::find_if(links.begin(), links.end(), [](const Link &l) { return !l.pipe; });
+		if (slot == links.end())
+			slot = links.insert(links.end(), Link{});
+		*slot = {std::move(pipe), side};
+		events.push_back({.kind = Event::Kind::Connected, .link = static_cast<LinkId>(slot - links.begin())});
 	}
 
 	std::shared_ptr<LocalNetwork> network;
@@ -143,7 +143,7 @@ private:
 	std::deque<Event> events;
 	Bytes current;
 	std::size_t next = 0;
-	int port = 0, limit = 0;
+	int port = 0, linkLimit = 0;
 };
 
 std::unique_ptr<Transport> LocalNetwork::MakeTransport()
@@ -172,21 +172,21 @@ public:
 	int Port() const override { return inner->Port(); }
 	void Flush() override { inner->Flush(); }
 
-	// The channel travels along in one byte: only the receiving side spoils anything.
+	// Prefixes the channel and sends reliably: the conditions are simulated on the receiving side only.
 	void Send(LinkId link, Channel channel, std::span<const std::uint8_t> packet) override
 	{
-		marked.assign(1, static_cast<std::uint8_t>(channel));
-		marked.insert(marked.end(), packet.begin(), packet.end());
-		inner->Send(link, Channel::Reliable, marked);
+		sendBuffer.assign(1, static_cast<std::uint8_t>(channel));
+		sendBuffer.insert(sendBuffer.end(), packet.begin(), packet.end());
+		inner->Send(link, Channel::Reliable, sendBuffer);
 	}
 
 	bool Poll(Event &event) override
 	{
-		Event arrived;
-		while (inner->Poll(arrived))
-			Take(arrived);
+		Event incoming;
+		while (inner->Poll(incoming))
+			Schedule(incoming);
 		const auto due = std::min_element(delayed.begin(), delayed.end(),
-										  [](const Delayed &a, const Delayed &b)
+										  [](const DelayedEvent &a, const DelayedEvent &b)
 										  { return std::pair(a.time, a.order) < std::pair(b.time, b.order); });
 		if (due == delayed.end() || due->time > now())
 			return false;
@@ -199,7 +199,7 @@ public:
 
 	void Disconnect(LinkId link) override
 	{
-		std::erase_if(delayed, [&](const Delayed &entry) { return entry.event.link == link; });
+		std::erase_if(delayed, [&](const DelayedEvent &entry) { return entry.event.link == link; });
 		inner->Disconnect(link);
 	}
 	void Block(LinkId link) override
@@ -215,7 +215,7 @@ public:
 	}
 
 private:
-	struct Delayed
+	struct DelayedEvent
 	{
 		double time = 0.0;
 		std::uint64_t order = 0;
@@ -224,43 +224,43 @@ private:
 		Bytes bytes;
 	};
 
-	bool Chance(double share) { return std::uniform_real_distribution<double>(0.0, 1.0)(random) < share; }
+	bool Chance(double probability) { return std::uniform_real_distribution<double>(0.0, 1.0)(random) < probability; }
 
-	double TravelTime()
+	double RandomLatency()
 	{
 		return conditions->delay + std::uniform_real_distribution<double>(0.0, 1.0)(random) * conditions->jitter;
 	}
 
-	void Take(const Event &event)
+	void Schedule(const Event &event)
 	{
-		if (event.link >= newest.size())
-			newest.resize(event.link + 1);
-		Delayed entry{now() + TravelTime(), ++order, event};
+		if (event.link >= lastDelivery.size())
+			lastDelivery.resize(event.link + 1);
+		DelayedEvent entry{now() + RandomLatency(), ++order, event};
 		if (event.kind == Event::Kind::Connected)
-			newest[event.link] = {};
+			lastDelivery[event.link] = {};
 		if (event.kind == Event::Kind::Data && !event.data.empty())
 		{
 			entry.channel = static_cast<Channel>(event.data[0]);
 			entry.bytes.assign(event.data.begin() + 1, event.data.end());
 		}
-		double &last = newest[event.link][static_cast<std::size_t>(entry.channel) % 3];
+		double &last = lastDelivery[event.link][static_cast<std::size_t>(entry.channel) % 3];
 		if (entry.channel == Channel::Reliable)
-			while (Chance(std::min(conditions->loss, 0.9))) // asked for again
+			while (Chance(std::min(conditions->loss, 0.9))) // each loss costs a retransmission
 				entry.time += 2.0 * conditions->delay + 0.05;
 		else if (Chance(conditions->loss))
 			return;
 		if (entry.channel == Channel::Reliable || conditions->keepsOrder)
 			entry.time = std::max(entry.time, last);
-		else if (entry.channel == Channel::Sequenced) // what it overtakes is dropped
+		else if (entry.channel == Channel::Sequenced) // drops the packets that it overtakes
 			std::erase_if(delayed,
-						  [&](const Delayed &other) {
+						  [&](const DelayedEvent &other) {
 							  return other.event.link == event.link && other.channel == Channel::Sequenced &&
 									 other.time > entry.time;
 						  });
 		else if (Chance(conditions->duplicates))
 		{
 			delayed.push_back(entry);
-			delayed.back().time += TravelTime();
+			delayed.back().time += RandomLatency();
 		}
 		last = entry.time;
 		delayed.push_back(std::move(entry));
@@ -270,10 +270,10 @@ private:
 	std::shared_ptr<const LinkConditions> conditions;
 	std::function<double()> now;
 	std::mt19937 random;
-	std::vector<Delayed> delayed;
-	std::vector<std::array<double, 3>> newest; // time of the last packet of each link and channel
-	Delayed current;
-	Bytes marked;
+	std::vector<DelayedEvent> delayed;
+	std::vector<std::array<double, 3>> lastDelivery; // delivery time of the last packet, per link and channel
+	DelayedEvent current;
+	Bytes sendBuffer;
 	std::uint64_t order = 0;
 };
 

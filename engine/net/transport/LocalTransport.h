@@ -11,8 +11,8 @@
 namespace Talvaro
 {
 
-// Joins the endpoints of one process without sockets: single player, and peers in tests. Ports are numbers within the
-// network; the address is of no account. Make it shared.
+// An in-process loopback network without sockets, for single player and tests. Ports are local to this network and
+// addresses are ignored. Must be owned by a shared_ptr.
 class LocalNetwork : public std::enable_shared_from_this<LocalNetwork>
 {
 public:
@@ -24,18 +24,18 @@ private:
 	int nextPort = 50000;
 };
 
-// What a test link does to its packets.
+// Simulated network conditions, for tests.
 struct LinkConditions
 {
-	double delay = 0.0;      // seconds each way
-	double jitter = 0.0;     // up to so many more
-	double loss = 0.0;       // share of packets, from 0 to 1; reliable ones come later instead
-	double duplicates = 0.0; // share of packets that come twice, where the channel allows it
-	bool keepsOrder = false; // unreliable packets then don't overtake each other
+	double delay = 0.0;      // one-way latency in seconds
+	double jitter = 0.0;     // maximum additional latency in seconds
+	double loss = 0.0;       // probability, 0 to 1; reliable packets are delayed instead
+	double duplicates = 0.0; // probability that an unreliable packet arrives twice
+	bool keepsOrder = false; // disables the reordering of unreliable packets
 };
 
-// Wraps a transport and spoils what it receives. `conditions` may be changed while it runs; `now` tells the time in
-// seconds.
+// Wraps a transport and applies `conditions` to incoming packets. They may be changed at any time. `now` returns the
+// time in seconds.
 std::unique_ptr<Transport> MakeLossyTransport(std::unique_ptr<Transport> inner,
 											  std::shared_ptr<const LinkConditions> conditions,
 											  std::function<double()> now, std::uint32_t seed);

@@ -12,8 +12,8 @@ namespace Talvaro
 class NetworkManager::ServerSide final : public Endpoint
 {
 public:
-	ServerSide(NetworkManager &value, std::unique_ptr<Transport> carrier)
-		: Endpoint(value.App(), std::move(carrier)), manager(value)
+	ServerSide(NetworkManager &value, std::unique_ptr<Transport> ownedTransport)
+		: Endpoint(value.App(), std::move(ownedTransport)), manager(value)
 	{
 	}
 
@@ -21,7 +21,7 @@ private:
 	void OnPeerConnected(ConnectionId connection) override { manager.OnPeerConnected(connection); }
 	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override
 	{
-		manager.ConnectionEnded(connection);
+		manager.OnConnectionClosed(connection);
 		manager.OnPeerDisconnected(connection, info);
 	}
 
@@ -31,8 +31,8 @@ private:
 class NetworkManager::ClientSide final : public ClientEndpoint
 {
 public:
-	ClientSide(NetworkManager &value, std::unique_ptr<Transport> carrier)
-		: ClientEndpoint(value.App(), std::move(carrier)), manager(value)
+	ClientSide(NetworkManager &value, std::unique_ptr<Transport> ownedTransport)
+		: ClientEndpoint(value.App(), std::move(ownedTransport)), manager(value)
 	{
 	}
 
@@ -40,9 +40,9 @@ private:
 	void OnConnected() override { manager.OnClientConnected(); }
 	void OnDisconnected(const DisconnectInfo &info) override
 	{
-		const DisconnectInfo kept = info;
+		const DisconnectInfo copy = info;
 		manager.StopClient();
-		manager.OnClientDisconnected(kept);
+		manager.OnClientDisconnected(copy);
 	}
 
 	NetworkManager &manager;
@@ -62,12 +62,12 @@ void NetworkManager::Describe(ClassInfo<NetworkManager> &c)
 
 void NetworkManager::OnCreate()
 {
-	Begin();
+	ScheduleUpdates();
 }
 
-void NetworkManager::Begin()
+void NetworkManager::ScheduleUpdates()
 {
-	if (std::exchange(hasBegun, true))
+	if (std::exchange(areUpdatesScheduled, true))
 		return;
 	App().AddWork(
 		FramePart::Network, [this] { UpdateNetwork(); }, this);
@@ -89,7 +89,7 @@ std::unique_ptr<Transport> NetworkManager::MakeTransport() const
 	return useWebSocket ? MakeWebSocketTransport(webSocket) : MakeUdpTransport();
 }
 
-// --- starts
+// --- starting
 
 bool NetworkManager::StartServer()
 {
@@ -100,11 +100,11 @@ bool NetworkManager::StartServer()
 bool NetworkManager::StartServerSide()
 {
 	StopHost();
-	Begin();
-	auto side = std::make_unique<ServerSide>(*this, MakeTransport());
-	if (!side->Listen(networkPort, maxConnections))
+	ScheduleUpdates();
+	auto endpoint = std::make_unique<ServerSide>(*this, MakeTransport());
+	if (!endpoint->Listen(networkPort, maxConnections))
 		return false;
-	server = std::move(side);
+	server = std::move(endpoint);
 	isServer = true;
 	RegisterServerMessages();
 	OnStartServer();
@@ -116,12 +116,12 @@ ClientEndpoint *NetworkManager::StartClient(const std::string &address, int port
 	StopClient();
 	if (!isServer)
 		isOffline = false;
-	Begin();
+	ScheduleUpdates();
 	client = std::make_unique<ClientSide>(*this, MakeTransport());
 	RegisterClientMessages();
 	client->Connect(address, port);
 	if (server)
-		server->localSecret = client->secret;
+		server->localClientToken = client->hostToken;
 	OnStartClient(*client);
 	return client.get();
 }
@@ -140,14 +140,14 @@ bool NetworkManager::StartHost(bool offline)
 	return true;
 }
 
-// --- stops
+// --- stopping
 
 void NetworkManager::StopClient()
 {
 	if (!client)
 		return;
 	client->Stop();
-	ended.push_back(std::move(client));
+	stoppedEndpoints.push_back(std::move(client));
 	OnStopClient();
 }
 
@@ -158,7 +158,7 @@ void NetworkManager::StopServer()
 	if (server)
 	{
 		server->Stop();
-		ended.push_back(std::move(server));
+		stoppedEndpoints.push_back(std::move(server));
 	}
 	OnStopServer();
 	isServer = false;
@@ -203,12 +203,12 @@ void NetworkManager::Disconnect(ConnectionId connection)
 
 void NetworkManager::UpdateNetwork()
 {
-	ended.clear();
-	// A handler may stop either side: it lives on in `ended`.
-	if (Endpoint *side = server.get())
-		side->Update();
-	if (Endpoint *side = client.get())
-		side->Update();
+	stoppedEndpoints.clear();
+	// A handler may stop either endpoint; `stoppedEndpoints` keeps it alive until the next update.
+	if (Endpoint *endpoint = server.get())
+		endpoint->Update();
+	if (Endpoint *endpoint = client.get())
+		endpoint->Update();
 }
 
 void NetworkManager::FlushNetwork()

@@ -14,10 +14,10 @@ namespace Talvaro
 class ClientEndpoint;
 class LocalNetwork;
 
-// Runs a server, a client, or both in one process (a host). The steps below are there to be replaced; the derived class
-// calls the base's, where it pleases.
+// Runs a server, a client, or both in one process (a host). Derived classes override the callbacks below and choose
+// when to call the base implementation.
 //
-// On a host the server comes up first and goes down last, and its own client is an ordinary connection.
+// On a host the server starts first and stops last, and the local client is an ordinary connection.
 class NetworkManager : public Component
 {
 public:
@@ -25,18 +25,18 @@ public:
 	NetworkManager();
 	~NetworkManager() override;
 
-	std::string networkAddress = "localhost"; // of the server, for clients
-	int networkPort = 7770;                   // 0: any free one
+	std::string networkAddress = "localhost"; // the server that StartClient connects to
+	int networkPort = 7770;                   // 0 selects an ephemeral port
 	int maxConnections = 4;
 	bool useWebSocket = false;
 	WebSocketSettings webSocket;
-	TransportFactory transportFactory; // in place of the two above
+	TransportFactory transportFactory; // if set, overrides `useWebSocket` and `webSocket`
 
-	// False when the port can't be had.
+	// Returns false if the port cannot be bound.
 	virtual bool StartServer();
 	ClientEndpoint *StartClient() { return StartClient(networkAddress, networkPort); }
 	virtual ClientEndpoint *StartClient(const std::string &address, int port);
-	// Offline: server and client in this process alone, without a socket. The same bytes travel.
+	// An offline host uses an in-process transport instead of a socket, with the same messages.
 	virtual bool StartHost(bool isOffline = false);
 	void StopServer();
 	void StopClient();
@@ -48,15 +48,15 @@ public:
 	bool IsOffline() const { return isOffline; }
 	int Port() const; // of the running server
 
-	// The two sides, none while they don't run.
+	// Null while that side is not running.
 	Endpoint *Server() const { return server.get(); }
 	ClientEndpoint *Client() const { return client.get(); }
 	std::vector<ConnectionId> Connections() const;
-	// The server side's id of this process's own client, on a host.
+	// On a host: the connection id of the local client.
 	ConnectionId LocalConnection() const;
 	void Disconnect(ConnectionId connection);
 
-	// Messages, reliable and in order unless said otherwise.
+	// Messages are reliable and ordered by default.
 	template <class M>
 	void SendToClient(ConnectionId to, std::uint16_t messageId, const M &message, Channel channel = Channel::Reliable)
 	{
@@ -73,7 +73,7 @@ public:
 	void SendToServer(std::uint16_t messageId, const M &message, Channel channel = Channel::Reliable);
 
 protected:
-	// At every start of that side, before any traffic. What is registered through a virtual method stays replaceable:
+	// Called whenever that side starts, before any traffic. Virtual handlers can be overridden as usual:
 	//   RegisterServerMessage(MsgTypes::Chat, &BaseGameNetworkManager::HandleChatAtServer);
 	virtual void RegisterServerMessages() {}
 	virtual void RegisterClientMessages() {}
@@ -85,8 +85,8 @@ protected:
 	template <class T>
 	void RegisterClientMessage(std::uint16_t messageId, void (T::*handler)(ConnectionId, NetReader &));
 
-	virtual void OnStartServer() {} // only when listening works; the own port is known
-	virtual void OnStopServer() {}  // after the endpoint is gone
+	virtual void OnStartServer() {} // the server is listening and Port() is valid
+	virtual void OnStopServer() {}  // the endpoint is already closed
 	virtual void OnStartClient(ClientEndpoint &endpoint) {}
 	virtual void OnStopClient() {}
 	virtual void OnStartHost() {}
@@ -94,15 +94,15 @@ protected:
 	virtual void OnPeerConnected(ConnectionId connection) {}
 	virtual void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) {}
 	virtual void OnClientConnected() {}
-	// For lost or refused connections, not for one's own stop. The client has stopped.
+	// The connection was lost or rejected, and the client has stopped. Not called after StopClient.
 	virtual void OnClientDisconnected(const DisconnectInfo &info) {}
 
 	void OnCreate() override;
-	void OnDestroy() override; // stops
+	void OnDestroy() override; // calls StopHost
 
-	// Right when a connection of the server ends, before OnPeerDisconnected.
-	virtual void ConnectionEnded(ConnectionId connection) {}
-	// Once a frame, before and after everything else.
+	// Server: called when a connection closes, just before OnPeerDisconnected.
+	virtual void OnConnectionClosed(ConnectionId connection) {}
+	// Called at the start and at the end of every frame.
 	virtual void UpdateNetwork();
 	virtual void FlushNetwork();
 
@@ -112,16 +112,16 @@ private:
 
 	std::unique_ptr<Transport> MakeTransport() const;
 	bool StartServerSide();
-	void Begin();
+	void ScheduleUpdates();
 
 	std::unique_ptr<Endpoint> server;
 	std::unique_ptr<ClientEndpoint> client;
-	std::vector<std::unique_ptr<Endpoint>> ended; // until nothing of them is running
+	std::vector<std::unique_ptr<Endpoint>> stoppedEndpoints; // deleted in the next update: a handler may be running
 	std::shared_ptr<LocalNetwork> offlineNetwork;
 	bool isServer = false;
 	bool isHost = false;
 	bool isOffline = false;
-	bool hasBegun = false;
+	bool areUpdatesScheduled = false;
 };
 
 }

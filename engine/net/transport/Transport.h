@@ -11,36 +11,35 @@
 namespace Talvaro
 {
 
-// How a message travels. Long messages are split and joined on every channel.
+// A message's delivery guarantee. Large messages are fragmented and reassembled on every channel.
 enum class Channel : std::uint8_t
 {
-	Reliable,   // arrives once, in order
-	Sequenced,  // may get lost; one that comes after a newer one is dropped
-	Unreliable, // may get lost or overtake others
+	Reliable,   // delivered exactly once, in order
+	Sequenced,  // may be lost; dropped if a newer one arrived first
+	Unreliable, // may be lost or reordered
 };
 
 enum class DisconnectReason : std::uint8_t
 {
-	ConnectionFailed,      // nobody answered
-	Timeout,               // the other side fell silent
-	HostUnreachable,       // no such address, or no way there
-	RemoteConnectionClose, // the other side stopped
-	DisconnectPeerCalled,  // the server ended this connection
-	ConnectionRejected,    // the server is full or takes nobody
-	InvalidProtocol,       // the other side speaks another version, or no sense
+	ConnectionFailed,      // the connection attempt got no response
+	Timeout,               // the remote peer stopped responding
+	HostUnreachable,       // name resolution failed, or there is no route
+	RemoteConnectionClose, // the remote peer closed the connection
+	DisconnectPeerCalled,  // the server called Disconnect
+	ConnectionRejected,    // the server is full
+	InvalidProtocol,       // protocol version mismatch or malformed data
 };
 
 struct DisconnectInfo
 {
 	DisconnectReason reason = DisconnectReason::RemoteConnectionClose;
-	std::vector<std::uint8_t> extraData; // what the other side wanted to say
+	std::vector<std::uint8_t> extraData; // payload that the remote peer passed to Disconnect
 };
 
-// One link of a transport. Used again after its end: connection ids are what others see.
+// A transport's slot for one connection. Reused after a disconnect, so higher layers use ConnectionId.
 using LinkId = std::uint32_t;
 
-// Carries packets between endpoints. All transports carry the same bytes; none knows what they mean. Nothing here
-// waits.
+// Delivers opaque packets between endpoints. All transports carry the same bytes. No method blocks.
 class Transport
 {
 public:
@@ -51,7 +50,7 @@ public:
 			Connected,
 			Data,
 			Disconnected,
-			Error, // something went wrong on the way, for the log
+			Error, // a socket error, to be logged
 		};
 		Kind kind = Kind::Data;
 		LinkId link = 0;
@@ -62,39 +61,39 @@ public:
 
 	virtual ~Transport() = default;
 
-	// Takes connections at a port; 0 lets the system choose one. False, with a line in the log, when that can't be.
+	// Starts accepting connections; port 0 selects an ephemeral port. Logs an error and returns false on failure.
 	virtual bool Listen(int port, int maxLinks) = 0;
-	// Begins to connect. Success and failure are told by events.
+	// Connects asynchronously. The result is a Connected or Disconnected event.
 	virtual void Connect(const std::string &address, int port) = 0;
-	// The own port while listening.
+	// The bound port while listening.
 	virtual int Port() const = 0;
 
-	// To a link that is gone: dropped.
+	// Packets to a closed link are dropped.
 	virtual void Send(LinkId link, Channel channel, std::span<const std::uint8_t> packet) = 0;
 	virtual void Flush() {}
-	// The next event, if there is one.
+	// Returns false if no event is pending.
 	virtual bool Poll(Event &event) = 0;
-	// Ends one link after what was sent reliably has arrived, or within a short time. No event follows here; the other
-	// side hears of it.
+	// Closes a link gracefully, once its reliable packets are delivered or after a short timeout. Only the remote peer
+	// gets an event.
 	virtual void Disconnect(LinkId link) = 0;
-	// Ends the link of somebody who floods us, at once, and takes nothing more from where he sits.
+	// Closes the link of a flooding peer immediately and, where supported, drops further packets from its address.
 	virtual void Block(LinkId link) { Disconnect(link); }
-	// Ends all links and stops listening. No event follows.
+	// Closes all links and stops listening, without raising events.
 	virtual void Stop() = 0;
 };
 
 using TransportFactory = std::function<std::unique_ptr<Transport>()>;
 
-// Reliable UDP; the usual one. A side that is silent for so many seconds is given up.
+// Reliable UDP (ENet), the default transport. A peer times out after `timeout` seconds of silence.
 std::unique_ptr<Transport> MakeUdpTransport(double timeout = 10.0);
 
-// WebSocket, for links between servers. Without files the link is not encrypted.
+// WebSocket, for links between servers. Uses TLS if `isSecure` is set.
 struct WebSocketSettings
 {
 	bool isSecure = false;
-	std::string certificateFile; // of a listening side: chain and key, PEM
+	std::string certificateFile; // server: certificate chain and private key, PEM
 	std::string keyFile;
-	std::string trustedFile; // of a connecting side, besides the system's own authorities
+	std::string trustedFile; // client: trusted certificates in addition to the system's
 };
 std::unique_ptr<Transport> MakeWebSocketTransport(const WebSocketSettings &settings = {});
 

@@ -22,11 +22,11 @@ namespace
 
 constexpr std::size_t channelCount = 3;
 constexpr std::size_t maxPeers = 4095;
-// What one side may make the other one hold.
-constexpr std::size_t maxPacket = 4 * 1024 * 1024;
-// So many datagrams are taken in one poll at most, times 256: a flood must not hold up the frame.
-constexpr int maxRounds = 8;
-constexpr std::size_t mostBlocked = 64; // the eldest are forgiven
+// Bounds the memory that a remote peer can make this one buffer.
+constexpr std::size_t maxPacketSize = 4 * 1024 * 1024;
+// Service calls per poll, of up to 256 datagrams each. The limit keeps a flood from stalling the frame.
+constexpr int maxServiceCalls = 8;
+constexpr std::size_t maxBlockedAddresses = 64; // beyond this, the oldest address is unblocked
 
 bool Initialize()
 {
@@ -34,7 +34,7 @@ bool Initialize()
 	return isReady;
 }
 
-std::uint32_t Flags(Channel channel)
+std::uint32_t PacketFlags(Channel channel)
 {
 	switch (channel)
 	{
@@ -54,7 +54,7 @@ public:
 	~UdpTransport() override
 	{
 		Stop();
-		DropPacket();
+		ReleasePacket();
 	}
 
 	bool Listen(int port, int maxLinks) override
@@ -62,9 +62,9 @@ public:
 		Stop();
 		ENetAddress address{ENET_HOST_ANY, static_cast<std::uint16_t>(port)};
 		if (Initialize() && port >= 0 && port <= 65535)
-			Open(&address, std::clamp<std::size_t>(static_cast<std::size_t>(maxLinks), 1, maxPeers));
+			CreateHost(&address, std::clamp<std::size_t>(static_cast<std::size_t>(maxLinks), 1, maxPeers));
 		if (!host)
-			LogError("[UdpTransport] Port {} can't be had: nobody can connect", port);
+			LogError("[UdpTransport] Cannot bind port {}: not listening", port);
 		endPoint = "port " + std::to_string(Port());
 		return host != nullptr;
 	}
@@ -75,21 +75,21 @@ public:
 		endPoint = name + ":" + std::to_string(port);
 		ENetAddress address{0, static_cast<std::uint16_t>(port)};
 		if (Initialize())
-			Open(nullptr, 1);
+			CreateHost(nullptr, 1);
 		if (!host || port <= 0 || port > 65535)
 			failure = DisconnectReason::ConnectionFailed;
 		else if (enet_address_set_host_ip(&address, name.c_str()) == 0)
-			Begin(address);
+			StartConnect(address);
 		else
 		{
-			// Looking a name up can take seconds.
+			// DNS resolution can block for seconds, so it runs on a thread.
 			std::promise<std::pair<bool, ENetAddress>> promise;
 			lookup = promise.get_future();
 			std::thread(
 				[name, address, promise = std::move(promise)]() mutable
 				{
-					const bool isFound = enet_address_set_host(&address, name.c_str()) == 0;
-					promise.set_value({isFound, address});
+					const bool isResolved = enet_address_set_host(&address, name.c_str()) == 0;
+					promise.set_value({isResolved, address});
 				})
 				.detach();
 		}
@@ -101,9 +101,9 @@ public:
 	{
 		if (!host || link >= states.size() || states[link] != State::Open)
 			return;
-		ENetPacket *made = enet_packet_create(packet.data(), packet.size(), Flags(channel));
-		if (made && enet_peer_send(&host->peers[link], static_cast<std::uint8_t>(channel), made) != 0)
-			enet_packet_destroy(made);
+		ENetPacket *created = enet_packet_create(packet.data(), packet.size(), PacketFlags(channel));
+		if (created && enet_peer_send(&host->peers[link], static_cast<std::uint8_t>(channel), created) != 0)
+			enet_packet_destroy(created);
 	}
 
 	void Flush() override
@@ -114,7 +114,7 @@ public:
 
 	bool Poll(Event &event) override
 	{
-		DropPacket();
+		ReleasePacket();
 		if (failure)
 		{
 			event = {.kind = Event::Kind::Disconnected, .reason = *std::exchange(failure, std::nullopt)};
@@ -122,38 +122,38 @@ public:
 		}
 		if (lookup.valid() && lookup.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
 		{
-			const auto [isFound, address] = lookup.get();
-			if (!isFound)
+			const auto [isResolved, address] = lookup.get();
+			if (!isResolved)
 			{
 				event = {.kind = Event::Kind::Disconnected, .reason = DisconnectReason::HostUnreachable};
 				return true;
 			}
-			Begin(address);
+			StartConnect(address);
 		}
 		if (!host)
 			return false;
-		ENetEvent found;
+		ENetEvent enetEvent;
 		for (;;)
 		{
-			int result = enet_host_check_events(host, &found);
+			int result = enet_host_check_events(host, &enetEvent);
 			if (result <= 0)
 			{
 				const std::uint32_t before = host->totalReceivedPackets;
-				result = rounds > 0 ? enet_host_service(host, &found, 0) : 0;
-				--rounds;
+				result = serviceCallsLeft > 0 ? enet_host_service(host, &enetEvent, 0) : 0;
+				--serviceCallsLeft;
 				if (const int code = errno; result < 0 && std::exchange(errorCode, code) != code)
 				{
 					event = {.kind = Event::Kind::Error};
 					event.error = endPoint + " socketErrorCode " + std::to_string(code);
 					return true;
 				}
-				if (result <= 0 && (rounds <= 0 || host->totalReceivedPackets == before))
+				if (result <= 0 && (serviceCallsLeft <= 0 || host->totalReceivedPackets == before))
 				{
-					rounds = maxRounds;
+					serviceCallsLeft = maxServiceCalls;
 					return false;
 				}
 			}
-			if (result > 0 && Translate(found, event))
+			if (result > 0 && Translate(enetEvent, event))
 				return true;
 		}
 	}
@@ -162,8 +162,8 @@ public:
 	{
 		if (!host || link >= states.size() || states[link] == State::Free)
 			return;
-		states[link] = State::Ending;
-		enet_peer_disconnect_later(&host->peers[link], closedOnPurpose);
+		states[link] = State::Closing;
+		enet_peer_disconnect_later(&host->peers[link], gracefulClose);
 	}
 
 	void Block(LinkId link) override
@@ -171,12 +171,12 @@ public:
 		if (!host || link >= states.size() || states[link] == State::Free)
 			return;
 		blocked.push_back(host->peers[link].address);
-		if (blocked.size() > mostBlocked)
+		if (blocked.size() > maxBlockedAddresses)
 			blocked.erase(blocked.begin());
-		states[link] = State::Ending;
-		enet_peer_disconnect_now(&host->peers[link], closedOnPurpose);
+		states[link] = State::Closing;
+		enet_peer_disconnect_now(&host->peers[link], gracefulClose);
 		states[link] = State::Free;
-		Filter();
+		UpdateSocketFilter();
 	}
 
 	void Stop() override
@@ -188,7 +188,7 @@ public:
 		enet_host_flush(host);
 		for (std::size_t i = 0; i < host->peerCount; ++i)
 			if (host->peers[i].state != ENET_PEER_STATE_DISCONNECTED)
-				enet_peer_disconnect_now(&host->peers[i], closedOnPurpose);
+				enet_peer_disconnect_now(&host->peers[i], gracefulClose);
 		enet_host_destroy(host);
 		host = nullptr;
 		blocked.clear();
@@ -200,25 +200,25 @@ private:
 	{
 		Free,
 		Open,
-		Ending, // by us: its end is no news
+		Closing, // closed locally, so its disconnect raises no event
 	};
-	static constexpr std::uint32_t closedOnPurpose = 1;
+	static constexpr std::uint32_t gracefulClose = 1;
 
-	void Open(const ENetAddress *address, std::size_t peers)
+	void CreateHost(const ENetAddress *address, std::size_t peers)
 	{
 		host = enet_host_create(address, peers, channelCount, 0, 0);
 		if (!host)
 			return;
-		host->maximumPacketSize = maxPacket;
-		host->maximumWaitingData = maxPacket;
+		host->maximumPacketSize = maxPacketSize;
+		host->maximumWaitingData = maxPacketSize;
 		states.assign(peers, State::Free);
-		rounds = maxRounds;
-		const int size = 4 * 1024 * 1024; // many players' packets between two frames
+		serviceCallsLeft = maxServiceCalls;
+		const int size = 4 * 1024 * 1024; // must hold a frame's packets from many players
 		enet_socket_set_option(host->socket, ENET_SOCKOPT_RCVBUF, size);
 		enet_socket_set_option(host->socket, ENET_SOCKOPT_SNDBUF, size);
 	}
 
-	void Begin(const ENetAddress &address)
+	void StartConnect(const ENetAddress &address)
 	{
 		ENetPeer *peer = enet_host_connect(host, &address, channelCount, 0);
 		if (peer)
@@ -227,24 +227,24 @@ private:
 			failure = DisconnectReason::ConnectionFailed;
 	}
 
-	bool Translate(const ENetEvent &found, Event &event)
+	bool Translate(const ENetEvent &enetEvent, Event &event)
 	{
-		const auto link = static_cast<LinkId>(found.peer - host->peers);
-		switch (found.type)
+		const auto link = static_cast<LinkId>(enetEvent.peer - host->peers);
+		switch (enetEvent.type)
 		{
 		case ENET_EVENT_TYPE_CONNECT:
-			// By default unreliable packets are thrown away for some seconds after each delay.
-			enet_peer_throttle_configure(found.peer, ENET_PEER_PACKET_THROTTLE_INTERVAL,
+			// Disables throttling: by default ENet drops unreliable packets for seconds after a latency spike.
+			enet_peer_throttle_configure(enetEvent.peer, ENET_PEER_PACKET_THROTTLE_INTERVAL,
 										 ENET_PEER_PACKET_THROTTLE_ACCELERATION, 0);
-			enet_peer_timeout(found.peer, 0, timeout, timeout + timeout / 2);
+			enet_peer_timeout(enetEvent.peer, 0, timeout, timeout + timeout / 2);
 			states[link] = State::Open;
 			event = {.kind = Event::Kind::Connected, .link = link};
 			return true;
 		case ENET_EVENT_TYPE_RECEIVE:
-			packet = found.packet;
+			packet = enetEvent.packet;
 			if (states[link] != State::Open)
 			{
-				DropPacket();
+				ReleasePacket();
 				return false;
 			}
 			event = {.kind = Event::Kind::Data, .link = link, .data = {packet->data, packet->dataLength}};
@@ -252,11 +252,11 @@ private:
 		case ENET_EVENT_TYPE_DISCONNECT:
 		{
 			const State state = std::exchange(states[link], State::Free);
-			if (state == State::Ending)
+			if (state == State::Closing)
 				return false;
 			event = {.kind = Event::Kind::Disconnected, .link = link};
 			event.reason = state == State::Free            ? DisconnectReason::ConnectionFailed
-						   : found.data == closedOnPurpose ? DisconnectReason::RemoteConnectionClose
+						   : enetEvent.data == gracefulClose ? DisconnectReason::RemoteConnectionClose
 														   : DisconnectReason::Timeout;
 			return true;
 		}
@@ -265,42 +265,42 @@ private:
 		}
 	}
 
-	// The system itself throws away what comes from those who are blocked: not even looking at it costs us no time, and
-	// the others' packets find room.
-	void Filter()
+	// Attaches a BPF socket filter, so that the kernel drops packets from blocked addresses. They then cost no frame
+	// time and no space in the receive buffer.
+	void UpdateSocketFilter()
 	{
 		constexpr std::uint32_t sourceAddress = static_cast<std::uint32_t>(SKF_NET_OFF) + 12, sourcePort = 0;
-		std::vector<sock_filter> steps;
+		std::vector<sock_filter> instructions;
 		for (const ENetAddress &address : blocked)
 		{
-			steps.push_back(BPF_STMT(BPF_LD | BPF_W | BPF_ABS, sourceAddress));
-			steps.push_back(BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, ntohl(address.host), 0, 3));
-			steps.push_back(BPF_STMT(BPF_LD | BPF_H | BPF_ABS, sourcePort));
-			steps.push_back(BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, address.port, 0, 1));
-			steps.push_back(BPF_STMT(BPF_RET | BPF_K, 0));
+			instructions.push_back(BPF_STMT(BPF_LD | BPF_W | BPF_ABS, sourceAddress));
+			instructions.push_back(BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, ntohl(address.host), 0, 3));
+			instructions.push_back(BPF_STMT(BPF_LD | BPF_H | BPF_ABS, sourcePort));
+			instructions.push_back(BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, address.port, 0, 1));
+			instructions.push_back(BPF_STMT(BPF_RET | BPF_K, 0));
 		}
-		steps.push_back(BPF_STMT(BPF_RET | BPF_K, 0xFFFFFFFF));
-		const sock_fprog program{static_cast<unsigned short>(steps.size()), steps.data()};
+		instructions.push_back(BPF_STMT(BPF_RET | BPF_K, 0xFFFFFFFF));
+		const sock_fprog program{static_cast<unsigned short>(instructions.size()), instructions.data()};
 		if (setsockopt(host->socket, SOL_SOCKET, SO_ATTACH_FILTER, &program, sizeof program) != 0)
-			LogWarning("[UdpTransport] Can't block a flood in the system: it goes on to cost time");
+			LogWarning("[UdpTransport] Cannot attach the socket filter: blocked peers still cost CPU time");
 	}
 
-	void DropPacket()
+	void ReleasePacket()
 	{
 		if (packet)
 			enet_packet_destroy(std::exchange(packet, nullptr));
 	}
 
 	ENetHost *host = nullptr;
-	ENetPacket *packet = nullptr; // the one that was handed out last
+	ENetPacket *packet = nullptr; // backs the data of the last event
 	std::vector<State> states;
 	std::vector<ENetAddress> blocked;
 	std::future<std::pair<bool, ENetAddress>> lookup;
 	std::optional<DisconnectReason> failure;
 	std::uint32_t timeout; // milliseconds
-	int rounds = maxRounds;
-	int errorCode = 0;    // the last one, told once
-	std::string endPoint; // the other side, or the own port
+	int serviceCallsLeft = maxServiceCalls;
+	int errorCode = 0;    // the last socket error, to report it only once
+	std::string endPoint; // for error messages: the remote address or the local port
 };
 
 }

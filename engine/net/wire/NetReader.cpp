@@ -5,20 +5,20 @@
 namespace Talvaro
 {
 
-NetReader NetReader::Keep() const
+NetReader NetReader::OwningCopy() const
 {
 	NetReader copy = *this;
-	copy.kept = std::make_shared<const std::vector<std::uint8_t>>(rest.begin(), rest.end());
-	copy.rest = *copy.kept;
+	copy.storage = std::make_shared<const std::vector<std::uint8_t>>(remaining.begin(), remaining.end());
+	copy.remaining = *copy.storage;
 	return copy;
 }
 
-int NetReader::Count(std::size_t bytesOfEach)
+int NetReader::ReadCount(std::size_t minElementSize)
 {
 	const auto count = Read<std::int32_t>();
 	if (count <= 0)
 		return 0;
-	if (static_cast<std::size_t>(count) > rest.size() / bytesOfEach)
+	if (static_cast<std::size_t>(count) > remaining.size() / minElementSize)
 	{
 		Fail();
 		return 0;
@@ -26,16 +26,16 @@ int NetReader::Count(std::size_t bytesOfEach)
 	return count;
 }
 
-void NetReader::Text(std::string &text)
+void NetReader::String(std::string &text)
 {
-	const auto bytes = Take(static_cast<std::size_t>(Count()));
+	const auto bytes = ReadBytes(static_cast<std::size_t>(ReadCount()));
 	text.assign(bytes.begin(), bytes.end());
 }
 
-void NetReader::Floats(float *values, int count)
+void NetReader::ReadFloats(float *values, int count)
 {
-	Raw(values, sizeof(float) * static_cast<std::size_t>(count));
-	if (!refuseNonFinite)
+	ReadRaw(values, sizeof(float) * static_cast<std::size_t>(count));
+	if (!rejectsNonFinite)
 		return;
 	for (int i = 0; i < count; ++i)
 		if (!std::isfinite(values[i]))
@@ -53,13 +53,13 @@ std::uint64_t NetReader::PackedUnsigned()
 		return first;
 	if (first <= 249)
 	{
-		const auto more = Take(first == 249 ? 2 : 1);
-		if (more.empty())
+		const auto tail = ReadBytes(first == 249 ? 2 : 1);
+		if (tail.empty())
 			return 0;
-		return first == 249 ? 2288 + 256 * more[0] + more[1] : 240 + 256 * (first - 241) + more[0];
+		return first == 249 ? 2288 + 256 * tail[0] + tail[1] : 240 + 256 * (first - 241) + tail[0];
 	}
 	std::uint64_t value = 0;
-	Raw(&value, first - 247u);
+	ReadRaw(&value, first - 247u);
 	return value;
 }
 

@@ -13,8 +13,9 @@
 namespace Talvaro
 {
 
-// Reads what NetWriter wrote; the forms are told there. Bytes come from strangers: a read past the end gives zeros and
-// empty texts and marks the reader as failed, for good. Read the whole record, then ask once, and apply all or nothing:
+// Deserializes what NetWriter wrote; the encodings are documented there. Input is untrusted: a read past the end
+// returns zeros or an empty string and sets a sticky failure flag. Read the whole record, check the flag once, and
+// apply all of it or nothing:
 //
 //   const auto wanted = reader.Read<std::int32_t>();
 //   const auto reason = reader.Read<std::string>();
@@ -23,25 +24,25 @@ namespace Talvaro
 class NetReader
 {
 public:
-	// The bytes must outlive the reader; see Keep.
-	explicit NetReader(std::span<const std::uint8_t> source) : rest(source) {}
+	// Does not copy: the bytes must outlive the reader. See OwningCopy.
+	explicit NetReader(std::span<const std::uint8_t> source) : remaining(source) {}
 	explicit NetReader(std::vector<std::uint8_t> &&) = delete;
 
 	bool HasFailed() const { return failed; }
 	void Fail()
 	{
 		failed = true;
-		rest = {};
+		remaining = {};
 	}
 
-	// A reader of what is left that has its own copy of the bytes, for handlers that go on after a wait.
-	NetReader Keep() const;
+	// A reader that owns a copy of the remaining bytes, for handlers that continue asynchronously.
+	NetReader OwningCopy() const;
 
-	std::span<const std::uint8_t> Rest() const { return rest; }
-	bool IsAtEnd() const { return rest.empty(); }
+	std::span<const std::uint8_t> Remaining() const { return remaining; }
+	bool IsAtEnd() const { return remaining.empty(); }
 
-	// Floats that are infinite or no numbers count as failures from now on: for bytes that come from a client.
-	void RefuseNonFinite() { refuseNonFinite = true; }
+	// From now on, NaN and infinite floats fail the reader. Used for input from clients.
+	void RejectNonFinite() { rejectsNonFinite = true; }
 
 	template <class T> void Value(T &value);
 	template <class T> T Read()
@@ -61,8 +62,8 @@ public:
 		else
 		{
 			using Wide = std::conditional_t<sizeof(T) == 8, std::uint64_t, std::uint32_t>;
-			const auto mapped = static_cast<Wide>(PackedUnsigned());
-			value = static_cast<T>((mapped >> 1) ^ (~(mapped & 1) + 1));
+			const auto zigzag = static_cast<Wide>(PackedUnsigned());
+			value = static_cast<T>((zigzag >> 1) ^ (~(zigzag & 1) + 1));
 		}
 	}
 	template <class T> void Packed(Talvaro::Packed<T> &value) { Packed(value.value); }
@@ -74,37 +75,37 @@ public:
 		return value;
 	}
 
-	// A 32-bit number of entries that follow; 0 for less. One that can't be true, since each entry takes at least so
-	// many bytes, is a failure: a few bytes must not make us loop or reserve memory for a billion entries.
-	int Count(std::size_t bytesOfEach = 1);
+	// Reads a 32-bit element count; a negative one reads as 0. Fails if the remaining bytes cannot hold that many
+	// elements, so that a short message cannot cause a huge loop or allocation.
+	int ReadCount(std::size_t minElementSize = 1);
 
-	void Text(std::string &text);
+	void String(std::string &text);
 
-	// So many bytes as they are; empty when there are fewer.
-	std::span<const std::uint8_t> Take(std::size_t size)
+	// A view of the next `size` bytes. Fails and returns an empty span if fewer remain.
+	std::span<const std::uint8_t> ReadBytes(std::size_t size)
 	{
-		if (size > rest.size())
+		if (size > remaining.size())
 		{
 			Fail();
 			return {};
 		}
-		const auto taken = rest.first(size);
-		rest = rest.subspan(size);
-		return taken;
+		const auto bytes = remaining.first(size);
+		remaining = remaining.subspan(size);
+		return bytes;
 	}
 
 private:
 	std::uint64_t PackedUnsigned();
 
-	void Raw(void *value, std::size_t size)
+	void ReadRaw(void *value, std::size_t size)
 	{
-		const auto taken = Take(size);
-		if (taken.empty())
+		const auto bytes = ReadBytes(size);
+		if (bytes.empty())
 			std::memset(value, 0, size);
 		else
-			std::memcpy(value, taken.data(), size);
+			std::memcpy(value, bytes.data(), size);
 	}
-	void Floats(float *values, int count);
+	void ReadFloats(float *values, int count);
 
 	template <class T> void Element(T &value)
 	{
@@ -114,10 +115,10 @@ private:
 			Value(value);
 	}
 
-	std::span<const std::uint8_t> rest;
-	std::shared_ptr<const std::vector<std::uint8_t>> kept;
+	std::span<const std::uint8_t> remaining;
+	std::shared_ptr<const std::vector<std::uint8_t>> storage;
 	bool failed = false;
-	bool refuseNonFinite = false;
+	bool rejectsNonFinite = false;
 };
 
 template <class T> void NetReader::Value(T &value)
@@ -125,29 +126,29 @@ template <class T> void NetReader::Value(T &value)
 	if constexpr (std::is_same_v<T, bool>)
 		value = Read<std::uint8_t>() != 0;
 	else if constexpr (std::is_same_v<T, float>)
-		Floats(&value, 1);
+		ReadFloats(&value, 1);
 	else if constexpr (Detail::WireNumber<T>)
 	{
-		static_assert(!std::is_floating_point_v<T>, "only single floats travel");
-		Raw(&value, sizeof value);
+		static_assert(!std::is_floating_point_v<T>, "only 32-bit floats are supported");
+		ReadRaw(&value, sizeof value);
 	}
 	else if constexpr (std::is_same_v<T, std::string>)
-		Text(value);
+		String(value);
 	else if constexpr (std::is_same_v<T, ObjectId> || Detail::IsPacked<T>::value)
 		Packed(value.value);
 	else if constexpr (Detail::isVector<T>)
-		Floats(&value[0], T::length());
+		ReadFloats(&value[0], T::length());
 	else if constexpr (std::is_same_v<T, Quaternion>)
 	{
-		float parts[4];
-		Floats(parts, 4);
-		value = Quaternion(parts[3], parts[0], parts[1], parts[2]);
+		float components[4];
+		ReadFloats(components, 4);
+		value = Quaternion(components[3], components[0], components[1], components[2]);
 	}
 	else if constexpr (std::is_same_v<T, Color>)
 	{
-		float parts[4];
-		Floats(parts, 4);
-		value = {parts[0], parts[1], parts[2], parts[3]};
+		float components[4];
+		ReadFloats(components, 4);
+		value = {components[0], components[1], components[2], components[3]};
 	}
 	else if constexpr (std::is_same_v<T, PackedDirection2D>)
 	{
@@ -163,7 +164,7 @@ template <class T> void NetReader::Value(T &value)
 	else if constexpr (Detail::IsWireList<T>::value)
 	{
 		value.clear();
-		for (int left = Count(); left > 0 && !failed; --left)
+		for (int left = ReadCount(); left > 0 && !failed; --left)
 		{
 			typename T::value_type element{};
 			Element(element);
@@ -173,14 +174,14 @@ template <class T> void NetReader::Value(T &value)
 	else if constexpr (Detail::IsWireMap<T>::value)
 	{
 		value.clear();
-		for (int left = Count(2); left > 0 && !failed; --left)
+		for (int left = ReadCount(2); left > 0 && !failed; --left)
 		{
 			typename T::key_type key{};
 			Element(key);
 			Element(value[std::move(key)]);
 		}
 	}
-	else if constexpr (Detail::WritesItself<T>)
+	else if constexpr (Detail::HasSerializeMethods<T>)
 		value.Deserialize(*this);
 	else
 		Serialize(*this, value);

@@ -5,12 +5,12 @@
 namespace Talvaro
 {
 
-static_assert(std::endian::native == std::endian::little, "values are copied to the wire as they lie in memory");
+static_assert(std::endian::native == std::endian::little, "values are written in host byte order");
 
-void NetWriter::Text(std::string_view text)
+void NetWriter::String(std::string_view text)
 {
 	Value(static_cast<std::int32_t>(text.size()));
-	Raw(text.data(), text.size());
+	WriteRaw(text.data(), text.size());
 }
 
 void NetWriter::PackedUnsigned(std::uint64_t value)
@@ -28,7 +28,7 @@ void NetWriter::PackedUnsigned(std::uint64_t value)
 		while (size < 8 && value >> (8 * size))
 			++size;
 		put(247 + size);
-		Raw(&value, static_cast<std::size_t>(size));
+		WriteRaw(&value, static_cast<std::size_t>(size));
 	}
 }
 

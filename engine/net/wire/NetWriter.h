@@ -12,8 +12,8 @@
 namespace Talvaro
 {
 
-// Turns values into the bytes of a message. NetReader has the same operations, so that one function can list a record's
-// fields for both ways:
+// Serializes values into a message. NetReader has the same operations, so one function can list a record's fields for
+// both directions:
 //
 //   template <class Stream> void Serialize(Stream &stream, BeehiveRecord &hive)
 //   {
@@ -21,8 +21,8 @@ namespace Talvaro
 //       stream.Value(hive.daylight);
 //   }
 //
-// With a writer, such a function only reads the record. A record whose form depends on its values may have methods
-// instead: Serialize(NetWriter &) and Deserialize(NetReader &).
+// Given a writer, such a function must not modify the record. A record whose layout depends on its values may instead
+// have the methods Serialize(NetWriter &) and Deserialize(NetReader &).
 class NetWriter
 {
 public:
@@ -30,24 +30,23 @@ public:
 	std::vector<std::uint8_t> Take() { return std::move(bytes); }
 	std::size_t Size() const { return bytes.size(); }
 	bool IsEmpty() const { return bytes.empty(); }
-	void Clear() { bytes.clear(); } // keeps its memory
-	void Shrink(std::size_t size) { bytes.resize(size); }
+	void Clear() { bytes.clear(); } // keeps the capacity
+	void Truncate(std::size_t size) { bytes.resize(size); }
 
-	// For records with parts that only the owner of an object may see, such as an item's durability: whether these
-	// bytes go to the owner. True as well for a writer that serves no synced list.
+	// Whether the bytes go to the object's owner. For records with owner-only parts, such as an item's durability.
+	// Always true outside the replication of a SyncList.
 	bool IsForOwner() const
 	{
-		askedForOwner = true;
+		dependsOnOwner = true;
 		return isForOwner;
 	}
 
-	// In the form that belongs to the type: numbers and enumerations in their own size, little-endian; flags and bytes
-	// as one byte; texts with a 32-bit count of bytes before them; vectors, rotations and colours as single floats;
-	// lists and maps with a 32-bit count of entries before them; Packed numbers and object ids packed; records as they
-	// say.
+	// The type selects the encoding. Numbers and enums: their own size, little-endian. Bools: one byte. Strings: a
+	// 32-bit byte count, then the bytes. Vectors, quaternions and colours: 32-bit floats. Lists and maps: a 32-bit
+	// element count, then the elements. Packed<T> and ObjectId: varints. Records: their Serialize function.
 	template <class T> void Value(const T &value);
 
-	// A whole number in as few bytes as it needs: one for 0 to 240, or for -120 to 120 of a signed type.
+	// A variable-length integer (varint), zigzag-encoded if signed: one byte for 0 to 240, or for -120 to 120.
 	template <class T> void Packed(T value)
 	{
 		static_assert(std::is_integral_v<T> || std::is_enum_v<T>);
@@ -66,17 +65,17 @@ public:
 	template <class T> void Packed(Talvaro::Packed<T> value) { Packed(value.value); }
 	void Packed(ObjectId id) { PackedUnsigned(id.value); }
 
-	void Text(std::string_view text);
+	void String(std::string_view text);
 
-	// The bytes alone, without a count.
-	void Append(std::span<const std::uint8_t> more) { bytes.insert(bytes.end(), more.begin(), more.end()); }
+	// Appends raw bytes without a length prefix.
+	void Append(std::span<const std::uint8_t> data) { bytes.insert(bytes.end(), data.begin(), data.end()); }
 
 private:
 	friend class SyncListBase;
 
 	void PackedUnsigned(std::uint64_t value);
 
-	void Raw(const void *value, std::size_t size)
+	void WriteRaw(const void *value, std::size_t size)
 	{
 		const auto *from = static_cast<const std::uint8_t *>(value);
 		bytes.insert(bytes.end(), from, from + size);
@@ -92,7 +91,7 @@ private:
 
 	std::vector<std::uint8_t> bytes;
 	bool isForOwner = true;
-	mutable bool askedForOwner = false; // what was written since then may differ for others
+	mutable bool dependsOnOwner = false; // the output depends on IsForOwner, so other observers need their own encoding
 };
 
 template <class T> void NetWriter::Value(const T &value)
@@ -100,22 +99,22 @@ template <class T> void NetWriter::Value(const T &value)
 	if constexpr (std::is_same_v<T, bool>)
 		bytes.push_back(value ? 1 : 0);
 	else if constexpr (Detail::WireNumber<T>)
-		Raw(&value, sizeof value); // all our machines are little-endian
+		WriteRaw(&value, sizeof value); // the host is little-endian, see the static_assert in NetWriter.cpp
 	else if constexpr (std::is_convertible_v<const T &, std::string_view>)
-		Text(value);
+		String(value);
 	else if constexpr (std::is_same_v<T, ObjectId> || Detail::IsPacked<T>::value)
 		Packed(value.value);
 	else if constexpr (Detail::isVector<T>)
-		Raw(&value[0], sizeof(float) * T::length());
+		WriteRaw(&value[0], sizeof(float) * T::length());
 	else if constexpr (std::is_same_v<T, Quaternion>)
 	{
-		for (float part : {value.x, value.y, value.z, value.w})
-			Raw(&part, sizeof part);
+		for (float component : {value.x, value.y, value.z, value.w})
+			WriteRaw(&component, sizeof component);
 	}
 	else if constexpr (std::is_same_v<T, Color>)
 	{
-		for (float part : {value.r, value.g, value.b, value.a})
-			Raw(&part, sizeof part);
+		for (float component : {value.r, value.g, value.b, value.a})
+			WriteRaw(&component, sizeof component);
 	}
 	else if constexpr (std::is_same_v<T, PackedDirection2D>)
 	{
@@ -143,7 +142,7 @@ template <class T> void NetWriter::Value(const T &value)
 			Element(element);
 		}
 	}
-	else if constexpr (Detail::WritesItself<T>)
+	else if constexpr (Detail::HasSerializeMethods<T>)
 		const_cast<T &>(value).Serialize(*this);
 	else
 		Serialize(*this, const_cast<T &>(value));

@@ -14,14 +14,14 @@ enum class ListOperation : std::uint8_t
 	Clear,
 	Insert,
 	RemoveAt,
-	Set,   // another element in its place
-	Dirty, // the same element, changed
+	Set,   // the element was replaced
+	Dirty, // the element was modified in place
 	RemoveFirst,
 	RemoveLast,
 };
 
-// A list of records. Objects on the network hold theirs in a SyncList, saved or sent records in a plain RecordList, and
-// the same code can work on both.
+// A list of records that reports its changes to a subclass. Replicated objects use the subclass SyncList, saved or sent
+// records use it directly, and the same game code works on both.
 template <class T> class RecordList
 {
 public:
@@ -44,7 +44,7 @@ public:
 	auto begin() const { return items.begin(); }
 	auto end() const { return items.end(); }
 	const T &operator[](int index) const { return items[static_cast<std::size_t>(index)]; }
-	// For changes in place, which nobody notices before Dirty.
+	// Mutable access. Call Dirty afterwards, or the change is not reported.
 	T &At(int index) { return items[static_cast<std::size_t>(index)]; }
 
 	void Add(T value)
@@ -83,7 +83,7 @@ public:
 		items.clear();
 		Changed(ListOperation::Clear, -1);
 	}
-	// Clears, then adds each.
+	// Reported as a Clear and one Add per element.
 	void Assign(std::vector<T> values)
 	{
 		Clear();
@@ -92,7 +92,7 @@ public:
 	}
 
 protected:
-	// After each operation, with the index of the element that it was about.
+	// Called after each operation with the index of the affected element.
 	virtual void Changed(ListOperation operation, int index) {}
 
 	std::vector<T> items;

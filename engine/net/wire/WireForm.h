@@ -11,7 +11,7 @@
 #include "engine/core/math/Maths.h"
 #include "engine/net/wire/WireTypes.h"
 
-// Which C++ types travel how; for NetWriter and NetReader.
+// Type traits with which NetWriter and NetReader select an encoding.
 namespace Talvaro
 {
 
@@ -48,18 +48,18 @@ template <class K, class V, class... Rest> struct IsWireMap<std::unordered_map<K
 {
 };
 
-// Numbers in a row, without a count.
+// Encoded as consecutive floats without a count.
 template <class T>
 inline constexpr bool isVector = std::is_same_v<T, Vector2> || std::is_same_v<T, Vector3> || std::is_same_v<T, Vector4>;
 
-// Records that write and read themselves, for forms with conditions.
+// Records with Serialize and Deserialize methods, for layouts that depend on the values.
 template <class T>
-concept WritesItself = requires(T &record, NetWriter &writer, NetReader &reader) {
+concept HasSerializeMethods = requires(T &record, NetWriter &writer, NetReader &reader) {
 	record.Serialize(writer);
 	record.Deserialize(reader);
 };
 
-// In lists and maps, whole numbers of 2, 4 and 8 bytes travel packed.
+// Inside lists and maps, integers of 2, 4 and 8 bytes are encoded as varints.
 template <class T>
 inline constexpr bool isPackedInLists = std::is_integral_v<T> && !std::is_same_v<T, bool> && sizeof(T) > 1;
 

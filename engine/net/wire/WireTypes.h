@@ -8,16 +8,15 @@
 
 #include "engine/core/math/Maths.h"
 
-// Values with a meaning of their own on the wire. Used as the type of a synced field or of a remote function's
-// argument, they say how the value travels.
+// Types with their own wire encoding. Use them for a synced field or an RPC parameter to select that encoding.
 namespace Talvaro
 {
 
-// One connection of an endpoint. Never given twice in a process; 0 is a valid one.
+// Identifies a connection. Never reused within a process; 0 is valid.
 using ConnectionId = std::int64_t;
 inline constexpr ConnectionId NoConnection = -1;
 
-// An object on the network: 0 is none. Travels packed.
+// Identifies a replicated object on all peers; 0 is none. Encoded as a varint.
 struct ObjectId
 {
 	std::uint32_t value = 0;
@@ -27,7 +26,7 @@ struct ObjectId
 	constexpr operator std::uint32_t() const { return value; }
 };
 
-// A whole number that travels in as few bytes as it needs: void NetFuncBuy(Packed<std::int32_t> dataId).
+// An integer that is encoded as a varint: void NetFuncBuy(Packed<std::int32_t> dataId).
 template <class T> struct Packed
 {
 	T value{};
@@ -37,7 +36,7 @@ template <class T> struct Packed
 	constexpr operator T() const { return value; }
 };
 
-// Directions in one byte for each component: hundredths, the rest is cut off.
+// Directions quantized to one signed byte per component, in hundredths, truncated.
 struct PackedDirection2D
 {
 	std::int8_t x = 0, y = 0;

@@ -1,7 +1,7 @@
-// Sends a server what no honest client would: engine_net_fuzz [MESSAGES] [SEED].
+// A mutation fuzzer for the server's message handlers: engine_net_fuzz [MESSAGES] [SEED].
 //
-// Traffic of a real client is recorded, changed at random and sent to every handler, once by a stranger and once by the
-// owner of an object. Nothing that only the server may change may change, and nothing may break.
+// It records a real client's traffic, mutates it and sends it alternately from an object's owner and from another
+// client. The server must not crash, and server-authoritative state must not change.
 #include <cstdio>
 #include <cstdlib>
 #include <random>
@@ -26,12 +26,12 @@ struct Message
 	Bytes bytes;
 };
 
-// Handlers as games have them.
+// Message handlers like those of a game.
 class Manager : public NetworkGameManager
 {
 public:
 	static void Describe(ClassInfo<Manager> &c) { c.Base<NetworkGameManager>(); }
-	long heard = 0;
+	long chatCount = 0;
 
 private:
 	void RegisterServerMessages() override
@@ -48,41 +48,41 @@ private:
 		const auto text = message.Read<std::string>();
 		const auto names = message.Read<std::map<std::string, std::vector<std::int32_t>>>();
 		if (!message.HasFailed())
-			heard += channel + text.size() + names.size() > 0;
+			chatCount += channel + text.size() + names.size() > 0;
 	}
 	void HandleRequest(ConnectionId sender, NetReader &message)
 	{
-		const auto envelope = message.Read<BaseAckMessage>();
-		const auto place = message.Read<Vector3>();
+		const auto header = message.Read<BaseAckMessage>();
+		const auto position = message.Read<Vector3>();
 		if (!message.HasFailed())
-			Server()->Respond(sender, 102, envelope.ackId, AckResponseCode::Success, place);
+			Server()->Respond(sender, 102, header.ackId, AckResponseCode::Success, position);
 	}
 };
 
-class Attack
+class Fuzzer
 {
 public:
-	explicit Attack(std::uint32_t seed) : random(seed), world(MakeSettings(record))
+	explicit Fuzzer(std::uint32_t seed) : random(seed), world(MakeSettings(packetLog))
 	{
 		owner = &world.Join();
 		stranger = &world.Join();
 		owned = world.Host().Spawn("Hive", *owner).Get<Hive>();
-		free = world.Host().Spawn("Hive").Get<Hive>();
-		for (Hive *hive : {owned, free})
+		unowned = world.Host().Spawn("Hive").Get<Hive>();
+		for (Hive *hive : {owned, unowned})
 		{
 			hive->title = "untouched";
 			hive->gold = 77;
 			hive->combs.Add({5, 6});
 			hive->notes.Add(9);
 		}
-		RecordPlay();
+		RecordCorpus();
 	}
 
-	// False when the server's state has changed.
+	// Returns false if protected state changed.
 	bool Send(long count)
 	{
-		const std::string before = Protected(*owned) + Everything(*free);
-		const std::string whole = Everything(*owned);
+		const std::string before = AuthoritativeState(*owned) + FullState(*unowned);
+		const std::string whole = FullState(*owned);
 		for (long i = 0; i < count; ++i)
 		{
 			const Message message = MakeMessage();
@@ -92,11 +92,11 @@ public:
 		}
 		world.Run(0.02f, 0.01f);
 		const bool isSame =
-			before == Protected(*owned) + Everything(*free) && (isOwnersTurn || whole == Everything(*owned));
+			before == AuthoritativeState(*owned) + FullState(*unowned) && (isOwnersTurn || whole == FullState(*owned));
 		if (!isSame)
-			std::printf("changed by %s:\n%s\n%s\n%s\n", isOwnersTurn ? "the owner" : "a stranger", before.c_str(),
-						(Protected(*owned) + Everything(*free)).c_str(), Everything(*owned).c_str());
-		// Whoever was thrown out comes back.
+			std::printf("changed by %s:\n%s\n%s\n%s\n", isOwnersTurn ? "the owner" : "a non-owner", before.c_str(),
+						(AuthoritativeState(*owned) + FullState(*unowned)).c_str(), FullState(*owned).c_str());
+		// Reconnects the clients that were kicked.
 		for (TestWorld::Peer *peer : {owner, stranger})
 			if (!peer->Manager().IsClientConnected())
 				peer->Manager().StartClient("127.0.0.1", world.Host().Manager().Port());
@@ -104,7 +104,7 @@ public:
 		return isSame;
 	}
 
-	// Packets that are no messages at all. The server ends such a connection.
+	// Sends packets with invalid framing, for which the server closes the connection.
 	void SendNoise()
 	{
 		const auto transport = stranger->Manager().transportFactory();
@@ -114,30 +114,30 @@ public:
 			;
 		for (int i = 0; i < 20; ++i)
 			transport->Send(0, Channel::Reliable,
-							i == 0 && random() % 2 ? Bytes(record->begin()->second.front()) : Noise(64));
+							i == 0 && random() % 2 ? Bytes(packetLog->begin()->second.front()) : Noise(64));
 		world.Run(0.02f, 0.01f);
 	}
 
-	std::size_t RecordedCount() const { return recorded.size(); }
-	long HeardCount() { return world.Host().App().scenes.First<Manager>()->heard; }
+	std::size_t CorpusSize() const { return corpus.size(); }
+	long ChatCount() { return world.Host().App().scenes.First<Manager>()->chatCount; }
 
 private:
-	static TestWorld::Settings MakeSettings(std::shared_ptr<Record> &record)
+	static TestWorld::Settings MakeSettings(std::shared_ptr<PacketLog> &packetLog)
 	{
-		record = std::make_shared<Record>();
+		packetLog = std::make_shared<PacketLog>();
 		TestWorld::Settings settings = HiveWorld();
 		settings.scene = "Meadow";
 		settings.isServerOnly = true;
 		settings.makeManager = [](SceneObject &object) -> NetworkGameManager & { return object.Add<Manager>(); };
-		settings.wrap = [record](std::unique_ptr<Transport> inner) -> std::unique_ptr<Transport>
-		{ return std::make_unique<Recorder>(std::move(inner), record); };
+		settings.wrap = [packetLog](std::unique_ptr<Transport> inner) -> std::unique_ptr<Transport>
+		{ return std::make_unique<RecordingTransport>(std::move(inner), packetLog); };
 		return settings;
 	}
 
-	// Somebody plays for a while; the clients' packets are what the attack is made of.
-	void RecordPlay()
+	// Records a normal session as the fuzzer's corpus.
+	void RecordCorpus()
 	{
-		record->clear();
+		packetLog->clear();
 		world.Run(0.3f);
 		Hive &copy = *owner->Get<Hive>(owned->GetObjectId());
 		for (int i = 0; i < 100; ++i)
@@ -155,35 +155,35 @@ private:
 			world.Run(0.05f);
 		}
 		owned->bees = 0;
-		for (const auto &[link, packets] : *record)
+		for (const auto &[link, packets] : *packetLog)
 			for (const Bytes &packet : packets)
 			{
 				NetReader reader(packet);
 				while (!reader.IsAtEnd())
 				{
-					NetReader message(reader.Take(reader.ReadPacked<std::uint32_t>()));
+					NetReader message(reader.ReadBytes(reader.ReadPacked<std::uint32_t>()));
 					const auto id = message.ReadPacked<std::uint16_t>();
-					recorded.push_back({id, Bytes(message.Rest().begin(), message.Rest().end())});
+					corpus.push_back({id, Bytes(message.Remaining().begin(), message.Remaining().end())});
 				}
 			}
 	}
 
-	// The server decides on these alone.
-	static std::string Protected(const Hive &hive)
+	// Server-authoritative state.
+	static std::string AuthoritativeState(const Hive &hive)
 	{
 		return fmt::format("{}|{}|{}|{}|{}|{}|{}|", hive.title.Value(), hive.gold.Value(), hive.isFull.Value(),
 						   hive.combs.Count(), hive.combs[0].secret, hive.notes.Count(), hive.buzzes);
 	}
-	static std::string Everything(const Hive &hive)
+	static std::string FullState(const Hive &hive)
 	{
-		return Protected(hive) + fmt::format("{}|{}|{}|{}|{}|{}|{}|{}", hive.bees.Value(), hive.taken, hive.hums,
+		return AuthoritativeState(hive) + fmt::format("{}|{}|{}|{}|{}|{}|{}|{}", hive.bees.Value(), hive.taken, hive.hums,
 											 hive.stings, hive.target.Value(), hive.aim->x, hive.Position().x,
-											 hive.Identity().Owner());
+											 hive.GetNetworkIdentity().Owner());
 	}
 
-	Bytes Noise(std::size_t most)
+	Bytes Noise(std::size_t maxSize)
 	{
-		Bytes bytes(random() % most);
+		Bytes bytes(random() % maxSize);
 		for (std::uint8_t &byte : bytes)
 			byte = static_cast<std::uint8_t>(random());
 		return bytes;
@@ -191,55 +191,55 @@ private:
 
 	Message MakeMessage()
 	{
-		Message message = recorded[random() % recorded.size()];
+		Message message = corpus[random() % corpus.size()];
 		Bytes &bytes = message.bytes;
-		const std::uint32_t way = random() % 8;
-		if (way == 0)
+		const std::uint32_t mutation = random() % 8;
+		if (mutation == 0)
 			message = {static_cast<std::uint16_t>(random() % 260), Noise(40)};
-		if (way == 1)
+		if (mutation == 1)
 			message.id = static_cast<std::uint16_t>(random() % 260);
-		if (way == 2 && !bytes.empty())
+		if (mutation == 2 && !bytes.empty())
 			bytes.resize(random() % bytes.size());
-		if (way == 3)
+		if (mutation == 3)
 		{
 			const Bytes more = Noise(20);
 			bytes.insert(bytes.begin() + static_cast<std::ptrdiff_t>(random() % (bytes.size() + 1)), more.begin(),
 						 more.end());
 		}
 		constexpr std::uint8_t extremes[] = {0, 1, 0x7F, 0x80, 0xFF, 0xFE, 0xF9, 0xFB};
-		if (way >= 4 && !bytes.empty())
-			for (std::uint32_t i = 0; i <= way - 4; ++i)
+		if (mutation >= 4 && !bytes.empty())
+			for (std::uint32_t i = 0; i <= mutation - 4; ++i)
 				bytes[random() % bytes.size()] =
 					random() % 2 ? extremes[random() % std::size(extremes)] : static_cast<std::uint8_t>(random());
 		return message;
 	}
 
 	std::mt19937 random;
-	std::shared_ptr<Record> record;
+	std::shared_ptr<PacketLog> packetLog;
 	TestWorld world;
 	TestWorld::Peer *owner = nullptr, *stranger = nullptr;
-	Ref<Hive> owned, free;
-	std::vector<Message> recorded;
+	Ref<Hive> owned, unowned;
+	std::vector<Message> corpus;
 	bool isOwnersTurn = false;
 };
 
 int Run(long count, std::uint32_t seed)
 {
 	SetLogLevel(LogLevel::Error);
-	Attack attack(seed);
+	Fuzzer fuzzer(seed);
 	constexpr long round = 1000;
 	for (long sent = 0; sent < count; sent += round)
 	{
-		if (!attack.Send(round))
+		if (!fuzzer.Send(round))
 			return 1;
 		if (sent / round % 20 == 0)
-			attack.SendNoise();
+			fuzzer.SendNoise();
 	}
-	// Most are nonsense, but a server that hears nothing proves nothing.
-	const long heard = attack.HeardCount();
-	std::printf("%ld messages made of %zu recorded ones, %ld chat lines among them: the server stands, unchanged\n",
-				count, attack.RecordedCount(), heard);
-	return heard > count / 100 ? 0 : 1;
+	// Guards against a vacuous pass: enough messages must have reached a handler.
+	const long chatCount = fuzzer.ChatCount();
+	std::printf("%ld messages mutated from a corpus of %zu, %ld chat messages parsed: server state unchanged\n",
+				count, fuzzer.CorpusSize(), chatCount);
+	return chatCount > count / 100 ? 0 : 1;
 }
 
 }

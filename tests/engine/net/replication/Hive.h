@@ -14,7 +14,7 @@ namespace Talvaro
 struct Comb
 {
 	std::int32_t weight = 0;
-	std::int32_t secret = 0; // for the owner's eyes
+	std::int32_t secret = 0; // owner-only
 	bool operator==(const Comb &) const = default;
 };
 
@@ -29,7 +29,7 @@ template <class Stream> void Serialize(Stream &stream, Comb &comb)
 		stream.Value(comb.secret);
 }
 
-// A thing with one of everything that can be synced.
+// A test component with every kind of synced element and RPC.
 class Hive : public NetworkBehaviour
 {
 public:
@@ -44,13 +44,13 @@ public:
 	SyncField<bool> isFull;
 	SyncField<std::string> title;
 	SyncField<std::int32_t> bees, gold;
-	SyncField<Vector3> aim;          // the owner's
-	SyncField<std::uint32_t> target; // the owner's, reliable
+	SyncField<Vector3> aim;          // owner-written
+	SyncField<std::uint32_t> target; // owner-written, reliable
 	SyncList<Comb> combs;
-	SyncList<std::int32_t> notes; // the owner's alone
+	SyncList<std::int32_t> notes; // owner-only
 
-	std::string log; // what was raised, in order
-	std::optional<DestroyReason> end;
+	std::string log; // the callbacks, in order
+	std::optional<DestroyReason> destroyReason;
 
 	void Take(int wanted) { CallServer(&Hive::NetFuncTake, wanted); }
 	void Sting(int times) { CallOwner(&Hive::NetFuncSting, times); }
@@ -84,13 +84,13 @@ protected:
 	{
 		log += isOwner ? "mine " + std::to_string(gold) + "/" + std::to_string(notes.Count()) + ";" : "not mine;";
 	}
-	void OnNetworkDestroy(DestroyReason reason) override { end = reason; }
+	void OnNetworkDestroy(DestroyReason reason) override { destroyReason = reason; }
 
 private:
 	void NetFuncTake(int wanted)
 	{
 		if (wanted < 0 || wanted > 100)
-			return; // any number may come
+			return; // untrusted argument
 		taken += wanted;
 		bees += wanted;
 	}

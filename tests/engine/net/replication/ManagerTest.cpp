@@ -18,40 +18,40 @@ public:
 	static void Describe(ClassInfo<Manager> &c) { c.Base<NetworkGameManager>(); }
 
 	std::string log;
-	bool isBusy = false; // keeps what a lost player owned for now
+	bool defersCleanup = false; // skips the cleanup of a disconnected player's objects
 
 private:
-	void Say(const std::string &what) { log += what + ";"; }
+	void Record(const std::string &what) { log += what + ";"; }
 
 	void OnStartServer() override
 	{
-		Say(Port() != 0 ? "server" : "server without port");
+		Record(Port() != 0 ? "server" : "server without port");
 		NetworkGameManager::OnStartServer();
 	}
 	void OnStopServer() override
 	{
-		Say(IsServer() ? "no server" : "?");
+		Record(IsServer() ? "no server" : "?");
 		NetworkGameManager::OnStopServer();
 	}
-	void OnStartClient(ClientEndpoint &) override { Say("client"); }
+	void OnStartClient(ClientEndpoint &) override { Record("client"); }
 	void OnStopClient() override
 	{
-		Say(IsServer() ? "no client, still server" : "no client");
+		Record(IsServer() ? "no client, still server" : "no client");
 		NetworkGameManager::OnStopClient();
 	}
 	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override
 	{
-		Say("left");
-		if (!isBusy)
+		Record("left");
+		if (!defersCleanup)
 			NetworkGameManager::OnPeerDisconnected(connection, info);
 	}
-	void OnClientDisconnected(const DisconnectInfo &info) override { Say("lost " + std::string(NameOf(info.reason))); }
-	void OnServerOnlineSceneLoaded() override { Say("server scene " + App().scenes.ActiveName()); }
-	void OnClientOnlineSceneLoaded() override { Say("client scene " + App().scenes.ActiveName()); }
+	void OnClientDisconnected(const DisconnectInfo &info) override { Record("lost " + std::string(NameOf(info.reason))); }
+	void OnServerOnlineSceneLoaded() override { Record("server scene " + App().scenes.ActiveName()); }
+	void OnClientOnlineSceneLoaded() override { Record("client scene " + App().scenes.ActiveName()); }
 	void SerializeClientReadyExtra(NetWriter &writer) override { writer.Value(std::string("me")); }
 	void DeserializeClientReadyExtra(ConnectionId, NetReader &message) override
 	{
-		Say("ready " + message.Read<std::string>());
+		Record("ready " + message.Read<std::string>());
 	}
 };
 
@@ -63,7 +63,7 @@ TestWorld::Settings ManagedWorld()
 	return settings;
 }
 
-TEST(Manager, TakesItsStepsInOrder)
+TEST(NetworkGameManager, RunsCallbacksInOrder)
 {
 	TestPeer peer(HiveWorld().files);
 	auto &manager = SceneObject::Make(*peer, "Manager").Add<Manager>();
@@ -84,7 +84,7 @@ TEST(Manager, TakesItsStepsInOrder)
 	EXPECT_TRUE(manager.Self().IsActive()) << "it outlives the scenes";
 }
 
-TEST(Manager, LetsTheGameCleanUpAfterAPlayer)
+TEST(NetworkGameManager, LetsTheGameDeferDisconnectCleanup)
 {
 	TestWorld world(ManagedWorld());
 	auto &guest = world.Join();
@@ -93,7 +93,7 @@ TEST(Manager, LetsTheGameCleanUpAfterAPlayer)
 	manager.Find(parked)->SetOwner(guest.Connection());
 	world.Run(0.1f);
 	const ConnectionId connection = guest.Connection();
-	manager.isBusy = true;
+	manager.defersCleanup = true;
 	manager.Disconnect(connection);
 	world.Run(0.2f);
 	EXPECT_NE(static_cast<Manager &>(guest.Manager()).log.find("no client;lost DisconnectPeerCalled;"),
@@ -101,7 +101,7 @@ TEST(Manager, LetsTheGameCleanUpAfterAPlayer)
 	EXPECT_TRUE(manager.Find(own)) << "still being saved";
 	EXPECT_EQ(manager.Find(own)->ObserverCount(), 1);
 
-	manager.isBusy = false;
+	manager.defersCleanup = false;
 	world.Run(0.1f);
 	auto &second = world.Join();
 	const ObjectId other = world.Host().Spawn("Hive", second).Id();
@@ -113,7 +113,7 @@ TEST(Manager, LetsTheGameCleanUpAfterAPlayer)
 	EXPECT_EQ(manager.Find(parked)->Owner(), NoConnection);
 }
 
-TEST(Manager, SpawnsCopiesOfLivingObjects)
+TEST(NetworkGameManager, SpawnsRuntimeTemplates)
 {
 	TestWorld world(HiveWorld());
 	auto &guest = world.Join();
@@ -144,7 +144,7 @@ private:
 	}
 };
 
-TEST(Manager, SendsChangesOnceAndSomeFieldsAlways)
+TEST(NetworkGameManager, SendsChangesOnceAndSomeFieldsAlways)
 {
 	for (const bool isAlways : {false, true})
 	{
@@ -163,21 +163,21 @@ TEST(Manager, SendsChangesOnceAndSomeFieldsAlways)
 		if (isAlways)
 			EXPECT_GT(sent, 9 * 8u); // ten packets, none of them empty
 		else
-			EXPECT_EQ(sent, 0u) << "nothing happens, nothing is sent";
+			EXPECT_EQ(sent, 0u) << "an idle object sends nothing";
 	}
 }
 
-// What is for the owner never leaves for anybody else, neither with the first state nor with changes.
-TEST(Manager, SendsSecretsToTheirOwnerOnly)
+// Owner-only data is never sent to other clients, neither in the initial state nor in updates.
+TEST(NetworkGameManager, SendsOwnerOnlyDataToTheOwnerOnly)
 {
-	auto record = std::make_shared<Record>();
+	auto packetLog = std::make_shared<PacketLog>();
 	TestWorld::Settings settings = HiveWorld();
 	settings.isServerOnly = true;
-	bool isServers = true; // the first transport that is made
+	bool isServerTransport = true; // the first transport created
 	settings.wrap = [&](std::unique_ptr<Transport> inner) -> std::unique_ptr<Transport>
 	{
-		return std::make_unique<Recorder>(std::move(inner),
-										  std::exchange(isServers, false) ? record : std::make_shared<Record>());
+		return std::make_unique<RecordingTransport>(std::move(inner),
+										  std::exchange(isServerTransport, false) ? packetLog : std::make_shared<PacketLog>());
 	};
 	TestWorld world(settings);
 	auto &owner = world.Join();
@@ -198,14 +198,14 @@ TEST(Manager, SendsSecretsToTheirOwnerOnly)
 	{
 		const std::uint8_t bytes[] = {0x75, 0x2E, 0xC1, 0x5E};
 		int found = 0;
-		for (const auto &packet : (*record)[link])
+		for (const auto &packet : (*packetLog)[link])
 			for (auto from = packet.begin();
 				 (from = std::search(from, packet.end(), std::begin(bytes), std::end(bytes))) != packet.end(); ++from)
 				++found;
 		return found;
 	};
 	EXPECT_EQ(count(0), 4);
-	EXPECT_GT((*record)[1].size(), 0u);
+	EXPECT_GT((*packetLog)[1].size(), 0u);
 	EXPECT_EQ(count(1), 0);
 }
 

@@ -12,96 +12,96 @@ namespace Talvaro
 namespace
 {
 
-// Packet numbers have 16 bits, connections last for days.
-TEST(StateStream, KnowsWhatGotLostAfterManyPackets)
+// Sequence numbers have 16 bits, but connections last for days.
+TEST(StateStream, DetectsLossAcrossSequenceWraparound)
 {
 	NetWriter buffer;
-	std::vector<std::uint8_t> onItsWay;
-	StateStream sender(buffer, [&](const NetWriter &packet) { onItsWay = packet.Bytes(); });
+	std::vector<std::uint8_t> inFlight;
+	StateStream sender(buffer, [&](const NetWriter &packet) { inFlight = packet.Bytes(); });
 	StateStream receiver(buffer, [](const NetWriter &) {});
 	std::mt19937 random(3);
 	std::set<double> dropped, reported;
-	const auto lost = [&](double sent, std::span<const StateStream::Part>) { reported.insert(sent); };
+	const auto lost = [&](double sentTime, std::span<const StateStream::FieldSet>) { reported.insert(sentTime); };
 	const std::uint8_t content[] = {1, 2, 3};
 	for (std::uint32_t i = 1; i <= 200'000; ++i)
 	{
 		const double now = i * 0.05;
 		sender.Add(content, now);
-		sender.Finish(now);
-		NetReader packet(onItsWay);
+		sender.Flush(now);
+		NetReader packet(inFlight);
 		if (random() % 20 == 0 && i < 199'900)
 			dropped.insert(now);
 		else
 		{
-			const std::uint32_t number = receiver.Open(packet);
-			ASSERT_EQ(number, i);
-			receiver.Accept(number);
+			const std::uint32_t sequence = receiver.ReadSequence(packet);
+			ASSERT_EQ(sequence, i);
+			receiver.Acknowledge(sequence);
 		}
-		NetWriter receipt;
-		if (receiver.WriteReceipt(receipt, now))
+		NetWriter ack;
+		if (receiver.WriteAck(ack, now))
 		{
-			NetReader reader(receipt.Bytes());
-			sender.TakeReceipt(reader, now, lost);
+			NetReader reader(ack.Bytes());
+			sender.HandleAck(reader, now, lost);
 		}
-		sender.CheckTimes(now, lost);
+		sender.CheckTimeouts(now, lost);
 	}
 	EXPECT_EQ(reported, dropped);
 }
 
-TEST(ObserverGrid, FindsWhatADirectSearchFinds)
+TEST(ObserverGrid, MatchesBruteForceSearch)
 {
 	std::mt19937 random(4);
-	const auto draw = [&](float low, float high) { return std::uniform_real_distribution<float>(low, high)(random); };
+	const auto randomValue = [&](float low, float high) { return std::uniform_real_distribution<float>(low, high)(random); };
 	for (const bool isUpright : {false, true})
-		for (const float usual : {0.0f, 20.0f})
+		for (const float defaultRange : {0.0f, 20.0f})
 		{
 			SCOPED_TRACE(isUpright ? "2D" : "3D");
 			ObserverGrid grid;
-			grid.SetRange(usual);
-			const auto place = [&]
+			grid.SetRange(defaultRange);
+			const auto randomPosition = [&]
 			{
-				return isUpright ? Vector3(draw(-100, 100), draw(-100, 100), 0)
-								 : Vector3(draw(-100, 100), draw(-5, 5), draw(-100, 100));
+				return isUpright ? Vector3(randomValue(-100, 100), randomValue(-100, 100), 0)
+								 : Vector3(randomValue(-100, 100), randomValue(-5, 5), randomValue(-100, 100));
 			};
-			struct Thing
+			struct Placed
 			{
 				std::uint32_t slot;
 				Vector3 position;
 				float range;
 			};
-			std::vector<Thing> things;
+			std::vector<Placed> objects;
 			int object = 0;
 			for (int i = 0; i < 300; ++i)
 			{
 				const float range = i % 10 == 0 ? -1.0f : i % 10 == 1 ? 60.0f : i % 10 == 2 ? 5.0f : 0.0f;
-				const Vector3 position = place();
-				things.push_back({grid.Add(&object, position, range), position, range});
+				const Vector3 position = randomPosition();
+				objects.push_back({grid.Add(&object, position, range), position, range});
 			}
 			for (int round = 0; round < 50; ++round)
 			{
-				Thing &moved = things[random() % things.size()];
-				grid.Move(moved.slot, moved.position = place());
-				const std::size_t gone = random() % things.size();
-				grid.Remove(things[gone].slot);
-				things[gone].position = place();
-				things[gone].slot = grid.Add(&object, things[gone].position, things[gone].range);
+				Placed &moved = objects[random() % objects.size()];
+				grid.Move(moved.slot, moved.position = randomPosition());
+				const std::size_t removed = random() % objects.size();
+				grid.Remove(objects[removed].slot);
+				objects[removed].position = randomPosition();
+				objects[removed].slot = grid.Add(&object, objects[removed].position, objects[removed].range);
 
-				GridViewer viewer;
+				AreaOfInterest area;
 				for (int i = 0; i < round % 3; ++i)
-					viewer.owned.push_back(things[random() % things.size()].slot);
+					area.owned.push_back(objects[random() % objects.size()].slot);
 				std::vector<std::uint32_t> inside, edge, expected;
-				grid.Look(viewer, inside, edge);
-				for (const Thing &thing : things)
+				grid.Query(area, inside, edge);
+				for (const Placed &placed : objects)
 				{
-					const float range = thing.range == 0.0f ? usual : thing.range;
+					const float range = placed.range == 0.0f ? defaultRange : placed.range;
 					bool isSeen = range <= 0.0f;
-					for (const std::uint32_t own : viewer.owned)
-						for (const Thing &from : things)
+					for (const std::uint32_t own : area.owned)
+						for (const Placed &from : objects)
 							if (from.slot == own)
-								isSeen |= own == thing.slot || Distance(from.position, thing.position) <= range;
+								isSeen |= own == placed.slot || Distance(from.position, placed.position) <= range;
 					if (isSeen)
-						expected.push_back(thing.slot);
-					EXPECT_EQ(grid.IsInSight(viewer, thing.slot), isSeen);
+						expected.push_back(placed.slot);
+					EXPECT_EQ(grid.IsInRange(area, placed.slot), isSeen);
 				}
 				std::sort(expected.begin(), expected.end());
 				ASSERT_EQ(inside, expected);

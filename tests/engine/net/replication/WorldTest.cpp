@@ -10,32 +10,32 @@ namespace Talvaro
 namespace
 {
 
-struct Carrier
+struct TransportCase
 {
 	const char *what;
 	TransportFactory make;
 };
 
-const Carrier carriers[] = {
+const TransportCase transportCases[] = {
 	{"in process", {}},
 	{"udp", [] { return MakeUdpTransport(); }},
 	{"web socket", [] { return MakeWebSocketTransport(); }},
 };
 
-TEST(World, ShowsObjectsToEverybody)
+TEST(Replication, ReplicatesObjectsToAllClients)
 {
-	for (const Carrier &carrier : carriers)
+	for (const TransportCase &transportCase : transportCases)
 	{
-		SCOPED_TRACE(carrier.what);
+		SCOPED_TRACE(transportCase.what);
 		TestWorld::Settings settings = HiveWorld();
-		settings.transport = carrier.make;
+		settings.transport = transportCase.make;
 		TestWorld world(settings);
 		auto &first = world.Join();
 		auto &second = world.Join();
 
 		Hive &hive = *world.Host().Spawn("Hive", first, {5, 0, 0}).Get<Hive>();
 		const ObjectId id = hive.GetObjectId();
-		hive.title = "Amber"; // also what is written after the spawn arrives with it
+		hive.title = "Amber"; // writes after the spawn are part of the initial state
 		hive.gold = 12;
 		hive.notes.Add(7);
 		hive.combs.Add({1, 100});
@@ -43,9 +43,9 @@ TEST(World, ShowsObjectsToEverybody)
 		EXPECT_EQ(first.Get<Hive>(id)->log, "first Amber;note 0;mine 12/1;");
 		EXPECT_EQ(second.Get<Hive>(id)->log, "first Amber;");
 		EXPECT_EQ(second.Get<Hive>(id)->size, 3);
-		EXPECT_EQ(hive.Identity().ObserverCount(), 3);
+		EXPECT_EQ(hive.GetNetworkIdentity().ObserverCount(), 3);
 
-		// Moves and changes.
+		// Movement and field changes.
 		hive.SetPosition({8, 0, 1});
 		hive.isFull = true;
 		hive.bees = 30;
@@ -66,8 +66,8 @@ TEST(World, ShowsObjectsToEverybody)
 			EXPECT_FALSE(copy.IsServer());
 		}
 
-		// Another owner gets what is for him, and only then hears of it.
-		hive.Identity().SetOwner(second.Connection());
+		// A new owner receives the owner-only state before OnSetOwnerClient.
+		hive.GetNetworkIdentity().SetOwner(second.Connection());
 		world.Run(0.3f);
 		EXPECT_EQ(first.Get<Hive>(id)->log, "first Amber;note 0;mine 12/1;not mine;");
 		EXPECT_EQ(second.Get<Hive>(id)->log, "first Amber;first Amber;note 0;mine 13/1;");
@@ -83,7 +83,7 @@ TEST(World, ShowsObjectsToEverybody)
 	}
 }
 
-TEST(World, ChangesScenesWithEverybodyAndWakesTheirObjects)
+TEST(Replication, RespawnsSceneObjectsAndChangesScenes)
 {
 	TestWorld::Settings settings = HiveWorld();
 	settings.scene = "Meadow";
@@ -93,12 +93,12 @@ TEST(World, ChangesScenesWithEverybodyAndWakesTheirObjects)
 	ASSERT_EQ(world.Host().Manager().Spawned().size(), 2u);
 	const ObjectId id = world.Host().Manager().Spawned()[0]->Id();
 	Hive &old = *world.Host().Get<Hive>(id);
-	EXPECT_TRUE(old.Identity().IsSceneObject());
+	EXPECT_TRUE(old.GetNetworkIdentity().IsSceneObject());
 	EXPECT_EQ(guest.Get<Hive>(id)->Position(), Vector3(1, 2, 3));
 
-	// Gone, it lies dormant and can come back.
+	// A despawned scene object is dormant and can be respawned.
 	old.title = "Grey";
-	old.NetworkDestroy(1.0f); // not in its next life
+	old.NetworkDestroy(1.0f); // must not fire after the respawn
 	old.NetworkDestroy();
 	world.Run(0.2f);
 	EXPECT_FALSE(guest.Get<Hive>(id));
@@ -119,12 +119,12 @@ TEST(World, ChangesScenesWithEverybodyAndWakesTheirObjects)
 	{
 		EXPECT_EQ(peer->App().scenes.ActiveName(), "Wood");
 		ASSERT_EQ(peer->Manager().Spawned().size(), 1u);
-		EXPECT_GT(peer->Manager().Spawned()[0]->Id(), mine) << "ids are not used again";
+		EXPECT_GT(peer->Manager().Spawned()[0]->Id(), mine) << "ids are not reused";
 		EXPECT_TRUE(peer->Manager().Spawned()[0]->Self().IsActive());
 	}
 }
 
-TEST(World, RunsFunctionsWhereTheyBelong)
+TEST(Replication, RoutesAndAuthorizesRpcs)
 {
 	TestWorld world(HiveWorld());
 	auto &owner = world.Join(), &stranger = world.Join();
@@ -132,7 +132,7 @@ TEST(World, RunsFunctionsWhereTheyBelong)
 	const ObjectId id = hive.GetObjectId();
 	hive.Sting(1); // right after the spawn: arrives after the object
 	hive.Buzz("a");
-	EXPECT_EQ(hive.buzzes, "a") << "at once where the caller is";
+	EXPECT_EQ(hive.buzzes, "a") << "runs immediately on the caller";
 	world.Run(0.2f);
 	const auto at = [&](TestWorld::Peer &peer) -> Hive & { return *peer.Get<Hive>(id); };
 	EXPECT_EQ(at(owner).stings, 1);
@@ -155,8 +155,7 @@ TEST(World, RunsFunctionsWhereTheyBelong)
 		EXPECT_EQ(peer->Get<Hive>(id)->bees, 13);
 	}
 
-	// What the owner wrote before a call is there when it runs, and reaches the others; a stranger's word stays his
-	// own.
+	// The owner's writes arrive before its RPC and are relayed to the others; a non-owner's writes stay local.
 	at(owner).target = 43u;
 	world.Run(0.05f);
 	at(owner).target = 44u; // its interval has not passed
@@ -174,14 +173,14 @@ TEST(World, RunsFunctionsWhereTheyBelong)
 	world.Run(0.3f);
 	EXPECT_EQ(at(owner).target, 0u);
 
-	// Nobody's hive: calls to its owner do nothing.
-	hive.Identity().SetOwner(NoConnection);
+	// CallOwner does nothing on an unowned object.
+	hive.GetNetworkIdentity().SetOwner(NoConnection);
 	hive.Sting(9);
 	world.Run(0.2f);
 	EXPECT_EQ(at(owner).stings, 1);
 }
 
-TEST(World, FollowsWhoMovesAnObject)
+TEST(Replication, TransformFollowsItsAuthority)
 {
 	TestWorld world(HiveWorld());
 	auto &owner = world.Join(), &other = world.Join();
@@ -189,39 +188,39 @@ TEST(World, FollowsWhoMovesAnObject)
 	world.Run(0.2f);
 	for (const auto &peer : world.Peers())
 		peer->Get<NetworkTransform>(id)->ownerCanSend = true;
-	const auto place = [&](TestWorld::Peer &peer) { return peer.Get<Hive>(id)->Position(); };
+	const auto positionOn = [&](TestWorld::Peer &peer) { return peer.Get<Hive>(id)->Position(); };
 
 	owner.Get<Hive>(id)->SetPosition({2, 0, 0});
-	other.Get<Hive>(id)->SetPosition({-2, 0, 0}); // stays his own error
+	other.Get<Hive>(id)->SetPosition({-2, 0, 0}); // not the owner: stays local
 	world.Run(0.05f);
-	EXPECT_GT(place(other).x, -2.0f);
-	EXPECT_LT(place(other).x, 2.0f) << "on its way there";
+	EXPECT_GT(positionOn(other).x, -2.0f);
+	EXPECT_LT(positionOn(other).x, 2.0f) << "still interpolating";
 	world.Run(0.5f);
 	for (const auto &peer : world.Peers())
-		EXPECT_LT(Distance(place(*peer), {2, 0, 0}), 0.01f);
+		EXPECT_LT(Distance(positionOn(*peer), {2, 0, 0}), 0.01f);
 
-	// The server teleports it all the same, whatever the owner sends meanwhile.
+	// A server teleport overrides the owner's samples in flight.
 	world.Link().delay = 0.1;
 	world.Host().Get<NetworkTransform>(id)->Teleport({50, 0, 0}, NoRotation);
 	for (int i = 0; i < 10; ++i)
 	{
-		owner.Get<Hive>(id)->SetPosition(place(owner) + Vector3(0, 0, 0.1f));
+		owner.Get<Hive>(id)->SetPosition(positionOn(owner) + Vector3(0, 0, 0.1f));
 		world.Run(0.03f);
 	}
 	world.Run(1.0f);
 	for (const auto &peer : world.Peers())
-		EXPECT_LT(Distance(place(*peer), {50, 0, 0}), 2.0f);
+		EXPECT_LT(Distance(positionOn(*peer), {50, 0, 0}), 2.0f);
 
 	// Another owner takes over.
-	world.Host().Get<Hive>(id)->Identity().SetOwner(other.Connection());
+	world.Host().Get<Hive>(id)->GetNetworkIdentity().SetOwner(other.Connection());
 	world.Run(0.5f);
 	other.Get<Hive>(id)->SetPosition({51, 0, 7});
 	world.Run(1.0f);
 	for (const auto &peer : world.Peers())
-		EXPECT_LT(Distance(place(*peer), {51, 0, 7}), 0.01f);
+		EXPECT_LT(Distance(positionOn(*peer), {51, 0, 7}), 0.01f);
 }
 
-TEST(World, ShowsWhatIsNear)
+TEST(Replication, ReplicatesOnlyObjectsInRange)
 {
 	TestWorld::Settings settings = HiveWorld();
 	settings.isServerOnly = true;
@@ -234,7 +233,7 @@ TEST(World, ShowsWhatIsNear)
 	world.Run(0.5f);
 	EXPECT_TRUE(guest.Get<Hive>(id));
 	EXPECT_FALSE(guest.Get<Hive>(far));
-	EXPECT_EQ(near.Identity().ObserverCount(), 1);
+	EXPECT_EQ(near.GetNetworkIdentity().ObserverCount(), 1);
 
 	const Ref<Hive> copy = guest.Get<Hive>(id);
 	own.SetPosition({180, 0, 0});
@@ -242,7 +241,7 @@ TEST(World, ShowsWhatIsNear)
 	EXPECT_FALSE(guest.Get<Hive>(id));
 	EXPECT_FALSE(copy);
 	EXPECT_TRUE(guest.Get<Hive>(far));
-	EXPECT_EQ(near.Identity().ObserverCount(), 0);
+	EXPECT_EQ(near.GetNetworkIdentity().ObserverCount(), 0);
 	near.title = "later";
 	own.SetPosition(Zero);
 	world.Run(1.0f);
@@ -250,11 +249,11 @@ TEST(World, ShowsWhatIsNear)
 
 	world.Leave(guest);
 	world.Run(0.2f);
-	EXPECT_EQ(world.Host().Manager().Spawned().size(), 2u) << "what he owned went with him";
+	EXPECT_EQ(world.Host().Manager().Spawned().size(), 2u) << "the player's objects are destroyed on disconnect";
 }
 
-// 200 ms each way, one packet in twenty lost, doubled and out of order.
-TEST(World, EndsEqualOverABadLine)
+// 200 ms of latency each way, 5 % loss, 5 % duplicates and reordering.
+TEST(Replication, ConvergesOverALossyLink)
 {
 	TestWorld world(HiveWorld());
 	auto &first = world.Join(), &second = world.Join();
@@ -263,31 +262,31 @@ TEST(World, EndsEqualOverABadLine)
 	world.Run(0.2f);
 	world.Link() = {.delay = 0.2, .jitter = 0.1, .loss = 0.05, .duplicates = 0.05};
 	std::mt19937 random(5);
-	const auto draw = [&](int below) { return static_cast<int>(random() % static_cast<unsigned>(below)); };
+	const auto randomValue = [&](int below) { return static_cast<int>(random() % static_cast<unsigned>(below)); };
 	for (int i = 0; i < 10'000; ++i)
 	{
 		const int count = hive.combs.Count();
 		const Comb comb{i, -i};
-		switch (draw(count > 0 && count < 50 ? 10 : 2))
+		switch (randomValue(count > 0 && count < 50 ? 10 : 2))
 		{
 		case 0:
 			count < 50 ? hive.combs.Add(comb) : hive.combs.Clear();
 			break;
 		case 1:
-			hive.combs.Insert(draw(count + 1), comb);
+			hive.combs.Insert(randomValue(count + 1), comb);
 			break;
 		case 2:
-			hive.combs.RemoveAt(draw(count));
+			hive.combs.RemoveAt(randomValue(count));
 			break;
 		case 3:
-			hive.combs.Set(draw(count), comb);
+			hive.combs.Set(randomValue(count), comb);
 			break;
 		case 4:
 			hive.combs.At(0).weight = i;
 			hive.combs.Dirty(0);
 			break;
 		case 5:
-			draw(2) ? hive.combs.RemoveFirst() : hive.combs.RemoveLast();
+			randomValue(2) ? hive.combs.RemoveFirst() : hive.combs.RemoveLast();
 			break;
 		case 6:
 			hive.bees = i;

@@ -24,14 +24,14 @@ class Server final : public Endpoint
 {
 public:
 	using Endpoint::Endpoint;
-	std::vector<ConnectionId> came;
-	std::vector<std::pair<ConnectionId, DisconnectReason>> left;
+	std::vector<ConnectionId> connected;
+	std::vector<std::pair<ConnectionId, DisconnectReason>> disconnected;
 
 private:
-	void OnPeerConnected(ConnectionId connection) override { came.push_back(connection); }
+	void OnPeerConnected(ConnectionId connection) override { connected.push_back(connection); }
 	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override
 	{
-		left.emplace_back(connection, info.reason);
+		disconnected.emplace_back(connection, info.reason);
 	}
 };
 
@@ -39,13 +39,13 @@ class Client final : public ClientEndpoint
 {
 public:
 	using ClientEndpoint::ClientEndpoint;
-	std::optional<DisconnectInfo> end;
+	std::optional<DisconnectInfo> disconnect;
 
 private:
-	void OnDisconnected(const DisconnectInfo &info) override { end = info; }
+	void OnDisconnected(const DisconnectInfo &info) override { disconnect = info; }
 };
 
-// A certificate for "localhost" that vouches for itself.
+// Writes a self-signed certificate for "localhost".
 void WriteCertificate(const std::string &certificateFile, const std::string &keyFile)
 {
 	EVP_PKEY *key = EVP_RSA_gen(2048);
@@ -72,18 +72,18 @@ void WriteCertificate(const std::string &certificateFile, const std::string &key
 	EVP_PKEY_free(key);
 }
 
-struct Carrier
+struct TransportCase
 {
 	const char *what;
 	TransportFactory make;
 	bool isLocal = false;
 };
 
-// Every way in which endpoints can be joined.
-class Carriers
+// One case per transport.
+class TransportCases
 {
 public:
-	Carriers()
+	TransportCases()
 	{
 		folder = std::filesystem::temp_directory_path() / ("talvaro-net-" + std::to_string(getpid()));
 		std::filesystem::create_directories(folder);
@@ -97,22 +97,22 @@ public:
 			{"secure web socket", [secure] { return MakeWebSocketTransport(secure); }},
 		};
 	}
-	~Carriers() { std::filesystem::remove_all(folder); }
+	~TransportCases() { std::filesystem::remove_all(folder); }
 
-	std::vector<Carrier> all;
+	std::vector<TransportCase> all;
 	std::shared_ptr<LocalNetwork> network = std::make_shared<LocalNetwork>();
 	std::filesystem::path folder;
 };
 
 struct Pair
 {
-	explicit Pair(const Carrier &carrier, int limit = 4)
-		: server(*peer, carrier.make()), client(*peer, carrier.make()), isLocal(carrier.isLocal)
+	explicit Pair(const TransportCase &transportCase, int limit = 4)
+		: server(*peer, transportCase.make()), client(*peer, transportCase.make()), isLocal(transportCase.isLocal)
 	{
 		EXPECT_TRUE(server.Listen(0, limit));
 	}
 
-	template <class F> bool Until(F condition, Client *other = nullptr)
+	template <class F> bool RunUntil(F condition, Client *other = nullptr)
 	{
 		for (int i = 0; i < 5000; ++i)
 		{
@@ -135,7 +135,7 @@ struct Pair
 	bool Join()
 	{
 		client.Connect("localhost", server.Port());
-		return Until([&] { return client.IsConnected() && server.ConnectionCount() == 1; });
+		return RunUntil([&] { return client.IsConnected() && server.ConnectionCount() == 1; });
 	}
 
 	TestPeer peer;
@@ -146,79 +146,79 @@ struct Pair
 
 TEST(Endpoint, CarriesMessagesOverEveryTransport)
 {
-	Carriers carriers;
-	for (const Carrier &carrier : carriers.all)
+	TransportCases transportCases;
+	for (const TransportCase &transportCase : transportCases.all)
 	{
-		SCOPED_TRACE(carrier.what);
-		Pair pair(carrier);
-		std::vector<std::string> heard;
+		SCOPED_TRACE(transportCase.what);
+		Pair pair(transportCase);
+		std::vector<std::string> received;
 		pair.server.Handle(7, [&](ConnectionId from, NetReader &message)
 						   { pair.server.Send(from, 8, message.Read<std::string>() + "!"); });
-		pair.client.Handle(8, [&](ConnectionId, NetReader &message) { heard.push_back(message.Read<std::string>()); });
+		pair.client.Handle(8, [&](ConnectionId, NetReader &message) { received.push_back(message.Read<std::string>()); });
 		ASSERT_TRUE(pair.Join());
-		EXPECT_EQ(pair.client.Id(), pair.server.came.at(0));
+		EXPECT_EQ(pair.client.Id(), pair.server.connected.at(0));
 
-		// Long ones are split and joined, and the order stays.
+		// Large messages are fragmented and reassembled, in order.
 		const std::string large(300'000, 'x');
 		pair.client.Send(7, std::string("first"));
 		pair.client.Send(99, std::string("nobody handles this"));
 		pair.client.Send(7, large);
 		pair.client.Send(7, std::string("last"));
-		EXPECT_TRUE(heard.empty()) << "messages arrive at a poll only";
-		ASSERT_TRUE(pair.Until([&] { return heard.size() == 3; }));
-		EXPECT_EQ(heard, (std::vector<std::string>{"first!", large + "!", "last!"}));
+		EXPECT_TRUE(received.empty()) << "messages arrive at a poll only";
+		ASSERT_TRUE(pair.RunUntil([&] { return received.size() == 3; }));
+		EXPECT_EQ(received, (std::vector<std::string>{"first!", large + "!", "last!"}));
 		pair.client.Send(7, std::string("quick"), Channel::Unreliable);
 		pair.client.Send(7, std::string("newest"), Channel::Sequenced);
-		EXPECT_TRUE(pair.Until([&] { return heard.size() == 5; }));
+		EXPECT_TRUE(pair.RunUntil([&] { return received.size() == 5; }));
 
-		// Both sides hear of the end.
-		const std::uint8_t why[] = {1, 2};
-		pair.server.Disconnect(pair.server.came.at(0), why);
-		EXPECT_TRUE(pair.server.left.empty());
-		ASSERT_TRUE(pair.Until([&] { return pair.client.end && !pair.server.left.empty(); }));
-		EXPECT_EQ(pair.client.end->reason, DisconnectReason::DisconnectPeerCalled);
-		EXPECT_EQ(pair.client.end->extraData, std::vector<std::uint8_t>(std::begin(why), std::end(why)));
+		// Both sides are notified of a disconnect.
+		const std::uint8_t extraData[] = {1, 2};
+		pair.server.Disconnect(pair.server.connected.at(0), extraData);
+		EXPECT_TRUE(pair.server.disconnected.empty());
+		ASSERT_TRUE(pair.RunUntil([&] { return pair.client.disconnect && !pair.server.disconnected.empty(); }));
+		EXPECT_EQ(pair.client.disconnect->reason, DisconnectReason::DisconnectPeerCalled);
+		EXPECT_EQ(pair.client.disconnect->extraData, std::vector<std::uint8_t>(std::begin(extraData), std::end(extraData)));
 
-		// A link is used again, its id is not.
+		// The link is reused, the connection id is not.
 		ASSERT_TRUE(pair.Join());
-		EXPECT_NE(pair.server.came.at(0), pair.server.came.at(1));
+		EXPECT_NE(pair.server.connected.at(0), pair.server.connected.at(1));
 		pair.client.Stop();
-		ASSERT_TRUE(pair.Until([&] { return pair.server.left.size() == 2; }));
-		EXPECT_EQ(pair.server.left[1], std::pair(pair.server.came[1], DisconnectReason::RemoteConnectionClose));
+		ASSERT_TRUE(pair.RunUntil([&] { return pair.server.disconnected.size() == 2; }));
+		EXPECT_EQ(pair.server.disconnected[1], std::pair(pair.server.connected[1], DisconnectReason::RemoteConnectionClose));
 	}
 }
 
-TEST(Endpoint, TellsWhyThereIsNoConnection)
+TEST(Endpoint, ReportsDisconnectReasons)
 {
-	Carriers carriers;
-	for (const Carrier &carrier : carriers.all)
+	TransportCases transportCases;
+	for (const TransportCase &transportCase : transportCases.all)
 	{
-		SCOPED_TRACE(carrier.what);
-		Pair full(carrier, 1);
+		SCOPED_TRACE(transportCase.what);
+		Pair full(transportCase, 1);
 		ASSERT_TRUE(full.Join());
-		Client second(*full.peer, carrier.make());
+		Client second(*full.peer, transportCase.make());
 		second.Connect("localhost", full.server.Port());
-		ASSERT_TRUE(full.Until([&] { return second.end.has_value(); }, &second));
-		EXPECT_EQ(second.end->reason, DisconnectReason::ConnectionRejected);
+		ASSERT_TRUE(full.RunUntil([&] { return second.disconnect.has_value(); }, &second));
+		EXPECT_EQ(second.disconnect->reason, DisconnectReason::ConnectionRejected);
 		EXPECT_EQ(full.server.ConnectionCount(), 1);
 
 		const int port = full.server.Port();
 		full.server.Stop();
-		ASSERT_TRUE(full.Until([&] { return full.client.end.has_value(); }));
-		EXPECT_EQ(full.client.end->reason, DisconnectReason::RemoteConnectionClose);
-		EXPECT_TRUE(full.server.left.empty()) << "one's own stop is no news";
+		ASSERT_TRUE(full.RunUntil([&] { return full.client.disconnect.has_value(); }));
+		EXPECT_EQ(full.client.disconnect->reason, DisconnectReason::RemoteConnectionClose);
+		EXPECT_TRUE(full.server.disconnected.empty()) << "Stop raises no local callback";
 
-		Client late(*full.peer, carrier.make());
+		Client late(*full.peer, transportCase.make());
 		late.Connect("localhost", port);
-		ASSERT_TRUE(full.Until([&] { return late.end.has_value(); }, &late));
-		EXPECT_EQ(late.end->reason, DisconnectReason::ConnectionFailed);
+		ASSERT_TRUE(full.RunUntil([&] { return late.disconnect.has_value(); }, &late));
+		EXPECT_EQ(late.disconnect->reason, DisconnectReason::ConnectionFailed);
 	}
 }
 
-TEST(Endpoint, TrustsNoForeignCertificate)
+TEST(Endpoint, RejectsUntrustedCertificates)
 {
-	Carriers carriers;
-	const std::string certificate = carriers.folder / "certificate.pem", key = carriers.folder / "key.pem";
+	TransportCases transportCases;
+	const std::string certificate = transportCases.folder / "certificate.pem", key = transportCases.folder / "key.pem";
 	TestPeer peer;
 	Server server(*peer, MakeWebSocketTransport({true, certificate, key, {}}));
 	ASSERT_TRUE(server.Listen(0, 4));
@@ -232,49 +232,49 @@ TEST(Endpoint, TrustsNoForeignCertificate)
 		SCOPED_TRACE(c.what);
 		Client client(*peer, MakeWebSocketTransport({true, {}, {}, c.trusted}));
 		client.Connect(c.address, server.Port());
-		for (int i = 0; i < 3000 && !client.end; ++i)
+		for (int i = 0; i < 3000 && !client.disconnect; ++i)
 		{
 			server.Update();
 			client.Update();
 			std::this_thread::sleep_for(std::chrono::milliseconds(1));
 		}
-		EXPECT_TRUE(client.end && client.end->reason == DisconnectReason::ConnectionFailed);
+		EXPECT_TRUE(client.disconnect && client.disconnect->reason == DisconnectReason::ConnectionFailed);
 		EXPECT_EQ(server.ConnectionCount(), 0);
 	}
 }
 
-TEST(Endpoint, AnswersEachRequestOnce)
+TEST(Endpoint, CompletesEachRequestOnce)
 {
 	auto network = std::make_shared<LocalNetwork>();
 	Pair pair({"in process", [network] { return network->MakeTransport(); }, true});
 	pair.server.Handle(4,
 					   [&](ConnectionId from, NetReader &message)
 					   {
-						   const auto envelope = message.Read<BaseAckMessage>();
+						   const auto header = message.Read<BaseAckMessage>();
 						   const auto name = message.Read<std::string>();
 						   if (name.empty())
-							   return; // no answer
+							   return; // no response
 						   const auto code = name == "bad" ? AckResponseCode::Error : AckResponseCode::Success;
-						   pair.server.Respond(from, 5, envelope.ackId, code, "Hello " + name);
-						   pair.server.Respond(from, 5, envelope.ackId, code, std::string("again"));
+						   pair.server.Respond(from, 5, header.ackId, code, "Hello " + name);
+						   pair.server.Respond(from, 5, header.ackId, code, std::string("again"));
 					   });
-	pair.client.HandleAnswers(5);
+	pair.client.HandleResponses(5);
 	ASSERT_TRUE(pair.Join());
 
-	std::vector<std::pair<AckResponseCode, std::string>> answers;
-	const auto take = [&](AckResponseCode code, const std::string &text) { answers.emplace_back(code, text); };
+	std::vector<std::pair<AckResponseCode, std::string>> responses;
+	const auto onResponse = [&](AckResponseCode code, const std::string &text) { responses.emplace_back(code, text); };
 	for (const char *name : {"Ann", "bad", ""})
-		pair.client.Request<std::string>(4, std::string(name), take);
+		pair.client.Request<std::string>(4, std::string(name), onResponse);
 	EXPECT_EQ(pair.client.PendingRequests(), 3);
-	pair.Until([&] { return answers.size() == 2; });
+	pair.RunUntil([&] { return responses.size() == 2; });
 	pair.peer.Frame(29.0);
 	pair.client.Update();
-	EXPECT_EQ(answers.size(), 2u);
+	EXPECT_EQ(responses.size(), 2u);
 	pair.peer.Frame(1.0);
 	pair.client.Update();
 	const std::vector<std::pair<AckResponseCode, std::string>> expected{
 		{AckResponseCode::Success, "Hello Ann"}, {AckResponseCode::Error, "Hello bad"}, {AckResponseCode::Timeout, ""}};
-	EXPECT_EQ(answers, expected);
+	EXPECT_EQ(responses, expected);
 	EXPECT_EQ(pair.client.PendingRequests(), 0);
 }
 

@@ -14,33 +14,33 @@
 #include "tests/engine/net/replication/Hive.h"
 #include "tests/support/TestPeer.h"
 
-// Peers in processes of their own, which find each other on the network and can be killed.
+// Peers in separate processes, which use LAN discovery and can be killed.
 namespace Talvaro
 {
 namespace
 {
 
-constexpr double silence = 3.0; // seconds until a peer is given up
+constexpr double peerTimeout = 3.0; // seconds
 
 class Manager : public NetworkGameManager
 {
 public:
 	static void Describe(ClassInfo<Manager> &c) { c.Base<NetworkGameManager>(); }
-	std::function<void(const std::string &)> say;
+	std::function<void(const std::string &)> reportLine;
 
 private:
 	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override
 	{
 		NetworkGameManager::OnPeerDisconnected(connection, info);
-		say("left " + std::string(NameOf(info.reason)));
+		reportLine("left " + std::string(NameOf(info.reason)));
 	}
-	void OnClientDisconnected(const DisconnectInfo &info) override { say("lost " + std::string(NameOf(info.reason))); }
+	void OnClientDisconnected(const DisconnectInfo &info) override { reportLine("lost " + std::string(NameOf(info.reason))); }
 };
 
-// What the children do: a host who adds a bee in each frame, or a guest who looks for him.
-void RunPeer(bool isHost, int discoveryPort, int orders, int reports)
+// A child process: either a host that adds a bee every frame, or a client that discovers and joins it.
+void RunPeer(bool isHost, int discoveryPort, int commands, int reports)
 {
-	const auto say = [&](const std::string &line)
+	const auto reportLine = [&](const std::string &line)
 	{
 		const std::string whole = line + "\n";
 		if (write(reports, whole.data(), whole.size()) < 0)
@@ -50,8 +50,8 @@ void RunPeer(bool isHost, int discoveryPort, int orders, int reports)
 	SceneObject &object = SceneObject::Make(*peer, "Manager");
 	auto &manager = object.Add<Manager>();
 	auto &discovery = object.Add<LanDiscovery>();
-	manager.say = say;
-	manager.transportFactory = [] { return MakeUdpTransport(silence); };
+	manager.reportLine = reportLine;
+	manager.transportFactory = [] { return MakeUdpTransport(peerTimeout); };
 	discovery.discoveryPort = discoveryPort;
 	discovery.searchInterval = 0.1f;
 	if (isHost)
@@ -67,7 +67,7 @@ void RunPeer(bool isHost, int discoveryPort, int orders, int reports)
 										  [&](const RemoteEndPoint &host, const std::string &text)
 										  {
 											  discovery.StopClient();
-											  say("found " + text);
+											  reportLine("found " + text);
 											  manager.StartClient(host.address, host.port);
 										  });
 		discovery.StartClient();
@@ -77,8 +77,8 @@ void RunPeer(bool isHost, int discoveryPort, int orders, int reports)
 	peer->AddWork(FramePart::End,
 				  [&]
 				  {
-					  char order = 0;
-					  if (read(orders, &order, 1) == 1)
+					  char command = 0;
+					  if (read(commands, &command, 1) == 1)
 						  manager.ServerSceneChange("Wood");
 					  if (manager.Spawned().empty())
 						  return;
@@ -86,9 +86,9 @@ void RunPeer(bool isHost, int discoveryPort, int orders, int reports)
 					  if (isHost)
 						  hive.bees += 1;
 					  if (scene != peer->scenes.ActiveName())
-						  say("scene " + (scene = peer->scenes.ActiveName()));
+						  reportLine("scene " + (scene = peer->scenes.ActiveName()));
 					  if (hive.bees / 60 != bees / 60)
-						  say("bees");
+						  reportLine("bees");
 					  bees = hive.bees;
 				  });
 	peer->Run();
@@ -99,23 +99,23 @@ class Process
 public:
 	Process(bool isHost, int discoveryPort)
 	{
-		int orders[2], reports[2];
-		EXPECT_EQ(pipe2(orders, O_NONBLOCK) | pipe(reports), 0);
+		int commands[2], reports[2];
+		EXPECT_EQ(pipe2(commands, O_NONBLOCK) | pipe(reports), 0);
 		id = fork();
 		if (id == 0)
 		{
-			RunPeer(isHost, discoveryPort, orders[0], reports[1]);
+			RunPeer(isHost, discoveryPort, commands[0], reports[1]);
 			_exit(0);
 		}
-		close(orders[0]);
+		close(commands[0]);
 		close(reports[1]);
-		order = orders[1];
+		command = commands[1];
 		report = reports[0];
 	}
 	~Process()
 	{
 		Kill();
-		close(order);
+		close(command);
 		close(report);
 	}
 
@@ -128,18 +128,18 @@ public:
 		}
 	}
 
-	void Order() const { EXPECT_EQ(write(order, "x", 1), 1); }
+	void SendCommand() const { EXPECT_EQ(write(command, "x", 1), 1); }
 
-	// Reads on until it says so; false when it does not within so many seconds.
-	bool Says(const std::string &line, double seconds = 30.0)
+	// Reads the child's output until this line appears. Returns false on timeout.
+	bool WaitForLine(const std::string &line, double seconds = 30.0)
 	{
 		const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
 		for (;;)
 		{
-			if (const auto place = heard.find('\n'); place != heard.npos)
+			if (const auto newline = output.find('\n'); newline != output.npos)
 			{
-				const std::string next = heard.substr(0, place);
-				heard.erase(0, place + 1);
+				const std::string next = output.substr(0, newline);
+				output.erase(0, newline + 1);
 				if (next == line)
 					return true;
 				continue;
@@ -153,14 +153,14 @@ public:
 			const auto size = read(report, bytes, sizeof bytes);
 			if (size <= 0)
 				return false;
-			heard.append(bytes, static_cast<std::size_t>(size));
+			output.append(bytes, static_cast<std::size_t>(size));
 		}
 	}
 
 private:
 	pid_t id = 0;
-	int order = 0, report = 0;
-	std::string heard;
+	int command = 0, report = 0;
+	std::string output;
 };
 
 int FreePort()
@@ -175,25 +175,25 @@ int FreePort()
 	return ntohs(address.sin_port);
 }
 
-TEST(Processes, FindEachOtherAndOutliveEachOther)
+TEST(Processes, DiscoverTheHostAndSurviveKilledPeers)
 {
 	const int port = FreePort();
 	Process guest(false, port), other(false, port), host(true, port);
 	for (Process *each : {&guest, &other})
 	{
-		EXPECT_TRUE(each->Says("found a game"));
-		EXPECT_TRUE(each->Says("scene Meadow"));
+		EXPECT_TRUE(each->WaitForLine("found a game"));
+		EXPECT_TRUE(each->WaitForLine("scene Meadow"));
 	}
-	host.Order();
+	host.SendCommand();
 	for (Process *each : {&host, &guest, &other})
-		EXPECT_TRUE(each->Says("scene Wood"));
+		EXPECT_TRUE(each->WaitForLine("scene Wood"));
 
 	other.Kill();
-	EXPECT_TRUE(host.Says("left Timeout"));
-	EXPECT_TRUE(host.Says("bees"));
-	EXPECT_TRUE(guest.Says("bees"));
+	EXPECT_TRUE(host.WaitForLine("left Timeout"));
+	EXPECT_TRUE(host.WaitForLine("bees"));
+	EXPECT_TRUE(guest.WaitForLine("bees"));
 	host.Kill();
-	EXPECT_TRUE(guest.Says("lost Timeout"));
+	EXPECT_TRUE(guest.WaitForLine("lost Timeout"));
 }
 
 }

@@ -43,7 +43,7 @@ template <class T> void ExpectPacked(T value, const Bytes &bytes)
 	EXPECT_TRUE(shorter.HasFailed());
 }
 
-TEST(Wire, PacksWholeNumbers)
+TEST(Wire, EncodesVarints)
 {
 	const struct
 	{
@@ -77,7 +77,7 @@ TEST(Wire, PacksWholeNumbers)
 	ExpectPacked<std::int16_t>(-32768, {249, 0xF7, 0x0F});
 }
 
-template <class T> void ExpectForm(const char *what, const T &value, const Bytes &bytes)
+template <class T> void ExpectEncoding(const char *what, const T &value, const Bytes &bytes)
 {
 	SCOPED_TRACE(what);
 	NetWriter writer;
@@ -94,23 +94,23 @@ template <class T> void ExpectForm(const char *what, const T &value, const Bytes
 	}
 }
 
-TEST(Wire, WritesValuesInTheFormOfTheirType)
+TEST(Wire, EncodesValuesByType)
 {
-	ExpectForm("flag", true, {1});
-	ExpectForm("short", std::int16_t{-2}, {0xFE, 0xFF});
-	ExpectForm("int", std::int32_t{0x01020304}, {4, 3, 2, 1});
-	ExpectForm("float", 1.5f, {0, 0, 0xC0, 0x3F});
-	ExpectForm("text", std::string("Wä"), {3, 0, 0, 0, 'W', 0xC3, 0xA4});
-	ExpectForm("empty text", std::string(), {0, 0, 0, 0});
-	ExpectForm("object id", ObjectId(1000), {243, 248});
-	ExpectForm("direction", PackedDirection2D(Vector2(0.707f, -0.707f)), {70, 0xBA});
-	ExpectForm("list of ints", std::vector<std::int32_t>{1, 1000}, {2, 0, 0, 0, 2, 0xF7, 0xE0});
-	ExpectForm("map", std::map<std::string, std::uint8_t>{{"a", 7}}, {1, 0, 0, 0, 1, 0, 0, 0, 'a', 7});
-	ExpectForm("record", Comb{3, "lime"}, {6, 4, 0, 0, 0, 'l', 'i', 'm', 'e'});
-	ExpectForm("records", std::vector<Comb>{{0, ""}, {1, ""}}, {2, 0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 0, 0});
+	ExpectEncoding("bool", true, {1});
+	ExpectEncoding("short", std::int16_t{-2}, {0xFE, 0xFF});
+	ExpectEncoding("int", std::int32_t{0x01020304}, {4, 3, 2, 1});
+	ExpectEncoding("float", 1.5f, {0, 0, 0xC0, 0x3F});
+	ExpectEncoding("string", std::string("Wä"), {3, 0, 0, 0, 'W', 0xC3, 0xA4});
+	ExpectEncoding("empty string", std::string(), {0, 0, 0, 0});
+	ExpectEncoding("object id", ObjectId(1000), {243, 248});
+	ExpectEncoding("direction", PackedDirection2D(Vector2(0.707f, -0.707f)), {70, 0xBA});
+	ExpectEncoding("list of ints", std::vector<std::int32_t>{1, 1000}, {2, 0, 0, 0, 2, 0xF7, 0xE0});
+	ExpectEncoding("map", std::map<std::string, std::uint8_t>{{"a", 7}}, {1, 0, 0, 0, 1, 0, 0, 0, 'a', 7});
+	ExpectEncoding("record", Comb{3, "lime"}, {6, 4, 0, 0, 0, 'l', 'i', 'm', 'e'});
+	ExpectEncoding("records", std::vector<Comb>{{0, ""}, {1, ""}}, {2, 0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 0, 0});
 }
 
-TEST(Wire, BearsWhatStrangersSend)
+TEST(Wire, ToleratesMalformedInput)
 {
 	const struct
 	{
@@ -118,7 +118,7 @@ TEST(Wire, BearsWhatStrangersSend)
 		Bytes bytes;
 		bool fails;
 	} texts[] = {
-		{"negative count: an empty text", {0xFF, 0xFF, 0xFF, 0xFF}, false},
+		{"negative count: an empty string", {0xFF, 0xFF, 0xFF, 0xFF}, false},
 		{"a count of two billion", {0xFF, 0xFF, 0xFF, 0x7F, 'a'}, true},
 		{"nothing", {}, true},
 	};
@@ -133,7 +133,7 @@ TEST(Wire, BearsWhatStrangersSend)
 		EXPECT_EQ(list.HasFailed(), c.fails);
 	}
 
-	// One failure is remembered, whatever could still be read.
+	// The failure flag is sticky.
 	const Bytes three{1, 2, 3};
 	NetReader reader(three);
 	EXPECT_EQ(reader.Read<std::int32_t>(), 0);
@@ -142,22 +142,22 @@ TEST(Wire, BearsWhatStrangersSend)
 
 	NetWriter writer;
 	writer.Value(Vector3(1.0f, std::numeric_limits<float>::infinity(), 2.0f));
-	NetReader trusting(writer.Bytes());
-	EXPECT_EQ(trusting.Read<Vector3>().x, 1.0f);
+	NetReader lenient(writer.Bytes());
+	EXPECT_EQ(lenient.Read<Vector3>().x, 1.0f);
 	NetReader strict(writer.Bytes());
-	strict.RefuseNonFinite();
+	strict.RejectNonFinite();
 	EXPECT_EQ(strict.Read<Vector3>(), Zero);
 	EXPECT_TRUE(strict.HasFailed());
 	EXPECT_TRUE(PackedDirection(Vector3(9.0f, -9.0f, std::numeric_limits<float>::quiet_NaN())) ==
 				PackedDirection(Vector3(1.27f, -1.28f, 0.0f)));
 }
 
-TEST(Wire, KeepsTheRestOfAMessageForLater)
+TEST(Wire, OwningCopyOutlivesTheMessage)
 {
 	auto bytes = std::make_unique<Bytes>(Bytes{1, 2, 3});
 	NetReader reader(*bytes);
 	reader.Read<std::uint8_t>();
-	NetReader later = reader.Keep();
+	NetReader later = reader.OwningCopy();
 	bytes.reset();
 	EXPECT_EQ(later.Read<std::int16_t>(), 0x0302);
 }
