@@ -1,18 +1,19 @@
-#include <utility> // first: the library forgets it
+#include <utility> // must come first: Asio 1.74 uses std::exchange without including it
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <deque>
 #include <optional>
 #include <vector>
 
+#include <boost/asio/connect.hpp>
 #include <boost/asio/io_context.hpp>
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/asio/ssl.hpp>
-#include <boost/beast/core.hpp>
-#include <boost/beast/ssl.hpp>
-#include <boost/beast/websocket.hpp>
-#include <boost/beast/websocket/ssl.hpp>
+#include <boost/asio/steady_timer.hpp>
+#include <boost/beast/core/flat_buffer.hpp>
+#include <boost/beast/websocket/stream.hpp>
 
 #include "engine/core/text/Log.h"
 #include "engine/net/transport/Transport.h"
@@ -29,225 +30,332 @@ namespace websocket = beast::websocket;
 using Tcp = asio::ip::tcp;
 using Error = beast::error_code;
 using Bytes = std::vector<std::uint8_t>;
+using Executor = asio::io_context::executor_type;
+using Socket = asio::basic_stream_socket<Tcp, Executor>;
 
-constexpr std::size_t maxMessage = 4 * 1024 * 1024;
-// In one go: who sends without end must not hold up the frame.
-constexpr int mostSteps = 4096;
-// What a slow receiver may leave unread before it is given up.
-constexpr std::size_t maxWaiting = 32 * 1024 * 1024;
+constexpr std::size_t maxMessageSize = 4 * 1024 * 1024;
+// Keeps a peer that sends continuously from stalling the frame.
+constexpr int maxHandlersPerPoll = 4096;
+// A slow receiver is disconnected when its send queue exceeds this many bytes.
+constexpr std::size_t maxQueuedBytes = 32 * 1024 * 1024;
+constexpr std::chrono::seconds handshakeTimeout{5}, idleTimeout{10};
+
+// A type-erased completion handler. Unlike std::function, it accepts Beast's move-only handlers.
+class Completion
+{
+public:
+	template <class Handler> static Completion Wrap(Handler handler)
+	{
+		Completion completion;
+		completion.target = {new Handler(std::move(handler)), [](void *stored) { delete static_cast<Handler *>(stored); }};
+		completion.invoke = [](void *stored, Error error, std::size_t size)
+		{
+			if constexpr (std::is_invocable_v<Handler &, Error, std::size_t>)
+				(*static_cast<Handler *>(stored))(error, size);
+			else
+				(*static_cast<Handler *>(stored))(error);
+		};
+		return completion;
+	}
+
+	void operator()(Error error, std::size_t size = 0) { invoke(target.get(), error, size); }
+
+private:
+	std::unique_ptr<void, void (*)(void *)> target{nullptr, nullptr};
+	void (*invoke)(void *, Error, std::size_t) = nullptr;
+};
+
+// A TCP stream with optional TLS that models Asio's AsyncStream. It erases the handler and buffer types, so the
+// WebSocket layer is instantiated once for both modes, and the socket and TLS layers once instead of once per WebSocket
+// operation. Those instantiations would otherwise dominate the build time.
+class ByteStream
+{
+public:
+	using executor_type = Executor;
+
+	ByteStream(Socket tcpSocket, asio::ssl::context *tlsContext) : socket(std::move(tcpSocket))
+	{
+		if (tlsContext)
+			tls.emplace(socket, *tlsContext);
+	}
+	ByteStream(const ByteStream &) = delete;
+
+	Socket socket;
+	std::optional<asio::ssl::stream<Socket &>> tls;
+
+	// Asio and Beast prescribe the names below.
+	Executor get_executor() { return socket.get_executor(); }
+
+	template <class Buffers, class Handler> void async_read_some(const Buffers &buffers, Handler &&handler)
+	{
+		Read(Gather<asio::mutable_buffer, 1>(buffers)[0], Completion::Wrap(std::forward<Handler>(handler)));
+	}
+
+	template <class Buffers, class Handler> void async_write_some(const Buffers &buffers, Handler &&handler)
+	{
+		Write(Gather<asio::const_buffer, maxWriteBuffers>(buffers), Completion::Wrap(std::forward<Handler>(handler)));
+	}
+
+	template <class Handler> friend void async_teardown(beast::role_type role, ByteStream &stream, Handler &&handler)
+	{
+		stream.Shutdown(role, Completion::Wrap(std::forward<Handler>(handler)));
+	}
+
+	friend void beast_close_socket(ByteStream &stream)
+	{
+		Error ignored;
+		stream.socket.close(ignored);
+	}
+
+private:
+	static constexpr std::size_t maxWriteBuffers = 16; // enough to send the HTTP upgrade in one write
+
+	// The first non-empty buffers of a sequence. Callers of read_some and write_some handle a partial transfer.
+	template <class Buffer, std::size_t count, class Buffers> static std::array<Buffer, count> Gather(const Buffers &all)
+	{
+		std::array<Buffer, count> gathered;
+		std::size_t used = 0;
+		const auto end = asio::buffer_sequence_end(all);
+		for (auto it = asio::buffer_sequence_begin(all); it != end && used < count; ++it)
+			if (const Buffer buffer = *it; buffer.size() > 0)
+				gathered[used++] = buffer;
+		return gathered;
+	}
+
+	void Read(asio::mutable_buffer buffer, Completion completion)
+	{
+		if (tls)
+			tls->async_read_some(buffer, std::move(completion));
+		else
+			socket.async_read_some(buffer, std::move(completion));
+	}
+
+	void Write(const std::array<asio::const_buffer, maxWriteBuffers> &buffers, Completion completion)
+	{
+		if (tls)
+			tls->async_write_some(buffers, std::move(completion));
+		else
+			socket.async_write_some(buffers, std::move(completion));
+	}
+
+	void Shutdown(beast::role_type role, Completion completion)
+	{
+		if (tls)
+			tls->async_shutdown(std::move(completion));
+		else
+			websocket::async_teardown(role, socket, std::move(completion));
+	}
+};
 
 class Session;
 
-// What the sessions tell. Goes with the transport, while a session may still be closing.
-struct Listener
+// Receives a session's events. A closing session may outlive its listener.
+struct SessionListener
 {
-	virtual ~Listener() = default;
-	virtual void Opened(Session &session) = 0;
-	virtual void Received(Session &session, Bytes message) = 0;
-	virtual void Closed(Session &session, DisconnectReason reason) = 0;
+	virtual ~SessionListener() = default;
+	virtual void OnOpened(Session &session) = 0;
+	virtual void OnReceived(Session &session, Bytes message) = 0;
+	virtual void OnClosed(Session &session, DisconnectReason reason) = 0;
 };
 
+// One WebSocket connection. Its pending operations keep it alive.
 class Session : public std::enable_shared_from_this<Session>
 {
 public:
-	virtual ~Session() = default;
-	virtual void Accept() = 0;
-	virtual void Connect(const std::string &address, int port) = 0;
-	virtual void Send(std::span<const std::uint8_t> message) = 0;
-	virtual void Close() = 0;
-
-	Listener *listener = nullptr; // none: nobody wants to hear of it any more
-	LinkId link = 0;
-};
-
-// Without compression: packets are small and binary.
-using PlainStream = websocket::stream<beast::tcp_stream, false>;
-using SecureStream = websocket::stream<beast::ssl_stream<beast::tcp_stream>, false>;
-
-template <class Stream> class StreamSession final : public Session
-{
-public:
-	template <class... Args>
-	explicit StreamSession(asio::io_context &context, Args &&...args)
-		: stream(std::forward<Args>(args)...), resolver(context)
+	Session(Socket socket, asio::ssl::context *tlsContext)
+		: stream(std::move(socket), tlsContext), resolver(stream.get_executor()), deadline(stream.get_executor())
 	{
 		stream.binary(true);
-		stream.read_message_max(maxMessage);
+		stream.read_message_max(maxMessageSize);
 	}
 
-	void Accept() override
+	SessionListener *listener = nullptr; // null once it is detached from the transport
+	LinkId link = 0;
+
+	void Accept()
 	{
-		SetTimeouts();
-		const auto accept = [self = Self()](Error error)
-		{
-			if (error)
-				return self->Fail(DisconnectReason::ConnectionFailed);
-			self->stream.async_accept([self](Error acceptError) { self->Open(acceptError); });
-		};
-		if constexpr (isSecure)
-		{
-			beast::get_lowest_layer(stream).expires_after(std::chrono::seconds(5));
-			stream.next_layer().async_handshake(asio::ssl::stream_base::server, accept);
-		}
-		else
-			accept({});
+		if (!Layer().tls)
+			return AcceptUpgrade();
+		StartDeadline();
+		HandshakeTls(asio::ssl::stream_base::server,
+					 Completion::Wrap([self = shared_from_this()](Error error)
+									  { error ? self->Fail(DisconnectReason::ConnectionFailed) : self->AcceptUpgrade(); }));
 	}
 
-	void Connect(const std::string &address, int port) override
+	void Connect(const std::string &address, int port)
 	{
 		host = address;
-		resolver.async_resolve(
-			address, std::to_string(port),
-			[self = Self()](Error error, const Tcp::resolver::results_type &found)
-			{
-				if (error)
-					return self->Fail(DisconnectReason::HostUnreachable);
-				auto &socket = beast::get_lowest_layer(self->stream);
-				socket.expires_after(std::chrono::seconds(5));
-				socket.async_connect(found,
-									 [self](Error connectError, const Tcp::endpoint &)
-									 {
-										 if (connectError)
-											 return self->Fail(connectError == asio::error::host_unreachable ||
-																	   connectError == asio::error::network_unreachable
-																   ? DisconnectReason::HostUnreachable
-																   : DisconnectReason::ConnectionFailed);
-										 self->Secure();
-									 });
-			});
+		resolver.async_resolve(address, std::to_string(port),
+							   [self = shared_from_this()](Error error, const Tcp::resolver::results_type &endpoints)
+							   {
+								   if (error)
+									   return self->Fail(DisconnectReason::HostUnreachable);
+								   self->StartDeadline();
+								   asio::async_connect(self->Layer().socket, endpoints,
+													   [self](Error connectError, const Tcp::endpoint &)
+													   { self->OnConnected(connectError); });
+							   });
 	}
 
-	void Send(std::span<const std::uint8_t> message) override
+	void Send(std::span<const std::uint8_t> message)
 	{
 		if (isClosing)
 			return;
-		waitingBytes += message.size();
-		waiting.emplace_back(message.begin(), message.end());
-		if (waitingBytes > maxWaiting)
+		queuedBytes += message.size();
+		sendQueue.emplace_back(message.begin(), message.end());
+		if (queuedBytes > maxQueuedBytes)
 			return Fail(DisconnectReason::Timeout);
 		Write();
 	}
 
-	void Close() override
+	// Closes gracefully, after the send queue has drained.
+	void Close()
 	{
 		isClosing = true;
-		if (!isOpen)
-			beast::get_lowest_layer(stream).cancel();
+		if (Error ignored; !isOpen)
+			Layer().socket.cancel(ignored);
 		else if (!isWriting)
-			Finish();
+			SendCloseFrame();
 	}
 
 private:
-	static constexpr bool isSecure = std::is_same_v<Stream, SecureStream>;
+	ByteStream &Layer() { return stream.next_layer(); }
 
-	std::shared_ptr<StreamSession> Self() { return std::static_pointer_cast<StreamSession>(shared_from_this()); }
-
-	void SetTimeouts()
+	// Limits the TCP and TLS handshakes. Closing the socket aborts whichever is pending.
+	void StartDeadline()
 	{
-		stream.set_option(websocket::stream_base::timeout{std::chrono::seconds(5), std::chrono::seconds(10), true});
+		deadline.expires_after(handshakeTimeout);
+		deadline.async_wait(
+			[weak = weak_from_this()](Error error)
+			{
+				if (const auto self = weak.lock(); self && !error)
+					beast_close_socket(self->Layer());
+			});
 	}
 
-	void Secure()
+	// From the HTTP upgrade on, Beast applies the timeouts and sends keep-alive pings.
+	void UseWebSocketTimeouts()
 	{
-		if constexpr (isSecure)
+		deadline.cancel();
+		stream.set_option(websocket::stream_base::timeout{handshakeTimeout, idleTimeout, true});
+	}
+
+	void HandshakeTls(asio::ssl::stream_base::handshake_type role, Completion completion)
+	{
+		Layer().tls->async_handshake(role, std::move(completion));
+	}
+
+	void OnConnected(Error error)
+	{
+		if (error == asio::error::host_unreachable || error == asio::error::network_unreachable)
+			return Fail(DisconnectReason::HostUnreachable);
+		if (error)
+			return Fail(DisconnectReason::ConnectionFailed);
+		auto &tls = Layer().tls;
+		if (!tls)
+			return RequestUpgrade();
+		SSL_set_tlsext_host_name(tls->native_handle(), host.c_str());
+		tls->set_verify_callback(asio::ssl::host_name_verification(host));
+		const auto onHandshake = [self = shared_from_this()](Error tlsError)
 		{
-			auto &layer = stream.next_layer();
-			SSL_set_tlsext_host_name(layer.native_handle(), host.c_str());
-			layer.set_verify_callback(asio::ssl::host_name_verification(host));
-			layer.async_handshake(asio::ssl::stream_base::client,
-								  [self = Self()](Error error)
-								  {
-									  if (!error)
-										  return self->Greet();
-									  LogWarning("[WebSocketTransport] {} can't be trusted ({}): not connected",
-												 self->host, error.message());
-									  self->Fail(DisconnectReason::ConnectionFailed);
-								  });
-		}
-		else
-			Greet();
+			if (!tlsError)
+				return self->RequestUpgrade();
+			LogWarning("[WebSocketTransport] TLS handshake with {} failed ({}): not connected", self->host,
+					   tlsError.message());
+			self->Fail(DisconnectReason::ConnectionFailed);
+		};
+		HandshakeTls(asio::ssl::stream_base::client, Completion::Wrap(onHandshake));
 	}
 
-	void Greet()
+	void AcceptUpgrade()
 	{
-		beast::get_lowest_layer(stream).expires_never(); // the stream has times of its own from here on
-		SetTimeouts();
-		stream.async_handshake(host, "/", [self = Self()](Error error) { self->Open(error); });
+		UseWebSocketTimeouts();
+		stream.async_accept(Completion::Wrap([self = shared_from_this()](Error error) { self->OnUpgraded(error); }));
 	}
 
-	void Open(Error error)
+	void RequestUpgrade()
+	{
+		UseWebSocketTimeouts();
+		stream.async_handshake(host, "/",
+							   Completion::Wrap([self = shared_from_this()](Error error) { self->OnUpgraded(error); }));
+	}
+
+	void OnUpgraded(Error error)
 	{
 		if (error || isClosing)
 			return Fail(DisconnectReason::ConnectionFailed);
 		isOpen = true;
-		beast::get_lowest_layer(stream).socket().set_option(Tcp::no_delay(true));
+		Layer().socket.set_option(Tcp::no_delay(true));
 		if (listener)
-			listener->Opened(*this);
+			listener->OnOpened(*this);
 		Read();
 		Write();
 	}
 
 	void Read()
 	{
-		stream.async_read(buffer,
-						  [self = Self()](Error error, std::size_t)
-						  {
-							  if (error)
-								  return self->Fail(error == beast::error::timeout
-														? DisconnectReason::Timeout
-														: DisconnectReason::RemoteConnectionClose);
-							  const auto data = self->buffer.cdata();
-							  const auto *first = static_cast<const std::uint8_t *>(data.data());
-							  if (self->listener)
-								  self->listener->Received(*self, Bytes(first, first + data.size()));
-							  self->buffer.consume(self->buffer.size());
-							  self->Read();
-						  });
+		stream.async_read(buffer, Completion::Wrap([self = shared_from_this()](Error error) { self->OnRead(error); }));
+	}
+
+	void OnRead(Error error)
+	{
+		if (error)
+			return Fail(error == beast::error::timeout ? DisconnectReason::Timeout
+													   : DisconnectReason::RemoteConnectionClose);
+		const auto *first = static_cast<const std::uint8_t *>(buffer.cdata().data());
+		if (listener)
+			listener->OnReceived(*this, Bytes(first, first + buffer.size()));
+		buffer.consume(buffer.size());
+		Read();
 	}
 
 	void Write()
 	{
-		if (!isOpen || isWriting || waiting.empty())
+		if (!isOpen || isWriting || sendQueue.empty())
 			return;
 		isWriting = true;
-		stream.async_write(asio::buffer(waiting.front()),
-						   [self = Self()](Error error, std::size_t)
-						   {
-							   self->isWriting = false;
-							   if (error)
-								   return self->Fail(DisconnectReason::RemoteConnectionClose);
-							   self->waitingBytes -= self->waiting.front().size();
-							   self->waiting.pop_front();
-							   self->Write();
-							   if (self->isClosing && !self->isWriting)
-								   self->Finish();
-						   });
+		stream.async_write(asio::buffer(sendQueue.front()),
+						   Completion::Wrap([self = shared_from_this()](Error error) { self->OnWritten(error); }));
 	}
 
-	void Finish()
+	void OnWritten(Error error)
 	{
-		if (!std::exchange(isFinished, true))
-			stream.async_close(websocket::close_code::normal, [self = Self()](Error) {});
+		isWriting = false;
+		if (error)
+			return Fail(DisconnectReason::RemoteConnectionClose);
+		queuedBytes -= sendQueue.front().size();
+		sendQueue.pop_front();
+		Write();
+		if (isClosing && !isWriting)
+			SendCloseFrame();
+	}
+
+	void SendCloseFrame()
+	{
+		if (!std::exchange(isCloseFrameSent, true))
+			stream.async_close(websocket::close_code::normal, Completion::Wrap([self = shared_from_this()](Error) {}));
 	}
 
 	void Fail(DisconnectReason reason)
 	{
+		const auto self = shared_from_this(); // the listener drops its reference
 		isClosing = true;
-		if (Listener *told = std::exchange(listener, nullptr))
-			told->Closed(*this, reason);
-		beast::get_lowest_layer(stream).close();
+		if (SessionListener *detached = std::exchange(listener, nullptr))
+			detached->OnClosed(*this, reason);
+		beast_close_socket(Layer());
 	}
 
-	Stream stream;
-	Tcp::resolver resolver;
+	websocket::stream<ByteStream, false> stream; // no permessage-deflate: packets are small and binary
+	asio::ip::basic_resolver<Tcp, Executor> resolver;
+	asio::steady_timer deadline;
 	std::string host;
 	beast::flat_buffer buffer;
-	std::deque<Bytes> waiting;
-	std::size_t waitingBytes = 0;
-	bool isOpen = false, isWriting = false, isClosing = false, isFinished = false;
+	std::deque<Bytes> sendQueue;
+	std::size_t queuedBytes = 0;
+	bool isOpen = false, isWriting = false, isClosing = false, isCloseFrameSent = false;
 };
 
-class WebSocketTransport final : public Transport, private Listener
+class WebSocketTransport final : public Transport, private SessionListener
 {
 public:
 	explicit WebSocketTransport(WebSocketSettings value) : settings(std::move(value)) {}
@@ -256,14 +364,14 @@ public:
 	bool Listen(int port, int maxLinks) override
 	{
 		Stop();
-		limit = static_cast<std::size_t>(std::max(maxLinks, 1));
+		linkLimit = static_cast<std::size_t>(std::max(maxLinks, 1));
 		try
 		{
 			if (settings.isSecure)
 			{
-				security.emplace(asio::ssl::context::tls_server);
-				security->use_certificate_chain_file(settings.certificateFile);
-				security->use_private_key_file(settings.keyFile, asio::ssl::context::pem);
+				tlsContext.emplace(asio::ssl::context::tls_server);
+				tlsContext->use_certificate_chain_file(settings.certificateFile);
+				tlsContext->use_private_key_file(settings.keyFile, asio::ssl::context::pem);
 			}
 			acceptor.emplace(context, Tcp::endpoint(Tcp::v4(), static_cast<std::uint16_t>(port)));
 			Accept();
@@ -271,7 +379,7 @@ public:
 		}
 		catch (const std::exception &error)
 		{
-			LogError("[WebSocketTransport] Port {} can't be served ({}): nobody can connect", port, error.what());
+			LogError("[WebSocketTransport] Cannot listen on port {} ({}): not listening", port, error.what());
 			acceptor.reset();
 			return false;
 		}
@@ -284,13 +392,13 @@ public:
 		{
 			if (settings.isSecure)
 			{
-				security.emplace(asio::ssl::context::tls_client);
-				security->set_default_verify_paths();
+				tlsContext.emplace(asio::ssl::context::tls_client);
+				tlsContext->set_default_verify_paths();
 				if (!settings.trustedFile.empty())
-					security->load_verify_file(settings.trustedFile);
-				security->set_verify_mode(asio::ssl::verify_peer);
+					tlsContext->load_verify_file(settings.trustedFile);
+				tlsContext->set_verify_mode(asio::ssl::verify_peer);
 			}
-			connecting = Make(Tcp::socket(context));
+			connecting = MakeSession(Socket(context));
 			connecting->Connect(address, port);
 		}
 		catch (const std::exception &error)
@@ -316,16 +424,16 @@ public:
 	{
 		if (acceptor && !isAccepting)
 			Accept();
-		Work();
+		RunHandlers();
 	}
 
 	bool Poll(Event &event) override
 	{
-		// Once for each time that the caller empties the list.
-		if (events.empty() && !std::exchange(hasWorked, true))
-			Work();
+		// Runs the I/O once per polling loop of the caller.
+		if (events.empty() && !std::exchange(hasRunHandlers, true))
+			RunHandlers();
 		if (events.empty())
-			return hasWorked = false;
+			return hasRunHandlers = false;
 		current = std::move(events.front());
 		events.pop_front();
 		event = current.event;
@@ -337,7 +445,7 @@ public:
 	{
 		if (link >= links.size() || !links[link])
 			return;
-		std::erase_if(events, [&](const Queued &queued) { return queued.event.link == link; });
+		std::erase_if(events, [&](const QueuedEvent &queued) { return queued.event.link == link; });
 		const auto session = std::exchange(links[link], nullptr);
 		session->listener = nullptr;
 		session->Close();
@@ -356,30 +464,26 @@ public:
 			Disconnect(link);
 		links.clear();
 		events.clear();
-		Work(); // lets the last messages and the farewell out
+		RunHandlers(); // sends the remaining messages and the close frames
 	}
 
 private:
-	struct Queued
+	struct QueuedEvent
 	{
 		Event event;
 		Bytes bytes;
 	};
 
-	void Work()
+	void RunHandlers()
 	{
 		context.restart();
-		for (int i = 0; i < mostSteps && context.poll_one() > 0; ++i)
+		for (int i = 0; i < maxHandlersPerPoll && context.poll_one() > 0; ++i)
 			;
 	}
 
-	std::shared_ptr<Session> Make(Tcp::socket socket)
+	std::shared_ptr<Session> MakeSession(Socket socket)
 	{
-		std::shared_ptr<Session> session;
-		if (settings.isSecure)
-			session = std::make_shared<StreamSession<SecureStream>>(context, std::move(socket), *security);
-		else
-			session = std::make_shared<StreamSession<PlainStream>>(context, std::move(socket));
+		auto session = std::make_shared<Session>(std::move(socket), tlsContext ? &*tlsContext : nullptr);
 		session->listener = this;
 		return session;
 	}
@@ -388,13 +492,13 @@ private:
 	{
 		isAccepting = true;
 		acceptor->async_accept(
-			[this](Error error, Tcp::socket socket)
+			[this](Error error, Socket socket)
 			{
 				if (error == asio::error::operation_aborted || !acceptor)
 					return; // stopped
 				if (error)
 				{
-					// Too many open files, for example. The next frame tries again.
+					// Too many open files, for example. The next Flush retries.
 					isAccepting = false;
 					if (std::exchange(acceptError, error) == error)
 						return;
@@ -405,39 +509,39 @@ private:
 					return;
 				}
 				acceptError = {};
-				Make(std::move(socket))->Accept();
+				MakeSession(std::move(socket))->Accept();
 				Accept();
 			});
 	}
 
-	void Opened(Session &session) override
+	void OnOpened(Session &session) override
 	{
-		auto place = std::find(links.begin(), links.end(), nullptr);
-		if (place == links.end())
+		auto slot = std::find(links.begin(), links.end(), nullptr);
+		if (slot == links.end())
 		{
-			if (acceptor && links.size() >= limit)
+			if (acceptor && links.size() >= linkLimit)
 			{
 				session.listener = nullptr;
 				return session.Close();
 			}
-			place = links.insert(links.end(), nullptr);
+			slot = links.insert(links.end(), nullptr);
 		}
-		*place = session.shared_from_this();
-		session.link = static_cast<LinkId>(place - links.begin());
+		*slot = session.shared_from_this();
+		session.link = static_cast<LinkId>(slot - links.begin());
 		connecting = nullptr;
 		events.push_back({{.kind = Event::Kind::Connected, .link = session.link}, {}});
 	}
 
-	void Received(Session &session, Bytes message) override
+	void OnReceived(Session &session, Bytes message) override
 	{
 		events.push_back({{.kind = Event::Kind::Data, .link = session.link}, std::move(message)});
 	}
 
-	void Closed(Session &session, DisconnectReason reason) override
+	void OnClosed(Session &session, DisconnectReason reason) override
 	{
 		const bool wasOpen = session.link < links.size() && links[session.link].get() == &session;
 		if (!wasOpen && acceptor)
-			return; // a stranger who never got through
+			return; // an incoming connection that never completed its handshake
 		if (wasOpen)
 			links[session.link] = nullptr;
 		connecting = nullptr;
@@ -445,17 +549,17 @@ private:
 	}
 
 	WebSocketSettings settings;
-	std::optional<asio::ssl::context> security;
+	std::optional<asio::ssl::context> tlsContext;
 	asio::io_context context{1};
-	std::optional<Tcp::acceptor> acceptor;
+	std::optional<asio::basic_socket_acceptor<Tcp, Executor>> acceptor;
 	std::shared_ptr<Session> connecting;
 	std::vector<std::shared_ptr<Session>> links;
-	std::deque<Queued> events;
-	Queued current;
-	std::size_t limit = 0;
-	bool hasWorked = false;
+	std::deque<QueuedEvent> events;
+	QueuedEvent current;
+	std::size_t linkLimit = 0;
+	bool hasRunHandlers = false;
 	bool isAccepting = false;
-	Error acceptError; // told once
+	Error acceptError; // the last one, to report it only once
 };
 
 }

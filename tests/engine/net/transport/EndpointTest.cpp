@@ -243,6 +243,18 @@ TEST(Endpoint, RejectsUntrustedCertificates)
 	}
 }
 
+TEST(Endpoint, KeepsATlsConnectionPastTheHandshakeTimeout)
+{
+	TransportCases transportCases;
+	Pair pair(transportCases.all.back());
+	ASSERT_TRUE(pair.Join());
+	const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(5300);
+	while (std::chrono::steady_clock::now() < end)
+		pair.RunUntil([&] { return std::chrono::steady_clock::now() >= end; });
+	EXPECT_EQ(pair.server.ConnectionCount(), 1);
+	EXPECT_TRUE(pair.client.IsConnected());
+}
+
 TEST(Endpoint, CompletesEachRequestOnce)
 {
 	auto network = std::make_shared<LocalNetwork>();
