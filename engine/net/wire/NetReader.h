@@ -8,7 +8,7 @@
 #include <type_traits>
 #include <vector>
 
-#include "engine/net/wire/WireForm.h"
+#include "engine/net/wire/WireTraits.h"
 
 namespace Talvaro
 {

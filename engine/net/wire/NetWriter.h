@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "engine/net/wire/WireForm.h"
+#include "engine/net/wire/WireTraits.h"
 
 namespace Talvaro
 {

@@ -11,7 +11,7 @@
 #include "engine/core/text/Log.h"
 #include "engine/net/transport/ClientEndpoint.h"
 #include "tests/engine/net/replication/Hive.h"
-#include "tests/support/Recorder.h"
+#include "tests/support/RecordingTransport.h"
 
 namespace Talvaro
 {

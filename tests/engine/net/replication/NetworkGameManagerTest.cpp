@@ -5,7 +5,7 @@
 #include "engine/core/scene/Application.h"
 #include "engine/net/transport/ClientEndpoint.h"
 #include "tests/engine/net/replication/Hive.h"
-#include "tests/support/Recorder.h"
+#include "tests/support/RecordingTransport.h"
 
 namespace Talvaro
 {
