@@ -186,7 +186,9 @@ TEST_F(TriggerTest, LayerMasksKeepOverlappingTriggersLinear)
 		std::vector<SceneObject *> objects;
 		for (int i = 0; i < count; ++i)
 		{
-			EventRecorder &recorder = Spawn("Trigger", Zero, Kind::Kinematic, true);
+			// All overlap, but none coincide: identical boxes would measure a degenerate tree.
+			const Vector3 position = glm::fract(static_cast<float>(i) * Vector3(0.8192f, 0.671f, 0.5497f)) * 0.4f;
+			EventRecorder &recorder = Spawn("Trigger", position, Kind::Kinematic, true);
 			recorder.Self().SetLayer(5);
 			recorder.layers = MaskOf(6);
 			objects.push_back(&recorder.Self());
@@ -196,9 +198,9 @@ TEST_F(TriggerTest, LayerMasksKeepOverlappingTriggersLinear)
 		{
 			for (SceneObject *object : objects)
 				object->SetPosition(object->Position() + Vector3(0.01f, 0, 0));
-			const auto start = std::chrono::steady_clock::now();
+			const std::clock_t start = std::clock();
 			Steps(1);
-			best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+			best = std::min(best, static_cast<double>(std::clock() - start));
 		}
 		for (SceneObject *object : objects)
 			object->DestroyNow();
