@@ -1,3 +1,5 @@
+#include <ctime>
+
 #include "tests/support/PhysicsFixture.h"
 
 using namespace Talvaro;
