@@ -37,7 +37,7 @@ struct Bench
 	TestPeer peer{
 		{{"Post.json", R"({"class": "Shape", "parts": [{"box": [0.3, 1, 0.3], "paint": ["#805030", "#C0A070"]}]})"}}};
 	GameWindow window{*peer, "Bench", 1280, 720, false};
-	Graphics graphics{window.Handle(), 1280, 720, 0, (ContentFiles::DefaultFolder() / "look/shaders").string()};
+	Graphics graphics{window.Handle(), 1280, 720, 0, ContentFiles::DefaultFolder() + "/look/shaders"};
 	SceneView view{*peer, graphics};
 	ScreenPainter painter{*peer, graphics, &view, 1.0f};
 

@@ -35,7 +35,7 @@ const char *StatusName(ServiceStatus status)
 
 GameServices::GameServices(Application &app)
 {
-	const auto &folder = app.settings.dataFolder;
+	const std::filesystem::path folder = app.settings.dataFolder;
 	cloud = std::make_shared<FileStore>(folder.empty() ? folder : folder / "cloud");
 }
 

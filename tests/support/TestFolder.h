@@ -20,6 +20,7 @@ public:
 	TestFolder(const TestFolder &) = delete;
 	TestFolder &operator=(const TestFolder &) = delete;
 
+	const std::filesystem::path &Path() const { return path; }
 	operator const std::filesystem::path &() const { return path; }
 	std::filesystem::path operator/(const std::string &name) const { return path / name; }
 

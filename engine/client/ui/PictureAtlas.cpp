@@ -157,7 +157,7 @@ bool PictureAtlas::DecodeImage(const Picture &picture, int width, int height, Pi
 	std::string bytes = picture.Data();
 	if (bytes.empty() && !picture.file.empty())
 	{
-		std::ifstream file(app.content.Files().Folder() / picture.file, std::ios::binary);
+		std::ifstream file(std::filesystem::path(app.content.Files().Folder()) / picture.file, std::ios::binary);
 		bytes.assign(std::istreambuf_iterator<char>(file), {});
 	}
 	if (bytes.empty())

@@ -28,7 +28,7 @@ std::string SoundFolder(const Application &app)
 	std::error_code ignored;
 	const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe", ignored).parent_path();
 	for (const auto &folder :
-		 {program / "sounds", program / "../../sounds", app.content.Files().Folder() / "../build/sounds"})
+		 {program / "sounds", program / "../../sounds", std::filesystem::path(app.content.Files().Folder()) / "../build/sounds"})
 		if (std::filesystem::exists(folder / "Button1.ogg", ignored))
 			return folder.lexically_normal().string();
 	return (program / "sounds").string();
@@ -51,7 +51,7 @@ Client::Client(Application &app, const Settings &settings) : app(app), settings(
 			std::make_unique<GameWindow>(app, settings.title, settings.width, settings.height, settings.isFullScreen);
 		graphics = std::make_unique<Graphics>(window->Handle(), window->Width(), window->Height(),
 											  settings.antialias < 0 ? DefaultSampleCount() : settings.antialias,
-											  (app.content.Files().Folder() / "look/shaders").string());
+											  (std::filesystem::path(app.content.Files().Folder()) / "look/shaders").string());
 		UpdateScreenSize();
 		scene = std::make_unique<SceneView>(app, *graphics);
 		painter = std::make_unique<ScreenPainter>(app, *graphics, scene.get(), app.Get<Screen>().scale);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <mutex>
@@ -30,7 +31,7 @@ std::string ContentProblem::ToText() const
 
 // --- files
 
-fs::path ContentFiles::DefaultFolder()
+std::string ContentFiles::DefaultFolder()
 {
 	if (const char *named = std::getenv("TALVARO_CONTENT"))
 		return named;
@@ -63,7 +64,7 @@ void ContentFiles::Add(std::string key, std::string_view text)
 	files[key] = {key, std::move(name), std::move(*json)};
 }
 
-std::shared_ptr<const ContentFiles> ContentFiles::Open(const fs::path &folder, bool again)
+std::shared_ptr<const ContentFiles> ContentFiles::Open(const std::string &folder, bool again)
 {
 	static std::mutex mutex;
 	static std::map<fs::path, std::shared_ptr<const ContentFiles>> opened;
@@ -81,7 +82,7 @@ std::shared_ptr<const ContentFiles> ContentFiles::Open(const fs::path &folder, b
 		if (it->path().extension() == ".json" && it->is_regular_file(error))
 			paths.push_back(it->path());
 	if (error)
-		LogError("[Content] Can't read the folder {}: {}", folder.string(), error.message());
+		LogError("[Content] Can't read the folder {}: {}", folder, error.message());
 	std::sort(paths.begin(), paths.end());
 	for (const fs::path &path : paths)
 	{

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <filesystem>
 #include <functional>
 #include <map>
 #include <memory>
@@ -98,21 +97,21 @@ public:
 	};
 
 	// The files below a folder; read once per process, again only when asked to.
-	static std::shared_ptr<const ContentFiles> Open(const std::filesystem::path &folder, bool again = false);
+	static std::shared_ptr<const ContentFiles> Open(const std::string &folder, bool again = false);
 	// For tests: keys and texts. `base` files stay reachable below them.
 	static std::shared_ptr<const ContentFiles> Make(const std::vector<std::pair<std::string, std::string>> &files,
 													std::shared_ptr<const ContentFiles> base = nullptr);
 	// content/ beside or above the working folder or the program, or what TALVARO_CONTENT names.
-	static std::filesystem::path DefaultFolder();
+	static std::string DefaultFolder();
 
 	const std::map<std::string, File> &Files() const { return files; }       // in the order of their keys
 	const std::vector<ContentProblem> &Problems() const { return problems; } // files that can't be read
-	const std::filesystem::path &Folder() const { return folder; }           // for pictures, sounds and the like
+	const std::string &Folder() const { return folder; }           // for pictures, sounds and the like
 
 private:
 	void Add(std::string key, std::string_view text);
 
-	std::filesystem::path folder;
+	std::string folder;
 	std::map<std::string, File> files;
 	std::vector<ContentProblem> problems;
 };

@@ -1,11 +1,9 @@
 #pragma once
 
 #include <cstdint>
-#include <filesystem>
 #include <functional>
 #include <memory>
 #include <string>
-#include <typeindex>
 #include <vector>
 
 #include "engine/core/content/Content.h"
@@ -47,7 +45,7 @@ public:
 	{
 		std::string name = "Talvaro";
 		std::shared_ptr<const ContentFiles> content; // none: those of the default folder
-		std::filesystem::path dataFolder;            // for saves and preferences; none: nothing is kept on disk
+		std::string dataFolder;                      // for saves and preferences; none: nothing is kept on disk
 		std::vector<std::string> arguments;          // the command line, program first
 		std::uint64_t seed = 0;                      // 0: a new one each time
 		bool hasGraphics = false;

@@ -224,7 +224,7 @@ bool Navigation::Load(const std::filesystem::path &file)
 
 std::filesystem::path Navigation::FileOf(const Application &app, const std::string &scene)
 {
-	return app.content.Files().Folder() / "scenes" / (scene + ".navmesh");
+	return std::filesystem::path(app.content.Files().Folder()) / "scenes" / (scene + ".navmesh");
 }
 
 // --- points and paths

@@ -38,7 +38,7 @@ std::string SQLiteDatabase::ResolvePath() const
 	std::string below = dbPath.starts_with("./") ? dbPath.substr(1) : dbPath;
 	if (!below.starts_with('/'))
 		below.insert(0, "/");
-	return Application::Current().settings.dataFolder.string() + below;
+	return Application::Current().settings.dataFolder + below;
 }
 
 std::unique_ptr<SqlConnection> SQLiteDatabase::OpenConnection()

@@ -133,7 +133,7 @@ TEST(DataFolder, DoesQueuedJobsInTheirOrderAndBeforeItGoes)
 	const TestFolder folder;
 	std::string order;
 	{
-		TestPeer peer({}, {.dataFolder = folder});
+		TestPeer peer({}, {.dataFolder = folder.Path()});
 		auto &data = peer->Get<DataFolder>();
 		for (char c = 'a'; c <= 'e'; ++c)
 			data.Later(
@@ -159,7 +159,7 @@ TEST(Preferences, AreWrittenWhenTheyChangeNowAndThenAndAtTheEnd)
 		return std::string(std::istreambuf_iterator(file), {});
 	};
 	{
-		TestPeer peer({}, {.dataFolder = folder});
+		TestPeer peer({}, {.dataFolder = folder.Path()});
 		auto &preferences = peer->Get<Preferences>();
 		preferences.SetText("USER_LANG", "한국어");
 		preferences.SetInteger("SOUND", 1);
@@ -186,7 +186,7 @@ TEST(Preferences, AreWrittenWhenTheyChangeNowAndThenAndAtTheEnd)
 		EXPECT_NE(written(), "");
 		preferences.SetNumber("PITCH", 2.0f);
 	}
-	TestPeer peer({}, {.dataFolder = folder});
+	TestPeer peer({}, {.dataFolder = folder.Path()});
 	const auto &preferences = peer->Get<Preferences>();
 	EXPECT_EQ(preferences.GetText("USER_LANG"), "한국어");
 	EXPECT_EQ(preferences.GetInteger("SOUND", 7), 1);
@@ -200,7 +200,7 @@ TEST(Preferences, BeginAnewWhenTheFileIsDamaged)
 {
 	const TestFolder folder;
 	std::ofstream(folder / "preferences.json") << "{\"SOUND\": ";
-	TestPeer peer({}, {.dataFolder = folder});
+	TestPeer peer({}, {.dataFolder = folder.Path()});
 	EXPECT_EQ(peer->Get<Preferences>().GetInteger("SOUND", 3), 3);
 }
 

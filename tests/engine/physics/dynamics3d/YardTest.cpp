@@ -25,7 +25,7 @@ protected:
 			 {"scenes/Yard.json", "yard/YardBlock.json", "yard/YardStairs.json", "look/shapes/Block.json",
 			  "look/sky/Day.json", "look/sky/Dusk.json", "look/sky/Night.json"})
 		{
-			std::ifstream stream(ContentFiles::DefaultFolder() / file);
+			std::ifstream stream(ContentFiles::DefaultFolder() + "/" + file);
 			files.emplace_back(file, std::string(std::istreambuf_iterator<char>(stream), {}));
 		}
 		peer = std::make_unique<TestPeer>(files);
