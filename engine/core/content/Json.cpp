@@ -1,20 +1,17 @@
 #include "engine/core/content/Json.h"
 
-#include <cmath>
-#include <cstdio>
-#include <istream>
 #include <limits>
 #include <unordered_set>
 
 #include <nlohmann/json.hpp>
-
-#include "engine/core/text/Text.h"
 
 namespace Talvaro
 {
 
 namespace
 {
+
+using LibraryJson = nlohmann::ordered_json;
 
 constexpr std::size_t deepest = 64;
 
@@ -55,115 +52,42 @@ private:
 	bool lastWasBreak = false;
 };
 
-void WriteText(std::string &out, std::string_view bytes)
+LibraryJson ToLibraryJson(const Json &json)
 {
-	// Broken letters are replaced: no reader takes a file with them.
-	const std::string text = FromCodePoints(ToCodePoints(bytes));
-	out += '"';
-	for (const char c : text)
-	{
-		switch (c)
-		{
-		case '"':
-			out += "\\\"";
-			break;
-		case '\\':
-			out += "\\\\";
-			break;
-		case '\n':
-			out += "\\n";
-			break;
-		case '\r':
-			out += "\\r";
-			break;
-		case '\t':
-			out += "\\t";
-			break;
-		default:
-			if (static_cast<unsigned char>(c) < 0x20)
-			{
-				char code[8];
-				std::snprintf(code, sizeof code, "\\u%04x", static_cast<unsigned>(c));
-				out += code;
-			}
-			else
-				out += c;
-		}
-	}
-	out += '"';
-}
-
-void Write(std::string &out, const Json &json, bool indent, int depth)
-{
-	const auto breakLine = [&](int level)
-	{
-		if (!indent)
-			return;
-		out += '\n';
-		out.append(static_cast<std::size_t>(level), '\t');
-	};
 	switch (json.What())
 	{
 	case Json::Kind::Null:
-		out += "null";
 		break;
 	case Json::Kind::Flag:
-		out += json.Flag() ? "true" : "false";
-		break;
+		return json.Flag();
 	case Json::Kind::Integer:
-		out += std::to_string(json.Integer());
-		break;
+		return json.Integer();
 	case Json::Kind::Fraction:
-	{
-		if (!std::isfinite(json.Number()))
-		{
-			out += "null";
-			break;
-		}
-		std::string number = PlainNumber(json.Number());
-		if (number.find_first_of(".e") == number.npos)
-			number += ".0"; // stays a fraction when it is read again
-		out += number;
-		break;
-	}
+		return json.Number();
 	case Json::Kind::Text:
-		WriteText(out, json.Text());
-		break;
+		return json.Text();
 	case Json::Kind::List:
-		out += '[';
-		for (std::size_t i = 0; i < json.Items().size(); ++i)
-		{
-			if (i)
-				out += indent ? "," : ", ";
-			breakLine(depth + 1);
-			Write(out, json.Items()[i], indent, depth + 1);
-		}
-		if (!json.Items().empty())
-			breakLine(depth);
-		out += ']';
-		break;
-	case Json::Kind::Object:
-		out += '{';
-		for (std::size_t i = 0; i < json.Members().size(); ++i)
-		{
-			if (i)
-				out += indent ? "," : ", ";
-			breakLine(depth + 1);
-			WriteText(out, json.Members()[i].first);
-			out += ": ";
-			Write(out, json.Members()[i].second, indent, depth + 1);
-		}
-		if (!json.Members().empty())
-			breakLine(depth);
-		out += '}';
-		break;
+	{
+		LibraryJson array = LibraryJson::array();
+		for (const Json &item : json.Items())
+			array.push_back(ToLibraryJson(item));
+		return array;
 	}
+	case Json::Kind::Object:
+	{
+		LibraryJson object = LibraryJson::object();
+		for (const auto &[key, value] : json.Members())
+			object[key] = ToLibraryJson(value);
+		return object;
+	}
+	}
+	return nullptr;
 }
 
 }
 
 // Builds the tree from the parser's events.
-class JsonReader : public nlohmann::json_sax<nlohmann::json>
+class JsonReader : public nlohmann::json_sax<LibraryJson>
 {
 public:
 	int line = 1;
@@ -221,7 +145,7 @@ public:
 		return true;
 	}
 
-	bool parse_error(std::size_t, const std::string &, const nlohmann::json::exception &error) override
+	bool parse_error(std::size_t, const std::string &, const LibraryJson::exception &error) override
 	{
 		std::string text = error.what();
 		// "[json.exception.parse_error.101] parse error at line 1, column 2: syntax error while ..." keeps its last
@@ -286,7 +210,7 @@ Result<Json> Json::Parse(std::string_view text)
 	if (text.starts_with("\xEF\xBB\xBF"))
 		text.remove_prefix(3);
 	JsonReader reader;
-	const bool isGood = nlohmann::json::sax_parse(CountingInput(text.data(), &reader.line),
+	const bool isGood = LibraryJson::sax_parse(CountingInput(text.data(), &reader.line),
 												  CountingInput(text.data() + text.size(), nullptr), &reader);
 	if (!isGood)
 		return Failure{reader.problem.empty() ? "not a JSON text" : reader.problem};
@@ -295,8 +219,7 @@ Result<Json> Json::Parse(std::string_view text)
 
 std::string Json::ToText(bool indent) const
 {
-	std::string text;
-	Write(text, *this, indent, 0);
+	std::string text = ToLibraryJson(*this).dump(indent ? 1 : -1, '\t', false, LibraryJson::error_handler_t::replace);
 	if (indent)
 		text += '\n';
 	return text;

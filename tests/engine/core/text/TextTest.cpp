@@ -42,7 +42,8 @@ TEST(Text, ReadsJsonWithLines)
 	EXPECT_EQ(json->Find("a")->Items()[1].Line(), 3);
 	EXPECT_EQ(json->Find("b")->Line(), 4);
 	EXPECT_EQ(json->PathOf(*json->Find("b")->Find("c")), "b.c");
-	EXPECT_EQ(Json::Parse(json->ToText())->ToText(), R"({"a": [1, 2.5, "x"], "b": {"c": null}})");
+	EXPECT_EQ(Json::Parse(json->ToText())->ToText(), R"({"a":[1,2.5,"x"],"b":{"c":null}})");
+	EXPECT_EQ(Json::List({2.0, std::nan("")}).ToText(), "[2.0,null]");
 
 	EXPECT_EQ(Json::Parse(Json("a\xFF").ToText())->Text(), "a\uFFFD"); // a file with it could not be read again
 
