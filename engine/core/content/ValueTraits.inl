@@ -16,7 +16,12 @@ std::string PrintFields(const void *value, const ClassType &type);
 void CopyFields(void *to, const void *from, const ClassType &type);
 bool LoadNumbers(float *values, int count, const Json &json, Loader &loader, std::string_view wanted);
 bool LoadColor(Color &value, const Json &json, Loader &loader);
-void UnknownWord(const Json &at, Loader &loader, std::string_view what, const std::vector<std::string_view> &known);
+long long LoadEnum(long long current, const Json &json, Loader &loader, const EnumTable &table, std::string_view name);
+std::string PrintEnum(long long value, const EnumTable &table);
+std::string Concat(std::string_view first, std::string_view second);
+// Defers the lookup of a reference. `assign` stores the object that was found, or null, in `reference`.
+void LoadReference(void *reference, const Json &json, Loader &loader, std::string_view typeName,
+				   bool (*matches)(Object &), void (*assign)(void *reference, Object *found));
 
 template <class T> struct PlainTraits
 {
@@ -126,38 +131,13 @@ template <> struct ValueTraits<Color> : Detail::PlainTraits<Color>
 // By name; several bits as a list of names.
 template <class T> struct ValueTraits<T, std::enable_if_t<std::is_enum_v<T>>> : Detail::PlainTraits<T>
 {
-	static std::string Name() { return "a name of " + std::string(Detail::TypeName<T>()); }
+	static std::string Name() { return Detail::Concat("a name of ", Detail::TypeName<T>()); }
 	static void Load(T &value, const Json &json, Loader &loader)
 	{
-		if (json.IsText())
-			return LoadName(value, json, loader);
-		if (!json.IsList())
-			return loader.WrongKind(json, Name());
-		std::underlying_type_t<T> bits = 0;
-		for (const Json &item : json.Items())
-		{
-			T bit{};
-			LoadName(bit, item, loader);
-			bits |= static_cast<std::underlying_type_t<T>>(bit);
-		}
-		value = static_cast<T>(bits);
+		value = static_cast<T>(
+			Detail::LoadEnum(static_cast<long long>(value), json, loader, EnumNames<T>(), Detail::TypeName<T>()));
 	}
-	static std::string Print(T value)
-	{
-		const auto name = NameOf(value);
-		return name.empty() ? std::to_string(static_cast<long long>(value)) : std::string(name);
-	}
-
-private:
-	static void LoadName(T &value, const Json &json, Loader &loader)
-	{
-		if (ParseEnum(json.Text(), value))
-			return;
-		std::vector<std::string_view> known;
-		for (const auto &entry : EnumNames<T>())
-			known.push_back(entry.name);
-		Detail::UnknownWord(json, loader, Detail::TypeName<T>(), known);
-	}
+	static std::string Print(T value) { return Detail::PrintEnum(static_cast<long long>(value), EnumNames<T>()); }
 };
 
 template <class T> struct ValueTraits<std::vector<T>>
@@ -259,7 +239,7 @@ template <class T> struct ValueTraits<std::map<std::string, T>>
 // An asset, by name or key.
 template <class T> struct ValueTraits<T *, std::enable_if_t<std::is_base_of_v<Asset, T>>> : Detail::PlainTraits<T *>
 {
-	static std::string Name() { return "the name of a " + std::string(Detail::TypeName<std::remove_const_t<T>>()); }
+	static std::string Name() { return Detail::Concat("the name of a ", Detail::TypeName<std::remove_const_t<T>>()); }
 	static void Load(T *&value, const Json &json, Loader &loader)
 	{
 		Object *found = loader.FindAsset(json, TypeOf<std::remove_const_t<T>>());
@@ -271,19 +251,14 @@ template <class T> struct ValueTraits<T *, std::enable_if_t<std::is_base_of_v<As
 // A component, interface or scene object of the same file, or a template.
 template <class T> struct ValueTraits<Ref<T>>
 {
-	static std::string Name() { return "a reference to a " + std::string(Detail::TypeName<T>()); }
+	static std::string Name() { return Detail::Concat("a reference to a ", Detail::TypeName<T>()); }
 	static void Load(Ref<T> &value, const Json &json, Loader &loader)
 	{
 		value = nullptr;
-		if (json.IsNull())
-			return;
-		loader.Later(
-			[&value, &json, &loader]
-			{
-				Object *found = loader.FindTarget(
-					json, [](Object &object) { return dynamic_cast<T *>(&object) != nullptr; }, Detail::TypeName<T>());
-				value = dynamic_cast<T *>(found);
-			});
+		Detail::LoadReference(
+			&value, json, loader, Detail::TypeName<T>(),
+			[](Object &object) { return dynamic_cast<T *>(&object) != nullptr; },
+			[](void *reference, Object *found) { *static_cast<Ref<T> *>(reference) = dynamic_cast<T *>(found); });
 	}
 	static void Copy(Ref<T> &to, const Ref<T> &from) { to = ObjectCopier::Remap(from.Get()); }
 	static std::string Print(const Ref<T> &value)
@@ -340,7 +315,7 @@ private:
 // Records that describe themselves.
 template <class T> struct ValueTraits<T, std::enable_if_t<Detail::Described<T> && !std::is_base_of_v<Object, T>>>
 {
-	static std::string Name() { return "a " + std::string(Detail::TypeName<T>()); }
+	static std::string Name() { return Detail::Concat("a ", Detail::TypeName<T>()); }
 	static void Load(T &value, const Json &json, Loader &loader) { loader.LoadFields(&value, TypeOf<T>(), json); }
 	static void Copy(T &to, const T &from)
 	{

@@ -64,14 +64,54 @@ void Loader::LoadFields(void *target, const ClassType &type, const Json &json)
 	}
 }
 
+std::shared_ptr<void> ValueType::Make() const
+{
+	return {New(), [this](void *value) { Delete(value); }};
+}
+
 namespace Detail
 {
 
-void UnknownWord(const Json &at, Loader &loader, std::string_view what, const std::vector<std::string_view> &known)
+long long LoadEnum(long long current, const Json &json, Loader &loader, const EnumTable &table, std::string_view name)
 {
-	const auto nearest = Nearest(at.Text(), known);
-	loader.Problem(at, "no " + std::string(what) + " \"" + at.Text() + '"' +
-						   (nearest.empty() ? "" : "; did you mean \"" + std::string(nearest) + "\"?"));
+	const auto parse = [&](const Json &item, long long value)
+	{
+		if (table.Parse(item.Text(), value))
+			return value;
+		const auto nearest = Nearest(item.Text(), table.Names());
+		loader.Problem(item, "no " + std::string(name) + " \"" + item.Text() + '"' +
+								 (nearest.empty() ? "" : "; did you mean \"" + std::string(nearest) + "\"?"));
+		return value;
+	};
+	if (json.IsText())
+		return parse(json, current);
+	if (!json.IsList())
+	{
+		loader.WrongKind(json, Concat("a name of ", name));
+		return current;
+	}
+	long long flags = 0;
+	for (const Json &item : json.Items())
+		flags |= parse(item, 0);
+	return flags;
+}
+
+std::string PrintEnum(long long value, const EnumTable &table)
+{
+	const std::string_view name = table.NameOf(value);
+	return name.empty() ? std::to_string(value) : std::string(name);
+}
+
+std::string Concat(std::string_view first, std::string_view second)
+{
+	return std::string(first).append(second);
+}
+
+void LoadReference(void *reference, const Json &json, Loader &loader, std::string_view typeName,
+				   bool (*matches)(Object &), void (*assign)(void *reference, Object *found))
+{
+	if (!json.IsNull())
+		loader.Later([=, &json, &loader] { assign(reference, loader.FindTarget(json, matches, typeName)); });
 }
 
 std::string PrintObject(const Object *object)

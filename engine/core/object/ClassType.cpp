@@ -70,6 +70,31 @@ std::vector<const ClassType *> ClassType::All()
 	return all;
 }
 
+void ClassType::Inherit(const ClassType &baseType)
+{
+	base = &baseType;
+	fields.insert(fields.begin(), baseType.fields.begin(), baseType.fields.end());
+	operations.insert(operations.begin(), baseType.operations.begin(), baseType.operations.end());
+	lateOrder = baseType.lateOrder;
+}
+
+void ClassType::AddField(const char *fieldName, const ValueType &valueType, std::ptrdiff_t offset)
+{
+	fields.push_back({fieldName, &valueType, offset, false});
+}
+
+void ClassType::MarkLastFieldAsMain()
+{
+	for (FieldType &field : fields)
+		field.isMain = &field == &fields.back();
+}
+
+void ClassType::AddOperation(const OperationType &operation)
+{
+	std::erase_if(operations, [&](const OperationType &known) { return known.name == operation.name; });
+	operations.push_back(operation);
+}
+
 void ClassType::Remember(std::size_t index, std::ptrdiff_t offset) const
 {
 	if (index >= casts.size())

@@ -111,6 +111,12 @@ private:
 	static constexpr std::int32_t unknown = std::numeric_limits<std::int32_t>::min();
 	static constexpr std::int32_t never = unknown + 1;
 
+	// The part of ClassInfo that does not depend on the class, compiled once.
+	void Inherit(const ClassType &baseType);
+	void AddField(const char *fieldName, const ValueType &valueType, std::ptrdiff_t offset);
+	void MarkLastFieldAsMain();
+	void AddOperation(const OperationType &operation); // replaces one of the same name
+
 	void Remember(std::size_t index, std::ptrdiff_t offset) const;
 
 	std::string name;

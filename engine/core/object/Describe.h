@@ -118,9 +118,15 @@ public:
 	virtual void Load(void *value, const Json &json, Loader &loader) const = 0;
 	virtual void Copy(void *to, const void *from) const = 0; // references are remapped
 	virtual std::string Print(const void *value) const = 0;
-	virtual std::shared_ptr<void> Make() const = 0;
+	std::shared_ptr<void> Make() const; // a default-constructed value
+
 	std::size_t typeIndex = 0; // Detail::typeIndex of the value
 	bool isRecord = false;     // consists of described members, each of which can be loaded alone
+
+private:
+	// Make is built on these: a std::make_shared for every reflected type is slow to compile.
+	virtual void *New() const = 0;
+	virtual void Delete(void *value) const = 0;
 };
 
 // How values of a type are loaded, copied and printed; see ValueTraits.inl for the engine's own.
@@ -152,7 +158,8 @@ template <class T> const ValueType &ValueTypeOf()
 		{
 			return ValueTraits<T>::Print(*static_cast<const T *>(value));
 		}
-		std::shared_ptr<void> Make() const override { return std::make_shared<T>(); }
+		void *New() const override { return new T(); }
+		void Delete(void *value) const override { delete static_cast<T *>(value); }
 	};
 	static const Type type;
 	return type;
@@ -163,26 +170,17 @@ template <class T> class ClassInfo
 public:
 	explicit ClassInfo(ClassType &value) : type(value) {}
 
-	template <class B> void Base()
-	{
-		const ClassType &baseType = TypeOf<B>();
-		type.base = &baseType;
-		type.fields.insert(type.fields.begin(), baseType.fields.begin(), baseType.fields.end());
-		type.operations.insert(type.operations.begin(), baseType.operations.begin(), baseType.operations.end());
-		type.lateOrder = baseType.lateOrder;
-	}
+	template <class B> void Base() { type.Inherit(TypeOf<B>()); }
 
 	template <class M, class U> void Field(const char *name, M U::*member)
 	{
-		type.fields.push_back({name, &ValueTypeOf<M>(), OffsetOf(static_cast<M T::*>(member)), false});
+		type.AddField(name, ValueTypeOf<M>(), OffsetOf(static_cast<M T::*>(member)));
 	}
 	// The member that a content file may give in place of the whole component or record.
 	template <class M, class U> void MainField(const char *name, M U::*member)
 	{
-		for (FieldType &field : type.fields)
-			field.isMain = false;
 		Field(name, member);
-		type.fields.back().isMain = true;
+		type.MarkLastFieldAsMain();
 	}
 	template <class U, class... Args> void Event(const char *name, Talvaro::Event<Args...> U::*event)
 	{
@@ -231,11 +229,10 @@ private:
 	void AddOperation(const char *name, M method, const ValueType *argument,
 					  void (*call)(Object &, const OperationType &, const void *))
 	{
-		std::erase_if(type.operations, [&](const OperationType &known) { return known.name == name; });
 		OperationType operation{name, argument, call, {}};
 		static_assert(sizeof method <= sizeof operation.method);
 		std::memcpy(operation.method, &method, sizeof method);
-		type.operations.push_back(operation);
+		type.AddOperation(operation);
 	}
 
 	ClassType &type;

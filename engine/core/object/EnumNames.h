@@ -1,82 +1,66 @@
 #pragma once
 
-#include <string>
+#include <span>
 #include <string_view>
 #include <type_traits>
 #include <utility>
 #include <vector>
 
+// Enum reflection: the enumerator names of an enum class, read from __PRETTY_FUNCTION__. Covers the values from -1 to
+// 126 and, in enums of at least 32 bits, the single-bit flags above them.
 namespace Talvaro
 {
 
-// The names of a scoped enumeration as the code spells them: nothing to write down twice. Found are values from -1 to
-// 127 and single bits above.
-template <class E> struct EnumName
+// The names of one enum. Not a template, so that the parsing and the lookups are compiled once.
+class EnumTable
 {
-	E value;
-	std::string_view name;
+public:
+	// `signature` lists the `candidates` in order, as the compiler prints them, and must outlive the table.
+	EnumTable(std::string_view signature, std::span<const long long> candidates);
+
+	std::string_view NameOf(long long value) const; // empty if the value has no name
+	bool Parse(std::string_view name, long long &value) const;
+	const std::vector<std::string_view> &Names() const { return names; }
+
+private:
+	std::vector<std::string_view> names;
+	std::vector<long long> values; // parallel to `names`
 };
 
 namespace Detail
 {
-template <auto Value> constexpr std::string_view EnumeratorName()
+template <auto... Values> EnumTable MakeEnumTable()
 {
-	std::string_view text = __PRETTY_FUNCTION__;
-	text.remove_prefix(text.rfind("Value = ") + 8);
-	text.remove_suffix(1);
-	text.remove_prefix(text.find_last_of(":)") + 1); // "Taste::Sour", but "(Taste)7" for a value without a name
-	if (text.empty() || text[0] == '-' || (text[0] >= '0' && text[0] <= '9'))
-		return {};
-	return text;
+	static constexpr long long candidates[] = {static_cast<long long>(Values)...};
+	return {__PRETTY_FUNCTION__, candidates};
 }
 
-template <class E, long long... Values>
-void AddEnumNames(std::vector<EnumName<E>> &names, std::integer_sequence<long long, Values...>, long long first)
+template <class E, int... Indices> EnumTable ProbeEnum(std::integer_sequence<int, Indices...>)
 {
-	constexpr std::string_view found[] = {EnumeratorName<static_cast<E>(Values - 1)>()...};
-	for (std::size_t i = 0; i < std::size(found); ++i)
-		if (!found[i].empty())
-			names.push_back({static_cast<E>(static_cast<long long>(i) + first), found[i]});
-}
-
-template <class E, int... Bits> void AddBitNames(std::vector<EnumName<E>> &names, std::integer_sequence<int, Bits...>)
-{
-	constexpr std::string_view found[] = {EnumeratorName<static_cast<E>(1LL << (Bits + 7))>()...};
-	for (std::size_t i = 0; i < std::size(found); ++i)
-		if (!found[i].empty())
-			names.push_back({static_cast<E>(1LL << (i + 7)), found[i]});
+	return MakeEnumTable<static_cast<E>(Indices < 128 ? Indices - 1 : 128 << (Indices % 128 % 24))...>();
 }
 }
 
-template <class E> const std::vector<EnumName<E>> &EnumNames()
+template <class E> const EnumTable &EnumNames()
 {
-	static_assert(std::is_enum_v<E> && !std::is_convertible_v<E, int>, "an enum class");
-	static const std::vector<EnumName<E>> names = []
-	{
-		std::vector<EnumName<E>> list;
-		Detail::AddEnumNames(list, std::make_integer_sequence<long long, 128>(), -1);
-		if constexpr (sizeof(E) >= 4)
-			Detail::AddBitNames(list, std::make_integer_sequence<int, 24>());
-		return list;
-	}();
-	return names;
+	static_assert(std::is_enum_v<E> && !std::is_convertible_v<E, int>, "E must be an enum class");
+	static const EnumTable table = Detail::ProbeEnum<E>(std::make_integer_sequence<int, sizeof(E) >= 4 ? 152 : 128>());
+	return table;
 }
 
-// Empty for a value without a name.
+// Empty if the value has no name.
 template <class E> std::string_view NameOf(E value)
 {
-	for (const auto &entry : EnumNames<E>())
-		if (entry.value == value)
-			return entry.name;
-	return {};
+	return EnumNames<E>().NameOf(static_cast<long long>(value));
 }
 
 template <class E> bool ParseEnum(std::string_view name, E &value)
 {
-	for (const auto &entry : EnumNames<E>())
-		if (entry.name == name)
-			return value = entry.value, true;
-	return false;
+	long long parsed = 0;
+	if (!EnumNames<E>().Parse(name, parsed))
+		return false;
+	value = static_cast<E>(parsed);
+	return true;
 }
 
 }

@@ -120,6 +120,25 @@ TEST_F(ContentTest, LinksAssetsAndTemplates)
 	EXPECT_TRUE(peer->content.Problems().empty());
 }
 
+TEST(EnumNames, CoverNegativeValuesAndFlags)
+{
+	enum class Mask
+	{
+		All = -1,
+		Last = 126,
+		Low = 1 << 7,
+		High = 1 << 30,
+	};
+	for (const auto &[value, name] :
+		 {std::pair(Mask::All, "All"), {Mask::Last, "Last"}, {Mask::Low, "Low"}, {Mask::High, "High"}})
+	{
+		Mask parsed{};
+		EXPECT_EQ(NameOf(value), name);
+		EXPECT_TRUE(ParseEnum(name, parsed) && parsed == value) << name;
+	}
+	EXPECT_EQ(EnumNames<Mask>().Names().size(), 4u);
+}
+
 TEST_F(ContentTest, NamesMistakesAndTheRightWord)
 {
 	const struct
