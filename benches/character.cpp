@@ -1,7 +1,7 @@
 #include <memory>
 #include <vector>
 
-#include "benches/Figures.h"
+#include "benches/BenchReport.h"
 #include "character/inventory/Inventory.h"
 #include "character/records/PlayerCharacterData.h"
 #include "character/stats/CharacterDataCache.h"

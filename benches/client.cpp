@@ -5,7 +5,7 @@
 
 #include <Ogre.h>
 
-#include "benches/Figures.h"
+#include "benches/BenchReport.h"
 #include "engine/client/scene/MeshUpload.h"
 #include "engine/client/scene/SceneView.h"
 #include "engine/client/ui/ScreenPainter.h"

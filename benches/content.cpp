@@ -2,7 +2,7 @@
 
 #include <fmt/core.h>
 
-#include "benches/Figures.h"
+#include "benches/BenchReport.h"
 #include "core/RegisterCore.h"
 #include "core/actors/MonsterCharacter.h"
 #include "core/game/GameInstance.h"

@@ -2,7 +2,7 @@
 #include <queue>
 #include <vector>
 
-#include "benches/Figures.h"
+#include "benches/BenchReport.h"
 #include "engine/core/object/Describe.h"
 #include "tests/support/TestPeer.h"
 

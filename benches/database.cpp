@@ -15,7 +15,7 @@
 #include <sqlite3.h>
 #include <unistd.h>
 
-#include "benches/Figures.h"
+#include "benches/BenchReport.h"
 #include "engine/core/text/Log.h"
 #include "server/database/jobs/DatabaseJobs.h"
 #include "server/database/sqlite/SQLiteDatabase.h"

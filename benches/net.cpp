@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "benches/SimulatedClients.h"
-#include "benches/Figures.h"
+#include "benches/BenchReport.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/text/Log.h"
 #include "engine/net/RegisterNet.h"

@@ -9,7 +9,7 @@
 #include <glm/geometric.hpp>
 
 #include "benches/BarePhysics.h"
-#include "benches/Figures.h"
+#include "benches/BenchReport.h"
 #include "engine/core/object/Describe.h"
 #include "engine/physics/RegisterPhysics.h"
 #include "engine/physics/collision/Colliders.h"

@@ -5,7 +5,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
-#include "benches/Figures.h"
+#include "benches/BenchReport.h"
 #include "session/saves/DefaultGameSaveSystem.h"
 #include "session/saves/SaveFiles.h"
 #include "tests/session/saves/SavedGame.h"

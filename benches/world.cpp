@@ -10,7 +10,7 @@
 #include "apps/all_classes/AllClasses.h"
 #include "benches/BarePhysics.h"
 #include "benches/SimulatedClients.h"
-#include "benches/Figures.h"
+#include "benches/BenchReport.h"
 #include "core/actors/MovementState.h"
 #include "core/game/GameInstance.h"
 #include "engine/core/text/Log.h"

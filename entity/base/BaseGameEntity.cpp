@@ -3,7 +3,7 @@
 #include "core/game/GameInstance.h"
 #include "core/util/DevExtUtils.h"
 #include "engine/core/object/Describe.h"
-#include "engine/core/object/Fetch.h"
+#include "engine/core/object/Prefetch.h"
 #include "engine/core/scene/Application.h"
 #include "engine/net/replication/NetworkGameManager.h"
 #include "engine/ui/text/Text.h"

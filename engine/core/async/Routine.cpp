@@ -7,7 +7,7 @@
 #include <stdexcept>
 #include <thread>
 
-#include "engine/core/async/Routines.h"
+#include "engine/core/async/RoutineScheduler.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
 

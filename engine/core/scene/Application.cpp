@@ -5,9 +5,9 @@
 #include <random>
 #include <thread>
 
-#include "engine/core/async/Routines.h"
+#include "engine/core/async/RoutineScheduler.h"
 #include "engine/core/scene/CurrentPeer.h"
-#include "engine/core/scene/SceneSteps.h"
+#include "engine/core/scene/UpdateScheduler.h"
 #include "engine/core/text/Log.h"
 
 namespace Talvaro

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/core/async/Routines.h"
+#include "engine/core/async/RoutineScheduler.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
-#include "engine/core/scene/SceneSteps.h"
+#include "engine/core/scene/UpdateScheduler.h"
 
 namespace Talvaro
 {

@@ -4,7 +4,7 @@
 
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
-#include "engine/core/scene/SceneSteps.h"
+#include "engine/core/scene/UpdateScheduler.h"
 
 namespace Talvaro
 {

@@ -4,7 +4,7 @@
 #include <bit>
 #include <utility>
 
-#include "engine/core/object/Fetch.h"
+#include "engine/core/object/Prefetch.h"
 #include "engine/core/scene/Application.h"
 #include "engine/net/replication/NetworkBehaviour.h"
 #include "engine/net/replication/NetworkObjectsClient.h"

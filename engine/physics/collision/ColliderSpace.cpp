@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/object/Event.h"
-#include "engine/core/object/Fetch.h"
+#include "engine/core/object/Prefetch.h"
 #include "engine/core/text/Log.h"
 #include "engine/physics/navigation/NavigationAgent.h"
 

@@ -8,7 +8,7 @@
 
 #include <BulletCollision/BroadphaseCollision/btDbvt.h>
 
-#include "engine/core/object/Fetch.h"
+#include "engine/core/object/Prefetch.h"
 #include "engine/core/object/Object.h"
 #include "engine/core/scene/SceneObject.h"
 #include "engine/physics/collision/Collider.h"

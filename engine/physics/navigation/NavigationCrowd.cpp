@@ -6,7 +6,7 @@
 #include <glm/geometric.hpp>
 
 #include "engine/core/object/Describe.h"
-#include "engine/core/object/Fetch.h"
+#include "engine/core/object/Prefetch.h"
 #include "engine/core/text/Log.h"
 #include "engine/physics/dynamics3d/Simulation.h"
 #include "engine/physics/navigation/NavigationImpl.h"

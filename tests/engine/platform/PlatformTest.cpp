@@ -10,7 +10,7 @@
 #include "engine/platform/DataFolder.h"
 #include "engine/platform/Digest.h"
 #include "engine/platform/GameServices.h"
-#include "engine/platform/WebPictures.h"
+#include "engine/platform/ImageDownloader.h"
 #include "tests/support/TestPeer.h"
 
 namespace Talvaro

@@ -1,4 +1,4 @@
-#include "engine/platform/WebPictures.h"
+#include "engine/platform/ImageDownloader.h"
 
 #include <mutex>
 

@@ -1,9 +1,9 @@
-#include "engine/core/scene/SceneSteps.h"
+#include "engine/core/scene/UpdateScheduler.h"
 
 #include <algorithm>
 
 #include "engine/core/object/Event.h"
-#include "engine/core/object/Fetch.h"
+#include "engine/core/object/Prefetch.h"
 
 namespace Talvaro
 {
