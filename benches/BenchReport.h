@@ -7,7 +7,7 @@
 namespace Talvaro
 {
 
-// Seconds that `work` takes: the best of several runs, since everything else on the machine only adds to it.
+// The duration of `work` in seconds: the minimum of several runs, since system noise only adds time.
 template <class Work> double Measure(Work &&work, int runs = 5)
 {
 	double best = 1e9;
@@ -20,42 +20,43 @@ template <class Work> double Measure(Work &&work, int runs = 5)
 	return best;
 }
 
-// Keeps the compiler from leaving out what computes `value`.
-template <class T> void Use(const T &value)
+// Prevents the compiler from optimising away the computation of `value`.
+template <class T> void DoNotOptimize(const T &value)
 {
 	asm volatile("" : : "r,m"(value) : "memory");
 }
 
-// The figures of one program. Each compares two things measured in the same run, so that it means the same everywhere.
-class Figures
+// The results of one benchmark program. Each is the ratio of two timings from the same run, so that it is comparable
+// across machines.
+class BenchReport
 {
 public:
-	void Add(const char *name, double ratio, double most)
+	void Add(const char *name, double ratio, double limit)
 	{
-		const bool isOk = ratio <= most;
-		std::printf("%-58s %8.2f %8.2f %s\n", name, ratio, most, isOk ? "ok" : "over");
+		const bool isOk = ratio <= limit;
+		std::printf("%-58s %8.2f %8.2f %s\n", name, ratio, limit, isOk ? "ok" : "over");
 		std::fflush(stdout);
-		areOk &= isOk;
+		allOk &= isOk;
 	}
 
-	// The two take turns, so that a slow moment of the machine meets both.
-	template <class Work, class Yardstick>
-	void Compare(const char *name, double most, Work &&work, Yardstick &&yardstick, int runs = 15)
+	// Interleaves the two, so that system noise affects both alike.
+	template <class Work, class Baseline>
+	void Compare(const char *name, double limit, Work &&work, Baseline &&baseline, int runs = 15)
 	{
-		double time = 1e9, unit = 1e9;
+		double time = 1e9, baselineTime = 1e9;
 		for (int i = 0; i < runs; ++i)
 		{
 			time = std::min(time, Measure(work, 1));
-			unit = std::min(unit, Measure(yardstick, 1));
+			baselineTime = std::min(baselineTime, Measure(baseline, 1));
 		}
-		Add(name, time / unit, most);
+		Add(name, time / baselineTime, limit);
 	}
 
-	// What main returns.
-	int Status() const { return areOk ? 0 : 1; }
+	// The exit code: 1 if any ratio is over its limit.
+	int Status() const { return allOk ? 0 : 1; }
 
 private:
-	bool areOk = true;
+	bool allOk = true;
 };
 
 }

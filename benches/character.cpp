@@ -72,7 +72,7 @@ void MakeHero(PlayerCharacterData &hero)
 		hero.buffs.Add(CharacterBuff::Create(BuffType::PotionBuff, IdOf("Potion"), 1));
 }
 
-void ReadTotals(Figures &figures, ICharacterData &hero)
+void ReadTotals(BenchReport &report, ICharacterData &hero)
 {
 	struct Plain
 	{
@@ -82,15 +82,15 @@ void ReadTotals(Figures &figures, ICharacterData &hero)
 	const auto read = [](auto &&value)
 	{
 		for (int i = 0; i < 1000000; ++i)
-			Use(value());
+			DoNotOptimize(value());
 	};
-	figures.Compare(
+	report.Compare(
 		"cached stat read / plain field read", 3.0,
 		[&] { read([&] { return CharacterDataCacheManager::GetCaches(hero).MaxHp; }); },
 		[&] { read([&] { return plain->maxHp; }); });
 }
 
-void Rebuild(Figures &figures, PlayerCharacterData &hero)
+void Rebuild(BenchReport &report, PlayerCharacterData &hero)
 {
 	using namespace GameDataHelpers;
 	std::vector<const StatValues *> sources;
@@ -104,14 +104,14 @@ void Rebuild(Figures &figures, PlayerCharacterData &hero)
 	for (const auto &buff : hero.buffs)
 		sources.push_back(&buff->GetValues());
 
-	figures.Compare(
+	report.Compare(
 		"stat cache rebuild / plain sums", 3.0,
 		[&]
 		{
 			for (int i = 0; i < 1000; ++i)
 			{
 				CharacterDataCacheManager::MarkToMakeCaches(hero);
-				Use(CharacterDataCacheManager::GetCaches(hero).MaxHp);
+				DoNotOptimize(CharacterDataCacheManager::GetCaches(hero).MaxHp);
 			}
 		},
 		[&]
@@ -130,18 +130,18 @@ void Rebuild(Figures &figures, PlayerCharacterData &hero)
 					CombineDamages(totals.IncreaseDamages, values->increaseDamages);
 					CombineSkills(totals.Skills, values->increaseSkills);
 				}
-				Use(totals.Stats.hp);
+				DoNotOptimize(totals.Stats.hp);
 			}
 		});
 }
 
-void AddItems(Figures &figures, PlayerCharacterData &hero)
+void AddItems(BenchReport &report, PlayerCharacterData &hero)
 {
 	FillEmptySlots(hero, true);
 	for (int i = 0; i < 199; ++i)
 		hero.nonEquipItems.Set(i, CharacterItem::Create(IdOf("Piece")));
 	const auto stone = CharacterItem::Create(IdOf("Stone"));
-	figures.Compare(
+	report.Compare(
 		"item insertion into 200 slots / linear scan", 3.0,
 		[&]
 		{
@@ -158,7 +158,7 @@ void AddItems(Figures &figures, PlayerCharacterData &hero)
 				int amount = 0;
 				for (const auto &item : hero.nonEquipItems)
 					amount += item->amount;
-				Use(amount);
+				DoNotOptimize(amount);
 			}
 		});
 }
@@ -175,9 +175,9 @@ int main()
 	PlayerCharacterData hero;
 	MakeHero(hero);
 
-	Figures figures;
-	ReadTotals(figures, hero);
-	Rebuild(figures, hero);
-	AddItems(figures, hero);
-	return figures.Status();
+	BenchReport report;
+	ReadTotals(report, hero);
+	Rebuild(report, hero);
+	AddItems(report, hero);
+	return report.Status();
 }

@@ -68,11 +68,11 @@ Vector3 PositionOf(int i)
 	return {static_cast<float>(i % 50) - 25.0f, 0.0f, static_cast<float>(i / 50) + 5.0f};
 }
 
-void BenchObjects(Figures &figures, Bench &bench)
+void BenchObjects(BenchReport &report, Bench &bench)
 {
 	SceneObject &camera = SceneObject::Make(*bench.peer, "Eye");
 	camera.Add<Camera>();
-	camera.SetPlace({0.0f, 12.0f, -12.0f}, FromEuler({25.0f, 0.0f, 0.0f}));
+	camera.SetPositionAndRotation({0.0f, 12.0f, -12.0f}, FromEuler({25.0f, 0.0f, 0.0f}));
 	SceneObject::Make(*bench.peer, "Sun").Add<Light>();
 	SceneObject &all = SceneObject::Make(*bench.peer, "All");
 	Shape *post = bench.peer->content.Find<Shape>("Post");
@@ -116,14 +116,14 @@ void BenchObjects(Figures &figures, Bench &bench)
 			}
 			bench.graphics.Draw();
 		});
-	figures.Add("2,000 objects vs. plain Ogre", ratio, 1.3);
+	report.Add("2,000 objects vs. plain Ogre", ratio, 1.3);
 	scene.getRootSceneNode()->removeChild(bare);
 	all.Destroy();
 	camera.Destroy();
 	bench.Frame();
 }
 
-void BenchWidgets(Figures &figures, Bench &bench)
+void BenchWidgets(BenchReport &report, Bench &bench)
 {
 	Ui &ui = bench.peer->Get<Ui>();
 	ui.animationsEnabled = false;
@@ -199,7 +199,7 @@ void BenchWidgets(Figures &figures, Bench &bench)
 			bench.Frame();
 		},
 		paint);
-	figures.Add("1,000 widgets, repainted, vs. direct drawing", painted, 3.0);
+	report.Add("1,000 widgets, repainted, vs. direct drawing", painted, 3.0);
 	const double moved = bench.Compare(
 		[&](bool isSwitch)
 		{
@@ -209,13 +209,13 @@ void BenchWidgets(Figures &figures, Bench &bench)
 			bench.Frame();
 		},
 		paint);
-	figures.Add("1,000 widgets, full layout, vs. direct drawing", moved, 3.0);
+	report.Add("1,000 widgets, full layout, vs. direct drawing", moved, 3.0);
 
 	show(true);
 	const Ui::Stats before = ui.stats;
 	for (int i = 0; i < 10; ++i)
 		bench.Frame();
-	figures.Add("widgets laid out or painted in unchanged frames",
+	report.Add("widgets laid out or painted in unchanged frames",
 				static_cast<double>(ui.stats.arranged - before.arranged + ui.stats.painted - before.painted), 0.0);
 	ui.SetPainter(nullptr);
 }
@@ -232,9 +232,9 @@ int main(int, char **argv)
 	}
 	RegisterVisual();
 	RegisterWidgets();
-	Figures figures;
+	BenchReport report;
 	Bench bench;
-	BenchObjects(figures, bench);
-	BenchWidgets(figures, bench);
-	return figures.Status();
+	BenchObjects(report, bench);
+	BenchWidgets(report, bench);
+	return report.Status();
 }

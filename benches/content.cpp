@@ -48,7 +48,7 @@ TestPeer::Files MakeAssets()
 }
 
 // Looks up through the current peer, as the game does. Sorting the hashed ids makes the access order random.
-template <class Value> void CompareLookups(Figures &figures, const char *name, Registry<int, Value *> &(*registry)())
+template <class Value> void CompareLookups(BenchReport &report, const char *name, Registry<int, Value *> &(*registry)())
 {
 	std::vector<int> ids;
 	std::unordered_map<int, Value *> bare;
@@ -58,19 +58,19 @@ template <class Value> void CompareLookups(Figures &figures, const char *name, R
 		bare.emplace(id, value);
 	}
 	std::sort(ids.begin(), ids.end());
-	figures.Compare(
+	report.Compare(
 		name, 2.0,
 		[&]
 		{
 			for (int round = 0; round < 20; ++round)
 				for (const int id : ids)
-					Use(registry().Find(id));
+					DoNotOptimize(registry().Find(id));
 		},
 		[&]
 		{
 			for (int round = 0; round < 20; ++round)
 				for (const int id : ids)
-					Use(bare.find(id)->second);
+					DoNotOptimize(bare.find(id)->second);
 		});
 }
 
@@ -80,20 +80,20 @@ int main()
 {
 	RegisterCore();
 	SetLogLevel(LogLevel::Warning);
-	Figures figures;
+	BenchReport report;
 	TestPeer::Files files = MakeAssets();
 
-	figures.Compare(
+	report.Compare(
 		"load 5,000 assets vs. parse their JSON", 3.0,
 		[&]
 		{
 			TestPeer peer(files);
-			Use(peer->content.All<Asset>().size());
+			DoNotOptimize(peer->content.All<Asset>().size());
 		},
 		[&]
 		{
 			for (const auto &[name, text] : files)
-				Use(Json::Parse(text)->Members().size());
+				DoNotOptimize(Json::Parse(text)->Members().size());
 		},
 		7);
 
@@ -101,8 +101,8 @@ int main()
 	TestPeer peer(files);
 	peer->scenes.LoadNow("Start");
 	peer.Frame();
-	CompareLookups(figures, "item lookup by data id vs. unordered_map", GameInstance::Items);
-	CompareLookups(figures, "skill lookup vs. unordered_map", GameInstance::Skills);
-	CompareLookups(figures, "monster lookup vs. unordered_map", GameInstance::MonsterCharacters);
-	return figures.Status();
+	CompareLookups(report, "item lookup by data id vs. unordered_map", GameInstance::Items);
+	CompareLookups(report, "skill lookup vs. unordered_map", GameInstance::Skills);
+	CompareLookups(report, "monster lookup vs. unordered_map", GameInstance::MonsterCharacters);
+	return report.Status();
 }

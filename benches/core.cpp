@@ -25,7 +25,7 @@ public:
 	long count = 0;
 	std::string label;
 	Ref<Counter> next;
-	void OnFrame() override { count += step; }
+	void OnUpdate() override { count += step; }
 	virtual void Plain() { count += step; }
 };
 
@@ -33,11 +33,11 @@ class Other : public Counter
 {
 public:
 	static void Describe(ClassInfo<Other> &c) { c.Base<Counter>(); }
-	void OnFrame() override { count -= step; }
+	void OnUpdate() override { count -= step; }
 	void Plain() override { count -= step; }
 };
 
-void Frames(Figures &figures)
+void BenchUpdates(BenchReport &report)
 {
 	TestPeer peer;
 	std::vector<Counter *> all;
@@ -48,8 +48,8 @@ void Frames(Figures &figures)
 		all.push_back(&object.Add<Other>());
 	}
 	peer.Frame(0.0);
-	figures.Compare(
-		"frame of 20,000 objects to the bare calls", 2.0, [&] { peer.Frame(0.0); },
+	report.Compare(
+		"updating 20,000 objects / direct virtual calls", 2.0, [&] { peer.Frame(0.0); },
 		[&]
 		{
 			for (Counter *counter : all)
@@ -58,7 +58,7 @@ void Frames(Figures &figures)
 		50);
 }
 
-void Copies(Figures &figures)
+void BenchInstantiate(BenchReport &report)
 {
 	std::string children;
 	for (int i = 0; i < 19; ++i)
@@ -67,12 +67,12 @@ void Copies(Figures &figures)
 	RegisterClasses<Counter>();
 	TestPeer peer({{"Whole.json", R"({"Counter": {"next": "Part7"}, "children": {)" + children + "}}"}});
 	const SceneObject &original = *peer->content.Template("Whole");
-	std::vector<SceneObject *> made;
+	std::vector<SceneObject *> instances;
 	const auto clear = [&]
 	{
-		for (SceneObject *object : made)
+		for (SceneObject *object : instances)
 			object->Destroy();
-		made.clear();
+		instances.clear();
 		peer.Frame(0.0);
 	};
 	double copying = 1e9, building = 1e9;
@@ -82,7 +82,7 @@ void Copies(Figures &figures)
 										[&]
 										{
 											for (int i = 0; i < 200; ++i)
-												made.push_back(&Instantiate(original));
+												instances.push_back(&Instantiate(original));
 										},
 										1));
 		clear();
@@ -93,7 +93,7 @@ void Copies(Figures &figures)
 							  for (int i = 0; i < 200; ++i)
 							  {
 								  SceneObject &whole = SceneObject::Make(*peer, "Whole");
-								  made.push_back(&whole);
+								  instances.push_back(&whole);
 								  Counter &first = whole.Add<Counter>();
 								  for (int k = 0; k < 19; ++k)
 								  {
@@ -109,7 +109,7 @@ void Copies(Figures &figures)
 						  1));
 		clear();
 	}
-	figures.Add("copying a template of 20 objects to building it", copying / building, 3.0);
+	report.Add("instantiating 20 objects / building them in code", copying / building, 3.0);
 }
 
 Routine Wait(double seconds, long &count)
@@ -118,11 +118,11 @@ Routine Wait(double seconds, long &count)
 	++count;
 }
 
-struct Bare // the least that a coroutine needs
+struct BareCoroutine // a minimal coroutine type, as the baseline
 {
 	struct promise_type
 	{
-		Bare get_return_object() { return {std::coroutine_handle<promise_type>::from_promise(*this)}; }
+		BareCoroutine get_return_object() { return {std::coroutine_handle<promise_type>::from_promise(*this)}; }
 		std::suspend_always initial_suspend() noexcept { return {}; }
 		std::suspend_never final_suspend() noexcept { return {}; }
 		void return_void() {}
@@ -130,13 +130,13 @@ struct Bare // the least that a coroutine needs
 	};
 	std::coroutine_handle<> handle;
 };
-Bare WaitBare(long &count)
+BareCoroutine WaitBare(long &count)
 {
 	++count;
 	co_return;
 }
 
-void Waits(Figures &figures)
+void BenchRoutines(BenchReport &report)
 {
 	long count = 0;
 	TestPeer idle, busy;
@@ -151,8 +151,8 @@ void Waits(Figures &figures)
 	}
 	idle.Frame(0.0);
 	busy.Frame(0.0);
-	figures.Compare(
-		"frame with 100,000 waiting routines to one without", 1.1, [&] { busy.Frame(0.0); }, [&] { idle.Frame(0.0); },
+	report.Compare(
+		"frame with 100,000 suspended routines / without", 1.1, [&] { busy.Frame(0.0); }, [&] { idle.Frame(0.0); },
 		200);
 
 	double resuming = 1e9, bare = 1e9;
@@ -179,11 +179,11 @@ void Waits(Figures &figures)
 								  },
 								  1));
 	}
-	Use(count);
-	figures.Add("resuming due routines to a bare queue of coroutines", resuming / bare, 3.0);
+	DoNotOptimize(count);
+	report.Add("resuming routines / bare coroutine priority queue", resuming / bare, 3.0);
 }
 
-void References(Figures &figures)
+void BenchRefs(BenchReport &report)
 {
 	TestPeer peer;
 	std::vector<Counter *> pointers;
@@ -194,8 +194,8 @@ void References(Figures &figures)
 		references.emplace_back(pointers.back());
 	}
 	long sum = 0;
-	figures.Compare(
-		"reading through a checked reference to a pointer", 2.0,
+	report.Compare(
+		"dereferencing a Ref / raw pointer", 2.0,
 		[&] {
 			for (int round = 0; round < 100; ++round)
 				for (const auto &reference : references)
@@ -206,17 +206,17 @@ void References(Figures &figures)
 				for (const Counter *pointer : pointers)
 					sum += pointer->count;
 		});
-	Use(sum);
+	DoNotOptimize(sum);
 }
 
 }
 
 int main()
 {
-	Figures figures;
-	Frames(figures);
-	Copies(figures);
-	Waits(figures);
-	References(figures);
-	return figures.Status();
+	BenchReport report;
+	BenchUpdates(report);
+	BenchInstantiate(report);
+	BenchRoutines(report);
+	BenchRefs(report);
+	return report.Status();
 }

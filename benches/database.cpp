@@ -228,7 +228,7 @@ int main()
 		return 1;
 	std::filesystem::current_path(folder);
 
-	Figures figures;
+	BenchReport report;
 	{
 		SQLiteDatabase database;
 		database.dbPath = "./bench.sqlite3";
@@ -246,7 +246,7 @@ int main()
 		}
 		for (auto *times : {&ours, &plain})
 			std::nth_element(times->begin(), times->begin() + 150, times->end());
-		figures.Add("character save / raw SQLite writes", ours[150] / plain[150], 1 / 0.7);
+		report.Add("character save / raw SQLite writes", ours[150] / plain[150], 1 / 0.7);
 
 		TestPeer peer;
 		peer.Frame();
@@ -262,14 +262,14 @@ int main()
 			LetWorkersIdle();
 			job += MeasureThreadCpu([&] { peer.Frame(); });
 
-			task += MeasureThreadCpu([&] { pool.Add([account] { Use(account); }); });
+			task += MeasureThreadCpu([&] { pool.Add([account] { DoNotOptimize(account); }); });
 			LetWorkersIdle();
 		}
 		if (done != frames)
 			return 1;
-		figures.Add("awaited job / plain thread pool task", job / task, 3.0);
+		report.Add("awaited job / plain thread pool task", job / task, 3.0);
 	}
 	std::filesystem::current_path("/");
 	std::filesystem::remove_all(folder);
-	return figures.Status();
+	return report.Status();
 }

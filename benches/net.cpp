@@ -119,7 +119,7 @@ public:
 			Vector3 offset = walker->Position() + walker->velocity - walker->home;
 			offset.x = std::clamp(offset.x, -15.0f, 15.0f);
 			offset.z = std::clamp(offset.z, -15.0f, 15.0f);
-			walker->Self().SetPlace(walker->home + offset, LookRotation(walker->velocity));
+			walker->Self().SetPositionAndRotation(walker->home + offset, LookRotation(walker->velocity));
 		}
 		sent.clear();
 		const double before = ThreadCpuTime();
@@ -152,7 +152,7 @@ std::size_t Bytes(const std::vector<SentPacket> &sent)
 	return sum;
 }
 
-void MeasureScaling(Figures &figures)
+void MeasureScaling(BenchReport &report)
 {
 	World small(13, 8, 40), world(125, 8, 40);
 	small.Frames(60);
@@ -169,8 +169,8 @@ void MeasureScaling(Figures &figures)
 	const double engineTime = LowPercentile(largeTimes);
 	const auto packets = world.sent;
 	const double bare = BareEnetFrameTime(packets, 1000);
-	figures.Add("tick with 1,000 players and 5,000 NPCs vs. bare ENet", engineTime / bare, 3.0);
-	figures.Add("cost per player at 1,000 players vs. at 100", engineTime / 1000.0 / (LowPercentile(smallTimes) / 104.0), 1.25);
+	report.Add("tick with 1,000 players and 5,000 NPCs vs. bare ENet", engineTime / bare, 3.0);
+	report.Add("cost per player at 1,000 players vs. at 100", engineTime / 1000.0 / (LowPercentile(smallTimes) / 104.0), 1.25);
 
 	std::vector<double> quiet, flooded;
 	for (int i = 0; i < 100; ++i)
@@ -179,10 +179,10 @@ void MeasureScaling(Figures &figures)
 		world.crowd->Flood();
 		flooded.push_back(world.Frame());
 	}
-	figures.Add("tick with one flooding client vs. a quiet tick", LowPercentile(flooded) / LowPercentile(quiet), 1.2);
+	report.Add("tick with one flooding client vs. a quiet tick", LowPercentile(flooded) / LowPercentile(quiet), 1.2);
 }
 
-void MeasureCrowdBandwidth(Figures &figures)
+void MeasureCrowdBandwidth(BenchReport &report)
 {
 	World world(1, 200, 0);
 	// Every player receives every player's initial state.
@@ -199,7 +199,7 @@ void MeasureCrowdBandwidth(Figures &figures)
 		world.Frame();
 		steadyBytes += Bytes(world.sent);
 	}
-	figures.Add("bytes per tick for 200 players in one spot vs. their initial state",
+	report.Add("bytes per tick for 200 players in one spot vs. their initial state",
 				static_cast<double>(steadyBytes) / 40.0 / static_cast<double>(initialBytes), 0.1);
 }
 
@@ -210,8 +210,8 @@ int main()
 	SetLogLevel(LogLevel::Error);
 	RegisterNet();
 	RegisterClasses<Walker>();
-	Figures figures;
-	MeasureScaling(figures);
-	MeasureCrowdBandwidth(figures);
-	return figures.Status();
+	BenchReport report;
+	MeasureScaling(report);
+	MeasureCrowdBandwidth(report);
+	return report.Status();
 }

@@ -192,11 +192,11 @@ struct BareScene
 	int inside = 0;
 };
 
-void CompareSteps(Figures &figures)
+void CompareSteps(BenchReport &report)
 {
 	EngineScene engine(5000, 200, false);
 	BareScene bare(5000, 200, false);
-	figures.Compare(
+	report.Compare(
 		"5,000 kinematic characters and 200 triggers, against Bullet", 1.5, [&] { engine.Step(); }, [&] { bare.Step(); }, 60);
 	if (std::abs(engine.Inside() - bare.inside) > 60)
 		std::printf("Engine and Bullet disagree on trigger overlaps: %d and %d\n", engine.Inside(), bare.inside);
@@ -213,7 +213,7 @@ void CompareSteps(Figures &figures)
 	}
 	std::vector<QueryHit> hits(512);
 	std::size_t found = 0, foundBare = 0;
-	figures.Compare(
+	report.Compare(
 		"2,000 raycasts of 30 m, against Bullet", 1.5,
 		[&]
 		{
@@ -252,7 +252,7 @@ void CompareSteps(Figures &figures)
 	btSphereShape querySphere(10);
 	btCollisionObject probe;
 	probe.setCollisionShape(&querySphere);
-	figures.Compare(
+	report.Compare(
 		"2,000 sphere overlaps of 10 m, against Bullet", 1.5,
 		[&]
 		{
@@ -278,22 +278,22 @@ void CompareSteps(Figures &figures)
 		std::printf("Engine and Bullet disagree on sphere overlaps: %zu and %zu\n", found, foundBare);
 }
 
-void CompareDynamic(Figures &figures)
+void CompareDynamic(BenchReport &report)
 {
 	EngineScene engine(1000, 0, true);
 	BareScene bare(1000, 0, true);
-	figures.Compare(
+	report.Compare(
 		"1,000 dynamic characters, against Bullet", 1.5, [&] { engine.Step(); }, [&] { bare.Step(); }, 60);
 }
 
-void CompareScaling(Figures &figures)
+void CompareScaling(BenchReport &report)
 {
 	EngineScene twice(10000, 400, false), once(5000, 200, false);
-	figures.Compare(
+	report.Compare(
 		"10,000 characters, against 5,000", 2.2, [&] { twice.Step(); }, [&] { once.Step(); }, 60);
 }
 
-void CompareAgents(Figures &figures)
+void CompareAgents(BenchReport &report)
 {
 	constexpr int count = 1000;
 	Population population(count);
@@ -326,7 +326,7 @@ void CompareAgents(Figures &figures)
 	peer.Frames(60, StepTime);
 	for (int i = 0; i < 60; ++i)
 		bare.crowd->update(StepTime, nullptr);
-	figures.Compare(
+	report.Compare(
 		"1,000 moving agents, against Detour", 1.5, [&] { peer.Frame(StepTime); },
 		[&] { bare.crowd->update(StepTime, nullptr); }, 100);
 	int walking = 0, walkingBare = 0;
@@ -345,10 +345,10 @@ void CompareAgents(Figures &figures)
 int main()
 {
 	RegisterPhysics();
-	Figures figures;
-	CompareSteps(figures);
-	CompareDynamic(figures);
-	CompareScaling(figures);
-	CompareAgents(figures);
-	return figures.Status();
+	BenchReport report;
+	CompareSteps(report);
+	CompareDynamic(report);
+	CompareScaling(report);
+	CompareAgents(report);
+	return report.Status();
 }

@@ -30,7 +30,7 @@ void WriteAndSync(const std::filesystem::path &path, const std::string &bytes)
 
 int main()
 {
-	Figures figures;
+	BenchReport report;
 	const TestFolder folder;
 	TestPeer peer({}, {.dataFolder = folder / "saves"});
 	SaveFiles &files = peer->Get<SaveFiles>();
@@ -86,7 +86,7 @@ int main()
 			1);
 		files.List();
 	}
-	figures.Add("save / write and fsync of the same bytes", saveSeconds / baselineSeconds, 3.0);
-	figures.Add("main thread time / total save time", mainThreadSeconds / saveSeconds, 0.5);
-	return figures.Status();
+	report.Add("save / write and fsync of the same bytes", saveSeconds / baselineSeconds, 3.0);
+	report.Add("main thread time / total save time", mainThreadSeconds / saveSeconds, 0.5);
+	return report.Status();
 }

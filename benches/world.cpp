@@ -65,17 +65,17 @@ public:
 	{
 		peer.Make<GameInstance>("GameInstance").SetOnGameDataLoadedCallback([] {});
 		// The callbacks of a frame phase run in registration order, so these timers bracket the engine's own.
-		StartTimer(FramePart::Network);
-		StartTimer(FramePart::Physics);
-		StartTimer(FramePart::Frame);
-		StartTimer(FramePart::Send);
+		StartTimer(FramePhase::Network);
+		StartTimer(FramePhase::Physics);
+		StartTimer(FramePhase::Update);
+		StartTimer(FramePhase::Send);
 		peer->Get<PhysicsWorld>();
 		Navigation &navigation = peer->Get<Navigation>();
 		manager = &SceneObject::Make(*peer, "Manager").Add<NetworkGameManager>();
-		StopTimer(FramePart::Network, frameTimes.network);
-		StopTimer(FramePart::Physics, frameTimes.physics);
-		StopTimer(FramePart::Frame, frameTimes.navigation);
-		StopTimer(FramePart::Send, frameTimes.network);
+		StopTimer(FramePhase::Network, frameTimes.network);
+		StopTimer(FramePhase::Physics, frameTimes.physics);
+		StopTimer(FramePhase::Update, frameTimes.navigation);
+		StopTimer(FramePhase::Send, frameTimes.network);
 
 		const auto hills = MakeTerrain(ValleySize);
 		for (int valley = 0; valley < Valleys; ++valley)
@@ -131,13 +131,13 @@ private:
 		manager->Spawn(entity.Self(), owner);
 		return entity;
 	}
-	void StartTimer(FramePart part)
+	void StartTimer(FramePhase part)
 	{
-		peer->AddWork(part, [this] { timerStart = ThreadCpuTime(); });
+		peer->AddFrameCallback(part, [this] { timerStart = ThreadCpuTime(); });
 	}
-	void StopTimer(FramePart part, double &sum)
+	void StopTimer(FramePhase part, double &sum)
 	{
-		peer->AddWork(part, [this, &sum] { sum += ThreadCpuTime() - timerStart; });
+		peer->AddFrameCallback(part, [this, &sum] { sum += ThreadCpuTime() - timerStart; });
 	}
 
 	double timerStart = 0.0;
@@ -297,8 +297,8 @@ int main()
 		ratios.push_back(trial.ratio);
 	}
 	std::sort(ratios.begin(), ratios.end());
-	Figures figures;
-	figures.Add("p99 frame time to the median", *std::min_element(p99Ratios.begin(), p99Ratios.end()), 1.5);
-	figures.Add("1,000 players and 5,000 monsters to the bare libraries", ratios[ratios.size() / 2], 1.5);
-	return figures.Status();
+	BenchReport report;
+	report.Add("p99 frame time to the median", *std::min_element(p99Ratios.begin(), p99Ratios.end()), 1.5);
+	report.Add("1,000 players and 5,000 monsters to the bare libraries", ratios[ratios.size() / 2], 1.5);
+	return report.Status();
 }

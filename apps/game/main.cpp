@@ -79,7 +79,7 @@ int main(int argc, char **argv)
 	if (!client.HasWindow())
 		StartHeadlessServer(app);
 	if (!screenshotPath.empty())
-		app.AddWork(FramePart::End,
+		app.AddFrameCallback(FramePhase::End,
 					[&]
 					{
 						if (app.clock.UnscaledTime() < screenshotDelay)

@@ -110,7 +110,7 @@ int main(int argc, char **argv)
 	}
 
 	SceneDebugDrawer lines(app);
-	app.AddWork(FramePart::Animation,
+	app.AddFrameCallback(FramePhase::Animation,
 				[&]
 				{
 					lines.Begin();
@@ -121,7 +121,7 @@ int main(int argc, char **argv)
 	double after = 3.0;
 	ParseNumber(option("--after", "3"), after);
 	if (!screenshot.empty())
-		app.AddWork(FramePart::End,
+		app.AddFrameCallback(FramePhase::End,
 					[&]
 					{
 						if (app.clock.Time() < after)

@@ -88,7 +88,7 @@ public:
 	bool isLocked = false;
 	std::string lockPassword;
 	Vector3 position{0.0f};
-	Quaternion rotation = NoRotation;
+	Quaternion rotation = IdentityRotation;
 	std::string creatorId;
 	std::string creatorName;
 	std::string extraData;

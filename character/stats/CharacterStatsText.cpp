@@ -60,7 +60,7 @@ std::string GetText(const CharacterStats &data, bool isRate, bool isBonus, const
 		const int decimals = isRate ? 2 : line.decimals;
 		const std::string number =
 			isBonus ? GenericUtils::ToBonusString(displayValue, decimals) : FormatNumber(displayValue, decimals);
-		const std::string text = Fill(LanguageManager::GetText(formats.*line.format, {}), number);
+		const std::string text = FormatText(LanguageManager::GetText(formats.*line.format, {}), number);
 		if (value != 0.0f)
 			result += (result.empty() ? "" : "\n") + text;
 		if (showLine)

@@ -27,7 +27,7 @@ void FollowCamera::Describe(ClassInfo<FollowCamera> &c)
 	c.Field("yaw", &FollowCamera::yaw);
 	c.Field("targetOffset", &FollowCamera::targetOffset);
 	c.Field("turnSpeed", &FollowCamera::turnSpeed);
-	c.LateOrder(LateStep::Cameras);
+	c.SetLateUpdateOrder(LateUpdateOrder::Cameras);
 }
 
 void FollowCamera::HandleInput()
@@ -42,7 +42,7 @@ void FollowCamera::HandleInput()
 		distance = std::clamp(distance - input.Wheel().y * 0.8f, minDistance, maxDistance);
 }
 
-void FollowCamera::OnLateFrame()
+void FollowCamera::OnLateUpdate()
 {
 	const WalkController *player = WalkController::FindLocal(App());
 	if (!player)
@@ -69,7 +69,7 @@ void FollowCamera::OnLateFrame()
 		clearDistance = std::max(wall->distance, 0.5f);
 	// Snap in when occluded, ease back out.
 	currentDistance = clearDistance < currentDistance ? clearDistance : Lerp(currentDistance, clearDistance, DeltaTime() * 6.0f);
-	Self().SetPlace(pivot + rotation * (-Forward * currentDistance), rotation);
+	Self().SetPositionAndRotation(pivot + rotation * (-Forward * currentDistance), rotation);
 	HideNearPlayer(player->GetEntity());
 }
 

@@ -25,7 +25,7 @@ public:
 	float turnSpeed = 0.25f;                // degrees per pixel
 
 protected:
-	void OnLateFrame() override;
+	void OnLateUpdate() override;
 
 private:
 	void HandleInput();

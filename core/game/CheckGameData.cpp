@@ -39,7 +39,7 @@ void Report(Application &app, const std::string &key, std::string path, std::str
 std::vector<std::string> PrintFields(const Asset &asset)
 {
 	std::vector<std::string> values;
-	for (const FieldType &field : asset.Type().Fields())
+	for (const FieldInfo &field : asset.Type().Fields())
 		values.push_back(
 			field.type->Print(reinterpret_cast<const char *>(static_cast<const Object *>(&asset)) + field.offset));
 	return values;

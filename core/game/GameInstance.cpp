@@ -124,7 +124,7 @@ void GameInstance::Describe(ClassInfo<GameInstance> &c)
 	c.Field("maxCharacterNameLength", &GameInstance::maxCharacterNameLength);
 	c.Field("maxCharacterSaves", &GameInstance::maxCharacterSaves);
 	c.Field("cash", &GameInstance::cash);
-	c.Operation("LoginErrorQuit", &GameInstance::LoginErrorQuit);
+	c.Method("LoginErrorQuit", &GameInstance::LoginErrorQuit);
 }
 
 GameInstance *GameInstance::Singleton()
@@ -155,7 +155,7 @@ void GameInstance::OnCreate()
 		Self().Destroy();
 		return;
 	}
-	App().scenes.Keep(Self());
+	App().scenes.MakePersistent(Self());
 	registries.gameInstance = this;
 
 	CreateDefaults();
@@ -279,7 +279,7 @@ namespace
 // All layers except the given ones and the transparent-effects, ignore-raycast and water layers.
 template <class... Masks> int AllLayersExcept(Masks... masks)
 {
-	const std::uint32_t alwaysExcluded = 1u << Layers::TransparentEffects | 1u << Layers::IgnoreRays | 1u << Layers::Water;
+	const std::uint32_t alwaysExcluded = 1u << Layers::TransparentEffects | 1u << Layers::IgnoreRaycasts | 1u << Layers::Water;
 	return static_cast<int>(~(std::uint32_t{0} | ... | masks) & ~alwaysExcluded);
 }
 

@@ -85,7 +85,7 @@ void LanguageManager::OnCreate()
 {
 	LanguageState &state = LanguageState::Current();
 	state.currentPlayerPrefsKey = playerPrefsKey;
-	state.currentLanguageKey = App().Get<Preferences>().GetText(playerPrefsKey, defaultLanguageKey);
+	state.currentLanguageKey = App().Get<Preferences>().GetString(playerPrefsKey, defaultLanguageKey);
 
 	state.languages.clear();
 	for (const Language &language : languageList)

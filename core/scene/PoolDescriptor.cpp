@@ -12,7 +12,7 @@ void PoolDescriptor::Describe(ClassInfo<PoolDescriptor> &c)
 	c.Field("poolSize", &PoolDescriptor::poolSize);
 	c.Event("onInitPrefab", &PoolDescriptor::onInitPrefab);
 	c.Event("onGetInstance", &PoolDescriptor::onGetInstance);
-	c.Operation("PushBack", static_cast<Routine (PoolDescriptor::*)(float)>(&PoolDescriptor::PushBack));
+	c.Method("PushBack", static_cast<Routine (PoolDescriptor::*)(float)>(&PoolDescriptor::PushBack));
 }
 
 void PoolDescriptor::PushBack()

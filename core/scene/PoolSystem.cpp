@@ -62,7 +62,7 @@ PoolDescriptor *PoolSystem::Acquire(PoolDescriptor *prefab, Vector3 position, co
 		instance = &CreateInstance(*prefab);
 
 	instance->isPooled = false;
-	instance->Self().SetPlace(position, rotation);
+	instance->Self().SetPositionAndRotation(position, rotation);
 	instance->Self().SetActive(true);
 	instance->OnGetInstance();
 	return instance;

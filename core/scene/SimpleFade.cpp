@@ -18,8 +18,8 @@ void SimpleFade::Describe(ClassInfo<SimpleFade> &c)
 	c.Base<Widget>();
 	c.Field("currentFadeState", &SimpleFade::currentFadeState);
 	c.Field("fadeSpeed", &SimpleFade::fadeSpeed);
-	c.Operation("FadeIn", &SimpleFade::FadeIn);
-	c.Operation("FadeOut", &SimpleFade::FadeOut);
+	c.Method("FadeIn", &SimpleFade::FadeIn);
+	c.Method("FadeOut", &SimpleFade::FadeOut);
 }
 
 void SimpleFade::OnCreate()
@@ -28,7 +28,7 @@ void SimpleFade::OnCreate()
 		Self().Add<Canvas>().order = TopmostSortOrder;
 }
 
-void SimpleFade::OnFrame()
+void SimpleFade::OnUpdate()
 {
 	if (currentFadeState == FadeState::None)
 		return;

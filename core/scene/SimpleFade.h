@@ -30,7 +30,7 @@ public:
 
 protected:
 	void OnCreate() override;
-	void OnFrame() override;
+	void OnUpdate() override;
 
 private:
 	float alpha = 1.0f;

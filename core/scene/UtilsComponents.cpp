@@ -27,7 +27,7 @@ void AutoPingPong::OnStart()
 	waitingTime = 10;
 }
 
-void AutoPingPong::OnFrame()
+void AutoPingPong::OnUpdate()
 {
 	timer += DeltaTime();
 	if (timer > static_cast<float>(waitingTime))
@@ -44,7 +44,7 @@ void AutoRotate::Describe(ClassInfo<AutoRotate> &c)
 	c.Field("eulerAngles", &AutoRotate::eulerAngles);
 }
 
-void AutoRotate::OnFrame()
+void AutoRotate::OnUpdate()
 {
 	Self().SetEulerAngles(Self().EulerAngles() + eulerAngles * DeltaTime());
 }
@@ -54,7 +54,7 @@ void Rotate::Describe(ClassInfo<Rotate> &c)
 	c.Base<Component>();
 }
 
-void Rotate::OnFrame()
+void Rotate::OnUpdate()
 {
 	SetRotation(FromEuler({0.0f, 45.0f * DeltaTime(), 0.0f}) * Rotation());
 }
@@ -63,7 +63,7 @@ void Billboard::Describe(ClassInfo<Billboard> &c)
 {
 	c.Base<Component>();
 	c.Field("targetCamera", &Billboard::targetCamera);
-	c.LateOrder(LateStep::Cameras);
+	c.SetLateUpdateOrder(LateUpdateOrder::Cameras);
 }
 
 bool Billboard::SetupCamera()
@@ -78,7 +78,7 @@ void Billboard::OnEnable()
 	SetupCamera();
 }
 
-void Billboard::OnLateFrame()
+void Billboard::OnLateUpdate()
 {
 	if (targetCamera)
 		SetRotation(LookRotation(targetCamera->Self().Forward(), targetCamera->Self().Up()));
@@ -112,7 +112,7 @@ void FixRotation::Describe(ClassInfo<FixRotation> &c)
 	c.Field("eulerAngles", &FixRotation::eulerAngles);
 }
 
-void FixRotation::OnLateFrame()
+void FixRotation::OnLateUpdate()
 {
 	Self().SetEulerAngles(eulerAngles);
 }
@@ -128,7 +128,7 @@ void FixScale::OnCreate()
 	lossyScale = Self().Scale();
 }
 
-void FixScale::OnLateFrame()
+void FixScale::OnLateUpdate()
 {
 	const auto localScale = [](float target, float initial) { return initial != 0.0f ? target / initial : target; };
 	Self().SetLocalScale({localScale(scale.x, lossyScale.x), localScale(scale.y, lossyScale.y), localScale(scale.z, lossyScale.z)});
@@ -139,7 +139,7 @@ void SortSpriteOrderY::Describe(ClassInfo<SortSpriteOrderY> &c)
 	c.Base<Component>();
 }
 
-void SortSpriteOrderY::OnFrame()
+void SortSpriteOrderY::OnUpdate()
 {
 	if (!cacheRenderer)
 		cacheRenderer = Get<Renderer>();

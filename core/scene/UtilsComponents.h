@@ -24,7 +24,7 @@ public:
 
 protected:
 	void OnStart() override;
-	void OnFrame() override;
+	void OnUpdate() override;
 
 private:
 	double startTime = 0.0;
@@ -40,7 +40,7 @@ public:
 	Vector3 eulerAngles = Zero; // degrees per second
 
 protected:
-	void OnFrame() override;
+	void OnUpdate() override;
 };
 
 // Spins around the world Y axis at 45 degrees per second.
@@ -50,7 +50,7 @@ public:
 	static void Describe(ClassInfo<Rotate> &c);
 
 protected:
-	void OnFrame() override;
+	void OnUpdate() override;
 };
 
 // Matches the orientation of `targetCamera`. If that is unset, uses the main camera, but only in scenes with at least
@@ -66,7 +66,7 @@ public:
 
 protected:
 	void OnEnable() override;
-	void OnLateFrame() override;
+	void OnLateUpdate() override;
 };
 
 struct CollisionIgnoreOption
@@ -97,7 +97,7 @@ public:
 	Vector3 eulerAngles = Zero;
 
 protected:
-	void OnLateFrame() override;
+	void OnLateUpdate() override;
 };
 
 // Holds a fixed world scale by compensating for the world scale that it had on creation.
@@ -111,7 +111,7 @@ public:
 
 protected:
 	void OnCreate() override;
-	void OnLateFrame() override;
+	void OnLateUpdate() override;
 };
 
 // Y-sorting for 2D: lower sprites are drawn in front.
@@ -121,7 +121,7 @@ public:
 	static void Describe(ClassInfo<SortSpriteOrderY> &c);
 
 protected:
-	void OnFrame() override;
+	void OnUpdate() override;
 
 private:
 	Ref<Renderer> cacheRenderer;

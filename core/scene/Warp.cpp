@@ -12,7 +12,7 @@ namespace Talvaro
 void Warp::Describe(ClassInfo<Warp> &c)
 {
 	c.Base<Component>();
-	c.Operation("warp", &Warp::warp);
+	c.Method("warp", &Warp::warp);
 }
 
 void Warp::warp()

@@ -46,7 +46,7 @@ void BaseAreaSkill::FinishAimControls(bool isCancel)
 SceneObject *BaseAreaSkill::CacheTargetObject()
 {
 	if (!cacheTargetObject && targetObjectPrefab)
-		cacheTargetObject = &Instantiate(*targetObjectPrefab, Placement{.active = false});
+		cacheTargetObject = &Instantiate(*targetObjectPrefab, InstantiateOptions{.active = false});
 	return cacheTargetObject;
 }
 

@@ -9,21 +9,21 @@
 namespace Talvaro
 {
 
-bool IsWebAddress(const std::string &address)
+bool IsHttpUrl(const std::string &url)
 {
-	const std::string start = ToLower(address.substr(0, 8));
+	const std::string start = ToLower(url.substr(0, 8));
 	return (start.starts_with("http://") || start == "https://") &&
-		   std::all_of(address.begin(), address.end(), [](unsigned char c) { return c > ' ' && c != 127; });
+		   std::all_of(url.begin(), url.end(), [](unsigned char c) { return c > ' ' && c != 127; });
 }
 
-void Browser::Open(const std::string &address)
+void Browser::Open(const std::string &url)
 {
-	if (!IsWebAddress(address))
-		LogWarning("[Browser] \"{}\" is no web address: nothing is shown", address);
+	if (!IsHttpUrl(url))
+		LogWarning("[Browser] \"{}\" is not an HTTP URL: not opened", url);
 	else if (opener)
-		opener(address);
-	else if (!StartAlone({"xdg-open", address}))
-		LogWarning("[Browser] No program opens web pages here: {} is not shown", address);
+		opener(url);
+	else if (!StartDetached({"xdg-open", url}))
+		LogWarning("[Browser] Can't start xdg-open: {} is not opened", url);
 }
 
 }

@@ -6,18 +6,18 @@
 namespace Talvaro
 {
 
-// Shows web pages in the player's own browser: app.Get<Browser>().Open("https://...")
+// Opens web pages in the player's default browser: app.Get<Browser>().Open("https://...")
 class Browser
 {
 public:
-	// Only addresses with http or https; others are logged and left alone.
-	void Open(const std::string &address);
+	// Accepts http and https URLs only; anything else is logged and ignored.
+	void Open(const std::string &url);
 
-	// What opens them; tests put their own in its place.
-	std::function<void(const std::string &address)> opener;
+	// Replaces the system browser, for tests.
+	std::function<void(const std::string &url)> opener;
 };
 
-// An address that begins with http:// or https:// and has no blanks in it.
-bool IsWebAddress(const std::string &address);
+// True if it starts with http:// or https:// and contains no whitespace or control characters.
+bool IsHttpUrl(const std::string &url);
 
 }

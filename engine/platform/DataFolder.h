@@ -18,71 +18,70 @@ namespace Talvaro
 
 class Application;
 
-// Files of one folder, known by plain names; a name with a "/" is no file of it. Each file is always whole: the old
-// one or the new one, whenever the process or the machine stops. All operations may be called from any thread.
+// Crash-safe storage for the files of one folder, without subfolders. Writes are atomic (write, fsync, rename): after a
+// crash or power loss a file has either its old or its new content. Thread-safe.
 class FileStore
 {
 public:
 	using File = std::pair<std::string, std::string>; // name, bytes
 
-	// Makes the folder when it is missing, and finishes or drops what an earlier process was writing when it stopped.
-	// Without a folder the files are held in memory.
+	// Creates the folder if needed and completes or rolls back an interrupted write. With an empty path, files are kept
+	// in memory.
 	explicit FileStore(std::filesystem::path folder = {});
 
-	// None when it is missing, can't be read or has more than 64 MB. Has tells whether there is anything by that name.
+	// Returns nothing if the file is missing, unreadable or larger than 64 MB. Has checks only for existence.
 	std::optional<std::string> Read(const std::string &name) const;
 	bool Has(const std::string &name) const;
-	// Names with this ending, sorted.
-	std::vector<std::string> List(std::string_view ending = {}) const;
+	// The names with this suffix, sorted.
+	std::vector<std::string> List(std::string_view suffix = {}) const;
 
-	// These answer false, and log why, when it could not be done.
+	// On failure these log the reason and return false.
 	[[nodiscard]] bool Write(const std::string &name, std::string_view bytes);
-	// All of these files or none, whenever the process stops.
-	[[nodiscard]] bool WriteTogether(const std::vector<File> &files);
-	// The same for files that are still to be made: the disk is busy with one while the next is made. `bytesOf` is
-	// asked once for each of the names, in their order, and may use the same memory every time. When it throws, nothing
-	// changes.
-	[[nodiscard]] bool WriteTogether(const std::vector<std::string> &names,
+	// Writes all files or none, even across a crash.
+	[[nodiscard]] bool WriteAtomically(const std::vector<File> &files);
+	// Streaming variant that overlaps disk writes with serialisation. `bytesOf` is called once per name, in order, and
+	// may reuse its buffer. If it throws, nothing changes.
+	[[nodiscard]] bool WriteAtomically(const std::vector<std::string> &names,
 									 const std::function<std::string_view(std::size_t)> &bytesOf);
-	bool Remove(const std::string &name); // true also when there was none
+	bool Remove(const std::string &name); // true also if the file did not exist
 
 	// Empty when the files are held in memory.
 	const std::filesystem::path &Folder() const { return folder; }
 
-	static bool IsPlainName(std::string_view name);
+	static bool IsValidFileName(std::string_view name);
 
 private:
-	void TidyUp();
+	void Recover();
 
 	std::filesystem::path folder;
 	mutable std::mutex lock;
-	std::map<std::string, std::string, std::less<>> files; // without a folder
+	std::map<std::string, std::string, std::less<>> files; // in-memory mode only
 };
 
-// The files that a peer keeps: saves, preferences. app.Get<DataFolder>()
+// A peer's persistent files, such as saves and preferences: app.Get<DataFolder>()
 class DataFolder : public FileStore
 {
 public:
 	explicit DataFolder(Application &app);
 
-	~DataFolder(); // does all that is queued first
+	~DataFolder(); // drains the queue first
 
-	// Runs a job on the folder's own thread, after those queued before it; at once when the files are held in memory.
-	void Later(std::function<void()> job);
-	// Returns when all queued jobs are done.
-	void Finish();
+	// Queues a job for the I/O thread, which runs them in order. In in-memory mode it runs immediately.
+	void Enqueue(std::function<void()> job);
+	// Blocks until all queued jobs have finished.
+	void Flush();
 
-	// Where the game keeps its files: TALVARO_DATA, or else the user's own place for data.
+	// $TALVARO_DATA, or else the user's XDG data directory.
 	static std::filesystem::path Default();
 
 private:
-	void Work();
+	void WorkerLoop();
 
-	std::mutex queueLock;
+	std::mutex queueMutex;
 	std::condition_variable changed;
 	std::deque<std::function<void()>> jobs; // the first one is running
 	std::thread worker;
-	bool isEnding = false;
+	bool isShuttingDown = false;
 };
 
 }

@@ -26,7 +26,7 @@ std::string Md5Hex(std::string_view bytes)
 
 std::string ToBase64(std::string_view bytes)
 {
-	std::string text(4 * ((bytes.size() + 2) / 3) + 1, '\0'); // the library ends it with a zero
+	std::string text(4 * ((bytes.size() + 2) / 3) + 1, '\0'); // OpenSSL appends a terminator
 	const int size =
 		EVP_EncodeBlock(reinterpret_cast<unsigned char *>(text.data()),
 						reinterpret_cast<const unsigned char *>(bytes.data()), static_cast<int>(bytes.size()));
@@ -36,7 +36,7 @@ std::string ToBase64(std::string_view bytes)
 
 std::optional<std::string> FromBase64(std::string_view text)
 {
-	// The library skips blanks around the text and counts "=" as zero bytes.
+	// Validate first: OpenSSL skips surrounding whitespace and decodes "=" as zero bytes.
 	const std::size_t letters =
 		text.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/");
 	const std::size_t padding = letters == text.npos ? 0 : text.size() - letters;

@@ -5,15 +5,15 @@
 #include <string>
 #include <string_view>
 
-// May be called from any thread.
+// Hashing and encoding. Thread-safe.
 namespace Talvaro
 {
 
-// For what peers and stored data agreed on long ago. Nothing new should rely on it.
+// For compatibility with existing protocols and stored data only. MD5 is not secure.
 std::array<unsigned char, 16> Md5(std::string_view bytes);
 std::string Md5Hex(std::string_view bytes); // 32 lowercase digits
 
-// With "+", "/" and "=".
+// Standard alphabet, with padding.
 std::string ToBase64(std::string_view bytes);
 std::optional<std::string> FromBase64(std::string_view text);
 

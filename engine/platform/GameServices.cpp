@@ -13,7 +13,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr std::string_view ScoreEnding = ".score"; // each board is a small file beside the cloud files
+constexpr std::string_view ScoreSuffix = ".score"; // each leaderboard is a small file among the cloud files
 
 }
 
@@ -41,37 +41,37 @@ GameServices::GameServices(Application &app)
 
 GameServices::~GameServices() = default;
 
-ServiceStatus GameServices::Try(ServiceStep step) const
+ServiceStatus GameServices::StatusFor(ServiceRequest request) const
 {
-	if (const auto found = failures.find(step); found != failures.end())
+	if (const auto found = failures.find(request); found != failures.end())
 		return found->second;
-	return isSignedIn || step == ServiceStep::SignIn ? ServiceStatus::Success : ServiceStatus::NotSignedIn;
+	return isSignedIn || request == ServiceRequest::SignIn ? ServiceStatus::Success : ServiceStatus::NotSignedIn;
 }
 
 Task<bool> GameServices::SignIn()
 {
 	co_await NextFrame{};
-	isSignedIn = Try(ServiceStep::SignIn) == ServiceStatus::Success;
+	isSignedIn = StatusFor(ServiceRequest::SignIn) == ServiceStatus::Success;
 	co_return isSignedIn;
 }
 
 Task<ServiceStatus> GameServices::Open(std::string name)
 {
 	co_await NextFrame{};
-	co_return FileStore::IsPlainName(name) ? Try(ServiceStep::Open) : ServiceStatus::Refused;
+	co_return FileStore::IsValidFileName(name) ? StatusFor(ServiceRequest::Open) : ServiceStatus::Refused;
 }
 
 Task<GameServices::Content> GameServices::Read(std::string name)
 {
 	co_await NextFrame{};
-	const auto status = Try(ServiceStep::Read);
+	const auto status = StatusFor(ServiceRequest::Read);
 	co_return Content{status, status == ServiceStatus::Success ? cloud->Read(name).value_or("") : ""};
 }
 
 Task<ServiceStatus> GameServices::Commit(std::string name, std::string bytes)
 {
 	co_await NextFrame{};
-	const auto status = Try(ServiceStep::Commit);
+	const auto status = StatusFor(ServiceRequest::Commit);
 	if (status == ServiceStatus::Success && !cloud->Write(name, bytes))
 		co_return ServiceStatus::Refused;
 	co_return status;
@@ -80,7 +80,7 @@ Task<ServiceStatus> GameServices::Commit(std::string name, std::string bytes)
 Task<ServiceStatus> GameServices::Delete(std::string name)
 {
 	co_await NextFrame{};
-	const auto status = Try(ServiceStep::Delete);
+	const auto status = StatusFor(ServiceRequest::Delete);
 	if (status == ServiceStatus::Success && !cloud->Remove(name))
 		co_return ServiceStatus::Refused;
 	co_return status;
@@ -89,23 +89,23 @@ Task<ServiceStatus> GameServices::Delete(std::string name)
 Task<bool> GameServices::ReportScore(std::string board, std::int64_t score)
 {
 	co_await NextFrame{};
-	if (Try(ServiceStep::ReportScore) != ServiceStatus::Success)
+	if (StatusFor(ServiceRequest::ReportScore) != ServiceStatus::Success)
 		co_return false;
-	co_return cloud->Write(board + std::string(ScoreEnding), std::to_string(std::max(score, Score(board))));
+	co_return cloud->Write(board + std::string(ScoreSuffix), std::to_string(std::max(score, Score(board))));
 }
 
 std::int64_t GameServices::Score(const std::string &board) const
 {
 	std::int64_t score = 0;
-	ParseNumber(cloud->Read(board + std::string(ScoreEnding)).value_or("0"), score);
+	ParseNumber(cloud->Read(board + std::string(ScoreSuffix)).value_or("0"), score);
 	return score;
 }
 
 void GameServices::ShowScores()
 {
-	for (const std::string &name : cloud->List(ScoreEnding))
+	for (const std::string &name : cloud->List(ScoreSuffix))
 	{
-		const std::string board = name.substr(0, name.size() - ScoreEnding.size());
+		const std::string board = name.substr(0, name.size() - ScoreSuffix.size());
 		LogInfo("[GameServices] {}: {}", board, FormatNumber(Score(board)));
 	}
 }

@@ -22,8 +22,8 @@ enum class ServiceStatus
 };
 const char *StatusName(ServiceStatus status);
 
-// The steps that `fail` can make fail.
-enum class ServiceStep
+// The requests for which SimulateFailure can inject an error.
+enum class ServiceRequest
 {
 	SignIn,
 	Open,
@@ -33,8 +33,8 @@ enum class ServiceStep
 	ReportScore,
 };
 
-// A stand-in for the services of a games platform, on this machine: app.Get<GameServices>(). Each answer comes a frame
-// later, as from a network.
+// A local emulation of a games platform's sign-in, cloud saves and leaderboards: app.Get<GameServices>(). Every request
+// completes one frame later, like a network call.
 class GameServices
 {
 public:
@@ -45,7 +45,7 @@ public:
 	Task<bool> SignIn();
 	void SignOut() { isSignedIn = false; }
 
-	// Cloud files. Opening one that does not exist succeeds, as does reading it: there are no bytes then.
+	// Cloud saves. Opening or reading a missing file succeeds and yields no bytes.
 	Task<ServiceStatus> Open(std::string name);
 	struct Content
 	{
@@ -56,21 +56,21 @@ public:
 	Task<ServiceStatus> Commit(std::string name, std::string bytes);
 	Task<ServiceStatus> Delete(std::string name);
 
-	// Each board keeps the player's best score, 0 at first.
+	// Each leaderboard keeps the player's best score, initially 0.
 	Task<bool> ReportScore(std::string board, std::int64_t score);
 	std::int64_t Score(const std::string &board) const;
-	void ShowScores(); // in the log, since there is no platform to show them
+	void ShowScores(); // writes them to the log
 
-	// Where the cloud files lie; at first in "cloud" below the data folder. Peers with the same store share an account.
+	// The cloud storage, by default "cloud" in the data folder. Peers that share a store share an account.
 	std::shared_ptr<FileStore> cloud;
 
-	// Makes a step fail from now on, or, with Success, work again.
-	void Fail(ServiceStep step, ServiceStatus status) { failures[step] = status; }
+	// Makes a request fail with this status from now on. Success clears the failure.
+	void SimulateFailure(ServiceRequest request, ServiceStatus status) { failures[request] = status; }
 
 private:
-	ServiceStatus Try(ServiceStep step) const;
+	ServiceStatus StatusFor(ServiceRequest request) const;
 
-	std::map<ServiceStep, ServiceStatus> failures;
+	std::map<ServiceRequest, ServiceStatus> failures;
 	bool isSignedIn = false;
 };
 

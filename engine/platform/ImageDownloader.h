@@ -10,24 +10,24 @@
 namespace Talvaro
 {
 
-// Fetches pictures from the web, on a worker: co_await app.Get<WebPictures>().Load("https://...")
-class WebPictures
+// Downloads images on a worker thread: co_await app.Get<ImageDownloader>().Load("https://...")
+class ImageDownloader
 {
 public:
-	WebPictures();
-	~WebPictures(); // what is still on its way is given up
+	ImageDownloader();
+	~ImageDownloader(); // cancels pending downloads
 
-	// The bytes of a PNG or JPEG file; empty when there is none to be had within the limits below.
-	Task<std::string> Load(std::string address);
+	// The bytes of a PNG or JPEG file. Empty if the download fails, exceeds the limits below or is not an image.
+	Task<std::string> Load(std::string url);
 
-	std::size_t mostBytes = 4 << 20;
-	double mostSeconds = 20.0;
+	std::size_t maxBytes = 4 << 20;
+	double timeoutSeconds = 20.0;
 
-	// What gets the bytes behind an address; called on a worker. Tests put their own in its place.
-	std::function<std::string(const std::string &address)> fetcher;
+	// Replaces the HTTP request, for tests. Called on a worker thread.
+	std::function<std::string(const std::string &url)> fetcher;
 
 private:
-	std::shared_ptr<std::atomic<bool>> isEnded = std::make_shared<std::atomic<bool>>(false);
+	std::shared_ptr<std::atomic<bool>> isCancelled = std::make_shared<std::atomic<bool>>(false);
 };
 
 }

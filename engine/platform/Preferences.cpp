@@ -20,7 +20,7 @@ constexpr double SecondsBetweenWrites = 5.0;
 
 bool AreEqual(const Json &a, const Json &b)
 {
-	return a.What() == b.What() && a.Integer() == b.Integer() && a.Number() == b.Number() && a.Text() == b.Text();
+	return a.GetKind() == b.GetKind() && a.AsInteger() == b.AsInteger() && a.AsNumber() == b.AsNumber() && a.AsString() == b.AsString();
 }
 
 }
@@ -33,13 +33,13 @@ Preferences::Preferences(Application &peer) : app(peer), folder(peer.Get<DataFol
 		if (stored && stored->IsObject())
 			values.insert(stored->Members().begin(), stored->Members().end());
 		else
-			LogWarning("[Preferences] {} can't be read: all preferences are back at their defaults ({})", FileName,
+			LogWarning("[Preferences] {} can't be read: using the defaults ({})", FileName,
 					   stored ? "no object" : stored.Reason());
 	}
-	app.AddWork(FramePart::End,
+	app.AddFrameCallback(FramePhase::End,
 				[this]
 				{
-					if (isChanged && app.clock.UnscaledTime() - changedAt >= SecondsBetweenWrites)
+					if (isDirty && app.clock.UnscaledTime() - dirtySince >= SecondsBetweenWrites)
 						Save();
 				});
 }
@@ -55,35 +55,35 @@ void Preferences::Remove(const std::string &key)
 		Set(key, Json());
 }
 
-std::string Preferences::GetText(const std::string &key, const std::string &orElse) const
+std::string Preferences::GetString(const std::string &key, const std::string &defaultValue) const
 {
 	const auto found = values.find(key);
-	return found != values.end() && found->second.IsText() ? found->second.Text() : orElse;
+	return found != values.end() && found->second.IsString() ? found->second.AsString() : defaultValue;
 }
 
-int Preferences::GetInteger(const std::string &key, int orElse) const
+int Preferences::GetInt(const std::string &key, int defaultValue) const
 {
 	const auto found = values.find(key);
-	return found != values.end() && found->second.IsInteger() ? static_cast<int>(found->second.Integer()) : orElse;
+	return found != values.end() && found->second.IsInteger() ? static_cast<int>(found->second.AsInteger()) : defaultValue;
 }
 
-float Preferences::GetNumber(const std::string &key, float orElse) const
+float Preferences::GetFloat(const std::string &key, float defaultValue) const
 {
 	const auto found = values.find(key);
-	return found != values.end() && found->second.IsNumber() ? static_cast<float>(found->second.Number()) : orElse;
+	return found != values.end() && found->second.IsNumber() ? static_cast<float>(found->second.AsNumber()) : defaultValue;
 }
 
-void Preferences::SetText(const std::string &key, const std::string &value)
+void Preferences::SetString(const std::string &key, const std::string &value)
 {
 	Set(key, value);
 }
 
-void Preferences::SetInteger(const std::string &key, int value)
+void Preferences::SetInt(const std::string &key, int value)
 {
 	Set(key, value);
 }
 
-void Preferences::SetNumber(const std::string &key, float value)
+void Preferences::SetFloat(const std::string &key, float value)
 {
 	if (std::isfinite(value))
 		Set(key, static_cast<double>(value));
@@ -93,27 +93,27 @@ void Preferences::Set(const std::string &key, Json value)
 {
 	if (value.IsNull())
 		values.erase(key);
-	else if (const auto [place, isNew] = values.try_emplace(key, value); !isNew)
+	else if (const auto [found, isNew] = values.try_emplace(key, value); !isNew)
 	{
-		if (AreEqual(place->second, value))
+		if (AreEqual(found->second, value))
 			return;
-		place->second = std::move(value);
+		found->second = std::move(value);
 	}
-	if (!isChanged)
-		changedAt = app.clock.UnscaledTime();
-	isChanged = true;
+	if (!isDirty)
+		dirtySince = app.clock.UnscaledTime();
+	isDirty = true;
 }
 
 void Preferences::Save()
 {
-	if (!isChanged)
+	if (!isDirty)
 		return;
-	isChanged = false;
-	folder.Later(
-		[&folder = folder, text = Json::Object({values.begin(), values.end()}).ToText(true)]
+	isDirty = false;
+	folder.Enqueue(
+		[&folder = folder, text = Json::Object({values.begin(), values.end()}).ToString(true)]
 		{
 			if (!folder.Write(FileName, text))
-				LogWarning("[Preferences] The latest changes are lost when the game ends");
+				LogWarning("[Preferences] Can't save: the latest changes will be lost on exit");
 		});
 }
 

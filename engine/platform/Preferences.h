@@ -11,8 +11,8 @@ namespace Talvaro
 class Application;
 class DataFolder;
 
-// What a player has set and the game remembers: app.Get<Preferences>(). Setting the same value again costs nothing, so
-// it may be done every frame; changes reach the file every few seconds, with Save, and when the peer ends.
+// Persistent key-value store for the player's settings: app.Get<Preferences>(). Setting an unchanged value causes no
+// write, so it is safe every frame. Changes are flushed every few seconds, by Save and at shutdown.
 class Preferences
 {
 public:
@@ -22,16 +22,16 @@ public:
 	bool Has(const std::string &key) const { return values.contains(key); }
 	void Remove(const std::string &key);
 
-	// The default, too, when there is a value of another kind.
-	std::string GetText(const std::string &key, const std::string &orElse = {}) const;
-	int GetInteger(const std::string &key, int orElse = 0) const;
-	float GetNumber(const std::string &key, float orElse = 0.0f) const;
+	// These return the default if the key is missing or holds another type.
+	std::string GetString(const std::string &key, const std::string &defaultValue = {}) const;
+	int GetInt(const std::string &key, int defaultValue = 0) const;
+	float GetFloat(const std::string &key, float defaultValue = 0.0f) const;
 
-	void SetText(const std::string &key, const std::string &value);
-	void SetInteger(const std::string &key, int value);
-	void SetNumber(const std::string &key, float value);
+	void SetString(const std::string &key, const std::string &value);
+	void SetInt(const std::string &key, int value);
+	void SetFloat(const std::string &key, float value);
 
-	// Writes now what has changed.
+	// Queues a write if anything has changed.
 	void Save();
 
 private:
@@ -40,8 +40,8 @@ private:
 	Application &app;
 	DataFolder &folder;
 	std::map<std::string, Json> values;
-	double changedAt = 0.0; // unscaled time of the first change that is not written yet
-	bool isChanged = false;
+	double dirtySince = 0.0; // unscaled time of the oldest unsaved change
+	bool isDirty = false;
 };
 
 }

@@ -22,19 +22,19 @@ namespace Talvaro
 namespace
 {
 
-// In the new process, which has only this thread and may have been made while others held locks: system calls only.
-[[noreturn]] void Become(char **arguments, int failure, int parent, bool isAlone)
+// Runs in the child after fork. Other threads may have held locks, so only async-signal-safe calls are allowed.
+[[noreturn]] void ExecChild(char **arguments, int errorPipe, int parent, bool isDetached)
 {
-	if (isAlone)
+	if (isDetached)
 	{
 		setsid();
 		if (fork() > 0)
-			_exit(0); // the grandchild is nobody's child
+			_exit(0); // double fork: init adopts the grandchild
 	}
 	else
 	{
 		prctl(PR_SET_PDEATHSIG, SIGTERM);
-		if (getppid() != parent) // it died before that call
+		if (getppid() != parent) // the parent died before prctl
 			_exit(1);
 	}
 
@@ -44,18 +44,18 @@ namespace
 	for (const int signal : {SIGTERM, SIGINT, SIGHUP, SIGPIPE})
 		::signal(signal, SIG_DFL);
 
-	// Ports and files of ours would stay open as long as the other program runs.
-	dup2(failure, 3);
+	// Close inherited descriptors, or the child would keep our sockets and files open.
+	dup2(errorPipe, 3);
 	fcntl(3, F_SETFD, FD_CLOEXEC);
 	syscall(SYS_close_range, 4, ~0U, 0);
 
 	execvp(arguments[0], arguments);
 	const int error = errno;
-	[[maybe_unused]] const ssize_t told = write(3, &error, sizeof error);
+	[[maybe_unused]] const ssize_t written = write(3, &error, sizeof error);
 	_exit(127);
 }
 
-Result<int> StartProgram(const std::vector<std::string> &arguments, bool isAlone)
+Result<int> StartProgram(const std::vector<std::string> &arguments, bool isDetached)
 {
 	if (arguments.empty())
 		return Failure{"no program named"};
@@ -64,22 +64,22 @@ Result<int> StartProgram(const std::vector<std::string> &arguments, bool isAlone
 		pointers.push_back(const_cast<char *>(argument.c_str()));
 	pointers.push_back(nullptr);
 
-	// Closes without a word when the program runs.
-	int failure[2];
-	if (pipe2(failure, O_CLOEXEC) != 0)
+	// The child writes errno to this pipe if exec fails; a successful exec closes it.
+	int errorPipe[2];
+	if (pipe2(errorPipe, O_CLOEXEC) != 0)
 		return Failure{strerror(errno)};
 
 	const int parent = getpid();
 	const int id = fork();
 	if (id == 0)
-		Become(pointers.data(), failure[1], parent, isAlone);
+		ExecChild(pointers.data(), errorPipe[1], parent, isDetached);
 	int error = id < 0 ? errno : 0;
-	close(failure[1]);
+	close(errorPipe[1]);
 	if (id > 0)
-		while (read(failure[0], &error, sizeof error) < 0 && errno == EINTR)
+		while (read(errorPipe[0], &error, sizeof error) < 0 && errno == EINTR)
 			;
-	close(failure[0]);
-	if (id > 0 && (error != 0 || isAlone))
+	close(errorPipe[0]);
+	if (id > 0 && (error != 0 || isDetached))
 		waitpid(id, nullptr, 0);
 	if (error != 0)
 		return Failure{strerror(error)};
@@ -88,14 +88,14 @@ Result<int> StartProgram(const std::vector<std::string> &arguments, bool isAlone
 
 }
 
-bool StartAlone(const std::vector<std::string> &arguments)
+bool StartDetached(const std::vector<std::string> &arguments)
 {
 	return static_cast<bool>(StartProgram(arguments, true));
 }
 
 Processes::Processes(Application &peer) : app(peer)
 {
-	app.AddWork(FramePart::Network, [this] { Watch(); });
+	app.AddFrameCallback(FramePhase::Network, [this] { Poll(); });
 }
 
 Processes::~Processes()
@@ -103,7 +103,7 @@ Processes::~Processes()
 	for (const Process &process : running)
 		kill(process.id, SIGTERM);
 
-	const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(secondsOfGrace);
+	const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(gracePeriodSeconds);
 	while (true)
 	{
 		std::erase_if(running, [](const Process &process) { return waitpid(process.id, nullptr, WNOHANG) != 0; });
@@ -113,7 +113,7 @@ Processes::~Processes()
 	}
 	for (const Process &process : running)
 	{
-		LogWarning("[Processes] Process {} did not end when asked to: killed", process.id);
+		LogWarning("[Processes] Process {} ignored SIGTERM: killed", process.id);
 		kill(process.id, SIGKILL);
 		waitpid(process.id, nullptr, 0);
 	}
@@ -132,17 +132,17 @@ bool Processes::IsRunning(int id) const
 	return std::any_of(running.begin(), running.end(), [id](const Process &process) { return process.id == id; });
 }
 
-void Processes::End(int id)
+void Processes::Terminate(int id)
 {
 	for (Process &process : running)
 		if (process.id == id && process.killAt == 0.0)
 		{
 			kill(id, SIGTERM);
-			process.killAt = app.clock.UnscaledTime() + secondsOfGrace;
+			process.killAt = app.clock.UnscaledTime() + gracePeriodSeconds;
 		}
 }
 
-void Processes::Watch()
+void Processes::Poll()
 {
 	std::erase_if(running,
 				  [this](Process &process)

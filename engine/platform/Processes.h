@@ -11,39 +11,38 @@ namespace Talvaro
 
 class Application;
 
-// The programs that a peer has started: app.Get<Processes>(). They are asked to end when the peer ends, and get a
-// termination signal when this process dies in any other way.
+// The child processes of a peer: app.Get<Processes>(). They receive SIGTERM when the peer shuts down or this process
+// dies.
 class Processes
 {
 public:
 	explicit Processes(Application &app);
-	~Processes(); // waits for them, up to the time of grace
+	~Processes(); // waits for them for up to the grace period
 
-	// Starts a program, which gets its arguments exactly as they are: no shell reads them. The first one names it, with
-	// its path or as found in PATH. Gives its process id. `onExit` comes in a later frame, with the exit status or,
-	// when a signal ended it, 128 and the signal's number. Main loop only.
+	// Starts a program without a shell and returns its process id. The first argument is its path or a name in PATH.
+	// `onExit` is called in a later frame with the exit status, or 128 plus the signal number. Main loop only.
 	Result<int> Start(const std::vector<std::string> &arguments, std::function<void(int status)> onExit = {});
 
 	bool IsRunning(int id) const;
-	// Asks it to end, and ends it the hard way when it still runs after the time of grace.
-	void End(int id);
+	// Sends SIGTERM, then SIGKILL after the grace period.
+	void Terminate(int id);
 
-	double secondsOfGrace = 10.0;
+	double gracePeriodSeconds = 10.0;
 
 private:
 	struct Process
 	{
 		int id;
 		std::function<void(int status)> onExit;
-		double killAt = 0.0; // unscaled time, 0 while nobody has ended it
+		double killAt = 0.0; // unscaled time; 0 until Terminate is called
 	};
-	void Watch();
+	void Poll();
 
 	Application &app;
 	std::vector<Process> running;
 };
 
-// Starts a program that goes on without us, and of which nothing is heard again.
-bool StartAlone(const std::vector<std::string> &arguments);
+// Starts a detached program that may outlive this process. Its exit is not reported.
+bool StartDetached(const std::vector<std::string> &arguments);
 
 }

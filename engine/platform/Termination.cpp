@@ -12,7 +12,7 @@ namespace Talvaro
 namespace
 {
 
-std::atomic<int> received = 0; // by the process, for all of its peers
+std::atomic<int> received = 0; // the last signal; shared by all peers
 static_assert(std::atomic<int>::is_always_lock_free);
 
 }
@@ -26,7 +26,7 @@ void QuitOnSignals(Application &app)
 	for (const int signal : {SIGTERM, SIGINT, SIGHUP})
 		sigaction(signal, &action, nullptr);
 
-	app.AddWork(FramePart::Network,
+	app.AddFrameCallback(FramePhase::Network,
 				[&app]
 				{
 					if (received == 0 || app.IsQuitting())

@@ -5,8 +5,8 @@ namespace Talvaro
 
 class Application;
 
-// From now on SIGTERM, SIGINT and SIGHUP make this peer quit at its next frame, as if it had asked for it itself: what
-// is running is saved and every destroy step comes. Each peer of a process can ask for it.
+// Makes SIGTERM, SIGINT and SIGHUP shut this peer down gracefully in its next frame, as Application::Quit does: the
+// game is saved and every OnDestroy runs. May be called for each peer of a process.
 void QuitOnSignals(Application &app);
 
 }

@@ -32,7 +32,7 @@ void BaseGameEntity::Describe(ClassInfo<BaseGameEntity> &c)
 	c.Field("canBackwardSprint", &BaseGameEntity::canBackwardSprint);
 	c.Event("onStart", &BaseGameEntity::onStart);
 	c.Event("onSetOwnerClient", &BaseGameEntity::onSetOwnerClient);
-	c.LateOrder(LateStep::Entities);
+	c.SetLateUpdateOrder(LateUpdateOrder::Entities);
 }
 
 // --- Lifecycle
@@ -41,7 +41,7 @@ void BaseGameEntity::Describe(ClassInfo<BaseGameEntity> &c)
 template <class F> void BaseGameEntity::ForEachEnabledComponent(F &&callback)
 {
 	for (IGameEntityComponent *component : entityComponents)
-		Fetch(component);
+		Prefetch(component);
 	for (std::size_t i = 0; i < entityComponents.size(); ++i)
 		if (entityComponents[i]->IsComponentEnabled())
 			callback(*entityComponents[i]);
@@ -88,14 +88,14 @@ void BaseGameEntity::OnDisable()
 	onDisable();
 }
 
-void BaseGameEntity::OnFrame()
+void BaseGameEntity::OnUpdate()
 {
 	ForEachEnabledComponent([](IGameEntityComponent &component) { component.EntityUpdate(); });
 	EntityUpdate();
 	onUpdate();
 }
 
-void BaseGameEntity::OnLateFrame()
+void BaseGameEntity::OnLateUpdate()
 {
 	ForEachEnabledComponent([](IGameEntityComponent &component) { component.EntityLateUpdate(); });
 	EntityLateUpdate();
@@ -231,7 +231,7 @@ void BaseGameEntity::EntityLateUpdate()
 		textTitleB->SetText(TitleB());
 	if (PassengingVehicleEntity())
 		if (const SceneObject *seat = PassengingVehicleSeat().passengingTransform)
-			Self().SetPlace(seat->Position(), seat->Rotation());
+			Self().SetPositionAndRotation(seat->Position(), seat->Rotation());
 }
 
 // --- Movement
@@ -269,7 +269,7 @@ void BaseGameEntity::SetLookRotation(const Quaternion &rotation)
 Quaternion BaseGameEntity::GetLookRotation() const
 {
 	const IEntityMovement *active = ActiveMovement();
-	return active ? active->GetLookRotation() : NoRotation;
+	return active ? active->GetLookRotation() : IdentityRotation;
 }
 
 void BaseGameEntity::Teleport(Vector3 position)

@@ -34,7 +34,7 @@ void ServerCharacter::OnCreate()
 	Body().SetGravity(false);
 }
 
-void ServerCharacter::OnFrame()
+void ServerCharacter::OnUpdate()
 {
 	const Input &input = App().Get<Input>();
 	moveDirection = Zero;

@@ -26,7 +26,7 @@ public:
 
 protected:
 	void OnCreate() override;
-	void OnFrame() override;
+	void OnUpdate() override;
 	void OnPhysicsStep() override;
 
 private:

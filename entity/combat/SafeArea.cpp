@@ -24,7 +24,7 @@ void SafeArea::Describe(ClassInfo<SafeArea> &c)
 }
 void SafeArea::OnCreate()
 {
-	Self().SetLayer(Layers::IgnoreRays);
+	Self().SetLayer(Layers::IgnoreRaycasts);
 }
 void SafeArea::OnTriggerEnter(const TriggerEvent &touch)
 {

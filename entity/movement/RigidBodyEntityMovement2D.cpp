@@ -109,7 +109,7 @@ void RigidBodyEntityMovement2D::SetLookRotation(const Quaternion &rotation)
 
 void RigidBodyEntityMovement2D::Teleport(Vector3 position)
 {
-	NetTransform().Teleport(position, NoRotation);
+	NetTransform().Teleport(position, IdentityRotation);
 }
 
 void RigidBodyEntityMovement2D::EntityFixedUpdate()

@@ -23,7 +23,7 @@ WalkSession &WalkSession::Of(Application &app)
 	if (auto *session = app.scenes.First<WalkSession>())
 		return *session;
 	SceneObject &object = Instantiate(*app.content.Template("WalkSession"));
-	app.scenes.Keep(object);
+	app.scenes.MakePersistent(object);
 	return *object.Get<WalkSession>();
 }
 
@@ -105,7 +105,7 @@ void WalkSession::OnStart()
 		StartHost(true);
 }
 
-void WalkSession::OnLateFrame()
+void WalkSession::OnLateUpdate()
 {
 	if (!IsServer())
 		return;

@@ -40,13 +40,13 @@ protected:
 	void OnClientDisconnected(const DisconnectInfo &info) override;
 	void OnStopServer() override;
 	void OnStart() override;
-	void OnLateFrame() override;
+	void OnLateUpdate() override;
 
 private:
 	struct SpawnPoint
 	{
 		Vector3 position = Zero;
-		Quaternion rotation = NoRotation;
+		Quaternion rotation = IdentityRotation;
 	};
 	SpawnPoint GetSpawnPoint(ConnectionId connection) const;
 

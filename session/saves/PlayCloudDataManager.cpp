@@ -32,12 +32,12 @@ void PlayCloudDataManager::Describe(ClassInfo<PlayCloudDataManager> &c)
 	c.Base<Component>();
 	c.Field("levelBoard", &PlayCloudDataManager::levelBoard);
 	c.Field("dayBoard", &PlayCloudDataManager::dayBoard);
-	c.Operation("OnClickSaveToCloud", &PlayCloudDataManager::OnClickSaveToCloud);
-	c.Operation("OnClickLoadFromCloud", &PlayCloudDataManager::OnClickLoadFromCloud);
-	c.Operation("ShowLeaderBoard", &PlayCloudDataManager::ShowLeaderBoard);
-	c.Operation("Login", &PlayCloudDataManager::Login);
-	c.Operation("Login2", &PlayCloudDataManager::Login2);
-	c.Operation("DeleteSavedGame", &PlayCloudDataManager::DeleteSavedGame);
+	c.Method("OnClickSaveToCloud", &PlayCloudDataManager::OnClickSaveToCloud);
+	c.Method("OnClickLoadFromCloud", &PlayCloudDataManager::OnClickLoadFromCloud);
+	c.Method("ShowLeaderBoard", &PlayCloudDataManager::ShowLeaderBoard);
+	c.Method("Login", &PlayCloudDataManager::Login);
+	c.Method("Login2", &PlayCloudDataManager::Login2);
+	c.Method("DeleteSavedGame", &PlayCloudDataManager::DeleteSavedGame);
 }
 
 PlayCloudDataManager &PlayCloudDataManager::Instance()
@@ -208,7 +208,7 @@ Routine PlayCloudDataManager::LoadFromCloud(Task<std::string> manifest)
 	// The manifest is untrusted input: accept plain save file names only.
 	std::vector<std::string> names;
 	for (const std::string &line : Split(list, '\n'))
-		if (const std::string name(Trim(line)); name.ends_with(".sav") && FileStore::IsPlainName(name))
+		if (const std::string name(Trim(line)); name.ends_with(".sav") && FileStore::IsValidFileName(name))
 			names.push_back(name);
 		else if (!name.empty() && name != Manifest)
 			LogWarning("[PlayCloudDataManager] The backup names \"{}\", which is not a save file: skipped", name);

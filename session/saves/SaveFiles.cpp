@@ -17,7 +17,7 @@ SaveFiles &SaveFiles::Current()
 
 SaveFiles::SaveFiles(Application &peer) : app(peer), folder(peer.Get<DataFolder>())
 {
-	app.AddWork(FramePart::End, [this] { Commit(); });
+	app.AddFrameCallback(FramePhase::End, [this] { Commit(); });
 }
 
 SaveFiles::~SaveFiles()
@@ -45,7 +45,7 @@ void SaveFiles::Commit()
 		}
 		pendingBatches.push_back(std::exchange(frameBatch, {}));
 	}
-	folder.Later([this] { WriteNext(); });
+	folder.Enqueue([this] { WriteNext(); });
 }
 
 void SaveFiles::WriteNext()
@@ -59,7 +59,7 @@ void SaveFiles::WriteNext()
 	std::vector<std::string> names;
 	for (const auto &[name, serialize] : batch)
 		names.push_back(name);
-	const bool isWritten = folder.WriteTogether(names, [&](std::size_t i) { return batch[names[i]](writer); });
+	const bool isWritten = folder.WriteAtomically(names, [&](std::size_t i) { return batch[names[i]](writer); });
 	app.Post([this, isWritten, name = names.front()] { ReportWriteResult(isWritten, name); });
 }
 
@@ -77,7 +77,7 @@ void SaveFiles::ReportWriteResult(bool isWritten, const std::string &name)
 DataFolder &SaveFiles::Flush()
 {
 	Commit();
-	folder.Finish();
+	folder.Flush();
 	return folder;
 }
 
@@ -101,7 +101,7 @@ void SaveFiles::Remove(const std::string &name)
 
 bool SaveFiles::Replace(const std::vector<std::pair<std::string, std::string>> &files)
 {
-	if (!Flush().WriteTogether(files))
+	if (!Flush().WriteAtomically(files))
 		return false;
 	isCashLoaded = false;
 	return true;

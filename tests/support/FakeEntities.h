@@ -35,7 +35,7 @@ public:
 	void RewardExp(const Reward &reward, float, RewardGivenType) override { rewardedExp += reward.exp; }
 	void ValidateRecovery(IGameEntity *) override { calls.push_back("validated"); }
 	Vector3 GetSummonPosition() const override { return One; }
-	Quaternion GetSummonRotation() const override { return NoRotation; }
+	Quaternion GetSummonRotation() const override { return IdentityRotation; }
 };
 
 using FakePlayer = FakeEntity<TestPlayer>;

@@ -14,7 +14,7 @@ SceneObject &InputDriver::Find(const std::string &path)
 	const auto steps = Split(path, '/');
 	SceneObject *object = peer->scenes.Find(steps.front());
 	for (std::size_t i = 1; object && i < steps.size(); ++i)
-		object = object->FindBelow(steps[i]);
+		object = object->FindDescendant(steps[i]);
 	if (!object)
 		throw std::runtime_error("there is no active object " + path);
 	return *object;

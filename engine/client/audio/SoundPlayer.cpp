@@ -54,7 +54,7 @@ SoundPlayer::SoundPlayer(Application &app, std::string folder) : app(app), folde
 
 SoundPlayer::~SoundPlayer()
 {
-	EndReferences();
+	InvalidateReferences();
 	for (const auto &voice : voices)
 		alDeleteSources(1, &voice->source);
 	for (const auto &[file, buffer] : buffers)

@@ -49,7 +49,7 @@ void NodeProxy::ObjectChanged(SceneObject &, ObjectChange change)
 {
 	if (change == ObjectChange::Layer && owner)
 		owner->Changed();
-	if (change != ObjectChange::Place || isTransformDirty || !isVisible)
+	if (change != ObjectChange::Transform || isTransformDirty || !isVisible)
 		return;
 	isTransformDirty = true;
 	view.MarkMoved(*this);

@@ -18,7 +18,7 @@ RigMeshes::RigMeshes(const CharacterRig &rig)
 		for (const Shape *piece : rig.pieces)
 			if (piece)
 			{
-				all.Add(builder.Build(*piece), Zero, NoRotation, One);
+				all.Add(builder.Build(*piece), Zero, IdentityRotation, One);
 				ends.emplace_back(piece->Name(), all.vertices.size());
 			}
 		data.mesh = UploadVertices(all, true);

@@ -67,13 +67,13 @@ Client::Client(Application &app, const Settings &settings) : app(app), settings(
 	}
 	if (settings.hasSound)
 		sounds = std::make_unique<SoundPlayer>(app, SoundFolder(app));
-	app.AddWork(
-		FramePart::Draw, [this] { Draw(); }, this);
+	app.AddFrameCallback(
+		FramePhase::Render, [this] { Draw(); }, this);
 }
 
 Client::~Client()
 {
-	EndReferences();
+	InvalidateReferences();
 	if (painter)
 		app.Get<Ui>().SetPainter(nullptr);
 	sounds.reset();

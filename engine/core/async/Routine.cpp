@@ -17,32 +17,32 @@ namespace Talvaro
 namespace
 {
 
-// The worker threads of the process. Jobs that were begun run to their end before the process ends.
-class Workers
+// The process-wide thread pool. Queued jobs finish before the process exits.
+class ThreadPool
 {
 public:
-	static Workers &Get()
+	static ThreadPool &Get()
 	{
-		static Workers workers;
-		return workers;
+		static ThreadPool pool;
+		return pool;
 	}
 
-	void Do(std::function<void()> job)
+	void Submit(std::function<void()> job)
 	{
 		{
 			const std::lock_guard lock(mutex);
 			jobs.push_back(std::move(job));
-			if (idle < jobs.size() && threads.size() < most)
-				threads.emplace_back([this] { Work(); });
+			if (idle < jobs.size() && threads.size() < maxThreads)
+				threads.emplace_back([this] { WorkerLoop(); });
 		}
 		wake.notify_one();
 	}
 
-	~Workers()
+	~ThreadPool()
 	{
 		{
 			const std::lock_guard lock(mutex);
-			isEnding = true;
+			isShuttingDown = true;
 		}
 		wake.notify_all();
 		for (std::thread &thread : threads)
@@ -50,13 +50,13 @@ public:
 	}
 
 private:
-	void Work()
+	void WorkerLoop()
 	{
 		std::unique_lock lock(mutex);
 		while (true)
 		{
 			++idle;
-			wake.wait(lock, [this] { return isEnding || !jobs.empty(); });
+			wake.wait(lock, [this] { return isShuttingDown || !jobs.empty(); });
 			--idle;
 			if (jobs.empty())
 				return;
@@ -69,18 +69,18 @@ private:
 		}
 	}
 
-	const std::size_t most = std::max(4u, std::thread::hardware_concurrency());
+	const std::size_t maxThreads = std::max(4u, std::thread::hardware_concurrency());
 	std::mutex mutex;
 	std::condition_variable wake;
 	std::deque<std::function<void()>> jobs;
 	std::vector<std::thread> threads;
 	std::size_t idle = 0;
-	bool isEnding = false;
+	bool isShuttingDown = false;
 };
 
 }
 
-// --- what coroutines call
+// --- Called by the coroutine machinery
 
 namespace Detail
 {
@@ -94,70 +94,70 @@ void RoutineState::Release()
 void BeginRoutine(RoutineState &state, const Component *owner)
 {
 	Application &app = owner ? owner->App() : Application::Current();
-	app.GetRoutines().Begin(state, owner);
+	app.GetRoutineScheduler().Begin(state, owner);
 }
 
 void EndRoutine(RoutineState &state)
 {
-	state.app->GetRoutines().End(state);
+	state.app->GetRoutineScheduler().End(state);
 }
 void StopRoutine(RoutineState &state)
 {
 	if (!state.done)
-		state.app->GetRoutines().Stop(state);
+		state.app->GetRoutineScheduler().Stop(state);
 }
 void WaitFrame(RoutineState &state)
 {
-	state.app->GetRoutines().WaitFrame(state);
+	state.app->GetRoutineScheduler().WaitFrame(state);
 }
 void WaitScaled(RoutineState &state, double seconds)
 {
-	state.app->GetRoutines().WaitUntil(state, state.app->clock.Time() + seconds, true);
+	state.app->GetRoutineScheduler().WaitUntil(state, state.app->clock.Time() + seconds, true);
 }
 void WaitReal(RoutineState &state, double seconds)
 {
-	state.app->GetRoutines().WaitUntil(state, state.app->clock.UnscaledTime() + seconds, false);
+	state.app->GetRoutineScheduler().WaitUntil(state, state.app->clock.UnscaledTime() + seconds, false);
 }
 void WaitFor(RoutineState &state, RoutineState &other)
 {
-	++state.wait;
-	state.Hold();
+	++state.waitId;
+	state.AddRef();
 	other.waiters.push_back(&state);
 }
-void Suspended(RoutineState &state)
+void OnSuspended(RoutineState &state)
 {
-	state.app->GetRoutines().Suspended(state);
+	state.app->GetRoutineScheduler().OnSuspended(state);
 }
 
-void RunOnWorker(RoutineState &state, std::function<void()> job, std::shared_ptr<void> keep)
+void RunOnWorker(RoutineState &state, std::function<void()> job, std::shared_ptr<void> keepAlive)
 {
-	const std::uint32_t wait = ++state.wait;
-	// The state's count is not for other threads: it is held here and let go on the main loop, by way of the peer.
-	state.Hold();
-	auto wake = state.app->Poster();
-	Workers::Get().Do(
-		[job = std::move(job), keep = std::move(keep), wake = std::move(wake), held = &state, wait]() mutable
+	const std::uint32_t waitId = ++state.waitId;
+	// The reference is taken here and released on the main loop, through the peer's dispatcher.
+	state.AddRef();
+	auto wake = state.app->GetDispatcher();
+	ThreadPool::Get().Submit(
+		[job = std::move(job), keepAlive = std::move(keepAlive), wake = std::move(wake), held = &state, waitId]() mutable
 		{
 			job();
 			job = nullptr;
 			wake(
-				[held, wait, keep = std::move(keep)](Application *app)
+				[held, waitId, keepAlive = std::move(keepAlive)](Application *app)
 				{
 					if (app && !held->done)
-						app->GetRoutines().Resume(*held, wait);
+						app->GetRoutineScheduler().Resume(*held, waitId);
 					held->Release();
 				});
 		});
 }
 
-std::function<void()> WaitForCall(RoutineState &state)
+std::function<void()> WaitForCallback(RoutineState &state)
 {
-	const std::uint32_t wait = ++state.wait;
-	state.Hold();
-	return [wake = state.app->Poster(), held = &state, wait] {
-		wake([held, wait](Application *app) {
+	const std::uint32_t waitId = ++state.waitId;
+	state.AddRef();
+	return [wake = state.app->GetDispatcher(), held = &state, waitId] {
+		wake([held, waitId](Application *app) {
 			if (app && !held->done)
-				app->GetRoutines().Resume(*held, wait);
+				app->GetRoutineScheduler().Resume(*held, waitId);
 			held->Release();
 		});
 	};
@@ -165,23 +165,23 @@ std::function<void()> WaitForCall(RoutineState &state)
 
 void ThrowStopped()
 {
-	throw std::runtime_error("the task that was waited for was stopped");
+	throw std::runtime_error("the awaited task was stopped");
 }
 
 }
 
-// --- the peer's routines
+// --- RoutineScheduler
 
-void Routines::EndAll()
+void RoutineScheduler::Shutdown()
 {
-	isEnding = true;
-	while (peers)
-		Stop(*peers);
+	isShuttingDown = true;
+	while (peerRoutines)
+		Stop(*peerRoutines);
 }
 
-Routines::~Routines()
+RoutineScheduler::~RoutineScheduler()
 {
-	EndAll();
+	Shutdown();
 	for (auto *timers : {&scaledTimers, &realTimers})
 		for (const Timer &timer : *timers)
 			timer.state->Release();
@@ -190,25 +190,25 @@ Routines::~Routines()
 			waiting.state->Release();
 }
 
-void Routines::Begin(State &state, const Component *owner)
+void RoutineScheduler::Begin(State &state, const Component *owner)
 {
 	state.app = &app;
 	state.owner = const_cast<Component *>(owner);
 	state.running = true;
-	if (owner && owner->gone)
+	if (owner && owner->isDestroying)
 	{
-		state.done = state.stopped = true; // nothing is left to belong to: it ends at its first wait
+		state.done = state.stopped = true; // the owner is destroyed: stop at the first suspension
 		return;
 	}
-	state.head = owner ? reinterpret_cast<State **>(&state.owner->routines) : &peers;
+	state.head = owner ? reinterpret_cast<State **>(&state.owner->routines) : &peerRoutines;
 	state.next = *state.head;
 	if (state.next)
 		state.next->previous = &state;
 	*state.head = &state;
-	state.Hold(); // for the list
+	state.AddRef(); // owned by the list
 }
 
-void Routines::Unlink(State &state)
+void RoutineScheduler::Unlink(State &state)
 {
 	if (!state.head)
 		return;
@@ -221,15 +221,15 @@ void Routines::Unlink(State &state)
 	state.Release();
 }
 
-void Routines::WakeWaiters(State &state)
+void RoutineScheduler::WakeWaiters(State &state)
 {
 	for (State *waiter : std::exchange(state.waiters, {}))
-		ready.push_back({waiter, waiter->wait});
+		ready.push_back({waiter, waiter->waitId});
 }
 
-void Routines::End(State &state)
+void RoutineScheduler::End(State &state)
 {
-	const Detail::StateRef keep(&state);
+	const Detail::StateRef keepAlive(&state);
 	state.done = true;
 	state.running = false;
 	state.frame = nullptr;
@@ -246,33 +246,33 @@ void Routines::End(State &state)
 		}
 	}
 	Unlink(state);
-	// Those who wait go on now, inside the frame in which this one ended. One by one, so that a long chain of waits
-	// does not fill the stack.
+	// Waiters resume in the same frame. The outermost call drains the ready queue, so that a long chain of awaits does
+	// not overflow the stack.
 	const bool isOutermost = ready.empty();
 	WakeWaiters(state);
 	if (isOutermost)
 		RunReady();
 }
 
-void Routines::RunReady()
+void RoutineScheduler::RunReady()
 {
 	for (std::size_t i = 0; i < ready.size(); ++i)
 	{
 		const Waiting waiting = ready[i];
-		Resume(*waiting.state, waiting.wait);
+		Resume(*waiting.state, waiting.waitId);
 		waiting.state->Release();
 	}
 	ready.clear();
 }
 
-void Routines::Stop(State &state)
+void RoutineScheduler::Stop(State &state)
 {
 	if (!state.done)
 		Stop(std::vector{Detail::StateRef(&state)});
 }
 
-// All of them are over before those who waited for one go on: they may wait for each other.
-void Routines::Stop(const std::vector<Detail::StateRef> &states)
+// Marks all routines as stopped before any waiter resumes, since they may be awaiting each other.
+void RoutineScheduler::Stop(const std::vector<Detail::StateRef> &states)
 {
 	for (const Detail::StateRef &state : states)
 	{
@@ -281,11 +281,11 @@ void Routines::Stop(const std::vector<Detail::StateRef> &states)
 	}
 	for (const Detail::StateRef &state : states)
 		if (!state->running)
-			Drop(*state.Get());
-	// else its frame goes at its next wait, see Suspended
+			DestroyFrame(*state.Get());
+	// A routine that is executing has its frame destroyed at its next suspension; see OnSuspended.
 	const bool isOutermost = ready.empty();
 	for (const Detail::StateRef &state : states)
-		if (isEnding)
+		if (isShuttingDown)
 			for (State *waiter : std::exchange(state->waiters, {}))
 				waiter->Release();
 		else
@@ -294,13 +294,13 @@ void Routines::Stop(const std::vector<Detail::StateRef> &states)
 		RunReady();
 }
 
-void Routines::Drop(State &state)
+void RoutineScheduler::DestroyFrame(State &state)
 {
 	if (const auto frame = std::exchange(state.frame, nullptr))
 		frame.destroy();
 }
 
-void Routines::StopAll(Component &owner)
+void RoutineScheduler::StopAll(Component &owner)
 {
 	std::vector<Detail::StateRef> all;
 	for (State *state = static_cast<State *>(owner.routines); state; state = state->next)
@@ -308,61 +308,61 @@ void Routines::StopAll(Component &owner)
 	Stop(all);
 }
 
-void Routines::Suspended(State &state)
+void RoutineScheduler::OnSuspended(State &state)
 {
 	state.running = false;
 	if (state.stopped)
 	{
-		const Detail::StateRef keep(&state);
-		Drop(state);
+		const Detail::StateRef keepAlive(&state);
+		DestroyFrame(state);
 	}
 }
 
-void Routines::Resume(State &state, std::uint32_t wait)
+void RoutineScheduler::Resume(State &state, std::uint32_t waitId)
 {
-	if (state.done || state.wait != wait || !state.frame)
+	if (state.done || state.waitId != waitId || !state.frame)
 		return;
-	const Detail::StateRef keep(&state);
+	const Detail::StateRef keepAlive(&state);
 	state.running = true;
 	state.frame.resume();
 }
 
-void Routines::WaitFrame(State &state)
+void RoutineScheduler::WaitFrame(State &state)
 {
-	state.Hold();
-	nextFrame.push_back({&state, ++state.wait});
+	state.AddRef();
+	nextFrame.push_back({&state, ++state.waitId});
 }
 
-void Routines::WaitUntil(State &state, double due, bool scaled)
+void RoutineScheduler::WaitUntil(State &state, double due, bool scaled)
 {
 	auto &timers = scaled ? scaledTimers : realTimers;
-	// What is due before now, or never (a wait of 0 / 0 seconds), would keep the others from their turn.
+	// Clamp past and NaN due times: they would stay on top of the heap and starve the other timers.
 	const double now = scaled ? app.clock.Time() : app.clock.UnscaledTime();
 	if (!(due >= now))
 		due = now;
-	state.Hold();
-	timers.push_back({due, ++order, &state, ++state.wait});
+	state.AddRef();
+	timers.push_back({due, ++order, &state, ++state.waitId});
 	std::push_heap(timers.begin(), timers.end());
 }
 
-void Routines::RunDue(std::vector<Timer> &timers, double now)
+void RoutineScheduler::RunDue(std::vector<Timer> &timers, double now)
 {
-	const std::uint64_t newest = order; // what begins to wait meanwhile is for the next frame
+	const std::uint64_t newest = order; // timers added during this call fire in the next frame
 	while (!timers.empty() && timers.front().due <= now && timers.front().order <= newest)
 	{
 		const Timer timer = timers.front();
 		std::pop_heap(timers.begin(), timers.end());
 		timers.pop_back();
-		Resume(*timer.state, timer.wait);
+		Resume(*timer.state, timer.waitId);
 		timer.state->Release();
 	}
 }
 
-void Routines::Run()
+void RoutineScheduler::Run()
 {
 	for (const Waiting &waiting : std::exchange(nextFrame, {}))
 	{
-		Resume(*waiting.state, waiting.wait);
+		Resume(*waiting.state, waiting.waitId);
 		waiting.state->Release();
 	}
 	RunDue(scaledTimers, app.clock.Time());

@@ -13,7 +13,7 @@
 
 #include "engine/core/object/Object.h"
 
-// Routines are coroutines on the main loop:
+// Routines are C++20 coroutines that run on the main loop:
 //
 //   Routine BeehiveEntity::Drip()
 //   {
@@ -22,25 +22,24 @@
 //       isFull = false;
 //   }
 //
-// One runs at once, inside its caller's step, until its first wait. Calling it is enough; the returned handle may be
-// ignored, waited for (co_await, which resumes in the frame in which the other ends) or stopped. What a routine throws
-// is logged, and thrown again to whoever waits for it.
+// A routine starts eagerly and runs until its first suspension. The returned handle may be ignored, awaited (the waiter
+// resumes in the frame in which the routine finishes) or stopped. An exception is logged and rethrown in every waiter.
 //
-// A Routine that is a method of a component belongs to it: it ends, without a word, when the component's object is
-// deactivated or destroyed, or when the component stops its routines. Any other Routine, and every Task, belongs to the
-// peer and outlives the object that started it: it may hold only checked references over a wait, never `this`.
-// Arguments are copied into the routine only when taken by value.
+// A Routine that is a method of a component is owned by it: it is cancelled silently when the component's object is
+// deactivated or destroyed, or by StopRoutines. Any other Routine, and every Task, is owned by the peer and outlives
+// the object that started it, so it must hold a Ref, never `this`, across a suspension. Take arguments by value:
+// references are not copied into the coroutine frame.
 namespace Talvaro
 {
 
 class Application;
 class Component;
 
-// Waits for co_await.
+// Awaitables.
 struct NextFrame
 {
 };
-struct Seconds // of game time
+struct Seconds // scaled game time
 {
 	float seconds;
 };
@@ -48,7 +47,7 @@ struct RealSeconds
 {
 	double seconds;
 };
-struct Milliseconds // of real time; 0 or less goes on at once
+struct Milliseconds // real time; 0 or less does not suspend
 {
 	std::int64_t milliseconds;
 };
@@ -56,23 +55,23 @@ struct Milliseconds // of real time; 0 or less goes on at once
 namespace Detail
 {
 
-// What is known of a running coroutine; outlives its frame while somebody holds it.
+// Reference-counted state of a coroutine. It outlives the coroutine frame while a handle or waiter holds it.
 struct RoutineState
 {
 	std::coroutine_handle<> frame;
 	Application *app = nullptr;
-	Component *owner = nullptr;                        // while listed with it
-	RoutineState *next = nullptr, *previous = nullptr; // the owner's, or the peer's, other routines
+	Component *owner = nullptr;                        // set while linked into the owner's list
+	RoutineState *next = nullptr, *previous = nullptr; // intrusive list of the owner's or the peer's routines
 	RoutineState **head = nullptr;
-	std::vector<RoutineState *> waiters; // counted
+	std::vector<RoutineState *> waiters; // each holds a reference
 	std::exception_ptr error;
-	std::atomic<std::uint32_t> references = 0; // a worker may be the last to let go
-	std::uint32_t wait = 0;                    // rises with each wait, so that stale wake-ups are recognised
+	std::atomic<std::uint32_t> references = 0; // atomic: a worker thread may release the last one
+	std::uint32_t waitId = 0;                  // incremented per suspension to detect stale wake-ups
 	bool running = false;
 	bool done = false;
 	bool stopped = false;
 
-	void Hold() { ++references; }
+	void AddRef() { ++references; }
 	void Release();
 	virtual ~RoutineState() = default;
 };
@@ -84,7 +83,7 @@ public:
 	explicit StateRef(RoutineState *value) : state(value)
 	{
 		if (state)
-			state->Hold();
+			state->AddRef();
 	}
 	StateRef(const StateRef &other) : StateRef(other.state) {}
 	StateRef(StateRef &&other) noexcept : state(std::exchange(other.state, nullptr)) {}
@@ -105,17 +104,17 @@ private:
 	RoutineState *state = nullptr;
 };
 
-void BeginRoutine(RoutineState &state, const Component *owner); // owner: none for the peer's own
-void EndRoutine(RoutineState &state);                           // frame done: result or error is in the state
+void BeginRoutine(RoutineState &state, const Component *owner); // a null owner means the peer
+void EndRoutine(RoutineState &state);                           // the result or the exception is already in the state
 void StopRoutine(RoutineState &state);
 void WaitFrame(RoutineState &state);
 void WaitScaled(RoutineState &state, double seconds);
 void WaitReal(RoutineState &state, double seconds);
 void WaitFor(RoutineState &state, RoutineState &other);
-void RunOnWorker(RoutineState &state, std::function<void()> job, std::shared_ptr<void> keep);
-// A wait that ends when the returned function is called: exactly once, from any thread.
-std::function<void()> WaitForCall(RoutineState &state);
-void Suspended(RoutineState &state); // destroys the frame of one that was stopped while it ran
+void RunOnWorker(RoutineState &state, std::function<void()> job, std::shared_ptr<void> keepAlive);
+// Suspends until the returned callback is invoked. Invoke it exactly once, from any thread.
+std::function<void()> WaitForCallback(RoutineState &state);
+void OnSuspended(RoutineState &state); // destroys the frame if it was stopped while executing
 void ThrowStopped();
 
 // The first argument of a member coroutine is the object itself.
@@ -137,22 +136,22 @@ struct PromiseBase
 
 	std::suspend_never initial_suspend() noexcept { return {}; }
 
-	struct Final
+	struct FinalAwaiter
 	{
 		bool await_ready() noexcept { return false; }
 		template <class P> [[gnu::noinline]] void await_suspend(std::coroutine_handle<P> frame) noexcept
 		{
-			StateRef keep = frame.promise().state;
+			StateRef keepAlive = frame.promise().state;
 			frame.destroy();
-			EndRoutine(*keep.Get());
+			EndRoutine(*keepAlive.Get());
 		}
 		void await_resume() noexcept {}
 	};
-	Final final_suspend() noexcept { return {}; }
+	FinalAwaiter final_suspend() noexcept { return {}; }
 	void unhandled_exception() noexcept { state->error = std::current_exception(); }
 
-	// One wait: `begin` registers the wake-up.
-	template <class F> struct Wait
+	// Generic awaiter: `begin` schedules the wake-up.
+	template <class F> struct Awaiter
 	{
 		RoutineState &state;
 		F begin;
@@ -162,45 +161,45 @@ struct PromiseBase
 		{
 			RoutineState &waiting = state;
 			begin(waiting);
-			Suspended(waiting);
+			OnSuspended(waiting);
 		}
 		void await_resume() const {}
 	};
-	template <class F> Wait(RoutineState &, F, bool = false) -> Wait<F>;
+	template <class F> Awaiter(RoutineState &, F, bool = false) -> Awaiter<F>;
 
 	auto await_transform(NextFrame)
 	{
-		return Wait{*state.Get(), [](RoutineState &s) { WaitFrame(s); }};
+		return Awaiter{*state.Get(), [](RoutineState &s) { WaitFrame(s); }};
 	}
 	auto await_transform(Seconds wait)
 	{
-		return Wait{*state.Get(), [wait](RoutineState &s) { WaitScaled(s, wait.seconds); }};
+		return Awaiter{*state.Get(), [wait](RoutineState &s) { WaitScaled(s, wait.seconds); }};
 	}
 	auto await_transform(RealSeconds wait)
 	{
-		return Wait{*state.Get(), [wait](RoutineState &s) { WaitReal(s, wait.seconds); }, wait.seconds <= 0.0};
+		return Awaiter{*state.Get(), [wait](RoutineState &s) { WaitReal(s, wait.seconds); }, wait.seconds <= 0.0};
 	}
 	auto await_transform(Milliseconds wait)
 	{
 		return await_transform(RealSeconds{static_cast<double>(wait.milliseconds) / 1000.0});
 	}
-	// Anything else that can be waited for says so with a member `Waiter Await(RoutineState &) const`.
+	// Other types become awaitable by providing `Awaiter Await(RoutineState &) const`.
 	template <class T> auto await_transform(T &&awaited) { return awaited.Await(*state.Get()); }
 };
 
-// Waits for another routine.
-template <class Result> struct JoinWait
+// Awaiter that joins another routine.
+template <class Result> struct JoinAwaiter
 {
 	RoutineState &state;
 	StateRef other;
-	// What never began is over too. One that was stopped while it runs ends here in any case.
+	// An empty handle counts as finished. A waiter that was stopped while executing always suspends, to be destroyed.
 	bool await_ready() const { return (!other.Get() || other->done) && !state.stopped; }
 	[[gnu::noinline]] void await_suspend(std::coroutine_handle<>)
 	{
 		RoutineState &waiting = state;
 		if (!waiting.stopped)
 			WaitFor(waiting, *other.Get());
-		Suspended(waiting);
+		OnSuspended(waiting);
 	}
 	Result await_resume() const;
 };
@@ -227,8 +226,7 @@ template <> struct TaskPromise<void> : PromiseBase
 
 }
 
-// A coroutine without a result. See the top of this page for whom it belongs to.
-
+// A coroutine without a result. See the top of this file for ownership.
 class Routine
 {
 public:
@@ -246,7 +244,7 @@ public:
 
 	Routine() = default;
 
-	// True when it ran to its end, failed or was stopped; also for one that never began.
+	// True once it has finished, thrown or been stopped, and for an empty handle.
 	bool IsDone() const { return !state.Get() || state->done; }
 	void Stop()
 	{
@@ -254,15 +252,15 @@ public:
 			Detail::StopRoutine(*state.Get());
 	}
 
-	// co_await gives true when the routine ran to its end and false when it was stopped.
-	Detail::JoinWait<bool> Await(Detail::RoutineState &waiting) const { return {waiting, state}; }
+	// co_await yields true if the routine finished and false if it was stopped.
+	Detail::JoinAwaiter<bool> Await(Detail::RoutineState &waiting) const { return {waiting, state}; }
 
 private:
 	explicit Routine(Detail::StateRef value) : state(std::move(value)) {}
 	Detail::StateRef state;
 };
 
-// A coroutine with a result for whoever waits for it. Belongs to the peer.
+// A coroutine with a result, owned by the peer.
 template <class T = void> class Task
 {
 public:
@@ -280,7 +278,7 @@ public:
 	Task() = default;
 
 	bool IsDone() const { return !state.Get() || state->done; }
-	// Its result once it is done; throws what it threw.
+	// The result of a finished task. Rethrows the task's exception.
 	std::add_lvalue_reference_t<const T> Result() const
 		requires(!std::is_void_v<T>)
 	{
@@ -291,16 +289,16 @@ public:
 		return *static_cast<Detail::TaskState<T> *>(state.Get())->value;
 	}
 
-	// co_await gives a copy of the result and throws what the task threw.
-	Detail::JoinWait<T> Await(Detail::RoutineState &waiting) const { return {waiting, state}; }
+	// co_await yields a copy of the result or rethrows the task's exception.
+	Detail::JoinAwaiter<T> Await(Detail::RoutineState &waiting) const { return {waiting, state}; }
 
 private:
 	explicit Task(Detail::StateRef value) : state(std::move(value)) {}
 	Detail::StateRef state;
 };
 
-// co_await OnWorker(job): runs the job on a worker thread of the process and gives its result on the main loop. The job
-// owns what it needs: by the time it runs, the routine and its objects may be gone. It always runs to its end.
+// co_await OnWorker(job) runs the job on the thread pool and yields its result on the main loop. The job must own its
+// data: the routine and its objects may be destroyed before it runs. It can't be cancelled.
 template <class F> class OnWorker
 {
 public:
@@ -309,7 +307,7 @@ public:
 
 	auto Await(Detail::RoutineState &waiting)
 	{
-		struct Wait
+		struct Awaiter
 		{
 			struct Outcome
 			{
@@ -340,7 +338,7 @@ public:
 						}
 					},
 					outcome);
-				Detail::Suspended(waiting);
+				Detail::OnSuspended(waiting);
 			}
 			Value await_resume()
 			{
@@ -350,14 +348,14 @@ public:
 					return std::move(*outcome->value);
 			}
 		};
-		return Wait{waiting, std::make_shared<typename Wait::Outcome>(typename Wait::Outcome{std::move(job), {}})};
+		return Awaiter{waiting, std::make_shared<typename Awaiter::Outcome>(typename Awaiter::Outcome{std::move(job), {}})};
 	}
 
 private:
 	F job;
 };
 
-template <class Result> Result Detail::JoinWait<Result>::await_resume() const
+template <class Result> Result Detail::JoinAwaiter<Result>::await_resume() const
 {
 	if (other.Get() && other->error)
 		std::rethrow_exception(other->error);

@@ -11,25 +11,25 @@ namespace Talvaro
 class Application;
 class Component;
 
-// Who waits for what in one peer. See Routine.h for the rules.
-class Routines
+// Schedules the coroutines of one peer: timers in min-heaps, a next-frame list and a ready queue. See Routine.h.
+class RoutineScheduler
 {
 public:
-	explicit Routines(Application &app) : app(app) {}
-	~Routines();
+	explicit RoutineScheduler(Application &app) : app(app) {}
+	~RoutineScheduler();
 
-	// Resumes what is due, in the order of the due times; what ends resumes who waited for it in the same call.
+	// Resumes due routines in order of due time. Waiters of a routine that finishes resume in the same call.
 	void Run();
 	void StopAll(Component &owner);
-	void EndAll(); // the peer's own, when it goes: nobody who waits for them goes on
+	void Shutdown(); // stops the peer's routines without resuming their waiters
 
 	void Begin(Detail::RoutineState &state, const Component *owner);
 	void End(Detail::RoutineState &state);
 	void Stop(Detail::RoutineState &state);
-	void Suspended(Detail::RoutineState &state);
+	void OnSuspended(Detail::RoutineState &state);
 	void WaitFrame(Detail::RoutineState &state);
 	void WaitUntil(Detail::RoutineState &state, double due, bool scaled);
-	void Resume(Detail::RoutineState &state, std::uint32_t wait);
+	void Resume(Detail::RoutineState &state, std::uint32_t waitId);
 
 private:
 	using State = Detail::RoutineState;
@@ -37,32 +37,32 @@ private:
 	{
 		double due;
 		std::uint64_t order;
-		State *state; // counted
-		std::uint32_t wait;
-		bool operator<(const Timer &other) const // the first due on top of the heap
+		State *state; // holds a reference
+		std::uint32_t waitId;
+		bool operator<(const Timer &other) const // inverted, so that the earliest is on top of the heap
 		{
 			return due != other.due ? due > other.due : order > other.order;
 		}
 	};
 	struct Waiting
 	{
-		State *state; // counted
-		std::uint32_t wait;
+		State *state; // holds a reference
+		std::uint32_t waitId;
 	};
 
 	void Stop(const std::vector<Detail::StateRef> &states);
 	void Unlink(State &state);
-	void Drop(State &state); // destroys the frame
+	void DestroyFrame(State &state);
 	void RunDue(std::vector<Timer> &timers, double now);
 	void RunReady();
 	void WakeWaiters(State &state);
 
 	Application &app;
-	State *peers = nullptr; // routines that belong to the peer
+	State *peerRoutines = nullptr; // list of the routines owned by the peer
 	std::vector<Timer> scaledTimers, realTimers;
 	std::vector<Waiting> nextFrame, ready;
 	std::uint64_t order = 0;
-	bool isEnding = false;
+	bool isShuttingDown = false;
 };
 
 }

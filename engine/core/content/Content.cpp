@@ -19,7 +19,7 @@ namespace fs = std::filesystem;
 
 void Asset::Describe(ClassInfo<Asset> &) {}
 
-std::string ContentProblem::ToText() const
+std::string ContentProblem::ToString() const
 {
 	std::string text = file;
 	if (line > 0)
@@ -29,7 +29,7 @@ std::string ContentProblem::ToText() const
 	return text + ": " + message;
 }
 
-// --- files
+// --- ContentFiles
 
 std::string ContentFiles::DefaultFolder()
 {
@@ -53,7 +53,7 @@ void ContentFiles::Add(std::string key, std::string_view text)
 	if (!json)
 	{
 		ContentProblem problem{.file = key + ".json", .message = json.Reason()};
-		// "line 3: ..." goes to its place.
+		// Move the parser's "line 3: " prefix into the line field.
 		if (std::sscanf(problem.message.c_str(), "line %d:", &problem.line) == 1)
 			problem.message.erase(0, problem.message.find(':') + 2);
 		problems.push_back(std::move(problem));
@@ -64,17 +64,17 @@ void ContentFiles::Add(std::string key, std::string_view text)
 	files[key] = {key, std::move(name), std::move(*json)};
 }
 
-std::shared_ptr<const ContentFiles> ContentFiles::Open(const std::string &folder, bool again)
+std::shared_ptr<const ContentFiles> ContentFiles::Open(const std::string &folder, bool reload)
 {
 	static std::mutex mutex;
-	static std::map<fs::path, std::shared_ptr<const ContentFiles>> opened;
+	static std::map<fs::path, std::shared_ptr<const ContentFiles>> cache;
 	const std::lock_guard lock(mutex);
-	auto &known = opened[fs::absolute(folder).lexically_normal()];
-	if (known && !again)
+	auto &known = cache[fs::absolute(folder).lexically_normal()];
+	if (known && !reload)
 		return known;
 
-	auto made = std::make_shared<ContentFiles>();
-	made->folder = folder;
+	auto created = std::make_shared<ContentFiles>();
+	created->folder = folder;
 	std::error_code error;
 	std::vector<fs::path> paths;
 	for (fs::recursive_directory_iterator it(folder, fs::directory_options::follow_directory_symlink, error), end;
@@ -88,30 +88,30 @@ std::shared_ptr<const ContentFiles> ContentFiles::Open(const std::string &folder
 	{
 		std::ifstream file(path, std::ios::binary);
 		const std::string text((std::istreambuf_iterator<char>(file)), std::istreambuf_iterator<char>());
-		made->Add(path.lexically_relative(folder).replace_extension().generic_string(), text);
+		created->Add(path.lexically_relative(folder).replace_extension().generic_string(), text);
 	}
-	return known = made;
+	return known = created;
 }
 
 std::shared_ptr<const ContentFiles> ContentFiles::Make(const std::vector<std::pair<std::string, std::string>> &texts,
 													   std::shared_ptr<const ContentFiles> base)
 {
-	auto made = base ? std::make_shared<ContentFiles>(*base) : std::make_shared<ContentFiles>();
+	auto created = base ? std::make_shared<ContentFiles>(*base) : std::make_shared<ContentFiles>();
 	for (const auto &[path, text] : texts)
-		made->Add(fs::path(path).replace_extension().generic_string(), text);
-	return made;
+		created->Add(fs::path(path).replace_extension().generic_string(), text);
+	return created;
 }
 
-// --- a peer's assets and templates
+// --- Content
 
 Content::Content(Application &value) : app(value) {}
 Content::~Content() = default;
 
 void Content::AddProblem(ContentProblem problem)
 {
-	const std::string text = problem.ToText();
-	for (const ContentProblem &known : problems) // a template that stands in many places is read for each of them
-		if (known.ToText() == text)
+	const std::string text = problem.ToString();
+	for (const ContentProblem &known : problems) // a nested template is parsed once per use
+		if (known.ToString() == text)
 			return;
 	LogError("[Content] {}", text);
 	problems.push_back(std::move(problem));
@@ -122,10 +122,10 @@ std::uint32_t Content::TemplateId(std::string_view name)
 	std::uint32_t hash = 2166136261u;
 	for (const char c : name)
 		hash = (hash ^ static_cast<unsigned char>(c)) * 16777619u;
-	return hash ? hash : 1; // 0 is no template
+	return hash ? hash : 1; // FNV-1a; 0 is reserved for "no template"
 }
 
-void Content::Begin(std::shared_ptr<const ContentFiles> value)
+void Content::Initialize(std::shared_ptr<const ContentFiles> value)
 {
 	files = std::move(value);
 	for (const ContentProblem &problem : files->Problems())
@@ -148,10 +148,10 @@ void Content::Index()
 		{
 			templateFiles.push_back(&file);
 			const auto [known, isNew] = templateIds.emplace(TemplateId(file.name), &file);
-			if (!isNew) // perhaps of the same name in another folder
+			if (!isNew) // a hash collision, or the same name in another folder
 				AddProblem(
 					{.file = key + ".json",
-					 .message = "the template has the same id as " + known->second->key + ": give one another name"});
+					 .message = "the template has the same id as " + known->second->key + ": rename one of them"});
 		}
 	}
 }
@@ -173,18 +173,18 @@ Asset &Content::CreateAsset(const ClassType &type, std::string name)
 	return AddAsset(type, name, name);
 }
 
-// All assets first, then their members, since they refer to each other freely.
+// Two passes, because assets reference each other freely: create all of them, then load their fields.
 void Content::LoadAssets()
 {
-	std::vector<std::pair<Asset *, const ContentFiles::File *>> made;
+	std::vector<std::pair<Asset *, const ContentFiles::File *>> created;
 	SceneBuilder builder(*this);
 	for (const ContentFiles::File *file : assetFiles)
 	{
 		const Json &className = *file->json.Find("class");
-		const ClassType *type = ClassType::Find(className.Text());
+		const ClassType *type = ClassType::Find(className.AsString());
 		if (type && type->Is(TypeOf<Asset>()) && !type->IsAbstract())
 		{
-			made.emplace_back(&AddAsset(*type, file->name, file->key), file);
+			created.emplace_back(&AddAsset(*type, file->name, file->key), file);
 			continue;
 		}
 		std::vector<std::string> names;
@@ -192,15 +192,15 @@ void Content::LoadAssets()
 			if (known->Is(TypeOf<Asset>()) && !known->IsAbstract())
 				names.push_back(known->Name());
 		const std::vector<std::string_view> views(names.begin(), names.end());
-		const auto nearest = Nearest(className.Text(), views);
+		const auto closest = ClosestMatch(className.AsString(), views);
 		AddProblem({.file = file->key + ".json",
 					.line = className.Line(),
 					.path = "class",
-					.message = "no asset class \"" + className.Text() + '"' +
-							   (nearest.empty() ? "" : "; did you mean \"" + std::string(nearest) + "\"?")});
+					.message = "no asset class \"" + className.AsString() + '"' +
+							   (closest.empty() ? "" : "; did you mean \"" + std::string(closest) + "\"?")});
 	}
-	for (const auto &[asset, file] : made)
-		builder.Fill(*asset, *file);
+	for (const auto &[asset, file] : created)
+		builder.LoadAsset(*asset, *file);
 	builder.Finish();
 }
 
@@ -219,10 +219,10 @@ namespace
 
 const ContentFiles::File *FindFile(const std::vector<const ContentFiles::File *> &files, std::string_view nameOrKey)
 {
-	const auto place = std::lower_bound(files.begin(), files.end(), nameOrKey,
+	const auto found = std::lower_bound(files.begin(), files.end(), nameOrKey,
 										[](const auto *file, std::string_view key) { return file->key < key; });
-	if (place != files.end() && (*place)->key == nameOrKey)
-		return *place;
+	if (found != files.end() && (*found)->key == nameOrKey)
+		return *found;
 	for (const ContentFiles::File *file : files)
 		if (file->name == nameOrKey)
 			return file;
@@ -251,7 +251,7 @@ SceneObject *Content::BuildTemplate(const ContentFiles::File &file)
 	SceneBuilder builder(*this);
 	SceneObject *object = builder.Build(file);
 	object->MarkAsTemplate(object->templateId);
-	templates.emplace(&file, object); // before the links, which may lead back here
+	templates.emplace(&file, object); // before resolving references, which may be cyclic
 	builder.Finish();
 	return object;
 }
@@ -260,7 +260,7 @@ SceneObject *Content::Template(std::string_view nameOrKey)
 {
 	if (const ContentFiles::File *file = FindTemplateFile(nameOrKey))
 		return BuildTemplate(*file);
-	LogWarning("[Content] There is no template \"{}\"", nameOrKey);
+	LogWarning("[Content] Template \"{}\" not found", nameOrKey);
 	return nullptr;
 }
 
@@ -291,7 +291,7 @@ void Content::LoadAll()
 	}
 }
 
-void Content::End()
+void Content::Shutdown()
 {
 	for (const auto &[file, object] : templates)
 		delete object;

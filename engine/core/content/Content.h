@@ -14,14 +14,14 @@
 #include "engine/core/object/Object.h"
 #include "engine/core/scene/SceneObject.h"
 
-// What the game is made of stands in JSON files below content/. A file's key is its path there without ".json", its
-// name is the last part of that.
+// Game content is stored as JSON files under content/. A file's key is its relative path without ".json"; its name is
+// the last path segment.
 //
-// An asset names its class; members that keep their defaults are left out:
+// An asset names its class. Omitted fields keep their defaults:
 //   {"class": "PotionItem", "title": "Red potion", "buff": {"recoveryHp": 30}}
 //
-// A template is an object with components (capital letter), children and its own settings (small letter). "from" starts
-// with another template, whose components can then be changed as a whole or by single members:
+// A template (prefab) is an object with components (upper-case keys), settings (lower-case keys) and children. "from"
+// inherits from another template, whose components can be overridden as a whole or field by field:
 //   {
 //       "BoxCollider": {"size": [1, 1.2, 1]},
 //       "BeehiveEntity": {"maxCombs": 5, "drip": "Honey", "onEmptied": "Bees.Play"},
@@ -30,31 +30,31 @@
 //           "Bees": {"from": "BeeSwarm", "ParticleSource.rate": 12, "Queen/ParticleSource.rate": 1}
 //       }
 //   }
-// Settings: name, tag, layer, active, position, rotation (degrees), scale (a number or three), enabled (per component).
-// A second component of a class is written "BoxCollider 2". A child that is only a template is a text: "Bees":
-// "BeeSwarm". A class may have a main member: "Text": "Hello" then stands for "Text": {"text": "Hello"}. Children may
-// also be a list, for children with the same name.
+// Settings: name, tag, layer, active, position, rotation (degrees), scale (one number or three), enabled (per
+// component). A second component of the same class is written "BoxCollider 2". A child that only instantiates a
+// template can be a string: "Bees": "BeeSwarm". If a class has a main field, "Text": "Hello" is short for "Text":
+// {"text": "Hello"}. "children" may also be an array, which allows duplicate names.
 //
-// References are texts: an object or component by the name of its object, looked for below the own object first, then
-// below its parents, then among the templates ("Bees", "Bees/Queen", with a class "Bees:ParticleSource"). The component
-// is the first that fits on that object or below it; "this" is the own object. Assets go by name, or by key when the
-// name is taken twice. null is none. Event bindings name an operation of the own object or the nearest parent that has
-// it
-// ("Close"), or of another object ("Bees.Play"), with at most one constant ("Tabs.Select(2)"); several stand in a list.
+// References are strings that name an object ("Bees", "Bees/Queen", or with a class "Bees:ParticleSource"). The lookup
+// searches the referring object's subtree, then its ancestors' subtrees, then the templates, and takes the first
+// matching component on or under the object. "this" is the referring object and null is no reference. Assets are
+// referenced by name, or by key if the name is ambiguous. An event binding names a method on the same object or the
+// nearest ancestor that has it ("Close"), or on another object ("Bees.Play"), with at most one constant argument
+// ("Tabs.Select(2)"). Several bindings go in an array.
 //
-// A component of a template or child that "from" brings can be changed: "BoxCollider": {"size": [2, 2, 2]} changes what
-// it names and keeps the rest; "children" with the name of one that is there change that child.
+// Overrides are merged: "BoxCollider": {"size": [2, 2, 2]} changes that field of an inherited component and keeps the
+// others. An entry in "children" with the name of an inherited child overrides that child.
 //
-// A scene is a file below content/scenes/: an object whose children are the scene's root objects. A file with a member
-// "format" is data of another kind, which the loader leaves alone.
+// A scene is a file under content/scenes/ whose children are the root objects. The loader skips files with a "format"
+// member, which hold other data.
 namespace Talvaro
 {
 
 class Application;
 class SceneObject;
 
-// A shared, named piece of data. Within a peer there is one object for each asset file; it is compared by its address,
-// may be changed in memory and is never written back. It lives as long as its peer.
+// Shared, named data. Each peer has one instance per asset file, which lives as long as the peer and is compared by
+// address. Changes in memory are never written back.
 class Asset : public Object
 {
 public:
@@ -65,8 +65,8 @@ public:
 	const std::string &Key() const { return key; }
 	std::string DisplayName() const override { return name; }
 
-	// Brings data written for older versions to today's form; true when it changed something. Called by whoever
-	// registers the asset, and by the content check.
+	// Migrates data from older versions and returns whether it changed anything. Called when the asset is registered
+	// and by the content check.
 	virtual bool Validate() { return false; }
 
 private:
@@ -75,14 +75,14 @@ private:
 	std::string key;
 };
 
-// A mistake in a content file.
+// An error in a content file.
 struct ContentProblem
 {
-	std::string file; // below the content folder
+	std::string file; // relative to the content folder
 	int line = 0;
-	std::string path; // inside the file
+	std::string path; // JSON path within the file
 	std::string message;
-	std::string ToText() const; // "items/Potion.json:3: buff.recoverHp: no such member; did you mean recoveryHp?"
+	std::string ToString() const; // "items/Potion.json:3: buff.recoverHp: Buff has no field ..."
 };
 
 // Parsed files, shared by all peers of the process.
@@ -96,17 +96,17 @@ public:
 		Json json;
 	};
 
-	// The files below a folder; read once per process, again only when asked to.
-	static std::shared_ptr<const ContentFiles> Open(const std::string &folder, bool again = false);
-	// For tests: keys and texts. `base` files stay reachable below them.
+	// Parses all files under a folder. The result is cached per process unless `reload` is set.
+	static std::shared_ptr<const ContentFiles> Open(const std::string &folder, bool reload = false);
+	// For tests: in-memory files as path and text, overlaid on `base`.
 	static std::shared_ptr<const ContentFiles> Make(const std::vector<std::pair<std::string, std::string>> &files,
 													std::shared_ptr<const ContentFiles> base = nullptr);
-	// content/ beside or above the working folder or the program, or what TALVARO_CONTENT names.
+	// $TALVARO_CONTENT, or the nearest content/ at or above the working directory or the executable.
 	static std::string DefaultFolder();
 
-	const std::map<std::string, File> &Files() const { return files; }       // in the order of their keys
-	const std::vector<ContentProblem> &Problems() const { return problems; } // files that can't be read
-	const std::string &Folder() const { return folder; }           // for pictures, sounds and the like
+	const std::map<std::string, File> &Files() const { return files; }       // sorted by key
+	const std::vector<ContentProblem> &Problems() const { return problems; } // parse errors
+	const std::string &Folder() const { return folder; }           // for images, sounds and other binary files
 
 private:
 	void Add(std::string key, std::string_view text);
@@ -123,13 +123,13 @@ public:
 	explicit Content(Application &app);
 	~Content();
 
-	// By name or key; none when there is no such asset of this class.
+	// Looks up by name or key. Null if there is no such asset of this class.
 	template <class T> T *Find(std::string_view nameOrKey) const
 	{
 		Object *found = FindAsset(nameOrKey, TypeOf<T>());
 		return found ? found->Type().template Cast<T>(found) : nullptr;
 	}
-	// Subclasses included, in the order of their keys. For exactly one class compare Type().
+	// Includes subclasses; sorted by key. Compare Type() for an exact match.
 	template <class T> std::vector<T *> All() const
 	{
 		std::vector<T *> result;
@@ -138,22 +138,22 @@ public:
 				result.push_back(match);
 		return result;
 	}
-	// An asset made by code, found like the others afterwards.
+	// Creates an asset at run time. It can be looked up like any other.
 	template <class T> T &Create(std::string name)
 	{
 		return static_cast<T &>(CreateAsset(TypeOf<T>(), std::move(name)));
 	}
 
-	// A template by name or key, made when it is first asked for; none, with a log line, when there is none.
+	// Looks up by name or key and builds the template on first use. Logs a warning and returns null if it is missing.
 	SceneObject *Template(std::string_view nameOrKey);
 	template <class T> T *Template(std::string_view nameOrKey);
 	SceneObject *TemplateById(std::uint32_t templateId);
-	// All templates that have a component of this class, in the order of their keys.
+	// The component of this class in every template that has one, sorted by key.
 	template <class T> std::vector<T *> TemplatesWith();
 	static std::uint32_t TemplateId(std::string_view name);
 
 	const ContentFiles &Files() const { return *files; }
-	// Everything that was wrong with what has been loaded so far. Each is logged once.
+	// All errors found in the content loaded so far. Each is logged once.
 	const std::vector<ContentProblem> &Problems() const { return problems; }
 	void AddProblem(ContentProblem problem);
 	// Loads every asset, template and scene; for the content check.
@@ -164,8 +164,8 @@ private:
 	friend class Scenes;
 	friend class Application;
 
-	void Begin(std::shared_ptr<const ContentFiles> value);
-	void End();
+	void Initialize(std::shared_ptr<const ContentFiles> value);
+	void Shutdown();
 	void Index();
 	void LoadAssets();
 	Asset *FindAsset(std::string_view nameOrKey, const ClassType &type) const;
@@ -178,10 +178,10 @@ private:
 
 	Application &app;
 	std::shared_ptr<const ContentFiles> files;
-	std::vector<std::unique_ptr<Asset>> assets;                 // in the order of their keys, then those made by code
+	std::vector<std::unique_ptr<Asset>> assets;                 // sorted by key, then those created at run time
 	std::unordered_multimap<std::string, Asset *> assetsByName; // by name and by key
 	std::vector<const ContentFiles::File *> assetFiles, templateFiles, sceneFiles;
-	std::unordered_map<const ContentFiles::File *, SceneObject *> templates; // those made so far
+	std::unordered_map<const ContentFiles::File *, SceneObject *> templates; // built lazily
 	std::unordered_map<std::uint32_t, const ContentFiles::File *> templateIds;
 	std::vector<ContentProblem> problems;
 };

@@ -13,11 +13,11 @@ namespace
 
 using LibraryJson = nlohmann::ordered_json;
 
-constexpr std::size_t deepest = 64;
+constexpr std::size_t maxDepth = 64;
 
-// Hands the text to the parser letter by letter and knows the line of the one before the last, where a value ended that
-// the parser has just reported.
-class CountingInput
+// Input iterator that counts lines for the parser. The count lags by one character, because the parser has already read
+// past a value when it reports it.
+class LineCountingIterator
 {
 public:
 	using char_type = char;
@@ -27,46 +27,46 @@ public:
 	using reference = const char &;
 	using iterator_category = std::input_iterator_tag;
 
-	CountingInput(const char *at, int *line) : at(at), line(line) {}
+	LineCountingIterator(const char *at, int *line) : at(at), line(line) {}
 	reference operator*() const { return *at; }
-	CountingInput &operator++()
+	LineCountingIterator &operator++()
 	{
-		if (lastWasBreak && line)
+		if (lastWasNewline && line)
 			++*line;
-		lastWasBreak = *at == '\n';
+		lastWasNewline = *at == '\n';
 		++at;
 		return *this;
 	}
-	CountingInput operator++(int)
+	LineCountingIterator operator++(int)
 	{
-		CountingInput before = *this;
+		LineCountingIterator before = *this;
 		++*this;
 		return before;
 	}
-	bool operator==(const CountingInput &other) const { return at == other.at; }
-	bool operator!=(const CountingInput &other) const { return at != other.at; }
+	bool operator==(const LineCountingIterator &other) const { return at == other.at; }
+	bool operator!=(const LineCountingIterator &other) const { return at != other.at; }
 
 private:
 	const char *at;
 	int *line;
-	bool lastWasBreak = false;
+	bool lastWasNewline = false;
 };
 
 LibraryJson ToLibraryJson(const Json &json)
 {
-	switch (json.What())
+	switch (json.GetKind())
 	{
 	case Json::Kind::Null:
 		break;
-	case Json::Kind::Flag:
-		return json.Flag();
+	case Json::Kind::Bool:
+		return json.AsBool();
 	case Json::Kind::Integer:
-		return json.Integer();
-	case Json::Kind::Fraction:
-		return json.Number();
-	case Json::Kind::Text:
-		return json.Text();
-	case Json::Kind::List:
+		return json.AsInteger();
+	case Json::Kind::Float:
+		return json.AsNumber();
+	case Json::Kind::String:
+		return json.AsString();
+	case Json::Kind::Array:
 	{
 		LibraryJson array = LibraryJson::array();
 		for (const Json &item : json.Items())
@@ -86,13 +86,13 @@ LibraryJson ToLibraryJson(const Json &json)
 
 }
 
-// Builds the tree from the parser's events.
+// SAX handler that builds the tree and records line numbers.
 class JsonReader : public nlohmann::json_sax<LibraryJson>
 {
 public:
 	int line = 1;
 	Json root;
-	std::string problem;
+	std::string errorMessage;
 
 	bool null() override { return Add(Json()); }
 	bool boolean(bool value) override { return Add(Json(value)); }
@@ -108,10 +108,10 @@ public:
 	bool binary(binary_t &) override { return false; }
 
 	bool start_object(std::size_t) override { return Open(Json::Kind::Object); }
-	bool start_array(std::size_t) override { return Open(Json::Kind::List); }
+	bool start_array(std::size_t) override { return Open(Json::Kind::Array); }
 	bool end_object() override
 	{
-		if (open.back()->members.size() > fewKeys)
+		if (open.back()->members.size() > linearSearchLimit)
 			keys.pop_back();
 		open.pop_back();
 		return true;
@@ -125,22 +125,22 @@ public:
 	bool key(string_t &name) override
 	{
 		auto &members = open.back()->members;
-		bool isKnown = false;
-		if (members.size() < fewKeys)
+		bool isDuplicate = false;
+		if (members.size() < linearSearchLimit)
 			for (const auto &member : members)
-				isKnown = isKnown || member.first == name;
+				isDuplicate = isDuplicate || member.first == name;
 		else
 		{
-			if (members.size() == fewKeys)
+			if (members.size() == linearSearchLimit)
 			{
 				keys.emplace_back();
 				for (const auto &member : members)
 					keys.back().insert(member.first);
 			}
-			isKnown = !keys.back().insert(name).second;
+			isDuplicate = !keys.back().insert(name).second;
 		}
-		if (isKnown)
-			return Fail("\"" + name + "\" stands here twice");
+		if (isDuplicate)
+			return Fail("\"" + name + "\" is a duplicate key");
 		members.emplace_back(std::move(name), Json());
 		return true;
 	}
@@ -148,51 +148,50 @@ public:
 	bool parse_error(std::size_t, const std::string &, const LibraryJson::exception &error) override
 	{
 		std::string text = error.what();
-		// "[json.exception.parse_error.101] parse error at line 1, column 2: syntax error while ..." keeps its last
-		// part.
+		// Strip the prefix "[json.exception.parse_error.101] parse error at line 1, column 2: ".
 		if (const auto at = text.find(": "); at != text.npos)
 			text = text.substr(at + 2);
 		return Fail(text);
 	}
 
 private:
-	static constexpr std::size_t fewKeys = 16;
+	static constexpr std::size_t linearSearchLimit = 16;
 
 	bool Fail(const std::string &reason)
 	{
-		problem = "line " + std::to_string(line) + ": " + reason;
+		errorMessage = "line " + std::to_string(line) + ": " + reason;
 		return false;
 	}
 
-	Json *Place(Json value)
+	Json *Insert(Json value)
 	{
 		value.line = line;
 		if (open.empty())
 			return &(root = std::move(value));
 		Json &parent = *open.back();
-		if (parent.kind == Json::Kind::List)
+		if (parent.kind == Json::Kind::Array)
 			return &parent.items.emplace_back(std::move(value));
 		return &(parent.members.back().second = std::move(value));
 	}
-	bool Add(Json value) { return Place(std::move(value)), true; }
+	bool Add(Json value) { return Insert(std::move(value)), true; }
 	bool Open(Json::Kind kind)
 	{
-		if (open.size() >= deepest)
-			return Fail("more than " + std::to_string(deepest) + " levels");
+		if (open.size() >= maxDepth)
+			return Fail("more than " + std::to_string(maxDepth) + " levels of nesting");
 		Json value;
 		value.kind = kind;
-		open.push_back(Place(std::move(value)));
+		open.push_back(Insert(std::move(value)));
 		return true;
 	}
 
-	std::vector<Json *> open; // only the innermost grows, so the addresses of the outer ones stay
-	std::vector<std::unordered_set<std::string>> keys; // of open objects with many members
+	std::vector<Json *> open; // only the innermost container grows, so these pointers stay valid
+	std::vector<std::unordered_set<std::string>> keys; // duplicate detection for large open objects
 };
 
-Json Json::List(std::vector<Json> values)
+Json Json::Array(std::vector<Json> values)
 {
 	Json json;
-	json.kind = Kind::List;
+	json.kind = Kind::Array;
 	json.items = std::move(values);
 	return json;
 }
@@ -210,14 +209,14 @@ Result<Json> Json::Parse(std::string_view text)
 	if (text.starts_with("\xEF\xBB\xBF"))
 		text.remove_prefix(3);
 	JsonReader reader;
-	const bool isGood = LibraryJson::sax_parse(CountingInput(text.data(), &reader.line),
-												  CountingInput(text.data() + text.size(), nullptr), &reader);
-	if (!isGood)
-		return Failure{reader.problem.empty() ? "not a JSON text" : reader.problem};
+	const bool isValid = LibraryJson::sax_parse(LineCountingIterator(text.data(), &reader.line),
+												  LineCountingIterator(text.data() + text.size(), nullptr), &reader);
+	if (!isValid)
+		return Failure{reader.errorMessage.empty() ? "invalid JSON" : reader.errorMessage};
 	return std::move(reader.root);
 }
 
-std::string Json::ToText(bool indent) const
+std::string Json::ToString(bool indent) const
 {
 	std::string text = ToLibraryJson(*this).dump(indent ? 1 : -1, '\t', false, LibraryJson::error_handler_t::replace);
 	if (indent)
@@ -231,16 +230,16 @@ std::string_view Json::KindName() const
 	{
 	case Kind::Null:
 		return "null";
-	case Kind::Flag:
-		return "true or false";
+	case Kind::Bool:
+		return "a bool";
 	case Kind::Integer:
-		return "a whole number";
-	case Kind::Fraction:
+		return "an integer";
+	case Kind::Float:
 		return "a number";
-	case Kind::Text:
-		return "a text";
-	case Kind::List:
-		return "a list";
+	case Kind::String:
+		return "a string";
+	case Kind::Array:
+		return "an array";
 	case Kind::Object:
 		return "an object";
 	}

@@ -12,7 +12,7 @@ namespace Talvaro
 namespace
 {
 
-bool IsCapital(char c)
+bool IsUpper(char c)
 {
 	return c >= 'A' && c <= 'Z';
 }
@@ -20,73 +20,73 @@ bool IsCapital(char c)
 constexpr std::string_view settings[] = {"name",     "tag",   "layer", "active",  "position",
 										 "rotation", "scale", "from",  "children"};
 
-void NamesBelow(const SceneObject &object, std::vector<std::string> &names)
+void CollectNames(const SceneObject &object, std::vector<std::string> &names)
 {
 	names.push_back(object.Name());
 	for (const SceneObject *child : object.Children())
-		NamesBelow(*child, names);
+		CollectNames(*child, names);
 }
 
 }
 
-void SceneBuilder::Problem(const Json &at, const std::string &message)
+void SceneBuilder::ReportProblem(const Json &at, const std::string &message)
 {
-	++problems;
-	content.AddProblem({.file = where.file ? where.file->key + ".json" : std::string(),
+	++problemCount;
+	content.AddProblem({.file = context.file ? context.file->key + ".json" : std::string(),
 						.line = at.Line(),
-						.path = where.file ? where.file->json.PathOf(at) : std::string(),
+						.path = context.file ? context.file->json.PathOf(at) : std::string(),
 						.message = message});
 }
 
-void SceneBuilder::Unknown(const Json &at, const std::string &what, std::string_view name,
+void SceneBuilder::ReportUnknown(const Json &at, const std::string &what, std::string_view name,
 						   std::vector<std::string> known)
 {
 	const std::vector<std::string_view> views(known.begin(), known.end());
-	const auto nearest = Nearest(name, views);
-	Problem(at, "no " + what + " \"" + std::string(name) + '"' +
-					(nearest.empty() ? "" : "; did you mean \"" + std::string(nearest) + "\"?"));
+	const auto closest = ClosestMatch(name, views);
+	ReportProblem(at, "no " + what + " \"" + std::string(name) + '"' +
+					(closest.empty() ? "" : "; did you mean \"" + std::string(closest) + "\"?"));
 }
 
-// --- work for later
+// --- Deferred work
 
-void SceneBuilder::BeginMember(const void *value)
+void SceneBuilder::BeginField(const void *value)
 {
 	member = value;
-	if (!busyMembers.empty() && busyMembers.erase(value))
-		std::erase_if(later, [value](const Work &work) { return work.member == value; });
+	if (!fieldsWithDeferredWork.empty() && fieldsWithDeferredWork.erase(value))
+		std::erase_if(deferred, [value](const DeferredWork &callback) { return callback.member == value; });
 }
 
-void SceneBuilder::Later(std::function<void()> work)
+void SceneBuilder::Defer(std::function<void()> callback)
 {
-	later.push_back({std::move(work), where, member});
-	busyMembers.insert(member);
+	deferred.push_back({std::move(callback), context, member});
+	fieldsWithDeferredWork.insert(member);
 }
 
 void SceneBuilder::Finish()
 {
-	for (std::size_t i = 0; i < later.size(); ++i) // work may add more
+	for (std::size_t i = 0; i < deferred.size(); ++i) // a callback may defer more
 	{
-		const Work item = std::move(later[i]);
-		where = item.where;
+		const DeferredWork item = std::move(deferred[i]);
+		context = item.context;
 		member = item.member;
-		item.work();
+		item.callback();
 	}
-	later.clear();
-	busyMembers.clear();
+	deferred.clear();
+	fieldsWithDeferredWork.clear();
 }
 
-const Json &SceneBuilder::Keep(Json json)
+const Json &SceneBuilder::Retain(Json json)
 {
-	return *made.emplace_back(std::make_unique<Json>(std::move(json)));
+	return *ownedValues.emplace_back(std::make_unique<Json>(std::move(json)));
 }
 
-// --- objects
+// --- Objects
 
 SceneObject &SceneBuilder::MakeObject(std::string name, SceneObject *parent)
 {
 	auto *object = new SceneObject(content.app, std::move(name));
 	object->parent = parent;
-	object->placeDirty = true;
+	object->transformDirty = true;
 	if (parent)
 		parent->children.push_back(object);
 	return *object;
@@ -100,53 +100,53 @@ SceneObject *SceneBuilder::Build(const ContentFiles::File &file)
 SceneObject *SceneBuilder::BuildChild(const ContentFiles::File &file, const std::string &name, const Json &json,
 									  SceneObject &parent)
 {
-	where = {&file, &parent, &parent};
+	context = {&file, &parent, &parent};
 	ApplyChild(parent, name, json);
 	return parent.children.empty() ? nullptr : parent.children.back();
 }
 
 SceneObject *SceneBuilder::MakeFrom(const ContentFiles::File &file, std::string name, SceneObject *parent)
 {
-	const Where before = where;
+	const Context before = context;
 	SceneObject &object = MakeObject(std::move(name), parent);
-	where = {&file, &object, &object};
-	inside.push_back(&file);
+	context = {&file, &object, &object};
+	fileStack.push_back(&file);
 	if (file.json.IsObject())
 		Apply(object, file.json);
 	else
-		WrongKind(file.json, "an object with components and children");
+		ReportTypeMismatch(file.json, "an object with components and children");
 	object.templateId = Content::TemplateId(file.name);
-	inside.pop_back();
-	where = before;
+	fileStack.pop_back();
+	context = before;
 	return &object;
 }
 
 void SceneBuilder::Apply(SceneObject &object, const Json &json)
 {
-	const Where before = where;
-	where.object = &object;
+	const Context before = context;
+	context.object = &object;
 	if (const Json *from = json.Find("from"))
 	{
-		const ContentFiles::File *file = from->IsText() ? content.FindTemplateFile(from->Text()) : nullptr;
-		if (!from->IsText())
-			WrongKind(*from, "the name of a template");
+		const ContentFiles::File *file = from->IsString() ? content.FindTemplateFile(from->AsString()) : nullptr;
+		if (!from->IsString())
+			ReportTypeMismatch(*from, "the name of a template");
 		else if (!file)
 		{
 			std::vector<std::string> names;
 			for (const auto *known : content.templateFiles)
 				names.push_back(known->name);
-			Unknown(*from, "template", from->Text(), std::move(names));
+			ReportUnknown(*from, "template", from->AsString(), std::move(names));
 		}
-		else if (std::find(inside.begin(), inside.end(), file) != inside.end())
-			Problem(*from, "the template " + file->name + " would stand inside itself");
+		else if (std::find(fileStack.begin(), fileStack.end(), file) != fileStack.end())
+			ReportProblem(*from, "the template " + file->name + " contains itself");
 		else
 		{
-			const Where outer = where;
-			where = {file, &object, &object};
-			inside.push_back(file);
+			const Context outer = context;
+			context = {file, &object, &object};
+			fileStack.push_back(file);
 			Apply(object, file->json);
-			inside.pop_back();
-			where = outer;
+			fileStack.pop_back();
+			context = outer;
 			object.templateId = Content::TemplateId(file->name);
 		}
 	}
@@ -155,12 +155,12 @@ void SceneBuilder::Apply(SceneObject &object, const Json &json)
 			ApplyComponent(object, key, value);
 	if (const Json *children = json.Find("children"))
 		ApplyChildren(object, *children);
-	where = before;
+	context = before;
 }
 
 bool SceneBuilder::ApplySetting(SceneObject &object, const std::string &key, const Json &value)
 {
-	if (key.empty() || IsCapital(key[0]) || key.find_first_of("./") != key.npos)
+	if (key.empty() || IsUpper(key[0]) || key.find_first_of("./") != key.npos)
 		return false;
 	member = nullptr;
 	const auto load = [&]<class T>(T target)
@@ -179,7 +179,7 @@ bool SceneBuilder::ApplySetting(SceneObject &object, const std::string &key, con
 		object.layer = load(object.layer);
 		if (object.layer < 0 || object.layer >= LayerCount)
 		{
-			Problem(value, "a layer is a number from 0 to 31");
+			ReportProblem(value, "a layer is a number from 0 to 31");
 			object.layer = 0;
 		}
 	}
@@ -190,9 +190,9 @@ bool SceneBuilder::ApplySetting(SceneObject &object, const std::string &key, con
 	else if (key == "rotation")
 		object.local.rotation = load(object.local.rotation);
 	else if (key == "scale")
-		object.local.scale = value.IsNumber() ? Vector3(static_cast<float>(value.Number())) : load(object.local.scale);
+		object.local.scale = value.IsNumber() ? Vector3(static_cast<float>(value.AsNumber())) : load(object.local.scale);
 	else
-		Unknown(value, "setting", key, {std::begin(settings), std::end(settings)});
+		ReportUnknown(value, "setting", key, {std::begin(settings), std::end(settings)});
 	return true;
 }
 
@@ -203,13 +203,13 @@ SceneObject *SceneBuilder::FollowPath(SceneObject &object, std::string_view path
 	{
 		SceneObject *next = target->Child(step);
 		if (!next)
-			next = target->FindBelow(step);
+			next = target->FindDescendant(step);
 		if (!next)
 		{
 			std::vector<std::string> names;
 			for (const SceneObject *child : target->Children())
-				NamesBelow(*child, names);
-			Unknown(at, "child", step, std::move(names));
+				CollectNames(*child, names);
+			ReportUnknown(at, "child", step, std::move(names));
 			return nullptr;
 		}
 		target = next;
@@ -217,7 +217,7 @@ SceneObject *SceneBuilder::FollowPath(SceneObject &object, std::string_view path
 	return target;
 }
 
-const ClassType *SceneBuilder::TakeClass(std::string &path, const Json &at, bool &isKnown)
+const ClassType *SceneBuilder::StripClassSuffix(std::string &path, const Json &at, bool &isKnown)
 {
 	isKnown = true;
 	const auto colon = path.rfind(':');
@@ -232,7 +232,7 @@ const ClassType *SceneBuilder::TakeClass(std::string &path, const Json &at, bool
 	std::vector<std::string> names;
 	for (const ClassType *known : ClassType::All())
 		names.push_back(known->Name());
-	Unknown(at, "class", name, std::move(names));
+	ReportUnknown(at, "class", name, std::move(names));
 	return nullptr;
 }
 
@@ -251,7 +251,7 @@ Component *SceneBuilder::FindComponent(SceneObject &object, const std::string &n
 		for (const ClassType *known : ClassType::All())
 			if (known->Is(TypeOf<Component>()) && !known->IsAbstract())
 				names.push_back(known->Name());
-		Unknown(at, "component", className, std::move(names));
+		ReportUnknown(at, "component", className, std::move(names));
 		return nullptr;
 	}
 	int seen = 0;
@@ -263,13 +263,13 @@ Component *SceneBuilder::FindComponent(SceneObject &object, const std::string &n
 		std::vector<std::string> names;
 		for (const Component *component : object.components)
 			names.push_back(component->Type().Name());
-		Unknown(at, "component here called", name, std::move(names));
+		ReportUnknown(at, "component here called", name, std::move(names));
 		return nullptr;
 	}
 	if (number != seen + 1)
-		Problem(at, "this is " + className + " number " + std::to_string(seen + 1) + " here");
+		ReportProblem(at, "this is " + className + " number " + std::to_string(seen + 1) + " here");
 	auto &component = static_cast<Component &>(*type->Make());
-	object.Begin(component);
+	object.AttachComponent(component);
 	return &component;
 }
 
@@ -292,29 +292,29 @@ void SceneBuilder::ApplyComponent(SceneObject &object, const std::string &key, c
 		field = name.substr(dot + 1);
 		name.resize(dot);
 	}
-	if (name.empty() || !IsCapital(name[0]))
+	if (name.empty() || !IsUpper(name[0]))
 	{
-		Problem(value, "\"" + key + "\" names neither a setting nor a component");
+		ReportProblem(value, "\"" + key + "\" names neither a setting nor a component");
 		return;
 	}
 	Component *component = FindComponent(*target, name, dot == name.npos, value);
 	if (!component)
 		return;
-	const SceneObject *before = where.object;
-	where.object = target;
+	const SceneObject *before = context.object;
+	context.object = target;
 	Object *base = component;
 	if (dot == std::string::npos)
 		LoadFields(base, component->Type(), value);
-	else if (const FieldType *type = component->Type().Field(field))
-		LoadMember(static_cast<void *>(base), *type, value);
+	else if (const FieldInfo *type = component->Type().Field(field))
+		LoadField(static_cast<void *>(base), *type, value);
 	else
 	{
 		std::vector<std::string> names;
-		for (const FieldType &known : component->Type().Fields())
+		for (const FieldInfo &known : component->Type().Fields())
 			names.push_back(known.name);
-		Unknown(value, "member of " + component->Type().Name(), field, std::move(names));
+		ReportUnknown(value, "field of " + component->Type().Name(), field, std::move(names));
 	}
-	where.object = const_cast<SceneObject *>(before);
+	context.object = const_cast<SceneObject *>(before);
 }
 
 void SceneBuilder::ApplyChildren(SceneObject &object, const Json &json)
@@ -322,21 +322,21 @@ void SceneBuilder::ApplyChildren(SceneObject &object, const Json &json)
 	if (json.IsObject())
 		for (const auto &[name, value] : json.Members())
 			ApplyChild(object, name, value);
-	else if (json.IsList())
+	else if (json.IsArray())
 		for (const Json &item : json.Items())
 		{
 			const Json *name = item.Find("name");
-			const Json *from = item.IsText() ? &item : item.Find("from");
-			auto &child = MakeObject(name ? name->Text() : from ? from->Text() : "Object", &object);
-			if (item.IsText())
-				Apply(child, Keep(Json::Object({{"from", item}})));
+			const Json *from = item.IsString() ? &item : item.Find("from");
+			auto &child = MakeObject(name ? name->AsString() : from ? from->AsString() : "Object", &object);
+			if (item.IsString())
+				Apply(child, Retain(Json::Object({{"from", item}})));
 			else if (item.IsObject())
 				Apply(child, item);
 			else
-				WrongKind(item, "an object or the name of a template");
+				ReportTypeMismatch(item, "an object or the name of a template");
 		}
 	else
-		WrongKind(json, "an object of names and objects, or a list of objects");
+		ReportTypeMismatch(json, "an object of names and objects, or an array of objects");
 }
 
 void SceneBuilder::ApplyChild(SceneObject &object, const std::string &name, const Json &json)
@@ -344,33 +344,33 @@ void SceneBuilder::ApplyChild(SceneObject &object, const std::string &name, cons
 	SceneObject *child = object.Child(name);
 	if (!child)
 		child = &MakeObject(name, &object);
-	if (json.IsText())
-		Apply(*child, Keep(Json::Object({{"from", json}})));
+	if (json.IsString())
+		Apply(*child, Retain(Json::Object({{"from", json}})));
 	else if (json.IsObject())
 		Apply(*child, json);
 	else
-		WrongKind(json, "an object or the name of a template");
+		ReportTypeMismatch(json, "an object or the name of a template");
 }
 
-void SceneBuilder::Fill(Asset &asset, const ContentFiles::File &file)
+void SceneBuilder::LoadAsset(Asset &asset, const ContentFiles::File &file)
 {
-	where = {&file, nullptr, nullptr};
+	context = {&file, nullptr, nullptr};
 	Object *base = &asset;
 	LoadFields(base, asset.Type(), file.json);
 }
 
-// --- what texts name
+// --- Reference resolution
 
 Object *SceneBuilder::FindAsset(const Json &at, const ClassType &type)
 {
 	if (at.IsNull())
 		return nullptr;
-	if (!at.IsText())
+	if (!at.IsString())
 	{
-		WrongKind(at, "the name of a " + type.Name());
+		ReportTypeMismatch(at, "the name of a " + type.Name());
 		return nullptr;
 	}
-	const auto [first, last] = content.assetsByName.equal_range(at.Text());
+	const auto [first, last] = content.assetsByName.equal_range(at.AsString());
 	Asset *found = nullptr;
 	bool isWrongClass = false;
 	for (auto it = first; it != last; ++it)
@@ -380,33 +380,33 @@ Object *SceneBuilder::FindAsset(const Json &at, const ClassType &type)
 		else if (!found)
 			found = it->second;
 		else if (found != it->second)
-			Problem(at, "both " + found->Key() + " and " + it->second->Key() + " are called \"" + at.Text() +
-							"\": write the whole path");
+			ReportProblem(at, "both " + found->Key() + " and " + it->second->Key() + " are called \"" + at.AsString() +
+							"\": use the full key");
 	}
 	if (found)
 		return found;
 	if (isWrongClass)
 	{
-		Problem(at,
-				"\"" + at.Text() + "\" is a " + first->second->Type().Name() + " where a " + type.Name() + " belongs");
+		ReportProblem(at,
+				"expected a " + type.Name() + ", but \"" + at.AsString() + "\" is a " + first->second->Type().Name());
 		return nullptr;
 	}
 	std::vector<std::string> names;
 	for (const auto &asset : content.assets)
 		if (asset->Type().Is(type))
 			names.push_back(asset->Name());
-	Unknown(at, type.Name(), at.Text(), std::move(names));
+	ReportUnknown(at, type.Name(), at.AsString(), std::move(names));
 	return nullptr;
 }
 
-// All objects that a path may mean, the nearest first: below the own object, then below each parent, up to the file's
-// root.
+// All objects that match a path, nearest first: in the current object's subtree, then in each ancestor's, up to the
+// root of the file.
 std::vector<SceneObject *> SceneBuilder::FindObjects(std::string_view path) const
 {
-	if (!where.object)
+	if (!context.object)
 		return {};
 	if (path.empty() || path == "this")
-		return {where.object};
+		return {context.object};
 	std::vector<SceneObject *> found;
 	const auto steps = Split(path, '/');
 	const auto visit = [&](auto &self, SceneObject &object, const SceneObject *done) -> void
@@ -424,31 +424,31 @@ std::vector<SceneObject *> SceneBuilder::FindObjects(std::string_view path) cons
 				self(self, *child, nullptr);
 	};
 	const SceneObject *done = nullptr;
-	for (SceneObject *object = where.object; object; object = object->Parent())
+	for (SceneObject *object = context.object; object; object = object->Parent())
 	{
 		visit(visit, *object, done);
 		done = object;
-		if (object == where.root)
+		if (object == context.root)
 			break;
 	}
 	return found;
 }
 
-Object *SceneBuilder::FindTarget(const Json &at, const std::function<bool(Object &)> &matches, std::string_view wanted)
+Object *SceneBuilder::FindTarget(const Json &at, const std::function<bool(Object &)> &matches, std::string_view expected)
 {
-	if (!at.IsText())
+	if (!at.IsString())
 	{
-		WrongKind(at, "the name of an object with a " + std::string(wanted));
+		ReportTypeMismatch(at, "the name of an object with a " + std::string(expected));
 		return nullptr;
 	}
-	std::string path = at.Text();
+	std::string path = at.AsString();
 	if (path.empty())
 	{
-		Problem(at, "an empty text names nothing: write null for none, or \"this\"");
+		ReportProblem(at, "empty reference: use null or \"this\"");
 		return nullptr;
 	}
 	bool isKnown;
-	const ClassType *type = TakeClass(path, at, isKnown);
+	const ClassType *type = StripClassSuffix(path, at, isKnown);
 	if (!isKnown)
 		return nullptr;
 	const auto pick = [&](auto &self, SceneObject &object) -> Object *
@@ -474,21 +474,21 @@ Object *SceneBuilder::FindTarget(const Json &at, const std::function<bool(Object
 				return found;
 	if (!objects.empty() || file)
 	{
-		Problem(at, "\"" + at.Text() + "\" has no " + std::string(wanted));
+		ReportProblem(at, "\"" + at.AsString() + "\" has no " + std::string(expected));
 		return nullptr;
 	}
 	std::vector<std::string> names;
-	if (where.root)
-		NamesBelow(*where.root, names);
+	if (context.root)
+		CollectNames(*context.root, names);
 	for (const auto *known : content.templateFiles)
 		names.push_back(known->name);
-	Unknown(at, "object or template", path, std::move(names));
+	ReportUnknown(at, "object or template", path, std::move(names));
 	return nullptr;
 }
 
 Loader::Binding SceneBuilder::FindBinding(const Json &at)
 {
-	std::string text = at.Text();
+	std::string text = at.AsString();
 	std::string constant;
 	bool hasConstant = false;
 	if (const auto bracket = text.find('('); bracket != text.npos && text.back() == ')')
@@ -501,19 +501,19 @@ Loader::Binding SceneBuilder::FindBinding(const Json &at)
 	const std::string name = dot == text.npos ? text : text.substr(dot + 1);
 	std::string path = dot == text.npos ? std::string() : text.substr(0, dot);
 	bool isKnown;
-	const ClassType *type = TakeClass(path, at, isKnown);
+	const ClassType *type = StripClassSuffix(path, at, isKnown);
 	if (!isKnown)
 		return {};
 	std::vector<SceneObject *> objects = FindObjects(path);
 	if (path.empty())
-		for (SceneObject *object = where.object; object && object != where.root;)
+		for (SceneObject *object = context.object; object && object != context.root;)
 			objects.push_back(object = object->Parent());
 	if (objects.empty())
 	{
 		std::vector<std::string> names;
-		if (where.root)
-			NamesBelow(*where.root, names);
-		Unknown(at, "object", path, std::move(names));
+		if (context.root)
+			CollectNames(*context.root, names);
+		ReportUnknown(at, "object", path, std::move(names));
 		return {};
 	}
 	std::vector<std::string> names;
@@ -522,33 +522,33 @@ Loader::Binding SceneBuilder::FindBinding(const Json &at)
 		{
 			if (type && !component->Type().Is(*type))
 				continue;
-			const OperationType *operation = component->Type().Operation(name);
-			if (!operation)
+			const MethodInfo *methodInfo = component->Type().Method(name);
+			if (!methodInfo)
 			{
-				for (const OperationType &known : component->Type().Operations())
+				for (const MethodInfo &known : component->Type().Methods())
 					names.push_back(known.name);
 				continue;
 			}
-			Binding binding{component, operation, nullptr};
+			Binding binding{component, methodInfo, nullptr};
 			if (!hasConstant)
 				return binding;
-			if (!operation->argument)
+			if (!methodInfo->argument)
 			{
-				Problem(at, name + " takes no value");
+				ReportProblem(at, name + " takes no argument");
 				return {};
 			}
-			auto parsed = Json::Parse(constant); // a text needs no quotes
-			const Json &value = Keep(parsed ? std::move(*parsed) : Json(constant));
-			const auto filled = operation->argument->Make();
-			const int before = problems;
-			operation->argument->Load(filled.get(), value, *this);
-			Later([filled] {}); // stays until its references are linked
-			if (problems != before)
+			auto parsed = Json::Parse(constant); // a string argument may be unquoted
+			const Json &value = Retain(parsed ? std::move(*parsed) : Json(constant));
+			const auto argument = methodInfo->argument->Make();
+			const int before = problemCount;
+			methodInfo->argument->Load(argument.get(), value, *this);
+			Defer([argument] {}); // keeps the value alive until its references are resolved
+			if (problemCount != before)
 				return {};
-			binding.constant = filled;
+			binding.constant = argument;
 			return binding;
 		}
-	Unknown(at, "operation", name, std::move(names));
+	ReportUnknown(at, "method", name, std::move(names));
 	return {};
 }
 

@@ -6,18 +6,18 @@
 namespace Talvaro
 {
 
-void Loader::WrongKind(const Json &at, std::string_view wanted)
+void Loader::ReportTypeMismatch(const Json &at, std::string_view expected)
 {
-	Problem(at, std::string(at.KindName()) + " where " + std::string(wanted) + " belongs");
+	ReportProblem(at, "expected " + std::string(expected) + ", found " + std::string(at.KindName()));
 }
 
-void Loader::LoadMember(void *target, const FieldType &field, const Json &json)
+void Loader::LoadField(void *target, const FieldInfo &field, const Json &json)
 {
 	void *member = static_cast<char *>(target) + field.offset;
-	if (field.type->isRecord) // only what the file names of it changes
+	if (field.type->isRecord) // merged: fields that the file omits keep their values
 		return field.type->Load(member, json, *this);
 	if (depth == 0)
-		BeginMember(member);
+		BeginField(member);
 	++depth;
 	field.type->Load(member, json, *this);
 	--depth;
@@ -27,19 +27,19 @@ void Loader::LoadFields(void *target, const ClassType &type, const Json &json)
 {
 	if (!json.IsObject())
 	{
-		for (const FieldType &field : type.Fields())
+		for (const FieldInfo &field : type.Fields())
 			if (field.isMain)
-				return LoadMember(target, field, json);
-		return WrongKind(json, "an object with members of " + type.Name());
+				return LoadField(target, field, json);
+		return ReportTypeMismatch(json, "an object with fields of " + type.Name());
 	}
-	// Files mostly keep the order of the description, so each search goes on where the last one ended.
-	const std::vector<FieldType> &fields = type.Fields();
+	// Files mostly follow the declaration order, so each search resumes where the previous one ended.
+	const std::vector<FieldInfo> &fields = type.Fields();
 	std::size_t next = 0;
-	const auto find = [&](const std::string &name) -> const FieldType *
+	const auto find = [&](const std::string &name) -> const FieldInfo *
 	{
 		for (std::size_t i = 0; i < fields.size(); ++i)
 		{
-			const FieldType &field = fields[next];
+			const FieldInfo &field = fields[next];
 			next = next + 1 == fields.size() ? 0 : next + 1;
 			if (field.name == name)
 				return &field;
@@ -48,19 +48,19 @@ void Loader::LoadFields(void *target, const ClassType &type, const Json &json)
 	};
 	for (const auto &[key, value] : json.Members())
 	{
-		if (const FieldType *field = find(key))
+		if (const FieldInfo *field = find(key))
 		{
-			LoadMember(target, *field, value);
+			LoadField(target, *field, value);
 			continue;
 		}
 		if (key == "class" && type.Is(TypeOf<Asset>()))
 			continue;
 		std::vector<std::string_view> known;
-		for (const FieldType &field : type.Fields())
+		for (const FieldInfo &field : type.Fields())
 			known.push_back(field.name);
-		const auto nearest = Nearest(key, known);
-		Problem(value, type.Name() + " has no member \"" + key + '"' +
-						   (nearest.empty() ? "" : "; did you mean \"" + std::string(nearest) + "\"?"));
+		const auto closest = ClosestMatch(key, known);
+		ReportProblem(value, type.Name() + " has no field \"" + key + '"' +
+						   (closest.empty() ? "" : "; did you mean \"" + std::string(closest) + "\"?"));
 	}
 }
 
@@ -76,18 +76,18 @@ long long LoadEnum(long long current, const Json &json, Loader &loader, const En
 {
 	const auto parse = [&](const Json &item, long long value)
 	{
-		if (table.Parse(item.Text(), value))
+		if (table.Parse(item.AsString(), value))
 			return value;
-		const auto nearest = Nearest(item.Text(), table.Names());
-		loader.Problem(item, "no " + std::string(name) + " \"" + item.Text() + '"' +
-								 (nearest.empty() ? "" : "; did you mean \"" + std::string(nearest) + "\"?"));
+		const auto closest = ClosestMatch(item.AsString(), table.Names());
+		loader.ReportProblem(item, "no " + std::string(name) + " \"" + item.AsString() + '"' +
+								 (closest.empty() ? "" : "; did you mean \"" + std::string(closest) + "\"?"));
 		return value;
 	};
-	if (json.IsText())
+	if (json.IsString())
 		return parse(json, current);
-	if (!json.IsList())
+	if (!json.IsArray())
 	{
-		loader.WrongKind(json, Concat("a name of ", name));
+		loader.ReportTypeMismatch(json, Concat("a name of ", name));
 		return current;
 	}
 	long long flags = 0;
@@ -111,7 +111,7 @@ void LoadReference(void *reference, const Json &json, Loader &loader, std::strin
 				   bool (*matches)(Object &), void (*assign)(void *reference, Object *found))
 {
 	if (!json.IsNull())
-		loader.Later([=, &json, &loader] { assign(reference, loader.FindTarget(json, matches, typeName)); });
+		loader.Defer([=, &json, &loader] { assign(reference, loader.FindTarget(json, matches, typeName)); });
 }
 
 std::string PrintObject(const Object *object)
@@ -123,7 +123,7 @@ std::string PrintFields(const void *value, const ClassType &type)
 {
 	std::string text = type.Name() + " {";
 	const char *separator = "";
-	for (const FieldType &field : type.Fields())
+	for (const FieldInfo &field : type.Fields())
 	{
 		text += separator + field.name + ": " + field.type->Print(static_cast<const char *>(value) + field.offset);
 		separator = ", ";
@@ -133,15 +133,15 @@ std::string PrintFields(const void *value, const ClassType &type)
 
 void CopyFields(void *to, const void *from, const ClassType &type)
 {
-	for (const FieldType &field : type.Fields())
+	for (const FieldInfo &field : type.Fields())
 		field.type->Copy(static_cast<char *>(to) + field.offset, static_cast<const char *>(from) + field.offset);
 }
 
-bool LoadNumbers(float *values, int count, const Json &json, Loader &loader, std::string_view wanted)
+bool LoadNumbers(float *values, int count, const Json &json, Loader &loader, std::string_view expected)
 {
-	if (!json.IsList() || json.Items().size() != static_cast<std::size_t>(count))
+	if (!json.IsArray() || json.Items().size() != static_cast<std::size_t>(count))
 	{
-		loader.WrongKind(json, wanted);
+		loader.ReportTypeMismatch(json, expected);
 		return false;
 	}
 	for (int i = 0; i < count; ++i)
@@ -149,25 +149,25 @@ bool LoadNumbers(float *values, int count, const Json &json, Loader &loader, std
 		const Json &item = json.Items()[static_cast<std::size_t>(i)];
 		if (!item.IsNumber())
 		{
-			loader.WrongKind(item, "a number");
+			loader.ReportTypeMismatch(item, "a number");
 			return false;
 		}
-		values[i] = static_cast<float>(item.Number());
+		values[i] = static_cast<float>(item.AsNumber());
 	}
 	return true;
 }
 
 bool LoadColor(Color &value, const Json &json, Loader &loader)
 {
-	if (json.IsList() && (json.Items().size() == 3 || json.Items().size() == 4))
+	if (json.IsArray() && (json.Items().size() == 3 || json.Items().size() == 4))
 	{
 		std::array<float, 4> parts{0.0f, 0.0f, 0.0f, 1.0f};
 		if (LoadNumbers(parts.data(), static_cast<int>(json.Items().size()), json, loader, "numbers"))
 			value = {parts[0], parts[1], parts[2], parts[3]};
 		return true;
 	}
-	const std::string &text = json.Text();
-	if (!json.IsText() || (text.size() != 7 && text.size() != 9) || text[0] != '#')
+	const std::string &text = json.AsString();
+	if (!json.IsString() || (text.size() != 7 && text.size() != 9) || text[0] != '#')
 		return false;
 	std::array<float, 4> parts{0.0f, 0.0f, 0.0f, 1.0f};
 	for (std::size_t i = 1; i < text.size(); i += 2)

@@ -1,4 +1,5 @@
-// The values that the engine itself knows. Included by Describe.h.
+// ValueTraits for the engine's built-in types. Included by Describe.h; code that does not depend on the type belongs in
+// ValueTraits.cpp, since these templates are instantiated for every reflected field type.
 #pragma once
 
 #include <limits>
@@ -14,7 +15,7 @@ namespace Detail
 std::string PrintObject(const Object *object);
 std::string PrintFields(const void *value, const ClassType &type);
 void CopyFields(void *to, const void *from, const ClassType &type);
-bool LoadNumbers(float *values, int count, const Json &json, Loader &loader, std::string_view wanted);
+bool LoadNumbers(float *values, int count, const Json &json, Loader &loader, std::string_view expected);
 bool LoadColor(Color &value, const Json &json, Loader &loader);
 long long LoadEnum(long long current, const Json &json, Loader &loader, const EnumTable &table, std::string_view name);
 std::string PrintEnum(long long value, const EnumTable &table);
@@ -31,13 +32,13 @@ template <class T> struct PlainTraits
 
 template <> struct ValueTraits<bool> : Detail::PlainTraits<bool>
 {
-	static std::string Name() { return "true or false"; }
+	static std::string Name() { return "a bool"; }
 	static void Load(bool &value, const Json &json, Loader &loader)
 	{
-		if (json.IsFlag())
-			value = json.Flag();
+		if (json.IsBool())
+			value = json.AsBool();
 		else
-			loader.WrongKind(json, Name());
+			loader.ReportTypeMismatch(json, Name());
 	}
 	static std::string Print(bool value) { return value ? "true" : "false"; }
 };
@@ -45,15 +46,15 @@ template <> struct ValueTraits<bool> : Detail::PlainTraits<bool>
 template <class T>
 struct ValueTraits<T, std::enable_if_t<std::is_integral_v<T> && !std::is_same_v<T, bool>>> : Detail::PlainTraits<T>
 {
-	static std::string Name() { return "a whole number"; }
+	static std::string Name() { return "an integer"; }
 	static void Load(T &value, const Json &json, Loader &loader)
 	{
 		if (!json.IsInteger())
-			return loader.WrongKind(json, Name());
-		if (!std::in_range<T>(json.Integer()))
-			return loader.Problem(json, "the number must lie between " + std::to_string(std::numeric_limits<T>::min()) +
+			return loader.ReportTypeMismatch(json, Name());
+		if (!std::in_range<T>(json.AsInteger()))
+			return loader.ReportProblem(json, "the number must lie between " + std::to_string(std::numeric_limits<T>::min()) +
 											" and " + std::to_string(std::numeric_limits<T>::max()));
-		value = static_cast<T>(json.Integer());
+		value = static_cast<T>(json.AsInteger());
 	}
 	static std::string Print(T value) { return std::to_string(value); }
 };
@@ -64,21 +65,21 @@ template <class T> struct ValueTraits<T, std::enable_if_t<std::is_floating_point
 	static void Load(T &value, const Json &json, Loader &loader)
 	{
 		if (!json.IsNumber())
-			return loader.WrongKind(json, Name());
-		value = static_cast<T>(json.Number());
+			return loader.ReportTypeMismatch(json, Name());
+		value = static_cast<T>(json.AsNumber());
 	}
-	static std::string Print(T value) { return PlainNumber(value); }
+	static std::string Print(T value) { return NumberToString(value); }
 };
 
 template <> struct ValueTraits<std::string> : Detail::PlainTraits<std::string>
 {
-	static std::string Name() { return "a text"; }
+	static std::string Name() { return "a string"; }
 	static void Load(std::string &value, const Json &json, Loader &loader)
 	{
-		if (json.IsText())
-			value = json.Text();
+		if (json.IsString())
+			value = json.AsString();
 		else
-			loader.WrongKind(json, Name());
+			loader.ReportTypeMismatch(json, Name());
 	}
 	static std::string Print(const std::string &value) { return '"' + value + '"'; }
 };
@@ -88,7 +89,7 @@ struct ValueTraits<
 	T, std::enable_if_t<std::is_same_v<T, Vector2> || std::is_same_v<T, Vector3> || std::is_same_v<T, Vector4>>>
 	: Detail::PlainTraits<T>
 {
-	static std::string Name() { return "a list of " + std::to_string(T::length()) + " numbers"; }
+	static std::string Name() { return "an array of " + std::to_string(T::length()) + " numbers"; }
 	static void Load(T &value, const Json &json, Loader &loader)
 	{
 		Detail::LoadNumbers(&value[0], T::length(), json, loader, Name());
@@ -97,7 +98,7 @@ struct ValueTraits<
 	{
 		std::string text = "[";
 		for (int i = 0; i < T::length(); ++i)
-			text += (i ? ", " : "") + PlainNumber(value[i]);
+			text += (i ? ", " : "") + NumberToString(value[i]);
 		return text + "]";
 	}
 };
@@ -116,11 +117,11 @@ template <> struct ValueTraits<Quaternion> : Detail::PlainTraits<Quaternion>
 
 template <> struct ValueTraits<Color> : Detail::PlainTraits<Color>
 {
-	static std::string Name() { return "a colour (\"#RRGGBB\" or a list of numbers)"; }
+	static std::string Name() { return "a colour (\"#RRGGBB\" or an array of numbers)"; }
 	static void Load(Color &value, const Json &json, Loader &loader)
 	{
 		if (!Detail::LoadColor(value, json, loader))
-			loader.WrongKind(json, Name());
+			loader.ReportTypeMismatch(json, Name());
 	}
 	static std::string Print(const Color &value)
 	{
@@ -128,7 +129,7 @@ template <> struct ValueTraits<Color> : Detail::PlainTraits<Color>
 	}
 };
 
-// By name; several bits as a list of names.
+// An enumerator name, or an array of names for flags.
 template <class T> struct ValueTraits<T, std::enable_if_t<std::is_enum_v<T>>> : Detail::PlainTraits<T>
 {
 	static std::string Name() { return Detail::Concat("a name of ", Detail::TypeName<T>()); }
@@ -142,12 +143,12 @@ template <class T> struct ValueTraits<T, std::enable_if_t<std::is_enum_v<T>>> : 
 
 template <class T> struct ValueTraits<std::vector<T>>
 {
-	static std::string Name() { return "a list"; }
+	static std::string Name() { return "an array"; }
 	static void Load(std::vector<T> &value, const Json &json, Loader &loader)
 	{
-		if (!json.IsList())
-			return loader.WrongKind(json, Name());
-		// Filled only when it has its final size: references in it are linked later.
+		if (!json.IsArray())
+			return loader.ReportTypeMismatch(json, Name());
+		// Size the vector first: deferred references keep pointers to its elements.
 		value = std::vector<T>(json.Items().size());
 		for (std::size_t i = 0; i < value.size(); ++i)
 			ValueTraits<T>::Load(value[i], json.Items()[i], loader);
@@ -172,11 +173,11 @@ template <> struct ValueTraits<std::vector<bool>>;
 
 template <class T, std::size_t N> struct ValueTraits<std::array<T, N>>
 {
-	static std::string Name() { return "a list of " + std::to_string(N); }
+	static std::string Name() { return "an array of " + std::to_string(N); }
 	static void Load(std::array<T, N> &value, const Json &json, Loader &loader)
 	{
-		if (!json.IsList() || json.Items().size() > N)
-			return loader.WrongKind(json, Name());
+		if (!json.IsArray() || json.Items().size() > N)
+			return loader.ReportTypeMismatch(json, Name());
 		for (std::size_t i = 0; i < json.Items().size(); ++i)
 			ValueTraits<T>::Load(value[i], json.Items()[i], loader);
 	}
@@ -216,7 +217,7 @@ template <class T> struct ValueTraits<std::map<std::string, T>>
 	static void Load(std::map<std::string, T> &value, const Json &json, Loader &loader)
 	{
 		if (!json.IsObject())
-			return loader.WrongKind(json, Name());
+			return loader.ReportTypeMismatch(json, Name());
 		value.clear();
 		for (const auto &[key, item] : json.Members())
 			ValueTraits<T>::Load(value[key], item, loader);
@@ -269,10 +270,10 @@ template <class T> struct ValueTraits<Ref<T>>
 
 template <class... Args> struct ValueTraits<Event<Args...>>
 {
-	static std::string Name() { return "an operation (\"Object.Operation\") or a list of them"; }
+	static std::string Name() { return "a method (\"Object.Method\") or an array of them"; }
 	static void Load(Event<Args...> &value, const Json &json, Loader &loader)
 	{
-		if (json.IsList())
+		if (json.IsArray())
 		{
 			for (const Json &item : json.Items())
 				LoadOne(value, item, loader);
@@ -282,18 +283,18 @@ template <class... Args> struct ValueTraits<Event<Args...>>
 	}
 	static void LoadOne(Event<Args...> &value, const Json &json, Loader &loader)
 	{
-		if (!json.IsText())
-			return loader.WrongKind(json, Name());
-		loader.Later(
+		if (!json.IsString())
+			return loader.ReportTypeMismatch(json, Name());
+		loader.Defer(
 			[&value, &json, &loader]
 			{
 				const Loader::Binding found = loader.FindBinding(json);
-				if (!found.operation)
+				if (!found.methodInfo)
 					return;
-				if (found.operation->argument && !found.constant && !GivesFirst(found.operation->argument->typeIndex))
-					return loader.Problem(json, found.operation->name + " needs " + found.operation->argument->Name() +
-													", which this event does not give");
-				value.Bind(found.target, *found.operation, found.constant);
+				if (found.methodInfo->argument && !found.constant && !FirstArgumentIs(found.methodInfo->argument->typeIndex))
+					return loader.ReportProblem(json, found.methodInfo->name + " needs " + found.methodInfo->argument->Name() +
+													", which this event does not provide");
+				value.Bind(found.target, *found.methodInfo, found.constant);
 			});
 	}
 	static void Copy(Event<Args...> &to, const Event<Args...> &from)
@@ -304,15 +305,15 @@ template <class... Args> struct ValueTraits<Event<Args...>>
 	static std::string Print(const Event<Args...> &value) { return value.IsEmpty() ? "unbound" : "bound"; }
 
 private:
-	static bool GivesFirst(std::size_t wanted)
+	static bool FirstArgumentIs(std::size_t expected)
 	{
 		bool gives = false, isFirst = true;
-		((gives = gives || (isFirst && Detail::typeIndex<std::remove_cvref_t<Args>> == wanted), isFirst = false), ...);
+		((gives = gives || (isFirst && Detail::typeIndex<std::remove_cvref_t<Args>> == expected), isFirst = false), ...);
 		return gives;
 	}
 };
 
-// Records that describe themselves.
+// Structs with a Describe function.
 template <class T> struct ValueTraits<T, std::enable_if_t<Detail::Described<T> && !std::is_base_of_v<Object, T>>>
 {
 	static std::string Name() { return Detail::Concat("a ", Detail::TypeName<T>()); }
@@ -320,7 +321,7 @@ template <class T> struct ValueTraits<T, std::enable_if_t<Detail::Described<T> &
 	static void Copy(T &to, const T &from)
 	{
 		if constexpr (std::is_copy_assignable_v<T>)
-			to = from; // members that are not described come along
+			to = from; // also copies the members that are not reflected
 		Detail::CopyFields(&to, &from, TypeOf<T>());
 	}
 	static std::string Print(const T &value) { return Detail::PrintFields(&value, TypeOf<T>()); }

@@ -23,7 +23,7 @@ float Wrap360(float degrees)
 Quaternion SafeNormalized(const Quaternion &value)
 {
 	const float length = glm::length(value);
-	return length > 1e-12f ? value / length : NoRotation;
+	return length > 1e-12f ? value / length : IdentityRotation;
 }
 
 }
@@ -44,7 +44,7 @@ Vector3 ToEuler(const Quaternion &rotation)
 	Vector3 angles;
 	if (std::abs(sinPitch) > 0.99999f)
 	{
-		// Looking straight up or down: roll and yaw turn about the same axis, so all goes to yaw.
+		// Gimbal lock: roll and yaw share an axis, so yaw takes the whole angle.
 		angles = {std::copysign(90.0f, sinPitch), glm::degrees(2.0f * std::atan2(q.y, q.w)), 0.0f};
 	}
 	else
@@ -60,9 +60,9 @@ Quaternion LookRotation(Vector3 forward, Vector3 up)
 {
 	const Vector3 z = Normalized(forward);
 	if (z == Zero)
-		return NoRotation;
+		return IdentityRotation;
 	Vector3 x = Normalized(glm::cross(up, z));
-	if (x == Zero) // looking along `up`
+	if (x == Zero) // `forward` is parallel to `up`
 		x = Normalized(glm::cross(std::abs(z.y) < 0.9f ? Up : -Forward * std::copysign(1.0f, z.y), z));
 	const Vector3 y = glm::cross(z, x);
 	return SafeNormalized(glm::quat_cast(glm::mat3(x, y, z)));

@@ -6,8 +6,8 @@
 #include <glm/vec3.hpp>
 #include <glm/vec4.hpp>
 
-// Space is left-handed: x right, y up, z forward. Angles are degrees. Euler angles turn about z, then x, then y;
-// positive pitch (x) looks down, yaw is about y. Games in 2D use the x-y plane.
+// The coordinate system is left-handed: x right, y up, z forward. Angles are in degrees. Euler angles rotate about z,
+// then x, then y; positive pitch (x) looks down and yaw is about y. 2D games use the x-y plane.
 namespace Talvaro
 {
 
@@ -22,9 +22,9 @@ inline constexpr Vector3 One{1.0f, 1.0f, 1.0f};
 inline constexpr Vector3 Up{0.0f, 1.0f, 0.0f};
 inline constexpr Vector3 Right{1.0f, 0.0f, 0.0f};
 inline constexpr Vector3 Forward{0.0f, 0.0f, 1.0f};
-inline constexpr Quaternion NoRotation{1.0f, 0.0f, 0.0f, 0.0f}; // w first
+inline constexpr Quaternion IdentityRotation{1.0f, 0.0f, 0.0f, 0.0f}; // w first
 
-// Red, green, blue and opacity, each from 0 to 1. In content: "#RRGGBB", "#RRGGBBAA" or a list of numbers.
+// RGBA, each from 0 to 1. In content: "#RRGGBB", "#RRGGBBAA" or an array of numbers.
 struct Color
 {
 	float r = 1.0f, g = 1.0f, b = 1.0f, a = 1.0f;
@@ -32,28 +32,28 @@ struct Color
 };
 
 Quaternion FromEuler(Vector3 degrees);
-Vector3 ToEuler(const Quaternion &rotation); // each from 0 to below 360
+Vector3 ToEuler(const Quaternion &rotation); // each in [0, 360)
 
-// The rotation whose forward axis is `forward` and whose up axis lies as near to `up` as it can.
-// A direction without length gives no rotation.
+// The rotation that looks along `forward`, with its up axis as close to `up` as possible. A zero direction gives the
+// identity.
 Quaternion LookRotation(Vector3 forward, Vector3 up = Up);
 
-// Turns `from` towards `to` by at most so many degrees.
+// Steps from `from` towards `to` by at most the given amount, without overshooting.
 Quaternion RotateTowards(const Quaternion &from, const Quaternion &to, float maxDegrees);
 Vector3 MoveTowards(Vector3 from, Vector3 to, float maxDistance);
 float MoveTowards(float from, float to, float maxDistance);
 
-// Fractions are clamped to 0..1; rotations take the shorter way.
+// Interpolation. `fraction` is clamped to [0, 1]; rotations take the shortest arc.
 float Lerp(float from, float to, float fraction);
 Vector3 Lerp(Vector3 from, Vector3 to, float fraction);
 Color Lerp(const Color &from, const Color &to, float fraction);
-Quaternion Lerp(const Quaternion &from, const Quaternion &to, float fraction); // normalised
+Quaternion Lerp(const Quaternion &from, const Quaternion &to, float fraction); // nlerp
 Quaternion Slerp(const Quaternion &from, const Quaternion &to, float fraction);
 
-float Angle(Vector3 from, Vector3 to); // 0 to 180; 0 when one has no length
+float Angle(Vector3 from, Vector3 to); // in [0, 180]; 0 if either vector is zero
 float Angle(const Quaternion &from, const Quaternion &to);
 float SignedAngle(Vector3 from, Vector3 to, Vector3 axis);
-float DeltaAngle(float from, float to); // the shorter way, above -180 to 180
+float DeltaAngle(float from, float to); // shortest signed difference, in (-180, 180]
 
 float Length(Vector3 value);
 float Distance(Vector3 a, Vector3 b);

@@ -9,21 +9,21 @@
 namespace Talvaro
 {
 
-double Random::Fraction()
+double Random::NextUnit()
 {
-	if (!prepared.empty())
+	if (!queued.empty())
 	{
-		const double next = std::clamp(static_cast<double>(prepared.back()), 0.0, 1.0);
-		prepared.pop_back();
+		const double next = std::clamp(static_cast<double>(queued.back()), 0.0, 1.0);
+		queued.pop_back();
 		return next;
 	}
-	constexpr double most = static_cast<double>((std::uint64_t{1} << 53) - 1);
-	return static_cast<double>(engine() >> 11) / most;
+	constexpr double maxValue = static_cast<double>((std::uint64_t{1} << 53) - 1);
+	return static_cast<double>(engine() >> 11) / maxValue;
 }
 
 float Random::Range(float low, float high)
 {
-	return static_cast<float>(low + (static_cast<double>(high) - low) * Fraction());
+	return static_cast<float>(low + (static_cast<double>(high) - low) * NextUnit());
 }
 
 int Random::Range(int low, int high)
@@ -31,7 +31,7 @@ int Random::Range(int low, int high)
 	if (high <= low)
 		return low;
 	const auto count = static_cast<std::int64_t>(high) - low;
-	const auto step = static_cast<std::int64_t>(Fraction() * static_cast<double>(count));
+	const auto step = static_cast<std::int64_t>(NextUnit() * static_cast<double>(count));
 	return static_cast<int>(low + std::min(step, count - 1));
 }
 
@@ -60,17 +60,17 @@ Vector2 Random::InCircle()
 	return direction * std::sqrt(Value());
 }
 
-void Random::Prepare(std::vector<float> fractions)
+void Random::QueueValues(std::vector<float> values)
 {
-	std::reverse(fractions.begin(), fractions.end());
-	prepared = std::move(fractions);
+	std::reverse(values.begin(), values.end());
+	queued = std::move(values);
 }
 
 void SecureRandomBytes(void *target, std::size_t count)
 {
 	static const bool isReady = sodium_init() >= 0;
 	if (!isReady)
-		std::abort(); // no secret may come from anything weaker
+		std::abort(); // never fall back to a weaker source
 	randombytes_buf(target, count);
 }
 

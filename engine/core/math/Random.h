@@ -10,8 +10,8 @@
 namespace Talvaro
 {
 
-// A source of random numbers that a seed repeats. Each peer has one; what must not be guessed, such as ids and tokens,
-// comes from SecureRandomBytes.
+// Seedable pseudo-random generator (Mersenne Twister), one per peer. Use SecureRandomBytes for values that must be
+// unpredictable, such as ids and tokens.
 class Random
 {
 public:
@@ -19,24 +19,24 @@ public:
 	void Seed(std::uint64_t seed) { engine.seed(seed); }
 
 	float Value() { return Range(0.0f, 1.0f); }
-	float Range(float low, float high); // both ends included
-	int Range(int low, int high);       // high excluded; low for an empty range
-	Vector3 OnSphere();                 // radius 1
+	float Range(float low, float high); // inclusive
+	int Range(int low, int high);       // `high` is exclusive; an empty range gives `low`
+	Vector3 OnSphere();                 // unit sphere
 	Vector3 InSphere();
 	Vector2 InCircle();
 	Vector2 OnCircle();
 
-	// The next draws of Value and Range (as fractions from 0 to 1), for tests; then the source goes on.
-	void Prepare(std::vector<float> fractions);
+	// For tests: overrides the next draws with these values in [0, 1]. The generator resumes afterwards.
+	void QueueValues(std::vector<float> values);
 
 private:
-	double Fraction(); // 0 to 1, both included
+	double NextUnit(); // in [0, 1]
 
 	std::mt19937_64 engine;
-	std::vector<float> prepared; // last one first
+	std::vector<float> queued; // in reverse order
 };
 
-// From the system's cryptographic source; may be called from any thread.
+// Cryptographically secure. Thread-safe.
 void SecureRandomBytes(void *target, std::size_t count);
 
 }

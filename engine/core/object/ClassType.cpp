@@ -12,7 +12,7 @@ namespace Talvaro
 namespace
 {
 
-// Filled by explicit registration before any peer is made, then only read.
+// Written during registration, before any peer exists; read-only afterwards.
 std::map<std::string, const ClassType *, std::less<>> &Registered()
 {
 	static std::map<std::string, const ClassType *, std::less<>> classes;
@@ -26,7 +26,7 @@ namespace Detail
 
 std::size_t NextTypeIndex()
 {
-	static std::atomic<std::size_t> next{1}; // 0 is no type
+	static std::atomic<std::size_t> next{1}; // 0 is reserved for "no type"
 	return next++;
 }
 
@@ -40,19 +40,19 @@ bool ClassType::Is(const ClassType &other) const
 	return false;
 }
 
-const FieldType *ClassType::Field(std::string_view fieldName) const
+const FieldInfo *ClassType::Field(std::string_view fieldName) const
 {
-	for (const FieldType &field : fields)
+	for (const FieldInfo &field : fields)
 		if (field.name == fieldName)
 			return &field;
 	return nullptr;
 }
 
-const OperationType *ClassType::Operation(std::string_view operationName) const
+const MethodInfo *ClassType::Method(std::string_view methodName) const
 {
-	for (const OperationType &operation : operations)
-		if (operation.name == operationName)
-			return &operation;
+	for (const MethodInfo &methodInfo : methods)
+		if (methodInfo.name == methodName)
+			return &methodInfo;
 	return nullptr;
 }
 
@@ -74,8 +74,8 @@ void ClassType::Inherit(const ClassType &baseType)
 {
 	base = &baseType;
 	fields.insert(fields.begin(), baseType.fields.begin(), baseType.fields.end());
-	operations.insert(operations.begin(), baseType.operations.begin(), baseType.operations.end());
-	lateOrder = baseType.lateOrder;
+	methods.insert(methods.begin(), baseType.methods.begin(), baseType.methods.end());
+	lateUpdateOrder = baseType.lateUpdateOrder;
 }
 
 void ClassType::AddField(const char *fieldName, const ValueType &valueType, std::ptrdiff_t offset)
@@ -85,28 +85,28 @@ void ClassType::AddField(const char *fieldName, const ValueType &valueType, std:
 
 void ClassType::MarkLastFieldAsMain()
 {
-	for (FieldType &field : fields)
+	for (FieldInfo &field : fields)
 		field.isMain = &field == &fields.back();
 }
 
-void ClassType::AddOperation(const OperationType &operation)
+void ClassType::AddMethod(const MethodInfo &methodInfo)
 {
-	std::erase_if(operations, [&](const OperationType &known) { return known.name == operation.name; });
-	operations.push_back(operation);
+	std::erase_if(methods, [&](const MethodInfo &known) { return known.name == methodInfo.name; });
+	methods.push_back(methodInfo);
 }
 
-void ClassType::Remember(std::size_t index, std::ptrdiff_t offset) const
+void ClassType::CacheCast(std::size_t index, std::ptrdiff_t offset) const
 {
-	if (index >= casts.size())
-		casts.resize(index + 1, unknown);
-	casts[index] = static_cast<std::int32_t>(offset);
+	if (index >= castOffsets.size())
+		castOffsets.resize(index + 1, castUnknown);
+	castOffsets[index] = static_cast<std::int32_t>(offset);
 }
 
 void RegisterClass(const ClassType &type)
 {
-	const auto [place, isNew] = Registered().emplace(type.Name(), &type);
-	if (!isNew && place->second != &type)
-		LogError("[ClassType] Two classes are called {}: content files get the first", type.Name());
+	const auto [found, isNew] = Registered().emplace(type.Name(), &type);
+	if (!isNew && found->second != &type)
+		LogError("[ClassType] Duplicate class name {}: keeping the first", type.Name());
 }
 
 }

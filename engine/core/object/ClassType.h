@@ -16,7 +16,7 @@ class ClassType;
 class ValueType;
 template <class T> class ClassInfo;
 
-// The type of T as described in T::Describe, made at its first use. Needs Describe.h only where T's own source is.
+// The reflection data of T, built from T::Describe on first use. Only the source that registers T needs Describe.h.
 template <class T> const ClassType &TypeOf();
 
 namespace Detail
@@ -24,7 +24,7 @@ namespace Detail
 std::size_t NextTypeIndex();
 template <class T> inline const std::size_t typeIndex = NextTypeIndex();
 
-// "Talvaro::Bell" as the compiler names it, without the namespace.
+// The name of T without its namespace, taken from __PRETTY_FUNCTION__.
 template <class T> constexpr std::string_view TypeName()
 {
 	std::string_view text = __PRETTY_FUNCTION__;
@@ -37,42 +37,42 @@ template <class T> constexpr std::string_view TypeName()
 }
 }
 
-// One described member of a class or record.
-struct FieldType
+// A reflected field of a class or struct.
+struct FieldInfo
 {
 	std::string name;
 	const ValueType *type = nullptr;
-	std::ptrdiff_t offset = 0; // from the object, or from the record
-	bool isMain = false;       // a content file may give this value in place of the whole component or record
+	std::ptrdiff_t offset = 0; // in bytes, from the Object base or the start of the struct
+	bool isMain = false;       // content may give this value as shorthand for the whole component or struct
 };
 
-// One operation that events in content files may call.
-struct OperationType
+// A reflected method that content files can bind to events.
+struct MethodInfo
 {
 	std::string name;
-	const ValueType *argument = nullptr; // none: called without one
-	void (*call)(Object &target, const OperationType &self, const void *argument) = nullptr;
-	alignas(std::max_align_t) unsigned char method[16] = {}; // the member function
+	const ValueType *argument = nullptr; // null if it takes no argument
+	void (*call)(Object &target, const MethodInfo &self, const void *argument) = nullptr;
+	alignas(std::max_align_t) unsigned char method[16] = {}; // type-erased member function pointer
 };
 
-// Where in the late part of a frame a class has its step.
-enum class LateStep
+// Execution order of a class within the late update.
+enum class LateUpdateOrder
 {
 	Entities,
 	Default,
-	Cameras, // cameras and what follows others
+	Cameras, // cameras and anything else that follows other objects
 };
 
-// What is known of a class: made once per process from its description and never changed afterwards.
+// Reflection data of a class, built once per process from its Describe function.
 class ClassType
 {
 public:
 	const std::string &Name() const { return name; }
 	const ClassType *Base() const { return base; }
 	bool IsAbstract() const { return create == nullptr; }
-	bool Is(const ClassType &other) const; // or derived from it
+	bool Is(const ClassType &other) const; // true also for subclasses
 
-	// A new object with the defaults of its members; for classes that are not abstract.
+	// Creates a default-constructed instance. The class must not be abstract.
 	Object *Make() const
 	{
 		Object *object = create();
@@ -80,57 +80,57 @@ public:
 		return object;
 	}
 
-	// The object as a T, a class or an interface, or none. `object` must be exactly of this type.
+	// A dynamic_cast that caches the pointer offset per target type. `object` must be exactly of this class.
 	template <class T> T *Cast(Object *object) const
 	{
 		const std::size_t index = Detail::typeIndex<T>;
-		if (index < casts.size() && casts[index] != unknown)
-			return casts[index] == never ? nullptr
-										 : reinterpret_cast<T *>(reinterpret_cast<char *>(object) + casts[index]);
+		if (index < castOffsets.size() && castOffsets[index] != castUnknown)
+			return castOffsets[index] == castFails ? nullptr
+										 : reinterpret_cast<T *>(reinterpret_cast<char *>(object) + castOffsets[index]);
 		T *found = dynamic_cast<T *>(object);
-		Remember(index, found ? reinterpret_cast<char *>(found) - reinterpret_cast<char *>(object) : never);
+		CacheCast(index, found ? reinterpret_cast<char *>(found) - reinterpret_cast<char *>(object) : castFails);
 		return found;
 	}
 
-	// Those of the bases first.
-	const std::vector<FieldType> &Fields() const { return fields; }
-	const FieldType *Field(std::string_view fieldName) const;
-	const std::vector<OperationType> &Operations() const { return operations; }
-	const OperationType *Operation(std::string_view operationName) const;
+	// Inherited entries come first.
+	const std::vector<FieldInfo> &Fields() const { return fields; }
+	const FieldInfo *Field(std::string_view fieldName) const;
+	const std::vector<MethodInfo> &Methods() const { return methods; }
+	const MethodInfo *Method(std::string_view methodName) const;
 
-	// All classes that have been registered, by name.
+	// The registered classes, by name.
 	static const ClassType *Find(std::string_view name);
 	static std::vector<const ClassType *> All();
 
 private:
 	template <class T> friend class ClassInfo;
 	template <class T> friend const ClassType &TypeOf();
-	friend class SceneSteps;
+	friend class UpdateScheduler;
 	friend void RegisterClass(const ClassType &type);
 
-	static constexpr std::int32_t unknown = std::numeric_limits<std::int32_t>::min();
-	static constexpr std::int32_t never = unknown + 1;
+	static constexpr std::int32_t castUnknown = std::numeric_limits<std::int32_t>::min();
+	static constexpr std::int32_t castFails = castUnknown + 1;
 
 	// The part of ClassInfo that does not depend on the class, compiled once.
 	void Inherit(const ClassType &baseType);
 	void AddField(const char *fieldName, const ValueType &valueType, std::ptrdiff_t offset);
 	void MarkLastFieldAsMain();
-	void AddOperation(const OperationType &operation); // replaces one of the same name
+	void AddMethod(const MethodInfo &methodInfo); // replaces one of the same name
 
-	void Remember(std::size_t index, std::ptrdiff_t offset) const;
+	void CacheCast(std::size_t index, std::ptrdiff_t offset) const;
 
 	std::string name;
 	const ClassType *base = nullptr;
-	Object *(*create)() = nullptr; // none for abstract classes and for records
-	std::vector<FieldType> fields;
-	std::vector<OperationType> operations;
-	mutable std::vector<std::int32_t> casts; // by type index
-	int lateOrder = static_cast<int>(LateStep::Default);
-	// Which steps the class replaces.
-	bool hasStart = false, hasFrame = false, hasLateFrame = false, hasPhysicsStep = false;
+	Object *(*create)() = nullptr; // null for abstract classes and plain structs
+	std::vector<FieldInfo> fields;
+	std::vector<MethodInfo> methods;
+	mutable std::vector<std::int32_t> castOffsets; // by type index
+	int lateUpdateOrder = static_cast<int>(LateUpdateOrder::Default);
+	// Which update callbacks the class overrides.
+	bool hasStart = false, hasUpdate = false, hasLateUpdate = false, hasPhysicsStep = false;
 };
 
-// Makes classes known to content files by their names. Each folder has one list:
+// Registers classes so that content files can name them. Each folder has one list:
 //   void RegisterWorld() { RegisterClasses<BeehiveEntity, SunEntity>(); }
 void RegisterClass(const ClassType &type);
 template <class... T> void RegisterClasses()

@@ -16,8 +16,7 @@
 #include "engine/core/object/Object.h"
 #include "engine/core/scene/SceneObject.h"
 
-// For sources that describe their classes. A class that appears in content files, a component, an asset or a plain
-// record, says once what it consists of:
+// Reflection. Every component, asset or plain struct that appears in content files lists its fields once:
 //
 //   void BeehiveEntity::Describe(ClassInfo<BeehiveEntity> &c)
 //   {
@@ -26,53 +25,53 @@
 //       c.Field("drip", &BeehiveEntity::drip);         // Ref<ParticleSource>: an object of the file, or a template
 //       c.Field("comb", &BeehiveEntity::comb);         // BaseItem *: an asset
 //       c.Event("onEmptied", &BeehiveEntity::onEmptied);
-//       c.Operation("Empty", &BeehiveEntity::Empty);   // no argument, or one
+//       c.Method("Empty", &BeehiveEntity::Empty);   // no argument, or one
 //   }
 //
-// Members may be flags, numbers, texts, vectors, colours, scoped enumerations (named as in the code; flags as a list),
-// records, references, assets, and std::vector, std::array, std::optional or std::map<std::string, ...> of these.
-// Other types join with a specialisation of ValueTraits.
+// A field may be a bool, number, string, vector, colour, enum class (by enumerator name; flags as an array), described
+// struct, Ref or asset pointer, or a std::vector, std::array, std::optional or std::map<std::string, ...> of these.
+// Specialise ValueTraits to support another type.
 namespace Talvaro
 {
 
 class SceneObject;
 
-// Where a value is being loaded: knows the file and finds what the texts in it name.
+// The deserialisation context: reports errors against the current file and resolves references.
 class Loader
 {
 public:
 	virtual ~Loader() = default;
-	// A mistake at this place of the file. Loading goes on.
-	virtual void Problem(const Json &at, const std::string &message) = 0;
-	// Done when all objects of the file exist.
-	virtual void Later(std::function<void()> work) = 0;
+	// Reports an error at this JSON value. Loading continues.
+	virtual void ReportProblem(const Json &at, const std::string &message) = 0;
+	// Runs the callback once all objects of the file exist.
+	virtual void Defer(std::function<void()> callback) = 0;
 
 	virtual Object *FindAsset(const Json &at, const ClassType &type) = 0;
-	// An object or component as a reference text names it. `matches` picks the component; none takes the object itself.
+	// Resolves a reference string to the first object or component that `matches` accepts.
 	virtual Object *FindTarget(const Json &at, const std::function<bool(Object &)> &matches,
-							   std::string_view wanted) = 0;
+							   std::string_view expected) = 0;
 	struct Binding
 	{
 		Object *target = nullptr;
-		const OperationType *operation = nullptr;
+		const MethodInfo *methodInfo = nullptr;
 		std::shared_ptr<const void> constant;
 	};
 	virtual Binding FindBinding(const Json &at) = 0;
-	// Members of a described class or record into an object of it.
+	// Loads the reflected fields of `type` into `target`.
 	void LoadFields(void *target, const ClassType &type, const Json &json);
-	void LoadMember(void *target, const FieldType &field, const Json &json);
-	void WrongKind(const Json &at, std::string_view wanted); // "a text where a number belongs"
+	void LoadField(void *target, const FieldInfo &field, const Json &json);
+	void ReportTypeMismatch(const Json &at, std::string_view expected); // "expected a number, found a string"
 
 protected:
-	// A member of a component or asset, or of a record in it, is about to be loaded, perhaps not for the first time:
-	// what it left for later goes.
-	virtual void BeginMember(const void *member) = 0;
+	// Called before a field is loaded. If this overrides an inherited value, the field's earlier deferred work is
+	// discarded.
+	virtual void BeginField(const void *member) = 0;
 
 private:
 	int depth = 0;
 };
 
-// Finds the copies of what is copied together.
+// Deep-copies object hierarchies and remaps the references inside them to the copies.
 class ObjectCopier
 {
 public:
@@ -92,15 +91,15 @@ public:
 			(reinterpret_cast<const char *>(object->copy) - reinterpret_cast<const char *>(object)));
 	}
 
-	// Without a place in a scene yet, and without any step.
+	// The copy is not yet attached to a scene and has received no callbacks.
 	static SceneObject &Copy(const SceneObject &original);
-	static void Place(SceneObject &copy, const Placement &placement);
-	static Component &CopyAt(const Component &original, const Placement &placement);
+	static void AttachCopy(SceneObject &copy, const InstantiateOptions &options);
+	static Component &CopyAt(const Component &original, const InstantiateOptions &options);
 
 private:
-	static SceneObject &MakeTree(const SceneObject &from);
-	static void CopyTree(const SceneObject &from);
-	static void Forget(const SceneObject &from);
+	static SceneObject &CloneHierarchy(const SceneObject &from);
+	static void CopyHierarchyFields(const SceneObject &from);
+	static void ClearCopyLinks(const SceneObject &from);
 };
 
 namespace Detail
@@ -109,19 +108,19 @@ template <class T>
 concept Described = std::is_class_v<T> && requires(ClassInfo<T> &info) { T::Describe(info); };
 }
 
-// What can be done with a member whose type is known only at run time.
+// Type-erased operations on a reflected value.
 class ValueType
 {
 public:
 	virtual ~ValueType() = default;
-	virtual std::string Name() const = 0; // "number", "list of texts"
+	virtual std::string Name() const = 0; // for messages: "a number", "an array"
 	virtual void Load(void *value, const Json &json, Loader &loader) const = 0;
 	virtual void Copy(void *to, const void *from) const = 0; // references are remapped
 	virtual std::string Print(const void *value) const = 0;
 	std::shared_ptr<void> Make() const; // a default-constructed value
 
 	std::size_t typeIndex = 0; // Detail::typeIndex of the value
-	bool isRecord = false;     // consists of described members, each of which can be loaded alone
+	bool isRecord = false;     // a described struct, whose fields can be overridden one by one
 
 private:
 	// Make is built on these: a std::make_shared for every reflected type is slow to compile.
@@ -176,7 +175,7 @@ public:
 	{
 		type.AddField(name, ValueTypeOf<M>(), OffsetOf(static_cast<M T::*>(member)));
 	}
-	// The member that a content file may give in place of the whole component or record.
+	// A field that content may give as shorthand for the whole component or struct.
 	template <class M, class U> void MainField(const char *name, M U::*member)
 	{
 		Field(name, member);
@@ -187,38 +186,38 @@ public:
 		Field(name, event);
 	}
 
-	template <class U, class R> void Operation(const char *name, R (U::*method)())
+	template <class U, class R> void Method(const char *name, R (U::*method)())
 	{
-		AddOperation(name, method, nullptr,
-					 [](Object &target, const OperationType &self, const void *)
-					 { (static_cast<T &>(target).*Method<R (U::*)()>(self))(); });
+		AddMethod(name, method, nullptr,
+					 [](Object &target, const MethodInfo &self, const void *)
+					 { (static_cast<T &>(target).*UnpackMethod<R (U::*)()>(self))(); });
 	}
-	template <class U, class R, class A> void Operation(const char *name, R (U::*method)(A))
+	template <class U, class R, class A> void Method(const char *name, R (U::*method)(A))
 	{
 		using Argument = std::remove_cvref_t<A>;
-		AddOperation(
+		AddMethod(
 			name, method, &ValueTypeOf<Argument>(),
-			[](Object &target, const OperationType &self, const void *argument)
-			{ (static_cast<T &>(target).*Method<R (U::*)(A)>(self))(*static_cast<const Argument *>(argument)); });
+			[](Object &target, const MethodInfo &self, const void *argument)
+			{ (static_cast<T &>(target).*UnpackMethod<R (U::*)(A)>(self))(*static_cast<const Argument *>(argument)); });
 	}
 
-	void LateOrder(LateStep step) { type.lateOrder = static_cast<int>(step); }
+	void SetLateUpdateOrder(LateUpdateOrder order) { type.lateUpdateOrder = static_cast<int>(order); }
 
 private:
 	static std::ptrdiff_t OffsetOf(auto member)
 	{
-		std::ptrdiff_t offset; // a pointer to a data member is its distance from the start of T
+		std::ptrdiff_t offset; // in the Itanium ABI, a pointer to a data member is its byte offset
 		static_assert(sizeof member == sizeof offset);
 		std::memcpy(&offset, &member, sizeof offset);
 		if constexpr (std::is_base_of_v<Object, T>)
 		{
-			T *somewhere = reinterpret_cast<T *>(std::uintptr_t{1} << 20);
-			offset -= reinterpret_cast<char *>(static_cast<Object *>(somewhere)) - reinterpret_cast<char *>(somewhere);
+			T *dummy = reinterpret_cast<T *>(std::uintptr_t{1} << 20);
+			offset -= reinterpret_cast<char *>(static_cast<Object *>(dummy)) - reinterpret_cast<char *>(dummy);
 		}
 		return offset;
 	}
 
-	template <class M> static M Method(const OperationType &self)
+	template <class M> static M UnpackMethod(const MethodInfo &self)
 	{
 		M method;
 		std::memcpy(&method, self.method, sizeof method);
@@ -226,13 +225,13 @@ private:
 	}
 
 	template <class M>
-	void AddOperation(const char *name, M method, const ValueType *argument,
-					  void (*call)(Object &, const OperationType &, const void *))
+	void AddMethod(const char *name, M method, const ValueType *argument,
+					  void (*call)(Object &, const MethodInfo &, const void *))
 	{
-		OperationType operation{name, argument, call, {}};
-		static_assert(sizeof method <= sizeof operation.method);
-		std::memcpy(operation.method, &method, sizeof method);
-		type.AddOperation(operation);
+		MethodInfo methodInfo{name, argument, call, {}};
+		static_assert(sizeof method <= sizeof methodInfo.method);
+		std::memcpy(methodInfo.method, &method, sizeof method);
+		type.AddMethod(methodInfo);
 	}
 
 	ClassType &type;
@@ -240,35 +239,35 @@ private:
 
 namespace Detail
 {
-// Finds out which steps a class replaces: the name then belongs to another class than Component.
-template <class T> struct Steps : T
+// Detects overridden callbacks: the member pointer's class is then no longer Component.
+template <class T> struct OverriddenCallbacks : T
 {
-	static constexpr bool start = !std::is_same_v<decltype(&Steps::OnStart), void (Component::*)()>;
-	static constexpr bool frame = !std::is_same_v<decltype(&Steps::OnFrame), void (Component::*)()>;
-	static constexpr bool late = !std::is_same_v<decltype(&Steps::OnLateFrame), void (Component::*)()>;
-	static constexpr bool physics = !std::is_same_v<decltype(&Steps::OnPhysicsStep), void (Component::*)()>;
+	static constexpr bool start = !std::is_same_v<decltype(&OverriddenCallbacks::OnStart), void (Component::*)()>;
+	static constexpr bool update = !std::is_same_v<decltype(&OverriddenCallbacks::OnUpdate), void (Component::*)()>;
+	static constexpr bool lateUpdate = !std::is_same_v<decltype(&OverriddenCallbacks::OnLateUpdate), void (Component::*)()>;
+	static constexpr bool physics = !std::is_same_v<decltype(&OverriddenCallbacks::OnPhysicsStep), void (Component::*)()>;
 };
 }
 
-// Not inlined: sources that include only ClassType.h call the one that stands where the class is registered.
+// Never inlined: sources that include only ClassType.h link to the instantiation where the class is registered.
 template <class T> [[gnu::noinline]] const ClassType &TypeOf()
 {
 	static const ClassType &type = []() -> const ClassType &
 	{
-		static ClassType made;
-		made.name = Detail::TypeName<T>();
+		static ClassType instance;
+		instance.name = Detail::TypeName<T>();
 		if constexpr (std::is_base_of_v<Object, T> && !std::is_abstract_v<T> && std::is_default_constructible_v<T>)
-			made.create = []() -> Object * { return new T; };
+			instance.create = []() -> Object * { return new T; };
 		if constexpr (std::is_base_of_v<Component, T>)
 		{
-			made.hasStart = Detail::Steps<T>::start;
-			made.hasFrame = Detail::Steps<T>::frame;
-			made.hasLateFrame = Detail::Steps<T>::late;
-			made.hasPhysicsStep = Detail::Steps<T>::physics;
+			instance.hasStart = Detail::OverriddenCallbacks<T>::start;
+			instance.hasUpdate = Detail::OverriddenCallbacks<T>::update;
+			instance.hasLateUpdate = Detail::OverriddenCallbacks<T>::lateUpdate;
+			instance.hasPhysicsStep = Detail::OverriddenCallbacks<T>::physics;
 		}
-		ClassInfo<T> info(made);
+		ClassInfo<T> info(instance);
 		T::Describe(info);
-		return made;
+		return instance;
 	}();
 	return type;
 }

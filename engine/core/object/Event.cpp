@@ -37,26 +37,26 @@ void CallGuarded(const Object *object, const std::function<void()> &call)
 	}
 }
 
-std::shared_ptr<const void> CopyConstant(const OperationType &operation, const std::shared_ptr<const void> &constant)
+std::shared_ptr<const void> CopyConstant(const MethodInfo &methodInfo, const std::shared_ptr<const void> &constant)
 {
 	if (!constant)
 		return nullptr;
-	const auto copy = operation.argument->Make(); // a reference in it may point into what is being copied
-	operation.argument->Copy(copy.get(), constant.get());
+	const auto copy = methodInfo.argument->Make(); // deep copy: it may hold a reference that needs remapping
+	methodInfo.argument->Copy(copy.get(), constant.get());
 	return copy;
 }
 
-void CallOperation(Object &target, const OperationType &operation, const void *constant, const void *argument,
+void CallMethod(Object &target, const MethodInfo &methodInfo, const void *constant, const void *argument,
 				   std::size_t argumentType)
 {
-	if (!operation.argument)
-		operation.call(target, operation, nullptr);
+	if (!methodInfo.argument)
+		methodInfo.call(target, methodInfo, nullptr);
 	else if (constant)
-		operation.call(target, operation, constant);
-	else if (argument && operation.argument->typeIndex == argumentType)
-		operation.call(target, operation, argument);
+		methodInfo.call(target, methodInfo, constant);
+	else if (argument && methodInfo.argument->typeIndex == argumentType)
+		methodInfo.call(target, methodInfo, argument);
 	else
-		LogWarning("[Event] {} needs a value that this event does not give: it is not called", operation.name);
+		LogWarning("[Event] {} needs an argument that this event does not provide: not called", methodInfo.name);
 }
 
 }

@@ -14,63 +14,63 @@ namespace Talvaro
 
 namespace Detail
 {
-// A member function as plain bytes, so that equal ones can be found again.
+// The bytes of a member function pointer, used to compare listeners.
 struct MethodKey
 {
 	unsigned char bytes[16] = {};
 	bool operator==(const MethodKey &) const = default;
 };
 
-// Runs one listener; what it throws is logged with its object's name and ends that listener only.
+// Invokes a callback. An exception is logged with the object's name and not propagated.
 void CallGuarded(const Object *object, const std::function<void()> &call);
-void ReportCallbackError(const Object *object); // inside a catch block
-std::shared_ptr<const void> CopyConstant(const OperationType &operation, const std::shared_ptr<const void> &constant);
-void CallOperation(Object &target, const OperationType &operation, const void *constant, const void *argument,
+void ReportCallbackError(const Object *object); // call inside a catch block
+std::shared_ptr<const void> CopyConstant(const MethodInfo &methodInfo, const std::shared_ptr<const void> &constant);
+void CallMethod(Object &target, const MethodInfo &methodInfo, const void *constant, const void *argument,
 				   std::size_t argumentType);
 }
 
-// A list of listeners, called in the order in which they were added. Listeners may add and remove listeners, raise the
-// same event again or destroy anything while it runs: each raise goes over the listeners it began with. A listener
-// whose object is gone is skipped.
+// A multicast event. Listeners are called in the order in which they were added. The list is copy-on-write, so a
+// listener may add or remove listeners, raise the event again or destroy anything: each raise iterates over a snapshot.
+// Listeners whose object has been destroyed are skipped.
 template <class... Args> class Event
 {
 public:
-	// The listener is known by object and operation: removing it needs no handle. Virtual operations stay virtual.
+	// The listener is identified by object and method, so Remove needs no handle. Virtual methods dispatch virtually.
 	template <class T, class U, class... Params>
 		requires std::is_base_of_v<U, T>
 	void Add(T *object, void (U::*method)(Params...))
 	{
-		Edit().push_back(
+		MutableListeners().push_back(
 			{.object = object,
 			 .method = Key(method),
 			 .call = [target = static_cast<U *>(object), method](Args... args) { CallWith(target, method, args...); }});
 	}
 
-	// Removes all equal listeners.
+	// Removes every listener with this object and method.
 	template <class T, class U, class... Params> void Remove(T *object, void (U::*method)(Params...))
 	{
 		const auto key = Key(method);
 		const std::uint64_t identity = static_cast<const Object *>(object)->Identity();
-		std::erase_if(Edit(), [&](const Listener &listener)
+		std::erase_if(MutableListeners(), [&](const Listener &listener)
 					  { return listener.object.Identity() == identity && listener.method == key; });
 	}
 
-	// A listener that ends with `owner`. Without an owner it lives as long as the event.
+	// Adds a callback that expires with `owner`. With a null owner it lives as long as the event.
 	void Add(Object *owner, std::function<void(Args...)> call)
 	{
-		Edit().push_back({.object = owner, .hasObject = owner != nullptr, .call = std::move(call)});
+		MutableListeners().push_back({.object = owner, .hasObject = owner != nullptr, .call = std::move(call)});
 	}
-	// Removes all listeners that were added for this object, however they are called.
+	// Removes every listener of this object, methods and callbacks alike.
 	void RemoveAll(const Object *owner)
 	{
-		std::erase_if(Edit(),
+		std::erase_if(MutableListeners(),
 					  [&](const Listener &listener) { return listener.object.Identity() == owner->Identity(); });
 	}
 
-	// Those that a content file bound stay.
+	// Keeps the listeners bound by content files.
 	void RemoveRuntimeListeners()
 	{
-		std::erase_if(Edit(), [](const Listener &listener) { return !listener.operation; });
+		std::erase_if(MutableListeners(), [](const Listener &listener) { return !listener.methodInfo; });
 	}
 	void Clear() { listeners = nullptr; }
 	bool IsEmpty() const { return !listeners || listeners->empty(); }
@@ -87,7 +87,7 @@ public:
 				continue;
 			try
 			{
-				if (listener.operation)
+				if (listener.methodInfo)
 					CallBound(*object, listener, args...);
 				else
 					listener.call(args...);
@@ -99,20 +99,20 @@ public:
 		}
 	}
 
-	// What a content file binds: an operation by its description, with a constant or the event's first argument.
-	void Bind(Object *target, const OperationType &operation, std::shared_ptr<const void> constant)
+	// Adds a content binding: a reflected method, called with the constant or else with the event's first argument.
+	void Bind(Object *target, const MethodInfo &methodInfo, std::shared_ptr<const void> constant)
 	{
-		Edit().push_back({.object = target, .operation = &operation, .constant = std::move(constant)});
+		MutableListeners().push_back({.object = target, .methodInfo = &methodInfo, .constant = std::move(constant)});
 	}
-	// For copies of templates: calls `remap` on the object of each bound listener.
+	// Copies the content bindings when a template is instantiated, passing each target through `remap`.
 	template <class F> void CopyBound(const Event &from, F &&remap)
 	{
 		if (from.IsEmpty())
 			return;
 		for (const Listener &listener : *from.listeners)
-			if (listener.operation)
-				Bind(remap(static_cast<Object *>(listener.object)), *listener.operation,
-					 Detail::CopyConstant(*listener.operation, listener.constant));
+			if (listener.methodInfo)
+				Bind(remap(static_cast<Object *>(listener.object)), *listener.methodInfo,
+					 Detail::CopyConstant(*listener.methodInfo, listener.constant));
 	}
 
 private:
@@ -122,7 +122,7 @@ private:
 		bool hasObject = true;
 		Detail::MethodKey method;
 		std::function<void(Args...)> call;
-		const OperationType *operation = nullptr;
+		const MethodInfo *methodInfo = nullptr;
 		std::shared_ptr<const void> constant;
 	};
 
@@ -134,7 +134,7 @@ private:
 		return key;
 	}
 
-	// A listener may take fewer arguments than the event gives.
+	// A listener may ignore the event's arguments.
 	template <class U, class... Params> static void CallWith(U *target, void (U::*method)(Params...), Args... args)
 	{
 		if constexpr (sizeof...(Params) == sizeof...(Args))
@@ -149,20 +149,20 @@ private:
 	static void CallBound(Object &object, const Listener &listener, Args... args)
 	{
 		if constexpr (sizeof...(Args) == 0)
-			Detail::CallOperation(object, *listener.operation, listener.constant.get(), nullptr, 0);
+			Detail::CallMethod(object, *listener.methodInfo, listener.constant.get(), nullptr, 0);
 		else
 			[&]<class First, class... Rest>(const First &first, const Rest &...)
 			{
-				Detail::CallOperation(object, *listener.operation, listener.constant.get(), &first,
+				Detail::CallMethod(object, *listener.methodInfo, listener.constant.get(), &first,
 									  Detail::typeIndex<std::remove_cvref_t<First>>);
 			}(args...);
 	}
 
-	std::vector<Listener> &Edit()
+	std::vector<Listener> &MutableListeners()
 	{
 		if (!listeners)
 			listeners = std::make_shared<std::vector<Listener>>();
-		else if (listeners.use_count() > 1) // being raised
+		else if (listeners.use_count() > 1) // a raise is in progress: copy on write
 			listeners = std::make_shared<std::vector<Listener>>(*listeners);
 		return *listeners;
 	}

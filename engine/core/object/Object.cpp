@@ -14,11 +14,11 @@ namespace
 
 std::atomic<std::uint64_t> lastIdentity{0};
 
-// Places are never given back to the system: a reference may look at its place at any time.
+// A pool of slots with a free list. Slots are never deallocated, since a Ref may read its slot at any time.
 class SlotTable
 {
 public:
-	RefSlot *Take()
+	RefSlot *Acquire()
 	{
 		const std::lock_guard lock(mutex);
 		if (free.empty())
@@ -33,7 +33,7 @@ public:
 		return slot;
 	}
 
-	void Return(RefSlot *slot)
+	void Release(RefSlot *slot)
 	{
 		slot->identity = 0;
 		const std::lock_guard lock(mutex);
@@ -48,26 +48,26 @@ private:
 
 SlotTable &Slots()
 {
-	static SlotTable &table = *new SlotTable; // objects may end after statics do
+	static SlotTable &table = *new SlotTable; // leaked: objects may outlive static destructors
 	return table;
 }
 
 }
 
-Object::Object() : slot(Slots().Take()), identity(++lastIdentity)
+Object::Object() : slot(Slots().Acquire()), identity(++lastIdentity)
 {
 	slot->identity = identity;
 }
 
 Object::~Object()
 {
-	EndReferences();
+	InvalidateReferences();
 }
 
-void Object::EndReferences()
+void Object::InvalidateReferences()
 {
 	if (slot)
-		Slots().Return(std::exchange(slot, nullptr));
+		Slots().Release(std::exchange(slot, nullptr));
 }
 
 }

@@ -12,14 +12,14 @@ namespace Talvaro
 class ClassType;
 class Object;
 
-// One place in the process-wide table through which references find out whether their object still lives.
-// Places are used again, identity numbers never.
+// An entry in the process-wide table that a Ref checks to see whether its object is alive. Slots are reused; identities
+// are not, so they serve as the generation.
 struct RefSlot
 {
 	std::uint64_t identity = 0;
 };
 
-// What references can point to: scene objects, components and assets.
+// Base class of everything that a Ref can point to: scene objects, components and assets.
 class Object
 {
 public:
@@ -28,21 +28,21 @@ public:
 	Object(const Object &) = delete;
 	Object &operator=(const Object &) = delete;
 
-	// Never given twice in a process, 0 for nothing.
+	// Unique within the process and never 0.
 	std::uint64_t Identity() const { return identity; }
 
-	// True from the call that destroys the object on, although it may stand until the end of the frame.
+	// True as soon as destruction is requested, although the memory may stay valid until the end of the frame.
 	bool IsDestroyed() const { return slot == nullptr; }
 
-	// Name for people: in logs and messages.
+	// Human-readable name for logs and messages.
 	virtual std::string DisplayName() const { return {}; }
 
-	// The described class of this object.
+	// The reflection data of this object's class.
 	const ClassType &Type() const { return *type; }
 
 protected:
-	// From here on all references to this object read as none.
-	void EndReferences();
+	// Makes every Ref to this object read as null.
+	void InvalidateReferences();
 
 private:
 	template <class T> friend class Ref;
@@ -53,12 +53,12 @@ private:
 	RefSlot *slot;
 	std::uint64_t identity;
 	const ClassType *type = nullptr;
-	Object *copy = nullptr; // while its template is being copied
+	Object *copy = nullptr; // the clone, set only during Instantiate
 };
 
-// A checked reference: reads as none as soon as its object is destroyed, from the destroying call on.
-// A dead one still compares and hashes as before, so that maps keyed by it stay whole. Copies are cheap.
-// T may be a class of objects or an interface, and may be incomplete where the reference is only a member.
+// A weak reference (generational handle) that reads as null as soon as its object's destruction is requested. An
+// expired Ref keeps its ordering and hash, so it is safe as a map key. Cheap to copy. T may be an Object subclass or an
+// interface, and may be incomplete where the Ref is only declared as a member.
 template <class T> class Ref
 {
 public:
@@ -80,7 +80,7 @@ public:
 			return;
 		pointer = target;
 		identity = object->identity;
-		slot = object->slot ? object->slot : &none;
+		slot = object->slot ? object->slot : &nullSlot;
 	}
 
 	template <class U>
@@ -95,7 +95,7 @@ public:
 	operator T *() const { return Get(); }
 	explicit operator bool() const { return Get() != nullptr; }
 
-	// 0 when it never pointed to anything; stays after the object's end.
+	// 0 for a null reference. Unchanged when the object is destroyed.
 	std::uint64_t Identity() const { return identity; }
 
 	friend bool operator==(const Ref &a, const Ref &b) { return a.identity == b.identity; }
@@ -111,10 +111,10 @@ public:
 private:
 	template <class U> friend class Ref;
 
-	static inline RefSlot none{~std::uint64_t{0}};
+	static inline RefSlot nullSlot{~std::uint64_t{0}};
 
 	T *pointer = nullptr;
-	const RefSlot *slot = &none;
+	const RefSlot *slot = &nullSlot;
 	std::uint64_t identity = 0;
 };
 

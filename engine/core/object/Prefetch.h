@@ -6,9 +6,9 @@
 namespace Talvaro
 {
 
-// Large worlds don't fit into the processor's cache. What a loop needs soon is asked for early. The memory is not
-// touched: any address will do.
-inline void Fetch(const void *memory, std::size_t size = 1)
+// Prefetches the cache lines of a memory range, for loops over more data than the CPU cache holds. The address is never
+// dereferenced and may be invalid.
+inline void Prefetch(const void *memory, std::size_t size = 1)
 {
 	const auto address = reinterpret_cast<std::uintptr_t>(memory);
 	for (std::size_t i = 0; i < size; i += 64)

@@ -18,34 +18,34 @@ constinit thread_local Application *Detail::currentPeer = nullptr;
 namespace
 {
 
-constexpr double longestFrame = 1.0 / 3.0;
+constexpr double maxDeltaTime = 1.0 / 3.0;
 
-std::uint64_t SeedFor(std::uint64_t wanted)
+std::uint64_t SeedFor(std::uint64_t seed)
 {
-	if (wanted == 0)
-		SecureRandomBytes(&wanted, sizeof wanted);
-	return wanted;
+	if (seed == 0)
+		SecureRandomBytes(&seed, sizeof seed);
+	return seed;
 }
 
 }
 
-// What other threads want done on the main loop. Outlives the peer while somebody may still post.
-struct Application::Posted
+// Callbacks posted to the main loop. Shared with the dispatchers, so it may outlive the peer.
+struct Application::PostQueue
 {
 	std::mutex mutex;
-	std::vector<std::function<void(Application *)>> work;
+	std::vector<std::function<void(Application *)>> callbacks;
 	bool isClosed = false;
 };
 
 Application::Application(Settings value)
 	: random(SeedFor(value.seed)), scenes(*this), content(*this), settings(std::move(value)),
-	  steps(std::make_unique<SceneSteps>()), routines(std::make_unique<Routines>(*this)),
-	  posted(std::make_shared<Posted>())
+	  updates(std::make_unique<UpdateScheduler>()), routines(std::make_unique<RoutineScheduler>(*this)),
+	  postQueue(std::make_shared<PostQueue>())
 {
 	MakeCurrent();
 	if (!settings.content)
 		settings.content = ContentFiles::Open(ContentFiles::DefaultFolder());
-	content.Begin(settings.content);
+	content.Initialize(settings.content);
 }
 
 Application::~Application()
@@ -53,28 +53,28 @@ Application::~Application()
 	Application *const before = Detail::currentPeer;
 	MakeCurrent();
 	onQuit();
-	scenes.EndAll();
-	steps->EndAll();
-	routines->EndAll(); // what they hold may still need the parts
-	while (!owned.empty())
+	scenes.DestroyAll();
+	updates->FlushDestroyed();
+	routines->Shutdown(); // first: their destructors may still use services
+	while (!services.empty())
 	{
-		const Owned last = owned.back();
-		owned.pop_back(); // dropping it may ask for another part
-		last.drop(last.part);
-		parts[last.index] = nullptr;
+		const Service last = services.back();
+		services.pop_back(); // its destructor may request another service
+		last.destroy(last.instance);
+		servicesByType[last.index] = nullptr;
 	}
 	routines.reset();
-	std::vector<std::function<void(Application *)>> left;
+	std::vector<std::function<void(Application *)>> remaining;
 	{
-		const std::lock_guard lock(posted->mutex);
-		posted->isClosed = true;
-		left.swap(posted->work);
+		const std::lock_guard lock(postQueue->mutex);
+		postQueue->isClosed = true;
+		remaining.swap(postQueue->callbacks);
 	}
-	for (const auto &item : left)
+	for (const auto &item : remaining)
 		item(nullptr);
-	scenes.EndAll();
-	steps->EndAll();
-	content.End();
+	scenes.DestroyAll();
+	updates->FlushDestroyed();
+	content.Shutdown();
 	Detail::currentPeer = before == this ? nullptr : before;
 }
 
@@ -97,20 +97,20 @@ void Application::MakeCurrent()
 	Detail::currentPeer = this;
 }
 
-void Application::AddWork(FramePart part, std::function<void()> value, Object *owner)
+void Application::AddFrameCallback(FramePhase phase, std::function<void()> value, Object *owner)
 {
-	work[static_cast<int>(part)].push_back({std::move(value), owner, owner != nullptr});
+	frameCallbacks[static_cast<int>(phase)].push_back({std::move(value), owner, owner != nullptr});
 }
 
-std::function<void(std::function<void(Application *)>)> Application::Poster()
+std::function<void(std::function<void(Application *)>)> Application::GetDispatcher()
 {
-	return [queue = posted](std::function<void(Application *)> item)
+	return [queue = postQueue](std::function<void(Application *)> item)
 	{
 		{
 			const std::lock_guard lock(queue->mutex);
 			if (!queue->isClosed)
 			{
-				queue->work.push_back(std::move(item));
+				queue->callbacks.push_back(std::move(item));
 				return;
 			}
 		}
@@ -120,7 +120,7 @@ std::function<void(std::function<void(Application *)>)> Application::Poster()
 
 void Application::Post(std::function<void()> item)
 {
-	Poster()(
+	GetDispatcher()(
 		[item = std::move(item)](Application *app)
 		{
 			if (app)
@@ -128,9 +128,9 @@ void Application::Post(std::function<void()> item)
 		});
 }
 
-void Application::Do(FramePart part)
+void Application::RunPhase(FramePhase phase)
 {
-	auto &list = work[static_cast<int>(part)];
+	auto &list = frameCallbacks[static_cast<int>(phase)];
 	for (std::size_t i = 0; i < list.size(); ++i)
 	{
 		if (list[i].hasOwner && !list[i].owner)
@@ -138,7 +138,7 @@ void Application::Do(FramePart part)
 			list.erase(list.begin() + static_cast<std::ptrdiff_t>(i--));
 			continue;
 		}
-		const auto run = list[i].work; // the list may grow meanwhile
+		const auto run = list[i].callback; // copied: the callback may add to the list
 		Detail::CallGuarded(list[i].owner, run);
 	}
 }
@@ -149,48 +149,48 @@ void Application::Frame(double seconds)
 	seconds = std::max(seconds, 0.0);
 	clock.unscaledDelta = static_cast<float>(seconds);
 	clock.unscaledTime += seconds;
-	const double scaled = std::min(seconds, longestFrame) * clock.scale;
+	const double scaled = std::min(seconds, maxDeltaTime) * clock.scale;
 	clock.delta = static_cast<float>(scaled);
 	clock.time += scaled;
 	++clock.frames;
 
 	std::vector<std::function<void(Application *)>> items;
 	{
-		const std::lock_guard lock(posted->mutex);
-		items.swap(posted->work);
+		const std::lock_guard lock(postQueue->mutex);
+		items.swap(postQueue->callbacks);
 	}
 	for (const auto &item : items)
 		Detail::CallGuarded(nullptr, [&] { item(this); });
 
-	Do(FramePart::Network);
-	Do(FramePart::Input);
-	steps->Start();
+	RunPhase(FramePhase::Network);
+	RunPhase(FramePhase::Input);
+	updates->Start();
 
-	// Within a physics step the frame time is that of the step.
-	clock.physicsLag += scaled;
-	while (clock.physicsLag >= Clock::PhysicsStep - 1e-9)
+	// Fixed timestep with an accumulator. During a step, DeltaTime is the step length.
+	clock.physicsAccumulator += scaled;
+	while (clock.physicsAccumulator >= Clock::PhysicsStep - 1e-9)
 	{
-		clock.physicsLag -= Clock::PhysicsStep;
+		clock.physicsAccumulator -= Clock::PhysicsStep;
 		clock.delta = static_cast<float>(Clock::PhysicsStep);
-		steps->Start();
-		steps->PhysicsStep();
-		Do(FramePart::Physics);
+		updates->Start();
+		updates->PhysicsStep();
+		RunPhase(FramePhase::Physics);
 	}
 	clock.delta = static_cast<float>(scaled);
 
-	steps->Start();
-	steps->Frame();
-	Do(FramePart::Frame);
+	updates->Start();
+	updates->Update();
+	RunPhase(FramePhase::Update);
 	routines->Run();
-	Do(FramePart::Timers);
-	Do(FramePart::Animation);
-	Do(FramePart::InverseKinematics);
-	steps->LateFrame();
-	Do(FramePart::Late);
-	Do(FramePart::Send);
-	Do(FramePart::Draw);
-	Do(FramePart::End);
-	steps->EndAll();
+	RunPhase(FramePhase::Timers);
+	RunPhase(FramePhase::Animation);
+	RunPhase(FramePhase::InverseKinematics);
+	updates->LateUpdate();
+	RunPhase(FramePhase::LateUpdate);
+	RunPhase(FramePhase::Send);
+	RunPhase(FramePhase::Render);
+	RunPhase(FramePhase::End);
+	updates->FlushDestroyed();
 }
 
 void Application::Run()

@@ -16,54 +16,54 @@
 namespace Talvaro
 {
 
-class Routines;
-class SceneSteps;
+class RoutineScheduler;
+class UpdateScheduler;
 
-// The parts of a frame, in their order. The engine's own work of a part comes before what was added to it.
-enum class FramePart
+// The phases of a frame, in order. In each phase the engine's own work runs before the registered callbacks.
+enum class FramePhase
 {
 	Network,   // events and messages
 	Input,     // pointer, keys and touches
-	Physics,   // after each physics step of the components: simulation and its notices
-	Frame,     // after the frame steps of the components
+	Physics,   // per fixed step, after OnPhysicsStep: simulation and contact events
+	Update,    // after OnUpdate
 	Timers,    // due timers and routines
-	Animation, // then inverse kinematics
+	Animation,
 	InverseKinematics,
-	Late, // after the late steps of the components
-	Send, // changed fields, calls and messages
-	Draw,
-	End, // before the destructions of the frame are carried out
+	LateUpdate, // after OnLateUpdate
+	Send, // replicated fields, remote calls and messages
+	Render,
+	End, // before deferred destruction
 	Count,
 };
 
-// One peer: a player's game, a host or a server, with everything that can change. A process can hold several, advanced
-// in turn on one thread. What would be a global elsewhere is a member of the peer, or made by Get.
+// One peer (a player's game, a host or a server) with all of its mutable state. A process can run several in turn on
+// one thread, so there are no globals: shared state is a field of the peer or a service obtained with Get.
 class Application
 {
 public:
 	struct Settings
 	{
 		std::string name = "Talvaro";
-		std::shared_ptr<const ContentFiles> content; // none: those of the default folder
-		std::string dataFolder;                      // for saves and preferences; none: nothing is kept on disk
+		std::shared_ptr<const ContentFiles> content; // null: loaded from the default folder
+		std::string dataFolder;                      // for saves and preferences; empty: kept in memory
 		std::vector<std::string> arguments;          // the command line, program first
-		std::uint64_t seed = 0;                      // 0: a new one each time
+		std::uint64_t seed = 0;                      // 0: a random seed
 		bool hasGraphics = false;
 		bool isMobile = false;
 	};
 
 	explicit Application(Settings settings);
-	~Application(); // ends everything that lives, every destroy step included
+	~Application(); // destroys all objects, with their OnDestroy callbacks
 	Application(const Application &) = delete;
 	Application &operator=(const Application &) = delete;
 
-	// The peer that is being advanced, or was last made current. There must be one.
+	// The peer that is running its frame or was last made current on this thread. Aborts if there is none.
 	static Application &Current();
 	static bool HasCurrent();
 	void MakeCurrent();
 
-	// Advances the peer by one frame of so many seconds of real time. Game time moves on by a third of a second at
-	// most, so that a hitch does not become a leap.
+	// Runs one frame covering `seconds` of real time. The game-time delta is clamped to a third of a second, so that a
+	// hitch does not make the simulation jump.
 	void Frame(double seconds);
 	// Runs frames at the target rate until the peer quits.
 	void Run();
@@ -76,65 +76,65 @@ public:
 	Content content;
 	Settings settings;
 	int targetFrameRate = 60;
-	Event<> onQuit; // before anything is taken down
+	Event<> onQuit; // raised before shutdown begins
 
-	// The peer's one T, made by T(Application &) or T() when first asked for and dropped with the peer, last made
-	// first.
+	// Service locator: the peer's single T, constructed on first use with T(Application &) or T(). Services are
+	// destroyed with the peer, in reverse order of construction.
 	template <class T> T &Get()
 	{
 		const std::size_t index = Detail::typeIndex<T>;
-		if (index >= parts.size())
-			parts.resize(index + 1);
-		if (!parts[index])
+		if (index >= servicesByType.size())
+			servicesByType.resize(index + 1);
+		if (!servicesByType[index])
 		{
-			T *made;
+			T *service;
 			if constexpr (std::is_constructible_v<T, Application &>)
-				made = new T(*this);
+				service = new T(*this);
 			else
-				made = new T();
-			parts[index] = made;
-			owned.push_back({made, [](void *part) { delete static_cast<T *>(part); }, index});
+				service = new T();
+			servicesByType[index] = service;
+			services.push_back({service, [](void *instance) { delete static_cast<T *>(instance); }, index});
 		}
-		return *static_cast<T *>(parts[index]);
+		return *static_cast<T *>(servicesByType[index]);
 	}
 
-	// Work to be done in each frame (Physics: in each physics step) for as long as the peer, or `owner`, lives.
-	void AddWork(FramePart part, std::function<void()> work, Object *owner = nullptr);
+	// Registers a callback for every frame (Physics: every fixed step) until `owner` or the peer is destroyed.
+	void AddFrameCallback(FramePhase phase, std::function<void()> callback, Object *owner = nullptr);
 
-	// Runs on the main loop in this peer's next frame; may be called from any thread.
-	void Post(std::function<void()> work);
+	// Runs the callback on the main loop in this peer's next frame. Thread-safe.
+	void Post(std::function<void()> callback);
 
-	// The same for work that must be taken back when the peer has ended before it ran: it then gets none, on any
-	// thread.
-	std::function<void(std::function<void(Application *)>)> Poster();
+	// A Post function that may outlive the peer. If the peer is destroyed first, the callback is invoked with null, on
+	// any thread, so that it can clean up.
+	std::function<void(std::function<void(Application *)>)> GetDispatcher();
 
-	// Internal services of the engine core.
-	Routines &GetRoutines() { return *routines; }
-	SceneSteps &GetSteps() { return *steps; }
+	// Internal to the engine core.
+	RoutineScheduler &GetRoutineScheduler() { return *routines; }
+	UpdateScheduler &GetUpdateScheduler() { return *updates; }
 
 private:
-	struct Owned
+	struct Service
 	{
-		void *part;
-		void (*drop)(void *);
+		void *instance;
+		void (*destroy)(void *);
 		std::size_t index;
 	};
-	struct Work
+	struct FrameCallback
 	{
-		std::function<void()> work;
+		std::function<void()> callback;
 		Ref<Object> owner;
 		bool hasOwner;
 	};
-	struct Posted;
+	struct PostQueue;
 
-	void Do(FramePart part);
+	void RunPhase(FramePhase phase);
 
-	std::unique_ptr<SceneSteps> steps;
-	std::unique_ptr<Routines> routines;
-	std::shared_ptr<Posted> posted;
-	std::vector<Work> work[static_cast<int>(FramePart::Count)];
-	std::vector<void *> parts;
-	std::vector<Owned> owned;
+	std::unique_ptr<UpdateScheduler> updates;
+	std::unique_ptr<RoutineScheduler> routines;
+	std::shared_ptr<PostQueue> postQueue;
+	std::vector<FrameCallback> frameCallbacks[static_cast<int>(FramePhase::Count)];
+	std::vector<void *> servicesByType;
+	std::vector<Service> services;
 	bool quitting = false;
 };
 

@@ -21,7 +21,7 @@ void Component::SetEnabled(bool value)
 	if (enabled == value)
 		return;
 	enabled = value;
-	if (created && object->IsActive() && !(value && ending))
+	if (created && object->IsActive() && !(value && isDestroyPending))
 		SetRunning(value);
 }
 
@@ -30,17 +30,17 @@ void Component::SetRunning(bool value)
 	if (running == value)
 		return;
 	running = value;
-	SceneSteps &steps = App().GetSteps();
+	UpdateScheduler &scheduler = App().GetUpdateScheduler();
 	try
 	{
 		if (value)
 		{
-			steps.Add(*this);
+			scheduler.Add(*this);
 			OnEnable();
 		}
 		else
 		{
-			steps.Remove(*this);
+			scheduler.Remove(*this);
 			OnDisable();
 		}
 	}
@@ -52,33 +52,33 @@ void Component::SetRunning(bool value)
 
 void Component::Destroy()
 {
-	if (ending)
+	if (isDestroyPending)
 		return;
-	ending = true;
-	EndReferences();
-	App().GetSteps().End(*this);
+	isDestroyPending = true;
+	InvalidateReferences();
+	App().GetUpdateScheduler().QueueDestroy(*this);
 }
 
 void Component::DestroyNow()
 {
 	auto &all = object->components;
-	const auto place = std::find(all.begin(), all.end(), this);
-	if (place == all.end())
+	const auto found = std::find(all.begin(), all.end(), this);
+	if (found == all.end())
 		return;
-	ending = true;
-	EndReferences();
-	all.erase(place);
-	object->Tell(ObjectChange::Components);
+	isDestroyPending = true;
+	InvalidateReferences();
+	all.erase(found);
+	object->NotifyWatchers(ObjectChange::Components);
 	RunDestruction();
-	App().GetSteps().Bury(*this);
+	App().GetUpdateScheduler().DeferDelete(*this);
 }
 
 void Component::RunDestruction()
 {
-	if (gone)
+	if (isDestroying)
 		return;
-	ending = gone = true;
-	EndReferences();
+	isDestroyPending = isDestroying = true;
+	InvalidateReferences();
 	StopRoutines();
 	SetRunning(false);
 	if (!std::exchange(created, false))
@@ -105,7 +105,7 @@ float Component::UnscaledDeltaTime() const
 void Component::StopRoutines()
 {
 	if (routines)
-		App().GetRoutines().StopAll(*this);
+		App().GetRoutineScheduler().StopAll(*this);
 }
 
 std::string Component::DisplayName() const

@@ -10,39 +10,39 @@ template <class T> class ClassInfo;
 class Application;
 class SceneObject;
 
-// A part of a scene object. Its class describes itself once (see Describe.h):
+// A behaviour attached to a scene object. Its class declares its reflected members once (see Describe.h):
 //
 //   void Bell::Describe(ClassInfo<Bell> &c)
 //   {
 //       c.Base<Component>();
 //       c.Field("tone", &Bell::tone);
-//       c.Operation("Ring", &Bell::Ring);
+//       c.Method("Ring", &Bell::Ring);
 //   }
 //
-// Replace only the steps that are needed: a step that a class does not replace costs nothing. Steps are protected or
-// public, never private. A step that throws is logged and ends; the frame goes on. While its object is inactive or it
-// is disabled a component gets no start, frame, late or physics step, from that very moment on; its methods can still
-// be called, also before its creation step, so none of them may rely on that step.
+// Override only the callbacks that are needed: the others cost nothing. Overrides must be protected or public. An
+// exception in a callback is logged and the frame continues. Disabling the component or deactivating its object stops
+// OnStart and the update callbacks immediately. Its other methods can still be called, even before OnCreate, and must
+// not rely on it.
 class Component : public Object
 {
 public:
 	static void Describe(ClassInfo<Component> &c);
 
-	// The scene object that this is a part of.
+	// The scene object that owns this component.
 	SceneObject &Self() const { return *object; }
 	Application &App() const;
 
-	// The component's own flag. Setting the same value again does nothing.
+	// The component's own enabled flag. Setting the current value does nothing.
 	bool IsEnabled() const { return enabled; }
 	void SetEnabled(bool value);
-	// Enabled on an object that is active with all its parents.
+	// Enabled, on an object that is active in the hierarchy.
 	bool IsRunning() const { return running; }
 
-	// At the end of the frame, or at once for the few callers that need the component gone from look-ups now.
+	// Destroy is deferred to the end of the frame. DestroyNow removes the component from lookups immediately.
 	void Destroy();
 	void DestroyNow();
 
-	// Shorthands for the object's.
+	// These forward to the scene object.
 	template <class T> T *Get() const;
 	template <class T> T &GetOrAdd() const;
 	template <class T> T *GetInChildren(bool includeInactive = false) const;
@@ -52,38 +52,38 @@ public:
 	Quaternion Rotation() const;
 	void SetRotation(const Quaternion &rotation) const;
 
-	// Seconds of game time, and of real time, that this frame (in a physics step: this step) covers.
+	// Game time and real time covered by this frame, in seconds. In a physics step, DeltaTime is the step length.
 	float DeltaTime() const;
 	float UnscaledDeltaTime() const;
 
-	// Ends all routines that belong to this component.
+	// Cancels all routines owned by this component.
 	void StopRoutines();
 
 	std::string DisplayName() const override;
 
-	// Once, when the object is first active with all its parents: inside the call that copies or activates it. All
-	// components of the object and of those below exist and have their fields; creation runs parents first.
+	// Called once, inside the call that first makes the object active in the hierarchy, parents before children. All
+	// components of the object and its descendants exist and have their fields loaded.
 	virtual void OnCreate() {}
-	// At each activation, after the creation steps of everything that is activated with it.
+	// Called on every activation, after OnCreate of everything that is activated with it.
 	virtual void OnEnable() {}
-	// Once, right before the first physics or frame step, never inside the copying call. All creation steps of a
-	// loaded scene have run.
+	// Called once before the first update or physics step, never inside Instantiate. In a loaded scene, every OnCreate
+	// has run.
 	virtual void OnStart() {}
-	// Every frame.
-	virtual void OnFrame() {}
-	// Every frame after all frame steps, routines and animation. See ClassInfo::LateOrder.
-	virtual void OnLateFrame() {}
-	// Every 0.02 s of game time, before the physics moves on.
+	// Called every frame.
+	virtual void OnUpdate() {}
+	// Called every frame after all OnUpdate calls, routines and animation. See ClassInfo::SetLateUpdateOrder.
+	virtual void OnLateUpdate() {}
+	// Called at a fixed timestep of 0.02 s of game time, before the simulation steps.
 	virtual void OnPhysicsStep() {}
-	// At each deactivation, also before OnDestroy.
+	// Called on every deactivation, and before OnDestroy.
 	virtual void OnDisable() {}
-	// Once, at the end of the frame in which the destruction was asked for, if the creation step ran.
+	// Called once at the end of the frame in which destruction was requested, provided that OnCreate ran.
 	virtual void OnDestroy() {}
 
 private:
 	friend class SceneObject;
-	friend class SceneSteps;
-	friend class Routines;
+	friend class UpdateScheduler;
+	friend class RoutineScheduler;
 	friend class ObjectCopier;
 	friend class SceneBuilder;
 
@@ -91,14 +91,14 @@ private:
 	void RunDestruction();
 
 	SceneObject *object = nullptr;
-	void *routines = nullptr; // list kept by Routines
+	void *routines = nullptr; // head of an intrusive list kept by RoutineScheduler
 	bool enabled = true;
 	bool running = false;
 	bool created = false;
 	bool started = false;
-	bool listed = false; // among the stepped components
-	bool ending = false; // at the end of the frame
-	bool gone = false;   // its last step is running or has run
+	bool isScheduled = false; // registered with the UpdateScheduler
+	bool isDestroyPending = false; // destruction was requested
+	bool isDestroying = false;   // OnDestroy is running or has run
 };
 
 }

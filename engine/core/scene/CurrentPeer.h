@@ -7,7 +7,7 @@ class Application;
 
 namespace Detail
 {
-// Application::Current without the call, for what is read so often that a call counts. None while there is no peer.
+// Application::Current without the function call, for hot paths. Null if there is no current peer.
 extern constinit thread_local Application *currentPeer;
 }
 

@@ -12,7 +12,7 @@ namespace Talvaro
 namespace
 {
 
-// Divides where it can: an axis of scale 0 stays as it is.
+// Component-wise division that skips axes with a scale of 0.
 Vector3 DivideScale(Vector3 value, Vector3 by)
 {
 	for (int i = 0; i < 3; ++i)
@@ -28,24 +28,24 @@ Routine DestroyLater(Ref<SceneObject> object, float delay)
 		object->Destroy();
 }
 
-// Goes over a list that the steps may change: begins again when a member has left its place. What was passed before has
-// nothing left to do then. Ends when `step` gives false.
-template <class T, class F> void Walk(const std::vector<T *> &list, F step)
+// Iterates over a list that the visitor may modify, restarting if the current element has moved. The visitor must be
+// idempotent and returns false to stop.
+template <class T, class F> void ForEachMutable(const std::vector<T *> &list, F callback)
 {
 	for (std::size_t i = 0; i < list.size();)
 	{
-		T *const member = list[i];
-		if (!step(*member))
+		T *const element = list[i];
+		if (!callback(*element))
 			return;
-		i = i < list.size() && list[i] == member ? i + 1 : 0;
+		i = i < list.size() && list[i] == element ? i + 1 : 0;
 	}
 }
 
-template <class F> void Guarded(Component &component, F step)
+template <class F> void InvokeGuarded(Component &component, F callback)
 {
 	try
 	{
-		step();
+		callback();
 	}
 	catch (...)
 	{
@@ -79,13 +79,13 @@ SceneObject &SceneObject::Make(Application &app, std::string name, SceneObject *
 void SceneObject::SetLayer(int value, bool withChildren)
 {
 	layer = std::clamp(value, 0, LayerCount - 1);
-	Tell(ObjectChange::Layer);
+	NotifyWatchers(ObjectChange::Layer);
 	if (withChildren)
 		for (SceneObject *child : children)
 			child->SetLayer(value, true);
 }
 
-// --- activity
+// --- Activation
 
 void SceneObject::SetActive(bool value)
 {
@@ -97,12 +97,12 @@ void SceneObject::SetActive(bool value)
 
 void SceneObject::UpdateActive()
 {
-	const bool shouldBe = activeSelf && !isTemplate && !leaving &&
-						  (parent ? parent->active : isSceneRoot && (kept || !app.scenes.isClearing));
-	if (shouldBe == active)
+	const bool shouldBeActive = activeSelf && !isTemplate && !isDestroying &&
+						  (parent ? parent->active : isSceneRoot && (isPersistent || !app.scenes.isClearing));
+	if (shouldBeActive == active)
 		return;
 	SceneObject *const self = this;
-	if (shouldBe)
+	if (shouldBeActive)
 		Activate({&self, 1});
 	else
 		RunDisabling();
@@ -112,8 +112,8 @@ void SceneObject::Activate(std::span<SceneObject *const> objects)
 {
 	if (objects.empty())
 		return;
-	SceneSteps &steps = objects[0]->app.GetSteps();
-	++steps.activations;
+	UpdateScheduler &scheduler = objects[0]->app.GetUpdateScheduler();
+	++scheduler.activationDepth;
 	for (SceneObject *object : objects)
 		if (object->activeSelf)
 			object->MarkActive();
@@ -121,16 +121,16 @@ void SceneObject::Activate(std::span<SceneObject *const> objects)
 		object->RunCreation();
 	for (SceneObject *object : objects)
 		object->RunEnabling();
-	// What a step took out of these trees was not reached there.
-	while (!steps.movedMeanwhile.empty())
+	// Objects that a callback reparented out of these trees were missed by the traversal parentWorld.
+	while (!scheduler.reparentedDuringActivation.empty())
 	{
-		const auto moved = std::exchange(steps.movedMeanwhile, {});
+		const auto moved = std::exchange(scheduler.reparentedDuringActivation, {});
 		for (SceneObject *object : moved)
 			object->RunCreation();
 		for (SceneObject *object : moved)
 			object->RunEnabling();
 	}
-	--steps.activations;
+	--scheduler.activationDepth;
 }
 
 void SceneObject::MarkActive()
@@ -141,36 +141,36 @@ void SceneObject::MarkActive()
 			child->MarkActive();
 }
 
-// The steps may add, move and remove anything.
+// The callbacks may add, reparent and destroy anything.
 void SceneObject::RunCreation()
 {
 	if (!active)
 		return;
-	Walk(components,
+	ForEachMutable(components,
 		 [this](Component &component)
 		 {
-			 if (!component.created && !component.ending)
+			 if (!component.created && !component.isDestroyPending)
 			 {
 				 component.created = true;
-				 Guarded(component, [&] { component.OnCreate(); });
+				 InvokeGuarded(component, [&] { component.OnCreate(); });
 			 }
 			 return active;
 		 });
-	Walk(children, [this](SceneObject &child) { return child.RunCreation(), active; });
+	ForEachMutable(children, [this](SceneObject &child) { return child.RunCreation(), active; });
 }
 
 void SceneObject::RunEnabling()
 {
 	if (!active)
 		return;
-	Walk(components,
+	ForEachMutable(components,
 		 [this](Component &component)
 		 {
-			 if (component.created && component.enabled && !component.ending)
+			 if (component.created && component.enabled && !component.isDestroyPending)
 				 component.SetRunning(true);
 			 return active;
 		 });
-	Walk(children, [this](SceneObject &child) { return child.RunEnabling(), active; });
+	ForEachMutable(children, [this](SceneObject &child) { return child.RunEnabling(), active; });
 }
 
 void SceneObject::RunDisabling()
@@ -178,19 +178,19 @@ void SceneObject::RunDisabling()
 	if (!active)
 		return;
 	active = false;
-	Walk(components,
+	ForEachMutable(components,
 		 [this](Component &component)
 		 {
 			 component.StopRoutines();
 			 if (!active)
 				 component.SetRunning(false);
-			 return !active; // else a step has activated the object again
+			 return !active; // stop if a callback reactivated the object
 		 });
 	if (!active)
-		Walk(children, [this](SceneObject &child) { return child.RunDisabling(), !active; });
+		ForEachMutable(children, [this](SceneObject &child) { return child.RunDisabling(), !active; });
 }
 
-// --- family
+// --- Hierarchy
 
 std::vector<SceneObject *> &SceneObject::Siblings() const
 {
@@ -202,8 +202,8 @@ void SceneObject::Attach(SceneObject *value)
 	parent = value;
 	isSceneRoot = !value;
 	Siblings().push_back(this);
-	PlaceChanged();
-	FamilyChanged();
+	OnTransformChanged();
+	OnHierarchyChanged();
 }
 
 void SceneObject::Detach()
@@ -222,26 +222,26 @@ SceneObject &SceneObject::Root()
 	return *root;
 }
 
-void SceneObject::SetParent(SceneObject *value, bool keepWorldPlace)
+void SceneObject::SetParent(SceneObject *value, bool keepWorldTransform)
 {
 	if (value == parent && (value || isSceneRoot))
 		return;
-	if (leaving || (value && (value->leaving || value->IsBelow(*this))))
+	if (isDestroying || (value && (value->isDestroying || value->IsDescendantOf(*this))))
 		return;
-	if (ending)
-		app.GetSteps().End(*this); // it may have been about to end with the parent that it leaves now
-	const Place before = World();
+	if (isDestroyPending)
+		app.GetUpdateScheduler().QueueDestroy(*this); // its destruction may have been queued only through the old parent
+	const Transform before = World();
 	Detach();
 	Attach(value);
-	if (keepWorldPlace)
+	if (keepWorldTransform)
 	{
-		SetPlace(before.position, before.rotation);
+		SetPositionAndRotation(before.position, before.rotation);
 		SetLocalScale(value ? DivideScale(before.scale, value->Scale()) : before.scale);
 	}
 	const bool wasActive = active;
 	UpdateActive();
-	if (SceneSteps &steps = app.GetSteps(); wasActive && active && steps.activations > 0)
-		steps.movedMeanwhile.push_back(this);
+	if (UpdateScheduler &scheduler = app.GetUpdateScheduler(); wasActive && active && scheduler.activationDepth > 0)
+		scheduler.reparentedDuringActivation.push_back(this);
 }
 
 SceneObject *SceneObject::Child(int index) const
@@ -258,13 +258,13 @@ SceneObject *SceneObject::Child(std::string_view childName) const
 	return nullptr;
 }
 
-SceneObject *SceneObject::FindBelow(std::string_view objectName) const
+SceneObject *SceneObject::FindDescendant(std::string_view objectName) const
 {
 	for (SceneObject *child : children)
 	{
 		if (child->name == objectName)
 			return child;
-		if (SceneObject *found = child->FindBelow(objectName))
+		if (SceneObject *found = child->FindDescendant(objectName))
 			return found;
 	}
 	return nullptr;
@@ -286,7 +286,7 @@ void SceneObject::SetSiblingIndex(int index)
 	siblings.insert(siblings.begin() + std::clamp(index, 0, static_cast<int>(siblings.size())), this);
 }
 
-bool SceneObject::IsBelow(const SceneObject &other) const
+bool SceneObject::IsDescendantOf(const SceneObject &other) const
 {
 	for (const SceneObject *object = this; object; object = object->parent)
 		if (object == &other)
@@ -294,39 +294,39 @@ bool SceneObject::IsBelow(const SceneObject &other) const
 	return false;
 }
 
-// --- place
+// --- Transform
 
 void SceneObject::UpdateWorld() const
 {
-	placeDirty = false;
+	transformDirty = false;
 	if (!parent)
 	{
 		world = local;
 		return;
 	}
-	const Place &above = parent->World();
-	world.position = above.position + above.rotation * (above.scale * local.position);
-	world.rotation = above.rotation * local.rotation;
-	world.scale = above.scale * local.scale;
+	const Transform &parentWorld = parent->World();
+	world.position = parentWorld.position + parentWorld.rotation * (parentWorld.scale * local.position);
+	world.rotation = parentWorld.rotation * local.rotation;
+	world.scale = parentWorld.scale * local.scale;
 }
 
-void SceneObject::PlaceChanged()
+void SceneObject::OnTransformChanged()
 {
-	placeDirty = true;
-	++placeVersion;
-	Tell(ObjectChange::Place);
+	transformDirty = true;
+	++transformVersion;
+	NotifyWatchers(ObjectChange::Transform);
 	for (SceneObject *child : children)
-		child->PlaceChanged();
+		child->OnTransformChanged();
 }
 
-void SceneObject::FamilyChanged()
+void SceneObject::OnHierarchyChanged()
 {
-	Tell(ObjectChange::Family);
+	NotifyWatchers(ObjectChange::Hierarchy);
 	for (SceneObject *child : children)
-		child->FamilyChanged();
+		child->OnHierarchyChanged();
 }
 
-void SceneObject::Tell(ObjectChange change)
+void SceneObject::NotifyWatchers(ObjectChange change)
 {
 	for (ObjectWatcher *watcher = watchers; watcher; watcher = watcher->next)
 		watcher->ObjectChanged(*this, change);
@@ -340,10 +340,10 @@ void SceneObject::Watch(ObjectWatcher &watcher)
 
 void SceneObject::Unwatch(ObjectWatcher &watcher)
 {
-	for (ObjectWatcher **place = &watchers; *place; place = &(*place)->next)
-		if (*place == &watcher)
+	for (ObjectWatcher **link = &watchers; *link; link = &(*link)->next)
+		if (*link == &watcher)
 		{
-			*place = watcher.next;
+			*link = watcher.next;
 			watcher.next = nullptr;
 			return;
 		}
@@ -359,46 +359,46 @@ void SceneObject::SetRotation(const Quaternion &value)
 	SetLocalRotation(parent ? glm::conjugate(parent->Rotation()) * value : value);
 }
 
-void SceneObject::SetPlace(Vector3 position, const Quaternion &rotation)
+void SceneObject::SetPositionAndRotation(Vector3 position, const Quaternion &rotation)
 {
 	local.position = parent ? parent->ToLocal(position) : position;
 	local.rotation = parent ? glm::conjugate(parent->Rotation()) * rotation : rotation;
-	PlaceChanged();
+	OnTransformChanged();
 }
 
 void SceneObject::SetLocalPosition(Vector3 value)
 {
 	local.position = value;
-	PlaceChanged();
+	OnTransformChanged();
 }
 
 void SceneObject::SetLocalRotation(const Quaternion &value)
 {
 	local.rotation = value;
-	PlaceChanged();
+	OnTransformChanged();
 }
 
 void SceneObject::SetLocalScale(Vector3 value)
 {
 	local.scale = value;
-	PlaceChanged();
+	OnTransformChanged();
 }
 
 Vector3 SceneObject::ToWorld(Vector3 localPoint) const
 {
-	const Place &place = World();
-	return place.position + place.rotation * (place.scale * localPoint);
+	const Transform &transform = World();
+	return transform.position + transform.rotation * (transform.scale * localPoint);
 }
 
 Vector3 SceneObject::ToLocal(Vector3 worldPoint) const
 {
-	const Place &place = World();
-	return DivideScale(glm::conjugate(place.rotation) * (worldPoint - place.position), place.scale);
+	const Transform &transform = World();
+	return DivideScale(glm::conjugate(transform.rotation) * (worldPoint - transform.position), transform.scale);
 }
 
-// --- components
+// --- Components
 
-void SceneObject::Begin(Component &component)
+void SceneObject::AttachComponent(Component &component)
 {
 	component.object = this;
 	components.push_back(&component);
@@ -407,28 +407,28 @@ void SceneObject::Begin(Component &component)
 Component &SceneObject::Add(const ClassType &componentType)
 {
 	auto &component = static_cast<Component &>(*componentType.Make());
-	Begin(component);
-	Tell(ObjectChange::Components);
+	AttachComponent(component);
+	NotifyWatchers(ObjectChange::Components);
 	if (active)
 	{
 		component.created = true;
-		Guarded(component, [&] { component.OnCreate(); });
-		if (active && component.enabled && !component.ending)
+		InvokeGuarded(component, [&] { component.OnCreate(); });
+		if (active && component.enabled && !component.isDestroyPending)
 			component.SetRunning(true);
 	}
 	return component;
 }
 
-// --- end
+// --- Destruction
 
 void SceneObject::MarkDestroyed()
 {
-	ending = true;
-	EndReferences();
+	isDestroyPending = true;
+	InvalidateReferences();
 	for (Component *component : components)
 	{
-		component->ending = true;
-		component->EndReferences();
+		component->isDestroyPending = true;
+		component->InvalidateReferences();
 	}
 	for (SceneObject *child : children)
 		child->MarkDestroyed();
@@ -436,17 +436,17 @@ void SceneObject::MarkDestroyed()
 
 void SceneObject::RunDestruction()
 {
-	leaving = true;
-	Walk(components, [](Component &component) { return component.RunDestruction(), true; });
-	Walk(children, [](SceneObject &child) { return child.RunDestruction(), true; });
+	isDestroying = true;
+	ForEachMutable(components, [](Component &component) { return component.RunDestruction(), true; });
+	ForEachMutable(children, [](SceneObject &child) { return child.RunDestruction(), true; });
 }
 
 void SceneObject::Destroy()
 {
-	if (ending)
+	if (isDestroyPending)
 		return;
 	MarkDestroyed();
-	app.GetSteps().End(*this);
+	app.GetUpdateScheduler().QueueDestroy(*this);
 }
 
 void SceneObject::Destroy(float delay)
@@ -456,14 +456,14 @@ void SceneObject::Destroy(float delay)
 
 void SceneObject::DestroyNow()
 {
-	if ((!parent && !isSceneRoot) || leaving)
-		return; // gone already, or about to
-	leaving = true;
+	if ((!parent && !isSceneRoot) || isDestroying)
+		return; // already destroyed, or being destroyed
+	isDestroying = true;
 	MarkDestroyed();
 	RunDisabling();
 	RunDestruction();
 	Detach();
-	app.GetSteps().Bury(*this);
+	app.GetUpdateScheduler().DeferDelete(*this);
 }
 
 std::uint32_t SceneObject::TemplateId() const
@@ -483,98 +483,98 @@ void SceneObject::MarkAsTemplate(std::uint32_t id)
 	mark(mark, *this);
 }
 
-// --- copies
+// --- Instantiation
 
 SceneObject &ObjectCopier::Copy(const SceneObject &original)
 {
-	SceneObject &copy = MakeTree(original);
-	CopyTree(original);
-	Forget(original);
+	SceneObject &copy = CloneHierarchy(original);
+	CopyHierarchyFields(original);
+	ClearCopyLinks(original);
 	return copy;
 }
 
-SceneObject &ObjectCopier::MakeTree(const SceneObject &from)
+SceneObject &ObjectCopier::CloneHierarchy(const SceneObject &from)
 {
 	auto &to = *new SceneObject(from.app, from.name);
 	const_cast<SceneObject &>(from).copy = &to;
 	to.tag = from.tag;
 	to.layer = from.layer;
 	to.local = from.local;
-	to.placeDirty = true;
+	to.transformDirty = true;
 	to.activeSelf = from.activeSelf;
 	to.templateId = from.templateId;
 	to.original = from.isTemplate ? &from : from.original;
 	to.components.reserve(from.components.size());
 	for (Component *component : from.components)
 	{
-		auto &made = static_cast<Component &>(*component->Type().Make());
-		to.Begin(made);
-		component->copy = &made;
+		auto &clone = static_cast<Component &>(*component->Type().Make());
+		to.AttachComponent(clone);
+		component->copy = &clone;
 	}
 	to.children.reserve(from.children.size());
 	for (const SceneObject *child : from.children)
 	{
-		SceneObject &made = MakeTree(*child);
-		made.parent = &to;
-		to.children.push_back(&made);
+		SceneObject &clone = CloneHierarchy(*child);
+		clone.parent = &to;
+		to.children.push_back(&clone);
 	}
 	return to;
 }
 
-void ObjectCopier::CopyTree(const SceneObject &from)
+void ObjectCopier::CopyHierarchyFields(const SceneObject &from)
 {
 	for (Component *component : from.components)
 		Detail::CopyFields(component->copy, static_cast<Object *>(component), component->Type());
 	for (const SceneObject *child : from.children)
-		CopyTree(*child);
+		CopyHierarchyFields(*child);
 }
 
-void ObjectCopier::Forget(const SceneObject &from)
+void ObjectCopier::ClearCopyLinks(const SceneObject &from)
 {
 	const_cast<SceneObject &>(from).copy = nullptr;
 	for (Component *component : from.components)
 		component->copy = nullptr;
 	for (const SceneObject *child : from.children)
-		Forget(*child);
+		ClearCopyLinks(*child);
 }
 
-SceneObject &Instantiate(const SceneObject &original, const Placement &placement)
+SceneObject &Instantiate(const SceneObject &original, const InstantiateOptions &options)
 {
 	SceneObject &copy = ObjectCopier::Copy(original);
-	ObjectCopier::Place(copy, placement);
+	ObjectCopier::AttachCopy(copy, options);
 	return copy;
 }
 
-void ObjectCopier::Place(SceneObject &copy, const Placement &placement)
+void ObjectCopier::AttachCopy(SceneObject &copy, const InstantiateOptions &options)
 {
-	copy.Attach(placement.parent);
-	if (placement.position)
-		copy.SetPosition(*placement.position);
-	if (placement.rotation)
-		copy.SetRotation(*placement.rotation);
-	if (!placement.active)
+	copy.Attach(options.parent);
+	if (options.position)
+		copy.SetPosition(*options.position);
+	if (options.rotation)
+		copy.SetRotation(*options.rotation);
+	if (!options.active)
 		copy.activeSelf = false;
 	copy.UpdateActive();
 }
 
 SceneObject &Instantiate(const SceneObject &original, Vector3 position, const Quaternion &rotation)
 {
-	return Instantiate(original, Placement{.position = position, .rotation = rotation});
+	return Instantiate(original, InstantiateOptions{.position = position, .rotation = rotation});
 }
 
-Component &Detail::InstantiateAt(const Component &original, const Placement &placement)
+Component &Detail::InstantiateAt(const Component &original, const InstantiateOptions &options)
 {
-	return ObjectCopier::CopyAt(original, placement);
+	return ObjectCopier::CopyAt(original, options);
 }
 
-Component &ObjectCopier::CopyAt(const Component &original, const Placement &placement)
+Component &ObjectCopier::CopyAt(const Component &original, const InstantiateOptions &options)
 {
 	SceneObject &self = original.Self();
-	SceneObject &copy = MakeTree(self);
-	CopyTree(self);
+	SceneObject &copy = CloneHierarchy(self);
+	CopyHierarchyFields(self);
 	auto &component = static_cast<Component &>(*original.copy);
-	Forget(self);
-	Place(copy, placement);
+	ClearCopyLinks(self);
+	AttachCopy(copy, options);
 	return component;
 }
 

@@ -21,21 +21,21 @@ namespace Layers
 {
 inline constexpr int Default = 0;
 inline constexpr int TransparentEffects = 1;
-inline constexpr int IgnoreRays = 2; // by rays without a mask of their own
+inline constexpr int IgnoreRaycasts = 2; // skipped by raycasts that use the default layer mask
 inline constexpr int Water = 4;
 }
 
-// What a watcher of an object is told of.
+// The kinds of change reported to an ObjectWatcher.
 enum class ObjectChange : std::uint8_t
 {
-	Place = 1, // in the world, perhaps through a parent
+	Transform = 1, // the world transform, possibly through an ancestor
 	Layer = 2,
-	Family = 4, // it, or one of its parents, has another parent
+	Hierarchy = 4, // the object or an ancestor was reparented
 	Components = 8,
 };
 
-// Hears of changes at once, inside the call that makes them, and may only take note of them. Physics follows its
-// colliders this way, without looking at each of them all the time.
+// Observer that is notified synchronously of changes to an object. It may only record them, not modify the scene.
+// Physics uses this to track colliders without polling.
 class ObjectWatcher
 {
 public:
@@ -49,12 +49,12 @@ private:
 	ObjectWatcher *next = nullptr;
 };
 
-// A thing in a scene: a name, a place in space, components and children.
-// Templates are such objects too, kept aside and never stepped; see Content::Template and Instantiate.
+// A node of the scene graph, with a name, a transform, components and children. Templates are scene objects too, but
+// are outside the scene and never updated; see Content::Template and Instantiate.
 class SceneObject final : public Object
 {
 public:
-	// Makes an empty, active object in the active scene, or below `parent`. Its owner is the scene.
+	// Creates an empty, active object at the scene root or under `parent`. The scene owns it.
 	static SceneObject &Make(Application &app, std::string name, SceneObject *parent = nullptr);
 
 	~SceneObject() override;
@@ -69,24 +69,24 @@ public:
 	int Layer() const { return layer; }
 	void SetLayer(int value, bool withChildren = false); // inactive children included
 
-	// The object's own flag, and whether it and all its parents are active.
+	// IsActiveSelf is the object's own flag; IsActive also requires all ancestors to be active.
 	bool IsActiveSelf() const { return activeSelf; }
 	bool IsActive() const { return active; }
 	void SetActive(bool value);
 
-	// Family. Children keep their order.
+	// Hierarchy. Children keep their order.
 	SceneObject *Parent() const { return parent; }
 	SceneObject &Root();
-	void SetParent(SceneObject *value, bool keepWorldPlace = true);
+	void SetParent(SceneObject *value, bool keepWorldTransform = true);
 	std::span<SceneObject *const> Children() const { return children; }
-	SceneObject *Child(int index) const; // none outside the range
+	SceneObject *Child(int index) const; // null if out of range
 	SceneObject *Child(std::string_view childName) const;
-	SceneObject *FindBelow(std::string_view objectName) const; // depth first, inactive ones included
+	SceneObject *FindDescendant(std::string_view objectName) const; // depth first, inactive ones included
 	int SiblingIndex() const;
 	void SetSiblingIndex(int index);              // clamped
-	bool IsBelow(const SceneObject &other) const; // or the same
+	bool IsDescendantOf(const SceneObject &other) const; // true also for the object itself
 
-	// Place in the world and below the parent.
+	// World and local transform. The world transform is cached and recomputed lazily.
 	Vector3 Position() const { return World().position; }
 	Quaternion Rotation() const { return World().rotation; }
 	Vector3 EulerAngles() const { return ToEuler(Rotation()); }
@@ -97,7 +97,7 @@ public:
 	void SetPosition(Vector3 value);
 	void SetRotation(const Quaternion &value);
 	void SetEulerAngles(Vector3 degrees) { SetRotation(FromEuler(degrees)); }
-	void SetPlace(Vector3 position, const Quaternion &rotation);
+	void SetPositionAndRotation(Vector3 position, const Quaternion &rotation);
 	void SetLocalPosition(Vector3 value);
 	void SetLocalRotation(const Quaternion &value);
 	void SetLocalScale(Vector3 value);
@@ -106,10 +106,10 @@ public:
 	Vector3 Up() const { return Rotation() * Talvaro::Up; }
 	Vector3 ToWorld(Vector3 localPoint) const;
 	Vector3 ToLocal(Vector3 worldPoint) const;
-	// Rises whenever the place in the world may have changed: compare it to find out who moved.
-	std::uint32_t PlaceVersion() const { return placeVersion; }
+	// Incremented whenever the world transform may have changed. Compare it to detect movement.
+	std::uint32_t TransformVersion() const { return transformVersion; }
 
-	// A watcher watches one object at a time and stops before either of them ends.
+	// A watcher observes one object at a time and must be removed before either is destroyed.
 	void Watch(ObjectWatcher &watcher);
 	void Unwatch(ObjectWatcher &watcher);
 
@@ -120,21 +120,21 @@ public:
 	template <class T> T *Get() const;
 	template <class T> T &GetOrAdd();
 	template <class T> std::vector<T *> GetAll() const;
-	// On this object or below, depth first.
+	// Searches this object and its descendants, depth first.
 	template <class T> T *GetInChildren(bool includeInactive = false) const;
 	template <class T> std::vector<T *> GetAllInChildren(bool includeInactive = false) const;
-	// On this object or the nearest above.
+	// Searches this object, then its ancestors.
 	template <class T> T *GetInParents(bool includeInactive = true) const;
 
-	// At the end of the frame, with everything below. References read as none from the call on.
+	// Destroys the object and its descendants at the end of the frame. Every Ref to them reads as null immediately.
 	void Destroy();
 	void Destroy(float delay); // in seconds of game time
-	// Leaves its parent and all look-ups at once.
+	// Detaches the object and removes it from all lookups immediately.
 	void DestroyNow();
 
-	// The template this object was copied from, if any; for a template itself, none.
+	// The template that this object was instantiated from, or null.
 	const SceneObject *Template() const { return original; }
-	// Same in every process, run and build: made from the template's name. 0 for objects without a template.
+	// A hash of the template's name, stable across processes and builds. 0 if there is no template.
 	std::uint32_t TemplateId() const;
 	bool IsTemplate() const { return isTemplate; }
 
@@ -143,33 +143,33 @@ private:
 	friend class Scenes;
 	friend class Content;
 	friend class SceneBuilder;
-	friend class SceneSteps;
+	friend class UpdateScheduler;
 	friend class ObjectCopier;
 
-	struct Place
+	struct Transform
 	{
 		Vector3 position = Zero;
-		Quaternion rotation = NoRotation;
+		Quaternion rotation = IdentityRotation;
 		Vector3 scale = One;
 	};
 
 	SceneObject(Application &app, std::string name);
 
-	const Place &World() const
+	const Transform &World() const
 	{
-		if (placeDirty)
+		if (transformDirty)
 			UpdateWorld();
 		return world;
 	}
 	void UpdateWorld() const;
-	void PlaceChanged();
-	void FamilyChanged();
-	void Tell(ObjectChange change);
+	void OnTransformChanged();
+	void OnHierarchyChanged();
+	void NotifyWatchers(ObjectChange change);
 	void Attach(SceneObject *value);
 	void Detach();
 	std::vector<SceneObject *> &Siblings() const;
-	void UpdateActive();                                         // runs the steps that follow from a change
-	static void Activate(std::span<SceneObject *const> objects); // each step for all of them before the next
+	void UpdateActive();                                         // runs the callbacks of an activation change
+	static void Activate(std::span<SceneObject *const> objects); // every OnCreate before any OnEnable
 	void MarkActive();
 	void RunCreation();
 	void RunEnabling();
@@ -177,8 +177,8 @@ private:
 	void MarkDestroyed();
 	void RunDestruction();
 	void MarkAsTemplate(std::uint32_t id);
-	void Begin(Component &component); // as a part of this object, without any step
-	template <class T, class F> bool VisitBelow(bool includeInactive, F &&visit) const;
+	void AttachComponent(Component &component); // without running callbacks
+	template <class T, class F> bool VisitSubtree(bool includeInactive, F &&visit) const;
 
 	Application &app;
 	std::string name;
@@ -186,41 +186,41 @@ private:
 	SceneObject *parent = nullptr;
 	std::vector<SceneObject *> children; // owned
 	std::vector<Component *> components; // owned
-	Place local;
-	mutable Place world;
+	Transform local;
+	mutable Transform world;
 	const SceneObject *original = nullptr;
 	ObjectWatcher *watchers = nullptr;
-	std::uint32_t placeVersion = 0;
+	std::uint32_t transformVersion = 0;
 	std::uint32_t templateId = 0;
 	int layer = Layers::Default;
-	mutable bool placeDirty = false;
+	mutable bool transformDirty = false;
 	bool activeSelf = true;
 	bool active = false;
 	bool isTemplate = false;
 	bool isSceneRoot = false;
-	bool kept = false;    // across scene changes
-	bool ending = false;  // at the end of the frame
-	bool leaving = false; // its last steps are running or have run
+	bool isPersistent = false;    // survives scene changes
+	bool isDestroyPending = false;  // destruction was requested
+	bool isDestroying = false; // OnDisable and OnDestroy are running or have run
 };
 
-// Where a copy goes. Without position and rotation it keeps those of the original below the parent.
-struct Placement
+// Without a position or rotation, the copy keeps the original's local values.
+struct InstantiateOptions
 {
 	SceneObject *parent = nullptr;
-	std::optional<Vector3> position = {}; // in the world
+	std::optional<Vector3> position = {}; // world space
 	std::optional<Quaternion> rotation = {};
-	bool active = true; // false: the copy starts inactive and gets no step before it is activated
+	bool active = true; // false: the copy gets no callbacks until it is activated
 };
 
-// Copies a template or a living object with everything below it. References inside it point into the copy afterwards.
-// The copy's creation and enabled steps have run when the call returns.
-SceneObject &Instantiate(const SceneObject &original, const Placement &placement = {});
-SceneObject &Instantiate(const SceneObject &original, Vector3 position, const Quaternion &rotation = NoRotation);
-// The same, named by a component: returns that component of the copy.
-template <class T> T &Instantiate(const T &original, const Placement &placement = {});
-template <class T> T &Instantiate(const T &original, Vector3 position, const Quaternion &rotation = NoRotation);
+// Deep-copies a template or a live object. Internal references are remapped to the copy. OnCreate and OnEnable have run
+// when the call returns.
+SceneObject &Instantiate(const SceneObject &original, const InstantiateOptions &options = {});
+SceneObject &Instantiate(const SceneObject &original, Vector3 position, const Quaternion &rotation = IdentityRotation);
+// Instantiates the component's object and returns the corresponding component of the copy.
+template <class T> T &Instantiate(const T &original, const InstantiateOptions &options = {});
+template <class T> T &Instantiate(const T &original, Vector3 position, const Quaternion &rotation = IdentityRotation);
 
-// --- templates of this page
+// --- Template definitions
 
 template <class T> T *SceneObject::Get() const
 {
@@ -245,7 +245,7 @@ template <class T> std::vector<T *> SceneObject::GetAll() const
 	return found;
 }
 
-template <class T, class F> bool SceneObject::VisitBelow(bool includeInactive, F &&visit) const
+template <class T, class F> bool SceneObject::VisitSubtree(bool includeInactive, F &&visit) const
 {
 	if (!includeInactive && !active)
 		return false;
@@ -254,7 +254,7 @@ template <class T, class F> bool SceneObject::VisitBelow(bool includeInactive, F
 			if (visit(found))
 				return true;
 	for (const SceneObject *child : children)
-		if (child->VisitBelow<T>(includeInactive, visit))
+		if (child->VisitSubtree<T>(includeInactive, visit))
 			return true;
 	return false;
 }
@@ -262,14 +262,14 @@ template <class T, class F> bool SceneObject::VisitBelow(bool includeInactive, F
 template <class T> T *SceneObject::GetInChildren(bool includeInactive) const
 {
 	T *result = nullptr;
-	VisitBelow<T>(includeInactive, [&](T *found) { return (result = found) != nullptr; });
+	VisitSubtree<T>(includeInactive, [&](T *found) { return (result = found) != nullptr; });
 	return result;
 }
 
 template <class T> std::vector<T *> SceneObject::GetAllInChildren(bool includeInactive) const
 {
 	std::vector<T *> result;
-	VisitBelow<T>(includeInactive, [&](T *found) { return result.push_back(found), false; });
+	VisitSubtree<T>(includeInactive, [&](T *found) { return result.push_back(found), false; });
 	return result;
 }
 
@@ -321,17 +321,17 @@ inline Application &Component::App() const
 
 namespace Detail
 {
-Component &InstantiateAt(const Component &original, const Placement &placement);
+Component &InstantiateAt(const Component &original, const InstantiateOptions &options);
 }
 
-template <class T> T &Instantiate(const T &original, const Placement &placement)
+template <class T> T &Instantiate(const T &original, const InstantiateOptions &options)
 {
-	return static_cast<T &>(Detail::InstantiateAt(original, placement));
+	return static_cast<T &>(Detail::InstantiateAt(original, options));
 }
 
 template <class T> T &Instantiate(const T &original, Vector3 position, const Quaternion &rotation)
 {
-	return Instantiate(original, Placement{.position = position, .rotation = rotation});
+	return Instantiate(original, InstantiateOptions{.position = position, .rotation = rotation});
 }
 
 }

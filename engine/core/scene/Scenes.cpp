@@ -13,8 +13,8 @@ namespace Talvaro
 namespace
 {
 
-// How long building may hold up a frame.
-constexpr std::chrono::milliseconds buildTime{8};
+// Time budget per frame for an asynchronous load.
+constexpr std::chrono::milliseconds frameBudget{8};
 
 }
 
@@ -24,7 +24,7 @@ Scenes::~Scenes() = default;
 SceneLoad Scenes::Load(std::string name)
 {
 	if (loading)
-		loading->failed = loading->done = true; // its place is taken
+		loading->failed = loading->done = true; // superseded by this load
 	SceneLoad load;
 	load.state = loading = std::make_shared<SceneLoad::State>();
 	load.state->name = std::move(name);
@@ -42,47 +42,47 @@ Routine Scenes::LoadRoutine(std::shared_ptr<SceneLoad::State> state)
 		if (loading == state)
 			loading = nullptr;
 	};
-	// The old scene never goes inside a step of one of its objects.
+	// Wait a frame, so that the old scene is never destroyed inside one of its own callbacks.
 	co_await NextFrame{};
 	if (state->done)
 		co_return;
 
-	std::unique_ptr<SceneObject> whole;
+	std::unique_ptr<SceneObject> sceneRoot;
 	if (!state->name.empty())
 	{
 		const ContentFiles::File *file = app.content.FindSceneFile(state->name);
 		if (!file)
 		{
-			LogError("[Scenes] There is no scene \"{}\": the old one stays", state->name);
+			LogError("[Scenes] Scene \"{}\" not found: keeping the current scene", state->name);
 			end(true);
 			co_return;
 		}
 		SceneBuilder builder(app.content);
 		const Json *children = file->json.Find("children");
-		whole.reset(new SceneObject(app, file->name));
+		sceneRoot.reset(new SceneObject(app, file->name));
 		if (children && children->IsObject() && !file->json.Find("from"))
 		{
 			std::size_t built = 0;
-			auto began = std::chrono::steady_clock::now();
+			auto sliceStart = std::chrono::steady_clock::now();
 			for (const auto &[childName, json] : children->Members())
 			{
-				builder.BuildChild(*file, childName, json, *whole);
+				builder.BuildChild(*file, childName, json, *sceneRoot);
 				state->progress = static_cast<float>(++built) / static_cast<float>(children->Members().size() + 1);
-				if (std::chrono::steady_clock::now() - began < buildTime)
+				if (std::chrono::steady_clock::now() - sliceStart < frameBudget)
 					continue;
 				co_await NextFrame{};
 				if (state->done)
 					co_return;
-				began = std::chrono::steady_clock::now();
+				sliceStart = std::chrono::steady_clock::now();
 			}
 		}
 		else
-			whole.reset(builder.Build(*file));
+			sceneRoot.reset(builder.Build(*file));
 		builder.Finish();
 	}
 	std::vector<SceneObject *> objects;
-	if (whole)
-		objects.swap(whole->children);
+	if (sceneRoot)
+		objects.swap(sceneRoot->children);
 	const std::string name = state->name;
 	end(false);
 	Replace(std::move(objects), name);
@@ -98,7 +98,7 @@ bool Scenes::LoadNow(const std::string &name)
 	const ContentFiles::File *file = app.content.FindSceneFile(name);
 	if (!file)
 	{
-		LogError("[Scenes] There is no scene \"{}\": the old one stays", name);
+		LogError("[Scenes] Scene \"{}\" not found: keeping the current scene", name);
 		return false;
 	}
 	if (isClearing)
@@ -107,9 +107,9 @@ bool Scenes::LoadNow(const std::string &name)
 		return true;
 	}
 	SceneBuilder builder(app.content);
-	const std::unique_ptr<SceneObject> whole(builder.Build(*file));
+	const std::unique_ptr<SceneObject> sceneRoot(builder.Build(*file));
 	builder.Finish();
-	Replace(std::exchange(whole->children, {}), name);
+	Replace(std::exchange(sceneRoot->children, {}), name);
 	return true;
 }
 
@@ -125,7 +125,7 @@ void Scenes::Clear()
 	while (true)
 	{
 		const auto next =
-			std::find_if(roots.begin(), roots.end(), [](SceneObject *root) { return !root->kept && !root->leaving; });
+			std::find_if(roots.begin(), roots.end(), [](SceneObject *root) { return !root->isPersistent && !root->isDestroying; });
 		if (next == roots.end())
 			return;
 		(*next)->DestroyNow();
@@ -143,18 +143,18 @@ void Scenes::Replace(std::vector<SceneObject *> objects, const std::string &name
 	onChanged(activeName);
 }
 
-void Scenes::Keep(SceneObject &object)
+void Scenes::MakePersistent(SceneObject &object)
 {
-	object.kept = true;
-	const auto place = std::find(roots.begin(), roots.end(), &object);
-	if (place == roots.end())
+	object.isPersistent = true;
+	const auto found = std::find(roots.begin(), roots.end(), &object);
+	if (found == roots.end())
 		return;
-	const auto firstOther = std::find_if(roots.begin(), place, [](const SceneObject *root) { return !root->kept; });
-	std::rotate(firstOther, place, place + 1);
+	const auto firstOther = std::find_if(roots.begin(), found, [](const SceneObject *root) { return !root->isPersistent; });
+	std::rotate(firstOther, found, found + 1);
 	object.UpdateActive();
 }
 
-void Scenes::EndAll()
+void Scenes::DestroyAll()
 {
 	isClearing = true;
 	while (!roots.empty())

@@ -16,13 +16,13 @@ namespace Talvaro
 
 class Application;
 
-// A scene being loaded: poll it, or wait for it with co_await.
+// Handle to an asynchronous scene load. Poll it or co_await it.
 class SceneLoad
 {
 public:
 	float Progress() const { return state ? state->progress : 1.0f; }
 	bool IsDone() const { return !state || state->done; }
-	bool HasFailed() const { return state && state->failed; } // there is no such scene: the old one stays
+	bool HasFailed() const { return state && state->failed; } // missing or superseded
 	const std::string &SceneName() const { return state->name; }
 
 	auto Await(Detail::RoutineState &waiting) const { return routine.Await(waiting); }
@@ -40,45 +40,45 @@ private:
 	Routine routine;
 };
 
-// The scene of one peer, and the objects that outlive it.
+// The active scene of one peer and the persistent objects that survive scene changes.
 class Scenes
 {
 public:
 	explicit Scenes(Application &app);
 	~Scenes();
 
-	// Replaces the scene, over several frames. The old objects are destroyed, except for kept ones; then all creation
-	// steps of the new ones run in one frame, then their start steps. Loading another scene meanwhile takes its place.
+	// Loads a scene over several frames. The old objects are destroyed, except persistent ones; then every OnCreate of
+	// the new scene runs in one frame, followed by every OnStart. A later load supersedes this one.
 	SceneLoad Load(std::string name);
-	// The same within the call; from a last step of the scene that goes, in the next frame.
+	// Loads synchronously. Falls back to Load when called while the old scene is being destroyed.
 	bool LoadNow(const std::string &name);
-	// Leaves an empty scene.
+	// Replaces the scene with an empty one.
 	void Unload();
 
 	const std::string &ActiveName() const { return activeName; }
-	Event<const std::string &> onChanged; // with the new name, when creation steps have run
+	Event<const std::string &> onChanged; // passes the new scene's name, after OnCreate has run
 
-	// Keeps a root object (and what is below it) across scene changes.
-	void Keep(SceneObject &object);
+	// Makes a root object and its descendants persistent across scene changes.
+	void MakePersistent(SceneObject &object);
 
-	// All root objects, kept ones first.
+	// All root objects, persistent ones first.
 	const std::vector<SceneObject *> &Roots() const { return roots; }
 
-	// Active objects only, unless said otherwise.
+	// These skip inactive objects unless `includeInactive` is set.
 	SceneObject *Find(std::string_view name, bool includeInactive = false) const;
-	std::vector<SceneObject *> FindByTag(std::string_view tag) const; // "Untagged": those without one
+	std::vector<SceneObject *> FindByTag(std::string_view tag) const; // "Untagged" matches an empty tag
 	template <class T> std::vector<T *> All(bool includeInactive = false) const
 	{
 		std::vector<T *> result;
 		for (const SceneObject *root : roots)
-			root->VisitBelow<T>(includeInactive, [&](T *found) { return result.push_back(found), false; });
+			root->VisitSubtree<T>(includeInactive, [&](T *found) { return result.push_back(found), false; });
 		return result;
 	}
 	template <class T> T *First(bool includeInactive = false) const
 	{
 		T *result = nullptr;
 		for (const SceneObject *root : roots)
-			if (root->VisitBelow<T>(includeInactive, [&](T *found) { return (result = found) != nullptr; }))
+			if (root->VisitSubtree<T>(includeInactive, [&](T *found) { return (result = found) != nullptr; }))
 				break;
 		return result;
 	}
@@ -86,18 +86,18 @@ public:
 private:
 	friend class SceneObject;
 	friend class Application;
-	friend class SceneSteps;
+	friend class UpdateScheduler;
 
 	Routine LoadRoutine(std::shared_ptr<SceneLoad::State> state);
 	void Replace(std::vector<SceneObject *> objects, const std::string &name);
 	void Clear();
-	void EndAll();
+	void DestroyAll();
 
 	Application &app;
 	std::string activeName;
 	std::vector<SceneObject *> roots; // owned
 	std::shared_ptr<SceneLoad::State> loading;
-	bool isClearing = false; // the last steps of the old scene run: what they make goes with it
+	bool isClearing = false; // the old scene is being destroyed, along with anything its callbacks create
 };
 
 }

@@ -8,12 +8,12 @@
 namespace Talvaro
 {
 
-void SceneSteps::List::Settle()
+void UpdateScheduler::List::Compact()
 {
-	if (gaps > 0)
+	if (tombstones > 0)
 	{
 		std::erase_if(entries, [](const Entry &entry) { return !entry.component; });
-		gaps = 0;
+		tombstones = 0;
 	}
 	if (added.empty())
 		return;
@@ -27,14 +27,14 @@ void SceneSteps::List::Settle()
 	added.clear();
 }
 
-void SceneSteps::List::Remove(Component &component, std::uint64_t order)
+void UpdateScheduler::List::Remove(Component &component, std::uint64_t order)
 {
-	const auto place = std::lower_bound(entries.begin(), entries.end(), order,
+	const auto found = std::lower_bound(entries.begin(), entries.end(), order,
 										[](const Entry &entry, std::uint64_t value) { return entry.order < value; });
-	if (place != entries.end() && place->component == &component)
+	if (found != entries.end() && found->component == &component)
 	{
-		place->component = nullptr;
-		++gaps;
+		found->component = nullptr;
+		++tombstones;
 		return;
 	}
 	for (Entry &entry : added)
@@ -42,12 +42,12 @@ void SceneSteps::List::Remove(Component &component, std::uint64_t order)
 			entry.component = nullptr;
 }
 
-std::uint64_t SceneSteps::LateOrder(const Component &component)
+std::uint64_t UpdateScheduler::LateUpdateKey(const Component &component)
 {
-	return static_cast<std::uint64_t>(component.Type().lateOrder) << 56 | component.Identity();
+	return static_cast<std::uint64_t>(component.Type().lateUpdateOrder) << 56 | component.Identity();
 }
 
-void SceneSteps::Add(Component &component)
+void UpdateScheduler::Add(Component &component)
 {
 	const ClassType &type = component.Type();
 	if (!component.started)
@@ -57,30 +57,30 @@ void SceneSteps::Add(Component &component)
 		else
 			component.started = true;
 	}
-	component.listed = true;
-	if (type.hasFrame)
-		frame.added.push_back({&component, component.Identity()});
+	component.isScheduled = true;
+	if (type.hasUpdate)
+		update.added.push_back({&component, component.Identity()});
 	if (type.hasPhysicsStep)
 		physics.added.push_back({&component, component.Identity()});
-	if (type.hasLateFrame)
-		late.added.push_back({&component, LateOrder(component)});
+	if (type.hasLateUpdate)
+		lateUpdate.added.push_back({&component, LateUpdateKey(component)});
 }
 
-void SceneSteps::Remove(Component &component)
+void UpdateScheduler::Remove(Component &component)
 {
 	const ClassType &type = component.Type();
-	component.listed = false;
-	if (type.hasFrame)
-		frame.Remove(component, component.Identity());
+	component.isScheduled = false;
+	if (type.hasUpdate)
+		update.Remove(component, component.Identity());
 	if (type.hasPhysicsStep)
 		physics.Remove(component, component.Identity());
-	if (type.hasLateFrame)
-		late.Remove(component, LateOrder(component));
+	if (type.hasLateUpdate)
+		lateUpdate.Remove(component, LateUpdateKey(component));
 }
 
-void SceneSteps::Start()
+void UpdateScheduler::Start()
 {
-	// What a start step creates starts in the next round, before its own first frame.
+	// Components created by OnStart are started in the next iteration, before their first update.
 	while (!starting.empty())
 	{
 		const auto now = std::exchange(starting, {});
@@ -102,13 +102,13 @@ void SceneSteps::Start()
 	}
 }
 
-template <class F> void SceneSteps::Walk(List &list, F step)
+template <class F> void UpdateScheduler::ForEach(List &list, F callback)
 {
-	list.Settle();
-	const Entry *entries = list.entries.data(); // stays: additions wait in `added`
+	list.Compact();
+	const Entry *entries = list.entries.data(); // stable: new entries are buffered in `added`
 	const std::size_t count = list.entries.size();
 	std::size_t i = 0;
-	const Component *current = nullptr; // may leave the list before it fails
+	const Component *current = nullptr; // it may remove itself from the list before it throws
 	while (i < count)
 	{
 		try
@@ -116,11 +116,11 @@ template <class F> void SceneSteps::Walk(List &list, F step)
 			for (; i < count; ++i)
 			{
 				if (i + 4 < count)
-					Fetch(entries[i + 4].component, 128);
+					Prefetch(entries[i + 4].component, 128);
 				if (Component *component = entries[i].component)
 				{
 					current = component;
-					step(*component);
+					callback(*component);
 				}
 			}
 		}
@@ -132,29 +132,29 @@ template <class F> void SceneSteps::Walk(List &list, F step)
 	}
 }
 
-void SceneSteps::Frame()
+void UpdateScheduler::Update()
 {
-	Walk(frame,
+	ForEach(update,
 		 [](Component &component)
 		 {
 			 if (component.started)
-				 component.OnFrame();
+				 component.OnUpdate();
 		 });
 }
 
-void SceneSteps::LateFrame()
+void UpdateScheduler::LateUpdate()
 {
-	Walk(late,
+	ForEach(lateUpdate,
 		 [](Component &component)
 		 {
 			 if (component.started)
-				 component.OnLateFrame();
+				 component.OnLateUpdate();
 		 });
 }
 
-void SceneSteps::PhysicsStep()
+void UpdateScheduler::PhysicsStep()
 {
-	Walk(physics,
+	ForEach(physics,
 		 [](Component &component)
 		 {
 			 if (component.started)
@@ -162,19 +162,19 @@ void SceneSteps::PhysicsStep()
 		 });
 }
 
-void SceneSteps::EndAll()
+void UpdateScheduler::FlushDestroyed()
 {
-	// A destroy step may ask for more destructions: they belong to this frame as well.
-	while (!endingObjects.empty() || !endingComponents.empty())
+	// OnDestroy may request further destructions, which are handled in the same frame.
+	while (!objectsToDestroy.empty() || !componentsToDestroy.empty())
 	{
-		for (SceneObject *object : std::exchange(endingObjects, {}))
+		for (SceneObject *object : std::exchange(objectsToDestroy, {}))
 			object->DestroyNow();
-		for (Component *component : std::exchange(endingComponents, {}))
+		for (Component *component : std::exchange(componentsToDestroy, {}))
 			component->DestroyNow();
 	}
-	for (Component *component : std::exchange(graveComponents, {}))
+	for (Component *component : std::exchange(componentsToDelete, {}))
 		delete component;
-	for (SceneObject *object : std::exchange(graveObjects, {}))
+	for (SceneObject *object : std::exchange(objectsToDelete, {}))
 		delete object;
 }
 

@@ -9,26 +9,26 @@
 namespace Talvaro
 {
 
-// The components of one peer that have steps in its frames, and the objects that end with the frame.
-// Steps run in the order in which the components were made; late steps by the place of their class first.
-class SceneSteps
+// Runs the update callbacks of one peer's components and its deferred destruction. Components update in creation order;
+// late updates are sorted by LateUpdateOrder first.
+class UpdateScheduler
 {
 public:
 	void Add(Component &component);
 	void Remove(Component &component);
 
-	void Start(); // those that have no start step behind them yet
-	void Frame();
-	void LateFrame();
+	void Start(); // calls OnStart on newly enabled components
+	void Update();
+	void LateUpdate();
 	void PhysicsStep();
 
-	// Ended at the end of the frame.
-	void End(SceneObject &object) { endingObjects.push_back(&object); }
-	void End(Component &component) { endingComponents.push_back(&component); }
-	// Left everything already; only the memory waits for the end of the frame, since a method of it may be running.
-	void Bury(SceneObject &object) { graveObjects.push_back(&object); }
-	void Bury(Component &component) { graveComponents.push_back(&component); }
-	void EndAll();
+	// Queues destruction for the end of the frame.
+	void QueueDestroy(SceneObject &object) { objectsToDestroy.push_back(&object); }
+	void QueueDestroy(Component &component) { componentsToDestroy.push_back(&component); }
+	// Frees an already destroyed object at the end of the frame, since one of its methods may still be on the stack.
+	void DeferDelete(SceneObject &object) { objectsToDelete.push_back(&object); }
+	void DeferDelete(Component &component) { componentsToDelete.push_back(&component); }
+	void FlushDestroyed();
 
 private:
 	friend class SceneObject;
@@ -36,27 +36,28 @@ private:
 	struct Entry
 	{
 		Component *component;
-		std::uint64_t order; // of the class, then of the making
+		std::uint64_t order; // sort key: class order, then creation order
 	};
-	// A list that can grow and shrink while it is walked. New ones are merged in before the next walk.
+	// A sorted list that can be modified during iteration: removals leave tombstones and additions are buffered until
+	// Compact.
 	struct List
 	{
 		std::vector<Entry> entries;
 		std::vector<Entry> added;
-		int gaps = 0;
-		void Settle();
+		int tombstones = 0;
+		void Compact();
 		void Remove(Component &component, std::uint64_t order);
 	};
 
-	template <class F> static void Walk(List &list, F step);
-	static std::uint64_t LateOrder(const Component &component);
+	template <class F> static void ForEach(List &list, F callback);
+	static std::uint64_t LateUpdateKey(const Component &component);
 
 	std::vector<Ref<Component>> starting;
-	List frame, late, physics;
-	int activations = 0; // that are running, one inside the other
-	std::vector<SceneObject *> movedMeanwhile;
-	std::vector<SceneObject *> endingObjects, graveObjects;
-	std::vector<Component *> endingComponents, graveComponents;
+	List update, lateUpdate, physics;
+	int activationDepth = 0; // nesting depth of SceneObject::Activate
+	std::vector<SceneObject *> reparentedDuringActivation;
+	std::vector<SceneObject *> objectsToDestroy, objectsToDelete;
+	std::vector<Component *> componentsToDestroy, componentsToDelete;
 };
 
 }

@@ -19,15 +19,15 @@ std::atomic<LogLevel> lowestLevel{LogLevel::Info};
 
 spdlog::logger &Logger()
 {
-	// Never taken down: threads and late destructors still write.
+	// Leaked on purpose: other threads and static destructors may still log.
 	static spdlog::logger &logger = *[]
 	{
-		auto *made = new spdlog::logger("game", std::make_shared<spdlog::sinks::stderr_color_sink_mt>());
-		made->set_pattern("%H:%M:%S.%e %^%L%$ %v");
-		made->set_level(spdlog::level::trace);
-		made->set_error_handler([](const std::string &) {});
-		made->flush_on(spdlog::level::warn);
-		return made;
+		auto *created = new spdlog::logger("game", std::make_shared<spdlog::sinks::stderr_color_sink_mt>());
+		created->set_pattern("%H:%M:%S.%e %^%L%$ %v");
+		created->set_level(spdlog::level::trace);
+		created->set_error_handler([](const std::string &) {});
+		created->flush_on(spdlog::level::warn);
+		return created;
 	}();
 	return logger;
 }
@@ -61,11 +61,11 @@ void WriteLog(LogLevel level, std::string_view message)
 			return;
 		const std::string text(message);
 		for (LogListener *listener : std::vector(listeners.all))
-			listener->hear(level, text);
+			listener->callback(level, text);
 	}
 	catch (...)
 	{
-		// Nobody can be told.
+		// There is nowhere to report a logging failure.
 	}
 }
 
@@ -91,7 +91,7 @@ bool LogToFile(const std::string &path)
 	}
 }
 
-LogListener::LogListener(Hear value) : hear(std::move(value))
+LogListener::LogListener(Callback value) : callback(std::move(value))
 {
 	auto &listeners = AllListeners();
 	const std::lock_guard lock(listeners.mutex);

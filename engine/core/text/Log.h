@@ -19,7 +19,7 @@ enum class LogLevel
 
 // A line names the class, the thing and the consequence:
 //   LogWarning("[BeehiveEntity] No item \"HoneyComb\": this hive stays empty");
-// From any thread. A log that can't be written never fails its caller.
+// Thread-safe; never throws.
 void WriteLog(LogLevel level, std::string_view message);
 
 template <class... Args> void LogInfo(fmt::format_string<Args...> format, Args &&...args)
@@ -39,24 +39,24 @@ template <class... Args> void LogDevelopment(fmt::format_string<Args...> format,
 	WriteLog(LogLevel::Development, fmt::format(format, std::forward<Args>(args)...));
 }
 
-// Lines below this level are dropped. Development lines are off at first.
+// Messages below this level are dropped. The default is Info.
 void SetLogLevel(LogLevel lowest);
-// Also writes to this file, from now on.
+// Adds a log file as a second sink.
 bool LogToFile(const std::string &path);
 
-// Hears every line, on the thread that writes it, until it goes.
+// Receives every log message during its lifetime. The callback runs on the thread that logs.
 class LogListener
 {
 public:
-	using Hear = std::function<void(LogLevel, const std::string &)>;
-	explicit LogListener(Hear hear);
+	using Callback = std::function<void(LogLevel, const std::string &)>;
+	explicit LogListener(Callback callback);
 	~LogListener();
 	LogListener(const LogListener &) = delete;
 	LogListener &operator=(const LogListener &) = delete;
 
 private:
 	friend void WriteLog(LogLevel, std::string_view);
-	Hear hear;
+	Callback callback;
 };
 
 }

@@ -7,13 +7,13 @@
 namespace Talvaro
 {
 
-// Why something could not be done, for people.
+// A human-readable reason for a failure.
 struct Failure
 {
 	std::string reason;
 };
 
-// A value, or the reason why there is none.
+// A value or a Failure; stands in for std::expected.
 template <class T> class [[nodiscard]] Result
 {
 public:

@@ -10,8 +10,8 @@ namespace Talvaro
 namespace
 {
 
-// Adds one to the last digit of a text of digits with at most one point.
-void RaiseLast(std::string &digits)
+// Increments the last digit of a decimal string, with carry.
+void IncrementLastDigit(std::string &digits)
 {
 	for (std::size_t i = digits.size(); i-- > 0;)
 	{
@@ -27,7 +27,7 @@ void RaiseLast(std::string &digits)
 	digits.insert(digits.begin(), '1');
 }
 
-void Group(std::string &digits)
+void InsertThousandsSeparators(std::string &digits)
 {
 	auto end = digits.find('.');
 	if (end == digits.npos)
@@ -74,20 +74,20 @@ std::string FormatNumber(double value, int decimals)
 	std::string digits(buffer, end);
 
 	auto point = digits.find('.');
-	const auto wanted = static_cast<std::size_t>(std::max(decimals, 0));
+	const auto precision = static_cast<std::size_t>(std::max(decimals, 0));
 	if (point == digits.npos)
 	{
 		point = digits.size();
 		digits += '.';
 	}
-	const std::size_t last = point + wanted; // of the digits that stay
-	const bool raise = digits.size() > last + 1 && digits[last + 1] >= '5';
+	const std::size_t last = point + precision; // index of the last digit kept
+	const bool roundUp = digits.size() > last + 1 && digits[last + 1] >= '5';
 	digits.resize(last + 1, '0');
-	if (raise)
-		RaiseLast(digits);
+	if (roundUp)
+		IncrementLastDigit(digits);
 	if (digits.back() == '.')
 		digits.pop_back();
-	Group(digits);
+	InsertThousandsSeparators(digits);
 	if (value < 0 && digits.find_first_not_of("0.,") != digits.npos)
 		digits.insert(digits.begin(), '-');
 	return digits;
@@ -99,15 +99,15 @@ std::string FormatNumber(std::int64_t value)
 	const bool isNegative = digits[0] == '-';
 	if (isNegative)
 		digits.erase(0, 1);
-	Group(digits);
+	InsertThousandsSeparators(digits);
 	return isNegative ? '-' + digits : digits;
 }
 
-std::string PlainNumber(float value)
+std::string NumberToString(float value)
 {
 	return Shortest(value);
 }
-std::string PlainNumber(double value)
+std::string NumberToString(double value)
 {
 	return Shortest(value);
 }
@@ -129,20 +129,20 @@ bool ParseNumber(std::string_view text, int &value)
 	return Parse(text, value);
 }
 
-std::string FillPlaces(std::string_view format, std::span<const std::string> arguments)
+std::string ReplacePlaceholders(std::string_view format, std::span<const std::string> arguments)
 {
 	std::string result;
 	for (std::size_t i = 0; i < format.size();)
 	{
 		const std::size_t end = format[i] == '{' ? format.find('}', i) : format.npos;
-		std::size_t place = 0;
+		std::size_t index = 0;
 		if (end != format.npos)
 		{
 			const char *first = format.data() + i + 1, *last = format.data() + end;
-			const auto [read, error] = std::from_chars(first, last, place);
-			if (error == std::errc() && read == last && place < arguments.size())
+			const auto [read, error] = std::from_chars(first, last, index);
+			if (error == std::errc() && read == last && index < arguments.size())
 			{
-				result += arguments[place];
+				result += arguments[index];
 				i = end + 1;
 				continue;
 			}
@@ -167,11 +167,11 @@ std::vector<std::string> Split(std::string_view text, char separator)
 
 std::string_view Trim(std::string_view text)
 {
-	constexpr std::string_view blank = " \t\r\n";
-	const auto first = text.find_first_not_of(blank);
+	constexpr std::string_view whitespace = " \t\r\n";
+	const auto first = text.find_first_not_of(whitespace);
 	if (first == text.npos)
 		return {};
-	return text.substr(first, text.find_last_not_of(blank) - first + 1);
+	return text.substr(first, text.find_last_not_of(whitespace) - first + 1);
 }
 
 std::string ToLower(std::string_view text)
@@ -196,18 +196,18 @@ std::u32string ToCodePoints(std::string_view utf8)
 						   : first >= 0xF0 && first < 0xF5 ? 4
 														   : 0;
 		char32_t point = length == 1 ? first : length == 0 ? 0 : first & (0xFF >> (length + 1));
-		bool isGood = length > 0 && i + static_cast<std::size_t>(length) <= utf8.size();
-		for (int k = 1; isGood && k < length; ++k)
+		bool isValid = length > 0 && i + static_cast<std::size_t>(length) <= utf8.size();
+		for (int k = 1; isValid && k < length; ++k)
 		{
 			const auto next = static_cast<unsigned char>(utf8[i + static_cast<std::size_t>(k)]);
-			isGood = (next & 0xC0) == 0x80;
+			isValid = (next & 0xC0) == 0x80;
 			point = point << 6 | (next & 0x3F);
 		}
-		if (isGood)
-			isGood = (length < 3 || point >= (length == 3 ? 0x800u : 0x10000u)) && point <= 0x10FFFF &&
+		if (isValid)
+			isValid = (length < 3 || point >= (length == 3 ? 0x800u : 0x10000u)) && point <= 0x10FFFF &&
 					 (point < 0xD800 || point > 0xDFFF);
-		points += isGood ? point : U'\uFFFD';
-		i += isGood ? static_cast<std::size_t>(length) : 1;
+		points += isValid ? point : U'\uFFFD';
+		i += isValid ? static_cast<std::size_t>(length) : 1;
 	}
 	return points;
 }
@@ -275,27 +275,27 @@ std::string FromUtf16(std::u16string_view text)
 	return FromCodePoints(points);
 }
 
-std::string_view Nearest(std::string_view word, std::span<const std::string_view> candidates)
+std::string_view ClosestMatch(std::string_view word, std::span<const std::string_view> candidates)
 {
-	const std::string wanted = ToLower(word.substr(0, 64));
-	std::size_t best = wanted.size() / 3 + 2; // farther than this is another word
-	std::string_view nearest;
+	const std::string query = ToLower(word.substr(0, 64));
+	std::size_t best = query.size() / 3 + 2; // larger distances are not plausible typos
+	std::string_view closest;
 	for (const std::string_view candidate : candidates)
 	{
 		const std::string other = ToLower(candidate.substr(0, 64));
-		if (other.size() > wanted.size() + best || wanted.size() > other.size() + best)
+		if (other.size() > query.size() + best || query.size() > other.size() + best)
 			continue;
-		// Letters to change, add, drop or swap with their neighbour.
+		// Damerau-Levenshtein distance (optimal string alignment), keeping three rows.
 		std::vector<std::size_t> before(other.size() + 1), row(other.size() + 1), next(other.size() + 1);
 		for (std::size_t k = 0; k <= other.size(); ++k)
 			row[k] = k;
-		for (std::size_t i = 1; i <= wanted.size(); ++i)
+		for (std::size_t i = 1; i <= query.size(); ++i)
 		{
 			next[0] = i;
 			for (std::size_t k = 1; k <= other.size(); ++k)
 			{
-				next[k] = std::min({row[k] + 1, next[k - 1] + 1, row[k - 1] + (wanted[i - 1] != other[k - 1])});
-				if (i > 1 && k > 1 && wanted[i - 1] == other[k - 2] && wanted[i - 2] == other[k - 1])
+				next[k] = std::min({row[k] + 1, next[k - 1] + 1, row[k - 1] + (query[i - 1] != other[k - 1])});
+				if (i > 1 && k > 1 && query[i - 1] == other[k - 2] && query[i - 2] == other[k - 1])
 					next[k] = std::min(next[k], before[k - 2] + 1);
 			}
 			before.swap(row);
@@ -304,10 +304,10 @@ std::string_view Nearest(std::string_view word, std::span<const std::string_view
 		if (row[other.size()] < best)
 		{
 			best = row[other.size()];
-			nearest = candidate;
+			closest = candidate;
 		}
 	}
-	return nearest;
+	return closest;
 }
 
 }

@@ -35,9 +35,9 @@ NetworkGameManager::~NetworkGameManager() = default;
 void NetworkGameManager::OnCreate()
 {
 	App().Get<NetworkObjects>().manager = this;
-	App().scenes.Keep(Self().Root());
-	App().AddWork(
-		FramePart::Frame, [this] { App().Get<NetworkObjects>().InterpolateTransforms(); }, this);
+	App().scenes.MakePersistent(Self().Root());
+	App().AddFrameCallback(
+		FramePhase::Update, [this] { App().Get<NetworkObjects>().InterpolateTransforms(); }, this);
 	NetworkManager::OnCreate();
 }
 

@@ -44,7 +44,7 @@ public:
 	// initial state.
 	NetworkIdentity &Spawn(SceneObject &object, ConnectionId owner = NoConnection);
 	// Server: respawns a despawned scene object. Logs a warning and returns null if there is none with this id.
-	NetworkIdentity *SpawnSceneObject(ObjectId id, Vector3 position, const Quaternion &rotation = NoRotation,
+	NetworkIdentity *SpawnSceneObject(ObjectId id, Vector3 position, const Quaternion &rotation = IdentityRotation,
 									  ConnectionId owner = NoConnection);
 	// Registers an object built at run time as a template. Every peer must do so before an instance is spawned.
 	// Templates from content/ need no registration.

@@ -210,19 +210,19 @@ void NetworkObjects::SendQueue(double now)
 	{
 		if (const std::size_t ahead = i + 6; ahead < transforms.size())
 		{
-			Fetch(transforms[ahead].transform, sizeof(NetworkTransform));
-			Fetch(transforms[ahead].object, sizeof(SceneObject));
-			Fetch(transforms[ahead].identity, sizeof(NetworkIdentity));
+			Prefetch(transforms[ahead].transform, sizeof(NetworkTransform));
+			Prefetch(transforms[ahead].object, sizeof(SceneObject));
+			Prefetch(transforms[ahead].identity, sizeof(NetworkIdentity));
 		}
 		if (const std::size_t ahead = i + 3; ahead < transforms.size())
 			if (const NetworkIdentity &identity = *transforms[ahead].identity; identity.replication)
 			{
-				Fetch(identity.replication.get(), 128);
-				Fetch(identity.fields.data(), 64);
+				Prefetch(identity.replication.get(), 128);
+				Prefetch(identity.fields.data(), 64);
 			}
 		if (const std::size_t ahead = i + 1; ahead < transforms.size())
 			if (const NetworkIdentity &identity = *transforms[ahead].identity; identity.replication)
-				Fetch(identity.replication->lastSentTime.data(), identity.replication->lastSentTime.size() * sizeof(double));
+				Prefetch(identity.replication->lastSentTime.data(), identity.replication->lastSentTime.size() * sizeof(double));
 		NetworkIdentity *identity = transforms[i].transform->SampleIfMoved();
 		if (identity && identity->replication->isQueued)
 			SendDue(*identity, now);

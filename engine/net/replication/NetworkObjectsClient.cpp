@@ -64,7 +64,7 @@ void NetworkObjects::Client::HandleSpawn(NetReader &message)
 		identity = source < objects.sceneObjects.size() ? static_cast<NetworkIdentity *>(objects.sceneObjects[source]) : nullptr;
 		if (!identity)
 			return LogError("[NetworkObjects] No scene object {}: the scene differs from the server's", source);
-		identity->Self().SetPlace(position, rotation);
+		identity->Self().SetPositionAndRotation(position, rotation);
 	}
 	else
 	{

@@ -69,7 +69,7 @@ NetworkIdentity *NetworkObjects::Server::SpawnSceneObject(ObjectId id, Vector3 p
 	}
 	NetworkIdentity &identity = *found->second;
 	objects.dormant.erase(found);
-	identity.Self().SetPlace(position, rotation);
+	identity.Self().SetPositionAndRotation(position, rotation);
 	identity.Self().SetActive(true);
 	Register(identity, id, owner);
 	return &identity;
@@ -512,10 +512,10 @@ void NetworkObjects::Server::Flush()
 	{
 		Observer *observer = readyObservers[i];
 		if (i + 4 < readyObservers.size())
-			Fetch(readyObservers[i + 4], sizeof(Observer));
+			Prefetch(readyObservers[i + 4], sizeof(Observer));
 		if (i + 2 < readyObservers.size())
 		{
-			Fetch(readyObservers[i + 2]->interest.visible.data(), readyObservers[i + 2]->interest.visible.size() * sizeof(std::uint32_t));
+			Prefetch(readyObservers[i + 2]->interest.visible.data(), readyObservers[i + 2]->interest.visible.size() * sizeof(std::uint32_t));
 			readyObservers[i + 2]->stream.Prefetch();
 		}
 		if (!observer->isLocal && !blocks.IsEmpty())

@@ -47,7 +47,7 @@ void TransformSample::Deserialize(NetReader &reader)
 	for (float &component : components)
 		component = reader.Read<std::int16_t>() / 32767.0f;
 	const Quaternion read(components[3], components[0], components[1], components[2]);
-	rotation = glm::dot(read, read) > 0.5f ? glm::normalize(read) : NoRotation;
+	rotation = glm::dot(read, read) > 0.5f ? glm::normalize(read) : IdentityRotation;
 }
 
 void NetworkTransform::Describe(ClassInfo<NetworkTransform> &c)
@@ -80,19 +80,19 @@ bool NetworkTransform::HasAuthority() const
 
 void NetworkTransform::Teleport(Vector3 position, const Quaternion &rotation)
 {
-	Self().SetPlace(position, rotation);
+	Self().SetPositionAndRotation(position, rotation);
 	isInterpolating = false;
 	if (!IsServer() || !GetNetworkIdentity().IsSpawned())
 		return;
 	Write({position, rotation, static_cast<std::uint8_t>((sample->teleportCount + 1) & 0x7F)});
 	appliedTeleportCount = sample->teleportCount;
-	transformVersion = Self().PlaceVersion();
+	transformVersion = Self().TransformVersion();
 }
 
 void NetworkTransform::OnEnable()
 {
 	isInterpolating = false;
-	transformVersion = Self().PlaceVersion() - 1;
+	transformVersion = Self().TransformVersion() - 1;
 	App().Get<NetworkObjects>().AddTransform(*this);
 }
 
@@ -122,8 +122,8 @@ void NetworkTransform::OnSampleReceived(bool isInitial)
 	if (shouldSnap)
 	{
 		isInterpolating = false;
-		Self().SetPlace(value.position, value.rotation);
-		transformVersion = Self().PlaceVersion();
+		Self().SetPositionAndRotation(value.position, value.rotation);
+		transformVersion = Self().TransformVersion();
 	}
 	else
 	{
@@ -142,16 +142,16 @@ void NetworkTransform::Interpolate()
 	if (!isInterpolating || HasAuthority())
 		return;
 	const auto t = static_cast<float>((App().clock.UnscaledTime() - startTime) / duration);
-	Self().SetPlace(Lerp(from.position, sample->position, t), Slerp(from.rotation, sample->rotation, t));
-	transformVersion = Self().PlaceVersion();
+	Self().SetPositionAndRotation(Lerp(from.position, sample->position, t), Slerp(from.rotation, sample->rotation, t));
+	transformVersion = Self().TransformVersion();
 	isInterpolating = t < 1.0f;
 }
 
 NetworkIdentity *NetworkTransform::SampleIfMoved()
 {
-	if (Self().PlaceVersion() == transformVersion || !HasAuthority())
+	if (Self().TransformVersion() == transformVersion || !HasAuthority())
 		return nullptr;
-	transformVersion = Self().PlaceVersion();
+	transformVersion = Self().TransformVersion();
 	const Vector3 position = Position();
 	const Quaternion rotation = Rotation();
 	if (Distance(position, sample->position) < movementThreshold &&

@@ -9,7 +9,7 @@ namespace Talvaro
 struct TransformSample
 {
 	Vector3 position = Zero;
-	Quaternion rotation = NoRotation;
+	Quaternion rotation = IdentityRotation;
 	std::uint8_t teleportCount = 0; // counts the server's teleports, modulo 128
 
 	void Serialize(NetWriter &writer) const;

@@ -144,7 +144,7 @@ void LanDiscovery::OnDestroy()
 	StopClient();
 }
 
-void LanDiscovery::OnFrame()
+void LanDiscovery::OnUpdate()
 {
 	sockaddr_in from{};
 	std::vector<std::uint8_t> bytes;

@@ -39,7 +39,7 @@ public:
 	Event<const RemoteEndPoint &, const std::string &> onReceivedBroadcast;
 
 protected:
-	void OnFrame() override;
+	void OnUpdate() override;
 	void OnDestroy() override;
 
 private:

@@ -69,10 +69,10 @@ void NetworkManager::ScheduleUpdates()
 {
 	if (std::exchange(areUpdatesScheduled, true))
 		return;
-	App().AddWork(
-		FramePart::Network, [this] { UpdateNetwork(); }, this);
-	App().AddWork(
-		FramePart::Send, [this] { FlushNetwork(); }, this);
+	App().AddFrameCallback(
+		FramePhase::Network, [this] { UpdateNetwork(); }, this);
+	App().AddFrameCallback(
+		FramePhase::Send, [this] { FlushNetwork(); }, this);
 }
 
 void NetworkManager::OnDestroy()

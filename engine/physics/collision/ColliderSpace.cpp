@@ -66,7 +66,7 @@ void ColliderSpace::Add(Collider &collider)
 	state.layer = collider.Self().Layer() & 31;
 	state.isTrigger = collider.IsTrigger();
 	collider.Self().Watch(state);
-	MarkChanged(state, ObjectChange::Family);
+	MarkChanged(state, ObjectChange::Hierarchy);
 	MarkChanged(state, ObjectChange::Components);
 }
 
@@ -106,7 +106,7 @@ void ColliderSpace::MarkBodyChanged(SceneObject &object)
 	for (Collider *collider : object.GetAllInChildren<Collider>(true))
 		if (collider->state && collider->state->space == this)
 		{
-			MarkChanged(*collider->state, ObjectChange::Family);
+			MarkChanged(*collider->state, ObjectChange::Hierarchy);
 			MarkChanged(*collider->state, ObjectChange::Components);
 		}
 }
@@ -136,12 +136,12 @@ void ColliderSpace::UpdateChanged()
 	for (std::size_t i = 0; i < changed.size(); ++i) // may grow
 	{
 		if (i + 8 < changed.size())
-			Fetch(changed[i + 8], sizeof(ColliderState));
+			Prefetch(changed[i + 8], sizeof(ColliderState));
 		if (const ColliderState *next = i + 4 < changed.size() ? changed[i + 4] : nullptr)
 		{
-			Fetch(next->object, sizeof(SceneObject));
-			Fetch(&next->collider, 128);
-			Fetch(next->leaf);
+			Prefetch(next->object, sizeof(SceneObject));
+			Prefetch(&next->collider, 128);
+			Prefetch(next->leaf);
 		}
 		if (ColliderState *state = changed[i])
 			UpdateState(*state);
@@ -157,7 +157,7 @@ void ColliderSpace::UpdateState(ColliderState &state)
 	state.changedIndex = -1;
 	state.movedAt = step;
 
-	if (changes & Bit(ObjectChange::Family))
+	if (changes & Bit(ObjectChange::Hierarchy))
 	{
 		Component *body = FindBody(state.collider);
 		if (body != state.body)
@@ -209,7 +209,7 @@ void ColliderSpace::UpdateState(ColliderState &state)
 			InsertLeaf(state);
 	}
 
-	if (changes & (Bit(ObjectChange::Components) | Bit(ObjectChange::Family)))
+	if (changes & (Bit(ObjectChange::Components) | Bit(ObjectChange::Hierarchy)))
 		UpdateListeners(state);
 	if (state.isValid && (!state.hasWarned || changes & BodyChange))
 		OnUpdated(state, before, changes);

@@ -279,7 +279,7 @@ void ColliderSpace::QueryAabb(const Aabb &bounds, LayerMask layers, bool solids,
 					continue;
 				if (node->isinternal())
 				{
-					Fetch(node->childs[0]); // visited second
+					Prefetch(node->childs[0]); // visited second
 					nodes.Push(node->childs[0]);
 					nodes.Push(node->childs[1]);
 				}

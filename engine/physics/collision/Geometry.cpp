@@ -495,7 +495,7 @@ std::pair<Vector3, Quaternion> PoseOf(const WorldShape &shape)
 	const Vector3 segment = Normalized(shape.b - shape.a);
 	const Vector3 middle = (shape.a + shape.b) * 0.5f;
 	if (segment == Zero || segment.y > 0.99999f)
-		return {middle, NoRotation};
+		return {middle, IdentityRotation};
 	if (segment.y < -0.99999f)
 		return {middle, Quaternion(0.0f, 1.0f, 0.0f, 0.0f)};
 	const Vector3 axis = glm::cross(Up, segment);

@@ -38,7 +38,7 @@ struct WorldShape
 	float radius = 0.0f;
 
 	Vector3 center = Zero; // Box and Mesh
-	Quaternion rotation = NoRotation;
+	Quaternion rotation = IdentityRotation;
 	Vector3 halfExtents = Zero; // Box
 	Vector3 scale = One; // Mesh
 	const MeshShape *mesh = nullptr;

@@ -107,7 +107,7 @@ std::optional<ShapeHit> RaycastCollider(const ColliderState2D &state, Vector2 or
 
 PhysicsWorld2D::PhysicsWorld2D(Application &app) : impl(std::make_unique<Impl>(app))
 {
-	app.AddWork(FramePart::Physics, [this] { impl->Step(); });
+	app.AddFrameCallback(FramePhase::Physics, [this] { impl->Step(); });
 }
 
 PhysicsWorld2D::~PhysicsWorld2D() = default;

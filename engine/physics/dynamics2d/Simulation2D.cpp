@@ -333,7 +333,7 @@ void PhysicsWorld2D::Impl::UpdateProxyBodies()
 
 void BodyState2D::ObjectChanged(SceneObject &, ObjectChange change)
 {
-	if (change == ObjectChange::Place)
+	if (change == ObjectChange::Transform)
 		isPoseDirty |= !isWritingPose;
 	else if (change == ObjectChange::Components)
 		for (ColliderState2D *collider : colliders)
@@ -379,7 +379,7 @@ void BodyState2D::SyncToObject()
 	const Vector3 position(pose.x, pose.y, IsFinite(object.Position().z) ? object.Position().z : 0.0f);
 	isWritingPose = true;
 	if (body.Frozen() == Freeze::Nothing)
-		object.SetPlace(position, FromEuler({0.0f, 0.0f, glm::degrees(solverBody->GetAngle())}));
+		object.SetPositionAndRotation(position, FromEuler({0.0f, 0.0f, glm::degrees(solverBody->GetAngle())}));
 	else if (position != object.Position())
 		object.SetPosition(position);
 	// Update the colliders while the flag is set, so that the move doesn't trigger a shape rebuild.
@@ -413,18 +413,18 @@ PhysicsWorld2D::Impl::Impl(Application &app) : ColliderSpace(app), world(b2Vec2(
 
 	if (!app.settings.hasGraphics)
 		return;
-	app.AddWork(FramePart::Input,
+	app.AddFrameCallback(FramePhase::Input,
 				[this]
 				{
 					for (BodyState2D *state : bodies)
 						state->EndInterpolation();
 				});
-	app.AddWork(FramePart::Frame,
+	app.AddFrameCallback(FramePhase::Update,
 				[this]
 				{
 					for (BodyState2D *state : bodies)
 						if (state->solverBody && state->solverBody->IsAwake())
-							state->BeginInterpolation(this->app.clock.StepFraction());
+							state->BeginInterpolation(this->app.clock.InterpolationAlpha());
 				});
 }
 

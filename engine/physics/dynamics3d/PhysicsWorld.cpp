@@ -82,7 +82,7 @@ int SweepAll(PhysicsWorld::Impl &space, const WorldShape &moving, Vector3 direct
 
 PhysicsWorld::PhysicsWorld(Application &app) : impl(std::make_unique<Impl>(app))
 {
-	app.AddWork(FramePart::Physics, [this] { impl->Step(); });
+	app.AddFrameCallback(FramePhase::Physics, [this] { impl->Step(); });
 }
 
 PhysicsWorld::~PhysicsWorld() = default;

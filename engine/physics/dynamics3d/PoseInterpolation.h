@@ -23,7 +23,7 @@ public:
 			return; // teleported, or at rest
 		isActive = true;
 		const bool interpolatesRotation = rotates && object.Rotation() == current.rotation;
-		object.SetPlace(Lerp(previous.position, current.position, fraction),
+		object.SetPositionAndRotation(Lerp(previous.position, current.position, fraction),
 						interpolatesRotation ? Slerp(previous.rotation, current.rotation, fraction) : object.Rotation());
 		interpolated = PoseOf(object); // read back, since a parent transform adds rounding
 	}
@@ -45,7 +45,7 @@ private:
 	struct BodyPose
 	{
 		Vector3 position = Zero;
-		Quaternion rotation = NoRotation;
+		Quaternion rotation = IdentityRotation;
 	};
 	static BodyPose PoseOf(const SceneObject &object) { return {object.Position(), object.Rotation()}; }
 

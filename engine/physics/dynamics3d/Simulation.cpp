@@ -310,7 +310,7 @@ BodyState::~BodyState() = default;
 
 void BodyState::ObjectChanged(SceneObject &object, ObjectChange change)
 {
-	if (change == ObjectChange::Place)
+	if (change == ObjectChange::Transform)
 		isPoseDirty |= !isWritingPose;
 	else if (change == ObjectChange::Components)
 		for (ColliderState3D *collider : colliders)
@@ -383,7 +383,7 @@ void BodyState::SyncToObject()
 	lastValidPose = pose;
 	isWritingPose = true;
 	if (body.Frozen() == Freeze::Nothing)
-		object.SetPlace(position, rotation);
+		object.SetPositionAndRotation(position, rotation);
 	else if (position != object.Position())
 		object.SetPosition(position);
 	isWritingPose = false;
@@ -541,7 +541,7 @@ void PhysicsWorld::Impl::RebuildShape(BodyState &state)
 	// Keep the old shapes alive until Bullet no longer refers to them.
 	const auto old = std::exchange(state.shapes, {});
 	state.offset = Zero;
-	state.localRotation = NoRotation;
+	state.localRotation = IdentityRotation;
 	float smallest = 0.1f;
 	if (state.parts.size() == 1)
 	{
@@ -649,18 +649,18 @@ PhysicsWorld::Impl::Impl(Application &app)
 
 	if (!app.settings.hasGraphics)
 		return;
-	app.AddWork(FramePart::Input,
+	app.AddFrameCallback(FramePhase::Input,
 				[this]
 				{
 					for (BodyState *state : bodies)
 						state->EndInterpolation();
 				});
-	app.AddWork(FramePart::Frame,
+	app.AddFrameCallback(FramePhase::Update,
 				[this]
 				{
 					for (BodyState *state : bodies)
 						if (state->solverBody && !state->sleepLeaf)
-							state->BeginInterpolation(this->app.clock.StepFraction());
+							state->BeginInterpolation(this->app.clock.InterpolationAlpha());
 				});
 }
 

@@ -87,7 +87,7 @@ struct BodyState final : ObjectWatcher
 	std::vector<ColliderState3D *> parts;                       // solid colliders, by compound child index
 	std::vector<WorldShape> localShapes;                         // the parts in the object's local space
 	Vector3 offset = Zero;                                 // centre of mass in the object's local space
-	Quaternion localRotation = NoRotation;
+	Quaternion localRotation = IdentityRotation;
 	btDbvtNode *sleepLeaf = nullptr; // its leaf in the tree of sleeping bodies
 	btTransform lastValidPose;               // restored if the body leaves the world
 

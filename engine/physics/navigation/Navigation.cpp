@@ -62,7 +62,7 @@ void NavigationSettings::Describe(ClassInfo<NavigationSettings> &c)
 Navigation::Impl::Impl(Application &value) : app(value)
 {
 	app.scenes.onChanged.Add(nullptr, [this](const std::string &scene) { LoadFor(scene); });
-	app.AddWork(FramePart::Frame,
+	app.AddFrameCallback(FramePhase::Update,
 				[this]
 				{
 					UpdateObstacles(false);

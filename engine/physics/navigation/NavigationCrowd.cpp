@@ -43,7 +43,7 @@ int CellAt(float coordinate)
 
 void AgentState::ObjectChanged(SceneObject &, ObjectChange change)
 {
-	if (change != ObjectChange::Place || isWritingPose || wasMoved)
+	if (change != ObjectChange::Transform || isWritingPose || wasMoved)
 		return;
 	wasMoved = true;
 	navigation.moved.push_back(this);
@@ -304,7 +304,7 @@ void Navigation::Impl::SyncFromCrowd(AgentState &state, float deltaTime)
 			rotation = RotateTowards(rotation, LookRotation(heading), agent.angularSpeed * deltaTime);
 	}
 	state.isWritingPose = true;
-	object.SetPlace(agent.updatesPosition ? position : before, rotation);
+	object.SetPositionAndRotation(agent.updatesPosition ? position : before, rotation);
 	state.isWritingPose = false;
 
 	// Arrival is measured along the path, so a destination just behind a wall doesn't count as reached.
@@ -394,12 +394,12 @@ void Navigation::Impl::UpdateAgents(float deltaTime)
 	for (std::size_t i = 0; i < slots.size(); ++i)
 	{
 		if (i + 8 < slots.size())
-			Fetch(slots[i + 8], sizeof(AgentState));
+			Prefetch(slots[i + 8], sizeof(AgentState));
 		if (const AgentState *next = i + 4 < slots.size() ? slots[i + 4] : nullptr)
 		{
-			Fetch(&next->agent, sizeof(NavigationAgent));
-			Fetch(&next->object, sizeof(SceneObject));
-			Fetch(crowd->getAgent(next->slot), sizeof(dtCrowdAgent));
+			Prefetch(&next->agent, sizeof(NavigationAgent));
+			Prefetch(&next->object, sizeof(SceneObject));
+			Prefetch(crowd->getAgent(next->slot), sizeof(dtCrowdAgent));
 		}
 		if (slots[i])
 			SyncFromCrowd(*slots[i], deltaTime);

@@ -43,7 +43,7 @@ void InputBindings::Describe(ClassInfo<InputBindings> &c)
 
 Input::Input(Application &value) : app(value)
 {
-	app.AddWork(FramePart::Input, [this] { Update(); });
+	app.AddFrameCallback(FramePhase::Input, [this] { Update(); });
 }
 
 // --- Event queue

@@ -32,7 +32,7 @@ void Canvas::OnDisable()
 
 void Canvas::ObjectChanged(SceneObject &object, ObjectChange change)
 {
-	if (change == ObjectChange::Family)
+	if (change == ObjectChange::Hierarchy)
 		App().Get<Ui>().SortCanvases();
 }
 

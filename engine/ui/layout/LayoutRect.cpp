@@ -208,9 +208,9 @@ void LayoutRect::RebuildCache()
 
 unsigned LayoutRect::ReadTransform()
 {
-	if (!isLaidOut || Self().PlaceVersion() == syncedVersion)
+	if (!isLaidOut || Self().TransformVersion() == syncedVersion)
 		return 0;
-	syncedVersion = Self().PlaceVersion();
+	syncedVersion = Self().TransformVersion();
 	unsigned flags = 0;
 	if (Self().LocalScale() != syncedScale)
 	{
@@ -442,7 +442,7 @@ void LayoutRect::WriteTransform()
 		Self().SetLocalPosition(local);
 	else
 		syncedPosition = before;
-	syncedVersion = Self().PlaceVersion();
+	syncedVersion = Self().TransformVersion();
 	if (!isMovedByCode)
 		anchoredPosition = syncedPosition;
 }

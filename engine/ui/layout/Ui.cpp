@@ -58,8 +58,8 @@ Ui::Ui(Application &value) : app(value), pointers(value, *this), focus(value, *t
 		const bool isConsumed = pointers.HandleEvent(event);
 		return focus.HandleEvent(event) || isConsumed;
 	};
-	app.AddWork(FramePart::Draw, [this] { Draw(); });
-	app.AddWork(FramePart::End, [this] { pointers.ReleaseDestroyedTargets(); });
+	app.AddFrameCallback(FramePhase::Render, [this] { Draw(); });
+	app.AddFrameCallback(FramePhase::End, [this] { pointers.ReleaseDestroyedTargets(); });
 }
 
 Ui::~Ui() = default;

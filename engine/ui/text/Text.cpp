@@ -17,7 +17,7 @@ void Text::Describe(ClassInfo<Text> &c)
 	c.Field("align", &Text::align);
 	c.Field("maxLines", &Text::maxLines);
 	c.Field("hasTags", &Text::hasTags);
-	c.Operation("SetText", &Text::SetText);
+	c.Method("SetText", &Text::SetText);
 }
 
 void Text::SetText(std::string value)

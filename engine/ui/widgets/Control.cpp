@@ -231,7 +231,7 @@ void Button::Describe(ClassInfo<Button> &c)
 	c.Base<Control>();
 	c.MainField("onClick", &Button::onClick);
 	c.Field("variant", &Button::variant);
-	c.Operation("Click", &Button::Click);
+	c.Method("Click", &Button::Click);
 }
 
 void Button::SetVariant(ButtonVariant value)

@@ -29,7 +29,7 @@ void Dropdown::Describe(ClassInfo<Dropdown> &c)
 	c.MainField("options", &Dropdown::options);
 	c.Field("value", &Dropdown::value);
 	c.Event("onValueChanged", &Dropdown::onValueChanged);
-	c.Operation("SetValue", &Dropdown::SetValue);
+	c.Method("SetValue", &Dropdown::SetValue);
 }
 
 void Dropdown::SetSilently(int requested)

@@ -34,9 +34,9 @@ void InputField::Describe(ClassInfo<InputField> &c)
 	c.Event("onValueChanged", &InputField::onValueChanged);
 	c.Event("onSubmit", &InputField::onSubmit);
 	c.Event("onEndEdit", &InputField::onEndEdit);
-	c.Operation("Select", &InputField::Select);
-	c.Operation("Activate", &InputField::Activate);
-	c.Operation("Deactivate", &InputField::Deactivate);
+	c.Method("Select", &InputField::Select);
+	c.Method("Activate", &InputField::Activate);
+	c.Method("Deactivate", &InputField::Deactivate);
 }
 
 // --- Text

@@ -16,8 +16,8 @@ void ScrollView::Describe(ClassInfo<ScrollView> &c)
 	c.Field("maxHeight", &ScrollView::maxHeight);
 	c.Field("sticksToBottom", &ScrollView::sticksToBottom);
 	c.Event("onValueChanged", &ScrollView::onValueChanged);
-	c.Operation("ScrollToTop", &ScrollView::ScrollToTop);
-	c.Operation("ScrollToBottom", &ScrollView::ScrollToBottom);
+	c.Method("ScrollToTop", &ScrollView::ScrollToTop);
+	c.Method("ScrollToBottom", &ScrollView::ScrollToBottom);
 }
 
 ScrollView::ScrollView()

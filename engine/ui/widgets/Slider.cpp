@@ -18,7 +18,7 @@ void Slider::Describe(ClassInfo<Slider> &c)
 	c.Field("maxValue", &Slider::maxValue);
 	c.Field("isInteger", &Slider::isInteger);
 	c.Event("onValueChanged", &Slider::onValueChanged);
-	c.Operation("SetValue", &Slider::SetValue);
+	c.Method("SetValue", &Slider::SetValue);
 }
 
 float Slider::ClampValue(float requested) const

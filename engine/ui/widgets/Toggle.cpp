@@ -15,7 +15,7 @@ void Toggle::Describe(ClassInfo<Toggle> &c)
 	c.Field("pages", &Toggle::pages);
 	c.Field("group", &Toggle::group);
 	c.Event("onValueChanged", &Toggle::onValueChanged);
-	c.Operation("SetOn", &Toggle::SetOn);
+	c.Method("SetOn", &Toggle::SetOn);
 }
 
 void Toggle::OnCreate()

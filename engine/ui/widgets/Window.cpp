@@ -31,7 +31,7 @@ void Window::Describe(ClassInfo<Window> &c)
 	c.Field("canClose", &Window::canClose);
 	c.Field("isDialog", &Window::isDialog);
 	c.Event("onClose", &Window::onClose);
-	c.Operation("Close", &Window::Close);
+	c.Method("Close", &Window::Close);
 }
 
 Window::Window()
@@ -47,7 +47,7 @@ std::string Window::PreferenceKey() const
 
 void Window::OnCreate()
 {
-	const auto saved = Split(App().Get<Preferences>().GetText(PreferenceKey()), ' ');
+	const auto saved = Split(App().Get<Preferences>().GetString(PreferenceKey()), ' ');
 	wasDragged = saved.size() == 2 && ParseNumber(saved[0], draggedPosition.x) && ParseNumber(saved[1], draggedPosition.y);
 	if (!canClose)
 		return;
@@ -170,7 +170,7 @@ void Window::OnDrag(const PointerEvent &event)
 void Window::OnEndDrag(const PointerEvent &event)
 {
 	if (wasDragged)
-		App().Get<Preferences>().SetText(PreferenceKey(), PlainNumber(draggedPosition.x) + ' ' + PlainNumber(draggedPosition.y));
+		App().Get<Preferences>().SetString(PreferenceKey(), NumberToString(draggedPosition.x) + ' ' + NumberToString(draggedPosition.y));
 }
 
 // --- Card

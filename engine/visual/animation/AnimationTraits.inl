@@ -13,7 +13,7 @@ template <> struct ValueTraits<KeyData> : Detail::PlainTraits<KeyData>
 	static void Load(KeyData &value, const Json &json, Loader &loader)
 	{
 		if (!json.IsObject())
-			return loader.WrongKind(json, Name());
+			return loader.ReportTypeMismatch(json, Name());
 		for (const auto &[name, item] : json.Members())
 		{
 			if (name == "time")
@@ -22,7 +22,7 @@ template <> struct ValueTraits<KeyData> : Detail::PlainTraits<KeyData>
 				ValueTraits<Ease>::Load(value.ease, item, loader);
 			else if (name == "basePose")
 				ValueTraits<std::string>::Load(value.basePose, item, loader);
-			else if (item.IsFlag())
+			else if (item.IsBool())
 				value.channels[name] = Vector4(0.0f);
 			else
 			{
@@ -32,7 +32,7 @@ template <> struct ValueTraits<KeyData> : Detail::PlainTraits<KeyData>
 			}
 		}
 	}
-	static std::string Print(const KeyData &value) { return "a key at " + PlainNumber(value.time); }
+	static std::string Print(const KeyData &value) { return "a key at " + NumberToString(value.time); }
 };
 
 }

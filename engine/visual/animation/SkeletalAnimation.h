@@ -88,7 +88,7 @@ struct Pose
 	std::array<Vector3, MaxJoints> translations{}; // offsets from the bind pose, metres
 	std::array<Quaternion, MaxJoints> rotations;
 
-	Pose() { rotations.fill(NoRotation); }
+	Pose() { rotations.fill(IdentityRotation); }
 	static Pose Blend(const Pose &a, const Pose &b, float fraction);
 };
 
@@ -121,7 +121,7 @@ public:
 	struct JointTransform
 	{
 		Vector3 position = Zero;
-		Quaternion rotation = NoRotation;
+		Quaternion rotation = IdentityRotation;
 	};
 
 	Skeleton(const std::vector<JointData> &joints, const std::vector<LimbData> &limbs);

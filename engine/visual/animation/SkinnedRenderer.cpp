@@ -19,8 +19,8 @@ void SkinnedRenderer::Describe(ClassInfo<SkinnedRenderer> &c)
 	c.Field("props", &SkinnedRenderer::props);
 	c.Field("clip", &SkinnedRenderer::clip);
 	c.Field("freezeTime", &SkinnedRenderer::freezeTime);
-	c.Operation("Play", static_cast<void (SkinnedRenderer::*)(const std::string &)>(&SkinnedRenderer::Play));
-	c.Operation("PlayUpperBody", &SkinnedRenderer::PlayUpperBody);
+	c.Method("Play", static_cast<void (SkinnedRenderer::*)(const std::string &)>(&SkinnedRenderer::Play));
+	c.Method("PlayUpperBody", &SkinnedRenderer::PlayUpperBody);
 }
 
 void SkinnedRenderer::OnCreate()

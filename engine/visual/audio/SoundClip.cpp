@@ -9,7 +9,7 @@ template <> struct ValueTraits<RawJson> : Detail::PlainTraits<RawJson>
 {
 	static std::string Name() { return "a recipe field"; }
 	static void Load(RawJson &value, const Json &json, Loader &) { value.json = &json; }
-	static std::string Print(const RawJson &value) { return value.json ? value.json->ToText() : "none"; }
+	static std::string Print(const RawJson &value) { return value.json ? value.json->ToString() : "none"; }
 };
 
 void SoundCategory::Describe(ClassInfo<SoundCategory> &c)

@@ -28,8 +28,8 @@ void SoundSource::Describe(ClassInfo<SoundSource> &c)
 	c.Field("loops", &SoundSource::loops);
 	c.Field("playOnEnable", &SoundSource::playOnEnable);
 	c.Field("isSpatial", &SoundSource::isSpatial);
-	c.Operation("Play", &SoundSource::Play);
-	c.Operation("Stop", &SoundSource::Stop);
+	c.Method("Play", &SoundSource::Play);
+	c.Method("Stop", &SoundSource::Stop);
 }
 
 void SoundSource::OnEnable()

@@ -14,7 +14,7 @@ namespace Talvaro
 void Camera::Describe(ClassInfo<Camera> &c)
 {
 	c.Base<Visual>();
-	c.LateOrder(LateStep::Cameras);
+	c.SetLateUpdateOrder(LateUpdateOrder::Cameras);
 	c.Field("fieldOfView", &Camera::fieldOfView);
 	c.Field("isOrthographic", &Camera::isOrthographic);
 	c.Field("orthographicSize", &Camera::orthographicSize);

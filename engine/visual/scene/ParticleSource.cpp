@@ -39,8 +39,8 @@ void ParticleSource::Describe(ClassInfo<ParticleSource> &c)
 	c.Field("rate", &ParticleSource::rate);
 	c.Field("playOnEnable", &ParticleSource::playOnEnable);
 	c.Field("surface", &ParticleSource::surface);
-	c.Operation("Play", &ParticleSource::Play);
-	c.Operation("Stop", &ParticleSource::Stop);
+	c.Method("Play", &ParticleSource::Play);
+	c.Method("Stop", &ParticleSource::Stop);
 }
 
 void ParticleSource::OnEnable()

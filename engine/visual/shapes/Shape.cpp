@@ -224,7 +224,7 @@ void ShapeBuilder::AddInstance(ShapeMesh &target, const ShapePart &part, Instanc
 	ShapeMesh bound;
 	bound.Add(mesh, position + skeleton->Joints()[joint].position, FromEuler(rotation), size);
 	BindToJoints(bound, part, joint);
-	target.Add(bound, Zero, NoRotation, One);
+	target.Add(bound, Zero, IdentityRotation, One);
 }
 
 }

@@ -15,12 +15,12 @@ template <> struct ValueTraits<PaddedVector> : Detail::PlainTraits<PaddedVector>
 		value = PaddedVector();
 		if (json.IsNumber())
 			for (int i = 0; i < 3; ++i)
-				value.numbers[i] = static_cast<float>(json.Number());
-		else if (!json.IsList() || json.Items().size() > 4 || !std::ranges::all_of(json.Items(), &Json::IsNumber))
-			loader.WrongKind(json, Name());
+				value.numbers[i] = static_cast<float>(json.AsNumber());
+		else if (!json.IsArray() || json.Items().size() > 4 || !std::ranges::all_of(json.Items(), &Json::IsNumber))
+			loader.ReportTypeMismatch(json, Name());
 		else
 			for (std::size_t i = 0; i < json.Items().size(); ++i)
-				value.numbers[static_cast<int>(i)] = static_cast<float>(json.Items()[i].Number());
+				value.numbers[static_cast<int>(i)] = static_cast<float>(json.Items()[i].AsNumber());
 	}
 	static std::string Print(const PaddedVector &value) { return ValueTraits<Vector4>::Print(value.numbers); }
 };
@@ -30,7 +30,7 @@ template <> struct ValueTraits<Paint> : Detail::PlainTraits<Paint>
 	static std::string Name() { return "a list of colours or the name of a dye"; }
 	static void Load(Paint &value, const Json &json, Loader &loader)
 	{
-		if (json.IsText())
+		if (json.IsString())
 			ValueTraits<Dye>::Load(value.dye, json, loader);
 		else
 			ValueTraits<std::vector<Color>>::Load(value.colors, json, loader);

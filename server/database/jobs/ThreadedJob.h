@@ -65,8 +65,8 @@ protected:
 		[[gnu::noinline]] void await_suspend(std::coroutine_handle<>)
 		{
 			Detail::RoutineState &waiting = state;
-			job.work->AddWaiter(Detail::WaitForCall(waiting));
-			Detail::Suspended(waiting);
+			job.work->AddWaiter(Detail::WaitForCallback(waiting));
+			Detail::OnSuspended(waiting);
 		}
 		auto await_resume() const
 		{

@@ -27,14 +27,14 @@ const Json *FindConfig(const Json &config, const std::string &name, bool (*hasEx
 
 bool IsInt32(const Json &value)
 {
-	return value.IsInteger() && value.Integer() >= std::numeric_limits<std::int32_t>::min() &&
-		   value.Integer() <= std::numeric_limits<std::int32_t>::max();
+	return value.IsInteger() && value.AsInteger() >= std::numeric_limits<std::int32_t>::min() &&
+		   value.AsInteger() <= std::numeric_limits<std::int32_t>::max();
 }
 
 // Array elements of any type are converted to strings.
 std::string ItemText(const Json &item)
 {
-	return item.IsText() ? item.Text() : item.ToText();
+	return item.IsString() ? item.AsString() : item.ToString();
 }
 
 }
@@ -62,8 +62,8 @@ bool ConfigReader::ReadConfigs(const Json &config, const std::string &configName
 							   const std::string &defaultValue)
 {
 	const Json *value = FindConfig(
-		config, configName, [](const Json &json) { return json.IsText() || json.IsNull(); }, "a string");
-	result = value ? value->Text() : std::string(defaultValue);
+		config, configName, [](const Json &json) { return json.IsString() || json.IsNull(); }, "a string");
+	result = value ? value->AsString() : std::string(defaultValue);
 	return value != nullptr;
 }
 
@@ -71,15 +71,15 @@ bool ConfigReader::ReadConfigs(const Json &config, const std::string &configName
 							   std::int32_t defaultValue)
 {
 	const Json *value = FindConfig(config, configName, IsInt32, "a 32-bit integer");
-	result = value ? static_cast<std::int32_t>(value->Integer()) : defaultValue;
+	result = value ? static_cast<std::int32_t>(value->AsInteger()) : defaultValue;
 	return value != nullptr;
 }
 
 bool ConfigReader::ReadConfigs(const Json &config, const std::string &configName, bool &result, bool defaultValue)
 {
 	const Json *value = FindConfig(
-		config, configName, [](const Json &json) { return json.IsFlag(); }, "true or false");
-	result = value ? value->Flag() : defaultValue;
+		config, configName, [](const Json &json) { return json.IsBool(); }, "true or false");
+	result = value ? value->AsBool() : defaultValue;
 	return value != nullptr;
 }
 
@@ -87,7 +87,7 @@ bool ConfigReader::ReadConfigs(const Json &config, const std::string &configName
 							   const std::vector<std::string> &defaultValue)
 {
 	const Json *value = FindConfig(
-		config, configName, [](const Json &json) { return json.IsList(); }, "an array");
+		config, configName, [](const Json &json) { return json.IsArray(); }, "an array");
 	std::vector<std::string> read = defaultValue;
 	if (value)
 	{

@@ -36,7 +36,7 @@ struct Smithy
 		EnhanceSocketNonEquipItem(hero, index, IdOf(enhancer), message);
 		return message;
 	}
-	void Draw(float fraction) { game.peer->random.Prepare({fraction}); }
+	void Draw(float fraction) { game.peer->random.QueueValues({fraction}); }
 
 	SmallGame game;
 	FakeSession session;

@@ -82,7 +82,7 @@ TEST(MonsterCharacter, RollsRewardsAndSkills)
 							{"skill": "Bite", "level": 5, "useRate": 0.6}]})"}});
 	MonsterCharacter &wolf = game.Data<MonsterCharacter>("Wolf");
 	EXPECT_EQ(wolf.RandomExp(), 10);
-	game.App().random.Prepare({0.9f, 0.5f, 0.9f, 0.5f});
+	game.App().random.QueueValues({0.9f, 0.5f, 0.9f, 0.5f});
 	const std::vector<ItemDrop> drops = wolf.GetRandomItems();
 	ASSERT_EQ(drops.size(), 2u);
 	EXPECT_EQ(drops[0].amount, 2);
@@ -92,7 +92,7 @@ TEST(MonsterCharacter, RollsRewardsAndSkills)
 	std::int16_t level = 0;
 	const auto roll = [&](float value)
 	{
-		game.App().random.Prepare({value});
+		game.App().random.QueueValues({value});
 		return wolf.RandomSkill(entity, skill, level);
 	};
 	entity.SetCurrentHp(1);

@@ -24,7 +24,7 @@ TEST(CheckGameData, ReportsEachErrorOnce)
 	CheckGameData(*peer);
 	std::string text;
 	for (const ContentProblem &problem : peer->content.Problems())
-		text += problem.ToText() + "\n";
+		text += problem.ToString() + "\n";
 	EXPECT_EQ(peer->content.Problems().size(), 5u) << text;
 	for (const char *part : {"a/Sword.json", "maxStack: 20 is invalid", "corrected to 1", "b/Sword.json", "of a/Sword",
 							 "GameInstance.defaultDamageElement: not set", "no scene \"Moon\"",

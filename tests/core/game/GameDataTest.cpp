@@ -177,7 +177,7 @@ TEST(Harvestable, YieldDependsOnWeaponType)
 	EXPECT_EQ(tree.CacheHarvestItems().Get(axes).TakeOne().amountPerDamage, 0.5f);
 
 	// Two rolls, each of which picks an entry and then tests its drop rate.
-	game.App().random.Prepare({0.0f, 0.5f, 0.0f, 0.51f});
+	game.App().random.QueueValues({0.0f, 0.5f, 0.0f, 0.51f});
 	ASSERT_EQ(tree.GetRandomItems().size(), 1u);
 }
 

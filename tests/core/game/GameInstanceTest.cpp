@@ -92,7 +92,7 @@ TEST(GameInstance, ShowsAMessageWhenSignInFails)
 	std::string shown;
 	peer->Get<UiServices>().showMessageDialog = [&](const MessageDialog &dialog)
 	{ shown = dialog.title + "|" + dialog.description; };
-	peer->Get<GameServices>().Fail(ServiceStep::SignIn, ServiceStatus::NoConnection);
+	peer->Get<GameServices>().SimulateFailure(ServiceRequest::SignIn, ServiceStatus::NoConnection);
 	peer->scenes.LoadNow("Start");
 	peer.Frames(2);
 	EXPECT_EQ(shown, "Login Fail|Exit Game");

@@ -93,7 +93,7 @@ TEST(MapInfo, OverridesRespawnPointByFaction)
 	EXPECT_EQ(map, "Cave");
 
 	player.SetFactionId(BaseGameData::MakeDataId("Rivermen"));
-	game.App().random.Prepare({0.9f});
+	game.App().random.QueueValues({0.9f});
 	field.GetRespawnPoint(player, map, position);
 	EXPECT_EQ(map, "Town");
 	EXPECT_EQ(position, Vector3(2, 0, 0));

@@ -54,7 +54,7 @@ TEST(WeightedRandomizer, PicksByWeight)
 	{
 		auto weights = WeightedRandomizer<std::string>::From({{"B", 3}, {"A", 1}});
 		weights.noResultWeight = noResultWeight;
-		peer.App().random.Prepare({fraction});
+		peer.App().random.QueueValues({fraction});
 		return weights.TakeOne();
 	};
 	const struct

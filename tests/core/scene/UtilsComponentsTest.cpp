@@ -37,7 +37,7 @@ TEST(Billboard, MatchesTheCameraOrientation)
 	camera.Self().SetEulerAngles({10, 40, 0});
 	Billboard &lone = peer.Make<Billboard>();
 	peer.Frame();
-	EXPECT_EQ(lone.Rotation(), NoRotation);
+	EXPECT_EQ(lone.Rotation(), IdentityRotation);
 	Billboard &sign = peer.Make<Billboard>();
 	sign.targetCamera = &camera;
 	for (int i = 0; i < 3; ++i)

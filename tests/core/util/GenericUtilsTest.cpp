@@ -52,7 +52,7 @@ TEST(GenericUtils, Md5AndBonusStrings)
 TEST(GenericUtils, ShuffleUsesThePeersRandomGenerator)
 {
 	TestPeer peer;
-	peer.App().random.Prepare({0.99f, 0.0f});
+	peer.App().random.QueueValues({0.99f, 0.0f});
 	std::vector<int> list{1, 2, 3};
 	GenericUtils::Shuffle(list);
 	EXPECT_EQ(list, (std::vector<int>{3, 2, 1}));
@@ -66,10 +66,10 @@ TEST(GenericUtils, HierarchyHelpersVisitDescendants)
 	TestPeer peer({{"Tree.json", R"({"children": {"A": {"children": {"C": {}}}, "B": {"active": false}}})"}});
 	SceneObject &tree = peer.Make("Tree");
 	GenericUtils::SetLayerRecursively(&tree, 9, false);
-	EXPECT_EQ(tree.FindBelow("C")->Layer(), 9);
-	EXPECT_EQ(tree.FindBelow("B")->Layer(), 0);
+	EXPECT_EQ(tree.FindDescendant("C")->Layer(), 9);
+	EXPECT_EQ(tree.FindDescendant("B")->Layer(), 0);
 	GenericUtils::SetChildrenActive(&tree, true);
-	EXPECT_TRUE(tree.FindBelow("B")->IsActive());
+	EXPECT_TRUE(tree.FindDescendant("B")->IsActive());
 	GenericUtils::RemoveChildren(&tree);
 	peer.Frame();
 	EXPECT_TRUE(tree.Children().empty());

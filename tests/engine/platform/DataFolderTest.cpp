@@ -16,7 +16,7 @@ namespace Talvaro
 
 using Names = std::vector<std::string>;
 
-TEST(FileStore, KeepsWholeFilesUnderPlainNamesOnDiskAndInMemory)
+TEST(FileStore, StoresFilesAndRejectsInvalidNames)
 {
 	const TestFolder folder;
 	for (const std::filesystem::path &path : {folder / "saves", std::filesystem::path()})
@@ -24,7 +24,7 @@ TEST(FileStore, KeepsWholeFilesUnderPlainNamesOnDiskAndInMemory)
 		SCOPED_TRACE(path.string());
 		FileStore files(path);
 		EXPECT_TRUE(files.Write("b.sav", std::string("a\0b", 3)));
-		EXPECT_TRUE(files.WriteTogether({{"a.sav", "long before"}, {"list.dat", ""}}));
+		EXPECT_TRUE(files.WriteAtomically({{"a.sav", "long before"}, {"list.dat", ""}}));
 		EXPECT_TRUE(files.Write("a.sav", "short"));
 
 		EXPECT_EQ(files.List(".sav"), (Names{"a.sav", "b.sav"}));
@@ -33,7 +33,7 @@ TEST(FileStore, KeepsWholeFilesUnderPlainNamesOnDiskAndInMemory)
 		EXPECT_EQ(files.Read("c.sav"), std::nullopt);
 
 		for (const char *name : {"../x.sav", "/tmp/x.sav", "", ".", "..", ".commit", "a.sav.new", "a\nb"})
-			EXPECT_FALSE(files.WriteTogether({{"c.sav", "no"}, {name, "no"}})) << name;
+			EXPECT_FALSE(files.WriteAtomically({{"c.sav", "no"}, {name, "no"}})) << name;
 		EXPECT_FALSE(files.Has("c.sav"));
 
 		EXPECT_TRUE(files.Remove("a.sav"));
@@ -52,10 +52,10 @@ TEST(FileStore, ChangesNothingWhenOneOfManyFilesFails)
 	{
 		SCOPED_TRACE(path.string());
 		FileStore files(path);
-		std::string bytes; // the same memory for each file
+		std::string bytes; // one buffer reused for every file
 		const auto write = [&](const char *text, const char *failing)
 		{
-			return files.WriteTogether(names,
+			return files.WriteAtomically(names,
 									   [&](std::size_t i) -> std::string_view
 									   {
 										   if (names[i] == failing)
@@ -77,12 +77,12 @@ TEST(FileStore, ChangesNothingWhenOneOfManyFilesFails)
 	}
 }
 
-// A process is killed again and again while it writes.
-TEST(FileStore, IsWholeAndOfOneWriteWheneverTheProcessStops)
+// The writer is killed repeatedly in the middle of a write.
+TEST(FileStore, WritesAreAtomicAcrossCrashes)
 {
 	const TestFolder folder;
 	const std::string end(20'000, 'x');
-	ASSERT_TRUE(FileStore(folder).WriteTogether({{"bag", end}, {"chest", end}}));
+	ASSERT_TRUE(FileStore(folder).WriteAtomically({{"bag", end}, {"chest", end}}));
 	for (int i = 0; i < 40; ++i)
 	{
 		const pid_t writer = fork();
@@ -92,7 +92,7 @@ TEST(FileStore, IsWholeAndOfOneWriteWheneverTheProcessStops)
 			for (int n = 0;; ++n)
 			{
 				const std::string text = std::to_string(i) + ":" + std::to_string(n) + end;
-				if (!files.WriteTogether({{"bag", text}, {"chest", text}}))
+				if (!files.WriteAtomically({{"bag", text}, {"chest", text}}))
 					_exit(1);
 			}
 		}
@@ -108,19 +108,19 @@ TEST(FileStore, IsWholeAndOfOneWriteWheneverTheProcessStops)
 	}
 }
 
-// Of two games on one computer, one stops while its files take their places.
-TEST(FileStore, FinishesWhatAnotherProcessHadWritten)
+// Two processes share a folder and one crashes between its renames.
+TEST(FileStore, ReplaysTheJournalOfACrashedProcess)
 {
 	const TestFolder folder;
 	FileStore files(folder);
-	ASSERT_TRUE(files.WriteTogether({{"bag", "old"}, {"chest", "old"}}));
+	ASSERT_TRUE(files.WriteAtomically({{"bag", "old"}, {"chest", "old"}}));
 	const auto stopHalfway = [&]
 	{
 		for (const auto &[name, text] : {std::pair("bag", "new"), {"chest.new", "new"}, {".commit", "bag\nchest\n"}})
 			std::ofstream(folder / name) << text;
 	};
 	stopHalfway();
-	EXPECT_TRUE(files.WriteTogether({{"other bag", "a"}, {"other chest", "a"}}));
+	EXPECT_TRUE(files.WriteAtomically({{"other bag", "a"}, {"other chest", "a"}}));
 	EXPECT_EQ(files.Read("chest"), "new");
 
 	stopHalfway();
@@ -128,7 +128,7 @@ TEST(FileStore, FinishesWhatAnotherProcessHadWritten)
 	EXPECT_FALSE(FileStore(folder).Has("chest")) << "the next start doesn't bring it back";
 }
 
-TEST(DataFolder, DoesQueuedJobsInTheirOrderAndBeforeItGoes)
+TEST(DataFolder, RunsJobsInOrderAndDrainsOnShutdown)
 {
 	const TestFolder folder;
 	std::string order;
@@ -136,21 +136,21 @@ TEST(DataFolder, DoesQueuedJobsInTheirOrderAndBeforeItGoes)
 		TestPeer peer({}, {.dataFolder = folder.Path()});
 		auto &data = peer->Get<DataFolder>();
 		for (char c = 'a'; c <= 'e'; ++c)
-			data.Later(
+			data.Enqueue(
 				[&order, c]
 				{
 					usleep(1000);
 					order += c;
 				});
-		data.Later([] { throw std::runtime_error("disk on fire"); });
-		data.Finish();
+		data.Enqueue([] { throw std::runtime_error("disk on fire"); });
+		data.Flush();
 		EXPECT_EQ(order, "abcde");
-		data.Later([&order] { order += 'f'; });
+		data.Enqueue([&order] { order += 'f'; });
 	}
 	EXPECT_EQ(order, "abcdef");
 }
 
-TEST(Preferences, AreWrittenWhenTheyChangeNowAndThenAndAtTheEnd)
+TEST(Preferences, FlushChangesPeriodicallyAndOnShutdown)
 {
 	const TestFolder folder;
 	const auto written = [&]
@@ -161,47 +161,47 @@ TEST(Preferences, AreWrittenWhenTheyChangeNowAndThenAndAtTheEnd)
 	{
 		TestPeer peer({}, {.dataFolder = folder.Path()});
 		auto &preferences = peer->Get<Preferences>();
-		preferences.SetText("USER_LANG", "한국어");
-		preferences.SetInteger("SOUND", 1);
+		preferences.SetString("USER_LANG", "한국어");
+		preferences.SetInt("SOUND", 1);
 		preferences.Save();
-		peer->Get<DataFolder>().Finish();
+		peer->Get<DataFolder>().Flush();
 		const std::string first = written();
 		EXPECT_NE(first, "");
 
 		std::filesystem::remove(folder / "preferences.json");
 		for (int i = 0; i < 600; ++i) // ten seconds
 		{
-			preferences.SetInteger("SOUND", 1);
+			preferences.SetInt("SOUND", 1);
 			peer.Frame();
 		}
-		peer->Get<DataFolder>().Finish();
+		peer->Get<DataFolder>().Flush();
 		EXPECT_EQ(written(), "") << "nothing had changed";
 
-		preferences.SetNumber("ZOOM", 0.1f);
+		preferences.SetFloat("ZOOM", 0.1f);
 		peer.Run(1.0);
-		peer->Get<DataFolder>().Finish();
+		peer->Get<DataFolder>().Flush();
 		EXPECT_EQ(written(), "") << "too early";
 		peer.Run(6.0);
-		peer->Get<DataFolder>().Finish();
+		peer->Get<DataFolder>().Flush();
 		EXPECT_NE(written(), "");
-		preferences.SetNumber("PITCH", 2.0f);
+		preferences.SetFloat("PITCH", 2.0f);
 	}
 	TestPeer peer({}, {.dataFolder = folder.Path()});
 	const auto &preferences = peer->Get<Preferences>();
-	EXPECT_EQ(preferences.GetText("USER_LANG"), "한국어");
-	EXPECT_EQ(preferences.GetInteger("SOUND", 7), 1);
-	EXPECT_EQ(preferences.GetNumber("ZOOM"), 0.1f);
-	EXPECT_EQ(preferences.GetNumber("PITCH"), 2.0f);
-	EXPECT_EQ(preferences.GetInteger("USER_LANG", 7), 7) << "of another kind";
+	EXPECT_EQ(preferences.GetString("USER_LANG"), "한국어");
+	EXPECT_EQ(preferences.GetInt("SOUND", 7), 1);
+	EXPECT_EQ(preferences.GetFloat("ZOOM"), 0.1f);
+	EXPECT_EQ(preferences.GetFloat("PITCH"), 2.0f);
+	EXPECT_EQ(preferences.GetInt("USER_LANG", 7), 7) << "of another kind";
 	EXPECT_FALSE(preferences.Has("LEVEL"));
 }
 
-TEST(Preferences, BeginAnewWhenTheFileIsDamaged)
+TEST(Preferences, UseDefaultsWhenTheFileIsCorrupt)
 {
 	const TestFolder folder;
 	std::ofstream(folder / "preferences.json") << "{\"SOUND\": ";
 	TestPeer peer({}, {.dataFolder = folder.Path()});
-	EXPECT_EQ(peer->Get<Preferences>().GetInteger("SOUND", 3), 3);
+	EXPECT_EQ(peer->Get<Preferences>().GetInt("SOUND", 3), 3);
 }
 
 }

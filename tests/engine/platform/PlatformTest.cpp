@@ -21,7 +21,7 @@ namespace
 
 const std::string png = "\x89PNG\r\n\x1a\n...";
 
-// Answers one request after the other, on a port of its own, until the test ends.
+// A minimal HTTP server on a loopback port that serves one request at a time.
 class WebServer
 {
 public:
@@ -62,7 +62,7 @@ private:
 				for (Send(client, "HTTP/1.0 200 OK\r\n\r\n" + png); Send(client, std::string(10'000, 'x'));)
 					;
 			else if (request.starts_with("GET /slow"))
-				recv(client, request.data(), request.size(), 0); // until the other side has had enough
+				recv(client, request.data(), request.size(), 0); // blocks until the client times out
 			else
 				Send(client, "HTTP/1.0 404 Not Found\r\n\r\n" + png);
 		}
@@ -78,7 +78,7 @@ private:
 
 std::string Load(TestPeer &peer, const std::string &address)
 {
-	const auto task = peer->Get<WebPictures>().Load(address);
+	const auto task = peer->Get<ImageDownloader>().Load(address);
 	for (int i = 0; i < 50'000 && !task.IsDone(); ++i)
 	{
 		usleep(200);
@@ -89,7 +89,7 @@ std::string Load(TestPeer &peer, const std::string &address)
 
 }
 
-TEST(Digest, KnowsMd5AndBase64)
+TEST(Digest, MatchesMd5AndBase64TestVectors)
 {
 	EXPECT_EQ(Md5Hex(""), "d41d8cd98f00b204e9800998ecf8427e");
 	EXPECT_EQ(Md5Hex("message digest"), "f96b697d7cb7938d525a2f31aaf161d0");
@@ -104,7 +104,7 @@ TEST(Digest, KnowsMd5AndBase64)
 		EXPECT_EQ(FromBase64(text), std::nullopt) << text;
 }
 
-TEST(Browser, OpensOnlyWebAddresses)
+TEST(Browser, OpensOnlyHttpUrls)
 {
 	TestPeer peer;
 	auto &browser = peer->Get<Browser>();
@@ -116,10 +116,10 @@ TEST(Browser, OpensOnlyWebAddresses)
 	EXPECT_EQ(opened, (std::vector<std::string>{"https://example.org/a?b=1", "HTTP://example.org"}));
 }
 
-TEST(WebPictures, GiveOnlyPicturesFromTheWeb)
+TEST(ImageDownloader, AcceptsOnlyImagesOverHttp)
 {
 	TestPeer peer;
-	peer->Get<WebPictures>().fetcher = [](const std::string &address)
+	peer->Get<ImageDownloader>().fetcher = [](const std::string &address)
 	{ return address.ends_with(".png") ? png : std::string("<html>"); };
 
 	EXPECT_EQ(Load(peer, "https://example.org/icon.png"), png);
@@ -127,7 +127,7 @@ TEST(WebPictures, GiveOnlyPicturesFromTheWeb)
 	EXPECT_EQ(Load(peer, "file:///icon.png"), "");
 }
 
-TEST(WebPictures, StayWithinTheirLimits)
+TEST(ImageDownloader, EnforcesSizeTimeAndRedirectLimits)
 {
 	WebServer server;
 	TestPeer peer;
@@ -136,11 +136,11 @@ TEST(WebPictures, StayWithinTheirLimits)
 	EXPECT_EQ(Load(peer, server.base + "/inside"), "");
 	EXPECT_EQ(Load(peer, server.base + "/missing"), "");
 	EXPECT_EQ(Load(peer, server.base + "/endless"), "");
-	peer->Get<WebPictures>().mostSeconds = 0.1;
+	peer->Get<ImageDownloader>().timeoutSeconds = 0.1;
 	EXPECT_EQ(Load(peer, server.base + "/slow"), "");
 }
 
-TEST(GameServices, KeepsFilesAndScoresAndFailsWhenTold)
+TEST(GameServices, StoresFilesAndScoresAndSimulatesFailures)
 {
 	TestPeer peer;
 	auto &services = peer->Get<GameServices>();
@@ -151,14 +151,14 @@ TEST(GameServices, KeepsFilesAndScoresAndFailsWhenTold)
 		return task.Result();
 	};
 	EXPECT_EQ(answer(services.Open("a.sav")), ServiceStatus::NotSignedIn);
-	services.Fail(ServiceStep::SignIn, ServiceStatus::NoConnection);
+	services.SimulateFailure(ServiceRequest::SignIn, ServiceStatus::NoConnection);
 	EXPECT_FALSE(answer(services.SignIn()));
-	services.Fail(ServiceStep::SignIn, ServiceStatus::Success);
+	services.SimulateFailure(ServiceRequest::SignIn, ServiceStatus::Success);
 	EXPECT_TRUE(answer(services.SignIn()));
 
 	EXPECT_EQ(answer(services.Open("a.sav")), ServiceStatus::Success);
 	EXPECT_EQ(answer(services.Commit("a.sav", "bytes")), ServiceStatus::Success);
-	services.Fail(ServiceStep::Commit, ServiceStatus::NoConnection);
+	services.SimulateFailure(ServiceRequest::Commit, ServiceStatus::NoConnection);
 	EXPECT_EQ(answer(services.Commit("a.sav", "others")), ServiceStatus::NoConnection);
 	EXPECT_EQ(answer(services.Read("a.sav")).bytes, "bytes");
 	EXPECT_EQ(answer(services.Open("../a.sav")), ServiceStatus::Refused);

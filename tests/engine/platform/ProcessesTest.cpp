@@ -28,7 +28,7 @@ template <class F> bool Eventually(TestPeer &peer, F &&holds)
 	return holds();
 }
 
-std::string Text(const std::filesystem::path &path)
+std::string ReadText(const std::filesystem::path &path)
 {
 	std::ifstream file(path);
 	return std::string(std::istreambuf_iterator(file), {});
@@ -36,7 +36,7 @@ std::string Text(const std::filesystem::path &path)
 
 }
 
-TEST(Processes, GiveArgumentsAsTheyAreAndTellHowItEnded)
+TEST(Processes, PassArgumentsVerbatimAndReportExitStatus)
 {
 	const TestFolder folder;
 	TestPeer peer;
@@ -48,46 +48,46 @@ TEST(Processes, GiveArgumentsAsTheyAreAndTellHowItEnded)
 	ASSERT_TRUE(processes.Start({"sh", "-c", "printf %s \"$1\" >\"$2\"; exit 7", "sh", odd, folder / "told"}, note));
 	ASSERT_TRUE(Eventually(peer, [&] { return !ended.empty(); }));
 	EXPECT_EQ(ended.back(), 7);
-	EXPECT_EQ(Text(folder / "told"), odd);
+	EXPECT_EQ(ReadText(folder / "told"), odd);
 
 	const auto sleeper = processes.Start({"sleep", "60"}, note);
 	ASSERT_TRUE(sleeper);
 	EXPECT_TRUE(processes.IsRunning(*sleeper));
-	processes.End(*sleeper);
+	processes.Terminate(*sleeper);
 	ASSERT_TRUE(Eventually(peer, [&] { return ended.size() == 2; }));
 	EXPECT_EQ(ended.back(), 128 + SIGTERM);
 	EXPECT_FALSE(processes.IsRunning(*sleeper));
 
-	// One that won't listen.
-	processes.secondsOfGrace = 0.05;
-	const auto deaf = processes.Start(
+	// A process that ignores SIGTERM.
+	processes.gracePeriodSeconds = 0.05;
+	const auto stubborn = processes.Start(
 		{"sh", "-c", "trap '' TERM; echo >\"$1\"; while :; do sleep 1; done", "sh", folder / "ready"}, note);
 	ASSERT_TRUE(Eventually(peer, [&] { return std::filesystem::exists(folder / "ready"); }));
-	processes.End(*deaf);
+	processes.Terminate(*stubborn);
 	ASSERT_TRUE(Eventually(peer, [&] { return ended.size() == 3; }));
 	EXPECT_EQ(ended.back(), 128 + SIGKILL);
 
 	EXPECT_FALSE(processes.Start({"/no/such/program"}, note));
-	EXPECT_FALSE(StartAlone({"/no/such/program"}));
-	EXPECT_TRUE(StartAlone({"true"}));
+	EXPECT_FALSE(StartDetached({"/no/such/program"}));
+	EXPECT_TRUE(StartDetached({"true"}));
 }
 
-TEST(Processes, EndWithThePeerAndWithTheProcess)
+TEST(Processes, TerminateWithThePeerOrTheParent)
 {
 	const TestFolder folder;
 	const std::vector<std::string> program = {"sh", "-c", "echo $$ >\"$1\"; exec sleep 60", "sh", folder / "id"};
 	const auto startedId = [&]
 	{
-		for (int i = 0; i < 5000 && !Text(folder / "id").ends_with('\n'); ++i)
+		for (int i = 0; i < 5000 && !ReadText(folder / "id").ends_with('\n'); ++i)
 			usleep(1000);
-		const int id = std::atoi(Text(folder / "id").c_str());
+		const int id = std::atoi(ReadText(folder / "id").c_str());
 		std::filesystem::remove(folder / "id");
 		return id;
 	};
-	// A dead one may stay as a zombie for whoever has taken it over.
+	// A dead process may remain a zombie until its new parent reaps it.
 	const auto isAlive = [](int id)
 	{
-		const std::string status = Text("/proc/" + std::to_string(id) + "/stat");
+		const std::string status = ReadText("/proc/" + std::to_string(id) + "/stat");
 		return !status.empty() && status.find(") Z") == status.npos;
 	};
 
@@ -117,7 +117,7 @@ TEST(Processes, EndWithThePeerAndWithTheProcess)
 	EXPECT_FALSE(isAlive(id));
 }
 
-TEST(Termination, EndsAPeerAsItsOwnQuitDoes)
+TEST(Termination, SignalsQuitGracefully)
 {
 	const TestFolder folder;
 	for (const int signal : {SIGTERM, SIGINT, SIGHUP})
@@ -141,7 +141,7 @@ TEST(Termination, EndsAPeerAsItsOwnQuitDoes)
 		int status = 0;
 		waitpid(child, &status, 0);
 		EXPECT_EQ(WEXITSTATUS(status), 5);
-		EXPECT_EQ(Text(folder / "saved"), std::to_string(signal));
+		EXPECT_EQ(ReadText(folder / "saved"), std::to_string(signal));
 		std::filesystem::remove(folder / "ready");
 	}
 }

@@ -91,7 +91,7 @@ TEST(SafeArea, ProtectsEntitiesUntilTheyLeaveAnyArea)
 	auto &area = peer.Make("Area");
 	auto &overlapping = peer.Make("Area");
 	overlapping.SetPosition({3, 0, 0});
-	EXPECT_EQ(area.Layer(), Layers::IgnoreRays);
+	EXPECT_EQ(area.Layer(), Layers::IgnoreRaycasts);
 	peer.Run(0.1);
 	EXPECT_TRUE(entity.isInSafeArea);
 	entity.SetPosition({1.8f, 0, 0});

@@ -140,7 +140,7 @@ TEST(BaseGameEntity, AppliesATeleportRequestedBeforeCreation)
 {
 	TestWorld world(CourseFor(MovementSecure::NotSecure));
 	Application &app = world.Host().App();
-	SceneObject &object = Instantiate(*app.content.Template("Walker"), Placement{.active = false});
+	SceneObject &object = Instantiate(*app.content.Template("Walker"), InstantiateOptions{.active = false});
 	object.Get<FigureEntity>()->Teleport({5, 0, -5});
 	object.SetActive(true);
 	world.Host().Manager().Spawn(object);

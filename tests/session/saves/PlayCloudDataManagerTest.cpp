@@ -94,13 +94,13 @@ TEST(PlayCloudDataManager, ReportsTheFailedStepAndKeepsLocalFiles)
 {
 	const struct
 	{
-		ServiceStep step;
+		ServiceRequest step;
 		const char *saving, *loading; // dialog titles
 	} cases[] = {
-		{ServiceStep::SignIn, "Login Fail", "Login Fail"},
-		{ServiceStep::Open, "2 OnFileOpenToSave", "OnFileOpenToLoad"},
-		{ServiceStep::Commit, "bo.sav", "Finish"},
-		{ServiceStep::Read, "Finish", "OnGameLoad"},
+		{ServiceRequest::SignIn, "Login Fail", "Login Fail"},
+		{ServiceRequest::Open, "2 OnFileOpenToSave", "OnFileOpenToLoad"},
+		{ServiceRequest::Commit, "bo.sav", "Finish"},
+		{ServiceRequest::Read, "Finish", "OnGameLoad"},
 	};
 	for (const auto &c : cases)
 	{
@@ -109,12 +109,12 @@ TEST(PlayCloudDataManager, ReportsTheFailedStepAndKeepsLocalFiles)
 		device.Write(saves);
 		device.Save();
 		const auto before = device.Files();
-		device.services.Fail(c.step, ServiceStatus::NoConnection);
+		device.services.SimulateFailure(c.step, ServiceStatus::NoConnection);
 
 		device.titles.clear();
 		device.Save();
 		EXPECT_EQ(std::count(device.titles.begin(), device.titles.end(), c.saving), 1);
-		EXPECT_EQ(device.last.description.starts_with("Finished"), c.step == ServiceStep::Read);
+		EXPECT_EQ(device.last.description.starts_with("Finished"), c.step == ServiceRequest::Read);
 		device.titles.clear();
 		device.Load();
 		EXPECT_EQ(std::count(device.titles.begin(), device.titles.end(), c.loading), 1);
@@ -125,7 +125,7 @@ TEST(PlayCloudDataManager, ReportsTheFailedStepAndKeepsLocalFiles)
 TEST(PlayCloudDataManager, RestoresOnlySaveFilesAtomically)
 {
 	const auto account = std::make_shared<FileStore>();
-	ASSERT_TRUE(account->WriteTogether({{"bo.sav", "new"}, {"preferences.json", "{}"}}));
+	ASSERT_TRUE(account->WriteAtomically({{"bo.sav", "new"}, {"preferences.json", "{}"}}));
 	ASSERT_TRUE(
 		account->Write("dataList.dat", "dataList.dat\r\nbo.sav\r\n../bo.sav\n/tmp/x.sav\npreferences.json\n.sav\n\n"));
 	Device device(account);

@@ -21,10 +21,10 @@ void StartMenu::Describe(ClassInfo<StartMenu> &c)
 	c.Field("searching", &StartMenu::searching);
 	c.Field("address", &StartMenu::address);
 	c.Field("problem", &StartMenu::problem);
-	c.Operation("PlayAlone", &StartMenu::PlayAlone);
-	c.Operation("Host", &StartMenu::Host);
-	c.Operation("JoinAddress", &StartMenu::JoinAddress);
-	c.Operation("Quit", &StartMenu::Quit);
+	c.Method("PlayAlone", &StartMenu::PlayAlone);
+	c.Method("Host", &StartMenu::Host);
+	c.Method("JoinAddress", &StartMenu::JoinAddress);
+	c.Method("Quit", &StartMenu::Quit);
 }
 
 WalkSession &StartMenu::Session()
@@ -43,7 +43,7 @@ void StartMenu::OnStart()
 	ShowStatus(Session().TakeDisconnectMessage());
 }
 
-void StartMenu::OnFrame()
+void StartMenu::OnUpdate()
 {
 	const bool shouldSearch = window && window->IsActive();
 	if (shouldSearch && App().Get<Input>().WasPressed(Key::Escape))
@@ -77,7 +77,7 @@ void StartMenu::Host()
 {
 	WalkSession &session = Session();
 	if (!session.OpenWorld(true))
-		ShowStatus(Fill("Port {0} is in use. Is another world open on this computer?", std::to_string(session.networkPort)));
+		ShowStatus(FormatText("Port {0} is in use. Is another world open on this computer?", std::to_string(session.networkPort)));
 }
 
 void StartMenu::SearchWorlds()
@@ -124,7 +124,7 @@ void StartMenu::JoinAddress()
 
 void StartMenu::Join(const std::string &host, int port)
 {
-	ShowStatus(Fill("Looking for {0} …", host));
+	ShowStatus(FormatText("Looking for {0} …", host));
 	Session().StartClient(host, port);
 }
 
@@ -137,7 +137,7 @@ void WorldEntry::Describe(ClassInfo<WorldEntry> &c)
 {
 	c.Base<Component>();
 	c.Field("title", &WorldEntry::title);
-	c.Operation("Join", &WorldEntry::Join);
+	c.Method("Join", &WorldEntry::Join);
 }
 
 void WorldEntry::Show(StartMenu &owner, const RemoteEndPoint &worldEndPoint, const std::string &name)

@@ -34,7 +34,7 @@ public:
 
 protected:
 	void OnStart() override;
-	void OnFrame() override;
+	void OnUpdate() override;
 	void OnDisable() override;
 
 private:

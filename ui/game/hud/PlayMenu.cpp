@@ -16,12 +16,12 @@ void PlayMenu::Describe(ClassInfo<PlayMenu> &c)
 	c.Field("window", &PlayMenu::window);
 	c.Field("hint", &PlayMenu::hint);
 	c.Field("hintText", &PlayMenu::hintText);
-	c.Operation("Resume", &PlayMenu::Resume);
-	c.Operation("LeaveWorld", &PlayMenu::LeaveWorld);
-	c.Operation("Quit", &PlayMenu::Quit);
+	c.Method("Resume", &PlayMenu::Resume);
+	c.Method("LeaveWorld", &PlayMenu::LeaveWorld);
+	c.Method("Quit", &PlayMenu::Quit);
 }
 
-void PlayMenu::OnFrame()
+void PlayMenu::OnUpdate()
 {
 	if (window && App().Get<Input>().WasPressed(Key::Escape))
 		window->SetActive(!window->IsActiveSelf());

@@ -22,7 +22,7 @@ public:
 	void Quit();
 
 protected:
-	void OnFrame() override;
+	void OnUpdate() override;
 };
 
 }

@@ -10,7 +10,7 @@ using namespace Talvaro;
 namespace
 {
 
-struct Alive // counts what routines hold
+struct Alive // counts live locals in coroutine frames
 {
 	static inline int count = 0;
 	Alive() { ++count; }
@@ -88,7 +88,7 @@ TEST(Routine, WaitsAndJoins)
 	EXPECT_TRUE(work.IsDone());
 	EXPECT_EQ(Alive::count, 0);
 
-	// One that never began is over, and waits for the past keep nobody from his turn.
+	// An empty handle counts as finished, and negative delays do not starve other timers.
 	int turns = 0;
 	const auto past = []() -> Routine
 	{
@@ -107,7 +107,7 @@ TEST(Routine, WaitsAndJoins)
 	EXPECT_EQ(turns, 5);
 }
 
-TEST(Routine, EndsWithItsObject)
+TEST(Routine, IsCancelledWithItsObject)
 {
 	TestPeer peer;
 	auto &worker = peer.Make<Worker>();
@@ -118,7 +118,7 @@ TEST(Routine, EndsWithItsObject)
 	const auto watch = [](Routine other, bool &result) -> Routine { result = !co_await other; };
 	static_cast<void>(watch(work, wasStopped));
 	peer.Frame();
-	EXPECT_EQ(worker.stage, 7); // it went on to its next wait, and no further
+	EXPECT_EQ(worker.stage, 7); // it ran until its next suspension
 	EXPECT_TRUE(wasStopped);
 	peer.Frame();
 	EXPECT_EQ(worker.stage, 7);
@@ -134,7 +134,7 @@ TEST(Routine, EndsWithItsObject)
 	EXPECT_TRUE(waiting.IsDone());
 }
 
-TEST(Routine, GivesResultsAndErrorsToWhoWaits)
+TEST(Routine, PropagatesResultsAndExceptions)
 {
 	TestPeer peer;
 	const auto fail = []() -> Task<int>
@@ -158,7 +158,7 @@ TEST(Routine, GivesResultsAndErrorsToWhoWaits)
 	peer.Frame();
 	EXPECT_EQ(seen, "on purpose");
 
-	// Finished waits, one inside the other, must not fill the stack.
+	// Nested awaits of finished tasks must not overflow the stack.
 	const auto nested = [](auto &self, int depth) -> Task<int>
 	{
 		if (depth == 0)
@@ -177,7 +177,7 @@ TEST(Routine, GivesResultsAndErrorsToWhoWaits)
 	EXPECT_EQ(loop().Result(), 200000);
 }
 
-TEST(Routine, EndsBeforeThePartsOfItsPeer)
+TEST(Routine, IsDestroyedBeforeThePeersServices)
 {
 	struct Shelf
 	{
@@ -187,7 +187,7 @@ TEST(Routine, EndsBeforeThePartsOfItsPeer)
 		Application &app;
 		std::vector<int> lines = {1};
 		explicit Ledger(Application &value) : app(value) {}
-		~Ledger() { app.Get<Shelf>(); } // made for this, and dropped as well
+		~Ledger() { app.Get<Shelf>(); } // created during shutdown, and destroyed too
 	};
 	struct Entry
 	{

@@ -46,8 +46,8 @@ public:
 		c.Field("beside", &Plate::beside);
 		c.Event("onEmpty", &Plate::onEmpty);
 		c.Field("portion", &Plate::portion);
-		c.Operation("Wash", &Plate::Wash);
-		c.Operation("Serve", &Plate::Serve);
+		c.Method("Wash", &Plate::Wash);
+		c.Method("Serve", &Plate::Serve);
 	}
 	Meal *meal = nullptr;
 	float size = 1.0f;
@@ -115,7 +115,7 @@ TEST_F(ContentTest, LinksAssetsAndTemplates)
 	ASSERT_EQ(feast.beside.size(), 1u);
 	EXPECT_EQ(feast.beside[0], table.Child("Right")->Get<Plate>());
 	EXPECT_EQ(feast.portion.amount, 2);
-	EXPECT_EQ(feast.portion.from, table.Child("Left")->Get<Plate>()); // a record keeps what is not named
+	EXPECT_EQ(feast.portion.from, table.Child("Left")->Get<Plate>()); // omitted fields are inherited
 	EXPECT_EQ(table.GetAll<Plate>()[1]->size, 7.0f);
 	EXPECT_TRUE(peer->content.Problems().empty());
 }
@@ -139,7 +139,7 @@ TEST(EnumNames, CoverNegativeValuesAndFlags)
 	EXPECT_EQ(EnumNames<Mask>().Names().size(), 4u);
 }
 
-TEST_F(ContentTest, NamesMistakesAndTheRightWord)
+TEST_F(ContentTest, ReportsErrorsWithSuggestions)
 {
 	const struct
 	{
@@ -147,35 +147,35 @@ TEST_F(ContentTest, NamesMistakesAndTheRightWord)
 	} cases[] = {
 		{"A.json", R"({"Plaet": {}})", "A.json:1: Plaet: no component \"Plaet\"; did you mean \"Plate\"?"},
 		{"A.json", "{\"Plate\":\n{\"sise\": 1}}",
-		 "A.json:2: Plate.sise: Plate has no member \"sise\"; did you mean \"size\"?"},
-		{"A.json", R"({"Plate": {"size": "big"}})", "A.json:1: Plate.size: a text where a number belongs"},
+		 "A.json:2: Plate.sise: Plate has no field \"sise\"; did you mean \"size\"?"},
+		{"A.json", R"({"Plate": {"size": "big"}})", "A.json:1: Plate.size: expected a number, found a string"},
 		{"A.json", R"({"Plate": {"meal": "Soop"}})", "A.json:1: Plate.meal: no Meal \"Soop\"; did you mean \"Soup\"?"},
 		{"A.json", R"({"Plate": {"beside": ["Lfet"]}, "children": {"Left": "Bowl"}})",
 		 "A.json:1: Plate.beside[0]: no object or template \"Lfet\"; did you mean \"Left\"?"},
 		{"A.json", R"({"Plate": {"onEmpty": "Wsah"}})",
-		 "A.json:1: Plate.onEmpty: no operation \"Wsah\"; did you mean \"Wash\"?"},
+		 "A.json:1: Plate.onEmpty: no method \"Wsah\"; did you mean \"Wash\"?"},
 		{"A.json", R"({"Plate": {"onEmpty": "Serve"}})",
-		 "A.json:1: Plate.onEmpty: Serve needs a whole number, which this event does not give"},
+		 "A.json:1: Plate.onEmpty: Serve needs an integer, which this event does not provide"},
 		{"A.json", R"({"Plate": {"beside": ["Bowl:Plaet"]}})",
 		 "A.json:1: Plate.beside[0]: no class \"Plaet\"; did you mean \"Plate\"?"},
 		{"A.json", R"({"Plate": {"beside": [""]}})",
-		 "A.json:1: Plate.beside[0]: an empty text names nothing: write null for none, or \"this\""},
-		{"A.json", R"({"Plate": {"class": "Meal"}})", "A.json:1: Plate.class: Plate has no member \"class\""},
+		 "A.json:1: Plate.beside[0]: empty reference: use null or \"this\""},
+		{"A.json", R"({"Plate": {"class": "Meal"}})", "A.json:1: Plate.class: Plate has no field \"class\""},
 		{"A.json", R"({"Plate": {}, "Plate 3": {}})", "A.json:1: Plate 3: this is Plate number 2 here"},
-		{"more/Bowl.json", "{}", "more/Bowl.json: the template has the same id as Bowl: give one another name"},
+		{"more/Bowl.json", "{}", "more/Bowl.json: the template has the same id as Bowl: rename one of them"},
 		{"scenes/A.json", R"({"Plate": {}})", "scenes/A.json: a scene has no components of its own, only children"},
 		{"A.json", R"({"from": "Bwol"})", "A.json:1: from: no template \"Bwol\"; did you mean \"Bowl\"?"},
 		{"A.json", R"({"children": {"B": {"from": "A"}}})",
-		 "A.json:1: children.B.from: the template A would stand inside itself"},
+		 "A.json:1: children.B.from: the template A contains itself"},
 		{"A.json", R"({"from": "Bowl", "Plate.sise": 1})",
-		 "A.json:1: Plate.sise: no member of Plate \"sise\"; did you mean \"size\"?"},
+		 "A.json:1: Plate.sise: no field of Plate \"sise\"; did you mean \"size\"?"},
 		{"A.json", R"({"postion": [1, 2, 3]})",
 		 "A.json:1: postion: no setting \"postion\"; did you mean \"position\"?"},
 		{"A.json", R"({"class": "Meel"})", "A.json:1: class: no asset class \"Meel\"; did you mean \"Meal\"?"},
 		{"A.json", R"({"class": "Meal", "portions": [{"taste": "Sower"}]})",
 		 "A.json:1: portions[0].taste: no Taste \"Sower\"; did you mean \"Sour\"?"},
 		{"A.json", "{\"Plate\": {}", "A.json:1: "},
-		{"A.json", "{\"Plate\": {},\n\"Plate\": {}}", "A.json:2: \"Plate\" stands here twice"},
+		{"A.json", "{\"Plate\": {},\n\"Plate\": {}}", "A.json:2: \"Plate\" is a duplicate key"},
 	};
 	for (const auto &c : cases)
 	{
@@ -184,7 +184,7 @@ TEST_F(ContentTest, NamesMistakesAndTheRightWord)
 		TestPeer peer(files);
 		peer->content.LoadAll();
 		ASSERT_EQ(peer->content.Problems().size(), 1u) << c.text;
-		EXPECT_EQ(peer->content.Problems()[0].ToText().substr(0, std::string(c.problem).size()), c.problem);
+		EXPECT_EQ(peer->content.Problems()[0].ToString().substr(0, std::string(c.problem).size()), c.problem);
 	}
 }
 

@@ -17,9 +17,9 @@ public:
 		c.MainField("tone", &Bell::tone);
 		c.Event("onRing", &Bell::onRing);
 		c.Event("onTone", &Bell::onTone);
-		c.Operation("Ring", &Bell::Ring);
-		c.Operation("SetTone", &Bell::SetTone);
-		c.Operation("Point", &Bell::Point);
+		c.Method("Ring", &Bell::Ring);
+		c.Method("SetTone", &Bell::SetTone);
+		c.Method("Point", &Bell::Point);
 	}
 	int tone = 0, rings = 0;
 	Ref<Bell> pointed;
@@ -36,11 +36,11 @@ public:
 	{
 		++rings;
 		onRing.Remove(this, &Bell::RemoveItself);
-		onRing(); // nested, over what is left
+		onRing(); // re-entrant raise over the remaining listeners
 	}
 };
 
-TEST(Event, BearsChangesWhileItRuns)
+TEST(Event, ToleratesChangesDuringARaise)
 {
 	TestPeer peer;
 	auto &source = peer.Make<Bell>(), &a = peer.Make<Bell>(), &b = peer.Make<Bell>();
@@ -52,7 +52,7 @@ TEST(Event, BearsChangesWhileItRuns)
 	source.onRing.Add(&b, &Bell::Ring);
 	source.onRing.Add(&b, &Bell::Ring);
 	source.onRing.Add(&a, [&] { b.Self().Destroy(); });
-	source.onRing.Add(&b, &Bell::Ring); // gone by then
+	source.onRing.Add(&b, &Bell::Ring); // destroyed before its turn
 	source.onRing.Add(nullptr, [] { throw 1; });
 	source.onRing.Add(&source, &Bell::Ring);
 	source.onRing.Remove(&source, &Bell::Ring);
@@ -61,7 +61,7 @@ TEST(Event, BearsChangesWhileItRuns)
 	EXPECT_EQ(source.rings, 0);
 }
 
-TEST(Event, CallsWhatContentBinds)
+TEST(Event, CallsContentBindings)
 {
 	RegisterClasses<Bell>();
 	TestPeer peer({{"Tower.json", R"json({
@@ -75,7 +75,7 @@ TEST(Event, CallsWhatContentBinds)
 	tower.Ring();
 	EXPECT_EQ(small->tone, 5);
 	EXPECT_EQ(small->rings, 1);
-	EXPECT_EQ(small->pointed, tower.Self().Child("Other")->Get<Bell>()); // of this copy
+	EXPECT_EQ(small->pointed, tower.Self().Child("Other")->Get<Bell>()); // remapped to the instance
 	tower.onTone(9);
 	EXPECT_EQ(small->tone, 9);
 	tower.onRing.RemoveRuntimeListeners();

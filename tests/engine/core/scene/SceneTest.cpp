@@ -10,7 +10,7 @@ using namespace Talvaro;
 namespace
 {
 
-std::vector<std::string> steps; // what the recorders did, in order
+std::vector<std::string> calls; // the callbacks received, in order
 
 class Recorder : public Component
 {
@@ -21,26 +21,26 @@ public:
 		c.Field("friend", &Recorder::other);
 	}
 	Ref<Recorder> other;
-	std::function<void(const std::string &)> onStep;
-	static inline std::function<void(Recorder &, const std::string &)> onAnyStep; // with the name of who does it
+	std::function<void(const std::string &)> onCallback;
+	static inline std::function<void(Recorder &, const std::string &)> onAnyCallback; // receives "<object> <callback>"
 
-	void OnCreate() override { Did("create"); }
-	void OnEnable() override { Did("enable"); }
-	void OnStart() override { Did("start"); }
-	void OnFrame() override { Did("frame"); }
-	void OnLateFrame() override { Did("late"); }
-	void OnPhysicsStep() override { Did("physics"); }
-	void OnDisable() override { Did("disable"); }
-	void OnDestroy() override { Did("destroy"); }
+	void OnCreate() override { Record("create"); }
+	void OnEnable() override { Record("enable"); }
+	void OnStart() override { Record("start"); }
+	void OnUpdate() override { Record("frame"); }
+	void OnLateUpdate() override { Record("late"); }
+	void OnPhysicsStep() override { Record("physics"); }
+	void OnDisable() override { Record("disable"); }
+	void OnDestroy() override { Record("destroy"); }
 
 private:
-	void Did(const std::string &what)
+	void Record(const std::string &what)
 	{
-		steps.push_back(Self().Name() + " " + what);
-		if (onStep)
-			onStep(what);
-		if (onAnyStep)
-			onAnyStep(*this, steps.back());
+		calls.push_back(Self().Name() + " " + what);
+		if (onCallback)
+			onCallback(what);
+		if (onAnyCallback)
+			onAnyCallback(*this, calls.back());
 	}
 };
 
@@ -50,7 +50,7 @@ public:
 	static void Describe(ClassInfo<Follower> &c)
 	{
 		c.Base<Recorder>();
-		c.LateOrder(LateStep::Cameras);
+		c.SetLateUpdateOrder(LateUpdateOrder::Cameras);
 	}
 };
 
@@ -60,14 +60,14 @@ protected:
 	SceneTest()
 	{
 		RegisterClasses<Recorder, Follower>();
-		steps.clear();
-		Recorder::onAnyStep = nullptr;
+		calls.clear();
+		Recorder::onAnyCallback = nullptr;
 	}
-	std::vector<std::string> Take() { return std::exchange(steps, {}); }
-	using Steps = std::vector<std::string>;
+	std::vector<std::string> Take() { return std::exchange(calls, {}); }
+	using Calls = std::vector<std::string>;
 };
 
-TEST_F(SceneTest, RunsStepsInOrder)
+TEST_F(SceneTest, RunsCallbacksInOrder)
 {
 	TestPeer peer({{"scenes/Yard.json", R"({"children": {
 		"Eye": {"Follower": {}},
@@ -77,26 +77,26 @@ TEST_F(SceneTest, RunsStepsInOrder)
 	}})"}});
 	peer->scenes.LoadNow("Yard");
 	EXPECT_EQ(Take(),
-			  (Steps{"Eye create", "A create", "Inner create", "B create", "Eye enable", "A enable", "Inner enable"}));
+			  (Calls{"Eye create", "A create", "Inner create", "B create", "Eye enable", "A enable", "Inner enable"}));
 	peer.Frame(0.02);
-	EXPECT_EQ(Take(), (Steps{"Eye start", "A start", "Inner start", "Eye physics", "A physics", "Inner physics",
+	EXPECT_EQ(Take(), (Calls{"Eye start", "A start", "Inner start", "Eye physics", "A physics", "Inner physics",
 							 "Eye frame", "A frame", "Inner frame", "A late", "Inner late", "Eye late"}));
 
 	peer->scenes.Find("A")->SetActive(false);
-	EXPECT_EQ(Take(), (Steps{"A disable", "Inner disable"}));
+	EXPECT_EQ(Take(), (Calls{"A disable", "Inner disable"}));
 	peer->scenes.Find("Off", true)->SetActive(true);
 	peer.Find<Recorder>("B")->SetEnabled(true);
-	EXPECT_EQ(Take(), (Steps{"Off create", "Off enable", "B enable"}));
+	EXPECT_EQ(Take(), (Calls{"Off create", "Off enable", "B enable"}));
 	peer.Frame(0.001);
 	EXPECT_EQ(Take(),
-			  (Steps{"Off start", "B start", "Eye frame", "B frame", "Off frame", "B late", "Off late", "Eye late"}));
+			  (Calls{"Off start", "B start", "Eye frame", "B frame", "Off frame", "B late", "Off late", "Eye late"}));
 
 	peer->scenes.Unload();
-	EXPECT_EQ(Take(), (Steps{"Eye disable", "Eye destroy", "A destroy", "Inner destroy", "B disable", "B destroy",
+	EXPECT_EQ(Take(), (Calls{"Eye disable", "Eye destroy", "A destroy", "Inner destroy", "B disable", "B destroy",
 							 "Off disable", "Off destroy"}));
 }
 
-TEST_F(SceneTest, StopsSteppingWhatGoesDuringAFrame)
+TEST_F(SceneTest, SkipsComponentsDisabledMidFrame)
 {
 	TestPeer peer;
 	auto &first = peer.Make<Recorder>(), &second = peer.Make<Recorder>(), &third = peer.Make<Recorder>();
@@ -105,10 +105,10 @@ TEST_F(SceneTest, StopsSteppingWhatGoesDuringAFrame)
 	third.Self().SetName("3");
 	peer.Frame(0.001);
 	Take();
-	// The first deactivates the second and itself, adds a component to the third and fails: nothing else is disturbed.
-	first.onStep = [&](const std::string &step)
+	// The first deactivates the second and itself, adds a component to the third and throws. The rest is unaffected.
+	first.onCallback = [&](const std::string &call)
 	{
-		if (step != "frame")
+		if (call != "frame")
 			return;
 		second.Self().SetActive(false);
 		first.Self().SetActive(false);
@@ -116,25 +116,25 @@ TEST_F(SceneTest, StopsSteppingWhatGoesDuringAFrame)
 		throw std::runtime_error("on purpose");
 	};
 	peer.Frame(0.001);
-	EXPECT_EQ(Take(), (Steps{"1 frame", "2 disable", "1 disable", "3 create", "3 enable", "3 frame", "3 late"}));
+	EXPECT_EQ(Take(), (Calls{"1 frame", "2 disable", "1 disable", "3 create", "3 enable", "3 frame", "3 late"}));
 	peer.Frame(0.001);
-	EXPECT_EQ(Take(), (Steps{"3 start", "3 frame", "3 frame", "3 late", "3 late"}));
+	EXPECT_EQ(Take(), (Calls{"3 start", "3 frame", "3 frame", "3 late", "3 late"}));
 }
 
-TEST_F(SceneTest, BearsWhatStepsDoToTheirObjects)
+TEST_F(SceneTest, ToleratesHierarchyChangesInCallbacks)
 {
 	const TestPeer::Files files = {{"P.json", R"({"Recorder": {}, "children": {
 		"A": {"Recorder": {}}, "B": {"Recorder": {}}, "C": {"Recorder": {}}}})"}};
-	const auto leave = [](Recorder &who) { who.Self().SetParent(nullptr); };
-	const auto end = [](Recorder &who) { who.Self().DestroyNow(); };
-	const auto endAll = [](Recorder &who) { who.Self().Root().DestroyNow(); };
-	const auto comeBack = [](Recorder &who) { who.Self().SetActive(true); };
-	const auto makeAnother = [](Recorder &who) { Instantiate(*who.App().content.Template("P")); };
+	const auto leave = [](Recorder &recorder) { recorder.Self().SetParent(nullptr); };
+	const auto end = [](Recorder &recorder) { recorder.Self().DestroyNow(); };
+	const auto destroyRoot = [](Recorder &recorder) { recorder.Self().Root().DestroyNow(); };
+	const auto reactivate = [](Recorder &recorder) { recorder.Self().SetActive(true); };
+	const auto makeAnother = [](Recorder &recorder) { Instantiate(*recorder.App().content.Template("P")); };
 	const struct
 	{
 		const char *at;
 		std::function<void(Recorder &)> what;
-		Steps made, switchedOff, ended;
+		Calls made, deactivated, ended;
 	} cases[] = {
 		{"B create",
 		 leave,
@@ -152,21 +152,21 @@ TEST_F(SceneTest, BearsWhatStepsDoToTheirObjects)
 		 {"P disable", "A disable", "A destroy", "B disable", "C disable"},
 		 {"P destroy", "B destroy", "C destroy"}},
 		{"P disable",
-		 endAll,
+		 destroyRoot,
 		 {"P create", "A create", "B create", "C create", "P enable", "A enable", "B enable", "C enable"},
 		 {"P disable", "P destroy", "A disable", "A destroy", "B disable", "B destroy", "C disable", "C destroy"},
 		 {}},
 		{"P disable",
-		 comeBack,
+		 reactivate,
 		 {"P create", "A create", "B create", "C create", "P enable", "A enable", "B enable", "C enable"},
 		 {"P disable", "P enable"},
 		 {"P disable", "A disable", "B disable", "C disable", "P destroy", "A destroy", "B destroy", "C destroy"}},
 		{"B destroy",
-		 endAll,
+		 destroyRoot,
 		 {"P create", "A create", "B create", "C create", "P enable", "A enable", "B enable", "C enable"},
 		 {"P disable", "A disable", "B disable", "C disable"},
 		 {"P destroy", "A destroy", "B destroy", "C destroy"}},
-		{"C destroy", // the scene ends all the same
+		{"C destroy", // the scene is still unloaded completely
 		 makeAnother,
 		 {"P create", "A create", "B create", "C create", "P enable", "A enable", "B enable", "C enable"},
 		 {"P disable", "A disable", "B disable", "C disable"},
@@ -176,20 +176,20 @@ TEST_F(SceneTest, BearsWhatStepsDoToTheirObjects)
 	{
 		SCOPED_TRACE(c.at);
 		TestPeer peer(files);
-		Recorder::onAnyStep = [&](Recorder &who, const std::string &step)
+		Recorder::onAnyCallback = [&](Recorder &recorder, const std::string &call)
 		{
-			if (step == c.at)
-				c.what(who);
+			if (call == c.at)
+				c.what(recorder);
 		};
 		SceneObject &made = peer.Make("P");
 		EXPECT_EQ(Take(), c.made);
 		made.SetActive(false);
-		EXPECT_EQ(Take(), c.switchedOff);
+		EXPECT_EQ(Take(), c.deactivated);
 		peer->scenes.Unload();
 		EXPECT_EQ(Take(), c.ended);
 		EXPECT_TRUE(peer->scenes.Roots().empty());
 		peer.Frame();
-		Recorder::onAnyStep = nullptr;
+		Recorder::onAnyCallback = nullptr;
 	}
 }
 
@@ -210,10 +210,10 @@ TEST_F(SceneTest, DestroysAtTheEndOfTheFrame)
 	EXPECT_EQ(parent.Children().size(), 1u);
 	EXPECT_TRUE(child.IsActive());
 	peer.Frame(0.02);
-	EXPECT_EQ(Take(), (Steps{"Child disable", "Child destroy"})); // and never a start step
+	EXPECT_EQ(Take(), (Calls{"Child disable", "Child destroy"})); // OnStart is never called
 	EXPECT_TRUE(parent.Children().empty());
 
-	// A child of what is about to end can't be saved by moving it away.
+	// Reparenting does not rescue the child of an object that is pending destruction.
 	auto &other = SceneObject::Make(*peer, "Other");
 	SceneObject::Make(*peer, "Moved", &other).Add<Recorder>();
 	other.Destroy();
@@ -232,7 +232,7 @@ TEST_F(SceneTest, DestroysAtTheEndOfTheFrame)
 	EXPECT_FALSE(later);
 }
 
-TEST_F(SceneTest, CopiesWithInnerReferences)
+TEST_F(SceneTest, InstantiateRemapsInternalReferences)
 {
 	TestPeer peer({{"Pair.json", R"({"Recorder": {"friend": "Other"},
 		"children": {"Other": {"position": [1, 2, 3], "Recorder": {"friend": "Pair"}}}})"}});
@@ -244,11 +244,11 @@ TEST_F(SceneTest, CopiesWithInnerReferences)
 	EXPECT_EQ(made.Template(), peer->content.Template("Pair"));
 	EXPECT_EQ(made.TemplateId(), Content::TemplateId("Pair"));
 
-	// A living object can be copied too, under a parent and inactive.
+	// A live object can be instantiated too, here inactive and under a parent.
 	Take();
 	SceneObject &second = Instantiate(made, {.parent = &made, .active = false});
 	EXPECT_EQ(second.Get<Recorder>()->other, second.Child("Other")->Get<Recorder>());
-	EXPECT_EQ(Take(), Steps{});
+	EXPECT_EQ(Take(), Calls{});
 	second.SetActive(true);
 	EXPECT_EQ(Take().size(), 4u);
 }
@@ -270,7 +270,7 @@ TEST_F(SceneTest, ManyPeersSideBySide)
 		ASSERT_FLOAT_EQ(peers[0]->random.Value(), peers[2]->random.Value());
 		ASSERT_NEAR(peers[1]->clock.Time(), 0.06, 1e-9);
 		ASSERT_NE(peers[0].Find<Recorder>(), peers[1].Find<Recorder>());
-		steps.clear();
+		calls.clear();
 	}
 	TestPeer host(settings);
 	{
@@ -285,7 +285,7 @@ TEST_F(SceneTest, KeepsObjectsAcrossScenes)
 	TestPeer peer({{"scenes/One.json", R"({"children": {"A": {}, "Stays": {}}})"},
 				   {"scenes/Two.json", R"({"children": {"B": {}}})"}});
 	peer->scenes.LoadNow("One");
-	peer->scenes.Keep(*peer->scenes.Find("Stays"));
+	peer->scenes.MakePersistent(*peer->scenes.Find("Stays"));
 	const SceneLoad load = peer->scenes.Load("Two");
 	EXPECT_FALSE(load.IsDone());
 	peer.Frames(3);
@@ -300,7 +300,7 @@ TEST_F(SceneTest, KeepsObjectsAcrossScenes)
 	EXPECT_EQ(peer->scenes.ActiveName(), "Two");
 }
 
-TEST_F(SceneTest, TellsWatchersWhatChanged)
+TEST_F(SceneTest, NotifiesWatchers)
 {
 	struct Watcher final : ObjectWatcher
 	{
@@ -317,7 +317,7 @@ TEST_F(SceneTest, TellsWatchersWhatChanged)
 	child.Watch(one);
 	child.Watch(two);
 	parent.SetPosition({1, 2, 3});
-	EXPECT_EQ(one.Take(), Changes{Place});
+	EXPECT_EQ(one.Take(), Changes{Transform});
 	child.SetLayer(3);
 	EXPECT_EQ(one.Take(), Changes{Layer});
 	child.Add<Recorder>().DestroyNow();
@@ -325,7 +325,7 @@ TEST_F(SceneTest, TellsWatchersWhatChanged)
 	child.Unwatch(one);
 	two.Take();
 	child.SetParent(nullptr);
-	EXPECT_THAT(two.Take(), testing::Contains(Family));
+	EXPECT_THAT(two.Take(), testing::Contains(Hierarchy));
 	EXPECT_EQ(one.Take(), Changes{});
 	child.Unwatch(two);
 }

@@ -28,9 +28,9 @@ TEST(Text, FormatsNumbers)
 				 {0.1, 2, "0.10"}};
 	for (const auto &c : cases)
 		EXPECT_EQ(FormatNumber(c.value, c.decimals), c.text);
-	EXPECT_EQ(PlainNumber(0.1f), "0.1");
-	EXPECT_EQ(PlainNumber(12480.0f), "12480");
-	EXPECT_EQ(Fill("{0} of {1}, {2} {x {0}", "{1}", "b"), "{1} of b, {2} {x {1}");
+	EXPECT_EQ(NumberToString(0.1f), "0.1");
+	EXPECT_EQ(NumberToString(12480.0f), "12480");
+	EXPECT_EQ(FormatText("{0} of {1}, {2} {x {0}", "{1}", "b"), "{1} of b, {2} {x {1}");
 	EXPECT_EQ(FromCodePoints(ToCodePoints("가\xFFz\xE0\x80")), "가\uFFFDz\uFFFD\uFFFD");
 	EXPECT_EQ(FromUtf16(ToUtf16("a가😀")), "a가😀");
 }
@@ -42,16 +42,16 @@ TEST(Text, ReadsJsonWithLines)
 	EXPECT_EQ(json->Find("a")->Items()[1].Line(), 3);
 	EXPECT_EQ(json->Find("b")->Line(), 4);
 	EXPECT_EQ(json->PathOf(*json->Find("b")->Find("c")), "b.c");
-	EXPECT_EQ(Json::Parse(json->ToText())->ToText(), R"({"a":[1,2.5,"x"],"b":{"c":null}})");
-	EXPECT_EQ(Json::List({2.0, std::nan("")}).ToText(), "[2.0,null]");
+	EXPECT_EQ(Json::Parse(json->ToString())->ToString(), R"({"a":[1,2.5,"x"],"b":{"c":null}})");
+	EXPECT_EQ(Json::Array({2.0, std::nan("")}).ToString(), "[2.0,null]");
 
-	EXPECT_EQ(Json::Parse(Json("a\xFF").ToText())->Text(), "a\uFFFD"); // a file with it could not be read again
+	EXPECT_EQ(Json::Parse(Json("a\xFF").ToString())->AsString(), "a\uFFFD"); // invalid UTF-8 would not parse again
 
 	const struct
 	{
 		std::string text, reason;
 	} broken[] = {
-		{"{\"a\": 1,\n\"a\": 2}", "line 2: \"a\" stands here twice"},
+		{"{\"a\": 1,\n\"a\": 2}", "line 2: \"a\" is a duplicate key"},
 		{std::string(100000000, '['), "line 1: more than 64 levels"},
 		{"{\"a\": ", "line 1: "},
 		{"", "line 1: "},
@@ -65,7 +65,7 @@ TEST(Text, ReadsJsonWithLines)
 	}
 }
 
-TEST(Maths, TurnsLikeTheGame)
+TEST(Maths, FollowsTheRotationConventions)
 {
 	const Vector3 cases[] = {{0, 0, 0}, {30, 40, 50}, {330, 200, 10}, {90, 45, 0}, {270, 10, 0}};
 	for (const Vector3 &angles : cases)
@@ -74,15 +74,15 @@ TEST(Maths, TurnsLikeTheGame)
 	EXPECT_NEAR(Distance(FromEuler({0, 90, 0}) * Forward, Right), 0.0f, 1e-5f);
 	EXPECT_NEAR(Distance(LookRotation({1, 2, 3}) * Forward, Normalized({1, 2, 3})), 0.0f, 1e-5f);
 	EXPECT_NEAR(Distance(LookRotation(Up) * Forward, Up), 0.0f, 1e-5f);
-	EXPECT_NEAR(Angle(Lerp(FromEuler({330, 0, 0}), NoRotation, 0.5f), FromEuler({345, 0, 0})), 0.0f, 0.1f);
+	EXPECT_NEAR(Angle(Lerp(FromEuler({330, 0, 0}), IdentityRotation, 0.5f), FromEuler({345, 0, 0})), 0.0f, 0.1f);
 	EXPECT_EQ(RoundHalfEven(2.5f), 2.0f);
 	EXPECT_EQ(DeltaAngle(350, 10), 20.0f);
 }
 
-TEST(Random, RangesHoldTheirEnds)
+TEST(Random, RespectsRangeBounds)
 {
 	Random random(3);
-	random.Prepare({0.0f, 1.0f, 1.0f, 0.5f});
+	random.QueueValues({0.0f, 1.0f, 1.0f, 0.5f});
 	EXPECT_EQ(random.Range(2.0f, 4.0f), 2.0f);
 	EXPECT_EQ(random.Range(2.0f, 4.0f), 4.0f);
 	EXPECT_EQ(random.Range(0, 3), 2);

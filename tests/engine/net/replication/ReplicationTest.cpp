@@ -201,7 +201,7 @@ TEST(Replication, TransformFollowsItsAuthority)
 
 	// A server teleport overrides the owner's samples in flight.
 	world.Link().delay = 0.1;
-	world.Host().Get<NetworkTransform>(id)->Teleport({50, 0, 0}, NoRotation);
+	world.Host().Get<NetworkTransform>(id)->Teleport({50, 0, 0}, IdentityRotation);
 	for (int i = 0; i < 10; ++i)
 	{
 		owner.Get<Hive>(id)->SetPosition(positionOn(owner) + Vector3(0, 0, 0.1f));

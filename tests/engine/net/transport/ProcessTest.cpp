@@ -74,7 +74,7 @@ void RunPeer(bool isHost, int discoveryPort, int commands, int reports)
 	}
 	std::string scene;
 	int bees = 0;
-	peer->AddWork(FramePart::End,
+	peer->AddFrameCallback(FramePhase::End,
 				  [&]
 				  {
 					  char command = 0;

@@ -60,7 +60,7 @@ TEST_F(RowTest, RaycastsAndSweepsAgree)
 	for (int i = 0; i < 4; ++i)
 		EXPECT_NEAR(hits[i].distance, distances[i] - 0.25f, 2e-3f);
 
-	count = world.SweepBoxAll({-1, 0, 0}, {0.25f, 0.1f, 0.1f}, NoRotation, x, hits, 20);
+	count = world.SweepBoxAll({-1, 0, 0}, {0.25f, 0.1f, 0.1f}, IdentityRotation, x, hits, 20);
 	EXPECT_EQ(Names(hits, count), (::Names{"Box", "Trigger", "Capsule", "Mesh"}));
 	for (int i = 0; i < 4; ++i)
 		EXPECT_NEAR(hits[i].distance, distances[i] - 0.25f, 2e-2f) << i;
@@ -129,7 +129,7 @@ TEST_F(QueryTest, SeesChangesImmediately)
 	EXPECT_FALSE(isHit());
 	box.SetCenter({-4, 0, 0});
 	EXPECT_TRUE(isHit());
-	box.Self().SetLayer(Layers::IgnoreRays);
+	box.Self().SetLayer(Layers::IgnoreRaycasts);
 	EXPECT_FALSE(isHit());
 	EXPECT_TRUE(World().Raycast(Zero, Forward, InfiniteDistance, AllLayers));
 	box.Self().SetLayer(0);

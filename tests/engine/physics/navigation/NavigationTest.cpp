@@ -117,7 +117,7 @@ TEST_F(NavigationTest, ObstaclesBlockAgentsUntilRemoved)
 	// A long, rotated obstacle carves only its own box.
 	NavigationObstacle &fence = SceneObject::Make(*peer, "Long").Add<NavigationObstacle>();
 	fence.size = {20, 2, 1};
-	fence.Self().SetPlace({-10, 1, 0}, FromEuler({0, 30, 0}));
+	fence.Self().SetPositionAndRotation({-10, 1, 0}, FromEuler({0, 30, 0}));
 	Nav().FlushObstacles();
 	const Vector3 along = fence.Rotation() * Right;
 	for (const float at : {-9.0f, -3.0f, 0.0f, 5.0f, 9.0f})

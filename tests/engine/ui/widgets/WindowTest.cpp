@@ -24,7 +24,7 @@ public:
 	static void Describe(ClassInfo<TestPanel> &c)
 	{
 		c.Base<Component>();
-		c.Operation("Record", &TestPanel::Record);
+		c.Method("Record", &TestPanel::Record);
 	}
 	void OnCreate() override { Self().GetOrAdd<Canvas>(); }
 	void Hide() override
