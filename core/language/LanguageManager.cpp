@@ -59,7 +59,7 @@ void LanguageManager::ChangeLanguage(const std::string &languageKey)
 	state.currentLanguageKey = language->first;
 	state.texts = language->second;
 	auto &preferences = Application::Current().Get<Preferences>();
-	preferences.SetText(state.currentPlayerPrefsKey, state.currentLanguageKey);
+	preferences.SetString(state.currentPlayerPrefsKey, state.currentLanguageKey);
 	preferences.Save();
 }
 
