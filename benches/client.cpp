@@ -174,7 +174,8 @@ void BenchWidgets(BenchReport &report, Bench &bench)
 		{
 			const Vector2 at = offsetOf(i);
 			if (i % 2)
-				bench.painter.DrawTextLine(lines[static_cast<std::size_t>(i)], at.x, at.y + 12.0f, Font::Body, 15.0f, 0.0f);
+				bench.painter.DrawTextLine(lines[static_cast<std::size_t>(i)], at.x, at.y + 12.0f, Font::Body, 15.0f,
+										   0.0f);
 			else
 				bench.painter.DrawBox({at.x, at.y, 46.0f, 15.0f}, Theme::Box(BoxVariant::Slot, ThemeSurface::Cloth));
 		}
@@ -216,7 +217,7 @@ void BenchWidgets(BenchReport &report, Bench &bench)
 	for (int i = 0; i < 10; ++i)
 		bench.Frame();
 	report.Add("widgets laid out or painted in unchanged frames",
-				static_cast<double>(ui.stats.arranged - before.arranged + ui.stats.painted - before.painted), 0.0);
+			   static_cast<double>(ui.stats.arranged - before.arranged + ui.stats.painted - before.painted), 0.0);
 	ui.SetPainter(nullptr);
 }
 

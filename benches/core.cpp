@@ -196,12 +196,14 @@ void BenchRefs(BenchReport &report)
 	long sum = 0;
 	report.Compare(
 		"dereferencing a Ref / raw pointer", 2.0,
-		[&] {
+		[&]
+		{
 			for (int round = 0; round < 100; ++round)
 				for (const auto &reference : references)
 					sum += reference->count;
 		},
-		[&] {
+		[&]
+		{
 			for (int round = 0; round < 100; ++round)
 				for (const Counter *pointer : pointers)
 					sum += pointer->count;

@@ -4,8 +4,8 @@
 #include <utility>
 #include <vector>
 
-#include "benches/SimulatedClients.h"
 #include "benches/BenchReport.h"
+#include "benches/SimulatedClients.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/text/Log.h"
 #include "engine/net/RegisterNet.h"
@@ -170,7 +170,8 @@ void MeasureScaling(BenchReport &report)
 	const auto packets = world.sent;
 	const double bare = BareEnetFrameTime(packets, 1000);
 	report.Add("tick with 1,000 players and 5,000 NPCs vs. bare ENet", engineTime / bare, 3.0);
-	report.Add("cost per player at 1,000 players vs. at 100", engineTime / 1000.0 / (LowPercentile(smallTimes) / 104.0), 1.25);
+	report.Add("cost per player at 1,000 players vs. at 100", engineTime / 1000.0 / (LowPercentile(smallTimes) / 104.0),
+			   1.25);
 
 	std::vector<double> quiet, flooded;
 	for (int i = 0; i < 100; ++i)
@@ -200,7 +201,7 @@ void MeasureCrowdBandwidth(BenchReport &report)
 		steadyBytes += Bytes(world.sent);
 	}
 	report.Add("bytes per tick for 200 players in one spot vs. their initial state",
-				static_cast<double>(steadyBytes) / 40.0 / static_cast<double>(initialBytes), 0.1);
+			   static_cast<double>(steadyBytes) / 40.0 / static_cast<double>(initialBytes), 0.1);
 }
 
 }

@@ -120,7 +120,8 @@ struct EngineScene
 
 struct BareScene
 {
-	BareScene(int characters, int triggers, bool areDynamic) : population(characters), areDynamic(areDynamic), sphere(8.0f)
+	BareScene(int characters, int triggers, bool areDynamic)
+		: population(characters), areDynamic(areDynamic), sphere(8.0f)
 	{
 		enum Group
 		{
@@ -197,7 +198,8 @@ void CompareSteps(BenchReport &report)
 	EngineScene engine(5000, 200, false);
 	BareScene bare(5000, 200, false);
 	report.Compare(
-		"5,000 kinematic characters and 200 triggers, against Bullet", 1.5, [&] { engine.Step(); }, [&] { bare.Step(); }, 60);
+		"5,000 kinematic characters and 200 triggers, against Bullet", 1.5, [&] { engine.Step(); },
+		[&] { bare.Step(); }, 60);
 	if (std::abs(engine.Inside() - bare.inside) > 60)
 		std::printf("Engine and Bullet disagree on trigger overlaps: %d and %d\n", engine.Inside(), bare.inside);
 

@@ -9,8 +9,8 @@
 
 #include "apps/all_classes/AllClasses.h"
 #include "benches/BarePhysics.h"
-#include "benches/SimulatedClients.h"
 #include "benches/BenchReport.h"
+#include "benches/SimulatedClients.h"
 #include "core/actors/MovementState.h"
 #include "core/game/GameInstance.h"
 #include "engine/core/text/Log.h"
@@ -122,7 +122,7 @@ public:
 	std::vector<FigureEntity *> players;
 	std::vector<NavigationAgent *> monsters;
 	std::vector<SentPacket> sent; // in the last frame
-	FrameTimes frameTimes;            // of the last frame
+	FrameTimes frameTimes;        // of the last frame
 
 private:
 	FigureEntity &Add(const char *name, int valley, ConnectionId owner)

@@ -1,6 +1,7 @@
 #pragma once
 
-// The precompiled header of every library: what nearly all sources include. A change to one of these rebuilds everything.
+// The precompiled header of every library: what nearly all sources include. A change to one of these rebuilds
+// everything.
 #include <algorithm>
 #include <array>
 #include <cmath>

@@ -64,8 +64,9 @@ int main(int argc, char **argv)
 	const auto size = Split(option("--size", "1280x720"), 'x');
 	double screenshotDelay = 1.0;
 	const bool wantsHelp = std::find(argv + 1, argv + argc, std::string_view("--help")) != argv + argc;
-	if (wantsHelp || size.size() != 2 || !ParseNumber(size[0], clientSettings.width) || !ParseNumber(size[1], clientSettings.height) ||
-		!ParseNumber(option("--scale", "0"), clientSettings.scale) || !ParseNumber(option("--after", "1"), screenshotDelay))
+	if (wantsHelp || size.size() != 2 || !ParseNumber(size[0], clientSettings.width) ||
+		!ParseNumber(size[1], clientSettings.height) || !ParseNumber(option("--scale", "0"), clientSettings.scale) ||
+		!ParseNumber(option("--after", "1"), screenshotDelay))
 	{
 		std::fprintf(stderr,
 					 "game [--scene NAME] [--size 1280x720] [--scale 1] [--screenshot FILE [--after SECONDS]]\n");
@@ -80,15 +81,15 @@ int main(int argc, char **argv)
 		StartHeadlessServer(app);
 	if (!screenshotPath.empty())
 		app.AddFrameCallback(FramePhase::End,
-					[&]
-					{
-						if (app.clock.UnscaledTime() < screenshotDelay)
-							return;
-						const Client::FrameStats cost = client.Stats();
-						LogInfo("[Game] {:.1f} ms a frame, {} triangles, {} draw calls", cost.milliseconds,
-								cost.triangles, cost.drawCalls);
-						client.SaveScreenshot(screenshotPath);
-						app.Quit();
-					});
+							 [&]
+							 {
+								 if (app.clock.UnscaledTime() < screenshotDelay)
+									 return;
+								 const Client::FrameStats cost = client.Stats();
+								 LogInfo("[Game] {:.1f} ms a frame, {} triangles, {} draw calls", cost.milliseconds,
+										 cost.triangles, cost.drawCalls);
+								 client.SaveScreenshot(screenshotPath);
+								 app.Quit();
+							 });
 	app.Run();
 }

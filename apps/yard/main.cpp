@@ -111,23 +111,23 @@ int main(int argc, char **argv)
 
 	SceneDebugDrawer lines(app);
 	app.AddFrameCallback(FramePhase::Animation,
-				[&]
-				{
-					lines.Begin();
-					DrawPhysicsDebug(app, lines, Zero, 60.0f);
-					lines.End();
-				});
+						 [&]
+						 {
+							 lines.Begin();
+							 DrawPhysicsDebug(app, lines, Zero, 60.0f);
+							 lines.End();
+						 });
 	const std::string screenshot = option("--screenshot", "");
 	double after = 3.0;
 	ParseNumber(option("--after", "3"), after);
 	if (!screenshot.empty())
 		app.AddFrameCallback(FramePhase::End,
-					[&]
-					{
-						if (app.clock.Time() < after)
-							return;
-						client.SaveScreenshot(screenshot);
-						app.Quit();
-					});
+							 [&]
+							 {
+								 if (app.clock.Time() < after)
+									 return;
+								 client.SaveScreenshot(screenshot);
+								 app.Quit();
+							 });
 	app.Run();
 }

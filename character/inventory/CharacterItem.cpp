@@ -15,7 +15,8 @@ namespace Talvaro
 namespace
 {
 
-template <class Stream, MaybeConst<CharacterItem> Record> void Fields(Stream &stream, Record &record, bool isOwnerClient)
+template <class Stream, MaybeConst<CharacterItem> Record>
+void Fields(Stream &stream, Record &record, bool isOwnerClient)
 {
 	stream.Value(isOwnerClient);
 	if (isOwnerClient)

@@ -205,7 +205,8 @@ struct TopUpResult
 };
 
 // Tops up stacks of the same item from `firstIndex` on, and collects the empty slots that it passes.
-TopUpResult TopUpStacks(ItemList &list, const CharacterItem &adding, int remaining, int firstIndex, std::vector<int> *freeSlots)
+TopUpResult TopUpStacks(ItemList &list, const CharacterItem &adding, int remaining, int firstIndex,
+						std::vector<int> *freeSlots)
 {
 	const std::int32_t dataId = adding.dataId;
 	const int maxStack = MaxStackOf(*adding.GetItem());
@@ -338,7 +339,7 @@ bool DecreaseItemsByIndex(ICharacterData &data, int index, int amount)
 bool DecreaseAmmos(ICharacterData &data, const AmmoType *ammoType, int amount, DecreasedItems *decreaseItems)
 {
 	const auto withdrawals = FindStacks(data.NonEquipItems(), amount,
-									[ammoType](const CharacterItem &item) { return IsAmmoOf(item, ammoType); });
+										[ammoType](const CharacterItem &item) { return IsAmmoOf(item, ammoType); });
 	// Pad once at the end: padding in between could shift the indices of the remaining withdrawals.
 	if (!TakeFromStacks(data.NonEquipItems(), withdrawals, IsLimitInventorySlot(), decreaseItems))
 		return false;

@@ -68,7 +68,8 @@ void FollowCamera::OnLateUpdate()
 			App().Get<PhysicsWorld>().SweepSphere(pivot, 0.25f, rotation * -Forward, distance, walls, Triggers::Ignore))
 		clearDistance = std::max(wall->distance, 0.5f);
 	// Snap in when occluded, ease back out.
-	currentDistance = clearDistance < currentDistance ? clearDistance : Lerp(currentDistance, clearDistance, DeltaTime() * 6.0f);
+	currentDistance =
+		clearDistance < currentDistance ? clearDistance : Lerp(currentDistance, clearDistance, DeltaTime() * 6.0f);
 	Self().SetPositionAndRotation(pivot + rotation * (-Forward * currentDistance), rotation);
 	HideNearPlayer(player->GetEntity());
 }

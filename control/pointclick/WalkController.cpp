@@ -27,7 +27,10 @@ WalkController *WalkController::FindLocal(Application &app)
 	return nullptr;
 }
 
-bool WalkController::Is2D() const { return Get<RigidBodyEntityMovement2D>() != nullptr; }
+bool WalkController::Is2D() const
+{
+	return Get<RigidBodyEntityMovement2D>() != nullptr;
+}
 
 void WalkController::EntityUpdate()
 {

@@ -69,8 +69,8 @@ template <class T> void CheckDataIds(Application &app)
 	for (const T *asset : app.content.All<T>())
 		if (const auto [first, isNew] = byDataId.emplace(asset->DataId(), asset); !isNew)
 			Report(app, asset->Key(), {},
-				   fmt::format("duplicates the data id {} of {} and is ignored: rename it",
-							   asset->DataId(), first->second->Key()));
+				   fmt::format("duplicates the data id {} of {} and is ignored: rename it", asset->DataId(),
+							   first->second->Key()));
 }
 
 void CheckSettings(Application &app)
@@ -83,7 +83,7 @@ void CheckSettings(Application &app)
 				Report(app, game->Self().Name(), std::string("GameInstance.") + field, consequence);
 		};
 		require(game->defaultDamageElement, "defaultDamageElement",
-			 "not set: the generated default element can't be resisted");
+				"not set: the generated default element can't be resisted");
 		require(game->gameplayRule, "gameplayRule", "not set: the default rule drains food and water within a second");
 		require(!game->expTree.empty(), "expTree", "not set: characters can't level up");
 		require(game->homeScene.IsSet(), "homeScene", "not set: no scene opens after startup");
@@ -118,7 +118,8 @@ void CheckCosts(Application &app)
 	for (const BaseSkill *skill : app.content.All<BaseSkill>())
 		if (const ItemCraft &craft = skill->GetItemCraft();
 			craft.craftingItem && ListsItem(craft.craftRequirements, craft.craftingItem))
-			Report(app, skill->Key(), "itemCraft", fmt::format("{} is an ingredient of its own recipe", craft.craftingItem->Name()));
+			Report(app, skill->Key(), "itemCraft",
+				   fmt::format("{} is an ingredient of its own recipe", craft.craftingItem->Name()));
 }
 
 }

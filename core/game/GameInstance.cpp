@@ -279,7 +279,8 @@ namespace
 // All layers except the given ones and the transparent-effects, ignore-raycast and water layers.
 template <class... Masks> int AllLayersExcept(Masks... masks)
 {
-	const std::uint32_t alwaysExcluded = 1u << Layers::TransparentEffects | 1u << Layers::IgnoreRaycasts | 1u << Layers::Water;
+	const std::uint32_t alwaysExcluded =
+		1u << Layers::TransparentEffects | 1u << Layers::IgnoreRaycasts | 1u << Layers::Water;
 	return static_cast<int>(~(std::uint32_t{0} | ... | masks) & ~alwaysExcluded);
 }
 

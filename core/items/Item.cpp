@@ -251,7 +251,7 @@ void Item::UseOnPlayer(ICharacterEntity &character, std::int16_t itemIndex)
 		ResetSkills(*player, itemIndex);
 	else if (itemType == LegacyItemType::AttributeIncrease && attributeAmount.attribute)
 		succeeded = AddAttribute(*player, gameMessage, attributeAmount.attribute->DataId(),
-							  static_cast<std::int16_t>(attributeAmount.amount), itemIndex);
+								 static_cast<std::int16_t>(attributeAmount.amount), itemIndex);
 	else if (itemType == LegacyItemType::SkillLearn && skillLevel.skill)
 		succeeded = AddSkill(*player, gameMessage, skillLevel.skill->DataId(), skillLevel.level, itemIndex);
 	if (!succeeded)

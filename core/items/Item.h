@@ -94,8 +94,8 @@ public:
 
 	AmmoType *GetAmmoType() const override { return ammoType; }
 	const std::vector<DamageIncremental> &IncreaseDamages() const override { return increaseDamages; }
-	ArmorType *GetArmorType() const override; // falls back to the default type
-	std::string EquipPosition() const override;     // the name of its armor type
+	ArmorType *GetArmorType() const override;   // falls back to the default type
+	std::string EquipPosition() const override; // the name of its armor type
 	const ArmorIncremental &GetArmorAmount() const override { return armorAmount; }
 
 	const EquipmentRequirement &Requirement() const override { return requirement; }
@@ -113,8 +113,8 @@ public:
 	const std::vector<ArmorIncremental> &IncreaseArmors() const override { return increaseArmors; }
 	const std::vector<SkillLevel> &IncreaseSkillLevels() const override { return increaseSkillLevels; }
 
-	WeaponType *GetWeaponType() const override; // falls back to the default type
-	WeaponItemEquipType EquipType() const override;   // of its weapon type
+	WeaponType *GetWeaponType() const override;     // falls back to the default type
+	WeaponItemEquipType EquipType() const override; // of its weapon type
 	const std::vector<EquipmentModel> &OffHandEquipmentModels() const override { return subEquipmentModels; }
 	const DamageIncremental &GetDamageAmount() const override { return damageAmount; }
 	const IncrementalMinMaxFloat &HarvestDamageAmount() const override { return harvestDamageAmount; }

@@ -242,7 +242,8 @@ std::vector<ItemAmount> GetDismantleReturnItems(const CharacterItem *dismantling
 	for (const ItemAmount &part : dismantlingItem->GetItem()->dismantleReturnItems)
 	{
 		constexpr int maxAmount = std::numeric_limits<std::int16_t>::max();
-		for (int remaining = part.item ? part.amount * dismantlingItem->amount : 0; remaining > 0; remaining -= maxAmount)
+		for (int remaining = part.item ? part.amount * dismantlingItem->amount : 0; remaining > 0;
+			 remaining -= maxAmount)
 			result.push_back({part.item, static_cast<std::int16_t>(std::min(remaining, maxAmount))});
 	}
 	for (const std::int32_t socket : dismantlingItem->sockets)

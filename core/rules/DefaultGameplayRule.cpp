@@ -515,12 +515,14 @@ template <class F> void DecreaseHandsDurability(ICharacterEntity &character, flo
 
 void DefaultGameplayRule::DecreaseEquipWeaponsDurability(ICharacterEntity &character, float amount)
 {
-	DecreaseHandsDurability(character, amount, [](const CharacterItem &item) { return item.GetWeaponItem() != nullptr; });
+	DecreaseHandsDurability(character, amount,
+							[](const CharacterItem &item) { return item.GetWeaponItem() != nullptr; });
 }
 
 void DefaultGameplayRule::DecreaseEquipShieldsDurability(ICharacterEntity &character, float amount)
 {
-	DecreaseHandsDurability(character, amount, [](const CharacterItem &item) { return item.GetShieldItem() != nullptr; });
+	DecreaseHandsDurability(character, amount,
+							[](const CharacterItem &item) { return item.GetShieldItem() != nullptr; });
 }
 
 void DefaultGameplayRule::DecreaseEquipItemsDurability(ICharacterEntity &character, float amount)

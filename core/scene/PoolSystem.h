@@ -19,7 +19,8 @@ public:
 
 	// Returns a positioned, active instance; null if `prefab` is null or the instance is not a T.
 	template <class T = PoolDescriptor>
-	static T *GetInstance(PoolDescriptor *prefab, Vector3 position = Zero, const Quaternion &rotation = IdentityRotation)
+	static T *GetInstance(PoolDescriptor *prefab, Vector3 position = Zero,
+						  const Quaternion &rotation = IdentityRotation)
 	{
 		PoolDescriptor *instance = Acquire(prefab, position, rotation);
 		return instance ? instance->Type().template Cast<T>(instance) : nullptr;

@@ -131,7 +131,8 @@ void FixScale::OnCreate()
 void FixScale::OnLateUpdate()
 {
 	const auto localScale = [](float target, float initial) { return initial != 0.0f ? target / initial : target; };
-	Self().SetLocalScale({localScale(scale.x, lossyScale.x), localScale(scale.y, lossyScale.y), localScale(scale.z, lossyScale.z)});
+	Self().SetLocalScale(
+		{localScale(scale.x, lossyScale.x), localScale(scale.y, lossyScale.y), localScale(scale.z, lossyScale.z)});
 }
 
 void SortSpriteOrderY::Describe(ClassInfo<SortSpriteOrderY> &c)

@@ -55,7 +55,7 @@ Vector3 BaseAreaSkill::GetAreaPosition(ICharacterEntity &skillUser, short skillL
 {
 	const Vector3 user = skillUser.MovementTransform().Position();
 	const Vector3 clamped = GameplayUtils::ClampPosition(user, aimPosition.value_or(skillUser.AimPosition()),
-													   castDistance.GetAmount(skillLevel));
+														 castDistance.GetAmount(skillLevel));
 	return GameplayUtils::FindGround(clamped, GroundDetectionDistance,
 									 GameInstance::Singleton()->GetMonsterSpawnGroundDetectionLayerMask());
 }

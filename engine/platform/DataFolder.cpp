@@ -23,8 +23,8 @@ namespace
 {
 
 constexpr std::string_view TempSuffix = ".new"; // suffix of files being written
-constexpr off_t MaxFileSize = 64 << 20;           // larger files are not read
-constexpr const char *JournalName = ".commit";   // journal that lists the files of a multi-file write
+constexpr off_t MaxFileSize = 64 << 20;         // larger files are not read
+constexpr const char *JournalName = ".commit";  // journal that lists the files of a multi-file write
 
 class FileDescriptor
 {
@@ -141,7 +141,7 @@ void ReplayJournal(int folder)
 // Writes all temporary files, or none. A single file needs no journal, because rename is atomic. For several files,
 // renaming the journal into place is the commit point, after which ReplayJournal can finish the write.
 void StageFiles(int folder, const std::vector<std::string> &names,
-			 const std::function<std::string_view(std::size_t)> &bytesOf)
+				const std::function<std::string_view(std::size_t)> &bytesOf)
 {
 	const std::string commit = JournalName + std::string(TempSuffix);
 	try
@@ -259,7 +259,7 @@ bool FileStore::WriteAtomically(const std::vector<File> &written)
 }
 
 bool FileStore::WriteAtomically(const std::vector<std::string> &names,
-							  const std::function<std::string_view(std::size_t)> &bytesOf)
+								const std::function<std::string_view(std::size_t)> &bytesOf)
 try
 {
 	for (const std::string &name : names)

@@ -42,7 +42,7 @@ public:
 	// Streaming variant that overlaps disk writes with serialisation. `bytesOf` is called once per name, in order, and
 	// may reuse its buffer. If it throws, nothing changes.
 	[[nodiscard]] bool WriteAtomically(const std::vector<std::string> &names,
-									 const std::function<std::string_view(std::size_t)> &bytesOf);
+									   const std::function<std::string_view(std::size_t)> &bytesOf);
 	bool Remove(const std::string &name); // true also if the file did not exist
 
 	// Empty when the files are held in memory.

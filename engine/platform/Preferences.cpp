@@ -20,7 +20,8 @@ constexpr double SecondsBetweenWrites = 5.0;
 
 bool AreEqual(const Json &a, const Json &b)
 {
-	return a.GetKind() == b.GetKind() && a.AsInteger() == b.AsInteger() && a.AsNumber() == b.AsNumber() && a.AsString() == b.AsString();
+	return a.GetKind() == b.GetKind() && a.AsInteger() == b.AsInteger() && a.AsNumber() == b.AsNumber() &&
+		   a.AsString() == b.AsString();
 }
 
 }
@@ -37,11 +38,11 @@ Preferences::Preferences(Application &peer) : app(peer), folder(peer.Get<DataFol
 					   stored ? "no object" : stored.Reason());
 	}
 	app.AddFrameCallback(FramePhase::End,
-				[this]
-				{
-					if (isDirty && app.clock.UnscaledTime() - dirtySince >= SecondsBetweenWrites)
-						Save();
-				});
+						 [this]
+						 {
+							 if (isDirty && app.clock.UnscaledTime() - dirtySince >= SecondsBetweenWrites)
+								 Save();
+						 });
 }
 
 Preferences::~Preferences()
@@ -64,13 +65,15 @@ std::string Preferences::GetString(const std::string &key, const std::string &de
 int Preferences::GetInt(const std::string &key, int defaultValue) const
 {
 	const auto found = values.find(key);
-	return found != values.end() && found->second.IsInteger() ? static_cast<int>(found->second.AsInteger()) : defaultValue;
+	return found != values.end() && found->second.IsInteger() ? static_cast<int>(found->second.AsInteger())
+															  : defaultValue;
 }
 
 float Preferences::GetFloat(const std::string &key, float defaultValue) const
 {
 	const auto found = values.find(key);
-	return found != values.end() && found->second.IsNumber() ? static_cast<float>(found->second.AsNumber()) : defaultValue;
+	return found != values.end() && found->second.IsNumber() ? static_cast<float>(found->second.AsNumber())
+															 : defaultValue;
 }
 
 void Preferences::SetString(const std::string &key, const std::string &value)

@@ -27,13 +27,13 @@ void QuitOnSignals(Application &app)
 		sigaction(signal, &action, nullptr);
 
 	app.AddFrameCallback(FramePhase::Network,
-				[&app]
-				{
-					if (received == 0 || app.IsQuitting())
-						return;
-					LogInfo("[Application] {} quits on signal {}", app.settings.name, received.load());
-					app.Quit();
-				});
+						 [&app]
+						 {
+							 if (received == 0 || app.IsQuitting())
+								 return;
+							 LogInfo("[Application] {} quits on signal {}", app.settings.name, received.load());
+							 app.Quit();
+						 });
 }
 
 }

@@ -17,8 +17,9 @@ namespace Talvaro
 
 void RegisterVisual()
 {
-	RegisterClasses<Camera, AnimationSet, SkinnedRenderer, CharacterRig, Terrain, Light, Line, SurfaceMaterial, Outline, ParticleEffect,
-					ParticleSource, Shape, ShapeRenderer, Sky, SkyPreset, Resonator, SoundClip, SoundCategory, SoundSource>();
+	RegisterClasses<Camera, AnimationSet, SkinnedRenderer, CharacterRig, Terrain, Light, Line, SurfaceMaterial, Outline,
+					ParticleEffect, ParticleSource, Shape, ShapeRenderer, Sky, SkyPreset, Resonator, SoundClip,
+					SoundCategory, SoundSource>();
 }
 
 }

@@ -345,8 +345,7 @@ void BaseGameEntity::NetFuncSetMovement(MovementState state)
 		movementState = state;
 }
 
-ExtraMovementState BaseGameEntity::FilterExtraMovement(ExtraMovementState requested,
-													MovementState state) const
+ExtraMovementState BaseGameEntity::FilterExtraMovement(ExtraMovementState requested, MovementState state) const
 {
 	using Extra = ExtraMovementState;
 	using Move = MovementState;
@@ -560,7 +559,8 @@ Vector3 BaseGameEntity::ExitVehicle()
 	{
 		// Eject the remaining passengers before the vehicle is destroyed.
 		for (std::size_t seat = 1; seat < vehicle->Seats().size(); ++seat)
-			if (BaseGameEntity *passenger = concreteVehicle ? concreteVehicle->Passenger(static_cast<std::uint8_t>(seat)) : nullptr)
+			if (BaseGameEntity *passenger =
+					concreteVehicle ? concreteVehicle->Passenger(static_cast<std::uint8_t>(seat)) : nullptr)
 				passenger->ExitVehicle();
 		vehicleBase.NetworkDestroy();
 	}

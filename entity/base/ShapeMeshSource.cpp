@@ -22,8 +22,8 @@ std::shared_ptr<const TriangleMesh> BuildCollisionMesh(const ShapeMesh &shape, f
 	const auto weld = [&](Vector3 p)
 	{
 		const auto quantize = [](float value) { return static_cast<int>(std::lround(value * 1000.0f)); };
-		const auto [entry, isNew] =
-			vertexIndices.try_emplace({quantize(p.x), quantize(p.y), quantize(p.z)}, static_cast<std::uint32_t>(mesh->vertices.size()));
+		const auto [entry, isNew] = vertexIndices.try_emplace({quantize(p.x), quantize(p.y), quantize(p.z)},
+															  static_cast<std::uint32_t>(mesh->vertices.size()));
 		if (isNew)
 			mesh->vertices.push_back(p);
 		return entry->second;

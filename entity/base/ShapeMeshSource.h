@@ -16,7 +16,7 @@ public:
 	static void Describe(ClassInfo<ShapeMeshSource> &c);
 
 	Shape *shape = nullptr; // default: the shape of the ShapeRenderer on the same object
-	float radius = 0.0f; // keeps only triangles within this horizontal distance of the origin; 0 keeps all
+	float radius = 0.0f;    // keeps only triangles within this horizontal distance of the origin; 0 keeps all
 
 	std::shared_ptr<const TriangleMesh> CollisionMesh() override;
 

@@ -145,7 +145,7 @@ void RigidBodyEntityMovement2D::EntityFixedUpdate()
 		body->SetVelocity(direction * speed);
 	}
 	entity.SetMovement(body->Velocity() != zero2D ? MovementState::Forward | MovementState::IsGrounded
-												   : MovementState::IsGrounded);
+												  : MovementState::IsGrounded);
 }
 
 }

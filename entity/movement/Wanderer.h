@@ -11,7 +11,7 @@ class Wanderer : public BaseGameEntityComponent<BaseGameEntity>
 public:
 	static void Describe(ClassInfo<Wanderer> &c);
 
-	float range = 12.0f;                       // units
+	float range = 12.0f;                    // units
 	float minPause = 2.0f, maxPause = 7.0f; // seconds between two destinations
 
 	void EntityStart() override;

@@ -70,7 +70,8 @@ void FigureModel::SetMovementState(MovementState state, ExtraMovementState extra
 	const AnimationClip *found = figure->rig ? figure->rig->FindClip(playing) : nullptr;
 	const float clipSpeed = found ? Length(found->speed) : 0.0f;
 	const float height = figure->height > 0.0f ? figure->height : 1.0f;
-	figure->playbackSpeed = (clipSpeed > 0.0f ? std::clamp(speed / (clipSpeed * height), 0.4f, 2.2f) : 1.0f) * multiplier;
+	figure->playbackSpeed =
+		(clipSpeed > 0.0f ? std::clamp(speed / (clipSpeed * height), 0.4f, 2.2f) : 1.0f) * multiplier;
 }
 
 void FigureModel::FaceDirection2D(Vector2 direction)
@@ -79,11 +80,11 @@ void FigureModel::FaceDirection2D(Vector2 direction)
 		direction.y = -1.0f;
 	const float yaw = glm::degrees(std::atan2(direction.x, direction.y)); // up is away from the viewer
 	SceneObject &body = figure->Self();
-	body.SetLocalRotation(
-		RotateTowards(body.LocalRotation(), FromEuler({0.0f, yaw, 0.0f}), DeltaTime() * 720.0f));
+	body.SetLocalRotation(RotateTowards(body.LocalRotation(), FromEuler({0.0f, yaw, 0.0f}), DeltaTime() * 720.0f));
 }
 
-const char *FigureModel::ChooseClip(MovementState state, ExtraMovementState extra, Vector3 moveVelocity, float moveSpeed) const
+const char *FigureModel::ChooseClip(MovementState state, ExtraMovementState extra, Vector3 moveVelocity,
+									float moveSpeed) const
 {
 	const bool isMoving = moveSpeed > 0.15f;
 	const auto has = [this](const char *name)

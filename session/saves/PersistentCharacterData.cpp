@@ -42,7 +42,8 @@ void SavePersistentCharacterData(IPlayerCharacterData &character)
 		return;
 	if (!SaveFiles::IsValidId(character.Id()))
 	{
-		LogError("[SaveFiles] \"{}\" is not a valid character id: {} is not saved", character.Id(), character.CharacterName());
+		LogError("[SaveFiles] \"{}\" is not a valid character id: {} is not saved", character.Id(),
+				 character.CharacterName());
 		return;
 	}
 	const auto copy = std::make_shared<PlayerCharacterData>(character);

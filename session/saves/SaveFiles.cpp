@@ -38,7 +38,8 @@ void SaveFiles::Commit()
 		// Coalesce on a slow disk: a queued batch is replaced if the new one rewrites all of its files.
 		const std::scoped_lock guard(mutex);
 		const auto isSuperseded = [this](const auto &file) { return frameBatch.contains(file.first); };
-		if (!pendingBatches.empty() && std::all_of(pendingBatches.back().begin(), pendingBatches.back().end(), isSuperseded))
+		if (!pendingBatches.empty() &&
+			std::all_of(pendingBatches.back().begin(), pendingBatches.back().end(), isSuperseded))
 		{
 			pendingBatches.back() = std::exchange(frameBatch, {});
 			return;

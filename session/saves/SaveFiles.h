@@ -59,8 +59,8 @@ private:
 	Batch frameBatch; // writes queued this frame
 	std::mutex mutex;
 	std::deque<Batch> pendingBatches; // batches of earlier frames, consumed by the I/O thread
-	SaveWriter writer;      // I/O thread only
-	bool hasFailed = false; // the failure has been reported to the player
+	SaveWriter writer;                // I/O thread only
+	bool hasFailed = false;           // the failure has been reported to the player
 };
 
 }

@@ -34,8 +34,8 @@ template <class T> struct SerializationSurrogate;
 
 enum class SaveKind
 {
-	Object,   // reference type: written once, however often it is shared
-	Value,    // value type: written inline in its owner
+	Object, // reference type: written once, however often it is shared
+	Value,  // value type: written inline in its owner
 	System, // system collection (list or dictionary); its class name is ignored when reading
 };
 
@@ -374,7 +374,7 @@ class SaveReader
 		{
 			None,
 			Primitive,
-			String,      // index into `strings`
+			String,    // index into `strings`
 			Reference, // id of an object or string
 			Object,    // index into `nodes`
 		};

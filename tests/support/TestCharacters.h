@@ -117,10 +117,7 @@ public:
 	bool isSummoned = false, isInWoori = false, isTower = false;
 
 	MonsterCharacter *GetMonsterCharacter() const override { return monsterCharacter; }
-	SummonType GetSummonType() const override
-	{
-		return isSummoned ? SummonType::Skill : SummonType::None;
-	}
+	SummonType GetSummonType() const override { return isSummoned ? SummonType::Skill : SummonType::None; }
 	bool IsSummoned() const override { return isSummoned; }
 	ICharacterEntity *Summoner() const override { return summoner; }
 	bool IsInWoori() const override { return isInWoori; }

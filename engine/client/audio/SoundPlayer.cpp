@@ -78,23 +78,23 @@ bool SoundPlayer::Load(const std::string &file, bool mustWait, unsigned &buffer)
 	auto &pending = loading[file];
 	if (!pending.valid())
 		pending = std::async(std::launch::async,
-							[path = folder + "/" + file]
-							{
-								Samples samples;
-								OggVorbis_File stream;
-								if (ov_fopen(path.c_str(), &stream) != 0)
-									return samples;
-								const vorbis_info *info = ov_info(&stream, -1);
-								samples.channels = info->channels;
-								samples.rate = static_cast<int>(info->rate);
-								char chunk[16384];
-								int section = 0;
-								for (long size; (size = ov_read(&stream, chunk, sizeof chunk, 0, 2, 1, &section)) > 0;)
-									samples.data.insert(samples.data.end(), reinterpret_cast<short *>(chunk),
-														reinterpret_cast<short *>(chunk + size));
-								ov_clear(&stream);
-								return samples;
-							});
+							 [path = folder + "/" + file]
+							 {
+								 Samples samples;
+								 OggVorbis_File stream;
+								 if (ov_fopen(path.c_str(), &stream) != 0)
+									 return samples;
+								 const vorbis_info *info = ov_info(&stream, -1);
+								 samples.channels = info->channels;
+								 samples.rate = static_cast<int>(info->rate);
+								 char chunk[16384];
+								 int section = 0;
+								 for (long size; (size = ov_read(&stream, chunk, sizeof chunk, 0, 2, 1, &section)) > 0;)
+									 samples.data.insert(samples.data.end(), reinterpret_cast<short *>(chunk),
+														 reinterpret_cast<short *>(chunk + size));
+								 ov_clear(&stream);
+								 return samples;
+							 });
 	if (!mustWait && pending.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
 		return false;
 	const Samples samples = pending.get();
@@ -137,7 +137,8 @@ float SoundPlayer::ComputeGain(const Voice &voice) const
 	if (IsCategory(*voice.clip, "Music"))
 		gain *= audio.musicVolume * duckGain;
 	else
-		gain *= IsCategory(*voice.clip, "Ambience") || IsCategory(*voice.clip, "Emitter") ? audio.ambienceVolume : audio.effectsVolume;
+		gain *= IsCategory(*voice.clip, "Ambience") || IsCategory(*voice.clip, "Emitter") ? audio.ambienceVolume
+																						  : audio.effectsVolume;
 	if (voice.isSpatial)
 		gain *= DistanceAttenuation(*voice.clip, voice.position);
 	return std::max(gain, 0.0f);
@@ -159,7 +160,8 @@ SoundPlayer::Voice *SoundPlayer::Start(SoundClip &clip, const Vector3 *position,
 	for (const auto &voice : voices)
 		if (voice->clip->category == clip.category && voice->fadeTo > 0.0f)
 			sameCategory.push_back(voice.get());
-	const auto distanceTo = [&](const Voice *voice) { return voice->isSpatial ? Distance(voice->position, listenerPosition) : 0.0f; };
+	const auto distanceTo = [&](const Voice *voice)
+	{ return voice->isSpatial ? Distance(voice->position, listenerPosition) : 0.0f; };
 	if (clip.category && static_cast<int>(sameCategory.size()) >= clip.category->maxVoices && !sameCategory.empty())
 	{
 		Voice *farthest = *std::ranges::max_element(sameCategory, {}, distanceTo);
@@ -234,7 +236,8 @@ void SoundPlayer::SyncSource(SoundSource &source)
 		if (!source.Proxy())
 			source.SetProxy(std::make_unique<SoundProxy>());
 		auto &proxy = static_cast<SoundProxy &>(*source.Proxy());
-		if (std::exchange(proxy.playCount, source.PlayCount()) == source.PlayCount() && !source.loops && !source.clip->IsLoop())
+		if (std::exchange(proxy.playCount, source.PlayCount()) == source.PlayCount() && !source.loops &&
+			!source.clip->IsLoop())
 			return;
 		voice = Start(*source.clip, source.isSpatial ? &position : nullptr, source.loops);
 		if (!voice)
@@ -256,9 +259,9 @@ void SoundPlayer::SyncSource(SoundSource &source)
 void SoundPlayer::UpdateMusic(float seconds)
 {
 	SoundClip *target = app.Get<AudioSystem>().Music();
-	const auto found =
-		std::ranges::find_if(voices, [&](const auto &voice)
-							 { return voice->clip == music && voice->fadeTo > 0.0f && IsCategory(*voice->clip, "Music"); });
+	const auto found = std::ranges::find_if(
+		voices, [&](const auto &voice)
+		{ return voice->clip == music && voice->fadeTo > 0.0f && IsCategory(*voice->clip, "Music"); });
 	if (target != music)
 	{
 		if (found != voices.end())

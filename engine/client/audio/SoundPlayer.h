@@ -46,7 +46,7 @@ private:
 		Vector3 position = Zero;
 		bool isSpatial = false, isLoop = false;
 		float volume = 1.0f, pitch = 1.0f;
-		float randomGain = 1.0f, randomPitch = 1.0f;               // per-play variation
+		float randomGain = 1.0f, randomPitch = 1.0f;           // per-play variation
 		float fade = 1.0f, fadeTo = 1.0f, fadeSeconds = 0.03f; // fading to 0 ends the voice
 	};
 	struct Samples

@@ -117,7 +117,7 @@ void ParticleRenderer::Simulate(ParticleSource &source, Emitter &emitter, float 
 		p.position += p.velocity * seconds;
 		if (effect->turbulence > 0.0f)
 			p.position += Vector3(std::sin(p.age * 2.3f + p.phase), 0.0f, std::cos(p.age * 1.9f + p.phase * 1.7f)) *
-					(effect->turbulence * seconds);
+						  (effect->turbulence * seconds);
 		if (effect->isLocalSpace && emitter.cycle > 0)
 			p.position += step;
 	}
@@ -150,14 +150,16 @@ void ParticleRenderer::Emit(ParticleSource &source, Emitter &emitter, int count)
 				a = 1.0f - a, b = 1.0f - b;
 			const Vector3 first = mesh->vertices[triangle].position;
 			position = shapeRenderer->Self().ToWorld(first + (mesh->vertices[triangle + 1].position - first) * a +
-									   (mesh->vertices[triangle + 2].position - first) * b);
+													 (mesh->vertices[triangle + 2].position - first) * b);
 		}
 		else if (surface) // no static mesh: approximate a body with an ellipsoid
-			position = surface->Position() + Vector3(0.0f, 1.0f, 0.0f) + random.InSphere() * Vector3(0.35f, 0.9f, 0.35f);
+			position =
+				surface->Position() + Vector3(0.0f, 1.0f, 0.0f) + random.InSphere() * Vector3(0.35f, 0.9f, 0.35f);
 		const float tilt = random.Range(0.0f, effect.spread), azimuth = random.Range(0.0f, 360.0f);
-		const Vector3 velocity = source.Rotation() * (FromEuler({0.0f, azimuth, 0.0f}) * (FromEuler({tilt, 0.0f, 0.0f}) * Up));
+		const Vector3 velocity =
+			source.Rotation() * (FromEuler({0.0f, azimuth, 0.0f}) * (FromEuler({tilt, 0.0f, 0.0f}) * Up));
 		emitter.particles.push_back({position, velocity * random.Range(effect.speed.x, effect.speed.y), 0.0f,
-								   random.Range(effect.lifetime.x, effect.lifetime.y), random.Range(0.0f, 6.3f)});
+									 random.Range(effect.lifetime.x, effect.lifetime.y), random.Range(0.0f, 6.3f)});
 	}
 }
 
@@ -221,8 +223,8 @@ void ParticleRenderer::Upload()
 	if (quads > quadCapacity)
 	{
 		quadCapacity = std::max<std::size_t>(quads * 2, 256);
-		vertexData.vertexBufferBinding->setBinding(0,
-												 buffers.createVertexBuffer(sizeof(Vertex), quadCapacity * 4, HBU_CPU_TO_GPU));
+		vertexData.vertexBufferBinding->setBinding(
+			0, buffers.createVertexBuffer(sizeof(Vertex), quadCapacity * 4, HBU_CPU_TO_GPU));
 		std::vector<std::uint32_t> indices;
 		indices.reserve(quadCapacity * 6);
 		for (std::uint32_t quad = 0; quad < quadCapacity; ++quad)

@@ -65,7 +65,7 @@ struct SceneView::CameraView
 	Ogre::SceneManager &scene;
 	Ogre::Camera *camera;
 	Ogre::SceneNode *node;
-	Ogre::Viewport *viewport = nullptr;    // when rendering to the window
+	Ogre::Viewport *viewport = nullptr;          // when rendering to the window
 	Ogre::RenderTarget *targetTexture = nullptr; // when rendering to a texture
 	int order = 0;
 
@@ -196,7 +196,8 @@ void SceneView::SyncVisual(Visual &visual)
 				mustSortCameras = true;
 			};
 		else if (auto *light = type.Cast<Light>(&visual))
-			setListed = [this, light](bool isListed) { isListed ? void(lights.insert(light)) : void(lights.erase(light)); };
+			setListed = [this, light](bool isListed)
+			{ isListed ? void(lights.insert(light)) : void(lights.erase(light)); };
 		else if (auto *line = type.Cast<Line>(&visual))
 			setListed = [this, line](bool isListed) { particles->SetActive(*line, isListed); };
 		else if (auto *source = type.Cast<ParticleSource>(&visual))
@@ -276,7 +277,8 @@ void SceneView::UpdateCameras()
 	for (auto &[camera, view] : cameras)
 	{
 		view->Sync(*camera);
-		if (const auto texture = renderTextures.find(camera->targetTexture); texture != renderTextures.end() && !view->targetTexture)
+		if (const auto texture = renderTextures.find(camera->targetTexture);
+			texture != renderTextures.end() && !view->targetTexture)
 		{
 			view->targetTexture = texture->second->getBuffer()->getRenderTarget();
 			view->targetTexture->removeAllViewports();
@@ -334,7 +336,7 @@ void SceneView::UpdateLighting()
 	};
 	LightingUniforms now{};
 	Atmosphere atmosphere{{0.91f, 0.8f, 0.61f}, {0.51f, 0.6f, 0.7f},   {0.35f, 0.38f, 0.3f},
-			 {0.3f, 0.58f, 0.75f}, {0.89f, 0.92f, 0.84f}, {0.5f, 0.44f, 0.31f}};
+						  {0.3f, 0.58f, 0.75f}, {0.89f, 0.92f, 0.84f}, {0.5f, 0.44f, 0.31f}};
 	Color ambient;
 	if (const Sky *sky = hasSky ? Sky::Current(app) : nullptr)
 	{
@@ -374,7 +376,8 @@ void SceneView::UpdateLighting()
 	const Vector3 eye = main ? main->Position() + main->Self().Forward() * 4.0f : Zero;
 	std::erase_if(lamps, [](const Light *lamp) { return lamp->intensity <= 0.0f || lamp->range <= 0.0f; });
 	std::ranges::sort(lamps, {}, [&](const Light *lamp) { return Distance(lamp->Position(), eye) - lamp->range; });
-	const bool areLit = atmosphere.lamplight.r + atmosphere.lamplight.g + atmosphere.lamplight.b > 0.01f; // skipped by day
+	const bool areLit =
+		atmosphere.lamplight.r + atmosphere.lamplight.g + atmosphere.lamplight.b > 0.01f; // skipped by day
 	const std::size_t count = areLit ? std::min<std::size_t>(lamps.size(), maxPointLights) : 0;
 	for (std::size_t i = 0; i < count; ++i)
 	{
@@ -388,7 +391,8 @@ void SceneView::UpdateLighting()
 							   : count > 2 ? "ManyLamps"
 										   : "Lamps";
 	for (auto &[camera, view] : cameras)
-		for (Ogre::Viewport *viewport : {view->viewport, view->targetTexture ? view->targetTexture->getViewport(0) : nullptr})
+		for (Ogre::Viewport *viewport :
+			 {view->viewport, view->targetTexture ? view->targetTexture->getViewport(0) : nullptr})
 			if (viewport && viewport->getMaterialScheme() != scheme)
 				viewport->setMaterialScheme(scheme);
 
@@ -397,10 +401,15 @@ void SceneView::UpdateLighting()
 	*uniforms = now;
 	scene.getSceneNode("Sun")->setDirection(ToOgre(-toSun), Ogre::Node::TS_WORLD);
 	const auto shared = Ogre::GpuProgramManager::getSingleton().getSharedParameters("World");
-	const std::pair<const char *, const Vector4 *> values[] = {
-		{"toSun", &now.toSun},   {"zenith", &now.zenith},     {"horizon", &now.horizon},
-		{"halo", &now.halo},     {"sunlight", &now.sunlight}, {"skylight", &now.skylight},
-		{"groundLight", &now.groundLight}, {"air", &now.air},           {"stars", &now.stars}};
+	const std::pair<const char *, const Vector4 *> values[] = {{"toSun", &now.toSun},
+															   {"zenith", &now.zenith},
+															   {"horizon", &now.horizon},
+															   {"halo", &now.halo},
+															   {"sunlight", &now.sunlight},
+															   {"skylight", &now.skylight},
+															   {"groundLight", &now.groundLight},
+															   {"air", &now.air},
+															   {"stars", &now.stars}};
 	for (const auto &[name, value] : values)
 		shared->setNamedConstant(name, &value->x, 4);
 	for (int i = 0; i < maxPointLights; ++i)

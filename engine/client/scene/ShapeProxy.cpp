@@ -22,7 +22,8 @@ void ShapeProxy::Clear()
 	node->removeAndDestroyAllChildren();
 }
 
-void ShapeProxy::Add(const std::vector<Ogre::MeshPtr> &meshes, const MaterialBinding &binding, bool castsShadows, float outline)
+void ShapeProxy::Add(const std::vector<Ogre::MeshPtr> &meshes, const MaterialBinding &binding, bool castsShadows,
+					 float outline)
 {
 	if (!binding.material)
 		return;
@@ -53,11 +54,11 @@ void ShapeProxy::Update()
 	SetVisible(true);
 
 	State current{.shape = shape,
-			 .tint = renderer.Tint(),
-			 .castsShadows = renderer.CastsShadows() && shape->castsShadows,
-			 .sortingOrder = renderer.SortingOrder(),
-			 .layer = renderer.Self().Layer(),
-			 .outline = FindOutline(renderer)};
+				  .tint = renderer.Tint(),
+				  .castsShadows = renderer.CastsShadows() && shape->castsShadows,
+				  .sortingOrder = renderer.SortingOrder(),
+				  .layer = renderer.Self().Layer(),
+				  .outline = FindOutline(renderer)};
 	for (const MaterialPtr &material : renderer.Materials())
 		current.materials.emplace_back(material, material ? material->Version() : 0);
 	if (current.materials.empty() || !current.materials.front().first)

@@ -32,7 +32,8 @@ private:
 	};
 
 	void Clear();
-	void Add(const std::vector<Ogre::MeshPtr> &meshes, const MaterialBinding &binding, bool castsShadows, float outline = 0.0f);
+	void Add(const std::vector<Ogre::MeshPtr> &meshes, const MaterialBinding &binding, bool castsShadows,
+			 float outline = 0.0f);
 
 	ShapeRenderer &renderer;
 	State state;

@@ -64,7 +64,10 @@ struct SkinnedProxy::OutlinePass : Ogre::Renderable
 	const Ogre::MaterialPtr &getMaterial() const override { return material; }
 	void getRenderOperation(Ogre::RenderOperation &operation) override { owner.getRenderOperation(operation); }
 	void getWorldTransforms(Ogre::Matrix4 *matrix) const override { *matrix = Ogre::Matrix4::IDENTITY; }
-	Ogre::Real getSquaredViewDepth(const Ogre::Camera *camera) const override { return owner.getSquaredViewDepth(camera); }
+	Ogre::Real getSquaredViewDepth(const Ogre::Camera *camera) const override
+	{
+		return owner.getSquaredViewDepth(camera);
+	}
 	const Ogre::LightList &getLights() const override { return owner.queryLights(); }
 	void _updateCustomGpuParameter(const Ogre::GpuProgramParameters::AutoConstantEntry &constant,
 								   Ogre::GpuProgramParameters *parameters) const override
@@ -102,7 +105,8 @@ void SkinnedProxy::Update()
 	for (int i = 0; i < RigMeshes::LodCount; ++i)
 		operations[i] = meshes.GetRenderOperation(pieces, i);
 
-	const MaterialBinding binding = BindMaterial(renderer.Materials().empty() ? nullptr : renderer.Materials().front(), renderer, "Skinned");
+	const MaterialBinding binding =
+		BindMaterial(renderer.Materials().empty() ? nullptr : renderer.Materials().front(), renderer, "Skinned");
 	setVisible(binding.material != nullptr);
 	if (binding.material)
 		setMaterial(binding.material);
@@ -149,7 +153,7 @@ void SkinnedProxy::getRenderOperation(Ogre::RenderOperation &operation)
 }
 
 void SkinnedProxy::_updateCustomGpuParameter(const Ogre::GpuProgramParameters::AutoConstantEntry &constant,
-										   Ogre::GpuProgramParameters *parameters) const
+											 Ogre::GpuProgramParameters *parameters) const
 {
 	if (constant.data > 1)
 		return SimpleRenderable::_updateCustomGpuParameter(constant, parameters);

@@ -54,8 +54,9 @@ const GlyphAtlas::Glyph &GlyphAtlas::GetCharacter(char32_t code, Font font, floa
 	const int file = Fonts::FileFor(font, code);
 	const auto heightKey = static_cast<std::uint64_t>(std::lround(height * 16.0f)) & 0x3FFF;
 	const auto outlineKey = static_cast<std::uint64_t>(std::lround(outline * 16.0f)) & 0xFF;
-	const auto [at, isNew] = characters.try_emplace(code | static_cast<std::uint64_t>(subpixel) << 21 |
-												 static_cast<std::uint64_t>(file) << 23 | heightKey << 26 | outlineKey << 40);
+	const auto [at, isNew] =
+		characters.try_emplace(code | static_cast<std::uint64_t>(subpixel) << 21 |
+							   static_cast<std::uint64_t>(file) << 23 | heightKey << 26 | outlineKey << 40);
 	if (!isNew)
 		return at->second;
 	// Without a font, each character is drawn as a small box.
@@ -115,7 +116,8 @@ void GlyphAtlas::Rasterize(Glyph &glyph, FT_Outline_ &source, float strokeWidth,
 	if (strokeWidth > 0.0f)
 	{
 		FT_UInt pointCount = 0, contourCount = 0;
-		FT_Stroker_Set(stroker, std::lround(strokeWidth * 32.0f), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
+		FT_Stroker_Set(stroker, std::lround(strokeWidth * 32.0f), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND,
+					   0);
 		FT_Stroker_ParseOutline(stroker, &shape, isOpen);
 		FT_Stroker_GetCounts(stroker, &pointCount, &contourCount);
 		FT_Outline_New(library, pointCount, static_cast<int>(contourCount), &stroked);

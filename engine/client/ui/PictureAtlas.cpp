@@ -23,7 +23,7 @@ constexpr int atlasSize = 2048, renderTargetSize = 1024;
 
 // Resamples RGBA pixels with a box filter.
 std::vector<std::uint8_t> Downsample(const std::uint8_t *from, int fromWidth, int fromHeight, int rowLength, int width,
-								 int height)
+									 int height)
 {
 	std::vector<std::uint8_t> pixels(static_cast<std::size_t>(width) * height * 4);
 	for (int y = 0; y < height; ++y)
@@ -68,9 +68,9 @@ PictureAtlas::Region PictureAtlas::Find(const Picture &picture, int width, int h
 	if (!picture.camera.empty())
 	{
 		const Ogre::TexturePtr target = view ? view->GetRenderTexture(picture.camera, width, height) : nullptr;
-		return target
-				   ? Region{target, 0.0f, 0.0f, static_cast<float>(target->getWidth()), static_cast<float>(target->getHeight())}
-				   : Region{};
+		return target ? Region{target, 0.0f, 0.0f, static_cast<float>(target->getWidth()),
+							   static_cast<float>(target->getHeight())}
+					  : Region{};
 	}
 	const auto [at, isNew] = cache.try_emplace({picture.Identity(), picture.Version(), width, height});
 	if (!isNew)
@@ -109,8 +109,9 @@ bool PictureAtlas::RenderShape(const ShapeMesh &shape, const Picture &picture, i
 		scene->getRootSceneNode()
 			->createChildSceneNode(Ogre::Vector3(renderTargetSize / 2.0f, renderTargetSize / -2.0f, 4000.0f))
 			->attachObject(camera);
-		renderTarget = TextureManager::getSingleton().createManual("PictureRenderer", RGN_DEFAULT, TEX_TYPE_2D, renderTargetSize, renderTargetSize,
-															 0, PF_BYTE_RGBA, TU_RENDERTARGET);
+		renderTarget =
+			TextureManager::getSingleton().createManual("PictureRenderer", RGN_DEFAULT, TEX_TYPE_2D, renderTargetSize,
+														renderTargetSize, 0, PF_BYTE_RGBA, TU_RENDERTARGET);
 		RenderTexture *target = renderTarget->getBuffer()->getRenderTarget();
 		Viewport *port = target->addViewport(camera);
 		port->setBackgroundColour(ColourValue::ZERO);
@@ -139,7 +140,8 @@ bool PictureAtlas::RenderShape(const ShapeMesh &shape, const Picture &picture, i
 	{
 		const ShapeVertex &corner = shape.vertices[i];
 		const Vector3 normal = rotation * (corner.normal * Vector3(-1.0f, 1.0f, 1.0f));
-		const float lit = std::max(0.55f + 0.6f * std::max(0.0f, glm::dot(normal, light)), std::min(corner.emission, 1.0f));
+		const float lit =
+			std::max(0.55f + 0.6f * std::max(0.0f, glm::dot(normal, light)), std::min(corner.emission, 1.0f));
 		const Vector3 colour = glm::min(corner.color * lit, One); // values above 1 would overflow
 		model->position(ToOgre((positions[i] - bounds.Center()) * size + center));
 		model->colour(colour.x, colour.y, colour.z);
@@ -147,8 +149,10 @@ bool PictureAtlas::RenderShape(const ShapeMesh &shape, const Picture &picture, i
 	model->end();
 	renderTarget->getBuffer()->getRenderTarget()->update();
 	std::vector<std::uint8_t> rendered(static_cast<std::size_t>(renderTargetSize) * renderTargetSize * 4);
-	renderTarget->getBuffer()->blitToMemory(PixelBox(renderTargetSize, renderTargetSize, 1, PF_BYTE_RGBA, rendered.data()));
-	pixels = Downsample(rendered.data(), width * supersampling, height * supersampling, renderTargetSize, width, height);
+	renderTarget->getBuffer()->blitToMemory(
+		PixelBox(renderTargetSize, renderTargetSize, 1, PF_BYTE_RGBA, rendered.data()));
+	pixels =
+		Downsample(rendered.data(), width * supersampling, height * supersampling, renderTargetSize, width, height);
 	return true;
 }
 
@@ -195,7 +199,7 @@ PictureAtlas::Region PictureAtlas::Store(const Pixels &pixels, int width, int he
 	{
 		static int count = 0;
 		standalone.push_back(textures.createManual("Picture" + std::to_string(++count), RGN_DEFAULT, TEX_TYPE_2D,
-											  box.getWidth(), box.getHeight(), 0, PF_BYTE_RGBA));
+												   box.getWidth(), box.getHeight(), 0, PF_BYTE_RGBA));
 		standalone.back()->getBuffer()->blitFromMemory(box);
 		return {standalone.back(), 0.0f, 0.0f, w, h};
 	}

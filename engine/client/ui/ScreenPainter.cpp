@@ -12,7 +12,7 @@ namespace
 {
 
 constexpr Color outlineColor{0x12 / 255.0f, 0x18 / 255.0f, 0x17 / 255.0f, 1.0f}; // around text over the scene
-constexpr int gridSize = 512;                                             // coverage cells of 8 x 8 pixels per axis
+constexpr int gridSize = 512; // coverage cells of 8 x 8 pixels per axis
 
 using Bytes = std::array<std::uint8_t, 4>;
 
@@ -49,8 +49,8 @@ public:
 		declaration.addElement(0, 16, VET_FLOAT4, VES_TEXTURE_COORDINATES, 0);
 		for (unsigned short i = 1; i < 6; ++i)
 			declaration.addElement(0, 28u + i * 4u, VET_UBYTE4_NORM, VES_TEXTURE_COORDINATES, i);
-		const auto buffer =
-			HardwareBufferManager::getSingleton().createVertexBuffer(sizeof(Vertex), batch.vertices.size(), HBU_GPU_ONLY);
+		const auto buffer = HardwareBufferManager::getSingleton().createVertexBuffer(
+			sizeof(Vertex), batch.vertices.size(), HBU_GPU_ONLY);
 		buffer->writeData(0, buffer->getSizeInBytes(), batch.vertices.data());
 		vertexData.vertexBufferBinding->setBinding(0, buffer);
 		vertexData.vertexCount = batch.vertices.size();
@@ -130,7 +130,7 @@ const Ogre::MaterialPtr &ScreenPainter::MaterialOf(const Ogre::TexturePtr &textu
 // Adds the quad `at` with texture coordinates `source`, clipped to `clip` and `part`. The arguments are in display
 // pixels.
 void ScreenPainter::AddQuad(const Ogre::MaterialPtr &material, const Vertex &vertex, const Color &bottomFill,
-						const UiRect &at, const UiRect &source, const UiRect &part, float degrees)
+							const UiRect &at, const UiRect &source, const UiRect &part, float degrees)
 {
 	if (!material)
 		return;
@@ -240,9 +240,9 @@ void ScreenPainter::AddGlyph(const GlyphAtlas::Glyph &glyph, float x, float y, c
 	if (glyph.w <= 0)
 		return;
 	const UiRect source{static_cast<float>(glyph.x), static_cast<float>(glyph.y), static_cast<float>(glyph.w),
-					  static_cast<float>(glyph.h)};
+						static_cast<float>(glyph.h)};
 	const UiRect pixels{std::floor(x) + static_cast<float>(glyph.left), y - static_cast<float>(glyph.top), source.w,
-					  source.h};
+						source.h};
 	Vertex vertex;
 	vertex.fill = ToBytes(color);
 	vertex.bold = ToByte((color.r * 2.0f + color.g * 5.0f + color.b) / 8.0f); // light glyphs look thinner
@@ -254,7 +254,8 @@ void ScreenPainter::DrawSymbol(const SymbolShape &symbol, const UiRect &area, Co
 	const float size = std::min(area.w, area.h);
 	const float x = Snap(area.x + (area.w - size) / 2.0f), y = Snap(area.y + (area.h - size) / 2.0f);
 	if (outline > 0.0f)
-		AddGlyph(glyphs->GetSymbol(symbol, size, outline), x, y, {outlineColor.r, outlineColor.g, outlineColor.b, color.a});
+		AddGlyph(glyphs->GetSymbol(symbol, size, outline), x, y,
+				 {outlineColor.r, outlineColor.g, outlineColor.b, color.a});
 	AddGlyph(glyphs->GetSymbol(symbol, size, 0.0f), x, y, color);
 }
 
@@ -265,7 +266,7 @@ void ScreenPainter::DrawPicture(const Picture &picture, const UiRect &area, Colo
 	const float x = Snap(area.x), y = Snap(area.y);
 	const UiRect pixels{x, y, Snap(area.x + area.w) - x, Snap(area.y + area.h) - y};
 	const PictureAtlas::Region found = pictures.Find(picture, static_cast<int>(std::lround(area.w * scale / uv.w)),
-												   static_cast<int>(std::lround(area.h * scale / uv.h)));
+													 static_cast<int>(std::lround(area.h * scale / uv.h)));
 	if (pictures.WasEvicted())
 		needsFullRepaint = true;
 	if (!found.texture || pixels.w <= 0.0f || pixels.h <= 0.0f)
@@ -276,7 +277,8 @@ void ScreenPainter::DrawPicture(const Picture &picture, const UiRect &area, Colo
 	AddQuad(MaterialOf(found.texture), vertex, tint, pixels, source, pixels, degrees);
 }
 
-void ScreenPainter::DrawTextLine(std::span<const PositionedGlyph> line, float x, float y, Font font, float size, float outline)
+void ScreenPainter::DrawTextLine(std::span<const PositionedGlyph> line, float x, float y, Font font, float size,
+								 float outline)
 {
 	const float baseline = Snap(y);
 	for (int pass = outline > 0.0f ? 0 : 1; pass < 2; ++pass) // outlines first, then glyphs
@@ -288,8 +290,10 @@ void ScreenPainter::DrawTextLine(std::span<const PositionedGlyph> line, float x,
 			// Quarter-pixel positioning. Hangul is exempt: its glyphs are wide, and four variants of each would fill
 			// the atlas.
 			const int subpixel = glyph.code < 0x1100 ? static_cast<int>((penX - std::floor(penX)) * 4.0f) : 0;
-			const Color color = pass == 0 ? Color{outlineColor.r, outlineColor.g, outlineColor.b, glyph.color.a} : glyph.color;
-			AddGlyph(glyphs->GetCharacter(glyph.code, font, size, pass == 0 ? outline : 0.0f, subpixel), penX, baseline, color);
+			const Color color =
+				pass == 0 ? Color{outlineColor.r, outlineColor.g, outlineColor.b, glyph.color.a} : glyph.color;
+			AddGlyph(glyphs->GetCharacter(glyph.code, font, size, pass == 0 ? outline : 0.0f, subpixel), penX, baseline,
+					 color);
 		}
 }
 
@@ -309,7 +313,7 @@ bool ScreenPainter::CommitLayer(int id)
 			for (const std::uint32_t offset : {0, 1, 2, 2, 1, 3})
 				indices.push_back(quad * 4 + offset);
 		quadIndices = Ogre::HardwareBufferManager::getSingleton().createIndexBuffer(Ogre::HardwareIndexBuffer::IT_32BIT,
-																			  indices.size(), Ogre::HBU_GPU_ONLY);
+																					indices.size(), Ogre::HBU_GPU_ONLY);
 		quadIndices->writeData(0, indices.size() * 4, indices.data());
 	}
 	for (const Batch &batch : batches)

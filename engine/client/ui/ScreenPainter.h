@@ -28,7 +28,8 @@ public:
 	void DrawBox(const UiRect &area, const BoxStyle &style) override;
 	void DrawSymbol(const SymbolShape &symbol, const UiRect &area, Color color, float outline) override;
 	void DrawPicture(const Picture &picture, const UiRect &area, Color tint, const UiRect &uv, float degrees) override;
-	void DrawTextLine(std::span<const PositionedGlyph> line, float x, float y, Font font, float size, float outline) override;
+	void DrawTextLine(std::span<const PositionedGlyph> line, float x, float y, Font font, float size,
+					  float outline) override;
 	bool CommitLayer(int layer) override;
 	void ShowLayer(int layer, int order, float x, float y, float layerOpacity) override;
 	void DropLayer(int layer) override;
@@ -53,7 +54,7 @@ private:
 
 	float Snap(float length) const { return std::round(length * scale); }
 	void AddQuad(const Ogre::MaterialPtr &material, const Vertex &vertex, const Color &bottomFill, const UiRect &at,
-			 const UiRect &source, const UiRect &part, float degrees = 0.0f);
+				 const UiRect &source, const UiRect &part, float degrees = 0.0f);
 	void AddGlyph(const GlyphAtlas::Glyph &glyph, float x, float y, const Color &color);
 	const Ogre::MaterialPtr &MaterialOf(const Ogre::TexturePtr &texture);
 	void DropAll();

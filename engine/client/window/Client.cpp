@@ -27,8 +27,8 @@ std::string SoundFolder(const Application &app)
 {
 	std::error_code ignored;
 	const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe", ignored).parent_path();
-	for (const auto &folder :
-		 {program / "sounds", program / "../../sounds", std::filesystem::path(app.content.Files().Folder()) / "../build/sounds"})
+	for (const auto &folder : {program / "sounds", program / "../../sounds",
+							   std::filesystem::path(app.content.Files().Folder()) / "../build/sounds"})
 		if (std::filesystem::exists(folder / "Button1.ogg", ignored))
 			return folder.lexically_normal().string();
 	return (program / "sounds").string();
@@ -49,9 +49,10 @@ Client::Client(Application &app, const Settings &settings) : app(app), settings(
 	{
 		window =
 			std::make_unique<GameWindow>(app, settings.title, settings.width, settings.height, settings.isFullScreen);
-		graphics = std::make_unique<Graphics>(window->Handle(), window->Width(), window->Height(),
-											  settings.antialias < 0 ? DefaultSampleCount() : settings.antialias,
-											  (std::filesystem::path(app.content.Files().Folder()) / "look/shaders").string());
+		graphics =
+			std::make_unique<Graphics>(window->Handle(), window->Width(), window->Height(),
+									   settings.antialias < 0 ? DefaultSampleCount() : settings.antialias,
+									   (std::filesystem::path(app.content.Files().Folder()) / "look/shaders").string());
 		UpdateScreenSize();
 		scene = std::make_unique<SceneView>(app, *graphics);
 		painter = std::make_unique<ScreenPainter>(app, *graphics, scene.get(), app.Get<Screen>().scale);

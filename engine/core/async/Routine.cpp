@@ -136,7 +136,8 @@ void RunOnWorker(RoutineState &state, std::function<void()> job, std::shared_ptr
 	state.AddRef();
 	auto wake = state.app->GetDispatcher();
 	ThreadPool::Get().Submit(
-		[job = std::move(job), keepAlive = std::move(keepAlive), wake = std::move(wake), held = &state, waitId]() mutable
+		[job = std::move(job), keepAlive = std::move(keepAlive), wake = std::move(wake), held = &state,
+		 waitId]() mutable
 		{
 			job();
 			job = nullptr;
@@ -154,12 +155,15 @@ std::function<void()> WaitForCallback(RoutineState &state)
 {
 	const std::uint32_t waitId = ++state.waitId;
 	state.AddRef();
-	return [wake = state.app->GetDispatcher(), held = &state, waitId] {
-		wake([held, waitId](Application *app) {
-			if (app && !held->done)
-				app->GetRoutineScheduler().Resume(*held, waitId);
-			held->Release();
-		});
+	return [wake = state.app->GetDispatcher(), held = &state, waitId]
+	{
+		wake(
+			[held, waitId](Application *app)
+			{
+				if (app && !held->done)
+					app->GetRoutineScheduler().Resume(*held, waitId);
+				held->Release();
+			});
 	};
 }
 

@@ -348,7 +348,8 @@ public:
 					return std::move(*outcome->value);
 			}
 		};
-		return Awaiter{waiting, std::make_shared<typename Awaiter::Outcome>(typename Awaiter::Outcome{std::move(job), {}})};
+		return Awaiter{waiting,
+					   std::make_shared<typename Awaiter::Outcome>(typename Awaiter::Outcome{std::move(job), {}})};
 	}
 
 private:

@@ -106,7 +106,7 @@ public:
 
 	const std::map<std::string, File> &Files() const { return files; }       // sorted by key
 	const std::vector<ContentProblem> &Problems() const { return problems; } // parse errors
-	const std::string &Folder() const { return folder; }           // for images, sounds and other binary files
+	const std::string &Folder() const { return folder; } // for images, sounds and other binary files
 
 private:
 	void Add(std::string key, std::string_view text);

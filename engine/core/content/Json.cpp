@@ -210,7 +210,7 @@ Result<Json> Json::Parse(std::string_view text)
 		text.remove_prefix(3);
 	JsonReader reader;
 	const bool isValid = LibraryJson::sax_parse(LineCountingIterator(text.data(), &reader.line),
-												  LineCountingIterator(text.data() + text.size(), nullptr), &reader);
+												LineCountingIterator(text.data() + text.size(), nullptr), &reader);
 	if (!isValid)
 		return Failure{reader.errorMessage.empty() ? "invalid JSON" : reader.errorMessage};
 	return std::move(reader.root);

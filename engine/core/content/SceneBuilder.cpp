@@ -39,12 +39,12 @@ void SceneBuilder::ReportProblem(const Json &at, const std::string &message)
 }
 
 void SceneBuilder::ReportUnknown(const Json &at, const std::string &what, std::string_view name,
-						   std::vector<std::string> known)
+								 std::vector<std::string> known)
 {
 	const std::vector<std::string_view> views(known.begin(), known.end());
 	const auto closest = ClosestMatch(name, views);
 	ReportProblem(at, "no " + what + " \"" + std::string(name) + '"' +
-					(closest.empty() ? "" : "; did you mean \"" + std::string(closest) + "\"?"));
+						  (closest.empty() ? "" : "; did you mean \"" + std::string(closest) + "\"?"));
 }
 
 // --- Deferred work
@@ -190,7 +190,8 @@ bool SceneBuilder::ApplySetting(SceneObject &object, const std::string &key, con
 	else if (key == "rotation")
 		object.local.rotation = load(object.local.rotation);
 	else if (key == "scale")
-		object.local.scale = value.IsNumber() ? Vector3(static_cast<float>(value.AsNumber())) : load(object.local.scale);
+		object.local.scale =
+			value.IsNumber() ? Vector3(static_cast<float>(value.AsNumber())) : load(object.local.scale);
 	else
 		ReportUnknown(value, "setting", key, {std::begin(settings), std::end(settings)});
 	return true;
@@ -381,14 +382,14 @@ Object *SceneBuilder::FindAsset(const Json &at, const ClassType &type)
 			found = it->second;
 		else if (found != it->second)
 			ReportProblem(at, "both " + found->Key() + " and " + it->second->Key() + " are called \"" + at.AsString() +
-							"\": use the full key");
+								  "\": use the full key");
 	}
 	if (found)
 		return found;
 	if (isWrongClass)
 	{
-		ReportProblem(at,
-				"expected a " + type.Name() + ", but \"" + at.AsString() + "\" is a " + first->second->Type().Name());
+		ReportProblem(at, "expected a " + type.Name() + ", but \"" + at.AsString() + "\" is a " +
+							  first->second->Type().Name());
 		return nullptr;
 	}
 	std::vector<std::string> names;
@@ -434,7 +435,8 @@ std::vector<SceneObject *> SceneBuilder::FindObjects(std::string_view path) cons
 	return found;
 }
 
-Object *SceneBuilder::FindTarget(const Json &at, const std::function<bool(Object &)> &matches, std::string_view expected)
+Object *SceneBuilder::FindTarget(const Json &at, const std::function<bool(Object &)> &matches,
+								 std::string_view expected)
 {
 	if (!at.IsString())
 	{

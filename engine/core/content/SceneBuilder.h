@@ -30,7 +30,8 @@ public:
 	void ReportProblem(const Json &at, const std::string &message) override;
 	void Defer(std::function<void()> callback) override;
 	Object *FindAsset(const Json &at, const ClassType &type) override;
-	Object *FindTarget(const Json &at, const std::function<bool(Object &)> &matches, std::string_view expected) override;
+	Object *FindTarget(const Json &at, const std::function<bool(Object &)> &matches,
+					   std::string_view expected) override;
 	Binding FindBinding(const Json &at) override;
 
 private:
@@ -68,7 +69,7 @@ private:
 	Content &content;
 	Context context;
 	std::vector<const ContentFiles::File *> fileStack; // files being read, to detect recursive templates
-	std::vector<std::unique_ptr<Json>> ownedValues;        // synthesised values that belong to no file
+	std::vector<std::unique_ptr<Json>> ownedValues;    // synthesised values that belong to no file
 	std::vector<DeferredWork> deferred;
 	std::unordered_set<const void *> fieldsWithDeferredWork;
 	const void *member = nullptr;

@@ -60,7 +60,7 @@ void Loader::LoadFields(void *target, const ClassType &type, const Json &json)
 			known.push_back(field.name);
 		const auto closest = ClosestMatch(key, known);
 		ReportProblem(value, type.Name() + " has no field \"" + key + '"' +
-						   (closest.empty() ? "" : "; did you mean \"" + std::string(closest) + "\"?"));
+								 (closest.empty() ? "" : "; did you mean \"" + std::string(closest) + "\"?"));
 	}
 }
 
@@ -80,7 +80,7 @@ long long LoadEnum(long long current, const Json &json, Loader &loader, const En
 			return value;
 		const auto closest = ClosestMatch(item.AsString(), table.Names());
 		loader.ReportProblem(item, "no " + std::string(name) + " \"" + item.AsString() + '"' +
-								 (closest.empty() ? "" : "; did you mean \"" + std::string(closest) + "\"?"));
+									   (closest.empty() ? "" : "; did you mean \"" + std::string(closest) + "\"?"));
 		return value;
 	};
 	if (json.IsString())

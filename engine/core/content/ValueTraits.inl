@@ -52,8 +52,9 @@ struct ValueTraits<T, std::enable_if_t<std::is_integral_v<T> && !std::is_same_v<
 		if (!json.IsInteger())
 			return loader.ReportTypeMismatch(json, Name());
 		if (!std::in_range<T>(json.AsInteger()))
-			return loader.ReportProblem(json, "the number must lie between " + std::to_string(std::numeric_limits<T>::min()) +
-											" and " + std::to_string(std::numeric_limits<T>::max()));
+			return loader.ReportProblem(json, "the number must lie between " +
+												  std::to_string(std::numeric_limits<T>::min()) + " and " +
+												  std::to_string(std::numeric_limits<T>::max()));
 		value = static_cast<T>(json.AsInteger());
 	}
 	static std::string Print(T value) { return std::to_string(value); }
@@ -291,9 +292,11 @@ template <class... Args> struct ValueTraits<Event<Args...>>
 				const Loader::Binding found = loader.FindBinding(json);
 				if (!found.methodInfo)
 					return;
-				if (found.methodInfo->argument && !found.constant && !FirstArgumentIs(found.methodInfo->argument->typeIndex))
-					return loader.ReportProblem(json, found.methodInfo->name + " needs " + found.methodInfo->argument->Name() +
-													", which this event does not provide");
+				if (found.methodInfo->argument && !found.constant &&
+					!FirstArgumentIs(found.methodInfo->argument->typeIndex))
+					return loader.ReportProblem(json, found.methodInfo->name + " needs " +
+														  found.methodInfo->argument->Name() +
+														  ", which this event does not provide");
 				value.Bind(found.target, *found.methodInfo, found.constant);
 			});
 	}
@@ -308,7 +311,8 @@ private:
 	static bool FirstArgumentIs(std::size_t expected)
 	{
 		bool gives = false, isFirst = true;
-		((gives = gives || (isFirst && Detail::typeIndex<std::remove_cvref_t<Args>> == expected), isFirst = false), ...);
+		((gives = gives || (isFirst && Detail::typeIndex<std::remove_cvref_t<Args>> == expected), isFirst = false),
+		 ...);
 		return gives;
 	}
 };

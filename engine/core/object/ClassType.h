@@ -85,8 +85,9 @@ public:
 	{
 		const std::size_t index = Detail::typeIndex<T>;
 		if (index < castOffsets.size() && castOffsets[index] != castUnknown)
-			return castOffsets[index] == castFails ? nullptr
-										 : reinterpret_cast<T *>(reinterpret_cast<char *>(object) + castOffsets[index]);
+			return castOffsets[index] == castFails
+					   ? nullptr
+					   : reinterpret_cast<T *>(reinterpret_cast<char *>(object) + castOffsets[index]);
 		T *found = dynamic_cast<T *>(object);
 		CacheCast(index, found ? reinterpret_cast<char *>(found) - reinterpret_cast<char *>(object) : castFails);
 		return found;

@@ -189,8 +189,8 @@ public:
 	template <class U, class R> void Method(const char *name, R (U::*method)())
 	{
 		AddMethod(name, method, nullptr,
-					 [](Object &target, const MethodInfo &self, const void *)
-					 { (static_cast<T &>(target).*UnpackMethod<R (U::*)()>(self))(); });
+				  [](Object &target, const MethodInfo &self, const void *)
+				  { (static_cast<T &>(target).*UnpackMethod<R (U::*)()>(self))(); });
 	}
 	template <class U, class R, class A> void Method(const char *name, R (U::*method)(A))
 	{
@@ -226,7 +226,7 @@ private:
 
 	template <class M>
 	void AddMethod(const char *name, M method, const ValueType *argument,
-					  void (*call)(Object &, const MethodInfo &, const void *))
+				   void (*call)(Object &, const MethodInfo &, const void *))
 	{
 		MethodInfo methodInfo{name, argument, call, {}};
 		static_assert(sizeof method <= sizeof methodInfo.method);
@@ -244,8 +244,10 @@ template <class T> struct OverriddenCallbacks : T
 {
 	static constexpr bool start = !std::is_same_v<decltype(&OverriddenCallbacks::OnStart), void (Component::*)()>;
 	static constexpr bool update = !std::is_same_v<decltype(&OverriddenCallbacks::OnUpdate), void (Component::*)()>;
-	static constexpr bool lateUpdate = !std::is_same_v<decltype(&OverriddenCallbacks::OnLateUpdate), void (Component::*)()>;
-	static constexpr bool physics = !std::is_same_v<decltype(&OverriddenCallbacks::OnPhysicsStep), void (Component::*)()>;
+	static constexpr bool lateUpdate =
+		!std::is_same_v<decltype(&OverriddenCallbacks::OnLateUpdate), void (Component::*)()>;
+	static constexpr bool physics =
+		!std::is_same_v<decltype(&OverriddenCallbacks::OnPhysicsStep), void (Component::*)()>;
 };
 }
 

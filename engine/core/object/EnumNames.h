@@ -44,7 +44,8 @@ template <class E, int... Indices> EnumTable ProbeEnum(std::integer_sequence<int
 template <class E> const EnumTable &EnumNames()
 {
 	static_assert(std::is_enum_v<E> && !std::is_convertible_v<E, int>, "E must be an enum class");
-	static const EnumTable table = Detail::ProbeEnum<E>(std::make_integer_sequence<int, sizeof(E) >= 4 ? 152 : 128>());
+	static const EnumTable table =
+		Detail::ProbeEnum<E>(std::make_integer_sequence < int, sizeof(E) >= 4 ? 152 : 128 > ());
 	return table;
 }
 

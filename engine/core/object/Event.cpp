@@ -47,7 +47,7 @@ std::shared_ptr<const void> CopyConstant(const MethodInfo &methodInfo, const std
 }
 
 void CallMethod(Object &target, const MethodInfo &methodInfo, const void *constant, const void *argument,
-				   std::size_t argumentType)
+				std::size_t argumentType)
 {
 	if (!methodInfo.argument)
 		methodInfo.call(target, methodInfo, nullptr);

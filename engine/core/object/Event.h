@@ -26,7 +26,7 @@ void CallGuarded(const Object *object, const std::function<void()> &call);
 void ReportCallbackError(const Object *object); // call inside a catch block
 std::shared_ptr<const void> CopyConstant(const MethodInfo &methodInfo, const std::shared_ptr<const void> &constant);
 void CallMethod(Object &target, const MethodInfo &methodInfo, const void *constant, const void *argument,
-				   std::size_t argumentType);
+				std::size_t argumentType);
 }
 
 // A multicast event. Listeners are called in the order in which they were added. The list is copy-on-write, so a
@@ -154,7 +154,7 @@ private:
 			[&]<class First, class... Rest>(const First &first, const Rest &...)
 			{
 				Detail::CallMethod(object, *listener.methodInfo, listener.constant.get(), &first,
-									  Detail::typeIndex<std::remove_cvref_t<First>>);
+								   Detail::typeIndex<std::remove_cvref_t<First>>);
 			}(args...);
 	}
 

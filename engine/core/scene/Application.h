@@ -22,15 +22,15 @@ class UpdateScheduler;
 // The phases of a frame, in order. In each phase the engine's own work runs before the registered callbacks.
 enum class FramePhase
 {
-	Network,   // events and messages
-	Input,     // pointer, keys and touches
-	Physics,   // per fixed step, after OnPhysicsStep: simulation and contact events
-	Update,    // after OnUpdate
-	Timers,    // due timers and routines
+	Network, // events and messages
+	Input,   // pointer, keys and touches
+	Physics, // per fixed step, after OnPhysicsStep: simulation and contact events
+	Update,  // after OnUpdate
+	Timers,  // due timers and routines
 	Animation,
 	InverseKinematics,
 	LateUpdate, // after OnLateUpdate
-	Send, // replicated fields, remote calls and messages
+	Send,       // replicated fields, remote calls and messages
 	Render,
 	End, // before deferred destruction
 	Count,

@@ -20,13 +20,19 @@ public:
 	float UnscaledDeltaTime() const { return unscaledDelta; }
 	std::uint64_t FrameCount() const { return frames; }
 	// Game time since the last physics step as a fraction of a step, in [0, 1], for render interpolation.
-	float InterpolationAlpha() const { return static_cast<float>(physicsAccumulator <= 0.0 ? 0.0 : physicsAccumulator / PhysicsStep); }
+	float InterpolationAlpha() const
+	{
+		return static_cast<float>(physicsAccumulator <= 0.0 ? 0.0 : physicsAccumulator / PhysicsStep);
+	}
 
 	float Scale() const { return scale; }
 	void SetScale(float value) { scale = value < 0.0f ? 0.0f : value; }
 
 	// Wall-clock time. Tests can freeze it with SetNow.
-	std::chrono::system_clock::time_point Now() const { return isNowFrozen ? frozenNow : std::chrono::system_clock::now(); }
+	std::chrono::system_clock::time_point Now() const
+	{
+		return isNowFrozen ? frozenNow : std::chrono::system_clock::now();
+	}
 	void SetNow(std::chrono::system_clock::time_point value)
 	{
 		frozenNow = value;

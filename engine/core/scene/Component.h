@@ -96,9 +96,9 @@ private:
 	bool running = false;
 	bool created = false;
 	bool started = false;
-	bool isScheduled = false; // registered with the UpdateScheduler
+	bool isScheduled = false;      // registered with the UpdateScheduler
 	bool isDestroyPending = false; // destruction was requested
-	bool isDestroying = false;   // OnDestroy is running or has run
+	bool isDestroying = false;     // OnDestroy is running or has run
 };
 
 }

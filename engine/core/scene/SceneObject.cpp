@@ -98,7 +98,7 @@ void SceneObject::SetActive(bool value)
 void SceneObject::UpdateActive()
 {
 	const bool shouldBeActive = activeSelf && !isTemplate && !isDestroying &&
-						  (parent ? parent->active : isSceneRoot && (isPersistent || !app.scenes.isClearing));
+								(parent ? parent->active : isSceneRoot && (isPersistent || !app.scenes.isClearing));
 	if (shouldBeActive == active)
 		return;
 	SceneObject *const self = this;
@@ -147,15 +147,15 @@ void SceneObject::RunCreation()
 	if (!active)
 		return;
 	ForEachMutable(components,
-		 [this](Component &component)
-		 {
-			 if (!component.created && !component.isDestroyPending)
-			 {
-				 component.created = true;
-				 InvokeGuarded(component, [&] { component.OnCreate(); });
-			 }
-			 return active;
-		 });
+				   [this](Component &component)
+				   {
+					   if (!component.created && !component.isDestroyPending)
+					   {
+						   component.created = true;
+						   InvokeGuarded(component, [&] { component.OnCreate(); });
+					   }
+					   return active;
+				   });
 	ForEachMutable(children, [this](SceneObject &child) { return child.RunCreation(), active; });
 }
 
@@ -164,12 +164,12 @@ void SceneObject::RunEnabling()
 	if (!active)
 		return;
 	ForEachMutable(components,
-		 [this](Component &component)
-		 {
-			 if (component.created && component.enabled && !component.isDestroyPending)
-				 component.SetRunning(true);
-			 return active;
-		 });
+				   [this](Component &component)
+				   {
+					   if (component.created && component.enabled && !component.isDestroyPending)
+						   component.SetRunning(true);
+					   return active;
+				   });
 	ForEachMutable(children, [this](SceneObject &child) { return child.RunEnabling(), active; });
 }
 
@@ -179,13 +179,13 @@ void SceneObject::RunDisabling()
 		return;
 	active = false;
 	ForEachMutable(components,
-		 [this](Component &component)
-		 {
-			 component.StopRoutines();
-			 if (!active)
-				 component.SetRunning(false);
-			 return !active; // stop if a callback reactivated the object
-		 });
+				   [this](Component &component)
+				   {
+					   component.StopRoutines();
+					   if (!active)
+						   component.SetRunning(false);
+					   return !active; // stop if a callback reactivated the object
+				   });
 	if (!active)
 		ForEachMutable(children, [this](SceneObject &child) { return child.RunDisabling(), !active; });
 }
@@ -229,7 +229,8 @@ void SceneObject::SetParent(SceneObject *value, bool keepWorldTransform)
 	if (isDestroying || (value && (value->isDestroying || value->IsDescendantOf(*this))))
 		return;
 	if (isDestroyPending)
-		app.GetUpdateScheduler().QueueDestroy(*this); // its destruction may have been queued only through the old parent
+		app.GetUpdateScheduler().QueueDestroy(
+			*this); // its destruction may have been queued only through the old parent
 	const Transform before = World();
 	Detach();
 	Attach(value);

@@ -83,7 +83,7 @@ public:
 	SceneObject *Child(std::string_view childName) const;
 	SceneObject *FindDescendant(std::string_view objectName) const; // depth first, inactive ones included
 	int SiblingIndex() const;
-	void SetSiblingIndex(int index);              // clamped
+	void SetSiblingIndex(int index);                     // clamped
 	bool IsDescendantOf(const SceneObject &other) const; // true also for the object itself
 
 	// World and local transform. The world transform is cached and recomputed lazily.
@@ -198,9 +198,9 @@ private:
 	bool active = false;
 	bool isTemplate = false;
 	bool isSceneRoot = false;
-	bool isPersistent = false;    // survives scene changes
-	bool isDestroyPending = false;  // destruction was requested
-	bool isDestroying = false; // OnDisable and OnDestroy are running or have run
+	bool isPersistent = false;     // survives scene changes
+	bool isDestroyPending = false; // destruction was requested
+	bool isDestroying = false;     // OnDisable and OnDestroy are running or have run
 };
 
 // Without a position or rotation, the copy keeps the original's local values.

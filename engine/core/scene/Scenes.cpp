@@ -124,8 +124,8 @@ void Scenes::Clear()
 	isClearing = true;
 	while (true)
 	{
-		const auto next =
-			std::find_if(roots.begin(), roots.end(), [](SceneObject *root) { return !root->isPersistent && !root->isDestroying; });
+		const auto next = std::find_if(roots.begin(), roots.end(),
+									   [](SceneObject *root) { return !root->isPersistent && !root->isDestroying; });
 		if (next == roots.end())
 			return;
 		(*next)->DestroyNow();
@@ -149,7 +149,8 @@ void Scenes::MakePersistent(SceneObject &object)
 	const auto found = std::find(roots.begin(), roots.end(), &object);
 	if (found == roots.end())
 		return;
-	const auto firstOther = std::find_if(roots.begin(), found, [](const SceneObject *root) { return !root->isPersistent; });
+	const auto firstOther =
+		std::find_if(roots.begin(), found, [](const SceneObject *root) { return !root->isPersistent; });
 	std::rotate(firstOther, found, found + 1);
 	object.UpdateActive();
 }

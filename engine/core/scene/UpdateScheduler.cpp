@@ -135,31 +135,31 @@ template <class F> void UpdateScheduler::ForEach(List &list, F callback)
 void UpdateScheduler::Update()
 {
 	ForEach(update,
-		 [](Component &component)
-		 {
-			 if (component.started)
-				 component.OnUpdate();
-		 });
+			[](Component &component)
+			{
+				if (component.started)
+					component.OnUpdate();
+			});
 }
 
 void UpdateScheduler::LateUpdate()
 {
 	ForEach(lateUpdate,
-		 [](Component &component)
-		 {
-			 if (component.started)
-				 component.OnLateUpdate();
-		 });
+			[](Component &component)
+			{
+				if (component.started)
+					component.OnLateUpdate();
+			});
 }
 
 void UpdateScheduler::PhysicsStep()
 {
 	ForEach(physics,
-		 [](Component &component)
-		 {
-			 if (component.started)
-				 component.OnPhysicsStep();
-		 });
+			[](Component &component)
+			{
+				if (component.started)
+					component.OnPhysicsStep();
+			});
 }
 
 void UpdateScheduler::FlushDestroyed()

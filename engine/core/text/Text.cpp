@@ -205,7 +205,7 @@ std::u32string ToCodePoints(std::string_view utf8)
 		}
 		if (isValid)
 			isValid = (length < 3 || point >= (length == 3 ? 0x800u : 0x10000u)) && point <= 0x10FFFF &&
-					 (point < 0xD800 || point > 0xDFFF);
+					  (point < 0xD800 || point > 0xDFFF);
 		points += isValid ? point : U'\uFFFD';
 		i += isValid ? static_cast<std::size_t>(length) : 1;
 	}

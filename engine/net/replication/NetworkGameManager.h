@@ -18,7 +18,7 @@ namespace Talvaro
 struct NetworkPlayer
 {
 	ConnectionId connection = NoConnection;
-	bool isReady = false;  // has loaded the scene and receives objects
+	bool isReady = false;      // has loaded the scene and receives objects
 	bool hasSentReady = false; // for the current scene
 };
 
@@ -121,7 +121,7 @@ private:
 	std::vector<NetworkPlayer> players;
 	std::optional<PendingLoad> pendingLoad;
 	std::vector<PendingReady> pendingReady; // from clients that finished loading before the server
-	std::uint32_t sceneNumber = 0;     // counts the server's scene changes; clients echo it in "ready"
+	std::uint32_t sceneNumber = 0;          // counts the server's scene changes; clients echo it in "ready"
 	bool isServerSceneLoaded = false;
 	bool isClientWaiting = false; // the host's client is waiting for the server's scene
 	bool isShuttingDown = false;

@@ -208,7 +208,8 @@ bool NetworkIdentity::ReadState(NetReader &reader)
 		const auto index = reader.Read<std::uint8_t>();
 		if (index < fields.size())
 		{
-			if (fields[index]->Receive(reader, SyncFieldBase::Source::InitialState) == SyncFieldBase::ReceiveResult::Malformed)
+			if (fields[index]->Receive(reader, SyncFieldBase::Source::InitialState) ==
+				SyncFieldBase::ReceiveResult::Malformed)
 				return false;
 		}
 		else if (const std::size_t list = index & 0x7F;

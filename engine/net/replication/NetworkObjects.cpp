@@ -127,8 +127,8 @@ void NetworkObjects::AddTransform(NetworkTransform &tracked)
 
 void NetworkObjects::RemoveTransform(NetworkTransform &tracked)
 {
-	const auto it =
-		std::find_if(transforms.begin(), transforms.end(), [&](const TransformEntry &entry) { return entry.transform == &tracked; });
+	const auto it = std::find_if(transforms.begin(), transforms.end(),
+								 [&](const TransformEntry &entry) { return entry.transform == &tracked; });
 	if (it == transforms.end())
 		return;
 	*it = transforms.back();
@@ -159,7 +159,8 @@ std::uint64_t NetworkObjects::DueFields(const NetworkIdentity &identity, double 
 	for (std::uint64_t left = r.dirty; left; left &= left - 1)
 	{
 		const int i = std::countr_zero(left);
-		if (r.lastSentTime[static_cast<std::size_t>(i)] + identity.layout->fields[static_cast<std::size_t>(i)].interval <=
+		if (r.lastSentTime[static_cast<std::size_t>(i)] +
+				identity.layout->fields[static_cast<std::size_t>(i)].interval <=
 			now + 0.001)
 			due |= std::uint64_t{1} << i;
 	}
@@ -222,7 +223,8 @@ void NetworkObjects::SendQueue(double now)
 			}
 		if (const std::size_t ahead = i + 1; ahead < transforms.size())
 			if (const NetworkIdentity &identity = *transforms[ahead].identity; identity.replication)
-				Prefetch(identity.replication->lastSentTime.data(), identity.replication->lastSentTime.size() * sizeof(double));
+				Prefetch(identity.replication->lastSentTime.data(),
+						 identity.replication->lastSentTime.size() * sizeof(double));
 		NetworkIdentity *identity = transforms[i].transform->SampleIfMoved();
 		if (identity && identity->replication->isQueued)
 			SendDue(*identity, now);
@@ -261,7 +263,8 @@ void NetworkObjects::CollectLostFields(const NetworkIdentity &identity, double s
 		toResend[identity.id] |= fields;
 }
 
-void NetworkObjects::CollectLostResends(std::span<const StateStream::FieldSet> resent, double sentTime, ResendMap &toResend) const
+void NetworkObjects::CollectLostResends(std::span<const StateStream::FieldSet> resent, double sentTime,
+										ResendMap &toResend) const
 {
 	for (const StateStream::FieldSet &fieldSet : resent)
 		if (const NetworkIdentity *identity = Find(fieldSet.object))

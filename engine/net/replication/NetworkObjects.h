@@ -22,13 +22,13 @@ struct Observer;
 enum class ReplicationMessage : std::uint16_t
 {
 	SceneChange = FirstReservedMessage + 3, // from the server: scene number and name
-	Ready,                               // from the client: scene number, game-defined payload
+	Ready,                                  // from the client: scene number, game-defined payload
 	Spawn,
 	Destroy,
 	Owner,
-	Update,  // reliable fields and list operations
-	State,   // unreliable fields, in sequence-numbered packets
-	Ack, // acknowledges State packets
+	Update, // reliable fields and list operations
+	State,  // unreliable fields, in sequence-numbered packets
+	Ack,    // acknowledges State packets
 	Call,
 };
 
@@ -40,9 +40,9 @@ constexpr std::uint16_t ToMessageId(ReplicationMessage message)
 // An object's replication state.
 struct NetworkIdentity::Replication
 {
-	std::uint64_t dirty = 0;     // bit mask of the fields to send
-	std::uint64_t fromOwner = 0; // fields last written by the owner's client, which are not echoed to it
-	std::vector<double> lastSentTime;    // per field
+	std::uint64_t dirty = 0;          // bit mask of the fields to send
+	std::uint64_t fromOwner = 0;      // fields last written by the owner's client, which are not echoed to it
+	std::vector<double> lastSentTime; // per field
 	bool isQueued = false;
 
 	// Server only.
@@ -93,7 +93,7 @@ public:
 	void Queue(NetworkIdentity &identity); // the object has changes to send
 	void AddTransform(NetworkTransform &tracked);
 	void RemoveTransform(NetworkTransform &tracked);
-	void InterpolateTransforms(); // those that another peer controls
+	void InterpolateTransforms();                      // those that another peer controls
 	void OnObjectDestroyed(NetworkIdentity &identity); // destroyed without NetworkDestroy
 	void SendCall(NetworkIdentity &identity, const Detail::RemoteFunction &function, std::uint8_t index,
 				  const NetWriter &arguments);
@@ -126,9 +126,9 @@ private:
 
 	Application &app;
 	std::map<std::uint32_t, NetworkIdentity *> spawned;
-	std::unordered_map<std::uint32_t, NetworkIdentity *> dormant; // despawned scene objects
-	std::vector<Ref<NetworkIdentity>> sceneObjects;                      // in hierarchy order, the same on all peers
-	std::unordered_map<std::uint32_t, Ref<SceneObject>> runtimeTemplates;   // see RegisterTemplate
+	std::unordered_map<std::uint32_t, NetworkIdentity *> dormant;         // despawned scene objects
+	std::vector<Ref<NetworkIdentity>> sceneObjects;                       // in hierarchy order, the same on all peers
+	std::unordered_map<std::uint32_t, Ref<SceneObject>> runtimeTemplates; // see RegisterTemplate
 	std::unordered_map<std::size_t, std::shared_ptr<const Detail::NetworkLayout>> layouts;
 	std::vector<NetworkIdentity *> queue; // an entry is null if its object was removed
 	std::vector<TransformEntry> transforms;

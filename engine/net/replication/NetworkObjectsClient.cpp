@@ -61,7 +61,8 @@ void NetworkObjects::Client::HandleSpawn(NetReader &message)
 	NetworkIdentity *identity = nullptr;
 	if (flags & 1)
 	{
-		identity = source < objects.sceneObjects.size() ? static_cast<NetworkIdentity *>(objects.sceneObjects[source]) : nullptr;
+		identity = source < objects.sceneObjects.size() ? static_cast<NetworkIdentity *>(objects.sceneObjects[source])
+														: nullptr;
 		if (!identity)
 			return LogError("[NetworkObjects] No scene object {}: the scene differs from the server's", source);
 		identity->Self().SetPositionAndRotation(position, rotation);
@@ -118,7 +119,7 @@ void NetworkObjects::Client::HandleOwner(NetReader &message)
 	{
 		// The new owner also receives the owner-only state.
 		identity->replication->lastSequence.assign(identity->fields.size(),
-											   Stream().Unwrap(message.Read<std::uint16_t>()) - 1);
+												   Stream().Unwrap(message.Read<std::uint16_t>()) - 1);
 		if (!identity->ReadState(message))
 			LogError("[NetworkObjects] Malformed state for {}: the object is incomplete", identity->DisplayName());
 		identity->RaiseInitial();
@@ -135,8 +136,8 @@ void NetworkObjects::Client::HandleUpdate(NetReader &message)
 		const auto index = message.Read<std::uint8_t>();
 		bool isApplied = false;
 		if (index < identity->fields.size())
-			isApplied =
-				identity->fields[index]->Receive(message, SyncFieldBase::Source::Server) == SyncFieldBase::ReceiveResult::Applied;
+			isApplied = identity->fields[index]->Receive(message, SyncFieldBase::Source::Server) ==
+						SyncFieldBase::ReceiveResult::Applied;
 		else if (index >= 0x80 && (index & 0x7Fu) < identity->lists.size())
 			isApplied = identity->lists[index & 0x7F]->ReceiveOperation(message);
 		if (!isApplied)
@@ -194,7 +195,7 @@ StateStream &NetworkObjects::Client::Stream()
 {
 	if (!stateStream)
 		stateStream = std::make_unique<StateStream>(packet, [this](const NetWriter &state)
-												 { Send(ReplicationMessage::State, state, Channel::Unreliable); });
+													{ Send(ReplicationMessage::State, state, Channel::Unreliable); });
 	return *stateStream;
 }
 

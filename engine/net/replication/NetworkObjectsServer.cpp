@@ -15,7 +15,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr double visibilityInterval = 0.4;  // seconds between visibility updates of one client
+constexpr double visibilityInterval = 0.4;   // seconds between visibility updates of one client
 constexpr double gridRefreshInterval = 0.25; // seconds in which all grid positions are refreshed
 constexpr double reliableCallPeriod = 2.0;
 
@@ -206,11 +206,12 @@ void NetworkObjects::Server::AddObserver(ConnectionId connection)
 	{
 		const LinkId link = ServerEndpoint()->LinkOf(connection);
 		observer = std::make_unique<Observer>(connection, link, packet,
-										  [this, link](const NetWriter &state)
-										  {
-											  if (Endpoint *server = ServerEndpoint())
-												  server->SendUnbatched(link, ToMessageId(ReplicationMessage::State), state.Bytes());
-										  });
+											  [this, link](const NetWriter &state)
+											  {
+												  if (Endpoint *server = ServerEndpoint())
+													  server->SendUnbatched(
+														  link, ToMessageId(ReplicationMessage::State), state.Bytes());
+											  });
 		observer->isLocal = objects.manager->LocalConnection() == connection;
 	}
 	observer->isReady = true;
@@ -233,13 +234,15 @@ void NetworkObjects::Server::SyncObservers(const std::vector<NetworkPlayer> &pla
 	if (isSame && i == readyObservers.size())
 		return;
 	for (const NetworkPlayer &player : players)
-		if (const Observer *observer = FindObserver(player.connection); player.isReady && !(observer && observer->isReady))
+		if (const Observer *observer = FindObserver(player.connection);
+			player.isReady && !(observer && observer->isReady))
 			AddObserver(player.connection);
 	readyObservers.clear();
 	for (const auto &[id, observer] : observers)
 		if (observer->isReady)
 			readyObservers.push_back(observer.get());
-	std::sort(readyObservers.begin(), readyObservers.end(), [](const Observer *a, const Observer *b) { return a->id < b->id; });
+	std::sort(readyObservers.begin(), readyObservers.end(),
+			  [](const Observer *a, const Observer *b) { return a->id < b->id; });
 }
 
 void NetworkObjects::Server::RemoveObserver(ConnectionId connection)
@@ -344,7 +347,7 @@ void NetworkObjects::Server::UpdateVisibility(Observer &observer)
 // --- sending
 
 void NetworkObjects::Server::SendToObserver(Observer &observer, ReplicationMessage message, const NetWriter &writer,
-										  Channel channel)
+											Channel channel)
 {
 	if (Endpoint *server = ServerEndpoint())
 		server->SendBytes(observer.id, ToMessageId(message), writer.Bytes(), channel);
@@ -417,7 +420,8 @@ void NetworkObjects::Server::SendStateTo(Observer &observer, double now)
 			continue;
 		const StateBlock &entry = stateBlocks[slot];
 		const auto &owned = observer.interest.owned;
-		const bool usesOwnerVariant = entry.hasOwnerVariant && std::find(owned.begin(), owned.end(), slot) != owned.end();
+		const bool usesOwnerVariant =
+			entry.hasOwnerVariant && std::find(owned.begin(), owned.end(), slot) != owned.end();
 		const std::size_t size = usesOwnerVariant ? entry.ownerSize : entry.size;
 		if (size > 0)
 			observer.stream.Add(all.subspan(entry.begin + (usesOwnerVariant ? entry.size : 0u), size), now);
@@ -429,7 +433,8 @@ StateStream::LossCallback NetworkObjects::Server::MakeLossCallback(Observer &obs
 	return [this, &observer](double sentTime, std::span<const StateStream::FieldSet> resent)
 	{
 		for (const std::uint32_t slot : observer.interest.visible)
-			NetworkObjects::CollectLostFields(*static_cast<NetworkIdentity *>(grid.ObjectAt(slot)), sentTime, observer.toResend);
+			NetworkObjects::CollectLostFields(*static_cast<NetworkIdentity *>(grid.ObjectAt(slot)), sentTime,
+											  observer.toResend);
 		objects.CollectLostResends(resent, sentTime, observer.toResend);
 	};
 }
@@ -464,8 +469,9 @@ void NetworkObjects::Server::SendCall(NetworkIdentity &identity, const Detail::R
 		return;
 	}
 	// Shortly after the spawn, RPCs are sent reliably, so that they cannot overtake the spawn message.
-	const Channel channel =
-		objects.app.clock.UnscaledTime() - r.spawnTime < reliableCallPeriod ? Channel::Reliable : function.options.channel;
+	const Channel channel = objects.app.clock.UnscaledTime() - r.spawnTime < reliableCallPeriod
+								? Channel::Reliable
+								: function.options.channel;
 	for (Observer *observer : r.observers)
 		if (!observer->isLocal && (!isForOwner || observer->id == identity.owner))
 			SendToObserver(*observer, ReplicationMessage::Call, message, channel);
@@ -515,7 +521,8 @@ void NetworkObjects::Server::Flush()
 			Prefetch(readyObservers[i + 4], sizeof(Observer));
 		if (i + 2 < readyObservers.size())
 		{
-			Prefetch(readyObservers[i + 2]->interest.visible.data(), readyObservers[i + 2]->interest.visible.size() * sizeof(std::uint32_t));
+			Prefetch(readyObservers[i + 2]->interest.visible.data(),
+					 readyObservers[i + 2]->interest.visible.size() * sizeof(std::uint32_t));
 			readyObservers[i + 2]->stream.Prefetch();
 		}
 		if (!observer->isLocal && !blocks.IsEmpty())
@@ -572,12 +579,13 @@ void NetworkObjects::Server::RegisterMessages(Endpoint &endpoint)
 					[this](ConnectionId sender, NetReader &message)
 					{
 						if (Observer *observer = FindObserver(sender))
-							observer->stream.HandleAck(message, objects.app.clock.UnscaledTime(), MakeLossCallback(*observer));
+							observer->stream.HandleAck(message, objects.app.clock.UnscaledTime(),
+													   MakeLossCallback(*observer));
 					});
 }
 
 bool NetworkObjects::Server::ReceiveOwnerField(NetworkIdentity &identity, ConnectionId sender, NetReader &message,
-											std::uint32_t sequence)
+											   std::uint32_t sequence)
 {
 	const auto index = message.Read<std::uint8_t>();
 	if (message.HasFailed() || index >= identity.fields.size())

@@ -86,7 +86,7 @@ private:
 	void UpdateVisibility(Observer &observer);
 
 	void SendToObserver(Observer &observer, ReplicationMessage message, const NetWriter &writer,
-					  Channel channel = Channel::Reliable);
+						Channel channel = Channel::Reliable);
 	void SendStateTo(Observer &observer, double now);
 	StateStream::LossCallback MakeLossCallback(Observer &observer);
 	void ResendLost(Observer &observer, double now);
@@ -99,15 +99,15 @@ private:
 
 	NetworkObjects &objects;
 	std::uint32_t lastId = 0;
-	std::vector<Ref<NetworkIdentity>> pendingSpawns;    // spawned in this frame
-	std::vector<Ref<NetworkIdentity>> alwaysSent; // with fields that set `isAlwaysSent`
+	std::vector<Ref<NetworkIdentity>> pendingSpawns; // spawned in this frame
+	std::vector<Ref<NetworkIdentity>> alwaysSent;    // with fields that set `isAlwaysSent`
 	std::vector<DestroyTimer> destroyTimers;
 	std::vector<OwnerChange> ownerChanges; // for the host's client
 
 	std::unordered_map<ConnectionId, std::unique_ptr<Observer>> observers;
 	std::vector<Observer *> readyObservers; // sorted by connection id
 	ObserverGrid grid;
-	std::uint32_t nextRefreshSlot = 0;                     // round-robin cursor of the grid refresh
+	std::uint32_t nextRefreshSlot = 0;                   // round-robin cursor of the grid refresh
 	std::vector<std::uint32_t> inside, edge, wasVisible; // scratch lists of UpdateVisibility
 
 	std::uint32_t frame = 0;

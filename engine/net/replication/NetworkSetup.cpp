@@ -48,8 +48,8 @@ void NetworkSetup::List(SyncListBase &list, const ListOptions &options)
 		return;
 	}
 	if (lists.size() == maxLists)
-		return LogError("[NetworkSetup] {} has more than {} synced lists: the rest are not replicated", identity.DisplayName(),
-						maxLists);
+		return LogError("[NetworkSetup] {} has more than {} synced lists: the rest are not replicated",
+						identity.DisplayName(), maxLists);
 	list.identity = &identity;
 	list.index = static_cast<std::uint8_t>(lists.size());
 	lists.push_back(&list);
@@ -83,14 +83,15 @@ void NetworkSetup::AddFunction(Component &component, RunsOn runsOn, const char *
 							   cachedLayout->functions.begin() + static_cast<std::ptrdiff_t>(matchedFunctions));
 	}
 	if (draft.functions.size() == maxFunctions)
-		return LogError("[NetworkSetup] {} has more than {} RPCs: {} is not registered",
-						identity.DisplayName(), maxFunctions, name);
+		return LogError("[NetworkSetup] {} has more than {} RPCs: {} is not registered", identity.DisplayName(),
+						maxFunctions, name);
 	draft.functions.push_back({name, method, call, targetIndex, runsOn, options});
 }
 
 std::shared_ptr<const Detail::NetworkLayout> NetworkSetup::Finish()
 {
-	if (!hasOwnFunctions && matchedFunctions == cachedLayout->functions.size() && draft.fields == cachedLayout->fields && draft.lists == cachedLayout->lists)
+	if (!hasOwnFunctions && matchedFunctions == cachedLayout->functions.size() &&
+		draft.fields == cachedLayout->fields && draft.lists == cachedLayout->lists)
 		return cachedLayout;
 	if (!hasOwnFunctions)
 		draft.functions.assign(cachedLayout->functions.begin(),

@@ -149,7 +149,8 @@ public:
 	void Function(Component &target, RunsOn runsOn, const char *name, R (T::*method)(Params...),
 				  const FunctionOptions &options = {})
 	{
-		AddFunction(target, runsOn, name, Detail::KeyOf(method), &Detail::InvokeRemoteFunction<R, T, Params...>, options);
+		AddFunction(target, runsOn, name, Detail::KeyOf(method), &Detail::InvokeRemoteFunction<R, T, Params...>,
+					options);
 	}
 
 private:
@@ -165,7 +166,7 @@ private:
 	std::shared_ptr<const Detail::NetworkLayout> cachedLayout; // from an earlier object with the same components
 	Detail::NetworkLayout draft;
 	std::size_t matchedFunctions = 0; // the number that match `cachedLayout` so far
-	bool hasOwnFunctions = false;        // the functions differ from it and are stored in `draft`
+	bool hasOwnFunctions = false;     // the functions differ from it and are stored in `draft`
 };
 
 }

@@ -118,7 +118,7 @@ void NetworkTransform::OnSampleReceived(bool isInitial)
 	appliedTeleportCount = value.teleportCount;
 	const double now = App().clock.UnscaledTime();
 	const bool shouldSnap = isInitial || isTeleport || Distance(Position(), value.position) > snapDistance ||
-							   (IsServer() && !IsClient()) || (IsOwnerClient() && !ownerInterpolates);
+							(IsServer() && !IsClient()) || (IsOwnerClient() && !ownerInterpolates);
 	if (shouldSnap)
 	{
 		isInterpolating = false;

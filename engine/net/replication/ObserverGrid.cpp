@@ -87,7 +87,7 @@ bool ObserverGrid::IsInRange(const AreaOfInterest &area, std::uint32_t slot) con
 }
 
 void ObserverGrid::Query(const AreaOfInterest &area, std::vector<std::uint32_t> &inside,
-						std::vector<std::uint32_t> &edge) const
+						 std::vector<std::uint32_t> &edge) const
 {
 	inside = area.owned;
 	edge.clear();

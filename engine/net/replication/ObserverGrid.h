@@ -60,9 +60,15 @@ private:
 		return item.range < 0.0f || (item.range == 0.0f && defaultRange <= 0.0f);
 	}
 	// Its range exceeds the neighbouring cells, so every query tests it.
-	bool IsLongRange(const Item &item) const { return defaultRange <= 0.0f || item.range < 0.0f || item.range > defaultRange; }
+	bool IsLongRange(const Item &item) const
+	{
+		return defaultRange <= 0.0f || item.range < 0.0f || item.range > defaultRange;
+	}
 	std::uint64_t CellOf(Vector3 position, int x, int y) const;
-	std::vector<Item> &ListOf(const Entry &entry) { return IsLongRange(entry.item) ? longRangeItems : cells[entry.cell]; }
+	std::vector<Item> &ListOf(const Entry &entry)
+	{
+		return IsLongRange(entry.item) ? longRangeItems : cells[entry.cell];
+	}
 	void Link(std::uint32_t slot);
 	void Unlink(std::uint32_t slot);
 	float RelativeDistanceSquared(const Item &item, Vector3 from) const;

@@ -101,9 +101,9 @@ private:
 	std::uint32_t next = 1, oldest = 1;
 	double roundTripTime = 0.3; // seconds, exponentially smoothed
 
-	std::uint32_t newest = 0;   // the highest sequence number received
-	std::uint64_t ackBits = 0; // bit i: packet `newest - i` was applied
-	std::uint64_t receivedBits = 0;     // bit i: packet `newest - i` arrived
+	std::uint32_t newest = 0;       // the highest sequence number received
+	std::uint64_t ackBits = 0;      // bit i: packet `newest - i` was applied
+	std::uint64_t receivedBits = 0; // bit i: packet `newest - i` arrived
 	bool isAckPending = false;
 	double lastAckTime = -1.0;
 };

@@ -53,7 +53,8 @@ struct Endpoint::Connection
 	int overBudgetFrames = 0; // consecutive frames in which it exceeded its budget
 };
 
-Endpoint::Endpoint(Application &application, std::unique_ptr<Transport> ownedTransport) : app(application), transport(std::move(ownedTransport))
+Endpoint::Endpoint(Application &application, std::unique_ptr<Transport> ownedTransport)
+	: app(application), transport(std::move(ownedTransport))
 {
 }
 
@@ -66,7 +67,8 @@ bool Endpoint::Listen(int port, int maxConnections)
 {
 	Endpoint::Stop();
 	connectionLimit = maxConnections;
-	isListening = transport->Listen(port, maxConnections + 8); // spare links, to tell surplus clients that the server is full
+	isListening =
+		transport->Listen(port, maxConnections + 8); // spare links, to tell surplus clients that the server is full
 	return isListening;
 }
 
@@ -94,7 +96,8 @@ void Endpoint::Stop()
 void Endpoint::Append(Connection &to, Channel channel, std::uint16_t messageId, std::span<const std::uint8_t> bytes)
 {
 	if (bytes.size() > maxMessageSize)
-		return LogError("[Endpoint] Message {} has {} bytes, which exceeds the limit: not sent", messageId, bytes.size());
+		return LogError("[Endpoint] Message {} has {} bytes, which exceeds the limit: not sent", messageId,
+						bytes.size());
 	encodedId.Clear();
 	encodedId.Packed(messageId);
 	header.Clear();
@@ -351,7 +354,8 @@ void Endpoint::HandlePacket(Connection &connection, std::span<const std::uint8_t
 			if (isListening)
 			{
 				if (connection.id != NoConnection)
-					pendingDisconnects.emplace_back(connection.id, DisconnectInfo{DisconnectReason::InvalidProtocol, {}});
+					pendingDisconnects.emplace_back(connection.id,
+													DisconnectInfo{DisconnectReason::InvalidProtocol, {}});
 				Kick(connection, {DisconnectReason::InvalidProtocol, {}});
 			}
 			return;

@@ -109,7 +109,8 @@ public:
 	using ResponseCallback = std::function<void(AckResponseCode code, NetReader &message)>;
 	std::uint32_t RequestBytes(ConnectionId to, std::uint16_t messageId, std::span<const std::uint8_t> fields,
 							   ResponseCallback callback);
-	template <class M> std::uint32_t Request(ConnectionId to, std::uint16_t messageId, const M &message, ResponseCallback callback)
+	template <class M>
+	std::uint32_t Request(ConnectionId to, std::uint16_t messageId, const M &message, ResponseCallback callback)
 	{
 		NetWriter writer;
 		writer.Value(message);
@@ -199,8 +200,8 @@ private:
 	std::vector<std::unique_ptr<Connection>> links;             // indexed by LinkId
 	std::unordered_map<ConnectionId, Connection *> connections; // those that completed the handshake
 	std::vector<ConnectionId> connectionOrder;
-	std::vector<LinkId> linksToFlush;    // with unsent batches
-	std::vector<LinkId> backloggedLinks; // with a backlog
+	std::vector<LinkId> linksToFlush;     // with unsent batches
+	std::vector<LinkId> backloggedLinks;  // with a backlog
 	std::vector<LinkId> handshakingLinks; // awaiting the handshake
 	std::uint64_t updateCount = 0;
 	std::vector<std::unique_ptr<Connection>> closedConnections;

@@ -93,7 +93,7 @@ public:
 	}
 
 	std::uint64_t id = 0;
-	std::uint32_t queryId = 0;        // client: id of the latest query
+	std::uint32_t queryId = 0;          // client: id of the latest query
 	std::set<std::uint64_t> responders; // to the latest query; a server may receive it on several interfaces
 
 private:
@@ -113,7 +113,8 @@ void LanDiscovery::Describe(ClassInfo<LanDiscovery> &c)
 void LanDiscovery::StartServer(std::string data, int gamePort)
 {
 	if (data.size() > maxDataSize)
-		return LogError("[LanDiscovery] The server data is too long ({} bytes): the game is not advertised", data.size());
+		return LogError("[LanDiscovery] The server data is too long ({} bytes): the game is not advertised",
+						data.size());
 	serverData = std::move(data);
 	serverGamePort = gamePort;
 	if (!server)
@@ -173,7 +174,8 @@ void LanDiscovery::OnUpdate()
 		const auto id = response.Read<std::uint64_t>();
 		const int port = response.Read<std::uint16_t>();
 		const auto data = response.Read<std::string>();
-		if (response.HasFailed() || magic != responseMagic || queryId != client->queryId || !client->responders.insert(id).second)
+		if (response.HasFailed() || magic != responseMagic || queryId != client->queryId ||
+			!client->responders.insert(id).second)
 			continue;
 		char address[INET_ADDRSTRLEN] = {};
 		inet_ntop(AF_INET, &from.sin_addr, address, sizeof address);

@@ -255,9 +255,9 @@ private:
 			if (state == State::Closing)
 				return false;
 			event = {.kind = Event::Kind::Disconnected, .link = link};
-			event.reason = state == State::Free            ? DisconnectReason::ConnectionFailed
+			event.reason = state == State::Free              ? DisconnectReason::ConnectionFailed
 						   : enetEvent.data == gracefulClose ? DisconnectReason::RemoteConnectionClose
-														   : DisconnectReason::Timeout;
+															 : DisconnectReason::Timeout;
 			return true;
 		}
 		default:

@@ -47,7 +47,8 @@ public:
 	template <class Handler> static Completion Wrap(Handler handler)
 	{
 		Completion completion;
-		completion.target = {new Handler(std::move(handler)), [](void *stored) { delete static_cast<Handler *>(stored); }};
+		completion.target = {new Handler(std::move(handler)),
+							 [](void *stored) { delete static_cast<Handler *>(stored); }};
 		completion.invoke = [](void *stored, Error error, std::size_t size)
 		{
 			if constexpr (std::is_invocable_v<Handler &, Error, std::size_t>)
@@ -111,7 +112,8 @@ private:
 	static constexpr std::size_t maxWriteBuffers = 16; // enough to send the HTTP upgrade in one write
 
 	// The first non-empty buffers of a sequence. Callers of read_some and write_some handle a partial transfer.
-	template <class Buffer, std::size_t count, class Buffers> static std::array<Buffer, count> Gather(const Buffers &all)
+	template <class Buffer, std::size_t count, class Buffers>
+	static std::array<Buffer, count> Gather(const Buffers &all)
 	{
 		std::array<Buffer, count> gathered;
 		std::size_t used = 0;
@@ -177,9 +179,10 @@ public:
 		if (!Layer().tls)
 			return AcceptUpgrade();
 		StartDeadline();
-		HandshakeTls(asio::ssl::stream_base::server,
-					 Completion::Wrap([self = shared_from_this()](Error error)
-									  { error ? self->Fail(DisconnectReason::ConnectionFailed) : self->AcceptUpgrade(); }));
+		HandshakeTls(
+			asio::ssl::stream_base::server,
+			Completion::Wrap([self = shared_from_this()](Error error)
+							 { error ? self->Fail(DisconnectReason::ConnectionFailed) : self->AcceptUpgrade(); }));
 	}
 
 	void Connect(const std::string &address, int port)

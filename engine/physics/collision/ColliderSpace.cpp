@@ -128,7 +128,7 @@ void ColliderSpace::SetLayersCollide(int a, int b, bool value)
 	// Overlaps between the two layers may begin or end: mark every collider on them dirty.
 	constexpr Vector3 everywhere(2.0f * MaxPosition);
 	QueryAabb({-everywhere, everywhere}, MaskOf(a) | MaskOf(b), true, true,
-		  [&](ColliderState &state) { MarkChanged(state, ObjectChange::Layer); });
+			  [&](ColliderState &state) { MarkChanged(state, ObjectChange::Layer); });
 }
 
 void ColliderSpace::UpdateChanged()
@@ -268,13 +268,14 @@ void ColliderSpace::UpdateListeners(ColliderState &state)
 		{
 			if (!(record.enteredMask >> k & 1))
 				continue;
-			const auto same =
-				std::find_if(listeners.begin(), listeners.end(),
-							 [&](const TriggerSubscriber &subscriber) { return subscriber.component == state.listeners[k].component; });
+			const auto same = std::find_if(listeners.begin(), listeners.end(),
+										   [&](const TriggerSubscriber &subscriber)
+										   { return subscriber.component == state.listeners[k].component; });
 			if (same != listeners.end())
 				enteredMask |= 1u << (same - listeners.begin());
 			else
-				pendingEvents.push_back({EventKind::Exit, state.listeners[k], {&state.collider, record.other, record.object}});
+				pendingEvents.push_back(
+					{EventKind::Exit, state.listeners[k], {&state.collider, record.other, record.object}});
 		}
 		record.enteredMask = enteredMask;
 	}
@@ -385,22 +386,23 @@ void ColliderSpace::UpdateOverlaps(ColliderState &state)
 	found.clear();
 	const bool isUnchanged = state.checkedAt + 1 == step && state.movedAt < step;
 	QueryAabb(state.bounds, state.listenerMask & collisionMatrix[state.layer], state.isTrigger, true,
-		  [&](ColliderState &other)
-		  {
-			  if ((state.body && state.body == other.body) || state.object == other.object)
-				  return;
-			  const OverlapRecord *before = FindRecord(state, other.identity);
-			  // If neither collider moved, reuse the last result and skip the narrow phase.
-			  if ((isUnchanged && other.movedAt < step ? !before : !state.Overlaps(other)) || other.collider.IsDestroyed())
-				  return;
-			  if (before)
+			  [&](ColliderState &other)
 			  {
-				  found.push_back(*before);
-				  found.back().layer = other.layer;
-			  }
-			  else
-				  found.push_back({other.identity, &other.collider, &other.collider.Self(), other.layer});
-		  });
+				  if ((state.body && state.body == other.body) || state.object == other.object)
+					  return;
+				  const OverlapRecord *before = FindRecord(state, other.identity);
+				  // If neither collider moved, reuse the last result and skip the narrow phase.
+				  if ((isUnchanged && other.movedAt < step ? !before : !state.Overlaps(other)) ||
+					  other.collider.IsDestroyed())
+					  return;
+				  if (before)
+				  {
+					  found.push_back(*before);
+					  found.back().layer = other.layer;
+				  }
+				  else
+					  found.push_back({other.identity, &other.collider, &other.collider.Self(), other.layer});
+			  });
 	state.checkedAt = step;
 	if (found.empty() && state.overlaps.empty())
 		return;
@@ -444,7 +446,8 @@ void ColliderSpace::QueueExit(const ColliderState &state, const OverlapRecord &r
 {
 	for (std::size_t i = 0; i < state.listeners.size(); ++i)
 		if (record.enteredMask >> i & 1)
-			pendingEvents.push_back({EventKind::Exit, state.listeners[i], {&state.collider, record.other, record.object}});
+			pendingEvents.push_back(
+				{EventKind::Exit, state.listeners[i], {&state.collider, record.other, record.object}});
 }
 
 void ColliderSpace::Dispatch(const PendingEvent &pending)
@@ -460,9 +463,9 @@ void ColliderSpace::Dispatch(const PendingEvent &pending)
 			return;
 		ColliderState &state = *own->state;
 		OverlapRecord *record = FindRecord(state, pending.event.other.Identity());
-		const auto subscriber =
-			std::find_if(state.listeners.begin(), state.listeners.end(),
-						 [&](const TriggerSubscriber &known) { return known.component == pending.subscriber.component; });
+		const auto subscriber = std::find_if(state.listeners.begin(), state.listeners.end(),
+											 [&](const TriggerSubscriber &known)
+											 { return known.component == pending.subscriber.component; });
 		if (!record || subscriber == state.listeners.end())
 			return;
 		const std::uint32_t bit = 1u << (subscriber - state.listeners.begin());

@@ -8,8 +8,8 @@
 
 #include <BulletCollision/BroadphaseCollision/btDbvt.h>
 
-#include "engine/core/object/Prefetch.h"
 #include "engine/core/object/Object.h"
+#include "engine/core/object/Prefetch.h"
 #include "engine/core/scene/SceneObject.h"
 #include "engine/physics/collision/Collider.h"
 #include "engine/physics/collision/Layers.h"
@@ -39,7 +39,7 @@ struct OverlapRecord
 	std::uint64_t identity = 0; // of the other collider
 	Ref<Collider> other;
 	Ref<SceneObject> object;
-	int layer = 0;          // of the other collider, when last tested
+	int layer = 0;                 // of the other collider, when last tested
 	std::uint32_t enteredMask = 0; // bit i: listener i has received OnTriggerEnter
 };
 
@@ -144,7 +144,8 @@ public:
 	LayerMask CollisionMask(int layer) const { return collisionMatrix[layer]; }
 
 	// AABB query: calls visit(ColliderState &) for every collider whose fat AABB overlaps `bounds`.
-	template <class F> void QueryAabb(const Aabb &bounds, LayerMask layers, bool solids, bool triggers, F &&visit) const;
+	template <class F>
+	void QueryAabb(const Aabb &bounds, LayerMask layers, bool solids, bool triggers, F &&visit) const;
 	// Ray query against the AABBs expanded by `margin`, roughly front to back. `direction` must be normalised. `visit`
 	// returns the remaining ray length, which prunes the traversal.
 	template <class F>

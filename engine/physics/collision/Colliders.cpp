@@ -104,15 +104,15 @@ void SphereCollider::SetRadius(float value)
 std::unique_ptr<ColliderState> SphereCollider::MakeState() const
 {
 	return std::make_unique<ColliderState3D>(*this,
-										[](const Collider &collider, WorldShape &shape)
-										{
-											const auto &sphere = static_cast<const SphereCollider &>(collider);
-											const SceneObject &object = sphere.Self();
-											shape =
-												MakeSphere(object.ToWorld(sphere.center),
-														   std::abs(sphere.radius) * MaxComponent(glm::abs(object.Scale())));
-											return IsValid(shape.a, Vector3(shape.radius));
-										});
+											 [](const Collider &collider, WorldShape &shape)
+											 {
+												 const auto &sphere = static_cast<const SphereCollider &>(collider);
+												 const SceneObject &object = sphere.Self();
+												 shape = MakeSphere(object.ToWorld(sphere.center),
+																	std::abs(sphere.radius) *
+																		MaxComponent(glm::abs(object.Scale())));
+												 return IsValid(shape.a, Vector3(shape.radius));
+											 });
 }
 
 ColliderSpace &SphereCollider::Space() const
@@ -165,24 +165,24 @@ void CapsuleCollider::SetShape(Vector3 newCenter, float newRadius, float newHeig
 std::unique_ptr<ColliderState> CapsuleCollider::MakeState() const
 {
 	return std::make_unique<ColliderState3D>(*this,
-										[](const Collider &collider, WorldShape &shape)
-										{
-											const auto &capsule = static_cast<const CapsuleCollider &>(collider);
-											const SceneObject &object = capsule.Self();
-											const int along = static_cast<int>(capsule.axis);
-											Vector3 across = glm::abs(object.Scale());
-											const float length = std::abs(capsule.height) * across[along];
-											across[along] = 0.0f;
-											shape.kind = WorldShape::Kind::Capsule;
-											shape.radius = std::abs(capsule.radius) * MaxComponent(across);
-											Vector3 halfAxis = Zero;
-											halfAxis[along] = std::max(0.0f, length * 0.5f - shape.radius);
-											const Vector3 middle = object.ToWorld(capsule.center),
-														  half = object.Rotation() * halfAxis;
-											shape.a = middle - half;
-											shape.b = middle + half;
-											return IsValid(middle, {shape.radius, length, 0.0f});
-										});
+											 [](const Collider &collider, WorldShape &shape)
+											 {
+												 const auto &capsule = static_cast<const CapsuleCollider &>(collider);
+												 const SceneObject &object = capsule.Self();
+												 const int along = static_cast<int>(capsule.axis);
+												 Vector3 across = glm::abs(object.Scale());
+												 const float length = std::abs(capsule.height) * across[along];
+												 across[along] = 0.0f;
+												 shape.kind = WorldShape::Kind::Capsule;
+												 shape.radius = std::abs(capsule.radius) * MaxComponent(across);
+												 Vector3 halfAxis = Zero;
+												 halfAxis[along] = std::max(0.0f, length * 0.5f - shape.radius);
+												 const Vector3 middle = object.ToWorld(capsule.center),
+															   half = object.Rotation() * halfAxis;
+												 shape.a = middle - half;
+												 shape.b = middle + half;
+												 return IsValid(middle, {shape.radius, length, 0.0f});
+											 });
 }
 
 ColliderSpace &CapsuleCollider::Space() const
@@ -236,22 +236,22 @@ std::shared_ptr<const TriangleMesh> MeshCollider::Mesh() const
 std::unique_ptr<ColliderState> MeshCollider::MakeState() const
 {
 	return std::make_unique<ColliderState3D>(*this,
-										[](const Collider &collider, WorldShape &shape)
-										{
-											const auto &self = static_cast<const MeshCollider &>(collider);
-											const SceneObject &object = self.Self();
-											if (!shape.owner)
-											{
-												shape.owner = self.Mesh();
-												shape.mesh = shape.owner ? GetMeshShape(*shape.owner) : nullptr;
-											}
-											shape.kind = WorldShape::Kind::Mesh;
-											shape.center = object.Position();
-											shape.rotation = object.Rotation();
-											shape.scale = object.Scale();
-											return shape.mesh && IsValid(shape.center, shape.scale) &&
-												   shape.scale.x * shape.scale.y * shape.scale.z != 0.0f;
-										});
+											 [](const Collider &collider, WorldShape &shape)
+											 {
+												 const auto &self = static_cast<const MeshCollider &>(collider);
+												 const SceneObject &object = self.Self();
+												 if (!shape.owner)
+												 {
+													 shape.owner = self.Mesh();
+													 shape.mesh = shape.owner ? GetMeshShape(*shape.owner) : nullptr;
+												 }
+												 shape.kind = WorldShape::Kind::Mesh;
+												 shape.center = object.Position();
+												 shape.rotation = object.Rotation();
+												 shape.scale = object.Scale();
+												 return shape.mesh && IsValid(shape.center, shape.scale) &&
+														shape.scale.x * shape.scale.y * shape.scale.z != 0.0f;
+											 });
 }
 
 ColliderSpace &MeshCollider::Space() const

@@ -93,11 +93,11 @@ std::vector<ConvexPiece> DecomposePolygon(std::vector<Vector2> points)
 			if (Cross(b - a, c - b) <= 0.0f)
 				continue;
 			const bool isEar = std::none_of(points.begin(), points.end(),
-											 [&](Vector2 p)
-											 {
-												 return p != a && p != b && p != c && Cross(b - a, p - a) >= 0.0f &&
-														Cross(c - b, p - b) >= 0.0f && Cross(a - c, p - c) >= 0.0f;
-											 });
+											[&](Vector2 p)
+											{
+												return p != a && p != b && p != c && Cross(b - a, p - a) >= 0.0f &&
+													   Cross(c - b, p - b) >= 0.0f && Cross(a - c, p - c) >= 0.0f;
+											});
 			if (isEar)
 				ear = i;
 		}
@@ -229,16 +229,16 @@ void BoxCollider2D::SetSize(Vector2 value)
 
 std::unique_ptr<ColliderState> BoxCollider2D::MakeState() const
 {
-	return std::make_unique<ColliderState2D>(*this,
-									   [](const Collider &collider, Shape2D &shape)
-									   {
-										   const auto &self = static_cast<const BoxCollider2D &>(collider);
-										   const Vector2 scale = ScaleOf(collider), center = self.center * scale;
-										   const Vector2 halfExtents =
-											   glm::max(glm::abs(self.size * scale) * 0.5f, Vector2(MinFeatureSize));
-										   shape.pieces = {MakeRectangle(center - halfExtents, center + halfExtents)};
-										   return IsValid(center, halfExtents);
-									   });
+	return std::make_unique<ColliderState2D>(
+		*this,
+		[](const Collider &collider, Shape2D &shape)
+		{
+			const auto &self = static_cast<const BoxCollider2D &>(collider);
+			const Vector2 scale = ScaleOf(collider), center = self.center * scale;
+			const Vector2 halfExtents = glm::max(glm::abs(self.size * scale) * 0.5f, Vector2(MinFeatureSize));
+			shape.pieces = {MakeRectangle(center - halfExtents, center + halfExtents)};
+			return IsValid(center, halfExtents);
+		});
 }
 
 ColliderSpace &BoxCollider2D::Space() const
@@ -319,19 +319,19 @@ void CapsuleCollider2D::SetSize(Vector2 value)
 std::unique_ptr<ColliderState> CapsuleCollider2D::MakeState() const
 {
 	return std::make_unique<ColliderState2D>(*this,
-									   [](const Collider &collider, Shape2D &shape)
-									   {
-										   const auto &self = static_cast<const CapsuleCollider2D &>(collider);
-										   const Vector2 scale = ScaleOf(collider), center = self.center * scale;
-										   const Vector2 halfExtents =
-											   glm::max(glm::abs(self.size * scale) * 0.5f, Vector2(MinFeatureSize));
-										   const float radius = std::min(halfExtents.x, halfExtents.y);
-										   const Vector2 line = halfExtents - radius;
-										   shape.pieces = {{{ToBox2D(center - line)}, radius}};
-										   if (line.x + line.y > MinFeatureSize)
-											   shape.pieces[0].points.push_back(ToBox2D(center + line));
-										   return IsValid(center, halfExtents);
-									   });
+											 [](const Collider &collider, Shape2D &shape)
+											 {
+												 const auto &self = static_cast<const CapsuleCollider2D &>(collider);
+												 const Vector2 scale = ScaleOf(collider), center = self.center * scale;
+												 const Vector2 halfExtents = glm::max(
+													 glm::abs(self.size * scale) * 0.5f, Vector2(MinFeatureSize));
+												 const float radius = std::min(halfExtents.x, halfExtents.y);
+												 const Vector2 line = halfExtents - radius;
+												 shape.pieces = {{{ToBox2D(center - line)}, radius}};
+												 if (line.x + line.y > MinFeatureSize)
+													 shape.pieces[0].points.push_back(ToBox2D(center + line));
+												 return IsValid(center, halfExtents);
+											 });
 }
 
 ColliderSpace &CapsuleCollider2D::Space() const
@@ -358,30 +358,30 @@ void PolygonCollider2D::SetPoints(std::vector<Vector2> value)
 
 std::unique_ptr<ColliderState> PolygonCollider2D::MakeState() const
 {
-	return std::make_unique<ColliderState2D>(*this,
-									   [](const Collider &collider, Shape2D &shape)
-									   {
-										   const auto &self = static_cast<const PolygonCollider2D &>(collider);
-										   const Vector2 scale = ScaleOf(collider);
-										   std::vector<Vector2> outline;
-										   for (const Vector2 point : self.points)
-										   {
-											   const Vector2 scaled = point * scale;
-											   if (!IsValid(scaled, scaled))
-												   return false;
-											   if (outline.empty() || glm::distance(outline.back(), scaled) > MinFeatureSize)
-												   outline.push_back(scaled);
-										   }
-										   while (outline.size() > 1 &&
-												  glm::distance(outline.back(), outline.front()) <= MinFeatureSize)
-											   outline.pop_back();
-										   if (SignedArea(outline) < 0.0f)
-											   std::reverse(outline.begin(), outline.end());
-										   if (SignedArea(outline) < MinFeatureSize * MinFeatureSize)
-											   return false; // degenerate: Box2D rejects polygons without area
-										   shape.pieces = DecomposePolygon(std::move(outline));
-										   return !shape.pieces.empty();
-									   });
+	return std::make_unique<ColliderState2D>(
+		*this,
+		[](const Collider &collider, Shape2D &shape)
+		{
+			const auto &self = static_cast<const PolygonCollider2D &>(collider);
+			const Vector2 scale = ScaleOf(collider);
+			std::vector<Vector2> outline;
+			for (const Vector2 point : self.points)
+			{
+				const Vector2 scaled = point * scale;
+				if (!IsValid(scaled, scaled))
+					return false;
+				if (outline.empty() || glm::distance(outline.back(), scaled) > MinFeatureSize)
+					outline.push_back(scaled);
+			}
+			while (outline.size() > 1 && glm::distance(outline.back(), outline.front()) <= MinFeatureSize)
+				outline.pop_back();
+			if (SignedArea(outline) < 0.0f)
+				std::reverse(outline.begin(), outline.end());
+			if (SignedArea(outline) < MinFeatureSize * MinFeatureSize)
+				return false; // degenerate: Box2D rejects polygons without area
+			shape.pieces = DecomposePolygon(std::move(outline));
+			return !shape.pieces.empty();
+		});
 }
 
 ColliderSpace &PolygonCollider2D::Space() const
@@ -407,16 +407,17 @@ void TileCollider2D::SetRows(std::vector<std::string> value)
 std::unique_ptr<ColliderState> TileCollider2D::MakeState() const
 {
 	return std::make_unique<ColliderState2D>(*this,
-									   [](const Collider &collider, Shape2D &shape)
-									   {
-										   const auto &self = static_cast<const TileCollider2D &>(collider);
-										   const Vector2 size = glm::abs(ScaleOf(collider)) * self.tileSize;
-										   if (!(size.x > MinFeatureSize && size.y > MinFeatureSize) || !IsValid(size, size))
-											   return false;
-										   shape.pieces = MergeTiles(self.rows, size);
-										   shape.edges = TraceTileOutlines(self.rows, size);
-										   return !shape.pieces.empty();
-									   });
+											 [](const Collider &collider, Shape2D &shape)
+											 {
+												 const auto &self = static_cast<const TileCollider2D &>(collider);
+												 const Vector2 size = glm::abs(ScaleOf(collider)) * self.tileSize;
+												 if (!(size.x > MinFeatureSize && size.y > MinFeatureSize) ||
+													 !IsValid(size, size))
+													 return false;
+												 shape.pieces = MergeTiles(self.rows, size);
+												 shape.edges = TraceTileOutlines(self.rows, size);
+												 return !shape.pieces.empty();
+											 });
 }
 
 ColliderSpace &TileCollider2D::Space() const

@@ -184,8 +184,8 @@ ClosestPair ClosestToBox(Vector3 a, Vector3 b, const WorldShape &box)
 // Conservative advancement. The distance between two convex shapes is convex along a linear sweep, so advancing by gap
 // / closing speed never overshoots and converges in a few iterations.
 template <class F>
-SweepResult SweepCapsule(const WorldShape &moving, Vector3 direction, float length, float otherRadius, ShapeHit &contact,
-					   F &&closest)
+SweepResult SweepCapsule(const WorldShape &moving, Vector3 direction, float length, float otherRadius,
+						 ShapeHit &contact, F &&closest)
 {
 	const float radius = moving.radius + otherRadius;
 	float travelled = 0.0f;
@@ -243,7 +243,8 @@ public:
 		const float lengthSquared = dot(axis, axis);
 		if (lengthSquared < 1.0e-8f) // degenerate: the cross product of parallel edges
 			return true;
-		const float radius = std::abs(dot(axes[0], axis)) * box.halfExtents.x + std::abs(dot(axes[1], axis)) * box.halfExtents.y +
+		const float radius = std::abs(dot(axes[0], axis)) * box.halfExtents.x +
+							 std::abs(dot(axes[1], axis)) * box.halfExtents.y +
 							 std::abs(dot(axes[2], axis)) * box.halfExtents.z;
 		const float speed = dot(direction, axis);
 		const float scale = std::sqrt(lengthSquared);
@@ -339,11 +340,12 @@ template <class F> Vector3 ContactPoint(const WorldShape &box, Vector3 shift, F 
 	return point;
 }
 
-SweepResult SweepTriangle(const WorldShape &moving, Vector3 direction, float length, const Triangle &t, ShapeHit &contact)
+SweepResult SweepTriangle(const WorldShape &moving, Vector3 direction, float length, const Triangle &t,
+						  ShapeHit &contact)
 {
 	if (moving.kind == WorldShape::Kind::Capsule)
 		return SweepCapsule(moving, direction, length, 0.0f, contact,
-						  [&](Vector3 a, Vector3 b) { return ClosestToTriangle(a, b, t); });
+							[&](Vector3 a, Vector3 b) { return ClosestToTriangle(a, b, t); });
 	const Axes axes(moving.rotation);
 	SweptSat sat(moving, axes, direction, length);
 	return AddTriangleAxes(sat, moving, axes, t) ? sat.Result(contact) : SweepResult::Miss;
@@ -484,7 +486,8 @@ Aabb ComputeAabb(const WorldShape &shape)
 		halfExtents = glm::abs(own.Size() * 0.5f * shape.scale);
 	}
 	const Axes axes(shape.rotation);
-	const Vector3 reach = glm::abs(axes[0]) * halfExtents.x + glm::abs(axes[1]) * halfExtents.y + glm::abs(axes[2]) * halfExtents.z;
+	const Vector3 reach =
+		glm::abs(axes[0]) * halfExtents.x + glm::abs(axes[1]) * halfExtents.y + glm::abs(axes[2]) * halfExtents.z;
 	return {center - reach, center + reach};
 }
 
@@ -503,7 +506,7 @@ std::pair<Vector3, Quaternion> PoseOf(const WorldShape &shape)
 }
 
 std::optional<ShapeHit> RaycastShape(const WorldShape &shape, const Aabb &bounds, Vector3 origin, Vector3 direction,
-								  float length)
+									 float length)
 {
 	switch (shape.kind)
 	{
@@ -526,10 +529,11 @@ std::optional<ShapeHit> RaycastShape(const WorldShape &shape, const Aabb &bounds
 		return std::nullopt;
 	const float distance = from + hit->fraction * (to - from);
 	return ShapeHit{distance, origin + direction * distance,
-				   dot(hit->normal, direction) > 0.0f ? -hit->normal : hit->normal};
+					dot(hit->normal, direction) > 0.0f ? -hit->normal : hit->normal};
 }
 
-SweepResult Sweep(const WorldShape &moving, Vector3 direction, float length, const WorldShape &target, ShapeHit &contact)
+SweepResult Sweep(const WorldShape &moving, Vector3 direction, float length, const WorldShape &target,
+				  ShapeHit &contact)
 {
 	if (target.kind == WorldShape::Kind::Mesh)
 	{
@@ -556,20 +560,23 @@ SweepResult Sweep(const WorldShape &moving, Vector3 direction, float length, con
 					   });
 		if (result == SweepResult::Hit && moving.kind == WorldShape::Kind::Box)
 			contact.point = ContactPoint(moving, direction * contact.distance,
-										  [&](Vector3 point) { return ClosestOnTriangle(point, hit); });
+										 [&](Vector3 point) { return ClosestOnTriangle(point, hit); });
 		return result;
 	}
 	if (moving.kind == WorldShape::Kind::Capsule)
-		return SweepCapsule(moving, direction, length, target.kind == WorldShape::Kind::Capsule ? target.radius : 0.0f, contact,
-						  [&](Vector3 a, Vector3 b) {
-							  return target.kind == WorldShape::Kind::Capsule ? ClosestOfSegments(a, b, target.a, target.b)
-																	  : ClosestToBox(a, b, target);
-						  });
+		return SweepCapsule(moving, direction, length, target.kind == WorldShape::Kind::Capsule ? target.radius : 0.0f,
+							contact,
+							[&](Vector3 a, Vector3 b)
+							{
+								return target.kind == WorldShape::Kind::Capsule
+										   ? ClosestOfSegments(a, b, target.a, target.b)
+										   : ClosestToBox(a, b, target);
+							});
 	if (target.kind == WorldShape::Kind::Capsule)
 	{
 		// Box against capsule: sweep the capsule in the opposite direction.
 		const SweepResult result = SweepCapsule(target, -direction, length, 0.0f, contact,
-											  [&](Vector3 a, Vector3 b) { return ClosestToBox(a, b, moving); });
+												[&](Vector3 a, Vector3 b) { return ClosestToBox(a, b, moving); });
 		if (result == SweepResult::Hit)
 		{
 			contact.point += direction * contact.distance;
@@ -582,7 +589,7 @@ SweepResult Sweep(const WorldShape &moving, Vector3 direction, float length, con
 	const SweepResult result = AddBoxAxes(sat, moving, axes, target) ? sat.Result(contact) : SweepResult::Miss;
 	if (result == SweepResult::Hit)
 		contact.point = ContactPoint(moving, direction * contact.distance,
-									  [&](Vector3 point) { return ClosestToBox(point, point, target).other; });
+									 [&](Vector3 point) { return ClosestToBox(point, point, target).other; });
 	return result;
 }
 
@@ -620,7 +627,8 @@ bool Overlap(const WorldShape &one, const WorldShape &other)
 		// hit is enough.
 		bool found = false;
 		const Vector3 size = ComputeAabb(one).Size();
-		for (float factor = std::min(1.0f, InitialSearchSize / std::max({size.x, size.y, size.z})); !found; factor *= 4.0f)
+		for (float factor = std::min(1.0f, InitialSearchSize / std::max({size.x, size.y, size.z})); !found;
+			 factor *= 4.0f)
 		{
 			const WorldShape core = ScaledBy(one, std::min(factor, 1.0f));
 			VisitTriangles(other, ComputeAabb(core),
@@ -641,7 +649,7 @@ bool Overlap(const WorldShape &one, const WorldShape &other)
 	if (one.kind == WorldShape::Kind::Box)
 		return Overlap(other, one);
 	const ClosestPair pair = other.kind == WorldShape::Kind::Box ? ClosestToBox(one.a, one.b, other)
-													 : ClosestOfSegments(one.a, one.b, other.a, other.b);
+																 : ClosestOfSegments(one.a, one.b, other.a, other.b);
 	const float reach = one.radius + (other.kind == WorldShape::Kind::Box ? 0.0f : other.radius);
 	const Vector3 gap = pair.one - pair.other;
 	return dot(gap, gap) < reach * reach;

@@ -40,7 +40,7 @@ struct WorldShape
 	Vector3 center = Zero; // Box and Mesh
 	Quaternion rotation = IdentityRotation;
 	Vector3 halfExtents = Zero; // Box
-	Vector3 scale = One; // Mesh
+	Vector3 scale = One;        // Mesh
 	const MeshShape *mesh = nullptr;
 	std::shared_ptr<const TriangleMesh> owner; // keeps `mesh` alive
 };
@@ -63,7 +63,7 @@ struct ShapeHit
 // The first intersection of a ray with a shape, whose AABB is `bounds`. `direction` must be normalised. A ray that
 // starts inside the shape misses.
 std::optional<ShapeHit> RaycastShape(const WorldShape &shape, const Aabb &bounds, Vector3 origin, Vector3 direction,
-								  float length);
+									 float length);
 
 // The outcome of sweeping a capsule or box along a straight line. Meshes can only be the target.
 enum class SweepResult
@@ -72,7 +72,8 @@ enum class SweepResult
 	Hit,
 	InitialOverlap, // overlapping at the start; for a mesh, only if no other triangle is hit later
 };
-SweepResult Sweep(const WorldShape &moving, Vector3 direction, float length, const WorldShape &target, ShapeHit &contact);
+SweepResult Sweep(const WorldShape &moving, Vector3 direction, float length, const WorldShape &target,
+				  ShapeHit &contact);
 
 bool Overlap(const WorldShape &one, const WorldShape &other);
 

@@ -16,6 +16,7 @@ constexpr LayerMask MaskOf(int layer)
 }
 
 inline constexpr LayerMask AllLayers = ~LayerMask{0};
-inline constexpr LayerMask DefaultRaycastLayers = AllLayers & ~MaskOf(Layers::IgnoreRaycasts); // also the default of sweeps
+inline constexpr LayerMask DefaultRaycastLayers =
+	AllLayers & ~MaskOf(Layers::IgnoreRaycasts); // also the default of sweeps
 
 }

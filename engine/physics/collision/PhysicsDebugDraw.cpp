@@ -17,8 +17,9 @@ namespace Talvaro
 namespace
 {
 
-constexpr Color StaticColor{0.3f, 0.9f, 0.4f, 1.0f}, MovingColor{0.35f, 0.6f, 1.0f, 1.0f}, SleepingColor{0.6f, 0.6f, 0.6f, 1.0f},
-	TriggerColor{1.0f, 0.9f, 0.2f, 1.0f}, NavMeshColor{0.2f, 0.8f, 0.8f, 1.0f}, PathColor{1.0f, 1.0f, 1.0f, 1.0f};
+constexpr Color StaticColor{0.3f, 0.9f, 0.4f, 1.0f}, MovingColor{0.35f, 0.6f, 1.0f, 1.0f},
+	SleepingColor{0.6f, 0.6f, 0.6f, 1.0f}, TriggerColor{1.0f, 0.9f, 0.2f, 1.0f}, NavMeshColor{0.2f, 0.8f, 0.8f, 1.0f},
+	PathColor{1.0f, 1.0f, 1.0f, 1.0f};
 
 void DrawCircle(DebugDrawer &drawer, Vector3 center, Vector3 x, Vector3 y, const Color &color)
 {
@@ -43,10 +44,14 @@ void DrawShape(DebugDrawer &drawer, const WorldShape &shape, const Aabb &within,
 		for (int i = 0; i < 4; ++i)
 		{
 			const float a = i & 1 ? 1.0f : -1.0f, b = i & 2 ? 1.0f : -1.0f;
-			const Vector3 alongX = x * shape.halfExtents.x, alongY = y * shape.halfExtents.y, alongZ = z * shape.halfExtents.z;
-			drawer.DrawLine(middle + alongY * a + alongZ * b - alongX, middle + alongY * a + alongZ * b + alongX, color);
-			drawer.DrawLine(middle + alongX * a + alongZ * b - alongY, middle + alongX * a + alongZ * b + alongY, color);
-			drawer.DrawLine(middle + alongX * a + alongY * b - alongZ, middle + alongX * a + alongY * b + alongZ, color);
+			const Vector3 alongX = x * shape.halfExtents.x, alongY = y * shape.halfExtents.y,
+						  alongZ = z * shape.halfExtents.z;
+			drawer.DrawLine(middle + alongY * a + alongZ * b - alongX, middle + alongY * a + alongZ * b + alongX,
+							color);
+			drawer.DrawLine(middle + alongX * a + alongZ * b - alongY, middle + alongX * a + alongZ * b + alongY,
+							color);
+			drawer.DrawLine(middle + alongX * a + alongY * b - alongZ, middle + alongX * a + alongY * b + alongZ,
+							color);
 		}
 		break;
 	case WorldShape::Kind::Capsule:
@@ -119,25 +124,26 @@ void DrawPhysicsDebug(Application &app, DebugDrawer &drawer, Vector3 center, flo
 	const Aabb within{center - distance, center + distance};
 	PhysicsWorld::Impl &space = app.Get<PhysicsWorld>().GetImpl();
 	space.Update();
-	space.QueryAabb(within, AllLayers, true, true,
-				[&](ColliderState &state) {
-					DrawShape(drawer, static_cast<const ColliderState3D &>(state).shape, within, ColorOf<RigidBody>(state));
-				});
+	space.QueryAabb(
+		within, AllLayers, true, true,
+		[&](ColliderState &state)
+		{ DrawShape(drawer, static_cast<const ColliderState3D &>(state).shape, within, ColorOf<RigidBody>(state)); });
 	PhysicsWorld2D::Impl &space2D = app.Get<PhysicsWorld2D>().GetImpl();
 	space2D.Update();
-	space2D.QueryAabb(within, AllLayers, true, true,
-			   [&](ColliderState &state)
-			   {
-				   const Color color = ColorOf<RigidBody2D>(state);
-				   for (const ConvexPiece &piece : static_cast<const ColliderState2D &>(state).pieces)
-					   for (std::size_t i = 0; i < piece.points.size(); ++i)
-					   {
-						   const b2Vec2 &a = piece.points[i], &b = piece.points[(i + 1) % piece.points.size()];
-						   drawer.DrawLine({a.x, a.y, 0.0f}, {b.x, b.y, 0.0f}, color);
-						   if (piece.radius > 0.0f)
-							   DrawCircle(drawer, {a.x, a.y, 0.0f}, Right * piece.radius, Up * piece.radius, color);
-					   }
-			   });
+	space2D.QueryAabb(
+		within, AllLayers, true, true,
+		[&](ColliderState &state)
+		{
+			const Color color = ColorOf<RigidBody2D>(state);
+			for (const ConvexPiece &piece : static_cast<const ColliderState2D &>(state).pieces)
+				for (std::size_t i = 0; i < piece.points.size(); ++i)
+				{
+					const b2Vec2 &a = piece.points[i], &b = piece.points[(i + 1) % piece.points.size()];
+					drawer.DrawLine({a.x, a.y, 0.0f}, {b.x, b.y, 0.0f}, color);
+					if (piece.radius > 0.0f)
+						DrawCircle(drawer, {a.x, a.y, 0.0f}, Right * piece.radius, Up * piece.radius, color);
+				}
+		});
 	DrawNavigation(app.Get<Navigation>().GetImpl(), drawer, within);
 }
 

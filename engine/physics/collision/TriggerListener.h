@@ -18,8 +18,7 @@ struct TriggerEvent
 {
 	Ref<Collider> own;
 	Ref<Collider> other;
-	Ref<SceneObject>
-		object; // the other collider's object, not its body's; still comparable once destroyed
+	Ref<SceneObject> object; // the other collider's object, not its body's; still comparable once destroyed
 };
 
 // Triggers detect static, kinematic and dynamic colliders and other triggers, except those of their own body or object.

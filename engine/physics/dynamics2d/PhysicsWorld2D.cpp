@@ -94,8 +94,7 @@ std::optional<ShapeHit> RaycastCollider(const ColliderState2D &state, Vector2 or
 			shape.a = ToVector3(piece.points.front());
 			shape.b = ToVector3(piece.points.back());
 			shape.radius = piece.radius;
-			found = RaycastShape(shape, state.pieceBounds[i], Vector3(origin, 0.0f), Vector3(direction, 0.0f),
-										length);
+			found = RaycastShape(shape, state.pieceBounds[i], Vector3(origin, 0.0f), Vector3(direction, 0.0f), length);
 		}
 		if (found && (!best || found->distance < best->distance))
 			best = found;
@@ -113,15 +112,15 @@ PhysicsWorld2D::PhysicsWorld2D(Application &app) : impl(std::make_unique<Impl>(a
 PhysicsWorld2D::~PhysicsWorld2D() = default;
 
 std::optional<QueryHit> PhysicsWorld2D::Raycast(Vector2 origin, Vector2 direction, float length, LayerMask layers,
-									   Triggers triggers)
+												Triggers triggers)
 {
 	QueryHit hit;
 	return RaycastAll(origin, direction, std::span(&hit, 1), length, layers, triggers) > 0 ? std::optional(hit)
-																					   : std::nullopt;
+																						   : std::nullopt;
 }
 
-int PhysicsWorld2D::RaycastAll(Vector2 origin, Vector2 direction, std::span<QueryHit> hits, float length, LayerMask layers,
-						   Triggers triggers)
+int PhysicsWorld2D::RaycastAll(Vector2 origin, Vector2 direction, std::span<QueryHit> hits, float length,
+							   LayerMask layers, Triggers triggers)
 {
 	const std::optional<RaySegment> ray =
 		MakeRaySegment(Vector3(origin, 0.0f), Vector3(direction, 0.0f), std::min(length, MaxRayLength));
@@ -130,14 +129,14 @@ int PhysicsWorld2D::RaycastAll(Vector2 origin, Vector2 direction, std::span<Quer
 	impl->Update();
 	HitBuffer buffer(hits);
 	impl->QueryRay(ray->origin, ray->direction, ray->length, Zero, layers, triggers == Triggers::Report,
-					[&](ColliderState &state)
-					{
-						const auto contact =
-							RaycastCollider(static_cast<ColliderState2D &>(state), origin, Vector2(ray->direction), ray->length);
-						if (contact && !state.collider.IsDestroyed())
-							buffer.Add({&state.collider, contact->point, contact->normal, contact->distance});
-						return ray->length;
-					});
+				   [&](ColliderState &state)
+				   {
+					   const auto contact = RaycastCollider(static_cast<ColliderState2D &>(state), origin,
+															Vector2(ray->direction), ray->length);
+					   if (contact && !state.collider.IsDestroyed())
+						   buffer.Add({&state.collider, contact->point, contact->normal, contact->distance});
+					   return ray->length;
+				   });
 	return buffer.Finish();
 }
 
@@ -163,24 +162,24 @@ int PhysicsWorld2D::OverlapCircle(Vector2 center, float radius, std::span<QueryH
 	int count = 0;
 	const b2Vec2 point(center.x, center.y);
 	impl->QueryAabb({middle - radius, middle + radius}, layers, true, triggers == Triggers::Report,
-				 [&](ColliderState &state)
-				 {
-					 if (count == static_cast<int>(hits.size()) || state.collider.IsDestroyed())
-						 return;
-					 float best = InfiniteDistance;
-					 b2Vec2 nearest = point;
-					 for (const ConvexPiece &piece : static_cast<ColliderState2D &>(state).pieces)
-						 if (const b2Vec2 found = ClosestPoint(piece, point); b2Distance(found, point) < best)
-						 {
-							 best = b2Distance(found, point);
-							 nearest = found;
-						 }
-					 if (best > radius)
-						 return;
-					 const Vector3 delta = middle - ToVector3(nearest);
-					 hits[static_cast<std::size_t>(count++)] = {&state.collider, ToVector3(nearest),
-																best > 0.0f ? delta / best : Zero, best};
-				 });
+					[&](ColliderState &state)
+					{
+						if (count == static_cast<int>(hits.size()) || state.collider.IsDestroyed())
+							return;
+						float best = InfiniteDistance;
+						b2Vec2 nearest = point;
+						for (const ConvexPiece &piece : static_cast<ColliderState2D &>(state).pieces)
+							if (const b2Vec2 found = ClosestPoint(piece, point); b2Distance(found, point) < best)
+							{
+								best = b2Distance(found, point);
+								nearest = found;
+							}
+						if (best > radius)
+							return;
+						const Vector3 delta = middle - ToVector3(nearest);
+						hits[static_cast<std::size_t>(count++)] = {&state.collider, ToVector3(nearest),
+																   best > 0.0f ? delta / best : Zero, best};
+					});
 	return count;
 }
 

@@ -20,16 +20,16 @@ public:
 	explicit PhysicsWorld2D(Application &app);
 	~PhysicsWorld2D();
 
-	std::optional<QueryHit> Raycast(Vector2 origin, Vector2 direction, float length = InfiniteDistance, LayerMask layers = DefaultRaycastLayers,
-						   Triggers triggers = Triggers::Report);
+	std::optional<QueryHit> Raycast(Vector2 origin, Vector2 direction, float length = InfiniteDistance,
+									LayerMask layers = DefaultRaycastLayers, Triggers triggers = Triggers::Report);
 	int RaycastAll(Vector2 origin, Vector2 direction, std::span<QueryHit> hits, float length = InfiniteDistance,
-			   LayerMask layers = DefaultRaycastLayers, Triggers triggers = Triggers::Report);
+				   LayerMask layers = DefaultRaycastLayers, Triggers triggers = Triggers::Report);
 
 	// A raycast between two points. If they are equal, it is a point query.
 	int LinecastAll(Vector2 from, Vector2 to, std::span<QueryHit> hits, LayerMask layers = DefaultRaycastLayers,
-				Triggers triggers = Triggers::Report);
+					Triggers triggers = Triggers::Report);
 	int OverlapPoint(Vector2 point, std::span<QueryHit> hits, LayerMask layers = DefaultRaycastLayers,
-				 Triggers triggers = Triggers::Report);
+					 Triggers triggers = Triggers::Report);
 
 	int OverlapCircle(Vector2 center, float radius, std::span<QueryHit> hits, LayerMask layers = AllLayers,
 					  Triggers triggers = Triggers::Report);

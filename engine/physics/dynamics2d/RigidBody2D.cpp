@@ -21,8 +21,8 @@ bool Validate(const RigidBody2D &body, Vector2 value, float limit, const char *w
 {
 	if (IsWithin({value, 0.0f}, limit))
 		return true;
-	LogWarning("[RigidBody2D] \"{}\" has an invalid {} ({}, {}): the value is ignored", body.DisplayName(), what, value.x,
-			   value.y);
+	LogWarning("[RigidBody2D] \"{}\" has an invalid {} ({}, {}): the value is ignored", body.DisplayName(), what,
+			   value.x, value.y);
 	return false;
 }
 

@@ -292,7 +292,8 @@ void PhysicsWorld2D::Impl::UpdateProxyBody(ColliderState2D &state)
 	{
 		// Give it the velocity that covers its displacement in this step, so that it pushes dynamic bodies.
 		const b2Vec2 from = state.proxyBody->GetPosition(), displacement = state.pose.p - from;
-		const bool isMoving = !isNew && displacement.LengthSquared() > 0.0f && displacement.LengthSquared() < TeleportDistance * TeleportDistance;
+		const bool isMoving = !isNew && displacement.LengthSquared() > 0.0f &&
+							  displacement.LengthSquared() < TeleportDistance * TeleportDistance;
 		state.proxyBody->SetTransform(isMoving ? from : state.pose.p, state.pose.q.GetAngle());
 		state.proxyBody->SetLinearVelocity(isMoving ? (1.0f / StepTime) * displacement : b2Vec2(0, 0));
 	}
@@ -316,12 +317,12 @@ void PhysicsWorld2D::Impl::UpdateProxyBodies()
 			bounds.min = glm::min(bounds.min, bounds.min + Vector3(displacement.x, displacement.y, 0)) - ProxyMargin;
 			bounds.max = glm::max(bounds.max, bounds.max + Vector3(displacement.x, displacement.y, 0)) + ProxyMargin;
 			QueryAabb(bounds, CollisionMask(part->layer), true, false,
-				  [&](ColliderState &other)
-				  {
-					  auto &collider = static_cast<ColliderState2D &>(other);
-					  if (!collider.attached || !collider.attached->solverBody)
-						  UpdateProxyBody(collider);
-				  });
+					  [&](ColliderState &other)
+					  {
+						  auto &collider = static_cast<ColliderState2D &>(other);
+						  if (!collider.attached || !collider.attached->solverBody)
+							  UpdateProxyBody(collider);
+					  });
 		}
 	}
 	for (std::size_t i = proxied.size(); i > 0; --i)
@@ -414,18 +415,18 @@ PhysicsWorld2D::Impl::Impl(Application &app) : ColliderSpace(app), world(b2Vec2(
 	if (!app.settings.hasGraphics)
 		return;
 	app.AddFrameCallback(FramePhase::Input,
-				[this]
-				{
-					for (BodyState2D *state : bodies)
-						state->EndInterpolation();
-				});
+						 [this]
+						 {
+							 for (BodyState2D *state : bodies)
+								 state->EndInterpolation();
+						 });
 	app.AddFrameCallback(FramePhase::Update,
-				[this]
-				{
-					for (BodyState2D *state : bodies)
-						if (state->solverBody && state->solverBody->IsAwake())
-							state->BeginInterpolation(this->app.clock.InterpolationAlpha());
-				});
+						 [this]
+						 {
+							 for (BodyState2D *state : bodies)
+								 if (state->solverBody && state->solverBody->IsAwake())
+									 state->BeginInterpolation(this->app.clock.InterpolationAlpha());
+						 });
 }
 
 void PhysicsWorld2D::Impl::AddBody(RigidBody2D &body)
@@ -600,10 +601,10 @@ void PhysicsWorld2D::Impl::Step()
 				continue;
 			if (state->body.Drag() != 0.0f)
 				solverBody.SetLinearVelocity(std::clamp(1.0f - state->body.Drag() * StepTime, 0.0f, 1.0f) *
-										 solverBody.GetLinearVelocity());
+											 solverBody.GetLinearVelocity());
 			if (state->body.AngularDrag() != 0.0f)
 				solverBody.SetAngularVelocity(std::clamp(1.0f - state->body.AngularDrag() * StepTime, 0.0f, 1.0f) *
-										  solverBody.GetAngularVelocity());
+											  solverBody.GetAngularVelocity());
 		}
 		UpdateProxyBodies();
 		world.Step(StepTime, 8, 3);

@@ -94,11 +94,11 @@ void Broadphase::rayTest(const btVector3 &from, const btVector3 &to, btBroadphas
 void Broadphase::aabbTest(const btVector3 &low, const btVector3 &high, btBroadphaseAabbCallback &callback)
 {
 	space.QueryAabb({Detail::FromBullet(low), Detail::FromBullet(high)}, AllLayers, true, false,
-				[&](ColliderState &state)
-				{
-					if (btBroadphaseProxy *proxy = ProxyOf(static_cast<ColliderState3D &>(state)))
-						callback.process(proxy);
-				});
+					[&](ColliderState &state)
+					{
+						if (btBroadphaseProxy *proxy = ProxyOf(static_cast<ColliderState3D &>(state)))
+							callback.process(proxy);
+					});
 }
 
 void Broadphase::calculateOverlappingPairs(btDispatcher *dispatcher)
@@ -110,15 +110,15 @@ void Broadphase::calculateOverlappingPairs(btDispatcher *dispatcher)
 			continue;
 		const Aabb bounds{Detail::FromBullet(proxy->m_aabbMin), Detail::FromBullet(proxy->m_aabbMax)};
 		space.QueryAabb(bounds, static_cast<LayerMask>(proxy->m_collisionFilterMask), true, false,
-					[&](ColliderState &state)
-					{
-						if (glm::any(glm::greaterThan(state.bounds.min, bounds.max)) ||
-							glm::any(glm::lessThan(state.bounds.max, bounds.min)))
-							return;
-						btBroadphaseProxy *other = ProxyOf(static_cast<ColliderState3D &>(state));
-						if (other && other != proxy)
-							pairs.addOverlappingPair(proxy, other);
-					});
+						[&](ColliderState &state)
+						{
+							if (glm::any(glm::greaterThan(state.bounds.min, bounds.max)) ||
+								glm::any(glm::lessThan(state.bounds.max, bounds.min)))
+								return;
+							btBroadphaseProxy *other = ProxyOf(static_cast<ColliderState3D &>(state));
+							if (other && other != proxy)
+								pairs.addOverlappingPair(proxy, other);
+						});
 	}
 	RemoveStalePairs(dispatcher);
 }

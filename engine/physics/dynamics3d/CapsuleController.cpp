@@ -17,7 +17,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr float SkinWidth = 0.01f; // kept to all surfaces, so that the next sweep doesn't start in penetration
+constexpr float SkinWidth = 0.01f;    // kept to all surfaces, so that the next sweep doesn't start in penetration
 constexpr int MaxSlideIterations = 4; // collide-and-slide iterations per move
 
 }
@@ -55,21 +55,21 @@ Vector3 CapsuleController::Move(Vector3 distance)
 		const Aabb bounds = ComputeAabb(capsule);
 		std::optional<ShapeHit> best;
 		float maxDistance = length + SkinWidth;
-		space.QueryRay(bounds.Center(), direction, maxDistance, bounds.Size() * 0.5f, space.CollisionMask(own->layer), false,
-					   [&](ColliderState &state)
-					   {
-						   ShapeHit contact;
-						   if (&state != own && !(own->body && own->body == state.body) &&
-							   !state.collider.IsDestroyed() &&
-							   Sweep(capsule, direction, maxDistance, static_cast<ColliderState3D &>(state).shape, contact) ==
-								   SweepResult::Hit &&
-							   (!best || contact.distance < best->distance))
-						   {
-							   best = contact;
-							   maxDistance = contact.distance;
-						   }
-						   return maxDistance;
-					   });
+		space.QueryRay(
+			bounds.Center(), direction, maxDistance, bounds.Size() * 0.5f, space.CollisionMask(own->layer), false,
+			[&](ColliderState &state)
+			{
+				ShapeHit contact;
+				if (&state != own && !(own->body && own->body == state.body) && !state.collider.IsDestroyed() &&
+					Sweep(capsule, direction, maxDistance, static_cast<ColliderState3D &>(state).shape, contact) ==
+						SweepResult::Hit &&
+					(!best || contact.distance < best->distance))
+				{
+					best = contact;
+					maxDistance = contact.distance;
+				}
+				return maxDistance;
+			});
 		return best;
 	};
 	const auto shift = [&](Vector3 delta)
@@ -106,8 +106,8 @@ Vector3 CapsuleController::Move(Vector3 distance)
 		if (ground.normal.y >= minGroundNormalY)
 			return true;
 		const Vector3 behind = ground.point - Normalized({ground.normal.x, 0.0f, ground.normal.z}) * 0.03f;
-		const auto top = App().Get<PhysicsWorld>().Raycast(behind + Up * 0.1f, -Up, 0.2f, space.CollisionMask(own->layer),
-													   Triggers::Ignore);
+		const auto top = App().Get<PhysicsWorld>().Raycast(behind + Up * 0.1f, -Up, 0.2f,
+														   space.CollisionMask(own->layer), Triggers::Ignore);
 		return ground.normal.y > 0.0f && top && top->normal.y >= minGroundNormalY;
 	};
 
@@ -122,7 +122,8 @@ Vector3 CapsuleController::Move(Vector3 distance)
 	if (distance.y <= 0.0f)
 	{
 		const Vector3 high = capsule.a;
-		std::optional<ShapeHit> ground = advance(Up * std::min(distance.y - risen - (canStep ? maxStep : 0.0f), -2.0f * SkinWidth));
+		std::optional<ShapeHit> ground =
+			advance(Up * std::min(distance.y - risen - (canStep ? maxStep : 0.0f), -2.0f * SkinWidth));
 		isGrounded = ground && canStand(*ground);
 		if (!ground && canStep) // walked off a ledge: don't snap down, fall by the requested distance only
 		{

@@ -27,10 +27,11 @@ void QuerySweep(const PhysicsWorld::Impl &space, const WorldShape &moving, Vecto
 				   visit);
 }
 
-std::optional<QueryHit> SweepNearest(PhysicsWorld::Impl &space, const WorldShape &moving, Vector3 direction, float length,
-								LayerMask layers, Triggers triggers)
+std::optional<QueryHit> SweepNearest(PhysicsWorld::Impl &space, const WorldShape &moving, Vector3 direction,
+									 float length, LayerMask layers, Triggers triggers)
 {
-	const std::optional<RaySegment> ray = MakeRaySegment(ComputeAabb(moving).Center(), direction, std::min(length, MaxRayLength));
+	const std::optional<RaySegment> ray =
+		MakeRaySegment(ComputeAabb(moving).Center(), direction, std::min(length, MaxRayLength));
 	if (!ray)
 		return std::nullopt;
 	space.Update();
@@ -53,10 +54,11 @@ std::optional<QueryHit> SweepNearest(PhysicsWorld::Impl &space, const WorldShape
 	return best;
 }
 
-int SweepAll(PhysicsWorld::Impl &space, const WorldShape &moving, Vector3 direction, std::span<QueryHit> hits, float length,
-			   LayerMask layers, Triggers triggers)
+int SweepAll(PhysicsWorld::Impl &space, const WorldShape &moving, Vector3 direction, std::span<QueryHit> hits,
+			 float length, LayerMask layers, Triggers triggers)
 {
-	const std::optional<RaySegment> ray = MakeRaySegment(ComputeAabb(moving).Center(), direction, std::min(length, MaxRayLength));
+	const std::optional<RaySegment> ray =
+		MakeRaySegment(ComputeAabb(moving).Center(), direction, std::min(length, MaxRayLength));
 	if (!ray)
 		return 0;
 	space.Update();
@@ -88,7 +90,7 @@ PhysicsWorld::PhysicsWorld(Application &app) : impl(std::make_unique<Impl>(app))
 PhysicsWorld::~PhysicsWorld() = default;
 
 std::optional<QueryHit> PhysicsWorld::Raycast(Vector3 origin, Vector3 direction, float length, LayerMask layers,
-									 Triggers triggers)
+											  Triggers triggers)
 {
 	const std::optional<RaySegment> ray = MakeRaySegment(origin, direction, std::min(length, MaxRayLength));
 	if (!ray)
@@ -98,25 +100,25 @@ std::optional<QueryHit> PhysicsWorld::Raycast(Vector3 origin, Vector3 direction,
 	Collider *collider = nullptr;
 	float nearest = ray->length;
 	impl->QueryRay(origin, ray->direction, nearest, Zero, layers, triggers == Triggers::Report,
-					[&](ColliderState &state)
-					{
-						const auto contact = RaycastShape(static_cast<ColliderState3D &>(state).shape, state.bounds, origin,
-														ray->direction, nearest);
-						if (contact && (!best || contact->distance < nearest) && !state.collider.IsDestroyed())
-						{
-							best = contact;
-							nearest = contact->distance;
-							collider = &state.collider;
-						}
-						return nearest;
-					});
+				   [&](ColliderState &state)
+				   {
+					   const auto contact = RaycastShape(static_cast<ColliderState3D &>(state).shape, state.bounds,
+														 origin, ray->direction, nearest);
+					   if (contact && (!best || contact->distance < nearest) && !state.collider.IsDestroyed())
+					   {
+						   best = contact;
+						   nearest = contact->distance;
+						   collider = &state.collider;
+					   }
+					   return nearest;
+				   });
 	if (!best)
 		return std::nullopt;
 	return QueryHit{collider, best->point, best->normal, best->distance};
 }
 
-int PhysicsWorld::RaycastAll(Vector3 origin, Vector3 direction, std::span<QueryHit> hits, float length, LayerMask layers,
-						 Triggers triggers)
+int PhysicsWorld::RaycastAll(Vector3 origin, Vector3 direction, std::span<QueryHit> hits, float length,
+							 LayerMask layers, Triggers triggers)
 {
 	const std::optional<RaySegment> ray = MakeRaySegment(origin, direction, std::min(length, MaxRayLength));
 	if (!ray)
@@ -124,31 +126,31 @@ int PhysicsWorld::RaycastAll(Vector3 origin, Vector3 direction, std::span<QueryH
 	impl->Update();
 	HitBuffer buffer(hits);
 	impl->QueryRay(origin, ray->direction, ray->length, Zero, layers, triggers == Triggers::Report,
-					[&](ColliderState &state)
-					{
-						const auto contact = RaycastShape(static_cast<ColliderState3D &>(state).shape, state.bounds, origin,
-														ray->direction, ray->length);
-						if (contact && !state.collider.IsDestroyed())
-							buffer.Add({&state.collider, contact->point, contact->normal, contact->distance});
-						return ray->length;
-					});
+				   [&](ColliderState &state)
+				   {
+					   const auto contact = RaycastShape(static_cast<ColliderState3D &>(state).shape, state.bounds,
+														 origin, ray->direction, ray->length);
+					   if (contact && !state.collider.IsDestroyed())
+						   buffer.Add({&state.collider, contact->point, contact->normal, contact->distance});
+					   return ray->length;
+				   });
 	return buffer.Finish();
 }
 
 std::optional<QueryHit> PhysicsWorld::SweepSphere(Vector3 center, float radius, Vector3 direction, float length,
-											 LayerMask layers, Triggers triggers)
+												  LayerMask layers, Triggers triggers)
 {
 	return SweepNearest(*impl, MakeSphere(center, radius), direction, length, layers, triggers);
 }
 
-int PhysicsWorld::SweepSphereAll(Vector3 center, float radius, Vector3 direction, std::span<QueryHit> hits, float length,
-								 LayerMask layers, Triggers triggers)
+int PhysicsWorld::SweepSphereAll(Vector3 center, float radius, Vector3 direction, std::span<QueryHit> hits,
+								 float length, LayerMask layers, Triggers triggers)
 {
 	return SweepAll(*impl, MakeSphere(center, radius), direction, hits, length, layers, triggers);
 }
 
 std::optional<QueryHit> PhysicsWorld::SweepBox(Vector3 center, Vector3 halfSize, const Quaternion &rotation,
-										  Vector3 direction, float length, LayerMask layers, Triggers triggers)
+											   Vector3 direction, float length, LayerMask layers, Triggers triggers)
 {
 	return SweepNearest(*impl, MakeBox(center, halfSize, rotation), direction, length, layers, triggers);
 }
@@ -159,28 +161,29 @@ int PhysicsWorld::SweepBoxAll(Vector3 center, Vector3 halfSize, const Quaternion
 	return SweepAll(*impl, MakeBox(center, halfSize, rotation), direction, hits, length, layers, triggers);
 }
 
-int PhysicsWorld::OverlapSphere(Vector3 center, float radius, std::span<QueryHit> hits, LayerMask layers, Triggers triggers)
+int PhysicsWorld::OverlapSphere(Vector3 center, float radius, std::span<QueryHit> hits, LayerMask layers,
+								Triggers triggers)
 {
 	if (!IsWithin(center, MaxPosition) || !(radius >= 0.0f))
 		return 0;
 	impl->Update();
 	int count = 0;
 	impl->QueryAabb({center - radius, center + radius}, layers, true, triggers == Triggers::Report,
-				 [&](ColliderState &state)
-				 {
-					 if (count == static_cast<int>(hits.size()))
-						 return;
-					 const auto point = ClosestPoint(static_cast<ColliderState3D &>(state).shape, center, radius);
-					 if (!point || state.collider.IsDestroyed())
-						 return;
-					 const Vector3 delta = *point - center;
-					 const float distanceSquared = glm::dot(delta, delta);
-					 if (distanceSquared > radius * radius)
-						 return;
-					 const float distance = std::sqrt(distanceSquared);
-					 hits[static_cast<std::size_t>(count++)] = {&state.collider, *point,
-																distance > 0.0f ? -delta / distance : Zero, distance};
-				 });
+					[&](ColliderState &state)
+					{
+						if (count == static_cast<int>(hits.size()))
+							return;
+						const auto point = ClosestPoint(static_cast<ColliderState3D &>(state).shape, center, radius);
+						if (!point || state.collider.IsDestroyed())
+							return;
+						const Vector3 delta = *point - center;
+						const float distanceSquared = glm::dot(delta, delta);
+						if (distanceSquared > radius * radius)
+							return;
+						const float distance = std::sqrt(distanceSquared);
+						hits[static_cast<std::size_t>(count++)] = {
+							&state.collider, *point, distance > 0.0f ? -delta / distance : Zero, distance};
+					});
 	return count;
 }
 

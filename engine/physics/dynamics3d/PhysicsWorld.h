@@ -26,20 +26,21 @@ public:
 	~PhysicsWorld();
 
 	// The nearest hit. Colliders that contain the origin are ignored; meshes are hit from both sides.
-	std::optional<QueryHit> Raycast(Vector3 origin, Vector3 direction, float length = InfiniteDistance, LayerMask layers = DefaultRaycastLayers,
-						   Triggers triggers = Triggers::Report);
+	std::optional<QueryHit> Raycast(Vector3 origin, Vector3 direction, float length = InfiniteDistance,
+									LayerMask layers = DefaultRaycastLayers, Triggers triggers = Triggers::Report);
 	// All hits, one per collider, sorted by distance.
 	int RaycastAll(Vector3 origin, Vector3 direction, std::span<QueryHit> hits, float length = InfiniteDistance,
-			   LayerMask layers = DefaultRaycastLayers, Triggers triggers = Triggers::Report);
+				   LayerMask layers = DefaultRaycastLayers, Triggers triggers = Triggers::Report);
 
 	// Sweeps (shape casts). The single-hit forms ignore colliders that overlap the shape at its start; the ...All forms
 	// report them with distance 0 and a normal opposite to the direction.
 	std::optional<QueryHit> SweepSphere(Vector3 center, float radius, Vector3 direction, float length,
-								   LayerMask layers = DefaultRaycastLayers, Triggers triggers = Triggers::Report);
+										LayerMask layers = DefaultRaycastLayers, Triggers triggers = Triggers::Report);
 	int SweepSphereAll(Vector3 center, float radius, Vector3 direction, std::span<QueryHit> hits, float length,
 					   LayerMask layers = DefaultRaycastLayers, Triggers triggers = Triggers::Report);
 	std::optional<QueryHit> SweepBox(Vector3 center, Vector3 halfSize, const Quaternion &rotation, Vector3 direction,
-								float length, LayerMask layers = DefaultRaycastLayers, Triggers triggers = Triggers::Report);
+									 float length, LayerMask layers = DefaultRaycastLayers,
+									 Triggers triggers = Triggers::Report);
 	int SweepBoxAll(Vector3 center, Vector3 halfSize, const Quaternion &rotation, Vector3 direction,
 					std::span<QueryHit> hits, float length, LayerMask layers = DefaultRaycastLayers,
 					Triggers triggers = Triggers::Report);

@@ -24,7 +24,8 @@ public:
 		isActive = true;
 		const bool interpolatesRotation = rotates && object.Rotation() == current.rotation;
 		object.SetPositionAndRotation(Lerp(previous.position, current.position, fraction),
-						interpolatesRotation ? Slerp(previous.rotation, current.rotation, fraction) : object.Rotation());
+									  interpolatesRotation ? Slerp(previous.rotation, current.rotation, fraction)
+														   : object.Rotation());
 		interpolated = PoseOf(object); // read back, since a parent transform adds rounding
 	}
 

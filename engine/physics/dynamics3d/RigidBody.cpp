@@ -18,8 +18,8 @@ bool Validate(const RigidBody &body, Vector3 value, float limit, const char *wha
 {
 	if (IsWithin(value, limit))
 		return true;
-	LogWarning("[RigidBody] \"{}\" has an invalid {} ({}, {}, {}): the value is ignored", body.DisplayName(), what, value.x,
-			   value.y, value.z);
+	LogWarning("[RigidBody] \"{}\" has an invalid {} ({}, {}, {}): the value is ignored", body.DisplayName(), what,
+			   value.x, value.y, value.z);
 	return false;
 }
 
@@ -130,7 +130,7 @@ Vector3 RigidBody::AngularVelocity() const
 	if (isKinematic)
 		return Zero;
 	return state && state->solverBody ? glm::degrees(Detail::FromBullet(state->solverBody->getAngularVelocity()))
-								  : angularVelocity;
+									  : angularVelocity;
 }
 
 void RigidBody::SetAngularVelocity(Vector3 value)

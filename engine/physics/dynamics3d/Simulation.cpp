@@ -36,9 +36,9 @@ constexpr auto StepTime = static_cast<float>(Clock::PhysicsStep);
 const float Friction = std::sqrt(0.6f);
 
 // A body that stays below these speeds for half a second goes to sleep.
-constexpr float SleepLinearSpeed = 0.05f;     // units per second
+constexpr float SleepLinearSpeed = 0.05f;  // units per second
 constexpr float SleepAngularSpeed = 0.08f; // radians per second
-constexpr float SleepTimerBoost = 3.0f;      // added to Bullet's sleep timer, which otherwise takes two seconds
+constexpr float SleepTimerBoost = 3.0f;    // added to Bullet's sleep timer, which otherwise takes two seconds
 
 // A kinematic collider that moves this far in one step was teleported and pushes nothing.
 constexpr float TeleportDistance = 1.0f;
@@ -116,7 +116,7 @@ bool ChildShapesCollide(const btCollisionShape *one, const btCollisionShape *oth
 
 // Contact callback that corrects normals at a mesh's internal edges, so that bodies don't catch on them.
 bool AdjustInternalEdges(btManifoldPoint &point, const btCollisionObjectWrapper *one, int onePart, int oneIndex,
-				 const btCollisionObjectWrapper *other, int otherPart, int otherIndex)
+						 const btCollisionObjectWrapper *other, int otherPart, int otherIndex)
 {
 	btAdjustInternalEdgeContacts(point, other, one, otherPart, otherIndex);
 	btAdjustInternalEdgeContacts(point, one, other, onePart, oneIndex);
@@ -270,8 +270,8 @@ btBroadphaseProxy *PhysicsWorld::Impl::UpdateProxyBody(ColliderState3D &state)
 	}
 	ProxyBody &proxyBody = *state.proxyBody;
 	const Vector3 displacement = position - proxyBody.position;
-	const bool isMoving =
-		displacement != Zero && proxyBody.updatedAt + 1 == step && glm::dot(displacement, displacement) < TeleportDistance * TeleportDistance;
+	const bool isMoving = displacement != Zero && proxyBody.updatedAt + 1 == step &&
+						  glm::dot(displacement, displacement) < TeleportDistance * TeleportDistance;
 	if (state.body)
 	{
 		proxyBody.object->setLinearVelocity(Detail::ToBullet(isMoving ? displacement / StepTime : Zero));
@@ -296,7 +296,10 @@ void PhysicsWorld::Impl::WakeNear(const Aabb &bounds)
 		return;
 	struct Waker final : btDbvt::ICollide
 	{
-		void Process(const btDbvtNode *leaf) override { static_cast<BodyState *>(leaf->data)->solverBody->activate(true); }
+		void Process(const btDbvtNode *leaf) override
+		{
+			static_cast<BodyState *>(leaf->data)->solverBody->activate(true);
+		}
 	} waker;
 	const btVector3 margin(0.05f, 0.05f, 0.05f);
 	sleepingBodies.collideTV(
@@ -342,8 +345,7 @@ void BodyState::SyncFromObject()
 	if (!IsWithin(position, MaxPosition) || !IsFinite(rotation))
 	{
 		if (!hasWarned)
-			LogWarning("[RigidBody] \"{}\" has an invalid transform: its body stays where it was",
-					   body.DisplayName());
+			LogWarning("[RigidBody] \"{}\" has an invalid transform: its body stays where it was", body.DisplayName());
 		hasWarned = true;
 		return;
 	}
@@ -650,18 +652,18 @@ PhysicsWorld::Impl::Impl(Application &app)
 	if (!app.settings.hasGraphics)
 		return;
 	app.AddFrameCallback(FramePhase::Input,
-				[this]
-				{
-					for (BodyState *state : bodies)
-						state->EndInterpolation();
-				});
+						 [this]
+						 {
+							 for (BodyState *state : bodies)
+								 state->EndInterpolation();
+						 });
 	app.AddFrameCallback(FramePhase::Update,
-				[this]
-				{
-					for (BodyState *state : bodies)
-						if (state->solverBody && !state->sleepLeaf)
-							state->BeginInterpolation(this->app.clock.InterpolationAlpha());
-				});
+						 [this]
+						 {
+							 for (BodyState *state : bodies)
+								 if (state->solverBody && !state->sleepLeaf)
+									 state->BeginInterpolation(this->app.clock.InterpolationAlpha());
+						 });
 }
 
 PhysicsWorld::Impl::~Impl()
@@ -687,10 +689,10 @@ void PhysicsWorld::Impl::Step()
 			btRigidBody &solverBody = *state->solverBody;
 			if (body.Drag() != 0.0f)
 				solverBody.setLinearVelocity(solverBody.getLinearVelocity() *
-										 std::clamp(1.0f - body.Drag() * StepTime, 0.0f, 1.0f));
+											 std::clamp(1.0f - body.Drag() * StepTime, 0.0f, 1.0f));
 			if (body.AngularDrag() != 0.0f)
 				solverBody.setAngularVelocity(solverBody.getAngularVelocity() *
-										  std::clamp(1.0f - body.AngularDrag() * StepTime, 0.0f, 1.0f));
+											  std::clamp(1.0f - body.AngularDrag() * StepTime, 0.0f, 1.0f));
 			if (solverBody.getDeactivationTime() > 0.0f)
 				solverBody.setDeactivationTime(solverBody.getDeactivationTime() + SleepTimerBoost * StepTime);
 		}

@@ -10,8 +10,8 @@
 
 #include "engine/physics/collision/ColliderSpace.h"
 #include "engine/physics/collision/Geometry.h"
-#include "engine/physics/dynamics3d/PoseInterpolation.h"
 #include "engine/physics/dynamics3d/PhysicsWorld.h"
+#include "engine/physics/dynamics3d/PoseInterpolation.h"
 #include "engine/physics/dynamics3d/RigidBody.h"
 
 class btCollisionDispatcher;
@@ -84,12 +84,12 @@ struct BodyState final : ObjectWatcher
 
 	std::unique_ptr<btRigidBody> solverBody;
 	std::vector<std::unique_ptr<btCollisionShape>> shapes; // one per part, then their compound shape
-	std::vector<ColliderState3D *> parts;                       // solid colliders, by compound child index
-	std::vector<WorldShape> localShapes;                         // the parts in the object's local space
+	std::vector<ColliderState3D *> parts;                  // solid colliders, by compound child index
+	std::vector<WorldShape> localShapes;                   // the parts in the object's local space
 	Vector3 offset = Zero;                                 // centre of mass in the object's local space
 	Quaternion localRotation = IdentityRotation;
 	btDbvtNode *sleepLeaf = nullptr; // its leaf in the tree of sleeping bodies
-	btTransform lastValidPose;               // restored if the body leaves the world
+	btTransform lastValidPose;       // restored if the body leaves the world
 
 	PoseInterpolation interpolation;
 

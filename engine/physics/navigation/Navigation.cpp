@@ -23,7 +23,7 @@ namespace
 
 constexpr int MaxPathPolygons = 4096; // polygons
 constexpr int MaxPathCorners = 2048;
-constexpr int TilesPerFrame = 4;      // tile rebuilds, about half a millisecond each
+constexpr int TilesPerFrame = 4;       // tile rebuilds, about half a millisecond each
 constexpr float MaxHeightError = 3.0f; // between the navmesh and the collision geometry
 
 // The upright box that encloses a shape.
@@ -63,11 +63,11 @@ Navigation::Impl::Impl(Application &value) : app(value)
 {
 	app.scenes.onChanged.Add(nullptr, [this](const std::string &scene) { LoadFor(scene); });
 	app.AddFrameCallback(FramePhase::Update,
-				[this]
-				{
-					UpdateObstacles(false);
-					UpdateAgents(app.clock.DeltaTime());
-				});
+						 [this]
+						 {
+							 UpdateObstacles(false);
+							 UpdateAgents(app.clock.DeltaTime());
+						 });
 	LoadFor(app.scenes.ActiveName());
 }
 
@@ -91,16 +91,17 @@ void Navigation::Impl::LoadFor(const std::string &scene)
 		loaded = {file, time};
 		return;
 	}
-	LogWarning("[Navigation] \"{}\" can't be used, {}: pathfinding is disabled in \"{}\"", file.string(), found.Reason(),
-			   scene);
+	LogWarning("[Navigation] \"{}\" can't be used, {}: pathfinding is disabled in \"{}\"", file.string(),
+			   found.Reason(), scene);
 	hasWarned = true;
 }
 
 bool Navigation::Impl::RequireMesh()
 {
 	if (!mesh && !std::exchange(hasWarned, true))
-		LogWarning("[Navigation] \"{}\" has no navigation mesh, which the program navmesh builds: pathfinding is disabled",
-				   app.scenes.ActiveName());
+		LogWarning(
+			"[Navigation] \"{}\" has no navigation mesh, which the program navmesh builds: pathfinding is disabled",
+			app.scenes.ActiveName());
 	return mesh != nullptr;
 }
 
@@ -144,9 +145,8 @@ NavMeshInput Navigation::Impl::CollectInput(std::span<SceneObject *const> roots)
 		ignored |= MaskOf(layer);
 
 	NavMeshInput ground{{std::max(0.0f, settings->agentRadius), std::max(0.1f, settings->agentHeight),
-							 settings->maxSlope, std::max(0.0f, settings->maxStep),
-							 std::max(0.05f, settings->cellSize)},
-							{}};
+						 settings->maxSlope, std::max(0.0f, settings->maxStep), std::max(0.05f, settings->cellSize)},
+						{}};
 	for (const Collider *collider : colliders)
 	{
 		bool isActive = collider->IsEnabled() && !collider->IsTrigger();
@@ -175,8 +175,7 @@ bool Navigation::Build()
 	std::unique_ptr<NavigationMesh> mesh = NavigationMesh::Build(Impl::CollectInput(impl->app.scenes.Roots()));
 	if (!mesh)
 	{
-		LogWarning("[Navigation] \"{}\" has no walkable geometry: no navmesh is built",
-				   impl->app.scenes.ActiveName());
+		LogWarning("[Navigation] \"{}\" has no walkable geometry: no navmesh is built", impl->app.scenes.ActiveName());
 		return false;
 	}
 	impl->SetMesh(std::move(mesh));
@@ -258,35 +257,35 @@ Vector3 Navigation::Impl::ProjectToGround(Vector3 point, Vector3 *normal) const
 		if (normal)
 			*normal = up;
 	};
-	space.QueryAabb(column, space.StaticLayers(), true, false,
-				[&](ColliderState &state)
-				{
-					if (!state.isStatic)
-						return;
-					const WorldShape &shape = static_cast<ColliderState3D &>(state).shape;
-					if (shape.kind != WorldShape::Kind::Mesh)
-					{
-						if (const auto hit = RaycastShape(shape, state.bounds, column.max, -Up, 2.0f * MaxHeightError))
-							consider(hit->point.y, hit->normal);
-						return;
-					}
-					VisitTriangles(shape, column,
-								   [&](const Triangle &t)
-								   {
-									   const Vector3 up = glm::cross(t[1] - t[0], t[2] - t[0]);
-									   bool isAbove = up.y > 0.0f;
-									   for (std::size_t i = 0; i < 3 && isAbove; ++i)
-									   {
-										   const Vector3 side = t[(i + 1) % 3] - t[i], to = point - t[i];
-										   isAbove = side.z * to.x - side.x * to.z >= -1.0e-4f;
-									   }
-									   if (isAbove)
-										   consider(t[0].y -
-														((point.x - t[0].x) * up.x + (point.z - t[0].z) * up.z) / up.y,
-													Normalized(up));
-									   return true;
-								   });
-				});
+	space.QueryAabb(
+		column, space.StaticLayers(), true, false,
+		[&](ColliderState &state)
+		{
+			if (!state.isStatic)
+				return;
+			const WorldShape &shape = static_cast<ColliderState3D &>(state).shape;
+			if (shape.kind != WorldShape::Kind::Mesh)
+			{
+				if (const auto hit = RaycastShape(shape, state.bounds, column.max, -Up, 2.0f * MaxHeightError))
+					consider(hit->point.y, hit->normal);
+				return;
+			}
+			VisitTriangles(shape, column,
+						   [&](const Triangle &t)
+						   {
+							   const Vector3 up = glm::cross(t[1] - t[0], t[2] - t[0]);
+							   bool isAbove = up.y > 0.0f;
+							   for (std::size_t i = 0; i < 3 && isAbove; ++i)
+							   {
+								   const Vector3 side = t[(i + 1) % 3] - t[i], to = point - t[i];
+								   isAbove = side.z * to.x - side.x * to.z >= -1.0e-4f;
+							   }
+							   if (isAbove)
+								   consider(t[0].y - ((point.x - t[0].x) * up.x + (point.z - t[0].z) * up.z) / up.y,
+											Normalized(up));
+							   return true;
+						   });
+		});
 	return ground;
 }
 
@@ -375,8 +374,8 @@ PathStatus Navigation::FindPath(Vector3 from, Vector3 to, std::vector<Vector3> &
 	corners.resize(MaxPathCorners);
 	int count = 0;
 	impl->mesh->Query().findStraightPath(&start.x, &path.end.x, path.polygons.data(),
-										  static_cast<int>(path.polygons.size()), &corners[0].x, nullptr, nullptr,
-										  &count, MaxPathCorners);
+										 static_cast<int>(path.polygons.size()), &corners[0].x, nullptr, nullptr,
+										 &count, MaxPathCorners);
 	corners.resize(static_cast<std::size_t>(count));
 	impl->app.Get<PhysicsWorld>().GetImpl().Update();
 	for (Vector3 &corner : corners)
@@ -509,8 +508,7 @@ void Navigation::Impl::UpdateObstacles(bool shouldFlush)
 				const NavMeshInput::Settings &settings = mesh->Settings();
 				const Vector3 halfExtents =
 					box.halfExtents + Vector3(settings.agentRadius, settings.maxStep, settings.agentRadius);
-				status =
-					tiles.addBoxObstacle(&box.center.x, &halfExtents.x, glm::radians(box.yaw), &box.reference);
+				status = tiles.addBoxObstacle(&box.center.x, &halfExtents.x, glm::radians(box.yaw), &box.reference);
 			}
 			else if (!box.isActive && box.reference)
 				status = tiles.removeObstacle(box.reference);

@@ -18,11 +18,11 @@ namespace
 {
 
 constexpr int InitialCrowdCapacity = 256;
-constexpr int NodesPerFrame = 8000;          // A* node budget: about two milliseconds
+constexpr int NodesPerFrame = 8000;              // A* node budget: about two milliseconds
 constexpr std::size_t MaxCorridorPolygons = 255; // polygons in a crowd agent's path corridor
-constexpr float MaxCrowdStep = 0.1f;          // seconds per crowd update
-constexpr float ArrivalDistance = 0.1f;                 // from the destination
-constexpr float MaxStallTime = 1.0f;          // seconds without progress near a crowded destination
+constexpr float MaxCrowdStep = 0.1f;             // seconds per crowd update
+constexpr float ArrivalDistance = 0.1f;          // from the destination
+constexpr float MaxStallTime = 1.0f;             // seconds without progress near a crowded destination
 
 constexpr float CellSize = 4.0f; // of the spatial hash of idle agents
 constexpr std::uint32_t NeighbourScanInterval = 8;
@@ -285,7 +285,8 @@ void Navigation::Impl::SyncFromCrowd(AgentState &state, float deltaTime)
 	// Sample the ground every few frames and extrapolate along its plane in between.
 	if ((frame + static_cast<std::uint32_t>(state.slot)) % GroundSampleInterval != 0 && state.groundNormal.y > 0.5f)
 		position.y -=
-			((position.x - before.x) * state.groundNormal.x + (position.z - before.z) * state.groundNormal.z) / state.groundNormal.y;
+			((position.x - before.x) * state.groundNormal.x + (position.z - before.z) * state.groundNormal.z) /
+			state.groundNormal.y;
 	else
 	{
 		if (std::abs(before.y - crowdAgent.npos[1]) > 2.0f)
@@ -308,7 +309,8 @@ void Navigation::Impl::SyncFromCrowd(AgentState &state, float deltaTime)
 	state.isWritingPose = false;
 
 	// Arrival is measured along the path, so a destination just behind a wall doesn't count as reached.
-	if (crowdAgent.targetState != DT_CROWDAGENT_TARGET_VALID || crowdAgent.corridor.getLastPoly() != crowdAgent.targetRef)
+	if (crowdAgent.targetState != DT_CROWDAGENT_TARGET_VALID ||
+		crowdAgent.corridor.getLastPoly() != crowdAgent.targetRef)
 		return;
 	float remaining = 0.0f;
 	const float *from = crowdAgent.npos;
@@ -317,7 +319,8 @@ void Navigation::Impl::SyncFromCrowd(AgentState &state, float deltaTime)
 		remaining += dtVdist2D(from, crowdAgent.cornerVerts + i * 3);
 		from = crowdAgent.cornerVerts + i * 3;
 	}
-	const bool isEndVisible = crowdAgent.ncorners == 0 || crowdAgent.cornerFlags[crowdAgent.ncorners - 1] & DT_STRAIGHTPATH_END;
+	const bool isEndVisible =
+		crowdAgent.ncorners == 0 || crowdAgent.cornerFlags[crowdAgent.ncorners - 1] & DT_STRAIGHTPATH_END;
 	if (!isEndVisible)
 		return;
 	if (remaining < state.remaining - 0.05f)
@@ -387,7 +390,8 @@ void Navigation::Impl::UpdateAgents(float deltaTime)
 			if ((frame + static_cast<std::uint32_t>(state->slot)) % NeighbourScanInterval == 0)
 				AddIdleNeighbours(*state);
 		}
-	if (std::none_of(slots.begin(), slots.end(), [](const AgentState *state) { return state && state->isFollowingPath; }))
+	if (std::none_of(slots.begin(), slots.end(),
+					 [](const AgentState *state) { return state && state->isFollowingPath; }))
 		return;
 	for (float remaining = deltaTime; remaining > 0.0f; remaining -= MaxCrowdStep)
 		crowd->update(std::min(remaining, MaxCrowdStep), nullptr);
@@ -446,8 +450,8 @@ void NavigationAgent::OnDisable()
 void NavigationAgent::SetDestination(Vector3 value)
 {
 	if (!IsWithin(value, MaxPosition))
-		return LogWarning("[NavigationAgent] \"{}\" has an invalid destination ({}, {}, {}): it keeps the previous one", DisplayName(),
-						  value.x, value.y, value.z);
+		return LogWarning("[NavigationAgent] \"{}\" has an invalid destination ({}, {}, {}): it keeps the previous one",
+						  DisplayName(), value.x, value.y, value.z);
 	destination = value;
 	if (state && !isStopped && state->navigation.RequireMesh())
 		state->navigation.RequestPath(*state);
@@ -481,7 +485,8 @@ std::vector<Vector3> NavigationAgent::Path() const
 	corners.push_back(Position());
 	const dtCrowdAgent &crowdAgent = *state->navigation.crowd->getAgent(state->slot);
 	for (int i = 0; i < crowdAgent.ncorners; ++i)
-		corners.push_back({crowdAgent.cornerVerts[i * 3], crowdAgent.cornerVerts[i * 3 + 1], crowdAgent.cornerVerts[i * 3 + 2]});
+		corners.push_back(
+			{crowdAgent.cornerVerts[i * 3], crowdAgent.cornerVerts[i * 3 + 1], crowdAgent.cornerVerts[i * 3 + 2]});
 	return corners;
 }
 

@@ -15,8 +15,8 @@
 #include "engine/core/scene/SceneObject.h"
 #include "engine/physics/navigation/Navigation.h"
 #include "engine/physics/navigation/NavigationAgent.h"
-#include "engine/physics/navigation/NavigationObstacle.h"
 #include "engine/physics/navigation/NavigationMesh.h"
+#include "engine/physics/navigation/NavigationObstacle.h"
 
 // The Detour side of Navigation. Internal to engine/physics.
 namespace Talvaro
@@ -47,10 +47,7 @@ struct ObstacleState final : ObjectWatcher
 // avoid it.
 struct AgentState final : ObjectWatcher
 {
-	AgentState(NavigationAgent &value, Navigation::Impl &impl)
-		: agent(value), object(value.Self()), navigation(impl)
-	{
-	}
+	AgentState(NavigationAgent &value, Navigation::Impl &impl) : agent(value), object(value.Self()), navigation(impl) {}
 	void ObjectChanged(SceneObject &object, ObjectChange change) override;
 
 	bool WantsToMove() const { return agent.destination && !agent.isStopped; }
@@ -58,21 +55,21 @@ struct AgentState final : ObjectWatcher
 	NavigationAgent &agent;
 	SceneObject &object;
 	Navigation::Impl &navigation;
-	std::int32_t index = -1;       // in Impl::agents
-	std::int32_t slot = -1;       // in the dtCrowd, or -1
-	bool isFollowingPath = false;        // a crowd agent without a path is only avoided
-	bool isQueued = false;         // for path planning
-	bool isPathPartial = false;      // replans when the navmesh changes
-	bool isWritingPose = false;         // set while the crowd writes the transform
+	std::int32_t index = -1;        // in Impl::agents
+	std::int32_t slot = -1;         // in the dtCrowd, or -1
+	bool isFollowingPath = false;   // a crowd agent without a path is only avoided
+	bool isQueued = false;          // for path planning
+	bool isPathPartial = false;     // replans when the navmesh changes
+	bool isWritingPose = false;     // set while the crowd writes the transform
 	bool wasMoved = false;          // by other code
-	bool isPathTruncated = false;           // the search hit its limit; replans at the end of the path
-	Vector3 groundNormal = Up;            // at the last ground sample
-	float remaining = 0.0f;             // path distance left at the last progress
-	float stallTime = 0.0f;           // seconds since then
+	bool isPathTruncated = false;   // the search hit its limit; replans at the end of the path
+	Vector3 groundNormal = Up;      // at the last ground sample
+	float remaining = 0.0f;         // path distance left at the last progress
+	float stallTime = 0.0f;         // seconds since then
 	std::uint32_t pathVersion = 0;  // navmesh version of its path
 	std::uint32_t inCrowdUntil = 0; // last frame that an idle agent stays in the crowd
-	std::int64_t cell = 0;         // in the spatial hash of idle agents
-	bool isIdle = false;       // listed in that cell
+	std::int64_t cell = 0;          // in the spatial hash of idle agents
+	bool isIdle = false;            // listed in that cell
 };
 
 struct Navigation::Impl

@@ -25,8 +25,8 @@ namespace
 
 constexpr std::uint32_t FileMagic = 0x4d56414e; // "NAVM"
 constexpr std::uint32_t FileVersion = 2;
-constexpr int MaxTiles = 12000; // limited by the bits of a dtPolyRef
-constexpr int MaxTileLayers = 32;   // per tile
+constexpr int MaxTiles = 12000;   // limited by the bits of a dtPolyRef
+constexpr int MaxTileLayers = 32; // per tile
 constexpr int MaxObstacles = 8192;
 constexpr int MaxSearchNodes = 4096; // per A* search
 
@@ -306,8 +306,8 @@ std::vector<NavigationMesh::Tile> NavigationMesh::BuildTile(const NavMeshInput &
 		layerHeader.hmin = static_cast<unsigned short>(layer.hmin);
 		layerHeader.hmax = static_cast<unsigned short>(layer.hmax);
 		Tile tile{};
-		if (dtStatusSucceed(
-				dtBuildTileCacheLayer(&compressor, &layerHeader, layer.heights, layer.areas, layer.cons, &tile.data, &tile.size)))
+		if (dtStatusSucceed(dtBuildTileCacheLayer(&compressor, &layerHeader, layer.heights, layer.areas, layer.cons,
+												  &tile.data, &tile.size)))
 			tiles.push_back(tile);
 	}
 	return tiles;
@@ -327,8 +327,7 @@ std::unique_ptr<NavigationMesh> NavigationMesh::Build(const NavMeshInput &input)
 	}
 	all.max.y += input.settings.agentHeight;
 
-	Header header{FileMagic, FileVersion, input.Digest(), 0, input.settings, {all.min.x, all.min.y, all.min.z}, 48,
-				  0};
+	Header header{FileMagic, FileVersion, input.Digest(), 0, input.settings, {all.min.x, all.min.y, all.min.z}, 48, 0};
 	int columns, rows;
 	for (;; header.tileCells += 16)
 	{
@@ -363,7 +362,7 @@ std::unique_ptr<NavigationMesh> NavigationMesh::Build(const NavMeshInput &input)
 		for (std::size_t i = next++; i < built.size(); i = next++)
 			if (!shapes[i].empty())
 				built[i] = BuildTile(input, header, all, static_cast<int>(i) % columns, static_cast<int>(i) / columns,
-									shapes[i]);
+									 shapes[i]);
 	};
 	{
 		std::vector<std::jthread> workers;
@@ -411,8 +410,9 @@ bool NavigationMesh::Init(const Header &value, std::vector<Tile> content)
 	mesh.maxPolys = 1 << std::min(22 - tileBits, 12);
 
 	std::size_t taken = 0;
-	bool isValid = tileBits <= 14 && dtStatusSucceed(tiles->init(&cache, allocator.get(), &compressor, process.get())) &&
-				  dtStatusSucceed(polygons->init(&mesh)) && dtStatusSucceed(query->init(polygons.get(), MaxSearchNodes));
+	bool isValid =
+		tileBits <= 14 && dtStatusSucceed(tiles->init(&cache, allocator.get(), &compressor, process.get())) &&
+		dtStatusSucceed(polygons->init(&mesh)) && dtStatusSucceed(query->init(polygons.get(), MaxSearchNodes));
 	for (; isValid && taken < content.size(); ++taken)
 	{
 		dtCompressedTileRef tile = 0;
@@ -457,8 +457,8 @@ bool NavigationMesh::Save(const std::filesystem::path &file) const
 			isUncarved && built && built->dataSize > 0)
 		{
 			compressed.resize(static_cast<std::size_t>(compressor.maxCompressedSize(built->dataSize)));
-			if (dtStatusSucceed(compressor.compress(built->data, built->dataSize, compressed.data(), static_cast<int>(compressed.size()),
-											 &sizes[2])))
+			if (dtStatusSucceed(compressor.compress(built->data, built->dataSize, compressed.data(),
+													static_cast<int>(compressed.size()), &sizes[2])))
 				sizes[1] = built->dataSize;
 			else
 				sizes[2] = 0;
@@ -533,7 +533,7 @@ Result<std::unique_ptr<NavigationMesh>> NavigationMesh::Load(const std::filesyst
 		std::memcpy(sizes, at, sizeof sizes);
 		at += sizeof sizes;
 		isValid = sizes[0] >= static_cast<std::int32_t>(sizeof(dtTileCacheLayerHeader)) && sizes[0] < limit &&
-				 sizes[1] < limit && sizes[2] >= 0 && sizes[2] < limit && end - at >= sizes[0] + sizes[2];
+				  sizes[1] < limit && sizes[2] >= 0 && sizes[2] < limit && end - at >= sizes[0] + sizes[2];
 		if (!isValid)
 			break;
 		Tile tile{static_cast<unsigned char *>(dtAlloc(static_cast<std::size_t>(sizes[0]), DT_ALLOC_PERM)), sizes[0]};
@@ -543,9 +543,9 @@ Result<std::unique_ptr<NavigationMesh>> NavigationMesh::Load(const std::filesyst
 		if (sizes[1] > 0)
 		{
 			tile.mesh = static_cast<unsigned char *>(dtAlloc(static_cast<std::size_t>(sizes[1]), DT_ALLOC_PERM));
-			isValid = dtStatusSucceed(compressor.decompress(reinterpret_cast<const unsigned char *>(at), sizes[2], tile.mesh,
-													sizes[1], &tile.meshSize)) &&
-					 tile.meshSize == sizes[1];
+			isValid = dtStatusSucceed(compressor.decompress(reinterpret_cast<const unsigned char *>(at), sizes[2],
+															tile.mesh, sizes[1], &tile.meshSize)) &&
+					  tile.meshSize == sizes[1];
 		}
 		at += sizes[2];
 		tiles.push_back(tile);

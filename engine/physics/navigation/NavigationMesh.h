@@ -81,8 +81,8 @@ private:
 	static Result<Header> ReadHeader(std::istream &stream);
 	// Takes ownership of the tiles' data.
 	bool Init(const Header &value, std::vector<Tile> content);
-	static std::vector<Tile> BuildTile(const NavMeshInput &input, const Header &header, const Aabb &bounds,
-									   int x, int y, const std::vector<std::uint32_t> &shapes);
+	static std::vector<Tile> BuildTile(const NavMeshInput &input, const Header &header, const Aabb &bounds, int x,
+									   int y, const std::vector<std::uint32_t> &shapes);
 
 	Header header{};
 	std::unique_ptr<dtTileCacheAlloc> allocator;

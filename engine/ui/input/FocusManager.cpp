@@ -220,7 +220,8 @@ void FocusManager::MoveTowards(Vector2 direction)
 	for (Control *control : order)
 	{
 		const Vector2 offset = center(*control) - from;
-		const float along = glm::dot(offset, direction), across = std::abs(offset.x * direction.y - offset.y * direction.x);
+		const float along = glm::dot(offset, direction),
+					across = std::abs(offset.x * direction.y - offset.y * direction.x);
 		const float distance = along + across * 3.0f;
 		if (along > 4.0f && distance < nearest)
 		{

@@ -213,7 +213,7 @@ float Input::RawAxis(std::string_view name) const
 	const float delta = axis->source == AxisSource::MouseX   ? motion.x
 						: axis->source == AxisSource::MouseY ? motion.y
 						: axis->source == AxisSource::Wheel  ? wheel.y
-														 : 0.0f;
+															 : 0.0f;
 	return keys + delta * axis->scale;
 }
 

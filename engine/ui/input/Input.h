@@ -38,7 +38,7 @@ public:
 	void SetSource(std::function<void()> source) { poll = std::move(source); }
 
 	void FeedPointer(Vector2 position);
-	void FeedMotion(Vector2 delta); // relative motion, y up; also while the cursor is locked
+	void FeedMotion(Vector2 delta);                            // relative motion, y up; also while the cursor is locked
 	void FeedKey(Key key, bool isDown, bool isRepeat = false); // mouse buttons are keys too
 	void FeedWheel(Vector2 notches);                           // y up, x right
 	void FeedText(std::string utf8);                           // committed text
@@ -51,7 +51,7 @@ public:
 	bool isCursorLocked = false; // relative mouse mode: only FeedMotion reports movement
 	bool isCursorVisible = true;
 	Cursor cursor = Cursor::Arrow;
-	bool wantsTextInput = false;           // enables the IME and the on-screen keyboard
+	bool wantsTextInput = false;       // enables the IME and the on-screen keyboard
 	Vector2 caretPosition{0.0f, 0.0f}; // bottom left of the caret, for the IME candidate list
 	float caretHeight = 0.0f;
 	// Access to the system clipboard. If unset, the peer uses a local one.

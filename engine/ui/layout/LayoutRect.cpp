@@ -59,8 +59,8 @@ Anchors AnchorsOf(Anchor anchor)
 
 // Resolves position and length on one axis. Between two different anchors the rectangle stretches, inset by `offset` on
 // both sides, or is centred if it has a fixed size. At a single anchor it is offset inwards.
-void ResolveAxis(float available, float from, float to, float offset, float size, float preferred, float centerSign, float &at,
-			  float &length)
+void ResolveAxis(float available, float from, float to, float offset, float size, float preferred, float centerSign,
+				 float &at, float &length)
 {
 	if (from != to)
 	{
@@ -183,7 +183,8 @@ void LayoutRect::RebuildCache()
 			widget->rect = this;
 			widgets.push_back(widget);
 		}
-	std::stable_sort(widgets.begin(), widgets.end(), [](Widget *a, Widget *b) { return a->PaintOrder() < b->PaintOrder(); });
+	std::stable_sort(widgets.begin(), widgets.end(),
+					 [](Widget *a, Widget *b) { return a->PaintOrder() < b->PaintOrder(); });
 	for (Widget *widget : widgets)
 		if (auto *candidate = dynamic_cast<Layout *>(widget); candidate && (!layout || layout->IsFallback()))
 			layout = candidate;
@@ -191,10 +192,10 @@ void LayoutRect::RebuildCache()
 	canvas = Find<Canvas>();
 	group = Find<CanvasGroup>();
 	isSelfSized = Find<Window>() || Find<Card>();
-	isPureContainer = std::all_of(widgets.begin(), widgets.end(),
-						  [](const Widget *widget) {
-							  return widget->Type().Is(TypeOf<Canvas>()) || widget->Type().Is(TypeOf<HitTestGroup>());
-						  });
+	isPureContainer =
+		std::all_of(widgets.begin(), widgets.end(),
+					[](const Widget *widget)
+					{ return widget->Type().Is(TypeOf<Canvas>()) || widget->Type().Is(TypeOf<HitTestGroup>()); });
 
 	children.clear();
 	for (SceneObject *child : Self().Children())
@@ -338,8 +339,8 @@ void LayoutRect::ApplyRect(const UiRect &requested)
 	syncedScale = Self().LocalScale();
 	scale = parentScale * (parent ? std::max(syncedScale.x, 1e-3f) : 1.0f); // avoids dividing by zero
 	area = {above.x + (slot.x + slot.w * pivot.x) * parentScale - slot.w * pivot.x * scale,
-			above.y + (slot.y + slot.h * (1.0f - pivot.y)) * parentScale - slot.h * (1.0f - pivot.y) * scale, slot.w * scale,
-			slot.h * scale};
+			above.y + (slot.y + slot.h * (1.0f - pivot.y)) * parentScale - slot.h * (1.0f - pivot.y) * scale,
+			slot.w * scale, slot.h * scale};
 	isLaidOut = true;
 	++App().Get<Ui>().stats.arranged;
 	WriteTransform();
@@ -363,12 +364,13 @@ void LayoutRect::ArrangeByAnchor(const UiRect &available)
 	{
 		const Vector2 own = isFirst ? PreferredSize(available.w) : InnerSize();
 		const Vector2 parentPivot = parent ? parent->InnerSize() * Vector2(parent->pivot.x, 1.0f - parent->pivot.y)
-									  : Vector2(0.0f, App().Get<Ui>().ScreenSize().y);
-		return ApplyRect(
-			{parentPivot.x + local.x - own.x * pivot.x, parentPivot.y - local.y - own.y * (1.0f - pivot.y), own.x, own.y});
+										   : Vector2(0.0f, App().Get<Ui>().ScreenSize().y);
+		return ApplyRect({parentPivot.x + local.x - own.x * pivot.x, parentPivot.y - local.y - own.y * (1.0f - pivot.y),
+						  own.x, own.y});
 	}
 	if (const auto *window = Find<Window>())
-		return ApplyRect(window->FitToScreen(PreferredSize(std::min(window->width, available.w)), {available.w, available.h}));
+		return ApplyRect(
+			window->FitToScreen(PreferredSize(std::min(window->width, available.w)), {available.w, available.h}));
 
 	const auto *card = isSelfSized ? Find<Card>() : nullptr;
 	const Vector2 own = PreferredSize(card && card->width > 0.0f ? std::min(card->width, available.w) : available.w);
@@ -395,7 +397,7 @@ void LayoutRect::ArrangeContent()
 	const Vector2 whole = InnerSize();
 	const Widget::Insets pad = PaddingOf(widgets);
 	UiRect available{pad.left, pad.top, std::max(0.0f, whole.x - pad.left - pad.right),
-			  std::max(0.0f, whole.y - pad.top - pad.bottom)};
+					 std::max(0.0f, whole.y - pad.top - pad.bottom)};
 	if (layout)
 	{
 		Layout::Rects managed;
@@ -419,10 +421,8 @@ void LayoutRect::WriteTransform()
 {
 	if (isInWorld)
 		return;
-	const auto point = [](const LayoutRect &rect) {
-		return Vector2(rect.area.x + rect.area.w * rect.pivot.x,
-					   rect.area.y + rect.area.h * (1.0f - rect.pivot.y));
-	};
+	const auto point = [](const LayoutRect &rect)
+	{ return Vector2(rect.area.x + rect.area.w * rect.pivot.x, rect.area.y + rect.area.h * (1.0f - rect.pivot.y)); };
 	const Vector2 own = point(*this);
 	Vector3 local = Self().LocalPosition();
 	if (parent)

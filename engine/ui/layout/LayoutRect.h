@@ -151,11 +151,11 @@ private:
 	float scale = 1.0f; // product of its own scale and its ancestors'
 	bool isLaidOut = false;
 	bool isMovedByCode = false;
-	bool isSelfSized = false; // windows and cards don't stretch
-	bool isPureContainer = false;     // paints nothing itself
-	bool isInWorld = false;   // its transform is in world space
+	bool isSelfSized = false;     // windows and cards don't stretch
+	bool isPureContainer = false; // paints nothing itself
+	bool isInWorld = false;       // its transform is in world space
 	std::uint32_t syncedVersion = 0;
-	Vector3 syncedPosition{0.0f, 0.0f, 0.0f};    // local position at the last synchronisation
+	Vector3 syncedPosition{0.0f, 0.0f, 0.0f};   // local position at the last synchronisation
 	Vector3 anchoredPosition{0.0f, 0.0f, 0.0f}; // local position before code moved it
 	Vector3 syncedScale{1.0f, 1.0f, 1.0f};
 	float measuredWidth = -1.0f;

@@ -124,7 +124,8 @@ void Row::ArrangeChildren(const Rects &children, const UiRect &available)
 		const auto *image = child.Find<Image>();
 		const bool fillsHeight = anchor == Anchor::FillLeft || (image && image->Box() == BoxVariant::Line);
 		const float height = fillsHeight ? available.h : std::min(child.PreferredSize(widths[i]).y, available.h);
-		child.Arrange({x, available.y + CrossAxisOffset(anchor, Anchor::Top, Anchor::Bottom, available.h, height), widths[i], height});
+		child.Arrange({x, available.y + CrossAxisOffset(anchor, Anchor::Top, Anchor::Bottom, available.h, height),
+					   widths[i], height});
 		x += widths[i] + step;
 	}
 }
@@ -191,9 +192,12 @@ void Column::ArrangeChildren(const Rects &children, const UiRect &available)
 		LayoutRect &child = *children[i];
 		const Anchor anchor = child.GetAnchor();
 		const bool isFilled = anchor == Anchor::Fill && child.FixedSize().x <= 0.0f;
-		const float width = isFilled || anchor == Anchor::FillTop ? available.w : std::min(child.PreferredSize(available.w).x, available.w);
-		const float x =
-			anchor == Anchor::Fill && !isFilled ? 0.0f : CrossAxisOffset(anchor, Anchor::Left, Anchor::Right, available.w, width);
+		const float width = isFilled || anchor == Anchor::FillTop
+								? available.w
+								: std::min(child.PreferredSize(available.w).x, available.w);
+		const float x = anchor == Anchor::Fill && !isFilled
+							? 0.0f
+							: CrossAxisOffset(anchor, Anchor::Left, Anchor::Right, available.w, width);
 		child.Arrange({available.x + x, y, width, heights[i]});
 		y += heights[i] + step;
 	}
@@ -226,12 +230,14 @@ Vector2 Grid::CellSize(float width) const
 
 Vector2 Grid::MeasureChildren(const Rects &children, float width)
 {
-	const int count = static_cast<int>(children.size()), columnCount = ColumnCount(width), rowCount = (count + columnCount - 1) / columnCount;
+	const int count = static_cast<int>(children.size()), columnCount = ColumnCount(width),
+			  rowCount = (count + columnCount - 1) / columnCount;
 	const Vector2 size = CellSize(width);
 	if (count == 0)
 		return {0.0f, 0.0f};
 	const int used = columns > 0 ? columnCount : std::min(columnCount, count);
-	return {static_cast<float>(used) * (size.x + gap.x) - gap.x, static_cast<float>(rowCount) * (size.y + gap.y) - gap.y};
+	return {static_cast<float>(used) * (size.x + gap.x) - gap.x,
+			static_cast<float>(rowCount) * (size.y + gap.y) - gap.y};
 }
 
 void Grid::ArrangeChildren(const Rects &children, const UiRect &available)
@@ -242,7 +248,7 @@ void Grid::ArrangeChildren(const Rects &children, const UiRect &available)
 	{
 		const int column = static_cast<int>(i) % columnCount, row = static_cast<int>(i) / columnCount;
 		children[i]->Arrange({available.x + static_cast<float>(column) * (size.x + gap.x),
-						  available.y + static_cast<float>(row) * (size.y + gap.y), size.x, size.y});
+							  available.y + static_cast<float>(row) * (size.y + gap.y), size.x, size.y});
 	}
 }
 
@@ -275,7 +281,7 @@ void RadialLayoutGroup::ArrangeChildren(const Rects &children, const UiRect &ava
 		const float angle = degrees * 3.14159265f / 180.0f;
 		const Vector2 size = child->PreferredSize(available.w);
 		child->Arrange({available.x + available.w / 2.0f + Radius * std::cos(angle) - size.x / 2.0f,
-					available.y + available.h / 2.0f - Radius * std::sin(angle) - size.y / 2.0f, size.x, size.y});
+						available.y + available.h / 2.0f - Radius * std::sin(angle) - size.y / 2.0f, size.x, size.y});
 	}
 }
 

@@ -209,8 +209,8 @@ void Ui::UpdateRoot(Root &root)
 	hasChanged = !stale.empty();
 	root.layers = std::move(layers);
 
-	const bool arrangesAll =
-		(own & (LayoutRect::LayoutDirty | LayoutRect::PositionDirty)) != 0 || !(root.area == screen) || (rect.layout && hasChanged);
+	const bool arrangesAll = (own & (LayoutRect::LayoutDirty | LayoutRect::PositionDirty)) != 0 ||
+							 !(root.area == screen) || (rect.layout && hasChanged);
 	root.area = screen;
 	if (arrangesAll || hasChanged)
 		++layoutPass;
@@ -416,7 +416,8 @@ void Ui::UpdateTooltip()
 	const UiRect &sourceRect = source->Get<LayoutRect>()->ScreenRect();
 	const Vector2 screen = ScreenSize(),
 				  size{std::max(head.Size().x, rest.Size().x) + 24.0f, head.Size().y + rest.Size().y + 16.0f};
-	UiRect area{std::clamp(sourceRect.x, 4.0f, std::max(4.0f, screen.x - size.x - 4.0f)), sourceRect.Bottom() + 8.0f, size.x, size.y};
+	UiRect area{std::clamp(sourceRect.x, 4.0f, std::max(4.0f, screen.x - size.x - 4.0f)), sourceRect.Bottom() + 8.0f,
+				size.x, size.y};
 	if (area.Bottom() > screen.y - 4.0f)
 		area.y = sourceRect.y - 8.0f - size.y;
 	PaintContext context(*this, *painter);
@@ -464,12 +465,13 @@ void Ui::PaintRect(LayoutRect &rect, PaintContext &context, bool withChildren)
 		}
 	context.surface = surface;
 	if (const auto *control = rect.Find<Control>(); control && control->HasInnerFocusRing())
-		context.isHighlighted = control->IsHovered() || std::any_of(rect.children.begin(), rect.children.end(),
-														  [](const LayoutRect::Child &child)
-														  {
-															  const auto *image = child.rect->Find<Image>();
-															  return image && image->Box() == BoxVariant::Selected;
-														  });
+		context.isHighlighted =
+			control->IsHovered() || std::any_of(rect.children.begin(), rect.children.end(),
+												[](const LayoutRect::Child &child)
+												{
+													const auto *image = child.rect->Find<Image>();
+													return image && image->Box() == BoxVariant::Selected;
+												});
 	if (withChildren)
 	{
 		const UiRect whole = context.ToLayer({0.0f, 0.0f, size.x, size.y});
@@ -551,7 +553,7 @@ void Ui::PaintAll()
 		return;
 	needsFullRepaint |= painter->NeedsFullRepaint();
 	const bool hasWorldCanvases = std::any_of(roots.begin(), roots.end(),
-									   [](const auto &root) { return root->canvas && root->canvas->isInWorld; });
+											  [](const auto &root) { return root->canvas && root->canvas->isInWorld; });
 	const Camera *camera = hasWorldCanvases ? Camera::Main(app) : nullptr;
 	for (int attempt = 0; attempt < 2; ++attempt)
 	{

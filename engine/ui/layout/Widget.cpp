@@ -21,8 +21,9 @@ UiRect UiRect::Intersection(const UiRect &other) const
 
 Color PaintContext::ColorOf(ColorRole colorRole) const
 {
-	return isHighlighted && colorRole == ColorRole::Secondary && surface == ThemeSurface::Cloth ? Theme::ColorOf(colorRole, ThemeSurface::Plate)
-																	: Theme::ColorOf(colorRole, surface);
+	return isHighlighted && colorRole == ColorRole::Secondary && surface == ThemeSurface::Cloth
+			   ? Theme::ColorOf(colorRole, ThemeSurface::Plate)
+			   : Theme::ColorOf(colorRole, surface);
 }
 
 void PaintContext::DrawBox(const UiRect &area, const BoxStyle &style)

@@ -39,7 +39,7 @@ public:
 	void DrawSymbol(const Symbol *symbol, const UiRect &area, Color color, float outline = 0.0f);
 	void DrawSymbol(const char *name, const UiRect &area, Color color, float outline = 0.0f);
 	void DrawPicture(const Picture &picture, const UiRect &area, Color tint = {}, const UiRect &uv = {0, 0, 1, 1},
-			  float degrees = 0.0f);
+					 float degrees = 0.0f);
 	void DrawText(const TextLayout &text, float x, float y, Color color, float align = 0.0f, float lineHeight = 0.0f);
 	// A dashed line, spaced to end exactly at `width`.
 	void DrawSeam(float x, float y, float width, const BoxStyle &style, bool isVertical = false);

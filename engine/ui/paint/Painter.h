@@ -76,11 +76,11 @@ public:
 	// `symbol` is cached by address and must outlive the painter.
 	virtual void DrawSymbol(const SymbolShape &symbol, const UiRect &area, Color color, float outline = 0.0f) = 0;
 	// Fills `area` with the region `uv` of the picture, in normalised coordinates from its top left.
-	virtual void DrawPicture(const Picture &picture, const UiRect &area, Color tint = {}, const UiRect &uv = {0, 0, 1, 1},
-					  float degrees = 0.0f) = 0;
+	virtual void DrawPicture(const Picture &picture, const UiRect &area, Color tint = {},
+							 const UiRect &uv = {0, 0, 1, 1}, float degrees = 0.0f) = 0;
 	// `y` is the baseline and `size` is in logical pixels. All outlines are drawn below all glyphs.
 	virtual void DrawTextLine(std::span<const PositionedGlyph> glyphs, float x, float y, Font font, float size,
-					  float outline = 0.0f) = 0;
+							  float outline = 0.0f) = 0;
 
 	// Finishes a layer, replacing any with the same id. Its coordinates are relative to the position given to
 	// ShowLayer. Returns false if an atlas overflowed and all layers were dropped; they must then all be repainted.

@@ -16,7 +16,7 @@ class Picture : public Asset
 public:
 	static void Describe(ClassInfo<Picture> &c);
 
-	std::string shape;  // a 3D shape to render,
+	std::string shape;   // a 3D shape to render,
 	float pitch = 20.0f; // viewed from these angles in degrees,
 	float yaw = -25.0f;
 	Vector2 aspect{1.0f, 1.0f}; // with this aspect ratio;

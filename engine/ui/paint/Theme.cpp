@@ -76,25 +76,25 @@ struct SurfaceColors
 const SurfaceColors &Colors(bool isPaper)
 {
 	static const SurfaceColors cloth{Rgb(0x121817),
-									  Rgb(0xFFFFFF, 0.11f),
-									  Rgb(0x50615A),
-									  {0x35433F, 0x2A3532},
-									  {0x4A5B54, 0x3E4D47},
-									  {0x586B63, 0x4A5B54},
-									  {0x2F3C38, 0x394742},
-									  {0x161D1C, 0x25302D},
-									  0x1C2523,
-									  0x0F1514};
+									 Rgb(0xFFFFFF, 0.11f),
+									 Rgb(0x50615A),
+									 {0x35433F, 0x2A3532},
+									 {0x4A5B54, 0x3E4D47},
+									 {0x586B63, 0x4A5B54},
+									 {0x2F3C38, 0x394742},
+									 {0x161D1C, 0x25302D},
+									 0x1C2523,
+									 0x0F1514};
 	static const SurfaceColors paper{Rgb(0xB79F78),
-									  Rgb(0xFFFFFF, 0.63f),
-									  Rgb(0xCDBB99),
-									  {0xF6EDDB, 0xECDFC6},
-									  {0xFBF6EA, 0xEADBBE},
-									  {0xFFFDF6, 0xF3E7CE},
-									  {0xE0D0B0, 0xEADBBE},
-									  {0xD6C39E, 0xE8DABD},
-									  0xFFFAEE,
-									  0xCDB98F};
+									 Rgb(0xFFFFFF, 0.63f),
+									 Rgb(0xCDBB99),
+									 {0xF6EDDB, 0xECDFC6},
+									 {0xFBF6EA, 0xEADBBE},
+									 {0xFFFDF6, 0xF3E7CE},
+									 {0xE0D0B0, 0xEADBBE},
+									 {0xD6C39E, 0xE8DABD},
+									 0xFFFAEE,
+									 0xCDB98F};
 	return isPaper ? paper : cloth;
 }
 
@@ -127,9 +127,11 @@ BoxStyle MakeBox(BoxVariant variant, bool isPaper)
 	case BoxVariant::SelectedSlot:
 		return WithBorder(slot, Rgb(isPaper ? 0xB3884A : 0xE3C58C), 2.0f);
 	case BoxVariant::InvalidSlot:
-		return WithBorder(slot, Theme::ColorOf(ColorRole::Bad, isPaper ? ThemeSurface::Paper : ThemeSurface::Cloth), 2.0f);
+		return WithBorder(slot, Theme::ColorOf(ColorRole::Bad, isPaper ? ThemeSurface::Paper : ThemeSurface::Cloth),
+						  2.0f);
 	case BoxVariant::ValidSlot:
-		return WithBorder(slot, Theme::ColorOf(ColorRole::Good, isPaper ? ThemeSurface::Paper : ThemeSurface::Cloth), 2.0f);
+		return WithBorder(slot, Theme::ColorOf(ColorRole::Good, isPaper ? ThemeSurface::Paper : ThemeSurface::Cloth),
+						  2.0f);
 	case BoxVariant::Locked:
 		return Flat(Rgb(0, 0.6f), 8.0f);
 	case BoxVariant::Cooldown:
@@ -160,8 +162,9 @@ BoxStyle MakeBox(BoxVariant variant, bool isPaper)
 	case BoxVariant::FabledStitch:
 	{
 		const ColorRole inks[] = {ColorRole::GoodRank, ColorRole::Fine, ColorRole::Rare, ColorRole::Fabled};
-		return WithBorder(Flat(Theme::ColorOf(inks[Index(variant) - Index(BoxVariant::GoodStitch)], ThemeSurface::Cloth), 2.0f),
-					 Rgb(0x121817), 1.0f);
+		return WithBorder(
+			Flat(Theme::ColorOf(inks[Index(variant) - Index(BoxVariant::GoodStitch)], ThemeSurface::Cloth), 2.0f),
+			Rgb(0x121817), 1.0f);
 	}
 	case BoxVariant::RibbonYou:
 	case BoxVariant::RibbonPeople:
@@ -170,11 +173,12 @@ BoxStyle MakeBox(BoxVariant variant, bool isPaper)
 	case BoxVariant::RibbonFoes:
 	{
 		constexpr GradientColors ribbons[] = {{0xE9965F, 0xCB6F3A},
-									   {0x7FA8D6, 0x5B87BB},
-									   {0x94B872, 0x6E9250},
-									   {0xCDBD9C, 0x9C8A68},
-									   {0xEE978B, 0xD0705F}};
-		BoxStyle fill = Gradient(ribbons[Index(variant) - Index(BoxVariant::RibbonYou)], {0, 0, 0, 0}, {0, 0, 0, 0}, 2.0f);
+											  {0x7FA8D6, 0x5B87BB},
+											  {0x94B872, 0x6E9250},
+											  {0xCDBD9C, 0x9C8A68},
+											  {0xEE978B, 0xD0705F}};
+		BoxStyle fill =
+			Gradient(ribbons[Index(variant) - Index(BoxVariant::RibbonYou)], {0, 0, 0, 0}, {0, 0, 0, 0}, 2.0f);
 		fill.radii[2] = fill.radii[3] = 0.0f;
 		fill.notch = 7.0f;
 		return fill;
@@ -220,8 +224,9 @@ BoxStyle MakeButton(ButtonVariant variant, State state, bool isPaper)
 			return WithBorder(Gradient(c.base, {0, 0, 0, 0}, {0, 0, 0, 0}, 8.0f), c.line, 1.0f);
 		if (state == State::Pressed)
 			return SmallShadow(Gradient({0xC87039, 0xD67D45}, edge, {0, 0, 0, 0}, 8.0f));
-		return SmallShadow(Gradient(state == State::Hover ? GradientColors{0xF8B582, 0xE8925A} : GradientColors{0xEFA169, 0xDD8148}, edge,
-							  light, 8.0f));
+		return SmallShadow(
+			Gradient(state == State::Hover ? GradientColors{0xF8B582, 0xE8925A} : GradientColors{0xEFA169, 0xDD8148},
+					 edge, light, 8.0f));
 	}
 	case ButtonVariant::Quiet:
 		if (state == State::Hover)
@@ -242,7 +247,8 @@ BoxStyle MakeButton(ButtonVariant variant, State state, bool isPaper)
 		const SurfaceColors &paper = Colors(true);
 		if (state == State::Normal || state == State::Disabled)
 			return Flat({0, 0, 0, 0}, 8.0f);
-		return SmallShadow(Gradient(state == State::Pressed ? paper.pressed : paper.base, paper.edge, paper.light, 8.0f));
+		return SmallShadow(
+			Gradient(state == State::Pressed ? paper.pressed : paper.base, paper.edge, paper.light, 8.0f));
 	}
 	case ButtonVariant::Slot:
 	{
@@ -367,13 +373,15 @@ bool Theme::TagColor(std::string_view name, ThemeSurface surface, Color &color)
 	};
 	// Colour names, then hex values used in content that map to a theme colour.
 	static constexpr Named known[] = {
-		{"white", ColorRole::Text},     {"red", ColorRole::Bad},      {"green", ColorRole::Good},    {"orange", ColorRole::Warn},
-		{"cyan", ColorRole::Party},     {"blue", ColorRole::Guild},   {"#ffa500", ColorRole::Warn},  {"#800080", ColorRole::Socket},
-		{"#f4ebda", ColorRole::Common}, {"#a3cf8b", ColorRole::Good}, {"#8fbff2", ColorRole::Fine},  {"#f0c868", ColorRole::Rare},
-		{"#f59abf", ColorRole::Fabled}, {"yellow", ColorRole::Warn},  {"purple", ColorRole::Socket},
+		{"white", ColorRole::Text},     {"red", ColorRole::Bad},        {"green", ColorRole::Good},
+		{"orange", ColorRole::Warn},    {"cyan", ColorRole::Party},     {"blue", ColorRole::Guild},
+		{"#ffa500", ColorRole::Warn},   {"#800080", ColorRole::Socket}, {"#f4ebda", ColorRole::Common},
+		{"#a3cf8b", ColorRole::Good},   {"#8fbff2", ColorRole::Fine},   {"#f0c868", ColorRole::Rare},
+		{"#f59abf", ColorRole::Fabled}, {"yellow", ColorRole::Warn},    {"purple", ColorRole::Socket},
 	};
 	const std::string lowered = ToLower(Trim(name).substr(0, 32));
-	const std::string_view key = lowered.starts_with('#') && lowered.size() == 9 ? std::string_view(lowered).substr(0, 7) : lowered;
+	const std::string_view key =
+		lowered.starts_with('#') && lowered.size() == 9 ? std::string_view(lowered).substr(0, 7) : lowered;
 	const bool isHex = key.starts_with('#') && key.find_first_not_of("0123456789abcdef", 1) == key.npos;
 	if (isHex && lowered.size() != 7 && lowered.size() != 9)
 		return false;

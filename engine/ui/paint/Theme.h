@@ -82,11 +82,11 @@ enum class BoxVariant
 	SelectedSlot,
 	InvalidSlot,
 	ValidSlot,
-	Locked,  // over a slot
+	Locked,   // over a slot
 	Cooldown, // over a slot, filled from the bottom
-	Selected,  // background of a selected list entry
-	Ring,    // outline over a selected slot
-	Framed,  // outline of an empty placeholder
+	Selected, // background of a selected list entry
+	Ring,     // outline over a selected slot
+	Framed,   // outline of an empty placeholder
 	Field,
 	Key, // key cap in a prompt
 	Buff,

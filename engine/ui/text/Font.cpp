@@ -67,10 +67,9 @@ struct FaceTable
 				++missing;
 		}
 		if (missing > 0)
-			LogWarning(
-				"[Fonts] {} of {} fonts are not installed (packages fonts-nanum and fonts-wqy-microhei): widths "
-				"of missing glyphs are estimated",
-				missing, Fonts::FileCount);
+			LogWarning("[Fonts] {} of {} fonts are not installed (packages fonts-nanum and fonts-wqy-microhei): widths "
+					   "of missing glyphs are estimated",
+					   missing, Fonts::FileCount);
 	}
 
 	const Page &PageOf(Font font, char32_t code)

@@ -54,7 +54,7 @@ private:
 	std::optional<ColorRole> colorRole;
 	std::optional<Color> color;
 	std::optional<float> align;
-	int maxLines = 0;       // truncated with an ellipsis beyond this; 0: unlimited
+	int maxLines = 0;    // truncated with an ellipsis beyond this; 0: unlimited
 	bool hasTags = true; // false shows tags literally
 
 	bool isTruncated = false;

@@ -96,7 +96,8 @@ TextLayout::TextLayout(std::string_view text, const Options &value) : options(va
 		const bool isLast = options.maxLines > 0 && static_cast<int>(lines.size()) + 1 == options.maxLines;
 		if (isLast && (isWrapped || end < last))
 		{
-			while (end > begin && (characters[end].x + ellipsisWidth - start > maxWidth || characters[end - 1].code == U' '))
+			while (end > begin &&
+				   (characters[end].x + ellipsisWidth - start > maxWidth || characters[end - 1].code == U' '))
 				--end;
 			isTruncated = true;
 			const int colorIndex = end > begin ? characters[end - 1].colorIndex : 0;
@@ -137,7 +138,8 @@ void TextLayout::Paint(Painter &painter, float x, float y, float scale, Color co
 	std::vector<PositionedGlyph> glyphs;
 	for (const Line &line : lines)
 	{
-		const float top = y, baseline = top + scale * (lineHeight / 2.0f + Fonts::BaselineOffset(metrics.font) * metrics.size);
+		const float top = y,
+					baseline = top + scale * (lineHeight / 2.0f + Fonts::BaselineOffset(metrics.font) * metrics.size);
 		y += lineHeight * scale;
 		if (y <= painter.clip.y || top >= painter.clip.Bottom() || line.begin == line.end)
 			continue;
@@ -147,10 +149,11 @@ void TextLayout::Paint(Painter &painter, float x, float y, float scale, Color co
 		{
 			const Character &character = characters[static_cast<std::size_t>(i)];
 			if (character.code != U' ')
-				glyphs.push_back({character.code, (character.x - start) * scale, colors[static_cast<std::size_t>(character.colorIndex)]});
+				glyphs.push_back({character.code, (character.x - start) * scale,
+								  colors[static_cast<std::size_t>(character.colorIndex)]});
 		}
 		painter.DrawTextLine(glyphs, x - line.width * scale * align, baseline, metrics.font, metrics.size * scale,
-					 metrics.outline * scale);
+							 metrics.outline * scale);
 	}
 }
 

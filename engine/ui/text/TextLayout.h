@@ -50,7 +50,7 @@ private:
 	struct Character
 	{
 		char32_t code;
-		float x; // from the start of the text
+		float x;        // from the start of the text
 		int colorIndex; // 1-based index into tagColors; 0 for the default colour
 	};
 

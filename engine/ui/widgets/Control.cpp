@@ -174,10 +174,11 @@ void Control::PaintButton(PaintContext &context, Vector2 size, ButtonVariant var
 	if (variant != ButtonVariant::Menu && (fill.top.a > 0.0f || fill.edge.a > 0.0f))
 		context.DrawBox(whole, fill);
 	const Color accent = Theme::Rgb(0xEFA169);
-	if (variant == ButtonVariant::Menu && (state == Theme::State::Hover || state == Theme::State::Pressed || ShowsFocusRing()))
+	if (variant == ButtonVariant::Menu &&
+		(state == Theme::State::Hover || state == Theme::State::Pressed || ShowsFocusRing()))
 	{
-		context.DrawBox(whole,
-				  Theme::Button(variant, state == Theme::State::Pressed ? state : Theme::State::Hover, context.surface));
+		context.DrawBox(whole, Theme::Button(variant, state == Theme::State::Pressed ? state : Theme::State::Hover,
+											 context.surface));
 		context.DrawBox({8.0f, 12.0f, 4.0f, size.y - 24.0f}, Theme::Flat(Theme::Rgb(0xB35A22), 2.0f));
 	}
 	if (isSelected && variant == ButtonVariant::Tab)
@@ -196,14 +197,14 @@ void Control::PaintButton(PaintContext &context, Vector2 size, ButtonVariant var
 	context.DrawSymbol(symbol, {x, (size.y - 18.0f) / 2.0f + pressOffset, 18.0f, 18.0f}, frame.color);
 }
 
-bool Control::ButtonLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame, ButtonVariant variant, bool isSelected) const
+bool Control::ButtonLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame, ButtonVariant variant,
+							   bool isSelected) const
 {
 	const Theme::State state = State();
 	const Insets inset = PaddingOf(variant);
 	const bool isMenu = variant == ButtonVariant::Menu;
 	frame.area = {inset.left, 0.0f, size.x - inset.left - inset.right, size.y};
-	if (variant != ButtonVariant::Entry &&
-		!isMenu) // a narrow label may use part of the padding
+	if (variant != ButtonVariant::Entry && !isMenu) // a narrow label may use part of the padding
 		frame.area = {inset.left - std::min(inset.right, 10.0f), 0.0f,
 					  size.x - inset.left - inset.right + 2.0f * std::min(inset.right, 10.0f), size.y};
 	frame.style = isMenu ? TextStyle::Card : TextStyle::Bold;

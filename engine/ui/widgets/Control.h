@@ -20,8 +20,8 @@ public:
 	bool IsUsable() const;
 	bool IsHovered() const { return isHovered; }
 	bool IsPressed() const { return isPressed; }
-	bool IsSelected() const; // has the keyboard focus
-	bool ShowsFocusRing() const;  // focused by keyboard navigation
+	bool IsSelected() const;     // has the keyboard focus
+	bool ShowsFocusRing() const; // focused by keyboard navigation
 
 	void OnPointerDown(const PointerEvent &event) override;
 	void OnPointerUp(const PointerEvent &event) override;
@@ -41,7 +41,8 @@ public:
 protected:
 	Theme::State State() const;
 	void PaintButton(PaintContext &context, Vector2 size, ButtonVariant variant, bool isSelected) const;
-	bool ButtonLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame, ButtonVariant variant, bool isSelected) const;
+	bool ButtonLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame, ButtonVariant variant,
+						  bool isSelected) const;
 	Insets PaddingOf(ButtonVariant variant) const;
 	Vector2 MinSizeOf(ButtonVariant variant) const;
 

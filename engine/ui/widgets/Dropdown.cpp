@@ -59,7 +59,8 @@ void Dropdown::Open()
 		return;
 	isOpen = true;
 	highlightedRow = value;
-	firstVisibleRow = std::clamp(value - maxVisibleRows / 2, 0, std::max(0, static_cast<int>(options.size()) - maxVisibleRows));
+	firstVisibleRow =
+		std::clamp(value - maxVisibleRows / 2, 0, std::max(0, static_cast<int>(options.size()) - maxVisibleRows));
 	App().Get<Ui>().OpenPopup(this, this);
 	InvalidatePaint();
 }
@@ -121,7 +122,7 @@ void Dropdown::Paint(PaintContext &context, Vector2 size)
 	if (value >= 0 && value < static_cast<int>(options.size()))
 	{
 		const TextLayout textLayout(options[static_cast<std::size_t>(value)].text,
-							  {TextStyle::Body, std::max(size.x - 46.0f, 1.0f), 1});
+									{TextStyle::Body, std::max(size.x - 46.0f, 1.0f), 1});
 		context.DrawText(textLayout, 12.0f, (size.y - 22.0f) / 2.0f, color);
 	}
 	context.DrawSymbol("More", {size.x - 28.0f, (size.y - 18.0f) / 2.0f, 18.0f, 18.0f}, color);
@@ -160,17 +161,18 @@ void Dropdown::PaintPopup(PaintContext &context)
 			x += 32.0f;
 		}
 		const TextLayout textLayout(option.text,
-							  {index == value ? TextStyle::Bold : TextStyle::Body, row.Right() - 30.0f - x, 1});
+									{index == value ? TextStyle::Bold : TextStyle::Body, row.Right() - 30.0f - x, 1});
 		context.DrawText(textLayout, x, row.y + 6.0f, context.ColorOf(ColorRole::Text));
 		if (index == value)
-			context.DrawSymbol("Tick", {row.Right() - 24.0f, row.y + 9.0f, 16.0f, 16.0f}, context.ColorOf(ColorRole::Primary));
+			context.DrawSymbol("Tick", {row.Right() - 24.0f, row.y + 9.0f, 16.0f, 16.0f},
+							   context.ColorOf(ColorRole::Primary));
 	}
 	if (static_cast<int>(options.size()) > maxVisibleRows)
 	{
 		const float all = static_cast<float>(options.size()), view = area.h - 12.0f;
 		context.DrawBox({area.Right() - 7.0f, area.y + 6.0f + view * static_cast<float>(firstVisibleRow) / all, 4.0f,
-				   view * static_cast<float>(maxVisibleRows) / all},
-				  Theme::Flat(Theme::Rgb(0x9A7E50), 2.0f));
+						 view * static_cast<float>(maxVisibleRows) / all},
+						Theme::Flat(Theme::Rgb(0x9A7E50), 2.0f));
 	}
 }
 
@@ -180,13 +182,15 @@ int Dropdown::RowAt(Vector2 screenPoint) const
 	const Vector2 point{screenPoint.x, App().Get<Ui>().ScreenSize().y - screenPoint.y};
 	if (!area.Contains(point))
 		return -1;
-	return firstVisibleRow + std::clamp(static_cast<int>((point.y - area.y - 4.0f) / rowHeight), 0, VisibleRowCount() - 1);
+	return firstVisibleRow +
+		   std::clamp(static_cast<int>((point.y - area.y - 4.0f) / rowHeight), 0, VisibleRowCount() - 1);
 }
 
 void Dropdown::OnPopupPointer(const PointerEvent &event, bool isPressed)
 {
 	if (event.wheel.y != 0.0f)
-		firstVisibleRow = std::clamp(firstVisibleRow - (event.wheel.y > 0.0f ? 1 : -1), 0, static_cast<int>(options.size()) - VisibleRowCount());
+		firstVisibleRow = std::clamp(firstVisibleRow - (event.wheel.y > 0.0f ? 1 : -1), 0,
+									 static_cast<int>(options.size()) - VisibleRowCount());
 	highlightedRow = RowAt(event.position);
 	if (!isPressed)
 		return;

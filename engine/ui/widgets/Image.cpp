@@ -172,12 +172,13 @@ void Image::PaintBar(PaintContext &context, Vector2 size) const
 		const float step = (size.x + 4.0f) / static_cast<float>(count);
 		for (int i = 0; i < count; ++i)
 		{
-			const float fraction = std::clamp(DisplayedFill() * static_cast<float>(count) - static_cast<float>(i), 0.0f, 1.0f);
+			const float fraction =
+				std::clamp(DisplayedFill() * static_cast<float>(count) - static_cast<float>(i), 0.0f, 1.0f);
 			const UiRect stitch{step * static_cast<float>(i), 0.0f, step - 4.0f, size.y};
 			context.DrawBox(stitch, Theme::Flat(Theme::Rgb(0x0F1514, 0.8f), size.y / 2.0f));
 			if (fraction > 0.0f)
 				context.DrawBox({stitch.x, 0.0f, std::max(2.0f, stitch.w * fraction), size.y},
-						  Theme::Flat(Theme::BarColor(box), size.y / 2.0f));
+								Theme::Flat(Theme::BarColor(box), size.y / 2.0f));
 		}
 		return;
 	}
@@ -191,8 +192,9 @@ void Image::PaintBar(PaintContext &context, Vector2 size) const
 		context.DrawBox(part(widthOf(trailFill)), Theme::Flat(Theme::Rgb(0xF2CDBB), innerHeight / 2.0f));
 	if (DisplayedFill() <= 0.0f || innerHeight <= 0.0f)
 		return;
-	BoxStyle bar = Theme::Flat(
-		color.value_or(box == BoxVariant::Plain && isPaper ? Theme::Rgb(0x8A7656) : Theme::BarColor(box)), innerHeight / 2.0f);
+	BoxStyle bar =
+		Theme::Flat(color.value_or(box == BoxVariant::Plain && isPaper ? Theme::Rgb(0x8A7656) : Theme::BarColor(box)),
+					innerHeight / 2.0f);
 	if (box != BoxVariant::Plain && innerHeight > 4.0f)
 		bar.light = Theme::Rgb(0xFFFFFF, 0.3f);
 	context.DrawBox(part(widthOf(DisplayedFill())), bar);

@@ -135,7 +135,8 @@ std::u32string InputField::Filter(const std::string &typed) const
 {
 	std::u32string accepted;
 	const int from = std::min(caret, selectionAnchor), to = std::max(caret, selectionAnchor);
-	const auto rest = codePoints.substr(0, static_cast<std::size_t>(from)) + codePoints.substr(static_cast<std::size_t>(to));
+	const auto rest =
+		codePoints.substr(0, static_cast<std::size_t>(from)) + codePoints.substr(static_cast<std::size_t>(to));
 	for (char32_t code : ToCodePoints(typed))
 	{
 		if (code == U'\t' || (code == U'\n' && lineType == LineType::Single))
@@ -203,7 +204,8 @@ void InputField::MoveCaret(int to, bool keepsSelection)
 int InputField::WordBoundary(int from, int direction) const
 {
 	const int size = static_cast<int>(codePoints.size());
-	const auto isSpace = [&](int at) { return codePoints[static_cast<std::size_t>(direction > 0 ? at : at - 1)] == U' '; };
+	const auto isSpace = [&](int at)
+	{ return codePoints[static_cast<std::size_t>(direction > 0 ? at : at - 1)] == U' '; };
 	const auto canGo = [&](int at) { return direction > 0 ? at < size : at > 0; };
 	while (canGo(from) && isSpace(from))
 		from += direction;
@@ -214,12 +216,13 @@ int InputField::WordBoundary(int from, int direction) const
 
 void InputField::HandleEditKey(Key key, bool isShift, bool isControl)
 {
-	const int size = static_cast<int>(codePoints.size()), from = std::min(caret, selectionAnchor), to = std::max(caret, selectionAnchor);
+	const int size = static_cast<int>(codePoints.size()), from = std::min(caret, selectionAnchor),
+			  to = std::max(caret, selectionAnchor);
 	auto &input = App().Get<Input>();
 	const auto selected = [&]
 	{
-		return FromCodePoints(
-			std::u32string_view(codePoints).substr(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from)));
+		return FromCodePoints(std::u32string_view(codePoints)
+								  .substr(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from)));
 	};
 	switch (key)
 	{
@@ -329,7 +332,7 @@ void InputField::HandleEvent(const Input::RawEvent &event)
 	{
 		const auto isHeld = [&](Key left, Key right) { return input.IsHeld(left) || input.IsHeld(right); };
 		HandleEditKey(event.key, isHeld(Key::LeftShift, Key::RightShift),
-			 isHeld(Key::LeftControl, Key::RightControl) || isHeld(Key::LeftSuper, Key::RightSuper));
+					  isHeld(Key::LeftControl, Key::RightControl) || isHeld(Key::LeftSuper, Key::RightSuper));
 	}
 }
 
@@ -353,7 +356,8 @@ std::string InputField::DisplayText(int *displayCaret) const
 	const std::u32string composed = ToCodePoints(composition);
 	display.insert(static_cast<std::size_t>(at), composed);
 	if (displayCaret)
-		*displayCaret = at + (composed.empty() ? 0 : std::clamp(compositionCaret, 0, static_cast<int>(composed.size())));
+		*displayCaret =
+			at + (composed.empty() ? 0 : std::clamp(compositionCaret, 0, static_cast<int>(composed.size())));
 	return FromCodePoints(display);
 }
 
@@ -367,7 +371,8 @@ TextLayout InputField::LayOut(int *displayCaret) const
 UiRect InputField::TextRect(Vector2 size) const
 {
 	const float height = lineType == LineType::Single ? 22.0f : size.y - 14.0f;
-	return {12.0f, lineType == LineType::Single ? (size.y - height) / 2.0f : 7.0f, std::max(size.x - 24.0f, 1.0f), height};
+	return {12.0f, lineType == LineType::Single ? (size.y - height) / 2.0f : 7.0f, std::max(size.x - 24.0f, 1.0f),
+			height};
 }
 
 int InputField::CharacterIndexAt(Vector2 screenPoint) const
@@ -381,9 +386,11 @@ int InputField::CharacterIndexAt(Vector2 screenPoint) const
 		return 0;
 	const auto number = std::clamp<std::ptrdiff_t>(static_cast<std::ptrdiff_t>(y / 22.0f), 0,
 												   static_cast<std::ptrdiff_t>(textLayout.Lines().size()) - 1);
-	const TextLayout::Line &line = textLayout.Lines()[static_cast<std::size_t>(lineType == LineType::Single ? 0 : number)];
+	const TextLayout::Line &line =
+		textLayout.Lines()[static_cast<std::size_t>(lineType == LineType::Single ? 0 : number)];
 	int at = line.begin;
-	while (at < line.end && (textLayout.CharacterX(at) + textLayout.CharacterX(at + 1)) / 2.0f - textLayout.CharacterX(line.begin) < x)
+	while (at < line.end &&
+		   (textLayout.CharacterX(at) + textLayout.CharacterX(at + 1)) / 2.0f - textLayout.CharacterX(line.begin) < x)
 		++at;
 	return at;
 }
@@ -435,7 +442,8 @@ void InputField::Paint(PaintContext &context, Vector2 size)
 	if (text.empty() && composition.empty())
 	{
 		TextLayout textLayout(placeholder, {TextStyle::Body, textRect.w, lineType == LineType::Single ? 1 : 0, false});
-		context.DrawText(textLayout, textRect.x, textRect.y, context.ColorOf(isDisabled ? ColorRole::Disabled : ColorRole::Secondary));
+		context.DrawText(textLayout, textRect.x, textRect.y,
+						 context.ColorOf(isDisabled ? ColorRole::Disabled : ColorRole::Secondary));
 	}
 	int displayCaret = 0;
 	const TextLayout textLayout = LayOut(&displayCaret);
@@ -443,7 +451,8 @@ void InputField::Paint(PaintContext &context, Vector2 size)
 	std::size_t caretLine = 0;
 	while (caretLine + 1 < lines.size() && displayCaret >= lines[caretLine + 1].begin)
 		++caretLine;
-	const float caretX = lines.empty() ? 0.0f : textLayout.CharacterX(displayCaret) - textLayout.CharacterX(lines[caretLine].begin);
+	const float caretX =
+		lines.empty() ? 0.0f : textLayout.CharacterX(displayCaret) - textLayout.CharacterX(lines[caretLine].begin);
 	float scrollY = 0.0f;
 	if (isEditing)
 	{
@@ -460,13 +469,14 @@ void InputField::Paint(PaintContext &context, Vector2 size)
 			const int begin = std::max(from, lines[i].begin), end = std::min(to, lines[i].end);
 			if (begin < end)
 				context.DrawBox({left + textLayout.CharacterX(begin) - textLayout.CharacterX(lines[i].begin),
-						   top + 22.0f * static_cast<float>(i) + y, textLayout.CharacterX(end) - textLayout.CharacterX(begin), height},
-						  Theme::Flat(color));
+								 top + 22.0f * static_cast<float>(i) + y,
+								 textLayout.CharacterX(end) - textLayout.CharacterX(begin), height},
+								Theme::Flat(color));
 		}
 	};
 	if (isEditing && composition.empty() && caret != selectionAnchor)
 		highlight(std::min(caret, selectionAnchor), std::max(caret, selectionAnchor), 1.0f, 20.0f,
-			 context.surface == ThemeSurface::Paper ? Theme::Rgb(0x275D92, 0.25f) : Theme::Rgb(0xFFE28C, 0.28f));
+				  context.surface == ThemeSurface::Paper ? Theme::Rgb(0x275D92, 0.25f) : Theme::Rgb(0xFFE28C, 0.28f));
 	context.DrawText(textLayout, left, top, context.ColorOf(isDisabled ? ColorRole::Disabled : ColorRole::Text));
 	if (!composition.empty())
 	{

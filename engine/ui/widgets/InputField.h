@@ -60,7 +60,7 @@ public:
 	const std::string &Composition() const { return composition; }
 
 	void HandleEvent(const Input::RawEvent &event); // while it is being edited
-	void UpdateCaretBlink();                           // every frame while it is being edited
+	void UpdateCaretBlink();                        // every frame while it is being edited
 
 	void Press() override { Activate(); }
 	void OnPointerDown(const PointerEvent &event) override;

@@ -88,14 +88,15 @@ Vector2 Slider::MinSize() const
 
 void Slider::Paint(PaintContext &context, Vector2 size)
 {
-	const float fraction = maxValue > minValue ? (value - minValue) / (maxValue - minValue) : 0.0f, centerY = size.y / 2.0f;
+	const float fraction = maxValue > minValue ? (value - minValue) / (maxValue - minValue) : 0.0f,
+				centerY = size.y / 2.0f;
 	const float x = 11.0f + (size.x - 22.0f) * fraction;
 	const bool isDisabled = !IsUsable();
 	context.DrawBox({0.0f, centerY - 4.0f, size.x, 8.0f}, Theme::Box(BoxVariant::Plain, context.surface));
 	if (!isDisabled)
 		context.DrawBox({1.0f, centerY - 3.0f, x, 6.0f}, Theme::Flat(Theme::BarColor(BoxVariant::Progress), 3.0f));
-	BoxStyle knob =
-		Theme::Button(ButtonVariant::Raised, IsHovered() ? Theme::State::Hover : Theme::State::Normal, ThemeSurface::Paper);
+	BoxStyle knob = Theme::Button(ButtonVariant::Raised, IsHovered() ? Theme::State::Hover : Theme::State::Normal,
+								  ThemeSurface::Paper);
 	if (isDisabled)
 		knob.top = knob.bottom = Theme::Rgb(0x9BA195);
 	knob.radii.fill(11.0f);

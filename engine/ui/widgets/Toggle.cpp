@@ -96,13 +96,17 @@ void Toggle::Paint(PaintContext &context, Vector2 size)
 	const UiRect track{0.0f, (size.y - 24.0f) / 2.0f, 44.0f, 24.0f};
 	BoxStyle fill = Theme::Flat(Theme::Rgb(isPaper ? 0xCDB98F : 0x0F1514), 12.0f);
 	if (isOn && !isDisabled)
-		fill =
-			Theme::Button(ButtonVariant::Primary, IsHovered() ? Theme::State::Hover : Theme::State::Normal, context.surface);
+		fill = Theme::Button(ButtonVariant::Primary, IsHovered() ? Theme::State::Hover : Theme::State::Normal,
+							 context.surface);
 	fill.radii.fill(12.0f);
 	fill.shadow = 0.0f;
 	fill.edge = Theme::Rgb(isPaper ? 0xB79F78 : isOn && !isDisabled ? 0x7A3D18 : 0x121817);
 	context.DrawBox(track, fill);
-	BoxStyle knob = Theme::Flat(Theme::Rgb(isDisabled ? 0x9BA195 : isOn ? 0xFBF6EA : isPaper ? 0xFBF6EA : 0xBDBBA8), 9.0f);
+	BoxStyle knob = Theme::Flat(Theme::Rgb(isDisabled ? 0x9BA195
+										   : isOn     ? 0xFBF6EA
+										   : isPaper  ? 0xFBF6EA
+													  : 0xBDBBA8),
+								9.0f);
 	knob.shadow = 0.27f;
 	knob.shadowOffset = 1.0f;
 	knob.shadowBlur = 2.0f;

@@ -48,7 +48,8 @@ std::string Window::PreferenceKey() const
 void Window::OnCreate()
 {
 	const auto saved = Split(App().Get<Preferences>().GetString(PreferenceKey()), ' ');
-	wasDragged = saved.size() == 2 && ParseNumber(saved[0], draggedPosition.x) && ParseNumber(saved[1], draggedPosition.y);
+	wasDragged =
+		saved.size() == 2 && ParseNumber(saved[0], draggedPosition.x) && ParseNumber(saved[1], draggedPosition.y);
 	if (!canClose)
 		return;
 	SceneObject *close = Self().Child("Close");
@@ -99,10 +100,12 @@ bool Window::GetLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame
 void Window::Paint(PaintContext &context, Vector2 size)
 {
 	context.DrawBox({0.0f, 0.0f, size.x, size.y}, Theme::Box(BoxVariant::Window, ThemeSurface::Cloth));
-	context.DrawSeam(sidePadding, titleHeight, size.x - 2.0f * sidePadding, Theme::Box(BoxVariant::Seam, ThemeSurface::Cloth));
+	context.DrawSeam(sidePadding, titleHeight, size.x - 2.0f * sidePadding,
+					 Theme::Box(BoxVariant::Seam, ThemeSurface::Cloth));
 	if (ribbon == Ribbon::None)
 		return;
-	const auto variant = static_cast<BoxVariant>(static_cast<int>(BoxVariant::RibbonYou) + static_cast<int>(ribbon) - 1);
+	const auto variant =
+		static_cast<BoxVariant>(static_cast<int>(BoxVariant::RibbonYou) + static_cast<int>(ribbon) - 1);
 	context.DrawBox({sidePadding, -5.0f, 28.0f, 44.0f}, variant);
 	context.DrawBox({sidePadding, -1.0f, 28.0f, 1.0f}, Theme::Flat(Theme::Rgb(0, 0.14f)));
 	context.DrawSymbol(symbol, {sidePadding + 5.0f, 6.0f, 18.0f, 18.0f}, Theme::Rgb(0x1D1510));
@@ -115,7 +118,7 @@ UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
 	// The ribbon overhangs the top edge.
 	const float topMargin = margin + 5.0f;
 	UiRect area{0.0f, 0.0f, std::min(preferred.x, screen.x - 2.0f * margin),
-			  std::min({preferred.y, std::max(maxHeight, 0.0f), screen.y - margin - topMargin})};
+				std::min({preferred.y, std::max(maxHeight, 0.0f), screen.y - margin - topMargin})};
 	const LayoutRect &rect = GetRect();
 	if (wasDragged)
 	{
@@ -170,7 +173,8 @@ void Window::OnDrag(const PointerEvent &event)
 void Window::OnEndDrag(const PointerEvent &event)
 {
 	if (wasDragged)
-		App().Get<Preferences>().SetString(PreferenceKey(), NumberToString(draggedPosition.x) + ' ' + NumberToString(draggedPosition.y));
+		App().Get<Preferences>().SetString(PreferenceKey(),
+										   NumberToString(draggedPosition.x) + ' ' + NumberToString(draggedPosition.y));
 }
 
 // --- Card
@@ -212,7 +216,8 @@ bool Card::GetLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame) 
 
 void Card::Paint(PaintContext &context, Vector2 size)
 {
-	context.DrawBox({0.0f, 0.0f, size.x, size.y}, Theme::Box(isFloating ? BoxVariant::FloatingCard : BoxVariant::Card, ThemeSurface::Paper));
+	context.DrawBox({0.0f, 0.0f, size.x, size.y},
+					Theme::Box(isFloating ? BoxVariant::FloatingCard : BoxVariant::Card, ThemeSurface::Paper));
 	if (HasTitle() && hasSeam)
 		context.DrawSeam(16.0f, 50.0f, size.x - 32.0f, Theme::Box(BoxVariant::Seam, ThemeSurface::Paper));
 }

@@ -15,7 +15,7 @@ enum class Ribbon
 	You,
 	People,
 	Rects, // and crafting
-	Game,   // and settings
+	Game,  // and settings
 	Foes,
 };
 
@@ -93,7 +93,7 @@ public:
 	void Paint(PaintContext &context, Vector2 size) override;
 	ThemeSurface ChildSurface(ThemeSurface inherited) const override { return ThemeSurface::Paper; }
 
-	float width = 0.0f; // minimum; 300 beside a window, 352 for dialogs
+	float width = 0.0f;     // minimum; 300 beside a window, 352 for dialogs
 	bool isFloating = true; // casts a large shadow; false inside a window
 	bool hasSeam = true;
 	bool isDialog = false; // Return presses its primary button, Escape the other one

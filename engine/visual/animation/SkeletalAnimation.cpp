@@ -128,7 +128,8 @@ Skeleton::Skeleton(const std::vector<JointData> &jointList, const std::vector<Li
 		joints[i].driver = FindJoint(jointList[i].driver);
 	for (const LimbData &data : limbList)
 	{
-		const Limb limb{data.name, FindJoint(data.upper), FindJoint(data.lower), FindJoint(data.end), data.bend, FindJoint(data.space)};
+		const Limb limb{data.name, FindJoint(data.upper), FindJoint(data.lower), FindJoint(data.end),
+						data.bend, FindJoint(data.space)};
 		if (limb.upper < 0 || limb.lower < 0 || limb.end < 0 || joints[limb.upper].parent < 0 ||
 			limbs.size() == MaxLimbs)
 			LogError("[Skeleton] Limb \"{}\" has a missing joint or exceeds the limb limit: it is ignored", data.name);
@@ -159,9 +160,11 @@ void Skeleton::SolveTwoBoneIk(const Limb &limb, Vector3 target, float weight, Po
 	const JointTransform parent = ModelTransform(pose, upperJoint.parent);
 	const Vector3 root = ModelTransform(pose, limb.upper).position;
 	const Vector3 toTarget = glm::inverse(parent.rotation) * (target - root);
-	const Vector3 upper = joints[limb.lower].position - upperJoint.position, lower = joints[limb.end].position - joints[limb.lower].position;
+	const Vector3 upper = joints[limb.lower].position - upperJoint.position,
+				  lower = joints[limb.end].position - joints[limb.lower].position;
 	const float a = Length(upper), b = Length(lower), distance = std::clamp(Length(toTarget), 0.1f, 0.998f * (a + b));
-	const float interiorAngle = std::acos(std::clamp((a * a + b * b - distance * distance) / (2.0f * a * b), -1.0f, 1.0f));
+	const float interiorAngle =
+		std::acos(std::clamp((a * a + b * b - distance * distance) / (2.0f * a * b), -1.0f, 1.0f));
 	const Quaternion bend = glm::angleAxis(limb.bend * (Pi - interiorAngle), Right);
 	Quaternion &upperRotation = pose.rotations[limb.upper], &lowerRotation = pose.rotations[limb.lower];
 	const Quaternion swing = FromToRotation(upperRotation * (upper + bend * lower), toTarget) * upperRotation;
@@ -169,7 +172,8 @@ void Skeleton::SolveTwoBoneIk(const Limb &limb, Vector3 target, float weight, Po
 	lowerRotation = Lerp(lowerRotation, bend, weight);
 }
 
-void Skeleton::ComputeSkinningMatrices(const Pose &pose, const Proportions &proportions, std::vector<Matrix4> &palette) const
+void Skeleton::ComputeSkinningMatrices(const Pose &pose, const Proportions &proportions,
+									   std::vector<Matrix4> &palette) const
 {
 	std::array<JointTransform, MaxJoints> modelSpace;
 	palette.resize(joints.size());
@@ -189,7 +193,9 @@ void Skeleton::ComputeSkinningMatrices(const Pose &pose, const Proportions &prop
 		else
 		{
 			const JointTransform &parent = modelSpace[joint.parent];
-			modelSpace[i].position = parent.position + parent.rotation * ((joint.position - joints[joint.parent].position) * widthScale + pose.translations[i]);
+			modelSpace[i].position =
+				parent.position + parent.rotation * ((joint.position - joints[joint.parent].position) * widthScale +
+													 pose.translations[i]);
 			modelSpace[i].rotation = parent.rotation * rotation;
 		}
 		const Vector3 scale = joint.name == "Head" ? Vector3(proportions.head) : joint.isRigid ? One : widthScale;
@@ -200,7 +206,7 @@ void Skeleton::ComputeSkinningMatrices(const Pose &pose, const Proportions &prop
 }
 
 AnimationClip::AnimationClip(const std::string &name, const ClipData &data, const std::map<std::string, KeyData> &poses,
-		   const Skeleton &skeleton)
+							 const Skeleton &skeleton)
 	: name(name), hitTime(data.hitTime), speed(data.gait.speed != Zero ? data.gait.speed : data.speed),
 	  isLoop(data.length > 0.0f), props(data.props), skeleton(&skeleton), gait(data.gait), propWindows(data.propWindows)
 {
@@ -211,8 +217,8 @@ AnimationClip::AnimationClip(const std::string &name, const ClipData &data, cons
 	{
 		ApplyKey(next, poses, key);
 		for (std::size_t i = 0; i < MaxLimbs; ++i) // backfill the target so that IK blends in towards it
-			for (auto old = keys.rbegin(); key.ikTargets[i].w > 0.0f && old != keys.rend() && old->ikTargets[i].w == 0.0f;
-				 ++old)
+			for (auto old = keys.rbegin();
+				 key.ikTargets[i].w > 0.0f && old != keys.rend() && old->ikTargets[i].w == 0.0f; ++old)
 				old->ikTargets[i] = Vector4(Vector3(key.ikTargets[i]), 0.0f);
 		keys.push_back(key);
 	}
@@ -308,7 +314,8 @@ AnimationClip::Key AnimationClip::Interpolate(float seconds) const
 		key.translations[i] = Lerp(a.translations[i], b.translations[i], t);
 	for (int i = 0; i < MaxJoints; ++i)
 		for (int axis = 0; axis < 3; ++axis) // shortest path, so that rotations can wrap past 360 degrees
-			key.rotations[i][axis] = a.rotations[i][axis] + t * std::remainder(b.rotations[i][axis] - a.rotations[i][axis], 360.0f);
+			key.rotations[i][axis] =
+				a.rotations[i][axis] + t * std::remainder(b.rotations[i][axis] - a.rotations[i][axis], 360.0f);
 	for (int i = 0; i < MaxLimbs; ++i)
 		key.ikTargets[i] = a.ikTargets[i] + (b.ikTargets[i] - a.ikTargets[i]) * t;
 	return key;
@@ -327,9 +334,11 @@ void AnimationClip::ApplyGait(float seconds, Key &key) const
 		const float phase = std::fmod(seconds / length + gait.phases[i], 1.0f), t = phase / gait.dutyFactor;
 		const float swing = Clamp01((phase - gait.dutyFactor) / (1.0f - gait.dutyFactor));
 		const Vector3 path = stride * (t < 1.0f ? 0.5f - t : SmoothStep(0.0f, 1.0f, swing) - 0.5f);
-		key.ikTargets[i] += Vector4(path.x, path.y + gait.stepHeight * std::sin(Pi * std::pow(swing, 0.75f)), path.z, 0.0f);
-		key.rotations[limb.end].x += t < 1.0f ? gait.roll * (SmoothStep(0.55f, 1.0f, t) - 0.6f * SmoothStep(0.25f, 0.0f, t))
-										  : gait.roll * (1.0f - 1.6f * SmoothStep(0.0f, 0.9f, swing));
+		key.ikTargets[i] +=
+			Vector4(path.x, path.y + gait.stepHeight * std::sin(Pi * std::pow(swing, 0.75f)), path.z, 0.0f);
+		key.rotations[limb.end].x += t < 1.0f
+										 ? gait.roll * (SmoothStep(0.55f, 1.0f, t) - 0.6f * SmoothStep(0.25f, 0.0f, t))
+										 : gait.roll * (1.0f - 1.6f * SmoothStep(0.0f, 0.9f, swing));
 	}
 }
 
@@ -354,11 +363,12 @@ Pose AnimationClip::SolvePose(const Key &key) const
 		const Vector3 rest = joints[limb.end].position, angles = key.rotations[limb.end];
 		const Vector3 pivot(0.0f, -rest.y, angles.x > 0.0f ? rest.y * 2.0f : -rest.y);
 		footTargets[i] = rest + Vector3(key.ikTargets[i]) +
-				  FromEuler({0.0f, angles.y, 0.0f}) * (pivot - FromEuler({angles.x, 0.0f, 0.0f}) * pivot);
+						 FromEuler({0.0f, angles.y, 0.0f}) * (pivot - FromEuler({angles.x, 0.0f, 0.0f}) * pivot);
 		const Vector3 toTarget = footTargets[i] - skeleton->ModelTransform(pose, limb.upper).position;
 		const float maxLength = 0.99f * (Distance(joints[limb.upper].position, joints[limb.lower].position) +
-									 Distance(joints[limb.lower].position, joints[limb.end].position));
-		const float maxHeight = std::sqrt(std::max(0.0f, maxLength * maxLength - toTarget.x * toTarget.x - toTarget.z * toTarget.z));
+										 Distance(joints[limb.lower].position, joints[limb.end].position));
+		const float maxHeight =
+			std::sqrt(std::max(0.0f, maxLength * maxLength - toTarget.x * toTarget.x - toTarget.z * toTarget.z));
 		pelvisDrop = std::max(pelvisDrop, key.ikTargets[i].w * (-toTarget.y - maxHeight));
 	}
 	pose.rootOffset.y -= pelvisDrop;
@@ -370,11 +380,13 @@ Pose AnimationClip::SolvePose(const Key &key) const
 		if (weight == 0.0f)
 			continue;
 		const bool isHand = limb.space >= 0;
-		const Skeleton::JointTransform space = isHand ? skeleton->ModelTransform(pose, limb.space) : Skeleton::JointTransform{};
-		skeleton->SolveTwoBoneIk(limb, isHand ? space.position + space.rotation * Vector3(key.ikTargets[i]) : footTargets[i], weight, pose);
+		const Skeleton::JointTransform space =
+			isHand ? skeleton->ModelTransform(pose, limb.space) : Skeleton::JointTransform{};
+		skeleton->SolveTwoBoneIk(
+			limb, isHand ? space.position + space.rotation * Vector3(key.ikTargets[i]) : footTargets[i], weight, pose);
 		// The end effector's rotation is given in the target's space, which keeps soles flat on the ground.
-		const Quaternion rotation =
-			glm::inverse(skeleton->ModelTransform(pose, limb.lower).rotation) * space.rotation * FromEuler(key.rotations[limb.end]);
+		const Quaternion rotation = glm::inverse(skeleton->ModelTransform(pose, limb.lower).rotation) * space.rotation *
+									FromEuler(key.rotations[limb.end]);
 		pose.rotations[limb.end] = Lerp(pose.rotations[limb.end], rotation, weight);
 	}
 	return pose;
@@ -400,7 +412,8 @@ std::vector<std::string> AnimationClip::PropsAt(float seconds) const
 
 Pose AnimationPlayer::Layer::Evaluate() const
 {
-	return Pose::Blend(fadeFrom, clip->Sample(time), fadeDuration > 0.0f ? SmoothStep(0.0f, fadeDuration, time - start) : 1.0f);
+	return Pose::Blend(fadeFrom, clip->Sample(time),
+					   fadeDuration > 0.0f ? SmoothStep(0.0f, fadeDuration, time - start) : 1.0f);
 }
 
 void AnimationPlayer::Play(const AnimationClip &clip, float fadeDuration, float from)

@@ -17,10 +17,10 @@ inline constexpr int MaxJoints = 20, MaxLimbs = 6;
 struct JointData
 {
 	std::string name, parent; // parent: empty for the root
-	Vector3 position = Zero;    // bind pose, in model space; the origin is between the feet
-	bool rigid = false;   // not scaled by the body width
-	std::string driver;  // for cloth joints: the leg joint that drives this one
-	float side = 0.0f;    // 1: in front of the driver, -1: behind it
+	Vector3 position = Zero;  // bind pose, in model space; the origin is between the feet
+	bool rigid = false;       // not scaled by the body width
+	std::string driver;       // for cloth joints: the leg joint that drives this one
+	float side = 0.0f;        // 1: in front of the driver, -1: behind it
 
 	static void Describe(ClassInfo<JointData> &c);
 };
@@ -30,7 +30,7 @@ struct LimbData
 {
 	std::string name, upper, lower, end;
 	float bend = 1.0f; // bend direction of the middle joint: 1 or -1
-	std::string space;    // the joint that IK targets are relative to; empty for the ground
+	std::string space; // the joint that IK targets are relative to; empty for the ground
 
 	static void Describe(ClassInfo<LimbData> &c);
 };
@@ -40,7 +40,7 @@ enum class Ease
 {
 	Smooth,
 	Linear,
-	CubicIn,   // arrives at full speed
+	CubicIn, // arrives at full speed
 	QuadOut, // starts at full speed and comes to rest
 };
 
@@ -50,15 +50,15 @@ struct KeyData
 {
 	float time = 0.0f;
 	Ease ease = Ease::Smooth;
-	std::string basePose;                     // named pose applied before the channels
+	std::string basePose;                    // named pose applied before the channels
 	std::map<std::string, Vector4> channels; // w = 0 disables a limb's IK
 };
 
 // Parameters of a procedural walk cycle.
 struct GaitData
 {
-	Vector3 speed = Zero; // m/s at which the feet don't slide
-	float dutyFactor = 0.0f;  // fraction of the cycle that a foot is planted
+	Vector3 speed = Zero;    // m/s at which the feet don't slide
+	float dutyFactor = 0.0f; // fraction of the cycle that a foot is planted
 	float stepHeight = 0.1f, roll = 0.0f;
 	std::vector<float> phases{0.0f, 0.5f};
 
@@ -68,14 +68,14 @@ struct GaitData
 // An animation clip as described in content.
 struct ClipData
 {
-	float length = 0.0f; // seconds; > 0 makes a loop, other clips hold their last key
-	float hitTime = -1.0f;   // seconds; the gameplay event, such as an impact or a shot
-	bool mirror = false; // the second half of the cycle mirrors the first
+	float length = 0.0f;   // seconds; > 0 makes a loop, other clips hold their last key
+	float hitTime = -1.0f; // seconds; the gameplay event, such as an impact or a shot
+	bool mirror = false;   // the second half of the cycle mirrors the first
 	std::string mirrorOf;
 	Vector3 speed = Zero;
 	GaitData gait;
 	std::vector<KeyData> keys;
-	std::vector<std::string> props;                  // held during the clip
+	std::vector<std::string> props;                        // held during the clip
 	std::map<std::string, std::vector<float>> propWindows; // start and end time of props that come and go
 
 	static void Describe(ClassInfo<ClipData> &c);
@@ -84,7 +84,7 @@ struct ClipData
 // A skeleton's pose at one instant, in local (parent-relative) space.
 struct Pose
 {
-	Vector3 rootOffset = Zero; // metres
+	Vector3 rootOffset = Zero;                     // metres
 	std::array<Vector3, MaxJoints> translations{}; // offsets from the bind pose, metres
 	std::array<Quaternion, MaxJoints> rotations;
 
@@ -153,7 +153,7 @@ public:
 	std::vector<std::string> props;
 
 	AnimationClip(const std::string &name, const ClipData &data, const std::map<std::string, KeyData> &poses,
-		 const Skeleton &skeleton);
+				  const Skeleton &skeleton);
 
 	AnimationClip Mirrored(const std::string &newName) const;
 	Pose Sample(float seconds) const;
@@ -192,7 +192,8 @@ public:
 	explicit AnimationPlayer(const Skeleton &skeleton) : skeleton(&skeleton) {}
 
 	void Play(const AnimationClip &clip, float fadeDuration = 0.2f, float from = 0.0f);
-	void PlayUpperBody(const AnimationClip &clip, float fadeDuration = 0.15f); // fades out at its end; a loop when stopped
+	void PlayUpperBody(const AnimationClip &clip,
+					   float fadeDuration = 0.15f); // fades out at its end; a loop when stopped
 	void StopUpperBody();
 	void Advance(float seconds);
 	Pose Evaluate() const;

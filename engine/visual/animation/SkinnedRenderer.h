@@ -30,13 +30,13 @@ public:
 	static void Describe(ClassInfo<SkinnedRenderer> &c);
 
 	CharacterRig *rig = nullptr;
-	int seed = 0;                                   // 0: the rig's default appearance
+	int seed = 0;                                        // 0: the rig's default appearance
 	float height = 0.0f, width = 0.0f, headScale = 1.0f; // height or width 0: chosen by the seed
-	std::vector<std::string> pieces;                // empty: chosen by the seed
-	std::map<std::string, std::vector<Color>> dyes; // Dye name to bottom and top colour
-	std::string clip = "Idle";                      // played on creation
-	float freezeTime = -1.0f;                           // seconds; >= 0 freezes the clip at that time
-	float playbackSpeed = 1.0f;                              // for matching a gait to the ground speed
+	std::vector<std::string> pieces;                     // empty: chosen by the seed
+	std::map<std::string, std::vector<Color>> dyes;      // Dye name to bottom and top colour
+	std::string clip = "Idle";                           // played on creation
+	float freezeTime = -1.0f;                            // seconds; >= 0 freezes the clip at that time
+	float playbackSpeed = 1.0f;                          // for matching a gait to the ground speed
 
 	// Cross-fades the base layer to a clip. Unknown names are ignored. A clip that lists props replaces the current
 	// ones.

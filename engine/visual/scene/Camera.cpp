@@ -94,7 +94,8 @@ Vector3 Camera::WorldToScreen(Vector3 point) const
 	if (!targetTexture.empty())
 		return {point01.x * textureWidth, point01.y * textureHeight, point01.z};
 	const Screen &screen = App().Get<Screen>();
-	return {(viewport.x + point01.x * viewport.z) * screen.width, (viewport.y + point01.y * viewport.w) * screen.height, point01.z};
+	return {(viewport.x + point01.x * viewport.z) * screen.width, (viewport.y + point01.y * viewport.w) * screen.height,
+			point01.z};
 }
 
 std::vector<Camera *> Camera::All(Application &app)

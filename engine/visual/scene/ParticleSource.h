@@ -14,20 +14,20 @@ public:
 
 	float duration = 1.0f; // seconds per cycle; a non-looping effect stops after one
 	bool loop = true;
-	float rate = 20.0f;                          // particles per second
-	int burst = 0;                               // particles emitted by Play
+	float rate = 20.0f;                              // particles per second
+	int burst = 0;                                   // particles emitted by Play
 	Vector2 lifetime{0.8f, 1.2f}, speed{0.5f, 1.0f}; // random ranges; seconds and m/s
-	float spread = 25.0f;                        // cone half-angle about the up axis, degrees
-	float radius = 0.1f;                         // of the emission sphere, metres
-	float gravity = 0.0f;                           // m/s^2; negative values rise
-	float drag = 0.0f;                           // fraction of velocity lost per second
+	float spread = 25.0f;                            // cone half-angle about the up axis, degrees
+	float radius = 0.1f;                             // of the emission sphere, metres
+	float gravity = 0.0f;                            // m/s^2; negative values rise
+	float drag = 0.0f;                               // fraction of velocity lost per second
 	float turbulence = 0.0f;                         // horizontal drift, m/s
-	Vector2 size{0.06f, 0.02f};                  // at birth and at death, metres
+	Vector2 size{0.06f, 0.02f};                      // at birth and at death, metres
 	Color startColor, endColor;
 	float emission = 0.0f;     // 0: lit by the scene, 1: additive and unlit
-	float softness = 1.0f; // of the edge; 0 is a hard disc
-	float stretch = 0.0f;  // velocity stretching, in seconds of travel
-	bool isLocalSpace = false;  // particles move with the source
+	float softness = 1.0f;     // of the edge; 0 is a hard disc
+	float stretch = 0.0f;      // velocity stretching, in seconds of travel
+	bool isLocalSpace = false; // particles move with the source
 };
 
 // Emits a ParticleEffect at its object's position. Holds playback state only; the renderer simulates the particles.

@@ -50,7 +50,8 @@ Atmosphere Sky::Evaluate() const
 		return {};
 	const float position = Clamp01(blend) * static_cast<float>(presets.size() - 1);
 	const std::size_t from = std::min(static_cast<std::size_t>(position), presets.size() - 1);
-	Atmosphere atmosphere = Atmosphere::Blend(*presets[from], *presets[std::min(from + 1, presets.size() - 1)], position - static_cast<float>(from));
+	Atmosphere atmosphere = Atmosphere::Blend(*presets[from], *presets[std::min(from + 1, presets.size() - 1)],
+											  position - static_cast<float>(from));
 	atmosphere.fog *= fog;
 	return atmosphere;
 }

@@ -11,9 +11,9 @@ namespace Talvaro
 struct Atmosphere
 {
 	Color sunlight, skylight, groundLight; // directional light; hemispheric ambient above and below
-	Color zenith, horizon, halo;      // sky gradient; glow around the sun
+	Color zenith, horizon, halo;           // sky gradient; glow around the sun
 	Color lamplight{0.0f, 0.0f, 0.0f, 1.0f};
-	float fog = 0.003f;              // density per metre
+	float fog = 0.003f;                  // density per metre
 	float emission = 0.0f, stars = 0.0f; // strength of emissive surfaces and of the stars
 
 	static Atmosphere Blend(const Atmosphere &a, const Atmosphere &b, float fraction);

@@ -117,7 +117,8 @@ ShapeMesh ShapeBuilder::BuildPrimitive(const ShapePart &part)
 	if (!part.ribbon.empty())
 		return ShapeMesh::Ribbon(rows(part.ribbon));
 	if (part.sphere > 0.0f)
-		return ShapeMesh::Icosphere(part.sphere, std::max(0, part.subdivisions - lod), part.roughness, random.Range(0.0f, 9.0f));
+		return ShapeMesh::Icosphere(part.sphere, std::max(0, part.subdivisions - lod), part.roughness,
+									random.Range(0.0f, 9.0f));
 	return {};
 }
 
@@ -129,7 +130,8 @@ void ShapeBuilder::ApplyVertexColors(ShapeMesh &mesh, const ShapePart &part)
 		colors.emplace_back(color.r, color.g, color.b);
 	if (colors.empty()) // dyed parts are coloured by the shader
 		colors.push_back(One);
-	const float colorJitter = lod > 0 ? 0.0f : part.colorJitter, brightness = 1.0f + random.Range(-colorJitter, colorJitter);
+	const float colorJitter = lod > 0 ? 0.0f : part.colorJitter,
+				brightness = 1.0f + random.Range(-colorJitter, colorJitter);
 	const ShapeMesh::Bounds bounds = mesh.ComputeBounds();
 	const float height = bounds.Size().y + 1e-4f;
 	const bool isSmooth = lod > 0 && part.ribbon.empty(); // smooth normals let distant LODs share vertices
@@ -186,12 +188,14 @@ void ShapeBuilder::AddInstance(ShapeMesh &target, const ShapePart &part, Instanc
 		for (int attempt = 0; attempt < 50; ++attempt)
 		{
 			position = FromEuler({0.0f, random.Range(0.0f, 360.0f), 0.0f}) *
-				 Vector3(0.0f, 0.0f, std::sqrt(random.Range(radiiSquared.x, radiiSquared.y)));
-			const bool isOpenGround = !terrain || (terrain->DistanceToPath(position) > 1.15f && terrain->Height(position.x, position.z) > 0.0f);
-			if (isOpenGround && std::ranges::none_of(clearings,
-											  [&](const Vector3 &clearing) {
-												  return Distance(position, {clearing.x, 0.0f, clearing.y}) < clearing.z;
-											  }))
+					   Vector3(0.0f, 0.0f, std::sqrt(random.Range(radiiSquared.x, radiiSquared.y)));
+			const bool isOpenGround = !terrain || (terrain->DistanceToPath(position) > 1.15f &&
+												   terrain->Height(position.x, position.z) > 0.0f);
+			if (isOpenGround &&
+				std::ranges::none_of(clearings,
+									 [&](const Vector3 &clearing) {
+										 return Distance(position, {clearing.x, 0.0f, clearing.y}) < clearing.z;
+									 }))
 				break;
 		}
 		rotation.y = random.Range(0.0f, 360.0f);

@@ -47,10 +47,10 @@ struct ShapePart
 {
 	// Geometry: set one of these.
 	std::optional<Vector3> box;
-	std::vector<PaddedVector> lathe;   // profile from the bottom up: radius, y, z offset, depth-to-width ratio
-	std::vector<Vector2> extrude; // polygon, counter-clockwise
-	std::vector<PaddedVector> ribbon;  // x, y, z and width
-	float sphere = 0.0f;            // radius
+	std::vector<PaddedVector> lathe;  // profile from the bottom up: radius, y, z offset, depth-to-width ratio
+	std::vector<Vector2> extrude;     // polygon, counter-clockwise
+	std::vector<PaddedVector> ribbon; // x, y, z and width
+	float sphere = 0.0f;              // radius
 	Shape *shape = nullptr;
 	bool terrainMesh = false; // the mesh of the shape's terrain
 
@@ -73,7 +73,7 @@ struct ShapePart
 	std::optional<Vector2> scatter; // min and max radius of random placement; avoids paths, clearings and water
 	bool onTerrain = false;
 	bool blendWithTerrain = false; // fades to the terrain colour at the base
-	bool upNormals = false;  // normals point up, so that it is lit like the ground
+	bool upNormals = false;        // normals point up, so that it is lit like the ground
 
 	// Skinning. Name the left joint ("ArmL"); the mirrored instance binds to the right one ("ArmR").
 	std::string joint;
@@ -90,7 +90,7 @@ public:
 	static void Describe(ClassInfo<Shape> &c);
 
 	std::vector<ShapePart> parts;
-	Terrain *terrain = nullptr;           // used for placing parts
+	Terrain *terrain = nullptr;     // used for placing parts
 	std::vector<Vector3> clearings; // x, z and radius of areas excluded from scattering
 
 	SurfaceMaterial *material = nullptr; // default for renderers without a material

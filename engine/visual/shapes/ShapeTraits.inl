@@ -38,7 +38,7 @@ template <> struct ValueTraits<Paint> : Detail::PlainTraits<Paint>
 	static std::string Print(const Paint &value)
 	{
 		return value.colors.empty() ? std::string(NameOf(value.dye))
-									 : ValueTraits<std::vector<Color>>::Print(value.colors);
+									: ValueTraits<std::vector<Color>>::Print(value.colors);
 	}
 };
 

@@ -46,7 +46,8 @@ void Terrain::Describe(ClassInfo<Terrain> &c)
 float Terrain::Height(float x, float z) const
 {
 	const float distance = std::hypot(x - center.x, z - center.y), angle = std::atan2(x - center.x, z - center.y);
-	const float lowFrequency = std::sin(x * 0.11f + 0.6f) * std::cos(z * 0.13f), highFrequency = std::sin(x * 0.21f + z * 0.17f);
+	const float lowFrequency = std::sin(x * 0.11f + 0.6f) * std::cos(z * 0.13f),
+				highFrequency = std::sin(x * 0.21f + z * 0.17f);
 	const float range = std::abs(std::sin(angle * 2.7f + 0.75f));
 	const float peak = std::abs(std::sin(angle * 7.1f + distance * 0.006f));
 	const float ridge = 1.0f - 0.5f * range - 0.3f * peak + 0.07f * std::sin(angle * 41.0f);
@@ -59,7 +60,8 @@ float Terrain::Height(float x, float z) const
 	float height = -1.1f + (1.55f + 0.45f * lowFrequency + 0.25f * highFrequency) * bank + hillHeight + mountainHeight;
 	for (const TerrainStamp &stamp : stamps)
 	{
-		const float normalizedDistance = std::hypot((x - stamp.center.x) / stamp.radii.x, (z - stamp.center.y) / stamp.radii.y);
+		const float normalizedDistance =
+			std::hypot((x - stamp.center.x) / stamp.radii.x, (z - stamp.center.y) / stamp.radii.y);
 		if (normalizedDistance < 1.0f)
 			height = Lerp(stamp.height, height, SmoothStep(1.0f - stamp.falloff, 1.0f, normalizedDistance));
 	}

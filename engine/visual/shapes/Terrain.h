@@ -21,10 +21,10 @@ struct TerrainBasin
 // An elliptical area blended towards a fixed height, such as a lake bed, a ravine or a mound.
 struct TerrainStamp
 {
-	Vector2 center{0.0f, 0.0f};    // x and z
+	Vector2 center{0.0f, 0.0f}; // x and z
 	Vector2 radii{5.0f, 5.0f};  // along x and z
-	float height = 0.0f;       // at the centre
-	float falloff = 0.5f;         // fraction of the radius used for blending; small is steep
+	float height = 0.0f;        // at the centre
+	float falloff = 0.5f;       // fraction of the radius used for blending; small is steep
 
 	static void Describe(ClassInfo<TerrainStamp> &c);
 };
@@ -41,7 +41,7 @@ public:
 	Vector2 center{0.0f, 10.0f};            // x and z of the plain
 	std::vector<TerrainBasin> basins;       // applied before the stamps
 	float pathWidth = 1.0f;                 // 0: no path
-	std::vector<TerrainStamp> stamps;      // applied in order
+	std::vector<TerrainStamp> stamps;       // applied in order
 	int sides = 100;                        // segments per ring of the mesh
 	Color shore, path, dryGrass, grass, moss, woods;
 	Color stone{0.62f, 0.58f, 0.53f, 1.0f}; // on steep slopes

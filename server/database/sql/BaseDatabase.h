@@ -48,7 +48,7 @@ struct CharacterReadFlags
 struct BalanceChange
 {
 	std::int32_t balance = 0; // after the change
-	bool isApplied = false;     // false if the balance would have left the range 0 to 2147483647
+	bool isApplied = false;   // false if the balance would have left the range 0 to 2147483647
 };
 
 // A guild's state after gaining experience.

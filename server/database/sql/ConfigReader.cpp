@@ -16,7 +16,8 @@ namespace
 {
 
 // The value for a key, or null if it is missing or has the wrong type.
-const Json *FindConfig(const Json &config, const std::string &name, bool (*hasExpectedType)(const Json &), const char *expectedType)
+const Json *FindConfig(const Json &config, const std::string &name, bool (*hasExpectedType)(const Json &),
+					   const char *expectedType)
 {
 	const Json *value = config.Find(name);
 	if (!value || hasExpectedType(*value))

@@ -20,13 +20,13 @@ std::size_t ConnectionPool::AcquireSlot()
 
 	std::size_t found = slots.size();
 	slotReleased.wait(lock,
-				[&]
-				{
-					for (std::size_t i = 0; i < slots.size(); ++i)
-						if (slots[i].leaseCount == 0 && (found == slots.size() || slots[i].connection))
-							found = i; // prefer a slot with an open connection
-					return isClosed || found < slots.size();
-				});
+					  [&]
+					  {
+						  for (std::size_t i = 0; i < slots.size(); ++i)
+							  if (slots[i].leaseCount == 0 && (found == slots.size() || slots[i].connection))
+								  found = i; // prefer a slot with an open connection
+						  return isClosed || found < slots.size();
+					  });
 	if (isClosed)
 		throw DatabaseError("The database is closed");
 	slots[found].leaseCount = 1;

@@ -18,7 +18,10 @@ class ConnectionPool
 public:
 	using Factory = std::function<std::unique_ptr<SqlConnection>()>;
 
-	ConnectionPool(Factory open, int maxConnections) : open(std::move(open)), slots(static_cast<std::size_t>(maxConnections)) {}
+	ConnectionPool(Factory open, int maxConnections)
+		: open(std::move(open)), slots(static_cast<std::size_t>(maxConnections))
+	{
+	}
 	~ConnectionPool() { Close(); }
 
 	class Lease

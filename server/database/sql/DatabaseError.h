@@ -13,9 +13,9 @@ public:
 	enum class Kind
 	{
 		Other,
-		Duplicate, // unique key violation
-		Conflict,  // deadlock or lock timeout: the transaction is aborted and may be retried
-		ConnectionLost,      // the server is unreachable or closed the connection
+		Duplicate,      // unique key violation
+		Conflict,       // deadlock or lock timeout: the transaction is aborted and may be retried
+		ConnectionLost, // the server is unreachable or closed the connection
 	};
 
 	explicit DatabaseError(const std::string &message, Kind kind = Kind::Other)

@@ -32,10 +32,7 @@ public:
 	SqlParameter(std::string_view name, std::string_view value) : name(name), kind(Kind::Text), text(value) {}
 	SqlParameter(std::string_view name, const std::string &value) : SqlParameter(name, std::string_view(value)) {}
 	SqlParameter(std::string_view name, const char *value) : SqlParameter(name, std::string_view(value)) {}
-	SqlParameter(std::string_view name, std::floating_point auto value)
-		: name(name), kind(Kind::Float), real(value)
-	{
-	}
+	SqlParameter(std::string_view name, std::floating_point auto value) : name(name), kind(Kind::Float), real(value) {}
 	template <class T>
 		requires(std::is_integral_v<T> || std::is_enum_v<T>)
 	SqlParameter(std::string_view name, T value)

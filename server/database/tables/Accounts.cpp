@@ -75,7 +75,7 @@ std::string SqlDatabase::ValidateUserLogin(const std::string &username, const st
 		{
 			const std::string hash = HashPassword(password);
 			AcquireConnection()->Run("UPDATE userlogin SET password=@password WHERE id=@id AND password=@stored",
-								  {{"@password", hash}, {"@id", id}, {"@stored", stored}});
+									 {{"@password", hash}, {"@id", id}, {"@stored", stored}});
 		}
 		catch (const DatabaseError &error)
 		{
@@ -148,7 +148,7 @@ BalanceChange SqlDatabase::DecreaseGuildGold(std::int32_t guildId, std::int32_t 
 void SqlDatabase::UpdateAccessToken(const std::string &userId, const std::string &accessToken)
 {
 	AcquireConnection()->Run("UPDATE userlogin SET accessToken=@accessToken WHERE id=@id",
-						  {{"@accessToken", accessToken.empty() ? "" : HashToken(accessToken)}, {"@id", userId}});
+							 {{"@accessToken", accessToken.empty() ? "" : HashToken(accessToken)}, {"@id", userId}});
 }
 
 void SqlDatabase::CreateUserLogin(const std::string &username, const std::string &password)

@@ -33,8 +33,8 @@ std::vector<BuildingSaveData> SqlDatabase::ReadBuildings(const std::string &mapN
 {
 	// Buildings destroyed by damage still have rows; purge them first.
 	RowsReader reader = AcquireConnection()->Read("DELETE FROM buildings WHERE mapName=@mapName AND currentHp<=0;"
-											   "SELECT * FROM buildings WHERE mapName=@mapName",
-											   {{"@mapName", mapName}});
+												  "SELECT * FROM buildings WHERE mapName=@mapName",
+												  {{"@mapName", mapName}});
 	std::vector<BuildingSaveData> buildings;
 	while (reader.Read())
 	{
@@ -82,7 +82,7 @@ void SqlDatabase::UpdateBuilding(const std::string &mapName, const IBuildingSave
 void SqlDatabase::DeleteBuilding(const std::string &mapName, const std::string &id)
 {
 	AcquireConnection()->Run("DELETE FROM buildings WHERE id=@id AND mapName=@mapName",
-						  {{"@id", id}, {"@mapName", mapName}});
+							 {{"@id", id}, {"@mapName", mapName}});
 }
 
 }

@@ -142,8 +142,7 @@ void CreateCharacterItem(SqlConnection &connection, const std::string &character
 		}
 		// The item is in the character's lists twice, or its id is still in another character's last save.
 		const std::string taken = std::exchange(id, GenericUtils::GetUniqueId());
-		LogWarning("[CharacterRecords] Character {}: duplicate item id {}, stored as {}", characterId,
-				   taken, id);
+		LogWarning("[CharacterRecords] Character {}: duplicate item id {}, stored as {}", characterId, taken, id);
 	}
 }
 

@@ -46,7 +46,7 @@ void SqlDatabase::CreateFriend(const std::string &id1, const std::string &id2)
 void SqlDatabase::DeleteFriend(const std::string &id1, const std::string &id2)
 {
 	AcquireConnection()->Run("DELETE FROM friend WHERE characterId1=@characterId1 AND characterId2=@characterId2",
-						  {{"@characterId1", id1}, {"@characterId2", id2}});
+							 {{"@characterId1", id1}, {"@characterId2", id2}});
 }
 
 std::vector<SocialCharacterData> SqlDatabase::ReadFriends(const std::string &id1)
@@ -88,13 +88,14 @@ Shared<PartyData> SqlDatabase::ReadParty(std::int32_t id)
 
 void SqlDatabase::UpdatePartyLeader(std::int32_t id, const std::string &leaderId)
 {
-	AcquireConnection()->Run("UPDATE party SET leaderId=@leaderId WHERE id=@id", {{"@leaderId", leaderId}, {"@id", id}});
+	AcquireConnection()->Run("UPDATE party SET leaderId=@leaderId WHERE id=@id",
+							 {{"@leaderId", leaderId}, {"@id", id}});
 }
 
 void SqlDatabase::UpdateParty(std::int32_t id, bool shareExp, bool shareItem)
 {
 	AcquireConnection()->Run("UPDATE party SET shareExp=@shareExp, shareItem=@shareItem WHERE id=@id",
-						  {{"@shareExp", shareExp}, {"@shareItem", shareItem}, {"@id", id}});
+							 {{"@shareExp", shareExp}, {"@shareItem", shareItem}, {"@id", id}});
 }
 
 void SqlDatabase::DeleteParty(std::int32_t id)
@@ -110,7 +111,7 @@ void SqlDatabase::DeleteParty(std::int32_t id)
 void SqlDatabase::UpdateCharacterParty(const std::string &characterId, std::int32_t partyId)
 {
 	AcquireConnection()->Run("UPDATE characters SET partyId=@partyId WHERE id=@characterId",
-						  {{"@partyId", partyId}, {"@characterId", characterId}});
+							 {{"@partyId", partyId}, {"@characterId", characterId}});
 }
 
 std::int32_t SqlDatabase::CreateGuild(const std::string &guildName, const std::string &leaderId)
@@ -191,13 +192,14 @@ GuildExpChange SqlDatabase::IncreaseGuildExp(std::int32_t id, std::int32_t incre
 
 void SqlDatabase::UpdateGuildLeader(std::int32_t id, const std::string &leaderId)
 {
-	AcquireConnection()->Run("UPDATE guild SET leaderId=@leaderId WHERE id=@id", {{"@leaderId", leaderId}, {"@id", id}});
+	AcquireConnection()->Run("UPDATE guild SET leaderId=@leaderId WHERE id=@id",
+							 {{"@leaderId", leaderId}, {"@id", id}});
 }
 
 void SqlDatabase::UpdateGuildMessage(std::int32_t id, const std::string &guildMessage)
 {
 	AcquireConnection()->Run("UPDATE guild SET guildMessage=@guildMessage WHERE id=@id",
-						  {{"@guildMessage", guildMessage}, {"@id", id}});
+							 {{"@guildMessage", guildMessage}, {"@id", id}});
 }
 
 void SqlDatabase::UpdateGuildRole(std::int32_t id, std::uint8_t guildRole, const std::string &name, bool canInvite,
@@ -221,7 +223,7 @@ void SqlDatabase::UpdateGuildRole(std::int32_t id, std::uint8_t guildRole, const
 void SqlDatabase::UpdateGuildMemberRole(const std::string &characterId, std::uint8_t guildRole)
 {
 	AcquireConnection()->Run("UPDATE characters SET guildRole=@guildRole WHERE id=@characterId",
-						  {{"@guildRole", guildRole}, {"@characterId", characterId}});
+							 {{"@guildRole", guildRole}, {"@characterId", characterId}});
 }
 
 void SqlDatabase::UpdateGuildSkillLevel(std::int32_t id, std::int32_t dataId, std::int16_t level,
@@ -255,7 +257,7 @@ std::int64_t SqlDatabase::FindGuildName(const std::string &guildName)
 void SqlDatabase::UpdateCharacterGuild(const std::string &characterId, std::int32_t guildId, std::uint8_t guildRole)
 {
 	AcquireConnection()->Run("UPDATE characters SET guildId=@guildId, guildRole=@guildRole WHERE id=@characterId",
-						  {{"@guildId", guildId}, {"@guildRole", guildRole}, {"@characterId", characterId}});
+							 {{"@guildId", guildId}, {"@guildRole", guildRole}, {"@characterId", characterId}});
 }
 
 }

@@ -57,8 +57,8 @@ std::vector<Shared<CharacterItem>> SqlDatabase::ReadStorageItems(StorageType sto
 																 const std::string &storageOwnerId)
 {
 	RowsReader reader = AcquireConnection()->Read("SELECT * FROM storageitem WHERE storageType=@storageType AND "
-											   "storageOwnerId=@storageOwnerId ORDER BY idx ASC",
-											   {{"@storageType", storageType}, {"@storageOwnerId", storageOwnerId}});
+												  "storageOwnerId=@storageOwnerId ORDER BY idx ASC",
+												  {{"@storageType", storageType}, {"@storageOwnerId", storageOwnerId}});
 	std::vector<Shared<CharacterItem>> items;
 	while (reader.Read())
 	{

@@ -105,7 +105,8 @@ TEST(UsableItems, AreConsumedOnlyOnSuccess)
 			return player.NonEquipItems()[0]->amount;
 		};
 		EXPECT_EQ(use(), 2);
-		EXPECT_EQ(player.appliedBuffs, (std::vector<TestPlayer::AppliedBuff>{{potion.DataId(), BuffType::PotionBuff, 2}}));
+		EXPECT_EQ(player.appliedBuffs,
+				  (std::vector<TestPlayer::AppliedBuff>{{potion.DataId(), BuffType::PotionBuff, 2}}));
 		player.canUseItem = false;
 		EXPECT_EQ(use(), 2);
 		player.canUseItem = true;

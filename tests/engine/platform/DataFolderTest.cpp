@@ -56,12 +56,12 @@ TEST(FileStore, ChangesNothingWhenOneOfManyFilesFails)
 		const auto write = [&](const char *text, const char *failing)
 		{
 			return files.WriteAtomically(names,
-									   [&](std::size_t i) -> std::string_view
-									   {
-										   if (names[i] == failing)
-											   throw std::runtime_error("can't be made");
-										   return bytes = text + names[i];
-									   });
+										 [&](std::size_t i) -> std::string_view
+										 {
+											 if (names[i] == failing)
+												 throw std::runtime_error("can't be made");
+											 return bytes = text + names[i];
+										 });
 		};
 		ASSERT_TRUE(write("old", ""));
 		EXPECT_FALSE(write("new", "40"));

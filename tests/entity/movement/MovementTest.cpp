@@ -166,10 +166,7 @@ protected:
 		Replica(*guest).movementSecure = GetParam();
 		return Replica(*guest);
 	}
-	FigureEntity &Replica(TestWorld::Peer &peer)
-	{
-		return *peer.Get<FigureEntity>(id);
-	}
+	FigureEntity &Replica(TestWorld::Peer &peer) { return *peer.Get<FigureEntity>(id); }
 	static TestWorld::Settings Settings()
 	{
 		TestWorld::Settings settings = CourseFor(MovementSecure::NotSecure);

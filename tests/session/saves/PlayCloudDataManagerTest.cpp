@@ -144,7 +144,9 @@ TEST(PlayCloudDataManager, ReportsTheBestLevelAndAge)
 {
 	Device device;
 	device.manager.onCollectScores.Add(&device.manager,
-									   [](std::vector<CharacterScore> &scores) { scores = {{3, 40.0f}, {7, 250.9f}}; });
+									   [](std::vector<CharacterScore> &scores) {
+										   scores = {{3, 40.0f}, {7, 250.9f}};
+									   });
 	device.manager.ShowLeaderBoard();
 	device.peer.Frames(10);
 	EXPECT_EQ(device.services.Score("days"), 250);

@@ -31,7 +31,8 @@ struct Host
 {
 	explicit Host(const std::filesystem::path &folder = {}) : peer({}, {.dataFolder = folder})
 	{
-		peer->Get<UiServices>().showMessageDialog = [this](const MessageDialog &dialog) { message = dialog.description; };
+		peer->Get<UiServices>().showMessageDialog = [this](const MessageDialog &dialog)
+		{ message = dialog.description; };
 		session = &peer.Make<SavedSession>();
 		Load();
 	}

@@ -77,7 +77,8 @@ void StartMenu::Host()
 {
 	WalkSession &session = Session();
 	if (!session.OpenWorld(true))
-		ShowStatus(FormatText("Port {0} is in use. Is another world open on this computer?", std::to_string(session.networkPort)));
+		ShowStatus(FormatText("Port {0} is in use. Is another world open on this computer?",
+							  std::to_string(session.networkPort)));
 }
 
 void StartMenu::SearchWorlds()

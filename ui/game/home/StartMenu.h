@@ -19,10 +19,10 @@ class StartMenu : public Component
 public:
 	static void Describe(ClassInfo<StartMenu> &c);
 
-	Ref<SceneObject> worldEntry;      // template of a list entry
-	Ref<SceneObject> window;          // LAN discovery runs while it is open
-	Ref<SceneObject> worlds;          // parent of the list entries
-	Ref<SceneObject> searching;       // shown while the list is empty
+	Ref<SceneObject> worldEntry; // template of a list entry
+	Ref<SceneObject> window;     // LAN discovery runs while it is open
+	Ref<SceneObject> worlds;     // parent of the list entries
+	Ref<SceneObject> searching;  // shown while the list is empty
 	Ref<InputField> address;
 	Ref<Text> problem;
 

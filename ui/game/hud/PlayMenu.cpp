@@ -26,10 +26,10 @@ void PlayMenu::OnUpdate()
 	if (window && App().Get<Input>().WasPressed(Key::Escape))
 		window->SetActive(!window->IsActiveSelf());
 	const WalkController *player = WalkController::FindLocal(App());
-	const char *text = !player								 ? ""
+	const char *text = !player                                         ? ""
 					   : player->GetEntity().PassengingVehicleEntity() ? "Get off"
-					   : player->NearestVehicle()						 ? "Get on"
-																		 : "";
+					   : player->NearestVehicle()                      ? "Get on"
+																	   : "";
 	if (hintText && *text)
 		hintText->SetText(text);
 	if (hint)
@@ -42,7 +42,13 @@ void PlayMenu::Resume()
 		window->SetActive(false);
 }
 
-void PlayMenu::LeaveWorld() { WalkSession::Of(App()).StopHost(); }
-void PlayMenu::Quit() { App().Quit(); }
+void PlayMenu::LeaveWorld()
+{
+	WalkSession::Of(App()).StopHost();
+}
+void PlayMenu::Quit()
+{
+	App().Quit();
+}
 
 }

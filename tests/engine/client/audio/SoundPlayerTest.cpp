@@ -16,7 +16,8 @@ namespace
 {
 
 const TestPeer::Files files = {
-	{"Fight.json", R"({"class": "SoundCategory", "minDistance": 2, "maxDistance": 40, "maxVoices": 2, "variations": 4})"},
+	{"Fight.json",
+	 R"({"class": "SoundCategory", "minDistance": 2, "maxDistance": 40, "maxVoices": 2, "variations": 4})"},
 	{"Emitter.json", R"({"class": "SoundCategory", "minDistance": 2, "maxDistance": 20, "maxVoices": 1})"},
 	{"HitWood.json", R"({"class": "SoundClip", "category": "Fight", "length": 0.3})"},
 	{"Campfire.json", R"({"class": "SoundClip", "category": "Emitter", "loop": 14})"},

@@ -176,9 +176,9 @@ private:
 	}
 	static std::string FullState(const Hive &hive)
 	{
-		return AuthoritativeState(hive) + fmt::format("{}|{}|{}|{}|{}|{}|{}|{}", hive.bees.Value(), hive.taken, hive.hums,
-											 hive.stings, hive.target.Value(), hive.aim->x, hive.Position().x,
-											 hive.GetNetworkIdentity().Owner());
+		return AuthoritativeState(hive) + fmt::format("{}|{}|{}|{}|{}|{}|{}|{}", hive.bees.Value(), hive.taken,
+													  hive.hums, hive.stings, hive.target.Value(), hive.aim->x,
+													  hive.Position().x, hive.GetNetworkIdentity().Owner());
 	}
 
 	Bytes Noise(std::size_t maxSize)
@@ -237,8 +237,8 @@ int Run(long count, std::uint32_t seed)
 	}
 	// Guards against a vacuous pass: enough messages must have reached a handler.
 	const long chatCount = fuzzer.ChatCount();
-	std::printf("%ld messages mutated from a corpus of %zu, %ld chat messages parsed: server state unchanged\n",
-				count, fuzzer.CorpusSize(), chatCount);
+	std::printf("%ld messages mutated from a corpus of %zu, %ld chat messages parsed: server state unchanged\n", count,
+				fuzzer.CorpusSize(), chatCount);
 	return chatCount > count / 100 ? 0 : 1;
 }
 

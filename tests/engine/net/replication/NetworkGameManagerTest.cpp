@@ -45,7 +45,10 @@ private:
 		if (!defersCleanup)
 			NetworkGameManager::OnPeerDisconnected(connection, info);
 	}
-	void OnClientDisconnected(const DisconnectInfo &info) override { Record("lost " + std::string(NameOf(info.reason))); }
+	void OnClientDisconnected(const DisconnectInfo &info) override
+	{
+		Record("lost " + std::string(NameOf(info.reason)));
+	}
 	void OnServerOnlineSceneLoaded() override { Record("server scene " + App().scenes.ActiveName()); }
 	void OnClientOnlineSceneLoaded() override { Record("client scene " + App().scenes.ActiveName()); }
 	void SerializeClientReadyExtra(NetWriter &writer) override { writer.Value(std::string("me")); }
@@ -176,8 +179,8 @@ TEST(NetworkGameManager, SendsOwnerOnlyDataToTheOwnerOnly)
 	bool isServerTransport = true; // the first transport created
 	settings.wrap = [&](std::unique_ptr<Transport> inner) -> std::unique_ptr<Transport>
 	{
-		return std::make_unique<RecordingTransport>(std::move(inner),
-										  std::exchange(isServerTransport, false) ? packetLog : std::make_shared<PacketLog>());
+		return std::make_unique<RecordingTransport>(
+			std::move(inner), std::exchange(isServerTransport, false) ? packetLog : std::make_shared<PacketLog>());
 	};
 	TestWorld world(settings);
 	auto &owner = world.Join();

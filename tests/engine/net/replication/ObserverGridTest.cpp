@@ -13,7 +13,8 @@ namespace
 TEST(ObserverGrid, MatchesBruteForceSearch)
 {
 	std::mt19937 random(4);
-	const auto randomValue = [&](float low, float high) { return std::uniform_real_distribution<float>(low, high)(random); };
+	const auto randomValue = [&](float low, float high)
+	{ return std::uniform_real_distribution<float>(low, high)(random); };
 	for (const bool isUpright : {false, true})
 		for (const float defaultRange : {0.0f, 20.0f})
 		{

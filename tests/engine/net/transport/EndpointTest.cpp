@@ -154,7 +154,8 @@ TEST(Endpoint, CarriesMessagesOverEveryTransport)
 		std::vector<std::string> received;
 		pair.server.Handle(7, [&](ConnectionId from, NetReader &message)
 						   { pair.server.Send(from, 8, message.Read<std::string>() + "!"); });
-		pair.client.Handle(8, [&](ConnectionId, NetReader &message) { received.push_back(message.Read<std::string>()); });
+		pair.client.Handle(8,
+						   [&](ConnectionId, NetReader &message) { received.push_back(message.Read<std::string>()); });
 		ASSERT_TRUE(pair.Join());
 		EXPECT_EQ(pair.client.Id(), pair.server.connected.at(0));
 
@@ -177,14 +178,16 @@ TEST(Endpoint, CarriesMessagesOverEveryTransport)
 		EXPECT_TRUE(pair.server.disconnected.empty());
 		ASSERT_TRUE(pair.RunUntil([&] { return pair.client.disconnect && !pair.server.disconnected.empty(); }));
 		EXPECT_EQ(pair.client.disconnect->reason, DisconnectReason::DisconnectPeerCalled);
-		EXPECT_EQ(pair.client.disconnect->extraData, std::vector<std::uint8_t>(std::begin(extraData), std::end(extraData)));
+		EXPECT_EQ(pair.client.disconnect->extraData,
+				  std::vector<std::uint8_t>(std::begin(extraData), std::end(extraData)));
 
 		// The link is reused, the connection id is not.
 		ASSERT_TRUE(pair.Join());
 		EXPECT_NE(pair.server.connected.at(0), pair.server.connected.at(1));
 		pair.client.Stop();
 		ASSERT_TRUE(pair.RunUntil([&] { return pair.server.disconnected.size() == 2; }));
-		EXPECT_EQ(pair.server.disconnected[1], std::pair(pair.server.connected[1], DisconnectReason::RemoteConnectionClose));
+		EXPECT_EQ(pair.server.disconnected[1],
+				  std::pair(pair.server.connected[1], DisconnectReason::RemoteConnectionClose));
 	}
 }
 

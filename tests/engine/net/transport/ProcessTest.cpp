@@ -34,7 +34,10 @@ private:
 		NetworkGameManager::OnPeerDisconnected(connection, info);
 		reportLine("left " + std::string(NameOf(info.reason)));
 	}
-	void OnClientDisconnected(const DisconnectInfo &info) override { reportLine("lost " + std::string(NameOf(info.reason))); }
+	void OnClientDisconnected(const DisconnectInfo &info) override
+	{
+		reportLine("lost " + std::string(NameOf(info.reason)));
+	}
 };
 
 // A child process: either a host that adds a bee every frame, or a client that discovers and joins it.
@@ -75,22 +78,22 @@ void RunPeer(bool isHost, int discoveryPort, int commands, int reports)
 	std::string scene;
 	int bees = 0;
 	peer->AddFrameCallback(FramePhase::End,
-				  [&]
-				  {
-					  char command = 0;
-					  if (read(commands, &command, 1) == 1)
-						  manager.ServerSceneChange("Wood");
-					  if (manager.Spawned().empty())
-						  return;
-					  Hive &hive = *manager.Spawned()[0]->Get<Hive>();
-					  if (isHost)
-						  hive.bees += 1;
-					  if (scene != peer->scenes.ActiveName())
-						  reportLine("scene " + (scene = peer->scenes.ActiveName()));
-					  if (hive.bees / 60 != bees / 60)
-						  reportLine("bees");
-					  bees = hive.bees;
-				  });
+						   [&]
+						   {
+							   char command = 0;
+							   if (read(commands, &command, 1) == 1)
+								   manager.ServerSceneChange("Wood");
+							   if (manager.Spawned().empty())
+								   return;
+							   Hive &hive = *manager.Spawned()[0]->Get<Hive>();
+							   if (isHost)
+								   hive.bees += 1;
+							   if (scene != peer->scenes.ActiveName())
+								   reportLine("scene " + (scene = peer->scenes.ActiveName()));
+							   if (hive.bees / 60 != bees / 60)
+								   reportLine("bees");
+							   bees = hive.bees;
+						   });
 	peer->Run();
 }
 

@@ -181,8 +181,8 @@ TEST_F(QueryTest, SweepsStopAtFirstContact)
 		const Vector3 half{0.1f + random.Value() * 0.5f, 0.2f, 0.3f};
 		const Quaternion rotation = FromEuler(point(180));
 		const bool isBox = round % 2 == 0;
-		const auto hit =
-			isBox ? World().SweepBox(start, half, rotation, direction, 12) : World().SweepSphere(start, half.x, direction, 12);
+		const auto hit = isBox ? World().SweepBox(start, half, rotation, direction, 12)
+							   : World().SweepSphere(start, half.x, direction, 12);
 		// A trigger of the same shape must be clear just before the hit and overlap just after it.
 		SceneObject &probe = SceneObject::Make(*peer, "Probe");
 		probe.SetRotation(rotation);

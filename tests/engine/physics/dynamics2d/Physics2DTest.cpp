@@ -47,7 +47,9 @@ TEST_F(Physics2DTest, QueriesFindEveryShape)
 	EXPECT_NEAR(hits[2].distance, 8.5f, 1e-3f);
 	EXPECT_NEAR(hits[3].distance, 12.4375f, 1e-3f); // into the concavity
 	EXPECT_NEAR(hits[4].distance, 15, 1e-4f);
-	EXPECT_EQ(World2D().Raycast({2, 0}, {1, 0}, InfiniteDistance, DefaultRaycastLayers, Triggers::Ignore)->Object()->Name(), "Capsule");
+	EXPECT_EQ(
+		World2D().Raycast({2, 0}, {1, 0}, InfiniteDistance, DefaultRaycastLayers, Triggers::Ignore)->Object()->Name(),
+		"Capsule");
 
 	// A degenerate polygon is ignored.
 	auto &line = Spawn<PolygonCollider2D>("Line", {11, 5});

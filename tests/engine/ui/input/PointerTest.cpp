@@ -18,7 +18,12 @@ namespace
 std::vector<std::string> events;
 
 // Records the pointer events that it receives.
-class PointerLogger : public Component, public IPointerDown, public IPointerUp, public IPointerClick, public IDrag, public IDrop
+class PointerLogger : public Component,
+					  public IPointerDown,
+					  public IPointerUp,
+					  public IPointerClick,
+					  public IDrag,
+					  public IDrop
 {
 public:
 	static void Describe(ClassInfo<PointerLogger> &c) { c.Base<Component>(); }
@@ -70,7 +75,7 @@ TEST_F(PointerTest, DropIsDeliveredBeforeEndDrag)
 {
 	driver.Drag("Source", "Back");
 	EXPECT_THAT(events, ElementsAre("Source down", "Source begin", "Source drag", "Source drag", "Source up",
-								   "Back gets Source", "Source end"));
+									"Back gets Source", "Source end"));
 }
 
 TEST_F(PointerTest, DragEndsWhenSourceIsDeactivatedOrDestroyed)
@@ -182,7 +187,8 @@ TEST_F(PointerTest, TouchesDragIndependently)
 	input.FeedTouch(2, TouchPhase::Moved, {500, 300});
 	input.FeedTouch(1, TouchPhase::Ended, driver.CenterOf("Source"));
 	peer.Frame();
-	EXPECT_THAT(events, ElementsAre("Source down", "Back down", "Back begin", "Back drag", "Source up", "Source click"));
+	EXPECT_THAT(events,
+				ElementsAre("Source down", "Back down", "Back begin", "Back drag", "Source up", "Source click"));
 	input.FeedTouch(2, TouchPhase::Ended, {500, 300});
 	peer.Frames(2);
 	EXPECT_EQ(events.back(), "Back end");

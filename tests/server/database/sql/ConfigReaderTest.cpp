@@ -52,7 +52,7 @@ TEST(ConfigReader, UsesTheDefaultOnTypeMismatch)
 		const char *logged;
 	} cases[] = {
 		{"port", true, 3306, nullptr},     {"missing", false, 7, nullptr},
-		{"text", false, 7, "is a string"},   {"fraction", false, 7, "\"fraction\" is"},
+		{"text", false, 7, "is a string"}, {"fraction", false, 7, "\"fraction\" is"},
 		{"huge", false, 7, "\"huge\" is"}, // its low 32 bits would be 1
 	};
 	for (const auto &c : cases)

@@ -45,8 +45,8 @@ protected:
 	{
 		if (GetParam() == std::string("SQLite"))
 			return std::make_unique<SQLiteConnection>(WorkFolder() + "/connection.sqlite3");
-		return std::make_unique<MySQLConnection>(
-			MySQLConnectionSettings{.address = MariaDbServer::Get().socket, .dbName = MariaDbServer::Get().MakeDatabase()});
+		return std::make_unique<MySQLConnection>(MySQLConnectionSettings{
+			.address = MariaDbServer::Get().socket, .dbName = MariaDbServer::Get().MakeDatabase()});
 	}
 
 	void SetUp() override

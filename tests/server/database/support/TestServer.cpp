@@ -154,7 +154,8 @@ void MariaDbServer::End(int signal)
 std::string MariaDbServer::MakeDatabase()
 {
 	std::string name = fmt::format("game{}", ++databases);
-	MySQLConnection(MySQLConnectionSettings{.address = socket}).Command("CREATE DATABASE " + name + " CHARACTER SET utf8mb4");
+	MySQLConnection(MySQLConnectionSettings{.address = socket})
+		.Command("CREATE DATABASE " + name + " CHARACTER SET utf8mb4");
 
 	MySQLConnection connection({.address = socket, .dbName = name});
 	std::ifstream file(SOURCE_FOLDER "/config/mySqlTables.sql");

@@ -101,8 +101,8 @@ TEST_P(DatabaseTest, KeepsBalancesInTheirRange)
 		std::int32_t amount, balance;
 		bool isApplied;
 	} steps[] = {
-		{false, 1, 0, false},       {true, 100, 100, true},       {false, 101, 100, false},
-		{false, 100, 0, true},      {true, 0, 0, true},           {true, maxGold, maxGold, true},
+		{false, 1, 0, false},      {true, 100, 100, true},      {false, 101, 100, false},
+		{false, 100, 0, true},     {true, 0, 0, true},          {true, maxGold, maxGold, true},
 		{true, 1, maxGold, false}, {false, -1, maxGold, false}, {false, maxGold, 0, true},
 		{true, -1, 0, false},
 	};

@@ -66,8 +66,8 @@ TEST_P(ProcessTest, TransfersLoseNoGold)
 	constexpr int accounts = 30, gold = 5000;
 	for (int i = 0; i < accounts; ++i)
 		database.AcquireConnection()->Run("INSERT INTO userlogin (id, username, password, email, authType, gold) "
-									   "VALUES (@id, @id, '', '', 1, @gold)",
-									   {{"@id", fmt::format("account{}", i)}, {"@gold", gold}});
+										  "VALUES (@id, @id, '', '', 1, @gold)",
+										  {{"@id", fmt::format("account{}", i)}, {"@gold", gold}});
 
 	const auto arguments = ArgumentsFor(database, {isLong ? "3000" : "300", std::to_string(accounts)});
 	const pid_t first = StartWorker(Worker::Transfer, arguments, "first.log"),
