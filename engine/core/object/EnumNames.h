@@ -7,7 +7,7 @@
 #include <vector>
 
 // Enum reflection: the enumerator names of an enum class, read from __PRETTY_FUNCTION__. Covers the values from -1 to
-// 126 and, in enums of at least 32 bits, the single-bit flags above them.
+// 126 and, in enums of at least 32 bits, the single-bit flags above them; or, instead, up to maxEnumerator<E>.
 namespace Talvaro
 {
 
@@ -27,6 +27,9 @@ private:
 	std::vector<long long> values; // parallel to `names`
 };
 
+// Specialise it right after an enum that has values above 126 and no flags.
+template <class E> inline constexpr int maxEnumerator = 126;
+
 namespace Detail
 {
 template <auto... Values> EnumTable MakeEnumTable()
@@ -37,15 +40,15 @@ template <auto... Values> EnumTable MakeEnumTable()
 
 template <class E, int... Indices> EnumTable ProbeEnum(std::integer_sequence<int, Indices...>)
 {
-	return MakeEnumTable<static_cast<E>(Indices < 128 ? Indices - 1 : 128 << (Indices % 128 % 24))...>();
+	return MakeEnumTable<static_cast<E>(Indices <= maxEnumerator<E> + 1 ? Indices - 1 : 128 << (Indices % 128 % 24))...>();
 }
 }
 
 template <class E> const EnumTable &EnumNames()
 {
 	static_assert(std::is_enum_v<E> && !std::is_convertible_v<E, int>, "E must be an enum class");
-	static const EnumTable table =
-		Detail::ProbeEnum<E>(std::make_integer_sequence < int, sizeof(E) >= 4 ? 152 : 128 > ());
+	constexpr int flags = sizeof(E) >= 4 && maxEnumerator<E> == 126 ? 24 : 0;
+	static const EnumTable table = Detail::ProbeEnum<E>(std::make_integer_sequence<int, maxEnumerator<E> + 2 + flags>());
 	return table;
 }
 
