@@ -34,6 +34,9 @@ public:
 	static void SetCurrent(IPlayerController *controller);
 
 	virtual IPlayerCharacterEntity *OwningCharacter() const = 0;
+	// Called by the player's entity on the controller that it has instantiated. Ignored unless the local client owns
+	// it.
+	virtual void SetOwningCharacter(IPlayerCharacterEntity &character) {}
 
 	// Returns the aim position while the player places a building.
 	virtual std::optional<Vector3> UpdateBuildAimControls(Vector2 aimAxes, const Ref<IBuildingEntity> &building) = 0;
