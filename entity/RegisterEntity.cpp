@@ -4,6 +4,10 @@
 #include "entity/base/FigureEntity.h"
 #include "entity/base/ServerCharacter.h"
 #include "entity/base/ShapeMeshSource.h"
+#include "entity/combat/CharacterAttackComponent.h"
+#include "entity/combat/CharacterHitBox.h"
+#include "entity/combat/CharacterSkillComponent.h"
+#include "entity/combat/DamageableHitBox.h"
 #include "entity/combat/SafeArea.h"
 #include "entity/movement/MovementAdjustments.h"
 #include "entity/movement/NavMeshEntityMovement.h"
@@ -17,9 +21,10 @@ namespace Talvaro
 
 void RegisterEntity()
 {
-	RegisterClasses<FigureEntity, MountEntity, MovementColliderAdjustment, MovementTransformAdjustment,
-					NavMeshEntityMovement, RigidBodyEntityMovement, RigidBodyEntityMovement2D, SafeArea,
-					ServerCharacter, ShapeMeshSource, VehicleEntity, Wanderer>();
+	RegisterClasses<CharacterAttackComponent, CharacterHitBox, CharacterSkillComponent, DamageableHitBox, FigureEntity,
+					MountEntity, MovementColliderAdjustment, MovementTransformAdjustment, NavMeshEntityMovement,
+					RigidBodyEntityMovement, RigidBodyEntityMovement2D, SafeArea, ServerCharacter, ShapeMeshSource,
+					VehicleEntity, Wanderer>();
 }
 
 }

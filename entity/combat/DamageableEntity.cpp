@@ -1,0 +1,157 @@
+#include "entity/combat/DamageableEntity.h"
+
+#include <algorithm>
+
+#include "character/inventory/CharacterItem.h"
+#include "core/game/GameInstance.h"
+#include "core/rules/DamageElement.h"
+#include "core/skills/BaseSkill.h"
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+
+namespace Talvaro
+{
+
+void DamageableEntity::Describe(ClassInfo<DamageableEntity> &c)
+{
+	c.Base<BaseGameEntity>();
+	c.Field("combatTextTransform", &DamageableEntity::combatTextTransform);
+	c.Field("opponentAimTransform", &DamageableEntity::opponentAimTransform);
+	c.Field("useLootBag", &DamageableEntity::useLootBag);
+	c.Field("lootSparkleEffect", &DamageableEntity::lootSparkleEffect);
+}
+
+DamageableEntity::DamageableEntity() = default;
+DamageableEntity::~DamageableEntity() = default;
+
+float DamageableEntity::HpRate() const
+{
+	const int maxHp = MaxHp();
+	return maxHp > 0 ? static_cast<float>(CurrentHp()) / static_cast<float>(maxHp) : 0.0f;
+}
+
+SceneObject &DamageableEntity::CombatTextTransform() const
+{
+	SceneObject *transform = combatTextTransform;
+	return transform ? *transform : Self();
+}
+
+SceneObject &DamageableEntity::OpponentAimTransform() const
+{
+	SceneObject *transform = opponentAimTransform;
+	return transform ? *transform : CombatTextTransform();
+}
+
+void DamageableEntity::PlayHitEffects(const DamageAmounts &damageAmounts, BaseSkill *skill)
+{
+	if (!IsClient())
+		return;
+	if (skill && !skill->damageHitEffects.empty())
+	{
+		pendingHitEffects = &skill->damageHitEffects;
+		return;
+	}
+	for (const auto &[element, amount] : damageAmounts)
+		if (element && !element->damageHitEffects.empty())
+		{
+			pendingHitEffects = &element->damageHitEffects;
+			return;
+		}
+	const GameInstance *instance = CurrentGameInstance();
+	pendingHitEffects = instance ? &instance->DefaultDamageHitEffects() : nullptr;
+}
+
+void DamageableEntity::ReceiveDamage(IGameEntity *attacker, const CharacterItem *weapon,
+									 const DamageAmounts &damageAmounts, BaseSkill *skill, std::int16_t skillLevel)
+{
+	if (IsServer() && CurrentHp() > 0)
+		onReceiveDamage(attacker, weapon, damageAmounts, skill, skillLevel);
+}
+
+void DamageableEntity::ReceiveDamageFunction(IGameEntity *attacker, const CharacterItem *weapon,
+											 const DamageAmounts &damageAmounts, BaseSkill *skill,
+											 std::int16_t skillLevel)
+{
+	ReceiveDamage(attacker, weapon, damageAmounts, skill, skillLevel);
+}
+
+void DamageableEntity::ReceivedDamage(IGameEntity *attacker, CombatAmountType type, int damage)
+{
+	RequestCombatAmount(type, damage);
+	onReceivedDamage(attacker, type, damage);
+}
+
+void DamageableEntity::RequestCombatAmount(CombatAmountType type, int amount)
+{
+	CallEveryone(&DamageableEntity::NetFuncCombatAmount, type, amount);
+}
+
+void DamageableEntity::SetLootBag(std::vector<Shared<CharacterItem>> items)
+{
+	lootBag.Assign(std::move(items));
+}
+
+void DamageableEntity::ClearLootBag()
+{
+	lootBag.Clear();
+}
+
+void DamageableEntity::RemoveLootItemAt(int index)
+{
+	if (index >= 0 && index < lootBag.Count())
+		lootBag.RemoveAt(index);
+}
+
+void DamageableEntity::RemoveLootItems(std::vector<Shared<CharacterItem>> items)
+{
+	for (const Shared<CharacterItem> &item : items)
+		RemoveLootItemAt(static_cast<int>(std::find(lootBag.begin(), lootBag.end(), item) - lootBag.begin()));
+}
+
+void DamageableEntity::InitialRequiredComponents()
+{
+	BaseGameEntity::InitialRequiredComponents();
+	combatTextTransform = &CombatTextTransform();
+	opponentAimTransform = &OpponentAimTransform();
+}
+
+void DamageableEntity::SetupNetElements(NetworkSetup &net)
+{
+	BaseGameEntity::SetupNetElements(net);
+	net.Field(currentHp);
+	net.List(lootBag);
+}
+
+void DamageableEntity::SetupNetwork(NetworkSetup &net)
+{
+	BaseGameEntity::SetupNetwork(net);
+	net.EveryoneFunction("NetFuncCombatAmount", &DamageableEntity::NetFuncCombatAmount);
+}
+
+void DamageableEntity::EntityLateUpdate()
+{
+	BaseGameEntity::EntityLateUpdate();
+	if (lootBag.IsEmpty())
+	{
+		if (lootSparkleTransform)
+			lootSparkleTransform->Destroy();
+	}
+	else if (useLootBag && lootSparkleEffect && !lootSparkleTransform)
+	{
+		lootSparkleTransform =
+			&Instantiate(*lootSparkleEffect, {.parent = &Self(), .position = Position(), .rotation = IdentityRotation});
+		lootSparkleTransform->SetActive(true);
+	}
+}
+
+void DamageableEntity::NetFuncCombatAmount(CombatAmountType type, std::int32_t amount)
+{
+	if (!IsClient())
+		return;
+	App().Get<CombatEvents>().onCombatAmount(this, type, amount);
+	if (type > CombatAmountType::BlockedDamage) // a recovery
+		return;
+	pendingHitEffects = nullptr;
+}
+
+}
