@@ -178,20 +178,17 @@ Routine PlayCloudDataManager::ConfirmLoad()
 
 Task<std::string> PlayCloudDataManager::LoadManifest()
 {
-	const Ref<PlayCloudDataManager> self = this; // may be destroyed while this task is suspended
 	GameServices &services = Services();
-	self->isProcessing = true;
+	isProcessing = true;
 	const auto opened = co_await services.Open(Manifest);
 	const auto read = opened == ServiceStatus::Success ? co_await services.Read(Manifest) : GameServices::Content{};
-	if (!self)
-		co_return std::string();
-	self->isProcessing = false;
+	isProcessing = false;
 	if (opened != ServiceStatus::Success)
-		self->Say("OnFileOpenToLoad", "Fail");
+		Say("OnFileOpenToLoad", "Fail");
 	else if (read.status != ServiceStatus::Success)
-		self->Say("OnGameLoad", StatusName(read.status));
+		Say("OnGameLoad", StatusName(read.status));
 	else if (read.bytes.empty())
-		self->Say("ProcessCloudData", "No Data saved to the cloud");
+		Say("ProcessCloudData", "No Data saved to the cloud");
 	co_return read.bytes;
 }
 

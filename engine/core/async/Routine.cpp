@@ -333,6 +333,8 @@ void RoutineScheduler::Resume(State &state, std::uint32_t waitId)
 
 void RoutineScheduler::WaitFrame(State &state)
 {
+	if (std::exchange(latestWaitFrame, app.clock.FrameCount()) != app.clock.FrameCount())
+		earlierWaits = nextFrame.size();
 	state.AddRef();
 	nextFrame.push_back({&state, ++state.waitId});
 }
@@ -364,7 +366,12 @@ void RoutineScheduler::RunDue(std::vector<Timer> &timers, double now)
 
 void RoutineScheduler::Run()
 {
-	for (const Waiting &waiting : std::exchange(nextFrame, {}))
+	// Waits that began earlier in this frame stay for the next one.
+	const auto dueEnd = latestWaitFrame == app.clock.FrameCount() ? nextFrame.begin() + earlierWaits : nextFrame.end();
+	const std::vector<Waiting> due(nextFrame.begin(), dueEnd);
+	nextFrame.erase(nextFrame.begin(), dueEnd);
+	earlierWaits = 0;
+	for (const Waiting &waiting : due)
 	{
 		Resume(*waiting.state, waiting.waitId);
 		waiting.state->Release();

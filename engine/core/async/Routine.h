@@ -7,6 +7,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <string_view>
 #include <type_traits>
 #include <utility>
 #include <vector>
@@ -25,10 +26,11 @@
 // A routine starts eagerly and runs until its first suspension. The returned handle may be ignored, awaited (the waiter
 // resumes in the frame in which the routine finishes) or stopped. An exception is logged and rethrown in every waiter.
 //
-// A Routine that is a method of a component is owned by it: it is cancelled silently when the component's object is
-// deactivated or destroyed, or by StopRoutines. Any other Routine, and every Task, is owned by the peer and outlives
-// the object that started it, so it must hold a Ref, never `this`, across a suspension. Take arguments by value:
-// references are not copied into the coroutine frame.
+// A Routine or Task that is a method of a component is owned by it: it is cancelled silently when the component's
+// object is deactivated or destroyed, or by StopRoutines. So is a method of a helper class that names its component
+// with `const Component &RoutineOwner() const`. Any other is owned by the peer and outlives the object that started it,
+// so it must hold a Ref, never `this`, across a suspension. Take arguments by value: references are not copied into the
+// coroutine frame. Nor are a lambda's captures, so a capturing lambda does not compile as a coroutine.
 namespace Talvaro
 {
 
@@ -122,6 +124,8 @@ template <class First, class... Rest> const Component *OwnerOf(const First &firs
 {
 	if constexpr (std::is_base_of_v<Component, First>)
 		return &first;
+	else if constexpr (requires { first.RoutineOwner(); })
+		return &first.RoutineOwner();
 	else
 		return nullptr;
 }
@@ -177,7 +181,9 @@ struct PromiseBase
 	}
 	auto await_transform(RealSeconds wait)
 	{
-		return Awaiter{*state.Get(), [wait](RoutineState &s) { WaitReal(s, wait.seconds); }, wait.seconds <= 0.0};
+		// A routine that was stopped while executing must suspend to be destroyed.
+		const bool isReady = wait.seconds <= 0.0 && !state->stopped;
+		return Awaiter{*state.Get(), [wait](RoutineState &s) { WaitReal(s, wait.seconds); }, isReady};
 	}
 	auto await_transform(Milliseconds wait)
 	{
@@ -260,17 +266,17 @@ private:
 	Detail::StateRef state;
 };
 
-// A coroutine with a result, owned by the peer.
+// A coroutine with a result, owned like a Routine. Awaiting one that was stopped throws.
 template <class T = void> class Task
 {
 public:
 	struct promise_type : Detail::TaskPromise<T>
 	{
-		promise_type()
+		template <class... Args> promise_type(const Args &...args)
 		{
 			this->state = Detail::StateRef(new Detail::TaskState<T>);
 			this->state->frame = std::coroutine_handle<promise_type>::from_promise(*this);
-			Detail::BeginRoutine(*this->state.Get(), nullptr);
+			Detail::BeginRoutine(*this->state.Get(), Detail::OwnerOf(args...));
 		}
 		Task get_return_object() { return Task(this->state); }
 	};
@@ -377,4 +383,33 @@ template <class Result> Result Detail::JoinAwaiter<Result>::await_resume() const
 	}
 }
 
+template <class R> inline constexpr bool isCoroutine = std::is_same_v<R, Routine>;
+template <class T> inline constexpr bool isCoroutine<Task<T>> = true;
+
+namespace Detail
+{
+
+template <class T> constexpr bool IsClosure()
+{
+	return std::string_view(__PRETTY_FUNCTION__).find("T = (lambda at ") != std::string_view::npos;
 }
+
+// The promise of a lambda. The check is in the constructor, which is instantiated once the closure type is complete.
+template <class Promise, class Closure> struct LambdaPromise : Promise
+{
+	template <class... Args> LambdaPromise(const Args &...args) : Promise(args...)
+	{
+		static_assert(std::is_empty_v<Closure>, "captures dangle at the first co_await: pass them as arguments");
+	}
+};
+
+}
+}
+
+// The first parameter of a lambda's call operator is its closure.
+template <class R, class Closure, class... Args>
+requires(Talvaro::isCoroutine<R> &&Talvaro::Detail::IsClosure<
+		 std::remove_const_t<Closure>>()) struct std::coroutine_traits<R, Closure &, Args...>
+{
+	using promise_type = Talvaro::Detail::LambdaPromise<typename R::promise_type, Closure>;
+};

@@ -61,6 +61,8 @@ private:
 	State *peerRoutines = nullptr; // list of the routines owned by the peer
 	std::vector<Timer> scaledTimers, realTimers;
 	std::vector<Waiting> nextFrame, ready;
+	std::uint64_t latestWaitFrame = 0; // the frame in which `nextFrame` last grew,
+	std::size_t earlierWaits = 0;      // and how many of its entries are older than that
 	std::uint64_t order = 0;
 	bool isShuttingDown = false;
 };

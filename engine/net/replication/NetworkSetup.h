@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/core/async/Routine.h"
 #include "engine/core/object/Event.h"
 #include "engine/core/scene/Component.h"
 #include "engine/net/replication/SyncField.h"
@@ -78,6 +79,8 @@ template <class M> MethodKey KeyOf(M method)
 template <class R, class T, class... Params>
 bool InvokeRemoteFunction(Component &target, const MethodKey &key, NetReader &reader)
 {
+	static_assert(!isCoroutine<R> || (std::is_same_v<Params, std::decay_t<Params>> && ...),
+				  "a coroutine outlives the deserialized arguments: take them by value");
 	std::tuple<std::decay_t<Params>...> values;
 	std::apply([&](auto &...value) { (reader.Value(value), ...); }, values);
 	if (reader.HasFailed())

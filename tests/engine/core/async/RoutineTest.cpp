@@ -47,7 +47,7 @@ public:
 		co_await NextFrame{};
 		Self().SetActive(false);
 		stage = 7;
-		co_await NextFrame{};
+		co_await Milliseconds{0};
 		stage = 8;
 	}
 	Routine Repeat()
@@ -55,6 +55,11 @@ public:
 		const Alive alive;
 		while (true)
 			co_await WaitFrame();
+	}
+	Routine CountFrames()
+	{
+		for (;; ++stage)
+			co_await NextFrame{};
 	}
 	Routine WaitFrame() { co_await NextFrame{}; }
 	void OnDestroy() override { static_cast<void>(Repeat()); }
@@ -107,6 +112,28 @@ TEST(Routine, WaitsAndJoins)
 	EXPECT_EQ(turns, 5);
 }
 
+TEST(Routine, NextFrameNeverResumesInTheFrameThatBeganIt)
+{
+	for (const FramePhase phase : {FramePhase::Network, FramePhase::Update, FramePhase::LateUpdate})
+	{
+		TestPeer peer;
+		auto &early = peer.Make<Worker>(), &worker = peer.Make<Worker>();
+		early.CountFrames();
+		peer->AddFrameCallback(phase,
+							   [&]
+							   {
+								   if (peer->clock.FrameCount() == 1)
+									   worker.CountFrames();
+							   });
+		for (int frame = 1; frame <= 3; ++frame)
+		{
+			peer.Frame();
+			EXPECT_EQ(early.stage, frame);
+			EXPECT_EQ(worker.stage, frame - 1);
+		}
+	}
+}
+
 TEST(Routine, IsCancelledWithItsObject)
 {
 	TestPeer peer;
@@ -126,12 +153,15 @@ TEST(Routine, IsCancelledWithItsObject)
 
 	worker.Self().SetActive(true);
 	const Routine waiting = worker.WaitForWorker();
+	const Task<int> task = worker.Twice(1);
 	worker.Self().Destroy();
 	peer.Frame();
 	std::this_thread::sleep_for(std::chrono::milliseconds(40));
 	peer.Frame();
 	EXPECT_EQ(Alive::count, 0);
 	EXPECT_TRUE(waiting.IsDone());
+	ASSERT_TRUE(task.IsDone());
+	EXPECT_THROW(task.Result(), std::runtime_error);
 }
 
 TEST(Routine, PropagatesResultsAndExceptions)
@@ -143,18 +173,18 @@ TEST(Routine, PropagatesResultsAndExceptions)
 		throw std::runtime_error("on purpose");
 	};
 	std::string seen;
-	const auto wait = [&]() -> Routine
+	const auto wait = [](Task<int> task, std::string &seen) -> Routine
 	{
 		try
 		{
-			co_await fail();
+			co_await task;
 		}
 		catch (const std::exception &error)
 		{
 			seen = error.what();
 		}
 	};
-	static_cast<void>(wait());
+	static_cast<void>(wait(fail(), seen));
 	peer.Frame();
 	EXPECT_EQ(seen, "on purpose");
 

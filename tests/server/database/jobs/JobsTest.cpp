@@ -69,13 +69,12 @@ TEST(SQLiteDatabase, ResolvesThePathPerPlatform)
 TEST_F(JobsTest, ResumeAwaitersOnTheMainLoop)
 {
 	database->CreateUserLogin("Ann", "secret");
-	std::string user;
 	std::vector<int> balances;
-	const auto play = [&]() -> Task<>
+	const auto play = [](BaseDatabase &database, std::vector<int> &balances) -> Task<>
 	{
-		user = co_await ValidateUserLoginJob(*database, "Ann", "secret");
-		balances.push_back((co_await IncreaseGoldJob(*database, user, 50)).balance);
-		const DecreaseGoldJob job(*database, user, 80,
+		const std::string user = co_await ValidateUserLoginJob(database, "Ann", "secret");
+		balances.push_back((co_await IncreaseGoldJob(database, user, 50)).balance);
+		const DecreaseGoldJob job(database, user, 80,
 								  [&](const BalanceChange &change) { balances.push_back(-change.balance); });
 		job.Start();
 		const BalanceChange change = co_await job;
@@ -83,7 +82,7 @@ TEST_F(JobsTest, ResumeAwaitersOnTheMainLoop)
 		EXPECT_FALSE(job.IsError());
 		balances.push_back(change.balance);
 	};
-	const Task<> task = play();
+	const Task<> task = play(*database, balances);
 	EXPECT_FALSE(task.IsDone());
 	RunUntil([&] { return task.IsDone(); });
 	EXPECT_THAT(balances, ElementsAre(50, -50, 50));
@@ -145,8 +144,8 @@ TEST_F(JobsTest, SnapshotArgumentsAndRunInOrder)
 
 	// Destroying a coroutine while its job runs is safe.
 	{
-		const auto wait = [&]() -> Task<> { co_await FindCharactersJob(*database, "hero"); };
-		wait();
+		const auto wait = [](BaseDatabase &database) -> Task<> { co_await FindCharactersJob(database, "hero"); };
+		wait(*database);
 		static_cast<TestPeer &>(peer) = TestPeer();
 	}
 	database->Close();
