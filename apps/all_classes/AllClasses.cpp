@@ -10,6 +10,7 @@
 #include "model/RegisterModel.h"
 #include "session/RegisterSession.h"
 #include "ui/RegisterUi.h"
+#include "world/RegisterWorld.h"
 
 namespace Talvaro
 {
@@ -24,6 +25,7 @@ void RegisterAllClasses()
 	RegisterEntity();
 	RegisterModel();
 	RegisterSession();
+	RegisterWorld();
 	RegisterControl();
 	RegisterUi();
 }

@@ -1,0 +1,21 @@
+#include "world/RegisterWorld.h"
+
+#include "engine/core/object/Describe.h"
+#include "world/buildings/BuildingArea.h"
+#include "world/buildings/BuildingMaterial.h"
+#include "world/buildings/DoorEntity.h"
+#include "world/buildings/StorageEntity.h"
+#include "world/buildings/WorkbenchEntity.h"
+#include "world/harvesting/HarvestableEntity.h"
+
+namespace Talvaro
+{
+
+void RegisterWorld()
+{
+	RegisterClasses<BuildingArea, BuildingEntity, BuildingMaterial, DoorEntity, StorageEntity, WorkbenchEntity>();
+
+	RegisterClasses<HarvestableEntity>();
+}
+
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <string>
+
+#include "core/contracts/IGameEntity.h"
+#include "engine/core/scene/Component.h"
+#include "entity/base/IUnHittable.h"
+
+namespace Talvaro
+{
+
+class BuildingEntity;
+
+// Marks this object's collider as a surface for buildings of one type: a plot in the scene, or the top of a foundation.
+class BuildingArea : public Component, public virtual IGameEntity, public IUnHittable
+{
+public:
+	static void Describe(ClassInfo<BuildingArea> &c);
+
+	Ref<BuildingEntity> entity; // default: the nearest among its ancestors; none for a plot in the scene
+	std::string buildingType;
+	bool snapBuildingObject = false; // a ghost over the area takes its position and rotation
+
+	BaseGameEntity *Entity() override;
+
+protected:
+	void OnStart() override;
+};
+
+}

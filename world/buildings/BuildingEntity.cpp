@@ -1,0 +1,218 @@
+#include "world/buildings/BuildingEntity.h"
+
+#include <algorithm>
+
+#include "character/records/ICharacterData.h"
+#include "core/game/GameInstance.h"
+#include "engine/core/object/Describe.h"
+#include "engine/physics/collision/Colliders2D.h"
+#include "engine/physics/dynamics2d/RigidBody2D.h"
+#include "engine/physics/dynamics3d/RigidBody.h"
+#include "engine/physics/navigation/NavigationObstacle.h"
+#include "world/buildings/BuildingArea.h"
+#include "world/buildings/BuildingMaterial.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+constexpr float BuildingDespawnDelay = 3.0f; // seconds
+
+template <class T> void RemoveOneOverlap(std::vector<Ref<T>> &overlaps, T *left)
+{
+	std::erase(overlaps, nullptr);
+	if (const auto found = std::find(overlaps.begin(), overlaps.end(), left); found != overlaps.end())
+		overlaps.erase(found);
+}
+
+template <class T> bool HasOverlap(const std::vector<Ref<T>> &overlaps)
+{
+	return std::any_of(overlaps.begin(), overlaps.end(), [](const Ref<T> &overlap) { return overlap != nullptr; });
+}
+
+template <class Body> void PinBody(SceneObject &object)
+{
+	Body &body = object.GetOrAdd<Body>();
+	body.SetKinematic(true);
+	body.SetFrozen(Freeze::Everything);
+}
+
+}
+
+void BuildingEntity::Describe(ClassInfo<BuildingEntity> &c)
+{
+	c.Base<DamageableEntity>();
+	c.Field("dataId", &BuildingEntity::dataId);
+	c.Field("title", &BuildingEntity::title);
+	c.Field("titles", &BuildingEntity::titles);
+	c.Field("buildingType", &BuildingEntity::buildingType);
+	c.Field("buildingTypes", &BuildingEntity::buildingTypes);
+	c.Field("buildDistance", &BuildingEntity::buildDistance);
+	c.Field("maxHp", &BuildingEntity::maxHp);
+	c.Field("isTower", &BuildingEntity::isTower);
+	c.Event("onBuildingDestroy", &BuildingEntity::onBuildingDestroy);
+}
+
+std::string BuildingEntity::Title() const
+{
+	return Language::GetText(titles, title);
+}
+
+bool BuildingEntity::IsCreator(const ICharacterData &player) const
+{
+	return CreatorId() == player.Id();
+}
+
+void BuildingEntity::Destroy()
+{
+	if (!IsServer())
+		return;
+	currentHp = 0;
+	CallEveryone(&BuildingEntity::NetFuncOnBuildingDestroy);
+	NetworkDestroy(BuildingDespawnDelay);
+}
+
+const std::string &BuildingEntity::ExtraData() const
+{
+	static const std::string none;
+	return none;
+}
+
+// --- The ghost
+
+void BuildingEntity::SetupAsBuildMode()
+{
+	isBuildMode = true;
+	const GameInstance *instance = CurrentGameInstance();
+	const bool is2D = instance && instance->GetDimensionType() == DimensionType::Dimension2D;
+	for (Collider *collider : Self().GetAllInChildren<Collider>(true))
+	{
+		collider->SetTrigger(true);
+		if (is2D)
+			PinBody<RigidBody2D>(collider->Self());
+		else
+			PinBody<RigidBody>(collider->Self());
+	}
+	for (NavigationObstacle *obstacle : Self().GetAllInChildren<NavigationObstacle>(true))
+		obstacle->SetEnabled(false);
+	for (BuildingMaterial *material : Self().GetAllInChildren<BuildingMaterial>(true))
+		material->ListenForOverlaps();
+}
+
+BuildingArea *BuildingEntity::GetBuildingArea() const
+{
+	return buildingArea;
+}
+
+void BuildingEntity::SetBuildingArea(BuildingArea *value)
+{
+	buildingArea = value;
+	SnapToArea();
+}
+
+void BuildingEntity::SnapToArea()
+{
+	if (buildingArea && buildingArea->snapBuildingObject)
+		Self().SetPositionAndRotation(buildingArea->Position(), buildingArea->Rotation());
+}
+
+bool BuildingEntity::FitsArea(const BuildingArea &area) const
+{
+	return !area.Self().IsDescendantOf(Self()) &&
+		   std::find(buildingTypes.begin(), buildingTypes.end(), area.buildingType) != buildingTypes.end();
+}
+
+bool BuildingEntity::CanBuild() const
+{
+	return buildingArea && FitsArea(*buildingArea) && !HasOverlap(triggerEntities) && !HasOverlap(triggerMaterials) &&
+		   !HasOverlap(triggerTilemaps);
+}
+
+void BuildingEntity::RegisterMaterial(BuildingMaterial &material)
+{
+	if (std::find(buildingMaterials.begin(), buildingMaterials.end(), &material) == buildingMaterials.end())
+		buildingMaterials.emplace_back(&material);
+}
+
+void BuildingEntity::TriggerEnterEntity(BaseGameEntity *entity)
+{
+	if (entity && entity != this)
+		triggerEntities.emplace_back(entity);
+}
+
+void BuildingEntity::TriggerExitEntity(BaseGameEntity *entity)
+{
+	RemoveOneOverlap(triggerEntities, entity);
+}
+
+void BuildingEntity::TriggerEnterBuildingMaterial(BuildingMaterial *material)
+{
+	if (material && material->Building() && material->Building() != this)
+		triggerMaterials.emplace_back(material);
+}
+
+void BuildingEntity::TriggerExitBuildingMaterial(BuildingMaterial *material)
+{
+	RemoveOneOverlap(triggerMaterials, material);
+}
+
+void BuildingEntity::TriggerEnterTilemap(TileCollider2D *collider)
+{
+	if (collider)
+		triggerTilemaps.emplace_back(collider);
+}
+
+void BuildingEntity::TriggerExitTilemap(TileCollider2D *collider)
+{
+	RemoveOneOverlap(triggerTilemaps, collider);
+}
+
+// --- Life cycle
+
+void BuildingEntity::EntityAwake()
+{
+	DamageableEntity::EntityAwake();
+	if (const GameInstance *instance = CurrentGameInstance())
+	{
+		Self().SetTag(instance->buildingTag);
+		Self().SetLayer(instance->buildingLayer);
+	}
+	if (!buildingType.empty() &&
+		std::find(buildingTypes.begin(), buildingTypes.end(), buildingType) == buildingTypes.end())
+		buildingTypes.push_back(buildingType);
+}
+
+void BuildingEntity::EntityUpdate()
+{
+	DamageableEntity::EntityUpdate();
+	if (!isBuildMode)
+		return;
+	SnapToArea();
+	const auto state = CanBuild() ? BuildingMaterial::State::CanBuild : BuildingMaterial::State::CannotBuild;
+	for (BuildingMaterial *material : buildingMaterials)
+		if (material)
+			material->SetCurrentState(state);
+}
+
+void BuildingEntity::SetupNetElements(NetworkSetup &net)
+{
+	DamageableEntity::SetupNetElements(net);
+	net.Field(id, {.channel = Channel::Reliable});
+	net.Field(parentId, {.channel = Channel::Reliable});
+	net.Field(isLocked, {.channel = Channel::Reliable});
+	net.Field(creatorId, {.channel = Channel::Reliable});
+	net.Field(creatorName, {.channel = Channel::Reliable});
+}
+
+void BuildingEntity::SetupNetwork(NetworkSetup &net)
+{
+	DamageableEntity::SetupNetwork(net);
+	net.EveryoneFunction("NetFuncOnBuildingDestroy", &BuildingEntity::NetFuncOnBuildingDestroy);
+	// A building that is part of the scene has no record to take its hit points from.
+	if (IsServer() && Id().empty())
+		currentHp = maxHp;
+}
+
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "world/buildings/BuildingEntity.h"
+
+namespace Talvaro
+{
+
+// A building that players open and close. It starts closed; the template's events make its look follow the state.
+class DoorEntity : public BuildingEntity
+{
+public:
+	static void Describe(ClassInfo<DoorEntity> &c);
+
+	bool lockable = false;
+	Event<> onInitialOpen, onInitialClose; // when it appears on a peer
+	Event<> onOpen, onClose;               // on later changes
+
+	bool Activatable() const override { return true; }
+	bool Lockable() const override { return lockable; }
+	bool IsOpen() const { return isOpen; }
+	void SetIsOpen(bool value) { isOpen = value; } // server
+
+protected:
+	void SetupNetElements(NetworkSetup &net) override;
+
+private:
+	void OnIsOpenChange(bool isInitial, const bool &value);
+
+	SyncField<bool> isOpen;
+};
+
+}
