@@ -1,7 +1,10 @@
 #include "session/RegisterSession.h"
 
+#include <mutex>
+
 #include "core/game/DefaultAsset.h"
 #include "engine/core/object/Describe.h"
+#include "session/lan/LanRpgNetworkManager.h"
 #include "session/lan/WalkSession.h"
 #include "session/saves/DefaultGameSaveSystem.h"
 #include "session/saves/PlayCloudDataManager.h"
@@ -11,8 +14,10 @@ namespace Talvaro
 
 void RegisterSession()
 {
-	RegisterClasses<DefaultGameSaveSystem, PlayCloudDataManager, WalkSession>();
+	RegisterClasses<DefaultGameSaveSystem, LanRpgNetworkManager, PlayCloudDataManager, WalkSession>();
 	ProvideDefault<BaseGameSaveSystem, DefaultGameSaveSystem>("DefaultGameSaveSystem");
+	static std::once_flag extensionsAdded;
+	std::call_once(extensionsAdded, LanRpgNetworkManager::AddDemoExtensions);
 }
 
 }

@@ -208,6 +208,10 @@ constexpr Entry Entries[] = {
 	{"UI_ERROR_INVALID_PROTOCOL", "Invalid protocol"},
 	{"UI_ERROR_HOST_UNREACHABLE", "Host unreachable"},
 	{"UI_ERROR_CONNECTION_TIMEOUT", "Connection timeout"},
+	{"UI_ERROR_PORT_IN_USE", "Cannot host: the game's port is already in use"},
+	{"UI_ERROR_MAP_NOT_FOUND", "This session's map is not installed"},
+	{"UI_ERROR_UNKNOWN_CHARACTER_TYPE", "The host does not know this character's race or class"},
+	{"UI_ERROR_WORLD_SPAWN_FAILED", "The world could not be loaded"},
 	{"UI_ERROR_USER_NOT_FOUND", "User not found"},
 	{"UI_ERROR_ITEM_NOT_FOUND", "Item not found"},
 	{"UI_ERROR_NOT_ENOUGH_GOLD", "Not enough gold"},
@@ -304,7 +308,6 @@ constexpr Entry Entries[] = {
 	{"UI_FORMAT_NOTIFY_REWARD_GOLD", "Obtain {0} Gold"},
 	{"UI_FORMAT_NOTIFY_REWARD_ITEM", "Obtain {0} x {1} ea"},
 };
-
 }
 
 std::span<const Entry> Texts()

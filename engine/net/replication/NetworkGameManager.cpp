@@ -171,6 +171,7 @@ void NetworkGameManager::ServerSceneChange(const std::string &sceneName)
 {
 	if (!IsServer())
 		return;
+	OnServerSceneChanging();
 	App().Get<NetworkObjects>().DespawnAll(sceneName.empty());
 	onlineScene = sceneName;
 	++sceneNumber;
@@ -208,6 +209,11 @@ void NetworkGameManager::UpdateSceneLoad()
 	if (!pendingLoad->load.IsDone())
 		return onLoadSceneProgress(pendingLoad->name, pendingLoad->isOnline, pendingLoad->load.Progress());
 	const PendingLoad done = *std::exchange(pendingLoad, std::nullopt);
+	if (done.isOnline && done.load.HasFailed())
+	{
+		onLoadSceneFinish(done.name, true, 1.0f);
+		return OnOnlineSceneLoadFailed(done.name);
+	}
 	if (done.isForServer)
 		FinishServerSceneLoad();
 	else if (done.isOnline)

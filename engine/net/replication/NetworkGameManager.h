@@ -72,6 +72,10 @@ protected:
 	// calls, the server's first.
 	virtual void OnServerOnlineSceneLoaded() {}
 	virtual void OnClientOnlineSceneLoaded() {}
+	// Server: called before the old scene's objects are despawned, and for the first scene.
+	virtual void OnServerSceneChanging() {}
+	// The online scene is missing or damaged. The base implementation stops server and client.
+	virtual void OnOnlineSceneLoadFailed(const std::string &sceneName) { StopHost(); }
 
 	virtual void SerializeClientReadyExtra(NetWriter &writer) {}
 	virtual void DeserializeClientReadyExtra(ConnectionId connection, NetReader &message) {}

@@ -146,6 +146,7 @@ void NetworkManager::StopClient()
 {
 	if (!client)
 		return;
+	OnStopping();
 	client->Stop();
 	stoppedEndpoints.push_back(std::move(client));
 	OnStopClient();
@@ -157,6 +158,7 @@ void NetworkManager::StopServer()
 		return;
 	if (server)
 	{
+		OnStopping();
 		server->Stop();
 		stoppedEndpoints.push_back(std::move(server));
 	}

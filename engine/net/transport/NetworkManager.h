@@ -89,6 +89,7 @@ protected:
 	virtual void OnStopServer() {}  // the endpoint is already closed
 	virtual void OnStartClient(ClientEndpoint &endpoint) {}
 	virtual void OnStopClient() {}
+	virtual void OnStopping() {} // before either side stops; its endpoint and objects still exist
 	virtual void OnStartHost() {}
 	virtual void OnStopHost() {}
 	virtual void OnPeerConnected(ConnectionId connection) {}

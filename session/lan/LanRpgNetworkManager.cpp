@@ -1,0 +1,306 @@
+#include "session/lan/LanRpgNetworkManager.h"
+
+#include <utility>
+
+#include "character/inventory/Inventory.h"
+#include "character/records/BuildingSaveData.h"
+#include "character/records/PlayerCharacterDataExtension.h"
+#include "core/contracts/BaseGameSaveSystem.h"
+#include "core/contracts/UiServices.h"
+#include "core/game/GameInstance.h"
+#include "core/game/NetworkSetting.h"
+#include "core/language/LanguageManager.h"
+#include "core/maps/BaseMapInfo.h"
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
+#include "engine/net/transport/LanDiscovery.h"
+#include "session/lan/DiscoveryData.h"
+#include "session/manager/BuildingRegistry.h"
+#include "session/manager/PlayerRegistry.h"
+#include "session/manager/WorldSpawner.h"
+#include "session/social/GuildService.h"
+#include "session/social/PartyService.h"
+#include "session/storage/LanStorageService.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+BaseGameSaveSystem &SaveSystem()
+{
+	return *GameInstance::Singleton()->SaveSystem();
+}
+
+}
+
+// The save system's view of one scene. It is destroyed when the scene ends, which cancels a load in progress.
+class LanRpgNetworkManager::SavedWorld final : public Object, public ISavedSession
+{
+public:
+	SavedWorld(LanRpgNetworkManager &owner, std::string id) : manager(owner), mapId(std::move(id)) {}
+
+	std::string CurrentMapId() const override { return mapId; }
+	StorageItems &Storages() override { return manager.Storages().storageItems; }
+	std::vector<const IBuildingSaveData *> Buildings() const override { return {}; }
+	void ClearBuildings() override { manager.Buildings().Clear(); }
+	void RestoreBuilding(const BuildingSaveData &building) override
+	{
+		manager.Buildings().CreateBuildingEntity(building, true);
+	}
+	void StopHost() override { manager.StopHost(); }
+
+private:
+	LanRpgNetworkManager &manager;
+	std::string mapId;
+};
+
+void LanRpgNetworkManager::Describe(ClassInfo<LanRpgNetworkManager> &c)
+{
+	c.Base<BaseGameNetworkManager>();
+	c.Field("autoSaveDuration", &LanRpgNetworkManager::autoSaveDuration);
+	c.Field("enableGmCommands", &LanRpgNetworkManager::enableGmCommands);
+	c.Field("joinSharedParty", &LanRpgNetworkManager::joinSharedParty);
+	c.Field("writeAddonLog", &LanRpgNetworkManager::writeAddonLog);
+}
+
+void LanRpgNetworkManager::AddDemoExtensions()
+{
+	const auto logAt = [](DevExtHook<BaseGameNetworkManager> &hook, const char *name)
+	{
+		hook.AddFor<LanRpgNetworkManager>(
+			[name](LanRpgNetworkManager &manager)
+			{
+				if (manager.writeAddonLog)
+					LogInfo("[{}] LanRpgNetworkManager.{}()", manager.Self().Name(), name);
+			});
+	};
+	logAt(initHook, "Init");
+	logAt(registerClientMessagesHook, "RegisterClientMessages");
+	logAt(registerServerMessagesHook, "RegisterServerMessages");
+	logAt(onClientOnlineSceneLoadedHook, "OnClientOnlineSceneLoaded");
+	logAt(onServerOnlineSceneLoadedHook, "OnServerOnlineSceneLoaded");
+}
+
+LanRpgNetworkManager::LanRpgNetworkManager()
+{
+	services.storages = std::make_unique<LanStorageService>(*this);
+}
+
+LanRpgNetworkManager::~LanRpgNetworkManager() = default;
+
+LanRpgNetworkManager *LanRpgNetworkManager::Singleton()
+{
+	return dynamic_cast<LanRpgNetworkManager *>(BaseGameNetworkManager::Singleton());
+}
+
+LanDiscovery &LanRpgNetworkManager::CacheDiscovery() const
+{
+	return GetOrAdd<LanDiscovery>();
+}
+
+LanStorageService &LanRpgNetworkManager::Storages() const
+{
+	return static_cast<LanStorageService &>(*services.storages);
+}
+
+// --- Start and stop
+
+bool LanRpgNetworkManager::StartGame()
+{
+	StopHost();
+	if (!selectedCharacter)
+	{
+		LogError("[LanRpgNetworkManager] No character is selected: the game does not start");
+		return false;
+	}
+	const NetworkSetting &setting = *GameInstance::Singleton()->GetNetworkSetting();
+	networkPort = setting.networkPort;
+	maxConnections = setting.maxConnections;
+	if (startType == GameStartType::Client)
+		StartClient();
+	else if (!StartHosting(startType == GameStartType::SinglePlayer))
+		return false;
+	CacheDiscovery().StopClient();
+	return true;
+}
+
+bool LanRpgNetworkManager::StartHosting(bool offline)
+{
+	// A character whose map no longer exists starts on the first one.
+	BaseMapInfo *map = GameInstance::MapInfos().Find(selectedCharacter->currentMapName);
+	if (!map && !GameInstance::MapInfos().IsEmpty())
+		map = GameInstance::MapInfos().begin()->second;
+	SetMapInfo(map);
+	if (map)
+		onlineScene = map->Scene();
+	if (!StartHost(offline))
+	{
+		Clean();
+		Abort(LanguageManager::GetText("UI_ERROR_PORT_IN_USE"));
+		return false;
+	}
+	if (!offline)
+		CacheDiscovery().StartServer(
+			DiscoveryData{selectedCharacter->id, selectedCharacter->characterName, selectedCharacter->level}.ToJson(),
+			Port());
+	return true;
+}
+
+bool LanRpgNetworkManager::StartDedicatedServer(BaseMapInfo &map)
+{
+	StopHost();
+	selectedCharacter.reset();
+	const NetworkSetting &setting = *GameInstance::Singleton()->GetNetworkSetting();
+	networkPort = setting.networkPort;
+	maxConnections = setting.maxConnections;
+	SetMapInfo(&map);
+	onlineScene = map.Scene();
+	if (!StartServer())
+	{
+		Clean();
+		return false;
+	}
+	CacheDiscovery().StartServer(DiscoveryData{map.Id(), map.Title(), 1}.ToJson(), Port());
+	return true;
+}
+
+void LanRpgNetworkManager::OnStartServer()
+{
+	SaveSystem().OnServerStart();
+	BaseGameNetworkManager::OnStartServer();
+}
+
+void LanRpgNetworkManager::OnStopping()
+{
+	Save();
+	PlayerCharacters().owningCharacter = nullptr;
+	// Guests save what they have received, so they need this frame's changes too.
+	FlushNetwork();
+}
+
+void LanRpgNetworkManager::OnStopServer()
+{
+	if (auto *discovery = Get<LanDiscovery>())
+	{
+		discovery->StopClient();
+		discovery->StopServer();
+	}
+	BaseGameNetworkManager::OnStopServer();
+}
+
+void LanRpgNetworkManager::Clean()
+{
+	BaseGameNetworkManager::Clean();
+	savedWorld.reset();
+	teleportPosition.reset();
+	pendingSpawnPlayerCharacters.clear();
+	warpingCharacters.clear();
+}
+
+void LanRpgNetworkManager::OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info)
+{
+	std::erase_if(pendingSpawnPlayerCharacters, [&](const auto &entry) { return entry.connectionId == connection; });
+	warpingCharacters.erase(connection);
+	PlayerCharacters().UnregisterPlayerCharacter(connection);
+	BaseGameNetworkManager::OnPeerDisconnected(connection, info);
+}
+
+void LanRpgNetworkManager::OnLateUpdate()
+{
+	BaseGameNetworkManager::OnLateUpdate();
+	if (const double now = App().clock.UnscaledTime(); now - lastSaveTime > autoSaveDuration)
+	{
+		Save();
+		lastSaveTime = now;
+	}
+	if (Spawner().IsReadyToInstantiatePlayers())
+		for (PendingSpawnPlayerCharacter &entry : std::exchange(pendingSpawnPlayerCharacters, {}))
+			SpawnPlayerCharacter(entry.connectionId, entry.playerCharacterData);
+}
+
+// --- Saving
+
+Task<> LanRpgNetworkManager::PreSpawnEntities()
+{
+	if (!selectedCharacter || !CurrentMapInfo())
+		return BaseGameNetworkManager::PreSpawnEntities();
+	savedWorld = std::make_unique<SavedWorld>(*this, CurrentMapInfo()->Id());
+	return SaveSystem().PreSpawnEntities(selectedCharacter->id, savedWorld.get());
+}
+
+void LanRpgNetworkManager::Save() {}
+
+// --- Admitting players
+
+void LanRpgNetworkManager::SerializeClientReadyExtra(NetWriter &writer)
+{
+	if (selectedCharacter)
+		SerializeCharacterData(*selectedCharacter, writer);
+}
+
+void LanRpgNetworkManager::DeserializeClientReadyExtra(ConnectionId connection, NetReader &message)
+{
+	PlayerCharacterData record;
+	// After a map change a guest sends the record that they joined with; the host's is the current one.
+	if (const auto carried = warpingCharacters.find(connection); carried != warpingCharacters.end())
+		record = carried->second;
+	else
+	{
+		DeserializeCharacterData(record, message);
+		if (message.HasFailed())
+			return Kick(connection, "UI_ERROR_INVALID_CHARACTER_DATA");
+	}
+
+	if (Spawner().IsReadyToInstantiatePlayers())
+	{
+		LogDevelopment("[LanRpgNetworkManager] Deserializing client ready extra");
+		SpawnPlayerCharacter(connection, record);
+	}
+	else
+	{
+		LogDevelopment("[LanRpgNetworkManager] Not ready to deserializing client ready extra");
+		pendingSpawnPlayerCharacters.push_back({connection, record});
+	}
+}
+
+void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerCharacterData &record) {}
+
+// Records carry no membership, but the session remembers it over a map change or a reconnect.
+void LanRpgNetworkManager::RestoreGroups(BasePlayerCharacterEntity &player) {}
+
+// --- Warps
+
+bool LanRpgNetworkManager::CanChangeMap(const BasePlayerCharacterEntity &player, const std::string &mapName) const
+{
+	return false;
+}
+
+void LanRpgNetworkManager::WarpCharacter(BasePlayerCharacterEntity &player, const std::string &mapName,
+										 Vector3 position)
+{
+}
+
+void LanRpgNetworkManager::WarpCharacterToInstance(BasePlayerCharacterEntity &player, const std::string &mapName,
+												   Vector3 position)
+{
+	WarpCharacter(player, mapName, position);
+}
+
+void LanRpgNetworkManager::ChangeMap(BaseMapInfo &map, Vector3 position) {}
+
+void LanRpgNetworkManager::HandleUpdateMapInfoAtClient(ConnectionId sender, NetReader &message)
+{
+	if (!IsServer())
+	{
+		// The character is about to leave its map. Saved any later, it would be at its old position on the new one.
+		Save();
+		if (NetReader(message).Read<std::string>() != (CurrentMapInfo() ? CurrentMapInfo()->Id() : ""))
+			PlayerCharacters().owningCharacter = nullptr;
+	}
+	BaseGameNetworkManager::HandleUpdateMapInfoAtClient(sender, message);
+}
+
+}

@@ -1,0 +1,108 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "character/records/PlayerCharacterData.h"
+#include "session/manager/BaseGameNetworkManager.h"
+
+namespace Talvaro
+{
+
+class LanDiscovery;
+class LanStorageService;
+
+enum class GameStartType
+{
+	Client = 0,
+	Host = 1,
+	SinglePlayer = 2,
+};
+
+enum class EnableGmCommandType
+{
+	Everyone = 0,
+	HostOnly = 1,
+};
+
+// Single-player and LAN sessions. Each player brings their own character and saves it on their own machine; the host
+// also saves its buildings and storages. When the host warps to another map, everybody comes along.
+class LanRpgNetworkManager : public BaseGameNetworkManager
+{
+public:
+	static void Describe(ClassInfo<LanRpgNetworkManager> &c);
+	// Subscribes the example extensions that log when `writeAddonLog` is set. Call once at startup.
+	static void AddDemoExtensions();
+
+	LanRpgNetworkManager();
+	~LanRpgNetworkManager() override;
+
+	// The current peer's manager, or null if it has none or one of another class.
+	static LanRpgNetworkManager *Singleton();
+
+	// Template values.
+	float autoSaveDuration = 2.0f; // seconds
+	EnableGmCommandType enableGmCommands = EnableGmCommandType::Everyone;
+	bool joinSharedParty = false; // everybody is in one party, and so allied on maps with party rules
+	bool writeAddonLog = false;
+
+	// Set these before StartGame; for a client also `networkAddress`.
+	GameStartType startType = GameStartType::Client;
+	std::optional<PlayerCharacterData> selectedCharacter;
+
+	// Ends a running session and starts one as `startType`; a host starts on its character's map. Returns false, after
+	// telling the player why, if the port is in use. A client's failure to connect comes later, as a disconnect.
+	bool StartGame();
+	// Opens a map to the LAN without a local player. Nothing is saved. Returns false if the port is in use.
+	bool StartDedicatedServer(BaseMapInfo &map);
+
+	LanDiscovery &CacheDiscovery() const;
+	LanStorageService &Storages() const;
+
+	using BaseGameNetworkManager::WarpCharacter;
+	void WarpCharacter(BasePlayerCharacterEntity &player, const std::string &mapName, Vector3 position) override;
+	void WarpCharacterToInstance(BasePlayerCharacterEntity &player, const std::string &mapName,
+								 Vector3 position) override;
+	bool IsInstanceMap() const override { return false; }
+
+protected:
+	void Clean() override;
+	Task<> PreSpawnEntities() override;
+	bool CanChangeMap(const BasePlayerCharacterEntity &player, const std::string &mapName) const override;
+	void HandleUpdateMapInfoAtClient(ConnectionId sender, NetReader &message) override;
+
+	void OnLateUpdate() override;
+	void OnStartServer() override;
+	void OnStopping() override;
+	void OnStopServer() override;
+	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override;
+	void SerializeClientReadyExtra(NetWriter &writer) override;
+	void DeserializeClientReadyExtra(ConnectionId connection, NetReader &message) override;
+
+private:
+	class SavedWorld;
+	struct PendingSpawnPlayerCharacter
+	{
+		ConnectionId connectionId;
+		PlayerCharacterData playerCharacterData;
+	};
+
+	bool StartHosting(bool isOffline);
+	void SpawnPlayerCharacter(ConnectionId connection, PlayerCharacterData &record);
+	void RestoreGroups(BasePlayerCharacterEntity &player);
+	void ChangeMap(BaseMapInfo &map, Vector3 position);
+	void Save();
+
+	double lastSaveTime = 0.0;
+
+	// Server.
+	std::unique_ptr<SavedWorld> savedWorld;                                // of the current scene
+	std::optional<Vector3> teleportPosition;                               // the arrival point of the last map change
+	std::vector<PendingSpawnPlayerCharacter> pendingSpawnPlayerCharacters; // ready before the world was
+	std::map<ConnectionId, PlayerCharacterData> warpingCharacters;         // as they left the previous map
+};
+
+}

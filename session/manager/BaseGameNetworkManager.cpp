@@ -1,0 +1,467 @@
+#include "session/manager/BaseGameNetworkManager.h"
+
+#include "core/contracts/ICharacterEntity.h"
+#include "core/contracts/UiServices.h"
+#include "core/game/GameInstance.h"
+#include "core/language/DisconnectText.h"
+#include "core/language/LanguageManager.h"
+#include "core/maps/BaseMapInfo.h"
+#include "core/maps/WarpPortalDatabase.h"
+#include "core/util/DevExtUtils.h"
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
+#include "entity/base/BaseGameEntity.h"
+#include "session/manager/BuildingRegistry.h"
+#include "session/manager/MsgTypes.h"
+#include "session/manager/PlayerRegistry.h"
+#include "session/manager/WorldSpawner.h"
+#include "session/shop/CashShop.h"
+#include "session/social/ChatRouter.h"
+#include "session/social/FriendService.h"
+#include "session/social/GuildService.h"
+#include "session/social/OnlineStatus.h"
+#include "session/social/PartyService.h"
+#include "session/storage/StorageService.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+struct CurrentManager
+{
+	Ref<BaseGameNetworkManager> manager;
+};
+
+template <class Service>
+void AddHandler(Endpoint &endpoint, std::uint16_t messageId, Service &service,
+				void (Service::*handler)(ConnectionId, NetReader &))
+{
+	endpoint.Handle(messageId, &service, handler);
+}
+
+}
+
+DevExtHook<BaseGameNetworkManager> BaseGameNetworkManager::initHook{"BaseGameNetworkManager", "Init"};
+DevExtHook<BaseGameNetworkManager> BaseGameNetworkManager::cleanHook{"BaseGameNetworkManager", "Clean"};
+DevExtHook<BaseGameNetworkManager> BaseGameNetworkManager::onStartServerHook{"BaseGameNetworkManager", "OnStartServer"};
+DevExtHook<BaseGameNetworkManager> BaseGameNetworkManager::registerClientMessagesHook{"BaseGameNetworkManager",
+																					  "RegisterClientMessages"};
+DevExtHook<BaseGameNetworkManager> BaseGameNetworkManager::registerServerMessagesHook{"BaseGameNetworkManager",
+																					  "RegisterServerMessages"};
+DevExtHook<BaseGameNetworkManager> BaseGameNetworkManager::onClientOnlineSceneLoadedHook{"BaseGameNetworkManager",
+																						 "OnClientOnlineSceneLoaded"};
+DevExtHook<BaseGameNetworkManager> BaseGameNetworkManager::onServerOnlineSceneLoadedHook{"BaseGameNetworkManager",
+																						 "OnServerOnlineSceneLoaded"};
+DevExtHook<BaseGameNetworkManager> BaseGameNetworkManager::updateReadyToInstantiateObjectsStatesHook{
+	"BaseGameNetworkManager", "UpdateReadyToInstantiateObjectsStates"};
+DevExtHook<BaseGameNetworkManager, ClientEndpoint &> BaseGameNetworkManager::onStartClientHook{"BaseGameNetworkManager",
+																							   "OnStartClient"};
+
+void BaseGameNetworkManager::Describe(ClassInfo<BaseGameNetworkManager> &c)
+{
+	c.Base<NetworkGameManager>();
+	c.Event("onSpawnEntitiesStart", &BaseGameNetworkManager::onSpawnEntitiesStart);
+	c.Event("onSpawnEntitiesProgress", &BaseGameNetworkManager::onSpawnEntitiesProgress);
+	c.Event("onSpawnEntitiesFinish", &BaseGameNetworkManager::onSpawnEntitiesFinish);
+	c.Method("Quit", &BaseGameNetworkManager::Quit);
+}
+
+BaseGameNetworkManager::BaseGameNetworkManager()
+	: services{std::make_unique<PlayerRegistry>(*this), std::make_unique<BuildingRegistry>(*this),
+			   std::make_unique<WorldSpawner>(*this),   std::make_unique<ChatRouter>(*this),
+			   std::make_unique<OnlineStatus>(*this),   std::make_unique<PartyService>(*this),
+			   std::make_unique<GuildService>(*this),   std::make_unique<FriendService>(*this),
+			   std::make_unique<StorageService>(*this), std::make_unique<CashShop>(*this)}
+{
+}
+
+BaseGameNetworkManager::~BaseGameNetworkManager() = default;
+
+BaseGameNetworkManager *BaseGameNetworkManager::Singleton()
+{
+	return Application::Current().Get<CurrentManager>().manager;
+}
+
+BaseMapInfo *BaseGameNetworkManager::CurrentMapInfo()
+{
+	const BaseGameNetworkManager *manager = Singleton();
+	return manager ? manager->currentMapInfo : nullptr;
+}
+
+void BaseGameNetworkManager::OnCreate()
+{
+	auto &current = App().Get<CurrentManager>();
+	if (current.manager)
+	{
+		Self().Destroy();
+		return;
+	}
+	current.manager = this;
+	ICharacterSession::SetCurrent(this);
+	// Stop while the session's objects and the game instance still exist.
+	App().onQuit.Add(this, [this] { StopHost(); });
+	NetworkGameManager::OnCreate();
+}
+
+void BaseGameNetworkManager::OnLateUpdate()
+{
+	Online().Update();
+}
+
+void BaseGameNetworkManager::OnDestroy()
+{
+	NetworkGameManager::OnDestroy();
+	if (ICharacterSession::Current() == this)
+		ICharacterSession::SetCurrent(nullptr);
+}
+
+// --- Start and stop
+
+void BaseGameNetworkManager::Init()
+{
+	if (const GameInstance *game = GameInstance::Singleton())
+		offlineScene = game->HomeSceneName();
+	initHook(*this);
+}
+
+bool BaseGameNetworkManager::StartServer()
+{
+	Init();
+	return NetworkGameManager::StartServer();
+}
+
+bool BaseGameNetworkManager::StartHost(bool offline)
+{
+	Init();
+	return NetworkGameManager::StartHost(offline);
+}
+
+ClientEndpoint *BaseGameNetworkManager::StartClient(const std::string &address, int port)
+{
+	Init();
+	return NetworkGameManager::StartClient(address, port);
+}
+
+void BaseGameNetworkManager::Kick(ConnectionId connection, std::string_view textKey)
+{
+	if (Server())
+		Server()->Disconnect(connection, std::vector<std::uint8_t>(textKey.begin(), textKey.end()));
+}
+
+void BaseGameNetworkManager::Abort(const std::string &reason)
+{
+	StopHost();
+	App().Get<UiServices>().ShowMessage(LanguageManager::GetText("UI_LABEL_ERROR"), reason);
+}
+
+void BaseGameNetworkManager::Quit()
+{
+	App().Quit();
+}
+
+void BaseGameNetworkManager::Clean()
+{
+	cleanHook(*this);
+	Spawner().Reset();
+	PlayerCharacters().Clear();
+	Buildings().Clear();
+	Parties().Clear();
+	Guilds().Clear();
+	Friends().Clear();
+	Storages().Clear();
+	Online().Clear();
+	currentMapInfo = nullptr;
+}
+
+void BaseGameNetworkManager::OnStartServer()
+{
+	onStartServerHook(*this);
+	NetworkGameManager::OnStartServer();
+}
+
+void BaseGameNetworkManager::OnStartClient(ClientEndpoint &endpoint)
+{
+	onStartClientHook(*this, endpoint);
+	NetworkGameManager::OnStartClient(endpoint);
+}
+
+void BaseGameNetworkManager::OnStopServer()
+{
+	Clean();
+	NetworkGameManager::OnStopServer();
+}
+
+void BaseGameNetworkManager::OnStopClient()
+{
+	if (!IsServer())
+		Clean();
+	NetworkGameManager::OnStopClient();
+}
+
+void BaseGameNetworkManager::OnPeerConnected(ConnectionId connection)
+{
+	NetworkGameManager::OnPeerConnected(connection);
+	SendMapInfo(connection);
+}
+
+void BaseGameNetworkManager::OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info)
+{
+	BaseGameEntity::ExitVehiclesOnDisconnect(*this, connection);
+	NetworkGameManager::OnPeerDisconnected(connection, info);
+}
+
+void BaseGameNetworkManager::OnClientDisconnected(const DisconnectInfo &info)
+{
+	NetworkGameManager::OnClientDisconnected(info);
+	App().Get<UiServices>().ShowMessage(LanguageManager::GetText("UI_LABEL_DISCONNECTED"), GetDisconnectText(info));
+}
+
+// --- Scenes
+
+void BaseGameNetworkManager::OnServerSceneChanging()
+{
+	Spawner().Reset();
+}
+
+void BaseGameNetworkManager::OnServerOnlineSceneLoaded()
+{
+	NetworkGameManager::OnServerOnlineSceneLoaded();
+	Spawner().Reset();
+	onServerOnlineSceneLoadedHook(*this);
+	Spawner().SpawnEntities();
+}
+
+void BaseGameNetworkManager::OnClientOnlineSceneLoaded()
+{
+	NetworkGameManager::OnClientOnlineSceneLoaded();
+	onClientOnlineSceneLoadedHook(*this);
+	if (!IsServer())
+		Spawner().RegisterEntities();
+}
+
+void BaseGameNetworkManager::OnOnlineSceneLoadFailed(const std::string &sceneName)
+{
+	LogError("[BaseGameNetworkManager] Cannot load the scene \"{}\": the session ends", sceneName);
+	Abort(LanguageManager::GetText("UI_ERROR_MAP_NOT_FOUND"));
+}
+
+Task<> BaseGameNetworkManager::PreSpawnEntities()
+{
+	return WorldSpawner::WaitOneFrame();
+}
+
+Task<> BaseGameNetworkManager::PostSpawnEntities()
+{
+	return WorldSpawner::WaitOneFrame();
+}
+
+// --- Messages
+
+void BaseGameNetworkManager::RegisterServerMessages()
+{
+	registerServerMessagesHook(*this);
+	NetworkGameManager::RegisterServerMessages();
+	Endpoint &endpoint = *Server();
+	AddHandler(endpoint, MsgTypes::Chat, Chat(), &ChatRouter::HandleChatAtServer);
+	AddHandler(endpoint, MsgTypes::CashShopInfo, Shop(), &CashShop::HandleRequestCashShopInfo);
+	AddHandler(endpoint, MsgTypes::CashShopBuy, Shop(), &CashShop::HandleRequestCashShopBuy);
+	AddHandler(endpoint, MsgTypes::NotifyOnlineCharacter, Online(), &OnlineStatus::HandleRequestOnlineCharacter);
+}
+
+void BaseGameNetworkManager::RegisterClientMessages()
+{
+	registerClientMessagesHook(*this);
+	NetworkGameManager::RegisterClientMessages();
+	Endpoint &endpoint = *Client();
+	RegisterClientMessage(MsgTypes::GameMessage, &BaseGameNetworkManager::HandleGameMessageAtClient);
+	RegisterClientMessage(MsgTypes::Warp, &BaseGameNetworkManager::HandleWarpAtClient);
+	AddHandler(endpoint, MsgTypes::Chat, Chat(), &ChatRouter::HandleChatAtClient);
+	AddHandler(endpoint, MsgTypes::CashShopInfo, Shop(), &CashShop::HandleResponseCashShopInfo);
+	AddHandler(endpoint, MsgTypes::CashShopBuy, Shop(), &CashShop::HandleResponseCashShopBuy);
+	AddHandler(endpoint, MsgTypes::UpdatePartyMember, Parties(), &PartyService::HandleUpdatePartyMemberAtClient);
+	AddHandler(endpoint, MsgTypes::UpdateParty, Parties(), &PartyService::HandleUpdatePartyAtClient);
+	AddHandler(endpoint, MsgTypes::UpdateGuildMember, Guilds(), &GuildService::HandleUpdateGuildMemberAtClient);
+	AddHandler(endpoint, MsgTypes::UpdateGuild, Guilds(), &GuildService::HandleUpdateGuildAtClient);
+	RegisterClientMessage(MsgTypes::UpdateMapInfo, &BaseGameNetworkManager::HandleUpdateMapInfoAtClient);
+	AddHandler(endpoint, MsgTypes::UpdateFoundCharacters, Friends(),
+			   &FriendService::HandleUpdateFoundCharactersAtClient);
+	AddHandler(endpoint, MsgTypes::UpdateFriends, Friends(), &FriendService::HandleUpdateFriendsAtClient);
+	AddHandler(endpoint, MsgTypes::NotifyOnlineCharacter, Online(), &OnlineStatus::HandleNotifyOnlineCharacterAtClient);
+	RegisterClientMessage(MsgTypes::NotifyRewardExp, &BaseGameNetworkManager::HandleNotifyRewardExpAtClient);
+	RegisterClientMessage(MsgTypes::NotifyRewardGold, &BaseGameNetworkManager::HandleNotifyRewardGoldAtClient);
+	RegisterClientMessage(MsgTypes::NotifyRewardItem, &BaseGameNetworkManager::HandleNotifyRewardItemAtClient);
+}
+
+void BaseGameNetworkManager::SendServerGameMessage(ConnectionId connection, GameMessage message)
+{
+	SendToClient(connection, MsgTypes::GameMessage, message);
+}
+
+void BaseGameNetworkManager::ClientReceiveGameMessage(GameMessage message)
+{
+	onClientReceiveGameMessage(message);
+}
+
+void BaseGameNetworkManager::SendNotifyRewardExp(ConnectionId connection, std::int32_t exp)
+{
+	SendToClient(connection, MsgTypes::NotifyRewardExp, exp);
+}
+
+void BaseGameNetworkManager::SendNotifyRewardGold(ConnectionId connection, std::int32_t gold)
+{
+	SendToClient(connection, MsgTypes::NotifyRewardGold, gold);
+}
+
+void BaseGameNetworkManager::SendNotifyRewardItem(ConnectionId connection, std::int32_t dataId, std::int16_t amount)
+{
+	NetWriter writer;
+	writer.Value(dataId);
+	writer.Value(amount);
+	SendToClient(connection, MsgTypes::NotifyRewardItem, writer);
+}
+
+void BaseGameNetworkManager::HandleGameMessageAtClient(ConnectionId, NetReader &message)
+{
+	const auto code = message.Read<GameMessage>();
+	if (!message.HasFailed())
+		ClientReceiveGameMessage(code);
+}
+
+void BaseGameNetworkManager::HandleWarpAtClient(ConnectionId, NetReader &)
+{
+	onClientWarp();
+}
+
+void BaseGameNetworkManager::HandleUpdateMapInfoAtClient(ConnectionId, NetReader &message)
+{
+	const auto mapId = message.Read<std::string>();
+	if (message.HasFailed() || IsServer())
+		return;
+	if (GameInstance::MapInfos().Contains(mapId))
+		SetMapInfo(mapId);
+	else // the character would be saved on a map that it is not on
+		Abort(LanguageManager::GetText("UI_ERROR_MAP_NOT_FOUND"));
+}
+
+void BaseGameNetworkManager::HandleNotifyRewardExpAtClient(ConnectionId, NetReader &message)
+{
+	const auto exp = message.Read<std::int32_t>();
+	if (!message.HasFailed())
+		onNotifyRewardExp(exp);
+}
+
+void BaseGameNetworkManager::HandleNotifyRewardGoldAtClient(ConnectionId, NetReader &message)
+{
+	const auto gold = message.Read<std::int32_t>();
+	if (!message.HasFailed())
+		onNotifyRewardGold(gold);
+}
+
+void BaseGameNetworkManager::HandleNotifyRewardItemAtClient(ConnectionId, NetReader &message)
+{
+	const auto dataId = message.Read<std::int32_t>();
+	const auto amount = message.Read<std::int16_t>();
+	if (!message.HasFailed())
+		onNotifyRewardItem(dataId, amount);
+}
+
+// --- The current map
+
+void BaseGameNetworkManager::SetMapInfo(BaseMapInfo *mapInfo)
+{
+	if (!mapInfo)
+		return;
+	currentMapInfo = mapInfo;
+	currentMapId = mapInfo->Id();
+	SendMapInfo();
+}
+
+void BaseGameNetworkManager::SetMapInfo(const std::string &mapId)
+{
+	SetMapInfo(GameInstance::MapInfos().Find(mapId));
+}
+
+void BaseGameNetworkManager::SendMapInfo()
+{
+	for (const ConnectionId connection : Connections())
+		SendMapInfo(connection);
+}
+
+void BaseGameNetworkManager::SendMapInfo(ConnectionId connection)
+{
+	if (currentMapInfo)
+		SendToClient(connection, MsgTypes::UpdateMapInfo, currentMapId);
+}
+
+bool BaseGameNetworkManager::IsCurrentMap(const std::string &mapName) const
+{
+	return mapName.empty() || (currentMapInfo && currentMapId == mapName && !IsInstanceMap());
+}
+
+const std::string &BaseGameNetworkManager::GetCurrentMapId(const BasePlayerCharacterEntity &player) const
+{
+	return currentMapId;
+}
+
+Vector3 BaseGameNetworkManager::GetCurrentPosition(const BasePlayerCharacterEntity &player) const
+{
+	return Zero;
+}
+
+void BaseGameNetworkManager::SetCurrentPosition(BasePlayerCharacterEntity &player, Vector3 position) {}
+
+// --- Respawn and warps
+
+bool BaseGameNetworkManager::CanWarpCharacter(const BasePlayerCharacterEntity &player) const
+{
+	return IsServer();
+}
+
+bool BaseGameNetworkManager::CanChangeMap(const BasePlayerCharacterEntity &, const std::string &mapName) const
+{
+	return MapInfoExtension::IsSceneSet(GameInstance::MapInfos().Find(mapName));
+}
+
+void BaseGameNetworkManager::RespawnCharacter(BasePlayerCharacterEntity &player) {}
+
+void BaseGameNetworkManager::WarpCharacter(WarpPortalType type, IPlayerCharacterEntity &character,
+										   const std::string &mapName, Vector3 position)
+{
+}
+
+// --- ICharacterSession
+
+GuildData *BaseGameNetworkManager::TryGetGuild(std::int32_t guildId)
+{
+	return Guilds().TryGetGuild(guildId);
+}
+
+bool BaseGameNetworkManager::IsCharacterOnline(std::string_view characterId)
+{
+	return Online().IsCharacterOnline(characterId);
+}
+
+IMonsterCharacterEntity *BaseGameNetworkManager::SpawnMonster(const Ref<IMonsterCharacterEntity> &prefab,
+															  Vector3 position, const Quaternion &rotation)
+{
+	if (!prefab || !IsServer())
+		return nullptr;
+	SceneObject &object = Instantiate(prefab->Entity()->Self(), position, rotation);
+	Spawn(object);
+	return object.Get<IMonsterCharacterEntity>();
+}
+
+IMonsterCharacterEntity *BaseGameNetworkManager::FindMonster(std::uint32_t objectId)
+{
+	return Find<IMonsterCharacterEntity>(objectId);
+}
+
+void BaseGameNetworkManager::SendNotifyRewardItem(ICharacterEntity &character, std::int32_t dataId, std::int16_t amount)
+{
+	SendNotifyRewardItem(character.Entity()->GetConnectionId(), dataId, amount);
+}
+
+}

@@ -1,0 +1,72 @@
+#include "session/manager/PlayerRegistry.h"
+
+#include <algorithm>
+
+#include "session/manager/BaseGameNetworkManager.h"
+#include "session/storage/StorageService.h"
+
+namespace Talvaro
+{
+
+void PlayerRegistry::RegisterPlayerCharacter(BasePlayerCharacterEntity &player) {}
+
+void PlayerRegistry::UnregisterPlayerCharacter(ConnectionId connection)
+{
+	if (BasePlayerCharacterEntity *player = TryGetPlayerCharacter(connection))
+		manager.Storages().CloseStorage(*player);
+	const auto entry = playerCharacters.extract(connection);
+	if (!entry)
+		return;
+	const auto remove = [&](Index &index, const std::string &key)
+	{
+		std::erase(index[key], connection);
+		if (index[key].empty())
+			index.erase(key);
+	};
+	remove(connectionIdsByCharacterId, entry.mapped().id);
+	remove(connectionIdsByCharacterName, entry.mapped().name);
+}
+
+void PlayerRegistry::ClaimName(const BasePlayerCharacterEntity &player) {}
+
+void PlayerRegistry::Clear()
+{
+	playerCharacters.clear();
+	connectionIdsByCharacterId.clear();
+	connectionIdsByCharacterName.clear();
+	owningCharacter = nullptr;
+}
+
+std::vector<BasePlayerCharacterEntity *> PlayerRegistry::GetPlayerCharacters() const
+{
+	std::vector<BasePlayerCharacterEntity *> players;
+	players.reserve(playerCharacters.size());
+	for (const auto &[connection, entry] : playerCharacters)
+		if (entry.player)
+			players.push_back(entry.player);
+	return players;
+}
+
+BasePlayerCharacterEntity *PlayerRegistry::TryGetPlayerCharacter(ConnectionId connection) const
+{
+	const auto entry = playerCharacters.find(connection);
+	return entry == playerCharacters.end() ? nullptr : entry->second.player.Get();
+}
+
+BasePlayerCharacterEntity *PlayerRegistry::TryGetPlayerCharacterById(const std::string &characterId) const
+{
+	return Find(connectionIdsByCharacterId, characterId);
+}
+
+BasePlayerCharacterEntity *PlayerRegistry::TryGetPlayerCharacterByName(const std::string &characterName) const
+{
+	return Find(connectionIdsByCharacterName, characterName);
+}
+
+BasePlayerCharacterEntity *PlayerRegistry::Find(const Index &index, const std::string &key) const
+{
+	const auto holders = index.find(key);
+	return holders == index.end() ? nullptr : TryGetPlayerCharacter(holders->second.back());
+}
+
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <string>
+
+#include "character/social/ChatMessage.h"
+#include "engine/net/wire/WireTypes.h"
+
+namespace Talvaro
+{
+
+class BaseGameNetworkManager;
+class SocialGroupData;
+
+// Chat. Clients send each line to the server, which picks the recipients by channel or runs the line as a GM command.
+// Received lines raise the manager's onClientReceiveChat. Lines that cannot be delivered are dropped silently.
+class ChatRouter
+{
+public:
+	explicit ChatRouter(BaseGameNetworkManager &owner) : manager(owner) {}
+	virtual ~ChatRouter() = default;
+
+	// Client. `senderName` must be the name of the player's own character; `receiverName` is for whispers.
+	virtual void EnterChat(ChatChannel channel, const std::string &message, const std::string &senderName,
+						   const std::string &receiverName);
+
+	// Server: sets the sender's party or guild id on a line of those channels.
+	ChatMessage FillChatChannelId(ChatMessage message) const;
+	// Server: delivers a line whose sender has been verified.
+	virtual void ReadChatMessage(const ChatMessage &message);
+
+	virtual void HandleChatAtServer(ConnectionId sender, NetReader &reader);
+	virtual void HandleChatAtClient(ConnectionId sender, NetReader &reader);
+
+protected:
+	BaseGameNetworkManager &manager;
+
+private:
+	void SendToGroup(const SocialGroupData *group, const NetWriter &line);
+};
+
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <cstdint>
+
+#include "character/inventory/StorageId.h"
+
+namespace Talvaro
+{
+
+class BaseGameNetworkManager;
+class BasePlayerCharacterEntity;
+
+// Server: player, guild and building storages, and the gold banks.
+// TODO: the operations are not implemented yet.
+class StorageService
+{
+public:
+	using Player = BasePlayerCharacterEntity;
+
+	explicit StorageService(BaseGameNetworkManager &owner) : manager(owner) {}
+	virtual ~StorageService() = default;
+
+	virtual void Clear() {}
+
+	virtual void OpenStorage(Player &player) {}
+	virtual void CloseStorage(Player &player) {}
+	virtual void MoveItemToStorage(Player &player, const StorageId &storage, std::int16_t nonEquipIndex,
+								   std::int16_t amount, std::int16_t storageItemIndex)
+	{
+	}
+	virtual void MoveItemFromStorage(Player &player, const StorageId &storage, std::int16_t storageItemIndex,
+									 std::int16_t amount, std::int16_t nonEquipIndex)
+	{
+	}
+	virtual void SwapOrMergeStorageItem(Player &player, const StorageId &storage, std::int16_t fromIndex,
+										std::int16_t toIndex)
+	{
+	}
+	virtual void DepositGold(Player &player, std::int32_t amount) {}
+	virtual void WithdrawGold(Player &player, std::int32_t amount) {}
+	virtual void DepositGuildGold(Player &player, std::int32_t amount) {}
+	virtual void WithdrawGuildGold(Player &player, std::int32_t amount) {}
+
+protected:
+	BaseGameNetworkManager &manager;
+};
+
+}
