@@ -4,6 +4,11 @@
 #include "entity/base/FigureEntity.h"
 #include "entity/base/ServerCharacter.h"
 #include "entity/base/ShapeMeshSource.h"
+#include "entity/character/BaseCharacterEntity.h"
+#include "entity/character/CharacterEquipmentComponent.h"
+#include "entity/character/CharacterLootComponent.h"
+#include "entity/character/CharacterRecoveryComponent.h"
+#include "entity/character/CharacterSkillAndBuffComponent.h"
 #include "entity/combat/CharacterAttackComponent.h"
 #include "entity/combat/CharacterHitBox.h"
 #include "entity/combat/CharacterSkillComponent.h"
@@ -21,6 +26,8 @@ namespace Talvaro
 
 void RegisterEntity()
 {
+	RegisterClasses<BaseCharacterEntity, CharacterEquipmentComponent, CharacterLootComponent, CharacterRecoveryComponent, CharacterSkillAndBuffComponent>();
+
 	RegisterClasses<CharacterAttackComponent, CharacterHitBox, CharacterSkillComponent, DamageableHitBox, FigureEntity,
 					MountEntity, MovementColliderAdjustment, MovementTransformAdjustment, NavMeshEntityMovement,
 					RigidBodyEntityMovement, RigidBodyEntityMovement2D, SafeArea, ServerCharacter, ShapeMeshSource,

@@ -6,6 +6,7 @@
 #include "world/buildings/DoorEntity.h"
 #include "world/buildings/StorageEntity.h"
 #include "world/buildings/WorkbenchEntity.h"
+#include "world/drops/ItemDropEntity.h"
 #include "world/harvesting/HarvestableEntity.h"
 
 namespace Talvaro
@@ -13,6 +14,8 @@ namespace Talvaro
 
 void RegisterWorld()
 {
+	RegisterClasses<ItemDropEntity>();
+
 	RegisterClasses<BuildingArea, BuildingEntity, BuildingMaterial, DoorEntity, StorageEntity, WorkbenchEntity>();
 
 	RegisterClasses<HarvestableEntity>();

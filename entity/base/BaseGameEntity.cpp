@@ -207,13 +207,7 @@ void BaseGameEntity::EntityUpdate()
 	const PassengingVehicle &seat = passengingVehicle;
 	if (seat.objectId && IsServer() && !PassengingVehicleEntity())
 		passengingVehicle = PassengingVehicle{}; // the vehicle was destroyed
-	if (movement)
-	{
-		const bool isRiding = PassengingVehicleEntity() != nullptr;
-		if (isRiding && movement->IsComponentEnabled())
-			movement->StopMove();
-		movement->SetComponentEnabled(!isRiding);
-	}
+	UpdateMovementEnabled();
 
 	if (model && IsClient())
 		if (auto *moveable = model->Type().Cast<IMoveableModel>(model))
@@ -221,6 +215,20 @@ void BaseGameEntity::EntityUpdate()
 			moveable->SetMoveAnimationSpeedMultiplier(MoveAnimationSpeedMultiplier());
 			moveable->SetMovementState(GetMovementState(), GetExtraMovementState(), Direction2D());
 		}
+}
+
+void BaseGameEntity::UpdateMovementEnabled()
+{
+	SetMovementEnabled(!PassengingVehicleEntity());
+}
+
+void BaseGameEntity::SetMovementEnabled(bool value)
+{
+	if (!movement || movement->IsComponentEnabled() == value)
+		return;
+	if (!value)
+		movement->StopMove();
+	movement->SetComponentEnabled(value);
 }
 
 void BaseGameEntity::EntityLateUpdate()

@@ -1,0 +1,121 @@
+#include "entity/character/CharacterLootComponent.h"
+
+#include <algorithm>
+
+#include "character/inventory/Inventory.h"
+#include "core/contracts/ICharacterSession.h"
+#include "engine/core/object/Describe.h"
+#include "engine/net/replication/NetworkGameManager.h"
+#include "entity/character/BaseCharacterEntity.h"
+
+namespace Talvaro
+{
+
+void CharacterLootComponent::Describe(ClassInfo<CharacterLootComponent> &c)
+{
+	c.Base<Component>();
+}
+
+bool CharacterLootComponent::RequestPickupLootBagItem(ObjectId objectId, std::int16_t lootBagIndex,
+													  std::int16_t nonEquipIndex)
+{
+	if (Character().IsDead())
+		return false;
+	Character().GetNetworkIdentity().Call(*this, &CharacterLootComponent::NetFuncPickupLootBagItem, objectId,
+										  lootBagIndex, nonEquipIndex);
+	return true;
+}
+
+bool CharacterLootComponent::RequestPickupAllLootBagItems(ObjectId objectId)
+{
+	if (Character().IsDead())
+		return false;
+	Character().GetNetworkIdentity().Call(*this, &CharacterLootComponent::NetFuncPickupAllLootBagItems, objectId);
+	return true;
+}
+
+DamageableEntity *CharacterLootComponent::GetDamageableEntity(ObjectId objectId) const
+{
+	return Character().Manager()->Find<DamageableEntity>(objectId);
+}
+
+void CharacterLootComponent::NetFuncPickupLootBagItem(std::uint32_t objectId, std::int16_t lootBagIndex,
+													  std::int16_t nonEquipIndex)
+{
+	BaseCharacterEntity &character = Character();
+	DamageableEntity *owner = GetDamageableEntity(objectId);
+	if (character.IsDead() || !owner || lootBagIndex < 0 || lootBagIndex >= owner->LootBag().Count() ||
+		nonEquipIndex >= character.NonEquipItems().Count())
+		return;
+
+	if (nonEquipIndex >= 0)
+		MoveEntryToSlot(*owner, lootBagIndex, nonEquipIndex);
+	else if (!TakeEntry(*owner, lootBagIndex))
+		character.SendServerGameMessage(GameMessage::CannotCarryAnymore);
+}
+
+void CharacterLootComponent::NetFuncPickupAllLootBagItems(std::uint32_t objectId)
+{
+	DamageableEntity *owner = GetDamageableEntity(objectId);
+	if (Character().IsDead() || !owner)
+		return;
+	for (int i = 0; i < owner->LootBag().Count();)
+		if (!TakeEntry(*owner, i))
+			++i;
+}
+
+BaseCharacterEntity &CharacterLootComponent::Character() const
+{
+	return *Get<BaseCharacterEntity>();
+}
+
+// Moves a whole entry into the inventory. Returns false and leaves it in the bag if it does not fit.
+bool CharacterLootComponent::TakeEntry(DamageableEntity &owner, int lootBagIndex)
+{
+	BaseCharacterEntity &character = Character();
+	if (const Shared<CharacterItem> item = owner.LootBag()[lootBagIndex]; NotEmptySlot(item))
+	{
+		if (IncreasingItemsWillOverwhelming(character, item->dataId, item->amount) ||
+			!IncreaseItems(character, item->Clone()))
+			return false;
+		FillEmptySlots(character, false);
+		if (ICharacterSession *session = ICharacterSession::Current())
+			session->SendNotifyRewardItem(character, item->dataId, item->amount);
+	}
+	owner.RemoveLootItemAt(lootBagIndex);
+	return true;
+}
+
+void CharacterLootComponent::MoveEntryToSlot(DamageableEntity &owner, int lootBagIndex, int nonEquipIndex)
+{
+	BaseCharacterEntity &character = Character();
+	ItemList &inventory = character.NonEquipItems();
+	const Shared<CharacterItem> loot = owner.LootBag()[lootBagIndex]->Clone();
+	const Shared<CharacterItem> held = inventory[nonEquipIndex];
+
+	// Bags may hold more than a stack, which a slot must not: the excess stays behind.
+	const bool isMerge = NotEmptySlot(held) && held->dataId == loot->dataId && !held->IsFull() && !loot->IsFull();
+	const int room = loot->GetMaxStack() - (isMerge ? held->amount : 0);
+	const auto moved = static_cast<std::int16_t>(std::clamp<int>(room, 0, std::max<int>(loot->amount, 0)));
+	const bool isSplit = NotEmptySlot(loot) && moved < loot->amount;
+
+	const Shared<CharacterItem> placed = isMerge ? held : isSplit ? loot->CloneWithNewId() : loot;
+	placed->amount = static_cast<std::int16_t>((isMerge ? held->amount : 0) + moved);
+	inventory.Set(nonEquipIndex, placed);
+
+	const bool isSwap = !isMerge && NotEmptySlot(held);
+	if (isSplit)
+	{
+		loot->amount = static_cast<std::int16_t>(loot->amount - moved);
+		owner.LootBag().Set(lootBagIndex, loot);
+		if (isSwap)
+			owner.LootBag().Add(held);
+	}
+	else if (isSwap)
+		owner.LootBag().Set(lootBagIndex, held);
+	else
+		owner.RemoveLootItemAt(lootBagIndex);
+	FillEmptySlots(character, false);
+}
+
+}

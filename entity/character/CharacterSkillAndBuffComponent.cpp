@@ -1,0 +1,165 @@
+#include "entity/character/CharacterSkillAndBuffComponent.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "character/inventory/Inventory.h"
+#include "core/rules/BaseGameplayRule.h"
+#include "engine/core/object/Describe.h"
+#include "entity/character/BaseCharacterEntity.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// A random amount of the range, after the character's resistance and armor. Never negative.
+float RollBuffDamage(BaseCharacterEntity &character, const DamageElement *element, MinMaxFloat range)
+{
+	return std::max(character.CurrentGameplayRule()->GetDamageReducedByResistance(character, range.Random(), element),
+					0.0f);
+}
+
+// A negative amount lands in the decrease with its sign: it offsets other losses but takes nothing.
+void Accumulate(float amount, float &recoverying, float &decreasing)
+{
+	(amount > 0.0f ? recoverying : decreasing) += amount;
+}
+
+}
+
+void CharacterSkillAndBuffComponent::Describe(ClassInfo<CharacterSkillAndBuffComponent> &c)
+{
+	c.Base<Component>();
+}
+
+void CharacterSkillAndBuffComponent::ApplyInstantBuff(BaseCharacterEntity &character, const CharacterBuff &buff)
+{
+	CharacterRecoveryData data;
+	for (const auto &[element, range] : buff.GetDamageOverTimes())
+		data.decreasingHp += std::trunc(RollBuffDamage(character, element, range));
+
+	const bool isDebuff = buff.type == BuffType::SkillDebuff;
+	(isDebuff ? data.decreasingHp : data.recoveryingHp) += static_cast<float>(buff.GetRecoveryHp());
+	(isDebuff ? data.decreasingMp : data.recoveryingMp) += static_cast<float>(buff.GetRecoveryMp());
+	(isDebuff ? data.decreasingPirodo : data.recoveryingPirodo) += static_cast<float>(buff.GetRecoveryPirodo());
+	(isDebuff ? data.decreasingFood : data.recoveryingFood) += static_cast<float>(buff.GetRecoveryFood());
+	(isDebuff ? data.decreasingWater : data.recoveryingWater) += static_cast<float>(buff.GetRecoveryWater());
+	data.Apply(character, buff.BuffApplier());
+	character.ValidateRecovery(buff.BuffApplier());
+}
+
+void CharacterSkillAndBuffComponent::EntityUpdate()
+{
+	const BaseCharacterEntity &character = CacheEntity();
+	if (!character.IsServer() || character.IsDead())
+		return;
+	// Frames with pending changes count too: otherwise a client could hold its debuffs by moving items every frame.
+	updatingTime += UnscaledDeltaTime();
+	if (updatingTime < SkillBuffUpdateDuration)
+		return;
+
+	const float elapsed = std::exchange(updatingTime, 0.0f);
+	UpdateSummons(elapsed);
+	UpdateSkillUsages(elapsed);
+	UpdateItemLocks(elapsed);
+	UpdateBuffs(elapsed);
+}
+
+void CharacterSkillAndBuffComponent::UpdateSummons(float elapsed)
+{
+	BaseCharacterEntity &character = CacheEntity();
+	Records<CharacterSummon> &summons = character.Summons();
+	for (int i = summons.Count() - 1; i >= 0; --i)
+	{
+		const Shared<CharacterSummon> summon = summons[i];
+		if (summon->ShouldRemove())
+		{
+			summons.RemoveAt(i);
+			summon->UnSummon(character);
+			continue;
+		}
+		summon->Update(elapsed);
+		summons.Dirty(i);
+	}
+}
+
+void CharacterSkillAndBuffComponent::UpdateSkillUsages(float elapsed)
+{
+	Records<CharacterSkillUsage> &usages = CacheEntity().SkillUsages();
+	for (int i = usages.Count() - 1; i >= 0; --i)
+	{
+		if (usages[i]->ShouldRemove())
+		{
+			usages.RemoveAt(i);
+			continue;
+		}
+		usages[i]->Update(elapsed);
+		usages.Dirty(i);
+	}
+}
+
+void CharacterSkillAndBuffComponent::UpdateItemLocks(float elapsed)
+{
+	ItemList &items = CacheEntity().NonEquipItems();
+	for (int i = items.Count() - 1; i >= 0; --i)
+		if (items[i]->IsLock())
+		{
+			items[i]->Update(elapsed);
+			items.Dirty(i);
+		}
+}
+
+void CharacterSkillAndBuffComponent::UpdateBuffs(float elapsed)
+{
+	BaseCharacterEntity &character = CacheEntity();
+	Records<CharacterBuff> &buffs = character.Buffs();
+	std::erase_if(recoveryBuffs, [](const ApplierRecovery &entry) { return !entry.applier; });
+	// Death clears the list, and a listener of the damage may shorten it.
+	for (int i = buffs.Count() - 1; i >= 0 && !character.IsDead(); i = std::min(i, buffs.Count()) - 1)
+	{
+		const Shared<CharacterBuff> buff = buffs[i];
+		if (buff->ShouldRemove())
+			buffs.RemoveAt(i);
+		else
+		{
+			buff->Update(elapsed);
+			buffs.Dirty(i);
+		}
+		if (buff->GetDuration() > 0.0f) // also in the tick that removes it
+			ApplyOverTime(*buff, elapsed);
+	}
+}
+
+void CharacterSkillAndBuffComponent::ApplyOverTime(const CharacterBuff &buff, float elapsed)
+{
+	BaseCharacterEntity &character = CacheEntity();
+	const BuffValues &values = buff.GetValues();
+	IGameEntity *applier = buff.BuffApplier();
+	CharacterRecoveryData &data = RecoveryDataOf(applier);
+	const auto share = [&](int total) { return elapsed * (static_cast<float>(total) / values.duration); };
+
+	for (const auto &[element, range] : values.damageOverTimes)
+		data.decreasingHp += RollBuffDamage(character, element, range) / values.duration * elapsed;
+	Accumulate(share(values.recoveryHp), data.recoveryingHp, data.decreasingHp);
+	Accumulate(share(values.recoveryMp), data.recoveryingMp, data.decreasingMp);
+	Accumulate(-share(values.recoveryPirodo), data.recoveryingPirodo, data.decreasingPirodo); // recovery lowers fatigue
+	Accumulate(share(values.recoveryFood), data.recoveryingFood, data.decreasingFood);
+	Accumulate(share(values.recoveryWater), data.recoveryingWater, data.decreasingWater);
+	data.Apply(character, applier);
+	character.ValidateRecovery(applier);
+}
+
+CharacterRecoveryData &CharacterSkillAndBuffComponent::RecoveryDataOf(IGameEntity *applier)
+{
+	if (!applier)
+		return nonApplierRecoveryBuff;
+	for (ApplierRecovery &entry : recoveryBuffs)
+		if (entry.applier == applier)
+			return entry.data;
+	return recoveryBuffs.emplace_back(ApplierRecovery{applier, {}}).data;
+}
+
+}
