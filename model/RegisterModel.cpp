@@ -1,14 +1,22 @@
 #include "model/RegisterModel.h"
 
 #include "engine/core/object/Describe.h"
+#include "model/animation/AnimatorCharacterModel.h"
+#include "model/base/CharacterModelManager.h"
 #include "model/base/FigureModel.h"
+#include "model/effects/GameEffect.h"
+#include "model/effects/ProjectileEffect.h"
+#include "model/equipment/ContainerSetters.h"
+#include "model/equipment/EquipmentEntity.h"
 
 namespace Talvaro
 {
 
 void RegisterModel()
 {
-	RegisterClasses<FigureModel>();
+	RegisterClasses<GameEntityModel, AnimatorCharacterModel, CharacterModelManager, ModelVariants, GameEffect,
+					ProjectileEffect, EquipmentEntity, EquipmentContainerSetter, EquipmentContainerSetter1,
+					EffectContainerSetter, FigureModel>();
 }
 
 }

@@ -73,6 +73,11 @@ void SceneBuilder::Finish()
 	}
 	deferred.clear();
 	fieldsWithDeferredWork.clear();
+	for (const LoadNotice &notice : std::exchange(loadNotices, {}))
+	{
+		context = notice.context;
+		notice.listener->OnLoaded(*notice.json, *this);
+	}
 }
 
 const Json &SceneBuilder::Retain(Json json)
@@ -304,6 +309,7 @@ void SceneBuilder::ApplyComponent(SceneObject &object, const std::string &key, c
 	const SceneObject *before = context.object;
 	context.object = target;
 	Object *base = component;
+	NotifyWhenLoaded(*base, value);
 	if (dot == std::string::npos)
 		LoadFields(base, component->Type(), value);
 	else if (const FieldInfo *type = component->Type().Field(field))
@@ -358,6 +364,13 @@ void SceneBuilder::LoadAsset(Asset &asset, const ContentFiles::File &file)
 	context = {&file, nullptr, nullptr};
 	Object *base = &asset;
 	LoadFields(base, asset.Type(), file.json);
+	NotifyWhenLoaded(asset, file.json);
+}
+
+void SceneBuilder::NotifyWhenLoaded(Object &object, const Json &json)
+{
+	if (auto *listener = object.Type().Cast<ILoadListener>(&object))
+		loadNotices.push_back({listener, &json, context});
 }
 
 // --- Reference resolution

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/core/content/Content.h"
+#include "engine/core/content/ILoadListener.h"
 #include "engine/core/object/Describe.h"
 
 namespace Talvaro
@@ -49,6 +50,14 @@ private:
 		const void *member;
 	};
 
+	struct LoadNotice
+	{
+		ILoadListener *listener;
+		const Json *json;
+		Context context;
+	};
+
+	void NotifyWhenLoaded(Object &object, const Json &json);
 	void BeginField(const void *member) override;
 	const Json &Retain(Json json); // keeps the value alive as long as the builder
 
@@ -71,6 +80,7 @@ private:
 	std::vector<const ContentFiles::File *> fileStack; // files being read, to detect recursive templates
 	std::vector<std::unique_ptr<Json>> ownedValues;    // synthesised values that belong to no file
 	std::vector<DeferredWork> deferred;
+	std::vector<LoadNotice> loadNotices;
 	std::unordered_set<const void *> fieldsWithDeferredWork;
 	const void *member = nullptr;
 	int problemCount = 0;

@@ -1,4 +1,4 @@
-// Content loading for KeyData fields. Include from sources that use Describe.h.
+// Content loading for clip and keyframe fields. Include from sources that use Describe.h.
 #pragma once
 
 #include "engine/core/object/Describe.h"
@@ -6,6 +6,14 @@
 
 namespace Talvaro
 {
+
+// A clip of a rig: "Human.Slash".
+template <> struct ValueTraits<const AnimationClip *> : Detail::PlainTraits<const AnimationClip *>
+{
+	static std::string Name() { return "a clip (\"Rig.Clip\")"; }
+	static void Load(const AnimationClip *&value, const Json &json, Loader &loader);
+	static std::string Print(const AnimationClip *value) { return value ? value->name : "none"; }
+};
 
 template <> struct ValueTraits<KeyData> : Detail::PlainTraits<KeyData>
 {

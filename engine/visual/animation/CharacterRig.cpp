@@ -6,6 +6,23 @@
 namespace Talvaro
 {
 
+void ValueTraits<const AnimationClip *>::Load(const AnimationClip *&value, const Json &json, Loader &loader)
+{
+	value = nullptr;
+	if (json.IsNull())
+		return;
+	const std::string &text = json.AsString();
+	const std::size_t dot = text.find('.');
+	if (dot == std::string::npos)
+		return loader.ReportTypeMismatch(json, Name());
+	const auto *rig = static_cast<CharacterRig *>(loader.FindAsset(text.substr(0, dot), TypeOf<CharacterRig>()));
+	if (!rig)
+		return loader.ReportProblem(json, "no rig \"" + text.substr(0, dot) + '"');
+	value = rig->FindClip(text.substr(dot + 1));
+	if (!value)
+		loader.ReportProblem(json, "the rig \"" + rig->Name() + "\" has no clip \"" + text.substr(dot + 1) + '"');
+}
+
 void AnimationSet::Describe(ClassInfo<AnimationSet> &c)
 {
 	c.Base<Asset>();

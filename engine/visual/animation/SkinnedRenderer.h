@@ -49,6 +49,9 @@ public:
 	const std::vector<std::string> &Props() const { return props; }
 	void SetProps(std::vector<std::string> value);
 
+	// Makes this mesh deform with another renderer's joints, as worn equipment does.
+	void FollowSkeleton(SkinnedRenderer &source) { skeletonSource = &source; }
+
 	Appearance ResolveAppearance() const;
 	// Null without a rig.
 	AnimationPlayer *GetAnimationPlayer();
@@ -56,6 +59,7 @@ public:
 	void OnCreate() override;
 
 private:
+	Ref<SkinnedRenderer> skeletonSource;
 	std::vector<std::string> props;
 	std::unique_ptr<AnimationPlayer> player;
 };

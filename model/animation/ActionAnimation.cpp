@@ -1,0 +1,42 @@
+#include "model/animation/ActionAnimation.h"
+
+#include "engine/core/scene/Application.h"
+#include "engine/visual/animation/AnimationTraits.inl"
+#include "engine/visual/audio/SoundClip.h"
+#include "model/audio/SoundEffects.h"
+
+namespace Talvaro
+{
+
+std::vector<float> ActionTriggers::GetTriggerDurations(float clipLength) const
+{
+	if (multiHitTriggerDurationRates.empty())
+		return {clipLength * triggerDurationRate};
+	std::vector<float> durations = multiHitTriggerDurationRates;
+	for (float &duration : durations)
+		duration *= clipLength;
+	return durations;
+}
+
+SoundClip *ActionTriggers::GetRandomAudioClip() const
+{
+	return PickRandomClip(Application::Current(), audioClips);
+}
+
+float ActionAnimation::GetClipLength() const
+{
+	if (durationType == AnimationDurationType::ByFixValue)
+		return fixDurationValue;
+	return durationType == AnimationDurationType::ByClipLength && clip ? clip->length : 0.0f;
+}
+
+void ActionAnimation::Describe(ClassInfo<ActionAnimation> &c)
+{
+	c.Field("clip", &ActionAnimation::clip);
+	c.Field("playClipAllLayers", &ActionAnimation::playClipAllLayers);
+	c.Field("durationType", &ActionAnimation::durationType);
+	c.Field("fixDurationValue", &ActionAnimation::fixDurationValue);
+	DescribeActionTriggers(c);
+}
+
+}

@@ -1,0 +1,151 @@
+#include "model/base/CharacterModelManager.h"
+
+#include "core/actors/VehicleType.h"
+#include "engine/core/object/Describe.h"
+#include "engine/core/text/Log.h"
+#include "model/animation/AnimatorCharacterModel.h"
+
+namespace Talvaro
+{
+
+void VehicleCharacterModel::Describe(ClassInfo<VehicleCharacterModel> &c)
+{
+	c.Field("vehicleType", &VehicleCharacterModel::vehicleType);
+	c.Field("modelsForEachSeats", &VehicleCharacterModel::modelsForEachSeats);
+}
+
+void CharacterModelManager::Describe(ClassInfo<CharacterModelManager> &c)
+{
+	c.Base<Component>();
+	c.Field("mainModel", &CharacterModelManager::mainModel);
+	c.Field("fpsModelPrefab", &CharacterModelManager::fpsModelPrefab);
+	c.Field("fpsModelOffsets", &CharacterModelManager::fpsModelOffsets);
+	c.Field("vehicleModels", &CharacterModelManager::vehicleModels);
+}
+
+bool CharacterModelManager::SetupMainModel()
+{
+	mainModel = MainModel();
+	if (!mainModel)
+		LogError("[{}] Can't find main model", DisplayName());
+	return mainModel != nullptr;
+}
+
+BaseCharacterModel *CharacterModelManager::MainModel() const
+{
+	return mainModel ? mainModel.Get() : GetInChildren<BaseCharacterModel>(true);
+}
+
+BaseCharacterModel *CharacterModelManager::ActiveModel()
+{
+	if (activeModel)
+		return activeModel;
+	BaseCharacterModel *model = MainModel(); // also while the entity is being destroyed, when references read as null
+	if (!model)
+		model = &Self().Add<AnimatorCharacterModel>();
+	mainModel = model;
+	if (!model->IsDestroyed())
+		SwitchModel(model);
+	return model;
+}
+
+BaseCharacterModel *CharacterModelManager::FpsModel() const
+{
+	return fpsModel;
+}
+
+void CharacterModelManager::SetFpsModel(BaseCharacterModel *value)
+{
+	fpsModel = value;
+}
+
+bool CharacterModelManager::IsInControl(const BaseCharacterModel &model) const
+{
+	return &model == (activeModel ? activeModel.Get() : MainModel()) || &model == fpsModel.Get();
+}
+
+void CharacterModelManager::SwitchModel(BaseCharacterModel *nextModel)
+{
+	BaseCharacterModel *previous = activeModel;
+	if (!nextModel || previous == nextModel)
+		return;
+	if (previous) // its routines must not end the next model's actions on a shared animator
+	{
+		previous->StopActionAnimation();
+		previous->StopSkillCastAnimation();
+	}
+	activeModel = nextModel;
+	nextModel->SwitchModel(previous);
+}
+
+void CharacterModelManager::UpdatePassengingVehicle(const VehicleType *vehicleType, std::uint8_t seatIndex)
+{
+	if (vehicleType == dirtyVehicleType && (!vehicleType || seatIndex == dirtySeatIndex))
+		return;
+	dirtyVehicleType = vehicleType;
+	dirtySeatIndex = seatIndex;
+	ActiveModel(); // a character that spawns in a seat: the main model has the equipment
+	BaseCharacterModel *seatModel = vehicleType ? FindSeatModel(vehicleType, seatIndex) : nullptr;
+	SwitchModel(seatModel ? seatModel : MainModel());
+}
+
+void CharacterModelManager::SetIsHide(std::uint8_t setter, bool isHide)
+{
+	if (hideStates[setter] == isHide)
+		return;
+	hideStates[setter] = isHide;
+	UpdateVisibleState();
+}
+
+void CharacterModelManager::SetIsFps(bool value)
+{
+	if (std::exchange(isFps, value) != value)
+		UpdateVisibleState();
+}
+
+void CharacterModelManager::UpdateVisibleState()
+{
+	if (BaseCharacterModel *model = MainModel())
+		model->SetVisibleState(IsHide() ? EVisibleState::Invisible
+							   : isFps  ? EVisibleState::Fps
+										: EVisibleState::Visible);
+	if (fpsModel)
+		fpsModel->Self().SetActive(isFps);
+}
+
+BaseCharacterModel *CharacterModelManager::InstantiateFpsModel(SceneObject &container)
+{
+	const BaseCharacterModel *current = ActiveModel();
+	const auto *variants = MainModel()->Get<ModelVariants>();
+	const BaseCharacterModel *prefab = fpsModelPrefab || !variants ? fpsModelPrefab : variants->fpsModelPrefab;
+	if (!prefab)
+		return nullptr;
+	BaseCharacterModel &model = Instantiate(*prefab, {.parent = &container});
+	fpsModel = &model;
+	model.Self().SetLocalPosition(fpsModelOffsets);
+	model.Self().SetLocalRotation(IdentityRotation);
+	model.SetEquipItems(current->GetEquipItems());
+	model.SetEquipWeapons(current->GetEquipWeapons());
+	UpdateVisibleState();
+	return &model;
+}
+
+BaseCharacterModel *CharacterModelManager::FindSeatModel(const VehicleType *vehicleType, std::uint8_t seatIndex) const
+{
+	const auto *variants = MainModel()->Get<ModelVariants>();
+	for (const auto *list : {&vehicleModels, variants ? &variants->vehicleModels : &vehicleModels})
+		for (auto entry = list->rbegin(); entry != list->rend(); ++entry)
+			if (entry->vehicleType == vehicleType)
+				return seatIndex < entry->modelsForEachSeats.size() ? entry->modelsForEachSeats[seatIndex].Get()
+																	: nullptr;
+	return nullptr;
+}
+
+void ModelVariants::Describe(ClassInfo<ModelVariants> &c)
+{
+	c.Base<Component>();
+	c.Field("fpsModelPrefab", &ModelVariants::fpsModelPrefab);
+	c.Field("vehicleModels", &ModelVariants::vehicleModels);
+}
+
+}

@@ -1,0 +1,53 @@
+#include "model/effects/EffectEmitters.h"
+
+#include "engine/visual/audio/SoundSource.h"
+#include "engine/visual/scene/ParticleSource.h"
+#include "model/audio/SoundEffects.h"
+
+namespace Talvaro
+{
+
+void EffectEmitters::DisableAutoPlay(const SceneObject &root)
+{
+	for (SoundSource *source : root.GetAllInChildren<SoundSource>(true))
+		source->playOnEnable = false;
+}
+
+void EffectEmitters::Play(const SceneObject &root)
+{
+	if (!std::exchange(isGathered, true))
+		Gather(root);
+	for (ParticleSource *source : particles)
+		if (source && source->effect)
+		{
+			source->SetLoop(source->effect->loop);
+			source->Play();
+		}
+	for (const auto &[source, loops] : sounds)
+		if (source)
+		{
+			source->loops = loops;
+			source->volume = SfxVolume();
+			source->Play();
+		}
+}
+
+void EffectEmitters::StopLooping()
+{
+	for (ParticleSource *source : particles)
+		if (source)
+			source->SetLoop(false);
+	for (const Sound &sound : sounds)
+		if (sound.source)
+			sound.source->loops = false;
+}
+
+void EffectEmitters::Gather(const SceneObject &root)
+{
+	for (ParticleSource *source : root.GetAllInChildren<ParticleSource>(true))
+		particles.emplace_back(source);
+	for (SoundSource *source : root.GetAllInChildren<SoundSource>(true))
+		sounds.push_back({source, source->loops});
+}
+
+}
