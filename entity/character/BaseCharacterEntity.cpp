@@ -29,6 +29,8 @@
 #include "entity/combat/CombatQueries.h"
 #include "entity/combat/DamageDelivery.h"
 #include "entity/movement/RigidBodyEntityMovement.h"
+#include "model/base/BaseCharacterModel.h"
+#include "model/base/CharacterModelManager.h"
 #include "session/manager/BaseGameNetworkManager.h"
 
 // Replicated state, the per-frame update, permissions and searches. Damage, buffs, death and rewards are in
@@ -90,12 +92,12 @@ CharacterLootComponent &BaseCharacterEntity::Loot() const
 
 BaseCharacterModel *BaseCharacterEntity::CharacterModel() const
 {
-	return nullptr;
+	return modelManager->ActiveModel();
 }
 
 BaseCharacterModel *BaseCharacterEntity::FpsModel() const
 {
-	return nullptr;
+	return modelManager->FpsModel();
 }
 
 SceneObject &BaseCharacterEntity::MeleeDamageTransform() const
@@ -203,6 +205,9 @@ void BaseCharacterEntity::MakeCaches()
 			equipment->SetEquipWeaponsModels();
 			equipment->SetEquipItemsModels();
 		}
+		for (BaseCharacterModel *shown : {CharacterModel(), FpsModel()})
+			if (shown)
+				shown->SetBuffs(buffs);
 	}
 	selectableWeaponSetsRecachingState.Flush(onSelectableWeaponSetsOperation);
 	attributesRecachingState.Flush(onAttributesOperation);
@@ -217,7 +222,10 @@ void BaseCharacterEntity::MakeCaches()
 
 bool BaseCharacterEntity::IsPlayingActionAnimation() const
 {
-	return false;
+	using enum AnimActionType;
+	const AnimActionType type = action.animActionType;
+	return type == AttackRightHand || type == AttackLeftHand || type == SkillRightHand || type == ReloadRightHand ||
+		   type == ReloadLeftHand;
 }
 
 bool BaseCharacterEntity::CanDoActions() const
@@ -515,6 +523,7 @@ void BaseCharacterEntity::InstantiateUI(SceneObject *prefab)
 void BaseCharacterEntity::InitialRequiredComponents()
 {
 	DamageableEntity::InitialRequiredComponents();
+	modelManager = &GetOrAdd<CharacterModelManager>();
 	attackComponent = &GetOrAdd<CharacterAttackComponent>();
 	skillComponent = &GetOrAdd<CharacterSkillComponent>();
 	GetOrAdd<CharacterSkillAndBuffComponent>();
@@ -748,6 +757,19 @@ void BaseCharacterEntity::UpdateMovementEnabled()
 
 void BaseCharacterEntity::UpdateModels()
 {
+	modelManager->UpdatePassengingVehicle(PassengingVehicleType(), GetPassengingVehicle().seatIndex);
+	modelManager->SetIsHide(CharacterModelManager::HideSetterEntity, Caches().IsHide);
+	BaseCharacterModel *active = CharacterModel();
+	model = active;
+	if (!IsClient())
+		return;
+	active->SetIsDead(IsDead());
+	if (BaseCharacterModel *fps = FpsModel(); fps && fps->Self().IsActive())
+	{
+		fps->SetIsDead(IsDead());
+		fps->SetMoveAnimationSpeedMultiplier(MoveAnimationSpeedMultiplier());
+		fps->SetMovementState(GetMovementState(), GetExtraMovementState(), Direction2D());
+	}
 }
 
 }

@@ -85,8 +85,8 @@ public:
 	// Only for characters that carry items: monsters have neither.
 	CharacterEquipmentComponent &Equipment() const;
 	CharacterLootComponent &Loot() const;
-	BaseCharacterModel *CharacterModel() const; // the active model; null for a character without any
-	BaseCharacterModel *FpsModel() const;
+	BaseCharacterModel *CharacterModel() const; // the active model; never null
+	BaseCharacterModel *FpsModel() const; // null without a first-person view
 	const std::vector<CharacterHitBox *> &HitBoxes() const { return hitBoxes; }
 	bool HasHitBoxes() const final { return !hitBoxes.empty(); }
 

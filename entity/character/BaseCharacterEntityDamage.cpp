@@ -12,6 +12,7 @@
 #include "entity/character/CharacterSkillAndBuffComponent.h"
 #include "entity/character/DamageRoll.h"
 #include "entity/combat/CharacterSkillComponent.h"
+#include "model/base/BaseCharacterModel.h"
 #include "session/manager/BaseGameNetworkManager.h"
 
 // Damage, buffs, death and rewards.
@@ -193,6 +194,8 @@ void BaseCharacterEntity::NetFuncOnRespawn()
 
 void BaseCharacterEntity::NetFuncOnLevelUp()
 {
+	if (const Ref<PoolDescriptor> &effect = CurrentGameInstance()->levelUpEffect)
+		CharacterModel()->InstantiateEffect(effect);
 	onLevelUp();
 }
 

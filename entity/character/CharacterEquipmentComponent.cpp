@@ -16,6 +16,7 @@
 #include "engine/core/object/Describe.h"
 #include "engine/net/replication/NetworkGameManager.h"
 #include "entity/character/BaseCharacterEntity.h"
+#include "model/base/BaseCharacterModel.h"
 #include "world/drops/ItemDropEntity.h"
 
 namespace Talvaro
@@ -419,6 +420,9 @@ void CharacterEquipmentComponent::SetEquipWeaponsModels()
 	if (key == dirtyEquipWeapons)
 		return;
 	dirtyEquipWeapons = std::move(key);
+	for (BaseCharacterModel *model : {character.CharacterModel(), character.FpsModel()})
+		if (model)
+			model->SetEquipWeapons(*hands);
 }
 
 void CharacterEquipmentComponent::SetEquipItemsModels()
@@ -431,6 +435,9 @@ void CharacterEquipmentComponent::SetEquipItemsModels()
 	if (key == dirtyEquipItems)
 		return;
 	dirtyEquipItems = std::move(key);
+	for (BaseCharacterModel *model : {character.CharacterModel(), character.FpsModel()})
+		if (model)
+			model->SetEquipItems(character.EquipItems());
 }
 
 // --- Helpers
