@@ -8,6 +8,11 @@
 #include "world/buildings/WorkbenchEntity.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/harvesting/HarvestableEntity.h"
+#include "world/npcs/NpcEntity.h"
+#include "world/player/PlayerCharacterEntity.h"
+#include "world/spawning/HarvestableSpawnArea.h"
+#include "world/spawning/MonsterSpawnArea.h"
+#include "world/travel/WarpPortalEntity.h"
 
 namespace Talvaro
 {
@@ -19,6 +24,9 @@ void RegisterWorld()
 	RegisterClasses<BuildingArea, BuildingEntity, BuildingMaterial, DoorEntity, StorageEntity, WorkbenchEntity>();
 
 	RegisterClasses<HarvestableEntity>();
+
+	RegisterClasses<PlayerCharacterEntity, PlayerCharacterEntity2D>();
+	RegisterClasses<HarvestableSpawnArea, MonsterSpawnArea, NpcEntity, WarpPortalEntity>();
 }
 
 }

@@ -1,5 +1,5 @@
 // The game client. Without a display it runs as a headless server with no local player.
-//   game [--scene NAME] [--size WIDTHxHEIGHT] [--scale N] [--screenshot FILE [--after SECONDS]]
+//   game [--scene NAME [--player TEMPLATE]] [--size WIDTHxHEIGHT] [--scale N] [--screenshot FILE [--after SECONDS]]
 // --scale sets the number of display pixels per game pixel. With --screenshot the game exits after saving the image.
 
 #include <algorithm>
@@ -8,37 +8,54 @@
 
 #include "apps/all_classes/AllClasses.h"
 #include "core/game/GameInstance.h"
+#include "core/maps/BaseMapInfo.h"
 #include "engine/client/window/Client.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
 #include "engine/core/text/Text.h"
 #include "engine/platform/DataFolder.h"
 #include "engine/platform/Termination.h"
-#include "session/lan/WalkSession.h"
+#include "session/lan/LanRpgNetworkManager.h"
+#include "session/lan/QuickStart.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 using namespace Talvaro;
 
 namespace
 {
 
-void StartHeadlessServer(Application &app)
+// Runs once the game data is loaded. Without a scene name, a player gets the home menu and a headless server the first
+// map. Returns false on failure.
+bool Launch(Application &app, const std::string &scene, const std::string &playerTemplate)
 {
-	GameInstance *instance = GameInstance::Singleton();
-	if (!instance)
-		return;
-	instance->SetOnGameDataLoadedCallback(
-		[&app]
-		{
-			WalkSession &session = WalkSession::Of(app);
-			if (session.OpenWorld(false))
-				LogInfo("[Game] There is no display: \"{}\" is open for others to join, on port {}", session.worldName,
-						session.Port());
-			else
-			{
-				LogError("[Game] Port {} is in use: nobody can join", session.networkPort);
-				app.Quit();
-			}
-		});
+	BaseMapInfo *map = QuickStart::FindMap(scene);
+	if (scene.empty() && !app.settings.hasGraphics && !GameInstance::MapInfos().IsEmpty())
+		map = GameInstance::MapInfos().begin()->second;
+	if (!map && scene.empty())
+	{
+		GameInstance::Singleton()->OnGameDataLoaded();
+		return true;
+	}
+	if (!map)
+		return app.scenes.LoadNow(scene);
+	if (app.settings.hasGraphics)
+	{
+		if (playerTemplate.empty())
+			return QuickStart::Play(*map);
+		const auto *player = app.content.Template<BasePlayerCharacterEntity>(playerTemplate);
+		if (!player)
+			LogError("[Game] There is no player template \"{}\"", playerTemplate);
+		return player && QuickStart::Play(*map, player);
+	}
+
+	LanRpgNetworkManager &session = *LanRpgNetworkManager::Singleton();
+	if (!session.StartDedicatedServer(*map))
+	{
+		LogError("[Game] Port {} is in use: nobody can join", session.networkPort);
+		return false;
+	}
+	LogInfo("[Game] There is no display: {} is open for others to join, on port {}", map->Title(), session.Port());
+	return true;
 }
 
 }
@@ -68,17 +85,25 @@ int main(int argc, char **argv)
 		!ParseNumber(size[1], clientSettings.height) || !ParseNumber(option("--scale", "0"), clientSettings.scale) ||
 		!ParseNumber(option("--after", "1"), screenshotDelay))
 	{
-		std::fprintf(stderr,
-					 "game [--scene NAME] [--size 1280x720] [--scale 1] [--screenshot FILE [--after SECONDS]]\n");
+		std::fprintf(stderr, "game [--scene NAME [--player TEMPLATE]] [--size 1280x720] [--scale 1] [--screenshot FILE "
+							 "[--after SECONDS]]\n");
 		return wantsHelp ? 0 : 2;
 	}
 	const std::string screenshotPath = option("--screenshot", "");
 	Client client(app, clientSettings);
 	app.settings.hasGraphics = client.HasWindow();
-	if (!app.scenes.LoadNow(option("--scene", "Start")))
+	if (!app.scenes.LoadNow("Start"))
 		return 1;
-	if (!client.HasWindow())
-		StartHeadlessServer(app);
+	int status = 0;
+	GameInstance::Singleton()->SetOnGameDataLoadedCallback(
+		[&]
+		{
+			const std::string scene = option("--scene", "Start");
+			if (Launch(app, scene == "Start" ? "" : scene, option("--player", "")))
+				return;
+			status = 1;
+			app.Quit();
+		});
 	if (!screenshotPath.empty())
 		app.AddFrameCallback(FramePhase::End,
 							 [&]
@@ -92,4 +117,5 @@ int main(int argc, char **argv)
 								 app.Quit();
 							 });
 	app.Run();
+	return status;
 }

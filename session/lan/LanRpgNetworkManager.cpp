@@ -22,12 +22,16 @@
 #include "session/social/GuildService.h"
 #include "session/social/PartyService.h"
 #include "session/storage/LanStorageService.h"
+#include "world/buildings/BuildingEntity.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
 
 namespace
 {
+
+constexpr std::int32_t sharedPartyId = 1;
 
 BaseGameSaveSystem &SaveSystem()
 {
@@ -44,7 +48,11 @@ public:
 
 	std::string CurrentMapId() const override { return mapId; }
 	StorageItems &Storages() override { return manager.Storages().storageItems; }
-	std::vector<const IBuildingSaveData *> Buildings() const override { return {}; }
+	std::vector<const IBuildingSaveData *> Buildings() const override
+	{
+		const auto buildings = manager.Buildings().GetBuildingEntities();
+		return {buildings.begin(), buildings.end()};
+	}
 	void ClearBuildings() override { manager.Buildings().Clear(); }
 	void RestoreBuilding(const BuildingSaveData &building) override
 	{
@@ -194,6 +202,7 @@ void LanRpgNetworkManager::OnStopServer()
 void LanRpgNetworkManager::Clean()
 {
 	BaseGameNetworkManager::Clean();
+	isSavingDisabled = false;
 	savedWorld.reset();
 	teleportPosition.reset();
 	pendingSpawnPlayerCharacters.clear();
@@ -225,13 +234,24 @@ void LanRpgNetworkManager::OnLateUpdate()
 
 Task<> LanRpgNetworkManager::PreSpawnEntities()
 {
-	if (!selectedCharacter || !CurrentMapInfo())
+	if (!selectedCharacter || !CurrentMapInfo() || isSavingDisabled)
 		return BaseGameNetworkManager::PreSpawnEntities();
 	savedWorld = std::make_unique<SavedWorld>(*this, CurrentMapInfo()->Id());
 	return SaveSystem().PreSpawnEntities(selectedCharacter->id, savedWorld.get());
 }
 
-void LanRpgNetworkManager::Save() {}
+void LanRpgNetworkManager::Save()
+{
+	BasePlayerCharacterEntity *player = PlayerCharacters().owningCharacter;
+	if (!player || isSavingDisabled)
+		return;
+	SaveSystem().SaveCharacter(*player);
+	if (savedWorld)
+	{
+		SaveSystem().SaveWorld(player->Id(), *savedWorld);
+		SaveSystem().SaveStorage(player->Id(), Storages().storageItems);
+	}
+}
 
 // --- Admitting players
 
@@ -266,21 +286,98 @@ void LanRpgNetworkManager::DeserializeClientReadyExtra(ConnectionId connection, 
 	}
 }
 
-void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerCharacterData &record) {}
+void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerCharacterData &record)
+{
+	if (!Server() || !Server()->IsConnected(connection))
+		return;
+	warpingCharacters.erase(connection);
+	const auto refuse = [&]
+	{
+		if (connection == LocalConnection())
+			Abort(LanguageManager::GetText("UI_ERROR_INVALID_CHARACTER_DATA"));
+		else
+			Kick(connection, "UI_ERROR_UNKNOWN_CHARACTER_TYPE");
+	};
+	auto *prefab = dynamic_cast<BasePlayerCharacterEntity *>(
+		GameInstance::CharacterEntities().Find(static_cast<std::uint32_t>(record.entityId)).Get());
+	if (!prefab)
+	{
+		LogError("[LanRpgNetworkManager] Cannot find player character with entity Id: {}", record.entityId);
+		return refuse();
+	}
+	if (!GameInstance::PlayerCharacters().Contains(record.dataId))
+	{
+		LogError("[LanRpgNetworkManager] Cannot find character class with data Id: {}", record.dataId);
+		return refuse();
+	}
+	if (const BaseMapInfo *map = CurrentMapInfo();
+		map && (map->Id() != record.currentMapName || !IsFinite(record.currentPosition)))
+		record.currentPosition = teleportPosition.value_or(map->StartPosition());
+
+	auto &player = *Instantiate(prefab->Self(), record.currentPosition).Get<BasePlayerCharacterEntity>();
+	CloneTo(record, player);
+	Spawn(player.Self(), connection);
+	player.userId = player.Id();
+	if (enableGmCommands == EnableGmCommandType::Everyone || connection == LocalConnection())
+		player.userLevel = 1;
+
+	for (int i = 0; i < player.Summons().Count(); ++i)
+	{
+		const Shared<CharacterSummon> summon = player.Summons()[i];
+		summon->Summon(player, summon->Level(), summon->summonRemainsDuration, summon->Exp(), summon->CurrentHp(),
+					   summon->CurrentMp());
+		player.Summons().Set(i, summon);
+	}
+	if (const auto mount = GameInstance::VehicleEntities().Find(static_cast<std::uint32_t>(record.mountDataId)))
+		player.Mount(mount);
+	player.ForceMakeCaches();
+	FillEmptySlots(player, false);
+	if (player.IsDead())
+		player.RequestOnDead();
+	else
+		player.RequestOnRespawn();
+
+	PlayerCharacters().RegisterPlayerCharacter(player);
+	RestoreGroups(player);
+}
 
 // Records carry no membership, but the session remembers it over a map change or a reconnect.
-void LanRpgNetworkManager::RestoreGroups(BasePlayerCharacterEntity &player) {}
+void LanRpgNetworkManager::RestoreGroups(BasePlayerCharacterEntity &player)
+{
+	const auto groupOf = [&](const auto &groups)
+	{
+		const auto found =
+			std::ranges::find_if(groups, [&](const auto &entry) { return entry.second.IsMember(player.Id()); });
+		return found == groups.end() ? 0 : found->first;
+	};
+	player.SetGuildId(groupOf(Guilds().guilds));
+	player.SetPartyId(groupOf(Parties().parties));
+	if (joinSharedParty && player.PartyId() == 0)
+	{
+		Parties()
+			.parties.try_emplace(sharedPartyId, sharedPartyId, false, false, player.Id())
+			.first->second.AddMember(player);
+		player.SetPartyId(sharedPartyId);
+	}
+}
 
 // --- Warps
 
 bool LanRpgNetworkManager::CanChangeMap(const BasePlayerCharacterEntity &player, const std::string &mapName) const
 {
-	return false;
+	return PlayerCharacters().TryGetPlayerCharacter(LocalConnection()) == &player &&
+		   BaseGameNetworkManager::CanChangeMap(player, mapName);
 }
 
 void LanRpgNetworkManager::WarpCharacter(BasePlayerCharacterEntity &player, const std::string &mapName,
 										 Vector3 position)
 {
+	if (!CanWarpCharacter(player))
+		return;
+	if (IsCurrentMap(mapName))
+		player.Teleport(position);
+	else if (CanChangeMap(player, mapName))
+		ChangeMap(*GameInstance::MapInfos().Find(mapName), position);
 }
 
 void LanRpgNetworkManager::WarpCharacterToInstance(BasePlayerCharacterEntity &player, const std::string &mapName,
@@ -289,7 +386,34 @@ void LanRpgNetworkManager::WarpCharacterToInstance(BasePlayerCharacterEntity &pl
 	WarpCharacter(player, mapName, position);
 }
 
-void LanRpgNetworkManager::ChangeMap(BaseMapInfo &map, Vector3 position) {}
+void LanRpgNetworkManager::ChangeMap(BaseMapInfo &map, Vector3 position)
+{
+	Save();
+	FlushNetwork();               // guests save their characters when they hear of the new map
+	SaveSystem().OnServerStart(); // no world or storage is saved until the new map's are loaded
+	savedWorld.reset();
+	PlayerCharacters().owningCharacter = nullptr;
+
+	for (PendingSpawnPlayerCharacter &entry : std::exchange(pendingSpawnPlayerCharacters, {}))
+		warpingCharacters.try_emplace(entry.connectionId, entry.playerCharacterData);
+	for (BasePlayerCharacterEntity *player : PlayerCharacters().GetPlayerCharacters())
+		warpingCharacters[player->GetConnectionId()] = PlayerCharacterData(*player);
+	for (auto &[connection, record] : warpingCharacters)
+	{
+		record.currentMapName = map.Id();
+		record.currentPosition = position;
+		PlayerCharacters().UnregisterPlayerCharacter(connection);
+	}
+	selectedCharacter = warpingCharacters.at(LocalConnection());
+	if (!isSavingDisabled)
+		SaveSystem().SaveCharacter(*selectedCharacter);
+
+	Buildings().Clear();
+	Storages().Clear();
+	teleportPosition = position;
+	SetMapInfo(&map);
+	ServerSceneChange(map.Scene());
+}
 
 void LanRpgNetworkManager::HandleUpdateMapInfoAtClient(ConnectionId sender, NetReader &message)
 {

@@ -58,6 +58,8 @@ public:
 	bool StartGame();
 	// Opens a map to the LAN without a local player. Nothing is saved. Returns false if the port is in use.
 	bool StartDedicatedServer(BaseMapInfo &map);
+	// Neither loads nor writes save files until the running session ends.
+	void DisableSaving() { isSavingDisabled = true; }
 
 	LanDiscovery &CacheDiscovery() const;
 	LanStorageService &Storages() const;
@@ -97,6 +99,7 @@ private:
 	void Save();
 
 	double lastSaveTime = 0.0;
+	bool isSavingDisabled = false;
 
 	// Server.
 	std::unique_ptr<SavedWorld> savedWorld;                                // of the current scene

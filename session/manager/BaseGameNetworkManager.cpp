@@ -23,6 +23,7 @@
 #include "session/social/OnlineStatus.h"
 #include "session/social/PartyService.h"
 #include "session/storage/StorageService.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
@@ -42,6 +43,11 @@ void AddHandler(Endpoint &endpoint, std::uint16_t messageId, Service &service,
 	endpoint.Handle(messageId, &service, handler);
 }
 
+bool SavesRespawnPosition()
+{
+	const GameInstance *game = GameInstance::Singleton();
+	return game && game->currentPositionSaveMode == CurrentPositionSaveMode::UseRespawnPosition;
+}
 }
 
 DevExtHook<BaseGameNetworkManager> BaseGameNetworkManager::initHook{"BaseGameNetworkManager", "Init"};
@@ -403,21 +409,25 @@ bool BaseGameNetworkManager::IsCurrentMap(const std::string &mapName) const
 
 const std::string &BaseGameNetworkManager::GetCurrentMapId(const BasePlayerCharacterEntity &player) const
 {
-	return currentMapId;
+	return SavesRespawnPosition() || !currentMapInfo ? player.RespawnMapName() : currentMapId;
 }
 
 Vector3 BaseGameNetworkManager::GetCurrentPosition(const BasePlayerCharacterEntity &player) const
 {
-	return Zero;
+	return SavesRespawnPosition() || !currentMapInfo ? player.RespawnPosition() : player.Position();
 }
 
-void BaseGameNetworkManager::SetCurrentPosition(BasePlayerCharacterEntity &player, Vector3 position) {}
+void BaseGameNetworkManager::SetCurrentPosition(BasePlayerCharacterEntity &player, Vector3 position)
+{
+	player.Teleport(position);
+	player.SetPosition(position);
+}
 
 // --- Respawn and warps
 
 bool BaseGameNetworkManager::CanWarpCharacter(const BasePlayerCharacterEntity &player) const
 {
-	return IsServer();
+	return IsServer() && !player.IsWarping();
 }
 
 bool BaseGameNetworkManager::CanChangeMap(const BasePlayerCharacterEntity &, const std::string &mapName) const
@@ -425,11 +435,39 @@ bool BaseGameNetworkManager::CanChangeMap(const BasePlayerCharacterEntity &, con
 	return MapInfoExtension::IsSceneSet(GameInstance::MapInfos().Find(mapName));
 }
 
-void BaseGameNetworkManager::RespawnCharacter(BasePlayerCharacterEntity &player) {}
+void BaseGameNetworkManager::RespawnCharacter(BasePlayerCharacterEntity &player)
+{
+	player.StopMove();
+	std::string mapName = player.RespawnMapName();
+	Vector3 position = player.RespawnPosition();
+	if (currentMapInfo)
+	{
+		currentMapInfo->GetRespawnPoint(player, mapName, position);
+		// Below the kill plane the character would die again at once.
+		if (player.respawnHere && player.Position().y > currentMapInfo->DeadY())
+		{
+			mapName = currentMapId;
+			position = player.Position();
+		}
+		else if (mapName != currentMapId && !mapName.empty() && !CanChangeMap(player, mapName))
+		{
+			mapName = currentMapId;
+			position = currentMapInfo->StartPosition();
+		}
+	}
+	player.SetCurrentPirodo(0);
+	WarpCharacter(player, mapName, position);
+}
 
 void BaseGameNetworkManager::WarpCharacter(WarpPortalType type, IPlayerCharacterEntity &character,
 										   const std::string &mapName, Vector3 position)
 {
+	auto &player = dynamic_cast<BasePlayerCharacterEntity &>(character);
+	player.StopMove();
+	if (type == WarpPortalType::Default)
+		WarpCharacter(player, mapName, position);
+	else if (type == WarpPortalType::EnterInstance)
+		WarpCharacterToInstance(player, mapName, position);
 }
 
 // --- ICharacterSession

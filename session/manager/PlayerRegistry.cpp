@@ -4,11 +4,20 @@
 
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/storage/StorageService.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
 
-void PlayerRegistry::RegisterPlayerCharacter(BasePlayerCharacterEntity &player) {}
+void PlayerRegistry::RegisterPlayerCharacter(BasePlayerCharacterEntity &player)
+{
+	const ConnectionId connection = player.GetConnectionId();
+	if (!manager.Server() || !manager.Server()->IsConnected(connection) || playerCharacters.contains(connection))
+		return;
+	playerCharacters[connection] = {&player, player.Id(), player.CharacterName()};
+	connectionIdsByCharacterId[player.Id()].push_back(connection);
+	connectionIdsByCharacterName[player.CharacterName()].push_back(connection);
+}
 
 void PlayerRegistry::UnregisterPlayerCharacter(ConnectionId connection)
 {
@@ -27,7 +36,15 @@ void PlayerRegistry::UnregisterPlayerCharacter(ConnectionId connection)
 	remove(connectionIdsByCharacterName, entry.mapped().name);
 }
 
-void PlayerRegistry::ClaimName(const BasePlayerCharacterEntity &player) {}
+void PlayerRegistry::ClaimName(const BasePlayerCharacterEntity &player)
+{
+	const auto entry = playerCharacters.find(player.GetConnectionId());
+	if (entry == playerCharacters.end())
+		return;
+	auto &holders = connectionIdsByCharacterName[entry->second.name];
+	std::erase(holders, entry->first);
+	holders.push_back(entry->first);
+}
 
 void PlayerRegistry::Clear()
 {

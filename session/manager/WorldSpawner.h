@@ -29,7 +29,7 @@ public:
 	virtual void SpawnEntities();
 	// Cancels a running spawn and stops admitting players.
 	void Reset();
-	// Registers the templates of the scene's spawn areas and refills the object pools. Also runs on clients.
+	// Refills the object pools for a new scene. Also runs on clients.
 	void RegisterEntities();
 
 	bool IsReadyToInstantiateObjects(); // latches until Reset
@@ -41,7 +41,8 @@ protected:
 	BaseGameNetworkManager &manager;
 
 private:
-	Routine SpawnRoutine(unsigned run);
+	// Never outlives the manager: Reset and the destructor stop it.
+	static Routine SpawnRoutine(BaseGameNetworkManager *session, unsigned run);
 
 	Routine routine;
 	unsigned currentRun = 0; // incremented by Reset, so that a routine notices a reset from within its own step

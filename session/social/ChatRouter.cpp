@@ -8,9 +8,25 @@
 #include "session/manager/PlayerRegistry.h"
 #include "session/social/GuildService.h"
 #include "session/social/PartyService.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+bool TryRunGMCommand(BasePlayerCharacterEntity &sender, const ChatMessage &message)
+{
+	BaseGMCommands *commands = GameInstance::Singleton()->GMCommands();
+	std::string command;
+	if (!commands || !commands->IsGMCommand(message.message, command) || !commands->CanUseGMCommand(&sender, command))
+		return false;
+	commands->HandleGMCommand(message.sender, message.message);
+	return true;
+}
+
+}
 
 void ChatRouter::EnterChat(ChatChannel channel, const std::string &message, const std::string &senderName,
 						   const std::string &receiverName)
@@ -21,14 +37,78 @@ void ChatRouter::EnterChat(ChatChannel channel, const std::string &message, cons
 
 ChatMessage ChatRouter::FillChatChannelId(ChatMessage message) const
 {
+	if (message.channel != ChatChannel::Party && message.channel != ChatChannel::Guild)
+		return message;
+	if (const BasePlayerCharacterEntity *sender =
+			manager.PlayerCharacters().TryGetPlayerCharacterByName(message.sender))
+		message.channelId = message.channel == ChatChannel::Party ? sender->PartyId() : sender->GuildId();
 	return message;
 }
 
-void ChatRouter::ReadChatMessage(const ChatMessage &message) {}
+void ChatRouter::ReadChatMessage(const ChatMessage &message)
+{
+	const PlayerRegistry &players = manager.PlayerCharacters();
+	BasePlayerCharacterEntity *sender =
+		message.sender.empty() ? nullptr : players.TryGetPlayerCharacterByName(message.sender);
+	NetWriter line; // serialized once for all recipients
+	line.Value(message);
+	const auto sendTo = [&](const BasePlayerCharacterEntity &player)
+	{ manager.SendToClient(player.GetConnectionId(), MsgTypes::Chat, line); };
 
-void ChatRouter::SendToGroup(const SocialGroupData *group, const NetWriter &line) {}
+	switch (message.channel)
+	{
+	case ChatChannel::Local:
+		if (!sender || TryRunGMCommand(*sender, message))
+			break;
+		for (const BasePlayerCharacterEntity *neighbour :
+			 sender->FindCharacters<BasePlayerCharacterEntity>(GameInstance::Singleton()->localChatDistance))
+			if (neighbour != sender)
+				sendTo(*neighbour);
+		sendTo(*sender);
+		break;
+	case ChatChannel::Global:
+		if (!message.sender.empty())
+			manager.SendToAllClients(MsgTypes::Chat, line);
+		break;
+	case ChatChannel::Whisper:
+		if (sender)
+			sendTo(*sender);
+		if (const BasePlayerCharacterEntity *receiver = players.TryGetPlayerCharacterByName(message.receiver);
+			receiver && receiver != sender && !message.receiver.empty())
+			sendTo(*receiver);
+		break;
+	case ChatChannel::Party:
+		SendToGroup(manager.Parties().TryGetParty(message.channelId), line);
+		break;
+	case ChatChannel::Guild:
+		SendToGroup(manager.Guilds().TryGetGuild(message.channelId), line);
+		break;
+	case ChatChannel::System:
+		if (sender && sender->userLevel > 0)
+			manager.SendToAllClients(MsgTypes::Chat, line);
+		break;
+	}
+}
 
-void ChatRouter::HandleChatAtServer(ConnectionId sender, NetReader &reader) {}
+void ChatRouter::SendToGroup(const SocialGroupData *group, const NetWriter &line)
+{
+	if (!group)
+		return;
+	for (const SocialCharacterData &member : group->GetMembers())
+		if (const BasePlayerCharacterEntity *player = manager.PlayerCharacters().TryGetPlayerCharacterById(member.id))
+			manager.SendToClient(player->GetConnectionId(), MsgTypes::Chat, line);
+}
+
+void ChatRouter::HandleChatAtServer(ConnectionId sender, NetReader &reader)
+{
+	auto message = reader.Read<ChatMessage>();
+	const BasePlayerCharacterEntity *player = manager.PlayerCharacters().TryGetPlayerCharacter(sender);
+	if (reader.HasFailed() || !player || player->CharacterName() != message.sender)
+		return;
+	// Routing looks up rights and groups by name, which must not resolve to a namesake.
+	manager.PlayerCharacters().ClaimName(*player);
+	ReadChatMessage(FillChatChannelId(std::move(message)));
+}
 
 void ChatRouter::HandleChatAtClient(ConnectionId, NetReader &reader)
 {

@@ -6,6 +6,7 @@
 #include "session/manager/PlayerRegistry.h"
 #include "session/social/GuildService.h"
 #include "session/social/PartyService.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
@@ -56,9 +57,35 @@ void OnlineStatus::HandleNotifyOnlineCharacterAtClient(ConnectionId, NetReader &
 }
 
 // All players are stamped before any member list is sent, so that the lists already show them as online.
-void OnlineStatus::UpdateOnlineCharacters() {}
+void OnlineStatus::UpdateOnlineCharacters()
+{
+	const auto players = manager.PlayerCharacters().GetPlayerCharacters();
+	std::vector<std::pair<ConnectionId, const PartyData *>> updatingPartyMembers;
+	std::vector<std::pair<ConnectionId, const GuildData *>> updatingGuildMembers;
+	for (BasePlayerCharacterEntity *player : players)
+	{
+		UpdateOnlineCharacter(*player);
+		if (PartyData *party = player->PartyId() > 0 ? manager.Parties().TryGetParty(player->PartyId()) : nullptr)
+		{
+			party->UpdateMember(*player);
+			updatingPartyMembers.emplace_back(player->GetConnectionId(), party);
+		}
+		if (GuildData *guild = player->GuildId() > 0 ? manager.Guilds().TryGetGuild(player->GuildId()) : nullptr)
+		{
+			guild->UpdateMember(*player);
+			updatingGuildMembers.emplace_back(player->GetConnectionId(), guild);
+		}
+	}
+	for (const auto &[connection, party] : updatingPartyMembers)
+		manager.Parties().SendUpdatePartyMembersToClient(connection, *party);
+	for (const auto &[connection, guild] : updatingGuildMembers)
+		manager.Guilds().SendUpdateGuildMembersToClient(connection, *guild);
+}
 
-void OnlineStatus::UpdateOnlineCharacter(BasePlayerCharacterEntity &player) {}
+void OnlineStatus::UpdateOnlineCharacter(BasePlayerCharacterEntity &player)
+{
+	NotifyOnlineCharacter(player.Id());
+}
 
 double OnlineStatus::Now() const
 {

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "character/inventory/StorageId.h"
+#include "world/player/PlayerComponent.h"
+
+namespace Talvaro
+{
+
+// A player's use of storages and gold banks.
+class PlayerStorage : public PlayerComponent
+{
+public:
+	static void Describe(ClassInfo<PlayerStorage> &c);
+
+	StorageId currentStorageId; // server: the storage that the player has open
+
+	// --- Owning client. Each returns whether it sent the request.
+	bool RequestOpenStorage(ObjectId objectId, const std::string &password);
+	bool RequestCloseStorage();
+	bool RequestMoveItemToStorage(std::int16_t nonEquipIndex, std::int16_t amount, std::int16_t storageItemIndex);
+	bool RequestMoveItemFromStorage(std::int16_t storageItemIndex, std::int16_t amount, std::int16_t nonEquipIndex);
+	bool RequestSwapOrMergeStorageItem(std::int16_t fromIndex, std::int16_t toIndex);
+	bool RequestDepositGold(std::int32_t amount);
+	bool RequestWithdrawGold(std::int32_t amount);
+	bool RequestDepositGuildGold(std::int32_t amount);
+	bool RequestWithdrawGuildGold(std::int32_t amount);
+
+	// --- Server: notices to the owning client, where they raise the entity's events.
+	bool RequestShowStorage(std::int32_t storageType, std::uint32_t objectId, std::int16_t weightLimit,
+							std::int16_t slotLimit);
+
+	// --- Remote functions, registered by the entity. Any argument may come from a modified client.
+	void NetFuncShowStorage(std::int32_t storageType, std::uint32_t objectId, std::int16_t weightLimit,
+							std::int16_t slotLimit);
+	// TODO: these server handlers are not implemented yet.
+	void NetFuncOpenStorage(ObjectId objectId, const std::string &password) {}
+	void NetFuncCloseStorage() {}
+	void NetFuncMoveItemToStorage(std::int16_t nonEquipIndex, std::int16_t amount, std::int16_t storageItemIndex) {}
+	void NetFuncMoveItemFromStorage(std::int16_t storageItemIndex, std::int16_t amount, std::int16_t nonEquipIndex) {}
+	void NetFuncSwapOrMergeStorageItem(std::int16_t fromIndex, std::int16_t toIndex) {}
+	void NetFuncDepositGold(std::int32_t amount) {}
+	void NetFuncWithdrawGold(std::int32_t amount) {}
+	void NetFuncDepositGuildGold(std::int32_t amount) {}
+	void NetFuncWithdrawGuildGold(std::int32_t amount) {}
+};
+
+}

@@ -1,0 +1,415 @@
+#include "world/player/BasePlayerCharacterEntity.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "character/records/CharacterLookups.h"
+#include "character/social/GuildData.h"
+#include "core/actors/PlayerCharacter.h"
+#include "core/contracts/EntityTemplates.h"
+#include "core/contracts/IPlayerController.h"
+#include "core/game/GameInstance.h"
+#include "core/rules/BaseGameplayRule.h"
+#include "engine/core/object/Describe.h"
+#include "engine/core/text/Log.h"
+#include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/PlayerRegistry.h"
+#include "world/buildings/PlayerBuilding.h"
+#include "world/buildings/PlayerStorage.h"
+#include "world/dealing/PlayerDealing.h"
+#include "world/npcs/PlayerNpc.h"
+#include "world/player/PlayerItems.h"
+#include "world/player/PlayerProgression.h"
+#include "world/social/PlayerSocial.h"
+#include "world/travel/WarpPortalEntity.h"
+
+namespace Talvaro
+{
+
+void BasePlayerCharacterEntity::Describe(ClassInfo<BasePlayerCharacterEntity> &c)
+{
+	c.Base<BaseCharacterEntity>();
+	c.Field("characterTitle", &BasePlayerCharacterEntity::characterTitle);
+	c.Field("characterTitles", &BasePlayerCharacterEntity::characterTitles);
+	c.Field("playerCharacters", &BasePlayerCharacterEntity::playerCharacters);
+	c.Field("controllerPrefab", &BasePlayerCharacterEntity::controllerPrefab);
+}
+
+std::string BasePlayerCharacterEntity::CharacterTitle() const
+{
+	return Language::GetText(characterTitles, characterTitle);
+}
+
+// --- Character data
+
+void BasePlayerCharacterEntity::SetDataId(std::int32_t value)
+{
+	InvalidateStats(); // the change handler is not attached before the spawn
+	dataId = value;
+}
+
+const std::string &BasePlayerCharacterEntity::CurrentMapName() const
+{
+	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+	return session ? session->GetCurrentMapId(*this) : RespawnMapName();
+}
+
+Vector3 BasePlayerCharacterEntity::CurrentPosition() const
+{
+	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+	return session ? session->GetCurrentPosition(*this) : Position();
+}
+
+void BasePlayerCharacterEntity::SetCurrentPosition(Vector3 value)
+{
+	BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+	if (session && GetNetworkIdentity().IsSpawned())
+		session->SetCurrentPosition(*this, value);
+	else
+		SetPosition(value);
+}
+
+std::int32_t BasePlayerCharacterEntity::MountDataId() const
+{
+	IVehicleEntity *vehicle = PassengingVehicleEntity();
+	if (!vehicle || GetPassengingVehicle().seatIndex != 0)
+		return 0;
+	const NetworkIdentity &mount = vehicle->Entity()->GetNetworkIdentity();
+	return mount.IsSceneObject() ? 0 : static_cast<std::int32_t>(mount.TemplateId());
+}
+
+GuildData *BasePlayerCharacterEntity::Guild() const
+{
+	BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+	return session && GuildId() > 0 ? session->TryGetGuild(GuildId()) : nullptr;
+}
+
+bool BasePlayerCharacterEntity::CanDoActions() const
+{
+	return BaseCharacterEntity::CanDoActions() && (!dealing || dealing->dealingState == DealingState::None);
+}
+
+// --- Portals
+
+WarpPortalEntity *BasePlayerCharacterEntity::WarpingPortal() const
+{
+	for (auto portal = enteredPortals.rbegin(); portal != enteredPortals.rend(); ++portal)
+		if (*portal)
+			return *portal;
+	return nullptr;
+}
+
+void BasePlayerCharacterEntity::EnterPortal(WarpPortalEntity &portal)
+{
+	ExitPortal(portal);
+	enteredPortals.emplace_back(&portal);
+}
+
+void BasePlayerCharacterEntity::ExitPortal(WarpPortalEntity &portal)
+{
+	std::erase_if(enteredPortals, [&](const WarpPortalEntity *entered) { return !entered || entered == &portal; });
+}
+
+bool BasePlayerCharacterEntity::RequestEnterWarp()
+{
+	if (!CanDoActions() || !WarpingPortal())
+		return false;
+	CallServer(&BasePlayerCharacterEntity::NetFuncEnterWarp);
+	return true;
+}
+
+void BasePlayerCharacterEntity::NetFuncEnterWarp()
+{
+	if (WarpPortalEntity *portal = WarpingPortal(); portal && CanDoActions())
+		portal->EnterWarp(*this);
+}
+
+// --- Death and respawn
+
+void BasePlayerCharacterEntity::Killed(IGameEntity *lastAttacker)
+{
+	if (!IsServer())
+		return;
+	float percentage = CurrentGameplayRule()->GetExpLostPercentageWhenDeath(this);
+	if (const GuildData *guild = Guild())
+		percentage *= std::max(1.0f - guild->DecreaseExpLostPercentage / 100.0f, 0.0f);
+	const float loss = std::max(percentage, 0.0f) * static_cast<float>(GetNextLevelExp(*this)) / 100.0f;
+	SetExp(loss < static_cast<float>(Exp()) ? std::max(Exp() - static_cast<std::int32_t>(loss), 0) : 0);
+
+	BaseCharacterEntity::Killed(lastAttacker);
+	npc->currentNpcDialog = nullptr;
+}
+
+bool BasePlayerCharacterEntity::RequestRespawn()
+{
+	if (!IsDead())
+		return false;
+	CallServer(&BasePlayerCharacterEntity::NetFuncRespawn);
+	return true;
+}
+
+void BasePlayerCharacterEntity::NetFuncRespawn()
+{
+	Respawn();
+}
+
+void BasePlayerCharacterEntity::Respawn()
+{
+	if (!IsServer() || !IsDead())
+		return;
+	BaseCharacterEntity::Respawn();
+	if (BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton())
+		session->RespawnCharacter(*this);
+}
+
+void BasePlayerCharacterEntity::ReturnToLife()
+{
+	StopMove();
+	RequestOnRespawn();
+}
+
+void BasePlayerCharacterEntity::OnKillMonster(const ICharacterData &monster)
+{
+	if (!IsServer())
+		return;
+	for (int i = 0; i < quests.Count(); ++i)
+		if (quests[i]->AddKillMonster(monster, 1))
+			quests.Dirty(i);
+}
+
+// --- Lifecycle
+
+void BasePlayerCharacterEntity::InitialRequiredComponents()
+{
+	BaseCharacterEntity::InitialRequiredComponents();
+	items = &GetOrAdd<PlayerItems>();
+	progression = &GetOrAdd<PlayerProgression>();
+	npc = &GetOrAdd<PlayerNpc>();
+	building = &GetOrAdd<PlayerBuilding>();
+	storage = &GetOrAdd<PlayerStorage>();
+	dealing = &GetOrAdd<PlayerDealing>();
+	social = &GetOrAdd<PlayerSocial>();
+	if (!Movement())
+		LogError("[{}] Did not setup entity movement component to this entity.", Self().Name());
+}
+
+void BasePlayerCharacterEntity::EntityAwake()
+{
+	BaseCharacterEntity::EntityAwake();
+	if (const GameInstance *game = CurrentGameInstance())
+		Self().SetTag(game->playerTag);
+}
+
+void BasePlayerCharacterEntity::EntityUpdate()
+{
+	BaseCharacterEntity::EntityUpdate();
+	if (IsDead() && (IsServer() || IsOwnerClient()))
+	{
+		StopMove();
+		SetTargetEntity(nullptr);
+	}
+}
+
+void BasePlayerCharacterEntity::EntityOnSetOwnerClient()
+{
+	BaseCharacterEntity::EntityOnSetOwnerClient();
+	const GameInstance *game = CurrentGameInstance();
+	if (!game || !IsClient() || std::exchange(isLocalPlayer, IsOwnerClient()) == IsOwnerClient())
+		return;
+	for (SceneObject *object : std::exchange(attachedObjects, {}))
+		if (object)
+			object->Destroy();
+
+	if (!IsOwnerClient())
+	{
+		Attach(game->nonOwningCharacterMiniMapObjects, MiniMapUITransform());
+		InstantiateUI(game->nonOwningCharacterUI);
+		return;
+	}
+	if (BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton())
+		session->PlayerCharacters().owningCharacter = this;
+	if (!IPlayerController::Current())
+		CreateController();
+	Attach(game->owningCharacterObjects, Self());
+	Attach(game->owningCharacterMiniMapObjects, MiniMapUITransform());
+	InstantiateUI(game->owningCharacterUI);
+}
+
+void BasePlayerCharacterEntity::CreateController()
+{
+	const SceneObject *prefab = controllerPrefab ? controllerPrefab : CurrentGameInstance()->defaultControllerPrefab;
+	if (!prefab)
+		LogWarning("[{}] `Controller Prefab` is empty so it cannot be instantiated", Self().Name());
+	else if (auto *controller = Instantiate(*prefab).Get<IPlayerController>())
+		controller->SetOwningCharacter(*this);
+}
+
+void BasePlayerCharacterEntity::Attach(const std::vector<Ref<SceneObject>> &prefabs, SceneObject &parent)
+{
+	for (const SceneObject *prefab : prefabs)
+		if (prefab)
+			attachedObjects.emplace_back(&Instantiate(
+				*prefab, {.parent = &parent, .position = parent.Position(), .rotation = parent.Rotation()}));
+}
+
+void BasePlayerCharacterEntity::EntityOnDestroy()
+{
+	BaseCharacterEntity::EntityOnDestroy();
+	if (!isLocalPlayer.value_or(false))
+		return;
+	if (const auto *controller = dynamic_cast<Component *>(IPlayerController::Current()))
+		controller->Self().Destroy();
+}
+
+// --- Networking
+
+void BasePlayerCharacterEntity::SetupNetElements(NetworkSetup &net)
+{
+	BaseCharacterEntity::SetupNetElements(net);
+	constexpr FieldOptions toAll{.channel = Channel::Reliable};
+	constexpr FieldOptions toOwner{.channel = Channel::Reliable, .to = Receivers::Owner};
+	constexpr FieldOptions fromOwner{.channel = Channel::Reliable, .isOwnerWritten = true};
+	constexpr FieldOptions fromOwnerSequenced{.channel = Channel::Sequenced, .isOwnerWritten = true};
+	net.Field(dataId, toAll);
+	net.Field(factionId, toAll);
+	net.Field(statPoint, toOwner);
+	net.Field(skillPoint, toOwner);
+	net.Field(gold, toOwner);
+	net.Field(userGold, toOwner);
+	net.Field(userCash, toOwner);
+	net.Field(partyId, toAll);
+	net.Field(guildId, toAll);
+	net.Field(respawnMapName, toAll);
+	net.Field(respawnPosition, toAll);
+	net.Field(isWarping, toOwner);
+	net.Field(syncHasAimPosition, fromOwner);
+	net.Field(syncAimPosition, fromOwnerSequenced);
+	net.List(hotkeys, {.to = Receivers::Owner});
+	net.List(quests, {.to = Receivers::Owner});
+	net.List(storageItems, {.to = Receivers::Owner});
+}
+
+void BasePlayerCharacterEntity::SetupNetwork(NetworkSetup &net)
+{
+	BaseCharacterEntity::SetupNetwork(net);
+	AddPlayerChangeHandlers();
+	RegisterPlayerFunctions(net);
+}
+
+void BasePlayerCharacterEntity::AddPlayerChangeHandlers()
+{
+	const auto forward = [this]<class T>(SyncField<T> &field, Event<T> &event)
+	{ field.onChange.Add(this, [&event](bool, const T &value) { event(value); }); };
+	const auto forwardList = [this](auto &list, Event<ListOperation, int> &event)
+	{ list.onOperation.Add(this, [&event](ListOperation operation, int index) { event(operation, index); }); };
+
+	dataId.onChange.Add(this, [this](bool, const std::int32_t &) { InvalidateStats(); });
+	forward(dataId, onDataIdChange);
+	forward(factionId, onFactionIdChange);
+	forward(statPoint, onStatPointChange);
+	forward(skillPoint, onSkillPointChange);
+	forward(gold, onGoldChange);
+	forward(userGold, onUserGoldChange);
+	forward(userCash, onUserCashChange);
+	forward(partyId, onPartyIdChange);
+	forward(guildId, onGuildIdChange);
+	forward(isWarping, onIsWarpingChange);
+	forwardList(hotkeys, onHotkeysOperation);
+	forwardList(quests, onQuestsOperation);
+	forwardList(storageItems, onStorageItemsOperation);
+}
+
+// The order numbers the functions on the wire: append only.
+void BasePlayerCharacterEntity::RegisterPlayerFunctions(NetworkSetup &net)
+{
+	const auto onServer = [&](Component *target, const char *name, auto function)
+	{ net.Function(*target, RunsOn::Server, name, function); };
+	const auto onOwner = [&](Component *target, const char *name, auto function)
+	{ net.Function(*target, RunsOn::Owner, name, function); };
+
+	onServer(items, "NetFuncUseItem", &PlayerItems::NetFuncUseItem);
+	onServer(items, "NetFuncUseSkillItem", &PlayerItems::NetFuncUseSkillItem);
+	onServer(items, "NetFuncUseSkillItemWithAimPosition", &PlayerItems::NetFuncUseSkillItemWithAimPosition);
+	onServer(items, "NetFuncSwapOrMergeItem", &PlayerItems::NetFuncSwapOrMergeItem);
+	onServer(progression, "NetFuncAddAttribute", &PlayerProgression::NetFuncAddAttribute);
+	onServer(progression, "NetFuncAddSkill", &PlayerProgression::NetFuncAddSkill);
+	onServer(progression, "NetFuncAddGuildSkill", &PlayerProgression::NetFuncAddGuildSkill);
+	onServer(progression, "NetFuncUseGuildSkill", &PlayerProgression::NetFuncUseGuildSkill);
+	onServer(this, "NetFuncRespawn", &BasePlayerCharacterEntity::NetFuncRespawn);
+	onServer(progression, "NetFuncAssignHotkey", &PlayerProgression::NetFuncAssignHotkey);
+	onServer(npc, "NetFuncNpcActivate", &PlayerNpc::NetFuncNpcActivate);
+	onOwner(npc, "NetFuncShowNpcDialog", &PlayerNpc::NetFuncShowNpcDialog);
+	onOwner(npc, "NetFuncShowNpcDialog2", &PlayerNpc::NetFuncShowNpcDialog2);
+	onOwner(npc, "NetFuncShowNpcRefineItem", &PlayerNpc::NetFuncShowNpcRefineItem);
+	onOwner(npc, "NetFuncShowNpcDismantleItem", &PlayerNpc::NetFuncShowNpcDismantleItem);
+	onServer(npc, "NetFuncSelectNpcDialogMenu", &PlayerNpc::NetFuncSelectNpcDialogMenu);
+	onServer(npc, "NetFuncBuyNpcItem", &PlayerNpc::NetFuncBuyNpcItem);
+	onServer(this, "NetFuncEnterWarp", &BasePlayerCharacterEntity::NetFuncEnterWarp);
+	onServer(building, "NetFuncBuild", &PlayerBuilding::NetFuncBuild);
+	onServer(building, "NetFuncDestroyBuilding", &PlayerBuilding::NetFuncDestroyBuilding);
+	onServer(items, "NetFuncSellItem", &PlayerItems::NetFuncSellItem);
+	onServer(items, "NetFuncDismantleItem", &PlayerItems::NetFuncDismantleItem);
+	onServer(items, "NetFuncRefineItem", &PlayerItems::NetFuncRefineItem);
+	onServer(items, "NetFuncEnhanceSocketItem", &PlayerItems::NetFuncEnhanceSocketItem);
+	onServer(items, "NetFuncRepairItem", &PlayerItems::NetFuncRepairItem);
+	onServer(dealing, "NetFuncSendDealingRequest", &PlayerDealing::NetFuncSendDealingRequest);
+	onOwner(dealing, "NetFuncReceiveDealingRequest", &PlayerDealing::NetFuncReceiveDealingRequest);
+	onServer(dealing, "NetFuncAcceptDealingRequest", &PlayerDealing::NetFuncAcceptDealingRequest);
+	onServer(dealing, "NetFuncDeclineDealingRequest", &PlayerDealing::NetFuncDeclineDealingRequest);
+	onOwner(dealing, "NetFuncAcceptedDealingRequest", &PlayerDealing::NetFuncAcceptedDealingRequest);
+	onServer(dealing, "NetFuncSetDealingItem", &PlayerDealing::NetFuncSetDealingItem);
+	onServer(dealing, "NetFuncSetDealingGold", &PlayerDealing::NetFuncSetDealingGold);
+	onServer(dealing, "NetFuncLockDealing", &PlayerDealing::NetFuncLockDealing);
+	onServer(dealing, "NetFuncConfirmDealing", &PlayerDealing::NetFuncConfirmDealing);
+	onServer(dealing, "NetFuncCancelDealing", &PlayerDealing::NetFuncCancelDealing);
+	onOwner(dealing, "NetFuncUpdateDealingState", &PlayerDealing::NetFuncUpdateDealingState);
+	onOwner(dealing, "NetFuncUpdateAnotherDealingState", &PlayerDealing::NetFuncUpdateAnotherDealingState);
+	onOwner(dealing, "NetFuncUpdateDealingGold", &PlayerDealing::NetFuncUpdateDealingGold);
+	onOwner(dealing, "NetFuncUpdateAnotherDealingGold", &PlayerDealing::NetFuncUpdateAnotherDealingGold);
+	onOwner(dealing, "NetFuncUpdateDealingItems", &PlayerDealing::NetFuncUpdateDealingItems);
+	onOwner(dealing, "NetFuncUpdateAnotherDealingItems", &PlayerDealing::NetFuncUpdateAnotherDealingItems);
+	onServer(social, "NetFuncCreateParty", &PlayerSocial::NetFuncCreateParty);
+	onServer(social, "NetFuncChangePartyLeader", &PlayerSocial::NetFuncChangePartyLeader);
+	onServer(social, "NetFuncPartySetting", &PlayerSocial::NetFuncPartySetting);
+	onServer(social, "NetFuncSendPartyInvitation", &PlayerSocial::NetFuncSendPartyInvitation);
+	onOwner(social, "NetFuncReceivePartyInvitation", &PlayerSocial::NetFuncReceivePartyInvitation);
+	onServer(social, "NetFuncAcceptPartyInvitation", &PlayerSocial::NetFuncAcceptPartyInvitation);
+	onServer(social, "NetFuncDeclinePartyInvitation", &PlayerSocial::NetFuncDeclinePartyInvitation);
+	onServer(social, "NetFuncKickFromParty", &PlayerSocial::NetFuncKickFromParty);
+	onServer(social, "NetFuncLeaveParty", &PlayerSocial::NetFuncLeaveParty);
+	onServer(social, "NetFuncCreateGuild", &PlayerSocial::NetFuncCreateGuild);
+	onServer(social, "NetFuncChangeGuildLeader", &PlayerSocial::NetFuncChangeGuildLeader);
+	onServer(social, "NetFuncSetGuildMessage", &PlayerSocial::NetFuncSetGuildMessage);
+	onServer(social, "NetFuncSetGuildRole", &PlayerSocial::NetFuncSetGuildRole);
+	onServer(social, "NetFuncSetGuildMemberRole", &PlayerSocial::NetFuncSetGuildMemberRole);
+	onServer(social, "NetFuncSendGuildInvitation", &PlayerSocial::NetFuncSendGuildInvitation);
+	onOwner(social, "NetFuncReceiveGuildInvitation", &PlayerSocial::NetFuncReceiveGuildInvitation);
+	onServer(social, "NetFuncAcceptGuildInvitation", &PlayerSocial::NetFuncAcceptGuildInvitation);
+	onServer(social, "NetFuncDeclineGuildInvitation", &PlayerSocial::NetFuncDeclineGuildInvitation);
+	onServer(social, "NetFuncKickFromGuild", &PlayerSocial::NetFuncKickFromGuild);
+	onServer(social, "NetFuncLeaveGuild", &PlayerSocial::NetFuncLeaveGuild);
+	onOwner(storage, "NetFuncShowStorage", &PlayerStorage::NetFuncShowStorage);
+	onServer(storage, "NetFuncMoveItemToStorage", &PlayerStorage::NetFuncMoveItemToStorage);
+	onServer(storage, "NetFuncMoveItemFromStorage", &PlayerStorage::NetFuncMoveItemFromStorage);
+	onServer(storage, "NetFuncSwapOrMergeStorageItem", &PlayerStorage::NetFuncSwapOrMergeStorageItem);
+	onServer(storage, "NetFuncDepositGold", &PlayerStorage::NetFuncDepositGold);
+	onServer(storage, "NetFuncWithdrawGold", &PlayerStorage::NetFuncWithdrawGold);
+	onServer(storage, "NetFuncDepositGuildGold", &PlayerStorage::NetFuncDepositGuildGold);
+	onServer(storage, "NetFuncWithdrawGuildGold", &PlayerStorage::NetFuncWithdrawGuildGold);
+	onServer(storage, "NetFuncOpenStorage", &PlayerStorage::NetFuncOpenStorage);
+	onServer(storage, "NetFuncCloseStorage", &PlayerStorage::NetFuncCloseStorage);
+	onServer(building, "NetFuncOpenDoor", &PlayerBuilding::NetFuncOpenDoor);
+	onServer(building, "NetFuncCloseDoor", &PlayerBuilding::NetFuncCloseDoor);
+	onServer(building, "NetFuncTurnOnCampFire", &PlayerBuilding::NetFuncTurnOnCampFire);
+	onServer(building, "NetFuncTurnOffCampFire", &PlayerBuilding::NetFuncTurnOffCampFire);
+	onServer(building, "NetFuncCraftItemByWorkbench", &PlayerBuilding::NetFuncCraftItemByWorkbench);
+	onServer(social, "NetFuncFindCharacters", &PlayerSocial::NetFuncFindCharacters);
+	onServer(social, "NetFuncAddFriend", &PlayerSocial::NetFuncAddFriend);
+	onServer(social, "NetFuncRemoveFriend", &PlayerSocial::NetFuncRemoveFriend);
+	onServer(social, "NetFuncGetFriends", &PlayerSocial::NetFuncGetFriends);
+	onServer(building, "NetFuncSetBuildingPassword", &PlayerBuilding::NetFuncSetBuildingPassword);
+	onServer(building, "NetFuncLockBuilding", &PlayerBuilding::NetFuncLockBuilding);
+	onServer(building, "NetFuncUnlockBuilding", &PlayerBuilding::NetFuncUnlockBuilding);
+}
+
+}

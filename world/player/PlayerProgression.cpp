@@ -1,0 +1,99 @@
+#include "world/player/PlayerProgression.h"
+
+#include "character/records/CharacterLookups.h"
+#include "character/records/PlayerCharacterDataExtension.h"
+#include "core/game/GameInstance.h"
+#include "core/skills/GuildSkill.h"
+#include "engine/core/object/Describe.h"
+#include "session/manager/BaseGameNetworkManager.h"
+#include "session/social/GuildService.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro
+{
+
+void PlayerProgression::Describe(ClassInfo<PlayerProgression> &c)
+{
+	c.Base<Component>();
+}
+
+bool PlayerProgression::RequestAddAttribute(std::int32_t dataId)
+{
+	return !Player().IsDead() && Call(&PlayerProgression::NetFuncAddAttribute, dataId);
+}
+
+bool PlayerProgression::RequestAddSkill(std::int32_t dataId)
+{
+	return !Player().IsDead() && Call(&PlayerProgression::NetFuncAddSkill, dataId);
+}
+
+bool PlayerProgression::RequestAddGuildSkill(std::int32_t dataId)
+{
+	return !Player().IsDead() && Call(&PlayerProgression::NetFuncAddGuildSkill, dataId);
+}
+
+bool PlayerProgression::RequestUseGuildSkill(std::int32_t dataId)
+{
+	return !Player().IsDead() && Call(&PlayerProgression::NetFuncUseGuildSkill, dataId);
+}
+
+bool PlayerProgression::RequestAssignHotkey(const std::string &hotkeyId, HotkeyType type, const std::string &relateId)
+{
+	return Call(&PlayerProgression::NetFuncAssignHotkey, hotkeyId, type, relateId);
+}
+
+void PlayerProgression::NetFuncAddAttribute(std::int32_t dataId)
+{
+	if (Player().IsDead())
+		return;
+	GameMessage message = GameMessage::None;
+	if (AddAttribute(Player(), message, dataId, 1, -1))
+		Player().SetStatPoint(static_cast<std::int16_t>(Player().StatPoint() - 1));
+	else if (message != GameMessage::None)
+		Player().SendGameMessage(message);
+}
+
+void PlayerProgression::NetFuncAddSkill(std::int32_t dataId)
+{
+	if (Player().IsDead())
+		return;
+	GameMessage message = GameMessage::None;
+	if (AddSkill(Player(), message, dataId, 1, -1))
+		Player().SetSkillPoint(static_cast<std::int16_t>(Player().SkillPoint() - 1));
+	else if (message != GameMessage::None)
+		Player().SendGameMessage(message);
+}
+
+void PlayerProgression::NetFuncAddGuildSkill(std::int32_t dataId)
+{
+	if (BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton(); session && !Player().IsDead())
+		session->Guilds().AddGuildSkill(Player(), dataId);
+}
+
+void PlayerProgression::NetFuncUseGuildSkill(std::int32_t dataId)
+{
+	const GuildSkill *skill = GameInstance::GuildSkills().Find(dataId);
+	const GuildData *guild = Player().Guild();
+	if (Player().IsDead() || !skill || skill->GetSkillType() != GuildSkillType::Active || !guild)
+		return;
+	const std::int16_t level = guild->GetSkillLevel(dataId);
+	if (level < 1 || IndexOfSkillUsage(Player(), dataId, SkillUsageType::GuildSkill) >= 0)
+		return;
+
+	const auto usage = CharacterSkillUsage::Create(SkillUsageType::GuildSkill, dataId);
+	usage->Use(Player(), level);
+	Player().SkillUsages().Add(usage);
+	Player().ApplyBuff(dataId, BuffType::GuildSkillBuff, level, &Player());
+}
+
+void PlayerProgression::NetFuncAssignHotkey(const std::string &hotkeyId, HotkeyType type, const std::string &relateId)
+{
+	const auto hotkey = std::make_shared<CharacterHotkey>(CharacterHotkey{hotkeyId, type, relateId});
+	Records<CharacterHotkey> &hotkeys = Player().Hotkeys();
+	if (const int index = IndexOfHotkey(Player(), hotkeyId); index >= 0)
+		hotkeys.Set(index, hotkey);
+	else if (hotkeys.Count() < MaxHotkeys)
+		hotkeys.Add(hotkey);
+}
+
+}

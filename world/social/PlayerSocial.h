@@ -1,0 +1,77 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "world/player/PlayerComponent.h"
+
+namespace Talvaro
+{
+
+// A player's party, guild and friend requests.
+class PlayerSocial : public PlayerComponent
+{
+public:
+	static void Describe(ClassInfo<PlayerSocial> &c);
+
+	// --- Owning client. Each returns whether it sent the request.
+	bool RequestCreateParty(bool shareExp, bool shareItem);
+	bool RequestChangePartyLeader(const std::string &characterId);
+	bool RequestPartySetting(bool shareExp, bool shareItem);
+	bool RequestSendPartyInvitation(ObjectId objectId);
+	bool RequestAcceptPartyInvitation();
+	bool RequestDeclinePartyInvitation();
+	bool RequestKickFromParty(const std::string &characterId);
+	bool RequestLeaveParty();
+	bool RequestCreateGuild(const std::string &guildName);
+	bool RequestChangeGuildLeader(const std::string &characterId);
+	bool RequestSetGuildMessage(const std::string &guildMessage);
+	bool RequestSetGuildRole(std::uint8_t guildRole, const std::string &name, bool canInvite, bool canKick,
+							 std::uint8_t shareExpPercentage);
+	bool RequestSetGuildMemberRole(const std::string &characterId, std::uint8_t guildRole);
+	bool RequestSendGuildInvitation(ObjectId objectId);
+	bool RequestAcceptGuildInvitation();
+	bool RequestDeclineGuildInvitation();
+	bool RequestKickFromGuild(const std::string &characterId);
+	bool RequestLeaveGuild();
+	bool RequestFindCharacters(const std::string &characterName);
+	bool RequestAddFriend(const std::string &friendCharacterId);
+	bool RequestRemoveFriend(const std::string &friendCharacterId);
+	bool RequestGetFriends();
+
+	// --- Server: notices to the owning client, where they raise the entity's events.
+	bool RequestReceivePartyInvitation(ObjectId objectId);
+	bool RequestReceiveGuildInvitation(ObjectId objectId);
+
+	// --- Remote functions, registered by the entity. Any argument may come from a modified client.
+	void NetFuncReceivePartyInvitation(ObjectId objectId);
+	void NetFuncReceiveGuildInvitation(ObjectId objectId);
+	// TODO: these server handlers are not implemented yet.
+	void NetFuncCreateParty(bool shareExp, bool shareItem) {}
+	void NetFuncChangePartyLeader(const std::string &characterId) {}
+	void NetFuncPartySetting(bool shareExp, bool shareItem) {}
+	void NetFuncSendPartyInvitation(ObjectId objectId) {}
+	void NetFuncAcceptPartyInvitation() {}
+	void NetFuncDeclinePartyInvitation() {}
+	void NetFuncKickFromParty(const std::string &characterId) {}
+	void NetFuncLeaveParty() {}
+	void NetFuncCreateGuild(const std::string &guildName) {}
+	void NetFuncChangeGuildLeader(const std::string &characterId) {}
+	void NetFuncSetGuildMessage(const std::string &guildMessage) {}
+	void NetFuncSetGuildRole(std::uint8_t guildRole, const std::string &name, bool canInvite, bool canKick,
+							 std::uint8_t shareExpPercentage)
+	{
+	}
+	void NetFuncSetGuildMemberRole(const std::string &characterId, std::uint8_t guildRole) {}
+	void NetFuncSendGuildInvitation(ObjectId objectId) {}
+	void NetFuncAcceptGuildInvitation() {}
+	void NetFuncDeclineGuildInvitation() {}
+	void NetFuncKickFromGuild(const std::string &characterId) {}
+	void NetFuncLeaveGuild() {}
+	void NetFuncFindCharacters(const std::string &characterName) {}
+	void NetFuncAddFriend(const std::string &friendCharacterId) {}
+	void NetFuncRemoveFriend(const std::string &friendCharacterId) {}
+	void NetFuncGetFriends() {}
+};
+
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <vector>
+
+#include "core/maps/MonsterWaveTable.h"
+#include "engine/core/async/Routine.h"
+#include "world/spawning/GameArea.h"
+
+namespace Talvaro
+{
+
+// Server: populates its area with monsters when the world is spawned.
+class MonsterSpawnArea : public GameArea
+{
+public:
+	static void Describe(ClassInfo<MonsterSpawnArea> &c);
+
+	std::vector<Ref<IMonsterCharacterEntity>> monsterCharacterEntities; // templates
+	float amountSingle = 0.0f;                                          // of each of those, rounded up
+	std::vector<SpawnMonsterCharacterEntitiy> spawnMonsters;
+	std::vector<MonsterWaveTable *> spawnMonsterTables;
+
+	virtual void SpawnAll();
+	// Spawns one monster at level 1 after `delay` seconds of real time.
+	virtual Routine Spawn(Ref<IMonsterCharacterEntity> prefab, float delay);
+
+protected:
+	LayerMask GroundLayerMask() const override;
+};
+
+}
