@@ -9,10 +9,13 @@
 #include "entity/character/CharacterLootComponent.h"
 #include "entity/character/CharacterRecoveryComponent.h"
 #include "entity/character/CharacterSkillAndBuffComponent.h"
+#include "entity/combat/AreaBuffEntity.h"
+#include "entity/combat/AreaDamageEntity.h"
 #include "entity/combat/CharacterAttackComponent.h"
 #include "entity/combat/CharacterHitBox.h"
 #include "entity/combat/CharacterSkillComponent.h"
 #include "entity/combat/DamageableHitBox.h"
+#include "entity/combat/MissileDamageEntity.h"
 #include "entity/combat/SafeArea.h"
 #include "entity/movement/MovementAdjustments.h"
 #include "entity/movement/NavMeshEntityMovement.h"
@@ -26,12 +29,12 @@ namespace Talvaro
 
 void RegisterEntity()
 {
-	RegisterClasses<BaseCharacterEntity, CharacterEquipmentComponent, CharacterLootComponent, CharacterRecoveryComponent, CharacterSkillAndBuffComponent>();
-
-	RegisterClasses<CharacterAttackComponent, CharacterHitBox, CharacterSkillComponent, DamageableHitBox, FigureEntity,
-					MountEntity, MovementColliderAdjustment, MovementTransformAdjustment, NavMeshEntityMovement,
-					RigidBodyEntityMovement, RigidBodyEntityMovement2D, SafeArea, ServerCharacter, ShapeMeshSource,
-					VehicleEntity, Wanderer>();
+	RegisterClasses<AreaBuffEntity, AreaDamageEntity, BaseCharacterEntity, CharacterAttackComponent,
+					CharacterEquipmentComponent, CharacterHitBox, CharacterLootComponent, CharacterRecoveryComponent,
+					CharacterSkillAndBuffComponent, CharacterSkillComponent, DamageableHitBox, FigureEntity,
+					MissileDamageEntity, MountEntity, MovementColliderAdjustment, MovementTransformAdjustment,
+					NavMeshEntityMovement, RigidBodyEntityMovement, RigidBodyEntityMovement2D, SafeArea,
+					ServerCharacter, ShapeMeshSource, VehicleEntity, Wanderer>();
 }
 
 }

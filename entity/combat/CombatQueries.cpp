@@ -9,6 +9,7 @@
 #include <glm/geometric.hpp>
 
 #include "core/game/GameInstance.h"
+#include "core/util/PhysicUtils.h"
 #include "engine/core/scene/Application.h"
 #include "engine/physics/dynamics2d/PhysicsWorld2D.h"
 #include "engine/physics/dynamics3d/PhysicsWorld.h"
@@ -61,22 +62,38 @@ QueryResults OverlapObjects(Application &app, Vector3 position, float distance, 
 
 QueryResults SortedOverlapObjects(Application &app, Vector3 position, float distance, LayerMask layers)
 {
-	QueryResults results = OverlapObjects(app, position, distance, layers);
-	for (QueryHit &hit : results)
-		hit.distance = glm::distance(position, hit.Object()->Position());
-	std::sort(results.begin(), results.end(),
-			  [](const QueryHit &a, const QueryHit &b)
-			  { return a.distance != b.distance ? a.distance < b.distance : a.collider < b.collider; });
+	QueryResults results(app);
+	const auto query = IsGame2D() ? PhysicUtils::SortedOverlapCircleNonAlloc : PhysicUtils::SortedOverlapSphereNonAlloc;
+	results.SetCount(query(position, distance, results.Buffer(), layers));
 	return results;
 }
 
 QueryResults RaycastObjects(Application &app, Vector3 origin, Vector3 direction, float distance, LayerMask layers)
 {
 	QueryResults results(app);
-	results.SetCount(IsGame2D()
-						 ? app.Get<PhysicsWorld2D>().RaycastAll(Vector2(origin), Vector2(direction), results.Buffer(),
-																distance, layers)
-						 : app.Get<PhysicsWorld>().RaycastAll(origin, direction, results.Buffer(), distance, layers));
+	results.SetCount(IsGame2D() ? PhysicUtils::SortedRaycastNonAlloc2D(origin, direction, results.Buffer(), distance, layers)
+		: PhysicUtils::SortedRaycastNonAlloc3D(origin, direction, results.Buffer(), distance, layers));
+	return results;
+}
+
+QueryResults SweepObjects(Application &app, Vector3 origin, float radius, Vector3 direction, float distance,
+						  LayerMask layers)
+{
+	QueryResults results(app);
+	const std::span<QueryHit> hits = results.Buffer();
+	if (!IsGame2D())
+	{
+		results.SetCount(app.Get<PhysicsWorld>().SweepSphereAll(origin, radius, direction, hits, distance, layers));
+		return results;
+	}
+	// The 2D world has no sweeps: a ray along the path, then the circle at its end.
+	auto &physics = app.Get<PhysicsWorld2D>();
+	const auto rayCount = static_cast<std::size_t>(physics.RaycastAll(Vector2(origin), Vector2(direction), hits, distance, layers));
+	const Vector2 end(origin + Normalized(direction) * distance);
+	const auto overlapCount = static_cast<std::size_t>(physics.OverlapCircle(end, radius, hits.subspan(rayCount), layers));
+	for (QueryHit &hit : hits.subspan(rayCount, overlapCount))
+		hit.distance = distance;
+	results.SetCount(static_cast<int>(rayCount + overlapCount));
 	return results;
 }
 

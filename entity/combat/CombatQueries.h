@@ -47,6 +47,9 @@ QueryResults OverlapObjects(Application &app, Vector3 position, float distance, 
 QueryResults SortedOverlapObjects(Application &app, Vector3 position, float distance, LayerMask layers);
 // All hits of a ray, nearest first.
 QueryResults RaycastObjects(Application &app, Vector3 origin, Vector3 direction, float distance, LayerMask layers);
+// All colliders that a moving sphere touches, nearest first. Those that it overlaps at the start have distance 0.
+QueryResults SweepObjects(Application &app, Vector3 origin, float radius, Vector3 direction, float distance,
+						  LayerMask layers);
 
 // A horizontal view cone, prepared once to test many positions. The angle must be less than half the field of view, so
 // even 360 degrees exclude a position exactly behind. In 2D the entity's Direction2D replaces `forward`.

@@ -56,6 +56,11 @@ void DamageableHitBox::PlayHitEffects(const DamageAmounts &damageAmounts, BaseSk
 		entity->PlayHitEffects(damageAmounts, skill);
 }
 
+bool DamageableHitBox::IsAwaitingHit() const
+{
+	return entity && entity->IsAwaitingHit();
+}
+
 void DamageableHitBox::OnCreate()
 {
 	if (!entity)

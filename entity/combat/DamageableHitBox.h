@@ -27,6 +27,7 @@ public:
 					   BaseSkill *skill, std::int16_t skillLevel) override;
 	bool CanReceiveDamageFrom(IGameEntity *attacker) override;
 	void PlayHitEffects(const DamageAmounts &damageAmounts, BaseSkill *skill) override;
+	bool IsAwaitingHit() const override;
 
 protected:
 	void OnCreate() override;

@@ -30,6 +30,9 @@ public:
 
 	// True for a character that has hit boxes: attacks pass through its own collider.
 	virtual bool HasHitBoxes() const { return false; }
+	// Remote client: the server has confirmed a hit that this peer's copy of the attack has not delivered yet. If it
+	// was lethal, the attack may still land on the corpse.
+	virtual bool IsAwaitingHit() const { return false; }
 };
 
 }

@@ -1,0 +1,148 @@
+#include "entity/combat/MissileDamageEntity.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "core/game/GameInstance.h"
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "entity/base/BaseGameEntity.h"
+#include "entity/base/IUnHittable.h"
+#include "entity/combat/CombatQueries.h"
+#include "entity/combat/IDamageableEntity.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// Missiles fly through characters that they may not hit, item drops and non-target objects.
+bool IsObstacleLayer(int layer)
+{
+	const GameInstance *instance = GameInstance::Singleton();
+	return !instance || (layer != instance->characterLayer.LayerIndex() && layer != instance->itemDropLayer.LayerIndex() &&
+						 !instance->NonTargetLayersValues().contains(layer));
+}
+
+}
+
+void MissileDamageEntity::Describe(ClassInfo<MissileDamageEntity> &c)
+{
+	c.Base<BaseDamageEntity>();
+	c.Field("radius", &MissileDamageEntity::radius);
+	c.Field("destroyDelay", &MissileDamageEntity::destroyDelay);
+	c.Field("explodeDistance", &MissileDamageEntity::explodeDistance);
+	c.Event("onExploded", &MissileDamageEntity::onExploded);
+	c.Event("onFlightEnd", &MissileDamageEntity::onFlightEnd);
+}
+
+void MissileDamageEntity::Setup(const DamagePayload &payload, float missileDistance, float speed,
+								BaseGameEntity *lockingTarget)
+{
+	Setup(payload);
+	lockedEntity = lockingTarget;
+	isExploded = false;
+	isFlying = true;
+	if (missileDistance <= 0.0f && speed <= 0.0f)
+	{
+		Explode();
+		EndFlight();
+		return;
+	}
+	direction = IsGame2D() ? -Self().Up() : Self().Forward();
+	missileSpeed = std::max(speed, 0.0f);
+	launchTime = App().clock.UnscaledTime();
+	flightTime = 0.0f;
+	// Without speed it waits in place until something touches it.
+	missileDuration = speed > 0.0f ? std::max(missileDistance, 0.0f) / speed + ExtraFlightTime
+								   : std::numeric_limits<float>::infinity();
+}
+
+void MissileDamageEntity::OnUpdate()
+{
+	if (!isFlying)
+		return;
+	const float time = std::min(static_cast<float>(App().clock.UnscaledTime() - launchTime), missileDuration);
+	Advance((time - flightTime) * missileSpeed);
+	flightTime = time;
+	if (isFlying && time >= missileDuration)
+	{
+		Explode();
+		EndFlight();
+	}
+}
+
+bool MissileDamageEntity::TriggerEnter(SceneObject &other)
+{
+	if (other.Get<IUnHittable>() || Payload().IsPartOfAttacker(other))
+		return false;
+	IDamageableEntity *target = FindTargetEntity(other);
+	if (!target && !IsObstacleLayer(other.Layer()))
+		return false;
+	if (explodeDistance > 0.0f)
+		Explode();
+	else if (target)
+		ApplyDamageTo(*target);
+	return true;
+}
+
+IDamageableEntity *MissileDamageEntity::FindTargetEntity(SceneObject &other)
+{
+	auto *target = other.Get<IDamageableEntity>();
+	const DamagePayload payload = Payload();
+	if (!target || target->HasHitBoxes() || payload.IsPartOfAttacker(other) || !payload.CanHit(*target))
+		return nullptr;
+	// The lock outlasts its entity: the missile then hits nobody.
+	const bool isLocked = lockedEntity.Identity() != 0;
+	return !isLocked || lockedEntity == target->Entity() ? target : nullptr;
+}
+
+bool MissileDamageEntity::FindAndApplyDamage(SceneObject &other)
+{
+	IDamageableEntity *target = FindTargetEntity(other);
+	if (target)
+		ApplyDamageTo(*target);
+	return target != nullptr;
+}
+
+void MissileDamageEntity::Explode()
+{
+	if (isExploded || !IsServer())
+		return;
+	isExploded = true;
+	if (explodeDistance > 0.0f)
+	{
+		onExploded();
+		ExplodeApplyDamage();
+	}
+}
+
+void MissileDamageEntity::ExplodeApplyDamage()
+{
+	for (const QueryHit &hit : OverlapObjects(App(), Position(), explodeDistance, AllLayers))
+		if (SceneObject *object = hit.Object()) // an earlier hit may have destroyed it
+			FindAndApplyDamage(*object);
+}
+
+void MissileDamageEntity::Advance(float distance)
+{
+	const Vector3 start = Position();
+	for (const QueryHit &hit : SweepObjects(App(), start, radius, direction, distance, ~NonCombatLayers))
+	{
+		SceneObject *object = hit.Object();
+		SetPosition(start + direction * hit.distance);
+		if (object && TriggerEnter(*object))
+			return EndFlight();
+	}
+	SetPosition(start + direction * distance);
+}
+
+void MissileDamageEntity::EndFlight()
+{
+	isFlying = false;
+	onFlightEnd();
+	PushBack(destroyDelay);
+}
+
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "entity/combat/BaseDamageEntity.h"
+
+namespace Talvaro
+{
+
+class BaseGameEntity;
+
+// A projectile that flies straight, along its forward axis (in 2D, down its y axis), and ends at its first target, at
+// an obstacle or at the end of its range. It has no rigid body: each frame it sweeps a sphere along its path, so it
+// can't tunnel, and its range is the same at every frame rate.
+class MissileDamageEntity : public BaseDamageEntity
+{
+public:
+	static constexpr float ExtraFlightTime = 0.1f; // seconds beyond its nominal range
+
+	static void Describe(ClassInfo<MissileDamageEntity> &c);
+
+	// Template values.
+	float radius = 0.1f;          // of the swept sphere, metres
+	float destroyDelay = 0.0f;    // seconds from the end of the flight until it returns to the pool
+	float explodeDistance = 0.0f; // explosion radius; 0 or less: it hits one target
+
+	Event<> onExploded;  // server
+	Event<> onFlightEnd; // every peer; for hiding the body and starting an impact effect
+
+	// Launches it. With a `lockingTarget` it hits only that entity. Without distance and speed it explodes at once.
+	using BaseDamageEntity::Setup;
+	virtual void Setup(const DamagePayload &payload, float missileDistance, float speed, BaseGameEntity *lockingTarget);
+
+	bool IsFlying() const { return isFlying; }
+
+	void OnUpdate() override;
+
+protected:
+	// Handles an object in the missile's path. Returns whether it ends the flight.
+	virtual bool TriggerEnter(SceneObject &other);
+	// The object's damageable component if this missile may hit it, otherwise null.
+	virtual IDamageableEntity *FindTargetEntity(SceneObject &other);
+	virtual bool FindAndApplyDamage(SceneObject &other);
+	virtual void Explode();            // once per flight, on the server only
+	virtual void ExplodeApplyDamage(); // to each collider in the radius, so once per hit box
+
+private:
+	void Advance(float distance);
+	void EndFlight();
+
+	Vector3 direction = Forward;
+	float missileSpeed = 0.0f;
+	double launchTime = 0.0;      // unscaled
+	float missileDuration = 0.0f; // seconds
+	float flightTime = 0.0f;      // simulated so far
+	Ref<BaseGameEntity> lockedEntity;
+	bool isFlying = false;
+	bool isExploded = false;
+};
+
+}
