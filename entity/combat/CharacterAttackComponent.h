@@ -57,6 +57,8 @@ public:
 	// The selected target's aim point, or one unit ahead of the attack's origin.
 	Vector3 GetDefaultAttackAimPosition(const DamageInfo &damageInfo, bool isLeftHand) const;
 	Vector3 GetDefaultAttackAimPosition(bool isLeftHand) const;
+	// The controller's aim if it has set one, otherwise the default.
+	Vector3 GetAttackAimPosition(const DamageInfo &damageInfo, bool isLeftHand) const;
 
 	// --- Ammunition, from the weapon's magazine if it has one, else from the inventory.
 	bool ValidateAmmo(const CharacterItem *weapon, std::int16_t amount) const;
@@ -75,14 +77,18 @@ public:
 	virtual void NetFuncReload(bool isLeftHand);                          // server
 	void NetFuncPlayReload(bool isLeftHand);                              // everyone
 
+	void OnDisable() override;
+
 protected:
 	BaseCharacterEntity &Character() const;
 	// Fires one trigger of an attack. `damageInfo` is a copy because the shots of a spread share its pierce count.
 	virtual void ApplyAttack(bool isLeftHand, const CharacterItem *weapon, DamageInfo damageInfo,
-							 const DamageAmounts &damageAmounts, Vector3 aimPosition);
+							 DamageAmounts damageAmounts, Vector3 aimPosition);
 
 private:
 	Routine AttackRoutine(bool isLeftHand, std::uint8_t animationIndex);
+	bool LetSkillsOverrideAttack(const AttackingData &attack, int hitIndex, const DamageAmounts &damageAmounts,
+								 Vector3 aimPosition);
 	Routine ReloadRoutine(bool isLeftHand);
 	void LoadMagazine(const CharacterItem &weapon, bool isLeftHand);
 

@@ -35,7 +35,7 @@ public:
 	float CastingSkillDuration() const { return castingDuration; }
 	float CastingSkillCountDown() const;
 	bool IsCastingSkillCanBeInterrupted() const; // an interruptible cast is running
-	bool IsCastingSkillInterrupted() const;      // the latest cast was
+	bool IsCastingSkillInterrupted() const;      // until the cast time is over
 
 	// --- Server.
 	// Starts a skill that has passed its CanUse check, for example that of a skill item.
@@ -75,7 +75,7 @@ private:
 	void PaySkillCost(BaseSkill &skill, std::int16_t level);
 
 	mutable BaseCharacterEntity *character = nullptr; // on the same object
-	std::shared_ptr<Cast> latestCast;
+	std::weak_ptr<Cast> latestCast;                   // owned by its routine
 	float castingDuration = 0.0f;
 	double castingEndTime = 0.0; // game time
 };

@@ -71,8 +71,9 @@ QueryResults SortedOverlapObjects(Application &app, Vector3 position, float dist
 QueryResults RaycastObjects(Application &app, Vector3 origin, Vector3 direction, float distance, LayerMask layers)
 {
 	QueryResults results(app);
-	results.SetCount(IsGame2D() ? PhysicUtils::SortedRaycastNonAlloc2D(origin, direction, results.Buffer(), distance, layers)
-		: PhysicUtils::SortedRaycastNonAlloc3D(origin, direction, results.Buffer(), distance, layers));
+	results.SetCount(IsGame2D()
+						 ? PhysicUtils::SortedRaycastNonAlloc2D(origin, direction, results.Buffer(), distance, layers)
+						 : PhysicUtils::SortedRaycastNonAlloc3D(origin, direction, results.Buffer(), distance, layers));
 	return results;
 }
 
@@ -88,9 +89,11 @@ QueryResults SweepObjects(Application &app, Vector3 origin, float radius, Vector
 	}
 	// The 2D world has no sweeps: a ray along the path, then the circle at its end.
 	auto &physics = app.Get<PhysicsWorld2D>();
-	const auto rayCount = static_cast<std::size_t>(physics.RaycastAll(Vector2(origin), Vector2(direction), hits, distance, layers));
+	const auto rayCount =
+		static_cast<std::size_t>(physics.RaycastAll(Vector2(origin), Vector2(direction), hits, distance, layers));
 	const Vector2 end(origin + Normalized(direction) * distance);
-	const auto overlapCount = static_cast<std::size_t>(physics.OverlapCircle(end, radius, hits.subspan(rayCount), layers));
+	const auto overlapCount =
+		static_cast<std::size_t>(physics.OverlapCircle(end, radius, hits.subspan(rayCount), layers));
 	for (QueryHit &hit : hits.subspan(rayCount, overlapCount))
 		hit.distance = distance;
 	results.SetCount(static_cast<int>(rayCount + overlapCount));

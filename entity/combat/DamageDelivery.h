@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "core/rules/AmountMap.h"
 #include "engine/core/math/Maths.h"
@@ -19,8 +20,19 @@ struct DamageInfo;
 SceneObject *GetDamageTransform(const DamageInfo &damageInfo, BaseCharacterEntity &attacker, bool isLeftHand);
 SceneObject *GetDamageEffectTransform(const DamageInfo &damageInfo, BaseCharacterEntity &attacker, bool isLeftHand);
 
-// `stagger` offsets the aim sideways (x) and up (y). A raycast decrements `damageInfo.pierceThroughEntities` for each
-// entity it pierces, so pass a copy.
+struct DamagePose
+{
+	Vector3 position = Zero;
+	Vector3 direction = Forward; // not normalised
+	Quaternion rotation = IdentityRotation;
+};
+// The pose of the damage or of its visuals, looking at the aim. `stagger` offsets the aim sideways (x) and up (y). In
+// 2D it follows the attacker's facing and ignores both.
+std::optional<DamagePose> GetDamagePositionAndRotation(const DamageInfo &damageInfo, BaseCharacterEntity &attacker,
+													   bool isLeftHand, bool forEffect, Vector3 aimPosition,
+													   Vector3 stagger);
+
+// A raycast decrements `damageInfo.pierceThroughEntities` for each entity it pierces, so pass a copy.
 void LaunchDamageEntity(DamageInfo &damageInfo, BaseCharacterEntity &attacker, bool isLeftHand,
 						const CharacterItem *weapon, const DamageAmounts &damageAmounts, BaseSkill *skill,
 						std::int16_t skillLevel, Vector3 aimPosition, Vector3 stagger);

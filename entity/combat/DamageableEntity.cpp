@@ -8,9 +8,29 @@
 #include "core/skills/BaseSkill.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
+#include "model/base/BaseCharacterModel.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+// How long a remote client waits for its own copy of an attack after the server has confirmed the hit, in seconds.
+constexpr double LateHitWindow = 0.25;
+
+const std::vector<Ref<PoolDescriptor>> *SelectHitEffects(const DamageAmounts &damageAmounts, const BaseSkill *skill)
+{
+	if (skill && !skill->damageHitEffects.empty())
+		return &skill->damageHitEffects;
+	for (const auto &[element, amount] : damageAmounts)
+		if (element && !element->damageHitEffects.empty())
+			return &element->damageHitEffects;
+	const GameInstance *instance = GameInstance::Singleton();
+	return instance ? &instance->DefaultDamageHitEffects() : nullptr;
+}
+
+}
 
 void DamageableEntity::Describe(ClassInfo<DamageableEntity> &c)
 {
@@ -46,19 +66,14 @@ void DamageableEntity::PlayHitEffects(const DamageAmounts &damageAmounts, BaseSk
 {
 	if (!IsClient())
 		return;
-	if (skill && !skill->damageHitEffects.empty())
-	{
-		pendingHitEffects = &skill->damageHitEffects;
-		return;
-	}
-	for (const auto &[element, amount] : damageAmounts)
-		if (element && !element->damageHitEffects.empty())
-		{
-			pendingHitEffects = &element->damageHitEffects;
-			return;
-		}
-	const GameInstance *instance = CurrentGameInstance();
-	pendingHitEffects = instance ? &instance->DefaultDamageHitEffects() : nullptr;
+	pendingHitEffects = SelectHitEffects(damageAmounts, skill);
+	if (IsAwaitingHit())
+		PlayPendingHitEffects();
+}
+
+bool DamageableEntity::IsAwaitingHit() const
+{
+	return App().clock.UnscaledTime() < awaitingHitUntil;
 }
 
 void DamageableEntity::ReceiveDamage(IGameEntity *attacker, const CharacterItem *weapon,
@@ -151,7 +166,28 @@ void DamageableEntity::NetFuncCombatAmount(CombatAmountType type, std::int32_t a
 	App().Get<CombatEvents>().onCombatAmount(this, type, amount);
 	if (type > CombatAmountType::BlockedDamage) // a recovery
 		return;
+	if (type == CombatAmountType::Miss)
+	{
+		pendingHitEffects = nullptr;
+		return;
+	}
+
+	if (auto *hittable = dynamic_cast<IHittableModel *>(model.Get()))
+		hittable->PlayHitAnimation();
+	// The attack and its result are delayed alike, so on a remote client either may come first.
+	if (pendingHitEffects)
+		PlayPendingHitEffects();
+	else if (!IsServer())
+		awaitingHitUntil = App().clock.UnscaledTime() + LateHitWindow;
+}
+
+void DamageableEntity::PlayPendingHitEffects()
+{
+	auto *entityModel = dynamic_cast<GameEntityModel *>(model.Get());
+	if (entityModel && pendingHitEffects)
+		entityModel->InstantiateEffect(*pendingHitEffects);
 	pendingHitEffects = nullptr;
+	awaitingHitUntil = 0.0;
 }
 
 }

@@ -51,6 +51,7 @@ public:
 
 	bool CanReceiveDamageFrom(IGameEntity *attacker) override { return true; }
 	void PlayHitEffects(const DamageAmounts &damageAmounts, BaseSkill *skill) override;
+	bool IsAwaitingHit() const final;
 
 	// --- Server.
 	// Only raises onReceiveDamage, while alive. Subclasses call it first and then apply the damage.
@@ -81,11 +82,13 @@ protected:
 
 private:
 	void NetFuncCombatAmount(CombatAmountType type, std::int32_t amount);
+	void PlayPendingHitEffects();
 
 	SyncList<Shared<CharacterItem>> lootBag;
 
 	// Client.
 	const std::vector<Ref<PoolDescriptor>> *pendingHitEffects = nullptr; // owned by a game data asset
+	double awaitingHitUntil = 0.0;                                       // unscaled time
 	Ref<SceneObject> lootSparkleTransform;
 };
 

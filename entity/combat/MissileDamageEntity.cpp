@@ -21,8 +21,9 @@ namespace
 bool IsObstacleLayer(int layer)
 {
 	const GameInstance *instance = GameInstance::Singleton();
-	return !instance || (layer != instance->characterLayer.LayerIndex() && layer != instance->itemDropLayer.LayerIndex() &&
-						 !instance->NonTargetLayersValues().contains(layer));
+	return !instance ||
+		   (layer != instance->characterLayer.LayerIndex() && layer != instance->itemDropLayer.LayerIndex() &&
+			!instance->NonTargetLayersValues().contains(layer));
 }
 
 }
