@@ -1,8 +1,6 @@
 #include "entity/combat/BasePooledEntity.h"
 
 #include "engine/core/object/Describe.h"
-#include "engine/visual/audio/SoundSource.h"
-#include "engine/visual/scene/ParticleSource.h"
 #include "session/manager/BaseGameNetworkManager.h"
 
 namespace Talvaro
@@ -28,29 +26,19 @@ bool BasePooledEntity::IsClient() const
 
 void BasePooledEntity::InitPrefab()
 {
-	for (SoundSource *source : Self().GetAllInChildren<SoundSource>(true))
-		source->playOnEnable = false;
+	EffectEmitters::DisableAutoPlay(Self());
 	PoolDescriptor::InitPrefab();
 }
 
 void BasePooledEntity::OnGetInstance()
 {
-	for (ParticleSource *source : particles)
-		if (source)
-			source->Play();
-	for (SoundSource *source : audioSources)
-		if (source)
-			source->Play();
+	emitters.Play(Self());
 	PoolDescriptor::OnGetInstance();
 }
 
 void BasePooledEntity::OnCreate()
 {
 	Self().SetLayer(Layers::IgnoreRaycasts);
-	for (ParticleSource *source : Self().GetAllInChildren<ParticleSource>(true))
-		particles.push_back(source);
-	for (SoundSource *source : Self().GetAllInChildren<SoundSource>(true))
-		audioSources.push_back(source);
 }
 
 }

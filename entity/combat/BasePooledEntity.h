@@ -1,14 +1,10 @@
 #pragma once
 
-#include <vector>
-
 #include "core/scene/PoolDescriptor.h"
+#include "model/effects/EffectEmitters.h"
 
 namespace Talvaro
 {
-
-class ParticleSource;
-class SoundSource;
 
 // Base class of missiles and areas. They are not replicated: every peer that plays an attack or skill takes its own
 // instance from the pool, and only the server's changes game state. Each use restarts the particles and sounds.
@@ -31,8 +27,7 @@ protected:
 	void OnPushBack() override { onDestroy(); }
 
 private:
-	std::vector<Ref<ParticleSource>> particles;
-	std::vector<Ref<SoundSource>> audioSources;
+	EffectEmitters emitters;
 };
 
 }

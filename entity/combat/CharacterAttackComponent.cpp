@@ -233,7 +233,7 @@ void CharacterAttackComponent::ReduceAmmo(const CharacterItem *weapon, bool isLe
 	if (ammoType && DecreaseAmmos(self, ammoType, amount, &decreased) && !decreased.empty())
 	{
 		const CharacterItem &ammo = *decreased.front().first;
-		increaseDamages = GetIncreaseDamages(ammo.GetAmmoItem(), ammo.level);
+		increaseDamages = ItemExtension::GetIncreaseDamages(ammo.GetAmmoItem(), ammo.level);
 	}
 }
 
