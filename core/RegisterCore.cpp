@@ -36,6 +36,8 @@
 #include "core/items/WeaponType.h"
 #include "core/items/ZoomWeaponAbility.h"
 #include "core/language/LanguageManager.h"
+#include "core/language/TextTable.h"
+#include "core/language/TipsData.h"
 #include "core/maps/MapInfo.h"
 #include "core/maps/MonsterWaveTable.h"
 #include "core/maps/NpcDatabase.h"
@@ -73,6 +75,7 @@ void RegisterCore()
 					SimpleAreaBuffSkill, SimpleAreaFishingSkill, SimpleGameplayRule, SimpleResurrectionSkill, Skill,
 					SkillItem, SkillTable, SocialSystemSetting, SocketEnhancerItem, VehicleType, WarpPortalDatabase,
 					WeaponItem, WeaponType, ZoomWeaponAbility>();
+	RegisterClasses<TextTable, TipsData>();
 
 	static const bool hasHooks = []
 	{

@@ -2,6 +2,9 @@
 
 #include "engine/core/object/Describe.h"
 #include "model/animation/AnimatorCharacterModel.h"
+#include "model/audio/AudioManager.h"
+#include "model/audio/AudioSourceSetter.h"
+#include "model/audio/Music.h"
 #include "model/base/CharacterModelManager.h"
 #include "model/base/FigureModel.h"
 #include "model/effects/GameEffect.h"
@@ -14,6 +17,7 @@ namespace Talvaro
 
 void RegisterModel()
 {
+	RegisterClasses<AudioManager, AudioSourceSetter, Music, Music2>();
 	RegisterClasses<GameEntityModel, AnimatorCharacterModel, CharacterModelManager, ModelVariants, GameEffect,
 					ProjectileEffect, EquipmentEntity, EquipmentContainerSetter, EquipmentContainerSetter1,
 					EffectContainerSetter, FigureModel>();

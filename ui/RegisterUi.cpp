@@ -1,6 +1,7 @@
 #include "ui/RegisterUi.h"
 
 #include "engine/core/object/Describe.h"
+#include "ui/framework/RegisterFramework.h"
 #include "ui/game/home/StartMenu.h"
 #include "ui/game/hud/PlayMenu.h"
 
@@ -9,6 +10,7 @@ namespace Talvaro
 
 void RegisterUi()
 {
+	RegisterUiFramework();
 	RegisterClasses<PlayMenu, StartMenu, WorldEntry>();
 }
 

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/core/async/Routine.h"
+#include "engine/core/text/Log.h"
 
 namespace Talvaro
 {
@@ -18,7 +19,7 @@ struct MessageDialog
 };
 
 // What the lower libraries need from the UI; one per peer, app.Get<UiServices>(). The UI sets the callbacks before the
-// first scene loads. On a headless peer they stay empty: messages are dropped and scenes load without an overlay.
+// first scene loads. On a headless peer they stay empty: messages are logged and scenes load without an overlay.
 struct UiServices
 {
 	// Opens the message dialog, replacing the message that it currently shows.
@@ -31,6 +32,8 @@ struct UiServices
 	{
 		if (showMessageDialog)
 			showMessageDialog({.title = std::move(title), .description = std::move(description)});
+		else
+			LogInfo("[UiServices] {}: {}", title, description);
 	}
 };
 

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "core/language/DefaultLocale.h"
+#include "core/language/TextTable.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
@@ -20,6 +21,7 @@ struct LanguageState
 	LanguageManager::TextMap texts; // a copy: it stays valid when another manager reloads `languages`
 	std::string currentLanguageKey;
 	std::string currentPlayerPrefsKey;
+	unsigned revision = 1;
 
 	static LanguageState &Current() { return Application::Current().Get<LanguageState>(); }
 };
@@ -49,6 +51,11 @@ const std::string &LanguageManager::CurrentLanguageKey()
 	return LanguageState::Current().currentLanguageKey;
 }
 
+unsigned LanguageManager::Revision()
+{
+	return LanguageState::Current().revision;
+}
+
 void LanguageManager::ChangeLanguage(const std::string &languageKey)
 {
 	LanguageState &state = LanguageState::Current();
@@ -58,6 +65,7 @@ void LanguageManager::ChangeLanguage(const std::string &languageKey)
 
 	state.currentLanguageKey = language->first;
 	state.texts = language->second;
+	++state.revision;
 	auto &preferences = Application::Current().Get<Preferences>();
 	preferences.SetString(state.currentPlayerPrefsKey, state.currentLanguageKey);
 	preferences.Save();
@@ -65,10 +73,15 @@ void LanguageManager::ChangeLanguage(const std::string &languageKey)
 
 std::string LanguageManager::GetText(std::string_view key, std::string_view defaultValue)
 {
+	return std::string(FindText(key, defaultValue));
+}
+
+std::string_view LanguageManager::FindText(std::string_view key, std::string_view defaultValue)
+{
 	const TextMap &texts = Texts();
 	if (const auto found = texts.find(key); found != texts.end())
 		return found->second;
-	return std::string(DefaultLocale::TryGetText(key).value_or(defaultValue));
+	return DefaultLocale::TryGetText(key).value_or(defaultValue);
 }
 
 std::string LanguageManager::GetUnknowTitle()
@@ -81,6 +94,24 @@ std::string LanguageManager::GetUnknowDescription()
 	return GetText("UnknowGameDataDescription", "N/A");
 }
 
+Language *LanguageManager::GetLanguageFromList(std::string_view languageKey)
+{
+	const auto found = std::ranges::find(languageList, languageKey, &Language::languageKey);
+	return found != languageList.end() ? &*found : nullptr;
+}
+
+void LanguageManager::AddNewLanguage(const std::string &newLanguageKey)
+{
+	if (newLanguageKey.empty())
+		return LogWarning("`New Language Key` is null or empty");
+	Language *language = GetLanguageFromList(newLanguageKey);
+	if (!language)
+		language = &languageList.emplace_back(Language{.languageKey = newLanguageKey});
+	for (const auto &[key, text] : DefaultLocale::Texts())
+		if (!language->ContainKey(key))
+			language->dataList.push_back({std::string(key), std::string(text)});
+}
+
 void LanguageManager::OnCreate()
 {
 	LanguageState &state = LanguageState::Current();
@@ -91,11 +122,21 @@ void LanguageManager::OnCreate()
 	for (const Language &language : languageList)
 	{
 		TextMap texts;
+		const auto add = [&](const std::string &key, const std::string &text)
+		{
+			if (!texts.emplace(key, text).second)
+				LogWarning("[LanguageManager] Language {} already contains {}", language.languageKey, key);
+		};
 		for (const LanguageData &entry : language.dataList)
-			if (!texts.emplace(entry.key, entry.value).second)
-				LogWarning("[LanguageManager] Language {} already contains {}", language.languageKey, entry.key);
+			add(entry.key, entry.value);
+		for (const TextTable *table : App().content.All<TextTable>())
+			for (const auto &[key, translations] : table->texts)
+				for (const LanguageData &translation : translations)
+					if (translation.key == language.languageKey)
+						add(key, translation.value);
 		state.languages[language.languageKey] = std::move(texts);
 	}
+	++state.revision;
 	ChangeLanguage(state.currentLanguageKey);
 }
 

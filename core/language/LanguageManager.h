@@ -14,8 +14,9 @@ namespace Talvaro
 {
 
 // Localization: looks up texts by key in the language that the player chose, which is stored in the preferences.
-// The component only loads its languages when it is created. The static functions work on per-peer state that outlives
-// it; on a peer that never had one, all texts come from DefaultLocale. Main thread only.
+// When it is created, the component loads its languages and adds the texts of all TextTable assets to them. The static
+// functions work on per-peer state that outlives it; on a peer that never had one, all texts come from DefaultLocale.
+// Main thread only.
 class LanguageManager : public Component
 {
 public:
@@ -38,15 +39,23 @@ public:
 	static const TextMap &Texts();
 	// May name a language that isn't loaded; the translations of assets still follow it.
 	static const std::string &CurrentLanguageKey();
+	// Changes whenever the language or its texts do, and is never 0. Labels poll it.
+	static unsigned Revision();
 
 	// Switches the language and saves the choice. Ignores a language that isn't loaded.
 	static void ChangeLanguage(const std::string &languageKey);
 
 	// Tries the current language, then DefaultLocale, then returns `defaultValue`.
 	static std::string GetText(std::string_view key, std::string_view defaultValue = {});
+	// Like GetText, without the copy. The view is valid until the language changes.
+	static std::string_view FindText(std::string_view key, std::string_view defaultValue = {});
 	// Placeholders for missing game data.
 	static std::string GetUnknowTitle();
 	static std::string GetUnknowDescription();
+
+	Language *GetLanguageFromList(std::string_view languageKey); // the first with that key, or null
+	// Authoring: adds the language if it is new, and copies every default text that it lacks.
+	void AddNewLanguage(const std::string &newLanguageKey);
 
 protected:
 	void OnCreate() override;

@@ -27,11 +27,11 @@ namespace
 constexpr int popupLayerId = 1, tooltipLayerId = 2;
 constexpr int topOrder = 1 << 20;
 
-// True if no ancestor has a running canvas.
+// True if no ancestor has a canvas. A disabled one counts: it hides the nested ones.
 bool IsRootCanvas(const Canvas &canvas)
 {
 	for (const SceneObject *object = canvas.Self().Parent(); object; object = object->Parent())
-		if (const auto *above = object->Get<Canvas>(); above && above->IsRunning())
+		if (object->Get<Canvas>())
 			return false;
 	return true;
 }
@@ -344,7 +344,7 @@ const Symbol *Ui::FindSymbol(const char *name) const
 void Ui::PlaySound(const char *name)
 {
 	if (SoundClip *clip = app.content.Find<SoundClip>(name))
-		app.Get<AudioSystem>().Play(clip);
+		app.Get<AudioSystem>().Play(clip, soundVolume);
 }
 
 void Ui::OpenPopup(Popup *value, const Widget *owner)

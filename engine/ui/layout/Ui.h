@@ -63,6 +63,7 @@ public:
 
 	// False for reduced motion: no fades or slides.
 	bool animationsEnabled = true;
+	float soundVolume = 1.0f; // of clicks and opening windows
 
 	// --- For widgets.
 

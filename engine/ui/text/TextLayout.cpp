@@ -21,6 +21,19 @@ bool IsTagStart(std::string_view text)
 
 }
 
+std::string EscapeTags(std::string_view text)
+{
+	std::string escaped;
+	escaped.reserve(text.size());
+	for (const char byte : text)
+	{
+		escaped += byte;
+		if (byte == '<')
+			escaped += "\u200B"; // a zero-width space
+	}
+	return escaped;
+}
+
 TextLayout::TextLayout(std::string_view text, const Options &value) : options(value)
 {
 	isTruncated = text.size() > maxBytes;
@@ -35,7 +48,7 @@ TextLayout::TextLayout(std::string_view text, const Options &value) : options(va
 	{
 		for (char32_t code : ToCodePoints(part))
 		{
-			if (code == U'\r' || code == U'\0')
+			if (code == U'\r' || code == U'\0' || code == U'\u200B')
 				continue;
 			if (code == U'\t')
 				code = U' ';

@@ -11,6 +11,9 @@
 namespace Talvaro
 {
 
+// Makes a label show the tags in `text` literally. For what players have written, such as names.
+std::string EscapeTags(std::string_view text);
+
 // Breaks text into lines by greedy word wrap, Korean included; a word wider than the line is split at any character.
 // Text that overflows the last line is replaced by an ellipsis.
 // Colour tags, <color=red>...</color>, may be nested; an unclosed one applies to the end and one with an unknown colour

@@ -73,6 +73,12 @@ void InputField::SetContentType(ContentType value)
 	InvalidatePaint();
 }
 
+void InputField::SetLineType(LineType value)
+{
+	lineType = value;
+	InvalidateLayout();
+}
+
 void InputField::SetPlaceholder(std::string value)
 {
 	placeholder = std::move(value);

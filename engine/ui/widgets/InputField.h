@@ -45,6 +45,7 @@ public:
 	ContentType GetContentType() const { return contentType; }
 	void SetContentType(ContentType value);
 	LineType GetLineType() const { return lineType; }
+	void SetLineType(LineType value);
 	void SetPlaceholder(std::string value);
 	void SetInvalid(bool value); // shows an error border; the message is a separate Text
 

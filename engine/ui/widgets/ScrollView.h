@@ -20,6 +20,7 @@ public:
 	void SetVerticalPosition(float value);
 	void ScrollToTop() { SetVerticalPosition(1.0f); }
 	void ScrollToBottom() { SetVerticalPosition(0.0f); }
+	void ScrollBy(float pixels) { ScrollTo(offset + pixels); } // positive: towards the bottom
 	// Scrolls just far enough to make this descendant visible.
 	void ScrollIntoView(const SceneObject &object);
 	Event<float> onValueChanged; // the vertical position

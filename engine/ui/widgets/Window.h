@@ -14,8 +14,8 @@ enum class Ribbon
 	None,
 	You,
 	People,
-	Rects, // and crafting
-	Game,  // and settings
+	Places, // and crafting
+	Game,   // and settings
 	Foes,
 };
 

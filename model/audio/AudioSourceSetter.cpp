@@ -1,0 +1,62 @@
+#include "model/audio/AudioSourceSetter.h"
+
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/visual/audio/SoundSource.h"
+
+namespace Talvaro
+{
+
+void AudioSourceSetter::Describe(ClassInfo<AudioSourceSetter> &c)
+{
+	c.Base<AudioComponent>();
+	c.Field("playMode", &AudioSourceSetter::playMode);
+	c.Field("playOnAwake", &AudioSourceSetter::playOnAwake);
+	c.Field("playOnEnable", &AudioSourceSetter::playOnEnable);
+	c.Field("randomClips", &AudioSourceSetter::randomClips);
+	c.Method("Play", &AudioSourceSetter::Play);
+}
+
+void AudioSourceSetter::Play()
+{
+	SoundClip *clip = nullptr;
+	if (!randomClips.empty())
+		clip = randomClips[static_cast<std::size_t>(App().random.Range(0, static_cast<int>(randomClips.size())))];
+	if (const SoundSource *source = Get<SoundSource>(); source && !clip)
+		clip = source->clip;
+	if (!clip)
+		return;
+
+	if (playMode == PlayMode::PlayClipAtPoint)
+		App().Get<AudioSystem>().PlayAt(clip, Position(), VolumeLevel());
+	else if (cacheAudioSource)
+	{
+		cacheAudioSource->clip = clip;
+		cacheAudioSource->volume = VolumeLevel();
+		cacheAudioSource->Play();
+	}
+}
+
+void AudioSourceSetter::OnCreate()
+{
+	if (playMode != PlayMode::PlayClipAtAudioSource)
+		return;
+	cacheAudioSource = &GetOrAdd<SoundSource>();
+	cacheAudioSource->playOnEnable = false;
+	cacheAudioSource->Stop();
+}
+
+// playOnAwake is served here rather than in OnCreate, so that an audio manager of the same scene exists by then.
+void AudioSourceSetter::OnEnable()
+{
+	if (std::exchange(wasEnabled, true) ? playOnEnable : playOnAwake)
+		Play();
+}
+
+void AudioSourceSetter::OnUpdate()
+{
+	if (cacheAudioSource)
+		cacheAudioSource->volume = VolumeLevel();
+}
+
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace Talvaro
+{
+
+// Registers the classes of ui/framework that content files may name.
+void RegisterUiFramework();
+
+}

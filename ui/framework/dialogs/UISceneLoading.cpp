@@ -1,0 +1,169 @@
+#include "ui/framework/dialogs/UISceneLoading.h"
+
+#include "core/contracts/UiServices.h"
+#include "core/language/TipsData.h"
+#include "core/scene/PersistentSingleton.h"
+#include "session/manager/BaseGameNetworkManager.h"
+
+namespace Talvaro
+{
+
+void UILoadingOverlay::Describe(ClassInfo<UILoadingOverlay> &c)
+{
+	c.Base<Component>();
+	c.Field("rootObject", &UILoadingOverlay::rootObject);
+	c.Field("uiTextProgress", &UILoadingOverlay::uiTextProgress);
+	c.Field("imageGage", &UILoadingOverlay::imageGage);
+}
+
+unsigned UILoadingOverlay::BeginLoad()
+{
+	ShowProgress(++newestLoad, 0.0f);
+	if (rootObject)
+		rootObject->SetActive(true);
+	return newestLoad;
+}
+
+void UILoadingOverlay::ShowProgress(unsigned load, float progress) const
+{
+	if (load != newestLoad)
+		return;
+	uiTextProgress.SetText(FormatNumber(progress * 100.0f, 2) + '%');
+	if (imageGage)
+		imageGage->SetFill(progress);
+}
+
+Routine UILoadingOverlay::FinishLoad(unsigned load)
+{
+	ShowProgress(load, 1.0f);
+	co_await RealSeconds{0.25};
+	Close(load);
+}
+
+void UILoadingOverlay::Close(unsigned load) const
+{
+	if (load == newestLoad && rootObject)
+		rootObject->SetActive(false);
+}
+
+void UISceneLoading::Describe(ClassInfo<UISceneLoading> &c)
+{
+	c.Base<UILoadingOverlay>();
+}
+
+UISceneLoading *UISceneLoading::Singleton()
+{
+	return PersistentSingleton<UISceneLoading>::Get();
+}
+
+Routine UISceneLoading::LoadScene(std::string sceneName)
+{
+	LogInfo("UISceneLoading - LoadSceneRoutine");
+	const unsigned number = BeginLoad();
+	co_await NextFrame{};
+	const SceneLoad load = App().scenes.Load(sceneName);
+	while (!load.IsDone())
+	{
+		ShowProgress(number, load.Progress());
+		co_await NextFrame{};
+	}
+	if (load.HasFailed())
+	{
+		LogWarning("[UISceneLoading] Scene \"{}\" was not loaded: it is missing, or a later load replaced it",
+				   sceneName);
+		Close(number);
+		co_return;
+	}
+	co_await NextFrame{};
+	co_await FinishLoad(number);
+}
+
+void UISceneLoading::OnCreate()
+{
+	LogInfo("UISceneLoading - Awake");
+	if (!PersistentSingleton<UISceneLoading>::Claim(*this))
+		return;
+	Close(NewestLoad());
+	App().Get<UiServices>().loadScene = [self = Ref<UISceneLoading>(this)](std::string sceneName)
+	{
+		if (self)
+			return self->LoadScene(std::move(sceneName));
+		Application::Current().scenes.Load(std::move(sceneName));
+		return Routine();
+	};
+}
+
+void UINetworkSceneLoading::Describe(ClassInfo<UINetworkSceneLoading> &c)
+{
+	c.Base<UILoadingOverlay>();
+	c.Field("tipText", &UINetworkSceneLoading::tipText);
+	c.Field("tipsData", &UINetworkSceneLoading::tipsData);
+}
+
+UINetworkSceneLoading *UINetworkSceneLoading::Singleton()
+{
+	return PersistentSingleton<UINetworkSceneLoading>::Get();
+}
+
+void UINetworkSceneLoading::Follow(NetworkGameManager &manager)
+{
+	for (auto *event : {&manager.onLoadSceneStart, &manager.onLoadSceneProgress, &manager.onLoadSceneFinish})
+		event->RemoveAll(this);
+	manager.onLoadSceneStart.Add(this, &UINetworkSceneLoading::OnLoadSceneStart);
+	manager.onLoadSceneProgress.Add(this, &UINetworkSceneLoading::OnLoadSceneProgress);
+	manager.onLoadSceneFinish.Add(this, &UINetworkSceneLoading::OnLoadSceneFinish);
+
+	// A host stays behind the overlay until its world is populated.
+	auto *session = dynamic_cast<BaseGameNetworkManager *>(&manager);
+	if (!session)
+		return;
+	for (auto *event :
+		 {&session->onSpawnEntitiesStart, &session->onSpawnEntitiesProgress, &session->onSpawnEntitiesFinish})
+		event->RemoveAll(this);
+	// Each report counts as a new load, because the scene's own "finish" comes after the spawn has begun.
+	const auto keepOpen = [this](const std::string &, bool, float progress) { ShowProgress(BeginLoad(), progress); };
+	session->onSpawnEntitiesStart.Add(this, keepOpen);
+	session->onSpawnEntitiesProgress.Add(this, keepOpen);
+	session->onSpawnEntitiesFinish.Add(this, &UINetworkSceneLoading::OnLoadSceneFinish);
+}
+
+void UINetworkSceneLoading::OnLoadSceneStart(const std::string &sceneName, bool isOnline, float progress)
+{
+	BeginLoad();
+	const std::string &language = LanguageManager::CurrentLanguageKey();
+	if (!tipsData || (language != "ENG" && language != "CAT" && language != "KOR"))
+		return;
+	const std::vector<std::string> &tips = language == "KOR" ? tipsData->tipKor : tipsData->tipEng;
+	if (!tips.empty())
+		tipText.SetText(tips[static_cast<std::size_t>(App().random.Range(0, static_cast<int>(tips.size())))]);
+}
+
+void UINetworkSceneLoading::OnLoadSceneProgress(const std::string &sceneName, bool isOnline, float progress)
+{
+	ShowProgress(NewestLoad(), progress);
+}
+
+void UINetworkSceneLoading::OnLoadSceneFinish(const std::string &sceneName, bool isOnline, float progress)
+{
+	FinishLoad(NewestLoad());
+}
+
+void UINetworkSceneLoading::OnCreate()
+{
+	if (PersistentSingleton<UINetworkSceneLoading>::Claim(*this))
+		Close(NewestLoad());
+}
+
+void UINetworkSceneLoading::OnStart()
+{
+	FollowAll();
+	App().scenes.onChanged.Add(this, &UINetworkSceneLoading::FollowAll);
+}
+
+void UINetworkSceneLoading::FollowAll()
+{
+	for (NetworkGameManager *manager : App().scenes.All<NetworkGameManager>())
+		Follow(*manager);
+}
+
+}

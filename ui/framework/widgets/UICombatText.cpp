@@ -1,0 +1,64 @@
+#include "ui/framework/widgets/UICombatText.h"
+
+#include "engine/core/scene/Application.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+struct CombatTextStagger
+{
+	bool isAside = true;
+};
+
+}
+
+void UICombatText::Describe(ClassInfo<UICombatText> &c)
+{
+	c.Base<Component>();
+	c.Field("lifeTime", &UICombatText::lifeTime);
+	c.Field("format", &UICombatText::format);
+	c.Field("formatKey", &UICombatText::formatKey);
+	c.Field("showPositiveSign", &UICombatText::showPositiveSign);
+	c.Field("uiText", &UICombatText::uiText);
+	c.Field("riseDistance", &UICombatText::riseDistance);
+	c.Field("fadeTime", &UICombatText::fadeTime);
+	c.Field("sideStep", &UICombatText::sideStep);
+}
+
+void UICombatText::SetAmount(int value)
+{
+	amount = value;
+	CacheText().SetText(FormatText(LanguageManager::FindText(formatKey.ToString(), format),
+								   (showPositiveSign && amount > 0 ? "+" : "") + FormatNumber(amount)));
+}
+
+const TextRef &UICombatText::CacheText()
+{
+	if (!uiText)
+		uiText = this;
+	return uiText;
+}
+
+void UICombatText::OnCreate()
+{
+	follower = &CacheObjectFollower().CachePositionFollower();
+	bool &isAside = App().Get<CombatTextStagger>().isAside;
+	isAside = !isAside;
+	follower->screenOffset.x = isAside ? sideStep : 0.0f;
+	Self().Destroy(lifeTime);
+}
+
+void UICombatText::OnUpdate()
+{
+	age += DeltaTime();
+	if (!follower || lifeTime <= 0.0f)
+		return;
+	const float remaining = 1.0f - Clamp01(age / lifeTime);
+	follower->screenOffset.y = riseDistance * (1.0f - remaining * remaining); // ease out
+	follower->opacity = fadeTime > 0.0f ? Clamp01((lifeTime - age) / fadeTime) : 1.0f;
+}
+
+}

@@ -1,0 +1,56 @@
+#include "ui/framework/widgets/UIGageValue.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+std::string FormatAmount(float value, const std::string &format)
+{
+	const bool hasDecimals = format.size() == 2 && format[1] >= '0' && format[1] <= '9';
+	return FormatNumber(value, hasDecimals ? format[1] - '0' : 0);
+}
+
+}
+
+void UIGageValue::Describe(ClassInfo<UIGageValue> &c)
+{
+	c.MainField("imageGage", &UIGageValue::imageGage);
+	c.Field("textValue", &UIGageValue::textValue);
+	c.Field("displayType", &UIGageValue::displayType);
+	c.Field("formatCurrentByMax", &UIGageValue::formatCurrentByMax);
+	c.Field("formatPercentage", &UIGageValue::formatPercentage);
+	c.Field("formatCurrentAmount", &UIGageValue::formatCurrentAmount);
+	c.Field("formatMaxAmount", &UIGageValue::formatMaxAmount);
+	c.Field("formatPercentageAmount", &UIGageValue::formatPercentageAmount);
+}
+
+bool UIGageValue::Migrate(UIGageValue &target, TextRef &oldText, Ref<Image> &oldGage)
+{
+	if (!oldText && !oldGage)
+		return false;
+	target = {};
+	target.textValue = std::exchange(oldText, {});
+	target.imageGage = std::exchange(oldGage, nullptr);
+	return true;
+}
+
+void UIGageValue::Update(float current, float max)
+{
+	rate = max == 0.0f ? 1.0f : current / max;
+	if (imageGage)
+		imageGage->SetFill(rate);
+	if (!textValue)
+		return;
+	const Shown now{current, max, LanguageManager::Revision(), displayType, textValue.GetObject()};
+	if (std::exchange(shown, now) == now)
+		return;
+	if (displayType == DisplayType::Percentage)
+		textValue.Format(formatPercentage, FormatAmount(rate * 100.0f, formatPercentageAmount));
+	else
+		textValue.Format(formatCurrentByMax, FormatAmount(current, formatCurrentAmount),
+						 FormatAmount(max, formatMaxAmount));
+}
+
+}
