@@ -93,6 +93,8 @@ void RoutineState::Release()
 
 void BeginRoutine(RoutineState &state, const Component *owner)
 {
+	if (owner && !RoutineScheduler::CanOwn(*owner))
+		owner = nullptr;
 	Application &app = owner ? owner->App() : Application::Current();
 	app.GetRoutineScheduler().Begin(state, owner);
 }
@@ -192,6 +194,11 @@ RoutineScheduler::~RoutineScheduler()
 	for (auto *list : {&nextFrame, &ready})
 		for (const Waiting &waiting : *list)
 			waiting.state->Release();
+}
+
+bool RoutineScheduler::CanOwn(const Component &component)
+{
+	return component.object != nullptr;
 }
 
 void RoutineScheduler::Begin(State &state, const Component *owner)

@@ -23,6 +23,7 @@ public:
 	void StopAll(Component &owner);
 	void Shutdown(); // stops the peer's routines without resuming their waiters
 
+	static bool CanOwn(const Component &component); // false for one that is on no scene object
 	void Begin(Detail::RoutineState &state, const Component *owner);
 	void End(Detail::RoutineState &state);
 	void Stop(Detail::RoutineState &state);
