@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cstddef>
 #include <functional>
+#include <optional>
 #include <string_view>
 #include <tuple>
 #include <type_traits>
@@ -102,7 +103,23 @@ struct WithPassword
 	{
 		static std::atomic<std::int32_t> next = 0;
 		job.AddKey(Detail::KeyOf("password", next++ % 2));
+		job.ordering = JobQueue::Ordering::Detached;
 	}
+};
+// For a read of rows that are written under other keys, such as a party's members: it sees all earlier writes.
+struct AfterEarlierWrites
+{
+	static void AddKey(JobQueue::Job &job, const auto &) { job.ordering = JobQueue::Ordering::Barrier; }
+};
+
+// A failed list read yields no list, which differs from an empty one.
+template <class T> struct JobResult
+{
+	using Type = T;
+};
+template <class T> struct JobResult<std::vector<T>>
+{
+	using Type = std::optional<std::vector<T>>;
 };
 
 // Runs one database operation on a worker thread:
@@ -116,12 +133,14 @@ struct WithPassword
 //   if (job.IsError()) ...
 //
 // or fire-and-forget: DeletePartyJob(*database, id).Start(). A failed job's result is value-initialized: null, 0, false
-// or an empty list.
+// or nullopt.
 template <auto Operation, FixedString Name, class... Keys> class DatabaseJob;
 
-template <class T, class... Args, T (BaseDatabase::*Operation)(Args...), FixedString Name, class... Keys>
+template <class R, class... Args, R (BaseDatabase::*Operation)(Args...), FixedString Name, class... Keys>
 class DatabaseJob<Operation, Name, Keys...> : public ThreadedJob
 {
+	using T = typename JobResult<R>::Type;
+
 public:
 	using OnFinished = std::conditional_t<std::is_void_v<T>, std::function<void()>,
 										  std::function<void(const std::conditional_t<std::is_void_v<T>, int, T> &)>>;

@@ -31,7 +31,8 @@ using FindUsernameJob = DatabaseJob<&BaseDatabase::FindUsername, "FindUsernameJo
 using CreateCharacterJob =
 	DatabaseJob<&BaseDatabase::CreateCharacter, "CreateCharacterJob", OfAccount<0>, OfCharacter<1>>;
 // Always loads the summons, regardless of the flags.
-class ReadCharacterJob : public DatabaseJob<&BaseDatabase::ReadCharacter, "ReadCharacterJob", OfCharacter<1>>
+class ReadCharacterJob
+	: public DatabaseJob<&BaseDatabase::ReadCharacter, "ReadCharacterJob", OfCharacter<1>, AfterEarlierWrites>
 {
 public:
 	ReadCharacterJob(BaseDatabase &database, const std::string &userId, const std::string &id,
@@ -40,27 +41,28 @@ public:
 	{
 	}
 };
-using ReadCharactersJob = DatabaseJob<&BaseDatabase::ReadCharacters, "ReadCharactersJob", OfAccount<0>>;
+using ReadCharactersJob =
+	DatabaseJob<&BaseDatabase::ReadCharacters, "ReadCharactersJob", OfAccount<0>, AfterEarlierWrites>;
 using UpdateCharacterJob = DatabaseJob<&BaseDatabase::UpdateCharacter, "UpdateCharacterJob", OfCharacter<0>>;
 using DeleteCharactersJob =
 	DatabaseJob<&BaseDatabase::DeleteCharacter, "DeleteCharactersJob", OfAccount<0>, OfCharacter<1>>;
-using FindCharacterNameJob = DatabaseJob<&BaseDatabase::FindCharacterName, "FindCharacterNameJob">;
-using FindCharactersJob = DatabaseJob<&BaseDatabase::FindCharacters, "FindCharactersJob">;
+using FindCharacterNameJob = DatabaseJob<&BaseDatabase::FindCharacterName, "FindCharacterNameJob", AfterEarlierWrites>;
+using FindCharactersJob = DatabaseJob<&BaseDatabase::FindCharacters, "FindCharactersJob", AfterEarlierWrites>;
 
 // --- Friends.
 using CreateFriendJob = DatabaseJob<&BaseDatabase::CreateFriend, "CreateFriendJob", OfCharacter<0>>;
 using DeleteFriendJob = DatabaseJob<&BaseDatabase::DeleteFriend, "DeleteFriendJob", OfCharacter<0>>;
-using ReadFriendsJob = DatabaseJob<&BaseDatabase::ReadFriends, "ReadFriendsJob", OfCharacter<0>>;
+using ReadFriendsJob = DatabaseJob<&BaseDatabase::ReadFriends, "ReadFriendsJob", OfCharacter<0>, AfterEarlierWrites>;
 
 // --- Buildings.
 using CreateBuildingJob = DatabaseJob<&BaseDatabase::CreateBuilding, "CreateBuildingJob", OfBuilding<1>>;
-using ReadBuildingsJob = DatabaseJob<&BaseDatabase::ReadBuildings, "ReadBuildingsJob">;
+using ReadBuildingsJob = DatabaseJob<&BaseDatabase::ReadBuildings, "ReadBuildingsJob", AfterEarlierWrites>;
 using UpdateBuildingJob = DatabaseJob<&BaseDatabase::UpdateBuilding, "UpdateBuildingJob", OfBuilding<1>>;
 using DeleteBuildingJob = DatabaseJob<&BaseDatabase::DeleteBuilding, "DeleteBuildingJob", OfBuilding<1>>;
 
 // --- Parties.
 using CreatePartyJob = DatabaseJob<&BaseDatabase::CreateParty, "CreatePartyJob", OfCharacter<2>>;
-using ReadPartyJob = DatabaseJob<&BaseDatabase::ReadParty, "ReadPartyJob", OfParty<0>>;
+using ReadPartyJob = DatabaseJob<&BaseDatabase::ReadParty, "ReadPartyJob", OfParty<0>, AfterEarlierWrites>;
 using UpdatePartyLeaderJob = DatabaseJob<&BaseDatabase::UpdatePartyLeader, "UpdatePartyLeaderJob", OfParty<0>>;
 using UpdatePartyJob = DatabaseJob<&BaseDatabase::UpdateParty, "UpdatePartyJob", OfParty<0>>;
 using DeletePartyJob = DatabaseJob<&BaseDatabase::DeleteParty, "DeletePartyJob", OfParty<0>>;
@@ -69,11 +71,18 @@ using SetCharacterPartyJob =
 
 // --- Guilds.
 using CreateGuildJob = DatabaseJob<&BaseDatabase::CreateGuild, "CreateGuildJob", OfCharacter<1>>;
-class ReadGuildJob : public DatabaseJob<&BaseDatabase::ReadStoredGuild, "ReadGuildJob", OfGuild<0>>
+class ReadGuildJob : public DatabaseJob<&BaseDatabase::ReadStoredGuild, "ReadGuildJob", OfGuild<0>, AfterEarlierWrites>
 {
 public:
-	ReadGuildJob(BaseDatabase &database, std::int32_t id, std::vector<GuildRoleData> defaultGuildRoles)
-		: DatabaseJob(database, id), defaultGuildRoles(std::move(defaultGuildRoles))
+	ReadGuildJob(BaseDatabase &database, std::int32_t id, std::vector<GuildRoleData> defaultGuildRoles,
+				 std::function<void(const Shared<GuildData> &)> onFinished = {})
+		: DatabaseJob(database, id,
+					  [defaultGuildRoles, onFinished = std::move(onFinished)](const Shared<StoredGuild> &stored)
+					  {
+						  if (onFinished)
+							  onFinished(LoadGuild(stored, defaultGuildRoles));
+					  }),
+		  defaultGuildRoles(std::move(defaultGuildRoles))
 	{
 	}
 	Shared<GuildData> Result() const { return LoadGuild(DatabaseJob::Result(), defaultGuildRoles); }
@@ -91,7 +100,7 @@ using UpdateGuildMemberRoleJob =
 using UpdateGuildSkillLevelJob =
 	DatabaseJob<&BaseDatabase::UpdateGuildSkillLevel, "UpdateGuildSkillLevelJob", OfGuild<0>>;
 using DeleteGuildJob = DatabaseJob<&BaseDatabase::DeleteGuild, "DeleteGuildJob", OfGuild<0>>;
-using FindGuildNameJob = DatabaseJob<&BaseDatabase::FindGuildName, "FindGuildNameJob">;
+using FindGuildNameJob = DatabaseJob<&BaseDatabase::FindGuildName, "FindGuildNameJob", AfterEarlierWrites>;
 using SetCharacterGuildJob =
 	DatabaseJob<&BaseDatabase::UpdateCharacterGuild, "SetCharacterGuildJob", OfCharacter<0>, OfGuild<1>>;
 using GetGuildGoldJob = DatabaseJob<&BaseDatabase::GetGuildGold, "GetGuildGoldJob", OfGuild<0>>;

@@ -31,6 +31,17 @@ void JobQueue::Add(std::shared_ptr<Job> added)
 			entry->second = {&job, i};
 			++job.dependencyCount;
 		}
+		if (job.ordering == Ordering::Keyed)
+		{
+			job.older = std::exchange(newest, &job);
+			if (job.older)
+				job.older->newer = &job;
+		}
+		else if (job.ordering == Ordering::Barrier && newest)
+		{
+			newest->barriers.push_back(&job);
+			++job.dependencyCount;
+		}
 		if (job.dependencyCount > 0)
 			return;
 		AddReady(job);
@@ -52,17 +63,30 @@ void JobQueue::AddReady(Job &job)
 void JobQueue::Finish(Job &job)
 {
 	int released = 0;
+	const auto release = [&](Job &waiting)
+	{
+		if (--waiting.dependencyCount > 0)
+			return;
+		AddReady(waiting);
+		++released;
+	};
 	for (int i = 0; i < job.keyCount; ++i)
 		if (Job *next = job.next[i])
-		{
-			if (--next->dependencyCount == 0)
-			{
-				AddReady(*next);
-				++released;
-			}
-		}
+			release(*next);
 		else
 			tails.erase(job.keys[i]);
+
+	if (job.ordering == Ordering::Keyed)
+	{
+		(job.newer ? job.newer->older : newest) = job.older;
+		if (job.older)
+			job.older->newer = job.newer;
+		for (Job *barrier : job.barriers)
+			if (job.older)
+				job.older->barriers.push_back(barrier);
+			else
+				release(*barrier);
+	}
 	// This thread runs one of the released jobs itself.
 	for (; released > 1; --released)
 		workAvailable.notify_one();

@@ -13,11 +13,18 @@ namespace Talvaro::MMO
 {
 
 // A thread pool with per-key ordering. Jobs that share a key run serially in submission order; a job that waits for a
-// predecessor does not occupy a thread.
+// predecessor does not occupy a thread. A query across keys can instead wait for all earlier jobs.
 class JobQueue
 {
 public:
 	using Key = std::uint64_t;
+
+	enum class Ordering
+	{
+		Keyed,    // waits for earlier jobs with one of its keys
+		Detached, // the same, and no barrier waits for it
+		Barrier,  // also waits for all earlier Keyed jobs; holds up only later jobs with one of its keys
+	};
 
 	class Job
 	{
@@ -25,6 +32,7 @@ public:
 		virtual ~Job() = default;
 		// Call before the job is added. At most three distinct keys.
 		void AddKey(Key key);
+		Ordering ordering = Ordering::Keyed;
 
 	protected:
 		// Called on a worker thread. Must not throw.
@@ -39,6 +47,8 @@ public:
 		int keyCount = 0;
 		int dependencyCount = 0; // unfinished predecessors
 		Job *nextReady = nullptr;
+		Job *older = nullptr, *newer = nullptr; // links of the unfinished Keyed jobs
+		std::vector<Job *> barriers;            // wait for this job and all older ones
 		std::shared_ptr<Job> self; // keeps the job alive while it is queued
 	};
 
@@ -64,6 +74,7 @@ private:
 	std::mutex mutex;
 	std::condition_variable workAvailable, empty;
 	std::unordered_map<Key, Tail> tails; // the most recently added job for each key
+	Job *newest = nullptr;               // of the unfinished Keyed jobs
 	Job *firstReady = nullptr, *lastReady = nullptr;
 	std::size_t count = 0; // unfinished jobs
 	std::size_t readyCount = 0, idleThreads = 0;

@@ -246,7 +246,11 @@ bool MySQLConnection::IsAlive()
 
 std::unique_ptr<SqlConnection::PreparedStatement> MySQLConnection::Prepare(const std::string &statement)
 {
-	return std::make_unique<Statement>(*this, statement);
+	// Values are bound, so "==" can only be the operator. A binary comparison with a parameter still uses the index.
+	std::string text = statement;
+	for (std::size_t at = 0; (at = text.find("==", at)) != text.npos;)
+		text.replace(at, 2, "=BINARY ");
+	return std::make_unique<Statement>(*this, text);
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <concepts>
 #include <cstdint>
 #include <initializer_list>
@@ -32,7 +33,11 @@ public:
 	SqlParameter(std::string_view name, std::string_view value) : name(name), kind(Kind::Text), text(value) {}
 	SqlParameter(std::string_view name, const std::string &value) : SqlParameter(name, std::string_view(value)) {}
 	SqlParameter(std::string_view name, const char *value) : SqlParameter(name, std::string_view(value)) {}
-	SqlParameter(std::string_view name, std::floating_point auto value) : name(name), kind(Kind::Float), real(value) {}
+	// NaN and infinity, which no column can hold, are stored as 0.
+	SqlParameter(std::string_view name, std::floating_point auto value)
+		: name(name), kind(Kind::Float), real(std::isfinite(value) ? value : 0)
+	{
+	}
 	template <class T>
 		requires(std::is_integral_v<T> || std::is_enum_v<T>)
 	SqlParameter(std::string_view name, T value)
@@ -62,6 +67,7 @@ std::vector<SqlStatement> SplitStatements(std::string_view sql);
 // Values are always bound as parameters, never formatted into the SQL:
 //   connection.Run("UPDATE party SET leaderId=@leaderId WHERE id=@id", {{"@leaderId", leaderId}, {"@id", id}});
 // The SQL may hold several statements separated by ";". Prepared statements are cached by SQL, so keep it constant.
+// Compare string ids with "==", which is bytewise on every backend: MariaDB's "=" ignores trailing blanks.
 class SqlConnection
 {
 public:

@@ -24,6 +24,8 @@ void SQLiteDatabase::Initialize()
 {
 	ConfigReader::ReadConfigs(ConfigReader::ReadFile(tag, configPath), "sqliteDbPath", dbPath, dbPath);
 	path = ResolvePath();
+	if (dbPath.empty() || path.empty()) // SQLite would open a temporary database
+		throw DatabaseError(fmt::format("{}: \"sqliteDbPath\" names no file", configPath));
 	LogInfo("[SQLiteDatabase] The database is {}", path);
 	UpdateSchema(*AcquireConnection());
 	initHook(*this);

@@ -20,11 +20,11 @@ namespace
 {
 
 constexpr BalanceQueries goldQueries{
-	"gold", "UPDATE userlogin SET gold=gold+@amount WHERE id=@id AND gold+@amount BETWEEN 0 AND 2147483647",
-	"SELECT gold FROM userlogin WHERE id=@id LIMIT 1"};
+	"gold", "UPDATE userlogin SET gold=gold+@amount WHERE id==@id AND gold+@amount BETWEEN 0 AND 2147483647",
+	"SELECT gold FROM userlogin WHERE id==@id LIMIT 1"};
 constexpr BalanceQueries cashQueries{
-	"cash", "UPDATE userlogin SET cash=cash+@amount WHERE id=@id AND cash+@amount BETWEEN 0 AND 2147483647",
-	"SELECT cash FROM userlogin WHERE id=@id LIMIT 1"};
+	"cash", "UPDATE userlogin SET cash=cash+@amount WHERE id==@id AND cash+@amount BETWEEN 0 AND 2147483647",
+	"SELECT cash FROM userlogin WHERE id==@id LIMIT 1"};
 constexpr BalanceQueries guildGoldQueries{
 	"gold", "UPDATE guild SET gold=gold+@amount WHERE id=@id AND gold+@amount BETWEEN 0 AND 2147483647",
 	"SELECT gold FROM guild WHERE id=@id LIMIT 1"};
@@ -74,7 +74,7 @@ std::string SqlDatabase::ValidateUserLogin(const std::string &username, const st
 		try
 		{
 			const std::string hash = HashPassword(password);
-			AcquireConnection()->Run("UPDATE userlogin SET password=@password WHERE id=@id AND password=@stored",
+			AcquireConnection()->Run("UPDATE userlogin SET password=@password WHERE id==@id AND password=@stored",
 									 {{"@password", hash}, {"@id", id}, {"@stored", stored}});
 		}
 		catch (const DatabaseError &error)
@@ -89,14 +89,14 @@ bool SqlDatabase::ValidateAccessToken(const std::string &userId, const std::stri
 {
 	if (userId.empty() || accessToken.empty())
 		return false;
-	return Count("SELECT COUNT(*) FROM userlogin WHERE id=@id AND accessToken=@accessToken",
+	return Count("SELECT COUNT(*) FROM userlogin WHERE id==@id AND accessToken==@accessToken",
 				 {{"@id", userId}, {"@accessToken", HashToken(accessToken)}}) > 0;
 }
 
 std::uint8_t SqlDatabase::GetUserLevel(const std::string &userId)
 {
 	RowsReader reader =
-		AcquireConnection()->Read("SELECT userLevel FROM userlogin WHERE id=@id LIMIT 1", {{"@id", userId}});
+		AcquireConnection()->Read("SELECT userLevel FROM userlogin WHERE id==@id LIMIT 1", {{"@id", userId}});
 	return reader.Read() ? static_cast<std::uint8_t>(reader.GetSByte("userLevel")) : 0;
 }
 
@@ -147,7 +147,7 @@ BalanceChange SqlDatabase::DecreaseGuildGold(std::int32_t guildId, std::int32_t 
 
 void SqlDatabase::UpdateAccessToken(const std::string &userId, const std::string &accessToken)
 {
-	AcquireConnection()->Run("UPDATE userlogin SET accessToken=@accessToken WHERE id=@id",
+	AcquireConnection()->Run("UPDATE userlogin SET accessToken=@accessToken WHERE id==@id",
 							 {{"@accessToken", accessToken.empty() ? "" : HashToken(accessToken)}, {"@id", userId}});
 }
 

@@ -32,8 +32,8 @@ void SqlDatabase::CreateBuilding(const std::string &mapName, const IBuildingSave
 std::vector<BuildingSaveData> SqlDatabase::ReadBuildings(const std::string &mapName)
 {
 	// Buildings destroyed by damage still have rows; purge them first.
-	RowsReader reader = AcquireConnection()->Read("DELETE FROM buildings WHERE mapName=@mapName AND currentHp<=0;"
-												  "SELECT * FROM buildings WHERE mapName=@mapName",
+	RowsReader reader = AcquireConnection()->Read("DELETE FROM buildings WHERE mapName==@mapName AND currentHp<=0;"
+												  "SELECT * FROM buildings WHERE mapName==@mapName",
 												  {{"@mapName", mapName}});
 	std::vector<BuildingSaveData> buildings;
 	while (reader.Read())
@@ -61,7 +61,7 @@ void SqlDatabase::UpdateBuilding(const std::string &mapName, const IBuildingSave
 		"UPDATE buildings SET parentId=@parentId, dataId=@dataId, currentHp=@currentHp, positionX=@positionX, "
 		"positionY=@positionY, positionZ=@positionZ, rotationX=@rotationX, rotationY=@rotationY, rotationZ=@rotationZ, "
 		"isLocked=@isLocked, lockPassword=@lockPassword, creatorId=@creatorId, creatorName=@creatorName "
-		"WHERE id=@id AND mapName=@mapName",
+		"WHERE id==@id AND mapName==@mapName",
 		{{"@parentId", building.ParentId()},
 		 {"@dataId", building.DataId()},
 		 {"@currentHp", building.CurrentHp()},
@@ -81,7 +81,7 @@ void SqlDatabase::UpdateBuilding(const std::string &mapName, const IBuildingSave
 
 void SqlDatabase::DeleteBuilding(const std::string &mapName, const std::string &id)
 {
-	AcquireConnection()->Run("DELETE FROM buildings WHERE id=@id AND mapName=@mapName",
+	AcquireConnection()->Run("DELETE FROM buildings WHERE id==@id AND mapName==@mapName",
 							 {{"@id", id}, {"@mapName", mapName}});
 }
 

@@ -9,6 +9,7 @@
 #include "core/util/GenericUtils.h"
 #include "engine/core/object/EnumNames.h"
 #include "engine/core/text/Log.h"
+#include "engine/core/text/Text.h"
 #include "server/database/sql/BaseDatabase.h"
 #include "server/database/sql/DatabaseError.h"
 #include "server/database/sql/SqlConnection.h"
@@ -91,11 +92,29 @@ void WriteBuffs(SqlConnection &connection, IPlayerCharacterData &character)
 				});
 }
 
+// Hotkey strings come from the client. MariaDB takes 100 characters of valid UTF-8, and its keys ignore trailing
+// blanks.
+bool IsStorable(const CharacterHotkey &hotkey)
+{
+	const auto fits = [](const std::string &text)
+	{
+		const std::u32string points = ToCodePoints(text);
+		return points.size() <= 100 && FromCodePoints(points) == text;
+	};
+	return fits(hotkey.hotkeyId) && fits(hotkey.relateId) && !hotkey.hotkeyId.ends_with(' ');
+}
+
 void WriteHotkeys(SqlConnection &connection, IPlayerCharacterData &character)
 {
 	WriteLatest(character.Id(), character.Hotkeys(),
 				[&](const CharacterHotkey &hotkey, const std::string &id)
 				{
+					if (!IsStorable(hotkey))
+					{
+						LogWarning("[CharacterRecords] Character {}: a hotkey with an invalid id is not saved",
+								   character.Id());
+						return;
+					}
 					connection.Run("INSERT INTO characterhotkey (id, characterId, hotkeyId, type, relateId) "
 								   "VALUES (@id, @characterId, @hotkeyId, @type, @relateId)",
 								   {{"@id", id},
@@ -247,14 +266,14 @@ struct RecordTable
 };
 
 constexpr RecordTable recordTables[] = {
-	{"attributes", "DELETE FROM characterattribute WHERE characterId=@characterId", WriteAttributes},
-	{"buffs", "DELETE FROM characterbuff WHERE characterId=@characterId", WriteBuffs},
-	{"hotkeys", "DELETE FROM characterhotkey WHERE characterId=@characterId", WriteHotkeys},
-	{"items", "DELETE FROM characteritem WHERE characterId=@characterId", WriteItems},
-	{"quests", "DELETE FROM characterquest WHERE characterId=@characterId", WriteQuests},
-	{"skills", "DELETE FROM characterskill WHERE characterId=@characterId", WriteSkills},
-	{"skill usages", "DELETE FROM characterskillusage WHERE characterId=@characterId", WriteSkillUsages},
-	{"summons", "DELETE FROM charactersummon WHERE characterId=@characterId", WriteSummons},
+	{"attributes", "DELETE FROM characterattribute WHERE characterId==@characterId", WriteAttributes},
+	{"buffs", "DELETE FROM characterbuff WHERE characterId==@characterId", WriteBuffs},
+	{"hotkeys", "DELETE FROM characterhotkey WHERE characterId==@characterId", WriteHotkeys},
+	{"items", "DELETE FROM characteritem WHERE characterId==@characterId", WriteItems},
+	{"quests", "DELETE FROM characterquest WHERE characterId==@characterId", WriteQuests},
+	{"skills", "DELETE FROM characterskill WHERE characterId==@characterId", WriteSkills},
+	{"skill usages", "DELETE FROM characterskillusage WHERE characterId==@characterId", WriteSkillUsages},
+	{"summons", "DELETE FROM charactersummon WHERE characterId==@characterId", WriteSummons},
 };
 
 // --- Reading
@@ -292,7 +311,7 @@ void ReadCharacterItems(SqlConnection &connection, const std::string &characterI
 						Records<CharacterItem> &items)
 {
 	ReadRecords(connection,
-				"SELECT * FROM characteritem WHERE characterId=@characterId AND inventoryType=@inventoryType "
+				"SELECT * FROM characteritem WHERE characterId==@characterId AND inventoryType=@inventoryType "
 				"ORDER BY idx ASC",
 				{{"@characterId", characterId}, {"@inventoryType", inventoryType}}, items, FillItem);
 }
@@ -301,7 +320,7 @@ void ReadCharacterEquipWeapons(SqlConnection &connection, const std::string &cha
 							   Records<EquipWeapons> &weaponSets)
 {
 	RowsReader reader =
-		connection.Read("SELECT * FROM characteritem WHERE characterId=@characterId AND "
+		connection.Read("SELECT * FROM characteritem WHERE characterId==@characterId AND "
 						"(inventoryType=@inventoryType1 OR inventoryType=@inventoryType2) ORDER BY idx ASC",
 						{{"@characterId", characterId},
 						 {"@inventoryType1", InventoryType::EquipWeaponRight},
@@ -370,7 +389,7 @@ void ReadCharacterRecords(SqlConnection &connection, PlayerCharacterData &charac
 	if (flags.withEquipWeapons)
 		ReadCharacterEquipWeapons(connection, id, character.selectableEquipWeapons);
 	if (flags.withAttributes)
-		ReadRecords(connection, "SELECT * FROM characterattribute WHERE characterId=@characterId ORDER BY idx ASC",
+		ReadRecords(connection, "SELECT * FROM characterattribute WHERE characterId==@characterId ORDER BY idx ASC",
 					{{"@characterId", id}}, character.attributes,
 					[](const RowsReader &reader, CharacterAttribute &attribute)
 					{
@@ -378,7 +397,7 @@ void ReadCharacterRecords(SqlConnection &connection, PlayerCharacterData &charac
 						attribute.amount = reader.GetInt16("amount");
 					});
 	if (flags.withSkills)
-		ReadRecords(connection, "SELECT * FROM characterskill WHERE characterId=@characterId ORDER BY idx ASC",
+		ReadRecords(connection, "SELECT * FROM characterskill WHERE characterId==@characterId ORDER BY idx ASC",
 					{{"@characterId", id}}, character.skills,
 					[](const RowsReader &reader, CharacterSkill &skill)
 					{
@@ -388,7 +407,7 @@ void ReadCharacterRecords(SqlConnection &connection, PlayerCharacterData &charac
 	if (flags.withSkillUsages)
 		ReadRecords(
 			connection,
-			"SELECT * FROM characterskillusage WHERE characterId=@characterId ORDER BY coolDownRemainsDuration ASC",
+			"SELECT * FROM characterskillusage WHERE characterId==@characterId ORDER BY coolDownRemainsDuration ASC",
 			{{"@characterId", id}}, character.skillUsages,
 			[](const RowsReader &reader, CharacterSkillUsage &usage)
 			{
@@ -398,7 +417,7 @@ void ReadCharacterRecords(SqlConnection &connection, PlayerCharacterData &charac
 			});
 	if (flags.withBuffs)
 		ReadRecords(connection,
-					"SELECT * FROM characterbuff WHERE characterId=@characterId ORDER BY buffRemainsDuration ASC",
+					"SELECT * FROM characterbuff WHERE characterId==@characterId ORDER BY buffRemainsDuration ASC",
 					{{"@characterId", id}}, character.buffs,
 					[](const RowsReader &reader, CharacterBuff &buff)
 					{
@@ -412,7 +431,7 @@ void ReadCharacterRecords(SqlConnection &connection, PlayerCharacterData &charac
 	if (flags.withNonEquipItems)
 		ReadCharacterItems(connection, id, InventoryType::NonEquipItems, character.nonEquipItems);
 	if (flags.withSummons)
-		ReadRecords(connection, "SELECT * FROM charactersummon WHERE characterId=@characterId ORDER BY type DESC",
+		ReadRecords(connection, "SELECT * FROM charactersummon WHERE characterId==@characterId ORDER BY type DESC",
 					{{"@characterId", id}}, character.summons,
 					[](const RowsReader &reader, CharacterSummon &summon)
 					{
@@ -425,7 +444,7 @@ void ReadCharacterRecords(SqlConnection &connection, PlayerCharacterData &charac
 						summon.currentMp = reader.GetInt32("currentMp");
 					});
 	if (flags.withHotkeys)
-		ReadRecords(connection, "SELECT * FROM characterhotkey WHERE characterId=@characterId", {{"@characterId", id}},
+		ReadRecords(connection, "SELECT * FROM characterhotkey WHERE characterId==@characterId", {{"@characterId", id}},
 					character.hotkeys,
 					[](const RowsReader &reader, CharacterHotkey &hotkey)
 					{
@@ -434,7 +453,7 @@ void ReadCharacterRecords(SqlConnection &connection, PlayerCharacterData &charac
 						hotkey.relateId = reader.GetString("relateId");
 					});
 	if (flags.withQuests)
-		ReadRecords(connection, "SELECT * FROM characterquest WHERE characterId=@characterId ORDER BY idx ASC",
+		ReadRecords(connection, "SELECT * FROM characterquest WHERE characterId==@characterId ORDER BY idx ASC",
 					{{"@characterId", id}}, character.quests,
 					[](const RowsReader &reader, CharacterQuest &quest)
 					{

@@ -28,7 +28,7 @@ constexpr std::string_view updateCharacter =
 	"skillPoint=@skillPoint, gold=@gold, currentMapName=@currentMapName, currentPositionX=@currentPositionX, "
 	"currentPositionY=@currentPositionY, currentPositionZ=@currentPositionZ, respawnMapName=@respawnMapName, "
 	"respawnPositionX=@respawnPositionX, respawnPositionY=@respawnPositionY, respawnPositionZ=@respawnPositionZ, "
-	"mountDataId=@mountDataId WHERE id=@id";
+	"mountDataId=@mountDataId WHERE id==@id";
 
 Shared<PlayerCharacterData> ReadRow(const RowsReader &reader)
 {
@@ -129,7 +129,7 @@ Shared<PlayerCharacterData> SqlDatabase::ReadCharacter(const std::string &userId
 	{
 		// Read all tables from one snapshot, in case of a concurrent save.
 		SqlConnection::Transaction transaction(*connection, SqlConnection::Transaction::ReadOnly);
-		RowsReader reader = connection->Read("SELECT * FROM characters WHERE id=@id AND userId=@userId LIMIT 1",
+		RowsReader reader = connection->Read("SELECT * FROM characters WHERE id==@id AND userId==@userId LIMIT 1",
 											 {{"@id", id}, {"@userId", userId}});
 		if (reader.Read())
 		{
@@ -146,7 +146,7 @@ Shared<PlayerCharacterData> SqlDatabase::ReadCharacter(const std::string &userId
 std::vector<Shared<PlayerCharacterData>> SqlDatabase::ReadCharacters(const std::string &userId)
 {
 	const auto connection = AcquireConnection();
-	RowsReader reader = connection->Read("SELECT id FROM characters WHERE userId=@userId ORDER BY updateAt DESC",
+	RowsReader reader = connection->Read("SELECT id FROM characters WHERE userId==@userId ORDER BY updateAt DESC",
 										 {{"@userId", userId}});
 	std::vector<Shared<PlayerCharacterData>> characters;
 	while (reader.Read())
@@ -168,7 +168,7 @@ void SqlDatabase::DeleteCharacter(const std::string &userId, const std::string &
 		RunInTransaction(
 			[&](SqlConnection &connection)
 			{
-				if (connection.Run("DELETE FROM characters WHERE id=@id AND userId=@userId",
+				if (connection.Run("DELETE FROM characters WHERE id==@id AND userId==@userId",
 								   {{"@id", id}, {"@userId", userId}}) == 0)
 					return;
 				DeleteCharacterRecords(connection, id);

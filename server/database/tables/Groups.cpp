@@ -37,7 +37,7 @@ void SqlDatabase::CreateFriend(const std::string &id1, const std::string &id2)
 	RunInTransaction(
 		[&](SqlConnection &connection)
 		{
-			connection.Run("DELETE FROM friend WHERE characterId1=@characterId1 AND characterId2=@characterId2;"
+			connection.Run("DELETE FROM friend WHERE characterId1==@characterId1 AND characterId2==@characterId2;"
 						   "INSERT INTO friend (characterId1, characterId2) VALUES (@characterId1, @characterId2)",
 						   {{"@characterId1", id1}, {"@characterId2", id2}});
 		});
@@ -45,14 +45,15 @@ void SqlDatabase::CreateFriend(const std::string &id1, const std::string &id2)
 
 void SqlDatabase::DeleteFriend(const std::string &id1, const std::string &id2)
 {
-	AcquireConnection()->Run("DELETE FROM friend WHERE characterId1=@characterId1 AND characterId2=@characterId2",
+	AcquireConnection()->Run("DELETE FROM friend WHERE characterId1==@characterId1 AND characterId2==@characterId2",
 							 {{"@characterId1", id1}, {"@characterId2", id2}});
 }
 
 std::vector<SocialCharacterData> SqlDatabase::ReadFriends(const std::string &id1)
 {
 	return ReadMembers("SELECT characters.id, dataId, characterName, level FROM friend "
-					   "JOIN characters ON characters.id=characterId2 WHERE characterId1=@id1 ORDER BY friend.id",
+					   "JOIN characters ON characters.id=characterId2 AND characters.id==characterId2 "
+					   "WHERE characterId1==@id1 ORDER BY friend.id",
 					   {{"@id1", id1}});
 }
 
@@ -66,7 +67,7 @@ std::int32_t SqlDatabase::CreateParty(bool shareExp, bool shareItem, const std::
 				{{"@shareExp", shareExp}, {"@shareItem", shareItem}, {"@leaderId", leaderId}});
 			const auto id = static_cast<std::int32_t>(connection.LastInsertId());
 			if (id > 0)
-				connection.Run("UPDATE characters SET partyId=@id WHERE id=@leaderId",
+				connection.Run("UPDATE characters SET partyId=@id WHERE id==@leaderId",
 							   {{"@id", id}, {"@leaderId", leaderId}});
 			return id;
 		});
@@ -110,7 +111,7 @@ void SqlDatabase::DeleteParty(std::int32_t id)
 
 void SqlDatabase::UpdateCharacterParty(const std::string &characterId, std::int32_t partyId)
 {
-	AcquireConnection()->Run("UPDATE characters SET partyId=@partyId WHERE id=@characterId",
+	AcquireConnection()->Run("UPDATE characters SET partyId=@partyId WHERE id==@characterId",
 							 {{"@partyId", partyId}, {"@characterId", characterId}});
 }
 
@@ -123,7 +124,7 @@ std::int32_t SqlDatabase::CreateGuild(const std::string &guildName, const std::s
 						   {{"@guildName", guildName}, {"@leaderId", leaderId}});
 			const auto id = static_cast<std::int32_t>(connection.LastInsertId());
 			if (id > 0)
-				connection.Run("UPDATE characters SET guildId=@id WHERE id=@leaderId",
+				connection.Run("UPDATE characters SET guildId=@id WHERE id==@leaderId",
 							   {{"@id", id}, {"@leaderId", leaderId}});
 			return id;
 		});
@@ -222,7 +223,7 @@ void SqlDatabase::UpdateGuildRole(std::int32_t id, std::uint8_t guildRole, const
 
 void SqlDatabase::UpdateGuildMemberRole(const std::string &characterId, std::uint8_t guildRole)
 {
-	AcquireConnection()->Run("UPDATE characters SET guildRole=@guildRole WHERE id=@characterId",
+	AcquireConnection()->Run("UPDATE characters SET guildRole=@guildRole WHERE id==@characterId",
 							 {{"@guildRole", guildRole}, {"@characterId", characterId}});
 }
 
@@ -256,7 +257,7 @@ std::int64_t SqlDatabase::FindGuildName(const std::string &guildName)
 
 void SqlDatabase::UpdateCharacterGuild(const std::string &characterId, std::int32_t guildId, std::uint8_t guildRole)
 {
-	AcquireConnection()->Run("UPDATE characters SET guildId=@guildId, guildRole=@guildRole WHERE id=@characterId",
+	AcquireConnection()->Run("UPDATE characters SET guildId=@guildId, guildRole=@guildRole WHERE id==@characterId",
 							 {{"@guildId", guildId}, {"@guildRole", guildRole}, {"@characterId", characterId}});
 }
 

@@ -18,7 +18,7 @@ void SqlDatabase::UpdateStorageItems(StorageType storageType, const std::string 
 			[&](SqlConnection &connection)
 			{
 				connection.Run(
-					"DELETE FROM storageitem WHERE storageType=@storageType AND storageOwnerId=@storageOwnerId",
+					"DELETE FROM storageitem WHERE storageType=@storageType AND storageOwnerId==@storageOwnerId",
 					{{"@storageType", storageType}, {"@storageOwnerId", storageOwnerId}});
 				for (std::size_t i = 0; i < characterItems.size(); ++i)
 				{
@@ -57,7 +57,7 @@ std::vector<Shared<CharacterItem>> SqlDatabase::ReadStorageItems(StorageType sto
 																 const std::string &storageOwnerId)
 {
 	RowsReader reader = AcquireConnection()->Read("SELECT * FROM storageitem WHERE storageType=@storageType AND "
-												  "storageOwnerId=@storageOwnerId ORDER BY idx ASC",
+												  "storageOwnerId==@storageOwnerId ORDER BY idx ASC",
 												  {{"@storageType", storageType}, {"@storageOwnerId", storageOwnerId}});
 	std::vector<Shared<CharacterItem>> items;
 	while (reader.Read())

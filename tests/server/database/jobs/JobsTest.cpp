@@ -96,7 +96,7 @@ TEST_F(JobsTest, DistinguishErrorsFromEmptyResults)
 	job.Start();
 	RunUntil([&] { return job.Update(); });
 	EXPECT_TRUE(job.IsError());
-	EXPECT_TRUE(job.Result().empty());
+	EXPECT_FALSE(job.Result().has_value());
 	EXPECT_THAT(log.Problems(), ElementsAre("[ThreadedJob] Error occurs on ReadFriendsJob: no such table: friend"));
 }
 
@@ -110,9 +110,13 @@ TEST_F(JobsTest, MakeGuildsOnTheMainLoop)
 	database->UpdateGuildSkillLevel(id, march, 2, 0);
 	database->UpdateGuildSkillLevel(id, march + 1, 2, 0);
 
-	const ReadGuildJob job(*database, id, {{"Master", true, true, 0}, {"Member"}, {"Guest"}});
+	Shared<GuildData> reported;
+	const ReadGuildJob job(*database, id, {{"Master", true, true, 0}, {"Member"}, {"Guest"}},
+						   [&](const Shared<GuildData> &guild) { reported = guild; });
 	job.Start();
-	RunUntil([&] { return job.IsDone(); });
+	RunUntil([&] { return job.Update(); });
+	ASSERT_TRUE(reported);
+	EXPECT_EQ(reported->GetSkillLevel(march), 2);
 	const Shared<GuildData> guild = job.Result();
 	ASSERT_TRUE(guild);
 	EXPECT_THAT(guild->GetRoles(), testing::SizeIs(3));

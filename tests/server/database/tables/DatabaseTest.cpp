@@ -9,6 +9,7 @@
 #include "character/social/GuildData.h"
 #include "character/social/PartyData.h"
 #include "core/util/GenericUtils.h"
+#include "server/database/jobs/DatabaseJobs.h"
 #include "server/database/tables/StoredGuild.h"
 #include "tests/server/database/support/LogCapture.h"
 #include "tests/server/database/support/TestCharacter.h"
@@ -177,7 +178,8 @@ TEST_P(DatabaseTest, StoresNamesVerbatimOrRejectsThem)
 	{
 		const std::string id = std::to_string(++number);
 		PlayerCharacterData character = MakeCharacter(id);
-		character.characterName = character.respawnMapName = character.hotkeys[0]->relateId = name;
+		character.characterName = character.respawnMapName = name;
+		character.hotkeys[0]->relateId = name.substr(0, 100);
 		try
 		{
 			database.CreateCharacter("user", character);
@@ -215,6 +217,75 @@ TEST_P(DatabaseTest, SavesDespiteDuplicateRecords)
 	EXPECT_EQ(read->buffs.Count(), 2);
 	EXPECT_EQ(read->hotkeys.Count(), 2);
 	EXPECT_EQ(database.ReadCharacter("user", "other")->equipItems[1]->id, "otherring");
+}
+
+TEST_P(DatabaseTest, ComparesIdsBytewise)
+{
+	database.CreateUserLogin("Ann", "secret");
+	const std::string user = database.ValidateUserLogin("Ann", "secret");
+	database.UpdateAccessToken(user, "token");
+	PlayerCharacterData character = MakeCharacter("one");
+	database.CreateCharacter(user, character);
+	BuildingSaveData hut;
+	hut.id = "hut";
+	hut.currentHp = 1;
+	database.CreateBuilding("Vale", hut);
+	database.CreateFriend("ben", "one ");
+
+	ASSERT_TRUE(database.ValidateAccessToken(user, "token"));
+	EXPECT_FALSE(database.ValidateAccessToken(user + " ", "token"));
+	EXPECT_FALSE(database.IncreaseGold(user + " ", 5).isApplied);
+	EXPECT_FALSE(database.ReadCharacter(user + " ", "one"));
+	EXPECT_FALSE(database.ReadCharacter(user, "one "));
+	EXPECT_THAT(database.ReadFriends("ben"), IsEmpty());
+	EXPECT_THAT(database.ReadBuildings("vale"), IsEmpty());
+	EXPECT_EQ(database.ReadBuildings("Vale").size(), 1u);
+}
+
+TEST_P(DatabaseTest, SavesWhateverAClientPutsIntoACharacter)
+{
+	PlayerCharacterData character = MakeCharacter("one", 7);
+	character.currentPosition.x = std::numeric_limits<float>::quiet_NaN();
+	character.equipItems[0]->durability = std::numeric_limits<float>::infinity();
+	character.hotkeys.Clear();
+	const std::pair<std::string, std::string> hotkeys[] = {
+		{"1", "kept"},        {"1 ", "a"}, {std::string(101, 'x'), "a"}, {"\xff", "a"}, {"2", std::string(101, 'x')},
+		{"3", "\xed\xa0\x80"}};
+	for (const auto &[hotkeyId, relateId] : hotkeys)
+	{
+		const auto hotkey = std::make_shared<CharacterHotkey>();
+		hotkey->hotkeyId = hotkeyId;
+		hotkey->relateId = relateId;
+		character.hotkeys.Add(hotkey);
+	}
+	database.CreateCharacter("user", character);
+
+	const auto read = database.ReadCharacter("user", "one");
+	EXPECT_EQ(read->currentPosition.x, 0.0f);
+	EXPECT_EQ(read->equipItems[0]->durability, 0.0f);
+	ASSERT_EQ(read->hotkeys.Count(), 1);
+	EXPECT_EQ(read->hotkeys[0]->relateId, "kept");
+}
+
+TEST_P(DatabaseTest, ReadsSeeEarlierWritesOfOtherKeys)
+{
+	PlayerCharacterData character = MakeCharacter("one");
+	database.CreateCharacter("user", character);
+	for (int round = 1; round <= 20; ++round)
+	{
+		const std::int32_t party = database.CreateParty(true, true, "leader");
+		database.UpdateCharacterParty("one", party);
+		character.gold = round;
+		UpdateCharacterJob(database, character).Start();
+		SetCharacterPartyJob(database, "one", 0).Start();
+		const ReadPartyJob readParty(database, party);
+		readParty.Start();
+		const ReadCharactersJob readList(database, "user");
+		readList.Start();
+		database.Jobs().Wait();
+		ASSERT_FALSE(readParty.Result()->IsMember("one"));
+		ASSERT_EQ(readList.Result()->front()->gold, round);
+	}
 }
 
 TEST_P(DatabaseTest, ReportsFailedSaves)

@@ -164,7 +164,7 @@ TEST(SQLiteDatabase, SurvivesAFullDisk)
 
 	PlayerCharacterData large = MakeCharacter("hero", 2);
 	large.quests[0]->killedMonsters.clear();
-	large.hotkeys[0]->relateId = std::string(1 << 20, 'x');
+	large.nonEquipItems[0]->sockets.assign(1 << 18, 100);
 	EXPECT_THROW(database->UpdateCharacter(large), DatabaseError);
 	EXPECT_EQ(NumberOf(*database->ReadCharacter("user", "hero")), 1);
 
@@ -206,6 +206,8 @@ TEST(DatabaseSettings, AreValidatedAtStartup)
 		{"wrong kind", "sqliteConfig.json", R"({"sqliteDbPath": 5})", "\"sqliteDbPath\" is", nullptr},
 		{"no folder", "sqliteConfig.json", R"({"sqliteDbPath": "/proc/game.sqlite3"})", nullptr,
 		 "\"/proc/game.sqlite3\""},
+		{"empty path", "sqliteConfig.json", R"({"sqliteDbPath": ""})", nullptr, "names no file"},
+		{"null path", "sqliteConfig.json", R"({"sqliteDbPath": null})", nullptr, "names no file"},
 		{"no such port", "mySqlConfig.json", R"({"mySqlPort": 70000})", nullptr, "no port 70000"},
 		{"nobody there", "mySqlConfig.json", R"({"mySqlPort": 1, "mySqlUsername": "me"})", nullptr, "127.0.0.1:1"},
 	};
