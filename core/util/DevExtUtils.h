@@ -42,13 +42,19 @@ public:
 			return;
 		try
 		{
-			for (const Method &method : methods)
-				method(args...);
+			InvokeUnguarded(args...);
 		}
 		catch (...)
 		{
 			Detail::ReportExtensionError(host, name);
 		}
+	}
+
+	// Lets an exception through, for operations that must not succeed without their extensions.
+	void InvokeUnguarded(Args... args) const
+	{
+		for (const Method &method : methods)
+			method(args...);
 	}
 
 private:

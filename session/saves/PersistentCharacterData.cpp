@@ -8,6 +8,7 @@
 #include "core/game/GameInstance.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
+#include "engine/core/text/Text.h"
 #include "session/saves/SaveFiles.h"
 #include "session/saves/SaveRecords.h"
 
@@ -29,14 +30,31 @@ std::int32_t SaveTimestamp(std::chrono::system_clock::time_point now)
 	return static_cast<std::int32_t>(sinceYearOne);
 }
 
+// Sets the game's cash from its own file, once. Returns false if there is none: the cash has never changed here.
+bool TryLoadCash(GameInstance &game)
+{
+	SaveFiles &files = SaveFiles::Current();
+	if (std::exchange(files.isCashLoaded, true))
+		return true;
+	const auto text = files.Read(SaveFiles::CashFile);
+	int cash = 0;
+	if (!text || !*text || !ParseNumber(**text, cash))
+		return false;
+	game.SetCash(cash);
+	return true;
+}
 }
 
 void SavePersistentCharacterData(IPlayerCharacterData &character)
 {
 	if (GameInstance *game = GameInstance::Singleton())
 	{
+		// The characters' own copies can't tell the latest balance: the spender may be deleted, and timestamps wrap.
+		TryLoadCash(*game);
+		if (character.UserCash() != game->Cash())
+			SaveFiles::Current().Write(SaveFiles::CashFile, [text = std::to_string(character.UserCash())](SaveWriter &)
+									   { return std::string_view(text); });
 		game->SetCash(character.UserCash());
-		SaveFiles::Current().isCashLoaded = true;
 	}
 	if (character.Id().empty())
 		return;
@@ -83,11 +101,10 @@ std::vector<PlayerCharacterData> LoadAllPersistentCharacterData()
 	}
 	std::stable_sort(characters.begin(), characters.end(), PlayerCharacterDataLastUpdateComparer().Desc());
 
-	if (GameInstance *game = GameInstance::Singleton(); game && !characters.empty())
+	if (GameInstance *game = GameInstance::Singleton())
 	{
-		if (!SaveFiles::Current().isCashLoaded)
+		if (!TryLoadCash(*game) && !characters.empty())
 			game->SetCash(characters.front().userCash);
-		SaveFiles::Current().isCashLoaded = true;
 		for (PlayerCharacterData &character : characters)
 			character.userCash = game->Cash();
 	}

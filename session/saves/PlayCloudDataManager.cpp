@@ -1,6 +1,7 @@
 #include "session/saves/PlayCloudDataManager.h"
 
 #include <algorithm>
+#include <span>
 
 #include <fmt/core.h>
 
@@ -8,6 +9,7 @@
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
 #include "engine/core/text/Text.h"
+#include "engine/platform/Digest.h"
 #include "engine/platform/GameServices.h"
 #include "session/saves/SaveFiles.h"
 
@@ -19,6 +21,23 @@ namespace
 
 // The manifest lists all files of a backup, one per line, starting with itself.
 constexpr const char *Manifest = "dataList.dat";
+// A last line holds a checksum of the save files, which reveals an interrupted upload. Older manifests have none.
+constexpr std::string_view ChecksumPrefix = "#md5 ";
+
+std::string ChecksumLine(std::span<const FileStore::File> files)
+{
+	std::string digests;
+	for (const auto &[name, bytes] : files)
+		digests += name + Md5Hex(bytes);
+	return std::string(ChecksumPrefix) + Md5Hex(digests);
+}
+
+// Whether a local file that the backup lacks would mix a later state into the restored one.
+bool IsSupersededBy(const std::vector<std::string> &restored, const std::string &name)
+{
+	const std::string owner = name.substr(0, name.find('_')) + ".sav";
+	return !std::ranges::count(restored, name) && (name == SaveFiles::CashFile || std::ranges::count(restored, owner));
+}
 
 std::string Progress(std::size_t index, std::size_t count)
 {
@@ -122,6 +141,7 @@ Routine PlayCloudDataManager::SaveToCloud()
 		files.emplace_back(name, **bytes);
 		files.front().second += name + "\n";
 	}
+	files.front().second += ChecksumLine(std::span(files).subspan(1)) + "\n";
 
 	std::string failed;
 	for (std::size_t i = 0; i < files.size(); ++i)
@@ -204,9 +224,14 @@ Routine PlayCloudDataManager::LoadFromCloud(Task<std::string> manifest)
 
 	// The manifest is untrusted input: accept plain save file names only.
 	std::vector<std::string> names;
+	std::string checksum;
 	for (const std::string &line : Split(list, '\n'))
-		if (const std::string name(Trim(line)); name.ends_with(".sav") && FileStore::IsValidFileName(name))
+		if (const std::string name(Trim(line)); std::ranges::count(names, name))
+			continue;
+		else if (name.ends_with(".sav") && FileStore::IsValidFileName(name))
 			names.push_back(name);
+		else if (name.starts_with(ChecksumPrefix))
+			checksum = name;
 		else if (!name.empty() && name != Manifest)
 			LogWarning("[PlayCloudDataManager] The backup names \"{}\", which is not a save file: skipped", name);
 
@@ -240,10 +265,18 @@ Routine PlayCloudDataManager::LoadFromCloud(Task<std::string> manifest)
 	}
 
 	// Replace atomically: mixing character and storage files from different saves would duplicate or lose items.
-	if (App().Get<SaveFiles>().Replace(files))
-		Say("Finish", "Finished to load all data");
-	else
+	auto &saves = App().Get<SaveFiles>();
+	if (!checksum.empty() && checksum != ChecksumLine(files))
+		Say("Load Data From Cloud", "The backup is incomplete: its upload was interrupted. Nothing was changed.");
+	else if (!saves.Replace(files))
 		Say("Load Data From Cloud", "The files can't be written. Is the disk full?");
+	else
+	{
+		for (const std::string &name : saves.List())
+			if (IsSupersededBy(names, name))
+				saves.Remove(name);
+		Say("Finish", "Finished to load all data");
+	}
 }
 
 void PlayCloudDataManager::UpdateBestScores()

@@ -44,6 +44,8 @@ public:
 	// Character ids become file names, so they must be alphanumeric.
 	static bool IsValidId(std::string_view id);
 
+	// The cash that all local characters share, as a decimal number. Character listings skip names with "_storage".
+	static constexpr const char *CashFile = "_storage_cash.sav";
 	// Whether the game instance's cash is in sync with the saved characters.
 	bool isCashLoaded = false;
 

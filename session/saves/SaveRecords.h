@@ -311,7 +311,7 @@ template <> struct SerializationSurrogate<PlayerCharacterData>
 		if constexpr (Info::IsReading)
 			CharacterSaveHooks::SetObjectData(character, info);
 		else
-			CharacterSaveHooks::GetObjectData(character, info);
+			CharacterSaveHooks::GetObjectData.InvokeUnguarded(character, info); // an exception fails the save
 	}
 };
 

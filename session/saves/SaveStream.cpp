@@ -420,7 +420,7 @@ SaveReader::Item SaveReader::ReadArray(std::uint8_t record, int depth)
 		for (std::int32_t i = 0; i < rank && failure.empty(); ++i)
 		{
 			const auto length = ReadNumber<std::int32_t>();
-			count = length < 0 || count > INT32_MAX ? -1 : count * length;
+			count = length < 0 || count < 0 || count > INT32_MAX ? -1 : count * length;
 		}
 		if (kind >= 3)
 			ReadBytes(failure.empty() ? 4 * static_cast<std::size_t>(rank) : 0); // lower bounds

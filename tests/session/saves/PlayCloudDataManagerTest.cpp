@@ -82,7 +82,7 @@ TEST(PlayCloudDataManager, TransfersSavesBetweenDevices)
 	EXPECT_NE(phone.texts.find("1 of 4 files\n2 of 4 files\n3 of 4 files\n4 of 4 files"), std::string::npos);
 
 	Device desk(phone.services.cloud, deskFolder);
-	desk.Write({{"bo.sav", "much longer and old"}, {"eve.sav", "stays"}});
+	desk.Write({{"bo.sav", "much longer and old"}, {"bo_world_Moon.sav", "goes"}, {"eve.sav", "stays"}});
 	desk.Load();
 	EXPECT_EQ(desk.last.description, "Finished to load all data");
 	EXPECT_EQ(desk.Files(),
@@ -126,8 +126,8 @@ TEST(PlayCloudDataManager, RestoresOnlySaveFilesAtomically)
 {
 	const auto account = std::make_shared<FileStore>();
 	ASSERT_TRUE(account->WriteAtomically({{"bo.sav", "new"}, {"preferences.json", "{}"}}));
-	ASSERT_TRUE(
-		account->Write("dataList.dat", "dataList.dat\r\nbo.sav\r\n../bo.sav\n/tmp/x.sav\npreferences.json\n.sav\n\n"));
+	ASSERT_TRUE(account->Write("dataList.dat",
+							   "dataList.dat\r\nbo.sav\r\nbo.sav\n../bo.sav\n/tmp/x.sav\npreferences.json\n.sav\n\n"));
 	Device device(account);
 	device.Load();
 	EXPECT_EQ(device.Files(), (std::map<std::string, std::string>{{"bo.sav", "new"}}));
@@ -138,6 +138,20 @@ TEST(PlayCloudDataManager, RestoresOnlySaveFilesAtomically)
 	device.Load();
 	EXPECT_EQ(device.last.description, "No Data saved to the cloud");
 	EXPECT_EQ(device.Files(), (std::map<std::string, std::string>{{"bo.sav", "new"}}));
+}
+
+TEST(PlayCloudDataManager, RefusesTheBackupOfAnInterruptedUpload)
+{
+	Device device;
+	device.Write(saves);
+	device.Save();
+	device.Write({{"bo.sav", "newer"}, {"bo_storage.sav", "fuller chest"}});
+	device.Save();
+	ASSERT_TRUE(device.services.cloud->Write("bo_storage.sav", "chest")); // as if the upload had stopped before it
+	const auto before = device.Files();
+	device.Load();
+	EXPECT_TRUE(device.last.description.starts_with("The backup is incomplete"));
+	EXPECT_EQ(device.Files(), before);
 }
 
 TEST(PlayCloudDataManager, ReportsTheBestLevelAndAge)

@@ -272,6 +272,32 @@ TEST(SaveSystem, TakesTheCashOfTheLatestCharacter)
 			EXPECT_EQ(character.userCash, 0) << "it was spent";
 	game.SetCash(7);
 	EXPECT_EQ(host.saves.LoadCharacters()[1].userCash, 7);
+
+	// Spent cash stays spent when the timestamp has wrapped (after 25 days it is smaller), or the spender is deleted.
+	save("late", 3, 2 + 25 * 24);
+	for (const bool isDeleted : {false, true})
+	{
+		if (isDeleted)
+			DeletePersistentCharacterData("late");
+		host.Files().isCashLoaded = false;
+		EXPECT_EQ(host.saves.LoadCharacters()[0].userCash, 3);
+	}
+}
+
+TEST(SaveSystem, FailsWhenAnExtensionThrows)
+{
+	CharacterSaveHooks::GetObjectData.Add(
+		[](PlayerCharacterData &character, SaveWriter::Members &)
+		{
+			if (character.id == "thrower")
+				throw std::runtime_error("on purpose");
+		});
+	Host host;
+	PlayerCharacterData character = FullCharacter("thrower");
+	host.saves.SaveCharacter(character);
+	EXPECT_TRUE(host.Files().List().empty());
+	host.peer.Frames(2);
+	EXPECT_FALSE(host.message.empty());
 }
 
 TEST(SaveSystem, ReportsAFullDiskOnce)
