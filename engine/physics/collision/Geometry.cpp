@@ -4,6 +4,8 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <numeric>
+#include <span>
 
 #include <glm/geometric.hpp>
 
@@ -66,7 +68,8 @@ ClosestPair ClosestOfSegments(Vector3 a, Vector3 b, Vector3 c, Vector3 d)
 	return {first, c + other * ClosestOnSegment(first, c, d)};
 }
 
-Vector3 ClosestOnTriangle(Vector3 point, const Triangle &t)
+// The projection of a point onto the triangle's plane, if its barycentric coordinates are inside the triangle.
+std::optional<Vector3> ProjectOntoFace(Vector3 point, const Triangle &t)
 {
 	const Vector3 ab = t[1] - t[0], ac = t[2] - t[0];
 	const Vector3 normal = glm::cross(ab, ac);
@@ -79,6 +82,13 @@ Vector3 ClosestOnTriangle(Vector3 point, const Triangle &t)
 		if (v >= 0.0f && w >= 0.0f && v + w <= 1.0f)
 			return t[0] + ab * v + ac * w;
 	}
+	return std::nullopt;
+}
+
+Vector3 ClosestOnTriangle(Vector3 point, const Triangle &t)
+{
+	if (const std::optional<Vector3> onFace = ProjectOntoFace(point, t))
+		return *onFace;
 	Vector3 best = t[0];
 	float bestDistanceSquared = std::numeric_limits<float>::max();
 	for (int i = 0; i < 3; ++i)
@@ -106,9 +116,7 @@ ClosestPair ClosestToTriangle(Vector3 a, Vector3 b, const Triangle &t)
 	if ((sideA < 0.0f) != (sideB < 0.0f))
 	{
 		const Vector3 crossing = a + (b - a) * (sideA / (sideA - sideB));
-		const Vector3 near = ClosestOnTriangle(crossing, t);
-		const Vector3 gap = near - crossing;
-		if (dot(gap, gap) < 1.0e-10f)
+		if (ProjectOntoFace(crossing, t))
 			return {crossing, crossing};
 	}
 	float bestDistanceSquared = dot(atA - a, atA - a);
@@ -329,15 +337,66 @@ bool AddBoxAxes(SweptSat &sat, const WorldShape &box, const Axes &axes, const Wo
 	return true;
 }
 
-// Approximates the contact point of two touching shapes by alternating closest-point projections.
-template <class F> Vector3 ContactPoint(const WorldShape &box, Vector3 shift, F &&closestOnOther)
+// Sutherland-Hodgman clipping of a triangle against a box that is inflated by the tolerance. Returns the average of the
+// remaining vertices: a point of the triangle that touches the box.
+std::optional<Vector3> ClipToBox(const Triangle &t, const WorldShape &box)
 {
-	WorldShape moved = box;
-	moved.center += shift;
-	Vector3 point = closestOnOther(moved.center);
-	for (int i = 0; i < 6; ++i)
-		point = closestOnOther(ClosestToBox(point, point, moved).other);
-	return point;
+	const Quaternion inverse = glm::conjugate(box.rotation);
+	std::array<Vector3, 16> polygon, clipped; // each plane adds one vertex at most, rounding errors aside
+	std::size_t count = 0;
+	for (const Vector3 &vertex : t)
+		polygon[count++] = inverse * (vertex - box.center);
+	for (int plane = 0; plane < 6; ++plane)
+	{
+		const auto outside = [&](Vector3 point)
+		{ return (plane % 2 ? point[plane / 2] : -point[plane / 2]) - box.halfExtents[plane / 2] - 2.0f * Tolerance; };
+		std::size_t kept = 0;
+		for (std::size_t i = 0; i < count && kept + 2 <= clipped.size(); ++i)
+		{
+			const Vector3 from = polygon[i], to = polygon[(i + 1) % count];
+			const float fromSide = outside(from), toSide = outside(to);
+			if (fromSide <= 0.0f)
+				clipped[kept++] = from;
+			if ((fromSide <= 0.0f) != (toSide <= 0.0f))
+				clipped[kept++] = from + (to - from) * (fromSide / (fromSide - toSide));
+		}
+		polygon = clipped;
+		count = kept;
+	}
+	if (count == 0)
+		return std::nullopt;
+	const Vector3 sum = std::accumulate(polygon.begin(), polygon.begin() + count, Zero);
+	return box.center + box.rotation * (sum / static_cast<float>(count));
+}
+
+std::array<Triangle, 12> TrianglesOf(const WorldShape &box)
+{
+	const Axes axes(box.rotation);
+	std::array<Triangle, 12> triangles;
+	for (int face = 0; face < 6; ++face)
+	{
+		const auto half = [&](int offset) { return axes[(face + offset) % 3] * box.halfExtents[(face + offset) % 3]; };
+		const Vector3 middle = box.center + (face < 3 ? half(0) : -half(0)), u = half(1), v = half(2);
+		triangles[2 * face] = {middle - u - v, middle + u - v, middle + u + v};
+		triangles[2 * face + 1] = {middle - u - v, middle + u + v, middle - u + v};
+	}
+	return triangles;
+}
+
+// The contact point of a swept box. `nearest` is the target's point closest to the box's centre, which is the answer
+// for face contacts; other contacts are found by clipping the target's surface.
+template <class F> Vector3 ContactPoint(const WorldShape &moved, Vector3 nearest, F &&getSurface)
+{
+	if (glm::length(ClosestToBox(nearest, nearest, moved).other - nearest) > 2.0f * Tolerance)
+		for (const Triangle &t : getSurface())
+			if (const std::optional<Vector3> point = ClipToBox(t, moved))
+				return *point;
+	return nearest;
+}
+
+WorldShape MovedBox(const WorldShape &box, Vector3 shift)
+{
+	return MakeBox(box.center + shift, box.halfExtents, box.rotation);
 }
 
 SweepResult SweepTriangle(const WorldShape &moving, Vector3 direction, float length, const Triangle &t,
@@ -559,8 +618,11 @@ SweepResult Sweep(const WorldShape &moving, Vector3 direction, float length, con
 						   return true;
 					   });
 		if (result == SweepResult::Hit && moving.kind == WorldShape::Kind::Box)
-			contact.point = ContactPoint(moving, direction * contact.distance,
-										 [&](Vector3 point) { return ClosestOnTriangle(point, hit); });
+		{
+			const WorldShape moved = MovedBox(moving, direction * contact.distance);
+			contact.point =
+				ContactPoint(moved, ClosestOnTriangle(moved.center, hit), [&] { return std::span(&hit, 1); });
+		}
 		return result;
 	}
 	if (moving.kind == WorldShape::Kind::Capsule)
@@ -588,8 +650,11 @@ SweepResult Sweep(const WorldShape &moving, Vector3 direction, float length, con
 	SweptSat sat(moving, axes, direction, length);
 	const SweepResult result = AddBoxAxes(sat, moving, axes, target) ? sat.Result(contact) : SweepResult::Miss;
 	if (result == SweepResult::Hit)
-		contact.point = ContactPoint(moving, direction * contact.distance,
-									 [&](Vector3 point) { return ClosestToBox(point, point, target).other; });
+	{
+		const WorldShape moved = MovedBox(moving, direction * contact.distance);
+		contact.point = ContactPoint(moved, ClosestToBox(moved.center, moved.center, target).other,
+									 [&] { return TrianglesOf(target); });
+	}
 	return result;
 }
 

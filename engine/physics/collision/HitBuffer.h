@@ -53,6 +53,8 @@ public:
 		}
 	}
 
+	int Count() const { return static_cast<int>(count); }
+
 	int Finish()
 	{
 		std::sort(hits.begin(), hits.begin() + static_cast<std::ptrdiff_t>(count), Nearer);

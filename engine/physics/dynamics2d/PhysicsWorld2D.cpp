@@ -159,12 +159,12 @@ int PhysicsWorld2D::OverlapCircle(Vector2 center, float radius, std::span<QueryH
 	if (!IsWithin(middle, MaxPosition) || !(radius >= 0.0f))
 		return 0;
 	impl->Update();
-	int count = 0;
+	HitBuffer buffer(hits);
 	const b2Vec2 point(center.x, center.y);
 	impl->QueryAabb({middle - radius, middle + radius}, layers, true, triggers == Triggers::Report,
 					[&](ColliderState &state)
 					{
-						if (count == static_cast<int>(hits.size()) || state.collider.IsDestroyed())
+						if (state.collider.IsDestroyed())
 							return;
 						float best = InfiniteDistance;
 						b2Vec2 nearest = point;
@@ -177,10 +177,9 @@ int PhysicsWorld2D::OverlapCircle(Vector2 center, float radius, std::span<QueryH
 						if (best > radius)
 							return;
 						const Vector3 delta = middle - ToVector3(nearest);
-						hits[static_cast<std::size_t>(count++)] = {&state.collider, ToVector3(nearest),
-																   best > 0.0f ? delta / best : Zero, best};
+						buffer.Add({&state.collider, ToVector3(nearest), best > 0.0f ? delta / best : Zero, best});
 					});
-	return count;
+	return buffer.Count();
 }
 
 Vector2 PhysicsWorld2D::Gravity() const

@@ -167,12 +167,10 @@ int PhysicsWorld::OverlapSphere(Vector3 center, float radius, std::span<QueryHit
 	if (!IsWithin(center, MaxPosition) || !(radius >= 0.0f))
 		return 0;
 	impl->Update();
-	int count = 0;
+	HitBuffer buffer(hits);
 	impl->QueryAabb({center - radius, center + radius}, layers, true, triggers == Triggers::Report,
 					[&](ColliderState &state)
 					{
-						if (count == static_cast<int>(hits.size()))
-							return;
 						const auto point = ClosestPoint(static_cast<ColliderState3D &>(state).shape, center, radius);
 						if (!point || state.collider.IsDestroyed())
 							return;
@@ -181,10 +179,9 @@ int PhysicsWorld::OverlapSphere(Vector3 center, float radius, std::span<QueryHit
 						if (distanceSquared > radius * radius)
 							return;
 						const float distance = std::sqrt(distanceSquared);
-						hits[static_cast<std::size_t>(count++)] = {
-							&state.collider, *point, distance > 0.0f ? -delta / distance : Zero, distance};
+						buffer.Add({&state.collider, *point, distance > 0.0f ? -delta / distance : Zero, distance});
 					});
-	return count;
+	return buffer.Count();
 }
 
 Vector3 PhysicsWorld::Gravity() const

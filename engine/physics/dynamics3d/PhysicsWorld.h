@@ -17,8 +17,8 @@ class RigidBody;
 // time, each right after the components' physics step.
 //
 // Queries see every running collider at its current transform, even one created or moved in this frame. Directions need
-// not be normalised; distances are in world units. Queries that fill a buffer return the number of hits in it; raycasts
-// and sweeps keep the nearest if it overflows. Triggers are reported by default.
+// not be normalised; distances are in world units. Queries that fill a buffer return the number of hits in it, and
+// keep the nearest if it overflows. Triggers are reported by default.
 class PhysicsWorld
 {
 public:

@@ -700,7 +700,8 @@ void PhysicsWorld::Impl::Step()
 		for (BodyState *state : bodies)
 			if (state->solverBody)
 			{
-				if (!state->sleepLeaf)
+				// A body that was woken in this step still has its sleep leaf.
+				if (!state->sleepLeaf || state->solverBody->isActive())
 					state->SyncToObject();
 				UpdateSleepState(*state);
 			}

@@ -112,7 +112,8 @@ TEST(RigidBodyEntityMovement, WalksJumpsClimbsAndSwims)
 	Walk(world, host, Forward, MovementState::Forward, 1.0f);
 	EXPECT_NEAR(entity.Position().z, 4.0f, 0.5f);
 
-	// A jump peaks at jumpHeight and lands again.
+	// A jump peaks at jumpHeight and lands again, also when the body was asleep.
+	Walk(world, host, Zero, MovementState::None, 3.0f);
 	float apex = 0.0f;
 	entity.KeyMovement(Zero, MovementState::IsJump);
 	for (int i = 0; i < 90; ++i)

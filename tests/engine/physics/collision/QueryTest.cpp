@@ -100,6 +100,11 @@ TEST_F(RowTest, OverlapsAndFullBuffers)
 	count = world.RaycastAll({20, 0, 0}, {-1, 0, 0}, std::span(hits).first(2));
 	EXPECT_EQ(Names(hits, count), (::Names{"Mesh", "Capsule"}));
 	EXPECT_EQ(world.OverlapSphere({6, 0, 0}, 20, std::span(hits).first(3)), 3);
+	for (const auto &[x, nearest] : {std::pair(20.0f, "Mesh"), std::pair(5.0f, "Trigger")})
+	{
+		count = world.OverlapSphere({x, 0, 0}, 30, std::span(hits).first(1));
+		EXPECT_EQ(Names(hits, count), ::Names{nearest});
+	}
 	EXPECT_EQ(world.RaycastAll({20, 0, 0}, {-1, 0, 0}, {}), 0);
 }
 

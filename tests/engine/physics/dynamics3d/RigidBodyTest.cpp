@@ -15,6 +15,17 @@ class RigidBodyTest : public PhysicsTest
 {
 };
 
+TEST_F(RigidBodyTest, MovesItsObjectInTheStepThatWakesIt)
+{
+	Box("Floor", {50, -0.5f, 0}, {4, 1, 4});
+	RigidBody &body = Character({50, 0, 0});
+	Steps(150); // asleep
+	const float rest = body.Position().y;
+	body.SetVelocity({0, 6, 0});
+	Steps(1);
+	EXPECT_GT(body.Position().y, rest + 0.1f);
+}
+
 TEST_F(RigidBodyTest, FallsAndComesToRest)
 {
 	Box("Ground", {0, -0.5f, 0}, {40, 1, 40});
