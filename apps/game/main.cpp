@@ -1,12 +1,11 @@
-// The game client. Without a display it runs as a headless server with no local player.
-//   game [--scene NAME [--player TEMPLATE]] [--size WIDTHxHEIGHT] [--scale N] [--screenshot FILE [--after SECONDS]]
-// --scale sets the number of display pixels per game pixel. With --screenshot the game exits after saving the image.
+// The game client. Without a display it runs as a headless server with no local player. --help lists the options.
+// Exits with 1 if something failed, and with 2 for a wrong command line.
 
-#include <algorithm>
 #include <cstdio>
 #include <string>
 
 #include "apps/all_classes/AllClasses.h"
+#include "apps/game/GameOptions.h"
 #include "core/game/GameInstance.h"
 #include "core/maps/BaseMapInfo.h"
 #include "engine/client/window/Client.h"
@@ -62,58 +61,55 @@ bool Launch(Application &app, const std::string &scene, const std::string &playe
 
 int main(int argc, char **argv)
 {
-	RegisterAllClasses();
 	Application::Settings settings;
 	settings.arguments.assign(argv, argv + argc);
+	const Result<GameOptions> options = GameOptions::Parse(std::span(settings.arguments).subspan(1));
+	if (!options)
+	{
+		std::fprintf(stderr, "game: %s\n", options.Reason().c_str());
+		return 2;
+	}
+	if (options->wantsHelp)
+	{
+		std::fputs(GameOptions::Usage().c_str(), stdout);
+		return 0;
+	}
 	settings.dataFolder = DataFolder::Default();
 	settings.hasGraphics = true;
-	const auto option = [&](std::string_view name, std::string value)
-	{
-		for (int i = 1; i + 1 < argc; ++i)
-			if (argv[i] == name)
-				value = argv[i + 1];
-		return value;
-	};
+	settings.isMobile = options->isMobile;
 
+	RegisterAllClasses();
+	int status = 0;
 	Application app(settings);
 	QuitOnSignals(app);
-	Client::Settings clientSettings;
-	const auto size = Split(option("--size", "1280x720"), 'x');
-	double screenshotDelay = 1.0;
-	const bool wantsHelp = std::find(argv + 1, argv + argc, std::string_view("--help")) != argv + argc;
-	if (wantsHelp || size.size() != 2 || !ParseNumber(size[0], clientSettings.width) ||
-		!ParseNumber(size[1], clientSettings.height) || !ParseNumber(option("--scale", "0"), clientSettings.scale) ||
-		!ParseNumber(option("--after", "1"), screenshotDelay))
-	{
-		std::fprintf(stderr, "game [--scene NAME [--player TEMPLATE]] [--size 1280x720] [--scale 1] [--screenshot FILE "
-							 "[--after SECONDS]]\n");
-		return wantsHelp ? 0 : 2;
-	}
-	const std::string screenshotPath = option("--screenshot", "");
-	Client client(app, clientSettings);
+	Client client(app, options->window);
 	app.settings.hasGraphics = client.HasWindow();
+	if (!options->screenshotPath.empty() && !client.HasWindow())
+	{
+		LogError("[Game] There is no display: no screenshot can be taken");
+		return 1;
+	}
 	if (!app.scenes.LoadNow("Start"))
 		return 1;
-	int status = 0;
 	GameInstance::Singleton()->SetOnGameDataLoadedCallback(
 		[&]
 		{
-			const std::string scene = option("--scene", "Start");
-			if (Launch(app, scene == "Start" ? "" : scene, option("--player", "")))
+			if (Launch(app, options->scene == "Start" ? "" : options->scene, options->playerTemplate))
 				return;
 			status = 1;
 			app.Quit();
 		});
-	if (!screenshotPath.empty())
+	if (!options->screenshotPath.empty())
 		app.AddFrameCallback(FramePhase::End,
 							 [&]
 							 {
-								 if (app.clock.UnscaledTime() < screenshotDelay)
+								 if (app.clock.UnscaledTime() < options->screenshotDelay)
 									 return;
 								 const Client::FrameStats cost = client.Stats();
 								 LogInfo("[Game] {:.1f} ms a frame, {} triangles, {} draw calls", cost.milliseconds,
 										 cost.triangles, cost.drawCalls);
-								 client.SaveScreenshot(screenshotPath);
+								 if (!client.SaveScreenshot(options->screenshotPath))
+									 status = 1;
 								 app.Quit();
 							 });
 	app.Run();

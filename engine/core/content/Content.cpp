@@ -39,7 +39,7 @@ std::string ContentFiles::DefaultFolder()
 	for (fs::path start : {fs::current_path(error), fs::read_symlink("/proc/self/exe", error).parent_path()})
 		for (fs::path folder = start; !folder.empty(); folder = folder.parent_path())
 		{
-			if (fs::is_directory(folder / "content", error))
+			if (fs::exists(folder / "content/scenes/Start.json", error))
 				return folder / "content";
 			if (folder == folder.root_path())
 				break;
