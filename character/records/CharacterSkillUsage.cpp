@@ -5,6 +5,7 @@
 #include "core/game/GameInstance.h"
 #include "core/skills/BaseSkill.h"
 #include "core/skills/GuildSkill.h"
+#include "core/util/Saturate.h"
 
 namespace Talvaro
 {
@@ -59,7 +60,7 @@ void CharacterSkillUsage::Use(ICharacterData &character, std::int16_t level)
 	if (character.CurrentMp() < mp)
 		return;
 	character.SetCurrentMp(character.CurrentMp() - mp);
-	character.SetCurrentPirodo(character.CurrentPirodo() + mp);
+	character.SetCurrentPirodo(SaturatingAdd(character.CurrentPirodo(), mp));
 	if (CharacterDataCacheManager::GetCaches(character).MaxPirodo * 0.99 <= character.CurrentPirodo())
 		character.SetCurrentHp(character.CurrentHp() - mp);
 }

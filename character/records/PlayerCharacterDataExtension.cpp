@@ -18,6 +18,7 @@
 #include "core/rules/Attribute.h"
 #include "core/skills/BaseSkill.h"
 #include "core/util/GenericUtils.h"
+#include "core/util/Saturate.h"
 
 namespace Talvaro
 {
@@ -236,10 +237,10 @@ IPlayerCharacterData &SetNewPlayerCharacterData(IPlayerCharacterData &character,
 	character.SetUserCash(game.cash);
 
 	const CharacterStats stats = GetStats(character, true, true);
-	character.SetCurrentHp(static_cast<std::int32_t>(stats.hp));
-	character.SetCurrentMp(static_cast<std::int32_t>(stats.mp));
-	character.SetCurrentFood(static_cast<std::int32_t>(stats.food));
-	character.SetCurrentWater(static_cast<std::int32_t>(stats.water));
+	character.SetCurrentHp(TruncateToInt(stats.hp));
+	character.SetCurrentMp(TruncateToInt(stats.mp));
+	character.SetCurrentFood(TruncateToInt(stats.food));
+	character.SetCurrentWater(TruncateToInt(stats.water));
 	character.SetCurrentPirodo(0);
 
 	const NewCharacterSetting *setting = game.newCharacterSetting;

@@ -8,6 +8,7 @@
 #include "core/game/GameInstance.h"
 #include "core/rules/BaseGameplayRule.h"
 #include "core/skills/Buff.h"
+#include "core/util/Saturate.h"
 
 namespace Talvaro
 {
@@ -27,11 +28,11 @@ void CharacterDataCacheManager::MakeCache(ICharacterData &character)
 void CharacterDataCache::RebuildStats(ICharacterData &character)
 {
 	GetAllStats(character, *this);
-	MaxHp = static_cast<int>(Stats.hp);
-	MaxMp = static_cast<int>(Stats.mp);
-	MaxPirodo = static_cast<int>(Stats.pirodo);
-	MaxFood = static_cast<int>(Stats.food);
-	MaxWater = static_cast<int>(Stats.water);
+	MaxHp = TruncateToInt(Stats.hp);
+	MaxMp = TruncateToInt(Stats.mp);
+	MaxPirodo = TruncateToInt(Stats.pirodo);
+	MaxFood = TruncateToInt(Stats.food);
+	MaxWater = TruncateToInt(Stats.water);
 	AtkSpeed = Stats.atkSpeed;
 	MoveSpeed = Stats.moveSpeed;
 	if (const BaseCharacter *database = GetDatabase(character))

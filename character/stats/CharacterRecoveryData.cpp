@@ -3,6 +3,7 @@
 #include "character/stats/CharacterDataCache.h"
 #include "core/contracts/ICharacterEntity.h"
 #include "core/rules/CombatAmountType.h"
+#include "core/util/Saturate.h"
 
 namespace Talvaro
 {
@@ -13,7 +14,7 @@ namespace
 // Returns the integer part and leaves the fraction in `amount`.
 int ExtractIntegerPart(float &amount)
 {
-	const int whole = static_cast<int>(amount);
+	const int whole = TruncateToInt(amount);
 	amount -= static_cast<float>(whole);
 	return whole;
 }
@@ -29,7 +30,7 @@ struct Vital
 	int Get() const { return (character.*get)(); }
 	void Change(int amount, int displayedAmount) const
 	{
-		(character.*set)(Get() + amount);
+		(character.*set)(SaturatingAdd(Get(), amount));
 		character.RequestCombatAmount(combatTextType, displayedAmount);
 	}
 

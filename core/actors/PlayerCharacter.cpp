@@ -5,6 +5,7 @@
 #include "core/game/GameInstance.h"
 #include "core/items/BaseItem.h"
 #include "core/items/ItemAs.h"
+#include "core/items/WeaponItem.h"
 #include "core/maps/BaseMapInfo.h"
 #include "core/rules/GameDataHelpers.h"
 #include "core/skills/BaseSkill.h"
@@ -13,6 +14,18 @@
 
 namespace Talvaro
 {
+
+namespace
+{
+
+// A WeaponItem without a type works, with the default type, but is a mistake as starting equipment.
+bool HasWeaponType(const IWeaponItem *weapon)
+{
+	const auto *item = dynamic_cast<const WeaponItem *>(weapon);
+	return item ? item->weaponType != nullptr : weapon && weapon->GetWeaponType();
+}
+
+}
 
 void PlayerCharacter::Describe(ClassInfo<PlayerCharacter> &c)
 {
@@ -37,14 +50,14 @@ bool PlayerCharacter::Validate()
 	};
 
 	const auto *right = ItemAs<IWeaponItem>(rightHandEquipItem);
-	if (rightHandEquipItem && !(right && right->GetWeaponType()))
+	if (rightHandEquipItem && !HasWeaponType(right))
 		clear(rightHandEquipItem, "Right hand equipment is not weapon");
 
 	if (leftHandEquipItem)
 	{
 		const auto *left = ItemAs<IWeaponItem>(leftHandEquipItem);
 		const auto *shield = ItemAs<IShieldItem>(leftHandEquipItem);
-		if (!shield && !(left && left->GetWeaponType()))
+		if (!shield && !HasWeaponType(left))
 			clear(leftHandEquipItem, "Left hand equipment is not weapon or shield");
 		else if (shield && right && right->EquipType() == WeaponItemEquipType::TwoHand)
 			clear(leftHandEquipItem, "Cannot set left hand equipment because it's equipping two hand weapon");

@@ -7,23 +7,41 @@
 
 #include "core/actors/BaseCharacter.h"
 #include "core/actors/Faction.h"
+#include "core/actors/Harvestable.h"
+#include "core/actors/MonsterCharacter.h"
+#include "core/actors/PlayerCharacter.h"
 #include "core/actors/Quest.h"
 #include "core/contracts/BaseNpcDialog.h"
+#include "core/game/BaseGameDatabase.h"
 #include "core/game/GameInstance.h"
+#include "core/game/NewCharacterSetting.h"
+#include "core/items/ArmorItem.h"
 #include "core/items/ArmorType.h"
 #include "core/items/BaseItem.h"
 #include "core/items/CashShopItem.h"
+#include "core/items/Item.h"
 #include "core/items/ItemCraft.h"
 #include "core/items/ItemRefine.h"
+#include "core/items/PotionItem.h"
+#include "core/items/SkillItem.h"
+#include "core/items/WeaponItem.h"
 #include "core/items/WeaponType.h"
 #include "core/maps/BaseMapInfo.h"
 #include "core/rules/Attribute.h"
 #include "core/rules/BaseGameplayRule.h"
 #include "core/rules/DamageElement.h"
+#include "core/rules/DefaultGameplayRule.h"
 #include "core/skills/BaseSkill.h"
 #include "core/skills/GuildSkill.h"
+#include "core/skills/SimpleAreaAttackSkill.h"
+#include "core/skills/SimpleAreaBuffSkill.h"
+#include "core/skills/SimpleAreaFishingSkill.h"
+#include "core/skills/SimpleResurrectionSkill.h"
+#include "core/skills/Skill.h"
+#include "core/util/GenericUtils.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
+#include "engine/core/text/Text.h"
 
 namespace Talvaro
 {
@@ -33,7 +51,18 @@ namespace
 
 void Report(Application &app, const std::string &key, std::string path, std::string message)
 {
-	app.content.AddProblem({key + ".json", 0, std::move(path), std::move(message)});
+	// The line of the innermost member along the path that the file has.
+	int line = 0;
+	const auto &files = app.content.Files().Files();
+	if (const auto file = files.find(key); file != files.end())
+	{
+		const Json *json = &file->second.json;
+		for (const std::string &member : Split(path, '.'))
+			if (const Json *inner = json->Find(member))
+				json = inner;
+		line = json->Line();
+	}
+	app.content.AddProblem({key + ".json", line, std::move(path), std::move(message)});
 }
 
 std::vector<std::string> PrintFields(const Asset &asset)
@@ -73,6 +102,12 @@ template <class T> void CheckDataIds(Application &app)
 							   first->second->Key()));
 }
 
+bool SceneExists(Application &app, const std::string &scene)
+{
+	return std::ranges::any_of(app.content.Files().Files(), [&](const auto &file)
+							   { return file.first.starts_with("scenes/") && file.second.name == scene; });
+}
+
 void CheckSettings(Application &app)
 {
 	for (const GameInstance *game : app.content.TemplatesWith<GameInstance>())
@@ -87,20 +122,127 @@ void CheckSettings(Application &app)
 		require(game->gameplayRule, "gameplayRule", "not set: the default rule drains food and water within a second");
 		require(!game->expTree.empty(), "expTree", "not set: characters can't level up");
 		require(game->homeScene.IsSet(), "homeScene", "not set: no scene opens after startup");
+		require(!game->homeScene.IsSet() || SceneExists(app, game->homeScene), "homeScene",
+				"no such scene: nothing opens after startup");
+		require(!game->homeMobileScene.IsSet() || SceneExists(app, game->homeMobileScene), "homeMobileScene",
+				"no such scene: nothing opens after startup");
 	}
+	for (const DefaultGameplayRule *rule : app.content.All<DefaultGameplayRule>())
+		if (rule->fallDamageMaxDistance <= rule->fallDamageMinDistance)
+			Report(app, rule->Key(), "fallDamageMaxDistance",
+				   "not above fallDamageMinDistance: every damaging fall kills");
 }
 
 void CheckMaps(Application &app)
 {
-	const auto exists = [&](const std::string &scene)
-	{
-		return std::ranges::any_of(app.content.Files().Files(), [&](const auto &file)
-								   { return file.first.starts_with("scenes/") && file.second.name == scene; });
-	};
+	std::map<std::string, const BaseMapInfo *> byId;
 	for (const BaseMapInfo *map : app.content.All<BaseMapInfo>())
-		if (map->scene.IsSet() && !exists(map->scene))
+	{
+		if (!map->scene.IsSet())
+			Report(app, map->Key(), "scene", "not set: the map is ignored");
+		else if (!SceneExists(app, map->scene))
 			Report(app, map->Key(), "scene",
 				   fmt::format("no scene \"{}\": the map can't be entered", map->scene.sceneName));
+		if (const auto [first, isNew] = byId.emplace(map->Id(), map); !isNew)
+			Report(app, map->Key(), {},
+				   fmt::format("has the name of {} and is ignored: rename it", first->second->Key()));
+	}
+}
+
+void CheckArmorStat(Application &app, const Asset &asset, const std::string &path,
+					const CharacterStatsIncremental &stats)
+{
+	if (stats.baseStats.armor != 0.0f || stats.statsIncreaseEachLevel.armor != 0.0f)
+		Report(app, asset.Key(), path, "\"armor\" has no effect here: use increaseArmors or armorAmount");
+}
+
+template <class T> void CheckBuffs(Application &app, const char *field, Buff T::*buff)
+{
+	for (const T *asset : app.content.All<T>())
+		CheckArmorStat(app, *asset, std::string(field) + ".increaseStats", (asset->*buff).increaseStats);
+}
+
+template <class T> void CheckDrops(Application &app)
+{
+	for (const T *asset : app.content.All<T>())
+		for (const ItemDrop &drop : asset->randomItems)
+			if (drop.item && drop.amount <= 0)
+				Report(app, asset->Key(), "randomItems",
+					   fmt::format("{} has no amount: it never drops", drop.item->Name()));
+}
+
+// Values that load without complaint but leave an asset useless.
+void CheckAssets(Application &app)
+{
+	for (const WeaponItem *weapon : app.content.All<WeaponItem>())
+		if (!weapon->weaponType)
+			Report(app, weapon->Key(), "weaponType", "not set: the weapon strikes like a bare hand");
+	for (const ArmorItem *armor : app.content.All<ArmorItem>())
+		if (armor->armorType && armor->equipPosition != armor->armorType->Id())
+			Report(app, armor->Key(), "equipPosition",
+				   fmt::format("differs from the armor type's name, \"{}\"", armor->armorType->Id()));
+	for (const BaseDefendEquipmentItem *armor : app.content.All<BaseDefendEquipmentItem>())
+		CheckArmorStat(app, *armor, "increaseStats", armor->increaseStats);
+	for (const SkillItem *scroll : app.content.All<SkillItem>())
+		if (scroll->usingSkillLevel <= 0)
+			Report(app, scroll->Key(), "usingSkillLevel", "not set: the skill can't be cast");
+	for (const PlayerCharacter *character : app.content.All<PlayerCharacter>())
+		if (character->GetCharacterStats(1).pirodo <= 0.0f)
+			Report(app, character->Key(), "stats",
+				   "no \"pirodo\": the class is always exhausted, and its skills cost hp");
+
+	CheckBuffs(app, "buff", &PotionItem::buff);
+	CheckBuffs(app, "buff", &Item::buff);
+	CheckBuffs(app, "buff", &Skill::buff);
+	CheckBuffs(app, "debuff", &Skill::debuff);
+	CheckBuffs(app, "buff", &GuildSkill::buff);
+	CheckBuffs(app, "buff", &SimpleAreaBuffSkill::buff);
+	CheckBuffs(app, "buff", &SimpleResurrectionSkill::buff);
+	CheckBuffs(app, "debuff", &SimpleAreaAttackSkill::debuff);
+	CheckBuffs(app, "debuff", &SimpleAreaFishingSkill::debuff);
+	CheckDrops<MonsterCharacter>(app);
+	CheckDrops<Harvestable>(app);
+	CheckDrops<ItemDropTable>(app);
+}
+
+// Starts the game's database and checks what it registers.
+void CheckRegistries(Application &app, const GameInstance &gameTemplate)
+{
+	SceneObject &object = Instantiate(gameTemplate.Self());
+	GameInstance &game = *object.Get<GameInstance>();
+	game.SetOnGameDataLoadedCallback([] {});
+	game.GetGameDatabase()->LoadData(game);
+
+	const auto require = [&](const BaseItem *item, const std::string &user)
+	{
+		if (item && !GameInstance::Items().Find(item->DataId()))
+			Report(app, game.GetGameDatabase()->Key(), "items",
+				   fmt::format("lacks {}, which {} gives: players get nothing", item->Name(), user));
+	};
+	for (const auto &[id, monster] : GameInstance::MonsterCharacters())
+		for (const ItemDrop &drop : monster->CacheRandomItems())
+			require(drop.item, monster->Name());
+	for (const Harvestable *harvestable : app.content.All<Harvestable>())
+	{
+		for (const ItemDrop &drop : harvestable->CacheRandomItems())
+			require(drop.item, harvestable->Name());
+		for (const HarvestEffectiveness &effectiveness : harvestable->harvestEffectivenesses)
+			for (const ItemDropByWeight &drop : effectiveness.items)
+				require(drop.item, harvestable->Name());
+	}
+	for (const auto &[id, character] : GameInstance::PlayerCharacters())
+		for (const ItemAmount &start : character->startItems)
+			require(start.item, character->Name());
+	const NewCharacterSetting *setting = game.newCharacterSetting;
+	for (const ItemAmount &start : setting ? setting->startItems : game.startItems)
+		require(start.item, setting ? setting->Name() : object.Name());
+
+	// The age is read from a character's first attribute.
+	const auto &attributes = GameInstance::Attributes();
+	if (attributes.Find(GenericUtils::GenerateHashId("Age")))
+		if (const auto &[id, first] = *attributes.begin(); first->Id() != "Age")
+			Report(app, first->Key(), {}, "is registered before \"Age\" and would be read as the age");
+	object.DestroyNow();
 }
 
 bool ListsItem(const std::vector<ItemAmount> &amounts, const BaseItem *item)
@@ -142,6 +284,9 @@ void CheckGameData(Application &app)
 	CheckSettings(app);
 	CheckMaps(app);
 	CheckCosts(app);
+	CheckAssets(app);
+	for (const GameInstance *game : app.content.TemplatesWith<GameInstance>())
+		CheckRegistries(app, *game);
 }
 
 }

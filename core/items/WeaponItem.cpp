@@ -32,6 +32,12 @@ void WeaponItem::PrepareRelatesData()
 	GameInstance::AddDamageElements({damageAmount.damageElement});
 }
 
+WeaponType *WeaponItem::GetWeaponType() const
+{
+	const GameInstance *game = weaponType ? nullptr : GameInstance::Singleton();
+	return game ? game->DefaultWeaponType() : weaponType;
+}
+
 std::string WeaponItem::TypeTitle() const
 {
 	return weaponType ? weaponType->Title() : std::string();

@@ -27,7 +27,7 @@ public:
 
 	std::string TypeTitle() const override;
 	ItemType GetItemType() const override { return ItemType::Weapon; }
-	WeaponType *GetWeaponType() const override { return weaponType; }
+	WeaponType *GetWeaponType() const override; // falls back to the default type
 	WeaponItemEquipType EquipType() const override { return equipType; }
 	const std::vector<EquipmentModel> &OffHandEquipmentModels() const override { return offHandEquipmentModels; }
 	const DamageIncremental &GetDamageAmount() const override { return damageAmount; }

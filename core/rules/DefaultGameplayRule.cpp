@@ -22,6 +22,7 @@
 #include "core/items/ItemRefine.h"
 #include "core/rules/CombatAmountType.h"
 #include "core/rules/DamageElement.h"
+#include "core/util/Saturate.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/SceneObject.h"
 
@@ -52,18 +53,6 @@ float ClampChance(float chance)
 	return std::clamp(chance, 0.05f, 0.95f);
 }
 
-template <class T> T Saturate(std::int64_t value)
-{
-	return static_cast<T>(
-		std::clamp<std::int64_t>(value, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
-}
-
-// Truncates towards zero, saturating at the limits of int.
-int Truncate(float value)
-{
-	return Saturate<int>(static_cast<std::int64_t>(std::clamp(value, -4e9f, 4e9f)));
-}
-
 void ChangeGold(IPlayerCharacterData &character, std::int64_t change)
 {
 	character.SetGold(Saturate<std::int32_t>(character.Gold() + change));
@@ -87,12 +76,12 @@ std::int64_t WithGuildBonus(const IPlayerCharacterData *player, std::int64_t amo
 		percentage = guild->*killBonus;
 	else if (rewardGivenType == RewardGivenType::PartyShare)
 		percentage = guild->*shareBonus;
-	return amount + Truncate(percentage * static_cast<float>(amount) * 0.01f);
+	return amount + TruncateToInt(percentage * static_cast<float>(amount) * 0.01f);
 }
 
 int Multiplied(int amount, float multiplier)
 {
-	return Truncate(std::ceil(static_cast<float>(amount) * multiplier));
+	return TruncateToInt(std::ceil(static_cast<float>(amount) * multiplier));
 }
 
 }
@@ -279,7 +268,7 @@ std::int16_t DefaultGameplayRule::GetTotalSlot(ICharacterData &character, const 
 
 std::int16_t DefaultGameplayRule::GetLimitSlot(ICharacterData &character, const CharacterStats &stats)
 {
-	return static_cast<std::int16_t>(Truncate(stats.slotLimit + GameInstance::Singleton()->baseSlotLimit));
+	return static_cast<std::int16_t>(TruncateToInt(stats.slotLimit + GameInstance::Singleton()->baseSlotLimit));
 }
 
 bool DefaultGameplayRule::IsHungry(ICharacterEntity &character)
@@ -466,8 +455,11 @@ void DefaultGameplayRule::ApplyFallDamage(ICharacterEntity &character, Vector3 l
 	const float distance = lastGroundedPosition.y - character.MovementTransform().Position().y;
 	if (distance <= 0.0f || distance < fallDamageMinDistance)
 		return;
-	const int damage = Truncate((distance - fallDamageMinDistance) * static_cast<float>(CacheOf(character).MaxHp) /
-								(fallDamageMaxDistance - fallDamageMinDistance));
+	// Without a range between the two distances, every damaging fall takes all.
+	const float range = fallDamageMaxDistance - fallDamageMinDistance;
+	const int maxHp = std::max(CacheOf(character).MaxHp, 0);
+	const int damage =
+		range > 0.0f ? TruncateToInt((distance - fallDamageMinDistance) * static_cast<float>(maxHp) / range) : maxHp;
 	character.SetCurrentHp(Saturate<std::int32_t>(std::int64_t{character.CurrentHp()} - damage));
 	character.ReceivedDamage(nullptr, CombatAmountType::NormalDamage, damage);
 	if (character.CurrentHp() <= 0)

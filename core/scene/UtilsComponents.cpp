@@ -46,7 +46,12 @@ void AutoRotate::Describe(ClassInfo<AutoRotate> &c)
 
 void AutoRotate::OnUpdate()
 {
-	Self().SetEulerAngles(Self().EulerAngles() + eulerAngles * DeltaTime());
+	// Euler angles read back with a pitch of 90 degrees at most, so accumulate them here unless somebody else has
+	// rotated the object.
+	if (std::abs(glm::dot(FromEuler(angles), Rotation())) < 0.999999f)
+		angles = Self().EulerAngles();
+	angles = glm::mod(angles + eulerAngles * DeltaTime(), 360.0f);
+	Self().SetEulerAngles(angles);
 }
 
 void Rotate::Describe(ClassInfo<Rotate> &c)

@@ -41,6 +41,9 @@ public:
 
 protected:
 	void OnUpdate() override;
+
+private:
+	Vector3 angles = Zero;
 };
 
 // Spins around the world Y axis at 45 degrees per second.

@@ -5,6 +5,7 @@
 #include "character/records/CharacterBuff.h"
 #include "character/stats/CharacterDataCache.h"
 #include "core/contracts/ICharacterEntity.h"
+#include "core/util/Saturate.h"
 #include "engine/core/object/Describe.h"
 
 namespace Talvaro
@@ -39,7 +40,7 @@ IPlayerCharacterEntity *DeadTarget(ICharacterEntity &skillUser)
 
 int FractionOf(float rate, int maximum)
 {
-	return static_cast<int>(std::ceil(rate * static_cast<float>(maximum)));
+	return TruncateToInt(std::ceil(rate * static_cast<float>(maximum)));
 }
 
 }

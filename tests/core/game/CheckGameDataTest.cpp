@@ -13,9 +13,11 @@ TEST(CheckGameData, ReportsEachErrorOnce)
 	TestPeer peer({
 		{"Game.json", R"({"GameInstance": {"gameplayRule": "Rule", "expTree": [5], "homeScene": "Home"}})"},
 		{"Rule.json", R"({"class": "DefaultGameplayRule"})"},
-		{"a/Sword.json", R"({"class": "WeaponItem", "maxStack": 20, "itemRefine": "Common"})"},
+		{"a/Sword.json", R"({"class": "WeaponItem", "weaponType": "Blade", "maxStack": 20, "itemRefine": "Common"})"},
 		{"b/Sword.json", R"({"class": "JunkItem", "maxStack": 20})"},
 		{"Sword.json", R"({"class": "WeaponType"})"},
+		{"Blade.json", R"({"class": "WeaponType"})"},
+		{"scenes/Home.json", "{}"},
 		{"Moon.json", R"({"class": "MapInfo", "scene": "Moon"})"},
 		{"Common.json", R"({"class": "ItemRefine", "levels": [{"requireItems": [{"item": "a/Sword", "amount": 1}]}]})"},
 	});
@@ -30,4 +32,46 @@ TEST(CheckGameData, ReportsEachErrorOnce)
 							 "GameInstance.defaultDamageElement: not set", "no scene \"Moon\"",
 							 "itemRefine: Common requires the item itself"})
 		EXPECT_NE(text.find(part), text.npos) << part << " is not in\n" << text;
+}
+
+TEST(CheckGameData, NamesWhatLoadsButBreaksTheGame)
+{
+	RegisterCore();
+	const std::string armorStat = R"("increaseStats": {"baseStats": {"armor": 1}})";
+	const struct
+	{
+		const char *file;
+		std::string text;
+		const char *problem;
+	} cases[] = {
+		{"Game.json",
+		 R"({"GameInstance": {"homeScene": "Hoem", "gameDatabase": "Listed", "startItems": [{"item": "Club", "amount": 1}]}})",
+		 "homeScene: no such scene"},
+		{"Listed.json", R"({"class": "GameDatabase", "attributes": ["Agility", "Age"]})", "lacks Club"},
+		{"Agility.json", R"({"class": "Attribute"})", "registered before \"Age\""},
+		{"Rule.json", R"({"class": "DefaultGameplayRule", "fallDamageMaxDistance": 0})", "every damaging fall"},
+		{"a/Moon.json", R"({"class": "MapInfo"})", "scene: not set"},
+		{"b/Moon.json", R"({"class": "MapInfo"})", "has the name of a/Moon"},
+		{"Club.json", R"({"class": "WeaponItem"})", "weaponType: not set"},
+		{"Cap.json", R"({"class": "ArmorItem", "armorType": "Head", "equipPosition": "head"})", "equipPosition"},
+		{"Buckler.json", R"({"class": "ShieldItem", )" + armorStat + "}", "increaseStats: \"armor\""},
+		{"Tonic.json", R"({"class": "PotionItem", "buff": {)" + armorStat + "}}", "buff.increaseStats: \"armor\""},
+		{"Monk.json", R"({"class": "PlayerCharacter"})", "no \"pirodo\""},
+		{"Loot.json", R"({"class": "ItemDropTable", "randomItems": [{"item": "Club"}]})", "Club has no amount"},
+		{"Scroll.json", R"({"class": "SkillItem"})", "usingSkillLevel"},
+	};
+	TestPeer::Files files{{"Age.json", R"({"class": "Attribute"})"}, {"Head.json", R"({"class": "ArmorType"})"}};
+	for (const auto &c : cases)
+		files.emplace_back(c.file, c.text);
+	TestPeer peer(files);
+	peer->content.LoadAll();
+	ASSERT_TRUE(peer->content.Problems().empty());
+	CheckGameData(*peer);
+	for (const auto &c : cases)
+		EXPECT_TRUE(std::ranges::any_of(peer->content.Problems(),
+										[&](const ContentProblem &problem) {
+											return problem.file == c.file && problem.line == 1 &&
+												   problem.ToString().find(c.problem) != std::string::npos;
+										}))
+			<< c.file;
 }

@@ -14,6 +14,8 @@ TEST(UtilsComponents, RotateAndScale)
 	TestPeer peer;
 	AutoRotate &turning = peer.Make<AutoRotate>();
 	turning.eulerAngles = {0, 90, 0};
+	AutoRotate &rolling = peer.Make<AutoRotate>();
+	rolling.eulerAngles = {180, 0, 0};
 	Rotate &slow = peer.Make<Rotate>();
 	SceneObject &parent = SceneObject::Make(*peer, "Parent");
 	FixRotation &fixed = SceneObject::Make(*peer, "Fixed", &parent).Add<FixRotation>();
@@ -24,6 +26,7 @@ TEST(UtilsComponents, RotateAndScale)
 	peer.Run(1.0, 0.1);
 	parent.SetEulerAngles({0, 70, 0});
 	peer.Frame(0.0);
+	EXPECT_NEAR((rolling.Rotation() * Up).y, -1.0f, 0.001f);
 	EXPECT_NEAR(turning.Self().EulerAngles().y, 90, 0.1);
 	EXPECT_NEAR(slow.Self().EulerAngles().y, 45, 0.1);
 	EXPECT_NEAR(fixed.Self().EulerAngles().y, 30, 0.01);
