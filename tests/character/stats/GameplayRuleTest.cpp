@@ -168,6 +168,16 @@ TEST_F(GameplayRule, FallDamageStartsAtFiveMetres)
 	EXPECT_THAT(hero.calls, ElementsAre("damage 75"));
 	rule.ApplyFallDamage(hero, {0.0f, 50.0f, 0.0f});
 	EXPECT_THAT(hero.calls, ElementsAre("damage 75", "damage 450", "validated"));
+
+	// Distances in the wrong order neither heal nor overflow.
+	for (const float maxDistance : {5.0f, 1.0f})
+	{
+		dynamic_cast<DefaultGameplayRule &>(rule).fallDamageMaxDistance = maxDistance;
+		hero.calls.clear();
+		hero.SetCurrentHp(100);
+		rule.ApplyFallDamage(hero, {0.0f, 6.0f, 0.0f});
+		EXPECT_THAT(hero.calls, ElementsAre("damage 150", "validated"));
+	}
 }
 
 TEST_F(GameplayRule, RecoveryAccumulatesFractions)

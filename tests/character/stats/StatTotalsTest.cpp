@@ -59,6 +59,19 @@ TEST(CharacterStats, ShowsEachStatOnALine)
 	EXPECT_EQ(lines, 15);
 }
 
+TEST(StatTotals, SaturateAndTolerateAWeaponWithoutType)
+{
+	SmallGame game(InventorySystem::Simple,
+				   {{"Club.json", R"({"class": "WeaponItem", "increaseStats": {"baseStats": {"hp": 1e12}}})"}});
+	PlayerCharacterData hero;
+	game.MakeHero(hero);
+	const auto weapons = std::make_shared<EquipWeapons>();
+	weapons->rightHand = Item("Club");
+	hero.SetEquipWeapons(weapons);
+	EXPECT_EQ(TotalsOf(hero).MaxHp, std::numeric_limits<int>::max());
+	EXPECT_EQ(weapons->rightHand->GetWeaponItem()->GetWeaponType(), game.Game().DefaultWeaponType());
+}
+
 TEST(StatTotals, ComeFromClassEquipmentBuffsAndSkills)
 {
 	SmallGame game;
