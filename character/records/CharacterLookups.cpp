@@ -32,7 +32,7 @@ const MonsterCharacter *MonsterOf(ICharacterData &data)
 void FillWeaponSetsIfNeeded(ICharacterData &data, std::uint8_t equipWeaponSet)
 {
 	auto &sets = data.SelectableWeaponSets();
-	while (sets.Count() <= equipWeaponSet)
+	while (sets.Count() <= equipWeaponSet && sets.IsComplete())
 		sets.Add(std::make_shared<EquipWeapons>());
 }
 

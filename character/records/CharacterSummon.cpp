@@ -107,6 +107,7 @@ std::int32_t CharacterSummon::CurrentMp() const
 
 void CharacterSummon::Summon(ICharacterEntity &summoner, std::int16_t summonLevel, float duration)
 {
+	ForgetEntity(); // if the spawn fails, the callers must not find another monster under the old id
 	IMonsterCharacterEntity *prefab = GetPrefab();
 	ICharacterSession *session = ICharacterSession::Current();
 	if (!prefab || !session)
@@ -138,6 +139,17 @@ void CharacterSummon::Summon(ICharacterEntity &summoner, std::int16_t summonLeve
 		monster->SetCurrentHp(summonCurrentHp);
 		monster->SetCurrentMp(summonCurrentMp);
 	}
+}
+
+void CharacterSummon::ForgetEntity()
+{
+	entity = nullptr;
+	objectId = 0;
+}
+
+void CharacterSummon::Resummon(ICharacterEntity &summoner)
+{
+	Summon(summoner, level, summonRemainsDuration, exp, currentHp, currentMp);
 }
 
 void CharacterSummon::UnSummon(ICharacterEntity &summoner)

@@ -61,6 +61,10 @@ public:
 	void Summon(ICharacterEntity &summoner, std::int16_t summonLevel, float duration, std::int32_t summonExp);
 	void Summon(ICharacterEntity &summoner, std::int16_t summonLevel, float duration, std::int32_t summonExp,
 				std::int32_t summonCurrentHp, std::int32_t summonCurrentMp);
+	// Server: for a character that enters a game. The stored object id is from an earlier game and may now be another
+	// monster's: ForgetEntity drops it, Resummon also spawns the monster again with its stored state.
+	void ForgetEntity();
+	void Resummon(ICharacterEntity &summoner);
 	// Server: despawns the monster. A pet returns to the inventory as a temporarily locked item. The caller removes the
 	// record.
 	void UnSummon(ICharacterEntity &summoner);

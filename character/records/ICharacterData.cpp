@@ -18,13 +18,18 @@ void ICharacterData::SetEquipItems(std::vector<Shared<CharacterItem>> value)
 const Shared<EquipWeapons> &ICharacterData::GetEquipWeapons()
 {
 	FillWeaponSetsIfNeeded(*this, EquipWeaponSet());
-	return SelectableWeaponSets()[EquipWeaponSet()];
+	if (EquipWeaponSet() < SelectableWeaponSets().Count())
+		return SelectableWeaponSets()[EquipWeaponSet()];
+	if (!missingWeaponSet)
+		missingWeaponSet = std::make_shared<EquipWeapons>();
+	return missingWeaponSet;
 }
 
 void ICharacterData::SetEquipWeapons(Shared<EquipWeapons> value)
 {
 	FillWeaponSetsIfNeeded(*this, EquipWeaponSet());
-	SelectableWeaponSets().Set(EquipWeaponSet(), std::move(value));
+	if (EquipWeaponSet() < SelectableWeaponSets().Count())
+		SelectableWeaponSets().Set(EquipWeaponSet(), std::move(value));
 }
 
 }

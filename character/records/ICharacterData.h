@@ -67,13 +67,15 @@ public:
 	// Replaces the equipped items. An entity skips those that cannot be equipped.
 	virtual void SetEquipItems(std::vector<Shared<CharacterItem>> value);
 
-	// The active weapon set. Appends empty sets first if its index is out of range.
+	// The active weapon set. Appends empty sets first if its index is out of range, except on a client's replica:
+	// there it reads as empty until the server's set arrives.
 	const Shared<EquipWeapons> &GetEquipWeapons();
 	void SetEquipWeapons(Shared<EquipWeapons> value);
 
 private:
 	friend class CharacterDataCacheManager;
 	std::unique_ptr<CharacterDataCache> cache;
+	Shared<EquipWeapons> missingWeaponSet;
 	enum class DirtyState : std::uint8_t
 	{
 		Clean,

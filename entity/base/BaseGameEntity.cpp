@@ -9,6 +9,7 @@
 #include "engine/ui/text/Text.h"
 #include "entity/movement/BaseEntityMovement.h"
 #include "entity/movement/IMoveableModel.h"
+#include "entity/movement/InputThrottle.h"
 #include "entity/vehicles/VehicleEntity.h"
 
 namespace Talvaro
@@ -16,6 +17,9 @@ namespace Talvaro
 
 DevExtHook<BaseGameEntity> BaseGameEntity::awakeHook{"BaseGameEntity", "Awake"};
 DevExtHook<BaseGameEntity> BaseGameEntity::destroyHook{"BaseGameEntity", "OnDestroy"};
+
+BaseGameEntity::BaseGameEntity() = default;
+BaseGameEntity::~BaseGameEntity() = default;
 
 void BaseGameEntity::Describe(ClassInfo<BaseGameEntity> &c)
 {
@@ -90,6 +94,8 @@ void BaseGameEntity::OnDisable()
 
 void BaseGameEntity::OnUpdate()
 {
+	if (passengingVehicle->objectId)
+		LeaveLostVehicle();
 	ForEachEnabledComponent([](IGameEntityComponent &component) { component.EntityUpdate(); });
 	EntityUpdate();
 	onUpdate();
@@ -100,6 +106,8 @@ void BaseGameEntity::OnLateUpdate()
 	ForEachEnabledComponent([](IGameEntityComponent &component) { component.EntityLateUpdate(); });
 	EntityLateUpdate();
 	onLateUpdate();
+	if (inputThrottle)
+		inputThrottle->Update(App().clock.UnscaledTime());
 }
 
 void BaseGameEntity::OnPhysicsStep()
@@ -113,7 +121,6 @@ void BaseGameEntity::OnDestroy()
 {
 	for (std::size_t i = 0; i < entityComponents.size(); ++i)
 		entityComponents[i]->EntityOnDestroy();
-	passengingVehicle.onChange.RemoveAll(this);
 	EntityOnDestroy();
 	destroyHook(*this);
 }
@@ -152,7 +159,6 @@ void BaseGameEntity::SetupNetwork(NetworkSetup &net)
 {
 	onSetup();
 	SetupNetElements(net);
-	passengingVehicle.onChange.Add(this, &BaseGameEntity::OnPassengingVehicleChange);
 
 	// The registration order gives the ids on the wire: append only.
 	net.ServerFunction("NetFuncEnterVehicle", &BaseGameEntity::NetFuncEnterVehicle);
@@ -173,6 +179,7 @@ void BaseGameEntity::SetupNetwork(NetworkSetup &net)
 
 void BaseGameEntity::OnSetOwnerClient(bool)
 {
+	inputThrottle = nullptr;
 	EntityOnSetOwnerClient();
 	onSetOwnerClient();
 }
@@ -191,22 +198,45 @@ void BaseGameEntity::OnNetworkDestroy(DestroyReason reason)
 {
 	NetworkBehaviour::OnNetworkDestroy(reason);
 	onNetworkDestroy(reason);
+	// A scene object only becomes dormant and gets no OnDestroy.
+	if (reason == DestroyReason::Requested && GetNetworkIdentity().IsSceneObject())
+		ExitVehicle();
+}
+
+void BaseGameEntity::SendInput(MovementInput input, const InputValue &value, std::function<void()> send)
+{
+	if (IsServer())
+		return send();
+	if (!inputThrottle)
+		inputThrottle = std::make_unique<InputThrottle>();
+	inputThrottle->Submit(input, value, App().clock.UnscaledTime(), std::move(send));
+}
+
+void BaseGameEntity::OnBeforeServerCall()
+{
+	if (inputThrottle)
+		inputThrottle->Flush(App().clock.UnscaledTime());
 }
 
 // --- Per-frame update
 
+std::optional<float> BaseGameEntity::TrackFall()
+{
+	if (!is3D || !IsServer())
+		return {};
+	const bool wasGrounded = std::exchange(lastGrounded, Has(GetMovementState(), MovementState::IsGrounded));
+	if (!lastGrounded && lastGroundedPosition)
+		return {};
+	const BaseGameEntity &root = RootEntity();
+	const Vector3 position = root.movement ? root.movement->LatestPosition() : root.Position();
+	const std::optional<Vector3> start = std::exchange(lastGroundedPosition, position);
+	if (wasGrounded || !start)
+		return {};
+	return start->y - position.y;
+}
+
 void BaseGameEntity::EntityUpdate()
 {
-	if (is3D && IsServer())
-	{
-		lastGrounded = Has(GetMovementState(), MovementState::IsGrounded);
-		if (lastGrounded)
-			lastGroundedPosition = Position();
-	}
-
-	const PassengingVehicle &seat = passengingVehicle;
-	if (seat.objectId && IsServer() && !PassengingVehicleEntity())
-		passengingVehicle = PassengingVehicle{}; // the vehicle was destroyed
 	UpdateMovementEnabled();
 
 	if (model && IsClient())
@@ -252,25 +282,25 @@ float BaseGameEntity::StoppingDistance() const
 
 void BaseGameEntity::StopMove()
 {
-	if (IEntityMovement *active = ActiveMovement())
+	if (IEntityMovement *active = SteeredMovement())
 		active->StopMove();
 }
 
 void BaseGameEntity::KeyMovement(Vector3 moveDirection, MovementState state)
 {
-	if (IEntityMovement *active = ActiveMovement())
+	if (IEntityMovement *active = SteeredMovement())
 		active->KeyMovement(moveDirection, state);
 }
 
 void BaseGameEntity::PointClickMovement(Vector3 position)
 {
-	if (IEntityMovement *active = ActiveMovement())
+	if (IEntityMovement *active = SteeredMovement())
 		active->PointClickMovement(position);
 }
 
 void BaseGameEntity::SetLookRotation(const Quaternion &rotation)
 {
-	if (IEntityMovement *active = ActiveMovement())
+	if (IEntityMovement *active = SteeredMovement())
 		active->SetLookRotation(rotation);
 }
 
@@ -342,7 +372,8 @@ void BaseGameEntity::SetMovement(MovementState state)
 	if (movementSecure == MovementSecure::ServerAuthoritative && IsServer())
 		movementState = state;
 	else if (IsOwnerClient() && (hasChanged || movementState.Value() != state))
-		CallServer(&BaseGameEntity::NetFuncSetMovement, state);
+		SendInput(MovementInput::State, {static_cast<int>(state)},
+				  [this, state] { CallServer(&BaseGameEntity::NetFuncSetMovement, state); });
 }
 
 void BaseGameEntity::NetFuncSetMovement(MovementState state)
@@ -385,7 +416,8 @@ void BaseGameEntity::SetExtraMovement(ExtraMovementState requested)
 	if (movementSecure == MovementSecure::ServerAuthoritative && IsServer())
 		extraMovementState = state;
 	else if (IsOwnerClient() && (hasChanged || extraMovementState.Value() != state))
-		CallServer(&BaseGameEntity::NetFuncSetExtraMovement, state);
+		SendInput(MovementInput::Posture, {static_cast<int>(state)},
+				  [this, state] { CallServer(&BaseGameEntity::NetFuncSetExtraMovement, state); });
 }
 
 void BaseGameEntity::NetFuncSetExtraMovement(ExtraMovementState state)
@@ -404,7 +436,8 @@ void BaseGameEntity::SetDirection2D(Vector2 direction)
 	if (movementSecure == MovementSecure::ServerAuthoritative && IsServer())
 		direction2D = packed;
 	else if (IsOwnerClient() && (hasChanged || !(direction2D.Value() == packed)))
-		CallServer(&BaseGameEntity::NetFuncUpdateDirection, packed);
+		SendInput(MovementInput::Direction2D, {.analog = Vector3(Vector2(packed), 0.0f)},
+				  [this, packed] { CallServer(&BaseGameEntity::NetFuncUpdateDirection, packed); });
 }
 
 void BaseGameEntity::NetFuncUpdateDirection(PackedDirection2D direction)
@@ -420,21 +453,24 @@ IVehicleEntity *BaseGameEntity::PassengingVehicleEntity() const
 	const ObjectId vehicleId = passengingVehicle->objectId;
 	if (!vehicleId)
 		return nullptr;
-	if (!hasFoundVehicle)
-	{
-		// The id may be replicated before the vehicle is spawned, so a failed lookup is retried.
-		const NetworkGameManager *manager = Manager();
-		const NetworkIdentity *found = manager ? manager->Find(vehicleId) : nullptr;
-		hasFoundVehicle = found != nullptr;
-		vehicleEntity = found ? found->Self().Get<IVehicleEntity>() : nullptr;
-	}
+	// The vehicle may spawn later than its id arrives, leave this peer's view and come back, or become dormant.
+	if (IVehicleEntity *cached = vehicleEntity)
+		if (const NetworkIdentity &identity = cached->Entity()->GetNetworkIdentity();
+			identity.IsSpawned() && identity.Id() == vehicleId)
+			return cached;
+	const NetworkGameManager *manager = Manager();
+	vehicleEntity = manager ? manager->Find<IVehicleEntity>(vehicleId) : nullptr;
 	return vehicleEntity;
 }
 
-void BaseGameEntity::OnPassengingVehicleChange(bool, const PassengingVehicle &value)
+// Frees a rider whose vehicle was destroyed without NetworkDestroy, which would have made them exit.
+void BaseGameEntity::LeaveLostVehicle()
 {
-	hasFoundVehicle = value.objectId == 0;
-	vehicleEntity = nullptr;
+	if (!IsServer() || PassengingVehicleEntity())
+		return;
+	passengingVehicle = PassengingVehicle{};
+	CallEveryone(&BaseGameEntity::NetFuncExitVehicleResponse);
+	Teleport(Position());
 }
 
 const VehicleSeat &BaseGameEntity::PassengingVehicleSeat() const
@@ -454,6 +490,13 @@ IEntityMovement *BaseGameEntity::ActiveMovement() const
 {
 	if (IVehicleEntity *vehicle = PassengingVehicleEntity())
 		return vehicle;
+	return movement;
+}
+
+IEntityMovement *BaseGameEntity::SteeredMovement() const
+{
+	if (IVehicleEntity *vehicle = PassengingVehicleEntity())
+		return IsDriver(vehicle, passengingVehicle->seatIndex) ? vehicle : nullptr;
 	return movement;
 }
 
@@ -512,22 +555,15 @@ void BaseGameEntity::NetFuncExitVehicle()
 
 void BaseGameEntity::NetFuncExitVehicleResponse()
 {
-	hasFoundVehicle = true;
 	vehicleEntity = nullptr;
 }
 
 bool BaseGameEntity::EnterVehicle(IVehicleEntity *vehicle, std::uint8_t seatIndex)
 {
-	if (!vehicle || !IsServer() || passengingVehicle->objectId || !vehicle->IsSeatAvailable(seatIndex))
+	// A driver owns their vehicle and can call its functions, so a vehicle may be asking.
+	if (!vehicle || !IsServer() || passengingVehicle->objectId || !vehicle->IsSeatAvailable(seatIndex) ||
+		Self().Get<IVehicleEntity>())
 		return false;
-	// Vehicles can ride other vehicles: refuse a cycle.
-	for (const BaseGameEntity *entity = vehicle->Entity(); entity;)
-	{
-		if (entity == this)
-			return false;
-		IVehicleEntity *parent = entity->PassengingVehicleEntity();
-		entity = parent ? parent->Entity() : nullptr;
-	}
 
 	BaseGameEntity &vehicleBase = *vehicle->Entity();
 	if (IsDriver(vehicle, seatIndex))
@@ -564,14 +600,7 @@ Vector3 BaseGameEntity::ExitVehicle()
 		movement->SetComponentEnabled(true);
 	Teleport(exitPosition);
 	if (wasDriver && destroyOnExit && !isInPen)
-	{
-		// Eject the remaining passengers before the vehicle is destroyed.
-		for (std::size_t seat = 1; seat < vehicle->Seats().size(); ++seat)
-			if (BaseGameEntity *passenger =
-					concreteVehicle ? concreteVehicle->Passenger(static_cast<std::uint8_t>(seat)) : nullptr)
-				passenger->ExitVehicle();
 		vehicleBase.NetworkDestroy();
-	}
 	else if (wasDriver)
 		vehicle->StopMove();
 	return exitPosition;

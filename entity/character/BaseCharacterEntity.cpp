@@ -728,8 +728,8 @@ void BaseCharacterEntity::EntityUpdate()
 void BaseCharacterEntity::UpdateFallDamage()
 {
 	// The dead take none: they would die a second time.
-	if (!lastGrounded && IsServer() && !IsDead() && Has(GetMovementState(), MovementState::IsGrounded))
-		CurrentGameplayRule()->ApplyFallDamage(*this, lastGroundedPosition);
+	if (const auto height = TrackFall(); height && !IsDead())
+		CurrentGameplayRule()->ApplyFallDamage(*this, MovementTransform().Position() + Up * *height);
 }
 
 void BaseCharacterEntity::UpdateKillPlane()

@@ -11,6 +11,11 @@ void BaseEntityMovement::Describe(ClassInfo<BaseEntityMovement> &c)
 	c.Base<Component>();
 }
 
+Vector3 BaseEntityMovement::LatestPosition() const
+{
+	return netTransform ? netTransform->LatestPosition() : Position();
+}
+
 void BaseEntityMovement::EntityAwake()
 {
 	netTransform = &Self().GetOrAdd<NetworkTransform>();

@@ -2,6 +2,7 @@
 
 #include "core/contracts/IEntityMovement.h"
 #include "entity/base/BaseGameEntityComponent.h"
+#include "entity/movement/InputThrottle.h"
 
 namespace Talvaro
 {
@@ -16,6 +17,9 @@ public:
 	static void Describe(ClassInfo<BaseEntityMovement> &c);
 
 	BaseGameEntity *Entity() final { return &CacheEntity(); }
+
+	// The position that the simulating peer last reported, without the lag of interpolation.
+	Vector3 LatestPosition() const;
 
 	void EntityAwake() override;
 	void EntityLateUpdate() override;
@@ -36,6 +40,21 @@ protected:
 	{
 		CacheEntity().GetNetworkIdentity().Call(*this, method, std::forward<Args>(args)...);
 	}
+	// Like Call, for input that a controller repeats in every frame.
+	template <class T, class... Params, class... Args>
+	void CallThrottled(MovementInput input, const InputValue &value, void (T::*method)(Params...), Args... args)
+	{
+		if (IsServer())
+			Call(method, args...);
+		else
+			CacheEntity().SendInput(input, value, [this, method, args...] { Call(method, args...); });
+	}
+	static InputValue KeyInput(Vector3 direction, MovementState state)
+	{
+		return {static_cast<int>(state) * 2 + (direction != Zero), direction};
+	}
+	static InputValue DestinationInput(Vector3 position) { return {1, position}; } // a stop is the empty value
+	static InputValue LookInput(std::int16_t yaw) { return {0, FromEuler({0.0f, yaw, 0.0f}) * Forward}; }
 
 private:
 	NetworkTransform *netTransform = nullptr; // on the same object

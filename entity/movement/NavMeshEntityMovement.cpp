@@ -54,7 +54,7 @@ void NavMeshEntityMovement::StopMove()
 	agent->avoidance = Avoidance::None;
 	agent->SetStopped(true);
 	if (IsOwnerClient() && !IsServer())
-		Call(&NavMeshEntityMovement::StopMove);
+		CallThrottled(MovementInput::Destination, {}, &NavMeshEntityMovement::StopMove);
 }
 
 void NavMeshEntityMovement::KeyMovement(Vector3 moveDirection, MovementState)
@@ -68,7 +68,8 @@ void NavMeshEntityMovement::PointClickMovement(Vector3 position)
 	if (!CacheEntity().CanMove())
 		return;
 	if (IsServerAuthoritative())
-		Call(&NavMeshEntityMovement::NetFuncPointClickMovement, position);
+		CallThrottled(MovementInput::Destination, DestinationInput(position),
+					  &NavMeshEntityMovement::NetFuncPointClickMovement, position);
 	else
 		NetFuncPointClickMovement(position);
 }
@@ -89,8 +90,8 @@ void NavMeshEntityMovement::SetLookRotation(const Quaternion &rotation)
 	if (!CacheEntity().CanMove())
 		return;
 	const float yaw = ToEuler(rotation).y;
-	if (IsServerAuthoritative())
-		Call(&NavMeshEntityMovement::NetFuncUpdateYRotation, static_cast<std::int16_t>(yaw));
+	if (const auto degrees = static_cast<std::int16_t>(yaw); IsServerAuthoritative())
+		CallThrottled(MovementInput::Look, LookInput(degrees), &NavMeshEntityMovement::NetFuncUpdateYRotation, degrees);
 	else
 		Self().SetEulerAngles({0.0f, yaw, 0.0f});
 }

@@ -103,7 +103,7 @@ void RigidBodyEntityMovement::StopMove()
 	navPaths.clear();
 	body->SetVelocity({0.0f, body->Velocity().y, 0.0f});
 	if (IsOwnerClient() && !IsServer())
-		Call(&RigidBodyEntityMovement::StopMove);
+		CallThrottled(MovementInput::Destination, {}, &RigidBodyEntityMovement::StopMove);
 }
 
 void RigidBodyEntityMovement::KeyMovement(Vector3 moveDirection, MovementState movementState)
@@ -112,8 +112,9 @@ void RigidBodyEntityMovement::KeyMovement(Vector3 moveDirection, MovementState m
 		return;
 	if (useNavMeshForKeyMovement && glm::dot(moveDirection, moveDirection) > 0.25f)
 		PointClickMovement(Position() + moveDirection);
-	else if (IsServerAuthoritative())
-		Call(&RigidBodyEntityMovement::NetFuncKeyMovement, PackedDirection(moveDirection), movementState);
+	else if (const PackedDirection packed(moveDirection); IsServerAuthoritative())
+		CallThrottled(MovementInput::Keys, KeyInput(packed, movementState),
+					  &RigidBodyEntityMovement::NetFuncKeyMovement, packed, movementState);
 	else
 		ApplyInput(moveDirection, movementState);
 }
@@ -139,7 +140,8 @@ void RigidBodyEntityMovement::PointClickMovement(Vector3 position)
 	if (!CacheEntity().CanMove())
 		return;
 	if (IsServerAuthoritative())
-		Call(&RigidBodyEntityMovement::NetFuncPointClickMovement, position);
+		CallThrottled(MovementInput::Destination, DestinationInput(position),
+					  &RigidBodyEntityMovement::NetFuncPointClickMovement, position);
 	else
 		NetFuncPointClickMovement(position);
 }
@@ -169,8 +171,9 @@ void RigidBodyEntityMovement::SetLookRotation(const Quaternion &rotation)
 	if (!CacheEntity().CanMove())
 		return;
 	const float yaw = Yaw(rotation);
-	if (IsServerAuthoritative())
-		Call(&RigidBodyEntityMovement::NetFuncUpdateYRotation, static_cast<std::int16_t>(yaw));
+	if (const auto degrees = static_cast<std::int16_t>(yaw); IsServerAuthoritative())
+		CallThrottled(MovementInput::Look, LookInput(degrees), &RigidBodyEntityMovement::NetFuncUpdateYRotation,
+					  degrees);
 	else if (!HasNavPaths())
 		SetYaw(yaw);
 }
@@ -242,6 +245,9 @@ void RigidBodyEntityMovement::EntityFixedUpdate()
 		isGrounded = true;
 	Move(direction, deltaTime);
 
+	// Idle key input, which may arrive at any time, must not end the walk animation on a path.
+	if (HasNavPaths())
+		tempMovementState |= MovementState::Forward;
 	MovementState state = body->Velocity() != Zero ? tempMovementState : MovementState::None;
 	constexpr auto sensedFlags = MovementState::IsUnderWater | MovementState::IsGrounded;
 	state = static_cast<MovementState>(static_cast<std::uint8_t>(state) & ~static_cast<std::uint8_t>(sensedFlags));

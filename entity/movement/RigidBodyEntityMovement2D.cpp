@@ -58,7 +58,7 @@ void RigidBodyEntityMovement2D::StopMove()
 	currentDestination.reset();
 	body->SetVelocity(zero2D);
 	if (IsOwnerClient() && !IsServer())
-		Call(&RigidBodyEntityMovement2D::StopMove);
+		CallThrottled(MovementInput::Destination, {}, &RigidBodyEntityMovement2D::StopMove);
 }
 
 void RigidBodyEntityMovement2D::KeyMovement(Vector3 moveDirection, MovementState)
@@ -67,7 +67,9 @@ void RigidBodyEntityMovement2D::KeyMovement(Vector3 moveDirection, MovementState
 		return;
 	const Vector2 direction(moveDirection);
 	if (IsServerAuthoritative())
-		Call(&RigidBodyEntityMovement2D::NetFuncKeyMovement, PackedDirection2D(direction));
+		CallThrottled(MovementInput::Keys,
+					  KeyInput(Vector3(Vector2(PackedDirection2D(direction)), 0.0f), MovementState::None),
+					  &RigidBodyEntityMovement2D::NetFuncKeyMovement, PackedDirection2D(direction));
 	else
 		ApplyInput(direction);
 }
@@ -90,7 +92,8 @@ void RigidBodyEntityMovement2D::PointClickMovement(Vector3 position)
 	if (!CacheEntity().CanMove())
 		return;
 	if (IsServerAuthoritative())
-		Call(&RigidBodyEntityMovement2D::NetFuncPointClickMovement, position);
+		CallThrottled(MovementInput::Destination, DestinationInput(position),
+					  &RigidBodyEntityMovement2D::NetFuncPointClickMovement, position);
 	else
 		NetFuncPointClickMovement(position);
 }

@@ -40,6 +40,19 @@ void VehicleEntity::SetupNetwork(NetworkSetup &net)
 			syncPassengerIds.Add(0);
 }
 
+void VehicleEntity::OnNetworkDestroy(DestroyReason reason)
+{
+	for (int index = 0; IsServer() && index < syncPassengerIds.Count(); ++index)
+	{
+		const auto seat = static_cast<std::uint8_t>(index);
+		if (BaseGameEntity *passenger = Passenger(seat); passenger && reason == DestroyReason::Requested)
+			passenger->ExitVehicle();
+		else if (!IsSeatAvailable(seat))
+			RemovePassenger(seat);
+	}
+	BaseGameEntity::OnNetworkDestroy(reason);
+}
+
 void VehicleEntity::EntityUpdate()
 {
 	BaseGameEntity::EntityUpdate();

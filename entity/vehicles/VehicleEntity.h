@@ -53,6 +53,7 @@ protected:
 	void EntityAwake() override;
 	void EntityUpdate() override;
 	void SetupNetwork(NetworkSetup &net) override;
+	void OnNetworkDestroy(DestroyReason reason) override; // server: the passengers exit
 
 private:
 	// The driver, on the owning client or on the server of a server-authoritative vehicle; null on other peers.

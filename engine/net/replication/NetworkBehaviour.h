@@ -37,10 +37,14 @@ protected:
 
 	// Called once, when the object is first spawned. Overrides call the base implementation first.
 	virtual void SetupNetwork(NetworkSetup &net) {}
-	// The local player gained or lost ownership. The complete state has been applied.
+	// Called on every peer after each spawn, owner or not, and whenever the local player gains or loses ownership. The
+	// complete state has been applied. On the server it runs at the end of the frame.
 	virtual void OnSetOwnerClient(bool isOwner) {}
 	// The object is being despawned on this peer.
 	virtual void OnNetworkDestroy(DestroyReason reason) {}
+
+	// Remote client: a reliable RPC of this object is about to be sent. Calls made here arrive before it.
+	virtual void OnBeforeServerCall() {}
 
 	// RPCs are identified by their method: CallServer(&BeehiveEntity::NetFuncTakeHoney, wanted). They run immediately
 	// if this peer is a target. CallOwner does nothing on an unowned object. Earlier changes to this object's reliable

@@ -5,6 +5,7 @@
 
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
 #include "engine/net/replication/NetworkObjectsClient.h"
 #include "engine/net/replication/NetworkObjectsServer.h"
 
@@ -25,6 +26,7 @@ void NetworkGameManager::Describe(ClassInfo<NetworkGameManager> &c)
 	c.Field("offlineScene", &NetworkGameManager::offlineScene);
 	c.Field("onlineScene", &NetworkGameManager::onlineScene);
 	c.Field("visibleRange", &NetworkGameManager::visibleRange);
+	c.Field("readyTimeout", &NetworkGameManager::readyTimeout);
 	c.Event("onLoadSceneStart", &NetworkGameManager::onLoadSceneStart);
 	c.Event("onLoadSceneProgress", &NetworkGameManager::onLoadSceneProgress);
 	c.Event("onLoadSceneFinish", &NetworkGameManager::onLoadSceneFinish);
@@ -76,7 +78,8 @@ std::vector<NetworkIdentity *> NetworkGameManager::Spawned() const
 {
 	std::vector<NetworkIdentity *> found;
 	for (const auto &[id, identity] : App().Get<NetworkObjects>().Spawned())
-		found.push_back(identity);
+		if (!identity->IsDestroyed())
+			found.push_back(identity);
 	return found;
 }
 
@@ -128,7 +131,7 @@ void NetworkGameManager::LoadOfflineScene()
 void NetworkGameManager::OnPeerConnected(ConnectionId connection)
 {
 	players.push_back({connection});
-	SendSceneTo(connection);
+	SendSceneTo(players.back());
 }
 
 void NetworkGameManager::OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &)
@@ -180,17 +183,34 @@ void NetworkGameManager::ServerSceneChange(const std::string &sceneName)
 	for (NetworkPlayer &player : players)
 	{
 		player.isReady = player.hasSentReady = false;
-		SendSceneTo(player.connection);
+		SendSceneTo(player);
 	}
 	BeginSceneLoad(sceneName, true, true);
 }
 
-void NetworkGameManager::SendSceneTo(ConnectionId connection)
+void NetworkGameManager::SendSceneTo(NetworkPlayer &player)
 {
+	player.readyDeadline = App().clock.UnscaledTime() + readyTimeout;
 	NetWriter writer;
 	writer.Value(sceneNumber);
 	writer.Value(onlineScene);
-	SendToClient(connection, sceneMessage, writer);
+	SendToClient(player.connection, sceneMessage, writer);
+}
+
+void NetworkGameManager::DisconnectIdlePlayers()
+{
+	const double now = App().clock.UnscaledTime();
+	for (NetworkPlayer &player : players)
+	{
+		if (player.isReady || !isServerSceneLoaded)
+			player.readyDeadline = now + readyTimeout;
+		else if (now > player.readyDeadline && player.connection != LocalConnection() &&
+				 Server()->IsConnected(player.connection))
+		{
+			LogWarning("[NetworkGameManager] Connection {} did not become ready: disconnected", player.connection);
+			Disconnect(player.connection);
+		}
+	}
 }
 
 void NetworkGameManager::BeginSceneLoad(const std::string &name, bool isOnline, bool isForServer)
@@ -293,6 +313,8 @@ void NetworkGameManager::UpdateNetwork()
 {
 	UpdateSceneLoad();
 	NetworkManager::UpdateNetwork();
+	if (Server())
+		DisconnectIdlePlayers();
 }
 
 void NetworkGameManager::FlushNetwork()

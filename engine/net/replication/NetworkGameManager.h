@@ -20,6 +20,7 @@ struct NetworkPlayer
 	ConnectionId connection = NoConnection;
 	bool isReady = false;      // has loaded the scene and receives objects
 	bool hasSentReady = false; // for the current scene
+	double readyDeadline = 0.0; // unscaled time
 };
 
 // A NetworkManager that also synchronizes the scene and replicates objects.
@@ -36,6 +37,8 @@ public:
 	std::string onlineScene;  // loaded when the server starts; empty: keep the current scene
 	// Interest management: a client observes objects within this distance of those that it owns. 0: unlimited.
 	float visibleRange = 0.0f;
+	// A client that takes more seconds than this to load the scene and become ready is disconnected.
+	float readyTimeout = 60.0f;
 
 	// Arguments: scene name, whether it is the online scene, progress from 0 to 1.
 	Event<const std::string &, bool, float> onLoadSceneStart, onLoadSceneProgress, onLoadSceneFinish;
@@ -118,7 +121,8 @@ private:
 	void LoadOfflineScene();
 	void FinishServerSceneLoad();
 	void FinishClientSceneLoad();
-	void SendSceneTo(ConnectionId connection);
+	void SendSceneTo(NetworkPlayer &player);
+	void DisconnectIdlePlayers();
 	void HandleSceneChange(ConnectionId sender, NetReader &message);
 	void HandleReady(ConnectionId sender, NetReader &message);
 

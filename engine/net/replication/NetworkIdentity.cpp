@@ -1,6 +1,7 @@
 #include "engine/net/replication/NetworkIdentity.h"
 
 #include <algorithm>
+#include <bit>
 
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
@@ -12,7 +13,19 @@ namespace Talvaro
 {
 
 NetworkIdentity::NetworkIdentity() = default;
-NetworkIdentity::~NetworkIdentity() = default;
+
+// An object that was never active gets no OnDestroy. Its other components may already be deleted here.
+NetworkIdentity::~NetworkIdentity()
+{
+	for (SyncFieldBase *&field : fields)
+		if (field)
+			std::exchange(field, nullptr)->identity = nullptr;
+	for (SyncListBase *list : lists)
+		if (list)
+			list->identity = nullptr;
+	if (isSpawned)
+		replication->objects->OnObjectDestroyed(*this);
+}
 
 void NetworkIdentity::Describe(ClassInfo<NetworkIdentity> &c)
 {
@@ -109,7 +122,8 @@ void NetworkIdentity::SetUp()
 	if (isSetUp)
 		return;
 	isSetUp = true;
-	behaviours = Self().GetAll<NetworkBehaviour>();
+	for (NetworkBehaviour *behaviour : Self().GetAll<NetworkBehaviour>())
+		behaviours.push_back(behaviour);
 	std::size_t key = templateId;
 	for (const NetworkBehaviour *behaviour : behaviours)
 		key = key * 31 + std::hash<const ClassType *>()(&behaviour->Type());
@@ -118,26 +132,40 @@ void NetworkIdentity::SetUp()
 	for (NetworkBehaviour *behaviour : behaviours)
 	{
 		setup.behaviour = behaviour;
-		Detail::CallGuarded(behaviour, [&] { behaviour->SetupNetwork(setup); });
+		if (behaviour)
+			Detail::CallGuarded(behaviour, [&] { behaviour->SetupNetwork(setup); });
 	}
 	layout = known = setup.Finish();
 	replication = std::make_unique<Replication>();
 	replication->lastSentTime.assign(fields.size(), -1e9);
+	replication->revisions.assign(fields.size(), 0);
+	replication->objects = &App().Get<NetworkObjects>();
 }
 
-void NetworkIdentity::RaiseInitial()
+void NetworkIdentity::RaiseInitial(bool isReplacement)
 {
 	for (SyncFieldBase *field : fields)
-		if (field->isWritten)
+		if (field && field->isWritten)
 			field->RaiseInitial();
 	for (SyncListBase *list : lists)
-		list->RaiseInitial();
+		if (list && list->isWritten)
+			list->RaiseInitial(isReplacement);
 }
 
 void NetworkIdentity::NotifyOwnerChanged(bool isOwner)
 {
-	for (NetworkBehaviour *behaviour : std::vector(behaviours))
-		Detail::CallGuarded(behaviour, [&] { behaviour->OnSetOwnerClient(isOwner); });
+	for (NetworkBehaviour *behaviour : behaviours)
+		if (behaviour)
+			Detail::CallGuarded(behaviour, [&] { behaviour->OnSetOwnerClient(isOwner); });
+}
+
+// Called from the element's base destructor. The others keep their indices.
+void NetworkIdentity::ElementDestroyed(const SyncElement &element)
+{
+	if (element.index < fields.size() && fields[element.index] == &element)
+		fields[element.index] = nullptr;
+	else if (element.index < lists.size())
+		lists[element.index] = nullptr;
 }
 
 // --- changes
@@ -147,11 +175,20 @@ void NetworkIdentity::FieldChanged(std::uint8_t index)
 	if (!isSpawned)
 		return;
 	const std::uint64_t bit = std::uint64_t{1} << index;
-	if (!IsServer() && !(isOwnerClient && layout->ownerWrittenFields & bit))
+	const bool isOwnerWritten = layout->ownerWrittenFields & bit;
+	Replication &r = *replication;
+	if (r.objects->IsServer())
+	{
+		r.fromOwner &= ~bit;
+		if (isOwnerWritten && owner != NoConnection)
+			r.revisions[index] = ++r.lastRevision;
+	}
+	else if (isOwnerClient && isOwnerWritten)
+		r.fromOwner |= bit;
+	else
 		return;
-	replication->dirty |= bit;
-	replication->fromOwner &= ~bit;
-	App().Get<NetworkObjects>().Queue(*this);
+	r.dirty |= bit;
+	r.objects->Queue(*this);
 }
 
 // List operations are serialized immediately: the element may change or be removed before the frame ends.
@@ -175,48 +212,37 @@ void NetworkIdentity::ListChanged(SyncListBase &list, ListOperation operation, i
 	App().Get<NetworkObjects>().Queue(*this);
 }
 
-void NetworkIdentity::WriteFields(NetWriter &writer, std::uint64_t fieldMask) const
+void NetworkIdentity::WriteFields(NetWriter &writer, std::uint64_t fieldMask, bool hasRevisions) const
 {
-	for (std::size_t i = 0; i < fields.size(); ++i)
-		if (fieldMask >> i & 1)
+	for (; fieldMask; fieldMask &= fieldMask - 1)
+	{
+		const auto i = static_cast<std::uint8_t>(std::countr_zero(fieldMask));
+		if (!fields[i])
+			continue;
+		if (hasRevisions && layout->ownerWrittenFields >> i & 1)
 		{
-			writer.Value(static_cast<std::uint8_t>(i));
-			fields[i]->Write(writer);
+			writer.Value(static_cast<std::uint8_t>(RevisionFlag | i));
+			writer.Packed(replication->revisions[i]);
 		}
+		else
+			writer.Value(i);
+		fields[i]->Write(writer);
+	}
 }
 
 // Writes everything that differs from the template: fields by index, then whole lists.
 void NetworkIdentity::WriteState(NetWriter &writer, bool isForOwner) const
 {
-	std::uint64_t fieldMask = 0;
-	for (std::size_t i = 0; i < fields.size(); ++i)
-		if (fields[i]->isWritten)
-			fieldMask |= std::uint64_t{1} << i;
-	WriteFields(writer, isForOwner ? fieldMask : fieldMask & ~layout->ownerFields);
+	// A scene object's replica outlives a despawn, and may still hold a write that the server refused.
+	const std::uint64_t fieldMask =
+		NetworkObjects::WrittenFields(*this) | (isSceneObject ? layout->ownerWrittenFields : 0);
+	WriteFields(writer, isForOwner ? fieldMask : fieldMask & ~layout->ownerFields, false);
 	for (SyncListBase *list : lists)
-		if (list->isWritten && (isForOwner || layout->lists[list->index].to == Receivers::All))
+		if (list && list->isWritten && (isForOwner || layout->lists[list->index].to == Receivers::All))
 		{
-			writer.Value(static_cast<std::uint8_t>(0x80 | list->index));
+			writer.Value(static_cast<std::uint8_t>(ListFlag | list->index));
 			list->WriteAll(isForOwner, writer);
 		}
-}
-
-bool NetworkIdentity::ReadState(NetReader &reader)
-{
-	while (!reader.IsAtEnd())
-	{
-		const auto index = reader.Read<std::uint8_t>();
-		if (index < fields.size())
-		{
-			if (fields[index]->Receive(reader, SyncFieldBase::Source::InitialState) ==
-				SyncFieldBase::ReceiveResult::Malformed)
-				return false;
-		}
-		else if (const std::size_t list = index & 0x7F;
-				 !(index & 0x80) || list >= lists.size() || !lists[list]->ReceiveAll(reader))
-			return false;
-	}
-	return !reader.HasFailed();
 }
 
 // --- RPCs
@@ -260,6 +286,10 @@ NetworkIdentity::CallPlan NetworkIdentity::PlanCall(Component &target, const Det
 
 void NetworkIdentity::SendCall(std::uint8_t function, const NetWriter &arguments)
 {
+	if (isOwnerClient && layout->functions[function].options.channel == Channel::Reliable)
+		for (NetworkBehaviour *behaviour : behaviours)
+			if (behaviour)
+				behaviour->OnBeforeServerCall();
 	App().Get<NetworkObjects>().SendCall(*this, layout->functions[function], function, arguments);
 }
 

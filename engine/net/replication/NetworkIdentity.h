@@ -93,6 +93,7 @@ protected:
 private:
 	friend class NetworkObjects;
 	friend class NetworkSetup;
+	friend class SyncElement;
 	friend class SyncFieldBase;
 	friend class SyncListBase;
 
@@ -109,15 +110,16 @@ private:
 
 	// Runs SetupNetwork on all behaviours, once.
 	void SetUp();
-	void RaiseInitial();
+	void RaiseInitial(bool isReplacement); // `isReplacement`: the handlers have seen an earlier state
 	void NotifyOwnerChanged(bool isOwner);
+	void ElementDestroyed(const SyncElement &element);
 
 	void FieldChanged(std::uint8_t index);
 	void ListChanged(SyncListBase &list, ListOperation operation, int elementIndex);
 
-	void WriteFields(NetWriter &writer, std::uint64_t fieldMask) const;
+	// Between server and owner, owner-written fields carry their revision.
+	void WriteFields(NetWriter &writer, std::uint64_t fieldMask, bool hasRevisions) const;
 	void WriteState(NetWriter &writer, bool isForOwner) const;
-	bool ReadState(NetReader &reader);
 
 	ObjectId id;
 	ConnectionId owner = NoConnection;
@@ -129,10 +131,11 @@ private:
 	bool isOwnerClient = false; // only set on remote clients
 
 	std::shared_ptr<const Detail::NetworkLayout> layout;
+	// An entry is null once its component is deleted.
 	std::vector<SyncFieldBase *> fields;
 	std::vector<SyncListBase *> lists;
 	std::vector<Ref<Component>> targets;
-	std::vector<NetworkBehaviour *> behaviours;
+	std::vector<Ref<NetworkBehaviour>> behaviours;
 	std::unique_ptr<Replication> replication;
 };
 

@@ -19,11 +19,22 @@ NetworkObjects::NetworkObjects(Application &value)
 {
 }
 
-NetworkObjects::~NetworkObjects() = default;
+NetworkObjects::~NetworkObjects()
+{
+	for (const auto &[id, identity] : spawned)
+		identity->isSpawned = false;
+}
 
 void NetworkObjects::RegisterTemplate(SceneObject &object)
 {
 	runtimeTemplates[Content::TemplateId(object.Name())] = &object;
+}
+
+void NetworkObjects::NotifyDestroy(NetworkIdentity &identity, DestroyReason reason)
+{
+	for (NetworkBehaviour *behaviour : identity.behaviours)
+		if (behaviour)
+			Detail::CallGuarded(behaviour, [&] { behaviour->OnNetworkDestroy(reason); });
 }
 
 void NetworkObjects::Despawn(NetworkIdentity &identity, DestroyReason reason)
@@ -31,8 +42,7 @@ void NetworkObjects::Despawn(NetworkIdentity &identity, DestroyReason reason)
 	if (!identity.isSpawned || std::exchange(identity.isDespawning, true))
 		return;
 	// Before the removal, so that the callbacks can still find the object and call its RPCs.
-	for (NetworkBehaviour *behaviour : std::vector(identity.behaviours))
-		Detail::CallGuarded(behaviour, [&] { behaviour->OnNetworkDestroy(reason); });
+	NotifyDestroy(identity, reason);
 	identity.isDespawning = false;
 	if (!identity.isSpawned)
 		return;
@@ -57,7 +67,7 @@ void NetworkObjects::Remove(NetworkIdentity &identity)
 	NetworkIdentity::Replication &r = *identity.replication;
 	if (r.isQueued)
 		std::replace(queue.begin(), queue.end(), &identity, static_cast<NetworkIdentity *>(nullptr));
-	r.isQueued = r.isSpawnPending = false;
+	r.isQueued = r.isSpawnPending = r.isOwnerCallbackPending = false;
 	r.observers.clear();
 	r.remoteObserverCount = 0;
 	r.pendingCalls.clear();
@@ -102,8 +112,7 @@ void NetworkObjects::DespawnAll(bool destroysInstances)
 	{
 		if (!identity->isSpawned)
 			continue;
-		for (NetworkBehaviour *behaviour : std::vector(identity->behaviours))
-			Detail::CallGuarded(behaviour, [&] { behaviour->OnNetworkDestroy(DestroyReason::Ended); });
+		NotifyDestroy(*identity, DestroyReason::Ended);
 		if (!identity->isSpawned)
 			continue;
 		Remove(*identity);
@@ -243,10 +252,10 @@ void NetworkObjects::SendQueue(double now)
 }
 
 // An object's block in a state packet: id, byte length, then index and value of each field.
-void NetworkObjects::WriteBlock(NetWriter &to, const NetworkIdentity &identity, std::uint64_t fields)
+void NetworkObjects::WriteBlock(NetWriter &to, const NetworkIdentity &identity, std::uint64_t fields, bool hasRevisions)
 {
 	values.Clear();
-	identity.WriteFields(values, fields);
+	identity.WriteFields(values, fields, hasRevisions);
 	to.Value(identity.id);
 	to.Packed(static_cast<std::uint32_t>(values.Size()));
 	to.Append(values.Bytes());
@@ -271,6 +280,25 @@ void NetworkObjects::CollectLostResends(std::span<const StateStream::FieldSet> r
 			for (std::size_t i = 0; i < identity->fields.size(); ++i)
 				if (fieldSet.fields >> i & 1 && identity->replication->lastSentTime[i] <= sentTime)
 					toResend[fieldSet.object] |= std::uint64_t{1} << i;
+}
+
+std::uint64_t NetworkObjects::WrittenFields(const NetworkIdentity &identity)
+{
+	std::uint64_t written = 0;
+	for (const SyncFieldBase *field : identity.fields)
+		if (field && field->isWritten)
+			written |= std::uint64_t{1} << field->index;
+	return written;
+}
+
+void NetworkObjects::SendReliably(const SyncFieldBase &field)
+{
+	NetworkIdentity *identity = field.identity;
+	if (!identity || !identity->isSpawned || identity->replication->remoteObserverCount == 0)
+		return;
+	SendChanges(*identity, identity->replication->dirty & identity->layout->reliableFields);
+	for (Observer *observer : identity->replication->observers)
+		server->SendSnapshot(*observer, *identity, std::uint64_t{1} << field.index);
 }
 
 void NetworkObjects::SendCall(NetworkIdentity &identity, const Detail::RemoteFunction &function, std::uint8_t index,

@@ -30,7 +30,12 @@ enum class ReplicationMessage : std::uint16_t
 	State,  // unreliable fields, in sequence-numbered packets
 	Ack,    // acknowledges State packets
 	Call,
+	Snapshot, // from the server: unreliable fields, sent reliably
+	Refresh,  // from the client: asks for a Snapshot of an object
 };
+
+// Flags in the byte that begins a field or a list. The low bits are its index.
+inline constexpr std::uint8_t RevisionFlag = 0x40, ListFlag = 0x80, ElementIndexMask = 0x3F;
 
 constexpr std::uint16_t ToMessageId(ReplicationMessage message)
 {
@@ -44,6 +49,12 @@ struct NetworkIdentity::Replication
 	std::uint64_t fromOwner = 0;      // fields last written by the owner's client, which are not echoed to it
 	std::vector<double> lastSentTime; // per field
 	bool isQueued = false;
+	NetworkObjects *objects = nullptr;
+
+	// Optimistic concurrency for owner-written fields. Each write by the server gives the field a new revision. The
+	// owner sends the last one it has seen with its own writes, and the server drops those with an older one.
+	std::vector<std::uint32_t> revisions; // per field
+	std::uint32_t lastRevision = 0;       // server only
 
 	// Server only.
 	std::uint32_t slot = 0;
@@ -52,6 +63,7 @@ struct NetworkIdentity::Replication
 	NetWriter listsForOwner, listsForOthers; // serialized list operations to send
 	double spawnTime = 0.0;
 	bool isSpawnPending = false; // spawned in this frame and not yet sent to any observer
+	bool isOwnerCallbackPending = false;
 	struct PendingCall
 	{
 		bool isForOwner;
@@ -59,8 +71,8 @@ struct NetworkIdentity::Replication
 	};
 	std::vector<PendingCall> pendingCalls; // RPCs made meanwhile, sent after the spawn message
 
-	// Per field: the sequence number of the packet that last set it.
-	std::vector<std::uint32_t> lastSequence;
+	// Per field: state packets with a lower sequence number are older than its value.
+	std::vector<std::uint32_t> minSequence;
 };
 
 // A peer's registry of replicated objects, with the dirty tracking that server and client share. Server sends the
@@ -81,8 +93,9 @@ public:
 	NetworkIdentity *Find(ObjectId id) const
 	{
 		const auto found = spawned.find(id);
-		return found == spawned.end() ? nullptr : found->second;
+		return found == spawned.end() || found->second->IsDestroyed() ? nullptr : found->second;
 	}
+	bool IsServer() const { return manager && manager->IsServer(); }
 	const std::map<std::uint32_t, NetworkIdentity *> &Spawned() const { return spawned; }
 	void RegisterTemplate(SceneObject &object);
 
@@ -97,6 +110,10 @@ public:
 	void OnObjectDestroyed(NetworkIdentity &identity); // destroyed without NetworkDestroy
 	void SendCall(NetworkIdentity &identity, const Detail::RemoteFunction &function, std::uint8_t index,
 				  const NetWriter &arguments);
+	// Server: also sends an unreliable field reliably, ordered with the object's reliable changes and calls.
+	void SendReliably(const SyncFieldBase &field);
+	static bool IsSpawnPending(const NetworkIdentity &identity) { return identity.replication->isSpawnPending; }
+	static std::uint64_t WrittenFields(const NetworkIdentity &identity);
 	std::shared_ptr<const Detail::NetworkLayout> &Layout(std::size_t key) { return layouts[key]; }
 
 private:
@@ -109,24 +126,24 @@ private:
 		const NetworkIdentity *identity;
 	};
 
-	bool IsServer() const { return manager && manager->IsServer(); }
 	std::vector<NetworkIdentity *> CollectSceneObjects();
 	// Despawn notifies the behaviours and destroys or deactivates the object. Remove only unregisters it.
 	void Despawn(NetworkIdentity &identity, DestroyReason reason);
 	void Remove(NetworkIdentity &identity);
+	static void NotifyDestroy(NetworkIdentity &identity, DestroyReason reason);
 
 	void SendQueue(double now);
 	void SendDue(NetworkIdentity &identity, double now);
 	std::uint64_t DueFields(const NetworkIdentity &identity, double now) const;
 	void SendChanges(NetworkIdentity &identity, std::uint64_t fields); // reliable fields and all list operations
 	static void MarkSent(NetworkIdentity &identity, std::uint64_t fields, double now);
-	void WriteBlock(NetWriter &to, const NetworkIdentity &identity, std::uint64_t fields);
+	void WriteBlock(NetWriter &to, const NetworkIdentity &identity, std::uint64_t fields, bool hasRevisions);
 	static void CollectLostFields(const NetworkIdentity &identity, double sentTime, ResendMap &toResend);
 	void CollectLostResends(std::span<const StateStream::FieldSet> resent, double sentTime, ResendMap &toResend) const;
 
 	Application &app;
 	std::map<std::uint32_t, NetworkIdentity *> spawned;
-	std::unordered_map<std::uint32_t, NetworkIdentity *> dormant;         // despawned scene objects
+	std::unordered_map<std::uint32_t, Ref<NetworkIdentity>> dormant;      // despawned scene objects
 	std::vector<Ref<NetworkIdentity>> sceneObjects;                       // in hierarchy order, the same on all peers
 	std::unordered_map<std::uint32_t, Ref<SceneObject>> runtimeTemplates; // see RegisterTemplate
 	std::unordered_map<std::size_t, std::shared_ptr<const Detail::NetworkLayout>> layouts;

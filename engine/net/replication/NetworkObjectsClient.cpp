@@ -1,5 +1,6 @@
 #include "engine/net/replication/NetworkObjectsClient.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "engine/core/scene/Application.h"
@@ -42,6 +43,7 @@ void NetworkObjects::Client::RegisterMessages(Endpoint &endpoint)
 	handle(ReplicationMessage::Owner, &Client::HandleOwner);
 	handle(ReplicationMessage::Update, &Client::HandleUpdate);
 	handle(ReplicationMessage::State, &Client::HandleState);
+	handle(ReplicationMessage::Snapshot, &Client::HandleSnapshot);
 	handle(ReplicationMessage::Call, &Client::HandleCall);
 	endpoint.Handle(ToMessageId(ReplicationMessage::Ack), [this](ConnectionId, NetReader &message)
 					{ Stream().HandleAck(message, objects.app.clock.UnscaledTime(), MakeLossCallback()); });
@@ -55,7 +57,8 @@ void NetworkObjects::Client::HandleSpawn(NetReader &message)
 	const auto position = message.Read<Vector3>();
 	const auto rotation = message.Read<Quaternion>();
 	const std::uint32_t sequence = Stream().Unwrap(message.Read<std::uint16_t>());
-	if (message.HasFailed() || objects.Find(id))
+	const auto revision = flags & 2 ? message.ReadPacked<std::uint32_t>() : 0;
+	if (message.HasFailed() || objects.spawned.contains(id))
 		return;
 
 	NetworkIdentity *identity = nullptr;
@@ -80,50 +83,128 @@ void NetworkObjects::Client::HandleSpawn(NetReader &message)
 		identity->templateId = source;
 	}
 	identity->Self().SetActive(true);
+	const bool isRespawn = identity->isSetUp;
 	identity->SetUp();
 	identity->id = id;
 	identity->isSpawned = true;
 	objects.spawned[id] = identity;
-	identity->replication->dirty = 0;
-	identity->replication->lastSequence.assign(identity->fields.size(), sequence - 1);
-	if (!identity->ReadState(message))
-		LogError("[NetworkObjects] Malformed state for {}: the object is incomplete", identity->DisplayName());
+	NetworkIdentity::Replication &r = *identity->replication;
+	r.dirty = r.fromOwner = 0;
+	r.minSequence.assign(identity->fields.size(), sequence);
+	r.revisions.assign(identity->fields.size(), revision);
 	if (flags & 2)
 	{
 		identity->isOwnerClient = true;
 		identity->owner = objects.manager->Client()->Id();
 	}
-	identity->RaiseInitial();
-	if (identity->isOwnerClient)
-		identity->NotifyOwnerChanged(true);
+	ClearLists(*identity);
+	if (!ReceiveState(*identity, message, sequence, SyncFieldBase::Source::InitialState))
+		LogError("[NetworkObjects] Malformed state for {}: the object is incomplete", identity->DisplayName());
+	identity->RaiseInitial(isRespawn);
+	identity->NotifyOwnerChanged(identity->isOwnerClient);
+}
+
+// A full state omits the lists that the server never wrote. Elements that were added locally would shift the indices of
+// all later operations.
+void NetworkObjects::Client::ClearLists(NetworkIdentity &identity)
+{
+	constexpr std::uint8_t noElements[4] = {};
+	for (SyncListBase *list : identity.lists)
+		if (list && list->ElementCount() > 0 &&
+			(identity.isOwnerClient || identity.layout->lists[list->index].to == Receivers::All))
+		{
+			NetReader reader(noElements);
+			list->ReceiveAll(reader);
+		}
+}
+
+bool NetworkObjects::Client::ReceiveField(NetworkIdentity &identity, std::uint8_t head, NetReader &reader,
+										  std::optional<Order> order, SyncFieldBase::Source source)
+{
+	const std::size_t index = head & ElementIndexMask;
+	const auto revision = head & RevisionFlag ? reader.ReadPacked<std::uint32_t>() : 0;
+	if (reader.HasFailed() || head & ListFlag || index >= identity.fields.size() || !identity.fields[index])
+		return false;
+	NetworkIdentity::Replication &r = *identity.replication;
+	bool isNewer = !order || order->sequence >= r.minSequence[index];
+	if (isNewer && order)
+		r.minSequence[index] = order->sequence + (order->isStatePacket ? 1 : 0);
+	// A repeated revision must not undo what the owner has written since it first arrived.
+	if (isNewer && head & RevisionFlag)
+	{
+		isNewer = revision > r.revisions[index];
+		r.revisions[index] = std::max(r.revisions[index], revision);
+	}
+	if (isNewer)
+	{
+		r.dirty &= ~(std::uint64_t{1} << index);
+		r.fromOwner &= ~(std::uint64_t{1} << index);
+	}
+	return identity.fields[index]->Receive(reader, isNewer ? source : SyncFieldBase::Source::Stale) !=
+		   SyncFieldBase::ReceiveResult::Malformed;
+}
+
+// Reads the fields and whole lists of a reliable message. State packets from `nextSequence` on may have overtaken it.
+bool NetworkObjects::Client::ReceiveState(NetworkIdentity &identity, NetReader &reader, std::uint32_t nextSequence,
+										  SyncFieldBase::Source source)
+{
+	while (identity.isSpawned && !reader.IsAtEnd())
+	{
+		const auto head = reader.Read<std::uint8_t>();
+		const std::size_t index = head & ElementIndexMask;
+		if (head & ListFlag
+				? index >= identity.lists.size() || !identity.lists[index] || !identity.lists[index]->ReceiveAll(reader)
+				: !ReceiveField(identity, head, reader, Order{nextSequence, false}, source))
+			return false;
+	}
+	return !reader.HasFailed();
+}
+
+void NetworkObjects::Client::RequestRefresh(ObjectId id)
+{
+	scratch.Clear();
+	scratch.Value(id);
+	Send(ReplicationMessage::Refresh, scratch);
 }
 
 void NetworkObjects::Client::HandleDestroy(NetReader &message)
 {
 	NetworkIdentity *identity = objects.Find(message.Read<ObjectId>());
 	const auto reason = message.Read<DestroyReason>();
-	if (identity && !message.HasFailed())
-		objects.Despawn(*identity, reason);
+	const std::uint32_t sequence = Stream().Unwrap(message.Read<std::uint16_t>());
+	if (!identity || message.HasFailed())
+		return;
+	// Values that overtook this message belong to the object's next spawn. They are acked, but go with this replica.
+	if (std::ranges::any_of(identity->replication->minSequence, [&](std::uint32_t min) { return min > sequence; }))
+		RequestRefresh(identity->id);
+	objects.Despawn(*identity, reason);
 }
 
 void NetworkObjects::Client::HandleOwner(NetReader &message)
 {
 	const Ref<NetworkIdentity> identity = objects.Find(message.Read<ObjectId>());
 	const bool isOwner = message.Read<bool>();
+	const std::uint32_t sequence = Stream().Unwrap(message.Read<std::uint16_t>());
+	const auto revision = isOwner ? message.ReadPacked<std::uint32_t>() : 0;
 	if (!identity || message.HasFailed())
 		return;
-	identity->isOwnerClient = isOwner;
-	identity->owner = isOwner ? objects.manager->Client()->Id() : NoConnection;
-	identity->replication->dirty = 0;
+	NetworkIdentity &object = *identity;
+	NetworkIdentity::Replication &r = *object.replication;
+	object.isOwnerClient = isOwner;
+	object.owner = isOwner ? objects.manager->Client()->Id() : NoConnection;
+	r.dirty = 0;
+	for (std::uint32_t &known : r.revisions)
+		known = std::max(known, revision);
+	// A new owner receives the full state, a former one the server's values of the fields that it could write.
+	if (!ReceiveState(object, message, sequence,
+					  isOwner ? SyncFieldBase::Source::InitialState : SyncFieldBase::Source::Server))
+		LogError("[NetworkObjects] Malformed state for {}: the object is incomplete", object.DisplayName());
+	// What is left are local writes over values that overtook this message: the server's are not known.
+	if (r.fromOwner & ~object.layout->reliableFields)
+		RequestRefresh(object.id);
+	r.fromOwner = 0;
 	if (isOwner)
-	{
-		// The new owner also receives the owner-only state.
-		identity->replication->lastSequence.assign(identity->fields.size(),
-												   Stream().Unwrap(message.Read<std::uint16_t>()) - 1);
-		if (!identity->ReadState(message))
-			LogError("[NetworkObjects] Malformed state for {}: the object is incomplete", identity->DisplayName());
-		identity->RaiseInitial();
-	}
+		object.RaiseInitial(true);
 	if (identity)
 		identity->NotifyOwnerChanged(isOwner);
 }
@@ -133,13 +214,12 @@ void NetworkObjects::Client::HandleUpdate(NetReader &message)
 	const Ref<NetworkIdentity> identity = objects.Find(message.Read<ObjectId>());
 	while (identity && identity->isSpawned && !message.IsAtEnd())
 	{
-		const auto index = message.Read<std::uint8_t>();
-		bool isApplied = false;
-		if (index < identity->fields.size())
-			isApplied = identity->fields[index]->Receive(message, SyncFieldBase::Source::Server) ==
-						SyncFieldBase::ReceiveResult::Applied;
-		else if (index >= 0x80 && (index & 0x7Fu) < identity->lists.size())
-			isApplied = identity->lists[index & 0x7F]->ReceiveOperation(message);
+		const auto head = message.Read<std::uint8_t>();
+		const std::size_t index = head & ElementIndexMask;
+		const bool isApplied =
+			head & ListFlag ? index < identity->lists.size() && identity->lists[index] &&
+								  identity->lists[index]->ReceiveOperation(message)
+							: ReceiveField(*identity, head, message, std::nullopt, SyncFieldBase::Source::Server);
 		if (!isApplied)
 			return LogError("[NetworkObjects] Malformed update for {}: ignored",
 							identity ? identity->DisplayName() : "a destroyed object");
@@ -160,21 +240,20 @@ void NetworkObjects::Client::HandleState(NetReader &message)
 		if (!identity)
 			areAllKnown = false; // not spawned yet, or already gone: withhold the ack
 		while (identity && identity->isSpawned && !fields.IsAtEnd())
-		{
-			const auto index = fields.Read<std::uint8_t>();
-			if (index >= identity->fields.size())
+			if (!ReceiveField(*identity, fields.Read<std::uint8_t>(), fields, Order{sequence, true},
+							  SyncFieldBase::Source::Server))
 				break;
-			std::uint32_t &lastSequence = identity->replication->lastSequence[index];
-			const bool isNewer = sequence > lastSequence;
-			if (isNewer)
-				lastSequence = sequence;
-			const auto source = isNewer ? SyncFieldBase::Source::Server : SyncFieldBase::Source::Stale;
-			if (identity->fields[index]->Receive(fields, source) == SyncFieldBase::ReceiveResult::Malformed)
-				break;
-		}
 	}
 	if (areAllKnown && !message.HasFailed())
 		stream.Acknowledge(sequence);
+}
+
+void NetworkObjects::Client::HandleSnapshot(NetReader &message)
+{
+	NetworkIdentity *identity = objects.Find(message.Read<ObjectId>());
+	const std::uint32_t sequence = Stream().Unwrap(message.Read<std::uint16_t>());
+	if (identity && !ReceiveState(*identity, message, sequence, SyncFieldBase::Source::Server))
+		LogError("[NetworkObjects] Malformed snapshot for {}: ignored", identity->DisplayName());
 }
 
 void NetworkObjects::Client::HandleCall(NetReader &message)
@@ -211,14 +290,14 @@ void NetworkObjects::Client::SendChanges(NetworkIdentity &identity, std::uint64_
 		return;
 	scratch.Clear();
 	scratch.Value(identity.id);
-	identity.WriteFields(scratch, fields);
+	identity.WriteFields(scratch, fields, true);
 	Send(ReplicationMessage::Update, scratch);
 }
 
 void NetworkObjects::Client::SendState(NetworkIdentity &identity, std::uint64_t fields, double now)
 {
 	scratch.Clear();
-	objects.WriteBlock(scratch, identity, fields);
+	objects.WriteBlock(scratch, identity, fields, true);
 	Stream().Add(scratch.Bytes(), now);
 }
 
@@ -243,7 +322,7 @@ void NetworkObjects::Client::Flush()
 		if (const NetworkIdentity *identity = objects.Find(id); identity && identity->isOwnerClient)
 		{
 			scratch.Clear();
-			objects.WriteBlock(scratch, *identity, fields);
+			objects.WriteBlock(scratch, *identity, fields, true);
 			stream.Resend({id, fields}, scratch.Bytes(), now);
 		}
 	stream.Flush(now);

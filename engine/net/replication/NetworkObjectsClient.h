@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 
 #include "engine/net/replication/NetworkObjects.h"
 
@@ -30,7 +31,22 @@ private:
 	void HandleOwner(NetReader &message);
 	void HandleUpdate(NetReader &message);
 	void HandleState(NetReader &message);
+	void HandleSnapshot(NetReader &message);
 	void HandleCall(NetReader &message);
+
+	// Orders a received value against those of the same field that came on the other channel.
+	struct Order
+	{
+		std::uint32_t sequence; // of the state packet that carried it, or else of the first one sent after it
+		bool isStatePacket;
+	};
+	// These return false for malformed input.
+	static bool ReceiveField(NetworkIdentity &identity, std::uint8_t head, NetReader &reader,
+							 std::optional<Order> order, SyncFieldBase::Source source);
+	static bool ReceiveState(NetworkIdentity &identity, NetReader &reader, std::uint32_t nextSequence,
+							 SyncFieldBase::Source source);
+	static void ClearLists(NetworkIdentity &identity);
+	void RequestRefresh(ObjectId id);
 
 	StateStream &Stream();
 	StateStream::LossCallback MakeLossCallback();

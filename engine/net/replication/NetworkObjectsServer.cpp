@@ -18,6 +18,8 @@ namespace
 constexpr double visibilityInterval = 0.4;   // seconds between visibility updates of one client
 constexpr double gridRefreshInterval = 0.25; // seconds in which all grid positions are refreshed
 constexpr double reliableCallPeriod = 2.0;
+// A call that is relayed to all observers counts this many times against its sender's rate limits.
+constexpr int relayCostFactor = 10;
 
 template <class List, class Value> void SwapErase(List &list, const Value &value)
 {
@@ -62,7 +64,7 @@ NetworkIdentity *NetworkObjects::Server::SpawnSceneObject(ObjectId id, Vector3 p
 														  ConnectionId owner)
 {
 	const auto found = objects.dormant.find(id);
-	if (found == objects.dormant.end())
+	if (found == objects.dormant.end() || !found->second)
 	{
 		LogWarning("[NetworkObjects] No dormant scene object {}: not respawned", id);
 		return nullptr;
@@ -86,7 +88,7 @@ void NetworkObjects::Server::Register(NetworkIdentity &identity, ObjectId id, Co
 
 	NetworkIdentity::Replication &r = *identity.replication;
 	r.dirty = r.fromOwner = 0;
-	r.lastSequence.clear();
+	r.minSequence.clear();
 	r.isSpawnPending = true;
 	r.slot = grid.Add(&identity, identity.Position(), identity.visibleRange);
 	if (Observer *observer = FindObserver(owner))
@@ -94,10 +96,28 @@ void NetworkObjects::Server::Register(NetworkIdentity &identity, ObjectId id, Co
 	pendingSpawns.push_back(&identity);
 	if (identity.layout->alwaysSentFields)
 		alwaysSent.push_back(&identity);
-	if (identity.IsOwnerClient())
-		ownerChanges.push_back({&identity, true});
+	QueueOwnerCallback(identity);
 	if (isNew)
-		identity.RaiseInitial();
+		identity.RaiseInitial(false);
+}
+
+void NetworkObjects::Server::QueueOwnerCallback(NetworkIdentity &identity)
+{
+	if (!std::exchange(identity.replication->isOwnerCallbackPending, true))
+		ownerCallbacks.push_back(&identity);
+}
+
+void NetworkObjects::Server::WriteFullState(NetWriter &to, const Observer &observer, NetworkIdentity &identity)
+{
+	const bool isOwner = identity.owner == observer.id;
+	to.Value(static_cast<std::uint16_t>(observer.stream.NextSequence()));
+	if (isOwner)
+	{
+		NetworkIdentity::Replication &r = *identity.replication;
+		std::ranges::fill(r.revisions, ++r.lastRevision);
+		to.Packed(r.lastRevision);
+	}
+	identity.WriteState(to, isOwner);
 }
 
 void NetworkObjects::Server::Destroy(NetworkIdentity &identity, float delay)
@@ -139,14 +159,16 @@ void NetworkObjects::Server::SetOwner(NetworkIdentity &identity, ConnectionId co
 			scratch.Clear();
 			scratch.Value(identity.id);
 			scratch.Value(false);
+			scratch.Value(static_cast<std::uint16_t>(oldOwner->stream.NextSequence()));
+			identity.WriteFields(scratch, identity.layout->ownerWrittenFields, false);
 			SendToObserver(*oldOwner, ReplicationMessage::Owner, scratch);
 		}
 	}
 	identity.owner = connection;
 	r.fromOwner = 0;
-	r.lastSequence.clear(); // the new owner has different sequence numbers
+	r.minSequence.clear(); // the new owner has different sequence numbers
 	if (wasOwner || identity.IsOwnerClient())
-		ownerChanges.push_back({&identity, identity.IsOwnerClient()});
+		QueueOwnerCallback(identity);
 	Observer *newOwner = FindObserver(connection);
 	if (!newOwner)
 		return;
@@ -161,8 +183,7 @@ void NetworkObjects::Server::SetOwner(NetworkIdentity &identity, ConnectionId co
 	scratch.Clear();
 	scratch.Value(identity.id);
 	scratch.Value(true);
-	scratch.Value(static_cast<std::uint16_t>(newOwner->stream.NextSequence()));
-	identity.WriteState(scratch, true);
+	WriteFullState(scratch, *newOwner, identity);
 	SendToObserver(*newOwner, ReplicationMessage::Owner, scratch);
 }
 
@@ -188,7 +209,7 @@ void NetworkObjects::Server::Clear()
 	pendingSpawns.clear();
 	alwaysSent.clear();
 	destroyTimers.clear();
-	ownerChanges.clear();
+	ownerCallbacks.clear();
 }
 
 // --- interest management
@@ -301,8 +322,7 @@ void NetworkObjects::Server::Show(Observer &observer, NetworkIdentity &identity)
 		scratch.Value(identity.templateId);
 	scratch.Value(identity.Position());
 	scratch.Value(identity.Rotation());
-	scratch.Value(static_cast<std::uint16_t>(observer.stream.NextSequence()));
-	identity.WriteState(scratch, isOwner);
+	WriteFullState(scratch, observer, identity);
 	SendToObserver(observer, ReplicationMessage::Spawn, scratch);
 	if (r.isSpawnPending)
 		for (const auto &call : r.pendingCalls)
@@ -323,6 +343,7 @@ void NetworkObjects::Server::Hide(Observer &observer, NetworkIdentity &identity,
 	scratch.Clear();
 	scratch.Value(identity.id);
 	scratch.Value(reason);
+	scratch.Value(static_cast<std::uint16_t>(observer.stream.NextSequence()));
 	SendToObserver(observer, ReplicationMessage::Destroy, scratch);
 }
 
@@ -374,7 +395,7 @@ void NetworkObjects::Server::SendChanges(NetworkIdentity &identity, std::uint64_
 			{
 				message.Clear();
 				message.Value(identity.id);
-				identity.WriteFields(message, isOwner ? forOwner : forOthers);
+				identity.WriteFields(message, isOwner ? forOwner : forOthers, isOwner);
 				message.Append(lists.Bytes());
 				isWritten |= !isOwner;
 			}
@@ -396,18 +417,19 @@ void NetworkObjects::Server::SendState(NetworkIdentity &identity, std::uint64_t 
 	const std::uint64_t forOthers = fields & ~identity.layout->ownerFields;
 	const std::uint64_t forOwner = fields & ~r.fromOwner;
 	StateBlock &entry = stateBlocks[r.slot];
-	const auto write = [&](std::uint64_t fieldMask)
+	const auto write = [&](std::uint64_t fieldMask, bool isForOwner)
 	{
 		const std::size_t begin = blocks.Size();
 		if (fieldMask)
-			objects.WriteBlock(blocks, identity, fieldMask);
+			objects.WriteBlock(blocks, identity, fieldMask, isForOwner);
 		return static_cast<std::uint32_t>(blocks.Size() - begin);
 	};
 	entry.frame = frame;
 	entry.begin = static_cast<std::uint32_t>(blocks.Size());
-	entry.size = write(forOthers);
-	entry.hasOwnerVariant = forOwner != forOthers && identity.owner != NoConnection;
-	entry.ownerSize = entry.hasOwnerVariant ? write(forOwner) : 0;
+	entry.size = write(forOthers, false);
+	entry.hasOwnerVariant =
+		identity.owner != NoConnection && (forOwner != forOthers || forOwner & identity.layout->ownerWrittenFields);
+	entry.ownerSize = entry.hasOwnerVariant ? write(forOwner, true) : 0;
 }
 
 // Iterates per client rather than per object, so that its packet and the nearby blocks stay in the cache.
@@ -453,9 +475,23 @@ void NetworkObjects::Server::ResendLost(Observer &observer, double now)
 		if (!fields)
 			continue;
 		block.Clear();
-		objects.WriteBlock(block, *identity, fields);
+		objects.WriteBlock(block, *identity, fields, identity->owner == observer.id);
 		observer.stream.Resend({id, fields}, block.Bytes(), now);
 	}
+}
+
+void NetworkObjects::Server::SendSnapshot(Observer &observer, NetworkIdentity &identity, std::uint64_t fields)
+{
+	const bool isOwner = identity.owner == observer.id;
+	if (!isOwner)
+		fields &= ~identity.layout->ownerFields;
+	if (observer.isLocal || !fields)
+		return;
+	scratch.Clear();
+	scratch.Value(identity.id);
+	scratch.Value(static_cast<std::uint16_t>(observer.stream.NextSequence()));
+	identity.WriteFields(scratch, fields, isOwner);
+	SendToObserver(observer, ReplicationMessage::Snapshot, scratch);
 }
 
 void NetworkObjects::Server::SendCall(NetworkIdentity &identity, const Detail::RemoteFunction &function,
@@ -562,16 +598,19 @@ void NetworkObjects::Server::Flush()
 		}
 	std::erase_if(alwaysSent, [](const auto &reference) { return !reference || !reference->IsSpawned(); });
 
-	// As on remote clients, the host's OnSetOwnerClient runs only after all of this frame's writes.
-	for (const OwnerChange &change : std::exchange(ownerChanges, {}))
-		if (NetworkIdentity *identity = change.identity; identity && identity->IsOwnerClient() == change.isOwner)
-			identity->NotifyOwnerChanged(change.isOwner);
+	// As on remote clients, OnSetOwnerClient runs only after all of this frame's writes.
+	for (NetworkIdentity *identity : std::exchange(ownerCallbacks, {}))
+		if (identity && std::exchange(identity->replication->isOwnerCallbackPending, false))
+			identity->NotifyOwnerChanged(identity->IsOwnerClient());
 }
 
 // --- receiving: all input is untrusted
 
 void NetworkObjects::Server::RegisterMessages(Endpoint &endpoint)
 {
+	observers.clear(); // of an earlier session: stopping a server raises no disconnects
+	readyObservers.clear();
+	endpoint.Handle(ToMessageId(ReplicationMessage::Refresh), this, &Server::HandleRefresh);
 	endpoint.Handle(ToMessageId(ReplicationMessage::Update), this, &Server::HandleOwnerUpdate);
 	endpoint.Handle(ToMessageId(ReplicationMessage::State), this, &Server::HandleOwnerState);
 	endpoint.Handle(ToMessageId(ReplicationMessage::Call), this, &Server::HandleOwnerCall);
@@ -587,25 +626,46 @@ void NetworkObjects::Server::RegisterMessages(Endpoint &endpoint)
 bool NetworkObjects::Server::ReceiveOwnerField(NetworkIdentity &identity, ConnectionId sender, NetReader &message,
 											   std::uint32_t sequence)
 {
-	const auto index = message.Read<std::uint8_t>();
-	if (message.HasFailed() || index >= identity.fields.size())
+	const auto index = static_cast<std::uint8_t>(message.Read<std::uint8_t>() ^ RevisionFlag);
+	const auto revision = message.ReadPacked<std::uint32_t>();
+	if (message.HasFailed() || index >= identity.fields.size() || !identity.fields[index])
 		return false;
 	const std::uint64_t bit = std::uint64_t{1} << index;
 	const bool isReliable = identity.layout->reliableFields & bit;
 	if (identity.owner != sender || !(identity.layout->ownerWrittenFields & bit) || isReliable != (sequence == 0))
 		return false;
 	SyncFieldBase &field = *identity.fields[index];
-	auto &lastSequence = identity.replication->lastSequence;
-	lastSequence.resize(identity.fields.size());
-	const bool isNewer = sequence == 0 || sequence > lastSequence[index];
-	const auto result = field.Receive(message, isNewer ? SyncFieldBase::Source::Owner : SyncFieldBase::Source::Stale);
-	if (result != SyncFieldBase::ReceiveResult::Applied || !identity.isSpawned)
-		return result != SyncFieldBase::ReceiveResult::Malformed && identity.isSpawned;
-	lastSequence[index] = sequence;
-	identity.replication->dirty |= bit;
-	identity.replication->fromOwner |= bit;
+	NetworkIdentity::Replication &r = *identity.replication;
+	r.minSequence.resize(identity.fields.size());
+	// With an older revision, the server's value is on its way to the owner and replaces this one there.
+	if (revision != r.revisions[index] || sequence < r.minSequence[index])
+		return field.Receive(message, SyncFieldBase::Source::Stale) != SyncFieldBase::ReceiveResult::Malformed;
+
+	// Marked first: a change handler may correct the value, change the owner or despawn the object.
+	r.minSequence[index] = sequence;
+	r.dirty |= bit;
+	r.fromOwner |= bit;
 	objects.Queue(identity);
-	return true;
+	const auto result = field.Receive(message, SyncFieldBase::Source::Owner);
+	if (result != SyncFieldBase::ReceiveResult::Applied)
+		identity.FieldChanged(index); // sends the owner the value that stays
+	return result != SyncFieldBase::ReceiveResult::Malformed;
+}
+
+void NetworkObjects::Server::HandleRefresh(ConnectionId sender, NetReader &message)
+{
+	NetworkIdentity *identity = objects.Find(message.Read<ObjectId>());
+	Observer *observer = FindObserver(sender);
+	if (!identity || !observer || !observer->interest.IsVisible(identity->replication->slot))
+		return;
+	const Detail::NetworkLayout &layout = *identity->layout;
+	const std::uint64_t fields = (WrittenFields(*identity) | layout.ownerWrittenFields) & ~layout.reliableFields;
+	NetworkIdentity::Replication &r = *identity->replication;
+	if (identity->owner == sender)
+		for (std::size_t i = 0; i < r.revisions.size(); ++i)
+			if (fields >> i & 1)
+				r.revisions[i] = ++r.lastRevision;
+	SendSnapshot(*observer, *identity, fields);
 }
 
 void NetworkObjects::Server::HandleOwnerUpdate(ConnectionId sender, NetReader &message)
@@ -645,13 +705,19 @@ void NetworkObjects::Server::HandleOwnerCall(ConnectionId sender, NetReader &mes
 	if (function.runsOn != RunsOn::Server && !function.options.isOwnerCallable)
 		return;
 	Component *target = identity->targets[function.target];
-	NetWriter arguments;
-	if (function.runsOn == RunsOn::Everyone)
-		arguments.Append(message.Remaining());
+	const std::span<const std::uint8_t> received = message.Remaining();
 	if (!target || !function.call(*target, function.method, message))
 		return;
-	if (function.runsOn == RunsOn::Everyone && identity && identity->isSpawned)
-		objects.SendCall(*identity, function, index, arguments);
+	Endpoint *endpoint = ServerEndpoint();
+	if (function.runsOn != RunsOn::Everyone || !endpoint || !identity || !identity->isSpawned)
+		return;
+	// Only the arguments are relayed, not the bytes behind them.
+	const auto read = received.first(received.size() - message.Remaining().size());
+	if (!endpoint->Charge(sender, relayCostFactor - 1, read.size() * (relayCostFactor - 1)))
+		return;
+	NetWriter arguments;
+	arguments.Append(read);
+	objects.SendCall(*identity, function, index, arguments);
 }
 
 }

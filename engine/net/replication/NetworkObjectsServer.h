@@ -53,6 +53,7 @@ public:
 	void Clear();
 	void SendChanges(NetworkIdentity &identity, std::uint64_t fields);
 	void SendState(NetworkIdentity &identity, std::uint64_t fields);
+	void SendSnapshot(Observer &observer, NetworkIdentity &identity, std::uint64_t fields);
 	void SendCall(NetworkIdentity &identity, const Detail::RemoteFunction &function, const NetWriter &message);
 
 private:
@@ -60,11 +61,6 @@ private:
 	{
 		Ref<NetworkIdentity> identity;
 		double due;
-	};
-	struct OwnerChange
-	{
-		Ref<NetworkIdentity> identity;
-		bool isOwner;
 	};
 	// An object's unreliable fields that are due in this frame, serialized once for all observers.
 	struct StateBlock
@@ -78,6 +74,9 @@ private:
 
 	Endpoint *ServerEndpoint() const;
 	void Register(NetworkIdentity &identity, ObjectId id, ConnectionId owner);
+	void QueueOwnerCallback(NetworkIdentity &identity);
+	// Writes the next sequence number and the state, with a new revision for the owner.
+	static void WriteFullState(NetWriter &to, const Observer &observer, NetworkIdentity &identity);
 
 	Observer *FindObserver(ConnectionId connection) const;
 	void AddObserver(ConnectionId connection);
@@ -94,6 +93,7 @@ private:
 	void HandleOwnerUpdate(ConnectionId sender, NetReader &message);
 	void HandleOwnerState(ConnectionId sender, NetReader &message);
 	void HandleOwnerCall(ConnectionId sender, NetReader &message);
+	void HandleRefresh(ConnectionId sender, NetReader &message);
 	// Reads one field and applies it if the sender may write it. `sequence` is 0 for a reliable update.
 	bool ReceiveOwnerField(NetworkIdentity &identity, ConnectionId sender, NetReader &message, std::uint32_t sequence);
 
@@ -102,7 +102,7 @@ private:
 	std::vector<Ref<NetworkIdentity>> pendingSpawns; // spawned in this frame
 	std::vector<Ref<NetworkIdentity>> alwaysSent;    // with fields that set `isAlwaysSent`
 	std::vector<DestroyTimer> destroyTimers;
-	std::vector<OwnerChange> ownerChanges; // for the host's client
+	std::vector<Ref<NetworkIdentity>> ownerCallbacks; // due at the end of the frame
 
 	std::unordered_map<ConnectionId, std::unique_ptr<Observer>> observers;
 	std::vector<Observer *> readyObservers; // sorted by connection id

@@ -34,7 +34,9 @@ struct FieldOptions
 	// initial state always arrives complete with the spawn message.
 	Channel channel = Channel::Unreliable;
 	Receivers to = Receivers::All;
-	bool isOwnerWritten = false; // the owner's client may also write it; the server relays the value
+	// The owner's client may also write it, and the server relays the value. Where the writes of both cross, the
+	// server's wins.
+	bool isOwnerWritten = false;
 	float interval = 0.1f;       // minimum seconds between sends
 	bool isAlwaysSent = false;   // sent every interval, even if unchanged
 

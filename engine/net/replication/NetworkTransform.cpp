@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
@@ -65,15 +66,24 @@ void NetworkTransform::Describe(ClassInfo<NetworkTransform> &c)
 void NetworkTransform::SetupNetwork(NetworkSetup &net)
 {
 	net.Field(sample, {.isOwnerWritten = true, .interval = IsServer() ? sendInterval : ownerSendInterval});
+	if (IsServer())
+		Write({Position(), Rotation(), sample->teleportCount});
 }
 
-// Whether this peer controls the transform.
+bool NetworkTransform::SampleField::AcceptsOwnerValue(const TransformSample &candidate) const
+{
+	const Vector3 extent = glm::abs(candidate.position);
+	return transform.ownerCanSend && candidate.teleportCount == Value().teleportCount &&
+		   std::max({extent.x, extent.y, extent.z}) <= MaxCoordinate;
+}
+
+// Whether this peer controls the transform. The server always decides the pose at the spawn.
 bool NetworkTransform::HasAuthority() const
 {
 	const NetworkIdentity &identity = GetNetworkIdentity();
 	if (!identity.IsSpawned())
 		return false;
-	if (ownerCanSend && identity.Owner() != NoConnection)
+	if (ownerCanSend && identity.Owner() != NoConnection && !NetworkObjects::IsSpawnPending(identity))
 		return identity.IsOwnerClient();
 	return identity.IsServer();
 }
@@ -82,15 +92,20 @@ void NetworkTransform::Teleport(Vector3 position, const Quaternion &rotation)
 {
 	Self().SetPositionAndRotation(position, rotation);
 	isInterpolating = false;
-	if (!IsServer() || !GetNetworkIdentity().IsSpawned())
+	hasSampleWhileDisabled = false;
+	if (!IsServer())
 		return;
 	Write({position, rotation, static_cast<std::uint8_t>((sample->teleportCount + 1) & 0x7F)});
 	appliedTeleportCount = sample->teleportCount;
 	transformVersion = Self().TransformVersion();
+	App().Get<NetworkObjects>().SendReliably(sample);
 }
 
 void NetworkTransform::OnEnable()
 {
+	// Something else placed the object meanwhile, such as the seat that a teleport has since taken it from.
+	if (std::exchange(hasSampleWhileDisabled, false) && GetNetworkIdentity().IsSpawned())
+		SnapToSample();
 	isInterpolating = false;
 	transformVersion = Self().TransformVersion() - 1;
 	App().Get<NetworkObjects>().AddTransform(*this);
@@ -113,18 +128,21 @@ void NetworkTransform::OnSampleReceived(bool isInitial)
 {
 	const TransformSample &value = sample;
 	const bool isTeleport = value.teleportCount != appliedTeleportCount;
-	if (HasAuthority() && !isTeleport)
+	if (isInitial && IsServer())
 		return;
+	if (HasAuthority() && !isTeleport && !isInitial)
+	{
+		transformVersion = Self().TransformVersion() - 1; // the server has an older pose: send this one again
+		return;
+	}
+	hasSampleWhileDisabled = !IsRunning();
 	appliedTeleportCount = value.teleportCount;
 	const double now = App().clock.UnscaledTime();
-	const bool shouldSnap = isInitial || isTeleport || Distance(Position(), value.position) > snapDistance ||
-							(IsServer() && !IsClient()) || (IsOwnerClient() && !ownerInterpolates);
+	const bool shouldSnap = isInitial || isTeleport || !IsRunning() ||
+							Distance(Position(), value.position) > snapDistance || (IsServer() && !IsClient()) ||
+							(IsOwnerClient() && !ownerInterpolates);
 	if (shouldSnap)
-	{
-		isInterpolating = false;
-		Self().SetPositionAndRotation(value.position, value.rotation);
-		transformVersion = Self().TransformVersion();
-	}
+		SnapToSample();
 	else
 	{
 		from = {Position(), Rotation()};
@@ -132,15 +150,31 @@ void NetworkTransform::OnSampleReceived(bool isInitial)
 		const double interval = sendInterval;
 		duration = std::clamp(now - lastSampleTime, interval * 0.5, interval * 2.0);
 		startTime = now;
+		transformVersion = Self().TransformVersion();
 		isInterpolating = true;
 	}
 	lastSampleTime = now;
 }
 
+void NetworkTransform::SnapToSample()
+{
+	isInterpolating = false;
+	Self().SetPositionAndRotation(sample->position, sample->rotation);
+	transformVersion = Self().TransformVersion();
+}
+
 void NetworkTransform::Interpolate()
 {
-	if (!isInterpolating || HasAuthority())
+	if (!isInterpolating)
 		return;
+	// A peer that gains authority goes on from the latest sample, unless it has already moved the object.
+	if (HasAuthority())
+	{
+		if (Self().TransformVersion() == transformVersion)
+			SnapToSample();
+		isInterpolating = false;
+		return;
+	}
 	const auto t = static_cast<float>((App().clock.UnscaledTime() - startTime) / duration);
 	Self().SetPositionAndRotation(Lerp(from.position, sample->position, t), Slerp(from.rotation, sample->rotation, t));
 	transformVersion = Self().TransformVersion();
@@ -155,7 +189,7 @@ NetworkIdentity *NetworkTransform::SampleIfMoved()
 	const Vector3 position = Position();
 	const Quaternion rotation = Rotation();
 	if (Distance(position, sample->position) < movementThreshold &&
-		Angle(rotation, sample->rotation) < rotationThreshold)
+		Angle(rotation, sample->rotation) < rotationThreshold && !NetworkObjects::IsSpawnPending(GetNetworkIdentity()))
 		return nullptr;
 	Write({position, rotation, sample->teleportCount});
 	return &GetNetworkIdentity();

@@ -34,8 +34,15 @@ public:
 	bool ownerCanSend = false;     // client-authoritative movement
 	bool ownerInterpolates = true; // the owner's client interpolates incoming samples too
 
-	// Server: moves the object on all peers without interpolation, even if its owner has authority.
+	// The server refuses an owner's position with a larger coordinate. Floats resolve about a centimetre there.
+	static constexpr float MaxCoordinate = 100'000.0f;
+
+	// Server: moves the object on all peers without interpolation, even if its owner has authority. Ordered with the
+	// object's reliable changes and calls.
 	void Teleport(Vector3 position, const Quaternion &rotation);
+
+	// Where the peer with authority last reported the object. The displayed position lags behind while it interpolates.
+	Vector3 LatestPosition() const { return isInterpolating ? sample->position : Position(); }
 
 protected:
 	void SetupNetwork(NetworkSetup &net) override;
@@ -55,11 +62,7 @@ private:
 	public:
 		using SyncField::operator=;
 		explicit SampleField(NetworkTransform &value) : transform(value) {}
-		// Also rejects samples that the owner sent before it received the latest teleport.
-		bool AcceptsOwnerValue(const TransformSample &candidate) const override
-		{
-			return transform.ownerCanSend && candidate.teleportCount == Value().teleportCount;
-		}
+		bool AcceptsOwnerValue(const TransformSample &candidate) const override;
 
 	private:
 		void RaiseChange(bool isInitial) override
@@ -73,6 +76,7 @@ private:
 
 	bool HasAuthority() const;
 	void OnSampleReceived(bool isInitial);
+	void SnapToSample();
 	void Write(const TransformSample &value);
 
 	SampleField sample{*this};
@@ -82,6 +86,7 @@ private:
 	std::uint8_t appliedTeleportCount = 0;
 	bool isInterpolating = false;
 	bool isWriting = false;
+	bool hasSampleWhileDisabled = false;
 };
 
 }

@@ -65,7 +65,9 @@ void StateStream::CheckTimeouts(double now, const LossCallback &onLoss)
 	for (; oldest < next; ++oldest)
 	{
 		const SentPacket &sentPacket = sentPackets[oldest % windowSize];
-		if (sentPacket.isInFlight && now - sentPacket.sentTime < timeout)
+		// A window that overflows would forget its oldest packets without a resend.
+		const bool isCrowded = next - oldest > windowSize * 3 / 4;
+		if (sentPacket.isInFlight && now - sentPacket.sentTime < timeout && !isCrowded)
 			break;
 		if (sentPacket.isInFlight)
 			ReportLoss(oldest, onLoss);

@@ -7,6 +7,17 @@
 namespace Talvaro
 {
 
+SyncElement::~SyncElement()
+{
+	if (identity)
+		identity->ElementDestroyed(*this);
+}
+
+bool SyncElement::IsReplica() const
+{
+	return identity && identity->IsSpawned() && !identity->IsServer();
+}
+
 void SyncFieldBase::Changed()
 {
 	isWritten = true;

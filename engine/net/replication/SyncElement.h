@@ -15,13 +15,16 @@ class SyncElement
 {
 public:
 	SyncElement() = default;
-	virtual ~SyncElement() = default;
+	virtual ~SyncElement();
 	SyncElement(const SyncElement &) = delete;
 	SyncElement &operator=(const SyncElement &) = delete;
 
 protected:
 	friend class NetworkIdentity;
+	friend class NetworkObjects;
 	friend class NetworkSetup;
+
+	bool IsReplica() const; // part of an object that is spawned on a remote client
 
 	NetworkIdentity *identity = nullptr;
 	std::uint8_t index = 0; // among the object's fields, or among its lists

@@ -88,7 +88,7 @@ protected:
 
 	virtual void RaiseChange(bool isInitial) { onChange(isInitial, value); }
 
-	// Server: validates a value from the owner's client. Only called for owner-written fields.
+	// Server: validates a value from the owner's client. A refused value is corrected on the owner.
 	virtual bool AcceptsOwnerValue(const T &candidate) const { return true; }
 
 private:

@@ -23,7 +23,8 @@ protected:
 	// Reads and applies one replicated operation. Returns false if it is malformed or out of range.
 	virtual bool ReceiveChange(ListOperation operation, int index, NetReader &reader) = 0;
 	virtual bool ReceiveAll(NetReader &reader) = 0;
-	virtual void RaiseInitial() = 0;
+	// Raises Add for every element, after a Clear if the handlers have seen earlier contents.
+	virtual void RaiseInitial(bool isReplacement) = 0;
 
 	void Changed(ListOperation operation, int index); // called after a local change
 
@@ -46,6 +47,8 @@ public:
 		this->Assign(other.items);
 		return *this;
 	}
+
+	bool IsComplete() const override { return RecordList<T>::IsComplete() && !IsReplica(); }
 
 	// Raised immediately on every peer, including the writer, with the operation and the element's index (-1 for
 	// Clear). Handlers may modify the list.
@@ -79,8 +82,10 @@ private:
 
 	bool ReceiveChange(ListOperation operation, int index, NetReader &reader) override;
 	bool ReceiveAll(NetReader &reader) override;
-	void RaiseInitial() override
+	void RaiseInitial(bool isReplacement) override
 	{
+		if (isReplacement)
+			onOperation(ListOperation::Clear, -1);
 		for (int i = 0; i < this->Count(); ++i)
 			onOperation(ListOperation::Add, i);
 	}

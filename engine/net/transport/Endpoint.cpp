@@ -29,9 +29,18 @@ constexpr double requestTimeout = 30.0;
 constexpr std::size_t maxUnreliableBatchSize = 1200;
 constexpr std::size_t maxReliableBatchSize = 32 * 1024;
 constexpr std::size_t maxMessageSize = 4 * 1024 * 1024 - 16;
-// Flood protection: a client is dropped when its backlog reaches this size or it stays over budget for too long.
 constexpr std::size_t maxBacklogSize = 4 * 1024 * 1024;
-constexpr int maxOverBudgetFrames = 20; // consecutive frames
+constexpr std::size_t packetCost = 32; // bytes charged for a packet besides its contents, so that empty ones count too
+// Links beyond the connection limit, for handshakes and to tell surplus clients that the server is full.
+constexpr int spareLinks = 64;
+
+struct TokenBucket
+{
+	double tokens = 0.0;
+
+	void Refill(double amount, double capacity) { tokens = std::max(tokens, std::min(tokens + amount, capacity)); }
+	bool Take(double amount) { return (tokens -= amount) >= 0.0; }
+};
 
 std::atomic<ConnectionId> nextConnectionId{0};
 
@@ -50,7 +59,8 @@ struct Endpoint::Connection
 	std::optional<DisconnectInfo> goodbye;
 	int budget = 0; // messages still allowed in the update `budgetUpdate`
 	std::uint64_t budgetUpdate = 0;
-	int overBudgetFrames = 0; // consecutive frames in which it exceeded its budget
+	TokenBucket messages, bytes;
+	double refillTime = -1e9;
 };
 
 Endpoint::Endpoint(Application &application, std::unique_ptr<Transport> ownedTransport)
@@ -67,8 +77,7 @@ bool Endpoint::Listen(int port, int maxConnections)
 {
 	Endpoint::Stop();
 	connectionLimit = maxConnections;
-	isListening =
-		transport->Listen(port, maxConnections + 8); // spare links, to tell surplus clients that the server is full
+	isListening = transport->Listen(port, maxConnections + spareLinks);
 	return isListening;
 }
 
@@ -174,7 +183,7 @@ std::uint32_t Endpoint::RequestBytes(ConnectionId to, std::uint16_t messageId, s
 	if (++lastAckId == 0)
 		++lastAckId; // 0 is reserved for unsolicited messages
 	const std::uint32_t ackId = lastAckId;
-	requests[ackId] = {app.clock.UnscaledTime(), std::move(callback)};
+	requests[ackId] = {to, app.clock.UnscaledTime(), std::move(callback)};
 	NetWriter writer;
 	writer.Value(BaseAckMessage{ackId, AckResponseCode::Default});
 	writer.Append(fields);
@@ -185,19 +194,20 @@ std::uint32_t Endpoint::RequestBytes(ConnectionId to, std::uint16_t messageId, s
 void Endpoint::HandleResponses(std::uint16_t messageId)
 {
 	Handle(messageId,
-		   [this](ConnectionId, NetReader &message)
+		   [this](ConnectionId sender, NetReader &message)
 		   {
 			   const auto ackHeader = message.Read<BaseAckMessage>();
 			   if (!message.HasFailed())
-				   CompleteRequest(ackHeader, message);
+				   CompleteRequest(sender, ackHeader, message);
 		   });
 }
 
-bool Endpoint::CompleteRequest(const BaseAckMessage &ackHeader, NetReader &message)
+bool Endpoint::CompleteRequest(ConnectionId sender, const BaseAckMessage &ackHeader, NetReader &message)
 {
-	auto request = requests.extract(ackHeader.ackId);
-	if (request.empty())
+	const auto found = requests.find(ackHeader.ackId);
+	if (found == requests.end() || found->second.to != sender)
 		return false;
+	const auto request = requests.extract(found);
 	Detail::CallGuarded(nullptr, [&] { request.mapped().callback(ackHeader.responseCode, message); });
 	return true;
 }
@@ -205,15 +215,15 @@ bool Endpoint::CompleteRequest(const BaseAckMessage &ackHeader, NetReader &messa
 void Endpoint::ExpireRequests()
 {
 	const double now = app.clock.UnscaledTime();
-	std::vector<std::uint32_t> expired;
+	std::vector<std::pair<std::uint32_t, ConnectionId>> expired;
 	for (const auto &[ackId, request] : requests)
-		if (now - request.sentTime >= requestTimeout)
-			expired.push_back(ackId);
+		if (now - request.sentTime >= requestTimeout || !IsConnected(request.to))
+			expired.emplace_back(ackId, request.to);
 	std::sort(expired.begin(), expired.end());
-	for (std::uint32_t ackId : expired)
+	for (const auto &[ackId, to] : expired)
 	{
 		NetReader empty{std::span<const std::uint8_t>()};
-		CompleteRequest({ackId, AckResponseCode::Timeout}, empty);
+		CompleteRequest(to, {ackId, AckResponseCode::Timeout}, empty);
 	}
 }
 
@@ -261,6 +271,10 @@ void Endpoint::Update()
 {
 	closedConnections.clear();
 	++updateCount;
+	updateInterval = app.clock.UnscaledTime() - updateTime;
+	updateTime += updateInterval;
+	if (updateCount == 1)
+		updateInterval = 0.0;
 	for (const LinkId link : std::exchange(backloggedLinks, {}))
 		if (link < links.size() && links[link] && !links[link]->backlog.empty())
 			HandlePacket(*links[link], std::exchange(links[link]->backlog, {}));
@@ -269,20 +283,35 @@ void Endpoint::Update()
 	while (transport->Poll(event))
 		HandleEvent(event);
 
-	const double now = app.clock.UnscaledTime();
-	std::erase_if(handshakingLinks,
-				  [&](LinkId link)
-				  {
-					  if (link >= links.size() || !links[link] || links[link]->id != NoConnection)
-						  return true;
-					  if (now - links[link]->connectTime <= handshakeTimeout)
-						  return false;
-					  Kick(*links[link], {DisconnectReason::InvalidProtocol, {}});
-					  return true;
-				  });
+	ExpireHandshakes();
 	for (const auto &[id, info] : std::exchange(pendingDisconnects, {}))
 		Detail::CallGuarded(nullptr, [&] { OnPeerDisconnected(id, info); });
 	ExpireRequests();
+}
+
+// Drops the links that are late with their hello. When links run short, the oldest of them make room for newcomers.
+void Endpoint::ExpireHandshakes()
+{
+	std::erase_if(handshakingLinks,
+				  [&](LinkId link) { return link >= links.size() || !links[link] || links[link]->id != NoConnection; });
+	int surplus = static_cast<int>(handshakingLinks.size()) + ConnectionCount() - connectionLimit - spareLinks / 2;
+	for (const LinkId link : handshakingLinks)
+	{
+		Connection *connection = links[link].get();
+		if (!connection)
+			continue;
+		if (isListening && surplus-- > 0)
+		{
+			transport->Block(link);
+			RemoveConnection(*connection);
+		}
+		else if (updateTime - connection->connectTime > handshakeTimeout)
+		{
+			Kick(*connection, {DisconnectReason::InvalidProtocol, {}});
+			if (!isListening)
+				pendingDisconnects.emplace_back(NoConnection, DisconnectInfo{DisconnectReason::ConnectionFailed, {}});
+		}
+	}
 }
 
 void Endpoint::HandleEvent(const Transport::Event &event)
@@ -298,6 +327,7 @@ void Endpoint::HandleEvent(const Transport::Event &event)
 		Connection &connection = *links[event.link];
 		connection.link = event.link;
 		connection.connectTime = app.clock.UnscaledTime();
+		std::erase(handshakingLinks, event.link); // of the link's previous connection
 		handshakingLinks.push_back(event.link);
 		if (!isListening)
 		{
@@ -313,7 +343,7 @@ void Endpoint::HandleEvent(const Transport::Event &event)
 	if (event.kind == Kind::Data)
 	{
 		receivedBytes += event.data.size();
-		if (connection)
+		if (connection && Charge(*connection, 0, event.data.size() + packetCost))
 			HandlePacket(*connection, event.data);
 		return;
 	}
@@ -337,15 +367,14 @@ void Endpoint::HandlePacket(Connection &connection, std::span<const std::uint8_t
 	if (!connection.backlog.empty())
 		return AddToBacklog(connection, packet);
 	if (std::exchange(connection.budgetUpdate, updateCount) != updateCount)
-	{
-		connection.overBudgetFrames = connection.budget < 0 ? connection.overBudgetFrames + 1 : 0;
 		connection.budget = isListening ? messagesPerFrame : std::numeric_limits<int>::max();
-	}
 	NetReader reader(packet);
 	while (!reader.IsAtEnd() && !connection.isClosed)
 	{
 		if (connection.budget-- <= 0)
 			return AddToBacklog(connection, reader.Remaining());
+		if (!Charge(connection, 1, 0))
+			return;
 		const auto size = reader.ReadPacked<std::uint32_t>();
 		NetReader message(reader.ReadBytes(size));
 		const auto messageId = message.ReadPacked<std::uint32_t>();
@@ -371,8 +400,39 @@ void Endpoint::AddToBacklog(Connection &connection, std::span<const std::uint8_t
 	if (connection.backlog.empty())
 		backloggedLinks.push_back(connection.link);
 	connection.backlog.insert(connection.backlog.end(), packet.begin(), packet.end());
-	if (connection.backlog.size() < maxBacklogSize && connection.overBudgetFrames < maxOverBudgetFrames)
-		return;
+	if (connection.backlog.size() > maxBacklogSize && !connection.isLocal)
+		DropFlooder(connection);
+}
+
+bool Endpoint::Charge(ConnectionId connection, int messages, std::size_t bytes)
+{
+	const auto found = connections.find(connection);
+	return found != connections.end() && Charge(*found->second, messages, bytes);
+}
+
+bool Endpoint::Charge(Connection &connection, int messages, std::size_t bytes)
+{
+	if (!isListening || connection.isLocal)
+		return true;
+	if (const double elapsed = updateTime - connection.refillTime; elapsed > 0.0)
+	{
+		// The buckets also hold the allowance of this frame, so that a stall of the server is not held against a
+		// client.
+		const RateLimits &limits = rateLimits;
+		connection.refillTime = updateTime;
+		connection.messages.Refill(elapsed * limits.messagesPerSecond,
+								   limits.messageBurst + updateInterval * limits.messagesPerSecond);
+		connection.bytes.Refill(elapsed * limits.bytesPerSecond,
+								limits.byteBurst + updateInterval * limits.bytesPerSecond);
+	}
+	if (connection.messages.Take(messages) && connection.bytes.Take(static_cast<double>(bytes)))
+		return true;
+	DropFlooder(connection);
+	return false;
+}
+
+void Endpoint::DropFlooder(Connection &connection)
+{
 	LogWarning("[Endpoint] Connection {} is flooding the server: disconnected", connection.id);
 	if (connection.id != NoConnection)
 		pendingDisconnects.emplace_back(connection.id, DisconnectInfo{DisconnectReason::DisconnectPeerCalled, {}});

@@ -45,7 +45,18 @@ template <class Stream> void Serialize(Stream &stream, BaseAckMessage &message)
 inline constexpr std::uint16_t FirstReservedMessage = 200;
 inline constexpr std::uint16_t LastReservedMessage = 239;
 // Peers with different versions reject each other. Increment it whenever a reserved message changes.
-inline constexpr std::uint32_t ProtocolVersion = 0x54560001;
+inline constexpr std::uint32_t ProtocolVersion = 0x54560002;
+
+// What each client may send to a server, as token buckets: a steady rate, and a burst on top of it. Whoever exceeds one
+// is disconnected. A player sends 100 to 200 messages and a few kilobytes per second, so the bursts also cover what
+// piles up in a stall. Raise the limits on an endpoint whose clients are other servers.
+struct RateLimits
+{
+	double messagesPerSecond = 600.0, messageBurst = 2400.0;
+	double bytesPerSecond = 64.0 * 1024, byteBurst = 1024.0 * 1024;
+
+	static constexpr RateLimits None() { return {1e15, 1e15, 1e15, 1e15}; }
+};
 
 // The message layer on top of a Transport: handshake, batching, dispatch to handlers, requests and flood protection. A
 // process may have any number of endpoints. The owner calls Update once per frame and Flush after the frame's messages
@@ -104,8 +115,9 @@ public:
 	void FlushLink(LinkId link);
 	void FlushTransport() { transport->Flush(); }
 
-	// Acknowledged requests. `callback` runs exactly once, in a later Update: with the response's code and fields, or
-	// after 30 seconds with Timeout and an empty message. Returns the request's ack id.
+	// Acknowledged requests. `callback` runs exactly once, in a later Update: with the code and fields of the response
+	// from `to`, or with Timeout and an empty message after 30 seconds or when the connection ends. Returns the
+	// request's ack id.
 	using ResponseCallback = std::function<void(AckResponseCode code, NetReader &message)>;
 	std::uint32_t RequestBytes(ConnectionId to, std::uint16_t messageId, std::span<const std::uint8_t> fields,
 							   ResponseCallback callback);
@@ -116,7 +128,7 @@ public:
 		writer.Value(message);
 		return RequestBytes(to, messageId, writer.Bytes(), std::move(callback));
 	}
-	// Deserializes the response as a record. A malformed response is dropped without calling back.
+	// Deserializes the response as a record. A malformed one is reported as Error, with an empty record.
 	template <class Response, class M>
 	std::uint32_t Request(ConnectionId to, std::uint16_t messageId, const M &message,
 						  std::function<void(AckResponseCode, const Response &)> callback)
@@ -127,15 +139,17 @@ public:
 						   Response response{};
 						   if (code != AckResponseCode::Timeout)
 							   fields.Value(response);
-						   if (!fields.HasFailed())
+						   if (fields.HasFailed())
+							   callback(AckResponseCode::Error, Response{});
+						   else
 							   callback(code, response);
 					   });
 	}
 	// Treats messages with this id as responses to requests.
 	void HandleResponses(std::uint16_t messageId);
 	// For handlers that read the header themselves; `message` is positioned after it. Returns false if no request with
-	// this ack id is pending.
-	bool CompleteRequest(const BaseAckMessage &ackHeader, NetReader &message);
+	// this ack id is waiting for `sender`.
+	bool CompleteRequest(ConnectionId sender, const BaseAckMessage &ackHeader, NetReader &message);
 	// Sends the response to a request.
 	template <class M>
 	void Respond(ConnectionId to, std::uint16_t messageId, std::uint32_t ackId, AckResponseCode code, const M &message)
@@ -157,9 +171,13 @@ public:
 	// Closes all connections and stops listening. No callback runs on this side.
 	virtual void Stop();
 
-	// Server: the rate limit per client. Further messages are deferred to the next frame, so that a flooding client
-	// cannot starve the others.
-	int messagesPerFrame = 500;
+	// Server: a client's messages beyond this number are deferred to the next frame, so that its burst cannot delay the
+	// others.
+	int messagesPerFrame = 200;
+	RateLimits rateLimits; // server; a host's own client is exempt
+	// Server: counts extra cost against a client's limits, for a message that is expensive to serve. Returns false if
+	// the client is disconnected.
+	bool Charge(ConnectionId connection, int messages, std::size_t bytes = 0);
 
 	// Totals, excluding transport overhead.
 	std::uint64_t SentBytes() const { return sentBytes; }
@@ -179,6 +197,7 @@ private:
 	struct Connection;
 	struct PendingRequest
 	{
+		ConnectionId to;
 		double sentTime;
 		ResponseCallback callback;
 	};
@@ -188,6 +207,9 @@ private:
 	void HandleEvent(const Transport::Event &event);
 	void HandlePacket(Connection &connection, std::span<const std::uint8_t> packet);
 	void AddToBacklog(Connection &connection, std::span<const std::uint8_t> packet);
+	bool Charge(Connection &connection, int messages, std::size_t bytes);
+	void DropFlooder(Connection &connection);
+	void ExpireHandshakes();
 	void HandleMessage(Connection &connection, std::uint32_t messageId, NetReader &message);
 	void HandleHandshake(Connection &connection, std::uint32_t messageId, NetReader &message);
 	void Kick(Connection &connection, const DisconnectInfo &info);
@@ -204,6 +226,7 @@ private:
 	std::vector<LinkId> backloggedLinks;  // with a backlog
 	std::vector<LinkId> handshakingLinks; // awaiting the handshake
 	std::uint64_t updateCount = 0;
+	double updateTime = 0.0, updateInterval = 0.0; // seconds
 	std::vector<std::unique_ptr<Connection>> closedConnections;
 	std::vector<std::pair<ConnectionId, DisconnectInfo>> pendingDisconnects; // callbacks due in the next Update
 	std::unordered_map<std::uint32_t, PendingRequest> requests;

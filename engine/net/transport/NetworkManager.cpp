@@ -205,7 +205,8 @@ void NetworkManager::Disconnect(ConnectionId connection)
 
 void NetworkManager::UpdateNetwork()
 {
-	stoppedEndpoints.clear();
+	for (const auto &endpoint : std::exchange(stoppedEndpoints, {}))
+		endpoint->ExpireRequests();
 	// A handler may stop either endpoint; `stoppedEndpoints` keeps it alive until the next update.
 	if (Endpoint *endpoint = server.get())
 		endpoint->Update();

@@ -68,7 +68,7 @@ public:
 	// The bound port while listening.
 	virtual int Port() const = 0;
 
-	// Packets to a closed link are dropped.
+	// Packets to a closed link are dropped. A link whose send queue overflows is closed with Timeout.
 	virtual void Send(LinkId link, Channel channel, std::span<const std::uint8_t> packet) = 0;
 	virtual void Flush() {}
 	// Returns false if no event is pending.
@@ -84,8 +84,9 @@ public:
 
 using TransportFactory = std::function<std::unique_ptr<Transport>()>;
 
-// Reliable UDP (ENet), the default transport. A peer times out after `timeout` seconds of silence.
-std::unique_ptr<Transport> MakeUdpTransport(double timeout = 10.0);
+// Reliable UDP (ENet), the default transport. A client gives up its server after `timeout` seconds of silence. A server
+// waits twice as long, since a client falls silent while it loads a scene.
+std::unique_ptr<Transport> MakeUdpTransport(double timeout = 9.0);
 
 // WebSocket, for links between servers. Uses TLS if `isSecure` is set.
 struct WebSocketSettings

@@ -24,8 +24,15 @@ constexpr std::size_t channelCount = 3;
 constexpr std::size_t maxPeers = 4095;
 // Bounds the memory that a remote peer can make this one buffer.
 constexpr std::size_t maxPacketSize = 4 * 1024 * 1024;
-// Service calls per poll, of up to 256 datagrams each. The limit keeps a flood from stalling the frame.
-constexpr int maxServiceCalls = 8;
+// The send queue of a link: reliable packets that are not acknowledged yet. ENet walks through it at every flush.
+constexpr std::size_t maxQueuedBytes = maxPacketSize, maxQueuedPackets = 4096;
+// The datagrams read per frame are limited, so that a flood cannot stall it.
+constexpr std::size_t datagramsPerFrame = 2048, datagramsPerFramePerLink = 16;
+constexpr std::size_t datagramsPerServiceCall = 256; // ENet's own limit
+// In milliseconds.
+constexpr std::uint32_t timeoutCheckInterval = 250;
+constexpr std::uint32_t probeAfterSilence = 1000;
+constexpr std::uint32_t transitionTimeout = 5000; // for a link to finish opening or closing
 constexpr std::size_t maxBlockedAddresses = 64; // beyond this, the oldest address is unblocked
 
 bool Initialize()
@@ -99,10 +106,30 @@ public:
 
 	void Send(LinkId link, Channel channel, std::span<const std::uint8_t> packet) override
 	{
-		if (!host || link >= states.size() || states[link] != State::Open)
+		if (!host || link >= links.size() || links[link].state != State::Open)
 			return;
+		Link &to = links[link];
+		if (to.queuedBytes > maxQueuedBytes || to.queuedPackets > maxQueuedPackets)
+		{
+			LogWarning("[UdpTransport] The send queue of a link on {} overflows: disconnected", endPoint);
+			return TimeOut(link);
+		}
 		ENetPacket *created = enet_packet_create(packet.data(), packet.size(), PacketFlags(channel));
-		if (created && enet_peer_send(&host->peers[link], static_cast<std::uint8_t>(channel), created) != 0)
+		if (!created)
+			return;
+		if (channel == Channel::Reliable)
+		{
+			to.queuedBytes += packet.size();
+			++to.queuedPackets;
+			created->userData = &to;
+			created->freeCallback = [](ENetPacket *freed)
+			{
+				Link &owner = *static_cast<Link *>(freed->userData);
+				owner.queuedBytes -= freed->dataLength;
+				--owner.queuedPackets;
+			};
+		}
+		if (enet_peer_send(&host->peers[link], static_cast<std::uint8_t>(channel), created) != 0)
 			enet_packet_destroy(created);
 	}
 
@@ -135,6 +162,14 @@ public:
 		ENetEvent enetEvent;
 		for (;;)
 		{
+			// Before ENet is serviced again, which may reuse the link.
+			if (!timedOut.empty())
+			{
+				event = {
+					.kind = Event::Kind::Disconnected, .link = timedOut.back(), .reason = DisconnectReason::Timeout};
+				timedOut.pop_back();
+				return true;
+			}
 			int result = enet_host_check_events(host, &enetEvent);
 			if (result <= 0)
 			{
@@ -149,7 +184,10 @@ public:
 				}
 				if (result <= 0 && (serviceCallsLeft <= 0 || host->totalReceivedPackets == before))
 				{
-					serviceCallsLeft = maxServiceCalls;
+					CheckTimeouts();
+					if (!timedOut.empty())
+						continue;
+					serviceCallsLeft = MaxServiceCalls();
 					return false;
 				}
 			}
@@ -160,22 +198,25 @@ public:
 
 	void Disconnect(LinkId link) override
 	{
-		if (!host || link >= states.size() || states[link] == State::Free)
+		std::erase(timedOut, link);
+		if (!host || link >= links.size() || links[link].state == State::Free)
 			return;
-		states[link] = State::Closing;
+		links[link].state = State::Closing;
+		links[link].waited = 0;
 		enet_peer_disconnect_later(&host->peers[link], gracefulClose);
 	}
 
 	void Block(LinkId link) override
 	{
-		if (!host || link >= states.size() || states[link] == State::Free)
+		std::erase(timedOut, link);
+		if (!host || link >= links.size() || links[link].state == State::Free)
 			return;
 		blocked.push_back(host->peers[link].address);
 		if (blocked.size() > maxBlockedAddresses)
 			blocked.erase(blocked.begin());
-		states[link] = State::Closing;
+		links[link].state = State::Closing;
 		enet_peer_disconnect_now(&host->peers[link], gracefulClose);
-		states[link] = State::Free;
+		links[link].state = State::Free;
 		UpdateSocketFilter();
 	}
 
@@ -192,7 +233,8 @@ public:
 		enet_host_destroy(host);
 		host = nullptr;
 		blocked.clear();
-		states.clear();
+		links.clear();
+		timedOut.clear();
 	}
 
 private:
@@ -202,7 +244,53 @@ private:
 		Open,
 		Closing, // closed locally, so its disconnect raises no event
 	};
+	struct Link
+	{
+		State state = State::Free;
+		std::size_t queuedBytes = 0, queuedPackets = 0;
+		std::uint32_t connectId = 0, lastAckTime = 0; // ENet's, as of the last check
+		std::uint32_t waited = 0;                     // milliseconds of silence, or spent opening or closing
+	};
 	static constexpr std::uint32_t gracefulClose = 1;
+
+	int MaxServiceCalls() const
+	{
+		return static_cast<int>((datagramsPerFrame + datagramsPerFramePerLink * host->connectedPeers) /
+								datagramsPerServiceCall);
+	}
+
+	// Replaces ENet's timeouts. It checks them only at retransmissions, whose intervals double, so they come late; and
+	// it lets a peer that acknowledges slowly hold a closing link for ever.
+	void CheckTimeouts()
+	{
+		const std::uint32_t now = enet_time_get();
+		if (now - lastCheckTime < timeoutCheckInterval)
+			return;
+		// A stall of this process is not the remote peer's silence.
+		const std::uint32_t elapsed = std::min(now - std::exchange(lastCheckTime, now), 4 * timeoutCheckInterval);
+		for (LinkId id = 0; id < links.size(); ++id)
+		{
+			Link &link = links[id];
+			ENetPeer &peer = host->peers[id];
+			if (peer.state == ENET_PEER_STATE_DISCONNECTED || (link.state == State::Free && !isServer))
+				continue;
+			const bool isOpen = link.state == State::Open;
+			const bool isNew = std::exchange(link.connectId, peer.connectID) != peer.connectID;
+			const bool hasAck = std::exchange(link.lastAckTime, peer.lastReceiveTime) != peer.lastReceiveTime;
+			link.waited = isNew || (isOpen && hasAck) ? 0 : link.waited + elapsed;
+			if (link.waited >= (!isOpen ? transitionTimeout : isServer ? 2 * timeout : timeout))
+				TimeOut(id);
+			else if (isOpen && link.waited >= probeAfterSilence)
+				enet_peer_ping(&peer); // ENet sends none while it waits to retransmit
+		}
+	}
+
+	void TimeOut(LinkId link)
+	{
+		if (std::exchange(links[link].state, State::Free) == State::Open)
+			timedOut.push_back(link);
+		enet_peer_disconnect_now(&host->peers[link], 0);
+	}
 
 	void CreateHost(const ENetAddress *address, std::size_t peers)
 	{
@@ -211,10 +299,20 @@ private:
 			return;
 		host->maximumPacketSize = maxPacketSize;
 		host->maximumWaitingData = maxPacketSize;
-		states.assign(peers, State::Free);
-		serviceCallsLeft = maxServiceCalls;
+		links.assign(peers, {});
+		isServer = address != nullptr;
+		lastCheckTime = enet_time_get();
+		serviceCallsLeft = MaxServiceCalls();
 		const int size = 4 * 1024 * 1024; // must hold a frame's packets from many players
 		enet_socket_set_option(host->socket, ENET_SOCKOPT_RCVBUF, size);
+		int granted = size;
+		socklen_t length = sizeof granted;
+		getsockopt(host->socket, SOL_SOCKET, SO_RCVBUF, &granted, &length);
+		if (peers > 256 && granted < size)
+			LogWarning(
+				"[UdpTransport] The receive buffer has only {} bytes: raise net.core.rmem_max to {}, or datagrams "
+				"are lost under load",
+				granted, size);
 		enet_socket_set_option(host->socket, ENET_SOCKOPT_SNDBUF, size);
 	}
 
@@ -236,13 +334,14 @@ private:
 			// Disables throttling: by default ENet drops unreliable packets for seconds after a latency spike.
 			enet_peer_throttle_configure(enetEvent.peer, ENET_PEER_PACKET_THROTTLE_INTERVAL,
 										 ENET_PEER_PACKET_THROTTLE_ACCELERATION, 0);
-			enet_peer_timeout(enetEvent.peer, 0, timeout, timeout + timeout / 2);
-			states[link] = State::Open;
+			enet_peer_timeout(enetEvent.peer, 0, 8 * timeout, 8 * timeout); // see CheckTimeouts
+			links[link].waited = 0;
+			links[link].state = State::Open;
 			event = {.kind = Event::Kind::Connected, .link = link};
 			return true;
 		case ENET_EVENT_TYPE_RECEIVE:
 			packet = enetEvent.packet;
-			if (states[link] != State::Open)
+			if (links[link].state != State::Open)
 			{
 				ReleasePacket();
 				return false;
@@ -251,7 +350,7 @@ private:
 			return true;
 		case ENET_EVENT_TYPE_DISCONNECT:
 		{
-			const State state = std::exchange(states[link], State::Free);
+			const State state = std::exchange(links[link].state, State::Free);
 			if (state == State::Closing)
 				return false;
 			event = {.kind = Event::Kind::Disconnected, .link = link};
@@ -293,12 +392,15 @@ private:
 
 	ENetHost *host = nullptr;
 	ENetPacket *packet = nullptr; // backs the data of the last event
-	std::vector<State> states;
+	std::vector<Link> links;      // by ENet peer; queued packets point to them
+	std::vector<LinkId> timedOut; // their events are due
 	std::vector<ENetAddress> blocked;
 	std::future<std::pair<bool, ENetAddress>> lookup;
 	std::optional<DisconnectReason> failure;
 	std::uint32_t timeout; // milliseconds
-	int serviceCallsLeft = maxServiceCalls;
+	std::uint32_t lastCheckTime = 0;
+	bool isServer = false;
+	int serviceCallsLeft = 0;
 	int errorCode = 0;    // the last socket error, to report it only once
 	std::string endPoint; // for error messages: the remote address or the local port
 };

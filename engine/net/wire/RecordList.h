@@ -86,16 +86,25 @@ public:
 	// Reported as a Clear and one Add per element.
 	void Assign(std::vector<T> values)
 	{
+		const bool wasAssigning = std::exchange(isAssigning, true);
 		Clear();
 		for (T &value : values)
 			Add(std::move(value));
+		isAssigning = wasAssigning;
 	}
+
+	// False where missing elements are still to come, so that adding them here would duplicate them: on a client's
+	// replica, and in the handlers that Assign raises.
+	virtual bool IsComplete() const { return !isAssigning; }
 
 protected:
 	// Called after each operation with the index of the affected element.
 	virtual void Changed(ListOperation operation, int index) {}
 
 	std::vector<T> items;
+
+private:
+	bool isAssigning = false;
 };
 
 }

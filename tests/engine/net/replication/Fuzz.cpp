@@ -38,6 +38,7 @@ private:
 	{
 		NetworkGameManager::RegisterServerMessages();
 		Server()->messagesPerFrame = 1'000'000;
+		Server()->rateLimits = RateLimits::None();
 		RegisterServerMessage(101, &Manager::HandleChat);
 		RegisterServerMessage(102, &Manager::HandleRequest);
 	}

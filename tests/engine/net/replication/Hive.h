@@ -78,7 +78,8 @@ protected:
 		net.EveryoneFunction("NetFuncHum", &Hive::NetFuncHum, {.isOwnerCallable = true});
 		title.onChange.Add(this, [this](bool isInitial, const std::string &value)
 						   { log += (isInitial ? "first " : "") + value + ";"; });
-		notes.onOperation.Add(this, [this](ListOperation, int index) { log += "note " + std::to_string(index) + ";"; });
+		notes.onOperation.Add(this, [this](ListOperation, int index)
+							  { log += index < 0 ? "no notes;" : "note " + std::to_string(index) + ";"; });
 	}
 	void OnSetOwnerClient(bool isOwner) override
 	{

@@ -41,7 +41,7 @@ TEST(Replication, ReplicatesObjectsToAllClients)
 		hive.combs.Add({1, 100});
 		ASSERT_TRUE(world.RunUntil([&] { return first.Get<Hive>(id) && second.Get<Hive>(id); }));
 		EXPECT_EQ(first.Get<Hive>(id)->log, "first Amber;note 0;mine 12/1;");
-		EXPECT_EQ(second.Get<Hive>(id)->log, "first Amber;");
+		EXPECT_EQ(second.Get<Hive>(id)->log, "first Amber;not mine;");
 		EXPECT_EQ(second.Get<Hive>(id)->size, 3);
 		EXPECT_EQ(hive.GetNetworkIdentity().ObserverCount(), 3);
 
@@ -70,7 +70,7 @@ TEST(Replication, ReplicatesObjectsToAllClients)
 		hive.GetNetworkIdentity().SetOwner(second.Connection());
 		world.Run(0.3f);
 		EXPECT_EQ(first.Get<Hive>(id)->log, "first Amber;note 0;mine 12/1;not mine;");
-		EXPECT_EQ(second.Get<Hive>(id)->log, "first Amber;first Amber;note 0;mine 13/1;");
+		EXPECT_EQ(second.Get<Hive>(id)->log, "first Amber;not mine;first Amber;no notes;note 0;mine 13/1;");
 		EXPECT_EQ(second.Get<Hive>(id)->combs[0].secret, 100);
 
 		hive.NetworkDestroy(0.5f);
