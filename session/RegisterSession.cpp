@@ -1,7 +1,5 @@
 #include "session/RegisterSession.h"
 
-#include <mutex>
-
 #include "core/game/DefaultAsset.h"
 #include "engine/core/object/Describe.h"
 #include "session/lan/LanRpgNetworkManager.h"
@@ -9,14 +7,19 @@
 #include "session/lan/WalkSession.h"
 #include "session/saves/DefaultGameSaveSystem.h"
 #include "session/saves/PlayCloudDataManager.h"
+#include "session/social/DefaultGMCommands.h"
+#include <mutex>
 
 namespace Talvaro
 {
 
 void RegisterSession()
 {
+	RegisterClasses<DefaultGMCommands>();
+
 	RegisterClasses<DefaultGameSaveSystem, LanRpgNetworkManager, PlayCloudDataManager, QuickStart, WalkSession>();
 	ProvideDefault<BaseGameSaveSystem, DefaultGameSaveSystem>("DefaultGameSaveSystem");
+	ProvideDefault<BaseGMCommands, DefaultGMCommands>("DefaultGMCommands");
 	static std::once_flag extensionsAdded;
 	std::call_once(extensionsAdded, LanRpgNetworkManager::AddDemoExtensions);
 }

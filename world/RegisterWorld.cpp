@@ -8,6 +8,10 @@
 #include "world/buildings/WorkbenchEntity.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/harvesting/HarvestableEntity.h"
+#include "world/monsters/BaseMonsterCharacterEntity.h"
+#include "world/monsters/MonsterActivityComponent.h"
+#include "world/monsters/MonsterAttackComponent.h"
+#include "world/monsters/MonsterSkillComponent.h"
 #include "world/npcs/NpcEntity.h"
 #include "world/player/PlayerCharacterEntity.h"
 #include "world/spawning/HarvestableSpawnArea.h"
@@ -19,6 +23,8 @@ namespace Talvaro
 
 void RegisterWorld()
 {
+	RegisterClasses<MonsterCharacterEntity, MonsterActivityComponent, MonsterAttackComponent, MonsterSkillComponent>();
+
 	RegisterClasses<ItemDropEntity>();
 
 	RegisterClasses<BuildingArea, BuildingEntity, BuildingMaterial, DoorEntity, StorageEntity, WorkbenchEntity>();

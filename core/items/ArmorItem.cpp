@@ -14,6 +14,13 @@ void ArmorItem::Describe(ClassInfo<ArmorItem> &c)
 	c.Field("equipPosition", &ArmorItem::equipPosition);
 }
 
+std::string ArmorItem::EquipPosition() const
+{
+	// Pieces without a position would not replace each other, so any number of them could be worn.
+	const ArmorType *type = equipPosition.empty() ? GetArmorType() : nullptr;
+	return type ? type->Id() : equipPosition;
+}
+
 void ArmorItem::PrepareRelatesData()
 {
 	BaseDefendEquipmentItem::PrepareRelatesData();

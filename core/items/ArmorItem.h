@@ -11,14 +11,14 @@ public:
 	static void Describe(ClassInfo<ArmorItem> &c);
 
 	ArmorType *armorType = nullptr;
-	std::string equipPosition; // the name of its armor type
+	std::string equipPosition; // default: the name of its armor type
 
 	void PrepareRelatesData() override;
 
 	std::string TypeTitle() const override;
 	ItemType GetItemType() const override { return ItemType::Armor; }
 	ArmorType *GetArmorType() const override { return armorType; }
-	std::string EquipPosition() const override { return equipPosition; }
+	std::string EquipPosition() const override;
 };
 
 }

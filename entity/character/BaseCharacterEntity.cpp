@@ -135,7 +135,8 @@ void BaseCharacterEntity::SetEquipItems(std::vector<Shared<CharacterItem>> value
 	{
 		const IArmorItem *armor = NotEmptySlot(item) ? item->GetArmorItem() : nullptr;
 		if (armor &&
-			positions.insert(CharacterEquipmentComponent::GetEquipPosition(armor->EquipPosition(), item->equipSlotIndex))
+			positions
+				.insert(CharacterEquipmentComponent::GetEquipPosition(armor->EquipPosition(), item->equipSlotIndex))
 				.second)
 			equipItems.Add(std::move(item));
 	}

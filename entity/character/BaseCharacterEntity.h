@@ -86,7 +86,7 @@ public:
 	CharacterEquipmentComponent &Equipment() const;
 	CharacterLootComponent &Loot() const;
 	BaseCharacterModel *CharacterModel() const; // the active model; never null
-	BaseCharacterModel *FpsModel() const; // null without a first-person view
+	BaseCharacterModel *FpsModel() const;       // null without a first-person view
 	const std::vector<CharacterHitBox *> &HitBoxes() const { return hitBoxes; }
 	bool HasHitBoxes() const final { return !hitBoxes.empty(); }
 
@@ -211,8 +211,8 @@ public:
 	void ReduceAmmo(const CharacterItem *weapon, bool isLeftHand, DamageAmounts &increaseDamages,
 					std::int16_t amount) final;
 	void LaunchDamageEntity(const DamageInfo &damageInfo, bool isLeftHand, const CharacterItem *weapon,
-							const DamageAmounts &damageAmounts, BaseSkill *skill, std::int16_t skillLevel,
-							Vector3 aim, Vector3 stagger) final;
+							const DamageAmounts &damageAmounts, BaseSkill *skill, std::int16_t skillLevel, Vector3 aim,
+							Vector3 stagger) final;
 	SceneObject *GetDamageTransform(const DamageInfo &damageInfo, bool isLeftHand) const final;
 
 	// --- Damage, buffs, death and rewards. They do nothing on a client.

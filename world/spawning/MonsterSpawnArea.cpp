@@ -7,6 +7,7 @@
 #include "engine/core/object/Describe.h"
 #include "entity/base/BaseGameEntity.h"
 #include "session/manager/BaseGameNetworkManager.h"
+#include "world/monsters/BaseMonsterCharacterEntity.h"
 
 namespace Talvaro
 {
@@ -44,7 +45,11 @@ Routine MonsterSpawnArea::Spawn(Ref<IMonsterCharacterEntity> prefab, float delay
 	if (!prefab || !session || !session->IsServer())
 		co_return;
 	SceneObject &object = Instantiate(prefab->Entity()->Self(), GetRandomPosition_GroundOnly(), GetRandomRotation());
-	object.Get<IMonsterCharacterEntity>()->SetLevel(1);
+	if (auto *monster = object.Get<BaseMonsterCharacterEntity>())
+	{
+		monster->SetLevel(1);
+		monster->SetSpawnArea(*this, object.Position());
+	}
 	session->Spawn(object);
 }
 

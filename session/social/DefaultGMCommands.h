@@ -1,0 +1,28 @@
+#pragma once
+
+#include "core/contracts/BaseGMCommands.h"
+
+namespace Talvaro
+{
+
+// The standard GM commands, for players whose user level is not 0:
+//
+//   /level LEVEL         /gold AMOUNT             /add_item ITEM AMOUNT
+//   /statpoint POINTS    /give_gold NAME AMOUNT   /give_item NAME ITEM AMOUNT
+//   /skillpoint POINTS
+//
+// Parts are separated by single spaces, and numbers are 16-bit. A command that can't be carried out does nothing and
+// gets no reply. Given items ignore the weight and slot limits.
+class DefaultGMCommands : public BaseGMCommands
+{
+public:
+	static void Describe(ClassInfo<DefaultGMCommands> &c);
+
+	bool IsGMCommand(const std::string &chatMessage, std::string &command) const override;
+	bool CanUseGMCommand(IPlayerCharacterEntity *character, const std::string &command) const override;
+	void HandleGMCommand(const std::string &sender, const std::string &chatMessage) override;
+	// `dataLength` counts the command and its arguments.
+	virtual bool IsDataLengthValid(const std::string &command, int dataLength) const;
+};
+
+}

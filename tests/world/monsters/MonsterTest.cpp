@@ -1,0 +1,183 @@
+#include <gmock/gmock.h>
+
+#include "character/inventory/Inventory.h"
+#include "entity/character/CharacterLootComponent.h"
+#include "entity/combat/CharacterSkillComponent.h"
+#include "session/manager/BaseGameNetworkManager.h"
+#include "session/social/PartyService.h"
+#include "tests/support/CombatWorld.h"
+#include "world/drops/ItemDropEntity.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+const TestPeer::Files::value_type smallArena{
+	"scenes/Arena.json", R"({"children": {"Ground": {"BoxCollider": {"center": [0, -1, 0], "size": [40, 2, 40]}}}})"};
+
+}
+
+TEST(Monster, FightsBackDiesIsLootedAndComesBack)
+{
+	CombatWorld world({.files = {{"scenes/Arena.json", R"({"children": {
+		"Ground": {"BoxCollider": {"center": [0, -1, 0], "size": [40, 2, 40]}},
+		"Wolf": {"from": "WolfEntity", "position": [0, 0, 8], "MonsterCharacterEntity.destroyRespawnDelay": 1}}})"}}});
+	world.BakeNavigation();
+	auto &guest = world.Join();
+	auto &hero = world.AddHero(guest);
+	auto &wolf = *world.Host().Test().Find<BaseMonsterCharacterEntity>();
+	world.Wield(hero, "Greatsword");
+	world.Run(1.5f);
+	EXPECT_FALSE(wolf.GetTargetEntity());
+
+	world.Hit(wolf, &hero, 10);
+	ASSERT_TRUE(world.RunUntil([&] { return hero.CurrentHp() == 95; }, 3.0f));
+	ASSERT_TRUE(world.RunUntil(
+		[&]
+		{
+			world.On(guest, hero)->AttackComponent().RequestAttack(false);
+			return wolf.IsDead();
+		},
+		3.0f));
+	world.Run(0.2f);
+	EXPECT_EQ(world.On(guest, hero)->Exp(), 40);
+	EXPECT_EQ(hero.UserCash(), 10);
+	EXPECT_EQ(hero.CurrentMp(), 48); // two blows of 20 cost one each
+	EXPECT_EQ(world.On(guest, wolf)->LootBag().Count(), 1);
+
+	world.On(guest, hero)->Loot().RequestPickupAllLootBagItems(wolf.GetObjectId());
+	world.Run(3.3f);
+	EXPECT_EQ(CountNonEquipItems(hero, IdOf("Fang")), 2);
+	EXPECT_FALSE(world.On(guest, wolf));
+
+	world.Run(8.0f);
+	ASSERT_TRUE(world.On(guest, wolf));
+	EXPECT_EQ(world.On(guest, wolf)->CurrentHp(), 50);
+	EXPECT_LT(Distance(wolf.Position(), {0, 0, 8}), 1.0f);
+	world.Hit(wolf, &hero, 50);
+	EXPECT_EQ(hero.Exp(), 80);
+}
+
+TEST(Monster, HuntsHelpsOrFleesAsItsKindDoes)
+{
+	const struct
+	{
+		const char *kind;
+		bool isHit, hunts, packHunts;
+	} cases[] = {
+		{R"("characteristic": "Normal")", false, false, false},
+		{R"("characteristic": "Normal")", true, true, false},
+		{R"("characteristic": "Aggressive")", false, true, true},
+		{R"("characteristic": "Assist")", true, true, true},
+		{R"("isprey": true)", true, false, false},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.kind);
+		const std::string kind = std::string(R"({"class": "MonsterCharacter", "visualRange": 10,
+			"stats": {"baseStats": {"hp": 50, "moveSpeed": 5}}, "damageInfo": {"hitDistance": 2}, )") +
+								 c.kind + "}";
+		CombatWorld world({.files = {smallArena, {"Wolf.json", kind}}});
+		world.BakeNavigation();
+		auto &hero = world.AddHero(world.Host());
+		auto &wolf = world.AddMonster("WolfEntity", {0, 0, 6}), &pack = world.AddMonster("WolfEntity", {6, 0, 0});
+		if (c.isHit)
+			world.Hit(wolf, &hero, 1);
+		world.Run(2.5f, 0.05f);
+		EXPECT_EQ(Length(wolf.Position()) < 2.5f, c.hunts);
+		EXPECT_EQ(Length(pack.Position()) < 2.5f, c.packHunts);
+		EXPECT_EQ(Length(wolf.Position()) > 12.0f, c.isHit && !c.hunts);
+	}
+}
+
+TEST(Monster, GivesUpALongChase)
+{
+	CombatWorld world;
+	auto &hero = world.AddHero(world.Host());
+	auto &wolf = world.AddMonster("WolfEntity", {0, 0, 60});
+	world.Hit(wolf, &hero, 1);
+	world.Run(4.8f, 0.05f);
+	EXPECT_EQ(wolf.TryGetTargetEntity(), &hero);
+	world.Run(0.4f, 0.05f);
+	EXPECT_FALSE(wolf.GetTargetEntity());
+}
+
+TEST(Monster, SharesItsRewardByDamageAndReservesDropsForTheTopDamager)
+{
+	CombatWorld world;
+	auto &first = world.AddHero(world.Host()), &second = world.AddHero(world.Join(), {1, 0, 0});
+	auto &member = world.AddHero(world.Join(), {2, 0, 0});
+	PartyData party(7, true, true, second);
+	party.AddMember(member);
+	BaseGameNetworkManager::Singleton()->Parties().parties.emplace(7, party);
+	second.SetPartyId(7);
+	auto &wolf = world.AddMonster("WolfEntity", {0, 0, 2});
+	wolf.useLootBag = false;
+
+	world.Hit(wolf, &first, 25);
+	wolf.SetCurrentHp(50);
+	world.Hit(wolf, &second, 80);
+	wolf.ValidateRecovery(nullptr); // finds it dead again
+	EXPECT_EQ(first.Exp(), 20);
+	EXPECT_EQ(first.UserCash(), 5);
+	for (BasePlayerCharacterEntity *sharer : {&second, &member})
+	{
+		EXPECT_EQ(sharer->Exp(), 20);
+		EXPECT_EQ(sharer->UserCash(), 5);
+	}
+	const auto drops = world.Host().App().scenes.All<ItemDropEntity>();
+	ASSERT_EQ(drops.size(), 1u);
+	EXPECT_FALSE(drops[0]->IsAbleToLoot(first));
+	EXPECT_TRUE(drops[0]->IsAbleToLoot(member));
+}
+
+TEST(Monster, TakesPlayerDamageByWeaponEffectiveness)
+{
+	CombatWorld world({.files = {{"Golem.json", R"({"from": "DummyEntity", "MonsterCharacterEntity":
+		{"weaponEffectivenesses": [{"weaponType": "Blades", "damageEffectiveness": 2.7}]}})"}}});
+	auto &hero = world.AddHero(world.Host());
+	auto &golem = world.AddMonster("Golem", {0, 0, 2});
+	DamageAmounts amounts;
+	amounts[GameInstance::Singleton()->DefaultDamageElement()] = {10, 10};
+	const auto damage = [&](IGameEntity *attacker, const Shared<CharacterItem> &weapon)
+	{
+		golem.SetCurrentHp(1000);
+		golem.ReceiveDamage(attacker, weapon.get(), amounts, nullptr, 0);
+		return 1000 - golem.CurrentHp();
+	};
+	EXPECT_EQ(damage(&hero, Item("Sword")), 20);
+	EXPECT_EQ(damage(&hero, Item("Rifle")), 0);
+	EXPECT_EQ(damage(&hero, nullptr), 0);
+	EXPECT_EQ(damage(nullptr, nullptr), 10);
+}
+
+TEST(Monster, ASummonFollowsAndFightsForItsSummoner)
+{
+	CombatWorld world({.files = {smallArena}});
+	world.BakeNavigation();
+	auto &hero = world.AddHero(world.Host(), {-12, 0, 0});
+	world.Teach(hero, "CallWolf");
+	world.Run(0.1f);
+	hero.SkillComponent().RequestUseSkill(IdOf("CallWolf"), false);
+	world.Run(0.5f);
+	ASSERT_EQ(hero.Summons().Count(), 1);
+	const Ref<BaseCharacterEntity> summon = AsCharacter(hero.Summons()[0]->CacheEntity());
+	hero.Teleport({12, 0, 0});
+	world.Run(0.3f);
+	EXPECT_LT(Distance(summon->Position(), hero.Position()), 5.0f);
+
+	auto &enemy = world.AddMonster("WolfEntity", {12, 0, 4});
+	enemy.SetCurrentHp(10);
+	world.Hit(hero, &enemy, 1);
+	ASSERT_TRUE(world.RunUntil([&] { return enemy.IsDead(); }, 5.0f));
+	EXPECT_EQ(hero.Exp(), 8); // a fifth of its hp
+
+	hero.RequestUnSummon(summon->GetObjectId()); // for pets only
+	EXPECT_TRUE(summon);
+	EXPECT_TRUE(world.RunUntil([&] { return !summon; }, 11.0f));
+	EXPECT_TRUE(hero.Summons().IsEmpty());
+}
+
+}
