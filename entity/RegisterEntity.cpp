@@ -2,6 +2,7 @@
 
 #include "engine/core/object/Describe.h"
 #include "entity/base/FigureEntity.h"
+#include "entity/base/LandscapeMeshSource.h"
 #include "entity/base/ServerCharacter.h"
 #include "entity/base/ShapeMeshSource.h"
 #include "entity/character/BaseCharacterEntity.h"
@@ -34,7 +35,7 @@ void RegisterEntity()
 					CharacterSkillAndBuffComponent, CharacterSkillComponent, DamageableHitBox, FigureEntity,
 					MissileDamageEntity, MountEntity, MovementColliderAdjustment, MovementTransformAdjustment,
 					NavMeshEntityMovement, RigidBodyEntityMovement, RigidBodyEntityMovement2D, SafeArea,
-					ServerCharacter, ShapeMeshSource, VehicleEntity, Wanderer>();
+					ServerCharacter, LandscapeMeshSource, ShapeMeshSource, VehicleEntity, Wanderer>();
 }
 
 }

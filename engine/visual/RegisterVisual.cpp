@@ -10,7 +10,8 @@
 #include "engine/visual/scene/ParticleSource.h"
 #include "engine/visual/scene/Sky.h"
 #include "engine/visual/shapes/ShapeRenderer.h"
-#include "engine/visual/shapes/Terrain.h"
+#include "engine/visual/terrain/Landscape.h"
+#include "engine/visual/terrain/Terrain.h"
 
 namespace Talvaro
 {
@@ -20,6 +21,7 @@ void RegisterVisual()
 	RegisterClasses<Camera, AnimationSet, SkinnedRenderer, CharacterRig, Terrain, Light, Line, SurfaceMaterial, Outline,
 					ParticleEffect, ParticleSource, Shape, ShapeRenderer, Sky, SkyPreset, Resonator, SoundClip,
 					SoundCategory, SoundSource>();
+	RegisterClasses<Landscape, LandscapeRenderer>();
 }
 
 }

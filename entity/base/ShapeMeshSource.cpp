@@ -44,6 +44,20 @@ std::shared_ptr<const TriangleMesh> BuildCollisionMesh(const ShapeMesh &shape, f
 
 }
 
+std::shared_ptr<const TriangleMesh> SharedCollisionMesh(Application &app, const Asset &source, float variant,
+	const std::function<std::shared_ptr<const TriangleMesh>()> &build)
+{
+	using CacheKey = std::tuple<const ContentFiles *, std::string, float>;
+	static std::mutex mutex;
+	static std::map<CacheKey, std::weak_ptr<const TriangleMesh>> cache;
+	const std::lock_guard lock(mutex);
+	auto &cached = cache[{&app.content.Files(), source.Key(), variant}];
+	std::shared_ptr<const TriangleMesh> mesh = cached.lock();
+	if (!mesh)
+		cached = mesh = build();
+	return mesh;
+}
+
 void ShapeMeshSource::Describe(ClassInfo<ShapeMeshSource> &c)
 {
 	c.Base<Component>();
@@ -59,16 +73,7 @@ std::shared_ptr<const TriangleMesh> ShapeMeshSource::CollisionMesh()
 	const Shape *source = shape ? shape : renderer ? renderer->GetShape() : nullptr;
 	if (!source)
 		return nullptr;
-	// The mesh is cached per process and shared by all its peers.
-	using CacheKey = std::tuple<const ContentFiles *, std::string, float>;
-	static std::mutex mutex;
-	static std::map<CacheKey, std::weak_ptr<const TriangleMesh>> cache;
-	const std::lock_guard lock(mutex);
-	auto &cached = cache[{&App().content.Files(), source->Key(), radius}];
-	mesh = cached.lock();
-	if (!mesh)
-		cached = mesh = BuildCollisionMesh(source->Mesh(), radius);
-	return mesh;
+	return mesh = SharedCollisionMesh(App(), *source, radius, [&] { return BuildCollisionMesh(source->Mesh(), radius); });
 }
 
 }

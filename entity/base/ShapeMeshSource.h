@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "engine/core/scene/Component.h"
 #include "engine/physics/collision/Colliders.h"
 
@@ -7,6 +9,11 @@ namespace Talvaro
 {
 
 class Shape;
+
+// The collision mesh made from an asset, cached per process and shared by all its peers. `variant` tells apart several
+// meshes of one asset.
+std::shared_ptr<const TriangleMesh> SharedCollisionMesh(Application &app, const Asset &source, float variant,
+	const std::function<std::shared_ptr<const TriangleMesh>()> &build);
 
 // Supplies a shape's triangles to the MeshCollider on the same object, for static geometry such as terrain, houses
 // and rocks. Also works on a headless server.

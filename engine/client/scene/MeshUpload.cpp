@@ -1,8 +1,6 @@
 #include "engine/client/scene/MeshUpload.h"
 
-#include <cstring>
-#include <string_view>
-#include <unordered_map>
+#include <cmath>
 
 #include "engine/client/window/Graphics.h"
 
@@ -17,7 +15,7 @@ struct Vertex
 {
 	glm::vec3 position, normal;
 	std::uint8_t color[4]; // alpha is the emission
-	float uv0[3];          // static: sway; skinned: gradient position, joint, dye
+	glm::vec3 uv0;         // static: sway, fade; skinned: gradient position, joint, dye
 };
 static_assert(sizeof(Vertex) == 40);
 
@@ -26,29 +24,19 @@ std::uint8_t ToByte(float value)
 	return static_cast<std::uint8_t>(std::lround(Clamp01(value) * 255.0f));
 }
 
-}
-
-UploadedMesh UploadVertices(const ShapeMesh &shape, bool isSkinned)
+UploadedMesh Upload(const IndexedMesh &shape, bool isSkinned)
 {
 	using namespace Ogre;
 	UploadedMesh mesh;
+	mesh.indices = shape.indices;
 	std::vector<Vertex> vertices;
-	std::unordered_map<std::string_view, std::uint32_t> indexByVertex;
-	vertices.reserve(shape.vertices.size()); // the map's keys point into this vector
-	mesh.indices.reserve(shape.vertices.size());
+	vertices.reserve(shape.vertices.size());
 	for (const ShapeVertex &c : shape.vertices)
 	{
-		Vertex vertex{
-			c.position, c.normal, {ToByte(c.color.x), ToByte(c.color.y), ToByte(c.color.z), ToByte(c.emission)}, {}};
-		vertex.uv0[0] = isSkinned ? c.up : c.sway;
-		vertex.uv0[1] = isSkinned ? static_cast<float>(c.joint) : 0.0f;
-		vertex.uv0[2] = isSkinned ? static_cast<float>(c.dye) : 0.0f;
-		vertices.push_back(vertex);
-		const std::string_view key(reinterpret_cast<const char *>(&vertices.back()), sizeof(Vertex));
-		const auto [entry, isNew] = indexByVertex.try_emplace(key, vertices.size() - 1);
-		if (!isNew)
-			vertices.pop_back();
-		mesh.indices.push_back(entry->second);
+		vertices.push_back({c.position,
+							c.normal,
+							{ToByte(c.color.x), ToByte(c.color.y), ToByte(c.color.z), ToByte(c.emission)},
+							isSkinned ? glm::vec3(c.up, c.joint, c.dye) : glm::vec3(c.sway, c.fade)});
 		mesh.bounds.merge(ToOgre(c.position));
 	}
 
@@ -66,6 +54,13 @@ UploadedMesh UploadVertices(const ShapeMesh &shape, bool isSkinned)
 	buffer->writeData(0, buffer->getSizeInBytes(), vertices.data());
 	mesh.vertices->vertexBufferBinding->setBinding(0, buffer);
 	return mesh;
+}
+
+}
+
+UploadedMesh UploadVertices(const ShapeMesh &shape, bool isSkinned)
+{
+	return Upload(IndexedMesh::Weld(shape), isSkinned);
 }
 
 std::unique_ptr<Ogre::IndexData> UploadIndices(std::span<const std::uint32_t> indices, std::size_t vertexCount)
@@ -90,10 +85,15 @@ std::unique_ptr<Ogre::IndexData> UploadIndices(std::span<const std::uint32_t> in
 
 Ogre::MeshPtr MakeMesh(const ShapeMesh &shape)
 {
+	return MakeMesh(IndexedMesh::Weld(shape));
+}
+
+Ogre::MeshPtr MakeMesh(const IndexedMesh &shape)
+{
 	static int count = 0; // Ogre requires unique resource names
 	const Ogre::MeshPtr mesh =
 		Ogre::MeshManager::getSingleton().createManual("Shape" + std::to_string(++count), Ogre::RGN_DEFAULT);
-	UploadedMesh uploaded = UploadVertices(shape);
+	UploadedMesh uploaded = Upload(shape, false);
 	Ogre::SubMesh *subMesh = mesh->createSubMesh();
 	subMesh->useSharedVertices = false;
 	subMesh->vertexData = uploaded.vertices.release();

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "engine/client/scene/LandscapeProxy.h"
 #include "engine/client/scene/MeshUpload.h"
 #include "engine/client/scene/ParticleRenderer.h"
 #include "engine/client/scene/ShapeProxy.h"
@@ -145,6 +146,9 @@ void SceneView::Update(float seconds)
 	const Camera *main = Camera::Main(app);
 	for (SkinnedProxy *skinned : skinnedProxies)
 		skinned->Advance(seconds, main ? main->Position() : Zero);
+	for (LandscapeProxy *landscape : landscapeProxies)
+		if (main)
+			landscape->SelectLods(main->Position());
 	particles->Update(seconds);
 	UpdateCameras();
 	UpdateLighting();
@@ -172,6 +176,16 @@ void SceneView::SyncVisual(Visual &visual)
 				skinnedProxies.insert(view);
 			else
 				skinnedProxies.erase(view);
+		}
+	}
+	else if (auto *landscape = type.Cast<LandscapeRenderer>(&visual))
+	{
+		if (!landscape->Proxy() && isVisible)
+			landscape->SetProxy(std::make_unique<LandscapeProxy>(*this, *landscape));
+		if (auto *view = static_cast<LandscapeProxy *>(landscape->Proxy()))
+		{
+			view->Update();
+			landscapeProxies.insert(view);
 		}
 	}
 	else if (type.Cast<Outline>(&visual))
@@ -338,9 +352,10 @@ void SceneView::UpdateLighting()
 	Atmosphere atmosphere{{0.91f, 0.8f, 0.61f}, {0.51f, 0.6f, 0.7f},   {0.35f, 0.38f, 0.3f},
 						  {0.3f, 0.58f, 0.75f}, {0.89f, 0.92f, 0.84f}, {0.5f, 0.44f, 0.31f}};
 	Color ambient;
+	const Camera *main = Camera::Main(app);
 	if (const Sky *sky = hasSky ? Sky::Current(app) : nullptr)
 	{
-		atmosphere = sky->Evaluate();
+		atmosphere = main ? sky->EvaluateAt(main->Position()) : sky->Evaluate();
 		ambient = sky->ambient;
 	}
 
@@ -372,7 +387,6 @@ void SceneView::UpdateLighting()
 	now.air = {atmosphere.fog, std::min(strength, 2.0f), sun && sun->castsShadows ? 1.0f : 0.0f, atmosphere.emission};
 
 	// Pick the point lights closest to the viewer.
-	const Camera *main = Camera::Main(app);
 	const Vector3 eye = main ? main->Position() + main->Self().Forward() * 4.0f : Zero;
 	std::erase_if(lamps, [](const Light *lamp) { return lamp->intensity <= 0.0f || lamp->range <= 0.0f; });
 	std::ranges::sort(lamps, {}, [&](const Light *lamp) { return Distance(lamp->Position(), eye) - lamp->range; });

@@ -26,6 +26,7 @@ class SkinnedRenderer;
 class RigMeshes;
 class SkinnedProxy;
 class Graphics;
+class LandscapeProxy;
 class Light;
 class Line;
 class NodeProxy;
@@ -61,6 +62,7 @@ public:
 	void MarkMoved(NodeProxy &view) { moved.push_back(&view); }
 	void Unregister(NodeProxy &view);
 	void Unregister(SkinnedProxy &view) { skinnedProxies.erase(&view); }
+	void Unregister(LandscapeProxy &view) { landscapeProxies.erase(&view); }
 	void AddMaterialUser(const SurfaceMaterial &material, Renderer &renderer);
 	void RemoveMaterialUser(const SurfaceMaterial &material, Renderer &renderer);
 
@@ -91,6 +93,7 @@ private:
 	bool mustSortCameras = true;
 	std::unordered_set<Light *> lights;
 	std::unordered_set<SkinnedProxy *> skinnedProxies;
+	std::unordered_set<LandscapeProxy *> landscapeProxies;
 	std::unique_ptr<ParticleRenderer> particles;
 	std::unique_ptr<LightingUniforms> uniforms; // as last uploaded
 	bool hasSky = false;

@@ -38,6 +38,8 @@ void Sky::Describe(ClassInfo<Sky> &c)
 	c.Field("blend", &Sky::blend);
 	c.Field("ambient", &Sky::ambient);
 	c.Field("fog", &Sky::fog);
+	c.Field("waterColor", &Sky::waterColor);
+	c.Field("waterFog", &Sky::waterFog);
 }
 
 Atmosphere Sky::Evaluate() const
@@ -53,6 +55,21 @@ Atmosphere Sky::Evaluate() const
 	Atmosphere atmosphere = Atmosphere::Blend(*presets[from], *presets[std::min(from + 1, presets.size() - 1)],
 											  position - static_cast<float>(from));
 	atmosphere.fog *= fog;
+	return atmosphere;
+}
+
+Atmosphere Sky::EvaluateAt(Vector3 eye) const
+{
+	Atmosphere atmosphere = Evaluate();
+	if (waterFog <= 0.0f || eye.y >= 0.0f)
+		return atmosphere;
+	const Color black{0.0f, 0.0f, 0.0f, 1.0f};
+	atmosphere.zenith = Lerp(black, waterColor, atmosphere.horizon.g * 1.1f);
+	atmosphere.horizon = Lerp(black, waterColor, atmosphere.horizon.g * 0.9f);
+	atmosphere.sunlight = Lerp(atmosphere.sunlight, atmosphere.zenith, 0.6f);
+	atmosphere.halo = black;
+	atmosphere.stars = 0.0f;
+	atmosphere.fog = waterFog;
 	return atmosphere;
 }
 

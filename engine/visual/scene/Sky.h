@@ -37,8 +37,12 @@ public:
 	float blend = 0.0f;
 	Color ambient{1.0f, 1.0f, 1.0f, 1.0f}; // multiplies the ambient light
 	float fog = 1.0f;                      // multiplies the fog density
+	// Below height 0 the fog takes this colour and density. A density of 0 is for scenes without water.
+	Color waterColor{0.22f, 0.52f, 0.55f, 1.0f};
+	float waterFog = 0.0f;
 
 	Atmosphere Evaluate() const;
+	Atmosphere EvaluateAt(Vector3 eye) const; // under water too
 
 	// The active sky, or null.
 	static Sky *Current(Application &app);

@@ -8,7 +8,7 @@
 #include "engine/visual/animation/SkeletalAnimation.h"
 #include "engine/visual/scene/SurfaceMaterial.h"
 #include "engine/visual/shapes/ShapeTraits.inl"
-#include "engine/visual/shapes/Terrain.h"
+#include "engine/visual/terrain/Terrain.h"
 
 namespace Talvaro
 {
@@ -28,6 +28,7 @@ void ShapePart::Describe(ClassInfo<ShapePart> &c)
 	c.Field("sides", &ShapePart::sides);
 	c.Field("subdivisions", &ShapePart::subdivisions);
 	c.Field("open", &ShapePart::open);
+	c.Field("lods", &ShapePart::lods);
 	c.Field("paint", &ShapePart::paint);
 	c.Field("smoothing", &ShapePart::smoothing);
 	c.Field("colorJitter", &ShapePart::colorJitter);
@@ -58,6 +59,12 @@ void Shape::Describe(ClassInfo<Shape> &c)
 	c.Field("clearings", &Shape::clearings);
 	c.Field("material", &Shape::material);
 	c.Field("castsShadows", &Shape::castsShadows);
+	c.Field("collision", &Shape::collision);
+	c.Field("blocksCamera", &Shape::blocksCamera);
+	c.Field("footprint", &Shape::footprint);
+	c.Field("shadeRadius", &Shape::shadeRadius);
+	c.Field("glowRadius", &Shape::glowRadius);
+	c.Field("coarsestLod", &Shape::coarsestLod);
 }
 
 const ShapeMesh &Shape::Mesh() const
@@ -69,11 +76,10 @@ const ShapeMesh &Shape::Mesh() const
 
 ShapeMesh ShapeBuilder::Build(const Shape &shape)
 {
-	ShapeMesh mesh;
 	if (depth > 12)
 	{
 		LogError("[Shape] \"{}\" contains itself: the nested copy is skipped", shape.Name());
-		return mesh;
+		return {};
 	}
 	++depth;
 	if (shape.terrain)
@@ -81,11 +87,24 @@ ShapeMesh ShapeBuilder::Build(const Shape &shape)
 		terrain = shape.terrain;
 		clearings = shape.clearings;
 	}
-	for (const ShapePart &part : shape.parts)
-		for (int side = 0; side <= part.mirror; ++side)
-			for (int instance = 0; instance < part.count; ++instance)
-				AddInstance(mesh, part, {instance, side == 1});
+	ShapeMesh mesh = BuildParts(shape.parts);
 	--depth;
+	return mesh;
+}
+
+ShapeMesh ShapeBuilder::BuildCollision(const Shape &shape)
+{
+	return BuildParts(shape.collision);
+}
+
+ShapeMesh ShapeBuilder::BuildParts(const std::vector<ShapePart> &parts)
+{
+	ShapeMesh mesh;
+	for (const ShapePart &part : parts)
+		if (static_cast<float>(lod) >= part.lods.x && static_cast<float>(lod) <= part.lods.y)
+			for (int side = 0; side <= part.mirror; ++side)
+				for (int instance = 0; instance < part.count; ++instance)
+					AddInstance(mesh, part, {instance, side == 1});
 	return mesh;
 }
 
@@ -108,7 +127,7 @@ ShapeMesh ShapeBuilder::BuildPrimitive(const ShapePart &part)
 		std::vector<Vector4> list = rows(part.lathe);
 		if (lod > 1 && list.size() > 3)
 			list.erase(list.begin() + 1);
-		return ShapeMesh::Lathe(list, std::max(3, part.sides * 2 / (2 + lod)), lod == 0 || !part.open);
+		return ShapeMesh::Lathe(list, std::max(3, part.sides * 2 / (2 + lod)), (lod == 0 && skeleton) || !part.open);
 	}
 	if (part.extrude.size() > 2)
 		return ShapeMesh::Extrude(part.extrude, part.thickness, bevel);
@@ -130,11 +149,12 @@ void ShapeBuilder::ApplyVertexColors(ShapeMesh &mesh, const ShapePart &part)
 		colors.emplace_back(color.r, color.g, color.b);
 	if (colors.empty()) // dyed parts are coloured by the shader
 		colors.push_back(One);
-	const float colorJitter = lod > 0 ? 0.0f : part.colorJitter,
-				brightness = 1.0f + random.Range(-colorJitter, colorJitter);
+	const float colorJitter = lod > 0 ? 0.0f : part.colorJitter, instanceJitter = skeleton ? colorJitter : part.colorJitter;
+	const float brightness = 1.0f + random.Range(-instanceJitter, instanceJitter);
 	const ShapeMesh::Bounds bounds = mesh.ComputeBounds();
 	const float height = bounds.Size().y + 1e-4f;
-	const bool isSmooth = lod > 0 && part.ribbon.empty(); // smooth normals let distant LODs share vertices
+	// Smooth normals let distant LODs share vertices. The stone and timber of props stay flat.
+	const bool isSmooth = lod > 0 && part.ribbon.empty() && (skeleton || part.smoothing >= 0.3f);
 	mesh.SmoothNormals(isSmooth ? 1.0f : part.smoothing);
 	for (std::size_t i = 0; i < mesh.vertices.size(); ++i)
 	{
@@ -189,7 +209,7 @@ void ShapeBuilder::AddInstance(ShapeMesh &target, const ShapePart &part, Instanc
 		{
 			position = FromEuler({0.0f, random.Range(0.0f, 360.0f), 0.0f}) *
 					   Vector3(0.0f, 0.0f, std::sqrt(random.Range(radiiSquared.x, radiiSquared.y)));
-			const bool isOpenGround = !terrain || (terrain->DistanceToPath(position) > 1.15f &&
+			const bool isOpenGround = !terrain || (terrain->DistanceToPath(position) > 0.15f &&
 												   terrain->Height(position.x, position.z) > 0.0f);
 			if (isOpenGround &&
 				std::ranges::none_of(clearings,

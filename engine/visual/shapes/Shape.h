@@ -56,7 +56,8 @@ struct ShapePart
 
 	float bevel = 0.0f, thickness = 0.1f, roughness = 0.0f;
 	int sides = 8, subdivisions = 1;
-	bool open = false; // lower LODs omit the lathe's end caps
+	bool open = false; // omits the lathe's end caps; skinned meshes keep them at full detail
+	Vector2 lods{0.0f, 2.0f}; // the first and the last level of detail that include this part
 
 	// Shading.
 	std::optional<Paint> paint;
@@ -96,6 +97,14 @@ public:
 	SurfaceMaterial *material = nullptr; // default for renderers without a material
 	bool castsShadows = true;            // off for grass and ground
 
+	// As a prop of a Landscape. Radii are in metres, at scale 1.
+	std::vector<ShapePart> collision; // simple stand-ins for what is solid
+	bool blocksCamera = true;         // off for trunks and posts
+	float footprint = 0.0f;           // radius that scattered props keep free
+	float shadeRadius = 0.0f;         // of the ambient occlusion baked into the ground
+	float glowRadius = 0.0f;          // of the lamplight baked into the surroundings
+	int coarsestLod = 2;
+
 	// Built on first use and cached.
 	const ShapeMesh &Mesh() const;
 
@@ -111,6 +120,7 @@ public:
 	explicit ShapeBuilder(const Skeleton *skeleton = nullptr, int lod = 0) : skeleton(skeleton), lod(lod) {}
 
 	ShapeMesh Build(const Shape &shape);
+	ShapeMesh BuildCollision(const Shape &shape);
 
 private:
 	struct Instance
@@ -119,6 +129,7 @@ private:
 		bool isMirrored;
 	};
 
+	ShapeMesh BuildParts(const std::vector<ShapePart> &parts);
 	ShapeMesh BuildPrimitive(const ShapePart &part);
 	void ApplyVertexColors(ShapeMesh &mesh, const ShapePart &part);
 	void BindToJoints(ShapeMesh &mesh, const ShapePart &part, int joint) const;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <vector>
 
 #include "engine/core/math/Maths.h"
@@ -13,6 +14,7 @@ struct ShapeVertex
 	Vector3 position, normal;
 	Vector3 color{1.0f, 1.0f, 1.0f};
 	float emission = 0.0f, sway = 0.0f; // emissive strength at night; wind amplitude in metres
+	Vector2 fade{0.0f, 0.0f};           // ground cover: sinks by x metres as the camera's distance nears y
 
 	// Skinned meshes only: joint index, dye slot and position in the dye's gradient.
 	int joint = 0, dye = 0;
@@ -48,6 +50,21 @@ struct ShapeMesh
 	// A two-sided strip, for cloth, grass or rope. Rows: x, y, z and width.
 	static ShapeMesh Ribbon(const std::vector<Vector4> &rows);
 };
+
+// An indexed triangle list.
+struct IndexedMesh
+{
+	std::vector<ShapeVertex> vertices;
+	std::vector<std::uint32_t> indices; // three per triangle
+
+	// Merges identical vertices. The triangles keep their order.
+	static IndexedMesh Weld(const ShapeMesh &mesh);
+};
+
+inline Vector3 Rgb(const Color &color)
+{
+	return {color.r, color.g, color.b};
+}
 
 // Hermite interpolation from 0 at `from` to 1 at `to`.
 float SmoothStep(float from, float to, float x);

@@ -7,7 +7,7 @@
 #include "engine/visual/scene/ParticleSource.h"
 #include "engine/visual/scene/Sky.h"
 #include "engine/visual/shapes/ShapeRenderer.h"
-#include "engine/visual/shapes/Terrain.h"
+#include "engine/visual/terrain/Terrain.h"
 #include "tests/support/TestPeer.h"
 
 using namespace Talvaro;

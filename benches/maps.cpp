@@ -1,0 +1,216 @@
+// What a walk through Map01 and its loading cost, compared with the still view of a small scene. Starts Xvfb if there
+// is no display. It also takes the screenshots by which the maps are judged.
+//
+//   bench_maps [--baseline SCENE]
+//   bench_maps --screenshots SCENE FOLDER [VIEW...]
+//
+// A view is "x,y,z,yaw,pitch,time" with the time of day from 0 (day) to 1 (night). Without views it takes twelve from
+// behind a figure at random walkable points.
+
+#include <cstdlib>
+#include <ctime>
+#include <unistd.h>
+
+#include <fmt/format.h>
+
+#include "apps/all_classes/AllClasses.h"
+#include "benches/BenchReport.h"
+#include "engine/client/window/Client.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/scene/SceneObject.h"
+#include "engine/physics/dynamics3d/PhysicsWorld.h"
+#include "engine/physics/navigation/Navigation.h"
+#include "engine/visual/animation/CharacterRig.h"
+#include "engine/visual/animation/SkinnedRenderer.h"
+#include "engine/visual/scene/Camera.h"
+#include "engine/visual/scene/Light.h"
+#include "engine/visual/scene/Sky.h"
+
+using namespace Talvaro;
+
+namespace
+{
+
+// Of all threads, the rasterizer's included. Unlike the wall clock, it holds on a busy machine.
+double ProcessorSeconds()
+{
+	return static_cast<double>(std::clock()) / CLOCKS_PER_SEC;
+}
+
+double Median(std::vector<double> values)
+{
+	std::ranges::sort(values);
+	return values[values.size() / 2];
+}
+
+// A window on a scene, with a camera and a figure of its own.
+class Stage
+{
+public:
+	Stage(const std::string &scene, int width, int height)
+		: app({.seed = 1, .hasGraphics = true}), client(app, {.width = width, .height = height, .hasSound = false})
+	{
+		const double start = ProcessorSeconds();
+		if (!app.scenes.LoadNow(scene))
+			std::exit(1);
+		camera = &SceneObject::Make(app, "Camera");
+		camera->SetTag("MainCamera");
+		for (Camera *other : Camera::All(app))
+		{
+			camera->SetPositionAndRotation(other->Position(), other->Rotation());
+			other->Self().SetActive(false);
+		}
+		camera->Add<Camera>().fieldOfView = 46.0f;
+		figure = &SceneObject::Make(app, "Figure");
+		figure->Add<SkinnedRenderer>().rig = app.content.Find<CharacterRig>("Human");
+		figure->SetPosition(Place("Start"));
+		app.Frame(0.016);
+		loadSeconds = ProcessorSeconds() - start;
+	}
+
+	Vector3 Place(const std::string &name)
+	{
+		const SceneObject *places = app.scenes.Find("Places");
+		return places && places->Child(name) ? places->Child(name)->Position() : Zero;
+	}
+
+	// Puts the figure on the ground and the camera behind it, in front of any wall.
+	void Follow(Vector3 position, float yaw)
+	{
+		PhysicsWorld &physics = app.Get<PhysicsWorld>();
+		if (const auto ground = physics.Raycast(position + Up * 1.5f, -Up, 6.0f, MaskOf(0)))
+			position = ground->point;
+		figure->SetPositionAndRotation(position, FromEuler({0.0f, yaw, 0.0f}));
+		const Quaternion rotation = FromEuler({11.0f, yaw, 0.0f});
+		const Vector3 target = position + Up * 1.9f, back = rotation * -Forward;
+		const auto wall = physics.Raycast(target, back, 7.5f, MaskOf(0));
+		camera->SetPositionAndRotation(target + back * (wall ? wall->distance - 0.5f : 7.0f), rotation);
+	}
+
+	void SetTimeOfDay(float time)
+	{
+		Sky *sky = Sky::Current(app);
+		if (!sky || !sky->night)
+			return;
+		sky->blend = time;
+		for (Light *light : app.scenes.All<Light>())
+			if (light->kind == LightKind::Directional)
+				light->Self().SetEulerAngles({time < 0.5f ? 36.0f - 56.0f * time : 44.0f - 72.0f * time, 40.0f, 0.0f});
+	}
+
+	double Frame()
+	{
+		const double start = ProcessorSeconds();
+		app.Frame(0.016);
+		return ProcessorSeconds() - start;
+	}
+
+	void Screenshot(const std::string &folder, int number)
+	{
+		for (int i = 0; i < 3; ++i)
+			app.Frame(0.1);
+		client.SaveScreenshot(fmt::format("{}/{:02}.png", folder, number));
+		fmt::print("{:02}: at {:.0f},{:.0f},{:.0f},{:.0f}: {} triangles, {} draw calls\n", number, camera->Position().x,
+				   camera->Position().y, camera->Position().z, camera->EulerAngles().y, client.Stats().triangles,
+				   client.Stats().drawCalls);
+	}
+
+	Application app;
+	Client client;
+	SceneObject *camera = nullptr, *figure = nullptr;
+	double loadSeconds = 0.0;
+};
+
+void TakeScreenshots(const std::string &scene, const std::string &folder, const std::vector<std::string> &views)
+{
+	Stage stage(scene, 800, 450);
+	int number = 0;
+	for (const std::string &view : views)
+	{
+		Vector3 position = Zero, angles = Zero;
+		float time = 0.0f;
+		std::sscanf(view.c_str(), "%f,%f,%f,%f,%f,%f", &position.x, &position.y, &position.z, &angles.y, &angles.x, &time);
+		stage.camera->SetPositionAndRotation(position, FromEuler(angles));
+		stage.SetTimeOfDay(time);
+		stage.Screenshot(folder, number++);
+	}
+	Random random(std::random_device{}());
+	const Vector3 start = stage.Place("Start");
+	std::vector<Vector3> corners;
+	for (int attempt = 0; views.empty() && number < 12 && attempt < 5000; ++attempt)
+	{
+		const Vector2 spot = random.InCircle() * 100.0f;
+		const auto ground = stage.app.Get<PhysicsWorld>().Raycast({spot.x, 100.0f, spot.y}, -Up, 100.0f, MaskOf(0));
+		if (!ground || stage.app.Get<Navigation>().FindPath(start, ground->point, corners) != PathStatus::Complete ||
+			Distance(corners.back(), ground->point) > 0.5f)
+			continue;
+		stage.Follow(ground->point, random.Range(0.0f, 360.0f));
+		stage.SetTimeOfDay(number < 9 ? 0.0f : number < 11 ? 0.5f : 1.0f);
+		stage.Screenshot(folder, number++);
+	}
+}
+
+// A frame every few metres along the navmesh, from place to place round the valley.
+void Walk(Stage &stage, std::vector<double> &frames)
+{
+	constexpr float stride = 6.0f;
+	Vector3 position = stage.Place("Start");
+	std::vector<Vector3> corners;
+	for (const char *place :
+		 {"Shore", "DeerGlade", "Hilltop", "WolfWood", "PracticeGround", "Quarry", "BuildingField", "Pasture", "Start"})
+	{
+		stage.app.Get<Navigation>().FindPath(position, stage.Place(place), corners);
+		for (const Vector3 &corner : corners)
+			while (Distance(position, corner) > stride)
+			{
+				position = MoveTowards(position, corner, stride);
+				stage.Follow(position, ToEuler(LookRotation(corner - position)).y);
+				frames.push_back(stage.Frame());
+			}
+	}
+}
+
+}
+
+int main(int argc, char **argv)
+{
+	if (!std::getenv("DISPLAY"))
+	{
+		std::vector<const char *> command{"xvfb-run", "-a", "-s", "-screen 0 1280x720x24"};
+		command.insert(command.end(), argv, argv + argc + 1);
+		execvp(command[0], const_cast<char **>(command.data()));
+		std::fprintf(stderr, "bench_maps needs a display, or xvfb-run\n");
+		return 1;
+	}
+	RegisterAllClasses();
+	const std::vector<std::string> arguments(argv + 1, argv + argc);
+	if (arguments.size() >= 3 && arguments[0] == "--screenshots")
+	{
+		TakeScreenshots(arguments[1], arguments[2], {arguments.begin() + 3, arguments.end()});
+		return 0;
+	}
+
+	const std::string baseline = arguments.size() == 2 && arguments[0] == "--baseline" ? arguments[1] : "Meadow";
+	std::vector<double> frames, loads, baselineFrames, baselineLoads;
+	for (int round = 0; round < 3; ++round)
+	{
+		{
+			Stage stage(baseline, 1280, 720);
+			baselineLoads.push_back(stage.loadSeconds);
+			for (int i = 0; i < 20; ++i)
+				baselineFrames.push_back(stage.Frame());
+		}
+		Stage stage("Map01", 1280, 720);
+		loads.push_back(stage.loadSeconds);
+		Walk(stage, frames);
+	}
+	if (frames.empty())
+	{
+		std::fprintf(stderr, "Map01 has no navigation mesh: run the program navmesh\n");
+		return 1;
+	}
+	BenchReport report;
+	report.Add("median frame of a walk round Map01 / small scene", Median(frames) / Median(baselineFrames), 1.5);
+	report.Add("loading Map01 up to its first frame / small scene", Median(loads) / Median(baselineLoads), 2.0);
+	return report.Status();
+}
