@@ -129,7 +129,8 @@ void TakeScreenshots(const std::string &scene, const std::string &folder, const 
 	{
 		Vector3 position = Zero, angles = Zero;
 		float time = 0.0f;
-		std::sscanf(view.c_str(), "%f,%f,%f,%f,%f,%f", &position.x, &position.y, &position.z, &angles.y, &angles.x, &time);
+		std::sscanf(view.c_str(), "%f,%f,%f,%f,%f,%f", &position.x, &position.y, &position.z, &angles.y, &angles.x,
+					&time);
 		stage.camera->SetPositionAndRotation(position, FromEuler(angles));
 		stage.SetTimeOfDay(time);
 		stage.Screenshot(folder, number++);

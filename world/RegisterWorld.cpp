@@ -14,6 +14,7 @@
 #include "world/monsters/MonsterSkillComponent.h"
 #include "world/npcs/NpcEntity.h"
 #include "world/player/PlayerCharacterEntity.h"
+#include "world/scenery/WaterSplashes.h"
 #include "world/spawning/HarvestableSpawnArea.h"
 #include "world/spawning/MonsterSpawnArea.h"
 #include "world/travel/WarpPortalEntity.h"
@@ -30,6 +31,8 @@ void RegisterWorld()
 	RegisterClasses<BuildingArea, BuildingEntity, BuildingMaterial, DoorEntity, StorageEntity, WorkbenchEntity>();
 
 	RegisterClasses<HarvestableEntity>();
+
+	RegisterClasses<WaterSplashes>();
 
 	RegisterClasses<PlayerCharacterEntity, PlayerCharacterEntity2D>();
 	RegisterClasses<HarvestableSpawnArea, MonsterSpawnArea, NpcEntity, WarpPortalEntity>();

@@ -44,8 +44,9 @@ std::shared_ptr<const TriangleMesh> BuildCollisionMesh(const ShapeMesh &shape, f
 
 }
 
-std::shared_ptr<const TriangleMesh> SharedCollisionMesh(Application &app, const Asset &source, float variant,
-	const std::function<std::shared_ptr<const TriangleMesh>()> &build)
+std::shared_ptr<const TriangleMesh>
+SharedCollisionMesh(Application &app, const Asset &source, float variant,
+					const std::function<std::shared_ptr<const TriangleMesh>()> &build)
 {
 	using CacheKey = std::tuple<const ContentFiles *, std::string, float>;
 	static std::mutex mutex;
@@ -73,7 +74,8 @@ std::shared_ptr<const TriangleMesh> ShapeMeshSource::CollisionMesh()
 	const Shape *source = shape ? shape : renderer ? renderer->GetShape() : nullptr;
 	if (!source)
 		return nullptr;
-	return mesh = SharedCollisionMesh(App(), *source, radius, [&] { return BuildCollisionMesh(source->Mesh(), radius); });
+	return mesh =
+			   SharedCollisionMesh(App(), *source, radius, [&] { return BuildCollisionMesh(source->Mesh(), radius); });
 }
 
 }

@@ -12,8 +12,9 @@ class Shape;
 
 // The collision mesh made from an asset, cached per process and shared by all its peers. `variant` tells apart several
 // meshes of one asset.
-std::shared_ptr<const TriangleMesh> SharedCollisionMesh(Application &app, const Asset &source, float variant,
-	const std::function<std::shared_ptr<const TriangleMesh>()> &build);
+std::shared_ptr<const TriangleMesh>
+SharedCollisionMesh(Application &app, const Asset &source, float variant,
+					const std::function<std::shared_ptr<const TriangleMesh>()> &build);
 
 // Supplies a shape's triangles to the MeshCollider on the same object, for static geometry such as terrain, houses
 // and rocks. Also works on a headless server.

@@ -51,6 +51,7 @@ void RigidBodyEntityMovement::Describe(ClassInfo<RigidBodyEntityMovement> &c)
 	c.Field("groundCheckDistance", &RigidBodyEntityMovement::groundCheckDistance);
 	c.Field("groundCheckDistanceWhileJump", &RigidBodyEntityMovement::groundCheckDistanceWhileJump);
 	c.Field("stickToGroundHelperDistance", &RigidBodyEntityMovement::stickToGroundHelperDistance);
+	c.Field("slopeLimit", &RigidBodyEntityMovement::slopeLimit);
 	c.Field("underWaterThreshold", &RigidBodyEntityMovement::underWaterThreshold);
 	c.Field("isBoat", &RigidBodyEntityMovement::isBoat);
 	c.Field("autoSwimToSurface", &RigidBodyEntityMovement::autoSwimToSurface);
@@ -307,6 +308,14 @@ void RigidBodyEntityMovement::CheckGround()
 	const auto normal = CastForGround(applyingJump ? groundCheckDistanceWhileJump : groundCheckDistance);
 	isGrounded = normal.has_value();
 	groundContactNormal = normal.value_or(Up);
+	if (isGrounded && IsTooSteep(groundContactNormal))
+	{
+		// At the foot of a cliff the cast meets the cliff first, although there is ground to stand on.
+		constexpr float probeHeight = 0.3f;
+		const auto below = App().Get<PhysicsWorld>().Raycast(Position() + Up * probeHeight, -Up, 2.0f * probeHeight,
+															 GroundLayerMask(), Triggers::Ignore);
+		isGrounded = below && !IsTooSteep(below->normal);
+	}
 	if (!previouslyGrounded && isGrounded)
 		applyingJump = false;
 }
@@ -324,9 +333,17 @@ void RigidBodyEntityMovement::Move(Vector3 direction, float deltaTime)
 
 	if (direction != Zero)
 	{
-		if (!isUnderWater)
-			direction = ProjectOnGround(direction, groundContactNormal);
-		direction = Normalized(direction);
+		if (isUnderWater)
+			direction = Normalized(direction);
+		else if (IsTooSteep(groundContactNormal))
+		{
+			// As against a wall, only the movement along the slope or away from it remains.
+			const Vector3 downhill = Normalized(Horizontal(groundContactNormal));
+			direction = Normalized(direction);
+			direction -= downhill * std::min(0.0f, glm::dot(direction, downhill));
+		}
+		else
+			direction = Normalized(ProjectOnGround(direction, groundContactNormal));
 		float speed = entity.GetMoveSpeed();
 		if (Angle(direction, Self().Forward()) > 120.0f)
 			speed *= backwardMoveSpeedRate;

@@ -28,6 +28,7 @@ public:
 	float groundCheckDistance = 0.1f;
 	float groundCheckDistanceWhileJump = 0.01f;
 	float stickToGroundHelperDistance = 0.5f;
+	float slopeLimit = 90.0f;          // degrees; steeper ground can't be climbed, and the entity slides down it
 	float underWaterThreshold = 0.75f; // submerged fraction of the capsule at which swimming starts
 	bool isBoat = false;
 	bool autoSwimToSurface = false;
@@ -83,6 +84,7 @@ private:
 
 	void CheckWater();
 	void CheckGround();
+	bool IsTooSteep(Vector3 normal) const { return Angle(normal, Up) > slopeLimit; }
 	void Move(Vector3 direction, float deltaTime);
 	void StickToGround();
 	void CheckWaterDepth();

@@ -98,8 +98,8 @@ Ogre::Entity *LandscapeProxy::MakeEntity(const LandscapeTiles::Tile &tile, int l
 	{
 		// Roughly front to back, the ground last, so that the depth test spares the shading of hidden pixels.
 		const int order = lod + (tile.kind == LandscapeTiles::Kind::Ground ? LandscapeTiles::lodCount : 0);
-		entity->setRenderQueueGroupAndPriority(Ogre::RENDER_QUEUE_MAIN,
-											   static_cast<Ogre::ushort>(Ogre::Renderable::DEFAULT_PRIORITY + 1 + order));
+		entity->setRenderQueueGroupAndPriority(
+			Ogre::RENDER_QUEUE_MAIN, static_cast<Ogre::ushort>(Ogre::Renderable::DEFAULT_PRIORITY + 1 + order));
 	}
 	return entity;
 }

@@ -26,5 +26,4 @@ std::unique_ptr<Ogre::IndexData> UploadIndices(std::span<const std::uint32_t> in
 // Creates a static Ogre mesh.
 Ogre::MeshPtr MakeMesh(const ShapeMesh &shape);
 Ogre::MeshPtr MakeMesh(const IndexedMesh &shape);
-
 }

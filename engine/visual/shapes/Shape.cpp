@@ -127,7 +127,9 @@ ShapeMesh ShapeBuilder::BuildPrimitive(const ShapePart &part)
 		std::vector<Vector4> list = rows(part.lathe);
 		if (lod > 1 && list.size() > 3)
 			list.erase(list.begin() + 1);
-		return ShapeMesh::Lathe(list, std::max(3, part.sides * 2 / (2 + lod)), (lod == 0 && skeleton) || !part.open);
+		const int minSides = skeleton ? 3 : std::clamp(part.sides, 3, 4); // square roofs stay square
+		return ShapeMesh::Lathe(list, std::max(minSides, part.sides * 2 / (2 + lod)),
+								(lod == 0 && skeleton) || !part.open);
 	}
 	if (part.extrude.size() > 2)
 		return ShapeMesh::Extrude(part.extrude, part.thickness, bevel);
@@ -149,7 +151,8 @@ void ShapeBuilder::ApplyVertexColors(ShapeMesh &mesh, const ShapePart &part)
 		colors.emplace_back(color.r, color.g, color.b);
 	if (colors.empty()) // dyed parts are coloured by the shader
 		colors.push_back(One);
-	const float colorJitter = lod > 0 ? 0.0f : part.colorJitter, instanceJitter = skeleton ? colorJitter : part.colorJitter;
+	const float colorJitter = lod > 0 ? 0.0f : part.colorJitter,
+				instanceJitter = skeleton ? colorJitter : part.colorJitter;
 	const float brightness = 1.0f + random.Range(-instanceJitter, instanceJitter);
 	const ShapeMesh::Bounds bounds = mesh.ComputeBounds();
 	const float height = bounds.Size().y + 1e-4f;

@@ -56,7 +56,7 @@ struct ShapePart
 
 	float bevel = 0.0f, thickness = 0.1f, roughness = 0.0f;
 	int sides = 8, subdivisions = 1;
-	bool open = false; // omits the lathe's end caps; skinned meshes keep them at full detail
+	bool open = false;        // omits the lathe's end caps; skinned meshes keep them at full detail
 	Vector2 lods{0.0f, 2.0f}; // the first and the last level of detail that include this part
 
 	// Shading.

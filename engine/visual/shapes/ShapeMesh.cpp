@@ -179,7 +179,8 @@ ShapeMesh ShapeMesh::Ribbon(const std::vector<Vector4> &rows)
 
 IndexedMesh IndexedMesh::Weld(const ShapeMesh &mesh)
 {
-	static_assert(alignof(ShapeVertex) == sizeof(float), "vertices are compared by their bytes, so they need to be free of padding");
+	static_assert(alignof(ShapeVertex) == sizeof(float),
+				  "vertices are compared by their bytes, so they need to be free of padding");
 	IndexedMesh welded;
 	std::unordered_map<std::string_view, std::uint32_t> indexByVertex;
 	welded.indices.reserve(mesh.vertices.size());
@@ -193,5 +194,4 @@ IndexedMesh IndexedMesh::Weld(const ShapeMesh &mesh)
 	}
 	return welded;
 }
-
 }

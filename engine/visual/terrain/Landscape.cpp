@@ -33,6 +33,7 @@ void ScatterRule::Describe(ClassInfo<ScatterRule> &c)
 	c.Field("heights", &ScatterRule::heights);
 	c.Field("slopes", &ScatterRule::slopes);
 	c.Field("sink", &ScatterRule::sink);
+	c.Field("floats", &ScatterRule::floats);
 }
 
 Landscape::Landscape() = default;

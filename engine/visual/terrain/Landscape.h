@@ -42,9 +42,10 @@ struct ScatterRule
 	// with the same size and seed share their patches.
 	float patchSize = 10.0f, coverage = 1.0f, patchSeed = 0.0f;
 
-	Vector2 heights{0.5f, 1000.0f}; // of the ground; a range below 0 floats the props on the water
+	Vector2 heights{0.5f, 1000.0f}; // of the ground
 	Vector2 slopes{0.0f, 35.0f};    // degrees
 	float sink = 0.0f;              // metres into the ground, at scale 1
+	bool floats = false;            // on the water, at height 0
 
 	static void Describe(ClassInfo<ScatterRule> &c);
 };

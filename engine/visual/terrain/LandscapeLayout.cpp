@@ -98,7 +98,7 @@ std::optional<PropInstance> LandscapeLayout::TryScatter(const ScatterRule &rule,
 		return std::nullopt;
 	// Plants are smaller at the edge of their patch.
 	const float size = Lerp(rule.size.x, rule.size.y, scale * (0.5f + 0.5f * weight));
-	const float height = rule.heights.y < 0.0f ? 0.0f : ground.height;
+	const float height = rule.floats ? 0.0f : ground.height;
 	return PropInstance{shape,
 						{point.x, height - rule.sink * size, point.y},
 						FromEuler({0.0f, yaw, 0.0f}),
@@ -117,15 +117,17 @@ LandscapeLayout::Triangles LandscapeLayout::CollisionGeometry(LandscapePart part
 				result.vertices.emplace_back(static_cast<float>(x) * landscape.cellSize, grid[IndexOf(x, z)].height,
 											 static_cast<float>(z) * landscape.cellSize);
 				if (HasCell(x, z))
-					for (const std::size_t index : {IndexOf(x, z), IndexOf(x, z + 1), IndexOf(x + 1, z + 1), IndexOf(x, z),
-													IndexOf(x + 1, z + 1), IndexOf(x + 1, z)})
+					for (const std::size_t index : {IndexOf(x, z), IndexOf(x, z + 1), IndexOf(x + 1, z + 1),
+													IndexOf(x, z), IndexOf(x + 1, z + 1), IndexOf(x + 1, z)})
 						result.indices.push_back(static_cast<std::uint32_t>(index));
 			}
 		return result;
 	}
 
 	std::map<const Shape *, IndexedMesh> hulls;
-	const float reach = landscape.terrain->rim.radius > 0.0f ? landscape.terrain->rim.radius + landscape.terrain->rim.roughness : landscape.terrain->innerRadius;
+	const float reach = landscape.terrain->rim.radius > 0.0f
+							? landscape.terrain->rim.radius + landscape.terrain->rim.roughness
+							: landscape.terrain->innerRadius;
 	for (const PropInstance &prop : props)
 	{
 		if (prop.shape->collision.empty() || prop.shape->blocksCamera != (part == LandscapePart::Solids) ||
@@ -215,7 +217,9 @@ void LandscapeLayout::Add(const PropInstance &prop)
 	props.push_back(prop);
 	if (const float radius = FootprintOf(prop); radius > 0.0f)
 		VisitCells(prop.position, radius, footprintBucketSize,
-				   [&](int x, int z) { footprints[{x, z}].emplace_back(prop.position.x, prop.position.z, radius); });
+				   [&](int x, int z) {
+					   footprints[{x, z}].emplace_back(prop.position.x, prop.position.z, radius);
+				   });
 	BakeLighting(prop);
 }
 

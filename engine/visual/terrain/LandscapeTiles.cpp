@@ -129,7 +129,8 @@ IndexedMesh LandscapeTiles::BuildGround(const Tile &tile, int lod) const
 		{
 			ShapeVertex copy = mesh.vertices[mesh.indices[k]];
 			copy.normal = normal;
-			copy.color = Lerp(copy.color, Rgb(landscape.terrain->stone), 0.5f) * (0.96f + 0.09f * SineNoise(normal * 9.0f));
+			copy.color =
+				Lerp(copy.color, Rgb(landscape.terrain->stone), 0.5f) * (0.96f + 0.09f * SineNoise(normal * 9.0f));
 			mesh.indices[k] = static_cast<std::uint32_t>(mesh.vertices.size());
 			mesh.vertices.push_back(copy);
 		}
@@ -163,7 +164,8 @@ IndexedMesh LandscapeTiles::BuildProps(const Tile &tile, int lod)
 	{
 		const float glow = layout.GroundAt(prop->position.x, prop->position.z).glow * bakedGlowEmission;
 		for (ShapeVertex &vertex : Append(mesh, *prop, lod))
-			vertex.emission = std::max(vertex.emission, glow * Clamp01(1.0f - (vertex.position.y - prop->position.y) / 5.0f));
+			vertex.emission =
+				std::max(vertex.emission, glow * Clamp01(1.0f - (vertex.position.y - prop->position.y) / 5.0f));
 	}
 	return mesh;
 }
@@ -183,7 +185,8 @@ IndexedMesh LandscapeTiles::BuildGroundCover(const Tile &tile, int lod)
 			const float fadeDistance = Lerp(minCoverDistance, maxCoverDistance, reach * reach);
 			const auto plant = layout.TryScatter(rule, corner + offset * width, random);
 			if (!plant || (lod > 0 && fadeDistance < denseCoverDistance) ||
-				terrain.DistanceToPath(plant->position) < 0.15f || terrain.Bareness(plant->position) > 0.6f * hardiness)
+				terrain.DistanceToPath(plant->position) < 0.15f ||
+				terrain.Bareness(plant->position) > 1.03f * hardiness)
 				continue;
 			const LandscapeLayout::Sample ground = layout.GroundAt(plant->position.x, plant->position.z);
 			const Vector3 groundColor = GroundColor(plant->position, ground);
@@ -210,7 +213,8 @@ std::span<ShapeVertex> LandscapeTiles::Append(IndexedMesh &target, const PropIns
 {
 	const auto [entry, isNew] = prototypes.try_emplace({prop.shape, lod});
 	if (isNew)
-		entry->second = IndexedMesh::Weld(ShapeBuilder(nullptr, std::min(lod, prop.shape->coarsestLod)).Build(*prop.shape));
+		entry->second =
+			IndexedMesh::Weld(ShapeBuilder(nullptr, std::min(lod, prop.shape->coarsestLod)).Build(*prop.shape));
 	const IndexedMesh &prototype = entry->second;
 
 	const std::size_t first = target.vertices.size();

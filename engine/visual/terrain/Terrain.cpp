@@ -115,7 +115,8 @@ float Terrain::Height(float x, float z) const
 	{
 		const Vector3 p(x, 0.0f, z);
 		const float foot = rim.roughness * (0.7f * SineNoise(p * 0.06f) + 0.3f * SineNoise(p * 0.3f));
-		height += SmoothStep(foot, foot + rim.width, beyond) * rim.height * (1.0f + 0.4f * SineNoise(p * 0.035f + 2.0f));
+		height +=
+			SmoothStep(foot, foot + rim.width, beyond) * rim.height * (1.0f + 0.4f * SineNoise(p * 0.035f + 2.0f));
 	}
 	for (const TerrainStamp &stamp : stamps)
 		if (stamp.height)
@@ -123,7 +124,8 @@ float Terrain::Height(float x, float z) const
 	for (const Curve &curve : Curves())
 		if (!curve.path->heights.empty())
 			if (const auto nearest = curve.Nearest(x, z))
-				height = Lerp(nearest->y, height, SmoothStep(0.0f, curve.path->banks, nearest->x - curve.path->halfWidth));
+				height =
+					Lerp(nearest->y, height, SmoothStep(0.0f, curve.path->banks, nearest->x - curve.path->halfWidth));
 	return height;
 }
 
@@ -142,7 +144,7 @@ float Terrain::Bareness(Vector3 p) const
 	float bareness = 0.0f;
 	for (const TerrainStamp &stamp : stamps)
 		if (stamp.isBare)
-			bareness = std::max(bareness, stamp.Weight(p.x, p.z));
+			bareness = std::max(bareness, stamp.Weight(p.x, p.z) * stamp.color.value_or(Color()).a);
 	return bareness;
 }
 
@@ -181,9 +183,9 @@ ShapeMesh Terrain::Mesh() const
 		{
 			const float angle = glm::two_pi<float>() * static_cast<float>(side) / static_cast<float>(count);
 			const float x = ring * std::sin(angle), z = ring * std::cos(angle);
-			ShapeVertex vertex{
-				{x, Height(x, z), z},
-				Normalized({Height(x - 1.0f, z) - Height(x + 1.0f, z), 2.0f, Height(x, z - 1.0f) - Height(x, z + 1.0f)})};
+			ShapeVertex vertex{{x, Height(x, z), z},
+							   Normalized({Height(x - 1.0f, z) - Height(x + 1.0f, z), 2.0f,
+										   Height(x, z - 1.0f) - Height(x, z + 1.0f)})};
 			vertex.color = ColorAt(vertex.position, vertex.normal);
 			if (ring < innerRadius - 1.0f)
 				vertex.position.y -= tuckDepth;
@@ -208,7 +210,8 @@ std::optional<Vector2> Terrain::Curve::Nearest(float x, float z) const
 	{
 		const Vector3 &a = points[i - 1], &b = points[i];
 		const float alongX = b.x - a.x, alongZ = b.z - a.z, toX = x - a.x, toZ = z - a.z;
-		const float t = std::clamp((toX * alongX + toZ * alongZ) / (alongX * alongX + alongZ * alongZ + 1e-6f), 0.0f, 1.0f);
+		const float t =
+			std::clamp((toX * alongX + toZ * alongZ) / (alongX * alongX + alongZ * alongZ + 1e-6f), 0.0f, 1.0f);
 		const float offX = toX - alongX * t, offZ = toZ - alongZ * t;
 		if (const float squared = offX * offX + offZ * offZ; squared < best)
 		{

@@ -28,7 +28,7 @@ struct TerrainStamp
 	float roughness = 0.0f;     // of the outline, as a fraction of the radius
 	std::optional<float> height;
 	std::optional<Color> color; // alpha is the opacity
-	bool isBare = false;        // no ground cover grows here
+	bool isBare = false;        // thins out the ground cover, by the colour's opacity
 
 	// 1 inside, falling to 0 at the outline.
 	float Weight(float x, float z) const;
