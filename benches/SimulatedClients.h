@@ -93,6 +93,8 @@ public:
 			enet_host_destroy(host);
 	}
 
+	std::function<void(NetWriter &)> writeReadyExtra; // optional: appends to each ready message
+
 	void Update(double now)
 	{
 		ENetEvent event;
@@ -181,7 +183,7 @@ private:
 			enet_packet_destroy(enetPacket);
 	}
 
-	static void HandlePacket(Client &client, std::span<const std::uint8_t> packet)
+	void HandlePacket(Client &client, std::span<const std::uint8_t> packet) const
 	{
 		for (NetReader reader(packet); !reader.IsAtEnd();)
 		{
@@ -199,6 +201,8 @@ private:
 				continue;
 			NetWriter ready;
 			ready.Value(message.Read<std::uint32_t>());
+			if (writeReadyExtra)
+				writeReadyExtra(ready);
 			Send(client, static_cast<std::uint16_t>(ReplicationMessage::Ready), ready, true);
 		}
 	}

@@ -742,7 +742,8 @@ void BaseCharacterEntity::UpdateKillPlane()
 		return;
 	}
 	const BaseMapInfo *map = BaseGameNetworkManager::CurrentMapInfo();
-	isBelowKillPlane = map && Position().y <= map->DeadY();
+	// A client falls on until it is dead: frozen any earlier, it would not report the position that kills it.
+	isBelowKillPlane = map && Position().y <= map->DeadY() && (IsServer() || IsDead());
 	if (isBelowKillPlane && IsServer() && !IsDead())
 	{
 		currentHp = 0;

@@ -14,6 +14,7 @@
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
+#include "engine/net/replication/NetworkTransform.h"
 #include "engine/net/transport/LanDiscovery.h"
 #include "session/lan/DiscoveryData.h"
 #include "session/manager/BuildingRegistry.h"
@@ -32,6 +33,11 @@ namespace
 {
 
 constexpr std::int32_t sharedPartyId = 1;
+
+bool IsWithinWorld(Vector3 position)
+{
+	return Length(position) <= NetworkTransform::MaxCoordinate; // false for NaN
+}
 
 BaseGameSaveSystem &SaveSystem()
 {
@@ -186,7 +192,7 @@ void LanRpgNetworkManager::OnStopping()
 	Save();
 	PlayerCharacters().owningCharacter = nullptr;
 	// Guests save what they have received, so they need this frame's changes too.
-	FlushNetwork();
+	FlushChanges();
 }
 
 void LanRpgNetworkManager::OnStopServer()
@@ -311,8 +317,11 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 		return refuse();
 	}
 	if (const BaseMapInfo *map = CurrentMapInfo();
-		map && (map->Id() != record.currentMapName || !IsFinite(record.currentPosition)))
+		map && (map->Id() != record.currentMapName || !IsWithinWorld(record.currentPosition)))
 		record.currentPosition = teleportPosition.value_or(map->StartPosition());
+
+	if (!IsWithinWorld(record.respawnPosition))
+		record.respawnPosition = CurrentMapInfo() ? CurrentMapInfo()->StartPosition() : Zero;
 
 	auto &player = *Instantiate(prefab->Self(), record.currentPosition).Get<BasePlayerCharacterEntity>();
 	CloneTo(record, player);
@@ -323,10 +332,8 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 
 	for (int i = 0; i < player.Summons().Count(); ++i)
 	{
-		const Shared<CharacterSummon> summon = player.Summons()[i];
-		summon->Summon(player, summon->Level(), summon->summonRemainsDuration, summon->Exp(), summon->CurrentHp(),
-					   summon->CurrentMp());
-		player.Summons().Set(i, summon);
+		player.Summons()[i]->Resummon(player);
+		player.Summons().Dirty(i);
 	}
 	if (const auto mount = GameInstance::VehicleEntities().Find(static_cast<std::uint32_t>(record.mountDataId)))
 		player.Mount(mount);
@@ -389,7 +396,7 @@ void LanRpgNetworkManager::WarpCharacterToInstance(BasePlayerCharacterEntity &pl
 void LanRpgNetworkManager::ChangeMap(BaseMapInfo &map, Vector3 position)
 {
 	Save();
-	FlushNetwork();               // guests save their characters when they hear of the new map
+	FlushChanges();               // guests save their characters when they hear of the new map
 	SaveSystem().OnServerStart(); // no world or storage is saved until the new map's are loaded
 	savedWorld.reset();
 	PlayerCharacters().owningCharacter = nullptr;

@@ -267,7 +267,8 @@ void BasePlayerCharacterEntity::SetupNetElements(NetworkSetup &net)
 {
 	BaseCharacterEntity::SetupNetElements(net);
 	constexpr FieldOptions toAll{.channel = Channel::Reliable};
-	constexpr FieldOptions toOwner{.channel = Channel::Reliable, .to = Receivers::Owner};
+	// Sent in the same frame as the inventory, so that a guest never saves a purchase without its payment.
+	constexpr FieldOptions toOwner{.channel = Channel::Reliable, .to = Receivers::Owner, .interval = 0.0f};
 	constexpr FieldOptions fromOwner{.channel = Channel::Reliable, .isOwnerWritten = true};
 	constexpr FieldOptions fromOwnerSequenced{.channel = Channel::Sequenced, .isOwnerWritten = true};
 	net.Field(dataId, toAll);

@@ -317,6 +317,13 @@ void NetworkGameManager::UpdateNetwork()
 		DisconnectIdlePlayers();
 }
 
+void NetworkGameManager::FlushChanges()
+{
+	if (Server())
+		App().Get<NetworkObjects>().SendReliableChanges();
+	NetworkManager::FlushNetwork();
+}
+
 void NetworkGameManager::FlushNetwork()
 {
 	auto &objects = App().Get<NetworkObjects>();

@@ -213,6 +213,14 @@ void NetworkObjects::SendDue(NetworkIdentity &identity, double now)
 	r.isQueued = r.dirty != 0;
 }
 
+void NetworkObjects::SendReliableChanges()
+{
+	for (std::size_t i = 0; i < queue.size(); ++i)
+		if (NetworkIdentity *identity = queue[i];
+			identity && identity->replication->isQueued && identity->replication->remoteObserverCount > 0)
+			SendChanges(*identity, identity->replication->dirty & identity->layout->reliableFields);
+}
+
 void NetworkObjects::SendQueue(double now)
 {
 	// An object that moved is probably due, so it is sampled and sent in one pass while it is in the cache.

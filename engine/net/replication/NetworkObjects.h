@@ -116,6 +116,9 @@ public:
 	static std::uint64_t WrittenFields(const NetworkIdentity &identity);
 	std::shared_ptr<const Detail::NetworkLayout> &Layout(std::size_t key) { return layouts[key]; }
 
+	// Server: sends all changed lists and reliable fields, whatever their intervals.
+	void SendReliableChanges();
+
 private:
 	using ResendMap = std::map<std::uint32_t, std::uint64_t>; // field masks by object id
 	// Holds the pointers that are read every frame, so that their targets can be prefetched.

@@ -1,0 +1,308 @@
+#include <gmock/gmock.h>
+
+#include "character/inventory/Inventory.h"
+#include "core/actors/PlayerCharacter.h"
+#include "core/contracts/BaseGameSaveSystem.h"
+#include "core/language/LanguageManager.h"
+#include "session/lan/DiscoveryData.h"
+#include "session/manager/WorldSpawner.h"
+#include "tests/support/RecordingTransport.h"
+#include "tests/support/TestSession.h"
+
+using namespace Talvaro;
+using testing::ElementsAre;
+
+namespace
+{
+
+using Peer = TestSession::Peer;
+constexpr LinkConditions badLink{.delay = 0.15, .loss = 0.05};
+
+int IdOf(const char *name)
+{
+	return BaseGameData::MakeDataId(name);
+}
+
+int CountOf(Peer &peer, ICharacterData &character, const char *item)
+{
+	return peer.Do([&] { return CountNonEquipItems(character, IdOf(item)); });
+}
+
+PlayerCharacterData SavedCharacter(Peer &peer)
+{
+	return peer.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters().at(0); });
+}
+
+void WarpHost(Peer &host, const std::string &map, Vector3 position)
+{
+	host.Do([&] { host.Manager().WarpCharacter(*host.Player(), map, position); });
+}
+
+bool AllAreIn(TestSession &session, const std::string &scene)
+{
+	return std::ranges::all_of(session.Peers(), [&](const auto &peer)
+							   { return peer->Player() && peer->App().scenes.ActiveName() == scene; });
+}
+
+// Sends a ready message of any bytes. The peer's own is suppressed, since it never loads the scene.
+void ConnectWithReady(TestSession &session, Peer &guest, const std::vector<std::vector<std::uint8_t>> &payloads)
+{
+	guest.Start(GameStartType::Client);
+	guest.Manager().Client()->Handle(203,
+									 [&guest, payloads](ConnectionId, NetReader &message)
+									 {
+										 const auto sceneNumber = message.ReadBytes(4);
+										 for (auto bytes : payloads)
+										 {
+											 bytes.insert(bytes.begin(), sceneNumber.begin(), sceneNumber.end());
+											 guest.Manager().Client()->SendBytes(204, bytes);
+										 }
+									 });
+	session.Run(0.2f, 1.0f / 30.0f);
+}
+
+std::vector<std::uint8_t> RecordBytes(Peer &peer)
+{
+	NetWriter writer;
+	peer.Do([&] { peer.Character().Serialize(writer); });
+	return {writer.Bytes().begin(), writer.Bytes().end()};
+}
+
+}
+
+TEST(LanSession, ACharacterResumesWhereItQuit)
+{
+	TestSession session({.startsHost = false});
+	Peer &player = session.Enter(session.Add("Ada"), GameStartType::SinglePlayer);
+	WarpHost(player, "Island", {5, 0, 5});
+	ASSERT_TRUE(session.RunUntil([&] { return AllAreIn(session, "IslandScene"); }));
+	player.Do([&] { player.Player()->KeyMovement(Forward, MovementState::Forward); });
+	session.Run(0.5f);
+	player.Player()->SetGold(777);
+	const Vector3 position = player.Player()->Position();
+	ASSERT_GT(position.z, 6.0f);
+
+	player.Do([&] { player->onQuit(); });
+	player.Manager().selectedCharacter = SavedCharacter(player);
+	session.Enter(player, GameStartType::SinglePlayer);
+	EXPECT_EQ(player->scenes.ActiveName(), "IslandScene");
+	EXPECT_LT(Distance(player.Player()->Position(), position), 0.05f);
+	EXPECT_EQ(player.Player()->Gold(), 777);
+}
+
+TEST(LanSession, GuestsKeepWhatTheyHadThroughEveryWarp)
+{
+	TestSession session({.link = badLink});
+	Peer &host = session.Host();
+	const std::vector<Peer *> guests = {&session.Join("A"), &session.Join("B"), &session.Join("C")};
+	for (Peer *guest : guests)
+		host.Do([&] { IncreaseItems(*host.Copy(*guest), CharacterItem::Create(IdOf("Worm"), 1, 10)); });
+	const int worms = CountOf(host, *host.Copy(*guests[0]), "Worm");
+	const int feathers = CountOf(host, *host.Copy(*guests[0]), "Feather");
+
+	for (int warp = 1; warp <= 10; ++warp)
+	{
+		SCOPED_TRACE(warp);
+		const std::string map = warp % 2 ? "Island" : "Field";
+		const Vector3 arrival(static_cast<float>(warp) * 3.0f, 0.0f, -9.0f);
+		for (Peer *guest : guests)
+		{
+			const PeerScope scope(host.App());
+			IncreaseItems(*host.Copy(*guest), CharacterItem::Create(IdOf("Feather")));
+			DecreaseItems(*host.Copy(*guest), IdOf("Worm"), 1, false);
+		}
+		WarpHost(host, map, arrival);
+		ASSERT_TRUE(session.RunUntil([&] { return AllAreIn(session, map + "Scene"); }, 20.0f, 0.05f));
+		for (Peer *guest : guests)
+		{
+			EXPECT_EQ(CountOf(*guest, *guest->Player(), "Feather"), feathers + warp);
+			EXPECT_EQ(CountOf(*guest, *guest->Player(), "Worm"), worms - warp);
+			EXPECT_LT(Distance(guest->Player()->Position(), arrival), 1.0f);
+			EXPECT_EQ(host.Copy(*guest)->userLevel, 0);
+			EXPECT_EQ(guest->Player()->PartyId(), host.Player()->PartyId());
+		}
+		EXPECT_EQ(host.Player()->userLevel, 1);
+		EXPECT_EQ(host->scenes.All<BasePlayerCharacterEntity>().size(), 4u);
+	}
+}
+
+TEST(LanSession, AGuestWhoLeavesDuringAWarpKeepsTheirGains)
+{
+	TestSession session;
+	Peer &host = session.Host(), &guest = session.Join();
+	host.Copy(guest)->SetExp(1);
+	session.Run(0.02f, 0.02f);
+	host.Copy(guest)->SetExp(2); // within the field's send interval
+	host.Copy(guest)->SetGold(4321);
+	WarpHost(host, "Island", {50, 0, 50});
+	ASSERT_TRUE(session.RunUntil([&] { return !guest.Player(); }));
+	guest.Do([&] { guest.Manager().StopHost(); });
+
+	const PlayerCharacterData saved = SavedCharacter(guest);
+	EXPECT_EQ(saved.gold, 4321);
+	EXPECT_EQ(saved.exp, 2);
+	EXPECT_EQ(saved.currentMapName, "Field"); // the map that its position belongs to
+	EXPECT_LT(Length(saved.currentPosition), 2.0f);
+}
+
+TEST(LanSession, RespawningOnAnotherMapIsForTheHostOnly)
+{
+	TestSession session({.link = badLink});
+	Peer &host = session.Host(), &guest = session.Join();
+	WarpHost(host, "Island", Zero);
+	ASSERT_TRUE(session.RunUntil([&] { return AllAreIn(session, "IslandScene"); }));
+	session.Run(1.2f);
+	const auto fallAndRespawn = [&](Peer &peer)
+	{
+		host.Do([&] { host.Copy(peer)->Teleport({150, 0, 0}); });
+		ASSERT_TRUE(session.RunUntil([&] { return peer.Player()->IsDead(); }));
+		EXPECT_TRUE(peer.Do([&] { return peer.Player()->RequestRespawn(); }));
+	};
+
+	fallAndRespawn(guest);
+	session.Run(4.0f, 1.0f / 30.0f);
+	EXPECT_FALSE(guest.Player()->IsDead());
+	EXPECT_LT(Distance(guest.Player()->Position(), {0, 0, 20}), 0.2f);
+	EXPECT_LT(Distance(host.Copy(guest)->Position(), {0, 0, 20}), 0.2f);
+
+	fallAndRespawn(host);
+	ASSERT_TRUE(session.RunUntil([&] { return AllAreIn(session, "FieldScene"); }));
+	EXPECT_FALSE(host.Player()->IsDead());
+}
+
+TEST(LanSession, OwnerOnlyValuesAreSentToNobodyElse)
+{
+	const auto packets = std::make_shared<PacketLog>();
+	bool isHost = true; // the first transport is the server's
+	TestSession session({.wrap = [&](std::unique_ptr<Transport> inner) -> std::unique_ptr<Transport>
+						 {
+							 if (std::exchange(isHost, false))
+								 return std::make_unique<RecordingTransport>(std::move(inner), packets);
+							 return inner;
+						 }});
+	Peer &host = session.Host(), &early = session.Join("Early"), &owner = session.Add("Owner");
+	owner.Character().gold = 0x646C6F47; // "Gold"
+	owner.Character().nonEquipItems[0]->id = "BagItem!";
+	session.Enter(owner);
+	Peer &late = session.Join("Late");
+	BasePlayerCharacterEntity &player = *host.Copy(owner);
+	player.SetUserCash(0x68736143); // "Cash"
+	player.Hotkeys().Add(std::make_shared<CharacterHotkey>(CharacterHotkey{"Hotkey!", HotkeyType::Skill, "Heal"}));
+	player.SetRespawnMapName("Public!");
+	session.Run(0.5f);
+
+	for (Peer *peer : {&early, &owner, &late})
+	{
+		std::string bytes;
+		for (const auto &packet : (*packets)[host.Manager().Server()->LinkOf(peer->Connection())])
+			bytes.append(packet.begin(), packet.end());
+		for (const char *secret : {"Gold", "Cash", "BagItem!", "Hotkey!"})
+			EXPECT_EQ(bytes.find(secret) != std::string::npos, peer == &owner) << secret;
+		EXPECT_NE(bytes.find("Public!"), std::string::npos);
+	}
+}
+
+TEST(LanSession, GuestsWhoCannotBeAdmittedReadWhy)
+{
+	TestSession session;
+	Peer &host = session.Host(), &friendly = session.Join("Friend"), &guest = session.Add("Odd");
+	const PlayerCharacterData sound = guest.Character();
+	const struct
+	{
+		const char *what;
+		std::function<void()> spoil;
+		const char *reason;
+	} cases[] = {
+		{"unknown template", [&] { guest.Character().entityId = 12345; }, "UI_ERROR_UNKNOWN_CHARACTER_TYPE"},
+		{"a monster's template",
+		 [&]
+		 { guest.Character().entityId = static_cast<int>(GameInstance::MonsterCharacterEntities().begin()->first); },
+		 "UI_ERROR_UNKNOWN_CHARACTER_TYPE"},
+		{"unknown class", [&] { guest.Character().dataId = 12345; }, "UI_ERROR_UNKNOWN_CHARACTER_TYPE"},
+		{"a monster's class", [&] { guest.Character().dataId = IdOf("Boar"); }, "UI_ERROR_UNKNOWN_CHARACTER_TYPE"},
+		{"the map is missing", [] { GameInstance::MapInfos().Clear(); }, "UI_ERROR_MAP_NOT_FOUND"},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		guest.Manager().selectedCharacter = sound;
+		guest.Do(c.spoil);
+		guest.Start(GameStartType::Client);
+		ASSERT_TRUE(session.RunUntil([&] { return !guest.dialogs.empty() && guest.IsAtHome(); }));
+		EXPECT_THAT(std::exchange(guest.dialogs, {}), ElementsAre(LanguageManager::GetText(c.reason)));
+	}
+	session.Run(1.0f);
+	EXPECT_EQ(host->scenes.All<BasePlayerCharacterEntity>().size(), 2u);
+	EXPECT_EQ(host.Manager().Connections().size(), 2u);
+	EXPECT_TRUE(friendly.Copy(host));
+}
+
+TEST(LanSession, MalformedReadyMessagesHarmNobody)
+{
+	TestSession session;
+	Peer &host = session.Host(), &guest = session.Add("Odd");
+	const std::vector<std::uint8_t> record = RecordBytes(guest);
+	const auto playerCount = [&] { return host->scenes.All<BasePlayerCharacterEntity>().size(); };
+
+	ConnectWithReady(session, guest, {record, record});
+	EXPECT_EQ(playerCount(), 2u) << "the second message is ignored";
+
+	for (const std::size_t size : {std::size_t{0}, std::size_t{7}, record.size() / 2, record.size() - 1})
+	{
+		ConnectWithReady(session, guest, {{record.begin(), record.begin() + static_cast<long>(size)}});
+		EXPECT_EQ(playerCount(), 1u) << size;
+		EXPECT_THAT(std::exchange(guest.dialogs, {}), ElementsAre("Invalid character data")) << size;
+	}
+
+	// A mutated record is refused or admitted; the host must survive both.
+	Random random(7);
+	for (int i = 0; i < 120; ++i)
+	{
+		std::vector<std::uint8_t> mutated = record;
+		for (int changes = random.Range(1, 6); changes > 0; --changes)
+			mutated[random.Range(0, static_cast<int>(mutated.size()))] =
+				static_cast<std::uint8_t>(random.Range(0, 256));
+		ConnectWithReady(session, guest, {mutated});
+		ASSERT_EQ(playerCount(), host.Manager().Connections().size()) << i;
+	}
+	EXPECT_TRUE(host.Player());
+	EXPECT_TRUE(host.dialogs.empty());
+}
+
+TEST(LanSession, AHostWhosePortIsTakenStaysInTheMenu)
+{
+	TestSession session;
+	Peer &second = session.Add("Second");
+	EXPECT_FALSE(second.Start(GameStartType::Host));
+	session.Run(1.0f);
+	EXPECT_TRUE(second.IsAtHome());
+	EXPECT_THAT(second.dialogs, ElementsAre(LanguageManager::GetText("UI_ERROR_PORT_IN_USE")));
+	EXPECT_FALSE(second.Do([] { return BaseGameNetworkManager::CurrentMapInfo(); }));
+}
+
+TEST(LanSession, ArrivalPointAndQueueEndWithTheSession)
+{
+	TestSession session;
+	Peer &host = session.Host(), &queued = session.Join("Queued");
+	WarpHost(host, "Island", {50, 0, 50});
+	host.Manager().onSpawnEntitiesStart.Add(nullptr,
+											[&](const std::string &, bool, float) { host.Manager().StopHost(); });
+	ASSERT_TRUE(session.RunUntil([&] { return host.IsAtHome() && queued.IsAtHome(); }));
+	host.Manager().onSpawnEntitiesStart.RemoveRuntimeListeners();
+
+	session.Enter(host, GameStartType::Host);
+	Peer &guest = session.Join("Later");
+	EXPECT_LT(Distance(host.Player()->Position(), {50, 0, 50}), 0.5f);
+	EXPECT_LT(Distance(guest.Player()->Position(), {0, 0, 20}), 0.5f);
+	EXPECT_EQ(host->scenes.All<BasePlayerCharacterEntity>().size(), 2u);
+}
+
+TEST(DiscoveryData, IsACompactJsonObject)
+{
+	const DiscoveryData data{"a1", "보니 \"B\"", 12};
+	EXPECT_EQ(data.ToJson(), R"({"id":"a1","characterName":"보니 \"B\"","level":12})");
+	EXPECT_EQ(DiscoveryData::FromJson(data.ToJson()), data);
+	for (const char *text : {"", "\xff\xfe", "[]", R"({"id":1,"characterName":"B","level":1})",
+							 R"({"id":"a","characterName":"B"})", R"({"id":"a","characterName":"B","level":70000})"})
+		EXPECT_FALSE(DiscoveryData::FromJson(text)) << text;
+}
