@@ -151,6 +151,12 @@ void NetworkObjects::InterpolateTransforms()
 			tracked.transform->Interpolate();
 }
 
+void NetworkObjects::SampleTransform(NetworkIdentity &identity)
+{
+	if (auto *transform = identity.Get<NetworkTransform>(); transform && transform->IsRunning())
+		transform->SampleIfMoved();
+}
+
 // --- sending
 
 void NetworkObjects::Queue(NetworkIdentity &identity)

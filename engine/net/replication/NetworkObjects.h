@@ -135,6 +135,8 @@ private:
 	void Remove(NetworkIdentity &identity);
 	static void NotifyDestroy(NetworkIdentity &identity, DestroyReason reason);
 
+	// Records a movement of this frame before a change of owner takes the authority away.
+	static void SampleTransform(NetworkIdentity &identity);
 	void SendQueue(double now);
 	void SendDue(NetworkIdentity &identity, double now);
 	std::uint64_t DueFields(const NetworkIdentity &identity, double now) const;

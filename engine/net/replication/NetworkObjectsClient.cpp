@@ -190,6 +190,7 @@ void NetworkObjects::Client::HandleOwner(NetReader &message)
 		return;
 	NetworkIdentity &object = *identity;
 	NetworkIdentity::Replication &r = *object.replication;
+	SampleTransform(object);
 	object.isOwnerClient = isOwner;
 	object.owner = isOwner ? objects.manager->Client()->Id() : NoConnection;
 	r.dirty = 0;

@@ -150,6 +150,7 @@ void NetworkObjects::Server::SetOwner(NetworkIdentity &identity, ConnectionId co
 		return;
 	NetworkIdentity::Replication &r = *identity.replication;
 	objects.SendChanges(identity, r.dirty & identity.layout->reliableFields);
+	SampleTransform(identity);
 	const bool wasOwner = identity.IsOwnerClient();
 	if (Observer *oldOwner = FindObserver(identity.owner))
 	{

@@ -50,6 +50,7 @@ public:
 	SyncList<std::int32_t> notes; // owner-only
 
 	std::string log; // the callbacks, in order
+	int mirroredCombCount = 0; // kept by a handler
 	std::optional<DestroyReason> destroyReason;
 
 	void Take(int wanted) { CallServer(&Hive::NetFuncTake, wanted); }
@@ -76,6 +77,21 @@ protected:
 		net.OwnerFunction("NetFuncSting", &Hive::NetFuncSting);
 		net.EveryoneFunction("NetFuncBuzz", &Hive::NetFuncBuzz);
 		net.EveryoneFunction("NetFuncHum", &Hive::NetFuncHum, {.isOwnerCallable = true});
+		combs.onOperation.Add(this,
+							  [this](ListOperation operation, int)
+							  {
+								  if (operation == ListOperation::Clear)
+									  mirroredCombCount = 0;
+								  else if (operation == ListOperation::Add || operation == ListOperation::RemoveAt)
+									  mirroredCombCount += operation == ListOperation::Add ? 1 : -1;
+							  });
+		// The server corrects a target that is out of range.
+		target.onChange.Add(this,
+							[this](bool, std::uint32_t value)
+							{
+								if (IsServer() && value >= 900 && value < 1000)
+									target = 0u;
+							});
 		title.onChange.Add(this, [this](bool isInitial, const std::string &value)
 						   { log += (isInitial ? "first " : "") + value + ";"; });
 		notes.onOperation.Add(this, [this](ListOperation, int index)

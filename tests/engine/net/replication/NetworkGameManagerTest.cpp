@@ -116,6 +116,28 @@ TEST(NetworkGameManager, LetsTheGameDeferDisconnectCleanup)
 	EXPECT_EQ(manager.Find(parked)->Owner(), NoConnection);
 }
 
+TEST(NetworkGameManager, AnswersEveryRequestOnceAndOnlyFromThePeerAsked)
+{
+	TestWorld world(HiveWorld());
+	auto &asked = world.Join(), &other = world.Join();
+	Endpoint &server = *world.Host().Manager().Server();
+	server.HandleResponses(5);
+	std::vector<std::pair<AckResponseCode, std::int32_t>> answers;
+	const auto onAnswer = [&](AckResponseCode code, const std::int32_t &value) { answers.emplace_back(code, value); };
+	const auto first = server.Request<std::int32_t>(asked.Connection(), 4, true, onAnswer);
+	const auto second = server.Request<std::int32_t>(asked.Connection(), 4, true, onAnswer);
+	other.Manager().Client()->Respond(5, first, AckResponseCode::Success, std::int32_t{666});
+	world.Run(0.1f);
+	asked.Manager().Client()->Respond(5, first, AckResponseCode::Success, std::int32_t{1});
+	asked.Manager().Client()->Respond(5, second, AckResponseCode::Success, std::int16_t{2}); // too short
+	asked.Manager().Client()->Request<std::int32_t>(4, true, onAnswer);
+	world.Run(0.1f);
+	server.Disconnect(asked.Connection());
+	world.Run(35.0f, 0.5f);
+	EXPECT_EQ(answers, (decltype(answers){
+						   {AckResponseCode::Success, 1}, {AckResponseCode::Error, 0}, {AckResponseCode::Timeout, 0}}));
+}
+
 TEST(NetworkGameManager, SpawnsRuntimeTemplates)
 {
 	TestWorld world(HiveWorld());

@@ -196,7 +196,7 @@ TEST(Processes, DiscoverTheHostAndSurviveKilledPeers)
 	EXPECT_TRUE(host.WaitForLine("bees"));
 	EXPECT_TRUE(guest.WaitForLine("bees"));
 	host.Kill();
-	EXPECT_TRUE(guest.WaitForLine("lost Timeout"));
+	EXPECT_TRUE(guest.WaitForLine("lost Timeout", 2.0 * peerTimeout));
 }
 
 }
