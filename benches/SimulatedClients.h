@@ -119,8 +119,7 @@ public:
 		for (std::size_t i = ++frame % 4; i < clients.size(); i += 4)
 			if (ack.Clear(); clients[i].stream.WriteAck(ack, now))
 				Send(clients[i], static_cast<std::uint16_t>(ReplicationMessage::Ack), ack, false);
-		for (ENetHost *host : hosts)
-			enet_host_flush(host);
+		Flush();
 	}
 
 	// Sends a remote call on the object that each client owns.
@@ -138,26 +137,24 @@ public:
 			}
 	}
 
-	// The first client floods the server with calls, and with junk datagrams once it is disconnected.
-	void Flood()
+	// The first client calls a function of its object `count` times, each in a datagram of its own.
+	void Flood(std::uint8_t function, int count, std::size_t padding)
 	{
-		if (clients[0].peer->state != ENET_PEER_STATE_CONNECTED)
-		{
-			std::array<std::uint8_t, 100> junk{};
-			ENetBuffer buffer{junk.data(), junk.size()};
-			for (int i = 0; i < 5000; ++i)
-				enet_socket_send(hosts[0]->socket, &server, &buffer, 1);
-			return;
-		}
 		NetWriter call;
-		call.Value(ObjectId(1));
-		call.Value(std::uint8_t{0});
-		for (int i = 0; i < 5000; ++i)
+		call.Value(clients[0].own);
+		call.Value(function);
+		call.Append(std::vector<std::uint8_t>(padding));
+		for (int i = 0; i < count; ++i)
 		{
-			Send(clients[0], static_cast<std::uint16_t>(ReplicationMessage::Call), call, i % 2 == 0);
-			if (i % 20 == 0)
-				enet_host_flush(hosts[0]);
+			Send(clients[0], static_cast<std::uint16_t>(ReplicationMessage::Call), call, false);
+			enet_host_flush(hosts[0]);
 		}
+	}
+
+	void Flush()
+	{
+		for (ENetHost *host : hosts)
+			enet_host_flush(host);
 	}
 
 private:

@@ -1,5 +1,6 @@
 #include <cmath>
 #include <memory>
+#include <numeric>
 #include <string>
 #include <utility>
 #include <vector>
@@ -46,6 +47,9 @@ public:
 	SyncList<Item> equipment;
 	Vector3 home = Zero, velocity = Zero;
 
+	static constexpr std::uint8_t InputFunction = 0, JumpFunction = 1;
+	long calls = 0;
+
 	void Populate(int number)
 	{
 		title = "Walker number " + std::to_string(number);
@@ -65,7 +69,13 @@ protected:
 			net.Field(*field, {.channel = Channel::Reliable});
 		net.Field(movement, {.channel = Channel::Sequenced});
 		net.List(equipment);
+		net.ServerFunction("NetFuncInput", &Walker::NetFuncInput);
+		net.EveryoneFunction("NetFuncJump", &Walker::NetFuncJump, {.isOwnerCallable = true});
 	}
+
+private:
+	void NetFuncInput() { ++calls; }
+	void NetFuncJump() { ++calls; }
 };
 
 // A server with players and NPCs that wander in villages. A player observes their whole village and nothing else, so
@@ -137,6 +147,14 @@ public:
 		return LowPercentile(times);
 	}
 
+	long HandledCalls() const
+	{
+		long sum = 0;
+		for (const Walker *walker : walkers)
+			sum += walker ? walker->calls : 0;
+		return sum;
+	}
+
 	std::vector<SentPacket> sent; // in the last frame
 	TestPeer peer;
 	NetworkGameManager *manager = nullptr;
@@ -150,6 +168,65 @@ std::size_t Bytes(const std::vector<SentPacket> &sent)
 	for (const SentPacket &packet : sent)
 		sum += packet.size;
 	return sum;
+}
+
+// The mean of the slowest 1 %.
+double SlowestPercent(std::vector<double> times)
+{
+	std::sort(times.rbegin(), times.rend());
+	const auto count = static_cast<std::ptrdiff_t>((times.size() + 99) / 100);
+	return std::accumulate(times.begin(), times.begin() + count, 0.0) / static_cast<double>(count);
+}
+
+// One client stays just within the rate limits: it spends its whole burst at once, goes on at the steady rate, and
+// lets the burst refill during the quiet ticks. `cost` is what one call counts against the message limit.
+void MeasureFlood(BenchReport &report, const char *name, World &world, std::uint8_t function, int cost)
+{
+	const RateLimits limits = world.manager->Server()->rateLimits;
+	constexpr double share = 0.95; // the rest is for its acks
+	const int burst = static_cast<int>(share * limits.messageBurst / cost);
+	const int perTick = static_cast<int>(share * limits.messagesPerSecond * step / cost);
+	const int ticks = static_cast<int>(limits.messageBurst / limits.messagesPerSecond / step / share);
+	const double bytesPerCall = limits.bytesPerSecond * step / perTick;
+	const auto padding = static_cast<std::size_t>(std::min(0.9 * bytesPerCall, 1200.0)); // one datagram
+
+	const int players = world.CountReady();
+	const long before = world.HandledCalls();
+	long sent = 0;
+	std::vector<double> quiet, flooded;
+	for (int round = 0; round < 8; ++round)
+	{
+		for (int i = 0; i < ticks; ++i)
+			quiet.push_back(world.Frame());
+		for (int i = 0; i < ticks; ++i)
+		{
+			const int count = i == 0 ? burst : perTick;
+			world.crowd->Flood(function, count, padding);
+			sent += count;
+			flooded.push_back(world.Frame());
+		}
+	}
+	// A flooder that was thrown out or not heard would make the measurement meaningless.
+	const bool isValid = world.CountReady() == players && world.HandledCalls() - before > sent * 9 / 10;
+	report.Add(name, isValid ? SlowestPercent(flooded) / SlowestPercent(quiet) : INFINITY, 1.2);
+}
+
+// Every player sends 60 datagrams per second.
+void MeasureInputLoss(BenchReport &report, World &world)
+{
+	constexpr int ticks = 40, perTick = 3;
+	const long before = world.HandledCalls(), sent = long{ticks} * perTick * world.CountReady();
+	for (int i = 0; i < ticks; ++i)
+	{
+		for (int input = 0; input < perTick; ++input)
+		{
+			world.crowd->Call(Walker::InputFunction, [](NetWriter &, std::size_t) {});
+			world.crowd->Flush();
+		}
+		world.Frame();
+	}
+	report.Add("inputs of 1,000 players sent vs. handled in time",
+			   static_cast<double>(sent) / static_cast<double>(world.HandledCalls() - before), 1.01);
 }
 
 void MeasureScaling(BenchReport &report)
@@ -173,14 +250,9 @@ void MeasureScaling(BenchReport &report)
 	report.Add("cost per player at 1,000 players vs. at 100", engineTime / 1000.0 / (LowPercentile(smallTimes) / 104.0),
 			   1.25);
 
-	std::vector<double> quiet, flooded;
-	for (int i = 0; i < 100; ++i)
-	{
-		quiet.push_back(world.Frame());
-		world.crowd->Flood();
-		flooded.push_back(world.Frame());
-	}
-	report.Add("tick with one flooding client vs. a quiet tick", LowPercentile(flooded) / LowPercentile(quiet), 1.2);
+	MeasureFlood(report, "slowest 1 % of ticks, a flood of calls vs. quiet", world, Walker::InputFunction, 2);
+	MeasureFlood(report, "slowest 1 % of ticks, a flood of relayed calls vs. quiet", world, Walker::JumpFunction, 11);
+	MeasureInputLoss(report, world);
 }
 
 void MeasureCrowdBandwidth(BenchReport &report)

@@ -30,7 +30,6 @@ constexpr std::size_t maxUnreliableBatchSize = 1200;
 constexpr std::size_t maxReliableBatchSize = 32 * 1024;
 constexpr std::size_t maxMessageSize = 4 * 1024 * 1024 - 16;
 constexpr std::size_t maxBacklogSize = 4 * 1024 * 1024;
-constexpr std::size_t packetCost = 32; // bytes charged for a packet besides its contents, so that empty ones count too
 // Links beyond the connection limit, for handshakes and to tell surplus clients that the server is full.
 constexpr int spareLinks = 64;
 
@@ -343,7 +342,8 @@ void Endpoint::HandleEvent(const Transport::Event &event)
 	if (event.kind == Kind::Data)
 	{
 		receivedBytes += event.data.size();
-		if (connection && Charge(*connection, 0, event.data.size() + packetCost))
+		// A packet counts as a message besides those in it: receiving it costs more than handling a small one.
+		if (connection && Charge(*connection, 1, event.data.size()))
 			HandlePacket(*connection, event.data);
 		return;
 	}

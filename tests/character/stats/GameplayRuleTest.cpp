@@ -221,6 +221,18 @@ TEST_F(GameplayRule, SkillsCostManaAndAddFatigue)
 	EXPECT_EQ(hero.currentHp, 40);
 }
 
+TEST_F(GameplayRule, AStoredSummonDoesNotBindToAStranger)
+{
+	const auto pet = CharacterSummon::Create(SummonType::Pet, IdOf("Whistle")); // it has no template to spawn
+	pet->level = 2;
+	pet->objectId = 7;
+	session.monster.SetLevel(40);
+	pet->Resummon(hero);
+	EXPECT_EQ(pet->Level(), 2);
+	pet->UnSummon(hero);
+	EXPECT_FALSE(session.monster.isUnsummoned);
+}
+
 TEST_F(GameplayRule, PetsReturnToTheInventory)
 {
 	const auto pet = CharacterSummon::Create(SummonType::Pet, IdOf("Whistle"));

@@ -1,11 +1,10 @@
 #include <gtest/gtest.h>
 
-#include "apps/all_classes/AllClasses.h"
 #include "engine/core/object/Describe.h"
 #include "entity/base/BaseGameEntityComponent.h"
-#include "entity/base/FigureEntity.h"
+#include "entity/base/GameEntityExtension.h"
 #include "entity/combat/SafeArea.h"
-#include "tests/support/TestPeer.h"
+#include "tests/entity/support/TestWalker.h"
 
 using namespace Talvaro;
 
@@ -30,11 +29,11 @@ public:
 
 TEST(BaseGameEntity, ForwardsCallbacksToEnabledComponentsInOrder)
 {
-	RegisterAllClasses();
+	RegisterTestWalker();
 	RegisterClasses<RecordingComponent>();
 	callbacks.clear();
-	TestPeer peer({{"Thing.json", R"({"FigureEntity": {}, "RecordingComponent": {}})"}});
-	auto &entity = peer.Make<FigureEntity>("Thing");
+	TestPeer peer({{"Thing.json", R"({"TestWalker": {}, "RecordingComponent": {}})"}});
+	auto &entity = peer.Make<TestWalker>("Thing");
 	entity.onUpdate.Add(nullptr, [] { callbacks.push_back("event"); });
 	peer.Frame(0.02);
 	using Callbacks = std::vector<std::string>;
@@ -69,12 +68,12 @@ TEST(BaseGameEntity, FiltersPosturesByMovementState)
 		{"crawling", Move::None, Extra::IsCrawling, true, true, Extra::IsCrawling},
 		{"combined flags", Move::None, static_cast<Extra>(3), true, true, static_cast<Extra>(3)},
 	};
-	RegisterAllClasses();
+	RegisterTestWalker();
 	TestPeer peer;
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(c.what);
-		auto &entity = peer.Make<FigureEntity>();
+		auto &entity = peer.Make<TestWalker>();
 		entity.movementSecure = MovementSecure::NotSecure;
 		entity.canSideSprint = c.canSide;
 		entity.canBackwardSprint = c.canBackward;
@@ -82,12 +81,35 @@ TEST(BaseGameEntity, FiltersPosturesByMovementState)
 	}
 }
 
+TEST(BaseGameEntity, SwitchesOwnerObjectsOnEveryPeer)
+{
+	TestWorld world(WalkerWorld("", {{"Thing.json", R"({
+		"TestWalker": {"ownerObjects": ["Compass"], "nonOwnerObjects": ["Nameplate"]},
+		"children": {"Compass": {}, "Nameplate": {"active": false}}})"}},
+								"Thing"));
+	auto &guest = world.Join();
+	world.Join();
+	world.Run(0.5f);
+	for (const auto &peer : world.Peers())
+	{
+		const TestWalker &entity = *peer->Get<TestWalker>(Own(guest).GetObjectId());
+		EXPECT_EQ(entity.ownerObjects[0]->IsActive(), peer.get() == &guest);
+		EXPECT_EQ(entity.nonOwnerObjects[0]->IsActive(), peer.get() != &guest);
+	}
+
+	TestWalker &own = Own(world.Host());
+	EXPECT_EQ(GameEntityExtension::GetObjectId(&own), own.GetObjectId());
+	own.NetworkDestroy();
+	EXPECT_EQ(GameEntityExtension::GetObjectId(&own), 0u);
+	EXPECT_EQ(GameEntityExtension::GetTransform(nullptr), nullptr);
+}
+
 TEST(SafeArea, ProtectsEntitiesUntilTheyLeaveAnyArea)
 {
-	RegisterAllClasses();
-	TestPeer peer({{"Thing.json", R"({"SphereCollider": {}, "FigureEntity": {}})"},
+	RegisterTestWalker();
+	TestPeer peer({{"Thing.json", R"({"SphereCollider": {}, "TestWalker": {}})"},
 				   {"Area.json", R"({"BoxCollider": {"size": [4, 4, 4], "isTrigger": true}, "SafeArea": {}})"}});
-	auto &entity = peer.Make<FigureEntity>("Thing");
+	auto &entity = peer.Make<TestWalker>("Thing");
 	auto &area = peer.Make("Area");
 	auto &overlapping = peer.Make("Area");
 	overlapping.SetPosition({3, 0, 0});

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "character/records/PlayerCharacterData.h"
 #include "engine/core/object/Describe.h"
 #include "engine/net/replication/NetworkBehaviour.h"
 #include "entity/base/SyncRecords.h"
@@ -30,6 +31,41 @@ protected:
 		net.Field(weapons, {.channel = Channel::Reliable});
 	}
 };
+
+// Reads its active weapon set in the list's handler, as a character does to show the weapons.
+class WeaponHolder : public NetworkBehaviour, public PlayerCharacterData
+{
+public:
+	static void Describe(ClassInfo<WeaponHolder> &c) { c.Base<NetworkBehaviour>(); }
+	Records<EquipWeapons> &SelectableWeaponSets() override { return sets; }
+
+protected:
+	void OnCreate() override { GetEquipWeapons(); }
+	void SetupNetwork(NetworkSetup &net) override
+	{
+		net.List(sets);
+		sets.onOperation.Add(this, [this](ListOperation, int) { GetEquipWeapons(); });
+	}
+
+private:
+	SyncListEquipWeapons sets;
+};
+
+TEST(SyncRecords, OnlyTheServerPadsWeaponSets)
+{
+	RegisterClasses<WeaponHolder>();
+	TestWorld world({.files = {{"Holder.json", R"({"WeaponHolder": {}})"}}, .hasGameContent = false});
+	auto &guest = world.Join();
+	auto &server = *world.Host().Spawn("Holder").Get<WeaponHolder>();
+	world.Run(0.2f);
+	server.SelectableWeaponSets().Assign({std::make_shared<EquipWeapons>(), std::make_shared<EquipWeapons>()});
+	EXPECT_EQ(server.SelectableWeaponSets().Count(), 2);
+	server.SetEquipWeaponSet(2);
+	server.GetEquipWeapons();
+	world.Run(0.2f);
+	EXPECT_EQ(server.SelectableWeaponSets().Count(), 3);
+	EXPECT_EQ(guest.Get<WeaponHolder>(server.GetObjectId())->SelectableWeaponSets().Count(), 3);
+}
 
 TEST(SyncRecords, SetAndDirtySendOnlyTheTimer)
 {

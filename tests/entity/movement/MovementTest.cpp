@@ -1,12 +1,10 @@
 #include <gtest/gtest.h>
 
-#include "apps/all_classes/AllClasses.h"
 #include "core/game/GameInstance.h"
+#include "engine/net/transport/ClientEndpoint.h"
 #include "engine/physics/navigation/Navigation.h"
-#include "entity/base/FigureEntity.h"
 #include "entity/movement/RigidBodyEntityMovement.h"
-#include "session/lan/WalkSession.h"
-#include "tests/support/TestWorld.h"
+#include "tests/entity/support/TestWalker.h"
 
 using namespace Talvaro;
 
@@ -16,7 +14,7 @@ namespace
 const TestPeer::Files course = {
 	{"Walker.json", R"({
 		"CapsuleCollider": {"center": [0, 0.9, 0], "radius": 0.3, "height": 1.8},
-		"RigidBody": {}, "FigureEntity": {"moveSpeed": 4}, "RigidBodyEntityMovement": {}})"},
+		"RigidBody": {}, "TestWalker": {"moveSpeed": 4}, "RigidBodyEntityMovement": {}})"},
 	{"scenes/Course.json", R"({"children": {
 		"Ground": {"position": [0, -0.5, 0], "BoxCollider": {"size": [100, 1, 100]}},
 		"Slope": {"position": [0, 1.6, 20], "rotation": [-20, 0, 0], "BoxCollider": {"size": [8, 1, 16]}},
@@ -26,29 +24,11 @@ const TestPeer::Files course = {
 
 TestWorld::Settings CourseFor(MovementSecure secure)
 {
-	RegisterAllClasses();
-	TestWorld::Settings settings;
-	settings.scene = "Course";
-	settings.files = course;
-	if (secure == MovementSecure::ServerAuthoritative)
-		settings.files.emplace_back("Runner.json",
-									R"({"from": "Walker", "FigureEntity.movementSecure": "ServerAuthoritative"})");
-	settings.hasGameContent = false;
-	settings.makeManager = [secure](SceneObject &object) -> NetworkGameManager &
-	{
-		auto &session = object.Add<WalkSession>();
-		session.playerTemplate = secure == MovementSecure::ServerAuthoritative ? "Runner" : "Walker";
-		return session;
-	};
+	TestWorld::Settings settings =
+		WalkerWorld("Course", course, secure == MovementSecure::ServerAuthoritative ? "Runner" : "Walker");
+	settings.files.emplace_back("Runner.json",
+								R"({"from": "Walker", "TestWalker.movementSecure": "ServerAuthoritative"})");
 	return settings;
-}
-
-FigureEntity &Own(TestWorld::Peer &peer)
-{
-	for (FigureEntity *entity : peer.App().scenes.All<FigureEntity>())
-		if (entity->IsOwnerClient())
-			return *entity;
-	throw std::runtime_error("the peer owns no entity");
 }
 
 void Walk(TestWorld &world, TestWorld::Peer &peer, Vector3 direction, MovementState state, float seconds)
@@ -75,7 +55,7 @@ TEST_P(MovementTest, PeersConvergeUnderLatencyAndPacketLoss)
 	const ObjectId id = Own(walker).GetObjectId();
 
 	// The observer's interpolation is smooth: no frame moves the entity more than about two frames of walking.
-	Vector3 last = observer.Get<FigureEntity>(id)->Position();
+	Vector3 last = observer.Get<TestWalker>(id)->Position();
 	float longestStep = 0.0f;
 	for (int i = 0; i < 240; ++i)
 	{
@@ -83,17 +63,77 @@ TEST_P(MovementTest, PeersConvergeUnderLatencyAndPacketLoss)
 		Own(walker).KeyMovement(i < 180 ? Vector3(0, 0, 1) : Zero,
 								i < 180 ? MovementState::Forward : MovementState::None);
 		world.Run(1.0f / 60.0f);
-		const Vector3 now = observer.Get<FigureEntity>(id)->Position();
+		const Vector3 now = observer.Get<TestWalker>(id)->Position();
 		longestStep = std::max(longestStep, Distance(now, last));
 		last = now;
 	}
 	EXPECT_LT(longestStep, 2.0f * 4.0f / 60.0f * 1.3f);
 	world.Run(1.5f);
-	const Vector3 serverPosition = world.Host().Get<FigureEntity>(id)->Position();
+	const Vector3 serverPosition = world.Host().Get<TestWalker>(id)->Position();
 	EXPECT_GT(serverPosition.z, 8.0f);
 	EXPECT_LT(Distance(serverPosition, Own(walker).Position()), 0.1f);
-	EXPECT_LT(Distance(serverPosition, observer.Get<FigureEntity>(id)->Position()), 0.1f);
-	EXPECT_EQ(observer.Get<FigureEntity>(id)->GetMovementState(), MovementState::IsGrounded); // at rest
+	EXPECT_LT(Distance(serverPosition, observer.Get<TestWalker>(id)->Position()), 0.1f);
+	EXPECT_EQ(observer.Get<TestWalker>(id)->GetMovementState(), MovementState::IsGrounded); // at rest
+}
+
+TEST_P(MovementTest, TheSameFallHasTheSameHeightForHostAndGuest)
+{
+	TestWorld world(CourseFor(GetParam()));
+	auto &guest = world.Join();
+	world.Run(0.5f);
+	world.Link().delay = 0.15f;
+	TestWalker *walkers[] = {&Own(world.Host()), world.Host().Get<TestWalker>(Own(guest).GetObjectId())};
+	walkers[0]->Teleport({-10, 12.7f, 0});
+	walkers[1]->Teleport({-20, 12.7f, 0});
+	world.Run(3.0f);
+	for (const TestWalker *walker : walkers)
+	{
+		ASSERT_FALSE(walker->falls.empty());
+		EXPECT_NEAR(walker->falls.back(), 12.7f, 0.15f);
+	}
+}
+
+TEST(InputThrottle, SendsEdgesAtOnceAndTheRestAtALimitedRate)
+{
+	TestWorld world(CourseFor(MovementSecure::ServerAuthoritative));
+	auto &guest = world.Join();
+	world.Run(1.0f);
+	const PeerScope scope(guest.App());
+	TestWalker &own = Own(guest), &onServer = *world.Host().Get<TestWalker>(own.GetObjectId());
+	const auto bytesPerSecond = [&](float frameRate, float degreesPerSecond)
+	{
+		const std::uint64_t before = guest.Manager().Client()->SentBytes();
+		for (int frame = 0; frame < 2 * frameRate; ++frame)
+		{
+			const Quaternion look = FromEuler({0, degreesPerSecond * frame / frameRate, 0});
+			own.StopMove();
+			own.KeyMovement(degreesPerSecond > 0 ? look * Forward : Zero,
+							degreesPerSecond > 0 ? MovementState::Forward : MovementState::None);
+			own.SetLookRotation(look);
+			own.SetExtraMovement(ExtraMovementState::IsCrouching);
+			world.Run(1.0f / frameRate, 1.0f / frameRate);
+		}
+		return static_cast<double>(guest.Manager().Client()->SentBytes() - before) / 2.0;
+	};
+	// A stop has 4 bytes, keys 8, a look 6; acks add up to 60 per second.
+	EXPECT_NEAR(bytesPerSecond(240, 0), 10 * (4 + 8 + 6), 40);
+	EXPECT_NEAR(bytesPerSecond(240, 180), 10 * 4 + 20 * (8 + 6) + 60, 40);
+
+	// A jump that is pressed for a single frame arrives.
+	own.KeyMovement(Zero, MovementState::None);
+	own.KeyMovement(Zero, MovementState::IsJump);
+	own.KeyMovement(Zero, MovementState::None);
+	// So does the last of two close looks: later, or else before the next request.
+	own.SetLookRotation(FromEuler({0, 90.5f, 0}));
+	own.SetLookRotation(FromEuler({0, 100.5f, 0}));
+	world.Run(0.3f);
+	EXPECT_GT(onServer.Position().y, 1.0f);
+	EXPECT_NEAR(ToEuler(onServer.Rotation()).y, 100.0f, 0.1f);
+	own.SetLookRotation(FromEuler({0, 110.5f, 0}));
+	own.SetLookRotation(FromEuler({0, 120.5f, 0}));
+	own.RequestExitVehicle();
+	world.Run(2.0f / 60.0f);
+	EXPECT_NEAR(ToEuler(onServer.Rotation()).y, 120.0f, 0.1f);
 }
 
 INSTANTIATE_TEST_SUITE_P(BothModes, MovementTest,
@@ -104,7 +144,7 @@ TEST(RigidBodyEntityMovement, WalksJumpsClimbsAndSwims)
 	TestWorld world(CourseFor(MovementSecure::NotSecure));
 	auto &host = world.Host();
 	world.Run(0.5f);
-	FigureEntity &entity = Own(host);
+	TestWalker &entity = Own(host);
 	auto &movement = *entity.Get<RigidBodyEntityMovement>();
 	EXPECT_NEAR(movement.JumpVerticalSpeed(), 6.26f, 0.01f);
 	EXPECT_NEAR(entity.Position().y, 0.0f, 0.05f);
@@ -142,7 +182,7 @@ TEST(BaseGameEntity, AppliesATeleportRequestedBeforeCreation)
 	TestWorld world(CourseFor(MovementSecure::NotSecure));
 	Application &app = world.Host().App();
 	SceneObject &object = Instantiate(*app.content.Template("Walker"), InstantiateOptions{.active = false});
-	object.Get<FigureEntity>()->Teleport({5, 0, -5});
+	object.Get<TestWalker>()->Teleport({5, 0, -5});
 	object.SetActive(true);
 	world.Host().Manager().Spawn(object);
 	EXPECT_EQ(object.Position(), Vector3(5, 0, -5));
@@ -150,15 +190,15 @@ TEST(BaseGameEntity, AppliesATeleportRequestedBeforeCreation)
 
 // Templates for the other movement components.
 const TestPeer::Files otherTemplates = {
-	{"Walker2D.json", R"({"CircleCollider2D": {}, "FigureEntity": {"moveSpeed": 4}, "RigidBodyEntityMovement2D": {}})"},
-	{"NavMeshWalker.json", R"({"FigureEntity": {"moveSpeed": 4}, "NavMeshEntityMovement": {}})"},
+	{"Walker2D.json", R"({"CircleCollider2D": {}, "TestWalker": {"moveSpeed": 4}, "RigidBodyEntityMovement2D": {}})"},
+	{"NavMeshWalker.json", R"({"TestWalker": {"moveSpeed": 4}, "NavMeshEntityMovement": {}})"},
 };
 
 class OtherMovementTest : public testing::TestWithParam<MovementSecure>
 {
 protected:
 	// Spawns an entity owned by a new guest and returns the guest's replica.
-	FigureEntity &Make(const std::string &templateName)
+	TestWalker &Make(const std::string &templateName)
 	{
 		guest = &world.Join();
 		id = world.Host().Spawn(templateName, *guest, {1, 0, 1}).Id();
@@ -167,7 +207,7 @@ protected:
 		Replica(*guest).movementSecure = GetParam();
 		return Replica(*guest);
 	}
-	FigureEntity &Replica(TestWorld::Peer &peer) { return *peer.Get<FigureEntity>(id); }
+	TestWalker &Replica(TestWorld::Peer &peer) { return *peer.Get<TestWalker>(id); }
 	static TestWorld::Settings Settings()
 	{
 		TestWorld::Settings settings = CourseFor(MovementSecure::NotSecure);
@@ -182,7 +222,7 @@ protected:
 
 TEST_P(OtherMovementTest, RigidBody2DTurnsAndMovesWithKeyInput)
 {
-	FigureEntity &own = Make("Walker2D");
+	TestWalker &own = Make("Walker2D");
 	own.SetLookRotation(LookRotation(Right));
 	own.KeyMovement({0.4f, 0, 0}, MovementState::Forward); // inside the dead zone
 	world.Run(0.5f);
@@ -198,7 +238,7 @@ TEST_P(OtherMovementTest, RigidBody2DTurnsAndMovesWithKeyInput)
 
 TEST_P(OtherMovementTest, NavMeshAgentFollowsItsPathAndStops)
 {
-	FigureEntity &own = Make("NavMeshWalker");
+	TestWalker &own = Make("NavMeshWalker");
 	for (TestWorld::Peer *peer : {guest, &world.Host()})
 	{
 		const PeerScope scope(peer->App());
