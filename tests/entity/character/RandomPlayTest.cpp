@@ -54,9 +54,11 @@ protected:
 											   player.deaths += hp <= 0 && !player.isDead;
 											   player.isDead = hp <= 0;
 										   });
+		// A shot begun before death still fires. If the respawned player has put the rifle away, it takes no round.
 		player.hero->AttackComponent().onAttackRoutine.Add(
-			nullptr, [this](bool, const CharacterItem *weapon, int, const DamageAmounts &, Vector3)
-			{ shots += weapon && weapon->dataId == IdOf("Rifle"); });
+			nullptr,
+			[this, &player](bool, const CharacterItem *weapon, int, const DamageAmounts &, Vector3)
+			{ shots += weapon->dataId == IdOf("Rifle") && weapon->id == player.hero->GetEquipWeapons()->rightHand->id; });
 		player.hero->onApplyBuff.Add(nullptr, [this](int, BuffType type, std::int16_t)
 									 { potionsDrunk += type == BuffType::PotionBuff; });
 	}
