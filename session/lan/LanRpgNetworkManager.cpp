@@ -217,10 +217,24 @@ void LanRpgNetworkManager::Clean()
 
 void LanRpgNetworkManager::OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info)
 {
+	if (const BasePlayerCharacterEntity *own = PlayerCharacters().owningCharacter;
+		own && own->GetConnectionId() == connection)
+		Save(); // its character is about to be destroyed
 	std::erase_if(pendingSpawnPlayerCharacters, [&](const auto &entry) { return entry.connectionId == connection; });
 	warpingCharacters.erase(connection);
+	const BasePlayerCharacterEntity *player = PlayerCharacters().TryGetPlayerCharacter(connection);
 	PlayerCharacters().UnregisterPlayerCharacter(connection);
+	// Nobody can leave the shared party by themselves, so it would grow with every visitor.
+	if (PartyData *party = Parties().TryGetParty(sharedPartyId);
+		party && player && joinSharedParty && !PlayerCharacters().TryGetPlayerCharacterById(player->Id()))
+		party->RemoveMember(player->Id());
 	BaseGameNetworkManager::OnPeerDisconnected(connection, info);
+}
+
+void LanRpgNetworkManager::OnClientDisconnected(const DisconnectInfo &info)
+{
+	StopHost(); // a host without its own client could neither save nor leave
+	BaseGameNetworkManager::OnClientDisconnected(info);
 }
 
 void LanRpgNetworkManager::OnLateUpdate()

@@ -81,6 +81,7 @@ protected:
 	void OnStopping() override;
 	void OnStopServer() override;
 	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override;
+	void OnClientDisconnected(const DisconnectInfo &info) override;
 	void SerializeClientReadyExtra(NetWriter &writer) override;
 	void DeserializeClientReadyExtra(ConnectionId connection, NetReader &message) override;
 

@@ -161,8 +161,10 @@ Routine WorldSpawner::SpawnRoutine(BaseGameNetworkManager *session, unsigned run
 			{
 				group.steps[i]();
 				co_await NextFrame{};
-				const float fraction = static_cast<float>(i) / static_cast<float>(group.steps.size());
-				if (!report(manager.onSpawnEntitiesProgress, group.offset + fraction * group.span))
+				const float progress =
+					group.offset + group.span * static_cast<float>(i) / static_cast<float>(group.steps.size());
+				LogDevelopment("[WorldSpawner] Spawning {} {}", group.what, progress);
+				if (!report(manager.onSpawnEntitiesProgress, progress))
 					co_return;
 			}
 			co_await NextFrame{};

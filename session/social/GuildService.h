@@ -38,7 +38,21 @@ public:
 		clientGuild.reset();
 	}
 
-	// Server.
+	// Server: the rules. Those that concern an existing guild return it, or null if they refuse.
+	virtual bool CanCreateGuild(Player &player, const std::string &guildName) { return false; }
+	virtual GuildData *CanChangeGuildLeader(Player &player, const std::string &characterId) { return nullptr; }
+	virtual GuildData *CanSetGuildMessage(Player &player, const std::string &guildMessage) { return nullptr; }
+	virtual GuildData *CanSetGuildRole(Player &player, std::uint8_t role, const std::string &name) { return nullptr; }
+	virtual GuildData *CanSetGuildMemberRole(Player &player) { return nullptr; }
+	virtual Player *CanSendGuildInvitation(Player &inviter, ObjectId objectId) { return nullptr; } // the invitee
+	virtual GuildData *CanAddGuildMember(Player &inviter, Player &accepter) { return nullptr; }
+	virtual GuildData *CanKickFromGuild(Player &player, const std::string &characterId) { return nullptr; }
+	virtual GuildData *CanLeaveGuild(Player &player) { return nullptr; }
+	virtual GuildData *CanIncreaseGuildExp(Player &player, std::int32_t exp) { return nullptr; }
+	virtual GuildData *CanAddGuildSkill(Player &player, std::int32_t dataId) { return nullptr; }
+	virtual GuildData *CanUseGuildSkill(Player &player, std::int32_t dataId) { return nullptr; }
+
+	// Server: the operations.
 	virtual void CreateGuild(Player &player, const std::string &guildName) {}
 	virtual void ChangeGuildLeader(Player &player, const std::string &characterId) {}
 	virtual void SetGuildMessage(Player &player, const std::string &guildMessage) {}

@@ -38,7 +38,16 @@ public:
 		clientParty.reset();
 	}
 
-	// Server.
+	// Server: the rules. Those that concern an existing party return it, or null if they refuse.
+	virtual bool CanCreateParty(Player &player) { return false; }
+	virtual PartyData *CanChangePartyLeader(Player &player, const std::string &characterId) { return nullptr; }
+	virtual PartyData *CanPartySetting(Player &player) { return nullptr; }
+	virtual Player *CanSendPartyInvitation(Player &inviter, ObjectId objectId) { return nullptr; } // the invitee
+	virtual PartyData *CanAddPartyMember(Player &inviter, Player &accepter) { return nullptr; }
+	virtual PartyData *CanKickFromParty(Player &player, const std::string &characterId) { return nullptr; }
+	virtual PartyData *CanLeaveParty(Player &player) { return nullptr; }
+
+	// Server: the operations.
 	virtual void CreateParty(Player &player, bool shareExp, bool shareItem) {}
 	virtual void ChangePartyLeader(Player &player, const std::string &characterId) {}
 	virtual void PartySetting(Player &player, bool shareExp, bool shareItem) {}

@@ -25,6 +25,7 @@ public:
 	// --- Server: notices to the owning client, where they raise the entity's events.
 	bool RequestShowNpcDialog(std::int32_t dataId);
 	bool RequestShowNpcDialog2(std::int32_t dataId);
+	bool RequestHideNpcDialog(std::int32_t dataId = 0) { return RequestShowNpcDialog2(dataId); }
 	bool RequestShowNpcRefineItem();
 	bool RequestShowNpcDismantleItem();
 

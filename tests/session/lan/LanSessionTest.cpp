@@ -145,6 +145,38 @@ TEST(LanSession, AGuestWhoLeavesDuringAWarpKeepsTheirGains)
 	EXPECT_LT(Length(saved.currentPosition), 2.0f);
 }
 
+TEST(LanSession, APetFollowsItsOwnerThroughAWarpAndLeavesWithThem)
+{
+	TestSession session;
+	Peer &host = session.Host(), &guest = session.Add("Keeper");
+	const auto pet = CharacterSummon::Create(SummonType::Pet, IdOf("PetWhistle"));
+	pet->level = 2;
+	pet->currentHp = 10;
+	pet->objectId = host.Player()->GetObjectId(); // from an earlier game
+	guest.Character().summons.Add(pet);
+	session.Enter(guest);
+	WarpHost(host, "Island", Zero);
+	ASSERT_TRUE(session.RunUntil([&] { return AllAreIn(session, "IslandScene"); }));
+	const auto monsters = host->scenes.All<IMonsterCharacterEntity>();
+	ASSERT_EQ(monsters.size(), 1u);
+	EXPECT_EQ(monsters[0]->Level(), 2);
+
+	guest.Do([&] { guest.Manager().StopHost(); });
+	session.Run(1.0f);
+	EXPECT_TRUE(host->scenes.All<IMonsterCharacterEntity>().empty());
+	EXPECT_EQ(SavedCharacter(guest).summons[0]->level, 2);
+}
+
+TEST(LanSession, AHostWhoseOwnConnectionFailsSavesAndStops)
+{
+	TestSession session;
+	Peer &host = session.Host(), &guest = session.Join();
+	host.Player()->SetGold(999);
+	host.Do([&] { host.Manager().Disconnect(host.Connection()); });
+	ASSERT_TRUE(session.RunUntil([&] { return host.IsAtHome() && guest.IsAtHome(); }));
+	EXPECT_EQ(SavedCharacter(host).gold, 999);
+}
+
 TEST(LanSession, RespawningOnAnotherMapIsForTheHostOnly)
 {
 	TestSession session({.link = badLink});
