@@ -7,6 +7,7 @@
 #include "world/buildings/StorageEntity.h"
 #include "world/buildings/WorkbenchEntity.h"
 #include "world/drops/ItemDropEntity.h"
+#include "world/harvesting/Fishing_Main.h"
 #include "world/harvesting/HarvestableEntity.h"
 #include "world/monsters/BaseMonsterCharacterEntity.h"
 #include "world/monsters/MonsterActivityComponent.h"
@@ -24,18 +25,10 @@ namespace Talvaro
 
 void RegisterWorld()
 {
-	RegisterClasses<MonsterCharacterEntity, MonsterActivityComponent, MonsterAttackComponent, MonsterSkillComponent>();
-
-	RegisterClasses<ItemDropEntity>();
-
-	RegisterClasses<BuildingArea, BuildingEntity, BuildingMaterial, DoorEntity, StorageEntity, WorkbenchEntity>();
-
-	RegisterClasses<HarvestableEntity>();
-
-	RegisterClasses<WaterSplashes>();
-
-	RegisterClasses<PlayerCharacterEntity, PlayerCharacterEntity2D>();
-	RegisterClasses<HarvestableSpawnArea, MonsterSpawnArea, NpcEntity, WarpPortalEntity>();
+	RegisterClasses<BuildingArea, BuildingEntity, BuildingMaterial, DoorEntity, Fishing_Main, HarvestableEntity,
+					HarvestableSpawnArea, ItemDropEntity, MonsterActivityComponent, MonsterAttackComponent,
+					MonsterCharacterEntity, MonsterSkillComponent, MonsterSpawnArea, NpcEntity, PlayerCharacterEntity,
+					PlayerCharacterEntity2D, StorageEntity, WarpPortalEntity, WaterSplashes, WorkbenchEntity>();
 }
 
 }

@@ -87,10 +87,10 @@ class IPlayerCharacterEntity : public virtual ICharacterEntity, public virtual I
 public:
 	// The character classes that can use this entity template.
 	virtual const std::vector<PlayerCharacter *> &PlayerCharacters() const = 0;
+	// Called on every peer: the server consumes a bait, and the owning client casts the line to `position`.
+	virtual void StartFishing(const CharacterItem *weapon, bool isLeftHand, Vector3 position) = 0;
 	// Server.
 	virtual void SendGameMessage(GameMessage message) = 0; // to the owning client
-	// Consumes a bait and casts the line to `position`.
-	virtual void StartFishing(const CharacterItem *weapon, bool isLeftHand, Vector3 position) = 0;
 	virtual void ReturnToLife() = 0; // stops movement and notifies the owning client
 };
 

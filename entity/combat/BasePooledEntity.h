@@ -25,6 +25,7 @@ public:
 
 protected:
 	void OnPushBack() override { onDestroy(); }
+	void StopEmitting() { emitters.StopLooping(); }
 
 private:
 	EffectEmitters emitters;

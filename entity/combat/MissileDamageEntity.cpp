@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "core/game/GameInstance.h"
+#include "core/scene/PoolSystem.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "entity/base/BaseGameEntity.h"
@@ -34,8 +35,9 @@ void MissileDamageEntity::Describe(ClassInfo<MissileDamageEntity> &c)
 	c.Field("radius", &MissileDamageEntity::radius);
 	c.Field("destroyDelay", &MissileDamageEntity::destroyDelay);
 	c.Field("explodeDistance", &MissileDamageEntity::explodeDistance);
+	c.Field("body", &MissileDamageEntity::body);
+	c.Field("impactEffect", &MissileDamageEntity::impactEffect);
 	c.Event("onExploded", &MissileDamageEntity::onExploded);
-	c.Event("onFlightEnd", &MissileDamageEntity::onFlightEnd);
 }
 
 void MissileDamageEntity::Setup(const DamagePayload &payload, float missileDistance, float speed,
@@ -45,10 +47,12 @@ void MissileDamageEntity::Setup(const DamagePayload &payload, float missileDista
 	lockedEntity = lockingTarget;
 	isExploded = false;
 	isFlying = true;
+	if (body)
+		body->SetActive(true);
 	if (missileDistance <= 0.0f && speed <= 0.0f)
 	{
 		Explode();
-		EndFlight();
+		EndFlight(false);
 		return;
 	}
 	direction = IsGame2D() ? -Self().Up() : Self().Forward();
@@ -58,6 +62,13 @@ void MissileDamageEntity::Setup(const DamagePayload &payload, float missileDista
 	// Without speed it waits in place until something touches it.
 	missileDuration = speed > 0.0f ? std::max(missileDistance, 0.0f) / speed + ExtraFlightTime
 								   : std::numeric_limits<float>::infinity();
+}
+
+void MissileDamageEntity::InitPrefab()
+{
+	BaseDamageEntity::InitPrefab();
+	if (IsClient())
+		PoolSystem::InitPool(impactEffect);
 }
 
 void MissileDamageEntity::OnUpdate()
@@ -70,7 +81,7 @@ void MissileDamageEntity::OnUpdate()
 	if (isFlying && time >= missileDuration)
 	{
 		Explode();
-		EndFlight();
+		EndFlight(false);
 	}
 }
 
@@ -134,15 +145,19 @@ void MissileDamageEntity::Advance(float distance)
 		SceneObject *object = hit.Object();
 		SetPosition(start + direction * hit.distance);
 		if (object && TriggerEnter(*object))
-			return EndFlight();
+			return EndFlight(true);
 	}
 	SetPosition(start + direction * distance);
 }
 
-void MissileDamageEntity::EndFlight()
+void MissileDamageEntity::EndFlight(bool hasHit)
 {
 	isFlying = false;
-	onFlightEnd();
+	if (body)
+		body->SetActive(false);
+	StopEmitting();
+	if ((hasHit || explodeDistance > 0.0f) && IsClient())
+		PoolSystem::GetInstance(impactEffect, Position());
 	PushBack(destroyDelay);
 }
 

@@ -21,9 +21,10 @@ public:
 	float radius = 0.1f;          // of the swept sphere, metres
 	float destroyDelay = 0.0f;    // seconds from the end of the flight until it returns to the pool
 	float explodeDistance = 0.0f; // explosion radius; 0 or less: it hits one target
+	Ref<SceneObject> body;        // hidden when the flight ends, while the trail fades out
+	Ref<PoolDescriptor> impactEffect; // template; clients play it where the missile hits or explodes
 
-	Event<> onExploded;  // server
-	Event<> onFlightEnd; // every peer; for hiding the body and starting an impact effect
+	Event<> onExploded; // server
 
 	// Launches it. With a `lockingTarget` it hits only that entity. Without distance and speed it explodes at once.
 	using BaseDamageEntity::Setup;
@@ -31,6 +32,7 @@ public:
 
 	bool IsFlying() const { return isFlying; }
 
+	void InitPrefab() override;
 	void OnUpdate() override;
 
 protected:
@@ -44,7 +46,7 @@ protected:
 
 private:
 	void Advance(float distance);
-	void EndFlight();
+	void EndFlight(bool hasHit);
 
 	Vector3 direction = Forward;
 	float missileSpeed = 0.0f;

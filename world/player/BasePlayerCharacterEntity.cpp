@@ -12,11 +12,13 @@
 #include "core/rules/BaseGameplayRule.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/text/Log.h"
+#include "entity/combat/CharacterAttackComponent.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/PlayerRegistry.h"
 #include "world/buildings/PlayerBuilding.h"
 #include "world/buildings/PlayerStorage.h"
 #include "world/dealing/PlayerDealing.h"
+#include "world/harvesting/Fishing_Main.h"
 #include "world/npcs/PlayerNpc.h"
 #include "world/player/PlayerItems.h"
 #include "world/player/PlayerProgression.h"
@@ -146,6 +148,17 @@ bool BasePlayerCharacterEntity::RequestRespawn()
 		return false;
 	CallServer(&BasePlayerCharacterEntity::NetFuncRespawn);
 	return true;
+}
+
+void BasePlayerCharacterEntity::StartFishing(const CharacterItem *weapon, bool isLeftHand, Vector3 position)
+{
+	if (IsServer())
+		AttackComponent().ReduceAmmo2(weapon, isLeftHand, 0);
+	if (auto *fishing = IsOwnerClient() ? GetInChildren<Fishing_Main>() : nullptr)
+	{
+		fishing->startFishing = true;
+		fishing->position = position;
+	}
 }
 
 void BasePlayerCharacterEntity::NetFuncRespawn()

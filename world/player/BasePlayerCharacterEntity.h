@@ -138,8 +138,7 @@ public:
 	void ReturnToLife() final;
 	void OnKillMonster(const ICharacterData &monster); // counts the kill for quests
 	void SendGameMessage(GameMessage message) final { SendServerGameMessage(message); }
-	// TODO: fishing is not implemented yet.
-	void StartFishing(const CharacterItem *, bool, Vector3) override {}
+	void StartFishing(const CharacterItem *weapon, bool isLeftHand, Vector3 position) override;
 
 	// --- Remote functions.
 	void NetFuncRespawn();
