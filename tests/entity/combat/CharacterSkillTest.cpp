@@ -1,0 +1,133 @@
+#include <gtest/gtest.h>
+
+#include "entity/combat/AreaDamageEntity.h"
+#include "tests/entity/combat/ShootingRange.h"
+#include "world/harvesting/Fishing_Main.h"
+
+namespace Talvaro
+{
+
+TEST(CharacterSkill, AUseReplacesItsExpiredCooldown)
+{
+	ShootingRange world;
+	auto &hero = world.AddHero(world.Host());
+	world.Teach(hero, "Poison");
+	hero.SkillUsages().Add(CharacterSkillUsage::Create(SkillUsageType::Skill, IdOf("Poison"))); // awaits the tick
+
+	EXPECT_TRUE(hero.SkillComponent().RequestUseSkill(IdOf("Poison"), false));
+
+	ASSERT_EQ(hero.SkillUsages().Count(), 1);
+	EXPECT_EQ(hero.SkillUsages()[0]->coolDownRemainsDuration, 2.0f);
+	EXPECT_EQ(hero.CurrentMp(), 995);
+	world.Run(1.1f);
+	EXPECT_FALSE(hero.SkillComponent().RequestUseSkill(IdOf("Poison"), false));
+	world.Run(0.1f);
+	EXPECT_EQ(world.TakeMessages(world.Host()), std::vector{GameMessage::SkillIsCoolingDown});
+}
+
+TEST(CharacterSkill, ACostThatTakesTheLastHpIsADeath)
+{
+	ShootingRange world;
+	auto &hero = world.AddHero(world.Host());
+	auto &dummy = world.AddMonster("DummyEntity", {0, 0, 3});
+	world.Teach(hero, "Bolt");
+	hero.SetCurrentPirodo(hero.MaxPirodo());
+	hero.SetCurrentHp(4);
+	int deaths = 0;
+	hero.onDead.Add(&hero, [&] { ++deaths; });
+
+	EXPECT_TRUE(hero.SkillComponent().RequestUseSkill(IdOf("Bolt"), false));
+	world.Run(2.5f);
+
+	EXPECT_EQ(deaths, 1);
+	EXPECT_EQ(hero.CurrentHp(), 0);
+	EXPECT_EQ(world.Lost(dummy), 0);
+}
+
+TEST(CharacterSkill, AnInterruptedCasterStaysBusyAndLaterActionsAreUnaffected)
+{
+	ShootingRange world;
+	auto &hero = world.AddHero(world.Host());
+	CharacterSkillComponent &skills = hero.SkillComponent();
+	world.Teach(hero, "Bolt");
+
+	skills.RequestUseSkill(IdOf("Bolt"), false);
+	world.Run(0.25f);
+	EXPECT_NEAR(skills.CastingSkillCountDown(), 0.75f, 0.02f);
+	world.Hit(hero, nullptr, 1);
+	EXPECT_EQ(skills.CastingSkillCountDown(), 0.0f);
+	world.Run(0.7f);
+	EXPECT_FALSE(hero.CanDoActions());
+	world.Run(0.1f);
+	EXPECT_EQ(hero.CurrentMp(), 990) << "the cost stays spent";
+
+	ASSERT_TRUE(skills.RequestUseSkill(IdOf("Bolt"), false));
+	world.Run(2.1f);
+	ASSERT_TRUE(hero.AttackComponent().RequestAttack(false));
+	world.Hit(hero, nullptr, 1);
+	EXPECT_TRUE(hero.action.isAttackingOrUsingSkill);
+}
+
+TEST(CharacterSkill, AnAreaCountsEachEntityOnceUntilItsLastColliderLeaves)
+{
+	ShootingRange world;
+	auto &hero = world.AddHero(world.Host());
+	auto &stays = world.AddMonster("DummyEntity", {0, 0, 3}), &leaves = world.AddMonster("DummyEntity", {1, 0, 3});
+	auto &boxed = world.AddMonster("BoxedEntity", {-1, 0, 3});
+	SceneObject &head = *boxed.Self().Child("Head");
+	head.SetActive(false);
+	world.Teach(hero, "Rain");
+
+	hero.SkillComponent().RequestUseSkill(IdOf("Rain"), false, {0, 0, 2});
+	world.Run(1.8f); // placed at 1.3 s
+	head.SetActive(true);
+	world.Run(1.0f);
+	leaves.Teleport({20, 0, 0});
+	boxed.Self().Child("Body")->SetActive(false);
+	world.Run(2.5f);
+
+	EXPECT_EQ(world.Lost(hero), 0);
+	EXPECT_EQ(world.Lost(stays), 30);
+	EXPECT_EQ(world.Lost(leaves), 10);
+	EXPECT_EQ(world.Lost(boxed), 30 + 20 + 20);
+	EXPECT_EQ(world.CountActive<AreaDamageEntity>(world.Host()), 0);
+
+	// The same instance, clamped to the cast distance.
+	leaves.Teleport({0, 0, -10});
+	hero.SkillComponent().RequestUseSkill(IdOf("Rain"), false, {0, 0, -50});
+	world.Run(2.5f);
+	EXPECT_EQ(world.Lost(stays), 30);
+	EXPECT_EQ(world.Lost(leaves), 20);
+}
+
+TEST(CharacterSkill, FishingAndResurrectionChangeStateOnTheServerOnly)
+{
+	ShootingRange world({.link = {.delay = 0.1}});
+	auto &guest = world.Join();
+	auto &hero = world.AddHero(guest, Zero, "FisherEntity"), &fallen = world.AddHero(world.Host(), {2, 0, 0});
+	world.Wield(hero, "Bow"); // its arrows serve as bait
+	world.Give(hero, "Arrow", 1);
+	world.Give(hero, "Fang", 1);
+	world.Teach(hero, "Fishing");
+	world.Teach(hero, "Revive");
+	world.Hit(fallen, nullptr, 1000);
+	hero.SetTargetEntity(&fallen);
+	world.Run(0.5f);
+
+	EXPECT_TRUE(world.On(guest, hero)->SkillComponent().RequestUseSkill(IdOf("Fishing"), false, {1, 0, 9}));
+	world.Run(1.5f);
+	EXPECT_FALSE(hero.Get<Fishing_Main>()->startFishing);
+	{
+		const auto replica = world.On(guest, hero);
+		EXPECT_TRUE(replica->Get<Fishing_Main>()->startFishing);
+		EXPECT_EQ(replica->Get<Fishing_Main>()->position, Vector3(1, 0, 9));
+		EXPECT_EQ(CountNonEquipItems(*replica, IdOf("Arrow")), 0);
+		EXPECT_EQ(CountNonEquipItems(*replica, IdOf("Fang")), 1);
+		EXPECT_TRUE(replica->SkillComponent().RequestUseSkill(IdOf("Revive"), false));
+	}
+	world.Run(2.0f);
+	EXPECT_EQ(fallen.CurrentHp(), 50);
+	EXPECT_EQ(world.On(guest, fallen)->CurrentHp(), 50);
+}
+
+}
