@@ -1,0 +1,276 @@
+// Melee sweeps and missiles compared with bare Bullet, and the timed ticks of idle characters compared with busy ones.
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "apps/all_classes/AllClasses.h"
+#include "benches/BarePhysics.h"
+#include "benches/BenchReport.h"
+#include "core/rules/DamageInfo.h"
+#include "core/scene/PoolSystem.h"
+#include "engine/core/text/Log.h"
+#include "entity/character/CharacterRecoveryComponent.h"
+#include "entity/character/CharacterSkillAndBuffComponent.h"
+#include "entity/combat/MissileDamageEntity.h"
+#include "tests/support/CombatWorld.h"
+
+using namespace Talvaro;
+
+namespace
+{
+
+constexpr int FigureCount = 200, MissileCount = 2000, BuffCount = 10;
+constexpr int GroundGroup = 1, FigureGroup = 2, ProbeGroup = 4; // Bullet's collision filter groups
+
+template <class Work> double CpuTime(Work &&work)
+{
+	const double start = ThreadCpuTime();
+	work();
+	return ThreadCpuTime() - start;
+}
+
+// Interleaves two measurements, each of which returns its seconds, and reports the median ratio.
+template <class Ours, class Baseline>
+void CompareMedians(BenchReport &report, const char *name, double limit, Ours &&ours, Baseline &&baseline)
+{
+	std::vector<double> ratios;
+	for (int i = 0; i < 31; ++i)
+	{
+		const double time = ours();
+		ratios.push_back(time / baseline());
+	}
+	std::ranges::sort(ratios);
+	report.Add(name, ratios[ratios.size() / 2], limit);
+}
+
+CombatWorld::Settings ArenaWithoutClients()
+{
+	TestPeer::Files files = {
+		{"Rule.json", R"({"class": "DefaultGameplayRule"})"},
+		{"Dummy.json", R"({"class": "MonsterCharacter", "stats": {"baseStats": {"hp": 10000000}}})"},
+		{"FigureEntity.json", R"({"CapsuleCollider": {"center": [0, 1, 0], "radius": 0.4, "height": 2},
+			"RigidBody": {"isKinematic": true}, "MonsterCharacterEntity": {"monsterCharacter": "Dummy"}})"},
+		{"Shot.json", R"({"MissileDamageEntity": {}})"},
+	};
+	for (int i = 0; i < BuffCount; ++i)
+		files.push_back({"Blessing" + std::to_string(i) + ".json", R"({"class": "Skill", "skillBuffType": "BuffToUser",
+			"coolDownDuration": 1000, "buff": {"duration": 1000, "recoveryHp": 1000, "increaseStats": {"baseStats": {"hp": 1}}}})"});
+	return {.files = std::move(files), .isServerOnly = true};
+}
+
+DamageAmounts TenDamage()
+{
+	DamageAmounts amounts;
+	amounts[GameInstance::Singleton()->DefaultDamageElement()] = {10.0f, 10.0f};
+	return amounts;
+}
+
+// A sphere overlap whose results are sorted by the distance to each body.
+struct BareOverlap : btCollisionWorld::ContactResultCallback
+{
+	void Run(BarePhysics &bare, const btVector3 &center, float radius)
+	{
+		btSphereShape sphere(radius);
+		btCollisionObject probe;
+		probe.setCollisionShape(&sphere);
+		probe.setWorldTransform(btTransform(btQuaternion::getIdentity(), center));
+		m_collisionFilterGroup = ProbeGroup;
+		m_collisionFilterMask = FigureGroup;
+		origin = center;
+		hits.clear();
+		bare.world.contactTest(&probe, *this);
+		std::ranges::sort(hits);
+	}
+	btScalar addSingleResult(btManifoldPoint &, const btCollisionObjectWrapper *a, int, int,
+							 const btCollisionObjectWrapper *b, int, int) override
+	{
+		const btCollisionObject *body = (a->getCollisionObject()->getBroadphaseHandle() ? a : b)->getCollisionObject();
+		hits.emplace_back(body->getWorldTransform().getOrigin().distance2(origin), body);
+		return 0;
+	}
+
+	btVector3 origin;
+	std::vector<std::pair<float, const btCollisionObject *>> hits;
+};
+
+// Our side includes the damage to every figure that is hit.
+void MeasureSweeps(BenchReport &report)
+{
+	CombatWorld world(ArenaWithoutClients());
+	BarePhysics bare;
+	std::vector<BaseMonsterCharacterEntity *> figures;
+	for (int i = 0; i < FigureCount; ++i)
+	{
+		const Vector3 position(static_cast<float>(i % 20) - 9.5f, 0.0f, static_cast<float>(i / 20) - 4.5f);
+		figures.push_back(&world.AddMonster("FigureEntity", position));
+		bare.AddCapsule(position, false, FigureGroup, ProbeGroup);
+	}
+	auto &hero = world.AddHero(world.Host());
+	world.Run(0.1f);
+	bare.Step();
+
+	const DamageAmounts amounts = TenDamage();
+	BareOverlap overlap;
+	const auto compare = [&](const char *name, const DamageInfo &info)
+	{
+		constexpr int sweeps = 50;
+		CompareMedians(report, name, 2.0,
+			[&]
+			{
+				world.Run(StepTime, StepTime);
+				return CpuTime([&]
+					{
+						for (int i = 0; i < sweeps; ++i)
+							hero.LaunchDamageEntity(info, false, nullptr, amounts, nullptr, 0, Forward, Zero);
+					});
+			},
+			[&]
+			{
+				return CpuTime([&]
+					{
+						for (int i = 0; i < sweeps; ++i)
+							overlap.Run(bare, {0, 1, 0}, info.hitDistance);
+					});
+			});
+		std::printf("  %zu figures in reach, %td hurt\n", overlap.hits.size(),
+					std::ranges::count_if(figures, [](const auto *figure) { return figure->HpRate() < 1.0f; }));
+	};
+	compare("greatsword sweep among 200 figures to bare Bullet", {.hitDistance = 2.2f, .hitFov = 120.0f});
+	compare("the same with all 200 in reach", {.hitDistance = 12.0f, .hitFov = 120.0f});
+}
+
+// Our side is the server's whole frame, one for each physics step.
+void MeasureMissiles(BenchReport &report)
+{
+	constexpr float speed = 24.0f, size = 200.0f;
+	constexpr int steps = 10;
+	CombatWorld world(ArenaWithoutClients());
+	Application &app = world.Host().App();
+	BarePhysics bare;
+	const auto terrain = MakeTerrain(size);
+	const Vector3 origin(0.0f, 20.0f, 0.0f); // above the arena's floor
+	SceneObject &ground = SceneObject::Make(app, "Terrain");
+	ground.SetPosition(origin);
+	ground.Add<MeshCollider>().SetMesh(terrain);
+	bare.AddGround(terrain, origin, GroundGroup, ProbeGroup);
+	const auto randomPosition = [&](float height)
+	{
+		const float x = app.random.Range(10.0f, size - 10.0f), z = app.random.Range(10.0f, size - 10.0f);
+		return origin + Vector3(x, TerrainHeight(x, z) + height, z);
+	};
+	for (int i = 0; i < FigureCount; ++i)
+	{
+		const Vector3 position = randomPosition(0.0f);
+		world.AddMonster("FigureEntity", position);
+		bare.AddCapsule(position, false, FigureGroup, ProbeGroup);
+	}
+
+	// They fly just above the figures' heads, so that nearly all stay in flight for a trial.
+	struct Flight
+	{
+		Vector3 start;
+		Quaternion rotation;
+		MissileDamageEntity *missile;
+		btRigidBody *body;
+	};
+	std::vector<Flight> flights;
+	btSphereShape sphere(0.1f);
+	auto *prefab = app.content.Template("Shot")->Get<PoolDescriptor>();
+	for (int i = 0; i < MissileCount; ++i)
+	{
+		btRigidBody &body = *bare.bodies.emplace_back(std::make_unique<btRigidBody>(1.0f, nullptr, &sphere));
+		const Vector3 start = randomPosition(3.0f);
+		body.setWorldTransform(btTransform(btQuaternion::getIdentity(), {start.x, start.y, start.z}));
+		body.setCollisionFlags(btCollisionObject::CF_NO_CONTACT_RESPONSE);
+		body.setActivationState(DISABLE_DEACTIVATION);
+		bare.world.addRigidBody(&body, ProbeGroup, GroundGroup | FigureGroup);
+		body.setGravity({0, 0, 0});
+		flights.push_back({start, FromEuler({0.0f, app.random.Range(0.0f, 360.0f), 0.0f}),
+						   PoolSystem::GetInstance<MissileDamageEntity>(prefab), &body});
+	}
+
+	const DamageAmounts amounts = TenDamage();
+	CompareMedians(report, "2,000 missiles in flight to bare Bullet", 2.0,
+		[&]
+		{
+			for (const Flight &flight : flights)
+			{
+				flight.missile->Self().SetPositionAndRotation(flight.start, flight.rotation);
+				flight.missile->Setup({nullptr, nullptr, amounts, nullptr, 0}, 40.0f, speed, nullptr);
+			}
+			world.Run(StepTime, StepTime);
+			return CpuTime([&] { world.Run(StepTime * steps, StepTime); });
+		},
+		[&]
+		{
+			for (const Flight &flight : flights)
+			{
+				const Vector3 start = flight.start, velocity = flight.rotation * Forward * speed;
+				flight.body->setWorldTransform(btTransform(btQuaternion::getIdentity(), {start.x, start.y, start.z}));
+				flight.body->setLinearVelocity({velocity.x, velocity.y, velocity.z});
+			}
+			bare.Step();
+			return CpuTime([&]
+				{
+					for (int i = 0; i < steps; ++i)
+						bare.Step();
+				});
+		});
+	std::printf("  %td still in flight\n",
+				std::ranges::count_if(flights, [](const Flight &flight) { return flight.missile->IsFlying(); }));
+}
+
+// One second of play: two skill-and-buff ticks and one recovery tick.
+void MeasureTicks(BenchReport &report)
+{
+	CombatWorld world(ArenaWithoutClients());
+	std::vector<IGameEntityComponent *> idle, busy;
+	for (int i = 0; i < 2 * FigureCount; ++i)
+	{
+		auto &hero = world.AddHero(world.Host(), {static_cast<float>(i % 20) * 2, 0, static_cast<float>(i / 20) * 2});
+		const bool isBusy = i >= FigureCount;
+		for (int skill = 0; isBusy && skill < BuffCount; ++skill)
+		{
+			const int dataId = IdOf("Blessing" + std::to_string(skill));
+			hero.ApplyBuff(dataId, BuffType::SkillBuff, 1, &hero);
+			const auto usage = CharacterSkillUsage::Create(SkillUsageType::Skill, dataId);
+			usage->Use(hero, 1);
+			hero.SkillUsages().Add(usage);
+		}
+		for (IGameEntityComponent *tick : std::initializer_list<IGameEntityComponent *>{
+				 hero.Get<CharacterSkillAndBuffComponent>(), hero.Get<CharacterRecoveryComponent>()})
+		{
+			tick->SetComponentEnabled(false); // called below instead
+			(isBusy ? busy : idle).push_back(tick);
+		}
+	}
+	const auto second = [&](const std::vector<IGameEntityComponent *> &ticks)
+	{
+		double time = 0.0;
+		for (int frame = 0; frame < 4; ++frame)
+		{
+			world.Run(0.25f, 0.25f);
+			time += CpuTime([&]
+				{
+					for (IGameEntityComponent *tick : ticks)
+						tick->EntityUpdate();
+				});
+		}
+		return time;
+	};
+	CompareMedians(report, "ticks without buffs and cooldowns to ten of each", 0.1, [&] { return second(idle); }, [&] { return second(busy); });
+}
+
+}
+
+int main()
+{
+	SetLogLevel(LogLevel::Error);
+	RegisterAllClasses();
+	BenchReport report;
+	MeasureSweeps(report);
+	MeasureMissiles(report);
+	MeasureTicks(report);
+	return report.Status();
+}
