@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <ctime>
 
 namespace Talvaro
 {
@@ -18,6 +19,14 @@ template <class Work> double Measure(Work &&work, int runs = 5)
 		best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
 	}
 	return best;
+}
+
+// This thread's CPU time in seconds, system calls included.
+inline double ThreadCpuTime()
+{
+	timespec time{};
+	clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+	return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
 }
 
 // Prevents the compiler from optimising away the computation of `value`.

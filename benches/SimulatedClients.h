@@ -13,6 +13,7 @@
 
 #include <enet/enet.h>
 
+#include "benches/BenchReport.h"
 #include "engine/net/replication/NetworkObjects.h"
 #include "engine/net/replication/StateStream.h"
 #include "engine/net/transport/Transport.h"
@@ -20,14 +21,6 @@
 // Load generation and timing for benchmarks of servers with many players.
 namespace Talvaro
 {
-
-// This thread's CPU time in seconds, system calls included.
-inline double ThreadCpuTime()
-{
-	timespec time{};
-	clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-	return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
-}
 
 // The second percentile. Noise only adds time, so low samples are the most accurate; the very lowest may have skipped
 // work.

@@ -115,11 +115,13 @@ void MeasureSweeps(BenchReport &report)
 	const auto compare = [&](const char *name, const DamageInfo &info)
 	{
 		constexpr int sweeps = 50;
-		CompareMedians(report, name, 2.0,
+		CompareMedians(
+			report, name, 2.0,
 			[&]
 			{
 				world.Run(StepTime, StepTime);
-				return CpuTime([&]
+				return CpuTime(
+					[&]
 					{
 						for (int i = 0; i < sweeps; ++i)
 							hero.LaunchDamageEntity(info, false, nullptr, amounts, nullptr, 0, Forward, Zero);
@@ -127,7 +129,8 @@ void MeasureSweeps(BenchReport &report)
 			},
 			[&]
 			{
-				return CpuTime([&]
+				return CpuTime(
+					[&]
 					{
 						for (int i = 0; i < sweeps; ++i)
 							overlap.Run(bare, {0, 1, 0}, info.hitDistance);
@@ -191,7 +194,8 @@ void MeasureMissiles(BenchReport &report)
 	}
 
 	const DamageAmounts amounts = TenDamage();
-	CompareMedians(report, "2,000 missiles in flight to bare Bullet", 2.0,
+	CompareMedians(
+		report, "2,000 missiles in flight to bare Bullet", 2.0,
 		[&]
 		{
 			for (const Flight &flight : flights)
@@ -211,7 +215,8 @@ void MeasureMissiles(BenchReport &report)
 				flight.body->setLinearVelocity({velocity.x, velocity.y, velocity.z});
 			}
 			bare.Step();
-			return CpuTime([&]
+			return CpuTime(
+				[&]
 				{
 					for (int i = 0; i < steps; ++i)
 						bare.Step();
@@ -251,7 +256,8 @@ void MeasureTicks(BenchReport &report)
 		for (int frame = 0; frame < 4; ++frame)
 		{
 			world.Run(0.25f, 0.25f);
-			time += CpuTime([&]
+			time += CpuTime(
+				[&]
 				{
 					for (IGameEntityComponent *tick : ticks)
 						tick->EntityUpdate();
@@ -259,7 +265,9 @@ void MeasureTicks(BenchReport &report)
 		}
 		return time;
 	};
-	CompareMedians(report, "ticks without buffs and cooldowns to ten of each", 0.1, [&] { return second(idle); }, [&] { return second(busy); });
+	CompareMedians(
+		report, "ticks without buffs and cooldowns to ten of each", 0.1, [&] { return second(idle); },
+		[&] { return second(busy); });
 }
 
 }

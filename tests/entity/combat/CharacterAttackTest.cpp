@@ -24,7 +24,9 @@ TEST(CharacterAttack, BlowsLandWithinOneFrameOfTheirTriggers)
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(testing::Message() << "speed " << c.attackSpeed << ", rates " << c.rates);
-		ShootingRange world({.files = {ShootingRange::ModelWithTriggers(c.rates, c.seconds)}, .link = {.delay = 0.15, .loss = 0.05}}, c.attackSpeed);
+		ShootingRange world(
+			{.files = {ShootingRange::ModelWithTriggers(c.rates, c.seconds)}, .link = {.delay = 0.15, .loss = 0.05}},
+			c.attackSpeed);
 		auto &hero = world.AddHero(world.Host());
 		auto &dummy = world.AddMonster("DummyEntity", {0, 0, 1});
 		world.Wield(hero, "Sword");
@@ -32,7 +34,8 @@ TEST(CharacterAttack, BlowsLandWithinOneFrameOfTheirTriggers)
 		const Clock &clock = world.Host().App().clock;
 		const double start = clock.UnscaledTime();
 		std::vector<double> hits;
-		dummy.onReceivedDamage.Add(&dummy, [&](IGameEntity *, CombatAmountType, int) { hits.push_back(clock.UnscaledTime() - start); });
+		dummy.onReceivedDamage.Add(&dummy, [&](IGameEntity *, CombatAmountType, int)
+								   { hits.push_back(clock.UnscaledTime() - start); });
 
 		ASSERT_TRUE(hero.AttackComponent().RequestAttack(false));
 		while (!hero.CanDoActions() && clock.UnscaledTime() - start < 20.0)
@@ -67,7 +70,10 @@ TEST(CharacterAttack, EachShotTakesOneRoundAndOnlyItsOwnBonus)
 		world.Teach(hero, "Volley");
 		world.Run(0.2f);
 		const auto shoot = [&]
-		{ return c.skill ? hero.SkillComponent().RequestUseSkill(IdOf(c.skill), false) : hero.AttackComponent().RequestAttack(false); };
+		{
+			return c.skill ? hero.SkillComponent().RequestUseSkill(IdOf(c.skill), false)
+						   : hero.AttackComponent().RequestAttack(false);
+		};
 
 		EXPECT_TRUE(shoot());
 		world.Run(1.2f);
@@ -124,7 +130,8 @@ TEST(CharacterAttack, AnActionThatOutlastsDeathLeavesTheNewWeaponAndActionAlone)
 		oldRifle->ammo = 2;
 		world.Give(hero, "Bullet", 10);
 		world.Run(0.2f);
-		EXPECT_TRUE(isReload ? hero.AttackComponent().RequestReload(false) : hero.AttackComponent().RequestAttack(false));
+		EXPECT_TRUE(isReload ? hero.AttackComponent().RequestReload(false)
+							 : hero.AttackComponent().RequestAttack(false));
 
 		world.Hit(hero, nullptr, 1000);
 		world.Run(0.1f);

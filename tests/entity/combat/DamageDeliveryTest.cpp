@@ -34,9 +34,13 @@ TEST(DamageDelivery, ReachesTheRightTargets)
 	{ return DamageInfo{.damageType = DamageType::Raycast, .missileDistance = 20, .pierceThroughEntities = pierce}; };
 	const auto missile = [](bool isLocked, float speed = 60)
 	{
-		return DamageInfo{.damageType = DamageType::Missile, .hitOnlySelectedTarget = isLocked, .missileDistance = 10, .missileSpeed = speed};
+		return DamageInfo{.damageType = DamageType::Missile,
+						  .hitOnlySelectedTarget = isLocked,
+						  .missileDistance = 10,
+						  .missileSpeed = speed};
 	};
-	const DamageInfo sweep{.hitDistance = 3, .hitFov = 90}, thrust{.hitOnlySelectedTarget = true, .hitDistance = 3, .hitFov = 90};
+	const DamageInfo sweep{.hitDistance = 3, .hitFov = 90},
+		thrust{.hitOnlySelectedTarget = true, .hitDistance = 3, .hitFov = 90};
 	const std::string dummy = "DummyEntity", boxed = "BoxedEntity";
 	const struct
 	{
@@ -45,23 +49,37 @@ TEST(DamageDelivery, ReachesTheRightTargets)
 		std::vector<Thing> things;
 		const char *missile = "Shot";
 	} cases[] = {
-		{"sweep: in reach and in view", sweep, {{dummy, {0, 0, 1}, 10}, {dummy, {1, 0, 2}, 10}, {dummy, {2, 0, 1}}, {dummy, {0, 0, 4}}}},
+		{"sweep: in reach and in view",
+		 sweep,
+		 {{dummy, {0, 0, 1}, 10}, {dummy, {1, 0, 2}, 10}, {dummy, {2, 0, 1}}, {dummy, {0, 0, 4}}}},
 		{"sweep: the nearest hit box, once", sweep, {{boxed, {0, 0, 1}, 30}}},
 		{"single target: the selected one", thrust, {{boxed, {0, 0, 1}, 30, true}, {dummy, {0, 0, 2}}}},
-		{"single target: else the farthest", thrust, {{dummy, {0, 0, 1}}, {dummy, {0, 0, 2}, 10}, {dummy, {0, 0, 9}, 0, true}}},
+		{"single target: else the farthest",
+		 thrust,
+		 {{dummy, {0, 0, 1}}, {dummy, {0, 0, 2}, 10}, {dummy, {0, 0, 9}, 0, true}}},
 		{"ray: the first", ray(0), {{dummy, {0, 0, 3}, 10}, {dummy, {0, 0, 6}}}},
-		{"ray: a character with hit boxes is pierced once", ray(1), {{boxed, {0, 0, 3}, 30}, {dummy, {0, 0, 6}, 10}, {dummy, {0, 0, 9}}}},
+		{"ray: a character with hit boxes is pierced once",
+		 ray(1),
+		 {{boxed, {0, 0, 3}, 30}, {dummy, {0, 0, 6}, 10}, {dummy, {0, 0, 9}}}},
 		{"ray: stopped by a wall", ray(1), {{dummy, {0, 0, 3}, 10}, {"Wall", {0, 0, 4}}, {dummy, {0, 0, 6}}}},
 		{"ray: stopped by water", ray(1), {{"Waterfall", {0, 0, 2}}, {dummy, {0, 0, 6}}}},
-		{"missile: 2 m a frame does not tunnel", missile(false), {{"Waterfall", {0, 0, 2}}, {dummy, {0, 0, 5}, 10}, {dummy, {0, 0, 5.8f}}}},
+		{"missile: 2 m a frame does not tunnel",
+		 missile(false),
+		 {{"Waterfall", {0, 0, 2}}, {dummy, {0, 0, 5}, 10}, {dummy, {0, 0, 5.8f}}}},
 		{"missile: stopped by a thin wall", missile(false), {{"Wall", {0, 0, 3}}, {dummy, {0, 0, 5}}}},
 		{"missile: its range ends 0.1 s late", missile(false, 20), {{dummy, {0, 0, 12.3f}, 10}}},
 		{"missile: out of range", missile(false, 20), {{dummy, {0, 0, 12.5f}}}},
 		{"missile: a lock matches hit boxes", missile(true), {{dummy, {0, 0, 3}}, {boxed, {0, 0, 6}, 30, true}}},
-		{"explosion: once per hit box", missile(false), {{dummy, {0, 0, 5}, 10}, {boxed, {1, 0, 5}, 50}, {dummy, {3, 0, 5}}}, "Bomb"},
+		{"explosion: once per hit box",
+		 missile(false),
+		 {{dummy, {0, 0, 5}, 10}, {boxed, {1, 0, 5}, 50}, {dummy, {3, 0, 5}}},
+		 "Bomb"},
 		{"explosion: at a wall", missile(false), {{"Wall", {0, 0, 5}}, {dummy, {1, 0, 4}, 10}}, "Bomb"},
 		{"explosion: respects the lock", missile(true), {{dummy, {0, 0, 5}, 10, true}, {dummy, {1, 0, 5}}}, "Bomb"},
-		{"explosion: at once without distance and speed", {.damageType = DamageType::Missile}, {{dummy, {0, 0, -1}, 10}}, "Bomb"},
+		{"explosion: at once without distance and speed",
+		 {.damageType = DamageType::Missile},
+		 {{dummy, {0, 0, -1}, 10}},
+		 "Bomb"},
 	};
 	ShootingRange world;
 	auto &hero = world.AddHero(world.Host());
@@ -98,10 +116,11 @@ TEST(DamageDelivery, ReachesTheRightTargets)
 
 TEST(DamageDelivery, FollowsTheFacingIn2D)
 {
-	const std::string body = R"("CircleCollider2D": {"radius": 0.3}, "RigidBody2D": {}, "RigidBodyEntityMovement2D": {})";
-	ShootingRange world({.files = {
-		{"FlatHero.json", "{" + body + R"(, "PlayerCharacterEntity": {"playerCharacters": ["Hero"]}})"},
-		{"FlatDummy.json", "{" + body + R"(, "MonsterCharacterEntity": {"monsterCharacter": "Dummy"}})"}}});
+	const std::string body =
+		R"("CircleCollider2D": {"radius": 0.3}, "RigidBody2D": {}, "RigidBodyEntityMovement2D": {})";
+	ShootingRange world(
+		{.files = {{"FlatHero.json", "{" + body + R"(, "PlayerCharacterEntity": {"playerCharacters": ["Hero"]}})"},
+				   {"FlatDummy.json", "{" + body + R"(, "MonsterCharacterEntity": {"monsterCharacter": "Dummy"}})"}}});
 	GameInstance::Singleton()->dimensionType = DimensionType::Dimension2D;
 	auto &hero = world.AddHero(world.Host(), Zero, "FlatHero");
 	auto &left = world.AddMonster("FlatDummy", {-2, 0, 0}), &above = world.AddMonster("FlatDummy", {0, 2, 0});
@@ -112,7 +131,10 @@ TEST(DamageDelivery, FollowsTheFacingIn2D)
 	EXPECT_EQ(world.Lost(left), 10);
 	Launch(hero, {.damageType = DamageType::Raycast, .missileDistance = 5});
 	EXPECT_EQ(world.Lost(left), 20);
-	Launch(hero, {.damageType = DamageType::Missile, .missileDistance = 5, .missileSpeed = 80, .missileDamageEntity = world.Pooled("Shot")});
+	Launch(hero, {.damageType = DamageType::Missile,
+				  .missileDistance = 5,
+				  .missileSpeed = 80,
+				  .missileDamageEntity = world.Pooled("Shot")});
 	EXPECT_FALSE(IsPositionInFov(hero, 360, {3, 0, 0})) << "exactly behind";
 	world.Run(0.3f);
 	EXPECT_EQ(world.Lost(left), 30);

@@ -23,7 +23,10 @@ std::string PublicState(BaseCharacterEntity &character)
 	for (const auto &buff : character.Buffs())
 		state += ", buff " + std::to_string(buff->dataId);
 	const auto addItem = [&](const char *where, const CharacterItem &item)
-	{ state += where + std::to_string(item.dataId) + " x" + std::to_string(item.amount) + "/" + std::to_string(item.ammo); };
+	{
+		state +=
+			where + std::to_string(item.dataId) + " x" + std::to_string(item.amount) + "/" + std::to_string(item.ammo);
+	};
 	for (const auto &set : character.SelectableWeaponSets())
 		addItem(", hand ", *set->rightHand);
 	for (const auto &item : character.EquipItems())
@@ -46,8 +49,9 @@ TEST(NetworkedCombat, AHuntOverABadLinkEndsTheSameOnAllPeers)
 	const char *const weapons[] = {"Sword", "Bow", "Rifle"};
 	for (int i = 0; i < 3; ++i)
 	{
-		peers[i]->App().Get<CombatEvents>().onCombatAmount.Add(nullptr,
-			[&seen = numbers[i]](DamageableEntity *entity, CombatAmountType type, int amount) { seen.emplace_back(entity->GetObjectId(), type, amount); });
+		peers[i]->App().Get<CombatEvents>().onCombatAmount.Add(
+			nullptr, [&seen = numbers[i]](DamageableEntity *entity, CombatAmountType type, int amount)
+			{ seen.emplace_back(entity->GetObjectId(), type, amount); });
 		auto &hero = *(heroes[i] = &world.AddHero(*peers[i], positions[i]));
 		hero.SetPartyId(1);
 		hero.SetTargetEntity(&dummy);
@@ -63,11 +67,16 @@ TEST(NetworkedCombat, AHuntOverABadLinkEndsTheSameOnAllPeers)
 			act(*world.On(*peers[i], *heroes[i]), i);
 		world.Run(seconds);
 	};
-	const auto attack = [](BasePlayerCharacterEntity &hero, int) { EXPECT_TRUE(hero.AttackComponent().RequestAttack(false)); };
+	const auto attack = [](BasePlayerCharacterEntity &hero, int)
+	{ EXPECT_TRUE(hero.AttackComponent().RequestAttack(false)); };
 	const auto cast = [&](std::array<const char *, 3> skills, float seconds)
 	{
-		everyone(seconds, [&](BasePlayerCharacterEntity &hero, int i)
-			{ EXPECT_TRUE(hero.SkillComponent().RequestUseSkill(IdOf(skills[static_cast<std::size_t>(i)]), false, {0, 0, 0.5f})); });
+		everyone(seconds,
+				 [&](BasePlayerCharacterEntity &hero, int i)
+				 {
+					 EXPECT_TRUE(hero.SkillComponent().RequestUseSkill(IdOf(skills[static_cast<std::size_t>(i)]), false,
+																	   {0, 0, 0.5f}));
+				 });
 	};
 	world.Run(1.5f);
 
@@ -94,7 +103,8 @@ TEST(NetworkedCombat, AHuntOverABadLinkEndsTheSameOnAllPeers)
 	ASSERT_EQ(wolf.LootBag().Count(), 1);
 	const auto expectAgreement = [&]
 	{
-		for (BaseCharacterEntity *character : std::initializer_list<BaseCharacterEntity *>{heroes[0], heroes[1], heroes[2], &dummy, &wolf})
+		for (BaseCharacterEntity *character :
+			 std::initializer_list<BaseCharacterEntity *>{heroes[0], heroes[1], heroes[2], &dummy, &wolf})
 			for (const int i : {1, 2})
 			{
 				const std::string expected = PublicState(*character);
@@ -117,11 +127,13 @@ TEST(NetworkedCombat, AHuntOverABadLinkEndsTheSameOnAllPeers)
 TEST(NetworkedCombat, EveryConfirmedHitSparksOnceOnAGuest)
 {
 	auto model = ShootingRange::ModelWithTriggers("0.4");
-	model.second.insert(model.second.find("\"defaultAnimations"), R"("effectContainers": [{"effectSocket": "Body", "transform": "this"}], )");
-	ShootingRange world({.files = {model,
-		{"Spark.json", R"({"GameEffect": {"poolSize": 1, "effectSocket": "Body", "lifeTime": 100}})"},
-		{"Blunt.json", R"({"class": "DamageElement", "damageHitEffects": ["Spark"]})"}},
-		.link = {.delay = 0.1, .jitter = 0.08}});
+	model.second.insert(model.second.find("\"defaultAnimations"),
+						R"("effectContainers": [{"effectSocket": "Body", "transform": "this"}], )");
+	ShootingRange world(
+		{.files = {model,
+				   {"Spark.json", R"({"GameEffect": {"poolSize": 1, "effectSocket": "Body", "lifeTime": 100}})"},
+				   {"Blunt.json", R"({"class": "DamageElement", "damageHitEffects": ["Spark"]})"}},
+		 .link = {.delay = 0.1, .jitter = 0.08}});
 	auto &guest = world.Join();
 	auto &hero = world.AddHero(world.Host());
 	auto &dummy = world.AddMonster("DummyEntity", {0, 0, 1});
@@ -173,7 +185,8 @@ TEST_P(InterruptionTest, WhatWasInterruptedHappensOnNoPeer)
 	for (const auto &phase : phases)
 	{
 		SCOPED_TRACE(phase.what);
-		ShootingRange world({.files = {ShootingRange::ModelWithTriggers("0.2, 0.5")}, .link = {.delay = 0.15, .jitter = 0.05}});
+		ShootingRange world(
+			{.files = {ShootingRange::ModelWithTriggers("0.2, 0.5")}, .link = {.delay = 0.15, .jitter = 0.05}});
 		TestWorld::Peer &owner = world.Join(), &observer = world.Join();
 		const Ref<BasePlayerCharacterEntity> hero = &world.AddHero(owner);
 		const Ref<BaseMonsterCharacterEntity> dummy = &world.AddMonster("DummyEntity", {0, 0, 8});
@@ -230,6 +243,7 @@ TEST_P(InterruptionTest, WhatWasInterruptedHappensOnNoPeer)
 }
 
 INSTANTIATE_TEST_SUITE_P(NetworkedCombat, InterruptionTest,
-	testing::Values(Mishap::Hit, Mishap::Killed, Mishap::KilledAndRevived, Mishap::Disconnected, Mishap::TargetGone));
+						 testing::Values(Mishap::Hit, Mishap::Killed, Mishap::KilledAndRevived, Mishap::Disconnected,
+										 Mishap::TargetGone));
 
 }

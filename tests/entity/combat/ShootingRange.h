@@ -27,19 +27,25 @@ public:
 	{
 		return Instantiate(*Host().App().content.Template(name), position);
 	}
-	PoolDescriptor *Pooled(const std::string &name) { return Host().App().content.Template(name)->Get<PoolDescriptor>(); }
+	PoolDescriptor *Pooled(const std::string &name)
+	{
+		return Host().App().content.Template(name)->Get<PoolDescriptor>();
+	}
 
 	static int Lost(const BaseCharacterEntity &character) { return character.MaxHp() - character.CurrentHp(); }
-	template <class T> static int CountActive(Peer &peer) { return static_cast<int>(peer.App().scenes.All<T>().size()); }
+	template <class T> static int CountActive(Peer &peer)
+	{
+		return static_cast<int>(peer.App().scenes.All<T>().size());
+	}
 
 	// A model whose attacks and reloads take 2 s and trigger after these waits, given as fractions.
 	static TestPeer::Files::value_type ModelWithTriggers(const std::string &rates, const std::string &seconds = "2")
 	{
 		const std::string action = R"({"durationType": "ByFixValue", "fixDurationValue": )" + seconds +
 								   R"(, "multiHitTriggerDurationRates": [)" + rates + "]}";
-		return {"TimedModel.json", R"({"AnimatorCharacterModel": {"defaultAnimations": {"rightHandAttackAnimations": [)" +
-									   action + R"(], "rightHandReloadAnimation": )" + action +
-									   R"(, "skillActivateAnimation": )" + action + "}}}"};
+		return {"TimedModel.json",
+				R"({"AnimatorCharacterModel": {"defaultAnimations": {"rightHandAttackAnimations": [)" + action +
+					R"(], "rightHandReloadAnimation": )" + action + R"(, "skillActivateAnimation": )" + action + "}}}"};
 	}
 
 private:
@@ -52,29 +58,36 @@ private:
 		{
 			return R"({"class": "Skill", "skillAttackType": "Normal", "useAmmoAmount": 0, )" + cast + ", " + ten +
 				   R"(, "damageInfo": {"damageType": "Missile", "missileDistance": 20, "missileSpeed": 10,
-					"missileDamageEntity": ")" + missile + "\"}}";
+					"missileDamageEntity": ")" +
+				   missile + "\"}}";
 		};
 		const TestPeer::Files files = {
 			{"Hero.json", R"({"class": "PlayerCharacter", "startMap": "ArenaMap", "stats": {"baseStats": {"hp": 100,
 				"mp": 1000, "pirodo": 1000, "food": 1000, "water": 1000, "weightLimit": 100, "slotLimit": 10,
-				"atkSpeed": )" + std::to_string(attackSpeed) + "}}}"},
+				"atkSpeed": )" +
+							  std::to_string(attackSpeed) + "}}}"},
 			{"Shot.json", R"({"MissileDamageEntity": {"poolSize": 1}})"},
 			{"Bomb.json", R"({"MissileDamageEntity": {"poolSize": 1, "explodeDistance": 2}})"},
-			{"Flames.json", R"({"AreaDamageEntity": {"poolSize": 1}, "SphereCollider": {"isTrigger": true, "radius": 3}})"},
+			{"Flames.json",
+			 R"({"AreaDamageEntity": {"poolSize": 1}, "SphereCollider": {"isTrigger": true, "radius": 3}})"},
 			{"Glow.json", R"({"AreaBuffEntity": {"poolSize": 1}, "SphereCollider": {"isTrigger": true, "radius": 3}})"},
 			{"Arrows.json", R"({"class": "AmmoType"})"},
 			{"Arrow.json", R"({"class": "AmmoItem", "ammoType": "Arrows", "maxStack": 20,
 				"increaseDamages": [{"amount": {"baseAmount": {"min": 3, "max": 3}}}]})"},
-			{"Bows.json", R"({"class": "WeaponType", "requireAmmoType": "Arrows", "damageInfo": {"damageType": "Missile",
+			{"Bows.json",
+			 R"({"class": "WeaponType", "requireAmmoType": "Arrows", "damageInfo": {"damageType": "Missile",
 				"missileDistance": 20, "missileSpeed": 20, "missileDamageEntity": "Shot"}})"},
 			{"Bow.json", R"({"class": "WeaponItem", "weaponType": "Bows", )" + ten + "}"},
 			{"Shotgun.json", R"({"class": "WeaponItem", "weaponType": "Rifles", "fireSpread": 4, )" + ten + "}"},
 			{"Volley.json", R"({"class": "Skill", "skillAttackType": "BasedOnWeapon"})"},
 			{"Bolt.json", missileSkill("Shot")},
 			{"Blast.json", missileSkill("Bomb")},
-			{"Rain.json", R"({"class": "SimpleAreaAttackSkill", "areaDamageEntity": "Flames", )" + cast + ", " + area + ", " + ten + "}"},
-			{"Circle.json", R"({"class": "SimpleAreaBuffSkill", "areaBuffEntity": "Glow", "buff": {"duration": 60}, )" + cast + ", " + area + "}"},
-			{"Revive.json", R"({"class": "SimpleResurrectionSkill", "buffDistance": 5, "resurrectHpRate": 0.5, )" + cast + "}"},
+			{"Rain.json", R"({"class": "SimpleAreaAttackSkill", "areaDamageEntity": "Flames", )" + cast + ", " + area +
+							  ", " + ten + "}"},
+			{"Circle.json", R"({"class": "SimpleAreaBuffSkill", "areaBuffEntity": "Glow", "buff": {"duration": 60}, )" +
+								cast + ", " + area + "}"},
+			{"Revive.json",
+			 R"({"class": "SimpleResurrectionSkill", "buffDistance": 5, "resurrectHpRate": 0.5, )" + cast + "}"},
 			{"Fishing.json", R"({"class": "SimpleAreaFishingSkill", "castDistance": 10})"},
 			{"FisherEntity.json", R"({"from": "HeroEntity", "Fishing_Main": {}})"},
 			// Its own collider encloses the hit boxes, so every attack meets that first.
