@@ -10,22 +10,22 @@ TEST(CharacterAttack, BlowsLandWithinOneFrameOfTheirTriggers)
 	const struct
 	{
 		float attackSpeed;
-		const char *rates, *seconds;
+		const char *rates;
 		std::vector<double> hits;
 		double end;
 	} cases[] = {
-		{0.01f, "0.25, 0.375", "2", {2.5, 6.25}, 10.0}, // counts as 0.1
-		{1.0f, "0.11, 0.11, 0.11, 0.11", "2", {0.11, 0.22, 0.33, 0.44}, 1.0},
-		{5.0f, "0.25, 0.375", "2", {0.05, 0.125}, 0.2},
-		{2.0f, "0.3, 0.8, 0.1", "2", {0.15, 0.55}, 0.55}, // no trigger after the one that ends the period
-		{1.0f, "0.5", "0", {0.0}, 1.0},                   // no timing
+		{0.01f, "0.25, 0.375", {2.5, 6.25}, 10.0}, // counts as 0.1
+		{1.0f, "0.11, 0.11, 0.11, 0.11", {0.11, 0.22, 0.33, 0.44}, 1.0},
+		{5.0f, "0.25, 0.375", {0.05, 0.125}, 0.2},
+		{2.0f, "0.3, 0.8, 0.1", {0.15, 0.55}, 0.55}, // no trigger after the one that ends the period
+		{1.0f, "", {0.0}, 1.0},                      // no timing
 	};
 	constexpr float frame = 1.0f / 30.0f;
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(testing::Message() << "speed " << c.attackSpeed << ", rates " << c.rates);
 		ShootingRange world(
-			{.files = {ShootingRange::ModelWithTriggers(c.rates, c.seconds)}, .link = {.delay = 0.15, .loss = 0.05}},
+			{.files = {ShootingRange::ModelWithTriggers(c.rates)}, .link = {.delay = 0.15, .loss = 0.05}},
 			c.attackSpeed);
 		auto &hero = world.AddHero(world.Host());
 		auto &dummy = world.AddMonster("DummyEntity", {0, 0, 1});
@@ -100,7 +100,10 @@ TEST(CharacterAttack, ReloadsAtMostWhatIsMissing)
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(testing::Message() << c.loaded << " loaded, " << c.carried << " carried");
-		ShootingRange world({.files = {ShootingRange::ModelWithTriggers("0.5, 1.5", "0.4")}});
+		// The content check reports a reload with two triggers, but the game must cope with it.
+		ShootingRange world({.files = {{"TimedModel.json", R"({"AnimatorCharacterModel": {"defaultAnimations": {
+			"rightHandReloadAnimation": {"durationType": "ByFixValue", "fixDurationValue": 0.4,
+				"multiHitTriggerDurationRates": [0.5, 1.5]}}}})"}}});
 		auto &hero = world.AddHero(world.Host());
 		world.Wield(hero, "Rifle");
 		hero.GetEquipWeapons()->rightHand->ammo = c.loaded;

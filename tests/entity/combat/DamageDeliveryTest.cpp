@@ -117,7 +117,8 @@ TEST(DamageDelivery, ReachesTheRightTargets)
 TEST(DamageDelivery, FollowsTheFacingIn2D)
 {
 	const std::string body =
-		R"("CircleCollider2D": {"radius": 0.3}, "RigidBody2D": {}, "RigidBodyEntityMovement2D": {})";
+		R"("CircleCollider2D": {"radius": 0.3}, "RigidBody2D": {}, "RigidBodyEntityMovement2D": {},
+		"children": {"Model": "TimedModel"})";
 	ShootingRange world(
 		{.files = {{"FlatHero.json", "{" + body + R"(, "PlayerCharacterEntity": {"playerCharacters": ["Hero"]}})"},
 				   {"FlatDummy.json", "{" + body + R"(, "MonsterCharacterEntity": {"monsterCharacter": "Dummy"}})"}}});

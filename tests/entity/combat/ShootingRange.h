@@ -38,14 +38,16 @@ public:
 		return static_cast<int>(peer.App().scenes.All<T>().size());
 	}
 
-	// A model whose attacks and reloads take 2 s and trigger after these waits, given as fractions.
-	static TestPeer::Files::value_type ModelWithTriggers(const std::string &rates, const std::string &seconds = "2")
+	// A model whose attacks and skills take 2 s and trigger after these waits, given as fractions. Without any it has
+	// no animations.
+	static TestPeer::Files::value_type ModelWithTriggers(const std::string &rates)
 	{
-		const std::string action = R"({"durationType": "ByFixValue", "fixDurationValue": )" + seconds +
-								   R"(, "multiHitTriggerDurationRates": [)" + rates + "]}";
+		const std::string action =
+			R"({"durationType": "ByFixValue", "fixDurationValue": 2, "multiHitTriggerDurationRates": [)" + rates + "]}";
+		const std::string animations =
+			R"("rightHandAttackAnimations": [)" + action + R"(], "skillActivateAnimation": )" + action;
 		return {"TimedModel.json",
-				R"({"AnimatorCharacterModel": {"defaultAnimations": {"rightHandAttackAnimations": [)" + action +
-					R"(], "rightHandReloadAnimation": )" + action + R"(, "skillActivateAnimation": )" + action + "}}}"};
+				R"({"AnimatorCharacterModel": {"defaultAnimations": {)" + (rates.empty() ? "" : animations) + "}}}"};
 	}
 
 private:
