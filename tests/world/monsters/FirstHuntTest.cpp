@@ -1,0 +1,105 @@
+#include <gmock/gmock.h>
+
+#include "character/inventory/Inventory.h"
+#include "entity/character/CharacterEquipmentComponent.h"
+#include "entity/character/CharacterLootComponent.h"
+#include "entity/combat/CharacterSkillComponent.h"
+#include "tests/support/CombatWorld.h"
+#include "tests/support/TestSession.h"
+
+namespace Talvaro
+{
+
+// The fight loop with the game's own map, creatures, items and skills, played by a guest.
+TEST(FirstHunt, AGuestFightsLootsCastsRidesDiesAndComesBack)
+{
+	constexpr float step = 1.0f / 30.0f;
+	TestSession session({.map = "Bellbrook", .link = {.delay = 0.05}});
+	auto &host = session.Host(), &guest = session.Join();
+	const PeerScope onHost(host.App());
+	BasePlayerCharacterEntity &hero = *host.Copy(guest), &own = *guest.Player();
+	const auto waitUntilIdle = [&] { session.RunUntil([&] { return hero.CanDoActions() && own.CanDoActions(); }); };
+	const auto equip = [&](const char *item)
+	{
+		const std::int16_t index = CombatWorld::Give(hero, item);
+		session.Run(0.3f, step);
+		waitUntilIdle();
+		guest.Do([&] { own.Equipment().RequestEquipItem(index); });
+		session.Run(0.3f, step);
+	};
+	// Faces the target and repeats the request until the condition holds.
+	const auto repeat = [&](BaseCharacterEntity &target, auto request, auto isDone)
+	{
+		return session.RunUntil(
+			[&]
+			{
+				const PeerScope onGuest(guest.App());
+				auto *seen = guest.Manager().Find<BaseCharacterEntity>(target.GetObjectId());
+				own.SetTargetEntity(seen);
+				if (seen)
+					own.SetLookRotation(FromEuler({0, ToEuler(LookRotation(seen->Position() - own.Position())).y, 0}));
+				const PeerScope backOnHost(host.App());
+				if (isDone())
+					return true;
+				guest.Do(request);
+				return false;
+			},
+			30.0f);
+	};
+	const auto attack = [&]
+	{
+		if (!own.AttackComponent().RequestAttack(false) && own.CanDoActions())
+			own.AttackComponent().RequestReload(false);
+	};
+	const auto cast = [&](const char *skill)
+	{ return [&own, skill] { own.SkillComponent().RequestUseSkill(IdOf(skill), false, own.Position()); }; };
+
+	// A wolf attacks on sight, and falls to the sword.
+	auto &wolf = *host.Find<BaseMonsterCharacterEntity>("Wolf 3");
+	equip("Helmet");
+	hero.SetExp(99);
+	hero.Teleport(wolf.SpawnPosition() + Vector3(5, 0, 0));
+	ASSERT_TRUE(session.RunUntil([&] { return own.CurrentHp() < hero.MaxHp(); }));
+	ASSERT_TRUE(repeat(wolf, attack, [&] { return wolf.IsDead(); }));
+	EXPECT_EQ(hero.Level(), 2);
+	wolf.LootBag().Add(Item("Ruby")); // its own drops are a matter of chance
+	guest.Do([&] { own.Loot().RequestPickupAllLootBagItems(wolf.GetObjectId()); });
+	session.Run(0.3f, step);
+	EXPECT_EQ(CountNonEquipItems(hero, IdOf("Ruby")), 1);
+
+	// Each ranged attack hurts a boar, which then comes for the shooter.
+	hero.SetLevel(10);
+	CombatWorld::Give(hero, "Arrow", 20);
+	CombatWorld::Give(hero, "Bullet", 20);
+	for (const char *skill : {"FireBolt", "HealingCircle", "SummonWolf", "CallHorse"})
+		CombatWorld::Teach(hero, skill);
+	int boars = 0;
+	const auto hunt = [&](auto request)
+	{
+		auto &boar = *host.Find<BaseMonsterCharacterEntity>("Boar " + std::to_string(++boars));
+		hero.Teleport(Lerp(boar.SpawnPosition(), Vector3(-34, 2, -50), 0.9f));
+		session.Run(0.5f, step);
+		EXPECT_TRUE(repeat(boar, request, [&] { return boar.CurrentHp() < boar.MaxHp(); })) << boars;
+		EXPECT_EQ(boar.TryGetTargetEntity(), &hero);
+		CombatWorld::Hit(boar, nullptr, 1000);
+	};
+	equip("Bow");
+	hunt(attack);
+	equip("Rifle");
+	hunt(attack);
+	hunt(cast("FireBolt"));
+
+	hero.SetCurrentMp(hero.MaxMp());
+	EXPECT_TRUE(repeat(hero, cast("HealingCircle"), [&] { return !hero.Buffs().IsEmpty(); }));
+	EXPECT_TRUE(repeat(hero, cast("SummonWolf"), [&] { return own.Summons().Count() == 2; }));
+	EXPECT_TRUE(repeat(hero, cast("CallHorse"), [&] { return own.GetPassengingVehicle().objectId != 0; }));
+
+	CombatWorld::Hit(hero, nullptr, 1e5f);
+	ASSERT_TRUE(session.RunUntil([&] { return own.IsDead() && !own.GetPassengingVehicle().objectId; }));
+	guest.Do([&] { own.RequestRespawn(); });
+	session.Run(1.5f, step);
+	EXPECT_EQ(own.CurrentHp(), hero.MaxHp());
+	EXPECT_LT(Distance(own.Position(), {0, 1, -6}), 1.0f);
+}
+
+}
