@@ -273,7 +273,7 @@ void BaseMonsterCharacterEntity::InitialRequiredComponents()
 	GetOrAdd<MonsterSkillComponent>();
 	BaseCharacterEntity::InitialRequiredComponents();
 	movementSecure = MovementSecure::ServerAuthoritative;
-	if (!Movement())
+	if (!Movement() && !isTower)
 		LogError("[{}] Did not setup entity movement component to this entity.", Self().Name());
 }
 
