@@ -2,7 +2,7 @@
 
 #include "engine/core/object/Describe.h"
 #include "ui/framework/RegisterFramework.h"
-#include "ui/game/home/StartMenu.h"
+#include "ui/game/home/RegisterHome.h"
 #include "ui/game/hud/PlayMenu.h"
 
 namespace Talvaro
@@ -11,7 +11,8 @@ namespace Talvaro
 void RegisterUi()
 {
 	RegisterUiFramework();
-	RegisterClasses<PlayMenu, StartMenu, WorldEntry>();
+	RegisterHomeUi();
+	RegisterClasses<PlayMenu>();
 }
 
 }

@@ -2,9 +2,10 @@
 
 #include <cstdint>
 
+#include "core/items/ItemType.h"
 #include "engine/core/object/EnumNames.h"
 
-// The text keys of DefaultLocale besides those of GameMessage. An enumerator's name is its key.
+// The text keys of DefaultLocale besides GameMessage and UIItemTypeKeys. An enumerator's name is its key.
 namespace Talvaro
 {
 
@@ -233,19 +234,6 @@ enum class UIFormatKeys : std::uint16_t
 	UI_FORMAT_NOTIFY_REWARD_ITEM,
 };
 template <> inline constexpr int maxEnumerator<UIFormatKeys> = 224;
-
-enum class UIItemTypeKeys : std::uint8_t
-{
-	UI_ITEM_TYPE_JUNK = 0,
-	UI_ITEM_TYPE_SHIELD,
-	UI_ITEM_TYPE_POTION,
-	UI_ITEM_TYPE_AMMO,
-	UI_ITEM_TYPE_BUILDING,
-	UI_ITEM_TYPE_PET,
-	UI_ITEM_TYPE_SOCKET_ENHANCER,
-	UI_ITEM_TYPE_MOUNT,
-	UI_ITEM_TYPE_SKILL,
-};
 
 enum class UISkillTypeKeys : std::uint8_t
 {

@@ -4,6 +4,7 @@
 #include "ui/framework/dialogs/UISceneLoading.h"
 #include "ui/framework/language/ChangeLanguage.h"
 #include "ui/framework/lists/UIList.h"
+#include "ui/framework/nameplates/UICharacterEntity.h"
 #include "ui/framework/panels/UIGroup.h"
 #include "ui/framework/widgets/DropdownWrapper.h"
 #include "ui/framework/widgets/UIClick.h"
@@ -19,6 +20,7 @@ void RegisterUiFramework()
 	RegisterClasses<UISceneGlobal, UIMessageDialog, UIInputDialog, UISceneLoading, UINetworkSceneLoading>();
 	RegisterClasses<TextWrapper, InputFieldWrapper, DropdownWrapper>();
 	RegisterClasses<TextWrapperRegister, InputFieldWrapperRegister, DropdownWrapperRegister>();
+	RegisterClasses<UIBaseGameEntity, UIDamageableEntity, UICharacterEntity>();
 	RegisterClasses<UIClick, UIMouseClickHandler, UIDragHandler>();
 	RegisterClasses<UICombatText, UIFollowWorldObject, UIFollowWorldPosition>();
 	RegisterClasses<UILanguageText, TextSetterByLocaleKey, TextSetterByGameDataTitle,

@@ -94,7 +94,9 @@ void Client::UpdateScreenSize()
 	width = window->Width();
 	height = window->Height();
 	playerScale = screen.playerScale;
-	const float wanted = (settings.scale > 0.0f ? settings.scale : window->DisplayScale()) * playerScale;
+	// Large screens often report the standard density, so the height counts too, in quarter steps.
+	const float autoScale = std::max(window->DisplayScale(), std::round(static_cast<float>(height) / 200.0f) / 4.0f);
+	const float wanted = (settings.scale > 0.0f ? settings.scale : autoScale) * playerScale;
 	const float maxScale = std::min(static_cast<float>(width) / minWidth, static_cast<float>(height) / minHeight);
 	screen.scale = std::clamp(wanted, 0.5f, std::max(maxScale, 0.5f));
 	screen.width = static_cast<int>(static_cast<float>(width) / screen.scale + 0.01f);

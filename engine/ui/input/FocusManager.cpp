@@ -37,6 +37,14 @@ bool IsDialog(const LayoutRect *window)
 	return (asWindow && asWindow->IsDialog()) || (card && card->isDialog);
 }
 
+// The canvas with keyboard navigation that the window belongs to. In a menu the UI has all keys; in play it has few.
+const Canvas *MenuOf(const LayoutRect *window)
+{
+	for (const SceneObject *object = window ? &window->Self() : nullptr; object; object = object->Parent())
+		if (const auto *canvas = object->Get<Canvas>(); canvas && canvas->hasKeyboardNavigation)
+			return canvas;
+	return nullptr;
+}
 }
 
 void FocusManager::Select(SceneObject *object)
@@ -45,6 +53,7 @@ void FocusManager::Select(SceneObject *object)
 		return;
 	const Ref<SceneObject> before = selected;
 	selected = object;
+	isPreselected = false;
 	if (before)
 	{
 		if (auto *field = before->Get<InputField>())
@@ -103,23 +112,78 @@ bool FocusManager::HandleKeyDown(const Input::RawEvent &event)
 		return true;
 	}
 
-	auto *field = EditedField();
 	const LayoutRect *window = ui.TopWindow();
+	const bool isDialog = IsDialog(window), isMenu = MenuOf(window) != nullptr;
+	// Keys must not reach a control behind the window that has opened over it.
+	if ((isDialog || isMenu) && selected && !selected->IsDescendantOf(window->Self()))
+		Select(nullptr);
+	auto *field = EditedField();
 	if (event.key == Key::Tab && !isHeld(Key::LeftAlt, Key::RightAlt) && (window || field))
 	{
+		if (isPreselected)
+			Select(nullptr); // tabbing starts at the first control
 		MoveBy(isHeld(Key::LeftShift, Key::RightShift) ? -1 : 1);
 		return true;
 	}
-	const bool isDialog = IsDialog(window);
 	auto *control = selected ? selected->Get<Control>() : nullptr;
+	if (isMenu && event.key == Key::Escape && !field && !isDialog)
+		return CloseWindow(*window, event);
 	if (field)
+	{
+		// In a menu, Return goes on to the primary button unless the field acts on it, and Up and Down leave the field.
+		const bool leavesField =
+			isMenu && field->GetLineType() == LineType::Single && field->Composition().empty() &&
+			(DirectionOf(event.key).y != 0.0f || (IsEnter(event.key) && field->onSubmit.IsEmpty()));
 		field->HandleEvent(event);
-	else if (isRingVisible && control && control->IsUsable() && HandleControlKey(event, *control, isDialog))
+		if (!leavesField && !isDialog)
+			return false;
+	}
+	else if ((isRingVisible || (isMenu && isPreselected)) && control && control->IsUsable() &&
+			 HandleControlKey(event, *control, isDialog))
 		return true;
-	if (!isDialog || event.isRepeat || (!IsEnter(event.key) && event.key != Key::Escape))
+	if (!isDialog && !isMenu)
+		return false;
+	if (const Vector2 direction = DirectionOf(event.key); direction != Vector2(0.0f, 0.0f) && !(field && isDialog))
+	{
+		isRingVisible = true;
+		MoveTowards(direction);
+		return true;
+	}
+	if (event.isRepeat || (!IsEnter(event.key) && event.key != Key::Escape))
 		return false;
 	AnswerDialog(IsEnter(event.key));
 	return true;
+}
+
+bool FocusManager::CloseWindow(const LayoutRect &window, const Input::RawEvent &event)
+{
+	auto *closable = window.Find<Window>();
+	if (!closable || !closable->CanClose() || event.isRepeat)
+		return false;
+	closable->Close();
+	return true;
+}
+
+// A menu is usable by keyboard at once: its first control has the focus, in a window the primary button.
+void FocusManager::Preselect()
+{
+	const LayoutRect *window = ui.TopWindow();
+	const std::uint64_t identity = window ? window->Identity() : 0;
+	if (std::exchange(topWindow, identity) == identity || !MenuOf(window) || IsDialog(window))
+		return;
+	if (EditedField() && selected->IsDescendantOf(window->Self()))
+		return;
+	const std::vector<Control *> order = TabOrder();
+	if (order.empty())
+		return;
+	const auto isPrimary = [](const Control *control)
+	{
+		const auto *button = control->Get<Button>();
+		return button && button->Variant() == ButtonVariant::Primary;
+	};
+	const auto primary = std::ranges::find_if(order, isPrimary);
+	Select(&(primary != order.end() ? *primary : order.front())->Self());
+	isPreselected = true;
 }
 
 bool FocusManager::HandleControlKey(const Input::RawEvent &event, Control &control, bool isDialog)

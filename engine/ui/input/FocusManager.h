@@ -11,11 +11,14 @@ namespace Talvaro
 class Application;
 class Control;
 class InputField;
+class LayoutRect;
 class SceneObject;
 class Ui;
 
 // Keyboard focus and navigation: Tab and the arrow keys move the focus within the topmost window, Return and Space
 // press the focused control. Handled keys are hidden from the game, except those typed into an input field.
+// In a menu (Canvas::hasKeyboardNavigation) a control is preselected, Return falls back on the primary button and
+// Escape closes the window.
 class FocusManager
 {
 public:
@@ -27,14 +30,17 @@ public:
 
 	// The focus ring is visible only after keyboard navigation.
 	bool IsRingVisible() const { return isRingVisible; }
+	bool IsPreselected() const { return isPreselected; } // the player has not moved the focus yet
 	void HideRing() { isRingVisible = false; }
 
 	bool HandleEvent(const Input::RawEvent &event); // key and text events; true if consumed
+	void Preselect();                               // after the layout has changed
 
 private:
 	bool HandleKeyEvent(const Input::RawEvent &event);
 	bool HandleKeyDown(const Input::RawEvent &event);
 	bool HandleControlKey(const Input::RawEvent &event, Control &control, bool isDialog);
+	static bool CloseWindow(const LayoutRect &window, const Input::RawEvent &event);
 	void AnswerDialog(bool isConfirmed);
 	std::vector<Control *> TabOrder() const;
 	void MoveBy(int steps);
@@ -43,7 +49,8 @@ private:
 	Application &app;
 	Ui &ui;
 	Ref<SceneObject> selected;
-	bool isRingVisible = false;
+	bool isRingVisible = false, isPreselected = false;
+	std::uint64_t topWindow = 0;   // its identity at the last Preselect
 	std::vector<Key> consumedKeys; // their key-up is consumed as well
 };
 

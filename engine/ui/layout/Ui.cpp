@@ -69,6 +69,8 @@ void Ui::Draw()
 	const float seconds = app.clock.UnscaledDeltaTime();
 	std::erase_if(animating, [&](const Ref<Widget> &widget) { return !widget || !widget->Advance(seconds); });
 	LayoutNow();
+	if (std::exchange(hasLayerSetChanged, false))
+		focus.Preselect();
 	pointers.RefreshHover();
 	UpdateTooltip();
 
@@ -132,6 +134,7 @@ void Ui::UpdateRoots()
 			for (const Layer &layer : removed->layers)
 				painter->DropLayer(layer.id);
 	roots = std::move(now);
+	hasLayerSetChanged = true;
 	areRootsStale = false;
 }
 
@@ -165,6 +168,7 @@ void Ui::UpdateRoot(Root &root)
 		if (same == root.layers.end())
 		{
 			layers.push_back({.identity = owner.Identity(), .id = ++lastLayerId, .createdAt = Time()});
+			hasLayerSetChanged |= owner.isSelfSized;
 			if (!isNew && owner.isSelfSized)
 				PlaySound("WindowOpen");
 		}
@@ -203,6 +207,7 @@ void Ui::UpdateRoot(Root &root)
 		{
 			if (painter)
 				painter->DropLayer(removed.id);
+			hasLayerSetChanged |= removed.isWindow;
 			if (removed.isWindow)
 				PlaySound("WindowClose");
 		}
@@ -496,7 +501,8 @@ void Ui::PaintRect(LayoutRect &rect, PaintContext &context, bool withChildren)
 		if (widget->IsEnabled())
 			widget->PaintOverlay(context, size);
 	if (Selected() == &rect.Self())
-		if (const auto *control = rect.Find<Control>(); control && (ShowsFocus() || IsTyping()) && control->IsUsable())
+		if (const auto *control = rect.Find<Control>();
+			control && (ShowsFocus() || IsTyping()) && control->IsUsable() && control->HasFocusRing())
 		{
 			const float out = control->HasInnerFocusRing() ? 0.0f : 4.0f;
 			BoxStyle ring = Theme::Flat({0, 0, 0, 0}, control->FocusRingRadius() + out);

@@ -76,6 +76,7 @@ public:
 	Popup *ActivePopup() const { return popupOwner ? popup : nullptr; }
 	Widget *PopupOwner() const { return popupOwner; }
 	bool ShowsFocus() const { return focus.IsRingVisible(); }
+	bool IsFocusPreselected() const { return focus.IsPreselected(); }
 	void HideFocus() { focus.HideRing(); }
 	Vector2 ScreenSize() const; // logical pixels
 	double Time() const;        // unscaled seconds
@@ -144,6 +145,7 @@ private:
 	std::vector<Ref<Canvas>> canvases;
 	std::vector<std::unique_ptr<Root>> roots;
 	bool areRootsStale = true;
+	bool hasLayerSetChanged = false; // a canvas or window has appeared or disappeared
 	std::uint32_t layoutPass = 1;
 
 	Painter *painter = nullptr;

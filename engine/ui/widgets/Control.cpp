@@ -17,6 +17,7 @@ void Control::Describe(ClassInfo<Control> &c)
 	c.Field("isInteractable", &Control::isInteractable);
 	c.Field("symbol", &Control::symbol);
 	c.Field("forcedState", &Control::forcedState);
+	c.Method("SetCurrent", &Control::SetCurrent);
 }
 
 void Control::SetInteractable(bool value)
@@ -37,6 +38,19 @@ bool Control::IsUsable() const
 		if (const auto *group = object->Get<CanvasGroup>(); group && group->IsEnabled() && !group->IsInteractable())
 			return false;
 	return true;
+}
+
+void Control::SetCurrent(bool value)
+{
+	isCurrent = value;
+	InvalidatePaint();
+}
+
+bool Control::IsMenuItemLit() const
+{
+	const Theme::State state = State();
+	return isCurrent || state == Theme::State::Hover || state == Theme::State::Pressed || ShowsFocusRing() ||
+		   (IsSelected() && App().Get<Ui>().IsFocusPreselected());
 }
 
 bool Control::ShowsFocusRing() const
@@ -174,8 +188,7 @@ void Control::PaintButton(PaintContext &context, Vector2 size, ButtonVariant var
 	if (variant != ButtonVariant::Menu && (fill.top.a > 0.0f || fill.edge.a > 0.0f))
 		context.DrawBox(whole, fill);
 	const Color accent = Theme::Rgb(0xEFA169);
-	if (variant == ButtonVariant::Menu &&
-		(state == Theme::State::Hover || state == Theme::State::Pressed || ShowsFocusRing()))
+	if (variant == ButtonVariant::Menu && IsMenuItemLit())
 	{
 		context.DrawBox(whole, Theme::Button(variant, state == Theme::State::Pressed ? state : Theme::State::Hover,
 											 context.surface));
@@ -216,7 +229,7 @@ bool Control::ButtonLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &f
 		frame.color = Theme::ColorOf(ColorRole::Disabled, surface);
 	else if (variant == ButtonVariant::Primary)
 		frame.color = Theme::Rgb(0x2B190D);
-	else if (isMenu && (state != Theme::State::Normal || ShowsFocusRing()))
+	else if (isMenu && IsMenuItemLit())
 		frame.color = Theme::ColorOf(ColorRole::Text, ThemeSurface::Paper);
 	else if (isSubdued && !isSelected && state == Theme::State::Normal)
 		frame.color = Theme::ColorOf(ColorRole::Secondary, surface);

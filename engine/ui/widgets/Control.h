@@ -18,6 +18,8 @@ public:
 	void SetInteractable(bool value);
 	// True if it is running and interactable, and no ancestor CanvasGroup disables it.
 	bool IsUsable() const;
+	// Marks the menu item whose window is open.
+	void SetCurrent(bool value);
 	bool IsHovered() const { return isHovered; }
 	bool IsPressed() const { return isPressed; }
 	bool IsSelected() const;     // has the keyboard focus
@@ -34,6 +36,7 @@ public:
 	virtual void Press() {}
 	// Called for other keys while it has the focus. Returns true if the key was handled.
 	virtual bool HandleKey(Key key) { return false; }
+	virtual bool HasFocusRing() const { return true; } // false if it shows the focus in its own way
 	// Placement and corner radius of the focus ring.
 	virtual bool HasInnerFocusRing() const { return false; }
 	virtual float FocusRingRadius() const { return 8.0f; }
@@ -49,9 +52,11 @@ protected:
 	Symbol *symbol = nullptr;
 
 private:
+	bool IsMenuItemLit() const;
+
 	std::optional<Theme::State> forcedState; // overrides the visual state, for galleries
 	bool isInteractable = true;
-	bool isHovered = false, isPressed = false;
+	bool isHovered = false, isPressed = false, isCurrent = false;
 	float hoverBlend = 0.0f; // fades from 0 to 1 while hovered
 };
 
@@ -71,6 +76,7 @@ public:
 
 	void OnPointerClick(const PointerEvent &event) override;
 	void Press() override;
+	bool HasFocusRing() const override { return variant != ButtonVariant::Menu; }
 	bool HasInnerFocusRing() const override { return variant == ButtonVariant::Entry; }
 
 	Insets Padding() const override { return PaddingOf(variant); }

@@ -40,6 +40,7 @@ public:
 	Event<> onClose; // raised after hiding
 
 	bool IsDialog() const { return isDialog; }
+	bool CanClose() const { return canClose; }
 	void BringToFront();
 
 	void OnCreate() override;

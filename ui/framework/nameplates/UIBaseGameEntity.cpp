@@ -1,0 +1,105 @@
+#include "ui/framework/nameplates/UIBaseGameEntity.h"
+
+#include "ui/framework/lists/UIDataForCharacter.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+void ShowTitle(const TextRef &label, const UILocaleKeySetting &format, std::string title,
+			   std::optional<std::string> &shown)
+{
+	if (shown == title)
+		return;
+	label.Format(format, EscapeTags(title));
+	label.SetActive(!title.empty());
+	shown = std::move(title);
+}
+
+}
+
+void UIBaseGameEntity::Describe(ClassInfo<UIBaseGameEntity> &c)
+{
+	c.Base<UISelectionEntryBase>();
+	c.Field("formatKeyTitle", &UIBaseGameEntity::formatKeyTitle);
+	c.Field("formatKeyTitleB", &UIBaseGameEntity::formatKeyTitleB);
+	c.Field("uiTextTitle", &UIBaseGameEntity::uiTextTitle);
+	c.Field("uiTextTitleB", &UIBaseGameEntity::uiTextTitleB);
+	c.Field("visibility", &UIBaseGameEntity::visibility);
+	c.Field("visibleDistance", &UIBaseGameEntity::visibleDistance);
+}
+
+Canvas &UIBaseGameEntity::CacheCanvas()
+{
+	if (cacheCanvas)
+		return *cacheCanvas;
+	auto &canvas = GetOrAdd<Canvas>();
+	cacheCanvas = &canvas;
+	return canvas;
+}
+
+void UIBaseGameEntity::Show()
+{
+	UISelectionEntry::Show();
+	UpdateUI(); // showing has enabled the canvas
+}
+
+bool UIBaseGameEntity::ValidateToUpdateUI()
+{
+	return Data() && LocalPlayerCharacter();
+}
+
+void UIBaseGameEntity::UpdateValues()
+{
+	if (uiTextTitle)
+		ShowTitle(uiTextTitle, formatKeyTitle, Data() ? Data()->Title() : std::string(), shownTitle);
+	if (uiTextTitleB)
+		ShowTitle(uiTextTitleB, formatKeyTitleB, Data() ? Data()->TitleB() : std::string(), shownTitleB);
+}
+
+void UIBaseGameEntity::UpdateData()
+{
+	shownTitle = shownTitleB = std::nullopt;
+}
+
+void UIBaseGameEntity::UpdateUI()
+{
+	const bool isVisible = ShouldBeVisible();
+	CacheCanvas().SetEnabled(isVisible);
+	if (isVisible)
+		UpdateValues();
+}
+
+void UIBaseGameEntity::OnCreate()
+{
+	UISelectionEntry::OnCreate();
+	if (!Data() && CacheCanvas().isInWorld)
+		SetData(GetInParents<BaseGameEntity>());
+}
+
+void UIBaseGameEntity::OnUpdate()
+{
+	UISelectionEntry::OnUpdate();
+	if (CacheCanvas().IsEnabled())
+		UpdateValues();
+}
+
+bool UIBaseGameEntity::ShouldBeVisible()
+{
+	if (!ValidateToUpdateUI())
+		return false;
+	const BaseGameEntity *player = LocalPlayerCharacter();
+	if (Data() == player || visibility == Visibility::AlwaysVisible)
+		return true;
+	if (visibility == Visibility::VisibleWhenSelected)
+	{
+		if (LocalPlayerCharacter()->TryGetTargetEntity() != Data())
+			return false;
+	}
+	return Distance(player->Self().Position(), Data()->Self().Position()) <= visibleDistance;
+}
+
+}

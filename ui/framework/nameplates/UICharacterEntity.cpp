@@ -1,0 +1,62 @@
+#include "ui/framework/nameplates/UICharacterEntity.h"
+
+#include "character/stats/CharacterDataCache.h"
+#include "entity/character/BaseCharacterEntity.h"
+#include "entity/combat/CharacterSkillComponent.h"
+#include "ui/character/stats/UICharacter.h"
+
+namespace Talvaro
+{
+
+void UICharacterEntity::Describe(ClassInfo<UICharacterEntity> &c)
+{
+	c.Base<UIDamageableEntity>();
+	c.Field("formatKeyLevel", &UICharacterEntity::formatKeyLevel);
+	c.Field("formatKeySkillCastDuration", &UICharacterEntity::formatKeySkillCastDuration);
+	c.Field("uiTextLevel", &UICharacterEntity::uiTextLevel);
+	c.Field("uiGageMp", &UICharacterEntity::uiGageMp);
+	c.Field("uiSkillCastContainer", &UICharacterEntity::uiSkillCastContainer);
+	c.Field("uiTextSkillCast", &UICharacterEntity::uiTextSkillCast);
+	c.Field("imageSkillCastGage", &UICharacterEntity::imageSkillCastGage);
+	c.Field("uiCharacter", &UICharacterEntity::uiCharacter);
+}
+
+bool UICharacterEntity::ValidateToUpdateUI()
+{
+	return UIDamageableEntity::ValidateToUpdateUI() && character &&
+		   (character->IsOwnerClient() || !CharacterDataCacheManager::GetCaches(*character).IsHide);
+}
+
+void UICharacterEntity::UpdateValues()
+{
+	UIDamageableEntity::UpdateValues();
+	if (const int level = character ? character->Level() : 1; std::exchange(shownLevel, level) != level)
+		uiTextLevel.Format(formatKeyLevel, level);
+	if (uiGageMp.imageGage || uiGageMp.textValue)
+		uiGageMp.Update(character ? character->CurrentMp() : 0,
+						character ? CharacterDataCacheManager::GetCaches(*character).MaxMp : 0);
+
+	const float countDown = character ? character->SkillComponent().CastingSkillCountDown() : 0.0f;
+	const float duration = character ? character->SkillComponent().CastingSkillDuration() : 0.0f;
+	SetActive(uiSkillCastContainer, countDown > 0.0f && duration > 0.0f);
+	if (uiTextSkillCast)
+		uiTextSkillCast.Format(formatKeySkillCastDuration, FormatNumber(countDown, 2));
+	if (imageSkillCastGage)
+		imageSkillCastGage->SetFill(duration > 0.0f ? 1.0f - countDown / duration : 0.0f);
+}
+
+void UICharacterEntity::UpdateData()
+{
+	UIDamageableEntity::UpdateData();
+	character = dynamic_cast<BaseCharacterEntity *>(Data().Get());
+	shownLevel.reset();
+}
+
+void UICharacterEntity::UpdateUI()
+{
+	UIDamageableEntity::UpdateUI();
+	if (uiCharacter && ValidateToUpdateUI())
+		uiCharacter->SetData(character.Get());
+}
+
+}

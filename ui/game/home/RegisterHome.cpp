@@ -1,0 +1,22 @@
+#include "ui/game/home/RegisterHome.h"
+
+#include "ui/game/home/UICharacterCreateWithRace.h"
+#include "ui/game/home/UICharacterList.h"
+#include "ui/game/home/UILanConnection.h"
+#include "ui/game/home/UISceneHome.h"
+#include "ui/game/settings/AudioControls.h"
+
+namespace Talvaro
+{
+
+void RegisterHomeUi()
+{
+	RegisterClasses<UIHistory, UISceneHome, UICharacterList, AudioSlider, AudioToggle>();
+	RegisterClasses<UICharacterCreate, UICharacterCreateExtension, UICharacterCreateFeatures,
+					UICharacterCreateWithRace>();
+	RegisterClasses<UILanConnection, UIDiscoveryEntry, UIDiscoveryEntrySelectionManager>();
+	RegisterClasses<UICharacter, UICharacterSelectionManager, UICharacterClass, UICharacterClassSelectionManager>();
+	RegisterClasses<UIFaction, UIFactionSelectionManager>();
+}
+
+}

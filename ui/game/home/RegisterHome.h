@@ -1,0 +1,9 @@
+#pragma once
+
+namespace Talvaro
+{
+
+// Registers the windows of the home scene, the settings among them.
+void RegisterHomeUi();
+
+}

@@ -1,0 +1,71 @@
+#include "ui/game/home/UIHistory.h"
+
+#include "engine/core/scene/Application.h"
+#include "ui/framework/dialogs/UISceneGlobal.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+bool AreFiveCharactersListed(const Scenes &scenes)
+{
+	const SceneObject *list = scenes.Find("CharacterListContent");
+	return list && list->Children().size() == 5 && list->Child(4)->IsActive();
+}
+
+}
+
+void UIHistory::Describe(ClassInfo<UIHistory> &c)
+{
+	c.Base<Component>();
+	c.Field("firstUI", &UIHistory::firstUI);
+	c.Method("Next", &UIHistory::Next);
+	c.Method("Back", &UIHistory::Back);
+	c.Method("ClearHistory", &UIHistory::ClearHistory);
+}
+
+void UIHistory::Next(const Ref<UIBase> &ui)
+{
+	if (!ui)
+		return;
+	if (AreFiveCharactersListed(App().scenes))
+		return UISceneGlobal::ShowMessageDialog(
+			*this, {.title = Localize({"UI_HOME_LIMIT_TITLE", "WARNING !!!!!!!!!"}),
+					.description = Localize({"UI_HOME_LIMIT", "Cannot create more Character"})});
+	if (UIBase *top = Top())
+		top->Hide();
+	uiStack.push_back(ui);
+	ui->Show();
+}
+
+void UIHistory::Back()
+{
+	if (!uiStack.empty())
+		Pop();
+	if (UIBase *top = Top())
+		top->Show();
+}
+
+void UIHistory::ClearHistory()
+{
+	while (!uiStack.empty())
+		Pop();
+	Back();
+}
+
+void UIHistory::OnCreate()
+{
+	Back();
+}
+
+void UIHistory::Pop()
+{
+	const Ref<UIBase> top = uiStack.back();
+	uiStack.pop_back();
+	if (top)
+		top->Hide();
+}
+
+}

@@ -1,0 +1,114 @@
+#include "ui/game/home/UILanConnection.h"
+
+#include "core/game/GameInstance.h"
+#include "core/game/NetworkSetting.h"
+#include "engine/ui/widgets/InputField.h"
+#include "session/lan/LanRpgNetworkManager.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+constexpr std::size_t maxListedHosts = 200; // forged answers can't grow the list without end
+
+// Per peer, because the home scene is loaded anew after a failed join.
+struct KeptAddress
+{
+	std::optional<std::string> text;
+};
+
+}
+
+void UILanConnection::Describe(ClassInfo<UILanConnection> &c)
+{
+	c.Base<UIBase>();
+	c.Field("inputNetworkAddress", &UILanConnection::inputNetworkAddress);
+	c.Field("discoveryEntryPrefab", &UILanConnection::discoveryEntryPrefab);
+	c.Field("discoveryEntryContainer", &UILanConnection::discoveryEntryContainer);
+	c.Field("searchingObject", &UILanConnection::searchingObject);
+	c.Field("buttonJoinDiscovery", &UILanConnection::buttonJoinDiscovery);
+}
+
+std::string UILanConnection::DefaultNetworkAddress()
+{
+	const GameInstance *game = GameInstance::Singleton();
+	return game ? game->GetNetworkSetting()->networkAddress : std::string();
+}
+
+int UILanConnection::DefaultNetworkPort()
+{
+	const GameInstance *game = GameInstance::Singleton();
+	return game ? game->GetNetworkSetting()->networkPort : 0;
+}
+
+std::string UILanConnection::NetworkAddress() const
+{
+	return inputNetworkAddress ? std::string(Trim(inputNetworkAddress->GetText())) : DefaultNetworkAddress();
+}
+
+void UILanConnection::KeepNetworkAddress() const
+{
+	App().Get<KeptAddress>().text = NetworkAddress();
+}
+
+std::optional<RemoteEndPoint> UILanConnection::GetSelectedRemoteEndPoint()
+{
+	const UIDiscoveryEntry *selected = hosts.Selected();
+	return selected ? std::optional(remoteEndPoints[selected->Data().id]) : std::nullopt;
+}
+
+LanDiscovery *UILanConnection::CacheDiscovery()
+{
+	if (const auto *session = cacheDiscovery ? nullptr : LanRpgNetworkManager::Singleton())
+		cacheDiscovery = &session->CacheDiscovery();
+	if (!cacheDiscovery)
+		LogWarning("[UIDiscoveryConnection] networkManager or its discovery is empty");
+	return cacheDiscovery;
+}
+
+void UILanConnection::OnReceivedBroadcast(const RemoteEndPoint &remoteEndPoint, const std::string &data)
+{
+	const std::optional<DiscoveryData> host = DiscoveryData::FromJson(data);
+	if (!host || host->id.empty())
+		return;
+	if (const auto known = std::ranges::find(discoveries, host->id, &DiscoveryData::id); known != discoveries.end())
+		*known = *host;
+	else if (discoveries.size() < maxListedHosts)
+		discoveries.push_back(*host);
+	else
+		return;
+	remoteEndPoints[host->id] = remoteEndPoint;
+	UpdateList();
+}
+
+void UILanConnection::UpdateList()
+{
+	hosts.Fill(discoveries, {.key = &DiscoveryData::id});
+	SetActive(searchingObject, hosts.IsEmpty());
+	if (buttonJoinDiscovery)
+		buttonJoinDiscovery->SetInteractable(!hosts.IsEmpty());
+}
+
+void UILanConnection::OnShowing()
+{
+	Listen(CacheDiscovery(), &LanDiscovery::onReceivedBroadcast, &UILanConnection::OnReceivedBroadcast);
+	if (inputNetworkAddress)
+		inputNetworkAddress->SetText(App().Get<KeptAddress>().text.value_or(DefaultNetworkAddress()));
+	UpdateList();
+}
+
+void UILanConnection::OnEnable()
+{
+	if (cacheDiscovery)
+		cacheDiscovery->StartClient();
+}
+
+void UILanConnection::OnDisable()
+{
+	if (cacheDiscovery)
+		cacheDiscovery->StopClient();
+}
+
+}
