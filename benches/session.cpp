@@ -1,4 +1,4 @@
-// A LAN host with 200 walking players, all in view of each other: the frames in which the session has extra work,
+// A LAN host with 200 players, all in view of each other: the frames in which the session has extra work,
 // compared with the median frame, and a local chat line compared with sending the same bytes with ENet alone.
 
 #include <cmath>
@@ -84,9 +84,9 @@ public:
 	{
 		const double now = peer->clock.UnscaledTime();
 		crowd->Call(KeyMovementFunction,
-					[now](NetWriter &call, std::size_t)
+					[this, now](NetWriter &call, std::size_t)
 					{
-						call.Value(PackedDirection(Vector3(std::cos(now), 0.0f, std::sin(now))));
+						call.Value(PackedDirection(isWalking ? Vector3(std::cos(now), 0.0f, std::sin(now)) : Zero));
 						call.Value(isWalking ? MovementState::Forward : MovementState{});
 					});
 		crowd->Update(now);
@@ -111,7 +111,7 @@ public:
 		return time;
 	}
 
-	static inline bool isWalking = true;
+	bool isWalking = true;
 	TestFolder folder;
 	std::vector<SentPacket> sent; // in the last frame
 	TestPeer peer;
@@ -134,33 +134,35 @@ private:
 	int characterCount = 0;
 };
 
-}
-
-int main()
+// Median CPU times in seconds, by what the frame contains.
+struct FrameTimes
 {
-	RegisterAllClasses();
-	SetLogLevel(LogLevel::Error);
-	Host host;
+	double plain, autosave, online, join;
+};
+
+// The kinds of frames are interleaved, so that a busy machine affects them alike.
+FrameTimes MeasureFrames(Host &host)
+{
 	LanRpgNetworkManager &manager = *host.manager;
 	BasePlayerCharacterEntity &own = *manager.PlayerCharacters().owningCharacter;
-	for (int i = 0; i < 40; ++i)
-		host.Frame();
-
-	// The kinds of frames are interleaved, so that a busy machine affects them alike.
+	// The online pass shows by copying the level into the party's member list.
+	const auto isMemberCurrent = [&]
+	{
+		SocialCharacterData member;
+		return manager.Parties().TryGetParty(own.PartyId())->TryGetMember(own.Id(), member) &&
+			   member.level == own.Level();
+	};
 	std::vector<double> plain, autosave, online, join;
-	const PartyData &party = *manager.Parties().TryGetParty(own.PartyId());
 	for (int round = 0; round < 31; ++round)
 	{
 		for (int i = 0; i < 40; ++i)
 		{
-			const bool saves = i % 20 == 9;
+			const bool saves = i % 13 == 9;
 			manager.autoSaveDuration = saves ? 0.0f : 1e9f;
-			// The online pass shows by copying the level into the party's member list.
-			const auto level = static_cast<std::int16_t>(own.Level() % 2 + 1);
-			if (party.GetLeader().level == own.Level())
-				own.SetLevel(level);
+			if (isMemberCurrent())
+				own.SetLevel(static_cast<std::int16_t>(own.Level() % 2 + 1));
 			const double time = host.Frame();
-			(saves ? autosave : party.GetLeader().level == own.Level() ? online : plain).push_back(time);
+			(saves ? autosave : isMemberCurrent() ? online : plain).push_back(time);
 		}
 		host.newcomer = host.Connect(1);
 		// The newcomer's view of the world may be sent one frame later.
@@ -169,6 +171,21 @@ int main()
 		manager.Disconnect(manager.Connections().back());
 		host.RunUntil(Players);
 	}
+	return {MedianOf(plain), MedianOf(autosave), MedianOf(online), MedianOf(join)};
+}
+
+}
+
+int main()
+{
+	RegisterAllClasses();
+	SetLogLevel(LogLevel::Error);
+	Host host;
+	LanRpgNetworkManager &manager = *host.manager;
+	const BasePlayerCharacterEntity &own = *manager.PlayerCharacters().owningCharacter;
+	const FrameTimes walking = MeasureFrames(host);
+	host.isWalking = false;
+	const FrameTimes standing = MeasureFrames(host);
 
 	std::vector<double> chat, bare;
 	NetWriter line;
@@ -176,13 +193,15 @@ int main()
 	for (int round = 0; round < 5; ++round)
 	{
 		std::vector<double> times;
+		host.Frame();
 		for (int i = 0; i < 60; ++i)
 		{
-			host.Frame();
-			manager.FlushChanges();
+			// Like the baseline, each sample includes the acknowledgements of the previous line.
+			host.crowd->Update(host.peer->clock.UnscaledTime());
 			host.sent.clear();
 			NetReader reader(line.Bytes());
 			const double before = ThreadCpuTime();
+			manager.Server()->Update();
 			manager.Chat().HandleChatAtServer(manager.LocalConnection(), reader);
 			manager.Server()->Flush();
 			times.push_back(ThreadCpuTime() - before);
@@ -196,13 +215,11 @@ int main()
 		bare.push_back(BareEnetFrameTime(packets, Players));
 	}
 
-	const double median = MedianOf(plain);
-	fmt::print(stderr, "median frame {:.2f} ms, join {:.2f} ms, chat line {:.2f} ms\n", median * 1e3,
-			   MedianOf(join) * 1e3, MedianOf(chat) * 1e3);
 	BenchReport report;
-	report.Add("session: frame in which a player joins / median frame", MedianOf(join) / median, 2.0);
-	report.Add("session: frame with the autosave / median frame", MedianOf(autosave) / median, 1.2);
-	report.Add("session: frame with the online pass / median frame", MedianOf(online) / median, 1.2);
+	report.Add("session: a player joins / median frame, all walking", walking.join / walking.plain, 2.0);
+	report.Add("session: a player joins / median frame, all standing", standing.join / standing.plain, 2.0);
+	report.Add("session: autosave / median frame, all standing", standing.autosave / standing.plain, 1.2);
+	report.Add("session: online pass / median frame, all standing", standing.online / standing.plain, 1.2);
 	report.Add("session: local line to 200 neighbours / bare ENet", MedianOf(chat) / MedianOf(bare), 3.0);
 	return report.Status();
 }
