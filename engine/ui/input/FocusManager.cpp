@@ -138,7 +138,7 @@ bool FocusManager::HandleKeyDown(const Input::RawEvent &event)
 		if (!leavesField && !isDialog)
 			return false;
 	}
-	else if ((isRingVisible || (isMenu && isPreselected)) && control && control->IsUsable() &&
+	else if ((isRingVisible || (isMenu && isPreselected && IsEnter(event.key))) && control && control->IsUsable() &&
 			 HandleControlKey(event, *control, isDialog))
 		return true;
 	if (!isDialog && !isMenu)
@@ -171,7 +171,8 @@ void FocusManager::Preselect()
 	const std::uint64_t identity = window ? window->Identity() : 0;
 	if (std::exchange(topWindow, identity) == identity || !MenuOf(window) || IsDialog(window))
 		return;
-	if (EditedField() && selected->IsDescendantOf(window->Self()))
+	if ((EditedField() || isRingVisible) && selected && selected->IsActive() &&
+		selected->IsDescendantOf(window->Self()))
 		return;
 	const std::vector<Control *> order = TabOrder();
 	if (order.empty())

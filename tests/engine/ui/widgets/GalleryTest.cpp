@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "apps/all_classes/AllClasses.h"
+#include "engine/ui/layout/Canvas.h"
 #include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/widgets/Dropdown.h"
@@ -241,7 +242,8 @@ TEST_F(GalleryTest, KeyboardNavigationFollowsTabOrder)
 	driver.Press(Key::Space);
 	EXPECT_TRUE(Get<Toggle>("Find").IsOn());
 	EXPECT_TRUE(driver.Find("Search").IsActive());
-	// With the focus ring hidden, keys reach the game.
+	// Outside a menu, Escape hides the focus ring and keys reach the game again.
+	Get<Canvas>("Gallery").hasKeyboardNavigation = false;
 	driver.Press(Key::Escape);
 	peer->Get<Input>().FeedKey(Key::Space, true);
 	peer.Frame();
