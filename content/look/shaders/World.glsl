@@ -1,6 +1,6 @@
 #version 330 core
 // The world uber-shader: directional sun, hemispheric ambient, point lights and sky-coloured height fog. Compiled as
-// VERTEX or FRAGMENT, with the variants SKINNED, WATER, GLOW, TRANSPARENT, OUTLINE, PARTICLE, SKY and CASTER (shadow
+// VERTEX or FRAGMENT, with the variants SKINNED, FOLIAGE, WATER, GLOW, TRANSPARENT, OUTLINE, PARTICLE, SKY and CASTER (shadow
 // pass); LAMPS is the number of point lights. Gamma is approximated as 2.
 
 uniform vec3 eye;
@@ -37,6 +37,9 @@ uniform vec4 joints[60], dyes[16]; // 3x4 matrix palette; bottom and top colour 
 uniform vec4 sunlight, skylight, groundLight, outline;
 uniform float seconds;
 out vec3 worldPos, worldNormal, albedo, directLight, ambientLight, shadowCoord;
+#ifdef FOLIAGE
+out float nearFade;
+#endif
 #ifdef WATER
 out float shallowness;
 #endif
@@ -88,6 +91,9 @@ void main()
 	worldNormal = normalize(worldNormal);
 	vec3 ray = worldPos - eye;
 	float dist = length(ray);
+#ifdef FOLIAGE
+	nearFade = uv0.x > 0.0 ? 3.4 - dist * 0.9 : -0.1; // only what sways
+#endif
 #ifdef OUTLINE
 	worldPos += worldNormal * outline.x * max(1.0, dist / 7.0); // constant screen width at a distance
 	worldPos += ray / dist * 0.3;                          // pushed back to hide interior edges
@@ -127,6 +133,9 @@ uniform vec4 stars; // x: intensity
 uniform vec4 lamp0, lamp1, lamp2, lamp3; // xyz: position, w: range
 uniform vec4 lampColor0, lampColor1, lampColor2, lampColor3;
 out vec4 fragColor;
+#ifdef FOLIAGE
+in float nearFade; // 1 and above: invisible
+#endif
 #ifdef WATER
 in float shallowness; // 0: deep, 0.8: the shoreline
 #endif
@@ -196,6 +205,10 @@ void main()
 #endif
 #endif
 	float dither = fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(0.0671, 0.0058)))); // interleaved gradient noise
+#ifdef FOLIAGE
+	if (nearFade > dither) // screen-door transparency, so that a crown in front of the camera does not fill the view
+		discard;
+#endif
 	fragColor = vec4(sqrt(light) + (dither - 0.5) / 255.0, 1);
 #if defined(TRANSPARENT)
 	fragColor.a = tint.a;

@@ -82,7 +82,9 @@ void LandscapeProxy::Show(const LandscapeTiles::Tile &tile, TileView &tileView, 
 Ogre::Entity *LandscapeProxy::MakeEntity(const LandscapeTiles::Tile &tile, int lod)
 {
 	const bool isWater = tile.kind == LandscapeTiles::Kind::Water;
-	const MaterialBinding binding = BindMaterial(isWater ? landscape->water : nullptr, renderer, "Solid");
+	const bool isNearProps = tile.kind == LandscapeTiles::Kind::Props && lod == 0;
+	const MaterialBinding binding =
+		BindMaterial(isWater ? landscape->water : nullptr, renderer, isNearProps ? "Foliage" : "Solid");
 	const IndexedMesh mesh = tiles->Build(tile, lod);
 	if (mesh.indices.empty() || !binding.material)
 		return nullptr;

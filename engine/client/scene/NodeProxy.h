@@ -48,7 +48,7 @@ struct MaterialBinding
 	Ogre::Vector4 tint;
 	bool isTransparent = false;
 };
-// `baseName` is the Ogre material for opaque, lit surfaces: "Solid" or "Skinned".
+// `baseName` is the Ogre material for opaque, lit surfaces: "Solid", "Foliage" or "Skinned".
 MaterialBinding BindMaterial(const SurfaceMaterial *material, const Renderer &renderer, const std::string &baseName);
 // The active outline on the component's object or its nearest ancestor, or null.
 const Outline *FindOutline(const Component &component);
