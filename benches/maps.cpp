@@ -15,6 +15,7 @@
 
 #include "apps/all_classes/AllClasses.h"
 #include "benches/BenchReport.h"
+#include "core/game/GameInstance.h"
 #include "engine/client/window/Client.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/scene/SceneObject.h"
@@ -50,6 +51,10 @@ public:
 	Stage(const std::string &scene, int width, int height)
 		: app({.seed = 1, .hasGraphics = true}), client(app, {.width = width, .height = height, .hasSound = false})
 	{
+		// The creatures in a map need the game data. The callback replaces the way to the home scene.
+		Instantiate(*app.content.Template<GameInstance>("GameInstance")).SetOnGameDataLoadedCallback([] {});
+		app.Frame(0.016);
+
 		const double start = ProcessorSeconds();
 		if (!app.scenes.LoadNow(scene))
 			std::exit(1);

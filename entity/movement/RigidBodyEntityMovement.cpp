@@ -308,16 +308,31 @@ void RigidBodyEntityMovement::CheckGround()
 	const auto normal = CastForGround(applyingJump ? groundCheckDistanceWhileJump : groundCheckDistance);
 	isGrounded = normal.has_value();
 	groundContactNormal = normal.value_or(Up);
-	if (isGrounded && IsTooSteep(groundContactNormal))
-	{
-		// At the foot of a cliff the cast meets the cliff first, although there is ground to stand on.
-		constexpr float probeHeight = 0.3f;
-		const auto below = App().Get<PhysicsWorld>().Raycast(Position() + Up * probeHeight, -Up, 2.0f * probeHeight,
-															 GroundLayerMask(), Triggers::Ignore);
-		isGrounded = below && !IsTooSteep(below->normal);
-	}
+	CheckSlope();
 	if (!previouslyGrounded && isGrounded)
 		applyingJump = false;
+}
+
+void RigidBodyEntityMovement::CheckSlope()
+{
+	const auto isTooSteep = [&](Vector3 normal) { return Angle(normal, Up) > slopeLimit; };
+	const auto probe = [&](Vector3 direction, float length)
+	{
+		constexpr float kneeHeight = 0.45f;
+		return App().Get<PhysicsWorld>().Raycast(Position() + Up * kneeHeight, direction, length, GroundLayerMask(),
+												 Triggers::Ignore);
+	};
+	isAtCliff = false;
+	if (!isGrounded || !isTooSteep(groundContactNormal))
+		return;
+	// The edge of a low step gives a steep normal too, but it does not reach the knee.
+	const auto ahead = probe(-Normalized(Horizontal(groundContactNormal)), 1.0f);
+	isAtCliff = ahead && isTooSteep(ahead->normal);
+	if (!isAtCliff)
+		return;
+	// At its foot there is still ground to stand on.
+	const auto below = probe(-Up, 0.75f);
+	isGrounded = below && !isTooSteep(below->normal);
 }
 
 void RigidBodyEntityMovement::Move(Vector3 direction, float deltaTime)
@@ -335,7 +350,7 @@ void RigidBodyEntityMovement::Move(Vector3 direction, float deltaTime)
 	{
 		if (isUnderWater)
 			direction = Normalized(direction);
-		else if (IsTooSteep(groundContactNormal))
+		else if (isAtCliff)
 		{
 			// As against a wall, only the movement along the slope or away from it remains.
 			const Vector3 downhill = Normalized(Horizontal(groundContactNormal));

@@ -84,7 +84,7 @@ private:
 
 	void CheckWater();
 	void CheckGround();
-	bool IsTooSteep(Vector3 normal) const { return Angle(normal, Up) > slopeLimit; }
+	void CheckSlope();
 	void Move(Vector3 direction, float deltaTime);
 	void StickToGround();
 	void CheckWaterDepth();
@@ -101,6 +101,7 @@ private:
 	bool isGrounded = true, previouslyGrounded = true;
 	bool isJumping = false;    // a jump is requested for the next physics step
 	bool applyingJump = false; // from take-off until landing
+	bool isAtCliff = false; // the ground contact is steeper than `slopeLimit`
 	Vector3 groundContactNormal = Up;
 	std::vector<Ref<Collider>> waterColliders; // overlapping water volumes; the highest surface counts
 };

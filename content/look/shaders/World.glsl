@@ -197,7 +197,7 @@ void main()
 	vec3 surface = normalize(vec3((ripple + ripple.yx * swell) * (0.2 / (7.0 + dist)), 1).xzy);
 	vec3 reflected = reflect(down, surface);
 	float grazing = 1.0 - abs(dot(down, surface)), fresnel = grazing * grazing * grazing * grazing;
-	float foam = smoothstep(0.765, 0.785, shallowness + 0.009 * (swell + ripple.x)) * 0.5;
+	float foam = smoothstep(0.765, 0.785, shallowness + 0.009 * (swell + ripple.x)) * 0.38;
 	light = mix(mix(light, Sky(vec3(reflected.x, abs(reflected.y), reflected.z)), 0.08 + 0.6 * fresnel), Linear(horizon), foam);
 	float glint = smoothstep(0.992, 0.999, dot(reflected, toSun.xyz));
 	light += Linear(halo) * glint * 2.0;

@@ -130,7 +130,7 @@ IndexedMesh LandscapeTiles::BuildGround(const Tile &tile, int lod) const
 			ShapeVertex copy = mesh.vertices[mesh.indices[k]];
 			copy.normal = normal;
 			copy.color =
-				Lerp(copy.color, Rgb(landscape.terrain->stone), 0.5f) * (0.96f + 0.09f * SineNoise(normal * 9.0f));
+				Lerp(copy.color, Rgb(landscape.terrain->stone), 0.85f) * (0.96f + 0.15f * SineNoise(normal * 7.0f));
 			mesh.indices[k] = static_cast<std::uint32_t>(mesh.vertices.size());
 			mesh.vertices.push_back(copy);
 		}

@@ -1,0 +1,199 @@
+#include <fmt/format.h>
+#include <gtest/gtest.h>
+
+#include "engine/physics/dynamics3d/PhysicsWorld.h"
+#include "engine/physics/navigation/Navigation.h"
+#include "engine/visual/audio/SoundSource.h"
+#include "engine/visual/terrain/Landscape.h"
+#include "engine/visual/terrain/Terrain.h"
+#include "tests/support/TestSession.h"
+
+using namespace Talvaro;
+
+namespace
+{
+
+float FlatDistance(Vector3 a, Vector3 b)
+{
+	return std::hypot(a.x - b.x, a.z - b.z);
+}
+
+std::string ToText(const std::vector<Vector3> &points)
+{
+	std::string text;
+	for (const Vector3 &p : points)
+		text += fmt::format("({:.2f}, {:.2f}, {:.2f}) ", p.x, p.y, p.z);
+	return text;
+}
+
+// A real player in a real map, without its creatures and portals.
+class MapWalk
+{
+public:
+	explicit MapWalk(const std::string &map)
+		: session({.map = map, .gameOverrides = R"("GameInstance.warpPortalDatabase": null)"}), host(session.Host()),
+		  scope(host.App())
+	{
+		host->scenes.Find("Creatures")->SetActive(false);
+		if (Navigation &navigation = host->Get<Navigation>(); !navigation.IsUpToDate())
+			navigation.Build();
+		session.Run(0.5f);
+	}
+
+	BasePlayerCharacterEntity &Player() const { return *host.Player(); }
+	Vector3 Place(std::string_view name) const { return host->scenes.Find("Places")->Child(name)->Position(); }
+
+	// All named places, each followed by the nearest one that is left.
+	std::vector<SceneObject *> Tour() const
+	{
+		const auto children = host->scenes.Find("Places")->Children();
+		std::vector<SceneObject *> places(children.begin(), children.end());
+		Vector3 position = Player().Position();
+		for (auto next = places.begin(); next != places.end(); position = (*next++)->Position())
+			std::iter_swap(next, std::ranges::min_element(next, places.end(), {}, [&](const SceneObject *place)
+														  { return Distance(place->Position(), position); }));
+		return places;
+	}
+
+	// Holds the forward key towards a point. Returns whether the player got there in time.
+	bool Steer(Vector3 target, float seconds)
+	{
+		const bool hasArrived = session.RunUntil(
+			[&]
+			{
+				const Vector3 offset = target - Player().Position(), direction = Normalized({offset.x, 0.0f, offset.z});
+				Player().SetLookRotation(LookRotation(direction));
+				Player().KeyMovement(direction, MovementState::Forward);
+				return FlatDistance(target, Player().Position()) < 0.35f;
+			},
+			seconds, step);
+		Player().KeyMovement(Zero, MovementState::None);
+		return hasArrived;
+	}
+
+	void WalkByKeys(const std::vector<Vector3> &corners)
+	{
+		for (const Vector3 &corner : corners)
+			if (!Steer(corner, 3.0f + Distance(corner, Player().Position())))
+				return;
+	}
+
+	void WalkByClick(Vector3 target)
+	{
+		Player().PointClickMovement(target);
+		session.RunUntil([&] { return FlatDistance(target, Player().Position()) < 0.5f; }, 60.0f, step);
+		session.Run(0.2f, step);
+	}
+
+	static constexpr float step = 0.06f;
+	TestSession session;
+	TestSession::Peer &host;
+	const PeerScope scope;
+};
+
+using MapTour = testing::TestWithParam<std::tuple<std::string, std::string>>;
+
+}
+
+TEST_P(MapTour, ReachesEveryNamedPlace)
+{
+	const auto &[map, input] = GetParam();
+	MapWalk walk(map);
+	EXPECT_LT(Distance(walk.Player().Position(), walk.Place("Start")), 0.3f);
+	for (const SceneObject *place : walk.Tour())
+	{
+		SCOPED_TRACE(place->Name());
+		const Vector3 target = place->Position();
+		const auto ground = walk.host->Get<PhysicsWorld>().Raycast(target + Up * 0.3f, -Up, 1.0f, MaskOf(0), Triggers::Ignore);
+		ASSERT_TRUE(ground);
+		EXPECT_NEAR(ground->point.y, target.y, 0.06f);
+
+		std::vector<Vector3> corners;
+		ASSERT_EQ(walk.host->Get<Navigation>().FindPath(walk.Player().Position(), target, corners), PathStatus::Complete);
+		if (input == "Keys")
+			walk.WalkByKeys(corners);
+		else
+			walk.WalkByClick(target);
+		const Vector3 end = walk.Player().Position();
+		// The lake's bed is reached by swimming above it.
+		ASSERT_LT(target.y < 0.0f ? FlatDistance(end, target) : Distance(end, target), 1.0f)
+			<< "stuck at " << ToText({end}) << "on the way along " << ToText(corners);
+	}
+}
+
+INSTANTIATE_TEST_SUITE_P(Maps, MapTour,
+						 testing::Combine(testing::Values("Bellbrook", "LarkMeadows", "EmberCaverns"), testing::Values("Keys", "Click")),
+						 [](const auto &entry) { return std::get<0>(entry.param) + std::get<1>(entry.param); });
+
+TEST(Maps, TheCliffsHoldAPlayerWhoRunsAndJumpsAtThem)
+{
+	for (const char *map : {"Bellbrook", "LarkMeadows"})
+	{
+		MapWalk walk(map);
+		const Terrain &terrain = *walk.host.Find<LandscapeRenderer>()->landscape->terrain;
+		const float edge = terrain.rim.radius + terrain.rim.roughness + terrain.rim.width / 2.0f;
+		std::vector<Vector3> corners;
+		for (float yaw = 10.0f; yaw < 360.0f; yaw += 30.0f)
+		{
+			SCOPED_TRACE(std::string(map) + " at " + std::to_string(yaw));
+			const Vector3 outwards = FromEuler({0.0f, yaw, 0.0f}) * Forward;
+			Vector3 target = outwards * (edge + 2.0f);
+			target.y = terrain.Height(target.x, target.z);
+			if (walk.host->Get<Navigation>().FindPath(walk.Place("Start"), target, corners) == PathStatus::None)
+				continue;
+			walk.Player().Teleport(corners.back() + Up * 0.3f);
+			for (int jump = 0; jump < 4; ++jump)
+			{
+				walk.Steer(target, 0.7f);
+				walk.Player().KeyMovement(outwards, MovementState::Forward | MovementState::IsJump);
+				walk.session.Run(MapWalk::step, MapWalk::step);
+			}
+			EXPECT_LT(FlatDistance(walk.Player().Position(), Zero), edge);
+		}
+	}
+}
+
+TEST(Maps, AFallIntoTheGorgeKills)
+{
+	MapWalk walk("LarkMeadows");
+	walk.Player().Teleport(walk.Place("GorgeEdge"));
+	walk.session.Run(0.2f);
+	walk.Steer(walk.Place("GorgeEdge") + Forward * 12.0f, 5.0f);
+	EXPECT_TRUE(walk.session.RunUntil([&] { return walk.Player().IsDead(); }, 5.0f));
+}
+
+TEST(Maps, OnlyAFallIntoTheLakeSplashes)
+{
+	MapWalk walk("Bellbrook");
+	int splashes = 0;
+	walk.host->Get<AudioSystem>().onPlay.Add(&walk.Player(), [&](const OneShot &sound) { splashes += sound.clip->Name() == "Splash"; });
+	walk.Player().Teleport(walk.Place("Shore"));
+	walk.session.Run(0.2f);
+	EXPECT_TRUE(walk.Steer({-30.0f, 0.0f, 11.0f}, 5.0f));
+	EXPECT_LT(walk.Player().Position().y, -0.1f);
+	EXPECT_EQ(splashes, 0);
+
+	walk.Player().Teleport(walk.Place("Jetty") + Up);
+	walk.session.Run(1.0f);
+	walk.Steer(walk.Place("Lake"), 2.0f);
+	EXPECT_EQ(splashes, 1);
+}
+
+TEST(Maps, TheCartRollsAndLeansOnTheHill)
+{
+	MapWalk walk("Bellbrook");
+	SceneObject &cart = *walk.host->scenes.Find("Cart");
+	const SceneObject &frame = *cart.FindDescendant("Frame"), &wheel = *cart.FindDescendant("LeftWheel");
+	cart.SetRotation(IdentityRotation);
+	walk.session.Run(0.2f);
+	const Quaternion before = wheel.LocalRotation();
+	cart.SetPosition(cart.Position() + Forward * 0.6f); // one radius
+	walk.session.Run(0.1f);
+	EXPECT_NEAR(DeltaAngle(0.0f, ToEuler(glm::inverse(before) * wheel.LocalRotation()).x), 57.3f, 3.0f);
+
+	const auto slope = walk.host->Get<PhysicsWorld>().Raycast({3.0f, 30.0f, 43.0f}, -Up, 30.0f, MaskOf(0));
+	ASSERT_GT(Angle(slope->normal, Up), 15.0f);
+	cart.SetPosition(slope->point + Up * 0.15f);
+	walk.session.Run(0.5f);
+	EXPECT_LT(Angle(frame.Up(), slope->normal), 6.0f);
+}
