@@ -101,7 +101,7 @@ private:
 	bool isGrounded = true, previouslyGrounded = true;
 	bool isJumping = false;    // a jump is requested for the next physics step
 	bool applyingJump = false; // from take-off until landing
-	bool isAtCliff = false; // the ground contact is steeper than `slopeLimit`
+	bool isAtCliff = false;    // the ground contact is steeper than `slopeLimit`
 	Vector3 groundContactNormal = Up;
 	std::vector<Ref<Collider>> waterColliders; // overlapping water volumes; the highest surface counts
 };

@@ -50,7 +50,8 @@ public:
 		std::vector<SceneObject *> places(children.begin(), children.end());
 		Vector3 position = Player().Position();
 		for (auto next = places.begin(); next != places.end(); position = (*next++)->Position())
-			std::iter_swap(next, std::ranges::min_element(next, places.end(), {}, [&](const SceneObject *place)
+			std::iter_swap(next, std::ranges::min_element(next, places.end(), {},
+														  [&](const SceneObject *place)
 														  { return Distance(place->Position(), position); }));
 		return places;
 	}
@@ -64,7 +65,7 @@ public:
 				const Vector3 offset = target - Player().Position(), direction = Normalized({offset.x, 0.0f, offset.z});
 				Player().SetLookRotation(LookRotation(direction));
 				Player().KeyMovement(direction, MovementState::Forward);
-				return FlatDistance(target, Player().Position()) < 0.35f;
+				return FlatDistance(target, Player().Position()) < 0.15f;
 			},
 			seconds, step);
 		Player().KeyMovement(Zero, MovementState::None);
@@ -85,7 +86,7 @@ public:
 		session.Run(0.2f, step);
 	}
 
-	static constexpr float step = 0.06f;
+	static constexpr float step = 0.02f;
 	TestSession session;
 	TestSession::Peer &host;
 	const PeerScope scope;
@@ -104,12 +105,14 @@ TEST_P(MapTour, ReachesEveryNamedPlace)
 	{
 		SCOPED_TRACE(place->Name());
 		const Vector3 target = place->Position();
-		const auto ground = walk.host->Get<PhysicsWorld>().Raycast(target + Up * 0.3f, -Up, 1.0f, MaskOf(0), Triggers::Ignore);
+		const auto ground =
+			walk.host->Get<PhysicsWorld>().Raycast(target + Up * 0.3f, -Up, 1.0f, MaskOf(0), Triggers::Ignore);
 		ASSERT_TRUE(ground);
 		EXPECT_NEAR(ground->point.y, target.y, 0.06f);
 
 		std::vector<Vector3> corners;
-		ASSERT_EQ(walk.host->Get<Navigation>().FindPath(walk.Player().Position(), target, corners), PathStatus::Complete);
+		ASSERT_EQ(walk.host->Get<Navigation>().FindPath(walk.Player().Position(), target, corners),
+				  PathStatus::Complete);
 		if (input == "Keys")
 			walk.WalkByKeys(corners);
 		else
@@ -122,7 +125,8 @@ TEST_P(MapTour, ReachesEveryNamedPlace)
 }
 
 INSTANTIATE_TEST_SUITE_P(Maps, MapTour,
-						 testing::Combine(testing::Values("Bellbrook", "LarkMeadows", "EmberCaverns"), testing::Values("Keys", "Click")),
+						 testing::Combine(testing::Values("Bellbrook", "LarkMeadows", "EmberCaverns"),
+										  testing::Values("Keys", "Click")),
 						 [](const auto &entry) { return std::get<0>(entry.param) + std::get<1>(entry.param); });
 
 TEST(Maps, TheCliffsHoldAPlayerWhoRunsAndJumpsAtThem)
@@ -146,7 +150,7 @@ TEST(Maps, TheCliffsHoldAPlayerWhoRunsAndJumpsAtThem)
 			{
 				walk.Steer(target, 0.7f);
 				walk.Player().KeyMovement(outwards, MovementState::Forward | MovementState::IsJump);
-				walk.session.Run(MapWalk::step, MapWalk::step);
+				walk.session.Run(0.06f);
 			}
 			EXPECT_LT(FlatDistance(walk.Player().Position(), Zero), edge);
 		}
@@ -166,7 +170,8 @@ TEST(Maps, OnlyAFallIntoTheLakeSplashes)
 {
 	MapWalk walk("Bellbrook");
 	int splashes = 0;
-	walk.host->Get<AudioSystem>().onPlay.Add(&walk.Player(), [&](const OneShot &sound) { splashes += sound.clip->Name() == "Splash"; });
+	walk.host->Get<AudioSystem>().onPlay.Add(&walk.Player(),
+											 [&](const OneShot &sound) { splashes += sound.clip->Name() == "Splash"; });
 	walk.Player().Teleport(walk.Place("Shore"));
 	walk.session.Run(0.2f);
 	EXPECT_TRUE(walk.Steer({-30.0f, 0.0f, 11.0f}, 5.0f));
