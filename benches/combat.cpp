@@ -50,7 +50,8 @@ CombatWorld::Settings ArenaWithoutClients()
 		{"Rule.json", R"({"class": "DefaultGameplayRule"})"},
 		{"Dummy.json", R"({"class": "MonsterCharacter", "stats": {"baseStats": {"hp": 10000000}}})"},
 		{"FigureEntity.json", R"({"CapsuleCollider": {"center": [0, 1, 0], "radius": 0.4, "height": 2},
-			"RigidBody": {"isKinematic": true}, "MonsterCharacterEntity": {"monsterCharacter": "Dummy"}})"},
+			"RigidBody": {"isKinematic": true}, "MonsterCharacterEntity": {"monsterCharacter": "Dummy", "isTower": true},
+			"children": {"Model": "TimedModel"}})"},
 		{"Shot.json", R"({"MissileDamageEntity": {}})"},
 	};
 	for (int i = 0; i < BuffCount; ++i)
@@ -169,12 +170,14 @@ void MeasureMissiles(BenchReport &report)
 		bare.AddCapsule(position, false, FigureGroup, ProbeGroup);
 	}
 
+	world.Run(1.0f); // the session resets the pools when it spawns its world
+
 	// They fly just above the figures' heads, so that nearly all stay in flight for a trial.
 	struct Flight
 	{
 		Vector3 start;
 		Quaternion rotation;
-		MissileDamageEntity *missile;
+		Ref<MissileDamageEntity> missile;
 		btRigidBody *body;
 	};
 	std::vector<Flight> flights;
@@ -189,8 +192,7 @@ void MeasureMissiles(BenchReport &report)
 		body.setActivationState(DISABLE_DEACTIVATION);
 		bare.world.addRigidBody(&body, ProbeGroup, GroundGroup | FigureGroup);
 		body.setGravity({0, 0, 0});
-		flights.push_back({start, FromEuler({0.0f, app.random.Range(0.0f, 360.0f), 0.0f}),
-						   PoolSystem::GetInstance<MissileDamageEntity>(prefab), &body});
+		flights.push_back({start, FromEuler({0.0f, app.random.Range(0.0f, 360.0f), 0.0f}), nullptr, &body});
 	}
 
 	const DamageAmounts amounts = TenDamage();
@@ -199,8 +201,11 @@ void MeasureMissiles(BenchReport &report)
 		[&]
 		{
 			for (const Flight &flight : flights)
+				if (flight.missile)
+					flight.missile->PushBack();
+			for (Flight &flight : flights)
 			{
-				flight.missile->Self().SetPositionAndRotation(flight.start, flight.rotation);
+				flight.missile = PoolSystem::GetInstance<MissileDamageEntity>(prefab, flight.start, flight.rotation);
 				flight.missile->Setup({nullptr, nullptr, amounts, nullptr, 0}, 40.0f, speed, nullptr);
 			}
 			world.Run(StepTime, StepTime);

@@ -19,6 +19,8 @@ namespace Talvaro
 class BaseMapInfo;
 class CharacterItem;
 class IBuildingEntity;
+class IMonsterCharacterEntity;
+class IPlayerCharacterEntity;
 class IVehicleEntity;
 class MonsterCharacter;
 class PlayerCharacter;
@@ -33,6 +35,10 @@ struct Reward;
 class ICharacterEntity : public virtual ICharacterData, public virtual INetworkEntity
 {
 public:
+	// Downcasts for hot paths: each hit and search needs several, and dynamic_cast is slow across virtual bases.
+	virtual IPlayerCharacterEntity *AsPlayer() { return nullptr; }
+	virtual IMonsterCharacterEntity *AsMonster() { return nullptr; }
+
 	virtual bool IsDead() const = 0;
 	virtual bool CanUseItem() const = 0;
 	virtual bool CanUseSkill() const = 0;
@@ -85,6 +91,8 @@ public:
 class IPlayerCharacterEntity : public virtual ICharacterEntity, public virtual IPlayerCharacterData
 {
 public:
+	IPlayerCharacterEntity *AsPlayer() final { return this; }
+
 	// The character classes that can use this entity template.
 	virtual const std::vector<PlayerCharacter *> &PlayerCharacters() const = 0;
 	// Called on every peer: the server consumes a bait, and the owning client casts the line to `position`.
@@ -97,6 +105,8 @@ public:
 class IMonsterCharacterEntity : public virtual ICharacterEntity
 {
 public:
+	IMonsterCharacterEntity *AsMonster() final { return this; }
+
 	virtual MonsterCharacter *GetMonsterCharacter() const = 0; // the monster's game data
 	virtual SummonType GetSummonType() const = 0;
 	virtual bool IsSummoned() const = 0;

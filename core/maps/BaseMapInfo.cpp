@@ -28,9 +28,9 @@ bool BaseMapInfo::IsAlly(ICharacterEntity *characterA, ICharacterEntity *charact
 		return false;
 	if (characterA == characterB)
 		return true;
-	if (auto *player = dynamic_cast<IPlayerCharacterEntity *>(characterA))
+	if (auto *player = characterA->AsPlayer())
 		return IsPlayerAlly(*player, characterB);
-	if (auto *monster = dynamic_cast<IMonsterCharacterEntity *>(characterA))
+	if (auto *monster = characterA->AsMonster())
 		return IsMonsterAlly(*monster, characterB);
 	return false;
 }
@@ -39,13 +39,13 @@ bool BaseMapInfo::IsEnemy(ICharacterEntity *characterA, ICharacterEntity *charac
 {
 	if (!characterA || characterA == characterB)
 		return false;
-	if (auto *player = dynamic_cast<IPlayerCharacterEntity *>(characterA))
+	if (auto *player = characterA->AsPlayer())
 		return IsPlayerEnemy(*player, characterB);
-	auto *monster = dynamic_cast<IMonsterCharacterEntity *>(characterA);
+	auto *monster = characterA->AsMonster();
 	if (!monster || monster->IsInWoori())
 		return false;
 	if (monster->IsTower())
-		return IsTowerEnemy(*monster, dynamic_cast<IMonsterCharacterEntity *>(characterB));
+		return IsTowerEnemy(*monster, characterB ? characterB->AsMonster() : nullptr);
 	return IsMonsterEnemy(*monster, characterB);
 }
 

@@ -55,7 +55,9 @@ bool IsSameGroup(int groupId, int otherGroupId)
 
 bool MapInfo::IsPlayerAlly(IPlayerCharacterEntity &player, ICharacterEntity *target) const
 {
-	if (const auto *other = dynamic_cast<IPlayerCharacterEntity *>(target))
+	if (!target)
+		return false;
+	if (const auto *other = target->AsPlayer())
 	{
 		switch (pvpMode)
 		{
@@ -70,7 +72,7 @@ bool MapInfo::IsPlayerAlly(IPlayerCharacterEntity &player, ICharacterEntity *tar
 		}
 		return false;
 	}
-	const auto *monster = dynamic_cast<IMonsterCharacterEntity *>(target);
+	const auto *monster = target->AsMonster();
 	return monster && monster->IsSummoned() && monster->Summoner() && IsAlly(&player, monster->Summoner());
 }
 
@@ -80,7 +82,7 @@ bool MapInfo::IsMonsterAlly(IMonsterCharacterEntity &monster, ICharacterEntity *
 		return false;
 	if (monster.IsSummoned())
 		return target == monster.Summoner() || IsAlly(target, monster.Summoner());
-	const auto *other = dynamic_cast<IMonsterCharacterEntity *>(target);
+	const auto *other = target->AsMonster();
 	if (!other)
 		return false;
 	if (other->IsSummoned())
@@ -91,7 +93,7 @@ bool MapInfo::IsMonsterAlly(IMonsterCharacterEntity &monster, ICharacterEntity *
 
 bool MapInfo::IsPlayerEnemy(IPlayerCharacterEntity &player, ICharacterEntity *target) const
 {
-	const auto *monster = dynamic_cast<IMonsterCharacterEntity *>(target);
+	const auto *monster = target ? target->AsMonster() : nullptr;
 	if (!monster || monster->IsInWoori())
 		return false;
 	return !monster->Summoner() || monster->Summoner() != static_cast<ICharacterEntity *>(&player);
@@ -103,7 +105,7 @@ bool MapInfo::IsMonsterEnemy(IMonsterCharacterEntity &monster, ICharacterEntity 
 		return false;
 	if (monster.IsSummoned())
 		return target != monster.Summoner() && IsEnemy(target, monster.Summoner());
-	return dynamic_cast<IPlayerCharacterEntity *>(target) != nullptr;
+	return target->AsPlayer() != nullptr;
 }
 
 bool MapInfo::IsTowerEnemy(IMonsterCharacterEntity &tower, IMonsterCharacterEntity *target) const

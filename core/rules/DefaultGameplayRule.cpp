@@ -37,12 +37,12 @@ const CharacterDataCache &CacheOf(ICharacterData &character)
 	return CharacterDataCacheManager::GetCaches(character);
 }
 
-const IMonsterCharacterEntity *AsMonster(const ICharacterEntity *character)
+const IMonsterCharacterEntity *AsMonster(ICharacterEntity *character)
 {
-	return dynamic_cast<const IMonsterCharacterEntity *>(character);
+	return character ? character->AsMonster() : nullptr;
 }
 
-bool IsMonster(const ICharacterEntity &character)
+bool IsMonster(ICharacterEntity &character)
 {
 	return AsMonster(&character) != nullptr;
 }

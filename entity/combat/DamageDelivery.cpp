@@ -44,7 +44,7 @@ void LaunchMelee(const DamageInfo &info, BaseCharacterEntity &attacker, const Da
 {
 	const auto layers = static_cast<LayerMask>(GameInstance::Singleton()->GetDamageableLayerMask());
 	const ViewCone cone(attacker, info.hitFov);
-	const BaseGameEntity *selected = attacker.TryGetTargetEntity<DamageableEntity>();
+	const BaseGameEntity *selected = info.hitOnlySelectedTarget ? attacker.TryGetTargetEntity() : nullptr;
 	HitSet met;
 	IDamageableEntity *chosen = nullptr;
 	for (const QueryHit &hit : SortedOverlapObjects(attacker.App(), origin, info.hitDistance, layers))

@@ -172,7 +172,7 @@ void DamageableEntity::NetFuncCombatAmount(CombatAmountType type, std::int32_t a
 		return;
 	}
 
-	if (auto *hittable = dynamic_cast<IHittableModel *>(model.Get()))
+	if (auto *hittable = model ? model->Type().Cast<IHittableModel>(model) : nullptr)
 		hittable->PlayHitAnimation();
 	// The attack and its result are delayed alike, so on a remote client either may come first.
 	if (pendingHitEffects)
@@ -183,7 +183,7 @@ void DamageableEntity::NetFuncCombatAmount(CombatAmountType type, std::int32_t a
 
 void DamageableEntity::PlayPendingHitEffects()
 {
-	auto *entityModel = dynamic_cast<GameEntityModel *>(model.Get());
+	auto *entityModel = model ? model->Type().Cast<GameEntityModel>(model) : nullptr;
 	if (entityModel && pendingHitEffects)
 		entityModel->InstantiateEffect(*pendingHitEffects);
 	pendingHitEffects = nullptr;

@@ -33,7 +33,7 @@ constexpr float SpawnGroundDistance = 512.0f; // metres
 BaseCharacterEntity *CreditedCharacter(IGameEntity *attacker)
 {
 	BaseCharacterEntity *character = AsCharacter(attacker);
-	const auto *monster = dynamic_cast<BaseMonsterCharacterEntity *>(character);
+	const auto *monster = character ? character->Type().Cast<BaseMonsterCharacterEntity>(character) : nullptr;
 	return monster && monster->IsSummoned() ? monster->Summoner() : character;
 }
 

@@ -123,17 +123,18 @@ void ParticleRenderer::Simulate(ParticleSource &source, Emitter &emitter, float 
 	}
 	std::erase_if(emitter.particles, [](const Particle &p) { return p.age >= p.lifetime; });
 
-	if (std::exchange(emitter.cycle, source.Cycle()) != source.Cycle())
+	const bool hasRestarted = std::exchange(emitter.cycle, source.Cycle()) != source.Cycle();
+	if (hasRestarted)
 		Emit(source, emitter, effect->burst);
 	if (!source.IsEmitting())
 		return;
 	emitter.emitRemainder += (source.rate > 0.0f ? source.rate : effect->rate) * seconds;
 	const float due = std::floor(emitter.emitRemainder);
 	emitter.emitRemainder -= due;
-	Emit(source, emitter, static_cast<int>(std::min(due, 1000.0f)));
+	Emit(source, emitter, static_cast<int>(std::min(due, 1000.0f)), hasRestarted || effect->isLocalSpace ? Zero : step);
 }
 
-void ParticleRenderer::Emit(ParticleSource &source, Emitter &emitter, int count)
+void ParticleRenderer::Emit(ParticleSource &source, Emitter &emitter, int count, Vector3 travel)
 {
 	const ParticleEffect &effect = *source.effect;
 	const Renderer *surface = source.surface;
@@ -141,7 +142,7 @@ void ParticleRenderer::Emit(ParticleSource &source, Emitter &emitter, int count)
 	const ShapeMesh *mesh = shapeRenderer && shapeRenderer->GetShape() ? &shapeRenderer->GetShape()->Mesh() : nullptr;
 	while (count-- > 0 && emitter.particles.size() < maxParticles)
 	{
-		Vector3 position = source.Position() + random.InSphere() * effect.radius;
+		Vector3 position = source.Position() - travel * random.Value() + random.InSphere() * effect.radius;
 		if (mesh && !mesh->vertices.empty())
 		{
 			const int triangle = random.Range(0, static_cast<int>(mesh->vertices.size() / 3)) * 3;

@@ -47,7 +47,8 @@ private:
 	struct Vertex;
 
 	void Simulate(ParticleSource &source, Emitter &emitter, float seconds);
-	void Emit(ParticleSource &source, Emitter &emitter, int count);
+	// `travel` is the source's movement in this frame; particles are spread along it, so that trails have no gaps.
+	void Emit(ParticleSource &source, Emitter &emitter, int count, Vector3 travel = Zero);
 	void AppendQuads(const ParticleSource &source, const Emitter &emitter);
 	void AppendQuads(const Line &line);
 	void Upload();
