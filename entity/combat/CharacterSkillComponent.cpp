@@ -38,7 +38,7 @@ void CharacterSkillComponent::Describe(ClassInfo<CharacterSkillComponent> &c)
 
 // --- Requests
 
-bool CharacterSkillComponent::ValidateRequestUseSkill(int dataId, bool isLeftHand)
+bool CharacterSkillComponent::ValidateRequestUseSKill(int dataId, bool isLeftHand)
 {
 	BaseCharacterEntity &self = Character();
 	const double now = App().clock.UnscaledTime();
@@ -64,7 +64,7 @@ bool CharacterSkillComponent::ValidateRequestUseSkill(int dataId, bool isLeftHan
 
 bool CharacterSkillComponent::RequestUseSkill(int dataId, bool isLeftHand)
 {
-	if (!ValidateRequestUseSkill(dataId, isLeftHand))
+	if (!ValidateRequestUseSKill(dataId, isLeftHand))
 		return false;
 	Character().GetNetworkIdentity().Call(*this, &CharacterSkillComponent::NetFuncUseSkill, dataId, isLeftHand);
 	return true;
@@ -72,7 +72,7 @@ bool CharacterSkillComponent::RequestUseSkill(int dataId, bool isLeftHand)
 
 bool CharacterSkillComponent::RequestUseSkill(int dataId, bool isLeftHand, Vector3 aimPosition)
 {
-	if (!ValidateRequestUseSkill(dataId, isLeftHand))
+	if (!ValidateRequestUseSKill(dataId, isLeftHand))
 		return false;
 	Character().GetNetworkIdentity().Call(*this, &CharacterSkillComponent::NetFuncUseSkillWithAimPosition, dataId,
 										  isLeftHand, aimPosition);

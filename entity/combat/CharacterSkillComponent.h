@@ -24,7 +24,7 @@ public:
 	std::map<int, double> requestUseSkillErrorTime;
 
 	// --- Owning client, or the server for a monster. They return whether the request was sent.
-	bool ValidateRequestUseSkill(int dataId, bool isLeftHand);
+	bool ValidateRequestUseSKill(int dataId, bool isLeftHand);
 	bool RequestUseSkill(int dataId, bool isLeftHand);
 	bool RequestUseSkill(int dataId, bool isLeftHand, Vector3 aimPosition);
 
