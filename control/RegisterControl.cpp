@@ -1,7 +1,17 @@
 #include "control/RegisterControl.h"
 
-#include "control/camera/FollowCamera.h"
-#include "control/pointclick/WalkController.h"
+#include "control/base/ButtonActivators.h"
+#include "control/base/NearbyEntityDetector.h"
+#include "control/camera/CameraViewChanger.h"
+#include "control/camera/FollowCameraControls.h"
+#include "control/camera/ResponsiveCamera.h"
+#include "control/input/InputSettingManager.h"
+#include "control/pointclick/PlayerCharacterController.h"
+#include "control/shooter/ShooterPlayerCharacterController.h"
+#include "control/touch/MobileInputButton.h"
+#include "control/touch/MobileMovementJoystick.h"
+#include "control/touch/MobilePinchArea.h"
+#include "control/touch/MobileSwipeArea.h"
 #include "engine/core/object/Describe.h"
 
 namespace Talvaro
@@ -9,7 +19,12 @@ namespace Talvaro
 
 void RegisterControl()
 {
-	RegisterClasses<FollowCamera, WalkController>();
+	RegisterClasses<NearbyEntityDetector, PlayerCharacterController, ShooterPlayerCharacterController>();
+	RegisterClasses<ActivateButtonActivator, ExitVehicleActivator, LootButtonActivator, PickUpButtonActivator,
+					ZoomButtonActivator>();
+	RegisterClasses<CameraViewChanger, FollowCamera, FollowCameraControls, ResponsiveCamera>();
+	RegisterClasses<InputSettingManager, MobileInputButton, MobileMovementJoystick, MobilePinchArea,
+					MobileSwipeAndPinchArea, MobileSwipeArea>();
 }
 
 }

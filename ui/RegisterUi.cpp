@@ -3,7 +3,7 @@
 #include "engine/core/object/Describe.h"
 #include "ui/framework/RegisterFramework.h"
 #include "ui/game/home/RegisterHome.h"
-#include "ui/game/hud/PlayMenu.h"
+#include "ui/game/hud/RegisterHud.h"
 
 namespace Talvaro
 {
@@ -12,7 +12,7 @@ void RegisterUi()
 {
 	RegisterUiFramework();
 	RegisterHomeUi();
-	RegisterClasses<PlayMenu>();
+	RegisterHudUi();
 }
 
 }

@@ -3,7 +3,7 @@
 namespace Talvaro
 {
 
-// Registers the entity classes so that content files can name them.
+// Registers the world's classes so that content files can name them.
 void RegisterWorld();
 
 }

@@ -124,6 +124,23 @@ template <class F> void ForEachStack(const BaseItem &item, int amount, F &&visit
 		visit(std::min(amount, maxStack));
 }
 
+void AddStartHotkeys(IPlayerCharacterData &character, const std::vector<StartHotkey> &hotkeys)
+{
+	std::vector<Shared<CharacterItem>> owned = character.NonEquipItems().Items();
+	owned.push_back(character.GetEquipWeapons()->rightHand);
+	owned.push_back(character.GetEquipWeapons()->leftHand);
+	for (const StartHotkey &start : hotkeys)
+	{
+		const auto item = std::find_if(owned.begin(), owned.end(),
+									   [&](const Shared<CharacterItem> &candidate)
+									   { return start.item && candidate->dataId == start.item->DataId(); });
+		if (start.skill || item != owned.end())
+			character.Hotkeys().Add(std::make_shared<CharacterHotkey>(
+				start.skill ? CharacterHotkey{start.hotkeyId, HotkeyType::Skill, start.skill->Id()}
+							: CharacterHotkey{start.hotkeyId, HotkeyType::Item, (*item)->id}));
+	}
+}
+
 void AddStartItems(IPlayerCharacterData &character, const std::vector<ItemAmount> &startItems)
 {
 	for (const ItemAmount &start : startItems)
@@ -255,6 +272,7 @@ IPlayerCharacterData &SetNewPlayerCharacterData(IPlayerCharacterData &character,
 		AddTables(character, setting->skillItemTables, 10);
 		AddTables(character, setting->etcItemTables, 10);
 	}
+	AddStartHotkeys(character, database->startHotkeys);
 
 	if (const BaseMapInfo *startMap = database->StartMap())
 	{

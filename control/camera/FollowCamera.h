@@ -1,40 +1,90 @@
 #pragma once
 
+#include <array>
+#include <optional>
 #include <vector>
 
+#include "control/camera/ObstacleFader.h"
 #include "engine/core/scene/Component.h"
+#include "engine/physics/collision/Query.h"
 
 namespace Talvaro
 {
 
-class BaseGameEntity;
-class Renderer;
+class Camera;
 
-// A third-person orbit camera for the local player's entity. The right mouse button rotates it, the wheel zooms, and
-// a sphere cast keeps it in front of walls.
+// An orbit camera rig. Late in every frame it places itself behind its target at a given pitch, yaw and distance. It
+// can pull in front of walls, and fade what blocks the view while the target is under a roof. Without a target it holds
+// still.
 class FollowCamera : public Component
 {
 public:
 	static void Describe(ClassInfo<FollowCamera> &c);
 
-	// The orbit, in metres and degrees.
-	float distance = 5.5f, minDistance = 1.5f, maxDistance = 14.0f;
-	float pitch = 14.0f, minPitch = -25.0f, maxPitch = 80.0f;
-	float yaw = 0.0f;
-	Vector3 targetOffset{0.0f, 1.5f, 0.0f}; // from the target's feet to the pivot
-	float turnSpeed = 0.25f;                // degrees per pixel
+	struct ZoomByAspectRatioSetting
+	{
+		int width = 0, height = 0;
+		float zoomDistance = 0.0f;
+
+		float Aspect() const { return static_cast<float>(width) / static_cast<float>(height); }
+		static void Describe(ClassInfo<ZoomByAspectRatioSetting> &c);
+	};
+
+	Ref<Camera> targetCamera; // default: the camera on this object
+	Ref<SceneObject> target;
+	Vector3 targetOffset = Zero;              // along the rig's right, the target's up and the rig's forward axis
+	float xRotation = 0.0f, yRotation = 0.0f; // pitch and yaw, in degrees
+	bool useTargetYRotation = false;
+	float zoomDistance = 10.0f; // metres; the size of an orthographic camera
+
+	// Overrides zoomDistance while the camera's aspect ratio is within 2.5 % of a setting's.
+	bool zoomByAspectRatio = false;
+	std::vector<ZoomByAspectRatioSetting> zoomByAspectRatioSettings{
+		{16, 9, 0.0001f}, {16, 10, 1.75f}, {3, 2, 3.0f}, {4, 3, 5.5f}, {5, 4, 7.0f}};
+
+	// The wall spring pulls the camera in front of the first obstacle behind the target.
+	bool enableWallHitSpring = false;
+	LayerMask wallHitLayerMask = AllLayers;
+	std::optional<LayerMask> wallHitLayerMaskUnderRoof; // replaces the mask there, to pass through the faded walls
+	Triggers wallHitQueryTriggerInteraction = Triggers::Ignore;
+	// Above 0, a sphere cast keeps this distance from walls, so that the near plane can't cut into them. At 0, a ray
+	// puts the camera onto the wall.
+	float wallHitRadius = 0.0f;
+	float wallHitRecoverySpeed = 0.0f; // with a radius: easing rate per second once the view is clear; 0: at once
+
+	// The obstacle fade, and the search for a roof.
+	bool enableWallHitSpring2 = false;
+	LayerMask wallHitLayerMask2 = AllLayers;
+	Triggers wallHitQueryTriggerInteraction2 = Triggers::Ignore;
+
+	Camera *CacheCamera() const;
+	SceneObject &CacheCameraTransform() const;
+	// From the rig to the point that it looks at, after the wall spring.
+	float CurrentDistance() const { return currentDistance; }
+	// The distance from the point that it looks at up to the roof, or 0 without one.
+	float RoofCheck() const;
 
 protected:
+	void OnCreate() override;
 	void OnLateUpdate() override;
+	void OnDisable() override { fader.RestoreAll(); }
 
 private:
-	void HandleInput();
-	void HideNearPlayer(const BaseGameEntity &player); // up close, the model would block the view
+	void UpdateZoomByAspectRatio(const Camera &camera);
+	// Both return a position that the camera can reach from `from` without passing a wall.
+	Vector3 SpringByRay(Vector3 from, Vector3 backward, LayerMask mask) const;
+	Vector3 SweepTo(Vector3 from, Vector3 to, LayerMask mask) const;
+	void FadeObstacles(bool isUnderRoof);
 
+	// The target's last known pose.
+	Vector3 prevTargetPosition = Zero, prevTargetUp = Up;
+	float prevTargetYRotation = 0.0f;
+
+	Vector3 targetPosition = Zero; // the point that it looks at
 	float currentDistance = 0.0f;
-	Vector3 pivot = Zero;
-	Ref<SceneObject> followed;
-	std::vector<Ref<Renderer>> hidden; // of the player
+	float springCompression = 0.0f; // metres by which walls shorten zoomDistance
+	ObstacleFader fader;
+	std::array<QueryHit, 64> obstacleHits;
 };
 
 }

@@ -27,6 +27,13 @@ bool HasWeaponType(const IWeaponItem *weapon)
 
 }
 
+void StartHotkey::Describe(ClassInfo<StartHotkey> &c)
+{
+	c.Field("hotkeyId", &StartHotkey::hotkeyId);
+	c.Field("skill", &StartHotkey::skill);
+	c.Field("item", &StartHotkey::item);
+}
+
 void PlayerCharacter::Describe(ClassInfo<PlayerCharacter> &c)
 {
 	c.Base<BaseCharacter>();
@@ -36,6 +43,7 @@ void PlayerCharacter::Describe(ClassInfo<PlayerCharacter> &c)
 	c.Field("leftHandEquipItem", &PlayerCharacter::leftHandEquipItem);
 	c.Field("armorItems", &PlayerCharacter::armorItems);
 	c.Field("startItems", &PlayerCharacter::startItems);
+	c.Field("startHotkeys", &PlayerCharacter::startHotkeys);
 	c.Field("startMap", &PlayerCharacter::startMap);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "core/actors/BaseCharacter.h"
 
@@ -8,6 +9,15 @@ namespace Talvaro
 {
 
 class BaseMapInfo;
+
+// What a new character finds on a slot of the hotkey bar: a skill, or one of their starting items.
+struct StartHotkey
+{
+	std::string hotkeyId;
+	BaseSkill *skill = nullptr;
+	BaseItem *item = nullptr;
+	static void Describe(ClassInfo<StartHotkey> &c);
+};
 
 // A playable character class, a warrior for example.
 class PlayerCharacter : public BaseCharacter
@@ -22,6 +32,7 @@ public:
 	BaseItem *leftHandEquipItem = nullptr;
 	std::vector<BaseItem *> armorItems;
 	std::vector<ItemAmount> startItems;
+	std::vector<StartHotkey> startHotkeys;
 	BaseMapInfo *startMap = nullptr;
 
 	// Removes starting equipment that can't be equipped together.

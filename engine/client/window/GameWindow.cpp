@@ -19,6 +19,8 @@ namespace Talvaro
 namespace
 {
 
+constexpr int MouseFinger = 1000; // with mobile settings, the left mouse button is a finger
+
 Key ToKey(SDL_Keycode code)
 {
 	const auto from = [&](SDL_Keycode first, Key key)
@@ -205,6 +207,12 @@ void GameWindow::Poll()
 		case SDL_MOUSEMOTION:
 			if (event.motion.which == SDL_TOUCH_MOUSEID)
 				break;
+			if (app.settings.isMobile)
+			{
+				if (event.motion.state & SDL_BUTTON_LMASK)
+					input.FeedTouch(MouseFinger, TouchPhase::Moved, toScreen(event.motion.x, event.motion.y));
+				break;
+			}
 			if (!isLocked)
 				input.FeedPointer(toScreen(event.motion.x, event.motion.y));
 			input.FeedMotion(Vector2(event.motion.xrel, -event.motion.yrel) / scale);
@@ -213,6 +221,14 @@ void GameWindow::Poll()
 		case SDL_MOUSEBUTTONUP:
 			if (event.button.which == SDL_TOUCH_MOUSEID)
 				break;
+			if (app.settings.isMobile)
+			{
+				if (event.button.button == SDL_BUTTON_LEFT)
+					input.FeedTouch(MouseFinger,
+									event.type == SDL_MOUSEBUTTONDOWN ? TouchPhase::Began : TouchPhase::Ended,
+									toScreen(event.button.x, event.button.y));
+				break;
+			}
 			if (!isLocked)
 				input.FeedPointer(toScreen(event.button.x, event.button.y));
 			SDL_CaptureMouse(event.type == SDL_MOUSEBUTTONDOWN ? SDL_TRUE : SDL_FALSE); // drags may leave the window
@@ -254,7 +270,12 @@ void GameWindow::Poll()
 void GameWindow::UpdateCursor()
 {
 	if (std::exchange(isLocked, input.isCursorLocked) != input.isCursorLocked)
+	{
 		SDL_SetRelativeMouseMode(isLocked ? SDL_TRUE : SDL_FALSE);
+		// The cursor comes back where it was locked, not where the motion has carried it.
+		if (const Vector2 at = input.PointerPosition() * app.Get<Screen>().scale; !isLocked && at.x >= 0.0f)
+			SDL_WarpMouseInWindow(window, static_cast<int>(at.x), height - static_cast<int>(at.y));
+	}
 	SDL_ShowCursor(input.isCursorVisible && !isLocked ? SDL_ENABLE : SDL_DISABLE);
 	if (std::exchange(cursor, static_cast<int>(input.cursor)) != static_cast<int>(input.cursor))
 		SDL_SetCursor(cursors[cursor]);

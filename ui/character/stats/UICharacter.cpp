@@ -1,6 +1,7 @@
 #include "ui/character/stats/UICharacter.h"
 
 #include "character/records/CharacterLookups.h"
+#include "character/stats/CharacterDataCache.h"
 #include "entity/base/BaseGameEntity.h"
 #include "ui/character/stats/UICharacterClass.h"
 
@@ -14,6 +15,12 @@ void UICharacter::Describe(ClassInfo<UICharacter> &c)
 	c.Field("formatKeyLevel", &UICharacter::formatKeyLevel);
 	c.Field("uiTextName", &UICharacter::uiTextName);
 	c.Field("uiTextLevel", &UICharacter::uiTextLevel);
+	c.Field("uiGageExp", &UICharacter::uiGageExp);
+	c.Field("uiGageHp", &UICharacter::uiGageHp);
+	c.Field("uiGageMp", &UICharacter::uiGageMp);
+	c.Field("uiGagePirodo", &UICharacter::uiGagePirodo);
+	c.Field("uiGageFood", &UICharacter::uiGageFood);
+	c.Field("uiGageWater", &UICharacter::uiGageWater);
 	c.Field("uiCharacterClass", &UICharacter::uiCharacterClass);
 }
 
@@ -27,6 +34,15 @@ void UICharacter::UpdateUI()
 	uiTextLevel.Format(formatKeyLevel, character ? character->Level() : 1);
 	if (uiCharacterClass)
 		uiCharacterClass->SetData(character ? GetDatabase(*character) : nullptr);
+	if (!character)
+		return;
+	const CharacterDataCache &stats = CharacterDataCacheManager::GetCaches(*character);
+	uiGageExp.Update(character->Exp(), GetNextLevelExp(*character));
+	uiGageHp.Update(character->CurrentHp(), stats.MaxHp);
+	uiGageMp.Update(character->CurrentMp(), stats.MaxMp);
+	uiGagePirodo.Update(character->CurrentPirodo(), stats.MaxPirodo);
+	uiGageFood.Update(character->CurrentFood(), stats.MaxFood);
+	uiGageWater.Update(character->CurrentWater(), stats.MaxWater);
 }
 
 }

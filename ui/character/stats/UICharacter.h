@@ -2,14 +2,14 @@
 
 #include "ui/framework/lists/UIDataForCharacter.h"
 #include "ui/framework/lists/UISelectionManager.h"
-#include "ui/framework/widgets/TextWrapper.h"
+#include "ui/framework/widgets/UIGageValue.h"
 
 namespace Talvaro
 {
 
 class UICharacterClass;
 
-// The summary of a character, a record or an entity: name, level and class.
+// The summary of a character, a record or an entity: name, level, class and gauges.
 class UICharacter : public UISelectionEntry<CharacterRef>
 {
 public:
@@ -17,6 +17,7 @@ public:
 
 	UILocaleKeySetting formatKeyName = UIFormatKeys::UI_FORMAT_SIMPLE, formatKeyLevel = UIFormatKeys::UI_FORMAT_LEVEL;
 	TextRef uiTextName, uiTextLevel;
+	UIGageValue uiGageExp, uiGageHp, uiGageMp, uiGagePirodo, uiGageFood, uiGageWater;
 	Ref<UICharacterClass> uiCharacterClass;
 
 protected:

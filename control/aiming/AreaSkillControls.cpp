@@ -1,0 +1,88 @@
+#include "control/aiming/AreaSkillControls.h"
+
+#include "control/base/BasePlayerCharacterController.h"
+#include "control/input/InputManager.h"
+#include "core/game/GameInstance.h"
+#include "core/skills/BaseAreaSkill.h"
+#include "core/util/GameplayUtils.h"
+#include "engine/core/scene/Application.h"
+#include "engine/physics/dynamics3d/PhysicsWorld.h"
+#include "engine/visual/scene/Camera.h"
+#include "engine/visual/scene/Screen.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro::AreaSkillControls
+{
+
+namespace
+{
+
+Vector3 CasterPosition()
+{
+	const BasePlayerCharacterEntity *character = BasePlayerCharacterController::GetOwningCharacter();
+	return character ? character->MovementTransform().Position() : Zero;
+}
+
+Vector3 PlaceMarker(Vector3 position, SceneObject *marker)
+{
+	// Without the characters, or the marker would climb onto whoever stands there.
+	const GameInstance &game = *GameInstance::Singleton();
+	const int ground = game.GetMonsterSpawnGroundDetectionLayerMask() & game.GetItemDropGroundDetectionLayerMask();
+	// A point on the ground itself would be missed by both rays.
+	const bool is3D = game.GetDimensionType() == DimensionType::Dimension3D;
+	position = GameplayUtils::FindGround(is3D ? position + Up * 0.01f : position, GroundDetectionDistance, ground);
+	if (marker)
+	{
+		marker->SetPosition(position);
+		marker->SetActive(true);
+	}
+	return position;
+}
+
+}
+
+Vector3 UpdateAimControls(Vector2 aimAxes, const BaseAreaSkill &skill, short skillLevel, SceneObject *targetObject)
+{
+	return InputManager::IsMobile()
+			   ? UpdateAimControls_Mobile(aimAxes, skill, skillLevel, targetObject)
+			   : UpdateAimControls_PC(InputManager::MousePosition(), skill, skillLevel, targetObject);
+}
+
+Vector3 UpdateAimControls_Shooter(Vector2 aimAxes, const BaseAreaSkill &skill, short skillLevel,
+								  SceneObject *targetObject)
+{
+	const Screen &screen = Application::Current().Get<Screen>();
+	return InputManager::IsMobile()
+			   ? UpdateAimControls_Mobile(aimAxes, skill, skillLevel, targetObject)
+			   : UpdateAimControls_PC(Vector2(screen.width, screen.height) * 0.5f, skill, skillLevel, targetObject);
+}
+
+Vector3 UpdateAimControls_Mobile(Vector2 aimAxes, const BaseAreaSkill &skill, short skillLevel,
+								 SceneObject *targetObject)
+{
+	const Camera *camera = Camera::Main(Application::Current());
+	const Vector3 direction = camera ? GameplayUtils::GetDirectionByAxes(camera->Self(), aimAxes.x, aimAxes.y) : Zero;
+	return PlaceMarker(CasterPosition() + direction * skill.castDistance.GetAmount(skillLevel), targetObject);
+}
+
+Vector3 UpdateAimControls_PC(Vector2 cursorPosition, const BaseAreaSkill &skill, short skillLevel,
+							 SceneObject *targetObject)
+{
+	Application &app = Application::Current();
+	const Camera *camera = Camera::Main(app);
+	const Vector3 caster = CasterPosition();
+	Vector3 aimed = caster;
+	if (camera && GameInstance::Singleton()->GetDimensionType() == DimensionType::Dimension2D)
+		aimed = {Vector2(GameplayUtils::CursorWorldPosition(*camera, cursorPosition)), caster.z};
+	else if (camera)
+	{
+		// At the sky the aim goes as far as it can, instead of jumping back to the camera.
+		const Ray ray = camera->ScreenPointToRay(cursorPosition);
+		const auto hit = app.Get<PhysicsWorld>().Raycast(ray.origin, ray.direction);
+		aimed = hit ? hit->point : caster + Vector3(ray.direction.x, 0.0f, ray.direction.z) * 1000.0f;
+	}
+	return PlaceMarker(GameplayUtils::ClampPosition(caster, aimed, skill.castDistance.GetAmount(skillLevel)),
+					   targetObject);
+}
+
+}

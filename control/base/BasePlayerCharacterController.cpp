@@ -1,0 +1,598 @@
+#include "control/base/BasePlayerCharacterController.h"
+
+#include "character/inventory/EquipWeapons.h"
+#include "character/records/CharacterHotkey.h"
+#include "character/records/CharacterLookups.h"
+#include "character/stats/CharacterDataCache.h"
+#include "control/camera/FollowCameraControls.h"
+#include "control/input/InputManager.h"
+#include "core/game/GameInstance.h"
+#include "core/items/BaseItem.h"
+#include "core/items/ItemExtension.h"
+#include "core/skills/BaseSkill.h"
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/net/replication/NetworkTransform.h"
+#include "engine/ui/input/Input.h"
+#include "engine/visual/scene/Outline.h"
+#include "entity/character/CharacterEquipmentComponent.h"
+#include "entity/combat/CharacterSkillComponent.h"
+#include "model/base/CharacterModelManager.h"
+#include "ui/character/hotkeys/UICharacterHotkeys.h"
+#include "ui/framework/dialogs/UISceneGlobal.h"
+#include "ui/game/hud/BaseUISceneGameplay.h"
+#include "world/buildings/BuildingArea.h"
+#include "world/buildings/DoorEntity.h"
+#include "world/buildings/PlayerBuilding.h"
+#include "world/buildings/PlayerStorage.h"
+#include "world/buildings/StorageEntity.h"
+#include "world/buildings/WorkbenchEntity.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+#include "world/player/PlayerItems.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// Seconds.
+constexpr double ActionReplyTimeout = 1.0; // the server refuses an action silently
+constexpr double AutoReloadInterval = 0.5;
+
+// Nearer than this, in metres, the camera would be inside the player's model.
+constexpr float HideModelDistance = 0.7f, ShowModelDistance = 0.9f;
+constexpr std::uint8_t HideSetterCamera = 2;
+
+bool IsInAction(const BaseCharacterEntity &character)
+{
+	return character.IsPlayingActionAnimation() || character.action.isAttackingOrUsingSkill;
+}
+
+}
+
+void BasePlayerCharacterController::Describe(ClassInfo<BasePlayerCharacterController> &c)
+{
+	c.Base<Component>();
+	c.Field("gameplayCameraPrefab", &BasePlayerCharacterController::gameplayCameraPrefab);
+	c.Field("minimapCameraPrefab", &BasePlayerCharacterController::minimapCameraPrefab);
+}
+
+BasePlayerCharacterController *BasePlayerCharacterController::Singleton()
+{
+	return Application::Current().Get<Ref<BasePlayerCharacterController>>();
+}
+
+BasePlayerCharacterEntity *BasePlayerCharacterController::GetOwningCharacter()
+{
+	const BasePlayerCharacterController *controller = Singleton();
+	return controller ? controller->PlayerCharacterEntity() : nullptr;
+}
+
+BasePlayerCharacterEntity *BasePlayerCharacterController::PlayerCharacterEntity() const
+{
+	return playerCharacterEntity;
+}
+
+void BasePlayerCharacterController::SetPlayerCharacterEntity(BasePlayerCharacterEntity *value)
+{
+	if (!value || !value->IsOwnerClient())
+		return;
+	Desetup(playerCharacterEntity);
+	playerCharacterEntity = value;
+	Setup(*value);
+}
+
+IPlayerCharacterEntity *BasePlayerCharacterController::OwningCharacter() const
+{
+	return PlayerCharacterEntity();
+}
+
+void BasePlayerCharacterController::SetOwningCharacter(IPlayerCharacterEntity &character)
+{
+	SetPlayerCharacterEntity(dynamic_cast<BasePlayerCharacterEntity *>(&character));
+}
+
+FollowCameraControls *BasePlayerCharacterController::CacheGameplayCameraControls() const
+{
+	return gameplayCameraControls;
+}
+
+FollowCameraControls *BasePlayerCharacterController::CacheMinimapCameraControls() const
+{
+	return minimapCameraControls;
+}
+
+Camera *BasePlayerCharacterController::CacheGameplayCamera() const
+{
+	return gameplayCameraControls ? gameplayCameraControls->CacheCamera() : nullptr;
+}
+
+Camera *BasePlayerCharacterController::CacheMiniMapCamera() const
+{
+	return minimapCameraControls ? minimapCameraControls->CacheCamera() : nullptr;
+}
+
+BaseUISceneGameplay *BasePlayerCharacterController::CacheUISceneGameplay() const
+{
+	return uiSceneGameplay;
+}
+
+BaseGameEntity *BasePlayerCharacterController::SelectedEntity() const
+{
+	return selectedEntity;
+}
+
+BaseGameEntity *BasePlayerCharacterController::TargetEntity() const
+{
+	return targetEntity;
+}
+
+BuildingEntity *BasePlayerCharacterController::TargetBuildingEntity() const
+{
+	return dynamic_cast<BuildingEntity *>(TargetEntity());
+}
+
+// --- Hotkeys
+
+void BasePlayerCharacterController::UseHotkey(HotkeyType type, const std::string &relateId,
+											  std::optional<Vector3> aimPosition)
+{
+	ClearQueueUsingSkill();
+	if (!playerCharacterEntity || relateId.empty())
+		return;
+	if (type == HotkeyType::Item)
+		UseItem(relateId, aimPosition);
+	else if (type == HotkeyType::Skill)
+	{
+		BaseSkill *skill = GameInstance::Skills().Find(BaseGameData::MakeDataId(relateId));
+		if (const auto *level = skill ? Character().Caches().Skills.Find(skill) : nullptr)
+			UseSkill({.aimPosition = aimPosition, .skill = skill, .level = *level});
+	}
+}
+
+void BasePlayerCharacterController::UseItem(const std::string &id, std::optional<Vector3> aimPosition)
+{
+	BasePlayerCharacterEntity &character = Character();
+	ItemLocation location;
+	const bool isEquipped = IsEquipped(character, id, location);
+	const auto index = static_cast<std::int16_t>(location.itemIndex);
+	const CharacterItem &item = *location.item;
+	if (isEquipped)
+		character.Equipment().RequestUnEquipItem(location.inventoryType, index, location.equipWeaponSet);
+	else if (index < 0)
+		return;
+	else if (item.GetEquipmentItem())
+		character.Equipment().RequestEquipItem(index);
+	else if (const ISkillItem *scroll = item.GetSkillItem())
+	{
+		if (scroll->UsingSkill())
+			UseSkill({aimPosition, scroll->UsingSkill(), scroll->UsingSkillLevel(), id});
+	}
+	else if (const IBuildingItem *building = item.GetBuildingItem())
+	{
+		const auto *prefab = dynamic_cast<const BuildingEntity *>(building->BuildingEntity().Get());
+		if (!prefab)
+			return;
+		if (constructingPrefab != prefab)
+			DestroyConstructingBuilding();
+		buildingItemId = id;
+		UseBuildingItem(*prefab);
+	}
+	else if (item.GetUsableItem())
+		character.Items().RequestUseItem(index);
+}
+
+int BasePlayerCharacterController::IndexOfItem(const std::string &id) const
+{
+	if (!playerCharacterEntity || id.empty())
+		return -1;
+	return IndexOf(Character().NonEquipItems(),
+				   [&](const CharacterItem &item) { return item.id == id && !IsEmptySlot(&item); });
+}
+
+// --- Placing a building
+
+BuildingEntity *BasePlayerCharacterController::ConstructingBuildingEntity() const
+{
+	return constructingBuildingEntity;
+}
+
+BuildingEntity &BasePlayerCharacterController::InstantiateConstructingBuilding(const BuildingEntity &prefab)
+{
+	if (constructingBuildingEntity)
+		DestroyConstructingBuilding();
+	// Inactive at first, so that it is never solid.
+	BuildingEntity &ghost = Instantiate(prefab, {.active = false});
+	if (auto *transform = ghost.Get<NetworkTransform>(); transform && ghost.isTower)
+		transform->SetEnabled(false);
+	ghost.SetupAsBuildMode();
+	ghost.Self().SetActive(true);
+	constructingBuildingEntity = &ghost;
+	constructingPrefab = &prefab;
+	return ghost;
+}
+
+bool BasePlayerCharacterController::EnsureConstructingBuilding(const BuildingEntity &prefab)
+{
+	if (constructingBuildingEntity && constructingPrefab == &prefab)
+		return false;
+	InstantiateConstructingBuilding(prefab);
+	return true;
+}
+
+void BasePlayerCharacterController::DestroyConstructingBuilding()
+{
+	buildingItemId.clear();
+	if (!constructingBuildingEntity)
+		return;
+	constructingBuildingEntity->Self().Destroy();
+	HideConstructBuildingDialog();
+}
+
+void BasePlayerCharacterController::ConfirmBuild()
+{
+	const BuildingEntity *ghost = constructingBuildingEntity;
+	const int index = IndexOfItem(buildingItemId);
+	if (ghost && index >= 0 && ghost->CanBuild())
+	{
+		const BaseGameEntity *parent = ghost->GetBuildingArea()->Entity();
+		Character().Building().RequestBuild(static_cast<std::int16_t>(index), ghost->Position(), ghost->Rotation(),
+											parent ? parent->GetObjectId() : ObjectId{});
+	}
+	DestroyConstructingBuilding();
+}
+
+void BasePlayerCharacterController::CancelBuild()
+{
+	DestroyConstructingBuilding();
+}
+
+void BasePlayerCharacterController::RotateBuild()
+{
+	if (BuildingEntity *ghost = constructingBuildingEntity)
+		ghost->SetRotation(ghost->Rotation() * FromEuler({0.0f, 90.0f, 0.0f}));
+}
+
+void BasePlayerCharacterController::FinishBuildAimControls(bool isCancel)
+{
+	if (isCancel)
+		CancelBuild();
+}
+
+float BasePlayerCharacterController::ReadBuildRotation(float step)
+{
+	return InputManager::GetButtonDown("RotateLeft") ? -step : InputManager::GetButtonDown("RotateRight") ? step : 0.0f;
+}
+
+// --- The target building
+
+void BasePlayerCharacterController::DeselectBuilding()
+{
+	isEditingBuilding = false;
+	targetEntity = nullptr;
+}
+
+void BasePlayerCharacterController::DestroyBuilding()
+{
+	if (const BuildingEntity *building = TargetBuildingEntity(); building && playerCharacterEntity)
+	{
+		Character().Building().RequestDestroyBuilding(building->GetObjectId());
+		DeselectBuilding();
+	}
+}
+
+void BasePlayerCharacterController::SetBuildingPassword()
+{
+	if (BuildingEntity *building = TargetBuildingEntity())
+	{
+		AskForPassword(*building, true,
+					   [](BasePlayerCharacterEntity &player, ObjectId id, const std::string &password)
+					   { player.Building().RequestSetBuildingPassword(id, password); });
+		DeselectBuilding();
+	}
+}
+
+void BasePlayerCharacterController::LockBuilding()
+{
+	if (const BuildingEntity *building = TargetBuildingEntity(); building && playerCharacterEntity)
+	{
+		Character().Building().RequestLockBuilding(building->GetObjectId());
+		DeselectBuilding();
+	}
+}
+
+void BasePlayerCharacterController::UnlockBuilding()
+{
+	if (const BuildingEntity *building = TargetBuildingEntity(); building && playerCharacterEntity)
+	{
+		Character().Building().RequestUnlockBuilding(building->GetObjectId());
+		DeselectBuilding();
+	}
+}
+
+void BasePlayerCharacterController::ActivateBuilding()
+{
+	if (BuildingEntity *building = TargetBuildingEntity())
+	{
+		ActivateBuilding(*building);
+		DeselectBuilding();
+	}
+}
+
+void BasePlayerCharacterController::ActivateBuilding(BuildingEntity &building)
+{
+	if (!playerCharacterEntity)
+		return;
+	const auto open = [&](PasswordRequest request)
+	{
+		if (building.Lockable() && building.IsLocked())
+			AskForPassword(building, false, request);
+		else
+			request(Character(), building.GetObjectId(), {});
+	};
+	if (const auto *door = dynamic_cast<DoorEntity *>(&building); door && door->IsOpen())
+		Character().Building().RequestCloseDoor(door->GetObjectId());
+	else if (door)
+		open([](BasePlayerCharacterEntity &player, ObjectId id, const std::string &password)
+			 { player.Building().RequestOpenDoor(id, password); });
+	else if (dynamic_cast<StorageEntity *>(&building))
+		open([](BasePlayerCharacterEntity &player, ObjectId id, const std::string &password)
+			 { player.Storage().RequestOpenStorage(id, password); });
+	else if (auto *workbench = dynamic_cast<WorkbenchEntity *>(&building); workbench && uiSceneGameplay)
+		uiSceneGameplay->ShowWorkbenchDialog(workbench);
+}
+
+void BasePlayerCharacterController::AskForPassword(BuildingEntity &building, bool isNewPassword,
+												   PasswordRequest request)
+{
+	TextInput input;
+	input.title =
+		Localize(isNewPassword ? UITextKeys::UI_SET_BUILDING_PASSWORD : UITextKeys::UI_ENTER_BUILDING_PASSWORD);
+	input.description = Localize(isNewPassword ? UITextKeys::UI_SET_BUILDING_PASSWORD_DESCRIPTION
+											   : UITextKeys::UI_ENTER_BUILDING_PASSWORD_DESCRIPTION);
+	input.contentType = ContentType::Pin;
+	input.characterLimit = 6;
+	input.onConfirm = [request, id = building.GetObjectId()](const std::string &password)
+	{
+		if (BasePlayerCharacterEntity *player = GetOwningCharacter())
+			request(*player, id, password);
+	};
+	UISceneGlobal::ShowPasswordDialog(*this, std::move(input));
+}
+
+// --- Dialogs
+
+void BasePlayerCharacterController::ShowConstructBuildingDialog()
+{
+	if (uiSceneGameplay)
+		uiSceneGameplay->ShowConstructBuildingDialog(constructingBuildingEntity);
+}
+
+void BasePlayerCharacterController::HideConstructBuildingDialog()
+{
+	if (uiSceneGameplay)
+		uiSceneGameplay->HideConstructBuildingDialog();
+}
+
+void BasePlayerCharacterController::ShowCurrentBuildingDialog()
+{
+	if (uiSceneGameplay)
+		uiSceneGameplay->ShowCurrentBuildingDialog(TargetBuildingEntity());
+}
+
+void BasePlayerCharacterController::HideCurrentBuildingDialog()
+{
+	if (uiSceneGameplay)
+		uiSceneGameplay->HideCurrentBuildingDialog();
+}
+
+void BasePlayerCharacterController::HideNpcDialog()
+{
+	if (uiSceneGameplay)
+		uiSceneGameplay->HideNpcDialog();
+}
+
+// --- Requests
+
+void BasePlayerCharacterController::ReloadAmmo()
+{
+	if (!playerCharacterEntity)
+		return;
+	const EquipWeapons &weapons = *Character().GetEquipWeapons();
+	if (!weapons.rightHand->IsAmmoFull())
+		Character().AttackComponent().RequestReload(false);
+	else if (!weapons.leftHand->IsAmmoFull())
+		Character().AttackComponent().RequestReload(true);
+}
+
+void BasePlayerCharacterController::ReloadIfEmpty()
+{
+	BasePlayerCharacterEntity &character = Character();
+	const double now = App().clock.UnscaledTime();
+	if (now < nextAutoReloadTime)
+		return;
+	const EquipWeapons &weapons = *character.GetEquipWeapons();
+	for (const bool isLeftHand : {false, true})
+	{
+		const CharacterItem &weapon = isLeftHand ? *weapons.leftHand : *weapons.rightHand;
+		if (weapon.IsAmmoEmpty() && character.AttackComponent().CanAttack() &&
+			ItemExtension::CanAttack(weapon.GetWeaponItem(), &character))
+		{
+			nextAutoReloadTime = now + AutoReloadInterval;
+			character.AttackComponent().RequestReload(isLeftHand);
+			return;
+		}
+	}
+}
+
+bool BasePlayerCharacterController::SendAttack(bool isLeftHand)
+{
+	if (IsAwaitingAction() || !Character().AttackComponent().RequestAttack(isLeftHand))
+		return false;
+	AwaitAction();
+	return true;
+}
+
+bool BasePlayerCharacterController::SendSkill(const UsingSkillData &use, bool isLeftHand)
+{
+	if (!use.skill || IsAwaitingAction())
+		return false;
+	bool isSent = false;
+	if (use.itemId.empty())
+	{
+		CharacterSkillComponent &skills = Character().SkillComponent();
+		isSent = use.aimPosition ? skills.RequestUseSkill(use.skill->DataId(), isLeftHand, *use.aimPosition)
+								 : skills.RequestUseSkill(use.skill->DataId(), isLeftHand);
+	}
+	else if (const auto index = static_cast<std::int16_t>(IndexOfItem(use.itemId)); index >= 0)
+	{
+		PlayerItems &items = Character().Items();
+		isSent = use.aimPosition ? items.RequestUseSkillItem(index, isLeftHand, *use.aimPosition)
+								 : items.RequestUseSkillItem(index, isLeftHand);
+	}
+	if (isSent)
+		AwaitAction();
+	return isSent;
+}
+
+bool BasePlayerCharacterController::IsAwaitingAction() const
+{
+	return App().clock.UnscaledTime() < awaitActionUntil;
+}
+
+void BasePlayerCharacterController::AwaitAction()
+{
+	if (!Character().IsServer()) // a host has its answer already
+		awaitActionUntil = App().clock.UnscaledTime() + ActionReplyTimeout;
+}
+
+// --- Life cycle
+
+BasePlayerCharacterEntity &BasePlayerCharacterController::Character() const
+{
+	return *playerCharacterEntity;
+}
+
+GameInstance &BasePlayerCharacterController::Game()
+{
+	return *GameInstance::Singleton();
+}
+
+bool BasePlayerCharacterController::Is2D()
+{
+	return Game().GetDimensionType() == DimensionType::Dimension2D;
+}
+
+void BasePlayerCharacterController::OnCreate()
+{
+	App().Get<Ref<BasePlayerCharacterController>>() = this;
+	SetCurrent(this);
+	awakeHook(*this);
+	if (gameplayCameraPrefab)
+		gameplayCameraControls = &Instantiate(*gameplayCameraPrefab);
+	if (minimapCameraPrefab)
+		minimapCameraControls = &Instantiate(*minimapCameraPrefab);
+	const GameInstance &game = Game();
+	const bool isTouch = InputManager::IsMobile() && game.uiSceneGameplayMobilePrefab;
+	if (const SceneObject *prefab = isTouch ? game.uiSceneGameplayMobilePrefab : game.UISceneGameplayPrefab())
+		uiSceneGameplay = Instantiate(*prefab).Get<BaseUISceneGameplay>();
+}
+
+void BasePlayerCharacterController::Setup(BasePlayerCharacterEntity &character)
+{
+	// An action too short to be seen in any frame still reaches its trigger.
+	character.AttackComponent().onAttackRoutine.Add(this, &BasePlayerCharacterController::OnActionStarted);
+	character.SkillComponent().onUseSkillRoutine.Add(this, &BasePlayerCharacterController::OnActionStarted);
+	for (FollowCameraControls *rig : {gameplayCameraControls.Get(), minimapCameraControls.Get()})
+		if (rig)
+			rig->target = &character.CameraTargetTransform();
+	if (uiSceneGameplay)
+		uiSceneGameplay->OnControllerSetup(character);
+	onSetup(this);
+}
+
+void BasePlayerCharacterController::Desetup(BasePlayerCharacterEntity *character)
+{
+	for (FollowCameraControls *rig : {gameplayCameraControls.Get(), minimapCameraControls.Get()})
+		if (rig)
+			rig->target = nullptr;
+	if (character)
+	{
+		character->AttackComponent().onAttackRoutine.RemoveAll(this);
+		character->SkillComponent().onUseSkillRoutine.RemoveAll(this);
+		if (std::exchange(isModelHidden, false))
+			character->ModelManager().SetIsHide(HideSetterCamera, false);
+		if (uiSceneGameplay)
+			uiSceneGameplay->OnControllerDesetup(*character);
+	}
+	onDesetup(this);
+}
+
+void BasePlayerCharacterController::OnUpdate()
+{
+	if (playerCharacterEntity && playerCharacterEntity->IsOwnerClient())
+		UpdateController();
+}
+
+void BasePlayerCharacterController::UpdateController()
+{
+	const BasePlayerCharacterEntity &character = Character();
+	for (FollowCameraControls *rig : {gameplayCameraControls.Get(), minimapCameraControls.Get()})
+		if (rig)
+			rig->target = &character.CameraTargetTransform();
+	if (IsInAction(character))
+		OnActionStarted();
+	if (character.IsDead())
+	{
+		ClearQueueUsingSkill();
+		UICharacterHotkeys::FinishHotkeyAimControls(true);
+	}
+	if (constructingBuildingEntity &&
+		(character.IsDead() || (!buildingItemId.empty() && IndexOfItem(buildingItemId) < 0)))
+		CancelBuild();
+}
+
+void BasePlayerCharacterController::OnLateUpdate()
+{
+	BasePlayerCharacterEntity *character = playerCharacterEntity;
+	BaseGameEntity *shown = character && !character->IsDead() ? SelectedEntity() : nullptr;
+	SetOutlined(shown);
+	if (uiSceneGameplay)
+		uiSceneGameplay->SetTargetEntity(shown);
+
+	const FollowCameraControls *rig = gameplayCameraControls;
+	if (!character || !rig)
+		return;
+	const bool isTooNear = rig->enableWallHitSpring && rig->CurrentDistance() > 0.0f &&
+						   rig->CurrentDistance() < (isModelHidden ? ShowModelDistance : HideModelDistance);
+	if (std::exchange(isModelHidden, isTooNear) != isTooNear)
+		character->ModelManager().SetIsHide(HideSetterCamera, isTooNear);
+}
+
+void BasePlayerCharacterController::SetOutlined(BaseGameEntity *entity)
+{
+	Outline *wanted = entity ? &entity->GetOrAdd<Outline>() : nullptr;
+	if (outline && outline != wanted)
+		outline->SetEnabled(false);
+	if ((outline = wanted))
+		wanted->SetEnabled(true);
+}
+
+void BasePlayerCharacterController::OnDestroy()
+{
+	UICharacterHotkeys::FinishHotkeyAimControls(true);
+	DestroyConstructingBuilding();
+	SetOutlined(nullptr);
+	Desetup(playerCharacterEntity);
+	destroyHook(*this);
+	for (const Component *part :
+		 std::initializer_list<const Component *>{gameplayCameraControls, minimapCameraControls, uiSceneGameplay})
+		if (part)
+			part->Self().Destroy();
+	auto &input = App().Get<Input>();
+	input.isCursorLocked = false;
+	input.isCursorVisible = true;
+}
+
+}

@@ -1,0 +1,171 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "core/contracts/IPlayerController.h"
+#include "core/util/DevExtUtils.h"
+#include "engine/core/object/Event.h"
+#include "engine/core/scene/Component.h"
+#include "engine/net/wire/WireTypes.h"
+#include "engine/physics/collision/Query.h"
+
+namespace Talvaro
+{
+
+class BaseGameEntity;
+class BasePlayerCharacterEntity;
+class BaseUISceneGameplay;
+class BuildingEntity;
+class Camera;
+class FollowCameraControls;
+class GameInstance;
+class Outline;
+enum class HotkeyType : std::uint8_t;
+
+// Turns the local player's input into requests of their character. The character creates it when it becomes owned by
+// this client; it creates the camera rigs and the HUD, and destroys them with itself. It changes no game state.
+class BasePlayerCharacterController : public Component, public IPlayerController
+{
+public:
+	static void Describe(ClassInfo<BasePlayerCharacterController> &c);
+
+	static inline DevExtHook<BasePlayerCharacterController> awakeHook{"BasePlayerCharacterController", "Awake"};
+	static inline DevExtHook<BasePlayerCharacterController> destroyHook{"BasePlayerCharacterController", "OnDestroy"};
+
+	// The current peer's controller and the local player's character. Both are null outside a game and on a server.
+	static BasePlayerCharacterController *Singleton();
+	static BasePlayerCharacterEntity *GetOwningCharacter();
+
+	// A skill use that waits for its target or its turn.
+	struct UsingSkillData
+	{
+		std::optional<Vector3> aimPosition;
+		BaseSkill *skill = nullptr; // null: nothing is queued
+		std::int16_t level = 0;
+		std::string itemId; // of the skill item, whose inventory index may change meanwhile; empty for a learned skill
+	};
+
+	// Templates; both optional.
+	Ref<FollowCameraControls> gameplayCameraPrefab, minimapCameraPrefab;
+
+	Event<BasePlayerCharacterController *> onSetup, onDesetup;
+
+	BasePlayerCharacterEntity *PlayerCharacterEntity() const;
+	void SetPlayerCharacterEntity(BasePlayerCharacterEntity *value); // ignored unless this client owns it
+	IPlayerCharacterEntity *OwningCharacter() const final;
+	void SetOwningCharacter(IPlayerCharacterEntity &character) final;
+
+	// Each is null without its template.
+	FollowCameraControls *CacheGameplayCameraControls() const;
+	FollowCameraControls *CacheMinimapCameraControls() const;
+	Camera *CacheGameplayCamera() const;
+	Camera *CacheMiniMapCamera() const;
+	BaseUISceneGameplay *CacheUISceneGameplay() const;
+
+	// The selected entity is outlined and shown in the HUD; the target is the one being acted on.
+	BaseGameEntity *SelectedEntity() const;
+	BaseGameEntity *TargetEntity() const;
+	BuildingEntity *TargetBuildingEntity() const; // null unless the target is a building
+
+	// --- Hotkeys. `relateId` is the id of a skill or of an item in the character's possession.
+	virtual void UseHotkey(HotkeyType type, const std::string &relateId, std::optional<Vector3> aimPosition);
+	const UsingSkillData &QueueUsingSkill() const { return queueUsingSkill; }
+	void SetQueueUsingSkill(UsingSkillData value) { queueUsingSkill = std::move(value); }
+	void ClearQueueUsingSkill() { queueUsingSkill = {}; }
+
+	// --- Placing a building. The ghost is a local copy of its template; null while nothing is being placed.
+	BuildingEntity *ConstructingBuildingEntity() const;
+	virtual BuildingEntity &InstantiateConstructingBuilding(const BuildingEntity &prefab); // replaces the ghost
+	virtual void DestroyConstructingBuilding();
+	// Requests the building if the ghost can stand where it is. The placement ends either way.
+	virtual void ConfirmBuild();
+	virtual void CancelBuild();
+	void RotateBuild(); // by 90 degrees
+	void FinishBuildAimControls(bool isCancel) override;
+
+	// --- The target building. These do nothing without one, and deselect it afterwards.
+	bool IsEditingBuilding() const { return isEditingBuilding; }
+	virtual void DeselectBuilding();
+	virtual void DestroyBuilding();
+	virtual void SetBuildingPassword(); // asks for the code
+	virtual void LockBuilding();
+	virtual void UnlockBuilding();
+	void ActivateBuilding();
+	// Opens or closes a door, opens a storage or a workbench. Asks for the code of what is locked.
+	void ActivateBuilding(BuildingEntity &building);
+
+	// --- Dialogs of the HUD.
+	void ShowConstructBuildingDialog();
+	void HideConstructBuildingDialog();
+	void ShowCurrentBuildingDialog();
+	void HideCurrentBuildingDialog();
+	void HideNpcDialog();
+
+	// Requests a reload of the first hand whose magazine is not full.
+	void ReloadAmmo();
+
+protected:
+	void OnCreate() override;
+	void OnUpdate() final;
+	void OnLateUpdate() override;
+	void OnDestroy() override;
+
+	virtual void Setup(BasePlayerCharacterEntity &character);
+	virtual void Desetup(BasePlayerCharacterEntity *character); // null at the first assignment
+	// Every frame while it has a character that this client owns.
+	virtual void UpdateController();
+
+	// Called by UseHotkey, with the queue cleared.
+	virtual void UseSkill(UsingSkillData use) = 0;
+	virtual void UseBuildingItem(const BuildingEntity &prefab) = 0;
+
+	// For code that runs under UpdateController or UseHotkey.
+	BasePlayerCharacterEntity &Character() const;
+	static GameInstance &Game();
+	static bool Is2D();
+
+	// Both return whether a request went out. Until the server starts the action, which takes a round trip, they send
+	// no other.
+	bool SendAttack(bool isLeftHand);
+	bool SendSkill(const UsingSkillData &use, bool isLeftHand);
+	bool IsAwaitingAction() const;
+	// Reloads an empty magazine if there is ammunition, at most twice a second.
+	void ReloadIfEmpty();
+	// Creates the ghost unless there is one of this template. Returns whether it did.
+	bool EnsureConstructingBuilding(const BuildingEntity &prefab);
+	// The yaw that "RotateLeft" or "RotateRight" adds in this frame.
+	static float ReadBuildRotation(float step);
+
+	Ref<BaseGameEntity> selectedEntity, targetEntity;
+	bool isEditingBuilding = false; // reaching the target building opens its menu instead of activating it
+	UsingSkillData queueUsingSkill;
+	std::array<QueryHit, 512> raycasts;
+
+private:
+	void UseItem(const std::string &id, std::optional<Vector3> aimPosition);
+	int IndexOfItem(const std::string &id) const; // in the inventory, or -1
+	void AwaitAction();
+	void OnActionStarted() { awaitActionUntil = 0.0; }
+	void SetOutlined(BaseGameEntity *entity);
+	// Opens the password dialog, and on confirmation sends `request` for the building.
+	using PasswordRequest = void (*)(BasePlayerCharacterEntity &, ObjectId objectId, const std::string &password);
+	void AskForPassword(BuildingEntity &building, bool isNewPassword, PasswordRequest request);
+
+	Ref<BasePlayerCharacterEntity> playerCharacterEntity;
+	Ref<FollowCameraControls> gameplayCameraControls, minimapCameraControls;
+	Ref<BaseUISceneGameplay> uiSceneGameplay;
+	Ref<Outline> outline; // the one that is switched on
+	bool isModelHidden = false;
+
+	Ref<BuildingEntity> constructingBuildingEntity;
+	Ref<const BuildingEntity> constructingPrefab;
+	std::string buildingItemId; // of the item being placed; empty while it is only aimed
+
+	// Unscaled times.
+	double awaitActionUntil = 0.0, nextAutoReloadTime = 0.0;
+};
+
+}

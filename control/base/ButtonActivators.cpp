@@ -1,0 +1,105 @@
+#include "control/base/ButtonActivators.h"
+
+#include "control/base/NearbyEntityDetector.h"
+#include "control/pointclick/PlayerCharacterController.h"
+#include "control/shooter/ShooterPlayerCharacterController.h"
+#include "core/items/ZoomWeaponAbility.h"
+#include "engine/core/object/Describe.h"
+#include "world/buildings/BuildingEntity.h"
+#include "world/drops/ItemDropEntity.h"
+#include "world/npcs/NpcEntity.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro
+{
+
+void ButtonActivator::Describe(ClassInfo<ButtonActivator> &c)
+{
+	c.Base<Component>();
+	c.Field("activateObjects", &ButtonActivator::activateObjects);
+}
+
+void ButtonActivator::OnLateUpdate()
+{
+	const bool canActivate = CanActivate();
+	for (SceneObject *object : activateObjects)
+		if (object)
+			object->SetActive(canActivate);
+}
+
+PlayerCharacterController *ButtonActivator::PointClickController()
+{
+	return dynamic_cast<PlayerCharacterController *>(BasePlayerCharacterController::Singleton());
+}
+
+BaseGameEntity *ButtonActivator::ShooterSelection()
+{
+	const BasePlayerCharacterController *controller = BasePlayerCharacterController::Singleton();
+	return controller && controller->IsShooter() ? controller->SelectedEntity() : nullptr;
+}
+
+void ActivateButtonActivator::Describe(ClassInfo<ActivateButtonActivator> &c)
+{
+	c.Base<ButtonActivator>();
+}
+
+bool ActivateButtonActivator::CanActivate() const
+{
+	if (const PlayerCharacterController *controller = PointClickController())
+	{
+		const NearbyEntityDetector &detector = controller->ActivatableEntityDetector();
+		return detector.players.Any() || detector.npcs.Any() || detector.buildings.Any();
+	}
+	BaseGameEntity *selected = ShooterSelection();
+	return dynamic_cast<BasePlayerCharacterEntity *>(selected) || dynamic_cast<NpcEntity *>(selected) ||
+		   dynamic_cast<BuildingEntity *>(selected);
+}
+
+void PickUpButtonActivator::Describe(ClassInfo<PickUpButtonActivator> &c)
+{
+	c.Base<ButtonActivator>();
+}
+
+bool PickUpButtonActivator::CanActivate() const
+{
+	if (const PlayerCharacterController *controller = PointClickController())
+		return controller->ItemDropEntityDetector().itemDrops.Any();
+	return dynamic_cast<ItemDropEntity *>(ShooterSelection()) != nullptr;
+}
+
+void LootButtonActivator::Describe(ClassInfo<LootButtonActivator> &c)
+{
+	c.Base<ButtonActivator>();
+}
+
+bool LootButtonActivator::CanActivate() const
+{
+	if (const PlayerCharacterController *controller = PointClickController())
+		return controller->LootableEntityDetector().lootableEntities.Any(PlayerCharacterController::HasLoot);
+	const auto *selected = dynamic_cast<DamageableEntity *>(ShooterSelection());
+	return selected && selected->IsDead() && selected->useLootBag;
+}
+
+void ZoomButtonActivator::Describe(ClassInfo<ZoomButtonActivator> &c)
+{
+	c.Base<ButtonActivator>();
+}
+
+bool ZoomButtonActivator::CanActivate() const
+{
+	const auto *shooter = dynamic_cast<ShooterPlayerCharacterController *>(BasePlayerCharacterController::Singleton());
+	return shooter && dynamic_cast<ZoomWeaponAbility *>(shooter->WeaponAbility());
+}
+
+void ExitVehicleActivator::Describe(ClassInfo<ExitVehicleActivator> &c)
+{
+	c.Base<ButtonActivator>();
+}
+
+bool ExitVehicleActivator::CanActivate() const
+{
+	const BasePlayerCharacterEntity *character = BasePlayerCharacterController::GetOwningCharacter();
+	return character && character->PassengingVehicleEntity();
+}
+
+}

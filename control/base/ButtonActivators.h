@@ -1,0 +1,68 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/scene/Component.h"
+
+namespace Talvaro
+{
+
+class BaseGameEntity;
+class PlayerCharacterController;
+
+// Base class of the HUD components that show a set of objects, usually a button, only while its action is possible.
+class ButtonActivator : public Component
+{
+public:
+	static void Describe(ClassInfo<ButtonActivator> &c);
+
+	std::vector<Ref<SceneObject>> activateObjects;
+
+	virtual bool CanActivate() const = 0;
+
+protected:
+	void OnLateUpdate() override;
+
+	// Each is null unless the local controller is of that kind.
+	static PlayerCharacterController *PointClickController();
+	static BaseGameEntity *ShooterSelection();
+};
+
+// A player, an NPC or a building is in reach. Vehicles don't count.
+class ActivateButtonActivator : public ButtonActivator
+{
+public:
+	static void Describe(ClassInfo<ActivateButtonActivator> &c);
+	bool CanActivate() const override;
+};
+
+class PickUpButtonActivator : public ButtonActivator
+{
+public:
+	static void Describe(ClassInfo<PickUpButtonActivator> &c);
+	bool CanActivate() const override;
+};
+
+class LootButtonActivator : public ButtonActivator
+{
+public:
+	static void Describe(ClassInfo<LootButtonActivator> &c);
+	bool CanActivate() const override;
+};
+
+// The shooter's weapon has a scope.
+class ZoomButtonActivator : public ButtonActivator
+{
+public:
+	static void Describe(ClassInfo<ZoomButtonActivator> &c);
+	bool CanActivate() const override;
+};
+
+class ExitVehicleActivator : public ButtonActivator
+{
+public:
+	static void Describe(ClassInfo<ExitVehicleActivator> &c);
+	bool CanActivate() const override;
+};
+
+}

@@ -1,0 +1,50 @@
+#include "control/input/WorldPointer.h"
+
+#include <algorithm>
+
+#include "engine/ui/input/Input.h"
+
+namespace Talvaro
+{
+
+void WorldPointer::Update(const Input &input, const std::function<bool(Vector2)> &isOverUi)
+{
+	wasPressed = input.WasPressed(Key::MouseLeft);
+	wasReleased = input.WasReleased(Key::MouseLeft);
+	isHeld = input.IsHeld(Key::MouseLeft);
+	position = input.PointerPosition();
+	if (wasPressed)
+		isGesture = false;
+
+	// A tap within one frame arrives with the phase Ended, so new fingers are told by their ids.
+	for (const Touch &touch : input.Touches())
+	{
+		if (std::find(knownFingers.begin(), knownFingers.end(), touch.finger) != knownFingers.end() ||
+			isOverUi(touch.position))
+			continue;
+		isGesture = finger.has_value();
+		if (!finger)
+		{
+			finger = touch.finger;
+			wasPressed = true;
+		}
+	}
+
+	const std::optional<int> followed = std::exchange(finger, std::nullopt);
+	knownFingers.clear();
+	for (const Touch &touch : input.Touches())
+	{
+		const bool isDown = touch.phase != TouchPhase::Ended;
+		if (isDown)
+			knownFingers.push_back(touch.finger);
+		if (touch.finger != followed)
+			continue;
+		position = touch.position;
+		isHeld = isDown;
+		wasReleased = !isDown;
+		if (isDown)
+			finger = followed;
+	}
+}
+
+}

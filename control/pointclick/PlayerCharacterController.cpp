@@ -1,0 +1,482 @@
+#include "control/pointclick/PlayerCharacterController.h"
+
+#include <glm/geometric.hpp>
+
+#include "character/stats/CharacterDataCache.h"
+#include "control/base/NearbyEntityDetector.h"
+#include "control/camera/FollowCameraControls.h"
+#include "control/input/InputManager.h"
+#include "core/game/GameInstance.h"
+#include "core/skills/BaseSkill.h"
+#include "core/util/GameplayUtils.h"
+#include "core/util/GenericUtils.h"
+#include "core/util/PhysicUtils.h"
+#include "engine/core/object/Describe.h"
+#include "engine/physics/navigation/Navigation.h"
+#include "engine/ui/input/Input.h"
+#include "engine/visual/scene/Camera.h"
+#include "entity/character/CharacterEquipmentComponent.h"
+#include "entity/vehicles/VehicleEntity.h"
+#include "ui/character/hotkeys/UICharacterHotkeys.h"
+#include "ui/game/hud/BaseUISceneGameplay.h"
+#include "world/buildings/BuildingEntity.h"
+#include "world/buildings/BuildingMaterial.h"
+#include "world/drops/ItemDropEntity.h"
+#include "world/harvesting/HarvestableEntity.h"
+#include "world/monsters/BaseMonsterCharacterEntity.h"
+#include "world/npcs/NpcEntity.h"
+#include "world/npcs/PlayerNpc.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// Metres.
+constexpr float PickDistance = 100.0f;
+constexpr float LootSearchRadius = 10.0f;
+constexpr float HarvestableLootMargin = 2.0f; // its origin lies inside its trunk
+constexpr float ArrivalMargin = 0.5f;
+constexpr float NavMeshTolerance = 0.5f; // a navmesh follows the ground only roughly
+
+}
+
+void PlayerCharacterController::Describe(ClassInfo<PlayerCharacterController> &c)
+{
+	c.Base<BasePlayerCharacterController>();
+	c.Field("controllerMode", &PlayerCharacterController::controllerMode);
+	c.Field("wasdLockAttackTarget", &PlayerCharacterController::wasdLockAttackTarget);
+	c.Field("lockAttackTargetDistance", &PlayerCharacterController::lockAttackTargetDistance);
+	c.Field("wasdClearTargetDistance", &PlayerCharacterController::wasdClearTargetDistance);
+	c.Field("pointClickSetTargetImmediately", &PlayerCharacterController::pointClickSetTargetImmediately);
+	c.Field("targetObjectPrefab", &PlayerCharacterController::targetObjectPrefab);
+	c.Field("buildGridSnap", &PlayerCharacterController::buildGridSnap);
+	c.Field("buildGridSize", &PlayerCharacterController::buildGridSize);
+	c.Field("buildRotationSnap", &PlayerCharacterController::buildRotationSnap);
+	c.Field("buildRotateAngle", &PlayerCharacterController::buildRotateAngle);
+}
+
+bool PlayerCharacterController::HasLoot(const DamageableEntity &entity)
+{
+	return entity.useLootBag && !entity.LootBag().IsEmpty() && entity.IsDead();
+}
+
+void PlayerCharacterController::SetTarget(BaseGameEntity *entity, TargetActionType actionType, bool checkControllerMode)
+{
+	targetPosition.reset();
+	const bool onlySelects = checkControllerMode && controllerMode == PlayerCharacterControllerMode::WASD;
+	const bool becomesTarget = pointClickSetTargetImmediately || (entity && selectedEntity == entity) ||
+							   dynamic_cast<ItemDropEntity *>(entity);
+	if (onlySelects || becomesTarget)
+	{
+		targetActionType = actionType;
+		destination.reset();
+	}
+	if (!onlySelects && becomesTarget)
+	{
+		targetEntity = entity;
+		if (BasePlayerCharacterEntity *character = PlayerCharacterEntity())
+			character->SetTargetEntity(entity);
+	}
+	selectedEntity = entity;
+}
+
+void PlayerCharacterController::ClearTarget(bool exceptSelectedTarget)
+{
+	if (!exceptSelectedTarget)
+		selectedEntity = nullptr;
+	targetEntity = nullptr;
+	if (BasePlayerCharacterEntity *character = PlayerCharacterEntity())
+		character->SetTargetEntity(nullptr);
+	targetPosition.reset();
+	targetActionType = TargetActionType::Undefined;
+}
+
+void PlayerCharacterController::DeselectBuilding()
+{
+	BasePlayerCharacterController::DeselectBuilding();
+	ClearTarget();
+}
+
+// --- Life cycle
+
+void PlayerCharacterController::OnCreate()
+{
+	BasePlayerCharacterController::OnCreate();
+	if (targetObjectPrefab)
+		cacheTargetObject = &Instantiate(*targetObjectPrefab, InstantiateOptions{.active = false});
+
+	const auto makeDetector = [&](const char *name, float radius)
+	{
+		auto &detector = SceneObject::Make(App(), name).Add<NearbyEntityDetector>();
+		detector.detectingRadius = radius;
+		return &detector;
+	};
+	NearbyEntityDetector *detector = makeDetector("_ActivatingEntityDetector", Game().conversationDistance);
+	detector->findPlayer = detector->findOnlyAlivePlayers = true;
+	detector->findNpc = detector->findVehicle = true;
+	detector->findBuilding = detector->findOnlyAliveBuildings = detector->findOnlyActivatableBuildings = true;
+	activatableEntityDetector = detector;
+
+	itemDropEntityDetector = makeDetector("_ItemDropEntityDetector", Game().pickUpItemDistance);
+	itemDropEntityDetector->findItemDrop = true;
+
+	detector = makeDetector("_EnemyEntityDetector", lockAttackTargetDistance);
+	detector->findPlayer = detector->findOnlyAlivePlayers = detector->findPlayerToAttack = true;
+	detector->findMonster = detector->findOnlyAliveMonsters = detector->findMonsterToAttack = true;
+	enemyEntityDetector = detector;
+
+	lootableEntityDetector = makeDetector("_LootableEntityDetector", LootSearchRadius);
+	lootableEntityDetector->findLootableEntity = true;
+}
+
+void PlayerCharacterController::OnDestroy()
+{
+	BasePlayerCharacterController::OnDestroy();
+	if (cacheTargetObject)
+		cacheTargetObject->Destroy();
+	for (const NearbyEntityDetector *detector :
+		 {activatableEntityDetector, itemDropEntityDetector, enemyEntityDetector, lootableEntityDetector})
+		if (detector)
+			detector->Self().Destroy();
+}
+
+void PlayerCharacterController::UpdateController()
+{
+	BasePlayerCharacterController::UpdateController();
+	if (Character().IsDead())
+	{
+		destination.reset();
+		isFollowingTarget = false;
+		ClearTarget(true);
+	}
+	pointer.Update(App().Get<Input>(), [this](Vector2 point) { return IsOverUi(point); });
+	UpdateInput();
+	UpdateDestination();
+	UpdateFollowTarget();
+}
+
+// --- Input
+
+bool PlayerCharacterController::IsOverUi(Vector2 screenPoint) const
+{
+	BaseUISceneGameplay *ui = CacheUISceneGameplay();
+	return ui && ui->IsPointerOverUIObject(screenPoint);
+}
+
+void PlayerCharacterController::UpdateInput()
+{
+	BasePlayerCharacterEntity &character = Character();
+	const bool isTyping = GenericUtils::IsFocusInputField();
+	UpdateCameraInput(isTyping);
+	if (isTyping || character.IsDead())
+	{
+		// The movement component keeps the last direction that it was given.
+		if (controllerMode != PlayerCharacterControllerMode::PointClick)
+			character.KeyMovement(Zero, MovementState::None);
+		isPressTaken = true;
+		return;
+	}
+	// "Activate" also ends an aim, and must not do both.
+	if (!ConstructingBuildingEntity() && !wasAiming)
+		UpdateButtons();
+	enemyEntityDetector->detectingRadius = std::max(character.GetAttackDistance(false), lockAttackTargetDistance);
+	UpdatePointClickInput();
+	UpdateWASDInput();
+	UpdateBuilding();
+	character.SetExtraMovement(isSprinting ? ExtraMovementState::IsSprinting : ExtraMovementState::None);
+}
+
+void PlayerCharacterController::UpdateCameraInput(bool isTyping)
+{
+	FollowCameraControls *rig = CacheGameplayCameraControls();
+	if (!rig)
+		return;
+	// Gestures come from the touch area, wherever the other fingers are. A turn goes on once it has begun.
+	const bool isMobile = InputManager::IsMobile();
+	const bool isFree = !isTyping && (isMobile || isTurningCamera || !IsOverUi(pointer.Position()));
+	isTurningCamera = isFree && InputManager::GetButton("CameraRotate");
+	rig->updateRotationX = rig->updateRotationY = false;
+	rig->updateRotation = isTurningCamera;
+	rig->updateZoom = isFree;
+	App().Get<Input>().isCursorLocked = isTurningCamera && !isMobile;
+}
+
+void PlayerCharacterController::UpdateButtons()
+{
+	BasePlayerCharacterEntity &character = Character();
+	if (InputManager::GetButtonDown("Activate"))
+		ActivateNearest();
+	if (InputManager::GetButtonDown("PickUpItem"))
+		if (const ItemDropEntity *drop = itemDropEntityDetector->itemDrops.Nearest())
+			character.Equipment().RequestPickupItem(drop->GetObjectId());
+	if (InputManager::GetButtonDown("Loot"))
+		LootNearest();
+	if (InputManager::GetButtonDown("Reload"))
+		ReloadAmmo();
+	else
+		ReloadIfEmpty();
+	if (InputManager::GetButtonDown("FindEnemy"))
+		SelectNextEnemy();
+	if (InputManager::GetButtonDown("ExitVehicle"))
+		character.RequestExitVehicle();
+	if (InputManager::GetButtonDown("SwitchEquipWeaponSet"))
+		character.Equipment().RequestSwitchEquipWeaponSet(character.EquipWeaponSet() + 1);
+	if (InputManager::GetButtonDown("Sprint"))
+		isSprinting = !isSprinting;
+}
+
+void PlayerCharacterController::ActivateNearest()
+{
+	BasePlayerCharacterEntity &character = Character();
+	NearbyEntityDetector &nearby = *activatableEntityDetector;
+	if (BasePlayerCharacterEntity *player = nearby.players.Nearest(); player && CacheUISceneGameplay())
+	{
+		selectedEntity = player;
+		CacheUISceneGameplay()->SetActivePlayerCharacter(player);
+	}
+	else if (NpcEntity *npc = nearby.npcs.Nearest())
+	{
+		selectedEntity = npc;
+		character.Npc().RequestNpcActivate(npc->GetObjectId());
+	}
+	else if (BuildingEntity *building = nearby.buildings.Nearest())
+	{
+		selectedEntity = building;
+		ActivateBuilding(*building);
+	}
+	else if (const VehicleEntity *vehicle = nearby.vehicles.Nearest(); vehicle && !character.PassengingVehicleEntity())
+		character.RequestEnterVehicle(vehicle->GetObjectId());
+	else
+		character.RequestEnterWarp();
+}
+
+void PlayerCharacterController::LootNearest()
+{
+	const auto &entities = lootableEntityDetector->lootableEntities.Sorted();
+	const auto found =
+		std::find_if(entities.begin(), entities.end(), [](const auto &entity) { return HasLoot(*entity); });
+	if (found == entities.end())
+		return;
+	DamageableEntity &entity = **found;
+	const Vector3 position = Character().MovementTransform().Position();
+	const float reach = Game().pickUpItemDistance;
+	if (Distance(position, entity.Position()) >
+		reach + (entity.Get<HarvestableEntity>() ? HarvestableLootMargin : 0.0f))
+	{
+		previousPointClickPosition.reset();
+		return UpdateTargetEntityPosition(position, entity.Position(), reach - 0.1f);
+	}
+	selectedEntity = &entity;
+	SetTarget(&entity, TargetActionType::Loot);
+	if (BaseUISceneGameplay *ui = CacheUISceneGameplay())
+		ui->OnShowLootBag(&entity);
+}
+
+void PlayerCharacterController::SelectNextEnemy()
+{
+	const auto &enemies = enemyEntityDetector->characters.Sorted();
+	if (++findingEnemyIndex >= static_cast<int>(enemies.size()))
+		findingEnemyIndex = 0;
+	if (enemies.empty())
+		return;
+	SetTarget(nullptr, TargetActionType::Attack);
+	BaseCharacterEntity &enemy = *enemies[findingEnemyIndex];
+	if (enemy.Caches().IsHide || enemy.IsDead())
+		return;
+	SetTarget(&enemy, TargetActionType::Attack);
+	TurnCharacterToEntity(&enemy);
+}
+
+void PlayerCharacterController::UpdatePointClickInput()
+{
+	const double now = App().clock.UnscaledTime();
+	if (pointer.WasPressed())
+	{
+		isPressNoClick = isPressTaken = false;
+		pressTime = now;
+		pressPosition = pointer.Position();
+	}
+	// The press that ends an aim is no click, whichever of the hotkey bar and the controller sees it first.
+	const bool isAiming = UICharacterHotkeys::UsingHotkey() != nullptr;
+	if (std::exchange(wasAiming, isAiming) || isAiming || ConstructingBuildingEntity() || pointer.IsGesture())
+		isPressTaken = true;
+	if (controllerMode == PlayerCharacterControllerMode::WASD || isPressTaken ||
+		(!pointer.IsHeld() && !pointer.WasReleased()))
+		return;
+
+	const bool isOverUi = IsOverUi(pointer.Position());
+	const bool isDrag = glm::distance(pressPosition, pointer.Position()) > DragDistance;
+	const bool isHold = now - pressTime > HoldDuration;
+	isPressNoClick = isPressNoClick || isOverUi || isDrag || isHold;
+	if (isOverUi)
+	{
+		// A window may close under its own click, which must not reach the world then.
+		isPressTaken = pointer.WasPressed();
+		return;
+	}
+	// On a touch screen a drag turns the camera, and the fight goes on.
+	if (pointer.WasReleased() && !isHold && !(isPressNoClick && InputManager::IsMobile()))
+		ClearTarget(true);
+	if (isHold && !isDrag)
+		HandleHold(pointer.Position());
+	else if (pointer.WasReleased() && !isPressNoClick)
+		HandleClick(pointer.Position());
+}
+
+std::span<const QueryHit> PlayerCharacterController::Pick(Vector2 screenPoint, LayerMask layers)
+{
+	const Camera *camera = CacheGameplayCamera();
+	if (!camera)
+		return {};
+	const Vector3 point = camera->ScreenToWorld({screenPoint, 0.0f});
+	const int count = Is2D() ? PhysicUtils::SortedLinecastNonAlloc2D(point, point, raycasts, layers)
+							 : PhysicUtils::SortedRaycastNonAlloc3D(camera->ScreenPointToRay(screenPoint), raycasts,
+																	PickDistance, layers);
+	return std::span(raycasts).first(static_cast<std::size_t>(count));
+}
+
+void PlayerCharacterController::HandleClick(Vector2 screenPoint)
+{
+	lastNpcObjectId = {};
+	const Navigation &navigation = App().Get<Navigation>();
+	const std::span<const QueryHit> hits = Pick(screenPoint, Game().GetTargetLayerMask());
+	std::optional<Vector3> walkable, farthest;
+	for (const QueryHit &hit : hits)
+	{
+		// The player's own figure, and what it rides, stands in the middle of the view.
+		const SceneObject &object = *hit.Object();
+		if (object.IsDescendantOf(Character().Self()) || object.IsDescendantOf(Character().MovementTransform()))
+			continue;
+		if (ClickObject(object))
+			return;
+		if (hit.IsTrigger())
+			continue;
+		farthest = hit.point;
+		if (!walkable && !Is2D() && hit.normal.y > 0.5f && navigation.NearestPoint(hit.point, NavMeshTolerance))
+			walkable = hit.point;
+	}
+	if (Is2D() && hits.empty() && CacheGameplayCamera())
+		farthest = Vector3(Vector2(CacheGameplayCamera()->ScreenToWorld({screenPoint, 0.0f})), 0.0f);
+	if (!farthest)
+		return;
+	selectedEntity = nullptr;
+	targetPosition = walkable ? walkable : farthest;
+	HideNpcDialog();
+	ClearQueueUsingSkill();
+	isFollowingTarget = false;
+}
+
+bool PlayerCharacterController::ClickObject(const SceneObject &object)
+{
+	const auto take = [&](BaseGameEntity *entity, TargetActionType actionType)
+	{
+		SetTarget(entity, actionType);
+		isFollowingTarget = false;
+		StartFollowing();
+		return true;
+	};
+	// A part of a building, or a character's hit box, stands for its entity.
+	auto *part = object.Get<IDamageableEntity>();
+	BaseGameEntity *entity = part ? part->Entity() : object.Get<BaseGameEntity>();
+	if (!entity)
+		return false;
+	const auto *damageable = dynamic_cast<DamageableEntity *>(entity);
+	if (const auto *character = dynamic_cast<BaseCharacterEntity *>(entity); character && !character->Caches().IsHide)
+		return take(entity, TargetActionType::Attack);
+	if (entity->Get<BasePlayerCharacterEntity>())
+	{
+		SetTarget(entity, TargetActionType::Undefined);
+		isFollowingTarget = false;
+		return true;
+	}
+	if (entity->Get<BuildingEntity>() && !damageable->IsDead())
+	{
+		isEditingBuilding = false;
+		return take(entity, TargetActionType::Undefined);
+	}
+	if (entity->Get<NpcEntity>() || entity->Get<ItemDropEntity>() || entity->Get<VehicleEntity>() ||
+		(entity->Get<HarvestableEntity>() && !damageable->IsDead()))
+		return take(entity, TargetActionType::Undefined);
+	return damageable && damageable->IsDead() && damageable->useLootBag && take(entity, TargetActionType::Loot);
+}
+
+void PlayerCharacterController::HandleHold(Vector2 screenPoint)
+{
+	for (const QueryHit &hit : Pick(screenPoint, Game().GetTargetLayerMask()))
+		if (BuildingEntity *building = BuildingMaterial::BuildingOf(*hit.Object()); building && !building->IsDead())
+		{
+			LockTarget(*building, TargetActionType::Undefined);
+			isEditingBuilding = true;
+			return StartFollowing();
+		}
+}
+
+void PlayerCharacterController::UpdateDestination()
+{
+	BasePlayerCharacterEntity &character = Character();
+	if (targetPosition && !character.IsPlayingActionAnimation())
+	{
+		destination = std::exchange(targetPosition, std::nullopt);
+		previousPointClickPosition.reset();
+		character.PointClickMovement(*destination);
+		// The walk ends on the navmesh, and so must the marker, or it would never be reached.
+		if (const auto reachable = Is2D() ? std::nullopt : App().Get<Navigation>().NearestPoint(*destination, 5.0f);
+			reachable && Distance(*reachable, *destination) > NavMeshTolerance)
+			destination = reachable;
+	}
+	if (destination &&
+		Distance(*destination, character.MovementTransform().Position()) < character.StoppingDistance() + ArrivalMargin)
+		destination.reset();
+	if (!cacheTargetObject)
+		return;
+	const std::optional<Vector3> &marked = targetPosition ? targetPosition : destination;
+	if (marked && cacheTargetObject->Position() != *marked)
+		cacheTargetObject->SetPosition(*marked);
+	cacheTargetObject->SetActive(marked.has_value());
+}
+
+void PlayerCharacterController::UpdateWASDInput()
+{
+	if (controllerMode == PlayerCharacterControllerMode::PointClick)
+		return;
+	BasePlayerCharacterEntity &character = Character();
+	const bool isRaw = !InputManager::IsMobile();
+	const FollowCameraControls *rig = CacheGameplayCameraControls();
+	const Vector3 direction = Normalized(GameplayUtils::GetDirectionByAxes(rig ? rig->CacheCameraTransform() : Self(),
+																		   InputManager::GetAxis("Horizontal", isRaw),
+																		   InputManager::GetAxis("Vertical", isRaw)));
+	if (direction != Zero)
+	{
+		HideNpcDialog();
+		ClearQueueUsingSkill();
+		targetPosition.reset();
+		destination.reset();
+		previousPointClickPosition.reset();
+		isFollowingTarget = false;
+		if (selectedEntity && (Is2D() || !selectedEntity->Get<BaseMonsterCharacterEntity>()))
+			selectedEntity = nullptr;
+		if (targetEntity && Distance(character.MovementTransform().Position(),
+									 targetEntity->MovementTransform().Position()) >= wasdClearTargetDistance)
+			ClearTarget();
+		if (!character.IsPlayingActionAnimation())
+			character.SetLookRotation(LookRotation(direction));
+	}
+
+	// A support skill that has found nobody would otherwise block the attack.
+	const bool wasAttackPressed = InputManager::GetButtonDown("Attack");
+	if (const BaseSkill *skill = queueUsingSkill.skill;
+		wasAttackPressed && skill && !skill->IsAttack() && skill->RequiredTarget() && !SelectedCharacter())
+		ClearQueueUsingSkill();
+	if (queueUsingSkill.skill)
+		UpdateWASDPendingSkill();
+	else if (wasAttackPressed || InputManager::GetButton("Attack"))
+		UpdateWASDAttack();
+
+	const bool jumps = InputManager::GetButtonDown("Jump");
+	character.KeyMovement(direction, jumps ? MovementState::Forward | MovementState::IsJump : MovementState::Forward);
+}
+
+}

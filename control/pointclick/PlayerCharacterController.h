@@ -1,0 +1,159 @@
+#pragma once
+
+#include <span>
+
+#include "control/base/BasePlayerCharacterController.h"
+#include "control/input/WorldPointer.h"
+
+namespace Talvaro
+{
+
+class BaseCharacterEntity;
+class DamageableEntity;
+class NearbyEntityDetector;
+
+enum class PlayerCharacterControllerMode
+{
+	PointClick = 0, // the mouse selects and moves
+	WASD = 1,       // the keys move, and pick targets near the character
+	Both = 2,
+};
+
+// What to do with the target.
+enum class TargetActionType
+{
+	Undefined = 0, // by its kind: talk, pick up, activate, harvest or enter
+	Attack = 1,
+	UseSkill = 2,
+	Loot = 3,
+};
+
+// The controller for clicks, taps and movement keys, in 3D and 2D. Input chooses a selection, a target and a queued
+// skill. The follow logic then walks the character into reach of the target and sends the one request that fits it.
+//
+// The source is split by subject: input here, then PointClickActions.cpp and PointClickPlacement.cpp.
+class PlayerCharacterController : public BasePlayerCharacterController
+{
+public:
+	static void Describe(ClassInfo<PlayerCharacterController> &c);
+
+	// A press that moves or lasts longer than this is no click.
+	static constexpr float DragDistance = 10.0f; // pixels
+	static constexpr double HoldDuration = 0.5;  // seconds
+
+	PlayerCharacterControllerMode controllerMode = PlayerCharacterControllerMode::PointClick;
+	bool wasdLockAttackTarget = false;           // attack keys lock on to a target and follow it
+	float lockAttackTargetDistance = 10.0f;      // minimum radius of the search for an enemy
+	float wasdClearTargetDistance = 10.0f;       // moving by keys drops a target this far away
+	bool pointClickSetTargetImmediately = false; // otherwise the first click selects and the second acts
+	Ref<SceneObject> targetObjectPrefab;         // template of the destination marker
+	bool buildGridSnap = false;
+	float buildGridSize = 4.0f;
+	bool buildRotationSnap = false; // to right angles
+	float buildRotateAngle = 45.0f; // degrees per press of "RotateLeft" or "RotateRight"
+
+	NearbyEntityDetector &ActivatableEntityDetector() const { return *activatableEntityDetector; }
+	NearbyEntityDetector &ItemDropEntityDetector() const { return *itemDropEntityDetector; }
+	NearbyEntityDetector &EnemyEntityDetector() const { return *enemyEntityDetector; }
+	NearbyEntityDetector &LootableEntityDetector() const { return *lootableEntityDetector; }
+	SceneObject *CacheTargetObject() const { return cacheTargetObject; }
+	// Whether it is dead and has something in its loot bag.
+	static bool HasLoot(const DamageableEntity &entity);
+
+	// Selects the entity. It also becomes the target if it was selected already or is an item drop, or with
+	// pointClickSetTargetImmediately. With `checkControllerMode`, WASD mode only selects.
+	virtual void SetTarget(BaseGameEntity *entity, TargetActionType actionType, bool checkControllerMode = true);
+	virtual void ClearTarget(bool exceptSelectedTarget = false);
+	void DeselectBuilding() override;
+
+	std::optional<Vector3> UpdateBuildAimControls(Vector2 aimAxes, const Ref<IBuildingEntity> &building) override;
+	std::optional<Vector3> UpdateAreaSkillAimControls(Vector2 aimAxes, BaseSkill &skill, short skillLevel,
+													  SceneObject *targetObject) override;
+	// Halves round to the even neighbour.
+	Vector3 GetBuildingPlacePosition(Vector3 position) const;
+	Vector3 GetBuildingPlaceEulerAngles(Vector3 eulerAngles) const;
+
+protected:
+	void OnCreate() override;
+	void OnDestroy() override;
+	void UpdateController() override;
+	void UseSkill(UsingSkillData use) override;
+	void UseBuildingItem(const BuildingEntity &prefab) override;
+
+	virtual void UpdateInput();
+	virtual void UpdatePointClickInput();
+	virtual void UpdateWASDInput();
+
+private:
+	// --- Input.
+	bool IsOverUi(Vector2 screenPoint) const;
+	void UpdateCameraInput(bool isTyping);
+	void UpdateButtons();
+	void ActivateNearest();
+	void LootNearest();
+	void SelectNextEnemy();
+	// What lies under a screen point, nearest first.
+	std::span<const QueryHit> Pick(Vector2 screenPoint, LayerMask layers);
+	void HandleClick(Vector2 screenPoint);
+	bool ClickObject(const SceneObject &object); // returns whether the object takes the click
+	void HandleHold(Vector2 screenPoint);
+	void UpdateDestination();
+
+	// --- Actions.
+	void UpdateFollowTarget();
+	void FollowByKind(BaseGameEntity &target);
+	void StartFollowing();
+	void StopFollowing();
+	void StopMove();
+	// Selects the entity and makes it the target in one step.
+	void LockTarget(BaseGameEntity &entity, TargetActionType actionType);
+	void TurnCharacterToEntity(const BaseGameEntity *entity);
+	BaseCharacterEntity *SelectedCharacter() const;
+	BaseCharacterEntity *AsAttackable(BaseGameEntity *entity) const; // null unless the player can damage it
+	BaseCharacterEntity *AttackingCharacter() const;
+	BaseCharacterEntity *FindNearestEnemy(float distance) const;
+	float GetAttackDistance() const;
+	float GetUseSkillDistance() const;
+	// Stops the character and returns true once `from` is within `distance` of `to`; until then moves it there.
+	bool Approach(Vector3 from, Vector3 to, float distance);
+	void UpdateTargetEntityPosition(Vector3 measuringPosition, Vector3 position, float distance);
+	void AttackOrMoveToEntity(DamageableEntity &entity);
+	void RequestAttack();
+	void RequestUsePendingSkill();
+	// Chooses the enemy for an attack by key. Returns true if the follow logic takes the attack over.
+	bool AimAtEnemy(float reach);
+	void UpdateWASDPendingSkill();
+	void UpdateWASDAttack();
+
+	// --- Placement. The searches move the ghost onto the first fitting area that they hit.
+	bool SetBuildingArea(std::span<const QueryHit> hits);
+	bool FindAndSetBuildingAreaBelow(Vector3 point, float height);
+	void FindAndSetBuildingAreaFromCharacterDirection();
+	void FindAndSetBuildingAreaAt(Vector2 screenPoint);
+	void UpdateBuilding();
+
+	Ref<NearbyEntityDetector> activatableEntityDetector, itemDropEntityDetector, enemyEntityDetector,
+		lootableEntityDetector;
+	Ref<SceneObject> cacheTargetObject;
+
+	// The current press.
+	WorldPointer pointer;
+	Vector2 pressPosition{0.0f, 0.0f};
+	double pressTime = 0.0;     // unscaled
+	bool isPressNoClick = true; // it has been a drag, a hold or over the UI
+	bool isPressTaken = true;   // it belongs to an aim or a placement
+	bool wasAiming = false;     // in the last frame
+
+	std::optional<Vector3> targetPosition;             // a clicked ground point that waits for an action to end
+	std::optional<Vector3> destination;                // the ground point that the character walks to
+	std::optional<Vector3> previousPointClickPosition; // the last approach that was sent and still holds
+	TargetActionType targetActionType = TargetActionType::Undefined;
+	bool isFollowingTarget = false;
+	bool isLeftHandAttacking = false; // the hand of the next attack or skill
+	bool isSprinting = false;
+	bool isTurningCamera = false;
+	ObjectId lastNpcObjectId{}; // already activated since the last click
+	int findingEnemyIndex = -1;
+};
+
+}

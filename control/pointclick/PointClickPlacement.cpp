@@ -1,0 +1,132 @@
+// PlayerCharacterController: moving the ghost of a building.
+#include "control/pointclick/PlayerCharacterController.h"
+
+#include "control/camera/FollowCameraControls.h"
+#include "control/input/InputManager.h"
+#include "core/game/GameInstance.h"
+#include "core/util/GameplayUtils.h"
+#include "core/util/PhysicUtils.h"
+#include "ui/character/hotkeys/UICharacterHotkeys.h"
+#include "world/buildings/BuildingArea.h"
+#include "world/buildings/BuildingEntity.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// Metres.
+constexpr float GhostStartDistance = 4.0f;
+constexpr float AreaSearchDepth = 100.0f;
+
+}
+
+std::optional<Vector3> PlayerCharacterController::UpdateBuildAimControls(Vector2 aimAxes,
+																		 const Ref<IBuildingEntity> &building)
+{
+	const auto *prefab = dynamic_cast<const BuildingEntity *>(building.Get());
+	if (!prefab || !PlayerCharacterEntity())
+		return {};
+	if (EnsureConstructingBuilding(*prefab))
+		FindAndSetBuildingAreaFromCharacterDirection();
+	BuildingEntity &ghost = *ConstructingBuildingEntity();
+	if (const float yaw = ReadBuildRotation(buildRotateAngle); yaw != 0.0f)
+		ghost.SetRotation(FromEuler({0.0f, yaw, 0.0f}) * ghost.Rotation());
+
+	const FollowCameraControls *rig = CacheGameplayCameraControls();
+	if (!InputManager::IsMobile())
+		FindAndSetBuildingAreaAt(InputManager::MousePosition());
+	else if (rig && aimAxes != Vector2(0.0f, 0.0f)) // a plain tap leaves the ghost ahead of the character
+		FindAndSetBuildingAreaBelow(
+			Character().MovementTransform().Position() +
+				GameplayUtils::GetDirectionByAxes(rig->CacheCameraTransform(), aimAxes.x, aimAxes.y) *
+					ghost.buildDistance,
+			50.0f);
+	return ghost.Position();
+}
+
+Vector3 PlayerCharacterController::GetBuildingPlacePosition(Vector3 position) const
+{
+	if (!buildGridSnap || buildGridSize <= 0.0f)
+		return position;
+	const auto snap = [&](float value) { return RoundHalfEven(value / buildGridSize) * buildGridSize; };
+	return {snap(position.x), position.y, snap(position.z)};
+}
+
+Vector3 PlayerCharacterController::GetBuildingPlaceEulerAngles(Vector3 eulerAngles) const
+{
+	return {0.0f, buildRotationSnap ? RoundHalfEven(eulerAngles.y / 90.0f) * 90.0f : eulerAngles.y, 0.0f};
+}
+
+void PlayerCharacterController::UseBuildingItem(const BuildingEntity &prefab)
+{
+	targetPosition.reset();
+	isFollowingTarget = false;
+	StopMove();
+	if (EnsureConstructingBuilding(prefab)) // an aimed ghost stays where it was aimed
+		FindAndSetBuildingAreaFromCharacterDirection();
+	ShowConstructBuildingDialog();
+}
+
+bool PlayerCharacterController::SetBuildingArea(std::span<const QueryHit> hits)
+{
+	BuildingEntity &ghost = *ConstructingBuildingEntity();
+	for (const QueryHit &hit : hits)
+		if (auto *area = hit.Object()->Get<BuildingArea>(); area && ghost.FitsArea(*area))
+		{
+			ghost.SetPosition(GetBuildingPlacePosition(GameplayUtils::ClampPosition(
+				Character().MovementTransform().Position(), hit.point, ghost.buildDistance)));
+			ghost.SetBuildingArea(area);
+			return true;
+		}
+	return false;
+}
+
+bool PlayerCharacterController::FindAndSetBuildingAreaBelow(Vector3 point, float height)
+{
+	const auto layers = static_cast<LayerMask>(Game().GetBuildLayerMask());
+	const int count =
+		Is2D() ? PhysicUtils::SortedLinecastNonAlloc2D(point, point, raycasts, layers)
+			   : PhysicUtils::SortedRaycastNonAlloc3D(point + Up * height, -Up, raycasts, AreaSearchDepth, layers);
+	return SetBuildingArea(std::span(raycasts).first(static_cast<std::size_t>(count)));
+}
+
+void PlayerCharacterController::FindAndSetBuildingAreaFromCharacterDirection()
+{
+	BuildingEntity &ghost = *ConstructingBuildingEntity();
+	const SceneObject &character = Character().MovementTransform();
+	Vector3 ahead = character.Forward();
+	if (Is2D())
+	{
+		const auto facing = static_cast<int>(GameplayUtils::GetDirectionTypeByVector2(Character().Direction2D()));
+		const auto faces = [&](DirectionType2D side) { return (facing & static_cast<int>(side)) ? 1.0f : 0.0f; };
+		ahead = {faces(DirectionType2D::Right) - faces(DirectionType2D::Left),
+				 faces(DirectionType2D::Up) - faces(DirectionType2D::Down), 0.0f};
+	}
+	else
+		ghost.SetRotation(FromEuler(GetBuildingPlaceEulerAngles(character.EulerAngles())));
+	const Vector3 point = character.Position() + ahead * GhostStartDistance;
+	ghost.SetBuildingArea(nullptr);
+	if (!FindAndSetBuildingAreaBelow(point, 2.5f))
+		ghost.SetPosition(GetBuildingPlacePosition(point));
+}
+
+void PlayerCharacterController::FindAndSetBuildingAreaAt(Vector2 screenPoint)
+{
+	SetBuildingArea(Pick(screenPoint, Game().GetBuildLayerMask()));
+}
+
+void PlayerCharacterController::UpdateBuilding()
+{
+	BuildingEntity *ghost = ConstructingBuildingEntity();
+	if (!ghost || UICharacterHotkeys::UsingHotkey())
+		return;
+	if ((pointer.IsHeld() || pointer.WasPressed()) && !IsOverUi(pointer.Position()))
+		FindAndSetBuildingAreaAt(pointer.Position());
+	if (const float yaw = ReadBuildRotation(buildRotateAngle); yaw != 0.0f)
+		ghost->SetRotation(FromEuler({0.0f, yaw, 0.0f}) * ghost->Rotation());
+}
+
+}

@@ -1,0 +1,43 @@
+#include "ui/character/equipment/UIAmmoAmount.h"
+
+#include "character/inventory/EquipWeapons.h"
+#include "character/inventory/Inventory.h"
+#include "character/records/ICharacterData.h"
+#include "core/items/IItem.h"
+#include "core/items/WeaponType.h"
+
+namespace Talvaro
+{
+
+void UIAmmoAmount::Describe(ClassInfo<UIAmmoAmount> &c)
+{
+	c.Base<UIBase>();
+	c.Field("uiRightHandAmmoRoot", &UIAmmoAmount::uiRightHandAmmoRoot);
+	c.Field("uiTextRightHandCurrentAmmo", &UIAmmoAmount::uiTextRightHandCurrentAmmo);
+	c.Field("uiTextRightHandReserveAmmo", &UIAmmoAmount::uiTextRightHandReserveAmmo);
+	c.Field("uiLeftHandAmmoRoot", &UIAmmoAmount::uiLeftHandAmmoRoot);
+	c.Field("uiTextLeftHandCurrentAmmo", &UIAmmoAmount::uiTextLeftHandCurrentAmmo);
+	c.Field("uiTextLeftHandReserveAmmo", &UIAmmoAmount::uiTextLeftHandReserveAmmo);
+}
+
+void UIAmmoAmount::UpdateData(ICharacterData &character)
+{
+	const auto updateHand =
+		[&](const CharacterItem &item, SceneObject *handRoot, const TextRef &current, const TextRef &reserve)
+	{
+		const IWeaponItem *weapon = item.GetWeaponItem();
+		const AmmoType *ammoType =
+			weapon && weapon->GetWeaponType() ? weapon->GetWeaponType()->requireAmmoType : nullptr;
+		SetActive(handRoot, ammoType != nullptr);
+		if (!ammoType)
+			return;
+		current.SetActive(weapon->AmmoCapacity() > 0);
+		current.Format(UIFormatKeys::UI_FORMAT_SIMPLE, item.ammo);
+		reserve.Format(UIFormatKeys::UI_FORMAT_SIMPLE, CountAmmos(character, ammoType));
+	};
+	const EquipWeapons &weapons = *character.GetEquipWeapons();
+	updateHand(*weapons.rightHand, uiRightHandAmmoRoot, uiTextRightHandCurrentAmmo, uiTextRightHandReserveAmmo);
+	updateHand(*weapons.leftHand, uiLeftHandAmmoRoot, uiTextLeftHandCurrentAmmo, uiTextLeftHandReserveAmmo);
+}
+
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "ui/framework/panels/UIBase.h"
+#include "ui/framework/widgets/TextWrapper.h"
+
+namespace Talvaro
+{
+
+// Confirms, turns or cancels the building that the player is placing. It doesn't open without one.
+class UIConstructBuilding : public UIBase
+{
+public:
+	static void Describe(ClassInfo<UIConstructBuilding> &c);
+
+	TextRef textTitle;
+	TextRef textCannotBuild; // shown while the ghost can't stand where it is
+
+	void Show() override;
+	void OnClickConfirmBuild();
+	void OnClickCancelBuild();
+	void OnClickRotate();
+
+protected:
+	void OnUpdate() override;
+};
+
+}

@@ -1,0 +1,112 @@
+#include "ui/game/buildings/UICurrentBuilding.h"
+
+#include "control/base/BasePlayerCharacterController.h"
+#include "world/buildings/BuildingEntity.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+const BuildingEntity *CurrentTargetBuilding()
+{
+	const BasePlayerCharacterController *controller = BasePlayerCharacterController::Singleton();
+	return controller ? controller->TargetBuildingEntity() : nullptr;
+}
+
+}
+
+void UICurrentBuilding::Describe(ClassInfo<UICurrentBuilding> &c)
+{
+	c.Base<UIBase>();
+	c.Field("textTitle", &UICurrentBuilding::textTitle);
+	c.Field("lockableObjects", &UICurrentBuilding::lockableObjects);
+	c.Field("lockedObjects", &UICurrentBuilding::lockedObjects);
+	c.Field("unlockedObjects", &UICurrentBuilding::unlockedObjects);
+	c.Field("buttonDestroy", &UICurrentBuilding::buttonDestroy);
+	c.Field("buttonSetPassword", &UICurrentBuilding::buttonSetPassword);
+	c.Field("buttonLock", &UICurrentBuilding::buttonLock);
+	c.Field("buttonUnlock", &UICurrentBuilding::buttonUnlock);
+	c.Field("buttonActivate", &UICurrentBuilding::buttonActivate);
+	c.Method("OnClickDeselect", &UICurrentBuilding::OnClickDeselect);
+	c.Method("OnClickDestroy", &UICurrentBuilding::OnClickDestroy);
+	c.Method("OnClickSetPassword", &UICurrentBuilding::OnClickSetPassword);
+	c.Method("OnClickLock", &UICurrentBuilding::OnClickLock);
+	c.Method("OnClickUnlock", &UICurrentBuilding::OnClickUnlock);
+	c.Method("OnClickActivate", &UICurrentBuilding::OnClickActivate);
+}
+
+void UICurrentBuilding::Show()
+{
+	const BuildingEntity *building = CurrentTargetBuilding();
+	if (!building)
+		return;
+	if (!IsVisible())
+		UIBase::Show();
+	textTitle.SetText(building->Title());
+	for (SceneObject *object : lockableObjects)
+		SetActive(object, building->Lockable());
+	for (SceneObject *object : lockedObjects)
+		SetActive(object, building->IsLocked());
+	for (SceneObject *object : unlockedObjects)
+		SetActive(object, !building->IsLocked());
+
+	const BasePlayerCharacterEntity *player = BasePlayerCharacterController::GetOwningCharacter();
+	const bool isCreator = player && building->IsCreator(*player);
+	const auto enable = [](Button *button, bool isEnabled)
+	{
+		if (button)
+			button->SetInteractable(isEnabled);
+	};
+	enable(buttonDestroy, isCreator);
+	for (Button *button : {buttonSetPassword, buttonLock, buttonUnlock})
+		enable(button, isCreator && building->Lockable());
+	enable(buttonActivate, building->Activatable());
+}
+
+void UICurrentBuilding::OnClickDeselect()
+{
+	CallAndHide(&BasePlayerCharacterController::DeselectBuilding);
+}
+
+void UICurrentBuilding::OnClickDestroy()
+{
+	CallAndHide(&BasePlayerCharacterController::DestroyBuilding);
+}
+
+void UICurrentBuilding::OnClickSetPassword()
+{
+	CallAndHide(&BasePlayerCharacterController::SetBuildingPassword);
+}
+
+void UICurrentBuilding::OnClickLock()
+{
+	CallAndHide(&BasePlayerCharacterController::LockBuilding);
+}
+
+void UICurrentBuilding::OnClickUnlock()
+{
+	CallAndHide(&BasePlayerCharacterController::UnlockBuilding);
+}
+
+void UICurrentBuilding::OnClickActivate()
+{
+	CallAndHide(&BasePlayerCharacterController::ActivateBuilding);
+}
+
+void UICurrentBuilding::OnUpdate()
+{
+	if (!CurrentTargetBuilding() && IsVisible())
+		Hide();
+}
+
+void UICurrentBuilding::CallAndHide(void (BasePlayerCharacterController::*operation)())
+{
+	if (BasePlayerCharacterController *controller = BasePlayerCharacterController::Singleton())
+		(controller->*operation)();
+	Hide();
+}
+
+}

@@ -1,0 +1,99 @@
+#include "ui/game/hud/BaseUISceneGameplay.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "control/base/BasePlayerCharacterController.h"
+#include "core/game/GameInstance.h"
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "ui/framework/dialogs/UISceneGlobal.h"
+#include "ui/framework/widgets/UICombatText.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro
+{
+
+void BaseUISceneGameplay::Describe(ClassInfo<BaseUISceneGameplay> &c)
+{
+	c.Base<Component>();
+	c.Field("combatTextTransform", &BaseUISceneGameplay::combatTextTransform);
+	c.Field("uiCombatTextMiss", &BaseUISceneGameplay::uiCombatTextMiss);
+	c.Field("uiCombatTextNormalDamage", &BaseUISceneGameplay::uiCombatTextNormalDamage);
+	c.Field("uiCombatTextCriticalDamage", &BaseUISceneGameplay::uiCombatTextCriticalDamage);
+	c.Field("uiCombatTextBlockedDamage", &BaseUISceneGameplay::uiCombatTextBlockedDamage);
+	c.Field("uiCombatTextHpRecovery", &BaseUISceneGameplay::uiCombatTextHpRecovery);
+	c.Field("uiCombatTextMpRecovery", &BaseUISceneGameplay::uiCombatTextMpRecovery);
+	c.Field("uiCombatTextPirodoRecovery", &BaseUISceneGameplay::uiCombatTextPirodoRecovery);
+	c.Field("uiCombatTextFoodRecovery", &BaseUISceneGameplay::uiCombatTextFoodRecovery);
+	c.Field("uiCombatTextWaterRecovery", &BaseUISceneGameplay::uiCombatTextWaterRecovery);
+	c.Field("uiCombatTextOwnDamage", &BaseUISceneGameplay::uiCombatTextOwnDamage);
+}
+
+BaseUISceneGameplay *BaseUISceneGameplay::Singleton()
+{
+	return Application::Current().Get<Ref<BaseUISceneGameplay>>();
+}
+
+bool BaseUISceneGameplay::IsBlockController()
+{
+	return UISceneGlobal::IsAnyDialogVisible();
+}
+
+void BaseUISceneGameplay::PrepareCombatText(DamageableEntity *entity, CombatAmountType type, int amount)
+{
+	const BasePlayerCharacterEntity *player = BasePlayerCharacterController::GetOwningCharacter();
+	if (!entity || !player ||
+		Distance(player->Position(), entity->Position()) > GameInstance::Singleton()->combatTextDistance)
+		return;
+	auto queue = std::find_if(spawningCombatTexts.begin(), spawningCombatTexts.end(),
+							  [&](const CombatTextQueue &candidate) { return candidate.entity == entity; });
+	if (queue == spawningCombatTexts.end())
+		queue = spawningCombatTexts.insert(
+			queue, {.entity = entity, .nextTime = App().clock.UnscaledTime() + CombatTextInterval});
+	queue->amounts.emplace_back(type, amount);
+}
+
+void BaseUISceneGameplay::SpawnCombatText(SceneObject &followed, const UICombatText *prefab, int amount)
+{
+	if (!combatTextTransform || !prefab)
+		return;
+	UICombatText &text = Instantiate(*prefab, {.parent = combatTextTransform});
+	text.CacheObjectFollower().SetTargetObject(&followed);
+	text.SetAmount(amount);
+}
+
+void BaseUISceneGameplay::OnCreate()
+{
+	App().Get<Ref<BaseUISceneGameplay>>() = this;
+	App().Get<CombatEvents>().onCombatAmount.Add(this, &BaseUISceneGameplay::PrepareCombatText);
+}
+
+void BaseUISceneGameplay::OnUpdate()
+{
+	std::erase_if(spawningCombatTexts, [](const CombatTextQueue &queue) { return !queue.entity; });
+	const double now = App().clock.UnscaledTime();
+	for (CombatTextQueue &queue : spawningCombatTexts)
+	{
+		if (queue.amounts.empty() || now < queue.nextTime)
+			continue;
+		const auto [type, amount] = queue.amounts.front();
+		queue.amounts.pop_front();
+		queue.nextTime = now + CombatTextInterval;
+		SpawnCombatText(queue.entity->CombatTextTransform(), CombatTextPrefab(*queue.entity, type), amount);
+	}
+}
+
+const UICombatText *BaseUISceneGameplay::CombatTextPrefab(const DamageableEntity &entity, CombatAmountType type) const
+{
+	const bool isDamage = type == CombatAmountType::NormalDamage || type == CombatAmountType::CriticalDamage;
+	if (isDamage && uiCombatTextOwnDamage && &entity == BasePlayerCharacterController::GetOwningCharacter())
+		return uiCombatTextOwnDamage;
+	const UICombatText *byType[] = {uiCombatTextMiss,           uiCombatTextNormalDamage, uiCombatTextCriticalDamage,
+									uiCombatTextBlockedDamage,  uiCombatTextHpRecovery,   uiCombatTextMpRecovery,
+									uiCombatTextPirodoRecovery, uiCombatTextFoodRecovery, uiCombatTextWaterRecovery};
+	const auto index = static_cast<std::size_t>(type);
+	return index < std::size(byType) ? byType[index] : nullptr;
+}
+
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <vector>
+
+#include "core/rules/CombatAmountType.h"
+#include "engine/core/scene/Component.h"
+
+namespace Talvaro
+{
+
+class BaseGameEntity;
+class BasePlayerCharacterEntity;
+class BuildingEntity;
+class DamageableEntity;
+class UICombatText;
+class WorkbenchEntity;
+
+// What the player controllers need from the HUD, and the floating combat numbers. The controller creates the HUD from
+// the game instance's template and destroys it with itself.
+class BaseUISceneGameplay : public Component
+{
+public:
+	static void Describe(ClassInfo<BaseUISceneGameplay> &c);
+	static BaseUISceneGameplay *Singleton(); // the current peer's HUD, or null
+
+	static constexpr double CombatTextInterval = 0.1; // seconds between two numbers of one entity
+
+	// The parent and the templates of combat numbers. Without them nothing is shown.
+	Ref<SceneObject> combatTextTransform;
+	Ref<UICombatText> uiCombatTextMiss, uiCombatTextNormalDamage, uiCombatTextCriticalDamage, uiCombatTextBlockedDamage,
+		uiCombatTextHpRecovery, uiCombatTextMpRecovery, uiCombatTextPirodoRecovery, uiCombatTextFoodRecovery,
+		uiCombatTextWaterRecovery;
+	Ref<UICombatText> uiCombatTextOwnDamage; // replaces normal and critical damage on the local player
+
+	// Whether a window keeps the shooter from moving, and frees its cursor.
+	virtual bool IsBlockController();
+	virtual bool IsPointerOverUIObject(Vector2 screenPoint) { return false; }
+
+	virtual void OnControllerSetup(BasePlayerCharacterEntity &character) = 0;
+	virtual void OnControllerDesetup(BasePlayerCharacterEntity &character) = 0;
+	virtual void SetTargetEntity(BaseGameEntity *entity) = 0; // null hides the target frame
+	virtual void SetActivePlayerCharacter(BasePlayerCharacterEntity *player) = 0;
+	virtual void ShowConstructBuildingDialog(BuildingEntity *building) = 0;
+	virtual void HideConstructBuildingDialog() = 0;
+	virtual void ShowCurrentBuildingDialog(BuildingEntity *building) = 0;
+	virtual void HideCurrentBuildingDialog() = 0;
+	virtual void HideNpcDialog() = 0;
+	virtual void ShowWorkbenchDialog(WorkbenchEntity *workbench) = 0;
+	virtual void OnShowLootBag(DamageableEntity *entity) = 0;
+
+	// Queues a number, unless the entity is beyond the game's combatTextDistance.
+	void PrepareCombatText(DamageableEntity *entity, CombatAmountType type, int amount);
+	void SpawnCombatText(SceneObject &followed, const UICombatText *prefab, int amount);
+
+protected:
+	void OnCreate() override;
+	void OnUpdate() override;
+
+private:
+	struct CombatTextQueue
+	{
+		Ref<DamageableEntity> entity;
+		std::deque<std::pair<CombatAmountType, int>> amounts;
+		double nextTime = 0.0; // unscaled
+	};
+
+	const UICombatText *CombatTextPrefab(const DamageableEntity &entity, CombatAmountType type) const;
+
+	std::vector<CombatTextQueue> spawningCombatTexts;
+};
+
+}

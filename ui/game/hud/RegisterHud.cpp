@@ -1,0 +1,23 @@
+#include "ui/game/hud/RegisterHud.h"
+
+#include "ui/character/equipment/UIAmmoAmount.h"
+#include "ui/character/hotkeys/UICharacterHotkey.h"
+#include "ui/character/hotkeys/UICharacterHotkeyJoystickEventHandler.h"
+#include "ui/character/hotkeys/UICharacterHotkeys.h"
+#include "ui/game/buildings/UIConstructBuilding.h"
+#include "ui/game/buildings/UICurrentBuilding.h"
+#include "ui/game/chat/UIChatHandler.h"
+#include "ui/game/hud/UIGameMessageHandler.h"
+#include "ui/game/hud/UISceneGameplay.h"
+
+namespace Talvaro
+{
+
+void RegisterHudUi()
+{
+	RegisterClasses<UIAmmoAmount, UIChatHandler, UIConstructBuilding, UICurrentBuilding, UIGameMessageHandler,
+					UISceneGameplay>();
+	RegisterClasses<UICharacterHotkey, UICharacterHotkeyJoystickEventHandler, UICharacterHotkeys>();
+}
+
+}

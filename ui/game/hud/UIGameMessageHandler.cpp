@@ -1,0 +1,83 @@
+#include "ui/game/hud/UIGameMessageHandler.h"
+
+#include "core/game/GameInstance.h"
+#include "core/items/BaseItem.h"
+#include "engine/ui/text/Text.h"
+#include "session/manager/BaseGameNetworkManager.h"
+
+namespace Talvaro
+{
+
+void UIGameMessageHandler::Describe(ClassInfo<UIGameMessageHandler> &c)
+{
+	c.Base<Component>();
+	c.Field("messagePrefab", &UIGameMessageHandler::messagePrefab);
+	c.Field("rewardExpPrefab", &UIGameMessageHandler::rewardExpPrefab);
+	c.Field("rewardGoldPrefab", &UIGameMessageHandler::rewardGoldPrefab);
+	c.Field("rewardItemPrefab", &UIGameMessageHandler::rewardItemPrefab);
+	c.Field("formatKeyRewardExp", &UIGameMessageHandler::formatKeyRewardExp);
+	c.Field("formatKeyRewardGold", &UIGameMessageHandler::formatKeyRewardGold);
+	c.Field("formatKeyRewardItem", &UIGameMessageHandler::formatKeyRewardItem);
+	c.Field("messageContainer", &UIGameMessageHandler::messageContainer);
+	c.Field("visibleDuration", &UIGameMessageHandler::visibleDuration);
+	c.Field("maxMessages", &UIGameMessageHandler::maxMessages);
+}
+
+void UIGameMessageHandler::OnReceiveGameMessage(GameMessage message)
+{
+	ShowPopup(messagePrefab, Localize(message));
+}
+
+void UIGameMessageHandler::OnNotifyRewardExp(std::int32_t exp)
+{
+	ShowPopup(rewardExpPrefab, Localize(formatKeyRewardExp, exp));
+}
+
+void UIGameMessageHandler::OnNotifyRewardGold(std::int32_t gold)
+{
+	ShowPopup(rewardGoldPrefab, Localize(formatKeyRewardGold, gold));
+}
+
+void UIGameMessageHandler::OnNotifyRewardItem(std::int32_t dataId, std::int16_t amount)
+{
+	if (const BaseItem *item = GameInstance::Items().Find(dataId))
+		ShowPopup(rewardItemPrefab, Localize(formatKeyRewardItem, item->Title(), amount));
+}
+
+void UIGameMessageHandler::OnEnable()
+{
+	BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+	if (!session)
+		return;
+	session->onClientReceiveGameMessage.Add(this, &UIGameMessageHandler::OnReceiveGameMessage);
+	session->onNotifyRewardExp.Add(this, &UIGameMessageHandler::OnNotifyRewardExp);
+	session->onNotifyRewardGold.Add(this, &UIGameMessageHandler::OnNotifyRewardGold);
+	session->onNotifyRewardItem.Add(this, &UIGameMessageHandler::OnNotifyRewardItem);
+}
+
+void UIGameMessageHandler::OnDisable()
+{
+	BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+	if (!session)
+		return;
+	session->onClientReceiveGameMessage.RemoveAll(this);
+	session->onNotifyRewardExp.RemoveAll(this);
+	session->onNotifyRewardGold.RemoveAll(this);
+	session->onNotifyRewardItem.RemoveAll(this);
+}
+
+void UIGameMessageHandler::ShowPopup(const SceneObject *prefab, std::string text)
+{
+	if (!prefab)
+		prefab = messagePrefab;
+	if (!prefab || !messageContainer)
+		return;
+	while (maxMessages > 0 && std::ssize(messageContainer->Children()) >= maxMessages)
+		messageContainer->Child(0)->DestroyNow();
+	SceneObject &popup = Instantiate(*prefab, {.parent = messageContainer});
+	if (auto *label = popup.GetInChildren<Text>(true))
+		label->SetText(std::move(text));
+	popup.Destroy(visibleDuration);
+}
+
+}

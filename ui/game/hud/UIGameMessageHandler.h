@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "core/language/TextKeys.h"
+#include "engine/core/scene/Component.h"
+
+namespace Talvaro
+{
+
+class Text;
+
+// Shows the server's game messages and reward notices as short-lived pop-ups, while it is enabled.
+class UIGameMessageHandler : public Component
+{
+public:
+	static void Describe(ClassInfo<UIGameMessageHandler> &c);
+
+	// Templates with a Text on or below their root. The reward templates default to messagePrefab.
+	Ref<SceneObject> messagePrefab, rewardExpPrefab, rewardGoldPrefab, rewardItemPrefab;
+	UILocaleKeySetting formatKeyRewardExp = UIFormatKeys::UI_FORMAT_NOTIFY_REWARD_EXP;
+	UILocaleKeySetting formatKeyRewardGold = UIFormatKeys::UI_FORMAT_NOTIFY_REWARD_GOLD;
+	UILocaleKeySetting formatKeyRewardItem = UIFormatKeys::UI_FORMAT_NOTIFY_REWARD_ITEM;
+	Ref<SceneObject> messageContainer;
+	float visibleDuration = 0.0f; // seconds
+	int maxMessages = 0;          // the oldest make room; 0: unlimited
+
+	void OnReceiveGameMessage(GameMessage message);
+	void OnNotifyRewardExp(std::int32_t exp);
+	void OnNotifyRewardGold(std::int32_t gold);
+	void OnNotifyRewardItem(std::int32_t dataId, std::int16_t amount);
+
+protected:
+	void OnEnable() override;
+	void OnDisable() override;
+
+private:
+	void ShowPopup(const SceneObject *prefab, std::string text);
+};
+
+}
