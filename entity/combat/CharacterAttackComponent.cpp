@@ -23,6 +23,8 @@ namespace Talvaro
 namespace
 {
 
+constexpr float UntargetedAimDistance = 20.0f; // metres
+
 const Shared<CharacterItem> &ItemInHand(ICharacterData &character, bool isLeftHand)
 {
 	const EquipWeapons &weapons = *character.GetEquipWeapons();
@@ -200,7 +202,11 @@ Vector3 CharacterAttackComponent::GetDefaultAttackAimPosition(bool isLeftHand) c
 Vector3 CharacterAttackComponent::GetAttackAimPosition(const DamageInfo &damageInfo, bool isLeftHand) const
 {
 	const BaseCharacterEntity &self = Character();
-	return self.HasAimPosition() ? self.AimPosition() : GetDefaultAttackAimPosition(damageInfo, isLeftHand);
+	if (self.HasAimPosition())
+		return self.AimPosition();
+	const Vector3 aim = GetDefaultAttackAimPosition(damageInfo, isLeftHand);
+	// A missile starts beside the origin. Aimed just one unit ahead, it would fly sideways or into the ground.
+	return self.GetTargetEntity() ? aim : aim + Self().Forward() * UntargetedAimDistance;
 }
 
 // --- Ammunition

@@ -57,7 +57,7 @@ public:
 	// The selected target's aim point, or one unit ahead of the attack's origin.
 	Vector3 GetDefaultAttackAimPosition(const DamageInfo &damageInfo, bool isLeftHand) const;
 	Vector3 GetDefaultAttackAimPosition(bool isLeftHand) const;
-	// The controller's aim if it has set one, otherwise the default.
+	// The controller's aim if it has set one, otherwise the selected target, otherwise far ahead.
 	Vector3 GetAttackAimPosition(const DamageInfo &damageInfo, bool isLeftHand) const;
 
 	// --- Ammunition, from the weapon's magazine if it has one, else from the inventory.

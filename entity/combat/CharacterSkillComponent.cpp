@@ -286,9 +286,10 @@ Routine CharacterSkillComponent::UseSkillRoutine(BaseSkill *skill, std::int16_t 
 		if (cast->isInterrupted)
 			break;
 		ForEachShownModel(self, [&](BaseCharacterModel &model) { model.PlayWeaponLaunchEffect(type); });
-		const Vector3 aim = aimPosition && skill->HasCustomAimControls()
-								? *aimPosition
-								: attacks.GetAttackAimPosition(damageInfo, isLeftHand);
+		Vector3 aim = attacks.GetAttackAimPosition(damageInfo, isLeftHand);
+		if (skill->HasCustomAimControls())
+			aim = aimPosition.value_or(
+				self.HasAimPosition() ? aim : attacks.GetDefaultAttackAimPosition(damageInfo, isLeftHand));
 		const int hitIndex = static_cast<int>(i);
 		onUseSkillRoutine(skill, level, isLeftHand, use.weapon.get(), hitIndex, damageAmounts, aim);
 		skill->ApplySkill(self, level, isLeftHand, use.weapon.get(), hitIndex, damageAmounts, aim);

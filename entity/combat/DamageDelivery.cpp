@@ -76,10 +76,13 @@ void LaunchMissile(const DamageInfo &info, BaseCharacterEntity &attacker, const 
 		PoolSystem::GetInstance<MissileDamageEntity>(info.missileDamageEntity, muzzle.position, muzzle.rotation);
 	if (!missile)
 		return;
-	// It starts at the muzzle, but its range counts from the damage origin.
-	const float distance =
-		info.missileDistance + (Distance(aimPosition, muzzle.position) - Distance(aimPosition, origin));
-	missile->Setup(payload, info.missileSpeed > 0.0f ? distance : info.missileDistance, info.missileSpeed,
+	// It starts at the muzzle, but its range counts from the damage origin. A huge aim from a client must not stretch
+	// it.
+	const float offset = Distance(muzzle.position, origin);
+	const float correction = Distance(aimPosition, muzzle.position) - Distance(aimPosition, origin);
+	const bool isCorrected = info.missileSpeed > 0.0f && IsFinite(correction);
+	missile->Setup(payload, info.missileDistance + (isCorrected ? std::clamp(correction, -offset, offset) : 0.0f),
+				   info.missileSpeed,
 				   info.hitOnlySelectedTarget ? attacker.TryGetTargetEntity<DamageableEntity>() : nullptr);
 }
 

@@ -114,6 +114,26 @@ TEST(DamageDelivery, ReachesTheRightTargets)
 	}
 }
 
+TEST(DamageDelivery, AMissileWithoutAUsableAimFliesAheadAndEnds)
+{
+	// The default aim is taken from the melee origin, half a metre below where the missile starts.
+	ShootingRange world({.files = {{"TallEntity.json", R"({"from": "HeroEntity",
+		"PlayerCharacterEntity": {"missileDamageTransform": "Shoulder"}, "children": {"Shoulder": {"position": [0, 1.5, 0]}}})"}}});
+	auto &hero = world.AddHero(world.Host(), Zero, "TallEntity");
+	auto &dummy = world.AddMonster("DummyEntity", {0, 0, 10});
+	world.Teach(hero, "Bolt");
+	hero.SkillComponent().RequestUseSkill(IdOf("Bolt"), false);
+	world.Run(2.5f);
+	EXPECT_EQ(world.Lost(dummy), 10);
+
+	dummy.NetworkDestroy();
+	hero.SetHasAimPosition(true);
+	hero.SetAimPosition({0, 3e38f, 3e38f});
+	EXPECT_TRUE(hero.SkillComponent().RequestUseSkill(IdOf("Bolt"), false));
+	world.Run(3.6f);
+	EXPECT_EQ(world.CountActive<MissileDamageEntity>(world.Host()), 0);
+}
+
 TEST(DamageDelivery, FollowsTheFacingIn2D)
 {
 	const std::string body =
