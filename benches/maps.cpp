@@ -65,7 +65,7 @@ public:
 			camera->SetPositionAndRotation(other->Position(), other->Rotation());
 			other->Self().SetActive(false);
 		}
-		camera->Add<Camera>().fieldOfView = 46.0f;
+		camera->Add<Camera>().fieldOfView = 52.0f;
 		figure = &SceneObject::Make(app, "Figure");
 		figure->Add<SkinnedRenderer>().rig = app.content.Find<CharacterRig>("Human");
 		figure->SetPosition(Place("Start"));
@@ -79,17 +79,17 @@ public:
 		return places && places->Child(name) ? places->Child(name)->Position() : Zero;
 	}
 
-	// Puts the figure on the ground and the camera behind it, in front of any wall.
+	// Puts the figure on the ground and the camera behind it as the game does, in front of any wall.
 	void Follow(Vector3 position, float yaw)
 	{
 		PhysicsWorld &physics = app.Get<PhysicsWorld>();
 		if (const auto ground = physics.Raycast(position + Up * 1.5f, -Up, 6.0f, MaskOf(0)))
 			position = ground->point;
 		figure->SetPositionAndRotation(position, FromEuler({0.0f, yaw, 0.0f}));
-		const Quaternion rotation = FromEuler({11.0f, yaw, 0.0f});
+		const Quaternion rotation = FromEuler({7.0f, yaw, 0.0f});
 		const Vector3 target = position + Up * 1.9f, back = rotation * -Forward;
-		const auto wall = physics.Raycast(target, back, 7.5f, MaskOf(0));
-		camera->SetPositionAndRotation(target + back * (wall ? wall->distance - 0.5f : 7.0f), rotation);
+		const auto wall = physics.Raycast(target, back, 6.5f, MaskOf(0));
+		camera->SetPositionAndRotation(target + back * (wall ? wall->distance - 0.5f : 6.0f), rotation);
 	}
 
 	void SetTimeOfDay(float time)

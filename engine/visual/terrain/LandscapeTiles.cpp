@@ -19,7 +19,7 @@ namespace
 constexpr int tileCells = 10, coverTileCells = 5, backdropTileCells = 60;
 
 // Distances from the camera to a tile's edge, in metres.
-constexpr float fullDetailDistance = 13.0f, mediumDetailDistance = 42.0f;
+constexpr float fullDetailDistance = 13.0f, mediumDetailDistance = 50.0f;
 // Each plant of the ground cover sinks away at a distance of its own in this range, so the cover thins out gradually.
 constexpr float minCoverDistance = 13.0f, maxCoverDistance = 38.0f;
 constexpr float denseCoverDistance = 20.0f; // tiles beyond it leave out the plants that have sunk by then
