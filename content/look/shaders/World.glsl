@@ -199,6 +199,7 @@ void main()
 	float grazing = 1.0 - abs(dot(down, surface)), fresnel = grazing * grazing * grazing * grazing;
 	float foam = smoothstep(0.765, 0.785, shallowness + 0.009 * (swell + ripple.x)) * 0.38;
 	light = mix(mix(light, Sky(vec3(reflected.x, abs(reflected.y), reflected.z)), 0.08 + 0.6 * fresnel), Linear(horizon), foam);
+	light += Linear(horizon) * max(down.y, 0.0) * (0.9 + 0.7 * ripple.x * ripple.y); // daylight, seen from below
 	float glint = smoothstep(0.992, 0.999, dot(reflected, toSun.xyz));
 	light += Linear(halo) * glint * 2.0;
 	float opacity = min(1.0, 0.95 - 0.85 * shallowness + 0.45 * fresnel + foam * 0.6 + glint * 0.3);
