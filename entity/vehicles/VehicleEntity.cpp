@@ -11,6 +11,8 @@ namespace Talvaro
 void VehicleEntity::Describe(ClassInfo<VehicleEntity> &c)
 {
 	c.Base<BaseGameEntity>();
+	c.Field("title", &VehicleEntity::title);
+	c.Field("titles", &VehicleEntity::titles);
 	c.Field("vehicleType", &VehicleEntity::vehicleType);
 	c.Field("moveSpeedType", &VehicleEntity::moveSpeedType);
 	c.Field("moveSpeed", &VehicleEntity::moveSpeed);

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "core/contracts/EntityTemplates.h"
+#include "core/language/Language.h"
 #include "engine/net/replication/SyncList.h"
 #include "entity/base/BaseGameEntity.h"
 
@@ -23,6 +24,8 @@ public:
 	static void Describe(ClassInfo<VehicleEntity> &c);
 
 	// Template values.
+	std::string title;
+	std::vector<LanguageData> titles;
 	VehicleType *vehicleType = nullptr;
 	VehicleMoveSpeedType moveSpeedType = VehicleMoveSpeedType::FixedMovedSpeed;
 	float moveSpeed = 5.0f;
@@ -35,6 +38,7 @@ public:
 	// Server: raised when the driver exits while isInWoori is set. The pen subscribes and teleports the vehicle back.
 	Event<> onReturnToPen;
 
+	std::string Title() const override { return Language::GetText(titles, title); }
 	VehicleType *GetVehicleType() const override { return vehicleType; }
 	const std::vector<VehicleSeat> &Seats() const override { return seats; }
 	bool HasDriver() const override { return Passenger(0) != nullptr; }

@@ -21,6 +21,8 @@ namespace Talvaro
 void ItemDropEntity::Describe(ClassInfo<ItemDropEntity> &c)
 {
 	c.Base<BaseGameEntity>();
+	c.Field("item", &ItemDropEntity::placedItem);
+	c.Field("amount", &ItemDropEntity::placedAmount);
 	c.Field("modelContainer", &ItemDropEntity::modelContainer);
 	c.Field("defaultModel", &ItemDropEntity::defaultModel);
 }
@@ -93,7 +95,12 @@ void ItemDropEntity::EntityAwake()
 void ItemDropEntity::EntityStart()
 {
 	BaseGameEntity::EntityStart();
-	if (IsServer())
+	if (IsServer() && placedItem && !dropData)
+	{
+		dropData = CharacterItem::Create(*placedItem, 1, placedAmount);
+		itemDataId = dropData->dataId;
+	}
+	else if (IsServer())
 		NetworkDestroy(Item() ? CurrentGameInstance()->itemAppearDuration : 0.0f);
 }
 

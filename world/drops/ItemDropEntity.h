@@ -29,6 +29,10 @@ public:
 	static ItemDropEntity *DropItem(NetworkGameManager &manager, Vector3 position, const Quaternion &rotation,
 									Shared<CharacterItem> item, std::vector<ObjectId> looters);
 
+	// For a drop that is part of a scene. It lies there until somebody takes it.
+	BaseItem *placedItem = nullptr;
+	std::int16_t placedAmount = 1;
+
 	Ref<SceneObject> modelContainer; // parent of the item's drop model; default: the entity's own transform
 	Ref<SceneObject> defaultModel;   // template shown for an item without a drop model
 
