@@ -4,7 +4,6 @@
 #include "engine/core/object/Describe.h"
 #include "session/lan/LanRpgNetworkManager.h"
 #include "session/lan/QuickStart.h"
-#include "session/lan/WalkSession.h"
 #include "session/saves/DefaultGameSaveSystem.h"
 #include "session/saves/PlayCloudDataManager.h"
 #include "session/social/DefaultGMCommands.h"
@@ -17,7 +16,7 @@ void RegisterSession()
 {
 	RegisterClasses<DefaultGMCommands>();
 
-	RegisterClasses<DefaultGameSaveSystem, LanRpgNetworkManager, PlayCloudDataManager, QuickStart, WalkSession>();
+	RegisterClasses<DefaultGameSaveSystem, LanRpgNetworkManager, PlayCloudDataManager, QuickStart>();
 	ProvideDefault<BaseGameSaveSystem, DefaultGameSaveSystem>("DefaultGameSaveSystem");
 	ProvideDefault<BaseGMCommands, DefaultGMCommands>("DefaultGMCommands");
 	static std::once_flag extensionsAdded;
