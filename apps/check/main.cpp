@@ -7,6 +7,7 @@
 #include "core/game/CheckGameData.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
+#include "model/base/CheckModels.h"
 
 using namespace Talvaro;
 
@@ -21,6 +22,7 @@ int main(int argc, char **argv)
 	Application app(settings);
 	app.content.LoadAll();
 	CheckGameData(app);
+	CheckModels(app);
 
 	const std::size_t errors = app.content.Problems().size();
 	std::printf("%zu content files, %zu errors\n", app.content.Files().Files().size(), errors);

@@ -1,6 +1,9 @@
 #include "engine/visual/RegisterVisual.h"
 
 #include "engine/core/object/Describe.h"
+#include "engine/visual/animation/AnimationPlayer.h"
+#include "engine/visual/animation/Animator.h"
+#include "engine/visual/animation/JointSocket.h"
 #include "engine/visual/animation/SkinnedRenderer.h"
 #include "engine/visual/audio/SoundSource.h"
 #include "engine/visual/scene/Camera.h"
@@ -18,9 +21,9 @@ namespace Talvaro
 
 void RegisterVisual()
 {
-	RegisterClasses<Camera, AnimationSet, SkinnedRenderer, CharacterRig, Terrain, Light, Line, SurfaceMaterial, Outline,
-					ParticleEffect, ParticleSource, Shape, ShapeRenderer, Sky, SkyPreset, Resonator, SoundClip,
-					SoundCategory, SoundSource>();
+	RegisterClasses<Camera, AnimationSet, AnimationPlayer, Animator, AnimatorController, JointSocket, SkinnedRenderer,
+					CharacterRig, Terrain, Light, Line, SurfaceMaterial, Outline, ParticleEffect, ParticleSource, Shape,
+					ShapeRenderer, Sky, SkyPreset, Resonator, SoundClip, SoundCategory, SoundSource>();
 	RegisterClasses<Landscape, LandscapeRenderer>();
 }
 

@@ -56,7 +56,7 @@ void BaseGameEntity::InitialRequiredComponents()
 	const GameInstance *instance = CurrentGameInstance();
 	is3D = !instance || instance->GetDimensionType() == DimensionType::Dimension3D;
 	if (!model)
-		model = dynamic_cast<Component *>(Self().Get<IMoveableModel>());
+		model = dynamic_cast<Component *>(Self().GetInChildren<IMoveableModel>(true));
 	movement = Self().Get<BaseEntityMovement>();
 }
 

@@ -45,7 +45,7 @@ public:
 	// Template values.
 	Ref<Text> textTitle, textTitleB;                                  // world-space labels
 	std::vector<Ref<SceneObject>> ownerObjects, nonOwnerObjects;      // active on the owning client; on all other peers
-	Ref<Component> model;                                             // default: the model on this object
+	Ref<Component> model;                                             // default: the first on or below this object
 	Ref<SceneObject> cameraTargetTransform, fpsCameraTargetTransform; // default: the entity's own transform
 	MovementSecure movementSecure = MovementSecure::NotSecure;
 	bool canSideSprint = false, canBackwardSprint = false;

@@ -1,4 +1,5 @@
 #include "entity/movement/RigidBodyEntityMovement.h"
+#include "engine/visual/animation/Animator.h"
 
 #include <algorithm>
 #include <cmath>
@@ -65,6 +66,8 @@ void RigidBodyEntityMovement::Describe(ClassInfo<RigidBodyEntityMovement> &c)
 void RigidBodyEntityMovement::EntityAwake()
 {
 	BaseEntityMovement::EntityAwake();
+	if (auto *animator = Self().GetInChildren<Animator>(true); animator && animator->applyRootMotion)
+		animator->onRootMotion.Add(this, &RigidBodyEntityMovement::ApplyRootMotion);
 	capsule = &Self().GetOrAdd<CapsuleCollider>();
 	body = &Self().GetOrAdd<RigidBody>();
 	body->SetGravity(false);

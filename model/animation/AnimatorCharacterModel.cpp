@@ -1,6 +1,7 @@
 #include "model/animation/AnimatorCharacterModel.h"
 
 #include "engine/core/object/Describe.h"
+#include "model/animation/AnimatorBackend.h"
 
 namespace Talvaro
 {
@@ -8,11 +9,24 @@ namespace Talvaro
 void AnimatorCharacterModel::Describe(ClassInfo<AnimatorCharacterModel> &c)
 {
 	c.Base<BaseRemakeCharacterModel>();
+	c.Field("movementDampingTme", &AnimatorCharacterModel::movementDampingTme);
+	c.Field("controllerType", &AnimatorCharacterModel::controllerType);
+	c.Field("animator", &AnimatorCharacterModel::animator);
+	c.Field("animatorController", &AnimatorCharacterModel::animatorController);
+	c.Field("actionStateLayer", &AnimatorCharacterModel::actionStateLayer);
+	c.Field("castSkillStateLayer", &AnimatorCharacterModel::castSkillStateLayer);
 }
 
 std::unique_ptr<AnimationBackend> AnimatorCharacterModel::CreateBackend()
 {
-	return nullptr;
+	const AnimatorController *controller = animatorController || !animator ? animatorController : animator->controller;
+	if (!animator || !controller)
+		return nullptr;
+	AnimatorBackend::Settings settings{
+		.actionLayer = actionStateLayer, .castLayer = castSkillStateLayer, .dampingTime = movementDampingTme};
+	for (int slot = 0; slot < ClipSlot::Count; ++slot)
+		settings.clipNames[slot] = ClipSlot::PlaceholderName(slot);
+	return std::make_unique<AnimatorBackend>(*animator, *controller, settings);
 }
 
 }

@@ -210,7 +210,14 @@ void BaseRemakeCharacterModel::PlayMoveAnimation()
 Routine BaseRemakeCharacterModel::PlayActionAnimation(AnimActionType animActionType, int dataId, int index,
 													  float playSpeedMultiplier)
 {
-	const ActionAnimation action = GetActionAnimation(animActionType, dataId, index);
+	const ActionAnimation &action = GetActionAnimation(animActionType, dataId, index);
+	const Routine routine = RunAction(action, playSpeedMultiplier);
+	cliplessAction = action.clip ? Routine() : routine;
+	return routine;
+}
+
+Routine BaseRemakeCharacterModel::RunAction(ActionAnimation action, float playSpeedMultiplier)
+{
 	{
 		std::optional<Playback> playback;
 		if (action.clip && Backend() && Self().IsActive())
@@ -237,6 +244,8 @@ Routine BaseRemakeCharacterModel::PlaySkillCastClip(int dataId, float duration)
 	if (playback.IsCurrent() && Backend())
 		backend->BeginCast(GetSkillCastClip(dataId), IsSkillCastClipPlayingAllLayers(dataId));
 	co_await ActionWait(duration);
+	if (backend && !backend->StartsNextFrame()) // a clip player holds the cast through an action without a clip
+		co_await Routine(cliplessAction);
 }
 
 void BaseRemakeCharacterModel::StopActionAnimation()

@@ -83,9 +83,11 @@ private:
 	// Null also while another model is in control.
 	AnimationBackend *Backend();
 	void SetupClips(const CommonAnimations &set);
+	Routine RunAction(ActionAnimation action, float playSpeedMultiplier);
 	Routine PlayReaction(void (AnimationBackend::*play)());
 
 	std::unique_ptr<AnimationBackend> backend;
+	Routine cliplessAction;
 	unsigned actionSerial = 0, castSerial = 0; // of the routine that owns the current action and cast
 	bool isSetupComponent = false;
 };

@@ -2,14 +2,10 @@
 
 #include "engine/core/scene/Application.h"
 #include "engine/visual/audio/SoundSource.h"
+#include "model/audio/AudioManager.h"
 
 namespace Talvaro
 {
-
-float SfxVolume()
-{
-	return 1.0f;
-}
 
 SoundClip *PickRandomClip(Application &app, const std::vector<SoundClip *> &clips)
 {
@@ -19,7 +15,7 @@ SoundClip *PickRandomClip(Application &app, const std::vector<SoundClip *> &clip
 void PlaySoundEffect(Application &app, SoundClip *clip, Vector3 position)
 {
 	if (clip)
-		app.Get<AudioSystem>().PlayAt(clip, position, SfxVolume());
+		app.Get<AudioSystem>().PlayAt(clip, position, AudioManager::SfxLevel());
 }
 
 }

@@ -10,8 +10,6 @@ namespace Talvaro
 class Application;
 class SoundClip;
 
-// The level of the sound effects channel; 1 without an audio manager.
-float SfxVolume();
 // A uniformly drawn element, or null if the list is empty.
 SoundClip *PickRandomClip(Application &app, const std::vector<SoundClip *> &clips);
 // Plays a one-shot at the sound effects volume. Ignores null.

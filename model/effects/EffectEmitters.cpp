@@ -2,7 +2,8 @@
 
 #include "engine/visual/audio/SoundSource.h"
 #include "engine/visual/scene/ParticleSource.h"
-#include "model/audio/SoundEffects.h"
+#include "model/audio/AudioManager.h"
+#include "model/audio/AudioSourceSetter.h"
 
 namespace Talvaro
 {
@@ -11,6 +12,8 @@ void EffectEmitters::DisableAutoPlay(const SceneObject &root)
 {
 	for (SoundSource *source : root.GetAllInChildren<SoundSource>(true))
 		source->playOnEnable = false;
+	for (AudioSourceSetter *setter : root.GetAllInChildren<AudioSourceSetter>(true))
+		setter->playOnAwake = setter->playOnEnable = false;
 }
 
 void EffectEmitters::Play(const SceneObject &root)
@@ -23,11 +26,14 @@ void EffectEmitters::Play(const SceneObject &root)
 			source->SetLoop(source->effect->loop);
 			source->Play();
 		}
+	for (AudioSourceSetter *setter : soundSetters)
+		if (setter)
+			setter->Play();
 	for (const auto &[source, loops] : sounds)
 		if (source)
 		{
 			source->loops = loops;
-			source->volume = SfxVolume();
+			source->volume = AudioManager::SfxLevel();
 			source->Play();
 		}
 }
@@ -48,6 +54,8 @@ void EffectEmitters::Gather(const SceneObject &root)
 		particles.emplace_back(source);
 	for (SoundSource *source : root.GetAllInChildren<SoundSource>(true))
 		sounds.push_back({source, source->loops});
+	for (AudioSourceSetter *setter : root.GetAllInChildren<AudioSourceSetter>(true))
+		soundSetters.emplace_back(setter);
 }
 
 }

@@ -32,7 +32,7 @@ in vec4 colour; // alpha: emission; of water, its shallowness
 in vec4 uv0;    // static: wind amplitude, fade depth, fade distance; skinned: gradient position, joint, dye
 uniform mat4 world, view, viewProj, shadowProj;
 #ifdef SKINNED
-uniform vec4 joints[60], dyes[16]; // 3x4 matrix palette; bottom and top colour of each dye
+uniform vec4 joints[72], dyes[18]; // 3x4 matrix palette; bottom and top colour of each dye
 #endif
 uniform vec4 sunlight, skylight, groundLight, outline;
 uniform float seconds;

@@ -11,6 +11,7 @@
 #include "engine/client/scene/SkinnedProxy.h"
 #include "engine/client/window/Graphics.h"
 #include "engine/core/scene/Application.h"
+#include "engine/visual/animation/AnimationSystem.h"
 #include "engine/visual/scene/Camera.h"
 #include "engine/visual/scene/Light.h"
 #include "engine/visual/scene/Line.h"
@@ -119,6 +120,7 @@ SceneView::SceneView(Application &app, Graphics &graphics)
 	sun->setType(Ogre::Light::LT_DIRECTIONAL);
 	scene.getRootSceneNode()->createChildSceneNode("Sun")->attachObject(sun);
 	app.Get<VisualWorld>().StartTracking();
+	app.Get<AnimationSystem>().computesPoses = true;
 }
 
 SceneView::~SceneView()
@@ -145,7 +147,7 @@ void SceneView::Update(float seconds)
 
 	const Camera *main = Camera::Main(app);
 	for (SkinnedProxy *skinned : skinnedProxies)
-		skinned->Advance(seconds, main ? main->Position() : Zero);
+		skinned->SelectLod(main ? main->Position() : Zero);
 	for (LandscapeProxy *landscape : landscapeProxies)
 		if (main)
 			landscape->SelectLods(main->Position());

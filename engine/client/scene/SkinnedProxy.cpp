@@ -32,6 +32,13 @@ RigMeshes::RigMeshes(const CharacterRig &rig)
 	}
 }
 
+Ogre::AxisAlignedBox RigMeshes::Bounds() const
+{
+	const Ogre::AxisAlignedBox &bindPose = lods[0].mesh.bounds;
+	const float height = bindPose.isNull() ? 0.0f : bindPose.getMaximum().y, reach = std::max(height * 0.8f, 1.5f);
+	return {-reach, -0.3f, -reach, reach, height + 0.7f, reach};
+}
+
 Ogre::RenderOperation RigMeshes::GetRenderOperation(const std::vector<std::string> &pieces, int lod)
 {
 	Lod &data = lods[lod];
@@ -79,10 +86,8 @@ struct SkinnedProxy::OutlinePass : Ogre::Renderable
 	}
 };
 
-SkinnedProxy::SkinnedProxy(SceneView &view, SkinnedRenderer &renderer)
-	: NodeProxy(view, renderer), renderer(renderer), frameCounter(static_cast<unsigned>(renderer.Identity()))
+SkinnedProxy::SkinnedProxy(SceneView &view, SkinnedRenderer &renderer) : NodeProxy(view, renderer), renderer(renderer)
 {
-	setBoundingBox({-1.3f, -0.3f, -1.3f, 1.3f, 2.6f, 1.3f});
 	node->attachObject(this);
 }
 
@@ -102,6 +107,7 @@ void SkinnedProxy::Update()
 	std::vector<std::string> pieces = appearance.pieces;
 	pieces.insert(pieces.end(), renderer.Props().begin(), renderer.Props().end());
 	RigMeshes &meshes = view.GetRigMeshes(renderer);
+	setBoundingBox(meshes.Bounds());
 	for (int i = 0; i < RigMeshes::LodCount; ++i)
 		operations[i] = meshes.GetRenderOperation(pieces, i);
 
@@ -125,24 +131,12 @@ void SkinnedProxy::Update()
 	SyncTransform();
 }
 
-void SkinnedProxy::Advance(float seconds, const Vector3 &cameraPosition)
+void SkinnedProxy::SelectLod(const Vector3 &cameraPosition)
 {
-	AnimationPlayer *player = renderer.GetAnimationPlayer();
-	if (!player)
-		return;
-	const float distance = Distance(renderer.Position(), cameraPosition);
+	const float distance = Distance(renderer.Position(), cameraPosition) / (extraScale * object.Scale().y);
 	lod = distance < 7.0f ? 0 : distance < 18.0f ? 1 : 2;
 	setCastShadows(renderer.CastsShadows() && distance < 25.0f);
-	pendingTime += seconds;
-	const unsigned updateInterval = distance < 20.0f ? 1 : distance < 40.0f ? 2 : 4; // frames between animation updates
-	if (!palette.empty() && ++frameCounter % updateInterval)
-		return;
-	player->Advance(renderer.freezeTime >= 0.0f ? 0.0f : pendingTime);
-	pendingTime = 0.0f;
-	const AnimationClip *propClip = player->UpperBodyClip() ? player->UpperBodyClip() : player->BaseClip();
-	if (propClip && propClip->HasTimedProps())
-		renderer.SetProps(propClip->PropsAt(player->UpperBodyClip() ? player->UpperBodyTime() : player->Time()));
-	renderer.rig->GetSkeleton().ComputeSkinningMatrices(player->Evaluate(), appearance.proportions, palette);
+	palette = renderer.SkinningMatrices();
 }
 
 void SkinnedProxy::getRenderOperation(Ogre::RenderOperation &operation)

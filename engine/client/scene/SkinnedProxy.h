@@ -18,6 +18,8 @@ public:
 
 	explicit RigMeshes(const CharacterRig &rig);
 
+	// Large enough for any pose: lying, lunging or with raised arms.
+	Ogre::AxisAlignedBox Bounds() const;
 	// A single draw call for a body and its outfit.
 	Ogre::RenderOperation GetRenderOperation(const std::vector<std::string> &pieces, int lod);
 
@@ -39,8 +41,8 @@ public:
 	~SkinnedProxy() override;
 
 	void Update();
-	// Advances the animation. Distant characters update at a reduced rate.
-	void Advance(float seconds, const Vector3 &cameraPosition);
+	// Call every frame, after the poses are computed.
+	void SelectLod(const Vector3 &cameraPosition);
 
 	void getRenderOperation(Ogre::RenderOperation &operation) override;
 	void _updateCustomGpuParameter(const Ogre::GpuProgramParameters::AutoConstantEntry &constant,
@@ -56,11 +58,9 @@ private:
 	SkinnedRenderer &renderer;
 	Appearance appearance;
 	std::array<Ogre::RenderOperation, RigMeshes::LodCount> operations;
-	std::vector<Matrix4> palette;
+	std::span<const Matrix4> palette; // of the skeleton's owner; valid for this frame
 	std::unique_ptr<OutlinePass> outlinePass;
 	int lod = 0;
-	unsigned frameCounter; // starts at a per-object offset to stagger updates
-	float pendingTime = 0.0f;
 };
 
 }

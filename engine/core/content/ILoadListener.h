@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string_view>
+
 namespace Talvaro
 {
 
@@ -17,5 +19,8 @@ public:
 protected:
 	~ILoadListener() = default;
 };
+
+// The first string value with this text in `json`, depth first, or null. For giving an error a line.
+const Json *FindString(const Json &json, std::string_view text);
 
 }

@@ -367,6 +367,19 @@ void SceneBuilder::LoadAsset(Asset &asset, const ContentFiles::File &file)
 	NotifyWhenLoaded(asset, file.json);
 }
 
+const Json *FindString(const Json &json, std::string_view text)
+{
+	if (json.IsString() && json.AsString() == text)
+		return &json;
+	for (const Json &item : json.Items())
+		if (const Json *found = FindString(item, text))
+			return found;
+	for (const auto &[name, value] : json.Members())
+		if (const Json *found = FindString(value, text))
+			return found;
+	return nullptr;
+}
+
 void SceneBuilder::NotifyWhenLoaded(Object &object, const Json &json)
 {
 	if (auto *listener = object.Type().Cast<ILoadListener>(&object))

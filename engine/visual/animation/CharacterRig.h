@@ -2,10 +2,12 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "engine/core/content/Content.h"
+#include "engine/core/content/ILoadListener.h"
 #include "engine/visual/animation/SkeletalAnimation.h"
 
 namespace Talvaro
@@ -32,7 +34,7 @@ struct Wardrobe
 };
 
 // What all characters of one body type share: skeleton, animations, and the shapes they can wear or hold.
-class CharacterRig : public Asset
+class CharacterRig : public Asset, public ILoadListener
 {
 public:
 	static void Describe(ClassInfo<CharacterRig> &c);
@@ -41,16 +43,24 @@ public:
 	std::vector<LimbData> limbs;
 	std::vector<Shape *> pieces;
 	AnimationSet *clips = nullptr;
+	std::string restClip; // its first frame is the rest pose; default: the bind pose
 	Wardrobe wardrobe;
 	std::map<std::string, std::vector<Color>> dyes; // defaults
 
 	// Built on first use and cached.
 	const Skeleton &GetSkeleton() const;
-	const AnimationClip *FindClip(const std::string &clip) const; // logs and returns null if missing
+	const AnimationClip *FindClip(const std::string &name) const; // null if missing
+	// Where sockets are on peers that compute no poses, and what a character shows while nothing plays.
+	const Pose &RestPose() const;
+
+	void OnLoaded(const Json &json, Loader &loader) override;
 
 private:
+	std::shared_ptr<const AnimationClip> BuildClip(const std::string &name) const;
+
 	mutable std::unique_ptr<Skeleton> skeleton;
-	mutable std::map<std::string, std::unique_ptr<AnimationClip>> clipCache;
+	mutable std::map<std::string, std::shared_ptr<const AnimationClip>> clipCache;
+	mutable std::optional<Pose> restPose;
 };
 
 }

@@ -2,13 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include <glm/geometric.hpp>
 #include <glm/gtc/constants.hpp>
 #include <glm/gtc/matrix_transform.hpp>
 
-#include "engine/core/text/Log.h"
 #include "engine/visual/animation/AnimationTraits.inl"
 
 namespace Talvaro
@@ -41,6 +39,19 @@ std::string_view TranslatedJoint(std::string_view channel)
 	return channel.ends_with(suffix) ? channel.substr(0, channel.size() - suffix.size()) : std::string_view();
 }
 
+// Normalized lerp along the shorter arc. Written out: it is the inner loop of all blending.
+void BlendRotation(Quaternion &from, const Quaternion &to, float t)
+{
+	const float s = 1.0f - t, u = from.x * to.x + from.y * to.y + from.z * to.z + from.w * to.w < 0.0f ? -t : t;
+	const float x = from.x * s + to.x * u, y = from.y * s + to.y * u, z = from.z * s + to.z * u,
+				w = from.w * s + to.w * u;
+	const float scale = 1.0f / std::sqrt(x * x + y * y + z * z + w * w);
+	from.x = x * scale;
+	from.y = y * scale;
+	from.z = z * scale;
+	from.w = w * scale;
+}
+
 // The shortest-arc rotation from one direction to another.
 Quaternion FromToRotation(Vector3 from, Vector3 to)
 {
@@ -65,6 +76,7 @@ void JointData::Describe(ClassInfo<JointData> &c)
 	c.Field("rigid", &JointData::rigid);
 	c.Field("driver", &JointData::driver);
 	c.Field("side", &JointData::side);
+	c.Field("modelAxes", &JointData::modelAxes);
 }
 
 void LimbData::Describe(ClassInfo<LimbData> &c)
@@ -92,6 +104,11 @@ void ClipData::Describe(ClassInfo<ClipData> &c)
 	c.Field("hitTime", &ClipData::hitTime);
 	c.Field("mirror", &ClipData::mirror);
 	c.Field("mirrorOf", &ClipData::mirrorOf);
+	c.Field("basedOn", &ClipData::basedOn);
+	c.Field("turn", &ClipData::turn);
+	c.Field("counterTurn", &ClipData::counterTurn);
+	c.Field("slower", &ClipData::slower);
+	c.Field("mask", &ClipData::mask);
 	c.Field("speed", &ClipData::speed);
 	c.Field("gait", &ClipData::gait);
 	c.Field("keys", &ClipData::keys);
@@ -99,41 +116,39 @@ void ClipData::Describe(ClassInfo<ClipData> &c)
 	c.Field("propWindows", &ClipData::propWindows);
 }
 
-Pose Pose::Blend(const Pose &a, const Pose &b, float t)
+void Pose::BlendTowards(const Pose &other, float t, JointMask mask)
 {
-	Pose blended;
-	blended.rootOffset = Lerp(a.rootOffset, b.rootOffset, t);
-	for (int i = 0; i < MaxJoints; ++i)
+	if (t <= 0.0f)
+		return;
+	if (t >= 1.0f && mask == AllJoints)
 	{
-		blended.translations[i] = Lerp(a.translations[i], b.translations[i], t);
-		blended.rotations[i] = Lerp(a.rotations[i], b.rotations[i], t);
+		*this = other;
+		return;
 	}
-	return blended;
+	if (mask & 1u)
+		rootOffset += (other.rootOffset - rootOffset) * t;
+	for (int i = 0; i < MaxJoints; ++i)
+		if (mask >> i & 1u)
+		{
+			translations[i] += (other.translations[i] - translations[i]) * t;
+			BlendRotation(rotations[i], other.rotations[i], t);
+		}
 }
 
 Skeleton::Skeleton(const std::vector<JointData> &jointList, const std::vector<LimbData> &limbList)
 {
 	for (const JointData &data : jointList)
-	{
-		if (joints.size() == MaxJoints)
-		{
-			LogError("[Skeleton] More than {} joints: \"{}\" and all after it are ignored", MaxJoints, data.name);
-			break;
-		}
-		Joint joint{data.name, FindJoint(data.parent), -1, data.side, data.position, data.rigid};
-		joint.isUpperBody = joint.name == "Chest" || (joint.parent >= 0 && joints[joint.parent].isUpperBody);
-		joints.push_back(joint);
-	}
+		if (joints.size() < MaxJoints)
+			joints.push_back({data.name, FindJoint(data.parent), -1, data.side, data.position, data.rigid,
+							  data.modelAxes, data.name == "Head"});
 	for (std::size_t i = 0; i < joints.size(); ++i)
 		joints[i].driver = FindJoint(jointList[i].driver);
 	for (const LimbData &data : limbList)
 	{
 		const Limb limb{data.name, FindJoint(data.upper), FindJoint(data.lower), FindJoint(data.end),
 						data.bend, FindJoint(data.space)};
-		if (limb.upper < 0 || limb.lower < 0 || limb.end < 0 || joints[limb.upper].parent < 0 ||
-			limbs.size() == MaxLimbs)
-			LogError("[Skeleton] Limb \"{}\" has a missing joint or exceeds the limb limit: it is ignored", data.name);
-		else
+		if (limb.upper >= 0 && limb.lower >= 0 && limb.end >= 0 && joints[limb.upper].parent >= 0 &&
+			limbs.size() < MaxLimbs)
 			limbs.push_back(limb);
 	}
 }
@@ -142,6 +157,23 @@ int Skeleton::FindJoint(std::string_view name) const
 {
 	const auto joint = std::ranges::find(joints, name, &Joint::name);
 	return name.empty() || joint == joints.end() ? -1 : static_cast<int>(joint - joints.begin());
+}
+
+JointMask Skeleton::MaskOf(const std::vector<std::string> &names) const
+{
+	JointMask mask = 0;
+	for (const std::string &name : names)
+		if (const int joint = FindJoint(name); joint >= 0)
+			mask |= 1u << joint;
+	return mask;
+}
+
+JointMask Skeleton::WithDescendants(JointMask mask) const
+{
+	for (std::size_t i = 0; i < joints.size(); ++i)
+		if (joints[i].parent >= 0 && (mask >> joints[i].parent & 1u))
+			mask |= 1u << i;
+	return mask;
 }
 
 Skeleton::JointTransform Skeleton::ModelTransform(const Pose &pose, int index) const
@@ -172,11 +204,8 @@ void Skeleton::SolveTwoBoneIk(const Limb &limb, Vector3 target, float weight, Po
 	lowerRotation = Lerp(lowerRotation, bend, weight);
 }
 
-void Skeleton::ComputeSkinningMatrices(const Pose &pose, const Proportions &proportions,
-									   std::vector<Matrix4> &palette) const
+void Skeleton::ComputeModelPose(const Pose &pose, const Proportions &proportions, ModelPose &modelSpace) const
 {
-	std::array<JointTransform, MaxJoints> modelSpace;
-	palette.resize(joints.size());
 	const Vector3 widthScale(proportions.width, 1.0f, proportions.width);
 	for (std::size_t i = 0; i < joints.size(); ++i)
 	{
@@ -186,7 +215,9 @@ void Skeleton::ComputeSkinningMatrices(const Pose &pose, const Proportions &prop
 		{
 			const Vector3 thigh = pose.rotations[joint.driver] * -Up;
 			const float angle = thigh.z * joint.side > 0.0f ? std::atan2(thigh.z * joint.side, -thigh.y) : 0.0f;
-			rotation = FromEuler({-joint.side * std::min(glm::degrees(angle), 95.0f), 0.0f, thigh.x * 40.0f});
+			const float halfPitch = -0.5f * joint.side * std::min(angle, glm::radians(95.0f));
+			rotation = Quaternion(std::cos(halfPitch), std::sin(halfPitch), 0.0f, 0.0f) *
+					   glm::normalize(Quaternion(1.0f, 0.0f, 0.0f, thigh.x * 0.35f));
 		}
 		if (joint.parent < 0)
 			modelSpace[i] = {joint.position + pose.rootOffset + pose.translations[i], rotation};
@@ -196,19 +227,33 @@ void Skeleton::ComputeSkinningMatrices(const Pose &pose, const Proportions &prop
 			modelSpace[i].position =
 				parent.position + parent.rotation * ((joint.position - joints[joint.parent].position) * widthScale +
 													 pose.translations[i]);
-			modelSpace[i].rotation = parent.rotation * rotation;
+			modelSpace[i].rotation = joint.hasModelAxes ? rotation * parent.rotation : parent.rotation * rotation;
 		}
-		const Vector3 scale = joint.name == "Head" ? Vector3(proportions.head) : joint.isRigid ? One : widthScale;
-		Matrix4 matrix = glm::mat4_cast(modelSpace[i].rotation);
-		matrix[3] = Vector4(modelSpace[i].position, 1.0f);
-		palette[i] = glm::translate(glm::scale(matrix, scale), -joint.position);
+	}
+}
+
+void Skeleton::ComputeSkinningMatrices(const ModelPose &pose, const Proportions &proportions,
+									   std::vector<Matrix4> &palette) const
+{
+	palette.resize(joints.size());
+	const Vector3 widthScale(proportions.width, 1.0f, proportions.width);
+	for (std::size_t i = 0; i < joints.size(); ++i)
+	{
+		const Joint &joint = joints[i];
+		const Vector3 scale = joint.isHead ? Vector3(proportions.head) : joint.isRigid ? One : widthScale;
+		glm::mat3 basis = glm::mat3_cast(pose[i].rotation);
+		for (int axis = 0; axis < 3; ++axis)
+			palette[i][axis] = Vector4(basis[axis] *= scale[axis], 0.0f);
+		palette[i][3] = Vector4(pose[i].position - basis * joint.position, 1.0f);
 	}
 }
 
 AnimationClip::AnimationClip(const std::string &name, const ClipData &data, const std::map<std::string, KeyData> &poses,
 							 const Skeleton &skeleton)
 	: name(name), hitTime(data.hitTime), speed(data.gait.speed != Zero ? data.gait.speed : data.speed),
-	  isLoop(data.length > 0.0f), props(data.props), skeleton(&skeleton), gait(data.gait), propWindows(data.propWindows)
+	  isLoop(data.length > 0.0f), props(data.props), mask(skeleton.WithDescendants(skeleton.MaskOf(data.mask))),
+	  skeleton(&skeleton), gait(data.gait), propWindows(data.propWindows), counterTurn(data.counterTurn),
+	  groundSpeed(isLoop ? Length(speed) : 0.0f)
 {
 	Key key;
 	for (std::size_t i = 0; i < MaxLimbs; ++i) // foot IK starts enabled, hand IK disabled
@@ -221,6 +266,7 @@ AnimationClip::AnimationClip(const std::string &name, const ClipData &data, cons
 				 key.ikTargets[i].w > 0.0f && old != keys.rend() && old->ikTargets[i].w == 0.0f; ++old)
 				old->ikTargets[i] = Vector4(Vector3(key.ikTargets[i]), 0.0f);
 		keys.push_back(key);
+		hasRootMotion |= key.rootMotion != Zero;
 	}
 	if (keys.empty())
 		keys.push_back(key);
@@ -235,6 +281,7 @@ AnimationClip::AnimationClip(const std::string &name, const ClipData &data, cons
 	{
 		keys.push_back(keys.front());
 		keys.back().time += length;
+		keys.back().rootMotion = key.rootMotion;
 	}
 }
 
@@ -242,21 +289,36 @@ AnimationClip AnimationClip::Mirrored(const std::string &newName) const
 {
 	AnimationClip clip = *this;
 	clip.name = newName;
+	clip.frames.clear();
+	clip.turn = -turn;
 	clip.speed.x = -speed.x;
 	clip.gait.speed.x = -gait.speed.x;
 	std::ranges::transform(keys, clip.keys.begin(), [&](const Key &key) { return Mirrored(key); });
 	for (std::size_t i = 0; i + 1 < gait.phases.size(); i += 2)
 		std::swap(clip.gait.phases[i], clip.gait.phases[i + 1]);
+	if (slower)
+		clip.slower = std::make_shared<AnimationClip>(slower->Mirrored(newName));
+	return clip;
+}
+
+AnimationClip AnimationClip::Turned(const std::string &newName, float degrees) const
+{
+	AnimationClip clip = *this;
+	clip.name = newName;
+	clip.frames.clear();
+	clip.turn += degrees;
+	clip.speed = FromEuler({0.0f, degrees, 0.0f}) * speed;
+	if (slower)
+		clip.slower = std::make_shared<AnimationClip>(slower->Turned(newName, degrees));
 	return clip;
 }
 
 // Channels that the key omits keep their values from the previous key.
-void AnimationClip::ApplyKey(const KeyData &data, const std::map<std::string, KeyData> &poses, Key &key) const
+void AnimationClip::ApplyKey(const KeyData &data, const std::map<std::string, KeyData> &poses, Key &key,
+							 int depth) const
 {
-	if (const auto pose = poses.find(data.basePose); pose != poses.end() && &pose->second != &data)
-		ApplyKey(pose->second, poses, key);
-	else if (!data.basePose.empty())
-		LogWarning("[AnimationClip] \"{}\": no pose \"{}\"", name, data.basePose);
+	if (const auto pose = poses.find(data.basePose); pose != poses.end() && depth < 8) // poses may form a cycle
+		ApplyKey(pose->second, poses, key, depth + 1);
 	key.time = data.time;
 	key.ease = data.ease;
 	for (const auto &[channel, value] : data.channels)
@@ -264,12 +326,14 @@ void AnimationClip::ApplyKey(const KeyData &data, const std::map<std::string, Ke
 		const auto limb = std::ranges::find(skeleton->Limbs(), channel, &Skeleton::Limb::name);
 		if (channel == "RootOffset")
 			key.rootOffset = Vector3(value);
+		else if (channel == "RootMotion")
+			key.rootMotion = Vector3(value);
 		else if (const int translated = skeleton->FindJoint(TranslatedJoint(channel)); translated >= 0)
 			key.translations[translated] = Vector3(value);
 		else if (const int joint = skeleton->FindJoint(channel); joint >= 0)
 			key.rotations[joint] = Vector3(value);
 		else if (limb == skeleton->Limbs().end())
-			LogWarning("[AnimationClip] \"{}\": no joint or limb \"{}\"", name, channel);
+			continue;
 		else if (Vector4 &ikTargets = key.ikTargets[limb - skeleton->Limbs().begin()]; value.w == 0.0f)
 			ikTargets.w = 0.0f;
 		else
@@ -281,12 +345,13 @@ AnimationClip::Key AnimationClip::Mirrored(const Key &key) const
 {
 	const auto oppositeName = [](std::string side)
 	{
-		if (side.back() == 'L' || side.back() == 'R')
+		if (side.ends_with('L') || side.ends_with('R'))
 			side.back() = side.back() == 'L' ? 'R' : 'L';
 		return side;
 	};
 	Key other = key;
 	other.rootOffset.x = -key.rootOffset.x;
+	other.rootMotion.x = -key.rootMotion.x;
 	for (std::size_t i = 0; i < skeleton->Joints().size(); ++i)
 		if (const int joint = skeleton->FindJoint(oppositeName(skeleton->Joints()[i].name)); joint >= 0)
 		{
@@ -310,6 +375,7 @@ AnimationClip::Key AnimationClip::Interpolate(float seconds) const
 	const float t = ApplyEasing(b.ease, (seconds - a.time) / (b.time - a.time));
 	Key key;
 	key.rootOffset = Lerp(a.rootOffset, b.rootOffset, t);
+	key.rootMotion = Lerp(a.rootMotion, b.rootMotion, t);
 	for (int i = 0; i < MaxJoints; ++i)
 		key.translations[i] = Lerp(a.translations[i], b.translations[i], t);
 	for (int i = 0; i < MaxJoints; ++i)
@@ -394,11 +460,47 @@ Pose AnimationClip::SolvePose(const Key &key) const
 
 Pose AnimationClip::Sample(float seconds) const
 {
-	const float localTime = isLoop ? std::fmod(std::max(seconds, 0.0f), length) : seconds;
+	const float localTime = std::clamp(seconds, 0.0f, std::max(length, 0.0f));
 	Key key = Interpolate(localTime);
-	if (gait.dutyFactor > 0.0f)
+	if (gait.dutyFactor > 0.0f && isLoop)
 		ApplyGait(localTime, key);
-	return SolvePose(key);
+	Pose pose = SolvePose(key);
+	if (turn == 0.0f)
+		return pose;
+	const Quaternion yaw = FromEuler({0.0f, turn, 0.0f});
+	pose.rootOffset = yaw * pose.rootOffset;
+	pose.rotations[0] = yaw * pose.rotations[0];
+	for (const auto &[jointName, fraction] : counterTurn)
+		if (const int joint = skeleton->FindJoint(jointName); joint >= 0)
+			pose.rotations[joint] = FromEuler({0.0f, -turn * fraction, 0.0f}) * pose.rotations[joint];
+	return pose;
+}
+
+void AnimationClip::BlendInto(Pose &pose, float seconds, float weight) const
+{
+	if (frames.empty())
+	{
+		const float framesPerSecond = length > 2.5f ? 15.0f : 60.0f; // long clips are slow idles
+		const int steps = std::clamp(static_cast<int>(std::ceil(length * framesPerSecond)), 1, 600);
+		for (int i = 0; i <= steps; ++i)
+			frames.push_back(Sample(length * static_cast<float>(i) / static_cast<float>(steps)));
+	}
+	const float position = (seconds > 0.0f && length > 0.0f ? std::min(seconds / length, 1.0f) : 0.0f) *
+						   static_cast<float>(frames.size() - 1);
+	const std::size_t index = std::min(static_cast<std::size_t>(position), frames.size() - 2);
+	const float fraction = position - static_cast<float>(index);
+	// Blending towards the two frames in turn gives them the shares weight * (1 - fraction) and weight * fraction.
+	const float second = weight * fraction;
+	if (second < 1.0f)
+		pose.BlendTowards(frames[index], weight >= 1.0f ? 1.0f : (weight - second) / (1.0f - second));
+	pose.BlendTowards(frames[index + 1], second);
+}
+
+Vector3 AnimationClip::RootDisplacement(float seconds, bool loops) const
+{
+	const float cycles = loops ? std::floor(seconds / length) : 0.0f;
+	return FromEuler({0.0f, turn, 0.0f}) *
+		   (keys.back().rootMotion * cycles + Interpolate(seconds - cycles * length).rootMotion);
 }
 
 std::vector<std::string> AnimationClip::PropsAt(float seconds) const
@@ -410,62 +512,11 @@ std::vector<std::string> AnimationClip::PropsAt(float seconds) const
 	return result;
 }
 
-Pose AnimationPlayer::Layer::Evaluate() const
+std::vector<std::string> AnimationClip::TimedPropsAt(float seconds) const
 {
-	return Pose::Blend(fadeFrom, clip->Sample(time),
-					   fadeDuration > 0.0f ? SmoothStep(0.0f, fadeDuration, time - start) : 1.0f);
-}
-
-void AnimationPlayer::Play(const AnimationClip &clip, float fadeDuration, float from)
-{
-	if (base.clip == &clip && clip.isLoop)
-		return;
-	const bool isLocomotion = base.clip && base.clip->speed != Zero && clip.speed != Zero;
-	if (isLocomotion) // keep the gait phase
-		from = std::fmod(base.time / base.clip->length, 1.0f) * clip.length;
-	base = {&clip, from, from, base.clip ? fadeDuration : 0.0f, base.clip ? base.Evaluate() : Pose()};
-}
-
-void AnimationPlayer::PlayUpperBody(const AnimationClip &clip, float fadeDuration)
-{
-	if (skeleton->FindJoint("Chest") < 0 || !base.clip)
-		return Play(clip, fadeDuration);
-	upperBody = {&clip, 0.0f, 0.0f, fadeDuration, Evaluate()};
-	fadeOutStart = clip.isLoop ? std::numeric_limits<float>::max() : clip.length;
-}
-
-void AnimationPlayer::StopUpperBody()
-{
-	fadeOutStart = std::min(fadeOutStart, upperBody.time);
-}
-
-void AnimationPlayer::Advance(float seconds)
-{
-	base.time += seconds;
-	upperBody.time += seconds;
-	if (upperBody.time > fadeOutStart + fadeOutDuration)
-		upperBody.clip = nullptr;
-}
-
-Pose AnimationPlayer::Evaluate() const
-{
-	if (!base.clip)
-		return {};
-	Pose pose = base.Evaluate();
-	if (!upperBody.clip)
-		return pose;
-	// The chest keeps the model-space rotation of the upper-body clip, regardless of the base layer's hips.
-	Pose upper = upperBody.Evaluate();
-	const int chest = skeleton->FindJoint("Chest"), hips = skeleton->Joints()[chest].parent;
-	upper.rotations[chest] = glm::inverse(pose.rotations[hips]) * upper.rotations[hips] * upper.rotations[chest];
-	const float weight = 1.0f - SmoothStep(0.0f, fadeOutDuration, upperBody.time - fadeOutStart);
-	for (std::size_t i = 0; i < skeleton->Joints().size(); ++i)
-		if (skeleton->Joints()[i].isUpperBody)
-		{
-			pose.translations[i] = Lerp(pose.translations[i], upper.translations[i], weight);
-			pose.rotations[i] = Lerp(pose.rotations[i], upper.rotations[i], weight);
-		}
-	return pose;
+	std::vector<std::string> result = PropsAt(seconds);
+	std::erase_if(result, [this](const std::string &prop) { return !propWindows.contains(prop); });
+	return result;
 }
 
 }

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 #include <map>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -11,7 +13,10 @@
 namespace Talvaro
 {
 
-inline constexpr int MaxJoints = 20, MaxLimbs = 6;
+inline constexpr int MaxJoints = 24, MaxLimbs = 6;
+
+using JointMask = std::uint32_t; // one bit per joint
+inline constexpr JointMask AllJoints = ~JointMask{0};
 
 // A joint as described in content.
 struct JointData
@@ -21,6 +26,7 @@ struct JointData
 	bool rigid = false;       // not scaled by the body width
 	std::string driver;       // for cloth joints: the leg joint that drives this one
 	float side = 0.0f;        // 1: in front of the driver, -1: behind it
+	bool modelAxes = false;   // rotates about the model's axes, not its parent's: for aiming; clips leave it alone
 
 	static void Describe(ClassInfo<JointData> &c);
 };
@@ -45,7 +51,8 @@ enum class Ease
 };
 
 // A keyframe: "time", "ease", "basePose" and the channels that changed since the previous key. A channel is a joint
-// name (Euler angles), "<joint>.translation", a limb name (IK target) or "RootOffset".
+// name (Euler angles), "<joint>.translation", a limb name (IK target), "RootOffset", or "RootMotion" (the
+// displacement of the whole object since the clip's start).
 struct KeyData
 {
 	float time = 0.0f;
@@ -71,7 +78,14 @@ struct ClipData
 	float length = 0.0f;   // seconds; > 0 makes a loop, other clips hold their last key
 	float hitTime = -1.0f; // seconds; the gameplay event, such as an impact or a shot
 	bool mirror = false;   // the second half of the cycle mirrors the first
-	std::string mirrorOf;
+	std::string mirrorOf;  // the whole clip is the mirror image of another
+	// Orientation warping: the clip is another one, turned about the up axis by `turn` degrees. The joints in that
+	// clip's `counterTurn` turn back by the given fraction, so that the character keeps looking ahead.
+	std::string basedOn;
+	float turn = 0.0f;
+	std::map<std::string, float> counterTurn;
+	std::string slower;            // the gait or idle clip that takes over at lower speeds
+	std::vector<std::string> mask; // joints, with their descendants; see AnimatorLayer::usesClipMask
 	Vector3 speed = Zero;
 	GaitData gait;
 	std::vector<KeyData> keys;
@@ -89,7 +103,8 @@ struct Pose
 	std::array<Quaternion, MaxJoints> rotations;
 
 	Pose() { rotations.fill(IdentityRotation); }
-	static Pose Blend(const Pose &a, const Pose &b, float fraction);
+	// The root offset counts as part of the first joint.
+	void BlendTowards(const Pose &other, float fraction, JointMask mask = AllJoints);
 };
 
 // Per-character scale factors.
@@ -108,8 +123,7 @@ public:
 		int parent = -1, driver = -1;
 		float side = 0.0f;
 		Vector3 position = Zero;
-		bool isRigid = false;
-		bool isUpperBody = false; // the chest and its descendants
+		bool isRigid = false, hasModelAxes = false, isHead = false;
 	};
 	struct Limb
 	{
@@ -124,17 +138,25 @@ public:
 		Quaternion rotation = IdentityRotation;
 	};
 
+	using ModelPose = std::array<JointTransform, MaxJoints>;
+
+	// Joints and limbs that name an unknown joint are dropped or become roots; CharacterRig reports them.
 	Skeleton(const std::vector<JointData> &joints, const std::vector<LimbData> &limbs);
 
 	int FindJoint(std::string_view name) const; // -1 if not found
+	JointMask MaskOf(const std::vector<std::string> &names) const;
+	JointMask WithDescendants(JointMask mask) const;
 	const std::vector<Joint> &Joints() const { return joints; }
 	const std::vector<Limb> &Limbs() const { return limbs; }
 
 	JointTransform ModelTransform(const Pose &pose, int joint) const;
 	// Analytic two-bone IK (law of cosines). Targets out of reach are clamped to the limb's length.
 	void SolveTwoBoneIk(const Limb &limb, Vector3 target, float weight, Pose &pose) const;
+	// Every joint in model space, with the proportions and the driven joints applied.
+	void ComputeModelPose(const Pose &pose, const Proportions &proportions, ModelPose &result) const;
 	// Fills the matrix palette: one matrix per joint, from bind pose to posed model space.
-	void ComputeSkinningMatrices(const Pose &pose, const Proportions &proportions, std::vector<Matrix4> &palette) const;
+	void ComputeSkinningMatrices(const ModelPose &pose, const Proportions &proportions,
+								 std::vector<Matrix4> &palette) const;
 
 private:
 	std::vector<Joint> joints;
@@ -151,22 +173,36 @@ public:
 	Vector3 speed = Zero;
 	bool isLoop = false;
 	std::vector<std::string> props;
+	JointMask mask = 0;
+	std::shared_ptr<const AnimationClip> slower;
 
 	AnimationClip(const std::string &name, const ClipData &data, const std::map<std::string, KeyData> &poses,
 				  const Skeleton &skeleton);
 
 	AnimationClip Mirrored(const std::string &newName) const;
+	AnimationClip Turned(const std::string &newName, float degrees) const;
+	const Skeleton &GetSkeleton() const { return *skeleton; }
+	float GroundSpeed() const { return groundSpeed; }
+
+	// Solves the keys, the gait and the limbs. Times outside the clip are clamped.
 	Pose Sample(float seconds) const;
+	// The fast path for playback: interpolates frames that are baked on first use.
+	void BlendInto(Pose &pose, float seconds, float weight) const;
+
+	bool HasRootMotion() const { return hasRootMotion; }
+	Vector3 RootDisplacement(float seconds, bool loops) const; // since the start, in model space
+
 	bool HasTimedProps() const { return !propWindows.empty(); }
 	// The props visible at the given time.
 	std::vector<std::string> PropsAt(float seconds) const;
+	std::vector<std::string> TimedPropsAt(float seconds) const; // only those that come and go
 
 private:
 	struct Key
 	{
 		float time = 0.0f;
 		Ease ease = Ease::Smooth;
-		Vector3 rootOffset = Zero;
+		Vector3 rootOffset = Zero, rootMotion = Zero;
 		std::array<Vector3, MaxJoints> translations{};
 		std::array<Vector3, MaxJoints> rotations{}; // Euler angles, degrees
 		std::array<Vector4, MaxLimbs> ikTargets{};  // w is the IK weight
@@ -176,47 +212,16 @@ private:
 	std::vector<Key> keys;
 	GaitData gait;
 	std::map<std::string, std::vector<float>> propWindows;
+	std::map<std::string, float> counterTurn;
+	float turn = 0.0f, groundSpeed = 0.0f;
+	bool hasRootMotion = false;
+	mutable std::vector<Pose> frames;
 
-	void ApplyKey(const KeyData &data, const std::map<std::string, KeyData> &poses, Key &key) const;
+	void ApplyKey(const KeyData &data, const std::map<std::string, KeyData> &poses, Key &key, int depth = 0) const;
 	Key Mirrored(const Key &key) const;
 	Key Interpolate(float seconds) const;
 	void ApplyGait(float seconds, Key &key) const;
 	Pose SolvePose(const Key &key) const;
-};
-
-// Plays and cross-fades clips on two layers: a full-body base layer and an upper-body override. Skeletons without a
-// "Chest" joint play everything on the base layer.
-class AnimationPlayer
-{
-public:
-	explicit AnimationPlayer(const Skeleton &skeleton) : skeleton(&skeleton) {}
-
-	void Play(const AnimationClip &clip, float fadeDuration = 0.2f, float from = 0.0f);
-	void PlayUpperBody(const AnimationClip &clip,
-					   float fadeDuration = 0.15f); // fades out at its end; a loop when stopped
-	void StopUpperBody();
-	void Advance(float seconds);
-	Pose Evaluate() const;
-
-	const AnimationClip *BaseClip() const { return base.clip; }
-	const AnimationClip *UpperBodyClip() const { return upperBody.clip; }
-	float Time() const { return base.time; }
-	float UpperBodyTime() const { return upperBody.time; }
-
-private:
-	struct Layer
-	{
-		const AnimationClip *clip = nullptr;
-		float time = 0.0f, start = 0.0f, fadeDuration = 0.0f;
-		Pose fadeFrom; // snapshot that the cross-fade starts from
-
-		Pose Evaluate() const;
-	};
-
-	static constexpr float fadeOutDuration = 0.25f; // seconds, of the upper-body layer
-	const Skeleton *skeleton;
-	Layer base, upperBody;
-	float fadeOutStart = 0.0f;
 };
 
 }

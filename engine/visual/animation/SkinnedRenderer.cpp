@@ -2,14 +2,36 @@
 
 #include "engine/core/math/Random.h"
 #include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/visual/animation/AnimationSource.h"
+#include "engine/visual/animation/AnimationSystem.h"
+#include "engine/visual/animation/JointSocket.h"
+#include "engine/visual/scene/Camera.h"
 
 namespace Talvaro
 {
+
+struct SkinnedRenderer::Posing
+{
+	Ref<AnimationSource> source;
+	ClipBlender blender; // used without a source
+	Pose pose;
+	Skeleton::ModelPose joints;
+	std::vector<Matrix4> palette;
+	Proportions proportions;
+	float height = 1.0f;
+	Vector3 lastPosition = Zero;
+	float groundSpeed = 0.0f; // low-pass filtered, so that jitter in replicated positions does not reach the gait
+	std::uint64_t frame = 0;  // of the last Animate
+	bool isEvaluated = false; // waits for FinishPose
+	bool showsTimedProps = false;
+};
 
 void SkinnedRenderer::Describe(ClassInfo<SkinnedRenderer> &c)
 {
 	c.Base<Renderer>();
 	c.Field("rig", &SkinnedRenderer::rig);
+	c.Field("skeleton", &SkinnedRenderer::skeleton);
 	c.Field("seed", &SkinnedRenderer::seed);
 	c.Field("height", &SkinnedRenderer::height);
 	c.Field("width", &SkinnedRenderer::width);
@@ -19,54 +41,27 @@ void SkinnedRenderer::Describe(ClassInfo<SkinnedRenderer> &c)
 	c.Field("props", &SkinnedRenderer::props);
 	c.Field("clip", &SkinnedRenderer::clip);
 	c.Field("freezeTime", &SkinnedRenderer::freezeTime);
-	c.Method("Play", static_cast<void (SkinnedRenderer::*)(const std::string &)>(&SkinnedRenderer::Play));
-	c.Method("PlayUpperBody", &SkinnedRenderer::PlayUpperBody);
+	c.Method("Play", &SkinnedRenderer::Play);
 }
 
-void SkinnedRenderer::OnCreate()
-{
-	if (!clip.empty())
-		Play(clip, 0.0f, std::max(freezeTime, 0.0f));
-}
+SkinnedRenderer::SkinnedRenderer() = default;
 
-AnimationPlayer *SkinnedRenderer::GetAnimationPlayer()
+SkinnedRenderer::~SkinnedRenderer()
 {
-	if (!player && rig)
-		player = std::make_unique<AnimationPlayer>(rig->GetSkeleton());
-	return player.get();
+	if (systemIndex >= 0)
+		system->Remove(*this);
 }
 
 void SkinnedRenderer::Play(const std::string &name)
 {
-	Play(name, 0.2f);
-}
-
-void SkinnedRenderer::Play(const std::string &name, float fadeDuration, float startTime)
-{
-	AnimationPlayer *player = GetAnimationPlayer();
-	const AnimationClip *found = player ? rig->FindClip(name) : nullptr;
+	const AnimationClip *found = rig ? rig->FindClip(name) : nullptr;
 	if (!found)
 		return;
-	player->Play(*found, fadeDuration, startTime);
+	clip = name;
+	if (posing && !(found->isLoop && posing->blender.MainClip() == found))
+		posing->blender.Play(*found, 0.2f);
 	if (!found->props.empty())
-		SetProps(found->PropsAt(startTime));
-}
-
-void SkinnedRenderer::PlayUpperBody(const std::string &name)
-{
-	AnimationPlayer *player = GetAnimationPlayer();
-	const AnimationClip *found = player ? rig->FindClip(name) : nullptr;
-	if (!found)
-		return;
-	player->PlayUpperBody(*found);
-	if (!found->props.empty())
-		SetProps(found->PropsAt(0.0f));
-}
-
-void SkinnedRenderer::StopUpperBody()
-{
-	if (player)
-		player->StopUpperBody();
+		SetProps(found->PropsAt(std::max(freezeTime, 0.0f)));
 }
 
 void SkinnedRenderer::SetProps(std::vector<std::string> value)
@@ -77,43 +72,214 @@ void SkinnedRenderer::SetProps(std::vector<std::string> value)
 	Changed();
 }
 
+void SkinnedRenderer::FollowSkeleton(SkinnedRenderer &source)
+{
+	if (&source.SkeletonOwner() == this || source.rig != rig)
+		return;
+	skeleton = &source.SkeletonOwner();
+	Changed();
+}
+
 Appearance SkinnedRenderer::ResolveAppearance() const
 {
 	Appearance result;
 	result.dyes.fill(Vector4(1.0f)); // white, for vertices that use no dye
 	if (!rig)
 		return result;
-	Random random(static_cast<std::uint64_t>(seed) * 7919);
+	const SkinnedRenderer &wearer = skeleton ? *skeleton : *this;
+	Random random(static_cast<std::uint64_t>(wearer.seed) * 7919);
 	const Wardrobe &wardrobe = rig->wardrobe;
 	const auto pick = [&](const auto &choices) -> const auto &
-	{ return choices[seed ? random.Range(0, static_cast<int>(choices.size())) : 0]; };
+	{ return choices[wearer.seed ? random.Range(0, static_cast<int>(choices.size())) : 0]; };
+	const SurfaceMaterial *material = Materials().empty() ? nullptr : Materials().front();
 	for (int i = 1; i < DyeCount; ++i)
 	{
 		const std::string name(NameOf(static_cast<Dye>(i)));
 		const std::vector<Color> *colors = nullptr;
-		if (const auto any = wardrobe.dyes.find(name); seed && any != wardrobe.dyes.end() && !any->second.empty())
+		if (const auto any = wardrobe.dyes.find(name);
+			wearer.seed && any != wardrobe.dyes.end() && !any->second.empty())
 			colors = &pick(any->second);
 		else if (const auto fallback = rig->dyes.find(name); fallback != rig->dyes.end())
 			colors = &fallback->second;
-		if (const auto own = dyes.find(name); own != dyes.end())
-			colors = &own->second;
-		if (!colors || colors->empty())
-			continue;
-		const Color &bottom = colors->front(), &top = colors->back();
-		result.dyes[i * 2] = {bottom.r, bottom.g, bottom.b, 1.0f};
-		result.dyes[i * 2 + 1] = {top.r, top.g, top.b, 1.0f};
+		for (const SkinnedRenderer *owner : {&wearer, this})
+			if (const auto own = owner->dyes.find(name); own != owner->dyes.end())
+				colors = &own->second;
+		if (material && material->HasColor("_Color_" + name))
+		{
+			const Color top = material->GetColor("_Color_" + name);
+			result.dyes[i * 2] = {top.r * 0.84f, top.g * 0.76f, top.b * 0.76f, 1.0f};
+			result.dyes[i * 2 + 1] = {top.r, top.g, top.b, 1.0f};
+		}
+		else if (colors && !colors->empty())
+		{
+			const Color &bottom = colors->front(), &top = colors->back();
+			result.dyes[i * 2] = {bottom.r, bottom.g, bottom.b, 1.0f};
+			result.dyes[i * 2 + 1] = {top.r, top.g, top.b, 1.0f};
+		}
 	}
 	for (const auto &choices : wardrobe.pieces)
 		if (!choices.empty())
 			result.pieces.push_back(pick(choices));
 	std::erase(result.pieces, "");
-	if (!pieces.empty())
+	if (!pieces.empty() || skeleton)
 		result.pieces = pieces;
-	const float randomHeight = random.Range(wardrobe.height.x, wardrobe.height.y);
-	const float randomWidth = random.Range(wardrobe.width.x, wardrobe.width.y);
-	result.height = height > 0.0f ? height : seed ? randomHeight : 1.0f;
-	result.proportions = {width > 0.0f ? width : seed ? randomWidth : 1.0f, headScale};
+	wearer.ResolveProportions(result.height, result.proportions);
 	return result;
+}
+
+std::span<const Matrix4> SkinnedRenderer::SkinningMatrices()
+{
+	const SkinnedRenderer &owner = SkeletonOwner();
+	return owner.posing ? owner.posing->palette : std::span<const Matrix4>();
+}
+
+Vector3 SkinnedRenderer::JointPosition(int joint) const
+{
+	if (posing && !posing->palette.empty())
+		return Self().ToWorld(posing->joints[joint].position * posing->height);
+	return Self().ToWorld(rig->GetSkeleton().ModelTransform(rig->RestPose(), joint).position);
+}
+
+void SkinnedRenderer::OnLoaded(const Json &json, Loader &loader)
+{
+	if (!rig)
+		return;
+	if (const Json *name = json.Find("clip"); name && !clip.empty() && !rig->FindClip(name->AsString()))
+		loader.ReportProblem(*name, "the rig \"" + rig->Name() + "\" has no clip \"" + name->AsString() + '"');
+	if (const Json *list = json.Find("pieces"))
+		for (const Json &name : list->Items())
+			if (std::ranges::none_of(rig->pieces,
+									 [&](const Shape *piece) { return piece && piece->Name() == name.AsString(); }))
+				loader.ReportProblem(name, "the rig \"" + rig->Name() + "\" has no piece \"" + name.AsString() + '"');
+}
+
+void SkinnedRenderer::OnCreate()
+{
+	if (!skeleton && !Get<AnimationSource>())
+		Play(std::string(clip));
+}
+
+void SkinnedRenderer::OnEnable()
+{
+	Renderer::OnEnable();
+	system = &App().Get<AnimationSystem>();
+	system->Add(*this);
+}
+
+void SkinnedRenderer::OnDisable()
+{
+	if (systemIndex >= 0)
+		system->Remove(*this);
+	Renderer::OnDisable();
+}
+
+void SkinnedRenderer::ResolveProportions(float &heightFactor, Proportions &proportions) const
+{
+	heightFactor = proportions.width = 1.0f;
+	proportions.head = headScale;
+	if (seed)
+	{
+		Random random(static_cast<std::uint64_t>(seed) * 104729);
+		heightFactor = random.Range(rig->wardrobe.height.x, rig->wardrobe.height.y);
+		proportions.width = random.Range(rig->wardrobe.width.x, rig->wardrobe.width.y);
+	}
+	if (height > 0.0f)
+		heightFactor = height;
+	if (width > 0.0f)
+		proportions.width = width;
+}
+
+SkinnedRenderer::Posing &SkinnedRenderer::GetPosing()
+{
+	if (posing)
+		return *posing;
+	posing = std::make_unique<Posing>();
+	posing->source = Get<AnimationSource>();
+	posing->lastPosition = Position();
+	ResolveProportions(posing->height, posing->proportions);
+	if (const AnimationClip *initial = posing->source ? nullptr : rig->FindClip(clip))
+	{
+		posing->blender.Play(*initial, 0.0f);
+		if (initial->isLoop) // a crowd does not breathe in unison
+			posing->blender.SetTime(static_cast<float>(seed % 17) * 0.37f);
+	}
+	return *posing;
+}
+
+void SkinnedRenderer::AddSocket(JointSocket &socket)
+{
+	std::erase_if(sockets, [](const Ref<JointSocket> &known) { return !known; });
+	sockets.emplace_back(&socket);
+	float heightFactor;
+	Proportions proportions;
+	ResolveProportions(heightFactor, proportions);
+	Skeleton::ModelPose joints;
+	rig->GetSkeleton().ComputeModelPose(rig->RestPose(), proportions, joints);
+	socket.Place(joints[socket.jointIndex], heightFactor);
+}
+
+void SkinnedRenderer::Animate(const Clock &clock, const Camera *camera)
+{
+	if (!rig || GetPosing().frame == clock.FrameCount())
+		return;
+	Posing &state = *posing;
+	const bool isResuming = std::exchange(state.frame, clock.FrameCount()) + 1 != clock.FrameCount();
+	const float seconds = clock.DeltaTime();
+	const Vector3 position = Position();
+	const float moved =
+		Distance(position, std::exchange(state.lastPosition, position)) / (state.height * Self().Scale().z);
+	if (constexpr float teleportSpeed = 40.0f; !isResuming && moved < teleportSpeed * seconds)
+		state.groundSpeed = Lerp(state.groundSpeed, moved / seconds, seconds * 15.0f);
+
+	AnimationSource *source = state.source;
+	if (source && !source->IsRunning())
+		return;
+	if (source)
+		source->Advance(seconds, state.groundSpeed);
+	else
+		state.blender.Advance(freezeTime >= 0.0f ? 0.0f : seconds, 1.0f, state.groundSpeed);
+
+	// Distant characters are posed at a reduced rate, staggered by their identity.
+	const float distance = camera ? Distance(position, camera->Position()) : 0.0f;
+	const unsigned interval = distance < 20.0f ? 1 : distance < 40.0f ? 2 : 4;
+	if (!isResuming && !state.palette.empty() && (state.frame + (Identity() * 2654435761u >> 16)) % interval != 0)
+		return;
+	state.pose = rig->RestPose();
+	const ClipBlender *top = nullptr;
+	if (source)
+		top = source->Evaluate(state.pose);
+	else if (state.blender.MainClip())
+	{
+		if (freezeTime >= 0.0f)
+			state.blender.SetTime(freezeTime);
+		state.pose = state.blender.Evaluate();
+		top = &state.blender;
+	}
+	state.isEvaluated = true;
+
+	// An animated model shows its weapons as equipment, so only the props that come and go are taken from its clips.
+	const AnimationClip *topClip = top ? top->MainClip() : nullptr;
+	const bool hasTimedProps = topClip && topClip->HasTimedProps();
+	if (hasTimedProps)
+		SetProps(source ? topClip->TimedPropsAt(top->Time()) : topClip->PropsAt(top->Time()));
+	else if (source && state.showsTimedProps)
+		SetProps({});
+	state.showsTimedProps = hasTimedProps;
+}
+
+void SkinnedRenderer::FinishPose()
+{
+	if (!posing || !std::exchange(posing->isEvaluated, false))
+		return;
+	Posing &state = *posing;
+	if (state.source && !state.source->onInverseKinematics.IsEmpty())
+		state.source->onInverseKinematics(state.pose);
+	const Skeleton &bones = rig->GetSkeleton();
+	bones.ComputeModelPose(state.pose, state.proportions, state.joints);
+	bones.ComputeSkinningMatrices(state.joints, state.proportions, state.palette);
+	for (const JointSocket *socket : sockets)
+		if (socket)
+			socket->Place(state.joints[socket->jointIndex], state.height);
 }
 
 }

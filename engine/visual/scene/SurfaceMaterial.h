@@ -35,6 +35,7 @@ public:
 	void SetColor(const Color &value) { SetColor("_Color", value); }
 	// Unset properties read as white or 0.
 	Color GetColor(std::string_view property) const;
+	bool HasColor(const std::string &property) const { return colors.contains(property); }
 	void SetColor(std::string_view property, const Color &value);
 	float GetFloat(std::string_view property) const;
 	void SetFloat(std::string_view property, float value);

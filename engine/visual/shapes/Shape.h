@@ -27,6 +27,7 @@ enum class Dye
 	Scarf,
 	Skin,
 	Trousers,
+	Eyes,
 };
 
 // Up to four floats. In content: a list, or one number for x, y and z. Omitted values default to 0, 0, 0, 1.

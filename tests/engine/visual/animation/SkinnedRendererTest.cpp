@@ -80,7 +80,7 @@ TEST(SkinnedRenderer, ClipsSetTheirProps)
 	archer.rig = peer->content.Find<CharacterRig>("Human");
 	archer.Play("Shoot");
 	EXPECT_EQ(archer.Props().front(), "Bow");
-	const AnimationClip *shot = archer.GetAnimationPlayer()->BaseClip();
+	const AnimationClip *shot = archer.rig->FindClip("Shoot");
 	EXPECT_NEAR(shot->length, 1.7f, 0.01f);
 	EXPECT_NEAR(shot->hitTime, 1.05f, 0.01f);
 	EXPECT_THAT(shot->PropsAt(shot->hitTime - 0.1f), testing::Contains("Arrow"));
@@ -88,5 +88,5 @@ TEST(SkinnedRenderer, ClipsSetTheirProps)
 	const int string = archer.rig->GetSkeleton().FindJoint("String");
 	EXPECT_NEAR(shot->Sample(shot->hitTime).translations[string].y, 0.5f, 0.001f) << "the bow is fully drawn";
 	archer.Play("NoSuchClip");
-	EXPECT_EQ(archer.GetAnimationPlayer()->BaseClip(), shot);
+	EXPECT_EQ(archer.clip, "Shoot");
 }

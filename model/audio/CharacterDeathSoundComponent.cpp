@@ -1,0 +1,37 @@
+#include "model/audio/CharacterDeathSoundComponent.h"
+
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/visual/audio/SoundSource.h"
+#include "entity/character/BaseCharacterEntity.h"
+
+namespace Talvaro
+{
+
+void CharacterDeathSoundComponent::Describe(ClassInfo<CharacterDeathSoundComponent> &c)
+{
+	c.Base<Component>();
+	c.Field("audioSource", &CharacterDeathSoundComponent::audioSource);
+	c.Field("soundData", &CharacterDeathSoundComponent::soundData);
+	c.Field("volume", &CharacterDeathSoundComponent::volume);
+}
+
+void CharacterDeathSoundComponent::PlaySound()
+{
+	if (!audioSource)
+		return;
+	audioSource->clip = App().content.Find<SoundClip>(soundData.GetRandomedAudioClip());
+	audioSource->volume = volume;
+	audioSource->Play();
+}
+
+void CharacterDeathSoundComponent::EntityUpdate()
+{
+	if (!IsClient()) // nobody listens on a dedicated server
+		return SetComponentEnabled(false);
+	const bool isDead = CacheEntity().IsDead();
+	if (std::exchange(dirtyIsDead, isDead) != isDead && isDead)
+		PlaySound();
+}
+
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "engine/core/scene/Component.h"
+
+namespace Talvaro
+{
+
+class BaseGameEntity;
+
+// In a 2D game, where entities never rotate, turns a 3D figure to the 2D direction of the entity above it.
+class Direction2DFacing : public Component
+{
+public:
+	static void Describe(ClassInfo<Direction2DFacing> &c);
+
+	float turnSpeed = 720.0f; // degrees per second
+
+protected:
+	void OnUpdate() override;
+};
+
+}
