@@ -252,7 +252,7 @@ void SkinnedRenderer::Animate(const Clock &clock, const Camera *camera)
 	{
 		if (freezeTime >= 0.0f)
 			state.blender.SetTime(freezeTime);
-		state.pose = state.blender.Evaluate();
+		state.pose = freezeTime >= 0.0f ? state.blender.MainClip()->Sample(freezeTime) : state.blender.Evaluate();
 		top = &state.blender;
 	}
 	state.isEvaluated = true;
