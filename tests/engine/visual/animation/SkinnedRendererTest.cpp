@@ -52,7 +52,7 @@ TEST(SkinnedRenderer, PlantedFeetDoNotSlide)
 			}
 			previous = now;
 		}
-		EXPECT_GT(onGround, clip->length * 0.1f);
+		EXPECT_GT(onGround, clip->length * 0.05f); // a runner's sole is flat only briefly
 		EXPECT_LT(slideDistance, 0.1f * Length(clip->speed) * onGround);
 	}
 }
