@@ -2,6 +2,7 @@
 
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
+#include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
 
 namespace Talvaro
@@ -55,7 +56,7 @@ void CanvasGroup::SetOpacity(float value)
 	if (value == opacity)
 		return;
 	opacity = value;
-	InvalidatePaint();
+	GetRect().InvalidateOpacity();
 }
 
 void CanvasGroup::SetInteractable(bool value)

@@ -247,6 +247,8 @@ unsigned LayoutRect::SyncDescendants()
 		unsigned childFlags = child.rect->SyncSelf();
 		childFlags |= child.rect->SyncDescendants();
 		flags |= childFlags & PositionDirty ? static_cast<unsigned>(LayoutDirty | PaintDirty) : childFlags;
+		if (childFlags & OpacityDirty)
+			flags |= PaintDirty;
 	}
 	return flags;
 }
@@ -390,6 +392,26 @@ void LayoutRect::ArrangeByAnchor(const UiRect &available)
 	ResolveAxis(available.w, at.left, at.right, offset.x, size.x, own.x, 1.0f, slot.x, slot.w);
 	ResolveAxis(available.h, at.top, at.bottom, offset.y, size.y, own.y, -1.0f, slot.y, slot.h);
 	ApplyRect({available.x + slot.x, available.y + slot.y, std::max(slot.w, 0.0f), std::max(slot.h, 0.0f)});
+}
+
+// Follows a position that code has set without arranging the content again. Returns false if that isn't enough.
+bool LayoutRect::TryTranslate()
+{
+	const Vector3 local = Self().LocalPosition();
+	if (!isLaidOut || !isMovedByCode || !parent || Distance(local, anchoredPosition) < 0.05f)
+		return false;
+	Translate(Vector2(local.x - syncedPosition.x, syncedPosition.y - local.y) * parent->scale);
+	syncedPosition = local;
+	if (!group || group->BlocksPointer())
+		++App().Get<Ui>().stats.arranged; // something else may be under the pointer now
+	return true;
+}
+
+void LayoutRect::Translate(Vector2 delta)
+{
+	area = area.Translated(delta.x, delta.y);
+	for (const Child &child : children)
+		child.rect->Translate(delta);
 }
 
 void LayoutRect::ArrangeContent()

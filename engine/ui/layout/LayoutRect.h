@@ -66,6 +66,8 @@ public:
 	void Stretch();
 	// Schedules a new arrangement without a repaint of its own layer.
 	void InvalidatePosition() { dirty |= PositionDirty; }
+	// Schedules a repaint of the layer that it is part of, but not of its own.
+	void InvalidateOpacity() { dirty |= OpacityDirty; }
 
 	// --- Layout results. Valid once the frame is drawn, or after Ui::LayoutNow.
 
@@ -107,6 +109,7 @@ private:
 		PaintDirty = 1,
 		PositionDirty = 2,
 		LayoutDirty = 4,
+		OpacityDirty = 8,
 	};
 	struct Child
 	{
@@ -121,6 +124,8 @@ private:
 	bool IsCacheValid() const;
 	void RebuildCache();
 	unsigned ReadTransform();
+	bool TryTranslate();
+	void Translate(Vector2 delta);
 	void ApplyRect(const UiRect &requested);
 	void ArrangeContent();
 	void WriteTransform();

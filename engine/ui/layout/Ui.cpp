@@ -44,9 +44,9 @@ std::vector<int> SiblingPath(const SceneObject &object)
 	return path;
 }
 
-bool IsTransparent(const CanvasGroup *group)
+float OpacityOf(const CanvasGroup *group)
 {
-	return group && group->IsEnabled() && group->Opacity() <= 0.0f;
+	return group && group->IsEnabled() ? group->Opacity() : 1.0f;
 }
 
 }
@@ -68,7 +68,7 @@ void Ui::Draw()
 {
 	const float seconds = app.clock.UnscaledDeltaTime();
 	std::erase_if(animating, [&](const Ref<Widget> &widget) { return !widget || !widget->Advance(seconds); });
-	LayoutNow();
+	UpdateLayout(painter != nullptr);
 	if (std::exchange(hasLayerSetChanged, false))
 		focus.Preselect();
 	pointers.RefreshHover();
@@ -115,18 +115,19 @@ void Ui::UpdateRoots()
 	for (const Ref<Canvas> &canvas : canvases)
 		if (canvas && IsRootCanvas(*canvas))
 		{
-			auto path = SiblingPath(canvas->Self());
+			auto path = canvas->isInWorld ? std::vector<int>() : SiblingPath(canvas->Self());
 			path.insert(path.begin(), canvas->isInWorld ? -(1 << 20) : canvas->order);
 			found.emplace_back(std::move(path), canvas);
 		}
 	std::sort(found.begin(), found.end());
+	std::unordered_map<std::uint64_t, std::unique_ptr<Root> *> known;
+	for (std::unique_ptr<Root> &root : roots)
+		known.emplace(root->canvas.Identity(), &root);
 	std::vector<std::unique_ptr<Root>> now;
 	for (const auto &[path, canvas] : found)
 	{
-		const auto same =
-			std::find_if(roots.begin(), roots.end(),
-						 [&](const auto &root) { return root && root->canvas.Identity() == canvas->Identity(); });
-		now.push_back(same != roots.end() ? std::move(*same) : std::make_unique<Root>());
+		const auto same = known.find(canvas->Identity());
+		now.push_back(same != known.end() ? std::move(*same->second) : std::make_unique<Root>());
 		now.back()->canvas = canvas;
 	}
 	for (const auto &removed : roots)
@@ -156,15 +157,25 @@ void Ui::UpdateRoot(Root &root)
 		own |= rect.SyncDescendants();
 	if (canvas.isInWorld)
 		own &= ~static_cast<unsigned>(LayoutRect::PositionDirty);
+	// Most nameplates of a frame have only moved.
+	if (isSingleLayer && !isNew && (own & (LayoutRect::LayoutDirty | LayoutRect::PositionDirty)) == 0 &&
+		root.area == screen)
+	{
+		root.layers.front().needsPaint |= (own & LayoutRect::PaintDirty) != 0;
+		return;
+	}
 
 	std::vector<Layer> layers;
 	std::vector<Vector2> sizes;
 	std::vector<LayoutRect *> stale; // to be arranged
 	bool hasChanged = false;
+	layers.reserve(root.layers.size());
+	auto next = root.layers.begin(); // layers seldom change their order, so the search goes on from the last match
 	const auto keep = [&](LayoutRect &owner, unsigned found)
 	{
-		const auto same = std::find_if(root.layers.begin(), root.layers.end(),
-									   [&](const Layer &known) { return known.identity == owner.Identity(); });
+		auto same = std::ranges::find(next, root.layers.end(), owner.Identity(), &Layer::identity);
+		if (same == root.layers.end())
+			same = std::ranges::find(root.layers, owner.Identity(), &Layer::identity);
 		if (same == root.layers.end())
 		{
 			layers.push_back({.identity = owner.Identity(), .id = ++lastLayerId, .createdAt = Time()});
@@ -176,6 +187,7 @@ void Ui::UpdateRoot(Root &root)
 		{
 			layers.push_back(*same);
 			same->id = 0;
+			next = same + 1;
 		}
 		layers.back().rect = &owner;
 		layers.back().isWindow = owner.isSelfSized;
@@ -196,7 +208,8 @@ void Ui::UpdateRoot(Root &root)
 			}
 			else if (!inner.canvas || inner.canvas->IsEnabled())
 				self(self, inner);
-			if (found & (LayoutRect::LayoutDirty | LayoutRect::PositionDirty))
+			if ((found & LayoutRect::LayoutDirty) ||
+				((found & LayoutRect::PositionDirty) && (container.layout || !inner.TryTranslate())))
 				stale.push_back(&inner);
 		}
 	};
@@ -240,12 +253,18 @@ void Ui::UpdateRoot(Root &root)
 
 void Ui::LayoutNow()
 {
+	UpdateLayout(false);
+}
+
+// World canvases are not hit-tested, so only painting needs their layout.
+void Ui::UpdateLayout(bool includesWorld)
+{
 	if (areRootsStale)
 		UpdateRoots();
 	for (std::size_t i = 0; i < roots.size(); ++i)
 	{
-		if (roots[i]->canvas && roots[i]->canvas->isInWorld && !painter)
-			continue; // world canvases are not hit-tested, so only painting needs their layout
+		if (roots[i]->canvas && roots[i]->canvas->isInWorld && !includesWorld)
+			continue;
 		if (roots[i]->canvas)
 			UpdateRoot(*roots[i]);
 		else
@@ -443,16 +462,16 @@ void Ui::SetPainter(Painter *value)
 	isTooltipShown = false;
 }
 
-void Ui::PaintRect(LayoutRect &rect, PaintContext &context, bool withChildren)
+void Ui::PaintRect(LayoutRect &rect, PaintContext &context, bool withChildren, bool isLayer)
 {
-	if ((rect.canvas && !rect.canvas->IsEnabled()) || IsTransparent(rect.group))
+	if ((rect.canvas && !rect.canvas->IsEnabled()) || (!isLayer && OpacityOf(rect.group) <= 0.0f))
 		return;
 	Painter &to = context.painter;
 	const PaintContext before = context;
 	const UiRect clip = to.clip;
 	const float opacity = to.opacity;
-	if (rect.group && rect.group->IsEnabled())
-		to.opacity *= rect.group->Opacity();
+	if (!isLayer) // the opacity of a whole layer is part of its placement
+		to.opacity *= OpacityOf(rect.group);
 	const Vector2 size = rect.InnerSize();
 	const auto begin = [&]
 	{
@@ -491,7 +510,7 @@ void Ui::PaintRect(LayoutRect &rect, PaintContext &context, bool withChildren)
 				continue;
 			context.origin = before.origin;
 			context.surface = surface;
-			PaintRect(*child.rect, context, true);
+			PaintRect(*child.rect, context, true, false);
 		}
 		to.clip = clip;
 	}
@@ -537,6 +556,7 @@ Ui::LayerPlacement Ui::PlacementOf(const Root &root, const Layer &layer, const C
 		now.position.y += 8.0f * (1.0f - age);
 		now.opacity = age;
 	}
+	now.opacity *= OpacityOf(rect.group);
 	return now;
 }
 
@@ -547,7 +567,7 @@ void Ui::PaintLayer(Root &root, Layer &layer)
 	PaintContext context(*this, *painter);
 	context.surface = ThemeSurface::Plate;
 	context.origin = {-layer.rect->area.x, -layer.rect->area.y};
-	PaintRect(*layer.rect, context, layer.rect != root.rect || root.layers.size() == 1);
+	PaintRect(*layer.rect, context, layer.rect != root.rect || root.layers.size() == 1, true);
 	needsFullRepaint |= !painter->CommitLayer(layer.id);
 	layer.needsPaint = false;
 	++stats.painted;

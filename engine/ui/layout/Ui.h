@@ -131,12 +131,13 @@ private:
 		UiRect area;
 	};
 	void Draw();
+	void UpdateLayout(bool includesWorld);
 	void UpdateRoots();
 	void UpdateRoot(Root &root);
 	void PaintAll();
 	LayerPlacement PlacementOf(const Root &root, const Layer &layer, const Camera *camera) const;
 	void PaintLayer(Root &root, Layer &layer);
-	void PaintRect(LayoutRect &rect, PaintContext &context, bool withChildren);
+	void PaintRect(LayoutRect &rect, PaintContext &context, bool withChildren, bool isLayer);
 	void PaintPopupLayer(int order);
 	void CollectHits(LayoutRect &rect, Vector2 point, std::vector<SceneObject *> &hits) const;
 	void UpdateTooltip();
