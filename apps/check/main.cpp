@@ -5,6 +5,7 @@
 
 #include "apps/all_classes/AllClasses.h"
 #include "core/game/CheckGameData.h"
+#include "core/language/CheckTexts.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
 #include "model/base/CheckModels.h"
@@ -23,6 +24,7 @@ int main(int argc, char **argv)
 	app.content.LoadAll();
 	CheckGameData(app);
 	CheckModels(app);
+	CheckTexts(app);
 
 	const std::size_t errors = app.content.Problems().size();
 	std::printf("%zu content files, %zu errors\n", app.content.Files().Files().size(), errors);

@@ -22,6 +22,7 @@
 #include "core/items/Item.h"
 #include "core/items/ItemAs.h"
 #include "core/items/WeaponType.h"
+#include "core/language/TextKeys.h"
 #include "core/maps/BaseMapInfo.h"
 #include "core/maps/NpcDatabase.h"
 #include "core/maps/WarpPortalDatabase.h"
@@ -139,7 +140,8 @@ namespace
 Routine SignIn(Application *app)
 {
 	if (!co_await app->Get<GameServices>().SignIn())
-		app->Get<UiServices>().ShowMessage("Login Fail", "Exit Game");
+		app->Get<UiServices>().ShowMessage(Localize({"UI_LOGIN_FAILED", "Login Fail"}),
+										   Localize({"UI_EXIT_GAME", "Exit Game"}));
 }
 
 }

@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "core/contracts/UiServices.h"
+#include "core/language/TextKeys.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "session/saves/PersistentCharacterData.h"
@@ -42,7 +43,7 @@ template <class Data> std::string Load(const std::string &fileName, Data &data)
 // Stops the host instead of running a partly loaded world. The damaged file is left untouched.
 [[noreturn]] void AbortLoad(const Ref<ISavedSession> &session, const std::string &error)
 {
-	Application::Current().Get<UiServices>().ShowMessage("Damaged save file", error);
+	Application::Current().Get<UiServices>().ShowMessage(Localize({"UI_SAVE_DAMAGED", "Damaged save file"}), error);
 	if (session)
 		session->StopHost();
 	throw std::runtime_error(error);

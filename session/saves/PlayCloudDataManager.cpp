@@ -5,6 +5,7 @@
 
 #include <fmt/core.h>
 
+#include "core/language/TextKeys.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
@@ -96,7 +97,8 @@ void PlayCloudDataManager::Login2()
 Routine PlayCloudDataManager::SignIn()
 {
 	if (!co_await Services().SignIn())
-		Say("Login Fail", "Cannot Save(Load) to(from) Cloud");
+		Say(Localize({"UI_LOGIN_FAILED", "Login Fail"}),
+			Localize({"UI_CLOUD_UNAVAILABLE", "Cannot Save(Load) to(from) Cloud"}));
 }
 
 Routine PlayCloudDataManager::DeleteFile(std::string fileName)
@@ -109,11 +111,13 @@ Routine PlayCloudDataManager::ConfirmSave()
 {
 	if (!co_await Services().SignIn())
 	{
-		Say("Login Fail", "Please check your network or try again");
+		Say(Localize({"UI_LOGIN_FAILED", "Login Fail"}),
+			Localize({"UI_CLOUD_CHECK_NETWORK", "Please check your network or try again"}));
 		co_return;
 	}
-	Show({.title = "Save Data To Cloud",
-		  .description = "Are you sure to save current data to cloud? All data in cloud will be overwrited",
+	Show({.title = Localize({"UI_CLOUD_SAVE_TITLE", "Save Data To Cloud"}),
+		  .description = Localize(
+			  {"UI_CLOUD_SAVE", "Are you sure to save current data to cloud? All data in cloud will be overwrited"}),
 		  .showButtonOkay = false,
 		  .showButtonYes = true,
 		  .onClickYes = [self = Ref<PlayCloudDataManager>(this)]
@@ -133,7 +137,7 @@ Routine PlayCloudDataManager::SaveToCloud()
 		const auto bytes = saves.Read(name);
 		if (!bytes || !*bytes)
 		{
-			Say(name, bytes ? "it is gone" : bytes.Reason());
+			Say(name, bytes ? Localize({"UI_CLOUD_FILE_GONE", "it is gone"}) : bytes.Reason());
 			co_return;
 		}
 		if ((*bytes)->empty()) // truncated by a crash; the cloud treats it as missing, failing every download
@@ -147,14 +151,15 @@ Routine PlayCloudDataManager::SaveToCloud()
 	for (std::size_t i = 0; i < files.size(); ++i)
 	{
 		const auto &[name, bytes] = files[i];
-		Show({.title = "Uploading to Cloud ..........",
+		Show({.title = Localize({"UI_CLOUD_UPLOADING", "Uploading to Cloud .........."}),
 			  .description = Progress(i, files.size()),
 			  .showButtonOkay = false,
 			  .showButtonCancel = true});
 		if (!isAuthenticated())
 		{
 			Login();
-			Say("1 SaveToCloude", "Try again after finish Log-In");
+			Say(Localize({"UI_CLOUD_SAVE_SIGNED_OUT", "1 SaveToCloude"}),
+				Localize({"UI_CLOUD_SIGN_IN_FIRST", "Try again after finish Log-In"}));
 			co_return;
 		}
 		isProcessing = true;
@@ -164,7 +169,7 @@ Routine PlayCloudDataManager::SaveToCloud()
 		isProcessing = false;
 		if (opened != ServiceStatus::Success)
 		{
-			Say("2 OnFileOpenToSave", "Fail");
+			Say(Localize({"UI_CLOUD_SAVE_OPEN_FAILED", "2 OnFileOpenToSave"}), Localize({"UI_CLOUD_FAILED", "Fail"}));
 			co_return;
 		}
 		if (committed != ServiceStatus::Success)
@@ -174,20 +179,23 @@ Routine PlayCloudDataManager::SaveToCloud()
 		}
 	}
 	if (failed.empty())
-		Say("Finish", "Finished to backup all data");
+		Say(Localize({"UI_CLOUD_FINISHED", "Finish"}), Localize({"UI_CLOUD_SAVED", "Finished to backup all data"}));
 	else
-		Say("Finish", "Not saved to the cloud: " + failed);
+		Say(Localize({"UI_CLOUD_FINISHED", "Finish"}),
+			Localize({"UI_CLOUD_PARTLY_SAVED", "Not saved to the cloud: {0}"}, failed));
 }
 
 Routine PlayCloudDataManager::ConfirmLoad()
 {
 	if (!co_await Services().SignIn())
 	{
-		Say("Login Fail", "Please check your network or try again");
+		Say(Localize({"UI_LOGIN_FAILED", "Login Fail"}),
+			Localize({"UI_CLOUD_CHECK_NETWORK", "Please check your network or try again"}));
 		co_return;
 	}
-	Show({.title = "Load Data From Cloud",
-		  .description = "Are you sure to Load data from cloud? It will overwrite current data",
+	Show({.title = Localize({"UI_CLOUD_LOAD_TITLE", "Load Data From Cloud"}),
+		  .description =
+			  Localize({"UI_CLOUD_LOAD", "Are you sure to Load data from cloud? It will overwrite current data"}),
 		  .showButtonCancel = true,
 		  .onClickOkay = [self = Ref<PlayCloudDataManager>(this), manifest = LoadManifest()]
 		  {
@@ -204,18 +212,19 @@ Task<std::string> PlayCloudDataManager::LoadManifest()
 	const auto read = opened == ServiceStatus::Success ? co_await services.Read(Manifest) : GameServices::Content{};
 	isProcessing = false;
 	if (opened != ServiceStatus::Success)
-		Say("OnFileOpenToLoad", "Fail");
+		Say(Localize({"UI_CLOUD_LOAD_OPEN_FAILED", "OnFileOpenToLoad"}), Localize({"UI_CLOUD_FAILED", "Fail"}));
 	else if (read.status != ServiceStatus::Success)
-		Say("OnGameLoad", StatusName(read.status));
+		Say(Localize({"UI_CLOUD_LOAD_READ_FAILED", "OnGameLoad"}), StatusName(read.status));
 	else if (read.bytes.empty())
-		Say("ProcessCloudData", "No Data saved to the cloud");
+		Say(Localize({"UI_CLOUD_LOAD_EMPTY_TITLE", "ProcessCloudData"}),
+			Localize({"UI_CLOUD_LOAD_EMPTY", "No Data saved to the cloud"}));
 	co_return read.bytes;
 }
 
 Routine PlayCloudDataManager::LoadFromCloud(Task<std::string> manifest)
 {
-	Show({.title = "Load Data From Cloud",
-		  .description = "Processing.....",
+	Show({.title = Localize({"UI_CLOUD_LOAD_TITLE", "Load Data From Cloud"}),
+		  .description = Localize({"UI_CLOUD_PROCESSING", "Processing....."}),
 		  .showButtonOkay = false,
 		  .showButtonCancel = true});
 	const std::string list = co_await manifest;
@@ -238,11 +247,13 @@ Routine PlayCloudDataManager::LoadFromCloud(Task<std::string> manifest)
 	std::vector<FileStore::File> files;
 	for (std::size_t i = 0; i < names.size(); ++i)
 	{
-		Say("Loading.........", Progress(i + 1, names.size() + 1)); // the manifest counts as the first file
+		Say(Localize({"UI_CLOUD_LOADING", "Loading........."}),
+			Progress(i + 1, names.size() + 1)); // the manifest counts as the first file
 		if (!isAuthenticated())
 		{
 			Login();
-			Say("11 LoadFromCloud", "Try again after finish Log-In");
+			Say(Localize({"UI_CLOUD_LOAD_SIGNED_OUT", "11 LoadFromCloud"}),
+				Localize({"UI_CLOUD_SIGN_IN_FIRST", "Try again after finish Log-In"}));
 			co_return;
 		}
 		isProcessing = true;
@@ -251,11 +262,12 @@ Routine PlayCloudDataManager::LoadFromCloud(Task<std::string> manifest)
 			opened == ServiceStatus::Success ? co_await Services().Read(names[i]) : GameServices::Content{};
 		isProcessing = false;
 		if (opened != ServiceStatus::Success)
-			Say("OnFileOpenToLoad", "Fail");
+			Say(Localize({"UI_CLOUD_LOAD_OPEN_FAILED", "OnFileOpenToLoad"}), Localize({"UI_CLOUD_FAILED", "Fail"}));
 		else if (read.status != ServiceStatus::Success)
-			Say("OnGameLoad", StatusName(read.status));
+			Say(Localize({"UI_CLOUD_LOAD_READ_FAILED", "OnGameLoad"}), StatusName(read.status));
 		else if (read.bytes.empty())
-			Say("ProcessCloudData", "No Data saved to the cloud");
+			Say(Localize({"UI_CLOUD_LOAD_EMPTY_TITLE", "ProcessCloudData"}),
+				Localize({"UI_CLOUD_LOAD_EMPTY", "No Data saved to the cloud"}));
 		else
 		{
 			files.emplace_back(names[i], read.bytes);
@@ -267,15 +279,18 @@ Routine PlayCloudDataManager::LoadFromCloud(Task<std::string> manifest)
 	// Replace atomically: mixing character and storage files from different saves would duplicate or lose items.
 	auto &saves = App().Get<SaveFiles>();
 	if (!checksum.empty() && checksum != ChecksumLine(files))
-		Say("Load Data From Cloud", "The backup is incomplete: its upload was interrupted. Nothing was changed.");
+		Say(Localize({"UI_CLOUD_LOAD_TITLE", "Load Data From Cloud"}),
+			Localize(
+				{"UI_CLOUD_INCOMPLETE", "The backup is incomplete: its upload was interrupted. Nothing was changed."}));
 	else if (!saves.Replace(files))
-		Say("Load Data From Cloud", "The files can't be written. Is the disk full?");
+		Say(Localize({"UI_CLOUD_LOAD_TITLE", "Load Data From Cloud"}),
+			Localize({"UI_CLOUD_NOT_WRITTEN", "The files can't be written. Is the disk full?"}));
 	else
 	{
 		for (const std::string &name : saves.List())
 			if (IsSupersededBy(names, name))
 				saves.Remove(name);
-		Say("Finish", "Finished to load all data");
+		Say(Localize({"UI_CLOUD_FINISHED", "Finish"}), Localize({"UI_CLOUD_LOADED", "Finished to load all data"}));
 	}
 }
 
@@ -303,7 +318,8 @@ Routine PlayCloudDataManager::ReportScores()
 	UpdateBestScores();
 	if (!co_await Services().SignIn())
 	{
-		Say("Login Fail", "Please check your network or try again");
+		Say(Localize({"UI_LOGIN_FAILED", "Login Fail"}),
+			Localize({"UI_CLOUD_CHECK_NETWORK", "Please check your network or try again"}));
 		co_return;
 	}
 	co_await Services().ReportScore(dayBoard, static_cast<std::int64_t>(mxDay));

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/contracts/UiServices.h"
+#include "core/language/TextKeys.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
 #include "engine/platform/DataFolder.h"
@@ -70,7 +71,9 @@ void SaveFiles::ReportWriteResult(bool isWritten, const std::string &name)
 	if (!isWritten && !hasFailed)
 	{
 		LogError("[SaveFiles] The game is not being saved: {} can't be written", name);
-		app.Get<UiServices>().ShowMessage("Saving failed", name + " can't be written. Is the disk full?");
+		app.Get<UiServices>().ShowMessage(
+			Localize({"UI_SAVE_FAILED_TITLE", "Saving failed"}),
+			Localize({"UI_SAVE_FAILED", "{0} can't be written. Is the disk full?"}, name));
 	}
 	hasFailed = !isWritten;
 }
