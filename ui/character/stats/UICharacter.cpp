@@ -2,6 +2,7 @@
 
 #include "character/records/CharacterLookups.h"
 #include "character/stats/CharacterDataCache.h"
+#include "core/game/GameInstance.h"
 #include "entity/base/BaseGameEntity.h"
 #include "ui/character/stats/UICharacterClass.h"
 
@@ -34,15 +35,34 @@ void UICharacter::UpdateUI()
 	uiTextLevel.Format(formatKeyLevel, character ? character->Level() : 1);
 	if (uiCharacterClass)
 		uiCharacterClass->SetData(character ? GetDatabase(*character) : nullptr);
-	if (!character)
+	if (!uiGageExp.IsSet())
 		return;
+	// At the highest level the gauge is full, with the amount of the last level-up.
+	const int next = character ? GetNextLevelExp(*character) : 0;
+	const std::vector<int> &table = GameInstance::Singleton()->ExpTree();
+	const int last = character && character->Level() >= 3 && character->Level() - 2 < std::ssize(table)
+						 ? table[static_cast<std::size_t>(character->Level() - 2)]
+						 : 0;
+	uiGageExp.Update(next >= 1 ? character->Exp() : last, next >= 1 ? next : last);
+}
+
+void UICharacter::OnUpdate()
+{
+	UISelectionEntry::OnUpdate();
+	if (!uiGageHp.IsSet() && !uiGageMp.IsSet() && !uiGagePirodo.IsSet() && !uiGageFood.IsSet() && !uiGageWater.IsSet())
+		return;
+	ICharacterData *character = Data().Get();
+	if (!character)
+	{
+		for (UIGageValue *gauge : {&uiGageHp, &uiGageMp, &uiGagePirodo, &uiGageFood, &uiGageWater})
+			gauge->Update(0, 0);
+		return;
+	}
 	const CharacterDataCache &stats = CharacterDataCacheManager::GetCaches(*character);
-	uiGageExp.Update(character->Exp(), GetNextLevelExp(*character));
 	uiGageHp.Update(character->CurrentHp(), stats.MaxHp);
 	uiGageMp.Update(character->CurrentMp(), stats.MaxMp);
 	uiGagePirodo.Update(character->CurrentPirodo(), stats.MaxPirodo);
 	uiGageFood.Update(character->CurrentFood(), stats.MaxFood);
 	uiGageWater.Update(character->CurrentWater(), stats.MaxWater);
 }
-
 }

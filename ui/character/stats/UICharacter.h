@@ -23,6 +23,7 @@ public:
 protected:
 	void UpdateData() override {}
 	void UpdateUI() override;
+	void OnUpdate() override; // the gauges, except experience
 };
 
 class UICharacterSelectionManager : public UISelectionManagerOf<UICharacter>

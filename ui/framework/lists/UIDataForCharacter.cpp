@@ -1,6 +1,6 @@
 #include "ui/framework/lists/UIDataForCharacter.h"
 
-#include "core/contracts/IPlayerController.h"
+#include "control/base/BasePlayerCharacterController.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
@@ -14,8 +14,7 @@ bool CharacterRef::IsOwningCharacter() const
 
 BasePlayerCharacterEntity *LocalPlayerCharacter()
 {
-	const IPlayerController *controller = IPlayerController::Current();
-	return controller ? dynamic_cast<BasePlayerCharacterEntity *>(controller->OwningCharacter()) : nullptr;
+	return BasePlayerCharacterController::GetOwningCharacter();
 }
 
 }

@@ -39,6 +39,8 @@ void UIList::Reserve(std::size_t count)
 	RemoveContainerChildren();
 	if (!uiPrefab || !uiContainer)
 		return;
+	const bool hasGaps =
+		std::ranges::any_of(uis, [](const Ref<SceneObject> &ui) { return !ui; }); // destroyed by others
 	uis.resize(std::max(count, uis.size()));
 	for (std::size_t i = 0; i < count; ++i)
 		if (!uis[i])
@@ -47,6 +49,8 @@ void UIList::Reserve(std::size_t count)
 			if (uis[i])
 				uis[i]->SetLocalScale(One);
 		}
+	if (hasGaps)
+		SortChildren();
 }
 
 void UIList::Reorder(const std::vector<std::size_t> &order)
@@ -54,6 +58,11 @@ void UIList::Reorder(const std::vector<std::size_t> &order)
 	const std::vector<Ref<SceneObject>> before = uis;
 	for (std::size_t i = 0; i < order.size(); ++i)
 		uis[i] = before[order[i]];
+	SortChildren();
+}
+
+void UIList::SortChildren()
+{
 	if (!uiContainer)
 		return;
 	// From the back, so that children that don't belong to the pool stay in front.

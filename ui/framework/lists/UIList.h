@@ -41,6 +41,7 @@ public:
 	void Reorder(const std::vector<std::size_t> &order);
 
 private:
+	void SortChildren(); // into the order of the pool
 	SceneObject *Activate(std::size_t index);
 	void HideFrom(std::size_t index);
 

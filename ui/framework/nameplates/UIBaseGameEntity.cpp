@@ -1,5 +1,6 @@
 #include "ui/framework/nameplates/UIBaseGameEntity.h"
 
+#include "control/base/BasePlayerCharacterController.h"
 #include "ui/framework/lists/UIDataForCharacter.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
@@ -96,7 +97,8 @@ bool UIBaseGameEntity::ShouldBeVisible()
 		return true;
 	if (visibility == Visibility::VisibleWhenSelected)
 	{
-		if (LocalPlayerCharacter()->TryGetTargetEntity() != Data())
+		const auto *controller = BasePlayerCharacterController::Singleton();
+		if (!controller || controller->SelectedEntity() != Data().Get())
 			return false;
 	}
 	return Distance(player->Self().Position(), Data()->Self().Position()) <= visibleDistance;

@@ -32,7 +32,7 @@ void UICharacterEntity::UpdateValues()
 	UIDamageableEntity::UpdateValues();
 	if (const int level = character ? character->Level() : 1; std::exchange(shownLevel, level) != level)
 		uiTextLevel.Format(formatKeyLevel, level);
-	if (uiGageMp.imageGage || uiGageMp.textValue)
+	if (uiGageMp.IsSet())
 		uiGageMp.Update(character ? character->CurrentMp() : 0,
 						character ? CharacterDataCacheManager::GetCaches(*character).MaxMp : 0);
 

@@ -33,6 +33,7 @@ struct UIGageValue
 	// Cheap enough for every frame: the text is rebuilt only when the values or the language have changed.
 	void Update(float current, float max);
 	void Update(int current, int max) { Update(static_cast<float>(current), static_cast<float>(max)); }
+	bool IsSet() const { return imageGage || textValue; }
 	float Rate() const { return rate; } // not clamped; 1 for a maximum of 0
 
 private:
