@@ -11,14 +11,16 @@
 #include "benches/BarePhysics.h"
 #include "benches/BenchReport.h"
 #include "benches/SimulatedClients.h"
+#include "character/records/PlayerCharacterDataExtension.h"
 #include "core/actors/MovementState.h"
+#include "core/actors/PlayerCharacter.h"
 #include "core/game/GameInstance.h"
 #include "engine/core/text/Log.h"
 #include "engine/net/replication/NetworkGameManager.h"
 #include "engine/physics/collision/Colliders.h"
 #include "engine/physics/navigation/NavigationAgent.h"
-#include "entity/base/FigureEntity.h"
 #include "tests/support/TestPeer.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 using namespace Talvaro;
 
@@ -61,7 +63,9 @@ class World
 public:
 	World()
 		: peer(TestPeer::GameContent(
-			  {{"Hunter.json", R"({"from": "Player", "FigureEntity.movementSecure": "ServerAuthoritative"})"}}))
+			  {{"Walker.json", R"({"from": "HumanMale", "PlayerCharacterEntity.movementSecure": "ServerAuthoritative"})"},
+			   {"Roamer.json", R"({"from": "BoarEntity",
+				"MonsterActivityComponent": {"randomWanderDistance": 12, "randomWanderDelayMax": 7}})"}}))
 	{
 		peer.Make<GameInstance>("GameInstance").SetOnGameDataLoadedCallback([] {});
 		// The callbacks of a frame phase run in registration order, so these timers bracket the engine's own.
@@ -95,9 +99,9 @@ public:
 		for (int i = 0; i < 5000 && manager->Players().size() < Players; ++i)
 			Frame();
 		for (const NetworkPlayer &player : manager->Players())
-			players.push_back(&Add("Hunter", static_cast<int>(players.size()) % Valleys, player.connection));
+			players.push_back(&AddPlayer(static_cast<int>(players.size()) % Valleys, player.connection));
 		for (int i = 0; i < Monsters; ++i)
-			monsters.push_back(Add("ValeWolf", i % Valleys, NoConnection).Get<NavigationAgent>());
+			monsters.push_back(manager->Spawn(Place("Roamer", i % Valleys)).Get<NavigationAgent>());
 	}
 
 	void Frame()
@@ -119,17 +123,24 @@ public:
 
 	TestPeer peer;
 	NetworkGameManager *manager = nullptr;
-	std::vector<FigureEntity *> players;
+	std::vector<BaseGameEntity *> players;
 	std::vector<NavigationAgent *> monsters;
 	std::vector<SentPacket> sent; // in the last frame
 	FrameTimes frameTimes;        // of the last frame
 
 private:
-	FigureEntity &Add(const char *name, int valley, ConnectionId owner)
+	SceneObject &Place(const char *name, int valley)
 	{
-		auto &entity = Instantiate(*peer->content.Template<FigureEntity>(name), RandomPosition(peer->random, valley));
-		manager->Spawn(entity.Self(), owner);
-		return entity;
+		return Instantiate(*peer->content.Template(name), RandomPosition(peer->random, valley));
+	}
+	BaseGameEntity &AddPlayer(int valley, ConnectionId owner)
+	{
+		auto &player = *Place("Walker", valley).Get<BasePlayerCharacterEntity>();
+		const Vector3 position = player.Position();
+		SetNewPlayerCharacterData(player, "Walker", player.playerCharacters.front()->DataId(), player.EntityId());
+		player.SetCurrentPosition(position); // instead of the start of the first map
+		manager->Spawn(player.Self(), owner);
+		return player;
 	}
 	void StartTimer(FramePhase part)
 	{
@@ -158,7 +169,7 @@ double BarePhysicsFrame(const World &world)
 	for (int valley = 0; valley < Valleys; ++valley)
 		bare.AddGround(hills, ValleyOrigin(valley), Ground, Player);
 	std::vector<btRigidBody *> players, monsters;
-	for (const FigureEntity *player : world.players)
+	for (const BaseGameEntity *player : world.players)
 		players.push_back(&bare.AddCapsule(player->Position(), true, Player, Ground | Player | Monster));
 	for (const NavigationAgent *monster : world.monsters)
 		monsters.push_back(&bare.AddCapsule(monster->Position(), false, Monster, Player));

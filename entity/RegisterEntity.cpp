@@ -1,7 +1,6 @@
 #include "entity/RegisterEntity.h"
 
 #include "engine/core/object/Describe.h"
-#include "entity/base/FigureEntity.h"
 #include "entity/base/LandscapeMeshSource.h"
 #include "entity/base/ServerCharacter.h"
 #include "entity/base/ShapeMeshSource.h"
@@ -22,7 +21,6 @@
 #include "entity/movement/NavMeshEntityMovement.h"
 #include "entity/movement/RigidBodyEntityMovement.h"
 #include "entity/movement/RigidBodyEntityMovement2D.h"
-#include "entity/movement/Wanderer.h"
 #include "entity/vehicles/VehicleEntity.h"
 
 namespace Talvaro
@@ -32,10 +30,10 @@ void RegisterEntity()
 {
 	RegisterClasses<AreaBuffEntity, AreaDamageEntity, BaseCharacterEntity, CharacterAttackComponent,
 					CharacterEquipmentComponent, CharacterHitBox, CharacterLootComponent, CharacterRecoveryComponent,
-					CharacterSkillAndBuffComponent, CharacterSkillComponent, DamageableHitBox, FigureEntity,
+					CharacterSkillAndBuffComponent, CharacterSkillComponent, DamageableHitBox,
 					MissileDamageEntity, MountEntity, MovementColliderAdjustment, MovementTransformAdjustment,
 					NavMeshEntityMovement, RigidBodyEntityMovement, RigidBodyEntityMovement2D, SafeArea,
-					ServerCharacter, LandscapeMeshSource, ShapeMeshSource, VehicleEntity, Wanderer>();
+					ServerCharacter, LandscapeMeshSource, ShapeMeshSource, VehicleEntity>();
 }
 
 }
