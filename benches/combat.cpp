@@ -47,7 +47,8 @@ void CompareMedians(BenchReport &report, const char *name, double limit, Ours &&
 CombatWorld::Settings ArenaWithoutClients()
 {
 	TestPeer::Files files = {
-		{"Rule.json", R"({"class": "DefaultGameplayRule"})"},
+		// The rates of the game. The default ones would starve the characters within seconds.
+		{"Rule.json", R"({"class": "DefaultGameplayRule", "foodDecreasePerSeconds": 0.0005, "waterDecreasePerSeconds": 0.001})"},
 		{"Dummy.json", R"({"class": "MonsterCharacter", "stats": {"baseStats": {"hp": 10000000}}})"},
 		{"FigureEntity.json", R"({"CapsuleCollider": {"center": [0, 1, 0], "radius": 0.4, "height": 2},
 			"RigidBody": {"isKinematic": true}, "MonsterCharacterEntity": {"monsterCharacter": "Dummy", "isTower": true},
@@ -231,14 +232,15 @@ void MeasureMissiles(BenchReport &report)
 				std::ranges::count_if(flights, [](const Flight &flight) { return flight.missile->IsFlying(); }));
 }
 
-// One second of play: two skill-and-buff ticks and one recovery tick.
+// One second at a server's frame rate: two skill-and-buff ticks, one recovery tick, and the frames between them.
 void MeasureTicks(BenchReport &report)
 {
 	CombatWorld world(ArenaWithoutClients());
+	auto &owner = world.Join(); // changes to the lists are encoded for their player
 	std::vector<IGameEntityComponent *> idle, busy;
 	for (int i = 0; i < 2 * FigureCount; ++i)
 	{
-		auto &hero = world.AddHero(world.Host(), {static_cast<float>(i % 20) * 2, 0, static_cast<float>(i / 20) * 2});
+		auto &hero = world.AddHero(owner, {static_cast<float>(i % 20) * 2, 0, static_cast<float>(i / 20) * 2});
 		const bool isBusy = i >= FigureCount;
 		for (int skill = 0; isBusy && skill < BuffCount; ++skill)
 		{
@@ -257,18 +259,15 @@ void MeasureTicks(BenchReport &report)
 	}
 	const auto second = [&](const std::vector<IGameEntityComponent *> &ticks)
 	{
-		double time = 0.0;
-		for (int frame = 0; frame < 4; ++frame)
-		{
-			world.Run(0.25f, 0.25f);
-			time += CpuTime(
-				[&]
-				{
+		constexpr int frames = 30;
+		world.Run(1.0f / frames, 1.0f / frames); // sets the frame time
+		return CpuTime(
+			[&]
+			{
+				for (int frame = 0; frame < frames; ++frame)
 					for (IGameEntityComponent *tick : ticks)
 						tick->EntityUpdate();
-				});
-		}
-		return time;
+			});
 	};
 	CompareMedians(
 		report, "ticks without buffs and cooldowns to ten of each", 0.1, [&] { return second(idle); },

@@ -4,32 +4,66 @@
 
 #include "core/rules/BaseGameplayRule.h"
 #include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
 #include "entity/character/BaseCharacterEntity.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+// Hands out fractions in (0, 1] in turn.
+struct RecoveryPhases
+{
+	static constexpr int Count = 32;
+	int next = 0;
+	float Next()
+	{
+		next = (next + Count - 1) % Count;
+		return static_cast<float>(next + 1) / Count;
+	}
+};
+
+}
 
 void CharacterRecoveryComponent::Describe(ClassInfo<CharacterRecoveryComponent> &c)
 {
 	c.Base<Component>();
 }
 
+void CharacterRecoveryComponent::EntityOnSetup(NetworkSetup &)
+{
+	SetComponentEnabled(IsServer());
+	clock = &App().clock;
+	// The first interval is shortened, so that thousands of monsters that spawn together do not tick in the same frame.
+	const BaseCharacterEntity &character = CacheEntity();
+	interval = character.CurrentGameplayRule()->GetRecoveryUpdateDuration() * App().Get<RecoveryPhases>().Next();
+}
+
 void CharacterRecoveryComponent::EntityUpdate()
 {
 	BaseCharacterEntity &character = CacheEntity();
-	if (!character.IsServer() || character.isTower || character.IsDead())
+	if (!clock || character.IsDead())
 		return;
+	updatingTime += clock->DeltaTime();
+	if (updatingTime >= interval)
+		Tick(character, std::exchange(updatingTime, 0.0f));
+}
+
+void CharacterRecoveryComponent::Tick(BaseCharacterEntity &character, float elapsed)
+{
 	BaseGameplayRule &rule = *character.CurrentGameplayRule();
-	updatingTime += DeltaTime();
-	if (updatingTime < rule.GetRecoveryUpdateDuration())
+	interval = rule.GetRecoveryUpdateDuration();
+	if (character.isTower)
 		return;
 
-	const float elapsed = std::exchange(updatingTime, 0.0f);
 	recoveryData.recoveryingHp += elapsed * rule.GetRecoveryHpPerSeconds(character);
 	recoveryData.decreasingHp += elapsed * rule.GetDecreasingHpPerSeconds(character);
 	recoveryData.recoveryingMp += elapsed * rule.GetRecoveryMpPerSeconds(character);
 	recoveryData.decreasingMp += elapsed * rule.GetDecreasingMpPerSeconds(character);
-	recoveryData.recoveryingPirodo += elapsed * rule.GetRecoveryPirodoPerSeconds(character);
+	if (character.MaxPirodo() > 0) // most monsters have no fatigue, and would only send changes that are clamped away
+		recoveryData.recoveryingPirodo += elapsed * rule.GetRecoveryPirodoPerSeconds(character);
 	recoveryData.decreasingPirodo += elapsed * rule.GetDecreasingPirodoPerSeconds(character);
 	recoveryData.decreasingFood += elapsed * rule.GetDecreasingFoodPerSeconds(character);
 	recoveryData.decreasingWater += elapsed * rule.GetDecreasingWaterPerSeconds(character);

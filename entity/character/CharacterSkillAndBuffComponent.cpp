@@ -7,6 +7,7 @@
 #include "character/inventory/Inventory.h"
 #include "core/rules/BaseGameplayRule.h"
 #include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
 #include "entity/character/BaseCharacterEntity.h"
 
 namespace Talvaro
@@ -51,17 +52,24 @@ void CharacterSkillAndBuffComponent::ApplyInstantBuff(BaseCharacterEntity &chara
 	character.ValidateRecovery(buff.BuffApplier());
 }
 
+void CharacterSkillAndBuffComponent::EntityOnSetup(NetworkSetup &)
+{
+	SetComponentEnabled(IsServer());
+	clock = &App().clock;
+}
+
 void CharacterSkillAndBuffComponent::EntityUpdate()
 {
-	const BaseCharacterEntity &character = CacheEntity();
-	if (!character.IsServer() || character.IsDead())
+	if (!clock || CacheEntity().IsDead())
 		return;
 	// Frames with pending changes count too: otherwise a client could hold its debuffs by moving items every frame.
-	updatingTime += UnscaledDeltaTime();
-	if (updatingTime < SkillBuffUpdateDuration)
-		return;
+	updatingTime += clock->UnscaledDeltaTime();
+	if (updatingTime >= SkillBuffUpdateDuration)
+		Tick(std::exchange(updatingTime, 0.0f));
+}
 
-	const float elapsed = std::exchange(updatingTime, 0.0f);
+void CharacterSkillAndBuffComponent::Tick(float elapsed)
+{
 	UpdateSummons(elapsed);
 	UpdateSkillUsages(elapsed);
 	UpdateItemLocks(elapsed);

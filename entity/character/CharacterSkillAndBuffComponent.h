@@ -10,6 +10,7 @@ namespace Talvaro
 
 class BaseCharacterEntity;
 class CharacterBuff;
+class Clock;
 
 // Server: counts down summons, cooldowns, item locks and buffs, and applies the buffs' effects over time. Runs on real
 // time, and not while the character is dead.
@@ -23,6 +24,7 @@ public:
 	// The whole effect of a buff without duration.
 	static void ApplyInstantBuff(BaseCharacterEntity &character, const CharacterBuff &buff);
 
+	void EntityOnSetup(NetworkSetup &net) override;
 	void EntityUpdate() override;
 
 private:
@@ -33,6 +35,7 @@ private:
 		CharacterRecoveryData data;
 	};
 
+	void Tick(float elapsed);
 	void UpdateSummons(float elapsed);
 	void UpdateSkillUsages(float elapsed);
 	void UpdateItemLocks(float elapsed);
@@ -40,6 +43,7 @@ private:
 	void ApplyOverTime(const CharacterBuff &buff, float elapsed);
 	CharacterRecoveryData &RecoveryDataOf(IGameEntity *applier);
 
+	const Clock *clock = nullptr; // null until the character is spawned
 	float updatingTime = 0.0f; // seconds since the last tick
 	CharacterRecoveryData nonApplierRecoveryBuff;
 	std::vector<ApplierRecovery> recoveryBuffs;
