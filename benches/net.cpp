@@ -1,6 +1,5 @@
 #include <cmath>
 #include <memory>
-#include <numeric>
 #include <string>
 #include <utility>
 #include <vector>
@@ -170,12 +169,18 @@ std::size_t Bytes(const std::vector<SentPacket> &sent)
 	return sum;
 }
 
-// The mean of the slowest 1 %.
-double SlowestPercent(std::vector<double> times)
+// The slowest 1 % of the ticks of a pattern that was repeated several times. Each tick of the pattern counts with its
+// median over the repetitions: the slowest single samples would be the machine's noise.
+double SlowestPercent(std::vector<std::vector<double>> samplesByTick)
 {
+	std::vector<double> times;
+	for (std::vector<double> &samples : samplesByTick)
+	{
+		std::sort(samples.begin(), samples.end());
+		times.push_back(samples[samples.size() / 2]);
+	}
 	std::sort(times.rbegin(), times.rend());
-	const auto count = static_cast<std::ptrdiff_t>((times.size() + 99) / 100);
-	return std::accumulate(times.begin(), times.begin() + count, 0.0) / static_cast<double>(count);
+	return times[times.size() / 100];
 }
 
 // One client stays just within the rate limits: it spends its whole burst at once, goes on at the steady rate, and
@@ -193,17 +198,17 @@ void MeasureFlood(BenchReport &report, const char *name, World &world, std::uint
 	const int players = world.CountReady();
 	const long before = world.HandledCalls();
 	long sent = 0;
-	std::vector<double> quiet, flooded;
-	for (int round = 0; round < 8; ++round)
+	std::vector<std::vector<double>> quiet(ticks), flooded(ticks);
+	for (int round = 0; round < 21; ++round)
 	{
 		for (int i = 0; i < ticks; ++i)
-			quiet.push_back(world.Frame());
+			quiet[i].push_back(world.Frame());
 		for (int i = 0; i < ticks; ++i)
 		{
 			const int count = i == 0 ? burst : perTick;
 			world.crowd->Flood(function, count, padding);
 			sent += count;
-			flooded.push_back(world.Frame());
+			flooded[i].push_back(world.Frame());
 		}
 	}
 	// A flooder that was thrown out or not heard would make the measurement meaningless.

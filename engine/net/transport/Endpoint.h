@@ -48,11 +48,11 @@ inline constexpr std::uint16_t LastReservedMessage = 239;
 inline constexpr std::uint32_t ProtocolVersion = 0x54560002;
 
 // What each client may send to a server, as token buckets: a steady rate, and a burst on top of it. Whoever exceeds one
-// is disconnected. A player sends 100 to 200 messages and a few kilobytes per second, so the bursts also cover what
-// piles up in a stall. Raise the limits on an endpoint whose clients are other servers.
+// is disconnected. Each packet counts as one more message. That makes 150 to 350 per second for a player, so the burst
+// covers what piles up in a stall of 3 s. Raise the limits on an endpoint whose clients are other servers.
 struct RateLimits
 {
-	double messagesPerSecond = 600.0, messageBurst = 2400.0;
+	double messagesPerSecond = 600.0, messageBurst = 1200.0;
 	double bytesPerSecond = 64.0 * 1024, byteBurst = 1024.0 * 1024;
 
 	static constexpr RateLimits None() { return {1e15, 1e15, 1e15, 1e15}; }
