@@ -4,6 +4,7 @@
 #include "ui/framework/RegisterFramework.h"
 #include "ui/game/home/RegisterHome.h"
 #include "ui/game/hud/RegisterHud.h"
+#include "ui/game/stage/ModelStage.h"
 
 namespace Talvaro
 {
@@ -13,6 +14,7 @@ void RegisterUi()
 	RegisterUiFramework();
 	RegisterHomeUi();
 	RegisterHudUi();
+	RegisterClasses<ModelStage>();
 }
 
 }

@@ -22,14 +22,6 @@ namespace
 
 const std::string rightHandPosition = "<RIGHT_HAND>", leftHandPosition = "<LEFT_HAND>";
 
-template <class T> std::vector<Shared<T>> CopyRecordList(const Records<T> &records)
-{
-	std::vector<Shared<T>> copy;
-	for (int i = 0; i < records.Count(); ++i)
-		copy.push_back(records[i]);
-	return copy;
-}
-
 }
 
 void BaseCharacterModel::Describe(ClassInfo<BaseCharacterModel> &c)
@@ -111,16 +103,6 @@ void BaseCharacterModel::SetBuffs(std::vector<Shared<CharacterBuff>> value)
 		for (const ShownEffect &shown : effects)
 			if (shown.effect && shown.effect->Generation() == shown.generation)
 				shown.effect->DestroyEffect();
-}
-
-void BaseCharacterModel::SetEquipItems(const Records<CharacterItem> &value)
-{
-	SetEquipItems(CopyRecordList<CharacterItem>(value));
-}
-
-void BaseCharacterModel::SetBuffs(const Records<CharacterBuff> &value)
-{
-	SetBuffs(CopyRecordList<CharacterBuff>(value));
 }
 
 void BaseCharacterModel::SwitchModel(BaseCharacterModel *previousModel)

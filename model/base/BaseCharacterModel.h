@@ -56,8 +56,15 @@ public:
 	virtual void SetEquipWeapons(const EquipWeapons &value);
 	virtual void SetEquipItems(std::vector<Shared<CharacterItem>> value);
 	virtual void SetBuffs(std::vector<Shared<CharacterBuff>> value);
-	void SetEquipItems(const Records<CharacterItem> &value);
-	void SetBuffs(const Records<CharacterBuff> &value);
+	// Templates, so that a braced list selects the overloads above.
+	template <class T> void SetEquipItems(const RecordList<T> &value)
+	{
+		SetEquipItems(std::vector<T>(value.begin(), value.end()));
+	}
+	template <class T> void SetBuffs(const RecordList<T> &value)
+	{
+		SetBuffs(std::vector<T>(value.begin(), value.end()));
+	}
 	const EquipWeapons &GetEquipWeapons() const { return equipWeapons; }
 	const std::vector<Shared<CharacterItem>> &GetEquipItems() const { return equipItems; }
 

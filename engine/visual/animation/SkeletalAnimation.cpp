@@ -399,7 +399,9 @@ void AnimationClip::ApplyGait(float seconds, Key &key) const
 			continue;
 		const float phase = std::fmod(seconds / length + gait.phases[i], 1.0f), t = phase / gait.dutyFactor;
 		const float swing = Clamp01((phase - gait.dutyFactor) / (1.0f - gait.dutyFactor));
-		const Vector3 path = stride * (t < 1.0f ? 0.5f - t : SmoothStep(0.0f, 1.0f, swing) - 0.5f);
+		// The foot leaves the ground with most of its speed (a Hermite tangent), so a runner's leg trails behind.
+		const float followThrough = 0.8f * (1.0f / gait.dutyFactor - 1.0f) * swing * (1.0f - swing) * (1.0f - swing);
+		const Vector3 path = stride * (t < 1.0f ? 0.5f - t : SmoothStep(0.0f, 1.0f, swing) - 0.5f - followThrough);
 		key.ikTargets[i] +=
 			Vector4(path.x, path.y + gait.stepHeight * std::sin(Pi * std::pow(swing, 0.75f)), path.z, 0.0f);
 		key.rotations[limb.end].x += t < 1.0f

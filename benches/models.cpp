@@ -1,0 +1,127 @@
+// The cost of character models: on a client, compared with Ogre's own work, and on a server, compared with no models.
+// Starts Xvfb if there is no display.
+
+#include <cmath>
+#include <cstdlib>
+#include <unistd.h>
+
+#include "apps/all_classes/AllClasses.h"
+#include "benches/BenchReport.h"
+#include "benches/CrowdedWorld.h"
+#include "core/items/BaseItem.h"
+#include "core/items/IItem.h"
+#include "core/items/WeaponType.h"
+#include "engine/client/scene/SceneView.h"
+#include "engine/client/window/GameWindow.h"
+#include "engine/client/window/Graphics.h"
+#include "engine/core/object/Describe.h"
+#include "engine/visual/scene/Camera.h"
+#include "engine/visual/scene/Light.h"
+#include "model/base/BaseCharacterModel.h"
+
+using namespace Talvaro;
+
+namespace
+{
+
+double MedianOf(std::vector<double> values)
+{
+	std::ranges::sort(values);
+	return values[values.size() / 2];
+}
+
+// 200 equipped players run in circles in front of the camera, changing direction and attacking.
+void BenchClient(BenchReport &report)
+{
+	TestPeer peer(TestPeer::GameContent());
+	peer.Make<GameInstance>("GameInstance").SetOnGameDataLoadedCallback([] {});
+	GameWindow window(*peer, "Bench", 1280, 720, false);
+	Graphics graphics(window.Handle(), 1280, 720, 0, ContentFiles::DefaultFolder() + "/look/shaders");
+	SceneView view(*peer, graphics);
+	SceneObject &camera = SceneObject::Make(*peer, "Eye");
+	camera.SetTag("MainCamera");
+	camera.Add<Camera>();
+	camera.SetPositionAndRotation({0.0f, 8.0f, -4.0f}, FromEuler({35.0f, 0.0f, 0.0f}));
+	SceneObject &sun = SceneObject::Make(*peer, "Sun");
+	sun.SetEulerAngles({40.0f, 30.0f, 0.0f});
+	sun.Add<Light>();
+	peer.Frame();
+
+	const auto item = [&](const char *name) { return CharacterItem::Create(*peer->content.Find<BaseItem>(name)); };
+	const char *const weapons[] = {"Sword", "Bow", "Axe", "Rifle"};
+	std::vector<BaseCharacterModel *> models;
+	for (int i = 0; i < 200; ++i)
+	{
+		auto &model =
+			*models.emplace_back(&peer.Make<BaseCharacterModel>(i % 2 ? "HumanMaleModel" : "MarshFemaleModel"));
+		model.SetEquipWeapons({item(weapons[i % 4]), i % 4 == 0 ? item("Shield") : std::make_shared<CharacterItem>()});
+		model.SetEquipItems({item("LeatherTunic"), item("Helmet")});
+	}
+
+	std::vector<double> ours, ogre;
+	for (int frame = 0; frame < 400; ++frame)
+	{
+		const double start = ThreadCpuTime();
+		for (int i = 0; i < std::ssize(models); ++i)
+		{
+			BaseCharacterModel &model = *models[i];
+			const float angle = static_cast<float>(frame) / 12.0f + static_cast<float>(i);
+			// All are within 20 m, so each is posed in every frame.
+			model.SetPosition({static_cast<float>(i % 20) * 0.6f - 5.7f + std::cos(angle), 0.0f,
+							   static_cast<float>(i / 20) * 0.7f + 5.0f + std::sin(angle)});
+			const MovementState side = (frame + i) % 120 < 60 ? MovementState::Left : MovementState::None;
+			model.SetMovementState(MovementState::IsGrounded | MovementState::Forward | side, {}, {});
+			if ((frame + i) % 180 == 0)
+				model.PlayActionAnimation(AnimActionType::AttackRightHand,
+										  model.GetEquipWeapons().GetRightHandWeaponItem()->GetWeaponType()->DataId(),
+										  0);
+		}
+		peer.Frame();
+		view.Update(1.0f / 60.0f);
+		const double updated = ThreadCpuTime();
+		graphics.Draw();
+		if (frame < 200) // clips are baked on first use
+			continue;
+		ours.push_back(updated - start);
+		ogre.push_back(ThreadCpuTime() - updated);
+	}
+	std::printf("client: ours %.2f ms, Ogre %.2f ms\n", MedianOf(ours) * 1e3, MedianOf(ogre) * 1e3);
+	report.Add("200 equipped figures in motion: our code to Ogre's", MedianOf(ours) / MedianOf(ogre), 1.0);
+}
+
+void BenchServer(BenchReport &report)
+{
+	const std::string none = R"({"AnimatorCharacterModel": {}})"; // what a character without a model gets
+	World with, without({{"models/HumanMaleModel.json", none}, {"models/BoarModel.json", none}});
+	std::vector<double> withTimes, withoutTimes;
+	for (int frame = 0; frame < 400; ++frame)
+		for (auto [world, times] : {std::pair(&with, &withTimes), std::pair(&without, &withoutTimes)})
+		{
+			const PeerScope scope(*world->peer);
+			world->Frame();
+			if (frame >= 150)
+				times->push_back(world->frameTimes.total);
+		}
+	std::printf("server: %.2f ms with models, %.2f ms without\n", MedianOf(withTimes) * 1e3,
+				MedianOf(withoutTimes) * 1e3);
+	report.Add("server frame with a model on every entity to none", MedianOf(withTimes) / MedianOf(withoutTimes), 1.1);
+}
+
+}
+
+int main(int, char **argv)
+{
+	if (!std::getenv("DISPLAY"))
+	{
+		execlp("xvfb-run", "xvfb-run", "-a", "-s", "-screen 0 1280x720x24", argv[0], nullptr);
+		std::fprintf(stderr, "bench_models needs a display, or xvfb-run\n");
+		return 1;
+	}
+	setenv("GALLIUM_NOOP", "1", 1); // Mesa accepts the draw calls, but neither transforms nor rasterizes
+	SetLogLevel(LogLevel::Error);
+	RegisterAllClasses();
+	BenchReport report;
+	BenchClient(report);
+	BenchServer(report);
+	return report.Status();
+}
