@@ -45,6 +45,9 @@ void ActivateButtonActivator::Describe(ClassInfo<ActivateButtonActivator> &c)
 
 bool ActivateButtonActivator::CanActivate() const
 {
+	if (const BasePlayerCharacterEntity *character = BasePlayerCharacterController::GetOwningCharacter();
+		character && character->WarpingPortal())
+		return true;
 	if (const PlayerCharacterController *controller = PointClickController())
 	{
 		const NearbyEntityDetector &detector = controller->ActivatableEntityDetector();

@@ -28,7 +28,7 @@ protected:
 	static BaseGameEntity *ShooterSelection();
 };
 
-// A player, an NPC or a building is in reach. Vehicles don't count.
+// A player, an NPC or a building is in reach, or the character stands in a portal. Vehicles don't count.
 class ActivateButtonActivator : public ButtonActivator
 {
 public:

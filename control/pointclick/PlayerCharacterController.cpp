@@ -232,7 +232,10 @@ void PlayerCharacterController::ActivateNearest()
 {
 	BasePlayerCharacterEntity &character = Character();
 	NearbyEntityDetector &nearby = *activatableEntityDetector;
-	if (BasePlayerCharacterEntity *player = nearby.players.Nearest(); player && CacheUISceneGameplay())
+	// The portal comes first: friends who wait beside it would otherwise take every press.
+	if (character.WarpingPortal())
+		character.RequestEnterWarp();
+	else if (BasePlayerCharacterEntity *player = nearby.players.Nearest(); player && CacheUISceneGameplay())
 	{
 		selectedEntity = player;
 		CacheUISceneGameplay()->SetActivePlayerCharacter(player);
@@ -249,8 +252,6 @@ void PlayerCharacterController::ActivateNearest()
 	}
 	else if (const VehicleEntity *vehicle = nearby.vehicles.Nearest(); vehicle && !character.PassengingVehicleEntity())
 		character.RequestEnterVehicle(vehicle->GetObjectId());
-	else
-		character.RequestEnterWarp();
 }
 
 void PlayerCharacterController::LootNearest()

@@ -83,6 +83,33 @@ TEST_F(Portals, TheHostRidesThroughAndEverybodyArrivesMounted)
 	EXPECT_EQ(host->scenes.All<VehicleEntity>().size(), 1u);
 }
 
+TEST(SessionVehicles, ACartStaysUsableWhenItsDriverIsLost)
+{
+	TestSession session({.files = {{"scenes/FieldScene.json", R"({"children": {
+		"Ground": {"BoxCollider": {"center": [0, -1, 0], "size": [200, 2, 200]}},
+		"Cart": {"from": "ValeCart", "position": [2.5, 0, 0]}}})"}}});
+	auto &host = session.Host();
+	const VehicleEntity &cart = *host.Find<VehicleEntity>("Cart");
+	const auto drive = [&](TestSession::Peer &driver)
+	{
+		host.Do([&] { host.Copy(driver)->Teleport(cart.Position() + Right * 2.0f); });
+		session.Run(0.3f);
+		driver.Do([&] { driver.Player()->RequestEnterVehicle(cart.GetObjectId()); });
+		session.Run(0.3f);
+		const Vector3 start = cart.Position();
+		driver.Do([&] { driver.Player()->KeyMovement(Forward, MovementState::Forward); });
+		session.Run(1.0f);
+		return Distance(start, cart.Position());
+	};
+
+	auto &guest = session.Join();
+	EXPECT_GT(drive(guest), 3.0f);
+	session.Remove(guest);
+	session.Run(0.5f);
+	EXPECT_FALSE(cart.HasDriver());
+	EXPECT_GT(drive(host), 3.0f);
+}
+
 // Otherwise a session would travel back and forth for ever.
 TEST(PortalContent, NobodyArrivesInsideAPortal)
 {
