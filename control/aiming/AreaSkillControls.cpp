@@ -25,12 +25,7 @@ Vector3 CasterPosition()
 
 Vector3 PlaceMarker(Vector3 position, SceneObject *marker)
 {
-	// Without the characters, or the marker would climb onto whoever stands there.
-	const GameInstance &game = *GameInstance::Singleton();
-	const int ground = game.GetMonsterSpawnGroundDetectionLayerMask() & game.GetItemDropGroundDetectionLayerMask();
-	// A point on the ground itself would be missed by both rays.
-	const bool is3D = game.GetDimensionType() == DimensionType::Dimension3D;
-	position = GameplayUtils::FindGround(is3D ? position + Up * 0.01f : position, GroundDetectionDistance, ground);
+	position = BaseAreaSkill::SnapToGround(position);
 	if (marker)
 	{
 		marker->SetPosition(position);

@@ -13,8 +13,6 @@ class SceneObject;
 namespace AreaSkillControls
 {
 
-inline constexpr float GroundDetectionDistance = 100.0f; // metres
-
 // By the aim joystick with mobile input, otherwise by the mouse.
 Vector3 UpdateAimControls(Vector2 aimAxes, const BaseAreaSkill &skill, short skillLevel, SceneObject *targetObject);
 // By the aim joystick with mobile input, otherwise by the centre of the screen.

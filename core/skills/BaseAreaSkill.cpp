@@ -56,8 +56,19 @@ Vector3 BaseAreaSkill::GetAreaPosition(ICharacterEntity &skillUser, short skillL
 	const Vector3 user = skillUser.MovementTransform().Position();
 	const Vector3 clamped = GameplayUtils::ClampPosition(user, aimPosition.value_or(skillUser.AimPosition()),
 														 castDistance.GetAmount(skillLevel));
-	return GameplayUtils::FindGround(clamped, GroundDetectionDistance,
-									 GameInstance::Singleton()->GetMonsterSpawnGroundDetectionLayerMask());
+	return SnapToGround(clamped);
 }
 
+Vector3 BaseAreaSkill::SnapToGround(Vector3 position)
+{
+	const GameInstance &game = *GameInstance::Singleton();
+	if (game.GetDimensionType() == DimensionType::Dimension2D)
+		return position;
+	// Without the characters, or the area would climb onto whoever stands there.
+	const int ground = game.GetMonsterSpawnGroundDetectionLayerMask() & game.GetItemDropGroundDetectionLayerMask();
+	// A point on the ground itself would be missed by both rays, and snap to a roof above it.
+	const Vector3 raised = position + Up * 0.01f;
+	const Vector3 found = GameplayUtils::FindGround(raised, GroundDetectionDistance, ground);
+	return found == raised ? position : found;
+}
 }

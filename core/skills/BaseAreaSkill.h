@@ -24,6 +24,9 @@ public:
 	std::optional<Vector3> UpdateAimControls(Vector2 aimAxes, short skillLevel) override;
 	void FinishAimControls(bool isCancel) override;
 
+	// Shared by the aim marker and the placed area, so that both lie at the same point.
+	static Vector3 SnapToGround(Vector3 position);
+
 protected:
 	// The aim position, clamped to the cast distance and snapped to the ground.
 	Vector3 GetAreaPosition(ICharacterEntity &skillUser, short skillLevel, std::optional<Vector3> aimPosition) const;

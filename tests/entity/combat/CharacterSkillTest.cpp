@@ -100,6 +100,24 @@ TEST(CharacterSkill, AnAreaCountsEachEntityOnceUntilItsLastColliderLeaves)
 	EXPECT_EQ(world.Lost(leaves), 20);
 }
 
+TEST(CharacterSkill, AnAreaLiesOnTheGroundUnderCharactersAndRoofs)
+{
+	ShootingRange world;
+	auto &hero = world.AddHero(world.Host());
+	world.AddMonster("DummyEntity", {0, 0, 3});
+	world.Place("Wall", {3, 8, 0});
+	world.Teach(hero, "Rain");
+	for (const Vector3 aim : {Vector3(0, 2, 3), Vector3(3, 0, 0)})
+	{
+		hero.SkillComponent().RequestUseSkill(IdOf("Rain"), false, aim);
+		world.Run(1.5f);
+		const auto *area = world.Host().App().scenes.First<AreaDamageEntity>();
+		ASSERT_TRUE(area);
+		EXPECT_LT(Distance(area->Position(), {aim.x, 0, aim.z}), 0.001f);
+		world.Run(3.5f);
+	}
+}
+
 TEST(CharacterSkill, FishingAndResurrectionChangeStateOnTheServerOnly)
 {
 	ShootingRange world({.link = {.delay = 0.1}});
