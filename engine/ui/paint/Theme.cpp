@@ -184,7 +184,7 @@ BoxStyle MakeBox(BoxVariant variant, bool isPaper)
 		return fill;
 	}
 	case BoxVariant::Scrim:
-		return Flat(Rgb(0x0F1514));
+		return Flat(Rgb(0x0F1514, 0.55f));
 	case BoxVariant::Hp:
 	case BoxVariant::Mp:
 	case BoxVariant::Food:

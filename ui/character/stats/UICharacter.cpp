@@ -29,7 +29,7 @@ void UICharacter::UpdateUI()
 {
 	ICharacterData *character = Data().Get();
 	// A monster's title is translated; its name is not.
-	const auto *entity = dynamic_cast<const BaseGameEntity *>(character);
+	const auto *entity = dynamic_cast<const BaseGameEntity *>(Data().Entity());
 	uiTextName.Format(formatKeyName, character ? EscapeTags(entity ? entity->Title() : character->CharacterName())
 											   : LanguageManager::GetUnknowTitle());
 	uiTextLevel.Format(formatKeyLevel, character ? character->Level() : 1);

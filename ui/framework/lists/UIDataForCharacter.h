@@ -26,6 +26,8 @@ public:
 	ICharacterData &operator*() const { return *Get(); }
 	explicit operator bool() const { return Get() != nullptr; }
 
+	ICharacterData *Entity() const { return entity; } // null for a record
+
 	// True only for the entity of the local player, never for a record.
 	bool IsOwningCharacter() const;
 
