@@ -8,6 +8,7 @@
 #include "core/language/LanguageManager.h"
 #include "core/language/TextTable.h"
 #include "core/language/TipsData.h"
+#include "core/maps/NpcDatabase.h"
 #include "engine/core/scene/Application.h"
 
 namespace Talvaro
@@ -94,6 +95,12 @@ public:
 				check("titles", data->title, data->titles);
 				check("descriptions", data->description, data->descriptions);
 			}
+		for (const NpcDatabase *database : content.All<NpcDatabase>())
+			for (const Npcs &map : database->maps)
+				for (const Npc &npc : map.npcs)
+					if (!npc.title.empty() && !definitions.contains(npc.title))
+						Report(database->Key(), "title",
+							   "no text key \"" + npc.title + "\": an NPC's title is its key");
 		for (const TipsData *tips : content.All<TipsData>())
 			if (tips->tipEng.size() != tips->tipKor.size())
 				Report(tips->Key(), "tipKor", "not as many tips as in tipEng");
@@ -126,6 +133,10 @@ private:
 	// `field` is the component that the value belongs to, followed by ".member" for each level below it.
 	void Visit(const ContentFiles::File &file, const std::string &field, const Json &json) const
 	{
+		for (const std::string name : {"title", "characterTitle"})
+			if (const Json *title = json.Find(name); title && title->IsString() && !json.Find(name + 's'))
+				content.AddProblem({file.key + ".json", title->Line(), file.json.PathOf(*title),
+									"no translations: add " + name + 's'});
 		for (const Json &item : json.Items())
 			Visit(file, field, item);
 		for (const auto &[name, value] : json.Members())

@@ -2,6 +2,7 @@
 
 #include "core/contracts/BaseNpcDialog.h"
 #include "core/game/GameInstance.h"
+#include "core/language/LanguageManager.h"
 #include "engine/core/object/Describe.h"
 
 namespace Talvaro
@@ -15,6 +16,12 @@ void NpcEntity::Describe(ClassInfo<NpcEntity> &c)
 	c.Field("uiElementTransform", &NpcEntity::uiElementTransform);
 	c.Field("miniMapElementContainer", &NpcEntity::miniMapElementContainer);
 	c.Field("isBuilding", &NpcEntity::isBuilding);
+}
+
+std::string NpcEntity::Title() const
+{
+	const std::string key = BaseGameEntity::Title();
+	return LanguageManager::GetText(key, key);
 }
 
 BaseNpcDialog *NpcEntity::StartDialog() const

@@ -21,6 +21,8 @@ public:
 	Ref<SceneObject> uiElementTransform, miniMapElementContainer; // default: the entity's own transform
 	bool isBuilding = false;                                      // part of a building: uses the second dialog window
 
+	// The replicated title is also its text key, so that each player reads it in their own language.
+	std::string Title() const override;
 	BaseNpcDialog *StartDialog() const;
 	SceneObject &UIElementTransform() const { return uiElementTransform ? *uiElementTransform : Self(); }
 	SceneObject &MiniMapElementContainer() const { return miniMapElementContainer ? *miniMapElementContainer : Self(); }

@@ -42,6 +42,7 @@ void Image::Describe(ClassInfo<Image> &c)
 	c.Field("fill", &Image::fill);
 	c.Field("fillFrom", &Image::fillFrom);
 	c.Field("angle", &Image::angle);
+	c.Field("outline", &Image::outline);
 	c.Field("keepsAspect", &Image::keepsAspect);
 	c.Field("padding", &Image::padding);
 }
@@ -248,7 +249,8 @@ void Image::Paint(PaintContext &context, Vector2 size)
 		context.DrawPicture(*picture, at, color.value_or(Color{}), {0, 0, 1, 1}, angle);
 	}
 	if (symbol)
-		context.DrawSymbol(symbol, square, color.value_or(context.ColorOf(colorRole.value_or(ColorRole::Text))));
+		context.DrawSymbol(symbol, square, color.value_or(context.ColorOf(colorRole.value_or(ColorRole::Text))),
+						   outline);
 	painter.clip = clip;
 }
 

@@ -54,6 +54,7 @@ private:
 	float fill = 1.0f;
 	FillFrom fillFrom = FillFrom::Left;
 	float angle = 0.0f;
+	float outline = 0.0f; // pixels of dark edge around the symbol, for use over the scene
 	bool keepsAspect = true;
 
 	// Bars animate towards their value and leave a brief trail when it drops.

@@ -27,6 +27,7 @@ TEST(CheckTexts, ReportsWhatIsNotTranslated)
 		{table(R"({"UI_X": {"ENG": "{0} of {1}", "KOR": "{1} 중 {0}"}})"), ""},
 		{table(R"({"UI_X": {"ENG": "{0} of {1}", "KOR": "{0} 중 {2}"}})"), "placeholders"},
 		{table(R"({"UI_LABEL_YES": {"KOR": "네"}})"), "already defined"},
+		{R"({"BuildingEntity": {"title": "Hut"}})", "no translations"},
 		{R"({"class": "JunkItem", "title": "Pebble"})", "no KOR text"},
 	};
 	RegisterAllClasses();

@@ -273,6 +273,41 @@ TEST_F(HomeTest, AFailedJoinExplainsItselfAndKeepsTheAddress)
 	EXPECT_EQ(peer.Find<UILanConnection>()->NetworkAddress(), "10.1.2.3");
 }
 
+TEST_F(HomeTest, AGuestJoinsOverABadLinkAndReturnsWhenTheHostLeaves)
+{
+	const auto link = std::make_shared<LinkConditions>(LinkConditions{.delay = 0.15, .loss = 0.05});
+	const auto makeTransport = [&]
+	{
+		return MakeLossyTransport(
+			network->MakeTransport(), link, [this] { return peer->clock.UnscaledTime(); }, 1);
+	};
+	Session().transportFactory = makeTransport;
+	Save("Guest", 0);
+	TestPeer host(peer->settings);
+	host->scenes.LoadNow("Start");
+	GameInstance::Singleton()->SetOnGameDataLoadedCallback([] {});
+	host.Frames(3);
+	LanRpgNetworkManager &hosting = Session();
+	hosting.CacheDiscovery().discoveryPort = 0;
+	hosting.transportFactory = makeTransport;
+	ASSERT_TRUE(hosting.StartDedicatedServer(*GameInstance::MapInfos().Find("Bellbrook")));
+	peer->MakeCurrent();
+
+	driver.Click("Menu/Join");
+	Session().CacheDiscovery().onReceivedBroadcast({"127.0.0.1", 1}, DiscoveryData{"h", "Host", 1}.ToJson());
+	driver.Click("JoinHost");
+	driver.Click("CharacterListWindow/Start");
+	EXPECT_EQ(TextOf("Connecting"), "Connecting to 127.0.0.1…");
+	ASSERT_TRUE(RunUntil([&] { return host.Frame(0.05), Session().PlayerCharacters().owningCharacter != nullptr; }));
+	{
+		const PeerScope scope(*host);
+		hosting.StopHost();
+	}
+	ASSERT_TRUE(RunUntil([&] { return host.Frame(0.05), peer->scenes.ActiveName() == "Home"; }));
+	EXPECT_NE(Message(), "");
+	Session().transportFactory = nullptr;
+}
+
 TEST_F(HomeTest, SlidersReachTheMusicAndOpeningThemStoresNothing)
 {
 	peer->settings.hasGraphics = true;
