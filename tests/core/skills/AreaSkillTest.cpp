@@ -98,6 +98,8 @@ TEST(AreaSkills, AreClampedToCastRangeAndGrounded)
 {
 	TestGame game(SetUpContent());
 	TestPlayer &player = game.TestPeer::Make<TestPlayer>();
+	game.Game().characterLayer.Set(8); // by default they share the floors' layer, which would exclude it
+	game.Game().itemDropLayer.Set(9);
 	player.SetPosition({1, 1, 0});
 	game.Data<BaseSkill>("Rain").ApplySkill(player, 1, false, nullptr, 0, {}, Vector3(11, 1, 0));
 	TestArea *area = game.TestPeer::Find<TestArea>();
