@@ -44,6 +44,12 @@ constexpr double AutoReloadInterval = 0.5;
 constexpr float HideModelDistance = 0.7f, ShowModelDistance = 0.9f;
 constexpr std::uint8_t HideSetterCamera = 2;
 
+// An entity that is part of the scene is not destroyed when it despawns; it lies dormant.
+BaseGameEntity *IfSpawned(BaseGameEntity *entity)
+{
+	return entity && entity->Self().IsActive() ? entity : nullptr;
+}
+
 bool IsInAction(const BaseCharacterEntity &character)
 {
 	return character.IsPlayingActionAnimation() || character.action.isAttackingOrUsingSkill;
@@ -120,12 +126,12 @@ BaseUISceneGameplay *BasePlayerCharacterController::CacheUISceneGameplay() const
 
 BaseGameEntity *BasePlayerCharacterController::SelectedEntity() const
 {
-	return selectedEntity;
+	return IfSpawned(selectedEntity);
 }
 
 BaseGameEntity *BasePlayerCharacterController::TargetEntity() const
 {
-	return targetEntity;
+	return IfSpawned(targetEntity);
 }
 
 BuildingEntity *BasePlayerCharacterController::TargetBuildingEntity() const
@@ -541,6 +547,7 @@ void BasePlayerCharacterController::UpdateController()
 	for (FollowCameraControls *rig : {gameplayCameraControls.Get(), minimapCameraControls.Get()})
 		if (rig)
 			rig->target = &character.CameraTargetTransform();
+	selectedEntity = SelectedEntity();
 	if (IsInAction(character))
 		OnActionStarted();
 	if (character.IsDead())
@@ -572,7 +579,12 @@ void BasePlayerCharacterController::OnLateUpdate()
 
 void BasePlayerCharacterController::SetOutlined(BaseGameEntity *entity)
 {
-	Outline *wanted = entity ? &entity->GetOrAdd<Outline>() : nullptr;
+	Outline *wanted = entity ? entity->Get<Outline>() : nullptr;
+	if (entity && !wanted) // a template only needs one to choose another look
+	{
+		wanted = &entity->Self().Add<Outline>();
+		wanted->width = 0.045f;
+	}
 	if (outline && outline != wanted)
 		outline->SetEnabled(false);
 	if ((outline = wanted))

@@ -63,15 +63,11 @@ void PlayerCharacterController::UseSkill(UsingSkillData use)
 
 void PlayerCharacterController::UpdateFollowTarget()
 {
-	if (!isFollowingTarget)
+	BaseGameEntity *target = TargetEntity();
+	if (!target && targetEntity.Identity() != 0) // it has vanished
+		isFollowingTarget ? StopFollowing() : ClearTarget(true);
+	if (!target || !isFollowingTarget)
 		return;
-	BaseGameEntity *target = targetEntity;
-	if (!target)
-	{
-		if (targetEntity.Identity() != 0) // it has vanished on the way
-			StopFollowing();
-		return;
-	}
 	BasePlayerCharacterEntity &character = Character();
 	const BaseSkill *skill = queueUsingSkill.skill;
 	auto *targetCharacter = dynamic_cast<BaseCharacterEntity *>(target);

@@ -312,6 +312,8 @@ void ShooterPlayerCharacterController::UseQueuedSkill()
 void ShooterPlayerCharacterController::Activate()
 {
 	BaseGameEntity *target = std::exchange(activateTarget, nullptr);
+	if (target && !target->Self().IsActive()) // despawned during the turn
+		return;
 	if (auto *player = dynamic_cast<BasePlayerCharacterEntity *>(target); player && CacheUISceneGameplay())
 		CacheUISceneGameplay()->SetActivePlayerCharacter(player);
 	else if (dynamic_cast<NpcEntity *>(target))

@@ -290,7 +290,9 @@ void NetworkIdentity::SendCall(std::uint8_t function, const NetWriter &arguments
 		for (NetworkBehaviour *behaviour : behaviours)
 			if (behaviour)
 				behaviour->OnBeforeServerCall();
-	App().Get<NetworkObjects>().SendCall(*this, layout->functions[function], function, arguments);
+	auto &objects = App().Get<NetworkObjects>();
+	objects.onCallSent(layout->functions[function].name, arguments);
+	objects.SendCall(*this, layout->functions[function], function, arguments);
 }
 
 }

@@ -108,6 +108,8 @@ public:
 	void RemoveTransform(NetworkTransform &tracked);
 	void InterpolateTransforms();                      // those that another peer controls
 	void OnObjectDestroyed(NetworkIdentity &identity); // destroyed without NetworkDestroy
+	// For tracing: raised with the name and the arguments of every RPC that this peer sends.
+	Event<const std::string &, const NetWriter &> onCallSent;
 	void SendCall(NetworkIdentity &identity, const Detail::RemoteFunction &function, std::uint8_t index,
 				  const NetWriter &arguments);
 	// Server: also sends an unreliable field reliably, ordered with the object's reliable changes and calls.

@@ -1,0 +1,126 @@
+#include <gtest/gtest.h>
+
+#include "apps/all_classes/AllClasses.h"
+#include "control/camera/FollowCameraControls.h"
+#include "engine/platform/Preferences.h"
+#include "engine/ui/input/Input.h"
+#include "engine/visual/scene/Camera.h"
+#include "engine/visual/scene/Renderer.h"
+#include "engine/visual/scene/Screen.h"
+#include "tests/support/TestPeer.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// The game's own rig, following an empty object at the origin.
+class FollowCameraTest : public testing::Test
+{
+protected:
+	FollowCameraTest()
+	{
+		rig = &peer.Make<FollowCameraControls>("GameplayCamera");
+		rig->target = &SceneObject::Make(*peer, "Target");
+		rig->xRotation = 0.0f;
+	}
+	SceneObject &Add(const char *name, Vector3 position, int layer)
+	{
+		SceneObject &object = peer.Make(name);
+		object.SetPosition(position);
+		object.SetLayer(layer);
+		return object;
+	}
+
+	const bool areClassesRegistered = (RegisterAllClasses(), true);
+	TestPeer peer{TestPeer::GameContent({
+		{"TestWall.json", R"({"BoxCollider": {"size": [8, 8, 0.2]}, "ShapeRenderer": "Block"})"},
+		{"TestRoof.json", R"({"BoxCollider": {"size": [6, 0.2, 6]}, "ShapeRenderer": "Block"})"},
+	})};
+	FollowCameraControls *rig = nullptr;
+};
+
+}
+
+TEST_F(FollowCameraTest, TurnsAQuarterDegreePerPixelWithinItsLimitsAndRemembersIt)
+{
+	rig->isSaveCamera = true;
+	peer.Frame();
+	peer->Get<Input>().FeedMotion({360.0f, -2000.0f});
+	peer->Get<Input>().FeedWheel({0.0f, 1.0f});
+	peer.Frames(2);
+	EXPECT_FLOAT_EQ(rig->yRotation, 90.0f);
+	EXPECT_EQ(rig->xRotation, rig->maxXRotation);
+	EXPECT_LT(rig->zoomDistance, rig->startZoomDistance);
+
+	rig->target->Destroy();
+	const Vector3 position = rig->Position();
+	peer.Frame();
+	EXPECT_EQ(rig->Position(), position);
+
+	SceneObject &next = Instantiate(rig->Self(), {.active = false});
+	rig->Self().Destroy();
+	peer.Frame();
+	next.SetActive(true);
+	EXPECT_FLOAT_EQ(next.Get<FollowCameraControls>()->yRotation, 90.0f);
+}
+
+TEST_F(FollowCameraTest, KeepsInFrontOfWallsButNotOfTrunks)
+{
+	Add("TestWall", {0.0f, 0.0f, -1.0f}, 14);
+	SceneObject &wall = Add("TestWall", {0.0f, 0.0f, -3.1f}, 0);
+	peer.Frame();
+	EXPECT_NEAR(rig->Position().z, -3.0f + rig->wallHitRadius, 0.02f);
+
+	wall.SetActive(false);
+	peer.Frames(3);
+	EXPECT_GT(rig->Position().z, -4.0f) << "eases back out";
+	peer.Run(2.0);
+	EXPECT_NEAR(rig->Position().z, -6.0f, 0.01f);
+
+	wall.SetActive(true);
+	rig->wallHitRadius = 0.0f;
+	peer.Frame();
+	EXPECT_LT(Distance(rig->Position(), {0.0f, 1.7f, -3.0f}), 0.001f);
+}
+
+TEST_F(FollowCameraTest, FadesWallsOnlyUnderARoof)
+{
+	Renderer &wall = *Add("TestWall", {0.0f, 0.0f, -0.5f}, 13).Get<Renderer>();
+	const auto alpha = [&] { return wall.MaterialInstance()->GetColor().a; };
+	peer.Run(1.0);
+	EXPECT_EQ(alpha(), 1.0f);
+
+	SceneObject &roof = Add("TestRoof", {0.0f, 3.0f, 0.0f}, 13);
+	peer.Run(2.0);
+	EXPECT_FLOAT_EQ(alpha(), 0.3f);
+	EXPECT_NEAR(rig->Position().z, -6.0f, 0.01f);
+
+	// In first person nothing lies between.
+	rig->minZoomDistance = rig->zoomDistance = 0.0f;
+	peer.Run(1.1);
+	EXPECT_EQ(alpha(), 1.0f);
+	EXPECT_TRUE(IsFinite(rig->Position()));
+
+	rig->zoomDistance = 6.0f;
+	peer.Run(0.6);
+	roof.Destroy();
+	rig->Self().Destroy();
+	peer.Frame();
+	EXPECT_EQ(alpha(), 1.0f);
+}
+
+TEST_F(FollowCameraTest, ZoomsByAspectRatio)
+{
+	rig->zoomByAspectRatio = true;
+	rig->limitZoomDistance = false;
+	for (const auto &[aspect, distance] : {std::pair{2.0f, 6.0f}, {1.6f, 1.75f}, {16.0f / 9.0f, 0.0001f}})
+	{
+		rig->CacheCamera()->SetAspect(aspect);
+		peer.Frame();
+		EXPECT_EQ(rig->zoomDistance, distance) << aspect;
+	}
+}
+
+}

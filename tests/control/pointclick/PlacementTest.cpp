@@ -1,0 +1,128 @@
+#include <gmock/gmock.h>
+
+#include "character/inventory/Inventory.h"
+#include "engine/net/wire/NetReader.h"
+#include "tests/support/ControlYard.h"
+#include "ui/character/hotkeys/UICharacterHotkeys.h"
+#include "world/buildings/BuildingArea.h"
+#include "world/buildings/BuildingEntity.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+const char *const BuildingPlots = R"(
+	"Plot": {"position": [3, 0, 3], "BuildingArea": "Ground", "BoxCollider": {"isTrigger": true, "size": [5, 0.1, 5]}},
+	"Footing": {"position": [-3, 0, 3], "rotation": [0, 30, 0], "BuildingArea": {"buildingType": "Wall", "snapBuildingObject": true},
+		"BoxCollider": {"isTrigger": true, "size": [2, 0.1, 2]}},
+	"Chest": {"from": "ChestBuilding", "position": [4, 0, 1.5]})";
+
+// Presses the fence's hotkey and points at the ground.
+void AimFence(ControlYard &yard, Vector3 position)
+{
+	yard.Press(Key::Digit8);
+	yard.Pointer(TouchPhase::Moved, yard.ScreenPoint(position));
+	yard.Run(0.1f);
+}
+
+int IndexOfFence(BasePlayerCharacterEntity &player)
+{
+	return IndexOf(player.NonEquipItems(), [](const CharacterItem &item) { return item.GetBuildingItem() != nullptr; });
+}
+
+}
+
+TEST(Placement, ConfirmsTheAimedGhostWithTheItemsCurrentIndex)
+{
+	ControlYard yard({.things = BuildingPlots});
+	AimFence(yard, {-3.5f, 0.0f, 2.8f});
+	const BuildingEntity &ghost = *yard.Controller().ConstructingBuildingEntity();
+	EXPECT_EQ(ghost.Position(), Vector3(-3.0f, 0.0f, 3.0f));
+	EXPECT_TRUE(ghost.CanBuild());
+	yard.Pointer(TouchPhase::Moved, yard.ScreenPoint(Vector3(4.0f, 0.0f, 1.5f)));
+	yard.Run(0.1f);
+	EXPECT_FALSE(ghost.CanBuild()) << "the chest is in the way";
+
+	yard.Press(Key::Y);
+	yard.Click(yard.ScreenPoint(Vector3(2.0f, 0.05f, 4.0f)));
+	ASSERT_EQ(yard.Controller().ConstructingBuildingEntity(), &ghost);
+	yard.Click("Turn");
+	yard.session.Host().Do([&] { yard.PlayerOnHost().NonEquipItems().RemoveAt(0); });
+	yard.Run(0.3f);
+	yard.Press(Key::Return);
+
+	ASSERT_THAT(yard.requests, testing::ElementsAre("Build"));
+	NetReader reader(yard.requestArguments[0]);
+	std::int16_t index = 0;
+	Vector3 position;
+	Quaternion rotation;
+	reader.Value(index);
+	reader.Value(position);
+	reader.Value(rotation);
+	EXPECT_EQ(index, IndexOfFence(yard.Player()));
+	EXPECT_LT(Distance(position, {2.0f, 0.05f, 4.0f}), 0.05f);
+	EXPECT_NEAR(ToEuler(rotation).y, 30.0f + 45.0f + 90.0f, 0.1f);
+	EXPECT_LT(Length(yard.Player().Position()), 0.1f) << "the click that ended the aim was no order to walk";
+	EXPECT_FALSE(yard.guest->Get<Ui>().IsTyping());
+}
+
+TEST(Placement, LeavesNothingBehindWhenItIsCutShort)
+{
+	const struct
+	{
+		const char *what;
+		void (*interrupt)(ControlYard &);
+	} cases[] = {
+		{"Escape", [](ControlYard &y) { y.Press(Key::Escape); }},
+		{"death", [](ControlYard &y) { y.KillPlayer(); }},
+		{"the item is gone", [](ControlYard &y)
+		 { y.session.Host().Do([&] { y.PlayerOnHost().NonEquipItems().RemoveAt(IndexOfFence(y.PlayerOnHost())); }); }},
+		{"the session ends", [](ControlYard &y) { y.guest.Manager().StopHost(); }},
+	};
+	for (const auto &c : cases)
+		for (const bool isConfirming : {false, true})
+		{
+			SCOPED_TRACE(std::string(c.what) + (isConfirming ? " while confirming" : " while aiming"));
+			ControlYard yard({.things = BuildingPlots, .frameRate = 30.0f});
+			AimFence(yard, {2.0f, 0.0f, 4.0f});
+			if (isConfirming)
+				yard.Press(Key::E);
+			const Ref<BuildingEntity> ghost = yard.Controller().ConstructingBuildingEntity();
+			ASSERT_TRUE(ghost);
+			ASSERT_EQ(yard.guest->scenes.Find("ConstructBuilding") != nullptr, isConfirming);
+			c.interrupt(yard);
+			yard.Run(0.5f);
+			EXPECT_FALSE(ghost);
+			EXPECT_FALSE(UICharacterHotkeys::UsingHotkey());
+			EXPECT_FALSE(yard.guest->scenes.Find("ConstructBuilding") || yard.guest->scenes.Find("Menu"));
+			EXPECT_THAT(yard.requests, testing::IsEmpty());
+		}
+}
+
+TEST(Placement, ByTouchTheSlotsJoystickAims)
+{
+	ControlYard yard({.things = BuildingPlots, .isMobile = true});
+	const Vector2 slot = yard.ScreenPoint("Slot8");
+	yard.Pointer(TouchPhase::Began, slot);
+	yard.Run(0.1f);
+	yard.Pointer(TouchPhase::Moved, slot + Vector2(25.0f, 50.0f));
+	yard.Run(0.1f);
+	yard.Pointer(TouchPhase::Ended, slot + Vector2(25.0f, 50.0f));
+	yard.Run(0.1f);
+	ASSERT_TRUE(yard.Controller().ConstructingBuildingEntity());
+	EXPECT_GT(yard.Controller().ConstructingBuildingEntity()->Position().x, 2.0f);
+	yard.Click("Build");
+	EXPECT_THAT(yard.requests, testing::ElementsAre("Build"));
+}
+
+TEST(Placement, SnapsHalvesToTheEvenNeighbour)
+{
+	PlayerCharacterController controller;
+	controller.buildGridSnap = controller.buildRotationSnap = true;
+	EXPECT_EQ(controller.GetBuildingPlacePosition({6.0f, 1.5f, 10.0f}), Vector3(8.0f, 1.5f, 8.0f));
+	EXPECT_EQ(controller.GetBuildingPlaceEulerAngles({10.0f, 225.0f, 5.0f}), Vector3(0.0f, 180.0f, 0.0f));
+}
+
+}

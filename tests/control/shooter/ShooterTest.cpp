@@ -1,0 +1,179 @@
+#include <gmock/gmock.h>
+
+#include "character/inventory/Inventory.h"
+#include "tests/support/ControlYard.h"
+#include "world/buildings/BuildingEntity.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+using testing::ElementsAre;
+
+// The player has to turn for each of them.
+const char *const RangeThings = R"(
+	"Dummy": {"from": "TrainingDummy", "position": [8, 0, 2]},
+	"Npc": {"from": "Elder", "position": [-3, 0, 1]},
+	"Drop": {"from": "ItemDrop", "position": [1.2, 0, -1.2], "ItemDropEntity": {"item": "Feather"}},
+	"Chest": {"from": "ChestBuilding", "position": [-2, 0, -2.5]},
+	"Plot": {"position": [0, 0, 4], "BuildingArea": "Ground", "BoxCollider": {"isTrigger": true, "size": [3, 0.1, 3]}})";
+
+ControlYard::Settings Range(float frameRate = 60.0f, bool isMobile = false)
+{
+	return {.things = RangeThings, .player = "MarshfolkMale", .isMobile = isMobile, .frameRate = frameRate};
+}
+
+void TakeRifle(ControlYard &yard)
+{
+	yard.Press(Key::Digit7);
+	yard.session.RunUntil(
+		[&] { return yard.Player().GetEquipWeapons()->rightHand->ammo > 0 && yard.Player().CanDoActions(); });
+	yard.Run(0.2f);
+}
+
+struct ShooterCase
+{
+	const char *what;
+	bool isMobile;
+	const char *aimedAt;
+	void (*play)(ControlYard &);
+	std::vector<std::string> requests;
+	bool opensMenu = false;
+
+	friend void PrintTo(const ShooterCase &row, std::ostream *out) { *out << row.what; }
+};
+
+const ShooterCase ShooterCases[] = {
+	{"ClickFires", false, "Dummy", [](ControlYard &y) { y.Press(Key::MouseLeft); }, {"Attack"}},
+	{"HeldSingleFireFiresOnce", false, "Dummy", [](ControlYard &y) { y.Press(Key::MouseLeft, 2.0f); }, {"Attack"}},
+	{"SkillKeyCasts", false, "Dummy", [](ControlYard &y) { y.Press(Key::Digit1); }, {"UseSkill"}},
+	{"TapTalks", false, "Npc", [](ControlYard &y) { y.Press(Key::E); }, {"NpcActivate"}},
+	{"PressPicksUp", false, "Drop", [](ControlYard &y) { y.Press(Key::F); }, {"PickupItem"}},
+	{"LongHoldOpensTheMenu", false, "Chest", [](ControlYard &y) { y.Press(Key::E, 1.3f); }, {}, true},
+	{"ClickThatEndsAnAimIsNoShot",
+	 false,
+	 "Plot",
+	 [](ControlYard &y)
+	 {
+		 y.Press(Key::Digit8);
+		 y.Press(Key::MouseLeft);
+		 y.Press(Key::Return);
+	 },
+	 {"Build"}},
+	{"TouchFires", true, "Dummy", [](ControlYard &y) { y.Click("Attack"); }, {"Attack"}},
+	{"TouchOpens", true, "Chest", [](ControlYard &y) { y.Click("Activate"); }, {"OpenStorage"}},
+	{"LongTouchOpensTheMenu", true, "Chest", [](ControlYard &y) { y.Click("Activate", 1.3f); }, {}, true},
+};
+
+class ShooterInput : public testing::TestWithParam<ShooterCase>
+{
+};
+
+}
+
+TEST_P(ShooterInput, GivesTheSameRequestsInBothViewsAtAnyFrameRate)
+{
+	const ShooterCase &c = GetParam();
+	for (const float frameRate : {20.0f, 60.0f, 240.0f})
+		for (const auto view : {ControllerViewMode::Tps, ControllerViewMode::Fps})
+		{
+			SCOPED_TRACE(std::to_string(frameRate) + (view == ControllerViewMode::Fps ? " Fps" : " Tps"));
+			ControlYard yard(Range(frameRate, c.isMobile));
+			yard.Shooter().SetViewMode(view);
+			yard.AimAt(c.aimedAt);
+			yard.Frame();
+			c.play(yard);
+			yard.Run(0.3f);
+			EXPECT_THAT(yard.requests, testing::ElementsAreArray(c.requests));
+			EXPECT_EQ(yard.guest->scenes.Find("CurrentBuilding") != nullptr, c.opensMenu);
+			EXPECT_EQ(yard.GetInput().isCursorLocked, !c.isMobile && !c.opensMenu);
+		}
+}
+
+INSTANTIATE_TEST_SUITE_P(Shooter, ShooterInput, testing::ValuesIn(ShooterCases));
+
+TEST(Shooter, AShotWhileRunningSidewaysGoesToTheAim)
+{
+	ControlYard yard(Range());
+	yard.session.Link() = {.delay = 0.15};
+	yard.GetInput().FeedKey(Key::D, true);
+	yard.Run(0.3f);
+	ASSERT_LT(Angle(yard.Player().Self().Forward(), Right), 1.0f);
+	yard.Press(Key::MouseLeft);
+	EXPECT_THAT(yard.requests, ElementsAre("Attack"));
+	EXPECT_LT(Angle(yard.Player().Self().Forward(), Forward), 10.0f);
+}
+
+TEST(Shooter, ReloadsAnEmptyMagazineOnlyWithAmmunition)
+{
+	ControlYard yard(Range());
+	yard.session.Link() = {.delay = 0.15};
+	TakeRifle(yard);
+	EXPECT_THAT(yard.requests, ElementsAre("EquipWeapon", "Reload"));
+
+	yard.session.Host().Do(
+		[&]
+		{
+			BasePlayerCharacterEntity &player = yard.PlayerOnHost();
+			player.NonEquipItems().Clear();
+			player.GetEquipWeapons()->rightHand->ammo = 0;
+			player.SelectableWeaponSets().Set(0, player.GetEquipWeapons());
+		});
+	yard.Run(1.5f);
+	ASSERT_TRUE(yard.Player().GetEquipWeapons()->rightHand->IsAmmoEmpty());
+	EXPECT_EQ(yard.requests.size(), 2u);
+}
+
+TEST(Shooter, TheZoomEndsWithDeathAndWithTheMap)
+{
+	ControlYard yard(Range(30.0f));
+	TakeRifle(yard);
+	const auto zoom = [&]
+	{
+		yard.Press(Key::MouseRight);
+		yard.Run(1.0f);
+		ASSERT_EQ(yard.Shooter().GetWeaponAbilityState(), WeaponAbilityState::Activated);
+		ASSERT_TRUE(yard.guest->scenes.Find("Scope") && !yard.guest->scenes.Find("Crosshair"));
+	};
+	const auto expectOwnView = [&]
+	{
+		EXPECT_EQ(yard.Shooter().ViewMode(), ControllerViewMode::Tps);
+		EXPECT_EQ(yard.Shooter().GameplayCameraFov(), yard.Shooter().tpsFov);
+		EXPECT_TRUE(!yard.guest->scenes.Find("Scope") && yard.guest->scenes.Find("Crosshair"));
+	};
+	zoom();
+	yard.KillPlayer();
+	yard.Run(0.5f);
+	EXPECT_FALSE(yard.GetInput().isCursorLocked);
+	yard.Click("Respawn");
+	yard.Run(0.5f);
+	ASSERT_FALSE(yard.Player().IsDead());
+	expectOwnView();
+
+	zoom();
+	const Ref<BasePlayerCharacterController> former = &yard.Controller();
+	yard.session.Host().Do(
+		[&] { yard.session.Host().Manager().WarpCharacter(*yard.session.Host().Player(), "Island", Zero); });
+	ASSERT_TRUE(yard.session.RunUntil([&] { return !former; }));
+	EXPECT_FALSE(yard.GetInput().isCursorLocked);
+	ASSERT_TRUE(yard.session.RunUntil([&] { return BasePlayerCharacterController::GetOwningCharacter() != nullptr; }));
+	yard.Run(0.2f);
+	expectOwnView();
+}
+
+TEST(Shooter, ATargetThatVanishesDuringTheTurnIsNotActivated)
+{
+	ControlYard yard(Range());
+	yard.Shooter().turnToTargetDuration = 2.0f;
+	yard.AimAt("Npc");
+	yard.GetInput().FeedKey(Key::E, true);
+	yard.GetInput().FeedKey(Key::E, false);
+	yard.Run(0.04f);
+	yard.Find("Npc")->Self().Destroy();
+	yard.Run(1.0f);
+	EXPECT_THAT(yard.requests, testing::IsEmpty());
+}
+
+}
