@@ -2,6 +2,7 @@
 
 #include "ui/game/home/UICharacterCreateWithRace.h"
 #include "ui/game/home/UICharacterList.h"
+#include "ui/game/home/UIDiscoveryList.h"
 #include "ui/game/home/UILanConnection.h"
 #include "ui/game/home/UISceneHome.h"
 #include "ui/game/settings/AudioControls.h"
@@ -14,7 +15,7 @@ void RegisterHomeUi()
 	RegisterClasses<UIHistory, UISceneHome, UICharacterList, AudioSlider, AudioToggle>();
 	RegisterClasses<UICharacterCreate, UICharacterCreateExtension, UICharacterCreateFeatures,
 					UICharacterCreateWithRace>();
-	RegisterClasses<UILanConnection, UIDiscoveryEntry, UIDiscoveryEntrySelectionManager>();
+	RegisterClasses<UILanConnection, UIDiscoveryList, UIDiscoveryEntry, UIDiscoveryEntrySelectionManager>();
 	RegisterClasses<UICharacter, UICharacterSelectionManager, UICharacterClass, UICharacterClassSelectionManager>();
 	RegisterClasses<UIFaction, UIFactionSelectionManager>();
 }
