@@ -159,6 +159,14 @@ bool PointerDispatcher::IsAnyDown() const
 	return std::any_of(states.begin(), states.end(), [](const PointerState &state) { return state.isDown; });
 }
 
+SceneObject *PointerDispatcher::PressedInThisFrame(Vector2 screenPoint) const
+{
+	for (const PointerState &state : states)
+		if (state.pressedObject && state.pressFrame == app.clock.FrameCount() && state.position == screenPoint)
+			return state.pressedObject;
+	return nullptr;
+}
+
 std::vector<SceneObject *> PointerDispatcher::HitsUnder(const PointerState &state)
 {
 	return ui.HitTestYDown({state.position.x, ui.ScreenSize().y - state.position.y});
@@ -244,6 +252,8 @@ void PointerDispatcher::HandleDown(PointerState &pressed, Key button)
 	state.isDown = true;
 	state.isDragging = false;
 	state.start = state.position;
+	state.pressFrame = app.clock.FrameCount();
+	state.pressedObject = top;
 	state.pressTargetRef = state.pressTarget = FindListener<IPointerDown>(top);
 	const SceneObject *click = FindListener<IPointerClick>(top);
 	state.clickTarget = click ? click->Identity() : 0;

@@ -31,6 +31,8 @@ public:
 	Vector2 Position() const { return position; } // y down
 	bool IsTouch() const { return isTouch; }
 	bool IsAnyDown() const;
+	// The object that a pointer has pressed at this screen point in this frame, or null.
+	SceneObject *PressedInThisFrame(Vector2 screenPoint) const;
 
 private:
 	// State of one finger or mouse button.
@@ -39,7 +41,8 @@ private:
 		int pointer = 0;
 		bool isDown = false, isDragging = false;
 		Vector2 position{0.0f, 0.0f}, start{0.0f, 0.0f};
-		std::uint64_t clickTarget = 0;
+		std::uint64_t clickTarget = 0, pressFrame = 0;
+		Ref<SceneObject> pressedObject; // the topmost hit at the last press
 		// Raw pointers, because the closing events must also reach destroyed objects, whose Refs are already null.
 		// These are deleted at the end of the frame, after ReleaseDestroyedTargets.
 		SceneObject *pressTarget = nullptr, *dragSource = nullptr;

@@ -319,7 +319,11 @@ std::vector<SceneObject *> Ui::HitTestYDown(Vector2 point)
 
 std::vector<SceneObject *> Ui::HitTest(Vector2 screenPoint)
 {
-	return HitTestYDown({screenPoint.x, ScreenSize().y - screenPoint.y});
+	std::vector<SceneObject *> hits = HitTestYDown({screenPoint.x, ScreenSize().y - screenPoint.y});
+	// A click within one frame may have closed its window already; it must not fall through to the world.
+	if (SceneObject *pressed = pointers.PressedInThisFrame(screenPoint); pressed && !pressed->IsActive())
+		hits.insert(hits.begin(), pressed);
+	return hits;
 }
 
 bool Ui::IsPointerOverUi()

@@ -43,6 +43,18 @@ TEST_F(DialogTest, AQuestionIsAnsweredOnce)
 	EXPECT_EQ(Message(), "");
 }
 
+TEST_F(DialogTest, AQuickClickThatClosesADialogDoesNotReachTheWorld)
+{
+	UISceneGlobal::ShowErrorDialog(UITextKeys::UI_ERROR_INVALID_DATA);
+	driver.PointAt("MessageDialog/Okay");
+	peer->Get<Input>().FeedKey(Key::MouseLeft, true);
+	driver.Up();
+	EXPECT_EQ(Message(), "");
+	EXPECT_TRUE(peer->Get<Ui>().IsPointerOverUi());
+	peer.Frame();
+	EXPECT_FALSE(peer->Get<Ui>().IsPointerOverUi());
+}
+
 TEST_F(DialogTest, AMessageFromACallbackStaysOpen)
 {
 	UISceneGlobal::ShowConfirmDialog(
