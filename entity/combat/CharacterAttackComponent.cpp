@@ -126,9 +126,10 @@ bool CharacterAttackComponent::CanAttack() const
 AttackingData CharacterAttackComponent::GetAttackingData(bool isLeftHand) const
 {
 	Shared<CharacterItem> weapon = GetAvailableWeapon(Character(), isLeftHand);
+	const std::int32_t weaponTypeId = weapon->GetWeaponItem()->GetWeaponType()->DataId();
 	return {.isLeftHand = isLeftHand,
 			.animActionType = isLeftHand ? AnimActionType::AttackLeftHand : AnimActionType::AttackRightHand,
-			.animationDataId = weapon->GetWeaponItem()->GetWeaponType()->DataId(),
+			.animationDataId = weaponTypeId,
 			.weapon = std::move(weapon)};
 }
 
