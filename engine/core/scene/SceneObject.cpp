@@ -203,6 +203,8 @@ void SceneObject::Attach(SceneObject *value)
 	isSceneRoot = !value;
 	Siblings().push_back(this);
 	OnTransformChanged();
+	if (watchers || hasObservedDescendant)
+		MarkObserved();
 	OnHierarchyChanged();
 }
 
@@ -305,6 +307,7 @@ void SceneObject::UpdateWorld() const
 		world = local;
 		return;
 	}
+	MarkObserved();
 	const Transform &parentWorld = parent->World();
 	world.position = parentWorld.position + parentWorld.rotation * (parentWorld.scale * local.position);
 	world.rotation = parentWorld.rotation * local.rotation;
@@ -316,8 +319,20 @@ void SceneObject::OnTransformChanged()
 	transformDirty = true;
 	++transformVersion;
 	NotifyWatchers(ObjectChange::Transform);
+	if (!std::exchange(hasObservedDescendant, false))
+		return;
 	for (SceneObject *child : children)
+	{
 		child->OnTransformChanged();
+		hasObservedDescendant |= child->watchers || child->hasObservedDescendant;
+	}
+}
+
+void SceneObject::MarkObserved() const
+{
+	for (const SceneObject *ancestor = parent; ancestor && !ancestor->hasObservedDescendant;
+		 ancestor = ancestor->parent)
+		ancestor->hasObservedDescendant = true;
 }
 
 void SceneObject::OnHierarchyChanged()
@@ -337,6 +352,7 @@ void SceneObject::Watch(ObjectWatcher &watcher)
 {
 	watcher.next = watchers;
 	watchers = &watcher;
+	MarkObserved();
 }
 
 void SceneObject::Unwatch(ObjectWatcher &watcher)

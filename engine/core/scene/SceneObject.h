@@ -107,7 +107,11 @@ public:
 	Vector3 ToWorld(Vector3 localPoint) const;
 	Vector3 ToLocal(Vector3 worldPoint) const;
 	// Incremented whenever the world transform may have changed. Compare it to detect movement.
-	std::uint32_t TransformVersion() const { return transformVersion; }
+	std::uint32_t TransformVersion() const
+	{
+		World(); // an unread transform is not told of its ancestors' moves
+		return transformVersion;
+	}
 
 	// A watcher observes one object at a time and must be removed before either is destroyed.
 	void Watch(ObjectWatcher &watcher);
@@ -163,6 +167,7 @@ private:
 	}
 	void UpdateWorld() const;
 	void OnTransformChanged();
+	void MarkObserved() const;
 	void OnHierarchyChanged();
 	void NotifyWatchers(ObjectChange change);
 	void Attach(SceneObject *value);
@@ -194,6 +199,9 @@ private:
 	std::uint32_t templateId = 0;
 	int layer = Layers::Default;
 	mutable bool transformDirty = false;
+	// A descendant has a watcher or a valid world transform. Without one, a move need not visit the children: a server
+	// moves thousands of characters whose sockets nobody reads.
+	mutable bool hasObservedDescendant = false;
 	bool activeSelf = true;
 	bool active = false;
 	bool isTemplate = false;

@@ -331,3 +331,36 @@ TEST_F(SceneTest, NotifiesWatchers)
 }
 
 }
+
+TEST(SceneObject, AMoveReachesDescendantsThatWereSkippedWhileUnobserved)
+{
+	struct Counter final : ObjectWatcher
+	{
+		int moves = 0;
+		void ObjectChanged(SceneObject &, ObjectChange change) override { moves += change == ObjectChange::Transform; }
+	} counter;
+	TestPeer peer;
+	SceneObject &root = SceneObject::Make(*peer, "Root"), &other = SceneObject::Make(*peer, "Other");
+	SceneObject &arm = SceneObject::Make(*peer, "Arm", &root), &hand = SceneObject::Make(*peer, "Hand", &arm);
+	for (const float x : {1.0f, 2.0f})
+	{
+		root.SetPosition({-x, 0.0f, 0.0f});
+		root.SetPosition({x, 0.0f, 0.0f});
+		EXPECT_EQ(hand.Position().x, x);
+	}
+	root.SetPosition(Zero);
+	const std::uint32_t version = hand.TransformVersion();
+	root.SetPosition(One);
+	EXPECT_NE(hand.TransformVersion(), version);
+
+	root.SetPosition(Zero);
+	hand.Watch(counter);
+	root.SetPosition(One);
+	root.SetPosition(Zero);
+	EXPECT_EQ(counter.moves, 2);
+	arm.SetParent(&other, false);
+	counter.moves = 0;
+	other.SetPosition(One);
+	EXPECT_EQ(counter.moves, 1);
+	hand.Unwatch(counter);
+}
