@@ -30,10 +30,10 @@ void RegisterEntity()
 {
 	RegisterClasses<AreaBuffEntity, AreaDamageEntity, BaseCharacterEntity, CharacterAttackComponent,
 					CharacterEquipmentComponent, CharacterHitBox, CharacterLootComponent, CharacterRecoveryComponent,
-					CharacterSkillAndBuffComponent, CharacterSkillComponent, DamageableHitBox,
-					MissileDamageEntity, MountEntity, MovementColliderAdjustment, MovementTransformAdjustment,
-					NavMeshEntityMovement, RigidBodyEntityMovement, RigidBodyEntityMovement2D, SafeArea,
-					ServerCharacter, LandscapeMeshSource, ShapeMeshSource, VehicleEntity>();
+					CharacterSkillAndBuffComponent, CharacterSkillComponent, DamageableHitBox, MissileDamageEntity,
+					MountEntity, MovementColliderAdjustment, MovementTransformAdjustment, NavMeshEntityMovement,
+					RigidBodyEntityMovement, RigidBodyEntityMovement2D, SafeArea, ServerCharacter, LandscapeMeshSource,
+					ShapeMeshSource, VehicleEntity>();
 }
 
 }

@@ -23,8 +23,8 @@ private:
 	void Tick(BaseCharacterEntity &character, float elapsed);
 
 	const Clock *clock = nullptr; // null until the character is spawned
-	float updatingTime = 0.0f; // seconds since the last tick
-	float interval = 0.0f;     // until the next
+	float updatingTime = 0.0f;    // seconds since the last tick
+	float interval = 0.0f;        // until the next
 	CharacterRecoveryData recoveryData;
 };
 

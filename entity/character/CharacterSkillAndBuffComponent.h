@@ -44,7 +44,7 @@ private:
 	CharacterRecoveryData &RecoveryDataOf(IGameEntity *applier);
 
 	const Clock *clock = nullptr; // null until the character is spawned
-	float updatingTime = 0.0f; // seconds since the last tick
+	float updatingTime = 0.0f;    // seconds since the last tick
 	CharacterRecoveryData nonApplierRecoveryBuff;
 	std::vector<ApplierRecovery> recoveryBuffs;
 };

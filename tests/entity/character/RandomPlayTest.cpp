@@ -57,8 +57,9 @@ protected:
 		// A shot begun before death still fires. If the respawned player has put the rifle away, it takes no round.
 		player.hero->AttackComponent().onAttackRoutine.Add(
 			nullptr,
-			[this, &player](bool, const CharacterItem *weapon, int, const DamageAmounts &, Vector3)
-			{ shots += weapon->dataId == IdOf("Rifle") && weapon->id == player.hero->GetEquipWeapons()->rightHand->id; });
+			[this, &player](bool, const CharacterItem *weapon, int, const DamageAmounts &, Vector3) {
+				shots += weapon->dataId == IdOf("Rifle") && weapon->id == player.hero->GetEquipWeapons()->rightHand->id;
+			});
 		player.hero->onApplyBuff.Add(nullptr, [this](int, BuffType type, std::int16_t)
 									 { potionsDrunk += type == BuffType::PotionBuff; });
 	}
