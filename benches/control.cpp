@@ -6,6 +6,7 @@
 #include "benches/BenchReport.h"
 #include "control/base/NearbyEntityDetector.h"
 #include "engine/physics/dynamics3d/PhysicsWorld.h"
+#include "engine/physics/dynamics3d/RigidBody.h"
 #include "tests/support/ControlYard.h"
 #include "tests/support/RecordingTransport.h"
 
@@ -43,7 +44,7 @@ public:
 		: yard({.things = Crowd(count),
 				.files = {
 					{"Bystander.json", R"({"CapsuleCollider": {"center": [0, 0.9, 0], "radius": 0.1, "height": 1.8},
-					"RigidBody": {"isKinematic": true},
+					"RigidBody": {"isKinematic": true}, "AnimatorCharacterModel": {},
 					"MonsterCharacterEntity": {"monsterCharacter": "StrawMan", "isTower": true}})"}}})
 	{
 		yard.Run(1.0f);
@@ -53,7 +54,9 @@ public:
 		for (BaseCharacterEntity *monster : yard.guest->scenes.All<BaseCharacterEntity>())
 			if (monster != &yard.Player())
 			{
-				monster->SetEnabled(false);
+				for (Component *component : monster->Self().Components())
+					if (!dynamic_cast<Collider *>(component) && !dynamic_cast<RigidBody *>(component))
+						component->SetEnabled(false);
 				if (SceneObject *plate = monster->CharacterUI())
 					plate->SetActive(false);
 			}
@@ -76,21 +79,25 @@ public:
 	{
 		const PeerScope scope(yard.guest.App());
 		auto &physics = yard.guest->Get<PhysicsWorld>();
-		const double start = ThreadCpuTime();
+		double time = 0.0;
 		for (int frame = 0; frame < Frames; ++frame)
 		{
+			yard.session.Host().Frame(0.02); // as in TimeFrames, so that the caches are as cold
+			yard.guest.Frame(0.02);
+			const double start = ThreadCpuTime();
 			const Vector3 at = WalkPosition(frame), pivot = at + Up * 1.9f;
 			for (const NearbyEntityDetector *detector : detectors)
 				DoNotOptimize(physics.OverlapSphere(at, detector->detectingRadius, hits, detector->TriggerLayers()));
 			DoNotOptimize(physics.Raycast(pivot, Up, 1000.0f, rig->wallHitLayerMask2));
 			DoNotOptimize(physics.SweepSphere(pivot, rig->wallHitRadius, -Forward, 6.0f, rig->wallHitLayerMask));
 			DoNotOptimize(physics.Raycast(pivot, -Forward, 6.0f, rig->wallHitLayerMask));
+			time += ThreadCpuTime() - start;
 		}
-		return (ThreadCpuTime() - start) / Frames;
+		return time / Frames;
 	}
 
 private:
-	static constexpr int Frames = 100;
+	static constexpr int Frames = 50;
 
 	static Vector3 WalkPosition(int frame)
 	{
@@ -111,13 +118,16 @@ private:
 	double TimeFrames()
 	{
 		const PeerScope scope(yard.guest.App());
-		const double start = ThreadCpuTime();
+		double time = 0.0;
 		for (int frame = 0; frame < Frames; ++frame)
 		{
+			yard.session.Host().Frame(0.02);
 			yard.Player().SetPosition(WalkPosition(frame));
+			const double start = ThreadCpuTime();
 			yard.guest.Frame(0.02);
+			time += ThreadCpuTime() - start;
 		}
-		return (ThreadCpuTime() - start) / Frames;
+		return time / Frames;
 	}
 
 	ControlYard yard;

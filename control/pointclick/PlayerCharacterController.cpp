@@ -197,9 +197,9 @@ void PlayerCharacterController::UpdateCameraInput(bool isTyping)
 	// Gestures come from the touch area, wherever the other fingers are. A turn goes on once it has begun.
 	const bool isMobile = InputManager::IsMobile();
 	const bool isFree = !isTyping && (isMobile || isTurningCamera || !IsOverUi(pointer.Position()));
-	isTurningCamera = isFree && InputManager::GetButton("CameraRotate");
+	const bool wasTurning = std::exchange(isTurningCamera, isFree && InputManager::GetButton("CameraRotate"));
 	rig->updateRotationX = rig->updateRotationY = false;
-	rig->updateRotation = isTurningCamera;
+	rig->updateRotation = isTurningCamera && wasTurning; // the first frame's motion came before the press
 	rig->updateZoom = isFree;
 	App().Get<Input>().isCursorLocked = isTurningCamera && !isMobile;
 }
@@ -314,8 +314,7 @@ void PlayerCharacterController::UpdatePointClickInput()
 	isPressNoClick = isPressNoClick || isOverUi || isDrag || isHold;
 	if (isOverUi)
 	{
-		// A window may close under its own click, which must not reach the world then.
-		isPressTaken = pointer.WasPressed();
+		isPressTaken = pointer.WasPressed(); // so that its release doesn't clear the target
 		return;
 	}
 	// On a touch screen a drag turns the camera, and the fight goes on.

@@ -76,6 +76,8 @@ TEST(Placement, LeavesNothingBehindWhenItIsCutShort)
 		void (*interrupt)(ControlYard &);
 	} cases[] = {
 		{"Escape", [](ControlYard &y) { y.Press(Key::Escape); }},
+		{"an instant click on Cancel",
+		 [](ControlYard &y) { y.Click(y.guest->scenes.Find("ConstructBuilding") ? "Cancel" : "Slot8", 0.0f); }},
 		{"death", [](ControlYard &y) { y.KillPlayer(); }},
 		{"the item is gone", [](ControlYard &y)
 		 { y.session.Host().Do([&] { y.PlayerOnHost().NonEquipItems().RemoveAt(IndexOfFence(y.PlayerOnHost())); }); }},
@@ -92,9 +94,12 @@ TEST(Placement, LeavesNothingBehindWhenItIsCutShort)
 			const Ref<BuildingEntity> ghost = yard.Controller().ConstructingBuildingEntity();
 			ASSERT_TRUE(ghost);
 			ASSERT_EQ(yard.guest->scenes.Find("ConstructBuilding") != nullptr, isConfirming);
+			yard.Controller().CacheGameplayCameraControls()->xRotation = 40.0f; // there is ground behind the windows
+			yard.Frame();
 			c.interrupt(yard);
 			yard.Run(0.5f);
 			EXPECT_FALSE(ghost);
+			EXPECT_FALSE(yard.guest->scenes.Find("DestinationMarker"));
 			EXPECT_FALSE(UICharacterHotkeys::UsingHotkey());
 			EXPECT_FALSE(yard.guest->scenes.Find("ConstructBuilding") || yard.guest->scenes.Find("Menu"));
 			EXPECT_THAT(yard.requests, testing::IsEmpty());
