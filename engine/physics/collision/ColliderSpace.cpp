@@ -390,34 +390,37 @@ void ColliderSpace::UpdateOverlaps(ColliderState &state)
 			  {
 				  if ((state.body && state.body == other.body) || state.object == other.object)
 					  return;
-				  const OverlapRecord *before = FindRecord(state, other.identity);
+				  OverlapRecord *before = FindRecord(state, other.identity);
 				  // If neither collider moved, reuse the last result and skip the narrow phase.
 				  if ((isUnchanged && other.movedAt < step ? !before : !state.Overlaps(other)) ||
 					  other.collider.IsDestroyed())
 					  return;
 				  if (before)
 				  {
-					  found.push_back(*before);
-					  found.back().layer = other.layer;
+					  before->layer = other.layer;
+					  before->isConfirmed = true;
 				  }
 				  else
 					  found.push_back({other.identity, &other.collider, &other.collider.Self(), other.layer});
 			  });
 	state.checkedAt = step;
-	if (found.empty() && state.overlaps.empty())
-		return;
-	std::sort(found.begin(), found.end(),
-			  [](const OverlapRecord &a, const OverlapRecord &b) { return a.identity < b.identity; });
 
-	auto next = found.begin();
-	for (const OverlapRecord &record : state.overlaps)
-	{
-		while (next != found.end() && next->identity < record.identity)
-			++next;
-		if (next == found.end() || next->identity != record.identity)
+	// The records stay sorted in place, so a step in which nothing enters sorts nothing.
+	std::vector<OverlapRecord> &overlaps = state.overlaps;
+	for (const OverlapRecord &record : overlaps)
+		if (!record.isConfirmed)
 			QueueExit(state, record);
+	std::erase_if(overlaps, [](const OverlapRecord &record) { return !record.isConfirmed; });
+	if (!found.empty())
+	{
+		const auto byIdentity = [](const OverlapRecord &a, const OverlapRecord &b) { return a.identity < b.identity; };
+		std::sort(found.begin(), found.end(), byIdentity);
+		const auto entered = overlaps.insert(overlaps.end(), found.begin(), found.end());
+		std::inplace_merge(overlaps.begin(), entered, overlaps.end(), byIdentity);
 	}
-	for (OverlapRecord &record : found)
+	for (OverlapRecord &record : overlaps)
+	{
+		record.isConfirmed = false;
 		for (std::size_t i = 0; i < state.listeners.size(); ++i)
 		{
 			const TriggerSubscriber &subscriber = state.listeners[i];
@@ -439,7 +442,7 @@ void ColliderSpace::UpdateOverlaps(ColliderState &state)
 			if (subscriber.stay)
 				pendingEvents.push_back({EventKind::Stay, subscriber, event});
 		}
-	state.overlaps.swap(found);
+	}
 }
 
 void ColliderSpace::QueueExit(const ColliderState &state, const OverlapRecord &record)

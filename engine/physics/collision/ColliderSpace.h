@@ -41,6 +41,7 @@ struct OverlapRecord
 	Ref<SceneObject> object;
 	int layer = 0;                 // of the other collider, when last tested
 	std::uint32_t enteredMask = 0; // bit i: listener i has received OnTriggerEnter
+	bool isConfirmed = false;      // found again; only set during UpdateOverlaps
 };
 
 // A component that receives the trigger callbacks of a collider.
