@@ -349,6 +349,8 @@ void RigidBodyEntityMovement::Move(Vector3 direction, float deltaTime)
 			direction.y = std::min(direction.y, 0.0f); // stays at the surface
 	}
 
+	// Friction holds an idle entity on a slope, but would make a walking one stick to walls.
+	body->SetFriction(direction == Zero);
 	if (direction != Zero)
 	{
 		if (isUnderWater)

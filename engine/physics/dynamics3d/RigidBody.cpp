@@ -91,6 +91,12 @@ void RigidBody::SetFrozen(Freeze value)
 	WakeUp();
 }
 
+void RigidBody::SetFriction(bool value)
+{
+	if (std::exchange(hasFriction, value) != value && state)
+		state->world.ApplySettings(*state);
+}
+
 void RigidBody::SetDrag(float value)
 {
 	if (Validate(*this, {value, 0.0f, 0.0f}, MaxForce, "drag"))

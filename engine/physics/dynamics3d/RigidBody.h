@@ -48,6 +48,9 @@ public:
 	void SetDrag(float value);
 	float AngularDrag() const { return angularDrag; }
 	void SetAngularDrag(float value);
+	// Without friction the body slides along whatever it touches.
+	void SetFriction(bool value);
+	bool HasFriction() const { return hasFriction; }
 
 	// Units per second; zero for a kinematic body.
 	Vector3 Velocity() const;
@@ -81,6 +84,7 @@ private:
 	float angularDrag = 0.05f;
 	bool useGravity = true;
 	bool isKinematic = false;
+	bool hasFriction = true;
 	Freeze freeze = Freeze::Nothing;
 
 	Vector3 velocity = Zero; // used while there is no solver body

@@ -478,7 +478,6 @@ void PhysicsWorld::Impl::CreateSolverBody(BodyState &state)
 	state.shapes.clear();
 	state.shapes.push_back(std::make_unique<btSphereShape>(0.1f));
 	btRigidBody::btRigidBodyConstructionInfo info(1.0f, nullptr, state.shapes.back().get());
-	info.m_friction = Friction;
 	info.m_linearSleepingThreshold = SleepLinearSpeed;
 	info.m_angularSleepingThreshold = SleepAngularSpeed;
 	state.solverBody = std::make_unique<btRigidBody>(info);
@@ -613,6 +612,7 @@ void PhysicsWorld::Impl::ApplySettings(BodyState &state)
 	if (angularFactor == 0.0f)
 		solverBody.setAngularVelocity({0, 0, 0});
 	solverBody.updateInertiaTensor();
+	solverBody.setFriction(body.HasFriction() ? Friction : 0.0f);
 	solverBody.setGravity(body.HasGravity() ? Detail::ToBullet(gravity) : btVector3(0, 0, 0));
 }
 

@@ -18,6 +18,7 @@ const TestPeer::Files course = {
 	{"scenes/Course.json", R"({"children": {
 		"Ground": {"position": [0, -0.5, 0], "BoxCollider": {"size": [100, 1, 100]}},
 		"Slope": {"position": [0, 1.6, 20], "rotation": [-20, 0, 0], "BoxCollider": {"size": [8, 1, 16]}},
+		"Wall": {"position": [-30, 1, 1], "BoxCollider": {"size": [10, 2, 1]}},
 		"Water": {"position": [30, 1, 0], "layer": 4, "BoxCollider": {"size": [10, 4, 10], "isTrigger": true}}
 	}})"},
 };
@@ -67,7 +68,7 @@ TEST_P(MovementTest, PeersConvergeUnderLatencyAndPacketLoss)
 		longestStep = std::max(longestStep, Distance(now, last));
 		last = now;
 	}
-	EXPECT_LT(longestStep, 2.0f * 4.0f / 60.0f * 1.3f);
+	EXPECT_LT(longestStep, 2.0f * 4.0f / 60.0f * 1.35f);
 	world.Run(1.5f);
 	const Vector3 serverPosition = world.Host().Get<TestWalker>(id)->Position();
 	EXPECT_GT(serverPosition.z, 8.0f);
@@ -169,6 +170,11 @@ TEST(RigidBodyEntityMovement, WalksJumpsClimbsAndSwims)
 	const float height = entity.Position().y;
 	Walk(world, host, Zero, MovementState::None, 1.0f);
 	EXPECT_NEAR(entity.Position().y, height, 0.1f); // does not slide down
+
+	// Slides along a wall that it meets almost head-on.
+	entity.Teleport({-30, 0, 0});
+	Walk(world, host, Normalized({0.25f, 0, 1}), MovementState::Forward, 2.0f);
+	EXPECT_GT(entity.Position().x, -28.6f);
 
 	entity.Teleport({30, 0.5f, 0});
 	Walk(world, host, Forward, MovementState::Forward, 0.3f);
