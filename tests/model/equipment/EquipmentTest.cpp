@@ -18,7 +18,7 @@ std::string ShownAt(const BaseCharacterModel &model, const char *socket)
 {
 	std::string names;
 	for (const SceneObject *child : model.FindEquipmentContainer(socket)->transform->Children())
-		if (!child->IsDestroyed() && child->Name().ends_with("Model"))
+		if (!child->IsDestroyed() && child->IsActiveSelf() && child->Name().ends_with("Model"))
 			names += child->Name();
 	return names;
 }
@@ -70,6 +70,8 @@ TEST(CharacterModelManager, ShowsWhatTheDataSaysAfterRandomChanges)
 			else
 				model->SetBuffs(std::vector(isBurning ? 2 : 0, peer.Buff("FireBolt", BuffType::SkillDebuff)));
 	};
+	const LogListener listener([](LogLevel severity, const std::string &line)
+							   { EXPECT_NE(severity, LogLevel::Error) << line; });
 	for (int change = 0; change < 10000; ++change)
 	{
 		switch (peer->random.Range(0, 8))
@@ -90,8 +92,7 @@ TEST(CharacterModelManager, ShowsWhatTheDataSaysAfterRandomChanges)
 			break;
 		case 3:
 			body = pick({"", "Coat", "LeatherTunic"});
-			if (change % 50 == 0) // each new hair logs a line
-				hair = pick({"", "HairKnot", "HairTail"});
+			hair = pick({"", "HairKnot", "HairTail"});
 			push(1);
 			break;
 		case 4:
@@ -184,7 +185,10 @@ TEST(BaseCharacterModel, PrePlacedWeaponsAreSwitchedAndShortGlowListsSkipped)
 
 TEST(BaseCharacterModel, ColorItemsDyeOnlyTheirWearer)
 {
-	ModelPeer peer;
+	ModelPeer peer(
+		{{"Wig.json", R"({"class": "ArmorItem", "equipPosition": "Hair",
+			"equipmentModels": [{"equipSocket": "All_01_Hair", "model": "WigModel"}]})"},
+		 {"WigModel.json", R"({"children": {"Mesh": {"SkinnedRenderer": {"rig": "Human", "pieces": ["Bun"]}}}})"}});
 	auto &model = peer.Make<BaseCharacterModel>("HumanMaleModel"),
 		 &other = peer.Make<BaseCharacterModel>("HumanMaleModel");
 	const auto dye = [](const BaseCharacterModel &owner, const char *object, Dye slot)
@@ -195,7 +199,7 @@ TEST(BaseCharacterModel, ColorItemsDyeOnlyTheirWearer)
 			->ResolveAppearance()
 			.dyes[static_cast<int>(slot) * 2 + 1];
 	};
-	other.SetEquipItems({peer.Item("WalnutOil"), peer.Item("HairKnot")});
+	other.SetEquipItems({peer.Item("WalnutOil"), peer.Item("Wig")});
 	EXPECT_EQ(dye(other, "All_01_Hair", Dye::Hair), dye(model, "All_01_Hair", Dye::Hair))
 		<< "an unset colour changes nothing";
 	model.SetEquipItems({peer.Item("Eyebright"), peer.Item("WalnutOil"), peer.Item("CopperDye")});
@@ -203,8 +207,11 @@ TEST(BaseCharacterModel, ColorItemsDyeOnlyTheirWearer)
 	EXPECT_NE(copper, dye(other, "All_01_Hair", Dye::Hair));
 	EXPECT_EQ(dye(model, "Figure", Dye::Skin), dye(other, "Figure", Dye::Skin));
 	EXPECT_NE(dye(model, "Figure", Dye::Eyes), dye(other, "Figure", Dye::Eyes));
-	model.SetEquipItems({peer.Item("HairTail")});
-	EXPECT_EQ(dye(model, "All_01_Hair", Dye::Hair), copper);
+	for (const char *hair : {"HairTail", "Wig"}) // pre-placed and copied
+	{
+		model.SetEquipItems({peer.Item(hair)});
+		EXPECT_EQ(dye(model, "All_01_Hair", Dye::Hair), copper) << hair;
+	}
 }
 
 TEST(GameEffect, APooledInstanceStartsAfreshAndBelongsToItsNewUser)
