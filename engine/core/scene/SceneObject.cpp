@@ -121,7 +121,7 @@ void SceneObject::Activate(std::span<SceneObject *const> objects)
 		object->RunCreation();
 	for (SceneObject *object : objects)
 		object->RunEnabling();
-	// Objects that a callback reparented out of these trees were missed by the traversal parentWorld.
+	// Objects that a callback reparented out of these trees were missed by the traversal above.
 	while (!scheduler.reparentedDuringActivation.empty())
 	{
 		const auto moved = std::exchange(scheduler.reparentedDuringActivation, {});

@@ -332,6 +332,68 @@ TEST_F(SceneTest, NotifiesWatchers)
 
 }
 
+TEST(SceneObject, CachedTransformsStayCurrentThroughRandomChanges)
+{
+	struct Node final : ObjectWatcher
+	{
+		SceneObject *object = nullptr;
+		bool isWatching = false, wasNotified = false;
+		Vector3 seenPosition = Zero; // at the last reading of the version
+		std::optional<std::uint32_t> seenVersion;
+		void ObjectChanged(SceneObject &, ObjectChange change) override
+		{
+			wasNotified |= change == ObjectChange::Transform;
+		}
+	};
+	const auto uncachedPosition = [](const SceneObject *object)
+	{
+		Vector3 sum = Zero;
+		for (; object; object = object->Parent())
+			sum += object->LocalPosition();
+		return sum;
+	};
+	TestPeer peer;
+	std::vector<Node> nodes(12);
+	for (Node &node : nodes)
+		node.object = &SceneObject::Make(*peer, "Node");
+	for (int step = 0; step < 50000; ++step)
+	{
+		Node &node = nodes[peer->random.Range(0, 12)];
+		switch (peer->random.Range(0, 6))
+		{
+		case 0: // the parent comes earlier, so there are no cycles
+			if (const int parent = peer->random.Range(-1, 12); parent < &node - nodes.data())
+				node.object->SetParent(parent < 0 ? nullptr : nodes[parent].object, step % 4 == 0);
+			break;
+		case 1:
+			if (std::exchange(node.isWatching, !node.isWatching && step % 4 == 0))
+				node.object->Unwatch(node);
+			else if (node.isWatching)
+				node.object->Watch(node);
+			break;
+		case 2:
+			EXPECT_EQ(node.object->Position(), uncachedPosition(node.object)) << step;
+			break;
+		case 3:
+			if (const auto version = node.object->TransformVersion();
+				std::exchange(node.seenVersion, version) == version)
+				EXPECT_EQ(node.seenPosition, uncachedPosition(node.object)) << step;
+			node.seenPosition = uncachedPosition(node.object);
+			break;
+		default:
+			for (Node &other : nodes)
+				other.wasNotified = false;
+			node.object->SetLocalPosition({static_cast<float>(peer->random.Range(-99, 99)), 0.0f, 0.0f});
+			for (const Node &other : nodes)
+				EXPECT_EQ(other.wasNotified, other.isWatching && other.object->IsDescendantOf(*node.object)) << step;
+		}
+		if (HasFailure())
+			break;
+	}
+	for (Node &node : nodes)
+		node.object->Unwatch(node);
+}
+
 TEST(SceneObject, AMoveReachesDescendantsThatWereSkippedWhileUnobserved)
 {
 	struct Counter final : ObjectWatcher
