@@ -30,6 +30,8 @@ public:
 	// Whether actions, casts, flinches and jumps begin one frame after the request.
 	virtual bool StartsNextFrame() const = 0;
 	virtual void BeginAction(const AnimationClip &clip, float speed, bool isOnAllLayers) = 0;
+	// Changes the speed of the playing action. False if the back end plays actions at normal speed only.
+	virtual bool SetActionSpeed(float) { return false; }
 	virtual void EndAction() = 0;
 	virtual void BeginCast(const AnimationClip *clip, bool isOnAllLayers) = 0;
 	virtual void EndCast() = 0;

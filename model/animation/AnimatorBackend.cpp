@@ -99,10 +99,17 @@ void AnimatorBackend::PlayJump()
 
 void AnimatorBackend::BeginAction(const AnimationClip &clip, float speed, bool isOnAllLayers)
 {
-	if (Animator *target = Claim())
-		target->SetFloat(Parameter::actionSpeedMultiplier, IsFinite(speed) && speed > 0.0f ? speed : 1.0f);
+	SetActionSpeed(speed);
 	Begin(ClipSlot::Action, &clip, Parameter::doAction, Parameter::doActionAllLayers, isOnAllLayers,
 		  settings.actionLayer);
+}
+
+bool AnimatorBackend::SetActionSpeed(float speed)
+{
+	Animator *target = Claim();
+	if (target)
+		target->SetFloat(Parameter::actionSpeedMultiplier, IsFinite(speed) && speed > 0.0f ? speed : 1.0f);
+	return target != nullptr;
 }
 
 void AnimatorBackend::EndAction()

@@ -30,6 +30,7 @@ public:
 	void PlayJump() override;
 	bool StartsNextFrame() const override { return true; }
 	void BeginAction(const AnimationClip &clip, float speed, bool isOnAllLayers) override;
+	bool SetActionSpeed(float speed) override;
 	void EndAction() override;
 	void BeginCast(const AnimationClip *clip, bool isOnAllLayers) override;
 	void EndCast() override;

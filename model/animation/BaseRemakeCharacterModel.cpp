@@ -1,5 +1,7 @@
 #include "model/animation/BaseRemakeCharacterModel.h"
 
+#include <algorithm>
+
 #include "core/game/GameInstance.h"
 #include "core/items/IItem.h"
 #include "core/items/WeaponType.h"
@@ -14,6 +16,8 @@ namespace Talvaro
 
 namespace
 {
+
+constexpr float LongestCatchUp = 0.5f; // the share of an action that it may spend waiting for a late one
 
 // A wait that is not a finite number above 0 is no wait.
 RealSeconds ActionWait(float seconds)
@@ -218,6 +222,7 @@ Routine BaseRemakeCharacterModel::PlayActionAnimation(AnimActionType animActionT
 
 Routine BaseRemakeCharacterModel::RunAction(ActionAnimation action, float playSpeedMultiplier)
 {
+	float clipTime = action.GetClipLength() / playSpeedMultiplier;
 	{
 		std::optional<Playback> playback;
 		if (action.clip && Backend() && Self().IsActive())
@@ -226,13 +231,39 @@ Routine BaseRemakeCharacterModel::RunAction(ActionAnimation action, float playSp
 							 &BaseRemakeCharacterModel::StopActionAnimation);
 			if (backend->StartsNextFrame())
 				co_await NextFrame{};
+			float speed = playSpeedMultiplier;
+			if (const float wait = playback->IsCurrent() ? FastForwardAction(clipTime) : 0.0f; wait > 0.0f)
+			{
+				const double start = App().clock.UnscaledTime();
+				co_await RealSeconds{wait};
+				const auto waited = static_cast<float>(App().clock.UnscaledTime() - start);
+				clipTime -= std::min(waited, clipTime * LongestCatchUp);
+				speed = action.GetClipLength() / clipTime;
+			}
 			if (playback->IsCurrent() && Backend())
-				backend->BeginAction(*action.clip, playSpeedMultiplier, action.playClipAllLayers);
+			{
+				backend->BeginAction(*action.clip, speed, action.playClipAllLayers);
+				actionSpeed = speed;
+				actionEndTime = App().clock.UnscaledTime() + ActionWait(clipTime).seconds;
+			}
 		}
 		PlaySoundEffect(App(), action.GetRandomAudioClip(), Position());
-		co_await ActionWait(action.GetClipLength() / playSpeedMultiplier);
+		co_await ActionWait(clipTime);
 	}
 	co_await ActionWait(action.extraDuration / playSpeedMultiplier);
+}
+
+float BaseRemakeCharacterModel::FastForwardAction(float nextDuration)
+{
+	constexpr float factor = 3.0f, shortestWait = 0.01f;
+	const double now = App().clock.UnscaledTime();
+	const float wait = static_cast<float>(actionEndTime - now) / factor;
+	if (wait < shortestWait || !IsFinite(nextDuration) || wait > nextDuration * LongestCatchUp || !Backend() ||
+		!backend->SetActionSpeed(actionSpeed * factor))
+		return 0.0f;
+	actionSpeed *= factor;
+	actionEndTime = now + wait;
+	return wait;
 }
 
 Routine BaseRemakeCharacterModel::PlaySkillCastClip(int dataId, float duration)
@@ -241,6 +272,14 @@ Routine BaseRemakeCharacterModel::PlaySkillCastClip(int dataId, float duration)
 							&BaseRemakeCharacterModel::StopSkillCastAnimation);
 	if (Backend() && backend->StartsNextFrame())
 		co_await NextFrame{};
+	if (const float wait = playback.IsCurrent() ? FastForwardAction(duration) : 0.0f; wait > 0.0f)
+	{
+		const Playback lateAction(*this, &BaseRemakeCharacterModel::actionSerial,
+								  &BaseRemakeCharacterModel::StopActionAnimation);
+		const double start = App().clock.UnscaledTime();
+		co_await RealSeconds{wait};
+		duration -= static_cast<float>(App().clock.UnscaledTime() - start);
+	}
 	if (playback.IsCurrent() && Backend())
 		backend->BeginCast(GetSkillCastClip(dataId), IsSkillCastClipPlayingAllLayers(dataId));
 	co_await ActionWait(duration);
@@ -251,6 +290,7 @@ Routine BaseRemakeCharacterModel::PlaySkillCastClip(int dataId, float duration)
 void BaseRemakeCharacterModel::StopActionAnimation()
 {
 	++actionSerial;
+	actionEndTime = 0.0;
 	if (AnimationBackend *player = Backend())
 		player->EndAction();
 }

@@ -44,6 +44,8 @@ public:
 	void PlayMoveAnimation() override;
 
 	// A routine ends only what it began, also when it is cancelled: a later action or cast is left alone.
+	// An action that arrived late may still be playing when the next one is due. An animator fast-forwards it to its
+	// end, and the next one makes up for the wait, so that it ends on time.
 	Routine PlayActionAnimation(AnimActionType animActionType, int dataId, int index,
 								float playSpeedMultiplier = 1.0f) override;
 	Routine PlaySkillCastClip(int dataId, float duration) override;
@@ -84,11 +86,16 @@ private:
 	AnimationBackend *Backend();
 	void SetupClips(const CommonAnimations &set);
 	Routine RunAction(ActionAnimation action, float playSpeedMultiplier);
+	// Speeds up what is left of the playing action, to make way for one that lasts `nextDuration`. Returns the seconds
+	// until it ends, or 0 if there is nothing to wait for.
+	float FastForwardAction(float nextDuration);
 	Routine PlayReaction(void (AnimationBackend::*play)());
 
 	std::unique_ptr<AnimationBackend> backend;
 	Routine cliplessAction;
 	unsigned actionSerial = 0, castSerial = 0; // of the routine that owns the current action and cast
+	double actionEndTime = 0.0;                // of the playing clip, in unscaled time
+	float actionSpeed = 1.0f;
 	bool isSetupComponent = false;
 };
 

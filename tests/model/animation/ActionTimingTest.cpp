@@ -220,6 +220,37 @@ TEST(ActionRoutines, EndWhatTheyBeganAndNothingElse)
 	}
 }
 
+TEST(ActionRoutines, ALateBlowIsPlayedOutAndWhatFollowsEndsOnTime)
+{
+	ModelPeer peer(backEnds);
+	auto &model = peer.Make<BaseCharacterModel>("ByAnimator");
+	Animator &animator = *model.GetInChildren<Animator>();
+	for (const bool isCast : {false, true})
+	{
+		SCOPED_TRACE(isCast);
+		model.PlayActionAnimation(AnimActionType::AttackRightHand, 0, 0);
+		peer.Frames(40, 0.01);
+		const int layer = animator.LayerCount() - 1;
+		const AnimationClip &bite = *animator.CurrentClip(layer);
+		if (isCast)
+			model.PlaySkillCastClip(0, 1.0f);
+		else
+			model.PlayActionAnimation(AnimActionType::AttackRightHand, 0, 0);
+		float reached = 0.0f;
+		int frames = 0;
+		for (; animator.CurrentClip(layer) == &bite && animator.CurrentTime(layer) > reached; ++frames)
+		{
+			reached = animator.CurrentTime(layer);
+			peer.Frame(0.01);
+		}
+		EXPECT_GT(reached / bite.length, 0.95f);
+		peer.Frames(95 - frames, 0.01);
+		EXPECT_EQ(Playing(model), isCast ? "Howl" : "Bite");
+		peer.Frames(12, 0.01);
+		EXPECT_EQ(Playing(model), "Idle");
+	}
+}
+
 TEST(ActionRoutines, TheDeadStayDown)
 {
 	ModelPeer peer(backEnds);

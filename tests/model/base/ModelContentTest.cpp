@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "engine/ui/widgets/Control.h"
+#include "model/audio/CharacterFootstepSoundComponent.h"
 #include "model/base/CheckModels.h"
 #include "model/creation/Customizations.h"
 #include "tests/model/support/ModelPeer.h"
@@ -106,4 +107,16 @@ TEST(Customizations, BodyPartsShowExactlyWithoutASuit)
 	EXPECT_EQ(errors, 1);
 }
 
+TEST(CharacterFootstepSoundComponent, MigratesFlatSettingsOnce)
+{
+	ModelPeer peer(TestPeer::Files{{"OldSteps.json", R"({"CharacterFootstepSoundComponent":
+			{"soundData": {"randomAudioClips": ["StepPath"]}, "stepDelay": 0.5, "randomPitchMin": 0.6}})"}});
+	auto &steps = peer.Make<CharacterFootstepSoundComponent>("OldSteps");
+	EXPECT_TRUE(steps.MigrateSettings());
+	EXPECT_EQ(steps.moveFootstepSettings.soundData.GetRandomedAudioClip(), "StepPath");
+	EXPECT_EQ(steps.moveFootstepSettings.stepDelay, 0.5f);
+	EXPECT_EQ(steps.moveFootstepSettings.randomPitchMin, 0.6f);
+	EXPECT_EQ(steps.moveFootstepSettings.randomVolumeMin, 0.75f);
+	EXPECT_FALSE(steps.MigrateSettings());
+}
 }

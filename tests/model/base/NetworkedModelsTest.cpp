@@ -73,9 +73,11 @@ TEST(NetworkedModels, EveryPeerPlaysTheSameActionsToTheirEndOverABadLink)
 	const auto cast = [&] { guest.Player()->SkillComponent().RequestUseSkill(fireBolt, false); };
 
 	run(6.0f, attack);
+	// Without the owner's round trip between them, as a host or a monster strikes.
+	run(30.0f, [&] { host.Do([&] { onServer.AttackComponent().NetFuncAttack(false); }); });
 	run(2.0f);
 	const std::size_t blows = played[0].size();
-	EXPECT_GE(blows, 4u);
+	EXPECT_GE(blows, 25u);
 	guest.Do(cast);
 	run(0.9f);
 	host.Do(
@@ -92,8 +94,8 @@ TEST(NetworkedModels, EveryPeerPlaysTheSameActionsToTheirEndOverABadLink)
 		for (std::size_t i = 0; i < clips.size(); ++i)
 		{
 			EXPECT_EQ(clips[i].name, played[0][i].name);
-			if (i != blows) // a late blow is cut short by the next one, but only in its recovery
-				EXPECT_GT(clips[i].progress, i < blows ? 0.7f : 0.9f) << i;
+			if (i != blows)                              // the interrupted cast
+				EXPECT_GT(clips[i].progress, 0.9f) << i; // sampled 30 times a second
 		}
 	}
 
@@ -156,4 +158,27 @@ TEST(NetworkedModels, StepsAndDeathAreHeardAndThePitchIsSeen)
 	EXPECT_EQ(voice.PlayCount(), 1u);
 }
 
+TEST(NetworkedModels, RootMotionMovesAnEntityOnceOnEveryPeer)
+{
+	TestSession session(
+		{.player = "Creeper",
+		 .files = {{"SlugClips.json", R"({"class": "AnimationSet", "clips": {"Creep": {"length": 1, "keys": [
+			{"time": 0}, {"time": 1, "ease": "Linear", "RootMotion": [0, 0, 2]}]}}})"},
+				   {"Slug.json", R"({"class": "CharacterRig", "clips": "SlugClips", "joints": [{"name": "Body"}]})"},
+				   {"Creeping.json",
+					R"({"class": "AnimatorController", "layers": [{"defaultState": "A", "states": {"A": "Creep"}}]})"},
+				   {"Creeper.json", R"({"from": "HumanMale", "SkinnedRenderer": {"rig": "Slug"},
+			"Animator": {"controller": "Creeping", "applyRootMotion": true}})"}}});
+	auto &host = session.Host(), &guest = session.Join();
+	session.Run(1.0f);
+	for (const auto *owner : {&host, &guest})
+	{
+		const Vector3 start = owner->Player()->Position();
+		session.Run(3.0f);
+		const Vector3 end = owner->Player()->Position();
+		EXPECT_NEAR(Distance(start, end), 6.0f, 0.2f);
+		for (const auto &peer : session.Peers())
+			EXPECT_LT(Distance(peer->Copy(*owner)->Position(), end), 0.6f);
+	}
+}
 }
