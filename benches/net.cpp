@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <string>
@@ -169,23 +170,37 @@ std::size_t Bytes(const std::vector<SentPacket> &sent)
 	return sum;
 }
 
-// The slowest 1 % of the ticks of a pattern that was repeated several times. Each tick of the pattern counts with its
-// median over the repetitions: the slowest single samples would be the machine's noise.
-double SlowestPercent(std::vector<std::vector<double>> samplesByTick)
+// The times of a pattern of ticks that was repeated several times, by position in the pattern.
+using TickSamples = std::vector<std::vector<double>>;
+
+double Percentile(std::vector<double> times, std::size_t percent)
+{
+	std::sort(times.begin(), times.end());
+	return times[times.size() * percent / 100];
+}
+
+// The 99th percentile of all samples.
+double SlowestPercent(const TickSamples &samplesByTick)
 {
 	std::vector<double> times;
-	for (std::vector<double> &samples : samplesByTick)
-	{
-		std::sort(samples.begin(), samples.end());
-		times.push_back(samples[samples.size() / 2]);
-	}
-	std::sort(times.rbegin(), times.rend());
-	return times[times.size() / 100];
+	for (const std::vector<double> &samples : samplesByTick)
+		times.insert(times.end(), samples.begin(), samples.end());
+	return Percentile(std::move(times), 99);
+}
+
+// The highest median of any position in the pattern. On a busy machine, noise can hide a slow burst from the percentile
+// but not from this.
+double SlowestTick(const TickSamples &samplesByTick)
+{
+	double slowest = 0.0;
+	for (const std::vector<double> &samples : samplesByTick)
+		slowest = std::max(slowest, Percentile(samples, 50));
+	return slowest;
 }
 
 // One client stays just within the rate limits: it spends its whole burst at once, goes on at the steady rate, and
 // lets the burst refill during the quiet ticks. `cost` is what one call counts against the message limit.
-void MeasureFlood(BenchReport &report, const char *name, World &world, std::uint8_t function, int cost)
+void MeasureFlood(BenchReport &report, const std::string &what, World &world, std::uint8_t function, int cost)
 {
 	const RateLimits limits = world.manager->Server()->rateLimits;
 	constexpr double share = 0.95; // the rest is for its acks
@@ -198,7 +213,7 @@ void MeasureFlood(BenchReport &report, const char *name, World &world, std::uint
 	const int players = world.CountReady();
 	const long before = world.HandledCalls();
 	long sent = 0;
-	std::vector<std::vector<double>> quiet(ticks), flooded(ticks);
+	TickSamples quiet(ticks), flooded(ticks);
 	for (int round = 0; round < 21; ++round)
 	{
 		for (int i = 0; i < ticks; ++i)
@@ -213,7 +228,13 @@ void MeasureFlood(BenchReport &report, const char *name, World &world, std::uint
 	}
 	// A flooder that was thrown out or not heard would make the measurement meaningless.
 	const bool isValid = world.CountReady() == players && world.HandledCalls() - before > sent * 9 / 10;
-	report.Add(name, isValid ? SlowestPercent(flooded) / SlowestPercent(quiet) : INFINITY, 1.2);
+	const auto add = [&](const char *name, auto statistic)
+	{
+		report.Add((name + what + " vs. quiet").c_str(), isValid ? statistic(flooded) / statistic(quiet) : INFINITY,
+				   1.2);
+	};
+	add("slowest 1 % of ticks, ", SlowestPercent);
+	add("slowest recurring tick, ", SlowestTick);
 }
 
 // Every player sends 60 datagrams per second.
@@ -255,8 +276,8 @@ void MeasureScaling(BenchReport &report)
 	report.Add("cost per player at 1,000 players vs. at 100", engineTime / 1000.0 / (LowPercentile(smallTimes) / 104.0),
 			   1.25);
 
-	MeasureFlood(report, "slowest 1 % of ticks, a flood of calls vs. quiet", world, Walker::InputFunction, 2);
-	MeasureFlood(report, "slowest 1 % of ticks, a flood of relayed calls vs. quiet", world, Walker::JumpFunction, 11);
+	MeasureFlood(report, "a flood of calls", world, Walker::InputFunction, 2);
+	MeasureFlood(report, "a flood of relayed calls", world, Walker::JumpFunction, 11);
 	MeasureInputLoss(report, world);
 }
 
