@@ -3,7 +3,7 @@
 namespace Talvaro
 {
 
-// Makes the classes of this folder known to content files, and its save system the one of games that name none.
+// Registers the session classes, so that content files can name them, and the default save system.
 void RegisterSession();
 
 }
