@@ -1,7 +1,8 @@
 // Content validator. Loads content/, or the folder given as the argument, and prints each error with its file, line,
-// JSON path and the closest valid name. Exits with 1 if there are errors.
+// JSON path and the closest valid name. Exits with 1 if there are errors or no files.
 
 #include <cstdio>
+#include <string>
 
 #include "apps/all_classes/AllClasses.h"
 #include "core/game/CheckGameData.h"
@@ -17,8 +18,14 @@ int main(int argc, char **argv)
 	RegisterAllClasses();
 	SetLogLevel(LogLevel::Warning);
 
+	const std::string folder = argc > 1 ? argv[1] : ContentFiles::DefaultFolder();
 	Application::Settings settings;
-	settings.content = ContentFiles::Open(argc > 1 ? argv[1] : ContentFiles::DefaultFolder());
+	settings.content = ContentFiles::Open(folder);
+	if (settings.content->Files().empty())
+	{
+		std::fprintf(stderr, "check: no content file could be read from \"%s\"\n", folder.c_str());
+		return 1;
+	}
 	settings.seed = 1;
 	Application app(settings);
 	app.content.LoadAll();
