@@ -11,6 +11,7 @@
 #include "core/items/WeaponType.h"
 #include "core/language/LanguageManager.h"
 #include "core/rules/BaseGameplayRule.h"
+#include "core/util/Saturate.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
@@ -40,10 +41,10 @@ BaseCharacterEntity *CreditedCharacter(IGameEntity *attacker)
 void PaySurvivalCost(BaseCharacterEntity &attacker, int damage)
 {
 	const int effort = static_cast<int>(damage * 0.05);
-	attacker.SetCurrentMp(std::max(attacker.CurrentMp() - effort, 0));
-	attacker.SetCurrentFood(std::max(attacker.CurrentFood() - effort, 0));
-	attacker.SetCurrentWater(std::max(attacker.CurrentWater() - static_cast<int>(damage * 0.01), 0));
-	attacker.SetCurrentPirodo(std::min(attacker.CurrentPirodo() + effort, attacker.MaxPirodo()));
+	attacker.SetCurrentMp(std::max(SaturatingAdd(attacker.CurrentMp(), -effort), 0));
+	attacker.SetCurrentFood(std::max(SaturatingAdd(attacker.CurrentFood(), -effort), 0));
+	attacker.SetCurrentWater(std::max(SaturatingAdd(attacker.CurrentWater(), -static_cast<int>(damage * 0.01)), 0));
+	attacker.SetCurrentPirodo(std::min(SaturatingAdd(attacker.CurrentPirodo(), effort), attacker.MaxPirodo()));
 }
 
 }
