@@ -88,6 +88,11 @@ void PlayerProgression::NetFuncUseGuildSkill(std::int32_t dataId)
 
 void PlayerProgression::NetFuncAssignHotkey(const std::string &hotkeyId, HotkeyType type, const std::string &relateId)
 {
+	// Unbounded, a client could park hundreds of megabytes in the server's memory.
+	constexpr std::size_t maxIdBytes = 400; // the database's 100 characters, in UTF-8
+	if (hotkeyId.size() > maxIdBytes || relateId.size() > maxIdBytes)
+		return;
+
 	const auto hotkey = std::make_shared<CharacterHotkey>(CharacterHotkey{hotkeyId, type, relateId});
 	Records<CharacterHotkey> &hotkeys = Player().Hotkeys();
 	if (const int index = IndexOfHotkey(Player(), hotkeyId); index >= 0)

@@ -176,6 +176,7 @@ TEST_F(PlayerRequests, HotkeysAreReplacedAndBounded)
 	for (int i = 0; i < 300; ++i)
 		Forge(&PlayerProgression::NetFuncAssignHotkey, std::to_string(i), HotkeyType::Skill, "Heal");
 	Forge(&PlayerProgression::NetFuncAssignHotkey, "7", HotkeyType::Item, "Axe");
+	Forge(&PlayerProgression::NetFuncAssignHotkey, "7", HotkeyType::Item, std::string(100'000, 'x'));
 	session.Run(1.0f, 0.05f);
 	EXPECT_EQ(guest.Player()->Hotkeys().Count(), 255);
 	EXPECT_EQ(*guest.Player()->Hotkeys()[7], (CharacterHotkey{"7", HotkeyType::Item, "Axe"}));
