@@ -202,27 +202,27 @@ struct TopUpResult
 {
 	int remaining;
 	bool hasFoundStack;
+	int firstFreeSlot; // the list's length if the scan passed none
 };
 
-// Tops up stacks of the same item from `firstIndex` on, and collects the empty slots that it passes.
-TopUpResult TopUpStacks(ItemList &list, const CharacterItem &adding, int remaining, int firstIndex,
-						std::vector<int> *freeSlots)
+// Tops up stacks of the same item from `firstIndex` on.
+TopUpResult TopUpStacks(ItemList &list, const CharacterItem &adding, int remaining, int firstIndex)
 {
 	const std::int32_t dataId = adding.dataId;
 	const int maxStack = MaxStackOf(*adding.GetItem());
 	std::vector<int> changed;
 	bool hasFoundStack = false;
+	int firstFreeSlot = list.Count();
 	const Shared<CharacterItem> *const entries = list.Items().data();
 	for (int i = std::max(firstIndex, 0), count = list.Count(); i < count; ++i)
 	{
 		CharacterItem *entry = entries[i].get();
-		if (IsEmptySlot(entry))
+		if (IsEmptySlot(entry)) [[unlikely]]
 		{
-			if (freeSlots)
-				freeSlots->push_back(i);
+			firstFreeSlot = std::min(firstFreeSlot, i);
 			continue;
 		}
-		if (entry->dataId != dataId || entry->amount > maxStack)
+		if (entry->dataId != dataId || entry->amount > maxStack) [[likely]]
 			continue;
 		hasFoundStack = true;
 		const int taken = std::min(maxStack - entry->amount, remaining);
@@ -237,7 +237,7 @@ TopUpResult TopUpStacks(ItemList &list, const CharacterItem &adding, int remaini
 	// Notify after the scan, because listeners may modify the list.
 	for (const int i : changed)
 		list.Set(i, Shared<CharacterItem>(list[i]));
-	return {remaining, hasFoundStack};
+	return {remaining, hasFoundStack, firstFreeSlot};
 }
 
 // `isLimited`: the list must not grow while stacks before `minSlotIndex` still have space.
@@ -247,13 +247,12 @@ bool AddToList(ItemList &list, const Shared<CharacterItem> &addingItem, int minS
 		return false;
 	const int maxStack = MaxStackOf(*addingItem->GetItem());
 	StackFactory stacks(*addingItem);
-	std::vector<int> freeSlots;
-	auto [remaining, hasFoundStack] = TopUpStacks(list, *addingItem, addingItem->amount, minSlotIndex, &freeSlots);
+	auto [remaining, hasFoundStack, firstFreeSlot] = TopUpStacks(list, *addingItem, addingItem->amount, minSlotIndex);
 	if (!hasFoundStack)
-		for (const int i : freeSlots)
+		for (int i = firstFreeSlot; remaining > 0 && i < list.Count(); ++i)
 		{
-			if (remaining == 0)
-				break;
+			if (NotEmptySlot(list[i]))
+				continue;
 			const int taken = std::min(maxStack, remaining);
 			list.Set(i, stacks.Make(taken));
 			remaining -= taken;
@@ -263,7 +262,7 @@ bool AddToList(ItemList &list, const Shared<CharacterItem> &addingItem, int minS
 		if (isLimited && IndexOfEmptyItemSlot(list) < 0)
 		{
 			isLimited = false;
-			remaining = TopUpStacks(list, *addingItem, remaining, 0, nullptr).remaining;
+			remaining = TopUpStacks(list, *addingItem, remaining, 0).remaining;
 			continue;
 		}
 		const int taken = std::min(maxStack, remaining);
