@@ -41,9 +41,11 @@ template <class Data> std::string Load(const std::string &fileName, Data &data)
 }
 
 // Stops the host instead of running a partly loaded world. The damaged file is left untouched.
-[[noreturn]] void AbortLoad(const Ref<ISavedSession> &session, const std::string &error)
+[[noreturn]] void AbortLoad(const Ref<ISavedSession> &session, const std::string &fileName, const std::string &error)
 {
-	Application::Current().Get<UiServices>().ShowMessage(Localize({"UI_SAVE_DAMAGED", "Damaged save file"}), error);
+	Application::Current().Get<UiServices>().ShowMessage(
+		Localize({"UI_SAVE_DAMAGED", "Damaged save file"}),
+		Localize({"UI_SAVE_DAMAGED_FILE", "{0} is damaged. The file was left as it is."}, fileName));
 	if (session)
 		session->StopHost();
 	throw std::runtime_error(error);
@@ -85,7 +87,7 @@ Task<> DefaultGameSaveSystem::PreSpawnEntities(const std::string &hostCharacterI
 
 	WorldSaveData world;
 	if (const auto error = world.LoadPersistentData(id, session->CurrentMapId()); !error.empty())
-		AbortLoad(session, error);
+		AbortLoad(session, WorldFile(id, session->CurrentMapId()), error);
 	co_await NextFrame{};
 	if (!session)
 		co_return;
@@ -95,7 +97,7 @@ Task<> DefaultGameSaveSystem::PreSpawnEntities(const std::string &hostCharacterI
 
 	StorageSaveData storages;
 	if (const auto error = storages.LoadPersistentData(id); !error.empty())
-		AbortLoad(session, error);
+		AbortLoad(session, StorageFile(id), error);
 	co_await NextFrame{};
 	if (!session)
 		co_return;

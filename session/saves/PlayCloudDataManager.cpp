@@ -42,7 +42,7 @@ bool IsSupersededBy(const std::vector<std::string> &restored, const std::string 
 
 std::string Progress(std::size_t index, std::size_t count)
 {
-	return fmt::format("{} of {} files", index + 1, count);
+	return Localize({"UI_CLOUD_PROGRESS", "{0} of {1} files"}, std::to_string(index + 1), std::to_string(count));
 }
 
 }
@@ -137,7 +137,8 @@ Routine PlayCloudDataManager::SaveToCloud()
 		const auto bytes = saves.Read(name);
 		if (!bytes || !*bytes)
 		{
-			Say(name, bytes ? Localize({"UI_CLOUD_FILE_GONE", "it is gone"}) : bytes.Reason());
+			Say(name, bytes ? Localize({"UI_CLOUD_FILE_GONE", "it is gone"})
+							: Localize({"UI_CLOUD_FILE_UNREADABLE", "it can't be opened"}));
 			co_return;
 		}
 		if ((*bytes)->empty()) // truncated by a crash; the cloud treats it as missing, failing every download
@@ -214,7 +215,8 @@ Task<std::string> PlayCloudDataManager::LoadManifest()
 	if (opened != ServiceStatus::Success)
 		Say(Localize({"UI_CLOUD_LOAD_OPEN_FAILED", "OnFileOpenToLoad"}), Localize({"UI_CLOUD_FAILED", "Fail"}));
 	else if (read.status != ServiceStatus::Success)
-		Say(Localize({"UI_CLOUD_LOAD_READ_FAILED", "OnGameLoad"}), StatusName(read.status));
+		Say(Localize({"UI_CLOUD_LOAD_READ_FAILED", "OnGameLoad"}),
+			Localize({"UI_CLOUD_STATUS", "{0}"}, StatusName(read.status)));
 	else if (read.bytes.empty())
 		Say(Localize({"UI_CLOUD_LOAD_EMPTY_TITLE", "ProcessCloudData"}),
 			Localize({"UI_CLOUD_LOAD_EMPTY", "No Data saved to the cloud"}));
@@ -264,7 +266,8 @@ Routine PlayCloudDataManager::LoadFromCloud(Task<std::string> manifest)
 		if (opened != ServiceStatus::Success)
 			Say(Localize({"UI_CLOUD_LOAD_OPEN_FAILED", "OnFileOpenToLoad"}), Localize({"UI_CLOUD_FAILED", "Fail"}));
 		else if (read.status != ServiceStatus::Success)
-			Say(Localize({"UI_CLOUD_LOAD_READ_FAILED", "OnGameLoad"}), StatusName(read.status));
+			Say(Localize({"UI_CLOUD_LOAD_READ_FAILED", "OnGameLoad"}),
+				Localize({"UI_CLOUD_STATUS", "{0}"}, StatusName(read.status)));
 		else if (read.bytes.empty())
 			Say(Localize({"UI_CLOUD_LOAD_EMPTY_TITLE", "ProcessCloudData"}),
 				Localize({"UI_CLOUD_LOAD_EMPTY", "No Data saved to the cloud"}));

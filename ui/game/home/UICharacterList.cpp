@@ -103,8 +103,7 @@ void UICharacterList::OnClickDelete()
 								   "If you delete all character, remaining cash data will be lost.\n"
 								   "Are you sure to delete this last character???"};
 	constexpr TextKey question{"UI_CHARACTERS_DELETE", "Are you sure to delete this character???"};
-	UISceneGlobal::ShowMessageDialog(*this, {.title = Localize({"UI_CHARACTERS_DELETE_TITLE", "WARNING !!!!!!!!!"},
-															   EscapeTags(selected->characterName)),
+	UISceneGlobal::ShowMessageDialog(*this, {.title = Localize({"UI_CHARACTERS_DELETE_TITLE", "WARNING !!!!!!!!!"}),
 											 .description = Localize(characters.size() == 1 ? lastQuestion : question),
 											 .showButtonOkay = false,
 											 .showButtonYes = true,
