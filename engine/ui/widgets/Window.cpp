@@ -29,6 +29,7 @@ void Window::Describe(ClassInfo<Window> &c)
 	c.Field("ribbon", &Window::ribbon);
 	c.Field("symbol", &Window::symbol);
 	c.Field("canClose", &Window::canClose);
+	c.Field("fillsPhoneScreen", &Window::fillsPhoneScreen);
 	c.Field("isDialog", &Window::isDialog);
 	c.Event("onClose", &Window::onClose);
 	c.Method("Close", &Window::Close);
@@ -114,7 +115,11 @@ void Window::Paint(PaintContext &context, Vector2 size)
 UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
 {
 	if (App().settings.isMobile)
-		return {margin, margin, screen.x - 2.0f * margin, screen.y - 2.0f * margin};
+	{
+		const float available = screen.x - 2.0f * margin;
+		const float used = fillsPhoneScreen ? available : std::min(preferred.x, available);
+		return {screen.x - margin - used, margin, used, screen.y - 2.0f * margin};
+	}
 	// The ribbon overhangs the top edge.
 	const float topMargin = margin + 5.0f;
 	UiRect area{0.0f, 0.0f, std::min(preferred.x, screen.x - 2.0f * margin),

@@ -66,6 +66,7 @@ protected:
 	Ribbon ribbon = Ribbon::None;
 	Symbol *symbol = nullptr;
 	bool canClose = true;
+	bool fillsPhoneScreen = true; // false: a sheet at the right edge, which leaves the scene visible
 	// Return presses its primary button, Escape the other one.
 	bool isDialog = false;
 
