@@ -383,7 +383,9 @@ void LayoutRect::ArrangeByAnchor(const UiRect &available)
 		const bool fits = parent->area.x + right + own.x + 8.0f <= screen.x;
 		const float x = fits || parent->area.x < own.x + 20.0f ? right : -own.x - 12.0f;
 		const float lowest = screen.y - 8.0f - parent->area.y - own.y;
-		return ApplyRect({std::min(x, screen.x - 8.0f - own.x - parent->area.x), std::min(0.0f, lowest), own.x, own.y});
+		// Without room on either side it lies over the window, below the title bar and its close button.
+		const float top = !fits && x == right ? 60.0f : 0.0f;
+		return ApplyRect({std::min(x, screen.x - 8.0f - own.x - parent->area.x), std::min(top, lowest), own.x, own.y});
 	}
 	Anchors at = AnchorsOf(isSelfSized && anchor == Anchor::Fill ? Anchor::Center : anchor);
 	if (anchors)

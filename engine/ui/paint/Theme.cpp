@@ -398,6 +398,12 @@ bool Theme::TagColor(std::string_view name, ThemeSurface surface, Color &color)
 	if (!isHex)
 		return false;
 	color = Rgb(static_cast<unsigned>(std::strtoul(std::string(key.substr(1)).c_str(), nullptr, 16)), opacity);
+	// Content picks its colours for dark backgrounds. On paper they keep their hue, but are darkened to stay legible.
+	constexpr float maxLumaOnPaper = 0.36f;
+	if (const float luma = 0.299f * color.r + 0.587f * color.g + 0.114f * color.b;
+		surface == ThemeSurface::Paper && luma > maxLumaOnPaper)
+		for (float *channel : {&color.r, &color.g, &color.b})
+			*channel *= maxLumaOnPaper / luma;
 	return true;
 }
 

@@ -133,7 +133,7 @@ inline bool IsBar(BoxVariant variant)
 Color BarColor(BoxVariant variant);
 
 // Resolves the value of a colour tag: a name, "#RRGGBB" or "#RRGGBBAA". Colours known to the theme are adapted to the
-// surface. Returns false for anything else.
+// surface, others are darkened on paper. Returns false for anything else.
 bool TagColor(std::string_view name, ThemeSurface surface, Color &color);
 
 enum class ButtonVariant
