@@ -2,8 +2,10 @@
 
 #include "core/game/GameInstance.h"
 #include "core/game/NetworkSetting.h"
+#include "engine/ui/layout/Ui.h"
 #include "engine/ui/widgets/InputField.h"
 #include "session/lan/LanRpgNetworkManager.h"
+#include "ui/framework/dialogs/UISceneGlobal.h"
 
 namespace Talvaro
 {
@@ -80,7 +82,12 @@ void UILanConnection::OnReceivedBroadcast(const RemoteEndPoint &remoteEndPoint, 
 	else
 		return;
 	remoteEndPoints[host->id] = remoteEndPoint;
+	const bool isFirstHost = hosts.IsEmpty();
 	UpdateList();
+	// The button was disabled when the window took the focus.
+	if (Ui &ui = App().Get<Ui>();
+		isFirstHost && buttonJoinDiscovery && !ui.IsTyping() && !UISceneGlobal::IsAnyDialogVisible())
+		ui.Select(&buttonJoinDiscovery->Self());
 }
 
 void UILanConnection::UpdateList()
