@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "control/base/BasePlayerCharacterController.h"
 #include "core/skills/BaseSkill.h"
 #include "core/skills/Buff.h"
+#include "entity/combat/CharacterSkillComponent.h"
+#include "tests/support/InputDriver.h"
 #include "tests/support/TestSession.h"
 #include "ui/framework/nameplates/UICharacterEntity.h"
 #include "world/monsters/BaseMonsterCharacterEntity.h"
@@ -80,4 +83,50 @@ TEST(Nameplates, EachPeerSeesThoseNearItsOwnPlayer)
 	EXPECT_TRUE(PlateOf(*near.Player()).CacheCanvas().IsEnabled());
 }
 
+TEST(Nameplates, EveryPeerSeesTheCastBarFill)
+{
+	TestSession session({.hasControllers = true});
+	auto &host = session.Host(), &caster = session.Join("Ada");
+	session.Join("Ben");
+	const int fireBolt = host->content.Find<BaseSkill>("FireBolt")->DataId(); // cast in 1.5 s
+	host.Do([&] { host.Copy(caster)->Skills().Add(CharacterSkill::Create(fireBolt, 1)); });
+	session.Run(1.0f, 0.05f);
+	session.Link() = {.delay = 0.15};
+	caster.Do([&] { caster.Player()->SkillComponent().RequestUseSkill(fireBolt, false); });
+	session.Run(1.0f, 0.05f);
+	for (const auto &peer : session.Peers())
+	{
+		const UICharacterEntity &plate = PlateOf(*peer->Copy(caster));
+		EXPECT_TRUE(plate.uiSkillCastContainer->IsActive());
+		EXPECT_NEAR(plate.imageSkillCastGage->Fill(), 0.5f, 0.2f);
+	}
+	session.Run(1.5f, 0.05f);
+	for (const auto &peer : session.Peers())
+		EXPECT_FALSE(PlateOf(*peer->Copy(caster)).uiSkillCastContainer->IsActive());
+}
+
+TEST(Nameplates, VisibleWhenSelectedNeedsTheSelectionAndTheDistance)
+{
+	TestSession session(
+		{.files = {{"Still.json", R"({"from": "BoarEntity", "MonsterActivityComponent": {"enabled": false}})"}},
+		 .hasControllers = true});
+	auto &host = session.Host();
+	const PeerScope scope(host.App());
+	SceneObject &boar = Instantiate(*host->content.Template("Still"), {0.0f, 0.0f, 8.0f});
+	host.Manager().Spawn(boar);
+	session.Run(0.2f, 0.05f);
+	UICharacterEntity &plate = PlateOf(*boar.Get<BaseCharacterEntity>());
+	plate.visibility = UIBaseGameEntity::Visibility::VisibleWhenSelected;
+	const auto isVisible = [&]
+	{
+		session.Run(0.6f, 0.05f);
+		return plate.CacheCanvas().IsEnabled();
+	};
+	EXPECT_FALSE(isVisible());
+	InputDriver(host).Press(Key::Tab);
+	ASSERT_EQ(BasePlayerCharacterController::Singleton()->SelectedEntity(), plate.Data().Get());
+	EXPECT_TRUE(isVisible());
+	plate.visibleDistance = 0.1f;
+	EXPECT_FALSE(isVisible());
+}
 }
