@@ -31,19 +31,10 @@ public:
 	Ref<SceneObject> uiItemContainer;
 	UISelectionList<UICatalogueItem> list{*this, uiItemPrefab, uiItemContainer, uiItemDialog};
 
-	void Refresh(const std::vector<BaseItem *> &items)
-	{
-		list.Fill(items, {.key = [](const BaseItem *item) { return item->DataId(); }});
-	}
+	void Refresh(const std::vector<BaseItem *> &items) { list.Fill(items); }
 
 protected:
-	void OnShowing() override
-	{
-		std::vector<BaseItem *> items;
-		for (const auto &[id, item] : GameInstance::Items())
-			items.push_back(item);
-		Refresh(items);
-	}
+	void OnShowing() override { list.Fill(std::views::values(GameInstance::Items())); }
 };
 
 constexpr const char *catalogueFile = R"({
@@ -51,15 +42,10 @@ constexpr const char *catalogueFile = R"({
 	"UICatalogue": {"uiItemPrefab": "Item", "uiItemContainer": "List", "uiItemDialog": "Detail"},
 	"children": {
 		"List": {"ScrollView": {}, "children": {
-			"Item": {
-				"from": "Entry", "UICatalogueItem": {"imageIcon": "Icon", "uiTextTitle": "Title"}, "UIDragHandler": {},
-				"children": {"Icon": {"Image": {}, "LayoutRect": [28, 28]}, "Title": {"Text": {"style": "Bold"}}}
-			}
+			"Item": {"from": "IconEntry", "UICatalogueItem": {"imageIcon": "Icon", "uiTextTitle": "Title"}, "UIDragHandler": {}}
 		}},
 		"Detail": {
-			"Card": {"width": 300}, "Text": {}, "LayoutRect": {"anchor": "Beside", "ignoresLayout": true},
-			"UICatalogueItem": {"hideOnAwake": true, "uiTextTitle": "this", "uiTextDescription": "Description"},
-			"children": {"Description": {"Text": {}}}
+			"from": "DetailCard", "UICatalogueItem": {"imageIcon": "Icon", "uiTextTitle": "this", "uiTextDescription": "Description"}
 		}
 	}
 })";
@@ -253,4 +239,11 @@ TEST_F(ListTest, ADragEndsCleanlyWhateverGoes)
 	}
 }
 
+TEST_F(ListTest, ItemsComputedByAViewLastUntilTheyAreBound)
+{
+	FillWith200();
+	window->list.Fill(std::views::transform(items, [](BaseItem *item) { return item; }));
+	for (std::size_t i = 0; i < items.size(); ++i)
+		ASSERT_EQ(window->list.List().Pool()[i]->Get<UICatalogueItem>()->Data(), items[i]);
+}
 }

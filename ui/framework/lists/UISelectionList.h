@@ -2,24 +2,34 @@
 
 #include <concepts>
 #include <functional>
+#include <ranges>
 #include <string>
 #include <vector>
 
 #include "engine/core/text/Log.h"
+#include "engine/net/wire/WireTypes.h"
 #include "ui/framework/lists/UIList.h"
 #include "ui/framework/lists/UISelectionManager.h"
 
 namespace Talvaro
 {
 
-// Identifies a record from one refill of a list to the next: a number or a string.
+class BaseGameData;
+
+// Identifies a record from one refill of a list to the next: a number, an enumerator, an object id or a string.
 struct ListKey
 {
 	std::int64_t number = 0;
 	std::string text;
 
 	ListKey(std::integral auto value) : number(static_cast<std::int64_t>(value)) {}
+	template <class Enum, class = std::enable_if_t<std::is_enum_v<Enum>>>
+	ListKey(Enum value) : number(static_cast<std::int64_t>(value))
+	{
+	}
+	ListKey(ObjectId id) : number(id.value) {}
 	ListKey(std::string value) : text(std::move(value)) {}
+	ListKey(const char *value) : text(value) {}
 	auto operator<=>(const ListKey &) const = default;
 };
 
@@ -95,7 +105,7 @@ public:
 
 	template <class Item> struct Rules
 	{
-		std::function<ListKey(const Item &)> key; // default: the index
+		std::function<ListKey(const Item &)> key; // default: the data id of an asset, else the index
 		std::function<bool(const Item &)> filter; // default: all are listed
 		// Fills an entry; `index` is the item's position before filtering. Default: SetData(item).
 		std::function<void(TUI &, const Item &, int index)> bind;
@@ -114,10 +124,14 @@ public:
 	{
 	}
 
-	template <class Items, class Item = std::remove_cvref_t<decltype(*std::begin(std::declval<const Items &>()))>>
-	void Fill(const Items &items, const std::type_identity_t<Rules<Item>> &rules = {})
+	// Takes any container or view.
+	template <std::ranges::input_range Items, class Item = std::ranges::range_value_t<Items>>
+	void Fill(Items &&items, const std::type_identity_t<Rules<Item>> &rules = {})
 	{
-		std::vector<std::pair<const Item *, int>> listed;
+		// Binding comes after all keys are known, so what a view computes on the fly has to be copied.
+		using Held = std::conditional_t<std::is_lvalue_reference_v<std::ranges::range_reference_t<Items>>,
+										std::reference_wrapper<const Item>, Item>;
+		std::vector<std::pair<Held, int>> listed;
 		std::vector<ListKey> newKeys;
 		listed.reserve(static_cast<std::size_t>(Count()));
 		newKeys.reserve(static_cast<std::size_t>(Count()));
@@ -126,15 +140,15 @@ public:
 		{
 			if (!rules.filter || rules.filter(item))
 			{
-				listed.emplace_back(&item, index);
-				newKeys.push_back(rules.key ? rules.key(item) : ListKey(index));
+				listed.emplace_back(item, index);
+				newKeys.push_back(rules.key ? rules.key(item) : DefaultKey(item, index));
 			}
 			++index;
 		}
 		Refill(std::move(newKeys),
 			   [&](std::size_t row, UISelectionEntryBase &entry)
 			   {
-				   const Item &item = *listed[row].first;
+				   const Item &item = listed[row].first;
 				   if (rules.bind)
 					   rules.bind(static_cast<TUI &>(entry), item, listed[row].second);
 				   else if constexpr (std::is_convertible_v<const Item &, typename TUI::DataType>)
@@ -172,6 +186,14 @@ public:
 	}
 
 private:
+	template <class Item> static ListKey DefaultKey(const Item &item, int index)
+	{
+		if constexpr (std::is_convertible_v<Item, const BaseGameData *>)
+			return item ? item->DataId() : 0;
+		else
+			return index;
+	}
+
 	SceneObject *Prefab() const override { return prefab ? &prefab->Self() : nullptr; }
 	UISelectionManager &BaseManager() override { return GetManager(); }
 	UISelectionEntryBase *Detail() const override { return detail ? detail->Get() : nullptr; }

@@ -109,7 +109,7 @@ void UICharacterCreate::LoadFactions()
 {
 	const std::vector<Faction *> factions = GetSelectableFactions();
 	factionList.Clear();
-	factionList.Fill(factions, {.key = [](const Faction *faction) { return faction->DataId(); }});
+	factionList.Fill(factions);
 	if (!factionList.Selected())
 		OnSelectFaction(factions.empty() ? nullptr : factions.front());
 }
