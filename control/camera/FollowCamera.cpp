@@ -108,6 +108,8 @@ void FollowCamera::OnLateUpdate()
 	}
 	Self().SetPositionAndRotation(position, rotation);
 	currentDistance = Distance(targetPosition, position);
+	if (camera) // heard from the camera, the character's own steps and blows would fade with the zoom
+		camera->listenerOffset = target ? camera->Self().ToLocal(pivot) : Zero;
 	FadeObstacles(isUnderRoof);
 }
 

@@ -308,7 +308,7 @@ void SoundPlayer::Update(float seconds)
 	// OpenAL is right-handed: negate z.
 	if (const Camera *camera = Camera::Main(app))
 	{
-		listenerPosition = camera->Position();
+		listenerPosition = camera->Self().ToWorld(camera->listenerOffset);
 		const Vector3 forward = camera->Self().Forward(), up = camera->Self().Up();
 		const float orientation[] = {forward.x, forward.y, -forward.z, up.x, up.y, -up.z};
 		alListener3f(AL_POSITION, listenerPosition.x, listenerPosition.y, -listenerPosition.z);

@@ -66,6 +66,18 @@ TEST_F(FollowCameraTest, TurnsAQuarterDegreePerPixelWithinItsLimitsAndRemembersI
 	EXPECT_FLOAT_EQ(next.Get<FollowCameraControls>()->yRotation, 90.0f);
 }
 
+TEST_F(FollowCameraTest, HearsFromTheCharacterAtAnyZoom)
+{
+	const Camera &camera = *rig->CacheCamera();
+	rig->target->SetPosition({5.0f, 0.0f, 5.0f});
+	for (const float zoom : {2.0f, 16.0f})
+	{
+		rig->zoomDistance = zoom;
+		peer.Frame();
+		EXPECT_LT(Distance(camera.Self().ToWorld(camera.listenerOffset), {5.0f, rig->targetOffset.y, 5.0f}), 0.01f);
+	}
+}
+
 TEST_F(FollowCameraTest, KeepsInFrontOfWallsButNotOfTrunks)
 {
 	Add("TestWall", {0.0f, 0.0f, -1.0f}, 14);
