@@ -18,6 +18,7 @@ TEST(Locomotion, StandingFootSlipsLessThanAFifthOfTheWay)
 	};
 	std::vector<Case> cases = {{"HumanMaleModel", "FootL", Forward, ExtraMovementState::IsSprinting, 7.5f},
 							   {"HumanMaleModel", "FootL", Forward, ExtraMovementState::IsCrouching, 1.75f},
+							   {"HumanMaleModel", "FootL", Forward, ExtraMovementState::IsCrawling, 0.75f},
 							   {"MarshFemaleModel", "FootL", Forward, {}, 1.0f}, // slowed by a blow
 							   {"WolfModel", "ForepawL", Forward, {}, 1.2f},
 							   {"GreyWolfModel", "ForepawL", Forward, {}, 6.0f},
