@@ -6,7 +6,7 @@ namespace Talvaro
 {
 
 // The fishing minigame of a player character, on or below its object. It runs on the fisher's own machine.
-// TODO: the cast, the bite and the catch.
+// TODO: the cast, the bite and the catch are not implemented yet.
 class Fishing_Main : public Component
 {
 public:
