@@ -87,7 +87,7 @@ public:
 		manager->networkPort = 0;
 		manager->maxConnections = Players;
 		manager->visibleRange = 60.0f;
-		manager->transportFactory = [this] { return std::make_unique<RecordingTransport>(sent); };
+		manager->transportFactory = [this] { return MakeMeteredTransport(sent); };
 		manager->StartServer();
 		crowd = std::make_unique<SimulatedClients>(Players, manager->Port());
 		for (int i = 0; i < 5000 && manager->Players().size() < Players; ++i)

@@ -17,48 +17,27 @@
 #include "engine/net/replication/NetworkObjects.h"
 #include "engine/net/replication/StateStream.h"
 #include "engine/net/transport/Transport.h"
+#include "tests/support/RecordingTransport.h"
 
-// Load generation and timing for benchmarks of servers with many players.
+// Load generation for benchmarks of servers with many players.
 namespace Talvaro
 {
 
-// The second percentile. Noise only adds time, so low samples are the most accurate; the very lowest may have skipped
-// work.
-inline double LowPercentile(std::vector<double> times)
-{
-	std::sort(times.begin(), times.end());
-	return times[times.size() / 50];
-}
-
-// A packet logged by RecordingTransport.
 struct SentPacket
 {
 	LinkId link;
 	Channel channel;
 	std::size_t size;
 };
-class RecordingTransport final : public Transport
-{
-public:
-	explicit RecordingTransport(std::vector<SentPacket> &to) : sent(to) {}
-	bool Listen(int port, int maxLinks) override { return inner->Listen(port, maxLinks); }
-	void Connect(const std::string &address, int port) override { inner->Connect(address, port); }
-	int Port() const override { return inner->Port(); }
-	void Send(LinkId link, Channel channel, std::span<const std::uint8_t> packet) override
-	{
-		sent.push_back({link, channel, packet.size()});
-		inner->Send(link, channel, packet);
-	}
-	void Flush() override { inner->Flush(); }
-	bool Poll(Event &event) override { return inner->Poll(event); }
-	void Disconnect(LinkId link) override { inner->Disconnect(link); }
-	void Block(LinkId link) override { inner->Block(link); }
-	void Stop() override { inner->Stop(); }
 
-private:
-	std::unique_ptr<Transport> inner = MakeUdpTransport(60.0);
-	std::vector<SentPacket> &sent;
-};
+// A UDP transport that notes each outgoing packet in `sent`, without copying its bytes.
+inline std::unique_ptr<Transport> MakeMeteredTransport(std::vector<SentPacket> &sent)
+{
+	const auto note = [&sent](LinkId link, Channel channel, std::span<const std::uint8_t> packet) {
+		sent.push_back({link, channel, packet.size()});
+	};
+	return std::make_unique<RecordingTransport>(MakeUdpTransport(60.0), note);
+}
 
 // Simulated clients that respond like real ones but keep no world state. Twenty share a socket.
 class SimulatedClients

@@ -1,8 +1,5 @@
 // Rendering overhead compared with using Ogre directly. Starts Xvfb if there is no display.
 
-#include <cstdlib>
-#include <unistd.h>
-
 #include <Ogre.h>
 
 #include "benches/BenchReport.h"
@@ -225,12 +222,7 @@ void BenchWidgets(BenchReport &report, Bench &bench)
 
 int main(int, char **argv)
 {
-	if (!std::getenv("DISPLAY"))
-	{
-		execlp("xvfb-run", "xvfb-run", "-a", "-s", "-screen 0 1280x720x24", argv[0], nullptr);
-		std::fprintf(stderr, "bench_client needs a display, or xvfb-run\n");
-		return 1;
-	}
+	EnsureDisplay(argv);
 	RegisterVisual();
 	RegisterWidgets();
 	BenchReport report;

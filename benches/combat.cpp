@@ -23,27 +23,6 @@ namespace
 constexpr int FigureCount = 200, MissileCount = 2000, BuffCount = 10;
 constexpr int GroundGroup = 1, FigureGroup = 2, ProbeGroup = 4; // Bullet's collision filter groups
 
-template <class Work> double CpuTime(Work &&work)
-{
-	const double start = ThreadCpuTime();
-	work();
-	return ThreadCpuTime() - start;
-}
-
-// Interleaves two measurements, each of which returns its seconds, and reports the median ratio.
-template <class Ours, class Baseline>
-void CompareMedians(BenchReport &report, const char *name, double limit, Ours &&ours, Baseline &&baseline)
-{
-	std::vector<double> ratios;
-	for (int i = 0; i < 31; ++i)
-	{
-		const double time = ours();
-		ratios.push_back(time / baseline());
-	}
-	std::ranges::sort(ratios);
-	report.Add(name, ratios[ratios.size() / 2], limit);
-}
-
 CombatWorld::Settings ArenaWithoutClients()
 {
 	TestPeer::Files files = {
@@ -51,7 +30,7 @@ CombatWorld::Settings ArenaWithoutClients()
 		{"Rule.json",
 		 R"({"class": "DefaultGameplayRule", "foodDecreasePerSeconds": 0.0005, "waterDecreasePerSeconds": 0.001})"},
 		{"Dummy.json", R"({"class": "MonsterCharacter", "stats": {"baseStats": {"hp": 10000000}}})"},
-		{"FigureEntity.json", R"({"CapsuleCollider": {"center": [0, 1, 0], "radius": 0.4, "height": 2},
+		{"TargetEntity.json", R"({"CapsuleCollider": {"center": [0, 1, 0], "radius": 0.4, "height": 2},
 			"RigidBody": {"isKinematic": true}, "MonsterCharacterEntity": {"monsterCharacter": "Dummy", "isTower": true},
 			"children": {"Model": "TimedModel"}})"},
 		{"Shot.json", R"({"MissileDamageEntity": {}})"},
@@ -106,7 +85,7 @@ void MeasureSweeps(BenchReport &report)
 	for (int i = 0; i < FigureCount; ++i)
 	{
 		const Vector3 position(static_cast<float>(i % 20) - 9.5f, 0.0f, static_cast<float>(i / 20) - 4.5f);
-		figures.push_back(&world.AddMonster("FigureEntity", position));
+		figures.push_back(&world.AddMonster("TargetEntity", position));
 		bare.AddCapsule(position, false, FigureGroup, ProbeGroup);
 	}
 	auto &hero = world.AddHero(world.Host());
@@ -118,12 +97,12 @@ void MeasureSweeps(BenchReport &report)
 	const auto compare = [&](const char *name, const DamageInfo &info)
 	{
 		constexpr int sweeps = 50;
-		CompareMedians(
-			report, name, 2.0,
+		report.CompareMedians(
+			name, 2.0,
 			[&]
 			{
 				world.Run(StepTime, StepTime);
-				return CpuTime(
+				return MeasureThreadCpu(
 					[&]
 					{
 						for (int i = 0; i < sweeps; ++i)
@@ -132,7 +111,7 @@ void MeasureSweeps(BenchReport &report)
 			},
 			[&]
 			{
-				return CpuTime(
+				return MeasureThreadCpu(
 					[&]
 					{
 						for (int i = 0; i < sweeps; ++i)
@@ -168,7 +147,7 @@ void MeasureMissiles(BenchReport &report)
 	for (int i = 0; i < FigureCount; ++i)
 	{
 		const Vector3 position = randomPosition(0.0f);
-		world.AddMonster("FigureEntity", position);
+		world.AddMonster("TargetEntity", position);
 		bare.AddCapsule(position, false, FigureGroup, ProbeGroup);
 	}
 
@@ -198,8 +177,8 @@ void MeasureMissiles(BenchReport &report)
 	}
 
 	const DamageAmounts amounts = TenDamage();
-	CompareMedians(
-		report, "2,000 missiles in flight to bare Bullet", 2.0,
+	report.CompareMedians(
+		"2,000 missiles in flight to bare Bullet", 2.0,
 		[&]
 		{
 			for (const Flight &flight : flights)
@@ -211,7 +190,7 @@ void MeasureMissiles(BenchReport &report)
 				flight.missile->Setup({nullptr, nullptr, amounts, nullptr, 0}, 40.0f, speed, nullptr);
 			}
 			world.Run(StepTime, StepTime);
-			return CpuTime([&] { world.Run(StepTime * steps, StepTime); });
+			return MeasureThreadCpu([&] { world.Run(StepTime * steps, StepTime); });
 		},
 		[&]
 		{
@@ -222,7 +201,7 @@ void MeasureMissiles(BenchReport &report)
 				flight.body->setLinearVelocity({velocity.x, velocity.y, velocity.z});
 			}
 			bare.Step();
-			return CpuTime(
+			return MeasureThreadCpu(
 				[&]
 				{
 					for (int i = 0; i < steps; ++i)
@@ -262,7 +241,7 @@ void MeasureTicks(BenchReport &report)
 	{
 		const float step = 1.0f / static_cast<float>(frames);
 		world.Run(step, step); // sets the frame time
-		return CpuTime(
+		return MeasureThreadCpu(
 			[&]
 			{
 				for (int frame = 0; frame < frames; ++frame)
@@ -270,8 +249,8 @@ void MeasureTicks(BenchReport &report)
 						tick->EntityUpdate();
 			});
 	};
-	CompareMedians(
-		report, "ticks without buffs and cooldowns to ten of each", 0.1, [&] { return second(idle, 4); },
+	report.CompareMedians(
+		"ticks without buffs and cooldowns to ten of each", 0.1, [&] { return second(idle, 4); },
 		[&] { return second(busy, 4); });
 	double idleTime = 0.0, busyTime = 0.0;
 	for (int run = 0; run < 15; ++run)

@@ -15,12 +15,6 @@ using namespace Talvaro;
 namespace
 {
 
-double Median(std::vector<double> values)
-{
-	std::ranges::nth_element(values, values.begin() + std::ssize(values) / 2);
-	return values[values.size() / 2];
-}
-
 // Monsters on a spiral, all within the 10 m of the enemy and loot detectors.
 std::string Crowd(int count)
 {

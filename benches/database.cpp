@@ -190,21 +190,6 @@ private:
 	std::thread threads[3];
 };
 
-// CPU time of the calling thread.
-double ThreadCpuSeconds()
-{
-	timespec time;
-	clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-	return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
-}
-
-template <class Work> double MeasureThreadCpu(Work &&work)
-{
-	const double start = ThreadCpuSeconds();
-	work();
-	return ThreadCpuSeconds() - start;
-}
-
 // Waits for the worker threads to go back to sleep, as they do between server frames.
 void LetWorkersIdle()
 {
@@ -244,9 +229,7 @@ int main()
 			ours.push_back(Measure([&] { database.UpdateCharacter(character); }, 1));
 			plain.push_back(Measure([&] { bare.Write(); }, 1));
 		}
-		for (auto *times : {&ours, &plain})
-			std::nth_element(times->begin(), times->begin() + 150, times->end());
-		report.Add("character save / raw SQLite writes", ours[150] / plain[150], 1 / 0.7);
+		report.Add("character save / raw SQLite writes", Median(ours) / Median(plain), 1 / 0.7);
 
 		TestPeer peer;
 		peer.Frame();

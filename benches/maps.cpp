@@ -7,10 +7,6 @@
 // A view is "x,y,z,yaw,pitch,time" with the time of day from 0 (day) to 1 (night). Without views it takes twelve from
 // behind a figure at random walkable points.
 
-#include <cstdlib>
-#include <ctime>
-#include <unistd.h>
-
 #include <fmt/format.h>
 
 #include "apps/all_classes/AllClasses.h"
@@ -32,18 +28,6 @@ using namespace Talvaro;
 namespace
 {
 
-// Of all threads, the rasterizer's included. Unlike the wall clock, it holds on a busy machine.
-double ProcessorSeconds()
-{
-	return static_cast<double>(std::clock()) / CLOCKS_PER_SEC;
-}
-
-double Median(std::vector<double> values)
-{
-	std::ranges::sort(values);
-	return values[values.size() / 2];
-}
-
 // A window on a scene, with a camera and a figure of its own.
 class Stage
 {
@@ -55,7 +39,7 @@ public:
 		Instantiate(*app.content.Template<GameInstance>("GameInstance")).SetOnGameDataLoadedCallback([] {});
 		app.Frame(0.016);
 
-		const double start = ProcessorSeconds();
+		const double start = ProcessCpuTime();
 		if (!app.scenes.LoadNow(scene))
 			std::exit(1);
 		camera = &SceneObject::Make(app, "Camera");
@@ -70,7 +54,7 @@ public:
 		figure->Add<SkinnedRenderer>().rig = app.content.Find<CharacterRig>("Human");
 		figure->SetPosition(Place("Start"));
 		app.Frame(0.016);
-		loadSeconds = ProcessorSeconds() - start;
+		loadSeconds = ProcessCpuTime() - start;
 	}
 
 	Vector3 Place(const std::string &name)
@@ -105,9 +89,9 @@ public:
 
 	double Frame()
 	{
-		const double start = ProcessorSeconds();
+		const double start = ProcessCpuTime();
 		app.Frame(0.016);
-		return ProcessorSeconds() - start;
+		return ProcessCpuTime() - start;
 	}
 
 	void Screenshot(const std::string &folder, int number)
@@ -180,14 +164,7 @@ void Walk(Stage &stage, std::vector<double> &frames)
 
 int main(int argc, char **argv)
 {
-	if (!std::getenv("DISPLAY"))
-	{
-		std::vector<const char *> command{"xvfb-run", "-a", "-s", "-screen 0 1280x720x24"};
-		command.insert(command.end(), argv, argv + argc + 1);
-		execvp(command[0], const_cast<char **>(command.data()));
-		std::fprintf(stderr, "bench_maps needs a display, or xvfb-run\n");
-		return 1;
-	}
+	EnsureDisplay(argv);
 	RegisterAllClasses();
 	const std::vector<std::string> arguments(argv + 1, argv + argc);
 	if (arguments.size() >= 3 && arguments[0] == "--screenshots")

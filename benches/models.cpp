@@ -2,8 +2,6 @@
 // Starts Xvfb if there is no display.
 
 #include <cmath>
-#include <cstdlib>
-#include <unistd.h>
 
 #include "apps/all_classes/AllClasses.h"
 #include "benches/BenchReport.h"
@@ -23,12 +21,6 @@ using namespace Talvaro;
 
 namespace
 {
-
-double MedianOf(std::vector<double> values)
-{
-	std::ranges::sort(values);
-	return values[values.size() / 2];
-}
 
 // 200 equipped players run in circles in front of the camera, changing direction and attacking.
 void BenchClient(BenchReport &report)
@@ -85,8 +77,8 @@ void BenchClient(BenchReport &report)
 		ours.push_back(updated - start);
 		ogre.push_back(ThreadCpuTime() - updated);
 	}
-	std::printf("client: ours %.2f ms, Ogre %.2f ms\n", MedianOf(ours) * 1e3, MedianOf(ogre) * 1e3);
-	report.Add("200 equipped figures in motion: our code to Ogre's", MedianOf(ours) / MedianOf(ogre), 1.0);
+	std::printf("client: ours %.2f ms, Ogre %.2f ms\n", Median(ours) * 1e3, Median(ogre) * 1e3);
+	report.Add("200 equipped figures in motion: our code to Ogre's", Median(ours) / Median(ogre), 1.0);
 }
 
 void BenchServer(BenchReport &report)
@@ -102,21 +94,15 @@ void BenchServer(BenchReport &report)
 			if (frame >= 150)
 				times->push_back(world->frameTimes.total);
 		}
-	std::printf("server: %.2f ms with models, %.2f ms without\n", MedianOf(withTimes) * 1e3,
-				MedianOf(withoutTimes) * 1e3);
-	report.Add("server frame with a model on every entity to none", MedianOf(withTimes) / MedianOf(withoutTimes), 1.1);
+	std::printf("server: %.2f ms with models, %.2f ms without\n", Median(withTimes) * 1e3, Median(withoutTimes) * 1e3);
+	report.Add("server frame with a model on every entity to none", Median(withTimes) / Median(withoutTimes), 1.1);
 }
 
 }
 
 int main(int, char **argv)
 {
-	if (!std::getenv("DISPLAY"))
-	{
-		execlp("xvfb-run", "xvfb-run", "-a", "-s", "-screen 0 1280x720x24", argv[0], nullptr);
-		std::fprintf(stderr, "bench_models needs a display, or xvfb-run\n");
-		return 1;
-	}
+	EnsureDisplay(argv);
 	setenv("GALLIUM_NOOP", "1", 1); // Mesa accepts the draw calls, but neither transforms nor rasterizes
 	SetLogLevel(LogLevel::Error);
 	RegisterAllClasses();

@@ -91,7 +91,7 @@ public:
 		manager->networkPort = 0;
 		manager->maxConnections = players;
 		manager->visibleRange = 50.0f;
-		manager->transportFactory = [this] { return std::make_unique<RecordingTransport>(sent); };
+		manager->transportFactory = [this] { return MakeMeteredTransport(sent); };
 		manager->StartServer();
 		crowd = std::make_unique<SimulatedClients>(players, manager->Port());
 		for (int i = 0; i < 5000 && CountReady() < players; ++i)

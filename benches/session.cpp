@@ -31,12 +31,6 @@ constexpr double FrameTime = 0.05;
 constexpr int Players = 200;
 constexpr std::uint8_t KeyMovementFunction = 9; // id of NetFuncKeyMovement on a player's entity
 
-double MedianOf(std::vector<double> times)
-{
-	std::ranges::sort(times);
-	return times.at(times.size() / 2);
-}
-
 Application::Settings HostSettings(const TestFolder &folder)
 {
 	Application::Settings settings = TestPeer::GameContent({
@@ -64,7 +58,7 @@ public:
 		peer.Frames(2);
 
 		manager->CacheDiscovery().discoveryPort = 0;
-		manager->transportFactory = [this] { return std::make_unique<RecordingTransport>(sent); };
+		manager->transportFactory = [this] { return MakeMeteredTransport(sent); };
 		manager->selectedCharacter = MakeCharacter();
 		manager->startType = GameStartType::Host;
 		manager->StartGame();
@@ -171,7 +165,7 @@ FrameTimes MeasureFrames(Host &host)
 		manager.Disconnect(manager.Connections().back());
 		host.RunUntil(Players);
 	}
-	return {MedianOf(plain), MedianOf(autosave), MedianOf(online), MedianOf(join)};
+	return {Median(plain), Median(autosave), Median(online), Median(join)};
 }
 
 }
@@ -220,6 +214,6 @@ int main()
 	report.Add("session: a player joins / median frame, all standing", standing.join / standing.plain, 2.0);
 	report.Add("session: autosave / median frame, all standing", standing.autosave / standing.plain, 1.2);
 	report.Add("session: online pass / median frame, all standing", standing.online / standing.plain, 1.2);
-	report.Add("session: local line to 200 neighbours / bare ENet", MedianOf(chat) / MedianOf(bare), 3.0);
+	report.Add("session: local line to 200 neighbours / bare ENet", Median(chat) / Median(bare), 3.0);
 	return report.Status();
 }

@@ -1,9 +1,6 @@
 // Lists, nameplates and combat numbers compared with formatting and drawing the same things directly. Starts Xvfb if
 // there is no display.
 
-#include <cstdlib>
-#include <unistd.h>
-
 #include "apps/all_classes/AllClasses.h"
 #include "benches/BenchReport.h"
 #include "character/records/PlayerCharacterData.h"
@@ -91,20 +88,6 @@ struct Bench
 	}
 };
 
-template <class Work> double CpuTimeOf(Work &&work, int repeats = 1)
-{
-	const double start = ThreadCpuTime();
-	for (int i = 0; i < repeats; ++i)
-		work();
-	return (ThreadCpuTime() - start) / repeats;
-}
-
-double Quantile(std::vector<double> values, double fraction)
-{
-	std::ranges::sort(values);
-	return values[static_cast<std::size_t>(fraction * static_cast<double>(values.size() - 1))];
-}
-
 void BenchLists(BenchReport &report, Bench &bench)
 {
 	std::vector<std::shared_ptr<PlayerCharacterData>> records;
@@ -129,8 +112,8 @@ void BenchLists(BenchReport &report, Bench &bench)
 	bench.Frame();
 	std::vector<double> ratios;
 	for (int i = 0; i < 31; ++i)
-		ratios.push_back(CpuTimeOf(refill, 20) / CpuTimeOf(format, 20));
-	report.Add("refilling 200 entries vs. formatting their texts", Quantile(ratios, 0.5), 3.0);
+		ratios.push_back(MeasureThreadCpu(refill, 20) / MeasureThreadCpu(format, 20));
+	report.Add("refilling 200 entries vs. formatting their texts", Median(ratios), 3.0);
 
 	// All entries redraw in every 30th frame. A frame's time is its median over several passes, which removes the
 	// noise of the machine but not that of the program.
@@ -139,12 +122,11 @@ void BenchLists(BenchReport &report, Bench &bench)
 		entry->updateUIRepeatRate = 0.49f;
 	std::vector<std::vector<double>> samples(frameCount);
 	for (int i = 0; i < frameCount * passCount; ++i)
-		samples[i % frameCount].push_back(CpuTimeOf([&] { bench.Frame(); }));
+		samples[i % frameCount].push_back(MeasureThreadCpu([&] { bench.Frame(); }));
 	std::vector<double> frames;
 	for (const std::vector<double> &sample : samples)
-		frames.push_back(Quantile(sample, 0.5));
-	report.Add("slowest 1% of frames with that list vs. the median", Quantile(frames, 0.995) / Quantile(frames, 0.5),
-			   1.3);
+		frames.push_back(Median(sample));
+	report.Add("slowest 1% of frames with that list vs. the median", Percentile(frames, 0.995) / Median(frames), 1.3);
 	window.Self().Root().Destroy();
 	bench.Frame();
 }
@@ -271,26 +253,21 @@ void BenchPlates(BenchReport &report, Bench &bench)
 	{
 		// Each side first runs for the life of a number, to reach its steady state.
 		crowd.UseWidgets(true);
-		CpuTimeOf([&] { crowd.WidgetFrame(); }, numberLife);
-		const double widgets = CpuTimeOf([&] { crowd.WidgetFrame(); }, 20);
+		MeasureThreadCpu([&] { crowd.WidgetFrame(); }, numberLife);
+		const double widgets = MeasureThreadCpu([&] { crowd.WidgetFrame(); }, 20);
 		crowd.UseWidgets(false);
 		bench.Frame();
-		CpuTimeOf([&] { crowd.BareFrame(); }, numberLife);
-		ratios.push_back(widgets / CpuTimeOf([&] { crowd.BareFrame(); }, 20));
+		MeasureThreadCpu([&] { crowd.BareFrame(); }, numberLife);
+		ratios.push_back(widgets / MeasureThreadCpu([&] { crowd.BareFrame(); }, 20));
 	}
-	report.Add("200 plates and 300 numbers vs. drawing them directly", Quantile(ratios, 0.5), 3.0);
+	report.Add("200 plates and 300 numbers vs. drawing them directly", Median(ratios), 3.0);
 }
 
 }
 
 int main(int, char **argv)
 {
-	if (!std::getenv("DISPLAY"))
-	{
-		execlp("xvfb-run", "xvfb-run", "-a", "-s", "-screen 0 1280x720x24", argv[0], nullptr);
-		std::fprintf(stderr, "bench_windows needs a display, or xvfb-run\n");
-		return 1;
-	}
+	EnsureDisplay(argv);
 	RegisterAllClasses();
 	RegisterClasses<BenchList, BenchPlate>();
 	BenchReport report;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <utility>
@@ -14,12 +15,19 @@ namespace Talvaro
 // The packets that an endpoint sent, per link.
 using PacketLog = std::map<LinkId, std::vector<std::vector<std::uint8_t>>>;
 
-// A transport decorator that logs every outgoing packet.
+// A transport decorator that shows every outgoing packet to a callback, or copies it into a log.
 class RecordingTransport final : public Transport
 {
 public:
-	RecordingTransport(std::unique_ptr<Transport> value, std::shared_ptr<PacketLog> to)
-		: inner(std::move(value)), packetLog(std::move(to))
+	using Recorder = std::function<void(LinkId, Channel, std::span<const std::uint8_t>)>;
+
+	RecordingTransport(std::unique_ptr<Transport> value, Recorder recorder)
+		: inner(std::move(value)), record(std::move(recorder))
+	{
+	}
+	RecordingTransport(std::unique_ptr<Transport> value, const std::shared_ptr<PacketLog> &log)
+		: RecordingTransport(std::move(value), [log](LinkId link, Channel, std::span<const std::uint8_t> packet)
+							 { (*log)[link].emplace_back(packet.begin(), packet.end()); })
 	{
 	}
 
@@ -28,7 +36,7 @@ public:
 	int Port() const override { return inner->Port(); }
 	void Send(LinkId link, Channel channel, std::span<const std::uint8_t> packet) override
 	{
-		(*packetLog)[link].emplace_back(packet.begin(), packet.end());
+		record(link, channel, packet);
 		inner->Send(link, channel, packet);
 	}
 	void Flush() override { inner->Flush(); }
@@ -39,7 +47,7 @@ public:
 
 private:
 	std::unique_ptr<Transport> inner;
-	std::shared_ptr<PacketLog> packetLog;
+	Recorder record;
 };
 
 }
