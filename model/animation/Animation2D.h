@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "core/util/GameplayUtils.h"
 #include "engine/core/content/Content.h"
 #include "model/animation/ActionAnimation.h"
 #include "model/animation/AnimActionType.h"
@@ -15,18 +16,6 @@ namespace Talvaro
 class BaseSkill;
 class Picture;
 class WeaponType;
-
-enum class DirectionType2D : std::uint8_t
-{
-	Down = 1,
-	Up = 2,
-	Left = 4,
-	Right = 8,
-	DownLeft = 5,
-	DownRight = 9,
-	UpLeft = 6,
-	UpRight = 10,
-};
 
 // A flipbook of sprites.
 class AnimationClip2D : public Asset
