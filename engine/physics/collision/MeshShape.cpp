@@ -8,6 +8,7 @@
 #include <BulletCollision/CollisionShapes/btTriangleInfoMap.h>
 #include <glm/geometric.hpp>
 
+#include "engine/core/math/Fnv1a.h"
 #include "engine/physics/collision/ColliderSpace.h"
 
 namespace Talvaro
@@ -15,14 +16,6 @@ namespace Talvaro
 
 namespace
 {
-
-std::uint64_t Fnv1a(std::uint64_t digest, const void *data, std::size_t size)
-{
-	const auto *bytes = static_cast<const unsigned char *>(data);
-	for (std::size_t i = 0; i < size; ++i)
-		digest = (digest ^ bytes[i]) * 0x100000001b3ull;
-	return digest;
-}
 
 bool IsValid(const TriangleMesh &mesh)
 {

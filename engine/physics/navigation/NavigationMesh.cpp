@@ -15,6 +15,7 @@
 #include <glm/trigonometric.hpp>
 #include <zlib.h>
 
+#include "engine/core/math/Fnv1a.h"
 #include "engine/physics/collision/MeshShape.h"
 
 namespace Talvaro
@@ -29,14 +30,6 @@ constexpr int MaxTiles = 12000;   // limited by the bits of a dtPolyRef
 constexpr int MaxTileLayers = 32; // per tile
 constexpr int MaxObstacles = 8192;
 constexpr int MaxSearchNodes = 4096; // per A* search
-
-std::uint64_t Fnv1a(std::uint64_t digest, const void *data, std::size_t size)
-{
-	const auto *bytes = static_cast<const unsigned char *>(data);
-	for (std::size_t i = 0; i < size; ++i)
-		digest = (digest ^ bytes[i]) * 0x100000001b3ull;
-	return digest;
-}
 
 float CellHeight(const NavMeshInput::Settings &settings)
 {
