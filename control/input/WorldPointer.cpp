@@ -16,7 +16,7 @@ void WorldPointer::Update(const Input &input, const std::function<bool(Vector2)>
 	if (wasPressed)
 		isGesture = false;
 
-	// A tap within one frame arrives with the phase Ended, so new fingers are told by their ids.
+	// A tap within one frame arrives with the phase Ended, so new touches are recognised by their ids.
 	for (const Touch &touch : input.Touches())
 	{
 		if (std::find(knownFingers.begin(), knownFingers.end(), touch.finger) != knownFingers.end() ||

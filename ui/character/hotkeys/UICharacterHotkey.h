@@ -28,7 +28,6 @@ public:
 	Ref<SceneObject> objectEquipped, objectAiming; // active while the item is equipped; while the slot aims
 
 	bool IsAssigned() const { return shown != nullptr; } // the player has its skill or item
-	bool HasAimControls() const { return aimController != nullptr; }
 
 	// Uses the slot or begins to aim it. Any running aim is cancelled; if that was this slot's, nothing else happens.
 	void OnClickUse();
