@@ -11,17 +11,13 @@
 #include "core/rules/GameDataHelpers.h"
 #include "core/util/GenericUtils.h"
 #include "engine/core/text/Log.h"
+#include "tests/support/SmallGame.h"
 #include "tests/support/TestPeer.h"
 
 using namespace Talvaro;
 
 namespace
 {
-
-std::int32_t IdOf(const std::string &name)
-{
-	return GenericUtils::GenerateHashId(name);
-}
 
 TestPeer::Files GameData()
 {

@@ -7,6 +7,7 @@
 #include "session/lan/DiscoveryData.h"
 #include "session/manager/WorldSpawner.h"
 #include "tests/support/RecordingTransport.h"
+#include "tests/support/SmallGame.h"
 #include "tests/support/TestSession.h"
 
 using namespace Talvaro;
@@ -17,11 +18,6 @@ namespace
 
 using Peer = TestSession::Peer;
 constexpr LinkConditions badLink{.delay = 0.15, .loss = 0.05};
-
-int IdOf(const char *name)
-{
-	return BaseGameData::MakeDataId(name);
-}
 
 int CountOf(Peer &peer, ICharacterData &character, const char *item)
 {
