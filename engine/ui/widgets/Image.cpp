@@ -99,7 +99,8 @@ void Image::SetFill(float value)
 	speed = std::abs(fill - displayedFill) / 0.25f;
 	if (fill < displayedFill)
 	{
-		trailFill = std::max(trailFill, displayedFill);
+		// A progress bar that starts over has lost nothing, and leaves no trail.
+		trailFill = box == BoxVariant::Progress ? 0.0f : std::max(trailFill, displayedFill);
 		trailAge = 0.0f;
 	}
 	InvalidatePaint();
