@@ -5,6 +5,7 @@
 
 #include "benches/BenchReport.h"
 #include "control/base/NearbyEntityDetector.h"
+#include "engine/core/text/Log.h"
 #include "engine/physics/dynamics3d/PhysicsWorld.h"
 #include "engine/physics/dynamics3d/RigidBody.h"
 #include "tests/support/ControlYard.h"
@@ -167,6 +168,7 @@ double SentBytes(const std::string &movementSecure, bool runsInCircles)
 
 int main()
 {
+	SetLogLevel(LogLevel::Warning);
 	BenchReport report;
 	{
 		CrowdedYard crowd(500), doubleCrowd(1000);
