@@ -17,8 +17,7 @@ void BaseBuffEntity::Describe(ClassInfo<BaseBuffEntity> &c)
 void BaseBuffEntity::Setup(ICharacterEntity &applier, BaseSkill &usedSkill, std::int16_t level)
 {
 	buffApplier = &applier;
-	skill = &usedSkill;
-	skillLevel = level;
+	SetLauncher(&applier, &usedSkill, level);
 }
 
 void BaseBuffEntity::ApplyBuffTo(ICharacterEntity &target)

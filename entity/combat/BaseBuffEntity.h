@@ -7,7 +7,6 @@
 namespace Talvaro
 {
 
-class BaseSkill;
 class ICharacterEntity;
 
 // A pooled object that gives a skill's buff to the characters it touches.
@@ -23,8 +22,6 @@ public:
 
 private:
 	Ref<ICharacterEntity> buffApplier;
-	BaseSkill *skill = nullptr;
-	std::int16_t skillLevel = 0;
 };
 
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdint>
 #include <optional>
 
 #include "character/inventory/CharacterItem.h"
@@ -18,18 +17,19 @@ public:
 
 	// Copies the weapon and the amounts.
 	virtual void Setup(const DamagePayload &payload);
-	// Does nothing if the target is dead or accepts no damage from the attacker.
+	// Does nothing unless CanHit.
 	virtual void ApplyDamageTo(IDamageableEntity &target);
 
 protected:
 	DamagePayload Payload() const;
+	// Once the attacker is gone its allies are unknown, so only the opposite side is hit: wild monsters, or for a wild
+	// monster's attack everything else.
+	bool CanHit(IDamageableEntity &target) const;
 
 private:
-	Ref<IGameEntity> attacker;
 	std::optional<CharacterItem> weapon;
 	DamageAmounts damageAmounts;
-	BaseSkill *skill = nullptr;
-	std::int16_t skillLevel = 0;
+	bool isFromWildMonster = false;
 };
 
 }

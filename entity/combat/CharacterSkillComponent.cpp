@@ -9,6 +9,7 @@
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "entity/combat/ActionTiming.h"
+#include "entity/combat/BasePooledEntity.h"
 
 namespace Talvaro
 {
@@ -192,9 +193,12 @@ void CharacterSkillComponent::NetFuncPlayUseSkillWithAimPosition(bool isLeftHand
 	PlayUseSkillFunction(isLeftHand, animationIndex, dataId, level, aimPosition);
 }
 
-// On a client the call can arrive after the local cast time is over. It then cancels the remaining triggers.
+// On a client the call can arrive after the local cast time is over. It then cancels the remaining triggers and
+// removes the missiles and areas of those already played, which don't exist on the server.
 void CharacterSkillComponent::NetFuncSkillCastingInterrupted()
 {
+	if (firstTriggerTime)
+		BasePooledEntity::Recall(App(), Character(), *latestSkill, *firstTriggerTime);
 	const std::shared_ptr<Cast> cast = latestCast.lock();
 	if (!cast)
 		return;
@@ -259,6 +263,8 @@ Routine CharacterSkillComponent::UseSkillRoutine(BaseSkill *skill, std::int16_t 
 	const std::uint32_t action = self.action.Begin(type, attacks.GetMoveSpeedRateWhileAttackOrUseSkill(type, skill));
 	const auto cast = std::make_shared<Cast>(Cast{.canBeInterrupted = skill->canBeInterruptedWhileCasting});
 	latestCast = cast;
+	latestSkill = skill;
+	firstTriggerTime.reset();
 	castingDuration = std::max(skill->GetCastDuration(level), 0.0f);
 	castingEndTime = App().clock.Time() + castingDuration;
 	const double start = App().clock.UnscaledTime() + castingDuration;
@@ -285,6 +291,8 @@ Routine CharacterSkillComponent::UseSkillRoutine(BaseSkill *skill, std::int16_t 
 		co_await Until(App(), start + times[i]);
 		if (cast->isInterrupted)
 			break;
+		if (i == 0 && latestCast.lock() == cast)
+			firstTriggerTime = App().clock.UnscaledTime();
 		ForEachShownModel(self, [&](BaseCharacterModel &model) { model.PlayWeaponLaunchEffect(type); });
 		Vector3 aim = attacks.GetAttackAimPosition(damageInfo, isLeftHand);
 		if (skill->HasCustomAimControls())

@@ -76,6 +76,8 @@ private:
 
 	mutable BaseCharacterEntity *character = nullptr; // on the same object
 	std::weak_ptr<Cast> latestCast;                   // owned by its routine
+	const BaseSkill *latestSkill = nullptr;
+	std::optional<double> firstTriggerTime; // of the latest run, unscaled
 	float castingDuration = 0.0f;
 	double castingEndTime = 0.0; // game time
 };

@@ -57,7 +57,6 @@ void MissileDamageEntity::Setup(const DamagePayload &payload, float missileDista
 	}
 	direction = IsGame2D() ? -Self().Up() : Self().Forward();
 	missileSpeed = std::max(speed, 0.0f);
-	launchTime = App().clock.UnscaledTime();
 	flightTime = 0.0f;
 	// Without speed it waits in place until something touches it.
 	missileDuration = speed > 0.0f ? std::max(missileDistance, 0.0f) / speed + ExtraFlightTime
@@ -102,8 +101,7 @@ bool MissileDamageEntity::TriggerEnter(SceneObject &other)
 IDamageableEntity *MissileDamageEntity::FindTargetEntity(SceneObject &other)
 {
 	auto *target = other.Get<IDamageableEntity>();
-	const DamagePayload payload = Payload();
-	if (!target || target->HasHitBoxes() || payload.IsPartOfAttacker(other) || !payload.CanHit(*target))
+	if (!target || target->HasHitBoxes() || Payload().IsPartOfAttacker(other) || !CanHit(*target))
 		return nullptr;
 	// The lock outlasts its entity: the missile then hits nobody.
 	const bool isLocked = lockedEntity.Identity() != 0;

@@ -50,7 +50,6 @@ private:
 
 	Vector3 direction = Forward;
 	float missileSpeed = 0.0f;
-	double launchTime = 0.0;      // unscaled
 	float missileDuration = 0.0f; // seconds
 	float flightTime = 0.0f;      // simulated so far
 	Ref<BaseGameEntity> lockedEntity;

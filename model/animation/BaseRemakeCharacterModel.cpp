@@ -144,7 +144,10 @@ const ActionAnimation &BaseRemakeCharacterModel::GetActionAnimation(AnimActionTy
 	case AnimActionType::AttackRightHand:
 		return AttackAt(GetRightHandAttackAnimations(dataId), index);
 	case AnimActionType::AttackLeftHand:
-		return AttackAt(GetLeftHandAttackAnimations(dataId), index);
+		// A skill used with the left hand arrives as an attack with the skill's data id.
+		if (FindWeaponAnims(dataId) || !GameInstance::Skills().Find(dataId))
+			return AttackAt(GetLeftHandAttackAnimations(dataId), index);
+		[[fallthrough]];
 	case AnimActionType::SkillRightHand:
 	case AnimActionType::SkillLeftHand:
 		return ActionOr(FindSkillAnims(dataId), &SkillAnimations::activateAnimation,

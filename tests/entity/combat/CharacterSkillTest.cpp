@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "entity/combat/AreaDamageEntity.h"
+#include "model/animation/AnimActionType.h"
 #include "tests/entity/combat/ShootingRange.h"
 #include "world/harvesting/Fishing_Main.h"
 
@@ -66,6 +67,44 @@ TEST(CharacterSkill, AnInterruptedCasterStaysBusyAndLaterActionsAreUnaffected)
 	ASSERT_TRUE(hero.AttackComponent().RequestAttack(false));
 	world.Hit(hero, nullptr, 1);
 	EXPECT_TRUE(hero.action.isAttackingOrUsingSkill);
+}
+
+TEST(CharacterSkill, ASkillHasTheSameTriggersInEitherHand)
+{
+	ShootingRange world({.files = {ShootingRange::ModelWithTriggers("0.2, 0.5")}});
+	auto &hero = world.AddHero(world.Host());
+	auto &dummy = world.AddMonster("DummyEntity", {0, 0, 1});
+	world.Wield(hero, "Dagger");
+	world.Wield(hero, "Dagger", true);
+	world.Teach(hero, "Volley");
+	for (const bool isLeftHand : {false, true})
+	{
+		dummy.SetCurrentHp(dummy.MaxHp());
+		ASSERT_TRUE(hero.SkillComponent().RequestUseSkill(IdOf("Volley"), isLeftHand));
+		EXPECT_EQ(hero.action.animActionType == AnimActionType::AttackLeftHand, isLeftHand);
+		world.Run(1.1f);
+		EXPECT_EQ(world.Lost(dummy), 20);
+	}
+}
+
+TEST(CharacterSkill, MissilesAndAreasSpareTheFriendsOfAnAttackerWhoHasLeft)
+{
+	for (const char *skill : {"Bolt", "Blast", "Rain"})
+	{
+		SCOPED_TRACE(skill);
+		ShootingRange world;
+		auto &hero = world.AddHero(world.Host()), &ally = world.AddHero(world.Host(), {0, 0, 6});
+		auto &dummy = world.AddMonster("DummyEntity", {0, 0, 7.5f});
+		hero.SetPartyId(1);
+		ally.SetPartyId(1);
+		world.Teach(hero, skill);
+		hero.SkillComponent().RequestUseSkill(IdOf(skill), false, {0, 0, 7});
+		world.Run(1.4f);
+		hero.NetworkDestroy();
+		world.Run(1.5f);
+		EXPECT_EQ(world.Lost(ally), 0);
+		EXPECT_EQ(world.Lost(dummy), 10);
+	}
 }
 
 TEST(CharacterSkill, AnAreaCountsEachEntityOnceUntilItsLastColliderLeaves)

@@ -152,6 +152,34 @@ TEST(NetworkedCombat, EveryConfirmedHitSparksOnceOnAGuest)
 	EXPECT_TRUE(dummy.IsDead());
 }
 
+TEST(NetworkedCombat, AResentInterruptionRemovesWhatAGuestHasLaunched)
+{
+	ShootingRange world({.files = {ShootingRange::ModelWithTriggers("0.01")}, .link = {.delay = 0.15, .loss = 0.25}});
+	auto &guest = world.Join();
+	auto &hero = world.AddHero(world.Host());
+	const char *const skills[] = {"Bolt", "Rain", "Circle"};
+	for (const char *skill : skills)
+		world.Teach(hero, skill);
+	ASSERT_TRUE(world.RunUntil([&] { return bool(world.On(guest, hero)); }));
+	int ghosts = 0, numbers = 0;
+	guest.App().Get<CombatEvents>().onCombatAmount.Add(nullptr, [&](DamageableEntity *, CombatAmountType, int amount)
+													   { numbers += amount == 2; });
+	world.On(guest, hero)->SkillComponent().onUseSkillRoutine.Add(nullptr, [&](auto &&...) { ++ghosts; });
+
+	for (int round = 0; round < 30; ++round)
+	{
+		ASSERT_TRUE(hero.SkillComponent().RequestUseSkill(IdOf(skills[round % 3]), false, {0, 0, 8}));
+		world.Run(0.95f);
+		world.Hit(hero, nullptr, 1);
+		// Reliable calls arrive in order, so the number of this second hit follows the interruption.
+		world.Hit(hero, nullptr, 2);
+		ASSERT_TRUE(world.RunUntil([&] { return numbers == round + 1; }));
+		EXPECT_EQ(world.CountActive<BasePooledEntity>(guest), 0);
+		world.Run(0.1f);
+	}
+	EXPECT_GT(ghosts, 0) << "no interruption came late";
+}
+
 enum class Mishap
 {
 	Hit,
