@@ -182,8 +182,10 @@ private:
 	std::size_t pending = 0, frame = 0;
 };
 
-// Baseline: the CPU time to send the same packets with ENet alone, while each client replies with `replySize` bytes.
-inline double BareEnetFrameTime(const std::vector<SentPacket> &sent, int players, std::size_t replySize = 0)
+// Baseline: the CPU times of 60 frames that send the same packets with ENet alone, while each client replies with
+// `replySize` bytes.
+inline std::vector<double> BareEnetFrameTimes(const std::vector<SentPacket> &sent, int players,
+											  std::size_t replySize = 0)
 {
 	ENetAddress any{ENET_HOST_ANY, 0};
 	ENetHost *server = enet_host_create(&any, static_cast<std::size_t>(players), 3, 0, 0);
@@ -243,7 +245,7 @@ inline double BareEnetFrameTime(const std::vector<SentPacket> &sent, int players
 	for (ENetHost *client : clients)
 		enet_host_destroy(client);
 	enet_host_destroy(server);
-	return LowPercentile(times);
+	return times;
 }
 
 }

@@ -271,7 +271,7 @@ void MeasureScaling(BenchReport &report)
 		}
 	const double engineTime = LowPercentile(largeTimes);
 	const auto packets = world.sent;
-	const double bare = BareEnetFrameTime(packets, 1000);
+	const double bare = LowPercentile(BareEnetFrameTimes(packets, 1000));
 	report.Add("tick with 1,000 players and 5,000 NPCs vs. bare ENet", engineTime / bare, 3.0);
 	report.Add("cost per player at 1,000 players vs. at 100", engineTime / 1000.0 / (LowPercentile(smallTimes) / 104.0),
 			   1.25);

@@ -205,8 +205,8 @@ int main()
 		std::vector<SentPacket> packets = host.sent;
 		for (std::size_t i = 0; i < packets.size(); ++i)
 			packets[i].link = static_cast<LinkId>(i);
-		chat.push_back(LowPercentile(times));
-		bare.push_back(BareEnetFrameTime(packets, Players));
+		chat.push_back(Median(times));
+		bare.push_back(Median(BareEnetFrameTimes(packets, Players)));
 	}
 
 	BenchReport report;

@@ -120,7 +120,7 @@ Trial Measure(World &world)
 
 	trial.physics = BarePhysicsFrame(world);
 	trial.navigation = BareNavigationFrame(world, trial.walking);
-	trial.network = BareEnetFrameTime(std::vector(world.sent), Players, 10);
+	trial.network = LowPercentile(BareEnetFrameTimes(std::vector(world.sent), Players, 10));
 	trial.ratio = LowPercentile(pairs) / (trial.physics + trial.navigation + trial.network);
 	return trial;
 }
