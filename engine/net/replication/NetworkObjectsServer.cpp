@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <utility>
 
 #include "engine/core/object/Prefetch.h"
@@ -20,6 +21,14 @@ constexpr double gridRefreshInterval = 0.25; // seconds in which all grid positi
 constexpr double reliableCallPeriod = 2.0;
 // A call that is relayed to all observers counts this many times against its sender's rate limits.
 constexpr int relayCostFactor = 10;
+
+// Each client has a fixed phase within the interval. Multiples of the golden ratio spread any number of them evenly,
+// even if they all entered in the same frame.
+double NextVisibilityTime(ConnectionId connection, double now)
+{
+	const double phase = std::fmod(static_cast<double>(connection) * std::numbers::phi, 1.0);
+	return (std::floor(now / visibilityInterval - phase) + 1.0 + phase) * visibilityInterval;
+}
 
 template <class List, class Value> void SwapErase(List &list, const Value &value)
 {
@@ -117,7 +126,12 @@ void NetworkObjects::Server::WriteFullState(NetWriter &to, const Observer &obser
 		std::ranges::fill(r.revisions, ++r.lastRevision);
 		to.Packed(r.lastRevision);
 	}
-	identity.WriteState(to, isOwner);
+	if (isOwner || !identity.replication->isSpawnPending)
+		return identity.WriteState(to, isOwner);
+	const auto [state, isNew] = spawnStates.try_emplace(identity.id);
+	if (isNew)
+		identity.WriteState(state->second, false);
+	to.Append(state->second.Bytes());
 }
 
 void NetworkObjects::Server::Destroy(NetworkIdentity &identity, float delay)
@@ -354,6 +368,8 @@ void NetworkObjects::Server::UpdateVisibility(Observer &observer)
 	for (std::uint32_t slot : interest.owned)
 		grid.Move(slot, static_cast<NetworkIdentity *>(grid.ObjectAt(slot))->Position());
 	grid.Query(interest, inside, edge);
+	if (inside == interest.visible)
+		return;
 	wasVisible = interest.visible;
 	// A client that owns nothing has no viewpoint and keeps its visible set.
 	if (!interest.owned.empty())
@@ -575,8 +591,7 @@ void NetworkObjects::Server::Flush()
 		if (now >= observer->interest.nextUpdateTime)
 		{
 			UpdateVisibility(*observer);
-			// Staggered, to spread the clients over several frames.
-			observer->interest.nextUpdateTime = now + visibilityInterval * (0.8 + 0.05 * static_cast<double>(i % 8));
+			observer->interest.nextUpdateTime = NextVisibilityTime(observer->id, now);
 		}
 		if (observer->isLocal)
 			continue;
@@ -590,6 +605,7 @@ void NetworkObjects::Server::Flush()
 		if (i % 64 == 63)
 			ServerEndpoint()->FlushTransport();
 	}
+	spawnStates.clear();
 	for (const auto &reference : std::exchange(pendingSpawns, {}))
 		if (NetworkIdentity *identity = reference; identity && identity->isSpawned)
 		{

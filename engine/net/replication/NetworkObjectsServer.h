@@ -76,7 +76,7 @@ private:
 	void Register(NetworkIdentity &identity, ObjectId id, ConnectionId owner);
 	void QueueOwnerCallback(NetworkIdentity &identity);
 	// Writes the next sequence number and the state, with a new revision for the owner.
-	static void WriteFullState(NetWriter &to, const Observer &observer, NetworkIdentity &identity);
+	void WriteFullState(NetWriter &to, const Observer &observer, NetworkIdentity &identity);
 
 	Observer *FindObserver(ConnectionId connection) const;
 	void AddObserver(ConnectionId connection);
@@ -101,6 +101,8 @@ private:
 	std::uint32_t lastId = 0;
 	std::vector<Ref<NetworkIdentity>> pendingSpawns; // spawned in this frame
 	std::vector<Ref<NetworkIdentity>> alwaysSent;    // with fields that set `isAlwaysSent`
+	// The state of pending spawns by object id, serialized once for all observers but the owner. Valid during Flush.
+	std::unordered_map<std::uint32_t, NetWriter> spawnStates;
 	std::vector<DestroyTimer> destroyTimers;
 	std::vector<Ref<NetworkIdentity>> ownerCallbacks; // due at the end of the frame
 

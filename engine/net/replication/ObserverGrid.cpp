@@ -12,7 +12,8 @@ constexpr float hysteresis = 1.15f; // an observed object stays visible up to th
 
 void SortUnique(std::vector<std::uint32_t> &slots)
 {
-	std::sort(slots.begin(), slots.end());
+	if (!std::is_sorted(slots.begin(), slots.end()))
+		std::sort(slots.begin(), slots.end());
 	slots.erase(std::unique(slots.begin(), slots.end()), slots.end());
 }
 
@@ -89,7 +90,7 @@ bool ObserverGrid::IsInRange(const AreaOfInterest &area, std::uint32_t slot) con
 void ObserverGrid::Query(const AreaOfInterest &area, std::vector<std::uint32_t> &inside,
 						 std::vector<std::uint32_t> &edge) const
 {
-	inside = area.owned;
+	inside.clear();
 	edge.clear();
 	const auto classify = [&](const Item &item, Vector3 from)
 	{
@@ -116,6 +117,9 @@ void ObserverGrid::Query(const AreaOfInterest &area, std::vector<std::uint32_t> 
 	}
 	SortUnique(inside);
 	SortUnique(edge);
+	for (std::uint32_t own : area.owned)
+		if (const auto at = std::lower_bound(inside.begin(), inside.end(), own); at == inside.end() || *at != own)
+			inside.insert(at, own);
 }
 
 // Worlds are flat: in the x-z plane in 3D, in the x-y plane in 2D. Using y + z as the second axis serves both, provided
