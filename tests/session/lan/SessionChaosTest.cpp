@@ -1,3 +1,5 @@
+#include <map>
+
 #include <gtest/gtest.h>
 
 #include "character/records/BuildingSaveData.h"
@@ -16,6 +18,7 @@ namespace
 
 // Tokens move between the players' gold, the host's storage and the buildings of two maps, while sessions start and
 // end at random moments. Whenever everybody has stopped, the save files must hold all tokens exactly once.
+// All seeds but the first run with delay and loss.
 class SessionChaos : public testing::TestWithParam<int>
 {
 protected:
@@ -27,6 +30,8 @@ protected:
 		: session({.files = {{"Hut.json", R"({"BuildingEntity": {"dataId": 77}})"}}, .startsHost = false}),
 		  random(GetParam())
 	{
+		if (GetParam() > 1)
+			session.Link() = {.delay = 0.15, .jitter = 0.03, .loss = 0.05};
 		for (const char *name : {"Host", "Ada", "Bo"})
 		{
 			Peer &peer = session.Add(name);
@@ -45,8 +50,13 @@ protected:
 	{
 		return peer.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters().at(0); });
 	}
-	static void Stop(Peer &peer)
+	void Stop(Peer &peer)
 	{
+		// A guest saves only what has arrived, so they wait for tokens that are on their way. The host never waits.
+		if (&peer != &Host())
+			session.RunUntil([&]
+							 { return !peer.Manager().IsClient() || Saved(peer).gold == tokensEach + gifts[&peer]; },
+							 3.0f, step);
 		peer.Do([&] { peer.Manager().StopHost(); });
 	}
 	void Restart(Peer &peer)
@@ -76,6 +86,7 @@ protected:
 		{
 			host->SetGold(host->Gold() - 1);
 			receiver->SetGold(receiver->Gold() + 1);
+			++gifts[&other];
 		}
 	}
 
@@ -83,8 +94,8 @@ protected:
 	{
 		Peer &peer = AnyPeer();
 		const int action = random.Range(0, 10);
-		// Tokens on their way to a guest who then leaves are lost by nature, so only the host acts in the same frame.
-		if (&peer == &Host() || action >= 7)
+		// Tokens given in the frame in which a connection is cut are never sent.
+		if (&peer == &Host() || action >= 3)
 			MoveTokens();
 		if (action < 1)
 			Stop(peer);
@@ -138,6 +149,7 @@ protected:
 
 	TestSession session;
 	Random random;
+	std::map<const Peer *, int> gifts; // tokens received from the host
 	int hutCount = 0, warpCount = 0;
 };
 
