@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
+#include <deque>
 #include <future>
 #include <thread>
 #include <utility>
@@ -33,6 +34,7 @@ constexpr std::size_t datagramsPerServiceCall = 256; // ENet's own limit
 constexpr std::uint32_t timeoutCheckInterval = 250;
 constexpr std::uint32_t probeAfterSilence = 1000;
 constexpr std::uint32_t transitionTimeout = 5000; // for a link to finish opening or closing
+constexpr std::uint32_t lingerTime = 500;         // a stopping server waits this long for acknowledgements
 constexpr std::size_t maxBlockedAddresses = 64; // beyond this, the oldest address is unblocked
 
 bool Initialize()
@@ -170,11 +172,11 @@ public:
 				timedOut.pop_back();
 				return true;
 			}
-			int result = enet_host_check_events(host, &enetEvent);
+			int result = NextQueuedEvent(enetEvent);
 			if (result <= 0)
 			{
 				const std::uint32_t before = host->totalReceivedPackets;
-				result = serviceCallsLeft > 0 ? enet_host_service(host, &enetEvent, 0) : 0;
+				result = serviceCallsLeft > 0 ? Service(enetEvent) : 0;
 				--serviceCallsLeft;
 				if (const int code = errno; result < 0 && std::exchange(errorCode, code) != code)
 				{
@@ -227,6 +229,10 @@ public:
 		if (!host)
 			return;
 		enet_host_flush(host);
+		if (isServer)
+			Linger();
+		for (const ENetEvent &queued : std::exchange(queuedEvents, {}))
+			enet_packet_destroy(queued.packet);
 		for (std::size_t i = 0; i < host->peerCount; ++i)
 			if (host->peers[i].state != ENET_PEER_STATE_DISCONNECTED)
 				enet_peer_disconnect_now(&host->peers[i], gracefulClose);
@@ -257,6 +263,45 @@ private:
 	{
 		return static_cast<int>((datagramsPerFrame + datagramsPerFramePerLink * host->connectedPeers) /
 								datagramsPerServiceCall);
+	}
+
+	int NextQueuedEvent(ENetEvent &event)
+	{
+		if (queuedEvents.empty())
+			return enet_host_check_events(host, &event);
+		event = queuedEvents.front();
+		queuedEvents.pop_front();
+		return 1;
+	}
+
+	// ENet reads many datagrams before it delivers any, and a disconnect among them discards the others. A client
+	// therefore takes the events out before each datagram, so that it gets the server's last packets.
+	int Service(ENetEvent &event)
+	{
+		if (isServer)
+			return enet_host_service(host, &event, 0);
+		static thread_local std::deque<ENetEvent> *queue; // ENet's callback has no context argument
+		queue = &queuedEvents;
+		host->intercept = [](ENetHost *receiver, ENetEvent *)
+		{
+			for (ENetEvent earlier; enet_host_check_events(receiver, &earlier) > 0;)
+				queue->push_back(earlier);
+			return 0;
+		};
+		const int result = enet_host_service(host, &event, 0);
+		if (result > 0)
+			queuedEvents.push_back(event);
+		return queuedEvents.empty() ? result : NextQueuedEvent(event);
+	}
+
+	// Blocks until the reliable packets are acknowledged, so that lost ones are still retransmitted.
+	void Linger()
+	{
+		const auto isSending = [](const Link &link) { return link.state != State::Free && link.queuedPackets > 0; };
+		const std::uint32_t start = enet_time_get();
+		while (std::ranges::any_of(links, isSending) && enet_time_get() - start < lingerTime)
+			if (ENetEvent event; enet_host_service(host, &event, 1) > 0)
+				enet_packet_destroy(event.packet);
 	}
 
 	// Replaces ENet's timeouts. It checks them only at retransmissions, whose intervals double, so they come late; and
@@ -394,6 +439,7 @@ private:
 	ENetPacket *packet = nullptr; // backs the data of the last event
 	std::vector<Link> links;      // by ENet peer; queued packets point to them
 	std::vector<LinkId> timedOut; // their events are due
+	std::deque<ENetEvent> queuedEvents; // client: taken from ENet and not yet polled
 	std::vector<ENetAddress> blocked;
 	std::future<std::pair<bool, ENetAddress>> lookup;
 	std::optional<DisconnectReason> failure;

@@ -325,6 +325,42 @@ TEST(LanSession, ArrivalPointAndQueueEndWithTheSession)
 	EXPECT_EQ(host->scenes.All<BasePlayerCharacterEntity>().size(), 2u);
 }
 
+// Over real sockets: the host's last changes and its goodbye arrive in the same frame.
+TEST(LanSession, AGuestSavesWhatTheHostGaveThemAsItStopped)
+{
+	TestSession session({.startsHost = false, .wrap = [](auto) { return MakeUdpTransport(60.0); }});
+	Peer &host = session.Add("Host"), &guest = session.Add("Guest");
+	const auto setPort = [](Peer &peer, int port)
+	{ peer.Do([&] { GameInstance::Singleton()->GetNetworkSetting()->networkPort = port; }); };
+	setPort(host, 0);
+	session.Enter(host, GameStartType::Host);
+	setPort(guest, host.Manager().Port());
+	guest.Manager().networkAddress = "127.0.0.1";
+	session.Enter(guest);
+
+	host.Do([&] { host.Copy(guest)->SetGold(4321); });
+	host.Do([&] { host.Manager().StopHost(); });
+	ASSERT_TRUE(session.RunUntil([&] { return guest.IsAtHome(); }));
+	EXPECT_EQ(guest.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters().at(0).gold; }), 4321);
+}
+
+TEST(LanSession, AGuestWhoLeavesWhileQueuedIsNotSpawned)
+{
+	TestSession session({.startsHost = false});
+	Peer &host = session.Add("Host"), &guest = session.Add("Guest");
+	host.Manager().onSpawnEntitiesStart.Add(nullptr,
+											[&](const std::string &, bool, float)
+											{
+												EXPECT_TRUE(guest.Manager().IsClientConnected());
+												EXPECT_EQ(guest->scenes.ActiveName(), "FieldScene");
+												host.Manager().Disconnect(guest.Connection());
+											});
+	host.Start(GameStartType::Host);
+	guest.Start(GameStartType::Client);
+	ASSERT_TRUE(session.RunUntil([&] { return host.Player() && guest.IsAtHome(); }));
+	EXPECT_EQ(host->scenes.All<BasePlayerCharacterEntity>().size(), 1u);
+}
+
 TEST(DiscoveryData, IsACompactJsonObject)
 {
 	const DiscoveryData data{"a1", "보니 \"B\"", 12};
