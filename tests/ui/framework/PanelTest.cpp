@@ -161,8 +161,8 @@ TEST_F(PanelTest, CombatNumbersRiseHideBehindTheCameraAndExpire)
 	}
 	peer.Run(0.3);
 	const UiRect area = text->Get<LayoutRect>()->ScreenRect();
-	EXPECT_NEAR(area.x + area.w / 2.0f, 640.0f, 0.1f);
-	EXPECT_NEAR(area.Bottom(), 360.0f - 26.7f, 1.0f);
+	EXPECT_NEAR(area.x + area.w / 2.0f, 640.0f - 80.0f, 0.1f); // recoveries rise beside the damage numbers
+	EXPECT_NEAR(area.Bottom(), 360.0f + 50.0f - 40.0f, 1.0f);
 	EXPECT_EQ(text->Get<CanvasGroup>()->Opacity(), 1.0f);
 
 	target.SetPosition({0.0f, 0.0f, -10.0f});

@@ -23,6 +23,7 @@ void UICombatText::Describe(ClassInfo<UICombatText> &c)
 	c.Field("formatKey", &UICombatText::formatKey);
 	c.Field("showPositiveSign", &UICombatText::showPositiveSign);
 	c.Field("uiText", &UICombatText::uiText);
+	c.Field("startOffset", &UICombatText::startOffset);
 	c.Field("riseDistance", &UICombatText::riseDistance);
 	c.Field("fadeTime", &UICombatText::fadeTime);
 	c.Field("sideStep", &UICombatText::sideStep);
@@ -45,9 +46,13 @@ const TextRef &UICombatText::CacheText()
 void UICombatText::OnCreate()
 {
 	follower = &CacheObjectFollower().CachePositionFollower();
-	bool &isAside = App().Get<CombatTextStagger>().isAside;
-	isAside = !isAside;
-	follower->screenOffset.x = isAside ? sideStep : 0.0f;
+	follower->screenOffset = startOffset;
+	if (sideStep != 0.0f)
+	{
+		bool &isAside = App().Get<CombatTextStagger>().isAside;
+		isAside = !isAside;
+		follower->screenOffset.x += isAside ? sideStep : 0.0f;
+	}
 	Self().Destroy(lifeTime);
 }
 
@@ -57,7 +62,7 @@ void UICombatText::OnUpdate()
 	if (!follower || lifeTime <= 0.0f)
 		return;
 	const float remaining = 1.0f - Clamp01(age / lifeTime);
-	follower->screenOffset.y = riseDistance * (1.0f - remaining * remaining); // ease out
+	follower->screenOffset.y = startOffset.y + riseDistance * (1.0f - remaining * remaining); // ease out
 	follower->opacity = fadeTime > 0.0f ? Clamp01((lifeTime - age) / fadeTime) : 1.0f;
 }
 

@@ -5,6 +5,7 @@
 
 #include "control/base/BasePlayerCharacterController.h"
 #include "core/game/GameInstance.h"
+#include "core/util/Saturate.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
@@ -28,6 +29,7 @@ void BaseUISceneGameplay::Describe(ClassInfo<BaseUISceneGameplay> &c)
 	c.Field("uiCombatTextFoodRecovery", &BaseUISceneGameplay::uiCombatTextFoodRecovery);
 	c.Field("uiCombatTextWaterRecovery", &BaseUISceneGameplay::uiCombatTextWaterRecovery);
 	c.Field("uiCombatTextOwnDamage", &BaseUISceneGameplay::uiCombatTextOwnDamage);
+	c.Field("minRecoveryTextAmount", &BaseUISceneGameplay::minRecoveryTextAmount);
 }
 
 BaseUISceneGameplay *BaseUISceneGameplay::Singleton()
@@ -46,11 +48,23 @@ void BaseUISceneGameplay::PrepareCombatText(DamageableEntity *entity, CombatAmou
 	if (!entity || !player ||
 		Distance(player->Position(), entity->Position()) > GameInstance::Singleton()->combatTextDistance)
 		return;
-	auto queue = std::find_if(spawningCombatTexts.begin(), spawningCombatTexts.end(),
-							  [&](const CombatTextQueue &candidate) { return candidate.entity == entity; });
+	const bool isRecovery = type >= CombatAmountType::HpRecovery;
+	if (isRecovery && amount > -minRecoveryTextAmount && amount < minRecoveryTextAmount)
+		return;
+
+	auto queue = std::ranges::find_if(spawningCombatTexts, [&](const CombatTextQueue &candidate)
+									  { return candidate.entity == entity && candidate.isRecovery == isRecovery; });
 	if (queue == spawningCombatTexts.end())
 		queue = spawningCombatTexts.insert(
-			queue, {.entity = entity, .nextTime = App().clock.UnscaledTime() + CombatTextInterval});
+			queue,
+			{.entity = entity, .isRecovery = isRecovery, .nextTime = App().clock.UnscaledTime() + CombatTextInterval});
+	if (isRecovery)
+		for (auto &[waitingType, waitingAmount] : queue->amounts)
+			if (waitingType == type && (waitingAmount < 0) == (amount < 0))
+			{
+				waitingAmount = SaturatingAdd(waitingAmount, amount);
+				return;
+			}
 	queue->amounts.emplace_back(type, amount);
 }
 
@@ -79,7 +93,7 @@ void BaseUISceneGameplay::OnUpdate()
 			continue;
 		const auto [type, amount] = queue.amounts.front();
 		queue.amounts.pop_front();
-		queue.nextTime = now + CombatTextInterval;
+		queue.nextTime = now + (queue.isRecovery ? RecoveryTextInterval : CombatTextInterval);
 		SpawnCombatText(queue.entity->CombatTextTransform(), CombatTextPrefab(*queue.entity, type), amount);
 	}
 }

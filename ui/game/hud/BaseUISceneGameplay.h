@@ -25,7 +25,8 @@ public:
 	static void Describe(ClassInfo<BaseUISceneGameplay> &c);
 	static BaseUISceneGameplay *Singleton(); // the current peer's HUD, or null
 
-	static constexpr double CombatTextInterval = 0.1; // seconds between two numbers of one entity
+	static constexpr double CombatTextInterval = 0.1;    // seconds between two damage numbers of one entity
+	static constexpr double RecoveryTextInterval = 0.45; // and between two of its recovery numbers
 
 	// The parent and the templates of combat numbers. Without them nothing is shown.
 	Ref<SceneObject> combatTextTransform;
@@ -33,6 +34,7 @@ public:
 		uiCombatTextHpRecovery, uiCombatTextMpRecovery, uiCombatTextPirodoRecovery, uiCombatTextFoodRecovery,
 		uiCombatTextWaterRecovery;
 	Ref<UICombatText> uiCombatTextOwnDamage; // replaces normal and critical damage on the local player
+	int minRecoveryTextAmount = 0; // smaller recoveries, such as regeneration and hunger, only move the gauges
 
 	// Whether a window keeps the shooter from moving, and frees its cursor.
 	virtual bool IsBlockController();
@@ -50,7 +52,8 @@ public:
 	virtual void ShowWorkbenchDialog(WorkbenchEntity *workbench) = 0;
 	virtual void OnShowLootBag(DamageableEntity *entity) = 0;
 
-	// Queues a number, unless the entity is beyond the game's combatTextDistance.
+	// Queues a number, unless the entity is beyond the game's combatTextDistance. Recoveries have a queue of their own,
+	// so they never delay damage, and waiting recoveries of one type are added up.
 	void PrepareCombatText(DamageableEntity *entity, CombatAmountType type, int amount);
 	void SpawnCombatText(SceneObject &followed, const UICombatText *prefab, int amount);
 
@@ -62,6 +65,7 @@ private:
 	struct CombatTextQueue
 	{
 		Ref<DamageableEntity> entity;
+		bool isRecovery = false;
 		std::deque<std::pair<CombatAmountType, int>> amounts;
 		double nextTime = 0.0; // unscaled
 	};
