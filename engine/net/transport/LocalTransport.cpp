@@ -236,8 +236,14 @@ private:
 		if (event.link >= lastDelivery.size())
 			lastDelivery.resize(event.link + 1);
 		DelayedEvent entry{now() + RandomLatency(), ++order, event};
+		// A reused link opens only after everything of its previous connection has been delivered.
 		if (event.kind == Event::Kind::Connected)
+		{
+			for (const DelayedEvent &other : delayed)
+				if (other.event.link == event.link)
+					entry.time = std::max(entry.time, other.time);
 			lastDelivery[event.link] = {};
+		}
 		if (event.kind == Event::Kind::Data && !event.data.empty())
 		{
 			entry.channel = static_cast<Channel>(event.data[0]);

@@ -185,4 +185,4 @@ TEST_P(SessionChaos, SaveFilesNeitherLoseNorDouble)
 	}
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, SessionChaos, testing::Values(1, 2, 3));
+INSTANTIATE_TEST_SUITE_P(Seeds, SessionChaos, testing::Values(1, 2, 20));
