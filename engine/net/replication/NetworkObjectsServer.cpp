@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <utility>
 
 #include "engine/core/object/Prefetch.h"
@@ -21,14 +20,6 @@ constexpr double gridRefreshInterval = 0.25; // seconds in which all grid positi
 constexpr double reliableCallPeriod = 2.0;
 // A call that is relayed to all observers counts this many times against its sender's rate limits.
 constexpr int relayCostFactor = 10;
-
-// Each client has a fixed phase within the interval. Multiples of the golden ratio spread any number of them evenly,
-// even if they all entered in the same frame.
-double NextVisibilityTime(ConnectionId connection, double now)
-{
-	const double phase = std::fmod(static_cast<double>(connection) * std::numbers::phi, 1.0);
-	return (std::floor(now / visibilityInterval - phase) + 1.0 + phase) * visibilityInterval;
-}
 
 template <class List, class Value> void SwapErase(List &list, const Value &value)
 {
@@ -591,7 +582,8 @@ void NetworkObjects::Server::Flush()
 		if (now >= observer->interest.nextUpdateTime)
 		{
 			UpdateVisibility(*observer);
-			observer->interest.nextUpdateTime = NextVisibilityTime(observer->id, now);
+			// Staggered, to spread the clients over several frames.
+			observer->interest.nextUpdateTime = now + visibilityInterval * (0.8 + 0.05 * static_cast<double>(i % 8));
 		}
 		if (observer->isLocal)
 			continue;
