@@ -74,6 +74,7 @@ public:
 		const Vector3 target = position + Up * 1.9f, back = rotation * -Forward;
 		const auto wall = physics.Raycast(target, back, 6.5f, MaskOf(0));
 		camera->SetPositionAndRotation(target + back * (wall ? wall->distance - 0.5f : 6.0f), rotation);
+		camera->Get<Camera>()->listenerOffset = camera->ToLocal(target);
 	}
 
 	void SetTimeOfDay(float time)

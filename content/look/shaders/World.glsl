@@ -36,6 +36,7 @@ uniform vec4 joints[72], dyes[18]; // 3x4 matrix palette; bottom and top colour 
 #endif
 uniform vec4 sunlight, skylight, groundLight, outline;
 uniform float seconds;
+uniform vec4 subject; // x: distance from the camera to what it follows
 out vec3 worldPos, worldNormal, albedo, directLight, ambientLight, shadowCoord;
 #ifdef FOLIAGE
 out float nearFade;
@@ -92,7 +93,7 @@ void main()
 	vec3 ray = worldPos - eye;
 	float dist = length(ray);
 #ifdef FOLIAGE
-	nearFade = uv0.x > 0.0 ? 3.4 - dist * 0.9 : -0.1; // only what sways
+	nearFade = uv0.x > 0.0 ? (min(subject.x, 6.0) - 1.3 - dist) / 1.2 : -0.1; // only what sways
 #endif
 #ifdef OUTLINE
 	worldPos += worldNormal * outline.x * max(1.0, dist / 7.0); // constant screen width at a distance
@@ -207,7 +208,7 @@ void main()
 #endif
 	float dither = fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(0.0671, 0.0058)))); // interleaved gradient noise
 #ifdef FOLIAGE
-	if (nearFade > dither) // screen-door transparency, so that a crown in front of the camera does not fill the view
+	if (nearFade > dither) // screen-door transparency, so that no tree hides what the camera follows
 		discard;
 #endif
 	fragColor = vec4(sqrt(light) + (dither - 0.5) / 255.0, 1);

@@ -108,7 +108,7 @@ struct SceneView::CameraView
 // The shared shader parameters for lighting and fog.
 struct SceneView::LightingUniforms
 {
-	Vector4 toSun, zenith, horizon, halo, sunlight, skylight, groundLight, air, stars;
+	Vector4 toSun, zenith, horizon, halo, sunlight, skylight, groundLight, air, stars, subject;
 	Vector4 lampPositions[maxPointLights], lampColors[maxPointLights];
 };
 
@@ -403,6 +403,7 @@ void SceneView::UpdateLighting()
 	for (std::size_t i = count; i < maxPointLights; ++i)
 		now.lampPositions[i].w = 1.0f; // a range of 0 would divide by zero
 	now.stars = {atmosphere.stars, 0.0f, 0.0f, 0.0f};
+	now.subject.x = main ? Length(main->listenerOffset) : 0.0f;
 	const char *const scheme = count == 0  ? Ogre::MaterialManager::DEFAULT_SCHEME_NAME.c_str()
 							   : count > 2 ? "ManyLamps"
 										   : "Lamps";
@@ -425,7 +426,8 @@ void SceneView::UpdateLighting()
 															   {"skylight", &now.skylight},
 															   {"groundLight", &now.groundLight},
 															   {"air", &now.air},
-															   {"stars", &now.stars}};
+															   {"stars", &now.stars},
+															   {"subject", &now.subject}};
 	for (const auto &[name, value] : values)
 		shared->setNamedConstant(name, &value->x, 4);
 	for (int i = 0; i < maxPointLights; ++i)

@@ -88,6 +88,10 @@ ShapeMesh ShapeBuilder::Build(const Shape &shape)
 		clearings = shape.clearings;
 	}
 	ShapeMesh mesh = BuildParts(shape.parts);
+	// What the camera can pass behind must fade like foliage, and the shader fades whatever sways.
+	if (!shape.blocksCamera)
+		for (ShapeVertex &vertex : mesh.vertices)
+			vertex.sway = std::max(vertex.sway, 1e-4f);
 	--depth;
 	return mesh;
 }
