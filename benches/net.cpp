@@ -228,8 +228,7 @@ void MeasureFlood(BenchReport &report, const std::string &what, World &world, st
 	}
 	// A flooder that was thrown out or not heard would make the measurement meaningless.
 	const bool isValid = world.CountReady() == players && world.HandledCalls() - before > sent * 9 / 10;
-	const auto add = [&](const char *name, auto statistic)
-	{
+	const auto add = [&](const char *name, auto statistic) {
 		report.Add((name + what + " vs. quiet").c_str(), isValid ? statistic(flooded) / statistic(quiet) : INFINITY,
 				   1.2);
 	};

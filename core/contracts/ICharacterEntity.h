@@ -99,7 +99,7 @@ public:
 	virtual void StartFishing(const CharacterItem *weapon, bool isLeftHand, Vector3 position) = 0;
 	// Server.
 	virtual void SendGameMessage(GameMessage message) = 0; // to the owning client
-	virtual void ReturnToLife() = 0; // stops movement and notifies the owning client
+	virtual void ReturnToLife() = 0;                       // stops movement and notifies the owning client
 };
 
 class IMonsterCharacterEntity : public virtual ICharacterEntity

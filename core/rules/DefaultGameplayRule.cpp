@@ -322,7 +322,7 @@ bool DefaultGameplayRule::RewardExp(ICharacterEntity &character, const Reward &r
 	character.SetExp(exp);
 
 	CharacterDataCacheManager::MarkToMakeCaches(character); // the maximum values depend on the level
-	if (recoverHpWhenLevelUp && !character.IsDead()) // a summon can earn a level for a dead player
+	if (recoverHpWhenLevelUp && !character.IsDead())        // a summon can earn a level for a dead player
 		character.SetCurrentHp(CacheOf(character).MaxHp);
 	if (recoverMpWhenLevelUp)
 		character.SetCurrentMp(CacheOf(character).MaxMp);

@@ -18,10 +18,10 @@ public:
 	static void Describe(ClassInfo<MissileDamageEntity> &c);
 
 	// Template values.
-	float radius = 0.1f;          // of the swept sphere, metres
-	float destroyDelay = 0.0f;    // seconds from the end of the flight until it returns to the pool
-	float explodeDistance = 0.0f; // explosion radius; 0 or less: it hits one target
-	Ref<SceneObject> body;        // hidden when the flight ends, while the trail fades out
+	float radius = 0.1f;              // of the swept sphere, metres
+	float destroyDelay = 0.0f;        // seconds from the end of the flight until it returns to the pool
+	float explodeDistance = 0.0f;     // explosion radius; 0 or less: it hits one target
+	Ref<SceneObject> body;            // hidden when the flight ends, while the trail fades out
 	Ref<PoolDescriptor> impactEffect; // template; clients play it where the missile hits or explodes
 
 	Event<> onExploded; // server

@@ -408,8 +408,8 @@ template <class Promise, class Closure> struct LambdaPromise : Promise
 
 // The first parameter of a lambda's call operator is its closure.
 template <class R, class Closure, class... Args>
-requires(Talvaro::isCoroutine<R> &&Talvaro::Detail::IsClosure<
-		 std::remove_const_t<Closure>>()) struct std::coroutine_traits<R, Closure &, Args...>
+	requires(Talvaro::isCoroutine<R> && Talvaro::Detail::IsClosure<std::remove_const_t<Closure>>())
+struct std::coroutine_traits<R, Closure &, Args...>
 {
 	using promise_type = Talvaro::Detail::LambdaPromise<typename R::promise_type, Closure>;
 };

@@ -40,7 +40,8 @@ template <auto... Values> EnumTable MakeEnumTable()
 
 template <class E, int... Indices> EnumTable ProbeEnum(std::integer_sequence<int, Indices...>)
 {
-	return MakeEnumTable<static_cast<E>(Indices <= maxEnumerator<E> + 1 ? Indices - 1 : 128 << (Indices % 128 % 24))...>();
+	return MakeEnumTable<static_cast<E>(Indices <= maxEnumerator<E> + 1 ? Indices - 1
+																		: 128 << (Indices % 128 % 24))...>();
 }
 }
 
@@ -48,7 +49,8 @@ template <class E> const EnumTable &EnumNames()
 {
 	static_assert(std::is_enum_v<E> && !std::is_convertible_v<E, int>, "E must be an enum class");
 	constexpr int flags = sizeof(E) >= 4 && maxEnumerator<E> == 126 ? 24 : 0;
-	static const EnumTable table = Detail::ProbeEnum<E>(std::make_integer_sequence<int, maxEnumerator<E> + 2 + flags>());
+	static const EnumTable table =
+		Detail::ProbeEnum<E>(std::make_integer_sequence<int, maxEnumerator<E> + 2 + flags>());
 	return table;
 }
 

@@ -18,8 +18,8 @@ namespace Talvaro
 struct NetworkPlayer
 {
 	ConnectionId connection = NoConnection;
-	bool isReady = false;      // has loaded the scene and receives objects
-	bool hasSentReady = false; // for the current scene
+	bool isReady = false;       // has loaded the scene and receives objects
+	bool hasSentReady = false;  // for the current scene
 	double readyDeadline = 0.0; // unscaled time
 };
 

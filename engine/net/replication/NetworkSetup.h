@@ -37,8 +37,8 @@ struct FieldOptions
 	// The owner's client may also write it, and the server relays the value. Where the writes of both cross, the
 	// server's wins.
 	bool isOwnerWritten = false;
-	float interval = 0.1f;       // minimum seconds between sends
-	bool isAlwaysSent = false;   // sent every interval, even if unchanged
+	float interval = 0.1f;     // minimum seconds between sends
+	bool isAlwaysSent = false; // sent every interval, even if unchanged
 
 	bool operator==(const FieldOptions &) const = default;
 };

@@ -35,7 +35,7 @@ constexpr std::uint32_t timeoutCheckInterval = 250;
 constexpr std::uint32_t probeAfterSilence = 1000;
 constexpr std::uint32_t transitionTimeout = 5000; // for a link to finish opening or closing
 constexpr std::uint32_t lingerTime = 500;         // a stopping server waits this long for acknowledgements
-constexpr std::size_t maxBlockedAddresses = 64; // beyond this, the oldest address is unblocked
+constexpr std::size_t maxBlockedAddresses = 64;   // beyond this, the oldest address is unblocked
 
 bool Initialize()
 {
@@ -436,9 +436,9 @@ private:
 	}
 
 	ENetHost *host = nullptr;
-	ENetPacket *packet = nullptr; // backs the data of the last event
-	std::vector<Link> links;      // by ENet peer; queued packets point to them
-	std::vector<LinkId> timedOut; // their events are due
+	ENetPacket *packet = nullptr;       // backs the data of the last event
+	std::vector<Link> links;            // by ENet peer; queued packets point to them
+	std::vector<LinkId> timedOut;       // their events are due
 	std::deque<ENetEvent> queuedEvents; // client: taken from ENet and not yet polled
 	std::vector<ENetAddress> blocked;
 	std::future<std::pair<bool, ENetAddress>> lookup;

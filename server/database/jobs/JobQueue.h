@@ -49,7 +49,7 @@ public:
 		Job *nextReady = nullptr;
 		Job *older = nullptr, *newer = nullptr; // links of the unfinished Keyed jobs
 		std::vector<Job *> barriers;            // wait for this job and all older ones
-		std::shared_ptr<Job> self; // keeps the job alive while it is queued
+		std::shared_ptr<Job> self;              // keeps the job alive while it is queued
 	};
 
 	explicit JobQueue(int maxThreads) : maxThreads(static_cast<std::size_t>(maxThreads)) {}

@@ -16,10 +16,16 @@ public:
 	CharacterRef() = default;
 	CharacterRef(std::nullptr_t) {}
 	template <class T>
-	requires std::is_base_of_v<ICharacterData, T> CharacterRef(std::shared_ptr<T> value) : record(std::move(value)) {}
+		requires std::is_base_of_v<ICharacterData, T>
+	CharacterRef(std::shared_ptr<T> value) : record(std::move(value))
+	{
+	}
 	// `value` must be an entity.
 	template <class T>
-	requires std::is_base_of_v<ICharacterData, T> CharacterRef(T *value) : entity(value) {}
+		requires std::is_base_of_v<ICharacterData, T>
+	CharacterRef(T *value) : entity(value)
+	{
+	}
 
 	ICharacterData *Get() const { return record ? record.get() : entity.Get(); }
 	ICharacterData *operator->() const { return Get(); }

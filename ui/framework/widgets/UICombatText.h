@@ -21,11 +21,11 @@ public:
 	std::string format = "{0}";
 	UILocaleKeySetting formatKey; // replaces `format` if a language has it
 	bool showPositiveSign = false;
-	TextRef uiText;            // null: the label on its own object
+	TextRef uiText;                  // null: the label on its own object
 	Vector2 startOffset{0.0f, 0.0f}; // pixels from the followed object, y up
-	float riseDistance = 0.0f; // pixels over its life
-	float fadeTime = 0.0f;     // seconds at the end of its life
-	float sideStep = 0.0f;     // pixels; every other number starts this far aside
+	float riseDistance = 0.0f;       // pixels over its life
+	float fadeTime = 0.0f;           // seconds at the end of its life
+	float sideStep = 0.0f;           // pixels; every other number starts this far aside
 
 	int Amount() const { return amount; }
 	void SetAmount(int value);

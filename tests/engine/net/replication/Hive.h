@@ -49,7 +49,7 @@ public:
 	SyncList<Comb> combs;
 	SyncList<std::int32_t> notes; // owner-only
 
-	std::string log; // the callbacks, in order
+	std::string log;           // the callbacks, in order
 	int mirroredCombCount = 0; // kept by a handler
 	std::optional<DestroyReason> destroyReason;
 
