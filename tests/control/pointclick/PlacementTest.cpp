@@ -1,6 +1,9 @@
 #include <gmock/gmock.h>
 
 #include "character/inventory/Inventory.h"
+#include "character/records/CharacterHotkey.h"
+#include "character/records/CharacterSkill.h"
+#include "core/util/GenericUtils.h"
 #include "engine/net/wire/NetReader.h"
 #include "tests/support/ControlYard.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
@@ -66,6 +69,45 @@ TEST(Placement, ConfirmsTheAimedGhostWithTheItemsCurrentIndex)
 	EXPECT_NEAR(ToEuler(rotation).y, 30.0f + 45.0f + 90.0f, 0.1f);
 	EXPECT_LT(Length(yard.Player().Position()), 0.1f) << "the click that ended the aim was no order to walk";
 	EXPECT_FALSE(yard.guest->Get<Ui>().IsTyping());
+}
+
+TEST(AreaAim, CastsOnAClickAndLeavesNoMarkerHoweverItEnds)
+{
+	const struct
+	{
+		const char *what;
+		void (*end)(ControlYard &);
+		std::size_t requests;
+	} cases[] = {
+		{"a click", [](ControlYard &y) { y.Click(y.ScreenPoint(Vector3(2.0f, 0.0f, 4.0f))); }, 1},
+		{"Escape", [](ControlYard &y) { y.Press(Key::Escape); }, 0},
+		{"death", [](ControlYard &y) { y.KillPlayer(); }, 0},
+		{"the session ends", [](ControlYard &y) { y.guest.Manager().StopHost(); }, 0},
+	};
+	for (const auto &c : cases)
+		for (const char *player : {"HumanMale", "MarshfolkMale"})
+		{
+			SCOPED_TRACE(std::string(c.what) + " as " + player);
+			ControlYard yard({.player = player, .frameRate = 30.0f});
+			// An area skill is aimed from level 2 on.
+			yard.session.Host().Do(
+				[&]
+				{
+					yard.PlayerOnHost().Skills().Add(
+						CharacterSkill::Create(GenericUtils::GenerateHashId("FireRain"), 2));
+					yard.PlayerOnHost().Hotkeys().Set(
+						1, std::make_shared<CharacterHotkey>(CharacterHotkey{"2", HotkeyType::Skill, "FireRain"}));
+				});
+			yard.Run(1.0f);
+			yard.Press(Key::Digit2);
+			yard.Run(0.1f);
+			ASSERT_TRUE(yard.guest->scenes.Find("AreaMarker"));
+			c.end(yard);
+			yard.Run(0.5f);
+			EXPECT_FALSE(yard.guest->scenes.Find("AreaMarker"));
+			EXPECT_FALSE(UICharacterHotkeys::UsingHotkey());
+			EXPECT_EQ(yard.requests.size(), c.requests) << testing::PrintToString(yard.requests);
+		}
 }
 
 TEST(Placement, LeavesNothingBehindWhenItIsCutShort)
