@@ -16,9 +16,10 @@ class BuildingEntity;
 class DamageableEntity;
 class UICombatText;
 class WorkbenchEntity;
+enum class InventoryType : std::uint8_t;
 
-// What the player controllers need from the HUD, and the floating combat numbers. The controller creates the HUD from
-// the game instance's template and destroys it with itself.
+// What the player controllers and the item windows need from the HUD, and the floating combat numbers. The controller
+// creates the HUD from the game instance's template and destroys it with itself.
 class BaseUISceneGameplay : public Component
 {
 public:
@@ -48,7 +49,18 @@ public:
 	virtual void HideConstructBuildingDialog() = 0;
 	virtual void ShowCurrentBuildingDialog(BuildingEntity *building) = 0;
 	virtual void HideCurrentBuildingDialog() = 0;
-	virtual void HideNpcDialog() = 0;
+	virtual void ShowNpcDialog(std::int32_t dataId) = 0;  // an unknown id closes the window
+	virtual void ShowNpcDialog2(std::int32_t dataId) = 0; // of an NPC that is a building
+	virtual void HideNpcDialog() = 0;                     // and all else that needs the player to stand still
+	virtual bool IsShopDialogVisible() = 0;
+	virtual bool IsRefineItemDialogVisible() = 0;
+	virtual bool IsDismantleItemDialogVisible() = 0;
+	virtual bool IsEnhanceSocketItemDialogVisible() = 0;
+	virtual bool IsStorageDialogVisible() = 0;
+	virtual bool IsDealingDialogVisibleWithDealingState() = 0; // items and gold can still be offered
+	virtual void ShowRefineItemDialog(InventoryType inventoryType, int index) = 0;
+	virtual void ShowDismantleItemDialog(InventoryType inventoryType, int index) = 0;
+	virtual void ShowEnhanceSocketItemDialog(InventoryType inventoryType, int index) = 0;
 	virtual void ShowWorkbenchDialog(WorkbenchEntity *workbench) = 0;
 	virtual void OnShowLootBag(DamageableEntity *entity) = 0;
 

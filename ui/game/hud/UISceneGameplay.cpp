@@ -2,27 +2,65 @@
 
 #include <algorithm>
 
-#include "control/base/BasePlayerCharacterController.h"
+#include "core/game/GameInstance.h"
 #include "core/util/GenericUtils.h"
+#include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
-#include "entity/character/CharacterLootComponent.h"
-#include "entity/vehicles/VehicleEntity.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "ui/character/equipment/UIAmmoAmount.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
 #include "ui/character/stats/UICharacter.h"
-#include "ui/framework/nameplates/UIBaseGameEntity.h"
+#include "ui/framework/dialogs/UISceneGlobal.h"
+#include "ui/framework/nameplates/UIDamageableEntity.h"
 #include "ui/framework/widgets/UIDragHandler.h"
 #include "ui/game/buildings/UIConstructBuilding.h"
 #include "ui/game/buildings/UICurrentBuilding.h"
-#include "world/buildings/BuildingEntity.h"
-#include "world/drops/ItemDropEntity.h"
-#include "world/harvesting/HarvestableEntity.h"
-#include "world/npcs/NpcEntity.h"
+#include "world/dealing/PlayerDealing.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+enum PanelFlags : unsigned
+{
+	CharacterPanels = 1 << 0,
+	SkillPanels = 1 << 1,
+	SummonPanels = 1 << 2,
+	EquipItemPanels = 1 << 3,
+	AmmoPanels = 1 << 4,
+	NonEquipItemPanels = 1 << 5,
+	HotkeyPanels = 1 << 6,
+	QuestPanels = 1 << 7,
+	StoragePanels = 1 << 8,
+	WeaponPanels = CharacterPanels | EquipItemPanels | AmmoPanels | SkillPanels | HotkeyPanels,
+};
+
+// In the order of their flags.
+constexpr std::array panelRefreshes{
+	&UISceneGameplay::UpdateCharacter,  &UISceneGameplay::UpdateSkills,       &UISceneGameplay::UpdateSummons,
+	&UISceneGameplay::UpdateEquipItems, &UISceneGameplay::UpdateEquipWeapons, &UISceneGameplay::UpdateNonEquipItems,
+	&UISceneGameplay::UpdateHotkeys,    &UISceneGameplay::UpdateQuests,       &UISceneGameplay::UpdateStorageItems};
+
+template <class Panel> void UpdatePanels(const std::vector<Ref<Panel>> &panels)
+{
+	if (BasePlayerCharacterEntity *player = LocalPlayerCharacter())
+		for (Panel *panel : panels)
+			if (panel)
+				panel->UpdateData(*player);
+}
+
+template <class Panel> bool AppendPanel(Ref<Panel> &single, std::vector<Ref<Panel>> &panels)
+{
+	if (!single)
+		return false;
+	panels.push_back(std::exchange(single, nullptr));
+	return true;
+}
+
+}
 
 void UISceneGameplay::UIToggleUI::Describe(ClassInfo<UIToggleUI> &c)
 {
@@ -34,23 +72,58 @@ void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 {
 	c.Base<BaseUISceneGameplay>();
 	c.Field("uiCharacters", &UISceneGameplay::uiCharacters);
+	// TODO(items) c.Field("uiCharacterEquipItems", &UISceneGameplay::uiCharacterEquipItems);
+	// TODO(items) c.Field("uiCharacterNonEquipItems", &UISceneGameplay::uiCharacterNonEquipItems);
+	// TODO(sheet) c.Field("uiCharacterSkills", &UISceneGameplay::uiCharacterSkills);
+	// TODO(sheet) c.Field("uiCharacterSummons", &UISceneGameplay::uiCharacterSummons);
 	c.Field("uiCharacterHotkeys", &UISceneGameplay::uiCharacterHotkeys);
+	// TODO(npcs) c.Field("uiCharacterQuests", &UISceneGameplay::uiCharacterQuests);
 	c.Field("uiAmmoAmount", &UISceneGameplay::uiAmmoAmount);
 	c.Field("uiCasting", &UISceneGameplay::uiCasting);
+	c.Field("tuto", &UISceneGameplay::tuto);
+	// TODO(items) c.Field("uiEquipItems", &UISceneGameplay::uiEquipItems);
+	// TODO(items) c.Field("uiNonEquipItems", &UISceneGameplay::uiNonEquipItems);
+	// TODO(sheet) c.Field("uiSkills", &UISceneGameplay::uiSkills);
+	// TODO(sheet) c.Field("uiSummons", &UISceneGameplay::uiSummons);
+	c.Field("uiHotkeys", &UISceneGameplay::uiHotkeys);
+	// TODO(npcs) c.Field("uiQuests", &UISceneGameplay::uiQuests);
 	c.Field("uiTargetCharacter", &UISceneGameplay::uiTargetCharacter);
 	c.Field("uiTargetNpc", &UISceneGameplay::uiTargetNpc);
 	c.Field("uiTargetItemDrop", &UISceneGameplay::uiTargetItemDrop);
 	c.Field("uiTargetBuilding", &UISceneGameplay::uiTargetBuilding);
 	c.Field("uiTargetHarvestable", &UISceneGameplay::uiTargetHarvestable);
 	c.Field("uiTargetVehicle", &UISceneGameplay::uiTargetVehicle);
+	// TODO(npcs) c.Field("uiNpcDialog", &UISceneGameplay::uiNpcDialog);
+	// TODO(npcs) c.Field("uiNpcDialog2", &UISceneGameplay::uiNpcDialog2);
+	// TODO(npcs) c.Field("uiRefineItem", &UISceneGameplay::uiRefineItem);
+	// TODO(npcs) c.Field("uiDismantleItem", &UISceneGameplay::uiDismantleItem);
+	// TODO(npcs) c.Field("uiEnhanceSocketItem", &UISceneGameplay::uiEnhanceSocketItem);
 	c.Field("uiConstructBuilding", &UISceneGameplay::uiConstructBuilding);
 	c.Field("uiCurrentBuilding", &UISceneGameplay::uiCurrentBuilding);
+	c.Field("uiCurrentDoor", &UISceneGameplay::uiCurrentDoor);
+	c.Field("uiCurrentStorage", &UISceneGameplay::uiCurrentStorage);
+	c.Field("uiCurrentWorkbench", &UISceneGameplay::uiCurrentWorkbench);
+	// TODO(lead) c.Field("uiPlayerActivateMenu", &UISceneGameplay::uiPlayerActivateMenu);
+	// TODO(social) c.Field("uiDealingRequest", &UISceneGameplay::uiDealingRequest);
+	// TODO(social) c.Field("uiDealing", &UISceneGameplay::uiDealing);
+	// TODO(socialui) c.Field("uiPartyInvitation", &UISceneGameplay::uiPartyInvitation);
+	// TODO(socialui) c.Field("uiGuildInvitation", &UISceneGameplay::uiGuildInvitation);
+	// TODO(storage) c.Field("uiPlayerStorageItems", &UISceneGameplay::uiPlayerStorageItems);
+	// TODO(storage) c.Field("uiGuildStorageItems", &UISceneGameplay::uiGuildStorageItems);
+	// TODO(storage) c.Field("uiBuildingStorageItems", &UISceneGameplay::uiBuildingStorageItems);
+	// TODO(storage) c.Field("uiBuildingCampfireItems", &UISceneGameplay::uiBuildingCampfireItems);
+	// TODO(npcs) c.Field("uiBuildingCraftItems", &UISceneGameplay::uiBuildingCraftItems);
+	// TODO(lead) c.Field("uiLootItems", &UISceneGameplay::uiLootItems);
+	c.Field("uiIsWarping", &UISceneGameplay::uiIsWarping);
 	c.Field("toggleUis", &UISceneGameplay::toggleUis);
 	c.Field("ignorePointerDetectionUis", &UISceneGameplay::ignorePointerDetectionUis);
 	c.Field("blockControllerUIs", &UISceneGameplay::blockControllerUIs);
 	c.Event("onCharacterDead", &UISceneGameplay::onCharacterDead);
 	c.Event("onCharacterRespawn", &UISceneGameplay::onCharacterRespawn);
+	c.Event("onUpdateNonEquipItems", &UISceneGameplay::onUpdateNonEquipItems);
+	c.Method("HideNpcDialog", &UISceneGameplay::HideNpcDialog);
 	c.Method("OnClickRespawn", &UISceneGameplay::OnClickRespawn);
+	c.Method("OnClickRespawnHere", &UISceneGameplay::OnClickRespawnHere);
 	c.Method("OnClickExitVehicle", &UISceneGameplay::OnClickExitVehicle);
 	c.Method("OnClickExit", &UISceneGameplay::OnClickExit);
 	c.Method("OnClickQuit", &UISceneGameplay::OnClickQuit);
@@ -73,123 +146,180 @@ bool UISceneGameplay::IsPointerOverUIObject(Vector2 screenPoint)
 	return std::any_of(hits.begin(), hits.end(), counts) || !UIDragHandler::DraggingObjects().empty();
 }
 
+// Visits each event with its handler, or with the panels that it makes dirty.
+template <class Visitor> void UISceneGameplay::VisitCharacterEvents(BasePlayerCharacterEntity &character, Visitor visit)
+{
+	visit(character.onShowNpcDialog, &UISceneGameplay::ShowNpcDialog);
+	visit(character.onShowNpcDialog2, &UISceneGameplay::ShowNpcDialog2);
+	visit(character.onShowNpcRefineItem, &UISceneGameplay::OnShowNpcRefineItem);
+	visit(character.onShowNpcDismantleItem, &UISceneGameplay::OnShowNpcDismantleItem);
+	visit(character.onShowDealingRequestDialog, &UISceneGameplay::OnShowDealingRequest);
+	visit(character.onShowDealingDialog, &UISceneGameplay::OnShowDealing);
+	visit(character.onUpdateDealingState, &UISceneGameplay::OnUpdateDealingState);
+	visit(character.onUpdateDealingGold, &UISceneGameplay::OnUpdateDealingGold);
+	visit(character.onUpdateDealingItems, &UISceneGameplay::OnUpdateDealingItems);
+	visit(character.onUpdateAnotherDealingState, &UISceneGameplay::OnUpdateAnotherDealingState);
+	visit(character.onUpdateAnotherDealingGold, &UISceneGameplay::OnUpdateAnotherDealingGold);
+	visit(character.onUpdateAnotherDealingItems, &UISceneGameplay::OnUpdateAnotherDealingItems);
+	visit(character.onShowPartyInvitationDialog, &UISceneGameplay::OnShowPartyInvitation);
+	visit(character.onShowGuildInvitationDialog, &UISceneGameplay::OnShowGuildInvitation);
+	visit(character.onShowStorage, &UISceneGameplay::OnShowStorage);
+	visit(character.onIsWarpingChange, &UISceneGameplay::OnIsWarpingChange);
+
+	visit(character.onIdChange, CharacterPanels | SkillPanels | EquipItemPanels | NonEquipItemPanels);
+	visit(character.onEquipWeaponSetChange, WeaponPanels);
+	visit(character.onSelectableWeaponSetsOperation, WeaponPanels);
+	visit(character.onAttributesOperation, CharacterPanels);
+	visit(character.onSkillsOperation, CharacterPanels | SkillPanels);
+	visit(character.onSummonsOperation, SummonPanels);
+	visit(character.onBuffsOperation, CharacterPanels);
+	visit(character.onEquipItemsOperation, CharacterPanels | EquipItemPanels | SkillPanels | HotkeyPanels);
+	visit(character.onNonEquipItemsOperation, CharacterPanels | NonEquipItemPanels | HotkeyPanels | QuestPanels);
+	visit(character.onHotkeysOperation, HotkeyPanels);
+	visit(character.onQuestsOperation, QuestPanels);
+	visit(character.onStorageItemsOperation, StoragePanels);
+}
+
 void UISceneGameplay::OnControllerSetup(BasePlayerCharacterEntity &character)
 {
-	character.onEquipWeaponSetChange.Add(this, &UISceneGameplay::MarkItemsChanged);
-	for (auto *event :
-		 {&character.onSelectableWeaponSetsOperation, &character.onSkillsOperation, &character.onEquipItemsOperation,
-		  &character.onNonEquipItemsOperation, &character.onHotkeysOperation})
-		event->Add(this, &UISceneGameplay::MarkItemsChanged);
-	UpdateCharacter();
-	UpdateEquipWeapons();
-	UpdateHotkeys();
+	VisitCharacterEvents(character,
+						 [this](auto &event, auto reaction)
+						 {
+							 if constexpr (std::is_member_function_pointer_v<decltype(reaction)>)
+								 event.Add(this, reaction);
+							 else
+								 event.Add(this, [this, reaction](auto &&...) { dirtyPanels |= reaction; });
+						 });
+	for (const auto refresh : panelRefreshes)
+		(this->*refresh)();
 }
 
 void UISceneGameplay::OnControllerDesetup(BasePlayerCharacterEntity &character)
 {
-	character.onEquipWeaponSetChange.RemoveAll(this);
-	for (auto *event :
-		 {&character.onSelectableWeaponSetsOperation, &character.onSkillsOperation, &character.onEquipItemsOperation,
-		  &character.onNonEquipItemsOperation, &character.onHotkeysOperation})
-		event->RemoveAll(this);
+	VisitCharacterEvents(character, [this](auto &event, auto) { event.RemoveAll(this); });
+	dirtyPanels = 0;
 }
 
-void UISceneGameplay::SetTargetEntity(BaseGameEntity *entity)
+bool UISceneGameplay::MigrateNewUIs()
 {
-	UIBaseGameEntity *frame = entity ? TargetFrameOf(*entity) : nullptr;
-	if (shownTargetFrame == frame && (!frame || frame->Data() == entity))
-		return;
-	if (shownTargetFrame && shownTargetFrame != frame)
-		shownTargetFrame->Hide();
-	shownTargetFrame = frame;
-	if (frame)
-	{
-		frame->SetData(entity);
-		frame->Show();
-	}
+	bool hasMoved = false;
+	// TODO(items) hasMoved |= AppendPanel(uiEquipItems, uiCharacterEquipItems);
+	// TODO(items) hasMoved |= AppendPanel(uiNonEquipItems, uiCharacterNonEquipItems);
+	// TODO(sheet) hasMoved |= AppendPanel(uiSkills, uiCharacterSkills);
+	// TODO(sheet) hasMoved |= AppendPanel(uiSummons, uiCharacterSummons);
+	hasMoved |= AppendPanel(uiHotkeys, uiCharacterHotkeys);
+	// TODO(npcs) hasMoved |= AppendPanel(uiQuests, uiCharacterQuests);
+	return hasMoved;
 }
 
-UIBaseGameEntity *UISceneGameplay::TargetFrameOf(const BaseGameEntity &entity) const
+void UISceneGameplay::OnCharacterDead()
 {
-	return entity.Get<BaseCharacterEntity>() ? uiTargetCharacter.Get()
-		   : entity.Get<NpcEntity>()         ? uiTargetNpc.Get()
-		   : entity.Get<ItemDropEntity>()    ? uiTargetItemDrop.Get()
-		   : entity.Get<BuildingEntity>()    ? uiTargetBuilding.Get()
-		   : entity.Get<HarvestableEntity>() ? uiTargetHarvestable.Get()
-		   : entity.Get<VehicleEntity>()     ? uiTargetVehicle.Get()
-											 : nullptr;
+	onCharacterDead();
 }
 
-void UISceneGameplay::ShowConstructBuildingDialog(BuildingEntity *building)
+void UISceneGameplay::OnCharacterRespawn()
 {
-	HideConstructBuildingDialog();
-	if (building && uiConstructBuilding)
-		uiConstructBuilding->Show();
-}
-
-void UISceneGameplay::HideConstructBuildingDialog()
-{
-	if (uiConstructBuilding && uiConstructBuilding->IsVisible())
-		uiConstructBuilding->Hide();
-}
-
-// Called in every frame while the player stands at the building, so an open menu is only redrawn.
-void UISceneGameplay::ShowCurrentBuildingDialog(BuildingEntity *building)
-{
-	if (!building)
-		HideCurrentBuildingDialog();
-	else if (uiCurrentBuilding)
-		uiCurrentBuilding->Show();
-}
-
-void UISceneGameplay::HideCurrentBuildingDialog()
-{
-	if (uiCurrentBuilding && uiCurrentBuilding->IsVisible())
-		uiCurrentBuilding->Hide();
-}
-
-void UISceneGameplay::OnShowLootBag(DamageableEntity *entity)
-{
-	if (BasePlayerCharacterEntity *player = BasePlayerCharacterController::GetOwningCharacter(); player && entity)
-		player->Loot().RequestPickupAllLootBagItems(entity->GetObjectId());
+	isRespawnPaid = false;
+	onCharacterRespawn();
 }
 
 void UISceneGameplay::UpdateCharacter()
 {
-	BasePlayerCharacterEntity *player = BasePlayerCharacterController::GetOwningCharacter();
 	for (UICharacter *ui : uiCharacters)
 		if (ui)
-			ui->SetData(player);
+			ui->SetData(LocalPlayerCharacter());
 	if (uiCasting)
-		uiCasting->SetData(player);
+		uiCasting->SetData(LocalPlayerCharacter());
+	onUpdateCharacter(LocalPlayerCharacter());
 }
 
-void UISceneGameplay::UpdateHotkeys()
+void UISceneGameplay::UpdateSkills()
 {
-	if (BasePlayerCharacterEntity *player = BasePlayerCharacterController::GetOwningCharacter())
-		for (UICharacterHotkeys *ui : uiCharacterHotkeys)
-			if (ui)
-				ui->UpdateData(*player);
+	// TODO(sheet) UpdatePanels(uiCharacterSkills);
+	onUpdateSkills(LocalPlayerCharacter());
+}
+
+void UISceneGameplay::UpdateSummons()
+{
+	// TODO(sheet) UpdatePanels(uiCharacterSummons);
+	onUpdateSummons(LocalPlayerCharacter());
+}
+
+void UISceneGameplay::UpdateEquipItems()
+{
+	// TODO(items) UpdatePanels(uiCharacterEquipItems);
+	UpdateItemDialogs();
+	onUpdateEquipItems(LocalPlayerCharacter());
 }
 
 void UISceneGameplay::UpdateEquipWeapons()
 {
-	if (BasePlayerCharacterEntity *player = BasePlayerCharacterController::GetOwningCharacter(); player && uiAmmoAmount)
-		uiAmmoAmount->UpdateData(*player);
+	UpdatePanels<UIAmmoAmount>({uiAmmoAmount});
+	onUpdateEquipWeapons(LocalPlayerCharacter());
 }
 
-void UISceneGameplay::OnClickRespawn()
+void UISceneGameplay::UpdateNonEquipItems()
 {
-	if (BasePlayerCharacterEntity *player = BasePlayerCharacterController::GetOwningCharacter())
+	// TODO(items) UpdatePanels(uiCharacterNonEquipItems);
+	UpdateItemDialogs();
+	onUpdateNonEquipItems(LocalPlayerCharacter());
+	UpdatePanels<UIAmmoAmount>({uiAmmoAmount});
+}
+
+void UISceneGameplay::UpdateHotkeys()
+{
+	UpdatePanels(uiCharacterHotkeys);
+	onUpdateHotkeys(LocalPlayerCharacter());
+}
+
+void UISceneGameplay::UpdateQuests()
+{
+	// TODO(npcs) UpdatePanels(uiCharacterQuests);
+	onUpdateQuests(LocalPlayerCharacter());
+}
+
+void UISceneGameplay::UpdateStorageItems()
+{
+	// TODO(storage) UpdateData on the four storage windows
+	onUpdateStorageItems(LocalPlayerCharacter());
+}
+
+void UISceneGameplay::UpdateItemDialogs()
+{
+	// TODO(npcs) OnUpdateCharacterItems on the three item dialogs
+}
+
+void UISceneGameplay::OnIsWarpingChange(bool isWarping)
+{
+	if (uiIsWarping)
+		uiIsWarping->SetVisible(isWarping);
+}
+
+void UISceneGameplay::RequestRespawn(bool isHere)
+{
+	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	if (!player || !player->IsDead())
+		return;
+	player->respawnHere = isHere;
+	const std::int64_t cost =
+		isRespawnPaid ? 0 : std::int64_t{GameInstance::Singleton()->respawnCost} * player->Level();
+	if (player->UserCash() < cost)
 	{
-		player->respawnHere = false;
-		player->RequestRespawn();
+		UISceneGlobal::ShowErrorDialog(UITextKeys::UI_ERROR_NOT_ENOUGH_CASH);
+		return;
 	}
+	// A guest's write would stay local, and the server would never correct it.
+	if (player->IsServer() && cost > 0)
+	{
+		player->SetUserCash(static_cast<std::int32_t>(player->UserCash() - cost));
+		isRespawnPaid = true;
+	}
+	player->RequestRespawn();
 }
 
 void UISceneGameplay::OnClickExitVehicle()
 {
-	if (BasePlayerCharacterEntity *player = BasePlayerCharacterController::GetOwningCharacter())
+	if (BasePlayerCharacterEntity *player = LocalPlayerCharacter())
 		player->RequestExitVehicle();
 }
 
@@ -204,31 +334,59 @@ void UISceneGameplay::OnClickQuit()
 	App().Quit();
 }
 
+void UISceneGameplay::OnCreate()
+{
+	BaseUISceneGameplay::OnCreate();
+	for (Ref<UICurrentBuilding> *menu : {&uiCurrentDoor, &uiCurrentStorage, &uiCurrentWorkbench})
+		if (!*menu)
+			*menu = uiCurrentBuilding;
+	MigrateNewUIs();
+	if (const GameInstance *game = GameInstance::Singleton(); game && game->showTut)
+		SetActive(tuto, true);
+}
+
 void UISceneGameplay::OnUpdate()
 {
-	BaseUISceneGameplay::OnUpdate();
-	if (std::exchange(areItemPanelsStale, false))
-	{
-		UpdateEquipWeapons();
-		UpdateHotkeys();
-	}
 	// By state and not by notice, so that a character who enters the world dead can respawn too.
-	const BasePlayerCharacterEntity *player = BasePlayerCharacterController::GetOwningCharacter();
+	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
 	if (player && std::exchange(isDeathShown, player->IsDead()) != player->IsDead())
-		isDeathShown ? onCharacterDead() : onCharacterRespawn();
+		isDeathShown ? OnCharacterDead() : OnCharacterRespawn();
 
-	// The Escape that ends typing opens no menu.
+	// One more frame, so that the Escape that ends typing opens no menu.
 	if (std::exchange(wasTyping, GenericUtils::IsFocusInputField()) || wasTyping)
 		return;
+	BaseUISceneGameplay::OnUpdate();
+	HandleToggleKeys();
+}
+
+void UISceneGameplay::OnLateUpdate()
+{
+	const unsigned dirty = std::exchange(dirtyPanels, 0);
+	for (std::size_t i = 0; i < panelRefreshes.size(); ++i)
+		if (dirty >> i & 1)
+			(this->*panelRefreshes[i])();
+}
+
+void UISceneGameplay::HandleToggleKeys()
+{
 	for (const auto &[ui, key] : toggleUis)
 	{
 		if (!ui || !App().Get<Input>().WasPressed(key))
 			continue;
 		if (key == Key::Escape && UICharacterHotkeys::UsingHotkey())
 			UICharacterHotkeys::FinishHotkeyAimControls(true);
-		else
+		else if (key != Key::Escape || !CloseTopWindow())
 			ui->Toggle();
 	}
 }
 
+bool UISceneGameplay::CloseTopWindow()
+{
+	const std::vector<Window *> windows = Self().GetAllInChildren<Window>();
+	const auto top = std::find_if(windows.rbegin(), windows.rend(), [](Window *window) { return window->CanClose(); });
+	if (top == windows.rend())
+		return false;
+	(*top)->Close();
+	return true;
+}
 }

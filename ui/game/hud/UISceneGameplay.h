@@ -1,22 +1,53 @@
 #pragma once
 
 #include "engine/core/object/Event.h"
+#include "engine/net/wire/WireTypes.h"
 #include "engine/ui/input/Keys.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
 
 namespace Talvaro
 {
 
+class BaseCharacterEntity;
+class DealingCharacterItems;
+class HarvestableEntity;
+class ItemDropEntity;
+class NpcEntity;
 class UIAmmoAmount;
 class UIBase;
 class UIBaseGameEntity;
+class UICampfireItems;
 class UICharacter;
 class UICharacterHotkeys;
+class UICharacterQuests;
+class UICharacterSkills;
+class UICharacterSummons;
 class UIConstructBuilding;
+class UICraftItems;
 class UICurrentBuilding;
+class UIDamageableEntity;
+class UIDealing;
+class UIDealingRequest;
+class UIDismantleItem;
+class UIEnhanceSocketItem;
+class UIEquipItems;
+class UIGuildInvitation;
+class UILootItems;
+class UINonEquipItems;
+class UINpcDialog;
+class UIPartyInvitation;
+class UIPlayerActivateMenu;
+class UIRefineItem;
+class UIStorageItems;
+class VehicleEntity;
+enum class DealingState : std::uint8_t;
+enum class StorageType : std::uint8_t;
 
-// The HUD: it keeps the local player's panels up to date and opens the windows that the controllers ask for. Every
-// window is optional.
+// The HUD: it keeps the local player's panels up to date and opens the windows that the controllers and the server ask
+// for. Every window is optional.
+//
+// The character's change events only mark panels as dirty. Each is refreshed once in the frame's late update, so a list
+// that arrives as one clear and many additions is never seen half filled.
 class UISceneGameplay : public BaseUISceneGameplay
 {
 public:
@@ -29,57 +60,150 @@ public:
 		static void Describe(ClassInfo<UIToggleUI> &c);
 	};
 
+	// Panels of the local player.
 	std::vector<Ref<UICharacter>> uiCharacters;
+	std::vector<Ref<UIEquipItems>> uiCharacterEquipItems;
+	std::vector<Ref<UINonEquipItems>> uiCharacterNonEquipItems;
+	std::vector<Ref<UICharacterSkills>> uiCharacterSkills;
+	std::vector<Ref<UICharacterSummons>> uiCharacterSummons;
 	std::vector<Ref<UICharacterHotkeys>> uiCharacterHotkeys;
+	std::vector<Ref<UICharacterQuests>> uiCharacterQuests;
 	Ref<UIAmmoAmount> uiAmmoAmount;
-	Ref<UIBaseGameEntity> uiCasting; // shows the local player's cast bar
-	// Target frames. Kinds may share one.
-	Ref<UIBaseGameEntity> uiTargetCharacter, uiTargetNpc, uiTargetItemDrop, uiTargetBuilding, uiTargetHarvestable,
-		uiTargetVehicle;
+	Ref<UIBaseGameEntity> uiCasting; // the cast bar
+	Ref<SceneObject> tuto;           // the tips; activated for a player's first character
+	// Single panels. MigrateNewUIs appends them to the arrays above.
+	Ref<UIEquipItems> uiEquipItems;
+	Ref<UINonEquipItems> uiNonEquipItems;
+	Ref<UICharacterSkills> uiSkills;
+	Ref<UICharacterSummons> uiSummons;
+	Ref<UICharacterHotkeys> uiHotkeys;
+	Ref<UICharacterQuests> uiQuests;
+
+	// Target frames.
+	Ref<UICharacter> uiTargetCharacter;
+	Ref<UIBaseGameEntity> uiTargetNpc, uiTargetItemDrop, uiTargetVehicle;
+	Ref<UIDamageableEntity> uiTargetBuilding, uiTargetHarvestable;
+
+	// Dialogs.
+	Ref<UINpcDialog> uiNpcDialog, uiNpcDialog2;
+	Ref<UIRefineItem> uiRefineItem;
+	Ref<UIDismantleItem> uiDismantleItem;
+	Ref<UIEnhanceSocketItem> uiEnhanceSocketItem;
 	Ref<UIConstructBuilding> uiConstructBuilding;
 	Ref<UICurrentBuilding> uiCurrentBuilding;
+	Ref<UICurrentBuilding> uiCurrentDoor, uiCurrentStorage, uiCurrentWorkbench; // default: uiCurrentBuilding
+	Ref<UIPlayerActivateMenu> uiPlayerActivateMenu;
+	Ref<UIDealingRequest> uiDealingRequest;
+	Ref<UIDealing> uiDealing;
+	Ref<UIPartyInvitation> uiPartyInvitation;
+	Ref<UIGuildInvitation> uiGuildInvitation;
+	Ref<UIStorageItems> uiPlayerStorageItems, uiGuildStorageItems, uiBuildingStorageItems;
+	Ref<UICampfireItems> uiBuildingCampfireItems;
+	Ref<UICraftItems> uiBuildingCraftItems;
+	Ref<UILootItems> uiLootItems;
+	Ref<UIBase> uiIsWarping;
+
+	// Escape first cancels an aim or closes the topmost window, and only toggles its own when there is neither.
 	std::vector<UIToggleUI> toggleUis;
 	std::vector<Ref<SceneObject>> ignorePointerDetectionUis; // don't count as UI under the pointer
 	std::vector<Ref<UIBase>> blockControllerUIs;             // while visible
 
 	Event<> onCharacterDead, onCharacterRespawn;
+	// Raised at the end of the refresh of the same name.
+	Event<BasePlayerCharacterEntity *> onUpdateCharacter, onUpdateEquipItems, onUpdateEquipWeapons,
+		onUpdateNonEquipItems, onUpdateSkills, onUpdateSummons, onUpdateHotkeys, onUpdateQuests, onUpdateStorageItems;
 
 	bool IsBlockController() override;
 	bool IsPointerOverUIObject(Vector2 screenPoint) override;
 	void OnControllerSetup(BasePlayerCharacterEntity &character) override;
 	void OnControllerDesetup(BasePlayerCharacterEntity &character) override;
+	bool MigrateNewUIs(); // returns whether a panel was moved
+	void OnCharacterDead();
+	void OnCharacterRespawn();
+
+	// --- Refreshes.
+	void UpdateCharacter();
+	void UpdateSkills();
+	void UpdateSummons();
+	void UpdateEquipItems();
+	void UpdateEquipWeapons();
+	void UpdateNonEquipItems();
+	void UpdateHotkeys();
+	void UpdateQuests();
+	void UpdateStorageItems();
+
+	// --- Targets. An entity only changes the frames of its own kinds; null hides them all.
 	void SetTargetEntity(BaseGameEntity *entity) override;
+	void SetTargetCharacter(BaseCharacterEntity *character);
+	void SetTargetNpc(NpcEntity *npc);
+	void SetTargetItemDrop(ItemDropEntity *itemDrop);
+	void SetTargetBuilding(BuildingEntity *building);
+	void SetTargetHarvestable(HarvestableEntity *harvestable);
+	void SetTargetVehicle(VehicleEntity *vehicle);
+	void SetActivePlayerCharacter(BasePlayerCharacterEntity *player) override;
+
+	// --- NPCs and item services.
+	void ShowNpcDialog(std::int32_t dataId) override;
+	void ShowNpcDialog2(std::int32_t dataId) override;
+	void HideNpcDialog() override;
+	void OnShowNpcRefineItem();
+	void OnShowNpcDismantleItem();
+	void ShowRefineItemDialog(InventoryType inventoryType, int index) override;
+	void ShowDismantleItemDialog(InventoryType inventoryType, int index) override;
+	void ShowEnhanceSocketItemDialog(InventoryType inventoryType, int index) override;
+	bool IsShopDialogVisible() override;
+	bool IsRefineItemDialogVisible() override;
+	bool IsDismantleItemDialogVisible() override;
+	bool IsEnhanceSocketItemDialogVisible() override;
+
+	// --- Buildings, storages and loot.
 	void ShowConstructBuildingDialog(BuildingEntity *building) override;
 	void HideConstructBuildingDialog() override;
 	void ShowCurrentBuildingDialog(BuildingEntity *building) override;
 	void HideCurrentBuildingDialog() override;
-	// Without a loot window, this takes everything in the bag.
+	void ShowWorkbenchDialog(WorkbenchEntity *workbench) override;
+	void OnShowStorage(StorageType storageType, ObjectId objectId, std::int16_t weightLimit, std::int16_t slotLimit);
+	bool IsStorageDialogVisible() override;
 	void OnShowLootBag(DamageableEntity *entity) override;
-	// TODO: these windows are not implemented yet.
-	void SetActivePlayerCharacter(BasePlayerCharacterEntity *) override {}
-	void HideNpcDialog() override {}
-	void ShowWorkbenchDialog(WorkbenchEntity *) override {}
+	void OnHideLootBag(DamageableEntity *entity);
 
-	void UpdateCharacter();
-	void UpdateHotkeys();
-	void UpdateEquipWeapons();
+	// --- Other players.
+	void OnShowDealingRequest(BasePlayerCharacterEntity &requester);
+	void OnShowDealing(BasePlayerCharacterEntity &partner);
+	void OnUpdateDealingState(DealingState state);
+	void OnUpdateDealingGold(std::int32_t gold);
+	void OnUpdateDealingItems(const DealingCharacterItems &items);
+	void OnUpdateAnotherDealingState(DealingState state);
+	void OnUpdateAnotherDealingGold(std::int32_t gold);
+	void OnUpdateAnotherDealingItems(const DealingCharacterItems &items);
+	bool IsDealingDialogVisibleWithDealingState() override;
+	void OnShowPartyInvitation(BasePlayerCharacterEntity &inviter);
+	void OnShowGuildInvitation(BasePlayerCharacterEntity &inviter);
 
-	// For buttons.
-	void OnClickRespawn();
+	void OnIsWarpingChange(bool isWarping);
+
+	// --- For buttons. Respawning costs the game's respawnCost for each level, which only a host is charged.
+	void OnClickRespawn() { RequestRespawn(false); }
+	void OnClickRespawnHere() { RequestRespawn(true); }
 	void OnClickExitVehicle();
 	void OnClickExit(); // leaves the world
 	void OnClickQuit(); // ends the program
 
 protected:
+	void OnCreate() override;
 	void OnUpdate() override;
+	void OnLateUpdate() override;
 
 private:
-	void MarkItemsChanged() { areItemPanelsStale = true; }
-	UIBaseGameEntity *TargetFrameOf(const BaseGameEntity &entity) const;
+	template <class Visitor> void VisitCharacterEvents(BasePlayerCharacterEntity &character, Visitor visit);
+	void UpdateItemDialogs();
+	void HandleToggleKeys();
+	bool CloseTopWindow();
+	void RequestRespawn(bool isHere);
 
-	Ref<UIBaseGameEntity> shownTargetFrame;
-	bool areItemPanelsStale = false;
+	unsigned dirtyPanels = 0;
 	bool isDeathShown = false;
+	bool isRespawnPaid = false; // for this death
 	bool wasTyping = false;
 };
 

@@ -1,0 +1,292 @@
+#include "ui/game/hud/UISceneGameplay.h"
+
+#include "entity/character/CharacterLootComponent.h"
+#include "entity/vehicles/VehicleEntity.h"
+#include "ui/character/stats/UICharacter.h"
+#include "ui/framework/nameplates/UIDamageableEntity.h"
+#include "ui/game/buildings/UIConstructBuilding.h"
+#include "ui/game/buildings/UICurrentBuilding.h"
+#include "world/buildings/BuildingEntity.h"
+#include "world/drops/ItemDropEntity.h"
+#include "world/harvesting/HarvestableEntity.h"
+#include "world/npcs/NpcEntity.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+bool IsWindowVisible(UIBase *window)
+{
+	return window && window->IsVisible();
+}
+
+void HideIfVisible(UIBase *window)
+{
+	if (IsWindowVisible(window))
+		window->Hide();
+}
+
+template <class Dialog, class Data> void ShowWithData(const Ref<Dialog> &dialog, Data &&data)
+{
+	if (!dialog)
+		return;
+	dialog->SetData(std::forward<Data>(data));
+	dialog->Show();
+}
+
+// The controllers report their selection in every frame, so only a change touches the frame.
+template <class Frame, class Entity> void SetFrameTarget(const Ref<Frame> &frame, Entity *entity)
+{
+	if (!frame || (frame->Data().Get() == entity && frame->CacheRoot().IsActiveSelf() == (entity != nullptr)))
+		return;
+	frame->SetData(entity);
+	frame->SetVisible(entity != nullptr);
+}
+
+}
+
+// --- Targets
+
+void UISceneGameplay::SetTargetEntity(BaseGameEntity *entity)
+{
+	const auto offer = [&]<class Kind>(void (UISceneGameplay::*setTarget)(Kind *))
+	{
+		if (Kind *match = entity ? entity->Get<Kind>() : nullptr; match || !entity)
+			(this->*setTarget)(match);
+	};
+	offer(&UISceneGameplay::SetTargetCharacter);
+	offer(&UISceneGameplay::SetTargetNpc);
+	offer(&UISceneGameplay::SetTargetItemDrop);
+	offer(&UISceneGameplay::SetTargetBuilding);
+	offer(&UISceneGameplay::SetTargetHarvestable);
+	offer(&UISceneGameplay::SetTargetVehicle);
+}
+
+void UISceneGameplay::SetTargetCharacter(BaseCharacterEntity *character)
+{
+	SetFrameTarget(uiTargetCharacter, character);
+}
+
+void UISceneGameplay::SetTargetNpc(NpcEntity *npc)
+{
+	SetFrameTarget(uiTargetNpc, npc);
+}
+
+void UISceneGameplay::SetTargetItemDrop(ItemDropEntity *itemDrop)
+{
+	SetFrameTarget(uiTargetItemDrop, itemDrop);
+}
+
+void UISceneGameplay::SetTargetBuilding(BuildingEntity *building)
+{
+	SetFrameTarget(uiTargetBuilding, building);
+}
+
+void UISceneGameplay::SetTargetHarvestable(HarvestableEntity *harvestable)
+{
+	SetFrameTarget(uiTargetHarvestable, harvestable);
+}
+
+void UISceneGameplay::SetTargetVehicle(VehicleEntity *vehicle)
+{
+	SetFrameTarget(uiTargetVehicle, vehicle);
+}
+
+void UISceneGameplay::SetActivePlayerCharacter(BasePlayerCharacterEntity *player)
+{
+	// TODO(lead)
+}
+
+// --- NPCs and item services
+
+void UISceneGameplay::ShowNpcDialog(std::int32_t dataId)
+{
+	// TODO(npcs)
+}
+
+void UISceneGameplay::ShowNpcDialog2(std::int32_t dataId)
+{
+	// TODO(npcs)
+}
+
+void UISceneGameplay::HideNpcDialog()
+{
+	// TODO(npcs) HideIfVisible(uiNpcDialog);
+	// TODO(npcs) HideIfVisible(uiNpcDialog2);
+	// TODO(storage) HideIfVisible(uiPlayerStorageItems);
+	// TODO(storage) HideIfVisible(uiGuildStorageItems);
+	// TODO(storage) HideIfVisible(uiBuildingStorageItems);
+	// TODO(npcs) HideIfVisible(uiBuildingCraftItems);
+	// TODO(storage) HideIfVisible(uiBuildingCampfireItems);
+	// TODO(npcs) the refine and dismantle dialogs, unless players can do without an NPC
+}
+
+void UISceneGameplay::OnShowNpcRefineItem()
+{
+	// TODO(npcs)
+}
+
+void UISceneGameplay::OnShowNpcDismantleItem()
+{
+	// TODO(npcs)
+}
+
+void UISceneGameplay::ShowRefineItemDialog(InventoryType inventoryType, int index)
+{
+	// TODO(npcs)
+}
+
+void UISceneGameplay::ShowDismantleItemDialog(InventoryType inventoryType, int index)
+{
+	// TODO(npcs)
+}
+
+void UISceneGameplay::ShowEnhanceSocketItemDialog(InventoryType inventoryType, int index)
+{
+	// TODO(npcs)
+}
+
+bool UISceneGameplay::IsShopDialogVisible()
+{
+	// TODO(npcs)
+	return false;
+}
+
+bool UISceneGameplay::IsRefineItemDialogVisible()
+{
+	// TODO(npcs)
+	return false;
+}
+
+bool UISceneGameplay::IsDismantleItemDialogVisible()
+{
+	// TODO(npcs)
+	return false;
+}
+
+bool UISceneGameplay::IsEnhanceSocketItemDialogVisible()
+{
+	// TODO(npcs)
+	return false;
+}
+
+// --- Buildings, storages and loot
+
+void UISceneGameplay::ShowConstructBuildingDialog(BuildingEntity *building)
+{
+	HideConstructBuildingDialog();
+	if (building && uiConstructBuilding)
+		uiConstructBuilding->Show();
+}
+
+void UISceneGameplay::HideConstructBuildingDialog()
+{
+	HideIfVisible(uiConstructBuilding);
+}
+
+// Called in every frame while the player stands at the building, so an open menu is only redrawn.
+void UISceneGameplay::ShowCurrentBuildingDialog(BuildingEntity *building)
+{
+	// TODO(buildings) choose among the four menus
+	if (!building)
+		HideCurrentBuildingDialog();
+	else if (uiCurrentBuilding)
+		uiCurrentBuilding->Show();
+}
+
+void UISceneGameplay::HideCurrentBuildingDialog()
+{
+	for (UICurrentBuilding *menu : {uiCurrentDoor, uiCurrentStorage, uiCurrentWorkbench, uiCurrentBuilding})
+		HideIfVisible(menu);
+}
+
+void UISceneGameplay::ShowWorkbenchDialog(WorkbenchEntity *workbench)
+{
+	// TODO(npcs)
+}
+
+void UISceneGameplay::OnShowStorage(StorageType storageType, ObjectId objectId, std::int16_t weightLimit,
+									std::int16_t slotLimit)
+{
+	// TODO(storage)
+}
+
+bool UISceneGameplay::IsStorageDialogVisible()
+{
+	// TODO(storage)
+	return false;
+}
+
+void UISceneGameplay::OnShowLootBag(DamageableEntity *entity)
+{
+	if (BasePlayerCharacterEntity *player = LocalPlayerCharacter(); player && entity)
+		player->Loot().RequestPickupAllLootBagItems(entity->GetObjectId());
+}
+
+void UISceneGameplay::OnHideLootBag(DamageableEntity *entity)
+{
+	// TODO(lead)
+}
+
+// --- Other players
+
+void UISceneGameplay::OnShowDealingRequest(BasePlayerCharacterEntity &requester)
+{
+	// TODO(social)
+}
+
+void UISceneGameplay::OnShowDealing(BasePlayerCharacterEntity &partner)
+{
+	// TODO(social)
+}
+
+void UISceneGameplay::OnUpdateDealingState(DealingState state)
+{
+	// TODO(social)
+}
+
+void UISceneGameplay::OnUpdateDealingGold(std::int32_t gold)
+{
+	// TODO(social)
+}
+
+void UISceneGameplay::OnUpdateDealingItems(const DealingCharacterItems &items)
+{
+	// TODO(social)
+}
+
+void UISceneGameplay::OnUpdateAnotherDealingState(DealingState state)
+{
+	// TODO(social)
+}
+
+void UISceneGameplay::OnUpdateAnotherDealingGold(std::int32_t gold)
+{
+	// TODO(social)
+}
+
+void UISceneGameplay::OnUpdateAnotherDealingItems(const DealingCharacterItems &items)
+{
+	// TODO(social)
+}
+
+bool UISceneGameplay::IsDealingDialogVisibleWithDealingState()
+{
+	// TODO(social)
+	return false;
+}
+
+void UISceneGameplay::OnShowPartyInvitation(BasePlayerCharacterEntity &inviter)
+{
+	// TODO(socialui)
+}
+
+void UISceneGameplay::OnShowGuildInvitation(BasePlayerCharacterEntity &inviter)
+{
+	// TODO(socialui)
+}
+
+}
