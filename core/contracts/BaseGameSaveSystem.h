@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "character/inventory/StorageId.h"
-#include "character/records/Shared.h"
+#include "character/records/Records.h"
 #include "engine/core/async/Routine.h"
 #include "engine/core/content/Content.h"
 
@@ -19,7 +19,7 @@ class IPlayerCharacterData;
 class PlayerCharacterData;
 
 // The items of every storage in a session, in slot order.
-using StorageItems = std::map<StorageId, std::vector<Shared<CharacterItem>>>;
+using StorageItems = std::map<StorageId, Records<CharacterItem>>;
 
 // What the save system needs from the hosting session. The implementation must be an Object, since it is held by Ref.
 class ISavedSession

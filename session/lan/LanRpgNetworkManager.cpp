@@ -20,6 +20,7 @@
 #include "session/manager/BuildingRegistry.h"
 #include "session/manager/PlayerRegistry.h"
 #include "session/manager/WorldSpawner.h"
+#include "session/shop/LanCashShop.h"
 #include "session/social/GuildService.h"
 #include "session/social/PartyService.h"
 #include "session/storage/LanStorageService.h"
@@ -101,6 +102,7 @@ void LanRpgNetworkManager::AddDemoExtensions()
 LanRpgNetworkManager::LanRpgNetworkManager()
 {
 	services.storages = std::make_unique<LanStorageService>(*this);
+	services.shop = std::make_unique<LanCashShop>(*this);
 }
 
 LanRpgNetworkManager::~LanRpgNetworkManager() = default;
@@ -113,11 +115,6 @@ LanRpgNetworkManager *LanRpgNetworkManager::Singleton()
 LanDiscovery &LanRpgNetworkManager::CacheDiscovery() const
 {
 	return GetOrAdd<LanDiscovery>();
-}
-
-LanStorageService &LanRpgNetworkManager::Storages() const
-{
-	return static_cast<LanStorageService &>(*services.storages);
 }
 
 // --- Start and stop

@@ -13,7 +13,6 @@ namespace Talvaro
 {
 
 class LanDiscovery;
-class LanStorageService;
 
 enum class GameStartType
 {
@@ -62,7 +61,6 @@ public:
 	void DisableSaving() { isSavingDisabled = true; }
 
 	LanDiscovery &CacheDiscovery() const;
-	LanStorageService &Storages() const;
 
 	using BaseGameNetworkManager::WarpCharacter;
 	void WarpCharacter(BasePlayerCharacterEntity &player, const std::string &mapName, Vector3 position) override;

@@ -91,10 +91,6 @@ Task<> DefaultGameSaveSystem::PreSpawnEntities(const std::string &hostCharacterI
 	co_await NextFrame{};
 	if (!session)
 		co_return;
-	for (const BuildingSaveData &building : world.buildings)
-		if (building.currentHp > 0) // skip destroyed buildings, which would never be removed
-			session->RestoreBuilding(building);
-
 	StorageSaveData storages;
 	if (const auto error = storages.LoadPersistentData(id); !error.empty())
 		AbortLoad(session, StorageFile(id), error);
@@ -102,7 +98,11 @@ Task<> DefaultGameSaveSystem::PreSpawnEntities(const std::string &hostCharacterI
 	if (!session)
 		co_return;
 	for (const StorageCharacterItem &item : storages.storageItems)
-		session->Storages()[{item.storageType, item.storageOwnerId}].push_back(item.characterItem);
+		session->Storages()[{item.storageType, item.storageOwnerId}].Add(item.characterItem);
+	// After the storages: a campfire looks for its fuel, and a pen for its animal, from their first frame on.
+	for (const BuildingSaveData &building : world.buildings)
+		if (building.currentHp > 0) // skip destroyed buildings, which would never be removed
+			session->RestoreBuilding(building);
 	isReadyToSave = true;
 }
 

@@ -1,20 +1,18 @@
 #pragma once
 
-#include "core/contracts/BaseGameSaveSystem.h"
 #include "session/storage/StorageService.h"
 
 namespace Talvaro
 {
 
-// A LAN host's storages: kept in memory, loaded and saved by the save system.
+// A LAN host's storages, which its save system loads and saves. Players get a notice for what they take out.
 class LanStorageService : public StorageService
 {
 public:
 	using StorageService::StorageService;
 
-	StorageItems storageItems;
-
-	void Clear() override { storageItems.clear(); }
+protected:
+	void ApplyToInventory(Player &player, const InventoryChange &change) override;
 };
 
 }

@@ -1,10 +1,27 @@
 #include "world/buildings/PlayerStorage.h"
 
+#include <algorithm>
+
+#include "core/game/GameInstance.h"
 #include "engine/core/object/Describe.h"
+#include "session/manager/BaseGameNetworkManager.h"
+#include "session/storage/StorageService.h"
+#include "world/buildings/StorageEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+StorageService *CurrentStorages()
+{
+	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+	return session ? &session->Storages() : nullptr;
+}
+
+}
 
 void PlayerStorage::Describe(ClassInfo<PlayerStorage> &c)
 {
@@ -58,10 +75,42 @@ bool PlayerStorage::RequestWithdrawGuildGold(std::int32_t amount)
 	return Call(&PlayerStorage::NetFuncWithdrawGuildGold, amount);
 }
 
-bool PlayerStorage::RequestShowStorage(std::int32_t storageType, std::uint32_t objectId, std::int16_t weightLimit,
-									   std::int16_t slotLimit)
+void PlayerStorage::OpenStorage(StorageType type, BaseGameEntity *targetEntity)
 {
-	return Call(&PlayerStorage::NetFuncShowStorage, storageType, objectId, weightLimit, slotLimit);
+	BasePlayerCharacterEntity &owner = Player();
+	const auto *building = type == StorageType::Building ? dynamic_cast<BuildingEntity *>(targetEntity) : nullptr;
+	StorageId id{type, {}};
+	if (building)
+		id.storageOwnerId = building->Id();
+	else if (type == StorageType::Guild && owner.GuildId() > 0)
+		id.storageOwnerId = std::to_string(owner.GuildId());
+	else if (type == StorageType::Player)
+		id.storageOwnerId = owner.userId;
+	else
+		return;
+
+	StorageService *storages = CurrentStorages();
+	if (!storages)
+		return;
+	if (!storages->CanAccessStorage(owner, id))
+		return owner.SendGameMessage(GameMessage::CannotAccessStorage);
+	if (id == currentStorageId)
+		return;
+	storages->CloseStorage(owner);
+	currentStorageId = id;
+	storages->OpenStorage(owner);
+	RequestShowStorage(type, building ? building->GetObjectId().value : 0, storages->GetStorage(id));
+}
+
+void PlayerStorage::CloseStorage()
+{
+	if (currentStorageId.storageType == StorageType::None)
+		return;
+	if (StorageService *storages = CurrentStorages())
+		storages->CloseStorage(Player());
+	currentStorageId = {};
+	// Also after the client's own request: that names no storage, and may have crossed the opening of another.
+	RequestShowStorage(StorageType::None, 0, {});
 }
 
 void PlayerStorage::NetFuncShowStorage(std::int32_t storageType, std::uint32_t objectId, std::int16_t weightLimit,
@@ -70,4 +119,81 @@ void PlayerStorage::NetFuncShowStorage(std::int32_t storageType, std::uint32_t o
 	Player().onShowStorage(static_cast<StorageType>(storageType), objectId, weightLimit, slotLimit);
 }
 
+void PlayerStorage::NetFuncOpenStorage(ObjectId objectId, const std::string &password)
+{
+	StorageEntity *building = FindStorageInReach(objectId);
+	if (building && !(building->Lockable() && building->IsLocked()))
+		OpenStorage(StorageType::Building, building);
+}
+
+void PlayerStorage::NetFuncCloseStorage()
+{
+	CloseStorage();
+}
+
+void PlayerStorage::NetFuncMoveItemToStorage(std::int16_t nonEquipIndex, std::int16_t amount,
+											 std::int16_t storageItemIndex)
+{
+	if (CanMoveItems() && nonEquipIndex < Player().NonEquipItems().Count())
+		CurrentStorages()->MoveItemToStorage(Player(), StorageId(currentStorageId), nonEquipIndex, amount,
+											 storageItemIndex);
+}
+
+void PlayerStorage::NetFuncMoveItemFromStorage(std::int16_t storageItemIndex, std::int16_t amount,
+											   std::int16_t nonEquipIndex)
+{
+	if (CanMoveItems() && storageItemIndex < Player().StorageItems().Count())
+		CurrentStorages()->MoveItemFromStorage(Player(), StorageId(currentStorageId), storageItemIndex, amount,
+											   nonEquipIndex);
+}
+
+void PlayerStorage::NetFuncSwapOrMergeStorageItem(std::int16_t fromIndex, std::int16_t toIndex)
+{
+	if (CanMoveItems() && std::max(fromIndex, toIndex) < Player().StorageItems().Count())
+		CurrentStorages()->SwapOrMergeStorageItem(Player(), StorageId(currentStorageId), fromIndex, toIndex);
+}
+
+void PlayerStorage::NetFuncDepositGold(std::int32_t amount)
+{
+	if (StorageService *storages = CurrentStorages())
+		storages->DepositGold(Player(), amount);
+}
+
+void PlayerStorage::NetFuncWithdrawGold(std::int32_t amount)
+{
+	if (StorageService *storages = CurrentStorages())
+		storages->WithdrawGold(Player(), amount);
+}
+
+void PlayerStorage::NetFuncDepositGuildGold(std::int32_t amount)
+{
+	if (StorageService *storages = CurrentStorages())
+		storages->DepositGuildGold(Player(), amount);
+}
+
+void PlayerStorage::NetFuncWithdrawGuildGold(std::int32_t amount)
+{
+	if (StorageService *storages = CurrentStorages())
+		storages->WithdrawGuildGold(Player(), amount);
+}
+
+StorageEntity *PlayerStorage::FindStorageInReach(ObjectId objectId) const
+{
+	const BasePlayerCharacterEntity &owner = Player();
+	auto *building = owner.Manager()->Find<StorageEntity>(objectId);
+	const bool isInReach = building && Distance(owner.Self().Position(), building->Position()) <=
+										   GameInstance::Singleton()->conversationDistance;
+	return isInReach && owner.CanDoActions() ? building : nullptr;
+}
+
+bool PlayerStorage::CanMoveItems() const
+{
+	return !Player().IsDead() && currentStorageId.storageType != StorageType::None && CurrentStorages();
+}
+
+void PlayerStorage::RequestShowStorage(StorageType type, std::uint32_t objectId, const Storage &limits)
+{
+	Call(&PlayerStorage::NetFuncShowStorage, static_cast<std::int32_t>(type), objectId, limits.weightLimit,
+		 limits.slotLimit);
+}
 }

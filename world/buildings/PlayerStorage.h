@@ -9,6 +9,10 @@
 namespace Talvaro
 {
 
+class BaseGameEntity;
+class StorageEntity;
+struct Storage;
+
 // A player's use of storages and gold banks.
 class PlayerStorage : public PlayerComponent
 {
@@ -28,23 +32,28 @@ public:
 	bool RequestDepositGuildGold(std::int32_t amount);
 	bool RequestWithdrawGuildGold(std::int32_t amount);
 
-	// --- Server: notices to the owning client, where they raise the entity's events.
-	bool RequestShowStorage(std::int32_t storageType, std::uint32_t objectId, std::int16_t weightLimit,
-							std::int16_t slotLimit);
+	// --- Server. Both tell the owning client, where they raise the entity's onShowStorage.
+	// Closes the current storage and opens another, unless it is the same. `targetEntity` is for buildings only.
+	void OpenStorage(StorageType type, BaseGameEntity *targetEntity);
+	void CloseStorage(); // the client hears of it as StorageType::None
 
 	// --- Remote functions, registered by the entity. Any argument may come from a modified client.
 	void NetFuncShowStorage(std::int32_t storageType, std::uint32_t objectId, std::int16_t weightLimit,
 							std::int16_t slotLimit);
-	// TODO: these server handlers are not implemented yet.
-	void NetFuncOpenStorage(ObjectId objectId, const std::string &password) {}
-	void NetFuncCloseStorage() {}
-	void NetFuncMoveItemToStorage(std::int16_t nonEquipIndex, std::int16_t amount, std::int16_t storageItemIndex) {}
-	void NetFuncMoveItemFromStorage(std::int16_t storageItemIndex, std::int16_t amount, std::int16_t nonEquipIndex) {}
-	void NetFuncSwapOrMergeStorageItem(std::int16_t fromIndex, std::int16_t toIndex) {}
-	void NetFuncDepositGold(std::int32_t amount) {}
-	void NetFuncWithdrawGold(std::int32_t amount) {}
-	void NetFuncDepositGuildGold(std::int32_t amount) {}
-	void NetFuncWithdrawGuildGold(std::int32_t amount) {}
+	void NetFuncOpenStorage(ObjectId objectId, const std::string &password);
+	void NetFuncCloseStorage();
+	void NetFuncMoveItemToStorage(std::int16_t nonEquipIndex, std::int16_t amount, std::int16_t storageItemIndex);
+	void NetFuncMoveItemFromStorage(std::int16_t storageItemIndex, std::int16_t amount, std::int16_t nonEquipIndex);
+	void NetFuncSwapOrMergeStorageItem(std::int16_t fromIndex, std::int16_t toIndex);
+	void NetFuncDepositGold(std::int32_t amount);
+	void NetFuncWithdrawGold(std::int32_t amount);
+	void NetFuncDepositGuildGold(std::int32_t amount);
+	void NetFuncWithdrawGuildGold(std::int32_t amount);
+
+private:
+	StorageEntity *FindStorageInReach(ObjectId objectId) const; // null also while the player can't act
+	bool CanMoveItems() const;
+	void RequestShowStorage(StorageType type, std::uint32_t objectId, const Storage &limits);
 };
 
 }

@@ -8,7 +8,9 @@ namespace Talvaro
 void StorageEntity::Describe(ClassInfo<StorageEntity> &c)
 {
 	c.Base<BuildingEntity>();
+	c.Field("storage", &StorageEntity::storage);
 	c.Field("lockable", &StorageEntity::lockable);
+	c.Field("canUseByEveryone", &StorageEntity::canUseByEveryone);
 }
 
 }

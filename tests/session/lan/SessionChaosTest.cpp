@@ -73,7 +73,7 @@ protected:
 		if (!host)
 			return;
 		host->SetGold(host->Gold() - 2);
-		Host().Manager().Storages().storageItems[{StorageType::Player, "Chest"}].push_back(CharacterItem::Create(1));
+		Host().Manager().Storages().storageItems[{StorageType::Player, "Chest"}].Add(CharacterItem::Create(1));
 		BuildingSaveData hut;
 		hut.id = std::to_string(++hutCount);
 		hut.dataId = hutId;

@@ -95,7 +95,7 @@ public:
 		item->dataId = dataId;
 		item->amount = 2;
 		item->exp = exp;
-		storages[{StorageType::Building, owner}].push_back(item);
+		storages[{StorageType::Building, owner}].Add(item);
 	}
 
 	std::string CurrentMapId() const override { return map; }
