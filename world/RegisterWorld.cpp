@@ -13,7 +13,10 @@
 #include "world/monsters/MonsterActivityComponent.h"
 #include "world/monsters/MonsterAttackComponent.h"
 #include "world/monsters/MonsterSkillComponent.h"
+#include "world/npcs/NpcDialog.h"
+#include "world/npcs/NpcDialogGraph.h"
 #include "world/npcs/NpcEntity.h"
+#include "world/npcs/NpcQuestIndicator.h"
 #include "world/player/PlayerCharacterEntity.h"
 #include "world/scenery/WaterSplashes.h"
 #include "world/spawning/HarvestableSpawnArea.h"
@@ -25,6 +28,7 @@ namespace Talvaro
 
 void RegisterWorld()
 {
+	RegisterClasses<NpcDialog, NpcDialogConditions, NpcDialogGraph, NpcQuestIndicator>();
 	RegisterClasses<BuildingArea, BuildingEntity, BuildingMaterial, DoorEntity, Fishing_Main, HarvestableEntity,
 					HarvestableSpawnArea, ItemDropEntity, MonsterActivityComponent, MonsterAttackComponent,
 					MonsterCharacterEntity, MonsterSkillComponent, MonsterSpawnArea, NpcEntity, PlayerCharacterEntity,

@@ -10,6 +10,7 @@
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
 #include "model/base/CheckModels.h"
+#include "world/npcs/CheckNpcs.h"
 
 using namespace Talvaro;
 
@@ -31,6 +32,7 @@ int main(int argc, char **argv)
 	app.content.LoadAll();
 	CheckGameData(app);
 	CheckModels(app);
+	CheckNpcs(app);
 	CheckTexts(app);
 
 	const std::size_t errors = app.content.Problems().size();

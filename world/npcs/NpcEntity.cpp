@@ -1,12 +1,34 @@
 #include "world/npcs/NpcEntity.h"
 
-#include "core/contracts/BaseNpcDialog.h"
+#include <algorithm>
+
+#include "character/records/CharacterQuest.h"
+#include "character/records/IPlayerCharacterData.h"
+#include "character/records/PlayerCharacterDataExtension.h"
+#include "core/actors/Quest.h"
 #include "core/game/GameInstance.h"
 #include "core/language/LanguageManager.h"
 #include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "world/npcs/NpcDialog.h"
+#include "world/npcs/NpcQuestIndicator.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+constexpr float questIndicatorDelay = 5.0f; // seconds after the spawn
+constexpr std::string_view questIndicatorContainerName = "QuestIndicatorContainer";
+
+const CharacterQuest *FindQuestRecord(IPlayerCharacterData &player, std::int32_t questId)
+{
+	const int index = IndexOfQuest(player, questId);
+	return index >= 0 && player.Quests()[index]->GetQuest() ? player.Quests()[index].get() : nullptr;
+}
+
+}
 
 void NpcEntity::Describe(ClassInfo<NpcEntity> &c)
 {
@@ -15,6 +37,7 @@ void NpcEntity::Describe(ClassInfo<NpcEntity> &c)
 	c.Field("graph", &NpcEntity::graph);
 	c.Field("uiElementTransform", &NpcEntity::uiElementTransform);
 	c.Field("miniMapElementContainer", &NpcEntity::miniMapElementContainer);
+	c.Field("questIndicatorContainer", &NpcEntity::questIndicatorContainer);
 	c.Field("isBuilding", &NpcEntity::isBuilding);
 }
 
@@ -30,6 +53,40 @@ BaseNpcDialog *NpcEntity::StartDialog() const
 	return dialogs.empty() ? startDialog : dialogs.front();
 }
 
+void NpcEntity::SetupQuestIds()
+{
+	if (!IsServer())
+		return;
+	std::vector<std::int32_t> found;
+	for (const Quest *quest : NpcDialog::FindQuestFromDialog(StartDialog()))
+		found.push_back(quest->DataId());
+	if (std::ranges::equal(found, questIds))
+		return;
+	questIds.Clear();
+	for (const std::int32_t id : found)
+		questIds.Add(id);
+}
+
+bool NpcEntity::HaveNewQuests(IPlayerCharacterData *player) const
+{
+	return player && std::ranges::any_of(questIds,
+										 [&](std::int32_t id)
+										 {
+											 const CharacterQuest *record = FindQuestRecord(*player, id);
+											 return !record || !record->isComplete;
+										 });
+}
+
+bool NpcEntity::HaveInProgressQuests(IPlayerCharacterData *player) const
+{
+	return player && std::ranges::any_of(questIds,
+										 [&](std::int32_t id)
+										 {
+											 const CharacterQuest *record = FindQuestRecord(*player, id);
+											 return record && !record->isComplete;
+										 });
+}
+
 void NpcEntity::InstantiateUI(const SceneObject *prefab)
 {
 	if (!prefab)
@@ -38,6 +95,24 @@ void NpcEntity::InstantiateUI(const SceneObject *prefab)
 		uiNpcEntity->Destroy();
 	uiNpcEntity = &Instantiate(*prefab, {.parent = &UIElementTransform()});
 	uiNpcEntity->SetLocalPosition(Zero);
+}
+
+void NpcEntity::InstantiateQuestIndicator()
+{
+	const GameInstance *game = CurrentGameInstance();
+	if (!game || !game->npcQuestIndicator)
+		return;
+	if (questIndicator)
+		questIndicator->Self().Destroy();
+	// Never searched in the whole scene, where it would find another NPC's container.
+	if (!questIndicatorContainer)
+		questIndicatorContainer = Self().FindDescendant(questIndicatorContainerName);
+	SceneObject &object =
+		Instantiate(*game->npcQuestIndicator,
+					{.parent = questIndicatorContainer ? questIndicatorContainer.Get() : &UIElementTransform()});
+	object.SetLocalPosition(Zero);
+	questIndicator = &object.GetOrAdd<NpcQuestIndicator>();
+	questIndicator->npcEntity = this;
 }
 
 void NpcEntity::EntityAwake()
@@ -50,9 +125,23 @@ void NpcEntity::EntityAwake()
 	}
 }
 
+void NpcEntity::EntityStart()
+{
+	BaseGameEntity::EntityStart();
+	GameInstance::AddNpcDialogs(graph ? graph->GetDialogs() : std::vector{startDialog});
+	SetupQuestIds();
+}
+
+void NpcEntity::SetupNetElements(NetworkSetup &net)
+{
+	BaseGameEntity::SetupNetElements(net);
+	net.List(questIds);
+}
+
 void NpcEntity::SetupNetwork(NetworkSetup &net)
 {
 	BaseGameEntity::SetupNetwork(net);
+	SetupQuestIds();
 	const GameInstance *game = CurrentGameInstance();
 	if (!game || !IsClient())
 		return;
@@ -61,6 +150,13 @@ void NpcEntity::SetupNetwork(NetworkSetup &net)
 		if (prefab)
 			Instantiate(*prefab, {.parent = &anchor, .position = anchor.Position(), .rotation = anchor.Rotation()});
 	InstantiateUI(game->npcUI);
+	if (game->npcQuestIndicator)
+		InstantiateQuestIndicatorLater();
 }
 
+Routine NpcEntity::InstantiateQuestIndicatorLater()
+{
+	co_await Seconds{questIndicatorDelay};
+	InstantiateQuestIndicator();
+}
 }

@@ -7,9 +7,11 @@
 namespace Talvaro
 {
 
+class BaseItem;
 class BaseNpcDialog;
 
-// A player's conversations and trade with NPCs.
+// A player's conversations, purchases and quests. The server holds the current dialog and walks its graph; the client
+// only sends menu indices.
 class PlayerNpc : public PlayerComponent
 {
 public:
@@ -29,15 +31,24 @@ public:
 	bool RequestShowNpcRefineItem();
 	bool RequestShowNpcDismantleItem();
 
+	// --- Server: called by dialogs. Each returns whether it changed the player's quests.
+	bool AcceptQuest(std::int32_t questDataId);
+	bool AbandonQuest(std::int32_t questDataId);
+	// Pays the reward. Gathered items stay in the inventory.
+	bool CompleteQuest(std::int32_t questDataId);
+
 	// --- Remote functions, registered by the entity. Any argument may come from a modified client.
 	void NetFuncShowNpcDialog(std::int32_t dataId);
 	void NetFuncShowNpcDialog2(std::int32_t dataId);
 	void NetFuncShowNpcRefineItem();
 	void NetFuncShowNpcDismantleItem();
-	// TODO: these server handlers are not implemented yet.
-	void NetFuncNpcActivate(ObjectId objectId) {}
-	void NetFuncSelectNpcDialogMenu(std::uint8_t menuIndex) {}
-	void NetFuncBuyNpcItem(std::int16_t itemIndex, std::int16_t amount) {}
+	// The controllers keep the conversation distance; the server doesn't test it.
+	void NetFuncNpcActivate(ObjectId objectId);
+	void NetFuncSelectNpcDialogMenu(std::uint8_t menuIndex);
+	void NetFuncBuyNpcItem(std::int16_t itemIndex, std::int16_t amount);
+
+private:
+	void GiveItem(const BaseItem &item, std::int16_t amount);
 };
 
 }

@@ -35,12 +35,13 @@ public:
 	void NetFuncUseSkillItem(std::int16_t itemIndex, bool isLeftHand);
 	void NetFuncSwapOrMergeItem(std::int16_t fromIndex, std::int16_t toIndex);
 	void NetFuncUseSkillItemWithAimPosition(std::int16_t itemIndex, bool isLeftHand, Vector3 aimPosition);
-	// TODO: these server handlers are not implemented yet.
-	void NetFuncSellItem(std::int16_t nonEquipIndex, std::int16_t amount) {}
-	void NetFuncDismantleItem(std::int16_t nonEquipIndex) {}
-	void NetFuncRefineItem(InventoryType inventoryType, std::int16_t index) {}
-	void NetFuncEnhanceSocketItem(InventoryType inventoryType, std::int16_t index, std::int32_t enhancerId) {}
-	void NetFuncRepairItem(InventoryType inventoryType, std::int16_t index) {}
+	// Sells to the shop of the last dialog, at any distance.
+	void NetFuncSellItem(std::int16_t nonEquipIndex, std::int16_t amount);
+	void NetFuncDismantleItem(std::int16_t nonEquipIndex); // the whole stack
+	// These need no NPC, and always answer with a game message. For a hand the index is ignored.
+	void NetFuncRefineItem(InventoryType inventoryType, std::int16_t index);
+	void NetFuncEnhanceSocketItem(InventoryType inventoryType, std::int16_t index, std::int32_t enhancerId);
+	void NetFuncRepairItem(InventoryType inventoryType, std::int16_t index);
 
 private:
 	bool ValidateRequestUseItem(std::int16_t itemIndex);

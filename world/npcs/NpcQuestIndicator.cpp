@@ -1,0 +1,52 @@
+#include "world/npcs/NpcQuestIndicator.h"
+
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/PlayerRegistry.h"
+#include "world/npcs/NpcEntity.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro
+{
+
+void NpcQuestIndicator::Describe(ClassInfo<NpcQuestIndicator> &c)
+{
+	c.Base<Component>();
+	c.Field("haveInProgressQuestIndicator", &NpcQuestIndicator::haveInProgressQuestIndicator);
+	c.Field("haveNewQuestIndicator", &NpcQuestIndicator::haveNewQuestIndicator);
+	c.Field("updateWithinRange", &NpcQuestIndicator::updateWithinRange);
+	c.Field("updateRepeatRate", &NpcQuestIndicator::updateRepeatRate);
+	c.Field("npcEntity", &NpcQuestIndicator::npcEntity);
+}
+
+void NpcQuestIndicator::OnCreate()
+{
+	if (!npcEntity)
+		npcEntity = GetInParents<NpcEntity>();
+}
+
+void NpcQuestIndicator::OnUpdate()
+{
+	BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+	BasePlayerCharacterEntity *player = session ? session->PlayerCharacters().owningCharacter.Get() : nullptr;
+	if (!npcEntity || !player || Distance(npcEntity->Position(), player->Position()) > updateWithinRange)
+		return ShowMarks(false, false);
+
+	const double now = App().clock.UnscaledTime();
+	if (now - lastUpdateTime < updateRepeatRate)
+		return;
+	lastUpdateTime = now;
+	const bool isInProgress = npcEntity->HaveInProgressQuests(player);
+	ShowMarks(isInProgress, !isInProgress && npcEntity->HaveNewQuests(player));
+}
+
+void NpcQuestIndicator::ShowMarks(bool isInProgress, bool isNew) const
+{
+	if (haveInProgressQuestIndicator)
+		haveInProgressQuestIndicator->SetActive(isInProgress);
+	if (haveNewQuestIndicator)
+		haveNewQuestIndicator->SetActive(isNew);
+}
+
+}

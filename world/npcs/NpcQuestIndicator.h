@@ -1,0 +1,33 @@
+#pragma once
+
+#include <limits>
+
+#include "engine/core/scene/Component.h"
+
+namespace Talvaro
+{
+
+class NpcEntity;
+
+// The mark over an NPC who has a quest for the local player. A quest under way wins over a new one.
+class NpcQuestIndicator : public Component
+{
+public:
+	static void Describe(ClassInfo<NpcQuestIndicator> &c);
+
+	Ref<SceneObject> haveInProgressQuestIndicator, haveNewQuestIndicator;
+	float updateWithinRange = 30.0f; // metres; farther away both marks are hidden
+	float updateRepeatRate = 0.5f;   // seconds of real time
+	Ref<NpcEntity> npcEntity;        // default: the one among its parents
+
+protected:
+	void OnCreate() override;
+	void OnUpdate() override;
+
+private:
+	void ShowMarks(bool isInProgress, bool isNew) const;
+
+	double lastUpdateTime = -std::numeric_limits<double>::infinity();
+};
+
+}
