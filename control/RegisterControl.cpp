@@ -2,6 +2,7 @@
 
 #include "control/base/ButtonActivators.h"
 #include "control/base/NearbyEntityDetector.h"
+#include "control/base/Player.h"
 #include "control/camera/CameraViewChanger.h"
 #include "control/camera/FollowCameraControls.h"
 #include "control/camera/ResponsiveCamera.h"
@@ -19,7 +20,7 @@ namespace Talvaro
 
 void RegisterControl()
 {
-	RegisterClasses<NearbyEntityDetector, PlayerCharacterController, ShooterPlayerCharacterController>();
+	RegisterClasses<NearbyEntityDetector, Player, PlayerCharacterController, ShooterPlayerCharacterController>();
 	RegisterClasses<ActivateButtonActivator, ExitVehicleActivator, LootButtonActivator, PickUpButtonActivator,
 					ZoomButtonActivator>();
 	RegisterClasses<CameraViewChanger, FollowCamera, FollowCameraControls, ResponsiveCamera>();

@@ -46,6 +46,7 @@
 #include "core/rules/DamageElement.h"
 #include "core/rules/DefaultGameplayRule.h"
 #include "core/scene/ImpactEffects.h"
+#include "core/scene/ItemCheck.h"
 #include "core/scene/PoolDescriptor.h"
 #include "core/scene/SimpleFade.h"
 #include "core/scene/UtilsComponents.h"
@@ -64,8 +65,8 @@ namespace Talvaro
 
 void RegisterCore()
 {
-	RegisterClasses<AutoPingPong, AutoRotate, Billboard, CollisionIgnore, FixRotation, FixScale, LanguageManager,
-					Rotate, SimpleFade, SortSpriteOrderY, Warp>();
+	RegisterClasses<AutoPingPong, AutoRotate, Billboard, CollisionIgnore, FixRotation, FixScale, ItemCheck,
+					LanguageManager, Rotate, SimpleFade, SortSpriteOrderY, Warp>();
 	RegisterClasses<AmmoItem, AmmoType, ArmorItem, ArmorType, Attribute, BuildingItem, CashShopDatabase, CashShopItem,
 					CharacterGender, CharacterRace, DamageElement, DefaultGameplayRule, EquipmentSet, Faction,
 					GameDatabase, GameInstance, GuildSkill, Harvestable, ImpactEffects, Item, ItemDropTable,

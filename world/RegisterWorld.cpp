@@ -21,6 +21,7 @@
 #include "world/scenery/WaterSplashes.h"
 #include "world/spawning/HarvestableSpawnArea.h"
 #include "world/spawning/MonsterSpawnArea.h"
+#include "world/survival/ItemChecker_UI.h"
 #include "world/travel/WarpPortalEntity.h"
 
 namespace Talvaro
@@ -29,6 +30,7 @@ namespace Talvaro
 void RegisterWorld()
 {
 	RegisterClasses<NpcDialog, NpcDialogConditions, NpcDialogGraph, NpcQuestIndicator>();
+	RegisterClasses<ItemChecker_UI, ItemChecker_Woori>();
 	RegisterClasses<BuildingArea, BuildingEntity, BuildingMaterial, DoorEntity, Fishing_Main, HarvestableEntity,
 					HarvestableSpawnArea, ItemDropEntity, MonsterActivityComponent, MonsterAttackComponent,
 					MonsterCharacterEntity, MonsterSkillComponent, MonsterSpawnArea, NpcEntity, PlayerCharacterEntity,

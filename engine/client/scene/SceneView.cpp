@@ -70,6 +70,7 @@ struct SceneView::CameraView
 	Ogre::Viewport *viewport = nullptr;          // when rendering to the window
 	Ogre::RenderTarget *targetTexture = nullptr; // when rendering to a texture
 	int order = 0;
+	double nextRefreshTime = 0.0; // of the texture; unscaled
 
 	explicit CameraView(Ogre::SceneManager &scene)
 		: scene(scene), camera(scene.createCamera("Camera" + std::to_string(reinterpret_cast<std::uintptr_t>(this)))),
@@ -301,6 +302,16 @@ void SceneView::UpdateCameras()
 			Ogre::Viewport *viewport = view->targetTexture->addViewport(view->camera);
 			viewport->setOverlaysEnabled(false);
 			viewport->setVisibilityMask(camera->layers);
+			viewport->setShadowsEnabled(false); // a shadow pass of its own would double the cost
+			viewport->setSkiesEnabled(!camera->isOrthographic);
+			viewport->setBackgroundColour(Ogre::ColourValue(0.09f, 0.11f, 0.11f));
+		}
+		if (view->targetTexture)
+		{
+			const double now = app.clock.UnscaledTime();
+			view->targetTexture->setAutoUpdated(now >= view->nextRefreshTime);
+			if (now >= view->nextRefreshTime)
+				view->nextRefreshTime = now + camera->refreshInterval;
 		}
 		mustSortCameras |= std::exchange(view->order, camera->order) != camera->order ||
 						   camera->targetTexture.empty() != (view->viewport != nullptr);

@@ -12,9 +12,10 @@ namespace Talvaro
 namespace
 {
 
-bool IsUpper(char c)
+// Settings are lower-case, and so are a few classes.
+bool IsComponentKey(std::string_view key)
 {
-	return c >= 'A' && c <= 'Z';
+	return !key.empty() && ((key[0] >= 'A' && key[0] <= 'Z') || ClassType::Find(key));
 }
 
 constexpr std::string_view settings[] = {"name",     "tag",   "layer", "active",  "position",
@@ -165,7 +166,7 @@ void SceneBuilder::Apply(SceneObject &object, const Json &json)
 
 bool SceneBuilder::ApplySetting(SceneObject &object, const std::string &key, const Json &value)
 {
-	if (key.empty() || IsUpper(key[0]) || key.find_first_of("./") != key.npos)
+	if (key.empty() || IsComponentKey(key) || key.find_first_of("./") != key.npos)
 		return false;
 	member = nullptr;
 	const auto load = [&]<class T>(T target)
@@ -298,7 +299,7 @@ void SceneBuilder::ApplyComponent(SceneObject &object, const std::string &key, c
 		field = name.substr(dot + 1);
 		name.resize(dot);
 	}
-	if (name.empty() || !IsUpper(name[0]))
+	if (!IsComponentKey(name))
 	{
 		ReportProblem(value, "\"" + key + "\" names neither a setting nor a component");
 		return;

@@ -25,6 +25,7 @@ void Camera::Describe(ClassInfo<Camera> &c)
 	c.Field("layers", &Camera::layers);
 	c.Field("targetTexture", &Camera::targetTexture);
 	c.Field("textureWidth", &Camera::textureWidth);
+	c.Field("refreshInterval", &Camera::refreshInterval);
 	c.Field("textureHeight", &Camera::textureHeight);
 }
 

@@ -31,6 +31,7 @@ public:
 	// If set, the camera renders to the texture of this name instead of the screen, for example for a minimap.
 	std::string targetTexture;
 	int textureWidth = 256, textureHeight = 256; // pixels
+	float refreshInterval = 0.0f;                // seconds between two renders of that texture
 	// Where the main camera hears from, in its own space. A third-person rig puts it at the character.
 	Vector3 listenerOffset = Zero;
 

@@ -7,8 +7,12 @@
 #include "ui/game/buildings/UIConstructBuilding.h"
 #include "ui/game/buildings/UICurrentBuilding.h"
 #include "ui/game/chat/UIChatHandler.h"
+#include "ui/game/hud/ShowTuto.h"
 #include "ui/game/hud/UIGameMessageHandler.h"
+#include "ui/game/hud/UIPlayerActivateMenu.h"
 #include "ui/game/hud/UISceneGameplay.h"
+#include "ui/game/hud/UIWorldMap.h"
+#include "ui/game/settings/webLink.h"
 
 namespace Talvaro
 {
@@ -17,6 +21,7 @@ void RegisterHudUi()
 {
 	RegisterClasses<UIAmmoAmount, UIChatHandler, UIConstructBuilding, UICurrentBuilding, UIGameMessageHandler,
 					UISceneGameplay>();
+	RegisterClasses<ShowTuto, UIPlayerActivateMenu, UIWorldMap, webLink>();
 	RegisterClasses<UICharacterHotkey, UICharacterHotkeyJoystickEventHandler, UICharacterHotkeys>();
 }
 

@@ -15,6 +15,7 @@
 #include "ui/framework/widgets/UIDragHandler.h"
 #include "ui/game/buildings/UIConstructBuilding.h"
 #include "ui/game/buildings/UICurrentBuilding.h"
+#include "ui/game/hud/UIPlayerActivateMenu.h"
 #include "world/dealing/PlayerDealing.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
@@ -103,7 +104,7 @@ void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 	c.Field("uiCurrentDoor", &UISceneGameplay::uiCurrentDoor);
 	c.Field("uiCurrentStorage", &UISceneGameplay::uiCurrentStorage);
 	c.Field("uiCurrentWorkbench", &UISceneGameplay::uiCurrentWorkbench);
-	// TODO(lead) c.Field("uiPlayerActivateMenu", &UISceneGameplay::uiPlayerActivateMenu);
+	c.Field("uiPlayerActivateMenu", &UISceneGameplay::uiPlayerActivateMenu);
 	// TODO(social) c.Field("uiDealingRequest", &UISceneGameplay::uiDealingRequest);
 	// TODO(social) c.Field("uiDealing", &UISceneGameplay::uiDealing);
 	// TODO(socialui) c.Field("uiPartyInvitation", &UISceneGameplay::uiPartyInvitation);

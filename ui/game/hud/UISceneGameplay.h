@@ -110,7 +110,7 @@ public:
 
 	Event<> onCharacterDead, onCharacterRespawn;
 	// Raised at the end of the refresh of the same name.
-	Event<BasePlayerCharacterEntity *> onUpdateCharacter, onUpdateEquipItems, onUpdateEquipWeapons,
+	Event<Ref<BasePlayerCharacterEntity>> onUpdateCharacter, onUpdateEquipItems, onUpdateEquipWeapons,
 		onUpdateNonEquipItems, onUpdateSkills, onUpdateSummons, onUpdateHotkeys, onUpdateQuests, onUpdateStorageItems;
 
 	bool IsBlockController() override;

@@ -6,6 +6,7 @@
 #include "ui/framework/nameplates/UIDamageableEntity.h"
 #include "ui/game/buildings/UIConstructBuilding.h"
 #include "ui/game/buildings/UICurrentBuilding.h"
+#include "ui/game/hud/UIPlayerActivateMenu.h"
 #include "world/buildings/BuildingEntity.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/harvesting/HarvestableEntity.h"
@@ -97,7 +98,7 @@ void UISceneGameplay::SetTargetVehicle(VehicleEntity *vehicle)
 
 void UISceneGameplay::SetActivePlayerCharacter(BasePlayerCharacterEntity *player)
 {
-	// TODO(lead)
+	ShowWithData(uiPlayerActivateMenu, player);
 }
 
 // --- NPCs and item services

@@ -1,0 +1,74 @@
+#include "ui/game/hud/UIPlayerActivateMenu.h"
+
+#include "session/manager/BaseGameNetworkManager.h"
+#include "session/social/GuildService.h"
+#include "session/social/PartyService.h"
+#include "ui/character/stats/UICharacter.h"
+#include "world/dealing/PlayerDealing.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+#include "world/social/PlayerSocial.h"
+
+namespace Talvaro
+{
+
+void UIPlayerActivateMenu::Describe(ClassInfo<UIPlayerActivateMenu> &c)
+{
+	c.Base<UISelectionEntryBase>();
+	c.Field("uiCharacter", &UIPlayerActivateMenu::uiCharacter);
+	c.Field("partyInviteObjects", &UIPlayerActivateMenu::partyInviteObjects);
+	c.Field("guildInviteObjects", &UIPlayerActivateMenu::guildInviteObjects);
+	c.Method("OnClickSendDealingRequest", &UIPlayerActivateMenu::OnClickSendDealingRequest);
+	c.Method("OnClickSendPartyInvitation", &UIPlayerActivateMenu::OnClickSendPartyInvitation);
+	c.Method("OnClickSendGuildInvitation", &UIPlayerActivateMenu::OnClickSendGuildInvitation);
+}
+
+void UIPlayerActivateMenu::OnClickSendDealingRequest()
+{
+	if (BasePlayerCharacterEntity *sender = CloseAndGetSender())
+		sender->Dealing().RequestSendDealingRequest(Data()->GetObjectId());
+}
+
+void UIPlayerActivateMenu::OnClickSendPartyInvitation()
+{
+	if (BasePlayerCharacterEntity *sender = CloseAndGetSender())
+		sender->Social().RequestSendPartyInvitation(Data()->GetObjectId());
+}
+
+void UIPlayerActivateMenu::OnClickSendGuildInvitation()
+{
+	if (BasePlayerCharacterEntity *sender = CloseAndGetSender())
+		sender->Social().RequestSendGuildInvitation(Data()->GetObjectId());
+}
+
+void UIPlayerActivateMenu::UpdateData()
+{
+	if (uiCharacter)
+		uiCharacter->SetData(Data().Get());
+}
+
+void UIPlayerActivateMenu::UpdateUI()
+{
+	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	const auto canInvite = [&](auto &group) { return player && group && group->CanInvite(player->Id()); };
+	for (SceneObject *object : partyInviteObjects)
+		SetActive(object, session && canInvite(session->Parties().clientParty));
+	for (SceneObject *object : guildInviteObjects)
+		SetActive(object, session && canInvite(session->Guilds().clientGuild));
+}
+
+void UIPlayerActivateMenu::OnUpdate()
+{
+	UISelectionEntry::OnUpdate();
+	if (!Data() && IsVisible())
+		Hide();
+}
+
+// Null if either player is gone.
+BasePlayerCharacterEntity *UIPlayerActivateMenu::CloseAndGetSender()
+{
+	Hide();
+	return Data() ? LocalPlayerCharacter() : nullptr;
+}
+
+}

@@ -1,0 +1,44 @@
+#include "ui/game/hud/UIWorldMap.h"
+
+#include "engine/ui/layout/LayoutRect.h"
+#include "engine/visual/scene/Camera.h"
+#include "ui/framework/lists/UIDataForCharacter.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro
+{
+
+void UIWorldMap::Describe(ClassInfo<UIWorldMap> &c)
+{
+	c.Base<UIBase>();
+	c.Field("cameraPrefab", &UIWorldMap::cameraPrefab);
+	c.Field("homePin", &UIWorldMap::homePin);
+	c.Field("homeToken", &UIWorldMap::homeToken);
+}
+
+void UIWorldMap::OnUpdate()
+{
+	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	if (!player || !cameraPrefab)
+		return;
+	if (!camera)
+		camera = &Instantiate(*cameraPrefab);
+	camera->Self().SetPosition(cameraPrefab->Position() + Up * player->Position().y);
+
+	const bool showsHome =
+		homeToken && homeToken->IsActiveSelf() && player->RespawnMapName() == player->CurrentMapName();
+	SetActive(homePin, showsHome);
+	if (!homePin || !showsHome)
+		return;
+	const Vector3 home = camera->WorldToViewport(player->RespawnPosition());
+	const Vector2 size = homePin->Parent()->Get<LayoutRect>()->Size();
+	homePin->Get<LayoutRect>()->SetOffset({(home.x - 0.5f) * size.x, (home.y - 0.5f) * size.y});
+}
+
+void UIWorldMap::OnDisable()
+{
+	if (camera)
+		std::exchange(camera, nullptr)->Self().Destroy();
+}
+
+}

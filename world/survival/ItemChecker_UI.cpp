@@ -1,0 +1,47 @@
+#include "world/survival/ItemChecker_UI.h"
+
+#include <algorithm>
+
+#include "core/items/BaseItem.h"
+#include "engine/core/object/Describe.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro
+{
+
+void ItemChecker_UI::Describe(ClassInfo<ItemChecker_UI> &c)
+{
+	c.Base<Component>();
+	c.Field("items", &ItemChecker_UI::items);
+	c.Field("gameObjects", &ItemChecker_UI::gameObjects);
+	c.Method("ItemCheck", &ItemChecker_UI::ItemCheck);
+}
+
+bool ItemChecker_UI::CarriesItem(BasePlayerCharacterEntity &player, std::size_t index) const
+{
+	const BaseItem *wanted = index < items.size() ? items[index] : nullptr;
+	if (!wanted || wanted->MaxStack() > 1)
+		return false;
+	const auto &bag = player.NonEquipItems();
+	return std::any_of(bag.begin(), bag.end(),
+					   [&](const auto &slot) { return !IsEmptySlot(slot) && slot->GetItem() == wanted; });
+}
+
+void ItemChecker_UI::ItemCheck(Ref<BasePlayerCharacterEntity> player)
+{
+	if (!player)
+		return;
+	for (std::size_t i = 0; i < std::min(gameObjects.size(), MaxItems); ++i)
+		if (gameObjects[i])
+			gameObjects[i]->SetActive(CarriesItem(*player, i));
+}
+
+void ItemChecker_Woori::Describe(ClassInfo<ItemChecker_Woori> &c)
+{
+	c.Base<Component>();
+	c.Field("items", &ItemChecker_Woori::items);
+	c.Field("gameObjects", &ItemChecker_Woori::gameObjects);
+	c.Method("ItemCheck", &ItemChecker_Woori::ItemCheck);
+}
+
+}
