@@ -64,6 +64,8 @@ public:
 		manager->StartGame();
 		crowd = Connect(Players - 1);
 		RunUntil(Players);
+		// One party only: bench social measures the member lists.
+		manager->Parties().CreateParty(*manager->PlayerCharacters().owningCharacter, false, false);
 	}
 
 	std::unique_ptr<SimulatedClients> Connect(int count)

@@ -1,5 +1,7 @@
 #include "session/lan/LanRpgNetworkManager.h"
 
+#include <chrono>
+#include <thread>
 #include <utility>
 
 #include "character/inventory/Inventory.h"
@@ -18,6 +20,7 @@
 #include "engine/net/transport/LanDiscovery.h"
 #include "session/lan/DiscoveryData.h"
 #include "session/manager/BuildingRegistry.h"
+#include "session/manager/MsgTypes.h"
 #include "session/manager/PlayerRegistry.h"
 #include "session/manager/WorldSpawner.h"
 #include "session/shop/LanCashShop.h"
@@ -25,6 +28,7 @@
 #include "session/social/PartyService.h"
 #include "session/storage/LanStorageService.h"
 #include "world/buildings/BuildingEntity.h"
+#include "world/dealing/PlayerDealing.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
@@ -33,7 +37,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr std::int32_t sharedPartyId = 1;
+constexpr double tradeResultTimeout = 3.0; // seconds that a leaving guest waits
 
 bool IsWithinWorld(Vector3 position)
 {
@@ -77,7 +81,6 @@ void LanRpgNetworkManager::Describe(ClassInfo<LanRpgNetworkManager> &c)
 	c.Base<BaseGameNetworkManager>();
 	c.Field("autoSaveDuration", &LanRpgNetworkManager::autoSaveDuration);
 	c.Field("enableGmCommands", &LanRpgNetworkManager::enableGmCommands);
-	c.Field("joinSharedParty", &LanRpgNetworkManager::joinSharedParty);
 	c.Field("writeAddonLog", &LanRpgNetworkManager::writeAddonLog);
 }
 
@@ -178,6 +181,49 @@ bool LanRpgNetworkManager::StartDedicatedServer(BaseMapInfo &map)
 	return true;
 }
 
+void LanRpgNetworkManager::Leave()
+{
+	if (!IsAwaitingTrade())
+		return StopHost();
+	if (leaveDeadline)
+		return;
+	leaveDeadline = App().clock.UnscaledTime() + tradeResultTimeout;
+	PlayerCharacters().owningCharacter->Dealing().RequestCancelDealing();
+}
+
+bool LanRpgNetworkManager::IsAwaitingTrade() const
+{
+	const BasePlayerCharacterEntity *own = PlayerCharacters().owningCharacter;
+	return own && !IsServer() && IsClientConnected() && own->Dealing().IsAwaitingResult();
+}
+
+// No frame follows a quit, so this blocks. A test's transport has no host that could answer meanwhile.
+void LanRpgNetworkManager::AwaitTradeBeforeQuit()
+{
+	if (!IsAwaitingTrade() || transportFactory)
+		return;
+	Leave();
+	const auto deadline = std::chrono::steady_clock::now() + std::chrono::duration<double>(tradeResultTimeout);
+	while (IsAwaitingTrade() && std::chrono::steady_clock::now() < deadline)
+	{
+		FlushNetwork();
+		std::this_thread::sleep_for(std::chrono::milliseconds(5));
+		UpdateNetwork();
+	}
+}
+
+void LanRpgNetworkManager::OnCreate()
+{
+	App().onQuit.Add(this, [this] { AwaitTradeBeforeQuit(); }); // before the base class's listener stops the session
+	BaseGameNetworkManager::OnCreate();
+}
+
+void LanRpgNetworkManager::RegisterClientMessages()
+{
+	BaseGameNetworkManager::RegisterClientMessages();
+	Client()->Handle(MsgTypes::SaveCharacter, [this](ConnectionId, NetReader &) { Save(); });
+}
+
 void LanRpgNetworkManager::OnStartServer()
 {
 	SaveSystem().OnServerStart();
@@ -206,6 +252,7 @@ void LanRpgNetworkManager::Clean()
 {
 	BaseGameNetworkManager::Clean();
 	isSavingDisabled = false;
+	leaveDeadline.reset();
 	savedWorld.reset();
 	teleportPosition.reset();
 	pendingSpawnPlayerCharacters.clear();
@@ -219,12 +266,7 @@ void LanRpgNetworkManager::OnPeerDisconnected(ConnectionId connection, const Dis
 		Save(); // its character is about to be destroyed
 	std::erase_if(pendingSpawnPlayerCharacters, [&](const auto &entry) { return entry.connectionId == connection; });
 	warpingCharacters.erase(connection);
-	const BasePlayerCharacterEntity *player = PlayerCharacters().TryGetPlayerCharacter(connection);
 	PlayerCharacters().UnregisterPlayerCharacter(connection);
-	// Nobody can leave the shared party by themselves, so it would grow with every visitor.
-	if (PartyData *party = Parties().TryGetParty(sharedPartyId);
-		party && player && joinSharedParty && !PlayerCharacters().TryGetPlayerCharacterById(player->Id()))
-		party->RemoveMember(player->Id());
 	BaseGameNetworkManager::OnPeerDisconnected(connection, info);
 }
 
@@ -237,6 +279,8 @@ void LanRpgNetworkManager::OnClientDisconnected(const DisconnectInfo &info)
 void LanRpgNetworkManager::OnLateUpdate()
 {
 	BaseGameNetworkManager::OnLateUpdate();
+	if (leaveDeadline && (!IsAwaitingTrade() || App().clock.UnscaledTime() > *leaveDeadline))
+		return StopHost();
 	if (const double now = App().clock.UnscaledTime(); now - lastSaveTime > autoSaveDuration)
 	{
 		Save();
@@ -268,6 +312,16 @@ void LanRpgNetworkManager::Save()
 		SaveSystem().SaveWorld(player->Id(), *savedWorld);
 		SaveSystem().SaveStorage(player->Id(), Storages().storageItems);
 	}
+}
+
+void LanRpgNetworkManager::SaveCharacters(const std::vector<BasePlayerCharacterEntity *> &players)
+{
+	FlushChanges(); // the changes must arrive first
+	for (const BasePlayerCharacterEntity *player : players)
+		if (player->GetConnectionId() == LocalConnection())
+			Save();
+		else
+			SendToClient(player->GetConnectionId(), MsgTypes::SaveCharacter, NetWriter());
 }
 
 // --- Admitting players
@@ -368,15 +422,8 @@ void LanRpgNetworkManager::RestoreGroups(BasePlayerCharacterEntity &player)
 			std::ranges::find_if(groups, [&](const auto &entry) { return entry.second.IsMember(player.Id()); });
 		return found == groups.end() ? 0 : found->first;
 	};
-	player.SetGuildId(groupOf(Guilds().guilds));
-	player.SetPartyId(groupOf(Parties().parties));
-	if (joinSharedParty && player.PartyId() == 0)
-	{
-		Parties()
-			.parties.try_emplace(sharedPartyId, sharedPartyId, false, false, player.Id())
-			.first->second.AddMember(player);
-		player.SetPartyId(sharedPartyId);
-	}
+	Parties().AttachMember(player, groupOf(Parties().parties));
+	Guilds().AttachMember(player, groupOf(Guilds().guilds));
 }
 
 // --- Warps

@@ -45,7 +45,6 @@ public:
 	// Template values.
 	float autoSaveDuration = 2.0f; // seconds
 	EnableGmCommandType enableGmCommands = EnableGmCommandType::Everyone;
-	bool joinSharedParty = false; // everybody is in one party, and so allied on maps with party rules
 	bool writeAddonLog = false;
 
 	// Set these before StartGame; for a client also `networkAddress`.
@@ -59,6 +58,12 @@ public:
 	bool StartDedicatedServer(BaseMapInfo &map);
 	// Neither loads nor writes save files until the running session ends.
 	void DisableSaving() { isSavingDisabled = true; }
+
+	// A guest who has confirmed a trade cancels it and stays until they know whether it took place. Otherwise their
+	// file could keep what the partner has already received.
+	void Leave() override;
+	// Each player saves on their own machine, as soon as the changes have arrived there.
+	void SaveCharacters(const std::vector<BasePlayerCharacterEntity *> &players) override;
 
 	LanDiscovery &CacheDiscovery() const;
 
@@ -74,7 +79,9 @@ protected:
 	bool CanChangeMap(const BasePlayerCharacterEntity &player, const std::string &mapName) const override;
 	void HandleUpdateMapInfoAtClient(ConnectionId sender, NetReader &message) override;
 
+	void OnCreate() override;
 	void OnLateUpdate() override;
+	void RegisterClientMessages() override;
 	void OnStartServer() override;
 	void OnStopping() override;
 	void OnStopServer() override;
@@ -96,9 +103,12 @@ private:
 	void RestoreGroups(BasePlayerCharacterEntity &player);
 	void ChangeMap(BaseMapInfo &map, Vector3 position);
 	void Save();
+	bool IsAwaitingTrade() const;
+	void AwaitTradeBeforeQuit();
 
 	double lastSaveTime = 0.0;
 	bool isSavingDisabled = false;
+	std::optional<double> leaveDeadline; // unscaled time; set while Leave waits
 
 	// Server.
 	std::unique_ptr<SavedWorld> savedWorld;                                // of the current scene

@@ -243,6 +243,9 @@ void BaseGameNetworkManager::OnServerOnlineSceneLoaded()
 void BaseGameNetworkManager::OnClientOnlineSceneLoaded()
 {
 	NetworkGameManager::OnClientOnlineSceneLoaded();
+	// Between two maps the player hears of no change, not even of a kick. The server sends their groups again.
+	Parties().clientParty.reset();
+	Guilds().clientGuild.reset();
 	onClientOnlineSceneLoadedHook(*this);
 	if (!IsServer())
 		Spawner().RegisterEntities();

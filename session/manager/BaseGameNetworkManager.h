@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/contracts/ICharacterSession.h"
 #include "core/game/GameMessage.h"
@@ -83,7 +84,13 @@ public:
 	void Kick(ConnectionId connection, std::string_view textKey);
 	// Ends the session on this peer and tells the player why.
 	void Abort(const std::string &reason);
+	// Ends the session at the player's wish. Unlike StopHost, it may first wait for an answer that has to be saved.
+	virtual void Leave() { StopHost(); }
 	void Quit();
+
+	// Server: stores these characters now, each with all that has changed so far. For changes that must not wait for
+	// the next autosave, such as a trade.
+	virtual void SaveCharacters(const std::vector<BasePlayerCharacterEntity *> &players) = 0;
 
 	// --- Game messages and reward notices.
 	virtual void SendServerGameMessage(ConnectionId connection, GameMessage message);

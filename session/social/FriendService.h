@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "character/social/SocialGroupData.h"
 #include "engine/net/wire/WireTypes.h"
@@ -11,8 +12,8 @@ namespace Talvaro
 class BaseGameNetworkManager;
 class BasePlayerCharacterEntity;
 
-// Friend lists and the search for characters by name.
-// TODO: the operations and the messages to clients are not implemented yet.
+// Friend lists and the search for characters by name. The operations here need no database: they search the players
+// on this server, and refuse friend requests with ServiceNotAvailable. A server with a database overrides them.
 class FriendService
 {
 public:
@@ -24,20 +25,20 @@ public:
 	// Client. The groups outlive sessions, so UI may keep references to them.
 	SocialGroupData clientFoundCharacters{1}, clientFriends{1};
 
-	void Clear()
-	{
-		clientFoundCharacters.ClearMembers();
-		clientFriends.ClearMembers();
-	}
+	void Clear();
 
-	// Server.
-	virtual void FindCharacters(Player &player, const std::string &characterName) {}
-	virtual void AddFriend(Player &player, const std::string &friendCharacterId) {}
-	virtual void RemoveFriend(Player &player, const std::string &friendCharacterId) {}
-	virtual void GetFriends(Player &player) {}
+	// --- Server.
+	virtual void FindCharacters(Player &player, const std::string &characterName); // exact and case-sensitive
+	virtual void AddFriend(Player &player, const std::string &friendCharacterId);
+	virtual void RemoveFriend(Player &player, const std::string &friendCharacterId);
+	virtual void GetFriends(Player &player);
+	// Each list replaces the client's previous one.
+	void SendUpdateFoundCharactersToClient(ConnectionId connection, std::vector<SocialCharacterData> members);
+	void SendUpdateFriendsToClient(ConnectionId connection, std::vector<SocialCharacterData> members);
 
-	virtual void HandleUpdateFoundCharactersAtClient(ConnectionId sender, NetReader &message) {}
-	virtual void HandleUpdateFriendsAtClient(ConnectionId sender, NetReader &message) {}
+	// --- Client.
+	virtual void HandleUpdateFoundCharactersAtClient(ConnectionId sender, NetReader &message);
+	virtual void HandleUpdateFriendsAtClient(ConnectionId sender, NetReader &message);
 
 protected:
 	BaseGameNetworkManager &manager;

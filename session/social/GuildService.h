@@ -6,73 +6,80 @@
 #include <string>
 
 #include "character/social/GuildData.h"
-#include "engine/net/wire/WireTypes.h"
+#include "session/social/SocialGroupService.h"
 
 namespace Talvaro
 {
 
-class BaseGameNetworkManager;
-class BasePlayerCharacterEntity;
-
-// The guilds on this server, and a client's copy of its own.
-// TODO: the rules, the operations and the messages to clients are not implemented yet.
-class GuildService
+// The guilds on this server, and a client's copy of its own. A guild lasts until its leader leaves it; members who go
+// offline stay in it.
+class GuildService : public SocialGroupService
 {
 public:
-	using Player = BasePlayerCharacterEntity;
-
-	explicit GuildService(BaseGameNetworkManager &owner) : manager(owner) {}
-	virtual ~GuildService() = default;
+	explicit GuildService(BaseGameNetworkManager &owner);
 
 	std::map<std::int32_t, GuildData> guilds; // server, by id
-	std::optional<GuildData> clientGuild;     // client
+	std::optional<GuildData> clientGuild;     // client; changes raise the manager's onClientUpdateGuild
 
-	GuildData *TryGetGuild(std::int32_t id)
-	{
-		const auto found = guilds.find(id);
-		return found == guilds.end() ? nullptr : &found->second;
-	}
-	virtual void Clear()
-	{
-		guilds.clear();
-		clientGuild.reset();
-	}
+	GuildData *TryGetGuild(std::int32_t id);
+	void Clear();
 
-	// Server: the rules. Those that concern an existing guild return it, or null if they refuse.
-	virtual bool CanCreateGuild(Player &player, const std::string &guildName) { return false; }
-	virtual GuildData *CanChangeGuildLeader(Player &player, const std::string &characterId) { return nullptr; }
-	virtual GuildData *CanSetGuildMessage(Player &player, const std::string &guildMessage) { return nullptr; }
-	virtual GuildData *CanSetGuildRole(Player &player, std::uint8_t role, const std::string &name) { return nullptr; }
-	virtual GuildData *CanSetGuildMemberRole(Player &player) { return nullptr; }
-	virtual Player *CanSendGuildInvitation(Player &inviter, ObjectId objectId) { return nullptr; } // the invitee
-	virtual GuildData *CanAddGuildMember(Player &inviter, Player &accepter) { return nullptr; }
-	virtual GuildData *CanKickFromGuild(Player &player, const std::string &characterId) { return nullptr; }
-	virtual GuildData *CanLeaveGuild(Player &player) { return nullptr; }
-	virtual GuildData *CanIncreaseGuildExp(Player &player, std::int32_t exp) { return nullptr; }
-	virtual GuildData *CanAddGuildSkill(Player &player, std::int32_t dataId) { return nullptr; }
-	virtual GuildData *CanUseGuildSkill(Player &player, std::int32_t dataId) { return nullptr; }
+	// --- Server: the rules. Those that concern an existing guild return it, or null if they refuse. Lengths of texts
+	// are counted in UTF-16 code units.
+	virtual bool CanCreateGuild(Player &player, const std::string &guildName); // names need not be unique
+	virtual GuildData *CanChangeGuildLeader(Player &player, const std::string &characterId);
+	virtual GuildData *CanSetGuildMessage(Player &player, const std::string &guildMessage);
+	virtual GuildData *CanSetGuildRole(Player &player, std::uint8_t guildRole, const std::string &roleName);
+	virtual GuildData *CanSetGuildMemberRole(Player &player);
+	virtual Player *CanSendGuildInvitation(Player &inviter, ObjectId objectId); // returns the invitee
+	virtual GuildData *CanAddGuildMember(Player &inviter, Player &accepter);    // refusals go to the accepter
+	virtual GuildData *CanKickFromGuild(Player &player, const std::string &characterId);
+	virtual GuildData *CanLeaveGuild(Player &player);
+	virtual GuildData *CanIncreaseGuildExp(Player &player, std::int32_t exp); // refuses silently
+	virtual GuildData *CanAddGuildSkill(Player &player, std::int32_t dataId);
+	virtual GuildData *CanUseGuildSkill(Player &player, std::int32_t dataId); // refuses silently
 
-	// Server: the operations.
-	virtual void CreateGuild(Player &player, const std::string &guildName) {}
-	virtual void ChangeGuildLeader(Player &player, const std::string &characterId) {}
-	virtual void SetGuildMessage(Player &player, const std::string &guildMessage) {}
+	// --- Server: the operations. Each asks its rule first.
+	// Numbers guilds from 1 in each session. A server with another source of ids overrides it.
+	virtual void CreateGuild(Player &player, const std::string &guildName);
+	// Takes the price. Returns null if refused.
+	GuildData *CreateGuild(Player &player, const std::string &guildName, std::int32_t guildId);
+	virtual void ChangeGuildLeader(Player &player, const std::string &characterId);
+	virtual void SetGuildMessage(Player &player, const std::string &guildMessage);
 	virtual void SetGuildRole(Player &player, std::uint8_t guildRole, const std::string &roleName, bool canInvite,
-							  bool canKick, std::uint8_t shareExpPercentage)
-	{
-	}
-	virtual void SetGuildMemberRole(Player &player, const std::string &characterId, std::uint8_t guildRole) {}
-	virtual void AddGuildMember(Player &inviter, Player &accepter) {}
-	virtual void KickFromGuild(Player &player, const std::string &characterId) {}
-	virtual void LeaveGuild(Player &player) {}
-	virtual void IncreaseGuildExp(Player &player, std::int32_t exp) {}
-	virtual void AddGuildSkill(Player &player, std::int32_t dataId) {}
-	void SendUpdateGuildMembersToClient(ConnectionId connection, const GuildData &guild) {}
+							  bool canKick, std::uint8_t shareExpPercentage);
+	virtual void SetGuildMemberRole(Player &player, const std::string &characterId, std::uint8_t guildRole);
+	virtual void AddGuildMember(Player &inviter, Player &accepter);
+	virtual void KickFromGuild(Player &player, const std::string &characterId);
+	virtual void LeaveGuild(Player &player);
+	virtual void IncreaseGuildExp(Player &player, std::int32_t exp);
+	virtual void AddGuildSkill(Player &player, std::int32_t dataId);
 
-	virtual void HandleUpdateGuildMemberAtClient(ConnectionId sender, NetReader &message) {}
-	virtual void HandleUpdateGuildAtClient(ConnectionId sender, NetReader &message) {}
+	// --- Server: changes without a rule.
+	void SetGuildGold(const GuildData &guild, std::int32_t gold);
+	// Create, and changes of a guild that is not in the table, are ignored.
+	void ApplyChange(const UpdateGuildMessage &change);
+	void AttachMember(Player &member, std::int32_t groupId) override;
+
+	// --- Client.
+	virtual void HandleUpdateGuildMemberAtClient(ConnectionId sender, NetReader &message);
+	virtual void HandleUpdateGuildAtClient(ConnectionId sender, NetReader &message);
 
 protected:
-	BaseGameNetworkManager &manager;
+	// An operation of this server has changed the guild. For Terminate, `guild` still has its last members.
+	virtual void OnGuildChanged(const GuildData &guild, const UpdateGuildMessage &change) {}
+
+	void Commit(const GuildData &guild, const UpdateGuildMessage &change); // applies it and calls the hook
+
+private:
+	SocialGroupData *TryGetGroup(std::int32_t id) override { return TryGetGuild(id); }
+	void DetachMember(Player &member, std::int32_t groupId) override;
+	void AttachWithRoster(Player &member, GuildData &guild); // sends only the name, the leader and the members
+	GuildData *JoinedGuild(const Player &player);            // refuses if there is none
+	GuildData *LedGuild(const Player &player);               // also refuses other members
+	GuildData *ClientGuild() { return clientGuild ? &*clientGuild : nullptr; }
+
+	std::int32_t nextGuildId = 1;
 };
 
 }

@@ -1,5 +1,8 @@
 #include "session/social/OnlineStatus.h"
 
+#include <map>
+#include <vector>
+
 #include "engine/core/scene/Application.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/MsgTypes.h"
@@ -59,27 +62,31 @@ void OnlineStatus::HandleNotifyOnlineCharacterAtClient(ConnectionId, NetReader &
 // All players are stamped before any member list is sent, so that the lists already show them as online.
 void OnlineStatus::UpdateOnlineCharacters()
 {
-	const auto players = manager.PlayerCharacters().GetPlayerCharacters();
-	std::vector<std::pair<ConnectionId, const PartyData *>> updatingPartyMembers;
-	std::vector<std::pair<ConnectionId, const GuildData *>> updatingGuildMembers;
-	for (BasePlayerCharacterEntity *player : players)
+	// The recipients by group id, so that each member list is serialized once.
+	std::map<std::int32_t, std::vector<ConnectionId>> updatingPartyMembers, updatingGuildMembers;
+	for (BasePlayerCharacterEntity *player : manager.PlayerCharacters().GetPlayerCharacters())
 	{
 		UpdateOnlineCharacter(*player);
-		if (PartyData *party = player->PartyId() > 0 ? manager.Parties().TryGetParty(player->PartyId()) : nullptr)
+		PartyData *party = manager.Parties().TryGetParty(player->PartyId());
+		GuildData *guild = manager.Guilds().TryGetGuild(player->GuildId());
+		if (!party && !guild)
+			continue;
+		const SocialCharacterData summary = SocialGroupData::CreateMemberData(*player);
+		if (party)
 		{
-			party->UpdateMember(*player);
-			updatingPartyMembers.emplace_back(player->GetConnectionId(), party);
+			party->UpdateMember(summary);
+			updatingPartyMembers[party->id].push_back(player->GetConnectionId());
 		}
-		if (GuildData *guild = player->GuildId() > 0 ? manager.Guilds().TryGetGuild(player->GuildId()) : nullptr)
+		if (guild)
 		{
-			guild->UpdateMember(*player);
-			updatingGuildMembers.emplace_back(player->GetConnectionId(), guild);
+			guild->UpdateMember(summary);
+			updatingGuildMembers[guild->id].push_back(player->GetConnectionId());
 		}
 	}
-	for (const auto &[connection, party] : updatingPartyMembers)
-		manager.Parties().SendUpdatePartyMembersToClient(connection, *party);
-	for (const auto &[connection, guild] : updatingGuildMembers)
-		manager.Guilds().SendUpdateGuildMembersToClient(connection, *guild);
+	for (const auto &[id, recipients] : updatingPartyMembers)
+		manager.Parties().SendUpdateMembersToClients(*manager.Parties().TryGetParty(id), recipients);
+	for (const auto &[id, recipients] : updatingGuildMembers)
+		manager.Guilds().SendUpdateMembersToClients(*manager.Guilds().TryGetGuild(id), recipients);
 }
 
 void OnlineStatus::UpdateOnlineCharacter(BasePlayerCharacterEntity &player)

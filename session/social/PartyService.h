@@ -6,61 +6,66 @@
 #include <string>
 
 #include "character/social/PartyData.h"
-#include "engine/net/wire/WireTypes.h"
+#include "session/social/SocialGroupService.h"
 
 namespace Talvaro
 {
 
-class BaseGameNetworkManager;
-class BasePlayerCharacterEntity;
-
-// The parties on this server, and a client's copy of its own.
-// TODO: the rules, the operations and the messages to clients are not implemented yet.
-class PartyService
+// The parties on this server, and a client's copy of its own. A party lasts until its leader leaves it; members who go
+// offline stay in it.
+class PartyService : public SocialGroupService
 {
 public:
-	using Player = BasePlayerCharacterEntity;
-
-	explicit PartyService(BaseGameNetworkManager &owner) : manager(owner) {}
-	virtual ~PartyService() = default;
+	explicit PartyService(BaseGameNetworkManager &owner);
 
 	std::map<std::int32_t, PartyData> parties; // server, by id
-	std::optional<PartyData> clientParty;      // client
+	std::optional<PartyData> clientParty;      // client; changes raise the manager's onClientUpdateParty
 
-	PartyData *TryGetParty(std::int32_t id)
-	{
-		const auto found = parties.find(id);
-		return found == parties.end() ? nullptr : &found->second;
-	}
-	virtual void Clear()
-	{
-		parties.clear();
-		clientParty.reset();
-	}
+	PartyData *TryGetParty(std::int32_t id);
+	void Clear();
 
-	// Server: the rules. Those that concern an existing party return it, or null if they refuse.
-	virtual bool CanCreateParty(Player &player) { return false; }
-	virtual PartyData *CanChangePartyLeader(Player &player, const std::string &characterId) { return nullptr; }
-	virtual PartyData *CanPartySetting(Player &player) { return nullptr; }
-	virtual Player *CanSendPartyInvitation(Player &inviter, ObjectId objectId) { return nullptr; } // the invitee
-	virtual PartyData *CanAddPartyMember(Player &inviter, Player &accepter) { return nullptr; }
-	virtual PartyData *CanKickFromParty(Player &player, const std::string &characterId) { return nullptr; }
-	virtual PartyData *CanLeaveParty(Player &player) { return nullptr; }
+	// --- Server: the rules. Those that concern an existing party return it, or null if they refuse.
+	virtual bool CanCreateParty(Player &player);
+	virtual PartyData *CanChangePartyLeader(Player &player, const std::string &characterId);
+	virtual PartyData *CanPartySetting(Player &player);
+	virtual Player *CanSendPartyInvitation(Player &inviter, ObjectId objectId); // returns the invitee
+	virtual PartyData *CanAddPartyMember(Player &inviter, Player &accepter);    // refusals go to the accepter
+	virtual PartyData *CanKickFromParty(Player &player, const std::string &characterId);
+	virtual PartyData *CanLeaveParty(Player &player);
 
-	// Server: the operations.
-	virtual void CreateParty(Player &player, bool shareExp, bool shareItem) {}
-	virtual void ChangePartyLeader(Player &player, const std::string &characterId) {}
-	virtual void PartySetting(Player &player, bool shareExp, bool shareItem) {}
-	virtual void AddPartyMember(Player &inviter, Player &accepter) {}
-	virtual void KickFromParty(Player &player, const std::string &characterId) {}
-	virtual void LeaveParty(Player &player) {}
-	void SendUpdatePartyMembersToClient(ConnectionId connection, const PartyData &party) {}
+	// --- Server: the operations. Each asks its rule first.
+	// Numbers parties from 1 in each session. A server with another source of ids overrides it.
+	virtual void CreateParty(Player &player, bool shareExp, bool shareItem);
+	PartyData *CreateParty(Player &player, bool shareExp, bool shareItem, std::int32_t partyId); // null if refused
+	virtual void ChangePartyLeader(Player &player, const std::string &characterId);
+	virtual void PartySetting(Player &player, bool shareExp, bool shareItem);
+	virtual void AddPartyMember(Player &inviter, Player &accepter);
+	virtual void KickFromParty(Player &player, const std::string &characterId);
+	virtual void LeaveParty(Player &player);
 
-	virtual void HandleUpdatePartyMemberAtClient(ConnectionId sender, NetReader &message) {}
-	virtual void HandleUpdatePartyAtClient(ConnectionId sender, NetReader &message) {}
+	// --- Server: changes without a rule.
+	// Create, and changes of a party that is not in the table, are ignored.
+	void ApplyChange(const UpdatePartyMessage &change);
+	void AttachMember(Player &member, std::int32_t groupId) override;
+
+	// --- Client.
+	virtual void HandleUpdatePartyMemberAtClient(ConnectionId sender, NetReader &message);
+	virtual void HandleUpdatePartyAtClient(ConnectionId sender, NetReader &message);
 
 protected:
-	BaseGameNetworkManager &manager;
+	// An operation of this server has changed the party. For Terminate, `party` still has its last members.
+	virtual void OnPartyChanged(const PartyData &party, const UpdatePartyMessage &change) {}
+
+	void Commit(const PartyData &party, const UpdatePartyMessage &change); // applies it and calls the hook
+
+private:
+	SocialGroupData *TryGetGroup(std::int32_t id) override { return TryGetParty(id); }
+	void DetachMember(Player &member, std::int32_t groupId) override;
+	PartyData *JoinedParty(const Player &player); // refuses if there is none
+	PartyData *LedParty(const Player &player);    // also refuses other members
+	PartyData *ClientParty() { return clientParty ? &*clientParty : nullptr; }
+
+	std::int32_t nextPartyId = 1;
 };
 
 }

@@ -44,6 +44,7 @@ public:
 	}
 	void WarpCharacterToInstance(BasePlayerCharacterEntity &, const std::string &, Vector3) override {}
 	bool IsInstanceMap() const override { return false; }
+	void SaveCharacters(const std::vector<BasePlayerCharacterEntity *> &) override {}
 
 	std::vector<GameMessage> messages;
 

@@ -16,13 +16,42 @@ enum class DealingState : std::uint8_t
 	ConfirmDealing = 3,
 };
 
-// Trades of items and gold between two players.
+// What one player has asked of another.
+enum class PartnerRequest : std::uint8_t
+{
+	Dealing,
+	PartyInvitation,
+	GuildInvitation,
+};
+
+// Trades of items and gold between two players: one asks, the other accepts, both make an offer, lock it and confirm.
+// The server then exchanges all of both offers or nothing.
+//
+// It also keeps the player's one partner link, which trades share with party and guild invitations. Outside a trade
+// the link lapses after the game instance's dealingRequestDuration.
 class PlayerDealing : public PlayerComponent
 {
 public:
 	static void Describe(ClassInfo<PlayerDealing> &c);
 
-	DealingState dealingState = DealingState::None; // server
+	// --- Server.
+	DealingState GetDealingState() const { return dealingState; }
+	std::int32_t DealingGold() const { return dealingGold; }
+	const DealingCharacterItems &DealingItems() const { return dealingItems; }
+	bool IsDealing() const { return dealingState != DealingState::None; }
+	bool IsBusy() const { return IsDealing() || DealingCharacter(); } // cannot be asked or invited
+
+	// --- Server: the partner link.
+	BasePlayerCharacterEntity *DealingCharacter() const; // null once the link has lapsed or the partner has left
+	BasePlayerCharacterEntity *Partner(PartnerRequest kind) const; // null if the link is of another kind
+	BasePlayerCharacterEntity *Asker(PartnerRequest kind) const;   // null unless this player may accept that request
+	void Ask(BasePlayerCharacterEntity &target, PartnerRequest kind);
+	// Ends a link of this kind, and the partner's if it points back.
+	void Unlink(PartnerRequest kind);
+
+	// Owning client: a confirmation was sent and the trade has not ended yet, so the server may already have made the
+	// exchange.
+	bool IsAwaitingResult() const { return isAwaitingResult; }
 
 	// --- Owning client. Each returns whether it sent the request.
 	bool RequestSendDealingRequest(ObjectId objectId);
@@ -53,15 +82,46 @@ public:
 	void NetFuncUpdateAnotherDealingGold(std::int32_t gold);
 	void NetFuncUpdateDealingItems(const DealingCharacterItems &items);
 	void NetFuncUpdateAnotherDealingItems(const DealingCharacterItems &items);
-	// TODO: these server handlers are not implemented yet.
-	void NetFuncSendDealingRequest(ObjectId objectId) {}
-	void NetFuncAcceptDealingRequest() {}
-	void NetFuncDeclineDealingRequest() {}
-	void NetFuncSetDealingItem(std::int16_t itemIndex, std::int16_t amount) {}
-	void NetFuncSetDealingGold(std::int32_t gold) {}
-	void NetFuncLockDealing() {}
-	void NetFuncConfirmDealing() {}
-	void NetFuncCancelDealing() {}
+	void NetFuncSendDealingRequest(ObjectId objectId);
+	void NetFuncAcceptDealingRequest();
+	void NetFuncDeclineDealingRequest();
+	void NetFuncSetDealingItem(std::int16_t itemIndex, std::int16_t amount); // amount 0 withdraws the item
+	void NetFuncSetDealingGold(std::int32_t gold);
+	void NetFuncLockDealing();
+	void NetFuncConfirmDealing();
+	void NetFuncCancelDealing();
+
+private:
+	struct PartnerLink
+	{
+		Ref<BasePlayerCharacterEntity> partner;
+		PartnerRequest kind = PartnerRequest::Dealing;
+		bool isAsked = false; // by the partner, and has not accepted yet
+		double time = 0.0;    // unscaled
+	};
+
+	PlayerDealing *MutualPartner(PartnerRequest kind) const; // the partner, if their link points back
+	bool IsWithinReach(const BasePlayerCharacterEntity &other) const;
+	bool CanChangeOffer() const; // tells the player if not
+
+	// These tell both clients.
+	void SetDealingState(DealingState state);
+	void SetDealingGold(std::int32_t gold);
+
+	void ClearDealingData();
+	void StartDealing(const BasePlayerCharacterEntity &partner);
+	void FinishDealing(PlayerDealing &partner);
+	void NotifyReceived(const PlayerDealing &giver) const;
+	void StopDealing();
+
+	// Server.
+	PartnerLink link;
+	DealingState dealingState = DealingState::None;
+	std::int32_t dealingGold = 0;
+	DealingCharacterItems dealingItems;
+
+	// Owning client.
+	bool isAwaitingResult = false;
 };
 
 }

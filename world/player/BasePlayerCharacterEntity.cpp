@@ -88,7 +88,7 @@ GuildData *BasePlayerCharacterEntity::Guild() const
 
 bool BasePlayerCharacterEntity::CanDoActions() const
 {
-	return BaseCharacterEntity::CanDoActions() && (!dealing || dealing->dealingState == DealingState::None);
+	return BaseCharacterEntity::CanDoActions() && (!dealing || !dealing->IsDealing());
 }
 
 // --- Portals

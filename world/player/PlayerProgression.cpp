@@ -73,13 +73,12 @@ void PlayerProgression::NetFuncAddGuildSkill(std::int32_t dataId)
 void PlayerProgression::NetFuncUseGuildSkill(std::int32_t dataId)
 {
 	const GuildSkill *skill = GameInstance::GuildSkills().Find(dataId);
-	const GuildData *guild = Player().Guild();
+	BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+	const GuildData *guild = session ? session->Guilds().CanUseGuildSkill(Player(), dataId) : nullptr;
 	if (Player().IsDead() || !skill || skill->GetSkillType() != GuildSkillType::Active || !guild)
 		return;
-	const std::int16_t level = guild->GetSkillLevel(dataId);
-	if (level < 1 || IndexOfSkillUsage(Player(), dataId, SkillUsageType::GuildSkill) >= 0)
-		return;
 
+	const std::int16_t level = guild->GetSkillLevel(dataId);
 	const auto usage = CharacterSkillUsage::Create(SkillUsageType::GuildSkill, dataId);
 	usage->Use(Player(), level);
 	Player().SkillUsages().Add(usage);

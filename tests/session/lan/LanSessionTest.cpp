@@ -115,7 +115,6 @@ TEST(LanSession, GuestsKeepWhatTheyHadThroughEveryWarp)
 			EXPECT_EQ(CountOf(*guest, *guest->Player(), "Worm"), worms - warp);
 			EXPECT_LT(Distance(guest->Player()->Position(), arrival), 1.0f);
 			EXPECT_EQ(host.Copy(*guest)->userLevel, 0);
-			EXPECT_EQ(guest->Player()->PartyId(), host.Player()->PartyId());
 		}
 		EXPECT_EQ(host.Player()->userLevel, 1);
 		EXPECT_EQ(host->scenes.All<BasePlayerCharacterEntity>().size(), 4u);

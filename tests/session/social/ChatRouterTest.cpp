@@ -22,8 +22,6 @@ protected:
 	Chat()
 	{
 		Listen('H', session.Host());
-		session.Host().Manager().joinSharedParty = false;
-		session.Host().Player()->SetPartyId(0);
 		Join('A', "Ada", 3.0f);
 		Join('B', "Bo", -3.0f);
 		Join('F', "Far", 40.0f);

@@ -219,9 +219,15 @@ TEST_F(PlayerRequests, ForgedCallsChangeNothing)
 	player.Teleport({9, 0, 9});
 	expectNoChange("alive", [&] { Forge(&BasePlayerCharacterEntity::NetFuncRespawn); });
 	EXPECT_GT(player.Position().x, 8.0f);
-	player.Dealing().dealingState = DealingState::Dealing;
+	host.Do(
+		[&]
+		{
+			host.Player()->Teleport(player.Position());
+			host.Player()->Dealing().NetFuncSendDealingRequest(player.GetObjectId());
+			player.Dealing().NetFuncAcceptDealingRequest();
+		});
 	expectNoChange("trading", [&] { swap(0, 1), swap(1, 2); });
-	player.Dealing().dealingState = DealingState::None;
+	host.Do([&] { player.Dealing().NetFuncCancelDealing(); });
 	Kill();
 	Deliver();
 	expectNoChange(

@@ -1,0 +1,125 @@
+#include "session/social/SocialGroupService.h"
+
+#include "character/social/SocialGroupData.h"
+#include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/PlayerRegistry.h"
+#include "session/social/OnlineStatus.h"
+#include "world/dealing/PlayerDealing.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+using MemberUpdate = UpdateSocialMemberMessage::UpdateType;
+
+}
+
+void SocialGroupService::ApplyMemberChange(const UpdateSocialMemberMessage &change)
+{
+	SocialGroupData *group = TryGetGroup(change.id);
+	if (!UpdateSocialGroupMember(group, change) ||
+		(change.type != MemberUpdate::Add && change.type != MemberUpdate::Remove))
+		return;
+	Player *member = manager.PlayerCharacters().TryGetPlayerCharacterById(change.data.id);
+	if (member && change.type == MemberUpdate::Add)
+		AttachMember(*member, change.id);
+	else if (member)
+		DetachMember(*member, change.id);
+	SendToMembers(*group, memberMessageId, Serialized(change), member);
+}
+
+void SocialGroupService::SendUpdateMembersToClients(const SocialGroupData &group,
+													std::span<const ConnectionId> recipients)
+{
+	Endpoint *server = manager.Server();
+	if (!server)
+		return;
+	NetWriter messages;
+	std::vector<std::size_t> ends;
+	ends.reserve(group.GetMembers().size());
+	UpdateSocialMemberMessage update{.type = MemberUpdate::Update, .id = group.id};
+	for (const SocialCharacterData &member : group.GetMembers())
+	{
+		update.isOnline = manager.Online().IsCharacterOnline(member.id);
+		update.data = member;
+		update.Serialize(messages);
+		ends.push_back(messages.Size());
+	}
+	for (const ConnectionId connection : recipients)
+		for (std::size_t begin = 0; const std::size_t end : ends)
+		{
+			server->SendBytes(connection, memberMessageId, std::span(messages.Bytes()).subspan(begin, end - begin));
+			begin = end;
+		}
+}
+
+void SocialGroupService::AddMember(SocialGroupData &group, Player &player)
+{
+	const UpdateSocialMemberMessage change{
+		.type = MemberUpdate::Add, .id = group.id, .data = SocialGroupData::CreateMemberData(player)};
+	ApplyMemberChange(change);
+	OnMemberChanged(group, change);
+}
+
+void SocialGroupService::RemoveMember(SocialGroupData &group, const std::string &characterId)
+{
+	const UpdateSocialMemberMessage change{.type = MemberUpdate::Remove, .id = group.id, .data = {.id = characterId}};
+	ApplyMemberChange(change);
+	OnMemberChanged(group, change);
+}
+
+void SocialGroupService::ReportFounder(const SocialGroupData &group)
+{
+	OnMemberChanged(group, {.type = MemberUpdate::Add, .id = group.id, .data = group.GetLeader()});
+}
+
+std::nullptr_t SocialGroupService::Refuse(const Player &player, GameMessage reason) const
+{
+	manager.SendServerGameMessage(player.GetConnectionId(), reason);
+	return nullptr;
+}
+
+BasePlayerCharacterEntity *SocialGroupService::FindInvitee(const Player &inviter, ObjectId objectId) const
+{
+	Player *target = manager.Find<Player>(objectId);
+	if (!target)
+		return Refuse(inviter, GameMessage::NotFoundCharacter);
+	if (inviter.Dealing().IsDealing() || target->Dealing().IsBusy())
+		return Refuse(inviter, GameMessage::CharacterIsInAnotherDeal);
+	return target;
+}
+
+std::vector<BasePlayerCharacterEntity *> SocialGroupService::LocalMembers(const SocialGroupData &group) const
+{
+	std::vector<Player *> players;
+	for (const SocialCharacterData &member : group.GetMembers())
+		if (Player *player = manager.PlayerCharacters().TryGetPlayerCharacterById(member.id))
+			players.push_back(player);
+	return players;
+}
+
+void SocialGroupService::SendAddMembersToClient(ConnectionId connection, const SocialGroupData &group)
+{
+	for (const SocialCharacterData &member : group.GetMembers())
+		Send(connection, memberMessageId,
+			 Serialized(UpdateSocialMemberMessage{.type = MemberUpdate::Add, .id = group.id, .data = member}));
+}
+
+void SocialGroupService::Send(ConnectionId connection, std::uint16_t messageId, const Bytes &bytes)
+{
+	if (Endpoint *server = manager.Server())
+		server->SendBytes(connection, messageId, bytes);
+}
+
+void SocialGroupService::SendToMembers(const SocialGroupData &group, std::uint16_t messageId, const Bytes &bytes,
+									   const Player *except)
+{
+	for (const Player *member : LocalMembers(group))
+		if (member != except)
+			Send(member->GetConnectionId(), messageId, bytes);
+}
+
+}
