@@ -327,7 +327,7 @@ void UISceneGameplay::OnClickExitVehicle()
 void UISceneGameplay::OnClickExit()
 {
 	if (BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton())
-		session->StopHost();
+		session->Leave();
 }
 
 void UISceneGameplay::OnClickQuit()
