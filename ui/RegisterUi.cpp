@@ -1,6 +1,7 @@
 #include "ui/RegisterUi.h"
 
 #include "engine/core/object/Describe.h"
+#include "ui/character/RegisterSheet.h"
 #include "ui/framework/RegisterFramework.h"
 #include "ui/game/home/RegisterHome.h"
 #include "ui/game/hud/RegisterHud.h"
@@ -12,6 +13,7 @@ namespace Talvaro
 void RegisterUi()
 {
 	RegisterUiFramework();
+	RegisterSheetUi();
 	RegisterHomeUi();
 	RegisterHudUi();
 	RegisterClasses<ModelStage>();

@@ -89,6 +89,30 @@ void UICharacterHotkeys::FinishHotkeyAimControls(bool isCancel)
 		aim.slot->Use(aim.position);
 }
 
+void UICharacterHotkeys::SetupAndUseOtherHotkey(HotkeyType type, const std::string &relateId)
+{
+	UICharacterHotkey &slot = OtherHotkey();
+	slot.SetData({.type = type, .relateId = relateId});
+	slot.OnClickUse();
+}
+
+UICharacterHotkey &UICharacterHotkeys::OtherHotkey()
+{
+	struct HiddenSlot
+	{
+		Ref<UICharacterHotkey> slot;
+	};
+	Application &app = Application::Current();
+	Ref<UICharacterHotkey> &slot = app.Get<HiddenSlot>().slot;
+	if (!slot)
+	{
+		SceneObject &object = SceneObject::Make(app, "_OtherHotkey");
+		object.SetActive(false); // it is never seen, and has no key
+		slot = &object.Add<UICharacterHotkey>();
+	}
+	return *slot;
+}
+
 void UICharacterHotkeys::OnUpdate()
 {
 	InputManager::IsMobile() ? UpdateHotkeyMobileInputs() : UpdateHotkeyInputs();

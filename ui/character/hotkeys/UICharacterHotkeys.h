@@ -13,6 +13,7 @@ class IPlayerCharacterData;
 class MobileMovementJoystick;
 class UICharacterHotkey;
 class UICharacterHotkeyJoystickEventHandler;
+enum class HotkeyType : std::uint8_t;
 
 // The hotkey bar, and the peer's aim state. While a slot aims, the controllers ignore clicks and fire. With a mouse the
 // aim follows the pointer until a click or "Activate" uses the slot; by touch, the slot's joystick aims and fires.
@@ -41,6 +42,9 @@ public:
 	static void SetUsingHotkey(UICharacterHotkey *slot);
 	// Ends the aim and, unless cancelled, uses the slot at the aimed position.
 	static void FinishHotkeyAimControls(bool isCancel);
+	// Uses or aims a skill or an item that is on no slot, through a hidden one.
+	static void SetupAndUseOtherHotkey(HotkeyType type, const std::string &relateId);
+	static UICharacterHotkey &OtherHotkey();
 
 protected:
 	void OnUpdate() override;

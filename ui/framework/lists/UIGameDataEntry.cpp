@@ -5,17 +5,22 @@
 namespace Talvaro
 {
 
+void ShowTitleAndIcon(const BaseGameData *data, const TextRef &title, const UILocaleKeySetting &format, Image *icon)
+{
+	if (title)
+		title.Format(format, data ? data->Title() : LanguageManager::GetUnknowTitle());
+	if (!icon)
+		return;
+	icon->SetPicture(data ? data->icon : nullptr);
+	SetActive(icon, data && data->icon);
+}
+
 void GameDataView::ShowGameData(const BaseGameData *data) const
 {
-	if (uiTextTitle)
-		uiTextTitle.Format(formatKeyTitle, data ? data->Title() : LanguageManager::GetUnknowTitle());
+	ShowTitleAndIcon(data, uiTextTitle, formatKeyTitle, imageIcon);
 	if (uiTextDescription)
 		uiTextDescription.Format(formatKeyDescription,
 								 data ? data->Description() : LanguageManager::GetUnknowDescription());
-	if (!imageIcon)
-		return;
-	imageIcon->SetPicture(data ? data->icon : nullptr);
-	SetActive(imageIcon, data && data->icon);
 }
 
 }

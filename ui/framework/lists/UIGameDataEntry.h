@@ -9,6 +9,9 @@ namespace Talvaro
 
 class BaseGameData;
 
+// Shows the asset's title, or the placeholder, and its icon. The image is inactive without one.
+void ShowTitleAndIcon(const BaseGameData *data, const TextRef &title, const UILocaleKeySetting &format, Image *icon);
+
 // The title, description and icon of a game data asset, all optional. Missing data shows the placeholder texts.
 struct GameDataView
 {
