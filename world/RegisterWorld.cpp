@@ -3,6 +3,7 @@
 #include "engine/core/object/Describe.h"
 #include "world/buildings/BuildingArea.h"
 #include "world/buildings/BuildingMaterial.h"
+#include "world/buildings/CampFireEntity.h"
 #include "world/buildings/DoorEntity.h"
 #include "world/buildings/StorageEntity.h"
 #include "world/buildings/WorkbenchEntity.h"
@@ -31,10 +32,11 @@ void RegisterWorld()
 {
 	RegisterClasses<NpcDialog, NpcDialogConditions, NpcDialogGraph, NpcQuestIndicator>();
 	RegisterClasses<ItemChecker_UI, ItemChecker_Woori>();
-	RegisterClasses<BuildingArea, BuildingEntity, BuildingMaterial, DoorEntity, Fishing_Main, HarvestableEntity,
-					HarvestableSpawnArea, ItemDropEntity, MonsterActivityComponent, MonsterAttackComponent,
-					MonsterCharacterEntity, MonsterSkillComponent, MonsterSpawnArea, NpcEntity, PlayerCharacterEntity,
-					PlayerCharacterEntity2D, StorageEntity, WarpPortalEntity, WaterSplashes, WorkbenchEntity>();
+	RegisterClasses<BuildingArea, BuildingEntity, BuildingMaterial, CampFireEntity, DoorEntity, Fishing_Main,
+					HarvestableEntity, HarvestableSpawnArea, ItemDropEntity, MonsterActivityComponent,
+					MonsterAttackComponent, MonsterCharacterEntity, MonsterSkillComponent, MonsterSpawnArea, NpcEntity,
+					PlayerCharacterEntity, PlayerCharacterEntity2D, StorageEntity, WarpPortalEntity, WaterSplashes,
+					WorkbenchEntity>();
 }
 
 }

@@ -15,6 +15,7 @@
 #include "model/effects/GameEffect.h"
 #include "model/effects/ProjectileEffect.h"
 #include "session/manager/BaseGameNetworkManager.h"
+#include "world/buildings/CampFireEntity.h"
 #include "world/npcs/NpcEntity.h"
 #include "world/spawning/HarvestableSpawnArea.h"
 #include "world/spawning/MonsterSpawnArea.h"
@@ -108,6 +109,7 @@ void WorldSpawner::Reset()
 
 void WorldSpawner::RegisterEntities()
 {
+	CampFireEntity::RegisterCrops(manager);
 	PoolSystem::Clear();
 	for (PoolDescriptor *prefab : GameInstance::PoolingObjectPrefabs())
 	{

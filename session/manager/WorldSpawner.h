@@ -29,7 +29,7 @@ public:
 	virtual void SpawnEntities();
 	// Cancels a running spawn and stops admitting players.
 	void Reset();
-	// Refills the object pools for a new scene. Also runs on clients.
+	// Registers the crops of a new scene and refills the object pools. Also runs on clients.
 	void RegisterEntities();
 
 	bool IsReadyToInstantiateObjects(); // latches until Reset

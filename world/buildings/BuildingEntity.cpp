@@ -2,15 +2,20 @@
 
 #include <algorithm>
 
+#include "character/inventory/CharacterItem.h"
 #include "character/records/ICharacterData.h"
 #include "core/game/GameInstance.h"
+#include "core/items/BaseItem.h"
 #include "engine/core/object/Describe.h"
 #include "engine/physics/collision/Colliders2D.h"
 #include "engine/physics/dynamics2d/RigidBody2D.h"
 #include "engine/physics/dynamics3d/RigidBody.h"
 #include "engine/physics/navigation/NavigationObstacle.h"
+#include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/BuildingRegistry.h"
 #include "world/buildings/BuildingArea.h"
 #include "world/buildings/BuildingMaterial.h"
+#include "world/drops/ItemDropEntity.h"
 
 namespace Talvaro
 {
@@ -19,6 +24,7 @@ namespace
 {
 
 constexpr float BuildingDespawnDelay = 3.0f; // seconds
+constexpr float BuffedHpRate = 0.8f;
 
 template <class T> void RemoveOneOverlap(std::vector<Ref<T>> &overlaps, T *left)
 {
@@ -52,6 +58,8 @@ void BuildingEntity::Describe(ClassInfo<BuildingEntity> &c)
 	c.Field("buildDistance", &BuildingEntity::buildDistance);
 	c.Field("maxHp", &BuildingEntity::maxHp);
 	c.Field("isTower", &BuildingEntity::isTower);
+	c.Field("destroyWhenParentDestroyed", &BuildingEntity::destroyWhenParentDestroyed);
+	c.Field("droppingItems", &BuildingEntity::droppingItems);
 	c.Event("onBuildingDestroy", &BuildingEntity::onBuildingDestroy);
 }
 
@@ -65,13 +73,58 @@ bool BuildingEntity::IsCreator(const ICharacterData &player) const
 	return CreatorId() == player.Id();
 }
 
+void BuildingEntity::ReceiveDamage(IGameEntity *attacker, const CharacterItem *weapon,
+								   const DamageAmounts &damageAmounts, BaseSkill *skill, std::int16_t skillLevel)
+{
+	if (!IsServer() || IsDead())
+		return;
+	DamageableEntity::ReceiveDamage(attacker, weapon, damageAmounts, skill, skillLevel);
+	float total = 0.0f;
+	for (const auto &[element, amount] : damageAmounts)
+		total += amount.Random();
+	const int damage = static_cast<int>(std::clamp(total, -1.0e9f, 1.0e9f));
+	currentHp -= damage;
+	ReceivedDamage(attacker, CombatAmountType::NormalDamage, damage);
+	if (IsDead())
+		Destroy();
+}
+
+void BuildingEntity::ApplyBuff(int, BuffType, std::int16_t, IGameEntity *)
+{
+	if (!IsServer() || IsDead())
+		return;
+	maxHp = static_cast<int>(static_cast<float>(maxHp) * BuffedHpRate);
+	currentHp = maxHp;
+	if (IsDead())
+		Destroy();
+}
+
 void BuildingEntity::Destroy()
 {
-	if (!IsServer())
+	if (!IsServer() || isBuildMode || isDemolished)
 		return;
+	// The registry forgets the building, in a database too, and then calls this function again.
+	if (const BaseGameNetworkManager *session = ServerSession();
+		session && session->Buildings().TryGetBuildingEntity(Id()) == this)
+		return session->Buildings().DestroyBuildingEntity(Id());
+
+	isDemolished = true;
 	currentHp = 0;
 	CallEveryone(&BuildingEntity::NetFuncOnBuildingDestroy);
+	OnDestroyed();
 	NetworkDestroy(BuildingDespawnDelay);
+}
+
+void BuildingEntity::OnDestroyed()
+{
+	for (const ItemAmount &drop : droppingItems)
+		if (drop.item && drop.amount > 0)
+			ItemDropEntity::DropItem(*this, CharacterItem::Create(*drop.item, 1, drop.amount), {});
+}
+
+BaseGameNetworkManager *BuildingEntity::ServerSession() const
+{
+	return IsServer() && !isBuildMode ? BaseGameNetworkManager::Singleton() : nullptr;
 }
 
 const std::string &BuildingEntity::ExtraData() const
@@ -120,7 +173,7 @@ void BuildingEntity::SnapToArea()
 
 bool BuildingEntity::FitsArea(const BuildingArea &area) const
 {
-	return !area.Self().IsDescendantOf(Self()) &&
+	return !area.Self().IsDescendantOf(Self()) && !(area.entity && area.entity->IsDead()) &&
 		   std::find(buildingTypes.begin(), buildingTypes.end(), area.buildingType) != buildingTypes.end();
 }
 
@@ -184,6 +237,13 @@ void BuildingEntity::EntityAwake()
 		buildingTypes.push_back(buildingType);
 }
 
+void BuildingEntity::EntityStart()
+{
+	DamageableEntity::EntityStart();
+	const bool needsUpdates = isBuildMode || !EntityComponents().empty() || model || textTitle || textTitleB;
+	SetEnabled(needsUpdates);
+}
+
 void BuildingEntity::EntityUpdate()
 {
 	DamageableEntity::EntityUpdate();
@@ -210,9 +270,22 @@ void BuildingEntity::SetupNetwork(NetworkSetup &net)
 {
 	DamageableEntity::SetupNetwork(net);
 	net.EveryoneFunction("NetFuncOnBuildingDestroy", &BuildingEntity::NetFuncOnBuildingDestroy);
-	// A building that is part of the scene has no record to take its hit points from.
-	if (IsServer() && Id().empty())
-		currentHp = maxHp;
+	// A building that is part of the scene has no record to take its hit points and id from.
+	if (!IsServer() || !Id().empty())
+		return;
+	currentHp = maxHp;
+	if (BaseGameNetworkManager *session = ServerSession(); session && GetNetworkIdentity().IsSceneObject())
+		session->Buildings().RegisterSceneBuilding(*this);
 }
 
+void BuildingEntity::OnNetworkDestroy(DestroyReason reason)
+{
+	DamageableEntity::OnNetworkDestroy(reason);
+	BaseGameNetworkManager *session = ServerSession();
+	if (!session || reason != DestroyReason::Requested || !IsDead())
+		return;
+	for (const Ref<BuildingEntity> &child : session->Buildings().TakeChildren(Id()))
+		if (child && child->destroyWhenParentDestroyed)
+			child->Destroy();
+}
 }

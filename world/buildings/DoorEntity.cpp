@@ -15,6 +15,13 @@ void DoorEntity::Describe(ClassInfo<DoorEntity> &c)
 	c.Event("onClose", &DoorEntity::onClose);
 }
 
+void DoorEntity::EntityStart()
+{
+	BuildingEntity::EntityStart();
+	if (!isOpen && !IsBuildMode()) // a field that was never written reports no initial value
+		onInitialClose();
+}
+
 void DoorEntity::SetupNetElements(NetworkSetup &net)
 {
 	BuildingEntity::SetupNetElements(net);
@@ -24,10 +31,10 @@ void DoorEntity::SetupNetElements(NetworkSetup &net)
 
 void DoorEntity::OnIsOpenChange(bool isInitial, const bool &value)
 {
-	if (isInitial)
-		(value ? onInitialOpen : onInitialClose)();
-	else
+	if (!isInitial)
 		(value ? onOpen : onClose)();
+	else if (value)
+		onInitialOpen();
 }
 
 }

@@ -21,6 +21,7 @@ public:
 	void SetIsOpen(bool value) { isOpen = value; } // server
 
 protected:
+	void EntityStart() override;
 	void SetupNetElements(NetworkSetup &net) override;
 
 private:

@@ -1,10 +1,28 @@
 #include "world/buildings/PlayerBuilding.h"
 
+#include "character/inventory/Inventory.h"
+#include "core/game/GameInstance.h"
+#include "core/items/IItem.h"
+#include "core/util/GenericUtils.h"
+#include "engine/core/math/Argon2.h"
 #include "engine/core/object/Describe.h"
+#include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/BuildingRegistry.h"
+#include "world/buildings/CampFireEntity.h"
+#include "world/buildings/DoorEntity.h"
+#include "world/buildings/WorkbenchEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+constexpr std::size_t LockCodeHashMemory = 19 << 20; // bytes
+constexpr float MaxBuildCoordinate = 1.0e5f;         // the extent of the physics world
+
+}
 
 void PlayerBuilding::Describe(ClassInfo<PlayerBuilding> &c)
 {
@@ -63,4 +81,141 @@ bool PlayerBuilding::RequestUnlockBuilding(ObjectId objectId)
 	return Call(&PlayerBuilding::NetFuncUnlockBuilding, objectId);
 }
 
+// --- Server
+
+void PlayerBuilding::NetFuncBuild(std::int16_t itemIndex, Vector3 position, Quaternion rotation,
+								  ObjectId parentObjectId)
+{
+	BasePlayerCharacterEntity &builder = Player();
+	BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+	const auto &items = builder.NonEquipItems();
+	if (!session || !builder.CanDoActions() || itemIndex < 0 || itemIndex >= items.Count() ||
+		IsEmptySlot(items[itemIndex]))
+		return;
+	// The place is the client's choice, but it must be a transform.
+	if (!(glm::length(position) < MaxBuildCoordinate) || !(std::abs(glm::length(rotation) - 1.0f) < 0.01f))
+		return;
+	const IBuildingItem *item = items[itemIndex]->GetBuildingItem();
+	const Ref<IBuildingEntity> named = item ? item->BuildingEntity() : nullptr;
+	const auto *prefab =
+		named ? dynamic_cast<BuildingEntity *>(GameInstance::BuildingEntities().Find(named->DataId()).Get()) : nullptr;
+	if (!prefab || !DecreaseItemsByIndex(builder, itemIndex, 1))
+		return;
+
+	BuildingSaveData record;
+	record.id = GenericUtils::GetUniqueId();
+	if (const auto *parent = session->Find<BuildingEntity>(parentObjectId))
+		record.parentId = parent->Id();
+	record.dataId = prefab->DataId();
+	record.currentHp = prefab->maxHp;
+	record.position = position;
+	record.rotation = rotation;
+	record.creatorId = builder.Id();
+	record.creatorName = builder.CharacterName();
+	session->Buildings().CreateBuildingEntity(record, false);
+}
+
+void PlayerBuilding::NetFuncDestroyBuilding(ObjectId objectId)
+{
+	if (BuildingEntity *building = FindUsable(objectId); building && building->IsCreator(Player()))
+		building->Destroy();
+}
+
+void PlayerBuilding::NetFuncOpenDoor(ObjectId objectId, const std::string &password)
+{
+	if (auto *door = FindUsable<DoorEntity>(objectId))
+		WhenUnlocked(*door, password, [door] { door->SetIsOpen(true); });
+}
+
+void PlayerBuilding::NetFuncCloseDoor(ObjectId objectId)
+{
+	if (auto *door = FindUsable<DoorEntity>(objectId))
+		door->SetIsOpen(false);
+}
+
+void PlayerBuilding::NetFuncTurnOnCampFire(ObjectId objectId)
+{
+	if (auto *fire = FindUsable<CampFireEntity>(objectId))
+		fire->TurnOn();
+}
+
+void PlayerBuilding::NetFuncTurnOffCampFire(ObjectId objectId)
+{
+	if (auto *fire = FindUsable<CampFireEntity>(objectId))
+		fire->TurnOff();
+}
+
+void PlayerBuilding::NetFuncCraftItemByWorkbench(ObjectId objectId, std::int32_t dataId)
+{
+	if (const auto *workbench = FindUsable<WorkbenchEntity>(objectId))
+		workbench->CraftItem(Player(), dataId);
+}
+
+void PlayerBuilding::NetFuncSetBuildingPassword(ObjectId objectId, const std::string &password)
+{
+	BuildingEntity *building = FindOwnLock(objectId);
+	if (!building || !hashing.IsDone())
+		return;
+	// Until the hash is ready no code matches, the old one neither.
+	building->SetLockPassword({});
+	building->SetIsLocked(true);
+	hashing = StoreCode(building, password);
+}
+
+void PlayerBuilding::NetFuncLockBuilding(ObjectId objectId)
+{
+	if (BuildingEntity *building = FindOwnLock(objectId))
+		building->SetIsLocked(true);
+}
+
+void PlayerBuilding::NetFuncUnlockBuilding(ObjectId objectId)
+{
+	if (BuildingEntity *building = FindOwnLock(objectId))
+		building->SetIsLocked(false);
+}
+
+BuildingEntity *PlayerBuilding::FindUsable(ObjectId objectId) const
+{
+	const BasePlayerCharacterEntity &user = Player();
+	BuildingEntity *building = user.CanDoActions() ? user.Manager()->Find<BuildingEntity>(objectId) : nullptr;
+	const bool isUsable =
+		building && !building->IsDead() &&
+		glm::distance(user.Position(), building->Position()) <= user.CurrentGameInstance()->conversationDistance;
+	return isUsable ? building : nullptr;
+}
+
+void PlayerBuilding::WhenUnlocked(BuildingEntity &building, const std::string &code, std::function<void()> use)
+{
+	if (!building.Lockable() || !building.IsLocked())
+		return use();
+	const std::string &stored = building.LockPassword();
+	if (Argon2::IsHash(stored))
+	{
+		if (hashing.IsDone())
+			hashing = VerifyCode(building.GetObjectId(), code, stored, std::move(use));
+	}
+	else if (!stored.empty() && stored == code) // older saves hold the code itself
+		use();
+}
+
+BuildingEntity *PlayerBuilding::FindOwnLock(ObjectId objectId) const
+{
+	BuildingEntity *building = FindUsable(objectId);
+	return building && building->IsCreator(Player()) && building->Lockable() ? building : nullptr;
+}
+
+Routine PlayerBuilding::VerifyCode(ObjectId objectId, std::string code, std::string hash, std::function<void()> use)
+{
+	const bool matches = co_await OnWorker([code, hash] { return Argon2::Verify(code, hash); });
+	const BuildingEntity *building = matches ? FindUsable(objectId) : nullptr;
+	if (building && building->LockPassword() == hash)
+		use();
+}
+
+Routine PlayerBuilding::StoreCode(Ref<BuildingEntity> building, std::string code)
+{
+	std::string hash = co_await OnWorker([code] { return Argon2::Hash(code, LockCodeHashMemory); });
+	if (building)
+		building->SetLockPassword(std::move(hash));
+}
 }

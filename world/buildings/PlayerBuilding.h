@@ -1,14 +1,18 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 
+#include "engine/core/async/Routine.h"
 #include "world/player/PlayerComponent.h"
 
 namespace Talvaro
 {
 
-// A player's requests that place, remove, lock and operate buildings.
+class BuildingEntity;
+
+// A player's requests that place, remove, lock and operate buildings. The server refuses them silently.
 class PlayerBuilding : public PlayerComponent
 {
 public:
@@ -27,17 +31,31 @@ public:
 	bool RequestUnlockBuilding(ObjectId objectId);
 
 	// --- Remote functions, registered by the entity. Any argument may come from a modified client.
-	// TODO: these server handlers are not implemented yet.
-	void NetFuncBuild(std::int16_t itemIndex, Vector3 position, Quaternion rotation, ObjectId parentObjectId) {}
-	void NetFuncDestroyBuilding(ObjectId objectId) {}
-	void NetFuncOpenDoor(ObjectId objectId, const std::string &password) {}
-	void NetFuncCloseDoor(ObjectId objectId) {}
-	void NetFuncTurnOnCampFire(ObjectId objectId) {}
-	void NetFuncTurnOffCampFire(ObjectId objectId) {}
-	void NetFuncCraftItemByWorkbench(ObjectId objectId, std::int32_t dataId) {}
-	void NetFuncSetBuildingPassword(ObjectId objectId, const std::string &password) {}
-	void NetFuncLockBuilding(ObjectId objectId) {}
-	void NetFuncUnlockBuilding(ObjectId objectId) {}
+	void NetFuncBuild(std::int16_t itemIndex, Vector3 position, Quaternion rotation, ObjectId parentObjectId);
+	void NetFuncDestroyBuilding(ObjectId objectId);
+	void NetFuncOpenDoor(ObjectId objectId, const std::string &password);
+	void NetFuncCloseDoor(ObjectId objectId);
+	void NetFuncTurnOnCampFire(ObjectId objectId);
+	void NetFuncTurnOffCampFire(ObjectId objectId);
+	void NetFuncCraftItemByWorkbench(ObjectId objectId, std::int32_t dataId);
+	void NetFuncSetBuildingPassword(ObjectId objectId, const std::string &password);
+	void NetFuncLockBuilding(ObjectId objectId);
+	void NetFuncUnlockBuilding(ObjectId objectId);
+
+	// --- Server.
+	// The standing building with this id, if the player may act and is within `conversationDistance` of it.
+	BuildingEntity *FindUsable(ObjectId objectId) const;
+	template <class T> T *FindUsable(ObjectId objectId) const { return dynamic_cast<T *>(FindUsable(objectId)); }
+	// Calls `use` at once if the building is not locked. Otherwise the code is checked on a worker thread, and `use` is
+	// called later if it matches and the building is still usable. A player has one try at a time.
+	void WhenUnlocked(BuildingEntity &building, const std::string &code, std::function<void()> use);
+
+private:
+	BuildingEntity *FindOwnLock(ObjectId objectId) const;
+	Routine VerifyCode(ObjectId objectId, std::string code, std::string hash, std::function<void()> use);
+	Routine StoreCode(Ref<BuildingEntity> building, std::string code);
+
+	Routine hashing; // server: the running VerifyCode or StoreCode
 };
 
 }

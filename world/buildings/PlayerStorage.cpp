@@ -6,6 +6,7 @@
 #include "engine/core/object/Describe.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/storage/StorageService.h"
+#include "world/buildings/PlayerBuilding.h"
 #include "world/buildings/StorageEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
@@ -121,9 +122,9 @@ void PlayerStorage::NetFuncShowStorage(std::int32_t storageType, std::uint32_t o
 
 void PlayerStorage::NetFuncOpenStorage(ObjectId objectId, const std::string &password)
 {
-	StorageEntity *building = FindStorageInReach(objectId);
-	if (building && !(building->Lockable() && building->IsLocked()))
-		OpenStorage(StorageType::Building, building);
+	if (auto *building = Player().Building().FindUsable<StorageEntity>(objectId))
+		Player().Building().WhenUnlocked(*building, password,
+										 [this, building] { OpenStorage(StorageType::Building, building); });
 }
 
 void PlayerStorage::NetFuncCloseStorage()
@@ -175,15 +176,6 @@ void PlayerStorage::NetFuncWithdrawGuildGold(std::int32_t amount)
 {
 	if (StorageService *storages = CurrentStorages())
 		storages->WithdrawGuildGold(Player(), amount);
-}
-
-StorageEntity *PlayerStorage::FindStorageInReach(ObjectId objectId) const
-{
-	const BasePlayerCharacterEntity &owner = Player();
-	auto *building = owner.Manager()->Find<StorageEntity>(objectId);
-	const bool isInReach = building && Distance(owner.Self().Position(), building->Position()) <=
-										   GameInstance::Singleton()->conversationDistance;
-	return isInReach && owner.CanDoActions() ? building : nullptr;
 }
 
 bool PlayerStorage::CanMoveItems() const

@@ -51,7 +51,6 @@ public:
 	void NetFuncWithdrawGuildGold(std::int32_t amount);
 
 private:
-	StorageEntity *FindStorageInReach(ObjectId objectId) const; // null also while the player can't act
 	bool CanMoveItems() const;
 	void RequestShowStorage(StorageType type, std::uint32_t objectId, const Storage &limits);
 };

@@ -1,9 +1,26 @@
 #include "world/buildings/StorageEntity.h"
 
+#include <algorithm>
+
+#include "core/items/BaseItem.h"
 #include "engine/core/object/Describe.h"
+#include "engine/core/text/Log.h"
+#include "entity/vehicles/VehicleEntity.h"
+#include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/WorldSpawner.h"
+#include "session/storage/StorageService.h"
+#include "world/drops/ItemDropEntity.h"
+#include "world/monsters/BaseMonsterCharacterEntity.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+constexpr float FishHeight = 1.0f; // above the tank's origin
+
+}
 
 void StorageEntity::Describe(ClassInfo<StorageEntity> &c)
 {
@@ -11,6 +28,176 @@ void StorageEntity::Describe(ClassInfo<StorageEntity> &c)
 	c.Field("storage", &StorageEntity::storage);
 	c.Field("lockable", &StorageEntity::lockable);
 	c.Field("canUseByEveryone", &StorageEntity::canUseByEveryone);
+	c.Field("isWoori", &StorageEntity::isWoori);
+	c.Field("isStable", &StorageEntity::isStable);
+	c.Field("isFishTank", &StorageEntity::isFishTank);
+	c.Field("isFarm", &StorageEntity::isFarm);
+	c.Event("onInitialOpen", &StorageEntity::onInitialOpen);
+	c.Event("onInitialClose", &StorageEntity::onInitialClose);
+	c.Event("onOpen", &StorageEntity::onOpen);
+	c.Event("onClose", &StorageEntity::onClose);
+	c.Method("ItemCheck", &StorageEntity::ItemCheck);
 }
 
+void StorageEntity::ItemCheck()
+{
+	if (!ServerSession() || IsDead())
+		return;
+	bool isShownStored = false, keepsAnimals = false;
+	for (const AnimalKind kind : {AnimalKind::Pet, AnimalKind::Mount, AnimalKind::Fish})
+		if (Keeps(kind))
+		{
+			keepsAnimals = true;
+			if (!shownEntity)
+				ShowAnimal(kind);
+			isShownStored |= FirstAnimal(kind) != nullptr;
+		}
+	if (keepsAnimals && !isShownStored)
+		RemoveShownEntity();
+}
+
+void StorageEntity::OnKeptCreatureDied()
+{
+	BaseGameNetworkManager *session = ServerSession();
+	if (!session)
+		return;
+	shownEntity = nullptr;
+	const ItemList &items = StoredItems();
+	const auto found = std::find_if(items.begin(), items.end(),
+									[](const Shared<CharacterItem> &item)
+									{ return !IsEmptySlot(item) && (item->GetPetItem() || item->GetItem()->isFish); });
+	if (found != items.end())
+		session->Storages().DecreaseStorageItems(StorageService::IdOf(*this), (*found)->dataId, 1);
+}
+
+void StorageEntity::OnViewersChanged()
+{
+	if (const BaseGameNetworkManager *session = ServerSession())
+		isOpen = session->Storages().IsStorageEntityOpen(*this);
+}
+
+void StorageEntity::OnItemsChanged()
+{
+	// Deferred, because the storage service is in the middle of an operation.
+	if (DependsOnItems() && ServerSession() && refreshing.IsDone())
+		refreshing = RefreshNextFrame();
+}
+
+void StorageEntity::EntityStart()
+{
+	BuildingEntity::EntityStart();
+	if (!isOpen && !IsBuildMode()) // a field that was never written reports no initial value
+		onInitialClose();
+	OnItemsChanged();
+}
+
+void StorageEntity::SetupNetElements(NetworkSetup &net)
+{
+	BuildingEntity::SetupNetElements(net);
+	net.Field(isOpen, {.channel = Channel::Reliable});
+	isOpen.onChange.Add(this, &StorageEntity::OnIsOpenChange);
+}
+
+void StorageEntity::OnDestroyed()
+{
+	BuildingEntity::OnDestroyed();
+	refreshing.Stop();
+	isOpen = false;
+	RemoveShownEntity();
+	if (BaseGameNetworkManager *session = ServerSession())
+		for (Shared<CharacterItem> &item : session->Storages().RemoveStorage(StorageService::IdOf(*this)))
+			ItemDropEntity::DropItem(*this, std::move(item), {});
+}
+
+void StorageEntity::Refresh()
+{
+	for (const AnimalKind kind : {AnimalKind::Pet, AnimalKind::Mount, AnimalKind::Fish})
+		if (bool &hasShown = hasShownAnimal[static_cast<int>(kind)]; Keeps(kind) && !hasShown && !shownEntity)
+			hasShown = ShowAnimal(kind);
+}
+
+const ItemList &StorageEntity::StoredItems() const
+{
+	static const ItemList none;
+	BaseGameNetworkManager *session = ServerSession();
+	return session && !IsDead() ? session->Storages().GetStorageEntityItems(*this) : none;
+}
+
+Routine StorageEntity::RefreshNextFrame()
+{
+	// A restored building waits until the storages are loaded and the crops registered.
+	do
+		co_await NextFrame{};
+	while (ServerSession() && !ServerSession()->Spawner().IsReadyToInstantiatePlayers());
+	refreshing = {}; // changes made from here on need another refresh
+	if (ServerSession() && !IsDead())
+		Refresh();
+}
+
+bool StorageEntity::Keeps(AnimalKind kind) const
+{
+	return kind == AnimalKind::Pet ? isWoori : kind == AnimalKind::Mount ? isStable : isFishTank;
+}
+
+const CharacterItem *StorageEntity::FirstAnimal(AnimalKind kind) const
+{
+	for (const Shared<CharacterItem> &item : StoredItems())
+		if (!IsEmptySlot(item) && (kind == AnimalKind::Pet     ? item->GetPetItem() != nullptr
+								   : kind == AnimalKind::Mount ? item->GetMountItem() != nullptr
+															   : item->GetItem()->isFish))
+			return item.get();
+	return nullptr;
+}
+
+bool StorageEntity::ShowAnimal(AnimalKind kind)
+{
+	const CharacterItem *item = FirstAnimal(kind);
+	if (!item)
+		return false;
+
+	if (kind == AnimalKind::Mount)
+	{
+		if (const auto *prefab = dynamic_cast<VehicleEntity *>(item->GetMountItem()->MountEntity().Get()))
+		{
+			VehicleEntity &mount = Instantiate(*prefab, Position(), Rotation());
+			mount.ownerBuildingID = Id();
+			mount.isInWoori = true;
+			mount.onReturnToPen.Add(this, [this, &mount] { mount.Teleport(Position()); });
+			shownEntity = &mount;
+		}
+	}
+	else
+	{
+		const bool isFish = kind == AnimalKind::Fish;
+		const Ref<IMonsterCharacterEntity> named =
+			isFish ? item->GetItem()->spawnModel : item->GetPetItem()->PetEntity();
+		if (const auto *prefab = dynamic_cast<BaseMonsterCharacterEntity *>(named.Get()))
+		{
+			auto &creature = Instantiate(*prefab, Position() + Up * (isFish ? FishHeight : 0.0f), Rotation());
+			creature.ownerBuildingID = Id();
+			creature.isInWoori = true;
+			shownEntity = &creature;
+		}
+	}
+	if (shownEntity)
+		Manager()->Spawn(shownEntity->Self());
+	else
+		LogWarning("[StorageEntity] The item \"{}\" has no entity to show: \"{}\" looks empty", item->GetItem()->Id(),
+				   Self().Name());
+	return true;
+}
+
+void StorageEntity::RemoveShownEntity()
+{
+	if (BaseGameEntity *shown = std::exchange(shownEntity, nullptr))
+		shown->NetworkDestroy();
+}
+
+void StorageEntity::OnIsOpenChange(bool isInitial, const bool &value)
+{
+	if (!isInitial)
+		(value ? onOpen : onClose)();
+	else if (value)
+		onInitialOpen();
+}
 }

@@ -17,6 +17,8 @@ public:
 	Harvestable *harvestable = nullptr;
 	int maxHp = 100; // replaced by that of `harvestable`
 
+	std::string ownerBuildingID; // the farm plot that it grows on, or empty
+
 	std::string Title() const override;
 	void SetTitle(const std::string &) override {}
 	std::int32_t MaxHp() const override { return maxHp; }

@@ -7,6 +7,7 @@
 #include <sodium.h>
 
 #include "core/util/GenericUtils.h"
+#include "engine/core/math/Argon2.h"
 #include "server/database/sql/DatabaseError.h"
 
 namespace Talvaro::MMO
@@ -14,17 +15,16 @@ namespace Talvaro::MMO
 
 std::string HashPassword(const std::string &password)
 {
-	std::array<char, crypto_pwhash_STRBYTES> text{};
-	if (sodium_init() < 0 || crypto_pwhash_str(text.data(), password.data(), password.size(),
-											   crypto_pwhash_OPSLIMIT_INTERACTIVE, crypto_pwhash_MEMLIMIT_INTERACTIVE))
+	std::string hash = Argon2::Hash(password, crypto_pwhash_MEMLIMIT_INTERACTIVE);
+	if (hash.empty())
 		throw DatabaseError("No memory to hash a password");
-	return text.data();
+	return hash;
 }
 
 bool VerifyPassword(const std::string &password, const std::string &stored)
 {
 	if (!IsLegacyHash(stored))
-		return sodium_init() >= 0 && crypto_pwhash_str_verify(stored.c_str(), password.data(), password.size()) == 0;
+		return Argon2::Verify(password, stored);
 	const std::string digest = GenericUtils::GetMD5(password);
 	return digest.size() == stored.size() && sodium_memcmp(digest.data(), stored.data(), stored.size()) == 0;
 }
