@@ -3,6 +3,7 @@
 #include "engine/core/object/Describe.h"
 #include "ui/character/RegisterSheet.h"
 #include "ui/framework/RegisterFramework.h"
+#include "ui/game/dealing/RegisterDealing.h"
 #include "ui/game/home/RegisterHome.h"
 #include "ui/game/hud/RegisterHud.h"
 #include "ui/game/stage/ModelStage.h"
@@ -14,6 +15,7 @@ void RegisterUi()
 {
 	RegisterUiFramework();
 	RegisterSheetUi();
+	RegisterDealingUi();
 	RegisterHomeUi();
 	RegisterHudUi();
 	RegisterClasses<ModelStage>();

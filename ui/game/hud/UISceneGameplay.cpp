@@ -15,6 +15,7 @@
 #include "ui/framework/widgets/UIDragHandler.h"
 #include "ui/game/buildings/UIConstructBuilding.h"
 #include "ui/game/buildings/UICurrentBuilding.h"
+#include "ui/game/dealing/UIDealingRequest.h"
 #include "ui/game/hud/UIPlayerActivateMenu.h"
 #include "world/dealing/PlayerDealing.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -105,7 +106,7 @@ void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 	c.Field("uiCurrentStorage", &UISceneGameplay::uiCurrentStorage);
 	c.Field("uiCurrentWorkbench", &UISceneGameplay::uiCurrentWorkbench);
 	c.Field("uiPlayerActivateMenu", &UISceneGameplay::uiPlayerActivateMenu);
-	// TODO(social) c.Field("uiDealingRequest", &UISceneGameplay::uiDealingRequest);
+	c.Field("uiDealingRequest", &UISceneGameplay::uiDealingRequest);
 	// TODO(social) c.Field("uiDealing", &UISceneGameplay::uiDealing);
 	// TODO(socialui) c.Field("uiPartyInvitation", &UISceneGameplay::uiPartyInvitation);
 	// TODO(socialui) c.Field("uiGuildInvitation", &UISceneGameplay::uiGuildInvitation);

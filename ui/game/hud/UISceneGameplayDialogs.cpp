@@ -6,6 +6,7 @@
 #include "ui/framework/nameplates/UIDamageableEntity.h"
 #include "ui/game/buildings/UIConstructBuilding.h"
 #include "ui/game/buildings/UICurrentBuilding.h"
+#include "ui/game/dealing/UIDealingRequest.h"
 #include "ui/game/hud/UIPlayerActivateMenu.h"
 #include "world/buildings/BuildingEntity.h"
 #include "world/drops/ItemDropEntity.h"
@@ -236,7 +237,7 @@ void UISceneGameplay::OnHideLootBag(DamageableEntity *entity)
 
 void UISceneGameplay::OnShowDealingRequest(BasePlayerCharacterEntity &requester)
 {
-	// TODO(social)
+	ShowWithData(uiDealingRequest, &requester);
 }
 
 void UISceneGameplay::OnShowDealing(BasePlayerCharacterEntity &partner)

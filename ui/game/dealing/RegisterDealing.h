@@ -1,0 +1,8 @@
+#pragma once
+
+namespace Talvaro
+{
+
+void RegisterDealingUi();
+
+}
