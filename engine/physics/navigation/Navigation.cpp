@@ -5,7 +5,6 @@
 
 #include <DetourNode.h>
 #include <glm/geometric.hpp>
-#include <glm/trigonometric.hpp>
 
 #include "engine/core/content/SceneBuilder.h"
 #include "engine/core/object/Describe.h"
@@ -23,27 +22,7 @@ namespace
 
 constexpr int MaxPathPolygons = 4096; // polygons
 constexpr int MaxPathCorners = 2048;
-constexpr int TilesPerFrame = 4;       // tile rebuilds, about half a millisecond each
 constexpr float MaxHeightError = 3.0f; // between the navmesh and the collision geometry
-
-// The upright box that encloses a shape.
-ObstacleBox ObstacleBoxOf(const WorldShape &shape)
-{
-	ObstacleBox box;
-	if (shape.kind == WorldShape::Kind::Box && std::abs((shape.rotation * Up).y) > 0.99f)
-	{
-		const Vector3 forward = shape.rotation * Forward;
-		box.center = shape.center;
-		box.halfExtents = shape.halfExtents;
-		box.yaw = glm::degrees(std::atan2(forward.x, forward.z));
-		return box;
-	}
-	const Aabb bounds = ComputeAabb(shape);
-	box.center = bounds.Center();
-	box.halfExtents = bounds.Size() * 0.5f;
-	return box;
-}
-
 }
 
 void NavigationSettings::Describe(ClassInfo<NavigationSettings> &c)
@@ -111,18 +90,17 @@ void Navigation::Impl::SetMesh(std::unique_ptr<NavigationMesh> value)
 		MakeIdle(*state);
 	crowd = nullptr;
 	slots.clear();
+	rebuild = {}; // waits for the worker, which reads the old navmesh
+	ground.reset();
 	mesh = std::move(value);
 	loaded = {};
 	++version;
 
 	// Carve the existing obstacles into the new navmesh.
-	boxes.clear();
-	isRebuildingTiles = false;
+	obstaclesByTile.clear();
+	dirtyTiles.clear();
 	for (ObstacleState *state : obstacles)
-	{
-		state->boxes.clear();
-		UpdateBoxes(*state);
-	}
+		LinkToTiles(*state);
 	for (AgentState *state : agents)
 		if (state->WantsToMove())
 			RequestPath(*state);
@@ -387,174 +365,4 @@ void Navigation::FlushObstacles()
 {
 	impl->UpdateObstacles(true);
 }
-
-// --- obstacles
-
-void ObstacleState::ObjectChanged(SceneObject &, ObjectChange)
-{
-	if (!isChanged)
-		navigation.changedObstacles.push_back(this);
-	isChanged = true;
-}
-
-void Navigation::Impl::AddObstacle(ObstacleState &state)
-{
-	obstacles.push_back(&state);
-	// Deferred to the next update, because its colliders may be set up after it.
-	state.isChanged = true;
-	changedObstacles.push_back(&state);
-}
-
-void Navigation::Impl::RemoveObstacle(ObstacleState &state)
-{
-	std::erase(obstacles, &state);
-	std::erase(changedObstacles, &state);
-	for (const auto &box : state.boxes)
-	{
-		box->isActive = false;
-		boxes.push_back(box);
-	}
-	state.boxes.clear();
-}
-
-void Navigation::Impl::UpdateBoxes(ObstacleState &state)
-{
-	std::vector<ObstacleBox> wanted;
-	const NavigationObstacle &obstacle = state.obstacle;
-	const SceneObject &object = obstacle.Self();
-	if (obstacle.size != Zero)
-	{
-		const Vector3 halfExtents = glm::abs(obstacle.size * object.Scale()) * 0.5f;
-		wanted.push_back(ObstacleBoxOf(MakeBox(object.ToWorld(obstacle.center), halfExtents, object.Rotation())));
-	}
-	else
-	{
-		app.Get<PhysicsWorld>().GetImpl().Update();
-		for (const Collider *collider : object.GetAllInChildren<Collider>())
-			if (const ColliderState *shape = ColliderSpace::StateOf(*collider);
-				shape && shape->isValid && !shape->isTrigger && shape->space == &app.Get<PhysicsWorld>().GetImpl())
-				wanted.push_back(ObstacleBoxOf(static_cast<const ColliderState3D *>(shape)->shape));
-	}
-
-	// A tile cache obstacle may touch at most eight tiles, so long boxes are split.
-	const float longest = mesh ? mesh->TileSize() * 0.5f : 5.0f;
-	std::vector<ObstacleBox> parts;
-	for (const ObstacleBox &whole : wanted)
-	{
-		if (!IsWithin(whole.center, MaxPosition) || !IsWithin(whole.halfExtents, 1000.0f))
-			continue;
-		const int across = std::max(1, static_cast<int>(std::ceil(whole.halfExtents.x / longest)));
-		const int along = std::max(1, static_cast<int>(std::ceil(whole.halfExtents.z / longest)));
-		const Quaternion turn = FromEuler({0.0f, whole.yaw, 0.0f});
-		for (int x = 0; x < across; ++x)
-			for (int z = 0; z < along; ++z)
-			{
-				ObstacleBox part = whole;
-				part.halfExtents.x /= static_cast<float>(across);
-				part.halfExtents.z /= static_cast<float>(along);
-				part.center += turn * Vector3(part.halfExtents.x * static_cast<float>(2 * x - across + 1), 0.0f,
-											  part.halfExtents.z * static_cast<float>(2 * z - along + 1));
-				parts.push_back(part);
-			}
-	}
-
-	const auto isSame = [](const ObstacleBox &a, const ObstacleBox &b)
-	{
-		return glm::distance(a.center, b.center) < 0.02f && glm::distance(a.halfExtents, b.halfExtents) < 0.02f &&
-			   std::abs(DeltaAngle(a.yaw, b.yaw)) < 1.0f;
-	};
-	if (parts.size() == state.boxes.size() &&
-		std::equal(parts.begin(), parts.end(), state.boxes.begin(),
-				   [&](const ObstacleBox &a, const std::shared_ptr<ObstacleBox> &b) { return isSame(a, *b); }))
-		return;
-	for (const auto &box : state.boxes)
-	{
-		box->isActive = false;
-		boxes.push_back(box);
-	}
-	state.boxes.clear();
-	for (const ObstacleBox &part : parts)
-	{
-		state.boxes.push_back(std::make_shared<ObstacleBox>(part));
-		boxes.push_back(state.boxes.back());
-	}
-}
-
-void Navigation::Impl::UpdateObstacles(bool shouldFlush)
-{
-	for (ObstacleState *state : std::exchange(changedObstacles, {}))
-	{
-		state->isChanged = false;
-		UpdateBoxes(*state);
-	}
-	if (!mesh)
-	{
-		boxes.clear();
-		return;
-	}
-	if (boxes.empty() && !isRebuildingTiles)
-		return;
-	dtTileCache &tiles = mesh->Tiles();
-	for (int iteration = 0; shouldFlush || iteration < TilesPerFrame; ++iteration)
-	{
-		// The tile cache queues only a few dozen requests at a time.
-		while (!boxes.empty())
-		{
-			ObstacleBox &box = *boxes.front();
-			dtStatus status = DT_SUCCESS;
-			if (box.isActive && !box.reference)
-			{
-				// Inflate by the agent radius, and by the step height in case the ground lies below the box.
-				const NavMeshInput::Settings &settings = mesh->Settings();
-				const Vector3 halfExtents =
-					box.halfExtents + Vector3(settings.agentRadius, settings.maxStep, settings.agentRadius);
-				status = tiles.addBoxObstacle(&box.center.x, &halfExtents.x, glm::radians(box.yaw), &box.reference);
-			}
-			else if (!box.isActive && box.reference)
-				status = tiles.removeObstacle(box.reference);
-			if (dtStatusFailed(status) && dtStatusDetail(status, DT_BUFFER_TOO_SMALL))
-				break;
-			if (dtStatusFailed(status))
-				LogWarning("[Navigation] Too many obstacles: agents ignore the one at {}, {}", box.center.x,
-						   box.center.z);
-			boxes.pop_front();
-		}
-		bool isDone = false;
-		tiles.update(0.0f, &mesh->Polygons(), &isDone);
-		isRebuildingTiles = !isDone;
-		if (isDone && boxes.empty())
-		{
-			++version;
-			return;
-		}
-	}
-}
-
-void NavigationObstacle::Describe(ClassInfo<NavigationObstacle> &c)
-{
-	c.Base<Component>();
-	c.Field("center", &NavigationObstacle::center);
-	c.Field("size", &NavigationObstacle::size);
-}
-
-NavigationObstacle::NavigationObstacle() = default;
-NavigationObstacle::~NavigationObstacle() = default;
-
-void NavigationObstacle::OnEnable()
-{
-	Navigation::Impl &navigation = App().Get<Navigation>().GetImpl();
-	state = std::make_unique<ObstacleState>(*this, navigation);
-	Self().Watch(*state);
-	navigation.AddObstacle(*state);
-}
-
-void NavigationObstacle::OnDisable()
-{
-	if (!state)
-		return;
-	Self().Unwatch(*state);
-	state->navigation.RemoveObstacle(*state);
-	state = nullptr;
-}
-
 }

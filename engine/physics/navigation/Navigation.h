@@ -23,7 +23,8 @@ enum class PathStatus
 
 // A peer's pathfinding, on Recast and Detour: app.Get<Navigation>(). The program `navmesh` bakes a scene's navmesh from
 // its static colliders and stores it beside the scene, and it is loaded with the scene. Without one, queries fail and
-// agents don't move. Navmesh obstacles (NavigationObstacle.h) carve holes into it at run time.
+// agents don't move. Navmesh obstacles (NavigationObstacle.h) carve holes into it and add floors
+// at run time; the tiles that they touch are rebuilt on a worker thread.
 class Navigation
 {
 public:

@@ -202,6 +202,15 @@ void Navigation::Impl::MakeIdle(AgentState &state)
 	SetIdle(state, true);
 }
 
+bool Navigation::Impl::IsPathValid(const AgentState &state) const
+{
+	if (!state.isFollowingPath || state.isPathPartial)
+		return false;
+	const dtPathCorridor &corridor = crowd->getAgent(state.slot)->corridor;
+	return std::all_of(corridor.getPath(), corridor.getPath() + corridor.getPathCount(),
+					   [&](dtPolyRef polygon) { return mesh->Polygons().isValidPolyRef(polygon); });
+}
+
 void Navigation::Impl::PlanPath(AgentState &state)
 {
 	state.pathVersion = version;
@@ -363,11 +372,15 @@ void Navigation::Impl::UpdateAgents(float deltaTime)
 			RequestPath(*state);
 	}
 
-	// Replan paths from an older navmesh version, a few agents per frame.
+	// Replan the paths that a change of the navmesh has touched, a few agents per frame.
 	for (std::size_t i = 0; i < agents.size() / 32 + 1; ++i)
 	{
 		AgentState &state = *agents[nextToCheck++ % agents.size()];
-		if (state.pathVersion != version && state.WantsToMove())
+		if (state.pathVersion == version || !state.WantsToMove())
+			continue;
+		if (IsPathValid(state))
+			state.pathVersion = version;
+		else
 			RequestPath(state);
 	}
 	for (int nodes = 0; nodes < NodesPerFrame && !pathRequests.empty();)

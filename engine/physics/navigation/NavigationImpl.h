@@ -3,9 +3,14 @@
 #include <cstdint>
 #include <deque>
 #include <filesystem>
+#include <future>
+#include <map>
 #include <memory>
+#include <optional>
+#include <set>
 #include <span>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -22,15 +27,6 @@
 namespace Talvaro
 {
 
-// A box obstacle in Detour's tile cache. It outlives its component until the tile cache has removed it.
-struct ObstacleBox
-{
-	Vector3 center = Zero, halfExtents = Zero;
-	float yaw = 0.0f; // degrees
-	dtObstacleRef reference = 0;
-	bool isActive = true;
-};
-
 // Runtime state of a NavigationObstacle.
 struct ObstacleState final : ObjectWatcher
 {
@@ -39,7 +35,8 @@ struct ObstacleState final : ObjectWatcher
 
 	NavigationObstacle &obstacle;
 	Navigation::Impl &navigation;
-	std::vector<std::shared_ptr<ObstacleBox>> boxes;
+	std::vector<ObstacleBox> boxes;
+	std::vector<TileCoord> tiles; // that the boxes touch
 	bool isChanged = false;
 };
 
@@ -97,11 +94,10 @@ struct Navigation::Impl
 	// A* from a polygon to the goal, or to the closest reachable point.
 	void FindPolygonPath(dtPolyRef from, Vector3 start, Vector3 goal, PolygonPath &path) const;
 
-	// Obstacles.
+	// Obstacles; see NavigationObstacle.cpp.
 	void AddObstacle(ObstacleState &state);
 	void RemoveObstacle(ObstacleState &state);
 	void UpdateObstacles(bool shouldFlush);
-	void UpdateBoxes(ObstacleState &state);
 
 	// Agents.
 	void AddAgent(AgentState &state);
@@ -117,10 +113,15 @@ struct Navigation::Impl
 	dtQueryFilter filter;
 	mutable PolygonPath path; // scratch: the result of the last search
 
-	std::deque<std::shared_ptr<ObstacleBox>> boxes; // waiting to be added or removed
-	std::vector<ObstacleState *> obstacles, changedObstacles;
+	std::unordered_set<ObstacleState *> obstacles;
+	std::vector<ObstacleState *> changedObstacles;
+	std::map<TileCoord, std::vector<ObstacleState *>> obstaclesByTile;
+	std::set<TileCoord> dirtyTiles;
+	std::optional<NavMeshInput> ground; // the scene's own colliders, collected when the first floor appears
+	// The worker reads `mesh` and `ground`. Declared after them: its destructor waits for the worker.
+	std::future<std::vector<RebuiltTile>> rebuild;
+	double rebuildDueAt = 0.0; // unscaled time
 	std::uint32_t version = 1; // incremented when the navmesh changes
-	bool isRebuildingTiles = false;
 
 	struct FreeCrowd
 	{
@@ -136,6 +137,13 @@ struct Navigation::Impl
 	std::size_t nextToCheck = 0;
 
 private:
+	void UpdateBoxes(ObstacleState &state);
+	void LinkToTiles(ObstacleState &state);
+	void UnlinkFromTiles(ObstacleState &state);
+	void StartRebuild();
+	void FinishRebuild(); // the only place where the polygons of a loaded navmesh change
+
+	bool IsPathValid(const AgentState &state) const;
 	bool AddToCrowd(AgentState &state, dtPolyRef polygon, Vector3 nearest);
 	void RemoveFromCrowd(AgentState &state);
 	void PlanPath(AgentState &state);

@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <filesystem>
 #include <memory>
+#include <span>
+#include <utility>
 #include <vector>
 
 #include <DetourNavMesh.h>
@@ -32,7 +34,35 @@ struct NavMeshInput
 	std::uint64_t Digest() const;
 };
 
-// A tiled Detour navmesh with its tile cache, from which tiles are rebuilt when obstacles change.
+// An upright box that changes the navmesh at run time.
+struct ObstacleBox
+{
+	Vector3 center = Zero, halfExtents = Zero;
+	float yaw = 0.0f; // degrees
+	bool isWalkable = false;
+};
+
+// The position of a tile in the grid. It has one Detour tile for each layer of walkable ground.
+using TileCoord = std::pair<int, int>;
+
+// The rebuilt layers of one tile, not yet part of the navmesh.
+struct RebuiltTile
+{
+	struct Free
+	{
+		void operator()(unsigned char *data) const { dtFree(data); }
+	};
+	struct Layer
+	{
+		std::unique_ptr<unsigned char, Free> data;
+		int size;
+	};
+	TileCoord coord;
+	std::vector<Layer> layers;
+};
+
+// A tiled Detour navmesh with the voxel layers (Detour's tile cache) from which tiles are rebuilt when obstacles
+// change.
 class NavigationMesh
 {
 public:
@@ -50,8 +80,15 @@ public:
 	float TileSize() const { return header.tileCells * header.settings.cellSize; }
 
 	dtNavMesh &Polygons() const { return *polygons; }
-	dtTileCache &Tiles() const { return *tiles; }
 	dtNavMeshQuery &Query() const { return *query; }
+
+	// The tiles whose shape depends on the box.
+	std::vector<TileCoord> TilesTouchedBy(const ObstacleBox &box) const;
+	// Builds a tile anew with these boxes in it. Walkable boxes need a new bake, together with the scene's `ground`;
+	// the others are carved out of the stored layers. Reads nothing that changes, so it may run on any thread.
+	RebuiltTile RebuildTile(TileCoord coord, std::span<const ObstacleBox> boxes, const NavMeshInput *ground) const;
+	// Swaps the tile into the navmesh. References to its old polygons become invalid.
+	void ReplaceTile(RebuiltTile tile);
 
 private:
 	struct Header // of the file
@@ -83,8 +120,13 @@ private:
 	bool Init(const Header &value, std::vector<Tile> content);
 	static std::vector<Tile> BuildTile(const NavMeshInput &input, const Header &header, const Aabb &bounds, int x,
 									   int y, const std::vector<std::uint32_t> &shapes);
+	float BakeMargin() const;
+	std::vector<Tile> BakeWithFloors(TileCoord coord, std::span<const ObstacleBox> boxes,
+									 const NavMeshInput &ground) const;
+	void AddCarvedLayer(RebuiltTile &tile, unsigned char *data, int size, std::span<const ObstacleBox> boxes) const;
 
 	Header header{};
+	bool isModified = false; // a tile has been replaced
 	std::unique_ptr<dtTileCacheAlloc> allocator;
 	std::unique_ptr<dtTileCacheMeshProcess> process;
 	std::unique_ptr<dtNavMesh, Free> polygons;

@@ -11,7 +11,7 @@ namespace Talvaro
 struct ObstacleState;
 
 // A navmesh obstacle: carves a box out of the navmesh while it is running, for example for a player's wall or a closed
-// door. It follows its object.
+// door. It follows its object. The navmesh shows a change a tenth of a second later.
 class NavigationObstacle : public Component
 {
 public:
@@ -22,6 +22,8 @@ public:
 	// In local space. With a zero size, the solid colliders on the object and its descendants are carved instead.
 	Vector3 center = Zero;
 	Vector3 size = Zero;
+	// A floor: the box is baked into the navmesh like the scene's own colliders, so that agents walk on top of it.
+	bool isWalkable = false;
 
 protected:
 	void OnEnable() override;

@@ -128,6 +128,35 @@ TEST_F(NavigationTest, ObstaclesBlockAgentsUntilRemoved)
 	EXPECT_TRUE(Nav().NearestPoint({-10, 0, 0}, 0.3f));
 }
 
+TEST_F(NavigationTest, FloorsCarryPathsAcrossAGapUntilRemoved)
+{
+	Box("Island", {30, -0.5f, 0}, {8, 1, 8});
+	ASSERT_TRUE(Nav().Build());
+	NavigationAgent &agent = Agent({15, 0, 0});
+	agent.SetDestination({30, 0, 0});
+	Run(3);
+	EXPECT_LT(agent.Position().x, 20);
+
+	BoxCollider &bridge = Box("Bridge", {23, 0.1f, 0}, {8, 0.3f, 3});
+	bridge.Self().Add<NavigationObstacle>().isWalkable = true;
+	Run(1.5f);
+	EXPECT_NEAR(agent.Position().y, 0.25f, 0.01f) << "on the bridge";
+	Run(4);
+	EXPECT_LT(glm::distance(agent.Position(), Vector3(30, 0, 0)), 0.2f);
+
+	std::vector<Vector3> corners;
+	BoxCollider &gate = Box("Gate", {23, 1.25f, 0}, {0.1f, 2, 3});
+	gate.Self().Add<NavigationObstacle>();
+	Run(0.2f);
+	EXPECT_EQ(Nav().FindPath({30, 0, 0}, {15, 0, 0}, corners), PathStatus::Partial) << "a wall on the floor";
+	gate.Self().DestroyNow();
+	Run(0.2f);
+	EXPECT_EQ(Nav().FindPath({30, 0, 0}, {15, 0, 0}, corners), PathStatus::Complete);
+	bridge.Self().DestroyNow();
+	Run(0.2f);
+	EXPECT_EQ(Nav().FindPath({30, 0, 0}, {15, 0, 0}, corners), PathStatus::Partial);
+}
+
 TEST_F(NavigationTest, MovingAgentsAvoidIdleOnes)
 {
 	ASSERT_TRUE(Nav().Build());
