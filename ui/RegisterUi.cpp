@@ -6,6 +6,7 @@
 #include "ui/game/dealing/RegisterDealing.h"
 #include "ui/game/home/RegisterHome.h"
 #include "ui/game/hud/RegisterHud.h"
+#include "ui/game/social/RegisterSocial.h"
 #include "ui/game/stage/ModelStage.h"
 
 namespace Talvaro
@@ -18,6 +19,7 @@ void RegisterUi()
 	RegisterDealingUi();
 	RegisterHomeUi();
 	RegisterHudUi();
+	RegisterSocialUi();
 	RegisterClasses<ModelStage>();
 }
 

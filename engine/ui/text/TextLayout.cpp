@@ -27,7 +27,7 @@ std::string EscapeTags(std::string_view text)
 	escaped.reserve(text.size());
 	for (const char byte : text)
 	{
-		escaped += byte;
+		escaped += byte == '\n' || byte == '\t' ? ' ' : byte; // these would start a line or a column of their own
 		if (byte == '<')
 			escaped += "\u200B"; // a zero-width space
 	}

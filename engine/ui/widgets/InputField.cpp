@@ -117,7 +117,8 @@ void InputField::Deactivate()
 	if (!isEditing)
 		return;
 	isEditing = false;
-	composition.clear();
+	// The player has seen the syllable that is being composed. The input method's own commit would come too late.
+	Insert(std::exchange(composition, {}));
 	selectionAnchor = caret;
 	scrollX = 0.0f;
 	InvalidatePaint();

@@ -1,11 +1,15 @@
 #include "ui/game/chat/UIChatHandler.h"
 
-#include "character/social/ChatMessage.h"
-#include "control/base/BasePlayerCharacterController.h"
-#include "core/language/TextKeys.h"
+#include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
+#include "engine/ui/widgets/ScrollView.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/social/ChatRouter.h"
+#include "session/social/FriendService.h"
+#include "session/social/GuildService.h"
+#include "session/social/PartyService.h"
+#include "ui/framework/lists/UIDataForCharacter.h"
+#include "ui/framework/widgets/InputFieldWrapper.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
@@ -14,15 +18,39 @@ namespace Talvaro
 namespace
 {
 
-// Removes the first word from `text` and returns it.
-std::string TakeWord(std::string &text)
+struct ChatHistory
 {
-	const std::size_t end = text.find(' ');
-	std::string word = text.substr(0, end);
-	text.erase(0, end == std::string::npos ? end : end + 1);
-	return word;
-}
+	std::deque<ChatMessage> messages;
+};
 
+// Names may contain blanks. Returns the longest known name that `text` begins with, else its first word.
+std::string FindWhisperReceiver(const std::string &text)
+{
+	std::string receiver = text.substr(0, text.find(' '));
+	const auto consider = [&](const std::string &name)
+	{
+		if (name.size() > receiver.size() && (text == name || text.starts_with(name + ' ')))
+			receiver = name;
+	};
+	const auto considerMembers = [&](const SocialGroupData &group)
+	{
+		for (const SocialCharacterData &member : group.GetMembers())
+			consider(member.characterName);
+	};
+	for (const ChatMessage &message : UIChatHandler::ChatMessages())
+	{
+		consider(message.sender);
+		if (message.channel == ChatChannel::Whisper)
+			consider(message.receiver);
+	}
+	const BaseGameNetworkManager &session = *BaseGameNetworkManager::Singleton();
+	if (const auto &party = session.Parties().clientParty)
+		considerMembers(*party);
+	if (const auto &guild = session.Guilds().clientGuild)
+		considerMembers(*guild);
+	considerMembers(session.Friends().clientFriends);
+	return receiver;
+}
 }
 
 void UIChatHandler::Describe(ClassInfo<UIChatHandler> &c)
@@ -40,79 +68,163 @@ void UIChatHandler::Describe(ClassInfo<UIChatHandler> &c)
 	c.Field("uiEnterChatField", &UIChatHandler::uiEnterChatField);
 	c.Field("uiChatMessagePrefab", &UIChatHandler::uiChatMessagePrefab);
 	c.Field("uiChatMessageContainer", &UIChatHandler::uiChatMessageContainer);
+	c.Field("scrollRect", &UIChatHandler::scrollRect);
 	c.Method("ShowEnterChatField", &UIChatHandler::ShowEnterChatField);
+	c.Method("HideEnterChatField", &UIChatHandler::HideEnterChatField);
+	c.Method("ToggleEnterChatField", &UIChatHandler::ToggleEnterChatField);
+	c.Method("SendChatMessage", &UIChatHandler::SendChatMessage);
+}
+
+std::deque<ChatMessage> &UIChatHandler::ChatMessages()
+{
+	return Application::Current().Get<ChatHistory>().messages;
+}
+
+std::string UIChatHandler::EnterChatMessage() const
+{
+	return uiEnterChatField ? uiEnterChatField->GetText() : std::string();
+}
+
+void UIChatHandler::SetEnterChatMessage(const std::string &text)
+{
+	if (uiEnterChatField)
+		uiEnterChatField->SetText(text);
 }
 
 void UIChatHandler::ShowEnterChatField()
 {
 	SetEnterChatFieldVisible(true);
-	if (uiEnterChatField)
-		uiEnterChatField->Activate();
+	if (!uiEnterChatField || uiEnterChatField->IsFocused())
+		return;
+	uiEnterChatField->ActivateInputField();
+	// Moves the caret behind the text, which is selected and would be replaced by the first key.
+	SetEnterChatMessage(EnterChatMessage());
 }
 
 void UIChatHandler::HideEnterChatField()
 {
 	if (uiEnterChatField)
-		uiEnterChatField->SetText({});
+		uiEnterChatField->DeactivateInputField();
+	if (Ui &ui = App().Get<Ui>(); ui.Selected() && ui.Selected()->IsDescendantOf(Self()))
+		ui.Select(nullptr);
 	SetEnterChatFieldVisible(false);
+}
+
+void UIChatHandler::ToggleEnterChatField()
+{
+	enterChatFieldVisible ? HideEnterChatField() : ShowEnterChatField();
 }
 
 void UIChatHandler::SendChatMessage()
 {
-	std::string text = uiEnterChatField ? uiEnterChatField->GetText() : std::string();
-	const BasePlayerCharacterEntity *player = BasePlayerCharacterController::GetOwningCharacter();
-	BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
-	if (!player || !session)
+	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+	if (!player || !session || !uiEnterChatField)
 		return;
+	uiEnterChatField->DeactivateInputField(); // commits a syllable that is still being composed
+	const std::string text(Trim(EnterChatMessage()));
+	if (text.empty())
+		return ShowEnterChatField();
+	const TypedLine line = Parse(text);
+	SetEnterChatMessage(line.prefix);
+	session->Chat().EnterChat(line.channel, line.message, player->CharacterName(), line.receiver);
+	HideEnterChatField();
+}
 
-	const std::pair<const std::string &, ChatChannel> commands[] = {{globalCommand, ChatChannel::Global},
-																	{whisperCommand, ChatChannel::Whisper},
-																	{partyCommand, ChatChannel::Party},
-																	{guildCommand, ChatChannel::Guild},
-																	{systemCommand, ChatChannel::System}};
-	ChatChannel channel = ChatChannel::Local;
-	for (const auto &[command, commandChannel] : commands)
-		if (channel == ChatChannel::Local && text.starts_with(command + ' '))
-		{
-			TakeWord(text);
-			channel = commandChannel;
-		}
-	const std::string receiver = channel == ChatChannel::Whisper ? TakeWord(text) : std::string();
-	if (!text.empty())
-		session->Chat().EnterChat(channel, text, player->CharacterName(), receiver);
+void UIChatHandler::OnReceiveChat(const ChatMessage &message)
+{
+	std::deque<ChatMessage> &history = ChatMessages();
+	history.push_back(message);
+	while (std::ssize(history) > std::max(chatEntrySize, 0))
+		history.pop_front();
+	areLinesStale = true;
+	if (const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+		player && message.channel == ChatChannel::Whisper && message.sender != player->CharacterName())
+		App().Get<Ui>().PlaySound("Message");
+}
+
+void UIChatHandler::VerticalScroll(float position)
+{
+	if (!scrollRect)
+		return;
+	App().Get<Ui>().LayoutNow();
+	scrollRect->SetVerticalPosition(position);
 }
 
 void UIChatHandler::OnShowing()
 {
 	Listen(BaseGameNetworkManager::Singleton(), &BaseGameNetworkManager::onClientReceiveChat,
 		   &UIChatHandler::OnReceiveChat);
-	Listen(uiEnterChatField, &InputField::onSubmit, &UIChatHandler::SendChatMessage);
+	if (auto *changed = uiEnterChatField ? uiEnterChatField->OnValueChanged() : nullptr)
+		Listen(EventSource<const std::string &>{*uiEnterChatField, *changed}, &UIChatHandler::OnInputFieldValueChange);
 	SetEnterChatFieldVisible(false);
+	areLinesStale = true;
 }
 
 void UIChatHandler::OnUpdate()
 {
-	// The field closes here and not when it submits, or the same key press would open it again.
-	if (enterChatFieldVisible && !(uiEnterChatField && uiEnterChatField->IsFocused()))
-		HideEnterChatField();
-	else if (App().Get<Input>().WasPressed(enterChatKey) && !App().Get<Ui>().IsTyping())
-		ShowEnterChatField();
+	HandleKeys();
+	if (std::exchange(areLinesStale, false))
+		UpdateLines();
 }
 
-void UIChatHandler::OnReceiveChat(const ChatMessage &message)
+// A command without a message is said as it stands.
+UIChatHandler::TypedLine UIChatHandler::Parse(const std::string &text) const
 {
-	if (!uiChatMessagePrefab || !uiChatMessageContainer)
+	const std::size_t blank = text.find(' ');
+	if (blank == std::string::npos)
+		return {.message = text};
+	const std::string command = text.substr(0, blank), rest = text.substr(blank + 1);
+	if (command == whisperCommand)
+		if (const std::string receiver = FindWhisperReceiver(rest); receiver.size() < rest.size())
+			return {ChatChannel::Whisper, rest.substr(receiver.size() + 1), receiver, command + ' ' + receiver};
+	const std::pair<const std::string &, ChatChannel> channels[] = {{globalCommand, ChatChannel::Global},
+																	{partyCommand, ChatChannel::Party},
+																	{guildCommand, ChatChannel::Guild},
+																	{systemCommand, ChatChannel::System}};
+	for (const auto &[channelCommand, channel] : channels)
+		if (command == channelCommand)
+			return {.channel = channel, .message = rest, .prefix = command + ' '};
+	return {.message = text};
+}
+
+void UIChatHandler::HandleKeys()
+{
+	const Input &input = App().Get<Input>();
+	const Key secondKey = enterChatKey == Key::Return ? Key::KeypadEnter : enterChatKey;
+	const bool isFocused = uiEnterChatField && uiEnterChatField->IsFocused();
+	// Another field has already ended its editing when the game sees the key that ended it.
+	const bool isTypingElsewhere = App().Get<Ui>().IsTyping() && !isFocused;
+	const bool isForAnotherField = std::exchange(wasTypingElsewhere, isTypingElsewhere) || isTypingElsewhere;
+	if (input.WasPressed(enterChatKey) || input.WasPressed(secondKey))
+		isKeyDown = !isForAnotherField;
+	if ((input.WasReleased(enterChatKey) || input.WasReleased(secondKey)) && std::exchange(isKeyDown, false))
+		return enterChatFieldVisible ? SendChatMessage() : ShowEnterChatField();
+
+	// A field that has lost the focus closes, but not under the pointer: the chat's own buttons take the focus too.
+	if (!enterChatFieldVisible || isFocused || isKeyDown)
 		return;
-	while (std::ssize(uiChatMessageContainer->Children()) >= std::max(chatEntrySize, 1))
-		uiChatMessageContainer->Child(0)->DestroyNow();
-	Text &line = Instantiate(*uiChatMessagePrefab, {.parent = uiChatMessageContainer});
-	line.SetText(message.sender.empty()
-					 ? EscapeTags(message.message)
-					 : Localize("UI_HUD_CHAT_LINE", EscapeTags(message.sender), EscapeTags(message.message)));
-	constexpr ColorRole colors[] = {ColorRole::Text,  ColorRole::Primary, ColorRole::Socket,
-									ColorRole::Party, ColorRole::Guild,   ColorRole::Warn};
-	if (const auto channel = static_cast<std::size_t>(message.channel); channel < std::size(colors))
-		line.SetColorRole(colors[channel]);
+	const auto *rect = Get<LayoutRect>();
+	if (input.WasPressed(Key::Escape) || !rect || !rect->Contains(input.PointerPosition()))
+		HideEnterChatField();
+}
+
+void UIChatHandler::UpdateLines()
+{
+	const auto bind = [this](UIChatMessage &entry, const ChatMessage &message, int)
+	{
+		entry.uiChatHandler = this;
+		entry.SetData(message);
+	};
+	lines.Fill(ChatMessages(), {.bind = bind});
+	SetActive(scrollRect, !lines.IsEmpty());
+	VerticalScroll(0.0f);
+}
+
+void UIChatHandler::OnInputFieldValueChange(const std::string &text)
+{
+	if (!text.empty() && !enterChatFieldVisible)
+		ShowEnterChatField();
 }
 
 void UIChatHandler::SetEnterChatFieldVisible(bool isVisible)

@@ -1,48 +1,74 @@
 #pragma once
 
+#include <deque>
 #include <string>
 #include <vector>
 
 #include "engine/ui/input/Keys.h"
-#include "engine/ui/widgets/InputField.h"
-#include "ui/framework/panels/UIBase.h"
+#include "ui/framework/lists/UISelectionList.h"
+#include "ui/game/chat/UIChatMessage.h"
 
 namespace Talvaro
 {
 
-class Text;
-struct ChatMessage;
+class InputFieldWrapper;
+class ScrollView;
 
 // The chat: the latest lines, and a field that opens and sends on a key. A line that begins with a command goes to
-// that channel; any other is said nearby.
+// that channel, and the command stays in the field for the next line; any other is said nearby.
 class UIChatHandler : public UIBase
 {
 public:
 	static void Describe(ClassInfo<UIChatHandler> &c);
+	// The lines that this peer has received, oldest first. They outlive the window and the scene.
+	static std::deque<ChatMessage> &ChatMessages();
 
 	std::string globalCommand = "/a", whisperCommand = "/w", partyCommand = "/p", guildCommand = "/g",
 				systemCommand = "/s";
+	// Acts when it is released, by which time an input method has committed the last syllable.
 	Key enterChatKey = Key::Return;
 	int chatEntrySize = 30;                                 // lines kept
 	std::vector<Ref<SceneObject>> enterChatActiveObjects;   // shown while the field is open
 	std::vector<Ref<SceneObject>> enterChatInactiveObjects; // shown while it is closed
-	Ref<InputField> uiEnterChatField;
-	Ref<Text> uiChatMessagePrefab;
+	Ref<InputFieldWrapper> uiEnterChatField;
+	Ref<UIChatMessage> uiChatMessagePrefab;
 	Ref<SceneObject> uiChatMessageContainer;
+	Ref<ScrollView> scrollRect; // follows the newest line
+
+	bool EnterChatFieldVisible() const { return enterChatFieldVisible; }
+	std::string EnterChatMessage() const; // the field's text, which stays while the field is closed
+	void SetEnterChatMessage(const std::string &text);
 
 	void ShowEnterChatField();
 	void HideEnterChatField();
-	void SendChatMessage(); // the field's text
+	void ToggleEnterChatField();
+	void SendChatMessage(); // a blank line leaves the field open
+	void OnReceiveChat(const ChatMessage &message);
+	void VerticalScroll(float position); // 0 is the bottom
 
 protected:
 	void OnShowing() override;
 	void OnUpdate() override;
 
 private:
-	void OnReceiveChat(const ChatMessage &message);
+	struct TypedLine
+	{
+		ChatChannel channel = ChatChannel::Local;
+		std::string message, receiver;
+		std::string prefix; // what stays in the field
+	};
+
+	TypedLine Parse(const std::string &text) const;
+	void HandleKeys();
+	void UpdateLines();
+	void OnInputFieldValueChange(const std::string &text);
 	void SetEnterChatFieldVisible(bool isVisible);
 
+	UISelectionList<UIChatMessage> lines{*this, uiChatMessagePrefab, uiChatMessageContainer};
+	bool areLinesStale = true;
 	bool enterChatFieldVisible = false;
+	bool isKeyDown = false;          // enterChatKey, pressed for the chat and not for another field
+	bool wasTypingElsewhere = false; // in the last frame
 };
 
 }

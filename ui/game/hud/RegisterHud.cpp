@@ -7,6 +7,7 @@
 #include "ui/game/buildings/UIConstructBuilding.h"
 #include "ui/game/buildings/UICurrentBuilding.h"
 #include "ui/game/chat/UIChatHandler.h"
+#include "ui/game/hud/QuickButtonManager.h"
 #include "ui/game/hud/ShowTuto.h"
 #include "ui/game/hud/UIGameMessageHandler.h"
 #include "ui/game/hud/UIPlayerActivateMenu.h"
@@ -19,6 +20,7 @@ namespace Talvaro
 
 void RegisterHudUi()
 {
+	RegisterClasses<QuickButtonManager, UIChatMessage>();
 	RegisterClasses<UIAmmoAmount, UIChatHandler, UIConstructBuilding, UICurrentBuilding, UIGameMessageHandler,
 					UISceneGameplay>();
 	RegisterClasses<ShowTuto, UIPlayerActivateMenu, UIWorldMap, webLink>();

@@ -2,6 +2,8 @@
 
 #include "core/game/GameInstance.h"
 #include "core/items/BaseItem.h"
+#include "engine/core/scene/Application.h"
+#include "engine/ui/layout/Ui.h"
 #include "engine/ui/text/Text.h"
 #include "session/manager/BaseGameNetworkManager.h"
 
@@ -25,7 +27,12 @@ void UIGameMessageHandler::Describe(ClassInfo<UIGameMessageHandler> &c)
 
 void UIGameMessageHandler::OnReceiveGameMessage(GameMessage message)
 {
+	if (!messagePrefab)
+		return;
 	ShowPopup(messagePrefab, Localize(message));
+	const bool isSuccess =
+		message == GameMessage::None || message == GameMessage::RefineSuccess || message == GameMessage::RepairSuccess;
+	App().Get<Ui>().PlaySound(isSuccess ? "Message" : "Refusal");
 }
 
 void UIGameMessageHandler::OnNotifyRewardExp(std::int32_t exp)
@@ -70,7 +77,7 @@ void UIGameMessageHandler::ShowPopup(const SceneObject *prefab, std::string text
 {
 	if (!prefab)
 		prefab = messagePrefab;
-	if (!prefab || !messageContainer)
+	if (!prefab || !messageContainer || text.empty())
 		return;
 	while (maxMessages > 0 && std::ssize(messageContainer->Children()) >= maxMessages)
 		messageContainer->Child(0)->DestroyNow();

@@ -17,6 +17,7 @@
 #include "ui/game/buildings/UICurrentBuilding.h"
 #include "ui/game/dealing/UIDealingRequest.h"
 #include "ui/game/hud/UIPlayerActivateMenu.h"
+#include "ui/game/social/UIInvitations.h"
 #include "world/dealing/PlayerDealing.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
@@ -108,8 +109,8 @@ void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 	c.Field("uiPlayerActivateMenu", &UISceneGameplay::uiPlayerActivateMenu);
 	c.Field("uiDealingRequest", &UISceneGameplay::uiDealingRequest);
 	// TODO(social) c.Field("uiDealing", &UISceneGameplay::uiDealing);
-	// TODO(socialui) c.Field("uiPartyInvitation", &UISceneGameplay::uiPartyInvitation);
-	// TODO(socialui) c.Field("uiGuildInvitation", &UISceneGameplay::uiGuildInvitation);
+	c.Field("uiPartyInvitation", &UISceneGameplay::uiPartyInvitation);
+	c.Field("uiGuildInvitation", &UISceneGameplay::uiGuildInvitation);
 	// TODO(storage) c.Field("uiPlayerStorageItems", &UISceneGameplay::uiPlayerStorageItems);
 	// TODO(storage) c.Field("uiGuildStorageItems", &UISceneGameplay::uiGuildStorageItems);
 	// TODO(storage) c.Field("uiBuildingStorageItems", &UISceneGameplay::uiBuildingStorageItems);

@@ -8,6 +8,7 @@
 #include "ui/game/buildings/UICurrentBuilding.h"
 #include "ui/game/dealing/UIDealingRequest.h"
 #include "ui/game/hud/UIPlayerActivateMenu.h"
+#include "ui/game/social/UIInvitations.h"
 #include "world/buildings/BuildingEntity.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/harvesting/HarvestableEntity.h"
@@ -283,12 +284,12 @@ bool UISceneGameplay::IsDealingDialogVisibleWithDealingState()
 
 void UISceneGameplay::OnShowPartyInvitation(BasePlayerCharacterEntity &inviter)
 {
-	// TODO(socialui)
+	ShowWithData(uiPartyInvitation, &inviter);
 }
 
 void UISceneGameplay::OnShowGuildInvitation(BasePlayerCharacterEntity &inviter)
 {
-	// TODO(socialui)
+	ShowWithData(uiGuildInvitation, &inviter);
 }
 
 }

@@ -1,0 +1,62 @@
+#include "ui/game/hud/QuickButtonManager.h"
+
+#include "character/stats/CharacterDataCache.h"
+#include "core/game/GameInstance.h"
+#include "core/util/GenericUtils.h"
+#include "ui/framework/lists/UIDataForCharacter.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+int UnlockedQuickPages()
+{
+	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	Attribute *attribute = GameInstance::Attributes().Find(GenericUtils::GenerateHashId("qqq"));
+	const int pages = player && attribute ? CharacterDataCacheManager::GetCaches(*player).Attributes.Get(attribute) : 0;
+	LogDevelopment("[QuickButtonManager] {} pages are unlocked", pages);
+	return pages;
+}
+
+}
+
+void QuickButtonManager::Describe(ClassInfo<QuickButtonManager> &c)
+{
+	c.Base<Component>();
+	c.Field("btn1", &QuickButtonManager::btn1);
+	c.Field("btn2", &QuickButtonManager::btn2);
+	c.Field("btn3", &QuickButtonManager::btn3);
+	c.Field("btnGroup1", &QuickButtonManager::btnGroup1);
+	c.Field("btnGroup2", &QuickButtonManager::btnGroup2);
+	c.Field("btnGroup3", &QuickButtonManager::btnGroup3);
+	c.Method("OnButtonClick1", &QuickButtonManager::OnButtonClick1);
+	c.Method("OnButtonClick2", &QuickButtonManager::OnButtonClick2);
+	c.Method("OnButtonClick3", &QuickButtonManager::OnButtonClick3);
+}
+
+void QuickButtonManager::OnButtonClick1()
+{
+	if (UnlockedQuickPages() >= 2)
+		ShowPage(2);
+}
+
+// Any amount leads on: the attribute can rise above 3, or fall while this page is open.
+void QuickButtonManager::OnButtonClick2()
+{
+	ShowPage(UnlockedQuickPages() >= 3 ? 3 : 1);
+}
+
+void QuickButtonManager::ShowPage(int page)
+{
+	SetActive(btn1, page == 1);
+	SetActive(btnGroup1, page == 1);
+	SetActive(btn2, page == 2);
+	SetActive(btnGroup2, page == 2);
+	SetActive(btn3, page == 3);
+	SetActive(btnGroup3, page == 3);
+}
+
+}

@@ -1,0 +1,54 @@
+#include "ui/game/social/UIFindCharacters.h"
+
+#include "session/manager/BaseGameNetworkManager.h"
+#include "session/social/FriendService.h"
+#include "ui/framework/widgets/InputFieldWrapper.h"
+#include "world/social/PlayerSocial.h"
+
+namespace Talvaro
+{
+
+void UIFindCharacters::Describe(ClassInfo<UIFindCharacters> &c)
+{
+	c.Base<UISocialGroup>();
+	c.Field("inputCharacterName", &UIFindCharacters::inputCharacterName);
+	c.Method("OnClickFindCharacters", &UIFindCharacters::OnClickFindCharacters);
+	c.Method("OnClickAddFriend", &UIFindCharacters::OnClickAddFriend);
+}
+
+void UIFindCharacters::UpdateFoundCharactersUIs(const SocialGroupData &found)
+{
+	FillMembers(found.GetMembers());
+}
+
+void UIFindCharacters::OnClickFindCharacters()
+{
+	if (PlayerSocial *social = LocalPlayerSocial())
+		social->RequestFindCharacters(inputCharacterName ? inputCharacterName->GetText() : std::string());
+}
+
+void UIFindCharacters::OnClickAddFriend()
+{
+	ConfirmForSelectedMember(UITextKeys::UI_FRIEND_ADD, UITextKeys::UI_FRIEND_ADD_DESCRIPTION,
+							 &PlayerSocial::RequestAddFriend);
+}
+
+void UIFindCharacters::UpdateLists()
+{
+	if (const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton())
+		UpdateFoundCharactersUIs(session->Friends().clientFoundCharacters);
+}
+
+void UIFindCharacters::OnEnable()
+{
+	if (BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton())
+		session->onClientUpdateFoundCharacters.Add(this, &UIFindCharacters::InvalidateLists);
+}
+
+void UIFindCharacters::OnDisable()
+{
+	if (BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton())
+		session->onClientUpdateFoundCharacters.RemoveAll(this);
+}
+
+}

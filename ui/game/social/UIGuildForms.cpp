@@ -1,0 +1,130 @@
+#include "ui/game/social/UIGuildForms.h"
+
+#include <limits>
+
+#include "character/social/GuildData.h"
+#include "core/game/SocialSystemSetting.h"
+#include "ui/character/stats/UIAmounts.h"
+#include "ui/framework/dialogs/UISceneGlobal.h"
+#include "ui/framework/lists/UIDataForCharacter.h"
+#include "ui/framework/widgets/DropdownWrapper.h"
+#include "ui/framework/widgets/InputFieldWrapper.h"
+#include "ui/game/social/UISocialGroup.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+#include "world/social/PlayerSocial.h"
+
+namespace Talvaro
+{
+
+void UIGuildCreate::Describe(ClassInfo<UIGuildCreate> &c)
+{
+	c.Base<UIBase>();
+	c.Field("formatKeyRequireGold", &UIGuildCreate::formatKeyRequireGold);
+	c.Field("inputFieldGuildName", &UIGuildCreate::inputFieldGuildName);
+	c.Field("textRequireGold", &UIGuildCreate::textRequireGold);
+	c.Field("uiRequireItems", &UIGuildCreate::uiRequireItems);
+	c.Method("OnClickCreate", &UIGuildCreate::OnClickCreate);
+}
+
+void UIGuildCreate::OnClickCreate()
+{
+	if (PlayerSocial *social = LocalPlayerSocial())
+		social->RequestCreateGuild(inputFieldGuildName ? inputFieldGuildName->GetText() : std::string());
+	Hide();
+}
+
+void UIGuildCreate::OnShowing()
+{
+	const SocialSystemSetting &setting = GuildData::SystemSetting();
+	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	textRequireGold.Format(formatKeyRequireGold, std::to_string(player ? player->Gold() : 0),
+						   setting.createGuildRequiredGold);
+	if (!uiRequireItems)
+		return;
+	uiRequireItems->showAsRequirement = true;
+	uiRequireItems->SetData(setting.CacheCreateGuildRequireItems());
+}
+
+void UIGuildRoleSetting::Describe(ClassInfo<UIGuildRoleSetting> &c)
+{
+	c.Base<UIBase>();
+	c.Field("inputFieldRoleName", &UIGuildRoleSetting::inputFieldRoleName);
+	c.Field("toggleCanInvite", &UIGuildRoleSetting::toggleCanInvite);
+	c.Field("toggleCanKick", &UIGuildRoleSetting::toggleCanKick);
+	c.Field("inputFieldShareExpPercentage", &UIGuildRoleSetting::inputFieldShareExpPercentage);
+	c.Method("OnClickSetting", &UIGuildRoleSetting::OnClickSetting);
+}
+
+void UIGuildRoleSetting::Show(std::uint8_t role, const GuildRoleData &roleData)
+{
+	Show();
+	guildRole = role;
+	if (inputFieldRoleName)
+	{
+		inputFieldRoleName->SetContentType(ContentType::Standard);
+		inputFieldRoleName->SetText(roleData.roleName);
+	}
+	if (toggleCanInvite)
+		toggleCanInvite->SetOn(roleData.canInvite);
+	if (toggleCanKick)
+		toggleCanKick->SetOn(roleData.canKick);
+	if (inputFieldShareExpPercentage)
+	{
+		inputFieldShareExpPercentage->SetContentType(ContentType::Integer);
+		inputFieldShareExpPercentage->SetText(FormatNumber(roleData.shareExpPercentage));
+	}
+}
+
+void UIGuildRoleSetting::OnClickSetting()
+{
+	const std::string name = inputFieldRoleName ? inputFieldRoleName->GetText() : std::string();
+	if (name.empty())
+		return UISceneGlobal::ShowErrorDialog(UITextKeys::UI_ERROR_GUILD_ROLE_NAME_IS_EMPTY);
+	int share = 0;
+	if (!inputFieldShareExpPercentage || !ParseNumber(inputFieldShareExpPercentage->GetText(), share) || share < 0 ||
+		share > std::numeric_limits<std::uint8_t>::max())
+		return UISceneGlobal::ShowErrorDialog(UITextKeys::UI_ERROR_GUILD_ROLE_SHARE_EXP_NOT_NUMBER);
+	if (PlayerSocial *social = LocalPlayerSocial())
+		social->RequestSetGuildRole(guildRole, name, toggleCanInvite && toggleCanInvite->IsOn(),
+									toggleCanKick && toggleCanKick->IsOn(), static_cast<std::uint8_t>(share));
+	Hide();
+}
+
+void UIGuildMemberRoleSetting::Describe(ClassInfo<UIGuildMemberRoleSetting> &c)
+{
+	c.Base<UIBase>();
+	c.Field("formatKeyName", &UIGuildMemberRoleSetting::formatKeyName);
+	c.Field("formatKeyLevel", &UIGuildMemberRoleSetting::formatKeyLevel);
+	c.Field("uiTextName", &UIGuildMemberRoleSetting::uiTextName);
+	c.Field("uiTextLevel", &UIGuildMemberRoleSetting::uiTextLevel);
+	c.Field("dropdownRoles", &UIGuildMemberRoleSetting::dropdownRoles);
+	c.Method("OnClickSetting", &UIGuildMemberRoleSetting::OnClickSetting);
+}
+
+void UIGuildMemberRoleSetting::Show(const std::vector<GuildRoleData> &roles, const SocialCharacterData &member,
+									std::uint8_t role)
+{
+	Show();
+	characterId = member.id;
+	uiTextName.Format(formatKeyName, DisplayNameOf(member));
+	uiTextLevel.Format(formatKeyLevel, member.level);
+	if (!dropdownRoles)
+		return;
+	std::vector<DropdownWrapper::OptionData> options = {{.text = Localize(UITextKeys::UI_LABEL_NONE)}};
+	for (std::size_t i = 1; i < roles.size(); ++i)
+		options.push_back({.text = EscapeTags(roles[i].roleName)});
+	dropdownRoles->SetOptions(std::move(options));
+	dropdownRoles->SetValue(role);
+}
+
+void UIGuildMemberRoleSetting::OnClickSetting()
+{
+	const auto role = dropdownRoles ? static_cast<std::uint8_t>(dropdownRoles->Value()) : GuildData::LeaderRole;
+	if (role == GuildData::LeaderRole)
+		return UISceneGlobal::ShowErrorDialog(UITextKeys::UI_ERROR_INVALID_GUILD_ROLE);
+	if (PlayerSocial *social = LocalPlayerSocial())
+		social->RequestSetGuildMemberRole(characterId, role);
+	Hide();
+}
+
+}

@@ -1,0 +1,37 @@
+#include "ui/game/social/UIGuildRole.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// A granted right stands out from the label's own colour.
+void ShowRight(const TextRef &label, bool isGranted, UITextKeys granted, UITextKeys denied)
+{
+	label.SetText(isGranted ? "<color=green>" + Localize(granted) + "</color>" : Localize(denied));
+}
+
+}
+
+void UIGuildRole::Describe(ClassInfo<UIGuildRole> &c)
+{
+	c.Base<UISelectionEntryBase>();
+	c.Field("formatKeyRoleName", &UIGuildRole::formatKeyRoleName);
+	c.Field("formatKeyShareExpPercentage", &UIGuildRole::formatKeyShareExpPercentage);
+	c.Field("textRoleName", &UIGuildRole::textRoleName);
+	c.Field("textCanInvite", &UIGuildRole::textCanInvite);
+	c.Field("textCanKick", &UIGuildRole::textCanKick);
+	c.Field("textShareExpPercentage", &UIGuildRole::textShareExpPercentage);
+}
+
+void UIGuildRole::UpdateData()
+{
+	using enum UITextKeys;
+	textRoleName.Format(formatKeyRoleName, EscapeTags(Data().roleName));
+	ShowRight(textCanInvite, Data().canInvite, UI_GUILD_ROLE_CAN_INVITE, UI_GUILD_ROLE_CANNOT_INVITE);
+	ShowRight(textCanKick, Data().canKick, UI_GUILD_ROLE_CAN_KICK, UI_GUILD_ROLE_CANNOT_KICK);
+	textShareExpPercentage.Format(formatKeyShareExpPercentage, Data().shareExpPercentage);
+}
+
+}

@@ -1,0 +1,134 @@
+#include "ui/game/social/UISocialGroup.h"
+
+#include "ui/framework/dialogs/UISceneGlobal.h"
+#include "ui/framework/lists/UIDataForCharacter.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+#include "world/social/PlayerSocial.h"
+
+namespace Talvaro
+{
+
+void UISocialGroup::Describe(ClassInfo<UISocialGroup> &c)
+{
+	c.Base<UIBase>();
+	c.Field("formatKeyMemberAmount", &UISocialGroup::formatKeyMemberAmount);
+	c.Field("formatKeyMemberAmountNoLimit", &UISocialGroup::formatKeyMemberAmountNoLimit);
+	c.Field("uiMemberDialog", &UISocialGroup::uiMemberDialog);
+	c.Field("uiMemberPrefab", &UISocialGroup::uiMemberPrefab);
+	c.Field("uiMemberContainer", &UISocialGroup::uiMemberContainer);
+	c.Field("textMemberAmount", &UISocialGroup::textMemberAmount);
+	c.Field("owningCharacterIsInGroupObjects", &UISocialGroup::owningCharacterIsInGroupObjects);
+	c.Field("owningCharacterIsNotInGroupObjects", &UISocialGroup::owningCharacterIsNotInGroupObjects);
+	c.Field("owningCharacterIsLeaderObjects", &UISocialGroup::owningCharacterIsLeaderObjects);
+	c.Field("owningCharacterIsNotLeaderObjects", &UISocialGroup::owningCharacterIsNotLeaderObjects);
+	c.Field("owningCharacterCanKickObjects", &UISocialGroup::owningCharacterCanKickObjects);
+	c.Field("owningCharacterCannotKickObjects", &UISocialGroup::owningCharacterCannotKickObjects);
+	c.Field("listsOwningCharacter", &UISocialGroup::listsOwningCharacter);
+}
+
+bool UISocialGroup::OwningCharacterIsLeader() const
+{
+	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	return player && IsLeader(player->Id());
+}
+
+bool UISocialGroup::OwningCharacterCanKick() const
+{
+	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	return player && CanKick(player->Id());
+}
+
+void UISocialGroup::UpdateUIs()
+{
+	language = LanguageManager::Revision();
+	if (const int limit = GetMaxMemberAmount(); limit > 0)
+		textMemberAmount.Format(formatKeyMemberAmount, memberAmount, limit);
+	else
+		textMemberAmount.Format(formatKeyMemberAmountNoLimit, memberAmount);
+	SwitchObjects(owningCharacterIsInGroupObjects, owningCharacterIsNotInGroupObjects, IsInGroup());
+	SwitchObjects(owningCharacterIsLeaderObjects, owningCharacterIsNotLeaderObjects, OwningCharacterIsLeader());
+	SwitchObjects(owningCharacterCanKickObjects, owningCharacterCannotKickObjects, OwningCharacterCanKick());
+}
+
+void UISocialGroup::FillMembers(const std::vector<SocialCharacterData> &members, const MemberBinder &bind)
+{
+	memberAmount = static_cast<int>(members.size());
+	UpdateUIs();
+	const BasePlayerCharacterEntity *omitted = listsOwningCharacter ? nullptr : LocalPlayerCharacter();
+	const auto isListed = [&](const SocialCharacterData &member) { return !omitted || member.id != omitted->Id(); };
+	const auto bindMember = [&](UISocialCharacter &entry, const SocialCharacterData &member, int index)
+	{
+		entry.uiSocialGroup = this;
+		if (bind)
+			bind(entry, member, index);
+		else
+			entry.SetData({.socialCharacter = member});
+	};
+	memberList.Fill(members, {.filter = isListed, .bind = bindMember});
+}
+
+void UISocialGroup::Confirm(TextKey title, TextKey description, bool (PlayerSocial::*request)())
+{
+	UISceneGlobal::ShowConfirmDialog(*this, Localize(title), Localize(description),
+									 [request]
+									 {
+										 if (PlayerSocial *social = LocalPlayerSocial())
+											 (social->*request)();
+									 });
+}
+
+void UISocialGroup::ConfirmForSelectedMember(TextKey title, TextKey description,
+											 bool (PlayerSocial::*request)(const std::string &))
+{
+	const UISocialCharacter *selected = memberList.Selected();
+	if (!selected)
+		return;
+	// The id is copied: the entry may show somebody else by the time the player answers.
+	UISceneGlobal::ShowConfirmDialog(*this, Localize(title), Localize(description, DisplayNameOf(selected->Member())),
+									 [request, id = selected->Member().id]
+									 {
+										 if (PlayerSocial *social = LocalPlayerSocial())
+											 (social->*request)(id);
+									 });
+}
+
+void UISocialGroup::OnShowing()
+{
+	FollowSocialId();
+	UpdateUIs();
+}
+
+void UISocialGroup::OnUpdate()
+{
+	if (FollowSocialId() || language != LanguageManager::Revision())
+		UpdateUIs();
+	if (std::exchange(areListsStale, false))
+		UpdateLists();
+}
+
+bool UISocialGroup::FollowSocialId()
+{
+	const int id = GetSocialId();
+	if (std::exchange(currentSocialId, id) == id)
+		return false;
+	if (!IsInGroup())
+		memberList.Clear();
+	return true;
+}
+
+PlayerSocial *LocalPlayerSocial()
+{
+	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	return player ? &player->Social() : nullptr;
+}
+
+void SwitchObjects(const std::vector<Ref<SceneObject>> &whenTrue, const std::vector<Ref<SceneObject>> &whenFalse,
+				   bool condition)
+{
+	for (SceneObject *object : whenTrue)
+		SetActive(object, condition);
+	for (SceneObject *object : whenFalse)
+		SetActive(object, !condition);
+}
+
+}
