@@ -1,134 +1,20 @@
 // A LAN host with 200 players, all in view of each other: the frames in which the session has extra work,
 // compared with the median frame, and a local chat line compared with sending the same bytes with ENet alone.
 
-#include <cmath>
-#include <memory>
-#include <string>
 #include <vector>
 
 #include "apps/all_classes/AllClasses.h"
-#include "benches/BenchReport.h"
-#include "benches/SimulatedClients.h"
-#include "core/game/GameInstance.h"
-#include "core/game/NetworkSetting.h"
+#include "benches/CrowdedHost.h"
 #include "engine/core/text/Log.h"
-#include "engine/net/transport/LanDiscovery.h"
-#include "session/lan/LanRpgNetworkManager.h"
-#include "session/lan/QuickStart.h"
-#include "session/manager/PlayerRegistry.h"
 #include "session/social/ChatRouter.h"
 #include "session/social/PartyService.h"
-#include "tests/support/TestFolder.h"
-#include "tests/support/TestPeer.h"
-#include "world/player/BasePlayerCharacterEntity.h"
 
 using namespace Talvaro;
 
 namespace
 {
 
-constexpr double FrameTime = 0.05;
-constexpr int Players = 200;
-constexpr std::uint8_t KeyMovementFunction = 9; // id of NetFuncKeyMovement on a player's entity
-
-Application::Settings HostSettings(const TestFolder &folder)
-{
-	Application::Settings settings = TestPeer::GameContent({
-		{"Walker.json", R"({"from": "HumanMale", "PlayerCharacterEntity.movementSecure": "ServerAuthoritative"})"},
-		{"maps/Plaza.json", R"({"class": "MapInfo", "scene": "PlazaScene"})"},
-		{"scenes/PlazaScene.json",
-		 R"({"children": {"Ground": {"BoxCollider": {"center": [0, -1, 0], "size": [400, 2, 400]}}}})"},
-	});
-	settings.dataFolder = folder.Path();
-	return settings;
-}
-
-class Host
-{
-public:
-	Host() : peer(HostSettings(folder))
-	{
-		auto &game = peer.Make<GameInstance>("GameInstance");
-		game.SetOnGameDataLoadedCallback([] {});
-		game.defaultControllerPrefab = game.owningCharacterUI = game.nonOwningCharacterUI = nullptr;
-		game.localChatDistance = 100.0f;
-		game.GetNetworkSetting()->networkPort = 0;
-		game.GetNetworkSetting()->maxConnections = Players + 10;
-		manager = &peer.Make<LanRpgNetworkManager>("Session");
-		peer.Frames(2);
-
-		manager->CacheDiscovery().discoveryPort = 0;
-		manager->transportFactory = [this] { return MakeMeteredTransport(sent); };
-		manager->selectedCharacter = MakeCharacter();
-		manager->startType = GameStartType::Host;
-		manager->StartGame();
-		crowd = Connect(Players - 1);
-		RunUntil(Players);
-		// One party only: bench social measures the member lists.
-		manager->Parties().CreateParty(*manager->PlayerCharacters().owningCharacter, false, false);
-	}
-
-	std::unique_ptr<SimulatedClients> Connect(int count)
-	{
-		auto clients = std::make_unique<SimulatedClients>(count, manager->Port());
-		clients->writeReadyExtra = [this](NetWriter &ready) { MakeCharacter().Serialize(ready); };
-		return clients;
-	}
-
-	// Returns the CPU time of the host's frame.
-	double Frame()
-	{
-		const double now = peer->clock.UnscaledTime();
-		crowd->Call(KeyMovementFunction,
-					[this, now](NetWriter &call, std::size_t)
-					{
-						call.Value(PackedDirection(isWalking ? Vector3(std::cos(now), 0.0f, std::sin(now)) : Zero));
-						call.Value(isWalking ? MovementState::Forward : MovementState{});
-					});
-		crowd->Update(now);
-		if (newcomer)
-			newcomer->Update(now);
-		sent.clear();
-		const double before = ThreadCpuTime();
-		peer.Frame(FrameTime);
-		return ThreadCpuTime() - before;
-	}
-
-	// Returns the time of the last frame.
-	double RunUntil(std::size_t playerCount)
-	{
-		double time = 0.0;
-		for (int i = 0; manager->PlayerCharacters().GetPlayerCharacters().size() != playerCount; ++i)
-		{
-			if (i == 20'000)
-				throw std::runtime_error("the players did not connect");
-			time = Frame();
-		}
-		return time;
-	}
-
-	bool isWalking = true;
-	TestFolder folder;
-	std::vector<SentPacket> sent; // in the last frame
-	TestPeer peer;
-	LanRpgNetworkManager *manager = nullptr;
-	std::unique_ptr<SimulatedClients> crowd, newcomer;
-
-private:
-	PlayerCharacterData MakeCharacter()
-	{
-		const int number = characterCount++;
-		PlayerCharacterData character =
-			QuickStart::MakeCharacter(*peer->content.Template<BasePlayerCharacterEntity>("Walker"),
-									  *GameInstance::MapInfos().Find("Plaza"), "Player" + std::to_string(number));
-		character.id = character.characterName;
-		character.currentPosition = {2.0f * static_cast<float>(number % 15), 0.0f,
-									 2.0f * static_cast<float>(number / 15)};
-		return character;
-	}
-
-	int characterCount = 0;
-};
+constexpr int Players = CrowdedHost::Players;
 
 // Median CPU times in seconds, by what the frame contains.
 struct FrameTimes
@@ -137,7 +23,7 @@ struct FrameTimes
 };
 
 // The kinds of frames are interleaved, so that a busy machine affects them alike.
-FrameTimes MeasureFrames(Host &host)
+FrameTimes MeasureFrames(CrowdedHost &host)
 {
 	LanRpgNetworkManager &manager = *host.manager;
 	BasePlayerCharacterEntity &own = *manager.PlayerCharacters().owningCharacter;
@@ -176,9 +62,10 @@ int main()
 {
 	RegisterAllClasses();
 	SetLogLevel(LogLevel::Error);
-	Host host;
+	CrowdedHost host;
 	LanRpgNetworkManager &manager = *host.manager;
-	const BasePlayerCharacterEntity &own = *manager.PlayerCharacters().owningCharacter;
+	BasePlayerCharacterEntity &own = *manager.PlayerCharacters().owningCharacter;
+	manager.Parties().CreateParty(own, false, false); // one only: bench social measures the member lists
 	const FrameTimes walking = MeasureFrames(host);
 	host.isWalking = false;
 	const FrameTimes standing = MeasureFrames(host);

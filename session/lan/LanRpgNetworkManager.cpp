@@ -413,7 +413,7 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 	RestoreGroups(player);
 }
 
-// Records carry no membership, but the session remembers it over a map change or a reconnect.
+// The session remembers memberships over a map change or a reconnect.
 void LanRpgNetworkManager::RestoreGroups(BasePlayerCharacterEntity &player)
 {
 	const auto groupOf = [&](const auto &groups)
@@ -422,6 +422,10 @@ void LanRpgNetworkManager::RestoreGroups(BasePlayerCharacterEntity &player)
 			std::ranges::find_if(groups, [&](const auto &entry) { return entry.second.IsMember(player.Id()); });
 		return found == groups.end() ? 0 : found->first;
 	};
+	// A record that was carried over a map change may name a group that the player has been removed from since.
+	player.SetPartyId(0);
+	player.SetGuildId(0);
+	player.SetGuildRole(0);
 	Parties().AttachMember(player, groupOf(Parties().parties));
 	Guilds().AttachMember(player, groupOf(Guilds().guilds));
 }
