@@ -1,5 +1,6 @@
 // A LAN host with 200 players in 4 guilds of 50 and 25 parties of 8: the member refresh of each second, and a whole
 // trade between two guests, compared with the same packets on ENet alone and the same files written directly.
+// And what that refresh costs a client with an open guild window.
 
 #include <array>
 #include <chrono>
@@ -16,10 +17,15 @@
 #include "core/game/SocialSystemSetting.h"
 #include "core/items/BaseItem.h"
 #include "engine/core/text/Log.h"
+#include "engine/ui/layout/Ui.h"
 #include "session/saves/SaveFiles.h"
 #include "session/social/GuildService.h"
 #include "session/social/OnlineStatus.h"
 #include "session/social/PartyService.h"
+#include "session/social/SocialMessages.h"
+#include "tests/support/TestSession.h"
+#include "ui/game/hud/BaseUISceneGameplay.h"
+#include "ui/game/social/UIGuild.h"
 #include "world/dealing/PlayerDealing.h"
 
 using namespace Talvaro;
@@ -277,6 +283,84 @@ double MeasurePass(CrowdedHost &host, Traders &traders)
 	return Median(times);
 }
 
+// A guest's open guild window with 50 members online, whose hit points all change. Both sides include the layout and
+// leave out the painting, which would be the same.
+class OpenGuildWindow
+{
+public:
+	OpenGuildWindow()
+	{
+		GuildData &guild = guest.Manager().Guilds().clientGuild.emplace(1, "Bell ringers", guest.Player()->Id());
+		guest.Player()->SetGuildId(guild.id);
+		for (int i = 1; i < 50; ++i)
+			guild.AddMember(SocialCharacterData{.id = "Character" + std::to_string(i)});
+		window->Show();
+	}
+
+	double TakeUpdates()
+	{
+		std::vector<std::vector<std::uint8_t>> messages;
+		for (const SocialCharacterData &member : NextMembers())
+		{
+			NetWriter writer;
+			writer.Value(UpdateSocialMemberMessage{UpdateSocialMemberMessage::UpdateType::Update, 1, true, member});
+			messages.push_back(writer.Take());
+		}
+		return Time(
+			[&]
+			{
+				for (const std::vector<std::uint8_t> &message : messages)
+				{
+					NetReader reader(message);
+					guest.Manager().Guilds().HandleUpdateGuildMemberAtClient(NoConnection, reader);
+				}
+				(window->*&Frame::OnUpdate)();
+			});
+	}
+	double Redraw()
+	{
+		for (const SocialCharacterData &member : NextMembers())
+			UIGuild::Guild()->UpdateMember(member);
+		return Time([&] { window->UpdateGuildUIs(UIGuild::Guild()); });
+	}
+
+private:
+	struct Frame : UIGuild
+	{
+		using UIGuild::OnUpdate;
+	};
+
+	std::vector<SocialCharacterData> NextMembers()
+	{
+		hp = hp % 500 + 1;
+		std::vector<SocialCharacterData> members = UIGuild::Guild()->GetMembers();
+		for (SocialCharacterData &member : members)
+		{
+			member = {member.id, "Name of " + member.id, guest.Player()->DataId(), 12, hp, 500, 40, 80};
+			guest.Manager().Online().NotifyOnlineCharacter(member.id);
+		}
+		return members;
+	}
+	double Time(const std::function<void()> &work)
+	{
+		const double time = MeasureThreadCpu(
+			[&]
+			{
+				work();
+				guest->Get<Ui>().LayoutNow();
+			});
+		const UISocialCharacter *last = window->MemberList().GetManager().Get(49);
+		if (!last || last->Member().currentHp != hp)
+			throw std::runtime_error("the window was not redrawn");
+		return time;
+	}
+
+	TestSession session{{.hasControllers = true}};
+	TestSession::Peer &guest = session.Join();
+	PeerScope scope{guest.App()};
+	UIGuild *window = BaseUISceneGameplay::Singleton()->Self().GetInChildren<UIGuild>(true);
+	int hp = 0;
+};
 }
 
 int main()
@@ -307,5 +391,9 @@ int main()
 	report.CompareMedians(
 		"social: a trade / its packets and file writes", 1.5, [&] { return traders.Trade(); },
 		[&] { return bare.Replay(traders); }, 101);
+	OpenGuildWindow guild;
+	report.CompareMedians(
+		"social: guild window, 50 member updates / one redraw", 1.5, [&] { return guild.TakeUpdates(); },
+		[&] { return guild.Redraw(); }, 201);
 	return report.Status();
 }

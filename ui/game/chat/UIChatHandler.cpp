@@ -69,6 +69,7 @@ void UIChatHandler::Describe(ClassInfo<UIChatHandler> &c)
 	c.Field("uiChatMessagePrefab", &UIChatHandler::uiChatMessagePrefab);
 	c.Field("uiChatMessageContainer", &UIChatHandler::uiChatMessageContainer);
 	c.Field("scrollRect", &UIChatHandler::scrollRect);
+	c.Field("obstacle", &UIChatHandler::obstacle);
 	c.Method("ShowEnterChatField", &UIChatHandler::ShowEnterChatField);
 	c.Method("HideEnterChatField", &UIChatHandler::HideEnterChatField);
 	c.Method("ToggleEnterChatField", &UIChatHandler::ToggleEnterChatField);
@@ -166,6 +167,7 @@ void UIChatHandler::OnUpdate()
 	HandleKeys();
 	if (std::exchange(areLinesStale, false))
 		UpdateLines();
+	AvoidObstacle();
 }
 
 // A command without a message is said as it stands.
@@ -219,6 +221,18 @@ void UIChatHandler::UpdateLines()
 	lines.Fill(ChatMessages(), {.bind = bind});
 	SetActive(scrollRect, !lines.IsEmpty());
 	VerticalScroll(0.0f);
+}
+
+void UIChatHandler::AvoidObstacle()
+{
+	auto *own = Get<LayoutRect>();
+	const auto *other = obstacle ? obstacle->Get<LayoutRect>() : nullptr;
+	if (!own || !other)
+		return;
+	constexpr float gap = 8.0f;
+	const float needed = own->ScreenRect().Right() + gap > other->ScreenRect().x ? other->Size().y + gap : 0.0f;
+	if (needed != lift)
+		own->SetOffset(own->Offset() + Vector2(0.0f, needed - std::exchange(lift, needed)));
 }
 
 void UIChatHandler::OnInputFieldValueChange(const std::string &text)

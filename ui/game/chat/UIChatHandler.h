@@ -34,6 +34,7 @@ public:
 	Ref<UIChatMessage> uiChatMessagePrefab;
 	Ref<SceneObject> uiChatMessageContainer;
 	Ref<ScrollView> scrollRect; // follows the newest line
+	Ref<SceneObject> obstacle;  // such as the hotbar: on a narrow screen the chat moves up above it
 
 	bool EnterChatFieldVisible() const { return enterChatFieldVisible; }
 	std::string EnterChatMessage() const; // the field's text, which stays while the field is closed
@@ -61,10 +62,12 @@ private:
 	TypedLine Parse(const std::string &text) const;
 	void HandleKeys();
 	void UpdateLines();
+	void AvoidObstacle();
 	void OnInputFieldValueChange(const std::string &text);
 	void SetEnterChatFieldVisible(bool isVisible);
 
 	UISelectionList<UIChatMessage> lines{*this, uiChatMessagePrefab, uiChatMessageContainer};
+	float lift = 0.0f; // pixels by which it avoids the obstacle
 	bool areLinesStale = true;
 	bool enterChatFieldVisible = false;
 	bool isKeyDown = false;          // enterChatKey, pressed for the chat and not for another field
