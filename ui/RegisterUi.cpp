@@ -2,6 +2,7 @@
 
 #include "engine/core/object/Describe.h"
 #include "ui/character/RegisterSheet.h"
+#include "ui/character/items/RegisterItems.h"
 #include "ui/framework/RegisterFramework.h"
 #include "ui/game/dealing/RegisterDealing.h"
 #include "ui/game/home/RegisterHome.h"
@@ -16,6 +17,7 @@ void RegisterUi()
 {
 	RegisterUiFramework();
 	RegisterSheetUi();
+	RegisterItemUi();
 	RegisterDealingUi();
 	RegisterHomeUi();
 	RegisterHudUi();

@@ -290,6 +290,7 @@ void PointerDispatcher::HandleUp(PointerState &released, Key button, bool isCanc
 	const auto hits = HitsUnder(released);
 	SceneObject *top = hits.empty() ? nullptr : hits.front();
 	event.target = top;
+	event.isCancelled = isCancelled;
 	const std::uint64_t clickTarget = std::exchange(released.clickTarget, 0);
 	SceneObject *pressTarget = std::exchange(released.pressTarget, nullptr);
 	Dispatch<IPointerUp>(pressTarget, true, [&](IPointerUp &listener) { listener.OnPointerUp(event); });

@@ -22,6 +22,7 @@ struct PointerEvent
 	Vector2 wheel{0.0f, 0.0f};
 	Ref<SceneObject> target;  // the topmost object hit
 	Ref<SceneObject> dragged; // source of the drag in progress
+	bool isCancelled = false; // the press ended without a release: the window lost the focus
 };
 
 struct IPointerDown

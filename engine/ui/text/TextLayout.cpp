@@ -14,6 +14,13 @@ namespace
 constexpr std::size_t maxBytes = 60000;
 constexpr std::size_t maxTagDepth = 64;
 
+constexpr float minTabWidth = 12.0f;
+
+Font FontOf(const TextMetrics &metrics, bool isAfterTab)
+{
+	return isAfterTab && metrics.font == Font::Body ? Font::Bold : metrics.font;
+}
+
 bool IsTagStart(std::string_view text)
 {
 	return text.starts_with("<color=") || text.starts_with("</color");
@@ -43,6 +50,7 @@ TextLayout::TextLayout(std::string_view text, const Options &value) : options(va
 	std::vector<int> colorStack{0};
 	std::size_t overflowDepth = 0;
 	float x = 0.0f;
+	bool isAfterTab = false;
 	characters.reserve(text.size());
 	const auto add = [&](std::string_view part)
 	{
@@ -50,11 +58,14 @@ TextLayout::TextLayout(std::string_view text, const Options &value) : options(va
 		{
 			if (code == U'\r' || code == U'\0' || code == U'\u200B')
 				continue;
-			if (code == U'\t')
+			if (code == U'\t' && (!options.hasTags || isAfterTab))
 				code = U' ';
-			characters.push_back({code, x, colorStack.back()});
-			if (code != U'\n')
-				x += Fonts::Advance(metrics.font, code) * metrics.size;
+			isAfterTab = code == U'\t' || (isAfterTab && code != U'\n');
+			characters.push_back({code, x, colorStack.back(), isAfterTab});
+			if (code == U'\t')
+				x += minTabWidth;
+			else if (code != U'\n')
+				x += Fonts::Advance(FontOf(metrics, isAfterTab), code) * metrics.size;
 		}
 		plain += part;
 	};
@@ -101,7 +112,7 @@ TextLayout::TextLayout(std::string_view text, const Options &value) : options(va
 		const float start = characters[begin].x;
 		std::size_t end = begin, wordBreak = begin;
 		for (; characters[end].code != U'\n' && characters[end + 1].x - start <= maxWidth; ++end)
-			if (characters[end + 1].code == U' ')
+			if (characters[end + 1].code == U' ' || characters[end + 1].code == U'\t')
 				wordBreak = end + 1;
 		if (characters[end].code == U' ') // a space may hang over the edge
 			wordBreak = end;
@@ -156,17 +167,24 @@ void TextLayout::Paint(Painter &painter, float x, float y, float scale, Color co
 		y += lineHeight * scale;
 		if (y <= painter.clip.y || top >= painter.clip.Bottom() || line.begin == line.end)
 			continue;
-		glyphs.clear();
 		const float start = characters[static_cast<std::size_t>(line.begin)].x;
-		for (int i = line.begin; i < line.end; ++i)
+		const auto drawRun = [&](bool isAfterTab, float left)
 		{
-			const Character &character = characters[static_cast<std::size_t>(i)];
-			if (character.code != U' ')
-				glyphs.push_back({character.code, (character.x - start) * scale,
-								  colors[static_cast<std::size_t>(character.colorIndex)]});
-		}
-		painter.DrawTextLine(glyphs, x - line.width * scale * align, baseline, metrics.font, metrics.size * scale,
-							 metrics.outline * scale);
+			glyphs.clear();
+			for (int i = line.begin; i < line.end; ++i)
+			{
+				const Character &character = characters[static_cast<std::size_t>(i)];
+				if (character.isAfterTab == isAfterTab && character.code != U' ' && character.code != U'\t')
+					glyphs.push_back({character.code, (character.x - start) * scale,
+									  colors[static_cast<std::size_t>(character.colorIndex)]});
+			}
+			painter.DrawTextLine(glyphs, left, baseline, FontOf(metrics, isAfterTab), metrics.size * scale,
+								 metrics.outline * scale);
+		};
+		const float left = x - line.width * scale * align;
+		drawRun(false, left);
+		if (characters[static_cast<std::size_t>(line.end - 1)].isAfterTab)
+			drawRun(true, align == 0.0f && options.width < 1e5f ? x + (options.width - line.width) * scale : left);
 	}
 }
 

@@ -11,13 +11,15 @@
 namespace Talvaro
 {
 
-// Makes a label show the tags in `text` literally. For what players have written, such as names.
+// Makes a label show the tags in `text` literally, and tabs as spaces. For what players have written, such as names.
 std::string EscapeTags(std::string_view text);
 
 // Breaks text into lines by greedy word wrap, Korean included; a word wider than the line is split at any character.
 // Text that overflows the last line is replaced by an ellipsis.
 // Colour tags, <color=red>...</color>, may be nested; an unclosed one applies to the end and one with an unknown colour
 // has no effect. Invalid UTF-8 is shown as U+FFFD.
+// A tab sets the rest of its line in bold against the right edge, which makes columns of labels and values. Without
+// hasTags it is a space.
 class TextLayout
 {
 public:
@@ -55,6 +57,7 @@ private:
 		char32_t code;
 		float x;        // from the start of the text
 		int colorIndex; // 1-based index into tagColors; 0 for the default colour
+		bool isAfterTab = false;
 	};
 
 	std::vector<Character> characters;

@@ -9,22 +9,12 @@
 #include "ui/character/buffs/UIBuff.h"
 #include "ui/character/skills/UISkillRequirement.h"
 #include "ui/character/stats/UIAmounts.h"
+#include "ui/framework/lists/TemplateTitle.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 #include "world/player/PlayerProgression.h"
 
 namespace Talvaro
 {
-
-namespace
-{
-
-template <class Interface> std::string TemplateTitle(const Interface &entityTemplate)
-{
-	const auto *entity = dynamic_cast<const BaseGameEntity *>(&entityTemplate);
-	return entity ? entity->Title() : LanguageManager::GetUnknowTitle();
-}
-
-}
 
 BaseSkill *UICharacterSkillData::GetSkill() const
 {

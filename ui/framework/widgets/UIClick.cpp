@@ -1,6 +1,7 @@
 #include "ui/framework/widgets/UIClick.h"
 
 #include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
 
 namespace Talvaro
 {
@@ -11,12 +12,21 @@ void UIClick::Describe(ClassInfo<UIClick> &c)
 	c.Event("onLeftClick", &UIClick::onLeftClick);
 	c.Event("onMiddleClick", &UIClick::onMiddleClick);
 	c.Event("onRightClick", &UIClick::onRightClick);
+	c.Event("onDoubleClick", &UIClick::onDoubleClick);
 }
 
 void UIClick::OnPointerClick(const PointerEvent &event)
 {
 	if (event.button == Key::MouseLeft)
+	{
+		constexpr double doubleClickTime = 0.35;
+		const double now = App().clock.UnscaledTime();
+		const bool isDouble = lastClickTime && now - *lastClickTime <= doubleClickTime;
+		lastClickTime = isDouble ? std::nullopt : std::optional(now);
 		onLeftClick();
+		if (isDouble)
+			onDoubleClick();
+	}
 	else if (event.button == Key::MouseMiddle)
 		onMiddleClick();
 	else if (event.button == Key::MouseRight)

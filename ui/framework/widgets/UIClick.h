@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "engine/core/object/Event.h"
 #include "engine/core/scene/Component.h"
 #include "engine/ui/input/PointerEvents.h"
@@ -14,8 +16,13 @@ public:
 	static void Describe(ClassInfo<UIClick> &c);
 
 	Event<> onLeftClick, onMiddleClick, onRightClick;
+	Event<> onDoubleClick; // after the second of two left clicks in quick succession
 
 	void OnPointerClick(const PointerEvent &event) override;
+	void ForgetLastClick() { lastClickTime.reset(); } // the object now stands for something else
+
+private:
+	std::optional<double> lastClickTime; // unscaled
 };
 
 // UIClick with the event names leftClick, middleClick and rightClick in content.

@@ -8,7 +8,9 @@
 #include "engine/ui/layout/Ui.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "ui/character/equipment/UIAmmoAmount.h"
+#include "ui/character/equipment/UIEquipItems.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
+#include "ui/character/items/UINonEquipItems.h"
 #include "ui/character/stats/UICharacter.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/framework/nameplates/UIDamageableEntity.h"
@@ -75,8 +77,8 @@ void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 {
 	c.Base<BaseUISceneGameplay>();
 	c.Field("uiCharacters", &UISceneGameplay::uiCharacters);
-	// TODO(items) c.Field("uiCharacterEquipItems", &UISceneGameplay::uiCharacterEquipItems);
-	// TODO(items) c.Field("uiCharacterNonEquipItems", &UISceneGameplay::uiCharacterNonEquipItems);
+	c.Field("uiCharacterEquipItems", &UISceneGameplay::uiCharacterEquipItems);
+	c.Field("uiCharacterNonEquipItems", &UISceneGameplay::uiCharacterNonEquipItems);
 	// TODO(sheet) c.Field("uiCharacterSkills", &UISceneGameplay::uiCharacterSkills);
 	// TODO(sheet) c.Field("uiCharacterSummons", &UISceneGameplay::uiCharacterSummons);
 	c.Field("uiCharacterHotkeys", &UISceneGameplay::uiCharacterHotkeys);
@@ -84,8 +86,8 @@ void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 	c.Field("uiAmmoAmount", &UISceneGameplay::uiAmmoAmount);
 	c.Field("uiCasting", &UISceneGameplay::uiCasting);
 	c.Field("tuto", &UISceneGameplay::tuto);
-	// TODO(items) c.Field("uiEquipItems", &UISceneGameplay::uiEquipItems);
-	// TODO(items) c.Field("uiNonEquipItems", &UISceneGameplay::uiNonEquipItems);
+	c.Field("uiEquipItems", &UISceneGameplay::uiEquipItems);
+	c.Field("uiNonEquipItems", &UISceneGameplay::uiNonEquipItems);
 	// TODO(sheet) c.Field("uiSkills", &UISceneGameplay::uiSkills);
 	// TODO(sheet) c.Field("uiSummons", &UISceneGameplay::uiSummons);
 	c.Field("uiHotkeys", &UISceneGameplay::uiHotkeys);
@@ -206,8 +208,8 @@ void UISceneGameplay::OnControllerDesetup(BasePlayerCharacterEntity &character)
 bool UISceneGameplay::MigrateNewUIs()
 {
 	bool hasMoved = false;
-	// TODO(items) hasMoved |= AppendPanel(uiEquipItems, uiCharacterEquipItems);
-	// TODO(items) hasMoved |= AppendPanel(uiNonEquipItems, uiCharacterNonEquipItems);
+	hasMoved |= AppendPanel(uiEquipItems, uiCharacterEquipItems);
+	hasMoved |= AppendPanel(uiNonEquipItems, uiCharacterNonEquipItems);
 	// TODO(sheet) hasMoved |= AppendPanel(uiSkills, uiCharacterSkills);
 	// TODO(sheet) hasMoved |= AppendPanel(uiSummons, uiCharacterSummons);
 	hasMoved |= AppendPanel(uiHotkeys, uiCharacterHotkeys);
@@ -250,7 +252,7 @@ void UISceneGameplay::UpdateSummons()
 
 void UISceneGameplay::UpdateEquipItems()
 {
-	// TODO(items) UpdatePanels(uiCharacterEquipItems);
+	UpdatePanels(uiCharacterEquipItems);
 	UpdateItemDialogs();
 	onUpdateEquipItems(LocalPlayerCharacter());
 }
@@ -263,7 +265,7 @@ void UISceneGameplay::UpdateEquipWeapons()
 
 void UISceneGameplay::UpdateNonEquipItems()
 {
-	// TODO(items) UpdatePanels(uiCharacterNonEquipItems);
+	UpdatePanels(uiCharacterNonEquipItems);
 	UpdateItemDialogs();
 	onUpdateNonEquipItems(LocalPlayerCharacter());
 	UpdatePanels<UIAmmoAmount>({uiAmmoAmount});

@@ -1,0 +1,73 @@
+#include "ui/character/equipment/UIEquipWeaponsManager.h"
+
+#include "engine/core/scene/Application.h"
+#include "engine/ui/widgets/Toggle.h"
+#include "entity/character/CharacterEquipmentComponent.h"
+#include "ui/framework/lists/UIDataForCharacter.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro
+{
+
+void UIEquipWeaponsManager::ActivatingObjects::Describe(ClassInfo<ActivatingObjects> &c)
+{
+	c.Field("equipWeaponSet", &ActivatingObjects::equipWeaponSet);
+	c.Field("toggle", &ActivatingObjects::toggle);
+	c.Field("gameObjects", &ActivatingObjects::gameObjects);
+}
+
+void UIEquipWeaponsManager::Describe(ClassInfo<UIEquipWeaponsManager> &c)
+{
+	c.Base<Component>();
+	c.MainField("activatingObjects", &UIEquipWeaponsManager::activatingObjects);
+	c.Method("OnClickSwitchEquipWeaponSet", &UIEquipWeaponsManager::OnClickSwitchEquipWeaponSet);
+}
+
+void UIEquipWeaponsManager::OnClickSwitchEquipWeaponSet(std::uint8_t equipWeaponSet)
+{
+	constexpr double answerTime = 1.5; // seconds
+	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	if (player && player->Equipment().RequestSwitchEquipWeaponSet(equipWeaponSet))
+		answerDeadline = App().clock.UnscaledTime() + answerTime;
+	else
+		UpdateActivatingObjects();
+}
+
+void UIEquipWeaponsManager::UpdateActivatingObjects()
+{
+	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	dirtyEquipWeaponSet = player ? player->EquipWeaponSet() : 0;
+	answerDeadline.reset();
+	updatingActivatingObjects = true;
+	for (const ActivatingObjects &entry : activatingObjects)
+	{
+		const bool isActive = entry.equipWeaponSet == dirtyEquipWeaponSet;
+		if (entry.toggle)
+			entry.toggle->SetOn(isActive);
+		for (SceneObject *object : entry.gameObjects)
+			SetActive(object, isActive);
+	}
+	updatingActivatingObjects = false;
+}
+
+void UIEquipWeaponsManager::OnCreate()
+{
+	for (const ActivatingObjects &entry : activatingObjects)
+		if (entry.toggle)
+			entry.toggle->onValueChanged.Add(this,
+											 [this, set = entry.equipWeaponSet](bool isOn)
+											 {
+												 if (isOn && !updatingActivatingObjects)
+													 OnClickSwitchEquipWeaponSet(set);
+											 });
+}
+
+void UIEquipWeaponsManager::OnLateUpdate()
+{
+	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	if ((player && player->EquipWeaponSet() != dirtyEquipWeaponSet) ||
+		(answerDeadline && App().clock.UnscaledTime() > *answerDeadline))
+		UpdateActivatingObjects();
+}
+
+}

@@ -1,0 +1,171 @@
+#include "ui/character/equipment/UIEquipmentBonus.h"
+
+#include "character/stats/CharacterStatsText.h"
+#include "core/game/GameInstance.h"
+#include "core/items/EquipmentSet.h"
+#include "core/items/ItemAs.h"
+#include "core/rules/Attribute.h"
+#include "core/rules/DamageElement.h"
+#include "core/skills/BaseSkill.h"
+#include "core/util/GenericUtils.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+void AppendBonusLines(std::string &text, const std::string &lines)
+{
+	if (!text.empty() && !lines.empty())
+		text += '\n';
+	text += lines;
+}
+
+std::string BonusElementTitle(const DamageElement *element)
+{
+	return (element ? element : GameInstance::Singleton()->DefaultDamageElement())->Title();
+}
+
+}
+
+std::string EquipmentBonusView::GetEquipmentBonusText(const EquipmentBonus &bonus) const
+{
+	using GenericUtils::ToBonusString;
+	const CharacterStatsFormats flatFormats{
+		formatKeyHpStats.ToString(),        formatKeyMpStats.ToString(),           formatKeyAccuracyStats.ToString(),
+		formatKeyEvasionStats.ToString(),   formatKeyCriRateStats.ToString(),      formatKeyCriDmgRateStats.ToString(),
+		formatKeyBlockRateStats.ToString(), formatKeyBlockDmgRateStats.ToString(), formatKeyMoveSpeedStats.ToString(),
+		formatKeyAtkSpeedStats.ToString(),  formatKeyWeightLimitStats.ToString(),  formatKeySlotLimitStats.ToString(),
+		formatKeyPirodoStats.ToString(),    formatKeyFoodStats.ToString(),         formatKeyWaterStats.ToString()};
+	const CharacterStatsFormats rateFormats{
+		formatKeyHpRateStats.ToString(),          formatKeyMpRateStats.ToString(),
+		formatKeyAccuracyRateStats.ToString(),    formatKeyEvasionRateStats.ToString(),
+		formatKeyCriRateRateStats.ToString(),     formatKeyCriDmgRateRateStats.ToString(),
+		formatKeyBlockRateRateStats.ToString(),   formatKeyBlockDmgRateRateStats.ToString(),
+		formatKeyMoveSpeedRateStats.ToString(),   formatKeyAtkSpeedRateStats.ToString(),
+		formatKeyWeightLimitRateStats.ToString(), formatKeySlotLimitRateStats.ToString(),
+		formatKeyPirodoRateStats.ToString(),      formatKeyFoodRateStats.ToString(),
+		formatKeyWaterRateStats.ToString()};
+	std::string text = GetText(bonus.stats, false, true, flatFormats);
+	AppendBonusLines(text, GetText(bonus.statsRate, true, true, rateFormats));
+
+	const auto addLine = [&](const UILocaleKeySetting &format, const auto &...arguments)
+	{ AppendBonusLines(text, Localize(format, arguments...)); };
+	for (const AttributeAmount &entry : bonus.attributes)
+		if (entry.attribute && entry.amount != 0.0f)
+			addLine(formatKeyAttributeAmount, entry.attribute->Title(), ToBonusString(entry.amount));
+	for (const AttributeAmount &entry : bonus.attributesRate)
+		if (entry.attribute && entry.amount != 0.0f)
+			addLine(formatKeyAttributeAmountRate, entry.attribute->Title(), ToBonusString(entry.amount * 100.0f));
+	for (const ResistanceAmount &entry : bonus.resistances)
+		if (entry.amount != 0.0f)
+			addLine(formatKeyResistanceAmount, BonusElementTitle(entry.damageElement),
+					ToBonusString(entry.amount * 100.0f));
+	for (const DamageAmount &entry : bonus.damages)
+		if (entry.amount.min != 0.0f || entry.amount.max != 0.0f)
+			addLine(formatKeyDamageAmount, BonusElementTitle(entry.damageElement), ToBonusString(entry.amount.min),
+					FormatNumber(entry.amount.max));
+	for (const ArmorAmount &entry : bonus.armors)
+		if (entry.amount != 0.0f)
+			addLine(formatKeyArmorAmount, BonusElementTitle(entry.damageElement), ToBonusString(entry.amount));
+	for (const SkillLevel &entry : bonus.skills)
+		if (entry.skill && entry.level != 0)
+			addLine(formatKeySkillLevel, entry.skill->Title(), ToBonusString(entry.level));
+	return text;
+}
+
+template <class View> void EquipmentBonusView::DescribeFormats(ClassInfo<View> &c)
+{
+	c.template Base<UISelectionEntryBase>();
+	c.Field("formatKeyHpStats", &View::formatKeyHpStats);
+	c.Field("formatKeyMpStats", &View::formatKeyMpStats);
+	c.Field("formatKeyAccuracyStats", &View::formatKeyAccuracyStats);
+	c.Field("formatKeyEvasionStats", &View::formatKeyEvasionStats);
+	c.Field("formatKeyCriRateStats", &View::formatKeyCriRateStats);
+	c.Field("formatKeyCriDmgRateStats", &View::formatKeyCriDmgRateStats);
+	c.Field("formatKeyBlockRateStats", &View::formatKeyBlockRateStats);
+	c.Field("formatKeyBlockDmgRateStats", &View::formatKeyBlockDmgRateStats);
+	c.Field("formatKeyMoveSpeedStats", &View::formatKeyMoveSpeedStats);
+	c.Field("formatKeyAtkSpeedStats", &View::formatKeyAtkSpeedStats);
+	c.Field("formatKeyWeightLimitStats", &View::formatKeyWeightLimitStats);
+	c.Field("formatKeySlotLimitStats", &View::formatKeySlotLimitStats);
+	c.Field("formatKeyPirodoStats", &View::formatKeyPirodoStats);
+	c.Field("formatKeyFoodStats", &View::formatKeyFoodStats);
+	c.Field("formatKeyWaterStats", &View::formatKeyWaterStats);
+	c.Field("formatKeyHpRateStats", &View::formatKeyHpRateStats);
+	c.Field("formatKeyMpRateStats", &View::formatKeyMpRateStats);
+	c.Field("formatKeyAccuracyRateStats", &View::formatKeyAccuracyRateStats);
+	c.Field("formatKeyEvasionRateStats", &View::formatKeyEvasionRateStats);
+	c.Field("formatKeyCriRateRateStats", &View::formatKeyCriRateRateStats);
+	c.Field("formatKeyCriDmgRateRateStats", &View::formatKeyCriDmgRateRateStats);
+	c.Field("formatKeyBlockRateRateStats", &View::formatKeyBlockRateRateStats);
+	c.Field("formatKeyBlockDmgRateRateStats", &View::formatKeyBlockDmgRateRateStats);
+	c.Field("formatKeyMoveSpeedRateStats", &View::formatKeyMoveSpeedRateStats);
+	c.Field("formatKeyAtkSpeedRateStats", &View::formatKeyAtkSpeedRateStats);
+	c.Field("formatKeyWeightLimitRateStats", &View::formatKeyWeightLimitRateStats);
+	c.Field("formatKeySlotLimitRateStats", &View::formatKeySlotLimitRateStats);
+	c.Field("formatKeyPirodoRateStats", &View::formatKeyPirodoRateStats);
+	c.Field("formatKeyFoodRateStats", &View::formatKeyFoodRateStats);
+	c.Field("formatKeyWaterRateStats", &View::formatKeyWaterRateStats);
+	c.Field("formatKeyAttributeAmount", &View::formatKeyAttributeAmount);
+	c.Field("formatKeyAttributeAmountRate", &View::formatKeyAttributeAmountRate);
+	c.Field("formatKeyResistanceAmount", &View::formatKeyResistanceAmount);
+	c.Field("formatKeyDamageAmount", &View::formatKeyDamageAmount);
+	c.Field("formatKeyArmorAmount", &View::formatKeyArmorAmount);
+	c.Field("formatKeySkillLevel", &View::formatKeySkillLevel);
+	c.Field("uiTextAllBonus", &View::uiTextAllBonus);
+}
+
+// --- UIEquipmentSet
+
+void UIEquipmentSet::Describe(ClassInfo<UIEquipmentSet> &c)
+{
+	DescribeFormats(c);
+	c.Field("formatKeySet", &UIEquipmentSet::formatKeySet);
+	c.Field("formatKeyAppliedEffect", &UIEquipmentSet::formatKeyAppliedEffect);
+	c.Field("formatKeyUnappliedEffect", &UIEquipmentSet::formatKeyUnappliedEffect);
+}
+
+void UIEquipmentSet::UpdateData()
+{
+	const EquipmentSet *set = Data().equipmentSet;
+	std::string text;
+	for (int number = 1; set && number <= std::ssize(set->effects); ++number)
+		if (const std::string lines = GetEquipmentBonusText(set->effects[static_cast<std::size_t>(number - 1)]);
+			!lines.empty())
+			AppendBonusLines(
+				text, Localize(Data().equippedCount >= number ? formatKeyAppliedEffect : formatKeyUnappliedEffect,
+							   number, lines, number + 1));
+	uiTextAllBonus.SetActive(!text.empty());
+	uiTextAllBonus.Format(formatKeySet, set ? set->Title() : LanguageManager::GetUnknowTitle(), text);
+}
+
+// --- UIEquipmentSockets
+
+void UIEquipmentSockets::Describe(ClassInfo<UIEquipmentSockets> &c)
+{
+	DescribeFormats(c);
+	c.Field("formatKeySocketFilled", &UIEquipmentSockets::formatKeySocketFilled);
+	c.Field("formatKeySocketEmpty", &UIEquipmentSockets::formatKeySocketEmpty);
+}
+
+void UIEquipmentSockets::UpdateData()
+{
+	const std::vector<std::int32_t> &sockets = Data().sockets;
+	std::string text;
+	for (int i = 0; i < Data().maxSocket; ++i)
+	{
+		BaseItem *item =
+			i < std::ssize(sockets) ? GameInstance::Items().Find(sockets[static_cast<std::size_t>(i)]) : nullptr;
+		const auto *enhancer = ItemAs<ISocketEnhancerItem>(item);
+		if (!enhancer)
+			AppendBonusLines(text, Localize(formatKeySocketEmpty, i + 1));
+		else if (const std::string lines = GetEquipmentBonusText(enhancer->SocketEnhanceEffect()); !lines.empty())
+			AppendBonusLines(text, Localize(formatKeySocketFilled, i + 1, item->Title(), lines));
+	}
+	uiTextAllBonus.SetActive(!text.empty());
+	uiTextAllBonus.SetText(std::move(text));
+}
+
+}

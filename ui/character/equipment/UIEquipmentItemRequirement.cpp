@@ -1,0 +1,36 @@
+#include "ui/character/equipment/UIEquipmentItemRequirement.h"
+
+#include "core/actors/PlayerCharacter.h"
+#include "core/items/IItem.h"
+#include "ui/character/stats/UIAmounts.h"
+
+namespace Talvaro
+{
+
+void UIEquipmentItemRequirement::Describe(ClassInfo<UIEquipmentItemRequirement> &c)
+{
+	c.Base<UISelectionEntryBase>();
+	c.Field("formatKeyRequireLevel", &UIEquipmentItemRequirement::formatKeyRequireLevel);
+	c.Field("formatKeyRequireClass", &UIEquipmentItemRequirement::formatKeyRequireClass);
+	c.Field("uiTextRequireLevel", &UIEquipmentItemRequirement::uiTextRequireLevel);
+	c.Field("uiTextRequireClass", &UIEquipmentItemRequirement::uiTextRequireClass);
+	c.Field("uiRequireAttributeAmounts", &UIEquipmentItemRequirement::uiRequireAttributeAmounts);
+}
+
+void UIEquipmentItemRequirement::UpdateData()
+{
+	const IEquipmentItem *item = Data();
+	const int level = item ? item->Requirement().level : 0;
+	uiTextRequireLevel.SetActive(level > 0);
+	uiTextRequireLevel.Format(formatKeyRequireLevel, level);
+
+	const PlayerCharacter *characterClass = item ? item->Requirement().character : nullptr;
+	uiTextRequireClass.SetActive(characterClass != nullptr);
+	if (characterClass)
+		uiTextRequireClass.Format(formatKeyRequireClass, characterClass->Title());
+
+	ShowAmounts(uiRequireAttributeAmounts, item ? item->RequireAttributeAmounts() : AttributeAmounts(),
+				UIAttributeAmounts::DisplayType::Requirement, false, item != nullptr);
+}
+
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace Talvaro
+{
+
+// Registers the item entry, the bag and the equipment with the content loader.
+void RegisterItemUi();
+
+}

@@ -1,0 +1,112 @@
+#include "ui/character/items/UICharacterItemDragHandler.h"
+
+#include "engine/core/scene/Application.h"
+#include "engine/ui/layout/Ui.h"
+#include "ui/character/hotkeys/UICharacterHotkey.h"
+#include "ui/character/items/UICharacterItem.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+#include "world/player/PlayerProgression.h"
+
+namespace Talvaro
+{
+
+void UICharacterItemDragHandler::Describe(ClassInfo<UICharacterItemDragHandler> &c)
+{
+	c.Base<UIDragHandler>();
+}
+
+UICharacterItem *UICharacterItemDragHandler::CacheUI() const
+{
+	return Get<UICharacterItem>();
+}
+
+void UICharacterItemDragHandler::SetupForLootItems(UICharacterItem &ui, ObjectId objectId)
+{
+	Setup(SourceLocation::LootItems, ui);
+	sourceObjectId = objectId;
+	ui.SetLootSource(objectId);
+}
+
+void UICharacterItemDragHandler::SetupForHotkey(UICharacterHotkey &ui)
+{
+	sourceLocation = SourceLocation::Hotkey;
+	uiCharacterHotkey = &ui;
+}
+
+bool UICharacterItemDragHandler::CanDrag() const
+{
+	if (sourceLocation == SourceLocation::Hotkey)
+		return uiCharacterHotkey.Get() != nullptr;
+	if (sourceLocation == SourceLocation::LootItems)
+		return true;
+	return uiCharacterItem && uiCharacterItem->IndexOfData() >= 0 && NotEmptySlot(uiCharacterItem->GetCharacterItem());
+}
+
+bool UICharacterItemDragHandler::AcceptsDrag(const PointerEvent &event)
+{
+	pressedItem = CacheUI() ? CacheUI()->Handle() : ItemHandle();
+	// A finger on an empty slot scrolls the list.
+	return UIDragHandler::AcceptsDrag(event) && CanDrag();
+}
+
+void UICharacterItemDragHandler::OnBeginDrag(const PointerEvent &event)
+{
+	isDropped = true; // unless the drag begins
+	if (CacheUI() && !CacheUI()->Handle().IsSameItem(pressedItem))
+		return;
+	UIDragHandler::OnBeginDrag(event);
+	if (!IsDragging() || sourceLocation == SourceLocation::Hotkey)
+		return;
+	auto &emptySlot = InLayout(*rootTransform).Add<Image>();
+	emptySlot.SetBox(BoxVariant::Slot);
+	App().Get<Ui>().PlaySound("PickUp");
+}
+
+void UICharacterItemDragHandler::OnEndDrag(const PointerEvent &event)
+{
+	const bool wasDragging = IsDragging();
+	UIDragHandler::OnEndDrag(event);
+	if (wasDragging && !isDropped && !event.isCancelled && CanDrag())
+		Release(event.target.Get() != nullptr);
+}
+
+void UICharacterItemDragHandler::OnStart()
+{
+	UIDragHandler::OnStart();
+	if (UICharacterItem *entry = CacheUI())
+		rootTransform = &entry->CacheRoot();
+}
+
+void UICharacterItemDragHandler::Setup(SourceLocation location, UICharacterItem &ui)
+{
+	sourceLocation = location;
+	uiCharacterItem = &ui;
+}
+
+void UICharacterItemDragHandler::Release(bool isOverUi)
+{
+	switch (sourceLocation)
+	{
+	case SourceLocation::NonEquipItems:
+		if (!isOverUi)
+			uiCharacterItem->OnClickDrop();
+		break;
+	case SourceLocation::EquipItems:
+		if (isOverUi)
+			uiCharacterItem->OnClickUnEquip();
+		break;
+	case SourceLocation::StorageItems:
+		uiCharacterItem->OnClickMoveFromStorage();
+		break;
+	case SourceLocation::Hotkey:
+		if (BasePlayerCharacterEntity *player = LocalPlayerCharacter())
+			player->Progression().RequestAssignHotkey(uiCharacterHotkey->Data().hotkeyId, HotkeyType::None, "");
+		break;
+	case SourceLocation::LootItems:
+		if (uiCharacterItem)
+			uiCharacterItem->OnClickLootItem();
+		break;
+	}
+}
+
+}
