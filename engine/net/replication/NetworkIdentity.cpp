@@ -140,6 +140,7 @@ void NetworkIdentity::SetUp()
 	replication->lastSentTime.assign(fields.size(), -1e9);
 	replication->revisions.assign(fields.size(), 0);
 	replication->objects = &App().Get<NetworkObjects>();
+	NetworkObjects::RegisterTransform(*this);
 }
 
 void NetworkIdentity::RaiseInitial(bool isReplacement)

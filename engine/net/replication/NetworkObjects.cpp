@@ -129,6 +129,21 @@ void NetworkObjects::DespawnAll(bool destroysInstances)
 
 // --- transforms
 
+void NetworkObjects::RegisterTransform(NetworkIdentity &identity)
+{
+	auto *transform = identity.Get<NetworkTransform>();
+	if (!transform || !transform->sample.identity)
+		return;
+	identity.replication->transform = transform;
+	identity.replication->transformField = transform->sample.index;
+}
+
+NetworkTransform *NetworkObjects::TransformOf(const NetworkIdentity &identity)
+{
+	const NetworkIdentity::Replication &r = *identity.replication;
+	return r.transform && identity.fields[r.transformField] ? r.transform : nullptr;
+}
+
 void NetworkObjects::AddTransform(NetworkTransform &tracked)
 {
 	transforms.push_back({&tracked, &tracked.Self(), &tracked.GetNetworkIdentity()});
@@ -212,7 +227,7 @@ void NetworkObjects::SendDue(NetworkIdentity &identity, double now)
 	{
 		MarkSent(identity, due & ~reliable, now);
 		if (IsServer())
-			server->SendState(identity, due & ~reliable);
+			server->SendState(identity, due & ~reliable, now);
 		else
 			client->SendState(identity, due & ~reliable, now);
 	}
@@ -251,6 +266,8 @@ void NetworkObjects::SendQueue(double now)
 		NetworkIdentity *identity = transforms[i].transform->SampleIfMoved();
 		if (identity && identity->replication->isQueued)
 			SendDue(*identity, now);
+		if (transforms[i].transform->settleTime <= now)
+			transforms[i].transform->Settle();
 	}
 	std::size_t kept = 0;
 	for (std::size_t i = 0; i < queue.size(); ++i)
@@ -303,6 +320,15 @@ std::uint64_t NetworkObjects::WrittenFields(const NetworkIdentity &identity)
 		if (field && field->isWritten)
 			written |= std::uint64_t{1} << field->index;
 	return written;
+}
+
+void NetworkObjects::SendAgain(const SyncFieldBase &field)
+{
+	NetworkIdentity *identity = field.identity;
+	if (!identity || !identity->isSpawned)
+		return;
+	identity->replication->dirty |= std::uint64_t{1} << field.index;
+	identity->replication->objects->Queue(*identity);
 }
 
 void NetworkObjects::SendReliably(const SyncFieldBase &field)

@@ -50,6 +50,8 @@ struct NetworkIdentity::Replication
 	std::vector<double> lastSentTime; // per field
 	bool isQueued = false;
 	NetworkObjects *objects = nullptr;
+	NetworkTransform *transform = nullptr; // valid while its field is registered
+	std::uint8_t transformField = 0;
 
 	// Optimistic concurrency for owner-written fields. Each write by the server gives the field a new revision. The
 	// owner sends the last one it has seen with its own writes, and the server drops those with an older one.
@@ -104,6 +106,7 @@ public:
 
 	// --- for NetworkIdentity and NetworkTransform
 	void Queue(NetworkIdentity &identity); // the object has changes to send
+	static void RegisterTransform(NetworkIdentity &identity); // after its setup
 	void AddTransform(NetworkTransform &tracked);
 	void RemoveTransform(NetworkTransform &tracked);
 	void InterpolateTransforms();                      // those that another peer controls
@@ -114,6 +117,8 @@ public:
 				  const NetWriter &arguments);
 	// Server: also sends an unreliable field reliably, ordered with the object's reliable changes and calls.
 	void SendReliably(const SyncFieldBase &field);
+	// Marks an unchanged field as dirty.
+	static void SendAgain(const SyncFieldBase &field);
 	static bool IsSpawnPending(const NetworkIdentity &identity) { return identity.replication->isSpawnPending; }
 	static std::uint64_t WrittenFields(const NetworkIdentity &identity);
 	std::shared_ptr<const Detail::NetworkLayout> &Layout(std::size_t key) { return layouts[key]; }
@@ -137,6 +142,7 @@ private:
 	void Remove(NetworkIdentity &identity);
 	static void NotifyDestroy(NetworkIdentity &identity, DestroyReason reason);
 
+	static NetworkTransform *TransformOf(const NetworkIdentity &identity); // or null
 	// Records a movement of this frame before a change of owner takes the authority away.
 	static void SampleTransform(NetworkIdentity &identity);
 	void SendQueue(double now);

@@ -6,6 +6,8 @@
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
 #include "engine/net/replication/NetworkBehaviour.h"
+#include "engine/net/replication/NetworkTransform.h"
+#include "engine/net/replication/PoseStream.h"
 #include "engine/net/transport/ClientEndpoint.h"
 
 namespace Talvaro
@@ -236,9 +238,12 @@ void NetworkObjects::Client::HandleState(NetReader &message)
 	bool areAllKnown = true;
 	while (!message.IsAtEnd())
 	{
-		const Ref<NetworkIdentity> identity = objects.Find(message.Read<ObjectId>());
+		const auto id = message.Read<ObjectId>();
+		const Ref<NetworkIdentity> identity = objects.Find(id);
 		NetReader fields(message.ReadBytes(message.ReadPacked<std::uint32_t>()));
-		if (!identity)
+		if (id == 0)
+			HandlePoses(fields, sequence);
+		else if (!identity)
 			areAllKnown = false; // not spawned yet, or already gone: withhold the ack
 		while (identity && identity->isSpawned && !fields.IsAtEnd())
 			if (!ReceiveField(*identity, fields.Read<std::uint8_t>(), fields, Order{sequence, true},
@@ -247,6 +252,27 @@ void NetworkObjects::Client::HandleState(NetReader &message)
 	}
 	if (areAllKnown && !message.HasFailed())
 		stream.Acknowledge(sequence);
+}
+
+// A pose counts as a value of the transform's field, and is ordered against the others like one.
+void NetworkObjects::Client::HandlePoses(NetReader &batch, std::uint32_t sequence)
+{
+	PoseReader poses(batch);
+	NetWriter value;
+	for (PoseReader::Pose pose; poses.Next(pose);)
+	{
+		NetworkIdentity *identity = objects.Find(pose.objectId);
+		NetworkTransform *transform = identity ? TransformOf(*identity) : nullptr;
+		if (!transform)
+			continue;
+		transform->samplePeriod = static_cast<std::uint8_t>(pose.period);
+		value.Clear();
+		value.Value(
+			TransformSample{pose.position, FromEuler({0.0f, pose.yawDegrees, 0.0f}), transform->sample->teleportCount});
+		NetReader reader(value.Bytes());
+		ReceiveField(*identity, identity->replication->transformField, reader, Order{sequence, true},
+					 SyncFieldBase::Source::Server);
+	}
 }
 
 void NetworkObjects::Client::HandleSnapshot(NetReader &message)

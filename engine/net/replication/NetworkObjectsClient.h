@@ -31,6 +31,7 @@ private:
 	void HandleOwner(NetReader &message);
 	void HandleUpdate(NetReader &message);
 	void HandleState(NetReader &message);
+	void HandlePoses(NetReader &batch, std::uint32_t sequence);
 	void HandleSnapshot(NetReader &message);
 	void HandleCall(NetReader &message);
 

@@ -8,6 +8,7 @@
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
 #include "engine/net/replication/NetworkBehaviour.h"
+#include "engine/net/replication/NetworkTransform.h"
 
 namespace Talvaro
 {
@@ -415,16 +416,26 @@ void NetworkObjects::Server::SendChanges(NetworkIdentity &identity, std::uint64_
 }
 
 // Serializes the fields once for all observers; SendStateTo copies the block into their packets.
-void NetworkObjects::Server::SendState(NetworkIdentity &identity, std::uint64_t fields)
+void NetworkObjects::Server::SendState(NetworkIdentity &identity, std::uint64_t fields, double now)
 {
 	const NetworkIdentity::Replication &r = *identity.replication;
 	if (r.remoteObserverCount == 0)
 		return;
 	if (stateBlocks.size() < grid.SlotCount())
 		stateBlocks.resize(grid.SlotCount());
-	const std::uint64_t forOthers = fields & ~identity.layout->ownerFields;
+	std::uint64_t forOthers = fields & ~identity.layout->ownerFields;
 	const std::uint64_t forOwner = fields & ~r.fromOwner;
 	StateBlock &entry = stateBlocks[r.slot];
+	const std::uint64_t transformBit = std::uint64_t{1} << r.transformField;
+	NetworkTransform *transform = fields & transformBit ? TransformOf(identity) : nullptr;
+	entry.hasPose = transform && transform->ContinuesStream(now);
+	if (entry.hasPose)
+	{
+		const TransformSample &sample = transform->sample;
+		// Offset by the slot, so that objects that start together are due in different frames.
+		entry.pose = {identity.id, ++transform->streamedCount + r.slot, sample.position, sample.Yaw()};
+		forOthers &= ~transformBit;
+	}
 	const auto write = [&](std::uint64_t fieldMask, bool isForOwner)
 	{
 		const std::size_t begin = blocks.Size();
@@ -432,7 +443,9 @@ void NetworkObjects::Server::SendState(NetworkIdentity &identity, std::uint64_t 
 			objects.WriteBlock(blocks, identity, fieldMask, isForOwner);
 		return static_cast<std::uint32_t>(blocks.Size() - begin);
 	};
+	hasStateBlocks = true;
 	entry.frame = frame;
+	entry.owner = identity.owner;
 	entry.begin = static_cast<std::uint32_t>(blocks.Size());
 	entry.size = write(forOthers, false);
 	entry.hasOwnerVariant =
@@ -444,18 +457,34 @@ void NetworkObjects::Server::SendState(NetworkIdentity &identity, std::uint64_t 
 void NetworkObjects::Server::SendStateTo(Observer &observer, double now)
 {
 	const std::span<const std::uint8_t> all = blocks.Bytes();
+	const auto &owned = observer.interest.owned;
+	std::optional<Vector3> viewpoint;
+	if (!owned.empty() && Length(grid.PositionAt(owned.front())) <= NetworkTransform::MaxCoordinate)
+		viewpoint = grid.PositionAt(owned.front());
+	poses.Begin(viewpoint);
 	for (const std::uint32_t slot : observer.interest.visible)
 	{
 		if (slot >= stateBlocks.size() || stateBlocks[slot].frame != frame)
 			continue;
 		const StateBlock &entry = stateBlocks[slot];
-		const auto &owned = observer.interest.owned;
-		const bool usesOwnerVariant =
-			entry.hasOwnerVariant && std::find(owned.begin(), owned.end(), slot) != owned.end();
+		const bool isOwner = entry.owner == observer.id, usesOwnerVariant = isOwner && entry.hasOwnerVariant;
 		const std::size_t size = usesOwnerVariant ? entry.ownerSize : entry.size;
 		if (size > 0)
 			observer.stream.Add(all.subspan(entry.begin + (usesOwnerVariant ? entry.size : 0u), size), now);
+		if (entry.hasPose && !isOwner)
+			poses.Add(entry.pose);
+		if (poses.IsFull())
+			FlushPoses(observer, now);
 	}
+	if (!poses.IsEmpty())
+		FlushPoses(observer, now);
+}
+
+void NetworkObjects::Server::FlushPoses(Observer &observer, double now)
+{
+	block.Clear();
+	poses.Finish(block);
+	observer.stream.Add(block.Bytes(), now);
 }
 
 StateStream::LossCallback NetworkObjects::Server::MakeLossCallback(Observer &observer)
@@ -543,6 +572,7 @@ void NetworkObjects::Server::Flush()
 	// Changes go first: an observer that is added below gets them as part of the initial state.
 	++frame;
 	blocks.Clear();
+	hasStateBlocks = false;
 	objects.SendQueue(now);
 
 	// Grid positions are refreshed round-robin, a share of them per frame.
@@ -569,7 +599,7 @@ void NetworkObjects::Server::Flush()
 					 readyObservers[i + 2]->interest.visible.size() * sizeof(std::uint32_t));
 			readyObservers[i + 2]->stream.Prefetch();
 		}
-		if (!observer->isLocal && !blocks.IsEmpty())
+		if (!observer->isLocal && hasStateBlocks)
 			SendStateTo(*observer, now);
 		for (const auto &reference : pendingSpawns)
 			if (NetworkIdentity *identity = reference;

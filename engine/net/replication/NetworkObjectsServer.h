@@ -9,6 +9,7 @@
 
 #include "engine/net/replication/NetworkObjects.h"
 #include "engine/net/replication/ObserverGrid.h"
+#include "engine/net/replication/PoseStream.h"
 
 namespace Talvaro
 {
@@ -52,7 +53,7 @@ public:
 	void HideAll(); // from all observers, without sending messages
 	void Clear();
 	void SendChanges(NetworkIdentity &identity, std::uint64_t fields);
-	void SendState(NetworkIdentity &identity, std::uint64_t fields);
+	void SendState(NetworkIdentity &identity, std::uint64_t fields, double now);
 	void SendSnapshot(Observer &observer, NetworkIdentity &identity, std::uint64_t fields);
 	void SendCall(NetworkIdentity &identity, const Detail::RemoteFunction &function, const NetWriter &message);
 
@@ -69,7 +70,10 @@ private:
 		std::uint32_t begin = 0; // in `blocks`
 		std::uint32_t size = 0;
 		std::uint32_t ownerSize = 0; // of the owner's variant, which follows the block
+		ConnectionId owner = NoConnection;
 		bool hasOwnerVariant = false;
+		bool hasPose = false; // replaces the transform for all but the owner
+		QuantizedPose pose;
 	};
 
 	Endpoint *ServerEndpoint() const;
@@ -87,6 +91,7 @@ private:
 	void SendToObserver(Observer &observer, ReplicationMessage message, const NetWriter &writer,
 						Channel channel = Channel::Reliable);
 	void SendStateTo(Observer &observer, double now);
+	void FlushPoses(Observer &observer, double now);
 	StateStream::LossCallback MakeLossCallback(Observer &observer);
 	void ResendLost(Observer &observer, double now);
 
@@ -114,7 +119,9 @@ private:
 
 	std::uint32_t frame = 0;
 	std::vector<StateBlock> stateBlocks; // indexed by grid slot
+	bool hasStateBlocks = false;         // in this frame
 	NetWriter blocks;
+	PoseWriter poses;
 	NetWriter scratch, scratchForOwner, block, ack, packet; // reused to avoid allocations
 };
 

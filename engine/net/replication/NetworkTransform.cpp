@@ -16,20 +16,27 @@ namespace
 {
 
 constexpr float stepsPerDegree = 65536.0f / 360.0f;
+constexpr double restAfterIntervals = 3.5; // without a new sample for this long, an object has come to rest
+}
 
+bool TransformSample::IsUpright() const
+{
+	return std::abs(rotation.x) < 0.001f && std::abs(rotation.z) < 0.001f;
+}
+
+float TransformSample::Yaw() const
+{
+	return 2.0f * std::atan2(rotation.y, rotation.w) * (180.0f / std::numbers::pi_v<float>);
 }
 
 // Most objects are upright, so only their yaw is sent, in 16 bits. Others send a quaternion of 4 x 16 bits.
 void TransformSample::Serialize(NetWriter &writer) const
 {
 	writer.Value(position);
-	const bool isUpright = std::abs(rotation.x) < 0.001f && std::abs(rotation.z) < 0.001f;
+	const bool isUpright = IsUpright();
 	writer.Value(static_cast<std::uint8_t>(teleportCount << 1 | (isUpright ? 1 : 0)));
 	if (isUpright)
-	{
-		const float yaw = 2.0f * std::atan2(rotation.y, rotation.w) * (180.0f / std::numbers::pi_v<float>);
-		return writer.Value(static_cast<std::uint16_t>(std::lround(yaw * stepsPerDegree)));
-	}
+		return writer.Value(static_cast<std::uint16_t>(std::lround(Yaw() * stepsPerDegree)));
 	for (float component : {rotation.x, rotation.y, rotation.z, rotation.w})
 		writer.Value(static_cast<std::int16_t>(std::lround(std::clamp(component, -1.0f, 1.0f) * 32767.0f)));
 }
@@ -113,6 +120,8 @@ void NetworkTransform::OnEnable()
 
 void NetworkTransform::OnDisable()
 {
+	if (settleTime != never)
+		Settle();
 	App().Get<NetworkObjects>().RemoveTransform(*this);
 }
 
@@ -148,8 +157,8 @@ void NetworkTransform::OnSampleReceived(bool isInitial)
 		from = {Position(), Rotation()};
 		// Interpolates over the measured time between samples, clamped so that an idle period does not stretch it.
 		const double interval = sendInterval;
-		duration = std::clamp(now - lastSampleTime, interval * 0.5, interval * 2.0);
-		startTime = now;
+		duration = std::clamp(now - lastSampleTime, interval * 0.5, interval * 2.0 * samplePeriod);
+		startTime = now - App().clock.UnscaledDeltaTime(); // when `from` was displayed; else this frame would stall
 		transformVersion = Self().TransformVersion();
 		isInterpolating = true;
 	}
@@ -195,4 +204,21 @@ NetworkIdentity *NetworkTransform::SampleIfMoved()
 	return &GetNetworkIdentity();
 }
 
+bool NetworkTransform::ContinuesStream(double now)
+{
+	const bool isTeleport = std::exchange(sentTeleportCount, sample->teleportCount) != sample->teleportCount;
+	const Vector3 extent = glm::abs(sample->position);
+	const bool continues = now < streamEndTime && !isTeleport && IsRunning() && sample->IsUpright() &&
+						   extent.x + extent.y + extent.z <= MaxCoordinate;
+	streamEndTime = now + restAfterIntervals * sendInterval;
+	settleTime = continues ? streamEndTime : never;
+	return continues;
+}
+
+void NetworkTransform::Settle()
+{
+	settleTime = never;
+	streamEndTime = -never;
+	NetworkObjects::SendAgain(sample);
+}
 }

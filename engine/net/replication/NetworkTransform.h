@@ -1,5 +1,7 @@
 #pragma once
 
+#include <limits>
+
 #include "engine/net/replication/NetworkBehaviour.h"
 
 namespace Talvaro
@@ -12,13 +14,15 @@ struct TransformSample
 	Quaternion rotation = IdentityRotation;
 	std::uint8_t teleportCount = 0; // counts the server's teleports, modulo 128
 
+	bool IsUpright() const;
+	float Yaw() const; // degrees, if it is upright
 	void Serialize(NetWriter &writer) const;
 	void Deserialize(NetReader &reader);
 	bool operator==(const TransformSample &) const = default;
 };
 
 // Replicates an object's position and rotation. The server has authority, or the owner's client if `ownerCanSend` is
-// set; other clients interpolate.
+// set; other clients interpolate. While it keeps moving, they get compact poses (PoseStream.h).
 class NetworkTransform : public NetworkBehaviour
 {
 public:
@@ -56,6 +60,9 @@ private:
 	// returns the object's identity, or null if there is nothing to send.
 	void Interpolate();
 	NetworkIdentity *SampleIfMoved();
+	// Server. Called when the sample is sent; true if it continues a movement and can go as a compact pose.
+	bool ContinuesStream(double now);
+	void Settle(); // ends a stream of compact poses with the exact sample
 
 	class SampleField final : public SyncField<TransformSample>
 	{
@@ -82,7 +89,12 @@ private:
 	SampleField sample{*this};
 	TransformSample from; // the displayed pose when the latest sample arrived
 	double lastSampleTime = 0.0, startTime = 0.0, duration = 0.0;
+	static constexpr double never = std::numeric_limits<double>::infinity();
+	double streamEndTime = -never, settleTime = never; // server
+	std::uint32_t streamedCount = 0;                   // server
 	std::uint32_t transformVersion = 0;
+	std::uint8_t sentTeleportCount = 0; // server
+	std::uint8_t samplePeriod = 1;      // client: it gets every nth sample
 	std::uint8_t appliedTeleportCount = 0;
 	bool isInterpolating = false;
 	bool isWriting = false;

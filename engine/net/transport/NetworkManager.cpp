@@ -5,6 +5,7 @@
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/net/transport/LocalTransport.h"
+#include "engine/net/transport/ThreadedTransport.h"
 
 namespace Talvaro
 {
@@ -101,7 +102,12 @@ bool NetworkManager::StartServerSide()
 {
 	StopHost();
 	ScheduleUpdates();
-	auto endpoint = std::make_unique<ServerSide>(*this, MakeTransport());
+	std::unique_ptr<Transport> transport = MakeTransport();
+	// From about here on, socket calls take a noticeable part of the frame.
+	constexpr int manyConnections = 64;
+	if (maxConnections >= manyConnections && !isOffline && !transportFactory)
+		transport = MakeThreadedTransport(std::move(transport));
+	auto endpoint = std::make_unique<ServerSide>(*this, std::move(transport));
 	if (!endpoint->Listen(networkPort, maxConnections))
 		return false;
 	server = std::move(endpoint);

@@ -271,6 +271,54 @@ TEST(Replication, TransformFollowsItsAuthority)
 		EXPECT_LT(Distance(positionOn(*peer), {51, 0, 7}), 0.01f);
 }
 
+TEST(Replication, MovingObjectsStaySmoothAtEveryDistanceAndRestExactly)
+{
+	const struct
+	{
+		const char *what;
+		Vector3 offset;
+		float maxLag; // metres, at 3 metres a second
+	} cases[] = {
+		{"near", {4, 0, -3}, 0.45f},  {"near, but far below", {1, -9, 0}, 0.8f}, {"middle", {-18, 2, 5}, 0.8f},
+		{"far", {60, -20, 70}, 1.5f}, {"beyond the tiers", {0, 0, 300}, 0.45f},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		const Vector3 viewpoint{-1023.7f, 31.9f, 4095.2f}; // the low bits wrap around here
+		TestWorld world(HiveWorld());
+		auto &guest = world.Join();
+		world.Host().Spawn("Hive", guest).Self().SetPosition(viewpoint);
+		NetworkIdentity &mover = world.Host().Spawn("Hive");
+		mover.Get<NetworkTransform>()->movementThreshold = 0.01f;
+		mover.Self().SetPosition(viewpoint + c.offset);
+		world.Run(1.0f);
+		const SceneObject &replica = guest.Get<Hive>(mover.Id())->Self();
+		const auto walk = [&](int frames, bool isWatched)
+		{
+			for (int i = 0; i < frames; ++i)
+			{
+				const Vector3 before = replica.Position();
+				mover.Self().SetPositionAndRotation(mover.Position() + Vector3(0.05f, 0, 0), FromEuler({0, 200, 0}));
+				world.Run(1.0f / 60.0f);
+				if (!isWatched)
+					continue;
+				EXPECT_LT(Distance(replica.Position(), mover.Position()), c.maxLag);
+				EXPECT_NEAR(replica.Position().x - before.x, 0.05f, 0.035f) << "frame " << i;
+				EXPECT_LT(Angle(replica.Rotation(), mover.Rotation()), 1.0f);
+			}
+		};
+		walk(45, false);
+		walk(30, true);
+		world.Link().loss = 0.5f;
+		walk(13, false);
+		world.Run(0.4f);
+		world.Link().loss = 0.0f;
+		world.Run(3.0f);
+		EXPECT_LT(Distance(replica.Position(), mover.Position()), 0.001f);
+	}
+}
+
 TEST(Replication, ReplicatesOnlyObjectsInRange)
 {
 	TestWorld::Settings settings = HiveWorld();

@@ -13,6 +13,7 @@
 
 #include "engine/net/transport/ClientEndpoint.h"
 #include "engine/net/transport/LocalTransport.h"
+#include "engine/net/transport/ThreadedTransport.h"
 #include "tests/support/TestPeer.h"
 
 namespace Talvaro
@@ -93,6 +94,7 @@ public:
 		all = {
 			{"in process", [network = network] { return network->MakeTransport(); }, true},
 			{"udp", [] { return MakeUdpTransport(3.0); }},
+			{"udp on a thread", [] { return MakeThreadedTransport(MakeUdpTransport(3.0)); }},
 			{"web socket", [] { return MakeWebSocketTransport(); }},
 			{"secure web socket", [secure] { return MakeWebSocketTransport(secure); }},
 		};

@@ -1,0 +1,278 @@
+#include "engine/net/transport/ThreadedTransport.h"
+
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+#include <utility>
+#include <vector>
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// Waking up for every datagram would cost more: each service call walks through all links.
+constexpr std::chrono::milliseconds workerPollInterval{2};
+// While the inbox is this full the worker stops reading, so a flood can neither stall a frame nor fill the memory.
+constexpr std::size_t inboxEvents = 2048, inboxEventsPerLink = 16, maxInboxBytes = 16 * 1024 * 1024;
+constexpr std::size_t maxOutboxBytes = 64 * 1024 * 1024; // beyond this, Flush waits for the worker
+
+// Records whose payloads lie back to back in one buffer.
+template <class Record> struct RecordQueue
+{
+	std::vector<Record> records;
+	std::vector<std::uint8_t> bytes;
+
+	void Push(Record record, std::span<const std::uint8_t> payload)
+	{
+		record.size = payload.size();
+		records.push_back(std::move(record));
+		bytes.insert(bytes.end(), payload.begin(), payload.end());
+	}
+	void TakeAll(RecordQueue &from)
+	{
+		if (records.empty())
+			return std::swap(*this, from);
+		records.insert(records.end(), from.records.begin(), from.records.end());
+		bytes.insert(bytes.end(), from.bytes.begin(), from.bytes.end());
+		from.Clear();
+	}
+	void Clear()
+	{
+		records.clear();
+		bytes.clear();
+	}
+};
+
+class ThreadedTransport final : public Transport
+{
+public:
+	explicit ThreadedTransport(std::unique_ptr<Transport> value) : inner(std::move(value)) {}
+	~ThreadedTransport() override { Stop(); }
+
+	bool Listen(int wantedPort, int maxLinks) override
+	{
+		Stop();
+		if (!inner->Listen(wantedPort, maxLinks))
+			return false;
+		port = inner->Port();
+		maxInboxEvents = inboxEvents + inboxEventsPerLink * static_cast<std::size_t>(maxLinks);
+		worker = std::thread(&ThreadedTransport::Run, this);
+		return true;
+	}
+
+	void Connect(const std::string &address, int remotePort) override
+	{
+		Stop();
+		inner->Connect(address, remotePort);
+		maxInboxEvents = inboxEvents;
+		worker = std::thread(&ThreadedTransport::Run, this);
+	}
+
+	int Port() const override { return port; }
+
+	void Send(LinkId link, Channel channel, std::span<const std::uint8_t> packet) override
+	{
+		Enqueue(Command::Kind::Send, link, channel, packet);
+	}
+	void Disconnect(LinkId link) override { Enqueue(Command::Kind::Disconnect, link); }
+	void Block(LinkId link) override { Enqueue(Command::Kind::Block, link); }
+
+	void Flush() override
+	{
+		if (pending.records.empty())
+			return;
+		{
+			std::unique_lock lock(mutex);
+			outboxTaken.wait(lock, [this] { return outbox.bytes.size() < maxOutboxBytes; });
+			outbox.TakeAll(pending);
+		}
+		hasWork.notify_one();
+	}
+
+	bool Poll(Event &event) override
+	{
+		if (!std::exchange(isPolling, true))
+		{
+			polled.Clear();
+			nextRecord = nextByte = 0;
+			const std::lock_guard lock(mutex);
+			polled.TakeAll(inbox);
+		}
+		while (nextRecord < polled.records.size())
+		{
+			const Received &received = polled.records[nextRecord++];
+			const std::span data = std::span(polled.bytes).subspan(nextByte, received.size);
+			nextByte += received.size;
+			if (!Track(received))
+				continue;
+			event = {.kind = received.kind, .link = received.link, .reason = received.reason};
+			if (received.kind == Event::Kind::Error)
+				event.error.assign(data.begin(), data.end());
+			else
+				event.data = data;
+			return true;
+		}
+		return isPolling = false;
+	}
+
+	void Stop() override
+	{
+		if (worker.joinable())
+		{
+			Flush();
+			{
+				const std::lock_guard lock(mutex);
+				isStopping = true;
+			}
+			hasWork.notify_one();
+			worker.join();
+		}
+		inner->Stop();
+		isStopping = isPolling = false;
+		port = 0;
+		inbox.Clear();
+		links.clear();
+		workerGenerations.clear();
+	}
+
+private:
+	struct Command
+	{
+		enum class Kind : std::uint8_t
+		{
+			Send,
+			Disconnect,
+			Block,
+		};
+		Kind kind;
+		Channel channel;
+		LinkId link;
+		std::uint32_t generation;
+		std::size_t size = 0;
+	};
+	struct Received
+	{
+		Event::Kind kind;
+		DisconnectReason reason;
+		LinkId link;
+		std::size_t size = 0;
+	};
+	// The worker may have given a link to a new peer before the main thread has heard that the old one left. Both count
+	// the link's connections, and a command for an earlier one is dropped.
+	struct LinkState
+	{
+		std::uint32_t generation = 0;
+		bool isOpen = false;
+	};
+
+	void Enqueue(Command::Kind kind, LinkId link, Channel channel = {}, std::span<const std::uint8_t> packet = {})
+	{
+		if (link >= links.size() || !links[link].isOpen)
+			return;
+		pending.Push({kind, channel, link, links[link].generation}, packet);
+		links[link].isOpen = kind == Command::Kind::Send;
+	}
+
+	// Returns false for what arrived on a link that this side has closed since.
+	bool Track(const Received &received)
+	{
+		if (received.kind == Event::Kind::Error)
+			return true;
+		if (received.link >= links.size())
+			links.resize(received.link + 1);
+		LinkState &link = links[received.link];
+		if (received.kind == Event::Kind::Connected)
+			link = {link.generation + 1, true};
+		if (received.kind == Event::Kind::Disconnected)
+			return std::exchange(link.isOpen, false) || link.generation == 0; // or a failed attempt to connect
+		return link.isOpen;
+	}
+
+	void Run()
+	{
+		RecordQueue<Command> commands;
+		RecordQueue<Received> received;
+		for (;;)
+		{
+			std::unique_lock lock(mutex);
+			inbox.TakeAll(received);
+			hasWork.wait_for(lock, workerPollInterval, [this] { return isStopping || !outbox.records.empty(); });
+			commands.TakeAll(outbox);
+			const bool isLastRound = isStopping;
+			const std::size_t queuedEvents = inbox.records.size(), queuedBytes = inbox.bytes.size();
+			lock.unlock();
+			outboxTaken.notify_one();
+
+			Execute(commands);
+			if (isLastRound)
+				return;
+			for (Event event; queuedEvents + received.records.size() < maxInboxEvents &&
+							  queuedBytes + received.bytes.size() < maxInboxBytes && inner->Poll(event);)
+			{
+				if (event.kind == Event::Kind::Connected)
+				{
+					workerGenerations.resize(std::max<std::size_t>(workerGenerations.size(), event.link + 1));
+					++workerGenerations[event.link];
+				}
+				if (event.kind == Event::Kind::Error)
+					event.data = {reinterpret_cast<const std::uint8_t *>(event.error.data()), event.error.size()};
+				received.Push({event.kind, event.reason, event.link}, event.data);
+			}
+		}
+	}
+
+	void Execute(RecordQueue<Command> &commands)
+	{
+		if (commands.records.empty())
+			return;
+		std::size_t offset = 0;
+		for (const Command &command : commands.records)
+		{
+			const std::span packet = std::span(commands.bytes).subspan(offset, command.size);
+			offset += command.size;
+			if (command.generation != workerGenerations[command.link])
+				continue;
+			if (command.kind == Command::Kind::Send)
+				inner->Send(command.link, command.channel, packet);
+			else if (command.kind == Command::Kind::Disconnect)
+				inner->Disconnect(command.link);
+			else
+				inner->Block(command.link);
+		}
+		inner->Flush();
+		commands.Clear();
+	}
+
+	// Main thread.
+	std::thread worker;
+	RecordQueue<Command> pending;
+	RecordQueue<Received> polled;
+	std::size_t nextRecord = 0, nextByte = 0; // in `polled`
+	std::vector<LinkState> links;
+	bool isPolling = false;
+	int port = 0;
+
+	// Shared, under the mutex.
+	std::mutex mutex;
+	std::condition_variable hasWork, outboxTaken;
+	RecordQueue<Command> outbox;
+	RecordQueue<Received> inbox;
+	bool isStopping = false;
+
+	// The worker's, while it runs.
+	std::unique_ptr<Transport> inner;
+	std::vector<std::uint32_t> workerGenerations;
+	std::size_t maxInboxEvents = 0;
+};
+
+}
+
+std::unique_ptr<Transport> MakeThreadedTransport(std::unique_ptr<Transport> inner)
+{
+	return std::make_unique<ThreadedTransport>(std::move(inner));
+}
+
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <memory>
+
+#include "engine/net/transport/Transport.h"
+
+namespace Talvaro
+{
+
+// Runs a server's transport on a thread of its own, so that the frame pays for no socket calls. What is sent, closed or
+// blocked is handed over at Flush. Each round of Poll returns the events that had arrived when it began.
+std::unique_ptr<Transport> MakeThreadedTransport(std::unique_ptr<Transport> inner);
+
+}
