@@ -88,6 +88,10 @@ void Navigation::Impl::SetMesh(std::unique_ptr<NavigationMesh> value)
 {
 	for (AgentState *state : agents)
 		MakeIdle(*state);
+	crowdJob.Wait();
+	releasedSlots.clear();
+	usedSlots = 0;
+	pendingCrowdTime = 0.0f;
 	crowd = nullptr;
 	slots.clear();
 	rebuild = {}; // waits for the worker, which reads the old navmesh

@@ -21,6 +21,7 @@ constexpr int InitialCrowdCapacity = 256;
 constexpr int NodesPerFrame = 8000;              // A* node budget: about two milliseconds
 constexpr std::size_t MaxCorridorPolygons = 255; // polygons in a crowd agent's path corridor
 constexpr float MaxCrowdStep = 0.1f;             // seconds per crowd update
+constexpr std::size_t LargeCrowd = 128;          // moving agents, from which on a worker updates them
 constexpr float ArrivalDistance = 0.1f;          // from the destination
 constexpr float MaxStallTime = 1.0f;             // seconds without progress near a crowded destination
 
@@ -113,12 +114,13 @@ void Navigation::Impl::SetParameters(const AgentState &state)
 
 bool Navigation::Impl::AddToCrowd(AgentState &state, dtPolyRef polygon, Vector3 nearest)
 {
-	const auto freeSlots = static_cast<std::size_t>(std::count(slots.begin(), slots.end(), nullptr));
-	if (!crowd || freeSlots == 0)
+	FreeReleasedSlots();
+	if (!crowd || usedSlots == slots.size())
 	{
 		// A dtCrowd can't grow: replace it with one twice the size, and let the moving agents replan.
 		const std::size_t size = std::max<std::size_t>(InitialCrowdCapacity, slots.size() * 2);
 		const auto before = std::exchange(slots, {});
+		usedSlots = 0;
 		for (AgentState *other : before)
 			if (other)
 			{
@@ -144,6 +146,8 @@ bool Navigation::Impl::AddToCrowd(AgentState &state, dtPolyRef polygon, Vector3 
 	if (state.slot < 0)
 		return false;
 	slots[static_cast<std::size_t>(state.slot)] = &state;
+	++usedSlots;
+	state.crowdPosition = nearest;
 	dtCrowdAgent &crowdAgent = *crowd->getEditableAgent(state.slot);
 	crowdAgent.corridor.reset(polygon, &nearest.x);
 	crowdAgent.boundary.reset();
@@ -157,9 +161,17 @@ void Navigation::Impl::RemoveFromCrowd(AgentState &state)
 {
 	if (state.slot < 0)
 		return;
-	crowd->removeAgent(state.slot);
+	releasedSlots.push_back(state.slot);
 	slots[static_cast<std::size_t>(state.slot)] = nullptr;
+	--usedSlots;
 	state.slot = -1;
+}
+
+void Navigation::Impl::FreeReleasedSlots()
+{
+	for (const int slot : releasedSlots)
+		crowd->removeAgent(slot);
+	releasedSlots.clear();
 }
 
 void Navigation::Impl::AddAgent(AgentState &state)
@@ -277,6 +289,7 @@ void Navigation::Impl::SyncFromCrowd(AgentState &state, float deltaTime)
 		// Pin an idle agent, so that others can't push it.
 		const Vector3 position = object.Position();
 		dtVcopy(crowdAgent.npos, &position.x);
+		state.crowdPosition = position;
 		if (frame > state.inCrowdUntil)
 			RemoveFromCrowd(state);
 		return;
@@ -284,6 +297,7 @@ void Navigation::Impl::SyncFromCrowd(AgentState &state, float deltaTime)
 	if (crowdAgent.state != DT_CROWDAGENT_STATE_WALKING)
 	{
 		RemoveFromCrowd(state);
+		state.isFollowingPath = false;
 		return RequestPath(state);
 	}
 	if (crowdAgent.targetState != DT_CROWDAGENT_TARGET_VALID)
@@ -291,6 +305,7 @@ void Navigation::Impl::SyncFromCrowd(AgentState &state, float deltaTime)
 
 	const Vector3 before = object.Position();
 	Vector3 position(crowdAgent.npos[0], before.y, crowdAgent.npos[2]);
+	state.crowdPosition = position;
 	// Sample the ground every few frames and extrapolate along its plane in between.
 	if ((frame + static_cast<std::uint32_t>(state.slot)) % GroundSampleInterval != 0 && state.groundNormal.y > 0.5f)
 		position.y -=
@@ -318,8 +333,8 @@ void Navigation::Impl::SyncFromCrowd(AgentState &state, float deltaTime)
 	state.isWritingPose = false;
 
 	// Arrival is measured along the path, so a destination just behind a wall doesn't count as reached.
-	if (crowdAgent.targetState != DT_CROWDAGENT_TARGET_VALID ||
-		crowdAgent.corridor.getLastPoly() != crowdAgent.targetRef)
+	// While a new path is queued, the corridor still leads to the former destination.
+	if (state.isQueued || crowdAgent.corridor.getLastPoly() != crowdAgent.targetRef)
 		return;
 	float remaining = 0.0f;
 	const float *from = crowdAgent.npos;
@@ -355,7 +370,36 @@ void Navigation::Impl::UpdateAgents(float deltaTime)
 	if (!mesh || agents.empty() || deltaTime <= 0.0f)
 		return;
 	app.Get<PhysicsWorld>().GetImpl().Update();
+	crowdJob.Wait();
+	ReplanMovedAgents();
+	ApplyCrowdStep();
+	PlanPaths();
+	if (!crowd)
+		return;
 
+	std::size_t moving = 0;
+	for (AgentState *state : slots)
+		if (state && state->isFollowingPath)
+		{
+			++moving;
+			SetParameters(*state);
+		}
+	// By index: this may grow the crowd.
+	for (std::size_t i = frame % NeighbourScanInterval; i < slots.size(); i += NeighbourScanInterval)
+		if (slots[i] && slots[i]->isFollowingPath)
+			AddIdleNeighbours(*slots[i]);
+	if (moving == 0 || !crowd)
+		return;
+	FreeReleasedSlots();
+	pendingCrowdTime = deltaTime;
+	if (moving >= LargeCrowd)
+		return crowdJob.Start([this, deltaTime] { StepCrowd(deltaTime); });
+	StepCrowd(deltaTime);
+	ApplyCrowdStep();
+}
+
+void Navigation::Impl::ReplanMovedAgents()
+{
 	for (AgentState *state : std::exchange(moved, {}))
 	{
 		state->wasMoved = false;
@@ -363,15 +407,17 @@ void Navigation::Impl::UpdateAgents(float deltaTime)
 			SetIdle(*state, true);
 		if (state->slot < 0 || !state->agent.updatesPosition)
 			continue;
-		const dtCrowdAgent &crowdAgent = *crowd->getAgent(state->slot);
-		const Vector3 position = state->agent.Position();
-		if (std::hypot(position.x - crowdAgent.npos[0], position.z - crowdAgent.npos[2]) < 0.05f)
+		const Vector3 offset = state->agent.Position() - state->crowdPosition;
+		if (std::hypot(offset.x, offset.z) < 0.05f)
 			continue; // only rotated, or barely moved
 		RemoveFromCrowd(*state);
 		if (std::exchange(state->isFollowingPath, false))
 			RequestPath(*state);
 	}
+}
 
+void Navigation::Impl::PlanPaths()
+{
 	// Replan the paths that a change of the navmesh has touched, a few agents per frame.
 	for (std::size_t i = 0; i < agents.size() / 32 + 1; ++i)
 	{
@@ -393,21 +439,19 @@ void Navigation::Impl::UpdateAgents(float deltaTime)
 		PlanPath(state);
 		nodes += mesh->Query().getNodePool()->getNodeCount() + 20;
 	}
-	if (!crowd)
-		return;
+}
 
-	for (AgentState *state : slots)
-		if (state && state->isFollowingPath)
-		{
-			SetParameters(*state);
-			if ((frame + static_cast<std::uint32_t>(state->slot)) % NeighbourScanInterval == 0)
-				AddIdleNeighbours(*state);
-		}
-	if (std::none_of(slots.begin(), slots.end(),
-					 [](const AgentState *state) { return state && state->isFollowingPath; }))
-		return;
+void Navigation::Impl::StepCrowd(float deltaTime)
+{
 	for (float remaining = deltaTime; remaining > 0.0f; remaining -= MaxCrowdStep)
 		crowd->update(std::min(remaining, MaxCrowdStep), nullptr);
+}
+
+void Navigation::Impl::ApplyCrowdStep()
+{
+	const float deltaTime = std::exchange(pendingCrowdTime, 0.0f);
+	if (deltaTime == 0.0f)
+		return;
 	for (std::size_t i = 0; i < slots.size(); ++i)
 	{
 		if (i + 8 < slots.size())
@@ -496,6 +540,7 @@ std::vector<Vector3> NavigationAgent::Path() const
 	if (!state || !state->isFollowingPath)
 		return corners;
 	corners.push_back(Position());
+	state->navigation.crowdJob.Wait();
 	const dtCrowdAgent &crowdAgent = *state->navigation.crowd->getAgent(state->slot);
 	for (int i = 0; i < crowdAgent.ncorners; ++i)
 		corners.push_back(

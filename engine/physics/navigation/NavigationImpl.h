@@ -16,6 +16,7 @@
 
 #include <DetourCrowd.h>
 
+#include "engine/core/async/BackgroundJob.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/scene/SceneObject.h"
 #include "engine/physics/navigation/Navigation.h"
@@ -60,6 +61,7 @@ struct AgentState final : ObjectWatcher
 	bool isWritingPose = false;     // set while the crowd writes the transform
 	bool wasMoved = false;          // by other code
 	bool isPathTruncated = false;   // the search hit its limit; replans at the end of the path
+	Vector3 crowdPosition = Zero;   // in the crowd, before the update in progress
 	Vector3 groundNormal = Up;      // at the last ground sample
 	float remaining = 0.0f;         // path distance left at the last progress
 	float stallTime = 0.0f;         // seconds since then
@@ -104,6 +106,8 @@ struct Navigation::Impl
 	void RemoveAgent(AgentState &state);
 	void RequestPath(AgentState &state); // queued; planned by UpdateAgents
 	void MakeIdle(AgentState &state);
+	// A large crowd is updated on a worker while the next frame runs, and its agents move one frame later. Meanwhile
+	// the dtCrowd and the polygons of the navmesh belong to the worker: wait for `crowdJob` before touching them.
 	void UpdateAgents(float deltaTime);
 
 	Application &app;
@@ -135,6 +139,10 @@ struct Navigation::Impl
 	std::unordered_map<std::int64_t, std::vector<AgentState *>> idleAgents;
 	std::uint32_t frame = 0;
 	std::size_t nextToCheck = 0;
+	std::vector<int> releasedSlots; // their agents are still to be removed from the dtCrowd
+	std::size_t usedSlots = 0;
+	float pendingCrowdTime = 0.0f; // the step whose results are not applied yet
+	BackgroundJob crowdJob;        // last, so that it ends before what it uses
 
 private:
 	void UpdateBoxes(ObstacleState &state);
@@ -150,6 +158,11 @@ private:
 	void SetParameters(const AgentState &state);
 	void SetIdle(AgentState &state, bool value);
 	void AddIdleNeighbours(const AgentState &state);
+	void ReplanMovedAgents();
+	void PlanPaths();
+	void StepCrowd(float deltaTime);
+	void ApplyCrowdStep();
+	void FreeReleasedSlots();
 	void SyncFromCrowd(AgentState &state, float deltaTime);
 };
 

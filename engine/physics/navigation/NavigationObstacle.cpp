@@ -175,6 +175,7 @@ void Navigation::Impl::StartRebuild()
 
 void Navigation::Impl::FinishRebuild()
 {
+	crowdJob.Wait();
 	for (RebuiltTile &tile : rebuild.get())
 		mesh->ReplaceTile(std::move(tile));
 	++version;

@@ -174,6 +174,37 @@ TEST_F(NavigationTest, MovingAgentsAvoidIdleOnes)
 	EXPECT_EQ(idle.Position(), Vector3(-10, 0, 0));
 }
 
+// Enough agents for the crowd to move to its worker, disturbed in the ways that game code can while that runs.
+TEST_F(NavigationTest, ALargeCrowdObeysItsLatestOrders)
+{
+	ASSERT_TRUE(Nav().Build());
+	std::vector<NavigationAgent *> agents;
+	const auto homeOf = [](int i)
+	{ return Vector3(-18.0f + static_cast<float>(i % 8) * 2.0f, 0, -18.0f + static_cast<float>(i / 8) * 1.6f); };
+	for (int i = 0; i < 160; ++i)
+	{
+		agents.push_back(&Agent(homeOf(i)));
+		agents.back()->radius = 0.3f;
+		agents.back()->SetDestination(homeOf(i) + Vector3(0, 0, 6));
+	}
+	Run(0.4f);
+	agents[0]->Self().Destroy();
+	agents[1]->ClearDestination();
+	const Vector3 stoppedAt = agents[1]->Position();
+	agents[2]->SetPosition({10, 0, 0});
+	agents[2]->SetDestination({10, 0, 4});
+	Run(0.02f);
+	EXPECT_LT(glm::distance(agents[2]->Position(), Vector3(10, 0, 0)), 0.2f)
+		<< "the step in progress undid the teleport";
+	EXPECT_FALSE(agents[3]->Path().empty());
+	Run(4.0f);
+	EXPECT_EQ(agents[1]->Position(), stoppedAt);
+	EXPECT_LT(glm::distance(agents[2]->Position(), Vector3(10, 0, 4)), 0.2f);
+	for (int i = 3; i < 160; ++i)
+		EXPECT_LT(glm::distance(agents[static_cast<std::size_t>(i)]->Position(), homeOf(i) + Vector3(0, 0, 6)), 1.0f)
+			<< i;
+}
+
 TEST_F(NavigationTest, SavesLoadsAndDetectsStaleOrCorruptNavMeshes)
 {
 	const auto file = std::filesystem::temp_directory_path() / ("talvaro" + std::to_string(getpid()) + ".navmesh");
