@@ -7,6 +7,7 @@
 #include "ui/game/dealing/RegisterDealing.h"
 #include "ui/game/home/RegisterHome.h"
 #include "ui/game/hud/RegisterHud.h"
+#include "ui/game/npc/RegisterNpcUi.h"
 #include "ui/game/social/RegisterSocial.h"
 #include "ui/game/stage/ModelStage.h"
 
@@ -21,6 +22,7 @@ void RegisterUi()
 	RegisterDealingUi();
 	RegisterHomeUi();
 	RegisterHudUi();
+	RegisterNpcUi();
 	RegisterSocialUi();
 	RegisterClasses<ModelStage>();
 }

@@ -62,6 +62,8 @@ public:
 	static void Describe(ClassInfo<BaseNpcDialogGraph> &c);
 	// Returns the nodes in order, each named after the graph plus its index. A node that is no dialog gives null.
 	virtual std::vector<BaseNpcDialog *> GetDialogs() = 0;
+	// The first node, or `fallback` for a graph without nodes.
+	virtual BaseNpcDialog *StartDialog(BaseNpcDialog *fallback) const = 0;
 };
 
 }

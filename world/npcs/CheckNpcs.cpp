@@ -46,6 +46,8 @@ public:
 	{
 		if (const std::string_view problem = dialog.MissingData(); !problem.empty())
 			Report(json, std::string(problem));
+		if (dialog.type == NpcDialogType::Normal && dialog.menus.empty())
+			Report(json, "no menus: the player has no answer");
 		CheckTranslations(json, "titles", dialog.title, dialog.titles);
 		CheckTranslations(json, "descriptions", dialog.description, dialog.descriptions);
 		for (std::size_t i = 0; i < dialog.menus.size(); ++i)

@@ -31,6 +31,10 @@ public:
 	std::vector<Node> nodes;
 
 	std::vector<BaseNpcDialog *> GetDialogs() override;
+	BaseNpcDialog *StartDialog(BaseNpcDialog *fallback) const override
+	{
+		return nodes.empty() ? fallback : nodes.front().dialog.get();
+	}
 };
 
 template <>

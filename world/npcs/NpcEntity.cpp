@@ -49,8 +49,7 @@ std::string NpcEntity::Title() const
 
 BaseNpcDialog *NpcEntity::StartDialog() const
 {
-	const auto dialogs = graph ? graph->GetDialogs() : std::vector<BaseNpcDialog *>();
-	return dialogs.empty() ? startDialog : dialogs.front();
+	return graph ? graph->StartDialog(startDialog) : startDialog;
 }
 
 void NpcEntity::SetupQuestIds()
@@ -128,7 +127,9 @@ void NpcEntity::EntityAwake()
 void NpcEntity::EntityStart()
 {
 	BaseGameEntity::EntityStart();
-	GameInstance::AddNpcDialogs(graph ? graph->GetDialogs() : std::vector{startDialog});
+	if (graph)
+		GameInstance::AddNpcDialogs(graph->GetDialogs());
+	GameInstance::AddNpcDialogs({StartDialog()});
 	SetupQuestIds();
 }
 

@@ -7,10 +7,15 @@
 #include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
 #include "session/manager/BaseGameNetworkManager.h"
+#include "ui/character/crafting/UICraftItems.h"
 #include "ui/character/equipment/UIAmmoAmount.h"
 #include "ui/character/equipment/UIEquipItems.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
 #include "ui/character/items/UINonEquipItems.h"
+#include "ui/character/quests/UICharacterQuests.h"
+#include "ui/character/services/UIDismantleItem.h"
+#include "ui/character/services/UIEnhanceSocketItem.h"
+#include "ui/character/services/UIRefineItem.h"
 #include "ui/character/stats/UICharacter.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/framework/nameplates/UIDamageableEntity.h"
@@ -19,6 +24,7 @@
 #include "ui/game/buildings/UICurrentBuilding.h"
 #include "ui/game/dealing/UIDealingRequest.h"
 #include "ui/game/hud/UIPlayerActivateMenu.h"
+#include "ui/game/npc/UINpcDialog.h"
 #include "ui/game/social/UIInvitations.h"
 #include "world/dealing/PlayerDealing.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -82,7 +88,7 @@ void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 	// TODO(sheet) c.Field("uiCharacterSkills", &UISceneGameplay::uiCharacterSkills);
 	// TODO(sheet) c.Field("uiCharacterSummons", &UISceneGameplay::uiCharacterSummons);
 	c.Field("uiCharacterHotkeys", &UISceneGameplay::uiCharacterHotkeys);
-	// TODO(npcs) c.Field("uiCharacterQuests", &UISceneGameplay::uiCharacterQuests);
+	c.Field("uiCharacterQuests", &UISceneGameplay::uiCharacterQuests);
 	c.Field("uiAmmoAmount", &UISceneGameplay::uiAmmoAmount);
 	c.Field("uiCasting", &UISceneGameplay::uiCasting);
 	c.Field("tuto", &UISceneGameplay::tuto);
@@ -91,18 +97,18 @@ void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 	// TODO(sheet) c.Field("uiSkills", &UISceneGameplay::uiSkills);
 	// TODO(sheet) c.Field("uiSummons", &UISceneGameplay::uiSummons);
 	c.Field("uiHotkeys", &UISceneGameplay::uiHotkeys);
-	// TODO(npcs) c.Field("uiQuests", &UISceneGameplay::uiQuests);
+	c.Field("uiQuests", &UISceneGameplay::uiQuests);
 	c.Field("uiTargetCharacter", &UISceneGameplay::uiTargetCharacter);
 	c.Field("uiTargetNpc", &UISceneGameplay::uiTargetNpc);
 	c.Field("uiTargetItemDrop", &UISceneGameplay::uiTargetItemDrop);
 	c.Field("uiTargetBuilding", &UISceneGameplay::uiTargetBuilding);
 	c.Field("uiTargetHarvestable", &UISceneGameplay::uiTargetHarvestable);
 	c.Field("uiTargetVehicle", &UISceneGameplay::uiTargetVehicle);
-	// TODO(npcs) c.Field("uiNpcDialog", &UISceneGameplay::uiNpcDialog);
-	// TODO(npcs) c.Field("uiNpcDialog2", &UISceneGameplay::uiNpcDialog2);
-	// TODO(npcs) c.Field("uiRefineItem", &UISceneGameplay::uiRefineItem);
-	// TODO(npcs) c.Field("uiDismantleItem", &UISceneGameplay::uiDismantleItem);
-	// TODO(npcs) c.Field("uiEnhanceSocketItem", &UISceneGameplay::uiEnhanceSocketItem);
+	c.Field("uiNpcDialog", &UISceneGameplay::uiNpcDialog);
+	c.Field("uiNpcDialog2", &UISceneGameplay::uiNpcDialog2);
+	c.Field("uiRefineItem", &UISceneGameplay::uiRefineItem);
+	c.Field("uiDismantleItem", &UISceneGameplay::uiDismantleItem);
+	c.Field("uiEnhanceSocketItem", &UISceneGameplay::uiEnhanceSocketItem);
 	c.Field("uiConstructBuilding", &UISceneGameplay::uiConstructBuilding);
 	c.Field("uiCurrentBuilding", &UISceneGameplay::uiCurrentBuilding);
 	c.Field("uiCurrentDoor", &UISceneGameplay::uiCurrentDoor);
@@ -117,7 +123,7 @@ void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 	// TODO(storage) c.Field("uiGuildStorageItems", &UISceneGameplay::uiGuildStorageItems);
 	// TODO(storage) c.Field("uiBuildingStorageItems", &UISceneGameplay::uiBuildingStorageItems);
 	// TODO(storage) c.Field("uiBuildingCampfireItems", &UISceneGameplay::uiBuildingCampfireItems);
-	// TODO(npcs) c.Field("uiBuildingCraftItems", &UISceneGameplay::uiBuildingCraftItems);
+	c.Field("uiBuildingCraftItems", &UISceneGameplay::uiBuildingCraftItems);
 	// TODO(lead) c.Field("uiLootItems", &UISceneGameplay::uiLootItems);
 	c.Field("uiIsWarping", &UISceneGameplay::uiIsWarping);
 	c.Field("toggleUis", &UISceneGameplay::toggleUis);
@@ -213,7 +219,7 @@ bool UISceneGameplay::MigrateNewUIs()
 	// TODO(sheet) hasMoved |= AppendPanel(uiSkills, uiCharacterSkills);
 	// TODO(sheet) hasMoved |= AppendPanel(uiSummons, uiCharacterSummons);
 	hasMoved |= AppendPanel(uiHotkeys, uiCharacterHotkeys);
-	// TODO(npcs) hasMoved |= AppendPanel(uiQuests, uiCharacterQuests);
+	hasMoved |= AppendPanel(uiQuests, uiCharacterQuests);
 	return hasMoved;
 }
 
@@ -279,7 +285,7 @@ void UISceneGameplay::UpdateHotkeys()
 
 void UISceneGameplay::UpdateQuests()
 {
-	// TODO(npcs) UpdatePanels(uiCharacterQuests);
+	UpdatePanels(uiCharacterQuests);
 	onUpdateQuests(LocalPlayerCharacter());
 }
 
@@ -291,7 +297,10 @@ void UISceneGameplay::UpdateStorageItems()
 
 void UISceneGameplay::UpdateItemDialogs()
 {
-	// TODO(npcs) OnUpdateCharacterItems on the three item dialogs
+	for (BaseUICharacterItemByIndex *dialog :
+		 std::initializer_list<BaseUICharacterItemByIndex *>{uiRefineItem, uiDismantleItem, uiEnhanceSocketItem})
+		if (dialog)
+			dialog->OnUpdateCharacterItems();
 }
 
 void UISceneGameplay::OnIsWarpingChange(bool isWarping)
@@ -389,9 +398,18 @@ bool UISceneGameplay::CloseTopWindow()
 {
 	const std::vector<Window *> windows = Self().GetAllInChildren<Window>();
 	const auto top = std::find_if(windows.rbegin(), windows.rend(), [](Window *window) { return window->CanClose(); });
-	if (top == windows.rend())
-		return false;
-	(*top)->Close();
-	return true;
+	if (top != windows.rend())
+	{
+		(*top)->Close();
+		return true;
+	}
+	// A conversation is a card, not a window.
+	for (UINpcDialog *conversation : {uiNpcDialog.Get(), uiNpcDialog2.Get()})
+		if (conversation && conversation->IsVisible())
+		{
+			conversation->Hide();
+			return true;
+		}
+	return false;
 }
 }

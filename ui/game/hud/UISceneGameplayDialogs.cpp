@@ -1,15 +1,23 @@
 #include "ui/game/hud/UISceneGameplay.h"
 
+#include "core/contracts/BaseNpcDialog.h"
+#include "core/game/GameInstance.h"
 #include "entity/character/CharacterLootComponent.h"
 #include "entity/vehicles/VehicleEntity.h"
+#include "ui/character/crafting/UICraftItems.h"
+#include "ui/character/services/UIDismantleItem.h"
+#include "ui/character/services/UIEnhanceSocketItem.h"
+#include "ui/character/services/UIRefineItem.h"
 #include "ui/character/stats/UICharacter.h"
 #include "ui/framework/nameplates/UIDamageableEntity.h"
 #include "ui/game/buildings/UIConstructBuilding.h"
 #include "ui/game/buildings/UICurrentBuilding.h"
 #include "ui/game/dealing/UIDealingRequest.h"
 #include "ui/game/hud/UIPlayerActivateMenu.h"
+#include "ui/game/npc/UINpcDialog.h"
 #include "ui/game/social/UIInvitations.h"
 #include "world/buildings/BuildingEntity.h"
+#include "world/buildings/WorkbenchEntity.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/harvesting/HarvestableEntity.h"
 #include "world/npcs/NpcEntity.h"
@@ -107,73 +115,81 @@ void UISceneGameplay::SetActivePlayerCharacter(BasePlayerCharacterEntity *player
 
 void UISceneGameplay::ShowNpcDialog(std::int32_t dataId)
 {
-	// TODO(npcs)
+	// The server holds one conversation, and answers choices from either window here.
+	HideIfVisible(uiNpcDialog2);
+	if (BaseNpcDialog *dialog = GameInstance::NpcDialogs().Find(dataId))
+		ShowWithData(uiNpcDialog, dialog);
+	else
+		HideIfVisible(uiNpcDialog);
 }
 
 void UISceneGameplay::ShowNpcDialog2(std::int32_t dataId)
 {
-	// TODO(npcs)
+	BaseNpcDialog *dialog = GameInstance::NpcDialogs().Find(dataId);
+	HideIfVisible(dialog ? uiNpcDialog : uiNpcDialog2);
+	if (dialog)
+		ShowWithData(uiNpcDialog2, dialog);
 }
 
 void UISceneGameplay::HideNpcDialog()
 {
-	// TODO(npcs) HideIfVisible(uiNpcDialog);
-	// TODO(npcs) HideIfVisible(uiNpcDialog2);
+	HideIfVisible(uiNpcDialog);
+	HideIfVisible(uiNpcDialog2);
 	// TODO(storage) HideIfVisible(uiPlayerStorageItems);
 	// TODO(storage) HideIfVisible(uiGuildStorageItems);
 	// TODO(storage) HideIfVisible(uiBuildingStorageItems);
-	// TODO(npcs) HideIfVisible(uiBuildingCraftItems);
+	HideIfVisible(uiBuildingCraftItems);
 	// TODO(storage) HideIfVisible(uiBuildingCampfireItems);
-	// TODO(npcs) the refine and dismantle dialogs, unless players can do without an NPC
+	const GameInstance &game = *GameInstance::Singleton();
+	if (!game.canRefineItemByPlayer)
+		HideIfVisible(uiRefineItem);
+	if (!game.canDismantleItemByPlayer)
+		HideIfVisible(uiDismantleItem);
 }
 
 void UISceneGameplay::OnShowNpcRefineItem()
 {
-	// TODO(npcs)
+	ShowRefineItemDialog(InventoryType::NonEquipItems, -1);
 }
 
 void UISceneGameplay::OnShowNpcDismantleItem()
 {
-	// TODO(npcs)
+	ShowDismantleItemDialog(InventoryType::NonEquipItems, -1);
 }
 
 void UISceneGameplay::ShowRefineItemDialog(InventoryType inventoryType, int index)
 {
-	// TODO(npcs)
+	ShowWithData(uiRefineItem, UICharacterItemByIndexData{inventoryType, index});
 }
 
 void UISceneGameplay::ShowDismantleItemDialog(InventoryType inventoryType, int index)
 {
-	// TODO(npcs)
+	ShowWithData(uiDismantleItem, UICharacterItemByIndexData{inventoryType, index});
 }
 
 void UISceneGameplay::ShowEnhanceSocketItemDialog(InventoryType inventoryType, int index)
 {
-	// TODO(npcs)
+	ShowWithData(uiEnhanceSocketItem, UICharacterItemByIndexData{inventoryType, index});
 }
 
 bool UISceneGameplay::IsShopDialogVisible()
 {
-	// TODO(npcs)
-	return false;
+	return IsWindowVisible(uiNpcDialog) && uiNpcDialog->Data() && uiNpcDialog->Data()->IsShop();
 }
 
 bool UISceneGameplay::IsRefineItemDialogVisible()
 {
-	// TODO(npcs)
-	return false;
+	return IsWindowVisible(uiRefineItem);
 }
 
 bool UISceneGameplay::IsDismantleItemDialogVisible()
 {
-	// TODO(npcs)
-	return false;
+	return IsWindowVisible(uiDismantleItem);
 }
 
 bool UISceneGameplay::IsEnhanceSocketItemDialogVisible()
 {
-	// TODO(npcs)
-	return false;
+	return IsWindowVisible(uiEnhanceSocketItem);
 }
 
 // --- Buildings, storages and loot
@@ -208,7 +224,8 @@ void UISceneGameplay::HideCurrentBuildingDialog()
 
 void UISceneGameplay::ShowWorkbenchDialog(WorkbenchEntity *workbench)
 {
-	// TODO(npcs)
+	if (uiBuildingCraftItems)
+		uiBuildingCraftItems->Show(CrafterType::Workbench, workbench);
 }
 
 void UISceneGameplay::OnShowStorage(StorageType storageType, ObjectId objectId, std::int16_t weightLimit,

@@ -1,0 +1,101 @@
+#include "ui/character/crafting/UICraftItem.h"
+
+#include "character/inventory/Inventory.h"
+#include "core/items/BaseItem.h"
+#include "engine/visual/audio/SoundClip.h"
+#include "model/audio/SoundEffects.h"
+#include "ui/character/items/UICharacterItem.h"
+#include "ui/character/stats/UIAmounts.h"
+#include "ui/framework/lists/SubView.h"
+#include "world/buildings/PlayerBuilding.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro
+{
+
+void UICraftItem::Describe(ClassInfo<UICraftItem> &c)
+{
+	c.Base<UISelectionEntryBase>();
+	c.Field("formatKeyRequireGold", &UICraftItem::formatKeyRequireGold);
+	c.Field("formatKeyRequireGoldNotEnough", &UICraftItem::formatKeyRequireGoldNotEnough);
+	c.Field("uiCraftingItem", &UICraftItem::uiCraftingItem);
+	c.Field("uiRequireItemAmounts", &UICraftItem::uiRequireItemAmounts);
+	c.Field("uiTextRequireGold", &UICraftItem::uiTextRequireGold);
+	c.Field("affordableObject", &UICraftItem::affordableObject);
+	c.Field("craftSound", &UICraftItem::craftSound);
+	c.Method("OnClickCraft", &UICraftItem::OnClickCraft);
+}
+
+BaseGameEntity *UICraftItem::TargetEntity() const
+{
+	return targetEntity;
+}
+
+void UICraftItem::Setup(CrafterType type, BaseGameEntity *target, ItemCraft recipe)
+{
+	crafterType = type;
+	targetEntity = target;
+	SetData(std::move(recipe));
+}
+
+void UICraftItem::OnClickCraft()
+{
+	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	if (!player || !CraftingItem() || crafterType != CrafterType::Workbench || !targetEntity)
+		return;
+	GameMessage refusal = GameMessage::None;
+	const bool canCraft = Data().CanCraft(*player, refusal);
+	if (player->Building().RequestCraftItemByWorkbench(targetEntity->GetObjectId(), CraftingItem()->DataId()) &&
+		canCraft)
+		PlaySoundEffect(App(), craftSound, player->Position());
+}
+
+void UICraftItem::UpdateData()
+{
+	if (uiCraftingItem && CraftingItem())
+	{
+		uiCraftingItem->ShowGoods(CraftingItem());
+		uiCraftingItem->Show();
+	}
+	else
+		HideSubView(uiCraftingItem);
+	UpdateCosts();
+}
+
+void UICraftItem::OnLateUpdate()
+{
+	if (areCostsDirty || watchedPlayer.Get() != LocalPlayerCharacter())
+		UpdateCosts();
+}
+
+void UICraftItem::Watch(BasePlayerCharacterEntity *player)
+{
+	if (watchedPlayer.Get() == player)
+		return;
+	watchedPlayer = player;
+	if (!player)
+		return;
+	player->onNonEquipItemsOperation.Add(this, [this](ListOperation, int) { areCostsDirty = true; });
+	player->onGoldChange.Add(this, [this](std::int32_t) { areCostsDirty = true; });
+}
+
+void UICraftItem::UpdateCosts()
+{
+	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	Watch(player);
+	areCostsDirty = false;
+
+	if (uiRequireItemAmounts)
+	{
+		uiRequireItemAmounts->showAsRequirement = true;
+		ShowSubView(uiRequireItemAmounts, Data().CacheCraftRequirements(), CraftingItem() != nullptr);
+	}
+	const int gold = player && CraftingItem() ? player->Gold() : 0;
+	const int price = CraftingItem() ? Data().requireGold : 0;
+	uiTextRequireGold.Format(gold < price ? formatKeyRequireGoldNotEnough : formatKeyRequireGold, gold, price);
+	if (affordableObject)
+		affordableObject->SetActive(player && CraftingItem() && gold >= price &&
+									HasItems(*player, Data().craftRequirements));
+}
+
+}

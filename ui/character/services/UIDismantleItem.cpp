@@ -1,0 +1,59 @@
+#include "ui/character/services/UIDismantleItem.h"
+
+#include "core/game/GameInstance.h"
+#include "core/items/BaseItem.h"
+#include "core/items/ItemRefinement.h"
+#include "core/rules/GameDataHelpers.h"
+#include "ui/character/items/UICharacterItem.h"
+#include "ui/character/stats/UIAmounts.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+#include "world/player/PlayerItems.h"
+
+namespace Talvaro
+{
+
+void UIDismantleItem::Describe(ClassInfo<UIDismantleItem> &c)
+{
+	c.Base<BaseUICharacterItemByIndex>();
+	c.Field("formatKeyReturnGold", &UIDismantleItem::formatKeyReturnGold);
+	c.Field("uiReturnItems", &UIDismantleItem::uiReturnItems);
+	c.Field("uiTextReturnGold", &UIDismantleItem::uiTextReturnGold);
+	c.Field("cannotDismantleObject", &UIDismantleItem::cannotDismantleObject);
+	c.Method("OnClickDismantle", &UIDismantleItem::OnClickDismantle);
+}
+
+bool UIDismantleItem::CanDismantle() const
+{
+	const Shared<CharacterItem> item = GetCharacterItem();
+	return item && GetInventoryType() == InventoryType::NonEquipItems &&
+		   GameInstance::Singleton()->dismantleFilter.Filter(item);
+}
+
+void UIDismantleItem::OnClickDismantle()
+{
+	if (CanDismantle())
+		Request([](BasePlayerCharacterEntity &player, InventoryType, std::int16_t index)
+				{ return player.Items().RequestDismantleItem(index); });
+}
+
+bool UIDismantleItem::UpdateOperation()
+{
+	const Shared<CharacterItem> item = GetCharacterItem();
+	const std::vector<ItemAmount> parts = GetDismantleReturnItems(item.get());
+	ItemAmounts totals;
+	GameDataHelpers::CombineItems(totals, parts);
+	if (uiReturnItems)
+		uiReturnItems->showAsRequirement = false;
+	ShowSubView(uiReturnItems, std::move(totals), !parts.empty());
+	uiTextReturnGold.Format(formatKeyReturnGold,
+							item ? std::int64_t{item->GetItem()->DismantleReturnGold()} * item->amount : 0);
+	SetActive(cannotDismantleObject, item && !CanDismantle());
+	return CanDismantle();
+}
+
+void UIDismantleItemDropHandler::OnItemDropped(UICharacterItem &entry)
+{
+	entry.OnClickSetDismantleItem();
+}
+
+}

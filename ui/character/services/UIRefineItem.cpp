@@ -1,0 +1,76 @@
+#include "ui/character/services/UIRefineItem.h"
+
+#include "core/items/BaseItem.h"
+#include "core/items/ItemRefine.h"
+#include "ui/character/items/UICharacterItem.h"
+#include "ui/character/stats/UIAmounts.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+#include "world/player/PlayerItems.h"
+
+namespace Talvaro
+{
+
+void UIRefineItem::Describe(ClassInfo<UIRefineItem> &c)
+{
+	c.Base<BaseUICharacterItemByIndex>();
+	c.Field("formatKeyRequireGold", &UIRefineItem::formatKeyRequireGold);
+	c.Field("formatKeyRequireGoldNotEnough", &UIRefineItem::formatKeyRequireGoldNotEnough);
+	c.Field("formatKeySuccessRate", &UIRefineItem::formatKeySuccessRate);
+	c.Field("formatKeyRefiningLevel", &UIRefineItem::formatKeyRefiningLevel);
+	c.Field("uiRefiningItem", &UIRefineItem::uiRefiningItem);
+	c.Field("uiRequireItemAmounts", &UIRefineItem::uiRequireItemAmounts);
+	c.Field("uiTextRequireGold", &UIRefineItem::uiTextRequireGold);
+	c.Field("uiTextSuccessRate", &UIRefineItem::uiTextSuccessRate);
+	c.Field("uiTextRefiningLevel", &UIRefineItem::uiTextRefiningLevel);
+	c.Field("canRefineObject", &UIRefineItem::canRefineObject);
+	c.Field("cannotRefineObject", &UIRefineItem::cannotRefineObject);
+	c.Field("failDecreasesLevelObject", &UIRefineItem::failDecreasesLevelObject);
+	c.Field("failDestroysItemObject", &UIRefineItem::failDestroysItemObject);
+	c.Method("OnClickRefine", &UIRefineItem::OnClickRefine);
+}
+
+const ItemRefineLevel *UIRefineItem::RefineLevel() const
+{
+	const Shared<CharacterItem> item = GetCharacterItem();
+	if (!item || !item->GetEquipmentItem() || item->level < 1 || item->level >= item->GetItem()->MaxLevel())
+		return nullptr;
+	return &item->GetItem()->GetItemRefine()->levels[static_cast<std::size_t>(item->level) - 1];
+}
+
+void UIRefineItem::OnClickRefine()
+{
+	Request([](BasePlayerCharacterEntity &player, InventoryType inventoryType, std::int16_t index)
+			{ return player.Items().RequestRefineItem(inventoryType, index); });
+}
+
+void UIRefineItem::OnCreate()
+{
+	if (!uiCharacterItem)
+		uiCharacterItem = uiRefiningItem;
+	BaseUICharacterItemByIndex::OnCreate();
+}
+
+bool UIRefineItem::UpdateOperation()
+{
+	const ItemRefineLevel *next = RefineLevel();
+	if (uiRequireItemAmounts)
+		uiRequireItemAmounts->showAsRequirement = true;
+	ShowSubView(uiRequireItemAmounts, next ? next->CacheRequireItems() : ItemAmounts(),
+				next && !next->requireItems.empty());
+
+	const int gold = next ? LocalPlayerCharacter()->Gold() : 0, price = next ? next->requireGold : 0;
+	uiTextRequireGold.Format(gold < price ? formatKeyRequireGoldNotEnough : formatKeyRequireGold, gold, price);
+	uiTextSuccessRate.Format(formatKeySuccessRate, FormatNumber(next ? next->successRate * 100.0f : 0.0f, 2));
+	// An item's refine level is its level less one.
+	uiTextRefiningLevel.Format(formatKeyRefiningLevel, next ? Level() : Level() - 1);
+
+	const bool canFail = next && next->successRate < 1.0f;
+	SetActive(canRefineObject, next != nullptr);
+	SetActive(cannotRefineObject, !next && GetCharacterItem());
+	SetActive(failDestroysItemObject, canFail && next->refineFailDestroyItem);
+	SetActive(failDecreasesLevelObject,
+			  canFail && !next->refineFailDestroyItem && next->refineFailDecreaseLevels > 0 && Level() > 1);
+	return next != nullptr;
+}
+
+}
