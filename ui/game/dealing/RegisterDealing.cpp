@@ -1,5 +1,6 @@
 #include "ui/game/dealing/RegisterDealing.h"
 
+#include "ui/game/dealing/UIDealing.h"
 #include "ui/game/dealing/UIDealingRequest.h"
 
 namespace Talvaro
@@ -7,7 +8,7 @@ namespace Talvaro
 
 void RegisterDealingUi()
 {
-	RegisterClasses<UIDealingRequest>();
+	RegisterClasses<UIDealing, UIDealingItemDropHandler, UIDealingRequest>();
 }
 
 }

@@ -22,6 +22,7 @@
 #include "ui/framework/widgets/UIDragHandler.h"
 #include "ui/game/buildings/UIConstructBuilding.h"
 #include "ui/game/buildings/UICurrentBuilding.h"
+#include "ui/game/dealing/UIDealing.h"
 #include "ui/game/dealing/UIDealingRequest.h"
 #include "ui/game/hud/UIPlayerActivateMenu.h"
 #include "ui/game/npc/UINpcDialog.h"
@@ -116,7 +117,7 @@ void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 	c.Field("uiCurrentWorkbench", &UISceneGameplay::uiCurrentWorkbench);
 	c.Field("uiPlayerActivateMenu", &UISceneGameplay::uiPlayerActivateMenu);
 	c.Field("uiDealingRequest", &UISceneGameplay::uiDealingRequest);
-	// TODO(social) c.Field("uiDealing", &UISceneGameplay::uiDealing);
+	c.Field("uiDealing", &UISceneGameplay::uiDealing);
 	c.Field("uiPartyInvitation", &UISceneGameplay::uiPartyInvitation);
 	c.Field("uiGuildInvitation", &UISceneGameplay::uiGuildInvitation);
 	// TODO(storage) c.Field("uiPlayerStorageItems", &UISceneGameplay::uiPlayerStorageItems);

@@ -12,6 +12,7 @@
 #include "ui/framework/nameplates/UIDamageableEntity.h"
 #include "ui/game/buildings/UIConstructBuilding.h"
 #include "ui/game/buildings/UICurrentBuilding.h"
+#include "ui/game/dealing/UIDealing.h"
 #include "ui/game/dealing/UIDealingRequest.h"
 #include "ui/game/hud/UIPlayerActivateMenu.h"
 #include "ui/game/npc/UINpcDialog.h"
@@ -260,43 +261,50 @@ void UISceneGameplay::OnShowDealingRequest(BasePlayerCharacterEntity &requester)
 
 void UISceneGameplay::OnShowDealing(BasePlayerCharacterEntity &partner)
 {
-	// TODO(social)
+	ShowWithData(uiDealing, &partner);
 }
 
 void UISceneGameplay::OnUpdateDealingState(DealingState state)
 {
-	// TODO(social)
+	if (state == DealingState::None) // the request was withdrawn, or is answered
+		HideIfVisible(uiDealingRequest);
+	if (uiDealing)
+		uiDealing->UpdateDealingState(state);
 }
 
 void UISceneGameplay::OnUpdateDealingGold(std::int32_t gold)
 {
-	// TODO(social)
+	if (uiDealing)
+		uiDealing->UpdateDealingGold(gold);
 }
 
 void UISceneGameplay::OnUpdateDealingItems(const DealingCharacterItems &items)
 {
-	// TODO(social)
+	if (uiDealing)
+		uiDealing->UpdateDealingItems(items);
 }
 
 void UISceneGameplay::OnUpdateAnotherDealingState(DealingState state)
 {
-	// TODO(social)
+	if (uiDealing)
+		uiDealing->UpdateAnotherDealingState(state);
 }
 
 void UISceneGameplay::OnUpdateAnotherDealingGold(std::int32_t gold)
 {
-	// TODO(social)
+	if (uiDealing)
+		uiDealing->UpdateAnotherDealingGold(gold);
 }
 
 void UISceneGameplay::OnUpdateAnotherDealingItems(const DealingCharacterItems &items)
 {
-	// TODO(social)
+	if (uiDealing)
+		uiDealing->UpdateAnotherDealingItems(items);
 }
 
 bool UISceneGameplay::IsDealingDialogVisibleWithDealingState()
 {
-	// TODO(social)
-	return false;
+	return IsWindowVisible(uiDealing) && uiDealing->GetDealingState() == DealingState::Dealing;
 }
 
 void UISceneGameplay::OnShowPartyInvitation(BasePlayerCharacterEntity &inviter)
