@@ -264,6 +264,7 @@ TEST(PointClick, LootTakesTheBagInReachAndHotkeysEquip)
 	yard.Run(0.3f);
 	EXPECT_TRUE(yard.guest->scenes.Find("Loot"));
 	yard.Press(Key::G);
+	yard.Click("TakeAll");
 	EXPECT_EQ(CountNonEquipItems(yard.Player(), feather), 2);
 	EXPECT_FALSE(yard.guest->scenes.Find("Loot"));
 

@@ -10,6 +10,7 @@
 #include "ui/game/hud/QuickButtonManager.h"
 #include "ui/game/hud/ShowTuto.h"
 #include "ui/game/hud/UIGameMessageHandler.h"
+#include "ui/game/hud/UILootItems.h"
 #include "ui/game/hud/UIPlayerActivateMenu.h"
 #include "ui/game/hud/UISceneGameplay.h"
 #include "ui/game/hud/UIWorldMap.h"
@@ -23,7 +24,7 @@ void RegisterHudUi()
 	RegisterClasses<QuickButtonManager, UIChatMessage>();
 	RegisterClasses<UIAmmoAmount, UIChatHandler, UIConstructBuilding, UICurrentBuilding, UIGameMessageHandler,
 					UISceneGameplay>();
-	RegisterClasses<ShowTuto, UIPlayerActivateMenu, UIWorldMap, webLink>();
+	RegisterClasses<ShowTuto, UILootItems, UIPlayerActivateMenu, UIWorldMap, webLink>();
 	RegisterClasses<UICharacterHotkey, UICharacterHotkeyJoystickEventHandler, UICharacterHotkeys>();
 }
 

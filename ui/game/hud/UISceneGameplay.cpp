@@ -24,6 +24,7 @@
 #include "ui/game/buildings/UICurrentBuilding.h"
 #include "ui/game/dealing/UIDealing.h"
 #include "ui/game/dealing/UIDealingRequest.h"
+#include "ui/game/hud/UILootItems.h"
 #include "ui/game/hud/UIPlayerActivateMenu.h"
 #include "ui/game/npc/UINpcDialog.h"
 #include "ui/game/social/UIInvitations.h"
@@ -125,7 +126,7 @@ void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 	// TODO(storage) c.Field("uiBuildingStorageItems", &UISceneGameplay::uiBuildingStorageItems);
 	// TODO(storage) c.Field("uiBuildingCampfireItems", &UISceneGameplay::uiBuildingCampfireItems);
 	c.Field("uiBuildingCraftItems", &UISceneGameplay::uiBuildingCraftItems);
-	// TODO(lead) c.Field("uiLootItems", &UISceneGameplay::uiLootItems);
+	c.Field("uiLootItems", &UISceneGameplay::uiLootItems);
 	c.Field("uiIsWarping", &UISceneGameplay::uiIsWarping);
 	c.Field("toggleUis", &UISceneGameplay::toggleUis);
 	c.Field("ignorePointerDetectionUis", &UISceneGameplay::ignorePointerDetectionUis);

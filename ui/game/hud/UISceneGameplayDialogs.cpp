@@ -2,7 +2,6 @@
 
 #include "core/contracts/BaseNpcDialog.h"
 #include "core/game/GameInstance.h"
-#include "entity/character/CharacterLootComponent.h"
 #include "entity/vehicles/VehicleEntity.h"
 #include "ui/character/crafting/UICraftItems.h"
 #include "ui/character/services/UIDismantleItem.h"
@@ -14,6 +13,7 @@
 #include "ui/game/buildings/UICurrentBuilding.h"
 #include "ui/game/dealing/UIDealing.h"
 #include "ui/game/dealing/UIDealingRequest.h"
+#include "ui/game/hud/UILootItems.h"
 #include "ui/game/hud/UIPlayerActivateMenu.h"
 #include "ui/game/npc/UINpcDialog.h"
 #include "ui/game/social/UIInvitations.h"
@@ -243,13 +243,18 @@ bool UISceneGameplay::IsStorageDialogVisible()
 
 void UISceneGameplay::OnShowLootBag(DamageableEntity *entity)
 {
-	if (BasePlayerCharacterEntity *player = LocalPlayerCharacter(); player && entity)
-		player->Loot().RequestPickupAllLootBagItems(entity->GetObjectId());
+	if (!uiLootItems || uiLootItems->IsVisible())
+		return;
+	uiLootItems->Show();
+	uiLootItems->UpdateData(entity);
 }
 
 void UISceneGameplay::OnHideLootBag(DamageableEntity *entity)
 {
-	// TODO(lead)
+	if (!IsWindowVisible(uiLootItems))
+		return;
+	uiLootItems->Hide();
+	uiLootItems->UpdateData(entity);
 }
 
 // --- Other players

@@ -1,0 +1,247 @@
+#include <gmock/gmock.h>
+
+#include "character/inventory/Inventory.h"
+#include "core/language/TipsData.h"
+#include "tests/support/ControlYard.h"
+#include "ui/framework/dialogs/UISceneGlobal.h"
+#include "ui/framework/widgets/UICombatText.h"
+#include "ui/game/hud/ShowTuto.h"
+#include "ui/game/hud/UILootItems.h"
+#include "ui/game/hud/UIPlayerActivateMenu.h"
+#include "ui/game/hud/UISceneGameplay.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+UISceneGameplay &Hud()
+{
+	return dynamic_cast<UISceneGameplay &>(*BaseUISceneGameplay::Singleton());
+}
+
+}
+
+TEST(CombatText, RecoveriesAreAddedUpAndNeverDelayDamage)
+{
+	using enum CombatAmountType;
+	ControlYard yard({});
+	BaseUISceneGameplay &hud = *BaseUISceneGameplay::Singleton();
+	const auto shownAmounts = [&]
+	{
+		std::vector<int> amounts;
+		for (const UICombatText *text : hud.combatTextTransform->GetAllInChildren<UICombatText>())
+			amounts.push_back(text->Amount());
+		std::ranges::sort(amounts);
+		return amounts;
+	};
+
+	for (const auto &[type, amount] :
+		 {std::pair(FoodRecovery, 1), {HpRecovery, 10}, {MpRecovery, 40}, {HpRecovery, 20}, {NormalDamage, 1}})
+		hud.PrepareCombatText(&yard.Player(), type, amount);
+	yard.Run(0.15f);
+	EXPECT_EQ(shownAmounts(), (std::vector{1, 30}));
+	yard.Run(0.5f);
+	EXPECT_EQ(shownAmounts(), (std::vector{1, 30, 40}));
+}
+
+TEST(Hud, EachEventRefreshesItsPanelsOnceAFrame)
+{
+	ControlYard yard({});
+	UISceneGameplay &hud = Hud();
+	BasePlayerCharacterEntity &player = yard.Player();
+	std::string refreshed;
+	for (const auto &[event, name] : {std::pair{&hud.onUpdateCharacter, "Character "},
+									  {&hud.onUpdateSkills, "Skills "},
+									  {&hud.onUpdateSummons, "Summons "},
+									  {&hud.onUpdateEquipItems, "Worn "},
+									  {&hud.onUpdateEquipWeapons, "Weapons "},
+									  {&hud.onUpdateNonEquipItems, "Bag "},
+									  {&hud.onUpdateHotkeys, "Hotkeys "},
+									  {&hud.onUpdateQuests, "Quests "},
+									  {&hud.onUpdateStorageItems, "Storage "}})
+		event->Add(nullptr, [&refreshed, name = name](Ref<BasePlayerCharacterEntity>) { refreshed += name; });
+
+	const std::pair<Event<ListOperation, int> *, const char *> cases[] = {
+		{&player.onSelectableWeaponSetsOperation, "Character Skills Worn Weapons Hotkeys "},
+		{&player.onAttributesOperation, "Character "},
+		{&player.onSkillsOperation, "Character Skills "},
+		{&player.onSummonsOperation, "Summons "},
+		{&player.onBuffsOperation, "Character "},
+		{&player.onEquipItemsOperation, "Character Skills Worn Hotkeys "},
+		{&player.onNonEquipItemsOperation, "Character Bag Hotkeys Quests "},
+		{&player.onHotkeysOperation, "Hotkeys "},
+		{&player.onQuestsOperation, "Quests "},
+		{&player.onStorageItemsOperation, "Storage "},
+	};
+	for (const auto &[event, expected] : cases)
+	{
+		refreshed.clear();
+		for (int i = 0; i < 3; ++i)
+			(*event)(ListOperation::Dirty, 0);
+		yard.Frame();
+		EXPECT_EQ(refreshed, expected);
+	}
+	refreshed.clear();
+	hud.OnControllerDesetup(player);
+	player.onQuestsOperation(ListOperation::Dirty, 0);
+	yard.Frame();
+	EXPECT_EQ(refreshed, "");
+}
+
+TEST(Hud, EscapeClosesWindowsFromTheTopBeforeItOpensTheMenu)
+{
+	ControlYard yard({});
+	const auto isOpen = [&](const char *name) { return yard.guest->scenes.Find(name) != nullptr; };
+	yard.Press(Key::M);
+	yard.Press(Key::P);
+	ASSERT_TRUE(isOpen("BigMap") && isOpen("PartyWindow"));
+	yard.Press(Key::Escape);
+	EXPECT_TRUE(isOpen("BigMap") && !isOpen("PartyWindow"));
+	yard.Press(Key::Escape);
+	EXPECT_FALSE(isOpen("BigMap") || isOpen("Resume"));
+	yard.Press(Key::Escape);
+	EXPECT_TRUE(isOpen("Resume"));
+}
+
+TEST(Hud, OnlyAHostPaysForRespawningAndOnlyOnce)
+{
+	const struct
+	{
+		const char *what;
+		bool isHost, isHere;
+		int cash, cashAfter;
+		bool returns;
+	} cases[] = {
+		{"host, too little", true, false, 49, 49, false},  {"host, just enough", true, false, 50, 0, true},
+		{"host, on the spot", true, true, 500, 450, true}, {"guest, too little", false, false, 49, 49, false},
+		{"guest, just enough", false, true, 50, 50, true},
+	};
+	TestSession session(
+		{.gameOverrides = R"("GameInstance.respawnCost": 10)", .hasControllers = true, .link = {.delay = 0.075}});
+	TestSession::Peer &host = session.Host(), &guest = session.Join();
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		TestSession::Peer &peer = c.isHost ? host : guest;
+		BasePlayerCharacterEntity &player = *host.Copy(peer);
+		host.Do(
+			[&]
+			{
+				player.Teleport({30, 0, 0});
+				player.SetUserCash(c.cash);
+				player.SetCurrentHp(0);
+				player.ValidateRecovery(nullptr);
+				player.SetLevel(5);
+			});
+		session.Run(0.5f, 0.05f);
+		ASSERT_TRUE(peer->scenes.Find("Death"));
+		for (int click = 0; click < 3; ++click)
+		{
+			peer.Do([&] { c.isHere ? Hud().OnClickRespawnHere() : Hud().OnClickRespawn(); });
+			session.Run(0.05f * static_cast<float>(click), 0.05f);
+		}
+		session.Run(0.5f, 0.05f);
+		EXPECT_EQ(!player.IsDead(), c.returns);
+		EXPECT_EQ(peer->scenes.Find("Death") == nullptr, c.returns);
+		EXPECT_EQ(player.UserCash(), c.cashAfter);
+		EXPECT_EQ(peer.Player()->UserCash(), c.cashAfter);
+		EXPECT_EQ(player.Position().x > 20.0f, !c.returns || (c.isHost && c.isHere));
+	}
+}
+
+TEST(Hud, TheLootWindowServesItsBagAndClosesWithIt)
+{
+	ControlYard yard({.things = R"("Oak": {"from": "OakEntity", "position": [0, 0, 3]})"});
+	UILootItems &window = *Hud().uiLootItems;
+	const int feather = BaseGameData::MakeDataId("Feather"), bread = BaseGameData::MakeDataId("Bread");
+	const auto fillAndOpen = [&]
+	{
+		yard.OnHost<DamageableEntity>(
+			"Oak",
+			[&](DamageableEntity &oak)
+			{
+				oak.SetCurrentHp(0);
+				oak.SetLootBag({CharacterItem::Create(bread, 1, 1), CharacterItem::Create(feather, 1, 2)});
+			});
+		yard.Run(0.3f);
+		yard.Press(Key::G);
+		ASSERT_TRUE(window.IsVisible());
+	};
+
+	fillAndOpen();
+	yard.Click(Vector2(window.uiCharacterItemContainer->Child(1)->Position()));
+	EXPECT_TRUE(window.uiItemDialog->IsVisible());
+	window.OnClickLootSelected();
+	yard.Run(0.3f);
+	EXPECT_EQ(CountNonEquipItems(yard.Player(), feather), 2);
+	EXPECT_FALSE(window.uiItemDialog->IsVisible());
+	yard.Click("TakeAll");
+	EXPECT_FALSE(window.IsVisible());
+	EXPECT_TRUE(yard.Find<DamageableEntity>("Oak")->LootBag().IsEmpty());
+
+	fillAndOpen();
+	yard.Press(Key::A, 0.1f);
+	EXPECT_FALSE(window.IsVisible()) << "the player moved";
+
+	fillAndOpen();
+	yard.OnHost("Oak", [](BaseGameEntity &oak) { oak.NetworkDestroy(); });
+	yard.Run(0.2f);
+	EXPECT_FALSE(window.IsVisible());
+	window.OnClickLootAll();
+}
+
+TEST(Hud, MapWidgetsFollowTheItemsThatUnlockThem)
+{
+	ControlYard yard({});
+	const int compass = BaseGameData::MakeDataId("Compass");
+	EXPECT_TRUE(yard.guest->scenes.Find("Minimap"));
+	yard.session.Host().Do([&] { DecreaseItems(yard.PlayerOnHost(), compass, 1, GameInstance::Singleton()->IsLimitInventorySlot()); });
+	yard.Run(0.2f);
+	EXPECT_FALSE(yard.guest->scenes.Find("Minimap"));
+	EXPECT_TRUE(yard.guest->scenes.Find("ButtonBackHome"));
+	yard.session.Host().Do([&] { IncreaseItems(yard.PlayerOnHost(), CharacterItem::Create(compass, 1, 1)); });
+	yard.Run(0.2f);
+	EXPECT_TRUE(yard.guest->scenes.Find("Minimap"));
+}
+
+TEST(Hud, TheMenuOnAPlayerClosesWhenTheyAreGone)
+{
+	ControlYard yard({});
+	BasePlayerCharacterEntity *other = yard.guest.Copy(yard.session.Host());
+	UIPlayerActivateMenu &menu = *Hud().uiPlayerActivateMenu;
+	Hud().SetActivePlayerCharacter(other);
+	EXPECT_FALSE(menu.partyInviteObjects.front()->IsActive()) << "without a party";
+	yard.Click("OfferTrade");
+	EXPECT_THAT(yard.requests, testing::ElementsAre("SendDealingRequest"));
+
+	Hud().SetActivePlayerCharacter(other);
+	yard.session.Host().Do([&] { yard.session.Host().Player()->Teleport({500, 0, 0}); });
+	yard.Run(1.0f);
+	EXPECT_FALSE(menu.IsVisible());
+	menu.OnClickSendPartyInvitation();
+	EXPECT_EQ(yard.requests.size(), 1u);
+}
+
+TEST(Hud, TipsEndWithTheShorterList)
+{
+	ControlYard yard({});
+	Instantiate(*yard.guest->content.Template("Languages"));
+	ShowTuto &pager = *Hud().tuto->Get<ShowTuto>();
+	TipsData tips;
+	tips.tipEng = {"one", "two", "three"};
+	tips.tipKor = {"하나", "둘"};
+	pager.tipsData = &tips;
+	GameInstance::Singleton()->showTut = true;
+	pager.Self().SetActive(true);
+	yard.Frame();
+	EXPECT_FALSE(GameInstance::Singleton()->showTut);
+	EXPECT_EQ(pager.tipText.GetText(), "one");
+	pager.showNextOrClose();
+	EXPECT_EQ(pager.tipText.GetText(), "two");
+	pager.showNextOrClose();
+	EXPECT_FALSE(pager.Self().IsActive());
+}
+
+}

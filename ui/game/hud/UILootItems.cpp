@@ -1,0 +1,89 @@
+#include "ui/game/hud/UILootItems.h"
+
+#include "core/actors/MovementState.h"
+#include "entity/character/CharacterLootComponent.h"
+#include "world/monsters/BaseMonsterCharacterEntity.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro
+{
+
+void UILootItems::Describe(ClassInfo<UILootItems> &c)
+{
+	c.Base<UIBase>();
+	c.Field("uiItemDialog", &UILootItems::uiItemDialog);
+	c.Field("uiCharacterItemPrefab", &UILootItems::uiCharacterItemPrefab);
+	c.Field("uiCharacterItemContainer", &UILootItems::uiCharacterItemContainer);
+	c.Method("OnClickLootAll", &UILootItems::OnClickLootAll);
+	c.Method("OnClickLootSelected", &UILootItems::OnClickLootSelected);
+}
+
+void UILootItems::UpdateData(DamageableEntity *entity)
+{
+	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	damageableEntity = entity || !player ? entity : player->TryGetTargetEntity<BaseMonsterCharacterEntity>();
+	UpdateLootItems();
+}
+
+void UILootItems::UpdateLootItems()
+{
+	if (damageableEntity)
+		items.FillLoot(*damageableEntity, LocalPlayerCharacter());
+	else
+		items.Clear();
+}
+
+void UILootItems::OnClickLootAll()
+{
+	if (BasePlayerCharacterEntity *player = LocalPlayerCharacter(); player && damageableEntity)
+		player->Loot().RequestPickupAllLootBagItems(damageableEntity->GetObjectId());
+}
+
+void UILootItems::OnClickLootSelected()
+{
+	if (UICharacterItem *entry = items.Selected())
+		entry->OnClickLootItem();
+}
+
+void UILootItems::OnShowing()
+{
+	constexpr double haltingTime = 0.2;
+	settledTime = App().clock.UnscaledTime() + haltingTime;
+	Listen(items.Entries().OnSelect(), &UILootItems::OnSelectCharacterItem);
+	Listen(items.Entries().OnDeselect(), &UILootItems::OnDeselectCharacterItem);
+	OnDeselectCharacterItem();
+}
+
+void UILootItems::OnUpdate()
+{
+	if (!IsVisible())
+		return;
+	UpdateLootItems();
+	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	const bool hasLoot = damageableEntity && damageableEntity->GetNetworkIdentity().IsSpawned() &&
+						 !damageableEntity->LootBag().IsEmpty();
+	const bool isAtRest =
+		player && !player->IsDead() &&
+		(player->GetMovementState() == MovementState::IsGrounded || App().clock.UnscaledTime() < settledTime);
+	if (hasLoot && isAtRest)
+		return;
+	Hide();
+	if (player && damageableEntity && player->GetTargetEntity() == &damageableEntity->Self())
+		player->SetTargetEntity(nullptr);
+}
+
+void UILootItems::OnSelectCharacterItem(UICharacterItem &entry)
+{
+	if (!uiItemDialog)
+		return;
+	uiItemDialog->ShowGoods(entry.GetItem(), 1, 1);
+	uiItemDialog->Show();
+}
+
+void UILootItems::OnDeselectCharacterItem()
+{
+	if (uiItemDialog)
+		uiItemDialog->Hide();
+}
+
+}
