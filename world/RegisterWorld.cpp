@@ -9,6 +9,7 @@
 #include "world/buildings/WorkbenchEntity.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/harvesting/Fishing_Main.h"
+#include "world/harvesting/Fishing_Water.h"
 #include "world/harvesting/HarvestableEntity.h"
 #include "world/monsters/BaseMonsterCharacterEntity.h"
 #include "world/monsters/MonsterActivityComponent.h"
@@ -33,7 +34,7 @@ void RegisterWorld()
 	RegisterClasses<NpcDialog, NpcDialogConditions, NpcDialogGraph, NpcQuestIndicator>();
 	RegisterClasses<ItemChecker_UI, ItemChecker_Woori>();
 	RegisterClasses<BuildingArea, BuildingEntity, BuildingMaterial, CampFireEntity, DoorEntity, Fishing_Main,
-					HarvestableEntity, HarvestableSpawnArea, ItemDropEntity, MonsterActivityComponent,
+					Fishing_Water, HarvestableEntity, HarvestableSpawnArea, ItemDropEntity, MonsterActivityComponent,
 					MonsterAttackComponent, MonsterCharacterEntity, MonsterSkillComponent, MonsterSpawnArea, NpcEntity,
 					PlayerCharacterEntity, PlayerCharacterEntity2D, StorageEntity, WarpPortalEntity, WaterSplashes,
 					WorkbenchEntity>();

@@ -22,6 +22,7 @@
 #include "world/buildings/BuildingEntity.h"
 #include "world/buildings/BuildingMaterial.h"
 #include "world/drops/ItemDropEntity.h"
+#include "world/harvesting/Fishing_Main.h"
 #include "world/harvesting/HarvestableEntity.h"
 #include "world/monsters/BaseMonsterCharacterEntity.h"
 #include "world/npcs/NpcEntity.h"
@@ -340,6 +341,9 @@ std::span<const QueryHit> PlayerCharacterController::Pick(Vector2 screenPoint, L
 
 void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 {
+	// A click at the hook must not walk the fisher into the water behind it.
+	if (const auto *fishing = Character().GetInChildren<Fishing_Main>(); fishing && fishing->IsFishOn())
+		return;
 	lastNpcObjectId = {};
 	const Navigation &navigation = App().Get<Navigation>();
 	const std::span<const QueryHit> hits = Pick(screenPoint, Game().GetTargetLayerMask());

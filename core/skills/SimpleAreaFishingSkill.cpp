@@ -1,5 +1,6 @@
 #include "core/skills/SimpleAreaFishingSkill.h"
 
+#include "character/records/CharacterLookups.h"
 #include "core/contracts/ICharacterEntity.h"
 #include "core/scene/PoolDescriptor.h"
 #include "engine/core/object/Describe.h"
@@ -19,6 +20,17 @@ void SimpleAreaFishingSkill::Describe(ClassInfo<SimpleAreaFishingSkill> &c)
 	c.Field("isDebuff", &SimpleAreaFishingSkill::isDebuff);
 	c.Field("debuff", &SimpleAreaFishingSkill::debuff);
 	c.Field("useAmmoAmount", &SimpleAreaFishingSkill::useAmmoAmount);
+}
+
+bool SimpleAreaFishingSkill::CanUse(ICharacterEntity *character, short level, bool isLeftHand, GameMessage &gameMessage,
+									bool isItem) const
+{
+	if (!BaseAreaSkill::CanUse(character, level, isLeftHand, gameMessage, isItem))
+		return false;
+	if (character->ValidateAmmo(GetAvailableWeapon(*character, isLeftHand).get(), 1))
+		return true;
+	gameMessage = GameMessage::NoAmmo;
+	return false;
 }
 
 void SimpleAreaFishingSkill::ApplySkill(ICharacterEntity &skillUser, short skillLevel, bool isLeftHand,

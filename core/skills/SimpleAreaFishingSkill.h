@@ -38,6 +38,9 @@ public:
 	}
 	ElementAmounts GetAttackWeaponDamageInflictions(ICharacterData &, short) const override { return {}; }
 	DamageAmounts GetAttackAdditionalDamageAmounts(ICharacterData &, short) const override { return {}; }
+	// Also needs a bait: the server lands no fish without one.
+	bool CanUse(ICharacterEntity *character, short level, bool isLeftHand, GameMessage &gameMessage,
+				bool isItem = false) const override;
 	void ApplySkill(ICharacterEntity &skillUser, short skillLevel, bool isLeftHand, const CharacterItem *weapon,
 					int hitIndex, DamageAmounts damageAmounts, std::optional<Vector3> aimPosition) override;
 };

@@ -244,13 +244,13 @@ void StorageService::Publish(const StorageId &id)
 
 void StorageService::TransferGold(Player &player, GoldBank bank, std::int32_t deposit)
 {
-	GuildData *guild = bank == GoldBank::Guild ? player.Guild() : nullptr;
+	const GuildData *guild = bank == GoldBank::Guild ? player.Guild() : nullptr;
 	const std::int32_t balance = guild ? guild->gold : player.UserGold();
 	if (!CanTransferGold(player, balance, deposit))
 		return;
 	player.SetGold(player.Gold() - deposit);
 	if (guild)
-		guild->gold = balance + deposit;
+		manager.Guilds().SetGuildGold(*guild, balance + deposit);
 	else
 		player.SetUserGold(balance + deposit);
 }

@@ -48,6 +48,7 @@ public:
 		bool startsHost = true;           // otherwise there is no peer until Add
 		// Decorates each peer's transport, for example to record its packets.
 		std::function<std::unique_ptr<Transport>(std::unique_ptr<Transport>)> wrap = {};
+		std::string dataFolder = {}; // of every peer; empty: each saves to memory
 	};
 
 	class Peer : public TestPeer
@@ -112,6 +113,7 @@ public:
 	{
 		Application::Settings app = content;
 		app.seed = ++peerCount;
+		app.dataFolder = settings.dataFolder;
 		Peer &peer = *peers.emplace_back(std::make_unique<Peer>(std::move(app)));
 		const PeerScope scope(peer.App());
 		peer->scenes.LoadNow("TestStart");

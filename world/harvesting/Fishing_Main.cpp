@@ -1,13 +1,313 @@
 #include "world/harvesting/Fishing_Main.h"
 
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <span>
+
+#include "character/inventory/CharacterItem.h"
+#include "core/items/BaseItem.h"
 #include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
+#include "engine/physics/dynamics3d/PhysicsWorld.h"
+#include "engine/physics/dynamics3d/RigidBody.h"
+#include "engine/ui/input/Input.h"
+#include "engine/visual/audio/SoundClip.h"
+#include "engine/visual/audio/SoundSource.h"
+#include "engine/visual/scene/Camera.h"
+#include "engine/visual/scene/Line.h"
+#include "world/drops/ItemDropEntity.h"
+#include "world/harvesting/Fishing_Water.h"
+#include "world/harvesting/HarvestableEntity.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
 
+namespace
+{
+
+constexpr float noNibbleChance = 0.001f;
+constexpr float maxFisherDrift = 2.0f; // metres from where the line was cast
+// A report may cross the next cast on the network. More can't be owed to an honest client.
+constexpr int maxPaidCasts = 2;
+
+using FishingHits = std::array<QueryHit, 32>;
+
+// Everything under a screen point, nearest first.
+std::span<const QueryHit> PickAll(const Camera &camera, Vector2 screenPoint, FishingHits &hits)
+{
+	const Ray ray = camera.ScreenPointToRay(screenPoint);
+	const int count =
+		camera.App().Get<PhysicsWorld>().RaycastAll(ray.origin, ray.direction, hits, InfiniteDistance, AllLayers);
+	return std::span(hits).first(static_cast<std::size_t>(count));
+}
+
+SceneObject *FindActive(SceneObject &object, std::string_view name)
+{
+	if (!object.IsActiveSelf())
+		return nullptr;
+	if (object.Name() == name)
+		return &object;
+	for (SceneObject *child : object.Children())
+		if (SceneObject *found = FindActive(*child, name))
+			return found;
+	return nullptr;
+}
+
+void DestroyIfAny(SceneObject *object)
+{
+	if (object)
+		object->Destroy();
+}
+
+}
+
 void Fishing_Main::Describe(ClassInfo<Fishing_Main> &c)
 {
 	c.Base<Component>();
+	c.Field("pole", &Fishing_Main::pole);
+	c.Field("lineStart", &Fishing_Main::lineStart);
+	c.Field("minFishingDistance", &Fishing_Main::minFishingDistance);
+	c.Field("maxFishingDistance", &Fishing_Main::maxFishingDistance);
+	c.Field("stepDuration", &Fishing_Main::stepDuration);
+	c.Field("fishes", &Fishing_Main::fishes);
+	c.Field("bobberPrefab", &Fishing_Main::bobberPrefab);
+	c.Field("hookPrefab", &Fishing_Main::hookPrefab);
+	c.Field("splashPrefab", &Fishing_Main::splashPrefab);
+	c.Field("biteSound", &Fishing_Main::biteSound);
+	c.Field("catchSound", &Fishing_Main::catchSound);
+	c.Field("escapeSound", &Fishing_Main::escapeSound);
 }
 
+// --- Server
+
+void Fishing_Main::OnBaitSpent()
+{
+	paidCasts = std::min(paidCasts + 1, maxPaidCasts);
+}
+
+void Fishing_Main::NetFuncLandFish(std::uint8_t fishIndex)
+{
+	const BasePlayerCharacterEntity *fisher = Fisher();
+	if (paidCasts == 0 || fishIndex >= FishKindCount() || !fishes[fishIndex] || fisher->IsDead())
+		return;
+	--paidCasts;
+	const BaseGameEntity *anchor = Get<HarvestableEntity>();
+	ItemDropEntity::DropItem(anchor && anchor->Manager() ? *anchor : *fisher, CharacterItem::Create(*fishes[fishIndex]),
+							 {});
+}
+
+// --- The fisher's machine
+
+void Fishing_Main::OnCreate()
+{
+	if (minFishingDistance < 0)
+		minFishingDistance = 7;
+	if (maxFishingDistance <= 0)
+		maxFishingDistance = 28;
+}
+
+void Fishing_Main::OnUpdate()
+{
+	if (std::exchange(startFishing, false))
+		FishingStart();
+}
+
+// Late, so that the line follows the animated rod, and the controller has seen the click while the fish was still on.
+void Fishing_Main::OnLateUpdate()
+{
+	if (!line)
+		return;
+	UpdateLine();
+	if (fishOn && WasHookClicked())
+		ActionSuccess();
+}
+
+void Fishing_Main::OnDisable()
+{
+	FishingInit();
+}
+
+void Fishing_Main::FishingStart()
+{
+	const std::optional<Vector3> water = FindWater();
+	if (!water)
+		return;
+	FishingInit();
+	hitPoint = *water;
+	ActionChecks();
+}
+
+void Fishing_Main::FishingInit()
+{
+	fishOn = false;
+	DestroyIfAny(jjii);
+	DestroyIfAny(fish);
+	DestroyIfAny(setHook);
+	if (line)
+		line->Destroy();
+	StopRoutines();
+}
+
+void Fishing_Main::ActionChecks()
+{
+	const float distance = Distance(Self().Position(), hitPoint);
+	if (distance < static_cast<float>(minFishingDistance))
+		return LogInfo("You scare away the fish; try casting further away.");
+	if (distance > static_cast<float>(maxFishingDistance))
+		return LogInfo("Out of range.");
+	if (bobberPrefab)
+		jjii = &Instantiate(*bobberPrefab, hitPoint);
+	Splash(hitPoint, nullptr);
+	ActionMain();
+}
+
+Routine Fishing_Main::ActionMain()
+{
+	const bool noNibble = App().random.Value() <= noNibbleChance;
+	const int biteAt = App().random.Range(1, StepCount);
+	const Vector3 startPos = Self().Position();
+	AttachLine();
+
+	for (int stepsLeft = StepCount; stepsLeft > 0; --stepsLeft)
+	{
+		if (!noNibble && stepsLeft == biteAt)
+			FishOn();
+		else if (fishOn && (!fish || fish->Position().y < hitPoint.y))
+		{
+			Splash(hitPoint, escapeSound);
+			break;
+		}
+		if (Distance(Self().Position(), startPos) > maxFisherDrift)
+		{
+			LogInfo("You move so stop fishing.");
+			break;
+		}
+		co_await Seconds{stepDuration};
+	}
+	if (noNibble)
+		LogInfo("The fish aren't biting");
+	FishingInit();
+}
+
+void Fishing_Main::FishOn()
+{
+	randomfish = App().random.Range(0, FishKindCount());
+	const BaseItem *item = randomfish < FishKindCount() ? fishes[static_cast<std::size_t>(randomfish)] : nullptr;
+	if (!item)
+		return;
+	const Quaternion rotation = FromEuler(glm::degrees(Vector3(-90.0f, 90.0f, 180.0f)));
+	fish = item->dropModel ? &Instantiate(*item->dropModel, hitPoint, rotation) : &SceneObject::Make(App(), {});
+	fish->SetName("fish");
+	fish->SetPosition(hitPoint);
+	fish->SetLocalScale({0.3f, 0.5f, 0.2f});
+	RigidBody &body = fish->GetOrAdd<RigidBody>();
+	body.AddForce(Up * 250.0f);
+	body.AddRelativeTorque(Forward * 20.0f);
+
+	fishOn = true;
+	if (jjii)
+		jjii->SetActive(false); // pulled under
+	Splash(hitPoint, biteSound);
+	MiniGame();
+}
+
+void Fishing_Main::MiniGame()
+{
+	const auto x = static_cast<float>(App().random.Range(-3, 3));
+	const auto y = static_cast<float>(App().random.Range(1, 3));
+	if (!hookPrefab)
+		return;
+	setHook = &Instantiate(*hookPrefab, Self().Position() + Vector3(x, y, 0.0f));
+	setHook->SetName("setHook");
+}
+
+void Fishing_Main::ActionSuccess()
+{
+	App().Get<AudioSystem>().PlayAt(catchSound, Self().Position());
+	if (const BasePlayerCharacterEntity *fisher = Fisher())
+		fisher->GetNetworkIdentity().Call(*this, &Fishing_Main::NetFuncLandFish, static_cast<std::uint8_t>(randomfish));
+	FishingInit();
+}
+
+BasePlayerCharacterEntity *Fishing_Main::Fisher() const
+{
+	return GetInParents<BasePlayerCharacterEntity>();
+}
+
+int Fishing_Main::FishKindCount() const
+{
+	return std::min(static_cast<int>(fishes.size()), MaxFishKinds);
+}
+
+std::optional<Vector3> Fishing_Main::FindWater() const
+{
+	const Camera *camera = Camera::Main(App());
+	if (!camera)
+		return std::nullopt;
+	const BasePlayerCharacterEntity *fisher = Fisher();
+	FishingHits hits;
+	for (const QueryHit &hit : PickAll(*camera, Vector2(camera->WorldToScreen(position)), hits))
+	{
+		if (const auto *water = hit.Object()->Get<Fishing_Water>())
+			return water->canBeFished ? std::optional(hit.point) : std::nullopt;
+		// Neither invisible zones nor the fisher, who stands in the middle of the view, are in the line's way.
+		if (!hit.IsTrigger() && !(fisher && hit.Object()->IsDescendantOf(fisher->Self())))
+			break;
+	}
+	return std::nullopt;
+}
+
+bool Fishing_Main::WasHookClicked() const
+{
+	const Camera *camera = Camera::Main(App());
+	if (!camera || !setHook)
+		return false;
+	const auto isOverHook = [&](Vector2 point)
+	{
+		FishingHits hits;
+		return std::ranges::any_of(PickAll(*camera, point, hits),
+								   [&](const QueryHit &hit) { return hit.Object() == setHook.Get(); });
+	};
+	const Input &input = App().Get<Input>();
+	const Vector2 crosshair = Vector2(camera->PixelWidth(), camera->PixelHeight()) * 0.5f;
+	if (input.WasReleased(Key::MouseLeft) && isOverHook(input.isCursorLocked ? crosshair : input.PointerPosition()))
+		return true;
+	return std::ranges::any_of(input.Touches(), [&](const Touch &touch)
+							   { return touch.phase == TouchPhase::Ended && isOverHook(touch.position); });
+}
+
+void Fishing_Main::AttachLine()
+{
+	line = &(pole ? *pole : Self()).Add<Line>();
+	line->fromColor = line->toColor = Color{0.55f, 0.9f, 0.55f, 1.0f};
+	line->fromWidth = 0.005f;
+	line->toWidth = 0.007f;
+
+	// A character may carry the rod twice, for the third-person and the first-person view.
+	rodTip = lineStart;
+	if (const BasePlayerCharacterEntity *fisher = Fisher(); fisher && !rodTip)
+		rodTip = FindActive(fisher->Self(), "LineStart");
+	UpdateLine();
+}
+
+void Fishing_Main::UpdateLine()
+{
+	const float bob = 0.05f * std::sin(static_cast<float>(App().clock.Time()) * 4.0f);
+	const Vector3 end = fish ? fish->Position() : hitPoint + Up * bob;
+	if (jjii && !fish)
+		jjii->SetPosition(end);
+	line->from = rodTip ? rodTip->Position() : Self().Position() + Up;
+	line->to = end;
+}
+
+void Fishing_Main::Splash(Vector3 at, SoundClip *sound) const
+{
+	constexpr float lifetime = 1.5f; // seconds
+	if (splashPrefab)
+		Instantiate(*splashPrefab, at).Destroy(lifetime);
+	App().Get<AudioSystem>().PlayAt(sound, at);
+}
 }

@@ -1,20 +1,93 @@
 #pragma once
 
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "engine/core/async/Routine.h"
 #include "engine/core/scene/Component.h"
 
 namespace Talvaro
 {
 
-// The fishing minigame of a player character, on or below its object. It runs on the fisher's own machine.
-// TODO: the cast, the bite and the catch are not implemented yet.
+class BaseItem;
+class BasePlayerCharacterEntity;
+class Line;
+class SoundClip;
+
+// The fishing minigame of a player character, on or below its object. After a cast into Fishing_Water a fish bites
+// within a hundred steps and leaps; the player lands it by clicking the hook sphere before it falls back.
+//
+// The game runs on the fisher's own machine, with its camera and pointer. The server only counts the bait, and drops
+// the fish that the fisher reports.
 class Fishing_Main : public Component
 {
 public:
 	static void Describe(ClassInfo<Fishing_Main> &c);
 
-	// Set by the fishing skill.
+	static constexpr int StepCount = 100;
+	static constexpr int MaxFishKinds = 13;
+
+	// Template values.
+	Ref<SceneObject> pole;                               // carries the line; default: its own object
+	Ref<SceneObject> lineStart;                          // default: the object "LineStart" of the equipped rod
+	int minFishingDistance = 7, maxFishingDistance = 28; // metres
+	float stepDuration = 0.01f;                          // seconds, and at least one frame
+	std::vector<BaseItem *> fishes;                      // the catch is drawn from the first MaxFishKinds
+	Ref<SceneObject> bobberPrefab;
+	Ref<SceneObject> hookPrefab;   // needs a collider
+	Ref<SceneObject> splashPrefab; // where the bobber lands, and where the fish leaves and re-enters the water
+	SoundClip *biteSound = nullptr, *catchSound = nullptr, *escapeSound = nullptr;
+
+	// Set by the fishing skill; the cast follows in the next frame.
 	bool startFishing = false;
 	Vector3 position = Zero; // the aimed point
+
+	// The current attempt's objects, or null.
+	SceneObject *Bobber() const { return jjii; }
+	SceneObject *Fish() const { return fish; }
+	SceneObject *Hook() const { return setHook; }
+	// While a fish is in the air, clicks belong to the minigame.
+	bool IsFishOn() const { return fishOn; }
+
+	// --- Server.
+	void OnBaitSpent();
+	// The fisher has hooked this entry of `fishes`. Drops it if a bait has paid for it.
+	void NetFuncLandFish(std::uint8_t fishIndex);
+
+protected:
+	void OnCreate() override;
+	void OnUpdate() override;
+	void OnLateUpdate() override;
+	void OnDisable() override;
+
+private:
+	void FishingStart();
+	void FishingInit(); // ends the attempt
+	void ActionChecks();
+	Routine ActionMain();
+	void FishOn();
+	void MiniGame();
+	void ActionSuccess();
+
+	BasePlayerCharacterEntity *Fisher() const;
+	int FishKindCount() const;
+	std::optional<Vector3> FindWater() const;
+	bool WasHookClicked() const;
+	void AttachLine();
+	void UpdateLine();
+	void Splash(Vector3 at, SoundClip *sound) const;
+
+	// Owning client.
+	Vector3 hitPoint = Zero;              // on the water
+	Ref<SceneObject> jjii, fish, setHook; // `jjii` is the bobber
+	Ref<Line> line;
+	Ref<SceneObject> rodTip;
+	bool fishOn = false;
+	int randomfish = 0; // index into `fishes`
+
+	// Server.
+	int paidCasts = 0; // baits that have not landed a fish
 };
 
 }

@@ -152,9 +152,14 @@ bool BasePlayerCharacterEntity::RequestRespawn()
 
 void BasePlayerCharacterEntity::StartFishing(const CharacterItem *weapon, bool isLeftHand, Vector3 position)
 {
+	auto *fishing = GetInChildren<Fishing_Main>();
 	if (IsServer())
+	{
+		if (fishing && ValidateAmmo(weapon, 1))
+			fishing->OnBaitSpent();
 		AttackComponent().ReduceAmmo2(weapon, isLeftHand, 0);
-	if (auto *fishing = IsOwnerClient() ? GetInChildren<Fishing_Main>() : nullptr)
+	}
+	if (fishing && IsOwnerClient())
 	{
 		fishing->startFishing = true;
 		fishing->position = position;
@@ -424,6 +429,8 @@ void BasePlayerCharacterEntity::RegisterPlayerFunctions(NetworkSetup &net)
 	onServer(building, "NetFuncSetBuildingPassword", &PlayerBuilding::NetFuncSetBuildingPassword);
 	onServer(building, "NetFuncLockBuilding", &PlayerBuilding::NetFuncLockBuilding);
 	onServer(building, "NetFuncUnlockBuilding", &PlayerBuilding::NetFuncUnlockBuilding);
+	auto *fishing = GetInChildren<Fishing_Main>(true);
+	onServer(fishing ? fishing : &Self().Add<Fishing_Main>(), "NetFuncLandFish", &Fishing_Main::NetFuncLandFish);
 }
 
 }

@@ -173,10 +173,9 @@ TEST(CharacterSkill, FishingAndResurrectionChangeStateOnTheServerOnly)
 
 	EXPECT_TRUE(world.On(guest, hero)->SkillComponent().RequestUseSkill(IdOf("Fishing"), false, {1, 0, 9}));
 	world.Run(1.5f);
-	EXPECT_FALSE(hero.Get<Fishing_Main>()->startFishing);
+	EXPECT_EQ(hero.Get<Fishing_Main>()->position, Zero);
 	{
 		const auto replica = world.On(guest, hero);
-		EXPECT_TRUE(replica->Get<Fishing_Main>()->startFishing);
 		EXPECT_EQ(replica->Get<Fishing_Main>()->position, Vector3(1, 0, 9));
 		EXPECT_EQ(CountNonEquipItems(*replica, IdOf("Arrow")), 0);
 		EXPECT_EQ(CountNonEquipItems(*replica, IdOf("Fang")), 1);

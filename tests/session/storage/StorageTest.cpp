@@ -1,0 +1,725 @@
+#include <atomic>
+#include <csignal>
+#include <cstdlib>
+#include <limits>
+#include <map>
+#include <set>
+#include <sstream>
+
+#include <gmock/gmock.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "core/items/BaseItem.h"
+#include "core/items/CashShopItem.h"
+#include "session/manager/BuildingRegistry.h"
+#include "session/shop/CashShop.h"
+#include "session/social/GuildService.h"
+#include "session/storage/StorageService.h"
+#include "tests/support/TestFolder.h"
+#include "tests/support/TestSession.h"
+#include "world/buildings/CampFireEntity.h"
+#include "world/buildings/PlayerBuilding.h"
+#include "world/buildings/PlayerStorage.h"
+#include "world/dealing/PlayerDealing.h"
+#include "world/player/PlayerItems.h"
+
+using namespace Talvaro;
+using testing::ElementsAre;
+
+namespace
+{
+
+constexpr std::int32_t maxGold = std::numeric_limits<std::int32_t>::max();
+
+// The long runs are short by default: TALVARO_TEST_LONG=1 gives them their full length.
+int RunLength(int usual, int full)
+{
+	return std::getenv("TALVARO_TEST_LONG") ? full : usual;
+}
+
+// A session whose items have one-letter names and stack to 10. The oven turns 2 o into 1 i, and burns l to a. The bench
+// makes a wall kit w of 1 i and 5 gold.
+class StorageYard
+{
+public:
+	using Peer = TestSession::Peer;
+
+	struct Settings
+	{
+		bool isLimitSlot = false; // bags of 12 slots
+		std::string dataFolder = {};
+	};
+
+	explicit StorageYard(const Settings &settings) : session(SessionSettings(settings)) {}
+
+	TestSession session;
+
+	Peer &Add(const std::string &name)
+	{
+		Peer &peer = session.Add(name);
+		const PeerScope scope(peer.App());
+		for (const char *building : {"Crate", "Heap", "Safe", "Vault", "Oven", "Bench", "Screen"})
+			GameInstance::AddBuildingEntities({peer->content.Template<BuildingEntity>(building)});
+		peer.Character().nonEquipItems.Clear();
+		peer.Character().gold = 100;
+		return peer;
+	}
+	Peer &Host() { return session.Peers().empty() ? session.Enter(Add("Host"), GameStartType::Host) : session.Host(); }
+	Peer &Join(const std::string &name)
+	{
+		Host();
+		return session.Enter(Add(name));
+	}
+	StorageService &Storages() { return Host().Manager().Storages(); }
+	BasePlayerCharacterEntity &OnHost(const Peer &peer) { return *Host().Copy(peer); }
+
+	static std::int32_t IdOf(char letter)
+	{
+		return Application::Current().content.Find<BaseItem>(std::string("yard_") + letter)->DataId();
+	}
+	static char LetterOf(const CharacterItem &item) { return item.GetItem()->Name().back(); }
+	// "5o - 3i", where "-" is an empty slot.
+	static void Parse(const std::string &text, ItemList &list)
+	{
+		list.Clear();
+		std::istringstream words(text);
+		for (std::string word; words >> word;)
+			list.Add(word == "-" ? CharacterItem::CreateEmptySlot()
+								 : CharacterItem::Create(IdOf(word.back()), 1, static_cast<short>(std::stoi(word))));
+	}
+	static std::string Print(const ItemList &list)
+	{
+		std::string text;
+		for (const auto &item : list)
+			text +=
+				(text.empty() ? "" : " ") + (IsEmptySlot(item) ? "-" : std::to_string(item->amount) + LetterOf(*item));
+		return text;
+	}
+
+	// Called on the host. The building belongs to the host's character.
+	template <class T = StorageEntity> T &Build(const std::string &name, Vector3 position = {1.0f, 0.0f, 1.0f})
+	{
+		BuildingSaveData record;
+		record.id = name + std::to_string(++buildingCount);
+		record.dataId = Host()->content.Template<BuildingEntity>(name)->DataId();
+		record.currentHp = 100;
+		record.position = position;
+		record.creatorId = Host().Player()->Id();
+		return dynamic_cast<T &>(*Host().Manager().Buildings().CreateBuildingEntity(record, false));
+	}
+	ItemList &ItemsOf(const StorageEntity &building) { return Storages().storageItems[StorageService::IdOf(building)]; }
+	// Sends the requests from the peer, and waits for their results.
+	template <class F> void Ask(Peer &peer, F &&requests)
+	{
+		peer.Do([&] { requests(peer.Player()->Storage()); });
+		session.Run(0.15f, 0.05f);
+	}
+	void Open(Peer &peer, const StorageEntity &building)
+	{
+		Ask(peer, [&](PlayerStorage &storage) { storage.RequestOpenStorage(building.GetObjectId(), ""); });
+	}
+
+	void StartTrade(const Peer &a, const Peer &b)
+	{
+		OnHost(a).Dealing().NetFuncSendDealingRequest(OnHost(b).GetObjectId());
+		OnHost(b).Dealing().NetFuncAcceptDealingRequest();
+		EXPECT_FALSE(OnHost(b).CanDoActions());
+	}
+
+	struct Totals
+	{
+		std::int64_t ore = 0, wood = 0, gold = 0;
+		bool operator==(const Totals &) const = default;
+		friend std::ostream &operator<<(std::ostream &out, const Totals &t)
+		{
+			return out << t.ore << " ore, " << t.wood << " wood, " << t.gold << " gold";
+		}
+	};
+	// What all bags, storages, banks and walls on the host were made of. Also checks that no id occurs twice.
+	Totals Count()
+	{
+		const PeerScope scope(Host().App());
+		Totals totals;
+		std::set<std::string> ids;
+		const auto add = [&](char letter, int amount)
+		{
+			(letter == 'l' || letter == 'a' ? totals.wood : totals.ore) +=
+				letter == 'i' || letter == 'w' ? 2 * amount : amount;
+			totals.gold += letter == 'w' ? 5 * amount : 0;
+		};
+		const auto addList = [&](const ItemList &list)
+		{
+			for (const auto &item : list)
+				if (NotEmptySlot(item))
+				{
+					add(LetterOf(*item), item->amount);
+					EXPECT_TRUE(item->id.empty() || ids.insert(item->id).second) << item->id;
+				}
+		};
+		for (BasePlayerCharacterEntity *player : Host().Manager().PlayerCharacters().GetPlayerCharacters())
+		{
+			addList(player->NonEquipItems());
+			totals.gold += std::int64_t{player->Gold()} + player->UserGold();
+		}
+		for (const auto &[id, items] : Storages().storageItems)
+			addList(items);
+		for (const auto &[id, guild] : Host().Manager().Guilds().guilds)
+			totals.gold += guild.gold;
+		for (const BuildingEntity *building : Host().Manager().Buildings().GetBuildingEntities())
+			add('w', building->DataId() == 907 ? 1 : 0);
+		return totals;
+	}
+
+	// One request of this player, with indices and amounts that are often invalid.
+	void ActAtRandom(Peer &peer, Random &random, const std::vector<ObjectId> &buildings)
+	{
+		const PeerScope scope(peer.App());
+		BasePlayerCharacterEntity &player = *peer.Player();
+		PlayerStorage &storage = player.Storage();
+		const auto pick = [&](int low, int high) { return static_cast<std::int16_t>(random.Range(low, high)); };
+		const std::int16_t bag = pick(-1, player.NonEquipItems().Count() + 1), amount = pick(-1, 11);
+		const std::int16_t slot = pick(-1, player.StorageItems().Count() + 1);
+		const std::int16_t otherSlot = pick(-1, player.StorageItems().Count() + 1);
+		const ObjectId building = buildings[random.Range(0, static_cast<int>(buildings.size()))];
+		const std::function<void()> actions[] = {
+			[&] { storage.RequestOpenStorage(building, ""); },
+			[&] { storage.RequestMoveItemToStorage(bag, amount, -1); },
+			[&] { storage.RequestMoveItemToStorage(bag, amount, slot); },
+			[&] { storage.RequestMoveItemFromStorage(slot, amount, -1); },
+			[&] { storage.RequestMoveItemFromStorage(slot, amount, bag); },
+			[&] { storage.RequestSwapOrMergeStorageItem(slot, otherSlot); },
+			[&] { player.Items().RequestSwapOrMergeItem(bag, pick(0, 12)); },
+			[&] { random.Value() < 0.5f ? storage.RequestDepositGold(amount) : storage.RequestWithdrawGold(amount); },
+			[&] {
+				random.Value() < 0.5f ? storage.RequestDepositGuildGold(amount)
+									  : storage.RequestWithdrawGuildGold(amount);
+			},
+			[&] { player.Building().RequestTurnOnCampFire(building); },
+			[&] { player.Building().RequestCraftItemByWorkbench(building, IdOf('w')); },
+			[&] {
+				player.Building().RequestBuild(bag, {20.0f, 0.0f, 20.0f}, IdentityRotation, {});
+			},
+		};
+		actions[random.Range(0, static_cast<int>(std::size(actions)))]();
+	}
+
+private:
+	static TestSession::Settings SessionSettings(const Settings &settings)
+	{
+		TestPeer::Files files = {
+			{"yard_w.json", R"({"class": "BuildingItem", "maxStack": 10, "weight": 0, "buildingEntity": "Screen"})"},
+			{"Crate.json",
+			 R"({"StorageEntity": {"dataId": 901, "canUseByEveryone": true, "storage": {"slotLimit": 4, "weightLimit": 12}}})"},
+			{"Heap.json", R"({"StorageEntity": {"dataId": 902, "canUseByEveryone": true}})"},
+			{"Safe.json", R"({"StorageEntity": {"dataId": 903, "lockable": true}})"},
+			{"Vault.json",
+			 R"({"StorageEntity": {"dataId": 904, "canUseByEveryone": true, "storage": {"slotLimit": 200}}})"},
+			{"Oven.json",
+			 R"({"CampFireEntity": {"dataId": 905, "canUseByEveryone": true, "storage": {"slotLimit": 5}, "convertItems": [
+				{"item": {"item": "yard_l", "amount": 1}, "isFuel": true, "convertInterval": 1, "convertedItem": {"item": "yard_a", "amount": 1}},
+				{"item": {"item": "yard_o", "amount": 2}, "convertInterval": 0.3, "convertedItem": {"item": "yard_i", "amount": 1}}]}})"},
+			{"Bench.json", R"({"WorkbenchEntity": {"dataId": 906, "itemCrafts": [
+				{"craftingItem": "yard_w", "requireGold": 5, "craftRequirements": [{"item": "yard_i", "amount": 1}]}]}})"},
+			{"Screen.json", R"({"BuildingEntity": {"dataId": 907}})"},
+			{"YardGroups.json", R"({"class": "SocialSystemSetting", "createGuildRequiredGold": 0})"},
+			{"YardShop.json", R"({"class": "CashShopDatabase", "cashStopItems": ["OreBundle", "GoldBundle"]})"},
+			{"OreBundle.json", R"({"class": "CashShopItem", "sellPrice": 10, "receiveGold": 1,
+				"receiveItems": [{"item": "yard_l", "amount": 0}, {"amount": 3}, {"item": "yard_o", "amount": 15}]})"},
+			{"GoldBundle.json", R"({"class": "CashShopItem", "sellPrice": 5, "receiveGold": 50})"},
+		};
+		for (const char letter : {'o', 'i', 'l', 'a'})
+			files.emplace_back(std::string("yard_") + letter + ".json",
+							   std::string(R"({"class": "JunkItem", "maxStack": 10, "weight": )") +
+								   (letter == 'l' ? "1}" : "0}"));
+		return {.files = files,
+				.gameOverrides =
+					std::string(R"("GameInstance.cashShopDatabase": "YardShop", "GameInstance.baseSlotLimit": 12,
+					"GameInstance.socialSystemSetting": "YardGroups",
+					"GameInstance.inventorySystem": )") +
+					(settings.isLimitSlot ? R"("LimitSlots")" : R"("Simple")"),
+				.startsHost = false,
+				.dataFolder = settings.dataFolder};
+	}
+
+	int buildingCount = 0;
+};
+
+TEST(Storage, MovesSwapsAndMerges)
+{
+	enum Request
+	{
+		To,   // bag index, amount, slot
+		From, // slot, amount, bag index
+		Swap, // from, unused, to
+	};
+	const struct
+	{
+		const char *what, *bag, *chest;
+		Request request;
+		short a, amount, b;
+		const char *bagAfter, *chestAfter;
+		int noticed = 0;
+	} cases[] = {
+		{"part of a stack", "9o", "8o - - -", To, 0, 5, -1, "4o", "10o 3o - -"},
+		{"more than the stack", "9o", "- - - -", To, 0, 10, -1, "9o", "- - - -"},
+		{"none", "9o", "5o - - -", To, 0, 0, 0, "9o", "5o - - -"},
+		{"a negative amount", "9o", "5o - - -", To, 0, -5, -1, "9o", "5o - - -"},
+		{"the largest amount", "9o", "5o - - -", To, 0, 32767, -1, "9o", "5o - - -"},
+		{"no bag index", "9o", "5i - - -", To, -1, 1, 0, "9o", "5i - - -"},
+		{"no free slot", "9o", "1i 1i 1i 1i", To, 0, 1, -1, "9o", "1i 1i 1i 1i"},
+		{"over the weight", "9o", "10l 3l - -", To, 0, 1, -1, "9o", "10l 3l - -"},
+		{"onto an empty slot, past the weight", "9o 1a", "10l 3l - -", To, 0, 1, 3, "1a", "10l 3l - 9o"},
+		{"onto another item", "9o 1a", "- 2i - -", To, 0, 1, 1, "2i 1a", "- 9o - -"},
+		{"taking a part", "9o", "- 5o - -", From, 1, 3, -1, "10o 2o", "- 2o - -", 3},
+		{"taking all", "", "- 5o 1i -", From, 1, 5, 7, "5o", "- - 1i -", 5},
+		{"taking a negative amount", "9o", "5o - - -", From, 0, -5, 0, "9o", "5o - - -"},
+		{"taking too much", "", "5o 5o - -", From, 0, 6, -1, "", "5o 5o - -"},
+		{"taking from no slot", "1i", "5o - - -", From, -1, 1, 0, "1i", "5o - - -"},
+		{"taking an empty slot", "", "5o - - -", From, 1, 1, -1, "", "5o - - -"},
+		{"taking onto another item", "1i", "5o - - -", From, 0, -5, 0, "5o", "1i - - -", 5},
+		{"a merge that fits", "", "3o 4o - -", Swap, 0, 0, 1, "", "- 7o - -"},
+		{"a merge with a rest", "", "7o 8o - -", Swap, 0, 0, 1, "", "5o 10o - -"},
+		{"a full stack swaps", "", "10o 4o - -", Swap, 0, 0, 1, "", "4o 10o - -"},
+		{"a slot with itself", "", "3o 4o - -", Swap, 1, 0, 1, "", "3o 4o - -"},
+		{"a swap with no slot", "", "3o 4o - -", Swap, 0, 0, -1, "", "3o 4o - -"},
+	};
+	StorageYard yard({});
+	auto &guest = yard.Join("Ada");
+	const PeerScope scope(yard.Host().App());
+	int noticed = 0;
+	guest.Manager().onNotifyRewardItem.Add(nullptr, [&](std::int32_t, std::int16_t amount) { noticed += amount; });
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		StorageEntity &chest = yard.Build("Crate");
+		StorageYard::Parse(c.bag, yard.OnHost(guest).NonEquipItems());
+		StorageYard::Parse(c.chest, yard.ItemsOf(chest));
+		for (const auto &item : yard.ItemsOf(chest))
+			item->id.clear(); // as loaded from a file
+		noticed = 0;
+		yard.Open(guest, chest);
+		yard.Ask(guest,
+				 [&](PlayerStorage &storage)
+				 {
+					 if (c.request == To)
+						 storage.RequestMoveItemToStorage(c.a, c.amount, c.b);
+					 else if (c.request == From)
+						 storage.RequestMoveItemFromStorage(c.a, c.amount, c.b);
+					 else
+						 storage.RequestSwapOrMergeStorageItem(c.a, c.b);
+				 });
+
+		EXPECT_EQ(StorageYard::Print(guest.Player()->NonEquipItems()), c.bagAfter);
+		EXPECT_EQ(StorageYard::Print(guest.Player()->StorageItems()), c.chestAfter);
+		EXPECT_EQ(noticed, c.noticed);
+		for (const ItemList *list : {&guest.Player()->NonEquipItems(), &guest.Player()->StorageItems()})
+			for (const auto &item : *list)
+				EXPECT_TRUE(IsEmptySlot(item) || !item->id.empty());
+	}
+}
+
+TEST(Storage, GivesNothingWithoutTheRight)
+{
+	StorageYard yard({});
+	auto &host = yard.Host(), &guest = yard.Join("Ada");
+	const PeerScope scope(host.App());
+	BasePlayerCharacterEntity &ada = yard.OnHost(guest);
+	std::vector<GameMessage> messages;
+	guest.Manager().onClientReceiveGameMessage.Add(nullptr, [&](GameMessage message) { messages.push_back(message); });
+
+	const struct
+	{
+		const char *what, *building;
+		std::function<void(StorageEntity &)> beforeOpening, afterOpening;
+		int taken;
+		bool isTold = false;
+	} cases[] = {
+		{"twice in one frame", "Heap", {}, {}, 5},
+		{"another's chest", "Safe", {}, {}, 0, true},
+		{"far away",
+		 "Heap",
+		 [](StorageEntity &chest) {
+			 chest.SetPosition({0.0f, 0.0f, 30.0f});
+		 },
+		 {},
+		 0},
+		{"open, from afar",
+		 "Heap",
+		 {},
+		 [](StorageEntity &chest) {
+			 chest.SetPosition({0.0f, 0.0f, 30.0f});
+		 },
+		 5},
+		{"locked", "Safe", [&](StorageEntity &chest) { chest.SetCreatorId(ada.Id()), chest.SetIsLocked(true); }, {}, 0},
+		{"just destroyed", "Heap", [](StorageEntity &chest) { chest.Destroy(); }, {}, 0},
+		{"destroyed while open", "Heap", {}, [](StorageEntity &chest) { chest.Destroy(); }, 0},
+		{"closed", "Heap", {}, [&](StorageEntity &) { ada.Storage().NetFuncCloseStorage(); }, 0},
+		{"trading", "Heap", [&](StorageEntity &) { yard.StartTrade(host, guest); },
+		 [&](StorageEntity &) { ada.Dealing().NetFuncCancelDealing(); }, 0},
+		{"dead", "Heap", {}, [&](StorageEntity &) { ada.SetCurrentHp(0); }, 0},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		StorageEntity &chest = yard.Build(c.building);
+		StorageYard::Parse("5o", yard.ItemsOf(chest));
+		ada.NonEquipItems().Clear();
+		ada.Storage().CloseStorage();
+		messages.clear();
+		if (c.beforeOpening)
+			c.beforeOpening(chest);
+		yard.Open(guest, chest);
+		if (c.afterOpening)
+			c.afterOpening(chest);
+		yard.Ask(guest,
+				 [](PlayerStorage &storage)
+				 {
+					 storage.RequestMoveItemFromStorage(0, 5, -1);
+					 storage.RequestMoveItemFromStorage(0, 5, -1);
+				 });
+		EXPECT_EQ(CountNonEquipItems(ada, StorageYard::IdOf('o')), c.taken);
+		EXPECT_EQ(std::ranges::count(messages, GameMessage::CannotAccessStorage), c.isTold ? 1 : 0);
+		if (chest.IsDead())
+			EXPECT_FALSE(yard.Storages().storageItems.contains(StorageService::IdOf(chest)));
+	}
+}
+
+TEST(Storage, WhatIsOfferedInATradeAndStoredExistsOnce)
+{
+	StorageYard yard({});
+	auto &host = yard.Host(), &guest = yard.Join("Ada");
+	const PeerScope scope(host.App());
+	BasePlayerCharacterEntity &ada = yard.OnHost(guest);
+	StorageYard::Parse("5o", ada.NonEquipItems());
+	const StorageYard::Totals totals = yard.Count();
+	yard.Open(guest, yard.Build("Heap"));
+	yard.StartTrade(host, guest);
+	ada.Dealing().NetFuncSetDealingItem(0, 5);
+	ada.Dealing().NetFuncSetDealingGold(100);
+	for (BasePlayerCharacterEntity *trader : {&ada, host.Player()})
+		trader->Dealing().NetFuncLockDealing();
+	ada.Storage().NetFuncMoveItemToStorage(0, 5, -1);
+	ada.Storage().NetFuncDepositGold(100);
+	for (BasePlayerCharacterEntity *trader : {&ada, host.Player()})
+		trader->Dealing().NetFuncConfirmDealing();
+	EXPECT_EQ(yard.Count(), totals);
+	EXPECT_GE(ada.Gold(), 0);
+}
+
+TEST(Storage, GuildMembersShareAStorageUntilTheyLeave)
+{
+	StorageYard yard({});
+	auto &host = yard.Host(), &guest = yard.Join("Ada");
+	const PeerScope scope(host.App());
+	BasePlayerCharacterEntity &leader = *host.Player(), &ada = yard.OnHost(guest);
+	std::vector<StorageType> shown;
+	guest.Player()->onShowStorage.Add(nullptr,
+									  [&](StorageType type, ObjectId, short, short) { shown.push_back(type); });
+
+	ada.Storage().OpenStorage(StorageType::Guild, nullptr); // not a member yet
+	ada.Storage().OpenStorage(StorageType::Player, nullptr);
+	host.Manager().Guilds().CreateGuild(leader, "Anglers", 7);
+	host.Manager().Guilds().AddGuildMember(leader, ada);
+	for (BasePlayerCharacterEntity *member : {&leader, &ada, &ada})
+		member->Storage().OpenStorage(StorageType::Guild, nullptr);
+	StorageYard::Parse("5o", leader.NonEquipItems());
+	yard.Ask(host, [](PlayerStorage &storage) { storage.RequestMoveItemToStorage(0, 2, -1); });
+	EXPECT_THAT(StorageYard::Print(guest.Player()->StorageItems()), testing::StartsWith("2o - -"));
+
+	host.Manager().Guilds().LeaveGuild(ada);
+	yard.Ask(guest, [](PlayerStorage &storage) { storage.RequestMoveItemFromStorage(0, 2, -1); });
+	yard.Ask(host, [](PlayerStorage &storage) { storage.RequestMoveItemToStorage(0, 1, -1); });
+	EXPECT_TRUE(ada.NonEquipItems().IsEmpty());
+	EXPECT_TRUE(guest.Player()->StorageItems().IsEmpty());
+	EXPECT_THAT(shown, ElementsAre(StorageType::Player, StorageType::Guild, StorageType::None));
+}
+
+TEST(Storage, BanksRefuseWhatIsMissingOrWouldOverflow)
+{
+	const struct
+	{
+		const char *what;
+		bool isDeposit;
+		std::int32_t carried, banked, amount, moved;
+		GameMessage message = GameMessage::None;
+	} cases[] = {
+		{"all that is carried", true, 30, 5, 30, 30},
+		{"one more", true, 30, 5, 31, 0, GameMessage::NotEnoughGoldToDeposit},
+		{"all that is banked", false, 30, 5, 5, -5},
+		{"one more out", false, 30, 5, 6, 0, GameMessage::NotEnoughGoldToWithdraw},
+		{"negative", true, 30, 5, -5, 0},
+		{"the lowest amount", false, 30, 5, -maxGold - 1, 0},
+		{"a full bank", true, 30, maxGold - 29, 30, 0},
+		{"a full purse", false, maxGold - 4, 5, 5, 0},
+	};
+	StorageYard yard({});
+	auto &guest = yard.Join("Ada");
+	const PeerScope scope(yard.Host().App());
+	BasePlayerCharacterEntity &ada = yard.OnHost(guest);
+	GameMessage message = GameMessage::None;
+	guest.Manager().onClientReceiveGameMessage.Add(nullptr, [&](GameMessage received) { message = received; });
+	yard.Ask(guest, [](PlayerStorage &storage) { storage.RequestDepositGuildGold(1); });
+	EXPECT_EQ(message, GameMessage::NotJoinedGuild);
+
+	GuildService &guilds = yard.Host().Manager().Guilds();
+	const GuildData &guild = *guilds.CreateGuild(ada, "Anglers", 7);
+	for (const bool isGuild : {false, true})
+		for (const auto &c : cases)
+		{
+			SCOPED_TRACE(c.what);
+			ada.SetGold(c.carried);
+			ada.SetUserGold(isGuild ? 0 : c.banked);
+			guilds.SetGuildGold(guild, isGuild ? c.banked : 0);
+			message = GameMessage::None;
+			const auto request =
+				isGuild
+					? (c.isDeposit ? &PlayerStorage::RequestDepositGuildGold : &PlayerStorage::RequestWithdrawGuildGold)
+					: (c.isDeposit ? &PlayerStorage::RequestDepositGold : &PlayerStorage::RequestWithdrawGold);
+			yard.Ask(guest, [&](PlayerStorage &storage) { (storage.*request)(c.amount); });
+			EXPECT_EQ(guest.Player()->Gold(), c.carried - c.moved);
+			EXPECT_EQ(isGuild ? guest.Manager().Guilds().clientGuild->gold : guest.Player()->UserGold(),
+					  c.banked + c.moved);
+			EXPECT_EQ(message, c.message);
+		}
+}
+
+TEST(Storage, AMoveSendsOnlyTheSlotsThatChanged)
+{
+	StorageYard yard({});
+	auto &guest = yard.Join("Ada");
+	const PeerScope scope(yard.Host().App());
+	BasePlayerCharacterEntity &ada = yard.OnHost(guest);
+	std::string stacks;
+	for (int i = 0; i < 100; ++i)
+		stacks += "3o 3i ";
+	StorageYard::Parse(stacks, ada.NonEquipItems());
+	const auto bytesOf = [&](const auto &change)
+	{
+		yard.session.Run(0.2f, 0.05f);
+		const std::uint64_t before = guest.Manager().Client()->ReceivedBytes();
+		change();
+		yard.session.Run(0.02f, 0.01f);
+		return guest.Manager().Client()->ReceivedBytes() - before;
+	};
+	const std::uint64_t inBag = bytesOf([&] { ada.Items().NetFuncSwapOrMergeItem(0, 199); });
+	ASSERT_GT(inBag, 40u);
+
+	for (const char *name : {"Vault", "Heap"}) // without a slot limit, a merge shifts all later slots
+	{
+		StorageEntity &chest = yard.Build(name);
+		StorageYard::Parse(stacks, yard.ItemsOf(chest));
+		yard.Open(guest, chest);
+		for (const auto &move : {std::pair<short, short>{0, 199}, {198, 2}, {4, 100}})
+		{
+			const std::uint64_t inChest =
+				bytesOf([&] { ada.Storage().NetFuncSwapOrMergeStorageItem(move.first, move.second); });
+			EXPECT_LE(inChest, 3 * inBag) << name;
+			EXPECT_EQ(StorageYard::Print(guest.Player()->StorageItems()), StorageYard::Print(yard.ItemsOf(chest)));
+			RecordProperty(name + std::to_string(move.first), std::to_string(inChest) + "/" + std::to_string(inBag));
+		}
+	}
+}
+
+TEST(CashShop, SellsOnlyWhatCanBePaidAndCarried)
+{
+	using Error = CashShop::BuyError;
+	const struct
+	{
+		const char *what, *bundle;
+		std::int32_t cash, gold;
+		int usedSlots;
+		Error error;
+		std::int32_t cashAfter, goldAfter, ore;
+	} cases[] = {
+		{"just enough", "OreBundle", 10, 0, 10, Error::None, 0, 1, 15},
+		{"too little", "OreBundle", 9, 0, 0, Error::NotEnoughCash, 9, 0, 0},
+		{"one slot short", "OreBundle", 10, 0, 11, Error::CannotCarryAllRewards, 10, 0, 0},
+		{"gold only", "GoldBundle", 7, 0, 12, Error::None, 2, 50, 0},
+		{"a full purse", "GoldBundle", 7, maxGold - 49, 0, Error::CannotCarryAllRewards, 7, maxGold - 49, 0},
+		{"not on offer", "TravellersPack", 99, 0, 0, Error::ItemNotFound, 99, 0, 0},
+	};
+	StorageYard yard({.isLimitSlot = true});
+	auto &guest = yard.Join("Ada");
+	const PeerScope scope(yard.Host().App());
+	BasePlayerCharacterEntity &ada = yard.OnHost(guest);
+	const int spareSlots = ada.NonEquipItems().Count() - 12; // from the class
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		ada.SetUserCash(c.cash);
+		ada.SetGold(c.gold);
+		ada.NonEquipItems().Clear();
+		IncreaseItems(
+			ada, CharacterItem::Create(StorageYard::IdOf('a'), 1, static_cast<short>(10 * (c.usedSlots + spareSlots))));
+		std::optional<ResponseCashShopBuyMessage> response;
+		guest.Manager().Shop().RequestCashShopBuy(guest->content.Find<CashShopItem>(c.bundle)->DataId(),
+												  [&](AckResponseCode code, const ResponseCashShopBuyMessage &message)
+												  {
+													  EXPECT_EQ(code == AckResponseCode::Success,
+																c.error == Error::None);
+													  response = message;
+												  });
+		yard.session.Run(0.15f, 0.05f);
+		ASSERT_TRUE(response);
+		EXPECT_EQ(response->error, c.error);
+		EXPECT_EQ(response->cash, c.error == Error::None ? c.cashAfter : 0);
+		EXPECT_EQ(guest.Player()->UserCash(), c.cashAfter);
+		EXPECT_EQ(guest.Player()->Gold(), c.goldAfter);
+		EXPECT_EQ(CountNonEquipItems(ada, StorageYard::IdOf('o')), c.ore);
+	}
+}
+
+TEST(CashShop, WireFormat)
+{
+	const auto bytesOf = [](const auto &message)
+	{
+		NetWriter writer;
+		writer.Value(message);
+		return std::vector<int>(writer.Bytes().begin(), writer.Bytes().end());
+	};
+	EXPECT_THAT(bytesOf(ResponseCashShopInfoMessage{{}, 7, {9}}), ElementsAre(0, 7, 0, 0, 0, 1, 0, 0, 0, 9, 0, 0, 0));
+	EXPECT_THAT(bytesOf(ResponseCashShopInfoMessage{CashShop::InfoError::UserNotFound, 7, {9}}), ElementsAre(2));
+	EXPECT_THAT(bytesOf(ResponseCashShopBuyMessage{{}, 9, 7}), ElementsAre(0, 9, 0, 0, 0, 7, 0, 0, 0));
+	EXPECT_THAT(bytesOf(ResponseCashShopBuyMessage{CashShop::BuyError::NotEnoughCash, 9, 7}), ElementsAre(4));
+}
+
+class StorageChaos : public testing::TestWithParam<bool>
+{
+};
+
+// Three players act at random at the same chests, ovens and bench.
+TEST_P(StorageChaos, ConservesItemsAndGold)
+{
+	StorageYard yard({.isLimitSlot = GetParam()});
+	const std::vector<StorageYard::Peer *> peers = {&yard.Host(), &yard.Join("Ada"), &yard.Join("Bo")};
+	const PeerScope scope(yard.Host().App());
+	std::vector<ObjectId> buildings;
+	for (const char *name : {"Crate", "Heap", "Oven", "Oven", "Bench"})
+		buildings.push_back(yard.Build<BuildingEntity>(name).GetObjectId());
+	yard.Host().Manager().Guilds().CreateGuild(*yard.Host().Player(), "Smiths", 7);
+	yard.Host().Manager().Guilds().AddGuildMember(*yard.Host().Player(), yard.OnHost(*peers[1]));
+
+	Random random(4);
+	int walls = 0;
+	const int stepsPerRound = 500;
+	for (int step = 0; step < RunLength(10'000, 100'000) && !HasFailure(); step += stepsPerRound)
+	{
+		// Fresh supplies in place of what has been used up.
+		for (BuildingEntity *building : yard.Host().Manager().Buildings().GetBuildingEntities())
+			if (building->DataId() == 907)
+				building->Destroy(), ++walls;
+		for (StorageYard::Peer *peer : peers)
+		{
+			BasePlayerCharacterEntity &player = yard.OnHost(*peer);
+			StorageYard::Parse("9o 10o 4o 6l 10l 3i 2w", player.NonEquipItems());
+			FillEmptySlots(player, true);
+			player.SetGold(100);
+			player.SetCurrentFood(100), player.SetCurrentWater(100), player.SetCurrentHp(player.MaxHp());
+			if (random.Value() < 0.3f)
+				player.Storage().OpenStorage(random.Value() < 0.5f ? StorageType::Guild : StorageType::Player, nullptr);
+		}
+		const StorageYard::Totals totals = yard.Count();
+
+		for (int i = 1; i <= stepsPerRound && !HasFailure(); ++i)
+		{
+			yard.ActAtRandom(*peers[random.Range(0, 3)], random, buildings);
+			if (i % 10 == 0)
+			{
+				yard.session.Run(0.05f, 0.05f);
+				EXPECT_EQ(yard.Count(), totals) << "step " << step + i;
+			}
+		}
+		yard.session.Run(0.1f, 0.05f);
+		for (StorageYard::Peer *peer : peers)
+		{
+			const auto &seen = peer->Player()->StorageItems();
+			const StorageId &id = yard.OnHost(*peer).Storage().currentStorageId;
+			ASSERT_NE(id.storageType, StorageType::None);
+			const ItemList &held = yard.Storages().storageItems.at(id);
+			ASSERT_EQ(StorageYard::Print(seen), StorageYard::Print(held)) << "step " << step;
+			for (int i = 0; i < held.Count(); ++i)
+				EXPECT_TRUE(IsEmptySlot(held[i]) || seen[i]->id == held[i]->id);
+		}
+	}
+	EXPECT_GT(walls, 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(BothSlotModes, StorageChaos, testing::Bool());
+
+TEST(Storage, SurvivesAKilledHost)
+{
+	const TestFolder folder;
+	StorageYard yard({.dataFolder = folder.Path()});
+	const auto start = [&]() -> StorageYard::Peer &
+	{
+		StorageYard::Peer &host = yard.Add("Host");
+		const auto saved = host.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters(); });
+		if (!saved.empty())
+			host.Character() = saved.front();
+		return yard.session.Enter(host, GameStartType::SinglePlayer);
+	};
+	// Each start checks what the last one left, and hands out new supplies.
+	StorageYard::Totals totals{0, 0, 100};
+	int walls = 0;
+	const auto checkAndRefill = [&]
+	{
+		StorageYard::Peer &host = start();
+		host.Do(
+			[&]
+			{
+				EXPECT_EQ(yard.Count(), totals);
+				if (host.Manager().Buildings().GetBuildingEntities().empty())
+					for (const char *name : {"Heap", "Oven", "Bench"})
+						yard.Build<BuildingEntity>(name);
+				for (BuildingEntity *building : host.Manager().Buildings().GetBuildingEntities())
+					if (building->DataId() == 907)
+						building->Destroy(), ++walls;
+				BasePlayerCharacterEntity &player = *host.Player();
+				StorageYard::Parse("9o 10o 6l 10l 9i 10w", player.NonEquipItems());
+				player.SetCurrentFood(100), player.SetCurrentWater(100), player.SetCurrentHp(player.MaxHp());
+				totals = yard.Count();
+				host.Manager().StopHost();
+			});
+		yard.session.Remove(host);
+	};
+
+	auto &frames = *static_cast<std::atomic<int> *>(
+		mmap(nullptr, sizeof(std::atomic<int>), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+	Random random(5);
+	for (int kill = 0; kill < RunLength(6, 200) && !HasFailure(); ++kill)
+	{
+		checkAndRefill();
+		frames = 0;
+		const int lastFrame = random.Range(30, 90);
+		const pid_t game = fork();
+		if (game == 0)
+		{
+			StorageYard::Peer &host = start();
+			host.Manager().autoSaveDuration = 0.1f;
+			std::vector<ObjectId> buildings;
+			for (const BuildingEntity *building : host.Manager().Buildings().GetBuildingEntities())
+				buildings.push_back(building->GetObjectId());
+			for (;; ++frames)
+			{
+				for (int i = 0; i < 5; ++i)
+					yard.ActAtRandom(host, random, buildings);
+				yard.session.Run(0.05f, 0.05f);
+				if (frames == 20)
+					host.Do(
+						[] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters(); }); // waits for the disk
+			}
+		}
+		while (frames < lastFrame && waitpid(game, nullptr, WNOHANG) == 0)
+			usleep(200);
+		ASSERT_GE(frames, lastFrame) << "the host has crashed";
+		::kill(game, SIGKILL);
+		waitpid(game, nullptr, 0);
+	}
+	checkAndRefill();
+	EXPECT_GT(walls, 0);
+	munmap(&frames, sizeof frames);
+}
+
+}

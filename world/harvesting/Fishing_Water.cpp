@@ -1,0 +1,14 @@
+#include "world/harvesting/Fishing_Water.h"
+
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+void Fishing_Water::Describe(ClassInfo<Fishing_Water> &c)
+{
+	c.Base<Component>();
+	c.Field("canBeFished", &Fishing_Water::canBeFished);
+}
+
+}
