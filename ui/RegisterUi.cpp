@@ -10,6 +10,7 @@
 #include "ui/game/npc/RegisterNpcUi.h"
 #include "ui/game/social/RegisterSocial.h"
 #include "ui/game/stage/ModelStage.h"
+#include "ui/game/storage/RegisterStorage.h"
 
 namespace Talvaro
 {
@@ -24,6 +25,7 @@ void RegisterUi()
 	RegisterHudUi();
 	RegisterNpcUi();
 	RegisterSocialUi();
+	RegisterStorageUi();
 	RegisterClasses<ModelStage>();
 }
 

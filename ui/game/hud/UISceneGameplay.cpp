@@ -28,6 +28,7 @@
 #include "ui/game/hud/UIPlayerActivateMenu.h"
 #include "ui/game/npc/UINpcDialog.h"
 #include "ui/game/social/UIInvitations.h"
+#include "ui/game/storage/UICampfireItems.h"
 #include "world/dealing/PlayerDealing.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
@@ -121,10 +122,10 @@ void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 	c.Field("uiDealing", &UISceneGameplay::uiDealing);
 	c.Field("uiPartyInvitation", &UISceneGameplay::uiPartyInvitation);
 	c.Field("uiGuildInvitation", &UISceneGameplay::uiGuildInvitation);
-	// TODO(storage) c.Field("uiPlayerStorageItems", &UISceneGameplay::uiPlayerStorageItems);
-	// TODO(storage) c.Field("uiGuildStorageItems", &UISceneGameplay::uiGuildStorageItems);
-	// TODO(storage) c.Field("uiBuildingStorageItems", &UISceneGameplay::uiBuildingStorageItems);
-	// TODO(storage) c.Field("uiBuildingCampfireItems", &UISceneGameplay::uiBuildingCampfireItems);
+	c.Field("uiPlayerStorageItems", &UISceneGameplay::uiPlayerStorageItems);
+	c.Field("uiGuildStorageItems", &UISceneGameplay::uiGuildStorageItems);
+	c.Field("uiBuildingStorageItems", &UISceneGameplay::uiBuildingStorageItems);
+	c.Field("uiBuildingCampfireItems", &UISceneGameplay::uiBuildingCampfireItems);
 	c.Field("uiBuildingCraftItems", &UISceneGameplay::uiBuildingCraftItems);
 	c.Field("uiLootItems", &UISceneGameplay::uiLootItems);
 	c.Field("uiIsWarping", &UISceneGameplay::uiIsWarping);
@@ -293,7 +294,9 @@ void UISceneGameplay::UpdateQuests()
 
 void UISceneGameplay::UpdateStorageItems()
 {
-	// TODO(storage) UpdateData on the four storage windows
+	for (UIStorageItems *window : StorageWindows())
+		if (window)
+			window->UpdateData();
 	onUpdateStorageItems(LocalPlayerCharacter());
 }
 

@@ -195,6 +195,7 @@ protected:
 	void OnLateUpdate() override;
 
 private:
+	std::array<UIStorageItems *, 4> StorageWindows() const; // null for those that the HUD lacks
 	template <class Visitor> void VisitCharacterEvents(BasePlayerCharacterEntity &character, Visitor visit);
 	void UpdateItemDialogs();
 	void HandleToggleKeys();

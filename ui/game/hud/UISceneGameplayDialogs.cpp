@@ -2,6 +2,7 @@
 
 #include "core/contracts/BaseNpcDialog.h"
 #include "core/game/GameInstance.h"
+#include "engine/net/replication/NetworkGameManager.h"
 #include "entity/vehicles/VehicleEntity.h"
 #include "ui/character/crafting/UICraftItems.h"
 #include "ui/character/services/UIDismantleItem.h"
@@ -17,7 +18,10 @@
 #include "ui/game/hud/UIPlayerActivateMenu.h"
 #include "ui/game/npc/UINpcDialog.h"
 #include "ui/game/social/UIInvitations.h"
+#include "ui/game/storage/UICampfireItems.h"
 #include "world/buildings/BuildingEntity.h"
+#include "world/buildings/CampFireEntity.h"
+#include "world/buildings/PlayerStorage.h"
 #include "world/buildings/WorkbenchEntity.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/harvesting/HarvestableEntity.h"
@@ -136,11 +140,11 @@ void UISceneGameplay::HideNpcDialog()
 {
 	HideIfVisible(uiNpcDialog);
 	HideIfVisible(uiNpcDialog2);
-	// TODO(storage) HideIfVisible(uiPlayerStorageItems);
-	// TODO(storage) HideIfVisible(uiGuildStorageItems);
-	// TODO(storage) HideIfVisible(uiBuildingStorageItems);
+	HideIfVisible(uiPlayerStorageItems);
+	HideIfVisible(uiGuildStorageItems);
+	HideIfVisible(uiBuildingStorageItems);
 	HideIfVisible(uiBuildingCraftItems);
-	// TODO(storage) HideIfVisible(uiBuildingCampfireItems);
+	HideIfVisible(uiBuildingCampfireItems);
 	const GameInstance &game = *GameInstance::Singleton();
 	if (!game.canRefineItemByPlayer)
 		HideIfVisible(uiRefineItem);
@@ -232,13 +236,38 @@ void UISceneGameplay::ShowWorkbenchDialog(WorkbenchEntity *workbench)
 void UISceneGameplay::OnShowStorage(StorageType storageType, ObjectId objectId, std::int16_t weightLimit,
 									std::int16_t slotLimit)
 {
-	// TODO(storage)
+	// The server has already closed the previous storage. A close request would now hit the new one.
+	for (UIStorageItems *window : StorageWindows())
+		if (window)
+			window->Dismiss();
+	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	if (!player || storageType == StorageType::None)
+		return;
+
+	auto *building = storageType == StorageType::Building ? player->Manager()->Find<StorageEntity>(objectId) : nullptr;
+	UIStorageItems *window = nullptr;
+	if (building)
+		window =
+			dynamic_cast<CampFireEntity *>(building) ? uiBuildingCampfireItems.Get() : uiBuildingStorageItems.Get();
+	else if (storageType == StorageType::Guild)
+		window = uiGuildStorageItems;
+	else if (storageType == StorageType::Player)
+		window = uiPlayerStorageItems;
+
+	if (window && !player->IsDead())
+		window->Show(storageType, building, weightLimit, slotLimit);
+	else
+		player->Storage().RequestCloseStorage(); // or the server would never show this storage again
 }
 
 bool UISceneGameplay::IsStorageDialogVisible()
 {
-	// TODO(storage)
-	return false;
+	return std::ranges::any_of(StorageWindows(), IsWindowVisible);
+}
+
+std::array<UIStorageItems *, 4> UISceneGameplay::StorageWindows() const
+{
+	return {uiPlayerStorageItems, uiGuildStorageItems, uiBuildingStorageItems, uiBuildingCampfireItems.Get()};
 }
 
 void UISceneGameplay::OnShowLootBag(DamageableEntity *entity)

@@ -1,0 +1,99 @@
+#include "ui/game/storage/UICampfireItems.h"
+
+#include <fmt/format.h>
+
+#include "core/items/BaseItem.h"
+#include "core/util/Saturate.h"
+#include "ui/framework/lists/UIDataForCharacter.h"
+#include "world/buildings/CampFireEntity.h"
+#include "world/buildings/PlayerBuilding.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// Hours, minutes and seconds, without whole days.
+std::string FormatBurnTime(float elapsed)
+{
+	const int seconds = std::max(TruncateToInt(elapsed), 0);
+	return fmt::format("{:02}:{:02}:{:02}", seconds / 3600 % 24, seconds / 60 % 60, seconds % 60);
+}
+
+std::string ListInputs(const CampFireEntity &campFire, bool isFuel)
+{
+	std::string names;
+	for (const ConvertItem &rule : campFire.convertItems)
+		if (rule.item.item && rule.isFuel == isFuel)
+			names += (names.empty() ? "" : ", ") + rule.item.item->Title();
+	return names;
+}
+
+std::string HintFor(const CampFireEntity &campFire)
+{
+	if (campFire.isFarm)
+		return Localize("UI_CAMPFIRE_HINT_FARM", ListInputs(campFire, false));
+	if (const std::string fuels = ListInputs(campFire, true); !fuels.empty())
+		return Localize("UI_CAMPFIRE_HINT_FIRE", fuels, ListInputs(campFire, false));
+	if (campFire.isWoori)
+		return Localize("UI_CAMPFIRE_HINT_PEN");
+	if (campFire.isStable)
+		return Localize("UI_CAMPFIRE_HINT_STABLE");
+	return campFire.isFishTank ? Localize("UI_CAMPFIRE_HINT_TANK") : std::string();
+}
+
+void SetAllActive(const std::vector<Ref<SceneObject>> &objects, bool isActive)
+{
+	for (SceneObject *object : objects)
+		SetActive(object, isActive);
+}
+
+}
+
+void UICampfireItems::Describe(ClassInfo<UICampfireItems> &c)
+{
+	c.Base<UIStorageItems>();
+	c.Field("uiTextTurnOnElapsed", &UICampfireItems::uiTextTurnOnElapsed);
+	c.Field("turnOnObjects", &UICampfireItems::turnOnObjects);
+	c.Field("turnOffObjects", &UICampfireItems::turnOffObjects);
+	c.Field("fireObjects", &UICampfireItems::fireObjects);
+	c.Field("farmObjects", &UICampfireItems::farmObjects);
+	c.Field("uiTextHint", &UICampfireItems::uiTextHint);
+	c.Method("OnClickTurnOn", &UICampfireItems::OnClickTurnOn);
+	c.Method("OnClickTurnOff", &UICampfireItems::OnClickTurnOff);
+}
+
+CampFireEntity *UICampfireItems::CampFire() const
+{
+	return dynamic_cast<CampFireEntity *>(TargetEntity());
+}
+
+void UICampfireItems::OnClickTurnOn()
+{
+	if (BasePlayerCharacterEntity *player = LocalPlayerCharacter(); player && CampFire())
+		player->Building().RequestTurnOnCampFire(CampFire()->GetObjectId());
+}
+
+void UICampfireItems::OnClickTurnOff()
+{
+	if (BasePlayerCharacterEntity *player = LocalPlayerCharacter(); player && CampFire())
+		player->Building().RequestTurnOffCampFire(CampFire()->GetObjectId());
+}
+
+void UICampfireItems::UpdateUI()
+{
+	UIStorageItems::UpdateUI();
+	const CampFireEntity *campFire = CampFire();
+	if (!campFire)
+		return;
+	uiTextTurnOnElapsed.SetText(FormatBurnTime(campFire->TurnOnElapsed()));
+	uiTextHint.SetText(HintFor(*campFire));
+	SetAllActive(turnOnObjects, campFire->IsTurnOn());
+	SetAllActive(turnOffObjects, !campFire->IsTurnOn());
+	SetAllActive(fireObjects, !campFire->isFarm && !campFire->convertItems.empty());
+	SetAllActive(farmObjects, campFire->isFarm);
+}
+
+}
