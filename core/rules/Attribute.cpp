@@ -26,15 +26,18 @@ bool Attribute::CanIncreaseAmount(IPlayerCharacterData *character, int amount, G
 		gameMessage = GameMessage::AttributeReachedMaxAmount;
 		return false;
 	}
-	if (!checkStatPoint)
-		return true;
-	static const int ageId = MakeDataId("Age");
-	const float age =
-		CharacterDataCacheManager::GetCaches(*character).Attributes.Get(GameInstance::Attributes().Find(ageId));
-	if (age + static_cast<float>(character->StatPoint()) - 100.0f > 0.0f)
+	if (!checkStatPoint || AttributeExtension::AvailableStatPoints(*character) > 0.0f)
 		return true;
 	gameMessage = GameMessage::NotEnoughStatPoint;
 	return false;
+}
+
+float AttributeExtension::AvailableStatPoints(const IPlayerCharacterData &character)
+{
+	static const int ageId = BaseGameData::MakeDataId("Age");
+	const float age =
+		CharacterDataCacheManager::GetCaches(character).Attributes.Get(GameInstance::Attributes().Find(ageId));
+	return age + static_cast<float>(character.StatPoint()) - 100.0f;
 }
 
 CharacterStats AttributeExtension::GetStats(const Attribute *attribute, float level)

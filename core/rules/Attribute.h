@@ -19,14 +19,16 @@ public:
 	CharacterStats statsIncreaseEachLevel; // per point
 	std::int16_t maxAmount = 0;            // 0 or less: no limit
 
-	// `amount` is the resulting amount minus one. The points available are the "Age" attribute plus the character's
-	// stat points, minus 100.
+	// `amount` is the resulting amount minus one.
 	bool CanIncreaseAmount(IPlayerCharacterData *character, int amount, GameMessage &gameMessage,
 						   bool checkStatPoint = true) const;
 };
 
 namespace AttributeExtension
 {
+// The "Age" attribute plus the character's stat points, minus 100.
+float AvailableStatPoints(const IPlayerCharacterData &character);
+
 CharacterStats GetStats(const Attribute *attribute, float level);
 CharacterStats GetStats(const AttributeAmount &amount);
 CharacterStats GetStats(const AttributeIncremental &amount, short level);

@@ -306,31 +306,25 @@ const SkillLevels &BaseSkill::CacheRequireSkillLevels() const
 	return *requireSkillLevels;
 }
 
-const std::string &BaseSkill::AvailableWeaponsText() const
+std::string BaseSkill::AvailableWeaponsText() const
 {
-	if (!availableWeaponsText)
-	{
-		std::string &text = availableWeaponsText.emplace();
-		for (const WeaponType *type : availableWeapons)
-			if (type)
-				text += (text.empty() ? "" : "/") + type->Title();
-	}
-	return *availableWeaponsText;
+	std::string text;
+	for (const WeaponType *type : availableWeapons)
+		if (type)
+			text += (text.empty() ? "" : "/") + type->Title();
+	return text;
 }
 
-const std::string &BaseSkill::AvailableBuildingsText() const
+std::string BaseSkill::AvailableBuildingsText() const
 {
-	if (!availableBuildingsText)
+	std::string text;
+	for (const Ref<IBuildingEntity> &building : availableBuildings)
 	{
-		std::string &text = availableBuildingsText.emplace();
-		for (const Ref<IBuildingEntity> &building : availableBuildings)
-		{
-			if (!building)
-				break;
-			text += (text.empty() ? "" : " / ") + building->Title();
-		}
+		if (!building)
+			break;
+		text += (text.empty() ? "" : " / ") + building->Title();
 	}
-	return *availableBuildingsText;
+	return text;
 }
 
 }

@@ -136,8 +136,8 @@ public:
 
 	const AttributeAmounts &CacheRequireAttributeAmounts() const;
 	const SkillLevels &CacheRequireSkillLevels() const;
-	const std::string &AvailableWeaponsText() const;
-	const std::string &AvailableBuildingsText() const;
+	std::string AvailableWeaponsText() const;
+	std::string AvailableBuildingsText() const;
 
 private:
 	bool HasAvailableWeapon(ICharacterEntity &character) const;
@@ -145,7 +145,6 @@ private:
 
 	mutable std::optional<AttributeAmounts> requireAttributeAmounts;
 	mutable std::optional<SkillLevels> requireSkillLevels;
-	mutable std::optional<std::string> availableWeaponsText, availableBuildingsText;
 };
 
 }

@@ -29,9 +29,10 @@ void UIAmmoAmount::UpdateData(ICharacterData &character)
 		const AmmoType *ammoType =
 			weapon && weapon->GetWeaponType() ? weapon->GetWeaponType()->requireAmmoType : nullptr;
 		SetActive(handRoot, ammoType != nullptr);
+		current.SetActive(ammoType && weapon->AmmoCapacity() > 0);
+		reserve.SetActive(ammoType != nullptr);
 		if (!ammoType)
 			return;
-		current.SetActive(weapon->AmmoCapacity() > 0);
 		current.Format(UIFormatKeys::UI_FORMAT_SIMPLE, item.ammo);
 		reserve.Format(UIFormatKeys::UI_FORMAT_SIMPLE, CountAmmos(character, ammoType));
 	};

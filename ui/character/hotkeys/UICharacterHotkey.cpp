@@ -1,8 +1,9 @@
 #include "ui/character/hotkeys/UICharacterHotkey.h"
 
-#include <cmath>
+#include <algorithm>
 
 #include "character/records/CharacterLookups.h"
+#include "character/records/CharacterSkill.h"
 #include "character/stats/CharacterDataCache.h"
 #include "control/base/BasePlayerCharacterController.h"
 #include "core/game/GameInstance.h"
@@ -10,24 +11,98 @@
 #include "core/skills/BaseSkill.h"
 #include "core/util/GenericUtils.h"
 #include "engine/ui/input/Input.h"
+#include "ui/character/hotkeys/UICharacterHotkeyAssigner.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
+#include "ui/character/items/UICharacterItem.h"
+#include "ui/character/items/UICharacterItemDragHandler.h"
+#include "ui/character/skills/UICharacterSkill.h"
+#include "ui/character/skills/UICharacterSkillDragHandler.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
+#include "ui/framework/lists/SubView.h"
 #include "world/player/BasePlayerCharacterEntity.h"
+#include "world/player/PlayerProgression.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+// The copy fills the slot and lies beneath the slot's own widgets.
+template <class Entry> void EnsureSlotEntry(Ref<Entry> &entry, const Entry *prefab, SceneObject &slot)
+{
+	if (entry || !prefab)
+		return;
+	entry = &Instantiate(*prefab, {.parent = &slot});
+	GenericUtils::SetAndStretchToParentSize(&entry->Self(), &slot);
+	entry->Self().SetSiblingIndex(0);
+}
+
+}
 
 void UICharacterHotkey::Describe(ClassInfo<UICharacterHotkey> &c)
 {
 	c.Base<UISelectionEntryBase>();
 	c.Field("key", &UICharacterHotkey::key);
-	c.Field("imageIcon", &UICharacterHotkey::imageIcon);
-	c.Field("imageCoolDownGage", &UICharacterHotkey::imageCoolDownGage);
-	c.Field("uiTextAmount", &UICharacterHotkey::uiTextAmount);
-	c.Field("uiTextCoolDown", &UICharacterHotkey::uiTextCoolDown);
+	c.Field("uiCharacterHotkeyAssigner", &UICharacterHotkey::uiCharacterHotkeyAssigner);
+	c.Field("uiCharacterSkill", &UICharacterHotkey::uiCharacterSkill);
+	c.Field("uiCharacterItem", &UICharacterHotkey::uiCharacterItem);
+	c.Field("objectEmpty", &UICharacterHotkey::objectEmpty);
 	c.Field("objectEquipped", &UICharacterHotkey::objectEquipped);
 	c.Field("objectAiming", &UICharacterHotkey::objectAiming);
 	c.Method("OnClickUse", &UICharacterHotkey::OnClickUse);
+	c.Method("OnClickAssign", &UICharacterHotkey::OnClickAssign);
+}
+
+void UICharacterHotkey::Setup(UICharacterHotkeys *owner, UICharacterHotkeyAssigner *assigner, CharacterHotkey value,
+							  int index)
+{
+	bar = owner;
+	if (!uiCharacterHotkeyAssigner)
+		uiCharacterHotkeyAssigner = assigner;
+	indexOfData = index;
+	SetData(std::move(value));
+}
+
+UICharacterHotkeys *UICharacterHotkey::Bar() const
+{
+	return bar;
+}
+
+bool UICharacterHotkey::IsAssigned() const
+{
+	return (uiCharacterSkill && uiCharacterSkill->IsVisible()) || (uiCharacterItem && uiCharacterItem->IsVisible());
+}
+
+bool UICharacterHotkey::CanAssignCharacterItem(const Shared<CharacterItem> &item) const
+{
+	return bar && NotEmptySlot(item) && std::ranges::count(bar->filterItemTypes, item->GetItem()->GetItemType()) > 0;
+}
+
+bool UICharacterHotkey::CanAssignCharacterSkill(const Shared<CharacterSkill> &skill) const
+{
+	return !IsEmpty(skill) && CanAssignSkill(skill->GetSkill());
+}
+
+bool UICharacterHotkey::CanAssignSkill(const BaseSkill *skill) const
+{
+	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	return bar && player && skill && skill->IsAvailable(*player) &&
+		   std::ranges::count(bar->filterSkillTypes, skill->GetSkillType()) > 0;
+}
+
+void UICharacterHotkey::RequestAssign(HotkeyType type, const std::string &relateId) const
+{
+	if (BasePlayerCharacterEntity *player = LocalPlayerCharacter())
+		player->Progression().RequestAssignHotkey(HotkeyId(), type, relateId);
+}
+
+void UICharacterHotkey::OnClickAssign()
+{
+	if (!uiCharacterHotkeyAssigner)
+		return;
+	uiCharacterHotkeyAssigner->Setup(this);
+	uiCharacterHotkeyAssigner->Show();
 }
 
 void UICharacterHotkey::OnClickUse()
@@ -36,8 +111,8 @@ void UICharacterHotkey::OnClickUse()
 	UICharacterHotkeys::SetUsingHotkey(nullptr);
 	if (wasAiming)
 		return;
-	// A skill at its first level is not aimed.
-	if (aimController && (!usingSkill || usingSkillLevel > 1))
+	const bool isAimed = aimController && (!usingSkill || usingSkillLevel >= UICharacterSkill::MinUsableLevel);
+	if (isAimed && UICharacterHotkeys::CanAim(*this))
 		UICharacterHotkeys::SetUsingHotkey(this);
 	else
 		Use({});
@@ -62,44 +137,70 @@ void UICharacterHotkey::FinishAimControls(bool isCancel)
 
 void UICharacterHotkey::UpdateData()
 {
-	BasePlayerCharacterEntity *player = BasePlayerCharacterController::GetOwningCharacter();
+	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
 	BaseSkill *skill = nullptr;
-	BaseItem *item = nullptr;
+	std::int16_t skillLevel = 0;
 	ItemLocation location;
 	bool isEquipped = false;
-	usingSkillLevel = 0;
 	if (player && Data().type == HotkeyType::Skill)
 	{
-		skill = GameInstance::Skills().Find(BaseGameData::MakeDataId(Data().relateId));
-		if (const auto *level = skill ? player->Caches().Skills.Find(skill) : nullptr)
-			usingSkillLevel = *level;
-		else
-			skill = nullptr;
+		BaseSkill *named = GameInstance::Skills().Find(BaseGameData::MakeDataId(Data().relateId));
+		if (const auto *level = player->Caches().Skills.Find(named))
+		{
+			skill = named;
+			skillLevel = *level;
+		}
 	}
 	else if (player && Data().type == HotkeyType::Item && !Data().relateId.empty())
-	{
 		isEquipped = IsEquipped(*player, Data().relateId, location);
-		item = location.item->GetItem();
-	}
+	BaseItem *item = NotEmptySlot(location.item) ? location.item->GetItem() : nullptr;
 
-	const BaseGameData *data = skill ? static_cast<BaseGameData *>(skill) : item;
-	if (data != shown && UICharacterHotkeys::UsingHotkey() == this)
-		UICharacterHotkeys::FinishHotkeyAimControls(true);
-	shown = data;
+	// While the old controller is still known, which has a marker or a ghost to remove.
+	const std::string id = skill || item ? Data().relateId : std::string();
+	if (id != usingId || (skill && skillLevel < 1))
+		CancelAim();
+	usingId = id;
 	usingSkill = skill;
-	aimController =
-		skill && skill->IsActive() && usingSkillLevel > 0 ? skill : dynamic_cast<ICustomAimController *>(item);
+	usingSkillLevel = skillLevel;
+	aimController = skill && skill->IsActive() && skillLevel > 0 ? skill : dynamic_cast<ICustomAimController *>(item);
 	if (aimController && !aimController->HasCustomAimControls())
 		aimController = nullptr;
 
-	if (imageIcon)
-		imageIcon->SetPicture(shown ? shown->icon : nullptr);
-	uiTextAmount.SetText(item && location.item->amount > 1
-							 ? Localize(UIFormatKeys::UI_FORMAT_SIMPLE, location.item->amount)
-							 : std::string());
+	if (bar)
+	{
+		EnsureSlotEntry(uiCharacterSkill, bar->uiCharacterSkillPrefab.Get(), Self());
+		EnsureSlotEntry(uiCharacterItem, bar->uiCharacterItemPrefab.Get(), Self());
+	}
+	ShowSkill();
+	ShowItem(location.item, location.itemIndex);
+	SetActive(objectEmpty, !skill && !item);
 	SetActive(objectEquipped, isEquipped);
-	if (auto *tooltip = Get<Tooltip>())
-		tooltip->text = shown ? shown->Title() + '\n' + shown->Description() : std::string();
+}
+
+void UICharacterHotkey::ShowSkill()
+{
+	if (!uiCharacterSkill || !usingSkill)
+		return HideSubView(uiCharacterSkill);
+	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	const int index = IndexOfSkill(*player, usingSkill->DataId());
+	uiCharacterSkill->Setup(
+		{index < 0 ? CharacterSkill::Create(*usingSkill, usingSkillLevel) : player->Skills()[index], usingSkillLevel},
+		player, index);
+	if (!uiCharacterSkill->IsVisible())
+		uiCharacterSkill->Show();
+	if (auto *drag = uiCharacterSkill->Self().GetInChildren<UICharacterSkillDragHandler>(true))
+		drag->SetupForHotkey(this);
+}
+
+void UICharacterHotkey::ShowItem(const Shared<CharacterItem> &item, int index)
+{
+	if (!uiCharacterItem || IsEmptySlot(item))
+		return HideSubView(uiCharacterItem);
+	uiCharacterItem->SetupIfChanged(item, InventoryType::NonEquipItems, LocalPlayerCharacter(), index);
+	if (!uiCharacterItem->IsVisible())
+		uiCharacterItem->Show();
+	if (auto *drag = uiCharacterItem->Self().GetInChildren<UICharacterItemDragHandler>(true))
+		drag->SetupForHotkey(*this);
 }
 
 void UICharacterHotkey::OnUpdate()
@@ -109,25 +210,12 @@ void UICharacterHotkey::OnUpdate()
 		!UISceneGlobal::IsAnyDialogVisible())
 		OnClickUse();
 	SetActive(objectAiming, UICharacterHotkeys::UsingHotkey() == this);
-	UpdateCoolDown();
 }
 
-void UICharacterHotkey::UpdateCoolDown()
+void UICharacterHotkey::CancelAim() const
 {
-	BasePlayerCharacterEntity *player = usingSkill ? BasePlayerCharacterController::GetOwningCharacter() : nullptr;
-	const int index = player ? IndexOfSkillUsage(*player, usingSkill->DataId(), SkillUsageType::Skill) : -1;
-	const float replicated = index < 0 ? 0.0f : player->SkillUsages()[index]->coolDownRemainsDuration;
-	if (std::exchange(replicatedCoolDown, replicated) != replicated)
-		coolDown = replicated;
-	else if (coolDown > 0.0f)
-		coolDown = std::max(coolDown - DeltaTime(), 0.0f);
-	else
-		return;
-	if (imageCoolDownGage)
-		imageCoolDownGage->SetFill(
-			coolDown > 0.0f ? coolDown / std::max(usingSkill->GetCoolDownDuration(usingSkillLevel), coolDown) : 0.0f);
-	if (const int seconds = static_cast<int>(std::ceil(coolDown)); std::exchange(shownSeconds, seconds) != seconds)
-		uiTextCoolDown.SetText(seconds > 0 ? Localize(UIFormatKeys::UI_FORMAT_SIMPLE, seconds) : std::string());
+	if (UICharacterHotkeys::UsingHotkey() == this)
+		UICharacterHotkeys::FinishHotkeyAimControls(true);
 }
 
 }

@@ -18,11 +18,22 @@ void UICharacterHotkeyJoystickEventHandler::UpdateEvent()
 {
 	if (!joystick || !slot)
 		return;
-	joystick->interactable = slot->IsAssigned();
+	if (namedHotkeyId != slot->HotkeyId())
+	{
+		namedHotkeyId = slot->HotkeyId();
+		joystick->axisXName = "HotkeyAxisX_" + namedHotkeyId;
+		joystick->axisYName = "HotkeyAxisY_" + namedHotkeyId;
+	}
+	// The joystick of an empty slot lets touches through to it.
+	joystick->interactable = !namedHotkeyId.empty() && slot->IsAssigned();
+	joystick->GetOrAdd<CanvasGroup>().SetBlocksPointer(joystick->interactable);
 	// Counted, because a tap may begin and end within one frame.
 	const bool hasNewDrag = joystick->DragCount() != handledDrags;
 	if (hasNewDrag && !isDragging)
+	{
+		aimPosition.reset();
 		UICharacterHotkeys::SetUsingHotkey(slot);
+	}
 	isDragging = UICharacterHotkeys::UsingHotkey() == slot && (isDragging || hasNewDrag);
 	if (isDragging || !joystick->IsDragging()) // otherwise it waits for another slot's drag to end
 		handledDrags = joystick->DragCount();
@@ -43,13 +54,14 @@ void UICharacterHotkeyJoystickEventHandler::UpdateEvent()
 void UICharacterHotkeyJoystickEventHandler::OnStart()
 {
 	slot = Get<UICharacterHotkey>();
-	bar = GetInParents<UICharacterHotkeys>();
+	bar = slot && slot->Bar() ? slot->Bar() : GetInParents<UICharacterHotkeys>();
 	if (!slot || !bar || !bar->hotkeyAimJoyStickPrefab)
 		return;
-	joystick = &Instantiate(*bar->hotkeyAimJoyStickPrefab, {.parent = &Self()});
-	joystick->axisXName = "HotkeyAxisX_" + slot->Data().hotkeyId;
-	joystick->axisYName = "HotkeyAxisY_" + slot->Data().hotkeyId;
+	joystick = &Instantiate(*bar->hotkeyAimJoyStickPrefab, {.parent = Self().Parent()});
+	joystick->Self().SetActive(true);
+	joystick->setAsLastSiblingOnDrag = true;
 	joystick->hideWhileIdle = true;
+	joystick->interactable = false; // until its axes are named: the template's would move the player
 	bar->RegisterHotkeyJoystick(*this);
 }
 

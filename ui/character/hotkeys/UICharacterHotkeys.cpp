@@ -1,5 +1,7 @@
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
 
+#include <algorithm>
+
 #include "character/records/IPlayerCharacterData.h"
 #include "character/records/PlayerCharacterDataExtension.h"
 #include "control/input/InputManager.h"
@@ -7,7 +9,10 @@
 #include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
 #include "ui/character/hotkeys/UICharacterHotkey.h"
+#include "ui/character/hotkeys/UICharacterHotkeyAssigner.h"
 #include "ui/character/hotkeys/UICharacterHotkeyJoystickEventHandler.h"
+#include "ui/character/items/UICharacterItem.h"
+#include "ui/character/skills/UICharacterSkill.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
 
 namespace Talvaro
@@ -23,9 +28,21 @@ struct HotkeyAim
 	std::uint64_t startFrame = 0;
 };
 
+struct HotkeyState
+{
+	HotkeyAim aim;
+	Ref<UICharacterHotkey> otherHotkey;
+	int runningBars = 0;
+};
+
+HotkeyState &CurrentHotkeyState()
+{
+	return Application::Current().Get<HotkeyState>();
+}
+
 HotkeyAim &CurrentHotkeyAim()
 {
-	return Application::Current().Get<HotkeyAim>();
+	return CurrentHotkeyState().aim;
 }
 
 }
@@ -39,24 +56,42 @@ void UICharacterHotkeys::UICharacterHotkeyPair::Describe(ClassInfo<UICharacterHo
 void UICharacterHotkeys::Describe(ClassInfo<UICharacterHotkeys> &c)
 {
 	c.Base<UIBase>();
+	c.Field("filterItemTypes", &UICharacterHotkeys::filterItemTypes);
+	c.Field("filterSkillTypes", &UICharacterHotkeys::filterSkillTypes);
 	c.Field("uiCharacterHotkeys", &UICharacterHotkeys::uiCharacterHotkeys);
+	c.Field("uiCharacterHotkeyAssigner", &UICharacterHotkeys::uiCharacterHotkeyAssigner);
+	c.Field("uiCharacterSkillPrefab", &UICharacterHotkeys::uiCharacterSkillPrefab);
+	c.Field("uiCharacterItemPrefab", &UICharacterHotkeys::uiCharacterItemPrefab);
 	c.Field("hotkeyAimJoyStickPrefab", &UICharacterHotkeys::hotkeyAimJoyStickPrefab);
 	c.Field("hotkeyCancelArea", &UICharacterHotkeys::hotkeyCancelArea);
 }
 
 void UICharacterHotkeys::UpdateData(IPlayerCharacterData &character)
 {
+	InitSlots();
 	for (const auto &[hotkeyId, slot] : uiCharacterHotkeys)
-		if (slot && !hotkeyId.empty())
+		if (const int index = slot && !hotkeyId.empty() ? IndexOfHotkey(character, hotkeyId) : -1; index >= 0)
 		{
-			const int index = IndexOfHotkey(character, hotkeyId);
-			slot->SetData(index < 0 ? CharacterHotkey{.hotkeyId = hotkeyId} : *character.Hotkeys()[index]);
+			slot->Setup(this, uiCharacterHotkeyAssigner, *character.Hotkeys()[index], index);
+			if (!slot->IsVisible())
+				slot->Show();
 		}
+	// The hidden slot, too, ends its aim when its item is gone.
+	if (UICharacterHotkey *other = CurrentHotkeyState().otherHotkey; other && other == UsingHotkey())
+		other->ForceUpdate();
 }
 
 void UICharacterHotkeys::RegisterHotkeyJoystick(UICharacterHotkeyJoystickEventHandler &handler)
 {
-	joysticks.emplace_back(&handler);
+	if (std::ranges::none_of(joysticks, [&](const auto &known) { return known == &handler; }))
+		joysticks.emplace_back(&handler);
+}
+
+void UICharacterHotkeys::Hide()
+{
+	if (auto *selection = Get<UICharacterHotkeySelectionManager>())
+		selection->DeselectSelectedUI();
+	UIBase::Hide();
 }
 
 UICharacterHotkey *UICharacterHotkeys::UsingHotkey()
@@ -67,6 +102,12 @@ UICharacterHotkey *UICharacterHotkeys::UsingHotkey()
 std::optional<Vector3> UICharacterHotkeys::HotkeyAimPosition()
 {
 	return CurrentHotkeyAim().position;
+}
+
+bool UICharacterHotkeys::CanAim(const UICharacterHotkey &slot)
+{
+	const auto *joystick = slot.Get<UICharacterHotkeyJoystickEventHandler>();
+	return CurrentHotkeyState().runningBars > 0 && (!InputManager::IsMobile() || (joystick && joystick->HasJoystick()));
 }
 
 void UICharacterHotkeys::SetUsingHotkey(UICharacterHotkey *slot)
@@ -98,19 +139,29 @@ void UICharacterHotkeys::SetupAndUseOtherHotkey(HotkeyType type, const std::stri
 
 UICharacterHotkey &UICharacterHotkeys::OtherHotkey()
 {
-	struct HiddenSlot
-	{
-		Ref<UICharacterHotkey> slot;
-	};
 	Application &app = Application::Current();
-	Ref<UICharacterHotkey> &slot = app.Get<HiddenSlot>().slot;
+	Ref<UICharacterHotkey> &slot = CurrentHotkeyState().otherHotkey;
 	if (!slot)
 	{
 		SceneObject &object = SceneObject::Make(app, "_OtherHotkey");
 		object.SetActive(false); // it is never seen, and has no key
+		app.scenes.MakePersistent(object);
 		slot = &object.Add<UICharacterHotkey>();
 	}
 	return *slot;
+}
+
+void UICharacterHotkeys::OnCreate()
+{
+	UIBase::OnCreate();
+	// A template that lies in the HUD itself is not to be seen.
+	if (hotkeyAimJoyStickPrefab && hotkeyAimJoyStickPrefab->Self().IsActive())
+		SetActive(hotkeyAimJoyStickPrefab, false);
+}
+
+void UICharacterHotkeys::OnEnable()
+{
+	++CurrentHotkeyState().runningBars;
 }
 
 void UICharacterHotkeys::OnUpdate()
@@ -120,7 +171,23 @@ void UICharacterHotkeys::OnUpdate()
 
 void UICharacterHotkeys::OnDisable()
 {
+	--CurrentHotkeyState().runningBars;
 	FinishHotkeyAimControls(true);
+}
+
+void UICharacterHotkeys::InitSlots()
+{
+	if (std::exchange(hasInitSlots, true))
+		return;
+	auto &selection = GetOrAdd<UICharacterHotkeySelectionManager>();
+	selection.selectionMode = UISelectionMode::SelectSingle;
+	for (const auto &[hotkeyId, slot] : uiCharacterHotkeys)
+		if (slot && !hotkeyId.empty())
+		{
+			slot->Setup(this, uiCharacterHotkeyAssigner, {.hotkeyId = hotkeyId}, -1);
+			selection.Add(slot);
+		}
+	selection.Select(0);
 }
 
 void UICharacterHotkeys::UpdateHotkeyInputs()
@@ -153,9 +220,6 @@ void UICharacterHotkeys::UpdateHotkeyMobileInputs()
 		CurrentHotkeyAim().position = joystick->AimPosition();
 	}
 	SetActive(hotkeyCancelArea, isAnyDragging);
-	// A slot that a key or a button has put into aim mode has nothing to aim it with.
-	if (!isAnyDragging)
-		FinishHotkeyAimControls(false);
 }
 
 }

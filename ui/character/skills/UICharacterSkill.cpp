@@ -7,6 +7,7 @@
 #include "core/skills/BaseSkill.h"
 #include "entity/combat/CharacterSkillComponent.h"
 #include "ui/character/buffs/UIBuff.h"
+#include "ui/character/crafting/UICraftItem.h"
 #include "ui/character/skills/UISkillRequirement.h"
 #include "ui/character/stats/UIAmounts.h"
 #include "ui/framework/lists/TemplateTitle.h"
@@ -52,6 +53,7 @@ void UICharacterSkill::Describe(ClassInfo<UICharacterSkill> &c)
 	c.Field("availableBuildingsRoot", &UICharacterSkill::availableBuildingsRoot);
 	c.Field("usableSkillRoots", &UICharacterSkill::usableSkillRoots);
 	c.Field("uiRequirement", &UICharacterSkill::uiRequirement);
+	c.Field("uiCraftItem", &UICharacterSkill::uiCraftItem);
 	c.Field("uiDamageAmount", &UICharacterSkill::uiDamageAmount);
 	c.Field("uiDamageInflictions", &UICharacterSkill::uiDamageInflictions);
 	c.Field("uiAdditionalDamageAmounts", &UICharacterSkill::uiAdditionalDamageAmounts);
@@ -67,6 +69,11 @@ void UICharacterSkill::Describe(ClassInfo<UICharacterSkill> &c)
 	c.Event("onUnableTooSkillUse", &UICharacterSkill::onUnableTooSkillUse);
 	c.Method("OnClickAdd", &UICharacterSkill::OnClickAdd);
 	c.Method("OnClickSkillUse", &UICharacterSkill::OnClickSkillUse);
+}
+
+void UICharacterSkill::ShowSkill(const BaseSkill &value, std::int16_t level, const CharacterRef &owner)
+{
+	Setup({CharacterSkill::Create(value, level), level}, owner, owner ? IndexOfSkill(*owner, value.DataId()) : -1);
 }
 
 void UICharacterSkill::OnClickAdd()
@@ -154,6 +161,15 @@ void UICharacterSkill::UpdateSubViews()
 							  !skill->CacheRequireAttributeAmounts().IsEmpty() ||
 							  !skill->CacheRequireSkillLevels().IsEmpty()));
 
+	if (uiCraftItem && skill && skill->IsCraftItem())
+	{
+		uiCraftItem->Setup(CrafterType::Character, nullptr, skill->GetItemCraft());
+		if (!uiCraftItem->IsVisible())
+			uiCraftItem->Show();
+	}
+	else
+		HideSubView(uiCraftItem);
+
 	// Damage depends on the user's weapon and attributes.
 	ICharacterData *user = skill && skill->IsAttack() ? Character().Get() : nullptr;
 	if (uiDamageAmount && user)
@@ -183,7 +199,8 @@ void UICharacterSkill::UpdateUI()
 		isOwn && skill->CanLevelUp(OwningCharacter(), GetCharacterSkill()->level, refusal) ? onAbleToLevelUp()
 																						   : onUnableToLevelUp();
 	}
-	isOwn &&GetCharacterSkill()->level >= MinUsableLevel ? onAbleToSkillUse() : onUnableTooSkillUse();
+	const bool isUsable = isOwn && GetCharacterSkill()->level >= MinUsableLevel;
+	isUsable ? onAbleToSkillUse() : onUnableTooSkillUse();
 }
 
 void UICharacterSkill::OnUpdate()

@@ -14,6 +14,7 @@ namespace Talvaro
 class BaseSkill;
 class CharacterSkill;
 class UIBuff;
+class UICraftItem;
 class UIDamageElementAmount;
 class UIDamageElementAmounts;
 class UIDamageElementInflictions;
@@ -53,6 +54,7 @@ public:
 	std::vector<Ref<SceneObject>> usableSkillRoots;
 
 	Ref<UISkillRequirement> uiRequirement;
+	Ref<UICraftItem> uiCraftItem;
 	Ref<UIDamageElementAmount> uiDamageAmount;
 	Ref<UIDamageElementInflictions> uiDamageInflictions;
 	Ref<UIDamageElementAmounts> uiAdditionalDamageAmounts;
@@ -69,6 +71,9 @@ public:
 	BaseSkill *Skill() const { return skill; }
 	std::int16_t Level() const { return Data().targetLevel; }
 	float CoolDownRemainsDuration() const { return countdown.Remaining(); }
+
+	// Sets the entry up with a new record of the skill at that level.
+	void ShowSkill(const BaseSkill &value, std::int16_t level, const CharacterRef &owner);
 
 	void OnClickAdd();
 	void OnClickSkillUse();

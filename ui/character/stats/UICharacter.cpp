@@ -1,49 +1,202 @@
 #include "ui/character/stats/UICharacter.h"
 
+#include <algorithm>
+
+#include "character/inventory/EquipWeapons.h"
+#include "character/records/CharacterAttribute.h"
 #include "character/records/CharacterLookups.h"
+#include "character/records/IPlayerCharacterData.h"
 #include "character/stats/CharacterDataCache.h"
 #include "core/game/GameInstance.h"
+#include "core/items/ItemExtension.h"
+#include "core/rules/Attribute.h"
+#include "core/rules/GameDataHelpers.h"
 #include "entity/base/BaseGameEntity.h"
+#include "ui/character/buffs/UICharacterBuffs.h"
+#include "ui/character/stats/UIAmounts.h"
+#include "ui/character/stats/UICharacterAttribute.h"
 #include "ui/character/stats/UICharacterClass.h"
+#include "ui/character/stats/UICharacterStats.h"
 
 namespace Talvaro
 {
+
+void UICharacter::UICharacterAttributePair::Describe(ClassInfo<UICharacterAttributePair> &c)
+{
+	c.Field("attribute", &UICharacterAttributePair::attribute);
+	c.Field("ui", &UICharacterAttributePair::ui);
+}
 
 void UICharacter::Describe(ClassInfo<UICharacter> &c)
 {
 	c.Base<UISelectionEntryBase>();
 	c.Field("formatKeyName", &UICharacter::formatKeyName);
 	c.Field("formatKeyLevel", &UICharacter::formatKeyLevel);
+	c.Field("formatKeyStatPoint", &UICharacter::formatKeyStatPoint);
+	c.Field("formatKeySkillPoint", &UICharacter::formatKeySkillPoint);
+	c.Field("formatKeyGold", &UICharacter::formatKeyGold);
+	c.Field("formatKeyWeightLimitStats", &UICharacter::formatKeyWeightLimitStats);
+	c.Field("formatKeySlotLimitStats", &UICharacter::formatKeySlotLimitStats);
+	c.Field("formatKeyWeaponDamage", &UICharacter::formatKeyWeaponDamage);
 	c.Field("uiTextName", &UICharacter::uiTextName);
 	c.Field("uiTextLevel", &UICharacter::uiTextLevel);
+	c.Field("uiTextStatPoint", &UICharacter::uiTextStatPoint);
+	c.Field("uiTextSkillPoint", &UICharacter::uiTextSkillPoint);
+	c.Field("uiTextGold", &UICharacter::uiTextGold);
+	c.Field("uiTextWeightLimit", &UICharacter::uiTextWeightLimit);
+	c.Field("uiTextSlotLimit", &UICharacter::uiTextSlotLimit);
+	c.Field("uiTextWeaponDamages", &UICharacter::uiTextWeaponDamages);
 	c.Field("uiGageExp", &UICharacter::uiGageExp);
 	c.Field("uiGageHp", &UICharacter::uiGageHp);
 	c.Field("uiGageMp", &UICharacter::uiGageMp);
 	c.Field("uiGagePirodo", &UICharacter::uiGagePirodo);
 	c.Field("uiGageFood", &UICharacter::uiGageFood);
 	c.Field("uiGageWater", &UICharacter::uiGageWater);
+	c.Field("uiRightHandDamages", &UICharacter::uiRightHandDamages);
+	c.Field("uiLeftHandDamages", &UICharacter::uiLeftHandDamages);
+	c.Field("uiCharacterStats", &UICharacter::uiCharacterStats);
+	c.Field("uiCharacterBuffs", &UICharacter::uiCharacterBuffs);
+	c.Field("uiCharacterResistances", &UICharacter::uiCharacterResistances);
+	c.Field("uiCharacterArmors", &UICharacter::uiCharacterArmors);
 	c.Field("uiCharacterClass", &UICharacter::uiCharacterClass);
+	c.Field("uiCharacterAttributes", &UICharacter::uiCharacterAttributes);
+	c.Field("showStatsWithBuffs", &UICharacter::showStatsWithBuffs);
+	c.Field("showAttributeWithBuffs", &UICharacter::showAttributeWithBuffs);
+	c.Field("showResistanceWithBuffs", &UICharacter::showResistanceWithBuffs);
+	c.Field("showArmorWithBuffs", &UICharacter::showArmorWithBuffs);
+	c.Field("showDamageWithBuffs", &UICharacter::showDamageWithBuffs);
+}
+
+void UICharacter::UpdateData()
+{
+	ICharacterData *character = Data().Get();
+	const StatTotals totals = character ? ShownTotals(*character) : StatTotals();
+	if (uiTextWeightLimit || uiTextSlotLimit)
+	{
+		const CharacterDataCache none;
+		const CharacterDataCache &cache = character ? CharacterDataCacheManager::GetCaches(*character) : none;
+		uiTextWeightLimit.Format(formatKeyWeightLimitStats, FormatNumber(cache.TotalItemWeight, 2),
+								 FormatNumber(cache.LimitItemWeight, 2));
+		uiTextSlotLimit.Format(formatKeySlotLimitStats, cache.TotalItemSlot, cache.LimitItemSlot);
+	}
+	UpdateDamages(character, totals);
+	ShowAmounts(uiCharacterStats, totals.Stats, UICharacterStats::DisplayType::Simple, false, character != nullptr);
+	ShowAmounts(uiCharacterResistances, totals.Resistances, false, character != nullptr);
+	ShowAmounts(uiCharacterArmors, totals.Armors, false, character != nullptr);
+	UpdateAttributes(character, totals);
+	if (uiCharacterBuffs)
+		uiCharacterBuffs->UpdateData(Data());
+}
+
+StatTotals UICharacter::ShownTotals(ICharacterData &character) const
+{
+	const bool showsDamages = uiTextWeaponDamages || uiRightHandDamages || uiLeftHandDamages;
+	StatTotals totals;
+	if (uiCharacterStats)
+		totals.Stats = GetStats(character, true, showStatsWithBuffs);
+	if (!uiCharacterAttributes.empty())
+		totals.Attributes = GetAttributes(character, true, showAttributeWithBuffs);
+	if (uiCharacterResistances)
+		totals.Resistances = GetResistances(character, true, showResistanceWithBuffs);
+	if (uiCharacterArmors)
+		totals.Armors = GetArmors(character, true, showArmorWithBuffs);
+	if (showsDamages)
+		totals.IncreaseDamages = GetIncreaseDamages(character, true, showDamageWithBuffs);
+	if (uiCharacterStats || !uiCharacterAttributes.empty() || uiCharacterResistances || uiCharacterArmors ||
+		showsDamages)
+		GetEquipmentSetBonus(character, totals);
+	return totals;
+}
+
+void UICharacter::UpdateDamages(ICharacterData *character, const StatTotals &totals) const
+{
+	if (!uiTextWeaponDamages && !uiRightHandDamages && !uiLeftHandDamages)
+		return;
+	std::string text;
+	const auto addLine = [&](MinMaxFloat damage)
+	{
+		text.append(text.empty() ? "" : "\n")
+			.append(Localize(formatKeyWeaponDamage, FormatNumber(damage.min, 0), FormatNumber(damage.max, 0)));
+	};
+	const auto updateHand =
+		[&](const Shared<CharacterItem> EquipWeapons::*hand, const Ref<UIDamageElementAmounts> &view)
+	{
+		const CharacterItem *item = character ? ((*character->GetEquipWeapons()).*hand).get() : nullptr;
+		if (!item || !item->GetWeaponItem())
+			return HideSubView(view);
+		DamageAmounts damages = totals.IncreaseDamages;
+		GameDataHelpers::CombineDamages(damages, item->GetDamageAmount(*character));
+		addLine(GameDataHelpers::GetSumDamages(damages));
+		ShowAmounts(view, std::move(damages), false);
+	};
+	updateHand(&EquipWeapons::rightHand, uiRightHandDamages);
+	updateHand(&EquipWeapons::leftHand, uiLeftHandDamages);
+	if (text.empty())
+		addLine(character
+					? ItemExtension::GetDamageAmount(GameInstance::Singleton()->DefaultWeaponItem(), 1, 1.0f, character)
+						  .second
+					: MinMaxFloat());
+	uiTextWeaponDamages.SetText(std::move(text));
+}
+
+void UICharacter::UpdateAttributes(ICharacterData *character, const StatTotals &totals) const
+{
+	for (auto pair = uiCharacterAttributes.begin(); pair != uiCharacterAttributes.end(); ++pair)
+	{
+		const auto isSame = [&](const UICharacterAttributePair &other)
+		{ return other.ui && other.attribute == pair->attribute; };
+		if (!pair->attribute || !pair->ui || std::any_of(uiCharacterAttributes.begin(), pair, isSame))
+			continue;
+		if (!character)
+		{
+			HideSubView(pair->ui);
+			continue;
+		}
+		const int index = IndexOfAttribute(*character, pair->attribute->DataId());
+		pair->ui->Setup({index < 0 ? CharacterAttribute::Create(*pair->attribute, 0) : character->Attributes()[index],
+						 totals.Attributes.Get(pair->attribute)},
+						Data(), index);
+		if (!pair->ui->IsVisible())
+			pair->ui->Show();
+	}
 }
 
 void UICharacter::UpdateUI()
 {
 	ICharacterData *character = Data().Get();
-	// A monster's title is translated; its name is not.
-	const auto *entity = dynamic_cast<const BaseGameEntity *>(Data().Entity());
-	uiTextName.Format(formatKeyName, character ? EscapeTags(entity ? entity->Title() : character->CharacterName())
-											   : LanguageManager::GetUnknowTitle());
+	if (uiTextName)
+	{
+		// A monster's title is translated; its name is not.
+		const auto *entity = dynamic_cast<const BaseGameEntity *>(Data().Entity());
+		uiTextName.Format(formatKeyName, character ? EscapeTags(entity ? entity->Title() : character->CharacterName())
+												   : LanguageManager::GetUnknowTitle());
+	}
 	uiTextLevel.Format(formatKeyLevel, character ? character->Level() : 1);
+	UpdateExperience(character);
+
+	auto *player = dynamic_cast<IPlayerCharacterData *>(character);
+	if (uiTextStatPoint)
+		uiTextStatPoint.Format(formatKeyStatPoint,
+							   FormatNumber(player ? AttributeExtension::AvailableStatPoints(*player) : 0.0f, 0));
+	uiTextSkillPoint.Format(formatKeySkillPoint, player ? player->SkillPoint() : 0);
+	uiTextGold.Format(formatKeyGold, player ? player->UserCash() : 0);
 	if (uiCharacterClass)
 		uiCharacterClass->SetData(character ? GetDatabase(*character) : nullptr);
+}
+
+void UICharacter::UpdateExperience(ICharacterData *character)
+{
 	if (!uiGageExp.IsSet())
 		return;
+	if (!character)
+		return uiGageExp.Update(0, 0);
+	if (const int next = GetNextLevelExp(*character); next >= 1)
+		return uiGageExp.Update(character->Exp(), next);
 	// At the highest level the gauge is full, with the amount of the last level-up.
-	const int next = character ? GetNextLevelExp(*character) : 0;
 	const std::vector<int> &table = GameInstance::Singleton()->ExpTree();
-	const int last = character && character->Level() >= 3 && character->Level() - 2 < std::ssize(table)
-						 ? table[static_cast<std::size_t>(character->Level() - 2)]
-						 : 0;
-	uiGageExp.Update(next >= 1 ? character->Exp() : last, next >= 1 ? next : last);
+	const int index = character->Level() - 2;
+	const int last = index >= 1 && index < std::ssize(table) ? table[static_cast<std::size_t>(index)] : 0;
+	uiGageExp.Update(last, last);
 }
 
 void UICharacter::OnUpdate()

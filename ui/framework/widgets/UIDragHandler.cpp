@@ -89,7 +89,7 @@ void UIDragHandler::OnBeginDrag(const PointerEvent &event)
 	defaultLocalPosition = element.LocalPosition();
 	defaultLocalScale = element.LocalScale();
 
-	const auto &rect = element.GetOrAdd<LayoutRect>();
+	auto &rect = element.GetOrAdd<LayoutRect>();
 	placeholder = &SceneObject::Make(App(), "Placeholder", element.Parent());
 	placeholder->SetSiblingIndex(element.SiblingIndex());
 	auto &slot = placeholder->Add<LayoutRect>();
@@ -97,6 +97,9 @@ void UIDragHandler::OnBeginDrag(const PointerEvent &event)
 	slot.SetIgnoresLayout(rect.IgnoresLayout());
 	ActiveDrags::Current().push_back({this, &element, placeholder});
 
+	// An element that fills its parent would fill the canvas.
+	defaultFixedSize = rect.FixedSize();
+	rect.SetFixedSize(rect.Size());
 	element.SetParent(&cacheCanvas->Self());
 	attachedButton = element.Get<Button>();
 	if (attachedButton && !attachedButton->IsInteractable())
@@ -142,6 +145,7 @@ void UIDragHandler::PutBack()
 	{
 		rootTransform->SetParent(slot->Parent(), false);
 		rootTransform->SetSiblingIndex(slot->SiblingIndex());
+		rootTransform->GetOrAdd<LayoutRect>().SetFixedSize(defaultFixedSize);
 		rootTransform->SetLocalPosition(defaultLocalPosition);
 		rootTransform->SetLocalScale(defaultLocalScale);
 	}

@@ -52,6 +52,7 @@ private:
 	Ref<SceneObject> placeholder;
 	Ref<Button> attachedButton;
 	Vector3 defaultLocalPosition = Zero, defaultLocalScale = One;
+	Vector2 defaultFixedSize{0.0f, 0.0f};
 };
 
 }

@@ -24,6 +24,9 @@ void UIGageValue::Describe(ClassInfo<UIGageValue> &c)
 	c.Field("formatCurrentAmount", &UIGageValue::formatCurrentAmount);
 	c.Field("formatMaxAmount", &UIGageValue::formatMaxAmount);
 	c.Field("formatPercentageAmount", &UIGageValue::formatPercentageAmount);
+	c.Field("warnBelow", &UIGageValue::warnBelow);
+	c.Field("warnAbove", &UIGageValue::warnAbove);
+	c.Field("formatWarning", &UIGageValue::formatWarning);
 }
 
 bool UIGageValue::Migrate(UIGageValue &target, TextRef &oldText, Ref<Image> &oldGage)
@@ -46,11 +49,12 @@ void UIGageValue::Update(float current, float max)
 	const Shown now{current, max, LanguageManager::Revision(), displayType, textValue.GetObject()};
 	if (std::exchange(shown, now) == now)
 		return;
-	if (displayType == DisplayType::Percentage)
-		textValue.Format(formatPercentage, FormatAmount(rate * 100.0f, formatPercentageAmount));
-	else
-		textValue.Format(formatCurrentByMax, FormatAmount(current, formatCurrentAmount),
-						 FormatAmount(max, formatMaxAmount));
+	const std::string text = displayType == DisplayType::Percentage
+								 ? Localize(formatPercentage, FormatAmount(rate * 100.0f, formatPercentageAmount))
+								 : Localize(formatCurrentByMax, FormatAmount(current, formatCurrentAmount),
+											FormatAmount(max, formatMaxAmount));
+	const bool isWarning = max > 0.0f && ((warnBelow && rate <= *warnBelow) || (warnAbove && rate >= *warnAbove));
+	textValue.SetText(isWarning ? Localize(formatWarning, text) : text);
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "engine/ui/widgets/Image.h"
@@ -29,6 +30,9 @@ struct UIGageValue
 	UILocaleKeySetting formatPercentage = UIFormatKeys::UI_FORMAT_SIMPLE_PERCENTAGE;
 	// Number formats: "N" and the number of decimals.
 	std::string formatCurrentAmount = "N0", formatMaxAmount = "N0", formatPercentageAmount = "N0";
+	// At these rates and beyond, the text is put into formatWarning.
+	std::optional<float> warnBelow, warnAbove;
+	UILocaleKeySetting formatWarning{"UI_FORMAT_GAUGE_WARNING"};
 
 	// Cheap enough for every frame: the text is rebuilt only when the values or the language have changed.
 	void Update(float current, float max);

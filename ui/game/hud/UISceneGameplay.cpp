@@ -16,7 +16,9 @@
 #include "ui/character/services/UIDismantleItem.h"
 #include "ui/character/services/UIEnhanceSocketItem.h"
 #include "ui/character/services/UIRefineItem.h"
+#include "ui/character/skills/UICharacterSkills.h"
 #include "ui/character/stats/UICharacter.h"
+#include "ui/character/summons/UICharacterSummons.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/framework/nameplates/UIDamageableEntity.h"
 #include "ui/framework/widgets/UIDragHandler.h"
@@ -88,8 +90,8 @@ void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 	c.Field("uiCharacters", &UISceneGameplay::uiCharacters);
 	c.Field("uiCharacterEquipItems", &UISceneGameplay::uiCharacterEquipItems);
 	c.Field("uiCharacterNonEquipItems", &UISceneGameplay::uiCharacterNonEquipItems);
-	// TODO(sheet) c.Field("uiCharacterSkills", &UISceneGameplay::uiCharacterSkills);
-	// TODO(sheet) c.Field("uiCharacterSummons", &UISceneGameplay::uiCharacterSummons);
+	c.Field("uiCharacterSkills", &UISceneGameplay::uiCharacterSkills);
+	c.Field("uiCharacterSummons", &UISceneGameplay::uiCharacterSummons);
 	c.Field("uiCharacterHotkeys", &UISceneGameplay::uiCharacterHotkeys);
 	c.Field("uiCharacterQuests", &UISceneGameplay::uiCharacterQuests);
 	c.Field("uiAmmoAmount", &UISceneGameplay::uiAmmoAmount);
@@ -97,8 +99,8 @@ void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 	c.Field("tuto", &UISceneGameplay::tuto);
 	c.Field("uiEquipItems", &UISceneGameplay::uiEquipItems);
 	c.Field("uiNonEquipItems", &UISceneGameplay::uiNonEquipItems);
-	// TODO(sheet) c.Field("uiSkills", &UISceneGameplay::uiSkills);
-	// TODO(sheet) c.Field("uiSummons", &UISceneGameplay::uiSummons);
+	c.Field("uiSkills", &UISceneGameplay::uiSkills);
+	c.Field("uiSummons", &UISceneGameplay::uiSummons);
 	c.Field("uiHotkeys", &UISceneGameplay::uiHotkeys);
 	c.Field("uiQuests", &UISceneGameplay::uiQuests);
 	c.Field("uiTargetCharacter", &UISceneGameplay::uiTargetCharacter);
@@ -184,7 +186,8 @@ template <class Visitor> void UISceneGameplay::VisitCharacterEvents(BasePlayerCh
 	visit(character.onEquipWeaponSetChange, WeaponPanels);
 	visit(character.onSelectableWeaponSetsOperation, WeaponPanels);
 	visit(character.onAttributesOperation, CharacterPanels);
-	visit(character.onSkillsOperation, CharacterPanels | SkillPanels);
+	visit(character.onLevelChange, CharacterPanels | SkillPanels);
+	visit(character.onSkillsOperation, CharacterPanels | SkillPanels | HotkeyPanels);
 	visit(character.onSummonsOperation, SummonPanels);
 	visit(character.onBuffsOperation, CharacterPanels);
 	visit(character.onEquipItemsOperation, CharacterPanels | EquipItemPanels | SkillPanels | HotkeyPanels);
@@ -219,8 +222,8 @@ bool UISceneGameplay::MigrateNewUIs()
 	bool hasMoved = false;
 	hasMoved |= AppendPanel(uiEquipItems, uiCharacterEquipItems);
 	hasMoved |= AppendPanel(uiNonEquipItems, uiCharacterNonEquipItems);
-	// TODO(sheet) hasMoved |= AppendPanel(uiSkills, uiCharacterSkills);
-	// TODO(sheet) hasMoved |= AppendPanel(uiSummons, uiCharacterSummons);
+	hasMoved |= AppendPanel(uiSkills, uiCharacterSkills);
+	hasMoved |= AppendPanel(uiSummons, uiCharacterSummons);
 	hasMoved |= AppendPanel(uiHotkeys, uiCharacterHotkeys);
 	hasMoved |= AppendPanel(uiQuests, uiCharacterQuests);
 	return hasMoved;
@@ -249,13 +252,17 @@ void UISceneGameplay::UpdateCharacter()
 
 void UISceneGameplay::UpdateSkills()
 {
-	// TODO(sheet) UpdatePanels(uiCharacterSkills);
+	for (UICharacterSkills *ui : uiCharacterSkills)
+		if (ui)
+			ui->UpdateData(LocalPlayerCharacter());
 	onUpdateSkills(LocalPlayerCharacter());
 }
 
 void UISceneGameplay::UpdateSummons()
 {
-	// TODO(sheet) UpdatePanels(uiCharacterSummons);
+	for (UICharacterSummons *ui : uiCharacterSummons)
+		if (ui)
+			ui->UpdateData(LocalPlayerCharacter());
 	onUpdateSummons(LocalPlayerCharacter());
 }
 

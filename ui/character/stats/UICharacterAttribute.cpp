@@ -1,0 +1,58 @@
+#include "ui/character/stats/UICharacterAttribute.h"
+
+#include "character/records/CharacterAttribute.h"
+#include "core/rules/Attribute.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+#include "world/player/PlayerProgression.h"
+
+namespace Talvaro
+{
+
+void UICharacterAttribute::Describe(ClassInfo<UICharacterAttribute> &c)
+{
+	c.Base<UISelectionEntryBase>();
+	c.Field("formatKeyTitle", &UICharacterAttribute::formatKeyTitle);
+	c.Field("formatKeyDescription", &UICharacterAttribute::formatKeyDescription);
+	c.Field("formatKeyAmount", &UICharacterAttribute::formatKeyAmount);
+	c.Field("uiTextTitle", &UICharacterAttribute::uiTextTitle);
+	c.Field("uiTextDescription", &UICharacterAttribute::uiTextDescription);
+	c.Field("uiTextAmount", &UICharacterAttribute::uiTextAmount);
+	c.Field("imageIcon", &UICharacterAttribute::imageIcon);
+	c.Event("onAbleToIncrease", &UICharacterAttribute::onAbleToIncrease);
+	c.Event("onUnableToIncrease", &UICharacterAttribute::onUnableToIncrease);
+	c.Method("OnClickAdd", &UICharacterAttribute::OnClickAdd);
+}
+
+Attribute *UICharacterAttribute::GetAttribute() const
+{
+	return GetCharacterAttribute() ? GetCharacterAttribute()->GetAttribute() : nullptr;
+}
+
+void UICharacterAttribute::OnClickAdd()
+{
+	if (BasePlayerCharacterEntity *player = OwningCharacter(); player && GetAttribute())
+		player->Progression().RequestAddAttribute(GetAttribute()->DataId());
+}
+
+void UICharacterAttribute::UpdateData()
+{
+	const Attribute *attribute = GetAttribute();
+	ShowGameData(attribute);
+	if (auto *tooltip = Get<Tooltip>())
+		tooltip->text = attribute ? attribute->Title() + '\n' + attribute->Description() : std::string();
+	if (uiTextTitle)
+		uiTextAmount.Format(formatKeyAmount, FormatNumber(Amount(), 0));
+	else
+		uiTextAmount.SetText(FormatNumber(static_cast<double>(Amount()) * 0.01, 1));
+}
+
+void UICharacterAttribute::UpdateUI()
+{
+	const Attribute *attribute = GetAttribute();
+	GameMessage refusal = GameMessage::None;
+	const bool canIncrease = attribute && IsOwningCharacter() &&
+							 attribute->CanIncreaseAmount(OwningCharacter(), GetCharacterAttribute()->amount, refusal);
+	canIncrease ? onAbleToIncrease() : onUnableToIncrease();
+}
+
+}
