@@ -8,13 +8,14 @@
 #include "ui/character/services/UIRefineItem.h"
 #include "ui/game/npc/UINpc.h"
 #include "ui/game/npc/UINpcDialog.h"
+#include "ui/game/npc/UINpcEntity.h"
 
 namespace Talvaro
 {
 
 void RegisterNpcUi()
 {
-	RegisterClasses<UINpc, UINpcDialog, UINpcDialogMenu, UINpcSellItem>();
+	RegisterClasses<UINpc, UINpcDialog, UINpcDialogMenu, UINpcEntity, UINpcSellItem>();
 	RegisterClasses<UICharacterQuest, UICharacterQuests, UIQuestHint, UIQuestTask>();
 	RegisterClasses<UICraftItem, UICraftItems>();
 	RegisterClasses<UIDismantleItem, UIDismantleItemDropHandler, UIEnhanceSocketItem, UIRefineItem>();

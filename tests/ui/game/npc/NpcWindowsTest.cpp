@@ -1,0 +1,260 @@
+#include <gmock/gmock.h>
+
+#include "character/inventory/Inventory.h"
+#include "core/items/BaseItem.h"
+#include "tests/support/ControlYard.h"
+#include "ui/character/crafting/UICraftItems.h"
+#include "ui/character/items/UINonEquipItems.h"
+#include "ui/character/quests/UICharacterQuests.h"
+#include "ui/character/services/UIDismantleItem.h"
+#include "ui/character/services/UIEnhanceSocketItem.h"
+#include "ui/character/services/UIRefineItem.h"
+#include "ui/character/stats/UIAmounts.h"
+#include "ui/framework/dialogs/UISceneGlobal.h"
+#include "ui/game/hud/UISceneGameplay.h"
+#include "ui/game/npc/UINpc.h"
+#include "ui/game/npc/UINpcDialog.h"
+#include "world/buildings/WorkbenchEntity.h"
+#include "world/npcs/NpcEntity.h"
+#include "world/npcs/PlayerNpc.h"
+
+using namespace Talvaro;
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+namespace
+{
+
+// The game's HUD and townsfolk, for a guest with 150 ms of delay.
+class NpcWindows : public testing::Test
+{
+protected:
+	NpcWindows() { yard.session.Link().delay = 0.15f; }
+
+	static int Id(const std::string &name) { return BaseGameData::MakeDataId(name); }
+	// All visible texts below an object, a line each.
+	static std::string TextOf(const Component &window)
+	{
+		std::string all;
+		for (const Text *label : window.Self().GetAllInChildren<Text>())
+			all += label->GetText() + '\n';
+		return all;
+	}
+	// The visible entry of this class that shows the text.
+	template <class T> static T &EntryWith(const Component &window, const std::string &text)
+	{
+		for (T *entry : window.Self().GetAllInChildren<T>())
+			if (TextOf(*entry).find(text) != std::string::npos)
+				return *entry;
+		throw std::runtime_error("no entry \"" + text + "\" in:\n" + TextOf(window));
+	}
+	void Click(const Component &widget)
+	{
+		yard.guest->Get<Ui>().LayoutNow();
+		yard.Click(Vector2(widget.Position()));
+	}
+	void Answer(const std::string &text)
+	{
+		Click(EntryWith<UINpcDialogMenu>(hud, text));
+		Sync();
+	}
+	void Talk(const std::string &npc)
+	{
+		yard.Player().Npc().RequestNpcActivate(yard.Find<NpcEntity>(npc)->GetObjectId());
+		Sync();
+	}
+	void Sync() { yard.Run(0.5f); }
+	template <class F> void OnServer(F change)
+	{
+		yard.session.Host().Do([&] { change(yard.PlayerOnHost()); });
+		Sync();
+	}
+	void Give(const std::vector<std::pair<std::string, int>> &bag, int gold)
+	{
+		OnServer(
+			[&](BasePlayerCharacterEntity &player)
+			{
+				player.NonEquipItems().Clear();
+				for (const auto &[name, amount] : bag)
+					player.NonEquipItems().Add(CharacterItem::Create(Id(name), 1, static_cast<std::int16_t>(amount)));
+				FillEmptySlots(player, true);
+				player.SetGold(gold);
+			});
+		yard.requests.clear();
+	}
+	int Count(const std::string &item) { return CountNonEquipItems(yard.Player(), Id(item)); }
+
+	ControlYard yard{
+		{.things = R"("Languages": "Languages", "Dialogs": "Dialogs",
+		"Bench": {"from": "WorkbenchBuilding", "position": [0, 0, 2]})",
+		 .frameRate = 30.0f,
+		 .files = {{"settings/Npcs.json", R"({"class": "NpcDatabase", "maps": [{"mapInfo": "Field", "npcs": [
+		{"entityPrefab": "Elder", "title": "Elder Maren", "graph": "ElderTalk", "position": [-3, 0, 3]},
+		{"entityPrefab": "Npc01", "graph": "MerchantTalk", "position": [3, 0, 3]},
+		{"entityPrefab": "Bed", "graph": "BedTalk", "position": [6, 0, 0]}]}]})"}}}};
+	UISceneGameplay &hud = dynamic_cast<UISceneGameplay &>(*BaseUISceneGameplay::Singleton());
+};
+
+TEST_F(NpcWindows, TheTrackerLeadsThroughAQuest)
+{
+	const auto tracker = [&] { return TextOf(*yard.Find<UICharacterQuests>("QuestTracker")); };
+	Give({{"Wood", 9}}, 0);
+	EXPECT_THAT(tracker(), AllOf(HasSubstr("Turnip Trouble"), HasSubstr("Talk to Elder Maren")));
+
+	Talk("Elder");
+	EXPECT_THAT(TextOf(*hud.uiNpcDialog), Not(HasSubstr("Quiet Nights")));
+	Answer("Winter Wood");
+	Answer("Accept");
+	EXPECT_THAT(tracker(), AllOf(HasSubstr("Wood\t9/10"), Not(HasSubstr("Talk to"))));
+	Give({{"Wood", 10}}, 0);
+	EXPECT_THAT(tracker(), HasSubstr("Return to Elder Maren"));
+
+	Talk("Elder");
+	Answer("Winter Wood");
+	Answer("Hand in");
+	EXPECT_GT(yard.Player().Exp(), 0);
+	EXPECT_THAT(tracker(), AllOf(HasSubstr("Talk to"), Not(HasSubstr("Winter Wood"))));
+	yard.Press(Key::Escape);
+	EXPECT_FALSE(hud.uiNpcDialog->IsVisible());
+
+	// The window selects the first quest; a record of an unknown quest is never listed.
+	OnServer([](BasePlayerCharacterEntity &player)
+			 { player.Quests().Insert(0, std::make_shared<CharacterQuest>(CharacterQuest{.dataId = 77})); });
+	yard.Press(Key::J);
+	auto &window = *yard.Find<UICharacterQuests>("QuestsWindow");
+	EXPECT_THAT(TextOf(*window.uiQuestDialog), HasSubstr("bellkeeper"));
+	LanguageManager::ChangeLanguage("KOR");
+	yard.Run(0.6f);
+	EXPECT_THAT(TextOf(window), AllOf(HasSubstr("겨울 땔감"), Not(HasSubstr("Wood"))));
+	window.SetHideCompleteQuest(true);
+	EXPECT_THAT(TextOf(window), Not(HasSubstr("겨울 땔감")));
+}
+
+TEST_F(NpcWindows, AMenuTakesOneChoiceForEachAnswer)
+{
+	for (const float delay : {0.4f, 0.0f})
+	{
+		yard.session.Link().delay = delay;
+		Talk("Elder");
+		Sync();
+		yard.requests.clear();
+		UINpcDialogMenu &first = EntryWith<UINpcDialogMenu>(hud, "Turnip Trouble"); // "Accept" has its index
+		first.OnClickMenu();
+		yard.Run(delay + 0.15f);
+		first.OnClickMenu();
+		yard.Run(1.0f);
+		EXPECT_THAT(yard.requests, ElementsAre("SelectNpcDialogMenu"));
+		EXPECT_EQ(yard.Player().Quests().Count(), 0);
+	}
+
+	// There is one conversation.
+	Talk("Bed");
+	EXPECT_THAT((std::array{hud.uiNpcDialog->IsVisible(), hud.uiNpcDialog2->IsVisible()}), ElementsAre(false, true));
+	Talk("Elder");
+	EXPECT_THAT((std::array{hud.uiNpcDialog->IsVisible(), hud.uiNpcDialog2->IsVisible()}), ElementsAre(true, false));
+}
+
+TEST_F(NpcWindows, TheShopAsksForAnAmountOnlyIfTheItemStacks)
+{
+	Give({}, 2000);
+	hud.Self().Add<UINpc>().CallNPC();
+	Sync();
+	Answer("trade");
+	EXPECT_TRUE(hud.IsShopDialogVisible());
+	EntryWith<UINpcSellItem>(hud, "1,500").OnClickBuy();
+	Sync();
+	EXPECT_EQ(Count("FerrymansSword"), 1);
+	EXPECT_EQ(hud.uiNpcDialog->uiTextGold.GetText(), "500");
+
+	UIInputDialog &question = *UISceneGlobal::Singleton()->uiInputDialog;
+	UINpcSellItem &potion = EntryWith<UINpcSellItem>(hud, "Red Potion");
+	for (const bool isShopClosed : {false, true})
+	{
+		potion.OnClickBuy();
+		question.SetInputFieldText("5");
+		if (isShopClosed)
+			hud.HideNpcDialog();
+		question.buttonConfirm->Click();
+		Sync();
+		EXPECT_EQ(Count("RedPotion"), 5);
+	}
+}
+
+TEST_F(NpcWindows, ItemDialogsFollowTheirItem)
+{
+	UIRefineItem &refine = *hud.uiRefineItem;
+	hud.OnShowNpcRefineItem();
+	EXPECT_EQ(refine.uiTextSuccessRate.GetText(), "Chance of success\t0.00%");
+	EXPECT_FALSE(refine.buttonConfirm->IsInteractable());
+
+	Give({{"Bread", 1}, {"Sword", 1}, {"Dagger", 1}, {"IronBar", 1}, {"Ruby", 1}}, 0);
+	hud.ShowRefineItemDialog(InventoryType::NonEquipItems, 1);
+	EXPECT_THAT(refine.uiTextRequireGold.GetText(), HasSubstr("red"));
+	OnServer(
+		[](BasePlayerCharacterEntity &player)
+		{
+			player.NonEquipItems().RemoveAt(0);
+			player.SetGold(500);
+		});
+	EXPECT_THAT(refine.uiTextRequireGold.GetText(), Not(HasSubstr("red")));
+	refine.OnClickRefine();
+	Sync();
+	EXPECT_THAT((std::array{yard.Player().NonEquipItems()[0]->level, yard.Player().NonEquipItems()[1]->level}),
+				ElementsAre(2, 1));
+	EXPECT_EQ(refine.uiTextRefiningLevel.GetText(), "Refines to\t+2");
+
+	UIEnhanceSocketItem &socket = *hud.uiEnhanceSocketItem;
+	hud.ShowEnhanceSocketItemDialog(InventoryType::NonEquipItems, 0);
+	ASSERT_EQ(socket.uiSocketEnhancerItems->Items().Count(), 1);
+	EXPECT_FALSE(socket.buttonConfirm->IsInteractable());
+	Click(*socket.uiSocketEnhancerItems->Items().Entries().GetManager().Get(0));
+	Click(*socket.buttonConfirm);
+	Sync();
+	EXPECT_THAT(yard.Player().NonEquipItems()[0]->sockets, ElementsAre(Id("Ruby")));
+
+	// The second click of a double click would meet what takes the sword's place.
+	UIDismantleItem &dismantle = *hud.uiDismantleItem;
+	hud.ShowDismantleItemDialog(InventoryType::NonEquipItems, 0);
+	EXPECT_THAT(TextOf(*dismantle.uiReturnItems), HasSubstr("Ruby"));
+	yard.requests.clear();
+	for (int i = 0; i < 4; ++i)
+	{
+		dismantle.OnClickDismantle();
+		yard.Run(0.2f);
+	}
+	EXPECT_THAT(yard.requests, ElementsAre("DismantleItem"));
+	EXPECT_EQ(Count("Ruby"), 1);
+	EXPECT_FALSE(dismantle.GetCharacterItem() || refine.GetCharacterItem());
+}
+
+TEST_F(NpcWindows, AWorkbenchShowsLiveCostsAndClosesWithItsBuilding)
+{
+	auto &bench = *yard.Find<WorkbenchEntity>("Bench");
+	BaseItem *wood = GameInstance::Items().Find(Id("Wood"));
+	bench.itemCrafts.assign(1, {});
+	bench.itemCrafts[0].craftingItem = GameInstance::Items().Find(Id("Bow"));
+	bench.itemCrafts[0].craftRequirements = {{wood, 3}};
+	bench.itemCrafts[0].requireGold = 10;
+	Give({{"Wood", 2}}, 9);
+	hud.ShowWorkbenchDialog(&bench);
+	UICraftItem &recipe = *hud.uiBuildingCraftItems->uiCraftItemDialog;
+	EXPECT_THAT(TextOf(recipe), AllOf(HasSubstr("! 2/3"), HasSubstr("! 9/10")));
+	Give({{"Wood", 3}}, 10);
+	EXPECT_THAT(TextOf(recipe), AllOf(HasSubstr("\t3/3"), HasSubstr("\t10/10")));
+	Click(EntryWith<Button>(recipe, "Craft"));
+	EXPECT_THAT(yard.requests, ElementsAre("CraftItemByWorkbench"));
+
+	yard.requests.clear();
+	recipe.Setup(CrafterType::Npc, &bench, bench.itemCrafts[0]);
+	recipe.OnClickCraft();
+	EXPECT_THAT(yard.requests, IsEmpty());
+
+	bench.Self().Destroy();
+	yard.Frame();
+	EXPECT_FALSE(hud.uiBuildingCraftItems->IsVisible());
+}
+
+}
