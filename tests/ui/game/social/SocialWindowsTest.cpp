@@ -431,6 +431,15 @@ TEST_F(SocialWindows, FriendsAreAskedForAtEachOpeningAndChangedAfterAQuestion)
 	EXPECT_THAT(yard.requests, ElementsAre("GetFriends", "RemoveFriend", "FindCharacters", "AddFriend", "GetFriends"));
 }
 
+TEST_F(SocialWindows, RewardsPopUpUnlessTheItemIsUnknown)
+{
+	BaseGameNetworkManager &session = yard.guest.Manager();
+	session.onNotifyRewardExp(1500);
+	session.onNotifyRewardItem(12345, 1);
+	session.onNotifyRewardItem(GenericUtils::GenerateHashId("WolfFang"), 2);
+	EXPECT_THAT(Column("Messages", "Line"), ElementsAre("Obtain 1,500 Exp", "Obtain Wolf Fang x 2 ea"));
+}
+
 TEST_F(SocialWindows, QuickButtonPagesAreUnlockedByTheirAttribute)
 {
 	auto &pages = Find("Chat").Add<QuickButtonManager>();
