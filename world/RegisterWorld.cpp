@@ -11,6 +11,7 @@
 #include "world/harvesting/Fishing_Main.h"
 #include "world/harvesting/Fishing_Water.h"
 #include "world/harvesting/HarvestableEntity.h"
+#include "world/harvesting/HarvestableModel.h"
 #include "world/monsters/BaseMonsterCharacterEntity.h"
 #include "world/monsters/MonsterActivityComponent.h"
 #include "world/monsters/MonsterAttackComponent.h"
@@ -23,7 +24,11 @@
 #include "world/scenery/WaterSplashes.h"
 #include "world/spawning/HarvestableSpawnArea.h"
 #include "world/spawning/MonsterSpawnArea.h"
+#include "world/spawning/WaveSpawnArea.h"
+#include "world/survival/AreaDamage.h"
 #include "world/survival/ItemChecker_UI.h"
+#include "world/survival/Sun.h"
+#include "world/survival/SunEntity.h"
 #include "world/travel/WarpPortalEntity.h"
 
 namespace Talvaro
@@ -31,6 +36,8 @@ namespace Talvaro
 
 void RegisterWorld()
 {
+	RegisterClasses<AreaDamage, HarvestableModel, MonsterActivityComponent2D, MonsterCharacterEntity2D, Sun, SunEntity,
+					WaveSpawnArea>();
 	RegisterClasses<NpcDialog, NpcDialogConditions, NpcDialogGraph, NpcQuestIndicator>();
 	RegisterClasses<ItemChecker_UI, ItemChecker_Woori>();
 	RegisterClasses<BuildingArea, BuildingEntity, BuildingMaterial, CampFireEntity, DoorEntity, Fishing_Main,

@@ -11,6 +11,7 @@
 #include "engine/core/text/Log.h"
 #include "model/base/CheckModels.h"
 #include "world/npcs/CheckNpcs.h"
+#include "world/spawning/CheckSpawnAreas.h"
 
 using namespace Talvaro;
 
@@ -34,6 +35,7 @@ int main(int argc, char **argv)
 	CheckModels(app);
 	CheckNpcs(app);
 	CheckTexts(app);
+	CheckSpawnAreas(app);
 
 	const std::size_t errors = app.content.Problems().size();
 	std::printf("%zu content files, %zu errors\n", app.content.Files().Files().size(), errors);

@@ -277,7 +277,8 @@ float BaseCharacterEntity::GetMoveSpeed() const
 
 float BaseCharacterEntity::GetMoveSpeed(MovementState state, ExtraMovementState extraState) const
 {
-	const float speed = Caches().MoveSpeed * (action.isAttackingOrUsingSkill ? action.moveSpeedRate : 1.0f);
+	const float speed = Caches().MoveSpeed * (IsExhausted() ? 0.5f : 1.0f) *
+						(action.isAttackingOrUsingSkill ? action.moveSpeedRate : 1.0f);
 	auto &self = const_cast<BaseCharacterEntity &>(*this); // the rule's interface is not const
 	if (Has(state, MovementState::IsUnderWater))
 		return speed * CurrentGameplayRule()->GetSwimMoveSpeedRate(self);

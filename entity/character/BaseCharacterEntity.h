@@ -155,6 +155,7 @@ public:
 	bool CanUseItem() const final;
 	bool CanUseSkill() const final;
 
+	virtual bool IsExhausted() const { return false; } // halves the move speed
 	float GetMoveSpeed() const override;
 	float GetMoveSpeed(MovementState state, ExtraMovementState extraState) const;
 	float GetAttackSpeed() const; // attacks per second, at least 0.1

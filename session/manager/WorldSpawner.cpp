@@ -110,6 +110,8 @@ void WorldSpawner::Reset()
 void WorldSpawner::RegisterEntities()
 {
 	CampFireEntity::RegisterCrops(manager);
+	for (GameArea *area : manager.App().scenes.All<GameArea>())
+		area->RegisterAssets();
 	PoolSystem::Clear();
 	for (PoolDescriptor *prefab : GameInstance::PoolingObjectPrefabs())
 	{

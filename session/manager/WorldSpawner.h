@@ -29,7 +29,7 @@ public:
 	virtual void SpawnEntities();
 	// Cancels a running spawn and stops admitting players.
 	void Reset();
-	// Registers the crops of a new scene and refills the object pools. Also runs on clients.
+	// Registers what a new scene can plant and spawn, and refills the object pools. Also runs on clients.
 	void RegisterEntities();
 
 	bool IsReadyToInstantiateObjects(); // latches until Reset

@@ -11,16 +11,23 @@
 #include "core/items/WeaponType.h"
 #include "core/language/LanguageManager.h"
 #include "core/rules/BaseGameplayRule.h"
-#include "core/util/Saturate.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
 #include "engine/net/replication/NetworkGameManager.h"
+#include "engine/physics/navigation/Navigation.h"
+#include "entity/movement/NavMeshEntityMovement.h"
+#include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/BuildingRegistry.h"
+#include "world/buildings/StorageEntity.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/monsters/MonsterAttackComponent.h"
 #include "world/monsters/MonsterSkillComponent.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 #include "world/spawning/MonsterSpawnArea.h"
+#include "world/spawning/WaveSpawnArea.h"
+#include "world/survival/SunEntity.h"
+#include "world/survival/SurvivalCosts.h"
 
 namespace Talvaro
 {
@@ -28,7 +35,8 @@ namespace Talvaro
 namespace
 {
 
-constexpr float SpawnGroundDistance = 512.0f; // metres
+constexpr float NearGroundDistance = 2.0f; // metres
+constexpr float SleepDelay = 1.0f;         // seconds
 
 // A summon's damage and kills count as its summoner's.
 BaseCharacterEntity *CreditedCharacter(IGameEntity *attacker)
@@ -37,16 +45,6 @@ BaseCharacterEntity *CreditedCharacter(IGameEntity *attacker)
 	const auto *monster = character ? character->Type().Cast<BaseMonsterCharacterEntity>(character) : nullptr;
 	return monster && monster->IsSummoned() ? monster->Summoner() : character;
 }
-
-void PaySurvivalCost(BaseCharacterEntity &attacker, int damage)
-{
-	const int effort = static_cast<int>(damage * 0.05);
-	attacker.SetCurrentMp(std::max(SaturatingAdd(attacker.CurrentMp(), -effort), 0));
-	attacker.SetCurrentFood(std::max(SaturatingAdd(attacker.CurrentFood(), -effort), 0));
-	attacker.SetCurrentWater(std::max(SaturatingAdd(attacker.CurrentWater(), -static_cast<int>(damage * 0.01)), 0));
-	attacker.SetCurrentPirodo(std::min(SaturatingAdd(attacker.CurrentPirodo(), effort), attacker.MaxPirodo()));
-}
-
 }
 
 void WeaponEffectiveness::Describe(ClassInfo<WeaponEffectiveness> &c)
@@ -72,6 +70,11 @@ void MonsterCharacterEntity::Describe(ClassInfo<MonsterCharacterEntity> &c)
 	c.Base<BaseMonsterCharacterEntity>();
 }
 
+void MonsterCharacterEntity2D::Describe(ClassInfo<MonsterCharacterEntity2D> &c)
+{
+	c.Base<BaseMonsterCharacterEntity>();
+}
+
 std::string BaseMonsterCharacterEntity::Title() const
 {
 	std::string title = CharacterTitle();
@@ -88,6 +91,16 @@ std::string BaseMonsterCharacterEntity::CharacterTitle() const
 std::int32_t BaseMonsterCharacterEntity::DataId() const
 {
 	return monsterCharacter ? monsterCharacter->DataId() : 0;
+}
+
+bool BaseMonsterCharacterEntity::IsFish() const
+{
+	return monsterCharacter && monsterCharacter->isfish;
+}
+
+bool BaseMonsterCharacterEntity::IsWaveMonster() const
+{
+	return monsterCharacter && monsterCharacter->iswaveMonster;
 }
 
 float BaseMonsterCharacterEntity::GetMoveSpeed() const
@@ -107,7 +120,32 @@ BaseCharacterEntity *BaseMonsterCharacterEntity::Summoner() const
 void BaseMonsterCharacterEntity::SetSpawnArea(MonsterSpawnArea &area, Vector3 position)
 {
 	spawnArea = &area;
-	spawnPosition = FindGroundedPosition(position, SpawnGroundDistance);
+	SetSpawnPosition(position);
+}
+
+void BaseMonsterCharacterEntity::SetSpawnArea2(WaveSpawnArea &area, Vector3 position)
+{
+	waveSpawnArea = &area;
+	SetSpawnPosition(position);
+}
+
+void BaseMonsterCharacterEntity::SetSpawnPosition(Vector3 position)
+{
+	// The wide search visits the whole navmesh, and is rarely needed.
+	const bool isOnNavMesh =
+		Get<NavMeshEntityMovement>() && App().Get<Navigation>().NearestPoint(position, NearGroundDistance);
+	spawnPosition =
+		FindGroundedPosition(position, isOnNavMesh ? NearGroundDistance : GameArea::GROUND_DETECTION_DISTANCE);
+}
+
+MonsterSpawnArea *BaseMonsterCharacterEntity::SpawnArea() const
+{
+	return spawnArea;
+}
+
+WaveSpawnArea *BaseMonsterCharacterEntity::WaveArea() const
+{
+	return waveSpawnArea;
 }
 
 void BaseMonsterCharacterEntity::InitStats()
@@ -122,7 +160,7 @@ void BaseMonsterCharacterEntity::InitStats()
 	SetCurrentPirodo(cache.MaxPirodo);
 	SetCurrentFood(cache.MaxFood);
 	SetCurrentWater(cache.MaxWater);
-	isDeathHandled = isWaitingForLooters = false;
+	isDeathHandled = false;
 }
 
 void BaseMonsterCharacterEntity::SetAttackTarget(IDamageableEntity *target)
@@ -139,6 +177,7 @@ void BaseMonsterCharacterEntity::Summon(ICharacterEntity &newSummoner, SummonTyp
 	summonerObjectId = newSummoner.GetObjectId();
 	summonType = type;
 	SetLevel(summonLevel);
+	WakeUp();
 	InitStats();
 }
 
@@ -169,7 +208,7 @@ void BaseMonsterCharacterEntity::ReceivedDamage(IGameEntity *attacker, CombatAmo
 	if (BaseCharacterEntity *character = CreditedCharacter(attacker))
 	{
 		RecordDamage(receivedDamageRecords, *character, damage, App().clock.UnscaledTime());
-		PaySurvivalCost(*character, damage);
+		PayFightingCost(*character, damage);
 	}
 	BaseCharacterEntity::ReceivedDamage(attacker, type, damage);
 }
@@ -177,6 +216,7 @@ void BaseMonsterCharacterEntity::ReceivedDamage(IGameEntity *attacker, CombatAmo
 void BaseMonsterCharacterEntity::Killed(IGameEntity *lastAttacker)
 {
 	BaseCharacterEntity::Killed(lastAttacker);
+	SetTargetEntity(nullptr);
 	if (IsSummoned() || !monsterCharacter || std::exchange(isDeathHandled, true))
 		return;
 
@@ -184,8 +224,10 @@ void BaseMonsterCharacterEntity::Killed(IGameEntity *lastAttacker)
 	DropLoot(DistributeReward(std::exchange(receivedDamageRecords, {}), reward, MaxHp()));
 	if (auto *killer = dynamic_cast<BasePlayerCharacterEntity *>(CreditedCharacter(lastAttacker)))
 		killer->OnKillMonster(*this);
-	isWaitingForLooters = useLootBag && !isTower;
-	DestroyAndRespawn();
+	if (ownerBuildingID.empty())
+		return DestroyAndRespawn();
+	corpse.Begin(PennedDestroyDelay, useLootBag);
+	ReportDeathToPen();
 }
 
 void BaseMonsterCharacterEntity::Respawn()
@@ -193,37 +235,24 @@ void BaseMonsterCharacterEntity::Respawn()
 	if (!IsServer() || !IsDead())
 		return;
 	BaseCharacterEntity::Respawn();
-	isDeathHandled = isWaitingForLooters = false;
+	isDeathHandled = false;
+	corpse.Cancel();
+	ClearLootBag();
 	StopMove();
 	Teleport(spawnPosition);
 }
 
 void BaseMonsterCharacterEntity::DestroyAndRespawn()
 {
-	if (!IsServer())
+	if (!IsServer() || corpse.Exists())
 		return;
+	WakeUp();
+	corpse.Begin(destroyDelay, IsDead() && useLootBag && !isTower);
 	const float delay = destroyDelay + destroyRespawnDelay;
 	if (spawnArea && Self().Template())
-		spawnArea->Spawn(Self().Template()->Get<IMonsterCharacterEntity>(), delay);
+		corpse.SetReplacement(spawnArea->Spawn(Self().Template()->Get<IMonsterCharacterEntity>(), delay));
 	else if (GetNetworkIdentity().IsSceneObject())
-		RespawnSceneObject(this, delay);
-	NetworkDestroy(destroyDelay);
-}
-
-// Static, so that the peer owns it: the monster's own routines end when it despawns.
-Routine BaseMonsterCharacterEntity::RespawnSceneObject(Ref<BaseMonsterCharacterEntity> monster, double delay)
-{
-	co_await RealSeconds{delay};
-	// The despawn runs on game time, which may be slower.
-	while (monster && monster->GetNetworkIdentity().IsSpawned())
-		co_await NextFrame{};
-	if (!monster || !monster->IsServer())
-		co_return;
-
-	monster->ClearLootBag();
-	monster->InitStats();
-	const float yaw = monster->Is3D() ? static_cast<float>(monster->App().random.Range(0, 360)) : 0.0f;
-	monster->Manager()->SpawnSceneObject(monster->GetObjectId(), monster->spawnPosition, FromEuler({0.0f, yaw, 0.0f}));
+		corpse.SetReplacement(RespawnSceneObject(this, delay, spawnPosition, [this] { InitStats(); }));
 }
 
 void BaseMonsterCharacterEntity::DropLoot(const std::vector<ObjectId> &looters)
@@ -234,10 +263,23 @@ void BaseMonsterCharacterEntity::DropLoot(const std::vector<ObjectId> &looters)
 		if (useLootBag)
 			bag.push_back(CharacterItem::Create(*drop.item, 1, drop.amount));
 		else
-			ItemDropEntity::DropItem(
-				*this, CharacterItem::Create(*drop.item, 1, std::min(drop.amount, drop.item->MaxStack())), looters);
+			OnRandomDropItem(*drop.item, drop.amount, looters);
 	}
 	SetLootBag(std::move(bag));
+}
+
+// A drop is a single stack: what exceeds it is lost.
+void BaseMonsterCharacterEntity::OnRandomDropItem(BaseItem &item, std::int16_t amount,
+												  const std::vector<ObjectId> &looters)
+{
+	ItemDropEntity::DropItem(*this, CharacterItem::Create(item, 1, std::min(amount, item.MaxStack())), looters);
+}
+
+void BaseMonsterCharacterEntity::ReportDeathToPen()
+{
+	BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+	if (auto *pen = session ? session->Buildings().TryGetBuildingEntity<StorageEntity>(ownerBuildingID) : nullptr)
+		pen->OnKeptCreatureDied();
 }
 
 int BaseMonsterCharacterEntity::GetDamageEffectiveness(BaseCharacterEntity *attacker, const CharacterItem *weapon)
@@ -267,6 +309,12 @@ void BaseMonsterCharacterEntity::OnAttacked(BaseCharacterEntity &attacker)
 
 // --- Lifecycle
 
+void BaseMonsterCharacterEntity::OnLoaded(const Json &json, Loader &loader)
+{
+	if (!monsterCharacter)
+		loader.ReportProblem(json, "no monsterCharacter: it has no hit points and lies dead");
+}
+
 void BaseMonsterCharacterEntity::InitialRequiredComponents()
 {
 	// Before the base class, which would add the plain ones.
@@ -281,6 +329,8 @@ void BaseMonsterCharacterEntity::InitialRequiredComponents()
 void BaseMonsterCharacterEntity::EntityAwake()
 {
 	BaseCharacterEntity::EntityAwake();
+	onCurrentHpChange.Add(this, [this](int) { WakeUp(); });
+	onApplyBuff.Add(this, [this](int, BuffType, std::int16_t) { WakeUp(); });
 	if (const GameInstance *game = CurrentGameInstance())
 	{
 		Self().SetTag(game->monsterTag);
@@ -302,23 +352,75 @@ void BaseMonsterCharacterEntity::SetupNetwork(NetworkSetup &net)
 	net.EveryoneFunction("NetFuncOnMonsterDestroy", &BaseMonsterCharacterEntity::NetFuncOnMonsterDestroy);
 	// Only here, not again at the first frame, which would heal a pet whose saved hp were restored in between.
 	InitStats();
-	if (!spawnArea)
+	if (!spawnArea && !waveSpawnArea)
 		spawnPosition = Position();
 }
 
 void BaseMonsterCharacterEntity::EntityUpdate()
 {
 	BaseCharacterEntity::EntityUpdate();
-	if (!hasMarkers && IsClient())
+	if (!hasMarkers && IsClient() && (!IsServer() || GetNetworkIdentity().ObserverCount() > 0))
 		CreateMarkers();
-	if (IsSummoned() && IsServer())
+	if (IsServer())
+		UpdateOnServer();
+}
+
+void BaseMonsterCharacterEntity::UpdateOnServer()
+{
+	if (IsSummoned())
 		StayNearSummoner();
-	if (isWaitingForLooters && LootBag().IsEmpty())
-	{
-		isWaitingForLooters = false;
+	if (IsWaveMonster() && !IsDead())
+		VanishAtDaybreak();
+	if (corpse.Update(*this))
 		CallEveryone(&BaseMonsterCharacterEntity::NetFuncOnMonsterDestroy);
-		NetworkDestroy(EmptyLootBagDestroyDelay);
+
+	if (GetNetworkIdentity().ObserverCount() > 0)
+		unobservedTime = 0.0f;
+	else if ((unobservedTime += UnscaledDeltaTime()) >= SleepDelay)
+	{
+		unobservedTime = 0.0f;
+		if (!IsAtRest())
+			return;
+		SetTargetEntity(nullptr);
+		SetEnabled(false);
 	}
+}
+
+// Not a kill: no rewards, no drops and no replacement.
+void BaseMonsterCharacterEntity::VanishAtDaybreak()
+{
+	const SunEntity *sun = SunEntity::Find(App());
+	if (!sun || !sun->isDay)
+		return;
+	isDeathHandled = true;
+	SetCurrentHp(0);
+	SetTargetEntity(nullptr);
+	corpse.Begin(destroyDelay, false);
+}
+
+// Whether updates would change nothing about it.
+bool BaseMonsterCharacterEntity::IsAtRest()
+{
+	if (!GetNetworkIdentity().IsSpawned() || !CanDoActions() || corpse.Exists() || IsSummoned() || IsWaveMonster() ||
+		IsRecaching() || !Buffs().IsEmpty() || !SkillUsages().IsEmpty() || !Summons().IsEmpty())
+		return false;
+	if (Movement() && Is3D() && GetMovementState() != MovementState::IsGrounded)
+		return false;
+	BaseGameplayRule &rule = *CurrentGameplayRule();
+	const bool isRecovering = (CurrentHp() < MaxHp() && rule.GetRecoveryHpPerSeconds(*this) > 0.0f) ||
+							  (CurrentMp() < MaxMp() && rule.GetRecoveryMpPerSeconds(*this) > 0.0f);
+	return isTower || !isRecovering;
+}
+
+void BaseMonsterCharacterEntity::WakeUp()
+{
+	unobservedTime = 0.0f;
+	SetEnabled(true);
+}
+
+void BaseMonsterCharacterEntity::OnObserved()
+{
+	WakeUp();
 }
 
 // The nameplate and the minimap markers. A dedicated server needs neither.

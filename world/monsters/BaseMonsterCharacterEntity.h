@@ -4,14 +4,16 @@
 #include <vector>
 
 #include "core/language/Language.h"
-#include "engine/core/async/Routine.h"
+#include "engine/core/content/ILoadListener.h"
 #include "entity/character/BaseCharacterEntity.h"
 #include "world/monsters/MonsterRewards.h"
+#include "world/spawning/Corpse.h"
 
 namespace Talvaro
 {
 
 class MonsterSpawnArea;
+class WaveSpawnArea;
 class WeaponType;
 
 // A factor for the damage that players deal with one weapon type. Only its whole part counts: 0.9 deals nothing.
@@ -25,12 +27,15 @@ struct WeaponEffectiveness
 // A monster, summon or pet, described by a MonsterCharacter asset and driven on the server by a
 // MonsterActivityComponent. It turns on whoever attacks it. When a wild one dies it rewards those who damaged it,
 // leaves its drops and respawns later.
-class BaseMonsterCharacterEntity : public BaseCharacterEntity, public IMonsterCharacterEntity
+//
+// On the server, a monster that no client observes sleeps once it is at rest: it is disabled and gets no updates until
+// it is observed, hurt or buffed.
+class BaseMonsterCharacterEntity : public BaseCharacterEntity, public IMonsterCharacterEntity, public ILoadListener
 {
 public:
 	static void Describe(ClassInfo<BaseMonsterCharacterEntity> &c);
 
-	static constexpr float EmptyLootBagDestroyDelay = 3.0f; // seconds
+	static constexpr float PennedDestroyDelay = 3.0f; // seconds
 
 	// Template values.
 	MonsterCharacter *monsterCharacter = nullptr;
@@ -54,6 +59,8 @@ public:
 	void SetDataId(std::int32_t) override {}
 	MonsterCharacter *GetMonsterCharacter() const final { return monsterCharacter; }
 	bool IsInWoori() const final { return isInWoori; }
+	bool IsFish() const;
+	bool IsWaveMonster() const; // it dies at daybreak
 	float GetMoveSpeed() const override;
 	using BaseCharacterEntity::GetMoveSpeed;
 
@@ -65,6 +72,10 @@ public:
 	Vector3 SpawnPosition() const { return spawnPosition; } // where it respawns, and the centre of its wandering
 	// The area will replace the monster when it dies. Without one, only a monster that is part of the scene respawns.
 	void SetSpawnArea(MonsterSpawnArea &area, Vector3 position);
+	void SetSpawnArea2(WaveSpawnArea &area, Vector3 position); // a wave's monsters are not replaced
+	MonsterSpawnArea *SpawnArea() const;
+	WaveSpawnArea *WaveArea() const;
+	bool IsAsleep() const { return !IsEnabled(); }
 	void InitStats();
 	// Ignored while the monster has a living target, and for targets that it can't damage.
 	void SetAttackTarget(IDamageableEntity *target);
@@ -75,8 +86,10 @@ public:
 	// Also costs the attacker mp, food and water, and tires them, in proportion to the damage.
 	void ReceivedDamage(IGameEntity *attacker, CombatAmountType type, int damage) override;
 	void Killed(IGameEntity *lastAttacker) override;
-	void Respawn() override;
+	void Respawn() override; // revives the corpse at its spawn position, in place of a replacement
 	void DestroyAndRespawn();
+
+	void OnLoaded(const Json &json, Loader &loader) override;
 
 protected:
 	void InitialRequiredComponents() override;
@@ -84,15 +97,22 @@ protected:
 	void EntityUpdate() override;
 	void SetupNetElements(NetworkSetup &net) override;
 	void SetupNetwork(NetworkSetup &net) override;
+	void OnObserved() override;
 	bool CarriesItems() const override { return false; }
 	int GetDamageEffectiveness(BaseCharacterEntity *attacker, const CharacterItem *weapon) override;
 	void OnAttacked(BaseCharacterEntity &attacker) override;
 
 private:
-	static Routine RespawnSceneObject(Ref<BaseMonsterCharacterEntity> monster, double delay);
+	void SetSpawnPosition(Vector3 position);
+	void UpdateOnServer();
+	void VanishAtDaybreak();
+	bool IsAtRest();
+	void WakeUp();
 	void CreateMarkers();
 	void StayNearSummoner();
 	void DropLoot(const std::vector<ObjectId> &looters);
+	void OnRandomDropItem(BaseItem &item, std::int16_t amount, const std::vector<ObjectId> &looters);
+	void ReportDeathToPen();
 	void NetFuncOnMonsterDestroy();
 
 	SyncField<ObjectId> summonerObjectId;
@@ -103,9 +123,11 @@ private:
 	// Server.
 	std::vector<ReceivedDamageRecord> receivedDamageRecords; // in the order of the first hit
 	Ref<MonsterSpawnArea> spawnArea;
+	Ref<WaveSpawnArea> waveSpawnArea;
 	Vector3 spawnPosition = Zero;
 	bool isDeathHandled = false;
-	bool isWaitingForLooters = false;
+	Corpse corpse;
+	float unobservedTime = 0.0f; // seconds since it was observed, woken or found restless
 };
 
 // The monster of a 3D game.
@@ -115,4 +137,10 @@ public:
 	static void Describe(ClassInfo<MonsterCharacterEntity> &c);
 };
 
+// The monster of a 2D game.
+class MonsterCharacterEntity2D : public BaseMonsterCharacterEntity
+{
+public:
+	static void Describe(ClassInfo<MonsterCharacterEntity2D> &c);
+};
 }

@@ -1,13 +1,21 @@
 #include "world/monsters/MonsterActivityComponent.h"
 
+#include <utility>
+
+#include <glm/common.hpp>
+
 #include "core/actors/MonsterCharacter.h"
 #include "core/game/GameInstance.h"
 #include "core/skills/BaseSkill.h"
+#include "core/util/GameplayUtils.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
+#include "engine/physics/collision/Colliders.h"
 #include "entity/combat/CharacterSkillComponent.h"
 #include "entity/combat/CombatQueries.h"
+#include "world/buildings/BuildingEntity.h"
 #include "world/monsters/BaseMonsterCharacterEntity.h"
+#include "world/spawning/GameArea.h"
 
 namespace Talvaro
 {
@@ -16,12 +24,16 @@ namespace
 {
 
 // Path and overlap queries are too expensive for every frame of every monster.
-constexpr float RepathInterval = 0.15f;
+constexpr float MinRepathInterval = 0.15f, MaxRepathInterval = 1.0f, FleeRepathInterval = 0.5f;
+constexpr float RepathTolerance = 0.1f; // of the distance to the target: how far it may move from the path's end
+constexpr float SummonerRepathDistance = 1.5f;
 constexpr float EnemySearchRetryInterval = 0.2f;
 // A chase aims for this fraction of the reach: a monster that stopped at its very edge might stay just outside it.
 constexpr float ChaseReachFraction = 0.7f;
 constexpr float PennedWanderDistance = 0.5f;
-
+constexpr float StallCheckInterval = 0.5f, StallDistance = 0.05f;
+constexpr float DeadBirdHeight = 2.0f; // above the ground
+constexpr float WaterProbeHeight = 100.0f;
 }
 
 void BaseMonsterActivityComponent::Describe(ClassInfo<BaseMonsterActivityComponent> &c)
@@ -43,49 +55,50 @@ void MonsterActivityComponent::Describe(ClassInfo<MonsterActivityComponent> &c)
 	c.Field("findEnemyDelay", &MonsterActivityComponent::findEnemyDelay);
 	c.Field("followTargetDuration", &MonsterActivityComponent::followTargetDuration);
 	c.Field("turnToEnemySpeed", &MonsterActivityComponent::turnToEnemySpeed);
+	c.Field("isAttackBuilding", &MonsterActivityComponent::isAttackBuilding);
 	c.Field("isAggressiveWhileSummonerIdle", &MonsterActivityComponent::isAggressiveWhileSummonerIdle);
+}
+
+void MonsterActivityComponent2D::Describe(ClassInfo<MonsterActivityComponent2D> &c)
+{
+	c.Base<MonsterActivityComponent>();
+}
+
+bool MonsterActivityComponent::IsPrey() const
+{
+	return MonsterDatabase() && MonsterDatabase()->isprey;
+}
+
+bool MonsterActivityComponent::IsBird() const
+{
+	return MonsterDatabase() && MonsterDatabase()->isbird;
 }
 
 void MonsterActivityComponent::EntityUpdate()
 {
 	BaseMonsterCharacterEntity &monster = CacheEntity();
-	if (!monster.IsServer() || monster.GetNetworkIdentity().ObserverCount() == 0 || !MonsterDatabase())
+	if (IsBird())
+		UpdateBirdBody();
+	if (!monster.IsServer() || !MonsterDatabase())
 		return;
-	if (monster.IsDead())
+	if (monster.IsDead() || monster.GetNetworkIdentity().ObserverCount() == 0)
 	{
-		monster.StopMove();
-		monster.SetTargetEntity(nullptr);
+		startedFollowEnemy = false;
+		if (goal != Goal::None)
+			Halt();
 		return;
 	}
 
 	const float deltaTime = UnscaledDeltaTime();
-	const BaseCharacterEntity *summoner = monster.Summoner();
-	if (!summoner && monster.isInSafeArea)
+	if (monster.isInSafeArea && !monster.Summoner())
 	{
-		if (IsRepathDue(deltaTime))
+		startedFollowEnemy = false;
+		monster.SetTargetEntity(nullptr);
+		if (goal != Goal::Wander || HasStalled(deltaTime))
 			RandomWanderDestination(); // leads back towards the spawn position
-		return;
 	}
-	if (UpdateAttackEnemy(deltaTime))
-		return;
-
-	startedFollowEnemy = false;
-	UpdateEnemySearch(deltaTime);
-	if (ValidTarget())
-		return; // choosing a destination would clear it
-	if (summoner &&
-		Distance(monster.Position(), summoner->Position()) > monster.CurrentGameInstance()->minFollowSummonerDistance)
-	{
-		if (IsRepathDue(deltaTime))
-			FollowSummoner();
-		startedAggressive = isAggressiveWhileSummonerIdle;
-	}
-	else if ((randomedWanderElasped += deltaTime) >= randomedWanderDelay)
-	{
-		randomedWanderElasped = 0.0f;
-		RandomWanderDestination();
-		startedAggressive = !summoner || isAggressiveWhileSummonerIdle;
-	}
+	else if (!UpdateAttackEnemy(deltaTime))
+		UpdateIdle(deltaTime);
 }
 
 bool MonsterActivityComponent::UpdateAttackEnemy(float deltaTime)
@@ -97,7 +110,7 @@ bool MonsterActivityComponent::UpdateAttackEnemy(float deltaTime)
 		monster.SetTargetEntity(nullptr);
 		return false;
 	}
-	if (MonsterDatabase()->isprey ||
+	if (IsPrey() ||
 		Distance(monster.MovementTransform().Position(), target->Position()) > monster.GetAttackDistance(false))
 		Chase(*target, deltaTime);
 	else
@@ -108,7 +121,11 @@ bool MonsterActivityComponent::UpdateAttackEnemy(float deltaTime)
 bool MonsterActivityComponent::FindEnemy()
 {
 	BaseMonsterCharacterEntity &monster = CacheEntity();
-	if (MonsterDatabase()->characteristic != MonsterCharacteristic::Aggressive || ValidTarget())
+	if (MonsterDatabase()->characteristic != MonsterCharacteristic::Aggressive)
+		return false;
+	if (isAttackBuilding && FindBuilding())
+		return true;
+	if (ValidTarget())
 		return false;
 	for (BaseCharacterEntity *other : monster.FindCharacters<BaseCharacterEntity>(MonsterDatabase()->visualRange))
 	{
@@ -129,11 +146,14 @@ bool MonsterActivityComponent::FindEnemy()
 void MonsterActivityComponent::FollowSummoner()
 {
 	BaseMonsterCharacterEntity &monster = CacheEntity();
-	if (const BaseCharacterEntity *summoner = monster.Summoner())
-	{
-		monster.SetTargetEntity(nullptr);
-		SetDestination(summoner->GetSummonPosition(), 0.0f);
-	}
+	const BaseCharacterEntity *summoner = monster.Summoner();
+	if (!summoner)
+		return;
+	if (goal != Goal::Summoner) // a new offset on the way would make it zigzag
+		followOffset = summoner->GetSummonPosition() - summoner->Position();
+	monster.SetTargetEntity(nullptr);
+	SetDestination(summoner->Position() + followOffset, 0.0f);
+	SetGoal(Goal::Summoner, summoner->Position());
 }
 
 void MonsterActivityComponent::RandomWanderDestination()
@@ -141,11 +161,12 @@ void MonsterActivityComponent::RandomWanderDestination()
 	BaseMonsterCharacterEntity &monster = CacheEntity();
 	Random &random = App().random;
 	const float range = monster.isInWoori ? PennedWanderDistance : randomWanderDistance;
-	const float x = random.Range(-1.0f, 1.0f) * range;
-	const float z = random.Range(-1.0f, 1.0f) * range;
+	const float first = random.Range(-1.0f, 1.0f) * range;
+	const float second = random.Range(-1.0f, 1.0f) * range;
+	const Vector3 offset = IsGame2D() ? Vector3(first, second, 0.0f) : Vector3(first, 0.0f, second);
 	const BaseCharacterEntity *summoner = monster.Summoner();
 	monster.SetTargetEntity(nullptr);
-	SetWanderDestination(summoner ? summoner->GetSummonPosition() : monster.SpawnPosition() + Vector3(x, 0.0f, z));
+	SetWanderDestination(summoner ? summoner->GetSummonPosition() : monster.SpawnPosition() + offset);
 	randomedWanderDelay = random.Range(randomWanderDelayMin, randomWanderDelayMax);
 }
 
@@ -154,21 +175,37 @@ void MonsterActivityComponent::SetDestination(Vector3 destination, float distanc
 	BaseMonsterCharacterEntity &monster = CacheEntity();
 	const Vector3 direction = Normalized(destination - monster.MovementTransform().Position());
 	monster.isWandering = false;
-	monster.PointClickMovement(destination - direction * (distance - monster.StoppingDistance()));
+	MoveTo(destination - direction * (distance - monster.StoppingDistance()));
+	SetGoal(Goal::Target, destination);
 }
 
 void MonsterActivityComponent::SetWanderDestination(Vector3 destination)
 {
 	CacheEntity().isWandering = true;
-	CacheEntity().PointClickMovement(destination);
+	MoveTo(destination);
+	SetGoal(Goal::Wander, destination);
 }
 
-DamageableEntity *MonsterActivityComponent::ValidTarget() const
+void MonsterActivityComponent::UpdateIdle(float deltaTime)
 {
 	BaseMonsterCharacterEntity &monster = CacheEntity();
-	auto *target = monster.TryGetTargetEntity<DamageableEntity>();
-	return target && target != &monster && !target->IsDead() && target->CanReceiveDamageFrom(&monster) ? target
-																									   : nullptr;
+	startedFollowEnemy = false;
+	UpdateEnemySearch(deltaTime);
+	if (monster.GetTargetEntity())
+		return; // choosing a destination would clear it
+	const BaseCharacterEntity *summoner = monster.Summoner();
+	if (summoner &&
+		Distance(monster.Position(), summoner->Position()) > monster.CurrentGameInstance()->minFollowSummonerDistance)
+	{
+		UpdateFollowing(*summoner, deltaTime);
+		startedAggressive = isAggressiveWhileSummonerIdle;
+	}
+	else if ((randomedWanderElasped += deltaTime) >= randomedWanderDelay)
+	{
+		randomedWanderElasped = 0.0f;
+		RandomWanderDestination();
+		startedAggressive = !summoner || isAggressiveWhileSummonerIdle;
+	}
 }
 
 void MonsterActivityComponent::UpdateEnemySearch(float deltaTime)
@@ -179,22 +216,77 @@ void MonsterActivityComponent::UpdateEnemySearch(float deltaTime)
 	aggressiveElasped = startedAggressive ? findEnemyDelay - EnemySearchRetryInterval : 0.0f;
 }
 
+void MonsterActivityComponent::UpdateFollowing(const BaseCharacterEntity &summoner, float deltaTime)
+{
+	if (goal == Goal::Summoner && HasStalled(deltaTime))
+		goal = Goal::None;
+	if (goal != Goal::Summoner || Distance(summoner.Position(), goalAnchor) > SummonerRepathDistance)
+		FollowSummoner();
+}
+
+void MonsterActivityComponent::UpdateBirdBody()
+{
+	SceneObject *body = Self().Child(0);
+	if (!body || CacheEntity().IsDead() == flightPose.has_value() || IsGame2D())
+		return;
+	auto *box = Get<BoxCollider>();
+	if (flightPose)
+	{
+		body->SetLocalPosition(flightPose->bodyPosition);
+		if (box)
+			box->SetCenter(flightPose->colliderCenter);
+		flightPose.reset();
+		return;
+	}
+	flightPose = {body->LocalPosition(), box ? box->Center() : Zero};
+	const int ground = GameInstance::Singleton()->GetHarvestableSpawnGroundDetectionLayerMask();
+	body->SetPosition(GameplayUtils::FindGround(Position(), GameArea::GROUND_DETECTION_DISTANCE, ground) +
+					  Up * DeadBirdHeight);
+	if (box)
+		box->SetCenter(Zero);
+}
+
+DamageableEntity *MonsterActivityComponent::ValidTarget() const
+{
+	BaseMonsterCharacterEntity &monster = CacheEntity();
+	auto *target = monster.TryGetTargetEntity<DamageableEntity>();
+	return target && target != &monster && !target->IsDead() && target->CanReceiveDamageFrom(&monster) ? target
+																									   : nullptr;
+}
+
+bool MonsterActivityComponent::FindBuilding()
+{
+	BaseMonsterCharacterEntity &monster = CacheEntity();
+	const BaseCharacterEntity *summoner = monster.Summoner();
+	for (BuildingEntity *building : monster.FindBuildings<BuildingEntity>(MonsterDatabase()->visualRange))
+	{
+		const bool isGhost = !building->GetNetworkIdentity().IsSpawned();
+		if (isGhost || building->IsDead() || !building->CanReceiveDamageFrom(&monster) ||
+			(summoner && building->CreatorId() == summoner->Id()))
+			continue;
+		monster.SetAttackTarget(building);
+		return true;
+	}
+	return false;
+}
+
 void MonsterActivityComponent::Chase(const DamageableEntity &target, float deltaTime)
 {
 	BaseMonsterCharacterEntity &monster = CacheEntity();
-	if (!startedFollowEnemy)
+	const bool isNew = !std::exchange(startedFollowEnemy, true);
+	if (isNew)
+		startFollowEnemyElasped = 0.0f;
+	goalAge += deltaTime;
+	if (IsPrey())
 	{
-		startedFollowEnemy = true;
-		startFollowEnemyElasped = repathCountDown = 0.0f;
+		if (isNew || goalAge >= FleeRepathInterval)
+			Flee(target.Position());
 	}
-	if (IsRepathDue(deltaTime))
-	{
-		const Vector3 position = monster.Position();
-		if (MonsterDatabase()->isprey)
-			SetDestination(position + Normalized(position - target.Position()) * MonsterDatabase()->visualRange, 0.0f);
-		else
-			SetDestination(target.Position(), monster.GetAttackDistance(false) * ChaseReachFraction);
-	}
+	else if (isNew || goalAge >= MaxRepathInterval ||
+			 (goalAge >= MinRepathInterval && Distance(target.Position(), goalAnchor) >
+												  Distance(target.Position(), monster.Position()) * RepathTolerance))
+		SetDestination(target.Position(), monster.GetAttackDistance(false) * ChaseReachFraction);
+
 	if (!monster.Summoner() && (startFollowEnemyElasped += deltaTime) >= followTargetDuration)
 	{
 		startedFollowEnemy = false;
@@ -202,11 +294,32 @@ void MonsterActivityComponent::Chase(const DamageableEntity &target, float delta
 	}
 }
 
+// Straight away from the threat if there is ground, otherwise along the obstacle.
+void MonsterActivityComponent::Flee(Vector3 threat)
+{
+	const BaseMonsterCharacterEntity &monster = CacheEntity();
+	const Vector3 position = monster.Position(), normal = IsGame2D() ? Forward : Up;
+	const float range = MonsterDatabase()->visualRange;
+	Vector3 away = Normalized((position - threat) * (One - normal));
+	if (away == Zero)
+		away = Right;
+	Vector3 best = position;
+	for (const float angle : {0.0f, 50.0f, -50.0f, 100.0f, -100.0f})
+	{
+		const Vector3 point = monster.FindGroundedPosition(position + FromEuler(normal * angle) * away * range, range);
+		if (Distance(point, position) > Distance(best, position))
+			best = point;
+		if (Distance(best, position) > range * 0.5f)
+			break;
+	}
+	SetDestination(best, monster.StoppingDistance());
+}
+
 void MonsterActivityComponent::Attack(DamageableEntity &target)
 {
 	BaseMonsterCharacterEntity &monster = CacheEntity();
 	startedFollowEnemy = false;
-	monster.StopMove();
+	Halt();
 
 	const Vector3 direction = Normalized(target.Position() - monster.MovementTransform().Position());
 	if (direction != Zero && IsGame2D())
@@ -227,12 +340,40 @@ void MonsterActivityComponent::Attack(DamageableEntity &target)
 		monster.AttackComponent().RequestAttack(false);
 }
 
-bool MonsterActivityComponent::IsRepathDue(float deltaTime)
+void MonsterActivityComponent::MoveTo(Vector3 point)
 {
-	if ((repathCountDown -= deltaTime) > 0.0f)
-		return false;
-	repathCountDown = RepathInterval;
-	return true;
+	BaseMonsterCharacterEntity &monster = CacheEntity();
+	if (monster.IsFish() && !monster.isInWoori && !monster.IsSummoned() && !IsGame2D())
+	{
+		// The navmesh runs on from the bed of the lake up the shore.
+		const Vector3 extent(randomWanderDistance, GameArea::GROUND_DETECTION_DISTANCE, randomWanderDistance);
+		point = glm::clamp(point, monster.SpawnPosition() - extent, monster.SpawnPosition() + extent);
+		if (!IsAboveWater(App(), point + Up * WaterProbeHeight).value_or(true))
+			point = monster.SpawnPosition();
+	}
+	monster.PointClickMovement(point);
 }
 
+void MonsterActivityComponent::Halt()
+{
+	goal = Goal::None;
+	CacheEntity().StopMove();
+}
+
+void MonsterActivityComponent::SetGoal(Goal value, Vector3 anchor)
+{
+	goal = value;
+	goalAnchor = anchor;
+	goalAge = 0.0f;
+	lastPosition = Position();
+}
+
+// Whether it has come to a stand: at its goal, or as close to it as it can get.
+bool MonsterActivityComponent::HasStalled(float deltaTime)
+{
+	if ((goalAge += deltaTime) < StallCheckInterval)
+		return false;
+	goalAge = 0.0f;
+	return Distance(std::exchange(lastPosition, Position()), Position()) < StallDistance;
+}
 }

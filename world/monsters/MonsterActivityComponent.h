@@ -1,10 +1,13 @@
 #pragma once
 
+#include <optional>
+
 #include "entity/base/BaseGameEntityComponent.h"
 
 namespace Talvaro
 {
 
+class BaseCharacterEntity;
 class BaseMonsterCharacterEntity;
 class DamageableEntity;
 class MonsterCharacter;
@@ -19,8 +22,8 @@ public:
 };
 
 // The standard AI: the monster wanders around its spawn position or follows its summoner, looks for enemies if it is
-// aggressive, chases its target and attacks it. Prey runs away instead. Server only, and only while a client observes
-// the monster.
+// aggressive, chases its target and attacks it. Prey runs away instead, and fish stay in the water. Server only, and
+// only while a client observes the monster.
 class MonsterActivityComponent : public BaseMonsterActivityComponent
 {
 public:
@@ -32,7 +35,11 @@ public:
 	float findEnemyDelay = 1.0f;
 	float followTargetDuration = 5.0f; // a wild monster gives up a chase that lasts this long
 	float turnToEnemySpeed = 800.0f;   // degrees per second
+	bool isAttackBuilding = false;     // its search prefers buildings
 	bool isAggressiveWhileSummonerIdle = false;
+
+	bool IsPrey() const;
+	bool IsBird() const; // its first child is the body, which comes down when it dies, on every peer
 
 	void EntityUpdate() override;
 
@@ -46,18 +53,53 @@ public:
 	void SetWanderDestination(Vector3 destination);
 
 private:
-	DamageableEntity *ValidTarget() const;
+	// What the destination that the monster is walking to is for. Each one costs a path search, so it is kept for as
+	// long as it serves.
+	enum class Goal
+	{
+		None,
+		Wander,
+		Summoner,
+		Target,
+	};
+	// Where a dead bird's parts belong while it flies.
+	struct FlightPose
+	{
+		Vector3 bodyPosition, colliderCenter;
+	};
+
+	void UpdateIdle(float deltaTime);
 	void UpdateEnemySearch(float deltaTime);
+	void UpdateFollowing(const BaseCharacterEntity &summoner, float deltaTime);
+	void UpdateBirdBody();
+	DamageableEntity *ValidTarget() const;
+	bool FindBuilding();
 	void Chase(const DamageableEntity &target, float deltaTime);
+	void Flee(Vector3 threat);
 	void Attack(DamageableEntity &target);
-	bool IsRepathDue(float deltaTime);
+	void MoveTo(Vector3 point);
+	void Halt();
+	void SetGoal(Goal value, Vector3 anchor);
+	bool HasStalled(float deltaTime);
 
 	bool startedAggressive = false;
 	bool startedFollowEnemy = false;
 	float aggressiveElasped = 0.0f;
 	float randomedWanderElasped = 0.0f, randomedWanderDelay = 0.0f;
 	float startFollowEnemyElasped = 0.0f;
-	float repathCountDown = 0.0f;
+
+	Goal goal = Goal::None;
+	Vector3 goalAnchor = Zero;   // where the target or the summoner stood when the goal was set
+	Vector3 followOffset = Zero; // from the summoner
+	Vector3 lastPosition = Zero; // at the last check for progress
+	float goalAge = 0.0f;        // seconds since the goal was set or the progress checked
+	std::optional<FlightPose> flightPose;
 };
 
+// The AI of a 2D game.
+class MonsterActivityComponent2D : public MonsterActivityComponent
+{
+public:
+	static void Describe(ClassInfo<MonsterActivityComponent2D> &c);
+};
 }

@@ -43,7 +43,7 @@ std::vector<ObjectId> RewardPlayer(BaseGameNetworkManager &session, BasePlayerCh
 								   const Reward &reward, float damageRate)
 {
 	std::vector<ObjectId> sharers{player.GetObjectId()};
-	const float expRate = damageRate * (1.0f - PayGuildShare(session, player, reward.exp, damageRate));
+	const float keptShare = 1.0f - PayGuildShare(session, player, reward.exp, damageRate);
 	const PartyData *party = player.PartyId() > 0 ? session.Parties().TryGetParty(player.PartyId()) : nullptr;
 	if (party)
 	{
@@ -52,16 +52,16 @@ std::vector<ObjectId> RewardPlayer(BaseGameNetworkManager &session, BasePlayerCh
 		{
 			BasePlayerCharacterEntity *member = session.PlayerCharacters().TryGetPlayerCharacterById(memberId);
 			if (member && party->shareExp)
-				member->RewardExp(reward, expRate / memberCount, RewardGivenType::PartyShare);
+				member->RewardExp(reward, damageRate * (keptShare / memberCount), RewardGivenType::PartyShare);
 			if (member && party->shareItem)
 			{
 				sharers.push_back(member->GetObjectId());
-				member->RewardCurrencies(reward, damageRate / memberCount, RewardGivenType::PartyShare);
+				member->RewardCurrencies(reward, damageRate * (1.0f / memberCount), RewardGivenType::PartyShare);
 			}
 		}
 	}
 	if (!party || !party->shareExp)
-		RewardOwnExp(player, reward, expRate);
+		RewardOwnExp(player, reward, damageRate * keptShare);
 	if (!party || !party->shareItem)
 		player.RewardCurrencies(reward, damageRate, RewardGivenType::KillMonster);
 	return sharers;

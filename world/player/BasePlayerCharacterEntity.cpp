@@ -23,6 +23,7 @@
 #include "world/player/PlayerItems.h"
 #include "world/player/PlayerProgression.h"
 #include "world/social/PlayerSocial.h"
+#include "world/survival/PlayerSurvival.h"
 #include "world/travel/WarpPortalEntity.h"
 
 namespace Talvaro
@@ -91,6 +92,11 @@ bool BasePlayerCharacterEntity::CanDoActions() const
 	return BaseCharacterEntity::CanDoActions() && (!dealing || !dealing->IsDealing());
 }
 
+bool BasePlayerCharacterEntity::IsExhausted() const
+{
+	return CurrentPirodo() >= 0.9 * MaxPirodo() || CurrentMp() <= 0;
+}
+
 // --- Portals
 
 WarpPortalEntity *BasePlayerCharacterEntity::WarpingPortal() const
@@ -116,6 +122,7 @@ bool BasePlayerCharacterEntity::RequestEnterWarp()
 {
 	if (!CanDoActions() || !WarpingPortal())
 		return false;
+	survival->isitemChecked = false;
 	CallServer(&BasePlayerCharacterEntity::NetFuncEnterWarp);
 	return true;
 }
@@ -207,6 +214,7 @@ void BasePlayerCharacterEntity::InitialRequiredComponents()
 	storage = &GetOrAdd<PlayerStorage>();
 	dealing = &GetOrAdd<PlayerDealing>();
 	social = &GetOrAdd<PlayerSocial>();
+	survival = &GetOrAdd<PlayerSurvival>();
 	if (!Movement())
 		LogError("[{}] Did not setup entity movement component to this entity.", Self().Name());
 }
@@ -221,8 +229,11 @@ void BasePlayerCharacterEntity::EntityAwake()
 void BasePlayerCharacterEntity::EntityUpdate()
 {
 	BaseCharacterEntity::EntityUpdate();
-	if (IsDead() && (IsServer() || IsOwnerClient()))
+	if (!IsDead())
+		survival->Update();
+	else if (IsServer() || IsOwnerClient())
 	{
+		survival->isitemChecked = false;
 		StopMove();
 		SetTargetEntity(nullptr);
 	}

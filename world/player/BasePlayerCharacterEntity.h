@@ -20,6 +20,7 @@ class PlayerNpc;
 class PlayerProgression;
 class PlayerSocial;
 class PlayerStorage;
+class PlayerSurvival;
 class WarpPortalEntity;
 enum class DealingState : std::uint8_t;
 enum class StorageType : std::uint8_t;
@@ -68,6 +69,7 @@ public:
 	PlayerStorage &Storage() const { return *storage; }
 	PlayerDealing &Dealing() const { return *dealing; }
 	PlayerSocial &Social() const { return *social; }
+	PlayerSurvival &Survival() const { return *survival; }
 
 	std::string CharacterTitle() const; // in the current language
 	const std::vector<PlayerCharacter *> &PlayerCharacters() const final { return playerCharacters; }
@@ -121,6 +123,7 @@ public:
 	GuildData *Guild() const; // server; null without one
 
 	bool CanDoActions() const override; // also false during a trade
+	bool IsExhausted() const override;  // from 90% fatigue, and without mp
 	void NotifyEnemySpotted(BaseCharacterEntity *, BaseCharacterEntity *) override {}
 
 	// --- Portals that warp on request. They report who stands in them, on every peer.
@@ -187,6 +190,7 @@ private:
 	PlayerStorage *storage = nullptr;
 	PlayerDealing *dealing = nullptr;
 	PlayerSocial *social = nullptr;
+	PlayerSurvival *survival = nullptr;
 
 	std::vector<Ref<WarpPortalEntity>> enteredPortals; // oldest first
 

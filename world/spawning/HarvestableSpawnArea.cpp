@@ -1,7 +1,13 @@
 #include "world/spawning/HarvestableSpawnArea.h"
 
+#include <algorithm>
+
+#include "core/actors/Harvestable.h"
 #include "core/game/GameInstance.h"
 #include "engine/core/object/Describe.h"
+#include "engine/core/text/Log.h"
+#include "engine/visual/scene/Renderer.h"
+#include "entity/combat/CombatQueries.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "world/harvesting/HarvestableEntity.h"
 
@@ -13,6 +19,15 @@ void HarvestableSpawnArea::Describe(ClassInfo<HarvestableSpawnArea> &c)
 	c.Base<GameArea>();
 	c.Field("harvestableEntities", &HarvestableSpawnArea::harvestableEntities);
 	c.Field("amount", &HarvestableSpawnArea::amount);
+	c.Field("keepsShadows", &HarvestableSpawnArea::keepsShadows);
+}
+
+void HarvestableSpawnArea::RegisterAssets()
+{
+	for (const HarvestableEntity *prefab : harvestableEntities)
+		if (prefab && prefab->harvestable)
+			for (const ItemDrop &drop : prefab->harvestable->CacheRandomItems())
+				GameInstance::AddItems({drop.item});
 }
 
 void HarvestableSpawnArea::SpawnAll()
@@ -24,15 +39,55 @@ void HarvestableSpawnArea::SpawnAll()
 
 Routine HarvestableSpawnArea::Spawn(float delay, Ref<HarvestableEntity> prefab)
 {
+	constexpr float minRetryDelay = 1.0f;
 	co_await RealSeconds{delay};
+	if (!prefab)
+		co_return;
+	std::optional<Vector3> position = FindFreePosition(*prefab);
+	if (!position)
+	{
+		++pending;
+		LogWarning("[{}] Cannot spawn harvestable it is collided to another entities, pending harvestable amount {}",
+				   Self().Name(), pending);
+		while (!position)
+		{
+			co_await RealSeconds{std::max(prefab->destroyRespawnDelay, minRetryDelay)};
+			position = FindFreePosition(*prefab);
+		}
+		--pending;
+	}
+
 	BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
-	if (prefab && session && session->IsServer())
-		session->Spawn(Instantiate(prefab->Self(), GetRandomPosition_GroundOnly(), GetRandomRotation()));
+	if (!session || !session->IsServer())
+		co_return;
+	HarvestableEntity &harvestable = Instantiate(*prefab, *position, GetRandomRotation());
+	if (!keepsShadows)
+		for (Renderer *renderer : harvestable.Self().GetAllInChildren<Renderer>(true))
+			renderer->SetCastsShadows(false);
+	harvestable.SetSpawnArea(*this, *position);
+	session->Spawn(harvestable.Self());
 }
 
-LayerMask HarvestableSpawnArea::GroundLayerMask() const
+bool HarvestableSpawnArea::NeedsLand() const
 {
-	return static_cast<LayerMask>(GameInstance::Singleton()->GetHarvestableSpawnGroundDetectionLayerMask());
+	return std::ranges::any_of(harvestableEntities,
+							   [](const HarvestableEntity *prefab) { return prefab && !prefab->waterSpawnable; });
+}
+
+// Several draws, or a well-filled grove would take minutes to grow.
+std::optional<Vector3> HarvestableSpawnArea::FindFreePosition(const HarvestableEntity &prefab) const
+{
+	constexpr int maxTries = 16;
+	const GameInstance &game = *GameInstance::Singleton();
+	const auto occupants = static_cast<LayerMask>(game.characterLayer.Mask() | game.itemDropLayer.Mask() |
+												  game.buildingLayer.Mask() | game.harvestableLayer.Mask());
+	for (int i = 0; i < maxTries; ++i)
+	{
+		const Vector3 position = prefab.waterSpawnable ? GetRandomPosition() : GetRandomPosition_GroundOnly();
+		if (OverlapObjects(App(), position, prefab.colliderDetectionRadius, occupants).Count() == 0)
+			return position;
+	}
+	return {};
 }
 
 }

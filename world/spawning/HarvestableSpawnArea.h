@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "engine/core/async/Routine.h"
@@ -11,7 +12,8 @@ namespace Talvaro
 
 class HarvestableEntity;
 
-// Server: populates its area with trees, rocks and plants when the world is spawned.
+// Server: populates its area with trees, rocks and plants when the world is spawned, and replaces each one that is
+// harvested, at a new place.
 class HarvestableSpawnArea : public GameArea
 {
 public:
@@ -19,13 +21,23 @@ public:
 
 	std::vector<Ref<HarvestableEntity>> harvestableEntities; // templates
 	std::int16_t amount = 1;                                 // of each
+	bool keepsShadows = false;                               // otherwise the server's copies cast none
 
+	// The harvestables that are waiting for a free place.
+	int Pending() const { return pending; }
+
+	void RegisterAssets() override;
 	void SpawnAll();
-	// Spawns one harvestable after `delay` seconds of real time.
+	// Spawns one harvestable after `delay` seconds of real time. If it finds no free place, it tries again after its
+	// respawn delay.
 	Routine Spawn(float delay, Ref<HarvestableEntity> prefab);
 
-protected:
-	LayerMask GroundLayerMask() const override;
+	bool NeedsLand() const override;
+
+private:
+	std::optional<Vector3> FindFreePosition(const HarvestableEntity &prefab) const;
+
+	int pending = 0;
 };
 
 }

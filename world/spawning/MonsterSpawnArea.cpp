@@ -1,16 +1,28 @@
 #include "world/spawning/MonsterSpawnArea.h"
 
+#include <algorithm>
 #include <cmath>
 
-#include "core/contracts/ICharacterEntity.h"
+#include "core/actors/MonsterCharacter.h"
 #include "core/game/GameInstance.h"
+#include "core/util/Saturate.h"
 #include "engine/core/object/Describe.h"
-#include "entity/base/BaseGameEntity.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "world/monsters/BaseMonsterCharacterEntity.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+bool IsFishTemplate(const Ref<IMonsterCharacterEntity> &prefab)
+{
+	const MonsterCharacter *data = prefab->GetMonsterCharacter();
+	return data && data->isfish;
+}
+
+}
 
 void MonsterSpawnArea::Describe(ClassInfo<MonsterSpawnArea> &c)
 {
@@ -21,21 +33,17 @@ void MonsterSpawnArea::Describe(ClassInfo<MonsterSpawnArea> &c)
 	c.Field("spawnMonsterTables", &MonsterSpawnArea::spawnMonsterTables);
 }
 
+void MonsterSpawnArea::RegisterAssets()
+{
+	for (const SpawnMonsterCharacterEntitiy &entry : Population())
+		GameInstance::AddCharacterEntities({entry.monster.Get()});
+}
+
 void MonsterSpawnArea::SpawnAll()
 {
-	const auto spawn = [this](const Ref<IMonsterCharacterEntity> &prefab, int count)
-	{
-		for (int i = 0; i < count; ++i)
-			Spawn(prefab, 0.0f);
-	};
-	for (const auto &prefab : monsterCharacterEntities)
-		spawn(prefab, static_cast<int>(std::ceil(amountSingle)));
-	for (const SpawnMonsterCharacterEntitiy &entry : spawnMonsters)
-		spawn(entry.monster, entry.amount);
-	for (const MonsterWaveTable *table : spawnMonsterTables)
-		if (table)
-			for (const SpawnMonsterCharacterEntitiy &entry : table->waveMonsters)
-				spawn(entry.monster, entry.amount);
+	for (const SpawnMonsterCharacterEntitiy &entry : Population())
+		for (int i = 0; i < entry.amount; ++i)
+			Spawn(entry.monster, 0.0f);
 }
 
 Routine MonsterSpawnArea::Spawn(Ref<IMonsterCharacterEntity> prefab, float delay)
@@ -44,18 +52,37 @@ Routine MonsterSpawnArea::Spawn(Ref<IMonsterCharacterEntity> prefab, float delay
 	BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
 	if (!prefab || !session || !session->IsServer())
 		co_return;
-	SceneObject &object = Instantiate(prefab->Entity()->Self(), GetRandomPosition_GroundOnly(), GetRandomRotation());
+	const Vector3 position = IsFishTemplate(prefab) ? GetRandomPosition_WaterOnly() : GetRandomPosition_GroundOnly();
+	SceneObject &object = Instantiate(prefab->Entity()->Self(), position, GetRandomRotation());
 	if (auto *monster = object.Get<BaseMonsterCharacterEntity>())
 	{
 		monster->SetLevel(1);
-		monster->SetSpawnArea(*this, object.Position());
+		monster->SetSpawnArea(*this, position);
 	}
 	session->Spawn(object);
 }
 
-LayerMask MonsterSpawnArea::GroundLayerMask() const
+bool MonsterSpawnArea::NeedsLand() const
 {
-	return static_cast<LayerMask>(GameInstance::Singleton()->GetMonsterSpawnGroundDetectionLayerMask());
+	return !std::ranges::all_of(Population(), IsFishTemplate, &SpawnMonsterCharacterEntitiy::monster);
 }
 
+bool MonsterSpawnArea::NeedsWater() const
+{
+	return std::ranges::any_of(Population(), IsFishTemplate, &SpawnMonsterCharacterEntitiy::monster);
+}
+
+std::vector<SpawnMonsterCharacterEntitiy> MonsterSpawnArea::Population() const
+{
+	std::vector<SpawnMonsterCharacterEntitiy> entries;
+	entries.reserve(monsterCharacterEntities.size() + spawnMonsters.size());
+	for (const auto &prefab : monsterCharacterEntities)
+		entries.push_back({prefab, Saturate<std::int16_t>(TruncateToInt(std::ceil(amountSingle)))});
+	entries.insert(entries.end(), spawnMonsters.begin(), spawnMonsters.end());
+	for (const MonsterWaveTable *table : spawnMonsterTables)
+		if (table)
+			entries.insert(entries.end(), table->waveMonsters.begin(), table->waveMonsters.end());
+	std::erase_if(entries, [](const SpawnMonsterCharacterEntitiy &entry) { return !entry.monster; });
+	return entries;
+}
 }

@@ -9,7 +9,8 @@
 namespace Talvaro
 {
 
-// Server: populates its area with monsters when the world is spawned.
+// Server: populates its area with monsters when the world is spawned, and replaces each one that dies. Fish are put
+// under water, all others on dry land.
 class MonsterSpawnArea : public GameArea
 {
 public:
@@ -20,12 +21,16 @@ public:
 	std::vector<SpawnMonsterCharacterEntitiy> spawnMonsters;
 	std::vector<MonsterWaveTable *> spawnMonsterTables;
 
+	void RegisterAssets() override;
 	virtual void SpawnAll();
 	// Spawns one monster at level 1 after `delay` seconds of real time.
 	virtual Routine Spawn(Ref<IMonsterCharacterEntity> prefab, float delay);
 
-protected:
-	LayerMask GroundLayerMask() const override;
+	bool NeedsLand() const override;
+	bool NeedsWater() const override;
+
+private:
+	std::vector<SpawnMonsterCharacterEntitiy> Population() const; // all three lists, without empty templates
 };
 
 }

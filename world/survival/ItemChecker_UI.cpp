@@ -5,6 +5,7 @@
 #include "core/items/BaseItem.h"
 #include "engine/core/object/Describe.h"
 #include "world/player/BasePlayerCharacterEntity.h"
+#include "world/survival/PlayerSurvival.h"
 
 namespace Talvaro
 {
@@ -31,6 +32,7 @@ void ItemChecker_UI::ItemCheck(Ref<BasePlayerCharacterEntity> player)
 {
 	if (!player)
 		return;
+	player->Survival().isitemChecked = true;
 	for (std::size_t i = 0; i < std::min(gameObjects.size(), MaxItems); ++i)
 		if (gameObjects[i])
 			gameObjects[i]->SetActive(CarriesItem(*player, i));

@@ -42,6 +42,8 @@ protected:
 	virtual void OnSetOwnerClient(bool isOwner) {}
 	// The object is being despawned on this peer.
 	virtual void OnNetworkDestroy(DestroyReason reason) {}
+	// Server: the object, which no client observed, has gained an observer. Must not spawn or despawn anything.
+	virtual void OnObserved() {}
 
 	// Remote client: a reliable RPC of this object is about to be sent. Calls made here arrive before it.
 	virtual void OnBeforeServerCall() {}

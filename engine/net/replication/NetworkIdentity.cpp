@@ -160,6 +160,13 @@ void NetworkIdentity::NotifyOwnerChanged(bool isOwner)
 			Detail::CallGuarded(behaviour, [&] { behaviour->OnSetOwnerClient(isOwner); });
 }
 
+void NetworkIdentity::NotifyObserved()
+{
+	for (NetworkBehaviour *behaviour : behaviours)
+		if (behaviour)
+			Detail::CallGuarded(behaviour, [&] { behaviour->OnObserved(); });
+}
+
 // Called from the element's base destructor. The others keep their indices.
 void NetworkIdentity::ElementDestroyed(const SyncElement &element)
 {

@@ -112,6 +112,7 @@ private:
 	void SetUp();
 	void RaiseInitial(bool isReplacement); // `isReplacement`: the handlers have seen an earlier state
 	void NotifyOwnerChanged(bool isOwner);
+	void NotifyObserved();
 	void ElementDestroyed(const SyncElement &element);
 
 	void FieldChanged(std::uint8_t index);

@@ -312,6 +312,8 @@ void NetworkObjects::Server::Show(Observer &observer, NetworkIdentity &identity)
 	auto &visible = observer.interest.visible;
 	visible.insert(std::lower_bound(visible.begin(), visible.end(), r.slot), r.slot);
 	r.observers.push_back(&observer);
+	if (r.observers.size() == 1)
+		identity.NotifyObserved();
 	if (observer.isLocal)
 		return;
 	++r.remoteObserverCount;

@@ -55,7 +55,17 @@ TEST(FirstHunt, AGuestFightsLootsCastsRidesDiesAndComesBack)
 	{ return [&own, skill] { own.SkillComponent().RequestUseSkill(IdOf(skill), false, own.Position()); }; };
 
 	// A wolf attacks on sight, and falls to the sword.
-	auto &wolf = *host.Find<BaseMonsterCharacterEntity>("Wolf 3");
+	const auto findAlive = [&](const char *kind) -> BaseMonsterCharacterEntity &
+	{
+		for (BaseMonsterCharacterEntity *monster : host->scenes.All<BaseMonsterCharacterEntity>())
+			if (monster->DataId() == IdOf(kind) && !monster->IsDead())
+				return *monster;
+		throw std::runtime_error(std::string("no ") + kind);
+	};
+	auto &wolf = findAlive("Wolf");
+	for (BaseMonsterCharacterEntity *other : host->scenes.All<BaseMonsterCharacterEntity>())
+		if (other != &wolf && other->DataId() == wolf.DataId())
+			other->NetworkDestroy();
 	equip("Helmet");
 	hero.SetExp(99);
 	hero.Teleport(wolf.SpawnPosition() + Vector3(5, 0, 0));
@@ -73,13 +83,16 @@ TEST(FirstHunt, AGuestFightsLootsCastsRidesDiesAndComesBack)
 	CombatWorld::Give(hero, "Bullet", 20);
 	for (const char *skill : {"FireBolt", "HealingCircle", "SummonWolf", "CallHorse"})
 		CombatWorld::Teach(hero, skill);
-	int boars = 0;
 	const auto hunt = [&](auto request)
 	{
-		auto &boar = *host.Find<BaseMonsterCharacterEntity>("Boar " + std::to_string(++boars));
-		hero.Teleport(Lerp(boar.SpawnPosition(), Vector3(-34, 2, -50), 0.9f));
+		auto &boar = findAlive("Boar");
+		hero.SetCurrentHp(hero.MaxHp());
+		for (BaseMonsterCharacterEntity *other : host->scenes.All<BaseMonsterCharacterEntity>())
+			if (other->SpawnArea() == boar.SpawnArea())
+				other->Teleport({-34, 2, other == &boar ? -45.0f : -60.0f});
+		hero.Teleport({-34, 2, -40});
 		session.Run(0.5f, step);
-		EXPECT_TRUE(repeat(boar, request, [&] { return boar.CurrentHp() < boar.MaxHp(); })) << boars;
+		EXPECT_TRUE(repeat(boar, request, [&] { return boar.CurrentHp() < boar.MaxHp(); }));
 		EXPECT_EQ(boar.TryGetTargetEntity(), &hero);
 		CombatWorld::Hit(boar, nullptr, 1000);
 	};

@@ -1,12 +1,16 @@
 #include <gmock/gmock.h>
 
 #include "character/inventory/Inventory.h"
+#include "engine/physics/navigation/NavigationAgent.h"
 #include "entity/character/CharacterLootComponent.h"
 #include "entity/combat/CharacterSkillComponent.h"
 #include "session/manager/BaseGameNetworkManager.h"
+#include "session/social/GuildService.h"
 #include "session/social/PartyService.h"
 #include "tests/support/CombatWorld.h"
+#include "world/buildings/BuildingEntity.h"
 #include "world/drops/ItemDropEntity.h"
+#include "world/player/PlayerItems.h"
 
 namespace Talvaro
 {
@@ -131,6 +135,138 @@ TEST(Monster, SharesItsRewardByDamageAndReservesDropsForTheTopDamager)
 	ASSERT_EQ(drops.size(), 1u);
 	EXPECT_FALSE(drops[0]->IsAbleToLoot(first));
 	EXPECT_TRUE(drops[0]->IsAbleToLoot(member));
+}
+
+TEST(Monster, PaysGuildPetAndQuestOverABadLink)
+{
+	CombatWorld world(
+		{.files = {{"Hunt.json",
+					R"({"class": "Quest", "tasks": [{"monsterCharacterAmount": {"monster": "Wolf", "amount": 5}}]})"}},
+		 .link = {.delay = 0.15, .loss = 0.05}});
+	auto &first = world.Join(), &second = world.Join();
+	auto &keeper = world.AddHero(first), &guildsman = world.AddHero(second, {1, 0, 0});
+	GuildData guild(3, "Guild", guildsman);
+	guild.SetRole(GuildData::LeaderRole, "Master", true, true, 20);
+	auto &guilds = BaseGameNetworkManager::Singleton()->Guilds().guilds;
+	guilds.emplace(3, guild);
+	guildsman.SetGuildId(3);
+	for (BasePlayerCharacterEntity *hunter : {&keeper, &guildsman})
+		hunter->Quests().Add(CharacterQuest::Create(*GameInstance::Quests().Find(IdOf("Hunt"))));
+	keeper.Items().NetFuncUseItem(world.Give(keeper, "Whistle"));
+	ASSERT_EQ(keeper.Summons().Count(), 1);
+	BaseCharacterEntity &pet = *AsCharacter(keeper.Summons()[0]->CacheEntity());
+
+	auto &wolf = world.AddMonster("WolfEntity", {0, 0, 30});
+	world.Hit(wolf, &guildsman, 30);
+	wolf.SetCurrentHp(50);
+	world.Hit(wolf, &pet, 50);
+	world.Run(1.5f, 0.05f);
+	EXPECT_EQ(world.On(first, keeper)->Exp(), 20);
+	EXPECT_EQ(world.On(first, pet)->Exp(), 20);
+	EXPECT_EQ(world.On(first, keeper)->UserCash(), 10);
+	EXPECT_EQ(world.On(first, keeper)->Quests()[0]->killedMonsters[IdOf("Wolf")], 1);
+	EXPECT_EQ(world.On(second, guildsman)->Exp(), 20); // 19.2, rounded up
+	EXPECT_EQ(guilds.at(3).exp, 4);
+	EXPECT_EQ(world.On(second, guildsman)->UserCash(), 6);
+	EXPECT_EQ(world.On(second, guildsman)->Quests()[0]->killedMonsters[IdOf("Wolf")], 0);
+}
+
+TEST(Monster, ARevivedCorpseNeitherDespawnsNorKeepsItsLoot)
+{
+	CombatWorld world;
+	auto &hero = world.AddHero(world.Host(), {0, 0, 50});
+	const Ref<BaseMonsterCharacterEntity> wolf = &world.AddMonster("WolfEntity", Zero);
+	world.Hit(*wolf, &hero, 50);
+	world.Run(1.0f, 0.1f);
+	wolf->Respawn();
+	world.Run(11.0f, 0.1f);
+	ASSERT_TRUE(wolf);
+	EXPECT_TRUE(wolf->LootBag().IsEmpty());
+}
+
+TEST(Monster, SleepsWhileNobodySeesIt)
+{
+	CombatWorld world;
+	world.Host().Manager().visibleRange = 20.0f;
+	auto &hero = world.AddHero(world.Host(), {0, 0, 60});
+	auto &wolf = world.AddMonster("WolfEntity", Zero);
+	ASSERT_TRUE(world.RunUntil([&] { return wolf.IsAsleep(); }));
+	wolf.ApplyBuff(IdOf("Poison"), BuffType::SkillDebuff, 1, nullptr);
+	world.Run(5.5f, 0.1f);
+	EXPECT_LT(wolf.CurrentHp(), 45);
+	EXPECT_FALSE(wolf.IsAsleep()); // it is recovering
+	wolf.SetCurrentHp(50);
+	ASSERT_TRUE(world.RunUntil([&] { return wolf.IsAsleep(); }));
+	hero.Teleport({0, 0, 10});
+	world.Run(1.0f, 0.1f);
+	EXPECT_FALSE(wolf.IsAsleep());
+}
+
+TEST(Monster, KeepsItsGoalInASafeAreaAndOnTheWayToItsSummoner)
+{
+	CombatWorld world({.files = {smallArena, {"Walker.json", R"({"MonsterCharacterEntity": {"monsterCharacter": "Wolf"},
+		"MonsterActivityComponent": {}, "NavMeshEntityMovement": {}, "children": {"Model": "TimedModel"}})"}}});
+	world.BakeNavigation();
+	auto &hero = world.AddHero(world.Host());
+	auto &wild = world.AddMonster("Walker", {15, 0, 0}), &summon = world.AddMonster("Walker", {-9.5f, 0, 0});
+	wild.Teleport({5, 0, 0});
+	wild.SetAttackTarget(&hero);
+	wild.isInSafeArea = true;
+	summon.Summon(hero, SummonType::Skill, 1);
+	world.Run(0.1f);
+	const auto wildGoal = wild.Get<NavigationAgent>()->Destination(),
+			   summonGoal = summon.Get<NavigationAgent>()->Destination();
+	ASSERT_TRUE(wildGoal && summonGoal);
+	world.Run(0.6f);
+	EXPECT_EQ(wild.Get<NavigationAgent>()->Destination(), wildGoal);
+	EXPECT_EQ(summon.Get<NavigationAgent>()->Destination(), summonGoal);
+	EXPECT_FALSE(wild.GetTargetEntity());
+}
+
+TEST(Monster, TowersShootAggressiveMonstersAndRaidersPreferBuildings)
+{
+	CombatWorld world(
+		{.files = {
+			 {"Raider.json",
+			  R"({"class": "MonsterCharacter", "characteristic": "Aggressive", "allyId": 1, "visualRange": 15, "stats": {"baseStats": {"hp": 900}}})"},
+			 {"RaiderEntity.json",
+			  R"({"from": "WolfEntity", "MonsterCharacterEntity.monsterCharacter": "Raider", "MonsterActivityComponent.isAttackBuilding": true})"},
+			 {"Hut.json", R"({"BoxCollider": {}, "BuildingEntity": {"dataId": 1}})"},
+			 {"Tower.json",
+			  R"({"class": "MonsterCharacter", "characteristic": "Aggressive", "allyId": 2, "visualRange": 15,
+			"stats": {"baseStats": {"hp": 50, "atkSpeed": 1}}, "damageInfo": {"damageType": "Raycast", "missileDistance": 15},
+			"damageAmount": {"amount": {"baseAmount": {"min": 5, "max": 5}}}})"},
+			 {"TowerEntity.json",
+			  R"({"MonsterCharacterEntity": {"monsterCharacter": "Tower", "isTower": true, "missileDamageTransform": "Top"},
+			"MonsterActivityComponent": {}, "children": {"Model": "TimedModel", "Top": {"position": [0, 3, 0]}}})"}}});
+	world.AddHero(world.Host(), {2, 0, 0});
+	world.AddMonster("WolfEntity", {0, 0, 3});
+	const auto &tower = world.AddMonster("TowerEntity", Zero);
+	world.Run(1.5f, 0.05f);
+	EXPECT_FALSE(tower.GetTargetEntity());
+
+	auto &hut = *world.Host().Spawn("Hut", {9, 0, -9}).Get<BuildingEntity>();
+	hut.SetCurrentHp(100);
+	auto &raider = world.AddMonster("RaiderEntity", {0, 0, -20});
+	world.Run(1.5f, 0.05f);
+	EXPECT_EQ(raider.TryGetTargetEntity(), &hut);
+	raider.Teleport({0, 0, -8});
+	EXPECT_TRUE(world.RunUntil([&] { return raider.CurrentHp() < 900; }, 3.0f));
+}
+
+TEST(Monster, ADeadBirdComesDownOnEveryPeer)
+{
+	CombatWorld world(
+		{.files = {{"scenes/Arena.json",
+					R"({"children": {"Hill": {"BoxCollider": {"center": [0, 9, 0], "size": [40, 2, 40]}}}})"},
+				   {"Wolf.json", R"({"class": "MonsterCharacter", "isbird": true, "stats": {"baseStats": {"hp": 5}}})"},
+				   {"Crow.json", R"({"from": "WolfEntity", "children": {"Model": {"position": [0, 6, 0]}}})"}}});
+	auto &guest = world.Join();
+	world.AddHero(guest, {5, 10, 0});
+	auto &crow = world.AddMonster("Crow", {0, 10, 0});
+	world.Hit(crow, nullptr, 5);
+	world.Run(0.5f);
+	EXPECT_NEAR(world.On(guest, crow)->Self().Child(0)->Position().y, 12.0f, 0.1f);
 }
 
 TEST(Monster, TakesPlayerDamageByWeaponEffectiveness)

@@ -7,6 +7,7 @@
 #include "engine/visual/terrain/Landscape.h"
 #include "engine/visual/terrain/Terrain.h"
 #include "tests/support/TestSession.h"
+#include "world/harvesting/HarvestableEntity.h"
 
 using namespace Talvaro;
 
@@ -35,6 +36,10 @@ public:
 		  scope(host.App())
 	{
 		host->scenes.Find("Creatures")->SetActive(false);
+		for (DamageableEntity *spawned : host->scenes.All<DamageableEntity>())
+			if (!spawned->Self().Parent() &&
+				(spawned->Get<IMonsterCharacterEntity>() || spawned->Get<HarvestableEntity>()))
+				spawned->NetworkDestroy();
 		if (Navigation &navigation = host->Get<Navigation>(); !navigation.IsUpToDate())
 			navigation.Build();
 		session.Run(0.5f);

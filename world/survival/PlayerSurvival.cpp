@@ -1,0 +1,156 @@
+#include "world/survival/PlayerSurvival.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+#include "character/records/PlayerCharacterDataExtension.h"
+#include "character/stats/CharacterDataCache.h"
+#include "core/game/GameInstance.h"
+#include "core/language/TextKeys.h"
+#include "core/util/GenericUtils.h"
+#include "core/util/Saturate.h"
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Text.h"
+#include "engine/ui/text/Text.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+#include "world/spawning/WaveSpawnArea.h"
+#include "world/survival/ItemChecker_UI.h"
+#include "world/survival/SunEntity.h"
+
+namespace Talvaro
+{
+
+void PlayerSurvival::Describe(ClassInfo<PlayerSurvival> &c)
+{
+	c.Base<Component>();
+}
+
+float PlayerSurvival::Age() const
+{
+	static const int ageId = GenericUtils::GenerateHashId("Age");
+	Attribute *age = GameInstance::Attributes().Find(ageId);
+	return age ? Player().Caches().Attributes.Get(age) : 0.0f;
+}
+
+void PlayerSurvival::Update()
+{
+	if (SunEntity *sun = Player().IsServer() ? SunEntity::Find(App()) : nullptr)
+	{
+		if (!std::exchange(hasStarted, true))
+			StartAgeing(*sun);
+		UpdateAge(*sun);
+		UpdateWaves(*sun);
+	}
+	if (Player().IsOwnerClient())
+		UpdateHud();
+}
+
+// --- Server
+
+// The last two digits of the age are the time of day.
+void PlayerSurvival::StartAgeing(SunEntity &sun)
+{
+	const int steps = std::max(TruncateToInt(Age()), 0) % (2 * AgeStepsPerHalfDay);
+	const float halves = static_cast<float>(steps) / AgeStepsPerHalfDay;
+	sun.RestoreClock(halves <= 1.0f ? halves * sun.DayTimeSec : sun.DayTimeSec + (halves - 1.0f) * sun.NightTimeSec());
+
+	// Whoever enters in the night that opens a period, or before the first one, has its wave ahead of them.
+	const double periods = WavePeriods();
+	if ((periods - std::trunc(periods)) * GameInstance::Singleton()->waveIntervalDay >= 0.5 - 1e-6)
+		lastWave = static_cast<int>(periods);
+}
+
+void PlayerSurvival::UpdateAge(const SunEntity &sun)
+{
+	// The remainder carries over, or the age would fall behind the sun by half a frame with every step.
+	ageProgress += DeltaTime() * AgeStepsPerHalfDay / (sun.isDay ? sun.DayTimeSec : sun.NightTimeSec());
+	for (; ageProgress >= 1.0; ageProgress -= 1.0)
+		if (IncreaseAge(Player())) // the age counts as stat points, which it must not add to
+			Player().SetStatPoint(Saturate<std::int16_t>(Player().StatPoint() - 1));
+}
+
+// A wave that falls due by day, for a player whose age is out of step with the sun, waits for the night.
+void PlayerSurvival::UpdateWaves(const SunEntity &sun)
+{
+	if (!sun.isNight || GameInstance::Singleton()->waveIntervalDay <= 0.0f)
+		return;
+	const int wave = static_cast<int>(WavePeriods());
+	if (std::exchange(lastWave, wave) == wave)
+		return;
+	for (WaveSpawnArea *area : WaveSpawnArea::All(App()))
+		area->SpawnAll(wave, Position());
+}
+
+// Counted from the first dusk.
+double PlayerSurvival::WavePeriods() const
+{
+	const double stepsPerPeriod = 2.0 * AgeStepsPerHalfDay * GameInstance::Singleton()->waveIntervalDay;
+	return std::clamp((Age() - AgeStepsPerHalfDay) / std::max(stepsPerPeriod, 1e-3), -1e9, 1e9);
+}
+
+// --- Owning client
+
+void PlayerSurvival::UpdateHud()
+{
+	// A search by name visits the whole scene.
+	constexpr double searchInterval = 1.0;
+	const double now = App().clock.UnscaledTime();
+	if (now >= nextHudSearchTime && (!isitemChecked || !dayText || !positionText))
+	{
+		nextHudSearchTime = now + searchInterval;
+		FindHudTexts();
+		if (!isitemChecked)
+			ItemCheck();
+	}
+
+	if (dayText)
+		dayText->SetText(
+			Localize({"UI_FORMAT_SURVIVAL_DAY", "Day {0}"}, FormatNumber(std::floor(Age() / 10.0) / 10.0, 1)));
+	if (positionText)
+	{
+		// The map's axes are turned by 45 degrees.
+		const Vector3 position = Position() / std::numbers::sqrt2_v<float>;
+		positionText->SetText("X " + FormatNumber(position.x - position.z) + " Y " +
+							  FormatNumber(position.z + position.x));
+	}
+}
+
+void PlayerSurvival::FindHudTexts()
+{
+	const auto find = [this](Ref<Text> &text, std::string_view name)
+	{
+		if (const SceneObject *object = text ? nullptr : App().scenes.Find(name, true))
+			text = object->Get<Text>();
+	};
+	find(dayText, "UITextsurvivalDay");
+	find(positionText, "MinimapPositionText");
+}
+
+// Only ever hides. The HUD shows the widgets again when the inventory changes.
+void PlayerSurvival::ItemCheck()
+{
+	constexpr std::array names{"Minimap", "MinimapPositionText", "BigMapMask", "ButtonBackHome"};
+	const auto *checker = Get<ItemChecker_UI>();
+	if (!checker)
+		return;
+	std::array<SceneObject *, names.size()> widgets{};
+	for (std::size_t k = 0; k < names.size(); ++k)
+	{
+		widgets[k] = App().scenes.Find(names[k], true);
+		if (!widgets[k])
+			return;
+	}
+
+	for (std::size_t k = 0; k < names.size(); ++k)
+		if (!checker->CarriesItem(Player(), k))
+			widgets[k]->SetActive(false);
+	if (SceneObject *bigMap = App().scenes.Find("BigMap"))
+		bigMap->SetActive(false);
+	isitemChecked = true;
+}
+
+}

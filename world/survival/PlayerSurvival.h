@@ -1,0 +1,51 @@
+#pragma once
+
+#include <optional>
+
+#include "world/player/PlayerComponent.h"
+
+namespace Talvaro
+{
+
+class SunEntity;
+class Text;
+
+// A player's life under the sun. On the server they age with it, 100 points a day, and their age calls the night
+// waves. On their own client it fills the HUD's read-outs and hides the map widgets whose items they don't carry.
+// The ItemChecker_UI on the same object names those items.
+class PlayerSurvival : public PlayerComponent
+{
+public:
+	static void Describe(ClassInfo<PlayerSurvival> &c);
+
+	static constexpr int AgeStepsPerHalfDay = 50;
+
+	// Owning client: the map items have been checked. Cleared by a respawn and by a warp.
+	bool isitemChecked = false;
+
+	float Age() const; // the total of the "Age" attribute
+
+	// Called by the entity in every frame that it is alive.
+	void Update();
+
+private:
+	void StartAgeing(SunEntity &sun);
+	void UpdateAge(const SunEntity &sun);
+	void UpdateWaves(const SunEntity &sun);
+	double WavePeriods() const;
+
+	void UpdateHud();
+	void FindHudTexts();
+	void ItemCheck();
+
+	// Server.
+	bool hasStarted = false;
+	double ageProgress = 0.0;    // towards the next point, as a fraction
+	std::optional<int> lastWave; // none: the current period's wave is still due
+
+	// Owning client.
+	Ref<Text> dayText, positionText;
+	double nextHudSearchTime = 0.0; // unscaled
+};
+
+}

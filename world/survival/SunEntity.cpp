@@ -1,0 +1,105 @@
+#include "world/survival/SunEntity.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "engine/core/scene/Application.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+constexpr float ClockSyncInterval = 0.5f; // seconds
+constexpr float ClockSnapError = 2.0f;    // seconds
+constexpr float ClockSlewRate = 0.5f;     // below 1, so that a correction never turns the sun back
+
+// Spares thousands of monsters a search of the scene.
+struct SceneSun
+{
+	Ref<SunEntity> entity;
+};
+
+}
+
+void SunEntity::Describe(ClassInfo<SunEntity> &c)
+{
+	c.Base<BaseGameEntity>();
+	DescribeCycle(c);
+}
+
+SunEntity *SunEntity::Find(Application &app)
+{
+	return app.Get<SceneSun>().entity;
+}
+
+void SunEntity::RestoreClock(float secondsSinceSunrise)
+{
+	if (!IsServer() || std::exchange(isClockRestored, true))
+		return;
+	SetTime(secondsSinceSunrise);
+	serverTime = tempDeltaTime;
+}
+
+void SunEntity::EntityAwake()
+{
+	BaseGameEntity::EntityAwake();
+	App().Get<SceneSun>().entity = this;
+	GetNetworkIdentity().visibleRange = -1.0f;
+	serverTime.onChange.Add(this, &SunEntity::OnServerTimeChange);
+	StartCycle(Self());
+}
+
+void SunEntity::EntityUpdate()
+{
+	BaseGameEntity::EntityUpdate();
+	if (!GetNetworkIdentity().IsSpawned())
+		return;
+	if (IsServer())
+		AdvanceServerClock(DeltaTime());
+	else
+		ExtrapolateClock();
+	ApplyLighting(Self());
+}
+
+void SunEntity::SetupNetElements(NetworkSetup &net)
+{
+	BaseGameEntity::SetupNetElements(net);
+	net.Field(serverTime, {.channel = Channel::Reliable, .interval = 0.0f});
+	if (IsServer())
+		serverTime = tempDeltaTime;
+}
+
+void SunEntity::AdvanceServerClock(float seconds)
+{
+	const bool wasDay = isDay;
+	SetTime(tempDeltaTime + seconds);
+	if (isDay != wasDay || std::abs(tempDeltaTime - serverTime) >= ClockSyncInterval)
+		serverTime = tempDeltaTime;
+}
+
+void SunEntity::ExtrapolateClock()
+{
+	const float maxSlew = DeltaTime() * ClockSlewRate;
+	const float slew = std::clamp(clockError, -maxSlew, maxSlew);
+	clockError -= slew;
+	// Waits at the horizon for the server.
+	const float halfEnd = std::nextafter(isDay ? DayTimeSec : AdaySec(), 0.0f);
+	SetTime(std::min(tempDeltaTime + DeltaTime() + slew, halfEnd));
+}
+
+void SunEntity::OnServerTimeChange(bool isInitial, const float &time)
+{
+	if (IsServer() || !IsFinite(time))
+		return;
+	clockError = time - tempDeltaTime;
+	if (isInitial || (time < DayTimeSec) != isDay || std::abs(clockError) > ClockSnapError)
+	{
+		SetTime(time);
+		clockError = 0.0f;
+	}
+}
+
+}
