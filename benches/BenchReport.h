@@ -12,17 +12,12 @@
 namespace Talvaro
 {
 
-// The duration of `work` in seconds: the minimum of several runs, since system noise only adds time.
-template <class Work> double Measure(Work &&work, int runs = 5)
+// The duration of `work` on the wall clock, in seconds.
+template <class Work> double Measure(Work &&work)
 {
-	double best = 1e9;
-	for (int i = 0; i < runs; ++i)
-	{
-		const auto start = std::chrono::steady_clock::now();
-		work();
-		best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-	}
-	return best;
+	const auto start = std::chrono::steady_clock::now();
+	work();
+	return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
 // This thread's CPU time in seconds, system calls included.
@@ -60,13 +55,6 @@ inline double Median(std::vector<double> samples)
 	return Percentile(std::move(samples), 0.5);
 }
 
-// The second percentile. Noise only adds time, so low samples are the most accurate; the very lowest may have skipped
-// work.
-inline double LowPercentile(std::vector<double> times)
-{
-	return Percentile(std::move(times), 0.02);
-}
-
 // Prevents the compiler from optimising away the computation of `value`.
 template <class T> void DoNotOptimize(const T &value)
 {
@@ -95,22 +83,18 @@ public:
 	void Add(const char *name, double ratio, double limit)
 	{
 		const bool isOk = ratio <= limit;
-		std::printf("%-58s %8.2f %8.2f %s\n", name, ratio, limit, isOk ? "ok" : "over");
+		std::printf("%-58s %8.3g %8.3g %s\n", name, ratio, limit, isOk ? "ok" : "over");
 		std::fflush(stdout);
 		allOk &= isOk;
 	}
 
-	// Interleaves the two, so that system noise affects both alike.
+	// Interleaves two pieces of work, so that system noise affects both alike, and reports the median ratio of their
+	// CPU times on this thread.
 	template <class Work, class Baseline>
-	void Compare(const char *name, double limit, Work &&work, Baseline &&baseline, int runs = 15)
+	void Compare(const char *name, double limit, Work &&work, Baseline &&baseline, int runs = 31)
 	{
-		double time = 1e9, baselineTime = 1e9;
-		for (int i = 0; i < runs; ++i)
-		{
-			time = std::min(time, Measure(work, 1));
-			baselineTime = std::min(baselineTime, Measure(baseline, 1));
-		}
-		Add(name, time / baselineTime, limit);
+		CompareMedians(
+			name, limit, [&] { return MeasureThreadCpu(work); }, [&] { return MeasureThreadCpu(baseline); }, runs);
 	}
 
 	// Interleaves two measurements, each of which returns its seconds, and reports the median ratio.

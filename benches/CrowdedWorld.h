@@ -1,161 +1,276 @@
 #pragma once
 
-#include <cmath>
+#include <array>
+#include <deque>
 #include <memory>
-#include <numbers>
+#include <stdexcept>
 #include <string>
+#include <thread>
 #include <vector>
+
+#include <malloc.h>
 
 #include "benches/BarePhysics.h"
 #include "benches/BenchReport.h"
 #include "benches/SimulatedClients.h"
-#include "character/records/PlayerCharacterDataExtension.h"
 #include "core/actors/MovementState.h"
-#include "core/actors/PlayerCharacter.h"
 #include "core/game/GameInstance.h"
-#include "engine/core/text/Log.h"
-#include "engine/net/replication/NetworkGameManager.h"
-#include "engine/physics/collision/Colliders.h"
-#include "engine/physics/navigation/NavigationAgent.h"
+#include "core/game/NetworkSetting.h"
+#include "engine/net/transport/LanDiscovery.h"
+#include "session/lan/LanRpgNetworkManager.h"
+#include "session/lan/QuickStart.h"
+#include "session/manager/PlayerRegistry.h"
 #include "tests/support/TestPeer.h"
+#include "world/monsters/BaseMonsterCharacterEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
+#include "world/spawning/MonsterSpawnArea.h"
 
-// A server with 1,000 players and 5,000 monsters, all of them walking, at 20 updates a second.
 namespace Talvaro
 {
 
-inline constexpr double FrameTime = 0.05;
-inline constexpr float ValleySize = 48.0f; // one area of interest: a player observes their whole valley and no other
-inline constexpr int Valleys = 125, PlayersInEach = 8, MonstersInEach = 40;
-inline constexpr int Players = Valleys * PlayersInEach, Monsters = Valleys * MonstersInEach;
-inline constexpr std::uint8_t KeyMovementFunction = 9; // id of NetFuncKeyMovement on a player's entity
-
-inline Vector3 ValleyOrigin(int valley)
+inline double HeapBytes()
 {
-	return {300.0f * static_cast<float>(valley % 12), 0.0f, 300.0f * static_cast<float>(valley / 12)};
+	const struct mallinfo2 info = mallinfo2();
+	return static_cast<double>(info.uordblks + info.hblkhd);
 }
 
-inline Vector3 RandomPosition(Random &random, int valley)
-{
-	const float x = random.Range(9.0f, ValleySize - 9.0f), z = random.Range(9.0f, ValleySize - 9.0f);
-	return ValleyOrigin(valley) + Vector3(x, TerrainHeight(x, z), z);
-}
-
-// A player's input direction: everyone walks in a circle, each with a different phase.
-inline Vector3 InputDirection(std::size_t player, double time)
-{
-	const double angle = time * 0.5 + static_cast<double>(player);
-	return {static_cast<float>(std::cos(angle)), 0.0f, static_cast<float>(std::sin(angle))};
-}
-
-// CPU time of one frame by subsystem, in seconds.
-struct FrameTimes
-{
-	double total = 0.0, physics = 0.0, navigation = 0.0, network = 0.0;
-	double Entities() const { return total - physics - navigation - network; }
-};
-
-class World
+// A dedicated server at 20 frames a second, with the game's own session, players and monsters. The map is a grid of
+// valleys, each one area of interest. Every second valley has no players.
+//
+// The players are bots on UDP. Like a client at 60 frames a second, each sends its position in three datagrams for
+// every frame of the server. A fifth of them hunt; the others walk about, and are attacked by wolves.
+class CrowdedWorld
 {
 public:
-	// `overrides` replace content files.
-	explicit World(TestPeer::Files overrides = {}) : peer(MakeSettings(std::move(overrides)))
+	static constexpr double FrameTime = 0.05;
+	static constexpr float ValleySize = 48.0f;
+	static constexpr int ClientFrames = 3; // in one of the server
+
+	struct Settings
+	{
+		int settledValleys = 125, playersInEach = 8, monstersInEach = 20;
+		TestPeer::Files overrides = {}; // replace content files
+	};
+	// The main thread's CPU time in seconds, and the time on the wall clock.
+	struct FrameTimes
+	{
+		double total = 0.0, physics = 0.0, navigation = 0.0, network = 0.0, wall = 0.0;
+		double Entities() const { return total - physics - navigation - network; }
+	};
+
+	explicit CrowdedWorld(Settings value) : settings(std::move(value)), peer(MakeContent()), bots(Players())
 	{
 		peer.Make<GameInstance>("GameInstance").SetOnGameDataLoadedCallback([] {});
 		// The callbacks of a frame phase run in registration order, so these timers bracket the engine's own.
-		StartTimer(FramePhase::Network);
-		StartTimer(FramePhase::Physics);
-		StartTimer(FramePhase::Update);
-		StartTimer(FramePhase::Send);
+		for (const FramePhase phase : {FramePhase::Network, FramePhase::Physics, FramePhase::Update, FramePhase::Send})
+			peer->AddFrameCallback(phase, [this] { timerStart = ThreadCpuTime(); });
 		peer->Get<PhysicsWorld>();
-		Navigation &navigation = peer->Get<Navigation>();
-		manager = &SceneObject::Make(*peer, "Manager").Add<NetworkGameManager>();
-		StopTimer(FramePhase::Network, frameTimes.network);
-		StopTimer(FramePhase::Physics, frameTimes.physics);
-		StopTimer(FramePhase::Update, frameTimes.navigation);
-		StopTimer(FramePhase::Send, frameTimes.network);
+		peer->Get<Navigation>();
+		manager = Instantiate(*peer->content.Template("Session")).Get<LanRpgNetworkManager>();
+		peer.Frames(2);
+		peer->scenes.onChanged.Add(nullptr, [this](const std::string &) { BuildValleys(); });
+		GameInstance::Singleton()->GetNetworkSetting()->networkPort = 0;
+		GameInstance::Singleton()->GetNetworkSetting()->maxConnections = static_cast<int>(Players()) + 8;
+		manager->CacheDiscovery().discoveryPort = 0;
+		manager->transportFactory = [this] { return MakeMeteredTransport(sent, true); };
+		manager->StartDedicatedServer(*GameInstance::MapInfos().Find("Valleys"));
+		for (const auto &[phase, sum] : {std::pair{FramePhase::Network, &frameTimes.network},
+										 {FramePhase::Physics, &frameTimes.physics},
+										 {FramePhase::Update, &frameTimes.navigation},
+										 {FramePhase::Send, &frameTimes.network}})
+			peer->AddFrameCallback(phase, [this, sum = sum] { *sum += ThreadCpuTime() - timerStart; });
+		peer.Run(3.0, FrameTime);
+		heapPerMonster = (HeapBytes() - heapOfMap) / static_cast<double>(std::max<std::size_t>(Monsters().size(), 1));
 
+		for (std::size_t i = 0; i < Players(); ++i)
+			vacancies.push_back(static_cast<int>(i) % settings.settledValleys * 2);
+		clients = std::make_unique<SimulatedClients>(static_cast<int>(Players()), manager->Port());
+		clients->writeReadyExtra = [this](NetWriter &ready) { MakeCharacter().Serialize(ready); };
+		const double before = HeapBytes();
+		for (int i = 0; !std::ranges::all_of(bots, &Bot::isPlaying); ++i)
+		{
+			if (i == 5000)
+				throw std::runtime_error("the players did not connect");
+			Frame();
+			for (const SentPacket &packet : sent)
+				reliableBytesOfJoining += packet.channel == Channel::Reliable ? packet.size : 0;
+		}
+		heapPerPlayer = (HeapBytes() - before) / static_cast<double>(Players());
+	}
+
+	std::size_t Players() const { return static_cast<std::size_t>(settings.settledValleys * settings.playersInEach); }
+	std::vector<BaseMonsterCharacterEntity *> Monsters() { return peer->scenes.All<BaseMonsterCharacterEntity>(); }
+	int Valleys() const { return settings.settledValleys * 2; }
+	static Vector3 ValleyOrigin(int valley)
+	{
+		return {300.0f * static_cast<float>(valley % 16), 0.0f, 300.0f * static_cast<float>(valley / 16)};
+	}
+
+	// The bots play and send, then the server runs one frame.
+	void Frame()
+	{
+		for (int i = 0; i < ClientFrames; ++i)
+		{
+			inputs[i].clear();
+			clients->log = &inputs[i];
+			for (std::size_t index = 0; index < bots.size() && areBotsActive; ++index)
+				Play(index);
+			i == 0 ? clients->Update(peer->clock.UnscaledTime()) : clients->Flush();
+		}
+		if (isPaced)
+			std::this_thread::sleep_for(std::chrono::milliseconds(4)); // as between real frames, the workers catch up
+		sent.clear();
+		frameTimes = {};
+		frameTimes.wall = Measure([&] { frameTimes.total = MeasureThreadCpu([&] { peer.Frame(FrameTime); }); });
+	}
+
+	// A player leaves, and another joins in the same valley.
+	void ReplacePlayer(std::size_t index)
+	{
+		if (!bots[index].isPlaying)
+			return;
+		vacancies.push_back(bots[index].valley);
+		bots[index] = {};
+		clients->Replace(index);
+	}
+
+	// The players that the server has where their clients put them.
+	std::size_t PlayersInPlace() const
+	{
+		std::size_t count = 0;
+		for (std::size_t i = 0; i < bots.size(); ++i)
+			count += bots[i].entity && Distance(bots[i].entity->Position(), clients->Pose(i)->position) < 0.001f;
+		return count;
+	}
+
+	Settings settings;
+	std::vector<SentPacket> sent;                             // in the last frame
+	std::array<std::vector<SentPacket>, ClientFrames> inputs; // before it
+	TestPeer peer;
+	LanRpgNetworkManager *manager = nullptr;
+	FrameTimes frameTimes; // of the last frame
+	bool isPaced = true, areBotsActive = true;
+	double heapPerMonster = 0.0, heapPerPlayer = 0.0;
+	std::size_t reliableBytesOfJoining = 0;
+	long attacks = 0, respawns = 0;
+
+private:
+	struct Bot
+	{
+		Ref<BasePlayerCharacterEntity> entity; // the server's, where the bot looks up what a client would see
+		Ref<BaseMonsterCharacterEntity> prey;
+		Vector3 waypoint = Zero;
+		int valley = 0;
+		double nextActionTime = 0.0;
+		bool isPlaying = false, isWalking = false;
+	};
+
+	Application::Settings MakeContent() const
+	{
+		TestPeer::Files files = settings.overrides;
+		files.insert(files.end(), {{"maps/Valleys.json", R"({"class": "MapInfo", "scene": "ValleysScene"})"},
+								   {"scenes/ValleysScene.json", "{}"}});
+		return TestPeer::GameContent(files);
+	}
+
+	void BuildValleys()
+	{
 		const auto hills = MakeTerrain(ValleySize);
-		for (int valley = 0; valley < Valleys; ++valley)
+		for (int valley = 0; valley < Valleys(); ++valley)
 		{
 			SceneObject &ground = SceneObject::Make(*peer, "Ground");
 			ground.SetPosition(ValleyOrigin(valley));
 			ground.Add<MeshCollider>().SetMesh(hills);
+
+			SceneObject &den = SceneObject::Make(*peer, "Monsters");
+			den.SetPosition(ValleyOrigin(valley) + Vector3(ValleySize, 0.0f, ValleySize) * 0.5f);
+			auto &area = den.Add<MonsterSpawnArea>();
+			area.randomRadius = 17.0f;
+			area.amountSingle = static_cast<float>(settings.monstersInEach) / 4.0f;
+			for (const char *name : {"WolfEntity", "BoarEntity", "BoarEntity", "DeerEntity"})
+				area.monsterCharacterEntities.emplace_back(peer->content.Template<BaseMonsterCharacterEntity>(name));
 		}
-		navigation.Build();
-
-		manager->networkPort = 0;
-		manager->maxConnections = Players;
-		manager->visibleRange = 60.0f;
-		manager->transportFactory = [this] { return MakeMeteredTransport(sent); };
-		manager->StartServer();
-		crowd = std::make_unique<SimulatedClients>(Players, manager->Port());
-		for (int i = 0; i < 5000 && manager->Players().size() < Players; ++i)
-			Frame();
-		for (const NetworkPlayer &player : manager->Players())
-			players.push_back(&AddPlayer(static_cast<int>(players.size()) % Valleys, player.connection));
-		for (int i = 0; i < Monsters; ++i)
-			monsters.push_back(manager->Spawn(Place("Roamer", i % Valleys)).Get<NavigationAgent>());
+		peer->Get<Navigation>().Build();
+		heapOfMap = HeapBytes();
 	}
 
-	void Frame()
+	static Vector3 OnGround(int valley, Vector3 position)
 	{
+		const Vector3 local = position - ValleyOrigin(valley);
+		return {position.x, TerrainHeight(local.x, local.z), position.z};
+	}
+	Vector3 RandomPosition(int valley)
+	{
+		const float x = random.Range(9.0f, ValleySize - 9.0f), z = random.Range(9.0f, ValleySize - 9.0f);
+		return OnGround(valley, ValleyOrigin(valley) + Vector3(x, 0.0f, z));
+	}
+
+	PlayerCharacterData MakeCharacter()
+	{
+		PlayerCharacterData character = QuickStart::MakeCharacter(
+			*peer->content.Template<BasePlayerCharacterEntity>("HumanMale"), *GameInstance::MapInfos().Find("Valleys"),
+			fmt::format("Player{:05}", ++characterCount));
+		character.id = character.characterName;
+		character.respawnMapName = character.currentMapName;
+		character.currentPosition = character.respawnPosition = RandomPosition(vacancies.front());
+		vacancies.pop_front();
+		return character;
+	}
+
+	// One frame of a client.
+	void Play(std::size_t index)
+	{
+		Bot &bot = bots[index];
+		if (!bot.entity && (bot.entity = manager->Find<BasePlayerCharacterEntity>(clients->OwnObject(index))))
+		{
+			const Vector3 position = bot.waypoint = bot.entity->Position();
+			bot.valley = static_cast<int>(position.x / 300.0f) + 16 * static_cast<int>(position.z / 300.0f);
+			bot.entity->Teleport(position); // from this the client learns how to write its transform
+		}
+		if (!(bot.isPlaying = bot.entity && clients->Pose(index)))
+			return;
+		const auto call = [&](std::string_view name, const auto &...arguments) {
+			clients->CallFrom(index, NetworkObjects::FunctionIndex(bot.entity->GetNetworkIdentity(), name),
+							  arguments...);
+		};
 		const double now = peer->clock.UnscaledTime();
-		crowd->Call(KeyMovementFunction,
-					[now](NetWriter &call, std::size_t player)
-					{
-						call.Value(PackedDirection(InputDirection(player, now)));
-						call.Value(MovementState::Forward);
-					});
-		crowd->Update(now);
-		sent.clear();
-		frameTimes = {};
-		const double before = ThreadCpuTime();
-		peer.Frame(FrameTime);
-		frameTimes.total = ThreadCpuTime() - before;
+		const bool mayAct = now >= bot.nextActionTime;
+		if (mayAct)
+			bot.nextActionTime = now + random.Range(1.0f, 1.2f);
+		if (bot.entity->IsDead())
+		{
+			if (mayAct)
+				call("NetFuncRespawn"), ++respawns;
+			return;
+		}
+
+		const Vector3 position = clients->Pose(index)->position;
+		if (index % 5 == 0 && mayAct && (!bot.prey || bot.prey->IsDead()))
+			for (auto *monster : bot.entity->FindCharacters<BaseMonsterCharacterEntity>(15.0f))
+				if (!monster->IsDead())
+					bot.prey = monster;
+		const bool isHunting = bot.prey && !bot.prey->IsDead();
+		if (!isHunting && Distance(position, bot.waypoint) < 1.0f)
+			bot.waypoint = RandomPosition(bot.valley);
+		const Vector3 offset =
+			((isHunting ? bot.prey->Position() : bot.waypoint) - position) * Vector3(1.0f, 0.0f, 1.0f);
+		const bool walks = !isHunting || Length(offset) > 1.5f;
+		if (std::exchange(bot.isWalking, walks) != walks)
+			call("NetFuncSetMovement",
+				 walks ? MovementState::Forward | MovementState::IsGrounded : MovementState::IsGrounded);
+		const float step = walks ? bot.entity->GetMoveSpeed() * static_cast<float>(FrameTime) / ClientFrames : 0.0f;
+		if (walks || mayAct)
+			clients->SendPose(index, OnGround(bot.valley, position + Normalized(offset) * step), LookRotation(offset));
+		if (!walks && mayAct)
+			call("NetFuncAttack", false), ++attacks;
 	}
 
-	TestPeer peer;
-	NetworkGameManager *manager = nullptr;
-	std::vector<BaseGameEntity *> players;
-	std::vector<NavigationAgent *> monsters;
-	std::vector<SentPacket> sent; // in the last frame
-	FrameTimes frameTimes;        // of the last frame
-
-private:
-	static Application::Settings MakeSettings(TestPeer::Files files)
-	{
-		files.insert(
-			files.end(),
-			{{"Walker.json", R"({"from": "HumanMale", "PlayerCharacterEntity.movementSecure": "ServerAuthoritative"})"},
-			 {"Roamer.json", R"({"from": "BoarEntity",
-				"MonsterActivityComponent": {"randomWanderDistance": 12, "randomWanderDelayMax": 7}})"}});
-		return TestPeer::GameContent(files);
-	}
-	SceneObject &Place(const char *name, int valley)
-	{
-		return Instantiate(*peer->content.Template(name), RandomPosition(peer->random, valley));
-	}
-	BaseGameEntity &AddPlayer(int valley, ConnectionId owner)
-	{
-		auto &player = *Place("Walker", valley).Get<BasePlayerCharacterEntity>();
-		const Vector3 position = player.Position();
-		SetNewPlayerCharacterData(player, "Walker", player.playerCharacters.front()->DataId(), player.EntityId());
-		player.SetCurrentPosition(position); // instead of the start of the first map
-		manager->Spawn(player.Self(), owner);
-		return player;
-	}
-	void StartTimer(FramePhase part)
-	{
-		peer->AddFrameCallback(part, [this] { timerStart = ThreadCpuTime(); });
-	}
-	void StopTimer(FramePhase part, double &sum)
-	{
-		peer->AddFrameCallback(part, [this, &sum] { sum += ThreadCpuTime() - timerStart; });
-	}
-
-	double timerStart = 0.0;
-	std::unique_ptr<SimulatedClients> crowd;
+	std::vector<Bot> bots;
+	std::unique_ptr<SimulatedClients> clients;
+	std::deque<int> vacancies; // the valleys of the players that are about to join
+	Random random{9};
+	double timerStart = 0.0, heapOfMap = 0.0;
+	int characterCount = 0;
 };
 
 }

@@ -15,7 +15,9 @@
 
 #include "benches/BenchReport.h"
 #include "engine/net/replication/NetworkObjects.h"
+#include "engine/net/replication/NetworkTransform.h"
 #include "engine/net/replication/StateStream.h"
+#include "engine/net/transport/ThreadedTransport.h"
 #include "engine/net/transport/Transport.h"
 #include "tests/support/RecordingTransport.h"
 
@@ -31,12 +33,14 @@ struct SentPacket
 };
 
 // A UDP transport that notes each outgoing packet in `sent`, without copying its bytes.
-inline std::unique_ptr<Transport> MakeMeteredTransport(std::vector<SentPacket> &sent)
+inline std::unique_ptr<Transport> MakeMeteredTransport(std::vector<SentPacket> &sent, bool isThreaded = false)
 {
 	const auto note = [&sent](LinkId link, Channel channel, std::span<const std::uint8_t> packet) {
 		sent.push_back({link, channel, packet.size()});
 	};
-	return std::make_unique<RecordingTransport>(MakeUdpTransport(60.0), note);
+	auto udp = MakeUdpTransport(60.0);
+	return std::make_unique<RecordingTransport>(isThreaded ? MakeThreadedTransport(std::move(udp)) : std::move(udp),
+												note);
 }
 
 // Simulated clients that respond like real ones but keep no world state. Twenty share a socket.
@@ -52,6 +56,7 @@ public:
 			if (hosts.size() < 2 || pending == ClientsPerSocket) // the first client, used by Flood, has its own socket
 			{
 				hosts.push_back(enet_host_create(nullptr, ClientsPerSocket, 3, 0, 0));
+				enet_socket_set_option(hosts.back()->socket, ENET_SOCKOPT_RCVBUF, 4 * 1024 * 1024);
 				pending = 0;
 			}
 			client.peer = enet_host_connect(hosts.back(), &server, 3, 0);
@@ -66,6 +71,48 @@ public:
 	}
 
 	std::function<void(NetWriter &)> writeReadyExtra; // optional: appends to each ready message
+	std::vector<SentPacket> *log = nullptr;           // optional: notes what the clients send, by their index
+
+	ObjectId OwnObject(std::size_t client) const { return clients[client].own; }
+	// Where the client believes its object to be; none until the server has teleported it once.
+	const std::optional<TransformSample> &Pose(std::size_t client) const { return clients[client].pose; }
+
+	// Moves the client's object, as an owner with authority does.
+	void SendPose(std::size_t index, Vector3 position, const Quaternion &rotation)
+	{
+		Client &client = clients[index];
+		client.pose = {position, rotation, client.pose->teleportCount};
+		NetWriter field, state;
+		field.Value(client.poseField);
+		field.Packed(client.poseRevision);
+		field.Value(*client.pose);
+		state.Value(++client.sequence);
+		state.Value(client.own);
+		state.Packed(static_cast<std::uint32_t>(field.Size()));
+		state.Append(field.Bytes());
+		Send(client, static_cast<std::uint16_t>(ReplicationMessage::State), state, false);
+	}
+
+	template <class... Args> void CallFrom(std::size_t index, std::uint8_t function, const Args &...arguments)
+	{
+		NetWriter call;
+		call.Value(clients[index].own);
+		call.Value(function);
+		(call.Value(arguments), ...);
+		Send(clients[index], static_cast<std::uint16_t>(ReplicationMessage::Call), call, true);
+	}
+
+	// The client leaves, and a new one takes its place.
+	void Replace(std::size_t index)
+	{
+		Client &client = clients[index];
+		ENetHost *host = client.peer->host;
+		enet_peer_disconnect_now(client.peer, 1);
+		std::destroy_at(&client);
+		std::construct_at(&client);
+		client.peer = enet_host_connect(host, &server, 3, 0);
+		client.peer->data = &client;
+	}
 
 	void Update(double now)
 	{
@@ -135,24 +182,31 @@ private:
 	{
 		ENetPeer *peer = nullptr;
 		ObjectId own;
+		std::optional<TransformSample> pose;
+		std::uint32_t poseRevision = 0;
+		std::uint8_t poseField = 0;
+		std::uint16_t sequence = 0; // of its last state packet
 		NetWriter unused;
 		StateStream stream{unused, [](const NetWriter &) {}};
 	};
 
-	static void Send(Client &client, std::uint16_t id, const NetWriter &payload, bool isReliable)
+	void Send(Client &client, std::uint16_t id, const NetWriter &payload, bool isReliable)
 	{
 		NetWriter number, packet;
 		number.Packed(id);
 		packet.Packed(static_cast<std::uint32_t>(number.Size() + payload.Size()));
 		packet.Append(number.Bytes());
 		packet.Append(payload.Bytes());
+		if (log)
+			log->push_back({static_cast<LinkId>(&client - clients.data()),
+							isReliable ? Channel::Reliable : Channel::Unreliable, packet.Size()});
 		const std::uint32_t flags = isReliable ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNSEQUENCED;
 		ENetPacket *enetPacket = enet_packet_create(packet.Bytes().data(), packet.Size(), flags);
 		if (enet_peer_send(client.peer, isReliable ? 0 : 2, enetPacket) != 0)
 			enet_packet_destroy(enetPacket);
 	}
 
-	void HandlePacket(Client &client, std::span<const std::uint8_t> packet) const
+	void HandlePacket(Client &client, std::span<const std::uint8_t> packet)
 	{
 		for (NetReader reader(packet); !reader.IsAtEnd();)
 		{
@@ -165,6 +219,13 @@ private:
 				const auto object = message.Read<ObjectId>();
 				if (message.Read<std::uint8_t>() & 2)
 					client.own = object;
+			}
+			if (id == ReplicationMessage::Snapshot && message.Read<ObjectId>() == client.own) // a teleport
+			{
+				message.Read<std::uint16_t>();
+				client.poseField = message.Read<std::uint8_t>();
+				client.poseRevision = message.ReadPacked<std::uint32_t>();
+				client.pose = message.Read<TransformSample>();
 			}
 			if (id != ReplicationMessage::SceneChange)
 				continue;
@@ -182,70 +243,97 @@ private:
 	std::size_t pending = 0, frame = 0;
 };
 
-// Baseline: the CPU times of 60 frames that send the same packets with ENet alone, while each client replies with
-// `replySize` bytes.
-inline std::vector<double> BareEnetFrameTimes(const std::vector<SentPacket> &sent, int players,
-											  std::size_t replySize = 0)
+// Baseline: a server and its clients on ENet alone.
+class BareEnet
 {
-	ENetAddress any{ENET_HOST_ANY, 0};
-	ENetHost *server = enet_host_create(&any, static_cast<std::size_t>(players), 3, 0, 0);
-	std::vector<ENetHost *> clients;
-	ENetAddress address{0, server->address.port};
-	enet_address_set_host_ip(&address, "127.0.0.1");
-	for (int i = 0; i < players; ++i)
+public:
+	explicit BareEnet(int players)
 	{
-		if (i % 20 == 0)
-			clients.push_back(enet_host_create(nullptr, 20, 3, 0, 0));
-		enet_host_connect(clients.back(), &address, 3, 0);
-	}
-	const auto service = [](ENetHost *host)
-	{
-		ENetEvent event;
-		while (enet_host_service(host, &event, 0) > 0)
-			if (event.type == ENET_EVENT_TYPE_RECEIVE)
-				enet_packet_destroy(event.packet);
-	};
-	const auto start = std::chrono::steady_clock::now();
-	while (server->connectedPeers < static_cast<std::size_t>(players) &&
-		   std::chrono::steady_clock::now() - start < std::chrono::seconds(20))
-	{
-		service(server);
-		for (ENetHost *client : clients)
-			service(client);
-	}
-	std::size_t total = 0;
-	for (const SentPacket &packet : sent)
-		total += packet.size;
-	const std::vector<std::uint8_t> bytes(total, 7); // distinct memory for each packet
-	std::vector<double> times;
-	for (int i = 0; i < 60; ++i)
-	{
-		const double before = ThreadCpuTime();
-		service(server);
-		const std::uint8_t *next = bytes.data();
-		for (const SentPacket &packet : sent)
+		ENetAddress any{ENET_HOST_ANY, 0};
+		server = enet_host_create(&any, static_cast<std::size_t>(players), 3, 0, 0);
+		enet_socket_set_option(server->socket, ENET_SOCKOPT_RCVBUF, 4 * 1024 * 1024);
+		ENetAddress address{0, server->address.port};
+		enet_address_set_host_ip(&address, "127.0.0.1");
+		for (int i = 0; i < players; ++i)
 		{
+			if (i % 20 == 0)
+				clients.push_back(enet_host_create(nullptr, 20, 3, 0, 0));
+			peers.push_back(enet_host_connect(clients.back(), &address, 3, 0));
+		}
+		const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+		while (server->connectedPeers < peers.size() && std::chrono::steady_clock::now() < deadline)
+		{
+			Service(server);
+			std::ranges::for_each(clients, Service);
+		}
+		for (std::size_t i = 0; i < peers.size(); ++i)
+		{
+			enet_peer_throttle_configure(peers[i], ENET_PEER_PACKET_THROTTLE_INTERVAL, 2, 0); // drop nothing
+			enet_peer_throttle_configure(&server->peers[i], ENET_PEER_PACKET_THROTTLE_INTERVAL, 2, 0);
+		}
+	}
+	~BareEnet()
+	{
+		std::ranges::for_each(clients, enet_host_destroy);
+		enet_host_destroy(server);
+	}
+
+	// The clients send these packets, in one datagram each.
+	void SendToServer(std::span<const SentPacket> packets)
+	{
+		Queue(packets, [&](LinkId link) { return peers[link % peers.size()]; });
+		std::ranges::for_each(clients, enet_host_flush);
+	}
+
+	// The server's CPU time for receiving what has arrived and sending these packets.
+	double Frame(std::span<const SentPacket> packets)
+	{
+		const double time = MeasureThreadCpu(
+			[&]
+			{
+				Service(server);
+				Queue(packets, [&](LinkId link) { return &server->peers[link % peers.size()]; });
+				enet_host_flush(server);
+			});
+		std::ranges::for_each(clients, Service);
+		return time;
+	}
+
+private:
+	static void Service(ENetHost *host)
+	{
+		// One call reads at most 256 datagrams, which need not yield an event.
+		for (enet_uint32 received = ~host->totalReceivedPackets;
+			 std::exchange(received, host->totalReceivedPackets) != host->totalReceivedPackets;)
+			for (ENetEvent event; enet_host_service(host, &event, 0) > 0;)
+				if (event.type == ENET_EVENT_TYPE_RECEIVE)
+					enet_packet_destroy(event.packet);
+	}
+	template <class PeerOf> void Queue(std::span<const SentPacket> packets, PeerOf peerOf)
+	{
+		for (const SentPacket &packet : packets)
+		{
+			bytes.resize(std::max(bytes.size(), packet.size));
 			const std::uint32_t flags =
 				packet.channel == Channel::Reliable ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNSEQUENCED;
-			enet_peer_send(&server->peers[packet.link], static_cast<std::uint8_t>(packet.channel),
-						   enet_packet_create(next, packet.size, flags));
-			next += packet.size;
-		}
-		enet_host_flush(server);
-		times.push_back(ThreadCpuTime() - before);
-		for (ENetHost *client : clients)
-		{
-			service(client);
-			for (std::size_t peer = 0; replySize > 0 && peer < client->connectedPeers; ++peer)
-				enet_peer_send(&client->peers[peer], 0,
-							   enet_packet_create(bytes.data(), replySize, ENET_PACKET_FLAG_RELIABLE));
-			enet_host_flush(client);
+			ENetPacket *created = enet_packet_create(bytes.data(), packet.size, flags);
+			if (enet_peer_send(peerOf(packet.link), static_cast<std::uint8_t>(packet.channel), created) != 0)
+				enet_packet_destroy(created);
 		}
 	}
-	for (ENetHost *client : clients)
-		enet_host_destroy(client);
-	enet_host_destroy(server);
+
+	ENetHost *server = nullptr;
+	std::vector<ENetHost *> clients;
+	std::vector<ENetPeer *> peers; // the clients' ends
+	std::vector<std::uint8_t> bytes;
+};
+
+// The server's CPU times of 60 frames that send the same packets with ENet alone.
+inline std::vector<double> BareEnetFrameTimes(const std::vector<SentPacket> &sent, int players)
+{
+	BareEnet bare(players);
+	std::vector<double> times(60);
+	std::ranges::generate(times, [&] { return bare.Frame(sent); });
 	return times;
 }
-
 }

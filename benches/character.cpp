@@ -1,3 +1,5 @@
+#include <array>
+#include <bit>
 #include <memory>
 #include <vector>
 
@@ -8,7 +10,6 @@
 #include "character/stats/StatValues.h"
 #include "core/RegisterCore.h"
 #include "core/game/GameInstance.h"
-#include "core/rules/GameDataHelpers.h"
 #include "core/util/GenericUtils.h"
 #include "engine/core/text/Log.h"
 #include "tests/support/SmallGame.h"
@@ -88,7 +89,6 @@ void ReadTotals(BenchReport &report, ICharacterData &hero)
 
 void Rebuild(BenchReport &report, PlayerCharacterData &hero)
 {
-	using namespace GameDataHelpers;
 	std::vector<const StatValues *> sources;
 	for (const auto &item : hero.equipItems)
 	{
@@ -99,6 +99,39 @@ void Rebuild(BenchReport &report, PlayerCharacterData &hero)
 		sources.push_back(&skill->GetPassiveBuff());
 	for (const auto &buff : hero.buffs)
 		sources.push_back(&buff->GetValues());
+
+	// The same numbers in plain arrays: stats, their rates, and a slot for every attribute, element and skill.
+	constexpr std::size_t statCount = sizeof(CharacterStats) / sizeof(float);
+	using Stats = std::array<float, statCount>;
+	struct PlainSource
+	{
+		Stats flat, rate;
+		std::vector<std::pair<std::size_t, float>> amounts, attributes;
+	};
+	std::vector<PlainSource> plainSources;
+	std::vector<const void *> keys;
+	std::vector<Stats> statsByKey;
+	for (const StatValues *values : sources)
+	{
+		PlainSource &source = plainSources.emplace_back(PlainSource{
+			std::bit_cast<Stats>(values->increaseStats), std::bit_cast<Stats>(values->increaseStatsRate), {}, {}});
+		const auto slotOf = [&](const void *key)
+		{
+			if (std::ranges::find(keys, key) == keys.end())
+				keys.push_back(key);
+			return static_cast<std::size_t>(std::ranges::find(keys, key) - keys.begin());
+		};
+		for (const auto &[attribute, amount] : values->increaseAttributes)
+			source.attributes.emplace_back(slotOf(attribute), amount);
+		for (const ElementAmounts *amounts : {&values->increaseResistances, &values->increaseArmors})
+			for (const auto &[element, amount] : *amounts)
+				source.amounts.emplace_back(slotOf(element), amount);
+		for (const auto &[element, amount] : values->increaseDamages)
+			source.amounts.insert(source.amounts.end(), {{slotOf(element), amount.min}, {slotOf(element), amount.max}});
+		for (const auto &[skill, level] : values->increaseSkills)
+			source.amounts.emplace_back(slotOf(skill), level);
+	}
+	statsByKey.assign(keys.size(), Stats{10.0f, 5.0f});
 
 	report.Compare(
 		"stat cache rebuild / plain sums", 3.0,
@@ -114,19 +147,23 @@ void Rebuild(BenchReport &report, PlayerCharacterData &hero)
 		{
 			for (int i = 0; i < 1000; ++i)
 			{
-				StatTotals totals;
-				for (const StatValues *values : sources)
+				Stats total{};
+				std::array<float, 32> amounts{};
+				for (const PlainSource &source : plainSources)
 				{
-					totals.Stats += values->increaseStats;
-					totals.Stats += GetStatsFromAttributes(values->increaseAttributes);
-					totals.Stats += totals.Stats * values->increaseStatsRate;
-					CombineAttributes(totals.Attributes, values->increaseAttributes);
-					CombineResistances(totals.Resistances, values->increaseResistances);
-					CombineArmors(totals.Armors, values->increaseArmors);
-					CombineDamages(totals.IncreaseDamages, values->increaseDamages);
-					CombineSkills(totals.Skills, values->increaseSkills);
+					for (const auto &[slot, amount] : source.attributes)
+					{
+						amounts[slot] += amount;
+						for (std::size_t k = 0; k < statCount; ++k)
+							total[k] += statsByKey[slot][k] * amount;
+					}
+					for (std::size_t k = 0; k < statCount; ++k)
+						total[k] += source.flat[k] + total[k] * source.rate[k];
+					for (const auto &[slot, amount] : source.amounts)
+						amounts[slot] += amount;
 				}
-				DoNotOptimize(totals.Stats.hp);
+				DoNotOptimize(amounts);
+				DoNotOptimize(total);
 			}
 		});
 }

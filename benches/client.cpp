@@ -45,18 +45,18 @@ struct Bench
 		graphics.Draw();
 	}
 
-	// Alternates between the two and returns the ratio of their best times. Switching is not timed.
+	// Alternates between the two and returns the median ratio of their times on this thread. Switching is not timed.
 	template <class A, class B> double Compare(A &&work, B &&baseline)
 	{
-		double time = 1e9, baselineTime = 1e9;
-		for (int i = 0; i < 12; ++i)
+		std::vector<double> ratios;
+		for (int i = 0; i < 15; ++i)
 		{
 			work(true);
-			time = std::min(time, Measure([&] { work(false); }, 3));
+			const double time = MeasureThreadCpu([&] { work(false); }, 3);
 			baseline(true);
-			baselineTime = std::min(baselineTime, Measure([&] { baseline(false); }, 3));
+			ratios.push_back(time / MeasureThreadCpu([&] { baseline(false); }, 3));
 		}
-		return time / baselineTime;
+		return Median(std::move(ratios));
 	}
 };
 
@@ -92,6 +92,14 @@ void BenchObjects(BenchReport &report, Bench &bench)
 		entity->getSubEntity(0)->setCustomParameter(2, Ogre::Vector4(1.0f));
 		bare->createChildSceneNode(ToOgre(PositionOf(i)))->attachObject(entity);
 	}
+	// A quarter of them moves in every frame.
+	float lift = 0.0f;
+	const auto moveSome = [&](auto setPosition)
+	{
+		lift = lift > 0.5f ? 0.0f : lift + 0.01f;
+		for (int i = 0; i < objectCount; i += 4)
+			setPosition(i, PositionOf(i) + Up * lift);
+	};
 	const double ratio = bench.Compare(
 		[&](bool isSwitch)
 		{
@@ -101,6 +109,7 @@ void BenchObjects(BenchReport &report, Bench &bench)
 					scene.getRootSceneNode()->removeChild(bare);
 				all.SetActive(true);
 			}
+			moveSome([&](int i, Vector3 position) { all.Child(i)->SetPosition(position); });
 			bench.Frame();
 		},
 		[&](bool isSwitch)
@@ -111,9 +120,11 @@ void BenchObjects(BenchReport &report, Bench &bench)
 				bench.Frame();
 				scene.getRootSceneNode()->addChild(bare);
 			}
+			moveSome([&](int i, Vector3 position)
+					 { bare->getChildren()[static_cast<std::size_t>(i)]->setPosition(ToOgre(position)); });
 			bench.graphics.Draw();
 		});
-	report.Add("2,000 objects vs. plain Ogre", ratio, 1.3);
+	report.Add("2,000 objects, 500 moving, vs. plain Ogre", ratio, 1.3);
 	scene.getRootSceneNode()->removeChild(bare);
 	all.Destroy();
 	camera.Destroy();
@@ -149,17 +160,13 @@ void BenchWidgets(BenchReport &report, Bench &bench)
 	bench.Frame();
 	bench.Frame();
 
-	std::vector<std::vector<PositionedGlyph>> lines;
-	for (int i = 0; i < widgetCount; ++i)
-	{
-		float x = 0.0f;
-		lines.emplace_back();
-		for (const char32_t code : ToCodePoints("Oak " + std::to_string(i)))
-		{
-			lines.back().push_back({code, x, {}});
-			x += Fonts::Advance(Font::Body, code) * 15.0f;
-		}
-	}
+	// Ogre alone, with a quad for every box and every glyph.
+	Ogre::SceneManager &scene = bench.graphics.Scene();
+	SceneObject::Make(*bench.peer, "Eye").Add<Camera>();
+	Ogre::ManualObject &quads = *scene.createManualObject();
+	quads.setUseIdentityProjection(true);
+	quads.setUseIdentityView(true);
+	scene.getRootSceneNode()->attachObject(&quads);
 	const auto paint = [&](bool isSwitch)
 	{
 		if (isSwitch)
@@ -167,24 +174,35 @@ void BenchWidgets(BenchReport &report, Bench &bench)
 			canvas.SetActive(false);
 			bench.Frame();
 		}
-		for (int i = 0; i < widgetCount; ++i)
+		quads.clear();
+		quads.begin("Plain");
+		unsigned vertex = 0;
+		const auto addQuad = [&](Vector2 at, Vector2 size)
 		{
-			const Vector2 at = offsetOf(i);
-			if (i % 2)
-				bench.painter.DrawTextLine(lines[static_cast<std::size_t>(i)], at.x, at.y + 12.0f, Font::Body, 15.0f,
-										   0.0f);
+			for (const Vector2 corner : {at, at + Vector2(size.x, 0.0f), at + size, at + Vector2(0.0f, size.y)})
+			{
+				quads.position(corner.x / 640.0f - 1.0f, 1.0f - corner.y / 360.0f, 0.0f);
+				quads.colour(0.2f, 0.3f, 0.2f);
+				quads.textureCoord(corner.x, corner.y);
+			}
+			quads.quad(vertex, vertex + 1, vertex + 2, vertex + 3);
+			vertex += 4;
+		};
+		for (int i = 0; i < widgetCount; ++i)
+			if (i % 2 == 0)
+				addQuad(offsetOf(i), {46.0f, 15.0f});
 			else
-				bench.painter.DrawBox({at.x, at.y, 46.0f, 15.0f}, Theme::Box(BoxVariant::Slot, ThemeSurface::Cloth));
-		}
-		bench.painter.CommitLayer(5000);
-		bench.painter.ShowLayer(5000, 1, 0.0f, 0.0f, 1.0f);
+				for (int glyph = 0, count = 3 + static_cast<int>(std::to_string(i).size()); glyph < count; ++glyph)
+					addQuad(offsetOf(i) + Vector2(7.0f * static_cast<float>(glyph), 0.0f), {7.0f, 12.0f});
+		quads.end();
+		quads.setBoundingBox(Ogre::AxisAlignedBox::BOX_INFINITE);
 		bench.graphics.Draw();
 	};
 	const auto show = [&](bool isSwitch)
 	{
 		if (!isSwitch)
 			return;
-		bench.painter.DropLayer(5000);
+		quads.clear();
 		canvas.SetActive(true);
 		bench.Frame();
 		bench.Frame();
@@ -197,7 +215,7 @@ void BenchWidgets(BenchReport &report, Bench &bench)
 			bench.Frame();
 		},
 		paint);
-	report.Add("1,000 widgets, repainted, vs. direct drawing", painted, 3.0);
+	report.Add("1,000 widgets, repainted, vs. quads in plain Ogre", painted, 3.0);
 	const double moved = bench.Compare(
 		[&](bool isSwitch)
 		{
@@ -207,7 +225,7 @@ void BenchWidgets(BenchReport &report, Bench &bench)
 			bench.Frame();
 		},
 		paint);
-	report.Add("1,000 widgets, full layout, vs. direct drawing", moved, 3.0);
+	report.Add("1,000 widgets, full layout, vs. quads in plain Ogre", moved, 3.0);
 
 	show(true);
 	const Ui::Stats before = ui.stats;

@@ -75,41 +75,33 @@ void BenchInstantiate(BenchReport &report)
 		instances.clear();
 		peer.Frame(0.0);
 	};
-	double copying = 1e9, building = 1e9;
-	for (int round = 0; round < 20; ++round)
+	const auto build = [&]() -> SceneObject &
 	{
-		copying = std::min(copying, Measure(
-										[&]
-										{
-											for (int i = 0; i < 200; ++i)
-												instances.push_back(&Instantiate(original));
-										},
-										1));
+		SceneObject &whole = SceneObject::Make(*peer, "Whole");
+		Counter &first = whole.Add<Counter>();
+		for (int k = 0; k < 19; ++k)
+		{
+			Counter &part = SceneObject::Make(*peer, "Part" + std::to_string(k), &whole).Add<Counter>();
+			part.step = 3;
+			part.label = "a part";
+			if (k == 7)
+				first.next = &part;
+		}
+		return whole;
+	};
+	const auto measure = [&](auto make)
+	{
+		const double time = MeasureThreadCpu([&] { instances.push_back(&make()); }, 200);
 		clear();
-		building = std::min(
-			building, Measure(
-						  [&]
-						  {
-							  for (int i = 0; i < 200; ++i)
-							  {
-								  SceneObject &whole = SceneObject::Make(*peer, "Whole");
-								  instances.push_back(&whole);
-								  Counter &first = whole.Add<Counter>();
-								  for (int k = 0; k < 19; ++k)
-								  {
-									  Counter &part =
-										  SceneObject::Make(*peer, "Part" + std::to_string(k), &whole).Add<Counter>();
-									  part.step = 3;
-									  part.label = "a part";
-									  if (k == 7)
-										  first.next = &part;
-								  }
-							  }
-						  },
-						  1));
-		clear();
-	}
-	report.Add("instantiating 20 objects / building them in code", copying / building, 3.0);
+		return time;
+	};
+	report.CompareMedians(
+		"instantiating 20 objects / building them in code", 1.5,
+		[&]
+		{
+			return measure([&]() -> SceneObject & { return Instantiate(original); });
+		},
+		[&] { return measure(build); });
 }
 
 Routine Wait(double seconds, long &count)
@@ -155,32 +147,35 @@ void BenchRoutines(BenchReport &report)
 		"frame with 100,000 suspended routines / without", 1.1, [&] { busy.Frame(0.0); }, [&] { idle.Frame(0.0); },
 		200);
 
-	double resuming = 1e9, bare = 1e9;
-	for (int round = 0; round < 10; ++round)
-	{
-		const PeerScope onIdle(*idle);
-		for (int i = 0; i < 100000; ++i)
-			static_cast<void>(Wait(0.001 * (i * 7919 % 1000), count));
-		resuming = std::min(resuming, Measure([&] { idle.Frame(2.0); }, 1));
-		using Entry = std::pair<double, std::coroutine_handle<>>;
-		const auto later = [](const Entry &a, const Entry &b) { return a.first > b.first; };
-		std::priority_queue<Entry, std::vector<Entry>, decltype(later)> queue(later);
-		for (int i = 0; i < 100000; ++i)
-			queue.push({0.001 * (i * 7919 % 1000), WaitBare(count).handle});
-		bare = std::min(bare, Measure(
-								  [&]
-								  {
-									  while (!queue.empty())
-									  {
-										  const auto handle = queue.top().second;
-										  queue.pop();
-										  handle.resume();
-									  }
-								  },
-								  1));
-	}
+	const PeerScope onIdle(*idle);
+	report.CompareMedians(
+		"resuming routines / bare coroutine priority queue", 3.0,
+		[&]
+		{
+			for (int i = 0; i < 100000; ++i)
+				static_cast<void>(Wait(0.001 * (i * 7919 % 1000), count));
+			return MeasureThreadCpu([&] { idle.Frame(2.0); });
+		},
+		[&]
+		{
+			using Entry = std::pair<double, std::coroutine_handle<>>;
+			const auto later = [](const Entry &a, const Entry &b) { return a.first > b.first; };
+			std::priority_queue<Entry, std::vector<Entry>, decltype(later)> queue(later);
+			for (int i = 0; i < 100000; ++i)
+				queue.push({0.001 * (i * 7919 % 1000), WaitBare(count).handle});
+			return MeasureThreadCpu(
+				[&]
+				{
+					while (!queue.empty())
+					{
+						const auto handle = queue.top().second;
+						queue.pop();
+						handle.resume();
+					}
+				});
+		},
+		11);
 	DoNotOptimize(count);
-	report.Add("resuming routines / bare coroutine priority queue", resuming / bare, 3.0);
 }
 
 void BenchRefs(BenchReport &report)

@@ -226,8 +226,8 @@ int main()
 		std::vector<double> ours, plain;
 		for (int i = 0; i < 300; ++i)
 		{
-			ours.push_back(Measure([&] { database.UpdateCharacter(character); }, 1));
-			plain.push_back(Measure([&] { bare.Write(); }, 1));
+			ours.push_back(Measure([&] { database.UpdateCharacter(character); }));
+			plain.push_back(Measure([&] { bare.Write(); }));
 		}
 		report.Add("character save / raw SQLite writes", Median(ours) / Median(plain), 1 / 0.7);
 
@@ -236,21 +236,21 @@ int main()
 		constexpr int frames = 3000; // one job per frame
 		const std::string account = "account";
 		int done = 0;
-		double job = 0.0, task = 0.0;
+		std::vector<double> jobs, tasks;
 		PlainPool pool;
 		for (int i = 0; i < frames; ++i)
 		{
-			job += MeasureThreadCpu([&] { WaitForGold(database, done); });
+			const double start = MeasureThreadCpu([&] { WaitForGold(database, done); });
 			database.Jobs().Wait();
 			LetWorkersIdle();
-			job += MeasureThreadCpu([&] { peer.Frame(); });
+			jobs.push_back(start + MeasureThreadCpu([&] { peer.Frame(); }));
 
-			task += MeasureThreadCpu([&] { pool.Add([account] { DoNotOptimize(account); }); });
+			tasks.push_back(MeasureThreadCpu([&] { pool.Add([account] { DoNotOptimize(account); }); }));
 			LetWorkersIdle();
 		}
 		if (done != frames)
 			return 1;
-		report.Add("awaited job / plain thread pool task", job / task, 3.0);
+		report.Add("awaited job / plain thread pool task", Median(jobs) / Median(tasks), 3.0);
 	}
 	std::filesystem::current_path("/");
 	std::filesystem::remove_all(folder);

@@ -13,6 +13,7 @@
 #include "engine/client/window/GameWindow.h"
 #include "engine/client/window/Graphics.h"
 #include "engine/core/object/Describe.h"
+#include "engine/core/text/Log.h"
 #include "engine/visual/scene/Camera.h"
 #include "engine/visual/scene/Light.h"
 #include "model/base/BaseCharacterModel.h"
@@ -84,7 +85,10 @@ void BenchClient(BenchReport &report)
 void BenchServer(BenchReport &report)
 {
 	const std::string none = R"({"AnimatorCharacterModel": {}})"; // what a character without a model gets
-	World with, without({{"models/HumanMaleModel.json", none}, {"models/BoarModel.json", none}});
+	CrowdedWorld with({});
+	CrowdedWorld without({.overrides = {{"models/HumanMaleModel.json", none},
+										{"models/BoarModel.json", none},
+										{"models/WolfModel.json", none}}});
 	std::vector<double> withTimes, withoutTimes;
 	for (int frame = 0; frame < 400; ++frame)
 		for (auto [world, times] : {std::pair(&with, &withTimes), std::pair(&without, &withoutTimes)})

@@ -144,7 +144,7 @@ public:
 		std::vector<double> times;
 		while (count-- > 0)
 			times.push_back(Frame());
-		return LowPercentile(times);
+		return Median(times);
 	}
 
 	long HandledCalls() const
@@ -162,22 +162,8 @@ public:
 	std::unique_ptr<SimulatedClients> crowd;
 };
 
-std::size_t Bytes(const std::vector<SentPacket> &sent)
-{
-	std::size_t sum = 0;
-	for (const SentPacket &packet : sent)
-		sum += packet.size;
-	return sum;
-}
-
 // The times of a pattern of ticks that was repeated several times, by position in the pattern.
 using TickSamples = std::vector<std::vector<double>>;
-
-double Percentile(std::vector<double> times, std::size_t percent)
-{
-	std::sort(times.begin(), times.end());
-	return times[times.size() * percent / 100];
-}
 
 // The 99th percentile of all samples.
 double SlowestPercent(const TickSamples &samplesByTick)
@@ -185,7 +171,7 @@ double SlowestPercent(const TickSamples &samplesByTick)
 	std::vector<double> times;
 	for (const std::vector<double> &samples : samplesByTick)
 		times.insert(times.end(), samples.begin(), samples.end());
-	return Percentile(std::move(times), 99);
+	return Percentile(std::move(times), 0.99);
 }
 
 // The highest median of any position in the pattern. On a busy machine, noise can hide a slow burst from the percentile
@@ -194,7 +180,7 @@ double SlowestTick(const TickSamples &samplesByTick)
 {
 	double slowest = 0.0;
 	for (const std::vector<double> &samples : samplesByTick)
-		slowest = std::max(slowest, Percentile(samples, 50));
+		slowest = std::max(slowest, Median(samples));
 	return slowest;
 }
 
@@ -268,39 +254,16 @@ void MeasureScaling(BenchReport &report)
 			for (int frame = 0; frame < 25; ++frame)
 				times->push_back(measured->Frame());
 		}
-	const double engineTime = LowPercentile(largeTimes);
+	const double engineTime = Median(largeTimes);
 	const auto packets = world.sent;
-	const double bare = LowPercentile(BareEnetFrameTimes(packets, 1000));
+	const double bare = Median(BareEnetFrameTimes(packets, 1000));
 	report.Add("tick with 1,000 players and 5,000 NPCs vs. bare ENet", engineTime / bare, 3.0);
-	report.Add("cost per player at 1,000 players vs. at 100", engineTime / 1000.0 / (LowPercentile(smallTimes) / 104.0),
-			   1.25);
+	report.Add("cost per player at 1,000 players vs. at 100", engineTime / 1000.0 / (Median(smallTimes) / 104.0), 1.25);
 
 	MeasureFlood(report, "a flood of calls", world, Walker::InputFunction, 2);
 	MeasureFlood(report, "a flood of relayed calls", world, Walker::JumpFunction, 11);
 	MeasureInputLoss(report, world);
 }
-
-void MeasureCrowdBandwidth(BenchReport &report)
-{
-	World world(1, 200, 0);
-	// Every player receives every player's initial state.
-	std::size_t initialBytes = 0;
-	for (int i = 0; i < 5; ++i)
-	{
-		world.Frame();
-		initialBytes += Bytes(world.sent);
-	}
-	world.Frames(40);
-	std::size_t steadyBytes = 0;
-	for (int i = 0; i < 40; ++i)
-	{
-		world.Frame();
-		steadyBytes += Bytes(world.sent);
-	}
-	report.Add("bytes per tick for 200 players in one spot vs. their initial state",
-			   static_cast<double>(steadyBytes) / 40.0 / static_cast<double>(initialBytes), 0.1);
-}
-
 }
 
 int main()
@@ -310,6 +273,5 @@ int main()
 	RegisterClasses<Walker>();
 	BenchReport report;
 	MeasureScaling(report);
-	MeasureCrowdBandwidth(report);
 	return report.Status();
 }

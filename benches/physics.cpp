@@ -197,8 +197,9 @@ void CompareSteps(BenchReport &report)
 {
 	EngineScene engine(5000, 200, false);
 	BareScene bare(5000, 200, false);
+	// Triggers and overlaps bypass Bullet's narrow phase. Their limits notice if that gain is lost.
 	report.Compare(
-		"5,000 kinematic characters and 200 triggers, against Bullet", 1.5, [&] { engine.Step(); },
+		"5,000 kinematic characters and 200 triggers, against Bullet", 0.1, [&] { engine.Step(); },
 		[&] { bare.Step(); }, 60);
 	if (std::abs(engine.Inside() - bare.inside) > 60)
 		std::printf("Engine and Bullet disagree on trigger overlaps: %d and %d\n", engine.Inside(), bare.inside);
@@ -255,7 +256,7 @@ void CompareSteps(BenchReport &report)
 	btCollisionObject probe;
 	probe.setCollisionShape(&querySphere);
 	report.Compare(
-		"2,000 sphere overlaps of 10 m, against Bullet", 1.5,
+		"2,000 sphere overlaps of 10 m, against Bullet", 0.15,
 		[&]
 		{
 			found = 0;
@@ -328,9 +329,16 @@ void CompareAgents(BenchReport &report)
 	peer.Frames(60, StepTime);
 	for (int i = 0; i < 60; ++i)
 		bare.crowd->update(StepTime, nullptr);
-	report.Compare(
-		"1,000 moving agents, against Detour", 1.5, [&] { peer.Frame(StepTime); },
-		[&] { bare.crowd->update(StepTime, nullptr); }, 100);
+	report.CompareMedians(
+		"1,000 moving agents, worker included, against Detour", 1.5,
+		[&]
+		{
+			const double before = ProcessCpuTime();
+			peer.Frame(StepTime);
+			navigation.GetImpl().crowdJob.Wait();
+			return ProcessCpuTime() - before;
+		},
+		[&] { return MeasureThreadCpu([&] { bare.crowd->update(StepTime, nullptr); }); }, 100);
 	int walking = 0, walkingBare = 0;
 	for (std::size_t i = 0; i < agents.size(); ++i)
 	{

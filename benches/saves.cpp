@@ -64,29 +64,27 @@ int main()
 		snapshot();
 		files.List(); // blocks until pending writes finish
 	};
-	// Disk latency varies, so compare the sums rather than the best times.
-	double saveSeconds = 0.0, baselineSeconds = 0.0, mainThreadSeconds = 0.0;
-	for (int i = 0; i < 40; ++i)
+	const auto writeBare = [&]
 	{
-		saveSeconds += Measure(save, 1);
-		baselineSeconds += Measure(
-			[&]
-			{
-				for (std::size_t k = 0; k < bytes.size(); ++k)
-					WriteAndSync(folder / std::to_string(k), bytes[k]);
-			},
-			1);
-		// The share of a save that runs on the main thread.
-		mainThreadSeconds += Measure(
-			[&]
-			{
-				snapshot();
-				peer.Frame(0.0);
-			},
-			1);
-		files.List();
-	}
-	report.Add("save / write and fsync of the same bytes", saveSeconds / baselineSeconds, 3.0);
-	report.Add("main thread time / total save time", mainThreadSeconds / saveSeconds, 0.5);
+		for (std::size_t k = 0; k < bytes.size(); ++k)
+			WriteAndSync(folder / std::to_string(k), bytes[k]);
+	};
+	report.CompareMedians(
+		"save / write and fsync of the same bytes", 3.0, [&] { return Measure(save); },
+		[&] { return Measure(writeBare); });
+	report.CompareMedians(
+		"main thread time / total save time", 0.5,
+		[&]
+		{
+			const double time = Measure(
+				[&]
+				{
+					snapshot();
+					peer.Frame(0.0);
+				});
+			files.List();
+			return time;
+		},
+		[&] { return Measure(save); });
 	return report.Status();
 }

@@ -126,8 +126,7 @@ public:
 						Send(sender, request);
 				for (std::size_t i = 0; i < guests.size(); ++i) // reading waits for the write
 					files[i] = guests[i].peer->Get<SaveFiles>().Read(Player(i)->Id() + ".sav")->value();
-			},
-			1);
+			});
 		if (Player(seller)->Gold() != gold + 100)
 			throw std::runtime_error("the trade failed");
 		return time;
@@ -218,8 +217,7 @@ public:
 					Service(clients[0]), Service(clients[1]);
 				}
 				WriteFile(folders[0], traders.files[0]), WriteFile(folders[1], traders.files[1]);
-			},
-			1);
+			});
 	}
 
 private:

@@ -1,168 +1,294 @@
-// One server process with 1,000 players and 5,000 monsters, all of them walking, at 20 updates a second; compared with
-// the same work done by the bare libraries, sequentially on one core.
+// One server process with the whole game running: 1,000 players and 5,000 monsters (CrowdedWorld.h).
+//
+// The run of 30 game minutes uses a tenth of that world. With --full it uses all of it, and takes half an hour;
+// --short leaves it out.
+
+#include <numeric>
+
+#include <BulletCollision/BroadphaseCollision/btDbvt.h>
 
 #include "apps/all_classes/AllClasses.h"
 #include "benches/CrowdedWorld.h"
+#include "engine/core/text/Log.h"
+#include "engine/physics/navigation/NavigationAgent.h"
 
 using namespace Talvaro;
 
 namespace
 {
 
-// The same players and walking monsters without entities.
-double BarePhysicsFrame(const World &world)
-{
-	enum Group
-	{
-		Ground = 1,
-		Player = 2,
-		Monster = 4,
-	};
-	BarePhysics bare;
-	const auto hills = MakeTerrain(ValleySize);
-	for (int valley = 0; valley < Valleys; ++valley)
-		bare.AddGround(hills, ValleyOrigin(valley), Ground, Player);
-	std::vector<btRigidBody *> players, monsters;
-	for (const BaseGameEntity *player : world.players)
-		players.push_back(&bare.AddCapsule(player->Position(), true, Player, Ground | Player | Monster));
-	for (const NavigationAgent *monster : world.monsters)
-		monsters.push_back(&bare.AddCapsule(monster->Position(), false, Monster, Player));
+using FrameTimes = CrowdedWorld::FrameTimes;
+constexpr int FramesPerSecond = 20;
 
-	const btBoxShape box({0.3f, 0.9f, 0.3f});
-	std::vector<double> times;
-	double now = 0.0;
-	for (int i = 0; i < 40; ++i, now += 2.0 * FrameTime)
+std::size_t Bytes(std::span<const SentPacket> packets)
+{
+	return std::accumulate(packets.begin(), packets.end(), std::size_t{0},
+						   [](std::size_t sum, const SentPacket &packet) { return sum + packet.size; });
+}
+
+// What the frame asks of Bullet. No body is dynamic on a server whose clients move their own characters, so that is a
+// tree of the characters' bounds and a ground ray for every third walking monster. The overlap queries of the monsters
+// and of blows are left out, which makes the baseline cheaper.
+class BareBullet
+{
+public:
+	BareBullet(CrowdedWorld &world, const std::vector<BaseCharacterEntity *> &all) : characters(all.begin(), all.end())
 	{
-		const double before = ThreadCpuTime();
-		for (int step = 0; step < 5; ++step) // five physics steps span two frames
+		const auto hills = MakeTerrain(CrowdedWorld::ValleySize);
+		for (int valley = 0; valley < world.Valleys(); ++valley)
+			physics.AddGround(hills, CrowdedWorld::ValleyOrigin(valley), 1, 1);
+		for (const BaseCharacterEntity *character : characters)
 		{
-			for (std::size_t k = 0; k < players.size(); ++k)
-			{
-				// The ground check: one box cast per player and step.
-				btTransform from = players[k]->getWorldTransform(), to = from;
-				to.getOrigin() -= btVector3(0, 0.2f, 0);
-				btCollisionWorld::ClosestConvexResultCallback ground(from.getOrigin(), to.getOrigin());
-				ground.m_collisionFilterGroup = Player;
-				ground.m_collisionFilterMask = Ground;
-				bare.world.convexSweepTest(&box, from, to, ground);
-				BarePhysics::SetHorizontalVelocity(*players[k], InputDirection(k, now) * 3.2f);
-			}
-			if (step == 0 || step == 2)
-				for (std::size_t k = 0; k < monsters.size(); ++k)
-					BarePhysics::MoveKinematic(*monsters[k], world.monsters[k]->Position() + InputDirection(k, now));
-			bare.Step();
+			positions.push_back(character->Position());
+			leaves.push_back(tree.insert(BoundsAt(positions.back()), nullptr));
 		}
-		times.push_back((ThreadCpuTime() - before) / 2.0);
 	}
-	return LowPercentile(times);
-}
 
-double BareNavigationFrame(World &world, int walking)
-{
-	Random random(5);
-	BareCrowd bare(*world.peer->Get<Navigation>().GetImpl().mesh, walking, 1.0f, 1.2f);
-	for (int i = 0; i < walking; ++i)
-		bare.Add(world.monsters[static_cast<std::size_t>(i)]->Position());
-	std::vector<double> times;
-	for (int i = 0; i < 250; ++i)
+	double Frame()
 	{
-		const double before = ThreadCpuTime();
-		// Each agent gets a new destination every five seconds.
-		for (int k = i % 100; k < walking; k += 100)
-			bare.SetTarget(static_cast<std::size_t>(k), RandomPosition(random, k % Valleys));
-		bare.crowd->update(static_cast<float>(FrameTime), nullptr);
-		if (i >= 150)
-			times.push_back(ThreadCpuTime() - before);
+		std::vector<std::size_t> moved, probing;
+		for (std::size_t i = 0; i < characters.size(); ++i)
+			if (const BaseCharacterEntity *character = characters[i];
+				character && std::exchange(positions[i], character->Position()) != positions[i])
+			{
+				moved.push_back(i);
+				if (character->Get<NavigationAgent>() && ++probeCount % 3 == 0)
+					probing.push_back(i);
+			}
+		return MeasureThreadCpu(
+			[&]
+			{
+				for (const std::size_t i : moved)
+				{
+					btDbvtVolume bounds = BoundsAt(positions[i]);
+					tree.update(leaves[i], bounds, 0.5f);
+				}
+				for (const std::size_t i : probing)
+				{
+					const btVector3 at(positions[i].x, positions[i].y, positions[i].z), reach(0, 1, 0);
+					btCollisionWorld::ClosestRayResultCallback ground(at + reach, at - reach);
+					physics.world.rayTest(at + reach, at - reach, ground);
+				}
+			});
 	}
-	return LowPercentile(times);
-}
 
-// The time that the given share (0 to 1) of the frames stays below.
-template <class F> double Percentile(const std::vector<FrameTimes> &frames, double share, F part)
+private:
+	static btDbvtVolume BoundsAt(Vector3 feet)
+	{
+		return btDbvtVolume::FromCE({feet.x, feet.y + 0.9f, feet.z}, {0.5f, 0.9f, 0.5f});
+	}
+
+	std::vector<Ref<BaseCharacterEntity>> characters;
+	std::vector<Vector3> positions;
+	std::vector<btDbvtNode *> leaves;
+	BarePhysics physics;
+	btDbvt tree;
+	int probeCount = 0;
+};
+
+// What the frame asks of Detour: a crowd of the monsters that walk, which gets the same destinations.
+class BareDetour
+{
+public:
+	explicit BareDetour(CrowdedWorld &world)
+		: bare(*world.peer->Get<Navigation>().GetImpl().mesh, static_cast<int>(world.Monsters().size()), 1.0f, 1.0f)
+	{
+	}
+
+	double Frame(const std::vector<BaseMonsterCharacterEntity *> &monsters)
+	{
+		std::vector<std::pair<Walker *, const NavigationAgent *>> changed;
+		for (auto &[id, walker] : walkers)
+			walker.isWalking = false;
+		for (const BaseMonsterCharacterEntity *monster : monsters)
+			if (const auto *agent = monster->Get<NavigationAgent>(); agent->Destination() && !agent->IsStopped())
+			{
+				Walker &walker = walkers[agent->Identity()];
+				walker.isWalking = true;
+				if (std::exchange(walker.destination, *agent->Destination()) != walker.destination)
+					changed.emplace_back(&walker, agent);
+			}
+		return MeasureThreadCpu(
+			[&]
+			{
+				std::erase_if(walkers,
+							  [&](const auto &entry) {
+								  return !entry.second.isWalking && (bare.crowd->removeAgent(entry.second.slot), true);
+							  });
+				for (const auto &[walker, agent] : changed)
+				{
+					const Vector3 position = agent->Position();
+					bare.settings.maxSpeed = agent->speed;
+					if (walker->slot < 0)
+						walker->slot = bare.crowd->addAgent(&position.x, &bare.settings);
+					bare.SetTarget(static_cast<std::size_t>(walker->slot), walker->destination);
+				}
+				bare.crowd->update(static_cast<float>(CrowdedWorld::FrameTime), nullptr);
+			});
+	}
+	std::size_t Walking() const { return walkers.size(); }
+
+private:
+	struct Walker
+	{
+		int slot = -1;
+		Vector3 destination = Zero;
+		bool isWalking = false;
+	};
+	BareCrowd bare;
+	std::unordered_map<std::uint64_t, Walker> walkers;
+};
+
+template <class Part> double MedianOf(const std::vector<FrameTimes> &frames, Part part)
 {
 	std::vector<double> times;
 	for (const FrameTimes &frame : frames)
-		times.push_back(part(frame));
-	return Talvaro::Percentile(std::move(times), share);
-}
-template <class F> double Median(const std::vector<FrameTimes> &frames, F part)
-{
-	return Percentile(frames, 0.5, part);
+		times.push_back(std::invoke(part, frame));
+	return Median(std::move(times));
 }
 
-// Ten seconds of game time, followed at once by the bare-library baseline.
-struct Trial
+void BenchFullMap(BenchReport &report)
 {
-	std::vector<FrameTimes> frames;
-	double median = 0.0, p99 = 0.0; // frame times in seconds
-	int walking = 0;
-	double physics = 0.0, navigation = 0.0, network = 0.0; // bare
-	double ratio = 0.0;
-};
+	CrowdedWorld world({});
+	for (int i = 0; i < 20 * FramesPerSecond; ++i)
+		world.Frame();
 
-Trial Measure(World &world)
-{
-	Trial trial;
-	std::vector<double> pairs; // averaged in pairs: frames alternate between two and three physics steps
-	for (int i = 0; i < 200; ++i)
+	// Every input is counted from one moment in which none is under way to another.
+	const auto drain = [&]
+	{
+		for (int i = 0; i < 5; ++i)
+		{
+			std::this_thread::sleep_for(std::chrono::milliseconds(50));
+			world.peer.Frame(0.0);
+		}
+		return world.manager->Server()->ReceivedBytes();
+	};
+	const std::uint64_t receivedBefore = drain();
+	std::size_t inputBytes = 0, inputCount = 0, outputBytes = 0;
+	const auto frame = [&]
 	{
 		world.Frame();
-		if (i % 2)
-			pairs.push_back((trial.frames.back().total + world.frameTimes.total) / 2.0);
-		trial.frames.push_back(world.frameTimes);
+		for (const auto &inputs : world.inputs)
+			inputBytes += Bytes(inputs), inputCount += inputs.size();
+	};
+
+	// Rounds of ten seconds alone, so that the baseline evicts nothing from the caches, alternate with rounds in which
+	// the baseline repeats each frame's calls.
+	BareEnet bareEnet(static_cast<int>(world.Players()));
+	std::vector<FrameTimes> frames;
+	std::vector<double> totals, enet, detour, bullet, bare;
+	std::size_t walking = 0;
+	const long attacksBefore = world.attacks;
+	for (int round = 0; round < 5; ++round)
+	{
+		frame();
+		for (int i = 0; i < 10 * FramesPerSecond; ++i)
+		{
+			frame();
+			frames.push_back(world.frameTimes);
+			totals.push_back(world.frameTimes.total);
+			outputBytes += Bytes(world.sent);
+		}
+		BareBullet bareBullet(world, world.peer->scenes.All<BaseCharacterEntity>());
+		BareDetour bareDetour(world);
+		for (int i = 0; i < 2 * FramesPerSecond; ++i)
+		{
+			frame();
+			world.peer->Get<Navigation>().GetImpl().crowdJob.Wait();
+			for (const auto &inputs : world.inputs)
+				bareEnet.SendToServer(inputs);
+			const double network = bareEnet.Frame(world.sent), paths = bareDetour.Frame(world.Monsters()),
+						 physics = bareBullet.Frame();
+			if (i < 10) // its crowd is still filling up
+				continue;
+			enet.push_back(network), detour.push_back(paths), bullet.push_back(physics);
+			bare.push_back(network + paths + physics);
+		}
+		walking = bareDetour.Walking();
 	}
-	const auto total = [](const FrameTimes &frame) { return frame.total; };
-	trial.median = Median(trial.frames, total);
-	trial.p99 = Percentile(trial.frames, 0.99, total);
-	trial.walking =
-		static_cast<int>(std::count_if(world.monsters.begin(), world.monsters.end(),
-									   [](const NavigationAgent *agent) { return agent->Velocity() != Zero; }));
+	const double lostBytes = static_cast<double>(inputBytes) - static_cast<double>(drain() - receivedBefore);
 
-	trial.physics = BarePhysicsFrame(world);
-	trial.navigation = BareNavigationFrame(world, trial.walking);
-	trial.network = LowPercentile(BareEnetFrameTimes(std::vector(world.sent), Players, 10));
-	trial.ratio = LowPercentile(pairs) / (trial.physics + trial.navigation + trial.network);
-	return trial;
+	const auto monsters = world.Monsters();
+	const auto unseen = std::ranges::count_if(monsters, [](auto *monster)
+											  { return monster->GetNetworkIdentity().ObserverCount() == 0; });
+	const auto players = static_cast<double>(world.Players()),
+			   seconds = static_cast<double>(frames.size()) / FramesPerSecond;
+	const auto milliseconds = [&](auto part) { return MedianOf(frames, part) * 1e3; };
+	std::printf("%zu players; %zu monsters, %ld of them unseen and %zu walking; %ld blows, %zu inputs\n",
+				world.Players(), monsters.size(), unseen, walking, world.attacks - attacksBefore, inputCount);
+	std::printf("main thread %.1f ms (wall clock %.1f): network %.1f, physics %.1f, navigation %.1f, entities %.1f\n",
+				milliseconds(&FrameTimes::total), milliseconds(&FrameTimes::wall), milliseconds(&FrameTimes::network),
+				milliseconds(&FrameTimes::physics), milliseconds(&FrameTimes::navigation),
+				milliseconds(&FrameTimes::Entities));
+	std::printf("bare: ENet %.1f ms, Detour %.1f, Bullet %.1f\n", Median(enet) * 1e3, Median(detour) * 1e3,
+				Median(bullet) * 1e3);
+	std::printf("%.1f kbit/s of messages to a player; heap %.1f KB a player, %.1f KB a monster\n",
+				static_cast<double>(outputBytes) * 8e-3 / seconds / players, world.heapPerPlayer / 1e3,
+				world.heapPerMonster / 1e3);
+
+	report.Add("world: main thread / its calls to the bare libraries", Median(totals) / Median(bare), 1.1);
+	report.Add("world: slowest 1 % of all frames / median", Percentile(totals, 0.99) / Median(totals), 1.3);
+	// Inputs that arrive but are refused count as lost too.
+	report.Add("world: inputs lost / sent",
+			   std::max(lostBytes / static_cast<double>(inputBytes),
+						1.0 - static_cast<double>(world.PlayersInPlace()) / players),
+			   0.0);
 }
 
-void Print(const Trial &trial)
+void BenchCrowd(BenchReport &report)
 {
-	const auto median = [&](auto part) { return Median(trial.frames, part) * 1e3; };
-	std::fprintf(
-		stderr,
-		"%d players and %d of %d monsters walk: median frame %.1f ms, p99 %.1f ms\n"
-		"  physics %.1f, navigation %.1f, entities %.1f, network %.1f; bare Bullet %.1f, Detour %.1f, ENet %.1f\n",
-		Players, trial.walking, Monsters, trial.median * 1e3, trial.p99 * 1e3,
-		median([](const FrameTimes &frame) { return frame.physics; }),
-		median([](const FrameTimes &frame) { return frame.navigation; }),
-		median([](const FrameTimes &frame) { return frame.Entities(); }),
-		median([](const FrameTimes &frame) { return frame.network; }), trial.physics * 1e3, trial.navigation * 1e3,
-		trial.network * 1e3);
+	CrowdedWorld world({.settledValleys = 1, .playersInEach = 200, .monstersInEach = 0});
+	std::vector<double> bytes;
+	for (int i = 0; i < 10 * FramesPerSecond; ++i)
+	{
+		world.Frame();
+		bytes.push_back(static_cast<double>(Bytes(world.sent)));
+	}
+	// The mean, since distant poses come in every second or fourth frame.
+	const double perFrame = std::accumulate(bytes.begin(), bytes.end(), 0.0) / static_cast<double>(bytes.size());
+	std::printf("200 players within 30 m: %.0f kbit/s to each\n", perFrame * FramesPerSecond * 8e-3 / 200.0);
+	report.Add("world: bytes for 200 players in one spot / first states",
+			   perFrame / static_cast<double>(world.reliableBytesOfJoining), 0.015);
 }
 
-}
-
-int main()
+void BenchLongRun(BenchReport &report, bool isFull)
 {
+	CrowdedWorld world({.settledValleys = isFull ? 125 : 13});
+	world.isPaced = isFull;
+	constexpr int frames = 30 * 60 * FramesPerSecond, tenth = frames / 10;
+	std::array<std::vector<double>, 10> times, heaps;
+	for (std::vector<double> &samples : times)
+		samples.reserve(tenth);
+	std::size_t replaced = 0;
+	for (int i = 0; i < frames; ++i)
+	{
+		// On average a player stays for ten minutes.
+		if (i % (10 * 60 * FramesPerSecond / static_cast<int>(world.Players())) == 0)
+			world.ReplacePlayer(replaced++ * 7 % world.Players());
+		world.Frame();
+		times[i / tenth].push_back(world.frameTimes.total);
+		if (i % 100 == 0)
+			heaps[i / tenth].push_back(HeapBytes());
+	}
+	std::printf("30 minutes with %zu players: %zu joins, %ld blows, %ld respawns; heap %.1f MB, then %.1f\n",
+				world.Players(), replaced, world.attacks, world.respawns, Median(heaps[1]) / 1e6,
+				Median(heaps[9]) / 1e6);
+	report.Add("world: memory, last tenth of 30 minutes / second", Median(heaps[9]) / Median(heaps[1]), 1.05);
+	report.Add("world: slowest 1 %, last tenth of 30 minutes / second",
+			   Percentile(times[9], 0.99) / Percentile(times[1], 0.99), 1.05);
+}
+
+}
+
+int main(int argc, char **argv)
+{
+	const std::string_view option = argc > 1 ? argv[1] : "";
 	SetLogLevel(LogLevel::Error);
 	RegisterAllClasses();
-	World world;
-	for (int i = 0; i < 200; ++i)
-		world.Frame();
-
-	// Other processes can disturb the machine for seconds, so the p99 ratio is taken from the best trial. No frame of
-	// that trial is discarded.
-	std::vector<double> p99Ratios, ratios;
-	for (int i = 0; i < 5; ++i)
-	{
-		const Trial trial = Measure(world);
-		Print(trial);
-		p99Ratios.push_back(trial.p99 / trial.median);
-		ratios.push_back(trial.ratio);
-	}
-	std::sort(ratios.begin(), ratios.end());
 	BenchReport report;
-	report.Add("p99 frame time to the median", *std::min_element(p99Ratios.begin(), p99Ratios.end()), 1.5);
-	report.Add("1,000 players and 5,000 monsters to the bare libraries", ratios[ratios.size() / 2], 1.5);
+	BenchFullMap(report);
+	BenchCrowd(report);
+	if (option != "--short")
+		BenchLongRun(report, option == "--full");
 	return report.Status();
 }

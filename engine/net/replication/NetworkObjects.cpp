@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <stdexcept>
 #include <utility>
 
 #include "engine/core/object/Prefetch.h"
@@ -320,6 +321,15 @@ std::uint64_t NetworkObjects::WrittenFields(const NetworkIdentity &identity)
 		if (field && field->isWritten)
 			written |= std::uint64_t{1} << field->index;
 	return written;
+}
+
+std::uint8_t NetworkObjects::FunctionIndex(const NetworkIdentity &identity, std::string_view name)
+{
+	const auto &functions = identity.layout->functions;
+	const auto found = std::ranges::find(functions, name, &Detail::RemoteFunction::name);
+	if (found == functions.end())
+		throw std::invalid_argument("no RPC " + std::string(name));
+	return static_cast<std::uint8_t>(found - functions.begin());
 }
 
 void NetworkObjects::SendAgain(const SyncFieldBase &field)

@@ -117,6 +117,8 @@ public:
 				  const NetWriter &arguments);
 	// Server: also sends an unreliable field reliably, ordered with the object's reliable changes and calls.
 	void SendReliably(const SyncFieldBase &field);
+	// The index of an RPC on the wire, for tools that speak the protocol themselves. Throws for an unknown name.
+	static std::uint8_t FunctionIndex(const NetworkIdentity &identity, std::string_view name);
 	// Marks an unchanged field as dirty.
 	static void SendAgain(const SyncFieldBase &field);
 	static bool IsSpawnPending(const NetworkIdentity &identity) { return identity.replication->isSpawnPending; }
