@@ -72,6 +72,7 @@ void Fishing_Main::Describe(ClassInfo<Fishing_Main> &c)
 	c.Field("minFishingDistance", &Fishing_Main::minFishingDistance);
 	c.Field("maxFishingDistance", &Fishing_Main::maxFishingDistance);
 	c.Field("stepDuration", &Fishing_Main::stepDuration);
+	c.Field("lineWidth", &Fishing_Main::lineWidth);
 	c.Field("fishes", &Fishing_Main::fishes);
 	c.Field("bobberPrefab", &Fishing_Main::bobberPrefab);
 	c.Field("hookPrefab", &Fishing_Main::hookPrefab);
@@ -283,8 +284,8 @@ void Fishing_Main::AttachLine()
 {
 	line = &(pole ? *pole : Self()).Add<Line>();
 	line->fromColor = line->toColor = Color{0.55f, 0.9f, 0.55f, 1.0f};
-	line->fromWidth = 0.005f;
-	line->toWidth = 0.007f;
+	line->fromWidth = lineWidth.x;
+	line->toWidth = lineWidth.y;
 
 	// A character may carry the rod twice, for the third-person and the first-person view.
 	rodTip = lineStart;

@@ -33,6 +33,7 @@ public:
 	Ref<SceneObject> lineStart;                          // default: the object "LineStart" of the equipped rod
 	int minFishingDistance = 7, maxFishingDistance = 28; // metres
 	float stepDuration = 0.01f;                          // seconds, and at least one frame
+	Vector2 lineWidth{0.005f, 0.007f};                   // metres, at the rod and at the far end
 	std::vector<BaseItem *> fishes;                      // the catch is drawn from the first MaxFishKinds
 	Ref<SceneObject> bobberPrefab;
 	Ref<SceneObject> hookPrefab;   // needs a collider
