@@ -30,11 +30,10 @@ public:
 protected:
 	// The aim position, clamped to the cast distance and snapped to the ground.
 	Vector3 GetAreaPosition(ICharacterEntity &skillUser, short skillLevel, std::optional<Vector3> aimPosition) const;
-
-private:
 	// Instantiates the marker on first use, and again after a scene change.
 	SceneObject *CacheTargetObject();
 
+private:
 	Ref<SceneObject> cacheTargetObject;
 };
 

@@ -4,6 +4,8 @@
 #include "core/contracts/ICharacterEntity.h"
 #include "core/scene/PoolDescriptor.h"
 #include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/physics/dynamics3d/PhysicsWorld.h"
 
 namespace Talvaro
 {
@@ -20,6 +22,21 @@ void SimpleAreaFishingSkill::Describe(ClassInfo<SimpleAreaFishingSkill> &c)
 	c.Field("isDebuff", &SimpleAreaFishingSkill::isDebuff);
 	c.Field("debuff", &SimpleAreaFishingSkill::debuff);
 	c.Field("useAmmoAmount", &SimpleAreaFishingSkill::useAmmoAmount);
+}
+
+std::optional<Vector3> SimpleAreaFishingSkill::UpdateAimControls(Vector2 aimAxes, short skillLevel)
+{
+	constexpr float maxDepth = 100.0f; // metres
+	const std::optional<Vector3> ground = BaseAreaSkill::UpdateAimControls(aimAxes, skillLevel);
+	if (!ground)
+		return ground;
+	const auto surface = Application::Current().Get<PhysicsWorld>().Raycast(*ground + Up * maxDepth, -Up, maxDepth,
+																			MaskOf(Layers::Water));
+	if (!surface)
+		return ground;
+	if (SceneObject *marker = CacheTargetObject())
+		marker->SetPosition(surface->point);
+	return surface->point;
 }
 
 bool SimpleAreaFishingSkill::CanUse(ICharacterEntity *character, short level, bool isLeftHand, GameMessage &gameMessage,

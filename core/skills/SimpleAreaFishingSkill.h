@@ -38,6 +38,8 @@ public:
 	}
 	ElementAmounts GetAttackWeaponDamageInflictions(ICharacterData &, short) const override { return {}; }
 	DamageAmounts GetAttackAdditionalDamageAmounts(ICharacterData &, short) const override { return {}; }
+	// Aims at the surface of water, where other area skills aim at its bed.
+	std::optional<Vector3> UpdateAimControls(Vector2 aimAxes, short skillLevel) override;
 	// Also needs a bait: the server lands no fish without one.
 	bool CanUse(ICharacterEntity *character, short level, bool isLeftHand, GameMessage &gameMessage,
 				bool isItem = false) const override;

@@ -97,6 +97,16 @@ TEST_F(Fishing, AnAttemptNeedsWaterInRangeAndEndsByItself)
 	EXPECT_EQ(Drops(), 0);
 }
 
+TEST_F(Fishing, TheAimLiesOnTheSurface)
+{
+	yard.guest.Find<Fishing_Water>()->Self().SetPosition({0.0f, 0.5f, 0.0f});
+	yard.GetInput().FeedPointer(yard.ScreenPoint(Vector3(1.5f, 0.5f, 6.0f)));
+	yard.Frame();
+	const auto aim = yard.guest->content.Find<BaseSkill>("Fishing")->UpdateAimControls({}, 2);
+	ASSERT_TRUE(aim);
+	EXPECT_LT(Distance(*aim, {1.5f, 0.5f, 6.0f}), 0.2f);
+}
+
 TEST_F(Fishing, EachBaitLandsOneFishAtMost)
 {
 	const auto report = [&](std::uint8_t fishIndex)
