@@ -393,7 +393,7 @@ void Ui::ClosePopup()
 
 void Ui::UpdateTooltip()
 {
-	SceneObject *over = pointers.IsTouch() ? nullptr : pointers.Hovered();
+	SceneObject *over = pointers.IsTouch() || app.Get<Input>().isCursorLocked ? nullptr : pointers.Hovered();
 	std::string text;
 	SceneObject *source = nullptr;
 	const bool isBusy = ActivePopup() || pointers.IsAnyDown();

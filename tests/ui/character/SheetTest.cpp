@@ -276,12 +276,13 @@ TEST_F(Sheet, SummonsStackBehindThePetWhichCanBeSentAway)
 				player.Summons().Add(summon);
 			}
 		});
+	yard.Run(5.0f); // the window is filled while it is hidden
 	yard.Press(Key::U);
 	auto &window = Window<UICharacterSummons>("SummonsWindow");
 	auto &entries = window.Entries().GetManager();
 	ASSERT_EQ(entries.Count(), 2);
 	EXPECT_THAT(VisibleTexts(entries.Get(1)->Self()),
-				testing::AllOf(HasSubstr("× 3\n"), testing::ContainsRegex("1:(29|30)")));
+				testing::AllOf(HasSubstr("× 3\n"), testing::ContainsRegex("1:2[45]")));
 	entries.Select(1);
 	window.uiSummonDialog->OnClickUnSummon();
 	EXPECT_THAT(yard.requests, testing::IsEmpty());

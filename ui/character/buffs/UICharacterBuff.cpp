@@ -64,6 +64,12 @@ void UICharacterBuff::UpdateData()
 	ShowCountdown();
 }
 
+void UICharacterBuff::OnEnable()
+{
+	countdown.Restart(); // it stood still meanwhile
+	UIDataForCharacter::OnEnable();
+}
+
 void UICharacterBuff::OnUpdate()
 {
 	UIDataForCharacter::OnUpdate();

@@ -172,9 +172,10 @@ void UICharacterItem::OnUpdate()
 	UpdateLockCountdown(App().clock.DeltaTime());
 }
 
-void UICharacterItem::OnDisable()
+void UICharacterItem::OnEnable()
 {
-	lockCountdown.Restart();
+	lockCountdown.Restart(); // it stood still meanwhile
+	UIDataForCharacter::OnEnable();
 }
 
 const CharacterItem &UICharacterItem::Record() const

@@ -167,7 +167,7 @@ protected:
 	void UpdateData() override;
 	void UpdateUI() override;
 	void OnUpdate() override;
-	void OnDisable() override;
+	void OnEnable() override;
 
 private:
 	using AmountRequest = std::function<void(BasePlayerCharacterEntity &, std::int16_t index, std::int16_t amount)>;

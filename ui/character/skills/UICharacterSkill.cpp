@@ -203,6 +203,12 @@ void UICharacterSkill::UpdateUI()
 	isUsable ? onAbleToSkillUse() : onUnableTooSkillUse();
 }
 
+void UICharacterSkill::OnEnable()
+{
+	countdown.Restart(); // it stood still meanwhile
+	UIDataForCharacter::OnEnable();
+}
+
 void UICharacterSkill::OnUpdate()
 {
 	UIDataForCharacter::OnUpdate();

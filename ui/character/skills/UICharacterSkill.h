@@ -81,8 +81,8 @@ public:
 protected:
 	void UpdateData() override;
 	void UpdateUI() override;
+	void OnEnable() override;
 	void OnUpdate() override;
-	void OnDisable() override { countdown.Restart(); }
 
 private:
 	void UpdateLabels();

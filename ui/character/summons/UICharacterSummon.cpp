@@ -85,6 +85,12 @@ void UICharacterSummon::UpdateData()
 	UpdateCountdown(0.0f);
 }
 
+void UICharacterSummon::OnEnable()
+{
+	countdown.Restart(); // it stood still meanwhile
+	UIDataForCharacter::OnEnable();
+}
+
 void UICharacterSummon::OnUpdate()
 {
 	UIDataForCharacter::OnUpdate();

@@ -40,8 +40,8 @@ public:
 
 protected:
 	void UpdateData() override;
+	void OnEnable() override;
 	void OnUpdate() override;
-	void OnDisable() override { countdown.Restart(); }
 
 private:
 	void UpdateStack();
