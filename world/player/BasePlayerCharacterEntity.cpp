@@ -129,6 +129,7 @@ bool BasePlayerCharacterEntity::RequestEnterWarp()
 
 void BasePlayerCharacterEntity::NetFuncEnterWarp()
 {
+	Survival().isitemChecked = false;
 	if (WarpPortalEntity *portal = WarpingPortal(); portal && CanDoActions())
 		portal->EnterWarp(*this);
 }

@@ -5,6 +5,9 @@
 #include "character/records/PlayerCharacterDataExtension.h"
 #include "core/actors/Quest.h"
 #include "core/items/BaseItem.h"
+#include "entity/character/CharacterEquipmentComponent.h"
+#include "entity/character/CharacterLootComponent.h"
+#include "entity/combat/CharacterAttackComponent.h"
 #include "tests/support/TestSession.h"
 #include "world/npcs/CheckNpcs.h"
 #include "world/npcs/NpcDialog.h"
@@ -359,6 +362,106 @@ TEST_F(NpcRequests, RandomWalksThroughTheGamesDialogsGainNothing)
 	}
 	EXPECT_GE(shown.size(), choices); // opening the refine or dismantle window closes the dialog once more
 	EXPECT_EQ(types.size(), 9u);      // the walker has no guild
+}
+
+// A new character in the game's own valley, with nothing but what it starts with and earns. Only the walks are skipped.
+TEST(NpcContent, TheFirstQuestsPayForARefinedSword)
+{
+	TestSession session({.map = "Bellbrook"});
+	TestSession::Peer &host = session.Host();
+	const PeerScope scope(host.App());
+	BasePlayerCharacterEntity &hero = *host.Player();
+	PlayerNpc &npc = hero.Npc();
+	const auto id = [](const char *name) { return BaseGameData::MakeDataId(name); };
+	const auto indexOf = [&](const char *item)
+	{ return static_cast<std::int16_t>(IndexOfNonEquipItem(hero, id(item))); };
+	const auto dialog = [&] { return static_cast<NpcDialog *>(npc.currentNpcDialog); };
+	// Each answer is named by a word of its title, or of its quest's.
+	const auto talk = [&](const char *who, std::initializer_list<const char *> answers)
+	{
+		session.RunUntil([&] { return hero.CanDoActions(); });
+		for (const NpcEntity *villager : host->scenes.All<NpcEntity>())
+			if (villager->Self().Name() == who)
+				npc.RequestNpcActivate(villager->GetObjectId());
+		for (const char *answer : answers)
+		{
+			const auto &menus = dialog()->menus;
+			const auto menu = std::ranges::find_if(
+				menus,
+				[&](const NpcDialogMenu &entry) {
+					return (entry.title.empty() ? entry.dialog->quest->title : entry.title).find(answer) !=
+						   std::string::npos;
+				});
+			npc.RequestSelectNpcDialogMenu(static_cast<std::uint8_t>(menu - menus.begin()));
+		}
+	};
+	const auto buy = [&](const char *item)
+	{
+		const auto &offers = dialog()->sellItems;
+		const auto offer = std::ranges::find(offers, GameInstance::Items().Find(id(item)), &NpcSellItem::item);
+		npc.RequestBuyNpcItem(static_cast<std::int16_t>(offer - offers.begin()), 1);
+	};
+	const auto equip = [&](const char *item)
+	{
+		session.RunUntil([&] { return hero.CanDoActions(); });
+		hero.Equipment().RequestEquipItem(indexOf(item));
+	};
+	// Strikes down and loots one after the other until the quest's tasks are done. Fights are no test of skill here.
+	const auto work = [&](const char *quest, const std::string &title)
+	{
+		const std::vector<DamageableEntity *> all = host->scenes.All<DamageableEntity>(true);
+		for (const Ref<DamageableEntity> &prey : std::vector<Ref<DamageableEntity>>(all.begin(), all.end()))
+		{
+			if (!prey || prey->Title() != title || prey->IsDead() ||
+				hero.Quests()[IndexOfQuest(hero, id(quest))]->IsAllTasksDone(hero))
+				continue;
+			session.RunUntil(
+				[&]
+				{
+					hero.SetCurrentHp(hero.MaxHp());
+					if (hero.CanDoActions())
+						hero.Teleport(prey->Position() - Vector3(0.0f, 0.0f, 1.2f));
+					hero.SetLookRotation(IdentityRotation);
+					hero.SetTargetEntity(prey);
+					hero.AttackComponent().RequestAttack(false);
+					return prey->IsDead();
+				},
+				40.0f, 0.1f);
+			session.RunUntil([&] { return hero.CanDoActions(); });
+			hero.Loot().RequestPickupAllLootBagItems(prey->GetObjectId());
+		}
+	};
+
+	for (const char *quest : {"Turnip", "Winter"})
+	{
+		talk("Elder", {quest});
+		npc.RequestSelectNpcDialogMenu(NpcDialog::QUEST_ACCEPT_MENU_INDEX);
+	}
+	const int axes = CountNonEquipItems(hero, id("Axe"));
+	talk("Smith", {"wares"});
+	buy("Axe");
+	ASSERT_EQ(CountNonEquipItems(hero, id("Axe")), axes + 1);
+
+	work("TurnipTrouble", "Boar");
+	equip("Axe");
+	work("WinterWood", "Oak");
+	work("WinterWood", "Birch");
+	for (const char *quest : {"Turnip", "Winter"})
+	{
+		talk("Elder", {quest});
+		npc.RequestSelectNpcDialogMenu(NpcDialog::QUEST_COMPLETE_MENU_INDEX);
+	}
+	ASSERT_TRUE(hero.Quests()[0]->isComplete && hero.Quests()[1]->isComplete);
+	EXPECT_GE(hero.Level(), 2);
+	EXPECT_EQ(FindQuestOffer(hero)->quest->Name(), "QuietNights");
+
+	talk("Npc01", {"trade"});
+	hero.Items().RequestSellItem(indexOf("Wood"), 10);
+	equip("Sword");
+	hero.Items().RequestSellItem(indexOf("Axe"), 1);   // a warrior starts with one
+	hero.Items().RequestDismantleItem(indexOf("Axe")); // for its iron bar
+	hero.Items().RequestRefineItem(InventoryType::EquipWeaponRight, 0);
+	EXPECT_EQ(hero.GetEquipWeapons()->rightHand->level, 2);
 }
 
 TEST(NpcContent, TheCheckNamesFileAndLine)
