@@ -77,7 +77,9 @@ PictureAtlas::Region PictureAtlas::Find(const Picture &picture, int width, int h
 		return at->second;
 	Pixels pixels;
 	bool isDrawn = false;
-	if (!picture.shape.empty())
+	if (picture.mesh)
+		isDrawn = RenderShape(*picture.mesh, picture, width, height, pixels);
+	else if (!picture.shape.empty())
 	{
 		if (const Shape *shape = app.content.Find<Shape>(picture.shape))
 			isDrawn = RenderShape(shape->Mesh(), picture, width, height, pixels);

@@ -381,7 +381,8 @@ void LayoutRect::ArrangeByAnchor(const UiRect &available)
 		const Vector2 screen = App().Get<Ui>().ScreenSize();
 		const float right = parent->area.w + 12.0f;
 		const bool fits = parent->area.x + right + own.x + 8.0f <= screen.x;
-		const float x = fits || parent->area.x < own.x + 20.0f ? right : -own.x - 12.0f;
+		const bool isRoomierRight = screen.x - parent->area.Right() + 1.0f >= parent->area.x;
+		const float x = fits || isRoomierRight ? right : std::max(-own.x - 12.0f, 8.0f - parent->area.x);
 		const float lowest = screen.y - 8.0f - parent->area.y - own.y;
 		// Without room on either side it lies over the window, below the title bar and its close button.
 		const float top = !fits && x == right ? 60.0f : 0.0f;

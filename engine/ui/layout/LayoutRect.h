@@ -33,7 +33,7 @@ enum class Anchor
 	FillRight,
 	FillBottom,
 	FillLeft,
-	Beside, // next to the parent, top-aligned: to its right if it fits there, else to its left
+	Beside, // next to the parent, top-aligned: to its right if it fits there, else on the side with more room
 };
 
 // The layout rectangle of an object under a canvas. It is added automatically; content lists it only to override

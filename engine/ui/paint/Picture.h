@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 
 #include "engine/core/content/Content.h"
@@ -8,6 +9,8 @@
 
 namespace Talvaro
 {
+
+struct ShapeMesh;
 
 // The source of an image widget: {"class": "Picture", "shape": "RedPotion"}. It is rasterised on first use at display
 // resolution. Code can also create one at run time, for a downloaded image or a camera's render target.
@@ -30,6 +33,9 @@ public:
 	}
 	const std::string &Data() const { return data; }
 	std::uint32_t Version() const { return version; }
+
+	// Or a mesh made at run time, viewed like a shape. It must not change once it has been shown.
+	std::shared_ptr<const ShapeMesh> mesh;
 
 	// Or the live render target of the camera with this picture name.
 	std::string camera;

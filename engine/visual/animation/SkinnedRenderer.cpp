@@ -7,6 +7,7 @@
 #include "engine/visual/animation/AnimationSystem.h"
 #include "engine/visual/animation/JointSocket.h"
 #include "engine/visual/scene/Camera.h"
+#include "engine/visual/shapes/ShapeRenderer.h"
 
 namespace Talvaro
 {
@@ -138,6 +139,58 @@ Vector3 SkinnedRenderer::JointPosition(int joint) const
 	if (posing && !posing->palette.empty())
 		return Self().ToWorld(posing->joints[joint].position * posing->height);
 	return Self().ToWorld(rig->GetSkeleton().ModelTransform(rig->RestPose(), joint).position);
+}
+
+ShapeMesh SkinnedRenderer::BakeRestPose()
+{
+	ShapeMesh baked;
+	if (!rig)
+		return baked;
+	const Appearance own = ResolveAppearance();
+	const Skeleton &bones = rig->GetSkeleton();
+	Skeleton::ModelPose joints;
+	std::vector<Matrix4> palette;
+	bones.ComputeModelPose(rig->RestPose(), own.proportions, joints);
+	bones.ComputeSkinningMatrices(joints, own.proportions, palette);
+	// The character itself may be hidden, as in first person.
+	const auto isWorn = [this](const Renderer &renderer)
+	{
+		for (const SceneObject *object = &renderer.Self(); object != &Self(); object = object->Parent())
+			if (!object->IsActiveSelf())
+				return false;
+		return true;
+	};
+
+	for (SkinnedRenderer *part : Self().GetAllInChildren<SkinnedRenderer>(true))
+	{
+		if (&part->SkeletonOwner() != this || !isWorn(*part))
+			continue;
+		const Appearance look = part->ResolveAppearance();
+		for (const Shape *piece : rig->pieces)
+			if (piece && std::ranges::count(look.pieces, piece->Name()) > 0)
+				for (ShapeVertex vertex : ShapeBuilder(&bones).Build(*piece).vertices)
+				{
+					const Matrix4 &skinning = palette[vertex.joint];
+					vertex.position = Vector3(skinning * Vector4(vertex.position, 1.0f)) * own.height;
+					vertex.normal = Normalized(Vector3(skinning * Vector4(vertex.normal, 0.0f)));
+					vertex.color *= Vector3(glm::mix(look.dyes[vertex.dye * 2], look.dyes[vertex.dye * 2 + 1], vertex.up));
+					baked.vertices.push_back(vertex);
+				}
+	}
+
+	for (const JointSocket *socket : sockets)
+	{
+		if (!socket || !socket->Self().IsDescendantOf(Self()))
+			continue;
+		socket->Place(joints[socket->jointIndex], own.height);
+		for (const ShapeRenderer *held : socket->Self().GetAllInChildren<ShapeRenderer>(true))
+			if (held->GetShape() && isWorn(*held))
+				baked.Add(held->GetShape()->Mesh(), Self().ToLocal(held->Position()),
+						  glm::inverse(Rotation()) * held->Rotation(), held->Self().Scale() / Self().Scale());
+		if (posing && !posing->palette.empty())
+			socket->Place(posing->joints[socket->jointIndex], posing->height);
+	}
+	return baked;
 }
 
 void SkinnedRenderer::OnLoaded(const Json &json, Loader &loader)

@@ -17,6 +17,7 @@ class AnimationSystem;
 class Camera;
 class Clock;
 class JointSocket;
+struct ShapeMesh;
 
 inline constexpr int DyeCount = 9; // number of Dye values, including None
 
@@ -64,6 +65,8 @@ public:
 	std::span<const Matrix4> SkinningMatrices();
 	// The joint's position in world space, in the current pose or else the rest pose.
 	Vector3 JointPosition(int joint) const;
+	// The character in its rest pose with all that it wears and holds, as one coloured mesh in its own space.
+	ShapeMesh BakeRestPose();
 
 	void OnLoaded(const Json &json, Loader &loader) override;
 	void OnCreate() override;

@@ -50,6 +50,7 @@ void UICharacterItem::Describe(ClassInfo<UICharacterItem> &c)
 	c.Field("imageIcon", &UICharacterItem::imageIcon);
 	c.Field("uiRank", &UICharacterItem::uiRank);
 	c.Field("tooltip", &UICharacterItem::tooltip);
+	c.Field("objectEmpty", &UICharacterItem::objectEmpty);
 	c.Field("objectLocked", &UICharacterItem::objectLocked);
 	c.Field("uiGageDurability", &UICharacterItem::uiGageDurability);
 	DescribeViews(c);
@@ -234,6 +235,7 @@ void UICharacterItem::UpdateLabels()
 	if (imageIcon)
 		imageIcon->SetPicture(item ? item->icon : nullptr);
 	SetActive(imageIcon, item && item->icon);
+	SetActive(objectEmpty, !item);
 
 	uiTextSellPrice.Format(formatKeySellPrice, item ? item->sellPrice : 0);
 	if (uiTextWeight)

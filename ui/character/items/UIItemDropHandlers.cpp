@@ -1,6 +1,7 @@
 #include "ui/character/items/UIItemDropHandlers.h"
 
 #include "core/items/IItem.h"
+#include "engine/core/text/Log.h"
 #include "engine/ui/layout/LayoutRect.h"
 #include "entity/character/CharacterEquipmentComponent.h"
 #include "entity/character/CharacterLootComponent.h"
