@@ -48,7 +48,8 @@ std::string BaseItem::Title() const
 
 std::string BaseItem::RarityTitle() const
 {
-	return itemRefine ? WithColorTag(itemRefine->titleColor, itemRefine->Title()) : "Normal";
+	return itemRefine ? WithColorTag(itemRefine->titleColor, itemRefine->Title())
+					  : LanguageManager::GetText("UI_ITEM_RARITY_NORMAL", "Normal");
 }
 
 int BaseItem::MaxLevel() const

@@ -173,7 +173,8 @@ ShapeMesh SkinnedRenderer::BakeRestPose()
 					const Matrix4 &skinning = palette[vertex.joint];
 					vertex.position = Vector3(skinning * Vector4(vertex.position, 1.0f)) * own.height;
 					vertex.normal = Normalized(Vector3(skinning * Vector4(vertex.normal, 0.0f)));
-					vertex.color *= Vector3(glm::mix(look.dyes[vertex.dye * 2], look.dyes[vertex.dye * 2 + 1], vertex.up));
+					vertex.color *=
+						Vector3(glm::mix(look.dyes[vertex.dye * 2], look.dyes[vertex.dye * 2 + 1], vertex.up));
 					baked.vertices.push_back(vertex);
 				}
 	}

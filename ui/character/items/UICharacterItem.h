@@ -69,7 +69,7 @@ public:
 	Ref<Image> imageIcon;
 	Ref<UIItemRank> uiRank;
 	Ref<Tooltip> tooltip;          // gets the title and the type
-	Ref<SceneObject> objectEmpty; // active without an item
+	Ref<SceneObject> objectEmpty;  // active without an item
 	Ref<SceneObject> objectLocked; // active during the lock countdown
 	UIGageValue uiGageDurability;  // its parts are active for equipment that wears out
 
