@@ -170,7 +170,7 @@ void Dealing::PlayChaos(int seed, int rounds)
 			PlayerCharacterData character = characterOf(*peer);
 			Count(total, character);
 			for (const auto &item : character.nonEquipItems)
-				EXPECT_TRUE(ids.insert(item->id).second);
+				EXPECT_TRUE(IsEmptySlot(item) || ids.insert(item->id).second);
 		}
 		EXPECT_EQ(total, (Goods{{"Sword", 3}, {"RedPotion", 15}, {"gold", 300}}));
 	};

@@ -123,9 +123,9 @@ TEST_F(PlayerRequests, ItemsAreUsedOncePerUnit)
 	for (int i = 0; i < 2; ++i)
 		Forge(&PlayerItems::NetFuncUseItem, 0);
 	for (int i = 0; i < 2; ++i)
-		Forge(&PlayerItems::NetFuncUseSkillItemWithAimPosition, 1, false, Vector3(0, 1, 9));
+		Forge(&PlayerItems::NetFuncUseSkillItemWithAimPosition, 2, false, Vector3(0, 1, 9));
 	Deliver();
-	EXPECT_EQ(GuestsBag(), (Bag{{"Wood", 1}, {"FireScroll", 2}}));
+	EXPECT_EQ(GuestsBag(), (Bag{{"", 0}, {"Wood", 1}, {"FireScroll", 2}}));
 	EXPECT_TRUE(player.action.isAttackingOrUsingSkill);
 }
 

@@ -165,6 +165,7 @@ void UICharacterItem::UpdateUI()
 {
 	if (IsOwningCharacter() && IsVisible())
 		UpdateDialogStates(false);
+	UpdateRequirement(); // the player may raise an attribute while reading
 }
 
 void UICharacterItem::OnUpdate()

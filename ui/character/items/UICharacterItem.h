@@ -177,6 +177,7 @@ private:
 	const CharacterItem &Record() const; // the empty record for any empty slot
 	void RaiseKindEvents() const;
 	void UpdateLabels();
+	void UpdateRequirement() const;
 	void UpdateBonusViews() const;
 	void UpdateUseViews() const;
 	void UpdateCompanions() const;

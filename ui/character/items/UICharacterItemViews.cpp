@@ -52,13 +52,20 @@ void UICharacterItem::DescribeViews(ClassInfo<UICharacterItem> &c)
 	c.Field("uiSkillDebuff", &UICharacterItem::uiSkillDebuff);
 }
 
-void UICharacterItem::UpdateBonusViews() const
+void UICharacterItem::UpdateRequirement() const
 {
+	if (!uiRequirement)
+		return;
 	const IEquipmentItem *equipment = GetEquipmentItem();
 	ShowSubView(uiRequirement, equipment,
 				equipment && (equipment->Requirement().level != 0 || equipment->Requirement().character ||
 							  !equipment->RequireAttributeAmounts().IsEmpty()));
+}
 
+void UICharacterItem::UpdateBonusViews() const
+{
+	UpdateRequirement();
+	const IEquipmentItem *equipment = GetEquipmentItem();
 	StatValues bonus = equipment ? StatValues(*equipment, Level()) : StatValues();
 	if (const ISocketEnhancerItem *enhancer = GetSocketEnhancerItem())
 		bonus.Add(enhancer->SocketEnhanceEffect());
