@@ -2,9 +2,12 @@
 
 #include "engine/core/object/Describe.h"
 #include "world/buildings/BuildingArea.h"
+#include "world/buildings/BuildingEffects.h"
 #include "world/buildings/BuildingMaterial.h"
 #include "world/buildings/CampFireEntity.h"
 #include "world/buildings/DoorEntity.h"
+#include "world/buildings/Hinge.h"
+#include "world/buildings/ObjectSwitch.h"
 #include "world/buildings/StorageEntity.h"
 #include "world/buildings/WorkbenchEntity.h"
 #include "world/drops/ItemDropEntity.h"
@@ -38,6 +41,7 @@ void RegisterWorld()
 {
 	RegisterClasses<AreaDamage, HarvestableModel, MonsterActivityComponent2D, MonsterCharacterEntity2D, Sun, SunEntity,
 					WaveSpawnArea>();
+	RegisterClasses<BuildingEffects, Hinge, ObjectSwitch>();
 	RegisterClasses<NpcDialog, NpcDialogConditions, NpcDialogGraph, NpcQuestIndicator>();
 	RegisterClasses<ItemChecker_UI, ItemChecker_Woori>();
 	RegisterClasses<BuildingArea, BuildingEntity, BuildingMaterial, CampFireEntity, DoorEntity, Fishing_Main,

@@ -243,8 +243,9 @@ void BasePlayerCharacterController::ConfirmBuild()
 	if (ghost && index >= 0 && ghost->CanBuild())
 	{
 		const BaseGameEntity *parent = ghost->GetBuildingArea()->Entity();
-		Character().Building().RequestBuild(static_cast<std::int16_t>(index), ghost->Position(), ghost->Rotation(),
-											parent ? parent->GetObjectId() : ObjectId{});
+		if (Character().Building().RequestBuild(static_cast<std::int16_t>(index), ghost->Position(), ghost->Rotation(),
+												parent ? parent->GetObjectId() : ObjectId{}))
+			ghost->onBuildConfirmed();
 	}
 	DestroyConstructingBuilding();
 }

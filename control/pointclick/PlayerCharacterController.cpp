@@ -347,6 +347,8 @@ void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 	lastNpcObjectId = {};
 	const Navigation &navigation = App().Get<Navigation>();
 	const std::span<const QueryHit> hits = Pick(screenPoint, Game().GetTargetLayerMask());
+	const bool isIndoors =
+		!Is2D() && CacheGameplayCameraControls() && CacheGameplayCameraControls()->RoofCheck() > 0.0f;
 	std::optional<Vector3> walkable, farthest;
 	for (const QueryHit &hit : hits)
 	{
@@ -354,12 +356,17 @@ void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 		const SceneObject &object = *hit.Object();
 		if (object.IsDescendantOf(Character().Self()) || object.IsDescendantOf(Character().MovementTransform()))
 			continue;
-		if (ClickObject(object))
+		const bool isFloor = !walkable && !Is2D() && !hit.IsTrigger() && hit.normal.y > 0.5f &&
+							 navigation.NearestPoint(hit.point, NavMeshTolerance);
+		// A built floor is ground, and the walls and roof around the player are see-through.
+		const BuildingEntity *building = BuildingMaterial::BuildingOf(object);
+		const bool isStructure = building && !building->Activatable() && (isFloor || walkable || isIndoors);
+		if (!isStructure && ClickObject(object))
 			return;
 		if (hit.IsTrigger())
 			continue;
 		farthest = hit.point;
-		if (!walkable && !Is2D() && hit.normal.y > 0.5f && navigation.NearestPoint(hit.point, NavMeshTolerance))
+		if (isFloor)
 			walkable = hit.point;
 	}
 	if (Is2D() && hits.empty() && CacheGameplayCamera())

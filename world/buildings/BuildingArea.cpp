@@ -12,6 +12,7 @@ void BuildingArea::Describe(ClassInfo<BuildingArea> &c)
 	c.Field("entity", &BuildingArea::entity);
 	c.MainField("buildingType", &BuildingArea::buildingType);
 	c.Field("snapBuildingObject", &BuildingArea::snapBuildingObject);
+	c.Field("marker", &BuildingArea::marker);
 }
 
 BaseGameEntity *BuildingArea::Entity()

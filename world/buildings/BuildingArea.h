@@ -20,6 +20,7 @@ public:
 	Ref<BuildingEntity> entity; // default: the nearest among its ancestors; none for a plot in the scene
 	std::string buildingType;
 	bool snapBuildingObject = false; // a ghost over the area takes its position and rotation
+	Ref<SceneObject> marker;         // template, shown here while a fitting ghost is near
 
 	BaseGameEntity *Entity() override;
 

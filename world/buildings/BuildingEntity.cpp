@@ -14,6 +14,7 @@
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/BuildingRegistry.h"
 #include "world/buildings/BuildingArea.h"
+#include "world/buildings/BuildingAreaMarkers.h"
 #include "world/buildings/BuildingMaterial.h"
 #include "world/drops/ItemDropEntity.h"
 
@@ -61,6 +62,7 @@ void BuildingEntity::Describe(ClassInfo<BuildingEntity> &c)
 	c.Field("destroyWhenParentDestroyed", &BuildingEntity::destroyWhenParentDestroyed);
 	c.Field("droppingItems", &BuildingEntity::droppingItems);
 	c.Event("onBuildingDestroy", &BuildingEntity::onBuildingDestroy);
+	c.Event("onBuildConfirmed", &BuildingEntity::onBuildConfirmed);
 }
 
 std::string BuildingEntity::Title() const
@@ -152,6 +154,8 @@ void BuildingEntity::SetupAsBuildMode()
 		obstacle->SetEnabled(false);
 	for (BuildingMaterial *material : Self().GetAllInChildren<BuildingMaterial>(true))
 		material->ListenForOverlaps();
+	if (!is2D)
+		GetOrAdd<BuildingAreaMarkers>();
 }
 
 BuildingArea *BuildingEntity::GetBuildingArea() const

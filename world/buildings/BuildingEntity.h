@@ -42,6 +42,7 @@ public:
 	std::vector<ItemAmount> droppingItems; // for anybody, when it is destroyed
 
 	Event<> onBuildingDestroy; // on every peer
+	Event<> onBuildConfirmed;  // on the ghost, when the player has asked for the building
 
 	std::string Title() const override;
 	std::int32_t MaxHp() const override { return maxHp; }

@@ -154,7 +154,7 @@ void PlayerBuilding::NetFuncCraftItemByWorkbench(ObjectId objectId, std::int32_t
 void PlayerBuilding::NetFuncSetBuildingPassword(ObjectId objectId, const std::string &password)
 {
 	BuildingEntity *building = FindOwnLock(objectId);
-	if (!building || !hashing.IsDone())
+	if (!building || IsHashing())
 		return;
 	// Until the hash is ready no code matches, the old one neither.
 	building->SetLockPassword({});
@@ -191,7 +191,7 @@ void PlayerBuilding::WhenUnlocked(BuildingEntity &building, const std::string &c
 	const std::string &stored = building.LockPassword();
 	if (Argon2::IsHash(stored))
 	{
-		if (hashing.IsDone())
+		if (!IsHashing())
 			hashing = VerifyCode(building.GetObjectId(), code, stored, std::move(use));
 	}
 	else if (!stored.empty() && stored == code) // older saves hold the code itself

@@ -49,6 +49,7 @@ public:
 	// Calls `use` at once if the building is not locked. Otherwise the code is checked on a worker thread, and `use` is
 	// called later if it matches and the building is still usable. A player has one try at a time.
 	void WhenUnlocked(BuildingEntity &building, const std::string &code, std::function<void()> use);
+	bool IsHashing() const { return !hashing.IsDone(); } // further codes are ignored meanwhile
 
 private:
 	BuildingEntity *FindOwnLock(ObjectId objectId) const;

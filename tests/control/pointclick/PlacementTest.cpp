@@ -71,6 +71,30 @@ TEST(Placement, ConfirmsTheAimedGhostWithTheItemsCurrentIndex)
 	EXPECT_FALSE(yard.guest->Get<Ui>().IsTyping());
 }
 
+TEST(Placement, APlayerClicksTheirWayThroughTheDoorOntoABuiltFloor)
+{
+	ControlYard yard({.things = R"(
+		"Foundation": {"from": "FoundationBuilding", "position": [0, 0, 5]},
+		"Doorway": {"from": "DoorwayBuilding", "position": [0, 0.21, 3], "rotation": [0, 180, 0]},
+		"Door": {"from": "DoorBuilding", "position": [0, 0.21, 3], "rotation": [0, 180, 0]},
+		"Wall": {"from": "WallBuilding", "position": [-2, 0.21, 5], "rotation": [0, 270, 0]},
+		"Roof": {"from": "RoofBuilding", "position": [0, 0.21, 5]})"});
+	yard.Click("LeftLeaf", 1.0f);
+	ASSERT_TRUE(yard.guest->scenes.Find("CurrentDoor")) << "holding opens the door's own menu";
+	yard.Press(Key::Return);
+	yard.Run(0.8f);
+	ASSERT_THAT(yard.requests, testing::ElementsAre("OpenDoor"));
+
+	for (const Vector3 spot : {Vector3(0.7f, 0.2f, 6.0f), Vector3(-0.6f, 0.2f, 4.8f)})
+	{
+		yard.Click(yard.ScreenPoint(spot));
+		yard.Run(3.0f);
+		EXPECT_LT(Distance(yard.Player().Position(), spot), 0.4f);
+		yard.Controller().CacheGameplayCameraControls()->yRotation = 90.0f; // through the faded wall
+		yard.Run(0.5f);
+	}
+}
+
 TEST(AreaAim, CastsOnAClickAndLeavesNoMarkerHoweverItEnds)
 {
 	const struct

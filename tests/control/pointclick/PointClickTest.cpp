@@ -150,7 +150,7 @@ TEST_P(Gestures, GiveTheSameRequestsAtAnyFrameRate)
 		EXPECT_EQ(selected ? selected->Self().Name() : "", c.selected);
 		EXPECT_EQ(CountOutlines(yard), selected ? 1 : 0);
 		EXPECT_EQ(Length(yard.Player().Position()) > 0.5f, c.moves);
-		EXPECT_EQ(yard.guest->scenes.Find("CurrentBuilding") != nullptr, yard.Controller().IsEditingBuilding());
+		EXPECT_EQ(yard.guest->scenes.Find("CurrentStorage") != nullptr, yard.Controller().IsEditingBuilding());
 	}
 }
 

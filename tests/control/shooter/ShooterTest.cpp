@@ -87,7 +87,7 @@ TEST_P(ShooterInput, GivesTheSameRequestsInBothViewsAtAnyFrameRate)
 			c.play(yard);
 			yard.Run(0.3f);
 			EXPECT_THAT(yard.requests, testing::ElementsAreArray(c.requests));
-			EXPECT_EQ(yard.guest->scenes.Find("CurrentBuilding") != nullptr, c.opensMenu);
+			EXPECT_EQ(yard.guest->scenes.Find("CurrentStorage") != nullptr, c.opensMenu);
 			EXPECT_EQ(yard.GetInput().isCursorLocked, !c.isMobile && !c.opensMenu);
 		}
 }

@@ -19,9 +19,10 @@
 #include "ui/game/npc/UINpcDialog.h"
 #include "ui/game/social/UIInvitations.h"
 #include "ui/game/storage/UICampfireItems.h"
-#include "world/buildings/BuildingEntity.h"
 #include "world/buildings/CampFireEntity.h"
+#include "world/buildings/DoorEntity.h"
 #include "world/buildings/PlayerStorage.h"
+#include "world/buildings/StorageEntity.h"
 #include "world/buildings/WorkbenchEntity.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/harvesting/HarvestableEntity.h"
@@ -214,11 +215,15 @@ void UISceneGameplay::HideConstructBuildingDialog()
 // Called in every frame while the player stands at the building, so an open menu is only redrawn.
 void UISceneGameplay::ShowCurrentBuildingDialog(BuildingEntity *building)
 {
-	// TODO(buildings) choose among the four menus
-	if (!building)
+	UICurrentBuilding *menu = !building                          ? nullptr
+							  : building->Get<DoorEntity>()      ? uiCurrentDoor.Get()
+							  : building->Get<StorageEntity>()   ? uiCurrentStorage.Get()
+							  : building->Get<WorkbenchEntity>() ? uiCurrentWorkbench.Get()
+																 : uiCurrentBuilding.Get();
+	if (!IsWindowVisible(menu))
 		HideCurrentBuildingDialog();
-	else if (uiCurrentBuilding)
-		uiCurrentBuilding->Show();
+	if (menu)
+		menu->Show();
 }
 
 void UISceneGameplay::HideCurrentBuildingDialog()

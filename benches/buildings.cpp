@@ -1,0 +1,175 @@
+// The server of `./bench world` with 5,000 buildings, 500 of them burning; compared with the same server that has their
+// bare colliders in their places, baked into its navmesh.
+
+#include "apps/all_classes/AllClasses.h"
+#include "benches/CrowdedWorld.h"
+#include "core/items/BaseItem.h"
+#include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/BuildingRegistry.h"
+#include "session/storage/StorageService.h"
+#include "world/buildings/CampFireEntity.h"
+
+using namespace Talvaro;
+
+namespace
+{
+
+// The session's services without maps or saves.
+class BenchSession : public BaseGameNetworkManager
+{
+public:
+	static void Describe(ClassInfo<BenchSession> &c) { c.Base<BaseGameNetworkManager>(); }
+	static NetworkGameManager &AddTo(SceneObject &object) { return object.Add<BenchSession>(); }
+
+	void WarpCharacter(BasePlayerCharacterEntity &, const std::string &, Vector3) override {}
+	void WarpCharacterToInstance(BasePlayerCharacterEntity &, const std::string &, Vector3) override {}
+	bool IsInstanceMap() const override { return false; }
+};
+
+struct Piece
+{
+	const char *name;
+	Vector3 offset;
+	float yaw;
+};
+
+// Four of these in each valley.
+constexpr Piece Homestead[] = {
+	{"FoundationBuilding", {0, 0, 0}, 0},  {"WallBuilding", {0, 0.21f, -2}, 180},
+	{"WallBuilding", {2, 0.21f, 0}, 90},   {"WallBuilding", {-2, 0.21f, 0}, 270},
+	{"DoorwayBuilding", {0, 0.21f, 2}, 0}, {"DoorBuilding", {0, 0.21f, 2}, 0},
+	{"RoofBuilding", {0, 0.21f, 0}, 0},    {"ChestBuilding", {1, 0.21f, -1.3f}, 0},
+	{"WorkbenchBuilding", {-3, 0, 0}, 90}, {"CampfireBuilding", {3.5f, 0, 2}, 0},
+};
+constexpr Vector2 HomesteadPlaces[] = {{14, 14}, {34, 14}, {14, 34}, {34, 34}};
+
+Vector3 OnGround(int valley, Vector2 place)
+{
+	return ValleyOrigin(valley) + Vector3(place.x, TerrainHeight(place.x, place.y), place.y);
+}
+
+BuildingEntity &Build(World &world, const char *name, Vector3 position, float yaw)
+{
+	const auto &prefab = *world.peer->content.Template<BuildingEntity>(name);
+	BuildingSaveData record;
+	record.id = fmt::format("{}", world.peer->random.Range(0, 1 << 30));
+	record.dataId = prefab.DataId();
+	record.currentHp = prefab.maxHp;
+	record.position = position;
+	record.rotation = FromEuler({0.0f, yaw, 0.0f});
+	return *BaseGameNetworkManager::Singleton()->Buildings().CreateBuildingEntity(record, true);
+}
+
+void Light(World &world, CampFireEntity &fire)
+{
+	for (const char *item : {"Wood", "IronOre"})
+		BaseGameNetworkManager::Singleton()->Storages().IncreaseStorageItems(
+			StorageService::IdOf(fire), CharacterItem::Create(*world.peer->content.Find<BaseItem>(item), 1, 50));
+	fire.TurnOn();
+}
+
+void PlaceColliders(World &world, const char *name, Vector3 position, float yaw)
+{
+	SceneObject &copy = Instantiate(*world.peer->content.Template(name),
+									{.position = position, .rotation = FromEuler({0.0f, yaw, 0.0f}), .active = false});
+	for (const BoxCollider *box : copy.GetAllInChildren<BoxCollider>(true))
+		if (!box->IsTrigger())
+		{
+			SceneObject &object = SceneObject::Make(*world.peer, name);
+			object.SetLayer(GameInstance::Singleton()->buildingLayer);
+			object.SetPositionAndRotation(box->Position(), box->Rotation());
+			auto &bare = object.Add<BoxCollider>();
+			bare.SetCenter(box->Center());
+			bare.SetSize(box->Size());
+		}
+	copy.DestroyNow();
+}
+
+void Settle(World &world, bool isBare)
+{
+	const PeerScope scope(*world.peer);
+	for (int valley = 0; valley < Valleys; ++valley)
+	{
+		for (const Vector2 place : HomesteadPlaces)
+			for (const Piece &piece : Homestead)
+			{
+				const Vector3 position = OnGround(valley, place) + piece.offset;
+				if (isBare)
+					PlaceColliders(world, piece.name, position, piece.yaw);
+				else if (auto *fire = Build(world, piece.name, position, piece.yaw).Get<CampFireEntity>())
+					Light(world, *fire);
+			}
+		world.Frame(); // so that the fires are not all due in one frame
+	}
+	Navigation &navigation = world.peer->Get<Navigation>();
+	if (isBare)
+		navigation.Build();
+	navigation.FlushObstacles();
+	for (int i = 0; i < 150; ++i)
+		world.Frame();
+}
+
+// Frames alternate between two and three physics steps, so they are measured in pairs.
+double TwoFrames(World &world)
+{
+	const PeerScope scope(*world.peer);
+	world.Frame();
+	const double first = world.frameTimes.total;
+	world.Frame();
+	return first + world.frameTimes.total;
+}
+
+// The slowest frame from a change until the navmesh shows it, to the same frames without a change. The medians of many
+// changes, each frame against those with as many physics steps.
+template <class Change> double SlowestFrameOf(World &world, Change &&change)
+{
+	constexpr int frames = 4, runs = 31;
+	std::vector<double> changed[frames], quiet[frames];
+	for (int run = 0; run < runs; ++run)
+	{
+		for (std::vector<double> &times : quiet)
+		{
+			world.Frame();
+			times.push_back(world.frameTimes.total);
+		}
+		double request = MeasureThreadCpu([&] { change(run); });
+		for (std::vector<double> &times : changed)
+		{
+			world.Frame();
+			times.push_back(world.frameTimes.total + std::exchange(request, 0.0));
+		}
+	}
+	double slowest = 0.0;
+	for (int i = 0; i < frames; ++i)
+		slowest = std::max(slowest, Median(changed[i]) / Median(quiet[i]));
+	return slowest;
+}
+
+}
+
+int main()
+{
+	SetLogLevel(LogLevel::Error);
+	RegisterAllClasses();
+	World bare({}, BenchSession::AddTo);
+	Settle(bare, true);
+	World built({}, BenchSession::AddTo);
+	Settle(built, false);
+
+	BenchReport report;
+	report.CompareMedians(
+		"frame with 5,000 buildings, 500 burning, to bare colliders", 1.1, [&] { return TwoFrames(built); },
+		[&] { return TwoFrames(bare); }, 201);
+
+	const PeerScope scope(*built.peer);
+	const auto fires = built.peer->scenes.All<CampFireEntity>();
+	std::fprintf(stderr, "%zu buildings, %td burning: a frame takes %.1f ms\n",
+				 built.peer->scenes.All<BuildingEntity>().size(),
+				 std::ranges::count_if(fires, &CampFireEntity::IsTurnOn), TwoFrames(built) * 500.0);
+	std::vector<BuildingEntity *> walls;
+	const auto raise = [&](int run) { walls.push_back(&Build(built, "WallBuilding", OnGround(run, {14, 19}), 0)); };
+	const auto fell = [&](int run) { walls[static_cast<std::size_t>(run)]->Destroy(); };
+	report.Add("slowest frame while a wall rises, to the median", SlowestFrameOf(built, raise), 1.3);
+	report.Add("slowest frame while a wall falls, to the median", SlowestFrameOf(built, fell), 1.3);
+	return report.Status();
+}

@@ -1,0 +1,597 @@
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include "character/inventory/Inventory.h"
+#include "engine/physics/navigation/Navigation.h"
+#include "entity/vehicles/VehicleEntity.h"
+#include "session/manager/BuildingRegistry.h"
+#include "session/storage/StorageService.h"
+#include "tests/support/SmallGame.h"
+#include "tests/support/TestSession.h"
+#include "world/buildings/CampFireEntity.h"
+#include "world/buildings/DoorEntity.h"
+#include "world/buildings/PlayerBuilding.h"
+#include "world/buildings/PlayerStorage.h"
+#include "world/dealing/PlayerDealing.h"
+#include "world/drops/ItemDropEntity.h"
+#include "world/harvesting/HarvestableEntity.h"
+#include "world/monsters/BaseMonsterCharacterEntity.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+using Peer = TestSession::Peer;
+
+constexpr float FloorHeight = 0.21f;
+
+// A session on flat ground that has the game's crops. Everybody stands at the origin.
+class Homestead : public TestSession
+{
+public:
+	explicit Homestead(LinkConditions conditions = {})
+		: TestSession({.files = {{"scenes/FieldScene.json", R"({"children": {
+			"Ground": {"BoxCollider": {"center": [0, -1, 0], "size": [48, 2, 48]}}, "Homestead": "Map01Homestead"}})"}},
+					   .link = conditions}),
+		  host(Host())
+	{
+		host->MakeCurrent();
+		host->Get<Navigation>().Build();
+	}
+
+	Peer &host;
+
+	void Wait(float seconds) { Run(seconds, 0.1f); }
+	BuildingRegistry &Buildings() { return host.Manager().Buildings(); }
+
+	// Gives the player an item and returns its slot once it has arrived.
+	std::int16_t Give(Peer &player, const char *item, int amount = 1)
+	{
+		const auto count = [&] { return player.Do([&] { return CountNonEquipItems(*player.Player(), IdOf(item)); }); };
+		const int before = count();
+		host.Do([&] { IncreaseItems(*host.Copy(player), NewItem(item, amount)); });
+		RunUntil([&] { return count() > before; });
+		return static_cast<std::int16_t>(player.Do([&] { return IndexOfNonEquipItem(*player.Player(), IdOf(item)); }));
+	}
+	// Returns the host's copy.
+	template <class T = BuildingEntity>
+	T &Build(Peer &builder, const char *item, Vector3 at, float yaw = 0.0f, const BuildingEntity *parent = nullptr)
+	{
+		const std::size_t before = Buildings().GetBuildingEntities().size();
+		const std::int16_t slot = Give(builder, item);
+		const ObjectId parentId = parent ? parent->GetObjectId() : ObjectId{};
+		Ask(builder, [&](PlayerBuilding &b) { b.RequestBuild(slot, at, FromEuler({0.0f, yaw, 0.0f}), parentId); });
+		if (!RunUntil([&] { return Buildings().GetBuildingEntities().size() > before; }))
+			throw std::runtime_error(std::string(item) + " was not built");
+		return dynamic_cast<T &>(*Buildings().GetBuildingEntities().back());
+	}
+	template <class F> void Ask(Peer &player, F &&request)
+	{
+		player.Do([&] { request(player.Player()->Building()); });
+	}
+	struct Hut
+	{
+		Ref<BuildingEntity> foundation, backWall;
+		Ref<DoorEntity> door;
+	};
+	// Around the origin, with the door in the north. The builders take turns.
+	Hut BuildHut(Peer &first, Peer &second)
+	{
+		BuildingEntity &foundation = Build(first, "FoundationKit", Zero);
+		BuildingEntity &back = Build(second, "WallKit", {0, FloorHeight, -2}, 180, &foundation);
+		Build(first, "WallKit", {2, FloorHeight, 0}, 90, &foundation);
+		Build(second, "WallKit", {-2, FloorHeight, 0}, 270, &foundation);
+		Build(first, "RoofKit", {0, FloorHeight, 0}, 0, &foundation);
+		const BuildingEntity &doorway = Build(second, "DoorwayKit", {0, FloorHeight, 2}, 0, &foundation);
+		return {&foundation, &back, &Build<DoorEntity>(first, "DoorKit", {0, FloorHeight, 2}, 0, &doorway)};
+	}
+
+	void Put(const StorageEntity &building, const char *item, int amount = 1)
+	{
+		host.Do([&] { Storages().IncreaseStorageItems(StorageService::IdOf(building), NewItem(item, amount)); });
+	}
+	void Take(const StorageEntity &building, const char *item, std::int16_t amount = 1)
+	{
+		host.Do([&] { Storages().DecreaseStorageItems(StorageService::IdOf(building), IdOf(item), amount); });
+	}
+	int Stored(const StorageEntity &building, const char *item)
+	{
+		int count = 0;
+		for (const auto &stack : Storages().GetStorageEntityItems(building))
+			count += stack->dataId == IdOf(item) ? stack->amount : 0;
+		return count;
+	}
+	int Dropped(const char *item)
+	{
+		int count = 0;
+		for (const ItemDropEntity *drop : host->scenes.All<ItemDropEntity>())
+			count += drop->dropData->dataId == IdOf(item) ? drop->dropData->amount : 0;
+		return count;
+	}
+	void Strike(DamageableEntity &target, float damage)
+	{
+		const PeerScope scope(host.App());
+		DamageAmounts amounts;
+		amounts[GameInstance::Singleton()->DefaultDamageElement()] = {damage, damage};
+		target.ReceiveDamage(host.Player(), NewItem("Axe", 1).get(), amounts, nullptr, 0);
+	}
+	void OpenAndClose(const StorageEntity &building)
+	{
+		host.Do([&] { host.Player()->Storage().RequestOpenStorage(building.GetObjectId(), ""); });
+		Wait(0.1f);
+		host.Do([&] { host.Player()->Storage().RequestCloseStorage(); });
+		Wait(0.1f);
+	}
+	// Lock codes are hashed on a worker, in real time.
+	void FinishHashing()
+	{
+		Wait(0.2f);
+		for (const auto &peer : Peers())
+			while (host.Copy(*peer)->Building().IsHashing())
+			{
+				std::this_thread::yield();
+				Run(0.001f, 0.001f);
+			}
+	}
+	void Restart()
+	{
+		host.Do([&] { host->onQuit(); });
+		Enter(host, GameStartType::Host);
+		Wait(0.2f);
+	}
+
+private:
+	static Shared<CharacterItem> NewItem(const char *item, int amount)
+	{
+		return CharacterItem::Create(IdOf(item), 1, static_cast<std::int16_t>(amount));
+	}
+	StorageService &Storages() { return host.Manager().Storages(); }
+};
+
+// What a peer shows of everything that players have built.
+std::vector<std::string> BuiltThings(Peer &peer)
+{
+	std::vector<std::string> things;
+	for (BaseGameEntity *entity : peer->scenes.All<BaseGameEntity>())
+	{
+		if (entity->GetNetworkIdentity().IsSceneObject() || entity->Get<ItemDropEntity>() ||
+			entity->Get<BasePlayerCharacterEntity>())
+			continue;
+		std::string text = entity->Self().Name();
+		if (const auto *building = entity->Get<BuildingEntity>())
+			text += fmt::format(" {} at {} {} locked {}", building->Id(), building->Position().x,
+								building->Position().z, building->IsLocked());
+		for (const char *hinged : {"LeftLeaf", "Lid"})
+			if (const SceneObject *part = entity->Self().Child(hinged); part && part->LocalRotation().w < 0.9f)
+				text += " open";
+		if (const SceneObject *fire = entity->Self().Child("Fire"); fire && fire->IsActive())
+			text += " burning";
+		things.push_back(text);
+	}
+	std::ranges::sort(things);
+	return things;
+}
+
+int CountContaining(const std::vector<std::string> &texts, const char *part)
+{
+	return static_cast<int>(
+		std::ranges::count_if(texts, [&](const auto &text) { return text.find(part) != text.npos; }));
+}
+
+}
+
+TEST(Buildings, AllPeersSeeTheSameHomesteadAndItsFall)
+{
+	Homestead world({.delay = 0.15, .loss = 0.05f});
+	Peer &host = world.host, &ada = world.Join("Ada"), &bo = world.Join("Bo");
+	const Homestead::Hut hut = world.BuildHut(ada, bo);
+	auto &chest = world.Build<StorageEntity>(bo, "ChestKit", {1.2f, FloorHeight, -1.3f}, 0, hut.foundation);
+	auto &fire = world.Build<CampFireEntity>(host, "Campfire", {0, 0, 3.5f});
+	auto &plot = world.Build<CampFireEntity>(host, "FarmPlotKit", {8, 0, 0});
+	world.Put(fire, "Wood", 9);
+	world.Put(plot, "WheatSeeds");
+	world.Put(world.Build<StorageEntity>(ada, "PenKit", {8, 0, 8}), "PetWhistle");
+	world.Put(world.Build<StorageEntity>(ada, "StableKit", {8, 0, -8}), "HorseReins");
+	world.Put(world.Build<StorageEntity>(ada, "FishTankKit", {14, 0, 0}), "Perch");
+	plot.convertItems[0].convertInterval = 0.5f;
+	host.Do([&] { fire.TurnOn(), plot.TurnOn(); });
+	world.Ask(bo, [&](PlayerBuilding &b) { b.RequestOpenDoor(hut.door->GetObjectId(), ""); });
+	bo.Do([&] { bo.Player()->Storage().RequestOpenStorage(chest.GetObjectId(), ""); });
+	world.Wait(3.0f);
+	world.Join("Late");
+	world.Wait(2.0f);
+
+	const std::vector<std::string> things = BuiltThings(host);
+	EXPECT_EQ(things.size(), 13u + 4u);
+	EXPECT_EQ(CountContaining(things, " open"), 2);
+	EXPECT_EQ(CountContaining(things, " burning"), 1);
+	EXPECT_THAT(things, testing::IsSupersetOf({"WheatCrop", "TameWolfEntity", "HorseMount", "TankFishEntity"}));
+	for (const auto &peer : world.Peers())
+		EXPECT_EQ(BuiltThings(*peer), things) << peer->Character().characterName;
+
+	world.Strike(*hut.foundation, 10000.0f);
+	world.Wait(11.0f);
+	EXPECT_EQ(BuiltThings(host).size(), things.size() - 7) << "the chest stays";
+	for (const auto &peer : world.Peers())
+		EXPECT_EQ(BuiltThings(*peer), BuiltThings(host)) << peer->Character().characterName;
+}
+
+TEST(Buildings, EverythingStandsAfterARestartAndAfterAPortal)
+{
+	Homestead world;
+	Peer &host = world.host;
+	const Homestead::Hut hut = world.BuildHut(host, host);
+	world.Ask(host, [&](PlayerBuilding &b) { b.RequestSetBuildingPassword(hut.door->GetObjectId(), "4711"); });
+	world.FinishHashing();
+	const std::string doorId = hut.door->Id();
+	auto &fire = world.Build<CampFireEntity>(host, "Campfire", {0, 0, 5});
+	auto &plot = world.Build<CampFireEntity>(host, "FarmPlotKit", {8, 0, 0});
+	world.Put(fire, "Wood", 9);
+	world.Put(plot, "PumpkinSeeds");
+	world.Put(world.Build<StorageEntity>(host, "PenKit", {8, 0, 8}), "PetWhistle");
+	world.Put(*host.Find<StorageEntity>("Chest"), "Ruby");
+	plot.convertItems[1].convertInterval = 0.5f;
+	host.Do([&] { fire.TurnOn(), plot.TurnOn(); });
+	world.Wait(1.0f);
+	const std::vector<std::string> things = BuiltThings(host);
+	ASSERT_EQ(things.size(), 10u + 2u);
+
+	world.Restart();
+	EXPECT_EQ(BuiltThings(host), things);
+	EXPECT_EQ(world.Stored(*host.Find<StorageEntity>("Chest"), "Ruby"), 1) << "the scene's own chest";
+
+	for (const std::string map : {"Island", "Field"})
+	{
+		host.Do([&] { host.Manager().WarpCharacter(*host.Player(), map, {0, 1, 0}); });
+		ASSERT_TRUE(world.RunUntil([&] { return host.Player() && host->scenes.ActiveName() == map + "Scene"; }));
+	}
+	world.Wait(4.0f);
+	EXPECT_EQ(BuiltThings(host), things);
+	EXPECT_TRUE(host->scenes.All<ItemDropEntity>().empty());
+
+	const auto &door = *world.Buildings().TryGetBuildingEntity<DoorEntity>(doorId);
+	EXPECT_THAT(door.LockPassword(), testing::StartsWith("$argon2id$"));
+	world.Ask(host, [&](PlayerBuilding &b) { b.RequestOpenDoor(door.GetObjectId(), "4711"); });
+	world.FinishHashing();
+	EXPECT_TRUE(door.IsOpen());
+}
+
+TEST(Buildings, AWolfGetsInOnlyThroughAnOpenDoorOrAFallenWall)
+{
+	Homestead world;
+	Peer &host = world.host;
+	const Homestead::Hut hut = world.BuildHut(host, host);
+	const auto getsIn = [&]
+	{
+		host.Player()->Teleport({-0.3f, 0.25f, 0.0f});
+		auto &wolf = Instantiate(*host->content.Template<BaseMonsterCharacterEntity>("WolfEntity"), {6, 0, 0});
+		host.Manager().Spawn(wolf.Self());
+		world.Wait(0.3f);
+		wolf.SetAttackTarget(host.Player());
+		const auto isOnTheFloor = [&] {
+			return wolf.Position().y > 0.19f && std::abs(wolf.Position().x) < 2.0f &&
+				   std::abs(wolf.Position().z) < 2.0f;
+		};
+		const bool isInside = world.RunUntil(isOnTheFloor, 6.0f, 0.1f);
+		EXPECT_LT(Length(wolf.Position()), 4.0f) << "it came for the player";
+		if (!isInside)
+			EXPECT_EQ(host.Player()->CurrentHp(), host.Player()->MaxHp()) << "bitten through the wall";
+		wolf.NetworkDestroy();
+		host.Player()->SetCurrentHp(host.Player()->MaxHp());
+		return isInside;
+	};
+	EXPECT_FALSE(getsIn());
+	world.Ask(host, [&](PlayerBuilding &b) { b.RequestOpenDoor(hut.door->GetObjectId(), ""); });
+	EXPECT_TRUE(getsIn());
+	world.Ask(host, [&](PlayerBuilding &b) { b.RequestCloseDoor(hut.door->GetObjectId()); });
+	EXPECT_FALSE(getsIn());
+	world.Strike(*hut.backWall, 10000.0f);
+	EXPECT_TRUE(getsIn());
+}
+
+TEST(Buildings, DamageAndBuffsWearItDownAndItIsDestroyedOnce)
+{
+	Homestead world;
+	Peer &host = world.host;
+	auto &pen = world.Build<StorageEntity>(host, "PenKit", {0, 0, 3});
+	world.Put(pen, "PetWhistle");
+	world.Put(pen, "Flint", 7);
+	host.Do([&] { host.Player()->Storage().RequestOpenStorage(pen.GetObjectId(), ""); });
+	world.Wait(0.2f);
+	ASSERT_TRUE(pen.IsOpen() && pen.ShownEntity());
+
+	world.Strike(pen, 0.9f);
+	EXPECT_EQ(pen.CurrentHp(), 500);
+	for (int i = 0; i < 2; ++i)
+		pen.ApplyBuff(0, BuffType::SkillBuff, 1, nullptr);
+	EXPECT_EQ(pen.CurrentHp(), 320);
+	EXPECT_EQ(pen.MaxHp(), 320);
+
+	const StorageId storage = StorageService::IdOf(pen);
+	world.Strike(pen, 320.0f);
+	EXPECT_TRUE(world.Buildings().GetBuildingEntities().empty());
+	world.Ask(host, [&](PlayerBuilding &b) { b.RequestDestroyBuilding(pen.GetObjectId()); });
+	host.Do([&] { pen.Destroy(); });
+	world.Wait(3.2f);
+	EXPECT_EQ(world.Dropped("Wood"), 3);
+	EXPECT_EQ(world.Dropped("Flint"), 7);
+	EXPECT_EQ(world.Dropped("PetWhistle"), 1);
+	EXPECT_TRUE(BuiltThings(host).empty());
+	EXPECT_TRUE(host.Player()->StorageItems().IsEmpty());
+	EXPECT_FALSE(host.Manager().Storages().storageItems.contains(storage));
+}
+
+TEST(Buildings, LocksOpenOnlyWithTheirCode)
+{
+	Homestead world;
+	Peer &host = world.host, &guest = world.Join();
+	auto &door = world.Build<DoorEntity>(host, "DoorKit", {0, 0, 2});
+	auto &chest = world.Build<StorageEntity>(host, "SharedChestKit", {2, 0, 0});
+	const ObjectId id = door.GetObjectId();
+	const auto opens = [&](std::initializer_list<const char *> codes)
+	{
+		door.SetIsOpen(false);
+		for (const char *code : codes)
+			world.Ask(guest, [&](PlayerBuilding &b) { b.RequestOpenDoor(id, code); });
+		world.FinishHashing();
+		return door.IsOpen();
+	};
+	world.Ask(host, [&](PlayerBuilding &b) { b.RequestLockBuilding(id); });
+	EXPECT_FALSE(opens({""})) << "locked without a code";
+	door.SetLockPassword("12");
+	EXPECT_TRUE(opens({"12"})) << "a plain code from an old save";
+
+	world.Ask(host, [&](PlayerBuilding &b) { b.RequestSetBuildingPassword(id, "4711"); });
+	world.FinishHashing();
+	EXPECT_FALSE(opens({"12"}));
+	EXPECT_FALSE(opens({door.LockPassword().c_str()})) << "the hash is no code";
+	EXPECT_FALSE(opens({"1", "4711"})) << "one try at a time";
+	world.Ask(host, [&](PlayerBuilding &b) { b.RequestUnlockBuilding(id); });
+	EXPECT_TRUE(opens({""}));
+	world.Ask(host, [&](PlayerBuilding &b) { b.RequestLockBuilding(id); });
+	EXPECT_TRUE(opens({"4711"}));
+
+	door.SetIsOpen(false);
+	world.Ask(host, [&](PlayerBuilding &b) { b.RequestOpenDoor(id, "4711"); });
+	door.SetPosition({0, 0, 9});
+	world.FinishHashing();
+	EXPECT_FALSE(door.IsOpen()) << "out of reach by the time that the code was checked";
+
+	chest.SetLockPassword(door.LockPassword());
+	chest.SetIsLocked(true);
+	for (const std::string code : {"", "4711"})
+	{
+		guest.Do([&] { guest.Player()->Storage().RequestOpenStorage(chest.GetObjectId(), code); });
+		world.FinishHashing();
+		EXPECT_EQ(chest.IsOpen(), code == "4711");
+	}
+}
+
+TEST(Buildings, AModifiedClientGainsNothing)
+{
+	Homestead world;
+	Peer &host = world.host, &guest = world.Join();
+	BasePlayerCharacterEntity &cheat = *host.Copy(guest);
+	struct Set
+	{
+		ObjectId door, fire, workbench;
+	};
+	const auto buildSet = [&](float x)
+	{
+		auto &fire = world.Build<CampFireEntity>(guest, "Campfire", {x, 0, 2});
+		world.Put(fire, "Wood", 50);
+		return Set{world.Build(guest, "DoorKit", {x, 0, -2}).GetObjectId(), fire.GetObjectId(),
+				   world.Build(guest, "WorkbenchKit", {x + 2, 0, 0}).GetObjectId()};
+	};
+	const Set near = buildSet(0.0f), far = buildSet(12.0f), fallen = buildSet(-0.5f);
+	const ObjectId others = world.Build(host, "DoorKit", {-3, 0, 0}).GetObjectId();
+	const std::int16_t wood = world.Give(guest, "Wood", 20), wall = world.Give(guest, "WallKit");
+	for (const ObjectId id : {fallen.door, fallen.fire, fallen.workbench})
+		world.Strike(*host.Manager().Find<BuildingEntity>(id), 10000.0f);
+
+	// Past the client's own checks.
+	const auto send = [&](auto function, auto... arguments) {
+		guest.Do([&]
+				 { guest.Player()->GetNetworkIdentity().Call(guest.Player()->Building(), function, arguments...); });
+	};
+	const auto sendBuild = [&](int slot, Vector3 position = {0, 0, 6}, Quaternion rotation = IdentityRotation)
+	{ send(&PlayerBuilding::NetFuncBuild, static_cast<std::int16_t>(slot), position, rotation, ObjectId{77777}); };
+	const auto sendCreatorRequests = [&](ObjectId id)
+	{
+		send(&PlayerBuilding::NetFuncLockBuilding, id);
+		send(&PlayerBuilding::NetFuncSetBuildingPassword, id, std::string("1"));
+		send(&PlayerBuilding::NetFuncDestroyBuilding, id);
+	};
+	const auto sendAll = [&](const Set &set)
+	{
+		send(&PlayerBuilding::NetFuncOpenDoor, set.door, std::string());
+		send(&PlayerBuilding::NetFuncTurnOnCampFire, set.fire);
+		send(&PlayerBuilding::NetFuncCraftItemByWorkbench, set.workbench, IdOf("WallKit"));
+		sendCreatorRequests(set.door);
+	};
+	const auto state = [&]
+	{
+		std::vector<std::string> all;
+		for (const BuildingEntity *building : world.Buildings().GetBuildingEntities())
+		{
+			const auto *door = building->Get<DoorEntity>();
+			all.push_back(fmt::format("{} {} {} {}", building->Id(), building->IsLocked(), building->ExtraData(),
+									  door && door->IsOpen()));
+		}
+		for (const auto &item : cheat.NonEquipItems())
+			all.push_back(fmt::format("{} x {}", item->amount, item->dataId));
+		all.push_back(fmt::format("{} dropped", world.Dropped("Wood")));
+		return all;
+	};
+	const auto before = state();
+	const std::pair<const char *, std::function<void()>> cases[] = {
+		{"just destroyed", [&] { sendAll(fallen); }},
+		{"far away", [&] { sendAll(far); }},
+		{"no such object",
+		 [&] {
+			 sendAll({ObjectId{}, ObjectId{99999}, cheat.GetObjectId()});
+		 }},
+		{"another's door", [&] { sendCreatorRequests(others); }},
+		{"no lock", [&] { send(&PlayerBuilding::NetFuncLockBuilding, near.workbench); }},
+		{"no recipe", [&] { send(&PlayerBuilding::NetFuncCraftItemByWorkbench, near.workbench, IdOf("Sword")); }},
+		{"no iron", [&] { send(&PlayerBuilding::NetFuncCraftItemByWorkbench, near.workbench, IdOf("FishTankKit")); }},
+		{"no building item", [&] { sendBuild(-1), sendBuild(32767), sendBuild(wood); }},
+		{"no transform", [&] { sendBuild(wall, Vector3(1e30f)), sendBuild(wall, Zero, Quaternion(0, 0, 0, 0)); }},
+		{"trading",
+		 [&]
+		 {
+			 guest.Do([&] { guest.Player()->Dealing().RequestSendDealingRequest(host.Player()->GetObjectId()); });
+			 world.Wait(0.2f);
+			 host.Do([&] { host.Player()->Dealing().RequestAcceptDealingRequest(); });
+			 sendAll(near), sendBuild(wall);
+			 world.Wait(0.2f);
+			 host.Do([&] { host.Player()->Dealing().RequestCancelDealing(); });
+		 }},
+		{"dead",
+		 [&]
+		 {
+			 cheat.SetCurrentHp(0);
+			 sendAll(near), sendBuild(wall);
+		 }},
+	};
+	host.Do([&] { DecreaseItems(cheat, IdOf("IronBar"), CountNonEquipItems(cheat, IdOf("IronBar")), false); });
+	for (const auto &[what, attempt] : cases)
+	{
+		attempt();
+		world.Wait(0.2f);
+		EXPECT_EQ(state(), before) << what;
+	}
+
+	cheat.SetCurrentHp(10);
+	const std::size_t count = world.Buildings().GetBuildingEntities().size();
+	sendBuild(wall), sendBuild(wall);
+	world.Wait(0.2f);
+	ASSERT_EQ(world.Buildings().GetBuildingEntities().size(), count + 1) << "one item, asked for twice";
+	EXPECT_EQ(world.Buildings().GetBuildingEntities().back()->ParentId(), "");
+	sendAll(near);
+	world.Wait(0.2f);
+	EXPECT_EQ(CountNonEquipItems(cheat, IdOf("WallKit")), 1) << "the same requests work for an honest player";
+	EXPECT_TRUE(host.Manager().Find<CampFireEntity>(near.fire)->IsTurnOn());
+	EXPECT_TRUE(host.Manager().Find<DoorEntity>(near.door)->IsDead());
+}
+
+TEST(CampFireEntity, ConvertsWhileItHasFuel)
+{
+	// Wood burns for 20 s; two ores give a bar in 10 s. A stack holds 50.
+	const struct
+	{
+		const char *what;
+		int wood, ore;
+		std::int16_t woodPerStep;
+		float seconds;
+		int woodLeft, bars;
+		bool burns;
+	} cases[] = {
+		{"no fuel", 0, 6, 1, 11, 0, 0, false},
+		{"too little fuel", 1, 6, 2, 11, 1, 0, false},
+		{"one bar after another", 5, 7, 1, 45, 3, 3, true},
+		{"two stacks melt twice as fast", 5, 100, 1, 16, 5, 3, true},
+		{"a short stack doesn't stop a long one", 51, 0, 2, 21, 49, 0, true},
+		{"goes out with its last log", 1, 3, 1, 45, 0, 1, false},
+	};
+	Homestead world;
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		auto &fire = world.Build<CampFireEntity>(world.host, "Campfire", {0, 0, 3});
+		fire.convertItems[0].item.amount = c.woodPerStep;
+		world.Put(fire, "Wood", c.wood);
+		world.Put(fire, "IronOre", c.ore);
+		world.Ask(world.host, [&](PlayerBuilding &b) { b.RequestTurnOnCampFire(fire.GetObjectId()); });
+		world.Run(c.seconds, 0.25f);
+		EXPECT_EQ(world.Stored(fire, "Wood"), c.woodLeft);
+		EXPECT_EQ(world.Stored(fire, "IronBar"), c.bars);
+		EXPECT_EQ(world.Stored(fire, "IronOre"), c.ore - 2 * c.bars);
+		EXPECT_EQ(fire.IsTurnOn(), c.burns);
+	}
+
+	auto &fire = dynamic_cast<CampFireEntity &>(*world.Buildings().GetBuildingEntities().back());
+	world.Put(fire, "Wood");
+	world.Wait(0.2f);
+	EXPECT_THAT(fire.ExtraData(), testing::StartsWith("255:20")) << "new fuel lights it again";
+	world.Ask(world.host, [&](PlayerBuilding &b) { b.RequestTurnOffCampFire(fire.GetObjectId()); });
+	world.Put(fire, "Wood");
+	world.Wait(0.2f);
+	EXPECT_EQ(fire.ExtraData(), "0:0") << "but not after it was put out";
+}
+
+TEST(CampFireEntity, AFarmPlotGrowsOneCropAtATime)
+{
+	Homestead world;
+	Peer &host = world.host;
+	auto &plot = world.Build<CampFireEntity>(host, "FarmPlotKit", {0, 0, 3});
+	for (ConvertItem &rule : plot.convertItems)
+		rule.convertInterval = 1.0f;
+	world.Put(plot, "WheatSeeds", 2);
+	world.Put(plot, "PumpkinSeeds", 1);
+	const auto sow = [&]
+	{
+		world.Ask(host, [&](PlayerBuilding &b) { b.RequestTurnOnCampFire(plot.GetObjectId()); });
+		world.Wait(1.5f);
+		return world.Stored(plot, "WheatSeeds") + world.Stored(plot, "PumpkinSeeds");
+	};
+	EXPECT_EQ(sow(), 2);
+	EXPECT_EQ(plot.FarmData(), "WheatCrop");
+	EXPECT_EQ(sow(), 2) << "the crop still stands";
+
+	auto &crop = dynamic_cast<HarvestableEntity &>(*plot.ShownEntity());
+	world.Strike(crop, 1.0f);
+	ASSERT_TRUE(crop.IsDead());
+	EXPECT_EQ(plot.FarmData(), "");
+	EXPECT_EQ(sow(), 1);
+
+	world.Strike(dynamic_cast<HarvestableEntity &>(*plot.ShownEntity()), 1.0f);
+	host->scenes.Find("MapManager")->Child("PumpkinCrop")->DestroyNow();
+	EXPECT_EQ(sow(), 1) << "a seed without a crop in the scene is kept";
+}
+
+TEST(StorageEntity, PensAndStablesShowTheirFirstAnimal)
+{
+	Homestead world;
+	Peer &host = world.host;
+	auto &pen = world.Build<StorageEntity>(host, "PenKit", {0, 0, 3});
+	world.Put(pen, "PetWhistle", 3);
+	world.Wait(0.2f);
+	auto &wolf = dynamic_cast<BaseMonsterCharacterEntity &>(*pen.ShownEntity());
+	EXPECT_EQ(host->scenes.All<BaseMonsterCharacterEntity>().size(), 1u);
+
+	host.Do(
+		[&]
+		{
+			wolf.SetCurrentHp(0);
+			wolf.ValidateRecovery(nullptr);
+		});
+	world.Wait(4.0f);
+	EXPECT_EQ(world.Stored(pen, "PetWhistle"), 2);
+	EXPECT_FALSE(pen.ShownEntity()) << "the next one waits for somebody to look";
+	world.OpenAndClose(pen);
+	EXPECT_TRUE(pen.ShownEntity());
+	world.Take(pen, "PetWhistle", 2);
+	world.OpenAndClose(pen);
+	EXPECT_TRUE(host->scenes.All<BaseMonsterCharacterEntity>().empty());
+
+	auto &stable = world.Build<StorageEntity>(host, "StableKit", {6, 0, 0});
+	world.Put(stable, "HorseReins");
+	world.Wait(0.2f);
+	const Ref<VehicleEntity> horse = dynamic_cast<VehicleEntity *>(stable.ShownEntity());
+	host.Do([&] { host.Player()->RequestEnterVehicle(horse->GetObjectId()); });
+	world.Wait(0.2f);
+	host.Do([&] { host.Player()->KeyMovement(Forward, MovementState::Forward); });
+	world.Wait(1.5f);
+	ASSERT_GT(horse->Position().z, 5.0f);
+	host.Do([&] { host.Player()->RequestExitVehicle(); });
+	world.Wait(0.5f);
+	ASSERT_TRUE(horse);
+	EXPECT_LT(Distance(horse->Position(), stable.Position()), 1.0f);
+	EXPECT_GT(host.Player()->Position().z, 5.0f);
+}
+
+}
