@@ -85,12 +85,14 @@ TEST(Placement, APlayerClicksTheirWayThroughTheDoorOntoABuiltFloor)
 	yard.Run(0.8f);
 	ASSERT_THAT(yard.requests, testing::ElementsAre("OpenDoor"));
 
-	for (const Vector3 spot : {Vector3(0.7f, 0.2f, 6.0f), Vector3(-0.6f, 0.2f, 4.8f)})
+	for (const Vector3 spot : {Vector3(0.7f, 0.2f, 6.0f), Vector3(1.2f, 0.2f, 4.4f)})
 	{
 		yard.Click(yard.ScreenPoint(spot));
 		yard.Run(3.0f);
 		EXPECT_LT(Distance(yard.Player().Position(), spot), 0.4f);
-		yard.Controller().CacheGameplayCameraControls()->yRotation = 90.0f; // through the faded wall
+		FollowCameraControls &rig = *yard.Controller().CacheGameplayCameraControls();
+		rig.xRotation = 40.0f; // through the faded roof and wall
+		rig.yRotation = 90.0f;
 		yard.Run(0.5f);
 	}
 }

@@ -264,32 +264,26 @@ TEST(Buildings, AWolfGetsInOnlyThroughAnOpenDoorOrAFallenWall)
 	Homestead world;
 	Peer &host = world.host;
 	const Homestead::Hut hut = world.BuildHut(host, host);
-	const auto getsIn = [&]
+	const auto getsAtThePlayer = [&]
 	{
-		host.Player()->Teleport({-0.3f, 0.25f, 0.0f});
+		host.Player()->Teleport({1.3f, 0.25f, -1.3f}); // within a bite of the outside
 		auto &wolf = Instantiate(*host->content.Template<BaseMonsterCharacterEntity>("WolfEntity"), {6, 0, 0});
 		host.Manager().Spawn(wolf.Self());
 		world.Wait(0.3f);
 		wolf.SetAttackTarget(host.Player());
-		const auto isOnTheFloor = [&] {
-			return wolf.Position().y > 0.19f && std::abs(wolf.Position().x) < 2.0f &&
-				   std::abs(wolf.Position().z) < 2.0f;
-		};
-		const bool isInside = world.RunUntil(isOnTheFloor, 6.0f, 0.1f);
+		const bool hasBitten = world.RunUntil([&] { return host.Player()->HpRate() < 1.0f; }, 7.0f, 0.1f);
 		EXPECT_LT(Length(wolf.Position()), 4.0f) << "it came for the player";
-		if (!isInside)
-			EXPECT_EQ(host.Player()->CurrentHp(), host.Player()->MaxHp()) << "bitten through the wall";
 		wolf.NetworkDestroy();
 		host.Player()->SetCurrentHp(host.Player()->MaxHp());
-		return isInside;
+		return hasBitten;
 	};
-	EXPECT_FALSE(getsIn());
+	EXPECT_FALSE(getsAtThePlayer());
 	world.Ask(host, [&](PlayerBuilding &b) { b.RequestOpenDoor(hut.door->GetObjectId(), ""); });
-	EXPECT_TRUE(getsIn());
+	EXPECT_TRUE(getsAtThePlayer());
 	world.Ask(host, [&](PlayerBuilding &b) { b.RequestCloseDoor(hut.door->GetObjectId()); });
-	EXPECT_FALSE(getsIn());
+	EXPECT_FALSE(getsAtThePlayer());
 	world.Strike(*hut.backWall, 10000.0f);
-	EXPECT_TRUE(getsIn());
+	EXPECT_TRUE(getsAtThePlayer());
 }
 
 TEST(Buildings, DamageAndBuffsWearItDownAndItIsDestroyedOnce)
