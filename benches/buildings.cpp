@@ -4,27 +4,19 @@
 #include "apps/all_classes/AllClasses.h"
 #include "benches/CrowdedWorld.h"
 #include "core/items/BaseItem.h"
-#include "session/manager/BaseGameNetworkManager.h"
+#include "engine/core/math/Argon2.h"
 #include "session/manager/BuildingRegistry.h"
 #include "session/storage/StorageService.h"
+#include "tests/support/TestSession.h"
 #include "world/buildings/CampFireEntity.h"
+#include "world/buildings/PlayerBuilding.h"
+#include "world/buildings/PlayerStorage.h"
+#include "world/player/PlayerItems.h"
 
 using namespace Talvaro;
 
 namespace
 {
-
-// The session's services without maps or saves.
-class BenchSession : public BaseGameNetworkManager
-{
-public:
-	static void Describe(ClassInfo<BenchSession> &c) { c.Base<BaseGameNetworkManager>(); }
-	static NetworkGameManager &AddTo(SceneObject &object) { return object.Add<BenchSession>(); }
-
-	void WarpCharacter(BasePlayerCharacterEntity &, const std::string &, Vector3) override {}
-	void WarpCharacterToInstance(BasePlayerCharacterEntity &, const std::string &, Vector3) override {}
-	bool IsInstanceMap() const override { return false; }
-};
 
 struct Piece
 {
@@ -33,7 +25,7 @@ struct Piece
 	float yaw;
 };
 
-// Four of these in each valley.
+// Four of these in each valley that has players.
 constexpr Piece Homestead[] = {
 	{"FoundationBuilding", {0, 0, 0}, 0},  {"WallBuilding", {0, 0.21f, -2}, 180},
 	{"WallBuilding", {2, 0.21f, 0}, 90},   {"WallBuilding", {-2, 0.21f, 0}, 270},
@@ -45,10 +37,10 @@ constexpr Vector2 HomesteadPlaces[] = {{14, 14}, {34, 14}, {14, 34}, {34, 34}};
 
 Vector3 OnGround(int valley, Vector2 place)
 {
-	return ValleyOrigin(valley) + Vector3(place.x, TerrainHeight(place.x, place.y), place.y);
+	return CrowdedWorld::ValleyOrigin(valley) + Vector3(place.x, TerrainHeight(place.x, place.y), place.y);
 }
 
-BuildingEntity &Build(World &world, const char *name, Vector3 position, float yaw)
+BuildingEntity &Build(CrowdedWorld &world, const char *name, Vector3 position, float yaw)
 {
 	const auto &prefab = *world.peer->content.Template<BuildingEntity>(name);
 	BuildingSaveData record;
@@ -57,18 +49,18 @@ BuildingEntity &Build(World &world, const char *name, Vector3 position, float ya
 	record.currentHp = prefab.maxHp;
 	record.position = position;
 	record.rotation = FromEuler({0.0f, yaw, 0.0f});
-	return *BaseGameNetworkManager::Singleton()->Buildings().CreateBuildingEntity(record, true);
+	return *world.manager->Buildings().CreateBuildingEntity(record, true);
 }
 
-void Light(World &world, CampFireEntity &fire)
+void Light(CrowdedWorld &world, CampFireEntity &fire)
 {
 	for (const char *item : {"Wood", "IronOre"})
-		BaseGameNetworkManager::Singleton()->Storages().IncreaseStorageItems(
+		world.manager->Storages().IncreaseStorageItems(
 			StorageService::IdOf(fire), CharacterItem::Create(*world.peer->content.Find<BaseItem>(item), 1, 50));
 	fire.TurnOn();
 }
 
-void PlaceColliders(World &world, const char *name, Vector3 position, float yaw)
+void PlaceColliders(CrowdedWorld &world, const char *name, Vector3 position, float yaw)
 {
 	SceneObject &copy = Instantiate(*world.peer->content.Template(name),
 									{.position = position, .rotation = FromEuler({0.0f, yaw, 0.0f}), .active = false});
@@ -85,10 +77,10 @@ void PlaceColliders(World &world, const char *name, Vector3 position, float yaw)
 	copy.DestroyNow();
 }
 
-void Settle(World &world, bool isBare)
+void Settle(CrowdedWorld &world, bool isBare)
 {
 	const PeerScope scope(*world.peer);
-	for (int valley = 0; valley < Valleys; ++valley)
+	for (int valley = 0; valley < world.Valleys(); valley += 2)
 	{
 		for (const Vector2 place : HomesteadPlaces)
 			for (const Piece &piece : Homestead)
@@ -110,7 +102,7 @@ void Settle(World &world, bool isBare)
 }
 
 // Frames alternate between two and three physics steps, so they are measured in pairs.
-double TwoFrames(World &world)
+double TwoFrames(CrowdedWorld &world)
 {
 	const PeerScope scope(*world.peer);
 	world.Frame();
@@ -121,7 +113,7 @@ double TwoFrames(World &world)
 
 // The slowest frame from a change until the navmesh shows it, to the same frames without a change. The medians of many
 // changes, each frame against those with as many physics steps.
-template <class Change> double SlowestFrameOf(World &world, Change &&change)
+template <class Change> double SlowestFrameOf(CrowdedWorld &world, Change &&change)
 {
 	constexpr int frames = 4, runs = 31;
 	std::vector<double> changed[frames], quiet[frames];
@@ -145,18 +137,80 @@ template <class Change> double SlowestFrameOf(World &world, Change &&change)
 	return slowest;
 }
 
+// Four players each try fifty codes a frame at a locked door.
+void CompareGuessing(BenchReport &report, CrowdedWorld &world)
+{
+	BuildingEntity &door = Build(world, "DoorBuilding", OnGround(0, {24, 24}), 0);
+	door.SetLockPassword(Argon2::Hash("4711", 19 << 20));
+	door.SetIsLocked(true);
+	std::vector<BasePlayerCharacterEntity *> guessers = world.peer->scenes.All<BasePlayerCharacterEntity>();
+	guessers.resize(4);
+	const auto guess = [&]
+	{
+		for (BasePlayerCharacterEntity *guesser : guessers)
+			for (int code = 0; code < 2 * 50; ++code)
+				guesser->Building().WhenUnlocked(door, std::to_string(code), [] {});
+	};
+	const auto isHashing = [](const BasePlayerCharacterEntity *guesser) { return guesser->Building().IsHashing(); };
+	report.CompareMedians(
+		"frame while lock codes are guessed, to one without", 1.2,
+		[&]
+		{
+			const double requests = MeasureThreadCpu(guess);
+			return requests + TwoFrames(world);
+		},
+		[&]
+		{
+			while (std::ranges::any_of(guessers, isHashing))
+				TwoFrames(world);
+			return TwoFrames(world);
+		});
+}
+
+// The bytes that a viewer receives for a stack moved in a chest of 200 slots, to those for one moved in their bag.
+double BytesOfAMove()
+{
+	TestSession session;
+	TestSession::Peer &host = session.Host(), &guest = session.Join();
+	const PeerScope scope(host.App());
+	BasePlayerCharacterEntity &player = *host.Copy(guest);
+	BuildingSaveData record;
+	record.id = "Vault";
+	record.dataId = host->content.Template<BuildingEntity>("SharedChestBuilding")->DataId();
+	record.currentHp = 1;
+	record.position = {0, 0, 2};
+	auto &chest = *host.Manager().Buildings().CreateBuildingEntity(record, true)->Get<StorageEntity>();
+	chest.storage = {0, 200};
+	for (int i = 0; i < 200; ++i)
+		host.Manager().Storages().IncreaseStorageItems(
+			StorageService::IdOf(chest),
+			CharacterItem::Create(*host->content.Find<BaseItem>(i % 2 ? "Wood" : "Stone"), 1, 50));
+	player.Storage().NetFuncOpenStorage(chest.GetObjectId(), "");
+	const auto bytesOf = [&](const auto &move)
+	{
+		session.Run(0.5f, 0.05f);
+		const std::uint64_t before = guest.Manager().Client()->ReceivedBytes();
+		move();
+		session.Run(0.02f, 0.01f);
+		return static_cast<double>(guest.Manager().Client()->ReceivedBytes() - before);
+	};
+	const double inBag = bytesOf([&] { player.Items().NetFuncSwapOrMergeItem(0, 1); });
+	return bytesOf([&] { player.Storage().NetFuncSwapOrMergeStorageItem(0, 199); }) / inBag;
+}
 }
 
 int main()
 {
 	SetLogLevel(LogLevel::Error);
 	RegisterAllClasses();
-	World bare({}, BenchSession::AddTo);
+	BenchReport report;
+	report.Add("bytes of a move in a chest of 200 slots, to one in the bag", BytesOfAMove(), 3.0);
+
+	CrowdedWorld bare({});
 	Settle(bare, true);
-	World built({}, BenchSession::AddTo);
+	CrowdedWorld built({});
 	Settle(built, false);
 
-	BenchReport report;
 	report.CompareMedians(
 		"frame with 5,000 buildings, 500 burning, to bare colliders", 1.1, [&] { return TwoFrames(built); },
 		[&] { return TwoFrames(bare); }, 201);
@@ -167,9 +221,10 @@ int main()
 				 built.peer->scenes.All<BuildingEntity>().size(),
 				 std::ranges::count_if(fires, &CampFireEntity::IsTurnOn), TwoFrames(built) * 500.0);
 	std::vector<BuildingEntity *> walls;
-	const auto raise = [&](int run) { walls.push_back(&Build(built, "WallBuilding", OnGround(run, {14, 19}), 0)); };
+	const auto raise = [&](int run) { walls.push_back(&Build(built, "WallBuilding", OnGround(2 * run, {14, 19}), 0)); };
 	const auto fell = [&](int run) { walls[static_cast<std::size_t>(run)]->Destroy(); };
 	report.Add("slowest frame while a wall rises, to the median", SlowestFrameOf(built, raise), 1.3);
 	report.Add("slowest frame while a wall falls, to the median", SlowestFrameOf(built, fell), 1.3);
+	CompareGuessing(report, built);
 	return report.Status();
 }
