@@ -65,9 +65,10 @@ void UICharacterItemDragHandler::OnBeginDrag(const PointerEvent &event)
 void UICharacterItemDragHandler::OnEndDrag(const PointerEvent &event)
 {
 	const bool wasDragging = IsDragging();
+	const bool isOverUi = event.target.Get() != nullptr; // may be the placeholder, which is about to go
 	UIDragHandler::OnEndDrag(event);
 	if (wasDragging && !isDropped && !event.isCancelled && CanDrag())
-		Release(event.target.Get() != nullptr);
+		Release(isOverUi);
 }
 
 void UICharacterItemDragHandler::OnStart()
