@@ -91,6 +91,7 @@ TEST_F(DealingWindow, LeadsThroughATrade)
 
 	Click("DealingWindow/Buttons/Lock");
 	EXPECT_FALSE(IsShown("Buttons/Confirm"));
+	yard.guest.Make("Languages");
 	LanguageManager::ChangeLanguage("KOR");
 	yard.Run(0.6f);
 	EXPECT_EQ(window.uiTextAnotherDealingGold.GetText(), "골드: 1,200");
