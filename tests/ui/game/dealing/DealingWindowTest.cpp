@@ -70,8 +70,9 @@ TEST_F(DealingWindow, LeadsThroughATrade)
 
 	const Vector2 table = driver.CenterOf("OwnTable");
 	const auto bag = EntriesOf(&driver.Find("BagWindow"));
-	const auto inBag = std::ranges::find_if(bag, [](UICharacterItem *entry)
-											{ return entry->GetInventoryType() == InventoryType::NonEquipItems && entry->GetItem(); });
+	const auto inBag =
+		std::ranges::find_if(bag, [](UICharacterItem *entry)
+							 { return entry->GetInventoryType() == InventoryType::NonEquipItems && entry->GetItem(); });
 	ASSERT_NE(inBag, bag.end());
 	yard.Pointer(TouchPhase::Began, CenterOf(**inBag));
 	for (const TouchPhase phase : {TouchPhase::Moved, TouchPhase::Moved, TouchPhase::Ended})
@@ -81,7 +82,8 @@ TEST_F(DealingWindow, LeadsThroughATrade)
 	EXPECT_EQ(window.uiTextAnotherDealingGold.GetText(), "Gold: 1,200");
 
 	// The two offers share one selection.
-	const auto own = EntriesOf(window.uiDealingItemsContainer), other = EntriesOf(window.uiAnotherDealingItemsContainer);
+	const auto own = EntriesOf(window.uiDealingItemsContainer),
+			   other = EntriesOf(window.uiAnotherDealingItemsContainer);
 	ASSERT_EQ(std::pair(own.size(), other.size()), std::pair(std::size_t{1}, std::size_t{1}));
 	yard.Click(CenterOf(*own[0]));
 	yard.Click(CenterOf(*other[0]));
