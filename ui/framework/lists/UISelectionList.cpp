@@ -158,11 +158,12 @@ UISelectionListBase::ScrollAnchor UISelectionListBase::Reconcile(const std::vect
 	return anchor;
 }
 
-// The first visible entry that stays. A view that is scrolled to its top has none: it stays at the top.
+// The first visible entry that stays. A view that is scrolled to its top has none: it stays at the top. Nor has a
+// grid, where the player moves items between fixed places.
 UISelectionListBase::ScrollAnchor UISelectionListBase::FindScrollAnchor(const std::vector<bool> &isKept)
 {
 	const auto *scroll = container ? container->GetInParents<ScrollView>() : nullptr;
-	if (!scroll || !scroll->IsRunning() || scroll->ScrollOffset() <= 0.0f)
+	if (!scroll || !scroll->IsRunning() || scroll->ScrollOffset() <= 0.0f || container->Get<Grid>())
 		return {};
 	owner.App().Get<Ui>().LayoutNow();
 	const float top = scroll->GetRect().ScreenRect().y;

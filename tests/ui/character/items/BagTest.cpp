@@ -1,0 +1,391 @@
+#include <gmock/gmock.h>
+
+#include "character/inventory/EquipWeapons.h"
+#include "character/inventory/Inventory.h"
+#include "engine/ui/widgets/ScrollView.h"
+#include "engine/ui/widgets/Toggle.h"
+#include "entity/character/CharacterEquipmentComponent.h"
+#include "tests/support/ControlYard.h"
+#include "ui/character/equipment/UIEquipItems.h"
+#include "ui/character/items/ButtonsActivatorForUICharacterItem.h"
+#include "ui/character/items/UICharacterItemDragHandler.h"
+#include "ui/character/items/UINonEquipItems.h"
+#include "ui/character/services/UIRefineItem.h"
+#include "ui/framework/dialogs/UISceneGlobal.h"
+
+namespace Talvaro
+{
+namespace
+{
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+// A guest with an open bag.
+class BagYard : public ControlYard
+{
+public:
+	BagYard()
+		: ControlYard({.things = R"("Dialogs": "ui/global/Dialogs", "First": "TrainingDummy", "Second": "TrainingDummy")", .frameRate = 20.0f})
+	{
+		guest.Manager().onClientReceiveGameMessage.Add(nullptr, [this](GameMessage message) { messages.push_back(message); });
+		bag.Show();
+		Frame();
+	}
+
+	static Shared<CharacterItem> Make(const std::string &name, std::int16_t amount = 1)
+	{
+		return CharacterItem::Create(BaseGameData::MakeDataId(name), 1, amount);
+	}
+	template <class F> void OnServer(F &&action)
+	{
+		session.Host().Do([&] { action(PlayerOnHost()); });
+	}
+	void SetBag(const std::vector<std::pair<std::string, std::int16_t>> &stacks)
+	{
+		OnServer(
+			[&](BasePlayerCharacterEntity &player)
+			{
+				player.NonEquipItems().Clear();
+				for (const auto &[name, amount] : stacks)
+					player.NonEquipItems().Add(Make(name, amount));
+				FillEmptySlots(player, true);
+			});
+		Run(0.4f);
+		requests.clear();
+	}
+
+	UICharacterItem &Slot(int index) const
+	{
+		for (UICharacterItem *slot : bag.uiCharacterItemContainer->GetAllInChildren<UICharacterItem>())
+			if (slot->IndexOfData() == index)
+				return *slot;
+		throw std::runtime_error("no such slot");
+	}
+	Vector2 PointOf(const Component &widget) const
+	{
+		guest->Get<Ui>().LayoutNow();
+		return Vector2(widget.Position());
+	}
+	void Lift(Vector2 at)
+	{
+		Pointer(TouchPhase::Began, at);
+		Frame();
+		Pointer(TouchPhase::Moved, at + Vector2(12.0f, 0.0f));
+		Frame();
+	}
+	void Release(Vector2 at)
+	{
+		Pointer(TouchPhase::Moved, at);
+		Pointer(TouchPhase::Ended, at);
+		Frame();
+	}
+	static UIInputDialog &Question() { return *UISceneGlobal::Singleton()->uiInputDialog; }
+	// The arguments of the last request, if they are all of 16 bits.
+	std::vector<int> LastArguments() const
+	{
+		NetReader reader(requestArguments.back());
+		std::vector<int> values;
+		for (std::int16_t value = 0; !reader.IsAtEnd() && (reader.Value(value), true);)
+			values.push_back(value);
+		return values;
+	}
+
+	static constexpr Vector2 Ground{330.0f, 400.0f};
+	UINonEquipItems &bag = *guest.Find<UINonEquipItems>("BagWindow");
+	UIEquipItems &worn = *guest.Find<UIEquipItems>("WornItems");
+	std::vector<GameMessage> messages;
+};
+
+TEST(Bag, DragsEndInTheRequestOfTheirTarget)
+{
+	BagYard yard;
+	const auto slot = [&](int index) { return [&yard, index] { return yard.PointOf(yard.Slot(index)); }; };
+	const auto named = [&](const char *name) { return [&yard, name] { return yard.ScreenPoint(name); }; };
+	const auto ground = [] { return BagYard::Ground; };
+	const struct
+	{
+		const char *what;
+		std::function<Vector2()> from, to;
+		std::vector<std::string> requests;
+	} cases[] = {
+		{"to another slot", slot(0), slot(9), {"SwapOrMergeItem"}},
+		{"an empty slot", slot(9), slot(0), {}},
+		{"back to its place", slot(0), slot(0), {}},
+		{"onto the window", slot(0), named("Foot"), {}},
+		{"to the ground", slot(0), ground, {"DropItem"}},
+		{"a helmet onto the feet", slot(0), named("FeetSlot"), {}},
+		{"a helmet onto the head", slot(0), named("HeadSlot"), {"EquipArmor"}},
+		{"worn, back to its place", named("HeadSlot"), named("HeadSlot"), {}},
+		{"worn, to the ground", named("HeadSlot"), ground, {}},
+		{"worn, into the bag", named("HeadSlot"), slot(9), {"UnEquipArmor"}},
+		{"a dagger into the left hand", slot(1), named("LeftHand1"), {"EquipWeapon"}},
+	};
+	for (const auto &c : cases)
+	{
+		yard.SetBag({{"Helmet", 1}, {"Dagger", 1}});
+		const Vector2 to = c.to();
+		yard.Lift(c.from());
+		yard.Release(to);
+		EXPECT_EQ(yard.requests, c.requests) << c.what;
+		yard.Run(0.2f);
+	}
+	EXPECT_EQ(yard.messages.front(), GameMessage::CannotEquip);
+
+	yard.SetBag({{"Helmet", 1}});
+	yard.Lift(yard.PointOf(yard.Slot(0)));
+	yard.Pointer(TouchPhase::Moved, BagYard::Ground);
+	yard.GetInput().FeedFocusLost();
+	yard.Run(0.1f);
+	EXPECT_THAT(yard.requests, IsEmpty()) << "switching to another program drops nothing";
+}
+
+TEST(Bag, ButtonsAndDoubleClicksAct)
+{
+	BagYard yard;
+	yard.SetBag({{"Ring", 1}, {"RedPotion", 3}, {"FireScroll", 1}});
+	const auto doubleClick = [&](Vector2 at)
+	{
+		for (const TouchPhase phase : {TouchPhase::Began, TouchPhase::Ended, TouchPhase::Began, TouchPhase::Ended})
+		{
+			yard.Pointer(phase, at);
+			yard.Frame();
+		}
+		yard.Run(0.5f);
+	};
+	yard.Click(yard.PointOf(yard.Slot(0)));
+	yard.Click(yard.PointOf(*yard.bag.uiItemDialog->Get<ButtonsActivatorForUICharacterItem>()->buttonEquip));
+	EXPECT_FALSE(yard.bag.uiItemDialog->IsVisible());
+	doubleClick(yard.ScreenPoint("Ring1"));
+	doubleClick(yard.PointOf(yard.Slot(1)));
+	doubleClick(yard.PointOf(yard.Slot(2)));
+	EXPECT_THAT(yard.requests, ElementsAre("EquipArmor", "UnEquipArmor", "UseItem", "UseSkillItem"));
+}
+
+TEST(Bag, AnAmountGoesToTheStackThatWasAskedAbout)
+{
+	BagYard yard;
+	const auto askThen = [&](UICharacterItem &entry, void (UICharacterItem::*action)(), const auto &change)
+	{
+		(entry.*action)();
+		EXPECT_EQ(BagYard::Question().InputFieldText(), "7");
+		yard.OnServer(change);
+		yard.Run(0.3f);
+		yard.requests.clear();
+		BagYard::Question().OnClickConfirm();
+	};
+	yard.SetBag({{"Bread", 7}, {"Wood", 7}});
+	askThen(yard.Slot(0), &UICharacterItem::OnClickDrop,
+			[](BasePlayerCharacterEntity &player)
+			{
+				const auto bread = player.NonEquipItems()[0];
+				bread->amount = 4;
+				player.NonEquipItems().Set(0, BagYard::Make("Flint", 9));
+				player.NonEquipItems().Set(5, bread);
+			});
+	ASSERT_THAT(yard.requests, ElementsAre("DropItem"));
+	EXPECT_THAT(yard.LastArguments(), ElementsAre(5, 4));
+
+	askThen(yard.Slot(1), &UICharacterItem::OnClickSell,
+			[](BasePlayerCharacterEntity &player) { player.NonEquipItems().Set(1, BagYard::Make("Wood", 7)); });
+	EXPECT_THAT(yard.requests, IsEmpty()) << "a like stack is another one";
+
+	// Somebody else rearranges a storage.
+	yard.OnServer([](BasePlayerCharacterEntity &player) { player.StorageItems().Add(BagYard::Make("Bread", 7)); });
+	yard.Run(0.3f);
+	auto &stored = yard.guest.Make<UICharacterItem>();
+	stored.SetupIfChanged(yard.Player().StorageItems()[0], InventoryType::StorageItems, &yard.Player(), 0);
+	askThen(stored, &UICharacterItem::OnClickMoveFromStorage,
+			[](BasePlayerCharacterEntity &player) { player.StorageItems().Insert(0, BagYard::Make("Bread", 7)); });
+	EXPECT_THAT(yard.requests, IsEmpty());
+}
+
+TEST(Bag, LootComesFromTheBagThatIsShown)
+{
+	BagYard yard;
+	yard.SetBag({});
+	yard.OnHost<DamageableEntity>("First", [](auto &corpse) { corpse.SetLootBag({BagYard::Make("Flint"), BagYard::Make("Wood")}); });
+	yard.OnHost<DamageableEntity>("Second", [](auto &corpse) { corpse.SetLootBag({BagYard::Make("Bread"), BagYard::Make("Bread")}); });
+	yard.Run(0.3f);
+	const auto &shown = *yard.Find<DamageableEntity>("First");
+	auto &entry = yard.guest.Make<UICharacterItem>();
+	entry.Self().Add<UICharacterItemDragHandler>().SetupForLootItems(entry, shown.GetObjectId());
+	entry.SetupIfChanged(shown.LootBag()[1], InventoryType::LootItems, &yard.Player(), 1);
+
+	yard.Player().SetTargetEntity(yard.Find("Second"));
+	yard.OnHost<DamageableEntity>("First", [](auto &corpse) { corpse.RemoveLootItemAt(0); });
+	yard.Run(0.3f);
+	entry.OnClickLootItem();
+	yard.Run(0.3f);
+	EXPECT_EQ(CountNonEquipItems(yard.Player(), BaseGameData::MakeDataId("Wood")), 1);
+}
+
+TEST(Bag, DetailsOfAWornPieceFollowIt)
+{
+	BagYard yard;
+	yard.OnServer([](BasePlayerCharacterEntity &player) { player.EquipItems().Add(BagYard::Make("Helmet")); });
+	yard.Run(0.3f);
+	yard.Click("HeadSlot");
+	yard.OnServer([](BasePlayerCharacterEntity &player) { player.EquipItems().RemoveAt(0); });
+	yard.Run(0.3f);
+	ASSERT_TRUE(yard.worn.uiItemDialog->IsVisible());
+	yard.Click(yard.PointOf(*yard.worn.uiItemDialog->Get<ButtonsActivatorForUICharacterItem>()->buttonUnEquip));
+	EXPECT_EQ(IndexOfEquipItem(yard.Player(), BaseGameData::MakeDataId("Helmet")), -1);
+
+	yard.Click("BodySlot");
+	ASSERT_TRUE(yard.worn.uiItemDialog->IsVisible());
+	yard.OnServer([](BasePlayerCharacterEntity &player) { player.EquipItems().Clear(); });
+	yard.Run(0.3f);
+	EXPECT_FALSE(yard.worn.uiItemDialog->IsVisible());
+}
+
+TEST(Bag, WeaponSetTogglesShowTheTruth)
+{
+	BagYard yard;
+	yard.Click("UseSet2");
+	EXPECT_EQ(yard.Player().EquipWeaponSet(), 1);
+	EXPECT_TRUE(yard.guest->scenes.Find("RightHand2"));
+
+	UICharacterItem &unused = *yard.worn.FindSlot("<RIGHT_HAND>:0");
+	unused.OnClickSetRefineItem();
+	unused.OnClickSetEnhanceSocketItem();
+	EXPECT_THAT(yard.messages, ElementsAre(GameMessage::CannotRefine, GameMessage::CannotEnhanceSocket));
+	EXPECT_FALSE(yard.guest.Find<UIRefineItem>()->IsVisible());
+
+	yard.KillPlayer();
+	yard.Run(0.3f);
+	yard.guest.Find<Toggle>("UseSet1")->SetOn(true);
+	EXPECT_FALSE(yard.guest.Find<Toggle>("UseSet1")->IsOn());
+	EXPECT_TRUE(yard.guest.Find<Toggle>("UseSet2")->IsOn());
+}
+
+class BagUnderChange : public testing::TestWithParam<InventorySystem>
+{
+};
+
+// The server uses stacks up, adds and shuffles them between any two steps of a gesture. TALVARO_GESTURES makes the run
+// longer.
+TEST_P(BagUnderChange, RequestsNameTheChosenItemOrNone)
+{
+	BagYard yard;
+	for (const auto &peer : yard.session.Peers())
+		peer->Do([] { GameInstance::Singleton()->inventorySystem = GetParam(); });
+	yard.SetBag({});
+	yard.session.Link() = {.delay = 0.15, .loss = 0.05};
+	Random random(25);
+
+	const auto churn = [&](BasePlayerCharacterEntity &player)
+	{
+		static constexpr const char *names[] = {"RedPotion", "Bread", "Dagger", "Gloves", "Flint", "Feather"};
+		Records<CharacterItem> &items = player.NonEquipItems();
+		player.SetGold(1000);
+		while (GetTotalItemSlot(items) < 16)
+		{
+			const auto item = BagYard::Make(names[random.Range(0, 6)]);
+			item->amount = static_cast<std::int16_t>(random.Range(1, std::min<int>(item->GetMaxStack(), 5) + 1));
+			AddOrSetItems(items, item);
+		}
+		const int index = random.Range(0, 16), other = random.Range(0, 16);
+		const auto item = items[index];
+		if (random.Range(0, 2) == 0)
+			DecreaseItemsByIndex(player, index, random.Range(0, 2) ? 1 : item->amount);
+		else
+		{
+			items.Set(index, items[other]);
+			items.Set(other, item);
+		}
+	};
+
+	std::string chosen;
+	int sent = 0, reopened = 0;
+	yard.guest->Get<NetworkObjects>().onCallSent.Add(
+		nullptr,
+		[&](const std::string &name, const NetWriter &arguments)
+		{
+			if (name.find("Item") == name.npos && name.find("Equip") == name.npos)
+				return;
+			NetReader reader(arguments.Bytes());
+			InventoryType type = InventoryType::NonEquipItems;
+			std::int16_t index = -1;
+			if (name.ends_with("RefineItem"))
+				reader.Value(type);
+			reader.Value(index);
+			++sent;
+			ASSERT_LT(index, yard.Player().NonEquipItems().Count());
+			EXPECT_EQ(yard.Player().NonEquipItems()[index]->id, chosen) << name;
+		});
+	UICharacterItem &details = *yard.bag.uiItemDialog;
+	details.onShow.Add(nullptr, [&] { ++reopened; });
+	auto &refine = *yard.guest.Find<UIRefineItem>();
+	const auto wait = [&]
+	{
+		for (int frames = random.Range(1, 4); frames > 0; --frames)
+		{
+			yard.OnServer(churn);
+			yard.Frame();
+		}
+	};
+	const auto isStillThere = [&] { return IndexOfNonEquipItem(yard.Player(), chosen) >= 0; };
+
+	yard.OnServer(churn);
+	yard.Run(1.0f);
+	auto &scroll = *yard.bag.uiCharacterItemContainer->Get<ScrollView>();
+	scroll.ScrollBy(10.0f);
+	const float scrolled = scroll.ScrollOffset(); // only the fixed slots need scrolling
+	const char *wanted = std::getenv("TALVARO_GESTURES");
+	const int gestures = wanted ? std::atoi(wanted) : 150;
+	for (int i = 0; i < gestures && !HasFailure(); ++i)
+	{
+		UICharacterItem &slot = yard.Slot(random.Range(0, std::min(12, yard.bag.Items().Count())));
+		if (!slot.GetItem())
+		{
+			wait();
+			continue;
+		}
+		chosen = slot.Handle().id;
+		const int gesture = random.Range(0, 5);
+		if (gesture < 3)
+		{
+			const Vector2 targets[] = {yard.PointOf(yard.Slot(0)), BagYard::Ground, yard.ScreenPoint("HandsSlot")};
+			const Vector2 from = yard.PointOf(slot);
+			yard.Pointer(TouchPhase::Began, from);
+			wait();
+			yard.Pointer(TouchPhase::Moved, from + Vector2(12.0f, 0.0f));
+			wait();
+			yard.Release(targets[gesture]);
+		}
+		else
+		{
+			yard.bag.Items().Deselect();
+			slot.OnClickSelect();
+			reopened = 0;
+			wait();
+			EXPECT_EQ(reopened, 0);
+			ASSERT_EQ(details.IsVisible(), isStillThere());
+			if (details.IsVisible() && gesture == 3)
+				details.OnClickDrop();
+			else if (details.IsVisible())
+			{
+				details.OnClickSetRefineItem();
+				wait();
+				refine.OnClickRefine();
+				refine.Hide();
+			}
+		}
+		if (BagYard::Question().IsVisible())
+		{
+			wait();
+			BagYard::Question().OnClickConfirm();
+		}
+		yard.bag.Items().Deselect();
+		yard.Frame();
+		ASSERT_EQ(scroll.ScrollOffset(), scrolled);
+	}
+	EXPECT_GT(sent, gestures / 5);
+	RecordProperty("requests", sent);
+}
+
+INSTANTIATE_TEST_SUITE_P(SlotModes, BagUnderChange, testing::Values(InventorySystem::Simple, InventorySystem::LimitSlots));
+
+}
+}
