@@ -125,7 +125,6 @@ void UIEquipItemSlotDropHandler::Describe(ClassInfo<UIEquipItemSlotDropHandler> 
 
 void UIEquipItemSlotDropHandler::OnDrop(const PointerEvent &event)
 {
-	HideHints();
 	if (!uiCharacterItem)
 		return LogWarning("[UIEquipItemSlotDropHandler] `uicharacterItem` is empty");
 	UIDragHandler *drag = FindUnclaimedDrag(*this, event);
@@ -136,24 +135,20 @@ void UIEquipItemSlotDropHandler::OnDrop(const PointerEvent &event)
 		EquipInSlot(*source, *uiCharacterItem);
 }
 
-void UIEquipItemSlotDropHandler::OnPointerEnter(const PointerEvent &event)
-{
-	auto *drag = event.dragged ? event.dragged->Get<UIDragHandler>() : nullptr;
-	const UICharacterItem *source = drag && drag->IsDragging() ? DraggedFromBag(drag) : nullptr;
-	if (source && uiCharacterItem)
-		SetActive(FitsEquipSlot(*source, *uiCharacterItem) ? objectFits : objectRefused, true);
-}
-
 void UIEquipItemSlotDropHandler::OnStart()
 {
 	if (!uiCharacterItem)
 		uiCharacterItem = Get<UICharacterItem>();
 }
 
-void UIEquipItemSlotDropHandler::HideHints() const
+void UIEquipItemSlotDropHandler::OnUpdate()
 {
-	SetActive(objectFits, false);
-	SetActive(objectRefused, false);
+	const std::vector<SceneObject *> dragged = UIDragHandler::DraggingObjects();
+	const UICharacterItem *source =
+		uiCharacterItem && !dragged.empty() ? DraggedFromBag(dragged.front()->Get<UIDragHandler>()) : nullptr;
+	const bool fits = source && FitsEquipSlot(*source, *uiCharacterItem);
+	SetActive(objectFits, fits);
+	SetActive(objectRefused, source && !fits && isHovered);
 }
 
 // --- Areas

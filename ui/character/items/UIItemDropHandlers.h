@@ -35,18 +35,20 @@ public:
 	static void Describe(ClassInfo<UIEquipItemSlotDropHandler> &c);
 
 	Ref<UICharacterItem> uiCharacterItem;       // null: the entry on its own object
-	Ref<SceneObject> objectFits, objectRefused; // one is active while an item of the bag is held over the slot
+	Ref<SceneObject> objectFits;                // active while an item of the bag is dragged that may go here
+	Ref<SceneObject> objectRefused;             // active while one that may not is held over the slot
 
 	void OnDrop(const PointerEvent &event) override;
-	void OnPointerEnter(const PointerEvent &event) override;
-	void OnPointerExit(const PointerEvent &event) override { HideHints(); }
+	void OnPointerEnter(const PointerEvent &event) override { isHovered = true; }
+	void OnPointerExit(const PointerEvent &event) override { isHovered = false; }
 
 protected:
 	void OnStart() override;
-	void OnDisable() override { HideHints(); }
+	void OnUpdate() override;
+	void OnDisable() override { isHovered = false; }
 
 private:
-	void HideHints() const;
+	bool isHovered = false;
 };
 
 // Base of the areas that take an item of the player's bag or equipment, and swallow every other drag.

@@ -26,9 +26,12 @@ class BagYard : public ControlYard
 {
 public:
 	BagYard()
-		: ControlYard({.things = R"("Dialogs": "ui/global/Dialogs", "First": "TrainingDummy", "Second": "TrainingDummy")", .frameRate = 20.0f})
+		: ControlYard(
+			  {.things = R"("Dialogs": "ui/global/Dialogs", "First": "TrainingDummy", "Second": "TrainingDummy")",
+			   .frameRate = 20.0f})
 	{
-		guest.Manager().onClientReceiveGameMessage.Add(nullptr, [this](GameMessage message) { messages.push_back(message); });
+		guest.Manager().onClientReceiveGameMessage.Add(nullptr,
+													   [this](GameMessage message) { messages.push_back(message); });
 		bag.Show();
 		Frame();
 	}
@@ -204,8 +207,14 @@ TEST(Bag, LootComesFromTheBagThatIsShown)
 {
 	BagYard yard;
 	yard.SetBag({});
-	yard.OnHost<DamageableEntity>("First", [](auto &corpse) { corpse.SetLootBag({BagYard::Make("Flint"), BagYard::Make("Wood")}); });
-	yard.OnHost<DamageableEntity>("Second", [](auto &corpse) { corpse.SetLootBag({BagYard::Make("Bread"), BagYard::Make("Bread")}); });
+	yard.OnHost<DamageableEntity>("First",
+								  [](auto &corpse) {
+									  corpse.SetLootBag({BagYard::Make("Flint"), BagYard::Make("Wood")});
+								  });
+	yard.OnHost<DamageableEntity>("Second",
+								  [](auto &corpse) {
+									  corpse.SetLootBag({BagYard::Make("Bread"), BagYard::Make("Bread")});
+								  });
 	yard.Run(0.3f);
 	const auto &shown = *yard.Find<DamageableEntity>("First");
 	auto &entry = yard.guest.Make<UICharacterItem>();
@@ -385,7 +394,8 @@ TEST_P(BagUnderChange, RequestsNameTheChosenItemOrNone)
 	RecordProperty("requests", sent);
 }
 
-INSTANTIATE_TEST_SUITE_P(SlotModes, BagUnderChange, testing::Values(InventorySystem::Simple, InventorySystem::LimitSlots));
+INSTANTIATE_TEST_SUITE_P(SlotModes, BagUnderChange,
+						 testing::Values(InventorySystem::Simple, InventorySystem::LimitSlots));
 
 }
 }

@@ -57,7 +57,8 @@ protected:
 		if (item->GetArmorItem())
 			character->EquipItems().Add(item);
 		else
-			(item->GetShieldItem() ? character->GetEquipWeapons()->leftHand : character->GetEquipWeapons()->rightHand) = item;
+			(item->GetShieldItem() ? character->GetEquipWeapons()->leftHand : character->GetEquipWeapons()->rightHand) =
+				item;
 		CharacterDataCacheManager::MarkToMakeCaches(*character);
 	}
 
@@ -74,7 +75,10 @@ TEST_F(ItemView, DetailsTellWhatAnItemIs)
 		std::int16_t level;
 		std::vector<const char *> shown, hidden;
 	} cases[] = {
-		{"Sword", 1, {"Sword</color>\n", "Physical damage\t8~12", "Condition\t100/100", "Empty socket"}, {"armour", "Needs"}},
+		{"Sword",
+		 1,
+		 {"Sword</color>\n", "Physical damage\t8~12", "Condition\t100/100", "Empty socket"},
+		 {"armour", "Needs"}},
 		{"Sword", 3, {"Sword</color> +2\n", "Physical damage\t12~16"}, {}},
 		{"Shield", 1, {"Physical armour\t12", "Block rate\t+15.00%"}, {"damage\t", "socket"}},
 		{"Greatsword", 1, {"Needs level\t3", "Needs Strength\t<color=red>! 0/10"}, {"Needs class"}},
@@ -158,7 +162,8 @@ TEST_F(ItemView, EveryPieceGivesWhatItsLinesPromise)
 	};
 	const Sheet naked = sheet();
 	const std::regex tags("</?color[^>]*>");
-	const std::regex amountLine("^(Strength|Dexterity|\\w+ resistance|\\w+ armour|\\w+ damage)\t(\\+?)([0-9.]+)(%?)~?([0-9]*)");
+	const std::regex amountLine(
+		"^(Strength|Dexterity|\\w+ resistance|\\w+ armour|\\w+ damage)\t(\\+?)([0-9.]+)(%?)~?([0-9]*)");
 
 	int pieces = 0;
 	for (BaseItem *definition : peer->content.All<BaseItem>())
