@@ -6,6 +6,7 @@
 #include "entity/combat/CharacterSkillComponent.h"
 #include "tests/support/CombatWorld.h"
 #include "tests/support/TestSession.h"
+#include "world/spawning/HarvestableSpawnArea.h"
 
 namespace Talvaro
 {
@@ -115,4 +116,48 @@ TEST(FirstHunt, AGuestFightsLootsCastsRidesDiesAndComesBack)
 	EXPECT_LT(Distance(own.Position(), {0, 1, -6}), 1.0f);
 }
 
+TEST(FirstHunt, TheValleysCreaturesBehaveAsTheirKindAndTheNightFindsThePlayer)
+{
+	constexpr float step = 0.05f;
+	TestSession session({.map = "Bellbrook", .startsHost = false});
+	auto &host = session.Add("Host");
+	const PeerScope onHost(host.App());
+	host.Character().attributes.Set(0, CharacterAttribute::Create(IdOf("Age"), 46)); // 24 s before dusk
+	BasePlayerCharacterEntity &hero = *session.Enter(host, GameStartType::Host).Player();
+	const auto allOf = [&](const char *kind)
+	{
+		auto monsters = host->scenes.All<BaseMonsterCharacterEntity>();
+		std::erase_if(monsters, [&](const auto *monster) { return monster->DataId() != IdOf(kind); });
+		return monsters;
+	};
+	const auto provoke = [&](BaseMonsterCharacterEntity &monster, float seconds)
+	{
+		hero.Teleport(monster.Position() + Vector3(2.0f, 0.5f, 0.0f));
+		session.Run(0.5f, step);
+		CombatWorld::Hit(monster, &hero, 1);
+		session.Run(seconds, step);
+		hero.SetCurrentHp(hero.MaxHp());
+	};
+
+	provoke(*allOf("Deer").at(0), 2.5f);
+	EXPECT_GT(Distance(allOf("Deer")[0]->Position(), hero.Position()), 10.0f);
+	provoke(*allOf("LakeFish").at(0), 5.0f);
+	for (const BaseMonsterCharacterEntity *fish : allOf("LakeFish"))
+		EXPECT_LT(fish->Position().y, -3.7f);
+	const auto boars = allOf("Boar");
+	boars.at(1)->Teleport(Lerp(boars[0]->Position(), {-34, 2, -50}, 0.5f));
+	provoke(*boars[0], 0.1f);
+	EXPECT_EQ(boars[1]->TryGetTargetEntity(), &hero);
+
+	hero.Teleport({10, 1.5f, -50});
+	EXPECT_TRUE(session.RunUntil(
+		[&]
+		{
+			const auto wave = allOf("NightWolf");
+			return !wave.empty() && Distance(wave[0]->Position(), hero.Position()) < 2.5f;
+		},
+		40.0f, 0.1f));
+	for (const HarvestableSpawnArea *area : host->scenes.All<HarvestableSpawnArea>())
+		EXPECT_EQ(area->Pending(), 0) << area->Self().Name();
+}
 }

@@ -203,7 +203,7 @@ TEST(SpawnAreas, ReplaceEveryDeathOnceAndLeaveNothingBehind)
 			if (random.Value() < 0.002f)
 				world.Leave(*std::exchange(bot.peer, nullptr));
 			else if (bot.hero->IsDead())
-				world.On(*bot.peer, *bot.hero)->RequestRespawn();
+				bot.hero->Respawn();
 			else if (random.Value() < 0.002f)
 				world.Hit(*bot.hero, nullptr, 1000);
 			else if (!entities.empty() && bot.hero->CanDoActions())
