@@ -15,6 +15,7 @@
 #include "ui/game/npc/UINpc.h"
 #include "ui/game/npc/UINpcDialog.h"
 #include "world/buildings/WorkbenchEntity.h"
+#include "world/npcs/NpcDialogGraph.h"
 #include "world/npcs/NpcEntity.h"
 #include "world/npcs/PlayerNpc.h"
 
@@ -84,6 +85,14 @@ protected:
 				player.SetGold(gold);
 			});
 		yard.requests.clear();
+	}
+	// A window without any widgets, shown before it has data.
+	template <class T> T &Bare()
+	{
+		T &window = SceneObject::Make(yard.guest.App(), "Bare").Add<T>();
+		window.Hide();
+		window.Show();
+		return window;
 	}
 	int Count(const std::string &item) { return CountNonEquipItems(yard.Player(), Id(item)); }
 
@@ -257,4 +266,31 @@ TEST_F(NpcWindows, AWorkbenchShowsLiveCostsAndClosesWithItsBuilding)
 	EXPECT_FALSE(hud.uiBuildingCraftItems->IsVisible());
 }
 
+TEST_F(NpcWindows, EveryWidgetIsOptional)
+{
+	Give({{"Sword", 1}}, 0);
+	auto &talk = Bare<UINpcDialog>();
+	int warps = 0;
+	talk.onSwitchToWarpDialog.Add(nullptr, [&] { ++warps; });
+	for (BaseNpcDialog *dialog : yard.guest->content.Find<NpcDialogGraph>("ElderTalk")->GetDialogs())
+		talk.SetData(dialog);
+	EXPECT_EQ(warps, 1);
+
+	Bare<UICharacterQuests>().UpdateData(yard.Player());
+	Bare<UICharacterQuest>().Setup(std::make_shared<CharacterQuest>(CharacterQuest{.dataId = 77}), nullptr, 0);
+	Bare<UICraftItems>().Show(CrafterType::Workbench, &yard.Player());
+	Bare<UICraftItem>().OnClickCraft();
+	Bare<UINpcSellItem>().OnClickBuy();
+	auto &socket = Bare<UIEnhanceSocketItem>();
+	socket.SetData({InventoryType::NonEquipItems, 0});
+	socket.OnClickEnhanceSocket(); // without a picker no enhancer is chosen
+	auto &dismantle = Bare<UIDismantleItem>();
+	dismantle.SetData({InventoryType::EquipWeaponRight});
+	dismantle.OnClickDismantle();
+	auto &refine = Bare<UIRefineItem>();
+	refine.SetData({InventoryType::NonEquipItems, 999});
+	refine.OnClickRefine();
+	yard.Run(0.6f);
+	EXPECT_THAT(yard.requests, IsEmpty());
+}
 }
