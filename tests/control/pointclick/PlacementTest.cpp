@@ -85,6 +85,14 @@ TEST(Placement, APlayerClicksTheirWayThroughTheDoorOntoABuiltFloor)
 	yard.Run(0.8f);
 	ASSERT_THAT(yard.requests, testing::ElementsAre("OpenDoor"));
 
+	// Along the wall and past the open leaf, which is no obstacle of the navmesh.
+	for (const Vector3 spot : {Vector3(2.8f, 0.0f, 3.0f), Vector3(0.0f, 0.2f, 5.0f), Zero})
+	{
+		yard.Player().PointClickMovement(spot);
+		yard.Run(2.5f);
+		ASSERT_LT(Distance(yard.Player().Position(), spot), 0.4f);
+	}
+
 	for (const Vector3 spot : {Vector3(0.7f, 0.2f, 6.0f), Vector3(1.2f, 0.2f, 4.4f)})
 	{
 		yard.Click(yard.ScreenPoint(spot));

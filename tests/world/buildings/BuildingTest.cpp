@@ -578,14 +578,14 @@ TEST(StorageEntity, PensAndStablesShowTheirFirstAnimal)
 	const Ref<VehicleEntity> horse = dynamic_cast<VehicleEntity *>(stable.ShownEntity());
 	host.Do([&] { host.Player()->RequestEnterVehicle(horse->GetObjectId()); });
 	world.Wait(0.2f);
-	host.Do([&] { host.Player()->KeyMovement(Forward, MovementState::Forward); });
+	host.Do([&] { host.Player()->KeyMovement(-Forward, MovementState::Forward); });
 	world.Wait(1.5f);
-	ASSERT_GT(horse->Position().z, 5.0f);
+	ASSERT_LT(horse->Position().z, -5.0f);
 	host.Do([&] { host.Player()->RequestExitVehicle(); });
 	world.Wait(0.5f);
 	ASSERT_TRUE(horse);
 	EXPECT_LT(Distance(horse->Position(), stable.Position()), 1.0f);
-	EXPECT_GT(host.Player()->Position().z, 5.0f);
+	EXPECT_LT(host.Player()->Position().z, -5.0f);
 }
 
 }
