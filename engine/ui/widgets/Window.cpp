@@ -138,7 +138,8 @@ UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
 		area.x = hasRoom ? std::min(screen.x - 48.0f - area.w, beside + 60.0f) : (screen.x - area.w) / 2.0f;
 		area.y = (screen.y - area.h) / 2.0f;
 		if (rect.GetAnchor() == Anchor::Left)
-			area.x = std::max(margin, std::min(48.0f, screen.x / 2.0f - area.w));
+			area.x = std::max(margin,
+							  std::min({48.0f, screen.x / 2.0f - area.w, screen.x - 1024.0f})); // room for two columns
 		else if (rect.GetAnchor() == Anchor::Right)
 			area.x = screen.x - 48.0f - area.w;
 		area.x += rect.Offset().x;

@@ -51,7 +51,6 @@ bool UICharacterItemDragHandler::AcceptsDrag(const PointerEvent &event)
 
 void UICharacterItemDragHandler::OnBeginDrag(const PointerEvent &event)
 {
-	isDropped = true; // unless the drag begins
 	if (CacheUI() && !CacheUI()->Handle().IsSameItem(pressedItem))
 		return;
 	UIDragHandler::OnBeginDrag(event);

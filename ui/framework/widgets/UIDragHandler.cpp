@@ -80,6 +80,14 @@ void UIDragHandler::CancelDrag()
 	PutBack();
 }
 
+bool UIDragHandler::AcceptsDrag(const PointerEvent &event)
+{
+	// Drop targets also hear of a drag that never began, for example because the element was inactive at that moment.
+	if (!IsDragging())
+		isDropped = true;
+	return event.button == Key::MouseLeft;
+}
+
 void UIDragHandler::OnBeginDrag(const PointerEvent &event)
 {
 	if (IsDragging() || !CanDrag() || !cacheCanvas || !rootTransform || !rootTransform->Parent())

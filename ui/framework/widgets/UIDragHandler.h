@@ -36,7 +36,7 @@ public:
 	Canvas *CacheCanvas() const { return cacheCanvas; } // the root canvas
 	void CancelDrag();
 
-	bool AcceptsDrag(const PointerEvent &event) override { return event.button == Key::MouseLeft; }
+	bool AcceptsDrag(const PointerEvent &event) override;
 	void OnBeginDrag(const PointerEvent &event) override;
 	void OnDrag(const PointerEvent &event) override;
 	void OnEndDrag(const PointerEvent &event) override;

@@ -143,6 +143,21 @@ TEST(Bag, DragsEndInTheRequestOfTheirTarget)
 	EXPECT_THAT(yard.requests, IsEmpty()) << "switching to another program drops nothing";
 }
 
+TEST(Bag, APressOnAStackThatVanishesMovesNoOther)
+{
+	BagYard yard;
+	for (const auto &peer : yard.session.Peers())
+		peer->Do([] { GameInstance::Singleton()->inventorySystem = InventorySystem::Simple; });
+	yard.SetBag({{"Bread", 1}, {"Wood", 1}});
+	const Vector2 from = yard.PointOf(yard.Slot(1)), to = yard.PointOf(yard.Slot(0));
+	yard.Pointer(TouchPhase::Began, from);
+	yard.SetBag({{"Bread", 1}});
+	yard.Pointer(TouchPhase::Moved, from + Vector2(12.0f, 0.0f));
+	yard.SetBag({{"Bread", 1}, {"Flint", 1}}); // in the same pooled entry
+	yard.Release(to);
+	EXPECT_THAT(yard.requests, IsEmpty());
+}
+
 TEST(Bag, ButtonsAndDoubleClicksAct)
 {
 	BagYard yard;
@@ -320,8 +335,11 @@ TEST_P(BagUnderChange, RequestsNameTheChosenItemOrNone)
 				reader.Value(type);
 			reader.Value(index);
 			++sent;
-			ASSERT_LT(index, yard.Player().NonEquipItems().Count());
-			EXPECT_EQ(yard.Player().NonEquipItems()[index]->id, chosen) << name;
+			// The refine dialog follows its item, also when an earlier request puts it on.
+			BasePlayerCharacterEntity &player = yard.Player();
+			const auto &list = type == InventoryType::EquipItems ? player.EquipItems() : player.NonEquipItems();
+			ASSERT_LT(index, list.Count());
+			EXPECT_EQ(list[index]->id, chosen) << name;
 		});
 	UICharacterItem &details = *yard.bag.uiItemDialog;
 	details.onShow.Add(nullptr, [&] { ++reopened; });
