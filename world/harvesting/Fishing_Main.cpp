@@ -283,7 +283,7 @@ bool Fishing_Main::WasHookClicked() const
 void Fishing_Main::AttachLine()
 {
 	line = &(pole ? *pole : Self()).Add<Line>();
-	line->fromColor = line->toColor = Color{0.55f, 0.9f, 0.55f, 1.0f};
+	line->fromColor = line->toColor = Color{0.8f, 1.0f, 0.75f, 1.0f};
 	line->fromWidth = lineWidth.x;
 	line->toWidth = lineWidth.y;
 
