@@ -154,7 +154,13 @@ TEST_F(StorageWindows, ItemsAndGoldGoIntoThePlayersStorage)
 		});
 	Wait();
 	const int gold = yard.Player().Gold();
-	yard.Player().Storage().RequestMoveItemToStorage(0, 1, -1);
+	const auto slots = driver.Find("BagWindow").GetAllInChildren<UICharacterItem>();
+	const auto loaf = std::ranges::find_if(
+		slots, [&](UICharacterItem *slot)
+		{ return slot->GetCharacterItem() && slot->GetCharacterItem()->id == yard.Player().NonEquipItems()[0]->id; });
+	ASSERT_NE(loaf, slots.end());
+	(*loaf)->Self().SetName("Loaf");
+	driver.Drag("Loaf", "PlayerStorage/Limits");
 	driver.Click("PlayerStorage/Bank/Buttons/Deposit");
 	UISceneGlobal::Singleton()->uiInputDialog->SetInputFieldText("30");
 	UISceneGlobal::Singleton()->uiInputDialog->OnClickConfirm();
