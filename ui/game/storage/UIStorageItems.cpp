@@ -1,6 +1,7 @@
 #include "ui/game/storage/UIStorageItems.h"
 
 #include "character/inventory/Inventory.h"
+#include "engine/ui/widgets/Window.h"
 #include "ui/framework/lists/UIDataForCharacter.h"
 #include "world/buildings/PlayerStorage.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -31,6 +32,8 @@ void UIStorageItems::Show(StorageType type, BaseGameEntity *building, std::int16
 {
 	// Activated first: a window that has never been active hides itself on creation.
 	Show();
+	if (auto *window = Get<Window>())
+		window->BringToFront(); // of the bag, which opens with it and fills the screen of a phone
 	storageType = type;
 	targetEntity = building;
 	weightLimit = newWeightLimit;
