@@ -320,8 +320,10 @@ std::vector<SceneObject *> Ui::HitTestYDown(Vector2 point)
 std::vector<SceneObject *> Ui::HitTest(Vector2 screenPoint)
 {
 	std::vector<SceneObject *> hits = HitTestYDown({screenPoint.x, ScreenSize().y - screenPoint.y});
-	// A click within one frame may have closed its window already; it must not fall through to the world.
-	if (SceneObject *pressed = pointers.PressedInThisFrame(screenPoint); pressed && !pressed->IsActive())
+	// A click within one frame may have closed its window or moved its button already; it must not fall through to the
+	// world.
+	if (SceneObject *pressed = pointers.PressedInThisFrame(screenPoint);
+		pressed && std::ranges::find(hits, pressed) == hits.end())
 		hits.insert(hits.begin(), pressed);
 	return hits;
 }
