@@ -16,6 +16,8 @@ namespace Talvaro
 namespace
 {
 
+constexpr int maxOpeningCost = 100; // messages, against the client's rate limit
+
 StorageService *CurrentStorages()
 {
 	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
@@ -101,6 +103,9 @@ void PlayerStorage::OpenStorage(StorageType type, BaseGameEntity *targetEntity)
 	currentStorageId = id;
 	storages->OpenStorage(owner);
 	RequestShowStorage(type, building ? building->GetObjectId().value : 0, storages->GetStorage(id));
+	// Opening sends the whole list, so switching back and forth must cost a client more than other requests.
+	owner.Manager()->Server()->Charge(owner.GetConnectionId(),
+									  std::min(owner.StorageItems().Count() / 2, maxOpeningCost));
 }
 
 void PlayerStorage::CloseStorage()

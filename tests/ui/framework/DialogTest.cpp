@@ -1,3 +1,5 @@
+#include <gmock/gmock.h>
+
 #include "engine/net/transport/Transport.h"
 #include "tests/ui/UiFixture.h"
 #include "ui/framework/dialogs/UISceneLoading.h"
@@ -53,6 +55,19 @@ TEST_F(DialogTest, AQuickClickThatClosesADialogDoesNotReachTheWorld)
 	EXPECT_TRUE(peer->Get<Ui>().IsPointerOverUi());
 	peer.Frame();
 	EXPECT_FALSE(peer->Get<Ui>().IsPointerOverUi());
+}
+
+TEST_F(DialogTest, AQuickClickThatShrinksADialogDoesNotReachTheWorld)
+{
+	UISceneGlobal::ShowMessageDialog(*UISceneGlobal::Singleton(),
+									 {.description = std::string(12, '\n') + "Long", .onClickOkay = [] {
+										  UISceneGlobal::ShowErrorDialog(UITextKeys::UI_ERROR_INVALID_DATA);
+									  }});
+	driver.PointAt("MessageDialog/Okay");
+	peer->Get<Input>().FeedKey(Key::MouseLeft, true);
+	driver.Up();
+	EXPECT_THAT(peer->Get<Ui>().HitTest(peer->Get<Input>().PointerPosition()),
+				testing::Contains(&driver.Find("MessageDialog/Okay")));
 }
 
 TEST_F(DialogTest, AMessageFromACallbackStaysOpen)
