@@ -138,6 +138,8 @@ struct Game
 
 	Game()
 	{
+		session.Host().Make<LanguageManager>("Languages");
+		Frame();
 		app.Get<Ui>().SetPainter(&painter);
 		for (int i = 0; i < buffCount + recipeCount; ++i)
 		{

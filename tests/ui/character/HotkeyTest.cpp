@@ -18,7 +18,7 @@ namespace Talvaro
 namespace
 {
 
-// A guest who has a skill on 1, an aimed one on 2, potions on 3, an aimed scroll on 4, a fence on 5, and 6 empty.
+// A guest who has a skill on 1, an aimed one on 2, potions on 3, an aimed scroll on 4, a campfire on 5, and 6 empty.
 class HotkeyYard : public ControlYard
 {
 public:
@@ -28,7 +28,7 @@ public:
 			[&](BasePlayerCharacterEntity &player)
 			{
 				player.Skills().Add(CharacterSkill::Create(BaseGameData::MakeDataId("FireRain"), 2));
-				for (const auto &item : {scroll, fence})
+				for (const auto &item : {scroll, campfire})
 					IncreaseItems(player, item->Clone());
 				const auto idOf = [&](const CharacterItem &item)
 				{
@@ -38,12 +38,12 @@ public:
 						->id;
 				};
 				scroll->id = idOf(*scroll);
-				fence->id = idOf(*fence);
+				campfire->id = idOf(*campfire);
 				PlayerProgression &hotkeys = player.Progression();
 				hotkeys.NetFuncAssignHotkey("1", HotkeyType::Skill, "Heal");
 				hotkeys.NetFuncAssignHotkey("2", HotkeyType::Skill, "FireRain");
 				hotkeys.NetFuncAssignHotkey("4", HotkeyType::Item, scroll->id);
-				hotkeys.NetFuncAssignHotkey("5", HotkeyType::Item, fence->id);
+				hotkeys.NetFuncAssignHotkey("5", HotkeyType::Item, campfire->id);
 				hotkeys.NetFuncAssignHotkey("6", HotkeyType::None, "");
 			});
 	}
@@ -85,7 +85,7 @@ public:
 	bool ShowsAim() { return guest->scenes.Find("AreaMarker") || Controller().ConstructingBuildingEntity(); }
 
 	const Shared<CharacterItem> scroll = CharacterItem::Create(BaseGameData::MakeDataId("RainScroll"));
-	const Shared<CharacterItem> fence = CharacterItem::Create(BaseGameData::MakeDataId("WoodenFence"));
+	const Shared<CharacterItem> campfire = CharacterItem::Create(BaseGameData::MakeDataId("Campfire"));
 };
 
 }
@@ -155,7 +155,7 @@ TEST(Hotkeys, TheAssignerOffersTrainedSkillsAndUsableItems)
 TEST(Hotkeys, AnAimThatIsCutShortLeavesNothingBehind)
 {
 	HotkeyYard yard;
-	const auto useFromBag = [&] { UICharacterHotkeys::SetupAndUseOtherHotkey(HotkeyType::Item, yard.fence->id); };
+	const auto useFromBag = [&] { UICharacterHotkeys::SetupAndUseOtherHotkey(HotkeyType::Item, yard.campfire->id); };
 	const struct
 	{
 		const char *what;
@@ -167,7 +167,7 @@ TEST(Hotkeys, AnAimThatIsCutShortLeavesNothingBehind)
 		{"the scroll is gone", [&] { yard.Press(Key::Digit4, 0.1f); }, [&] { yard.Lose(*yard.scroll); }},
 		{"the skill is lost", [&] { yard.Press(Key::Digit2, 0.1f); },
 		 [&] { yard.OnServer([](auto &player) { player.Skills().Clear(); }); }},
-		{"the hidden slot's item is gone", useFromBag, [&] { yard.Lose(*yard.fence); }},
+		{"the hidden slot's item is gone", useFromBag, [&] { yard.Lose(*yard.campfire); }},
 	};
 	for (const auto &c : cases)
 	{
@@ -232,7 +232,7 @@ TEST(Hotkeys, ByTouchLiftingTheFingerFiresOrCancels)
 	EXPECT_FALSE(UICharacterHotkeys::UsingHotkey());
 	yard.Run(0.5f);
 	EXPECT_EQ(yard.requests.size(), 3u);
-	UICharacterHotkeys::SetupAndUseOtherHotkey(HotkeyType::Item, yard.fence->id);
+	UICharacterHotkeys::SetupAndUseOtherHotkey(HotkeyType::Item, yard.campfire->id);
 	yard.Run(3.0f);
 	EXPECT_TRUE(yard.guest->scenes.Find("ConstructBuilding"));
 }

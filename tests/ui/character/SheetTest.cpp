@@ -2,16 +2,22 @@
 #include <gtest/gtest.h>
 
 #include "character/records/CharacterBuff.h"
+#include "character/records/CharacterLookups.h"
 #include "character/records/CharacterSkill.h"
 #include "character/records/CharacterSummon.h"
 #include "character/stats/CharacterDataCache.h"
+#include "core/actors/BaseCharacter.h"
 #include "core/rules/Attribute.h"
 #include "core/rules/DamageElement.h"
 #include "core/skills/BaseSkill.h"
+#include "engine/ui/paint/Picture.h"
 #include "tests/support/ControlYard.h"
 #include "tests/ui/UiFixture.h"
 #include "ui/character/buffs/UICharacterBuffs.h"
+#include "ui/character/equipment/ImageBasedOnEquippedWeaponType.h"
+#include "ui/character/equipment/UIAmmoAmount.h"
 #include "ui/character/skills/UICharacterSkills.h"
+#include "ui/character/stats/ImageBasedOnPlayingCharacterClass.h"
 #include "ui/character/stats/UIAmounts.h"
 #include "ui/character/stats/UICharacter.h"
 #include "ui/character/stats/UICharacterAttribute.h"
@@ -187,6 +193,30 @@ TEST_F(AmountViews, WindowsBearNoDataUnknownDataAndNoWidgets)
 	sheet.SetData(nullptr);
 	EXPECT_THAT(VisibleTexts(sheet.Self()), testing::Not(HasSubstr("체력")));
 	EXPECT_EQ(sheet.uiTextWeaponDamages.GetText(), "공격력\t0~0");
+}
+
+TEST(HudPictures, FollowTheWeaponInHand)
+{
+	ControlYard yard({.player = "MarshfolkMale", .isMobile = true, .frameRate = 20.0f});
+	const SceneObject &hud = BaseUISceneGameplay::Singleton()->Self();
+	const UIAmmoAmount &ammo = *hud.GetInChildren<UIAmmoAmount>();
+	const Image &attack = *hud.GetInChildren<ImageBasedOnEquippedWeaponType>()->image;
+	EXPECT_EQ(hud.GetInChildren<ImageBasedOnPlayingCharacterClass>()->image->GetPicture(),
+			  GetDatabase(yard.Player())->icon);
+	const struct
+	{
+		const char *slot; // tapped first
+		const char *picture, *ammo;
+	} cases[] = {{nullptr, "Bow", "100\n"}, {"Slot7", "RiflePicture", "5\n35\n"}, {"Slot7", "Glove", ""}};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.picture);
+		if (c.slot)
+			yard.Click(c.slot, 0.1f);
+		yard.Run(4.0f); // the rifle is loaded meanwhile
+		EXPECT_EQ(attack.GetPicture()->Name(), c.picture);
+		EXPECT_EQ(VisibleTexts(ammo.Self()), c.ammo);
+	}
 }
 
 TEST_F(Sheet, SpendsPointsAndFollowsTheLevel)
