@@ -66,7 +66,7 @@ TEST(Hud, EachEventRefreshesItsPanelsOnceAFrame)
 	const std::pair<Event<ListOperation, int> *, const char *> cases[] = {
 		{&player.onSelectableWeaponSetsOperation, "Character Skills Worn Weapons Hotkeys "},
 		{&player.onAttributesOperation, "Character "},
-		{&player.onSkillsOperation, "Character Skills "},
+		{&player.onSkillsOperation, "Character Skills Hotkeys "},
 		{&player.onSummonsOperation, "Summons "},
 		{&player.onBuffsOperation, "Character "},
 		{&player.onEquipItemsOperation, "Character Skills Worn Hotkeys "},
