@@ -347,8 +347,7 @@ void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 	lastNpcObjectId = {};
 	const Navigation &navigation = App().Get<Navigation>();
 	const std::span<const QueryHit> hits = Pick(screenPoint, Game().GetTargetLayerMask());
-	const bool isIndoors =
-		!Is2D() && CacheGameplayCameraControls() && CacheGameplayCameraControls()->RoofCheck() > 0.0f;
+	const bool isIndoors = IsUnderRoof();
 	std::optional<Vector3> walkable, farthest;
 	for (const QueryHit &hit : hits)
 	{
@@ -416,13 +415,25 @@ bool PlayerCharacterController::ClickObject(const SceneObject &object)
 
 void PlayerCharacterController::HandleHold(Vector2 screenPoint)
 {
+	// Indoors, a chest or door comes before the see-through walls in front of it.
+	const bool isIndoors = IsUnderRoof();
+	BuildingEntity *held = nullptr;
 	for (const QueryHit &hit : Pick(screenPoint, Game().GetTargetLayerMask()))
-		if (BuildingEntity *building = BuildingMaterial::BuildingOf(*hit.Object()); building && !building->IsDead())
-		{
-			LockTarget(*building, TargetActionType::Undefined);
-			isEditingBuilding = true;
-			return StartFollowing();
-		}
+		if (BuildingEntity *building = BuildingMaterial::BuildingOf(*hit.Object());
+			building && !building->IsDead() &&
+			(!held || (isIndoors && !held->Activatable() && building->Activatable())))
+			held = building;
+	if (!held)
+		return;
+	LockTarget(*held, TargetActionType::Undefined);
+	isEditingBuilding = true;
+	StartFollowing();
+}
+
+bool PlayerCharacterController::IsUnderRoof() const
+{
+	const FollowCameraControls *rig = CacheGameplayCameraControls();
+	return rig && !Is2D() && rig->RoofCheck() > 0.0f;
 }
 
 void PlayerCharacterController::UpdateDestination()

@@ -97,6 +97,7 @@ private:
 	void HandleClick(Vector2 screenPoint);
 	bool ClickObject(const SceneObject &object); // returns whether the object takes the click
 	void HandleHold(Vector2 screenPoint);
+	bool IsUnderRoof() const;
 	void UpdateDestination();
 
 	// --- Actions.

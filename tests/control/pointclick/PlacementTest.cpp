@@ -78,6 +78,7 @@ TEST(Placement, APlayerClicksTheirWayThroughTheDoorOntoABuiltFloor)
 		"Doorway": {"from": "DoorwayBuilding", "position": [0, 0.21, 3], "rotation": [0, 180, 0]},
 		"Door": {"from": "DoorBuilding", "position": [0, 0.21, 3], "rotation": [0, 180, 0]},
 		"Wall": {"from": "WallBuilding", "position": [-2, 0.21, 5], "rotation": [0, 270, 0]},
+		"Chest": {"from": "ChestBuilding", "position": [1.4, 0.21, 6.5]},
 		"Roof": {"from": "RoofBuilding", "position": [0, 0.21, 5]})"});
 	yard.Click("LeftLeaf", 1.0f);
 	ASSERT_TRUE(yard.guest->scenes.Find("CurrentDoor")) << "holding opens the door's own menu";
@@ -93,7 +94,7 @@ TEST(Placement, APlayerClicksTheirWayThroughTheDoorOntoABuiltFloor)
 		ASSERT_LT(Distance(yard.Player().Position(), spot), 0.4f);
 	}
 
-	for (const Vector3 spot : {Vector3(0.7f, 0.2f, 6.0f), Vector3(1.2f, 0.2f, 4.4f)})
+	for (const Vector3 spot : {Vector3(0.0f, 0.2f, 6.0f), Vector3(1.2f, 0.2f, 4.4f)})
 	{
 		yard.Click(yard.ScreenPoint(spot));
 		yard.Run(3.0f);
@@ -103,6 +104,8 @@ TEST(Placement, APlayerClicksTheirWayThroughTheDoorOntoABuiltFloor)
 		rig.yRotation = 90.0f;
 		yard.Run(0.5f);
 	}
+	yard.Click("Chest", 1.0f);
+	EXPECT_TRUE(yard.guest->scenes.Find("CurrentStorage")) << "not the menu of the roof";
 }
 
 TEST(AreaAim, CastsOnAClickAndLeavesNoMarkerHoweverItEnds)
