@@ -1,6 +1,7 @@
 #include "session/social/FriendService.h"
 
 #include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/GameNetworkTransportExtensions.h"
 #include "session/manager/MsgTypes.h"
 #include "session/manager/PlayerRegistry.h"
 #include "session/social/SocialMessages.h"
@@ -57,14 +58,13 @@ void FriendService::GetFriends(Player &player)
 
 void FriendService::SendUpdateFoundCharactersToClient(ConnectionId connection, std::vector<SocialCharacterData> members)
 {
-	manager.SendToClient(connection, MsgTypes::UpdateFoundCharacters,
-						 UpdateSocialMembersMessage{.members = std::move(members)});
+	GameNetworkTransportExtensions::SendSocialMembers(manager, connection, MsgTypes::UpdateFoundCharacters,
+													  std::move(members));
 }
 
 void FriendService::SendUpdateFriendsToClient(ConnectionId connection, std::vector<SocialCharacterData> members)
 {
-	manager.SendToClient(connection, MsgTypes::UpdateFriends,
-						 UpdateSocialMembersMessage{.members = std::move(members)});
+	GameNetworkTransportExtensions::SendSocialMembers(manager, connection, MsgTypes::UpdateFriends, std::move(members));
 }
 
 void FriendService::HandleUpdateFoundCharactersAtClient(ConnectionId, NetReader &message)

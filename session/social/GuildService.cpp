@@ -60,10 +60,7 @@ UpdateGuildMessage SkillLevelOf(const GuildData &guild, std::int32_t dataId)
 
 }
 
-GuildService::GuildService(BaseGameNetworkManager &owner)
-	: SocialGroupService(owner, MsgTypes::UpdateGuild, MsgTypes::UpdateGuildMember)
-{
-}
+GuildService::GuildService(BaseGameNetworkManager &owner) : SocialGroupService(owner, MsgTypes::UpdateGuildMember) {}
 
 GuildData *GuildService::TryGetGuild(std::int32_t id)
 {
@@ -331,7 +328,33 @@ void GuildService::ApplyChange(const UpdateGuildMessage &change)
 		change.type == GuildUpdate::SetGuildMemberRole)
 		for (Player *member : LocalMembers(*guild))
 			member->SetGuildRole(guild->GetMemberRole(member->Id()));
-	SendToClients(*guild, change);
+	SendChangeToClients(*guild, change);
+}
+
+void GuildService::SendChangeToClients(const GuildData &guild, const UpdateGuildMessage &change)
+{
+	switch (change.type)
+	{
+	case GuildUpdate::ChangeLeader:
+		return SendChangeGuildLeaderToClients(guild);
+	case GuildUpdate::SetGuildMessage:
+		return SendSetGuildMessageToClients(guild);
+	case GuildUpdate::SetGuildRole:
+		return SendSetGuildRoleToClients(guild, change.guildRole, change.roleName, change.canInvite, change.canKick,
+										 change.shareExpPercentage);
+	case GuildUpdate::SetGuildMemberRole:
+		return SendSetGuildMemberRoleToClients(guild, change.characterId, change.guildRole);
+	case GuildUpdate::SetSkillLevel:
+		return SendSetGuildSkillLevelToClients(guild, change.dataId);
+	case GuildUpdate::LevelExpSkillPoint:
+		return SendGuildLevelExpSkillPointToClients(guild);
+	case GuildUpdate::SetGold:
+		return SendSetGuildGoldToClients(guild);
+	case GuildUpdate::Create:
+	case GuildUpdate::Terminate:
+	case GuildUpdate::UpdateStorage:
+		return;
+	}
 }
 
 void GuildService::AttachWithRoster(Player &member, GuildData &guild)
@@ -339,8 +362,8 @@ void GuildService::AttachWithRoster(Player &member, GuildData &guild)
 	member.SetGuildId(guild.id);
 	member.Social().SetGuildName(guild.guildName);
 	member.SetGuildRole(guild.GetMemberRole(member.Id()));
-	SendToClient(member.GetConnectionId(), CreationOf(guild));
-	SendAddMembersToClient(member.GetConnectionId(), guild);
+	SendCreateGuildToClient(member.GetConnectionId(), guild);
+	SendAddGuildMembersToClient(member.GetConnectionId(), guild);
 }
 
 void GuildService::AttachMember(Player &member, std::int32_t groupId)
@@ -349,24 +372,20 @@ void GuildService::AttachMember(Player &member, std::int32_t groupId)
 	if (!guild)
 		return;
 	AttachWithRoster(member, *guild);
-	const auto send = [&](const UpdateGuildMessage &message) { SendToClient(member.GetConnectionId(), message); };
-	send({.type = GuildUpdate::SetGuildMessage, .id = groupId, .guildMessage = guild->guildMessage});
-	for (std::uint8_t index = 0; const GuildRoleData &role : guild->GetRoles())
-		send(RoleChange(*guild, index++, role));
-	for (const SocialCharacterData &other : guild->GetMembers())
-		if (std::uint8_t role = 0; guild->TryGetMemberRole(other.id, role))
-			send(MemberRoleChange(*guild, other.id, role));
-	for (const auto &[dataId, level] : guild->GetSkillLevels())
-		send(SkillLevelOf(*guild, dataId));
-	send({.type = GuildUpdate::SetGold, .id = groupId, .gold = guild->gold});
-	send(ProgressOf(*guild));
+	const ConnectionId connection = member.GetConnectionId();
+	SendSetGuildMessageToClient(connection, groupId, guild->guildMessage);
+	SendSetGuildRolesToClient(connection, *guild);
+	SendSetGuildMemberRolesToClient(connection, *guild);
+	SendSetGuildSkillLevelsToClient(connection, *guild);
+	SendSetGuildGoldToClient(connection, *guild);
+	SendGuildLevelExpSkillPointToClient(connection, groupId, guild->level, guild->exp, guild->skillPoint);
 }
 
 void GuildService::DetachMember(Player &member, std::int32_t groupId)
 {
 	if (member.GuildId() == groupId) // a relayed removal may be older than the player's present guild
 		member.Social().ClearGuild();
-	SendToClient(member.GetConnectionId(), UpdateGuildMessage{.type = GuildUpdate::Terminate, .id = groupId});
+	SendGuildTerminateToClient(member.GetConnectionId(), groupId);
 }
 
 // --- Client

@@ -61,6 +61,44 @@ public:
 	void ApplyChange(const UpdateGuildMessage &change);
 	void AttachMember(Player &member, std::int32_t groupId) override;
 
+	// --- Server: messages that update a client's copy. "ToClients" reaches the members on this server.
+	void SendCreateGuildToClient(ConnectionId connection, const GuildData &guild);
+	void SendChangeGuildLeaderToClient(ConnectionId connection, std::int32_t id, const std::string &characterId);
+	void SendChangeGuildLeaderToClients(const GuildData &guild);
+	void SendSetGuildMessageToClient(ConnectionId connection, std::int32_t id, const std::string &guildMessage);
+	void SendSetGuildMessageToClients(const GuildData &guild);
+	void SendSetGuildRoleToClient(ConnectionId connection, std::int32_t id, std::uint8_t guildRole,
+								  const std::string &roleName, bool canInvite, bool canKick,
+								  std::uint8_t shareExpPercentage);
+	void SendSetGuildRolesToClient(ConnectionId connection, const GuildData &guild);
+	void SendSetGuildRoleToClients(const GuildData &guild, std::uint8_t guildRole, const std::string &roleName,
+								   bool canInvite, bool canKick, std::uint8_t shareExpPercentage);
+	void SendSetGuildMemberRoleToClient(ConnectionId connection, std::int32_t id, const std::string &characterId,
+										std::uint8_t guildRole);
+	void SendSetGuildMemberRolesToClient(ConnectionId connection, const GuildData &guild);
+	void SendSetGuildMemberRoleToClients(const GuildData &guild, const std::string &characterId,
+										 std::uint8_t guildRole);
+	void SendGuildTerminateToClient(ConnectionId connection, std::int32_t id);
+	void SendSetGuildSkillLevelToClient(ConnectionId connection, std::int32_t id, std::int32_t dataId,
+										std::int16_t level);
+	void SendSetGuildSkillLevelsToClient(ConnectionId connection, const GuildData &guild);
+	void SendSetGuildSkillLevelToClients(const GuildData &guild, std::int32_t dataId);
+	void SendSetGuildGoldToClient(ConnectionId connection, std::int32_t id, std::int32_t gold);
+	void SendSetGuildGoldToClient(ConnectionId connection, const GuildData &guild);
+	void SendSetGuildGoldToClients(const GuildData &guild);
+	void SendGuildLevelExpSkillPointToClient(ConnectionId connection, std::int32_t id, std::int16_t level,
+											 std::int32_t exp, std::int16_t skillPoint);
+	void SendGuildLevelExpSkillPointToClients(const GuildData &guild);
+
+	void SendAddGuildMemberToClient(ConnectionId connection, std::int32_t id, const SocialCharacterData &member);
+	void SendAddGuildMembersToClient(ConnectionId connection, const GuildData &guild);
+	void SendAddGuildMemberToClients(const GuildData &guild, const SocialCharacterData &member);
+	void SendUpdateGuildMemberToClient(ConnectionId connection, std::int32_t id, bool isOnline,
+									   const SocialCharacterData &member);
+	void SendUpdateGuildMembersToClient(ConnectionId connection, const GuildData &guild);
+	void SendRemoveGuildMemberToClient(ConnectionId connection, std::int32_t id, const std::string &characterId);
+	void SendRemoveGuildMemberToClients(const GuildData &guild, const std::string &characterId);
+
 	// --- Client.
 	virtual void HandleUpdateGuildMemberAtClient(ConnectionId sender, NetReader &message);
 	virtual void HandleUpdateGuildAtClient(ConnectionId sender, NetReader &message);
@@ -74,6 +112,7 @@ protected:
 private:
 	SocialGroupData *TryGetGroup(std::int32_t id) override { return TryGetGuild(id); }
 	void DetachMember(Player &member, std::int32_t groupId) override;
+	void SendChangeToClients(const GuildData &guild, const UpdateGuildMessage &change);
 	void AttachWithRoster(Player &member, GuildData &guild); // sends only the name, the leader and the members
 	GuildData *JoinedGuild(const Player &player);            // refuses if there is none
 	GuildData *LedGuild(const Player &player);               // also refuses other members

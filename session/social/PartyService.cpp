@@ -20,10 +20,7 @@ UpdatePartyMessage CreationOf(const PartyData &party)
 
 }
 
-PartyService::PartyService(BaseGameNetworkManager &owner)
-	: SocialGroupService(owner, MsgTypes::UpdateParty, MsgTypes::UpdatePartyMember)
-{
-}
+PartyService::PartyService(BaseGameNetworkManager &owner) : SocialGroupService(owner, MsgTypes::UpdatePartyMember) {}
 
 PartyData *PartyService::TryGetParty(std::int32_t id)
 {
@@ -187,7 +184,10 @@ void PartyService::ApplyChange(const UpdatePartyMessage &change)
 		return;
 	}
 	change.ApplyTo(*party);
-	SendToClients(*party, change);
+	if (change.type == PartyUpdate::ChangeLeader)
+		SendChangePartyLeaderToClients(*party);
+	else if (change.type == PartyUpdate::Setting)
+		SendPartySettingToClients(*party);
 }
 
 void PartyService::AttachMember(Player &member, std::int32_t groupId)
@@ -196,15 +196,15 @@ void PartyService::AttachMember(Player &member, std::int32_t groupId)
 	if (!party)
 		return;
 	member.SetPartyId(groupId);
-	SendToClient(member.GetConnectionId(), CreationOf(*party));
-	SendAddMembersToClient(member.GetConnectionId(), *party);
+	SendCreatePartyToClient(member.GetConnectionId(), *party);
+	SendAddPartyMembersToClient(member.GetConnectionId(), *party);
 }
 
 void PartyService::DetachMember(Player &member, std::int32_t groupId)
 {
 	if (member.PartyId() == groupId) // a relayed removal may be older than the player's present party
 		member.Social().ClearParty();
-	SendToClient(member.GetConnectionId(), UpdatePartyMessage{.type = PartyUpdate::Terminate, .id = groupId});
+	SendPartyTerminateToClient(member.GetConnectionId(), groupId);
 }
 
 // --- Client

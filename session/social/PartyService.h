@@ -48,6 +48,23 @@ public:
 	void ApplyChange(const UpdatePartyMessage &change);
 	void AttachMember(Player &member, std::int32_t groupId) override;
 
+	// --- Server: messages that update a client's copy. "ToClients" reaches the members on this server.
+	void SendCreatePartyToClient(ConnectionId connection, const PartyData &party);
+	void SendChangePartyLeaderToClient(ConnectionId connection, std::int32_t id, const std::string &characterId);
+	void SendChangePartyLeaderToClients(const PartyData &party);
+	void SendPartySettingToClient(ConnectionId connection, std::int32_t id, bool shareExp, bool shareItem);
+	void SendPartySettingToClients(const PartyData &party);
+	void SendPartyTerminateToClient(ConnectionId connection, std::int32_t id);
+
+	void SendAddPartyMemberToClient(ConnectionId connection, std::int32_t id, const SocialCharacterData &member);
+	void SendAddPartyMembersToClient(ConnectionId connection, const PartyData &party);
+	void SendAddPartyMemberToClients(const PartyData &party, const SocialCharacterData &member);
+	void SendUpdatePartyMemberToClient(ConnectionId connection, std::int32_t id, bool isOnline,
+									   const SocialCharacterData &member);
+	void SendUpdatePartyMembersToClient(ConnectionId connection, const PartyData &party);
+	void SendRemovePartyMemberToClient(ConnectionId connection, std::int32_t id, const std::string &characterId);
+	void SendRemovePartyMemberToClients(const PartyData &party, const std::string &characterId);
+
 	// --- Client.
 	virtual void HandleUpdatePartyMemberAtClient(ConnectionId sender, NetReader &message);
 	virtual void HandleUpdatePartyAtClient(ConnectionId sender, NetReader &message);

@@ -2,6 +2,7 @@
 
 #include "character/social/SocialGroupData.h"
 #include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/GameNetworkTransportExtensions.h"
 #include "session/manager/PlayerRegistry.h"
 #include "session/social/OnlineStatus.h"
 #include "world/dealing/PlayerDealing.h"
@@ -28,7 +29,47 @@ void SocialGroupService::ApplyMemberChange(const UpdateSocialMemberMessage &chan
 		AttachMember(*member, change.id);
 	else if (member)
 		DetachMember(*member, change.id);
-	SendToMembers(*group, memberMessageId, Serialized(change), member);
+	if (change.type == MemberUpdate::Add)
+		SendAddMemberToClients(*group, change.data);
+	else
+		SendRemoveMemberToClients(*group, change.data.id);
+}
+
+void SocialGroupService::SendAddMemberToClient(ConnectionId connection, std::int32_t id,
+											   const SocialCharacterData &member)
+{
+	GameNetworkTransportExtensions::SendAddSocialMember(manager, connection, memberMessageId, id, member.id,
+														member.characterName, member.dataId, member.level);
+}
+
+void SocialGroupService::SendAddMembersToClient(ConnectionId connection, const SocialGroupData &group)
+{
+	for (const SocialCharacterData &member : group.GetMembers())
+		SendAddMemberToClient(connection, group.id, member);
+}
+
+void SocialGroupService::SendAddMemberToClients(const SocialGroupData &group, const SocialCharacterData &member)
+{
+	for (const ConnectionId connection : Connections(group, member.id))
+		SendAddMemberToClient(connection, group.id, member);
+}
+
+void SocialGroupService::SendRemoveMemberToClient(ConnectionId connection, std::int32_t id,
+												  const std::string &characterId)
+{
+	GameNetworkTransportExtensions::SendRemoveSocialMember(manager, connection, memberMessageId, id, characterId);
+}
+
+void SocialGroupService::SendRemoveMemberToClients(const SocialGroupData &group, const std::string &characterId)
+{
+	for (const ConnectionId connection : Connections(group, characterId))
+		SendRemoveMemberToClient(connection, group.id, characterId);
+}
+
+void SocialGroupService::SendUpdateMemberToClient(ConnectionId connection, std::int32_t id, bool isOnline,
+												  const SocialCharacterData &member)
+{
+	GameNetworkTransportExtensions::SendUpdateSocialMember(manager, connection, memberMessageId, id, isOnline, member);
 }
 
 void SocialGroupService::SendUpdateMembersToClients(const SocialGroupData &group,
@@ -101,25 +142,14 @@ std::vector<BasePlayerCharacterEntity *> SocialGroupService::LocalMembers(const 
 	return players;
 }
 
-void SocialGroupService::SendAddMembersToClient(ConnectionId connection, const SocialGroupData &group)
+std::vector<ConnectionId> SocialGroupService::Connections(const SocialGroupData &group,
+														  const std::string &exceptId) const
 {
-	for (const SocialCharacterData &member : group.GetMembers())
-		Send(connection, memberMessageId,
-			 Serialized(UpdateSocialMemberMessage{.type = MemberUpdate::Add, .id = group.id, .data = member}));
-}
-
-void SocialGroupService::Send(ConnectionId connection, std::uint16_t messageId, const Bytes &bytes)
-{
-	if (Endpoint *server = manager.Server())
-		server->SendBytes(connection, messageId, bytes);
-}
-
-void SocialGroupService::SendToMembers(const SocialGroupData &group, std::uint16_t messageId, const Bytes &bytes,
-									   const Player *except)
-{
+	std::vector<ConnectionId> connections;
 	for (const Player *member : LocalMembers(group))
-		if (member != except)
-			Send(member->GetConnectionId(), messageId, bytes);
+		if (member->Id() != exceptId)
+			connections.push_back(member->GetConnectionId());
+	return connections;
 }
 
 }

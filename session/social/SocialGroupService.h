@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "core/game/GameMessage.h"
-#include "engine/net/wire/NetWriter.h"
 #include "engine/net/wire/WireTypes.h"
 #include "session/social/SocialMessages.h"
 
@@ -36,12 +35,21 @@ public:
 	// Sets the group fields of a member's entity and sends their client the whole group. For a new member, and for one
 	// who enters this server. Ignored if the group is not in the table.
 	virtual void AttachMember(Player &member, std::int32_t groupId) = 0;
+
+	// --- Server: member messages. "ToClients" reaches the members on this server, except the one concerned.
+	void SendAddMemberToClient(ConnectionId connection, std::int32_t id, const SocialCharacterData &member);
+	void SendAddMembersToClient(ConnectionId connection, const SocialGroupData &group);
+	void SendAddMemberToClients(const SocialGroupData &group, const SocialCharacterData &member);
+	void SendRemoveMemberToClient(ConnectionId connection, std::int32_t id, const std::string &characterId);
+	void SendRemoveMemberToClients(const SocialGroupData &group, const std::string &characterId);
+	void SendUpdateMemberToClient(ConnectionId connection, std::int32_t id, bool isOnline,
+								  const SocialCharacterData &member);
 	// Sends every member's summary and online state to each recipient. The messages are serialized once.
 	void SendUpdateMembersToClients(const SocialGroupData &group, std::span<const ConnectionId> recipients);
 
 protected:
-	SocialGroupService(BaseGameNetworkManager &owner, std::uint16_t groupMessage, std::uint16_t memberMessage)
-		: manager(owner), groupMessageId(groupMessage), memberMessageId(memberMessage)
+	SocialGroupService(BaseGameNetworkManager &owner, std::uint16_t memberMessage)
+		: manager(owner), memberMessageId(memberMessage)
 	{
 	}
 
@@ -62,32 +70,12 @@ protected:
 	Player *FindInvitee(const Player &inviter, ObjectId objectId) const;
 
 	std::vector<Player *> LocalMembers(const SocialGroupData &group) const; // those on this server
-	void SendAddMembersToClient(ConnectionId connection, const SocialGroupData &group);
-	template <class Message> void SendToClient(ConnectionId connection, const Message &message)
-	{
-		Send(connection, groupMessageId, Serialized(message));
-	}
-	template <class Message> void SendToClients(const SocialGroupData &group, const Message &message)
-	{
-		SendToMembers(group, groupMessageId, Serialized(message));
-	}
+	std::vector<ConnectionId> Connections(const SocialGroupData &group, const std::string &exceptId = {}) const;
 
 	BaseGameNetworkManager &manager;
 
 private:
-	using Bytes = std::vector<std::uint8_t>;
-	template <class Message> static Bytes Serialized(const Message &message)
-	{
-		NetWriter writer;
-		message.Serialize(writer);
-		return writer.Take();
-	}
-
-	void Send(ConnectionId connection, std::uint16_t messageId, const Bytes &bytes);
-	void SendToMembers(const SocialGroupData &group, std::uint16_t messageId, const Bytes &bytes,
-					   const Player *except = nullptr);
-
-	const std::uint16_t groupMessageId, memberMessageId;
+	const std::uint16_t memberMessageId;
 };
 
 }

@@ -330,6 +330,16 @@ TEST_F(Groups, EachRefusalSendsOneCodeAndChangesNothing)
 	OnServer(4).SetGold(9);
 	EXPECT_EQ(Send(4, &S::RequestCreateGuild, "Pipes"), Codes{5});
 	EXPECT_EQ(Send(4, &S::RequestLeaveGuild), Codes{47});
+	const std::int32_t table = BaseGameData::MakeDataId("CommonTable");
+	const auto learn = [&](int index)
+	{
+		codes.clear();
+		At(index).Do([&] { At(index).Player()->Progression().RequestAddGuildSkill(table); });
+		Deliver();
+		return codes[&At(index)];
+	};
+	EXPECT_EQ(learn(1), Codes{48});
+	EXPECT_EQ(learn(0), Codes{54});
 	EXPECT_EQ(Send(1, &S::RequestSetGuildMemberRole, Id(3), officer), Codes{48});
 	EXPECT_EQ(Send(0, &S::RequestSetGuildMemberRole, Id(4), officer), Codes{});
 	EXPECT_EQ(Send(0, &S::RequestChangeGuildLeader, Id(4)), Codes{50});
@@ -356,6 +366,8 @@ TEST_F(Groups, EachRefusalSendsOneCodeAndChangesNothing)
 
 	EXPECT_EQ(Send(1, &S::RequestKickFromGuild, Id(3)), Codes{});
 	EXPECT_FALSE(guild.IsMember(Id(3)));
+	guilds.ApplyChange({.type = UpdateGuildMessage::UpdateType::SetSkillLevel, .id = 1, .level = 5, .dataId = table});
+	EXPECT_EQ(learn(0), Codes{53});
 	ExpectClientsInSync();
 }
 
