@@ -5,12 +5,15 @@
 #include <gtest/gtest.h>
 
 #include "character/inventory/Inventory.h"
+#include "character/records/CharacterLookups.h"
 #include "core/contracts/BaseGameSaveSystem.h"
 #include "core/items/BaseItem.h"
 #include "session/social/PartyService.h"
 #include "tests/support/TestSession.h"
 #include "world/buildings/PlayerStorage.h"
 #include "world/dealing/PlayerDealing.h"
+#include "world/npcs/NpcDialog.h"
+#include "world/npcs/PlayerNpc.h"
 #include "world/player/PlayerItems.h"
 #include "world/social/PlayerSocial.h"
 
@@ -233,20 +236,38 @@ TEST_F(Dealing, NothingChangesHandsUnlessEverythingCan)
 	BasePlayerCharacterEntity &ada = OnServer(Ada()), &bo = OnServer(Bo());
 	const auto fillBosBag = [&]
 	{
-		GameInstance::Singleton()->inventorySystem = InventorySystem::LimitSlots;
-		FillEmptySlots(bo, true);
 		while (IndexOfEmptyNonEquipItemSlot(bo) >= 0)
 			AddOrSetNonEquipItems(bo, CharacterItem::Create(BaseGameData::MakeDataId("Feather")));
+	};
+	// Ada's changed client sends requests that her windows would not allow during a trade.
+	const auto forge = [&]<class T, class... Params>(void (T::*function)(Params...), auto... args)
+	{
+		BasePlayerCharacterEntity &own = *Ada().Player();
+		Ada().Do([&] { own.GetNetworkIdentity().Call(*own.Get<T>(), function, static_cast<Params>(args)...); });
+		Deliver();
+	};
+	NpcDialog shop;
+	shop.type = NpcDialogType::Shop;
+	const auto sell = [&]
+	{
+		ada.Npc().currentNpcDialog = &shop;
+		forge(&PlayerItems::NetFuncSellItem, 0, 1);
+		ada.Npc().currentNpcDialog = nullptr;
+	};
+	const auto refine = [&]
+	{
+		IncreaseItems(ada, CharacterItem::Create(BaseGameData::MakeDataId("IronBar")));
+		forge(&PlayerItems::NetFuncRefineItem, InventoryType::NonEquipItems, 0);
 	};
 	const auto drinkThree = [&]
 	{
 		for (int i = 0; i < 3; ++i)
-			ada.Items().NetFuncUseItem(1);
+			forge(&PlayerItems::NetFuncUseItem, 1);
 	};
 	const auto store = [&]
 	{
 		ada.Storage().OpenStorage(StorageType::Player, nullptr);
-		ada.Storage().NetFuncMoveItemToStorage(0, 1, -1);
+		forge(&PlayerStorage::NetFuncMoveItemToStorage, 0, 1, -1);
 	};
 	const struct
 	{
@@ -254,10 +275,11 @@ TEST_F(Dealing, NothingChangesHandsUnlessEverythingCan)
 		std::function<void()> change;
 		int adasCode, bosCode;
 	} cases[] = {
-		{"sold", [&] { DecreaseItemsByIndex(ada, 0, 1); }, 27, 27},
+		{"sold", sell, 27, 27},
+		{"dismantled", [&] { forge(&PlayerItems::NetFuncDismantleItem, 0); }, 27, 27},
 		{"stored", store, 27, 27},
 		{"swapped for its like", [&] { Stock(ada); }, 27, 27},
-		{"refined", [&] { ++ada.NonEquipItems()[0]->level; }, 27, 27},
+		{"refined", refine, 27, 27},
 		{"worn down", [&] { ada.NonEquipItems()[0]->durability -= 1.0f; }, 27, 27},
 		{"used up", drinkThree, 27, 27},
 		{"gold banked", [&] { bo.Storage().NetFuncDepositGold(41); }, 27, 27},
@@ -268,6 +290,7 @@ TEST_F(Dealing, NothingChangesHandsUnlessEverythingCan)
 	{
 		SCOPED_TRACE(c.what);
 		Stock(ada), Stock(bo);
+		FillEmptySlots(ada, true), FillEmptySlots(bo, true);
 		OfferAndLock();
 		c.change();
 		const std::pair before(GoodsOf(ada), GoodsOf(bo));
