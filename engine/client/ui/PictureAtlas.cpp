@@ -114,11 +114,10 @@ bool PictureAtlas::RenderShape(const ShapeMesh &shape, const Picture &picture, i
 		renderTarget =
 			TextureManager::getSingleton().createManual("PictureRenderer", RGN_DEFAULT, TEX_TYPE_2D, renderTargetSize,
 														renderTargetSize, 0, PF_BYTE_RGBA, TU_RENDERTARGET);
-		RenderTexture *target = renderTarget->getBuffer()->getRenderTarget();
-		Viewport *port = target->addViewport(camera);
+		Viewport *port = renderTarget->getBuffer()->getRenderTarget()->addViewport(camera);
 		port->setBackgroundColour(ColourValue::ZERO);
 		port->setOverlaysEnabled(false);
-		target->setAutoUpdated(false);
+		port->getTarget()->setAutoUpdated(false);
 	}
 
 	// Supersampled for anti-aliasing.
@@ -149,7 +148,11 @@ bool PictureAtlas::RenderShape(const ShapeMesh &shape, const Picture &picture, i
 		model->colour(colour.x, colour.y, colour.z);
 	}
 	model->end();
-	renderTarget->getBuffer()->getRenderTarget()->update();
+	RenderTexture *target = renderTarget->getBuffer()->getRenderTarget();
+	// The render system skips binding a viewport that it believes to be current, but creating a render texture between
+	// two pictures changes the bound framebuffer. Marking the viewport as changed forces the bind.
+	target->getViewport(0)->_updateDimensions();
+	target->update();
 	std::vector<std::uint8_t> rendered(static_cast<std::size_t>(renderTargetSize) * renderTargetSize * 4);
 	renderTarget->getBuffer()->blitToMemory(
 		PixelBox(renderTargetSize, renderTargetSize, 1, PF_BYTE_RGBA, rendered.data()));
