@@ -70,6 +70,7 @@ void UIChatHandler::Describe(ClassInfo<UIChatHandler> &c)
 	c.Field("uiChatMessageContainer", &UIChatHandler::uiChatMessageContainer);
 	c.Field("scrollRect", &UIChatHandler::scrollRect);
 	c.Field("obstacle", &UIChatHandler::obstacle);
+	c.Field("liftedHistoryHeight", &UIChatHandler::liftedHistoryHeight);
 	c.Method("ShowEnterChatField", &UIChatHandler::ShowEnterChatField);
 	c.Method("HideEnterChatField", &UIChatHandler::HideEnterChatField);
 	c.Method("ToggleEnterChatField", &UIChatHandler::ToggleEnterChatField);
@@ -231,8 +232,16 @@ void UIChatHandler::AvoidObstacle()
 		return;
 	constexpr float gap = 8.0f;
 	const float needed = own->ScreenRect().Right() + gap > other->ScreenRect().x ? other->Size().y + gap : 0.0f;
-	if (needed != lift)
-		own->SetOffset(own->Offset() + Vector2(0.0f, needed - std::exchange(lift, needed)));
+	if (needed == lift)
+		return;
+	if (scrollRect)
+	{
+		if (lift == 0.0f)
+			fullHistoryHeight = scrollRect->maxHeight;
+		scrollRect->maxHeight = needed > 0.0f ? liftedHistoryHeight : fullHistoryHeight;
+	}
+	own->SetOffset(own->Offset() + Vector2(0.0f, needed - lift));
+	lift = needed;
 }
 
 void UIChatHandler::OnInputFieldValueChange(const std::string &text)

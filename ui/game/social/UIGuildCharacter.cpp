@@ -1,5 +1,7 @@
 #include "ui/game/social/UIGuildCharacter.h"
 
+#include "ui/game/social/UIGuildRole.h"
+
 namespace Talvaro
 {
 
@@ -30,7 +32,7 @@ void UIGuildCharacter::Mirror(const UISocialCharacter &other)
 void UIGuildCharacter::UpdateData()
 {
 	UISocialCharacter::UpdateData();
-	uiGuildRole.Format(formatKeyGuildRole, EscapeTags(roleName));
+	uiGuildRole.Format(formatKeyGuildRole, EscapeTags(LocalizeRoleName(roleName)));
 }
 
 }

@@ -9,6 +9,7 @@
 #include "ui/framework/lists/UIDataForCharacter.h"
 #include "ui/framework/widgets/DropdownWrapper.h"
 #include "ui/framework/widgets/InputFieldWrapper.h"
+#include "ui/game/social/UIGuildRole.h"
 #include "ui/game/social/UISocialGroup.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 #include "world/social/PlayerSocial.h"
@@ -59,10 +60,11 @@ void UIGuildRoleSetting::Show(std::uint8_t role, const GuildRoleData &roleData)
 {
 	Show();
 	guildRole = role;
+	roleName = roleData.roleName;
 	if (inputFieldRoleName)
 	{
 		inputFieldRoleName->SetContentType(ContentType::Standard);
-		inputFieldRoleName->SetText(roleData.roleName);
+		inputFieldRoleName->SetText(LocalizeRoleName(roleName));
 	}
 	if (toggleCanInvite)
 		toggleCanInvite->SetOn(roleData.canInvite);
@@ -84,8 +86,11 @@ void UIGuildRoleSetting::OnClickSetting()
 	if (!inputFieldShareExpPercentage || !ParseNumber(inputFieldShareExpPercentage->GetText(), share) || share < 0 ||
 		share > std::numeric_limits<std::uint8_t>::max())
 		return UISceneGlobal::ShowErrorDialog(UITextKeys::UI_ERROR_GUILD_ROLE_SHARE_EXP_NOT_NUMBER);
+	// An unedited translation is not stored, so that the other members still read the name in their own language.
+	if (name != LocalizeRoleName(roleName))
+		roleName = name;
 	if (PlayerSocial *social = LocalPlayerSocial())
-		social->RequestSetGuildRole(guildRole, name, toggleCanInvite && toggleCanInvite->IsOn(),
+		social->RequestSetGuildRole(guildRole, roleName, toggleCanInvite && toggleCanInvite->IsOn(),
 									toggleCanKick && toggleCanKick->IsOn(), static_cast<std::uint8_t>(share));
 	Hide();
 }
@@ -112,7 +117,7 @@ void UIGuildMemberRoleSetting::Show(const std::vector<GuildRoleData> &roles, con
 		return;
 	std::vector<DropdownWrapper::OptionData> options = {{.text = Localize(UITextKeys::UI_LABEL_NONE)}};
 	for (std::size_t i = 1; i < roles.size(); ++i)
-		options.push_back({.text = EscapeTags(roles[i].roleName)});
+		options.push_back({.text = EscapeTags(LocalizeRoleName(roles[i].roleName))});
 	dropdownRoles->SetOptions(std::move(options));
 	dropdownRoles->SetValue(role);
 }

@@ -49,6 +49,7 @@ public:
 
 private:
 	std::uint8_t guildRole = 0;
+	std::string roleName; // as stored
 };
 
 // Picks a member's role. The leader's role is listed as "None" and can't be given.

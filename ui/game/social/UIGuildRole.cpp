@@ -1,5 +1,7 @@
 #include "ui/game/social/UIGuildRole.h"
 
+#include "core/language/LanguageManager.h"
+
 namespace Talvaro
 {
 
@@ -28,10 +30,14 @@ void UIGuildRole::Describe(ClassInfo<UIGuildRole> &c)
 void UIGuildRole::UpdateData()
 {
 	using enum UITextKeys;
-	textRoleName.Format(formatKeyRoleName, EscapeTags(Data().roleName));
+	textRoleName.Format(formatKeyRoleName, EscapeTags(LocalizeRoleName(Data().roleName)));
 	ShowRight(textCanInvite, Data().canInvite, UI_GUILD_ROLE_CAN_INVITE, UI_GUILD_ROLE_CANNOT_INVITE);
 	ShowRight(textCanKick, Data().canKick, UI_GUILD_ROLE_CAN_KICK, UI_GUILD_ROLE_CANNOT_KICK);
 	textShareExpPercentage.Format(formatKeyShareExpPercentage, Data().shareExpPercentage);
 }
 
+std::string LocalizeRoleName(const std::string &roleName)
+{
+	return LanguageManager::GetText("UI_GUILD_ROLE_NAME_" + roleName, roleName);
+}
 }

@@ -21,6 +21,10 @@ protected:
 	void UpdateData() override;
 };
 
+// Role names are stored with the guild. Those of a new guild have a translation, "UI_GUILD_ROLE_NAME_" plus the name;
+// any other is returned as it is. Tags are not escaped.
+std::string LocalizeRoleName(const std::string &roleName);
+
 class UIGuildRoleSelectionManager : public UISelectionManagerOf<UIGuildRole>
 {
 };

@@ -2,10 +2,12 @@
 
 #include "character/inventory/Inventory.h"
 #include "core/game/SocialSystemSetting.h"
+#include "core/language/LanguageManager.h"
 #include "core/skills/GuildSkill.h"
 #include "core/util/GenericUtils.h"
 #include "engine/ui/widgets/Dropdown.h"
 #include "engine/ui/widgets/InputField.h"
+#include "engine/visual/scene/Screen.h"
 #include "session/social/ChatRouter.h"
 #include "session/social/FriendService.h"
 #include "session/social/GuildService.h"
@@ -15,7 +17,6 @@
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/game/chat/UIChatHandler.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
-#include "ui/game/hud/QuickButtonManager.h"
 #include "ui/game/social/UIGuild.h"
 #include "ui/game/social/UIParty.h"
 #include "world/player/PlayerProgression.h"
@@ -248,6 +249,28 @@ TEST_F(SocialWindows, APartyIsCreatedRunAndLeft)
 	EXPECT_THAT(Column("PartyPlates", "Name"), IsEmpty());
 }
 
+TEST_F(SocialWindows, AFullChatLeavesAFullPartyVisibleOnTheSmallestScreen)
+{
+	auto &screen = yard.guest->Get<Screen>();
+	screen.width = 1024, screen.height = 600;
+	OnHost(
+		[&]
+		{
+			PartyService &parties = host.Manager().Parties();
+			parties.CreateParty(yard.PlayerOnHost(), false, false);
+			for (int i = 1; i < 8; ++i)
+				parties.ApplyMemberChange({.id = 1, .data = {.id = std::to_string(i)}});
+		});
+	for (int i = 0; i < 10; ++i)
+		Get<UIChatHandler>("Chat").OnReceiveChat({.message = "hi", .sender = "Host"});
+	yard.Press(Key::Return);
+	yard.Run(0.2f);
+	yard.guest->Get<Ui>().LayoutNow();
+	EXPECT_EQ(Column("PartyPlates", "Name").size(), 7u);
+	const UiRect plates = Get<LayoutRect>("PartyPlates").ScreenRect();
+	EXPECT_LE(plates.y + plates.h, Get<LayoutRect>("Chat").ScreenRect().y);
+}
+
 TEST_F(SocialWindows, InvitationsAreAnsweredOrLapse)
 {
 	FoundGuild(*host.Player(), "<color=red>{0}");
@@ -368,6 +391,21 @@ TEST_F(SocialWindows, WhatTheLeaderOfFiftyTypesSurvivesMembersComingAndGoing)
 	EXPECT_EQ(guild.CountMember(), 49);
 }
 
+TEST_F(SocialWindows, RoleNamesAreTranslatedButStoredAsTheyWere)
+{
+	const GuildData &guild = FoundGuild(yard.PlayerOnHost(), "Hearth");
+	LanguageManager::ChangeLanguage("KOR");
+	yard.Press(Key::O);
+	Click("GuildWindow/RolesTab");
+	ClickEntry("GuildWindow/Roles", 3);
+	Click("GuildWindow/EditRole");
+	EXPECT_EQ(Get<InputField>("GuildWindow/RoleName").GetText(), "길드원");
+	Click("GuildWindow/CanKick");
+	Click("GuildWindow/RoleForm/Confirm");
+	yard.Run(0.2f);
+	EXPECT_EQ(guild.GetRoles()[3], (GuildRoleData{"Member", false, true, 10}));
+}
+
 TEST_F(SocialWindows, GuildSkillsAreRaisedAndUsed)
 {
 	GuildData &guild = FoundGuild(yard.PlayerOnHost(), "Hearth");
@@ -442,18 +480,14 @@ TEST_F(SocialWindows, RewardsPopUpUnlessTheItemIsUnknown)
 
 TEST_F(SocialWindows, QuickButtonPagesAreUnlockedByTheirAttribute)
 {
-	auto &pages = Find("Chat").Add<QuickButtonManager>();
-	const auto makePage = [&] { return &SceneObject::Make(yard.guest.App(), "Page"); };
-	const std::array groups{makePage(), makePage(), makePage()};
-	pages.btnGroup1 = groups[0], pages.btnGroup2 = groups[1], pages.btnGroup3 = groups[2];
-	const auto page = [&] { return std::ranges::find_if(groups, &SceneObject::IsActiveSelf) - groups.begin() + 1; };
-	for (const auto &[afterFirst, afterSecond] : {std::pair(1, 1), {2, 1}, {2, 3}, {2, 3}}) // with 1 to 4 points
+	const auto page = [&] { return IsShown("Hotkeys/Page1") ? 1 : IsShown("Hotkeys/Page2") ? 2 : 3; };
+	for (const std::vector<int> &round : {std::vector{1}, {2, 1}, {2, 3, 1}, {2, 3, 1}}) // with 1 to 4 points
 	{
-		pages.OnButtonClick3();
-		pages.OnButtonClick1();
-		EXPECT_EQ(page(), afterFirst);
-		pages.OnButtonClick2();
-		EXPECT_EQ(page(), afterSecond);
+		for (const int next : round)
+		{
+			Click("Hotkeys/Turn" + std::to_string(page()));
+			EXPECT_EQ(page(), next);
+		}
 		OnHost(
 			[&]
 			{
