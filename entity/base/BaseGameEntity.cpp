@@ -41,13 +41,28 @@ void BaseGameEntity::Describe(ClassInfo<BaseGameEntity> &c)
 
 // --- Lifecycle
 
-// Iterates by index because a callback may add or remove components.
-template <class F> void BaseGameEntity::ForEachEnabledComponent(F &&callback)
+constexpr std::size_t PhaseBits = 3, ComponentsWithPhases = 64 / PhaseBits;
+
+void BaseGameEntity::SetUpdatePhases(const IGameEntityComponent &component, unsigned phases)
 {
-	for (IGameEntityComponent *component : entityComponents)
-		Prefetch(component);
+	const auto index =
+		static_cast<std::size_t>(std::ranges::find(entityComponents, &component) - entityComponents.begin());
+	if (index >= std::min(entityComponents.size(), ComponentsWithPhases))
+		return;
+	componentPhases &= ~(std::uint64_t{AllUpdatePhases} << index * PhaseBits);
+	componentPhases |= std::uint64_t{phases} << index * PhaseBits;
+}
+
+// Iterates by index because a callback may add or remove components.
+template <class F> void BaseGameEntity::ForEachEnabledComponent(unsigned phase, F &&callback)
+{
+	const auto isDue = [&](std::size_t i)
+	{ return i >= ComponentsWithPhases || componentPhases >> i * PhaseBits & phase; };
 	for (std::size_t i = 0; i < entityComponents.size(); ++i)
-		if (entityComponents[i]->IsComponentEnabled())
+		if (isDue(i))
+			Prefetch(entityComponents[i]);
+	for (std::size_t i = 0; i < entityComponents.size(); ++i)
+		if (isDue(i) && entityComponents[i]->IsComponentEnabled())
 			callback(*entityComponents[i]);
 }
 
@@ -66,6 +81,7 @@ void BaseGameEntity::OnCreate()
 	entityComponents = Self().GetAll<IGameEntityComponent>();
 	for (std::size_t i = 0; i < entityComponents.size(); ++i)
 	{
+		SetUpdatePhases(*entityComponents[i], entityComponents[i]->GetUpdatePhases());
 		entityComponents[i]->EntityAwake();
 		entityComponents[i]->SetComponentEnabled(true);
 	}
@@ -75,7 +91,9 @@ void BaseGameEntity::OnCreate()
 
 void BaseGameEntity::OnStart()
 {
-	ForEachEnabledComponent([](IGameEntityComponent &component) { component.EntityStart(); });
+	for (std::size_t i = 0; i < entityComponents.size(); ++i)
+		if (entityComponents[i]->IsComponentEnabled())
+			entityComponents[i]->EntityStart();
 	EntityStart();
 	onStart();
 }
@@ -96,14 +114,14 @@ void BaseGameEntity::OnUpdate()
 {
 	if (passengingVehicle->objectId)
 		LeaveLostVehicle();
-	ForEachEnabledComponent([](IGameEntityComponent &component) { component.EntityUpdate(); });
+	ForEachEnabledComponent(UpdatePhase, [](IGameEntityComponent &component) { component.EntityUpdate(); });
 	EntityUpdate();
 	onUpdate();
 }
 
 void BaseGameEntity::OnLateUpdate()
 {
-	ForEachEnabledComponent([](IGameEntityComponent &component) { component.EntityLateUpdate(); });
+	ForEachEnabledComponent(LateUpdatePhase, [](IGameEntityComponent &component) { component.EntityLateUpdate(); });
 	EntityLateUpdate();
 	onLateUpdate();
 	if (inputThrottle)
@@ -112,7 +130,7 @@ void BaseGameEntity::OnLateUpdate()
 
 void BaseGameEntity::OnPhysicsStep()
 {
-	ForEachEnabledComponent([](IGameEntityComponent &component) { component.EntityFixedUpdate(); });
+	ForEachEnabledComponent(FixedUpdatePhase, [](IGameEntityComponent &component) { component.EntityFixedUpdate(); });
 	EntityFixedUpdate();
 	onFixedUpdate();
 }

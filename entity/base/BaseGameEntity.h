@@ -71,6 +71,7 @@ public:
 	BaseGameplayRule *CurrentGameplayRule() const;
 	BaseEntityMovement *Movement() const { return movement; }
 	const std::vector<IGameEntityComponent *> &EntityComponents() const { return entityComponents; }
+	void SetUpdatePhases(const IGameEntityComponent &component, unsigned phases);
 
 	// --- Movement commands. Forwarded to ActiveMovement(); ignored when there is none. Only the driver steers a
 	// vehicle. Controllers may call them in every frame: what goes to the server is throttled.
@@ -174,7 +175,7 @@ private:
 	void NetFuncSetExtraMovement(ExtraMovementState state);
 	void NetFuncUpdateDirection(PackedDirection2D direction);
 
-	template <class F> void ForEachEnabledComponent(F &&callback);
+	template <class F> void ForEachEnabledComponent(unsigned phase, F &&callback);
 	const BaseGameEntity &RootEntity() const; // the outermost vehicle, or the entity itself when not riding
 	bool HasClientAuthority() const;
 	IEntityMovement *SteeredMovement() const; // ActiveMovement, but null on a passenger seat
@@ -193,6 +194,8 @@ private:
 	BaseEntityMovement *movement = nullptr; // on the same object
 	bool is3D = true;
 	std::vector<IGameEntityComponent *> entityComponents;
+	// Three bits of UpdatePhases for each of the first components. Those behind them get all callbacks.
+	std::uint64_t componentPhases = ~std::uint64_t{0};
 	std::optional<Vector3> teleportingPosition; // a teleport requested before any movement was active
 
 	std::unique_ptr<InputThrottle> inputThrottle; // only on a remote client that controls the entity

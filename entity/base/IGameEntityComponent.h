@@ -5,6 +5,16 @@ namespace Talvaro
 
 class NetworkSetup;
 
+// The per-frame callbacks of an entity component, as bit flags.
+enum UpdatePhases : unsigned
+{
+	NoUpdates = 0,
+	UpdatePhase = 1,
+	LateUpdatePhase = 2,
+	FixedUpdatePhase = 4,
+	AllUpdatePhases = 7,
+};
+
 // A component that receives its lifecycle callbacks from its entity, not from the engine. While disabled it gets no
 // start, update, late update or fixed update, but still gets network setup and destruction.
 class IGameEntityComponent
@@ -12,6 +22,9 @@ class IGameEntityComponent
 public:
 	virtual bool IsComponentEnabled() const = 0;
 	virtual void SetComponentEnabled(bool value) = 0;
+
+	// Asked once. Leaving out the unused ones saves a cache miss for each entity and phase.
+	virtual unsigned GetUpdatePhases() const { return AllUpdatePhases; }
 
 	virtual void EntityOnSetup(NetworkSetup &net) = 0; // network setup: register remote functions here
 	virtual void EntityAwake() = 0;

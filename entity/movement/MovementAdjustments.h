@@ -32,6 +32,7 @@ public:
 
 	Settings standSettings, crouchSettings, crawlSettings, swimSettings;
 
+	unsigned GetUpdatePhases() const override { return LateUpdatePhase; }
 	void EntityLateUpdate() override;
 
 private:
@@ -54,6 +55,7 @@ public:
 	float translateSpeed = 5.0f; // units per second
 	Settings standSettings, crouchSettings, crawlSettings, swimSettings;
 
+	unsigned GetUpdatePhases() const override { return LateUpdatePhase; }
 	void EntityLateUpdate() override;
 };
 

@@ -113,8 +113,9 @@ Vector3 NavMeshEntityMovement::FindGroundedPosition(Vector3 fromPosition, float 
 	return App().Get<Navigation>().NearestPoint(fromPosition, findDistance).value_or(fromPosition);
 }
 
-void NavMeshEntityMovement::EntityFixedUpdate()
+void NavMeshEntityMovement::EntityLateUpdate()
 {
+	BaseEntityMovement::EntityLateUpdate();
 	if (IsSimulatedLocally())
 		CacheEntity().SetMovement(agent->Velocity() != Zero ? MovementState::Forward | MovementState::IsGrounded
 															: MovementState::IsGrounded);

@@ -25,7 +25,8 @@ public:
 
 	void EntityAwake() override;
 	void EntityOnSetup(NetworkSetup &net) override;
-	void EntityFixedUpdate() override;
+	unsigned GetUpdatePhases() const override { return LateUpdatePhase; }
+	void EntityLateUpdate() override; // the crowd moves it once a frame
 
 protected:
 	void ComponentOnEnable() override;

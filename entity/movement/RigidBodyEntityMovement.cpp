@@ -206,6 +206,14 @@ void RigidBodyEntityMovement::Teleport(Vector3 position)
 
 // --- Physics step
 
+// A body that another peer moves needs one physics step to become kinematic, and then none.
+void RigidBodyEntityMovement::EntityLateUpdate()
+{
+	BaseEntityMovement::EntityLateUpdate();
+	if (IsSimulatedLocally())
+		CacheEntity().SetUpdatePhases(*this, LateUpdatePhase | FixedUpdatePhase);
+}
+
 void RigidBodyEntityMovement::EntityFixedUpdate()
 {
 	const bool isSimulated = IsSimulatedLocally();
@@ -213,7 +221,7 @@ void RigidBodyEntityMovement::EntityFixedUpdate()
 	if (!isSimulated)
 	{
 		body->SetGravity(false);
-		return;
+		return CacheEntity().SetUpdatePhases(*this, LateUpdatePhase);
 	}
 	body->SetGravity(!useRootMotionForFall && !isUnderWater);
 

@@ -58,6 +58,7 @@ public:
 
 	void EntityAwake() override;
 	void EntityOnSetup(NetworkSetup &net) override;
+	void EntityLateUpdate() override;
 	void EntityFixedUpdate() override;
 
 	void OnTriggerEnter(const TriggerEvent &touch) override;

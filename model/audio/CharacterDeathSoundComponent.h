@@ -20,6 +20,7 @@ public:
 	float volume = 1.0f; // not scaled by the sound effects level
 
 	void PlaySound();
+	unsigned GetUpdatePhases() const override { return UpdatePhase; }
 	void EntityUpdate() override;
 
 private:

@@ -59,7 +59,7 @@ void CharacterFootstepSoundComponent::EntityUpdate()
 {
 	const BaseGameEntity &entity = CacheEntity();
 	if (!entity.IsClient() || !audioSource)
-		return SetComponentEnabled(false);
+		return CacheEntity().SetUpdatePhases(*this, NoUpdates);
 	const AudioManager *audio = AudioManager::Singleton();
 	audioSource->isMuted = audio && !audio->sfxVolumeSetting.IsOn();
 

@@ -27,6 +27,7 @@ public:
 	void PlaySound();
 
 	void EntityAwake() override { MigrateSettings(); }
+	unsigned GetUpdatePhases() const override { return UpdatePhase; }
 	void EntityUpdate() override;
 
 private:

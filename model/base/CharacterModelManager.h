@@ -60,6 +60,7 @@ public:
 	// Creates the first-person model under the camera, with the current equipment. Null without a template.
 	BaseCharacterModel *InstantiateFpsModel(SceneObject &container);
 
+	unsigned GetUpdatePhases() const override { return NoUpdates; }
 	void EntityAwake() override { SetupMainModel(); }
 
 private:

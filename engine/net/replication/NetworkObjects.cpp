@@ -62,6 +62,7 @@ void NetworkObjects::Remove(NetworkIdentity &identity)
 	if (IsServer())
 		server->Remove(identity);
 	spawned.erase(identity.id);
+	spawnedById.erase(identity.id);
 	identity.isSpawned = false;
 	identity.isOwnerClient = false;
 	identity.owner = NoConnection;
@@ -121,6 +122,7 @@ void NetworkObjects::DespawnAll(bool destroysInstances)
 			identity->Self().Destroy();
 	}
 	spawned.clear();
+	spawnedById.clear();
 	dormant.clear();
 	sceneObjects.clear();
 	queue.clear();

@@ -94,8 +94,8 @@ public:
 
 	NetworkIdentity *Find(ObjectId id) const
 	{
-		const auto found = spawned.find(id);
-		return found == spawned.end() || found->second->IsDestroyed() ? nullptr : found->second;
+		const auto found = spawnedById.find(id);
+		return found == spawnedById.end() || found->second->IsDestroyed() ? nullptr : found->second;
 	}
 	bool IsServer() const { return manager && manager->IsServer(); }
 	const std::map<std::uint32_t, NetworkIdentity *> &Spawned() const { return spawned; }
@@ -157,7 +157,8 @@ private:
 	void CollectLostResends(std::span<const StateStream::FieldSet> resent, double sentTime, ResendMap &toResend) const;
 
 	Application &app;
-	std::map<std::uint32_t, NetworkIdentity *> spawned;
+	std::map<std::uint32_t, NetworkIdentity *> spawned;                   // in a repeatable order
+	std::unordered_map<std::uint32_t, NetworkIdentity *> spawnedById;     // the same, for lookups
 	std::unordered_map<std::uint32_t, Ref<NetworkIdentity>> dormant;      // despawned scene objects
 	std::vector<Ref<NetworkIdentity>> sceneObjects;                       // in hierarchy order, the same on all peers
 	std::unordered_map<std::uint32_t, Ref<SceneObject>> runtimeTemplates; // see RegisterTemplate

@@ -89,7 +89,7 @@ void NetworkObjects::Client::HandleSpawn(NetReader &message)
 	identity->SetUp();
 	identity->id = id;
 	identity->isSpawned = true;
-	objects.spawned[id] = identity;
+	objects.spawned[id] = objects.spawnedById[id] = identity;
 	NetworkIdentity::Replication &r = *identity->replication;
 	r.dirty = r.fromOwner = 0;
 	r.minSequence.assign(identity->fields.size(), sequence);
@@ -265,13 +265,14 @@ void NetworkObjects::Client::HandlePoses(NetReader &batch, std::uint32_t sequenc
 		NetworkTransform *transform = identity ? TransformOf(*identity) : nullptr;
 		if (!transform)
 			continue;
-		transform->samplePeriod = static_cast<std::uint8_t>(pose.period);
+		transform->isReceivingPose = true;
 		value.Clear();
 		value.Value(
 			TransformSample{pose.position, FromEuler({0.0f, pose.yawDegrees, 0.0f}), transform->sample->teleportCount});
 		NetReader reader(value.Bytes());
 		ReceiveField(*identity, identity->replication->transformField, reader, Order{sequence, true},
 					 SyncFieldBase::Source::Server);
+		transform->isReceivingPose = false;
 	}
 }
 

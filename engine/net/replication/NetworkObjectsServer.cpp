@@ -85,7 +85,7 @@ void NetworkObjects::Server::Register(NetworkIdentity &identity, ObjectId id, Co
 	identity.id = id;
 	identity.owner = owner;
 	identity.isSpawned = true;
-	objects.spawned[id] = &identity;
+	objects.spawned[id] = objects.spawnedById[id] = &identity;
 
 	NetworkIdentity::Replication &r = *identity.replication;
 	r.dirty = r.fromOwner = 0;
@@ -278,13 +278,12 @@ void NetworkObjects::Server::RemoveObserver(ConnectionId connection)
 	const auto found = observers.find(connection);
 	if (found == observers.end())
 		return;
-	for (const auto &[id, identity] : objects.spawned)
-		if (auto &r = *identity->replication;
-			std::find(r.observers.begin(), r.observers.end(), found->second.get()) != r.observers.end())
-		{
-			SwapErase(r.observers, found->second.get());
-			r.remoteObserverCount -= found->second->isLocal ? 0 : 1;
-		}
+	for (const std::uint32_t slot : found->second->interest.visible)
+	{
+		auto &r = *static_cast<NetworkIdentity *>(grid.ObjectAt(slot))->replication;
+		SwapErase(r.observers, found->second.get());
+		r.remoteObserverCount -= found->second->isLocal ? 0 : 1;
+	}
 	observers.erase(found);
 	readyObservers.clear();
 }
@@ -463,7 +462,7 @@ void NetworkObjects::Server::SendStateTo(Observer &observer, double now)
 	std::optional<Vector3> viewpoint;
 	if (!owned.empty() && Length(grid.PositionAt(owned.front())) <= NetworkTransform::MaxCoordinate)
 		viewpoint = grid.PositionAt(owned.front());
-	poses.Begin(viewpoint);
+	poses.Begin(viewpoint, observer.poseRates);
 	for (const std::uint32_t slot : observer.interest.visible)
 	{
 		if (slot >= stateBlocks.size() || stateBlocks[slot].frame != frame)
@@ -480,6 +479,7 @@ void NetworkObjects::Server::SendStateTo(Observer &observer, double now)
 	}
 	if (!poses.IsEmpty())
 		FlushPoses(observer, now);
+	observer.poseRates.Adapt(poses.FullRateCount());
 }
 
 void NetworkObjects::Server::FlushPoses(Observer &observer, double now)

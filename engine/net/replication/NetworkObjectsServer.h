@@ -28,6 +28,7 @@ struct Observer
 	bool isReady = false;
 	StateStream stream;
 	AreaOfInterest interest;
+	PoseRates poseRates;
 	std::map<std::uint32_t, std::uint64_t> toResend; // lost field masks by object id
 };
 

@@ -157,7 +157,7 @@ void NetworkTransform::OnSampleReceived(bool isInitial)
 		from = {Position(), Rotation()};
 		// Interpolates over the measured time between samples, clamped so that an idle period does not stretch it.
 		const double interval = sendInterval;
-		duration = std::clamp(now - lastSampleTime, interval * 0.5, interval * 2.0 * samplePeriod);
+		duration = std::clamp(now - lastSampleTime, interval * 0.5, interval * (isReceivingPose ? 8.0 : 2.0));
 		startTime = now - App().clock.UnscaledDeltaTime(); // when `from` was displayed; else this frame would stall
 		transformVersion = Self().TransformVersion();
 		isInterpolating = true;

@@ -94,7 +94,7 @@ private:
 	std::uint32_t streamedCount = 0;                   // server
 	std::uint32_t transformVersion = 0;
 	std::uint8_t sentTeleportCount = 0; // server
-	std::uint8_t samplePeriod = 1;      // client: it gets every nth sample
+	bool isReceivingPose = false;       // client: of those, it may get only every fourth
 	std::uint8_t appliedTeleportCount = 0;
 	bool isInterpolating = false;
 	bool isWriting = false;

@@ -1,5 +1,6 @@
 #include "engine/net/replication/PoseStream.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include <glm/geometric.hpp>
@@ -14,10 +15,8 @@ struct PoseTier
 {
 	int stepsPerMetre;
 	float maxDistance, maxHeight; // from the origin; within what the bits can tell apart
-	std::uint32_t period;
 };
-constexpr PoseTier poseTiers[QuantizedPose::TierCount] = {
-	{64, 12.0f, 7.5f, 1}, {32, 28.0f, 15.5f, 2}, {8, 127.0f, 63.0f, 4}};
+constexpr PoseTier poseTiers[QuantizedPose::TierCount] = {{64, 12.0f, 7.5f}, {32, 28.0f, 15.5f}, {8, 127.0f, 63.0f}};
 constexpr std::uint32_t exactTier = QuantizedPose::TierCount; // three floats
 constexpr int bitCounts[3] = {11, 10, 11}, bitOffsets[3] = {0, 11, 21};
 constexpr float yawStepsPerDegree = 256.0f / 360.0f;
@@ -37,8 +36,17 @@ QuantizedPose::QuantizedPose(std::uint32_t id, std::uint32_t count, Vector3 valu
 		}
 }
 
-void PoseWriter::Begin(std::optional<Vector3> viewpoint)
+void PoseRates::Adapt(int fullRateCount)
 {
+	// Slowly, since on a fast server a frame sees only some of the moving objects.
+	const float factor = fullRateCount > MaxFullRateCount ? 0.95f : 1.005f;
+	fullRateRadius = std::clamp(fullRateRadius * factor, MinFullRateRadius, MaxFullRateRadius);
+}
+
+void PoseWriter::Begin(std::optional<Vector3> viewpoint, PoseRates rates)
+{
+	fullRateRadius = rates.fullRateRadius;
+	fullRateCount = 0;
 	hasViewpoint = viewpoint.has_value();
 	origin = glm::round(viewpoint.value_or(Zero));
 }
@@ -47,13 +55,16 @@ void PoseWriter::Add(const QuantizedPose &pose)
 {
 	const Vector3 offset = pose.position - origin;
 	const float distanceSquared = glm::dot(offset, offset);
+	const float halfRateRadius = fullRateRadius * PoseRates::HalfRateFactor;
+	if (distanceSquared < fullRateRadius * fullRateRadius)
+		++fullRateCount;
+	else if (hasViewpoint && pose.sampleCount % (distanceSquared < halfRateRadius * halfRateRadius ? 2 : 4) != 0)
+		return;
+
 	std::uint32_t tier = hasViewpoint ? 0 : exactTier;
 	while (tier < exactTier && !(distanceSquared < poseTiers[tier].maxDistance * poseTiers[tier].maxDistance &&
 								 std::abs(offset.y) < poseTiers[tier].maxHeight))
 		++tier;
-	if (tier < exactTier && pose.sampleCount % poseTiers[tier].period != 0)
-		return;
-
 	entries.Packed(std::int64_t{static_cast<std::int32_t>(pose.objectId - previousId)} * 4 + tier);
 	previousId = pose.objectId;
 	if (tier < exactTier)
@@ -89,7 +100,6 @@ bool PoseReader::Next(Pose &pose)
 	const auto head = reader.ReadPacked<std::int64_t>();
 	const auto tier = static_cast<std::uint32_t>(head & 3);
 	pose.objectId = previousId += static_cast<std::uint32_t>(head >> 2);
-	pose.period = tier < exactTier ? static_cast<int>(poseTiers[tier].period) : 1;
 	if (tier == exactTier)
 		reader.Value(pose.position);
 	else

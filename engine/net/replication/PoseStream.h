@@ -30,13 +30,26 @@ struct QuantizedPose
 	std::uint8_t yaw = 0;
 };
 
+// The distances at which one observer's rates drop to a half and to a quarter. In a crowd they shrink, so that only the
+// nearest few dozen objects are sent at the full rate.
+struct PoseRates
+{
+	static constexpr float MaxFullRateRadius = 12.0f, MinFullRateRadius = 3.0f, HalfRateFactor = 28.0f / 12.0f;
+	static constexpr int MaxFullRateCount = 24;
+
+	void Adapt(int fullRateCount); // of the last frame
+
+	float fullRateRadius = MaxFullRateRadius;
+};
+
 // Builds the batches of poses for one observer.
 class PoseWriter
 {
 public:
 	// Without a viewpoint, every pose is written in full.
-	void Begin(std::optional<Vector3> viewpoint);
+	void Begin(std::optional<Vector3> viewpoint, PoseRates rates);
 	void Add(const QuantizedPose &pose); // skips a sample that is not due at its distance
+	int FullRateCount() const { return fullRateCount; }
 	bool IsEmpty() const { return entries.IsEmpty(); }
 	bool IsFull() const { return entries.Size() >= maxBatchSize; }
 	// Writes the batch as a block of a state packet and starts the next one.
@@ -48,6 +61,8 @@ private:
 	NetWriter entries, header;
 	Vector3 origin = Zero; // whole metres
 	bool hasViewpoint = false;
+	float fullRateRadius = 0.0f;
+	int fullRateCount = 0;
 	std::uint32_t previousId = 0;
 };
 
@@ -59,7 +74,6 @@ public:
 		std::uint32_t objectId = 0;
 		Vector3 position = Zero;
 		float yawDegrees = 0.0f;
-		int period = 1; // samples from one pose to the next
 	};
 
 	explicit PoseReader(NetReader &batch);

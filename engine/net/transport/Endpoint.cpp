@@ -129,6 +129,8 @@ void Endpoint::SendBatch(Connection &to, Channel channel)
 	sentBytes += batch.size();
 	transport->Send(to.link, channel, batch);
 	batch.clear();
+	if (batch.capacity() > 2 * maxUnreliableBatchSize) // after a burst, such as the first states of a newcomer
+		batch.shrink_to_fit();
 }
 
 void Endpoint::SendBytes(ConnectionId to, std::uint16_t messageId, std::span<const std::uint8_t> bytes, Channel channel)

@@ -18,6 +18,7 @@ constexpr std::chrono::milliseconds workerPollInterval{2};
 // While the inbox is this full the worker stops reading, so a flood can neither stall a frame nor fill the memory.
 constexpr std::size_t inboxEvents = 2048, inboxEventsPerLink = 16, maxInboxBytes = 16 * 1024 * 1024;
 constexpr std::size_t maxOutboxBytes = 64 * 1024 * 1024; // beyond this, Flush waits for the worker
+constexpr std::size_t maxKeptBytes = 1024 * 1024;        // of an emptied buffer
 
 // Records whose payloads lie back to back in one buffer.
 template <class Record> struct RecordQueue
@@ -43,6 +44,8 @@ template <class Record> struct RecordQueue
 	{
 		records.clear();
 		bytes.clear();
+		if (bytes.capacity() > maxKeptBytes)
+			bytes.shrink_to_fit();
 	}
 };
 

@@ -280,7 +280,7 @@ TEST(Replication, MovingObjectsStaySmoothAtEveryDistanceAndRestExactly)
 		float maxLag; // metres, at 3 metres a second
 	} cases[] = {
 		{"near", {4, 0, -3}, 0.45f},  {"near, but far below", {1, -9, 0}, 0.8f}, {"middle", {-18, 2, 5}, 0.8f},
-		{"far", {60, -20, 70}, 1.5f}, {"beyond the tiers", {0, 0, 300}, 0.45f},
+		{"far", {60, -20, 70}, 1.5f}, {"beyond the tiers", {0, 0, 300}, 1.5f},
 	};
 	for (const auto &c : cases)
 	{
