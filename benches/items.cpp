@@ -206,6 +206,7 @@ void BenchRefresh(BenchReport &report, Game &game)
 		if (std::exchange(redraws, 0) >= stackCount / 4)
 			redrawn.push_back(all.back());
 	}
+	std::printf("median frame %.3f ms, with the refill %.3f ms\n", Median(all) * 1e3, Median(refills) * 1e3);
 	report.Add("frame with the half-second refill vs. the median", Median(refills) / Median(all), 1.5);
 	report.Add("frame with the entries' redraw vs. the median", Median(redrawn) / Median(all), 1.5);
 }
@@ -242,6 +243,7 @@ void BenchMedian(BenchReport &report, Game &game)
 int main(int, char **argv)
 {
 	EnsureDisplay(argv);
+	setenv("GALLIUM_NOOP", "1", 1); // Mesa accepts the draw calls, but neither transforms nor rasterizes
 	BenchReport report;
 	Game game;
 	if (game.hud.GetAllInChildren<UICharacterItem>().size() < stackCount + recipeCount)
