@@ -2,9 +2,13 @@
 
 #include "character/inventory/EquipWeapons.h"
 #include "character/inventory/Inventory.h"
+#include "character/records/CharacterBuff.h"
 #include "engine/ui/widgets/ScrollView.h"
 #include "engine/ui/widgets/Toggle.h"
+#include "engine/visual/audio/SoundClip.h"
+#include "engine/visual/audio/SoundSource.h"
 #include "entity/character/CharacterEquipmentComponent.h"
+#include "entity/combat/CharacterAttackComponent.h"
 #include "tests/support/ControlYard.h"
 #include "ui/character/equipment/UIEquipItems.h"
 #include "ui/character/items/ButtonsActivatorForUICharacterItem.h"
@@ -283,12 +287,71 @@ TEST(Bag, WeaponSetTogglesShowTheTruth)
 	EXPECT_TRUE(yard.guest.Find<Toggle>("UseSet2")->IsOn());
 }
 
+TEST(Bag, RefusedRequestsLeaveTheWindowsAsTheyWere)
+{
+	BagYard yard;
+	yard.SetBag({{"Helmet", 1}, {"Dagger", 1}, {"IronBar", 5}});
+	auto &refine = *yard.guest.Find<UIRefineItem>();
+	const auto shown = [&]
+	{
+		std::vector<std::pair<std::int32_t, Vector2>> entries;
+		for (const UICharacterItem *entry : yard.bag.Self().GetAllInChildren<UICharacterItem>())
+			entries.emplace_back(entry->Handle().dataId, yard.PointOf(*entry));
+		return entries;
+	};
+	const auto before = shown();
+	const auto tryEverything = [&](const char *state, const std::function<void()> &enter)
+	{
+		SCOPED_TRACE(state);
+		const auto drag = [&](Vector2 from, Vector2 to)
+		{
+			yard.Lift(from);
+			enter();
+			yard.Release(to);
+			yard.Run(0.2f);
+		};
+		drag(yard.PointOf(yard.Slot(0)), yard.ScreenPoint("HeadSlot"));
+		drag(yard.PointOf(yard.Slot(1)), BagYard::Ground);
+		drag(yard.ScreenPoint("BodySlot"), yard.PointOf(yard.Slot(9)));
+		enter();
+		yard.Click("UseSet2");
+		yard.Run(1.6f);
+		EXPECT_EQ(shown(), before);
+		EXPECT_TRUE(yard.guest.Find<Toggle>("UseSet1")->IsOn());
+		EXPECT_THAT(UIDragHandler::DraggingObjects(), IsEmpty());
+	};
+	tryEverything("in the middle of a blow",
+				  [&]
+				  {
+					  yard.session.RunUntil([&] { return yard.Player().CanDoActions(); });
+					  yard.Player().AttackComponent().RequestAttack(false);
+					  ASSERT_TRUE(yard.session.RunUntil([&] { return !yard.Player().CanDoActions(); }));
+				  });
+
+	// The player dies while the request is under way, so it is never answered.
+	yard.Slot(1).OnClickSetRefineItem();
+	yard.session.Link() = {.delay = 0.15};
+	yard.KillPlayer();
+	refine.OnClickRefine();
+	ASSERT_EQ(yard.requests.back(), "RefineItem");
+	yard.Run(1.0f);
+	tryEverything("dead", [] {});
+	EXPECT_EQ(yard.Slot(1).Level(), 1);
+
+	yard.OnServer([](BasePlayerCharacterEntity &player) { player.Respawn(); });
+	yard.Run(1.0f);
+	yard.Slot(1).OnClickSetRefineItem();
+	refine.OnClickRefine();
+	yard.Run(1.0f);
+	EXPECT_EQ(yard.Slot(1).Level(), 2) << "the dialog no longer waits for that answer";
+}
+
 class BagUnderChange : public testing::TestWithParam<InventorySystem>
 {
 };
 
-// The server uses stacks up, adds and shuffles them between any two steps of a gesture. TALVARO_GESTURES makes the run
-// longer.
+// The server uses stacks up, adds and shuffles them between any two steps of a gesture, while a buff ticks.
+// TALVARO_GESTURES makes the run longer.
 TEST_P(BagUnderChange, RequestsNameTheChosenItemOrNone)
 {
 	BagYard yard;
@@ -303,6 +366,8 @@ TEST_P(BagUnderChange, RequestsNameTheChosenItemOrNone)
 		static constexpr const char *names[] = {"RedPotion", "Bread", "Dagger", "Gloves", "Flint", "Feather"};
 		Records<CharacterItem> &items = player.NonEquipItems();
 		player.SetGold(1000);
+		if (player.Buffs().Count() == 0)
+			player.ApplyBuff(BaseGameData::MakeDataId("WarCry"), BuffType::SkillBuff, 1, &player);
 		while (GetTotalItemSlot(items) < 16)
 		{
 			const auto item = BagYard::Make(names[random.Range(0, 6)]);
@@ -354,6 +419,27 @@ TEST_P(BagUnderChange, RequestsNameTheChosenItemOrNone)
 	};
 	const auto isStillThere = [&] { return IndexOfNonEquipItem(yard.Player(), chosen) >= 0; };
 
+	// While the player holds still, no refresh may be heard. The answer to an earlier request may, as may the world.
+	std::vector<std::string> sounds;
+	yard.guest->Get<AudioSystem>().onPlay.Add(nullptr,
+											  [&](const OneShot &sound)
+											  {
+												  const std::string name = sound.clip->Name();
+												  if (!sound.position && name != "Message" && name != "Refusal")
+													  sounds.push_back(name);
+											  });
+	const auto holdStill = [&]
+	{
+		yard.Frame();
+		sounds.clear();
+		wait();
+		if (!isStillThere())
+			std::erase(sounds, "WindowClose");
+		EXPECT_THAT(sounds, IsEmpty());
+	};
+	int buffChanges = 0;
+	yard.Player().onBuffsOperation.Add(&details, [&](auto &&...) { ++buffChanges; });
+
 	yard.OnServer(churn);
 	yard.Run(1.0f);
 	auto &scroll = *yard.bag.uiCharacterItemContainer->Get<ScrollView>();
@@ -378,7 +464,7 @@ TEST_P(BagUnderChange, RequestsNameTheChosenItemOrNone)
 			yard.Pointer(TouchPhase::Began, from);
 			wait();
 			yard.Pointer(TouchPhase::Moved, from + Vector2(12.0f, 0.0f));
-			wait();
+			holdStill();
 			yard.Release(targets[gesture]);
 		}
 		else
@@ -386,7 +472,7 @@ TEST_P(BagUnderChange, RequestsNameTheChosenItemOrNone)
 			yard.bag.Items().Deselect();
 			slot.OnClickSelect();
 			reopened = 0;
-			wait();
+			holdStill();
 			EXPECT_EQ(reopened, 0);
 			ASSERT_EQ(details.IsVisible(), isStillThere());
 			if (details.IsVisible() && gesture == 3)
@@ -394,14 +480,14 @@ TEST_P(BagUnderChange, RequestsNameTheChosenItemOrNone)
 			else if (details.IsVisible())
 			{
 				details.OnClickSetRefineItem();
-				wait();
+				holdStill();
 				refine.OnClickRefine();
 				refine.Hide();
 			}
 		}
 		if (BagYard::Question().IsVisible())
 		{
-			wait();
+			holdStill();
 			BagYard::Question().OnClickConfirm();
 		}
 		yard.bag.Items().Deselect();
@@ -409,6 +495,7 @@ TEST_P(BagUnderChange, RequestsNameTheChosenItemOrNone)
 		ASSERT_EQ(scroll.ScrollOffset(), scrolled);
 	}
 	EXPECT_GT(sent, gestures / 5);
+	EXPECT_GT(buffChanges, gestures / 5);
 	RecordProperty("requests", sent);
 }
 

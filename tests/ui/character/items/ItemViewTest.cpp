@@ -5,11 +5,14 @@
 #include "character/stats/CharacterDataCache.h"
 #include "core/actors/PlayerCharacter.h"
 #include "core/items/BaseItem.h"
+#include "core/items/ItemExtension.h"
 #include "core/rules/Attribute.h"
 #include "core/rules/DamageElement.h"
 #include "tests/ui/UiFixture.h"
 #include "ui/character/equipment/UIEquipItems.h"
 #include "ui/character/items/UINonEquipItems.h"
+#include "ui/character/stats/UIAmounts.h"
+#include "ui/character/stats/UICharacter.h"
 
 namespace Talvaro
 {
@@ -24,7 +27,7 @@ class ItemView : public UiFixture
 protected:
 	ItemView()
 		: UiFixture("Blank", {{"ViewScreen.json", R"({"Canvas": {}, "children": {
-			"Details": "ItemActions", "Slot": "ItemSlot", "Bag": "BagWindow",
+			"Details": "ItemActions", "Slot": "ItemSlot", "Bag": "BagWindow", "Sheet": "CharacterSheet",
 			"Bare": {"UICharacterItem": {}, "UINonEquipItems": {}, "UIEquipItems": {}},
 			"Refining": {"from": "ItemRow", "UICharacterItem.uiNextLevelItem": "Next"}, "Next": "ItemDetails"}})"}}),
 		  screen(peer.Make("ViewScreen"))
@@ -165,6 +168,8 @@ TEST_F(ItemView, EveryPieceGivesWhatItsLinesPromise)
 	const std::regex amountLine(
 		"^(Strength|Dexterity|\\w+ resistance|\\w+ armour|\\w+ damage)\t(\\+?)([0-9.]+)(%?)~?([0-9]*)");
 
+	auto &summary = *screen.Child("Sheet")->Get<UICharacter>();
+	summary.Show();
 	int pieces = 0;
 	for (BaseItem *definition : peer->content.All<BaseItem>())
 	{
@@ -180,6 +185,8 @@ TEST_F(ItemView, EveryPieceGivesWhatItsLinesPromise)
 		Sheet promised = sheet();
 		Wear(item);
 
+		std::string ownLabel;
+		MinMaxFloat ownDamage;
 		bool isApplied = true;
 		for (const std::string &line : Split(std::regex_replace(Show(item), tags, ""), '\n'))
 		{
@@ -190,7 +197,12 @@ TEST_F(ItemView, EveryPieceGivesWhatItsLinesPromise)
 			const std::string label = match[1];
 			const bool isOwnDamage = label.ends_with("damage") && match[2] == "";
 			const bool isRate = match[4] == "%" && !label.ends_with("resistance");
-			if (!isOwnDamage)
+			if (isOwnDamage)
+			{
+				ownLabel = label;
+				ownDamage = {std::stof(match[3]), std::stof(match[5])};
+			}
+			else
 				promised[label] += std::stof(match[3]) * (isRate ? naked.at(label) / 100.0f : 1.0f);
 			if (!isOwnDamage && match[5] != "")
 				promised[label + " at most"] += std::stof(match[5]);
@@ -199,6 +211,18 @@ TEST_F(ItemView, EveryPieceGivesWhatItsLinesPromise)
 		for (const Sheet &labels : {promised, gained})
 			for (const auto &[label, amount] : labels)
 				EXPECT_NEAR(gained[label], promised[label], 0.01f) << definition->Name() << ": " << label;
+
+		// On the character sheet a weapon's own damage is joined by the bonuses and by the attributes' share.
+		if (!item->GetWeaponItem())
+			continue;
+		const float share = ItemExtension::GetEffectivenessDamage(item->GetWeaponItem(), character.get());
+		summary.SetData(character);
+		const std::string hand = std::regex_replace(Read(*summary.uiRightHandDamages), tags, "");
+		std::smatch match;
+		ASSERT_TRUE(std::regex_search(hand, match, std::regex(ownLabel + "\t([0-9]+)~([0-9]+)"))) << hand;
+		EXPECT_NEAR(std::stof(match[1]), ownDamage.min + promised[ownLabel] + share, 0.51f) << definition->Name();
+		EXPECT_NEAR(std::stof(match[2]), ownDamage.max + promised[ownLabel + " at most"] + share, 0.51f)
+			<< definition->Name();
 	}
 	EXPECT_GT(pieces, 15);
 }
