@@ -1,5 +1,6 @@
 #include "engine/client/ui/PictureAtlas.h"
 
+#include <bit>
 #include <cmath>
 #include <filesystem>
 #include <fstream>
@@ -19,7 +20,8 @@ namespace Talvaro
 namespace
 {
 
-constexpr int atlasSize = 2048, renderTargetSize = 1024;
+constexpr int atlasSize = 2048;
+constexpr int maxSupersampledSize = 1024;
 
 // Resamples RGBA pixels with a box filter.
 std::vector<std::uint8_t> Downsample(const std::uint8_t *from, int fromWidth, int fromHeight, int rowLength, int width,
@@ -55,8 +57,8 @@ PictureAtlas::~PictureAtlas()
 		textures.remove(texture);
 	if (atlas)
 		textures.remove(atlas);
-	if (renderTarget)
-		textures.remove(renderTarget);
+	for (const auto &[size, texture] : renderTargets)
+		textures.remove(texture);
 	if (scene)
 		Ogre::Root::getSingleton().destroySceneManager(scene);
 }
@@ -102,26 +104,31 @@ bool PictureAtlas::RenderShape(const ShapeMesh &shape, const Picture &picture, i
 		scene = Root::getSingleton().createSceneManager();
 		model = scene->createManualObject();
 		scene->getRootSceneNode()->attachObject(model);
-		Ogre::Camera *camera = scene->createCamera("PictureRenderer");
+		camera = scene->createCamera("PictureRenderer");
 		camera->setProjectionType(PT_ORTHOGRAPHIC);
-		camera->setOrthoWindow(renderTargetSize, renderTargetSize);
 		camera->setNearClipDistance(1.0f);
-		camera->setFarClipDistance(8000.0f);
-		camera->setAspectRatio(1.0f);
-		scene->getRootSceneNode()
-			->createChildSceneNode(Ogre::Vector3(renderTargetSize / 2.0f, renderTargetSize / -2.0f, 4000.0f))
-			->attachObject(camera);
-		renderTarget =
-			TextureManager::getSingleton().createManual("PictureRenderer", RGN_DEFAULT, TEX_TYPE_2D, renderTargetSize,
-														renderTargetSize, 0, PF_BYTE_RGBA, TU_RENDERTARGET);
+		camera->setFarClipDistance(16000.0f);
+		scene->getRootSceneNode()->createChildSceneNode()->attachObject(camera);
+	}
+
+	// Supersampled for anti-aliasing. The whole target is cleared and read back, so it is the smallest that fits.
+	const int supersampling = std::clamp(maxSupersampledSize / std::max(width, height), 1, 4);
+	const uint32 targetSize = std::bit_ceil(static_cast<uint32>(std::max(width, height) * supersampling));
+	TexturePtr &renderTarget = renderTargets[targetSize];
+	if (!renderTarget)
+	{
+		renderTarget = TextureManager::getSingleton().createManual("PictureRenderer" + std::to_string(targetSize),
+																   RGN_DEFAULT, TEX_TYPE_2D, targetSize, targetSize, 0,
+																   PF_BYTE_RGBA, TU_RENDERTARGET);
 		Viewport *port = renderTarget->getBuffer()->getRenderTarget()->addViewport(camera);
 		port->setBackgroundColour(ColourValue::ZERO);
 		port->setOverlaysEnabled(false);
 		port->getTarget()->setAutoUpdated(false);
 	}
+	const auto side = static_cast<float>(targetSize);
+	camera->setOrthoWindow(side, side);
+	camera->getParentSceneNode()->setPosition(side / 2.0f, side / -2.0f, 8000.0f);
 
-	// Supersampled for anti-aliasing.
-	const int supersampling = std::clamp(renderTargetSize / std::max(width, height), 1, 4);
 	const float w = static_cast<float>(width * supersampling), h = static_cast<float>(height * supersampling);
 	// X is mirrored, because shapes are left-handed and this scene is right-handed.
 	const Quaternion rotation = FromEuler({picture.pitch, 0.0f, 0.0f}) * FromEuler({0.0f, picture.yaw, 0.0f});
@@ -153,11 +160,10 @@ bool PictureAtlas::RenderShape(const ShapeMesh &shape, const Picture &picture, i
 	// two pictures changes the bound framebuffer. Marking the viewport as changed forces the bind.
 	target->getViewport(0)->_updateDimensions();
 	target->update();
-	std::vector<std::uint8_t> rendered(static_cast<std::size_t>(renderTargetSize) * renderTargetSize * 4);
-	renderTarget->getBuffer()->blitToMemory(
-		PixelBox(renderTargetSize, renderTargetSize, 1, PF_BYTE_RGBA, rendered.data()));
-	pixels =
-		Downsample(rendered.data(), width * supersampling, height * supersampling, renderTargetSize, width, height);
+	std::vector<std::uint8_t> rendered(std::size_t{targetSize} * targetSize * 4);
+	renderTarget->getBuffer()->blitToMemory(PixelBox(targetSize, targetSize, 1, PF_BYTE_RGBA, rendered.data()));
+	pixels = Downsample(rendered.data(), width * supersampling, height * supersampling, static_cast<int>(targetSize),
+						width, height);
 	return true;
 }
 
