@@ -344,6 +344,7 @@ void BaseMonsterCharacterEntity::SetupNetElements(NetworkSetup &net)
 	BaseCharacterEntity::SetupNetElements(net);
 	net.Field(summonerObjectId, {.channel = Channel::Reliable});
 	net.Field(summonType, {.channel = Channel::Reliable});
+	net.Field(isInWoori, {.channel = Channel::Reliable});
 }
 
 void BaseMonsterCharacterEntity::SetupNetwork(NetworkSetup &net)

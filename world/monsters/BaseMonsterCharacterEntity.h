@@ -46,8 +46,8 @@ public:
 	// If there are any, players deal no damage with other weapon types.
 	std::vector<WeaponEffectiveness> weaponEffectivenesses;
 
-	bool isInWoori = false;   // kept in a pen
-	bool isWandering = false; // server: set by the AI, which slows the monster down to a walk
+	SyncField<bool> isInWoori; // kept in a pen; synced, so that clients don't take it for an enemy
+	bool isWandering = false;  // server: set by the AI, which slows the monster down to a walk
 
 	// Every peer: the loot bag is empty and the corpse is about to disappear.
 	Event<> onMonsterDestroy;
