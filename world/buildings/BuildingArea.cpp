@@ -1,6 +1,11 @@
 #include "world/buildings/BuildingArea.h"
 
+#include <algorithm>
+#include <array>
+
 #include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/physics/dynamics3d/PhysicsWorld.h"
 #include "world/buildings/BuildingEntity.h"
 
 namespace Talvaro
@@ -13,11 +18,28 @@ void BuildingArea::Describe(ClassInfo<BuildingArea> &c)
 	c.MainField("buildingType", &BuildingArea::buildingType);
 	c.Field("snapBuildingObject", &BuildingArea::snapBuildingObject);
 	c.Field("marker", &BuildingArea::marker);
+	c.Field("supportingType", &BuildingArea::supportingType);
 }
 
 BaseGameEntity *BuildingArea::Entity()
 {
 	return entity.Get();
+}
+
+bool BuildingArea::IsSupported() const
+{
+	if (supportingType.empty())
+		return true;
+	constexpr float reach = 1.0f; // metres above and below the origin
+	std::array<QueryHit, 32> hits;
+	const int count =
+		App().Get<PhysicsWorld>().RaycastAll(Position() + Up * reach, -Up, hits, 2.0f * reach, MaskOf(Self().Layer()));
+	return std::any_of(hits.begin(), hits.begin() + count,
+					   [this](const QueryHit &hit)
+					   {
+						   const auto *area = hit.Object()->Get<BuildingArea>();
+						   return area && area->buildingType == supportingType;
+					   });
 }
 
 void BuildingArea::OnStart()

@@ -21,8 +21,12 @@ public:
 	std::string buildingType;
 	bool snapBuildingObject = false; // a ghost over the area takes its position and rotation
 	Ref<SceneObject> marker;         // template, shown here while a fitting ghost is near
+	// If set, the area can be used only where its origin lies on an area of this type (3D only). This keeps a row of
+	// foundations, each snapped to the last, from leaving the building ground.
+	std::string supportingType;
 
 	BaseGameEntity *Entity() override;
+	bool IsSupported() const;
 
 protected:
 	void OnStart() override;

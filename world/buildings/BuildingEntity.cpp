@@ -72,7 +72,8 @@ std::string BuildingEntity::Title() const
 
 bool BuildingEntity::IsCreator(const ICharacterData &player) const
 {
-	return CreatorId() == player.Id();
+	// A scene's buildings have no creator, and a LAN guest chooses their own id.
+	return !CreatorId().empty() && CreatorId() == player.Id();
 }
 
 void BuildingEntity::ReceiveDamage(IGameEntity *attacker, const CharacterItem *weapon,
@@ -178,7 +179,8 @@ void BuildingEntity::SnapToArea()
 bool BuildingEntity::FitsArea(const BuildingArea &area) const
 {
 	return !area.Self().IsDescendantOf(Self()) && !(area.entity && area.entity->IsDead()) &&
-		   std::find(buildingTypes.begin(), buildingTypes.end(), area.buildingType) != buildingTypes.end();
+		   std::find(buildingTypes.begin(), buildingTypes.end(), area.buildingType) != buildingTypes.end() &&
+		   area.IsSupported();
 }
 
 bool BuildingEntity::CanBuild() const

@@ -9,6 +9,7 @@
 #include "session/storage/StorageService.h"
 #include "tests/support/SmallGame.h"
 #include "tests/support/TestSession.h"
+#include "world/buildings/BuildingArea.h"
 #include "world/buildings/CampFireEntity.h"
 #include "world/buildings/DoorEntity.h"
 #include "world/buildings/PlayerBuilding.h"
@@ -208,9 +209,14 @@ TEST(Buildings, AllPeersSeeTheSameHomesteadAndItsFall)
 	EXPECT_EQ(things.size(), 13u + 4u);
 	EXPECT_EQ(CountContaining(things, " open"), 2);
 	EXPECT_EQ(CountContaining(things, " burning"), 1);
-	EXPECT_THAT(things, testing::IsSupersetOf({"WheatCrop", "TameWolfEntity", "HorseMount", "TankFishEntity"}));
+	EXPECT_THAT(things, testing::IsSupersetOf({"WheatCrop", "TameWolfEntity", "HorseMount", "TankPerch"}));
 	for (const auto &peer : world.Peers())
+	{
 		EXPECT_EQ(BuiltThings(*peer), things) << peer->Character().characterName;
+		const PeerScope scope(peer->App());
+		for (BaseMonsterCharacterEntity *animal : peer->App().scenes.All<BaseMonsterCharacterEntity>())
+			EXPECT_FALSE(peer->Player()->IsEnemy(*animal)) << peer->Character().characterName;
+	}
 
 	world.Strike(*hut.foundation, 10000.0f);
 	world.Wait(11.0f);
@@ -470,6 +476,66 @@ TEST(Buildings, AModifiedClientGainsNothing)
 	EXPECT_EQ(CountNonEquipItems(cheat, IdOf("WallKit")), 1) << "the same requests work for an honest player";
 	EXPECT_TRUE(host.Manager().Find<CampFireEntity>(near.fire)->IsTurnOn());
 	EXPECT_TRUE(host.Manager().Find<DoorEntity>(near.door)->IsDead());
+}
+
+TEST(Buildings, FoundationsSnapOnlyWithinTheField)
+{
+	Homestead world;
+	const BuildingEntity &atTheEdge = world.Build(world.host, "FoundationKit", {14, 0, 0});
+	world.Wait(0.1f);
+	BuildingEntity &ghost = Instantiate(*world.host->content.Template<BuildingEntity>("FoundationBuilding"));
+	ghost.SetupAsBuildMode();
+	const auto fits = [&](const char *slot)
+	{ return ghost.FitsArea(*atTheEdge.Self().Child(slot)->Get<BuildingArea>()); };
+	EXPECT_TRUE(fits("WestNeighbour"));
+	EXPECT_TRUE(fits("NorthNeighbour"));
+	EXPECT_FALSE(fits("EastNeighbour"));
+}
+
+TEST(Buildings, AChestLeftOpenAtAPortalClosesAndOpensAgain)
+{
+	Homestead world;
+	Peer &host = world.host, &ada = world.Join("Ada");
+	const std::string id = world.Build<StorageEntity>(host, "SharedChestKit", {0, 0, 2}).Id();
+	const auto chest = [&] { return world.Buildings().TryGetBuildingEntity<StorageEntity>(id); };
+	const auto open = [&](Peer &player)
+	{
+		player.Do([&] { player.Player()->Storage().RequestOpenStorage(chest()->GetObjectId(), ""); });
+		world.Wait(0.3f);
+	};
+	open(host), open(ada);
+	for (const std::string map : {"Island", "Field"})
+	{
+		host.Do([&] { host.Manager().WarpCharacter(*host.Player(), map, {0, 1, 0}); });
+		ASSERT_TRUE(world.RunUntil([&] { return host.Player() && host->scenes.ActiveName() == map + "Scene"; }));
+		world.Wait(1.0f);
+	}
+	EXPECT_FALSE(chest()->IsOpen());
+	open(host);
+	EXPECT_TRUE(chest()->IsOpen());
+}
+
+TEST(Buildings, ARiderIsSetDownWhenTheStableLosesItsHorse)
+{
+	Homestead world;
+	Peer &host = world.host, &ada = world.Join("Ada");
+	auto &stable = world.Build<StorageEntity>(host, "StableKit", {3, 0, 0});
+	world.Put(stable, "HorseReins");
+	world.Wait(0.5f);
+	ada.Do([&] { ada.Player()->RequestEnterVehicle(stable.ShownEntity()->GetObjectId()); });
+	world.Wait(0.3f);
+	ASSERT_TRUE(ada.Player()->PassengingVehicleEntity());
+	ada.Do([&] { ada.Player()->KeyMovement(-Forward, MovementState::Forward); });
+	world.Wait(1.5f);
+	world.Take(stable, "HorseReins");
+	world.OpenAndClose(stable);
+	world.Wait(0.5f);
+	EXPECT_FALSE(ada.Player()->PassengingVehicleEntity());
+	const float before = world.host.Copy(ada)->Position().z;
+	EXPECT_LT(before, -5.0f);
+	ada.Do([&] { ada.Player()->KeyMovement(Forward, MovementState::Forward); });
+	world.Wait(1.0f);
+	EXPECT_GT(world.host.Copy(ada)->Position().z, before + 2.0f);
 }
 
 TEST(CampFireEntity, ConvertsWhileItHasFuel)
