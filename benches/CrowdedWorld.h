@@ -134,6 +134,15 @@ public:
 		clients->Replace(index);
 	}
 
+	// The server's copy of a bot's character; null until it has joined.
+	BasePlayerCharacterEntity *Player(std::size_t index) const { return bots[index].entity; }
+	// The bot calls a remote function of its character, in its next datagram.
+	void Call(std::size_t index, std::string_view name, const auto &...arguments)
+	{
+		clients->CallFrom(index, NetworkObjects::FunctionIndex(Player(index)->GetNetworkIdentity(), name),
+						  arguments...);
+	}
+
 	// The players that the server has where their clients put them.
 	std::size_t PlayersInPlace() const
 	{
@@ -229,10 +238,7 @@ private:
 		}
 		if (!(bot.isPlaying = bot.entity && clients->Pose(index)))
 			return;
-		const auto call = [&](std::string_view name, const auto &...arguments) {
-			clients->CallFrom(index, NetworkObjects::FunctionIndex(bot.entity->GetNetworkIdentity(), name),
-							  arguments...);
-		};
+		const auto call = [&](std::string_view name, const auto &...arguments) { Call(index, name, arguments...); };
 		const double now = peer->clock.UnscaledTime();
 		const bool mayAct = now >= bot.nextActionTime;
 		if (mayAct)

@@ -167,6 +167,61 @@ void CompareGuessing(BenchReport &report, CrowdedWorld &world)
 		});
 }
 
+void FillWith200Stacks(BaseGameNetworkManager &manager, StorageEntity &chest)
+{
+	chest.storage = {0, 200};
+	for (int i = 0; i < 200; ++i)
+		manager.Storages().IncreaseStorageItems(
+			StorageService::IdOf(chest),
+			CharacterItem::Create(*manager.App().content.Find<BaseItem>(i % 2 ? "Wood" : "Stone"), 1, 50));
+}
+
+// Four clients have one chest of 200 slots open, and swap its stacks about as fast as their rate limit allows.
+void CompareFlooding(BenchReport &report, CrowdedWorld &world)
+{
+	constexpr std::size_t flooders = 4;
+	constexpr std::int16_t requestsPerFrame = 22; // with their movement, 560 of the 600 messages a second
+	auto &chest = *Build(world, "SharedChestBuilding", OnGround(0, {24, 28}), 0).Get<StorageEntity>();
+	FillWith200Stacks(*world.manager, chest);
+	for (std::size_t i = 0; i < flooders; ++i)
+		world.Player(i)->Storage().OpenStorage(StorageType::Building, &chest);
+	const ItemList &items = world.manager->Storages().GetStorageEntityItems(chest);
+	const auto floodedFrame = [&]
+	{
+		for (std::size_t i = 0; i < flooders; ++i)
+		{
+			if (!world.Player(i))
+				throw std::runtime_error("a flooding client was disconnected");
+			world.Player(i)->SetCurrentHp(world.Player(i)->MaxHp()); // the dead can't move items
+			for (std::int16_t slot = 0; slot < requestsPerFrame; ++slot)
+				world.Call(i, "NetFuncSwapOrMergeStorageItem", slot, static_cast<std::int16_t>(199 - slot));
+		}
+		world.Frame();
+		return world.frameTimes.total;
+	};
+	// Packets may arrive a frame late, so each side starts with two frames that aren't measured.
+	constexpr int runs = 31;
+	int servedRuns = 0;
+	report.CompareMedians(
+		"frame under a flood of storage requests, to one without", 1.2,
+		[&]
+		{
+			floodedFrame(), floodedFrame();
+			const std::string firstId = items[0]->id; // a stack that moves gets a new id
+			const double time = floodedFrame() + floodedFrame();
+			servedRuns += items[0]->id != firstId;
+			return time;
+		},
+		[&]
+		{
+			TwoFrames(world);
+			return TwoFrames(world);
+		},
+		runs);
+	if (servedRuns < runs - 2)
+		throw std::runtime_error("the requests did not reach the chest");
+}
+
 // The bytes that a viewer receives for a stack moved in a chest of 200 slots, to those for one moved in their bag.
 double BytesOfAMove()
 {
@@ -180,11 +235,7 @@ double BytesOfAMove()
 	record.currentHp = 1;
 	record.position = {0, 0, 2};
 	auto &chest = *host.Manager().Buildings().CreateBuildingEntity(record, true)->Get<StorageEntity>();
-	chest.storage = {0, 200};
-	for (int i = 0; i < 200; ++i)
-		host.Manager().Storages().IncreaseStorageItems(
-			StorageService::IdOf(chest),
-			CharacterItem::Create(*host->content.Find<BaseItem>(i % 2 ? "Wood" : "Stone"), 1, 50));
+	FillWith200Stacks(host.Manager(), chest);
 	player.Storage().NetFuncOpenStorage(chest.GetObjectId(), "");
 	const auto bytesOf = [&](const auto &move)
 	{
@@ -226,5 +277,6 @@ int main()
 	report.Add("slowest frame while a wall rises, to the median", SlowestFrameOf(built, raise), 1.3);
 	report.Add("slowest frame while a wall falls, to the median", SlowestFrameOf(built, fell), 1.3);
 	CompareGuessing(report, built);
+	CompareFlooding(report, built);
 	return report.Status();
 }
