@@ -9,6 +9,7 @@
 #include "session/social/FriendService.h"
 #include "session/social/GuildService.h"
 #include "session/social/PartyService.h"
+#include "tests/support/RunLength.h"
 #include "tests/support/TestSession.h"
 #include "world/dealing/PlayerDealing.h"
 #include "world/player/PlayerProgression.h"
@@ -467,13 +468,11 @@ TEST_F(Groups, SearchFindsExactNamesOfOthers)
 
 TEST_F(GroupsChaos, ClientsAgreeWithTheServer)
 {
-	EXPECT_GT(Play(2000, 3).size(), 20u);
-}
-
-// The long form: --gtest_also_run_disabled_tests.
-TEST_F(GroupsChaos, DISABLED_EveryRefusalOccurs)
-{
-	const std::set<int> shown = Play(20'000, 20);
+	const std::set<int> shown = Play(RunLength(2000, 20'000), RunLength(3, 20));
+	EXPECT_GT(shown.size(), 20u);
+	if (!IsLongRun())
+		return;
+	// Only the long run meets every refusal.
 	for (const int code : {3,  5,  6,  22, 30, 31, 32, 33, 34, 35, 36, 37, 38, 39, 41, 42, 43,
 						   44, 45, 46, 47, 48, 49, 50, 51, 52, 53, 54, 62, 63, 65, 66, 67})
 		EXPECT_TRUE(shown.contains(code)) << code;

@@ -17,6 +17,7 @@
 #include "session/shop/CashShop.h"
 #include "session/social/GuildService.h"
 #include "session/storage/StorageService.h"
+#include "tests/support/RunLength.h"
 #include "tests/support/TestFolder.h"
 #include "tests/support/TestSession.h"
 #include "world/buildings/CampFireEntity.h"
@@ -32,12 +33,6 @@ namespace
 {
 
 constexpr std::int32_t maxGold = std::numeric_limits<std::int32_t>::max();
-
-// The long runs are short by default: TALVARO_TEST_LONG=1 gives them their full length.
-int RunLength(int usual, int full)
-{
-	return std::getenv("TALVARO_TEST_LONG") ? full : usual;
-}
 
 // A session whose items have one-letter names and stack to 10. The oven turns 2 o into 1 i, and burns l to a. The bench
 // makes a wall kit w of 1 i and 5 gold.

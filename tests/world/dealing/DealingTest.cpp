@@ -9,6 +9,7 @@
 #include "core/contracts/BaseGameSaveSystem.h"
 #include "core/items/BaseItem.h"
 #include "session/social/PartyService.h"
+#include "tests/support/RunLength.h"
 #include "tests/support/TestSession.h"
 #include "world/buildings/PlayerStorage.h"
 #include "world/dealing/PlayerDealing.h"
@@ -429,11 +430,5 @@ TEST_F(Dealing, AGuestWhoLeavesAfterConfirmingSavesTheResult)
 
 TEST_F(Dealing, GoodsExistOnceWhilePlayersComeAndGo)
 {
-	PlayChaos(1, 4);
-}
-
-// The long form: --gtest_also_run_disabled_tests.
-TEST_F(Dealing, DISABLED_GoodsExistOnceAfterAnHour)
-{
-	PlayChaos(2, 200);
+	PlayChaos(IsLongRun() ? 2 : 1, RunLength(4, 200));
 }

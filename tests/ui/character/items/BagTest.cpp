@@ -10,6 +10,7 @@
 #include "entity/character/CharacterEquipmentComponent.h"
 #include "entity/combat/CharacterAttackComponent.h"
 #include "tests/support/ControlYard.h"
+#include "tests/support/RunLength.h"
 #include "ui/character/equipment/UIEquipItems.h"
 #include "ui/character/items/ButtonsActivatorForUICharacterItem.h"
 #include "ui/character/items/UICharacterItemDragHandler.h"
@@ -351,7 +352,6 @@ class BagUnderChange : public testing::TestWithParam<InventorySystem>
 };
 
 // The server uses stacks up, adds and shuffles them between any two steps of a gesture, while a buff ticks.
-// TALVARO_GESTURES makes the run longer.
 TEST_P(BagUnderChange, RequestsNameTheChosenItemOrNone)
 {
 	BagYard yard;
@@ -445,8 +445,7 @@ TEST_P(BagUnderChange, RequestsNameTheChosenItemOrNone)
 	auto &scroll = *yard.bag.uiCharacterItemContainer->Get<ScrollView>();
 	scroll.ScrollBy(10.0f);
 	const float scrolled = scroll.ScrollOffset(); // only the fixed slots need scrolling
-	const char *wanted = std::getenv("TALVARO_GESTURES");
-	const int gestures = wanted ? std::atoi(wanted) : 150;
+	const int gestures = RunLength(150, 10'000);
 	for (int i = 0; i < gestures && !HasFailure(); ++i)
 	{
 		UICharacterItem &slot = yard.Slot(random.Range(0, std::min(12, yard.bag.Items().Count())));
