@@ -30,7 +30,7 @@ namespace
 
 constexpr float noNibbleChance = 0.001f;
 constexpr float maxFisherDrift = 2.0f; // metres from where the line was cast
-// A report may cross the next cast on the network. More can't be owed to an honest client.
+// Two, because the report of a catch may still be under way when the next cast is paid for.
 constexpr int maxPaidCasts = 2;
 
 using FishingHits = std::array<QueryHit, 32>;

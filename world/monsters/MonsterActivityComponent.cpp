@@ -390,7 +390,7 @@ void MonsterActivityComponent::SetGoal(Goal value, Vector3 anchor)
 	lastPosition = Position();
 }
 
-// Whether it has come to a stand: at its goal, or as close to it as it can get.
+// Whether it has stopped: at its goal, or as close to it as it can get.
 bool MonsterActivityComponent::HasStalled(float deltaTime)
 {
 	if ((goalAge += deltaTime) < StallCheckInterval)

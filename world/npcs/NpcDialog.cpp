@@ -214,7 +214,7 @@ NpcDialog *NpcDialog::SelectQuestMenu(BasePlayerCharacterEntity &character, std:
 		character.Npc().AbandonQuest(quest->DataId());
 		return questAbandonedDialog;
 	case QUEST_COMPLETE_MENU_INDEX:
-		// A player whose bag is full is not thanked, and nobody reaches what follows a quest without doing it.
+		// The dialog stays open if the quest can't be completed: its tasks are not done, or the bag is full.
 		return character.Npc().CompleteQuest(quest->DataId()) ? questCompletedDialog : this;
 	default:
 		return nullptr;

@@ -58,7 +58,7 @@ void PlayerSurvival::StartAgeing(SunEntity &sun)
 	const float halves = static_cast<float>(steps) / AgeStepsPerHalfDay;
 	sun.RestoreClock(halves <= 1.0f ? halves * sun.DayTimeSec : sun.DayTimeSec + (halves - 1.0f) * sun.NightTimeSec());
 
-	// Whoever enters in the night that opens a period, or before the first one, has its wave ahead of them.
+	// Marks the current wave as done, unless the player enters during its night or before the first wave.
 	const double periods = WavePeriods();
 	if ((periods - std::trunc(periods)) * GameInstance::Singleton()->waveIntervalDay >= 0.5 - 1e-6)
 		lastWave = static_cast<int>(periods);

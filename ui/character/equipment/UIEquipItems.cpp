@@ -117,7 +117,7 @@ void UIEquipItems::Refill()
 			slot.ui->Setup({item, index < 0 ? std::int16_t{1} : item->level, slot.inventoryType}, Character(), index);
 	}
 
-	// The piece that takes the place of the selected one is not what the player chose.
+	// The selection is dropped when another item takes the selected slot.
 	if (selected && !selected->Handle().IsSameItem(chosen))
 		Deselect();
 	else if (selected && uiItemDialog)

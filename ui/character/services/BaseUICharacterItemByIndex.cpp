@@ -123,7 +123,7 @@ void BaseUICharacterItemByIndex::OnShowing()
 
 void BaseUICharacterItemByIndex::UpdateData()
 {
-	// A place that was just given: from now on it is the item there that counts.
+	// A newly set index: from now on the dialog follows the item that is there.
 	if (const ItemLocation location = Locate(); Data().itemId.empty() && location.item && !location.item->id.empty())
 		SetData({location.inventoryType, location.itemIndex, location.item->id});
 	else if (IsVisible())
