@@ -59,6 +59,11 @@ void PlayerDealing::Unlink(PartnerRequest kind)
 
 // --- Requests and notices
 
+bool PlayerDealing::IsAwaitingNotices() const
+{
+	return isAwaitingResult || App().clock.UnscaledTime() < noticesEndTime;
+}
+
 bool PlayerDealing::RequestSendDealingRequest(ObjectId objectId)
 {
 	return Call(&PlayerDealing::NetFuncSendDealingRequest, objectId);
@@ -158,8 +163,9 @@ void PlayerDealing::NetFuncAcceptedDealingRequest(ObjectId objectId)
 
 void PlayerDealing::NetFuncUpdateDealingState(DealingState state)
 {
-	if (state == DealingState::None)
-		isAwaitingResult = false;
+	constexpr double maxNoticeDelay = 2.0; // seconds
+	if (state == DealingState::None && std::exchange(isAwaitingResult, false) && Player().IsServer())
+		noticesEndTime = App().clock.UnscaledTime() + maxNoticeDelay;
 	Player().onUpdateDealingState(state);
 }
 

@@ -52,6 +52,9 @@ public:
 	// Owning client: a confirmation was sent and the trade has not ended yet, so the server may already have made the
 	// exchange.
 	bool IsAwaitingResult() const { return isAwaitingResult; }
+	// Owning client: a reward notice that arrives now is a trade's. A host gets it after the trade has ended,
+	// since its remote calls run at once while its messages pass through the transport.
+	bool IsAwaitingNotices() const;
 
 	// --- Owning client. Each returns whether it sent the request.
 	bool RequestSendDealingRequest(ObjectId objectId);
@@ -122,6 +125,7 @@ private:
 
 	// Owning client.
 	bool isAwaitingResult = false;
+	double noticesEndTime = 0.0; // unscaled
 };
 
 }

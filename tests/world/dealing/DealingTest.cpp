@@ -155,7 +155,14 @@ void Dealing::PlayChaos(int seed, int rounds)
 	Random random(seed);
 	for (const auto &peer : session.Peers())
 	{
-		peer->Manager().onNotifyRewardGold.Add(nullptr, [this](std::int32_t) { ++goldNotices; });
+		peer->Manager().onNotifyRewardGold.Add(nullptr,
+											   [this, &peer = *peer](std::int32_t)
+											   {
+												   // The HUD tells a trade's notice from a reward's by this.
+												   EXPECT_TRUE(!peer.Player() ||
+															   peer.Player()->Dealing().IsAwaitingNotices());
+												   ++goldNotices;
+											   });
 		peer->Do([] { GameInstance::Singleton()->dealingRequestDuration = 1.0f; });
 	}
 	const auto start = [&](Peer &peer)

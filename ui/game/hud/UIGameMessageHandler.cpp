@@ -6,6 +6,9 @@
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/text/Text.h"
 #include "session/manager/BaseGameNetworkManager.h"
+#include "ui/framework/lists/UIDataForCharacter.h"
+#include "world/dealing/PlayerDealing.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
@@ -19,6 +22,7 @@ void UIGameMessageHandler::Describe(ClassInfo<UIGameMessageHandler> &c)
 	c.Field("rewardItemPrefab", &UIGameMessageHandler::rewardItemPrefab);
 	c.Field("formatKeyRewardExp", &UIGameMessageHandler::formatKeyRewardExp);
 	c.Field("formatKeyRewardGold", &UIGameMessageHandler::formatKeyRewardGold);
+	c.Field("formatKeyDealingGold", &UIGameMessageHandler::formatKeyDealingGold);
 	c.Field("formatKeyRewardItem", &UIGameMessageHandler::formatKeyRewardItem);
 	c.Field("messageContainer", &UIGameMessageHandler::messageContainer);
 	c.Field("visibleDuration", &UIGameMessageHandler::visibleDuration);
@@ -42,7 +46,9 @@ void UIGameMessageHandler::OnNotifyRewardExp(std::int32_t exp)
 
 void UIGameMessageHandler::OnNotifyRewardGold(std::int32_t gold)
 {
-	ShowPopup(rewardGoldPrefab, Localize(formatKeyRewardGold, gold));
+	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	const bool isFromTrade = player && player->Dealing().IsAwaitingNotices();
+	ShowPopup(rewardGoldPrefab, Localize(isFromTrade ? formatKeyDealingGold : formatKeyRewardGold, gold));
 }
 
 void UIGameMessageHandler::OnNotifyRewardItem(std::int32_t dataId, std::int16_t amount)

@@ -21,6 +21,8 @@ public:
 	Ref<SceneObject> messagePrefab, rewardExpPrefab, rewardGoldPrefab, rewardItemPrefab;
 	UILocaleKeySetting formatKeyRewardExp = UIFormatKeys::UI_FORMAT_NOTIFY_REWARD_EXP;
 	UILocaleKeySetting formatKeyRewardGold = UIFormatKeys::UI_FORMAT_NOTIFY_REWARD_GOLD;
+	// For the gold of a trade. It arrives as the same notice as a reward, which the rule may pay in another currency.
+	UILocaleKeySetting formatKeyDealingGold = UIFormatKeys::UI_FORMAT_NOTIFY_REWARD_GOLD;
 	UILocaleKeySetting formatKeyRewardItem = UIFormatKeys::UI_FORMAT_NOTIFY_REWARD_ITEM;
 	Ref<SceneObject> messageContainer;
 	float visibleDuration = 0.0f; // seconds

@@ -473,9 +473,11 @@ TEST_F(SocialWindows, RewardsPopUpUnlessTheItemIsUnknown)
 {
 	BaseGameNetworkManager &session = yard.guest.Manager();
 	session.onNotifyRewardExp(1500);
+	session.onNotifyRewardGold(7); // the rule pays rewards in cash
 	session.onNotifyRewardItem(12345, 1);
 	session.onNotifyRewardItem(GenericUtils::GenerateHashId("WolfFang"), 2);
-	EXPECT_THAT(Column("Messages", "Line"), ElementsAre("Obtain 1,500 Exp", "Obtain Wolf Fang x 2 ea"));
+	EXPECT_THAT(Column("Messages", "Line"),
+				ElementsAre("Obtain 1,500 Exp", "Obtain 7 Cash", "Obtain Wolf Fang x 2 ea"));
 }
 
 TEST_F(SocialWindows, QuickButtonPagesAreUnlockedByTheirAttribute)
