@@ -74,6 +74,16 @@ TEST(Nameplates, EachPeerSeesThoseNearItsOwnPlayer)
 	const TextLayout shown(PlateOf(*host.Copy(near)).uiTextTitle.GetText(), {});
 	EXPECT_GT(shown.Size().x, 60.0f) << "a tag in a name is shown, not obeyed";
 
+	// A summon is no foe to its summoner.
+	host.Do([&] { boars[7]->Summon(*host.Copy(near), SummonType::Skill, 1); });
+	session.Run(1.5f, 0.05f);
+	for (const int i : {7, 8})
+	{
+		const UICharacterEntity &plate = PlateOf(*near.Manager().Find<BaseCharacterEntity>(boars[i]->GetObjectId()));
+		EXPECT_EQ(plate.friendMark->IsActive(), i == 7);
+		EXPECT_EQ(plate.enemyMark->IsActive(), i == 8);
+	}
+
 	// A character that a buff hides keeps a plate only for its owner.
 	for (const auto &peer : session.Peers())
 		const_cast<Buff &>(peer->App().content.Find<BaseSkill>("WarCry")->GetBuff()).isHide = true;

@@ -1,9 +1,12 @@
 #include "ui/framework/nameplates/UICharacterEntity.h"
 
 #include "character/stats/CharacterDataCache.h"
+#include "engine/ui/text/Text.h"
 #include "entity/character/BaseCharacterEntity.h"
 #include "entity/combat/CharacterSkillComponent.h"
 #include "ui/character/stats/UICharacter.h"
+#include "ui/framework/lists/UIDataForCharacter.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
@@ -19,6 +22,9 @@ void UICharacterEntity::Describe(ClassInfo<UICharacterEntity> &c)
 	c.Field("uiTextSkillCast", &UICharacterEntity::uiTextSkillCast);
 	c.Field("imageSkillCastGage", &UICharacterEntity::imageSkillCastGage);
 	c.Field("uiCharacter", &UICharacterEntity::uiCharacter);
+	c.Field("tintedTitle", &UICharacterEntity::tintedTitle);
+	c.Field("enemyMark", &UICharacterEntity::enemyMark);
+	c.Field("friendMark", &UICharacterEntity::friendMark);
 }
 
 bool UICharacterEntity::ValidateToUpdateUI()
@@ -55,8 +61,18 @@ void UICharacterEntity::UpdateData()
 void UICharacterEntity::UpdateUI()
 {
 	UIDamageableEntity::UpdateUI();
-	if (uiCharacter && ValidateToUpdateUI())
+	if (!ValidateToUpdateUI())
+		return;
+	if (uiCharacter)
 		uiCharacter->SetData(character.Get());
+	if (enemyMark && CacheCanvas().IsEnabled())
+	{
+		const bool isEnemy = LocalPlayerCharacter()->IsEnemy(*character);
+		SetActive(enemyMark, isEnemy);
+		SetActive(friendMark, !isEnemy);
+		if (tintedTitle)
+			tintedTitle->SetColorRole(isEnemy ? ColorRole::Bad : ColorRole::Guild);
+	}
 }
 
 }

@@ -23,6 +23,9 @@ public:
 	TextRef uiTextSkillCast;               // the remaining seconds
 	Ref<Image> imageSkillCastGage;
 	Ref<UICharacter> uiCharacter;
+	// For a monster, which may be the local player's own or penned: one mark is active, and the title takes its colour.
+	Ref<SceneObject> enemyMark, friendMark;
+	Ref<Text> tintedTitle;
 
 protected:
 	bool ValidateToUpdateUI() override;
