@@ -18,6 +18,7 @@
 #include "world/monsters/BaseMonsterCharacterEntity.h"
 #include "world/monsters/MonsterActivityComponent.h"
 #include "world/monsters/MonsterAttackComponent.h"
+#include "world/monsters/MonsterEventLog.h"
 #include "world/monsters/MonsterSkillComponent.h"
 #include "world/npcs/NpcDialog.h"
 #include "world/npcs/NpcDialogGraph.h"
@@ -39,8 +40,8 @@ namespace Talvaro
 
 void RegisterWorld()
 {
-	RegisterClasses<AreaDamage, HarvestableModel, MonsterActivityComponent2D, MonsterCharacterEntity2D, Sun, SunEntity,
-					WaveSpawnArea>();
+	RegisterClasses<AreaDamage, HarvestableModel, MonsterActivityComponent2D, MonsterCharacterEntity2D, MonsterEventLog,
+					Sun, SunEntity, WaveSpawnArea>();
 	RegisterClasses<BuildingEffects, Hinge, ObjectSwitch>();
 	RegisterClasses<NpcDialog, NpcDialogConditions, NpcDialogGraph, NpcQuestIndicator>();
 	RegisterClasses<ItemChecker_UI, ItemChecker_Woori>();

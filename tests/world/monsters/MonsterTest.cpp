@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "character/inventory/Inventory.h"
+#include "engine/core/text/Log.h"
 #include "engine/physics/navigation/NavigationAgent.h"
 #include "entity/character/CharacterLootComponent.h"
 #include "entity/combat/CharacterSkillComponent.h"
@@ -94,6 +95,17 @@ TEST(Monster, HuntsHelpsOrFleesAsItsKindDoes)
 		EXPECT_EQ(Length(pack.Position()) < 2.5f, c.packHunts);
 		EXPECT_EQ(Length(wolf.Position()) > 12.0f, c.isHit && !c.hunts);
 	}
+}
+
+TEST(MonsterEventLog, LogsSetupAndDamage)
+{
+	CombatWorld world({.files = {{"Traced.json", R"({"from": "DummyEntity", "MonsterEventLog": {}})"}}});
+	auto &hero = world.AddHero(world.Host());
+	std::string log;
+	const LogListener listener([&](LogLevel, const std::string &line) { log += line; });
+	world.Hit(world.AddMonster("Traced", {0, 0, 1}), &hero, 3);
+	EXPECT_THAT(log, testing::HasSubstr("] MonsterCharacterEntity.OnSetup()"));
+	EXPECT_THAT(log, testing::HasSubstr(", 1, No Debuff)"));
 }
 
 TEST(Monster, GivesUpALongChase)
