@@ -22,6 +22,8 @@ public:
 	void Run();
 	void StopAll(Component &owner);
 	void Shutdown(); // stops the peer's routines without resuming their waiters
+	// The waits that are scheduled, for leak checks.
+	std::size_t WaitCount() const { return scaledTimers.size() + realTimers.size() + nextFrame.size() + ready.size(); }
 
 	static bool CanOwn(const Component &component); // false for one that is on no scene object
 	void Begin(Detail::RoutineState &state, const Component *owner);

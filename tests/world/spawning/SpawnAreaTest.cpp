@@ -4,9 +4,11 @@
 #include <set>
 
 #include "apps/all_classes/AllClasses.h"
+#include "engine/core/async/RoutineScheduler.h"
 #include "engine/core/text/Log.h"
 #include "entity/character/CharacterLootComponent.h"
 #include "entity/combat/CharacterAttackComponent.h"
+#include "session/manager/BaseGameNetworkManager.h"
 #include "tests/support/CombatWorld.h"
 #include "world/harvesting/HarvestableEntity.h"
 #include "world/spawning/CheckSpawnAreas.h"
@@ -62,6 +64,25 @@ TEST(MonsterSpawnArea, PutsFishInWaterAndTheRestOnLand)
 		EXPECT_LT(monster->SpawnPosition().y, 0.5f); // not on another one's head
 	}
 	EXPECT_EQ(warnings, 1);
+}
+
+TEST(MonsterSpawnArea, RunsOnWithAMonsterWithoutData)
+{
+	TestPeer::Files files =
+		WildArena(R"("Den": {"MonsterSpawnArea": {"spawnMonsters": [{"monster": "Blank", "amount": 2}]}})");
+	files.emplace_back("Blank.json", R"({"from": "WolfEntity", "MonsterCharacterEntity.monsterCharacter": null})");
+	CombatWorld world({.files = files});
+	auto &guest = world.Join();
+	auto &hero = world.AddHero(guest);
+	world.Run(1.0f, 0.1f);
+	for (BaseMonsterCharacterEntity *monster : AllOnHost<BaseMonsterCharacterEntity>(world))
+	{
+		world.Hit(*monster, &hero, 10);
+		EXPECT_TRUE(world.On(guest, *monster)->IsDead());
+	}
+	world.Run(10.0f, 0.1f);
+	EXPECT_EQ(AllOnHost<BaseMonsterCharacterEntity>(world).size(), 2u);
+	EXPECT_EQ(hero.Exp(), 0);
 }
 
 TEST(HarvestableSpawnArea, WaitsForAnOccupiedPlace)
@@ -156,6 +177,9 @@ TEST(SpawnAreas, ReplaceEveryDeathOnceAndLeaveNothingBehind)
 		 {"Wave.json", R"({"class": "MonsterWaveTable", "waveMonsters": [{"monster": "GhostEntity", "amount": 1}]})"}});
 	CombatWorld world({.files = files, .link = {.delay = 0.15, .loss = 0.05}});
 	Random random(3);
+	world.Run(1.0f, step);
+	const RoutineScheduler &routines = world.Host().App().GetRoutineScheduler();
+	const std::size_t waitsAtRest = routines.WaitCount();
 
 	struct Bot
 	{
@@ -167,8 +191,21 @@ TEST(SpawnAreas, ReplaceEveryDeathOnceAndLeaveNothingBehind)
 	{
 		bool hasDied = false;
 		int announcements = 0;
+		std::vector<ObjectId> hitters; // one entry for each hit
 	};
 	std::map<ObjectId, Life> lives;
+	// Two hits kill a wolf, and each earns half of its 10 cash. A tree pays 7 experience for the last hit.
+	std::map<ObjectId, int> cashDue, treesDue, treesPaid;
+	const auto recordHit = [&](DamageableEntity &entity, IGameEntity &attacker)
+	{
+		std::vector<ObjectId> &hitters = lives[entity.GetObjectId()].hitters;
+		hitters.push_back(attacker.Entity()->GetObjectId());
+		if (entity.IsDead() && entity.Get<HarvestableEntity>())
+			++treesDue[hitters.back()];
+		else if (entity.IsDead())
+			for (const ObjectId hitter : hitters)
+				cashDue[hitter] += 5;
+	};
 	const auto watch = [&]
 	{
 		std::vector<DamageableEntity *> entities;
@@ -180,13 +217,20 @@ TEST(SpawnAreas, ReplaceEveryDeathOnceAndLeaveNothingBehind)
 				continue;
 			const auto [life, isNew] = lives.try_emplace(entity->GetObjectId());
 			if (isNew)
+			{
+				entity->onReceivedDamage.Add(entity, [&, entity](IGameEntity *attacker, CombatAmountType, int)
+											 { recordHit(*entity, *attacker); });
 				(tree ? tree->onHarvestableDestroy : monster->onMonsterDestroy)
 					.Add(entity, [&count = life->second.announcements] { ++count; });
+			}
 			life->second.hasDied |= entity->IsDead();
 			entities.push_back(entity);
 		}
 		return entities;
 	};
+	// In every frame, also in those that a join runs.
+	SunEntity &sun = *SunEntity::Find(world.Host().App());
+	sun.onLateUpdate.Add(&sun, [&] { watch(); });
 
 	for (int frame = 0; frame < days * 200; ++frame)
 	{
@@ -198,8 +242,12 @@ TEST(SpawnAreas, ReplaceEveryDeathOnceAndLeaveNothingBehind)
 				bot.peer = &world.Join();
 				bot.hero = &world.AddHero(*bot.peer, {random.Range(-15.0f, 15.0f), 0, random.Range(-15.0f, 15.0f)});
 				world.Wield(*bot.hero, "Hatchet");
+				static_cast<BaseGameNetworkManager &>(bot.peer->Manager())
+					.onNotifyRewardExp.Add(nullptr, [&paid = treesPaid[bot.hero->GetObjectId()]](std::int32_t exp)
+										   { paid += exp == 7; });
 				break; // the join has run the world on
 			}
+			ASSERT_EQ(bot.hero->UserCash(), cashDue[bot.hero->GetObjectId()]);
 			if (random.Value() < 0.002f)
 				world.Leave(*std::exchange(bot.peer, nullptr));
 			else if (bot.hero->IsDead())
@@ -218,9 +266,25 @@ TEST(SpawnAreas, ReplaceEveryDeathOnceAndLeaveNothingBehind)
 				entity->ClearLootBag();
 		world.Run(step, step);
 	}
+
+	// Nobody is stuck: out of the wolves' reach, each can start an attack from their own client.
+	std::erase_if(bots, [](const Bot &bot) { return !bot.peer; });
+	float row = -75.0f;
 	for (Bot &bot : bots)
-		if (bot.peer)
-			world.Leave(*bot.peer);
+	{
+		bot.hero->Respawn();
+		bot.hero->Teleport({-90, 0, row += 3.0f});
+	}
+	world.Run(3.0f, step);
+	for (Bot &bot : bots)
+	{
+		EXPECT_TRUE(bot.hero->CanDoActions());
+		EXPECT_LT(world.On(*bot.peer, *bot.hero)->Position().x, -85.0f);
+		EXPECT_TRUE(world.On(*bot.peer, *bot.hero)->AttackComponent().RequestAttack(false));
+		EXPECT_EQ(treesPaid[bot.hero->GetObjectId()], treesDue[bot.hero->GetObjectId()]);
+	}
+	for (Bot &bot : bots)
+		world.Leave(*bot.peer);
 	for (int frame = 0; frame < 300; ++frame)
 	{
 		for (DamageableEntity *entity : watch())
@@ -239,6 +303,8 @@ TEST(SpawnAreas, ReplaceEveryDeathOnceAndLeaveNothingBehind)
 		EXPECT_EQ(life.announcements, life.hasDied ? 1 : 0);
 	}
 	EXPECT_GT(deaths, 12u);
+	EXPECT_TRUE(std::ranges::any_of(cashDue, [](const auto &entry) { return entry.second > 0; }));
+	EXPECT_EQ(routines.WaitCount(), waitsAtRest);
 	EXPECT_EQ(lives.size(), 12 + deaths);
 }
 
