@@ -4,6 +4,7 @@
 #include <set>
 
 #include "apps/all_classes/AllClasses.h"
+#include "core/util/DevExtUtils.h"
 #include "engine/core/async/RoutineScheduler.h"
 #include "engine/core/text/Log.h"
 #include "entity/character/CharacterLootComponent.h"
@@ -206,6 +207,22 @@ TEST(SpawnAreas, ReplaceEveryDeathOnceAndLeaveNothingBehind)
 			for (const ObjectId hitter : hitters)
 				cashDue[hitter] += 5;
 	};
+	// From its creation on: a blow may land in the frame in which a replacement spawns.
+	const auto subscribe = std::make_shared<std::function<void(DamageableEntity &)>>(
+		[&](DamageableEntity &entity)
+		{
+			const auto *monster = entity.Get<BaseMonsterCharacterEntity>();
+			if (monster ? !monster->IsWaveMonster() : entity.Get<HarvestableEntity>() != nullptr)
+				entity.onReceivedDamage.Add(&entity, [&](IGameEntity *attacker, CombatAmountType, int)
+											{ recordHit(entity, *attacker); });
+		});
+	std::ranges::for_each(AllOnHost<DamageableEntity>(world), [&](DamageableEntity *entity) { (*subscribe)(*entity); });
+	BaseGameEntity::awakeHook.AddFor<DamageableEntity>(
+		[weak = std::weak_ptr(subscribe)](DamageableEntity &entity)
+		{
+			if (const auto function = weak.lock()) // the hook outlives the test
+				(*function)(entity);
+		});
 	const auto watch = [&]
 	{
 		std::vector<DamageableEntity *> entities;
@@ -217,12 +234,8 @@ TEST(SpawnAreas, ReplaceEveryDeathOnceAndLeaveNothingBehind)
 				continue;
 			const auto [life, isNew] = lives.try_emplace(entity->GetObjectId());
 			if (isNew)
-			{
-				entity->onReceivedDamage.Add(entity, [&, entity](IGameEntity *attacker, CombatAmountType, int)
-											 { recordHit(*entity, *attacker); });
 				(tree ? tree->onHarvestableDestroy : monster->onMonsterDestroy)
 					.Add(entity, [&count = life->second.announcements] { ++count; });
-			}
 			life->second.hasDied |= entity->IsDead();
 			entities.push_back(entity);
 		}
