@@ -366,6 +366,8 @@ TEST_P(BagUnderChange, RequestsNameTheChosenItemOrNone)
 		static constexpr const char *names[] = {"RedPotion", "Bread", "Dagger", "Gloves", "Flint", "Feather"};
 		Records<CharacterItem> &items = player.NonEquipItems();
 		player.SetGold(1000);
+		player.SetCurrentFood(100); // a long run lasts days
+		player.SetCurrentWater(100);
 		if (player.Buffs().Count() == 0)
 			player.ApplyBuff(BaseGameData::MakeDataId("WarCry"), BuffType::SkillBuff, 1, &player);
 		while (GetTotalItemSlot(items) < 16)
@@ -436,6 +438,7 @@ TEST_P(BagUnderChange, RequestsNameTheChosenItemOrNone)
 		if (!isStillThere())
 			std::erase(sounds, "WindowClose");
 		EXPECT_THAT(sounds, IsEmpty());
+		EXPECT_FALSE(yard.Player().IsDead());
 	};
 	int buffChanges = 0;
 	yard.Player().onBuffsOperation.Add(&details, [&](auto &&...) { ++buffChanges; });
