@@ -207,7 +207,7 @@ TEST(SpawnAreas, ReplaceEveryDeathOnceAndLeaveNothingBehind)
 			for (const ObjectId hitter : hitters)
 				cashDue[hitter] += 5;
 	};
-	// From its creation on: a blow may land in the frame in which a replacement spawns.
+	// Hits are recorded from an entity's creation on.
 	const auto subscribe = std::make_shared<std::function<void(DamageableEntity &)>>(
 		[&](DamageableEntity &entity)
 		{
@@ -241,9 +241,15 @@ TEST(SpawnAreas, ReplaceEveryDeathOnceAndLeaveNothingBehind)
 		}
 		return entities;
 	};
-	// In every frame, also in those that a join runs.
+	// In every frame, also in those that a join or a leave runs: only a corpse with an empty bag is announced.
+	const auto emptyBags = [&]
+	{
+		for (DamageableEntity *entity : watch())
+			if (entity->IsDead())
+				entity->ClearLootBag();
+	};
 	SunEntity &sun = *SunEntity::Find(world.Host().App());
-	sun.onLateUpdate.Add(&sun, [&] { watch(); });
+	sun.onLateUpdate.Add(&sun, emptyBags);
 
 	for (int frame = 0; frame < days * 200; ++frame)
 	{
@@ -274,9 +280,6 @@ TEST(SpawnAreas, ReplaceEveryDeathOnceAndLeaveNothingBehind)
 				bot.hero->AttackComponent().RequestAttack(false);
 			}
 		}
-		for (DamageableEntity *entity : watch())
-			if (entity->IsDead())
-				entity->ClearLootBag();
 		world.Run(step, step);
 	}
 
@@ -298,12 +301,7 @@ TEST(SpawnAreas, ReplaceEveryDeathOnceAndLeaveNothingBehind)
 	}
 	for (Bot &bot : bots)
 		world.Leave(*bot.peer);
-	for (int frame = 0; frame < 300; ++frame)
-	{
-		for (DamageableEntity *entity : watch())
-			entity->ClearLootBag();
-		world.Run(step, step);
-	}
+	world.Run(30.0f, step);
 
 	EXPECT_EQ(AllOnHost<HarvestableEntity>(world).size(), 6u);
 	EXPECT_EQ(AllOnHost<BaseMonsterCharacterEntity>(world).size(), 6u);
