@@ -117,6 +117,15 @@ void main()
 #endif
 #endif
 	ambientLight += Sky(ray / dist) * (1.0 - transmittance);
+	// An orthographic view straight down is a map, which must be readable at any hour: a fixed hillshade and no fog.
+	if (viewProj[1][3] == 0.0 && abs(viewProj[1][2]) > 100.0 * (abs(viewProj[0][2]) + abs(viewProj[2][2])))
+	{
+		albedo = directLight = vec3(0);
+		ambientLight = baseColor * baseColor;
+#ifndef GLOW
+		ambientLight *= 0.35 + 0.8 * max(dot(worldNormal, vec3(-0.45, 0.77, 0.45)), 0.0);
+#endif
+	}
 	vec4 shadow = shadowProj * vec4(worldPos + worldNormal * 0.06, 1); // normal offset against acne
 	shadowCoord = vec3(shadow.xy, shadow.z * 0.5 + 0.5);
 #endif

@@ -1,5 +1,6 @@
 #include "ui/game/hud/UIWorldMap.h"
 
+#include "core/game/GameInstance.h"
 #include "engine/ui/layout/LayoutRect.h"
 #include "engine/visual/scene/Camera.h"
 #include "ui/framework/lists/UIDataForCharacter.h"
@@ -12,6 +13,7 @@ void UIWorldMap::Describe(ClassInfo<UIWorldMap> &c)
 {
 	c.Base<UIBase>();
 	c.Field("cameraPrefab", &UIWorldMap::cameraPrefab);
+	c.Field("flatCameraPrefab", &UIWorldMap::flatCameraPrefab);
 	c.Field("homePin", &UIWorldMap::homePin);
 	c.Field("homeToken", &UIWorldMap::homeToken);
 }
@@ -19,11 +21,14 @@ void UIWorldMap::Describe(ClassInfo<UIWorldMap> &c)
 void UIWorldMap::OnUpdate()
 {
 	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
-	if (!player || !cameraPrefab)
+	const bool isFlat = GameInstance::Singleton()->GetDimensionType() == DimensionType::Dimension2D;
+	const Camera *prefab = isFlat ? flatCameraPrefab : cameraPrefab;
+	if (!player || !prefab)
 		return;
 	if (!camera)
-		camera = &Instantiate(*cameraPrefab);
-	camera->Self().SetPosition(cameraPrefab->Position() + Up * player->Position().y);
+		camera = &Instantiate(*prefab);
+	if (!isFlat)
+		camera->Self().SetPosition(prefab->Position() + Up * player->Position().y);
 
 	const bool showsHome =
 		homeToken && homeToken->IsActiveSelf() && player->RespawnMapName() == player->CurrentMapName();
