@@ -18,15 +18,22 @@ template <class... Args> void ExpireWith(Object &asker, std::function<void(Args.
 				inner(args...);
 		};
 }
-
-template <class Dialog, class Question> void OpenDialog(Ref<Dialog> UISceneGlobal::*dialog, Question question)
-{
-	if (const UISceneGlobal *holder = UISceneGlobal::Singleton(); holder && holder->*dialog)
-		(holder->*dialog)->Show(std::move(question));
-	else
-		LogInfo("[UISceneGlobal] {}: {}", question.title, question.description);
 }
 
+template <class Dialog, class Question>
+void UISceneGlobal::OpenDialog(Ref<Dialog> UISceneGlobal::*dialog, Question question, Object *asker)
+{
+	UISceneGlobal *holder = Singleton();
+	Dialog *shown = holder ? (holder->*dialog).Get() : nullptr;
+	if (!shown)
+	{
+		LogInfo("[UISceneGlobal] {}: {}", question.title, question.description);
+		return;
+	}
+	std::erase_if(holder->openQuestions, [&](const OpenQuestion &open) { return open.dialog.Get() == shown; });
+	if (asker)
+		holder->openQuestions.push_back({shown, asker});
+	shown->Show(std::move(question));
 }
 
 void UISceneGlobal::Describe(ClassInfo<UISceneGlobal> &c)
@@ -46,7 +53,8 @@ void UISceneGlobal::ShowMessageDialog(Object &asker, MessageDialog message)
 {
 	for (auto *callback : {&message.onClickOkay, &message.onClickYes, &message.onClickNo, &message.onClickCancel})
 		ExpireWith(asker, *callback);
-	OpenDialog(&UISceneGlobal::uiMessageDialog, std::move(message));
+	Object *owner = message.showButtonYes ? &asker : nullptr; // a mere notice stays worth reading
+	OpenDialog(&UISceneGlobal::uiMessageDialog, std::move(message), owner);
 }
 
 void UISceneGlobal::ShowConfirmDialog(Object &asker, std::string title, std::string description,
@@ -69,25 +77,25 @@ void UISceneGlobal::ShowErrorDialog(TextKey description)
 void UISceneGlobal::ShowInputDialog(Object &asker, TextInput input)
 {
 	ExpireWith(asker, input.onConfirm);
-	OpenDialog(&UISceneGlobal::uiInputDialog, std::move(input));
+	OpenDialog(&UISceneGlobal::uiInputDialog, std::move(input), &asker);
 }
 
 void UISceneGlobal::ShowInputDialog(Object &asker, IntegerInput input)
 {
 	ExpireWith(asker, input.onConfirm);
-	OpenDialog(&UISceneGlobal::uiInputDialog, std::move(input));
+	OpenDialog(&UISceneGlobal::uiInputDialog, std::move(input), &asker);
 }
 
 void UISceneGlobal::ShowInputDialog(Object &asker, DecimalInput input)
 {
 	ExpireWith(asker, input.onConfirm);
-	OpenDialog(&UISceneGlobal::uiInputDialog, std::move(input));
+	OpenDialog(&UISceneGlobal::uiInputDialog, std::move(input), &asker);
 }
 
 void UISceneGlobal::ShowPasswordDialog(Object &asker, TextInput input)
 {
 	ExpireWith(asker, input.onConfirm);
-	OpenDialog(&UISceneGlobal::uiPasswordDialog, std::move(input));
+	OpenDialog(&UISceneGlobal::uiPasswordDialog, std::move(input), &asker);
 }
 
 void UISceneGlobal::ShowDisconnectDialog(const DisconnectInfo &disconnectInfo)
@@ -114,4 +122,14 @@ void UISceneGlobal::OnCreate()
 	{ OpenDialog(&UISceneGlobal::uiMessageDialog, std::move(message)); };
 }
 
+void UISceneGlobal::OnUpdate()
+{
+	const auto orphan = std::ranges::find_if(openQuestions, [](const OpenQuestion &open) { return !open.asker; });
+	if (orphan == openQuestions.end())
+		return;
+	UIBase *dialog = orphan->dialog;
+	openQuestions.erase(orphan);
+	if (dialog && dialog->IsVisible())
+		dialog->Hide();
+}
 }

@@ -10,7 +10,7 @@ struct DisconnectInfo;
 
 // Holds the dialogs that all windows share; one per peer, kept across scene loads. A question is one call:
 //   UISceneGlobal::ShowConfirmDialog(*this, Localize(...), Localize(...), [this] { Leave(); });
-// The dialogs outlive scenes, so a callback is skipped if `asker` is gone by then. On a peer without a holder the text
+// The dialogs outlive scenes, so a question closes unanswered once `asker` is gone. On a peer without a holder the text
 // is logged and nothing is answered.
 class UISceneGlobal : public Component
 {
@@ -38,6 +38,20 @@ public:
 
 protected:
 	void OnCreate() override;
+	void OnUpdate() override;
+
+private:
+	struct OpenQuestion
+	{
+		Ref<UIBase> dialog;
+		Ref<Object> asker;
+	};
+
+	// Without an asker the dialog stays until the player closes it.
+	template <class Dialog, class Question>
+	static void OpenDialog(Ref<Dialog> UISceneGlobal::*dialog, Question question, Object *asker = nullptr);
+
+	std::vector<OpenQuestion> openQuestions; // the latest of each dialog
 };
 
 }
