@@ -79,6 +79,17 @@ void UIGameMessageHandler::OnDisable()
 	session->onNotifyRewardItem.RemoveAll(this);
 }
 
+// The server sends no message for a new respawn point, only the field.
+void UIGameMessageHandler::OnUpdate()
+{
+	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	if (!player)
+		return;
+	const std::optional<Vector3> previous = std::exchange(respawnPosition, player->RespawnPosition());
+	if (previous && previous != respawnPosition)
+		ShowPopup(messagePrefab, Localize({"UI_HUD_RESPAWN_POINT_SET", "This is now your respawn point."}));
+}
+
 void UIGameMessageHandler::ShowPopup(const SceneObject *prefab, std::string text)
 {
 	if (!prefab)

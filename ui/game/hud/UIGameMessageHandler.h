@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 #include "core/language/TextKeys.h"
@@ -36,9 +37,12 @@ public:
 protected:
 	void OnEnable() override;
 	void OnDisable() override;
+	void OnUpdate() override;
 
 private:
 	void ShowPopup(const SceneObject *prefab, std::string text);
+
+	std::optional<Vector3> respawnPosition; // the local player's, as last seen
 };
 
 }
