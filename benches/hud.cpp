@@ -70,19 +70,27 @@ void BenchStorage(BenchReport &report, Bench &bench)
 		for (int i = ++round; i < round + 200; ++i)
 			player.StorageItems().Add(CharacterItem::Create(BaseGameData::MakeDataId(kinds[i % 5]), 1, 1));
 	};
+	// Both sides count only what the change adds to the frames that follow it.
+	const auto addedTime = [&]
+	{
+		const auto twoFrames = [&] { return bench.Frame() + bench.Frame(); };
+		const double busy = twoFrames();
+		return busy - twoFrames();
+	};
+	BasePlayerCharacterController::Singleton()->CacheMiniMapCamera()->SetEnabled(false); // it draws in some frames only
 	report.CompareMedians(
 		"hud: 200 slots replaced by the server / one refill", 1.5,
 		[&]
 		{
 			bench.host.Do([&] { replace(onHost); });
-			const double time = bench.Frame();
-			return std::max(time, bench.Frame());
+			return addedTime();
 		},
 		[&]
 		{
 			replace(*bench.guest.Player());
-			return bench.Frame();
-		});
+			return addedTime();
+		},
+		101);
 	bench.hud.HideNpcDialog();
 }
 
