@@ -21,6 +21,7 @@ void PlayerNpc::Describe(ClassInfo<PlayerNpc> &c)
 
 bool PlayerNpc::RequestNpcActivate(ObjectId objectId)
 {
+	activatedNpc = objectId;
 	return !Player().IsDead() && Call(&PlayerNpc::NetFuncNpcActivate, objectId);
 }
 
@@ -32,6 +33,14 @@ bool PlayerNpc::RequestSelectNpcDialogMenu(std::uint8_t menuIndex)
 bool PlayerNpc::RequestBuyNpcItem(std::int16_t itemIndex, std::int16_t amount)
 {
 	return !Player().IsDead() && Call(&PlayerNpc::NetFuncBuyNpcItem, itemIndex, amount);
+}
+
+bool PlayerNpc::ForgetVanishedNpc()
+{
+	if (!activatedNpc || !Player().Manager() || Player().Manager()->Find<NpcEntity>(*activatedNpc))
+		return false;
+	activatedNpc.reset();
+	return true;
 }
 
 bool PlayerNpc::RequestShowNpcDialog(std::int32_t dataId)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "world/player/PlayerComponent.h"
 
@@ -23,6 +24,8 @@ public:
 	bool RequestNpcActivate(ObjectId objectId);
 	bool RequestSelectNpcDialogMenu(std::uint8_t menuIndex);
 	bool RequestBuyNpcItem(std::int16_t itemIndex, std::int16_t amount);
+	// Forgets the NPC last activated if it has despawned, and returns whether it did.
+	bool ForgetVanishedNpc();
 
 	// --- Server: notices to the owning client, where they raise the entity's events.
 	bool RequestShowNpcDialog(std::int32_t dataId);
@@ -49,6 +52,8 @@ public:
 
 private:
 	void GiveItem(const BaseItem &item, std::int16_t amount);
+
+	std::optional<ObjectId> activatedNpc; // owner only
 };
 
 }

@@ -32,6 +32,7 @@
 #include "ui/game/social/UIInvitations.h"
 #include "ui/game/storage/UICampfireItems.h"
 #include "world/dealing/PlayerDealing.h"
+#include "world/npcs/PlayerNpc.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
@@ -39,6 +40,9 @@ namespace Talvaro
 
 namespace
 {
+
+constexpr double doubleClickTime = 0.35;
+constexpr float doubleClickRadius = 8.0f; // pixels
 
 enum PanelFlags : unsigned
 {
@@ -159,7 +163,18 @@ bool UISceneGameplay::IsPointerOverUIObject(Vector2 screenPoint)
 		return std::find(ignorePointerDetectionUis.begin(), ignorePointerDetectionUis.end(), hit) ==
 			   ignorePointerDetectionUis.end();
 	};
-	return std::any_of(hits.begin(), hits.end(), counts) || !UIDragHandler::DraggingObjects().empty();
+	if (std::any_of(hits.begin(), hits.end(), counts) || !UIDragHandler::DraggingObjects().empty())
+	{
+		if (App().settings.isMobile || App().Get<Input>().IsHeld(Key::MouseLeft))
+		{
+			lastClickPoint = screenPoint;
+			doubleClickEndTime = App().clock.UnscaledTime() + doubleClickTime;
+		}
+		return true;
+	}
+	// The second half of a double click on a button that closed its window is not meant for the world.
+	return App().clock.UnscaledTime() < doubleClickEndTime &&
+		   Length(Vector3(screenPoint - lastClickPoint, 0.0f)) < doubleClickRadius;
 }
 
 // Visits each event with its handler, or with the panels that it makes dirty.
@@ -374,9 +389,11 @@ void UISceneGameplay::OnCreate()
 void UISceneGameplay::OnUpdate()
 {
 	// By state and not by notice, so that a character who enters the world dead can respawn too.
-	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
 	if (player && std::exchange(isDeathShown, player->IsDead()) != player->IsDead())
 		isDeathShown ? OnCharacterDead() : OnCharacterRespawn();
+	if (player && player->Npc().ForgetVanishedNpc())
+		ShowNpcDialog(0);
 
 	// One more frame, so that the Escape that ends typing opens no menu.
 	if (std::exchange(wasTyping, GenericUtils::IsFocusInputField()) || wasTyping)

@@ -206,6 +206,8 @@ private:
 	bool isDeathShown = false;
 	bool isRespawnPaid = false; // for this death
 	bool wasTyping = false;
+	Vector2 lastClickPoint{0.0f, 0.0f}; // on a widget
+	double doubleClickEndTime = 0.0;    // unscaled
 };
 
 }
