@@ -15,6 +15,7 @@
 #include "engine/ui/widgets/Slider.h"
 #include "engine/ui/widgets/Toggle.h"
 #include "engine/ui/widgets/Window.h"
+#include "engine/ui/widgets/WindowArea.h"
 
 namespace Talvaro
 {
@@ -24,7 +25,7 @@ void RegisterWidgets()
 	RegisterClasses<LayoutRect, Canvas, HitTestGroup, CanvasGroup>();
 	RegisterClasses<Text, Image, RawImage, Tooltip>();
 	RegisterClasses<Button, Toggle, ToggleGroup, Slider, InputField, Dropdown, ScrollView>();
-	RegisterClasses<Row, Column, Grid, RadialLayoutGroup, Window, Card>();
+	RegisterClasses<Row, Column, Grid, RadialLayoutGroup, Window, WindowArea, Card>();
 	RegisterClasses<Picture, Symbol, InputBindings>();
 }
 

@@ -10,6 +10,7 @@
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/widgets/ScrollView.h"
 #include "engine/ui/widgets/Window.h"
+#include "engine/ui/widgets/WindowArea.h"
 
 namespace Talvaro
 {
@@ -385,7 +386,9 @@ void LayoutRect::ArrangeByAnchor(const UiRect &available)
 		const float x = fits || isRoomierRight ? right : std::max(-own.x - 12.0f, 8.0f - parent->area.x);
 		const float lowest = screen.y - 8.0f - parent->area.y - own.y;
 		// Without room on either side it lies over the window, below the title bar and its close button.
-		const float top = !fits && x == right ? 60.0f : 0.0f;
+		float top = !fits && x == right ? 60.0f : 0.0f;
+		if (const auto *hud = Self().GetInParents<WindowArea>(); hud && parent->area.x + x < hud->corner.x)
+			top = std::max(top, hud->corner.y - parent->area.y);
 		return ApplyRect({std::min(x, screen.x - 8.0f - own.x - parent->area.x), std::min(top, lowest), own.x, own.y});
 	}
 	Anchors at = AnchorsOf(isSelfSized && anchor == Anchor::Fill ? Anchor::Center : anchor);
@@ -394,6 +397,10 @@ void LayoutRect::ArrangeByAnchor(const UiRect &available)
 	UiRect slot;
 	ResolveAxis(available.w, at.left, at.right, offset.x, size.x, own.x, 1.0f, slot.x, slot.w);
 	ResolveAxis(available.h, at.top, at.bottom, offset.y, size.y, own.y, -1.0f, slot.y, slot.h);
+	// A card that grows up from the bottom steps aside before it reaches the reserved corner.
+	if (const auto *hud = card && anchor == Anchor::Bottom ? Self().GetInParents<WindowArea>() : nullptr;
+		hud && slot.y < hud->corner.y)
+		slot.x = std::max(slot.x, std::min(hud->corner.x, available.w - slot.w));
 	ApplyRect({available.x + slot.x, available.y + slot.y, std::max(slot.w, 0.0f), std::max(slot.h, 0.0f)});
 }
 

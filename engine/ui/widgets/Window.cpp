@@ -10,6 +10,8 @@
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/paint/Symbol.h"
 #include "engine/ui/widgets/Control.h"
+#include "engine/ui/widgets/ScrollView.h"
+#include "engine/ui/widgets/WindowArea.h"
 
 namespace Talvaro
 {
@@ -19,6 +21,16 @@ namespace
 
 constexpr float titleHeight = 52.0f, sidePadding = 20.0f, margin = 8.0f;
 
+// How much height the window's scroll views can give up and still show most of two rows of slots.
+float ScrollableHeight(const SceneObject &window, float width)
+{
+	constexpr float minViewHeight = 96.0f;
+	float height = 0.0f;
+	for (SceneObject *child : window.Children())
+		if (auto *rect = child->Get<LayoutRect>(); rect && child->IsActiveSelf() && rect->Find<ScrollView>())
+			height += std::max(rect->PreferredSize(width - 2.0f * sidePadding).y - minViewHeight, 0.0f);
+	return height;
+}
 }
 
 void Window::Describe(ClassInfo<Window> &c)
@@ -114,9 +126,19 @@ void Window::Paint(PaintContext &context, Vector2 size)
 
 UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
 {
+	const LayoutRect &rect = GetRect();
+	const auto *hud = Self().GetInParents<WindowArea>();
 	if (App().settings.isMobile)
 	{
-		const float available = screen.x - 2.0f * margin;
+		float available = screen.x - 2.0f * margin;
+		// A screen that is wide enough keeps the two columns.
+		if (hud && hud->columnWidths.x + margin + hud->columnWidths.y <= available)
+		{
+			if (rect.GetAnchor() == Anchor::Left)
+				return {margin, margin, preferred.x, screen.y - 2.0f * margin};
+			if (rect.GetAnchor() == Anchor::Right)
+				available -= hud->columnWidths.x + margin;
+		}
 		const float used = fillsPhoneScreen ? available : std::min(preferred.x, available);
 		return {screen.x - margin - used, margin, used, screen.y - 2.0f * margin};
 	}
@@ -124,11 +146,14 @@ UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
 	const float topMargin = margin + 5.0f;
 	UiRect area{0.0f, 0.0f, std::min(preferred.x, screen.x - 2.0f * margin),
 				std::min({preferred.y, std::max(maxHeight, 0.0f), screen.y - margin - topMargin})};
-	const LayoutRect &rect = GetRect();
 	if (wasDragged)
 	{
 		area.x = draggedPosition.x;
 		area.y = draggedPosition.y;
+	}
+	else if (hud)
+	{
+		area = hud->Place(rect.GetAnchor(), {area.w, area.h}, preferred.y - ScrollableHeight(Self(), area.w), screen);
 	}
 	else
 	{
@@ -138,8 +163,7 @@ UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
 		area.x = hasRoom ? std::min(screen.x - 48.0f - area.w, beside + 60.0f) : (screen.x - area.w) / 2.0f;
 		area.y = (screen.y - area.h) / 2.0f;
 		if (rect.GetAnchor() == Anchor::Left)
-			area.x = std::max(margin,
-							  std::min({48.0f, screen.x / 2.0f - area.w, screen.x - 1024.0f})); // room for two columns
+			area.x = std::min(48.0f, screen.x / 2.0f - area.w);
 		else if (rect.GetAnchor() == Anchor::Right)
 			area.x = screen.x - 48.0f - area.w;
 		area.x += rect.Offset().x;
@@ -152,9 +176,13 @@ UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
 
 void Window::BringToFront()
 {
-	const SceneObject *parent = Self().Parent();
-	if (parent && parent->Children().back() != &Self())
-		Self().SetSiblingIndex(static_cast<int>(parent->Children().size()));
+	// A window that is one page of a panel takes the panel along.
+	SceneObject *raised = &Self();
+	if (!Get<IHideable>() && raised->Parent() && raised->Parent()->Get<IHideable>())
+		raised = raised->Parent();
+	const SceneObject *parent = raised->Parent();
+	if (parent && parent->Children().back() != raised)
+		raised->SetSiblingIndex(static_cast<int>(parent->Children().size()));
 }
 
 bool Window::AcceptsDrag(const PointerEvent &event)

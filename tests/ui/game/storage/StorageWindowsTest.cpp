@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "character/inventory/Inventory.h"
 #include "core/items/BaseItem.h"
 #include "engine/platform/ImageDownloader.h"
 #include "engine/ui/paint/Picture.h"
@@ -19,6 +20,7 @@
 #include "ui/game/storage/UICampfireItems.h"
 #include "world/buildings/CampFireEntity.h"
 #include "world/buildings/PlayerStorage.h"
+#include "world/social/PlayerSocial.h"
 
 using namespace Talvaro;
 using testing::ElementsAre;
@@ -141,6 +143,41 @@ TEST_F(StorageWindows, TheSelectionSurvivesABurningFire)
 	driver.Click("CampfireStorage/Fire/PutOut");
 	Wait();
 	EXPECT_FALSE(window.CampFire()->IsTurnOn());
+}
+
+TEST_F(StorageWindows, TwoGuestsShareAFire)
+{
+	StorageEntity &locker = Build("Locker"), &stove = Build("Stove");
+	TestSession::Peer &other = yard.session.Join("Other");
+	yard.session.Host().Do(
+		[&]
+		{
+			yard.PlayerOnHost().SetGold(500);
+			IncreaseItems(yard.PlayerOnHost(), CharacterItem::Create(BaseGameData::MakeDataId("WolfFang"), 1, 3));
+		});
+	yard.Player().Social().RequestCreateGuild("Cooks");
+	Wait();
+	Open(locker);
+	Wait();
+	yard.session.Host().Do([&] { yard.PlayerOnHost().Storage().OpenStorage(StorageType::Guild, nullptr); });
+	Wait();
+	EXPECT_TRUE(Hud().uiGuildStorageItems->IsVisible() && !Hud().uiBuildingStorageItems->IsVisible());
+	Open(stove);
+	other.Do([&] { other.Player()->Storage().RequestOpenStorage(stove.GetObjectId(), ""); });
+	Wait();
+	EXPECT_FALSE(Hud().uiGuildStorageItems->IsVisible());
+
+	UICampfireItems &window = *Hud().uiBuildingCampfireItems;
+	driver.Click("CampfireStorage/Fire/Light");
+	driver.Click("CampfireStorage/Fire/Light");
+	window.uiCharacterItemContainer->GetAllInChildren<UICharacterItem>().at(1)->OnClickSelect();
+	other.Do([&] { other.Player()->Storage().RequestMoveItemFromStorage(0, 5, -1); });
+	Wait(2.0f);
+	EXPECT_EQ(window.UsedSlots(), 1);
+	EXPECT_EQ(other.Find<UISceneGameplay>()->uiBuildingCampfireItems->UsedSlots(), 1);
+	ASSERT_TRUE(window.uiItemDialog->IsVisible());
+	EXPECT_EQ(window.uiItemDialog->GetItem()->Name(), "Wood");
+	EXPECT_TRUE(window.CampFire()->IsTurnOn());
 }
 
 TEST_F(StorageWindows, ItemsAndGoldGoIntoThePlayersStorage)

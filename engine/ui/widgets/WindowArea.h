@@ -1,0 +1,25 @@
+#pragma once
+
+#include "engine/core/scene/Component.h"
+#include "engine/ui/layout/LayoutRect.h"
+
+namespace Talvaro
+{
+
+// Keeps the windows below its object off the edges of the screen, where a HUD has its gauges. Windows anchored Left
+// form one column and all others a second, so that one of each can be used side by side. On a screen too small for
+// that, the top and the right edge are covered first. The player can still drag a window anywhere.
+class WindowArea : public Component
+{
+public:
+	static void Describe(ClassInfo<WindowArea> &c);
+
+	// The default rectangle of a window that can shrink from `size` down to `minHeight`. Not clamped to the screen.
+	UiRect Place(Anchor anchor, Vector2 size, float minHeight, Vector2 screen) const;
+
+	float top = 0.0f, right = 0.0f, bottom = 0.0f; // reserved along these edges
+	Vector2 corner{0.0f, 0.0f};                    // reserved at the top left
+	Vector2 columnWidths{344.0f, 653.0f};          // of the widest windows anchored Left and Right
+};
+
+}

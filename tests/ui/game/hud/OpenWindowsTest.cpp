@@ -1,0 +1,163 @@
+#include <gmock/gmock.h>
+
+#include "engine/platform/ImageDownloader.h"
+#include "engine/ui/widgets/Control.h"
+#include "engine/visual/scene/Screen.h"
+#include "tests/support/ControlYard.h"
+#include "tests/support/InputDriver.h"
+#include "ui/framework/dialogs/UISceneGlobal.h"
+#include "ui/game/hud/UISceneGameplay.h"
+#include "ui/game/npc/UINpcDialog.h"
+#include "world/buildings/PlayerStorage.h"
+#include "world/npcs/NpcEntity.h"
+#include "world/npcs/PlayerNpc.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// A guest who has many windows of the HUD open at once.
+class OpenWindows : public testing::Test
+{
+protected:
+	static UISceneGameplay &Hud() { return dynamic_cast<UISceneGameplay &>(*BaseUISceneGameplay::Singleton()); }
+	OpenWindows()
+	{
+		yard.guest->Get<ImageDownloader>().fetcher = [](const std::string &) { return std::string(); };
+	}
+
+	void Wait(float seconds = 1.0f) { yard.session.Run(seconds, 0.1f); }
+	static bool Overlap(const SceneObject &window, const std::string &other)
+	{
+		const UiRect a = window.Get<LayoutRect>()->ScreenRect();
+		SceneObject *beside =
+			Hud().Self().Child(other) ? Hud().Self().Child(other) : Hud().Self().FindDescendant(other);
+		const UiRect b = beside->Get<LayoutRect>()->ScreenRect();
+		constexpr float rim = 4.0f;
+		return a.x + rim < b.Right() && b.x + rim < a.Right() && a.y + rim < b.y + b.h && b.y + rim < a.y + a.h;
+	}
+	void OpenStorage()
+	{
+		yard.session.Host().Do([&] { yard.PlayerOnHost().Storage().OpenStorage(StorageType::Player, nullptr); });
+	}
+	void OpenAll()
+	{
+		for (const auto &[window, key] : Hud().toggleUis)
+			window->Show();
+		yard.Player().Npc().RequestNpcActivate(yard.Find<NpcEntity>("Npc01")->GetObjectId());
+		OpenStorage();
+		Wait();
+	}
+
+	ControlYard yard{
+		{.things = R"("Languages": "Languages", "Dialogs": "Dialogs")",
+		 .frameRate = 30.0f,
+		 .files = {{"settings/Npcs.json", R"({"class": "NpcDatabase", "maps": [{"mapInfo": "Field", "npcs": [
+		{"entityPrefab": "Elder", "graph": "ElderTalk", "position": [-9, 0, 0]},
+		{"entityPrefab": "Npc01", "graph": "MerchantTalk", "position": [-2, 0, 0]}]}]})"}}}};
+};
+
+}
+
+TEST_F(OpenWindows, LeaveTheGaugesVisible)
+{
+	OpenAll();
+	const struct
+	{
+		int width, height;
+		std::vector<std::string> visible;
+	} cases[] = {
+		{1024, 600, {"Own", "Hotkeys"}},
+		{1280, 720, {"Own", "Hotkeys", "Top", "MapCorner", "QuestTracker"}},
+		{1920, 1080, {"Own", "Hotkeys", "Top", "MapCorner", "QuestTracker"}},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.width);
+		yard.guest->Get<Screen>().width = c.width;
+		yard.guest->Get<Screen>().height = c.height;
+		yard.Frame();
+		Hud().SetTargetCharacter(&yard.Player());
+		yard.guest->Get<Ui>().LayoutNow();
+		for (Window *window : Hud().Self().GetAllInChildren<Window>())
+			for (const std::string &gauge : c.visible)
+				EXPECT_FALSE(Overlap(window->Self(), gauge)) << window->Self().Name() << " covers " << gauge;
+		EXPECT_FALSE(Overlap(*yard.guest->scenes.Find("PlayerStorage"), "BagWindow"));
+	}
+}
+
+TEST_F(OpenWindows, LetThePlayerReturnFromDeath)
+{
+	yard.session.Link() = {.delay = 0.15, .loss = 0.05};
+	for (int death = 0; death < 10; ++death)
+	{
+		OpenAll();
+		yard.KillPlayer();
+		ASSERT_TRUE(yard.session.RunUntil([&] { return yard.guest->scenes.Find("Death") != nullptr; }));
+		EXPECT_FALSE(Hud().IsStorageDialogVisible() || Hud().uiNpcDialog->IsVisible());
+		const Vector2 button = yard.ScreenPoint(death % 2 ? "RespawnHere" : "Respawn");
+		yard.requests.clear();
+		yard.Click(button);
+		yard.Click(button);
+		Wait(2.0f);
+		ASSERT_FALSE(yard.Player().IsDead());
+		EXPECT_THAT(yard.requests, testing::Each("Respawn"));
+		EXPECT_EQ(yard.PlayerOnHost().Storage().currentStorageId.storageType, StorageType::None);
+	}
+}
+
+TEST_F(OpenWindows, ADoubleClickOnAClosingButtonStaysOutOfTheWorld)
+{
+	yard.Press(Key::M);
+	const Vector2 close = InputDriver(yard.guest).CenterOf("BigMap/Close");
+	yard.AimAt(Vector3(0, -9, 1)); // so that there is ground behind the button
+	yard.Click(close);
+	yard.Click(close);
+	Wait();
+	EXPECT_LT(Length(yard.Player().Position()), 0.2f);
+	yard.Click(close);
+	Wait();
+	EXPECT_GT(Length(yard.Player().Position()), 0.2f);
+}
+
+TEST_F(OpenWindows, AConversationEndsWithItsNpc)
+{
+	OpenAll();
+	ASSERT_TRUE(Hud().uiNpcDialog->IsVisible());
+	yard.OnHost("Npc01", [](BaseGameEntity &merchant) { merchant.NetworkDestroy(); });
+	Wait();
+	EXPECT_FALSE(Hud().uiNpcDialog->IsVisible());
+}
+
+TEST_F(OpenWindows, AQuestionEndsWithItsMap)
+{
+	OpenAll();
+	yard.guest->scenes.Find("Deposit")->Get<Button>()->onClick();
+	ASSERT_TRUE(UISceneGlobal::IsAnyDialogVisible());
+	TestSession::Peer &host = yard.session.Host();
+	host.Do([&] { host.Manager().WarpCharacter(*host.Player(), "Island", {0, 0, 20}); });
+	ASSERT_TRUE(yard.session.RunUntil([&] { return yard.guest.Player() && yard.Player().Position().z > 10.0f; }));
+	for (const auto &peer : yard.session.Peers())
+		peer->Do([&] { return peer->App().Get<Navigation>().Build(); });
+	Wait();
+	EXPECT_FALSE(Hud().IsBlockController());
+	const Vector3 before = yard.Player().Position();
+	yard.Click(yard.ScreenPoint(before + Vector3(2, 0, 3)));
+	Wait();
+	EXPECT_GT(Distance(yard.Player().Position(), before), 1.0f);
+}
+
+TEST_F(OpenWindows, AQuestionEndsWithTheConnection)
+{
+	OpenAll();
+	yard.guest->scenes.Find("Deposit")->Get<Button>()->onClick();
+	yard.session.Host().Do([&] { yard.session.Host().Manager().Leave(); });
+	ASSERT_TRUE(yard.session.RunUntil([&] { return yard.guest.IsAtHome(); }));
+	Wait();
+	EXPECT_FALSE(BaseUISceneGameplay::Singleton());
+	EXPECT_FALSE(UISceneGlobal::Singleton()->uiInputDialog->IsVisible());
+}
+
+}
