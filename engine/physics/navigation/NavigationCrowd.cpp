@@ -392,7 +392,9 @@ void Navigation::Impl::UpdateAgents(float deltaTime)
 		return;
 	FreeReleasedSlots();
 	pendingCrowdTime = deltaTime;
-	if (moving >= LargeCrowd)
+	// With hysteresis: each switch delays or doubles one step.
+	isCrowdLarge = moving >= (isCrowdLarge ? LargeCrowd * 3 / 4 : LargeCrowd);
+	if (isCrowdLarge)
 		return crowdJob.Start([this, deltaTime] { StepCrowd(deltaTime); });
 	StepCrowd(deltaTime);
 	ApplyCrowdStep();

@@ -141,6 +141,7 @@ struct Navigation::Impl
 	std::size_t nextToCheck = 0;
 	std::vector<int> releasedSlots; // their agents are still to be removed from the dtCrowd
 	std::size_t usedSlots = 0;
+	bool isCrowdLarge = false;
 	float pendingCrowdTime = 0.0f; // the step whose results are not applied yet
 	BackgroundJob crowdJob;        // last, so that it ends before what it uses
 
