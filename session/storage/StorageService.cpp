@@ -229,6 +229,7 @@ void StorageService::ApplyToInventory(Player &player, const InventoryChange &cha
 
 void StorageService::Publish(const StorageId &id)
 {
+	onChanged(id);
 	for (Player *viewer : ViewersOf(id))
 	{
 		if (!viewer)

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/contracts/BaseGameSaveSystem.h"
+#include "engine/core/object/Event.h"
 #include "session/storage/StorageMoves.h"
 
 namespace Talvaro
@@ -36,6 +37,7 @@ public:
 
 	// A list is created when it is first named. Change it through the operations below, or its viewers are not told.
 	StorageItems storageItems;
+	Event<const StorageId &> onChanged; // after every operation on a list
 
 	virtual void Clear();
 
