@@ -246,3 +246,16 @@ CREATE TABLE IF NOT EXISTS party (
 	shareItem boolean NOT NULL,
 	leaderId varchar(100) COLLATE utf8mb4_bin NOT NULL
 ) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_unicode_520_ci;
+
+-- Which server last took each ownership lock. A server that lost its connection sees here whether another came between.
+CREATE TABLE IF NOT EXISTS ownership (
+	name varbinary(512) NOT NULL PRIMARY KEY,
+	serverId varchar(100) COLLATE utf8mb4_bin NOT NULL
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_unicode_520_ci;
+
+-- The number of each server's last save, which tells whether a commit without an answer landed.
+CREATE TABLE IF NOT EXISTS serversave (
+	serverId varchar(100) COLLATE utf8mb4_bin NOT NULL PRIMARY KEY,
+	number bigint NOT NULL,
+	updateAt timestamp NOT NULL DEFAULT CURRENT_TIMESTAMP
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_unicode_520_ci;

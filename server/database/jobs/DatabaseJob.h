@@ -69,6 +69,28 @@ inline JobQueue::Key KeyOf(std::string_view kind, const IBuildingSaveData &build
 
 }
 
+// The same keys, for ThreadedJob::AddKey.
+inline JobQueue::Key AccountKey(const std::string &userId)
+{
+	return Detail::KeyOf("account", userId);
+}
+inline JobQueue::Key CharacterKey(const std::string &id)
+{
+	return Detail::KeyOf("character", id);
+}
+inline JobQueue::Key PartyKey(std::int32_t id)
+{
+	return Detail::KeyOf("party", id);
+}
+inline JobQueue::Key GuildKey(std::int32_t id)
+{
+	return Detail::KeyOf("guild", id);
+}
+inline JobQueue::Key StorageKey(StorageType type, const std::string &ownerId)
+{
+	return Detail::KeyOf("storage", ownerId) + static_cast<JobQueue::Key>(type);
+}
+
 template <std::size_t Size> struct FixedString
 {
 	constexpr FixedString(const char (&value)[Size]) { std::copy_n(value, Size, text); }
@@ -88,15 +110,16 @@ template <int ArgumentIndex> using OfCharacter = JobKey<"character", ArgumentInd
 template <int ArgumentIndex> using OfBuilding = JobKey<"building", ArgumentIndex>;
 template <int ArgumentIndex> using OfParty = JobKey<"party", ArgumentIndex>;
 template <int ArgumentIndex> using OfGuild = JobKey<"guild", ArgumentIndex>;
+template <int ArgumentIndex> using OfLock = JobKey<"lock", ArgumentIndex>;
 struct OfStorage // keyed by the first two arguments, type and owner
 {
 	static void AddKey(JobQueue::Job &job, const auto &arguments)
 	{
-		job.AddKey(Detail::KeyOf("storage", std::get<1>(arguments)) +
-				   static_cast<JobQueue::Key>(std::get<0>(arguments)));
+		job.AddKey(StorageKey(std::get<0>(arguments), std::get<1>(arguments)));
 	}
 };
-// Password hashing is slow: run at most two such jobs at once, to leave threads for the others.
+// Password hashing is slow: run at most two such jobs at once, to leave threads for the others. Their number is
+// bounded too, so none waits long: one too many fails at once with the error kind Busy.
 struct WithPassword
 {
 	static void AddKey(JobQueue::Job &job, const auto &)
@@ -104,7 +127,17 @@ struct WithPassword
 		static std::atomic<std::int32_t> next = 0;
 		job.AddKey(Detail::KeyOf("password", next++ % 2));
 		job.ordering = JobQueue::Ordering::Detached;
+		job.isBounded = true;
 	}
+};
+// For a job that writes nothing which a read would have to wait for.
+struct Detached
+{
+	static void AddKey(JobQueue::Job &job, const auto &) { job.ordering = JobQueue::Ordering::Detached; }
+};
+struct OneSaveAtATime
+{
+	static void AddKey(JobQueue::Job &job, const auto &) { job.AddKey(Detail::KeyOf("save", 0)); }
 };
 // For a read of rows that are written under other keys, such as a party's members: it sees all earlier writes.
 struct AfterEarlierWrites
@@ -156,7 +189,8 @@ public:
 	void Start() const
 	{
 		isStarted = true;
-		GetCall().database.Jobs().Add(work);
+		if (!GetCall().database.Jobs().Add(work))
+			work->Refuse();
 	}
 
 	// Polls the job. Returns false while it runs; afterwards calls `onFinished` and returns true.

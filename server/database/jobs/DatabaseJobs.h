@@ -11,6 +11,14 @@
 namespace Talvaro::MMO
 {
 
+// --- Several operations as one transaction; see BaseDatabase::CommitSave. The result says whether it landed. Reads of
+// characters, groups and buildings that start later wait for it; AddKey orders it with other jobs.
+using TransactionJob = DatabaseJob<&BaseDatabase::CommitSave, "TransactionJob", OneSaveAtATime>;
+
+// --- Ownership. A lock is returned only after all writes that were started before.
+using TryLockJob = DatabaseJob<&BaseDatabase::TryLock, "TryLockJob", OfLock<0>, Detached>;
+using UnlockJob = DatabaseJob<&BaseDatabase::Unlock, "UnlockJob", OfLock<0>, AfterEarlierWrites>;
+
 // --- Accounts.
 using ValidateUserLoginJob =
 	DatabaseJob<&BaseDatabase::ValidateUserLogin, "ValidateUserLoginJob", OfUsername<0>, WithPassword>;
@@ -57,6 +65,8 @@ using ReadFriendsJob = DatabaseJob<&BaseDatabase::ReadFriends, "ReadFriendsJob",
 // --- Buildings.
 using CreateBuildingJob = DatabaseJob<&BaseDatabase::CreateBuilding, "CreateBuildingJob", OfBuilding<1>>;
 using ReadBuildingsJob = DatabaseJob<&BaseDatabase::ReadBuildings, "ReadBuildingsJob", AfterEarlierWrites>;
+using ReadUnownedBuildingsJob =
+	DatabaseJob<&BaseDatabase::ReadUnownedBuildings, "ReadUnownedBuildingsJob", AfterEarlierWrites>;
 using UpdateBuildingJob = DatabaseJob<&BaseDatabase::UpdateBuilding, "UpdateBuildingJob", OfBuilding<1>>;
 using DeleteBuildingJob = DatabaseJob<&BaseDatabase::DeleteBuilding, "DeleteBuildingJob", OfBuilding<1>>;
 

@@ -1,35 +1,37 @@
 #include "server/database/jobs/JobQueue.h"
 
-#include <algorithm>
-#include <cassert>
 #include <utility>
 
 namespace Talvaro::MMO
 {
 
-void JobQueue::Job::AddKey(Key key)
-{
-	if (std::find(keys, keys + keyCount, key) != keys + keyCount)
-		return; // a duplicate key would make the job depend on itself
-	assert(keyCount < maxKeys);
-	keys[keyCount++] = key;
-}
-
-void JobQueue::Add(std::shared_ptr<Job> added)
+bool JobQueue::Add(std::shared_ptr<Job> added)
 {
 	Job &job = *added;
 	{
 		const std::lock_guard lock(mutex);
+		if (job.isBounded && boundedCount == maxBoundedJobs)
+			return false;
+		boundedCount += job.isBounded;
 		job.self = std::move(added);
 		++count;
-		for (int i = 0; i < job.keyCount; ++i)
+		for (std::size_t i = 0; i < job.links.size();)
 		{
-			const auto [entry, isFirst] = tails.try_emplace(job.keys[i], Tail{&job, i});
-			if (isFirst)
+			const auto [entry, isFirst] = tails.try_emplace(job.links[i].key, Tail{&job, i});
+			Tail &tail = entry->second;
+			if (!isFirst && tail.job == &job) // a duplicate key would make the job depend on itself
+			{
+				job.links[i] = job.links.back();
+				job.links.pop_back();
 				continue;
-			entry->second.job->next[entry->second.key] = &job;
-			entry->second = {&job, i};
-			++job.dependencyCount;
+			}
+			if (!isFirst)
+			{
+				tail.job->links[tail.link].next = &job;
+				tail = {&job, i};
+				++job.dependencyCount;
+			}
+			++i;
 		}
 		if (job.ordering == Ordering::Keyed)
 		{
@@ -43,14 +45,15 @@ void JobQueue::Add(std::shared_ptr<Job> added)
 			++job.dependencyCount;
 		}
 		if (job.dependencyCount > 0)
-			return;
+			return true;
 		AddReady(job);
 		if (readyCount > idleThreads && threads.size() < maxThreads)
 			threads.emplace_back([this] { WorkerLoop(); });
 		if (idleThreads == 0)
-			return;
+			return true;
 	}
 	workAvailable.notify_one();
+	return true;
 }
 
 void JobQueue::AddReady(Job &job)
@@ -70,11 +73,12 @@ void JobQueue::Finish(Job &job)
 		AddReady(waiting);
 		++released;
 	};
-	for (int i = 0; i < job.keyCount; ++i)
-		if (Job *next = job.next[i])
-			release(*next);
+	for (const Job::Link &link : job.links)
+		if (link.next)
+			release(*link.next);
 		else
-			tails.erase(job.keys[i]);
+			tails.erase(link.key);
+	boundedCount -= job.isBounded;
 
 	if (job.ordering == Ordering::Keyed)
 	{

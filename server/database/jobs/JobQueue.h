@@ -30,9 +30,10 @@ public:
 	{
 	public:
 		virtual ~Job() = default;
-		// Call before the job is added. At most three distinct keys.
-		void AddKey(Key key);
+		// Call before the job is added.
+		void AddKey(Key key) { links.push_back({key}); }
 		Ordering ordering = Ordering::Keyed;
+		bool isBounded = false; // counts towards maxBoundedJobs
 
 	protected:
 		// Called on a worker thread. Must not throw.
@@ -40,11 +41,14 @@ public:
 
 	private:
 		friend class JobQueue;
-		static constexpr int maxKeys = 3;
 
-		Key keys[maxKeys] = {};
-		Job *next[maxKeys] = {}; // per key, the next job with that key
-		int keyCount = 0;
+		struct Link
+		{
+			Key key;
+			Job *next = nullptr; // the next job with this key
+		};
+
+		std::vector<Link> links;
 		int dependencyCount = 0; // unfinished predecessors
 		Job *nextReady = nullptr;
 		Job *older = nullptr, *newer = nullptr; // links of the unfinished Keyed jobs
@@ -52,10 +56,13 @@ public:
 		std::shared_ptr<Job> self;              // keeps the job alive while it is queued
 	};
 
+	static constexpr int maxBoundedJobs = 16;
+
 	explicit JobQueue(int maxThreads) : maxThreads(static_cast<std::size_t>(maxThreads)) {}
 	~JobQueue(); // waits for all jobs
 
-	void Add(std::shared_ptr<Job> job);
+	// Returns false, and drops the job, if it is bounded and maxBoundedJobs of those are unfinished.
+	bool Add(std::shared_ptr<Job> job);
 	// Blocks until all jobs have finished.
 	void Wait();
 
@@ -63,7 +70,7 @@ private:
 	struct Tail
 	{
 		Job *job;
-		int key; // index into the job's keys
+		std::size_t link; // index into the job's links
 	};
 
 	void AddReady(Job &job);
@@ -77,6 +84,7 @@ private:
 	Job *newest = nullptr;               // of the unfinished Keyed jobs
 	Job *firstReady = nullptr, *lastReady = nullptr;
 	std::size_t count = 0; // unfinished jobs
+	int boundedCount = 0;
 	std::size_t readyCount = 0, idleThreads = 0;
 	std::vector<std::thread> threads;
 	bool isStopping = false;

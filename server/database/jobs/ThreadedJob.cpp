@@ -21,6 +21,11 @@ void ThreadedJob::Work::Run()
 	{
 		ThreadFunction();
 	}
+	catch (const DatabaseError &exception)
+	{
+		errorKind = exception.kind;
+		fail(exception.what());
+	}
 	catch (const std::exception &exception)
 	{
 		fail(exception.what());
@@ -29,7 +34,19 @@ void ThreadedJob::Work::Run()
 	{
 		fail("unknown error");
 	}
+	Complete();
+}
 
+void ThreadedJob::Work::Refuse()
+{
+	isError = true;
+	error = "Too many jobs are queued";
+	errorKind = DatabaseError::Kind::Busy;
+	Complete();
+}
+
+void ThreadedJob::Work::Complete()
+{
 	for (Waiter *waiter = waiters.exchange(&done, std::memory_order_acq_rel); waiter;)
 	{
 		const std::unique_ptr<Waiter> current(waiter);

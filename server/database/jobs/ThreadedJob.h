@@ -7,6 +7,7 @@
 
 #include "engine/core/async/Routine.h"
 #include "server/database/jobs/JobQueue.h"
+#include "server/database/sql/DatabaseError.h"
 
 namespace Talvaro::MMO
 {
@@ -21,6 +22,10 @@ public:
 	// Whether the work failed. The error has already been logged.
 	bool IsError() const { return IsDone() && work->isError; }
 	const std::string &Exception() const { return work->error; } // the error message
+	DatabaseError::Kind ErrorKind() const { return work->errorKind; }
+
+	// Also orders the job with those that have this key. Call before it starts.
+	void AddKey(JobQueue::Key key) const { work->AddKey(key); }
 
 protected:
 	// A node in the lock-free stack of continuations. Each is called once, on the thread that finishes the work.
@@ -37,10 +42,13 @@ protected:
 
 		// Calls `resume` when the work finishes, or immediately if it already has.
 		void AddWaiter(std::function<void()> resume);
+		// Finishes work that the queue had no room for. Nothing is logged: a flood would fill the log.
+		void Refuse();
 
 		const char *const name;
 		bool isError = false;
 		std::string error;
+		DatabaseError::Kind errorKind = DatabaseError::Kind::Other;
 
 		// On completion the stack is exchanged for the `done` sentinel. That one release publishes the result and the
 		// error.
@@ -52,6 +60,7 @@ protected:
 
 	private:
 		void Run() final;
+		void Complete();
 	};
 
 	explicit ThreadedJob(std::shared_ptr<Work> work) : work(std::move(work)) {}

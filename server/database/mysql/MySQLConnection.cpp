@@ -204,6 +204,8 @@ MySQLConnection::MySQLConnection(const MySQLConnectionSettings &address)
 	// Strict mode rejects oversized values instead of truncating them. Times are in UTC.
 	mysql_options(mysql, MYSQL_INIT_COMMAND,
 				  "SET sql_mode='STRICT_ALL_TABLES,NO_ENGINE_SUBSTITUTION', time_zone='+00:00'");
+	// The default level locks the gaps between rows, so saves of unrelated characters would deadlock.
+	mysql_options(mysql, MYSQL_INIT_COMMAND, "SET SESSION TRANSACTION ISOLATION LEVEL READ COMMITTED");
 
 	const bool isSocket = address.address.starts_with('/');
 	// CLIENT_FOUND_ROWS: an update counts matched rows, including unchanged ones.
@@ -242,6 +244,14 @@ bool MySQLConnection::IsAlive()
 	char byte;
 	const auto socket = static_cast<int>(mysql_get_socket(mysql));
 	return recv(socket, &byte, 1, MSG_PEEK | MSG_DONTWAIT) < 0 && (errno == EAGAIN || errno == EWOULDBLOCK);
+}
+
+void MySQLConnection::Begin(Transaction::Purpose purpose)
+{
+	if (purpose == Transaction::Write)
+		return Command("START TRANSACTION");
+	Command("SET TRANSACTION ISOLATION LEVEL REPEATABLE READ"); // for this transaction only
+	Command("START TRANSACTION READ ONLY");
 }
 
 std::unique_ptr<SqlConnection::PreparedStatement> MySQLConnection::Prepare(const std::string &statement)

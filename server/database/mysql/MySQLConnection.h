@@ -31,10 +31,7 @@ public:
 
 protected:
 	std::unique_ptr<PreparedStatement> Prepare(const std::string &statement) override;
-	const char *BeginCommand(Transaction::Purpose purpose) const override
-	{
-		return purpose == Transaction::Write ? "START TRANSACTION" : "START TRANSACTION READ ONLY";
-	}
+	void Begin(Transaction::Purpose purpose) override;
 
 private:
 	class Statement;

@@ -1,7 +1,11 @@
 #include "server/database/mysql/MySQLDatabase.h"
 
+#include <chrono>
+#include <thread>
+
 #include <fmt/core.h>
 
+#include "core/util/GenericUtils.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/text/Log.h"
 #include "server/database/mysql/MySQLConnection.h"
@@ -9,6 +13,22 @@
 
 namespace Talvaro::MMO
 {
+
+namespace
+{
+
+constexpr auto commitPollInterval = std::chrono::milliseconds(100);
+constexpr auto commitWaitAtShutdown = std::chrono::seconds(3);
+
+// Writes a row of `serversave`, which stays locked until the transaction ends.
+void WriteSaveNumber(SqlConnection &connection, std::string_view serverId, std::int64_t number)
+{
+	connection.Run("INSERT INTO serversave (serverId, number) VALUES (@serverId, @number) "
+				   "ON DUPLICATE KEY UPDATE number=@number, updateAt=CURRENT_TIMESTAMP",
+				   {{"@serverId", serverId}, {"@number", number}});
+}
+
+}
 
 void MySQLDatabase::Describe(ClassInfo<MySQLDatabase> &c)
 {
@@ -20,7 +40,11 @@ void MySQLDatabase::Describe(ClassInfo<MySQLDatabase> &c)
 	c.Field("dbName", &MySQLDatabase::dbName);
 }
 
-MySQLDatabase::MySQLDatabase() : SqlDatabase("MySQLDatabase", 8, 8) {}
+MySQLDatabase::MySQLDatabase()
+	: SqlDatabase("MySQLDatabase", 8, 8), serverId(GenericUtils::GetUniqueId(24)),
+	  locks([this] { return OpenConnection(); }, dbName, serverId)
+{
+}
 
 void MySQLDatabase::Initialize()
 {
@@ -33,7 +57,77 @@ void MySQLDatabase::Initialize()
 	if (port < 1 || port > 65535)
 		throw DatabaseError(fmt::format("{}: there is no port {}", configPath, port));
 	LogInfo("[MySQLDatabase] The database is {} at {}", dbName, address);
-	AcquireConnection()->Scalar("SELECT id FROM party LIMIT 1"); // throws if the schema is missing
+
+	const auto connection = AcquireConnection();
+	try
+	{
+		connection->Scalar("SELECT 1 FROM party, ownership, serversave LIMIT 1");
+	}
+	catch (const DatabaseError &error)
+	{
+		throw DatabaseError(fmt::format("{}; config/mySqlTables.sql creates the tables", error.what()), error.kind);
+	}
+	connection->Run("DELETE FROM serversave WHERE updateAt < CURRENT_TIMESTAMP - INTERVAL 30 DAY"); // of ended servers
+}
+
+bool MySQLDatabase::CommitSave(const SaveWork &work)
+{
+	const std::lock_guard lock(saveMutex);
+	if (isInDoubt)
+		throw DatabaseError("An earlier save may or may not have landed", DatabaseError::Kind::CommitUnknown);
+	locks.Restore();
+
+	++saveNumber;
+	bool isCommitting = false;
+	try
+	{
+		return Transact(
+			[&]
+			{
+				isCommitting = false;
+				const auto connection = AcquireConnection();
+				// In this order: from here on, a server that takes over one of our locks waits for this transaction.
+				WriteSaveNumber(*connection, serverId, saveNumber);
+				locks.Verify(*connection);
+				isCommitting = work(*this);
+				return isCommitting;
+			});
+	}
+	catch (const DatabaseError &error)
+	{
+		if (isCommitting && error.kind != DatabaseError::Kind::Conflict && HasLastSaveLanded())
+			return true;
+		throw;
+	}
+}
+
+bool MySQLDatabase::HasLastSaveLanded()
+{
+	LogWarning("[MySQLDatabase] A commit got no answer: waiting for the database to tell whether it landed");
+	for (auto lastRunning = std::chrono::steady_clock::now();; std::this_thread::sleep_for(commitPollInterval))
+	{
+		try
+		{
+			// A locking read waits for the old transaction if the database is still committing it.
+			return AcquireConnection()->Scalar("SELECT number FROM serversave WHERE serverId=@serverId FOR UPDATE",
+											   {{"@serverId", serverId}}) == saveNumber;
+		}
+		catch (const DatabaseError &error)
+		{
+			const auto now = std::chrono::steady_clock::now();
+			if (!isShuttingDown)
+				lastRunning = now;
+			isInDoubt = now - lastRunning > commitWaitAtShutdown;
+			if (isInDoubt)
+				throw DatabaseError(fmt::format("The last save may or may not have landed: {}", error.what()),
+									DatabaseError::Kind::CommitUnknown);
+		}
+	}
+}
+
+void MySQLDatabase::LockGuildNames()
+{
+	WriteSaveNumber(*AcquireConnection(), "guild names", 0); // a row that serves as a mutex
 }
 
 std::unique_ptr<SqlConnection> MySQLDatabase::OpenConnection()

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
+#include <mutex>
 #include <string>
 
+#include "server/database/mysql/MySQLLocks.h"
 #include "server/database/sql/SqlDatabase.h"
 
 namespace Talvaro::MMO
@@ -28,10 +31,26 @@ public:
 
 	// Reads the configuration file and tests the connection.
 	void Initialize() override;
+	void BeginShutdown() override { isShuttingDown = true; }
+
+	bool CommitSave(const SaveWork &work) override;
+	void LockGuildNames() override;
 
 protected:
 	std::unique_ptr<SqlConnection> OpenConnection() override;
+	OwnershipLocks &Locks() override { return locks; }
 	bool AllowsPartialSave() const override { return true; }
+
+private:
+	bool HasLastSaveLanded();
+
+	const std::string serverId; // random; this server's row in `serversave`
+	MySQLLocks locks;
+	std::atomic<bool> isShuttingDown = false;
+
+	std::mutex saveMutex;
+	std::int64_t saveNumber = 0;
+	bool isInDoubt = false; // gave up on a commit: a later save could count its gold and items twice
 };
 
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -60,6 +61,20 @@ struct GuildExpChange
 	std::int16_t resultSkillPoint = 0;
 };
 
+// The names of the ownership locks.
+inline std::string AccountLock(const std::string &userId) // all its characters and its storage
+{
+	return "account " + userId;
+}
+inline std::string MapLock(const std::string &sceneName) // the buildings of an ordinary map
+{
+	return "map " + sceneName;
+}
+inline std::string BuildingLock(const std::string &id) // a building made in an instance; take it before writing the row
+{
+	return "building " + id;
+}
+
 // The MMO servers' persistent store for accounts, characters, buildings, storages, parties, guilds and friends. Each
 // server has one, as a component.
 //
@@ -74,12 +89,30 @@ public:
 
 	// Reads the settings and opens the database. Throws DatabaseError if it is unusable.
 	virtual void Initialize() {}
+	// From now on a save waits only a few seconds for an unreachable database, so that draining the jobs ends.
+	virtual void BeginShutdown() {}
 	// Waits for all jobs, then closes the connections. Later operations fail.
 	virtual void Close() { jobs.Wait(); }
 
 	// The job queue. The main thread must drain it before calling an operation directly, or earlier jobs could
 	// overwrite newer values.
 	JobQueue &Jobs() { return jobs; }
+
+	// --- Transactions. `work` calls operations of this database and returns true to commit or false to roll back,
+	// which is also the result. After a deadlock it runs again, so it must leave its inputs unchanged and overwrite its
+	// outputs.
+	using SaveWork = std::function<bool(BaseDatabase &database)>;
+	// Inside another transaction this is a savepoint, which can roll back alone.
+	virtual bool Transact(const std::function<bool()> &work) = 0;
+	// A transaction that commits only while this server holds all its ownership locks (else LockLost) and whose outcome
+	// is certain: if the connection breaks during the commit, it waits for the database and looks whether it landed.
+	// An error therefore means that nothing was written, except for CommitUnknown after BeginShutdown.
+	virtual bool CommitSave(const SaveWork &work) = 0;
+
+	// --- Ownership. A lock has one holder in the whole cluster and ends with its process.
+	// Returns false at once if the lock is held, even by this server.
+	virtual bool TryLock(const std::string &name) = 0;
+	virtual void Unlock(const std::string &name) = 0; // never fails; does nothing unless this server holds the lock
 
 	// --- Accounts. An unknown account has a balance and a level of 0.
 	// Returns the user id, or an empty string for a wrong name or password.
@@ -103,6 +136,9 @@ public:
 	// Most recent first, with only what the character list shows: weapons, attributes, skills and equipment.
 	virtual std::vector<Shared<PlayerCharacterData>> ReadCharacters(const std::string &userId) = 0;
 	virtual void UpdateCharacter(IPlayerCharacterData &character) = 0;
+	// All or nothing. Deletes the old rows of all characters first, so an item that changed hands keeps its id. Skips
+	// characters that have been deleted.
+	virtual void UpdateCharacters(const std::vector<Shared<PlayerCharacterData>> &characters) = 0;
 	virtual void DeleteCharacter(const std::string &userId, const std::string &id) = 0;
 	virtual std::int64_t FindCharacterName(const std::string &characterName) = 0;
 	virtual std::vector<SocialCharacterData> FindCharacters(const std::string &characterName) = 0; // 20 at most
@@ -115,6 +151,8 @@ public:
 	// --- Buildings, keyed by scene name.
 	virtual void CreateBuilding(const std::string &mapName, const IBuildingSaveData &saveData) = 0; // unlocked
 	virtual std::vector<BuildingSaveData> ReadBuildings(const std::string &mapName) = 0;
+	// Leaves out those whose BuildingLock is held.
+	virtual std::vector<BuildingSaveData> ReadUnownedBuildings(const std::string &mapName) = 0;
 	virtual void UpdateBuilding(const std::string &mapName, const IBuildingSaveData &building) = 0;
 	virtual void DeleteBuilding(const std::string &mapName, const std::string &id) = 0;
 
@@ -128,6 +166,10 @@ public:
 
 	// --- Guilds.
 	virtual std::int32_t CreateGuild(const std::string &guildName, const std::string &leaderId) = 0; // returns the id
+	// Inside a transaction: other servers that do the same wait until it ends. False if there is no such guild.
+	virtual bool LockGuild(std::int32_t id) = 0;
+	// The same for the set of names, between FindGuildName and CreateGuild.
+	virtual void LockGuildNames() = 0;
 	// Main thread only.
 	Shared<GuildData> ReadGuild(std::int32_t id, const std::vector<GuildRoleData> &defaultGuildRoles);
 	virtual Shared<StoredGuild> ReadStoredGuild(std::int32_t id) = 0;
@@ -151,6 +193,10 @@ public:
 	// --- Storages. A write replaces the whole storage.
 	virtual void UpdateStorageItems(StorageType storageType, const std::string &storageOwnerId,
 									const std::vector<Shared<CharacterItem>> &characterItems) = 0;
+	// Compare-and-swap: returns false and changes nothing if the guild is gone or its storage differs from `expected`,
+	// which is what ReadStorageItems returned.
+	virtual bool ReplaceGuildStorageItems(std::int32_t guildId, const std::vector<Shared<CharacterItem>> &expected,
+										  const std::vector<Shared<CharacterItem>> &characterItems) = 0;
 	virtual std::vector<Shared<CharacterItem>> ReadStorageItems(StorageType storageType,
 																const std::string &storageOwnerId) = 0;
 

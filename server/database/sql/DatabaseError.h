@@ -16,6 +16,9 @@ public:
 		Duplicate,      // unique key violation
 		Conflict,       // deadlock or lock timeout: the transaction is aborted and may be retried
 		ConnectionLost, // the server is unreachable or closed the connection
+		Busy,           // too many password jobs are queued; this one was not run
+		LockLost,       // another server took one of this server's ownership locks; it must end without writing
+		CommitUnknown,  // the server is shutting down and could not find out whether a save landed
 	};
 
 	explicit DatabaseError(const std::string &message, Kind kind = Kind::Other)

@@ -152,7 +152,10 @@ std::int64_t SqlConnection::ExecuteOnce(std::string_view sql, Parameters paramet
 SqlConnection::Transaction::Transaction(SqlConnection &connection, Purpose purpose)
 	: connection(connection), depth(connection.transactionCount + 1)
 {
-	connection.Command(depth == 1 ? connection.BeginCommand(purpose) : Savepoint("SAVEPOINT", depth));
+	if (depth == 1)
+		connection.Begin(purpose);
+	else
+		connection.Command(Savepoint("SAVEPOINT", depth));
 	connection.transactionCount = depth;
 }
 

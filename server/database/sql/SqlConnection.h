@@ -127,7 +127,7 @@ protected:
 		std::vector<std::string> names;
 	};
 	virtual std::unique_ptr<PreparedStatement> Prepare(const std::string &statement) = 0;
-	virtual const char *BeginCommand(Transaction::Purpose purpose) const = 0;
+	virtual void Begin(Transaction::Purpose purpose) = 0;
 
 	// Must be called before the connection is closed.
 	void ClearStatementCache() { statementCache.clear(); }

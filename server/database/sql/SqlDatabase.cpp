@@ -17,8 +17,35 @@ void SqlDatabase::Describe(ClassInfo<SqlDatabase> &c)
 
 void SqlDatabase::Close()
 {
+	BeginShutdown();
 	BaseDatabase::Close();
 	connections.Close();
+	Locks().Close();
 }
 
+bool SqlDatabase::Transact(const std::function<bool()> &work)
+{
+	struct RollBack
+	{
+	};
+	try
+	{
+		RunInTransaction(
+			[&](SqlConnection &)
+			{
+				if (!work())
+					throw RollBack();
+			});
+		return true;
+	}
+	catch (const RollBack &)
+	{
+		return false;
+	}
+}
+
+bool SqlDatabase::CommitSave(const SaveWork &work)
+{
+	return Transact([&] { return work(*this); });
+}
 }

@@ -11,6 +11,7 @@
 #include "server/database/sql/BaseDatabase.h"
 #include "server/database/sql/ConnectionPool.h"
 #include "server/database/sql/DatabaseError.h"
+#include "server/database/sql/OwnershipLocks.h"
 #include "server/database/sql/SqlConnection.h"
 
 namespace Talvaro::MMO
@@ -40,6 +41,11 @@ public:
 	// Runs `work(connection)` in a transaction, with up to ten retries after a deadlock or lock timeout.
 	template <class Work> auto RunInTransaction(Work &&work) -> std::invoke_result_t<Work, SqlConnection &>;
 
+	bool Transact(const std::function<bool()> &work) override;
+	bool CommitSave(const SaveWork &work) override;
+	bool TryLock(const std::string &name) override { return Locks().TryLock(name); }
+	void Unlock(const std::string &name) override { Locks().Unlock(name); }
+
 	std::string ValidateUserLogin(const std::string &username, const std::string &password) override;
 	bool ValidateAccessToken(const std::string &userId, const std::string &accessToken) override;
 	std::uint8_t GetUserLevel(const std::string &userId) override;
@@ -58,6 +64,7 @@ public:
 											  const CharacterReadFlags &flags = {}) override;
 	std::vector<Shared<PlayerCharacterData>> ReadCharacters(const std::string &userId) override;
 	void UpdateCharacter(IPlayerCharacterData &character) override;
+	void UpdateCharacters(const std::vector<Shared<PlayerCharacterData>> &characters) override;
 	void DeleteCharacter(const std::string &userId, const std::string &id) override;
 	std::int64_t FindCharacterName(const std::string &characterName) override;
 	std::vector<SocialCharacterData> FindCharacters(const std::string &characterName) override;
@@ -68,6 +75,7 @@ public:
 
 	void CreateBuilding(const std::string &mapName, const IBuildingSaveData &saveData) override;
 	std::vector<BuildingSaveData> ReadBuildings(const std::string &mapName) override;
+	std::vector<BuildingSaveData> ReadUnownedBuildings(const std::string &mapName) override;
 	void UpdateBuilding(const std::string &mapName, const IBuildingSaveData &building) override;
 	void DeleteBuilding(const std::string &mapName, const std::string &id) override;
 
@@ -79,6 +87,7 @@ public:
 	void UpdateCharacterParty(const std::string &characterId, std::int32_t partyId) override;
 
 	std::int32_t CreateGuild(const std::string &guildName, const std::string &leaderId) override;
+	bool LockGuild(std::int32_t id) override;
 	Shared<StoredGuild> ReadStoredGuild(std::int32_t id) override;
 	GuildExpChange IncreaseGuildExp(std::int32_t id, std::int32_t increaseExp,
 									const std::vector<std::int32_t> &expTree) override;
@@ -98,6 +107,8 @@ public:
 
 	void UpdateStorageItems(StorageType storageType, const std::string &storageOwnerId,
 							const std::vector<Shared<CharacterItem>> &characterItems) override;
+	bool ReplaceGuildStorageItems(std::int32_t guildId, const std::vector<Shared<CharacterItem>> &expected,
+								  const std::vector<Shared<CharacterItem>> &characterItems) override;
 	std::vector<Shared<CharacterItem>> ReadStorageItems(StorageType storageType,
 														const std::string &storageOwnerId) override;
 
@@ -106,6 +117,7 @@ protected:
 	SqlDatabase(const char *tag, int maxConnections, int maxThreads);
 
 	virtual std::unique_ptr<SqlConnection> OpenConnection() = 0;
+	virtual OwnershipLocks &Locks() = 0;
 
 	// If true, a record table that fails to save keeps its old rows, the rest of the character is saved, and the error
 	// is thrown at the end. If false, the whole save rolls back.

@@ -23,9 +23,9 @@ public:
 protected:
 	std::unique_ptr<PreparedStatement> Prepare(const std::string &statement) override;
 	// Take the write lock up front: upgrading a read lock later can fail with SQLITE_BUSY.
-	const char *BeginCommand(Transaction::Purpose purpose) const override
+	void Begin(Transaction::Purpose purpose) override
 	{
-		return purpose == Transaction::Write ? "BEGIN IMMEDIATE" : "BEGIN";
+		Command(purpose == Transaction::Write ? "BEGIN IMMEDIATE" : "BEGIN");
 	}
 
 private:

@@ -28,6 +28,7 @@ void SQLiteDatabase::Initialize()
 		throw DatabaseError(fmt::format("{}: \"sqliteDbPath\" names no file", configPath));
 	LogInfo("[SQLiteDatabase] The database is {}", path);
 	UpdateSchema(*AcquireConnection());
+	locks.Open(path);
 	initHook(*this);
 }
 

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "server/database/sql/SqlDatabase.h"
+#include "server/database/sqlite/SQLiteLocks.h"
 
 namespace Talvaro::MMO
 {
@@ -25,6 +26,8 @@ public:
 	// Reads the configuration file, then creates or migrates the database file.
 	void Initialize() override;
 
+	void LockGuildNames() override {} // a write transaction locks the whole file
+
 	// Called after the migration and before any job.
 	static inline constinit DevExtHook<SQLiteDatabase> initHook{"SQLiteDatabase", "Init"};
 
@@ -36,10 +39,12 @@ public:
 
 protected:
 	std::unique_ptr<SqlConnection> OpenConnection() override;
+	OwnershipLocks &Locks() override { return locks; }
 	bool AllowsPartialSave() const override { return false; }
 
 private:
 	std::string path;
+	SQLiteLocks locks;
 };
 
 }

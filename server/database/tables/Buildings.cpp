@@ -1,5 +1,7 @@
 // Buildings that players have placed.
 
+#include <unordered_set>
+
 #include "character/records/BuildingSaveData.h"
 #include "server/database/sql/SqlDatabase.h"
 
@@ -51,6 +53,21 @@ std::vector<BuildingSaveData> SqlDatabase::ReadBuildings(const std::string &mapN
 		building.creatorId = reader.GetString("creatorId");
 		building.creatorName = reader.GetString("creatorName");
 	}
+	return buildings;
+}
+
+std::vector<BuildingSaveData> SqlDatabase::ReadUnownedBuildings(const std::string &mapName)
+{
+	// The locks first, then the rows: an owner may save once more just before it ends.
+	RowsReader reader =
+		AcquireConnection()->Read("SELECT id FROM buildings WHERE mapName==@mapName", {{"@mapName", mapName}});
+	std::unordered_set<std::string> unowned;
+	while (reader.Read())
+		if (std::string id = reader.GetString("id"); Locks().IsFree(BuildingLock(id)))
+			unowned.insert(std::move(id));
+
+	std::vector<BuildingSaveData> buildings = ReadBuildings(mapName);
+	std::erase_if(buildings, [&](const BuildingSaveData &building) { return !unowned.contains(building.id); });
 	return buildings;
 }
 

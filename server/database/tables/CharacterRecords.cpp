@@ -377,6 +377,12 @@ std::exception_ptr FillCharacterRelatesData(SqlConnection &connection, const cha
 	return firstError;
 }
 
+void InsertCharacterRecords(SqlConnection &connection, IPlayerCharacterData &character)
+{
+	for (const RecordTable &kind : recordTables)
+		kind.write(connection, character);
+}
+
 void DeleteCharacterRecords(SqlConnection &connection, const std::string &characterId)
 {
 	for (const RecordTable &kind : recordTables)

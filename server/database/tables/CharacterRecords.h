@@ -23,6 +23,8 @@ struct CharacterReadFlags;
 // fails keeps its old rows, the others are still written, and the first error is returned. `tag` prefixes log lines.
 std::exception_ptr FillCharacterRelatesData(SqlConnection &connection, const char *tag, IPlayerCharacterData &character,
 											bool allowPartialSave);
+// Inserts the rows of a character that has none.
+void InsertCharacterRecords(SqlConnection &connection, IPlayerCharacterData &character);
 void DeleteCharacterRecords(SqlConnection &connection, const std::string &characterId);
 void ReadCharacterRecords(SqlConnection &connection, PlayerCharacterData &character, const CharacterReadFlags &flags);
 

@@ -30,6 +30,39 @@ constexpr std::string_view updateCharacter =
 	"respawnPositionX=@respawnPositionX, respawnPositionY=@respawnPositionY, respawnPositionZ=@respawnPositionZ, "
 	"mountDataId=@mountDataId WHERE id==@id";
 
+// Returns false if an update finds no row.
+bool WriteRow(SqlConnection &connection, std::string_view statement, const std::string &userId,
+			  IPlayerCharacterData &character)
+{
+	const Vector3 position = character.CurrentPosition(), respawnPosition = character.RespawnPosition();
+	return connection.Run(statement, {{"@id", character.Id()},
+									  {"@userId", userId},
+									  {"@dataId", character.DataId()},
+									  {"@entityId", character.EntityId()},
+									  {"@factionId", character.FactionId()},
+									  {"@characterName", character.CharacterName()},
+									  {"@level", character.Level()},
+									  {"@exp", character.Exp()},
+									  {"@currentHp", character.CurrentHp()},
+									  {"@currentMp", character.CurrentMp()},
+									  {"@currentPirodo", character.CurrentPirodo()},
+									  {"@currentFood", character.CurrentFood()},
+									  {"@currentWater", character.CurrentWater()},
+									  {"@equipWeaponSet", character.EquipWeaponSet()},
+									  {"@statPoint", character.StatPoint()},
+									  {"@skillPoint", character.SkillPoint()},
+									  {"@gold", character.Gold()},
+									  {"@currentMapName", character.CurrentMapName()},
+									  {"@currentPositionX", position.x},
+									  {"@currentPositionY", position.y},
+									  {"@currentPositionZ", position.z},
+									  {"@respawnMapName", character.RespawnMapName()},
+									  {"@respawnPositionX", respawnPosition.x},
+									  {"@respawnPositionY", respawnPosition.y},
+									  {"@respawnPositionZ", respawnPosition.z},
+									  {"@mountDataId", character.MountDataId()}}) > 0;
+}
+
 Shared<PlayerCharacterData> ReadRow(const RowsReader &reader)
 {
 	auto character = std::make_shared<PlayerCharacterData>();
@@ -72,33 +105,7 @@ void SqlDatabase::SaveCharacter(std::string_view statement, const std::string &u
 	const std::exception_ptr error = RunInTransaction(
 		[&](SqlConnection &connection)
 		{
-			const Vector3 position = character.CurrentPosition(), respawnPosition = character.RespawnPosition();
-			connection.Run(statement, {{"@id", character.Id()},
-									   {"@userId", userId},
-									   {"@dataId", character.DataId()},
-									   {"@entityId", character.EntityId()},
-									   {"@factionId", character.FactionId()},
-									   {"@characterName", character.CharacterName()},
-									   {"@level", character.Level()},
-									   {"@exp", character.Exp()},
-									   {"@currentHp", character.CurrentHp()},
-									   {"@currentMp", character.CurrentMp()},
-									   {"@currentPirodo", character.CurrentPirodo()},
-									   {"@currentFood", character.CurrentFood()},
-									   {"@currentWater", character.CurrentWater()},
-									   {"@equipWeaponSet", character.EquipWeaponSet()},
-									   {"@statPoint", character.StatPoint()},
-									   {"@skillPoint", character.SkillPoint()},
-									   {"@gold", character.Gold()},
-									   {"@currentMapName", character.CurrentMapName()},
-									   {"@currentPositionX", position.x},
-									   {"@currentPositionY", position.y},
-									   {"@currentPositionZ", position.z},
-									   {"@respawnMapName", character.RespawnMapName()},
-									   {"@respawnPositionX", respawnPosition.x},
-									   {"@respawnPositionY", respawnPosition.y},
-									   {"@respawnPositionZ", respawnPosition.z},
-									   {"@mountDataId", character.MountDataId()}});
+			WriteRow(connection, statement, userId, character);
 			const std::exception_ptr recordError =
 				FillCharacterRelatesData(connection, tag, character, AllowsPartialSave());
 			if (statement == insertCharacter)
@@ -119,6 +126,26 @@ void SqlDatabase::CreateCharacter(const std::string &userId, IPlayerCharacterDat
 void SqlDatabase::UpdateCharacter(IPlayerCharacterData &character)
 {
 	SaveCharacter(updateCharacter, {}, character);
+}
+
+void SqlDatabase::UpdateCharacters(const std::vector<Shared<PlayerCharacterData>> &characters)
+{
+	RunInTransaction(
+		[&](SqlConnection &connection)
+		{
+			std::vector<PlayerCharacterData *> stored;
+			for (const auto &character : characters)
+				if (WriteRow(connection, updateCharacter, {}, *character))
+				{
+					DeleteCharacterRecords(connection, character->id);
+					stored.push_back(character.get());
+				}
+			for (PlayerCharacterData *character : stored)
+			{
+				InsertCharacterRecords(connection, *character);
+				updateCharacterHook(*this, *character);
+			}
+		});
 }
 
 Shared<PlayerCharacterData> SqlDatabase::ReadCharacter(const std::string &userId, const std::string &id,

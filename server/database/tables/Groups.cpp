@@ -130,6 +130,11 @@ std::int32_t SqlDatabase::CreateGuild(const std::string &guildName, const std::s
 		});
 }
 
+bool SqlDatabase::LockGuild(std::int32_t id)
+{
+	return AcquireConnection()->Run("UPDATE guild SET gold=gold WHERE id=@id", {{"@id", id}}) > 0;
+}
+
 Shared<StoredGuild> SqlDatabase::ReadStoredGuild(std::int32_t id)
 {
 	const auto connection = AcquireConnection();

@@ -1,5 +1,8 @@
 // Storages of players, guilds and buildings.
 
+#include <algorithm>
+#include <tuple>
+
 #include "character/inventory/CharacterItem.h"
 #include "character/inventory/StorageId.h"
 #include "engine/core/text/Log.h"
@@ -8,6 +11,21 @@
 
 namespace Talvaro::MMO
 {
+
+namespace
+{
+
+bool IsSameRow(const Shared<CharacterItem> &a, const Shared<CharacterItem> &b)
+{
+	const auto columns = [](const CharacterItem &item)
+	{
+		return std::tie(item.dataId, item.level, item.amount, item.durability, item.exp, item.lockRemainsDuration,
+						item.ammo, item.sockets);
+	};
+	return a && b && columns(*a) == columns(*b);
+}
+
+}
 
 void SqlDatabase::UpdateStorageItems(StorageType storageType, const std::string &storageOwnerId,
 									 const std::vector<Shared<CharacterItem>> &characterItems)
@@ -51,6 +69,21 @@ void SqlDatabase::UpdateStorageItems(StorageType storageType, const std::string 
 		LogError("[{}] Transaction, Error occurs while replacing storage items", tag);
 		throw;
 	}
+}
+
+bool SqlDatabase::ReplaceGuildStorageItems(std::int32_t guildId, const std::vector<Shared<CharacterItem>> &expected,
+										   const std::vector<Shared<CharacterItem>> &characterItems)
+{
+	const std::string ownerId = std::to_string(guildId);
+	return RunInTransaction(
+		[&](SqlConnection &)
+		{
+			if (!LockGuild(guildId) ||
+				!std::ranges::equal(ReadStorageItems(StorageType::Guild, ownerId), expected, IsSameRow))
+				return false;
+			UpdateStorageItems(StorageType::Guild, ownerId, characterItems);
+			return true;
+		});
 }
 
 std::vector<Shared<CharacterItem>> SqlDatabase::ReadStorageItems(StorageType storageType,
