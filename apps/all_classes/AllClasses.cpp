@@ -8,6 +8,8 @@
 #include "engine/visual/RegisterVisual.h"
 #include "entity/RegisterEntity.h"
 #include "model/RegisterModel.h"
+#include "server/mmo/RegisterCluster.h"
+#include "server/mmo/client/RegisterOnline.h"
 #include "session/RegisterSession.h"
 #include "ui/RegisterUi.h"
 #include "world/RegisterWorld.h"
@@ -28,6 +30,8 @@ void RegisterAllClasses()
 	RegisterWorld();
 	RegisterControl();
 	RegisterUi();
+	MMO::RegisterCluster();
+	MMO::RegisterOnline();
 }
 
 }

@@ -52,6 +52,8 @@ struct Endpoint::Connection
 	double connectTime = 0.0;
 	bool isClosed = false;
 	bool isLocal = false;
+	bool isUnlimited = false;
+	std::string address;
 	bool hasPendingSend = false; // a batch is waiting to be sent
 	std::vector<std::uint8_t> batches[3];
 	std::vector<std::uint8_t> backlog; // received messages deferred to a later frame
@@ -235,6 +237,18 @@ std::vector<ConnectionId> Endpoint::Connections() const
 	return connectionOrder;
 }
 
+std::string Endpoint::AddressOf(ConnectionId connection) const
+{
+	const auto found = connections.find(connection);
+	return found == connections.end() ? std::string() : found->second->address;
+}
+
+void Endpoint::LiftLimits(ConnectionId connection)
+{
+	if (const auto found = connections.find(connection); found != connections.end())
+		found->second->isUnlimited = true;
+}
+
 void Endpoint::Disconnect(ConnectionId id, std::span<const std::uint8_t> extraData)
 {
 	const auto found = connections.find(id);
@@ -327,6 +341,7 @@ void Endpoint::HandleEvent(const Transport::Event &event)
 		links[event.link] = std::make_unique<Connection>();
 		Connection &connection = *links[event.link];
 		connection.link = event.link;
+		connection.address = event.address;
 		connection.connectTime = app.clock.UnscaledTime();
 		std::erase(handshakingLinks, event.link); // of the link's previous connection
 		handshakingLinks.push_back(event.link);
@@ -373,7 +388,7 @@ void Endpoint::HandlePacket(Connection &connection, std::span<const std::uint8_t
 	NetReader reader(packet);
 	while (!reader.IsAtEnd() && !connection.isClosed)
 	{
-		if (connection.budget-- <= 0)
+		if (!connection.isUnlimited && connection.budget-- <= 0)
 			return AddToBacklog(connection, reader.Remaining());
 		if (!Charge(connection, 1, 0))
 			return;
@@ -414,7 +429,7 @@ bool Endpoint::Charge(ConnectionId connection, int messages, std::size_t bytes)
 
 bool Endpoint::Charge(Connection &connection, int messages, std::size_t bytes)
 {
-	if (!isListening || connection.isLocal)
+	if (!isListening || connection.isLocal || connection.isUnlimited)
 		return true;
 	if (const double elapsed = updateTime - connection.refillTime; elapsed > 0.0)
 	{

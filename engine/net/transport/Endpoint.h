@@ -49,7 +49,7 @@ inline constexpr std::uint32_t ProtocolVersion = 0x54560003;
 
 // What each client may send to a server, as token buckets: a steady rate, and a burst on top of it. Whoever exceeds one
 // is disconnected. Each packet counts as one more message. That makes 150 to 350 per second for a player, so the burst
-// covers what piles up in a stall of 3 s. Raise the limits on an endpoint whose clients are other servers.
+// covers what piles up in a stall of 3 s. Other servers need Endpoint::LiftLimits.
 struct RateLimits
 {
 	double messagesPerSecond = 600.0, messageBurst = 1200.0;
@@ -166,6 +166,8 @@ public:
 	std::vector<ConnectionId> Connections() const; // oldest first
 	int ConnectionCount() const { return static_cast<int>(connectionOrder.size()); }
 	bool IsConnected(ConnectionId connection) const { return connections.contains(connection); }
+	// The remote IP address in dotted form; empty for a closed connection.
+	std::string AddressOf(ConnectionId connection) const;
 	int Port() const { return transport->Port(); }
 
 	// Closes all connections and stops listening. No callback runs on this side.
@@ -175,6 +177,8 @@ public:
 	// others.
 	int messagesPerFrame = 200;
 	RateLimits rateLimits; // server; a host's own client is exempt
+	// Server: exempts one client from both, for another server that has proved itself.
+	void LiftLimits(ConnectionId connection);
 	// Server: counts extra cost against a client's limits, for a message that is expensive to serve. Returns false if
 	// the client is disconnected.
 	bool Charge(ConnectionId connection, int messages, std::size_t bytes = 0);

@@ -28,7 +28,10 @@ struct Pipe
 class LocalTransport final : public Transport
 {
 public:
-	explicit LocalTransport(std::shared_ptr<LocalNetwork> value) : network(std::move(value)) {}
+	LocalTransport(std::shared_ptr<LocalNetwork> value, std::string ownAddress)
+		: network(std::move(value)), address(std::move(ownAddress))
+	{
+	}
 	~LocalTransport() override { Stop(); }
 
 	bool Listen(int requestedPort, int maxLinks) override
@@ -53,8 +56,8 @@ public:
 			return;
 		}
 		auto pipe = std::make_shared<Pipe>();
-		found->second->Open(pipe, 0);
-		Open(pipe, 1);
+		found->second->Open(pipe, 0, address);
+		Open(pipe, 1, found->second->address);
 	}
 
 	int Port() const override { return port; }
@@ -129,16 +132,18 @@ private:
 			std::count_if(links.begin(), links.end(), [](const Link &l) { return l.pipe != nullptr; }));
 	}
 
-	void Open(std::shared_ptr<Pipe> pipe, int side)
+	void Open(std::shared_ptr<Pipe> pipe, int side, const std::string &remoteAddress)
 	{
 		auto slot = std::find_if(links.begin(), links.end(), [](const Link &l) { return !l.pipe; });
 		if (slot == links.end())
 			slot = links.insert(links.end(), Link{});
 		*slot = {std::move(pipe), side};
 		events.push_back({.kind = Event::Kind::Connected, .link = static_cast<LinkId>(slot - links.begin())});
+		events.back().address = remoteAddress;
 	}
 
 	std::shared_ptr<LocalNetwork> network;
+	std::string address;
 	std::vector<Link> links;
 	std::deque<Event> events;
 	Bytes current;
@@ -146,9 +151,9 @@ private:
 	int port = 0, linkLimit = 0;
 };
 
-std::unique_ptr<Transport> LocalNetwork::MakeTransport()
+std::unique_ptr<Transport> LocalNetwork::MakeTransport(std::string address)
 {
-	return std::make_unique<LocalTransport>(shared_from_this());
+	return std::make_unique<LocalTransport>(shared_from_this(), std::move(address));
 }
 
 namespace

@@ -16,7 +16,8 @@ namespace Talvaro
 class LocalNetwork : public std::enable_shared_from_this<LocalNetwork>
 {
 public:
-	std::unique_ptr<Transport> MakeTransport();
+	// `address` is what the remote side sees of this transport.
+	std::unique_ptr<Transport> MakeTransport(std::string address = "127.0.0.1");
 
 private:
 	friend class LocalTransport;

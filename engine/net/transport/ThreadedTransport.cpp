@@ -114,6 +114,8 @@ public:
 			event = {.kind = received.kind, .link = received.link, .reason = received.reason};
 			if (received.kind == Event::Kind::Error)
 				event.error.assign(data.begin(), data.end());
+			else if (received.kind == Event::Kind::Connected)
+				event.address.assign(data.begin(), data.end());
 			else
 				event.data = data;
 			return true;
@@ -220,8 +222,9 @@ private:
 					workerGenerations.resize(std::max<std::size_t>(workerGenerations.size(), event.link + 1));
 					++workerGenerations[event.link];
 				}
-				if (event.kind == Event::Kind::Error)
-					event.data = {reinterpret_cast<const std::uint8_t *>(event.error.data()), event.error.size()};
+				const std::string &text = event.kind == Event::Kind::Error ? event.error : event.address;
+				if (event.kind == Event::Kind::Error || event.kind == Event::Kind::Connected)
+					event.data = {reinterpret_cast<const std::uint8_t *>(text.data()), text.size()};
 				received.Push({event.kind, event.reason, event.link}, event.data);
 			}
 		}

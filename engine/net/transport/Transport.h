@@ -57,6 +57,7 @@ public:
 		std::span<const std::uint8_t> data = {}; // valid until the next call
 		DisconnectReason reason = {};
 		std::string error = {};
+		std::string address = {}; // Connected: the remote IP address, in dotted form
 	};
 
 	virtual ~Transport() = default;

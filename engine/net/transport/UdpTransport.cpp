@@ -383,6 +383,8 @@ private:
 			links[link].waited = 0;
 			links[link].state = State::Open;
 			event = {.kind = Event::Kind::Connected, .link = link};
+			if (char address[16]; enet_address_get_host_ip(&enetEvent.peer->address, address, sizeof address) == 0)
+				event.address = address;
 			return true;
 		case ENET_EVENT_TYPE_RECEIVE:
 			packet = enetEvent.packet;

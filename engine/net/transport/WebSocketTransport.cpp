@@ -211,6 +211,13 @@ public:
 		Write();
 	}
 
+	std::string RemoteAddress()
+	{
+		Error error;
+		const Tcp::endpoint remote = Layer().socket.remote_endpoint(error);
+		return error ? std::string() : remote.address().to_string();
+	}
+
 	// Closes gracefully, after the send queue has drained.
 	void Close()
 	{
@@ -532,7 +539,8 @@ private:
 		*slot = session.shared_from_this();
 		session.link = static_cast<LinkId>(slot - links.begin());
 		connecting = nullptr;
-		events.push_back({{.kind = Event::Kind::Connected, .link = session.link}, {}});
+		events.push_back(
+			{{.kind = Event::Kind::Connected, .link = session.link, .address = session.RemoteAddress()}, {}});
 	}
 
 	void OnReceived(Session &session, Bytes message) override

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace Talvaro::MMO
+{
+
+// Registers the online session and its windows for content loading.
+void RegisterOnline();
+
+}
