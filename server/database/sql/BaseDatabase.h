@@ -45,6 +45,21 @@ struct CharacterReadFlags
 	bool withQuests = true;
 };
 
+// A set of the tables that hold a character.
+using CharacterTables = std::uint16_t;
+namespace CharacterTable
+{
+constexpr CharacterTables Row = 1, Attributes = 2, Buffs = 4, Hotkeys = 8, Items = 16, Quests = 32, Skills = 64,
+						  SkillUsages = 128, Summons = 256, All = 511;
+}
+
+// A character, and the tables in which it differs from the database.
+struct CharacterUpdate
+{
+	Shared<PlayerCharacterData> character;
+	CharacterTables tables = CharacterTable::All;
+};
+
 // The result of a gold or cash transaction.
 struct BalanceChange
 {
@@ -138,7 +153,7 @@ public:
 	virtual void UpdateCharacter(IPlayerCharacterData &character) = 0;
 	// All or nothing. Deletes the old rows of all characters first, so an item that changed hands keeps its id. Skips
 	// characters that have been deleted.
-	virtual void UpdateCharacters(const std::vector<Shared<PlayerCharacterData>> &characters) = 0;
+	virtual void UpdateCharacters(const std::vector<CharacterUpdate> &updates) = 0;
 	virtual void DeleteCharacter(const std::string &userId, const std::string &id) = 0;
 	virtual std::int64_t FindCharacterName(const std::string &characterName) = 0;
 	virtual std::vector<SocialCharacterData> FindCharacters(const std::string &characterName) = 0; // 20 at most

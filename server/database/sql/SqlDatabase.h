@@ -64,7 +64,7 @@ public:
 											  const CharacterReadFlags &flags = {}) override;
 	std::vector<Shared<PlayerCharacterData>> ReadCharacters(const std::string &userId) override;
 	void UpdateCharacter(IPlayerCharacterData &character) override;
-	void UpdateCharacters(const std::vector<Shared<PlayerCharacterData>> &characters) override;
+	void UpdateCharacters(const std::vector<CharacterUpdate> &updates) override;
 	void DeleteCharacter(const std::string &userId, const std::string &id) override;
 	std::int64_t FindCharacterName(const std::string &characterName) override;
 	std::vector<SocialCharacterData> FindCharacters(const std::string &characterName) override;

@@ -260,20 +260,23 @@ void WriteSummons(SqlConnection &connection, IPlayerCharacterData &character)
 
 struct RecordTable
 {
+	CharacterTables bit;
 	const char *name; // for the log
 	const char *deleteSql;
 	void (*write)(SqlConnection &connection, IPlayerCharacterData &character);
 };
 
 constexpr RecordTable recordTables[] = {
-	{"attributes", "DELETE FROM characterattribute WHERE characterId==@characterId", WriteAttributes},
-	{"buffs", "DELETE FROM characterbuff WHERE characterId==@characterId", WriteBuffs},
-	{"hotkeys", "DELETE FROM characterhotkey WHERE characterId==@characterId", WriteHotkeys},
-	{"items", "DELETE FROM characteritem WHERE characterId==@characterId", WriteItems},
-	{"quests", "DELETE FROM characterquest WHERE characterId==@characterId", WriteQuests},
-	{"skills", "DELETE FROM characterskill WHERE characterId==@characterId", WriteSkills},
-	{"skill usages", "DELETE FROM characterskillusage WHERE characterId==@characterId", WriteSkillUsages},
-	{"summons", "DELETE FROM charactersummon WHERE characterId==@characterId", WriteSummons},
+	{CharacterTable::Attributes, "attributes", "DELETE FROM characterattribute WHERE characterId==@characterId",
+	 WriteAttributes},
+	{CharacterTable::Buffs, "buffs", "DELETE FROM characterbuff WHERE characterId==@characterId", WriteBuffs},
+	{CharacterTable::Hotkeys, "hotkeys", "DELETE FROM characterhotkey WHERE characterId==@characterId", WriteHotkeys},
+	{CharacterTable::Items, "items", "DELETE FROM characteritem WHERE characterId==@characterId", WriteItems},
+	{CharacterTable::Quests, "quests", "DELETE FROM characterquest WHERE characterId==@characterId", WriteQuests},
+	{CharacterTable::Skills, "skills", "DELETE FROM characterskill WHERE characterId==@characterId", WriteSkills},
+	{CharacterTable::SkillUsages, "skill usages", "DELETE FROM characterskillusage WHERE characterId==@characterId",
+	 WriteSkillUsages},
+	{CharacterTable::Summons, "summons", "DELETE FROM charactersummon WHERE characterId==@characterId", WriteSummons},
 };
 
 // --- Reading
@@ -377,16 +380,18 @@ std::exception_ptr FillCharacterRelatesData(SqlConnection &connection, const cha
 	return firstError;
 }
 
-void InsertCharacterRecords(SqlConnection &connection, IPlayerCharacterData &character)
+void InsertCharacterRecords(SqlConnection &connection, IPlayerCharacterData &character, CharacterTables tables)
 {
 	for (const RecordTable &kind : recordTables)
-		kind.write(connection, character);
+		if (tables & kind.bit)
+			kind.write(connection, character);
 }
 
-void DeleteCharacterRecords(SqlConnection &connection, const std::string &characterId)
+void DeleteCharacterRecords(SqlConnection &connection, const std::string &characterId, CharacterTables tables)
 {
 	for (const RecordTable &kind : recordTables)
-		connection.Run(kind.deleteSql, {{"@characterId", characterId}});
+		if (tables & kind.bit)
+			connection.Run(kind.deleteSql, {{"@characterId", characterId}});
 }
 
 void ReadCharacterRecords(SqlConnection &connection, PlayerCharacterData &character, const CharacterReadFlags &flags)

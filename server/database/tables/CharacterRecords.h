@@ -3,6 +3,8 @@
 #include <exception>
 #include <string>
 
+#include "server/database/sql/BaseDatabase.h"
+
 namespace Talvaro
 {
 
@@ -15,7 +17,6 @@ namespace Talvaro::MMO
 {
 
 class SqlConnection;
-struct CharacterReadFlags;
 
 // The eight child tables of a character: attributes, buffs, hotkeys, items, quests, skills, cooldowns and summons.
 
@@ -23,9 +24,9 @@ struct CharacterReadFlags;
 // fails keeps its old rows, the others are still written, and the first error is returned. `tag` prefixes log lines.
 std::exception_ptr FillCharacterRelatesData(SqlConnection &connection, const char *tag, IPlayerCharacterData &character,
 											bool allowPartialSave);
-// Inserts the rows of a character that has none.
-void InsertCharacterRecords(SqlConnection &connection, IPlayerCharacterData &character);
-void DeleteCharacterRecords(SqlConnection &connection, const std::string &characterId);
+// Inserts the rows of a character that has none in these tables.
+void InsertCharacterRecords(SqlConnection &connection, IPlayerCharacterData &character, CharacterTables tables);
+void DeleteCharacterRecords(SqlConnection &connection, const std::string &characterId, CharacterTables tables);
 void ReadCharacterRecords(SqlConnection &connection, PlayerCharacterData &character, const CharacterReadFlags &flags);
 
 }

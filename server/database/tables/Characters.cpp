@@ -128,22 +128,22 @@ void SqlDatabase::UpdateCharacter(IPlayerCharacterData &character)
 	SaveCharacter(updateCharacter, {}, character);
 }
 
-void SqlDatabase::UpdateCharacters(const std::vector<Shared<PlayerCharacterData>> &characters)
+void SqlDatabase::UpdateCharacters(const std::vector<CharacterUpdate> &updates)
 {
 	RunInTransaction(
 		[&](SqlConnection &connection)
 		{
-			std::vector<PlayerCharacterData *> stored;
-			for (const auto &character : characters)
-				if (WriteRow(connection, updateCharacter, {}, *character))
+			std::vector<const CharacterUpdate *> stored;
+			for (const CharacterUpdate &update : updates)
+				if (update.tables == 0 || WriteRow(connection, updateCharacter, {}, *update.character))
 				{
-					DeleteCharacterRecords(connection, character->id);
-					stored.push_back(character.get());
+					DeleteCharacterRecords(connection, update.character->id, update.tables);
+					stored.push_back(&update);
 				}
-			for (PlayerCharacterData *character : stored)
+			for (const CharacterUpdate *update : stored)
 			{
-				InsertCharacterRecords(connection, *character);
-				updateCharacterHook(*this, *character);
+				InsertCharacterRecords(connection, *update->character, update->tables);
+				updateCharacterHook(*this, *update->character);
 			}
 		});
 }
@@ -198,7 +198,7 @@ void SqlDatabase::DeleteCharacter(const std::string &userId, const std::string &
 				if (connection.Run("DELETE FROM characters WHERE id==@id AND userId==@userId",
 								   {{"@id", id}, {"@userId", userId}}) == 0)
 					return;
-				DeleteCharacterRecords(connection, id);
+				DeleteCharacterRecords(connection, id, CharacterTable::All);
 				deleteCharacterHook(*this, userId, id);
 			});
 	}
