@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -65,6 +66,12 @@ struct BalanceChange
 {
 	std::int32_t balance = 0; // after the change
 	bool isApplied = false;   // false if the balance would have left the range 0 to 2147483647
+};
+
+enum class GroupKind
+{
+	Party,
+	Guild,
 };
 
 // A guild's state after gaining experience.
@@ -170,6 +177,13 @@ public:
 	virtual std::vector<BuildingSaveData> ReadUnownedBuildings(const std::string &mapName) = 0;
 	virtual void UpdateBuilding(const std::string &mapName, const IBuildingSaveData &building) = 0;
 	virtual void DeleteBuilding(const std::string &mapName, const std::string &id) = 0;
+
+	// --- Parties and guilds: what a transaction checks before it changes one.
+	// Locks the group's row like LockGuild. Returns the id of its leader, or nothing if there is no such group.
+	virtual std::optional<std::string> LockGroup(GroupKind kind, std::int32_t id) = 0;
+	// 0 if the character has no group, or if its row is missing.
+	virtual std::int32_t ReadGroupOf(GroupKind kind, const std::string &characterId) = 0;
+	virtual std::int64_t CountGroupMembers(GroupKind kind, std::int32_t id) = 0;
 
 	// --- Parties.
 	virtual std::int32_t CreateParty(bool shareExp, bool shareItem, const std::string &leaderId) = 0; // returns the id

@@ -79,6 +79,10 @@ public:
 	void UpdateBuilding(const std::string &mapName, const IBuildingSaveData &building) override;
 	void DeleteBuilding(const std::string &mapName, const std::string &id) override;
 
+	std::optional<std::string> LockGroup(GroupKind kind, std::int32_t id) override;
+	std::int32_t ReadGroupOf(GroupKind kind, const std::string &characterId) override;
+	std::int64_t CountGroupMembers(GroupKind kind, std::int32_t id) override;
+
 	std::int32_t CreateParty(bool shareExp, bool shareItem, const std::string &leaderId) override;
 	Shared<PartyData> ReadParty(std::int32_t id) override;
 	void UpdatePartyLeader(std::int32_t id, const std::string &leaderId) override;

@@ -11,6 +11,24 @@ namespace Talvaro::MMO
 namespace
 {
 
+struct GroupQueries
+{
+	std::string_view lock, groupOf, countMembers;
+};
+
+const GroupQueries &GroupQueriesOf(GroupKind kind)
+{
+	static constexpr GroupQueries party{
+		"UPDATE party SET leaderId=leaderId WHERE id=@id;SELECT leaderId FROM party WHERE id=@id LIMIT 1;",
+		"SELECT id FROM party WHERE id IN (SELECT partyId FROM characters WHERE id==@characterId)",
+		"SELECT COUNT(*) FROM characters WHERE partyId=@id"};
+	static constexpr GroupQueries guild{
+		"UPDATE guild SET leaderId=leaderId WHERE id=@id;SELECT leaderId FROM guild WHERE id=@id LIMIT 1;",
+		"SELECT id FROM guild WHERE id IN (SELECT guildId FROM characters WHERE id==@characterId)",
+		"SELECT COUNT(*) FROM characters WHERE guildId=@id"};
+	return kind == GroupKind::Party ? party : guild;
+}
+
 SocialCharacterData ReadMember(const RowsReader &reader)
 {
 	SocialCharacterData member;
@@ -55,6 +73,25 @@ std::vector<SocialCharacterData> SqlDatabase::ReadFriends(const std::string &id1
 					   "JOIN characters ON characters.id=characterId2 AND characters.id==characterId2 "
 					   "WHERE characterId1==@id1 ORDER BY friend.id",
 					   {{"@id1", id1}});
+}
+
+std::optional<std::string> SqlDatabase::LockGroup(GroupKind kind, std::int32_t id)
+{
+	RowsReader reader = AcquireConnection()->Read(GroupQueriesOf(kind).lock, {{"@id", id}});
+	if (!reader.Read())
+		return std::nullopt;
+	return reader.GetString("leaderId");
+}
+
+std::int32_t SqlDatabase::ReadGroupOf(GroupKind kind, const std::string &characterId)
+{
+	RowsReader reader = AcquireConnection()->Read(GroupQueriesOf(kind).groupOf, {{"@characterId", characterId}});
+	return reader.Read() ? reader.GetInt32("id") : 0;
+}
+
+std::int64_t SqlDatabase::CountGroupMembers(GroupKind kind, std::int32_t id)
+{
+	return Count(GroupQueriesOf(kind).countMembers, {{"@id", id}});
 }
 
 std::int32_t SqlDatabase::CreateParty(bool shareExp, bool shareItem, const std::string &leaderId)
