@@ -449,12 +449,12 @@ void BaseGameNetworkManager::RespawnCharacter(BasePlayerCharacterEntity &player)
 		// Below the kill plane the character would die again at once.
 		if (player.respawnHere && player.Position().y > currentMapInfo->DeadY())
 		{
-			mapName = currentMapId;
+			mapName.clear();
 			position = player.Position();
 		}
 		else if (mapName != currentMapId && !mapName.empty() && !CanChangeMap(player, mapName))
 		{
-			mapName = currentMapId;
+			mapName.clear();
 			position = currentMapInfo->StartPosition();
 		}
 	}
