@@ -2,6 +2,8 @@
 
 #include "engine/core/object/Describe.h"
 #include "server/database/RegisterDatabase.h"
+#include "server/mmo/central/CentralNetworkManager.h"
+#include "server/mmo/chat/ChatNetworkManager.h"
 
 namespace Talvaro::MMO
 {
@@ -9,6 +11,7 @@ namespace Talvaro::MMO
 void RegisterCluster()
 {
 	RegisterDatabase();
+	RegisterClasses<CentralNetworkManager, ChatNetworkManager>();
 }
 
 }
