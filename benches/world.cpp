@@ -251,33 +251,51 @@ void BenchCrowd(BenchReport &report)
 			   perFrame / static_cast<double>(world.reliableBytesOfJoining), 0.015);
 }
 
+// A world in which a player stays for ten minutes on average.
+struct LongRun
+{
+	explicit LongRun(bool isFull) : world({.settledValleys = isFull ? 125 : 13}) { world.isPaced = isFull; }
+
+	double Frame()
+	{
+		const PeerScope scope(*world.peer);
+		if (frames++ % (10 * 60 * FramesPerSecond / world.Players()) == 0)
+			world.ReplacePlayer(joins++ * 7 % world.Players());
+		world.Frame();
+		return world.frameTimes.total;
+	}
+
+	CrowdedWorld world;
+	std::size_t frames = 0, joins = 0;
+};
+
 void BenchLongRun(BenchReport &report, bool isFull)
 {
-	CrowdedWorld world({.settledValleys = isFull ? 125 : 13});
-	world.isPaced = isFull;
-	constexpr int frames = 30 * 60 * FramesPerSecond, tenth = frames / 10;
-	std::array<std::vector<double>, 10> times, heaps;
-	for (std::vector<double> &samples : times)
-		samples.reserve(tenth);
-	std::size_t replaced = 0;
-	for (int i = 0; i < frames; ++i)
-	{
-		// On average a player stays for ten minutes.
-		if (i % (10 * 60 * FramesPerSecond / static_cast<int>(world.Players())) == 0)
-			world.ReplacePlayer(replaced++ * 7 % world.Players());
-		world.Frame();
-		times[i / tenth].push_back(world.frameTimes.total);
-		if (i % 100 == 0)
-			heaps[i / tenth].push_back(HeapBytes());
-	}
+	constexpr int tenth = 3 * 60 * FramesPerSecond;
+	LongRun old(isFull);
+	std::array<std::vector<double>, 10> heaps;
+	for (int i = 0; i < 10 * tenth; ++i)
+		if (old.Frame(); i % 100 == 0)
+			heaps[static_cast<std::size_t>(i / tenth)].push_back(HeapBytes());
 	std::printf("30 minutes with %zu players: %zu joins, %ld blows, %ld respawns; heap %.1f MB, then %.1f\n",
-				world.Players(), replaced, world.attacks, world.respawns, Median(heaps[1]) / 1e6,
+				old.world.Players(), old.joins, old.world.attacks, old.world.respawns, Median(heaps[1]) / 1e6,
 				Median(heaps[9]) / 1e6);
 	report.Add("world: memory, last tenth of 30 minutes / second", Median(heaps[9]) / Median(heaps[1]), 1.05);
-	report.Add("world: slowest 1 %, last tenth of 30 minutes / second",
-			   Percentile(times[9], 0.99) / Percentile(times[1], 0.99), 1.05);
-}
 
+	// The machine's speed drifts by more than the limit within minutes. So the old world plays one more tenth, frame by
+	// frame beside the second tenth of a new one.
+	LongRun young(isFull);
+	for (int i = 0; i < tenth; ++i)
+		young.Frame();
+	std::vector<double> late, early;
+	for (int i = 0; i < tenth; ++i)
+	{
+		late.push_back(old.Frame());
+		early.push_back(young.Frame());
+	}
+	report.Add("world: slowest 1 %, after 30 minutes / second tenth", Percentile(late, 0.99) / Percentile(early, 0.99),
+			   1.05);
+}
 }
 
 int main(int argc, char **argv)
