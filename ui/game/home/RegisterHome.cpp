@@ -1,5 +1,6 @@
 #include "ui/game/home/RegisterHome.h"
 
+#include "ui/game/home/SessionSwitch.h"
 #include "ui/game/home/UICharacterCreateWithRace.h"
 #include "ui/game/home/UICharacterList.h"
 #include "ui/game/home/UIDiscoveryList.h"
@@ -12,7 +13,7 @@ namespace Talvaro
 
 void RegisterHomeUi()
 {
-	RegisterClasses<UIHistory, UISceneHome, UICharacterList, AudioSlider, AudioToggle>();
+	RegisterClasses<UIHistory, UISceneHome, SessionSwitch, UICharacterList, AudioSlider, AudioToggle>();
 	RegisterClasses<UICharacterCreate, UICharacterCreateExtension, UICharacterCreateFeatures,
 					UICharacterCreateWithRace>();
 	RegisterClasses<UILanConnection, UIDiscoveryList, UIDiscoveryEntry, UIDiscoveryEntrySelectionManager>();

@@ -31,6 +31,20 @@ void UICharacterCreateFeatures::Describe(ClassInfo<UICharacterCreateFeatures> &c
 	c.Base<Component>();
 	c.Field("feature", &UICharacterCreateFeatures::feature);
 	c.Field("uiText", &UICharacterCreateFeatures::uiText);
+	c.Method("OnClickNext", &UICharacterCreateFeatures::OnClickNext);
+	c.Method("OnClickPrevious", &UICharacterCreateFeatures::OnClickPrevious);
+}
+
+void UICharacterCreateFeatures::OnClickNext()
+{
+	if (auto *window = GetInParents<UICharacterCreateExtension>())
+		window->NextElement(feature);
+}
+
+void UICharacterCreateFeatures::OnClickPrevious()
+{
+	if (auto *window = GetInParents<UICharacterCreateExtension>())
+		window->PreviousElement(feature);
 }
 
 void UICharacterCreateExtension::Describe(ClassInfo<UICharacterCreateExtension> &c)

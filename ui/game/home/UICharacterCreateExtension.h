@@ -16,6 +16,10 @@ public:
 
 	std::string feature; // the untranslated title of the item type that it offers
 	TextRef uiText;      // "2 / 3"
+
+	// Step through this feature in the enclosing window.
+	void OnClickNext();
+	void OnClickPrevious();
 };
 
 // Character creation with a choice of looks. The chosen item of feature p goes into slot p of the armorItems of every

@@ -60,7 +60,7 @@ void UICharacterList::Describe(ClassInfo<UICharacterList> &c)
 void UICharacterList::Hide()
 {
 	// Only a window that was open: it also hides once at creation.
-	if (auto *session = LanRpgNetworkManager::Singleton();
+	if (auto *session = BaseGameNetworkManager::Singleton();
 		session && !characters.empty() && session->IsClient() && !session->IsServer() && !session->IsClientConnected())
 		session->StopClient();
 	ClearCharacters();
@@ -184,7 +184,7 @@ void UICharacterList::OnShowing()
 
 void UICharacterList::OnUpdate()
 {
-	const auto *session = LanRpgNetworkManager::Singleton();
+	const auto *session = BaseGameNetworkManager::Singleton();
 	const bool isConnecting = IsStarting() && !session->IsServer();
 	uiTextConnecting.SetActive(isConnecting);
 	if (isConnecting)
@@ -219,7 +219,7 @@ void UICharacterList::CollectScores(std::vector<CharacterScore> &scores) const
 
 bool UICharacterList::IsStarting()
 {
-	const auto *session = LanRpgNetworkManager::Singleton();
+	const auto *session = BaseGameNetworkManager::Singleton();
 	return session && (session->IsClient() || session->IsServer());
 }
 

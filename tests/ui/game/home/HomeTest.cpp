@@ -116,6 +116,7 @@ TEST_F(HomeTest, ACharacterIsMadeAsChosenInAnyLanguage)
 	OpenCreation();
 	driver.Click("Race/Marshfolk");
 	driver.Click("Gender/Female");
+	driver.Click("LookTab");
 	driver.Click("Face/Previous");
 	for (int i = 0; i < 3; ++i)
 		driver.Click("CreateWindow/Hair/Following");
@@ -170,6 +171,7 @@ TEST_F(HomeTest, AFailedCreationKeepsTheWindowOpen)
 {
 	OpenCreation();
 	Creation().OnRaceToggleUpdate(&peer->content.Create<CharacterRace>("Giants"), true);
+	driver.Click("LookTab");
 	driver.Click("CreateWindow/Hair/Following");
 	EXPECT_EQ(TextOf("CreateWindow/Hair/Counter"), "1 / 3");
 	Create("Maren");
@@ -177,6 +179,7 @@ TEST_F(HomeTest, AFailedCreationKeepsTheWindowOpen)
 	EXPECT_TRUE(Saved().empty());
 	driver.Press(Key::Return);
 
+	driver.Click("OriginTab");
 	driver.Click("Race/Marshfolk");
 	GameInstance::Singleton()->saveSystem = &peer->content.Create<FullDiskSaveSystem>("FullDisk");
 	Create("Maren");
