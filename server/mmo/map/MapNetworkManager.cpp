@@ -1,0 +1,383 @@
+#include "server/mmo/map/MapNetworkManager.h"
+
+#include <utility>
+
+#include "core/maps/BaseMapInfo.h"
+#include "core/util/DevExtUtils.h"
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
+#include "server/database/jobs/DatabaseJobs.h"
+#include "server/mmo/chat/ChatNetworkManager.h"
+#include "server/mmo/map/MapUsers.h"
+#include "server/mmo/map/PlayerEntry.h"
+#include "server/mmo/protocol/ClusterContext.h"
+#include "server/mmo/protocol/MMOMessageTypes.h"
+#include "session/manager/BuildingRegistry.h"
+#include "session/manager/WorldSpawner.h"
+#include "session/storage/StorageService.h"
+#include "world/buildings/StorageEntity.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro::MMO
+{
+
+namespace
+{
+
+constexpr double worldRetryDelay = 0.5; // seconds after a taken lock or a failed read
+
+}
+
+DevExtHook<MapNetworkManager> MapNetworkManager::onInitCentralAppServerRegisterHook{"MapNetworkManager",
+																					"OnInitCentralAppServerRegister"};
+
+void MapNetworkManager::Describe(ClassInfo<MapNetworkManager> &c)
+{
+	c.Base<BaseGameNetworkManager>();
+	c.Field("writeAddonLog", &MapNetworkManager::writeAddonLog);
+	DescribeAppServer(c);
+	c.Field("autoSaveDuration", &MapNetworkManager::autoSaveDuration);
+}
+
+void MapNetworkManager::AddDemoExtensions()
+{
+	const auto logAt = [](DevExtHook<BaseGameNetworkManager> &hook, const char *name)
+	{
+		hook.AddFor<MapNetworkManager>(
+			[name](MapNetworkManager &manager)
+			{
+				if (manager.writeAddonLog)
+					LogInfo("[{}] MapNetworkManager.{}()", manager.Self().Name(), name);
+			});
+	};
+	logAt(initHook, "Init");
+	logAt(registerClientMessagesHook, "RegisterClientMessages");
+	logAt(registerServerMessagesHook, "RegisterServerMessages");
+	logAt(onClientOnlineSceneLoadedHook, "OnClientOnlineSceneLoaded");
+	logAt(onServerOnlineSceneLoadedHook, "OnServerOnlineSceneLoaded");
+}
+
+MapNetworkManager::MapNetworkManager()
+	: saver(std::make_unique<MapSaver>(*this)), entry(std::make_unique<PlayerEntry>(*this))
+{
+	services.players = std::make_unique<MapPlayerRegistry>(*this);
+	services.online = std::make_unique<MapOnlineStatus>(*this);
+}
+
+MapNetworkManager::~MapNetworkManager() = default;
+
+MapNetworkManager *MapNetworkManager::Singleton()
+{
+	return dynamic_cast<MapNetworkManager *>(BaseGameNetworkManager::Singleton());
+}
+
+BaseDatabase &MapNetworkManager::Database() const
+{
+	return *App().Get<ClusterContext>().database;
+}
+
+// --- Start and stop
+
+void MapNetworkManager::OnCreate()
+{
+	BaseGameNetworkManager::OnCreate();
+	if (Singleton() != this)
+		return;
+	centralLink = std::make_unique<CentralAppServerRegister>(*this, *this);
+	centralLink->onAppServerRegistered = [this](AckResponseCode code, const ResponseAppServerRegisterMessage &)
+	{
+		if (code == AckResponseCode::Success)
+			UpdateMapUsers(*centralLink);
+	};
+	centralLink->Handle(MMOMessageTypes::ResponseAppServerAddress, this,
+						&MapNetworkManager::HandleResponseAppServerAddress);
+	onInitCentralAppServerRegisterHook(*this);
+	chatLink = &Self().Add<ChatNetworkManager>();
+}
+
+void MapNetworkManager::OnStartServer()
+{
+	offlineScene.clear(); // a server has no home screen
+	terminatingTime = App().clock.UnscaledTime();
+	BaseGameNetworkManager::OnStartServer();
+}
+
+void MapNetworkManager::OnLateUpdate()
+{
+	BaseGameNetworkManager::OnLateUpdate();
+	if (!IsServer())
+		return;
+	saver->Update();
+	UpdateInstanceLifetime();
+	entry->Update();
+}
+
+void MapNetworkManager::UpdateInstanceLifetime()
+{
+	if (!IsInstanceMap())
+		return;
+	// A character that is not stored yet keeps the instance alive too.
+	if (Server()->ConnectionCount() > 0 || saver->HasCharacters())
+		terminatingTime = App().clock.UnscaledTime();
+	else if (App().clock.UnscaledTime() - terminatingTime >= TERMINATE_INSTANCE_DELAY)
+		Quit();
+}
+
+void MapNetworkManager::OnStopping()
+{
+	if (!IsServer())
+		return;
+	if (App().IsQuitting())
+		Database().BeginShutdown();
+	StopRoutines(); // nobody enters any more
+	saver->Stop();
+	StopRoutines(); // those that the last save has started
+	entry->Stop();
+	if (!IsInstanceMap())
+		UnlockJob(Database(), MapLock(onlineScene)).Start();
+	Database().Jobs().Wait();
+}
+
+void MapNetworkManager::OnStopServer()
+{
+	BaseGameNetworkManager::OnStopServer();
+	centralLink->OnStopServer();
+	if (chatLink)
+		chatLink->StopLink();
+}
+
+void MapNetworkManager::Clean()
+{
+	BaseGameNetworkManager::Clean();
+	instanceMapCurrentLocations.clear();
+	mapServerConnectionIdsBySceneName.clear();
+	instanceMapServerConnectionIdsByInstanceId.clear();
+	usersById.clear();
+	lostConnections.clear();
+}
+
+// --- The saved world
+
+Task<> MapNetworkManager::PreSpawnEntities()
+{
+	if (!IsInstanceMap())
+		co_await LoadSavedWorld();
+	saver->Start();
+}
+
+Task<> MapNetworkManager::LoadSavedWorld()
+{
+	for (int attempt = 0; !co_await TryLockJob(Database(), MapLock(onlineScene)); ++attempt)
+	{
+		if (attempt == 0)
+			LogWarning("[MapNetworkManager] Cannot take over the scene \"{}\" yet: waiting for it", onlineScene);
+		co_await RealSeconds{worldRetryDelay};
+	}
+
+	std::optional<std::vector<BuildingSaveData>> stored;
+	while (!(stored = co_await ReadUnownedBuildingsJob(Database(), onlineScene)))
+		co_await RealSeconds{worldRetryDelay};
+	for (const BuildingSaveData &building : *stored)
+		Buildings().CreateBuildingEntity(building, true);
+
+	// Also those that are part of the scene.
+	std::vector<StorageId> unread;
+	for (const StorageEntity *building : App().scenes.All<StorageEntity>())
+		if (Buildings().TryGetBuildingEntity(building->Id()) == building)
+			unread.push_back(StorageService::IdOf(*building));
+	while (!unread.empty())
+	{
+		std::vector<std::pair<StorageId, ReadStorageItemsJob>> reads;
+		for (const StorageId &id : std::exchange(unread, {}))
+			reads.emplace_back(id, ReadStorageItemsJob(Database(), id.storageType, id.storageOwnerId)).second.Start();
+		for (const auto &read : reads)
+			if (const auto items = co_await read.second)
+				Storages().storageItems[read.first].Assign(*items);
+			else
+				unread.push_back(read.first);
+		if (!unread.empty())
+			co_await RealSeconds{worldRetryDelay};
+	}
+}
+
+Task<> MapNetworkManager::PostSpawnEntities()
+{
+	co_await NextFrame{};
+	centralLink->OnStartServer();
+}
+
+void MapNetworkManager::SaveCharacters(const std::vector<BasePlayerCharacterEntity *> &)
+{
+	saver->SaveSoon();
+}
+
+// --- The links to the central and chat servers
+
+std::string MapNetworkManager::AppExtra() const
+{
+	return IsInstanceMap() || !CurrentMapInfo() ? mapInstanceId : CurrentMapInfo()->Id();
+}
+
+CentralServerPeerType MapNetworkManager::PeerType() const
+{
+	return IsInstanceMap() ? CentralServerPeerType::InstanceMapServer : CentralServerPeerType::MapServer;
+}
+
+void MapNetworkManager::HandleResponseAppServerAddress(ConnectionId, NetReader &message)
+{
+	const auto header = message.Read<BaseAckMessage>();
+	const auto response = message.Read<ResponseAppServerAddressMessage>();
+	if (message.HasFailed() || header.responseCode != AckResponseCode::Success)
+		return;
+	const CentralServerPeerInfo &peer = response.peerInfo;
+	if (peer.peerType == CentralServerPeerType::Chat)
+	{
+		// While the old link has not timed out yet, this only sets where it is tried next.
+		ChatLink().networkAddress = peer.networkAddress;
+		ChatLink().networkPort = peer.networkPort;
+		if (!IsChatConnected())
+			ConnectToChatServer();
+	}
+	else if (peer.peerType == CentralServerPeerType::InstanceMapServer && !peer.extra.empty())
+	{
+		LogInfo("Register instance map server: {}", peer.extra);
+		instanceMapServerConnectionIdsByInstanceId[peer.extra] = peer;
+		onInstanceMapServerAnnounced(peer.extra);
+	}
+	else if (peer.peerType == CentralServerPeerType::MapServer && !peer.extra.empty())
+	{
+		LogInfo("Register map server: {}", peer.extra);
+		mapServerConnectionIdsBySceneName[peer.extra] = peer;
+	}
+}
+
+void MapNetworkManager::ConnectToChatServer()
+{
+	LogInfo("Connecting to chat server");
+	ChatNetworkManager &link = ChatLink();
+	link.useWebSocket = useWebSocket;
+	link.webSocket = webSocket;
+	link.transportFactory = centralTransportFactory ? centralTransportFactory : transportFactory;
+	link.StartClient(*this, std::string(link.networkAddress), link.networkPort);
+}
+
+bool MapNetworkManager::IsChatConnected() const
+{
+	return chatLink && chatLink->IsClientConnected();
+}
+
+void MapNetworkManager::OnChatServerConnected()
+{
+	LogInfo("Connected to chat server");
+	// The chat server sends the others anew.
+	std::erase_if(usersById,
+				  [this](const auto &user) { return !PlayerCharacters().TryGetPlayerCharacterById(user.first); });
+	UpdateMapUsers(*ChatLink().Client());
+}
+
+void MapNetworkManager::UpdateMapUser(UpdateUserCharacterMessage::UpdateType type, const UserCharacterData &user)
+{
+	const UpdateUserCharacterMessage message{type, user};
+	if (type != UpdateUserCharacterMessage::UpdateType::Online)
+		centralLink->Send(MMOMessageTypes::UpdateMapUser, message);
+	if (IsChatConnected())
+		ChatLink().SendToServer(MMOMessageTypes::UpdateMapUser, message);
+}
+
+void MapNetworkManager::UpdateMapUsers(ClientEndpoint &link)
+{
+	for (BasePlayerCharacterEntity *player : PlayerCharacters().GetPlayerCharacters())
+		link.Send(MMOMessageTypes::UpdateMapUser,
+				  UpdateUserCharacterMessage{UpdateUserCharacterMessage::UpdateType::Add, MakeMapUser(*player)});
+}
+
+// --- Entry and exit
+
+void MapNetworkManager::SerializeClientReadyExtra(NetWriter &writer)
+{
+	writer.Value(clientUserId);
+	writer.Value(clientAccessToken);
+	writer.Value(clientCharacterId);
+}
+
+void MapNetworkManager::SetPlayerReady(ConnectionId connection, NetReader &message)
+{
+	PendingSpawnPlayerCharacter request{connection};
+	message.Value(request.userId);
+	message.Value(request.accessToken);
+	message.Value(request.selectCharacterId);
+	if (message.HasFailed())
+		Disconnect(connection);
+	else
+		entry->SetPlayerReady(request);
+}
+
+Task<bool> MapNetworkManager::LoadGroups(std::int32_t, std::int32_t)
+{
+	co_return true;
+}
+
+void MapNetworkManager::OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info)
+{
+	BasePlayerCharacterEntity *player = PlayerCharacters().TryGetPlayerCharacter(connection);
+	if (!player)
+	{
+		PlayerCharacters().UnregisterPlayerCharacter(connection);
+		return BaseGameNetworkManager::OnPeerDisconnected(connection, info);
+	}
+	lostConnections[connection] = info;
+	saver->Depart(*player, std::nullopt);
+}
+
+void MapNetworkManager::RemoveFromWorld(BasePlayerCharacterEntity &player)
+{
+	const ConnectionId connection = player.GetConnectionId();
+	const ObjectId objectId = player.GetObjectId();
+	PlayerCharacters().UnregisterPlayerCharacter(connection);
+	player.ExitVehicle();
+	player.NetworkDestroy();
+	instanceMapCurrentLocations.erase(objectId);
+	if (const auto lost = lostConnections.extract(connection))
+		BaseGameNetworkManager::OnPeerDisconnected(connection, lost.mapped());
+}
+
+const std::string &MapNetworkManager::GetCurrentMapId(const BasePlayerCharacterEntity &player) const
+{
+	const auto origin = instanceMapCurrentLocations.find(player.GetObjectId());
+	return origin == instanceMapCurrentLocations.end() ? BaseGameNetworkManager::GetCurrentMapId(player)
+													   : origin->second.mapId;
+}
+
+Vector3 MapNetworkManager::GetCurrentPosition(const BasePlayerCharacterEntity &player) const
+{
+	const auto origin = instanceMapCurrentLocations.find(player.GetObjectId());
+	return origin == instanceMapCurrentLocations.end() ? BaseGameNetworkManager::GetCurrentPosition(player)
+													   : origin->second.position;
+}
+
+// --- Warps
+
+void MapNetworkManager::WarpCharacter(BasePlayerCharacterEntity &player, const std::string &mapName, Vector3 position)
+{
+	if (CanWarpCharacter(player) && IsCurrentMap(mapName))
+		player.Teleport(position);
+}
+
+void MapNetworkManager::WarpCharacterToInstance(BasePlayerCharacterEntity &, const std::string &, Vector3) {}
+
+// --- Client
+
+void MapNetworkManager::OnClientConnected()
+{
+	BaseGameNetworkManager::OnClientConnected();
+	onClientConnected();
+}
+
+void MapNetworkManager::OnClientDisconnected(const DisconnectInfo &info)
+{
+	BaseGameNetworkManager::OnClientDisconnected(info);
+	onClientDisconnected(info);
+}
+
+}

@@ -1,0 +1,513 @@
+#include "server/mmo/map/MapSaver.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "character/records/CopyRecords.h"
+#include "character/records/PlayerCharacterData.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
+#include "server/database/jobs/DatabaseJobs.h"
+#include "server/database/sql/DatabaseError.h"
+#include "server/mmo/map/CharacterSnapshot.h"
+#include "server/mmo/map/MapNetworkManager.h"
+#include "server/mmo/map/PlayerEntry.h"
+#include "server/mmo/map/SaveBatch.h"
+#include "session/manager/BuildingRegistry.h"
+#include "session/storage/StorageService.h"
+#include "world/buildings/BuildingEntity.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro::MMO
+{
+
+namespace
+{
+
+constexpr double saveRetryDelay = 0.25; // seconds
+constexpr double precopyPeriod = 1.0;   // seconds in which every character is compared once
+constexpr int lastSaveAttempts = 3;
+
+// The columns that can change once a building stands.
+bool HasSameState(const BuildingEntity &building, const BuildingSaveData &copy)
+{
+	return building.CurrentHp() == copy.currentHp && building.IsLocked() == copy.isLocked &&
+		   building.LockPassword() == copy.lockPassword;
+}
+
+}
+
+struct MapSaver::Character
+{
+	explicit Character(Player &entity)
+		: player(&entity), userId(entity.userId), snapshot(entity), storedCash(entity.UserCash())
+	{
+	}
+
+	StorageId AccountStorage() const { return {StorageType::Player, userId}; }
+
+	Ref<Player> player;
+	const std::string userId;
+	CharacterSnapshot snapshot;
+	std::int32_t storedCash;     // the part of UserCash that the database has
+	std::int32_t earnedCash = 0; // the rest, when the copy was taken
+	bool isInBatch = false;
+
+	bool isDeparting = false;
+	bool hasLeft = false; // the snapshot is final
+	std::optional<MapLocation> destination;
+	std::function<void()> onSaved;
+};
+
+struct MapSaver::Building
+{
+	Ref<BuildingEntity> entity;
+	BuildingSaveData copy;
+	bool hasRow = false;
+	bool isUnsaved = false;
+};
+
+struct MapSaver::Transaction : TransactionJob
+{
+	using TransactionJob::TransactionJob;
+};
+
+MapSaver::MapSaver(MapNetworkManager &owner) : manager(owner) {}
+
+MapSaver::~MapSaver() = default;
+
+const Component &MapSaver::RoutineOwner() const
+{
+	return manager;
+}
+
+void MapSaver::Add(std::shared_ptr<SaveOperation> operation)
+{
+	if (!isRunning)
+		return Finish(*operation, SaveResult::Cancelled);
+	waitingOperations.push_back(std::move(operation));
+	SaveSoon();
+}
+
+Task<SaveResult> MapSaver::Run(std::shared_ptr<SaveOperation> operation)
+{
+	Add(operation);
+	while (!operation->result)
+		co_await NextFrame{};
+	co_return *operation->result;
+}
+
+// --- Characters
+
+void MapSaver::AddCharacter(Player &player)
+{
+	characters.push_back(std::make_unique<Character>(player));
+}
+
+void MapSaver::Depart(Player &player, std::optional<MapLocation> destination, std::function<void()> onSaved)
+{
+	Character *character = Find(player);
+	if (!character || std::exchange(character->isDeparting, true))
+		return;
+	character->destination = std::move(destination);
+	character->onSaved = std::move(onSaved);
+	SaveSoon();
+}
+
+bool MapSaver::IsDeparting(const Player &player) const
+{
+	const Character *character = Find(player);
+	return !character || character->isDeparting;
+}
+
+void MapSaver::SetUserCash(Player &player, std::int32_t balance)
+{
+	Character *character = Find(player);
+	if (!character)
+		return;
+	const std::int64_t earned = std::max<std::int64_t>(std::int64_t{player.UserCash()} - character->storedCash, 0);
+	character->storedCash = balance;
+	player.SetUserCash(static_cast<std::int32_t>(std::min<std::int64_t>(balance + earned, INT32_MAX)));
+}
+
+MapSaver::Character *MapSaver::Find(const Player &player) const
+{
+	const Ref<Player> wanted(const_cast<Player *>(&player));
+	const auto found = std::ranges::find_if(characters, [&](const auto &character)
+											{ return character->player == wanted && !character->hasLeft; });
+	return found == characters.end() ? nullptr : found->get();
+}
+
+// --- Buildings
+
+void MapSaver::AddBuilding(BuildingEntity &building, bool isStored)
+{
+	buildings[building.Id()] =
+		std::make_unique<Building>(Building{&building, BuildingSaveData(building), isStored, !isStored});
+	if (!isStored)
+		SaveSoon();
+}
+
+void MapSaver::RemoveBuilding(const std::string &id)
+{
+	// What is part of an instance's scene has the same id on the ordinary map, which owns its storage.
+	if (buildings.erase(id) == 0 && manager.IsInstanceMap())
+		return;
+	removedBuildings.insert(id);
+	SaveSoon();
+}
+
+void MapSaver::OnStorageChanged(const StorageId &id)
+{
+	const bool isOwned =
+		id.storageType == StorageType::Player || (id.storageType == StorageType::Building &&
+												  (!manager.IsInstanceMap() || buildings.contains(id.storageOwnerId)));
+	if (isRunning && isOwned)
+		changedStorages.insert(id);
+}
+
+// --- The cycle
+
+void MapSaver::Start()
+{
+	isRunning = true;
+	manager.Storages().onChanged.Add(&manager, [this](const StorageId &id) { OnStorageChanged(id); });
+}
+
+void MapSaver::Update()
+{
+	if (job && job->IsDone())
+		FinishSave();
+	if (job || !isRunning || isAbandoned)
+		return;
+	Precopy();
+	const double now = Now();
+	if (now < retryTime)
+		return;
+	if (now - lastSaveTime > manager.autoSaveDuration)
+	{
+		lastSaveTime = now;
+		BeginSave(Scope::Everything);
+	}
+	else if (isSaveRequested)
+		BeginSave(Scope::Possessions);
+}
+
+void MapSaver::Stop()
+{
+	if (std::exchange(isRunning, false))
+	{
+		manager.Storages().onChanged.RemoveAll(&manager);
+		const auto finishRunningSave = [this]
+		{
+			manager.Database().Jobs().Wait();
+			if (job)
+				FinishSave();
+		};
+		if (!isAbandoned)
+			finishRunningSave();
+		for (const auto &operation : std::exchange(waitingOperations, {}))
+			Finish(*operation, SaveResult::Cancelled);
+		const std::uint64_t landedBefore = landedSaves;
+		for (int i = 0; i < lastSaveAttempts && landedSaves == landedBefore && !isAbandoned; ++i)
+		{
+			BeginSave(Scope::Last);
+			finishRunningSave();
+		}
+		if (landedSaves == landedBefore && !isAbandoned)
+			LogError("[MapSaver] The last save failed: the changes since the previous one are lost");
+	}
+	if (manager.IsInstanceMap())
+	{
+		for (const auto &[id, building] : buildings)
+			removedBuildings.insert(id);
+		for (const std::string &id : removedBuildings)
+			UnlockJob(manager.Database(), BuildingLock(id)).Start();
+	}
+	job = nullptr;
+	batch = nullptr;
+	characters.clear();
+	buildings.clear();
+	removedBuildings.clear();
+	changedStorages.clear();
+	isSaveRequested = isAbandoned = false;
+}
+
+// Brings a few snapshots up to date in each frame, so that little is left to copy in the frame that starts a save.
+void MapSaver::Precopy()
+{
+	const auto count = static_cast<double>(characters.size());
+	precopyCredit = std::min(precopyCredit + count * manager.App().clock.UnscaledDeltaTime() / precopyPeriod, count);
+	for (; precopyCredit >= 1.0; precopyCredit -= 1.0)
+	{
+		Character &character = *characters[precopyNext++ % characters.size()];
+		if (character.player && !character.hasLeft)
+			character.snapshot.UpdateAllLists(*character.player);
+	}
+}
+
+// --- Copying
+
+void MapSaver::BeginSave(Scope scope)
+{
+	isSaveRequested = false;
+	isPeriodic = scope != Scope::Possessions;
+	batch = std::make_shared<SaveBatch>();
+	batch->sceneName = manager.onlineScene;
+	batch->locksNewBuildings = manager.IsInstanceMap();
+
+	CopyDepartures();
+	const auto cancelled = BeginOperations();
+	CopyCharacters(scope);
+	CopyBuildings(scope);
+	CopyStorages();
+
+	// Even an empty save runs: it verifies the locks.
+	job = std::make_unique<Transaction>(manager.Database(),
+										[contents = batch](BaseDatabase &database)
+										{
+											contents->Write(database);
+											return true;
+										});
+	job->Start();
+	++startedSaves;
+	for (const auto &operation : cancelled)
+		Finish(*operation, SaveResult::Cancelled);
+}
+
+void MapSaver::CopyDepartures()
+{
+	for (const auto &character : characters)
+	{
+		if (!character->isDeparting || character->hasLeft || !character->player)
+			continue;
+		Player &player = *character->player;
+		character->snapshot.UpdateAllLists(player);
+		AddToBatch(*character);
+		if (character->destination)
+			character->snapshot.SetLocation(character->destination->mapId, character->destination->position);
+		batch->characters.back().tables = character->snapshot.UnsavedTables();
+		character->hasLeft = true;
+		manager.RemoveFromWorld(player);
+	}
+}
+
+std::vector<std::shared_ptr<SaveOperation>> MapSaver::BeginOperations()
+{
+	std::vector<std::shared_ptr<SaveOperation>> cancelled;
+	for (auto &operation : std::exchange(waitingOperations, {}))
+	{
+		Player *player = operation->requester;
+		Character *character = player ? Find(*player) : nullptr;
+		SaveBatch::Operation entry{operation};
+		if (character)
+		{
+			if (std::ranges::any_of(batch->operations,
+									[&](const auto &begun) { return begun.operation->requester == player; }))
+			{
+				Add(std::move(operation));
+				continue;
+			}
+			AddToBatch(*character);
+			entry.character = static_cast<std::size_t>(
+				std::ranges::find(batch->characters, character->snapshot.Data(), &CharacterUpdate::character) -
+				batch->characters.begin());
+		}
+		if ((operation->hasRequester && !character) || !operation->Begin())
+		{
+			cancelled.push_back(std::move(operation));
+			continue;
+		}
+		if (character)
+		{
+			entry.characterIfApplied = std::make_shared<PlayerCharacterData>(*player);
+			operation->PayOut(*entry.characterIfApplied);
+		}
+		batch->operations.push_back(std::move(entry));
+	}
+	return cancelled;
+}
+
+void MapSaver::CopyCharacters(Scope scope)
+{
+	for (const auto &character : characters)
+	{
+		if (character->isInBatch)
+			continue;
+		Player *player = character->player;
+		if (!player && !std::exchange(character->hasLeft, true))
+			LogError("[MapSaver] Character [{}] was destroyed in the world: its last copy is saved",
+					 character->snapshot.Data()->id);
+		if (!character->hasLeft)
+		{
+			if (scope == Scope::Possessions && !character->snapshot.HaveChangedPossessions(*player))
+				continue;
+			if (scope == Scope::Last)
+				character->snapshot.UpdateAllLists(*player);
+		}
+		AddToBatch(*character);
+	}
+}
+
+void MapSaver::AddToBatch(Character &character)
+{
+	if (std::exchange(character.isInBatch, true))
+		return;
+	if (!character.hasLeft)
+	{
+		Player &player = *character.player;
+		character.snapshot.Update(player);
+		character.storedCash = std::min(character.storedCash, player.UserCash());
+		character.earnedCash = player.UserCash() - character.storedCash;
+	}
+	batch->characters.push_back({character.snapshot.Data(), character.snapshot.UnsavedTables()});
+	if (character.earnedCash > 0)
+		batch->earnedCash.push_back({character.userId, character.earnedCash});
+}
+
+void MapSaver::CopyBuildings(Scope scope)
+{
+	for (const auto &[id, building] : buildings)
+	{
+		if (scope == Scope::Possessions && !building->isUnsaved)
+			continue;
+		if (const BuildingEntity *entity = building->entity; entity && !HasSameState(*entity, building->copy))
+		{
+			CloneTo(*entity, building->copy);
+			building->isUnsaved = true;
+		}
+		if (building->isUnsaved)
+			batch->buildings.push_back({building->copy, !building->hasRow});
+	}
+	batch->removedBuildings.assign(removedBuildings.begin(), removedBuildings.end());
+	removedBuildings.clear();
+}
+
+void MapSaver::CopyStorages()
+{
+	const StorageItems &lists = manager.Storages().storageItems;
+	for (const StorageId &id : std::exchange(changedStorages, {}))
+	{
+		const auto list = lists.find(id);
+		if (list == lists.end()) // it went with its building
+			continue;
+		auto &items = batch->storages.emplace_back(SaveBatch::Storage{id, {}}).items;
+		for (const Shared<CharacterItem> &item : list->second)
+			items.push_back(CopyRecord(item));
+	}
+}
+
+// --- Results
+
+void MapSaver::FinishSave()
+{
+	const auto finishedJob = std::move(job);
+	const bool hasLanded = finishedJob->Result();
+	if (finishedJob->IsError())
+	{
+		const auto kind = finishedJob->ErrorKind();
+		if (kind == DatabaseError::Kind::LockLost || kind == DatabaseError::Kind::CommitUnknown)
+			Abandon();
+		if (kind == DatabaseError::Kind::LockLost)
+		{
+			LogError("[MapSaver] Another server has taken over what this one holds: it ends unsaved");
+			manager.Quit();
+		}
+	}
+	if (hasLanded)
+		++landedSaves;
+	else
+	{
+		for (const SaveBatch::Storage &storage : batch->storages)
+			changedStorages.insert(storage.id);
+		retryTime = Now() + saveRetryDelay;
+		SaveSoon();
+	}
+	FinishBuildings(hasLanded);
+	FinishCharacters(hasLanded);
+	const auto finished = std::move(batch);
+	FinishOperations(*finished, hasLanded);
+	finished->operations.clear(); // here, not on the worker that drops the job
+}
+
+void MapSaver::FinishCharacters(bool hasLanded)
+{
+	int count = 0;
+	for (const auto &character : characters)
+	{
+		if (!std::exchange(character->isInBatch, false) || !hasLanded)
+			continue;
+		const auto applied = std::ranges::find_if(
+			batch->operations, [&](const SaveBatch::Operation &entry)
+			{ return entry.result == SaveResult::Applied && entry.operation->requester == character->player; });
+		const bool hasOperation = applied != batch->operations.end();
+		if (hasOperation || character->hasLeft || character->snapshot.UnsavedTables() != 0)
+		{
+			LogInfo("Character [{}] Saved", character->snapshot.Data()->id);
+			++count;
+		}
+		character->snapshot.MarkSaved(hasOperation ? applied->characterIfApplied : nullptr);
+		character->storedCash = static_cast<std::int32_t>(
+			std::min<std::int64_t>(std::int64_t{character->storedCash} + character->earnedCash, INT32_MAX));
+		character->earnedCash = 0;
+		if (character->hasLeft)
+		{
+			manager.Storages().storageItems.erase(character->AccountStorage());
+			manager.Entry().ReleaseAccount(character->userId, std::move(character->onSaved));
+		}
+	}
+	if (!hasLanded)
+		return;
+	std::erase_if(characters, [](const auto &character) { return character->hasLeft; });
+	if (isPeriodic)
+		LogInfo("Saved {} character(s)", count);
+}
+
+void MapSaver::FinishBuildings(bool hasLanded)
+{
+	if (!hasLanded)
+		return removedBuildings.insert(batch->removedBuildings.begin(), batch->removedBuildings.end());
+	for (const SaveBatch::Building &saved : batch->buildings)
+	{
+		LogInfo("Building [{}] Saved", saved.data.id);
+		if (const auto building = buildings.find(saved.data.id); building != buildings.end())
+		{
+			building->second->hasRow = true;
+			building->second->isUnsaved = false;
+		}
+	}
+	if (batch->locksNewBuildings)
+		for (const std::string &id : batch->removedBuildings)
+			UnlockJob(manager.Database(), BuildingLock(id)).Start();
+	if (isPeriodic)
+		LogInfo("Saved {} building(s)", batch->buildings.size());
+}
+
+void MapSaver::FinishOperations(const SaveBatch &finished, bool hasLanded)
+{
+	for (const SaveBatch::Operation &entry : finished.operations)
+	{
+		const SaveResult result = hasLanded ? entry.result : SaveResult::Failed;
+		if (Player *player = entry.operation->requester)
+		{
+			if (result == SaveResult::Applied)
+				entry.operation->PayOut(*player);
+			else
+				entry.operation->Refund(*player);
+		}
+		Finish(*entry.operation, result);
+	}
+}
+
+void MapSaver::Finish(SaveOperation &operation, SaveResult result)
+{
+	operation.result = result;
+	operation.Finish(result);
+}
+
+double MapSaver::Now() const
+{
+	return manager.App().clock.UnscaledTime();
+}
+
+}

@@ -1,0 +1,61 @@
+#include "server/mmo/map/SaveBatch.h"
+
+#include "engine/core/text/Log.h"
+#include "server/database/jobs/DatabaseJobs.h"
+#include "server/database/sql/DatabaseError.h"
+
+namespace Talvaro::MMO
+{
+
+void SaveBatch::Write(BaseDatabase &database)
+{
+	// First, since a purchase in this save may spend it.
+	for (const EarnedCash &earned : earnedCash)
+		database.IncreaseCash(earned.userId, earned.amount);
+
+	std::vector<CharacterUpdate> updates = characters;
+	for (Operation &entry : operations)
+	{
+		entry.result = Write(database, *entry.operation);
+		if (entry.result == SaveResult::Applied && entry.characterIfApplied)
+			updates[entry.character] = {entry.characterIfApplied, CharacterTable::All};
+	}
+	database.UpdateCharacters(updates);
+
+	for (const Building &building : buildings)
+	{
+		if (building.isNew)
+		{
+			// Nobody else knows the id yet, so the lock is free, or ours from an earlier attempt.
+			if (locksNewBuildings)
+				database.TryLock(BuildingLock(building.data.id));
+			database.CreateBuilding(sceneName, building.data);
+		}
+		database.UpdateBuilding(sceneName, building.data);
+	}
+	for (const Storage &storage : storages)
+		database.UpdateStorageItems(storage.id.storageType, storage.id.storageOwnerId, storage.items);
+	for (const std::string &id : removedBuildings)
+	{
+		database.DeleteBuilding(sceneName, id);
+		database.UpdateStorageItems(StorageType::Building, id, {});
+	}
+}
+
+SaveResult SaveBatch::Write(BaseDatabase &database, SaveOperation &operation)
+{
+	try
+	{
+		return database.Transact([&] { return operation.Write(database); }) ? SaveResult::Applied : SaveResult::Refused;
+	}
+	catch (const DatabaseError &error)
+	{
+		// Any other error has aborted the whole transaction.
+		if (error.kind != DatabaseError::Kind::Other && error.kind != DatabaseError::Kind::Duplicate)
+			throw;
+		LogError("[MapSaver] An operation failed and is left out of the save: {}", error.what());
+		return SaveResult::Failed;
+	}
+}
+
+}
