@@ -9,7 +9,11 @@
 #include "engine/core/text/Log.h"
 #include "server/database/jobs/DatabaseJobs.h"
 #include "server/mmo/chat/ChatNetworkManager.h"
+#include "server/mmo/map/MapChatRouter.h"
+#include "server/mmo/map/MapGuildService.h"
+#include "server/mmo/map/MapPartyService.h"
 #include "server/mmo/map/MapUsers.h"
+#include "server/mmo/map/MapWarps.h"
 #include "server/mmo/map/PlayerEntry.h"
 #include "server/mmo/protocol/ClusterContext.h"
 #include "server/mmo/protocol/MMOMessageTypes.h"
@@ -59,9 +63,13 @@ void MapNetworkManager::AddDemoExtensions()
 }
 
 MapNetworkManager::MapNetworkManager()
-	: saver(std::make_unique<MapSaver>(*this)), entry(std::make_unique<PlayerEntry>(*this))
+	: saver(std::make_unique<MapSaver>(*this)), entry(std::make_unique<PlayerEntry>(*this)),
+	  warps(std::make_unique<MapWarps>(*this))
 {
 	services.players = std::make_unique<MapPlayerRegistry>(*this);
+	services.chat = std::make_unique<MapChatRouter>(*this);
+	services.parties = std::make_unique<MapPartyService>(*this);
+	services.guilds = std::make_unique<MapGuildService>(*this);
 	services.online = std::make_unique<MapOnlineStatus>(*this);
 }
 
@@ -75,6 +83,16 @@ MapNetworkManager *MapNetworkManager::Singleton()
 BaseDatabase &MapNetworkManager::Database() const
 {
 	return *App().Get<ClusterContext>().database;
+}
+
+MapPartyService &MapNetworkManager::MapParties() const
+{
+	return static_cast<MapPartyService &>(Parties());
+}
+
+MapGuildService &MapNetworkManager::MapGuilds() const
+{
+	return static_cast<MapGuildService &>(Guilds());
 }
 
 // --- Start and stop
@@ -92,6 +110,7 @@ void MapNetworkManager::OnCreate()
 	};
 	centralLink->Handle(MMOMessageTypes::ResponseAppServerAddress, this,
 						&MapNetworkManager::HandleResponseAppServerAddress);
+	centralLink->HandleResponses(MMOMessageTypes::ResponseSpawnMap);
 	onInitCentralAppServerRegisterHook(*this);
 	chatLink = &Self().Add<ChatNetworkManager>();
 }
@@ -154,6 +173,9 @@ void MapNetworkManager::Clean()
 	mapServerConnectionIdsBySceneName.clear();
 	instanceMapServerConnectionIdsByInstanceId.clear();
 	usersById.clear();
+	warps->Clear();
+	MapParties().Reset();
+	MapGuilds().Reset();
 	lostConnections.clear();
 }
 
@@ -243,7 +265,7 @@ void MapNetworkManager::HandleResponseAppServerAddress(ConnectionId, NetReader &
 	{
 		LogInfo("Register instance map server: {}", peer.extra);
 		instanceMapServerConnectionIdsByInstanceId[peer.extra] = peer;
-		onInstanceMapServerAnnounced(peer.extra);
+		warps->OnInstanceAnnounced(peer.extra);
 	}
 	else if (peer.peerType == CentralServerPeerType::MapServer && !peer.extra.empty())
 	{
@@ -274,6 +296,9 @@ void MapNetworkManager::OnChatServerConnected()
 	std::erase_if(usersById,
 				  [this](const auto &user) { return !PlayerCharacters().TryGetPlayerCharacterById(user.first); });
 	UpdateMapUsers(*ChatLink().Client());
+	// Relays were dropped while the link was down.
+	MapParties().RefreshAll();
+	MapGuilds().RefreshAll();
 }
 
 void MapNetworkManager::UpdateMapUser(UpdateUserCharacterMessage::UpdateType type, const UserCharacterData &user)
@@ -313,9 +338,11 @@ void MapNetworkManager::SetPlayerReady(ConnectionId connection, NetReader &messa
 		entry->SetPlayerReady(request);
 }
 
-Task<bool> MapNetworkManager::LoadGroups(std::int32_t, std::int32_t)
+Task<bool> MapNetworkManager::LoadGroups(std::string characterId, std::int32_t partyId, std::int32_t guildId)
 {
-	co_return true;
+	const Task<bool> party = MapParties().Load(partyId, characterId), guild = MapGuilds().Load(guildId, characterId);
+	const bool isPartyRead = co_await party, isGuildRead = co_await guild;
+	co_return isPartyRead &&isGuildRead;
 }
 
 void MapNetworkManager::OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info)
@@ -360,13 +387,38 @@ Vector3 MapNetworkManager::GetCurrentPosition(const BasePlayerCharacterEntity &p
 
 void MapNetworkManager::WarpCharacter(BasePlayerCharacterEntity &player, const std::string &mapName, Vector3 position)
 {
-	if (CanWarpCharacter(player) && IsCurrentMap(mapName))
+	if (!CanWarpCharacter(player))
+		return;
+	if (IsCurrentMap(mapName))
 		player.Teleport(position);
+	else
+		warps->WarpToMap(player, mapName, position);
 }
 
-void MapNetworkManager::WarpCharacterToInstance(BasePlayerCharacterEntity &, const std::string &, Vector3) {}
+// An instance places those who enter at its map's start position.
+void MapNetworkManager::WarpCharacterToInstance(BasePlayerCharacterEntity &player, const std::string &mapName, Vector3)
+{
+	if (CanWarpCharacter(player))
+		warps->WarpToInstance(player, mapName);
+}
+
+bool MapNetworkManager::CanChangeMap(const BasePlayerCharacterEntity &, const std::string &mapName) const
+{
+	return warps->CanReach(mapName);
+}
 
 // --- Client
+
+void MapNetworkManager::HandleWarpAtClient(ConnectionId sender, NetReader &message)
+{
+	const auto warp = message.Read<MMOWarpMessage>();
+	if (message.HasFailed())
+		return;
+	BaseGameNetworkManager::HandleWarpAtClient(sender, message);
+	offlineScene.clear(); // so that stopping loads no scene; StartClient sets it again
+	StopClient();
+	StartClient(warp.networkAddress, warp.networkPort);
+}
 
 void MapNetworkManager::OnClientConnected()
 {

@@ -18,6 +18,9 @@ namespace Talvaro::MMO
 
 class BaseDatabase;
 class ChatNetworkManager;
+class MapGuildService;
+class MapPartyService;
+class MapWarps;
 class PlayerEntry;
 
 // The session of an online game. As a server it runs one map of the cluster, or one instance of a map: it loads the
@@ -52,7 +55,6 @@ public:
 	// Server: the other servers, as the central server has announced them.
 	std::map<std::string, CentralServerPeerInfo> mapServerConnectionIdsBySceneName; // by map id
 	std::map<std::string, CentralServerPeerInfo> instanceMapServerConnectionIdsByInstanceId;
-	Event<const std::string &> onInstanceMapServerAnnounced; // the instance id
 	// Server: every character that is known to be online in the cluster, by character id.
 	std::unordered_map<std::string, UserCharacterData> usersById;
 
@@ -60,6 +62,8 @@ public:
 	BaseDatabase &Database() const;
 	MapSaver &Saves() const { return *saver; }
 	PlayerEntry &Entry() const { return *entry; }
+	MapPartyService &MapParties() const;
+	MapGuildService &MapGuilds() const;
 	CentralAppServerRegister &CentralLink() const { return *centralLink; }
 	ChatNetworkManager &ChatLink() const { return *chatLink; }
 	bool IsChatConnected() const;
@@ -69,15 +73,15 @@ public:
 
 	// --- IChatServerListener.
 	void OnChatServerConnected() override;
-	void OnChatMessageReceive(const ChatMessage &) override {}
-	void OnUpdateMapUser(const UpdateUserCharacterMessage &) override {}
-	void OnUpdatePartyMember(const UpdateSocialMemberMessage &) override {}
-	void OnUpdateParty(const UpdatePartyMessage &) override {}
-	void OnUpdateGuildMember(const UpdateSocialMemberMessage &) override {}
-	void OnUpdateGuild(const UpdateGuildMessage &) override {}
+	void OnChatMessageReceive(const ChatMessage &message) override;
+	void OnUpdateMapUser(const UpdateUserCharacterMessage &message) override;
+	void OnUpdatePartyMember(const UpdateSocialMemberMessage &message) override;
+	void OnUpdateParty(const UpdatePartyMessage &message) override;
+	void OnUpdateGuildMember(const UpdateSocialMemberMessage &message) override;
+	void OnUpdateGuild(const UpdateGuildMessage &message) override;
 
 	// Puts an entering character's groups into the tables, or waits for loads under way. False if a read failed.
-	Task<bool> LoadGroups(std::int32_t partyId, std::int32_t guildId);
+	Task<bool> LoadGroups(std::string characterId, std::int32_t partyId, std::int32_t guildId);
 
 	// Changes that were made in one step are always stored together; this only starts the save early.
 	void SaveCharacters(const std::vector<BasePlayerCharacterEntity *> &players) override;
@@ -101,6 +105,8 @@ protected:
 	void Clean() override;
 	Task<> PreSpawnEntities() override;
 	Task<> PostSpawnEntities() override;
+	bool CanChangeMap(const BasePlayerCharacterEntity &player, const std::string &mapName) const override;
+	void HandleWarpAtClient(ConnectionId sender, NetReader &message) override;
 
 	void OnCreate() override;
 	void OnLateUpdate() override;
@@ -126,6 +132,7 @@ private:
 
 	std::unique_ptr<MapSaver> saver;
 	std::unique_ptr<PlayerEntry> entry;
+	std::unique_ptr<MapWarps> warps;
 	std::unique_ptr<CentralAppServerRegister> centralLink;
 	Ref<ChatNetworkManager> chatLink;
 

@@ -108,8 +108,8 @@ Routine PlayerEntry::SetPlayerReadyRoutine(PendingSpawnPlayerCharacter request)
 	const std::optional<StoredAccount> account = co_await ReadAccount(request);
 	if (account && CanEnter(request, *account))
 	{
-		while (IsConnected(request) &&
-			   !co_await manager.LoadGroups(account->character->partyId, account->character->guildId))
+		while (IsConnected(request) && !co_await manager.LoadGroups(account->character->id, account->character->partyId,
+																	account->character->guildId))
 			co_await RealSeconds{entryRetryDelay};
 		if (IsConnected(request))
 		{

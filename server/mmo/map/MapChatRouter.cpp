@@ -1,0 +1,32 @@
+#include "server/mmo/map/MapChatRouter.h"
+
+#include "server/mmo/chat/ChatNetworkManager.h"
+#include "server/mmo/map/MapNetworkManager.h"
+#include "server/mmo/protocol/MMOMessageTypes.h"
+#include "session/manager/MsgTypes.h"
+#include "session/manager/PlayerRegistry.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro::MMO
+{
+
+MapChatRouter::MapChatRouter(MapNetworkManager &owner) : ChatRouter(owner), map(owner) {}
+
+void MapChatRouter::ReadChatMessage(const ChatMessage &message)
+{
+	const BasePlayerCharacterEntity *sender = map.PlayerCharacters().TryGetPlayerCharacterByName(message.sender);
+	if (message.channel == ChatChannel::Local)
+		ChatRouter::ReadChatMessage(message);
+	else if (message.channel != ChatChannel::System || (sender && sender->userLevel > 0))
+		map.ChatLink().SendToServer(MMOMessageTypes::Chat, message);
+}
+
+void MapChatRouter::OnChatMessageReceive(const ChatMessage &message)
+{
+	if (message.channel == ChatChannel::System)
+		map.SendToAllClients(MsgTypes::Chat, message);
+	else if (message.channel != ChatChannel::Local)
+		ChatRouter::ReadChatMessage(message);
+}
+
+}

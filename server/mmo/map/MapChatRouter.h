@@ -1,0 +1,25 @@
+#pragma once
+
+#include "session/social/ChatRouter.h"
+
+namespace Talvaro::MMO
+{
+
+class MapNetworkManager;
+
+// A map server's chat. Local lines stay here. All others go to the chat server and are delivered when they come back,
+// on every map server alike; without the chat link they are dropped.
+class MapChatRouter final : public ChatRouter
+{
+public:
+	explicit MapChatRouter(MapNetworkManager &owner);
+
+	void ReadChatMessage(const ChatMessage &message) override;
+	// A line from the chat server. The sender's own map server has checked their name and rights.
+	void OnChatMessageReceive(const ChatMessage &message);
+
+private:
+	MapNetworkManager &map;
+};
+
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/core/async/Routine.h"
+#include "server/mmo/map/MapSaver.h"
+#include "server/mmo/protocol/ClusterMessages.h"
+
+namespace Talvaro::MMO
+{
+
+class MapNetworkManager;
+
+// Sends players to other map servers. The character is saved and removed here, and only then is its client told where
+// to connect. An instance is a new server for one player or party; they wait in the world until it has registered, and
+// stay stored at the place that they left.
+class MapWarps
+{
+public:
+	using Player = BasePlayerCharacterEntity;
+
+	static constexpr double InstanceTimeout = 60.0; // seconds until those who wait for an instance are released
+
+	explicit MapWarps(MapNetworkManager &owner) : map(owner) {}
+
+	bool CanReach(const std::string &mapId) const; // the map has a scene and a known server
+	// Does nothing if the map cannot be reached.
+	void WarpToMap(Player &player, const std::string &mapId, Vector3 position);
+	// A party's leader takes along its living members within `joinInstanceMapDistance`. Other members are refused.
+	void WarpToInstance(Player &player, const std::string &mapId);
+	void OnInstanceAnnounced(const std::string &instanceId);
+	void Clear() { instanceRequests.clear(); }
+
+	const Component &RoutineOwner() const;
+
+private:
+	struct InstanceRequest
+	{
+		std::vector<Ref<Player>> players;
+	};
+
+	void Depart(Player &player, std::optional<MapLocation> destination, const CentralServerPeerInfo &server);
+	void SendClientOn(ConnectionId connection, CentralServerPeerInfo server);
+	void OnRequestSpawnMap(const std::string &instanceId, std::uint32_t ackId, AckResponseCode code,
+						   const ResponseSpawnMapMessage &response);
+	Routine ReleaseAfterTimeout(std::string instanceId);
+	void Release(const std::string &instanceId);
+
+	MapNetworkManager &map;
+	std::map<std::string, InstanceRequest> instanceRequests; // by instance id
+};
+
+}
