@@ -1,5 +1,5 @@
--- The tables of the MMO servers on MariaDB or MySQL. The servers never create or alter them: run this once, as an
--- administrator of the database server, in a database created for the game:
+-- The tables of the MMO servers on MariaDB or MySQL. ./run cluster creates missing ones if its user has the CREATE
+-- privilege. Otherwise run this once, as an administrator of the database server, in a database created for the game:
 --
 --   CREATE DATABASE questhall;
 --   CREATE USER questhall@localhost IDENTIFIED BY '...';  -- the same password in mySqlConfig.json

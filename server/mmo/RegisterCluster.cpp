@@ -6,7 +6,10 @@
 #include "server/database/RegisterDatabase.h"
 #include "server/mmo/central/CentralNetworkManager.h"
 #include "server/mmo/chat/ChatNetworkManager.h"
+#include "server/mmo/instance/LogGUI.h"
+#include "server/mmo/instance/MMOServerInstance.h"
 #include "server/mmo/map/MapNetworkManager.h"
+#include "server/mmo/spawn/MapSpawnNetworkManager.h"
 
 namespace Talvaro::MMO
 {
@@ -15,6 +18,7 @@ void RegisterCluster()
 {
 	RegisterDatabase();
 	RegisterClasses<CentralNetworkManager, ChatNetworkManager, MapNetworkManager>();
+	RegisterClasses<LogGUI, MMOServerInstance, MapSpawnNetworkManager>();
 	static std::once_flag extensionsAdded;
 	std::call_once(extensionsAdded, MapNetworkManager::AddDemoExtensions);
 }

@@ -1,6 +1,7 @@
 #include "server/database/mysql/MySQLDatabase.h"
 
 #include <chrono>
+#include <fstream>
 #include <thread>
 
 #include <fmt/core.h>
@@ -57,6 +58,8 @@ void MySQLDatabase::Initialize()
 	if (port < 1 || port > 65535)
 		throw DatabaseError(fmt::format("{}: there is no port {}", configPath, port));
 	LogInfo("[MySQLDatabase] The database is {} at {}", dbName, address);
+	if (!tableScript.empty())
+		RunTableScript();
 
 	const auto connection = AcquireConnection();
 	try
@@ -68,6 +71,32 @@ void MySQLDatabase::Initialize()
 		throw DatabaseError(fmt::format("{}; config/mySqlTables.sql creates the tables", error.what()), error.kind);
 	}
 	connection->Run("DELETE FROM serversave WHERE updateAt < CURRENT_TIMESTAMP - INTERVAL 30 DAY"); // of ended servers
+}
+
+// Each statement creates one table unless it exists, so a run that was interrupted is completed by the next.
+void MySQLDatabase::RunTableScript()
+{
+	std::ifstream file(tableScript);
+	if (!file)
+		throw DatabaseError(fmt::format("{} can't be read", tableScript));
+	std::vector<std::string> statements;
+	std::string statement;
+	for (std::string line; std::getline(file, line);)
+		if (!line.starts_with("--"))
+		{
+			statement += line + "\n";
+			if (line.ends_with(';'))
+				statements.push_back(std::exchange(statement, {}));
+		}
+
+	const auto connection = AcquireConnection();
+	const auto tables =
+		connection->Scalar("SELECT COUNT(*) FROM information_schema.tables WHERE table_schema=DATABASE()");
+	if (tables >= std::ssize(statements))
+		return;
+	LogInfo("[MySQLDatabase] Creating the tables with {}", tableScript);
+	for (const std::string &create : statements)
+		connection->Command(create);
 }
 
 bool MySQLDatabase::CommitSave(const SaveWork &work)

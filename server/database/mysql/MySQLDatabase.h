@@ -23,6 +23,8 @@ public:
 	std::string username = "root";
 	std::string password;
 	std::string dbName = "questhall";
+	// The path of config/mySqlTables.sql, to have Initialize create missing tables. Needs the CREATE privilege.
+	std::string tableScript;
 
 	static void Describe(ClassInfo<MySQLDatabase> &c);
 
@@ -42,6 +44,7 @@ protected:
 	bool AllowsPartialSave() const override { return true; }
 
 private:
+	void RunTableScript();
 	bool HasLastSaveLanded();
 
 	const std::string serverId; // random; this server's row in `serversave`

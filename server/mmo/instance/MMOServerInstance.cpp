@@ -1,0 +1,357 @@
+#include "server/mmo/instance/MMOServerInstance.h"
+
+#include <algorithm>
+#include <array>
+
+#include "core/game/GameInstance.h"
+#include "core/maps/BaseMapInfo.h"
+#include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/text/Log.h"
+#include "server/database/mysql/MySQLDatabase.h"
+#include "server/mmo/central/CentralNetworkManager.h"
+#include "server/mmo/chat/ChatNetworkManager.h"
+#include "server/mmo/instance/LogGUI.h"
+#include "server/mmo/instance/ServerSettings.h"
+#include "server/mmo/map/MapNetworkManager.h"
+#include "server/mmo/protocol/ClusterContext.h"
+#include "server/mmo/spawn/MapSpawnNetworkManager.h"
+
+namespace Talvaro::MMO
+{
+
+namespace
+{
+
+struct CurrentServerInstance
+{
+	Ref<MMOServerInstance> instance;
+};
+
+// Skips the roles that the scene doesn't have.
+template <class Action, class... Roles> void ForEachRole(const Action &action, const Ref<Roles> &...roles)
+{
+	((roles ? action(*roles) : void()), ...);
+}
+
+}
+
+void MMOServerInstance::Describe(ClassInfo<MMOServerInstance> &c)
+{
+	c.Base<Component>();
+	c.Field("centralNetworkManager", &MMOServerInstance::centralNetworkManager);
+	c.Field("mapSpawnNetworkManager", &MMOServerInstance::mapSpawnNetworkManager);
+	c.Field("mapNetworkManager", &MMOServerInstance::mapNetworkManager);
+	c.Field("chatNetworkManager", &MMOServerInstance::chatNetworkManager);
+	c.Field("useWebSocket", &MMOServerInstance::useWebSocket);
+	c.Field("database", &MMOServerInstance::database);
+	c.Field("databaseOptions", &MMOServerInstance::databaseOptions);
+	c.Field("configPath", &MMOServerInstance::configPath);
+	c.Field("isEditor", &MMOServerInstance::isEditor);
+	c.Field("startCentralOnAwake", &MMOServerInstance::startCentralOnAwake);
+	c.Field("startMapSpawnOnAwake", &MMOServerInstance::startMapSpawnOnAwake);
+	c.Field("startChatOnAwake", &MMOServerInstance::startChatOnAwake);
+	c.Field("startMapOnAwake", &MMOServerInstance::startMapOnAwake);
+	c.Field("startingMap", &MMOServerInstance::startingMap);
+	c.Field("databaseOptionIndex", &MMOServerInstance::databaseOptionIndex);
+	c.Method("StartCentralServer", &MMOServerInstance::StartCentralServer);
+	c.Method("StartMapSpawnServer", &MMOServerInstance::StartMapSpawnServer);
+	c.Method("StartMapServer", &MMOServerInstance::StartMapServer);
+	c.Method("StartChatServer", &MMOServerInstance::StartChatServer);
+}
+
+MMOServerInstance *MMOServerInstance::Singleton()
+{
+	return Application::Current().Get<CurrentServerInstance>().instance;
+}
+
+void MMOServerInstance::Fail(const std::string &line)
+{
+	WriteLog(LogLevel::Error, line);
+	if (MMOServerInstance *instance = Singleton())
+		instance->hasFailed = true;
+	Application::Current().Quit();
+}
+
+bool MMOServerInstance::HasRoleSwitch(const std::vector<std::string> &arguments)
+{
+	return std::ranges::any_of(
+		std::array{ARG_START_CENTRAL_SERVER, ARG_START_MAP_SPAWN_SERVER, ARG_START_MAP_SERVER, ARG_START_CHAT_SERVER},
+		[&](const char *name) { return ConfigReader::IsArgsProvided(arguments, name); });
+}
+
+BaseDatabase *MMOServerInstance::Database() const
+{
+	return database;
+}
+
+LogGUI *MMOServerInstance::CacheLogGUI() const
+{
+	return Get<LogGUI>();
+}
+
+bool MMOServerInstance::HasRole() const
+{
+	return startingCentralServer || startingMapSpawnServer || startingMapServer || startingChatServer;
+}
+
+// --- Settings
+
+void MMOServerInstance::OnCreate()
+{
+	auto &current = App().Get<CurrentServerInstance>();
+	if (current.instance)
+	{
+		Self().Destroy();
+		return;
+	}
+	current.instance = this;
+	App().scenes.MakePersistent(Self().Root());
+	App().onQuit.Add(this, [this] { Shutdown(); });
+
+	LogGUI *log = CacheLogGUI();
+	if (log)
+		log->SetEnabled(false);
+	if (isEditor)
+		ApplyEditorSettings();
+	else
+	{
+		const ServerSettings settings(App().settings.arguments,
+									  ConfigReader::ReadFile("MMOServerInstance", configPath));
+		ApplySettings(settings);
+		ChooseRoles(settings);
+		if (log && HasRole())
+		{
+			log->logFileName = LogFileName();
+			log->SetEnabled(true);
+		}
+	}
+	App().Get<ClusterContext>().database = database;
+	ForEachRole(
+		[this](NetworkManager &role)
+		{
+			role.useWebSocket = useWebSocket;
+			role.webSocket = webSocket;
+		},
+		centralNetworkManager, mapSpawnNetworkManager, mapNetworkManager, chatNetworkManager);
+
+	if (GameInstance *game = GameInstance::Singleton(); game && HasRole())
+		game->SetOnGameDataLoadedCallback(
+			[self = Ref<MMOServerInstance>(this), game]
+			{
+				if (!self)
+					return;
+				self->OnGameDataLoaded();
+				if (self->isEditor && !self->startingMapServer)
+					game->OnGameDataLoaded();
+			});
+}
+
+void MMOServerInstance::OnDestroy()
+{
+	Shutdown();
+}
+
+void MMOServerInstance::ApplyEditorSettings()
+{
+	SelectDatabase(databaseOptionIndex);
+	startingCentralServer = startCentralOnAwake;
+	startingMapSpawnServer = startMapSpawnOnAwake;
+	startingChatServer = startChatOnAwake;
+	startingMapServer = startMapOnAwake;
+	if (startingMap)
+		startingMapId = startingMap->Id();
+}
+
+void MMOServerInstance::ApplySettings(const ServerSettings &settings)
+{
+	if (int index = -1; settings.Read(ARG_DATABASE_OPTION_INDEX, CONFIG_DATABASE_OPTION_INDEX, index))
+		SelectDatabase(index);
+	if (auto *mySql = dynamic_cast<MySQLDatabase *>(Database()))
+		settings.ReadSwitch(ARG_TABLE_SCRIPT, mySql->tableScript);
+
+	settings.ReadKey(CONFIG_USE_WEB_SOCKET, useWebSocket);
+	settings.ReadKey(CONFIG_WEB_SOCKET_SECURE, webSocket.isSecure);
+	settings.ReadKey(CONFIG_WEB_SOCKET_CERTIFICATE_FILE, webSocket.certificateFile);
+	settings.ReadKey(CONFIG_WEB_SOCKET_KEY_FILE, webSocket.keyFile);
+	settings.ReadKey(CONFIG_WEB_SOCKET_TRUSTED_FILE, webSocket.trustedFile);
+	settings.ReadKey(CONFIG_CLUSTER_KEY, App().Get<ClusterContext>().clusterKey);
+
+	const auto forEachAppServer = [this](const auto &action)
+	{ ForEachRole(action, mapSpawnNetworkManager, mapNetworkManager, chatNetworkManager); };
+	if (std::string address; settings.Read(ARG_CENTRAL_ADDRESS, CONFIG_CENTRAL_ADDRESS, address))
+		forEachAppServer([&](auto &role) { role.centralNetworkAddress = address; });
+	if (std::string address; settings.Read(ARG_MACHINE_ADDRESS, CONFIG_MACHINE_ADDRESS, address))
+		forEachAppServer([&](auto &role) { role.machineAddress = address; });
+	if (int port = 0; settings.Read(ARG_CENTRAL_PORT, CONFIG_CENTRAL_PORT, port))
+	{
+		forEachAppServer([&](auto &role) { role.centralNetworkPort = port; });
+		if (centralNetworkManager)
+			centralNetworkManager->networkPort = port;
+	}
+
+	if (CentralNetworkManager *central = centralNetworkManager)
+		settings.Read(ARG_CENTRAL_MAX_CONNECTIONS, CONFIG_CENTRAL_MAX_CONNECTIONS, central->maxConnections);
+	if (MapSpawnNetworkManager *spawn = mapSpawnNetworkManager)
+	{
+		settings.Read(ARG_MAP_SPAWN_PORT, CONFIG_MAP_SPAWN_PORT, spawn->networkPort);
+		settings.Read(ARG_MAP_SPAWN_MAX_CONNECTIONS, CONFIG_MAP_SPAWN_MAX_CONNECTIONS, spawn->maxConnections);
+		settings.Read(ARG_SPAWN_EXE_PATH, CONFIG_SPAWN_EXE_PATH, spawn->exePath);
+		settings.ReadFlag(ARG_NOT_SPAWN_IN_BATCH_MODE, CONFIG_NOT_SPAWN_IN_BATCH_MODE, spawn->notSpawnInBatchMode);
+		settings.Read(ARG_SPAWN_START_PORT, CONFIG_SPAWN_START_PORT, spawn->startPort);
+		settings.Read(ARG_SPAWN_MAPS, CONFIG_SPAWN_MAPS, spawningMapIds);
+	}
+	if (MapNetworkManager *map = mapNetworkManager)
+	{
+		settings.Read(ARG_MAP_PORT, CONFIG_MAP_PORT, map->networkPort);
+		settings.Read(ARG_MAP_MAX_CONNECTIONS, CONFIG_MAP_MAX_CONNECTIONS, map->maxConnections);
+		settings.Read(ARG_MAP_ID, CONFIG_MAP_ID, startingMapId);
+		if (settings.ReadSwitch(ARG_INSTANCE_ID, startingInstanceId))
+			map->mapInstanceId = startingInstanceId;
+	}
+	if (ChatNetworkManager *chat = chatNetworkManager)
+	{
+		settings.Read(ARG_CHAT_PORT, CONFIG_CHAT_PORT, chat->networkPort);
+		settings.Read(ARG_CHAT_MAX_CONNECTIONS, CONFIG_CHAT_MAX_CONNECTIONS, chat->maxConnections);
+	}
+}
+
+void MMOServerInstance::ChooseRoles(const ServerSettings &settings)
+{
+	// A spawned map server reads its parent's file. With its parent's roles it would spawn every map again.
+	const bool takesRolesFromFile = !settings.HasSwitch(ARG_START_MAP_SERVER);
+	const auto isChosen = [&](const char *switchName, const char *key)
+	{
+		bool value = false;
+		return settings.HasSwitch(switchName) || (takesRolesFromFile && settings.ReadKey(key, value) && value);
+	};
+	startingCentralServer = isChosen(ARG_START_CENTRAL_SERVER, CONFIG_START_CENTRAL_SERVER);
+	startingMapSpawnServer = isChosen(ARG_START_MAP_SPAWN_SERVER, CONFIG_START_MAP_SPAWN_SERVER);
+	startingMapServer = isChosen(ARG_START_MAP_SERVER, CONFIG_START_MAP_SERVER);
+	startingChatServer = isChosen(ARG_START_CHAT_SERVER, CONFIG_START_CHAT_SERVER);
+}
+
+void MMOServerInstance::SelectDatabase(int index)
+{
+	if (index >= 0 && index < std::ssize(databaseOptions))
+		database = databaseOptions[index];
+	else
+		LogWarning("[MMOServerInstance] There is no database option {}: the default database is used", index);
+}
+
+std::string MMOServerInstance::LogFileName() const
+{
+	std::string name = "Log";
+	if (startingCentralServer)
+		name += "_Central";
+	if (startingMapSpawnServer)
+		name += "_MapSpawn";
+	if (startingMapServer)
+		name += fmt::format("_Map({}) Instance({})", startingMapId, startingInstanceId);
+	if (startingChatServer)
+		name += "_Chat";
+	return name;
+}
+
+// --- Start and stop
+
+void MMOServerInstance::OnGameDataLoaded()
+{
+	if (!HasRole() || !OpenDatabase())
+		return;
+	if (startingCentralServer)
+		StartCentralServer();
+	if (startingMapSpawnServer && !hasFailed)
+	{
+		SelectSpawningMaps();
+		StartMapSpawnServer();
+	}
+	if (startingMapServer && !hasFailed && SelectStartingMap())
+		StartMapServer();
+	if (startingChatServer && !hasFailed)
+		StartChatServer();
+}
+
+void MMOServerInstance::StartCentralServer()
+{
+	StartRole(centralNetworkManager, "central");
+}
+
+void MMOServerInstance::StartMapSpawnServer()
+{
+	StartRole(mapSpawnNetworkManager, "map-spawn");
+}
+
+void MMOServerInstance::StartMapServer()
+{
+	StartRole(mapNetworkManager, "map");
+}
+
+void MMOServerInstance::StartChatServer()
+{
+	StartRole(chatNetworkManager, "chat");
+}
+
+bool MMOServerInstance::OpenDatabase()
+{
+	App().Get<ClusterContext>().database = database;
+	try
+	{
+		if (database)
+			database->Initialize();
+		isDatabaseOpen = true;
+	}
+	catch (const DatabaseError &error)
+	{
+		Fail(fmt::format("[MMOServerInstance] The database can't be used, so the server ends: {}", error.what()));
+	}
+	return isDatabaseOpen;
+}
+
+void MMOServerInstance::SelectSpawningMaps()
+{
+	if (!mapSpawnNetworkManager || spawningMapIds.empty())
+		return;
+	mapSpawnNetworkManager->spawningMaps.clear();
+	for (const std::string &id : spawningMapIds)
+		if (BaseMapInfo *map = GameInstance::MapInfos().Find(id))
+			mapSpawnNetworkManager->spawningMaps.push_back(map);
+		else
+			LogWarning("[MMOServerInstance] There is no map \"{}\": it is not spawned", id);
+}
+
+bool MMOServerInstance::SelectStartingMap()
+{
+	if (!mapNetworkManager)
+		return true;
+	if (BaseMapInfo *map = GameInstance::MapInfos().Find(startingMapId))
+	{
+		mapNetworkManager->onlineScene = MapInfoExtension::GetSceneName(map);
+		mapNetworkManager->SetMapInfo(map);
+	}
+	else if (!MapNetworkManager::CurrentMapInfo())
+		Fail(fmt::format("[MMOServerInstance] There is no map \"{}\": the server ends", startingMapId));
+	return !hasFailed;
+}
+
+void MMOServerInstance::StartRole(NetworkManager *role, const char *name)
+{
+	if (!role)
+		Fail(fmt::format("[MMOServerInstance] The scene has no {} server: the server ends", name));
+	else if (!role->StartServer())
+		Fail(fmt::format("[MMOServerInstance] The {} server can't listen on port {}: the server ends", name,
+						 role->networkPort));
+	else
+		LogInfo("[MMOServerInstance] The {} server listens on port {}", name, role->Port());
+}
+
+// The map server writes its last save while it stops, so the database closes last.
+void MMOServerInstance::Shutdown()
+{
+	ForEachRole([](NetworkManager &role) { role.StopServer(); }, mapNetworkManager, mapSpawnNetworkManager,
+				chatNetworkManager, centralNetworkManager);
+	if (std::exchange(isDatabaseOpen, false) && database)
+		database->Close();
+}
+
+}
