@@ -34,6 +34,7 @@ void WriteSaveNumber(SqlConnection &connection, std::string_view serverId, std::
 void MySQLDatabase::Describe(ClassInfo<MySQLDatabase> &c)
 {
 	c.Base<SqlDatabase>();
+	c.Field("configPath", &MySQLDatabase::configPath);
 	c.Field("address", &MySQLDatabase::address);
 	c.Field("port", &MySQLDatabase::port);
 	c.Field("username", &MySQLDatabase::username);

@@ -15,7 +15,7 @@ namespace Talvaro::MMO
 class MySQLDatabase : public SqlDatabase
 {
 public:
-	static constexpr const char *configPath = "./config/mySqlConfig.json";
+	std::string configPath = "./config/mySqlConfig.json";
 
 	// Each can be overridden in the configuration file: "mySqlAddress" and so on.
 	std::string address = "127.0.0.1"; // or the path of a Unix socket

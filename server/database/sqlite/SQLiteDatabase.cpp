@@ -13,6 +13,7 @@ namespace Talvaro::MMO
 void SQLiteDatabase::Describe(ClassInfo<SQLiteDatabase> &c)
 {
 	c.Base<SqlDatabase>();
+	c.Field("configPath", &SQLiteDatabase::configPath);
 	c.Field("dbPath", &SQLiteDatabase::dbPath);
 	c.Field("editorDbPath", &SQLiteDatabase::editorDbPath);
 }

@@ -13,7 +13,7 @@ namespace Talvaro::MMO
 class SQLiteDatabase : public SqlDatabase
 {
 public:
-	static constexpr const char *configPath = "./config/sqliteConfig.json";
+	std::string configPath = "./config/sqliteConfig.json";
 
 	std::string dbPath = "./questhall.sqlite3";       // "sqliteDbPath" in the configuration file
 	std::string editorDbPath = "./questhall.sqlite3"; // replaces dbPath when running in an editor
