@@ -135,10 +135,9 @@ TestPeer::Files TestCluster::WithFixtureFiles(TestPeer::Files files) const
 {
 	const std::string game = R"("Game": {"from": "GameInstance", )" + settings.gameOverrides +
 							 (settings.gameOverrides.empty() ? "" : ", ") + R"("GameInstance.homeScene": "TestHome"})";
-	const std::string database = !settings.database.empty()
-									 ? settings.database
-									 : R"("SQLiteDatabase": {"configPath": "", "dbPath": ")" +
-										   (folder / "cluster.sqlite3").string() + R"("})";
+	const std::string database = !settings.database.empty() ? settings.database
+															: R"("SQLiteDatabase": {"configPath": "", "dbPath": ")" +
+																  (folder / "cluster.sqlite3").string() + R"("})";
 	TestPeer::Files defaults = {
 		{"scenes/TestHome.json", "{}"},
 		{"scenes/TestClient.json", R"({"children": {)" + game + R"(,
@@ -147,7 +146,8 @@ TestPeer::Files TestCluster::WithFixtureFiles(TestPeer::Files files) const
 			"MMOServerInstance": {"centralNetworkManager": "Central", "mapSpawnNetworkManager": "MapSpawn",
 				"mapNetworkManager": "Map", "chatNetworkManager": "Chat", "database": "Database", "configPath": ""},
 			"children": {
-				"Database": {)" + database + R"(},
+				"Database": {)" + database +
+									   R"(},
 				"Central": {"CentralNetworkManager": {"networkPort": 6000, "maxConnections": 1100}},
 				"MapSpawn": {"MapSpawnNetworkManager": {"networkPort": 6001, "startPort": 8001}},
 				"Map": {"MapNetworkManager": {"networkPort": 6002, "maxConnections": 1100, "visibleRange": 90}},
@@ -184,7 +184,8 @@ SqlDatabase &TestCluster::Database() const
 std::unique_ptr<Transport> TestCluster::MakeTransport(const Peer &peer)
 {
 	const auto now = [this] { return time; };
-	auto mortal = MakeMortalTransport(network->MakeTransport(peer.address), peer.isKilled, settings.silenceTimeout, now);
+	auto mortal =
+		MakeMortalTransport(network->MakeTransport(peer.address), peer.isKilled, settings.silenceTimeout, now);
 	return MakeLossyTransport(std::move(mortal), link, now, ++transportCount);
 }
 
@@ -210,7 +211,8 @@ std::unique_ptr<TestCluster::Server> TestCluster::MakeServer(std::vector<std::st
 	server.central = server.instance->centralNetworkManager;
 	server.map = server.instance->mapNetworkManager;
 	server.Spawn().launcher = std::make_shared<PeerLauncher>(*this, server);
-	for (NetworkManager *role : std::array<NetworkManager *, 4>{server.central, server.map, &server.Spawn(), &server.Chat()})
+	for (NetworkManager *role :
+		 std::array<NetworkManager *, 4>{server.central, server.map, &server.Spawn(), &server.Chat()})
 		UseLocalNetwork(server, *role);
 	return made;
 }
@@ -291,7 +293,8 @@ bool TestCluster::IsReady() const
 		{
 			const auto &known = server->Map().mapServerConnectionIdsBySceneName;
 			const Server *other = MapServer(otherId);
-			if (otherId != mapId && (!other || !known.contains(otherId) || known.at(otherId).networkPort != other->Map().Port()))
+			if (otherId != mapId &&
+				(!other || !known.contains(otherId) || known.at(otherId).networkPort != other->Map().Port()))
 				return false;
 		}
 	}
@@ -431,8 +434,9 @@ std::vector<TestCluster::Client *> TestCluster::Clients() const
 
 TestCluster::Server *TestCluster::ServerOf(const Client &client) const
 {
-	return FindServer([&](Server &server)
-					  { return server.Map().PlayerCharacters().TryGetPlayerCharacterById(client.characterId) != nullptr; });
+	return FindServer(
+		[&](Server &server)
+		{ return server.Map().PlayerCharacters().TryGetPlayerCharacterById(client.characterId) != nullptr; });
 }
 
 BasePlayerCharacterEntity *TestCluster::OnServer(const Client &client) const

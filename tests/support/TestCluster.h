@@ -177,12 +177,16 @@ public:
 	bool RunUntil(const std::function<bool()> &condition, float seconds = 30.0f, float step = 1.0f / 30.0f);
 
 	// Runs until a request is answered:
-	//   auto [code, response] = cluster.Await<ResponseCharactersMessage>(ada, [&](auto done) { ada.Central().RequestCharacters(done); });
+	//   auto [code, response] = cluster.Await<ResponseCharactersMessage>(ada, [&](auto done) {
+	//   ada.Central().RequestCharacters(done); });
 	template <class Response>
 	std::pair<AckResponseCode, Response> Await(Peer &peer, const std::function<void(ResponseCallback<Response>)> &send)
 	{
 		const auto result = std::make_shared<std::pair<AckResponseCode, Response>>();
-		peer.Do([&] { send([result](AckResponseCode code, const Response &response) { *result = {code, response}; }); });
+		peer.Do(
+			[&] {
+				send([result](AckResponseCode code, const Response &response) { *result = {code, response}; });
+			});
 		RunUntil([&] { return result->first != AckResponseCode::Default; }, 35.0f);
 		return *result;
 	}

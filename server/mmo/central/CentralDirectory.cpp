@@ -113,11 +113,18 @@ void CentralNetworkManager::RemoveAppServer(ConnectionId connection)
 
 void CentralNetworkManager::BroadcastAppServers(const CentralServerPeerInfo &newcomer)
 {
-	for (const auto &[connection, server] : mapServerPeers)
+	const auto introduceTo = [&](const ServersByConnection &servers)
 	{
-		SendAddressNotice(newcomer.connectionId, server);
-		SendAddressNotice(connection, newcomer);
-	}
+		for (const auto &[connection, server] : servers)
+		{
+			SendAddressNotice(newcomer.connectionId, server);
+			SendAddressNotice(connection, newcomer);
+		}
+	};
+	introduceTo(mapServerPeers);
+	// Instances need the way back to a map that has moved to another port, but nothing of each other.
+	if (newcomer.peerType == CentralServerPeerType::MapServer)
+		introduceTo(instanceMapServerPeers);
 	if (chatServerPeers.empty())
 		serversAwaitingChat.insert(newcomer.connectionId);
 	else
