@@ -5,6 +5,7 @@
 #include "engine/core/object/Describe.h"
 #include "server/database/RegisterDatabase.h"
 #include "server/mmo/central/CentralNetworkManager.h"
+#include "server/mmo/central/CharacterAppearance.h"
 #include "server/mmo/chat/ChatNetworkManager.h"
 #include "server/mmo/instance/LogGUI.h"
 #include "server/mmo/instance/MMOServerInstance.h"
@@ -17,6 +18,7 @@ namespace Talvaro::MMO
 void RegisterCluster()
 {
 	RegisterDatabase();
+	RegisterCharacterAppearance();
 	RegisterClasses<CentralNetworkManager, ChatNetworkManager, MapNetworkManager>();
 	RegisterClasses<LogGUI, MMOServerInstance, MapSpawnNetworkManager>();
 	static std::once_flag extensionsAdded;

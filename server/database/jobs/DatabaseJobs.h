@@ -54,6 +54,8 @@ using ReadCharactersJob =
 using UpdateCharacterJob = DatabaseJob<&BaseDatabase::UpdateCharacter, "UpdateCharacterJob", OfCharacter<0>>;
 using DeleteCharactersJob =
 	DatabaseJob<&BaseDatabase::DeleteCharacter, "DeleteCharactersJob", OfAccount<0>, OfCharacter<1>>;
+using DeleteUnownedCharacterJob =
+	DatabaseJob<&BaseDatabase::DeleteUnownedCharacter, "DeleteUnownedCharacterJob", OfAccount<0>, OfCharacter<1>>;
 using FindCharacterNameJob = DatabaseJob<&BaseDatabase::FindCharacterName, "FindCharacterNameJob", AfterEarlierWrites>;
 using FindCharactersJob = DatabaseJob<&BaseDatabase::FindCharacters, "FindCharactersJob", AfterEarlierWrites>;
 

@@ -12,6 +12,24 @@ void BaseDatabase::Describe(ClassInfo<BaseDatabase> &c)
 	c.Base<Component>();
 }
 
+bool BaseDatabase::DeleteUnownedCharacter(const std::string &userId, const std::string &id)
+{
+	const std::string lock = AccountLock(userId);
+	if (!TryLock(lock))
+		return false;
+	try
+	{
+		DeleteCharacter(userId, id);
+	}
+	catch (...)
+	{
+		Unlock(lock);
+		throw;
+	}
+	Unlock(lock);
+	return true;
+}
+
 Shared<GuildData> BaseDatabase::ReadGuild(std::int32_t id, const std::vector<GuildRoleData> &defaultGuildRoles)
 {
 	return LoadGuild(ReadStoredGuild(id), defaultGuildRoles);

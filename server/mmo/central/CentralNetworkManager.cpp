@@ -4,6 +4,8 @@
 
 #include "character/records/PlayerCharacterData.h"
 #include "engine/core/object/Describe.h"
+#include "server/mmo/central/AccountService.h"
+#include "server/mmo/central/CharacterService.h"
 #include "server/mmo/protocol/ClusterContext.h"
 #include "server/mmo/protocol/ServerProof.h"
 
@@ -172,6 +174,8 @@ void CentralNetworkManager::RegisterServerMessages()
 	RegisterServerMessage(MMOMessageTypes::UpdateMapUser, &CentralNetworkManager::HandleUpdateMapUser);
 	// The endpoint takes a response only from the connection that was asked.
 	Server()->HandleResponses(MMOMessageTypes::ResponseSpawnMap);
+	accounts = std::make_unique<AccountService>(*this);
+	characters = std::make_unique<CharacterService>(*this);
 }
 
 void CentralNetworkManager::RegisterClientMessages()
@@ -219,6 +223,9 @@ void CentralNetworkManager::OnStartClient(ClientEndpoint &endpoint)
 
 void CentralNetworkManager::OnStopServer()
 {
+	StopRoutines(); // those of the services
+	accounts = nullptr;
+	characters = nullptr;
 	Clean();
 	NetworkManager::OnStopServer();
 }

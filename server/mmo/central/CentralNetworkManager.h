@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <map>
+#include <memory>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -14,7 +15,9 @@
 namespace Talvaro::MMO
 {
 
+class AccountService;
 class BaseDatabase;
+class CharacterService;
 
 // The central server: the directory of the cluster's servers and of who is logged in. On a player's device the same
 // class is the connection to it, through which they log in and choose a character.
@@ -127,6 +130,10 @@ private:
 		if (writeLog)
 			LogInfo("[CentralNetworkManager] {}", fmt::format(format, std::forward<Args>(args)...));
 	}
+
+	// While the server runs.
+	std::unique_ptr<AccountService> accounts;
+	std::unique_ptr<CharacterService> characters;
 
 	// Has an entry for each registered map and instance map server.
 	std::unordered_map<ConnectionId, std::unordered_set<std::string>> mapUserIds;

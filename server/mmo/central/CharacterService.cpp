@@ -1,0 +1,148 @@
+#include "server/mmo/central/CharacterService.h"
+
+#include <algorithm>
+
+#include "character/records/PlayerCharacterDataExtension.h"
+#include "core/game/GameInstance.h"
+#include "core/util/GenericUtils.h"
+#include "server/database/jobs/DatabaseJobs.h"
+
+namespace Talvaro::MMO
+{
+
+namespace
+{
+
+constexpr std::string_view characterIdAlphabet = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ1234567890";
+constexpr int characterIdLength = 8;
+
+// How long a deletion waits for a map server to return the account, which it does after the last save.
+constexpr int deleteAttempts = 100;
+constexpr Milliseconds deleteRetryDelay{200};
+
+bool NamesKnownData(const RequestCreateCharacterMessage &request)
+{
+	return GameInstance::PlayerCharacters().Contains(request.dataId) &&
+		   GameInstance::PlayerCharacterEntities().Contains(static_cast<std::uint32_t>(request.entityId)) &&
+		   (GameInstance::Factions().Count() == 0 || GameInstance::Factions().Contains(request.factionId));
+}
+
+}
+
+CharacterService::CharacterService(CentralNetworkManager &central) : CentralService(central)
+{
+	Handle<RequestCharactersMessage>(MMOMessageTypes::RequestCharacters,
+									 [this](const Requester &from, const auto &, NetReader &)
+									 { Respond(from, HandleRequestCharacters(from.connection)); });
+	Handle<RequestCreateCharacterMessage>(
+		MMOMessageTypes::RequestCreateCharacter, [this](const Requester &from, const auto &request, NetReader &extra)
+		{ Respond(from, HandleRequestCreateCharacter(from.connection, request, extra.OwningCopy())); });
+	Handle<RequestDeleteCharacterMessage>(
+		MMOMessageTypes::RequestDeleteCharacter, [this](const Requester &from, const auto &request, NetReader &)
+		{ Respond(from, HandleRequestDeleteCharacter(from.connection, request.characterId)); });
+	Handle<RequestSelectCharacterMessage>(
+		MMOMessageTypes::RequestSelectCharacter, [this](const Requester &from, const auto &request, NetReader &)
+		{ Respond(from, HandleRequestSelectCharacter(from.connection, request.characterId)); });
+}
+
+auto CharacterService::HandleRequestCharacters(ConnectionId connection) -> Outcome<ResponseCharactersMessage>
+{
+	using Response = ResponseCharactersMessage;
+	const std::string userId = UserOf(connection);
+	if (userId.empty())
+		co_return Response{Response::Error::NotLoggedin};
+	auto characters = co_await ReadCharactersJob(Database(), userId);
+	if (UserOf(connection) != userId)
+		co_return Response{Response::Error::NotLoggedin};
+	if (!characters)
+		co_return std::nullopt;
+	co_return Response{Response::Error::None, std::move(*characters)};
+}
+
+auto CharacterService::HandleRequestCreateCharacter(ConnectionId connection, RequestCreateCharacterMessage request,
+													NetReader extra) -> Outcome<ResponseCreateCharacterMessage>
+{
+	using Response = ResponseCreateCharacterMessage;
+	const std::string userId = UserOf(connection);
+	const int length = LengthOf(request.characterName);
+
+	NameClaim claim(*this, request.characterName);
+	while (!userId.empty() && !claim.TryTake())
+		co_await NextFrame{};
+	if (length <= maxSearchedNameLength)
+	{
+		const FindCharacterNameJob search(Database(), request.characterName);
+		if (co_await search > 0)
+			co_return Response{Response::Error::CharacterNameAlreadyExisted};
+		if (search.IsError())
+			co_return std::nullopt;
+	}
+	if (userId.empty() || UserOf(connection) != userId)
+		co_return Response{Response::Error::NotLoggedin};
+	if (length < std::max(central.minCharacterNameLength, 1))
+		co_return Response{Response::Error::TooShortCharacterName};
+	if (length > std::min(central.maxCharacterNameLength, maxSearchedNameLength))
+		co_return Response{Response::Error::TooLongCharacterName};
+	if (!NamesKnownData(request))
+		co_return Response{Response::Error::InvalidData};
+
+	PlayerCharacterData character;
+	character.id = GenericUtils::GetUniqueId(characterIdLength, characterIdAlphabet);
+	SetNewPlayerCharacterData(character, request.characterName, request.dataId, request.entityId);
+	character.factionId = request.factionId;
+	CentralNetworkManager::deserializeCreateCharacterExtraHook(central, character, extra);
+	if (extra.HasFailed())
+		co_return Response{Response::Error::InvalidData};
+
+	const CreateCharacterJob creation(Database(), userId, character);
+	co_await creation;
+	if (!creation.IsError())
+		co_return Response{};
+	if (creation.ErrorKind() == DatabaseError::Kind::Duplicate)
+		co_return Response{Response::Error::CharacterNameAlreadyExisted};
+	co_return std::nullopt;
+}
+
+auto CharacterService::HandleRequestDeleteCharacter(ConnectionId connection, std::string characterId)
+	-> Outcome<ResponseDeleteCharacterMessage>
+{
+	using Response = ResponseDeleteCharacterMessage;
+	const std::string userId = UserOf(connection);
+	for (int attempt = 0; attempt < deleteAttempts; ++attempt)
+	{
+		if (userId.empty() || UserOf(connection) != userId)
+			co_return Response{Response::Error::NotLoggedin};
+		const DeleteUnownedCharacterJob deletion(Database(), userId, characterId);
+		if (co_await deletion)
+			co_return Response{};
+		if (deletion.IsError())
+			break;
+		co_await deleteRetryDelay;
+	}
+	co_return std::nullopt;
+}
+
+auto CharacterService::HandleRequestSelectCharacter(ConnectionId connection, std::string characterId)
+	-> Outcome<ResponseSelectCharacterMessage>
+{
+	using Response = ResponseSelectCharacterMessage;
+	const std::string userId = UserOf(connection);
+	if (userId.empty())
+		co_return Response{Response::Error::NotLoggedin};
+	constexpr CharacterReadFlags noLists{false, false, false, false, false, false, false, false, false, false};
+	const ReadCharacterJob read(Database(), userId, characterId, noLists);
+	const Shared<PlayerCharacterData> character = co_await read;
+	if (UserOf(connection) != userId)
+		co_return Response{Response::Error::NotLoggedin};
+	if (read.IsError())
+		co_return std::nullopt;
+	if (!character)
+		co_return Response{Response::Error::InvalidCharacterData};
+
+	const auto map = central.mapServerPeersBySceneName.find(character->currentMapName);
+	if (map == central.mapServerPeersBySceneName.end())
+		co_return Response{Response::Error::MapNotReady};
+	co_return Response{Response::Error::None, map->second.extra, map->second.networkAddress, map->second.networkPort};
+}
+
+}
