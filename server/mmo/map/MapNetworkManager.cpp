@@ -9,9 +9,13 @@
 #include "engine/core/text/Log.h"
 #include "server/database/jobs/DatabaseJobs.h"
 #include "server/mmo/chat/ChatNetworkManager.h"
+#include "server/mmo/map/MapBuildingRegistry.h"
+#include "server/mmo/map/MapCashShop.h"
 #include "server/mmo/map/MapChatRouter.h"
+#include "server/mmo/map/MapFriendService.h"
 #include "server/mmo/map/MapGuildService.h"
 #include "server/mmo/map/MapPartyService.h"
+#include "server/mmo/map/MapStorageService.h"
 #include "server/mmo/map/MapUsers.h"
 #include "server/mmo/map/MapWarps.h"
 #include "server/mmo/map/PlayerEntry.h"
@@ -71,6 +75,10 @@ MapNetworkManager::MapNetworkManager()
 	services.parties = std::make_unique<MapPartyService>(*this);
 	services.guilds = std::make_unique<MapGuildService>(*this);
 	services.online = std::make_unique<MapOnlineStatus>(*this);
+	services.buildings = std::make_unique<MapBuildingRegistry>(*this);
+	services.friends = std::make_unique<MapFriendService>(*this);
+	services.storages = std::make_unique<MapStorageService>(*this);
+	services.shop = std::make_unique<MapCashShop>(*this);
 }
 
 MapNetworkManager::~MapNetworkManager() = default;

@@ -27,6 +27,7 @@ namespace
 constexpr double saveRetryDelay = 0.25; // seconds
 constexpr double precopyPeriod = 1.0;   // seconds in which every character is compared once
 constexpr int lastSaveAttempts = 3;
+constexpr int maxWaitingOperations = 64; // of one player
 
 // The columns that can change once a building stands.
 bool HasSameState(const BuildingEntity &building, const BuildingSaveData &copy)
@@ -85,6 +86,9 @@ void MapSaver::Add(std::shared_ptr<SaveOperation> operation)
 {
 	if (!isRunning)
 		return Finish(*operation, SaveResult::Cancelled);
+	if (operation->requester &&
+		std::ranges::count(waitingOperations, operation->requester, &SaveOperation::requester) >= maxWaitingOperations)
+		return Finish(*operation, SaveResult::Failed);
 	waitingOperations.push_back(std::move(operation));
 	SaveSoon();
 }

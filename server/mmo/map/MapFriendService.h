@@ -1,0 +1,36 @@
+#pragma once
+
+#include "engine/core/async/Routine.h"
+#include "session/social/FriendService.h"
+
+namespace Talvaro::MMO
+{
+
+class MapNetworkManager;
+
+// A map server's friend lists and character search, both answered from the database. A read that fails is reported as
+// ServiceNotAvailable, and the client keeps the list that it has.
+class MapFriendService : public FriendService
+{
+public:
+	explicit MapFriendService(MapNetworkManager &owner);
+
+	const Component &RoutineOwner() const;
+
+	// Finds up to 20 characters whose name contains the text, online or not.
+	void FindCharacters(Player &player, const std::string &characterName) override;
+	// Both answer with the whole list. Friendship is one-way.
+	void AddFriend(Player &player, const std::string &friendCharacterId) override;
+	void RemoveFriend(Player &player, const std::string &friendCharacterId) override;
+	void GetFriends(Player &player) override;
+
+private:
+	Routine FindCharactersRoutine(Ref<Player> player, std::string characterName);
+	Routine AddFriendRoutine(Ref<Player> player, std::string friendCharacterId);
+	Routine RemoveFriendRoutine(Ref<Player> player, std::string friendCharacterId);
+	Routine GetFriendsRoutine(Ref<Player> player);
+
+	MapNetworkManager &map;
+};
+
+}
