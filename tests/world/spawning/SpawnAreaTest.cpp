@@ -11,6 +11,7 @@
 #include "entity/combat/CharacterAttackComponent.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "tests/support/CombatWorld.h"
+#include "tests/support/RunLength.h"
 #include "world/harvesting/HarvestableEntity.h"
 #include "world/spawning/CheckSpawnAreas.h"
 #include "world/spawning/HarvestableSpawnArea.h"
@@ -162,7 +163,7 @@ TEST(CheckSpawnAreas, NamesFileAndLine)
 // Bots hunt, harvest, die, leave and return for some short days.
 TEST(SpawnAreas, ReplaceEveryDeathOnceAndLeaveNothingBehind)
 {
-	constexpr int days = 2, botCount = 6;
+	const int days = RunLength(2, 30), botCount = RunLength(6, 50);
 	constexpr float step = 0.1f;
 	TestPeer::Files files = WildArena(R"("Sun": {"SunEntity": {"DayTimeSec": 10, "nightTimeSpeed": 1}},
 		"Waves": {"WaveSpawnArea": {"type": "Square", "squareSizeX": 9, "squareSizeZ": 9, "spawnMonsterTables": ["Wave", "Wave"]}},
