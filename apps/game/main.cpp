@@ -2,6 +2,7 @@
 // Exits with 1 if something failed, and with 2 for a wrong command line.
 
 #include <cstdio>
+#include <optional>
 #include <string>
 
 #include "apps/all_classes/AllClasses.h"
@@ -14,6 +15,9 @@
 #include "engine/core/text/Text.h"
 #include "engine/platform/DataFolder.h"
 #include "engine/platform/Termination.h"
+#include "server/database/sql/ConfigReader.h"
+#include "server/mmo/instance/MMOServerInstance.h"
+#include "server/mmo/instance/RunServer.h"
 #include "session/lan/LanRpgNetworkManager.h"
 #include "session/lan/QuickStart.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -57,12 +61,25 @@ bool Launch(Application &app, const std::string &scene, const std::string &playe
 	return true;
 }
 
+// Like the program `server`, but with a window that shows the log.
+int RunAsClusterServer(Application::Settings settings)
+{
+	RegisterAllClasses();
+	settings.hasGraphics = !MMO::ConfigReader::IsArgsProvided(settings.arguments, "-nographics");
+	Application app(settings);
+	std::optional<Client> client;
+	if (settings.hasGraphics)
+		app.settings.hasGraphics = client.emplace(app, Client::Settings{}).HasWindow();
+	return MMO::RunServer(app);
+}
 }
 
 int main(int argc, char **argv)
 {
 	Application::Settings settings;
 	settings.arguments.assign(argv, argv + argc);
+	if (MMO::MMOServerInstance::HasRoleSwitch(settings.arguments))
+		return RunAsClusterServer(settings);
 	const Result<GameOptions> options = GameOptions::Parse(std::span(settings.arguments).subspan(1));
 	if (!options)
 	{

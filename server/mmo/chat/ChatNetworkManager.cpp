@@ -116,7 +116,7 @@ void ChatNetworkManager::OnClientDisconnected(const DisconnectInfo &info)
 {
 	constexpr int reconnectDelay = 5; // seconds
 	NetworkManager::OnClientDisconnected(info);
-	if (!mapNetworkManager)
+	if (!mapNetworkManager || App().IsQuitting())
 		return;
 	LogWarning("[ChatNetworkManager] No link to the chat server at {}:{} ({}): trying again in {} seconds",
 			   networkAddress, networkPort, NameOf(info.reason), reconnectDelay);

@@ -64,7 +64,7 @@ std::vector<LogGUI::LogData> LogGUI::LogList() const
 
 void LogGUI::OnEnable()
 {
-	if (const std::string &folder = App().settings.dataFolder; !folder.empty())
+	if (const std::string &folder = App().Get<LogFolder>().path; !folder.empty())
 	{
 		std::string name = logFileName;
 		std::ranges::replace(name, '/', '_');

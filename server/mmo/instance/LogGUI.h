@@ -30,7 +30,13 @@ enum class LogType
 	Exception,
 };
 
-// While enabled, appends every log message to a file in the data folder. A server with a window also shows the latest.
+// Where a peer keeps its log files: app.Get<LogFolder>(). Empty: it writes none.
+struct LogFolder
+{
+	std::string path;
+};
+
+// While enabled, appends every log message to a file in the log folder. A server with a window also shows the latest.
 class LogGUI : public Component
 {
 public:
@@ -44,7 +50,7 @@ public:
 
 	std::string logFileName = "log";
 	int logAreaHeight = 100; // pixels
-	bool openLogDir = false; // shows the data folder when logging starts
+	bool openLogDir = false; // shows the folder when logging starts
 	int showLogSize = 20;    // messages kept on screen
 	Ref<ScrollView> logArea;
 	Ref<Text> logLinePrefab;
@@ -53,8 +59,6 @@ public:
 	void HandleLog(LogType type, std::string_view tag, std::string_view message);
 
 	std::vector<LogData> LogList() const; // oldest first
-	// Empty on a peer without a data folder, which writes no file.
-	const std::string &LogSavePath() const { return logSavePath; }
 
 protected:
 	void OnEnable() override;

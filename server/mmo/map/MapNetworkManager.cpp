@@ -9,6 +9,7 @@
 #include "engine/core/text/Log.h"
 #include "server/database/jobs/DatabaseJobs.h"
 #include "server/mmo/chat/ChatNetworkManager.h"
+#include "server/mmo/instance/MMOServerInstance.h"
 #include "server/mmo/map/MapBuildingRegistry.h"
 #include "server/mmo/map/MapCashShop.h"
 #include "server/mmo/map/MapChatRouter.h"
@@ -149,6 +150,15 @@ void MapNetworkManager::UpdateInstanceLifetime()
 		terminatingTime = App().clock.UnscaledTime();
 	else if (App().clock.UnscaledTime() - terminatingTime >= TERMINATE_INSTANCE_DELAY)
 		Quit();
+}
+
+void MapNetworkManager::OnOnlineSceneLoadFailed(const std::string &sceneName)
+{
+	if (IsServer())
+		MMOServerInstance::Fail(
+			fmt::format("[MapNetworkManager] Cannot load the scene \"{}\": the server ends", sceneName));
+	else
+		BaseGameNetworkManager::OnOnlineSceneLoadFailed(sceneName);
 }
 
 void MapNetworkManager::OnStopping()

@@ -111,6 +111,7 @@ protected:
 	void OnCreate() override;
 	void OnLateUpdate() override;
 	void OnStartServer() override;
+	void OnOnlineSceneLoadFailed(const std::string &sceneName) override;
 	void OnStopping() override;
 	void OnStopServer() override;
 	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override;

@@ -9,6 +9,7 @@
 #include "engine/core/text/Log.h"
 #include "server/database/jobs/DatabaseJobs.h"
 #include "server/database/sql/DatabaseError.h"
+#include "server/mmo/instance/MMOServerInstance.h"
 #include "server/mmo/map/CharacterSnapshot.h"
 #include "server/mmo/map/MapNetworkManager.h"
 #include "server/mmo/map/PlayerEntry.h"
@@ -413,10 +414,7 @@ void MapSaver::FinishSave()
 		if (kind == DatabaseError::Kind::LockLost || kind == DatabaseError::Kind::CommitUnknown)
 			Abandon();
 		if (kind == DatabaseError::Kind::LockLost)
-		{
-			LogError("[MapSaver] Another server has taken over what this one holds: it ends unsaved");
-			manager.Quit();
-		}
+			MMOServerInstance::Fail("[MapSaver] Another server has taken over what this one holds: it ends unsaved");
 	}
 	if (hasLanded)
 		++landedSaves;
