@@ -9,6 +9,21 @@
 namespace Talvaro::MMO
 {
 
+namespace
+{
+
+// In messages, for a request by which anybody can guess at the key or add a line to the log: two a second.
+constexpr int anonymousRequestCost = 300;
+
+// A stranger's text must neither fill the log nor forge a line of it.
+std::string ShortenedForLog(const std::string &text)
+{
+	constexpr std::size_t maxLength = 64;
+	return text.substr(0, std::min(maxLength, text.find_first_of("\r\n")));
+}
+
+}
+
 // --- registration
 
 void CentralNetworkManager::HandleRequestAppServerRegister(ConnectionId sender, NetReader &message)
@@ -29,9 +44,7 @@ void CentralNetworkManager::HandleRequestAppServerRegister(ConnectionId sender, 
 	{
 		response.error = ResponseAppServerRegisterMessage::Error::InvalidHash;
 		Log("Register Server Failed: [{}] [{}]", sender, NameOf(response.error));
-		// Each attempt is a guess at the key and a line in the log.
-		constexpr int refusalCost = 300;
-		Server()->Charge(sender, refusalCost);
+		Server()->Charge(sender, anonymousRequestCost);
 	}
 	Answer(*Server(), sender, MMOMessageTypes::ResponseAppServerRegister, header.ackId, response);
 }
@@ -143,7 +156,7 @@ void CentralNetworkManager::HandleRequestAppServerAddress(ConnectionId sender, N
 {
 	const auto header = message.Read<BaseAckMessage>();
 	const auto request = message.Read<RequestAppServerAddressMessage>();
-	if (message.HasFailed())
+	if (message.HasFailed() || !Server()->Charge(sender, anonymousRequestCost))
 		return;
 
 	constexpr auto notFound = ResponseAppServerAddressMessage::Error::ServerNotFound;
@@ -169,7 +182,7 @@ void CentralNetworkManager::HandleRequestAppServerAddress(ConnectionId sender, N
 		else
 		{
 			response.error = notFound;
-			Log("Request Map Address: [{}] [{}] [{}]", sender, request.extra, NameOf(notFound));
+			Log("Request Map Address: [{}] [{}] [{}]", sender, ShortenedForLog(request.extra), NameOf(notFound));
 		}
 	}
 	Answer(*Server(), sender, MMOMessageTypes::ResponseAppServerAddress, header.ackId, response);

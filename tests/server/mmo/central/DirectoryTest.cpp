@@ -1,3 +1,5 @@
+#include <random>
+
 #include <gmock/gmock.h>
 
 #include "tests/support/TestCluster.h"
@@ -62,7 +64,27 @@ TEST(ClusterDirectory, AStrangerGetsNoMapAndStartsNone)
 		});
 	EXPECT_EQ(response.error, ResponseSpawnMapMessage::Error::Unauthorized);
 
-	cluster.Run(1.0f);
+	// Every message, with bytes that are mostly zero, so that the counts in them often fit.
+	std::mt19937 random(1);
+	for (const int port : {TestCluster::centralPort, TestCluster::chatPort})
+		for (int round = 0; round < 60; ++round)
+		{
+			if (!link.IsClientConnected() || round == 0)
+				stranger.Do([&] { link.StartClient("", port); });
+			ASSERT_TRUE(cluster.RunUntil([&] { return link.IsClientConnected(); }));
+			for (std::uint16_t id = MMOMessageTypes::UpdateGuild + 1; id-- > 0;)
+			{
+				std::vector<std::uint8_t> bytes(random() % 48);
+				std::ranges::generate(bytes, [&] { return random() % 8 == 0 ? random() % 5 : 0; });
+				if (id != MMOMessageTypes::RequestUserLogin &&
+					id != MMOMessageTypes::RequestUserRegister) // slow by design
+					link.Client()->SendBytes(id, bytes);
+			}
+			cluster.Run(0.2f, 0.1f);
+		}
+
+	EXPECT_TRUE(cluster.IsReady());
+	EXPECT_EQ(cluster.ChatServer()->Chat().MapUserCount(), 0);
 	EXPECT_EQ(cluster.Servers().size(), 4u);
 	EXPECT_EQ(cluster.CentralServer()->Central().chatServerPeers.size(), 1u);
 	EXPECT_THAT(cluster.MapServer("Field")->Map().mapServerConnectionIdsBySceneName, testing::IsEmpty());
