@@ -1,0 +1,293 @@
+#include <limits>
+
+#include <gmock/gmock.h>
+
+#include "session/manager/BuildingRegistry.h"
+#include "session/social/FriendService.h"
+#include "session/social/GuildService.h"
+#include "tests/server/mmo/map/TradingBot.h"
+#include "tests/support/TestCluster.h"
+
+namespace Talvaro::MMO
+{
+
+namespace
+{
+
+// Two members of one guild: Ada on the field, Bo on the island.
+class MapStorage : public testing::Test
+{
+protected:
+	using Client = TestCluster::Client;
+
+	MapStorage()
+	{
+		for (Client *client : {&ada, &bo})
+		{
+			cluster.Enter(*client);
+			client->Map().onClientReceiveGameMessage.Add(nullptr,
+														 [this](GameMessage message) { messages.push_back(message); });
+		}
+	}
+
+	// Sends the requests, and waits for their results.
+	template <class F> void Ask(Client &client, F &&requests)
+	{
+		client.Do([&] { requests(*client.Player()); });
+		cluster.Run(0.7f, 0.05f);
+	}
+	void Open(Client &client, const std::string &npc)
+	{
+		Ask(client, [&](auto &player) { Market::TalkTo(player, npc); });
+	}
+	void Sql(const std::string &command) { cluster.Database().AcquireConnection()->Command(command); }
+	// Saves then fail after their operations have been written.
+	void FailSaves()
+	{
+		Sql("CREATE TRIGGER broken BEFORE UPDATE ON characters BEGIN SELECT RAISE(ABORT, 'full'); END");
+	}
+	Market::Ledger Count()
+	{
+		return cluster.Operator().Do([&] { return Market::Count(cluster.Database()); });
+	}
+	static int Carried(Client &client, const std::string &item)
+	{
+		return client.Do([&] { return CountNonEquipItems(*client.Player(), Market::IdOf(item)); });
+	}
+	static int Shown(Client &client)
+	{
+		int amount = 0;
+		for (const auto &item : client.Player()->StorageItems())
+			amount += item->amount;
+		return amount;
+	}
+
+	TestCluster cluster{{.files = Market::Files(), .gameOverrides = Market::gameOverrides}};
+	Client &ada = cluster.Add("Ada", "Field", [](auto &character) { Market::Equip(character, 0); });
+	Client &bo = cluster.Add("Bo", "Island", [](auto &character) { Market::Equip(character, 1); });
+	const std::int32_t guildId = Market::Open(cluster.Database(), {ada.characterId, bo.characterId});
+	const Market::Ledger start = Count();
+	std::vector<GameMessage> messages;
+};
+
+constexpr std::int16_t firstOreSlot = Market::gemsPerCharacter;
+
+TEST_F(MapStorage, GoldMovesOnBothSidesOrOnNeither)
+{
+	constexpr std::int32_t maxGold = std::numeric_limits<std::int32_t>::max();
+	const struct
+	{
+		const char *what;
+		std::int32_t carried, banked, deposit, moved;
+		std::vector<GameMessage> told = {};
+		bool savesFail = false;
+	} cases[] = {
+		{"all that is carried", 30, 5, 30, 30},
+		{"one more", 30, 5, 31, 0, {GameMessage::NotEnoughGoldToDeposit}},
+		{"all that is banked", 30, 5, -5, -5},
+		{"one more out", 30, 5, -6, 0, {GameMessage::NotEnoughGoldToWithdraw}},
+		{"a full bank", 30, maxGold - 29, 30, 0},
+		{"a full purse", maxGold - 4, 5, -5, 0},
+		{"a failed deposit", 30, 5, 7, 0, {GameMessage::ServiceNotAvailable}, true},
+		{"a failed withdrawal", 30, 5, -5, 0, {GameMessage::ServiceNotAvailable}, true},
+	};
+	for (const bool isGuild : {false, true})
+		for (const auto &c : cases)
+		{
+			SCOPED_TRACE(std::string(c.what) + (isGuild ? ", treasury" : ", bank"));
+			cluster.OnServer(ada)->SetGold(c.carried);
+			cluster.ServerOf(ada)->Map().Saves().SaveSoon();
+			cluster.Run(0.4f, 0.1f);
+			Sql(fmt::format("UPDATE {} SET gold={}", isGuild ? "guild" : "userlogin", c.banked));
+			if (c.savesFail)
+				FailSaves();
+			messages.clear();
+			const auto request =
+				isGuild ? (c.deposit > 0 ? &PlayerStorage::RequestDepositGuildGold
+										 : &PlayerStorage::RequestWithdrawGuildGold)
+						: (c.deposit > 0 ? &PlayerStorage::RequestDepositGold : &PlayerStorage::RequestWithdrawGold);
+			Ask(ada, [&](auto &player) { (player.Storage().*request)(std::abs(c.deposit)); });
+			Sql("DROP TRIGGER IF EXISTS broken");
+
+			EXPECT_EQ(messages, c.told);
+			EXPECT_EQ(ada.Player()->Gold(), c.carried - c.moved);
+			EXPECT_EQ(cluster.StoredCharacter(ada)->gold, c.carried - c.moved);
+			EXPECT_EQ(isGuild ? cluster.Database().GetGuildGold(guildId) : cluster.Database().GetGold(ada.userId),
+					  c.banked + c.moved);
+			if (c.moved != 0)
+				EXPECT_EQ(isGuild ? ada.Map().Guilds().clientGuild->gold : ada.Player()->UserGold(),
+						  c.banked + c.moved);
+		}
+}
+
+TEST_F(MapStorage, TwoMapsTakeFromOneGuildAtOnce)
+{
+	Open(ada, "Vault");
+	Ask(ada,
+		[](auto &player)
+		{
+			player.Storage().RequestMoveItemToStorage(0, 1, 0);
+			player.Storage().RequestMoveItemToStorage(firstOreSlot, 20, -1);
+			player.Storage().RequestDepositGuildGold(10);
+		});
+	Open(bo, "Vault");
+	ASSERT_EQ(Shown(bo), 21);
+
+	// Only one of them gets the gem and the gold. The ore is enough for both, so the slower one's move begins again.
+	const auto take = [](std::int16_t slot, std::int16_t amount)
+	{ return [=](auto &player) { player.Storage().RequestMoveItemFromStorage(slot, amount, -1); }; };
+	const auto both = [&](const auto &requests)
+	{
+		bo.Do([&] { requests(*bo.Player()); });
+		Ask(ada, requests);
+	};
+	both(take(0, 1));
+	both(take(1, 8));
+	both([](auto &player) { player.Storage().RequestWithdrawGuildGold(7); });
+
+	EXPECT_EQ(Carried(ada, "Gem") + Carried(bo, "Gem"), 2 * Market::gemsPerCharacter);
+	EXPECT_EQ(Carried(ada, "Ore"), Market::startOre - 12);
+	EXPECT_EQ(Carried(bo, "Ore"), Market::startOre + 8);
+	EXPECT_EQ(std::min(Shown(ada), Shown(bo)), 4);
+	EXPECT_THAT(messages, testing::ElementsAre(GameMessage::NotEnoughGoldToWithdraw));
+	EXPECT_EQ(Count().treasuries, 3);
+	EXPECT_EQ(Count(), start);
+}
+
+TEST_F(MapStorage, AGuildStorageOutlastsAFailingDatabase)
+{
+	Open(ada, "Vault");
+	Ask(ada, [](auto &player) { player.Storage().RequestMoveItemToStorage(firstOreSlot, 20, -1); });
+	const auto swapGemForOre = [](auto &player) { player.Storage().RequestMoveItemToStorage(0, 1, 0); };
+
+	FailSaves();
+	Ask(ada, swapGemForOre);
+	Sql("DROP TRIGGER broken");
+	Sql("ALTER TABLE storageitem RENAME TO away");
+	Ask(ada, swapGemForOre);
+	Open(bo, "Vault");
+	EXPECT_EQ(cluster.OnServer(bo)->Storage().currentStorageId, StorageId{});
+	EXPECT_EQ(messages, std::vector(3, GameMessage::ServiceNotAvailable));
+	EXPECT_EQ(Carried(ada, "Gem"), Market::gemsPerCharacter);
+	EXPECT_EQ(Carried(ada, "Ore"), Market::startOre - 20);
+
+	Sql("ALTER TABLE away RENAME TO storageitem");
+	Ask(ada, swapGemForOre);
+	Open(bo, "Vault");
+	EXPECT_EQ(Shown(bo), 1);
+	EXPECT_EQ(ada.Player()->NonEquipItems()[0]->amount, 20);
+	EXPECT_EQ(Count(), start);
+}
+
+TEST_F(MapStorage, TheShopSellsOnlyWhatCanBePaidAndCarried)
+{
+	using Error = CashShop::BuyError;
+	const struct
+	{
+		const char *what, *bundle;
+		std::int32_t cash, gold;
+		Error error;
+	} cases[] = {
+		{"too little, and a full purse", "MarketBundle", 0, INT32_MAX, Error::NotEnoughCash},
+		{"a full purse", "MarketBundle", 1, INT32_MAX, Error::CannotCarryAllRewards},
+		{"not on offer", "TravellersPack", 99, 0, Error::ItemNotFound},
+		{"a failed save", "MarketBundle", 1, 0, Error::NotAvailable},
+		{"just enough", "MarketBundle", 1, 0, Error::None},
+	};
+	CashShop &shop = ada.Map().Shop();
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		cluster.OnServer(ada)->SetGold(c.gold);
+		Sql(fmt::format("UPDATE userlogin SET cash={}", c.cash));
+		if (c.error == Error::NotAvailable)
+			FailSaves();
+		const auto [code, response] = cluster.Await<ResponseCashShopBuyMessage>(
+			ada,
+			[&](auto done) { shop.RequestCashShopBuy(ada->content.Find<CashShopItem>(c.bundle)->DataId(), done); });
+		Sql("DROP TRIGGER IF EXISTS broken");
+		cluster.Run(0.2f, 0.1f);
+
+		const int bought = c.error == Error::None;
+		EXPECT_EQ(code, bought ? AckResponseCode::Success : AckResponseCode::Error);
+		EXPECT_EQ(response.error, c.error);
+		EXPECT_EQ(cluster.Database().GetCash(ada.userId), c.cash - bought);
+		EXPECT_EQ(ada.Player()->Gold(), c.gold + bought * Market::goldPerToken);
+		EXPECT_EQ(Carried(ada, "Token"), bought);
+		EXPECT_EQ(Count().tokens, bought);
+	}
+	EXPECT_EQ(ada.Player()->UserCash(), 0);
+
+	const auto askForInfo = [&] {
+		return cluster.Await<ResponseCashShopInfoMessage>(ada, [&](auto done) { shop.RequestCashShopInfo(done); })
+			.second;
+	};
+	Sql("UPDATE userlogin SET cash=42");
+	EXPECT_EQ(askForInfo().cash, 42);
+	Sql("ALTER TABLE userlogin RENAME TO away");
+	EXPECT_EQ(askForInfo().error, CashShop::InfoError::NotAvailable);
+}
+
+TEST_F(MapStorage, BuildingsAndStoragesSurviveAKill)
+{
+	Open(ada, "Locker");
+	Ask(ada, [](auto &player) { player.Storage().RequestMoveItemToStorage(0, 1, -1); });
+	for (int i = 0; i < 2; ++i)
+	{
+		Open(ada, "Smith");
+		Ask(ada,
+			[](auto &player)
+			{
+				const int kit = IndexOfNonEquipItem(player, Market::IdOf("Kit"));
+				player.Building().RequestBuild(static_cast<std::int16_t>(kit), {1, 0, 1}, IdentityRotation, {});
+			});
+		EXPECT_EQ(Count().crates, i + 1);
+		EXPECT_EQ(Count(), start);
+	}
+	const auto crates = cluster.ServerOf(ada)->Map().Buildings().GetBuildingEntities();
+	const std::string keptId = crates.at(0)->Id();
+	Ask(ada,
+		[&](auto &player)
+		{
+			player.Storage().RequestOpenStorage(crates[0]->GetObjectId(), "");
+			player.Storage().RequestMoveItemToStorage(firstOreSlot, 7, -1);
+			player.Building().RequestDestroyBuilding(crates.at(1)->GetObjectId());
+		});
+	cluster.Kill(*cluster.ServerOf(ada));
+	ASSERT_TRUE(cluster.RunUntil([&] { return cluster.IsReady() && !ada.Map().IsClient(); }, 30.0f, 0.1f));
+
+	cluster.Enter(ada);
+	const auto restored = cluster.ServerOf(ada)->Map().Buildings().GetBuildingEntities();
+	ASSERT_EQ(restored.size(), 1u);
+	EXPECT_EQ(restored[0]->Id(), keptId);
+	Ask(ada, [&](auto &player) { player.Storage().RequestOpenStorage(restored[0]->GetObjectId(), ""); });
+	EXPECT_EQ(Shown(ada), 7);
+	Open(ada, "Locker");
+	EXPECT_EQ(Shown(ada), 1);
+}
+
+TEST_F(MapStorage, FriendsAndSearchReachOtherMaps)
+{
+	FriendService &friends = ada.Map().Friends();
+	Ask(ada, [](auto &player) { player.Social().RequestFindCharacters("o"); });
+	EXPECT_TRUE(friends.clientFoundCharacters.IsMember(bo.characterId));
+	EXPECT_FALSE(friends.clientFoundCharacters.IsMember(ada.characterId));
+
+	Ask(ada, [&](auto &player) { player.Social().RequestAddFriend(bo.characterId); });
+	Ask(bo, [](auto &player) { player.Social().RequestGetFriends(); });
+	EXPECT_TRUE(friends.clientFriends.IsMember(bo.characterId));
+	EXPECT_FALSE(bo.Map().Friends().clientFriends.IsMember(ada.characterId));
+
+	Sql("ALTER TABLE friend RENAME TO away");
+	Ask(ada, [](auto &player) { player.Social().RequestGetFriends(); });
+	EXPECT_TRUE(friends.clientFriends.IsMember(bo.characterId));
+	EXPECT_THAT(messages, testing::ElementsAre(GameMessage::ServiceNotAvailable));
+	Sql("ALTER TABLE away RENAME TO friend");
+
+	Ask(ada, [&](auto &player) { player.Social().RequestRemoveFriend(bo.characterId); });
+	EXPECT_FALSE(friends.clientFriends.IsMember(bo.characterId));
+}
+
+}
+
+}
