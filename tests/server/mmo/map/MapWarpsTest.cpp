@@ -1,0 +1,141 @@
+#include <gtest/gtest.h>
+
+#include "core/maps/WarpPortalDatabase.h"
+#include "server/mmo/map/MapWarps.h"
+#include "session/social/PartyService.h"
+#include "tests/support/TestCluster.h"
+#include "world/social/PlayerSocial.h"
+
+namespace Talvaro::MMO
+{
+
+namespace
+{
+
+class MapWarpsTest : public testing::Test
+{
+protected:
+	using Client = TestCluster::Client;
+
+	// As a portal does it.
+	void Warp(Client &client, const std::string &mapId, Vector3 position = {},
+			  WarpPortalType type = WarpPortalType::Default)
+	{
+		auto &server = *cluster.ServerOf(client);
+		server.Do([&] { server.Map().WarpCharacter(type, *cluster.OnServer(client), mapId, position); });
+	}
+	void EnterCave(Client &client) { Warp(client, "Cave", {50, 0, 50}, WarpPortalType::EnterInstance); }
+
+	bool Arrives(Client &client, const std::function<TestCluster::Server *()> &server)
+	{
+		return cluster.RunUntil(
+			[&]
+			{
+				return server() && cluster.ServerOf(client) == server() && client.Player() &&
+					   client.Map().Client()->Id() == cluster.OnServer(client)->GetConnectionId();
+			});
+	}
+	bool ArrivesOn(Client &client, const std::string &mapId)
+	{
+		return Arrives(client, [&] { return cluster.MapServer(mapId); });
+	}
+	bool ArrivesInInstance(Client &client)
+	{
+		return Arrives(client, [&] { return cluster.Instances().empty() ? nullptr : cluster.Instances().front(); });
+	}
+
+	void FormParty(Client &leader, std::initializer_list<Client *> members)
+	{
+		leader.Do([&] { leader.Player()->Social().RequestCreateParty(false, false); });
+		ASSERT_TRUE(cluster.RunUntil([&] { return leader.Player()->PartyId() > 0; }));
+		auto &server = *cluster.ServerOf(leader);
+		for (Client *member : members)
+			server.Do(
+				[&] { server.Map().Parties().AddPartyMember(*cluster.OnServer(leader), *cluster.OnServer(*member)); });
+	}
+
+	std::vector<std::string> storedAtWarp, scenes; // outlive the cluster's events
+	TestCluster cluster{{.maps = {"Field", "Island"}}};
+};
+
+TEST_F(MapWarpsTest, SavesBeforeItSendsTheClientOn)
+{
+	Client &ada = cluster.Join("Ada");
+	ada.Map().onClientWarp.Add(&ada.Map(),
+							   [&] { storedAtWarp.push_back(cluster.StoredCharacter(ada)->currentMapName); });
+	ada.Map().onLoadSceneStart.Add(&ada.Map(), [&](const std::string &name, bool, float) { scenes.push_back(name); });
+
+	Warp(ada, "Field", {7, 0, 0});
+	Warp(ada, "Cave"); // no server runs it
+	cluster.Run(0.5f);
+	EXPECT_NEAR(cluster.OnServer(ada)->Position().x, 7, 0.1);
+	EXPECT_FALSE(cluster.OnServer(ada)->IsWarping());
+
+	Warp(ada, "Island", {3, 0, 4});
+	Warp(ada, "Island", {9, 0, 9});
+	ASSERT_TRUE(ArrivesOn(ada, "Island"));
+	EXPECT_NEAR(ada.Player()->Position().x, 3, 0.1);
+	EXPECT_EQ(storedAtWarp, std::vector<std::string>{"Island"});
+	EXPECT_EQ(scenes, std::vector<std::string>{"IslandScene"});
+	EXPECT_TRUE(ada.dialogs.empty());
+}
+
+TEST_F(MapWarpsTest, LeaderTakesLivingMembersWithinReachIntoAnInstance)
+{
+	const auto joinAt = [&](const char *name, float x) -> Client & {
+		return cluster.Enter(cluster.Add(name, "Field",
+										 [&](auto &character) {
+											 character.currentPosition = {x, 0, 0};
+										 }));
+	};
+	Client &leader = joinAt("Leader", 5), &near = joinAt("Near", 15), &far = joinAt("Far", 40),
+		   &dead = joinAt("Dead", 8), &stranger = joinAt("Stranger", 2);
+	FormParty(leader, {&near, &far, &dead});
+	auto &field = *cluster.MapServer("Field");
+	field.Do([&] { cluster.OnServer(dead)->SetCurrentHp(0); });
+
+	EnterCave(near);
+	cluster.Run(1.0f);
+	EXPECT_TRUE(cluster.Instances().empty()) << "only the leader may ask";
+	EXPECT_FALSE(cluster.OnServer(near)->IsWarping());
+
+	EnterCave(leader);
+	ASSERT_TRUE(ArrivesInInstance(leader) && ArrivesInInstance(near));
+	for (Client *left : {&far, &dead, &stranger})
+	{
+		ASSERT_EQ(cluster.ServerOf(*left), &field) << left->username;
+		EXPECT_FALSE(cluster.OnServer(*left)->IsWarping()) << left->username;
+	}
+	EXPECT_NEAR(leader.Player()->Position().z, 40, 1.0) << "the map's start position";
+	cluster.Run(3.0f);
+	EXPECT_EQ(near.Map().Parties().clientParty->CountMember(), 4);
+	EXPECT_EQ(cluster.StoredCharacter(near)->currentMapName, "Field");
+	EXPECT_NEAR(cluster.StoredCharacter(near)->currentPosition.x, 15, 0.1);
+
+	Warp(leader, "Island");
+	EXPECT_TRUE(ArrivesOn(leader, "Island"));
+}
+
+TEST_F(MapWarpsTest, ReleasesThoseWhoWaitInVain)
+{
+	Client &ada = cluster.Join("Ada");
+	const auto isReleased = [&] { return !cluster.OnServer(ada)->IsWarping(); };
+
+	EnterCave(ada);
+	ASSERT_TRUE(cluster.RunUntil([&] { return !cluster.Instances().empty(); }));
+	cluster.Kill(*cluster.Instances().front()); // before it has registered
+	EXPECT_FALSE(cluster.RunUntil(isReleased, MapWarps::InstanceTimeout - 5, 0.25f));
+	EXPECT_TRUE(cluster.RunUntil(isReleased, 6.0f, 0.25f));
+
+	cluster.Quit(*cluster.CentralServer());
+	cluster.Run(1.0f);
+	EnterCave(ada);
+	EXPECT_TRUE(cluster.RunUntil(isReleased, 31.0f, 0.25f));
+
+	Warp(ada, "Island");
+	EXPECT_TRUE(ArrivesOn(ada, "Island"));
+}
+
+}
+
+}
