@@ -1,1 +1,300 @@
-#include <gtest/gtest.h>
+#include "character/records/PlayerCharacterDataExtension.h"
+#include "core/items/ArmorType.h"
+#include "core/items/BaseItem.h"
+#include "engine/ui/widgets/InputField.h"
+#include "server/mmo/client/UIMmoCentralAckLoading.h"
+#include "server/mmo/client/UIMmoCharacterCreate.h"
+#include "server/mmo/client/UIMmoCharacterList.h"
+#include "server/mmo/client/UIMmoRegister.h"
+#include "server/mmo/client/UIMmoServerList.h"
+#include "session/lan/LanRpgNetworkManager.h"
+#include "tests/support/TestCluster.h"
+#include "tests/ui/UiFixture.h"
+
+namespace Talvaro::MMO
+{
+
+namespace
+{
+
+// The start map is replaced by a flat one, which loads quickly.
+TestPeer::Files FlatStartMap()
+{
+	return {{"scenes/Map01.json",
+			 R"({"children": {"Ground": {"BoxCollider": {"center": [0, -1, 0], "size": [200, 2, 200]}}}})"}};
+}
+
+// The game at its server list, beside a cluster that serves the start map.
+struct Online : UiFixture
+{
+	Online() : UiFixture("Home", FlatStartMap()), cluster({.maps = {"Bellbrook"}, .files = FlatStartMap()})
+	{
+		scope.emplace(peer.App());
+		EXPECT_TRUE(AwaitScene("Home"));
+		driver.Click("Menu/Online");
+		Client().centralNetworkManager->transportFactory = Client().mapNetworkManager->transportFactory = [this]
+		{ return cluster.MakeTransport(cluster.Operator()); };
+		EXPECT_TRUE(AwaitScene("MmoHome"));
+	}
+	~Online() override
+	{
+		if (MMOClientInstance *client = MMOClientInstance::Singleton())
+		{
+			client->StopCentralClient();
+			client->StopMapClient();
+		}
+	}
+
+	static MMOClientInstance &Client() { return *MMOClientInstance::Singleton(); }
+	static BasePlayerCharacterEntity *Player()
+	{
+		return Client().mapNetworkManager->PlayerCharacters().owningCharacter;
+	}
+	template <class Window> Window &Find() { return *peer.Find<Window>(); }
+	template <class Window> bool IsOpen() { return peer.Find<Window>() && Find<Window>().IsVisible(); }
+
+	bool RunUntil(const std::function<bool()> &condition)
+	{
+		return cluster.RunUntil(
+			[&]
+			{
+				const PeerScope current(peer.App());
+				peer.Frame(0.05);
+				return condition();
+			},
+			60.0f, 0.05f);
+	}
+	bool AwaitScene(const std::string &name)
+	{
+		return RunUntil([&] { return peer->scenes.ActiveName() == name && !peer->scenes.Find("Screen"); });
+	}
+	template <class Window> bool AwaitWindow()
+	{
+		return RunUntil([&] { return IsOpen<Window>(); }) && AwaitResponses();
+	}
+	bool AwaitResponses()
+	{
+		const auto isIdle = []
+		{
+			const ClientEndpoint *link = Client().centralNetworkManager->Client();
+			return !link || link->PendingRequests() == 0;
+		};
+		return RunUntil(isIdle) && RunUntil(isIdle); // one more frame lays the window out
+	}
+	// Closes the message dialog and returns its description.
+	std::string TakeMessage()
+	{
+		std::string message = Message();
+		UISceneGlobal::Singleton()->uiMessageDialog->Hide();
+		return message;
+	}
+
+	void Connect()
+	{
+		driver.Click("ServerWindow/Connect");
+		EXPECT_TRUE(AwaitWindow<UIMmoLogin>());
+	}
+	void Submit(UIMmoAccountForm &form, const char *button, const char *username, const char *password)
+	{
+		form.textUsername->SetText(username);
+		form.textPassword->SetText(password);
+		driver.Click(button);
+		EXPECT_TRUE(AwaitResponses());
+	}
+	void LogIn(const char *username, const char *password)
+	{
+		Submit(Find<UIMmoLogin>(), "LoginWindow/LogIn", username, password);
+	}
+	void Create(const char *name)
+	{
+		Find<UIMmoCharacterCreateWithRace>().inputCharacterName->SetText(name);
+		driver.Click("CreateWindow/Create");
+		EXPECT_TRUE(AwaitResponses());
+	}
+
+	TestCluster cluster;
+	std::optional<PeerScope> scope;
+};
+
+}
+
+TEST_F(Online, ANewPlayerRegistersPlaysAndReturnsToTheMainMenu)
+{
+	EXPECT_EQ(TextOf("ServerWindow/Title"), "Local Server");
+	driver.Press(Key::Return);
+	ASSERT_TRUE(AwaitWindow<UIMmoLogin>());
+	driver.Click("LoginWindow/NewAccount");
+	for (const char *typed : {"maren", "honey", "honey"})
+	{
+		driver.Type(typed);
+		driver.Press(Key::Return);
+	}
+	ASSERT_TRUE(AwaitWindow<UIMmoLogin>());
+	EXPECT_EQ(Find<UIMmoRegister>().Password() + Find<UIMmoRegister>().ConfirmPassword(), "");
+	for (const char *typed : {"maren", "honey"})
+	{
+		driver.Type(typed);
+		driver.Press(Key::Return);
+	}
+	ASSERT_TRUE(AwaitWindow<UIMmoCharacterList>());
+	EXPECT_FALSE(GameInstance::Singleton()->showTut);
+
+	driver.Click("CharacterListWindow/NewCharacter");
+	driver.Click("Race/Marshfolk");
+	driver.Click("LookTab");
+	std::vector<std::int32_t> look;
+	auto &creation = Find<UIMmoCharacterCreateWithRace>();
+	for (const auto &feature : creation.features)
+	{
+		driver.Click("Look/" + feature->Self().Name() + "/Following");
+		look.push_back(creation.GetSelectableElement(feature->feature).at(1)->DataId());
+	}
+	ASSERT_EQ(look.size(), 7u);
+	Create(" Maren ");
+	EXPECT_EQ(TextOf("CharacterListWindow/Start"), "Play as Maren");
+
+	driver.Click("CharacterListWindow/Start");
+	ASSERT_TRUE(RunUntil([] { return Player() != nullptr; }));
+	EXPECT_FALSE(Client().IsConnectedToCentralServer());
+	EXPECT_EQ(Player()->FactionId(), BaseGameData::MakeDataId("Rivermen"));
+	for (std::size_t slot = 0; slot < look.size(); ++slot)
+		EXPECT_EQ(Player()->EquipItems()[static_cast<int>(slot)]->dataId, look[slot]) << slot;
+
+	// Leaving the map and losing it both lead to the character list, without a password.
+	const std::string token = Client().AccessToken();
+	BaseGameNetworkManager::Singleton()->Leave();
+	ASSERT_TRUE(AwaitScene("MmoHome") && AwaitWindow<UIMmoCharacterList>());
+	EXPECT_NE(Client().AccessToken(), token);
+	driver.Click("CharacterListWindow/Start");
+	ASSERT_TRUE(RunUntil([] { return Player() != nullptr; }));
+	cluster.Kill(*cluster.MapServer("Bellbrook"));
+	ASSERT_TRUE(AwaitScene("MmoHome") && AwaitWindow<UIMmoCharacterList>());
+	EXPECT_NE(TakeMessage(), "");
+
+	driver.Click("Menu/Leave");
+	ASSERT_TRUE(AwaitScene("Home"));
+	EXPECT_FALSE(MMOClientInstance::Singleton());
+	auto *lan = LanRpgNetworkManager::Singleton();
+	ASSERT_TRUE(lan);
+	driver.Click("Menu/Alone");
+	driver.Click("NewCharacter");
+	driver.Type("Pell");
+	driver.Press(Key::Return);
+	driver.Click("CharacterListWindow/Start");
+	ASSERT_TRUE(RunUntil([&] { return lan->PlayerCharacters().owningCharacter != nullptr; }));
+	lan->Leave();
+	EXPECT_TRUE(AwaitScene("Home"));
+}
+
+TEST_F(Online, RefusalsAreExplainedAndKeepTheWindowOpen)
+{
+	cluster.Add("Ada");
+	cluster.Join("Bo");
+	Connect();
+	const struct
+	{
+		const char *username, *password, *confirmation, *message;
+	} cases[] = {
+		{"", "", nullptr, "Username is empty"},
+		{"Ada", "", nullptr, "Password is empty"},
+		{"Ada", "wrong", nullptr, "Invalid username or password"},
+		{"Bo", TestCluster::password, nullptr, "User already logged in"},
+		{"Cy", "honey", "Honey", "Invalid confirm password"},
+		{"C", "honey", "honey", "Username is too short"},
+		{"abcdefghijklmnopqrstuvwxy", "honey", "honey", "Username is too long"},
+		{"Cy", "h", "h", "Password is too short"},
+		{"Ada", "honey", "honey", "Username is already existed"},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.message);
+		if (!c.confirmation)
+			LogIn(c.username, c.password);
+		else
+		{
+			if (IsOpen<UIMmoLogin>())
+				driver.Click("LoginWindow/NewAccount");
+			Find<UIMmoRegister>().textConfirmPassword->SetText(c.confirmation);
+			Submit(Find<UIMmoRegister>(), "RegisterWindow/Register", c.username, c.password);
+		}
+		EXPECT_EQ(TakeMessage(), c.message);
+		EXPECT_TRUE(c.confirmation ? IsOpen<UIMmoRegister>() : IsOpen<UIMmoLogin>());
+	}
+
+	driver.Click("RegisterWindow/Cancel");
+	LogIn("Ada", TestCluster::password);
+	driver.Click("CharacterListWindow/NewCharacter");
+	for (const auto &[name, message] : {std::pair{"Bo", "Character name is already existed"},
+										{"B", "Character name is too short"},
+										{"abcdefghijklmnopq", "Character name is too long"}})
+	{
+		Create(name);
+		EXPECT_EQ(TakeMessage(), message);
+	}
+	driver.Click("CreateWindow/Cancel");
+	ASSERT_TRUE(AwaitResponses());
+
+	cluster.Quit(*cluster.MapSpawnServer());
+	cluster.Run(2.0f);
+	driver.Click("CharacterListWindow/Start");
+	ASSERT_TRUE(AwaitResponses());
+	EXPECT_EQ(TakeMessage(), "Map server is not ready");
+	EXPECT_EQ(Client().SelectCharacterId(), "");
+
+	driver.Click("CharacterListWindow/Delete");
+	ASSERT_TRUE(AwaitResponses());
+	EXPECT_TRUE(driver.Find("CharacterListWindow/Empty").IsActive());
+}
+
+TEST_F(Online, TheIdentityFollowsTheResponses)
+{
+	const TestCluster::Client &ada = cluster.Add("Ada");
+	Connect();
+	std::string seenByCallback = "not called";
+	Client().RequestUserLogin("Ada", TestCluster::password,
+							  [&](AckResponseCode, const auto &) { seenByCallback = Client().UserId(); });
+	ASSERT_TRUE(AwaitResponses());
+	EXPECT_EQ(seenByCallback, "");
+	EXPECT_EQ(Client().UserId(), ada.userId);
+
+	Instantiate(*peer->content.Template("MmoClient"));
+	Client().RequestSelectCharacter(ada.characterId);
+	ASSERT_TRUE(AwaitResponses());
+	EXPECT_EQ(peer->scenes.All<MMOClientInstance>().size(), 1u);
+	EXPECT_EQ(Client().SelectCharacterId(), ada.characterId);
+
+	LogIn("Ada", "wrong");
+	TakeMessage();
+	EXPECT_EQ(Client().UserId() + Client().AccessToken() + Client().SelectCharacterId(), "");
+
+	LogIn("Ada", TestCluster::password);
+	driver.Press(Key::Escape); // logs out
+	ASSERT_TRUE(AwaitWindow<UIMmoLogin>());
+	EXPECT_EQ(Client().AccessToken(), "");
+	driver.Click("Menu/Servers");
+	EXPECT_TRUE(IsOpen<UIMmoServerList>());
+	EXPECT_EQ(Client().SelectedCentralPort(), 0);
+}
+
+TEST_F(Online, ASlowServerShowsTheBusyIndicatorAndALostOneTheServerList)
+{
+	cluster.Add("Ada");
+	Connect();
+	const SceneObject &busy = *UIMmoCentralAckLoading::Singleton()->rootObject;
+	UIMmoLogin &login = Find<UIMmoLogin>();
+	login.textUsername->SetText("Ada");
+	login.textPassword->SetText(TestCluster::password);
+	login.OnClickLogin();
+	login.OnClickLogin();
+	EXPECT_EQ(Client().centralNetworkManager->Client()->PendingRequests(), 1) << "a double click is one request";
+	peer.Run(0.6);
+	EXPECT_TRUE(busy.IsActive());
+
+	cluster.Quit(*cluster.CentralServer());
+	ASSERT_TRUE(AwaitWindow<UIMmoServerList>());
+	peer.Run(0.6);
+	EXPECT_FALSE(busy.IsActive());
+	EXPECT_THAT(Message(), testing::Not(testing::AnyOf("", "Connection timeout")));
+}
+
+}
