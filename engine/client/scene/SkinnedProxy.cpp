@@ -109,7 +109,12 @@ void SkinnedProxy::Update()
 	RigMeshes &meshes = view.GetRigMeshes(renderer);
 	setBoundingBox(meshes.Bounds());
 	for (int i = 0; i < RigMeshes::LodCount; ++i)
+	{
 		operations[i] = meshes.GetRenderOperation(pieces, i);
+		// Tiny pieces vanish at a coarser LOD, and OGRE crashes on an operation without an index buffer.
+		if (i > 0 && operations[i].indexData->indexCount == 0)
+			operations[i] = operations[i - 1];
+	}
 
 	const MaterialBinding binding =
 		BindMaterial(renderer.Materials().empty() ? nullptr : renderer.Materials().front(), renderer, "Skinned");
