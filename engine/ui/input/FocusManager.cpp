@@ -174,9 +174,14 @@ void FocusManager::Preselect()
 	if ((EditedField() || isRingVisible) && selected && selected->IsActive() &&
 		selected->IsDescendantOf(window->Self()))
 		return;
-	const std::vector<Control *> order = TabOrder();
+	std::vector<Control *> order = TabOrder();
+	// A window that is still loading has only its close button. Return must not press that, so try again later.
+	std::erase_if(order, [&](const Control *control) { return &control->Self() == window->Self().Child("Close"); });
 	if (order.empty())
+	{
+		topWindow = 0;
 		return;
+	}
 	const auto isPrimary = [](const Control *control)
 	{
 		const auto *button = control->Get<Button>();
