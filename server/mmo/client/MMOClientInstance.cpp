@@ -41,6 +41,8 @@ void MMOClientInstance::Describe(ClassInfo<MMOClientInstance> &c)
 	c.Field("centralNetworkManager", &MMOClientInstance::centralNetworkManager);
 	c.Field("mapNetworkManager", &MMOClientInstance::mapNetworkManager);
 	c.Field("useWebSocket", &MMOClientInstance::useWebSocket);
+	c.Field("webSocketSecure", &MMOClientInstance::webSocketSecure);
+	c.Field("webSocketTrustedFile", &MMOClientInstance::webSocketTrustedFile);
 	c.Field("networkSettings", &MMOClientInstance::networkSettings);
 }
 
@@ -155,10 +157,13 @@ void MMOClientInstance::OnCreate()
 {
 	if (!PersistentSingleton<MMOClientInstance>::Claim(*this))
 		return;
-	if (centralNetworkManager)
-		centralNetworkManager->useWebSocket = useWebSocket;
-	if (mapNetworkManager)
-		mapNetworkManager->useWebSocket = useWebSocket;
+	for (NetworkManager *link : std::initializer_list<NetworkManager *>{centralNetworkManager, mapNetworkManager})
+		if (link)
+		{
+			link->useWebSocket = useWebSocket;
+			link->webSocket.isSecure = webSocketSecure;
+			link->webSocket.trustedFile = webSocketTrustedFile;
+		}
 }
 
 void MMOClientInstance::OnEnable()

@@ -23,7 +23,9 @@ public:
 	// Template values.
 	Ref<CentralNetworkManager> centralNetworkManager;
 	Ref<MapNetworkManager> mapNetworkManager;
-	bool useWebSocket = false; // for both links
+	// For both links. With TLS the server's certificate must be trusted by the system or lie in the trusted file.
+	bool useWebSocket = false, webSocketSecure = false;
+	std::string webSocketTrustedFile;
 	std::vector<MmoNetworkSetting *> networkSettings;
 
 	// Stopping a link oneself raises no event.

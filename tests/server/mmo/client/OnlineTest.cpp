@@ -29,7 +29,7 @@ struct Online : UiFixture
 {
 	Online() : UiFixture("Home", FlatStartMap()), cluster({.maps = {"Bellbrook"}, .files = FlatStartMap()})
 	{
-		scope.emplace(peer.App());
+		peer->MakeCurrent();
 		EXPECT_TRUE(AwaitScene("Home"));
 		driver.Click("Menu/Online");
 		Client().centralNetworkManager->transportFactory = Client().mapNetworkManager->transportFactory = [this]
@@ -58,7 +58,7 @@ struct Online : UiFixture
 		return cluster.RunUntil(
 			[&]
 			{
-				const PeerScope current(peer.App());
+				peer->MakeCurrent(); // a server that starts makes itself current
 				peer.Frame(0.05);
 				return condition();
 			},
@@ -113,14 +113,14 @@ struct Online : UiFixture
 	}
 
 	TestCluster cluster;
-	std::optional<PeerScope> scope;
 };
 
 }
 
 TEST_F(Online, ANewPlayerRegistersPlaysAndReturnsToTheMainMenu)
 {
-	EXPECT_EQ(TextOf("ServerWindow/Title"), "Local Server");
+	EXPECT_EQ(driver.Find("ServerWindow").GetInChildren<UIMmoServerEntry>()->GetInChildren<Text>()->GetText(),
+			  "Local Server");
 	driver.Press(Key::Return);
 	ASSERT_TRUE(AwaitWindow<UIMmoLogin>());
 	driver.Click("LoginWindow/NewAccount");
@@ -139,7 +139,7 @@ TEST_F(Online, ANewPlayerRegistersPlaysAndReturnsToTheMainMenu)
 	ASSERT_TRUE(AwaitWindow<UIMmoCharacterList>());
 	EXPECT_FALSE(GameInstance::Singleton()->showTut);
 
-	driver.Click("CharacterListWindow/NewCharacter");
+	driver.Press(Key::Return); // New character, which appeared after the window
 	driver.Click("Race/Marshfolk");
 	driver.Click("LookTab");
 	std::vector<std::int32_t> look;
