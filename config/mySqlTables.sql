@@ -7,7 +7,7 @@
 --   USE questhall;
 --
 -- Ids and tokens are case-sensitive; names are not. A database created for older servers needs 128 characters
--- in userlogin.password, and the keys below.
+-- in userlogin.password, and the keys below, each named after its first column.
 
 CREATE TABLE IF NOT EXISTS characterattribute (
 	id varchar(100) COLLATE utf8mb4_bin NOT NULL PRIMARY KEY,

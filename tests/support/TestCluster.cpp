@@ -16,6 +16,7 @@
 #include "server/mmo/spawn/MapLauncher.h"
 #include "server/mmo/spawn/MapSpawnNetworkManager.h"
 #include "session/lan/QuickStart.h"
+#include "tests/support/MariaDbServer.h"
 #include "tests/support/MortalTransport.h"
 
 namespace Talvaro::MMO
@@ -111,6 +112,9 @@ TestCluster::TestCluster(Settings value)
 	: settings(std::move(value)), link(std::make_shared<LinkConditions>(settings.link))
 {
 	RegisterAllClasses();
+	if (settings.usesMariaDb && settings.database.empty())
+		settings.database = fmt::format(R"("MySQLDatabase": {{"configPath": "", "address": "{}", "dbName": "{}"}})",
+										MariaDbServer::Get().socket, MariaDbServer::Get().MakeDatabase());
 	content = TestPeer::GameContent(WithFixtureFiles(settings.files));
 	operatorPeer = MakeServer({});
 	operatorPeer->Frames(3);

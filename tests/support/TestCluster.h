@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdlib>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -51,6 +52,8 @@ public:
 		LinkConditions link = {};       // of every link; can be changed later: cluster.Link()
 		double silenceTimeout = 0.0;    // seconds until a kill is noticed, twice that by servers; UDP has 9
 		std::string clusterKey = {};
+		// A new database on MariaDbServer in place of SQLite. TALVARO_TEST_MARIADB=1 runs every test that way.
+		bool usesMariaDb = std::getenv("TALVARO_TEST_MARIADB") != nullptr;
 		std::string database = {}; // its component in place of SQLite: R"("MySQLDatabase": {"configPath": "", ...})"
 		// Each frame waits for its database jobs, so that a busy machine causes no timeouts.
 		bool waitsForJobs = true;

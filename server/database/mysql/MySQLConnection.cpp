@@ -34,6 +34,18 @@ DatabaseError::Kind KindOf(unsigned code)
 	return DatabaseError::Kind::Other;
 }
 
+// The optimizer scans a table that it believes to be small. A DELETE then waits for the rows of other servers' saves,
+// which ends in deadlocks. Only the multi-table form takes a hint. Keys are named after their first column.
+void ForceIndexOfDelete(std::string &statement)
+{
+	constexpr std::string_view start = "DELETE FROM ";
+	for (const char *key : {"characterId", "storageType"})
+		if (const auto end = statement.find(fmt::format(" WHERE {}=", key));
+			statement.starts_with(start) && end != statement.npos)
+			statement.replace(0, end,
+							  fmt::format("DELETE {0} FROM {0} FORCE INDEX ({1})",
+										  statement.substr(start.size(), end - start.size()), key));
+}
 }
 
 class MySQLConnection::Statement final : public PreparedStatement
@@ -260,6 +272,7 @@ std::unique_ptr<SqlConnection::PreparedStatement> MySQLConnection::Prepare(const
 	std::string text = statement;
 	for (std::size_t at = 0; (at = text.find("==", at)) != text.npos;)
 		text.replace(at, 2, "=BINARY ");
+	ForceIndexOfDelete(text);
 	return std::make_unique<Statement>(*this, text);
 }
 

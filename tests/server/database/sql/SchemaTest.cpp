@@ -6,7 +6,7 @@
 #include <gmock/gmock.h>
 
 #include "server/database/sqlite/SQLiteConnection.h"
-#include "tests/server/database/support/TestServer.h"
+#include "tests/support/MariaDbServer.h"
 
 namespace Talvaro::MMO
 {

@@ -7,7 +7,7 @@
 #include "server/database/mysql/MySQLConnection.h"
 #include "server/database/sql/DatabaseError.h"
 #include "server/database/sqlite/SQLiteConnection.h"
-#include "tests/server/database/support/TestServer.h"
+#include "tests/support/MariaDbServer.h"
 
 namespace Talvaro::MMO
 {

@@ -4,7 +4,7 @@
 
 #include "server/database/mysql/MySQLDatabase.h"
 #include "server/database/sqlite/SQLiteDatabase.h"
-#include "tests/server/database/support/TestServer.h"
+#include "tests/support/MariaDbServer.h"
 
 namespace Talvaro::MMO
 {

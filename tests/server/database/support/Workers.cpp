@@ -13,7 +13,7 @@
 #include "server/database/mysql/MySQLDatabase.h"
 #include "server/database/sqlite/SQLiteDatabase.h"
 #include "tests/server/database/support/TestCharacter.h"
-#include "tests/server/database/support/TestServer.h"
+#include "tests/support/MariaDbServer.h"
 #include "tests/support/TestPeer.h"
 
 namespace Talvaro::MMO

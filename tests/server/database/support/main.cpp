@@ -1,9 +1,10 @@
 #include <cstring>
+#include <filesystem>
 
 #include <gtest/gtest.h>
 
-#include "tests/server/database/support/TestServer.h"
 #include "tests/server/database/support/Workers.h"
+#include "tests/support/MariaDbServer.h"
 
 // In addition to GoogleTest's arguments, --long runs more iterations of the randomized tests.
 int main(int count, char **arguments)
@@ -15,6 +16,6 @@ int main(int count, char **arguments)
 	testing::InitGoogleTest(&count, arguments);
 	for (int i = 1; i < count; ++i)
 		isLong |= std::strcmp(arguments[i], "--long") == 0;
-	WorkFolder();
+	std::filesystem::current_path(WorkFolder());
 	return RUN_ALL_TESTS();
 }

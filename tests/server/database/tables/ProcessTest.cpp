@@ -18,8 +18,8 @@
 #include "tests/server/database/support/LogCapture.h"
 #include "tests/server/database/support/TestCharacter.h"
 #include "tests/server/database/support/TestDatabase.h"
-#include "tests/server/database/support/TestServer.h"
 #include "tests/server/database/support/Workers.h"
+#include "tests/support/MariaDbServer.h"
 
 namespace Talvaro::MMO
 {

@@ -16,7 +16,7 @@
 #include "tests/server/database/support/LogCapture.h"
 #include "tests/server/database/support/TestCharacter.h"
 #include "tests/server/database/support/TestDatabase.h"
-#include "tests/server/database/support/TestServer.h"
+#include "tests/support/MariaDbServer.h"
 
 namespace Talvaro::MMO
 {

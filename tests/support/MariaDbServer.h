@@ -8,7 +8,7 @@
 namespace Talvaro::MMO
 {
 
-// The temporary working directory of this test run. It is removed, and the processes started in it are stopped, when
+// The temporary folder of this test run. It is removed, and the processes started in it are stopped, when
 // the program exits or crashes.
 const std::string &WorkFolder();
 

@@ -1,4 +1,4 @@
-#include "tests/server/database/support/TestServer.h"
+#include "tests/support/MariaDbServer.h"
 
 #include <chrono>
 #include <csignal>
@@ -69,7 +69,6 @@ std::string MakeWorkFolder()
 	Spawn({"sh", "-c", "cat >/dev/null; kill -9 $(cat \"$0\"/maria/pid) 2>/dev/null; cd /; rm -rf \"$0\"", folder},
 		  "/dev/null", ends[0], POSIX_SPAWN_SETSID);
 	close(ends[0]);
-	std::filesystem::current_path(folder);
 	return folder;
 }
 

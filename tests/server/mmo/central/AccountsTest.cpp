@@ -1,0 +1,348 @@
+#include <gmock/gmock.h>
+
+#include "core/game/BaseGameData.h"
+#include "core/game/GameInstance.h"
+#include "engine/core/math/Argon2.h"
+#include "server/mmo/central/PasswordQueue.h"
+#include "session/lan/QuickStart.h"
+#include "tests/support/TestCluster.h"
+
+namespace Talvaro::MMO
+{
+
+class AccountsTest : public testing::Test
+{
+protected:
+	using Client = TestCluster::Client;
+	using Code = AckResponseCode;
+	using Login = ResponseUserLoginMessage;
+	using Registration = ResponseUserRegisterMessage;
+	using Validation = ResponseValidateAccessTokenMessage;
+	using Creation = ResponseCreateCharacterMessage;
+	using Selection = ResponseSelectCharacterMessage;
+
+	// A request's result, filled when the answer arrives.
+	template <class Response> struct Reply : Response
+	{
+		Code code = Code::Default;
+	};
+
+	AccountsTest()
+	{
+		cluster.StartCentral();
+		cluster.RunUntil([&] { return cluster.CentralServer(); });
+	}
+
+	Client &Connect(Client &client)
+	{
+		EXPECT_TRUE(cluster.ConnectToCentral(client));
+		return client;
+	}
+	Client &Stranger() { return Connect(cluster.AddClient()); }
+	// Logged in with the token, which is quicker than the password.
+	Client &Member(const std::string &name)
+	{
+		Client &client = Connect(cluster.Add(name));
+		client.accessToken = Wait(Validate(client, client.userId, client.accessToken)).accessToken;
+		return client;
+	}
+
+	template <class Response, class... Parameters, class... Args>
+	std::shared_ptr<Reply<Response>>
+	Send(Client &client, std::uint32_t (CentralNetworkManager::*request)(Parameters...), Args &&...args)
+	{
+		const auto reply = std::make_shared<Reply<Response>>();
+		client.Do(
+			[&] {
+				(client.Central().*request)(args...,
+											[reply](Code code, const Response &response) {
+												*reply = {response, code};
+											});
+			});
+		return reply;
+	}
+	template <class Response> Reply<Response> Wait(const std::shared_ptr<Reply<Response>> &reply)
+	{
+		EXPECT_TRUE(cluster.RunUntil([&] { return reply->code != Code::Default; }, 25.0f));
+		return *reply;
+	}
+
+	auto LogIn(Client &client, const std::string &name, const std::string &password = TestCluster::password)
+	{
+		return Send<Login>(client, &CentralNetworkManager::RequestUserLogin, name, password);
+	}
+	auto Register(Client &client, const std::string &name, const std::string &password = TestCluster::password)
+	{
+		return Send<Registration>(client, &CentralNetworkManager::RequestUserRegister, name, password);
+	}
+	auto LogOut(Client &client) { return Send<EmptyMessage>(client, &CentralNetworkManager::RequestUserLogout); }
+	std::shared_ptr<Reply<Validation>> Validate(Client &client, const std::string &userId, const std::string &token)
+	{
+		return Send<Validation>(client, &CentralNetworkManager::RequestValidateAccessToken, userId, token);
+	}
+	auto List(Client &client)
+	{
+		return Send<ResponseCharactersMessage>(client, &CentralNetworkManager::RequestCharacters);
+	}
+	auto Create(Client &client, const std::string &name, const std::function<void(PlayerCharacterData &)> &change = {})
+	{
+		const PeerScope scope(client.App());
+		PlayerCharacterData character =
+			QuickStart::MakeCharacter(*client->content.Template<BasePlayerCharacterEntity>("HumanMale"),
+									  *GameInstance::MapInfos().Find("Field"), name);
+		character.factionId = BaseGameData::MakeDataId("Rivermen");
+		if (change)
+			change(character);
+		return Send<Creation>(client, &CentralNetworkManager::RequestCreateCharacter, character);
+	}
+	auto Delete(Client &client, const std::string &id)
+	{
+		return Send<ResponseDeleteCharacterMessage>(client, &CentralNetworkManager::RequestDeleteCharacter, id);
+	}
+	auto Select(Client &client, const std::string &id)
+	{
+		return Send<Selection>(client, &CentralNetworkManager::RequestSelectCharacter, id);
+	}
+
+	CentralNetworkManager &Central() { return cluster.CentralServer()->Central(); }
+	void Sql(const std::string &statement) { cluster.Database().AcquireConnection()->Command(statement); }
+
+	TestCluster cluster{{.maps = {"Field"}, .startsServers = false}};
+};
+
+TEST_F(AccountsTest, RegistersNamesWithinTheLimitsOnce)
+{
+	using Error = Registration::Error;
+	Client &client = Stranger(), &rival = Stranger();
+	cluster.Add("x");
+	const struct
+	{
+		std::string name, password;
+		Error error;
+	} cases[] = {
+		{"x", "", Error::UsernameAlreadyExisted},
+		{"", "secret", Error::TooShortUsername},
+		{"가", "secret", Error::TooShortUsername},
+		{std::string(23, 'a') + "😀", "secret", Error::TooLongUsername},
+		{std::string(60000, '%'), "secret", Error::TooLongUsername},
+		{"Ann", "1", Error::TooShortPassword},
+		{std::string(23, 'a') + "가", "12", Error::None},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.name.substr(0, 30));
+		const auto reply = Wait(Register(client, c.name, c.password));
+		EXPECT_EQ(reply.error, c.error);
+		EXPECT_EQ(reply.code, c.error == Error::None ? Code::Success : Code::Error);
+	}
+	EXPECT_EQ(Wait(List(client)).error, ResponseCharactersMessage::Error::NotLoggedin);
+
+	const auto first = Register(client, "Ann"), second = Register(rival, "ann");
+	EXPECT_THAT((std::vector{Wait(first).error, Wait(second).error}),
+				testing::UnorderedElementsAre(Error::None, Error::UsernameAlreadyExisted));
+	EXPECT_EQ(Wait(LogIn(client, first->code == Code::Success ? "Ann" : "ann")).code, Code::Success);
+}
+
+TEST_F(AccountsTest, AUserHasOneSessionAndEachTokenWorksOnce)
+{
+	Client &ann = Connect(cluster.Add("Ann")), &ben = Connect(cluster.Add("Ben"));
+	const auto wrong = Wait(LogIn(ann, "Ann", "guess"));
+	EXPECT_EQ(wrong.error, Login::Error::InvalidUsernameOrPassword);
+	EXPECT_EQ(wrong.userId + wrong.accessToken, "");
+
+	const auto login = Wait(LogIn(ann, "Ann"));
+	EXPECT_EQ(login.userId, ann.userId);
+	EXPECT_THAT(login.accessToken, testing::MatchesRegex("[A-Za-z0-9]{12,22}"));
+	EXPECT_EQ(Wait(LogIn(ben, "Ann")).error, Login::Error::AlreadyLogin);
+	for (const auto &[userId, token] :
+		 {std::pair{ben.userId, login.accessToken}, {ann.userId, ann.accessToken}, {ann.userId, ""}})
+		EXPECT_EQ(Wait(Validate(ben, userId, token)).error, Validation::Error::InvalidAccessToken);
+
+	// The token moves the session, once, however quickly it is shown again.
+	const auto moved = Validate(ben, ann.userId, login.accessToken),
+			   again = Validate(ben, ann.userId, login.accessToken);
+	EXPECT_EQ(Wait(moved).userId, ann.userId);
+	EXPECT_EQ(Wait(again).error, Validation::Error::InvalidAccessToken);
+	EXPECT_EQ(Wait(List(ann)).code, Code::Error);
+
+	// Another login on the connection frees the old account.
+	const auto replaced = Wait(LogIn(ben, "Ben"));
+	EXPECT_THAT(Central().userPeersByUserId, testing::ElementsAre(testing::Key(ben.userId)));
+	EXPECT_EQ(Wait(LogOut(ann)).code, Code::Success);
+	EXPECT_TRUE(cluster.Database().ValidateAccessToken(ben.userId, replaced.accessToken));
+	EXPECT_EQ(Wait(LogOut(ben)).code, Code::Success);
+	EXPECT_FALSE(cluster.Database().ValidateAccessToken(ben.userId, replaced.accessToken));
+	EXPECT_THAT(Central().userPeers, testing::IsEmpty());
+}
+
+TEST_F(AccountsTest, ALoginThatOutlivesItsConnectionOrServerLeavesNoSession)
+{
+	Client &ann = cluster.Add("Ann");
+	for (const bool stopsServer : {false, true})
+	{
+		LogIn(Connect(ann), "Ann");
+		ann.Frame();
+		cluster.CentralServer()->Frame(); // starts the password check; unlike Run, it does not wait for jobs
+		ann.Do([&] { ann.Central().StopClient(); });
+		if (stopsServer)
+		{
+			CentralNetworkManager &central = Central();
+			cluster.CentralServer()->Do([&] { central.StopServer(), central.StartServer(); });
+		}
+		cluster.CentralServer()->Frames(2);
+		cluster.Run(0.5f);
+		EXPECT_THAT(Central().userPeersByUserId, testing::IsEmpty());
+	}
+	EXPECT_EQ(Wait(LogIn(Connect(ann), "Ann")).code, Code::Success);
+}
+
+TEST_F(AccountsTest, CreatesOnlyValidCharacters)
+{
+	using Error = Creation::Error;
+	Client &ann = Member("Ann"), &ben = Member("Ben"), &stranger = Stranger();
+	const auto wear = [](int slot, const char *item)
+	{
+		return [=](PlayerCharacterData &character)
+		{ character.equipItems.Set(slot, CharacterItem::Create(BaseGameData::MakeDataId(item), 99, 50)); };
+	};
+	const struct
+	{
+		Client &client;
+		std::string name;
+		std::function<void(PlayerCharacterData &)> change;
+		Error error;
+	} cases[] = {
+		{stranger, "ann", {}, Error::CharacterNameAlreadyExisted},
+		{stranger, "New", {}, Error::NotLoggedin},
+		{ann, "가", {}, Error::TooShortCharacterName},
+		{ann, std::string(17, 'a'), {}, Error::TooLongCharacterName},
+		{ann, "Class", [](auto &character) { character.dataId = 1; }, Error::InvalidData},
+		{ann, "Model", [](auto &character) { character.entityId = 1; }, Error::InvalidData},
+		{ann, "Faction", [](auto &character) { character.factionId = 1; }, Error::InvalidData},
+		{ann, "NoLook", [](auto &character) { character.equipItems.Clear(); }, Error::InvalidData},
+		{ann, "TunicAsHair", wear(0, "LeatherTunic"), Error::InvalidData},
+		{ann, "BeardAsHair", wear(0, "BareChin"), Error::InvalidData},
+		{ann, "SixteenLettersOk", wear(0, "HairTail"), Error::None},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.name);
+		const auto reply = Wait(Create(c.client, c.name, c.change));
+		EXPECT_EQ(reply.error, c.error);
+		EXPECT_EQ(reply.code, c.error == Error::None ? Code::Success : Code::Error);
+	}
+
+	auto characters = Wait(List(ann)).characters;
+	std::erase_if(characters, [&](const auto &character) { return character->id == ann.characterId; });
+	ASSERT_EQ(characters.size(), 1u);
+	EXPECT_THAT(characters[0]->id, testing::MatchesRegex("[A-Za-z0-9]{8}"));
+	EXPECT_EQ(characters[0]->factionId, BaseGameData::MakeDataId("Rivermen"));
+	const CharacterItem &hair = *characters[0]->equipItems[0];
+	EXPECT_EQ(std::tuple(hair.dataId, hair.level, hair.amount), std::tuple(BaseGameData::MakeDataId("HairTail"), 1, 1));
+
+	const auto first = Create(ann, "Twin"), second = Create(ben, "twin");
+	EXPECT_THAT((std::vector{Wait(first).error, Wait(second).error}),
+				testing::UnorderedElementsAre(Error::None, Error::CharacterNameAlreadyExisted));
+}
+
+TEST_F(AccountsTest, SelectsAndDeletesOwnCharactersOnly)
+{
+	Client &ann = Member("Ann"), &ben = Member("Ben"), &stranger = Stranger();
+	EXPECT_EQ(Wait(Select(stranger, ann.characterId)).error, Selection::Error::NotLoggedin);
+	EXPECT_EQ(Wait(Select(ben, ann.characterId)).error, Selection::Error::InvalidCharacterData);
+	EXPECT_EQ(Wait(Select(ann, ann.characterId)).error, Selection::Error::MapNotReady);
+	EXPECT_EQ(Wait(Delete(stranger, ann.characterId)).code, Code::Error);
+	EXPECT_EQ(Wait(Delete(ben, ann.characterId)).code, Code::Success);
+
+	cluster.StartChat();
+	cluster.StartMapSpawn();
+	ASSERT_TRUE(cluster.RunUntil([&] { return cluster.IsReady(); }));
+	const auto selected = Wait(Select(ann, ann.characterId));
+	EXPECT_EQ(std::tuple(selected.sceneName, selected.networkAddress, selected.networkPort),
+			  std::tuple("Field", "127.0.0.1", cluster.MapServer("Field")->Map().Port()));
+
+	// While a map server owns the account, nobody logs in with it and a deletion waits.
+	cluster.Enter(ann);
+	ann.Do([&] { ann.Central().StopClient(); });
+	cluster.Run(0.3f);
+	EXPECT_EQ(Wait(LogIn(stranger, "Ann")).error, Login::Error::AlreadyLogin);
+	EXPECT_EQ(Wait(Validate(stranger, ann.userId, ann.accessToken)).code, Code::Success);
+	const auto deletion = Delete(stranger, ann.characterId);
+	cluster.Run(1.0f);
+	EXPECT_TRUE(cluster.StoredCharacter(ann));
+	cluster.Quit(ann);
+	EXPECT_EQ(Wait(deletion).code, Code::Success);
+	const auto list = Wait(List(stranger));
+	EXPECT_TRUE(list.code == Code::Success && list.characters.empty());
+}
+
+TEST_F(AccountsTest, AFailedJobIsATimeout)
+{
+	Client &ann = Member("Ann"), &ben = Connect(cluster.Add("Ben"));
+	Sql("ALTER TABLE characters RENAME COLUMN mountDataId TO gone");
+	EXPECT_EQ(Wait(Create(ann, "New")).code, Code::Timeout);
+	Sql("DROP TABLE characters");
+	EXPECT_EQ(Wait(List(ann)).code, Code::Timeout);
+	EXPECT_EQ(Wait(Create(ann, "New")).code, Code::Timeout);
+	EXPECT_EQ(Wait(Select(ann, ann.characterId)).code, Code::Timeout);
+	EXPECT_EQ(Wait(Delete(ann, ann.characterId)).code, Code::Timeout);
+	EXPECT_TRUE(cluster.Database().TryLock(AccountLock(ann.userId)));
+
+	Sql("ALTER TABLE userlogin RENAME COLUMN accessToken TO gone");
+	Sql("ALTER TABLE userlogin RENAME COLUMN email TO goneToo");
+	EXPECT_EQ(Wait(Register(ben, "New")).code, Code::Timeout);
+	EXPECT_EQ(Wait(LogIn(ben, "Ben")).code, Code::Timeout);
+	EXPECT_EQ(Wait(Validate(ben, ben.userId, ben.accessToken)).code, Code::Timeout);
+	EXPECT_EQ(Wait(LogOut(ann)).code, Code::Timeout);
+	EXPECT_THAT(Central().userPeers, testing::IsEmpty());
+	Sql("DROP TABLE userlogin");
+	EXPECT_EQ(Wait(LogIn(ben, "Ben")).code, Code::Timeout);
+}
+
+TEST_F(AccountsTest, AFloodOfGuessesDelaysOnlyItsSenders)
+{
+	cluster.Add("Victim");
+	// With an eighth of the real hash's memory, which keeps the test short.
+	cluster.Database().AcquireConnection()->Run("UPDATE userlogin SET password=@hash",
+												{{"@hash", Argon2::Hash("secret", 8 << 20)}});
+	Client &flooder = cluster.AddClient(), &neighbour = cluster.Add("Neighbour"), &outsider = cluster.Add("Outsider");
+	outsider.address = "10.0.0.2";
+	Connect(neighbour), Connect(outsider);
+	std::vector<std::unique_ptr<ClientEndpoint>> links;
+	int checked = 0, shed = 0;
+	const auto flood = [&](int guesses)
+	{
+		const PeerScope scope(flooder.App());
+		for (const auto &link : links)
+		{
+			link->Update();
+			for (int i = 0; i < guesses; ++i)
+				link->Request(MMOMessageTypes::RequestUserLogin, RequestUserLoginMessage{"Victim", "guess"},
+							  [&](Code code, NetReader &) { ++(code == Code::Timeout ? shed : checked); });
+			link->Flush();
+		}
+		cluster.Run(1.0f / 30.0f);
+	};
+	for (int i = 0; i < 100; ++i)
+	{
+		links.push_back(std::make_unique<ClientEndpoint>(flooder.App(), cluster.MakeTransport(flooder)));
+		links.back()->HandleResponses(MMOMessageTypes::ResponseUserLogin);
+		links.back()->Connect("127.0.0.1", TestCluster::centralPort);
+	}
+	for (int frame = 0; frame < 15; ++frame)
+		flood(frame < 5 ? 0 : 1);
+	ASSERT_GT(shed, 0);
+
+	for (Client *client : {&neighbour, &outsider})
+	{
+		SCOPED_TRACE(client->username);
+		const int before = checked;
+		const auto login = LogIn(*client, client->username);
+		for (int frame = 0; frame < 100 && login->code == Code::Default; ++frame)
+			flood(1);
+		EXPECT_EQ(login->code, Code::Success);
+		EXPECT_LT(checked - before, static_cast<int>(PasswordQueue::maxWaiting) / 2);
+	}
+}
+
+}
