@@ -92,10 +92,10 @@ public:
 		Player *customer = GetPlayer();
 		if (!customer)
 			return;
-		if (result == SaveResult::Applied && guildId != 0) // only the members on this server are told
-			map.Guilds().ApplyChange(
-				{.type = UpdateGuildMessage::UpdateType::SetGold, .id = guildId, .gold = change.balance});
-		else if (result == SaveResult::Applied)
+		const GuildData *guild = map.TryGetGuild(guildId);
+		if (result == SaveResult::Applied && guild) // only the members on this server are told
+			map.Guilds().SetGuildGold(*guild, change.balance);
+		else if (result == SaveResult::Applied && guildId == 0)
 			customer->SetUserGold(change.balance);
 		else if (result == SaveResult::Refused && deposit < 0)
 			customer->SendGameMessage(GameMessage::NotEnoughGoldToWithdraw);
@@ -164,8 +164,7 @@ public:
 
 	void Refund(Player &owner) override { Give(owner, taken); }
 
-	// The list after the move; after a cancelled one, not valid.
-	ItemList items;
+	ItemList items;           // after the move
 	bool isGuildGone = false; // written by the transaction
 
 private:
