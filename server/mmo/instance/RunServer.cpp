@@ -1,5 +1,7 @@
 #include "server/mmo/instance/RunServer.h"
 
+#include <unistd.h>
+
 #include "engine/core/scene/Application.h"
 #include "engine/platform/DataFolder.h"
 #include "engine/platform/Termination.h"
@@ -23,6 +25,10 @@ int RunServer(Application &app)
 		return 2;
 	}
 	app.Run();
+	// A database that hangs must not keep the process, and nobody kills a map server whose parent is gone. A save that
+	// is cut off rolls back.
+	constexpr unsigned shutdownSeconds = 30;
+	alarm(shutdownSeconds);
 	return instance.ExitStatus();
 }
 

@@ -123,6 +123,9 @@ void CentralAppServerRegister::OnDisconnected(const DisconnectInfo &info)
 	LogInfo("OnPeerDisconnected. disconnectInfo.Reason: {}", NameOf(info.reason));
 	Stop();
 	Log("Disconnected from Central Server");
+	if (info.reason == DisconnectReason::ConnectionFailed || info.reason == DisconnectReason::HostUnreachable)
+		LogWarning("[{}] The central server at {}:{} can't be reached", PeerTypeName(appServer.PeerType()),
+				   appServer.CentralNetworkAddress(), appServer.CentralNetworkPort());
 	isRegistered = false;
 	registerTime.reset();
 	countdown = countdownSeconds;

@@ -5,8 +5,10 @@
 
 #include "core/maps/BaseMapInfo.h"
 #include "core/maps/WarpPortalDatabase.h"
+#include "server/database/mysql/MySQLConnection.h"
 #include "session/social/ChatRouter.h"
 #include "tests/server/mmo/spawn/ProcessCluster.h"
+#include "tests/support/MariaDbServer.h"
 #include "tests/support/RunLength.h"
 
 namespace Talvaro::MMO
@@ -101,7 +103,23 @@ TEST(ClusterProcesses, BadSetUpEndsWithOneClearLine)
 	}
 }
 
-TEST(ClusterProcesses, PlayerIsSavedAndNoProcessOutlivesTheCluster)
+TEST(ClusterProcesses, EmptyMariaDbGetsItsTablesOnlyOnRequest)
+{
+	const std::string &socket = MariaDbServer::Get().socket;
+	MySQLConnection({.address = socket}).Command("CREATE DATABASE blank");
+	ProcessCluster cluster(R"("databaseOptionIndex": 1, "spawnMaps": ["Bellbrook"],)");
+	cluster.Write("config/mySqlConfig.json",
+				  fmt::format(R"({{"mySqlAddress": "{}", "mySqlDbName": "blank"}})", socket));
+	EXPECT_EQ(cluster.End(cluster.Start({"-startCentralServer"}), 0), 1);
+	EXPECT_THAT(cluster.LogLines("(Error)"), ElementsAre(HasSubstr("mySqlTables.sql creates the tables")));
+
+	cluster.Start({"-startCentralServer", "-startMapSpawnServer", "-tableScript",
+				   ContentFiles::DefaultFolder() + "/../config/mySqlTables.sql"});
+	const LoginBot &ada = cluster.AddBot("Ada");
+	EXPECT_TRUE(cluster.WaitUntil([&] { return ada.Player(); }));
+}
+
+TEST(ClusterProcesses, PlayerTravelsAndNoProcessOutlivesTheCluster)
 {
 	// The map servers read these roles too.
 	ProcessCluster cluster(bothMaps +
