@@ -8,6 +8,7 @@
 #include <unordered_set>
 
 #include "core/util/DevExtUtils.h"
+#include "engine/core/object/Event.h"
 #include "engine/core/text/Log.h"
 #include "engine/net/transport/NetworkManager.h"
 #include "server/mmo/protocol/ClusterMessages.h"

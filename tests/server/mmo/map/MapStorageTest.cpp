@@ -44,7 +44,8 @@ protected:
 	// Saves then fail after their operations have been written.
 	void FailSaves()
 	{
-		Sql("CREATE TRIGGER broken BEFORE UPDATE ON characters BEGIN SELECT RAISE(ABORT, 'full'); END");
+		Sql(std::string("CREATE TRIGGER broken BEFORE UPDATE ON characters FOR EACH ROW ") +
+			(cluster.UsesMariaDb() ? "SIGNAL SQLSTATE '45000'" : "BEGIN SELECT RAISE(ABORT, 'full'); END"));
 	}
 	Market::Ledger Count()
 	{
