@@ -27,6 +27,7 @@
 #include "core/items/WeaponItem.h"
 #include "core/items/WeaponType.h"
 #include "core/maps/BaseMapInfo.h"
+#include "core/maps/WarpPortalDatabase.h"
 #include "core/rules/Attribute.h"
 #include "core/rules/BaseGameplayRule.h"
 #include "core/rules/DamageElement.h"
@@ -133,9 +134,25 @@ void CheckSettings(Application &app)
 				   "not above fallDamageMinDistance: every damaging fall kills");
 }
 
+// Whether portals lead to this map, and all of them into an instance.
+bool IsInstanceOnly(Application &app, const BaseMapInfo *map)
+{
+	bool isEntered = false;
+	for (const WarpPortalDatabase *database : app.content.All<WarpPortalDatabase>())
+		for (const auto &entry : database->maps)
+			for (const WarpPortal &portal : entry.warpPortals)
+				if (portal.warpToMapInfo == map)
+				{
+					if (portal.warpPortalType != WarpPortalType::EnterInstance)
+						return false;
+					isEntered = true;
+				}
+	return isEntered;
+}
+
 void CheckMaps(Application &app)
 {
-	std::map<std::string, const BaseMapInfo *> byId;
+	std::map<std::string, const BaseMapInfo *> byId, byScene;
 	for (const BaseMapInfo *map : app.content.All<BaseMapInfo>())
 	{
 		if (!map->scene.IsSet())
@@ -146,6 +163,11 @@ void CheckMaps(Application &app)
 		if (const auto [first, isNew] = byId.emplace(map->Id(), map); !isNew)
 			Report(app, map->Key(), {},
 				   fmt::format("has the name of {} and is ignored: rename it", first->second->Key()));
+		// Map servers store buildings by scene.
+		if (map->scene.IsSet() && !IsInstanceOnly(app, map))
+			if (const auto [first, isNew] = byScene.emplace(map->scene.sceneName, map); !isNew)
+				Report(app, map->Key(), "scene",
+					   fmt::format("also that of {}: the two maps would share their buildings", first->second->Key()));
 	}
 }
 

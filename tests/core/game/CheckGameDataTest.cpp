@@ -52,6 +52,8 @@ TEST(CheckGameData, NamesWhatLoadsButBreaksTheGame)
 		{"Rule.json", R"({"class": "DefaultGameplayRule", "fallDamageMaxDistance": 0})", "every damaging fall"},
 		{"a/Moon.json", R"({"class": "MapInfo"})", "scene: not set"},
 		{"b/Moon.json", R"({"class": "MapInfo"})", "has the name of a/Moon"},
+		{"Dale.json", R"({"class": "MapInfo", "scene": "Valley"})", "no scene \"Valley\""},
+		{"Vale.json", R"({"class": "MapInfo", "scene": "Valley"})", "also that of Dale"},
 		{"Club.json", R"({"class": "WeaponItem"})", "weaponType: not set"},
 		{"Cap.json", R"({"class": "ArmorItem", "armorType": "Head", "equipPosition": "head"})", "equipPosition"},
 		{"Buckler.json", R"({"class": "ShieldItem", )" + armorStat + "}", "increaseStats: \"armor\""},
