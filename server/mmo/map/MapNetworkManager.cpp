@@ -124,6 +124,14 @@ void MapNetworkManager::OnCreate()
 	chatLink = &Self().Add<ChatNetworkManager>();
 }
 
+bool MapNetworkManager::StartServer()
+{
+	if (App().Get<ClusterContext>().database)
+		return BaseGameNetworkManager::StartServer();
+	LogError("[MapNetworkManager] There is no database: the map server does not start");
+	return false;
+}
+
 void MapNetworkManager::OnStartServer()
 {
 	offlineScene.clear(); // a server has no home screen

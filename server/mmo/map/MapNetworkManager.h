@@ -59,6 +59,7 @@ public:
 	std::unordered_map<std::string, UserCharacterData> usersById;
 
 	// --- Server.
+	bool StartServer() override; // also false without a database
 	BaseDatabase &Database() const;
 	MapSaver &Saves() const { return *saver; }
 	PlayerEntry &Entry() const { return *entry; }

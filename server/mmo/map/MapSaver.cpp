@@ -30,6 +30,12 @@ constexpr double precopyPeriod = 1.0;   // seconds in which every character is c
 constexpr int lastSaveAttempts = 3;
 constexpr int maxWaitingOperations = 64; // of one player
 
+// An idle map would fill its log with zeros.
+void LogSaved(std::size_t count, const char *what)
+{
+	WriteLog(count > 0 ? LogLevel::Info : LogLevel::Development, fmt::format("Saved {} {}(s)", count, what));
+}
+
 // The columns that can change once a building stands.
 bool HasSameState(const BuildingEntity &building, const BuildingSaveData &copy)
 {
@@ -434,7 +440,7 @@ void MapSaver::FinishSave()
 
 void MapSaver::FinishCharacters(bool hasLanded)
 {
-	int count = 0;
+	std::size_t count = 0;
 	for (const auto &character : characters)
 	{
 		if (!std::exchange(character->isInBatch, false) || !hasLanded)
@@ -462,7 +468,7 @@ void MapSaver::FinishCharacters(bool hasLanded)
 		return;
 	std::erase_if(characters, [](const auto &character) { return character->hasLeft; });
 	if (isPeriodic)
-		LogInfo("Saved {} character(s)", count);
+		LogSaved(count, "character");
 }
 
 void MapSaver::FinishBuildings(bool hasLanded)
@@ -482,7 +488,7 @@ void MapSaver::FinishBuildings(bool hasLanded)
 		for (const std::string &id : batch->removedBuildings)
 			UnlockJob(manager.Database(), BuildingLock(id)).Start();
 	if (isPeriodic)
-		LogInfo("Saved {} building(s)", batch->buildings.size());
+		LogSaved(batch->buildings.size(), "building");
 }
 
 void MapSaver::FinishOperations(const SaveBatch &finished, bool hasLanded)

@@ -226,6 +226,7 @@ public:
 			Write("content/" + name, text);
 	}
 	const Application::Settings &Content() const { return content; }
+	int CentralPort() const { return centralPort; }
 
 	// Starts the program `server` and returns its process id.
 	int Start(const std::vector<std::string> &switches)

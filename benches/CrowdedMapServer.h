@@ -1,0 +1,145 @@
+#pragma once
+
+#include <cmath>
+#include <filesystem>
+#include <memory>
+#include <stdexcept>
+#include <string>
+
+#include <fmt/core.h>
+
+#include "benches/SimulatedClients.h"
+#include "character/inventory/Inventory.h"
+#include "core/game/GameInstance.h"
+#include "core/items/BaseItem.h"
+#include "core/maps/BaseMapInfo.h"
+#include "engine/net/transport/LocalTransport.h"
+#include "server/database/sqlite/SQLiteDatabase.h"
+#include "server/mmo/map/MapNetworkManager.h"
+#include "server/mmo/protocol/ClusterContext.h"
+#include "session/lan/QuickStart.h"
+#include "session/manager/PlayerRegistry.h"
+#include "session/manager/WorldSpawner.h"
+#include "tests/support/TestPeer.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+
+namespace Talvaro::MMO
+{
+
+// A map server on UDP and SQLite with 500 players, who walk in circles 16 m apart. Each picks something up every ten
+// seconds. It has no central server.
+class CrowdedMapServer
+{
+public:
+	static constexpr int Players = 500;
+	static constexpr double FrameTime = 1.0 / 30.0;
+
+	explicit CrowdedMapServer(const std::filesystem::path &databaseFile) : peer(Content())
+	{
+		auto &game = peer.Make<GameInstance>("GameInstance");
+		game.SetOnGameDataLoadedCallback([] {});
+		manager = &peer.Make<MapNetworkManager>();
+		database = &manager->Self().Add<SQLiteDatabase>();
+		peer.Frames(2);
+		database->configPath.clear();
+		database->dbPath = databaseFile.string();
+		database->Initialize();
+		peer->Get<ClusterContext>().database = database;
+		StoreAccounts();
+
+		manager->networkPort = 0;
+		manager->maxConnections = Players + 10;
+		manager->visibleRange = 90.0f;
+		manager->transportFactory = [] { return MakeThreadedTransport(MakeUdpTransport(60.0)); };
+		manager->centralTransportFactory = [network = std::make_shared<LocalNetwork>()]
+		{ return network->MakeTransport(); };
+		manager->onlineScene = "PlazaScene";
+		manager->SetMapInfo("Plaza");
+		manager->StartServer();
+		while (!manager->Spawner().IsReadyToInstantiatePlayers())
+			peer.Frame(FrameTime);
+
+		crowd = std::make_unique<SimulatedClients>(Players, manager->Port());
+		crowd->writeReadyExtra = [next = 0](NetWriter &ready) mutable
+		{
+			for (const std::string &text : {NameOf(next), std::string("token"), NameOf(next)})
+				ready.Value(text);
+			++next;
+		};
+		for (int i = 0; manager->PlayerCharacters().GetPlayerCharacters().size() != Players; ++i)
+		{
+			if (i == 5'000)
+				throw std::runtime_error("the players did not enter");
+			Frame();
+		}
+	}
+	~CrowdedMapServer() { manager->StopServer(); }
+
+	// Returns the CPU time of the server's main thread. Database jobs finish before the next frame.
+	double Frame()
+	{
+		const double now = peer->clock.UnscaledTime();
+		if (++frame % 3 == 0)
+			crowd->Call(KeyMovementFunction,
+						[now](NetWriter &call, std::size_t index)
+						{
+							const double angle = now + static_cast<double>(index);
+							call.Value(PackedDirection(Vector3(std::cos(angle), 0.0f, std::sin(angle))));
+							call.Value(MovementState::Forward);
+						});
+		crowd->Update(now);
+		const auto players = manager->PlayerCharacters().GetPlayerCharacters();
+		for (std::size_t i = frame % 300; i < players.size(); i += 300)
+			IncreaseItems(*players[i], CharacterItem::Create(*peer->content.Find<BaseItem>("Wood")));
+		const double time = MeasureThreadCpu([this] { peer.Frame(FrameTime); });
+		database->Jobs().Wait();
+		return time;
+	}
+
+	static std::string NameOf(int number) { return fmt::format("Player{}", number); } // user and character id too
+
+	TestPeer peer;
+	MapNetworkManager *manager = nullptr;
+	SQLiteDatabase *database = nullptr;
+	std::unique_ptr<SimulatedClients> crowd;
+
+private:
+	static constexpr std::uint8_t KeyMovementFunction = 9; // id of NetFuncKeyMovement on a player's entity
+
+	static Application::Settings Content()
+	{
+		return TestPeer::GameContent({
+			{"Walker.json", R"({"from": "HumanMale", "PlayerCharacterEntity.movementSecure": "ServerAuthoritative"})"},
+			{"maps/Plaza.json", R"({"class": "MapInfo", "scene": "PlazaScene"})"},
+			{"scenes/PlazaScene.json",
+			 R"({"children": {"Ground": {"BoxCollider": {"center": [0, -1, 0], "size": [900, 2, 900]}}}})"},
+		});
+	}
+
+	void StoreAccounts()
+	{
+		database->RunInTransaction(
+			[&](SqlConnection &connection)
+			{
+				for (int i = 0; i < Players; ++i)
+				{
+					const std::string name = NameOf(i);
+					connection.Run("INSERT INTO userlogin (id, username, password, email, authType) "
+								   "VALUES (@name, @name, '', '', 1)",
+								   {{"@name", name}});
+					database->UpdateAccessToken(name, "token");
+					PlayerCharacterData character =
+						QuickStart::MakeCharacter(*peer->content.Template<BasePlayerCharacterEntity>("Walker"),
+												  *GameInstance::MapInfos().Find("Plaza"), name);
+					character.id = name;
+					character.currentPosition = {16.0f * static_cast<float>(i % 22), 0.0f,
+												 16.0f * static_cast<float>(i / 22)};
+					database->CreateCharacter(name, character);
+				}
+			});
+	}
+
+	std::size_t frame = 0;
+};
+
+}
