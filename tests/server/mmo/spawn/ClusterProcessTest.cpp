@@ -37,6 +37,8 @@ bool Travel(LoginBot &bot, const std::string &mapId)
 	if (here.empty() || here == mapId)
 		return here == mapId;
 	const PeerScope scope(bot.App());
+	if (bot.Player()->IsDead())
+		bot.Player()->RequestRespawn();
 	for (const WarpPortal &portal : GameInstance::MapWarpPortals().Find(here))
 		if (portal.warpToMapInfo->Id() == mapId)
 		{
@@ -136,6 +138,14 @@ TEST(ClusterProcesses, PlayerTravelsAndNoProcessOutlivesTheCluster)
 	parent = cluster.Start({});
 	ASSERT_TRUE(cluster.WaitUntil([&] { return ada.Player(); }));
 	EXPECT_EQ(MapOf(ada), "LarkMeadows");
+	if (IsLongRun()) // an instance has a process of its own, which ends 30 s after its last player has left
+	{
+		ASSERT_TRUE(cluster.WaitUntil([&] { return Travel(ada, "Bellbrook"); }));
+		ASSERT_TRUE(cluster.WaitUntil([&] { return Travel(ada, "EmberCaverns"); }));
+		EXPECT_NE(cluster.Find("-instanceId"), 0);
+		ASSERT_TRUE(cluster.WaitUntil([&] { return Travel(ada, "Bellbrook"); }));
+		EXPECT_TRUE(cluster.WaitUntil([&] { return cluster.Running().size() == 3; }));
+	}
 	cluster.End(parent, SIGKILL);
 	EXPECT_TRUE(cluster.WaitUntil([&] { return cluster.Running().empty(); }));
 }
