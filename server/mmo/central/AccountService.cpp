@@ -12,6 +12,10 @@ namespace Talvaro::MMO
 namespace
 {
 
+// Anybody may ask, and a job outlives its connection: these bound what waits for a slow database.
+constexpr std::size_t maxTokenChecks = 8192;
+constexpr std::size_t maxCredentialSize = 128; // bytes of a user id or a token
+
 // 16 random bytes in Base64, letters and digits only.
 std::string MakeAccessToken()
 {
@@ -117,6 +121,11 @@ auto AccountService::HandleRequestValidateAccessToken(ConnectionId connection,
 	-> Outcome<ResponseValidateAccessTokenMessage>
 {
 	using Response = ResponseValidateAccessTokenMessage;
+	if (request.userId.size() > maxCredentialSize || request.accessToken.size() > maxCredentialSize)
+		co_return Response{Response::Error::InvalidAccessToken};
+	if (tokenChecks.size() >= maxTokenChecks)
+		co_return std::nullopt;
+
 	const auto entry = tokenChecks.insert(tokenChecks.end(), TokenCheck{request.userId});
 	const ValidateAccessTokenJob check(Database(), request.userId, request.accessToken);
 	const bool isValid = co_await check && !entry->isOutdated;

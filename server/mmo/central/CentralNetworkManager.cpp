@@ -7,6 +7,7 @@
 #include "server/mmo/central/AccountService.h"
 #include "server/mmo/central/CharacterService.h"
 #include "server/mmo/protocol/ClusterContext.h"
+#include "server/mmo/protocol/ConnectionCrowds.h"
 #include "server/mmo/protocol/ServerProof.h"
 
 namespace Talvaro::MMO
@@ -213,6 +214,12 @@ void CentralNetworkManager::OnStartServer()
 {
 	onStartServerHook(*this);
 	NetworkManager::OnStartServer();
+	ShedCrowdsWhenFull(*this,
+					   [this](ConnectionId connection)
+					   {
+						   return !userPeers.contains(connection) && !mapUserIds.contains(connection) &&
+								  !mapSpawnServerPeers.contains(connection) && !chatServerPeers.contains(connection);
+					   });
 }
 
 void CentralNetworkManager::OnStartClient(ClientEndpoint &endpoint)

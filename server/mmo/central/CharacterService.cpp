@@ -5,6 +5,7 @@
 #include "character/records/PlayerCharacterDataExtension.h"
 #include "core/game/GameInstance.h"
 #include "core/util/GenericUtils.h"
+#include "engine/core/text/Text.h"
 #include "server/database/jobs/DatabaseJobs.h"
 
 namespace Talvaro::MMO
@@ -20,13 +21,33 @@ constexpr int characterIdLength = 8;
 constexpr int deleteAttempts = 100;
 constexpr Milliseconds deleteRetryDelay{200};
 
+bool IsKnownClassAndModel(std::int32_t dataId, std::int32_t entityId)
+{
+	return GameInstance::PlayerCharacters().Contains(dataId) &&
+		   GameInstance::PlayerCharacterEntities().Contains(static_cast<std::uint32_t>(entityId));
+}
+
 bool NamesKnownData(const RequestCreateCharacterMessage &request)
 {
-	return GameInstance::PlayerCharacters().Contains(request.dataId) &&
-		   GameInstance::PlayerCharacterEntities().Contains(static_cast<std::uint32_t>(request.entityId)) &&
+	return IsKnownClassAndModel(request.dataId, request.entityId) &&
 		   (GameInstance::Factions().Count() == 0 || GameInstance::Factions().Contains(request.factionId));
 }
 
+// What the creation window can send. Other names could pass for somebody else's, or forge a line of the chat or log.
+bool IsPlainName(const std::string &name)
+{
+	const auto isControl = [](unsigned char c) { return c < 0x20 || c == 0x7F; };
+	return Trim(name) == name && std::ranges::none_of(name, isControl) && FromUtf16(ToUtf16(name)) == name;
+}
+
+// Counts as the character list does, which hides characters whose class or model is gone.
+bool HasRoomForCharacter(const std::vector<Shared<PlayerCharacterData>> &characters)
+{
+	const int limit = GameInstance::Singleton()->maxCharacterSaves;
+	const auto isListed = [](const auto &character)
+	{ return IsKnownClassAndModel(character->dataId, character->entityId); };
+	return limit == 0 || std::ranges::count_if(characters, isListed) < limit;
+}
 }
 
 CharacterService::CharacterService(CentralNetworkManager &central) : CentralService(central)
@@ -66,13 +87,24 @@ auto CharacterService::HandleRequestCreateCharacter(ConnectionId connection, Req
 	const std::string userId = UserOf(connection);
 	const int length = LengthOf(request.characterName);
 
-	NameClaim claim(*this, request.characterName);
-	while (!userId.empty() && !claim.TryTake())
+	// The search reads the whole table, so those who are not logged in get one at a time between them.
+	if (userId.empty() && isSearchingForStranger)
+		co_return Response{Response::Error::NotLoggedin};
+
+	// An account creates one character at a time, so that its count holds. No valid name has a line break.
+	NameClaim accountClaim(*this, "\n" + userId), claim(*this, request.characterName);
+	while (!userId.empty() && !accountClaim.TryTake())
 		co_await NextFrame{};
-	if (length <= maxSearchedNameLength)
+	const bool isPlainName = length <= maxSearchedNameLength && IsPlainName(request.characterName);
+	while (!userId.empty() && isPlainName && !claim.TryTake())
+		co_await NextFrame{};
+	if (isPlainName)
 	{
 		const FindCharacterNameJob search(Database(), request.characterName);
-		if (co_await search > 0)
+		isSearchingForStranger |= userId.empty();
+		const bool isTaken = co_await search > 0;
+		isSearchingForStranger &= !userId.empty();
+		if (isTaken)
 			co_return Response{Response::Error::CharacterNameAlreadyExisted};
 		if (search.IsError())
 			co_return std::nullopt;
@@ -83,7 +115,15 @@ auto CharacterService::HandleRequestCreateCharacter(ConnectionId connection, Req
 		co_return Response{Response::Error::TooShortCharacterName};
 	if (length > std::min(central.maxCharacterNameLength, maxSearchedNameLength))
 		co_return Response{Response::Error::TooLongCharacterName};
-	if (!NamesKnownData(request))
+	if (!isPlainName || !NamesKnownData(request))
+		co_return Response{Response::Error::InvalidData};
+
+	const auto characters = co_await ReadCharactersJob(Database(), userId);
+	if (UserOf(connection) != userId)
+		co_return Response{Response::Error::NotLoggedin};
+	if (!characters)
+		co_return std::nullopt;
+	if (!HasRoomForCharacter(*characters))
 		co_return Response{Response::Error::InvalidData};
 
 	PlayerCharacterData character;

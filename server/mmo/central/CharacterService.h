@@ -22,6 +22,8 @@ private:
 																		 std::string characterId);
 	Outcome<ResponseSelectCharacterMessage> HandleRequestSelectCharacter(ConnectionId connection,
 																		 std::string characterId);
+
+	bool isSearchingForStranger = false;
 };
 
 }

@@ -2,6 +2,7 @@
 
 #include "character/social/ChatMessage.h"
 #include "engine/core/object/EnumNames.h"
+#include "server/mmo/protocol/ConnectionCrowds.h"
 #include "server/mmo/protocol/ServerProof.h"
 #include "session/social/SocialMessages.h"
 
@@ -147,6 +148,7 @@ void ChatNetworkManager::OnStartServer()
 	onStartServerHook(*this);
 	CentralLink().OnStartServer();
 	NetworkManager::OnStartServer();
+	ShedCrowdsWhenFull(*this, [this](ConnectionId connection) { return !mapServerConnectionIds.contains(connection); });
 }
 
 void ChatNetworkManager::OnStopServer()

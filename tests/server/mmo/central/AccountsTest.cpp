@@ -4,6 +4,7 @@
 #include "core/game/GameInstance.h"
 #include "engine/core/math/Argon2.h"
 #include "server/mmo/central/PasswordQueue.h"
+#include "server/mmo/chat/ChatNetworkManager.h"
 #include "session/lan/QuickStart.h"
 #include "tests/support/TestCluster.h"
 
@@ -216,6 +217,9 @@ TEST_F(AccountsTest, CreatesOnlyValidCharacters)
 		{stranger, "New", {}, Error::NotLoggedin},
 		{ann, "가", {}, Error::TooShortCharacterName},
 		{ann, std::string(17, 'a'), {}, Error::TooLongCharacterName},
+		{ann, "Ben ", {}, Error::InvalidData},
+		{ann, "Hi\nBen", {}, Error::InvalidData},
+		{ann, "Ben\xFF", {}, Error::InvalidData},
 		{ann, "Class", [](auto &character) { character.dataId = 1; }, Error::InvalidData},
 		{ann, "Model", [](auto &character) { character.entityId = 1; }, Error::InvalidData},
 		{ann, "Faction", [](auto &character) { character.factionId = 1; }, Error::InvalidData},
@@ -243,6 +247,49 @@ TEST_F(AccountsTest, CreatesOnlyValidCharacters)
 	const auto first = Create(ann, "Twin"), second = Create(ben, "twin");
 	EXPECT_THAT((std::vector{Wait(first).error, Wait(second).error}),
 				testing::UnorderedElementsAre(Error::None, Error::CharacterNameAlreadyExisted));
+}
+
+TEST_F(AccountsTest, AnAccountHasNoMoreCharactersThanTheGameAllows)
+{
+	Client &ann = Member("Ann");
+	cluster.CentralServer()->Do([] { GameInstance::Singleton()->maxCharacterSaves = 3; });
+	std::vector<Code> codes;
+	for (const auto &reply : {Create(ann, "One"), Create(ann, "Two"), Create(ann, "Three"), Create(ann, "Four")})
+		codes.push_back(Wait(reply).code);
+	EXPECT_THAT(codes, testing::UnorderedElementsAre(Code::Success, Code::Success, Code::Error, Code::Error));
+	EXPECT_EQ(Wait(List(ann)).characters.size(), 3u);
+}
+
+TEST_F(AccountsTest, IdleConnectionsOfOneMachineLockNobodyOut)
+{
+	Client &ann = Member("Ann"), &hoarder = cluster.AddClient();
+	cluster.StartChat();
+	ASSERT_TRUE(cluster.RunUntil([&] { return !Central().chatServerPeers.empty(); }));
+	ChatNetworkManager &chat = cluster.ChatServer()->Chat();
+	std::vector<std::unique_ptr<ClientEndpoint>> links;
+	for (NetworkManager *server : std::initializer_list<NetworkManager *>{&Central(), &chat})
+	{
+		const PeerScope scope(hoarder.App());
+		for (int i = server->Server()->ConnectionCount(); i < server->maxConnections; ++i)
+		{
+			links.push_back(std::make_unique<ClientEndpoint>(hoarder.App(), cluster.MakeTransport(hoarder)));
+			links.back()->Connect("127.0.0.1", server->Port());
+		}
+	}
+	for (int frame = 0; frame < 10; ++frame)
+	{
+		hoarder.Do(
+			[&]
+			{
+				for (const auto &link : links)
+					link->Update(), link->Flush();
+			});
+		cluster.Run(1.0f / 30.0f);
+	}
+	EXPECT_EQ(chat.Server()->ConnectionCount(), 32);
+	EXPECT_EQ(Central().Server()->ConnectionCount(), 32 + 2); // and Ann and the chat server
+	EXPECT_EQ(Wait(List(ann)).code, Code::Success);
+	Stranger();
 }
 
 TEST_F(AccountsTest, SelectsAndDeletesOwnCharactersOnly)
