@@ -1,11 +1,20 @@
 #include "server/mmo/map/MapFriendService.h"
 
+#include <algorithm>
+
 #include "server/database/jobs/DatabaseJobs.h"
 #include "server/mmo/map/MapNetworkManager.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro::MMO
 {
+
+namespace
+{
+
+constexpr int maxFriendRequestsPerPlayer = 32; // under way
+
+}
 
 MapFriendService::MapFriendService(MapNetworkManager &owner) : FriendService(owner), map(owner) {}
 
@@ -16,22 +25,35 @@ const Component &MapFriendService::RoutineOwner() const
 
 void MapFriendService::FindCharacters(Player &player, const std::string &characterName)
 {
-	FindCharactersRoutine(&player, characterName);
+	if (Admit(player))
+		requests.push_back({&player, FindCharactersRoutine(&player, characterName)});
 }
 
 void MapFriendService::AddFriend(Player &player, const std::string &friendCharacterId)
 {
-	AddFriendRoutine(&player, friendCharacterId);
+	if (Admit(player))
+		requests.push_back({&player, AddFriendRoutine(&player, friendCharacterId)});
 }
 
 void MapFriendService::RemoveFriend(Player &player, const std::string &friendCharacterId)
 {
-	RemoveFriendRoutine(&player, friendCharacterId);
+	if (Admit(player))
+		requests.push_back({&player, RemoveFriendRoutine(&player, friendCharacterId)});
 }
 
 void MapFriendService::GetFriends(Player &player)
 {
-	GetFriendsRoutine(&player);
+	if (Admit(player))
+		requests.push_back({&player, GetFriendsRoutine(&player)});
+}
+
+bool MapFriendService::Admit(Player &player)
+{
+	std::erase_if(requests, [](const Request &request) { return request.routine.IsDone(); });
+	if (std::ranges::count(requests, Ref<Player>(&player), &Request::player) < maxFriendRequestsPerPlayer)
+		return true;
+	player.SendGameMessage(GameMessage::ServiceNotAvailable);
+	return false;
 }
 
 Routine MapFriendService::FindCharactersRoutine(Ref<Player> player, std::string characterName)
@@ -47,14 +69,14 @@ Routine MapFriendService::AddFriendRoutine(Ref<Player> player, std::string frien
 {
 	co_await CreateFriendJob(map.Database(), player->Id(), friendCharacterId);
 	if (player)
-		GetFriends(*player);
+		requests.push_back({player, GetFriendsRoutine(player)});
 }
 
 Routine MapFriendService::RemoveFriendRoutine(Ref<Player> player, std::string friendCharacterId)
 {
 	co_await DeleteFriendJob(map.Database(), player->Id(), friendCharacterId);
 	if (player)
-		GetFriends(*player);
+		requests.push_back({player, GetFriendsRoutine(player)});
 }
 
 Routine MapFriendService::GetFriendsRoutine(Ref<Player> player)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/core/async/Routine.h"
 #include "session/social/FriendService.h"
 
@@ -9,7 +11,8 @@ namespace Talvaro::MMO
 class MapNetworkManager;
 
 // A map server's friend lists and character search, both answered from the database. A read that fails is reported as
-// ServiceNotAvailable, and the client keeps the list that it has.
+// ServiceNotAvailable, and the client keeps the list that it has. So is a request of a player who has too many under
+// way: entries and warps wait for the jobs that were queued before them.
 class MapFriendService : public FriendService
 {
 public:
@@ -25,12 +28,20 @@ public:
 	void GetFriends(Player &player) override;
 
 private:
+	struct Request
+	{
+		Ref<Player> player;
+		Routine routine;
+	};
+
+	bool Admit(Player &player);
 	Routine FindCharactersRoutine(Ref<Player> player, std::string characterName);
 	Routine AddFriendRoutine(Ref<Player> player, std::string friendCharacterId);
 	Routine RemoveFriendRoutine(Ref<Player> player, std::string friendCharacterId);
 	Routine GetFriendsRoutine(Ref<Player> player);
 
 	MapNetworkManager &map;
+	std::vector<Request> requests; // under way, or finished since the last one came
 };
 
 }

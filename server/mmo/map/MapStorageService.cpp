@@ -7,6 +7,7 @@
 #include "core/game/GameInstance.h"
 #include "core/util/Saturate.h"
 #include "server/database/jobs/DatabaseJobs.h"
+#include "server/mmo/map/MapGuildService.h"
 #include "server/mmo/map/MapNetworkManager.h"
 #include "server/mmo/map/MapSaver.h"
 #include "session/manager/PlayerRegistry.h"
@@ -42,6 +43,11 @@ bool IsSameButForId(const Shared<CharacterItem> &a, const Shared<CharacterItem> 
 	return renamed == *b;
 }
 
+// Locks the guild's row. The database decides: a server's copy of a guild misses changes while the chat link is down.
+bool LockGuildAsMember(BaseDatabase &database, std::int32_t guildId, const std::string &characterId)
+{
+	return database.LockGuild(guildId) && database.ReadGroupOf(GroupKind::Guild, characterId) == guildId;
+}
 }
 
 // --- Gold
@@ -50,7 +56,7 @@ class MapStorageService::GoldTransfer final : public SaveOperation
 {
 public:
 	GoldTransfer(MapNetworkManager &map, Player &customer, GoldBank bank, std::int32_t deposit)
-		: SaveOperation(&customer), map(map), userId(customer.userId),
+		: SaveOperation(&customer), map(map), userId(customer.userId), characterId(customer.Id()),
 		  guildId(bank == GoldBank::Guild ? customer.GuildId() : 0), deposit(deposit)
 	{
 	}
@@ -78,6 +84,9 @@ public:
 
 	bool Write(BaseDatabase &database) override
 	{
+		isOutsider = guildId != 0 && !LockGuildAsMember(database, guildId, characterId);
+		if (isOutsider)
+			return false;
 		if (deposit > 0)
 			change = guildId ? database.IncreaseGuildGold(guildId, deposit) : database.IncreaseGold(userId, deposit);
 		else
@@ -97,6 +106,11 @@ public:
 			map.Guilds().SetGuildGold(*guild, change.balance);
 		else if (result == SaveResult::Applied && guildId == 0)
 			customer->SetUserGold(change.balance);
+		else if (result == SaveResult::Refused && isOutsider)
+		{
+			customer->SendGameMessage(GameMessage::NotJoinedGuild);
+			map.MapGuilds().RefreshIfLoaded(guildId);
+		}
 		else if (result == SaveResult::Refused && deposit < 0)
 			customer->SendGameMessage(GameMessage::NotEnoughGoldToWithdraw);
 		else if (result == SaveResult::Failed)
@@ -107,10 +121,13 @@ private:
 	std::int32_t Withdrawal() const { return std::max(-deposit, 0); }
 
 	MapNetworkManager &map;
-	const std::string userId;
+	const std::string userId, characterId;
 	const std::int32_t guildId; // 0: the account's bank
 	const std::int32_t deposit;
-	BalanceChange change; // written by the transaction
+
+	// Written by the transaction.
+	bool isOutsider = false;
+	BalanceChange change;
 };
 
 // --- Guild storages
@@ -119,8 +136,8 @@ class MapStorageService::GuildStorageMove final : public SaveOperation
 {
 public:
 	GuildStorageMove(const MapStorageService &service, StorageId id, const GuildRequest &request, StorageRows rows)
-		: SaveOperation(request.player), service(service), id(std::move(id)), change(request.change),
-		  rows(std::move(rows))
+		: SaveOperation(request.player), service(service), id(std::move(id)), characterId(request.player->Id()),
+		  change(request.change), rows(std::move(rows))
 	{
 	}
 
@@ -158,14 +175,14 @@ public:
 	bool Write(BaseDatabase &database) override
 	{
 		const std::int32_t guildId = std::stoi(id.storageOwnerId);
-		isGuildGone = !database.LockGuild(guildId);
-		return !isGuildGone && database.ReplaceGuildStorageItems(guildId, rows, items.Items());
+		isOutsider = !LockGuildAsMember(database, guildId, characterId);
+		return !isOutsider && database.ReplaceGuildStorageItems(guildId, rows, items.Items());
 	}
 
 	void Refund(Player &owner) override { Give(owner, taken); }
 
 	ItemList items;           // after the move
-	bool isGuildGone = false; // written by the transaction
+	bool isOutsider = false;  // written by the transaction; also if the guild is gone
 
 private:
 	// Into the slot that the move named if that is free, otherwise wherever it fits. The inventory may have filled up
@@ -177,6 +194,7 @@ private:
 
 	const MapStorageService &service;
 	const StorageId id;
+	const std::string characterId;
 	const Change change;
 	const StorageRows rows; // as read
 	int index = -1;         // the inventory slot concerned, if any
@@ -239,12 +257,15 @@ Routine MapStorageService::ServeGuildStorage(StorageId id)
 		{
 			const auto move = std::make_shared<GuildStorageMove>(*this, id, request, *rows);
 			const SaveResult result = co_await map.Saves().Run(move);
-			if (result == SaveResult::Refused && !move->isGuildGone)
+			if (result == SaveResult::Refused && !move->isOutsider)
 				continue;
 			if (result == SaveResult::Failed)
 				RefuseUnavailable(id, request);
 			else if (result == SaveResult::Refused && request.player)
+			{
 				request.player->SendGameMessage(GameMessage::CannotAccessStorage);
+				map.MapGuilds().RefreshIfLoaded(std::stoi(id.storageOwnerId));
+			}
 			ShowGuildStorage(id, result == SaveResult::Applied ? move->items : CloneRows(*rows));
 		}
 		requests.pop_front();

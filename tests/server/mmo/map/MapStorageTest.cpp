@@ -155,6 +155,61 @@ TEST_F(MapStorage, TwoMapsTakeFromOneGuildAtOnce)
 	EXPECT_EQ(Count(), start);
 }
 
+// As when the member is expelled on another map while the chat server is away.
+TEST_F(MapStorage, AnExpelledMemberTakesNothingBeforeTheirServerHasHeard)
+{
+	Open(ada, "Vault");
+	Ask(ada,
+		[](auto &player)
+		{
+			player.Storage().RequestMoveItemToStorage(firstOreSlot, 20, -1);
+			player.Storage().RequestDepositGuildGold(10);
+		});
+	Open(bo, "Vault");
+	cluster.Database().UpdateCharacterGuild(bo.characterId, 0, 0);
+
+	Ask(bo, [](auto &player) { player.Storage().RequestMoveItemFromStorage(0, 20, -1); });
+	Ask(bo, [](auto &player) { player.Storage().RequestWithdrawGuildGold(10); });
+	EXPECT_EQ(Carried(bo, "Ore"), Market::startOre);
+	EXPECT_EQ(bo.Player()->Gold(), Market::startGold);
+	EXPECT_THAT(messages, testing::ElementsAre(GameMessage::CannotAccessStorage, GameMessage::NotJoinedGuild));
+	EXPECT_EQ(cluster.OnServer(bo)->GuildId(), 0);
+	EXPECT_EQ(Count(), start);
+}
+
+TEST_F(MapStorage, AWarpAtAnyStepOfTheOperationsMakesAndLosesNothing)
+{
+	for (int frames = 0; frames < 8; ++frames)
+	{
+		SCOPED_TRACE(frames);
+		Open(ada, "Vault");
+		ada.Do(
+			[&]
+			{
+				PlayerStorage &storage = ada.Player()->Storage();
+				storage.RequestDepositGold(5);
+				storage.RequestMoveItemToStorage(firstOreSlot, 2, -1);
+				storage.RequestWithdrawGold(3);
+				ada.Map().Shop().RequestCashShopBuy(ada->content.Find<CashShopItem>("MarketBundle")->DataId(),
+													[](auto, const auto &) {});
+				storage.RequestMoveItemFromStorage(0, 1, -1);
+			});
+		for (int i = 0; i < frames; ++i)
+			cluster.Run(0.05f, 0.05f);
+		TestCluster::Server &from = *cluster.ServerOf(ada);
+		const bool isOutward = frames % 2 == 0;
+		from.Do(
+			[&] {
+				from.Map().WarpCharacter(*cluster.OnServer(ada), isOutward ? "Island" : "Field",
+										 {0, 0, isOutward ? 20 : 0});
+			});
+		ASSERT_TRUE(cluster.RunUntil(
+			[&] { return cluster.ServerOf(ada) && cluster.ServerOf(ada) != &from && ada.Player(); }, 10.0f, 0.05f));
+		EXPECT_EQ(Count(), start);
+	}
+	EXPECT_GT(Count().tokens, 0);
+}
+
 TEST_F(MapStorage, AGuildStorageOutlastsAFailingDatabase)
 {
 	Open(ada, "Vault");
@@ -289,6 +344,27 @@ TEST_F(MapStorage, FriendsAndSearchReachOtherMaps)
 	EXPECT_FALSE(friends.clientFriends.IsMember(bo.characterId));
 }
 
+// Every warp and entry on the server waits for the writes that were queued before it.
+TEST_F(MapStorage, OnePlayerCannotFillTheQueueOfTheDatabase)
+{
+	TestCluster::Server &server = *cluster.ServerOf(ada);
+	const auto addFriend = [&](const std::string &id)
+	{ server.Do([&] { server.Map().Friends().AddFriend(*cluster.OnServer(ada), id); }); };
+	{
+		const auto busy = cluster.Database().AcquireConnection();
+		const SqlConnection::Transaction slowDisk(*busy);
+		for (int i = 0; i < 200; ++i)
+			addFriend(std::to_string(i));
+	}
+	cluster.Run(0.7f, 0.05f);
+	const auto stored = cluster.Database().AcquireConnection()->Scalar("SELECT COUNT(*) FROM friend").value();
+	EXPECT_LT(stored, 100);
+	EXPECT_EQ(messages, std::vector(200 - stored, GameMessage::ServiceNotAvailable));
+
+	addFriend(bo.characterId);
+	cluster.Run(0.7f, 0.05f);
+	EXPECT_TRUE(ada.Map().Friends().clientFriends.IsMember(bo.characterId));
+}
 }
 
 }
