@@ -23,8 +23,14 @@ void MapChatRouter::ReadChatMessage(const ChatMessage &message)
 
 void MapChatRouter::OnChatMessageReceive(const ChatMessage &message)
 {
-	if (message.channel == ChatChannel::System)
-		map.SendToAllClients(MsgTypes::Chat, message);
+	if (message.channel == ChatChannel::Global || message.channel == ChatChannel::System)
+	{
+		// Not to every connection: one that has no character here may have read the line on another server.
+		NetWriter line;
+		line.Value(message);
+		for (const BasePlayerCharacterEntity *player : map.PlayerCharacters().GetPlayerCharacters())
+			map.SendToClient(player->GetConnectionId(), MsgTypes::Chat, line);
+	}
 	else if (message.channel != ChatChannel::Local)
 		ChatRouter::ReadChatMessage(message);
 }

@@ -24,6 +24,7 @@ namespace
 {
 
 constexpr double accountPollInterval = 0.1; // seconds
+constexpr double removeRelayTimeout = 3.0;  // seconds; a server that has died sends none
 constexpr double entryRetryDelay = 0.5;     // seconds after a failed read
 constexpr double handOverTimeout = 30.0;    // seconds that a client may stay after its character has left
 
@@ -108,6 +109,7 @@ Routine PlayerEntry::SetPlayerReadyRoutine(PendingSpawnPlayerCharacter request)
 	const std::optional<StoredAccount> account = co_await ReadAccount(request);
 	if (account && CanEnter(request, *account))
 	{
+		co_await WaitForRemoveRelay(request.selectCharacterId);
 		while (IsConnected(request) && !co_await manager.LoadGroups(account->character->id, account->character->partyId,
 																	account->character->guildId))
 			co_await RealSeconds{entryRetryDelay};
@@ -189,6 +191,16 @@ Task<std::optional<PlayerEntry::StoredAccount>> PlayerEntry::ReadAccount(Pending
 		co_await RealSeconds{entryRetryDelay};
 	}
 	co_return std::nullopt;
+}
+
+// The chat server relays the old server's Remove after all lines that the player has read there. Entering before it
+// has arrived, they would get those lines again.
+Task<> PlayerEntry::WaitForRemoveRelay(std::string characterId)
+{
+	const double deadline = manager.App().clock.UnscaledTime() + removeRelayTimeout;
+	while (manager.IsChatConnected() && manager.usersById.contains(characterId) &&
+		   manager.App().clock.UnscaledTime() < deadline)
+		co_await NextFrame{};
 }
 
 bool PlayerEntry::CanEnter(const PendingSpawnPlayerCharacter &request, const StoredAccount &account) const

@@ -51,6 +51,7 @@ private:
 	Task<bool> AcquireAccount(PendingSpawnPlayerCharacter request);
 	// Empty if the connection ends first.
 	Task<std::optional<StoredAccount>> ReadAccount(PendingSpawnPlayerCharacter request);
+	Task<> WaitForRemoveRelay(std::string characterId);
 	bool CanEnter(const PendingSpawnPlayerCharacter &request, const StoredAccount &account) const;
 	void Spawn(const PendingSpawnPlayerCharacter &request, const StoredAccount &account);
 	bool IsConnected(const PendingSpawnPlayerCharacter &request) const;

@@ -2,6 +2,7 @@
 
 #include "core/maps/WarpPortalDatabase.h"
 #include "server/mmo/map/MapWarps.h"
+#include "session/social/ChatRouter.h"
 #include "session/social/PartyService.h"
 #include "tests/support/TestCluster.h"
 #include "world/social/PlayerSocial.h"
@@ -54,7 +55,7 @@ protected:
 				[&] { server.Map().Parties().AddPartyMember(*cluster.OnServer(leader), *cluster.OnServer(*member)); });
 	}
 
-	std::vector<std::string> storedAtWarp, scenes; // outlive the cluster's events
+	std::vector<std::string> storedAtWarp, scenes, lines; // outlive the cluster's events
 	TestCluster cluster{{.maps = {"Field", "Island"}}};
 };
 
@@ -78,6 +79,31 @@ TEST_F(MapWarpsTest, SavesBeforeItSendsTheClientOn)
 	EXPECT_EQ(storedAtWarp, std::vector<std::string>{"Island"});
 	EXPECT_EQ(scenes, std::vector<std::string>{"IslandScene"});
 	EXPECT_TRUE(ada.dialogs.empty());
+}
+
+TEST_F(MapWarpsTest, ALineThatIsLateAtTheNextServerIsNotReadAgain)
+{
+	Client &ada = cluster.Join("Ada");
+	ada.Map().onClientReceiveChat.Add(&ada.Map(), [&](const ChatMessage &line) { lines.push_back(line.message); });
+	cluster.Run(0.5f);
+	// The island's chat link stalls.
+	auto &island = *cluster.MapServer("Island");
+	for (const std::uint16_t messageId : {MMOMessageTypes::Chat, MMOMessageTypes::UpdateMapUser})
+		island.Map().ChatLink().Client()->Handle(messageId, [](ConnectionId, NetReader &) {});
+
+	ada.Do([&] { ada.Map().Chat().EnterChat(ChatChannel::Global, "Farewell", "Ada", {}); });
+	ASSERT_TRUE(cluster.RunUntil([&] { return !lines.empty(); }));
+	Warp(ada, "Island");
+	cluster.Run(2.0f);
+	island.Do(
+		[&]
+		{
+			island.Map().OnChatMessageReceive({ChatChannel::Global, "Farewell", "Ada", {}});
+			island.Map().OnUpdateMapUser({UpdateUserCharacterMessage::UpdateType::Remove, {.id = ada.characterId}});
+		});
+	cluster.Run(0.5f);
+	EXPECT_EQ(cluster.ServerOf(ada), &island);
+	EXPECT_EQ(lines.size(), 1u);
 }
 
 TEST_F(MapWarpsTest, LeaderTakesLivingMembersWithinReachIntoAnInstance)
@@ -136,6 +162,30 @@ TEST_F(MapWarpsTest, ReleasesThoseWhoWaitInVain)
 	EXPECT_TRUE(ArrivesOn(ada, "Island"));
 }
 
+TEST(DemoInstance, ThePortalsLeadIntoTheCavernsAndBack)
+{
+	TestCluster cluster({.maps = {"Bellbrook"}});
+	auto &ada = cluster.Enter(cluster.Add("Ada", {},
+										  [](auto &character) {
+											  character.currentPosition = {-50, 3, 66};
+										  }));
+	const auto passPortal = [&](bool isEntering)
+	{
+		cluster.Run(0.5f);
+		ada.Do([&] { ada.Player()->RequestEnterWarp(); });
+		return cluster.RunUntil(
+			[&] {
+				return cluster.ServerOf(ada) && cluster.ServerOf(ada)->Map().IsInstanceMap() == isEntering &&
+					   ada.Player();
+			});
+	};
+
+	ASSERT_TRUE(passPortal(true));
+	EXPECT_LT(Distance(ada.Player()->Position(), {0, 2, -34}), 1.0f);
+	cluster.ServerOf(ada)->Do([&] { cluster.OnServer(ada)->Teleport({0, 2, -41}); });
+	ASSERT_TRUE(passPortal(false));
+	EXPECT_LT(Distance(ada.Player()->Position(), {-46, 3, 60}), 1.0f);
+}
 }
 
 }
