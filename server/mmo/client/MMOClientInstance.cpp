@@ -67,6 +67,8 @@ void MMOClientInstance::StartCentralClient()
 
 void MMOClientInstance::StartCentralClient(const std::string &address, int port)
 {
+	if (address != selectedCentralAddress || port != selectedCentralPort)
+		SetIdentity({}, {}, {});
 	centralNetworkManager->networkAddress = selectedCentralAddress = address;
 	centralNetworkManager->networkPort = selectedCentralPort = port;
 	StartCentralClient();

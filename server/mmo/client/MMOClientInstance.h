@@ -42,6 +42,7 @@ public:
 	void ClearClientData(); // all five
 
 	void StartCentralClient(); // to the address that is set on the link
+	// Another server than the last one must not be shown the access token, so the identity is cleared for it.
 	void StartCentralClient(const std::string &address, int port);
 	void StopCentralClient();
 	bool IsConnectedToCentralServer() const;

@@ -274,6 +274,12 @@ TEST_F(Online, TheIdentityFollowsTheResponses)
 	driver.Click("Menu/Servers");
 	EXPECT_TRUE(IsOpen<UIMmoServerList>());
 	EXPECT_EQ(Client().SelectedCentralPort(), 0);
+
+	Connect();
+	LogIn("Ada", TestCluster::password);
+	ASSERT_NE(Client().AccessToken(), "");
+	Client().StartCentralClient("127.0.0.1", TestCluster::centralPort + 100);
+	EXPECT_EQ(Client().AccessToken(), "") << "another server";
 }
 
 TEST_F(Online, ASlowServerShowsTheBusyIndicatorAndALostOneTheServerList)
