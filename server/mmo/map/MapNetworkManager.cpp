@@ -358,7 +358,11 @@ void MapNetworkManager::SetPlayerReady(ConnectionId connection, NetReader &messa
 	message.Value(request.userId);
 	message.Value(request.accessToken);
 	message.Value(request.selectCharacterId);
-	if (message.HasFailed())
+	// They come from anybody and go into the log.
+	const auto isOneShortLine = [](const std::string &id)
+	{ return id.size() <= 128 && id.find_first_of("\r\n") == std::string::npos; };
+	if (message.HasFailed() || !isOneShortLine(request.userId) || !isOneShortLine(request.accessToken) ||
+		!isOneShortLine(request.selectCharacterId))
 		Disconnect(connection);
 	else
 		entry->SetPlayerReady(request);
