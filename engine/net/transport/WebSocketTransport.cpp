@@ -430,12 +430,7 @@ public:
 			links[link]->Send(packet);
 	}
 
-	void Flush() override
-	{
-		if (acceptor && !isAccepting)
-			Accept();
-		RunHandlers();
-	}
+	void Flush() override { RunHandlers(); }
 
 	bool Poll(Event &event) override
 	{
@@ -487,6 +482,8 @@ private:
 	void RunHandlers()
 	{
 		context.restart();
+		if (acceptor && !isAccepting)
+			Accept();
 		for (int i = 0; i < maxHandlersPerPoll && context.poll_one() > 0; ++i)
 			;
 	}
@@ -508,7 +505,7 @@ private:
 					return; // stopped
 				if (error)
 				{
-					// Too many open files, for example. The next Flush retries.
+					// Too many open files, for example. The next Poll or Flush retries.
 					isAccepting = false;
 					if (std::exchange(acceptError, error) == error)
 						return;

@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include <sys/resource.h>
+
 #include "engine/core/scene/Application.h"
 #include "engine/platform/DataFolder.h"
 #include "engine/platform/Termination.h"
@@ -15,6 +17,12 @@ int RunServer(Application &app)
 {
 	app.Get<LogFolder>().path = DataFolder::Default();
 	QuitOnSignals(app);
+	// A WebSocket connection takes a file descriptor, and the usual soft limit is below the connection limit.
+	if (rlimit files{}; getrlimit(RLIMIT_NOFILE, &files) == 0)
+	{
+		files.rlim_cur = files.rlim_max;
+		setrlimit(RLIMIT_NOFILE, &files);
+	}
 	if (!app.scenes.LoadNow("Server"))
 		return 1;
 	const MMOServerInstance &instance = *MMOServerInstance::Singleton();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <tuple>
 
 #include "core/game/GameInstance.h"
 #include "core/maps/BaseMapInfo.h"
@@ -297,10 +298,12 @@ void MapSpawnNetworkManager::OnProcessExit(std::uint32_t spawnId, int status)
 		});
 }
 
-// A port that something else holds is passed over for the rest of this run.
+// A port that something else holds is passed over for the rest of this run. If none seems free, none is given up: the
+// probe also fails while the process is out of file descriptors.
 std::optional<int> MapSpawnNetworkManager::TakePort()
 {
 	constexpr int lastPort = 65535;
+	const auto before = std::pair(freePorts, portCounter);
 	while (!freePorts.empty() || (portCounter > 0 && portCounter <= lastPort))
 	{
 		const int port = freePorts.empty() ? portCounter++ : freePorts.front();
@@ -309,6 +312,7 @@ std::optional<int> MapSpawnNetworkManager::TakePort()
 		if (launcher->IsPortFree(port, useWebSocket))
 			return port;
 	}
+	std::tie(freePorts, portCounter) = before;
 	return std::nullopt;
 }
 

@@ -40,7 +40,7 @@ struct FakeLauncher : MapLauncher
 	std::vector<Launch> launches; // by process id
 	std::vector<int> terminated;
 	std::set<int> takenPorts;
-	bool canStart = true;
+	bool canStart = true, canProbe = true;
 
 	Result<int> Start(const std::vector<std::string> &arguments, std::function<void(int)> onExit) override
 	{
@@ -50,7 +50,7 @@ struct FakeLauncher : MapLauncher
 		return static_cast<int>(launches.size()) - 1;
 	}
 	void Terminate(int id) override { terminated.push_back(id); }
-	bool IsPortFree(int port, bool) override { return !takenPorts.contains(port); }
+	bool IsPortFree(int port, bool) override { return canProbe && !takenPorts.contains(port); }
 };
 
 // The server scene in a working folder of its own, on an in-process network.
@@ -199,6 +199,14 @@ TEST_F(ServerInstance, KeepsOneServerRunningForEachMap)
 	launches[0].onExit(0); // has the spawn id of a new one
 	Run(6.0);
 	EXPECT_EQ(launches.size(), 7u);
+
+	// For a while no port seems free, as when the process is out of file descriptors.
+	launcher->canProbe = false;
+	launches[6].onExit(137);
+	Run(6.0);
+	launcher->canProbe = true;
+	Run(6.0);
+	EXPECT_EQ(launches.size(), 8u);
 }
 
 TEST_F(ServerInstance, StartsAnInstanceOnRequestAndOnlyOnce)
