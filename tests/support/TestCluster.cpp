@@ -185,6 +185,18 @@ SqlDatabase &TestCluster::Database() const
 	return dynamic_cast<SqlDatabase &>(*operatorPeer->Instance().Database());
 }
 
+void TestCluster::BreakSaves()
+{
+	Database().AcquireConnection()->Command(
+		fmt::format("CREATE TRIGGER broken BEFORE UPDATE ON characters FOR EACH ROW {}",
+					settings.usesMariaDb ? "SIGNAL SQLSTATE '45000'" : "BEGIN SELECT RAISE(ABORT, 'disk full'); END"));
+}
+
+void TestCluster::MendSaves()
+{
+	Database().AcquireConnection()->Command("DROP TRIGGER IF EXISTS broken");
+}
+
 std::unique_ptr<Transport> TestCluster::MakeTransport(const Peer &peer)
 {
 	const auto now = [this] { return time; };

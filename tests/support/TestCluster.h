@@ -119,10 +119,12 @@ public:
 	~TestCluster();
 
 	LinkConditions &Link() { return *link; }
-	bool UsesMariaDb() const { return settings.usesMariaDb; }
 	double Time() const { return time; }
 	// A connection of the test's own, for blocking calls.
 	SqlDatabase &Database() const;
+	// Until MendSaves, every save that writes a character fails, after its operations have run.
+	void BreakSaves();
+	void MendSaves();
 	// A peer without a role, for code that needs the game's data.
 	Peer &Operator() const { return *operatorPeer; }
 

@@ -78,12 +78,6 @@ protected:
 	}
 
 	void Sql(const std::string &command) { cluster.Database().AcquireConnection()->Command(command); }
-	// Fails every save that writes a character, after its operations have run.
-	void BreakSaves()
-	{
-		Sql("CREATE TRIGGER broken BEFORE UPDATE ON characters BEGIN SELECT RAISE(ABORT, 'disk full'); END");
-	}
-	void MendSaves() { Sql("DROP TRIGGER broken"); }
 	void AwaitSave(const Server &server)
 	{
 		const MapSaver &saves = server.Map().Saves();
@@ -223,10 +217,10 @@ TEST_F(MapServer, AnAccountIsInOnePlaceAtATime)
 	// Until the last save has landed, however long that takes.
 	cluster.BeginEnter(third, &cave);
 	field->Do([&] { cluster.OnServer(second)->SetGold(456); });
-	BreakSaves();
+	cluster.BreakSaves();
 	cluster.Quit(second);
 	EXPECT_FALSE(cluster.RunUntil([&] { return third.Player() != nullptr; }, 3.0f));
-	MendSaves();
+	cluster.MendSaves();
 	ASSERT_TRUE(cluster.RunUntil([&] { return third.Player() != nullptr; }));
 	EXPECT_EQ(third.Player()->Gold(), 456);
 
@@ -285,7 +279,7 @@ TEST_F(MapServer, AnOperationIsStoredOnBothSidesOrOnNeither)
 		AwaitSave(*field);
 		Sql("UPDATE userlogin SET gold=0");
 		if (c.failsSave)
-			BreakSaves();
+			cluster.BreakSaves();
 		const auto swap = std::make_shared<GoldSwap>(player, c.verdict);
 		const int savedBefore = Logged("Character [IdAda] Saved");
 		field->Do([&] { player.SetGold(100); });
@@ -297,7 +291,7 @@ TEST_F(MapServer, AnOperationIsStoredOnBothSidesOrOnNeither)
 		EXPECT_EQ(cluster.Database().GetGold(ada.userId), c.bank);
 		EXPECT_EQ(Logged("Character [IdAda] Saved") - savedBefore, c.failsSave ? 0 : 1);
 	}
-	MendSaves();
+	cluster.MendSaves();
 
 	// One for a player who leaves first takes nothing.
 	const auto late = std::make_shared<GoldSwap>(*cluster.OnServer(ada), [] { return true; });
@@ -318,7 +312,7 @@ TEST_F(MapServer, WhatAFailedSaveHeldGoesIntoTheNext)
 	BuildChest(*field, "old", 2);
 	AwaitSave(*field);
 
-	BreakSaves();
+	cluster.BreakSaves();
 	field->Do(
 		[&]
 		{
@@ -330,7 +324,7 @@ TEST_F(MapServer, WhatAFailedSaveHeldGoesIntoTheNext)
 	BuildChest(*field, "new", 7);
 	cluster.Run(1.0f);
 	EXPECT_EQ(cluster.Database().ReadBuildings("FieldScene").at(0).id, "old");
-	MendSaves();
+	cluster.MendSaves();
 	AwaitSave(*field);
 	cluster.Kill(*field);
 

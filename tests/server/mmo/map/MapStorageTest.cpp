@@ -41,12 +41,6 @@ protected:
 		Ask(client, [&](auto &player) { Market::TalkTo(player, npc); });
 	}
 	void Sql(const std::string &command) { cluster.Database().AcquireConnection()->Command(command); }
-	// Saves then fail after their operations have been written.
-	void FailSaves()
-	{
-		Sql(std::string("CREATE TRIGGER broken BEFORE UPDATE ON characters FOR EACH ROW ") +
-			(cluster.UsesMariaDb() ? "SIGNAL SQLSTATE '45000'" : "BEGIN SELECT RAISE(ABORT, 'full'); END"));
-	}
 	Market::Ledger Count()
 	{
 		return cluster.Operator().Do([&] { return Market::Count(cluster.Database()); });
@@ -101,14 +95,14 @@ TEST_F(MapStorage, GoldMovesOnBothSidesOrOnNeither)
 			cluster.Run(0.4f, 0.1f);
 			Sql(fmt::format("UPDATE {} SET gold={}", isGuild ? "guild" : "userlogin", c.banked));
 			if (c.savesFail)
-				FailSaves();
+				cluster.BreakSaves();
 			messages.clear();
 			const auto request =
 				isGuild ? (c.deposit > 0 ? &PlayerStorage::RequestDepositGuildGold
 										 : &PlayerStorage::RequestWithdrawGuildGold)
 						: (c.deposit > 0 ? &PlayerStorage::RequestDepositGold : &PlayerStorage::RequestWithdrawGold);
 			Ask(ada, [&](auto &player) { (player.Storage().*request)(std::abs(c.deposit)); });
-			Sql("DROP TRIGGER IF EXISTS broken");
+			cluster.MendSaves();
 
 			EXPECT_EQ(messages, c.told);
 			EXPECT_EQ(ada.Player()->Gold(), c.carried - c.moved);
@@ -216,9 +210,9 @@ TEST_F(MapStorage, AGuildStorageOutlastsAFailingDatabase)
 	Ask(ada, [](auto &player) { player.Storage().RequestMoveItemToStorage(firstOreSlot, 20, -1); });
 	const auto swapGemForOre = [](auto &player) { player.Storage().RequestMoveItemToStorage(0, 1, 0); };
 
-	FailSaves();
+	cluster.BreakSaves();
 	Ask(ada, swapGemForOre);
-	Sql("DROP TRIGGER broken");
+	cluster.MendSaves();
 	Sql("ALTER TABLE storageitem RENAME TO away");
 	Ask(ada, swapGemForOre);
 	Open(bo, "Vault");
@@ -257,11 +251,11 @@ TEST_F(MapStorage, TheShopSellsOnlyWhatCanBePaidAndCarried)
 		cluster.OnServer(ada)->SetGold(c.gold);
 		Sql(fmt::format("UPDATE userlogin SET cash={}", c.cash));
 		if (c.error == Error::NotAvailable)
-			FailSaves();
+			cluster.BreakSaves();
 		const auto [code, response] = cluster.Await<ResponseCashShopBuyMessage>(
 			ada,
 			[&](auto done) { shop.RequestCashShopBuy(ada->content.Find<CashShopItem>(c.bundle)->DataId(), done); });
-		Sql("DROP TRIGGER IF EXISTS broken");
+		cluster.MendSaves();
 		cluster.Run(0.2f, 0.1f);
 
 		const int bought = c.error == Error::None;
