@@ -3,6 +3,7 @@
 #include <sqlite3.h>
 
 #include "apps/all_classes/AllClasses.h"
+#include "benches/ClusterTravel.h"
 #include "benches/CrowdedMapServer.h"
 #include "engine/core/text/Log.h"
 #include "server/mmo/map/SaveBatch.h"
@@ -145,6 +146,21 @@ void MeasureSaveWrite(BenchReport &report, CrowdedMapServer &server)
 	report.Compare("writing a save / bare SQLite, the same rows", 1.5, write, [&] { bare.Write(); });
 }
 
+void MeasureTravel(BenchReport &report)
+{
+	const TestFolder folder;
+	ClusterTravel cluster(folder / "cluster.sqlite3");
+	const auto bareLine = [&] { return cluster.BareLine(); };
+	report.CompareMedians(
+		"a whisper from map to map / bare ENet", 3.0, [&] { return cluster.Line(ChatChannel::Whisper); }, bareLine,
+		101);
+	report.CompareMedians(
+		"a line to all 500 on another map / bare ENet", 3.0, [&] { return cluster.Line(ChatChannel::Global); },
+		bareLine, 101);
+	report.CompareMedians(
+		"a warp / its save, read and scene load", 1.5, [&] { return cluster.Warp(); },
+		[&] { return cluster.SaveReadAndLoad(); }, 11);
+}
 }
 
 int main()
@@ -158,5 +174,6 @@ int main()
 		MeasureSaveFrame(report, server);
 		MeasureSaveWrite(report, server);
 	}
+	MeasureTravel(report);
 	return report.Status();
 }
