@@ -392,6 +392,24 @@ TEST_P(DatabaseTest, StoresFriendsPartiesAndGuilds)
 	EXPECT_EQ(Count("characters WHERE guildId=0"), 3);
 }
 
+TEST_P(DatabaseTest, ReportsTheLeaderAndMembersOfAGroup)
+{
+	PlayerCharacterData character = MakeCharacter("ann");
+	database.CreateCharacter("user", character);
+	const std::pair<GroupKind, std::int32_t> groups[] = {{GroupKind::Party, database.CreateParty(true, true, "ann")},
+														 {GroupKind::Guild, database.CreateGuild("Wardens", "ann")}};
+	for (const auto &[kind, id] : groups)
+	{
+		EXPECT_EQ(database.LockGroup(kind, id), "ann");
+		EXPECT_FALSE(database.LockGroup(kind, id + 1));
+		EXPECT_EQ(database.CountGroupMembers(kind, id), 1);
+		EXPECT_EQ(database.ReadGroupOf(kind, "ann"), id);
+		EXPECT_EQ(database.ReadGroupOf(kind, "ANN"), 0);
+	}
+	database.UpdateCharacterParty("ann", groups[0].second + 1);
+	EXPECT_EQ(database.ReadGroupOf(GroupKind::Party, "ann"), 0) << "a party without a row";
+}
+
 TEST_P(DatabaseTest, LevelsUpGuilds)
 {
 	const std::int32_t guild = database.CreateGuild("Guild", "ann");
