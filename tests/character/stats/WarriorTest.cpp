@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "character/inventory/Inventory.h"
+#include "apps/all_classes/AllClasses.h"
 #include "character/records/PlayerCharacterDataExtension.h"
 #include "character/stats/CharacterDataCache.h"
 #include "character/stats/CharacterStatsText.h"
-#include "core/RegisterCore.h"
 #include "core/actors/PlayerCharacter.h"
 #include "core/items/ItemAs.h"
 #include "core/items/ItemCraft.h"
@@ -14,7 +14,6 @@
 #include "engine/core/text/Log.h"
 #include "engine/net/wire/NetReader.h"
 #include "engine/net/wire/NetWriter.h"
-#include "engine/visual/RegisterVisual.h"
 #include "tests/support/FakeEntities.h"
 #include "tests/support/SmallGame.h"
 
@@ -45,8 +44,7 @@ TEST(Warrior, ProgressesWithTheShippedContent)
 	for (const auto mode : {InventorySystem::Simple, InventorySystem::LimitSlots})
 	{
 		SCOPED_TRACE(mode == InventorySystem::Simple ? "simple" : "limited slots");
-		RegisterVisual();
-		RegisterCore();
+		RegisterAllClasses();
 		TestPeer peer(TestPeer::GameContent());
 		auto &game = peer.Make<GameInstance>("GameInstance");
 		game.inventorySystem = mode;
