@@ -47,7 +47,7 @@ protected:
 
 private:
 	std::unordered_map<std::string, Ref<BuildingEntity>> buildingEntities;
-	std::vector<Ref<BuildingEntity>> creationOrder; // may hold expired references
+	std::vector<Ref<BuildingEntity>> creationOrder;                             // may hold expired references
 	std::unordered_map<std::string, std::vector<Ref<BuildingEntity>>> children; // by parent id
 };
 

@@ -24,7 +24,7 @@ public:
 	BaseNpcDialogGraph *graph = nullptr;
 	Ref<SceneObject> uiElementTransform, miniMapElementContainer; // default: the entity's own transform
 	Ref<SceneObject> questIndicatorContainer; // default: its child of that name, else the nameplate's anchor
-	bool isBuilding = false;                                      // part of a building: uses the second dialog window
+	bool isBuilding = false;                  // part of a building: uses the second dialog window
 
 	// The replicated title is also its text key, so that each player reads it in their own language.
 	std::string Title() const override;

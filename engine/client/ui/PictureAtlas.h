@@ -55,7 +55,7 @@ private:
 	std::vector<Ogre::TexturePtr> standalone; // pictures too large for the atlas
 	Ogre::TexturePtr atlas;
 	std::map<std::uint32_t, Ogre::TexturePtr> renderTargets; // by width and height
-	Ogre::SceneManager *scene = nullptr; // off-screen scene for rendering shapes
+	Ogre::SceneManager *scene = nullptr;                     // off-screen scene for rendering shapes
 	Ogre::Camera *camera = nullptr;
 	Ogre::ManualObject *model = nullptr;
 	int x = 0, y = 0, shelfHeight = 0; // packing cursor

@@ -105,7 +105,7 @@ public:
 	void DespawnAll(bool destroysInstances);
 
 	// --- for NetworkIdentity and NetworkTransform
-	void Queue(NetworkIdentity &identity); // the object has changes to send
+	void Queue(NetworkIdentity &identity);                    // the object has changes to send
 	static void RegisterTransform(NetworkIdentity &identity); // after its setup
 	void AddTransform(NetworkTransform &tracked);
 	void RemoveTransform(NetworkTransform &tracked);

@@ -26,9 +26,9 @@ namespace
 
 constexpr std::uint32_t FileMagic = 0x4d56414e; // "NAVM"
 constexpr std::uint32_t FileVersion = 2;
-constexpr int MaxTiles = 12000;   // limited by the bits of a dtPolyRef
-constexpr int MaxTileLayers = 32; // per tile
-constexpr int SpareTiles = 256;   // for the layers that floors add at run time
+constexpr int MaxTiles = 12000;      // limited by the bits of a dtPolyRef
+constexpr int MaxTileLayers = 32;    // per tile
+constexpr int SpareTiles = 256;      // for the layers that floors add at run time
 constexpr int MaxSearchNodes = 4096; // per A* search
 
 float CellHeight(const NavMeshInput::Settings &settings)

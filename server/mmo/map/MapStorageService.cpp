@@ -181,8 +181,8 @@ public:
 
 	void Refund(Player &owner) override { Give(owner, taken); }
 
-	ItemList items;           // after the move
-	bool isOutsider = false;  // written by the transaction; also if the guild is gone
+	ItemList items;          // after the move
+	bool isOutsider = false; // written by the transaction; also if the guild is gone
 
 private:
 	// Into the slot that the move named if that is free, otherwise wherever it fits. The inventory may have filled up

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "character/inventory/Inventory.h"
 #include "apps/all_classes/AllClasses.h"
+#include "character/inventory/Inventory.h"
 #include "character/records/PlayerCharacterDataExtension.h"
 #include "character/stats/CharacterDataCache.h"
 #include "character/stats/CharacterStatsText.h"

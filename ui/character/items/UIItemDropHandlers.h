@@ -34,9 +34,9 @@ class UIEquipItemSlotDropHandler : public Component, public IDrop, public IPoint
 public:
 	static void Describe(ClassInfo<UIEquipItemSlotDropHandler> &c);
 
-	Ref<UICharacterItem> uiCharacterItem;       // null: the entry on its own object
-	Ref<SceneObject> objectFits;                // active while an item of the bag is dragged that may go here
-	Ref<SceneObject> objectRefused;             // active while one that may not is held over the slot
+	Ref<UICharacterItem> uiCharacterItem; // null: the entry on its own object
+	Ref<SceneObject> objectFits;          // active while an item of the bag is dragged that may go here
+	Ref<SceneObject> objectRefused;       // active while one that may not is held over the slot
 
 	void OnDrop(const PointerEvent &event) override;
 	void OnPointerEnter(const PointerEvent &event) override { isHovered = true; }

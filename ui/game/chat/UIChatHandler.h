@@ -33,8 +33,8 @@ public:
 	Ref<InputFieldWrapper> uiEnterChatField;
 	Ref<UIChatMessage> uiChatMessagePrefab;
 	Ref<SceneObject> uiChatMessageContainer;
-	Ref<ScrollView> scrollRect; // follows the newest line
-	Ref<SceneObject> obstacle;  // such as the hotbar: on a narrow screen the chat moves up above it
+	Ref<ScrollView> scrollRect;        // follows the newest line
+	Ref<SceneObject> obstacle;         // such as the hotbar: on a narrow screen the chat moves up above it
 	float liftedHistoryHeight = 58.0f; // replaces the scroll view's maxHeight while the chat is above the obstacle
 
 	bool EnterChatFieldVisible() const { return enterChatFieldVisible; }
@@ -68,7 +68,7 @@ private:
 	void SetEnterChatFieldVisible(bool isVisible);
 
 	UISelectionList<UIChatMessage> lines{*this, uiChatMessagePrefab, uiChatMessageContainer};
-	float lift = 0.0f; // pixels by which it avoids the obstacle
+	float lift = 0.0f;              // pixels by which it avoids the obstacle
 	float fullHistoryHeight = 0.0f; // the scroll view's own maxHeight, kept while the chat is lifted
 	bool areLinesStale = true;
 	bool enterChatFieldVisible = false;

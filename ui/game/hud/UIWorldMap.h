@@ -13,10 +13,10 @@ class UIWorldMap : public UIBase
 public:
 	static void Describe(ClassInfo<UIWorldMap> &c);
 
-	Ref<Camera> cameraPrefab;   // its height counts from the player's
+	Ref<Camera> cameraPrefab;     // its height counts from the player's
 	Ref<Camera> flatCameraPrefab; // in a 2D game
-	Ref<SceneObject> homePin;   // a child of the map's picture; marks the respawn point, if that is on this map
-	Ref<SceneObject> homeToken; // the pin only shows while this object is active
+	Ref<SceneObject> homePin;     // a child of the map's picture; marks the respawn point, if that is on this map
+	Ref<SceneObject> homeToken;   // the pin only shows while this object is active
 
 protected:
 	void OnUpdate() override;

@@ -32,8 +32,8 @@ struct Online : UiFixture
 		peer->MakeCurrent();
 		EXPECT_TRUE(AwaitScene("Home"));
 		driver.Click("Menu/Online");
-		Client().centralNetworkManager->transportFactory = Client().mapNetworkManager->transportFactory = [this]
-		{ return cluster.MakeTransport(cluster.Operator()); };
+		Client().centralNetworkManager->transportFactory =
+			Client().mapNetworkManager->transportFactory = [this] { return cluster.MakeTransport(cluster.Operator()); };
 		EXPECT_TRUE(AwaitScene("MmoHome"));
 	}
 	~Online() override

@@ -197,7 +197,8 @@ TEST(Hud, MapWidgetsFollowTheItemsThatUnlockThem)
 	ControlYard yard({});
 	const int compass = BaseGameData::MakeDataId("Compass");
 	EXPECT_TRUE(yard.guest->scenes.Find("Minimap"));
-	yard.session.Host().Do([&] { DecreaseItems(yard.PlayerOnHost(), compass, 1, GameInstance::Singleton()->IsLimitInventorySlot()); });
+	yard.session.Host().Do(
+		[&] { DecreaseItems(yard.PlayerOnHost(), compass, 1, GameInstance::Singleton()->IsLimitInventorySlot()); });
 	yard.Run(0.2f);
 	EXPECT_FALSE(yard.guest->scenes.Find("Minimap"));
 	EXPECT_TRUE(yard.guest->scenes.Find("ButtonBackHome"));
