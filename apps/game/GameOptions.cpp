@@ -43,6 +43,8 @@ const Option optionTable[] = {
 	 [](GameOptions &o, const std::string &value) { return !(o.screenshotPath = value).empty(); }},
 	{"--after", "SECONDS", "when to take the screenshot (1)",
 	 [](GameOptions &o, const std::string &value) { return ParseNumber(value, o.screenshotDelay); }},
+	{"--inspect", "", "for UI automation: describe the widgets and entities that the standard input names",
+	 [](GameOptions &o, const std::string &) { return o.isInspected = true; }},
 	{"--help", "", "show this text; also -h", [](GameOptions &o, const std::string &) { return o.wantsHelp = true; }},
 };
 

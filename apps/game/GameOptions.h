@@ -18,6 +18,7 @@ struct GameOptions
 	std::string screenshotPath;
 	double screenshotDelay = 1.0; // seconds
 	bool isMobile = false;
+	bool isInspected = false;
 	bool wantsHelp = false;
 
 	// `arguments` excludes the program name. A failure is one line that names the wrong argument.

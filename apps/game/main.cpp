@@ -7,6 +7,7 @@
 
 #include "apps/all_classes/AllClasses.h"
 #include "apps/game/GameOptions.h"
+#include "apps/game/Inspector.h"
 #include "core/game/GameInstance.h"
 #include "core/maps/BaseMapInfo.h"
 #include "engine/client/window/Client.h"
@@ -106,6 +107,9 @@ int main(int argc, char **argv)
 		LogError("[Game] There is no display: no screenshot can be taken");
 		return 1;
 	}
+	std::optional<Inspector> inspector;
+	if (options->isInspected)
+		inspector.emplace(app);
 	if (!app.scenes.LoadNow("Start"))
 		return 1;
 	GameInstance::Singleton()->SetOnGameDataLoadedCallback(
