@@ -10,8 +10,8 @@
 #include "tests/support/TestSession.h"
 #include "world/buildings/CampFireEntity.h"
 #include "world/buildings/PlayerBuilding.h"
-#include "world/buildings/PlayerStorage.h"
 #include "world/player/PlayerItems.h"
+#include "world/player/PlayerStorage.h"
 
 using namespace Talvaro;
 

@@ -12,8 +12,8 @@
 #include "tests/support/TestSession.h"
 #include "ui/framework/panels/UIBase.h"
 #include "ui/game/hud/UISceneGameplay.h"
-#include "world/buildings/PlayerStorage.h"
 #include "world/monsters/BaseMonsterCharacterEntity.h"
+#include "world/player/PlayerStorage.h"
 
 using namespace Talvaro;
 

@@ -1,9 +1,7 @@
 #include "entity/RegisterEntity.h"
 
 #include "engine/core/object/Describe.h"
-#include "entity/base/LandscapeMeshSource.h"
 #include "entity/base/ServerCharacter.h"
-#include "entity/base/ShapeMeshSource.h"
 #include "entity/character/BaseCharacterEntity.h"
 #include "entity/character/CharacterEquipmentComponent.h"
 #include "entity/character/CharacterLootComponent.h"
@@ -32,8 +30,7 @@ void RegisterEntity()
 					CharacterEquipmentComponent, CharacterHitBox, CharacterLootComponent, CharacterRecoveryComponent,
 					CharacterSkillAndBuffComponent, CharacterSkillComponent, DamageableHitBox, MissileDamageEntity,
 					MountEntity, MovementColliderAdjustment, MovementTransformAdjustment, NavMeshEntityMovement,
-					RigidBodyEntityMovement, RigidBodyEntityMovement2D, SafeArea, ServerCharacter, LandscapeMeshSource,
-					ShapeMeshSource, VehicleEntity>();
+					RigidBodyEntityMovement, RigidBodyEntityMovement2D, SafeArea, ServerCharacter, VehicleEntity>();
 }
 
 }

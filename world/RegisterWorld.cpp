@@ -25,6 +25,8 @@
 #include "world/npcs/NpcEntity.h"
 #include "world/npcs/NpcQuestIndicator.h"
 #include "world/player/PlayerCharacterEntity.h"
+#include "world/scenery/LandscapeMeshSource.h"
+#include "world/scenery/ShapeMeshSource.h"
 #include "world/scenery/WaterSplashes.h"
 #include "world/spawning/HarvestableSpawnArea.h"
 #include "world/spawning/MonsterSpawnArea.h"
@@ -43,6 +45,7 @@ void RegisterWorld()
 	RegisterClasses<AreaDamage, HarvestableModel, MonsterActivityComponent2D, MonsterCharacterEntity2D, MonsterEventLog,
 					Sun, SunEntity, WaveSpawnArea>();
 	RegisterClasses<BuildingEffects, Hinge, ObjectSwitch>();
+	RegisterClasses<LandscapeMeshSource, ShapeMeshSource>();
 	RegisterClasses<NpcDialog, NpcDialogConditions, NpcDialogGraph, NpcQuestIndicator>();
 	RegisterClasses<ItemChecker_UI, ItemChecker_Woori>();
 	RegisterClasses<BuildingArea, BuildingEntity, BuildingMaterial, CampFireEntity, DoorEntity, Fishing_Main,

@@ -24,11 +24,11 @@
 #include "world/buildings/BuildingArea.h"
 #include "world/buildings/DoorEntity.h"
 #include "world/buildings/PlayerBuilding.h"
-#include "world/buildings/PlayerStorage.h"
 #include "world/buildings/StorageEntity.h"
 #include "world/buildings/WorkbenchEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 #include "world/player/PlayerItems.h"
+#include "world/player/PlayerStorage.h"
 
 namespace Talvaro
 {

@@ -9,9 +9,9 @@
 #include "core/maps/BaseMapInfo.h"
 #include "engine/core/text/Log.h"
 #include "session/manager/BaseGameNetworkManager.h"
-#include "world/buildings/PlayerStorage.h"
 #include "world/npcs/PlayerNpc.h"
 #include "world/player/BasePlayerCharacterEntity.h"
+#include "world/player/PlayerStorage.h"
 
 namespace Talvaro
 {

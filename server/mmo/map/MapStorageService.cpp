@@ -12,8 +12,8 @@
 #include "server/mmo/map/MapSaver.h"
 #include "session/manager/PlayerRegistry.h"
 #include "session/social/GuildService.h"
-#include "world/buildings/PlayerStorage.h"
 #include "world/player/BasePlayerCharacterEntity.h"
+#include "world/player/PlayerStorage.h"
 
 namespace Talvaro::MMO
 {

@@ -22,9 +22,9 @@
 #include "tests/support/TestSession.h"
 #include "world/buildings/CampFireEntity.h"
 #include "world/buildings/PlayerBuilding.h"
-#include "world/buildings/PlayerStorage.h"
 #include "world/dealing/PlayerDealing.h"
 #include "world/player/PlayerItems.h"
+#include "world/player/PlayerStorage.h"
 
 using namespace Talvaro;
 using testing::ElementsAre;

@@ -13,11 +13,11 @@
 #include "world/buildings/CampFireEntity.h"
 #include "world/buildings/DoorEntity.h"
 #include "world/buildings/PlayerBuilding.h"
-#include "world/buildings/PlayerStorage.h"
 #include "world/dealing/PlayerDealing.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/harvesting/HarvestableEntity.h"
 #include "world/monsters/BaseMonsterCharacterEntity.h"
+#include "world/player/PlayerStorage.h"
 
 namespace Talvaro
 {

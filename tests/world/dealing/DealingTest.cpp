@@ -11,11 +11,11 @@
 #include "session/social/PartyService.h"
 #include "tests/support/RunLength.h"
 #include "tests/support/TestSession.h"
-#include "world/buildings/PlayerStorage.h"
 #include "world/dealing/PlayerDealing.h"
 #include "world/npcs/NpcDialog.h"
 #include "world/npcs/PlayerNpc.h"
 #include "world/player/PlayerItems.h"
+#include "world/player/PlayerStorage.h"
 #include "world/social/PlayerSocial.h"
 
 using namespace Talvaro;

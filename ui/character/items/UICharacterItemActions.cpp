@@ -11,10 +11,10 @@
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
-#include "world/buildings/PlayerStorage.h"
 #include "world/dealing/PlayerDealing.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 #include "world/player/PlayerItems.h"
+#include "world/player/PlayerStorage.h"
 
 namespace Talvaro
 {

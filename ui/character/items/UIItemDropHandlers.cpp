@@ -7,9 +7,9 @@
 #include "entity/character/CharacterLootComponent.h"
 #include "ui/character/items/UICharacterItem.h"
 #include "ui/character/items/UICharacterItemDragHandler.h"
-#include "world/buildings/PlayerStorage.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 #include "world/player/PlayerItems.h"
+#include "world/player/PlayerStorage.h"
 
 namespace Talvaro
 {

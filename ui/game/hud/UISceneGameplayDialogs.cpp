@@ -21,13 +21,13 @@
 #include "ui/game/storage/UICampfireItems.h"
 #include "world/buildings/CampFireEntity.h"
 #include "world/buildings/DoorEntity.h"
-#include "world/buildings/PlayerStorage.h"
 #include "world/buildings/StorageEntity.h"
 #include "world/buildings/WorkbenchEntity.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/harvesting/HarvestableEntity.h"
 #include "world/npcs/NpcEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
+#include "world/player/PlayerStorage.h"
 
 namespace Talvaro
 {

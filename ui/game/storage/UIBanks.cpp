@@ -4,8 +4,8 @@
 #include "session/social/GuildService.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/framework/lists/UIDataForCharacter.h"
-#include "world/buildings/PlayerStorage.h"
 #include "world/player/BasePlayerCharacterEntity.h"
+#include "world/player/PlayerStorage.h"
 
 namespace Talvaro
 {

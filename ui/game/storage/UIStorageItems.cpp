@@ -3,8 +3,8 @@
 #include "character/inventory/Inventory.h"
 #include "engine/ui/widgets/Window.h"
 #include "ui/framework/lists/UIDataForCharacter.h"
-#include "world/buildings/PlayerStorage.h"
 #include "world/player/BasePlayerCharacterEntity.h"
+#include "world/player/PlayerStorage.h"
 
 namespace Talvaro
 {

@@ -19,12 +19,12 @@
 #include "session/shop/CashShop.h"
 #include "tests/support/TestPeer.h"
 #include "world/buildings/PlayerBuilding.h"
-#include "world/buildings/PlayerStorage.h"
 #include "world/buildings/StorageEntity.h"
 #include "world/dealing/PlayerDealing.h"
 #include "world/npcs/NpcEntity.h"
 #include "world/npcs/PlayerNpc.h"
 #include "world/player/BasePlayerCharacterEntity.h"
+#include "world/player/PlayerStorage.h"
 #include "world/social/PlayerSocial.h"
 
 // A closed economy for cluster tests, players who keep it moving, and its audit.

@@ -8,9 +8,9 @@
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/game/hud/UISceneGameplay.h"
 #include "ui/game/npc/UINpcDialog.h"
-#include "world/buildings/PlayerStorage.h"
 #include "world/npcs/NpcEntity.h"
 #include "world/npcs/PlayerNpc.h"
+#include "world/player/PlayerStorage.h"
 
 namespace Talvaro
 {

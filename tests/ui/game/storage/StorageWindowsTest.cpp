@@ -19,7 +19,7 @@
 #include "ui/game/shop/UICashShop.h"
 #include "ui/game/storage/UICampfireItems.h"
 #include "world/buildings/CampFireEntity.h"
-#include "world/buildings/PlayerStorage.h"
+#include "world/player/PlayerStorage.h"
 #include "world/social/PlayerSocial.h"
 
 using namespace Talvaro;

@@ -1,4 +1,4 @@
-#include "world/buildings/PlayerStorage.h"
+#include "world/player/PlayerStorage.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
-#include "entity/base/LandscapeMeshSource.h"
+#include "world/scenery/LandscapeMeshSource.h"
 
 #include "engine/core/object/Describe.h"
-#include "entity/base/ShapeMeshSource.h"
+#include "world/scenery/ShapeMeshSource.h"
 
 namespace Talvaro
 {

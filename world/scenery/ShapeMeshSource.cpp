@@ -1,4 +1,4 @@
-#include "entity/base/ShapeMeshSource.h"
+#include "world/scenery/ShapeMeshSource.h"
 
 #include <cmath>
 #include <map>
