@@ -4,6 +4,7 @@
 #include "character/inventory/Inventory.h"
 #include "character/records/CharacterBuff.h"
 #include "character/records/CharacterSummon.h"
+#include "character/records/PetHotkeys.h"
 #include "character/records/PlayerCharacterDataExtension.h"
 #include "character/stats/CharacterDataCache.h"
 #include "core/contracts/EntityTemplates.h"
@@ -218,7 +219,10 @@ void Item::UsePet(ICharacterEntity &character, std::int16_t itemIndex, const Cha
 {
 	const std::int16_t level = characterItem.level;
 	const int exp = characterItem.exp;
-	if (level <= 0 || !DecreaseItemsByIndex(character, itemIndex, 1))
+	if (level <= 0)
+		return;
+	ReservePetHotkeys(character, characterItem);
+	if (!DecreaseItemsByIndex(character, itemIndex, 1))
 		return;
 
 	// The "Pet" attribute limits the number of summons of any type. At the limit, the oldest is dismissed.

@@ -182,6 +182,28 @@ TEST_F(PlayerRequests, HotkeysAreReplacedAndBounded)
 	EXPECT_EQ(*guest.Player()->Hotkeys()[7], (CharacterHotkey{"7", HotkeyType::Item, "Axe"}));
 }
 
+TEST_F(PlayerRequests, APetsItemKeepsItsHotkeys)
+{
+	Fill({{"PetWhistle", 1}, {"PetWhistle", 1}});
+	const auto itemId = [&](int slot) { return player.NonEquipItems()[slot]->id; };
+	player.Hotkeys().Clear();
+	for (const auto &[key, slot] : {std::pair{"1", 0}, {"2", 1}, {"3", 0}})
+		Forge(&PlayerProgression::NetFuncAssignHotkey, key, HotkeyType::Item, itemId(slot));
+	for (const int slot : {0, 1})
+		Forge(&PlayerItems::NetFuncUseItem, static_cast<std::int16_t>(slot));
+	Deliver();
+	ASSERT_EQ(player.Summons().Count(), 2);
+
+	for (const auto &pet : player.Summons())
+		guest.Do([&] { guest.Player()->RequestUnSummon(pet->objectId); });
+	Deliver();
+	ASSERT_EQ(GuestsBag(), (Bag{{"PetWhistle", 1}, {"PetWhistle", 1}}));
+	std::vector<std::string> bound;
+	for (const auto &hotkey : guest.Player()->Hotkeys())
+		bound.push_back(hotkey->relateId);
+	EXPECT_THAT(bound, testing::ElementsAre(itemId(0), itemId(1), itemId(0)));
+}
+
 TEST_F(PlayerRequests, ForgedCallsChangeNothing)
 {
 	Fill({{"RedPotion", 2}, {"FireScroll", 2}, {"Wood", 1}});
