@@ -180,7 +180,8 @@ Routine WorldSpawner::SpawnRoutine(BaseGameNetworkManager *session, unsigned run
 		if (game && game->serverCharacterPrefab && !manager.IsClient() && manager.App().settings.hasGraphics)
 		{
 			LogDevelopment("[WorldSpawner] Spawning server character");
-			Instantiate(*game->serverCharacterPrefab);
+			const BaseMapInfo *shownMap = BaseGameNetworkManager::CurrentMapInfo();
+			Instantiate(*game->serverCharacterPrefab, shownMap ? shownMap->StartPosition() : Zero);
 		}
 		co_await manager.PostSpawnEntities();
 		if (!report(manager.onSpawnEntitiesFinish, 0.98f))
