@@ -546,6 +546,7 @@ void BaseCharacterEntity::EntityAwake()
 	// Not at the network setup: the server fills a character with its data, and reads its stats, before spawning it.
 	AddChangeHandlers();
 	InvalidateStats();
+	onTooDeepToSwim.Add(this, [this] { QueueGameMessage(GameMessage::TooDeepToSwim); });
 }
 
 void BaseCharacterEntity::AddChangeHandlers()

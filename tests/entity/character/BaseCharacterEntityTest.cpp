@@ -100,6 +100,24 @@ TEST(BaseCharacterEntity, ShowsOneQueuedMessageASecond)
 	EXPECT_THAT(world.TakeMessages(world.Host()), testing::ElementsAre(CannotEquip));
 }
 
+TEST(BaseCharacterEntity, IsToldWhenTheWaterIsTooDeep)
+{
+	CombatWorld world({.files = {{"Lake.json", R"({"layer": 4,
+		"BoxCollider": {"center": [0, 10, 0], "size": [40, 20, 40], "isTrigger": true}})"}}});
+	Instantiate(*world.Host().App().content.Template("Lake"));
+	auto &hero = world.AddHero(world.Host(), {0, 2, 0});
+	hero.CurrentGameInstance()->availableSwimDepth = 8.0f;
+	const auto swim = [&]
+	{
+		hero.KeyMovement(Forward, MovementState::Forward);
+		world.Run(0.3f);
+		return world.TakeMessages(world.Host());
+	};
+	EXPECT_THAT(swim(), testing::IsEmpty());
+	hero.Teleport({0, 15, 0});
+	EXPECT_THAT(swim(), testing::ElementsAre(GameMessage::TooDeepToSwim));
+}
+
 TEST(BaseCharacterEntity, FindsCharactersByRelation)
 {
 	CombatWorld world;
