@@ -17,6 +17,7 @@
 #include "model/base/BaseCharacterModel.h"
 #include "model/base/CharacterModelManager.h"
 #include "model/effects/ProjectileEffect.h"
+#include "world/buildings/LineOfSight.h"
 
 namespace Talvaro
 {
@@ -47,13 +48,21 @@ void LaunchMelee(const DamageInfo &info, BaseCharacterEntity &attacker, const Da
 	const BaseGameEntity *selected = info.hitOnlySelectedTarget ? attacker.TryGetTargetEntity() : nullptr;
 	HitSet met;
 	IDamageableEntity *chosen = nullptr;
-	for (const QueryHit &hit : SortedOverlapObjects(attacker.App(), origin, info.hitDistance, layers))
+	const QueryResults hits = SortedOverlapObjects(attacker.App(), origin, info.hitDistance, layers);
+	// A wall in the way is itself within reach, so a fight in the open needs no raycasts.
+	const int buildingLayer = GameInstance::Singleton()->buildingLayer.LayerIndex();
+	const bool isNearBuilding =
+		std::ranges::any_of(hits, [&](const QueryHit &hit) { return hit.Object()->Layer() == buildingLayer; });
+	for (const QueryHit &hit : hits)
 	{
 		const SceneObject *object = hit.Object(); // an earlier hit may have destroyed it
 		IDamageableEntity *target = object ? object->Get<IDamageableEntity>() : nullptr;
 		const BaseGameEntity *entity = target ? target->Entity() : nullptr;
 		if (!entity || entity == &attacker || !cone.Contains(entity->Position()) || target->HasHitBoxes() ||
 			object->Get<IUnHittable>() || !met.Insert(entity) || !payload.CanHit(*target))
+			continue;
+		if (const auto *victim = isNearBuilding ? entity->Get<DamageableEntity>() : nullptr;
+			victim && IsWalledOff(attacker, *victim))
 			continue;
 		if (!info.hitOnlySelectedTarget)
 		{

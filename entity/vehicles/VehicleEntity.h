@@ -34,7 +34,7 @@ public:
 
 	// Set by the pen (woori) that keeps the vehicle. A penned vehicle is not destroyed when its driver exits.
 	std::string ownerBuildingID;
-	bool isInWoori = false;
+	SyncField<bool> isInWoori; // synced, since a LAN guest saves their own character and its mount
 	// Server: raised when the driver exits while isInWoori is set. The pen subscribes and teleports the vehicle back.
 	Event<> onReturnToPen;
 

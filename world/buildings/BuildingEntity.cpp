@@ -39,6 +39,19 @@ template <class T> bool HasOverlap(const std::vector<Ref<T>> &overlaps)
 	return std::any_of(overlaps.begin(), overlaps.end(), [](const Ref<T> &overlap) { return overlap != nullptr; });
 }
 
+// Runs with the parent's fall, not with its despawn: a save in between would keep the children for good. Iterative,
+// since clients choose the parents and so the depth.
+void DestroyDependents(BuildingRegistry &registry, const std::string &parentId)
+{
+	std::vector<Ref<BuildingEntity>> pending = registry.TakeChildren(parentId);
+	for (std::size_t i = 0; i < pending.size(); ++i)
+		if (BuildingEntity *child = pending[i]; child && child->destroyWhenParentDestroyed)
+		{
+			std::ranges::move(registry.TakeChildren(child->Id()), std::back_inserter(pending));
+			child->Destroy();
+		}
+}
+
 template <class Body> void PinBody(SceneObject &object)
 {
 	Body &body = object.GetOrAdd<Body>();
@@ -116,6 +129,8 @@ void BuildingEntity::Destroy()
 	CallEveryone(&BuildingEntity::NetFuncOnBuildingDestroy);
 	OnDestroyed();
 	NetworkDestroy(BuildingDespawnDelay);
+	if (BaseGameNetworkManager *session = ServerSession())
+		DestroyDependents(session->Buildings(), Id());
 }
 
 void BuildingEntity::OnDestroyed()
@@ -282,16 +297,5 @@ void BuildingEntity::SetupNetwork(NetworkSetup &net)
 	currentHp = maxHp;
 	if (BaseGameNetworkManager *session = ServerSession(); session && GetNetworkIdentity().IsSceneObject())
 		session->Buildings().RegisterSceneBuilding(*this);
-}
-
-void BuildingEntity::OnNetworkDestroy(DestroyReason reason)
-{
-	DamageableEntity::OnNetworkDestroy(reason);
-	BaseGameNetworkManager *session = ServerSession();
-	if (!session || reason != DestroyReason::Requested || !IsDead())
-		return;
-	for (const Ref<BuildingEntity> &child : session->Buildings().TakeChildren(Id()))
-		if (child && child->destroyWhenParentDestroyed)
-			child->Destroy();
 }
 }

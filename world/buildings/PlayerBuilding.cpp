@@ -99,12 +99,13 @@ void PlayerBuilding::NetFuncBuild(std::int16_t itemIndex, Vector3 position, Quat
 	const Ref<IBuildingEntity> named = item ? item->BuildingEntity() : nullptr;
 	const auto *prefab =
 		named ? dynamic_cast<BuildingEntity *>(GameInstance::BuildingEntities().Find(named->DataId()).Get()) : nullptr;
-	if (!prefab || !DecreaseItemsByIndex(builder, itemIndex, 1))
+	const auto *parent = session->Find<BuildingEntity>(parentObjectId);
+	if (!prefab || (parent && parent->IsDead()) || !DecreaseItemsByIndex(builder, itemIndex, 1))
 		return;
 
 	BuildingSaveData record;
 	record.id = GenericUtils::GetUniqueId();
-	if (const auto *parent = session->Find<BuildingEntity>(parentObjectId))
+	if (parent)
 		record.parentId = parent->Id();
 	record.dataId = prefab->DataId();
 	record.currentHp = prefab->maxHp;

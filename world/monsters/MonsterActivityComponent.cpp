@@ -12,11 +12,10 @@
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/physics/collision/Colliders.h"
-#include "engine/physics/dynamics3d/PhysicsWorld.h"
 #include "entity/combat/CharacterSkillComponent.h"
 #include "entity/combat/CombatQueries.h"
-#include "world/buildings/BuildingMaterial.h"
-#include "world/buildings/DoorEntity.h"
+#include "world/buildings/BuildingEntity.h"
+#include "world/buildings/LineOfSight.h"
 #include "world/monsters/BaseMonsterCharacterEntity.h"
 #include "world/spawning/GameArea.h"
 
@@ -115,7 +114,7 @@ bool MonsterActivityComponent::UpdateAttackEnemy(float deltaTime)
 	}
 	if (IsPrey() ||
 		Distance(monster.MovementTransform().Position(), target->Position()) > monster.GetAttackDistance(false) ||
-		IsWalledOff(*target))
+		IsWalledOff(monster, *target))
 		Chase(*target, deltaTime);
 	else
 		Attack(*target);
@@ -274,23 +273,6 @@ bool MonsterActivityComponent::FindBuilding()
 	return false;
 }
 
-bool MonsterActivityComponent::IsWalledOff(const DamageableEntity &target) const
-{
-	const Vector3 from = CacheEntity().OpponentAimTransform().Position();
-	const Vector3 line = target.OpponentAimTransform().Position() - from;
-	if (IsGame2D() || line == Zero || target.Get<BuildingEntity>())
-		return false;
-	QueryHit hits[8];
-	const int count = App().Get<PhysicsWorld>().RaycastAll(
-		from, line, hits, Length(line), GameInstance::Singleton()->buildingLayer.Mask(), Triggers::Ignore);
-	return std::any_of(hits, hits + count,
-					   [](const QueryHit &hit)
-					   {
-						   const BuildingEntity *building = BuildingMaterial::BuildingOf(*hit.Object());
-						   return building && (!building->Activatable() || building->Get<DoorEntity>());
-					   });
-}
-
 void MonsterActivityComponent::Chase(const DamageableEntity &target, float deltaTime)
 {
 	BaseMonsterCharacterEntity &monster = CacheEntity();
@@ -307,7 +289,7 @@ void MonsterActivityComponent::Chase(const DamageableEntity &target, float delta
 			 (goalAge >= MinRepathInterval && Distance(target.Position(), goalAnchor) >
 												  Distance(target.Position(), monster.Position()) * RepathTolerance))
 		SetDestination(target.Position(),
-					   IsWalledOff(target) ? 0.0f : monster.GetAttackDistance(false) * ChaseReachFraction);
+					   IsWalledOff(monster, target) ? 0.0f : monster.GetAttackDistance(false) * ChaseReachFraction);
 
 	if (!monster.Summoner() && (startFollowEnemyElasped += deltaTime) >= followTargetDuration)
 	{

@@ -75,8 +75,6 @@ private:
 	void UpdateBirdBody();
 	DamageableEntity *ValidTarget() const;
 	bool FindBuilding();
-	// Whether a built wall, roof or door lies between the two: the monster must find a way round instead of biting.
-	bool IsWalledOff(const DamageableEntity &target) const;
 	void Chase(const DamageableEntity &target, float deltaTime);
 	void Flee(Vector3 threat);
 	void Attack(DamageableEntity &target);

@@ -13,6 +13,7 @@
 #include "engine/core/object/Describe.h"
 #include "engine/core/text/Log.h"
 #include "entity/combat/CharacterAttackComponent.h"
+#include "entity/vehicles/VehicleEntity.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/PlayerRegistry.h"
 #include "world/buildings/PlayerBuilding.h"
@@ -76,6 +77,9 @@ std::int32_t BasePlayerCharacterEntity::MountDataId() const
 {
 	IVehicleEntity *vehicle = PassengingVehicleEntity();
 	if (!vehicle || GetPassengingVehicle().seatIndex != 0)
+		return 0;
+	// A stable's horse stays with its stable: saved as a mount too, it would come back twice.
+	if (const auto *kept = dynamic_cast<VehicleEntity *>(vehicle->Entity()); kept && kept->isInWoori)
 		return 0;
 	const NetworkIdentity &mount = vehicle->Entity()->GetNetworkIdentity();
 	return mount.IsSceneObject() ? 0 : static_cast<std::int32_t>(mount.TemplateId());

@@ -4,6 +4,7 @@
 
 #include "character/inventory/Inventory.h"
 #include "engine/physics/navigation/Navigation.h"
+#include "entity/combat/CharacterAttackComponent.h"
 #include "entity/vehicles/VehicleEntity.h"
 #include "session/manager/BuildingRegistry.h"
 #include "session/storage/StorageService.h"
@@ -219,7 +220,8 @@ TEST(Buildings, AllPeersSeeTheSameHomesteadAndItsFall)
 	}
 
 	world.Strike(*hut.foundation, 10000.0f);
-	world.Wait(11.0f);
+	EXPECT_EQ(world.Buildings().GetBuildingEntities().size(), 13u - 7u) << "a save now holds nothing that is doomed";
+	world.Wait(5.0f);
 	EXPECT_EQ(BuiltThings(host).size(), things.size() - 7) << "the chest stays";
 	for (const auto &peer : world.Peers())
 		EXPECT_EQ(BuiltThings(*peer), BuiltThings(host)) << peer->Character().characterName;
@@ -290,6 +292,25 @@ TEST(Buildings, AWolfGetsInOnlyThroughAnOpenDoorOrAFallenWall)
 	EXPECT_FALSE(getsAtThePlayer());
 	world.Strike(*hut.backWall, 10000.0f);
 	EXPECT_TRUE(getsAtThePlayer());
+}
+
+TEST(Buildings, ABlowEndsAtAWall)
+{
+	Homestead world;
+	Peer &host = world.host;
+	BuildingEntity &wall = world.Build(host, "WallKit", {0, 0, 0.6f});
+	const BuildingEntity &chest = world.Build(host, "ChestKit", {0, 0, 1.4f});
+	const auto strike = [&]
+	{
+		host.Do([&] { host.Player()->AttackComponent().RequestAttack(false); });
+		world.Wait(1.5f);
+	};
+	strike();
+	EXPECT_LT(wall.HpRate(), 1.0f);
+	EXPECT_EQ(chest.HpRate(), 1.0f);
+	world.Strike(wall, 10000.0f);
+	strike();
+	EXPECT_LT(chest.HpRate(), 1.0f);
 }
 
 TEST(Buildings, DamageAndBuffsWearItDownAndItIsDestroyedOnce)
@@ -525,6 +546,8 @@ TEST(Buildings, ARiderIsSetDownWhenTheStableLosesItsHorse)
 	ada.Do([&] { ada.Player()->RequestEnterVehicle(stable.ShownEntity()->GetObjectId()); });
 	world.Wait(0.3f);
 	ASSERT_TRUE(ada.Player()->PassengingVehicleEntity());
+	EXPECT_EQ(host.Copy(ada)->MountDataId(), 0) << "the horse is saved with its stable only";
+	EXPECT_EQ(ada.Do([&] { return ada.Player()->MountDataId(); }), 0) << "a guest saves their own copy";
 	ada.Do([&] { ada.Player()->KeyMovement(-Forward, MovementState::Forward); });
 	world.Wait(1.5f);
 	world.Take(stable, "HorseReins");
