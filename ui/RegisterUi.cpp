@@ -1,16 +1,10 @@
 #include "ui/RegisterUi.h"
 
 #include "engine/core/object/Describe.h"
-#include "ui/character/RegisterSheet.h"
-#include "ui/character/items/RegisterItems.h"
+#include "ui/character/RegisterCharacterUi.h"
 #include "ui/framework/RegisterFramework.h"
-#include "ui/game/dealing/RegisterDealing.h"
-#include "ui/game/home/RegisterHome.h"
-#include "ui/game/hud/RegisterHud.h"
-#include "ui/game/npc/RegisterNpcUi.h"
-#include "ui/game/social/RegisterSocial.h"
+#include "ui/game/RegisterGameUi.h"
 #include "ui/game/stage/ModelStage.h"
-#include "ui/game/storage/RegisterStorage.h"
 
 namespace Talvaro
 {
@@ -18,14 +12,8 @@ namespace Talvaro
 void RegisterUi()
 {
 	RegisterUiFramework();
-	RegisterSheetUi();
-	RegisterItemUi();
-	RegisterDealingUi();
-	RegisterHomeUi();
-	RegisterHudUi();
-	RegisterNpcUi();
-	RegisterSocialUi();
-	RegisterStorageUi();
+	RegisterCharacterUi();
+	RegisterGameUi();
 	RegisterClasses<ModelStage>();
 }
 

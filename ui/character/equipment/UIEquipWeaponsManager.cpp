@@ -44,8 +44,7 @@ void UIEquipWeaponsManager::UpdateActivatingObjects()
 		const bool isActive = entry.equipWeaponSet == dirtyEquipWeaponSet;
 		if (entry.toggle)
 			entry.toggle->SetOn(isActive);
-		for (SceneObject *object : entry.gameObjects)
-			SetActive(object, isActive);
+		SetActive(entry.gameObjects, isActive);
 	}
 	updatingActivatingObjects = false;
 }

@@ -32,23 +32,8 @@ std::string BonusElementTitle(const DamageElement *element)
 std::string EquipmentBonusView::GetEquipmentBonusText(const EquipmentBonus &bonus) const
 {
 	using GenericUtils::ToBonusString;
-	const CharacterStatsFormats flatFormats{
-		formatKeyHpStats.ToString(),        formatKeyMpStats.ToString(),           formatKeyAccuracyStats.ToString(),
-		formatKeyEvasionStats.ToString(),   formatKeyCriRateStats.ToString(),      formatKeyCriDmgRateStats.ToString(),
-		formatKeyBlockRateStats.ToString(), formatKeyBlockDmgRateStats.ToString(), formatKeyMoveSpeedStats.ToString(),
-		formatKeyAtkSpeedStats.ToString(),  formatKeyWeightLimitStats.ToString(),  formatKeySlotLimitStats.ToString(),
-		formatKeyPirodoStats.ToString(),    formatKeyFoodStats.ToString(),         formatKeyWaterStats.ToString()};
-	const CharacterStatsFormats rateFormats{
-		formatKeyHpRateStats.ToString(),          formatKeyMpRateStats.ToString(),
-		formatKeyAccuracyRateStats.ToString(),    formatKeyEvasionRateStats.ToString(),
-		formatKeyCriRateRateStats.ToString(),     formatKeyCriDmgRateRateStats.ToString(),
-		formatKeyBlockRateRateStats.ToString(),   formatKeyBlockDmgRateRateStats.ToString(),
-		formatKeyMoveSpeedRateStats.ToString(),   formatKeyAtkSpeedRateStats.ToString(),
-		formatKeyWeightLimitRateStats.ToString(), formatKeySlotLimitRateStats.ToString(),
-		formatKeyPirodoRateStats.ToString(),      formatKeyFoodRateStats.ToString(),
-		formatKeyWaterRateStats.ToString()};
-	std::string text = GetText(bonus.stats, false, true, flatFormats);
-	AppendBonusLines(text, GetText(bonus.statsRate, true, true, rateFormats));
+	std::string text = GetText(bonus.stats, false, true, StatFormats(false));
+	AppendBonusLines(text, GetText(bonus.statsRate, true, true, StatFormats(true)));
 
 	const auto addLine = [&](const UILocaleKeySetting &format, const auto &...arguments)
 	{ AppendBonusLines(text, Localize(format, arguments...)); };
@@ -78,36 +63,7 @@ std::string EquipmentBonusView::GetEquipmentBonusText(const EquipmentBonus &bonu
 template <class View> void EquipmentBonusView::DescribeFormats(ClassInfo<View> &c)
 {
 	c.template Base<UISelectionEntryBase>();
-	c.Field("formatKeyHpStats", &View::formatKeyHpStats);
-	c.Field("formatKeyMpStats", &View::formatKeyMpStats);
-	c.Field("formatKeyAccuracyStats", &View::formatKeyAccuracyStats);
-	c.Field("formatKeyEvasionStats", &View::formatKeyEvasionStats);
-	c.Field("formatKeyCriRateStats", &View::formatKeyCriRateStats);
-	c.Field("formatKeyCriDmgRateStats", &View::formatKeyCriDmgRateStats);
-	c.Field("formatKeyBlockRateStats", &View::formatKeyBlockRateStats);
-	c.Field("formatKeyBlockDmgRateStats", &View::formatKeyBlockDmgRateStats);
-	c.Field("formatKeyMoveSpeedStats", &View::formatKeyMoveSpeedStats);
-	c.Field("formatKeyAtkSpeedStats", &View::formatKeyAtkSpeedStats);
-	c.Field("formatKeyWeightLimitStats", &View::formatKeyWeightLimitStats);
-	c.Field("formatKeySlotLimitStats", &View::formatKeySlotLimitStats);
-	c.Field("formatKeyPirodoStats", &View::formatKeyPirodoStats);
-	c.Field("formatKeyFoodStats", &View::formatKeyFoodStats);
-	c.Field("formatKeyWaterStats", &View::formatKeyWaterStats);
-	c.Field("formatKeyHpRateStats", &View::formatKeyHpRateStats);
-	c.Field("formatKeyMpRateStats", &View::formatKeyMpRateStats);
-	c.Field("formatKeyAccuracyRateStats", &View::formatKeyAccuracyRateStats);
-	c.Field("formatKeyEvasionRateStats", &View::formatKeyEvasionRateStats);
-	c.Field("formatKeyCriRateRateStats", &View::formatKeyCriRateRateStats);
-	c.Field("formatKeyCriDmgRateRateStats", &View::formatKeyCriDmgRateRateStats);
-	c.Field("formatKeyBlockRateRateStats", &View::formatKeyBlockRateRateStats);
-	c.Field("formatKeyBlockDmgRateRateStats", &View::formatKeyBlockDmgRateRateStats);
-	c.Field("formatKeyMoveSpeedRateStats", &View::formatKeyMoveSpeedRateStats);
-	c.Field("formatKeyAtkSpeedRateStats", &View::formatKeyAtkSpeedRateStats);
-	c.Field("formatKeyWeightLimitRateStats", &View::formatKeyWeightLimitRateStats);
-	c.Field("formatKeySlotLimitRateStats", &View::formatKeySlotLimitRateStats);
-	c.Field("formatKeyPirodoRateStats", &View::formatKeyPirodoRateStats);
-	c.Field("formatKeyFoodRateStats", &View::formatKeyFoodRateStats);
-	c.Field("formatKeyWaterRateStats", &View::formatKeyWaterRateStats);
+	DescribeStatFormats(c);
 	c.Field("formatKeyAttributeAmount", &View::formatKeyAttributeAmount);
 	c.Field("formatKeyAttributeAmountRate", &View::formatKeyAttributeAmountRate);
 	c.Field("formatKeyResistanceAmount", &View::formatKeyResistanceAmount);

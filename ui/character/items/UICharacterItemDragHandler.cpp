@@ -4,8 +4,6 @@
 #include "engine/ui/layout/Ui.h"
 #include "ui/character/hotkeys/UICharacterHotkey.h"
 #include "ui/character/items/UICharacterItem.h"
-#include "world/player/BasePlayerCharacterEntity.h"
-#include "world/player/PlayerProgression.h"
 
 namespace Talvaro
 {
@@ -99,8 +97,7 @@ void UICharacterItemDragHandler::Release(bool isOverUi)
 		uiCharacterItem->OnClickMoveFromStorage();
 		break;
 	case SourceLocation::Hotkey:
-		if (BasePlayerCharacterEntity *player = LocalPlayerCharacter())
-			player->Progression().RequestAssignHotkey(uiCharacterHotkey->Data().hotkeyId, HotkeyType::None, "");
+		uiCharacterHotkey->RequestAssign(HotkeyType::None, {});
 		break;
 	case SourceLocation::LootItems:
 		if (uiCharacterItem)

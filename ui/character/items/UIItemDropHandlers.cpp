@@ -156,12 +156,13 @@ void UIEquipItemSlotDropHandler::OnUpdate()
 void UIItemDropArea::Describe(ClassInfo<UIItemDropArea> &c)
 {
 	c.Base<Component>();
+	c.Field("dropRect", &UIItemDropArea::dropRect);
 }
 
 void UIItemDropArea::OnDrop(const PointerEvent &event)
 {
 	UIDragHandler *drag = FindUnclaimedDrag(*this, event);
-	if (!drag)
+	if (!drag || (dropRect && !dropRect->Contains(event.position)))
 		return;
 	drag->isDropped = true;
 	const auto *itemDrag = dynamic_cast<UICharacterItemDragHandler *>(drag);

@@ -7,6 +7,7 @@
 namespace Talvaro
 {
 
+class LayoutRect;
 class UICharacterItem;
 class UIDragHandler;
 
@@ -56,6 +57,8 @@ class UIItemDropArea : public Component, public IDrop
 {
 public:
 	static void Describe(ClassInfo<UIItemDropArea> &c);
+
+	Ref<LayoutRect> dropRect; // narrows the area; null: all of its own object
 
 	void OnDrop(const PointerEvent &event) override;
 

@@ -103,10 +103,7 @@ void BaseUICharacterItemByIndex::Refresh()
 	}
 	else
 		HideSubView(uiCharacterItem);
-	for (SceneObject *object : noItemObjects)
-		SetActive(object, !location.item);
-	for (SceneObject *object : itemObjects)
-		SetActive(object, location.item != nullptr);
+	SwitchObjects(itemObjects, noItemObjects, location.item != nullptr);
 	const bool applies = UpdateOperation();
 	if (buttonConfirm)
 		buttonConfirm->SetInteractable(applies);

@@ -127,8 +127,7 @@ void UICharacterSkill::UpdateLabels()
 		uiTextAvailableBuildings.Format(formatKeyAvailableBuildings, skill->AvailableBuildingsText());
 	SetActive(availableWeaponsRoot, skill && !skill->availableWeapons.empty());
 	SetActive(availableBuildingsRoot, skill && !skill->availableBuildings.empty());
-	for (SceneObject *object : usableSkillRoots)
-		SetActive(object, skill && !skill->IsPassive());
+	SetActive(usableSkillRoots, skill && !skill->IsPassive());
 
 	if (skill && level >= 1)
 		uiTextConsumeMp.Format(formatKeyConsumeMp, skill->GetConsumeMp(level));

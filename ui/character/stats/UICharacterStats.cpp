@@ -8,41 +8,30 @@ namespace Talvaro
 namespace
 {
 
-// Where a stat's value, formats and label are kept.
-struct StatBinding
+struct StatLabel
 {
 	float CharacterStats::*value;
-	std::string_view CharacterStatsFormats::*format;
-	UILocaleKeySetting UICharacterStats::*simpleKey, UICharacterStats::*rateKey;
 	TextRef UICharacterStats::*label;
-	const char *simpleKeyName, *rateKeyName, *labelName;
+	const char *name;
 };
 
-#define TALVARO_STAT(member, Name)                                                                                     \
-	{                                                                                                                  \
-		&CharacterStats::member, &CharacterStatsFormats::member, &UICharacterStats::formatKey##Name,                   \
-			&UICharacterStats::formatKey##Name##Rate, &UICharacterStats::uiText##Name, "formatKey" #Name,              \
-			"formatKey" #Name "Rate", "uiText" #Name                                                                   \
-	}
-constexpr StatBinding StatBindings[] = {
-	TALVARO_STAT(hp, Hp),
-	TALVARO_STAT(mp, Mp),
-	TALVARO_STAT(accuracy, Accuracy),
-	TALVARO_STAT(evasion, Evasion),
-	TALVARO_STAT(criRate, CriRate),
-	TALVARO_STAT(criDmgRate, CriDmgRate),
-	TALVARO_STAT(blockRate, BlockRate),
-	TALVARO_STAT(blockDmgRate, BlockDmgRate),
-	TALVARO_STAT(weightLimit, WeightLimit),
-	TALVARO_STAT(slotLimit, SlotLimit),
-	TALVARO_STAT(moveSpeed, MoveSpeed),
-	TALVARO_STAT(atkSpeed, AtkSpeed),
-	TALVARO_STAT(pirodo, Pirodo),
-	TALVARO_STAT(food, Food),
-	TALVARO_STAT(water, Water),
+constexpr StatLabel StatLabels[] = {
+	{&CharacterStats::hp, &UICharacterStats::uiTextHp, "uiTextHp"},
+	{&CharacterStats::mp, &UICharacterStats::uiTextMp, "uiTextMp"},
+	{&CharacterStats::accuracy, &UICharacterStats::uiTextAccuracy, "uiTextAccuracy"},
+	{&CharacterStats::evasion, &UICharacterStats::uiTextEvasion, "uiTextEvasion"},
+	{&CharacterStats::criRate, &UICharacterStats::uiTextCriRate, "uiTextCriRate"},
+	{&CharacterStats::criDmgRate, &UICharacterStats::uiTextCriDmgRate, "uiTextCriDmgRate"},
+	{&CharacterStats::blockRate, &UICharacterStats::uiTextBlockRate, "uiTextBlockRate"},
+	{&CharacterStats::blockDmgRate, &UICharacterStats::uiTextBlockDmgRate, "uiTextBlockDmgRate"},
+	{&CharacterStats::moveSpeed, &UICharacterStats::uiTextMoveSpeed, "uiTextMoveSpeed"},
+	{&CharacterStats::atkSpeed, &UICharacterStats::uiTextAtkSpeed, "uiTextAtkSpeed"},
+	{&CharacterStats::weightLimit, &UICharacterStats::uiTextWeightLimit, "uiTextWeightLimit"},
+	{&CharacterStats::slotLimit, &UICharacterStats::uiTextSlotLimit, "uiTextSlotLimit"},
+	{&CharacterStats::pirodo, &UICharacterStats::uiTextPirodo, "uiTextPirodo"},
+	{&CharacterStats::food, &UICharacterStats::uiTextFood, "uiTextFood"},
+	{&CharacterStats::water, &UICharacterStats::uiTextWater, "uiTextWater"},
 };
-#undef TALVARO_STAT
-
 }
 
 void UICharacterStats::Describe(ClassInfo<UICharacterStats> &c)
@@ -52,27 +41,21 @@ void UICharacterStats::Describe(ClassInfo<UICharacterStats> &c)
 	c.Field("isBonus", &UICharacterStats::isBonus);
 	c.Field("uiTextStats", &UICharacterStats::uiTextStats);
 	c.Field("uiTextArmor", &UICharacterStats::uiTextArmor);
-	for (const StatBinding &stat : StatBindings)
-	{
-		c.Field(stat.simpleKeyName, stat.simpleKey);
-		c.Field(stat.rateKeyName, stat.rateKey);
-		c.Field(stat.labelName, stat.label);
-	}
+	for (const StatLabel &stat : StatLabels)
+		c.Field(stat.name, stat.label);
+	DescribeStatFormats(c);
 }
 
 void UICharacterStats::UpdateData()
 {
 	const bool isRate = displayType == DisplayType::Rate;
-	CharacterStatsFormats formats;
-	for (const StatBinding &stat : StatBindings)
-		formats.*stat.format = (this->*(isRate ? stat.rateKey : stat.simpleKey)).ToString();
 	const auto showLine = [this](float CharacterStats::*value, const std::string &line)
 	{
-		for (const StatBinding &stat : StatBindings)
+		for (const StatLabel &stat : StatLabels)
 			if (stat.value == value && this->*stat.label)
 				(this->*stat.label).SetText(line);
 	};
-	std::string text = GetText(Data(), isRate, isBonus, formats, showLine);
+	std::string text = GetText(Data(), isRate, isBonus, StatFormats(isRate), showLine);
 	const bool hasLines = !text.empty();
 	uiTextStats.SetText(std::move(text));
 	uiTextStats.SetActive(hasLines);

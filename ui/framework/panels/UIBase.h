@@ -126,5 +126,17 @@ inline void SetActive(const Component *component, bool isActive)
 	if (component)
 		component->Self().SetActive(isActive);
 }
+inline void SetActive(const std::vector<Ref<SceneObject>> &objects, bool isActive)
+{
+	for (SceneObject *object : objects)
+		SetActive(object, isActive);
+}
 
+// Activates the first objects and deactivates the second, or the other way round.
+inline void SwitchObjects(const std::vector<Ref<SceneObject>> &whenTrue, const std::vector<Ref<SceneObject>> &whenFalse,
+						  bool condition)
+{
+	SetActive(whenTrue, condition);
+	SetActive(whenFalse, !condition);
+}
 }

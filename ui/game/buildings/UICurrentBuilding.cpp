@@ -46,12 +46,8 @@ void UICurrentBuilding::Show()
 	if (!IsVisible())
 		UIBase::Show();
 	textTitle.SetText(building->Title());
-	for (SceneObject *object : lockableObjects)
-		SetActive(object, building->Lockable());
-	for (SceneObject *object : lockedObjects)
-		SetActive(object, building->IsLocked());
-	for (SceneObject *object : unlockedObjects)
-		SetActive(object, !building->IsLocked());
+	SetActive(lockableObjects, building->Lockable());
+	SwitchObjects(lockedObjects, unlockedObjects, building->IsLocked());
 
 	const BasePlayerCharacterEntity *player = BasePlayerCharacterController::GetOwningCharacter();
 	const bool isCreator = player && building->IsCreator(*player);

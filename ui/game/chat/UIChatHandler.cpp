@@ -253,10 +253,7 @@ void UIChatHandler::OnInputFieldValueChange(const std::string &text)
 void UIChatHandler::SetEnterChatFieldVisible(bool isVisible)
 {
 	enterChatFieldVisible = isVisible;
-	for (SceneObject *object : enterChatActiveObjects)
-		SetActive(object, isVisible);
-	for (SceneObject *object : enterChatInactiveObjects)
-		SetActive(object, !isVisible);
+	SwitchObjects(enterChatActiveObjects, enterChatInactiveObjects, isVisible);
 }
 
 }

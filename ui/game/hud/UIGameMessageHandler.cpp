@@ -19,6 +19,7 @@ void UIGameMessageHandler::Describe(ClassInfo<UIGameMessageHandler> &c)
 	c.Field("messagePrefab", &UIGameMessageHandler::messagePrefab);
 	c.Field("rewardExpPrefab", &UIGameMessageHandler::rewardExpPrefab);
 	c.Field("rewardGoldPrefab", &UIGameMessageHandler::rewardGoldPrefab);
+	c.Field("dealingGoldPrefab", &UIGameMessageHandler::dealingGoldPrefab);
 	c.Field("rewardItemPrefab", &UIGameMessageHandler::rewardItemPrefab);
 	c.Field("formatKeyRewardExp", &UIGameMessageHandler::formatKeyRewardExp);
 	c.Field("formatKeyRewardGold", &UIGameMessageHandler::formatKeyRewardGold);
@@ -48,7 +49,8 @@ void UIGameMessageHandler::OnNotifyRewardGold(std::int32_t gold)
 {
 	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
 	const bool isFromTrade = player && player->Dealing().IsAwaitingNotices();
-	ShowPopup(rewardGoldPrefab, Localize(isFromTrade ? formatKeyDealingGold : formatKeyRewardGold, gold));
+	ShowPopup(isFromTrade && dealingGoldPrefab ? dealingGoldPrefab : rewardGoldPrefab,
+			  Localize(isFromTrade ? formatKeyDealingGold : formatKeyRewardGold, gold));
 }
 
 void UIGameMessageHandler::OnNotifyRewardItem(std::int32_t dataId, std::int16_t amount)

@@ -20,6 +20,7 @@ public:
 
 	// Templates with a Text on or below their root. The reward templates default to messagePrefab.
 	Ref<SceneObject> messagePrefab, rewardExpPrefab, rewardGoldPrefab, rewardItemPrefab;
+	Ref<SceneObject> dealingGoldPrefab; // defaults to rewardGoldPrefab
 	UILocaleKeySetting formatKeyRewardExp = UIFormatKeys::UI_FORMAT_NOTIFY_REWARD_EXP;
 	UILocaleKeySetting formatKeyRewardGold = UIFormatKeys::UI_FORMAT_NOTIFY_REWARD_GOLD;
 	// For the gold of a trade. It arrives as the same notice as a reward, which the rule may pay in another currency.

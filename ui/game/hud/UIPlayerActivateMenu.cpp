@@ -51,10 +51,8 @@ void UIPlayerActivateMenu::UpdateUI()
 	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
 	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
 	const auto canInvite = [&](auto &group) { return player && group && group->CanInvite(player->Id()); };
-	for (SceneObject *object : partyInviteObjects)
-		SetActive(object, session && canInvite(session->Parties().clientParty));
-	for (SceneObject *object : guildInviteObjects)
-		SetActive(object, session && canInvite(session->Guilds().clientGuild));
+	SetActive(partyInviteObjects, session && canInvite(session->Parties().clientParty));
+	SetActive(guildInviteObjects, session && canInvite(session->Guilds().clientGuild));
 }
 
 void UIPlayerActivateMenu::OnUpdate()

@@ -135,6 +135,7 @@ void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 	c.Field("uiBuildingCraftItems", &UISceneGameplay::uiBuildingCraftItems);
 	c.Field("uiLootItems", &UISceneGameplay::uiLootItems);
 	c.Field("uiIsWarping", &UISceneGameplay::uiIsWarping);
+	c.Field("respawnHereObject", &UISceneGameplay::respawnHereObject);
 	c.Field("toggleUis", &UISceneGameplay::toggleUis);
 	c.Field("ignorePointerDetectionUis", &UISceneGameplay::ignorePointerDetectionUis);
 	c.Field("blockControllerUIs", &UISceneGameplay::blockControllerUIs);
@@ -214,6 +215,7 @@ template <class Visitor> void UISceneGameplay::VisitCharacterEvents(BasePlayerCh
 
 void UISceneGameplay::OnControllerSetup(BasePlayerCharacterEntity &character)
 {
+	SetActive(respawnHereObject, character.IsServer());
 	VisitCharacterEvents(character,
 						 [this](auto &event, auto reaction)
 						 {

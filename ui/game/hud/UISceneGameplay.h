@@ -102,6 +102,7 @@ public:
 	Ref<UICraftItems> uiBuildingCraftItems;
 	Ref<UILootItems> uiLootItems;
 	Ref<UIBase> uiIsWarping;
+	Ref<SceneObject> respawnHereObject; // active for a host only: the choice is never sent to a remote server
 
 	// Escape first cancels an aim or closes the topmost window, and only toggles its own when there is neither.
 	std::vector<UIToggleUI> toggleUis;

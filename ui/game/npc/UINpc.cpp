@@ -12,15 +12,21 @@ namespace Talvaro
 void UINpc::Describe(ClassInfo<UINpc> &c)
 {
 	c.Base<Component>();
+	c.Field("button", &UINpc::button);
 	c.Method("CallNPC", &UINpc::CallNPC);
 }
 
 void UINpc::CallNPC()
 {
-	const SceneObject *object = App().scenes.Find("Npc01");
-	targetNpc = object ? object->Get<NpcEntity>() : nullptr;
+	FindNpc();
 	if (BasePlayerCharacterEntity *player = LocalPlayerCharacter(); player && targetNpc)
 		player->Npc().RequestNpcActivate(targetNpc->GetObjectId());
 }
 
+void UINpc::FindNpc()
+{
+	const SceneObject *object = App().scenes.Find("Npc01");
+	targetNpc = object ? object->Get<NpcEntity>() : nullptr;
+	SetActive(button, targetNpc != nullptr);
+}
 }

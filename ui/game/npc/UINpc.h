@@ -14,8 +14,15 @@ public:
 	static void Describe(ClassInfo<UINpc> &c);
 
 	Ref<NpcEntity> targetNpc; // the one found last
+	Ref<SceneObject> button;  // on enabling, it is activated only if the NPC is there
 
 	void CallNPC();
+
+protected:
+	void OnEnable() override { FindNpc(); }
+
+private:
+	void FindNpc();
 };
 
 }

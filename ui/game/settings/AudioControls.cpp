@@ -32,6 +32,15 @@ void AudioSlider::OnEnable()
 	GetOrAdd<Slider>().SetSilently(VolumeLevel());
 }
 
+void AudioSlider::OnUpdate()
+{
+	const AudioManager *manager = AudioManager::Singleton();
+	const bool isOn = !manager || manager->GetVolumeIsOn(SettingId());
+	GetOrAdd<Slider>().SetInteractable(isOn);
+	if (std::exchange(wasOn, isOn) != isOn)
+		OnEnable();
+}
+
 void AudioToggle::Describe(ClassInfo<AudioToggle> &c)
 {
 	c.Base<AudioComponent>();

@@ -16,6 +16,10 @@ public:
 protected:
 	void OnCreate() override;
 	void OnEnable() override;
+	void OnUpdate() override; // follows the channel's switch
+
+private:
+	bool wasOn = true;
 };
 
 // Binds the Toggle on its object to the switch of a channel.

@@ -121,14 +121,4 @@ PlayerSocial *LocalPlayerSocial()
 	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
 	return player ? &player->Social() : nullptr;
 }
-
-void SwitchObjects(const std::vector<Ref<SceneObject>> &whenTrue, const std::vector<Ref<SceneObject>> &whenFalse,
-				   bool condition)
-{
-	for (SceneObject *object : whenTrue)
-		SetActive(object, condition);
-	for (SceneObject *object : whenFalse)
-		SetActive(object, !condition);
-}
-
 }

@@ -72,9 +72,4 @@ private:
 
 // The local player's requests; null while there is no player.
 PlayerSocial *LocalPlayerSocial();
-
-// Activates the first objects and deactivates the second, or the other way round.
-void SwitchObjects(const std::vector<Ref<SceneObject>> &whenTrue, const std::vector<Ref<SceneObject>> &whenFalse,
-				   bool condition);
-
 }

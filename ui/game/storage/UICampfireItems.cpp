@@ -43,13 +43,6 @@ std::string HintFor(const CampFireEntity &campFire)
 		return Localize("UI_CAMPFIRE_HINT_STABLE");
 	return campFire.isFishTank ? Localize("UI_CAMPFIRE_HINT_TANK") : std::string();
 }
-
-void SetAllActive(const std::vector<Ref<SceneObject>> &objects, bool isActive)
-{
-	for (SceneObject *object : objects)
-		SetActive(object, isActive);
-}
-
 }
 
 void UICampfireItems::Describe(ClassInfo<UICampfireItems> &c)
@@ -90,10 +83,9 @@ void UICampfireItems::UpdateUI()
 		return;
 	uiTextTurnOnElapsed.SetText(FormatBurnTime(campFire->TurnOnElapsed()));
 	uiTextHint.SetText(HintFor(*campFire));
-	SetAllActive(turnOnObjects, campFire->IsTurnOn());
-	SetAllActive(turnOffObjects, !campFire->IsTurnOn());
-	SetAllActive(fireObjects, !campFire->isFarm && !campFire->convertItems.empty());
-	SetAllActive(farmObjects, campFire->isFarm);
+	SwitchObjects(turnOnObjects, turnOffObjects, campFire->IsTurnOn());
+	SetActive(fireObjects, !campFire->isFarm && !campFire->convertItems.empty());
+	SetActive(farmObjects, campFire->isFarm);
 }
 
 }

@@ -14,6 +14,7 @@
 #include "session/saves/DefaultGameSaveSystem.h"
 #include "session/saves/PlayCloudDataManager.h"
 #include "tests/ui/UiFixture.h"
+#include "ui/game/home/SessionSwitch.h"
 #include "ui/game/home/UICharacterCreateWithRace.h"
 #include "ui/game/home/UICharacterList.h"
 #include "ui/game/home/UILanConnection.h"
@@ -311,6 +312,20 @@ TEST_F(HomeTest, AGuestJoinsOverABadLinkAndReturnsWhenTheHostLeaves)
 	Session().transportFactory = nullptr;
 }
 
+TEST_F(HomeTest, APhoneHasHomeScenesOfItsOwn)
+{
+	peer->settings.isMobile = true;
+	for (const char *scene : {"MmoHomeMobile", "HomeMobile"})
+	{
+		peer.Find<SessionSwitch>()->SwitchSession();
+		ASSERT_TRUE(RunUntil([&] { return peer->scenes.ActiveName() == scene && !peer->scenes.Find("Screen"); }));
+	}
+	driver.Click("Menu/Alone");
+	driver.Click("NewCharacter");
+	EXPECT_TRUE(Creation().SelectedModel());
+	EXPECT_FALSE(peer->Get<Ui>().IsTyping()); // an on-screen keyboard would cover the choices
+}
+
 TEST_F(HomeTest, SlidersReachTheMusicAndOpeningThemStoresNothing)
 {
 	peer->settings.hasGraphics = true;
@@ -319,7 +334,8 @@ TEST_F(HomeTest, SlidersReachTheMusicAndOpeningThemStoresNothing)
 	audio.SetVolumeIsOn("SFX", false);
 	driver.Click("Menu/Options");
 	EXPECT_EQ(driver.Find("Effects/Level").Get<Slider>()->Value(), 0.0f);
-	audio.SetVolumeIsOn("SFX", true);
+	driver.Click("Effects/Switch");
+	EXPECT_FLOAT_EQ(driver.Find("Effects/Level").Get<Slider>()->Value(), 0.6f);
 	EXPECT_FLOAT_EQ(AudioManager::SfxLevel(), 0.6f);
 	EXPECT_EQ(audio.GetVolumeLevel("Unknown"), 0.0f);
 

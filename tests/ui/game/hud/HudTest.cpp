@@ -137,6 +137,7 @@ TEST(Hud, OnlyAHostPaysForRespawningAndOnlyOnce)
 			});
 		session.Run(0.5f, 0.05f);
 		ASSERT_TRUE(peer->scenes.Find("Death"));
+		EXPECT_EQ(peer->scenes.Find("RespawnHere") != nullptr, c.isHost);
 		for (int click = 0; click < 3; ++click)
 		{
 			peer.Do([&] { c.isHere ? Hud().OnClickRespawnHere() : Hud().OnClickRespawn(); });

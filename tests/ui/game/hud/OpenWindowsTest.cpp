@@ -69,7 +69,7 @@ TEST_F(OpenWindows, LeaveTheGaugesVisible)
 		int width, height;
 		std::vector<std::string> visible;
 	} cases[] = {
-		{1024, 600, {"Own", "Hotkeys"}},
+		{1024, 600, {"Own", "Hotkeys", "MapCorner", "QuestTracker"}},
 		{1280, 720, {"Own", "Hotkeys", "Top", "MapCorner", "QuestTracker"}},
 		{1920, 1080, {"Own", "Hotkeys", "Top", "MapCorner", "QuestTracker"}},
 	};
@@ -97,7 +97,7 @@ TEST_F(OpenWindows, LetThePlayerReturnFromDeath)
 		yard.KillPlayer();
 		ASSERT_TRUE(yard.session.RunUntil([&] { return yard.guest->scenes.Find("Death") != nullptr; }));
 		EXPECT_FALSE(Hud().IsStorageDialogVisible() || Hud().uiNpcDialog->IsVisible());
-		const Vector2 button = yard.ScreenPoint(death % 2 ? "RespawnHere" : "Respawn");
+		const Vector2 button = yard.ScreenPoint("Respawn");
 		yard.requests.clear();
 		yard.Click(button);
 		yard.Click(button);
@@ -129,6 +129,11 @@ TEST_F(OpenWindows, AConversationEndsWithItsNpc)
 	yard.OnHost("Npc01", [](BaseGameEntity &merchant) { merchant.NetworkDestroy(); });
 	Wait();
 	EXPECT_FALSE(Hud().uiNpcDialog->IsVisible());
+
+	EXPECT_TRUE(yard.guest->scenes.Find("CallMerchant"));
+	yard.Press(Key::B);
+	yard.Press(Key::B);
+	EXPECT_FALSE(yard.guest->scenes.Find("CallMerchant"));
 }
 
 TEST_F(OpenWindows, AQuestionEndsWithItsMap)

@@ -169,7 +169,7 @@ TEST_F(NpcWindows, AMenuTakesOneChoiceForEachAnswer)
 TEST_F(NpcWindows, TheShopAsksForAnAmountOnlyIfTheItemStacks)
 {
 	Give({}, 2000);
-	hud.Self().Add<UINpc>().CallNPC();
+	hud.Self().GetInChildren<UINpc>(true)->CallNPC();
 	Sync();
 	Answer("trade");
 	EXPECT_TRUE(hud.IsShopDialogVisible());

@@ -476,8 +476,9 @@ TEST_F(SocialWindows, RewardsPopUpUnlessTheItemIsUnknown)
 	session.onNotifyRewardGold(7); // the rule pays rewards in cash
 	session.onNotifyRewardItem(12345, 1);
 	session.onNotifyRewardItem(GenericUtils::GenerateHashId("WolfFang"), 2);
+	session.onNotifyRewardItem(GenericUtils::GenerateHashId("WolfFang"), 3);
 	EXPECT_THAT(Column("Messages", "Line"),
-				ElementsAre("Obtain 1,500 Exp", "Obtain 7 Cash", "Obtain Wolf Fang x 2 ea"));
+				ElementsAre("Obtain 1,500 Exp", "Obtain 7 Cash", "Obtain Wolf Fang x 2 ea", "Obtain Wolf Fang x 3 ea"));
 }
 
 TEST_F(SocialWindows, QuickButtonPagesAreUnlockedByTheirAttribute)

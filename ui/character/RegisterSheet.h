@@ -1,9 +1,0 @@
-#pragma once
-
-namespace Talvaro
-{
-
-// Registers the views of stats, buffs, skills, summons and hotkeys.
-void RegisterSheetUi();
-
-}

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace Talvaro
+{
+
+// Registers the HUD, the home menu and their windows.
+void RegisterGameUi();
+
+}

@@ -1,8 +1,0 @@
-#pragma once
-
-namespace Talvaro
-{
-
-void RegisterDealingUi();
-
-}

@@ -1,9 +1,0 @@
-#pragma once
-
-namespace Talvaro
-{
-
-// Registers the windows of the home scene, the settings among them.
-void RegisterHomeUi();
-
-}
