@@ -10,6 +10,7 @@
 #include "core/actors/VehicleType.h"
 #include "core/game/GameDatabase.h"
 #include "core/game/GameInstance.h"
+#include "core/game/GameInstanceTools.h"
 #include "core/game/NetworkSetting.h"
 #include "core/game/NewCharacterSetting.h"
 #include "core/game/ResourcesFolderGameDatabase.h"
@@ -65,14 +66,14 @@ namespace Talvaro
 
 void RegisterCore()
 {
-	RegisterClasses<AutoPingPong, AutoRotate, Billboard, CollisionIgnore, FixRotation, FixScale, ItemCheck,
+	RegisterClasses<AutoPingPong, AutoRotate, Billboard, CollisionIgnore, Empty, FixRotation, FixScale, ItemCheck,
 					LanguageManager, Rotate, SimpleFade, SortSpriteOrderY, Warp>();
 	RegisterClasses<AmmoItem, AmmoType, ArmorItem, ArmorType, Attribute, BuildingItem, CashShopDatabase, CashShopItem,
 					CharacterGender, CharacterRace, DamageElement, DefaultGameplayRule, EquipmentSet, Faction,
-					GameDatabase, GameInstance, GuildSkill, Harvestable, ImpactEffects, Item, ItemDropTable,
-					ItemListTable, ItemRefine, JunkItem, MapInfo, MonsterCharacter, MonsterWaveTable, MountItem,
-					NetworkSetting, NewCharacterSetting, NpcDatabase, PetItem, PlayerCharacter, PoolDescriptor,
-					PotionItem, Quest, ResourcesFolderGameDatabase, ShieldItem, SimpleAreaAttackSkill,
+					GameDatabase, GameInstance, GameInstanceTools, GuildSkill, Harvestable, ImpactEffects, Item,
+					ItemDropTable, ItemListTable, ItemRefine, JunkItem, MapInfo, MonsterCharacter, MonsterWaveTable,
+					MountItem, NetworkSetting, NewCharacterSetting, NpcDatabase, PetItem, PlayerCharacter,
+					PoolDescriptor, PotionItem, Quest, ResourcesFolderGameDatabase, ShieldItem, SimpleAreaAttackSkill,
 					SimpleAreaBuffSkill, SimpleAreaFishingSkill, SimpleGameplayRule, SimpleResurrectionSkill, Skill,
 					SkillItem, SkillTable, SocialSystemSetting, SocketEnhancerItem, VehicleType, WarpPortalDatabase,
 					WeaponItem, WeaponType, ZoomWeaponAbility>();

@@ -32,6 +32,15 @@ void SocialSystemSetting::Describe(ClassInfo<SocialSystemSetting> &c)
 	c.Field("createGuildRequireItems", &SocialSystemSetting::createGuildRequireItems);
 	c.Field("createGuildRequiredGold", &SocialSystemSetting::createGuildRequiredGold);
 	c.Field("guildExpTree", &SocialSystemSetting::guildExpTree);
+	c.Field("guildMaxLevel", &SocialSystemSetting::guildMaxLevel);
+	c.Field("guildExpCalculator", &SocialSystemSetting::guildExpCalculator);
+	c.Field("guildCalculateExp", &SocialSystemSetting::guildCalculateExp);
+}
+
+void SocialSystemSetting::OnLoaded(const Json &, Loader &)
+{
+	if (guildCalculateExp)
+		guildExpTree = guildExpCalculator.MakeExpTree(guildMaxLevel);
 }
 
 const ItemAmounts &SocialSystemSetting::CacheCreateGuildRequireItems() const

@@ -8,7 +8,9 @@
 #include "core/game/GameMessage.h"
 #include "core/rules/AmountMap.h"
 #include "core/rules/Amounts.h"
+#include "core/util/GraphCalculator.h"
 #include "engine/core/content/Content.h"
+#include "engine/core/content/ILoadListener.h"
 
 namespace Talvaro
 {
@@ -17,7 +19,7 @@ class GuildData;
 class IPlayerCharacterData;
 
 // Party and guild settings.
-class SocialSystemSetting : public Asset
+class SocialSystemSetting : public Asset, public ILoadListener
 {
 public:
 	int maxPartyMember = 8;
@@ -38,7 +40,13 @@ public:
 	int createGuildRequiredGold = 1000;
 	std::vector<int> guildExpTree; // experience needed for each level-up, starting at level 1
 
+	// With `guildCalculateExp`, the curve replaces `guildExpTree` when the asset is loaded.
+	std::int16_t guildMaxLevel = 0;
+	Int32GraphCalculator guildExpCalculator;
+	bool guildCalculateExp = false;
+
 	static void Describe(ClassInfo<SocialSystemSetting> &c);
+	void OnLoaded(const Json &json, Loader &loader) override;
 
 	const ItemAmounts &CacheCreateGuildRequireItems() const;
 	bool CanCreateGuild(IPlayerCharacterData &character, GameMessage &gameMessage) const;

@@ -111,6 +111,12 @@ void CollisionIgnore::OnCreate()
 	}
 }
 
+void Empty::Describe(ClassInfo<Empty> &c)
+{
+	c.Base<Component>();
+	c.Method("empty", &Empty::empty);
+}
+
 void FixRotation::Describe(ClassInfo<FixRotation> &c)
 {
 	c.Base<Component>();

@@ -91,6 +91,15 @@ protected:
 	void OnCreate() override;
 };
 
+// Does nothing. Its method is a target for events that must be bound to something.
+class Empty : public Component
+{
+public:
+	static void Describe(ClassInfo<Empty> &c);
+
+	void empty() {}
+};
+
 // Holds a fixed world rotation regardless of its parents.
 class FixRotation : public Component
 {

@@ -48,6 +48,14 @@ int Int32GraphCalculator::Calculate(std::int16_t currentLevel, std::int16_t maxL
 	return minValue + Round(CurveFactor(currentLevel, maxLevel) * static_cast<float>(maxValue - minValue));
 }
 
+std::vector<int> Int32GraphCalculator::MakeExpTree(std::int16_t maxLevel) const
+{
+	std::vector<int> expTree;
+	for (std::int16_t level = 1; level < maxLevel; ++level)
+		expTree.push_back(Calculate(level, static_cast<std::int16_t>(maxLevel - 1)));
+	return expTree;
+}
+
 float SingleGraphCalculator::Calculate(std::int16_t currentLevel, std::int16_t maxLevel) const
 {
 	if (currentLevel <= 1)

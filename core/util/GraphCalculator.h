@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 namespace Talvaro
 {
@@ -30,6 +31,9 @@ public:
 	static void Describe(ClassInfo<Int32GraphCalculator> &c);
 	int Calculate(std::int16_t currentLevel, std::int16_t maxLevel) const override;
 	Int32GraphCalculator operator*(float multiplier) const;
+
+	// The experience for each level-up until `maxLevel`: minValue for the first, maxValue for the last.
+	std::vector<int> MakeExpTree(std::int16_t maxLevel) const;
 };
 
 class SingleGraphCalculator : public GraphCalculator<float>

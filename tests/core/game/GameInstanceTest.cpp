@@ -4,6 +4,7 @@
 
 #include "core/contracts/UiServices.h"
 #include "core/game/GameDataConst.h"
+#include "core/game/SocialSystemSetting.h"
 #include "core/items/ArmorType.h"
 #include "core/items/BaseItem.h"
 #include "core/items/WeaponType.h"
@@ -40,6 +41,23 @@ TEST(GameInstance, StartsWithDefaultsAndOpensTheHomeScene)
 	EXPECT_EQ(countLogged("[DevExt] GameInstance - Awake"), 1);
 	EXPECT_EQ(countLogged("[DevExt] GameInstance - LoadedGameData"), 1);
 	EXPECT_EQ(countLogged("Game data: 0 attributes, 1 items"), 1);
+}
+
+TEST(GameInstanceTools, CurvesReplaceTheExperienceTablesOnRequest)
+{
+	for (const std::string calculates : {"true", "false"})
+	{
+		const std::string curve = R"({"minValue": 100, "maxValue": 1000, "growth": 2})";
+		TestGame game({{"GameInstance.json", R"({"GameInstanceTools": {"maxLevel": 5, "expCalculator": )" + curve +
+												 R"(, "calculateExp": )" + calculates + R"(},
+				"GameInstance": {"homeScene": "Home", "expTree": [7], "socialSystemSetting": "Groups"}})"},
+					   {"Groups.json", R"({"class": "SocialSystemSetting", "guildExpTree": [7], "guildMaxLevel": 5,
+				"guildExpCalculator": )" + curve +
+										   R"(, "guildCalculateExp": )" + calculates + "}"}});
+		const auto expected = calculates == "true" ? std::vector{100, 200, 500, 1000} : std::vector{7};
+		EXPECT_EQ(game.Game().ExpTree(), expected);
+		EXPECT_EQ(game.Game().GetSocialSystemSetting()->guildExpTree, expected);
+	}
 }
 
 TEST(GameInstance, ADuplicateDestroysItselfWithoutLoading)
