@@ -16,15 +16,25 @@ namespace Talvaro
 namespace
 {
 
-constexpr int placeholderAmount = 5;
-constexpr int arrowAmount = 20;
+constexpr std::int16_t placeholderAmount = 5;
+constexpr std::int16_t arrowAmount = 20;
 
-void NotifyRewardItem(ICharacterEntity &character, const BaseItem &item, int amount)
+// A recipe whose only requirement is an empty placeholder is free.
+bool IsPlaceholderRecipe(const ItemCraft &recipe)
 {
-	if (ICharacterSession *session = ICharacterSession::Current())
-		session->SendNotifyRewardItem(character, item.DataId(), static_cast<std::int16_t>(amount));
+	return recipe.craftRequirements.size() == 1 && !recipe.craftRequirements[0].item;
 }
 
+// Arrows cost nothing.
+bool IsArrowRecipe(const ItemCraft &recipe)
+{
+	return recipe.craftingItem->Id().find("Arrow") != std::string::npos;
+}
+
+std::int16_t CraftedAmount(const ItemCraft &recipe)
+{
+	return IsPlaceholderRecipe(recipe) ? placeholderAmount : IsArrowRecipe(recipe) ? arrowAmount : 1;
+}
 }
 
 void ItemCraft::Describe(ClassInfo<ItemCraft> &c)
@@ -49,7 +59,7 @@ bool ItemCraft::CanCraft(IPlayerCharacterData &character, GameMessage &gameMessa
 		gameMessage = GameMessage::InvalidItemData;
 	else if (!GameInstance::Singleton()->GameplayRule()->CurrenciesEnoughToCraftItem(character, *this))
 		gameMessage = GameMessage::NotEnoughGold;
-	else if (IncreasingItemsWillOverwhelming(character, craftingItem->DataId(), 1))
+	else if (IncreasingItemsWillOverwhelming(character, craftingItem->DataId(), CraftedAmount(*this)))
 		gameMessage = GameMessage::CannotCarryAnymore;
 	else if (!HasItems(character, craftRequirements))
 		gameMessage = GameMessage::NotEnoughItems;
@@ -58,33 +68,20 @@ bool ItemCraft::CanCraft(IPlayerCharacterData &character, GameMessage &gameMessa
 
 void ItemCraft::CraftItem(ICharacterEntity &character) const
 {
-	const auto addOne = [&] { return IncreaseItems(character, CharacterItem::Create(*craftingItem)); };
-
-	// A recipe whose only requirement is an empty placeholder is free.
-	if (craftRequirements.size() == 1 && !craftRequirements[0].item)
-	{
-		for (int i = 0; i < placeholderAmount; ++i)
-			addOne();
-		NotifyRewardItem(character, *craftingItem, placeholderAmount);
+	const std::int16_t amount = CraftedAmount(*this);
+	if (!IncreaseItems(character, CharacterItem::Create(*craftingItem, 1, amount)))
 		return;
-	}
-
-	if (craftingItem->Id().find("Arrow") != std::string::npos)
+	if (!IsPlaceholderRecipe(*this) && !IsArrowRecipe(*this))
 	{
-		// Arrows cost nothing.
-		for (int i = 0; i < arrowAmount; ++i)
-			addOne();
-		NotifyRewardItem(character, *craftingItem, arrowAmount);
-	}
-	else
-	{
-		if (!addOne())
-			return;
 		TakeItems(character, craftRequirements);
-		if (auto *player = dynamic_cast<IPlayerCharacterData *>(&character))
+		if (IPlayerCharacterEntity *player = character.AsPlayer())
 			GameInstance::Singleton()->GameplayRule()->DecreaseCurrenciesWhenCraftItem(*player, *this);
-		NotifyRewardItem(character, *craftingItem, 1);
 	}
+	if (ICharacterSession *session = ICharacterSession::Current())
+		session->SendNotifyRewardItem(character, craftingItem->DataId(), amount);
+	if (IsPlaceholderRecipe(*this))
+		return;
+
 	character.RewardExp({rewardXp, 0}, 1.0f, RewardGivenType::Harvestable);
 	character.SetCurrentFood(character.CurrentFood() - rewardXp);
 	character.SetCurrentWater(character.CurrentWater() - rewardXp);

@@ -197,4 +197,24 @@ TEST(ItemCrafting, CraftingConsumesIngredients)
 	EXPECT_THAT(smithy.session.rewardNotifications, ElementsAre("Sword 1", "Arrow 20", "Arrow 5"));
 }
 
+TEST(ItemCrafting, NeedsRoomForTheWholeBatch)
+{
+	Smithy smithy(InventorySystem::LimitSlots);
+	auto &bag = smithy.hero.nonEquipItems;
+	ItemCraft recipe;
+	recipe.craftingItem = GameInstance::Items().Find(IdOf("Arrow"));
+	FillEmptySlots(smithy.hero, true);
+	const int slots = bag.Count();
+	for (int i = 1; i < slots; ++i)
+		bag.Set(i, Item("Potion"));
+	GameMessage message;
+	bag.Set(0, Item("Arrow", recipe.craftingItem->MaxStack() - 19));
+	EXPECT_FALSE(recipe.CanCraft(smithy.hero, message));
+	EXPECT_EQ(message, GameMessage::CannotCarryAnymore);
+	DecreaseItemsByIndex(smithy.hero, 0, 1);
+	ASSERT_TRUE(recipe.CanCraft(smithy.hero, message));
+	recipe.CraftItem(smithy.hero);
+	EXPECT_EQ(bag.Count(), slots);
+	EXPECT_TRUE(bag[0]->IsFull());
+}
 }
