@@ -2,39 +2,24 @@
 
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
+#include "engine/visual/audio/SoundClip.h"
 
 namespace Talvaro
 {
 
-namespace
+SoundClip *PickRandomClip(Application &app, const std::vector<SoundClip *> &clips)
 {
-
-std::string PickRandomClip(const std::vector<std::string> &clips)
-{
-	return clips.empty() ? std::string()
-						 : clips[Application::Current().random.Range(0, static_cast<int>(clips.size()))];
+	return clips.empty() ? nullptr : clips[app.random.Range(0, static_cast<int>(clips.size()))];
 }
 
+SoundClip *CharacterSoundData::GetRandomedAudioClip() const
+{
+	return PickRandomClip(Application::Current(), randomAudioClips);
 }
 
-std::string DeathSoundData::GetRandomedAudioClip() const
+void CharacterSoundData::Describe(ClassInfo<CharacterSoundData> &c)
 {
-	return PickRandomClip(randomAudioClips);
-}
-
-void DeathSoundData::Describe(ClassInfo<DeathSoundData> &c)
-{
-	c.MainField("randomAudioClips", &DeathSoundData::randomAudioClips);
-}
-
-std::string FootstepSoundData::GetRandomedAudioClip() const
-{
-	return PickRandomClip(randomAudioClips);
-}
-
-void FootstepSoundData::Describe(ClassInfo<FootstepSoundData> &c)
-{
-	c.MainField("randomAudioClips", &FootstepSoundData::randomAudioClips);
+	c.MainField("randomAudioClips", &CharacterSoundData::randomAudioClips);
 }
 
 void FootstepSettings::Describe(ClassInfo<FootstepSettings> &c)

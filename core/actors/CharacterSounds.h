@@ -1,27 +1,29 @@
 #pragma once
 
-#include <string>
 #include <vector>
 
-// Character sound settings. Audio clips are referenced by name.
 namespace Talvaro
 {
 
+class Application;
+class SoundClip;
 template <class T> class ClassInfo;
 
-struct DeathSoundData
+// A uniformly drawn element, or null if the list is empty.
+SoundClip *PickRandomClip(Application &app, const std::vector<SoundClip *> &clips);
+
+// The variations of one of a character's sounds.
+struct CharacterSoundData
 {
-	std::vector<std::string> randomAudioClips;
-	std::string GetRandomedAudioClip() const; // empty if there are no clips
-	static void Describe(ClassInfo<DeathSoundData> &c);
+	std::vector<SoundClip *> randomAudioClips;
+
+	SoundClip *GetRandomedAudioClip() const; // null if there are no clips
+
+	static void Describe(ClassInfo<CharacterSoundData> &c);
 };
 
-struct FootstepSoundData
-{
-	std::vector<std::string> randomAudioClips;
-	std::string GetRandomedAudioClip() const; // empty if there are no clips
-	static void Describe(ClassInfo<FootstepSoundData> &c);
-};
+using DeathSoundData = CharacterSoundData;
+using FootstepSoundData = CharacterSoundData;
 
 struct FootstepSettings
 {

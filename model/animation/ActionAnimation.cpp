@@ -1,5 +1,6 @@
 #include "model/animation/ActionAnimation.h"
 
+#include "core/actors/CharacterSounds.h"
 #include "engine/core/scene/Application.h"
 #include "engine/visual/animation/AnimationTraits.inl"
 #include "engine/visual/audio/SoundClip.h"

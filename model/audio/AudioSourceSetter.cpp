@@ -1,5 +1,6 @@
 #include "model/audio/AudioSourceSetter.h"
 
+#include "core/actors/CharacterSounds.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/visual/audio/SoundSource.h"
@@ -19,9 +20,7 @@ void AudioSourceSetter::Describe(ClassInfo<AudioSourceSetter> &c)
 
 void AudioSourceSetter::Play()
 {
-	SoundClip *clip = nullptr;
-	if (!randomClips.empty())
-		clip = randomClips[static_cast<std::size_t>(App().random.Range(0, static_cast<int>(randomClips.size())))];
+	SoundClip *clip = PickRandomClip(App(), randomClips);
 	if (const SoundSource *source = Get<SoundSource>(); source && !clip)
 		clip = source->clip;
 	if (!clip)

@@ -20,7 +20,7 @@ void CharacterDeathSoundComponent::PlaySound()
 {
 	if (!audioSource)
 		return;
-	audioSource->clip = App().content.Find<SoundClip>(soundData.GetRandomedAudioClip());
+	audioSource->clip = soundData.GetRandomedAudioClip();
 	audioSource->volume = volume;
 	audioSource->Play();
 }

@@ -48,7 +48,7 @@ void CharacterFootstepSoundComponent::PlaySound()
 	if (!audioSource || IsSilent())
 		return;
 	const FootstepSettings &settings = CurrentSettings();
-	audioSource->clip = App().content.Find<SoundClip>(settings.soundData.GetRandomedAudioClip());
+	audioSource->clip = settings.soundData.GetRandomedAudioClip();
 	audioSource->pitch = App().random.Range(settings.randomPitchMin, settings.randomPitchMax);
 	audioSource->volume =
 		App().random.Range(settings.randomVolumeMin, settings.randomVolumeMax) * AudioManager::SfxLevel();

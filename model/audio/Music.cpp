@@ -1,8 +1,10 @@
 #include "model/audio/Music.h"
 
+#include "core/actors/CharacterSounds.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/visual/audio/SoundSource.h"
+#include "world/survival/DayNightCycle.h"
 
 namespace Talvaro
 {
@@ -19,7 +21,7 @@ void BaseMusic::RandomPlay()
 	auto *source = Get<SoundSource>();
 	if (!source || tracks.empty())
 		return;
-	source->clip = tracks[static_cast<std::size_t>(App().random.Range(0, static_cast<int>(tracks.size())))];
+	source->clip = PickRandomClip(App(), tracks);
 	source->Play();
 }
 
@@ -45,8 +47,8 @@ const std::vector<SoundClip *> &Music::Tracks() const
 {
 	// Looked up for each track: a networked sun appears after the scene has loaded.
 	const SceneObject *object = App().scenes.Find("Sun");
-	const IDaylight *sun = object ? object->Get<IDaylight>() : nullptr;
-	return !sun || sun->IsDay() ? daySounds : nightSounds;
+	const DayNightCycle *sun = object ? object->Get<DayNightCycle>() : nullptr;
+	return !sun || sun->isDay ? daySounds : nightSounds;
 }
 
 void Music::OnCreate()

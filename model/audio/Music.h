@@ -9,13 +9,6 @@ namespace Talvaro
 
 class SoundClip;
 
-// What Music needs from the sun.
-struct IDaylight
-{
-	virtual ~IDaylight() = default;
-	virtual bool IsDay() const = 0;
-};
-
 // Plays tracks on the SoundSource of its object, with a pause between them. An AudioSourceSetter (Bgm, playOnAwake off)
 // beside it makes the music follow the player's setting.
 class BaseMusic : public Component

@@ -7,11 +7,6 @@
 namespace Talvaro
 {
 
-SoundClip *PickRandomClip(Application &app, const std::vector<SoundClip *> &clips)
-{
-	return clips.empty() ? nullptr : clips[app.random.Range(0, static_cast<int>(clips.size()))];
-}
-
 void PlaySoundEffect(Application &app, SoundClip *clip, Vector3 position)
 {
 	if (clip)

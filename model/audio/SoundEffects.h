@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "engine/core/math/Maths.h"
 
 namespace Talvaro
@@ -10,8 +8,6 @@ namespace Talvaro
 class Application;
 class SoundClip;
 
-// A uniformly drawn element, or null if the list is empty.
-SoundClip *PickRandomClip(Application &app, const std::vector<SoundClip *> &clips);
 // Plays a one-shot at the sound effects volume. Ignores null.
 void PlaySoundEffect(Application &app, SoundClip *clip, Vector3 position);
 

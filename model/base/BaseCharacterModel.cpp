@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "character/records/CharacterBuff.h"
+#include "core/game/GameDataConst.h"
 #include "core/items/IItem.h"
 #include "core/items/WeaponType.h"
 #include "core/skills/BaseSkill.h"
@@ -20,8 +21,8 @@ namespace Talvaro
 namespace
 {
 
-const std::string rightHandPosition = "<RIGHT_HAND>", leftHandPosition = "<LEFT_HAND>";
-
+const std::string rightHandPosition = GameDataConst::EQUIP_POSITION_RIGHT_HAND;
+const std::string leftHandPosition = GameDataConst::EQUIP_POSITION_LEFT_HAND;
 }
 
 void BaseCharacterModel::Describe(ClassInfo<BaseCharacterModel> &c)

@@ -1,5 +1,6 @@
 #include "model/effects/GameEffect.h"
 
+#include "core/actors/CharacterSounds.h"
 #include "core/scene/PoolSystem.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"

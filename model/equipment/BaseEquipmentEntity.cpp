@@ -1,5 +1,6 @@
 #include "model/equipment/BaseEquipmentEntity.h"
 
+#include "core/actors/CharacterSounds.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/visual/audio/SoundClip.h"

@@ -3,7 +3,6 @@
 #include "engine/core/content/ILoadListener.h"
 #include "engine/core/object/Describe.h"
 #include "engine/visual/scene/Light.h"
-#include "model/audio/Music.h"
 
 namespace Talvaro
 {
@@ -12,7 +11,7 @@ class Sky;
 
 // The clock of day and night, and the lighting that follows from it. The sun rises at 0 and sets at DayTimeSec; the
 // night runs faster. Shared by Sun and SunEntity.
-class DayNightCycle : public IDaylight, public ILoadListener
+class DayNightCycle : public ILoadListener
 {
 public:
 	// Template values.
@@ -29,7 +28,6 @@ public:
 	float skyBlendingValue = 0.5f;
 	float rgbfloat = 1.0f; // the ambient level
 
-	bool IsDay() const final { return isDay; }
 	float NightTimeSec() const { return DayTimeSec / nightTimeSpeed; }
 	float AdaySec() const { return DayTimeSec + NightTimeSec(); }
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "engine/ui/widgets/Control.h"
+#include "engine/visual/audio/SoundClip.h"
 #include "model/audio/CharacterFootstepSoundComponent.h"
 #include "model/base/CheckModels.h"
 #include "model/creation/Customizations.h"
@@ -113,7 +114,7 @@ TEST(CharacterFootstepSoundComponent, MigratesFlatSettingsOnce)
 			{"soundData": {"randomAudioClips": ["StepPath"]}, "stepDelay": 0.5, "randomPitchMin": 0.6}})"}});
 	auto &steps = peer.Make<CharacterFootstepSoundComponent>("OldSteps");
 	EXPECT_TRUE(steps.MigrateSettings());
-	EXPECT_EQ(steps.moveFootstepSettings.soundData.GetRandomedAudioClip(), "StepPath");
+	EXPECT_EQ(steps.moveFootstepSettings.soundData.GetRandomedAudioClip()->Name(), "StepPath");
 	EXPECT_EQ(steps.moveFootstepSettings.stepDelay, 0.5f);
 	EXPECT_EQ(steps.moveFootstepSettings.randomPitchMin, 0.6f);
 	EXPECT_EQ(steps.moveFootstepSettings.randomVolumeMin, 0.75f);
