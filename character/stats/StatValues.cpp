@@ -2,6 +2,7 @@
 
 #include "core/items/Equipment.h"
 #include "core/items/IItem.h"
+#include "core/items/ItemExtension.h"
 #include "core/rules/GameDataHelpers.h"
 
 namespace Talvaro
@@ -12,15 +13,15 @@ using namespace GameDataHelpers;
 const StatValues StatValues::Empty;
 
 StatValues::StatValues(const IEquipmentItem &equipment, short level)
-	: increaseStats(equipment.IncreaseStats().GetCharacterStats(level)),
-	  increaseStatsRate(equipment.IncreaseStatsRate().GetCharacterStats(level))
+	: increaseStats(ItemExtension::GetIncreaseStats(&equipment, level)),
+	  increaseStatsRate(ItemExtension::GetIncreaseStatsRate(&equipment, level)),
+	  increaseAttributes(ItemExtension::GetIncreaseAttributes(&equipment, level)),
+	  increaseAttributesRate(ItemExtension::GetIncreaseAttributesRate(&equipment, level)),
+	  increaseResistances(ItemExtension::GetIncreaseResistances(&equipment, level)),
+	  increaseArmors(ItemExtension::GetIncreaseArmors(&equipment, level)),
+	  increaseDamages(ItemExtension::GetIncreaseDamages(&equipment, level)),
+	  increaseSkills(ItemExtension::GetIncreaseSkills(&equipment))
 {
-	CombineAttributes(increaseAttributes, equipment.IncreaseAttributes(), level, 1.0f);
-	CombineAttributes(increaseAttributesRate, equipment.IncreaseAttributesRate(), level, 1.0f);
-	CombineResistances(increaseResistances, equipment.IncreaseResistances(), level, 1.0f);
-	CombineArmors(increaseArmors, equipment.IncreaseArmors(), level, 1.0f);
-	CombineDamages(increaseDamages, equipment.IncreaseDamages(), level, 1.0f);
-	CombineSkills(increaseSkills, equipment.IncreaseSkillLevels());
 }
 
 void StatValues::Add(const EquipmentBonus &bonus)

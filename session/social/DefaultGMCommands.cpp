@@ -11,6 +11,7 @@
 #include "core/items/BaseItem.h"
 #include "core/util/GenericUtils.h"
 #include "engine/core/object/Describe.h"
+#include "engine/core/text/Text.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/PlayerRegistry.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -57,18 +58,6 @@ const GMCommand *FindGMCommand(std::string_view text)
 	return found != std::end(gmCommands) ? found : nullptr;
 }
 
-// Consecutive spaces give empty parts.
-std::vector<std::string> SplitAtSpaces(const std::string &text)
-{
-	std::vector<std::string> parts(1);
-	for (const char letter : text)
-		if (letter == ' ')
-			parts.emplace_back();
-		else
-			parts.back() += letter;
-	return parts;
-}
-
 bool TryParseInt16(std::string_view text, std::int16_t &number)
 {
 	if (text.starts_with('+') && !text.starts_with("+-"))
@@ -99,7 +88,7 @@ bool DefaultGMCommands::CanUseGMCommand(IPlayerCharacterEntity *character, const
 
 void DefaultGMCommands::HandleGMCommand(const std::string &sender, const std::string &chatMessage)
 {
-	const std::vector<std::string> parts = SplitAtSpaces(chatMessage);
+	const std::vector<std::string> parts = Split(chatMessage, ' ');
 	const GMCommand *command = FindGMCommand(parts.front());
 	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
 	std::int16_t number = 0;
