@@ -16,6 +16,7 @@ void UIWorldMap::Describe(ClassInfo<UIWorldMap> &c)
 	c.Field("flatCameraPrefab", &UIWorldMap::flatCameraPrefab);
 	c.Field("homePin", &UIWorldMap::homePin);
 	c.Field("homeToken", &UIWorldMap::homeToken);
+	c.Field("returnHome", &UIWorldMap::returnHome);
 }
 
 void UIWorldMap::OnUpdate()
@@ -30,8 +31,9 @@ void UIWorldMap::OnUpdate()
 	if (!isFlat)
 		camera->Self().SetPosition(prefab->Position() + Up * player->Position().y);
 
-	const bool showsHome =
-		homeToken && homeToken->IsActiveSelf() && player->RespawnMapName() == player->CurrentMapName();
+	const bool hasToken = homeToken && homeToken->IsActiveSelf();
+	SetActive(returnHome, hasToken && player->IsServer() && !player->IsDead());
+	const bool showsHome = hasToken && player->RespawnMapName() == player->CurrentMapName();
 	SetActive(homePin, showsHome);
 	if (!homePin || !showsHome)
 		return;

@@ -17,6 +17,8 @@ public:
 	Ref<Camera> flatCameraPrefab; // in a 2D game
 	Ref<SceneObject> homePin;     // a child of the map's picture; marks the respawn point, if that is on this map
 	Ref<SceneObject> homeToken;   // the pin only shows while this object is active
+	// Holds the Warp button. Shown with the token to a living player who is also the server: nobody else can warp.
+	Ref<SceneObject> returnHome;
 
 protected:
 	void OnUpdate() override;
