@@ -51,11 +51,23 @@ TEST(Billboard, MatchesTheCameraOrientation)
 	EXPECT_NEAR(Angle(late.Rotation(), camera.Rotation()), 0, 0.1);
 }
 
-TEST(ComponentCollector, DropsDestroyedComponents)
+namespace
+{
+
+class RotateRegister : public BaseComponentRegister<Rotate>
+{
+public:
+	static void Describe(ClassInfo<RotateRegister> &c) { c.Base<Component>(); }
+};
+
+}
+
+TEST(ComponentCollector, CollectsByRegisterAndDropsDestroyedComponents)
 {
 	TestPeer peer;
 	Rotate &first = peer.Make<Rotate>(), &second = peer.Make<Rotate>();
-	ComponentCollector::Add(first);
+	peer.Make<Rotate>();
+	first.Self().Add<RotateRegister>();
 	ComponentCollector::Add(second);
 	EXPECT_EQ(ComponentCollector::Get(TypeOf<Rotate>()).size(), 2u);
 	first.Self().Destroy();
