@@ -208,14 +208,18 @@ TEST(SpawnAreas, ReplaceEveryDeathOnceAndLeaveNothingBehind)
 			for (const ObjectId hitter : hitters)
 				cashDue[hitter] += 5;
 	};
-	// Hits are recorded from an entity's creation on.
+	// From an entity's creation on: it may be hit in the frame of its spawn, before any scan has found it.
 	const auto subscribe = std::make_shared<std::function<void(DamageableEntity &)>>(
 		[&](DamageableEntity &entity)
 		{
-			const auto *monster = entity.Get<BaseMonsterCharacterEntity>();
-			if (monster ? !monster->IsWaveMonster() : entity.Get<HarvestableEntity>() != nullptr)
-				entity.onReceivedDamage.Add(&entity, [&](IGameEntity *attacker, CombatAmountType, int)
-											{ recordHit(entity, *attacker); });
+			auto *monster = entity.Get<BaseMonsterCharacterEntity>();
+			auto *tree = entity.Get<HarvestableEntity>();
+			if (!tree && (!monster || monster->IsWaveMonster()))
+				return;
+			entity.onReceivedDamage.Add(&entity, [&](IGameEntity *attacker, CombatAmountType, int)
+										{ recordHit(entity, *attacker); });
+			(tree ? tree->onHarvestableDestroy : monster->onMonsterDestroy)
+				.Add(&entity, [&] { lives[entity.GetObjectId()].announcements += entity.IsServer(); });
 		});
 	std::ranges::for_each(AllOnHost<DamageableEntity>(world), [&](DamageableEntity *entity) { (*subscribe)(*entity); });
 	BaseGameEntity::awakeHook.AddFor<DamageableEntity>(
@@ -229,15 +233,10 @@ TEST(SpawnAreas, ReplaceEveryDeathOnceAndLeaveNothingBehind)
 		std::vector<DamageableEntity *> entities;
 		for (DamageableEntity *entity : AllOnHost<DamageableEntity>(world))
 		{
-			auto *monster = entity->Get<BaseMonsterCharacterEntity>();
-			auto *tree = entity->Get<HarvestableEntity>();
-			if (!tree && (!monster || monster->IsWaveMonster()))
+			const auto *monster = entity->Get<BaseMonsterCharacterEntity>();
+			if (monster ? monster->IsWaveMonster() : !entity->Get<HarvestableEntity>())
 				continue;
-			const auto [life, isNew] = lives.try_emplace(entity->GetObjectId());
-			if (isNew)
-				(tree ? tree->onHarvestableDestroy : monster->onMonsterDestroy)
-					.Add(entity, [&count = life->second.announcements] { ++count; });
-			life->second.hasDied |= entity->IsDead();
+			lives[entity->GetObjectId()].hasDied |= entity->IsDead();
 			entities.push_back(entity);
 		}
 		return entities;
