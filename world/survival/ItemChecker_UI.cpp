@@ -1,4 +1,5 @@
 #include "world/survival/ItemChecker_UI.h"
+#include "engine/core/text/Log.h"
 
 #include <algorithm>
 
@@ -33,6 +34,7 @@ void ItemChecker_UI::ItemCheck(Ref<BasePlayerCharacterEntity> player)
 	if (!player)
 		return;
 	player->Survival().isitemChecked = true;
+	LogDevelopment("### itemcheck = ");
 	for (std::size_t i = 0; i < std::min(gameObjects.size(), MaxItems); ++i)
 		if (gameObjects[i])
 			gameObjects[i]->SetActive(CarriesItem(*player, i));

@@ -68,6 +68,15 @@ void BaseUISceneGameplay::PrepareCombatText(DamageableEntity *entity, CombatAmou
 	queue->amounts.emplace_back(type, amount);
 }
 
+void BaseUISceneGameplay::SpawnCombatText(SceneObject &followed, CombatAmountType type, int amount)
+{
+	const UICombatText *byType[] = {uiCombatTextMiss,           uiCombatTextNormalDamage, uiCombatTextCriticalDamage,
+									uiCombatTextBlockedDamage,  uiCombatTextHpRecovery,   uiCombatTextMpRecovery,
+									uiCombatTextPirodoRecovery, uiCombatTextFoodRecovery, uiCombatTextWaterRecovery};
+	if (const auto index = static_cast<std::size_t>(type); index < std::size(byType))
+		SpawnCombatText(followed, byType[index], amount);
+}
+
 void BaseUISceneGameplay::SpawnCombatText(SceneObject &followed, const UICombatText *prefab, int amount)
 {
 	if (!combatTextTransform || !prefab)
@@ -94,20 +103,12 @@ void BaseUISceneGameplay::OnUpdate()
 		const auto [type, amount] = queue.amounts.front();
 		queue.amounts.pop_front();
 		queue.nextTime = now + (queue.isRecovery ? RecoveryTextInterval : CombatTextInterval);
-		SpawnCombatText(queue.entity->CombatTextTransform(), CombatTextPrefab(*queue.entity, type), amount);
+		const bool isDamage = type == CombatAmountType::NormalDamage || type == CombatAmountType::CriticalDamage;
+		if (isDamage && uiCombatTextOwnDamage &&
+			queue.entity.Get() == BasePlayerCharacterController::GetOwningCharacter())
+			SpawnCombatText(queue.entity->CombatTextTransform(), uiCombatTextOwnDamage.Get(), amount);
+		else
+			SpawnCombatText(queue.entity->CombatTextTransform(), type, amount);
 	}
 }
-
-const UICombatText *BaseUISceneGameplay::CombatTextPrefab(const DamageableEntity &entity, CombatAmountType type) const
-{
-	const bool isDamage = type == CombatAmountType::NormalDamage || type == CombatAmountType::CriticalDamage;
-	if (isDamage && uiCombatTextOwnDamage && &entity == BasePlayerCharacterController::GetOwningCharacter())
-		return uiCombatTextOwnDamage;
-	const UICombatText *byType[] = {uiCombatTextMiss,           uiCombatTextNormalDamage, uiCombatTextCriticalDamage,
-									uiCombatTextBlockedDamage,  uiCombatTextHpRecovery,   uiCombatTextMpRecovery,
-									uiCombatTextPirodoRecovery, uiCombatTextFoodRecovery, uiCombatTextWaterRecovery};
-	const auto index = static_cast<std::size_t>(type);
-	return index < std::size(byType) ? byType[index] : nullptr;
-}
-
 }

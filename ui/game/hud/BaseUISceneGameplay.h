@@ -67,6 +67,7 @@ public:
 	// Queues a number, unless the entity is beyond the game's combatTextDistance. Recoveries have a queue of their own,
 	// so they never delay damage, and waiting recoveries of one type are added up.
 	void PrepareCombatText(DamageableEntity *entity, CombatAmountType type, int amount);
+	void SpawnCombatText(SceneObject &followed, CombatAmountType type, int amount);
 	void SpawnCombatText(SceneObject &followed, const UICombatText *prefab, int amount);
 
 protected:
@@ -81,8 +82,6 @@ private:
 		std::deque<std::pair<CombatAmountType, int>> amounts;
 		double nextTime = 0.0; // unscaled
 	};
-
-	const UICombatText *CombatTextPrefab(const DamageableEntity &entity, CombatAmountType type) const;
 
 	std::vector<CombatTextQueue> spawningCombatTexts;
 };
