@@ -12,6 +12,7 @@
 #include "engine/core/scene/Application.h"
 #include "world/npcs/NpcDialog.h"
 #include "world/npcs/NpcQuestIndicator.h"
+#include "world/npcs/QuestGivers.h"
 
 namespace Talvaro
 {
@@ -71,8 +72,10 @@ bool NpcEntity::HaveNewQuests(IPlayerCharacterData *player) const
 	return player && std::ranges::any_of(questIds,
 										 [&](std::int32_t id)
 										 {
-											 const CharacterQuest *record = FindQuestRecord(*player, id);
-											 return !record || !record->isComplete;
+											 if (const CharacterQuest *record = FindQuestRecord(*player, id))
+												 return !record->isComplete;
+											 const Quest *quest = GameInstance::Quests().Find(id);
+											 return !quest || !IsQuestLocked(*quest, *player);
 										 });
 }
 

@@ -31,6 +31,12 @@ const Npc *FindQuestGiver(const Quest &quest)
 	return nullptr;
 }
 
+bool IsQuestLocked(const Quest &quest, IPlayerCharacterData &player)
+{
+	const Npc *giver = FindQuestGiver(quest);
+	return giver && std::ranges::count(QuestsOf(*giver, &player), &quest) == 0;
+}
+
 std::optional<QuestOffer> FindQuestOffer(IPlayerCharacterData &player)
 {
 	std::optional<QuestOffer> repeatable;

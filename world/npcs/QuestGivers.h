@@ -14,6 +14,8 @@ struct Npc;
 
 // The first NPC whose dialogs lead to the quest, or null.
 const Npc *FindQuestGiver(const Quest &quest);
+// Whether the conditions of its giver's menus hide the quest from the player.
+bool IsQuestLocked(const Quest &quest, IPlayerCharacterData &player);
 
 struct QuestOffer
 {

@@ -36,7 +36,8 @@ class Homestead : public TestSession
 public:
 	explicit Homestead(LinkConditions conditions = {})
 		: TestSession({.files = {{"scenes/FieldScene.json", R"({"children": {
-			"Ground": {"BoxCollider": {"center": [0, -1, 0], "size": [48, 2, 48]}}, "Homestead": "Map01Homestead"}})"}},
+			"Ground": {"BoxCollider": {"center": [0, -1, 0], "size": [48, 2, 48]}}, "Homestead": "Map01Homestead",
+			"Workshop": {"from": "Map01Workshop", "position": [-14, 0, 16]}}})"}},
 					   .link = conditions}),
 		  host(Host())
 	{

@@ -453,7 +453,10 @@ TEST(NpcContent, TheFirstQuestsPayForARefinedSword)
 	}
 	ASSERT_TRUE(hero.Quests()[0]->isComplete && hero.Quests()[1]->isComplete);
 	EXPECT_GE(hero.Level(), 2);
-	EXPECT_EQ(FindQuestOffer(hero)->quest->Name(), "QuietNights");
+	EXPECT_EQ(FindQuestOffer(hero)->quest->Name(), "ColdAnvil");
+	for (const NpcEntity *villager : host->scenes.All<NpcEntity>())
+		if (villager->Self().Name() == "Elder" || villager->Self().Name() == "Smith")
+			EXPECT_EQ(villager->HaveNewQuests(&hero), villager->Self().Name() == "Smith") << "hers are still locked";
 
 	talk("Npc01", {"trade"});
 	hero.Items().RequestSellItem(indexOf("Wood"), 10);
@@ -462,6 +465,26 @@ TEST(NpcContent, TheFirstQuestsPayForARefinedSword)
 	hero.Items().RequestDismantleItem(indexOf("Axe")); // for its iron bar
 	hero.Items().RequestRefineItem(InventoryType::EquipWeaponRight, 0);
 	EXPECT_EQ(hero.GetEquipWeapons()->rightHand->level, 2);
+}
+
+TEST(NpcContent, TheTrackersHintLeadsThroughEveryQuestAndEndsInTheCavern)
+{
+	TestSession session({.map = "Bellbrook"});
+	const PeerScope scope(session.Host().App());
+	BasePlayerCharacterEntity &hero = *session.Host().Player();
+	std::vector<std::string> followed;
+	for (auto offer = FindQuestOffer(hero); offer && !offer->quest->canRepeat; offer = FindQuestOffer(hero))
+	{
+		followed.push_back(offer->quest->Name());
+		const Shared<CharacterQuest> record = CharacterQuest::Create(*offer->quest);
+		record->isComplete = true;
+		hero.Quests().Add(record);
+	}
+	for (const auto &[id, quest] : GameInstance::Quests())
+		EXPECT_EQ(std::ranges::count(followed, quest->Name()), quest->canRepeat ? 0 : 1) << quest->Name();
+	ASSERT_FALSE(followed.empty());
+	EXPECT_EQ(followed.back(), "OldGreysReign");
+	EXPECT_TRUE(FindQuestOffer(hero)); // a repeatable one remains
 }
 
 TEST(NpcContent, TheCheckNamesFileAndLine)

@@ -80,7 +80,7 @@ TEST_F(ItemView, DetailsTellWhatAnItemIs)
 	} cases[] = {
 		{"Sword",
 		 1,
-		 {"Sword</color>\n", "Physical damage\t8~12", "Condition\t100/100", "Empty socket"},
+		 {"Sword</color>\n", "Physical damage\t8~12", "Condition\t1,000/1,000", "Empty socket"},
 		 {"armour", "Needs"}},
 		{"Sword", 3, {"Sword</color> +2\n", "Physical damage\t12~16"}, {}},
 		{"Shield", 1, {"Physical armour\t12", "Block rate\t+15.00%"}, {"damage\t", "socket"}},

@@ -210,7 +210,7 @@ TEST_F(StorageWindows, ItemsAndGoldGoIntoThePlayersStorage)
 
 TEST_F(StorageWindows, TheShopSellsAfterAskingAndReportsRefusals)
 {
-	yard.session.Host().Do([&] { yard.PlayerOnHost().SetUserCash(50); });
+	yard.session.Host().Do([&] { yard.PlayerOnHost().SetUserCash(110); });
 	const int gold = yard.Player().Gold();
 	auto &shop = *yard.guest.Find<UICashShop>();
 	shop.Show();
@@ -228,7 +228,7 @@ TEST_F(StorageWindows, TheShopSellsAfterAskingAndReportsRefusals)
 		Wait(2.0f);
 		EXPECT_EQ(Message(), outcome);
 		EXPECT_EQ(shop.uiTextCash.GetText(), "10");
-		EXPECT_EQ(yard.Player().Gold(), gold + 1000);
+		EXPECT_EQ(yard.Player().Gold(), gold + 100);
 		UISceneGlobal::Singleton()->uiMessageDialog->Hide();
 	}
 
