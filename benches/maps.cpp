@@ -7,6 +7,9 @@
 // A view is "x,y,z,yaw,pitch,time" with the time of day from 0 (day) to 1 (night). Without views it takes twelve from
 // behind a figure at random walkable points.
 
+#include <filesystem>
+#include <fstream>
+
 #include <fmt/format.h>
 
 #include "apps/all_classes/AllClasses.h"
@@ -28,12 +31,26 @@ using namespace Talvaro;
 namespace
 {
 
+// The game's content and that of benches/content, which holds the small scene.
+std::shared_ptr<const ContentFiles> BenchContent()
+{
+	namespace fs = std::filesystem;
+	const fs::path folder = fs::path(ContentFiles::DefaultFolder()) / "../benches/content";
+	std::vector<std::pair<std::string, std::string>> files;
+	for (const fs::directory_entry &entry : fs::recursive_directory_iterator(folder))
+		if (std::ifstream file(entry.path()); entry.path().extension() == ".json")
+			files.emplace_back(entry.path().lexically_relative(folder),
+							   std::string(std::istreambuf_iterator<char>(file), {}));
+	return ContentFiles::Make(files, ContentFiles::Open(ContentFiles::DefaultFolder()));
+}
+
 // A window on a scene, with a camera and a figure of its own.
 class Stage
 {
 public:
 	Stage(const std::string &scene, int width, int height)
-		: app({.seed = 1, .hasGraphics = true}), client(app, {.width = width, .height = height, .hasSound = false})
+		: app({.content = BenchContent(), .seed = 1, .hasGraphics = true}),
+		  client(app, {.width = width, .height = height, .hasSound = false})
 	{
 		// The creatures in a map need the game data. The callback replaces the way to the home scene.
 		Instantiate(*app.content.Template<GameInstance>("GameInstance")).SetOnGameDataLoadedCallback([] {});

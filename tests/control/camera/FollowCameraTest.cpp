@@ -35,8 +35,8 @@ protected:
 
 	const bool areClassesRegistered = (RegisterAllClasses(), true);
 	TestPeer peer{TestPeer::GameContent({
-		{"TestWall.json", R"({"BoxCollider": {"size": [8, 8, 0.2]}, "ShapeRenderer": "Block"})"},
-		{"TestRoof.json", R"({"BoxCollider": {"size": [6, 0.2, 6]}, "ShapeRenderer": "Block"})"},
+		{"TestWall.json", R"({"BoxCollider": {"size": [8, 8, 0.2]}, "ShapeRenderer": "Barrel"})"},
+		{"TestRoof.json", R"({"BoxCollider": {"size": [6, 0.2, 6]}, "ShapeRenderer": "Barrel"})"},
 	})};
 	FollowCameraControls *rig = nullptr;
 };

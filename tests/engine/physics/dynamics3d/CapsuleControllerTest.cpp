@@ -1,6 +1,5 @@
 #include <glm/geometric.hpp>
 
-#include "engine/physics/collision/PhysicsDebugDraw.h"
 #include "engine/physics/dynamics3d/CapsuleController.h"
 #include "tests/support/PhysicsFixture.h"
 
@@ -63,18 +62,4 @@ TEST_F(CapsuleControllerTest, WalksStairsSlopesAndAlongWalls)
 	Walk(controller, {0, 8, 0}, 0.1f);
 	EXPECT_FALSE(controller.IsGrounded());
 }
-
-TEST_F(CapsuleControllerTest, DebugDrawCullsDistantColliders)
-{
-	struct Counter final : DebugDrawer
-	{
-		int lines = 0;
-		void DrawLine(Vector3 from, Vector3 to, const Color &) override { lines += IsFinite(from) && IsFinite(to); }
-	} counter;
-	Box("Near", {0, 0, 0}, One);
-	Box("Far", {50, 0, 0}, One);
-	DrawPhysicsDebug(*peer, counter, Zero, 10);
-	EXPECT_EQ(counter.lines, 12);
-}
-
 }

@@ -1,10 +1,7 @@
-#include <fstream>
-
 #include <glm/geometric.hpp>
 
 #include "engine/physics/navigation/Navigation.h"
 #include "engine/physics/navigation/NavigationAgent.h"
-#include "engine/visual/RegisterVisual.h"
 #include "tests/support/PhysicsFixture.h"
 
 using namespace Talvaro;
@@ -12,23 +9,44 @@ using namespace Talvaro;
 namespace
 {
 
-// The scene "Yard": ground, slopes, stairs, a wall with a gap, a thin floor, a platform and a pool.
+// Ground, slopes, stairs, a wall with a gap, a thin floor, a platform and a pool.
+const TestPeer::Files yardFiles = {
+	{"Block.json", R"({"BoxCollider": {"center": [0, 0.5, 0]}})"},
+	{"Stairs.json", R"({"children": {
+		"Step 1": {"from": "Block", "position": [0, 0, 0], "scale": [0.5, 0.2, 3]},
+		"Step 2": {"from": "Block", "position": [0.5, 0, 0], "scale": [0.5, 0.4, 3]},
+		"Step 3": {"from": "Block", "position": [1, 0, 0], "scale": [0.5, 0.6, 3]},
+		"Step 4": {"from": "Block", "position": [1.5, 0, 0], "scale": [0.5, 0.8, 3]},
+		"Step 5": {"from": "Block", "position": [2, 0, 0], "scale": [0.5, 1, 3]},
+		"Step 6": {"from": "Block", "position": [2.5, 0, 0], "scale": [0.5, 1.2, 3]}}})"},
+	{"scenes/Yard.json", R"({"children": {
+		"Ground": {"from": "Block", "position": [0, -1, 0], "scale": [40, 1, 30]},
+		"Slope": {"from": "Block", "position": [-14, 0.2, -6], "rotation": [0, 0, 20], "scale": [8, 0.4, 4]},
+		"Steep slope": {"from": "Block", "position": [-5, 1, -6], "rotation": [0, 0, 50], "scale": [8, 0.4, 4]},
+		"Stairs": {"from": "Stairs", "position": [5, 0, -6]},
+		"Platform": {"from": "Block", "position": [10, 0, -6], "scale": [4.5, 1.2, 4]},
+		"Wall": {"from": "Block", "position": [-6, 0, 1], "scale": [28, 3, 0.5]},
+		"Wall behind the gap": {"from": "Block", "position": [15, 0, 1], "scale": [10, 3, 0.5]},
+		"Thin floor": {"from": "Block", "position": [0, 2.5, 8], "scale": [6, 0.05, 6]},
+		"Pool": {
+			"position": [-12, 0, 8],
+			"children": {
+				"Left": {"from": "Block", "position": [-3, 0, 0], "scale": [0.3, 1.5, 6.3]},
+				"Right": {"from": "Block", "position": [3, 0, 0], "scale": [0.3, 1.5, 6.3]},
+				"Front": {"from": "Block", "position": [0, 0, -3], "scale": [6.3, 1.5, 0.3]},
+				"Back": {"from": "Block", "position": [0, 0, 3], "scale": [6.3, 1.5, 0.3]},
+				"Water": {"layer": 4, "position": [0, 0.65, 0], "BoxCollider": {"isTrigger": true, "size": [5.7, 1.3, 5.7]}}
+			}
+		}}})"},
+};
+
 class YardTest : public testing::Test
 {
 protected:
 	YardTest()
 	{
 		RegisterPhysics();
-		RegisterVisual();
-		TestPeer::Files files;
-		for (const char *file :
-			 {"scenes/Yard.json", "yard/YardBlock.json", "yard/YardStairs.json", "look/shapes/Block.json",
-			  "look/sky/Day.json", "look/sky/Dusk.json", "look/sky/Night.json"})
-		{
-			std::ifstream stream(ContentFiles::DefaultFolder() + "/" + file);
-			files.emplace_back(file, std::string(std::istreambuf_iterator<char>(stream), {}));
-		}
-		peer = std::make_unique<TestPeer>(files);
+		peer = std::make_unique<TestPeer>(yardFiles);
 		loaded = (*peer)->scenes.LoadNow("Yard");
 	}
 	template <class T> RigidBody &Drop(Vector3 position)
