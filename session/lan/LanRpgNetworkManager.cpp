@@ -362,6 +362,19 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 	if (!Server() || !Server()->IsConnected(connection))
 		return;
 	warpingCharacters.erase(connection);
+
+	if (const ConnectionId holder = FindHolder(record.id, connection); holder != NoConnection)
+	{
+		// The id grants access to storages, buildings and groups, so nobody may take it from another machine. From the
+		// same one it is a player who is back before their old connection has timed out.
+		const bool isGone = !Server()->IsConnected(holder);
+		if (holder == LocalConnection() || (!isGone && Server()->AddressOf(holder) != Server()->AddressOf(connection)))
+			return Kick(connection, "UI_ERROR_CHARACTER_IN_USE");
+		Kick(holder, "UI_ERROR_CHARACTER_IN_USE");
+		pendingSpawnPlayerCharacters.push_back({connection, record}); // the holder is removed in the next frame
+		return;
+	}
+
 	const auto refuse = [&]
 	{
 		if (connection == LocalConnection())
@@ -411,6 +424,21 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 
 	PlayerCharacters().RegisterPlayerCharacter(player);
 	RestoreGroups(player);
+}
+
+// The other connection that plays this character or carries it over a map change, or NoConnection.
+ConnectionId LanRpgNetworkManager::FindHolder(const std::string &characterId, ConnectionId asker) const
+{
+	if (asker == LocalConnection())
+		return NoConnection;
+	if (selectedCharacter && selectedCharacter->id == characterId)
+		return LocalConnection();
+	if (const BasePlayerCharacterEntity *player = PlayerCharacters().TryGetPlayerCharacterById(characterId))
+		return player->GetConnectionId();
+	for (const auto &[connection, record] : warpingCharacters)
+		if (record.id == characterId)
+			return connection;
+	return NoConnection;
 }
 
 // The session remembers memberships over a map change or a reconnect.

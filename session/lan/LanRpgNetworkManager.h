@@ -100,6 +100,7 @@ private:
 
 	bool StartHosting(bool isOffline);
 	void SpawnPlayerCharacter(ConnectionId connection, PlayerCharacterData &record);
+	ConnectionId FindHolder(const std::string &characterId, ConnectionId asker) const;
 	void RestoreGroups(BasePlayerCharacterEntity &player);
 	void ChangeMap(BaseMapInfo &map, Vector3 position);
 	void Save();

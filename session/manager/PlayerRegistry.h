@@ -16,8 +16,8 @@ class BasePlayerCharacterEntity;
 
 // The player characters on this server, by connection, character id and name. Lookups return null on a miss.
 //
-// In LAN play ids and names can repeat: a player may be back before their old connection has timed out. The later
-// registration then takes the entry, and it returns to a remaining holder when that one leaves.
+// In LAN play names can repeat. The later registration then takes the entry, and it returns to a remaining holder when
+// that one leaves.
 class PlayerRegistry
 {
 public:

@@ -57,6 +57,7 @@ public:
 		using TestPeer::TestPeer;
 
 		std::vector<std::string> dialogs; // the descriptions of the message dialogs shown so far
+		std::string address = "127.0.0.1"; // from which its next session connects
 
 		// Runs `action` with this peer as the current one, as all game code requires.
 		template <class F> decltype(auto) Do(F &&action)
@@ -126,10 +127,10 @@ public:
 
 		peer.manager = LanRpgNetworkManager::Singleton();
 		peer.manager->CacheDiscovery().discoveryPort = 0;
-		peer.manager->transportFactory = [this, seed = peerCount]
+		peer.manager->transportFactory = [this, &peer, seed = peerCount]
 		{
 			auto lossy = MakeLossyTransport(
-				network->MakeTransport(), link, [this] { return time; }, seed);
+				network->MakeTransport(peer.address), link, [this] { return time; }, seed);
 			return settings.wrap ? settings.wrap(std::move(lossy)) : std::move(lossy);
 		};
 		GameInstance::Singleton()->GetNetworkSetting()->maxConnections = 1000;

@@ -199,8 +199,7 @@ void PlayerDealing::NetFuncUpdateAnotherDealingItems(const DealingCharacterItems
 void PlayerDealing::NetFuncSendDealingRequest(ObjectId objectId)
 {
 	BasePlayerCharacterEntity *target = FindPlayer(objectId);
-	// By character id: in LAN play the same character can be connected twice.
-	if (!target || target->Id() == Player().Id())
+	if (!target || target == &Player())
 		return Player().SendGameMessage(GameMessage::NotFoundCharacter);
 	if (IsDealing() || target->Dealing().IsBusy())
 		return Player().SendGameMessage(GameMessage::CharacterIsInAnotherDeal);

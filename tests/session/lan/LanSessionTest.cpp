@@ -247,6 +247,14 @@ TEST(LanSession, GuestsWhoCannotBeAdmittedReadWhy)
 		 "UI_ERROR_UNKNOWN_CHARACTER_TYPE"},
 		{"unknown class", [&] { guest.Character().dataId = 12345; }, "UI_ERROR_UNKNOWN_CHARACTER_TYPE"},
 		{"a monster's class", [&] { guest.Character().dataId = IdOf("Boar"); }, "UI_ERROR_UNKNOWN_CHARACTER_TYPE"},
+		{"the host's id", [&] { guest.Character().id = host.Character().id; }, "UI_ERROR_CHARACTER_IN_USE"},
+		{"the id of a guest on another machine",
+		 [&]
+		 {
+			 guest.Character().id = friendly.Character().id;
+			 guest.address = "10.0.0.2";
+		 },
+		 "UI_ERROR_CHARACTER_IN_USE"},
 		{"the map is missing", [] { GameInstance::MapInfos().Clear(); }, "UI_ERROR_MAP_NOT_FOUND"},
 	};
 	for (const auto &c : cases)

@@ -109,12 +109,11 @@ TEST_F(Chat, CommandsNeedTheSendersOwnRight)
 	EXPECT_EQ(Say('A', ChatChannel::Whisper, "hello", "Host"), "AH");
 }
 
-TEST_F(Chat, APlayerWhoIsBackOutlivesTheirOldConnection)
+TEST_F(Chat, APlayerWhoIsBackReplacesTheirOldConnection)
 {
 	Join('R', "Ada", 3.0f, peers['A']->Character().id);
 	EXPECT_EQ(Say('F', ChatChannel::Party), "FR");
-	session.Remove(*peers['A']);
-	session.Run(0.2f);
+	EXPECT_FALSE(peers['A']->Player());
 	EXPECT_EQ(Say('F', ChatChannel::Whisper, "hello", "Ada"), "FR");
 	EXPECT_EQ(Say('R', ChatChannel::Party), "FR");
 	EXPECT_EQ(Say('R', ChatChannel::Guild), "BR");
