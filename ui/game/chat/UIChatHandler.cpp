@@ -18,8 +18,18 @@ namespace Talvaro
 namespace
 {
 
-struct ChatHistory
+// Lasts over changes of map and of map server, but not beyond the session: the next player must not read the whispers.
+struct ChatHistory : Object
 {
+	explicit ChatHistory(Application &app) { app.scenes.onChanged.Add(this, &ChatHistory::OnSceneChanged); }
+
+	void OnSceneChanged()
+	{
+		if (const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+			!session || !session->IsClient())
+			messages.clear();
+	}
+
 	std::deque<ChatMessage> messages;
 };
 

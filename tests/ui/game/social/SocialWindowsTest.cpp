@@ -193,7 +193,7 @@ TEST_F(SocialWindows, ReturnOpensAndSendsTheChatUnlessItBelongsToAnotherField)
 	EXPECT_THAT(Column("FriendsWindow/Found", "Name"), ElementsAre("Host"));
 }
 
-TEST_F(SocialWindows, TheChatShowsTheLastLinesAsTypedAlsoOnTheNextMap)
+TEST_F(SocialWindows, TheChatShowsTheLastLinesAsTypedUntilTheSessionEnds)
 {
 	OnHost(
 		[&]
@@ -210,6 +210,10 @@ TEST_F(SocialWindows, TheChatShowsTheLastLinesAsTypedAlsoOnTheNextMap)
 	ASSERT_EQ(lines.size(), 30u);
 	EXPECT_EQ(lines.front(), "(GLOBAL) Host: 1");
 	EXPECT_EQ(lines.back(), "(GLOBAL) Host: {0}</color> <color=orange>Restart");
+
+	yard.guest.Manager().Leave();
+	ASSERT_TRUE(yard.session.RunUntil([&] { return yard.guest.IsAtHome(); }));
+	EXPECT_TRUE(UIChatHandler::ChatMessages().empty());
 }
 
 TEST_F(SocialWindows, APartyIsCreatedRunAndLeft)
