@@ -277,19 +277,27 @@ void PlayerCharacterController::LootNearest()
 		ui->OnShowLootBag(&entity);
 }
 
+// Cycles through the enemies: those that are after the player first, then by distance.
 void PlayerCharacterController::SelectNextEnemy()
 {
-	const auto &enemies = enemyEntityDetector->characters.Sorted();
-	if (++findingEnemyIndex >= static_cast<int>(enemies.size()))
-		findingEnemyIndex = 0;
+	std::vector<BaseCharacterEntity *> enemies;
+	for (BaseCharacterEntity *enemy : enemyEntityDetector->characters.Sorted())
+		if (!enemy->Caches().IsHide && !enemy->IsDead())
+			enemies.push_back(enemy);
 	if (enemies.empty())
 		return;
+	const auto isAttacker = [&](BaseCharacterEntity *enemy) { return enemy->TryGetTargetEntity() == &Character(); };
+	std::stable_partition(enemies.begin(), enemies.end(), isAttacker);
+
+	// The cycle starts over without a selection, and when a fight has begun since the last press.
+	const bool isAttacked = isAttacker(enemies.front());
+	const bool isNewFight = !std::exchange(wasAttacked, isAttacked) && isAttacked;
+	const auto selected = std::ranges::find(enemies, SelectedCharacter());
+	const bool startsOver = isNewFight || selected == enemies.end() || selected + 1 == enemies.end();
+	BaseCharacterEntity *next = startsOver ? enemies.front() : selected[1];
 	SetTarget(nullptr, TargetActionType::Attack);
-	BaseCharacterEntity &enemy = *enemies[findingEnemyIndex];
-	if (enemy.Caches().IsHide || enemy.IsDead())
-		return;
-	SetTarget(&enemy, TargetActionType::Attack);
-	TurnCharacterToEntity(&enemy);
+	SetTarget(next, TargetActionType::Attack);
+	TurnCharacterToEntity(next);
 }
 
 void PlayerCharacterController::UpdatePointClickInput()

@@ -154,7 +154,7 @@ private:
 	bool isSprinting = false;
 	bool isTurningCamera = false;
 	ObjectId lastNpcObjectId{}; // already activated since the last click
-	int findingEnemyIndex = -1;
+	bool wasAttacked = false;   // at the last press of "FindEnemy"
 };
 
 }

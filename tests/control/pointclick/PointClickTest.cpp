@@ -239,6 +239,17 @@ TEST(PointClick, FindEnemyCyclesAndKeysAimAtTheChosenOne)
 	yard.Press(Key::Q);
 	EXPECT_EQ(yard.PlayerOnHost().TryGetTargetEntity(), yard.session.Host().Find<BaseGameEntity>("Near"));
 	EXPECT_THAT(yard.requests, ElementsAre("Attack"));
+
+	// An attacker comes first, although it is farther away and was selected last.
+	yard.Press(Key::Tab);
+	yard.OnHost<BaseCharacterEntity>("Far",
+									 [&](BaseCharacterEntity &far) { far.SetTargetEntity(&yard.PlayerOnHost()); });
+	ASSERT_TRUE(yard.session.RunUntil([&] { return yard.Find<BaseCharacterEntity>("Far")->TryGetTargetEntity(); }));
+	for (const char *name : {"Far", "Near"})
+	{
+		yard.Press(Key::Tab);
+		EXPECT_EQ(yard.Controller().SelectedEntity(), yard.Find(name));
+	}
 }
 
 TEST(PointClick, AttackDropsASupportSkillThatFoundNobody)
