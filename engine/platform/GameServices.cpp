@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/core/scene/Application.h"
-#include "engine/core/text/Log.h"
 #include "engine/core/text/Text.h"
 #include "engine/platform/DataFolder.h"
 
@@ -100,14 +99,4 @@ std::int64_t GameServices::Score(const std::string &board) const
 	ParseNumber(cloud->Read(board + std::string(ScoreSuffix)).value_or("0"), score);
 	return score;
 }
-
-void GameServices::ShowScores()
-{
-	for (const std::string &name : cloud->List(ScoreSuffix))
-	{
-		const std::string board = name.substr(0, name.size() - ScoreSuffix.size());
-		LogInfo("[GameServices] {}: {}", board, FormatNumber(Score(board)));
-	}
-}
-
 }

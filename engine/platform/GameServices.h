@@ -43,7 +43,6 @@ public:
 
 	bool IsSignedIn() const { return isSignedIn; }
 	Task<bool> SignIn();
-	void SignOut() { isSignedIn = false; }
 
 	// Cloud saves. Opening or reading a missing file succeeds and yields no bytes.
 	Task<ServiceStatus> Open(std::string name);
@@ -59,7 +58,6 @@ public:
 	// Each leaderboard keeps the player's best score, initially 0.
 	Task<bool> ReportScore(std::string board, std::int64_t score);
 	std::int64_t Score(const std::string &board) const;
-	void ShowScores(); // writes them to the log
 
 	// The cloud storage, by default "cloud" in the data folder. Peers that share a store share an account.
 	std::shared_ptr<FileStore> cloud;

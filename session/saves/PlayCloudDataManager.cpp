@@ -120,6 +120,7 @@ Routine PlayCloudDataManager::ConfirmSave()
 			  {"UI_CLOUD_SAVE", "Are you sure to save current data to cloud? All data in cloud will be overwrited"}),
 		  .showButtonOkay = false,
 		  .showButtonYes = true,
+		  .showButtonNo = true,
 		  .onClickYes = [self = Ref<PlayCloudDataManager>(this)]
 		  {
 			  if (self)
@@ -327,7 +328,10 @@ Routine PlayCloudDataManager::ReportScores()
 	}
 	co_await Services().ReportScore(dayBoard, static_cast<std::int64_t>(mxDay));
 	co_await Services().ReportScore(levelBoard, mxLv);
-	Services().ShowScores();
+	const double days = std::floor(static_cast<double>(Services().Score(dayBoard)) / 10.0) / 10.0; // from hundredths
+	Say(Localize({"UI_LEADERBOARD", "Leaderboard"}),
+		Localize({"UI_LEADERBOARD_SCORES", "Highest level: {0}\nDays survived: {1}"},
+				 FormatNumber(Services().Score(levelBoard)), FormatNumber(days, 1)));
 }
 
 }

@@ -12,7 +12,6 @@
 #include "session/lan/LanRpgNetworkManager.h"
 #include "session/manager/PlayerRegistry.h"
 #include "session/saves/DefaultGameSaveSystem.h"
-#include "session/saves/PlayCloudDataManager.h"
 #include "tests/ui/UiFixture.h"
 #include "ui/game/home/SessionSwitch.h"
 #include "ui/game/home/UICharacterCreateWithRace.h"
@@ -195,10 +194,10 @@ TEST_F(HomeTest, DeletionTakesTheCharacterThatWasAskedAbout)
 	Save("Middle", 20);
 	driver.Click("Menu/Alone");
 	EXPECT_EQ(List().SelectedPlayerCharacterData()->id, "New");
-	std::vector<CharacterScore> scores;
-	PlayCloudDataManager::Instance().onCollectScores(scores);
-	ASSERT_EQ(scores.size(), 3u);
-	EXPECT_EQ(scores[0].firstAttributeAmount, 100.0f);
+	driver.Click("CharacterListWindow/Leaderboard");
+	peer.Frames(5); // the services answer one frame after each request
+	EXPECT_THAT(Message(), testing::HasSubstr("Highest level: 1\nDays survived: 1.0"));
+	driver.Click("MessageDialog/Okay");
 
 	driver.Click("CharacterListWindow/Delete");
 	List().Get<UISelectionManager>()->Select(2);
