@@ -102,6 +102,11 @@ struct SceneView::CameraView
 		// Mirror x to convert from the game's left-handed space.
 		Ogre::Matrix4 projection = camera->getProjectionMatrix();
 		projection[0][0] = -projection[0][0];
+		if (source.isOrthographic && source.nearClip < 0.0f) // Ogre takes no near plane behind the camera
+		{
+			projection[2][2] = -2.0f / (source.farClip - source.nearClip);
+			projection[2][3] = -(source.farClip + source.nearClip) / (source.farClip - source.nearClip);
+		}
 		camera->setCustomProjectionMatrix(true, projection);
 	}
 };
