@@ -158,14 +158,14 @@ void MeasureTravel(BenchReport &report)
 		"a line to all 500 on another map / bare ENet", 3.0, [&] { return cluster.Line(ChatChannel::Global); },
 		bareLine, 101);
 	report.CompareMedians(
-		"a warp / its save, read and scene load", 1.5, [&] { return cluster.Warp(); },
+		"CPU time of a warp / its save, read and scene load", 1.5, [&] { return cluster.Warp(); },
 		[&] { return cluster.SaveReadAndLoad(); }, 11);
 }
 }
 
 int main()
 {
-	SetLogLevel(LogLevel::Warning);
+	SetLogLevel(LogLevel::Error); // there is no central server, and no controller
 	RegisterAllClasses();
 	BenchReport report;
 	{

@@ -69,28 +69,6 @@ inline JobQueue::Key KeyOf(std::string_view kind, const IBuildingSaveData &build
 
 }
 
-// The same keys, for ThreadedJob::AddKey.
-inline JobQueue::Key AccountKey(const std::string &userId)
-{
-	return Detail::KeyOf("account", userId);
-}
-inline JobQueue::Key CharacterKey(const std::string &id)
-{
-	return Detail::KeyOf("character", id);
-}
-inline JobQueue::Key PartyKey(std::int32_t id)
-{
-	return Detail::KeyOf("party", id);
-}
-inline JobQueue::Key GuildKey(std::int32_t id)
-{
-	return Detail::KeyOf("guild", id);
-}
-inline JobQueue::Key StorageKey(StorageType type, const std::string &ownerId)
-{
-	return Detail::KeyOf("storage", ownerId) + static_cast<JobQueue::Key>(type);
-}
-
 template <std::size_t Size> struct FixedString
 {
 	constexpr FixedString(const char (&value)[Size]) { std::copy_n(value, Size, text); }
@@ -115,7 +93,8 @@ struct OfStorage // keyed by the first two arguments, type and owner
 {
 	static void AddKey(JobQueue::Job &job, const auto &arguments)
 	{
-		job.AddKey(StorageKey(std::get<0>(arguments), std::get<1>(arguments)));
+		job.AddKey(Detail::KeyOf("storage", std::get<1>(arguments)) +
+				   static_cast<JobQueue::Key>(std::get<0>(arguments)));
 	}
 };
 // Password hashing is slow: run at most two such jobs at once, to leave threads for the others. Their number is

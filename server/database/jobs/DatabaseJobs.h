@@ -12,7 +12,7 @@ namespace Talvaro::MMO
 {
 
 // --- Several operations as one transaction; see BaseDatabase::CommitSave. The result says whether it landed. Reads of
-// characters, groups and buildings that start later wait for it; AddKey orders it with other jobs.
+// characters, groups and buildings that start later wait for it.
 using TransactionJob = DatabaseJob<&BaseDatabase::CommitSave, "TransactionJob", OneSaveAtATime>;
 
 // --- Ownership. A lock is returned only after all writes that were started before.

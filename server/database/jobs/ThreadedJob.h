@@ -24,9 +24,6 @@ public:
 	const std::string &Exception() const { return work->error; } // the error message
 	DatabaseError::Kind ErrorKind() const { return work->errorKind; }
 
-	// Also orders the job with those that have this key. Call before it starts.
-	void AddKey(JobQueue::Key key) const { work->AddKey(key); }
-
 protected:
 	// A node in the lock-free stack of continuations. Each is called once, on the thread that finishes the work.
 	struct Waiter

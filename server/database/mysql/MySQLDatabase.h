@@ -41,7 +41,6 @@ public:
 protected:
 	std::unique_ptr<SqlConnection> OpenConnection() override;
 	OwnershipLocks &Locks() override { return locks; }
-	bool AllowsPartialSave() const override { return true; }
 
 private:
 	void RunTableScript();

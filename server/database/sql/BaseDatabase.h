@@ -167,7 +167,7 @@ public:
 	virtual std::int64_t FindCharacterName(const std::string &characterName) = 0;
 	virtual std::vector<SocialCharacterData> FindCharacters(const std::string &characterName) = 0; // 20 at most
 
-	// --- Friends. The relation is one-way: id2 is on the list of id1.
+	// --- Friends. The relation is one-way: id2 is on the list of id1. An id of nobody is not added.
 	virtual void CreateFriend(const std::string &id1, const std::string &id2) = 0;
 	virtual void DeleteFriend(const std::string &id1, const std::string &id2) = 0;
 	virtual std::vector<SocialCharacterData> ReadFriends(const std::string &id1) = 0;
@@ -181,7 +181,8 @@ public:
 	virtual void DeleteBuilding(const std::string &mapName, const std::string &id) = 0;
 
 	// --- Parties and guilds: what a transaction checks before it changes one.
-	// Locks the group's row like LockGuild. Returns the id of its leader, or nothing if there is no such group.
+	// Locks the group's row: other servers that do the same wait until the transaction ends. Returns the id of its
+	// leader, or nothing if there is no such group.
 	virtual std::optional<std::string> LockGroup(GroupKind kind, std::int32_t id) = 0;
 	// 0 if the character has no group, or if its row is missing.
 	virtual std::int32_t ReadGroupOf(GroupKind kind, const std::string &characterId) = 0;
@@ -197,9 +198,7 @@ public:
 
 	// --- Guilds.
 	virtual std::int32_t CreateGuild(const std::string &guildName, const std::string &leaderId) = 0; // returns the id
-	// Inside a transaction: other servers that do the same wait until it ends. False if there is no such guild.
-	virtual bool LockGuild(std::int32_t id) = 0;
-	// The same for the set of names, between FindGuildName and CreateGuild.
+	// Inside a transaction, from FindGuildName to CreateGuild: other servers that do the same wait until it ends.
 	virtual void LockGuildNames() = 0;
 	// Main thread only.
 	Shared<GuildData> ReadGuild(std::int32_t id, const std::vector<GuildRoleData> &defaultGuildRoles);

@@ -26,6 +26,9 @@ public:
 	{
 	}
 
+	// If not, only the statement has failed, and a savepoint can roll back alone.
+	bool AbortsTransaction() const { return kind != Kind::Other && kind != Kind::Duplicate; }
+
 	const Kind kind;
 };
 

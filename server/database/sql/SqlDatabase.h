@@ -91,7 +91,6 @@ public:
 	void UpdateCharacterParty(const std::string &characterId, std::int32_t partyId) override;
 
 	std::int32_t CreateGuild(const std::string &guildName, const std::string &leaderId) override;
-	bool LockGuild(std::int32_t id) override;
 	Shared<StoredGuild> ReadStoredGuild(std::int32_t id) override;
 	GuildExpChange IncreaseGuildExp(std::int32_t id, std::int32_t increaseExp,
 									const std::vector<std::int32_t> &expTree) override;
@@ -123,10 +122,6 @@ protected:
 	virtual std::unique_ptr<SqlConnection> OpenConnection() = 0;
 	virtual OwnershipLocks &Locks() = 0;
 
-	// If true, a record table that fails to save keeps its old rows, the rest of the character is saved, and the error
-	// is thrown at the end. If false, the whole save rolls back.
-	virtual bool AllowsPartialSave() const = 0;
-
 	const char *const tag;
 
 private:
@@ -134,7 +129,6 @@ private:
 	std::int64_t Count(std::string_view sql, SqlConnection::Parameters parameters);
 	std::int32_t ReadBalance(const struct BalanceQueries &queries, SqlParameter id);
 	BalanceChange ChangeBalance(const BalanceQueries &queries, SqlParameter id, std::int64_t amount);
-	void SaveCharacter(std::string_view statement, const std::string &userId, IPlayerCharacterData &character);
 
 	ConnectionPool connections;
 };

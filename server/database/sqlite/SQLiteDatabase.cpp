@@ -35,7 +35,7 @@ void SQLiteDatabase::Initialize()
 
 std::string SQLiteDatabase::ResolvePath() const
 {
-	if (isEditor())
+	if (isEditor)
 		return editorDbPath;
 	if (!isMobilePlatform())
 		return dbPath;

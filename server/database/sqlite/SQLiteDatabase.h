@@ -16,7 +16,8 @@ public:
 	std::string configPath = "./config/sqliteConfig.json";
 
 	std::string dbPath = "./questhall.sqlite3";       // "sqliteDbPath" in the configuration file
-	std::string editorDbPath = "./questhall.sqlite3"; // replaces dbPath when running in an editor
+	std::string editorDbPath = "./questhall.sqlite3"; // replaces dbPath while isEditor is set
+	bool isEditor = false;                            // see MMOServerInstance::isEditor
 
 	static void Describe(ClassInfo<SQLiteDatabase> &c);
 
@@ -33,14 +34,12 @@ public:
 
 	// The path of the database file. On mobile platforms it is relative to the game's data folder.
 	std::string ResolvePath() const;
-	// Platform checks for ResolvePath. Only tests override them.
+	// False on every platform that the servers are built for.
 	static inline bool (*isMobilePlatform)() = [] { return false; };
-	static inline bool (*isEditor)() = [] { return false; };
 
 protected:
 	std::unique_ptr<SqlConnection> OpenConnection() override;
 	OwnershipLocks &Locks() override { return locks; }
-	bool AllowsPartialSave() const override { return false; }
 
 private:
 	std::string path;

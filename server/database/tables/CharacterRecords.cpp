@@ -344,47 +344,30 @@ void ReadCharacterEquipWeapons(SqlConnection &connection, const std::string &cha
 
 }
 
-std::exception_ptr FillCharacterRelatesData(SqlConnection &connection, const char *tag, IPlayerCharacterData &character,
-											bool allowPartialSave)
+void FillCharacterRelatesData(SqlConnection &connection, IPlayerCharacterData &character)
 {
-	std::exception_ptr firstError;
-	const auto replace = [&](const RecordTable &kind)
-	{
-		connection.Run(kind.deleteSql, {{"@characterId", character.Id()}});
-		kind.write(connection, character);
-	};
-	for (const RecordTable &kind : recordTables)
-	{
-		if (!allowPartialSave)
-		{
-			replace(kind);
-			continue;
-		}
-		try
-		{
-			SqlConnection::Transaction transaction(connection);
-			replace(kind);
-			transaction.Commit();
-		}
-		catch (const DatabaseError &error)
-		{
-			// Any other error has aborted the outer transaction as well.
-			if (error.kind != DatabaseError::Kind::Other && error.kind != DatabaseError::Kind::Duplicate)
-				throw;
-			LogError("[{}] Transaction, Error occurs while replacing {} of character: {}: {}", tag, kind.name,
-					 character.Id(), error.what());
-			if (!firstError)
-				firstError = std::current_exception();
-		}
-	}
-	return firstError;
+	DeleteCharacterRecords(connection, character.Id(), CharacterTable::All);
+	InsertCharacterRecords(connection, character, CharacterTable::All);
 }
 
 void InsertCharacterRecords(SqlConnection &connection, IPlayerCharacterData &character, CharacterTables tables)
 {
 	for (const RecordTable &kind : recordTables)
-		if (tables & kind.bit)
-			kind.write(connection, character);
+	{
+		try
+		{
+			if (tables & kind.bit)
+				kind.write(connection, character);
+		}
+		catch (const DatabaseError &error)
+		{
+			// It fails the whole save, so name the character that is to blame.
+			if (!error.AbortsTransaction())
+				LogError("[CharacterRecords] Transaction, Error occurs while replacing {} of character: {}", kind.name,
+						 character.Id());
+			throw;
+		}
+	}
 }
 
 void DeleteCharacterRecords(SqlConnection &connection, const std::string &characterId, CharacterTables tables)

@@ -100,32 +100,26 @@ Shared<PlayerCharacterData> ReadRow(const RowsReader &reader)
 
 }
 
-void SqlDatabase::SaveCharacter(std::string_view statement, const std::string &userId, IPlayerCharacterData &character)
-{
-	const std::exception_ptr error = RunInTransaction(
-		[&](SqlConnection &connection)
-		{
-			WriteRow(connection, statement, userId, character);
-			const std::exception_ptr recordError =
-				FillCharacterRelatesData(connection, tag, character, AllowsPartialSave());
-			if (statement == insertCharacter)
-				createCharacterHook(*this, userId, character);
-			else
-				updateCharacterHook(*this, character);
-			return recordError;
-		});
-	if (error)
-		std::rethrow_exception(error);
-}
-
 void SqlDatabase::CreateCharacter(const std::string &userId, IPlayerCharacterData &characterData)
 {
-	SaveCharacter(insertCharacter, userId, characterData);
+	RunInTransaction(
+		[&](SqlConnection &connection)
+		{
+			WriteRow(connection, insertCharacter, userId, characterData);
+			FillCharacterRelatesData(connection, characterData);
+			createCharacterHook(*this, userId, characterData);
+		});
 }
 
 void SqlDatabase::UpdateCharacter(IPlayerCharacterData &character)
 {
-	SaveCharacter(updateCharacter, {}, character);
+	RunInTransaction(
+		[&](SqlConnection &connection)
+		{
+			WriteRow(connection, updateCharacter, {}, character);
+			FillCharacterRelatesData(connection, character);
+			updateCharacterHook(*this, character);
+		});
 }
 
 void SqlDatabase::UpdateCharacters(const std::vector<CharacterUpdate> &updates)

@@ -56,7 +56,8 @@ void SqlDatabase::CreateFriend(const std::string &id1, const std::string &id2)
 		[&](SqlConnection &connection)
 		{
 			connection.Run("DELETE FROM friend WHERE characterId1==@characterId1 AND characterId2==@characterId2;"
-						   "INSERT INTO friend (characterId1, characterId2) VALUES (@characterId1, @characterId2)",
+						   "INSERT INTO friend (characterId1, characterId2) "
+						   "SELECT @characterId1, id FROM characters WHERE id==@characterId2",
 						   {{"@characterId1", id1}, {"@characterId2", id2}});
 		});
 }
@@ -165,11 +166,6 @@ std::int32_t SqlDatabase::CreateGuild(const std::string &guildName, const std::s
 							   {{"@id", id}, {"@leaderId", leaderId}});
 			return id;
 		});
-}
-
-bool SqlDatabase::LockGuild(std::int32_t id)
-{
-	return AcquireConnection()->Run("UPDATE guild SET gold=gold WHERE id=@id", {{"@id", id}}) > 0;
 }
 
 Shared<StoredGuild> SqlDatabase::ReadStoredGuild(std::int32_t id)

@@ -78,7 +78,7 @@ bool SqlDatabase::ReplaceGuildStorageItems(std::int32_t guildId, const std::vect
 	return RunInTransaction(
 		[&](SqlConnection &)
 		{
-			if (!LockGuild(guildId) ||
+			if (!LockGroup(GroupKind::Guild, guildId) ||
 				!std::ranges::equal(ReadStorageItems(StorageType::Guild, ownerId), expected, IsSameRow))
 				return false;
 			UpdateStorageItems(StorageType::Guild, ownerId, characterItems);

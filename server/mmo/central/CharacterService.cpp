@@ -14,9 +14,6 @@ namespace Talvaro::MMO
 namespace
 {
 
-constexpr std::string_view characterIdAlphabet = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ1234567890";
-constexpr int characterIdLength = 8;
-
 // How long a deletion waits for a map server to return the account, which it does after the last save.
 constexpr int deleteAttempts = 100;
 constexpr Milliseconds deleteRetryDelay{200};
@@ -127,7 +124,7 @@ auto CharacterService::HandleRequestCreateCharacter(ConnectionId connection, Req
 		co_return Response{Response::Error::InvalidData};
 
 	PlayerCharacterData character;
-	character.id = GenericUtils::GetUniqueId(characterIdLength, characterIdAlphabet);
+	character.id = GenericUtils::GetUniqueId();
 	SetNewPlayerCharacterData(character, request.characterName, request.dataId, request.entityId);
 	character.factionId = request.factionId;
 	CentralNetworkManager::deserializeCreateCharacterExtraHook(central, character, extra);

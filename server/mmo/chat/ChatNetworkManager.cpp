@@ -2,6 +2,7 @@
 
 #include "character/social/ChatMessage.h"
 #include "engine/core/object/EnumNames.h"
+#include "server/mmo/map/MapNetworkManager.h"
 #include "server/mmo/protocol/ConnectionCrowds.h"
 #include "server/mmo/protocol/ServerProof.h"
 #include "session/social/SocialMessages.h"
@@ -43,7 +44,7 @@ void ChatNetworkManager::Clean()
 
 // --- client
 
-void ChatNetworkManager::StartClient(IChatServerListener &mapServer, const std::string &address, int port)
+void ChatNetworkManager::StartClient(MapNetworkManager &mapServer, const std::string &address, int port)
 {
 	mapNetworkManager = &mapServer;
 	networkAddress = address;
@@ -66,7 +67,7 @@ void ChatNetworkManager::UpdateNetwork()
 }
 
 template <class Message>
-void ChatNetworkManager::PassToMapServer(std::uint16_t messageId, void (IChatServerListener::*handler)(const Message &))
+void ChatNetworkManager::PassToMapServer(std::uint16_t messageId, void (MapNetworkManager::*handler)(const Message &))
 {
 	Client()->Handle(messageId,
 					 [this, handler](ConnectionId, NetReader &reader)
@@ -82,12 +83,12 @@ void ChatNetworkManager::RegisterClientMessages()
 	registerClientMessagesHook(*this);
 	NetworkManager::RegisterClientMessages();
 	Client()->HandleResponses(MMOMessageTypes::ResponseAppServerRegister);
-	PassToMapServer(MMOMessageTypes::Chat, &IChatServerListener::OnChatMessageReceive);
-	PassToMapServer(MMOMessageTypes::UpdateMapUser, &IChatServerListener::OnUpdateMapUser);
-	PassToMapServer(MMOMessageTypes::UpdatePartyMember, &IChatServerListener::OnUpdatePartyMember);
-	PassToMapServer(MMOMessageTypes::UpdateParty, &IChatServerListener::OnUpdateParty);
-	PassToMapServer(MMOMessageTypes::UpdateGuildMember, &IChatServerListener::OnUpdateGuildMember);
-	PassToMapServer(MMOMessageTypes::UpdateGuild, &IChatServerListener::OnUpdateGuild);
+	PassToMapServer(MMOMessageTypes::Chat, &MapNetworkManager::OnChatMessageReceive);
+	PassToMapServer(MMOMessageTypes::UpdateMapUser, &MapNetworkManager::OnUpdateMapUser);
+	PassToMapServer(MMOMessageTypes::UpdatePartyMember, &MapNetworkManager::OnUpdatePartyMember);
+	PassToMapServer(MMOMessageTypes::UpdateParty, &MapNetworkManager::OnUpdateParty);
+	PassToMapServer(MMOMessageTypes::UpdateGuildMember, &MapNetworkManager::OnUpdateGuildMember);
+	PassToMapServer(MMOMessageTypes::UpdateGuild, &MapNetworkManager::OnUpdateGuild);
 }
 
 void ChatNetworkManager::OnStartClient(ClientEndpoint &endpoint)

@@ -8,11 +8,12 @@
 
 #include "core/util/DevExtUtils.h"
 #include "engine/core/text/Log.h"
-#include "server/mmo/chat/IChatServerListener.h"
 #include "server/mmo/protocol/CentralAppServerRegister.h"
 
 namespace Talvaro::MMO
 {
+
+class MapNetworkManager;
 
 // The chat server: it relays chat lines, online characters and changes of parties and guilds between the map servers,
 // and stores nothing. A map server uses the same class as its client.
@@ -31,7 +32,7 @@ public:
 	// --- Client.
 	// Connects and sends the proof. A lost or refused link is tried again every 5 s, until StopLink.
 	using NetworkManager::StartClient;
-	void StartClient(IChatServerListener &mapServer, const std::string &address, int port);
+	void StartClient(MapNetworkManager &mapServer, const std::string &address, int port);
 	void StopLink();
 
 	// --- Server.
@@ -68,7 +69,7 @@ private:
 	};
 
 	template <class Message>
-	void PassToMapServer(std::uint16_t messageId, void (IChatServerListener::*handler)(const Message &));
+	void PassToMapServer(std::uint16_t messageId, void (MapNetworkManager::*handler)(const Message &));
 
 	void HandleProofAtServer(ConnectionId sender, NetReader &message);
 	void HandleChatAtServer(ConnectionId sender, NetReader &message);
@@ -85,7 +86,7 @@ private:
 	}
 
 	// Client.
-	IChatServerListener *mapNetworkManager = nullptr;
+	MapNetworkManager *mapNetworkManager = nullptr;
 	std::optional<double> reconnectTime;
 
 	// Server.

@@ -25,14 +25,6 @@ ResponseCallback<Response> ThenUpdate(MMOClientInstance &client, ResponseCallbac
 			update(code == AckResponseCode::Success ? &response : nullptr);
 	};
 }
-
-template <class Response> ResponseCallback<Response> OrIgnore(ResponseCallback<Response> callback)
-{
-	if (!callback)
-		return [](AckResponseCode, const Response &) {};
-	return callback;
-}
-
 }
 
 void MMOClientInstance::Describe(ClassInfo<MMOClientInstance> &c)
@@ -111,7 +103,7 @@ void MMOClientInstance::RequestUserLogin(const std::string &username, const std:
 void MMOClientInstance::RequestUserRegister(const std::string &username, const std::string &password,
 											ResponseCallback<ResponseUserRegisterMessage> callback)
 {
-	centralNetworkManager->RequestUserRegister(username, password, OrIgnore(std::move(callback)));
+	centralNetworkManager->RequestUserRegister(username, password, std::move(callback));
 }
 
 void MMOClientInstance::RequestUserLogout(ResponseCallback<EmptyMessage> callback)
@@ -130,19 +122,19 @@ void MMOClientInstance::RequestValidateAccessToken(const std::string &user, cons
 
 void MMOClientInstance::RequestCharacters(ResponseCallback<ResponseCharactersMessage> callback)
 {
-	centralNetworkManager->RequestCharacters(OrIgnore(std::move(callback)));
+	centralNetworkManager->RequestCharacters(std::move(callback));
 }
 
 void MMOClientInstance::RequestCreateCharacter(PlayerCharacterData &character,
 											   ResponseCallback<ResponseCreateCharacterMessage> callback)
 {
-	centralNetworkManager->RequestCreateCharacter(character, OrIgnore(std::move(callback)));
+	centralNetworkManager->RequestCreateCharacter(character, std::move(callback));
 }
 
 void MMOClientInstance::RequestDeleteCharacter(const std::string &characterId,
 											   ResponseCallback<ResponseDeleteCharacterMessage> callback)
 {
-	centralNetworkManager->RequestDeleteCharacter(characterId, OrIgnore(std::move(callback)));
+	centralNetworkManager->RequestDeleteCharacter(characterId, std::move(callback));
 }
 
 void MMOClientInstance::RequestSelectCharacter(const std::string &characterId,

@@ -9,12 +9,14 @@
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
 #include "server/database/mysql/MySQLDatabase.h"
+#include "server/database/sqlite/SQLiteDatabase.h"
 #include "server/mmo/central/CentralNetworkManager.h"
 #include "server/mmo/chat/ChatNetworkManager.h"
 #include "server/mmo/instance/LogGUI.h"
 #include "server/mmo/instance/ServerSettings.h"
 #include "server/mmo/map/MapNetworkManager.h"
 #include "server/mmo/protocol/ClusterContext.h"
+#include "server/mmo/protocol/Ports.h"
 #include "server/mmo/spawn/MapSpawnNetworkManager.h"
 
 namespace Talvaro::MMO
@@ -155,6 +157,8 @@ void MMOServerInstance::OnDestroy()
 void MMOServerInstance::ApplyEditorSettings()
 {
 	SelectDatabase(databaseOptionIndex);
+	if (auto *sqlite = dynamic_cast<SQLiteDatabase *>(Database()))
+		sqlite->isEditor = true;
 	startingCentralServer = startCentralOnAwake;
 	startingMapSpawnServer = startMapSpawnOnAwake;
 	startingChatServer = startChatOnAwake;
@@ -200,6 +204,7 @@ void MMOServerInstance::ApplySettings(const ServerSettings &settings)
 		settings.ReadFlag(ARG_NOT_SPAWN_IN_BATCH_MODE, CONFIG_NOT_SPAWN_IN_BATCH_MODE, spawn->notSpawnInBatchMode);
 		settings.Read(ARG_SPAWN_START_PORT, CONFIG_SPAWN_START_PORT, spawn->startPort);
 		settings.Read(ARG_SPAWN_MAPS, CONFIG_SPAWN_MAPS, spawningMapIds);
+		settings.Read(ARG_SPAWN_MAX_INSTANCES, CONFIG_SPAWN_MAX_INSTANCES, spawn->maxInstances);
 	}
 	if (MapNetworkManager *map = mapNetworkManager)
 	{
@@ -338,9 +343,11 @@ void MMOServerInstance::StartRole(NetworkManager *role, const char *name)
 {
 	if (!role)
 		Fail(fmt::format("[MMOServerInstance] The scene has no {} server: the server ends", name));
-	else if (!role->StartServer())
+	else if (!role->transportFactory && !CanBindPort(role->networkPort, role->useWebSocket))
 		Fail(fmt::format("[MMOServerInstance] The {} server can't listen on port {}: the server ends", name,
 						 role->networkPort));
+	else if (!role->StartServer()) // which has logged the reason
+		Fail(fmt::format("[MMOServerInstance] The {} server did not start: the server ends", name));
 	else
 		LogInfo("[MMOServerInstance] The {} server listens on port {}", name, role->Port());
 }

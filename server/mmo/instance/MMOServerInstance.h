@@ -56,6 +56,8 @@ public:
 	static constexpr const char *CONFIG_SPAWN_START_PORT = "spawnStartPort";
 	static constexpr const char *ARG_SPAWN_MAPS = "-spawnMaps";
 	static constexpr const char *CONFIG_SPAWN_MAPS = "spawnMaps";
+	static constexpr const char *ARG_SPAWN_MAX_INSTANCES = "-spawnMaxInstances";
+	static constexpr const char *CONFIG_SPAWN_MAX_INSTANCES = "spawnMaxInstances";
 	static constexpr const char *ARG_MAP_PORT = "-mapPort";
 	static constexpr const char *CONFIG_MAP_PORT = "mapPort";
 	static constexpr const char *ARG_MAP_MAX_CONNECTIONS = "-mapMaxConnections";

@@ -79,7 +79,7 @@ private:
 		}
 		catch (const DatabaseError &error)
 		{
-			if (error.kind != DatabaseError::Kind::Other) // the whole transaction is lost
+			if (error.AbortsTransaction())
 				throw;
 			LogError("[GroupReplica] A change of a group cannot be stored and is undone: {}", error.what());
 			return false;

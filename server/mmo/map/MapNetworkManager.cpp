@@ -372,7 +372,7 @@ Task<bool> MapNetworkManager::LoadGroups(std::string characterId, std::int32_t p
 {
 	const Task<bool> party = MapParties().Load(partyId, characterId), guild = MapGuilds().Load(guildId, characterId);
 	const bool isPartyRead = co_await party, isGuildRead = co_await guild;
-	co_return isPartyRead &&isGuildRead;
+	co_return (isPartyRead && isGuildRead);
 }
 
 void MapNetworkManager::OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info)

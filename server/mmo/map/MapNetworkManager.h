@@ -7,11 +7,20 @@
 #include <unordered_map>
 #include <vector>
 
-#include "server/mmo/chat/IChatServerListener.h"
 #include "server/mmo/map/MapSaver.h"
 #include "server/mmo/protocol/CentralAppServerRegister.h"
 #include "server/mmo/protocol/ClusterMessages.h"
 #include "session/manager/BaseGameNetworkManager.h"
+
+namespace Talvaro
+{
+
+struct ChatMessage;
+struct UpdateGuildMessage;
+struct UpdatePartyMessage;
+struct UpdateSocialMemberMessage;
+
+}
 
 namespace Talvaro::MMO
 {
@@ -26,7 +35,7 @@ class PlayerEntry;
 // The session of an online game. As a server it runs one map of the cluster, or one instance of a map: it loads the
 // saved world, registers with the central server, links to the chat server, admits players (PlayerEntry) and saves
 // (MapSaver). On a player's device it is the client of the map server that their character is on.
-class MapNetworkManager : public BaseGameNetworkManager, public AppServer, public IChatServerListener
+class MapNetworkManager : public BaseGameNetworkManager, public AppServer
 {
 public:
 	static constexpr double TERMINATE_INSTANCE_DELAY = 30.0; // seconds that an instance lives without a client
@@ -72,14 +81,15 @@ public:
 	// Reports one of this server's players to the chat server and, unless it is an Online update, the central server.
 	void UpdateMapUser(UpdateUserCharacterMessage::UpdateType type, const UserCharacterData &user);
 
-	// --- IChatServerListener.
-	void OnChatServerConnected() override;
-	void OnChatMessageReceive(const ChatMessage &message) override;
-	void OnUpdateMapUser(const UpdateUserCharacterMessage &message) override;
-	void OnUpdatePartyMember(const UpdateSocialMemberMessage &message) override;
-	void OnUpdateParty(const UpdatePartyMessage &message) override;
-	void OnUpdateGuildMember(const UpdateSocialMemberMessage &message) override;
-	void OnUpdateGuild(const UpdateGuildMessage &message) override;
+	// --- Called by the chat link.
+	// The link is open, also after a loss. The chat server then sends an Add for each character on other servers.
+	void OnChatServerConnected();
+	void OnChatMessageReceive(const ChatMessage &message);
+	void OnUpdateMapUser(const UpdateUserCharacterMessage &message);
+	void OnUpdatePartyMember(const UpdateSocialMemberMessage &message);
+	void OnUpdateParty(const UpdatePartyMessage &message);
+	void OnUpdateGuildMember(const UpdateSocialMemberMessage &message);
+	void OnUpdateGuild(const UpdateGuildMessage &message);
 
 	// Puts an entering character's groups into the tables, or waits for loads under way. False if a read failed.
 	Task<bool> LoadGroups(std::string characterId, std::int32_t partyId, std::int32_t guildId);

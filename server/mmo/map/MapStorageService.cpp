@@ -46,7 +46,8 @@ bool IsSameButForId(const Shared<CharacterItem> &a, const Shared<CharacterItem> 
 // Locks the guild's row. The database decides: a server's copy of a guild misses changes while the chat link is down.
 bool LockGuildAsMember(BaseDatabase &database, std::int32_t guildId, const std::string &characterId)
 {
-	return database.LockGuild(guildId) && database.ReadGroupOf(GroupKind::Guild, characterId) == guildId;
+	return database.LockGroup(GroupKind::Guild, guildId) &&
+		   database.ReadGroupOf(GroupKind::Guild, characterId) == guildId;
 }
 }
 

@@ -50,8 +50,7 @@ SaveResult SaveBatch::Write(BaseDatabase &database, SaveOperation &operation)
 	}
 	catch (const DatabaseError &error)
 	{
-		// Any other error has aborted the whole transaction.
-		if (error.kind != DatabaseError::Kind::Other && error.kind != DatabaseError::Kind::Duplicate)
+		if (error.AbortsTransaction())
 			throw;
 		LogError("[MapSaver] An operation failed and is left out of the save: {}", error.what());
 		return SaveResult::Failed;

@@ -1,11 +1,8 @@
 #include "server/mmo/spawn/MapLauncher.h"
 
-#include <netinet/in.h>
-#include <sys/socket.h>
-#include <unistd.h>
-
 #include "engine/core/scene/Application.h"
 #include "engine/platform/Processes.h"
+#include "server/mmo/protocol/Ports.h"
 
 namespace Talvaro::MMO
 {
@@ -24,20 +21,7 @@ public:
 	}
 
 	void Terminate(int id) override { processes.Terminate(id); }
-
-	// Binds the port as the transport will.
-	bool IsPortFree(int port, bool useWebSocket) override
-	{
-		const int probe = socket(AF_INET, (useWebSocket ? SOCK_STREAM : SOCK_DGRAM) | SOCK_CLOEXEC, 0);
-		if (probe < 0)
-			return false;
-		const int reusesAddress = useWebSocket;
-		setsockopt(probe, SOL_SOCKET, SO_REUSEADDR, &reusesAddress, sizeof reusesAddress);
-		const sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(static_cast<std::uint16_t>(port))};
-		const bool isFree = bind(probe, reinterpret_cast<const sockaddr *>(&address), sizeof address) == 0;
-		close(probe);
-		return isFree;
-	}
+	bool IsPortFree(int port, bool useWebSocket) override { return CanBindPort(port, useWebSocket); }
 
 private:
 	Processes &processes;

@@ -44,6 +44,7 @@ void MapSpawnNetworkManager::Describe(ClassInfo<MapSpawnNetworkManager> &c)
 	c.Field("notSpawnInBatchMode", &MapSpawnNetworkManager::notSpawnInBatchMode);
 	c.Field("startPort", &MapSpawnNetworkManager::startPort);
 	c.Field("spawningMaps", &MapSpawnNetworkManager::spawningMaps);
+	c.Field("maxInstances", &MapSpawnNetworkManager::maxInstances);
 	c.Field("isOverrideExePath", &MapSpawnNetworkManager::isOverrideExePath);
 	c.Field("overrideExePath", &MapSpawnNetworkManager::overrideExePath);
 	c.Field("editorNotSpawnInBatchMode", &MapSpawnNetworkManager::editorNotSpawnInBatchMode);
@@ -199,8 +200,19 @@ void MapSpawnNetworkManager::HandleRequestSpawnMap(ConnectionId, NetReader &mess
 		ReponseMapSpawn(header.ackId, SpawnError::EmptySceneName);
 	else if (!IsValidInstanceId(request.instanceId)) // it goes into a command line and a file name
 		ReponseMapSpawn(header.ackId, SpawnError::Unauthorized);
+	else if (!HasRoomForInstance())
+	{
+		LogWarning("[MapSpawnNetworkManager] The limit of {} instances is reached: none of {} is started", maxInstances,
+				   request.mapId);
+		ReponseMapSpawn(header.ackId, SpawnError::NotReady);
+	}
 	else
 		SpawnMap(request.mapId, false, SpawnRequest{header.ackId, request.instanceId});
+}
+
+bool MapSpawnNetworkManager::HasRoomForInstance() const
+{
+	return std::ranges::count_if(processes, [](const auto &entry) { return !entry.second.autoRestart; }) < maxInstances;
 }
 
 void MapSpawnNetworkManager::ReponseMapSpawn(std::uint32_t ackId, SpawnError error)

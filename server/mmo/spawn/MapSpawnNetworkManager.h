@@ -50,6 +50,7 @@ public:
 	bool notSpawnInBatchMode = false;    // lets map servers open a window
 	int startPort = 8000;
 	std::vector<BaseMapInfo *> spawningMaps; // empty: all maps
+	int maxInstances = 32;                   // running at once; further requests are answered NotReady
 	// These apply while the server instance's isEditor is set.
 	bool isOverrideExePath = false;
 	std::string overrideExePath = "./Build.exe";
@@ -93,6 +94,7 @@ private:
 
 	void OnAppServerRegistered(AckResponseCode responseCode);
 	void HandleRequestSpawnMap(ConnectionId sender, NetReader &message);
+	bool HasRoomForInstance() const;
 	void ReponseMapSpawn(std::uint32_t ackId, ResponseSpawnMapMessage::Error error);
 	bool TryStartProcess(const std::string &mapId, bool autoRestart, const std::optional<SpawnRequest> &request);
 	std::string ResolveExePath() const;

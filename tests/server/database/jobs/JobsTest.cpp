@@ -50,7 +50,7 @@ TEST(SQLiteDatabase, ResolvesThePathPerPlatform)
 	TestPeer peer({}, {.dataFolder = "/game/data"});
 	SQLiteDatabase database;
 	database.editorDbPath = "editor.sqlite3";
-	const auto isMobilePlatform = SQLiteDatabase::isMobilePlatform, isEditor = SQLiteDatabase::isEditor;
+	const auto isMobilePlatform = SQLiteDatabase::isMobilePlatform;
 	for (const auto &[path, onPhones] : {std::pair("./a/b.sqlite3", "/game/data/a/b.sqlite3"),
 										 {"b.sqlite3", "/game/data/b.sqlite3"},
 										 {"/b.sqlite3", "/game/data/b.sqlite3"}})
@@ -59,10 +59,10 @@ TEST(SQLiteDatabase, ResolvesThePathPerPlatform)
 		EXPECT_EQ(database.ResolvePath(), path);
 		SQLiteDatabase::isMobilePlatform = [] { return true; };
 		EXPECT_EQ(database.ResolvePath(), onPhones);
-		SQLiteDatabase::isEditor = [] { return true; };
+		database.isEditor = true;
 		EXPECT_EQ(database.ResolvePath(), "editor.sqlite3");
 		SQLiteDatabase::isMobilePlatform = isMobilePlatform;
-		SQLiteDatabase::isEditor = isEditor;
+		database.isEditor = false;
 	}
 }
 

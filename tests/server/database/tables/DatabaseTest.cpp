@@ -300,10 +300,12 @@ TEST_P(DatabaseTest, ReportsFailedSaves)
 	EXPECT_THROW(database.UpdateCharacter(next), DatabaseError);
 	const auto read = database.ReadCharacter("user", "one");
 	EXPECT_EQ(read->quests[0]->killedMonsters, character.quests[0]->killedMonsters);
-	// MariaDB still saves the other record tables.
-	const int number = GetParam() == std::string("SQLite") ? 1 : 2;
-	EXPECT_EQ(read->gold, number);
-	EXPECT_EQ(read->equipItems[0]->exp, number);
+	EXPECT_EQ(read->gold, 1);
+	EXPECT_EQ(read->equipItems[0]->exp, 1);
+
+	PlayerCharacterData other = MakeCharacter("two");
+	EXPECT_THROW(database.CreateCharacter("user", other), DatabaseError);
+	EXPECT_FALSE(database.ReadCharacter("user", "two"));
 }
 
 // Hooks swallow an extension's exception, but this one has aborted the whole transaction.
@@ -344,6 +346,7 @@ TEST_P(DatabaseTest, StoresFriendsPartiesAndGuilds)
 	database.CreateFriend("ann", "ben");
 	database.CreateFriend("ann", "cid");
 	database.CreateFriend("ann", "%");
+	EXPECT_EQ(Count("friend"), 2);
 	EXPECT_THAT(Names(database.ReadFriends("ann")), ElementsAre("ben", "cid"));
 	EXPECT_THAT(database.ReadFriends("cid"), IsEmpty());
 	database.DeleteFriend("ann", "%");

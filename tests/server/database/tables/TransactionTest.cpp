@@ -171,16 +171,12 @@ TEST_P(TransactionTest, StoresATradeOnBothSidesOrOnNeither)
 									 in.IncreaseGuildGold(guild, 5);
 									 return c.lastStep(in);
 								 });
-		for (const std::int32_t id : {7, 8, 9, 7, 10, guild, 8})
-			job.AddKey(GuildKey(id));
 		job.Start();
-		const GetGuildGoldJob gold(database, guild);
-		gold.Start();
 		database.Jobs().Wait();
 		EXPECT_EQ(job.Result(), c.lands);
 		EXPECT_EQ(job.IsError() && job.ErrorKind() == ErrorKind::Duplicate, c.isError);
 		EXPECT_EQ(Count(traded), c.lands);
-		EXPECT_EQ(gold.Result(), c.lands ? 5 : 0);
+		EXPECT_EQ(database.GetGuildGold(guild), c.lands ? 5 : 0);
 	}
 	EXPECT_EQ(Count("characteritem WHERE characterId='deleted'"), 0);
 }

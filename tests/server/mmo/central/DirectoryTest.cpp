@@ -38,6 +38,22 @@ TEST(ClusterDirectory, ForgetsAKilledServerAndTakesItsSuccessor)
 	EXPECT_EQ(cluster.Servers().size(), 5u);
 }
 
+TEST(ClusterDirectory, TheChatLinkComesBackWithoutTheCentralServer)
+{
+	TestCluster cluster({.maps = {"Field"}});
+	const auto &ada = cluster.Join("Ada");
+	cluster.Kill(*cluster.CentralServer());
+	cluster.Kill(*cluster.ChatServer());
+	cluster.Run(7.0f, 0.1f);
+	const ChatNetworkManager &chat = cluster.StartChat().Chat();
+	EXPECT_TRUE(cluster.RunUntil([&] { return chat.TryGetMapUser(ada.characterId); }, 6.0f, 0.1f));
+
+	TestCluster::Server &field = *cluster.MapServer("Field");
+	field.Do([&] { field.Map().StopServer(); });
+	cluster.Run(6.0f, 0.1f);
+	EXPECT_EQ(chat.MapServerCount(), 0);
+}
+
 TEST(ClusterDirectory, AStrangerGetsNoMapAndStartsNone)
 {
 	TestCluster cluster({.maps = {"Field"}, .clusterKey = "honey"});

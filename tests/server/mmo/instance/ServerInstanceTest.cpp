@@ -85,7 +85,8 @@ protected:
 	void Run(double seconds) { peer->Run(seconds, 0.1); }
 	void StartSpawning()
 	{
-		Load("-startCentralServer -startMapSpawnServer -spawnExePath exe -spawnMaps Bellbrook|Atlantis|LarkMeadows");
+		Load("-startCentralServer -startMapSpawnServer -spawnExePath exe -spawnMaps Bellbrook|Atlantis|LarkMeadows "
+			 "-spawnMaxInstances 1");
 		Run(1.0);
 	}
 	const std::string &LastLaunch() const { return launcher->launches.back().commandLine; }
@@ -226,7 +227,9 @@ TEST_F(ServerInstance, StartsAnInstanceOnRequestAndOnlyOnce)
 		{"EmberCaverns", "a\" -startMapSpawnServer", true, Error::Unauthorized},
 		{"EmberCaverns", "a1", false, Error::CannotExecute},
 		{"EmberCaverns", "a1", true, Error::None},
+		{"EmberCaverns", "a2", true, Error::NotReady}, // one too many
 	};
+	std::size_t started = launcher->launches.size();
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(fmt::format("{} {}", c.mapId, c.instanceId));
@@ -237,12 +240,17 @@ TEST_F(ServerInstance, StartsAnInstanceOnRequestAndOnlyOnce)
 								{ answer = response.error; });
 		Run(0.5);
 		EXPECT_EQ(answer, c.error);
-		ASSERT_EQ(launcher->launches.size(), c.error == Error::None ? 3u : 2u);
+		started += c.error == Error::None;
+		ASSERT_EQ(launcher->launches.size(), started);
 	}
 	EXPECT_THAT(LastLaunch(), testing::ContainsRegex("-mapId,EmberCaverns,-instanceId,a1,.*8003"));
 	launcher->launches.back().onExit(0);
 	Run(6.0);
 	EXPECT_EQ(launcher->launches.size(), 3u);
+
+	central.RequestSpawnMap(central.mapSpawnServerPeers.begin()->first, "EmberCaverns", "a3", [](auto, auto &) {});
+	Run(0.5);
+	EXPECT_THAT(LastLaunch(), HasSubstr("-instanceId,a3"));
 }
 
 }

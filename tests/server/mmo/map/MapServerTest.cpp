@@ -1,6 +1,7 @@
 // Entry, exit, ownership and saving on a map server.
 
 #include <algorithm>
+#include <csignal>
 #include <mutex>
 
 #include <gtest/gtest.h>
@@ -11,9 +12,11 @@
 #include "core/items/BaseItem.h"
 #include "engine/core/text/Log.h"
 #include "server/database/sql/DatabaseError.h"
+#include "server/mmo/instance/MMOServerInstance.h"
 #include "session/manager/BuildingRegistry.h"
 #include "session/manager/WorldSpawner.h"
 #include "session/storage/StorageService.h"
+#include "tests/support/MariaDbServer.h"
 #include "tests/support/TestCluster.h"
 #include "world/buildings/StorageEntity.h"
 #include "world/dealing/DealingExchange.h"
@@ -30,7 +33,10 @@ protected:
 	using Client = TestCluster::Client;
 	using Server = TestCluster::Server;
 
-	MapServer() : cluster({.maps = {"Field"}, .startsServers = false}), field(&Start("Field")) {}
+	explicit MapServer(bool usesMariaDb = TestCluster::Settings().usesMariaDb)
+		: cluster({.maps = {"Field"}, .startsServers = false, .usesMariaDb = usesMariaDb}), field(&Start("Field"))
+	{
+	}
 
 	// Without a central server: clients connect straight to it.
 	Server &Launch(const std::string &mapId, const std::string &instanceId = {})
@@ -106,6 +112,12 @@ protected:
 	int port = 8000;
 	TestCluster cluster;
 	Server *field;
+};
+
+class MapServerOnMariaDb : public MapServer
+{
+protected:
+	MapServerOnMariaDb() : MapServer(true) {}
 };
 
 // Takes 30 gold from the character for the bank, and pays out 5.
@@ -390,4 +402,27 @@ TEST_F(MapServer, ABuildingHasOneOwner)
 	EXPECT_EQ(WoodInChest(Start("Field"), "camp"), 2);
 }
 
+TEST_F(MapServerOnMariaDb, EndsWithoutWritingOnceAnotherHasHadItsLock)
+{
+	Client &ada = cluster.Join("Ada");
+	const auto setExp = [&](int exp) { field->Do([&] { cluster.OnServer(ada)->SetExp(exp); }); };
+	const auto restartDatabase = [&]
+	{
+		MariaDbServer::Get().End(SIGTERM);
+		MariaDbServer::Get().Start();
+	};
+	restartDatabase();
+	setExp(5);
+	AwaitSave(*field);
+
+	restartDatabase();
+	setExp(9);
+	ASSERT_TRUE(cluster.Database().TryLock(AccountLock(ada.userId)));
+	cluster.Database().Unlock(AccountLock(ada.userId));
+	ASSERT_TRUE(cluster.RunUntil([&] { return field->App().IsQuitting(); }));
+	EXPECT_EQ(field->Instance().ExitStatus(), 1);
+	cluster.Quit(*field);
+	EXPECT_EQ(Logged("it ends unsaved"), 1);
+	EXPECT_EQ(cluster.StoredCharacter(ada)->exp, 5);
+}
 }

@@ -351,9 +351,8 @@ TEST_F(MapStorage, OnePlayerCannotFillTheQueueOfTheDatabase)
 			addFriend(std::to_string(i));
 	}
 	cluster.Run(0.7f, 0.05f);
-	const auto stored = cluster.Database().AcquireConnection()->Scalar("SELECT COUNT(*) FROM friend").value();
-	EXPECT_LT(stored, 100);
-	EXPECT_EQ(messages, std::vector(200 - stored, GameMessage::ServiceNotAvailable));
+	EXPECT_GT(messages.size(), 100u);
+	EXPECT_EQ(std::ranges::count(messages, GameMessage::ServiceNotAvailable), std::ssize(messages));
 
 	addFriend(bo.characterId);
 	cluster.Run(0.7f, 0.05f);

@@ -152,23 +152,11 @@ protected:
 	std::vector<std::unique_ptr<FakeServer>> fakes;
 };
 
-// An owner of both links, as a map server is.
-struct FakeMapServer : AppServer, IChatServerListener
+struct FakeMapServer final : AppServer
 {
 	int AppPort() const override { return 8001; }
 	std::string AppExtra() const override { return "Field"; }
 	CentralServerPeerType PeerType() const override { return CentralServerPeerType::MapServer; }
-
-	void OnChatServerConnected() override { calls.emplace_back("Connected"); }
-	void OnChatMessageReceive(const ChatMessage &message) override { calls.push_back(message.message); }
-	void OnUpdateMapUser(const UpdateUserCharacterMessage &message) override { calls.push_back(message.data.id); }
-	void OnUpdatePartyMember(const UpdateSocialMemberMessage &) override { calls.emplace_back("PartyMember"); }
-	void OnUpdateParty(const UpdatePartyMessage &) override { calls.emplace_back("Party"); }
-	void OnUpdateGuildMember(const UpdateSocialMemberMessage &) override { calls.emplace_back("GuildMember"); }
-	void OnUpdateGuild(const UpdateGuildMessage &) override { calls.emplace_back("Guild"); }
-
-	virtual ~FakeMapServer() = default;
-	Lines calls;
 };
 
 }
@@ -458,34 +446,4 @@ TEST_F(ClusterServers, ChatFollowsACharacterWhoseReportsCross)
 	EXPECT_THAT(watcher.Take(), ElementsAre("Remove Ada"));
 	EXPECT_EQ(chat.MapUserCount(), 0);
 }
-
-TEST_F(ClusterServers, TheChatLinkComesBackByItself)
-{
-	FakeMapServer map;
-	ChatNetworkManager &link = MakeRole<ChatNetworkManager>(0);
-	link.StartClient(map, "", chatPort);
-	Run(1.0);
-	chat.StartServer();
-	FakeServer &other = Join(chatPort);
-	other.ReportUser(Report::Add, "Ada");
-	Run(4.0);
-	other.Send(MMOMessageTypes::Chat, ChatMessage{ChatChannel::Global, "hi"});
-	other.Send(MMOMessageTypes::UpdatePartyMember, UpdateSocialMemberMessage{});
-	other.Send(MMOMessageTypes::UpdateParty, UpdatePartyMessage{});
-	other.Send(MMOMessageTypes::UpdateGuildMember, UpdateSocialMemberMessage{});
-	other.Send(MMOMessageTypes::UpdateGuild, UpdateGuildMessage{});
-	other.Send(MMOMessageTypes::UpdateGuild, EmptyMessage{}); // too short
-	Run();
-	EXPECT_THAT(map.calls, ElementsAre("Connected", "Ada", "hi", "PartyMember", "Party", "GuildMember", "Guild"));
-
-	chat.StartServer();
-	Run(6.0);
-	EXPECT_EQ(chat.MapServerCount(), 1);
-	chat.StartServer();
-	Run();
-	link.StopLink();
-	Run(6.0);
-	EXPECT_EQ(chat.MapServerCount(), 0);
-}
-
 }

@@ -100,7 +100,7 @@ TEST(ClusterProcesses, BadSetUpEndsWithOneClearLine)
 		ProcessCluster cluster;
 		cluster.Write("config/sqliteConfig.json", fmt::format(R"({{"sqliteDbPath": "{}"}})", c.databasePath));
 		EXPECT_EQ(cluster.End(cluster.Start(c.switches), 0), 1);
-		EXPECT_THAT(cluster.LogLines("(Error) [MMOServerInstance]"), ElementsAre(HasSubstr(c.line)));
+		EXPECT_THAT(cluster.LogLines("(Error)"), ElementsAre(HasSubstr(c.line)));
 		EXPECT_THAT(cluster.LogLines("Starting process"), IsEmpty());
 	}
 }
