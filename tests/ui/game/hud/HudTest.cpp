@@ -2,6 +2,7 @@
 
 #include "character/inventory/Inventory.h"
 #include "core/language/TipsData.h"
+#include "engine/ui/widgets/Control.h"
 #include "tests/support/ControlYard.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/framework/widgets/UICombatText.h"
@@ -206,6 +207,25 @@ TEST(Hud, MapWidgetsFollowTheItemsThatUnlockThem)
 	yard.session.Host().Do([&] { IncreaseItems(yard.PlayerOnHost(), CharacterItem::Create(compass, 1, 1)); });
 	yard.Run(0.2f);
 	EXPECT_TRUE(yard.guest->scenes.Find("Minimap"));
+}
+
+TEST(Hud, OnlyAHostIsOfferedTheWayHome)
+{
+	TestSession session({.hasControllers = true});
+	TestSession::Peer &host = session.Host(), &guest = session.Join();
+	host.Do([&] { host.Player()->Teleport({30, 0, 0}); });
+	session.Run(0.2f);
+	for (TestSession::Peer *peer : {&host, &guest})
+		peer->Do([&] { (*peer)->scenes.Find("BigMap", true)->Get<UIBase>()->Show(); });
+	session.Run(0.2f);
+	EXPECT_FALSE(guest->scenes.Find("ReturnHome"));
+	const SceneObject *button = host->scenes.Find("ReturnHome");
+	ASSERT_TRUE(button);
+
+	host.Do([&] { button->Get<Button>()->onClick(); });
+	session.Run(0.2f);
+	EXPECT_LT(Distance(host.Player()->Position(), host.Player()->RespawnPosition()), 2.0f);
+	EXPECT_FALSE(host->scenes.Find("BigMap"));
 }
 
 TEST(Hud, TheMenuOnAPlayerClosesWhenTheyAreGone)
