@@ -30,7 +30,7 @@ public:
 	virtual std::string Title() const = 0;
 	virtual bool IsDestroyedBuilding() const = 0;
 	virtual void PrepareRelatesData() {}
-	virtual void ApplyBuff(int dataId, BuffType type, std::int16_t level, IGameEntity *applier) {}
+	virtual void ApplyBuff(int dataId, BuffType type, std::int16_t level, IGameEntity *applier) = 0;
 };
 
 // A rideable entity with numbered seats; seat 0 is the driver's.

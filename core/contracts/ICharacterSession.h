@@ -36,9 +36,7 @@ public:
 
 	// Server: stops the character and warps it to a map, or to a new instance of that map.
 	virtual void WarpCharacter(WarpPortalType type, IPlayerCharacterEntity &character, const std::string &mapName,
-							   Vector3 position)
-	{
-	}
+							   Vector3 position) = 0;
 
 	// Server: notifies the owning player of a received item.
 	virtual void SendNotifyRewardItem(ICharacterEntity &character, std::int32_t dataId, std::int16_t amount) = 0;

@@ -24,13 +24,6 @@ public:
 		const auto *entry = FindEntry(key);
 		return entry ? entry->second : Value{};
 	}
-	bool TryGetValue(const Key &key, Value &value) const
-	{
-		const auto *entry = FindEntry(key);
-		if (entry)
-			value = entry->second;
-		return entry != nullptr;
-	}
 	bool Contains(const Key &key) const { return FindEntry(key) != nullptr; }
 
 	// Returns false if the key already exists.

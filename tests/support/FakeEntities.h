@@ -70,6 +70,7 @@ public:
 		return &monster;
 	}
 	IMonsterCharacterEntity *FindMonster(std::uint32_t objectId) override { return objectId == 7 ? &monster : nullptr; }
+	void WarpCharacter(WarpPortalType, IPlayerCharacterEntity &, const std::string &, Vector3) override {}
 	void SendNotifyRewardItem(ICharacterEntity &, std::int32_t dataId, std::int16_t amount) override
 	{
 		rewardNotifications.push_back(GameInstance::Items().Find(dataId)->Name() + " " + std::to_string(amount));
