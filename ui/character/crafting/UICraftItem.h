@@ -2,6 +2,7 @@
 
 #include "core/items/ItemCraft.h"
 #include "ui/framework/lists/UISelectionEntry.h"
+#include "ui/framework/lists/UISelectionManager.h"
 #include "ui/framework/widgets/TextWrapper.h"
 
 namespace Talvaro
@@ -57,4 +58,7 @@ private:
 	bool areCostsDirty = true;
 };
 
+class UICraftItemSelectionManager : public UISelectionManagerOf<UICraftItem>
+{
+};
 }

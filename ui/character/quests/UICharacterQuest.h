@@ -5,6 +5,7 @@
 #include "ui/character/quests/UIQuestTask.h"
 #include "ui/framework/lists/UIDataForCharacter.h"
 #include "ui/framework/lists/UISelectionList.h"
+#include "ui/framework/lists/UISelectionManager.h"
 
 namespace Talvaro
 {
@@ -51,4 +52,7 @@ private:
 	UISelectionList<UIQuestTask> tasks{*this, uiQuestTaskPrefab, uiQuestTaskContainer};
 };
 
+class UICharacterQuestSelectionManager : public UISelectionManagerOf<UICharacterQuest>
+{
+};
 }

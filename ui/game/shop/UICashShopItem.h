@@ -5,6 +5,7 @@
 #include "core/items/CashShopItem.h"
 #include "engine/core/async/Routine.h"
 #include "ui/framework/lists/UIGameDataEntry.h"
+#include "ui/framework/lists/UISelectionManager.h"
 
 namespace Talvaro
 {
@@ -38,4 +39,7 @@ private:
 	std::string iconUrl; // of the picture that is shown or awaited
 };
 
+class UICashShopSelectionManager : public UISelectionManagerOf<UICashShopItem>
+{
+};
 }
