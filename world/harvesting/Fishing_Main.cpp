@@ -14,9 +14,9 @@
 #include "engine/physics/dynamics3d/RigidBody.h"
 #include "engine/ui/input/Input.h"
 #include "engine/visual/audio/SoundClip.h"
-#include "engine/visual/audio/SoundSource.h"
 #include "engine/visual/scene/Camera.h"
 #include "engine/visual/scene/Line.h"
+#include "model/audio/SoundEffects.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/harvesting/Fishing_Water.h"
 #include "world/harvesting/HarvestableEntity.h"
@@ -227,7 +227,7 @@ void Fishing_Main::MiniGame()
 
 void Fishing_Main::ActionSuccess()
 {
-	App().Get<AudioSystem>().PlayAt(catchSound, Self().Position());
+	PlaySoundEffect(App(), catchSound, Self().Position());
 	if (const BasePlayerCharacterEntity *fisher = Fisher())
 		fisher->GetNetworkIdentity().Call(*this, &Fishing_Main::NetFuncLandFish, static_cast<std::uint8_t>(randomfish));
 	FishingInit();
@@ -309,6 +309,6 @@ void Fishing_Main::Splash(Vector3 at, SoundClip *sound) const
 	constexpr float lifetime = 1.5f; // seconds
 	if (splashPrefab)
 		Instantiate(*splashPrefab, at).Destroy(lifetime);
-	App().Get<AudioSystem>().PlayAt(sound, at);
+	PlaySoundEffect(App(), sound, at);
 }
 }

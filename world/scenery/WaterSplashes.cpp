@@ -3,7 +3,8 @@
 #include "core/game/GameInstance.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
-#include "engine/visual/audio/SoundSource.h"
+#include "engine/visual/audio/SoundClip.h"
+#include "model/audio/SoundEffects.h"
 
 namespace Talvaro
 {
@@ -54,8 +55,7 @@ void WaterSplashes::OnUpdate()
 			if (bather.lastBurst.y - position.y >= splashSpeed * elapsed)
 			{
 				Burst(splash, onSurface);
-				if (splashSound)
-					App().Get<AudioSystem>().PlayAt(splashSound, onSurface);
+				PlaySoundEffect(App(), splashSound, onSurface);
 			}
 		}
 		else if (!bather.isEntering && Distance(position, bather.lastBurst) >= sprayDistance)
