@@ -51,7 +51,7 @@ namespace Talvaro
 void RegisterCharacterUi()
 {
 	RegisterClasses<UIBuff, UICharacterBuff, UICharacterBuffSelectionManager, UICharacterBuffs>();
-	RegisterClasses<UICraftItem, UICraftItems>();
+	RegisterClasses<UICraftItem, UICraftItems, UICraftItemSelectionManager>();
 	RegisterClasses<ImageBasedOnEquippedWeaponType, UIAmmoAmount, UICharacterDoll, UIEquipItems, UIEquipWeaponsManager,
 					UIEquipmentItemRequirement, UIEquipmentSet, UIEquipmentSockets>();
 	RegisterClasses<UICharacterHotkey, UICharacterHotkeyAssigner, UICharacterHotkeyDropHandler,
@@ -59,7 +59,7 @@ void RegisterCharacterUi()
 	RegisterClasses<ButtonsActivatorForUICharacterItem, UIBagTotals, UICharacterItem, UICharacterItemDragHandler,
 					UICharacterItemDropHandler, UICharacterItemSelectionManager, UIEquipItemSlotDropHandler,
 					UIItemFilterTab, UIItemRank, UINonEquipItems, UIRefineItemDropHandler, UISellItemDropHandler>();
-	RegisterClasses<UICharacterQuest, UICharacterQuests, UIQuestHint, UIQuestTask>();
+	RegisterClasses<UICharacterQuest, UICharacterQuests, UICharacterQuestSelectionManager, UIQuestHint, UIQuestTask>();
 	RegisterClasses<UIDismantleItem, UIDismantleItemDropHandler, UIEnhanceSocketItem, UIRefineItem>();
 	RegisterClasses<UICharacterSkill, UICharacterSkillDragHandler, UICharacterSkillSelectionManager, UICharacterSkills,
 					UISkillRequirement>();

@@ -67,7 +67,7 @@ void RegisterGameUi()
 					UIPlayerActivateMenu, UISceneGameplay, UIWorldMap>();
 	RegisterClasses<UINpc, UINpcDialog, UINpcDialogMenu, UINpcEntity, UINpcSellItem>();
 	RegisterClasses<AudioSlider, AudioToggle, webLink>();
-	RegisterClasses<UICashShop, UICashShopItem>();
+	RegisterClasses<UICashShop, UICashShopItem, UICashShopSelectionManager>();
 	RegisterClasses<CharacterAllianceIndicator, UIFindCharacters, UIFriend, UIGuild, UIGuildCharacter, UIGuildCreate,
 					UIGuildInvitation, UIGuildMemberRoleSetting, UIGuildRole, UIGuildRoleSelectionManager,
 					UIGuildRoleSetting, UIGuildSkill, UIGuildSkillSelectionManager, UIParty, UIPartyCreate,
