@@ -33,23 +33,4 @@ std::string ToBase64(std::string_view bytes)
 	text.resize(static_cast<std::size_t>(size));
 	return text;
 }
-
-std::optional<std::string> FromBase64(std::string_view text)
-{
-	// Validate first: OpenSSL skips surrounding whitespace and decodes "=" as zero bytes.
-	const std::size_t letters =
-		text.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/");
-	const std::size_t padding = letters == text.npos ? 0 : text.size() - letters;
-	if (text.size() % 4 != 0 || padding > 2 ||
-		text.substr(text.size() - padding) != std::string_view("==").substr(0, padding))
-		return std::nullopt;
-
-	std::string bytes(text.size() / 4 * 3, '\0');
-	if (EVP_DecodeBlock(reinterpret_cast<unsigned char *>(bytes.data()),
-						reinterpret_cast<const unsigned char *>(text.data()), static_cast<int>(text.size())) < 0)
-		return std::nullopt;
-	bytes.resize(bytes.size() - padding);
-	return bytes;
-}
-
 }

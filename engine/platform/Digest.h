@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -15,6 +14,4 @@ std::string Md5Hex(std::string_view bytes); // 32 lowercase digits
 
 // Standard alphabet, with padding.
 std::string ToBase64(std::string_view bytes);
-std::optional<std::string> FromBase64(std::string_view text);
-
 }

@@ -132,13 +132,9 @@ float SoundPlayer::DistanceAttenuation(const SoundClip &clip, const Vector3 &pos
 
 float SoundPlayer::ComputeGain(const Voice &voice) const
 {
-	const AudioSystem &audio = app.Get<AudioSystem>();
-	float gain = audio.volume * voice.volume * voice.randomGain * voice.fade;
+	float gain = voice.volume * voice.randomGain * voice.fade;
 	if (IsCategory(*voice.clip, "Music"))
-		gain *= audio.musicVolume * duckGain;
-	else
-		gain *= IsCategory(*voice.clip, "Ambience") || IsCategory(*voice.clip, "Emitter") ? audio.ambienceVolume
-																						  : audio.effectsVolume;
+		gain *= duckGain;
 	if (voice.isSpatial)
 		gain *= DistanceAttenuation(*voice.clip, voice.position);
 	return std::max(gain, 0.0f);
@@ -256,43 +252,6 @@ void SoundPlayer::SyncSource(SoundSource &source)
 	voice->pitch = source.pitch;
 }
 
-void SoundPlayer::UpdateMusic(float seconds)
-{
-	SoundClip *target = app.Get<AudioSystem>().Music();
-	const auto found = std::ranges::find_if(
-		voices, [&](const auto &voice)
-		{ return voice->clip == music && voice->fadeTo > 0.0f && IsCategory(*voice->clip, "Music"); });
-	if (target != music)
-	{
-		if (found != voices.end())
-			Stop(**found, 4.0f);
-		music = target;
-		musicPlayCount = 0;
-		musicPause = 0.0f;
-		return;
-	}
-	if (!music || found != voices.end())
-		return;
-	musicPause -= seconds;
-	if (musicPause > 0.0f)
-		return;
-	if (musicPlayCount == 2) // leave a pause with ambience only
-	{
-		musicPlayCount = 0;
-		musicPause = random.Range(120.0f, 240.0f);
-		return;
-	}
-	if (Voice *voice = Start(*music, nullptr, false))
-	{
-		voice->fade = musicPlayCount == 0 ? 0.0f : 1.0f;
-		voice->fadeSeconds = 4.0f;
-		++musicPlayCount;
-		alSourcePlay(voice->source);
-	}
-	else
-		musicPause = buffers.contains(music->Name() + ".ogg") ? 5.0f : 0.2f;
-}
-
 void SoundPlayer::Update(float seconds)
 {
 	if (!context)
@@ -317,7 +276,6 @@ void SoundPlayer::Update(float seconds)
 	for (Visual *visual : app.Get<VisualWorld>().Active())
 		if (auto *source = visual->Type().Cast<SoundSource>(visual))
 			SyncSource(*source);
-	UpdateMusic(seconds);
 
 	// Duck the music during rewards and combat.
 	sinceReward += seconds;

@@ -57,7 +57,6 @@ private:
 
 	void PlayOneShot(const OneShot &sound);
 	void SyncSource(SoundSource &source);
-	void UpdateMusic(float seconds);
 	Voice *Start(SoundClip &clip, const Vector3 *position, bool isLoop);
 	unsigned GetBuffer(const SoundClip &clip, int variation, bool mustWait);
 	bool Load(const std::string &file, bool mustWait, unsigned &buffer);
@@ -76,9 +75,6 @@ private:
 	std::unordered_map<const SoundClip *, int> lastVariation;
 	Vector3 listenerPosition = Zero;
 
-	SoundClip *music = nullptr;
-	int musicPlayCount = 0;
-	float musicPause = 0.0f;
 	float sinceReward = 1e6f, sinceFight = 1e6f, duckGain = 1.0f;
 	bool isPaused = false, hasWarned = false;
 };

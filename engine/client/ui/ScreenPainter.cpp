@@ -354,14 +354,6 @@ void ScreenPainter::DropLayer(int layer)
 	needsSort = true;
 }
 
-std::size_t ScreenPainter::DrawCalls() const
-{
-	std::size_t count = 0;
-	for (const auto &[id, layer] : layers)
-		count += layer.drawCalls.size();
-	return count;
-}
-
 void ScreenPainter::preRenderQueues()
 {
 	if (std::exchange(needsSort, false))

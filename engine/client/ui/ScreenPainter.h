@@ -35,8 +35,6 @@ public:
 	void DropLayer(int layer) override;
 	bool NeedsFullRepaint() override { return std::exchange(needsFullRepaint, false); }
 
-	std::size_t DrawCalls() const;
-
 private:
 	struct Vertex;
 	class DrawCall;

@@ -63,7 +63,6 @@ public:
 	bool IsHeld(Key key) const;
 	bool WasPressed(Key key) const; // in this frame
 	bool WasReleased(Key key) const;
-	bool WasAnyKeyPressed() const { return !pressedKeys.empty(); }
 
 	// Position of the mouse cursor or of the first touch.
 	Vector2 PointerPosition() const { return pointer; }

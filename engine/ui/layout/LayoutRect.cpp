@@ -117,18 +117,6 @@ void LayoutRect::SetFixedSize(Vector2 value)
 	dirty |= LayoutDirty | PaintDirty;
 }
 
-void LayoutRect::SetPivot(Vector2 value)
-{
-	pivot = value;
-	dirty |= LayoutDirty | PaintDirty;
-}
-
-void LayoutRect::SetGrow(float value)
-{
-	grow = value;
-	dirty |= LayoutDirty | PaintDirty;
-}
-
 void LayoutRect::SetIgnoresLayout(bool value)
 {
 	ignoresLayout = value;

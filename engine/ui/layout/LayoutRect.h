@@ -56,10 +56,6 @@ public:
 	// 0 on an axis: sized by content.
 	Vector2 FixedSize() const { return size; }
 	void SetFixedSize(Vector2 value);
-	Vector2 Pivot() const { return pivot; }
-	void SetPivot(Vector2 value);
-	// Weight with which it shares the free space of a row or column.
-	void SetGrow(float value);
 	// Excludes it from the parent's layout, so that only its anchor positions it.
 	void SetIgnoresLayout(bool value);
 	// Resets size, offset, pivot and scale so that it fills its parent.
@@ -135,7 +131,7 @@ private:
 	Anchor anchor = Anchor::Fill;
 	Vector2 offset{0.0f, 0.0f}, size{0.0f, 0.0f}, pivot{0.5f, 0.5f};
 	Vector2 minSize{0.0f, 0.0f}, maxSize{0.0f, 0.0f};
-	float grow = 0.0f;
+	float grow = 0.0f; // weight with which it shares the free space of a row or column
 	bool ignoresLayout = false;
 	// Left, bottom, right and top as fractions of the parent. Overrides `anchor`.
 	std::optional<Vector4> anchors;

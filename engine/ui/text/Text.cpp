@@ -38,16 +38,6 @@ void Text::SetText(std::string value)
 	InvalidateLayout();
 }
 
-void Text::SetStyle(TextStyle value)
-{
-	if (style == value)
-		return;
-	style = value;
-	layout = nullptr;
-	measured = nullptr;
-	InvalidateLayout();
-}
-
 void Text::SetColorRole(ColorRole value)
 {
 	if (colorRole == value)
@@ -61,12 +51,6 @@ void Text::SetColor(std::optional<Color> value)
 	if (color == value)
 		return;
 	color = value;
-	InvalidatePaint();
-}
-
-void Text::SetAlign(float value)
-{
-	align = value;
 	InvalidatePaint();
 }
 

@@ -31,12 +31,9 @@ public:
 
 	const std::string &GetText() const { return text; }
 	void SetText(std::string value);
-	TextStyle Style() const { return style.value_or(TextStyle::Body); }
-	void SetStyle(TextStyle value);
 	void SetColorRole(ColorRole value);
 	// Overrides the theme colour.
 	void SetColor(std::optional<Color> value);
-	void SetAlign(float value); // 0 left, 0.5 centred, 1 right
 
 	// True if it was last painted with an ellipsis.
 	bool IsTruncated() const { return isTruncated; }

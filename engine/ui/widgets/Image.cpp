@@ -119,14 +119,6 @@ bool Image::Advance(float seconds)
 	return isAnimating;
 }
 
-void Image::SetAngle(float degrees)
-{
-	if (degrees == angle)
-		return;
-	angle = degrees;
-	InvalidatePaint();
-}
-
 Vector2 Image::PreferredSize(float width)
 {
 	if (Theme::IsBar(box))

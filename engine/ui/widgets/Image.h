@@ -32,8 +32,7 @@ public:
 	void SetColorRole(ColorRole value);
 	void SetColor(std::optional<Color> value);
 	float Fill() const { return fill; }
-	void SetFill(float value);    // clamped to 0..1
-	void SetAngle(float degrees); // counter-clockwise
+	void SetFill(float value); // clamped to 0..1
 	bool Advance(float seconds) override;
 
 	Vector2 PreferredSize(float width) override;

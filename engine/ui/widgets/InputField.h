@@ -54,9 +54,6 @@ public:
 	void Activate();                             // begins editing
 	void Deactivate();                           // ends editing and keeps the text
 
-	// The two ends of the selection, in code points.
-	int Caret() const { return caret; }
-	int SelectionAnchor() const { return selectionAnchor; }
 	void SelectAll();
 	const std::string &Composition() const { return composition; }
 

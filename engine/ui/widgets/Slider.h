@@ -18,8 +18,6 @@ public:
 	// Clamps to the range and raises onValueChanged if the value changes.
 	void SetValue(float requested);
 	void SetSilently(float requested);
-	float MinValue() const { return minValue; }
-	float MaxValue() const { return maxValue; }
 	void SetRange(float newMin, float newMax);
 
 	void OnPointerDown(const PointerEvent &event) override;

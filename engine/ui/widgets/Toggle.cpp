@@ -129,19 +129,4 @@ std::vector<Toggle *> ToggleGroup::Toggles() const
 			members.push_back(toggle);
 	return members;
 }
-
-Toggle *ToggleGroup::FirstOn() const
-{
-	for (Toggle *toggle : Toggles())
-		if (toggle->IsOn())
-			return toggle;
-	return nullptr;
-}
-
-void ToggleGroup::SetAllOff()
-{
-	for (Toggle *toggle : Toggles())
-		toggle->SetOn(false);
-}
-
 }

@@ -56,8 +56,6 @@ public:
 	ToggleGroup() { isHitTarget = false; }
 
 	std::vector<Toggle *> Toggles() const;
-	Toggle *FirstOn() const;
-	void SetAllOff();
 
 	bool allowsNone = false; // clicking the active toggle turns it off
 };

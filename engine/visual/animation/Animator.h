@@ -34,7 +34,6 @@ public:
 	// With a damping time, the parameter approaches the value exponentially over the following updates.
 	void SetFloat(AnimatorParameterId id, float value, float dampTime = 0.0f);
 	void SetTrigger(AnimatorParameterId id) { SetFloat(id, 1.0f); }
-	void ResetTrigger(AnimatorParameterId id) { SetFloat(id, 0.0f); }
 	bool GetBool(AnimatorParameterId id) { return GetFloat(id) != 0.0f; }
 	int GetInteger(AnimatorParameterId id) { return static_cast<int>(GetFloat(id)); }
 	float GetFloat(AnimatorParameterId id);

@@ -25,18 +25,9 @@ public:
 	void Play(SoundClip *clip, float volume = 1.0f);
 	void PlayAt(SoundClip *clip, Vector3 position, float volume = 1.0f, float pitch = 1.0f);
 
-	// Cross-fades to a track, which plays twice and then pauses before repeating. Null stops the music.
-	void PlayMusic(SoundClip *clip) { music = clip; }
-	SoundClip *Music() const { return music; }
-
-	// The player's volume settings, 0 to 1. Changes apply immediately.
-	float volume = 1.0f, effectsVolume = 1.0f, ambienceVolume = 1.0f, musicVolume = 1.0f;
 	bool isPaused = false; // pauses all output
 
 	Event<const OneShot &> onPlay;
-
-private:
-	SoundClip *music = nullptr;
 };
 
 // Plays a sound at its object's position. Fields may be changed at any time and apply immediately.

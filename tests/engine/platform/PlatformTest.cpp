@@ -96,12 +96,7 @@ TEST(Digest, MatchesMd5AndBase64TestVectors)
 
 	for (const auto &[bytes, text] : std::map<std::string, std::string>{
 			 {"", ""}, {"f", "Zg=="}, {"fo", "Zm8="}, {"foo", "Zm9v"}, {std::string("\0\xff\xfe", 3), "AP/+"}})
-	{
 		EXPECT_EQ(ToBase64(bytes), text);
-		EXPECT_EQ(FromBase64(text), bytes);
-	}
-	for (const char *text : {"Zg=", "Zg", "Z===", "====", "Zg==Zg==", "Z g=", " Zm9v", "Zm9v\n\n\n\n", "Zm_v"})
-		EXPECT_EQ(FromBase64(text), std::nullopt) << text;
 }
 
 TEST(Browser, OpensOnlyHttpUrls)
