@@ -454,14 +454,21 @@ void NetworkObjects::Server::SendState(NetworkIdentity &identity, std::uint64_t 
 	entry.ownerSize = entry.hasOwnerVariant ? write(forOwner, true) : 0;
 }
 
+const NetworkIdentity *NetworkObjects::Server::ViewpointOf(const Observer &observer) const
+{
+	const auto &owned = observer.interest.owned;
+	return owned.empty() ? nullptr : static_cast<const NetworkIdentity *>(grid.ObjectAt(owned.front()));
+}
+
 // Iterates per client rather than per object, so that its packet and the nearby blocks stay in the cache.
 void NetworkObjects::Server::SendStateTo(Observer &observer, double now)
 {
 	const std::span<const std::uint8_t> all = blocks.Bytes();
-	const auto &owned = observer.interest.owned;
 	std::optional<Vector3> viewpoint;
-	if (!owned.empty() && Length(grid.PositionAt(owned.front())) <= NetworkTransform::MaxCoordinate)
-		viewpoint = grid.PositionAt(owned.front());
+	// Not the grid's position, which lags by more than a crowd's full-rate radius for a rider.
+	if (const NetworkIdentity *own = ViewpointOf(observer);
+		own && Length(own->Position()) <= NetworkTransform::MaxCoordinate)
+		viewpoint = own->Position();
 	poses.Begin(viewpoint, observer.poseRates);
 	for (const std::uint32_t slot : observer.interest.visible)
 	{
@@ -600,7 +607,10 @@ void NetworkObjects::Server::Flush()
 			Prefetch(readyObservers[i + 2]->interest.visible.data(),
 					 readyObservers[i + 2]->interest.visible.size() * sizeof(std::uint32_t));
 			readyObservers[i + 2]->stream.Prefetch();
+			Prefetch(readyObservers[i + 2]->interest.owned.data());
 		}
+		if (const NetworkIdentity *own = i + 1 < readyObservers.size() ? ViewpointOf(*readyObservers[i + 1]) : nullptr)
+			Prefetch(&own->Self(), sizeof(SceneObject));
 		if (!observer->isLocal && hasStateBlocks)
 			SendStateTo(*observer, now);
 		for (const auto &reference : pendingSpawns)

@@ -91,6 +91,7 @@ private:
 
 	void SendToObserver(Observer &observer, ReplicationMessage message, const NetWriter &writer,
 						Channel channel = Channel::Reliable);
+	const NetworkIdentity *ViewpointOf(const Observer &observer) const; // its first object, or null
 	void SendStateTo(Observer &observer, double now);
 	void FlushPoses(Observer &observer, double now);
 	StateStream::LossCallback MakeLossCallback(Observer &observer);

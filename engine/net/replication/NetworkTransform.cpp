@@ -17,6 +17,9 @@ namespace
 
 constexpr float stepsPerDegree = 65536.0f / 360.0f;
 constexpr double restAfterIntervals = 3.5; // without a new sample for this long, an object has come to rest
+constexpr double maxPoseIntervals = 12.5;  // between the poses of a distant object, two of which were lost
+constexpr double maxMarginIntervals = 2.0; // see PlanInterpolation
+constexpr double intervalSmoothing = 0.25;
 }
 
 bool TransformSample::IsUpright() const
@@ -146,23 +149,37 @@ void NetworkTransform::OnSampleReceived(bool isInitial)
 	}
 	hasSampleWhileDisabled = !IsRunning();
 	appliedTeleportCount = value.teleportCount;
-	const double now = App().clock.UnscaledTime();
-	const bool shouldSnap = isInitial || isTeleport || !IsRunning() ||
-							Distance(Position(), value.position) > snapDistance || (IsServer() && !IsClient()) ||
-							(IsOwnerClient() && !ownerInterpolates);
-	if (shouldSnap)
-		SnapToSample();
+	PlanInterpolation();
+	// Samples that are rare lie further apart.
+	const double maxDistance = snapDistance * std::max(1.0, sampleInterval / sendInterval);
+	if (isInitial || isTeleport || !IsRunning() || Distance(Position(), value.position) > maxDistance ||
+		(IsServer() && !IsClient()) || (IsOwnerClient() && !ownerInterpolates))
+		return SnapToSample();
+	from = {Position(), Rotation()};
+	transformVersion = Self().TransformVersion();
+	isInterpolating = true;
+}
+
+// The way to a new sample takes the smoothed time between samples plus a margin of as much again, up to a limit. The
+// margin is the jitter buffer: the object keeps its speed when a sample is late or lost.
+void NetworkTransform::PlanInterpolation()
+{
+	const double now = App().clock.UnscaledTime(), interval = sendInterval;
+	const double gap = now - std::exchange(lastSampleTime, now);
+	if (sampleInterval == 0.0)
+		sampleInterval = interval;
+	// A longer gap was a rest. The next movement probably comes at the rate of the last one.
+	if (gap < interval * (isReceivingPose ? maxPoseIntervals : restAfterIntervals - 0.5))
+		sampleInterval = std::max({std::lerp(sampleInterval, gap, intervalSmoothing), gap * 0.5, interval * 0.5});
+
+	const double shownTime =
+		now - App().clock.UnscaledDeltaTime(); // of the displayed pose; else this frame would stall
+	const double maxMargin = interval * maxMarginIntervals;
+	if (std::exchange(wasLastSamplePose, isReceivingPose) && !isReceivingPose) // the movement has ended
+		duration = std::max(startTime + duration - shownTime, 0.0) + maxMargin;
 	else
-	{
-		from = {Position(), Rotation()};
-		// Interpolates over the measured time between samples, clamped so that an idle period does not stretch it.
-		const double interval = sendInterval;
-		duration = std::clamp(now - lastSampleTime, interval * 0.5, interval * (isReceivingPose ? 8.0 : 2.0));
-		startTime = now - App().clock.UnscaledDeltaTime(); // when `from` was displayed; else this frame would stall
-		transformVersion = Self().TransformVersion();
-		isInterpolating = true;
-	}
-	lastSampleTime = now;
+		duration = sampleInterval + std::min(sampleInterval, maxMargin);
+	startTime = shownTime;
 }
 
 void NetworkTransform::SnapToSample()
@@ -201,6 +218,8 @@ NetworkIdentity *NetworkTransform::SampleIfMoved()
 		Angle(rotation, sample->rotation) < rotationThreshold && !NetworkObjects::IsSpawnPending(GetNetworkIdentity()))
 		return nullptr;
 	Write({position, rotation, sample->teleportCount});
+	if (!IsServer())
+		settleTime = App().clock.UnscaledTime() + restAfterIntervals * sendInterval;
 	return &GetNetworkIdentity();
 }
 
@@ -219,6 +238,9 @@ void NetworkTransform::Settle()
 {
 	settleTime = never;
 	streamEndTime = -never;
+	// The end of a movement is usually below the thresholds: a jumper would stay a hand above the ground.
+	if (IsRunning() && HasAuthority())
+		Write({Position(), Rotation(), sample->teleportCount});
 	NetworkObjects::SendAgain(sample);
 }
 }

@@ -62,7 +62,7 @@ private:
 	NetworkIdentity *SampleIfMoved();
 	// Server. Called when the sample is sent; true if it continues a movement and can go as a compact pose.
 	bool ContinuesStream(double now);
-	void Settle(); // ends a stream of compact poses with the exact sample
+	void Settle(); // ends a movement with the exact transform
 
 	class SampleField final : public SyncField<TransformSample>
 	{
@@ -83,18 +83,22 @@ private:
 
 	bool HasAuthority() const;
 	void OnSampleReceived(bool isInitial);
+	void PlanInterpolation();
 	void SnapToSample();
 	void Write(const TransformSample &value);
 
 	SampleField sample{*this};
 	TransformSample from; // the displayed pose when the latest sample arrived
 	double lastSampleTime = 0.0, startTime = 0.0, duration = 0.0;
+	double sampleInterval = 0.0; // smoothed, while the object moves; 0 before the first sample
 	static constexpr double never = std::numeric_limits<double>::infinity();
-	double streamEndTime = -never, settleTime = never; // server
-	std::uint32_t streamedCount = 0;                   // server
+	double settleTime = never;
+	double streamEndTime = -never;   // server
+	std::uint32_t streamedCount = 0; // server
 	std::uint32_t transformVersion = 0;
 	std::uint8_t sentTeleportCount = 0; // server
 	bool isReceivingPose = false;       // client: of those, it may get only every fourth
+	bool wasLastSamplePose = false;
 	std::uint8_t appliedTeleportCount = 0;
 	bool isInterpolating = false;
 	bool isWriting = false;

@@ -48,19 +48,21 @@ void PoseWriter::Begin(std::optional<Vector3> viewpoint, PoseRates rates)
 	fullRateRadius = rates.fullRateRadius;
 	fullRateCount = 0;
 	hasViewpoint = viewpoint.has_value();
-	origin = glm::round(viewpoint.value_or(Zero));
+	observer = viewpoint.value_or(Zero);
+	origin = glm::round(observer);
 }
 
 void PoseWriter::Add(const QuantizedPose &pose)
 {
-	const Vector3 offset = pose.position - origin;
-	const float distanceSquared = glm::dot(offset, offset);
+	const float rangeSquared = glm::dot(pose.position - observer, pose.position - observer);
 	const float halfRateRadius = fullRateRadius * PoseRates::HalfRateFactor;
-	if (distanceSquared < fullRateRadius * fullRateRadius)
+	if (rangeSquared < fullRateRadius * fullRateRadius)
 		++fullRateCount;
-	else if (hasViewpoint && pose.sampleCount % (distanceSquared < halfRateRadius * halfRateRadius ? 2 : 4) != 0)
+	else if (hasViewpoint && pose.sampleCount % (rangeSquared < halfRateRadius * halfRateRadius ? 2 : 4) != 0)
 		return;
 
+	const Vector3 offset = pose.position - origin;
+	const float distanceSquared = glm::dot(offset, offset);
 	std::uint32_t tier = hasViewpoint ? 0 : exactTier;
 	while (tier < exactTier && !(distanceSquared < poseTiers[tier].maxDistance * poseTiers[tier].maxDistance &&
 								 std::abs(offset.y) < poseTiers[tier].maxHeight))

@@ -59,7 +59,8 @@ private:
 	static constexpr std::size_t maxBatchSize = 540; // two fit into a packet
 
 	NetWriter entries, header;
-	Vector3 origin = Zero; // whole metres
+	Vector3 observer = Zero; // decides the rates
+	Vector3 origin = Zero;   // the same in whole metres; decides the precision
 	bool hasViewpoint = false;
 	float fullRateRadius = 0.0f;
 	int fullRateCount = 0;

@@ -312,10 +312,56 @@ TEST(Replication, MovingObjectsStaySmoothAtEveryDistanceAndRestExactly)
 		walk(30, true);
 		world.Link().loss = 0.5f;
 		walk(13, false);
+		mover.Self().SetPosition(mover.Position() + Vector3(0, 0.005f, 0)); // below the threshold
 		world.Run(0.4f);
 		world.Link().loss = 0.0f;
 		world.Run(3.0f);
 		EXPECT_LT(Distance(replica.Position(), mover.Position()), 0.001f);
+	}
+}
+
+TEST(Replication, MovingObjectsKeepTheirSpeedOnABadLink)
+{
+	const struct
+	{
+		const char *what;
+		float distance, speed, sendInterval;
+		int maxStalls; // of 1,200 frames
+	} cases[] = {
+		{"a walker nearby", 6, 3, 0.05f, 24},
+		{"the same at 15 samples a second", 6, 3, 0.066f, 24},
+		{"a rider further off", 20, 10, 0.066f, 48},
+		{"a distant rider", 60, 12, 0.066f, 110},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		TestWorld::Settings settings = HiveWorld();
+		settings.files.push_back(
+			{"Mover.json", fmt::format(R"({{"from": "Hive", "NetworkTransform.sendInterval": {}}})", c.sendInterval)});
+		TestWorld world(settings);
+		auto &guest = world.Join();
+		world.Host().Spawn("Hive", guest);
+		NetworkIdentity &mover = world.Host().Spawn("Mover", {c.distance, 0, 0});
+		world.Run(1.0f);
+		world.Link() = {.delay = 0.14, .jitter = 0.02, .loss = 0.05};
+		const SceneObject &replica = guest.Get<Hive>(mover.Id())->Self();
+		int stalls = 0;
+		float longestStep = 0.0f;
+		for (int frame = -120; frame < 1200; ++frame)
+		{
+			const float angle = static_cast<float>(frame + 120) / 60.0f * c.speed / c.distance;
+			mover.Self().SetPosition(Vector3(std::cos(angle), 0, std::sin(angle)) * c.distance);
+			const Vector3 before = replica.Position();
+			world.Run(1.0f / 60.0f);
+			if (frame < 0)
+				continue;
+			const float step = Distance(replica.Position(), before) / (c.speed / 60.0f);
+			stalls += step < 0.25f;
+			longestStep = std::max(longestStep, step);
+		}
+		EXPECT_LE(stalls, c.maxStalls);
+		EXPECT_LT(longestStep, 3.5f) << "times the true speed";
 	}
 }
 
