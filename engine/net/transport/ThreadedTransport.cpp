@@ -15,8 +15,11 @@ namespace
 
 // Waking up for every datagram would cost more: each service call walks through all links.
 constexpr std::chrono::milliseconds workerPollInterval{2};
-// While the inbox is this full the worker stops reading, so a flood can neither stall a frame nor fill the memory.
-constexpr std::size_t inboxEvents = 2048, inboxEventsPerLink = 16, maxInboxBytes = 16 * 1024 * 1024;
+// In a flood the worker hands over what it has read, and sends what is waiting, after this many events.
+constexpr std::size_t eventsPerRound = 2048;
+// While the inbox is this full the worker stops reading, so a flood cannot fill the memory. A flooder must not reach it
+// within one frame, or the others' packets would wait behind its own; once it is blocked, those cost next to nothing.
+constexpr std::size_t maxInboxBytes = 16 * 1024 * 1024;
 constexpr std::size_t maxOutboxBytes = 64 * 1024 * 1024; // beyond this, Flush waits for the worker
 constexpr std::size_t maxKeptBytes = 1024 * 1024;        // of an emptied buffer
 
@@ -26,6 +29,7 @@ template <class Record> struct RecordQueue
 	std::vector<Record> records;
 	std::vector<std::uint8_t> bytes;
 
+	std::size_t SizeInBytes() const { return records.size() * sizeof(Record) + bytes.size(); }
 	void Push(Record record, std::span<const std::uint8_t> payload)
 	{
 		record.size = payload.size();
@@ -44,6 +48,8 @@ template <class Record> struct RecordQueue
 	{
 		records.clear();
 		bytes.clear();
+		if (records.capacity() * sizeof(Record) > maxKeptBytes)
+			records.shrink_to_fit();
 		if (bytes.capacity() > maxKeptBytes)
 			bytes.shrink_to_fit();
 	}
@@ -52,7 +58,7 @@ template <class Record> struct RecordQueue
 class ThreadedTransport final : public Transport
 {
 public:
-	explicit ThreadedTransport(std::unique_ptr<Transport> value) : inner(std::move(value)) {}
+	ThreadedTransport(std::unique_ptr<Transport> value, double seconds) : inner(std::move(value)), maxStall(seconds) {}
 	~ThreadedTransport() override { Stop(); }
 
 	bool Listen(int wantedPort, int maxLinks) override
@@ -61,7 +67,6 @@ public:
 		if (!inner->Listen(wantedPort, maxLinks))
 			return false;
 		port = inner->Port();
-		maxInboxEvents = inboxEvents + inboxEventsPerLink * static_cast<std::size_t>(maxLinks);
 		worker = std::thread(&ThreadedTransport::Run, this);
 		return true;
 	}
@@ -70,7 +75,6 @@ public:
 	{
 		Stop();
 		inner->Connect(address, remotePort);
-		maxInboxEvents = inboxEvents;
 		worker = std::thread(&ThreadedTransport::Run, this);
 	}
 
@@ -103,6 +107,7 @@ public:
 			nextRecord = nextByte = 0;
 			const std::lock_guard lock(mutex);
 			polled.TakeAll(inbox);
+			wasPolled = true;
 		}
 		while (nextRecord < polled.records.size())
 		{
@@ -140,7 +145,7 @@ public:
 		port = 0;
 		inbox.Clear();
 		links.clear();
-		workerGenerations.clear();
+		workerLinks.clear();
 	}
 
 private:
@@ -172,6 +177,12 @@ private:
 		std::uint32_t generation = 0;
 		bool isOpen = false;
 	};
+	struct WorkerLink
+	{
+		std::uint32_t generation = 0;
+		std::string address;
+		std::uint32_t sameAddressSince = 0; // the first of the generations in a row that came from it
+	};
 
 	void Enqueue(Command::Kind kind, LinkId link, Channel channel = {}, std::span<const std::uint8_t> packet = {})
 	{
@@ -200,27 +211,37 @@ private:
 	{
 		RecordQueue<Command> commands;
 		RecordQueue<Received> received;
-		for (;;)
+		for (auto lastPollTime = std::chrono::steady_clock::now();;)
 		{
 			std::unique_lock lock(mutex);
+			const bool hasMoreToRead = received.records.size() == eventsPerRound;
 			inbox.TakeAll(received);
-			hasWork.wait_for(lock, workerPollInterval, [this] { return isStopping || !outbox.records.empty(); });
+			if (!hasMoreToRead)
+				hasWork.wait_for(lock, workerPollInterval, [this] { return isStopping || !outbox.records.empty(); });
 			commands.TakeAll(outbox);
+			const auto now = std::chrono::steady_clock::now();
+			if (std::exchange(wasPolled, false))
+				lastPollTime = now;
 			const bool isLastRound = isStopping;
-			const std::size_t queuedEvents = inbox.records.size(), queuedBytes = inbox.bytes.size();
+			const std::size_t queuedBytes = inbox.SizeInBytes();
 			lock.unlock();
 			outboxTaken.notify_one();
 
 			Execute(commands);
 			if (isLastRound)
 				return;
-			for (Event event; queuedEvents + received.records.size() < maxInboxEvents &&
-							  queuedBytes + received.bytes.size() < maxInboxBytes && inner->Poll(event);)
+			if (now - lastPollTime > maxStall)
+				continue;
+			for (Event event; received.records.size() < eventsPerRound &&
+							  queuedBytes + received.SizeInBytes() < maxInboxBytes && inner->Poll(event);)
 			{
 				if (event.kind == Event::Kind::Connected)
 				{
-					workerGenerations.resize(std::max<std::size_t>(workerGenerations.size(), event.link + 1));
-					++workerGenerations[event.link];
+					workerLinks.resize(std::max<std::size_t>(workerLinks.size(), event.link + 1));
+					WorkerLink &link = workerLinks[event.link];
+					++link.generation;
+					if (std::exchange(link.address, event.address) != event.address)
+						link.sameAddressSince = link.generation;
 				}
 				const std::string &text = event.kind == Event::Kind::Error ? event.error : event.address;
 				if (event.kind == Event::Kind::Error || event.kind == Event::Kind::Connected)
@@ -239,7 +260,9 @@ private:
 		{
 			const std::span packet = std::span(commands.bytes).subspan(offset, command.size);
 			offset += command.size;
-			if (command.generation != workerGenerations[command.link])
+			// A flooder does not escape its block by connecting again.
+			const WorkerLink &link = workerLinks[command.link];
+			if (command.generation < (command.kind == Command::Kind::Block ? link.sameAddressSince : link.generation))
 				continue;
 			if (command.kind == Command::Kind::Send)
 				inner->Send(command.link, command.channel, packet);
@@ -266,19 +289,19 @@ private:
 	std::condition_variable hasWork, outboxTaken;
 	RecordQueue<Command> outbox;
 	RecordQueue<Received> inbox;
-	bool isStopping = false;
+	bool isStopping = false, wasPolled = false;
 
 	// The worker's, while it runs.
 	std::unique_ptr<Transport> inner;
-	std::vector<std::uint32_t> workerGenerations;
-	std::size_t maxInboxEvents = 0;
+	std::chrono::duration<double> maxStall;
+	std::vector<WorkerLink> workerLinks;
 };
 
 }
 
-std::unique_ptr<Transport> MakeThreadedTransport(std::unique_ptr<Transport> inner)
+std::unique_ptr<Transport> MakeThreadedTransport(std::unique_ptr<Transport> inner, double maxStall)
 {
-	return std::make_unique<ThreadedTransport>(std::move(inner));
+	return std::make_unique<ThreadedTransport>(std::move(inner), maxStall);
 }
 
 }

@@ -9,6 +9,6 @@ namespace Talvaro
 
 // Runs a server's transport on a thread of its own, so that the frame pays for no socket calls. What is sent, closed or
 // blocked is handed over at Flush. Each round of Poll returns the events that had arrived when it began.
-std::unique_ptr<Transport> MakeThreadedTransport(std::unique_ptr<Transport> inner);
-
+// After `maxStall` seconds without a Poll, the thread stops answering, so that the peers of a hung server time out.
+std::unique_ptr<Transport> MakeThreadedTransport(std::unique_ptr<Transport> inner, double maxStall = 10.0);
 }

@@ -211,14 +211,13 @@ public:
 	void Block(LinkId link) override
 	{
 		std::erase(timedOut, link);
-		if (!host || link >= links.size() || links[link].state == State::Free)
+		if (!host || link >= links.size() || links[link].address.port == 0)
 			return;
-		blocked.push_back(host->peers[link].address);
+		blocked.push_back(links[link].address);
 		if (blocked.size() > maxBlockedAddresses)
 			blocked.erase(blocked.begin());
-		links[link].state = State::Closing;
-		enet_peer_disconnect_now(&host->peers[link], gracefulClose);
-		links[link].state = State::Free;
+		if (std::exchange(links[link].state, State::Free) != State::Free)
+			enet_peer_disconnect_now(&host->peers[link], gracefulClose);
 		UpdateSocketFilter();
 	}
 
@@ -253,6 +252,7 @@ private:
 	struct Link
 	{
 		State state = State::Free;
+		ENetAddress address{}; // kept until the next connection: a flooder may leave before it is blocked
 		std::size_t queuedBytes = 0, queuedPackets = 0;
 		std::uint32_t connectId = 0, lastAckTime = 0; // ENet's, as of the last check
 		std::uint32_t waited = 0;                     // milliseconds of silence, or spent opening or closing
@@ -382,6 +382,7 @@ private:
 			enet_peer_timeout(enetEvent.peer, 0, 8 * timeout, 8 * timeout); // see CheckTimeouts
 			links[link].waited = 0;
 			links[link].state = State::Open;
+			links[link].address = enetEvent.peer->address;
 			event = {.kind = Event::Kind::Connected, .link = link};
 			if (char address[16]; enet_address_get_host_ip(&enetEvent.peer->address, address, sizeof address) == 0)
 				event.address = address;

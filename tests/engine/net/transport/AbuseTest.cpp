@@ -1,7 +1,11 @@
+#include <atomic>
+#include <thread>
+
 #include <gtest/gtest.h>
 
 #include "engine/net/replication/NetworkObjects.h"
 #include "engine/net/transport/ClientEndpoint.h"
+#include "engine/net/transport/ThreadedTransport.h"
 #include "tests/engine/net/replication/Hive.h"
 
 // Clients that flood, idle or do not read.
@@ -135,5 +139,117 @@ TEST(Abuse, AClientThatDoesNotAcknowledgeIsDropped)
 	EXPECT_NEAR(sent, 17, 1) << "at 4 MB";
 }
 
+// Yields the events of a script, then floods from link 0 if asked to.
+class ScriptedTransport final : public Transport
+{
+public:
+	bool Listen(int, int) override { return true; }
+	void Connect(const std::string &, int) override {}
+	int Port() const override { return 1; }
+	void Send(LinkId, Channel, std::span<const std::uint8_t>) override {}
+	void Flush() override { ++flushes; }
+	void Disconnect(LinkId) override {}
+	void Block(LinkId) override { ++blocks; }
+	void Stop() override {}
+	bool Poll(Event &event) override
+	{
+		const std::size_t index = polls++;
+		event = index < script.size() ? script[index] : Event{.data = flood};
+		return index < script.size() || !flood.empty();
+	}
+
+	std::vector<Event> script;
+	std::vector<std::uint8_t> flood;
+	std::atomic<std::size_t> polls = 0, flushes = 0, blocks = 0;
+};
+
+template <class F> bool WaitFor(F condition)
+{
+	for (int i = 0; i < 60'000 && !condition(); ++i)
+		std::this_thread::sleep_for(std::chrono::milliseconds(1));
+	return condition();
+}
+
+// Returns once the thread has made a whole round.
+void RunRound(Transport &threaded, ScriptedTransport &inner)
+{
+	for (int i = 0; i < 2; ++i)
+	{
+		const std::size_t flushes = inner.flushes;
+		threaded.Send(0, Channel::Reliable, {});
+		threaded.Flush();
+		ASSERT_TRUE(WaitFor([&] { return inner.flushes > flushes; }));
+	}
+}
+
+TEST(Abuse, TheTransportThreadBlocksTheFlooderAndNotItsSuccessor)
+{
+	using Kind = Transport::Event::Kind;
+	const struct
+	{
+		const char *successor; // on the same link, before the main thread has seen the flood
+		std::size_t blocks;
+	} cases[] = {{nullptr, 1}, {"10.0.0.1", 1}, {"10.0.0.2", 0}};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.successor ? c.successor : "nobody");
+		auto owned = std::make_unique<ScriptedTransport>();
+		ScriptedTransport &inner = *owned;
+		inner.script = {{.kind = Kind::Connected, .address = "10.0.0.1"}, {.kind = Kind::Disconnected}};
+		if (c.successor)
+			inner.script.push_back({.kind = Kind::Connected, .address = c.successor});
+		const auto threaded = MakeThreadedTransport(std::move(owned), 600.0);
+		threaded->Listen(0, 1);
+		Transport::Event event;
+		for (int i = 0; i < 60'000 && !threaded->Poll(event); ++i)
+			std::this_thread::sleep_for(std::chrono::milliseconds(1));
+		threaded->Block(0);
+		threaded->Stop();
+		EXPECT_EQ(inner.blocks, c.blocks);
+	}
+}
+
+TEST(Abuse, TheTransportThreadStopsReadingWhileTheMainThreadStalls)
+{
+	const struct
+	{
+		const char *what;
+		std::size_t packetSize;
+		double maxStall;
+		std::size_t maxPolls;
+	} cases[] = {
+		{"many packets", 1, 600.0, 2'000'000},
+		{"large packets", 1024 * 1024, 600.0, 40},
+		{"a hung server falls silent", 0, 0.05, 100},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		auto owned = std::make_unique<ScriptedTransport>();
+		ScriptedTransport &inner = *owned;
+		inner.script = {{.kind = Transport::Event::Kind::Connected}};
+		inner.flood.resize(c.packetSize);
+		const auto threaded = MakeThreadedTransport(std::move(owned), c.maxStall);
+		threaded->Listen(0, 1);
+		Transport::Event event;
+		for (int i = 0; i < 60'000 && !threaded->Poll(event); ++i)
+			std::this_thread::sleep_for(std::chrono::milliseconds(1));
+
+		const std::size_t before = inner.polls;
+		std::size_t polls = 0;
+		for (int i = 0; i < 500 && polls != inner.polls; ++i)
+		{
+			polls = inner.polls;
+			RunRound(*threaded, inner);
+			std::this_thread::sleep_for(std::chrono::milliseconds(1));
+		}
+		EXPECT_EQ(inner.polls, polls);
+		EXPECT_LT(polls - before, c.maxPolls);
+		for (int round = 0; round < 2; ++round)
+			while (threaded->Poll(event))
+				;
+		EXPECT_TRUE(WaitFor([&] { return inner.polls > polls; })) << "it reads again";
+	}
+}
 }
 }
