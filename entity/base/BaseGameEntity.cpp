@@ -3,8 +3,8 @@
 #include "core/game/GameInstance.h"
 #include "core/util/DevExtUtils.h"
 #include "engine/core/object/Describe.h"
-#include "engine/core/object/Prefetch.h"
 #include "engine/core/scene/Application.h"
+#include "engine/core/scene/UpdateScheduler.h"
 #include "engine/net/replication/NetworkGameManager.h"
 #include "engine/ui/text/Text.h"
 #include "entity/movement/BaseEntityMovement.h"
@@ -59,9 +59,6 @@ template <class F> void BaseGameEntity::ForEachEnabledComponent(unsigned phase, 
 	const auto isDue = [&](std::size_t i)
 	{ return i >= ComponentsWithPhases || componentPhases >> i * PhaseBits & phase; };
 	for (std::size_t i = 0; i < entityComponents.size(); ++i)
-		if (isDue(i))
-			Prefetch(entityComponents[i]);
-	for (std::size_t i = 0; i < entityComponents.size(); ++i)
 		if (isDue(i) && entityComponents[i]->IsComponentEnabled())
 			callback(*entityComponents[i]);
 }
@@ -77,6 +74,7 @@ void BaseGameEntity::InitialRequiredComponents()
 
 void BaseGameEntity::OnCreate()
 {
+	App().GetUpdateScheduler().AddWorkingSets(*this);
 	InitialRequiredComponents();
 	entityComponents = Self().GetAll<IGameEntityComponent>();
 	for (std::size_t i = 0; i < entityComponents.size(); ++i)
@@ -96,6 +94,20 @@ void BaseGameEntity::OnStart()
 			entityComponents[i]->EntityStart();
 	EntityStart();
 	onStart();
+
+	WorkingSets *sets = App().GetUpdateScheduler().FindWorkingSets(*this);
+	if (!sets)
+		return;
+	sets->update.Add(onUpdate, model, movementState.Value(), lastGroundedPosition, Self());
+	sets->lateUpdate.Add(onLateUpdate, textTitle, textTitleB, movementSecure, inputThrottle, localMovementState);
+	for (const auto &[set, phase] : {std::pair{&sets->update, UpdatePhase}, {&sets->lateUpdate, LateUpdatePhase}})
+	{
+		set->Add(entityComponents, componentPhases, passengingVehicle.Value());
+		set->AddRange(entityComponents.data(), entityComponents.size() * sizeof(void *));
+		for (const IGameEntityComponent *component : entityComponents)
+			if (component->GetUpdatePhases() & phase || component == movement)
+				set->AddRange(component, WorkingSet::LineSize);
+	}
 }
 
 void BaseGameEntity::OnEnable()
@@ -141,6 +153,7 @@ void BaseGameEntity::OnDestroy()
 		entityComponents[i]->EntityOnDestroy();
 	EntityOnDestroy();
 	destroyHook(*this);
+	App().GetUpdateScheduler().RemoveWorkingSets(*this);
 }
 
 void BaseGameEntity::EntityOnDestroy()
@@ -246,7 +259,8 @@ std::optional<float> BaseGameEntity::TrackFall()
 	if (!lastGrounded && lastGroundedPosition)
 		return {};
 	const BaseGameEntity &root = RootEntity();
-	const Vector3 position = root.movement ? root.movement->LatestPosition() : root.Position();
+	// Only a host interpolates.
+	const Vector3 position = root.movement && IsClient() ? root.movement->LatestPosition() : root.Position();
 	const std::optional<Vector3> start = std::exchange(lastGroundedPosition, position);
 	if (wasGrounded || !start)
 		return {};

@@ -19,6 +19,7 @@
 #include "core/util/GenericUtils.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
+#include "engine/core/scene/UpdateScheduler.h"
 #include "engine/net/replication/NetworkGameManager.h"
 #include "entity/character/CharacterEquipmentComponent.h"
 #include "entity/character/CharacterLootComponent.h"
@@ -711,7 +712,14 @@ void BaseCharacterEntity::OnTeleport(Vector3 position)
 void BaseCharacterEntity::EntityUpdate()
 {
 	if (isRecaching)
+	{
 		MakeCaches();
+		// Here, because the caches do not exist before.
+		if (WorkingSets *sets = App().GetUpdateScheduler().FindWorkingSets(*this))
+			sets->update.Add(isRecaching, isBelowKillPlane, pushingGameMessages, currentHp.Value(),
+							 targetEntityId.Value(), modelManager, *modelManager, static_cast<ICharacterData &>(*this),
+							 Caches().IsHide);
+	}
 	if (Is3D())
 	{
 		UpdateFallDamage();

@@ -6,26 +6,10 @@
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "entity/character/BaseCharacterEntity.h"
+#include "entity/character/TickPhases.h"
 
 namespace Talvaro
 {
-
-namespace
-{
-
-// Hands out fractions in (0, 1] in turn.
-struct RecoveryPhases
-{
-	static constexpr int Count = 32;
-	int next = 0;
-	float Next()
-	{
-		next = (next + Count - 1) % Count;
-		return static_cast<float>(next + 1) / Count;
-	}
-};
-
-}
 
 void CharacterRecoveryComponent::Describe(ClassInfo<CharacterRecoveryComponent> &c)
 {
@@ -36,9 +20,9 @@ void CharacterRecoveryComponent::EntityOnSetup(NetworkSetup &)
 {
 	SetComponentEnabled(IsServer());
 	clock = &App().clock;
-	// The first interval is shortened, so that thousands of monsters that spawn together do not tick in the same frame.
 	const BaseCharacterEntity &character = CacheEntity();
-	interval = character.CurrentGameplayRule()->GetRecoveryUpdateDuration() * App().Get<RecoveryPhases>().Next();
+	interval = character.CurrentGameplayRule()->GetRecoveryUpdateDuration() *
+			   App().Get<TickPhases<CharacterRecoveryComponent>>().Next();
 }
 
 void CharacterRecoveryComponent::EntityUpdate()

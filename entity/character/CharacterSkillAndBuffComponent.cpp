@@ -9,6 +9,7 @@
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "entity/character/BaseCharacterEntity.h"
+#include "entity/character/TickPhases.h"
 
 namespace Talvaro
 {
@@ -56,6 +57,7 @@ void CharacterSkillAndBuffComponent::EntityOnSetup(NetworkSetup &)
 {
 	SetComponentEnabled(IsServer());
 	clock = &App().clock;
+	interval = SkillBuffUpdateDuration * App().Get<TickPhases<CharacterSkillAndBuffComponent>>().Next();
 }
 
 void CharacterSkillAndBuffComponent::EntityUpdate()
@@ -64,12 +66,13 @@ void CharacterSkillAndBuffComponent::EntityUpdate()
 		return;
 	// Frames with pending changes count too: otherwise a client could hold its debuffs by moving items every frame.
 	updatingTime += clock->UnscaledDeltaTime();
-	if (updatingTime >= SkillBuffUpdateDuration)
+	if (updatingTime >= interval)
 		Tick(std::exchange(updatingTime, 0.0f));
 }
 
 void CharacterSkillAndBuffComponent::Tick(float elapsed)
 {
+	interval = SkillBuffUpdateDuration;
 	UpdateSummons(elapsed);
 	UpdateSkillUsages(elapsed);
 	UpdateItemLocks(elapsed);

@@ -46,6 +46,7 @@ private:
 
 	const Clock *clock = nullptr; // null until the character is spawned
 	float updatingTime = 0.0f;    // seconds since the last tick
+	float interval = 0.0f;        // until the next
 	CharacterRecoveryData nonApplierRecoveryBuff;
 	std::vector<ApplierRecovery> recoveryBuffs;
 };

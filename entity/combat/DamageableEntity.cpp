@@ -8,6 +8,7 @@
 #include "core/skills/BaseSkill.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
+#include "engine/core/scene/UpdateScheduler.h"
 #include "model/base/BaseCharacterModel.h"
 
 namespace Talvaro
@@ -141,6 +142,8 @@ void DamageableEntity::SetupNetwork(NetworkSetup &net)
 {
 	BaseGameEntity::SetupNetwork(net);
 	net.EveryoneFunction("NetFuncCombatAmount", &DamageableEntity::NetFuncCombatAmount);
+	if (WorkingSets *sets = App().GetUpdateScheduler().FindWorkingSets(*this))
+		sets->lateUpdate.Add(lootBag, lootSparkleTransform);
 }
 
 void DamageableEntity::EntityLateUpdate()

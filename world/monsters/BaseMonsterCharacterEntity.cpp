@@ -13,6 +13,7 @@
 #include "core/rules/BaseGameplayRule.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
+#include "engine/core/scene/UpdateScheduler.h"
 #include "engine/core/text/Log.h"
 #include "engine/net/replication/NetworkGameManager.h"
 #include "engine/physics/navigation/Navigation.h"
@@ -355,6 +356,8 @@ void BaseMonsterCharacterEntity::SetupNetwork(NetworkSetup &net)
 	InitStats();
 	if (!spawnArea && !waveSpawnArea)
 		spawnPosition = Position();
+	if (WorkingSets *sets = App().GetUpdateScheduler().FindWorkingSets(*this))
+		sets->update.Add(monsterCharacter, summonType.Value(), hasMarkers, waveSpawnArea, corpse, unobservedTime);
 }
 
 void BaseMonsterCharacterEntity::EntityUpdate()

@@ -58,12 +58,13 @@ void UpdateScheduler::Add(Component &component)
 			component.started = true;
 	}
 	component.isScheduled = true;
+	const WorkingSets *sets = FindWorkingSets(component);
 	if (type.hasUpdate)
-		update.added.push_back({&component, component.Identity()});
+		update.added.push_back({&component, component.Identity(), sets ? &sets->update : nullptr});
 	if (type.hasPhysicsStep)
-		physics.added.push_back({&component, component.Identity()});
+		physics.added.push_back({&component, component.Identity(), nullptr});
 	if (type.hasLateUpdate)
-		lateUpdate.added.push_back({&component, LateUpdateKey(component)});
+		lateUpdate.added.push_back({&component, LateUpdateKey(component), sets ? &sets->lateUpdate : nullptr});
 }
 
 void UpdateScheduler::Remove(Component &component)
@@ -76,6 +77,12 @@ void UpdateScheduler::Remove(Component &component)
 		physics.Remove(component, component.Identity());
 	if (type.hasLateUpdate)
 		lateUpdate.Remove(component, LateUpdateKey(component));
+}
+
+WorkingSets *UpdateScheduler::FindWorkingSets(const Component &component)
+{
+	const auto found = workingSets.find(component.Identity());
+	return found == workingSets.end() ? nullptr : &found->second;
 }
 
 void UpdateScheduler::Start()
@@ -107,6 +114,9 @@ template <class F> void UpdateScheduler::ForEach(List &list, F callback)
 	list.Compact();
 	const Entry *entries = list.entries.data(); // stable: new entries are buffered in `added`
 	const std::size_t count = list.entries.size();
+	// A tombstone's working set may be gone.
+	const auto workingSetAt = [&](std::size_t index)
+	{ return index < count && entries[index].component ? entries[index].workingSet : nullptr; };
 	std::size_t i = 0;
 	const Component *current = nullptr; // it may remove itself from the list before it throws
 	while (i < count)
@@ -115,8 +125,16 @@ template <class F> void UpdateScheduler::ForEach(List &list, F callback)
 		{
 			for (; i < count; ++i)
 			{
-				if (i + 4 < count)
-					Prefetch(entries[i + 4].component, 128);
+				if (i + 8 < count)
+					Prefetch(entries[i + 8].component, 128);
+				// A pipeline: the set, then its list of lines, then the lines.
+				if (const WorkingSet *set = workingSetAt(i + 6))
+					Prefetch(set);
+				if (const WorkingSet *set = workingSetAt(i + 4))
+					Prefetch(set->Lines().data(), set->Lines().size() * sizeof(std::uintptr_t));
+				if (const WorkingSet *set = workingSetAt(i + 2))
+					for (const std::uintptr_t line : set->Lines())
+						Prefetch(reinterpret_cast<const void *>(line));
 				if (Component *component = entries[i].component)
 				{
 					current = component;

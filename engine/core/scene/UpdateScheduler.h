@@ -1,10 +1,12 @@
 #pragma once
 
 #include <cstdint>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
 #include "engine/core/scene/SceneObject.h"
+#include "engine/core/scene/WorkingSet.h"
 
 namespace Talvaro
 {
@@ -16,6 +18,12 @@ class UpdateScheduler
 public:
 	void Add(Component &component);
 	void Remove(Component &component);
+
+	// For classes with thousands of instances. A component adds its sets in OnCreate and removes them in OnDestroy; in
+	// between, it and its collaborators may extend them.
+	void AddWorkingSets(const Component &component) { workingSets.try_emplace(component.Identity()); }
+	void RemoveWorkingSets(const Component &component) { workingSets.erase(component.Identity()); }
+	WorkingSets *FindWorkingSets(const Component &component);
 
 	void Start(); // calls OnStart on newly enabled components
 	void Update();
@@ -37,6 +45,7 @@ private:
 	{
 		Component *component;
 		std::uint64_t order; // sort key: class order, then creation order
+		const WorkingSet *workingSet;
 	};
 	// A sorted list that can be modified during iteration: removals leave tombstones and additions are buffered until
 	// Compact.
@@ -53,6 +62,7 @@ private:
 	static std::uint64_t LateUpdateKey(const Component &component);
 
 	std::vector<Ref<Component>> starting;
+	std::unordered_map<std::uint64_t, WorkingSets> workingSets; // by the component's identity
 	List update, lateUpdate, physics;
 	int activationDepth = 0; // nesting depth of SceneObject::Activate
 	std::vector<SceneObject *> reparentedDuringActivation;

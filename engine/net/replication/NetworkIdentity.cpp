@@ -5,9 +5,11 @@
 
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
+#include "engine/core/scene/UpdateScheduler.h"
 #include "engine/core/text/Log.h"
 #include "engine/net/replication/NetworkBehaviour.h"
 #include "engine/net/replication/NetworkObjectsServer.h"
+#include "engine/net/replication/NetworkTransform.h"
 
 namespace Talvaro
 {
@@ -141,6 +143,14 @@ void NetworkIdentity::SetUp()
 	replication->revisions.assign(fields.size(), 0);
 	replication->objects = &App().Get<NetworkObjects>();
 	NetworkObjects::RegisterTransform(*this);
+	for (const NetworkBehaviour *behaviour : behaviours)
+		if (WorkingSets *sets = behaviour ? App().GetUpdateScheduler().FindWorkingSets(*behaviour) : nullptr)
+		{
+			sets->update.Add(owner, isSpawned, replication, replication->observers);
+			sets->lateUpdate.Add(owner, isSpawned);
+			if (const NetworkTransform *transform = replication->transform)
+				sets->lateUpdate.Add(transform->ownerCanSend);
+		}
 }
 
 void NetworkIdentity::RaiseInitial(bool isReplacement)

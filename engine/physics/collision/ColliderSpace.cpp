@@ -4,6 +4,7 @@
 
 #include "engine/core/object/Event.h"
 #include "engine/core/object/Prefetch.h"
+#include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
 #include "engine/physics/navigation/NavigationAgent.h"
 
@@ -15,6 +16,9 @@ namespace
 
 // Fat AABBs: leaves are larger than their colliders by this margin, so small moves don't touch the BVH.
 constexpr float LeafMargin = 0.3f;
+
+// A leaf that its collider has left also reaches ahead by this many of the last displacements, up to a limit in metres.
+constexpr float LeafLookahead = 4.0f, MaxLeafLookahead = 1.0f;
 
 btDbvtVolume FatVolume(const Aabb &bounds)
 {
@@ -189,6 +193,8 @@ void ColliderSpace::UpdateState(ColliderState &state)
 			if (Intersect(state.leaf->volume, exact))
 			{
 				btDbvtVolume grown = FatVolume(state.bounds);
+				const Vector3 ahead = (state.bounds.min - before.min) * LeafLookahead;
+				grown.SignedExpand(Detail::ToBullet(glm::clamp(ahead, -MaxLeafLookahead, MaxLeafLookahead)));
 				trees[TreeIndex(state)].update(state.leaf, grown);
 			}
 			else
@@ -368,10 +374,11 @@ void ColliderSpace::DispatchEvents()
 		UpdateOverlaps(*state);
 	++step;
 
-	// Rebalance the BVHs incrementally, a few leaves per step.
-	for (btDbvt &tree : trees)
-		if (tree.m_leaves > 64)
-			tree.optimizeIncremental(tree.m_leaves / 256 + 1);
+	// Rebalance the BVHs incrementally, a few leaves per frame: a server's frames differ in their number of steps.
+	if (std::exchange(rebalancedFrame, app.clock.FrameCount()) != app.clock.FrameCount())
+		for (btDbvt &tree : trees)
+			if (tree.m_leaves > 64)
+				tree.optimizeIncremental(tree.m_leaves / 256 + 1);
 
 	// Callbacks may create, change or destroy anything, colliders included. The effects are detected in the next step.
 	dispatching.clear();

@@ -206,6 +206,7 @@ private:
 	std::array<btDbvt, LayerCount * 2> trees;     // indexed by TreeIndex
 	LayerMask solidLayers = 0, triggerLayers = 0; // layers with a non-empty tree
 	LayerMask staticLayers = 0;
+	std::uint64_t rebalancedFrame = 0;
 	std::array<LayerMask, LayerCount> collisionMatrix = []
 	{
 		std::array<LayerMask, LayerCount> all;
