@@ -92,14 +92,13 @@ public:
 			if (i == 5000)
 				throw std::runtime_error("the players did not connect");
 			Frame();
-			for (const SentPacket &packet : sent)
-				reliableBytesOfJoining += packet.channel == Channel::Reliable ? packet.size : 0;
 		}
 		heapPerPlayer = (HeapBytes() - before) / static_cast<double>(Players());
 	}
 
 	std::size_t Players() const { return static_cast<std::size_t>(settings.settledValleys * settings.playersInEach); }
 	std::vector<BaseMonsterCharacterEntity *> Monsters() { return peer->scenes.All<BaseMonsterCharacterEntity>(); }
+	std::size_t SpawnBytes() const { return clients->spawnBytes; }
 	int Valleys() const { return settings.settledValleys * 2; }
 	static Vector3 ValleyOrigin(int valley)
 	{
@@ -160,7 +159,6 @@ public:
 	FrameTimes frameTimes; // of the last frame
 	bool isPaced = true, areBotsActive = true;
 	double heapPerMonster = 0.0, heapPerPlayer = 0.0;
-	std::size_t reliableBytesOfJoining = 0;
 	long attacks = 0, respawns = 0;
 
 private:

@@ -72,6 +72,7 @@ public:
 
 	std::function<void(NetWriter &)> writeReadyExtra; // optional: appends to each ready message
 	std::vector<SentPacket> *log = nullptr;           // optional: notes what the clients send, by their index
+	std::size_t spawnBytes = 0;                       // of all spawn messages that they have received
 
 	ObjectId OwnObject(std::size_t client) const { return clients[client].own; }
 	// Where the client believes its object to be; none until the server has teleported it once.
@@ -123,6 +124,7 @@ public:
 				auto &client = *static_cast<Client *>(event.peer->data);
 				if (event.type == ENET_EVENT_TYPE_CONNECT)
 				{
+					enet_peer_timeout(event.peer, 0, 600'000, 600'000); // a benchmark may leave its world alone
 					NetWriter hello;
 					hello.Value(ProtocolVersion);
 					hello.Value(std::uint64_t{0});
@@ -216,6 +218,7 @@ private:
 				client.stream.Acknowledge(client.stream.ReadSequence(message));
 			if (id == ReplicationMessage::Spawn)
 			{
+				spawnBytes += message.Remaining().size();
 				const auto object = message.Read<ObjectId>();
 				if (message.Read<std::uint8_t>() & 2)
 					client.own = object;
@@ -269,6 +272,8 @@ public:
 		for (std::size_t i = 0; i < peers.size(); ++i)
 		{
 			enet_peer_throttle_configure(peers[i], ENET_PEER_PACKET_THROTTLE_INTERVAL, 2, 0); // drop nothing
+			for (ENetPeer *peer : {peers[i], &server->peers[i]})
+				enet_peer_timeout(peer, 0, 600'000, 600'000); // they are not serviced between the rounds
 			enet_peer_throttle_configure(&server->peers[i], ENET_PEER_PACKET_THROTTLE_INTERVAL, 2, 0);
 		}
 	}

@@ -1,7 +1,7 @@
 // One server process with the whole game running: 1,000 players and 5,000 monsters (CrowdedWorld.h).
 //
 // The run of 30 game minutes uses a tenth of that world. With --full it uses all of it, and takes half an hour;
-// --short leaves it out.
+// --short leaves it out. --threads only plays a small world for a minute, for the thread sanitizer.
 
 #include <numeric>
 
@@ -147,6 +147,15 @@ template <class Part> double MedianOf(const std::vector<FrameTimes> &frames, Par
 	return Median(std::move(times));
 }
 
+void PrintParts(const char *title, const std::vector<FrameTimes> &frames)
+{
+	const auto milliseconds = [&](auto part) { return MedianOf(frames, part) * 1e3; };
+	std::printf("%s %.1f ms (wall clock %.1f): network %.1f, physics %.1f, navigation %.1f, entities %.1f\n", title,
+				milliseconds(&FrameTimes::total), milliseconds(&FrameTimes::wall), milliseconds(&FrameTimes::network),
+				milliseconds(&FrameTimes::physics), milliseconds(&FrameTimes::navigation),
+				milliseconds(&FrameTimes::Entities));
+}
+
 void BenchFullMap(BenchReport &report)
 {
 	CrowdedWorld world({});
@@ -213,13 +222,11 @@ void BenchFullMap(BenchReport &report)
 											  { return monster->GetNetworkIdentity().ObserverCount() == 0; });
 	const auto players = static_cast<double>(world.Players()),
 			   seconds = static_cast<double>(frames.size()) / FramesPerSecond;
-	const auto milliseconds = [&](auto part) { return MedianOf(frames, part) * 1e3; };
 	std::printf("%zu players; %zu monsters, %ld of them unseen and %zu walking; %ld blows, %zu inputs\n",
 				world.Players(), monsters.size(), unseen, walking, world.attacks - attacksBefore, inputCount);
-	std::printf("main thread %.1f ms (wall clock %.1f): network %.1f, physics %.1f, navigation %.1f, entities %.1f\n",
-				milliseconds(&FrameTimes::total), milliseconds(&FrameTimes::wall), milliseconds(&FrameTimes::network),
-				milliseconds(&FrameTimes::physics), milliseconds(&FrameTimes::navigation),
-				milliseconds(&FrameTimes::Entities));
+	PrintParts("main thread", frames);
+	std::erase_if(frames, [limit = Percentile(totals, 0.99)](const FrameTimes &times) { return times.total < limit; });
+	PrintParts("its slowest 1 %", frames);
 	std::printf("bare: ENet %.1f ms, Detour %.1f, Bullet %.1f\n", Median(enet) * 1e3, Median(detour) * 1e3,
 				Median(bullet) * 1e3);
 	std::printf("%.1f kbit/s of messages to a player; heap %.1f KB a player, %.1f KB a monster\n",
@@ -248,7 +255,7 @@ void BenchCrowd(BenchReport &report)
 	const double perFrame = std::accumulate(bytes.begin(), bytes.end(), 0.0) / static_cast<double>(bytes.size());
 	std::printf("200 players within 30 m: %.0f kbit/s to each\n", perFrame * FramesPerSecond * 8e-3 / 200.0);
 	report.Add("world: bytes for 200 players in one spot / first states",
-			   perFrame / static_cast<double>(world.reliableBytesOfJoining), 0.015);
+			   perFrame / static_cast<double>(world.SpawnBytes()), 0.015);
 }
 
 // A world in which a player stays for ten minutes on average.
@@ -293,8 +300,28 @@ void BenchLongRun(BenchReport &report, bool isFull)
 		late.push_back(old.Frame());
 		early.push_back(young.Frame());
 	}
+	if (old.world.PlayersInPlace() < old.world.Players() * 9 / 10)
+		throw std::runtime_error("the old world has lost its players");
 	report.Add("world: slowest 1 %, after 30 minutes / second tenth", Percentile(late, 0.99) / Percentile(early, 0.99),
 			   1.05);
+}
+
+// Both workers run while players join, fight and leave, and the world ends under load.
+int PlayWithThreads()
+{
+	CrowdedWorld world({.settledValleys = 4, .playersInEach = 6, .monstersInEach = 100});
+	constexpr std::size_t frames = 60 * FramesPerSecond;
+	std::size_t framesWithWorker = 0;
+	for (std::size_t i = 0; i < frames; ++i)
+	{
+		if (i % FramesPerSecond == 0)
+			world.ReplacePlayer(i / FramesPerSecond % world.Players());
+		world.Frame();
+		framesWithWorker += world.peer->Get<Navigation>().GetImpl().isCrowdLarge;
+	}
+	std::printf("%ld blows; the crowd ran on its worker in %zu of %zu frames\n", world.attacks, framesWithWorker,
+				frames);
+	return framesWithWorker > 0 && world.attacks > 0 ? 0 : 1;
 }
 }
 
@@ -303,6 +330,8 @@ int main(int argc, char **argv)
 	const std::string_view option = argc > 1 ? argv[1] : "";
 	SetLogLevel(LogLevel::Error);
 	RegisterAllClasses();
+	if (option == "--threads")
+		return PlayWithThreads();
 	BenchReport report;
 	BenchFullMap(report);
 	BenchCrowd(report);
