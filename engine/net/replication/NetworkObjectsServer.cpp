@@ -727,8 +727,40 @@ void NetworkObjects::Server::HandleOwnerUpdate(ConnectionId sender, NetReader &m
 			return;
 }
 
+// Nearly every client writes its transform in every frame, and each write follows a chain of cold pointers. One pass
+// over all clients for each link of that chain lets the cache misses overlap.
+void NetworkObjects::Server::PrefetchOwnedObjects()
+{
+	ownedObjects.clear();
+	for (const Observer *observer : readyObservers)
+		if (const NetworkIdentity *own = ViewpointOf(*observer))
+		{
+			Prefetch(FindObserver(observer->id), sizeof(Observer));
+			Prefetch(own, sizeof(NetworkIdentity));
+			ownedObjects.push_back(own);
+		}
+	for (const NetworkIdentity *own : ownedObjects)
+	{
+		Prefetch(objects.Find(own->id));
+		Prefetch(own->replication.get(), sizeof(NetworkIdentity::Replication));
+		Prefetch(&own->Self(), sizeof(SceneObject));
+	}
+	for (const NetworkIdentity *own : ownedObjects)
+	{
+		const NetworkIdentity::Replication &r = *own->replication;
+		if (!r.transform || r.minSequence.empty())
+			continue;
+		Prefetch(r.transform, sizeof(NetworkTransform));
+		Prefetch(&own->fields[r.transformField]);
+		Prefetch(&r.revisions[r.transformField]);
+		Prefetch(&r.minSequence[r.transformField]);
+	}
+}
+
 void NetworkObjects::Server::HandleOwnerState(ConnectionId sender, NetReader &message)
 {
+	if (std::exchange(prefetchedFrame, frame) != frame)
+		PrefetchOwnedObjects();
 	Observer *observer = FindObserver(sender);
 	const std::uint32_t sequence = observer ? observer->stream.ReadSequence(message) : 0;
 	if (sequence == 0)

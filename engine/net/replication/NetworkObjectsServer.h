@@ -98,6 +98,7 @@ private:
 	void ResendLost(Observer &observer, double now);
 
 	void HandleOwnerUpdate(ConnectionId sender, NetReader &message);
+	void PrefetchOwnedObjects();
 	void HandleOwnerState(ConnectionId sender, NetReader &message);
 	void HandleOwnerCall(ConnectionId sender, NetReader &message);
 	void HandleRefresh(ConnectionId sender, NetReader &message);
@@ -119,7 +120,8 @@ private:
 	std::uint32_t nextRefreshSlot = 0;                   // round-robin cursor of the grid refresh
 	std::vector<std::uint32_t> inside, edge, wasVisible; // scratch lists of UpdateVisibility
 
-	std::uint32_t frame = 0;
+	std::vector<const NetworkIdentity *> ownedObjects; // scratch list of PrefetchOwnedObjects
+	std::uint32_t frame = 0, prefetchedFrame = 0;
 	std::vector<StateBlock> stateBlocks; // indexed by grid slot
 	bool hasStateBlocks = false;         // in this frame
 	NetWriter blocks;
