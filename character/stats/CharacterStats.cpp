@@ -8,8 +8,9 @@ namespace Talvaro
 namespace
 {
 
-// Visits the members that take part in arithmetic: all except `armor`.
-template <class F> void ForEachMember(CharacterStats &a, const CharacterStats &b, F &&combine)
+// Visits the members that take part in arithmetic: all except `armor`. `b` is a copy: an operand that might overlap `a`
+// would keep the compiler from vectorising.
+template <class F> void ForEachMember(CharacterStats &a, const CharacterStats b, F &&combine)
 {
 	combine(a.hp, b.hp);
 	combine(a.mp, b.mp);

@@ -1,5 +1,7 @@
 #include "character/stats/StatTotals.h"
 
+#include <cstring>
+
 #include "character/inventory/CharacterItem.h"
 #include "character/inventory/EquipWeapons.h"
 #include "character/records/CharacterAttribute.h"
@@ -34,16 +36,22 @@ struct BaseTotals
 AttributeAmounts Scaled(const AttributeAmounts &base, const AttributeAmounts &rates)
 {
 	AttributeAmounts scaled;
-	if (!rates.IsEmpty())
-		for (const auto &[attribute, amount] : base)
-			if (const float *rate = rates.Find(attribute))
-				scaled[attribute] = amount * *rate;
+	for (const auto &[attribute, amount] : base)
+		if (const float *rate = rates.Find(attribute))
+			scaled[attribute] = amount * *rate;
 	return scaled;
+}
+
+// Most sources have few kinds of bonus. Comparing the bytes takes no branch for each member.
+bool HasAny(const CharacterStats &stats)
+{
+	// NOLINTNEXTLINE(bugprone-suspicious-memory-comparison): a negative zero only costs an addition
+	return std::memcmp(&stats, &CharacterStats::Empty, sizeof stats) != 0;
 }
 
 void AddStats(CharacterStats &total, const CharacterStats &added)
 {
-	if (added != CharacterStats::Empty) // most sources have no stat bonus
+	if (HasAny(added))
 		total += added;
 }
 
@@ -62,12 +70,14 @@ void AddStatsAndAttributes(StatTotals &totals, const BaseTotals &base, const Sta
 	for (const StatValues *values : sources)
 		AddStatsOf(totals.Stats, values->increaseAttributes);
 	for (const StatValues *values : sources)
-		if (values->increaseStatsRate != CharacterStats::Empty)
+		if (HasAny(values->increaseStatsRate))
 			totals.Stats += base.stats * values->increaseStatsRate;
 	for (const StatValues *values : sources)
 		CombineAttributes(totals.Attributes, values->increaseAttributes);
 	for (const StatValues *values : sources)
 	{
+		if (values->increaseAttributesRate.IsEmpty())
+			continue;
 		const AttributeAmounts scaled = Scaled(base.attributes, values->increaseAttributesRate);
 		AddStatsOf(totals.Stats, scaled);
 		CombineAttributes(totals.Attributes, scaled);
