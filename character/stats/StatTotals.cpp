@@ -45,7 +45,6 @@ AttributeAmounts Scaled(const AttributeAmounts &base, const AttributeAmounts &ra
 // Most sources have few kinds of bonus. Comparing the bytes takes no branch for each member.
 bool HasAny(const CharacterStats &stats)
 {
-	// NOLINTNEXTLINE(bugprone-suspicious-memory-comparison): a negative zero only costs an addition
 	return std::memcmp(&stats, &CharacterStats::Empty, sizeof stats) != 0;
 }
 
