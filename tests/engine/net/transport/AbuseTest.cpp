@@ -220,7 +220,7 @@ TEST(Abuse, TheTransportThreadStopsReadingWhileTheMainThreadStalls)
 	} cases[] = {
 		{"many packets", 1, 600.0, 2'000'000},
 		{"large packets", 1024 * 1024, 600.0, 40},
-		{"a hung server falls silent", 0, 0.05, 100},
+		{"a hung server falls silent", 0, 0.05, 1000},
 	};
 	for (const auto &c : cases)
 	{
