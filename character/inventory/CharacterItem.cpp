@@ -193,9 +193,10 @@ float CharacterItem::GetEquipmentStatsRate() const
 
 std::pair<DamageElement *, float> CharacterItem::GetArmorAmount() const
 {
-	const IDefendEquipmentItem *armor = GetDefendItem();
-	return armor ? ItemExtension::GetArmorAmount(armor, level, GetEquipmentStatsRate())
-				 : std::pair<DamageElement *, float>{};
+	const EquipmentValues *values = GetEquipmentValues();
+	if (!values || !values->armor)
+		return {};
+	return {values->armor->first, values->armor->second * GetEquipmentStatsRate()};
 }
 
 std::pair<DamageElement *, MinMaxFloat> CharacterItem::GetDamageAmount(ICharacterData &character) const
@@ -207,14 +208,16 @@ std::pair<DamageElement *, MinMaxFloat> CharacterItem::GetDamageAmount(ICharacte
 
 const EquipmentValues *CharacterItem::GetEquipmentValues() const
 {
-	const IEquipmentItem *equipment = GetEquipmentItem();
-	if (!equipment)
-		return nullptr;
 	if (!equipmentValues || equipmentValues->dataId != dataId || equipmentValues->level != level ||
 		equipmentValues->sockets != sockets)
 	{
+		const IEquipmentItem *equipment = GetEquipmentItem();
+		if (!equipment)
+			return nullptr;
 		auto created = std::make_shared<EquipmentValues>(
-			EquipmentValues{dataId, level, sockets, StatValues(*equipment, level), {}});
+			EquipmentValues{dataId, level, sockets, StatValues(*equipment, level), {}, {}});
+		if (const IDefendEquipmentItem *armor = GetDefendItem())
+			created->armor = ItemExtension::GetArmorAmount(armor, level, 1.0f);
 		for (const std::int32_t socket : sockets)
 			if (const auto *enhancer = ItemAs<ISocketEnhancerItem>(GameInstance::Items().Find(socket)))
 				created->fromSockets.Add(enhancer->SocketEnhanceEffect());

@@ -66,7 +66,8 @@ public:
 
 	// The definition from the current peer's registry. The typed getters return null if the item is of another type.
 	BaseItem *GetItem() const { return itemDataId == dataId ? item : FindItem(); }
-	bool IsKnown() const { return (itemDataId == dataId && dataId != 0) || FindItem(); }
+	bool HasCachedItem() const { return itemDataId == dataId && dataId != 0; }
+	bool IsKnown() const { return HasCachedItem() || FindItem(); }
 	IUsableItem *GetUsableItem() const;
 	IEquipmentItem *GetEquipmentItem() const;
 	IDefendEquipmentItem *GetDefendItem() const; // armor or shield
@@ -100,6 +101,7 @@ public:
 	// The stat bonuses of the item at its level, and those of its socketed enhancers. Empty for non-equipment.
 	const StatValues &GetStatBonuses() const;
 	const StatValues &GetSocketStatBonuses() const;
+	const EquipmentValues *GetEquipmentValues() const; // both; null for non-equipment
 
 	void Update(float deltaTime) { lockRemainsDuration -= deltaTime; }
 	bool ShouldRemove() const { return false; }
@@ -117,7 +119,6 @@ public:
 
 private:
 	BaseItem *FindItem() const;
-	const EquipmentValues *GetEquipmentValues() const;
 
 	mutable std::shared_ptr<const EquipmentValues> equipmentValues;
 };

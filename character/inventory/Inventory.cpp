@@ -205,24 +205,34 @@ struct TopUpResult
 	int firstFreeSlot; // the list's length if the scan passed none
 };
 
+// The first slot from `index` on that is empty, holds the item or has not looked up its definition yet; else `count`.
+// Without calls, so that the loop stays in registers.
+int SkipOtherItems(const Shared<CharacterItem> *entries, int index, int count, std::int32_t dataId)
+{
+	const auto holdsOtherItem = [dataId](const Shared<CharacterItem> &entry)
+	{ return entry && entry->amount > 0 && entry->HasCachedItem() && entry->dataId != dataId; };
+	return static_cast<int>(std::find_if_not(entries + index, entries + count, holdsOtherItem) - entries);
+}
+
 // Tops up stacks of the same item from `firstIndex` on.
 TopUpResult TopUpStacks(ItemList &list, const CharacterItem &adding, int remaining, int firstIndex)
 {
 	const std::int32_t dataId = adding.dataId;
 	const int maxStack = MaxStackOf(*adding.GetItem());
+	const int count = list.Count();
 	std::vector<int> changed;
 	bool hasFoundStack = false;
-	int firstFreeSlot = list.Count();
+	int firstFreeSlot = count;
 	const Shared<CharacterItem> *const entries = list.Items().data();
-	for (int i = std::max(firstIndex, 0), count = list.Count(); i < count; ++i)
+	for (int i = std::clamp(firstIndex, 0, count); (i = SkipOtherItems(entries, i, count, dataId)) < count; ++i)
 	{
 		CharacterItem *entry = entries[i].get();
-		if (IsEmptySlot(entry)) [[unlikely]]
+		if (IsEmptySlot(entry))
 		{
 			firstFreeSlot = std::min(firstFreeSlot, i);
 			continue;
 		}
-		if (entry->dataId != dataId || entry->amount > maxStack) [[likely]]
+		if (entry->dataId != dataId || entry->amount > maxStack)
 			continue;
 		hasFoundStack = true;
 		const int taken = std::min(maxStack - entry->amount, remaining);

@@ -62,10 +62,8 @@ GuildSkill *CharacterBuff::GetGuildSkill() const
 	return type == BuffType::GuildSkillBuff ? GameInstance::GuildSkills().Find(dataId) : nullptr;
 }
 
-void CharacterBuff::RefreshCache() const
+void CharacterBuff::RebuildCache() const
 {
-	if (buffType == type && buffDataId == dataId && buffLevel == level)
-		return;
 	buff = nullptr;
 	if (const BaseSkill *skill = GetSkill())
 		buff = type == BuffType::SkillBuff ? &skill->GetBuff() : &skill->GetDebuff();

@@ -76,7 +76,12 @@ public:
 	bool operator==(const CharacterBuff &other) const;
 
 private:
-	void RefreshCache() const;
+	void RefreshCache() const
+	{
+		if (buffType != type || buffDataId != dataId || buffLevel != level)
+			RebuildCache();
+	}
+	void RebuildCache() const;
 
 	Ref<IGameEntity> buffApplier;
 

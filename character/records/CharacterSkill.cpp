@@ -37,10 +37,8 @@ Shared<CharacterSkill> CharacterSkill::Create(std::int32_t dataId, std::int16_t 
 	return created;
 }
 
-void CharacterSkill::RefreshCache() const
+void CharacterSkill::RebuildCache() const
 {
-	if (skillDataId == dataId && skillLevel == level)
-		return;
 	skill = GameInstance::Skills().Find(dataId);
 	passiveBuff = skill && skill->IsPassive() ? std::make_shared<BuffValues>(skill->GetBuff(), level) : nullptr;
 	skillDataId = skill ? dataId : 0;

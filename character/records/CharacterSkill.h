@@ -49,7 +49,12 @@ public:
 	bool operator==(const CharacterSkill &other) const { return dataId == other.dataId && level == other.level; }
 
 private:
-	void RefreshCache() const;
+	void RefreshCache() const
+	{
+		if (skillDataId != dataId || skillLevel != level)
+			RebuildCache();
+	}
+	void RebuildCache() const;
 
 	// Cached for the data id and level below.
 	mutable BaseSkill *skill = nullptr;

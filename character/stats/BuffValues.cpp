@@ -22,6 +22,7 @@ BuffValues::BuffValues(const Buff &buff, short level)
 	increaseResistances = GetIncreaseResistances(buff, level);
 	increaseArmors = GetIncreaseArmors(buff, level);
 	increaseDamages = GetIncreaseDamages(buff, level);
+	UpdateDerivedValues();
 }
 
 }

@@ -1,7 +1,5 @@
 #include "character/stats/StatTotals.h"
 
-#include <cstring>
-
 #include "character/inventory/CharacterItem.h"
 #include "character/inventory/EquipWeapons.h"
 #include "character/records/CharacterAttribute.h"
@@ -32,32 +30,22 @@ struct BaseTotals
 	const AttributeAmounts &attributes;
 };
 
-// The attributes that have a rate, multiplied by it.
-AttributeAmounts Scaled(const AttributeAmounts &base, const AttributeAmounts &rates)
+// Inline, because most sources have no amounts of a given kind.
+template <class Key, class Value> void AddAmounts(AmountMap<Key, Value> &total, const AmountMap<Key, Value> &added)
+{
+	for (const auto &[key, amount] : added)
+		total[key] += amount;
+}
+
+// Adds the attributes that have a rate, multiplied by it.
+void AddAttributeRates(StatTotals &totals, const AttributeAmounts &base, const AttributeAmounts &rates)
 {
 	AttributeAmounts scaled;
 	for (const auto &[attribute, amount] : base)
 		if (const float *rate = rates.Find(attribute))
 			scaled[attribute] = amount * *rate;
-	return scaled;
-}
-
-// Most sources have few kinds of bonus. Comparing the bytes takes no branch for each member.
-bool HasAny(const CharacterStats &stats)
-{
-	return std::memcmp(&stats, &CharacterStats::Empty, sizeof stats) != 0;
-}
-
-void AddStats(CharacterStats &total, const CharacterStats &added)
-{
-	if (HasAny(added))
-		total += added;
-}
-
-void AddStatsOf(CharacterStats &total, const AttributeAmounts &attributes)
-{
-	if (!attributes.IsEmpty())
-		total += GetStatsFromAttributes(attributes);
+	totals.Stats += GetStatsFromAttributes(scaled);
+	AddAmounts(totals.Attributes, scaled);
 }
 
 // Accumulates `sources` in a fixed order: flat stats before rates, one modifier type at a time.
@@ -65,44 +53,40 @@ template <std::size_t Count>
 void AddStatsAndAttributes(StatTotals &totals, const BaseTotals &base, const StatValues *const (&sources)[Count])
 {
 	for (const StatValues *values : sources)
-		AddStats(totals.Stats, values->increaseStats);
+		if (values->hasStats)
+			totals.Stats += values->increaseStats;
 	for (const StatValues *values : sources)
-		AddStatsOf(totals.Stats, values->increaseAttributes);
+		if (!values->increaseAttributes.IsEmpty())
+		{
+			totals.Stats += values->statsFromAttributes;
+			AddAmounts(totals.Attributes, values->increaseAttributes);
+		}
 	for (const StatValues *values : sources)
-		if (HasAny(values->increaseStatsRate))
+		if (values->hasStatsRate)
 			totals.Stats += base.stats * values->increaseStatsRate;
 	for (const StatValues *values : sources)
-		CombineAttributes(totals.Attributes, values->increaseAttributes);
-	for (const StatValues *values : sources)
-	{
-		if (values->increaseAttributesRate.IsEmpty())
-			continue;
-		const AttributeAmounts scaled = Scaled(base.attributes, values->increaseAttributesRate);
-		AddStatsOf(totals.Stats, scaled);
-		CombineAttributes(totals.Attributes, scaled);
-	}
+		if (!values->increaseAttributesRate.IsEmpty())
+			AddAttributeRates(totals, base.attributes, values->increaseAttributesRate);
 }
 
 void AddItem(StatTotals &totals, const BaseTotals &base, const CharacterItem &item, bool isInHand)
 {
-	const StatValues &itemBonuses = item.GetStatBonuses();
-	const StatValues &sockets = item.GetSocketStatBonuses();
-	AddStatsAndAttributes(totals, base, {&itemBonuses, &sockets});
-	CombineSkills(totals.Skills, itemBonuses.increaseSkills);
-	CombineSkills(totals.Skills, sockets.increaseSkills);
-	CombineResistances(totals.Resistances, itemBonuses.increaseResistances);
-	CombineResistances(totals.Resistances, sockets.increaseResistances);
-	CombineDamages(totals.IncreaseDamages, itemBonuses.increaseDamages);
-	CombineDamages(totals.IncreaseDamages, sockets.increaseDamages);
+	const EquipmentValues *values = item.GetEquipmentValues();
+	if (!values)
+		return;
+	const StatValues *const sources[] = {&values->fromItem, &values->fromSockets};
+	AddStatsAndAttributes(totals, base, sources);
 
 	// A worn item that is neither armor nor a shield contributes no armor.
-	const bool isDefendItem = item.GetDefendItem() != nullptr;
-	if (isDefendItem)
+	if (values->armor)
 		CombineArmors(totals.Armors, item.GetArmorAmount());
-	if (isDefendItem || isInHand)
+	for (const StatValues *source : sources)
 	{
-		CombineArmors(totals.Armors, itemBonuses.increaseArmors);
-		CombineArmors(totals.Armors, sockets.increaseArmors);
+		AddAmounts(totals.Skills, source->increaseSkills);
+		AddAmounts(totals.Resistances, source->increaseResistances);
+		AddAmounts(totals.IncreaseDamages, source->increaseDamages);
+		if (values->armor || isInHand)
+			AddAmounts(totals.Armors, source->increaseArmors);
 	}
 }
 
@@ -124,9 +108,9 @@ StatTotals EquipmentTotals(ICharacterData &data, const CharacterStats &baseStats
 void AddBuff(StatTotals &totals, const BaseTotals &base, const BuffValues &values)
 {
 	AddStatsAndAttributes(totals, base, {&values});
-	CombineResistances(totals.Resistances, values.increaseResistances);
-	CombineArmors(totals.Armors, values.increaseArmors);
-	CombineDamages(totals.IncreaseDamages, values.increaseDamages);
+	AddAmounts(totals.Resistances, values.increaseResistances);
+	AddAmounts(totals.Armors, values.increaseArmors);
+	AddAmounts(totals.IncreaseDamages, values.increaseDamages);
 }
 
 StatTotals BuffTotals(ICharacterData &data, const CharacterStats &baseStats, const AttributeAmounts &baseAttributes)
@@ -408,7 +392,7 @@ void GetAllStats(ICharacterData &data, StatTotals &totals)
 		CombineResistances(totals.Resistances, database->GetCharacterResistances(data.Level()));
 		CombineArmors(totals.Armors, database->GetCharacterArmors(data.Level()));
 	}
-	CombineSkills(totals.Skills, SkillsOf(data, database));
+	totals.Skills = SkillsOf(data, database);
 	CombineTotals(totals, EquipmentTotals(data, baseStats, baseAttributes));
 	CombineTotals(totals, BuffTotals(data, baseStats, baseAttributes));
 	AddSetBonus(data, {baseStats, baseAttributes}, totals);

@@ -22,6 +22,7 @@ StatValues::StatValues(const IEquipmentItem &equipment, short level)
 	  increaseDamages(ItemExtension::GetIncreaseDamages(&equipment, level)),
 	  increaseSkills(ItemExtension::GetIncreaseSkills(&equipment))
 {
+	UpdateDerivedValues();
 }
 
 void StatValues::Add(const EquipmentBonus &bonus)
@@ -34,6 +35,13 @@ void StatValues::Add(const EquipmentBonus &bonus)
 	CombineArmors(increaseArmors, bonus.armors, 1.0f);
 	CombineDamages(increaseDamages, bonus.damages, 1.0f);
 	CombineSkills(increaseSkills, bonus.skills);
+	UpdateDerivedValues();
 }
 
+void StatValues::UpdateDerivedValues()
+{
+	statsFromAttributes = GetStatsFromAttributes(increaseAttributes);
+	hasStats = increaseStats != CharacterStats::Empty;
+	hasStatsRate = increaseStatsRate != CharacterStats::Empty;
+}
 }

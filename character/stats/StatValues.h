@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "character/stats/CharacterStats.h"
@@ -26,12 +28,20 @@ struct StatValues
 	DamageAmounts increaseDamages;
 	SkillLevels increaseSkills;
 
+	// Derived from the above once, so that a rebuild of a character's totals only adds.
+	CharacterStats statsFromAttributes; // what increaseAttributes grant
+	bool hasStats = false;              // increaseStats is not all zero
+	bool hasStatsRate = false;
+
 	static const StatValues Empty;
 
 	StatValues() = default;
 	StatValues(const IEquipmentItem &equipment, short level);
 
 	void Add(const EquipmentBonus &bonus);
+
+protected:
+	void UpdateDerivedValues();
 };
 
 // The cached modifiers of an equipment item, valid while its data id, level and sockets are unchanged.
@@ -43,6 +53,8 @@ struct EquipmentValues
 
 	StatValues fromItem;
 	StatValues fromSockets; // duplicate enhancers stack
+	// At a stats rate of 1. Only for armor and shields.
+	std::optional<std::pair<DamageElement *, float>> armor;
 };
 
 }
