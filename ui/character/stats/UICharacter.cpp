@@ -69,6 +69,8 @@ void UICharacter::Describe(ClassInfo<UICharacter> &c)
 
 void UICharacter::UpdateData()
 {
+	shownName.reset();
+	shownLevel.reset();
 	ICharacterData *character = Data().Get();
 	const StatTotals totals = character ? ShownTotals(*character) : StatTotals();
 	if (uiTextWeightLimit || uiTextSlotLimit)
@@ -164,24 +166,38 @@ void UICharacter::UpdateAttributes(ICharacterData *character, const StatTotals &
 void UICharacter::UpdateUI()
 {
 	ICharacterData *character = Data().Get();
+	UpdateNameAndLevel(character);
+	UpdateExperience(character);
+	UpdatePoints(character);
+	if (uiCharacterClass)
+		uiCharacterClass->SetData(character ? GetDatabase(*character) : nullptr);
+}
+
+void UICharacter::UpdateNameAndLevel(ICharacterData *character)
+{
+	if (!character)
+	{
+		shownName.reset();
+		shownLevel.reset();
+		if (uiTextName)
+			uiTextName.Format(formatKeyName, LanguageManager::GetUnknowTitle());
+		return uiTextLevel.Format(formatKeyLevel, 1);
+	}
 	if (uiTextName)
 	{
 		// A monster's title is translated; its name is not.
 		const auto *entity = dynamic_cast<const BaseGameEntity *>(Data().Entity());
-		uiTextName.Format(formatKeyName, character ? EscapeTags(entity ? entity->Title() : character->CharacterName())
-												   : LanguageManager::GetUnknowTitle());
+		if (std::string name = entity ? entity->Title() : character->CharacterName(); name != shownName)
+		{
+			uiTextName.Format(formatKeyName, EscapeTags(name));
+			shownName = std::move(name);
+		}
 	}
-	uiTextLevel.Format(formatKeyLevel, character ? character->Level() : 1);
-	UpdateExperience(character);
-
-	auto *player = dynamic_cast<IPlayerCharacterData *>(character);
-	if (uiTextStatPoint)
-		uiTextStatPoint.Format(formatKeyStatPoint,
-							   FormatNumber(player ? AttributeExtension::AvailableStatPoints(*player) : 0.0f, 0));
-	uiTextSkillPoint.Format(formatKeySkillPoint, player ? player->SkillPoint() : 0);
-	uiTextGold.Format(formatKeyGold, player ? player->UserCash() : 0);
-	if (uiCharacterClass)
-		uiCharacterClass->SetData(character ? GetDatabase(*character) : nullptr);
+	if (const int level = character->Level(); level != shownLevel)
+	{
+		uiTextLevel.Format(formatKeyLevel, level);
+		shownLevel = level;
+	}
 }
 
 void UICharacter::UpdateExperience(ICharacterData *character)
@@ -197,6 +213,18 @@ void UICharacter::UpdateExperience(ICharacterData *character)
 	const int index = character->Level() - 2;
 	const int last = index >= 1 && index < std::ssize(table) ? table[static_cast<std::size_t>(index)] : 0;
 	uiGageExp.Update(last, last);
+}
+
+void UICharacter::UpdatePoints(ICharacterData *character) const
+{
+	if (!uiTextStatPoint && !uiTextSkillPoint && !uiTextGold)
+		return;
+	auto *player = dynamic_cast<IPlayerCharacterData *>(character);
+	if (uiTextStatPoint)
+		uiTextStatPoint.Format(formatKeyStatPoint,
+							   FormatNumber(player ? AttributeExtension::AvailableStatPoints(*player) : 0.0f, 0));
+	uiTextSkillPoint.Format(formatKeySkillPoint, player ? player->SkillPoint() : 0);
+	uiTextGold.Format(formatKeyGold, player ? player->UserCash() : 0);
 }
 
 void UICharacter::OnUpdate()

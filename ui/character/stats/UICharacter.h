@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "ui/framework/lists/UIDataForCharacter.h"
@@ -70,7 +72,13 @@ private:
 	StatTotals ShownTotals(ICharacterData &character) const;
 	void UpdateDamages(ICharacterData *character, const StatTotals &totals) const;
 	void UpdateAttributes(ICharacterData *character, const StatTotals &totals) const;
+	void UpdateNameAndLevel(ICharacterData *character);
 	void UpdateExperience(ICharacterData *character);
+	void UpdatePoints(ICharacterData *character) const;
+
+	// What the labels show, so that a periodic redraw formats only what has changed. Reset when the data is set.
+	std::optional<std::string> shownName;
+	std::optional<int> shownLevel;
 };
 
 class UICharacterSelectionManager : public UISelectionManagerOf<UICharacter>
