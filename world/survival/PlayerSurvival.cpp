@@ -94,18 +94,27 @@ double PlayerSurvival::WavePeriods() const
 
 // --- Owning client
 
+bool PlayerSurvival::SearchBackoff::TryBegin(double now)
+{
+	constexpr double maxInterval = 32.0;
+	if (now < nextTime)
+		return false;
+	nextTime = now + interval;
+	interval = std::min(interval * 2.0, maxInterval);
+	return true;
+}
+
 void PlayerSurvival::UpdateHud()
 {
-	// A search by name visits the whole scene.
-	constexpr double searchInterval = 1.0;
 	const double now = App().clock.UnscaledTime();
-	if (now >= nextHudSearchTime && (!isitemChecked || !dayText || !positionText))
-	{
-		nextHudSearchTime = now + searchInterval;
+	if (dayText && positionText)
+		textSearch = {};
+	else if (textSearch.TryBegin(now))
 		FindHudTexts();
-		if (!isitemChecked)
-			ItemCheck();
-	}
+	if (isitemChecked)
+		itemSearch = {};
+	else if (itemSearch.TryBegin(now))
+		ItemCheck();
 
 	if (dayText)
 		dayText->SetText(

@@ -29,6 +29,16 @@ public:
 	void Update();
 
 private:
+	// Exponential backoff for a search by name, which visits the whole scene and is in vain for as long as the HUD
+	// lacks the object.
+	struct SearchBackoff
+	{
+		double nextTime = 0.0; // unscaled
+		double interval = 1.0; // seconds
+
+		bool TryBegin(double now);
+	};
+
 	void StartAgeing(SunEntity &sun);
 	void UpdateAge(const SunEntity &sun);
 	void UpdateWaves(const SunEntity &sun);
@@ -45,7 +55,7 @@ private:
 
 	// Owning client.
 	Ref<Text> dayText, positionText;
-	double nextHudSearchTime = 0.0; // unscaled
+	SearchBackoff textSearch, itemSearch;
 };
 
 }
