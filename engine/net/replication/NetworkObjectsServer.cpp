@@ -21,6 +21,9 @@ constexpr double gridRefreshInterval = 0.25; // seconds in which all grid positi
 constexpr double reliableCallPeriod = 2.0;
 // A call that is relayed to all observers counts this many times against its sender's rate limits.
 constexpr int relayCostFactor = 10;
+// From this many clients on, a newcomer's first visibility update waits for the next frame. Their own spawn goes out to
+// all the others in this one, which costs about as much.
+constexpr std::size_t crowdedObserverCount = 32;
 
 template <class List, class Value> void SwapErase(List &list, const Value &value)
 {
@@ -244,7 +247,8 @@ void NetworkObjects::Server::AddObserver(ConnectionId connection)
 	}
 	observer->isReady = true;
 	readyObservers.clear();
-	observer->interest.nextUpdateTime = 0.0;
+	const double now = objects.app.clock.UnscaledTime();
+	observer->interest.nextUpdateTime = observers.size() < crowdedObserverCount ? 0.0 : std::nextafter(now, now + 1.0);
 	observer->interest.owned.clear();
 	for (const auto &[id, identity] : objects.spawned)
 		if (identity->owner == connection)

@@ -397,6 +397,19 @@ TEST(Replication, ReplicatesOnlyObjectsInRange)
 	EXPECT_EQ(world.Host().Manager().Spawned().size(), 2u) << "the player's objects are destroyed on disconnect";
 }
 
+// On a crowded server a newcomer's first visibility update is deferred.
+TEST(Replication, NewcomersToACrowdSeeTheWorld)
+{
+	TestWorld world(HiveWorld());
+	const ObjectId id = world.Host().Spawn("Hive", {0, 0, 0}).Id();
+	for (int i = 0; i < 34; ++i)
+	{
+		auto &guest = world.Join();
+		world.Host().Spawn("Hive", guest, {0, 0, 0});
+		ASSERT_TRUE(world.RunUntil([&] { return guest.Get<Hive>(id) != nullptr; })) << i;
+	}
+}
+
 // 200 ms of latency each way, 5 % loss, 5 % duplicates and reordering.
 TEST(Replication, ConvergesOverALossyLink)
 {
