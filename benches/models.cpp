@@ -85,10 +85,13 @@ void BenchClient(BenchReport &report)
 void BenchServer(BenchReport &report)
 {
 	const std::string none = R"({"AnimatorCharacterModel": {}})"; // what a character without a model gets
+	TestPeer::Files overrides;
+	// The last five are not in this world, but derive from models that are.
+	for (const std::string name :
+		 {"HumanMale", "Boar", "Wolf", "Deer", "CragBoar", "NightBoar", "GreyWolf", "NightWolf", "RidgeWolf"})
+		overrides.emplace_back("models/" + name + "Model.json", none);
 	CrowdedWorld with({});
-	CrowdedWorld without({.overrides = {{"models/HumanMaleModel.json", none},
-										{"models/BoarModel.json", none},
-										{"models/WolfModel.json", none}}});
+	CrowdedWorld without({.overrides = overrides});
 	std::vector<double> withTimes, withoutTimes;
 	for (int frame = 0; frame < 400; ++frame)
 		for (auto [world, times] : {std::pair(&with, &withTimes), std::pair(&without, &withoutTimes)})
