@@ -159,6 +159,7 @@ public:
 			}
 			StartConnect(address);
 		}
+		RestartStalledHandshake();
 		if (!host)
 			return false;
 		ENetEvent enetEvent;
@@ -366,6 +367,23 @@ private:
 		ENetPeer *peer = enet_host_connect(host, &address, channelCount, 0);
 		if (peer)
 			enet_peer_timeout(peer, 0, std::min(timeout, 5000u), std::min(timeout, 5000u));
+		else
+			failure = DisconnectReason::ConnectionFailed;
+	}
+
+	// A client that stalls while it connects, for example to compile shaders, would find that both ends have given up.
+	// It starts over on a new socket, since ENet fails on the answer to an earlier attempt.
+	void RestartStalledHandshake()
+	{
+		constexpr std::uint32_t maxStall = transitionTimeout - 1000;
+		if (!host || isServer || host->peers[0].state != ENET_PEER_STATE_CONNECTING ||
+			enet_time_get() - lastCheckTime < maxStall)
+			return;
+		const ENetAddress address = host->peers[0].address;
+		Stop();
+		CreateHost(nullptr, 1);
+		if (host)
+			StartConnect(address);
 		else
 			failure = DisconnectReason::ConnectionFailed;
 	}

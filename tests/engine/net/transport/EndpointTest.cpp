@@ -260,6 +260,25 @@ TEST(Endpoint, KeepsATlsConnectionPastTheHandshakeTimeout)
 	EXPECT_TRUE(pair.client.IsConnected());
 }
 
+TEST(Endpoint, ConnectsAfterAStallDuringTheHandshake)
+{
+	const auto server = MakeUdpTransport(), client = MakeUdpTransport();
+	ASSERT_TRUE(server->Listen(0, 4));
+	client->Connect("127.0.0.1", server->Port());
+	Transport::Event event, serverEvent;
+	ASSERT_FALSE(client->Poll(event));
+	const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(5500);
+	do
+	{
+		server->Poll(serverEvent);
+		std::this_thread::sleep_for(std::chrono::milliseconds(10));
+	} while (std::chrono::steady_clock::now() < end || !client->Poll(event));
+	ASSERT_EQ(event.kind, Transport::Event::Kind::Connected);
+	while (!client->Poll(event) && !server->Poll(serverEvent))
+		std::this_thread::sleep_for(std::chrono::milliseconds(1));
+	EXPECT_EQ(serverEvent.kind, Transport::Event::Kind::Connected);
+}
+
 TEST(Endpoint, CompletesEachRequestOnce)
 {
 	auto network = std::make_shared<LocalNetwork>();
