@@ -64,6 +64,9 @@ public:
 
 	NetworkGameManager *Manager() const;
 
+	// The RPCs of a spawned object, by their index on the wire.
+	const std::vector<Detail::RemoteFunction> &RemoteFunctions() const { return layout->functions; }
+
 	// Calls an RPC of any component of this object, on the peers it was registered for. See also NetworkBehaviour.
 	template <class R, class T, class... Params, class... Args>
 	void Call(Component &target, R (T::*method)(Params...), Args &&...args)

@@ -57,7 +57,8 @@ void NetworkSetup::List(SyncListBase &list, const ListOptions &options)
 }
 
 void NetworkSetup::AddFunction(Component &component, RunsOn runsOn, const char *name, const Detail::MethodKey &method,
-							   Detail::RemoteCall call, const FunctionOptions &options)
+							   Detail::RemoteCall call, Detail::ParameterTypes parameters,
+							   const FunctionOptions &options)
 {
 	auto &targets = identity.targets;
 	auto target = std::find_if(targets.begin(), targets.end(),
@@ -85,7 +86,7 @@ void NetworkSetup::AddFunction(Component &component, RunsOn runsOn, const char *
 	if (draft.functions.size() == maxFunctions)
 		return LogError("[NetworkSetup] {} has more than {} RPCs: {} is not registered", identity.DisplayName(),
 						maxFunctions, name);
-	draft.functions.push_back({name, method, call, targetIndex, runsOn, options});
+	draft.functions.push_back({name, method, call, parameters, targetIndex, runsOn, options});
 }
 
 std::shared_ptr<const Detail::NetworkLayout> NetworkSetup::Finish()

@@ -1,11 +1,14 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <cstring>
 #include <memory>
+#include <span>
 #include <string>
 #include <tuple>
 #include <type_traits>
+#include <typeinfo>
 #include <utility>
 #include <vector>
 
@@ -93,11 +96,16 @@ bool InvokeRemoteFunction(Component &target, const MethodKey &key, NetReader &re
 	return true;
 }
 
+using ParameterTypes = std::span<const std::type_info *const>;
+template <class... Params>
+inline constexpr std::array<const std::type_info *, sizeof...(Params)> parameterTypesOf{&typeid(Params)...};
+
 struct RemoteFunction
 {
 	std::string name;
 	MethodKey method;
 	RemoteCall call;
+	ParameterTypes parameters;
 	std::uint8_t target; // index into NetworkIdentity::targets
 	RunsOn runsOn;
 	FunctionOptions options;
@@ -155,7 +163,7 @@ public:
 				  const FunctionOptions &options = {})
 	{
 		AddFunction(target, runsOn, name, Detail::KeyOf(method), &Detail::InvokeRemoteFunction<R, T, Params...>,
-					options);
+					Detail::parameterTypesOf<Params...>, options);
 	}
 
 private:
@@ -163,7 +171,7 @@ private:
 
 	NetworkSetup(NetworkIdentity &object, std::shared_ptr<const Detail::NetworkLayout> cached);
 	void AddFunction(Component &target, RunsOn runsOn, const char *name, const Detail::MethodKey &method,
-					 Detail::RemoteCall call, const FunctionOptions &options);
+					 Detail::RemoteCall call, Detail::ParameterTypes parameters, const FunctionOptions &options);
 	std::shared_ptr<const Detail::NetworkLayout> Finish();
 
 	NetworkIdentity &identity;

@@ -101,6 +101,15 @@ void Endpoint::Stop()
 	pendingDisconnects.clear();
 }
 
+std::vector<std::uint16_t> Endpoint::HandledMessages() const
+{
+	std::vector<std::uint16_t> ids;
+	for (const auto &[id, handler] : handlers)
+		ids.push_back(id);
+	std::ranges::sort(ids);
+	return ids;
+}
+
 // --- sending
 
 void Endpoint::Append(Connection &to, Channel channel, std::uint16_t messageId, std::span<const std::uint8_t> bytes)

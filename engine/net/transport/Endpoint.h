@@ -89,6 +89,8 @@ public:
 			   [object, method](ConnectionId sender, NetReader &message) { (object->*method)(sender, message); });
 	}
 
+	std::vector<std::uint16_t> HandledMessages() const; // in ascending order
+
 	// Sends a record or the contents of a NetWriter. Messages to a closed connection are dropped.
 	template <class M>
 	void Send(ConnectionId to, std::uint16_t messageId, const M &message, Channel channel = Channel::Reliable)
