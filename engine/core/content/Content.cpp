@@ -270,17 +270,48 @@ SceneObject *Content::TemplateById(std::uint32_t templateId)
 	return found == templateIds.end() ? nullptr : BuildTemplate(*found->second);
 }
 
-std::vector<SceneObject *> Content::AllTemplates()
+std::vector<SceneObject *> Content::TemplatesNaming(bool (*matches)(Object &))
 {
-	std::vector<SceneObject *> all;
+	std::unordered_map<std::string_view, bool> classResults;
+	std::unordered_map<const ContentFiles::File *, bool> fileResults;
+	const auto isMatchingKey = [&](std::string_view key) // "Class", "Class 2" or "Child/Class"
+	{
+		key.remove_prefix(key.rfind('/') + 1);
+		const auto [known, isNew] = classResults.emplace(key.substr(0, key.find(' ')), false);
+		if (const ClassType *type = isNew ? ClassType::Find(known->first) : nullptr; type && !type->IsAbstract())
+			known->second = matches(*std::unique_ptr<Object>(type->Make()));
+		return known->second;
+	};
+	// `json` is an object or the name of a template.
+	const std::function<bool(const Json &)> hasMatch = [&](const Json &json)
+	{
+		if (const ContentFiles::File *file = json.IsString() ? FindTemplateFile(json.AsString()) : nullptr)
+		{
+			if (fileResults.emplace(file, false).second) // first, since a template may contain itself
+				fileResults[file] = hasMatch(file->json);
+			return fileResults[file];
+		}
+		const auto childHasMatch = [&](const auto &child) { return hasMatch(child.second); };
+		for (const auto &[key, value] : json.Members())
+			if (key == "children" ? std::ranges::any_of(value.Items(), hasMatch) ||
+										std::ranges::any_of(value.Members(), childHasMatch)
+				: key == "from" ? hasMatch(value)
+								: isMatchingKey(key))
+				return true;
+		return false;
+	};
+
+	std::vector<SceneObject *> found;
 	for (const ContentFiles::File *file : templateFiles)
-		all.push_back(BuildTemplate(*file));
-	return all;
+		if (hasMatch(file->json))
+			found.push_back(BuildTemplate(*file));
+	return found;
 }
 
 void Content::LoadAll()
 {
-	AllTemplates();
+	for (const ContentFiles::File *file : templateFiles)
+		BuildTemplate(*file);
 	for (const ContentFiles::File *file : sceneFiles)
 	{
 		SceneBuilder builder(*this);

@@ -171,7 +171,8 @@ private:
 	Asset *FindAsset(std::string_view nameOrKey, const ClassType &type) const;
 	Asset &CreateAsset(const ClassType &type, std::string name);
 	Asset &AddAsset(const ClassType &type, std::string name, std::string key);
-	std::vector<SceneObject *> AllTemplates();
+	// Builds only the templates that name a component class whose instances pass the test.
+	std::vector<SceneObject *> TemplatesNaming(bool (*matches)(Object &));
 	SceneObject *BuildTemplate(const ContentFiles::File &file);
 	const ContentFiles::File *FindTemplateFile(std::string_view nameOrKey) const;
 	const ContentFiles::File *FindSceneFile(std::string_view nameOrKey) const;
@@ -195,7 +196,7 @@ template <class T> T *Content::Template(std::string_view nameOrKey)
 template <class T> std::vector<T *> Content::TemplatesWith()
 {
 	std::vector<T *> result;
-	for (SceneObject *object : AllTemplates())
+	for (SceneObject *object : TemplatesNaming([](Object &probe) { return probe.Type().Cast<T>(&probe) != nullptr; }))
 		if (T *found = object->GetInChildren<T>(true))
 			result.push_back(found);
 	return result;

@@ -427,39 +427,37 @@ Object *SceneBuilder::FindAsset(const Json &at, const ClassType &type)
 	return nullptr;
 }
 
-// All objects that match a path, nearest first: in the current object's subtree, then in each ancestor's, up to the
-// root of the file.
-std::vector<SceneObject *> SceneBuilder::FindObjects(std::string_view path) const
+// Visits the objects that match a path, nearest first: in the current object's subtree, then in each ancestor's, up to
+// the root of the file.
+void SceneBuilder::VisitObjects(std::string_view path, const std::function<bool(SceneObject &)> &isDone) const
 {
 	if (!context.object)
-		return {};
+		return;
 	if (path.empty() || path == "this")
-		return {context.object};
-	std::vector<SceneObject *> found;
+	{
+		isDone(*context.object);
+		return;
+	}
 	const auto steps = Split(path, '/');
-	const auto visit = [&](auto &self, SceneObject &object, const SceneObject *done) -> void
+	const auto visit = [&](auto &self, SceneObject &object, const SceneObject *visited) -> bool
 	{
 		if (object.Name() == steps[0])
 		{
 			SceneObject *target = &object;
 			for (std::size_t i = 1; target && i < steps.size(); ++i)
 				target = target->Child(steps[i]);
-			if (target)
-				found.push_back(target);
+			if (target && isDone(*target))
+				return true;
 		}
 		for (SceneObject *child : object.Children())
-			if (child != done)
-				self(self, *child, nullptr);
+			if (child != visited && self(self, *child, nullptr))
+				return true;
+		return false;
 	};
-	const SceneObject *done = nullptr;
-	for (SceneObject *object = context.object; object; object = object->Parent())
-	{
-		visit(visit, *object, done);
-		done = object;
-		if (object == context.root)
+	const SceneObject *visited = nullptr;
+	for (SceneObject *object = context.object; object; visited = std::exchange(object, object->Parent()))
+		if (visit(visit, *object, visited) || object == context.root)
 			break;
-	}
-	return found;
 }
 
 Object *SceneBuilder::FindTarget(const Json &at, const std::function<bool(Object &)> &matches,
@@ -492,16 +490,23 @@ Object *SceneBuilder::FindTarget(const Json &at, const std::function<bool(Object
 				return found;
 		return nullptr;
 	};
-	const auto objects = FindObjects(path);
-	for (SceneObject *object : objects)
-		if (Object *found = pick(pick, *object))
-			return found;
+	bool hasObject = false;
+	Object *nearest = nullptr;
+	VisitObjects(path,
+				 [&](SceneObject &object)
+				 {
+					 hasObject = true;
+					 nearest = pick(pick, object);
+					 return nearest != nullptr;
+				 });
+	if (nearest)
+		return nearest;
 	const ContentFiles::File *file = content.FindTemplateFile(path);
 	if (file)
 		if (SceneObject *object = content.Template(file->key))
 			if (Object *found = pick(pick, *object))
 				return found;
-	if (!objects.empty() || file)
+	if (hasObject || file)
 	{
 		ReportProblem(at, "\"" + at.AsString() + "\" has no " + std::string(expected));
 		return nullptr;
@@ -533,7 +538,13 @@ Loader::Binding SceneBuilder::FindBinding(const Json &at)
 	const ClassType *type = StripClassSuffix(path, at, isKnown);
 	if (!isKnown)
 		return {};
-	std::vector<SceneObject *> objects = FindObjects(path);
+	std::vector<SceneObject *> objects;
+	VisitObjects(path,
+				 [&](SceneObject &object)
+				 {
+					 objects.push_back(&object);
+					 return false;
+				 });
 	if (path.empty())
 		for (SceneObject *object = context.object; object && object != context.root;)
 			objects.push_back(object = object->Parent());

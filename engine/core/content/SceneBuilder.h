@@ -72,7 +72,7 @@ private:
 	// Strips a ":Class" suffix from the path and returns the class. `isKnown` is false if the name is unknown.
 	const ClassType *StripClassSuffix(std::string &path, const Json &at, bool &isKnown);
 	Component *FindComponent(SceneObject &object, const std::string &name, bool make, const Json &at);
-	std::vector<SceneObject *> FindObjects(std::string_view path) const;
+	void VisitObjects(std::string_view path, const std::function<bool(SceneObject &)> &isDone) const;
 	void ReportUnknown(const Json &at, const std::string &what, std::string_view name, std::vector<std::string> known);
 
 	Content &content;
