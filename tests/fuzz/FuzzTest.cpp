@@ -140,8 +140,8 @@ TEST(Fuzz, GuestsOfAHost)
 			 const auto writeCharacter = [&](NetWriter &writer)
 			 {
 				 PlayerCharacterData character = host.Character();
-				 character.id = "Stranger";
 				 fuzzer.Spoil(character);
+				 character.id += "?"; // a guest's own id would replace that guest
 				 SerializeCharacterData(character, writer);
 			 };
 
