@@ -126,11 +126,6 @@ float Angle(const Quaternion &from, const Quaternion &to)
 	return cosine > 1.0f - 1e-6f ? 0.0f : glm::degrees(2.0f * std::acos(cosine));
 }
 
-float SignedAngle(Vector3 from, Vector3 to, Vector3 axis)
-{
-	return std::copysign(Angle(from, to), glm::dot(axis, glm::cross(from, to)));
-}
-
 float DeltaAngle(float from, float to)
 {
 	const float delta = Wrap360(to - from);

@@ -52,7 +52,6 @@ Quaternion Slerp(const Quaternion &from, const Quaternion &to, float fraction);
 
 float Angle(Vector3 from, Vector3 to); // in [0, 180]; 0 if either vector is zero
 float Angle(const Quaternion &from, const Quaternion &to);
-float SignedAngle(Vector3 from, Vector3 to, Vector3 axis);
 float DeltaAngle(float from, float to); // shortest signed difference, in (-180, 180]
 
 float Length(Vector3 value);

@@ -140,7 +140,6 @@ public:
 	const SceneObject *Template() const { return original; }
 	// A hash of the template's name, stable across processes and builds. 0 if there is no template.
 	std::uint32_t TemplateId() const;
-	bool IsTemplate() const { return isTemplate; }
 
 private:
 	friend class Component;

@@ -5,7 +5,6 @@
 #include <mutex>
 #include <vector>
 
-#include <spdlog/sinks/basic_file_sink.h>
 #include <spdlog/sinks/stdout_color_sinks.h>
 #include <spdlog/spdlog.h>
 
@@ -72,23 +71,6 @@ void WriteLog(LogLevel level, std::string_view message)
 void SetLogLevel(LogLevel lowest)
 {
 	lowestLevel = lowest;
-}
-
-bool LogToFile(const std::string &path)
-{
-	try
-	{
-		auto sink = std::make_shared<spdlog::sinks::basic_file_sink_mt>(path);
-		sink->set_pattern("%Y-%m-%d %H:%M:%S.%e %L %v");
-		Logger().sinks().push_back(std::move(sink));
-		Logger().flush_on(spdlog::level::info);
-		return true;
-	}
-	catch (const std::exception &error)
-	{
-		LogWarning("[Log] Can't write to {}: {}", path, error.what());
-		return false;
-	}
 }
 
 LogListener::LogListener(Callback value) : callback(std::move(value))

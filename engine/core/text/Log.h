@@ -41,8 +41,6 @@ template <class... Args> void LogDevelopment(fmt::format_string<Args...> format,
 
 // Messages below this level are dropped. The default is Info.
 void SetLogLevel(LogLevel lowest);
-// Adds a log file as a second sink.
-bool LogToFile(const std::string &path);
 
 // Receives every log message during its lifetime. The callback runs on the thread that logs.
 class LogListener
