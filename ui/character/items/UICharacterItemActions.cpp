@@ -9,6 +9,7 @@
 #include "entity/character/CharacterLootComponent.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
+#include "ui/character/items/UINonEquipItems.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
 #include "world/dealing/PlayerDealing.h"
@@ -65,6 +66,9 @@ void UICharacterItem::OnClickUse()
 	if (!found)
 		return;
 	DeselectInManager();
+	// The bag would cover the place to build on.
+	if (auto *bag = found->item->GetBuildingItem() ? GetInParents<UINonEquipItems>() : nullptr)
+		bag->Hide();
 	UICharacterHotkeys::SetupAndUseOtherHotkey(HotkeyType::Item, found->item->id);
 }
 
@@ -165,6 +169,8 @@ void UICharacterItem::UseItem()
 		return;
 	if (item.GetEquipmentItem())
 		player.Equipment().RequestEquipItem(WireIndexOf(*found));
+	else if (item.GetBuildingItem())
+		OnClickUse();
 	else if (item.GetSkillItem())
 		player.Items().RequestUseSkillItem(WireIndexOf(*found), false);
 	else if (item.GetUsableItem())

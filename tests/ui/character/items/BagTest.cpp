@@ -166,7 +166,7 @@ TEST(Bag, APressOnAStackThatVanishesMovesNoOther)
 TEST(Bag, ButtonsAndDoubleClicksAct)
 {
 	BagYard yard;
-	yard.SetBag({{"Ring", 1}, {"RedPotion", 3}, {"FireScroll", 1}});
+	yard.SetBag({{"Ring", 1}, {"RedPotion", 3}, {"FireScroll", 1}, {"WoodenFence", 1}});
 	const auto doubleClick = [&](Vector2 at)
 	{
 		for (const TouchPhase phase : {TouchPhase::Began, TouchPhase::Ended, TouchPhase::Began, TouchPhase::Ended})
@@ -183,6 +183,11 @@ TEST(Bag, ButtonsAndDoubleClicksAct)
 	doubleClick(yard.PointOf(yard.Slot(1)));
 	doubleClick(yard.PointOf(yard.Slot(2)));
 	EXPECT_THAT(yard.requests, ElementsAre("EquipArmor", "UnEquipArmor", "UseItem", "UseSkillItem"));
+
+	yard.Run(3.0f); // the scroll is read
+	doubleClick(yard.PointOf(yard.Slot(3)));
+	EXPECT_TRUE(yard.Controller().ConstructingBuildingEntity());
+	EXPECT_FALSE(yard.bag.IsVisible());
 }
 
 TEST(Bag, AnAmountGoesToTheStackThatWasAskedAbout)
