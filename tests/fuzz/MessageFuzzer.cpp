@@ -16,14 +16,19 @@
 #include "core/game/GameInstance.h"
 #include "core/items/BaseItem.h"
 #include "core/rules/CombatAmountType.h"
+#include "core/util/GenericUtils.h"
 #include "engine/net/replication/NetworkObjects.h"
 #include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/BuildingRegistry.h"
 #include "session/manager/MsgTypes.h"
 #include "session/shop/CashShopMessages.h"
 #include "session/social/SocialMessages.h"
 #include "tests/support/RecordingTransport.h"
+#include "world/buildings/BuildingEntity.h"
 #include "world/dealing/PlayerDealing.h"
 #include "world/player/BasePlayerCharacterEntity.h"
+#include "world/player/PlayerStorage.h"
+#include "world/social/PlayerSocial.h"
 
 namespace Talvaro
 {
@@ -161,10 +166,15 @@ void MessageFuzzer::SendCalls(const Link &link, const NetworkIdentity &object, b
 			indices.push_back(static_cast<std::uint8_t>(i));
 	if (indices.empty() || !link.from)
 		return;
-	const int first = random.Range(0, static_cast<int>(indices.size())), width = OneIn(4) ? 255 : random.Range(1, 9);
+	std::vector<std::uint8_t> chosen;
+	for (std::size_t i = 0; i < 16; ++i)
+		if (repertoire.mask >> i & 1)
+			chosen.push_back(indices[(repertoire.first + i) % indices.size()]);
+	if (chosen.empty() || OneIn(8))
+		chosen = indices;
 	while (count-- > 0)
 	{
-		const std::uint8_t index = indices[(first + random.Range(0, width)) % indices.size()];
+		const std::uint8_t index = Pick(chosen);
 		calledFunctions.insert(functions[index].name);
 		Send(link, ToMessageId(ReplicationMessage::Call),
 			 [&](NetWriter &writer)
@@ -330,15 +340,18 @@ void MessageFuzzer::Stage(BaseGameNetworkManager &server, const std::vector<Base
 			object->Position();
 	const auto anyOf = [&](const auto &table)
 	{ return std::next(table.begin(), random.Range(0, static_cast<int>(table.size())))->second; };
-	if (byTemplate.empty())
+	if (players.empty())
 		return;
 	place = anyOf(anyOf(byTemplate));
+	repertoire = {random.Range(0, 10'000), random.Range(0, 1 << 16) | (OneIn(2) ? random.Range(0, 1 << 16) : 0)};
 
 	for (BasePlayerCharacterEntity *player : players)
 	{
 		if (player->IsDead() && OneIn(2))
 			player->Respawn();
 		player->Teleport(place + Vector3(random.Range(-1.0f, 1.0f), 0.1f, random.Range(-1.0f, 1.0f)));
+		if (OneIn(4))
+			player->Storage().OpenStorage(OneIn(3) ? StorageType::Player : StorageType::Guild, nullptr);
 		if (!OneIn(3))
 			continue;
 		player->SetGold(OneIn(8) ? std::numeric_limits<std::int32_t>::max() - random.Range(0, 20) : 20'000);
@@ -353,6 +366,31 @@ void MessageFuzzer::Stage(BaseGameNetworkManager &server, const std::vector<Base
 							  CharacterItem::Create(*item, 1, std::min<std::int16_t>(item->maxStack, 10)));
 		FillEmptySlots(*player, true);
 	}
+
+	if (BasePlayerCharacterEntity *player = Pick(players); OneIn(4))
+	{
+		const auto &[dataId, prefab] =
+			*std::next(GameInstance::BuildingEntities().begin(),
+					   random.Range(0, static_cast<int>(GameInstance::BuildingEntities().Count())));
+		BuildingSaveData record;
+		record.id = GenericUtils::GetUniqueId();
+		record.dataId = dataId;
+		record.currentHp = 100;
+		record.position = place;
+		record.creatorId = player->Id();
+		const BuildingEntity *building = server.Buildings().CreateBuildingEntity(record, false);
+		byTemplate[0][building->GetObjectId()] = place;
+	}
+	else if (OneIn(2)) // for corpses and their loot
+	{
+		DamageAmounts fatal;
+		fatal[GameInstance::Singleton()->DefaultDamageElement()] = {1e4f, 1e4f};
+		for (DamageableEntity *target : player->App().scenes.All<DamageableEntity>())
+			if (target != player && Distance(target->Position(), place) < 0.01f)
+				target->ReceiveDamage(player, nullptr, fatal, nullptr, 0);
+	}
+	else if (player->GuildId() == 0)
+		player->Social().RequestCreateGuild("Guild" + std::to_string(sentCount));
 
 	nearObjects = allObjects = {0};
 	for (const auto &[templateId, objects] : byTemplate)

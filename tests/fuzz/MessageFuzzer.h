@@ -66,8 +66,8 @@ public:
 
 	// --- Sending.
 	void SendMessages(const Link &link, const Protocol &protocol, int count);
-	// Calls those RPCs of the object that a client, or a server, may call. One burst stays with a few neighbours of the
-	// table, which share a subject, so that it gets through the steps of a trade or a dialog.
+	// Calls those RPCs of the object that a client, or a server, may call. Between two calls of Stage most come from a
+	// random subset of neighbours in the table, which share a subject: so a trade gets to its end without a Cancel.
 	void SendCalls(const Link &link, const NetworkIdentity &object, bool isFromClient, int count);
 	void Send(const Link &link, std::uint16_t messageId, const Generator &generator);
 	int SentCount() const { return sentCount; }
@@ -87,7 +87,7 @@ public:
 
 	// --- The world. The server's peer must be the current one.
 	void LearnGameData();
-	// Takes the players to some object, revives them and hands out what requests use up.
+	// Takes the players to some object, revives them, and provides what requests need or use up.
 	void Stage(BaseGameNetworkManager &server, const std::vector<BasePlayerCharacterEntity *> &players);
 
 	// --- Values. This is the stream of the records' Serialize functions.
@@ -140,6 +140,10 @@ private:
 	std::vector<std::vector<std::int32_t>> dataIds; // by kind, the items first
 	std::vector<std::uint32_t> nearObjects{0}, allObjects{0};
 	Vector3 place{0.0f};
+	struct
+	{
+		int first = 0, mask = 0;
+	} repertoire;
 	std::shared_ptr<std::map<std::uint16_t, std::deque<Bytes>>> recorded;
 	std::set<std::string> calledFunctions;
 	int sentCount = 0;
