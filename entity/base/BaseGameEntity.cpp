@@ -368,10 +368,8 @@ Vector3 BaseGameEntity::FindGroundedPosition(Vector3 fromPosition, float findDis
 
 const BaseGameEntity &BaseGameEntity::RootEntity() const
 {
-	const BaseGameEntity *entity = this;
-	while (IVehicleEntity *vehicle = entity->PassengingVehicleEntity())
-		entity = vehicle->Entity();
-	return *entity;
+	IVehicleEntity *vehicle = PassengingVehicleEntity();
+	return vehicle ? *vehicle->Entity() : *this;
 }
 
 bool BaseGameEntity::HasClientAuthority() const
@@ -491,7 +489,8 @@ IVehicleEntity *BaseGameEntity::PassengingVehicleEntity() const
 			identity.IsSpawned() && identity.Id() == vehicleId)
 			return cached;
 	const NetworkGameManager *manager = Manager();
-	vehicleEntity = manager ? manager->Find<IVehicleEntity>(vehicleId) : nullptr;
+	// Vehicles ride nothing, whatever a server says: a cycle would hang its clients.
+	vehicleEntity = manager && !Self().Get<IVehicleEntity>() ? manager->Find<IVehicleEntity>(vehicleId) : nullptr;
 	return vehicleEntity;
 }
 

@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "engine/net/replication/NetworkObjects.h"
 #include "entity/vehicles/VehicleEntity.h"
 #include "tests/entity/support/TestWalker.h"
 
@@ -240,6 +241,16 @@ TEST_F(VehicleTest, RejectsInvalidRequests)
 	Cart(guest).RequestEnterVehicle(host.Spawn("Wagon", {0, 0, 20}).Id());
 	world.Run(0.3f);
 	EXPECT_EQ(Cart(host).GetPassengingVehicle().objectId, 0u);
+
+	// Nor when a server says so.
+	NetWriter update;
+	update.Value(cart);
+	update.Value(std::uint8_t{5}); // the field's index
+	update.Value(PassengingVehicle{cart, 0});
+	host.Manager().SendToAllClients(ToMessageId(ReplicationMessage::Update), update);
+	world.Run(0.3f);
+	ASSERT_EQ(Cart(guest).GetPassengingVehicle().objectId, cart);
+	EXPECT_FALSE(Cart(guest).PassengingVehicleEntity());
 }
 
 }
