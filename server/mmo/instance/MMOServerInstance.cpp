@@ -346,10 +346,13 @@ void MMOServerInstance::StartRole(NetworkManager *role, const char *name)
 	else if (!role->transportFactory && !CanBindPort(role->networkPort, role->useWebSocket))
 		Fail(fmt::format("[MMOServerInstance] The {} server can't listen on port {}: the server ends", name,
 						 role->networkPort));
-	else if (!role->StartServer()) // which has logged the reason
-		Fail(fmt::format("[MMOServerInstance] The {} server did not start: the server ends", name));
-	else
+	else if (role->StartServer())
 		LogInfo("[MMOServerInstance] The {} server listens on port {}", name, role->Port());
+	else // StartServer has logged the reason
+	{
+		hasFailed = true;
+		App().Quit();
+	}
 }
 
 // The map server writes its last save while it stops, so the database closes last.

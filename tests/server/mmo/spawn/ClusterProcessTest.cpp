@@ -89,15 +89,17 @@ TEST(ClusterProcesses, BadSetUpEndsWithOneClearLine)
 		std::vector<std::string> switches;
 		const char *databasePath;
 		std::string line;
+		bool useTls = false;
 	} cases[] = {
 		{{"-startCentralServer", "-startMapSpawnServer", "-centralPort", port}, "db", "can't listen on port " + port},
 		{{"-startMapServer", "-mapId", "Atlantis"}, "db", "There is no map \"Atlantis\""},
 		{{"-startCentralServer", "-startMapSpawnServer"}, "no/such/folder", "The database can't be used"},
+		{{"-startCentralServer", "-startMapSpawnServer"}, "db", "use_certificate_chain_file", true},
 	};
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(c.line);
-		ProcessCluster cluster;
+		ProcessCluster cluster(c.useTls ? R"("webSocketSecure": true,)" : "", c.useTls);
 		cluster.Write("config/sqliteConfig.json", fmt::format(R"({{"sqliteDbPath": "{}"}})", c.databasePath));
 		EXPECT_EQ(cluster.End(cluster.Start(c.switches), 0), 1);
 		EXPECT_THAT(cluster.LogLines("(Error)"), ElementsAre(HasSubstr(c.line)));
