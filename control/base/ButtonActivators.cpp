@@ -80,7 +80,7 @@ bool LootButtonActivator::CanActivate() const
 	if (const PlayerCharacterController *controller = PointClickController())
 		return controller->LootableEntityDetector().lootableEntities.Any(PlayerCharacterController::HasLoot);
 	const auto *selected = dynamic_cast<DamageableEntity *>(ShooterSelection());
-	return selected && selected->IsDead() && selected->useLootBag;
+	return selected && PlayerCharacterController::HasLoot(*selected);
 }
 
 void ZoomButtonActivator::Describe(ClassInfo<ZoomButtonActivator> &c)

@@ -233,7 +233,7 @@ void ShooterPlayerCharacterController::UpdateIdleInputs()
 	BasePlayerCharacterEntity &character = Character();
 	if (pressWeaponAbility)
 		IsWeaponAbilityOn() ? DeactivateWeaponAbility() : ActivateWeaponAbility();
-	else if (pickupItemInput.IsPress())
+	else if (pickupItemInput.IsPress() || InputManager::GetButtonDown("Loot"))
 	{
 		auto *corpse = dynamic_cast<DamageableEntity *>(SelectedEntity());
 		if (corpse && corpse->IsDead() && corpse->useLootBag && CacheUISceneGameplay())

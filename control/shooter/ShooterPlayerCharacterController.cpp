@@ -156,6 +156,7 @@ void ShooterPlayerCharacterController::UpdateController()
 	calculatedTurnDuration += DeltaTime();
 	for (InputStateManager *tracker : InputTrackers())
 		tracker->OnUpdate(DeltaTime());
+	const bool wasBlocked = isBlockController;
 	UpdateCursorAndCameraInput();
 
 	constexpr auto moving = MovementState::Forward | MovementState::Backward | MovementState::Left |
@@ -179,6 +180,7 @@ void ShooterPlayerCharacterController::UpdateController()
 		return;
 	}
 
+	mustReleaseFireKey |= wasBlocked; // the click that closed a window is no shot
 	UpdateCenterRay();
 	const bool isPlacing = ConstructingBuildingEntity() != nullptr;
 	if (!isPlacing)

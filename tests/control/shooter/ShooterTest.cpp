@@ -62,6 +62,15 @@ const ShooterCase ShooterCases[] = {
 		 y.Press(Key::Return);
 	 },
 	 {"Build"}},
+	{"ClickThatClosesAWindowIsNoShot",
+	 false,
+	 "Dummy",
+	 [](ControlYard &y)
+	 {
+		 y.Press(Key::Escape);
+		 y.Click("Resume");
+	 },
+	 {}},
 	{"TouchFires", true, "Dummy", [](ControlYard &y) { y.Click("Attack"); }, {"Attack"}},
 	{"TouchOpens", true, "Chest", [](ControlYard &y) { y.Click("Activate"); }, {"OpenStorage"}},
 	{"LongTouchOpensTheMenu", true, "Chest", [](ControlYard &y) { y.Click("Activate", 1.3f); }, {}, true},
@@ -104,6 +113,26 @@ TEST(Shooter, AShotWhileRunningSidewaysGoesToTheAim)
 	yard.Press(Key::MouseLeft);
 	EXPECT_THAT(yard.requests, ElementsAre("Attack"));
 	EXPECT_LT(Angle(yard.Player().Self().Forward(), Forward), 10.0f);
+}
+
+TEST(Shooter, TheKeyOfThePromptLootsUntilTheBagIsEmpty)
+{
+	ControlYard yard({.things = R"("Oak": {"from": "OakEntity", "position": [0, 0, 3]})", .player = "MarshfolkMale"});
+	const int feather = BaseGameData::MakeDataId("Feather");
+	yard.AimAt("Oak");
+	yard.OnHost<DamageableEntity>("Oak",
+								  [&](DamageableEntity &oak)
+								  {
+									  oak.SetCurrentHp(0);
+									  oak.SetLootBag({CharacterItem::Create(feather, 1, 2)});
+								  });
+	yard.Run(0.3f);
+	EXPECT_TRUE(yard.guest->scenes.Find("Loot"));
+	yard.Press(Key::G);
+	yard.Click("TakeAll");
+	yard.Run(0.3f);
+	EXPECT_EQ(CountNonEquipItems(yard.Player(), feather), 2);
+	EXPECT_FALSE(yard.guest->scenes.Find("Loot"));
 }
 
 TEST(Shooter, ReloadsAnEmptyMagazineOnlyWithAmmunition)
