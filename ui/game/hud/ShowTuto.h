@@ -14,12 +14,14 @@ public:
 	static void Describe(ClassInfo<ShowTuto> &c);
 
 	TipsData *tipsData = nullptr;
+	TipsData *shooterTipsData = nullptr; // replaces tipsData under a shooter controller
 	TextRef tipText; // keeps its text in languages other than English and Korean
 
 	void showNextOrClose();
 
 protected:
 	void OnStart() override;
+	void OnUpdate() override;
 
 private:
 	std::size_t nextTip = 0;
