@@ -1,7 +1,9 @@
 #include "ui/game/hud/UIWorldMap.h"
 
 #include "core/game/GameInstance.h"
+#include "core/language/LanguageManager.h"
 #include "engine/ui/layout/LayoutRect.h"
+#include "engine/ui/text/Text.h"
 #include "engine/visual/scene/Camera.h"
 #include "ui/framework/lists/UIDataForCharacter.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -17,6 +19,9 @@ void UIWorldMap::Describe(ClassInfo<UIWorldMap> &c)
 	c.Field("homePin", &UIWorldMap::homePin);
 	c.Field("homeToken", &UIWorldMap::homeToken);
 	c.Field("returnHome", &UIWorldMap::returnHome);
+	c.Field("playerPin", &UIWorldMap::playerPin);
+	c.Field("placeLabelPrefab", &UIWorldMap::placeLabelPrefab);
+	c.Field("placeLabelContainer", &UIWorldMap::placeLabelContainer);
 }
 
 void UIWorldMap::OnUpdate()
@@ -27,7 +32,10 @@ void UIWorldMap::OnUpdate()
 	if (!player || !prefab)
 		return;
 	if (!camera)
+	{
 		camera = &Instantiate(*prefab);
+		CreatePlaceLabels(player->CurrentMapName());
+	}
 	if (!isFlat)
 		camera->Self().SetPosition(prefab->Position() + Up * player->Position().y);
 
@@ -35,17 +43,43 @@ void UIWorldMap::OnUpdate()
 	SetActive(returnHome, hasToken && player->IsServer() && !player->IsDead());
 	const bool showsHome = hasToken && player->RespawnMapName() == player->CurrentMapName();
 	SetActive(homePin, showsHome);
-	if (!homePin || !showsHome)
-		return;
-	const Vector3 home = camera->WorldToViewport(player->RespawnPosition());
-	const Vector2 size = homePin->Parent()->Get<LayoutRect>()->Size();
-	homePin->Get<LayoutRect>()->SetOffset({(home.x - 0.5f) * size.x, (home.y - 0.5f) * size.y});
+	if (homePin && showsHome)
+		MoveTo(*homePin, player->RespawnPosition());
+	if (playerPin)
+		MoveTo(*playerPin, player->Position());
+	for (const auto &[label, position] : placeLabels)
+		MoveTo(*label, position);
 }
 
 void UIWorldMap::OnDisable()
 {
 	if (camera)
 		std::exchange(camera, nullptr)->Self().Destroy();
+	for (const auto &[label, position] : std::exchange(placeLabels, {}))
+		if (label)
+			label->Destroy();
 }
 
+void UIWorldMap::CreatePlaceLabels(const std::string &mapName)
+{
+	const SceneObject *places = App().scenes.Find("Places");
+	if (!places || !placeLabelPrefab || !placeLabelContainer)
+		return;
+	for (const SceneObject *place : places->Children())
+	{
+		const std::string name = LanguageManager::GetText("PLACE_" + mapName + "_" + place->Name());
+		if (name.empty())
+			continue;
+		SceneObject &label = Instantiate(*placeLabelPrefab, {.parent = placeLabelContainer});
+		label.Get<Text>()->SetText(name);
+		placeLabels.emplace_back(&label, place->Position());
+	}
+}
+
+void UIWorldMap::MoveTo(SceneObject &pin, Vector3 worldPosition) const
+{
+	const Vector3 point = camera->WorldToViewport(worldPosition);
+	const Vector2 size = pin.Parent()->Get<LayoutRect>()->Size();
+	pin.Get<LayoutRect>()->SetOffset({(point.x - 0.5f) * size.x, (point.y - 0.5f) * size.y});
+}
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "ui/framework/panels/UIBase.h"
 
 namespace Talvaro
@@ -19,13 +21,21 @@ public:
 	Ref<SceneObject> homeToken;   // the pin only shows while this object is active
 	// Holds the Warp button. Shown with the token to a living player who is also the server: nobody else can warp.
 	Ref<SceneObject> returnHome;
+	Ref<SceneObject> playerPin; // a child of the map's picture
+	// Each child of the scene's object "Places" that has a text "PLACE_<map>_<child>" gets a label with that text.
+	Ref<SceneObject> placeLabelPrefab;
+	Ref<SceneObject> placeLabelContainer; // as large as the map's picture
 
 protected:
 	void OnUpdate() override;
 	void OnDisable() override;
 
 private:
+	void CreatePlaceLabels(const std::string &mapName);
+	void MoveTo(SceneObject &pin, Vector3 worldPosition) const;
+
 	Ref<Camera> camera;
+	std::vector<std::pair<Ref<SceneObject>, Vector3>> placeLabels; // with their world positions
 };
 
 }
