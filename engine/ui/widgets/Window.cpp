@@ -135,7 +135,12 @@ UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
 		if (hud && hud->columnWidths.x + margin + hud->columnWidths.y <= available)
 		{
 			if (rect.GetAnchor() == Anchor::Left)
-				return {margin, margin, preferred.x, screen.y - 2.0f * margin};
+			{
+				// A small window keeps its height, so that it covers neither the health bar nor the stick.
+				const float fullHeight = screen.y - 2.0f * margin;
+				const float height = fillsPhoneScreen ? fullHeight : std::min(preferred.y, fullHeight);
+				return {margin, (screen.y - height) / 2.0f, preferred.x, height};
+			}
 			if (rect.GetAnchor() == Anchor::Right)
 				available -= hud->columnWidths.x + margin;
 		}
