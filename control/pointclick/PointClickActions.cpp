@@ -6,6 +6,7 @@
 #include "character/records/CharacterLookups.h"
 #include "character/stats/CharacterDataCache.h"
 #include "control/aiming/AreaSkillControls.h"
+#include "control/input/InputManager.h"
 #include "core/game/GameInstance.h"
 #include "core/skills/BaseAreaSkill.h"
 #include "engine/core/scene/Application.h"
@@ -323,6 +324,14 @@ void PlayerCharacterController::UpdateWASDPendingSkill()
 void PlayerCharacterController::UpdateWASDAttack()
 {
 	destination.reset();
+	// By touch the button shows the axe in hand, so it fells the tapped tree instead of seeking an enemy.
+	if (auto *harvestable = dynamic_cast<HarvestableEntity *>(SelectedEntity());
+		harvestable && !harvestable->IsDead() && InputManager::IsMobile())
+	{
+		LockTarget(*harvestable, TargetActionType::Undefined);
+		StartFollowing();
+		return;
+	}
 	if (AimAtEnemy(Character().GetAttackDistance(isLeftHandAttacking)))
 		return;
 	RequestAttack();

@@ -69,11 +69,9 @@ template <class Frame, class Entity> void SetFrameTarget(const Ref<Frame> &frame
 
 void UISceneGameplay::SetTargetEntity(BaseGameEntity *entity)
 {
+	// The frames of the other kinds hide: a selection can go straight from a tree to a monster.
 	const auto offer = [&]<class Kind>(void (UISceneGameplay::*setTarget)(Kind *))
-	{
-		if (Kind *match = entity ? entity->Get<Kind>() : nullptr; match || !entity)
-			(this->*setTarget)(match);
-	};
+	{ (this->*setTarget)(entity ? entity->Get<Kind>() : nullptr); };
 	offer(&UISceneGameplay::SetTargetCharacter);
 	offer(&UISceneGameplay::SetTargetNpc);
 	offer(&UISceneGameplay::SetTargetItemDrop);
