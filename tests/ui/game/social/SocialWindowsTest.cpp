@@ -482,7 +482,7 @@ TEST_F(SocialWindows, RewardsPopUpUnlessTheItemIsUnknown)
 	session.onNotifyRewardItem(GenericUtils::GenerateHashId("WolfFang"), 2);
 	session.onNotifyRewardItem(GenericUtils::GenerateHashId("WolfFang"), 3);
 	EXPECT_THAT(Column("Messages", "Line"),
-				ElementsAre("+1,500 experience", "+7 cash", "+2 Wolf Fang", "+3 Wolf Fang"));
+				ElementsAre("Obtain 1,500 Exp", "Obtain 7 Cash", "Obtain Wolf Fang x 2 ea", "Obtain Wolf Fang x 3 ea"));
 }
 
 TEST_F(SocialWindows, QuickButtonPagesAreUnlockedByTheirAttribute)
