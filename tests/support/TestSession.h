@@ -56,7 +56,7 @@ public:
 	public:
 		using TestPeer::TestPeer;
 
-		std::vector<std::string> dialogs; // the descriptions of the message dialogs shown so far
+		std::vector<std::string> dialogs;  // the descriptions of the message dialogs shown so far
 		std::string address = "127.0.0.1"; // from which its next session connects
 
 		// Runs `action` with this peer as the current one, as all game code requires.

@@ -15,7 +15,7 @@ public:
 
 	TipsData *tipsData = nullptr;
 	TipsData *shooterTipsData = nullptr; // replaces tipsData under a shooter controller
-	TextRef tipText; // keeps its text in languages other than English and Korean
+	TextRef tipText;                     // keeps its text in languages other than English and Korean
 
 	void showNextOrClose();
 
