@@ -300,6 +300,10 @@ void BenchLongRun(BenchReport &report, bool isFull)
 		late.push_back(old.Frame());
 		early.push_back(young.Frame());
 	}
+	// Unpaced frames outrun the transport thread, so the server is behind its clients.
+	old.world.isPaced = true;
+	for (int i = 0; i < FramesPerSecond; ++i)
+		old.world.Frame();
 	if (old.world.PlayersInPlace() < old.world.Players() * 9 / 10)
 		throw std::runtime_error("the old world has lost its players");
 	report.Add("world: slowest 1 %, after 30 minutes / second tenth", Percentile(late, 0.99) / Percentile(early, 0.99),
