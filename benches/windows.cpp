@@ -117,7 +117,7 @@ void BenchLists(BenchReport &report, Bench &bench)
 
 	// All entries redraw in every 30th frame. A frame's time is its median over several passes, which removes the
 	// noise of the machine but not that of the program.
-	constexpr int frameCount = 120, passCount = 9;
+	constexpr int frameCount = 120, passCount = 61;
 	for (UICharacter *entry : window.Self().GetAllInChildren<UICharacter>())
 		entry->updateUIRepeatRate = 0.49f;
 	std::vector<std::vector<double>> samples(frameCount);
@@ -249,7 +249,7 @@ void BenchPlates(BenchReport &report, Bench &bench)
 {
 	Crowd crowd(bench);
 	std::vector<double> ratios;
-	for (int i = 0; i < 5; ++i)
+	for (int i = 0; i < 15; ++i)
 	{
 		// Each side first runs for the life of a number, to reach its steady state.
 		crowd.UseWidgets(true);

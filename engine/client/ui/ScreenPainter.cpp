@@ -12,7 +12,7 @@ namespace
 {
 
 constexpr Color outlineColor{0x12 / 255.0f, 0x18 / 255.0f, 0x17 / 255.0f, 1.0f}; // around text over the scene
-constexpr int gridSize = 512; // coverage cells of 8 x 8 pixels per axis
+constexpr std::size_t smallLayerVertices = 4 * 100;                              // a larger layer has a mesh of its own
 
 using Bytes = std::array<std::uint8_t, 4>;
 
@@ -26,6 +26,13 @@ Bytes ToBytes(const Color &color, float opacity = 1.0f)
 	return {ToByte(color.r), ToByte(color.g), ToByte(color.b), ToByte(color.a * opacity)};
 }
 
+// The smallest rectangle that contains both.
+UiRect Union(const UiRect &a, const UiRect &b)
+{
+	const float left = std::min(a.x, b.x), top = std::min(a.y, b.y);
+	return {left, top, std::max(a.Right(), b.Right()) - left, std::max(a.Bottom(), b.Bottom()) - top};
+}
+
 }
 
 // The vertex format of Windows.glsl.
@@ -34,14 +41,44 @@ struct ScreenPainter::Vertex
 	float x = 0.0f, y = 0.0f, u = 0.0f, v = 0.0f; // u, v: offset from a shape's centre, or texel coordinates
 	float halfWidth = 0.0f, halfHeight = 0.0f, border = 0.0f, soft = 1.0f;
 	Bytes fill{}, edge{}, light{}, radii{};
-	std::uint8_t weave = 0, notch = 0, bold = 0, unused = 0;
+	std::uint8_t weave = 0, notch = 0, bold = 0, opacity = 255;
 };
 
-// A batch uploaded to the GPU.
-class ScreenPainter::DrawCall : public Ogre::SimpleRenderable
+class ScreenPainter::DrawCall : public Ogre::Renderable
 {
 public:
-	DrawCall(const Batch &batch, const Ogre::HardwareIndexBufferSharedPtr &quadIndices)
+	DrawCall(const Ogre::MaterialPtr &material, Ogre::VertexData &vertexData, std::size_t firstQuad, std::size_t quads)
+		: material(material), vertexData(vertexData)
+	{
+		indexData.indexStart = firstQuad * 6;
+		indexData.indexCount = quads * 6;
+	}
+
+	const Ogre::MaterialPtr &getMaterial() const override { return material; }
+	void getRenderOperation(Ogre::RenderOperation &operation) override
+	{
+		operation.vertexData = &vertexData;
+		operation.indexData = &indexData;
+		operation.useIndexes = true;
+		operation.operationType = Ogre::RenderOperation::OT_TRIANGLE_LIST;
+	}
+	void getWorldTransforms(Ogre::Matrix4 *matrix) const override { *matrix = Ogre::Matrix4::IDENTITY; }
+	Ogre::Real getSquaredViewDepth(const Ogre::Camera *) const override { return 0.0f; }
+	const Ogre::LightList &getLights() const override { return noLights; }
+
+	Ogre::IndexData indexData;
+
+private:
+	Ogre::MaterialPtr material;
+	Ogre::VertexData &vertexData;
+	Ogre::LightList noLights;
+};
+
+// A vertex buffer of quads, with a draw call for each batch.
+class ScreenPainter::QuadMesh
+{
+public:
+	explicit QuadMesh(Ogre::HardwareBuffer::Usage usage) : usage(usage)
 	{
 		using namespace Ogre;
 		VertexDeclaration &declaration = *vertexData.vertexDeclaration;
@@ -49,33 +86,50 @@ public:
 		declaration.addElement(0, 16, VET_FLOAT4, VES_TEXTURE_COORDINATES, 0);
 		for (unsigned short i = 1; i < 6; ++i)
 			declaration.addElement(0, 28u + i * 4u, VET_UBYTE4_NORM, VES_TEXTURE_COORDINATES, i);
-		const auto buffer = HardwareBufferManager::getSingleton().createVertexBuffer(
-			sizeof(Vertex), batch.vertices.size(), HBU_GPU_ONLY);
-		buffer->writeData(0, buffer->getSizeInBytes(), batch.vertices.data());
-		vertexData.vertexBufferBinding->setBinding(0, buffer);
-		vertexData.vertexCount = batch.vertices.size();
-		indexData.indexBuffer = quadIndices;
-		indexData.indexCount = batch.vertices.size() / 4 * 6;
-		mRenderOp.vertexData = &vertexData;
-		mRenderOp.indexData = &indexData;
-		mRenderOp.useIndexes = true;
-		mRenderOp.operationType = RenderOperation::OT_TRIANGLE_LIST;
-		setMaterial(batch.material);
 	}
-	void getWorldTransforms(Ogre::Matrix4 *matrix) const override { *matrix = Ogre::Matrix4::IDENTITY; }
-	Ogre::Real getSquaredViewDepth(const Ogre::Camera *) const override { return 0.0f; }
-	Ogre::Real getBoundingRadius() const override { return 0.0f; }
+
+	void Clear()
+	{
+		vertices.clear();
+		drawCalls.clear();
+		batchStart = 0;
+	}
+	// Makes a draw call of the vertices that were added since the last one.
+	DrawCall &EndBatch(const Ogre::MaterialPtr &material)
+	{
+		const std::size_t start = std::exchange(batchStart, vertices.size());
+		return drawCalls.emplace_back(material, vertexData, start / 4, (vertices.size() - start) / 4);
+	}
+	void Upload(const Ogre::HardwareIndexBufferSharedPtr &quadIndices)
+	{
+		if (vertices.size() > vertexData.vertexCount)
+		{
+			vertexData.vertexCount = vertices.size();
+			vertexData.vertexBufferBinding->setBinding(
+				0,
+				Ogre::HardwareBufferManager::getSingleton().createVertexBuffer(sizeof(Vertex), vertices.size(), usage));
+		}
+		if (!vertices.empty())
+			vertexData.vertexBufferBinding->getBuffer(0)->writeData(0, vertices.size() * sizeof(Vertex),
+																	vertices.data(), true);
+		for (DrawCall &drawCall : drawCalls)
+			drawCall.indexData.indexBuffer = quadIndices;
+	}
+
+	std::vector<Vertex> vertices;
+	std::deque<DrawCall> drawCalls;
 
 private:
+	Ogre::HardwareBuffer::Usage usage;
 	Ogre::VertexData vertexData;
-	Ogre::IndexData indexData;
+	std::size_t batchStart = 0;
 };
 
 ScreenPainter::ScreenPainter(Application &app, Graphics &graphics, SceneView *view, float scale)
 	: graphics(graphics), scale(scale), scene(Ogre::Root::getSingleton().createSceneManager()),
 	  shapeMaterial(Ogre::MaterialManager::getSingleton().getByName("WindowShapes")),
 	  glyphMaterial(Ogre::MaterialManager::getSingleton().getByName("WindowGlyphs")), pictures(app, view),
-	  coverage(static_cast<std::size_t>(gridSize) * gridSize)
+	  sharedMesh(std::make_unique<QuadMesh>(Ogre::HBU_CPU_TO_GPU))
 {
 	Ogre::Camera *camera = scene->createCamera("Windows");
 	scene->getRootSceneNode()->attachObject(camera);
@@ -90,7 +144,6 @@ ScreenPainter::ScreenPainter(Application &app, Graphics &graphics, SceneView *vi
 ScreenPainter::~ScreenPainter()
 {
 	scene->removeRenderQueueListener(this);
-	layers.clear();
 	graphics.Window().removeViewport(Graphics::UiZOrder);
 	Ogre::Root::getSingleton().destroySceneManager(scene);
 }
@@ -108,7 +161,7 @@ void ScreenPainter::SetScale(float value)
 void ScreenPainter::DropAll()
 {
 	layers.clear();
-	needsSort = needsFullRepaint = true;
+	areDrawCallsStale = needsSort = needsFullRepaint = true;
 }
 
 const Ogre::MaterialPtr &ScreenPainter::MaterialOf(const Ogre::TexturePtr &texture)
@@ -140,27 +193,13 @@ void ScreenPainter::AddQuad(const Ogre::MaterialPtr &material, const Vertex &ver
 	if (!(left < right && top < bottom) || right < -4000.0f || bottom < -4000.0f || left > 16000.0f || top > 16000.0f)
 		return;
 
-	// The quad joins the first batch with its material that is not drawn before any quad it overlaps.
-	const float rotationMargin = degrees != 0.0f ? std::hypot(right - left, bottom - top) / 2.0f : 0.0f;
-	const int fromX = static_cast<int>(std::floor(left - rotationMargin)) >> 3,
-			  toX = static_cast<int>(std::ceil(right + rotationMargin) - 1.0f) >> 3;
-	const int fromY = static_cast<int>(std::floor(top - rotationMargin)) >> 3,
-			  toY = static_cast<int>(std::ceil(bottom + rotationMargin) - 1.0f) >> 3;
-	const auto visit = [&](const auto &visitor)
-	{
-		for (int y = fromY; y <= std::min(toY, fromY + gridSize - 1); ++y)
-			for (int x = fromX; x <= std::min(toX, fromX + gridSize - 1); ++x)
-				visitor(coverage[static_cast<std::size_t>((y & (gridSize - 1)) * gridSize + (x & (gridSize - 1)))]);
-	};
-	std::size_t highest = 0;
-	visit([&](std::uint16_t batch) { highest = std::max<std::size_t>(highest, batch); });
-	std::size_t chosen = highest > 0 ? highest - 1 : 0;
-	while (chosen < batches.size() && batches[chosen].material != material)
-		++chosen;
-	if (chosen == batches.size())
-		batches.push_back({material, {}});
-	visit([&](std::uint16_t &batch) { batch = static_cast<std::uint16_t>(chosen + 1); });
-	coveredRows = fromY < 0 || toY >= gridSize ? gridSize : std::max(coveredRows, toY + 1);
+	const float margin = degrees != 0.0f ? std::hypot(right - left, bottom - top) / 2.0f : 0.0f;
+	const UiRect bounds{left - margin, top - margin, right - left + 2.0f * margin, bottom - top + 2.0f * margin};
+	const std::size_t index = batchOrder.Add(material.get(), bounds);
+	if (index == batches.size())
+		batches.push_back({material, {}, bounds});
+	Batch &batch = batches[index];
+	batch.bounds = Union(batch.bounds, bounds);
 
 	const Bytes low = ToBytes(bottomFill);
 	const float radians = degrees * 3.14159265f / 180.0f, sine = std::sin(radians), cosine = std::cos(radians);
@@ -185,7 +224,7 @@ void ScreenPainter::AddQuad(const Ogre::MaterialPtr &material, const Vertex &ver
 			c.x = centerX + x * cosine - y * sine;
 			c.y = centerY + x * sine + y * cosine;
 		}
-		batches[chosen].vertices.push_back(c);
+		batch.vertices.push_back(c);
 	}
 }
 
@@ -300,32 +339,25 @@ void ScreenPainter::DrawTextLine(std::span<const PositionedGlyph> line, float x,
 bool ScreenPainter::CommitLayer(int id)
 {
 	Layer &layer = layers[id];
-	layer.drawCalls.clear();
-	std::size_t maxQuads = 0;
+	layer.mesh.reset();
+	std::size_t vertexCount = 0;
 	for (const Batch &batch : batches)
-		maxQuads = std::max(maxQuads, batch.vertices.size() / 4);
-	if (maxQuads > indexedQuads)
+		vertexCount += batch.vertices.size();
+	if (vertexCount > smallLayerVertices)
 	{
-		indexedQuads = std::max<std::size_t>(maxQuads * 2, 4096);
-		std::vector<std::uint32_t> indices;
-		indices.reserve(indexedQuads * 6);
-		for (std::uint32_t quad = 0; quad < indexedQuads; ++quad)
-			for (const std::uint32_t offset : {0, 1, 2, 2, 1, 3})
-				indices.push_back(quad * 4 + offset);
-		quadIndices = Ogre::HardwareBufferManager::getSingleton().createIndexBuffer(Ogre::HardwareIndexBuffer::IT_32BIT,
-																					indices.size(), Ogre::HBU_GPU_ONLY);
-		quadIndices->writeData(0, indices.size() * 4, indices.data());
-	}
-	for (const Batch &batch : batches)
-		if (!batch.vertices.empty())
+		layer.mesh = std::make_unique<QuadMesh>(Ogre::HBU_GPU_ONLY);
+		for (const Batch &batch : batches)
 		{
-			layer.drawCalls.push_back(std::make_unique<DrawCall>(batch, quadIndices));
-			layer.drawCalls.back()->setCustomParameter(0, layer.placement);
+			layer.mesh->vertices.insert(layer.mesh->vertices.end(), batch.vertices.begin(), batch.vertices.end());
+			layer.mesh->EndBatch(batch.material);
 		}
-	batches.clear();
-	std::fill_n(coverage.begin(), static_cast<std::size_t>(coveredRows) * gridSize, std::uint16_t{0});
-	coveredRows = 0;
-	needsSort = true;
+		layer.mesh->Upload(QuadIndices(vertexCount / 4));
+		layer.mesh->vertices = {};
+		batches.clear();
+	}
+	layer.batches = std::exchange(batches, {});
+	batchOrder.Clear();
+	areDrawCallsStale = needsSort = true;
 	const bool isValid = glyphs->Upload() && !needsFullRepaint;
 	if (glyphMaterial) // the atlas may have grown
 		glyphMaterial->getTechnique(0)->getPass(0)->getTextureUnitState(0)->setTexture(glyphs->Texture());
@@ -344,17 +376,33 @@ void ScreenPainter::ShowLayer(int id, int sortOrder, float x, float y, float lay
 	Layer &layer = found->second;
 	needsSort |= std::exchange(layer.order, sortOrder) != sortOrder;
 	layer.placement = {Snap(x), Snap(y), layerOpacity, 0.0f};
-	for (const auto &drawCall : layer.drawCalls)
-		drawCall->setCustomParameter(0, layer.placement);
+	areDrawCallsStale = true;
 }
 
 void ScreenPainter::DropLayer(int layer)
 {
 	layers.erase(layer);
-	needsSort = true;
+	areDrawCallsStale = needsSort = true;
 }
 
-void ScreenPainter::preRenderQueues()
+const Ogre::HardwareIndexBufferSharedPtr &ScreenPainter::QuadIndices(std::size_t quads)
+{
+	if (quads > indexedQuads)
+	{
+		indexedQuads = std::max<std::size_t>(quads * 2, 4096);
+		std::vector<std::uint32_t> indices;
+		indices.reserve(indexedQuads * 6);
+		for (std::uint32_t quad = 0; quad < indexedQuads; ++quad)
+			for (const std::uint32_t offset : {0, 1, 2, 2, 1, 3})
+				indices.push_back(quad * 4 + offset);
+		quadIndices = Ogre::HardwareBufferManager::getSingleton().createIndexBuffer(Ogre::HardwareIndexBuffer::IT_32BIT,
+																					indices.size(), Ogre::HBU_GPU_ONLY);
+		quadIndices->writeData(0, indices.size() * 4, indices.data());
+	}
+	return quadIndices;
+}
+
+void ScreenPainter::ArrangeDrawCalls()
 {
 	if (std::exchange(needsSort, false))
 	{
@@ -363,11 +411,56 @@ void ScreenPainter::preRenderQueues()
 			sorted.push_back(&layer);
 		std::ranges::stable_sort(sorted, {}, &Layer::order);
 	}
-	unsigned short priority = 0;
+	drawCalls.clear();
+	sharedMesh->Clear();
+	const auto endRun = [&]
+	{
+		std::ranges::stable_sort(run, {}, &SharedBatch::index);
+		for (auto part = run.begin(); part != run.end(); ++part)
+		{
+			for (Vertex vertex : part->batch->vertices)
+			{
+				vertex.x += part->layer->placement.x;
+				vertex.y += part->layer->placement.y;
+				vertex.opacity = ToByte(part->layer->placement.z);
+				sharedMesh->vertices.push_back(vertex);
+			}
+			if (part + 1 != run.end() && part[1].index == part->index)
+				continue;
+			drawCalls.push_back(&sharedMesh->EndBatch(part->batch->material));
+			drawCalls.back()->setCustomParameter(0, {0.0f, 0.0f, 1.0f, 0.0f}); // the vertices are in place already
+		}
+		run.clear();
+		sharedOrder.Clear();
+	};
 	for (const Layer *layer : sorted)
-		if (layer->placement.z > 0.0f)
-			for (const auto &drawCall : layer->drawCalls)
-				scene->getRenderQueue()->addRenderable(drawCall.get(), Ogre::RENDER_QUEUE_OVERLAY, priority++);
+	{
+		if (layer->placement.z <= 0.0f)
+			continue;
+		for (const Batch &batch : layer->batches)
+			run.push_back(
+				{sharedOrder.Add(batch.material.get(), batch.bounds.Translated(layer->placement.x, layer->placement.y)),
+				 &batch, layer});
+		if (!layer->mesh)
+			continue;
+		endRun();
+		for (DrawCall &drawCall : layer->mesh->drawCalls)
+		{
+			drawCall.setCustomParameter(0, layer->placement);
+			drawCalls.push_back(&drawCall);
+		}
+	}
+	endRun();
+	sharedMesh->Upload(QuadIndices(sharedMesh->vertices.size() / 4));
+}
+
+void ScreenPainter::preRenderQueues()
+{
+	if (std::exchange(areDrawCallsStale, false))
+		ArrangeDrawCalls();
+	unsigned short priority = 0;
+	for (DrawCall *drawCall : drawCalls)
+		scene->getRenderQueue()->addRenderable(drawCall, Ogre::RENDER_QUEUE_OVERLAY, priority++);
 }
 
 }

@@ -1,11 +1,13 @@
 #pragma once
 
+#include <deque>
 #include <map>
 #include <memory>
 #include <vector>
 
 #include <Ogre.h>
 
+#include "engine/client/ui/BatchOrder.h"
 #include "engine/client/ui/GlyphAtlas.h"
 #include "engine/client/ui/PictureAtlas.h"
 #include "engine/ui/paint/Painter.h"
@@ -38,16 +40,25 @@ public:
 private:
 	struct Vertex;
 	class DrawCall;
+	class QuadMesh;
 	struct Batch // quads that share a draw call
 	{
 		Ogre::MaterialPtr material;
 		std::vector<Vertex> vertices;
+		UiRect bounds;
 	};
 	struct Layer
 	{
 		int order = 0;
 		Ogre::Vector4 placement{0.0f, 0.0f, 1.0f, 0.0f}; // x, y and opacity
-		std::vector<std::unique_ptr<DrawCall>> drawCalls;
+		std::vector<Batch> batches;                      // of a small layer
+		std::unique_ptr<QuadMesh> mesh;                  // of a large one
+	};
+	struct SharedBatch
+	{
+		std::size_t index; // of the draw call
+		const Batch *batch;
+		const Layer *layer;
 	};
 
 	float Snap(float length) const { return std::round(length * scale); }
@@ -56,6 +67,8 @@ private:
 	void AddGlyph(const GlyphAtlas::Glyph &glyph, float x, float y, const Color &color);
 	const Ogre::MaterialPtr &MaterialOf(const Ogre::TexturePtr &texture);
 	void DropAll();
+	const Ogre::HardwareIndexBufferSharedPtr &QuadIndices(std::size_t quads); // for at least so many quads
+	void ArrangeDrawCalls();
 	void preRenderQueues() override;
 
 	Graphics &graphics;
@@ -65,14 +78,21 @@ private:
 	std::map<Ogre::TexturePtr, Ogre::MaterialPtr> pictureMaterials;
 	std::unique_ptr<GlyphAtlas> glyphs;
 	PictureAtlas pictures;
-	std::vector<Batch> batches;
-	// Per screen cell, 1 + the index of the last batch that covers it; 0 for none.
-	std::vector<std::uint16_t> coverage;
-	int coveredRows = 0;
+	std::vector<Batch> batches; // of the layer that is being painted
+	BatchOrder batchOrder;
 	std::map<int, Layer> layers;
 	std::vector<Layer *> sorted;
 	bool needsSort = true, needsFullRepaint = false;
-	Ogre::HardwareIndexBufferSharedPtr quadIndices; // shared by all batches
+
+	// Nameplates and combat numbers move in every frame and come by the hundred. So neighbouring small layers share
+	// their draw calls, and are copied into one mesh whenever any layer has changed.
+	std::unique_ptr<QuadMesh> sharedMesh;
+	BatchOrder sharedOrder;
+	std::vector<SharedBatch> run;      // of small layers without a large one in between
+	std::vector<DrawCall *> drawCalls; // of all visible layers
+	bool areDrawCallsStale = true;
+
+	Ogre::HardwareIndexBufferSharedPtr quadIndices; // shared by all meshes
 	std::size_t indexedQuads = 0;
 };
 
