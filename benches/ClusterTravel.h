@@ -44,7 +44,8 @@ public:
 
 	// From the crowded map to the village, until the client has its character again: the CPU time of the servers, their
 	// database threads and the client, less what the crowded server's frames cost without a warp.
-	// This is the cost, not the wait: the steps take about ten server frames in turn, however little work each has.
+	// This is the cost, not the wait: the steps take seven to eight server frames in turn, however little work each
+	// has.
 	double Warp()
 	{
 		GoTo(plaza, Vector3(168.0f, 0.0f, 168.0f));

@@ -89,6 +89,13 @@ template <int ArgumentIndex> using OfBuilding = JobKey<"building", ArgumentIndex
 template <int ArgumentIndex> using OfParty = JobKey<"party", ArgumentIndex>;
 template <int ArgumentIndex> using OfGuild = JobKey<"guild", ArgumentIndex>;
 template <int ArgumentIndex> using OfLock = JobKey<"lock", ArgumentIndex>;
+struct OfAccountLock // keyed by the first argument, a user id
+{
+	static void AddKey(JobQueue::Job &job, const auto &arguments)
+	{
+		job.AddKey(Detail::KeyOf("lock", AccountLock(std::get<0>(arguments))));
+	}
+};
 struct OfStorage // keyed by the first two arguments, type and owner
 {
 	static void AddKey(JobQueue::Job &job, const auto &arguments)

@@ -14,10 +14,12 @@ namespace Talvaro::MMO
 // --- Several operations as one transaction; see BaseDatabase::CommitSave. The result says whether it landed. Reads of
 // characters, groups and buildings that start later wait for it.
 using TransactionJob = DatabaseJob<&BaseDatabase::CommitSave, "TransactionJob", OneSaveAtATime>;
+using SaveJob = DatabaseJob<&BaseDatabase::CommitSaveAndUnlock, "SaveJob", OneSaveAtATime>;
 
 // --- Ownership. A lock is returned only after all writes that were started before.
 using TryLockJob = DatabaseJob<&BaseDatabase::TryLock, "TryLockJob", OfLock<0>, Detached>;
 using UnlockJob = DatabaseJob<&BaseDatabase::Unlock, "UnlockJob", OfLock<0>, AfterEarlierWrites>;
+using TakeAccountJob = DatabaseJob<&BaseDatabase::TakeAccount, "TakeAccountJob", OfAccount<0>, OfAccountLock, Detached>;
 
 // --- Accounts.
 using ValidateUserLoginJob =

@@ -1,5 +1,6 @@
 #include "server/database/sql/BaseDatabase.h"
 
+#include "character/inventory/StorageId.h"
 #include "character/social/GuildData.h"
 #include "engine/core/object/Describe.h"
 #include "server/database/tables/StoredGuild.h"
@@ -10,6 +11,39 @@ namespace Talvaro::MMO
 void BaseDatabase::Describe(ClassInfo<BaseDatabase> &c)
 {
 	c.Base<Component>();
+}
+
+bool BaseDatabase::CommitSaveAndUnlock(const SaveWork &work, const std::vector<std::string> &lockNames)
+{
+	if (!CommitSave(work))
+		return false;
+	for (const std::string &name : lockNames)
+		Unlock(name);
+	return true;
+}
+
+TakenAccount BaseDatabase::TakeAccount(const std::string &userId, const std::string &accessToken,
+									   const std::string &characterId)
+{
+	TakenAccount account{.isTokenValid = ValidateAccessToken(userId, accessToken)};
+	const std::string lock = AccountLock(userId);
+	if (!account.isTokenValid || !TryLock(lock))
+		return account;
+	try
+	{
+		account.character = ReadCharacter(userId, characterId);
+		account.gold = GetGold(userId);
+		account.cash = GetCash(userId);
+		account.userLevel = GetUserLevel(userId);
+		account.storage = ReadStorageItems(StorageType::Player, userId);
+	}
+	catch (...)
+	{
+		Unlock(lock);
+		throw;
+	}
+	account.isLocked = true;
+	return account;
 }
 
 bool BaseDatabase::DeleteUnownedCharacter(const std::string &userId, const std::string &id)

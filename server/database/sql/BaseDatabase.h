@@ -61,6 +61,17 @@ struct CharacterUpdate
 	CharacterTables tables = CharacterTable::All;
 };
 
+// What a map server needs of a player who enters.
+struct TakenAccount
+{
+	bool isTokenValid = false;
+	bool isLocked = false; // by this server, which owns the account from now on; only then is the rest read
+	Shared<PlayerCharacterData> character = nullptr; // null if the user has no such character
+	std::int32_t gold = 0, cash = 0;
+	std::uint8_t userLevel = 0;
+	std::vector<Shared<CharacterItem>> storage = {};
+};
+
 // The result of a gold or cash transaction.
 struct BalanceChange
 {
@@ -130,11 +141,15 @@ public:
 	// is certain: if the connection breaks during the commit, it waits for the database and looks whether it landed.
 	// An error therefore means that nothing was written, except for CommitUnknown after BeginShutdown.
 	virtual bool CommitSave(const SaveWork &work) = 0;
+	// The same, and returns these ownership locks once it has landed.
+	bool CommitSaveAndUnlock(const SaveWork &work, const std::vector<std::string> &lockNames);
 
 	// --- Ownership. A lock has one holder in the whole cluster and ends with its process.
 	// Returns false at once if the lock is held, even by this server.
 	virtual bool TryLock(const std::string &name) = 0;
 	virtual void Unlock(const std::string &name) = 0; // never fails; does nothing unless this server holds the lock
+	// Locks and reads an account for whoever shows its token. After an error it is not locked.
+	TakenAccount TakeAccount(const std::string &userId, const std::string &accessToken, const std::string &characterId);
 
 	// --- Accounts. An unknown account has a balance and a level of 0.
 	// Returns the user id, or an empty string for a wrong name or password.

@@ -75,9 +75,9 @@ struct MapSaver::Building
 	bool isUnsaved = false;
 };
 
-struct MapSaver::Transaction : TransactionJob
+struct MapSaver::Transaction : SaveJob
 {
-	using TransactionJob::TransactionJob;
+	using SaveJob::SaveJob;
 };
 
 MapSaver::MapSaver(MapNetworkManager &owner) : manager(owner) {}
@@ -272,14 +272,19 @@ void MapSaver::BeginSave(Scope scope)
 	CopyCharacters(scope);
 	CopyBuildings(scope);
 	CopyStorages();
+	for (const auto &character : characters)
+		if (character->hasLeft)
+			batch->returnedLocks.push_back(AccountLock(character->userId));
 
 	// Even an empty save runs: it verifies the locks.
-	job = std::make_unique<Transaction>(manager.Database(),
-										[contents = batch](BaseDatabase &database)
-										{
-											contents->Write(database);
-											return true;
-										});
+	job = std::make_unique<Transaction>(
+		manager.Database(),
+		[contents = batch](BaseDatabase &database)
+		{
+			contents->Write(database);
+			return true;
+		},
+		batch->returnedLocks);
 	job->Start();
 	++startedSaves;
 	for (const auto &operation : cancelled)
@@ -392,6 +397,9 @@ void MapSaver::CopyBuildings(Scope scope)
 	}
 	batch->removedBuildings.assign(removedBuildings.begin(), removedBuildings.end());
 	removedBuildings.clear();
+	if (batch->locksNewBuildings)
+		for (const std::string &id : batch->removedBuildings)
+			batch->returnedLocks.push_back(BuildingLock(id));
 }
 
 void MapSaver::CopyStorages()
@@ -461,7 +469,7 @@ void MapSaver::FinishCharacters(bool hasLanded)
 		if (character->hasLeft)
 		{
 			manager.Storages().storageItems.erase(character->AccountStorage());
-			manager.Entry().ReleaseAccount(character->userId, std::move(character->onSaved));
+			manager.Entry().OnAccountReturned(character->userId, std::move(character->onSaved));
 		}
 	}
 	if (!hasLanded)
@@ -484,9 +492,6 @@ void MapSaver::FinishBuildings(bool hasLanded)
 			building->second->isUnsaved = false;
 		}
 	}
-	if (batch->locksNewBuildings)
-		for (const std::string &id : batch->removedBuildings)
-			UnlockJob(manager.Database(), BuildingLock(id)).Start();
 	if (isPeriodic)
 		LogSaved(batch->buildings.size(), "building");
 }

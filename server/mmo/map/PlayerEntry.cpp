@@ -36,15 +36,6 @@ BasePlayerCharacterEntity *FindPlayerTemplate(const PlayerCharacterData &charact
 
 }
 
-struct PlayerEntry::StoredAccount
-{
-	bool isTokenValid;
-	Shared<PlayerCharacterData> character;
-	std::int32_t gold, cash;
-	std::uint8_t userLevel;
-	std::vector<Shared<CharacterItem>> storage;
-};
-
 const Component &PlayerEntry::RoutineOwner() const
 {
 	return manager;
@@ -71,13 +62,12 @@ void PlayerEntry::SetPlayerReady(const PendingSpawnPlayerCharacter &request)
 		SetPlayerReadyRoutine(request);
 }
 
-Routine PlayerEntry::ReleaseAccount(std::string userId, std::function<void()> onReleased)
+Routine PlayerEntry::OnAccountReturned(std::string userId, std::function<void()> sendOn)
 {
-	co_await UnlockJob(manager.Database(), AccountLock(userId));
 	const auto holder = accountHolders.extract(userId);
-	if (!holder || !onReleased)
+	if (!holder || !sendOn)
 		co_return;
-	onReleased();
+	sendOn();
 	const ConnectionId connection = holder.mapped();
 	co_await RealSeconds{handOverTimeout};
 	manager.Disconnect(connection);
@@ -100,14 +90,13 @@ void PlayerEntry::Stop()
 
 Routine PlayerEntry::SetPlayerReadyRoutine(PendingSpawnPlayerCharacter request)
 {
-	// The token first: without it, nobody may lock an account or close its connection.
-	if (!co_await ValidateAccessToken(request) || !co_await AcquireAccount(request))
+	const std::optional<TakenAccount> account = co_await TakeAccount(request);
+	if (!account)
 	{
 		manager.Disconnect(request.connectionId);
 		co_return;
 	}
-	const std::optional<StoredAccount> account = co_await ReadAccount(request);
-	if (account && CanEnter(request, *account))
+	if (CanEnter(request, *account))
 	{
 		co_await WaitForRemoveRelay(request.selectCharacterId);
 		while (IsConnected(request) && !co_await manager.LoadGroups(account->character->id, account->character->partyId,
@@ -123,74 +112,51 @@ Routine PlayerEntry::SetPlayerReadyRoutine(PendingSpawnPlayerCharacter request)
 	ReleaseAccount(request.userId);
 }
 
-Task<bool> PlayerEntry::ValidateAccessToken(PendingSpawnPlayerCharacter request)
-{
-	while (IsConnected(request))
-	{
-		ValidateAccessTokenJob job(manager.Database(), request.userId, request.accessToken);
-		if (co_await job)
-			co_return true;
-		if (!job.IsError())
-		{
-			LogError("Invalid access token for user: {}", request.userId);
-			break;
-		}
-		co_await RealSeconds{entryRetryDelay};
-	}
-	co_return false;
-}
-
-Task<bool> PlayerEntry::AcquireAccount(PendingSpawnPlayerCharacter request)
+Task<std::optional<TakenAccount>> PlayerEntry::TakeAccount(PendingSpawnPlayerCharacter request)
 {
 	const double deadline = manager.App().clock.UnscaledTime() + AccountTimeout;
 	while (IsConnected(request))
 	{
-		if (manager.App().clock.UnscaledTime() > deadline)
+		const TakeAccountJob job(manager.Database(), request.userId, request.accessToken, request.selectCharacterId);
+		const TakenAccount account = co_await job;
+		const auto holder = accountHolders.find(request.userId);
+		if (account.isLocked)
+		{
+			// The save that has returned the lock to this server finishes in this frame.
+			while (accountHolders.contains(request.userId))
+				co_await NextFrame{};
+			accountHolders[request.userId] = request.connectionId;
+			co_return account;
+		}
+		if (job.IsError())
+			co_await RealSeconds{entryRetryDelay};
+		else if (!account.isTokenValid) // without it, nobody may close the account's connection
+		{
+			LogError("Invalid access token for user: {}", request.userId);
+			break;
+		}
+		else if (manager.App().clock.UnscaledTime() > deadline)
 		{
 			LogError("[PlayerEntry] The account {} is in use elsewhere: the player is refused", request.userId);
 			break;
 		}
-		const auto [holder, isFree] = accountHolders.try_emplace(request.userId, request.connectionId);
-		if (!isFree)
+		else if (holder == accountHolders.end())
+			co_await RealSeconds{accountPollInterval};
+		else if (holder->second > request.connectionId) // the newer connection wins
+			break;
+		else
 		{
-			if (holder->second > request.connectionId) // the newer connection wins
-				break;
 			manager.Disconnect(holder->second);
 			co_await NextFrame{};
-			continue;
 		}
-		if (co_await TryLockJob(manager.Database(), AccountLock(request.userId)))
-			co_return true;
-		accountHolders.erase(request.userId);
-		co_await RealSeconds{accountPollInterval};
-	}
-	co_return false;
-}
-
-Task<std::optional<PlayerEntry::StoredAccount>> PlayerEntry::ReadAccount(PendingSpawnPlayerCharacter request)
-{
-	while (IsConnected(request))
-	{
-		BaseDatabase &database = manager.Database();
-		const std::string &userId = request.userId;
-		// The token again: the account may have logged in anew during the wait for its lock.
-		const ValidateAccessTokenJob token(database, userId, request.accessToken);
-		const ReadCharacterJob character(database, userId, request.selectCharacterId);
-		const GetGoldJob gold(database, userId);
-		const GetCashJob cash(database, userId);
-		const GetUserLevelJob level(database, userId);
-		const ReadStorageItemsJob storage(database, StorageType::Player, userId);
-		const auto forEachJob = [&](auto visit) { return visit(token, character, gold, cash, level, storage); };
-
-		forEachJob([](const auto &...jobs) { (jobs.Start(), ...); });
-		while (!forEachJob([](const auto &...jobs) { return (jobs.IsDone() && ...); }))
-			co_await NextFrame{};
-		if (!forEachJob([](const auto &...jobs) { return (jobs.IsError() || ...); }))
-			co_return StoredAccount{token.Result(), character.Result(), gold.Result(),
-									cash.Result(),  level.Result(),     *storage.Result()};
-		co_await RealSeconds{entryRetryDelay};
 	}
 	co_return std::nullopt;
+}
+
+Routine PlayerEntry::ReleaseAccount(std::string userId)
+{
+	co_await UnlockJob(manager.Database(), AccountLock(userId));
+	accountHolders.erase(userId);
 }
 
 // The chat server relays the old server's Remove after all lines that the player has read there. Entering before it
@@ -203,7 +169,7 @@ Task<> PlayerEntry::WaitForRemoveRelay(std::string characterId)
 		co_await NextFrame{};
 }
 
-bool PlayerEntry::CanEnter(const PendingSpawnPlayerCharacter &request, const StoredAccount &account) const
+bool PlayerEntry::CanEnter(const PendingSpawnPlayerCharacter &request, const TakenAccount &account) const
 {
 	const PlayerCharacterData *character = account.character.get();
 	if (!account.isTokenValid)
@@ -222,7 +188,7 @@ bool PlayerEntry::CanEnter(const PendingSpawnPlayerCharacter &request, const Sto
 	return false;
 }
 
-void PlayerEntry::Spawn(const PendingSpawnPlayerCharacter &request, const StoredAccount &account)
+void PlayerEntry::Spawn(const PendingSpawnPlayerCharacter &request, const TakenAccount &account)
 {
 	PlayerCharacterData &record = *account.character;
 	const MapLocation storedLocation{record.currentMapName, record.currentPosition};

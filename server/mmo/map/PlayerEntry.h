@@ -8,6 +8,7 @@
 
 #include "engine/core/async/Routine.h"
 #include "engine/net/wire/WireTypes.h"
+#include "server/database/sql/BaseDatabase.h"
 
 namespace Talvaro::MMO
 {
@@ -34,8 +35,9 @@ public:
 
 	// Starts an entry, or queues it until the world is spawned. A refused client is disconnected.
 	void SetPlayerReady(const PendingSpawnPlayerCharacter &request);
-	// Unlocks an account, then calls `onReleased`.
-	Routine ReleaseAccount(std::string userId, std::function<void()> onReleased = {});
+	// The last save of a player who has left has landed and returned their lock. Calls `sendOn`, if there is one, and
+	// disconnects a client that is still there after a while.
+	Routine OnAccountReturned(std::string userId, std::function<void()> sendOn);
 
 	void Update(); // every frame
 	// Unlocks all accounts, once the server has stopped its routines and written its last save.
@@ -44,21 +46,18 @@ public:
 	const Component &RoutineOwner() const;
 
 private:
-	struct StoredAccount;
-
 	Routine SetPlayerReadyRoutine(PendingSpawnPlayerCharacter request);
-	Task<bool> ValidateAccessToken(PendingSpawnPlayerCharacter request);
-	Task<bool> AcquireAccount(PendingSpawnPlayerCharacter request);
-	// Empty if the connection ends first.
-	Task<std::optional<StoredAccount>> ReadAccount(PendingSpawnPlayerCharacter request);
+	// Empty if the player is refused or gone.
+	Task<std::optional<TakenAccount>> TakeAccount(PendingSpawnPlayerCharacter request);
+	Routine ReleaseAccount(std::string userId);
 	Task<> WaitForRemoveRelay(std::string characterId);
-	bool CanEnter(const PendingSpawnPlayerCharacter &request, const StoredAccount &account) const;
-	void Spawn(const PendingSpawnPlayerCharacter &request, const StoredAccount &account);
+	bool CanEnter(const PendingSpawnPlayerCharacter &request, const TakenAccount &account) const;
+	void Spawn(const PendingSpawnPlayerCharacter &request, const TakenAccount &account);
 	bool IsConnected(const PendingSpawnPlayerCharacter &request) const;
 
 	MapNetworkManager &manager;
 	std::vector<PendingSpawnPlayerCharacter> pendingSpawnPlayerCharacters;
-	// By user id: who is locking, holding or unlocking the account. Locks are not reentrant.
+	// By user id: who holds the account or is unlocking it.
 	std::map<std::string, ConnectionId> accountHolders;
 };
 

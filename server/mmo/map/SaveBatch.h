@@ -47,6 +47,7 @@ struct SaveBatch
 	std::vector<Building> buildings;
 	std::vector<std::string> removedBuildings;
 	bool locksNewBuildings = false; // on an instance server, which does not own the scene's buildings
+	std::vector<std::string> returnedLocks; // of what this server no longer has
 
 	// Runs on a worker thread, inside the transaction, and again if that is retried.
 	void Write(BaseDatabase &database);
