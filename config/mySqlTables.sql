@@ -247,6 +247,13 @@ CREATE TABLE IF NOT EXISTS party (
 	leaderId varchar(100) COLLATE utf8mb4_bin NOT NULL
 ) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_unicode_520_ci;
 
+-- The instance that a character was last sent to, which admits nobody else.
+CREATE TABLE IF NOT EXISTS characterinstance (
+	characterId varchar(100) COLLATE utf8mb4_bin NOT NULL,
+	instanceId varchar(100) COLLATE utf8mb4_bin NOT NULL,
+	UNIQUE KEY (characterId)
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_unicode_520_ci;
+
 -- Which server last took each ownership lock. A server that lost its connection sees here whether another came between.
 CREATE TABLE IF NOT EXISTS ownership (
 	name varbinary(512) NOT NULL PRIMARY KEY,

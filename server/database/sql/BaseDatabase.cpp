@@ -32,6 +32,7 @@ TakenAccount BaseDatabase::TakeAccount(const std::string &userId, const std::str
 	try
 	{
 		account.character = ReadCharacter(userId, characterId);
+		account.instanceId = ReadCharacterInstance(characterId);
 		account.gold = GetGold(userId);
 		account.cash = GetCash(userId);
 		account.userLevel = GetUserLevel(userId);

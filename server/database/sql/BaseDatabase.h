@@ -67,6 +67,7 @@ struct TakenAccount
 	bool isTokenValid = false;
 	bool isLocked = false; // by this server, which owns the account from now on; only then is the rest read
 	Shared<PlayerCharacterData> character = nullptr; // null if the user has no such character
+	std::string instanceId = {};                     // see ReadCharacterInstance
 	std::int32_t gold = 0, cash = 0;
 	std::uint8_t userLevel = 0;
 	std::vector<Shared<CharacterItem>> storage = {};
@@ -181,6 +182,9 @@ public:
 	bool DeleteUnownedCharacter(const std::string &userId, const std::string &id);
 	virtual std::int64_t FindCharacterName(const std::string &characterName) = 0;
 	virtual std::vector<SocialCharacterData> FindCharacters(const std::string &characterName) = 0; // 20 at most
+	// The instance that the character was last sent to, or empty.
+	virtual std::string ReadCharacterInstance(const std::string &characterId) = 0;
+	virtual void UpdateCharacterInstance(const std::string &characterId, const std::string &instanceId) = 0;
 
 	// --- Friends. The relation is one-way: id2 is on the list of id1. An id of nobody is not added.
 	virtual void CreateFriend(const std::string &id1, const std::string &id2) = 0;

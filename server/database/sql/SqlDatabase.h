@@ -68,6 +68,8 @@ public:
 	void DeleteCharacter(const std::string &userId, const std::string &id) override;
 	std::int64_t FindCharacterName(const std::string &characterName) override;
 	std::vector<SocialCharacterData> FindCharacters(const std::string &characterName) override;
+	std::string ReadCharacterInstance(const std::string &characterId) override;
+	void UpdateCharacterInstance(const std::string &characterId, const std::string &instanceId) override;
 
 	void CreateFriend(const std::string &id1, const std::string &id2) override;
 	void DeleteFriend(const std::string &id1, const std::string &id2) override;

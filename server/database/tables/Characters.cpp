@@ -193,6 +193,7 @@ void SqlDatabase::DeleteCharacter(const std::string &userId, const std::string &
 								   {{"@id", id}, {"@userId", userId}}) == 0)
 					return;
 				DeleteCharacterRecords(connection, id, CharacterTable::All);
+				connection.Run("DELETE FROM characterinstance WHERE characterId==@id", {{"@id", id}});
 				deleteCharacterHook(*this, userId, id);
 			});
 	}
@@ -217,4 +218,21 @@ std::vector<SocialCharacterData> SqlDatabase::FindCharacters(const std::string &
 		{{"@characterName", "%" + characterName + "%"}});
 }
 
+std::string SqlDatabase::ReadCharacterInstance(const std::string &characterId)
+{
+	RowsReader reader = AcquireConnection()->Read(
+		"SELECT instanceId FROM characterinstance WHERE characterId==@characterId", {{"@characterId", characterId}});
+	return reader.Read() ? reader.GetString("instanceId") : std::string();
+}
+
+void SqlDatabase::UpdateCharacterInstance(const std::string &characterId, const std::string &instanceId)
+{
+	RunInTransaction(
+		[&](SqlConnection &connection)
+		{
+			connection.Run("DELETE FROM characterinstance WHERE characterId==@characterId;"
+						   "INSERT INTO characterinstance (characterId, instanceId) VALUES (@characterId, @instanceId)",
+						   {{"@characterId", characterId}, {"@instanceId", instanceId}});
+		});
+}
 }

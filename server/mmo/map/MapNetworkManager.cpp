@@ -384,7 +384,7 @@ void MapNetworkManager::OnPeerDisconnected(ConnectionId connection, const Discon
 		return BaseGameNetworkManager::OnPeerDisconnected(connection, info);
 	}
 	lostConnections[connection] = info;
-	saver->Depart(*player, std::nullopt);
+	saver->Depart(*player, {});
 }
 
 void MapNetworkManager::RemoveFromWorld(BasePlayerCharacterEntity &player)

@@ -63,7 +63,7 @@ struct MapSaver::Character
 
 	bool isDeparting = false;
 	bool hasLeft = false; // the snapshot is final
-	std::optional<MapLocation> destination;
+	Destination destination;
 	std::function<void()> onSaved;
 };
 
@@ -115,7 +115,7 @@ void MapSaver::AddCharacter(Player &player)
 	characters.push_back(std::make_unique<Character>(player));
 }
 
-void MapSaver::Depart(Player &player, std::optional<MapLocation> destination, std::function<void()> onSaved)
+void MapSaver::Depart(Player &player, Destination destination, std::function<void()> onSaved)
 {
 	Character *character = Find(player);
 	if (!character || std::exchange(character->isDeparting, true))
@@ -273,8 +273,13 @@ void MapSaver::BeginSave(Scope scope)
 	CopyBuildings(scope);
 	CopyStorages();
 	for (const auto &character : characters)
-		if (character->hasLeft)
-			batch->returnedLocks.push_back(AccountLock(character->userId));
+	{
+		if (!character->hasLeft)
+			continue;
+		batch->returnedLocks.push_back(AccountLock(character->userId));
+		if (const std::string &instanceId = character->destination.instanceId; !instanceId.empty())
+			batch->instances.emplace_back(character->snapshot.Data()->id, instanceId);
+	}
 
 	// Even an empty save runs: it verifies the locks.
 	job = std::make_unique<Transaction>(
@@ -300,8 +305,8 @@ void MapSaver::CopyDepartures()
 		Player &player = *character->player;
 		character->snapshot.UpdateAllLists(player);
 		AddToBatch(*character);
-		if (character->destination)
-			character->snapshot.SetLocation(character->destination->mapId, character->destination->position);
+		if (const auto &location = character->destination.location)
+			character->snapshot.SetLocation(location->mapId, location->position);
 		batch->characters.back().tables = character->snapshot.UnsavedTables();
 		character->hasLeft = true;
 		manager.RemoveFromWorld(player);

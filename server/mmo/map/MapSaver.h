@@ -34,6 +34,14 @@ struct MapLocation
 	Vector3 position{0.0f};
 };
 
+// Where a character that leaves this server goes: to another map, to an instance (and stays stored where it was), or
+// nowhere.
+struct Destination
+{
+	std::optional<MapLocation> location = {};
+	std::string instanceId = {};
+};
+
 // Writes a map server's characters, account storages and buildings to the database.
 //
 // One save runs at a time. It copies everything that has changed in one step of the main loop and writes it in one
@@ -61,7 +69,7 @@ public:
 	void AddCharacter(Player &player);
 	// Waits for the running save, then copies the character and takes it out of the world in one step. `onSaved` runs
 	// when that copy is stored and the account is unlocked. Ignored if the character is already leaving.
-	void Depart(Player &player, std::optional<MapLocation> destination, std::function<void()> onSaved = {});
+	void Depart(Player &player, Destination destination, std::function<void()> onSaved = {});
 	bool IsDeparting(const Player &player) const;
 	// Shows the player a balance that was read from the database, plus what they have earned since the last save. Any
 	// other increase of UserCash counts as earned and is added to the account.

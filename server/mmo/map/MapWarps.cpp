@@ -1,9 +1,12 @@
 #include "server/mmo/map/MapWarps.h"
 
+#include <algorithm>
+
 #include "core/game/GameInstance.h"
 #include "core/maps/BaseMapInfo.h"
 #include "core/util/GenericUtils.h"
 #include "engine/core/object/EnumNames.h"
+#include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
 #include "server/mmo/map/MapNetworkManager.h"
 #include "session/manager/MsgTypes.h"
@@ -32,7 +35,7 @@ bool MapWarps::CanReach(const std::string &mapId) const
 void MapWarps::WarpToMap(Player &player, const std::string &mapId, Vector3 position)
 {
 	if (CanReach(mapId))
-		Depart(player, MapLocation{mapId, position}, map.mapServerConnectionIdsBySceneName.at(mapId));
+		Depart(player, {.location = MapLocation{mapId, position}}, map.mapServerConnectionIdsBySceneName.at(mapId));
 }
 
 void MapWarps::WarpToInstance(Player &player, const std::string &mapId)
@@ -43,6 +46,11 @@ void MapWarps::WarpToInstance(Player &player, const std::string &mapId)
 	if (party && !party->IsLeader(player.Id()))
 	{
 		player.SendGameMessage(GameMessage::NotPartyLeader);
+		return;
+	}
+	if (!IsAnotherInstanceAllowed(player.userId))
+	{
+		player.SendGameMessage(GameMessage::ServiceNotAvailable);
 		return;
 	}
 
@@ -71,7 +79,7 @@ void MapWarps::OnInstanceAnnounced(const std::string &instanceId)
 		return;
 	for (Player *player : request.mapped().players)
 		if (player)
-			Depart(*player, std::nullopt, map.instanceMapServerConnectionIdsByInstanceId.at(instanceId));
+			Depart(*player, {.instanceId = instanceId}, map.instanceMapServerConnectionIdsByInstanceId.at(instanceId));
 }
 
 const Component &MapWarps::RoutineOwner() const
@@ -79,7 +87,7 @@ const Component &MapWarps::RoutineOwner() const
 	return map;
 }
 
-void MapWarps::Depart(Player &player, std::optional<MapLocation> destination, const CentralServerPeerInfo &server)
+void MapWarps::Depart(Player &player, Destination destination, const CentralServerPeerInfo &server)
 {
 	const ConnectionId connection = player.GetConnectionId();
 	if (map.PlayerCharacters().TryGetPlayerCharacter(connection) != &player)
@@ -99,6 +107,16 @@ void MapWarps::SendClientOn(ConnectionId connection, CentralServerPeerInfo serve
 		server.peerType == CentralServerPeerType::MapServer && newest != map.mapServerConnectionIdsBySceneName.end())
 		server = newest->second;
 	map.SendToClient(connection, MsgTypes::Warp, MMOWarpMessage{server.networkAddress, server.networkPort});
+}
+
+bool MapWarps::IsAnotherInstanceAllowed(const std::string &userId)
+{
+	const double now = map.App().clock.UnscaledTime();
+	std::erase_if(recentRequests, [now](const auto &request) { return now - request.second >= InstanceTimeout; });
+	if (std::ranges::count(recentRequests, userId, &std::pair<std::string, double>::first) >= MaxInstanceRequests)
+		return false;
+	recentRequests.emplace_back(userId, now);
+	return true;
 }
 
 void MapWarps::OnRequestSpawnMap(const std::string &instanceId, std::uint32_t ackId, AckResponseCode code,

@@ -3,6 +3,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/core/async/Routine.h"
@@ -23,6 +24,8 @@ public:
 	using Player = BasePlayerCharacterEntity;
 
 	static constexpr double InstanceTimeout = 60.0; // seconds until those who wait for an instance are released
+	// An account's requests for an instance in that time. Each starts a server, also for a player who leaves at once.
+	static constexpr int MaxInstanceRequests = 3;
 
 	explicit MapWarps(MapNetworkManager &owner) : map(owner) {}
 
@@ -42,15 +45,17 @@ private:
 		std::vector<Ref<Player>> players;
 	};
 
-	void Depart(Player &player, std::optional<MapLocation> destination, const CentralServerPeerInfo &server);
+	void Depart(Player &player, Destination destination, const CentralServerPeerInfo &server);
 	void SendClientOn(ConnectionId connection, CentralServerPeerInfo server);
+	bool IsAnotherInstanceAllowed(const std::string &userId);
 	void OnRequestSpawnMap(const std::string &instanceId, std::uint32_t ackId, AckResponseCode code,
 						   const ResponseSpawnMapMessage &response);
 	Routine ReleaseAfterTimeout(std::string instanceId);
 	void Release(const std::string &instanceId);
 
 	MapNetworkManager &map;
-	std::map<std::string, InstanceRequest> instanceRequests; // by instance id
+	std::map<std::string, InstanceRequest> instanceRequests;    // by instance id
+	std::vector<std::pair<std::string, double>> recentRequests; // by user id, with their unscaled times
 };
 
 }

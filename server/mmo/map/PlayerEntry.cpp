@@ -180,6 +180,8 @@ bool PlayerEntry::CanEnter(const PendingSpawnPlayerCharacter &request, const Tak
 		LogError("Cannot find player character with entity Id: {}", character->entityId);
 	else if (!GameInstance::PlayerCharacters().Contains(character->dataId))
 		LogError("[PlayerEntry] Cannot find character class with data Id: {}", character->dataId);
+	else if (manager.IsInstanceMap() && account.instanceId != manager.mapInstanceId)
+		LogError("[PlayerEntry] Character {} was not sent to this instance: it is refused", character->id);
 	else if (!manager.IsInstanceMap() && character->currentMapName != manager.AppExtra())
 		LogError("[PlayerEntry] Character {} is on the map {}: it is refused", character->id,
 				 character->currentMapName);

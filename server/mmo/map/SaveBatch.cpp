@@ -21,6 +21,8 @@ void SaveBatch::Write(BaseDatabase &database)
 			updates[entry.character] = {entry.characterIfApplied, CharacterTable::All};
 	}
 	database.UpdateCharacters(updates);
+	for (const auto &[characterId, instanceId] : instances)
+		database.UpdateCharacterInstance(characterId, instanceId);
 
 	for (const Building &building : buildings)
 	{

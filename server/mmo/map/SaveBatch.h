@@ -42,6 +42,7 @@ struct SaveBatch
 	std::vector<EarnedCash> earnedCash;
 	std::vector<Operation> operations;
 	std::vector<CharacterUpdate> characters;
+	std::vector<std::pair<std::string, std::string>> instances; // by character id: where those who leave are sent
 	std::vector<Storage> storages;
 	std::string sceneName;
 	std::vector<Building> buildings;

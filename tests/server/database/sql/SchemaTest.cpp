@@ -71,8 +71,8 @@ TEST(Schema, MigratesEveryOlderVersion)
 	EXPECT_THAT(Names(fresh, "table"),
 				testing::UnorderedElementsAre("characterattribute", "characterbuff", "characterhotkey", "characteritem",
 											  "storageitem", "characterquest", "characters", "characterskill",
-											  "characterskillusage", "charactersummon", "friend", "userlogin",
-											  "buildings", "guild", "guildrole", "guildskill", "party"));
+											  "characterskillusage", "charactersummon", "characterinstance", "friend",
+											  "userlogin", "buildings", "guild", "guildrole", "guildskill", "party"));
 
 	for (std::size_t version = 0; version <= std::size(addedColumns); ++version)
 	{

@@ -222,6 +222,7 @@ TEST_F(MapServer, AnAccountIsInOnePlaceAtATime)
 
 	Server &cave = Start("Cave", "abc");
 	Client &third = cluster.AddAgain("Ada");
+	third.Do([&] { cluster.Database().UpdateCharacterInstance(third.characterId, "abc"); });
 	cluster.BeginEnter(third, &cave);
 	EXPECT_FALSE(IsTurnedAway(third, 29.0f));
 	EXPECT_TRUE(IsTurnedAway(third));
@@ -251,7 +252,12 @@ TEST_F(MapServer, AnAccountIsInOnePlaceAtATime)
 TEST_F(MapServer, AFailedReadIsRepeated)
 {
 	Client &ada = cluster.Add("Ada");
-	ada.Do([&] { cluster.Database().UpdateStorageItems(StorageType::Player, ada.userId, {Item("Wood", 3)}); });
+	ada.Do(
+		[&]
+		{
+			cluster.Database().UpdateStorageItems(StorageType::Player, ada.userId, {Item("Wood", 3)});
+			cluster.Database().UpdateCharacterInstance(ada.characterId, "abc");
+		});
 	BuildChest(*field, "chest", 5);
 	cluster.Quit(*field);
 
@@ -309,7 +315,8 @@ TEST_F(MapServer, AnOperationIsStoredOnBothSidesOrOnNeither)
 	const auto late = std::make_shared<GoldSwap>(*cluster.OnServer(ada), [] { return true; });
 	field->Map().Saves().Add(late);
 	bool isSaved = false;
-	field->Map().Saves().Depart(*cluster.OnServer(ada), MapLocation{"Island", {1, 2, 3}}, [&] { isSaved = true; });
+	field->Map().Saves().Depart(*cluster.OnServer(ada), {.location = MapLocation{"Island", {1, 2, 3}}},
+								[&] { isSaved = true; });
 	ASSERT_TRUE(cluster.RunUntil([&] { return isSaved; }));
 	EXPECT_EQ(late->Result(), SaveResult::Cancelled);
 	EXPECT_EQ(cluster.StoredCharacter(ada)->gold, 100);

@@ -142,6 +142,29 @@ TEST_F(MapWarpsTest, LeaderTakesLivingMembersWithinReachIntoAnInstance)
 	EXPECT_TRUE(ArrivesOn(leader, "Island"));
 }
 
+TEST_F(MapWarpsTest, AnInstanceAdmitsOnlyThoseWhoWereSentThere)
+{
+	Client &ada = cluster.Join("Ada"), &guest = cluster.Add("Guest");
+	EnterCave(ada);
+	ASSERT_TRUE(ArrivesInInstance(ada));
+	ASSERT_TRUE(cluster.BeginEnter(guest, cluster.Instances().front()));
+	EXPECT_TRUE(cluster.RunUntil([&] { return !guest.Map().IsClient(); })) << "still connected";
+	EXPECT_EQ(cluster.ServerOf(guest), nullptr);
+}
+
+TEST_F(MapWarpsTest, OnePlayerCannotUseUpTheInstances)
+{
+	cluster.Add("Ada");
+	for (int i = 0; i < MapWarps::MaxInstanceRequests + 2; ++i)
+	{
+		Client &ada = cluster.Enter(cluster.AddAgain("Ada"));
+		EnterCave(ada);
+		cluster.Run(0.2f);
+		cluster.Quit(ada);
+	}
+	EXPECT_EQ(cluster.Instances().size(), std::size_t{MapWarps::MaxInstanceRequests});
+}
+
 TEST_F(MapWarpsTest, ReleasesThoseWhoWaitInVain)
 {
 	Client &ada = cluster.Join("Ada");
