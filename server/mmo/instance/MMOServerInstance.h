@@ -127,6 +127,8 @@ public:
 	void StartMapSpawnServer();
 	void StartMapServer();
 	void StartChatServer();
+	// Stops the roles, with a map server's last save, and closes the database. Blocks. Later calls do nothing.
+	void Shutdown();
 
 protected:
 	void OnCreate() override;
@@ -142,7 +144,6 @@ private:
 	void SelectSpawningMaps();
 	bool SelectStartingMap();
 	void StartRole(NetworkManager *role, const char *name);
-	void Shutdown();
 
 	std::vector<std::string> spawningMapIds;
 	std::string startingMapId, startingInstanceId;

@@ -25,7 +25,7 @@ int RunServer(Application &app)
 	}
 	if (!app.scenes.LoadNow("Server"))
 		return 1;
-	const MMOServerInstance &instance = *MMOServerInstance::Singleton();
+	MMOServerInstance &instance = *MMOServerInstance::Singleton();
 	if (!instance.HasRole())
 	{
 		LogError("[Server] Name a role: -startCentralServer, -startMapSpawnServer, -startChatServer or -startMapServer "
@@ -34,9 +34,11 @@ int RunServer(Application &app)
 	}
 	app.Run();
 	// A database that hangs must not keep the process, and nobody kills a map server whose parent is gone. A save that
-	// is cut off rolls back.
+	// is cut off rolls back. What follows the shutdown waits for nobody, but may take long on a busy machine.
 	constexpr unsigned shutdownSeconds = 30;
 	alarm(shutdownSeconds);
+	instance.Shutdown();
+	alarm(0);
 	return instance.ExitStatus();
 }
 
