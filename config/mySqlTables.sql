@@ -212,6 +212,13 @@ CREATE TABLE IF NOT EXISTS buildings (
 	KEY (mapName)
 ) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_unicode_520_ci;
 
+-- What a fire, field or pen is doing.
+CREATE TABLE IF NOT EXISTS buildingprocess (
+	buildingId varchar(100) COLLATE utf8mb4_bin NOT NULL PRIMARY KEY,
+	processingTime float NOT NULL,
+	farmData varchar(100) COLLATE utf8mb4_bin NOT NULL
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_unicode_520_ci;
+
 CREATE TABLE IF NOT EXISTS guild (
 	id int NOT NULL AUTO_INCREMENT PRIMARY KEY,
 	guildName varchar(100) NOT NULL,

@@ -65,7 +65,7 @@ void MySQLDatabase::Initialize()
 	const auto connection = AcquireConnection();
 	try
 	{
-		connection->Scalar("SELECT 1 FROM party, characterinstance, ownership, serversave LIMIT 1");
+		connection->Scalar("SELECT 1 FROM party, characterinstance, buildingprocess, ownership, serversave LIMIT 1");
 	}
 	catch (const DatabaseError &error)
 	{

@@ -34,9 +34,11 @@ void SqlDatabase::CreateBuilding(const std::string &mapName, const IBuildingSave
 std::vector<BuildingSaveData> SqlDatabase::ReadBuildings(const std::string &mapName)
 {
 	// Buildings destroyed by damage still have rows; purge them first.
-	RowsReader reader = AcquireConnection()->Read("DELETE FROM buildings WHERE mapName==@mapName AND currentHp<=0;"
-												  "SELECT * FROM buildings WHERE mapName==@mapName",
-												  {{"@mapName", mapName}});
+	RowsReader reader = AcquireConnection()->Read(
+		"DELETE FROM buildings WHERE mapName==@mapName AND currentHp<=0;"
+		"SELECT buildings.*, COALESCE(processingTime, 0) AS processingTime, COALESCE(farmData, '') AS farmData "
+		"FROM buildings LEFT JOIN buildingprocess ON buildingId=id WHERE mapName==@mapName",
+		{{"@mapName", mapName}});
 	std::vector<BuildingSaveData> buildings;
 	while (reader.Read())
 	{
@@ -52,6 +54,8 @@ std::vector<BuildingSaveData> SqlDatabase::ReadBuildings(const std::string &mapN
 		building.lockPassword = reader.GetString("lockPassword");
 		building.creatorId = reader.GetString("creatorId");
 		building.creatorName = reader.GetString("creatorName");
+		building.processingTime = reader.GetFloat("processingTime");
+		building.farmData = reader.GetString("farmData");
 	}
 	return buildings;
 }
@@ -74,32 +78,46 @@ std::vector<BuildingSaveData> SqlDatabase::ReadUnownedBuildings(const std::strin
 void SqlDatabase::UpdateBuilding(const std::string &mapName, const IBuildingSaveData &building)
 {
 	const Vector3 position = building.Position(), rotation = ToEuler(building.Rotation());
-	AcquireConnection()->Run(
-		"UPDATE buildings SET parentId=@parentId, dataId=@dataId, currentHp=@currentHp, positionX=@positionX, "
-		"positionY=@positionY, positionZ=@positionZ, rotationX=@rotationX, rotationY=@rotationY, rotationZ=@rotationZ, "
-		"isLocked=@isLocked, lockPassword=@lockPassword, creatorId=@creatorId, creatorName=@creatorName "
-		"WHERE id==@id AND mapName==@mapName",
-		{{"@parentId", building.ParentId()},
-		 {"@dataId", building.DataId()},
-		 {"@currentHp", building.CurrentHp()},
-		 {"@positionX", position.x},
-		 {"@positionY", position.y},
-		 {"@positionZ", position.z},
-		 {"@rotationX", rotation.x},
-		 {"@rotationY", rotation.y},
-		 {"@rotationZ", rotation.z},
-		 {"@isLocked", building.IsLocked()},
-		 {"@lockPassword", building.LockPassword()},
-		 {"@creatorId", building.CreatorId()},
-		 {"@creatorName", building.CreatorName()},
-		 {"@id", building.Id()},
-		 {"@mapName", mapName}});
+	RunInTransaction(
+		[&](SqlConnection &connection)
+		{
+			connection.Run(
+				"UPDATE buildings SET parentId=@parentId, dataId=@dataId, currentHp=@currentHp, positionX=@positionX, "
+				"positionY=@positionY, positionZ=@positionZ, rotationX=@rotationX, rotationY=@rotationY, "
+				"rotationZ=@rotationZ, isLocked=@isLocked, lockPassword=@lockPassword, creatorId=@creatorId, "
+				"creatorName=@creatorName WHERE id==@id AND mapName==@mapName",
+				{{"@parentId", building.ParentId()},
+				 {"@dataId", building.DataId()},
+				 {"@currentHp", building.CurrentHp()},
+				 {"@positionX", position.x},
+				 {"@positionY", position.y},
+				 {"@positionZ", position.z},
+				 {"@rotationX", rotation.x},
+				 {"@rotationY", rotation.y},
+				 {"@rotationZ", rotation.z},
+				 {"@isLocked", building.IsLocked()},
+				 {"@lockPassword", building.LockPassword()},
+				 {"@creatorId", building.CreatorId()},
+				 {"@creatorName", building.CreatorName()},
+				 {"@id", building.Id()},
+				 {"@mapName", mapName}});
+			connection.Run("REPLACE INTO buildingprocess (buildingId, processingTime, farmData) "
+						   "VALUES (@buildingId, @processingTime, @farmData)",
+						   {{"@buildingId", building.Id()},
+							{"@processingTime", building.ProcessingTime()},
+							{"@farmData", building.FarmData()}});
+		});
 }
 
 void SqlDatabase::DeleteBuilding(const std::string &mapName, const std::string &id)
 {
-	AcquireConnection()->Run("DELETE FROM buildings WHERE id==@id AND mapName==@mapName",
-							 {{"@id", id}, {"@mapName", mapName}});
+	RunInTransaction(
+		[&](SqlConnection &connection)
+		{
+			if (connection.Run("DELETE FROM buildings WHERE id==@id AND mapName==@mapName",
+							   {{"@id", id}, {"@mapName", mapName}}) > 0)
+				connection.Run("DELETE FROM buildingprocess WHERE buildingId==@id", {{"@id", id}});
+		});
 }
 
 }

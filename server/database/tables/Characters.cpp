@@ -227,12 +227,8 @@ std::string SqlDatabase::ReadCharacterInstance(const std::string &characterId)
 
 void SqlDatabase::UpdateCharacterInstance(const std::string &characterId, const std::string &instanceId)
 {
-	RunInTransaction(
-		[&](SqlConnection &connection)
-		{
-			connection.Run("DELETE FROM characterinstance WHERE characterId==@characterId;"
-						   "INSERT INTO characterinstance (characterId, instanceId) VALUES (@characterId, @instanceId)",
-						   {{"@characterId", characterId}, {"@instanceId", instanceId}});
-		});
+	AcquireConnection()->Run(
+		"REPLACE INTO characterinstance (characterId, instanceId) VALUES (@characterId, @instanceId)",
+		{{"@characterId", characterId}, {"@instanceId", instanceId}});
 }
 }

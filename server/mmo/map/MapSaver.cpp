@@ -36,11 +36,12 @@ void LogSaved(std::size_t count, const char *what)
 	WriteLog(count > 0 ? LogLevel::Info : LogLevel::Development, fmt::format("Saved {} {}(s)", count, what));
 }
 
-// The columns that can change once a building stands.
+// What can change once a building stands. Of the time that a fire has burned, only whether it burns.
 bool HasSameState(const BuildingEntity &building, const BuildingSaveData &copy)
 {
 	return building.CurrentHp() == copy.currentHp && building.IsLocked() == copy.isLocked &&
-		   building.LockPassword() == copy.lockPassword;
+		   building.LockPassword() == copy.lockPassword && building.FarmData() == copy.farmData &&
+		   (building.ProcessingTime() > 0.0f) == (copy.processingTime > 0.0f);
 }
 
 }
@@ -390,7 +391,10 @@ void MapSaver::CopyBuildings(Scope scope)
 {
 	for (const auto &[id, building] : buildings)
 	{
-		if (scope == Scope::Possessions && !building->isUnsaved)
+		// A crop or animal that has changed is stored together with the seed, or with what it gave the player.
+		const bool holdsPossessions =
+			!building->copy.farmData.empty() || changedStorages.contains({StorageType::Building, id});
+		if (scope == Scope::Possessions && !building->isUnsaved && !holdsPossessions)
 			continue;
 		if (const BuildingEntity *entity = building->entity; entity && !HasSameState(*entity, building->copy))
 		{

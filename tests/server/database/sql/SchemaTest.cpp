@@ -72,7 +72,8 @@ TEST(Schema, MigratesEveryOlderVersion)
 				testing::UnorderedElementsAre("characterattribute", "characterbuff", "characterhotkey", "characteritem",
 											  "storageitem", "characterquest", "characters", "characterskill",
 											  "characterskillusage", "charactersummon", "characterinstance", "friend",
-											  "userlogin", "buildings", "guild", "guildrole", "guildskill", "party"));
+											  "userlogin", "buildings", "buildingprocess", "guild", "guildrole",
+											  "guildskill", "party"));
 
 	for (std::size_t version = 0; version <= std::size(addedColumns); ++version)
 	{

@@ -473,6 +473,8 @@ TEST_P(DatabaseTest, KeepsTheBuildingsOfEachMap)
 	building.rotation = FromEuler({0.0f, -90.0f, 0.0f});
 	building.creatorId = "ann";
 	building.creatorName = "Ann";
+	building.processingTime = 2.5f;
+	building.farmData = "WheatCrop";
 	database.CreateBuilding("Town", building);
 	building.id = "hut";
 	database.CreateBuilding("Field", building);

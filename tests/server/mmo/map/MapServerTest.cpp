@@ -273,6 +273,22 @@ TEST_F(MapServer, AFailedReadIsRepeated)
 	EXPECT_EQ(WoodInChest(*field, "chest"), 5);
 }
 
+TEST_F(MapServer, ACropOutlivesTheServer)
+{
+	StorageEntity &plot = BuildChest(*field, "plot", 1);
+	AwaitSave(*field);
+	plot.SetFarmData("WheatCrop");
+	plot.SetProcessingTime(2.0f);
+	AwaitSave(*field);
+	cluster.Kill(*field);
+	field = &Launch("Field");
+	ASSERT_TRUE(cluster.RunUntil([&] { return IsOpen(*field); }));
+	const auto *restored = field->Map().Buildings().TryGetBuildingEntity<StorageEntity>("plot");
+	ASSERT_TRUE(restored);
+	EXPECT_EQ(restored->FarmData(), "WheatCrop");
+	EXPECT_EQ(restored->ProcessingTime(), 2.0f);
+}
+
 TEST_F(MapServer, AnOperationIsStoredOnBothSidesOrOnNeither)
 {
 	const struct
