@@ -394,6 +394,7 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 		LogError("[LanRpgNetworkManager] Cannot find character class with data Id: {}", record.dataId);
 		return refuse();
 	}
+	ValidateCharacterData(record); // saved with this or an older version of the game data
 	if (const BaseMapInfo *map = CurrentMapInfo();
 		map && (map->Id() != record.currentMapName || !IsWithinWorld(record.currentPosition)))
 		record.currentPosition = teleportPosition.value_or(map->StartPosition());

@@ -61,8 +61,8 @@ template <class T> bool UpdateList(const Records<T> &list, Records<T> &copy)
 
 }
 
-CharacterSnapshot::CharacterSnapshot(IPlayerCharacterData &character)
-	: data(std::make_shared<PlayerCharacterData>(character)), savedGold(data->gold)
+CharacterSnapshot::CharacterSnapshot(IPlayerCharacterData &character, Shared<PlayerCharacterData> stored)
+	: data(std::move(stored)), savedGold(data->gold)
 {
 	ForEachList(
 		[&](CharacterTables table, auto getter)
@@ -72,6 +72,7 @@ CharacterSnapshot::CharacterSnapshot(IPlayerCharacterData &character)
 			dynamic_cast<SyncList<Record> &>(list).onOperation.Add(this, [this, table](ListOperation, int)
 																   { touched |= table; });
 		});
+	UpdateAllLists(character);
 }
 
 bool CharacterSnapshot::HaveChangedPossessions(IPlayerCharacterData &character) const

@@ -14,8 +14,8 @@ namespace Talvaro::MMO
 class CharacterSnapshot final : public Object
 {
 public:
-	// The character must be an entity, and equal to its rows in the database.
-	explicit CharacterSnapshot(IPlayerCharacterData &character);
+	// The character must be an entity. `stored` is what its rows in the database hold, and becomes the copy.
+	CharacterSnapshot(IPlayerCharacterData &character, Shared<PlayerCharacterData> stored);
 
 	const Shared<PlayerCharacterData> &Data() const { return data; }
 	CharacterTables UnsavedTables() const { return unsaved; }

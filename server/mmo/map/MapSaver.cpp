@@ -48,8 +48,8 @@ bool HasSameState(const BuildingEntity &building, const BuildingSaveData &copy)
 
 struct MapSaver::Character
 {
-	explicit Character(Player &entity)
-		: player(&entity), userId(entity.userId), snapshot(entity), storedCash(entity.UserCash())
+	Character(Player &entity, Shared<PlayerCharacterData> stored)
+		: player(&entity), userId(entity.userId), snapshot(entity, std::move(stored)), storedCash(entity.UserCash())
 	{
 	}
 
@@ -111,9 +111,9 @@ Task<SaveResult> MapSaver::Run(std::shared_ptr<SaveOperation> operation)
 
 // --- Characters
 
-void MapSaver::AddCharacter(Player &player)
+void MapSaver::AddCharacter(Player &player, Shared<PlayerCharacterData> stored)
 {
-	characters.push_back(std::make_unique<Character>(player));
+	characters.push_back(std::make_unique<Character>(player, std::move(stored)));
 }
 
 void MapSaver::Depart(Player &player, Destination destination, std::function<void()> onSaved)

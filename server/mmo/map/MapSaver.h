@@ -66,7 +66,7 @@ public:
 
 	// --- Characters.
 	// For a character that has just been spawned from these rows.
-	void AddCharacter(Player &player);
+	void AddCharacter(Player &player, Shared<PlayerCharacterData> stored);
 	// Waits for the running save, then copies the character and takes it out of the world in one step. `onSaved` runs
 	// when that copy is stored and the account is unlocked. Ignored if the character is already leaving.
 	void Depart(Player &player, Destination destination, std::function<void()> onSaved = {});

@@ -198,6 +198,8 @@ void PlayerEntry::Spawn(const PendingSpawnPlayerCharacter &request, const TakenA
 		record.currentPosition = map->StartPosition();
 	record.userGold = account.gold;
 	record.userCash = account.cash;
+	auto stored = std::make_shared<PlayerCharacterData>(record);
+	ValidateCharacterData(record); // saved with this or an older version of the game data
 
 	auto &player =
 		*Instantiate(FindPlayerTemplate(record)->Self(), record.currentPosition).Get<BasePlayerCharacterEntity>();
@@ -209,7 +211,7 @@ void PlayerEntry::Spawn(const PendingSpawnPlayerCharacter &request, const TakenA
 	if (manager.IsInstanceMap())
 		manager.instanceMapCurrentLocations[player.GetObjectId()] = storedLocation;
 	manager.Storages().storageItems[{StorageType::Player, request.userId}].Assign(account.storage);
-	manager.Saves().AddCharacter(player);
+	manager.Saves().AddCharacter(player, std::move(stored));
 
 	for (int i = 0; i < player.Summons().Count(); ++i)
 	{

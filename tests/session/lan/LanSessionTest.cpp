@@ -86,6 +86,22 @@ TEST(LanSession, ACharacterResumesWhereItQuit)
 	EXPECT_EQ(player.Player()->Gold(), 777);
 }
 
+TEST(LanSession, ACharacterOfAnOlderGameLosesNothing)
+{
+	TestSession session({.startsHost = false});
+	Peer &player = session.Add("Ada");
+	const int worms = CountOf(player, player.Character(), "Worm");
+	player.Do(
+		[&]
+		{
+			player.Character().equipItems.Add(CharacterItem::Create(IdOf("Worm"), 1, 3)); // it was armour then
+			player.Character().attributes.Add(CharacterAttribute::Create(IdOf("Removed"), 4));
+		});
+	session.Enter(player, GameStartType::SinglePlayer);
+	EXPECT_EQ(CountOf(player, *player.Player(), "Worm"), worms + 3);
+	EXPECT_EQ(player.Player()->StatPoint(), 4);
+}
+
 TEST(LanSession, GuestsKeepWhatTheyHadThroughEveryWarp)
 {
 	TestSession session({.link = badLink});

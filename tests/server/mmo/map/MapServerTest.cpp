@@ -183,6 +183,20 @@ TEST_F(MapServer, ACharacterComesBackAsItLeft)
 	EXPECT_EQ(cluster.Database().GetCash(ada.userId), 89);
 }
 
+TEST_F(MapServer, PointsInARemovedAttributeAreRefundedOnce)
+{
+	Client &ada = cluster.Add("Ada");
+	Sql("UPDATE characterattribute SET dataId=1, amount=4 WHERE idx=1");
+	for (const char *visit : {"first", "second"})
+	{
+		SCOPED_TRACE(visit);
+		cluster.Enter(ada);
+		EXPECT_EQ(ada.Player()->StatPoint(), 4);
+		ada.Do([&] { ada.Map().StopClient(); });
+		ASSERT_TRUE(cluster.RunUntil([&] { return field->Do([&] { return field->Map().Spawned().empty(); }); }));
+	}
+}
+
 TEST_F(MapServer, TurnsAwayWhoeverDoesNotBelong)
 {
 	Client &owner = cluster.Join("Owner");
