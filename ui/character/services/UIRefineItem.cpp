@@ -2,6 +2,7 @@
 
 #include "core/items/BaseItem.h"
 #include "core/items/ItemRefine.h"
+#include "core/items/ItemRefinement.h"
 #include "ui/character/items/UICharacterItem.h"
 #include "ui/character/stats/UIAmounts.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -26,7 +27,10 @@ void UIRefineItem::Describe(ClassInfo<UIRefineItem> &c)
 	c.Field("cannotRefineObject", &UIRefineItem::cannotRefineObject);
 	c.Field("failDecreasesLevelObject", &UIRefineItem::failDecreasesLevelObject);
 	c.Field("failDestroysItemObject", &UIRefineItem::failDestroysItemObject);
+	c.Field("canRepairObject", &UIRefineItem::canRepairObject);
+	c.Field("uiTextRepairGold", &UIRefineItem::uiTextRepairGold);
 	c.Method("OnClickRefine", &UIRefineItem::OnClickRefine);
+	c.Method("OnClickRepair", &UIRefineItem::OnClickRepair);
 }
 
 const ItemRefineLevel *UIRefineItem::RefineLevel() const
@@ -41,6 +45,12 @@ void UIRefineItem::OnClickRefine()
 {
 	Request([](BasePlayerCharacterEntity &player, InventoryType inventoryType, std::int16_t index)
 			{ return player.Items().RequestRefineItem(inventoryType, index); });
+}
+
+void UIRefineItem::OnClickRepair()
+{
+	Request([](BasePlayerCharacterEntity &player, InventoryType inventoryType, std::int16_t index)
+			{ return player.Items().RequestRepairItem(inventoryType, index); });
 }
 
 void UIRefineItem::OnCreate()
@@ -58,8 +68,7 @@ bool UIRefineItem::UpdateOperation()
 	ShowSubView(uiRequireItemAmounts, next ? next->CacheRequireItems() : ItemAmounts(),
 				next && !next->requireItems.empty());
 
-	const int gold = next ? LocalPlayerCharacter()->Gold() : 0, price = next ? next->requireGold : 0;
-	uiTextRequireGold.Format(gold < price ? formatKeyRequireGoldNotEnough : formatKeyRequireGold, gold, price);
+	FormatGold(uiTextRequireGold, next ? LocalPlayerCharacter()->Gold() : 0, next ? next->requireGold : 0);
 	uiTextSuccessRate.Format(formatKeySuccessRate, FormatNumber(next ? next->successRate * 100.0f : 0.0f, 2));
 	// An item's refine level is its level less one.
 	uiTextRefiningLevel.Format(formatKeyRefiningLevel, next ? Level() : Level() - 1);
@@ -70,7 +79,27 @@ bool UIRefineItem::UpdateOperation()
 	SetActive(failDestroysItemObject, canFail && next->refineFailDestroyItem);
 	SetActive(failDecreasesLevelObject,
 			  canFail && !next->refineFailDestroyItem && next->refineFailDecreaseLevels > 0 && Level() > 1);
+	UpdateRepair();
 	return next != nullptr;
+}
+
+void UIRefineItem::UpdateRepair()
+{
+	GameMessage refusal = GameMessage::CannotRepair;
+	if (const Shared<CharacterItem> item = GetCharacterItem())
+	{
+		float maxDurability;
+		ItemRepairPrice price;
+		BasePlayerCharacterEntity &player = *LocalPlayerCharacter();
+		CanRepair(*item->GetItem(), player, item->durability, maxDurability, price, refusal);
+		FormatGold(uiTextRepairGold, player.Gold(), price.requireGold);
+	}
+	SetActive(canRepairObject, refusal != GameMessage::CannotRepair);
+}
+
+void UIRefineItem::FormatGold(TextRef &text, int gold, int price)
+{
+	text.Format(gold < price ? formatKeyRequireGoldNotEnough : formatKeyRequireGold, gold, price);
 }
 
 }

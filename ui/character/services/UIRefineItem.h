@@ -8,7 +8,7 @@ namespace Talvaro
 class ItemRefineLevel;
 class UIItemAmounts;
 
-// Shows the cost, the chance and the risk of an item's next refinement, and requests it.
+// Shows the cost, the chance and the risk of an item's next refinement, and the price of repairing it. Requests both.
 class UIRefineItem : public BaseUICharacterItemByIndex
 {
 public:
@@ -23,15 +23,22 @@ public:
 	TextRef uiTextRequireGold, uiTextSuccessRate, uiTextRefiningLevel;
 	// Active for an item that can be refined; that can't; whose failed attempt costs levels; or destroys it.
 	Ref<SceneObject> canRefineObject, cannotRefineObject, failDecreasesLevelObject, failDestroysItemObject;
+	Ref<SceneObject> canRepairObject; // active for a worn item
+	TextRef uiTextRepairGold;         // in the formats of the required gold
 
 	bool CanRefine() const { return RefineLevel() != nullptr; }
 	const ItemRefineLevel *RefineLevel() const; // of the next refinement; null if there is none
 
 	void OnClickRefine();
+	void OnClickRepair();
 
 protected:
 	void OnCreate() override;
 	bool UpdateOperation() override;
+
+private:
+	void UpdateRepair();
+	void FormatGold(TextRef &text, int gold, int price);
 };
 
 }

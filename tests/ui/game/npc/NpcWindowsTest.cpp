@@ -239,6 +239,27 @@ TEST_F(NpcWindows, ItemDialogsFollowTheirItem)
 	EXPECT_FALSE(dismantle.GetCharacterItem() || refine.GetCharacterItem());
 }
 
+TEST_F(NpcWindows, AWornItemIsRepairedForItsPrice)
+{
+	UIRefineItem &refine = *hud.uiRefineItem;
+	Give({{"Sword", 1}}, 15);
+	hud.ShowRefineItemDialog(InventoryType::NonEquipItems, 0);
+	EXPECT_FALSE(refine.canRepairObject->IsActiveSelf());
+
+	OnServer(
+		[](BasePlayerCharacterEntity &player)
+		{
+			player.NonEquipItems()[0]->durability = 900.0f;
+			player.NonEquipItems().Dirty(0);
+		});
+	EXPECT_EQ(refine.uiTextRepairGold.GetText(), "Gold\t15/10");
+	Click(EntryWith<Button>(refine, "Repair"));
+	Sync();
+	EXPECT_EQ(yard.Player().NonEquipItems()[0]->durability, 1000.0f);
+	EXPECT_EQ(yard.Player().Gold(), 5);
+	EXPECT_FALSE(refine.canRepairObject->IsActiveSelf());
+}
+
 TEST_F(NpcWindows, AWorkbenchShowsLiveCostsAndClosesWithItsBuilding)
 {
 	auto &bench = *yard.Find<WorkbenchEntity>("Bench");
