@@ -169,7 +169,10 @@ void UIGuild::OnClickKickFromGuild()
 
 void UIGuild::OnClickLeaveGuild()
 {
-	Confirm(UITextKeys::UI_GUILD_LEAVE, UITextKeys::UI_GUILD_LEAVE_DESCRIPTION, &PlayerSocial::RequestLeaveGuild);
+	// With its leader goes the guild.
+	const TextKey description = OwningCharacterIsLeader() ? TextKey("UI_GUILD_END_DESCRIPTION")
+														  : TextKey(UITextKeys::UI_GUILD_LEAVE_DESCRIPTION);
+	Confirm(UITextKeys::UI_GUILD_LEAVE, description, &PlayerSocial::RequestLeaveGuild);
 }
 
 void UIGuild::OnShowing()

@@ -393,6 +393,9 @@ TEST_F(SocialWindows, WhatTheLeaderOfFiftyTypesSurvivesMembersComingAndGoing)
 	yard.Press(Key::Return);
 	EXPECT_FALSE(guild.IsMember("Member 4"));
 	EXPECT_EQ(guild.CountMember(), 49);
+
+	Click("GuildWindow/Leave");
+	EXPECT_THAT(Question(), HasSubstr("will be lost")) << "the leader ends the guild";
 }
 
 TEST_F(SocialWindows, RoleNamesAreTranslatedButStoredAsTheyWere)
