@@ -91,12 +91,13 @@ public:
 	double Frame()
 	{
 		const double now = peer->clock.UnscaledTime();
-		crowd->Call(KeyMovementFunction,
-					[this, now](NetWriter &call, std::size_t)
-					{
-						call.Value(PackedDirection(isWalking ? Vector3(std::cos(now), 0.0f, std::sin(now)) : Zero));
-						call.Value(isWalking ? MovementState::Forward : MovementState{});
-					});
+		if (const auto players = manager->PlayerCharacters().GetPlayerCharacters(); !players.empty())
+			crowd->Call(NetworkObjects::FunctionIndex(players.front()->GetNetworkIdentity(), "NetFuncKeyMovement"),
+						[this, now](NetWriter &call, std::size_t)
+						{
+							call.Value(PackedDirection(isWalking ? Vector3(std::cos(now), 0.0f, std::sin(now)) : Zero));
+							call.Value(isWalking ? MovementState::Forward : MovementState{});
+						});
 		crowd->Update(now);
 		if (newcomer)
 			newcomer->Update(now);
@@ -135,8 +136,6 @@ public:
 	std::unique_ptr<SimulatedClients> crowd, newcomer;
 
 private:
-	static constexpr std::uint8_t KeyMovementFunction = 9; // id of NetFuncKeyMovement on a player's entity
-
 	int characterCount = 0;
 };
 

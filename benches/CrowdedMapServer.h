@@ -91,8 +91,9 @@ public:
 	double Frame()
 	{
 		const double now = peer->clock.UnscaledTime();
-		if (++frame % 3 == 0)
-			crowd->Call(KeyMovementFunction,
+		const auto players = manager->PlayerCharacters().GetPlayerCharacters();
+		if (++frame % 3 == 0 && !players.empty())
+			crowd->Call(NetworkObjects::FunctionIndex(players.front()->GetNetworkIdentity(), "NetFuncKeyMovement"),
 						[now](NetWriter &call, std::size_t index)
 						{
 							const double angle = now + static_cast<double>(index);
@@ -100,7 +101,6 @@ public:
 							call.Value(MovementState::Forward);
 						});
 		crowd->Update(now);
-		const auto players = manager->PlayerCharacters().GetPlayerCharacters();
 		for (std::size_t i = frame % 300; i < players.size(); i += 300)
 			IncreaseItems(*players[i], CharacterItem::Create(*peer->content.Find<BaseItem>("Wood")));
 		const double time = MeasureThreadCpu([this] { peer.Frame(FrameTime); });
@@ -141,8 +141,6 @@ public:
 	std::unique_ptr<SimulatedClients> crowd;
 
 private:
-	static constexpr std::uint8_t KeyMovementFunction = 9; // id of NetFuncKeyMovement on a player's entity
-
 	void StoreAccounts(int count)
 	{
 		database->RunInTransaction(

@@ -1,9 +1,17 @@
-// What a flood of wrong passwords costs the players. The central server and a map server with 20 players share this
-// thread and run in real time, while 100 connections send 2,000 guesses a second.
+// What a flood of wrong passwords costs the players of a map server. As in a real cluster, the central server has a
+// process of its own, where 100 connections send 2,000 guesses a second.
 
+#include <atomic>
 #include <thread>
 
+#include <csignal>
+#include <sys/mman.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+
+#include "apps/all_classes/AllClasses.h"
 #include "benches/BenchReport.h"
+#include "benches/CrowdedMapServer.h"
 #include "engine/core/text/Log.h"
 #include "tests/support/TestCluster.h"
 
@@ -13,31 +21,40 @@ using namespace Talvaro::MMO;
 namespace
 {
 
-constexpr int framesPerSecond = 60, guessesPerSecond = 2000, linkCount = 100, playerCount = 20;
+constexpr int framesPerSecond = 60, guessesPerSecond = 2000, linkCount = 100;
 constexpr double frameSeconds = 1.0 / framesPerSecond;
 
-class FloodedCluster
+// Memory that both processes see.
+struct Control
+{
+	std::atomic<bool> isFlooded = false;
+	std::atomic<std::int64_t> answers = 0;          // to the guesses, refusals included
+	std::atomic<double> quiet = 0.0, flooded = 0.0; // the central server's frames: median CPU times in seconds
+};
+
+// The central server and the flooders, in real time.
+class FloodedCentral
 {
 public:
-	struct FrameTimes
+	explicit FloodedCentral(Control &control) : control(control)
 	{
-		double map, central; // medians, in seconds on the wall clock
-	};
-
-	FloodedCluster()
-	{
-		for (int i = 0; i < playerCount; ++i)
-			cluster.Add("Player" + std::to_string(i));
-		for (TestCluster::Client *client : cluster.Clients())
-			cluster.BeginEnter(*client);
-		cluster.Run(3.0f);
 		cluster.Database().CreateUserLogin("Victim", TestCluster::password);
 		guest = &cluster.AddClient();
 		cluster.ConnectToCentral(*guest);
 	}
 
-	// Runs for a second. Afterwards the flooders leave, which drops the guesses that still wait.
-	FrameTimes Run(bool isFlooded)
+	[[noreturn]] void Run()
+	{
+		while (true)
+		{
+			const bool isFlooded = control.isFlooded;
+			(isFlooded ? control.flooded : control.quiet) = RunPhase(isFlooded);
+		}
+	}
+
+private:
+	// Runs until the flood begins or ends. Then the flooders leave, which drops the guesses that still wait.
+	double RunPhase(bool isFlooded)
 	{
 		std::vector<std::unique_ptr<ClientEndpoint>> links;
 		for (int i = 0; isFlooded && i < linkCount; ++i)
@@ -46,39 +63,30 @@ public:
 			links.back()->HandleResponses(MMOMessageTypes::ResponseUserLogin);
 			links.back()->Connect("127.0.0.1", TestCluster::centralPort);
 		}
-
-		constexpr int warmUpFrames = 20;
-		std::vector<double> map, central;
+		std::vector<double> frames;
 		auto due = std::chrono::steady_clock::now();
-		for (int frame = 0, sent = 0; frame < warmUpFrames + framesPerSecond; ++frame)
+		for (int frame = 0, sent = 0; control.isFlooded == isFlooded; ++frame)
 		{
 			for (; isFlooded && sent < frame * guessesPerSecond / framesPerSecond; ++sent)
 				links[sent % linkCount]->Request(MMOMessageTypes::RequestUserLogin,
 												 RequestUserLoginMessage{"Victim", "guess"},
-												 [](AckResponseCode, NetReader &) {});
+												 [this](AckResponseCode, NetReader &) { ++control.answers; });
 			for (const auto &link : links)
 			{
 				link->Update();
 				link->Flush();
 			}
-			for (TestCluster::Client *client : cluster.Clients())
-				client->Frame(frameSeconds);
-			for (TestCluster::Server *server : cluster.Servers())
-			{
-				const double seconds = Measure([&] { server->Frame(frameSeconds); });
-				if (frame >= warmUpFrames && (server->Map().IsServer() || server->Central().IsServer()))
-					(server->Map().IsServer() ? map : central).push_back(seconds);
-			}
+			guest->Frame(frameSeconds);
+			frames.push_back(MeasureThreadCpu([&] { cluster.CentralServer()->Frame(frameSeconds); }));
 			std::this_thread::sleep_until(due += std::chrono::microseconds(1000000 / framesPerSecond));
 		}
 		for (const auto &link : links)
 			link->Stop();
-		cluster.Run(0.2f);
-		return {Median(map), Median(central)};
+		return Median(std::move(frames));
 	}
 
-private:
-	TestCluster cluster{{.maps = {"Field"}}};
+	Control &control;
+	TestCluster cluster{{.maps = {}}};
 	TestCluster::Client *guest = nullptr;
 };
 
@@ -87,17 +95,42 @@ private:
 int main()
 {
 	SetLogLevel(LogLevel::Error);
-	BenchReport report;
-	FloodedCluster cluster;
-	std::vector<double> mapRatios, centralRatios;
-	for (int i = 0; i < 9; ++i)
+	auto &control =
+		*new (mmap(nullptr, sizeof(Control), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0)) Control;
+	const pid_t central = fork();
+	if (central == 0)
 	{
-		const auto quiet = cluster.Run(false), flooded = cluster.Run(true);
-		mapRatios.push_back(flooded.map / quiet.map);
-		// An idle central server's frame takes microseconds, so the baseline is the interval between its frames.
-		centralRatios.push_back((frameSeconds + flooded.central - quiet.central) / frameSeconds);
+		prctl(PR_SET_PDEATHSIG, SIGKILL);
+		FloodedCentral(control).Run();
 	}
-	report.Add("map frame with 2,000 wrong passwords a second / without", Median(mapRatios), 1.2);
-	report.Add("central's frame interval plus the flood's work / interval", Median(centralRatios), 1.2);
+
+	RegisterAllClasses();
+	const TestFolder folder;
+	CrowdedMapServer server(folder / "map.sqlite3");
+	const auto run = [&](bool isFlooded)
+	{
+		control.isFlooded = isFlooded;
+		std::vector<double> frames;
+		auto due = std::chrono::steady_clock::now();
+		for (int frame = 0; frame < 40; ++frame)
+		{
+			const double time = server.Frame();
+			if (frame >= 10)
+				frames.push_back(time);
+			std::this_thread::sleep_until(due += std::chrono::milliseconds(33));
+		}
+		return Median(std::move(frames));
+	};
+	run(false);
+	BenchReport report;
+	report.CompareMedians(
+		"map frame with 2,000 wrong passwords a second / without", 1.2, [&] { return run(true); },
+		[&] { return run(false); }, 11);
+	kill(central, SIGKILL);
+	waitpid(central, nullptr, 0);
+	if (control.answers == 0)
+		throw std::runtime_error("the guesses did not arrive");
+	report.Add("central's work for them / the time between its frames",
+			   (control.flooded - control.quiet) / frameSeconds, 0.02);
 	return report.Status();
 }
