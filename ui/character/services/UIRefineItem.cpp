@@ -101,5 +101,4 @@ void UIRefineItem::FormatGold(TextRef &text, int gold, int price)
 {
 	text.Format(gold < price ? formatKeyRequireGoldNotEnough : formatKeyRequireGold, gold, price);
 }
-
 }
