@@ -42,11 +42,14 @@ void UIGameMessageHandler::OnReceiveGameMessage(GameMessage message)
 
 void UIGameMessageHandler::OnNotifyRewardExp(std::int32_t exp)
 {
-	ShowPopup(rewardExpPrefab, Localize(formatKeyRewardExp, exp));
+	if (exp != 0)
+		ShowPopup(rewardExpPrefab, Localize(formatKeyRewardExp, exp));
 }
 
 void UIGameMessageHandler::OnNotifyRewardGold(std::int32_t gold)
 {
+	if (gold == 0)
+		return;
 	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
 	const bool isFromTrade = player && player->Dealing().IsAwaitingNotices();
 	ShowPopup(isFromTrade && dealingGoldPrefab ? dealingGoldPrefab : rewardGoldPrefab,

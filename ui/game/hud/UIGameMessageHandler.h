@@ -31,6 +31,7 @@ public:
 	int maxMessages = 0;          // the oldest make room; 0: unlimited
 
 	void OnReceiveGameMessage(GameMessage message);
+	// The server also reports rewards of nothing, which show no pop-up.
 	void OnNotifyRewardExp(std::int32_t exp);
 	void OnNotifyRewardGold(std::int32_t gold);
 	void OnNotifyRewardItem(std::int32_t dataId, std::int16_t amount);

@@ -476,12 +476,14 @@ TEST_F(SocialWindows, FriendsAreAskedForAtEachOpeningAndChangedAfterAQuestion)
 	EXPECT_THAT(yard.requests, ElementsAre("GetFriends", "RemoveFriend", "FindCharacters", "AddFriend", "GetFriends"));
 }
 
-TEST_F(SocialWindows, RewardsPopUpUnlessTheItemIsUnknown)
+TEST_F(SocialWindows, RewardsPopUpUnlessThereIsNothingToName)
 {
 	BaseGameNetworkManager &session = yard.guest.Manager();
 	session.onNotifyRewardExp(1500);
 	session.onNotifyRewardGold(7); // the rule pays rewards in cash
-	session.onNotifyRewardItem(12345, 1);
+	session.onNotifyRewardExp(0);
+	session.onNotifyRewardGold(0);
+	session.onNotifyRewardItem(12345, 1); // unknown
 	session.onNotifyRewardItem(GenericUtils::GenerateHashId("WolfFang"), 2);
 	session.onNotifyRewardItem(GenericUtils::GenerateHashId("WolfFang"), 3);
 	EXPECT_THAT(Column("Messages", "Line"),
