@@ -176,7 +176,8 @@ void FocusManager::Preselect()
 		return;
 	std::vector<Control *> order = TabOrder();
 	// A window that is still loading has only its close button. Return must not press that, so try again later.
-	std::erase_if(order, [&](const Control *control) { return &control->Self() == window->Self().Child("Close"); });
+	if (const auto *closable = window->Find<Window>())
+		std::erase(order, closable->CloseButton());
 	if (order.empty())
 	{
 		topWindow = 0;

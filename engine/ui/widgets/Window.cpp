@@ -77,9 +77,10 @@ void Window::OnCreate()
 		button.SetVariant(ButtonVariant::Quiet);
 		button.SetSymbol(App().content.Find<Symbol>("Cross"));
 	}
+	closeButton = close->Get<Button>();
 	// A clone of a live window has the button but not its listener.
-	if (auto *button = close->Get<Button>(); button && button->onClick.IsEmpty())
-		button->onClick.Add(this, &Window::Close);
+	if (closeButton && closeButton->onClick.IsEmpty())
+		closeButton->onClick.Add(this, &Window::Close);
 }
 
 void Window::Close()

@@ -8,6 +8,8 @@
 namespace Talvaro
 {
 
+class Button;
+
 // A window's category, which selects its ribbon colour.
 enum class Ribbon
 {
@@ -41,6 +43,7 @@ public:
 
 	bool IsDialog() const { return isDialog; }
 	bool CanClose() const { return canClose; }
+	const Button *CloseButton() const { return closeButton; } // null if it can't be closed
 	void BringToFront();
 
 	void OnCreate() override;
@@ -73,6 +76,7 @@ protected:
 private:
 	std::string PreferenceKey() const;
 
+	Ref<Button> closeButton;
 	bool wasDragged = false;
 	Vector2 draggedPosition{0.0f, 0.0f}; // top left corner
 };
