@@ -281,13 +281,7 @@ Vector2 LayoutRect::PreferredSize(float width)
 		include(widget->PreferredSize(inner));
 	}
 	if (layout)
-	{
-		Layout::Rects managed;
-		for (const Child &child : children)
-			if (!child.rect->ignoresLayout)
-				managed.push_back(child.rect);
-		include(layout->MeasureChildren(managed, std::max(inner, minimum.x - padding.left - padding.right)));
-	}
+		include(layout->MeasureChildren(ManagedChildren(), std::max(inner, minimum.x - padding.left - padding.right)));
 	else
 		for (const Child &child : children)
 			if (!child.rect->ignoresLayout && child.rect->anchor != Anchor::Beside)
@@ -308,6 +302,26 @@ Vector2 LayoutRect::PreferredSize(float width)
 	measuredWidth = width;
 	preferred = result;
 	return result;
+}
+
+float LayoutRect::ShrinkableHeight(float width, float minViewHeight)
+{
+	if (scroll)
+		return std::max(PreferredSize(width).y - minViewHeight, 0.0f);
+	if (!layout || size.y > 0.0f || minSize.y > 0.0f)
+		return 0.0f;
+	const Widget::Insets padding = PaddingOf(widgets);
+	return layout->ShrinkableHeight(ManagedChildren(), std::max(0.0f, width - padding.left - padding.right),
+									minViewHeight);
+}
+
+std::vector<LayoutRect *> LayoutRect::ManagedChildren() const
+{
+	std::vector<LayoutRect *> managed;
+	for (const Child &child : children)
+		if (!child.rect->ignoresLayout)
+			managed.push_back(child.rect);
+	return managed;
 }
 
 void LayoutRect::Arrange(const UiRect &slot)
@@ -420,10 +434,7 @@ void LayoutRect::ArrangeContent()
 					 std::max(0.0f, whole.y - pad.top - pad.bottom)};
 	if (layout)
 	{
-		Layout::Rects managed;
-		for (const Child &child : children)
-			if (!child.rect->ignoresLayout)
-				managed.push_back(child.rect);
+		const Layout::Rects managed = ManagedChildren();
 		if (scroll)
 		{
 			const float content = layout->MeasureChildren(managed, available.w).y;

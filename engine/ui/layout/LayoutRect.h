@@ -77,6 +77,8 @@ public:
 
 	// Measures the unscaled size for the given available width. Cached per layout pass.
 	Vector2 PreferredSize(float width);
+	// How much of its preferred height the scroll views in it can give up, if each keeps `minViewHeight`.
+	float ShrinkableHeight(float width, float minViewHeight);
 	// Assigns its rectangle, relative to the parent's top left corner.
 	void Arrange(const UiRect &slot);
 	// Positions it by its anchor within `available`.
@@ -124,6 +126,7 @@ private:
 	void Translate(Vector2 delta);
 	void ApplyRect(const UiRect &requested);
 	void ArrangeContent();
+	std::vector<LayoutRect *> ManagedChildren() const; // those that its layout arranges
 	void WriteTransform();
 	Vector2 InnerSize() const { return {area.w / scale, area.h / scale}; }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "engine/core/object/Describe.h"
 #include "engine/ui/layout/LayoutRect.h"
@@ -130,6 +131,21 @@ void Row::ArrangeChildren(const Rects &children, const UiRect &available)
 	}
 }
 
+float Row::ShrinkableHeight(const Rects &children, float width, float minViewHeight)
+{
+	if (children.empty())
+		return 0.0f;
+	const auto widths = Widths(children, width);
+	float tallest = 0.0f, least = 0.0f;
+	for (std::size_t i = 0; i < children.size(); ++i)
+	{
+		const float height = children[i]->PreferredSize(widths[i]).y;
+		tallest = std::max(tallest, height);
+		least = std::max(least, height - children[i]->ShrinkableHeight(widths[i], minViewHeight));
+	}
+	return tallest - least;
+}
+
 void Row::Paint(PaintContext &context, Vector2 size)
 {
 	if (!hasUnderline)
@@ -163,27 +179,32 @@ void Column::ArrangeChildren(const Rects &children, const UiRect &available)
 	if (children.empty())
 		return;
 	std::vector<float> heights;
-	float freeSpace = available.h - gap * static_cast<float>(children.size() - 1), totalGrow = 0.0f, shrinkable = 0.0f;
+	float freeSpace = available.h - gap * static_cast<float>(children.size() - 1), totalGrow = 0.0f;
 	for (LayoutRect *child : children)
 	{
 		heights.push_back(child->PreferredSize(available.w).y);
 		freeSpace -= heights.back();
 		totalGrow += child->Grow();
-		if (child->Find<ScrollView>())
-			shrinkable += heights.back();
 	}
-	// Scroll views absorb overflow, and take the free space if no child grows.
-	const bool listsGrow = totalGrow == 0.0f && shrinkable > 0.0f && justify == Justify::Start;
-	for (std::size_t i = 0; i < children.size(); ++i)
+	// Scroll views absorb overflow, also those further down. They take the free space if no child grows.
+	const auto weightOf = [&](const std::size_t i)
 	{
-		if (freeSpace > 0.0f && totalGrow > 0.0f)
-			heights[i] += freeSpace * children[i]->Grow() / totalGrow;
-		else if ((freeSpace < 0.0f && shrinkable > 0.0f) || listsGrow)
-			if (children[i]->Find<ScrollView>())
-				heights[i] = std::max(0.0f, heights[i] + freeSpace * heights[i] / shrinkable);
-	}
-	if (totalGrow > 0.0f || listsGrow)
+		if (freeSpace < 0.0f)
+			return children[i]->ShrinkableHeight(available.w, 0.0f);
+		if (totalGrow > 0.0f)
+			return children[i]->Grow();
+		return justify == Justify::Start && children[i]->Find<ScrollView>() ? heights[i] : 0.0f;
+	};
+	std::vector<float> weights;
+	for (std::size_t i = 0; i < children.size(); ++i)
+		weights.push_back(weightOf(i));
+	if (const float totalWeight = std::accumulate(weights.begin(), weights.end(), 0.0f); totalWeight > 0.0f)
+	{
+		const float taken = std::max(freeSpace, -totalWeight);
+		for (std::size_t i = 0; i < children.size(); ++i)
+			heights[i] += taken * weights[i] / totalWeight;
 		freeSpace = 0.0f;
+	}
 	freeSpace = std::max(freeSpace, 0.0f);
 	float y = available.y + StartOffset(justify, freeSpace);
 	const float step = GapFor(justify, gap, freeSpace, children.size());
@@ -201,6 +222,14 @@ void Column::ArrangeChildren(const Rects &children, const UiRect &available)
 		child.Arrange({available.x + x, y, width, heights[i]});
 		y += heights[i] + step;
 	}
+}
+
+float Column::ShrinkableHeight(const Rects &children, float width, float minViewHeight)
+{
+	float height = 0.0f;
+	for (LayoutRect *child : children)
+		height += child->ShrinkableHeight(width, minViewHeight);
+	return height;
 }
 
 // --- Grid

@@ -27,6 +27,8 @@ public:
 	using Rects = std::vector<LayoutRect *>;
 	virtual Vector2 MeasureChildren(const Rects &children, float width) = 0;
 	virtual void ArrangeChildren(const Rects &children, const UiRect &available) = 0;
+	// See LayoutRect::ShrinkableHeight.
+	virtual float ShrinkableHeight(const Rects &children, float width, float minViewHeight) { return 0.0f; }
 	// True for the built-in layout of windows, cards and scroll views, which any other layout on the same object
 	// overrides.
 	virtual bool IsFallback() const { return false; }
@@ -42,6 +44,7 @@ public:
 	static void Describe(ClassInfo<Row> &c);
 	Vector2 MeasureChildren(const Rects &children, float width) override;
 	void ArrangeChildren(const Rects &children, const UiRect &available) override;
+	float ShrinkableHeight(const Rects &children, float width, float minViewHeight) override;
 
 	float gap = 8.0f;
 	Justify justify = Justify::Start;
@@ -60,6 +63,7 @@ public:
 	static void Describe(ClassInfo<Column> &c);
 	Vector2 MeasureChildren(const Rects &children, float width) override;
 	void ArrangeChildren(const Rects &children, const UiRect &available) override;
+	float ShrinkableHeight(const Rects &children, float width, float minViewHeight) override;
 
 	float gap = 8.0f;
 	Justify justify = Justify::Start;

@@ -10,7 +10,6 @@
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/paint/Symbol.h"
 #include "engine/ui/widgets/Control.h"
-#include "engine/ui/widgets/ScrollView.h"
 #include "engine/ui/widgets/WindowArea.h"
 
 namespace Talvaro
@@ -20,17 +19,8 @@ namespace
 {
 
 constexpr float titleHeight = 52.0f, sidePadding = 20.0f, margin = 8.0f;
+constexpr float minViewHeight = 96.0f; // of its scroll views: most of two rows of slots
 
-// How much height the window's scroll views can give up and still show most of two rows of slots.
-float ScrollableHeight(const SceneObject &window, float width)
-{
-	constexpr float minViewHeight = 96.0f;
-	float height = 0.0f;
-	for (SceneObject *child : window.Children())
-		if (auto *rect = child->Get<LayoutRect>(); rect && child->IsActiveSelf() && rect->Find<ScrollView>())
-			height += std::max(rect->PreferredSize(width - 2.0f * sidePadding).y - minViewHeight, 0.0f);
-	return height;
-}
 }
 
 void Window::Describe(ClassInfo<Window> &c)
@@ -127,7 +117,7 @@ void Window::Paint(PaintContext &context, Vector2 size)
 
 UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
 {
-	const LayoutRect &rect = GetRect();
+	LayoutRect &rect = GetRect();
 	const auto *hud = Self().GetInParents<WindowArea>();
 	if (App().settings.isMobile)
 	{
@@ -159,7 +149,8 @@ UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
 	}
 	else if (hud)
 	{
-		area = hud->Place(rect.GetAnchor(), {area.w, area.h}, preferred.y - ScrollableHeight(Self(), area.w), screen);
+		area = hud->Place(rect.GetAnchor(), {area.w, area.h},
+						  preferred.y - rect.ShrinkableHeight(area.w, minViewHeight), screen);
 	}
 	else
 	{

@@ -115,19 +115,28 @@ TEST(Window, CloseButtonHidesThePanel)
 
 TEST(Window, ScrollViewShrinksToFitTheWindow)
 {
-	TestPeer peer(Scene(R"json({"Window": {}, "Text": "List", "children": {
+	const std::string content = R"json("children": {
 		"List": {"ScrollView": {}, "children": {"Long": {"LayoutRect": [100, 2000]}}},
-		"Foot": {"Text": "Foot", "Button": {}}}})json"));
-	peer->scenes.LoadNow("Test");
-	InputDriver driver(peer);
-	const auto area = [&](const char *name)
+		"Foot": {"Text": "Foot", "Button": {}}})json";
+	for (const std::string &window :
+		 {R"json({"Window": {}, "Text": "List", )json" + content + "}",
+		  R"json({"Window": {}, "Text": "List", "children": {"Halves": {"Row": {}, "children": {
+			"Left": {"LayoutRect": [50, 80]}, "Right": {"Column": {"gap": 12}, )json" +
+			  content + "}}}}}"})
 	{
-		driver.CenterOf(name);
-		return driver.Find(name).Get<LayoutRect>()->ScreenRect();
-	};
-	EXPECT_EQ(area("Window").h, 512.0f);
-	EXPECT_EQ(area("Foot").Bottom(), area("Window").Bottom() - 20.0f);
-	EXPECT_EQ(area("List").Bottom(), area("Foot").y - 12.0f);
-	driver.Find("Long").SetActive(false);
-	EXPECT_LT(area("Window").h, 200.0f); // shrinks to its content
+		SCOPED_TRACE(window);
+		TestPeer peer(Scene(window));
+		peer->scenes.LoadNow("Test");
+		InputDriver driver(peer);
+		const auto area = [&](const char *name)
+		{
+			driver.CenterOf(name);
+			return driver.Find(name).Get<LayoutRect>()->ScreenRect();
+		};
+		EXPECT_EQ(area("Window").h, 512.0f);
+		EXPECT_EQ(area("Foot").Bottom(), area("Window").Bottom() - 20.0f);
+		EXPECT_EQ(area("List").Bottom(), area("Foot").y - 12.0f);
+		driver.Find("Long").SetActive(false);
+		EXPECT_LT(area("Window").h, 200.0f); // shrinks to its content
+	}
 }

@@ -1,3 +1,5 @@
+#include <set>
+
 #include <gmock/gmock.h>
 
 #include "engine/platform/ImageDownloader.h"
@@ -67,11 +69,11 @@ TEST_F(OpenWindows, LeaveTheGaugesVisible)
 	const struct
 	{
 		int width, height;
-		std::vector<std::string> visible;
+		std::set<std::string> coverTarget;
 	} cases[] = {
-		{1024, 600, {"Own", "Hotkeys", "MapCorner", "QuestTracker"}},
-		{1280, 720, {"Own", "Hotkeys", "Top", "MapCorner", "QuestTracker"}},
-		{1920, 1080, {"Own", "Hotkeys", "Top", "MapCorner", "QuestTracker"}},
+		{1024, 600, {"BigMap", "Menu"}},
+		{1280, 720, {}},
+		{1920, 1080, {}},
 	};
 	for (const auto &c : cases)
 	{
@@ -82,8 +84,12 @@ TEST_F(OpenWindows, LeaveTheGaugesVisible)
 		Hud().SetTargetCharacter(&yard.Player());
 		yard.guest->Get<Ui>().LayoutNow();
 		for (Window *window : Hud().Self().GetAllInChildren<Window>())
-			for (const std::string &gauge : c.visible)
-				EXPECT_FALSE(Overlap(window->Self(), gauge)) << window->Self().Name() << " covers " << gauge;
+		{
+			const std::string &name = window->Self().Name();
+			for (const char *gauge : {"Own", "Hotkeys", "Turn1", "MapCorner", "QuestTracker"})
+				EXPECT_FALSE(Overlap(window->Self(), gauge)) << name << " covers " << gauge;
+			EXPECT_EQ(Overlap(window->Self(), "Top"), c.coverTarget.contains(name)) << name;
+		}
 		EXPECT_FALSE(Overlap(*yard.guest->scenes.Find("PlayerStorage"), "BagWindow"));
 	}
 }
