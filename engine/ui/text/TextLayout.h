@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -44,8 +45,11 @@ public:
 	Vector2 Size() const { return size; }
 	bool IsTruncated() const { return isTruncated; }
 	const std::string &PlainText() const { return plain; } // without tags
-	// Offset of a character from the start of the text, as if it were all on one line.
-	float CharacterX(int index) const { return characters[static_cast<std::size_t>(index)].x; }
+	// Offset of a character from the start of the text, as if it were all on one line. Beyond an ellipsis, of its end.
+	float CharacterX(int index) const
+	{
+		return characters[std::min(static_cast<std::size_t>(index), characters.size() - 1)].x;
+	}
 
 	// `y` is the top of the first line. `align` 0: x is the left end, 0.5 the middle, 1 the right end.
 	void Paint(Painter &painter, float x, float y, float scale, Color color, ThemeSurface surface, float align = 0.0f,

@@ -148,7 +148,7 @@ std::u32string InputField::Filter(const std::string &typed) const
 	{
 		if (code == U'\t' || (code == U'\n' && lineType == LineType::Single))
 			code = U' ';
-		if ((code < 32 && code != U'\n') || code == 127)
+		if ((code < 32 && code != U'\n') || code == 127 || code == U'\u200B') // a text layout leaves these out
 			continue;
 		const bool isFirst = from == 0 && accepted.empty();
 		const bool isMinus = code == U'-' && isFirst && rest.find(U'-') == rest.npos;

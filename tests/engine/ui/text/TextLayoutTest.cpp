@@ -82,6 +82,8 @@ TEST(TextLayout, TruncatesOversizedText)
 	const TextLayout textLayout(std::string(1 << 20, 'x'), {TextStyle::Body, 300.0f, 0});
 	EXPECT_TRUE(textLayout.IsTruncated());
 	EXPECT_LT(textLayout.Size().x, 301.0f);
+	const TextLayout cut("one two", {TextStyle::Body, 30.0f, 1});
+	EXPECT_EQ(cut.CharacterX(7), cut.Size().x);
 	TextLayout tags(
 		[]
 		{

@@ -97,7 +97,7 @@ TEST_F(GalleryTest, InputFieldsFilterByContentType)
 		{"Numbers/Amount", {"-", "1", "-", "2.", "a3"}, "-123"},
 		{"Numbers/Price", {"1", ".", "5.", "5"}, "1.55"},
 		{"Numbers/Pin", {"12", "ab", "34567"}, "123456"},
-		{"Notes", {"a\tb", "\n", "c\x01"}, "a b\nc"},
+		{"Notes", {"a\tb", "\n", "c\x01\u200B"}, "a b\nc"},
 	};
 	for (const auto &c : cases)
 	{
