@@ -2,6 +2,7 @@
 
 #include "character/inventory/Inventory.h"
 #include "core/language/TipsData.h"
+#include "engine/ui/layout/Ui.h"
 #include "engine/ui/widgets/Control.h"
 #include "tests/support/ControlYard.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
@@ -260,6 +261,8 @@ TEST(Hud, TipsEndWithTheShorterList)
 	yard.Frame();
 	EXPECT_FALSE(GameInstance::Singleton()->showTut);
 	EXPECT_EQ(pager.tipText.GetText(), "one");
+	yard.guest->Get<Ui>().LayoutNow();
+	EXPECT_FALSE(yard.guest->Get<Ui>().TopWindow()) << "Tab still selects enemies";
 	pager.showNextOrClose();
 	EXPECT_EQ(pager.tipText.GetText(), "two");
 	pager.showNextOrClose();
