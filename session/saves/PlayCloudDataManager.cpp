@@ -84,6 +84,19 @@ void PlayCloudDataManager::Show(MessageDialog dialog) const
 		show(std::move(dialog));
 }
 
+void PlayCloudDataManager::ShowProgress(std::string title, std::string description)
+{
+	Show({.title = std::move(title),
+		  .description = std::move(description),
+		  .showButtonOkay = false,
+		  .showButtonCancel = true,
+		  .onClickCancel = [self = Ref<PlayCloudDataManager>(this)]
+		  {
+			  if (self)
+				  self->isCancelled = true;
+		  }});
+}
+
 void PlayCloudDataManager::Say(std::string title, std::string description) const
 {
 	App().Get<UiServices>().ShowMessage(std::move(title), std::move(description));
@@ -149,14 +162,18 @@ Routine PlayCloudDataManager::SaveToCloud()
 	}
 	files.front().second += ChecksumLine(std::span(files).subspan(1)) + "\n";
 
+	isCancelled = false;
 	std::string failed;
 	for (std::size_t i = 0; i < files.size(); ++i)
 	{
+		if (isCancelled)
+		{
+			Say(Localize({"UI_CLOUD_SAVE_TITLE", "Save Data To Cloud"}),
+				Localize({"UI_CLOUD_SAVE_CANCELED", "Canceled. The backup in the cloud is incomplete."}));
+			co_return;
+		}
 		const auto &[name, bytes] = files[i];
-		Show({.title = Localize({"UI_CLOUD_UPLOADING", "Uploading to Cloud .........."}),
-			  .description = Progress(i, files.size()),
-			  .showButtonOkay = false,
-			  .showButtonCancel = true});
+		ShowProgress(Localize({"UI_CLOUD_UPLOADING", "Uploading to Cloud .........."}), Progress(i, files.size()));
 		if (!isAuthenticated())
 		{
 			Login();
@@ -226,12 +243,11 @@ Task<std::string> PlayCloudDataManager::LoadManifest()
 
 Routine PlayCloudDataManager::LoadFromCloud(Task<std::string> manifest)
 {
-	Show({.title = Localize({"UI_CLOUD_LOAD_TITLE", "Load Data From Cloud"}),
-		  .description = Localize({"UI_CLOUD_PROCESSING", "Processing....."}),
-		  .showButtonOkay = false,
-		  .showButtonCancel = true});
+	isCancelled = false;
+	ShowProgress(Localize({"UI_CLOUD_LOAD_TITLE", "Load Data From Cloud"}),
+				 Localize({"UI_CLOUD_PROCESSING", "Processing....."}));
 	const std::string list = co_await manifest;
-	if (list.empty())
+	if (list.empty() || isCancelled)
 		co_return;
 
 	// The manifest is untrusted input: accept plain save file names only.

@@ -60,9 +60,11 @@ private:
 	void UpdateBestScores();
 	GameServices &Services() const;
 	void Say(std::string title, std::string description) const; // with an OK button
+	void ShowProgress(std::string title, std::string description);              // with a Cancel button
 	void Show(MessageDialog dialog) const;
 
 	bool isProcessing = false;
+	bool isCancelled = false; // the player has cancelled the running transfer
 	int mxLv = 0;
 	float mxDay = 0.0f;
 };

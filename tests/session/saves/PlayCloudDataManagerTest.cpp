@@ -122,6 +122,39 @@ TEST(PlayCloudDataManager, ReportsTheFailedStepAndKeepsLocalFiles)
 	}
 }
 
+TEST(PlayCloudDataManager, CancelStopsATransfer)
+{
+	Device device;
+	device.Write(saves);
+	device.Save();
+	const auto cancelWhen = [&](const char *progress)
+	{
+		while (device.last.description != progress && device.peer->clock.FrameCount() < 200)
+			device.peer.Frame();
+		ASSERT_TRUE(device.last.onClickCancel);
+		std::exchange(device.last.onClickCancel, nullptr)();
+		device.peer.Frames(40);
+	};
+	device.Write({{"bo.sav", "newer"}, {"bo_storage.sav", "fuller chest"}});
+	device.manager.OnClickSaveToCloud();
+	device.peer.Frames(3);
+	std::exchange(device.last.onClickYes, nullptr)();
+	cancelWhen("2 of 4 files");
+	EXPECT_EQ(device.last.description, "Canceled. The backup in the cloud is incomplete.");
+	EXPECT_EQ(device.services.cloud->Read("bo.sav"), "newer");
+	EXPECT_EQ(device.services.cloud->Read("bo_storage.sav"), "chest");
+
+	device.Save();
+	const auto before = device.Files();
+	device.Write({{"bo.sav", "newest"}});
+	device.manager.OnClickLoadFromCloud();
+	while (!device.last.onClickOkay && device.peer->clock.FrameCount() < 300)
+		device.peer.Frame();
+	std::exchange(device.last.onClickOkay, nullptr)();
+	cancelWhen("Processing.....");
+	EXPECT_NE(device.Files(), before);
+}
+
 TEST(PlayCloudDataManager, RestoresOnlySaveFilesAtomically)
 {
 	const auto account = std::make_shared<FileStore>();
