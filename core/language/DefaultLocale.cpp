@@ -211,6 +211,7 @@ constexpr Entry Entries[] = {
 	{"UI_ERROR_PORT_IN_USE", "Cannot host: the game's port is already in use"},
 	{"UI_ERROR_MAP_NOT_FOUND", "This session's map is not installed"},
 	{"UI_ERROR_CHARACTER_IN_USE", "This character is already being played in that world"},
+	{"UI_ERROR_CHARACTER_OF_ANOTHER_PLAYER", "In that world, this character belongs to another player"},
 	{"UI_ERROR_UNKNOWN_CHARACTER_TYPE", "The host does not know this character's race or class"},
 	{"UI_ERROR_WORLD_SPAWN_FAILED", "The world could not be loaded"},
 	{"UI_ERROR_USER_NOT_FOUND", "User not found"},

@@ -222,6 +222,8 @@ void LanRpgNetworkManager::RegisterClientMessages()
 {
 	BaseGameNetworkManager::RegisterClientMessages();
 	Client()->Handle(MsgTypes::SaveCharacter, [this](ConnectionId, NetReader &) { Save(); });
+	Client()->Handle(MsgTypes::GuestChallenge,
+					 [this](ConnectionId, NetReader &message) { guestChallenge = message.Read<std::string>(); });
 }
 
 void LanRpgNetworkManager::OnStartServer()
@@ -255,8 +257,18 @@ void LanRpgNetworkManager::Clean()
 	leaveDeadline.reset();
 	savedWorld.reset();
 	teleportPosition.reset();
+	guestChallenge.clear();
+	guestKeys = {};
 	pendingSpawnPlayerCharacters.clear();
 	warpingCharacters.clear();
+}
+
+void LanRpgNetworkManager::OnPeerConnected(ConnectionId connection)
+{
+	// First, so that it precedes the scene, and with it the guest's ready message.
+	if (connection != LocalConnection())
+		SendToClient(connection, MsgTypes::GuestChallenge, guestKeys.MakeChallenge(connection));
+	BaseGameNetworkManager::OnPeerConnected(connection);
 }
 
 void LanRpgNetworkManager::OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info)
@@ -266,6 +278,7 @@ void LanRpgNetworkManager::OnPeerDisconnected(ConnectionId connection, const Dis
 		Save(); // its character is about to be destroyed
 	std::erase_if(pendingSpawnPlayerCharacters, [&](const auto &entry) { return entry.connectionId == connection; });
 	warpingCharacters.erase(connection);
+	guestKeys.Forget(connection);
 	PlayerCharacters().UnregisterPlayerCharacter(connection);
 	BaseGameNetworkManager::OnPeerDisconnected(connection, info);
 }
@@ -298,6 +311,7 @@ Task<> LanRpgNetworkManager::PreSpawnEntities()
 	if (!selectedCharacter || !CurrentMapInfo() || isSavingDisabled)
 		return BaseGameNetworkManager::PreSpawnEntities();
 	savedWorld = std::make_unique<SavedWorld>(*this, CurrentMapInfo()->Id());
+	guestKeys.Load(selectedCharacter->id);
 	return SaveSystem().PreSpawnEntities(selectedCharacter->id, savedWorld.get());
 }
 
@@ -330,6 +344,8 @@ void LanRpgNetworkManager::SerializeClientReadyExtra(NetWriter &writer)
 {
 	if (selectedCharacter)
 		SerializeCharacterData(*selectedCharacter, writer);
+	if (!guestChallenge.empty())
+		GuestKeys::WriteProof(writer, guestChallenge);
 }
 
 void LanRpgNetworkManager::DeserializeClientReadyExtra(ConnectionId connection, NetReader &message)
@@ -343,6 +359,7 @@ void LanRpgNetworkManager::DeserializeClientReadyExtra(ConnectionId connection, 
 		DeserializeCharacterData(record, message);
 		if (message.HasFailed())
 			return Kick(connection, "UI_ERROR_INVALID_CHARACTER_DATA");
+		guestKeys.ReadProof(connection, message);
 	}
 
 	if (Spawner().IsReadyToInstantiatePlayers())
@@ -363,12 +380,13 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 		return;
 	warpingCharacters.erase(connection);
 
+	const auto claim = guestKeys.ClaimOn(record.id, connection);
+	if (claim == GuestKeys::Claim::Foreign && connection != LocalConnection())
+		return Kick(connection, "UI_ERROR_CHARACTER_OF_ANOTHER_PLAYER");
 	if (const ConnectionId holder = FindHolder(record.id, connection); holder != NoConnection)
 	{
-		// The id grants access to storages, buildings and groups, so nobody may take it from another machine. From the
-		// same one it is a player who is back before their old connection has timed out.
-		const bool isGone = !Server()->IsConnected(holder);
-		if (holder == LocalConnection() || (!isGone && Server()->AddressOf(holder) != Server()->AddressOf(connection)))
+		// A player may be back before their old connection has timed out.
+		if (holder == LocalConnection() || (Server()->IsConnected(holder) && claim != GuestKeys::Claim::Own))
 			return Kick(connection, "UI_ERROR_CHARACTER_IN_USE");
 		Kick(holder, "UI_ERROR_CHARACTER_IN_USE");
 		pendingSpawnPlayerCharacters.push_back({connection, record}); // the holder is removed in the next frame
@@ -425,6 +443,8 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 
 	PlayerCharacters().RegisterPlayerCharacter(player);
 	RestoreGroups(player);
+	if (guestKeys.Remember(player.Id(), connection) && savedWorld)
+		guestKeys.Save(selectedCharacter->id);
 }
 
 // The other connection that plays this character or carries it over a map change, or NoConnection.

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "character/records/PlayerCharacterData.h"
+#include "session/lan/GuestKeys.h"
 #include "session/manager/BaseGameNetworkManager.h"
 
 namespace Talvaro
@@ -85,6 +86,7 @@ protected:
 	void OnStartServer() override;
 	void OnStopping() override;
 	void OnStopServer() override;
+	void OnPeerConnected(ConnectionId connection) override;
 	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override;
 	void OnClientDisconnected(const DisconnectInfo &info) override;
 	void SerializeClientReadyExtra(NetWriter &writer) override;
@@ -111,7 +113,10 @@ private:
 	bool isSavingDisabled = false;
 	std::optional<double> leaveDeadline; // unscaled time; set while Leave waits
 
+	std::string guestChallenge; // guest: what the host wants to be signed
+
 	// Server.
+	GuestKeys guestKeys;
 	std::unique_ptr<SavedWorld> savedWorld;                                // of the current scene
 	std::optional<Vector3> teleportPosition;                               // the arrival point of the last map change
 	std::vector<PendingSpawnPlayerCharacter> pendingSpawnPlayerCharacters; // ready before the world was

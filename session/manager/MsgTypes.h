@@ -22,5 +22,7 @@ inline constexpr std::uint16_t NotifyOnlineCharacter = 113;
 inline constexpr std::uint16_t NotifyRewardExp = 114;
 inline constexpr std::uint16_t NotifyRewardGold = 115;
 inline constexpr std::uint16_t NotifyRewardItem = 116;
-inline constexpr std::uint16_t SaveCharacter = 117; // LAN play only
+// LAN play only.
+inline constexpr std::uint16_t SaveCharacter = 117;
+inline constexpr std::uint16_t GuestChallenge = 118;
 }

@@ -119,7 +119,7 @@ void DeletePersistentCharacterData(const std::string &id)
 		return;
 	}
 	for (const std::string &name : SaveFiles::Current().List())
-		if (name == id + ".sav" || name == id + "_storage.sav" || name.starts_with(id + "_world_"))
+		if (name == id + ".sav" || name.starts_with(id + "_storage") || name.starts_with(id + "_world_"))
 			SaveFiles::Current().Remove(name);
 }
 

@@ -306,6 +306,7 @@ MessageFuzzer::Protocol MessageFuzzer::SessionAtClient()
 		{MsgTypes::NotifyRewardGold, Of<int32_t>()},
 		{MsgTypes::NotifyRewardItem, Of<int32_t, int16_t>()},
 		{MsgTypes::SaveCharacter, Of<>()},
+		{MsgTypes::GuestChallenge, Of<std::string>()},
 		{ToMessageId(SceneChange), {}},
 		{ToMessageId(Destroy), {}},
 		{ToMessageId(Owner), {}},

@@ -17,6 +17,7 @@
 #include "session/lan/LanRpgNetworkManager.h"
 #include "session/lan/QuickStart.h"
 #include "session/manager/PlayerRegistry.h"
+#include "session/saves/SaveFiles.h"
 #include "tests/support/TestPeer.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
@@ -56,8 +57,7 @@ public:
 	public:
 		using TestPeer::TestPeer;
 
-		std::vector<std::string> dialogs;  // the descriptions of the message dialogs shown so far
-		std::string address = "127.0.0.1"; // from which its next session connects
+		std::vector<std::string> dialogs; // the descriptions of the message dialogs shown so far
 
 		// Runs `action` with this peer as the current one, as all game code requires.
 		template <class F> decltype(auto) Do(F &&action)
@@ -127,10 +127,10 @@ public:
 
 		peer.manager = LanRpgNetworkManager::Singleton();
 		peer.manager->CacheDiscovery().discoveryPort = 0;
-		peer.manager->transportFactory = [this, &peer, seed = peerCount]
+		peer.manager->transportFactory = [this, seed = peerCount]
 		{
 			auto lossy = MakeLossyTransport(
-				network->MakeTransport(peer.address), link, [this] { return time; }, seed);
+				network->MakeTransport(), link, [this] { return time; }, seed);
 			return settings.wrap ? settings.wrap(std::move(lossy)) : std::move(lossy);
 		};
 		GameInstance::Singleton()->GetNetworkSetting()->maxConnections = 1000;
@@ -148,6 +148,15 @@ public:
 		return peer;
 	}
 	Peer &Join(const std::string &name = "Guest") { return Enter(Add(name)); }
+	// Gives the peer the character of a guest who has joined before, and what proves to hosts that it is the same
+	// player.
+	static void SharePlayer(Peer &guest, Peer &peer)
+	{
+		const auto key = guest.Do([] { return SaveFiles::Current().Read(SaveFiles::KeyFile); });
+		if (!peer.Do([&] { return SaveFiles::Current().Replace({{SaveFiles::KeyFile, key->value()}}); }))
+			throw std::runtime_error("the key can't be written");
+		peer.Character().id = guest.Character().id;
+	}
 	// Quits the peer's game. Invalidates the reference.
 	void Remove(Peer &peer)
 	{

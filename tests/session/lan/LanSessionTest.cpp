@@ -264,13 +264,8 @@ TEST(LanSession, GuestsWhoCannotBeAdmittedReadWhy)
 		{"unknown class", [&] { guest.Character().dataId = 12345; }, "UI_ERROR_UNKNOWN_CHARACTER_TYPE"},
 		{"a monster's class", [&] { guest.Character().dataId = IdOf("Boar"); }, "UI_ERROR_UNKNOWN_CHARACTER_TYPE"},
 		{"the host's id", [&] { guest.Character().id = host.Character().id; }, "UI_ERROR_CHARACTER_IN_USE"},
-		{"the id of a guest on another machine",
-		 [&]
-		 {
-			 guest.Character().id = friendly.Character().id;
-			 guest.address = "10.0.0.2";
-		 },
-		 "UI_ERROR_CHARACTER_IN_USE"},
+		{"another player's id", [&] { guest.Character().id = friendly.Character().id; },
+		 "UI_ERROR_CHARACTER_OF_ANOTHER_PLAYER"},
 		{"the map is missing", [] { GameInstance::MapInfos().Clear(); }, "UI_ERROR_MAP_NOT_FOUND"},
 	};
 	for (const auto &c : cases)
@@ -286,6 +281,27 @@ TEST(LanSession, GuestsWhoCannotBeAdmittedReadWhy)
 	EXPECT_EQ(host->scenes.All<BasePlayerCharacterEntity>().size(), 2u);
 	EXPECT_EQ(host.Manager().Connections().size(), 2u);
 	EXPECT_TRUE(friendly.Copy(host));
+}
+
+TEST(LanSession, OnlyTheirPlayerCanBringACharacterAgain)
+{
+	TestSession session;
+	Peer &host = session.Host(), &owner = session.Join("Owner"), &thief = session.Add("Thief");
+	thief.Character().id = owner.Character().id;
+	const auto isRefused = [&]
+	{
+		thief.Start(GameStartType::Client);
+		session.RunUntil([&] { return thief.Player() || (!thief.dialogs.empty() && thief.IsAtHome()); });
+		return !thief.Player() && !std::exchange(thief.dialogs, {}).empty();
+	};
+	owner.Do([&] { owner.Manager().StopHost(); });
+	session.Run(0.5f);
+	EXPECT_TRUE(isRefused()) << "while the player is away";
+	host.Do([&] { host.Manager().StopHost(); });
+	session.Run(0.5f);
+	session.Enter(host, GameStartType::Host);
+	EXPECT_TRUE(isRefused()) << "in the host's next session";
+	session.Enter(owner);
 }
 
 TEST(LanSession, MalformedReadyMessagesHarmNobody)

@@ -38,12 +38,12 @@ protected:
 		peers[letter] = &peer;
 		peer.Manager().onClientReceiveChat.Add(nullptr, [this, letter](const ChatMessage &) { heard += letter; });
 	}
-	void Join(char letter, const std::string &name, float x, const std::string &id = {})
+	void Join(char letter, const std::string &name, float x, Peer *samePlayer = nullptr)
 	{
 		Peer &peer = session.Add(name);
 		peer.Character().currentPosition.x = x;
-		if (!id.empty())
-			peer.Character().id = id;
+		if (samePlayer)
+			TestSession::SharePlayer(*samePlayer, peer);
 		Listen(letter, session.Enter(peer));
 	}
 	BasePlayerCharacterEntity &OnHost(char letter) { return *session.Host().Copy(*peers[letter]); }
@@ -111,7 +111,7 @@ TEST_F(Chat, CommandsNeedTheSendersOwnRight)
 
 TEST_F(Chat, APlayerWhoIsBackReplacesTheirOldConnection)
 {
-	Join('R', "Ada", 3.0f, peers['A']->Character().id);
+	Join('R', "Ada", 3.0f, peers['A']);
 	EXPECT_EQ(Say('F', ChatChannel::Party), "FR");
 	EXPECT_FALSE(peers['A']->Player());
 	EXPECT_EQ(Say('F', ChatChannel::Whisper, "hello", "Ada"), "FR");

@@ -1,0 +1,118 @@
+#include "session/lan/GuestKeys.h"
+
+#include <utility>
+
+#include "engine/core/math/Ed25519.h"
+#include "engine/core/math/Random.h"
+#include "engine/core/text/Log.h"
+#include "engine/net/wire/NetReader.h"
+#include "engine/net/wire/NetWriter.h"
+#include "session/saves/SaveFiles.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+constexpr std::size_t challengeSize = 32;
+
+// Keeps a signature from being valid for anything else.
+std::string SignedText(std::string_view challenge)
+{
+	return "Talvaro LAN guest" + std::string(challenge);
+}
+
+std::span<const std::uint8_t> AsBytes(std::string_view text)
+{
+	return {reinterpret_cast<const std::uint8_t *>(text.data()), text.size()};
+}
+
+std::string ReadRaw(NetReader &message, std::size_t size)
+{
+	const auto bytes = message.ReadBytes(size);
+	return {bytes.begin(), bytes.end()};
+}
+
+std::string ClaimsFile(const std::string &hostCharacterId)
+{
+	return hostCharacterId + "_storage_guests.sav";
+}
+
+// This player's key. It is created when they first need it.
+std::string PrivateKey()
+{
+	SaveFiles &files = SaveFiles::Current();
+	const auto saved = files.Read(SaveFiles::KeyFile);
+	if (saved && *saved && (*saved)->size() == Ed25519::KeySize)
+		return **saved;
+	std::string key = Ed25519::MakePrivateKey();
+	if (saved) // one that can't be read now must not be replaced
+		files.Write(SaveFiles::KeyFile, [key](SaveWriter &) { return std::string_view(key); });
+	return key;
+}
+
+}
+
+void GuestKeys::WriteProof(NetWriter &writer, std::string_view challenge)
+{
+	const std::string key = PrivateKey();
+	writer.Append(AsBytes(Ed25519::PublicKeyOf(key)));
+	writer.Append(AsBytes(Ed25519::Sign(SignedText(challenge), key)));
+}
+
+const std::string &GuestKeys::MakeChallenge(ConnectionId connection)
+{
+	std::string challenge(challengeSize, '\0');
+	SecureRandomBytes(challenge.data(), challenge.size());
+	return (guests[connection] = {std::move(challenge), {}}).challenge;
+}
+
+void GuestKeys::ReadProof(ConnectionId connection, NetReader &message)
+{
+	const auto guest = guests.find(connection);
+	std::string publicKey = ReadRaw(message, Ed25519::KeySize);
+	const std::string signature = ReadRaw(message, Ed25519::SignatureSize);
+	if (guest != guests.end() && Ed25519::Verify(SignedText(guest->second.challenge), signature, publicKey))
+		guest->second.publicKey = std::move(publicKey);
+}
+
+GuestKeys::Claim GuestKeys::ClaimOn(const std::string &characterId, ConnectionId connection) const
+{
+	const auto claim = claims.find(characterId);
+	if (claim == claims.end())
+		return Claim::None;
+	const auto guest = guests.find(connection);
+	return guest != guests.end() && guest->second.publicKey == claim->second ? Claim::Own : Claim::Foreign;
+}
+
+bool GuestKeys::Remember(const std::string &characterId, ConnectionId connection)
+{
+	const auto guest = guests.find(connection);
+	return guest != guests.end() && !guest->second.publicKey.empty() &&
+		   claims.try_emplace(characterId, guest->second.publicKey).second;
+}
+
+void GuestKeys::Load(const std::string &hostCharacterId)
+{
+	const auto saved = SaveFiles::Current().Read(ClaimsFile(hostCharacterId));
+	if (!saved || !*saved)
+		return;
+	NetReader reader(AsBytes(**saved));
+	auto loaded = reader.Read<std::map<std::string, std::string>>();
+	if (reader.HasFailed())
+		LogError("[GuestKeys] {} is damaged: guests of earlier sessions count as new", ClaimsFile(hostCharacterId));
+	else
+		claims = std::move(loaded);
+}
+
+void GuestKeys::Save(const std::string &hostCharacterId) const
+{
+	NetWriter writer;
+	writer.Value(claims);
+	SaveFiles::Current().Write(ClaimsFile(hostCharacterId),
+							   [bytes = std::string(writer.Bytes().begin(), writer.Bytes().end())](SaveWriter &)
+							   { return std::string_view(bytes); });
+}
+
+}

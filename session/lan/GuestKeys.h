@@ -1,0 +1,59 @@
+#pragma once
+
+#include <cstddef>
+#include <map>
+#include <string>
+#include <string_view>
+
+#include "engine/net/wire/WireTypes.h"
+
+namespace Talvaro
+{
+
+class NetReader;
+class NetWriter;
+
+// Recognizes a LAN host's returning guests. A character's id is visible to everybody and opens its storage and its
+// buildings, so only the player who first brought the character may bring it again (trust on first use).
+//
+// Each player has a key pair. A guest signs a random challenge from the host, which remembers the public key that first
+// came with the character.
+class GuestKeys
+{
+public:
+	// --- Guest.
+	// Appends this player's public key and the signature of the challenge.
+	static void WriteProof(NetWriter &writer, std::string_view challenge);
+
+	// --- Host.
+	const std::string &MakeChallenge(ConnectionId connection);
+	// Without a valid proof the guest has no key, and can only bring characters that nobody has claimed.
+	void ReadProof(ConnectionId connection, NetReader &message);
+	void Forget(ConnectionId connection) { guests.erase(connection); }
+
+	enum class Claim
+	{
+		None,    // nobody has brought the character with a key yet
+		Own,     // this guest has
+		Foreign, // somebody else has
+	};
+	Claim ClaimOn(const std::string &characterId, ConnectionId connection) const;
+	// Gives an unclaimed character to the guest. Returns whether that has changed anything.
+	bool Remember(const std::string &characterId, ConnectionId connection);
+
+	// The claims are saved with the worlds that this character hosts.
+	void Load(const std::string &hostCharacterId);
+	void Save(const std::string &hostCharacterId) const;
+
+private:
+	struct Guest
+	{
+		std::string challenge;
+		std::string publicKey; // empty until it is proved
+	};
+
+	std::map<ConnectionId, Guest> guests;
+	std::map<std::string, std::string> claims; // public keys by character id
+};
+
+}
