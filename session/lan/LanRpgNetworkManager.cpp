@@ -4,7 +4,6 @@
 #include <thread>
 #include <utility>
 
-#include "character/inventory/Inventory.h"
 #include "character/records/BuildingSaveData.h"
 #include "character/records/PlayerCharacterDataExtension.h"
 #include "core/contracts/BaseGameSaveSystem.h"
@@ -427,19 +426,7 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 	if (enableGmCommands == EnableGmCommandType::Everyone || connection == LocalConnection())
 		player.userLevel = 1;
 
-	for (int i = 0; i < player.Summons().Count(); ++i)
-	{
-		player.Summons()[i]->Resummon(player);
-		player.Summons().Dirty(i);
-	}
-	if (const auto mount = GameInstance::VehicleEntities().Find(static_cast<std::uint32_t>(record.mountDataId)))
-		player.Mount(mount);
-	player.ForceMakeCaches();
-	FillEmptySlots(player, false);
-	if (player.IsDead())
-		player.RequestOnDead();
-	else
-		player.RequestOnRespawn();
+	ResumeCharacter(player, record.mountDataId);
 
 	PlayerCharacters().RegisterPlayerCharacter(player);
 	RestoreGroups(player);

@@ -1,5 +1,6 @@
 #include "session/manager/BaseGameNetworkManager.h"
 
+#include "character/inventory/Inventory.h"
 #include "core/contracts/ICharacterEntity.h"
 #include "core/contracts/UiServices.h"
 #include "core/game/GameInstance.h"
@@ -424,6 +425,23 @@ void BaseGameNetworkManager::SetCurrentPosition(BasePlayerCharacterEntity &playe
 {
 	player.Teleport(position);
 	player.SetPosition(position);
+}
+
+void BaseGameNetworkManager::ResumeCharacter(BasePlayerCharacterEntity &player, std::int32_t mountDataId)
+{
+	for (int i = 0; i < player.Summons().Count(); ++i)
+	{
+		player.Summons()[i]->Resummon(player);
+		player.Summons().Dirty(i);
+	}
+	if (const auto mount = GameInstance::VehicleEntities().Find(static_cast<std::uint32_t>(mountDataId)))
+		player.Mount(mount);
+	player.ForceMakeCaches();
+	FillEmptySlots(player, false);
+	if (player.IsDead())
+		player.RequestOnDead();
+	else
+		player.RequestOnRespawn();
 }
 
 // --- Respawn and warps

@@ -111,6 +111,10 @@ public:
 	virtual Vector3 GetCurrentPosition(const BasePlayerCharacterEntity &player) const;
 	virtual void SetCurrentPosition(BasePlayerCharacterEntity &player, Vector3 position);
 
+	// Server: brings back the summons and the mount of a saved character that has just been spawned, and tells its
+	// owner whether it is dead.
+	void ResumeCharacter(BasePlayerCharacterEntity &player, std::int32_t mountDataId);
+
 	// --- Server: respawn and warps. An empty map name, or that of the current shared map, teleports within the map.
 	virtual bool CanWarpCharacter(const BasePlayerCharacterEntity &player) const;
 	virtual void RespawnCharacter(BasePlayerCharacterEntity &player);

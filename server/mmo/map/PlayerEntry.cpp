@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "character/inventory/Inventory.h"
 #include "character/records/PlayerCharacterDataExtension.h"
 #include "core/game/GameInstance.h"
 #include "core/maps/BaseMapInfo.h"
@@ -213,19 +212,7 @@ void PlayerEntry::Spawn(const PendingSpawnPlayerCharacter &request, const TakenA
 	manager.Storages().storageItems[{StorageType::Player, request.userId}].Assign(account.storage);
 	manager.Saves().AddCharacter(player, std::move(stored));
 
-	for (int i = 0; i < player.Summons().Count(); ++i)
-	{
-		player.Summons()[i]->Resummon(player);
-		player.Summons().Dirty(i);
-	}
-	if (const auto mount = GameInstance::VehicleEntities().Find(static_cast<std::uint32_t>(record.mountDataId)))
-		player.Mount(mount);
-	player.ForceMakeCaches();
-	FillEmptySlots(player, false);
-	if (player.IsDead())
-		player.RequestOnDead();
-	else
-		player.RequestOnRespawn();
+	manager.ResumeCharacter(player, record.mountDataId);
 
 	// The character may have been removed from a group since its row was read.
 	const auto idIfMember = [&](const SocialGroupData *group)
