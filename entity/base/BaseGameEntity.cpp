@@ -259,7 +259,7 @@ std::optional<float> BaseGameEntity::TrackFall()
 	if (!lastGrounded && lastGroundedPosition)
 		return {};
 	const BaseGameEntity &root = RootEntity();
-	// Only a host interpolates.
+	// Only a host interpolates. Other servers spare the transform's cold cache line, for every entity and frame.
 	const Vector3 position = root.movement && IsClient() ? root.movement->LatestPosition() : root.Position();
 	const std::optional<Vector3> start = std::exchange(lastGroundedPosition, position);
 	if (wasGrounded || !start)
