@@ -75,7 +75,7 @@ public:
 			Sync();
 		const std::string tempName = name + std::string(TempSuffix);
 		const FileDescriptor &file =
-			open.emplace_back(openat(folder, tempName.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644));
+			open.emplace_back(openat(folder, tempName.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
 		ThrowOnError(static_cast<bool>(file));
 		while (!bytes.empty())
 		{
