@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <numbers>
 #include <utility>
 
 #include "character/records/PlayerCharacterDataExtension.h"
@@ -119,13 +118,8 @@ void PlayerSurvival::UpdateHud()
 	if (dayText)
 		dayText->SetText(
 			Localize({"UI_FORMAT_SURVIVAL_DAY", "Day {0}"}, FormatNumber(std::floor(Age() / 10.0) / 10.0, 1)));
-	if (positionText)
-	{
-		// The map's axes are turned by 45 degrees.
-		const Vector3 position = Position() / std::numbers::sqrt2_v<float>;
-		positionText->SetText("X " + FormatNumber(position.x - position.z) + " Y " +
-							  FormatNumber(position.z + position.x));
-	}
+	if (positionText) // along the axes of the maps: X grows to the east, Y to the north
+		positionText->SetText("X " + FormatNumber(Position().x) + " Y " + FormatNumber(Position().z));
 }
 
 void PlayerSurvival::FindHudTexts()
