@@ -9,6 +9,7 @@
 #include "ui/framework/lists/UIDataForCharacter.h"
 #include "world/dealing/PlayerDealing.h"
 #include "world/player/BasePlayerCharacterEntity.h"
+#include "world/survival/SunEntity.h"
 
 namespace Talvaro
 {
@@ -93,9 +94,22 @@ void UIGameMessageHandler::OnUpdate()
 	const std::optional<Vector3> previous = std::exchange(respawnPosition, player->RespawnPosition());
 	if (previous && previous != respawnPosition)
 		ShowPopup(messagePrefab, Localize({"UI_HUD_RESPAWN_POINT_SET", "This is now your respawn point."}));
+	AnnounceNightfall();
 }
 
-void UIGameMessageHandler::ShowPopup(const SceneObject *prefab, std::string text)
+// Early enough to run home or to bar the door.
+void UIGameMessageHandler::AnnounceNightfall()
+{
+	constexpr float warningSeconds = 30.0f;
+	const SunEntity *sun = SunEntity::Find(App());
+	const bool isNear = sun && sun->isDay && sun->DayTimeSec - sun->tempDeltaTime < warningSeconds;
+	if (std::exchange(isNightNear, isNear) || !isNear)
+		return;
+	ShowPopup(messagePrefab, Localize({"UI_HUD_NIGHT_IS_NEAR", "Night is near, and the wolves with it."}), 3.0f);
+	App().Get<Ui>().PlaySound("Message");
+}
+
+void UIGameMessageHandler::ShowPopup(const SceneObject *prefab, std::string text, float durationFactor)
 {
 	if (!prefab)
 		prefab = messagePrefab;
@@ -106,7 +120,7 @@ void UIGameMessageHandler::ShowPopup(const SceneObject *prefab, std::string text
 	SceneObject &popup = Instantiate(*prefab, {.parent = messageContainer});
 	if (auto *label = popup.GetInChildren<Text>(true))
 		label->SetText(std::move(text));
-	popup.Destroy(visibleDuration);
+	popup.Destroy(visibleDuration * durationFactor);
 }
 
 }

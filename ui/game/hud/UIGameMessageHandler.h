@@ -42,9 +42,11 @@ protected:
 	void OnUpdate() override;
 
 private:
-	void ShowPopup(const SceneObject *prefab, std::string text);
+	void AnnounceNightfall();
+	void ShowPopup(const SceneObject *prefab, std::string text, float durationFactor = 1.0f);
 
 	std::optional<Vector3> respawnPosition; // the local player's, as last seen
+	bool isNightNear = false;
 };
 
 }

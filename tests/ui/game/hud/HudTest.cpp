@@ -247,6 +247,21 @@ TEST(Hud, TheMenuOnAPlayerClosesWhenTheyAreGone)
 	EXPECT_EQ(yard.requests.size(), 1u);
 }
 
+TEST(Hud, WarnsOnceBeforeNightfall)
+{
+	ControlYard yard({.things = R"("Sun": {"from": "DayAndNight", "SunEntity.DayTimeSec": 34})"});
+	const auto warnings = [&]
+	{
+		const auto texts = yard.guest->scenes.Find("Messages")->GetAllInChildren<Text>();
+		return std::ranges::count(texts, "Night is near, and the wolves with it.", &Text::GetText);
+	};
+	EXPECT_EQ(warnings(), 0);
+	yard.Run(5.0f);
+	EXPECT_EQ(warnings(), 1);
+	yard.Run(10.0f);
+	EXPECT_EQ(warnings(), 0);
+}
+
 TEST(Hud, TipsEndWithTheShorterList)
 {
 	ControlYard yard({});
