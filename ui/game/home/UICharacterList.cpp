@@ -89,6 +89,8 @@ void UICharacterList::OnClickStart()
 	const PlayerCharacterData *selected = RequireSelectionToStart();
 	if (!selected || !session || IsStarting())
 		return;
+	if (selected->Level() <= 1 && selected->Exp() == 0) // has never played: each race has its own tips
+		GameInstance::Singleton()->showTut = true;
 	EnsureKnownMap(session->selectedCharacter.emplace(*selected));
 	session->StartGame();
 }

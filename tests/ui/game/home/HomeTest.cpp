@@ -102,7 +102,9 @@ TEST_F(HomeTest, TheKeyboardAloneLeadsIntoTheWorld)
 	driver.Type("Maren");
 	driver.Press(Key::Return);
 	EXPECT_EQ(TextOf("CharacterListWindow/Start"), "Play as Maren");
+	GameInstance::Singleton()->showTut = false; // as if there were a first character
 	driver.Press(Key::Return);
+	EXPECT_TRUE(GameInstance::Singleton()->showTut);
 	ASSERT_TRUE(RunUntil([] { return Session().PlayerCharacters().owningCharacter != nullptr; }));
 	EXPECT_TRUE(Session().IsOffline());
 	EXPECT_EQ(Session().PlayerCharacters().owningCharacter->CharacterName(), "Maren");
