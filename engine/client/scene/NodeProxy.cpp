@@ -77,7 +77,7 @@ MaterialBinding BindMaterial(const SurfaceMaterial *material, const Renderer &re
 	binding.isTransparent = binding.tint.w < 0.998f || surface == Surface::Water;
 	std::string name = surface == Surface::Solid ? baseName : std::string(NameOf(surface));
 	if (binding.isTransparent && surface != Surface::Water)
-		name += "Transparent";
+		name = (name == "Foliage" ? "Solid" : name) + "Transparent";
 	if (surface != Surface::Hidden && binding.tint.w > 0.004f)
 		binding.material = Ogre::MaterialManager::getSingleton().getByName(name);
 	return binding;

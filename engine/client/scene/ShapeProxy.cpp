@@ -76,8 +76,12 @@ void ShapeProxy::Update()
 	state = current;
 	Clear();
 	const auto &meshes = view.GetMeshes(*shape);
+	// A tree that can be felled fades before the camera like those of the landscape.
+	const bool isFoliage =
+		std::ranges::any_of(shape->Mesh().vertices, [](const ShapeVertex &v) { return v.sway > 0.0f; });
 	for (const auto &[material, version] : current.materials)
-		Add(meshes, BindMaterial(material, renderer, "Solid"), current.castsShadows && entities.empty());
+		Add(meshes, BindMaterial(material, renderer, isFoliage ? "Foliage" : "Solid"),
+			current.castsShadows && entities.empty());
 	if (current.outline)
 		Add(view.GetOutlineMeshes(*shape),
 			{Ogre::MaterialManager::getSingleton().getByName("Outline"),
