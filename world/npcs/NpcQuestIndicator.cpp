@@ -2,6 +2,7 @@
 
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
+#include "engine/visual/scene/Camera.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/PlayerRegistry.h"
 #include "world/npcs/NpcEntity.h"
@@ -32,6 +33,8 @@ void NpcQuestIndicator::OnUpdate()
 	BasePlayerCharacterEntity *player = session ? session->PlayerCharacters().owningCharacter.Get() : nullptr;
 	if (!npcEntity || !player || Distance(npcEntity->Position(), player->Position()) > updateWithinRange)
 		return ShowMarks(false, false);
+	if (const Camera *camera = Camera::Main(App())) // seen from the side, a question mark would look like a new quest
+		SetRotation(FromEuler({0.0f, camera->Self().EulerAngles().y, 0.0f}));
 
 	const double now = App().clock.UnscaledTime();
 	if (now - lastUpdateTime < updateRepeatRate)
