@@ -92,6 +92,7 @@ void UICraftItem::UpdateCosts()
 	}
 	const int gold = player && CraftingItem() ? player->Gold() : 0;
 	const int price = CraftingItem() ? Data().requireGold : 0;
+	uiTextRequireGold.SetActive(price > 0);
 	uiTextRequireGold.Format(gold < price ? formatKeyRequireGoldNotEnough : formatKeyRequireGold, gold, price);
 	if (affordableObject)
 		affordableObject->SetActive(player && CraftingItem() && gold >= price &&
