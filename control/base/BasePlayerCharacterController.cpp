@@ -164,7 +164,10 @@ void BasePlayerCharacterController::UseItem(const std::string &id, std::optional
 	const bool isEquipped = IsEquipped(character, id, location);
 	const auto index = static_cast<std::int16_t>(location.itemIndex);
 	const CharacterItem &item = *location.item;
-	if (isEquipped)
+	// The server refuses it during a blow, and an attack goes on until its target is down.
+	if ((isEquipped || (index >= 0 && item.GetEquipmentItem())) && !character.CanDoActions())
+		queuedEquipmentId = id;
+	else if (isEquipped)
 		character.Equipment().RequestUnEquipItem(location.inventoryType, index, location.equipWeaponSet);
 	else if (index < 0)
 		return;
@@ -551,8 +554,11 @@ void BasePlayerCharacterController::UpdateController()
 	selectedEntity = SelectedEntity();
 	if (IsInAction(character))
 		OnActionStarted();
+	if (!queuedEquipmentId.empty() && character.CanDoActions())
+		UseItem(std::exchange(queuedEquipmentId, {}), {});
 	if (character.IsDead())
 	{
+		queuedEquipmentId.clear();
 		ClearQueueUsingSkill();
 		UICharacterHotkeys::FinishHotkeyAimControls(true);
 	}

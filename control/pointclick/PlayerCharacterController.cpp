@@ -352,7 +352,6 @@ void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 	// A click at the hook must not walk the fisher into the water behind it.
 	if (const auto *fishing = Character().GetInChildren<Fishing_Main>(); fishing && fishing->IsFishOn())
 		return;
-	lastNpcObjectId = {};
 	const Navigation &navigation = App().Get<Navigation>();
 	const std::span<const QueryHit> hits = Pick(screenPoint, Game().GetTargetLayerMask());
 	const bool isIndoors = IsUnderRoof();

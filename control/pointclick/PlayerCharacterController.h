@@ -153,7 +153,6 @@ private:
 	bool isLeftHandAttacking = false; // the hand of the next attack or skill
 	bool isSprinting = false;
 	bool isTurningCamera = false;
-	ObjectId lastNpcObjectId{}; // already activated since the last click
 	bool wasAttacked = false;   // at the last press of "FindEnemy"
 };
 

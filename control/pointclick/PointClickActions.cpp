@@ -119,8 +119,8 @@ void PlayerCharacterController::FollowByKind(BaseGameEntity &target)
 	auto *building = target.Get<BuildingEntity>();
 	if (target.Get<NpcEntity>())
 	{
-		if (std::exchange(lastNpcObjectId, id) != id)
-			character.Npc().RequestNpcActivate(id);
+		isFollowingTarget = false; // or a player who returns home would run back to the last talk
+		character.Npc().RequestNpcActivate(id);
 	}
 	else if (building && isEditingBuilding)
 		ShowCurrentBuildingDialog();

@@ -212,6 +212,30 @@ TEST(PointClick, ApproachesAgainAfterWalkingBackAndStopsForTheChat)
 	EXPECT_EQ(yard.requests.size(), 2u);
 }
 
+TEST(PointClick, SentHomeFromATalkThePlayerStaysThere)
+{
+	ControlYard yard({.things = R"("Npc": {"from": "Elder", "position": [0, 0, 6]})"});
+	for (int click = 0; click < 2; ++click)
+		yard.Click(yard.ScreenPoint(Vector3(0.0f, 1.7f, 6.0f)));
+	yard.Run(1.0f);
+	ASSERT_THAT(yard.requests, ElementsAre("NpcActivate"));
+	const Vector3 home{-8.0f, 0.0f, -8.0f};
+	yard.session.Host().Do([&] { yard.PlayerOnHost().Teleport(home); });
+	yard.Run(1.5f);
+	EXPECT_LT(Distance(yard.Player().Position(), home), 0.5f);
+}
+
+TEST(PointClick, AToolIsTakenUpBetweenTwoBlows)
+{
+	ControlYard yard({.things = R"("Dummy": {"from": "TrainingDummy", "position": [0, 0, 2]})"});
+	ClickTwice(yard, "Dummy");
+	ASSERT_TRUE(yard.session.RunUntil([&] { return !yard.Player().CanDoActions(); }));
+	yard.Press(Key::Digit7);
+	yard.Run(3.0f);
+	EXPECT_EQ(yard.Player().GetEquipWeapons()->rightHand->dataId, BaseGameData::MakeDataId("Axe"));
+	EXPECT_EQ(yard.requests.back(), "Attack"); // the fight goes on
+}
+
 TEST(PointClick, AClickOnABridgeMeansTheBridge)
 {
 	ControlYard yard({.things = R"("Bridge": {"from": "PracticeBridge", "position": [5, 0, 3]})"});

@@ -28,6 +28,13 @@ std::int16_t WireIndexOf(const ItemLocation &location)
 	return static_cast<std::int16_t>(location.itemIndex);
 }
 
+// During an attack, the controller puts it off until the blow has ended.
+void Equip(BasePlayerCharacterEntity &player, const ItemLocation &found)
+{
+	if (!player.Equipment().RequestEquipItem(WireIndexOf(found)))
+		UICharacterHotkeys::SetupAndUseOtherHotkey(HotkeyType::Item, found.item->id);
+}
+
 bool IsInHand(const ItemLocation &location)
 {
 	return location.inventoryType == InventoryType::EquipWeaponRight ||
@@ -48,7 +55,7 @@ void UICharacterItem::OnClickEquip()
 	if (!found || found->inventoryType != InventoryType::NonEquipItems)
 		return;
 	DeselectInManager();
-	OwningCharacter()->Equipment().RequestEquipItem(WireIndexOf(*found));
+	Equip(*OwningCharacter(), *found);
 }
 
 void UICharacterItem::OnClickUnEquip()
@@ -168,7 +175,7 @@ void UICharacterItem::UseItem()
 	if (ItemLocation like; IsEquipped(player, item.dataId, like))
 		return;
 	if (item.GetEquipmentItem())
-		player.Equipment().RequestEquipItem(WireIndexOf(*found));
+		Equip(player, *found);
 	else if (item.GetBuildingItem())
 		OnClickUse();
 	else if (item.GetSkillItem())
