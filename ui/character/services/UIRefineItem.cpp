@@ -1,5 +1,7 @@
 #include "ui/character/services/UIRefineItem.h"
 
+#include <cmath>
+
 #include "core/items/BaseItem.h"
 #include "core/items/ItemRefine.h"
 #include "core/items/ItemRefinement.h"
@@ -86,6 +88,7 @@ bool UIRefineItem::UpdateOperation()
 void UIRefineItem::UpdateRepair()
 {
 	GameMessage refusal = GameMessage::CannotRepair;
+	bool isWorn = false;
 	if (const Shared<CharacterItem> item = GetCharacterItem())
 	{
 		float maxDurability;
@@ -93,8 +96,9 @@ void UIRefineItem::UpdateRepair()
 		BasePlayerCharacterEntity &player = *LocalPlayerCharacter();
 		CanRepair(*item->GetItem(), player, item->durability, maxDurability, price, refusal);
 		FormatGold(uiTextRepairGold, player.Gold(), price.requireGold);
+		isWorn = std::round(item->durability) < maxDurability; // as the condition is shown
 	}
-	SetActive(canRepairObject, refusal != GameMessage::CannotRepair);
+	SetActive(canRepairObject, isWorn && refusal != GameMessage::CannotRepair);
 }
 
 void UIRefineItem::FormatGold(TextRef &text, int gold, int price)
