@@ -78,8 +78,11 @@ void UIWorldMap::CreatePlaceLabels(const std::string &mapName)
 
 void UIWorldMap::MoveTo(SceneObject &pin, Vector3 worldPosition) const
 {
+	const auto *sheet = pin.Parent()->Get<LayoutRect>();
+	if (!sheet)
+		return; // never laid out, since the player has no map
 	const Vector3 point = camera->WorldToViewport(worldPosition);
-	const Vector2 size = pin.Parent()->Get<LayoutRect>()->Size();
+	const Vector2 size = sheet->Size();
 	pin.Get<LayoutRect>()->SetOffset({(point.x - 0.5f) * size.x, (point.y - 0.5f) * size.y});
 }
 }
