@@ -102,7 +102,7 @@ void ScrollView::OnWheel(const PointerEvent &event)
 bool ScrollView::AcceptsDrag(const PointerEvent &event)
 {
 	isThumbHeld = HasScrollbar() && event.position.x > GetRect().ScreenRect().Right();
-	return isThumbHeld || event.pointer >= 0;
+	return isThumbHeld || (HasScrollbar() && event.pointer >= 0);
 }
 
 void ScrollView::OnBeginDrag(const PointerEvent &event) {}

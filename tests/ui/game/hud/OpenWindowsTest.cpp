@@ -4,6 +4,7 @@
 
 #include "engine/platform/ImageDownloader.h"
 #include "engine/ui/widgets/Control.h"
+#include "engine/ui/widgets/ScrollView.h"
 #include "engine/visual/scene/Screen.h"
 #include "tests/support/ControlYard.h"
 #include "tests/support/InputDriver.h"
@@ -171,4 +172,34 @@ TEST_F(OpenWindows, AQuestionEndsWithTheConnection)
 	EXPECT_FALSE(UISceneGlobal::Singleton()->uiInputDialog->IsVisible());
 }
 
+// A phone of 960x440, where a fingertip covers 44 pixels.
+TEST(SmallPhone, FitsEveryWindowAndItsTargets)
+{
+	ControlYard yard{
+		{.things = R"("Languages": "Languages", "Dialogs": "Dialogs")", .isMobile = true, .frameRate = 30.0f}};
+	yard.guest->Get<Screen>().width = 960;
+	yard.guest->Get<Screen>().height = 440;
+	auto &hud = dynamic_cast<UISceneGameplay &>(*BaseUISceneGameplay::Singleton());
+	const auto check = [&](const SceneObject &part)
+	{
+		yard.Run(0.2f);
+		yard.guest->Get<Ui>().LayoutNow();
+		for (const Control *control : part.GetAllInChildren<Control>())
+		{
+			const LayoutRect &rect = *control->Get<LayoutRect>();
+			const UiRect area = rect.ScreenRect();
+			EXPECT_GE(std::min(area.w, area.h), 43.9f) << part.Name() << ": " << control->Self().Name();
+			if (!control->Self().GetInParents<ScrollView>())
+				EXPECT_TRUE(area.x >= 0.0f && area.y >= 0.0f && area.Right() <= 960.5f && area.Bottom() <= 440.5f)
+					<< part.Name() << ": " << control->Self().Name();
+		}
+	};
+	check(hud.Self());
+	for (const auto &[window, key] : hud.toggleUis)
+	{
+		window->Show();
+		check(window->Self());
+		window->Hide();
+	}
+}
 }
