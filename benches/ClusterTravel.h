@@ -49,6 +49,7 @@ public:
 	double Warp()
 	{
 		GoTo(plaza, Vector3(168.0f, 0.0f, 168.0f));
+		SaveAll(plaza);
 		std::vector<double> usualFrames(9);
 		std::ranges::generate(usualFrames, [&] { return TimeFrame(plaza); });
 		const double usualFrame = Median(usualFrames);
@@ -156,6 +157,18 @@ private:
 				chatPeer.Frame(CrowdedMapServer::FrameTime);
 				clientPeer.Frame(CrowdedMapServer::FrameTime);
 			});
+	}
+
+	// Afterwards no periodic save falls into the measurement, and the next one holds little more than the traveller.
+	void SaveAll(CrowdedMapServer &server)
+	{
+		const std::uint64_t landed = server.manager->Saves().LandedSaves();
+		server.manager->autoSaveDuration = 0.0f;
+		while (server.manager->Saves().LandedSaves() == landed)
+			TimeFrame(server);
+		server.manager->autoSaveDuration = 1e9f;
+		while (server.manager->Saves().IsSaving())
+			TimeFrame(server);
 	}
 
 	static void Pass(TestPeer &peer, Endpoint &from, Endpoint &to)

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <map>
 #include <mutex>
+#include <set>
 #include <tuple>
 
 #include "engine/core/object/Describe.h"
@@ -42,6 +43,13 @@ std::shared_ptr<const TriangleMesh> BuildCollisionMesh(const ShapeMesh &shape, f
 	return mesh;
 }
 
+// The meshes that a peer has used. They stay for its next visit to their map: building a terrain's BVH takes longer than
+// everything else that loads a scene without graphics.
+struct UsedMeshes
+{
+	std::set<std::shared_ptr<const TriangleMesh>> meshes;
+};
+
 }
 
 std::shared_ptr<const TriangleMesh>
@@ -56,6 +64,7 @@ SharedCollisionMesh(Application &app, const Asset &source, float variant,
 	std::shared_ptr<const TriangleMesh> mesh = cached.lock();
 	if (!mesh)
 		cached = mesh = build();
+	app.Get<UsedMeshes>().meshes.insert(mesh);
 	return mesh;
 }
 
