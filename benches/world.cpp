@@ -9,6 +9,7 @@
 
 #include "apps/all_classes/AllClasses.h"
 #include "benches/CrowdedWorld.h"
+#include "engine/core/scene/UpdateScheduler.h"
 #include "engine/core/text/Log.h"
 #include "engine/physics/navigation/NavigationAgent.h"
 
@@ -156,6 +157,38 @@ void PrintParts(const char *title, const std::vector<FrameTimes> &frames)
 				milliseconds(&FrameTimes::Entities));
 }
 
+// Entities name by hand what their updates read (WorkingSet.h). A list that has gone stale only costs time, so this is
+// where it shows.
+void BenchPrefetching(BenchReport &report, CrowdedWorld &world)
+{
+	UpdateScheduler &scheduler = world.peer->GetUpdateScheduler();
+	std::vector<std::pair<Ref<BaseGameEntity>, WorkingSets>> removed;
+	const auto entitiesTime = [&]
+	{
+		std::vector<double> times;
+		for (int i = 0; i < FramesPerSecond; ++i)
+		{
+			world.Frame();
+			times.push_back(world.frameTimes.Entities());
+		}
+		return Median(std::move(times));
+	};
+	report.CompareMedians(
+		"world: entities with prefetching / without", 0.9, entitiesTime,
+		[&]
+		{
+			for (BaseGameEntity *entity : world.peer->scenes.All<BaseGameEntity>())
+				if (WorkingSets *sets = scheduler.FindWorkingSets(*entity))
+					removed.emplace_back(entity, std::exchange(*sets, {}));
+			const double time = entitiesTime();
+			for (auto &[entity, sets] : std::exchange(removed, {}))
+				if (WorkingSets *place = entity ? scheduler.FindWorkingSets(*entity) : nullptr)
+					*place = std::move(sets);
+			return time;
+		},
+		9);
+}
+
 void BenchFullMap(BenchReport &report)
 {
 	CrowdedWorld world({});
@@ -240,6 +273,7 @@ void BenchFullMap(BenchReport &report)
 			   std::max(lostBytes / static_cast<double>(inputBytes),
 						1.0 - static_cast<double>(world.PlayersInPlace()) / players),
 			   0.0);
+	BenchPrefetching(report, world);
 }
 
 void BenchCrowd(BenchReport &report)
