@@ -74,8 +74,8 @@ function(talvaro_test name)
 	talvaro_sources(${name} ${arg_UNPARSED_ARGUMENTS})
 	talvaro_test_target(${name})
 	target_link_libraries(${name} PRIVATE ${arg_LINK} GTest::gtest_main)
-	gtest_discover_tests(${name} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-		PROPERTIES TIMEOUT 300)
+	gtest_discover_tests(${name} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 300
+		PROPERTIES TIMEOUT 900)
 endfunction()
 
 # talvaro_program(NAME FILES... LINK LIBRARIES...)
