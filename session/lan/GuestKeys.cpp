@@ -39,24 +39,25 @@ std::string ClaimsFile(const std::string &hostCharacterId)
 	return hostCharacterId + "_storage_guests.sav";
 }
 
-// This player's key. It is created when they first need it.
-std::string PrivateKey()
+// The key of a local character. It is created when it is first needed.
+std::string PrivateKeyOf(const std::string &characterId)
 {
 	SaveFiles &files = SaveFiles::Current();
-	const auto saved = files.Read(SaveFiles::KeyFile);
+	const std::string name = characterId + SaveFiles::KeySuffix;
+	const auto saved = files.Read(name);
 	if (saved && *saved && (*saved)->size() == Ed25519::KeySize)
 		return **saved;
 	std::string key = Ed25519::MakePrivateKey();
 	if (saved) // one that can't be read now must not be replaced
-		files.Write(SaveFiles::KeyFile, [key](SaveWriter &) { return std::string_view(key); });
+		files.Write(name, [key](SaveWriter &) { return std::string_view(key); });
 	return key;
 }
 
 }
 
-void GuestKeys::WriteProof(NetWriter &writer, std::string_view challenge)
+void GuestKeys::WriteProof(NetWriter &writer, const std::string &characterId, std::string_view challenge)
 {
-	const std::string key = PrivateKey();
+	const std::string key = PrivateKeyOf(characterId);
 	writer.Append(AsBytes(Ed25519::PublicKeyOf(key)));
 	writer.Append(AsBytes(Ed25519::Sign(SignedText(challenge), key)));
 }

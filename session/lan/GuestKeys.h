@@ -16,14 +16,14 @@ class NetWriter;
 // Recognizes a LAN host's returning guests. A character's id is visible to everybody and opens its storage and its
 // buildings, so only the player who first brought the character may bring it again (trust on first use).
 //
-// Each player has a key pair. A guest signs a random challenge from the host, which remembers the public key that first
-// came with the character.
+// Each character has a key pair, whose private key stays with its player. A guest signs a random challenge from the
+// host, which remembers the public key that first came with the character.
 class GuestKeys
 {
 public:
 	// --- Guest.
-	// Appends this player's public key and the signature of the challenge.
-	static void WriteProof(NetWriter &writer, std::string_view challenge);
+	// Appends the character's public key and the signature of the challenge.
+	static void WriteProof(NetWriter &writer, const std::string &characterId, std::string_view challenge);
 
 	// --- Host.
 	const std::string &MakeChallenge(ConnectionId connection);

@@ -341,10 +341,11 @@ void LanRpgNetworkManager::SaveCharacters(const std::vector<BasePlayerCharacterE
 
 void LanRpgNetworkManager::SerializeClientReadyExtra(NetWriter &writer)
 {
-	if (selectedCharacter)
-		SerializeCharacterData(*selectedCharacter, writer);
+	if (!selectedCharacter)
+		return;
+	SerializeCharacterData(*selectedCharacter, writer);
 	if (!guestChallenge.empty())
-		GuestKeys::WriteProof(writer, guestChallenge);
+		GuestKeys::WriteProof(writer, selectedCharacter->id, guestChallenge);
 }
 
 void LanRpgNetworkManager::DeserializeClientReadyExtra(ConnectionId connection, NetReader &message)

@@ -36,6 +36,8 @@ std::string ChecksumLine(std::span<const FileStore::File> files)
 // Whether a local file that the backup lacks would mix a later state into the restored one.
 bool IsSupersededBy(const std::vector<std::string> &restored, const std::string &name)
 {
+	if (name.ends_with(SaveFiles::KeySuffix)) // hosts would no longer recognize the character's player
+		return false;
 	const std::string owner = name.substr(0, name.find('_')) + ".sav";
 	return !std::ranges::count(restored, name) && (name == SaveFiles::CashFile || std::ranges::count(restored, owner));
 }

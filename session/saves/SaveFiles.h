@@ -46,8 +46,8 @@ public:
 
 	// The cash that all local characters share, as a decimal number. Character listings skip names with "_storage".
 	static constexpr const char *CashFile = "_storage_cash.sav";
-	// The private key by which LAN hosts recognize this player, see GuestKeys.
-	static constexpr const char *KeyFile = "_storage_key.sav";
+	// Follows a character's id in the name of the file with its private key, see GuestKeys.
+	static constexpr const char *KeySuffix = "_storage_key.sav";
 	// Whether the game instance's cash is in sync with the saved characters.
 	bool isCashLoaded = false;
 

@@ -152,10 +152,11 @@ public:
 	// player.
 	static void SharePlayer(Peer &guest, Peer &peer)
 	{
-		const auto key = guest.Do([] { return SaveFiles::Current().Read(SaveFiles::KeyFile); });
-		if (!peer.Do([&] { return SaveFiles::Current().Replace({{SaveFiles::KeyFile, key->value()}}); }))
-			throw std::runtime_error("the key can't be written");
 		peer.Character().id = guest.Character().id;
+		const std::string name = peer.Character().id + SaveFiles::KeySuffix;
+		const auto key = guest.Do([&] { return SaveFiles::Current().Read(name); });
+		if (!peer.Do([&] { return SaveFiles::Current().Replace({{name, key->value()}}); }))
+			throw std::runtime_error("the key can't be written");
 	}
 	// Quits the peer's game. Invalidates the reference.
 	void Remove(Peer &peer)

@@ -82,12 +82,17 @@ TEST(PlayCloudDataManager, TransfersSavesBetweenDevices)
 	EXPECT_NE(phone.texts.find("1 of 4 files\n2 of 4 files\n3 of 4 files\n4 of 4 files"), std::string::npos);
 
 	Device desk(phone.services.cloud, deskFolder);
-	desk.Write({{"bo.sav", "much longer and old"}, {"bo_world_Moon.sav", "goes"}, {"eve.sav", "stays"}});
+	desk.Write({{"bo.sav", "much longer and old"},
+				{"bo_storage_key.sav", "stays"},
+				{"bo_world_Moon.sav", "goes"},
+				{"eve.sav", "stays"}});
 	desk.Load();
 	EXPECT_EQ(desk.last.description, "Finished to load all data");
-	EXPECT_EQ(desk.Files(),
-			  (std::map<std::string, std::string>{
-				  {"bo.sav", "new"}, {"bo_storage.sav", "chest"}, {"bo_world_Cave.sav", "hut"}, {"eve.sav", "stays"}}));
+	EXPECT_EQ(desk.Files(), (std::map<std::string, std::string>{{"bo.sav", "new"},
+																{"bo_storage.sav", "chest"},
+																{"bo_storage_key.sav", "stays"},
+																{"bo_world_Cave.sav", "hut"},
+																{"eve.sav", "stays"}}));
 }
 
 TEST(PlayCloudDataManager, ReportsTheFailedStepAndKeepsLocalFiles)
