@@ -100,7 +100,7 @@ public:
 	ThemeSurface ChildSurface(ThemeSurface inherited) const override { return ThemeSurface::Paper; }
 
 	float width = 0.0f;     // minimum; 300 beside a window, 352 for dialogs
-	bool isFloating = true; // casts a large shadow; false inside a window
+	bool isFloating = true; // casts a large shadow and takes Tab, like a window; false inside one or in the HUD
 	bool hasSeam = true;
 	bool isDialog = false; // Return presses its primary button, Escape the other one
 
