@@ -79,10 +79,14 @@ void ShapeProxy::Update()
 	// A tree that can be felled fades before the camera like those of the landscape.
 	const bool isFoliage =
 		std::ranges::any_of(shape->Mesh().vertices, [](const ShapeVertex &v) { return v.sway > 0.0f; });
+	bool isSeeThrough = false;
 	for (const auto &[material, version] : current.materials)
-		Add(meshes, BindMaterial(material, renderer, isFoliage ? "Foliage" : "Solid"),
-			current.castsShadows && entities.empty());
-	if (current.outline)
+	{
+		const MaterialBinding binding = BindMaterial(material, renderer, isFoliage ? "Foliage" : "Solid");
+		isSeeThrough |= binding.isTransparent;
+		Add(meshes, binding, current.castsShadows && entities.empty());
+	}
+	if (current.outline && !isSeeThrough) // it would show the whole hull
 		Add(view.GetOutlineMeshes(*shape),
 			{Ogre::MaterialManager::getSingleton().getByName("Outline"),
 			 {current.outlineColor.r, current.outlineColor.g, current.outlineColor.b, current.outlineColor.a}},
