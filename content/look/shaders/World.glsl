@@ -78,7 +78,9 @@ void main()
 	worldPos = (world * vertex).xyz;
 	worldPos.xz += uv0.x * vec2(sin(seconds * 1.3 + worldPos.x * 0.4), cos(seconds * 1.1 + worldPos.z * 0.4));
 #ifndef CASTER
-	worldPos.y -= uv0.y * clamp((distance(worldPos.xz, eye.xz) - uv0.z) * 0.25 + 1.0, 0.0, 1.0); // ground cover sinks away
+	// Ground cover sinks away with distance, and right before the camera.
+	float away = distance(worldPos.xz, eye.xz);
+	worldPos.y -= uv0.y * clamp(max((away - uv0.z) * 0.25 + 1.0, 2.4 - away * 2.0), 0.0, 1.0);
 #endif
 #endif
 #ifndef CASTER
@@ -210,7 +212,10 @@ void main()
 	float foam = smoothstep(0.765, 0.785, shallowness + 0.009 * (swell + ripple.x)) * 0.38;
 	light = mix(mix(light, Sky(vec3(reflected.x, abs(reflected.y), reflected.z)), 0.08 + 0.6 * fresnel), Linear(horizon), foam);
 	light += Linear(horizon) * max(down.y, 0.0) * (0.9 + 0.7 * ripple.x * ripple.y); // daylight, seen from below
-	float glint = smoothstep(0.992, 0.999, dot(reflected, toSun.xyz));
+	// The sun breaks up on finer ripples than the sky, or it would lie on the water like paint.
+	vec2 sparkle = sin(vec2(p.x * 11.3 - p.y * 5.9, p.y * 13.1 + p.x * 4.7) + ripple * 2.5 + seconds * vec2(2.9, 3.4));
+	vec3 facet = reflect(down, normalize(surface + vec3(sparkle * (0.9 / (7.0 + dist)), 0).xzy));
+	float glint = smoothstep(0.993, 0.9995, dot(facet, toSun.xyz));
 	light += Linear(halo) * glint * 2.0;
 	float opacity = min(1.0, 0.95 - 0.85 * shallowness + 0.45 * fresnel + foam * 0.6 + glint * 0.3);
 #endif
