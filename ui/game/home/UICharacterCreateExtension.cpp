@@ -31,8 +31,19 @@ void UICharacterCreateFeatures::Describe(ClassInfo<UICharacterCreateFeatures> &c
 	c.Base<Component>();
 	c.Field("feature", &UICharacterCreateFeatures::feature);
 	c.Field("uiText", &UICharacterCreateFeatures::uiText);
+	c.Field("buttonPrevious", &UICharacterCreateFeatures::buttonPrevious);
+	c.Field("buttonNext", &UICharacterCreateFeatures::buttonNext);
 	c.Method("OnClickNext", &UICharacterCreateFeatures::OnClickNext);
 	c.Method("OnClickPrevious", &UICharacterCreateFeatures::OnClickPrevious);
+}
+
+void UICharacterCreateFeatures::ShowChoice(int number, int count)
+{
+	uiText.SetText(fmt::format("{} / {}", number, count));
+	if (buttonPrevious)
+		buttonPrevious->SetInteractable(number > 1);
+	if (buttonNext)
+		buttonNext->SetInteractable(number < count);
 }
 
 void UICharacterCreateFeatures::OnClickNext()
@@ -68,8 +79,8 @@ void UICharacterCreateExtension::LoadElements(int position, int number, const st
 {
 	if (position < 0 || position >= std::ssize(features))
 		return;
-	if (const UICharacterCreateFeatures *feature = features[static_cast<std::size_t>(position)])
-		feature->uiText.SetText(fmt::format("{} / {}", number, GetSelectableElement(type).size()));
+	if (UICharacterCreateFeatures *feature = features[static_cast<std::size_t>(position)])
+		feature->ShowChoice(number, static_cast<int>(GetSelectableElement(type).size()));
 }
 
 int UICharacterCreateExtension::GetPositionIndex(const std::string &type) const

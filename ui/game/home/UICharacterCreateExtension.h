@@ -16,6 +16,9 @@ public:
 
 	std::string feature; // the untranslated title of the item type that it offers
 	TextRef uiText;      // "2 / 3"
+	Ref<Button> buttonPrevious, buttonNext;
+
+	void ShowChoice(int number, int count); // from 1
 
 	// Step through this feature in the enclosing window.
 	void OnClickNext();
