@@ -5,6 +5,7 @@
 
 #include "model/animation/AnimationBackend.h"
 #include "model/animation/BaseCharacterModelWithCacheAnims.h"
+#include "model/animation/SharedTable.h"
 
 namespace Talvaro
 {
@@ -20,8 +21,8 @@ public:
 
 	Ref<SkinnedRenderer> skinnedMeshRenderer; // the body, whose skeleton skinned equipment follows
 	DefaultAnimations defaultAnimations;
-	std::vector<WeaponAnimations> weaponAnimations;
-	std::vector<SkillAnimations> skillAnimations;
+	SharedTable<WeaponAnimations> weaponAnimations;
+	SharedTable<SkillAnimations> skillAnimations;
 
 	// Lookups that fall back to the defaults.
 	const std::vector<ActionAnimation> &GetRightHandAttackAnimations(int dataId) const;
@@ -76,8 +77,8 @@ protected:
 
 	void OnCreate() override { SetupComponent(); }
 	void AddingNewModel(SceneObject &newModel, const EquipmentContainer &equipmentContainer) override;
-	const std::vector<WeaponAnimations> &GetWeaponAnims() const override { return weaponAnimations; }
-	const std::vector<SkillAnimations> &GetSkillAnims() const override { return skillAnimations; }
+	const std::vector<WeaponAnimations> &GetWeaponAnims() const override { return weaponAnimations.Get(); }
+	const std::vector<SkillAnimations> &GetSkillAnims() const override { return skillAnimations.Get(); }
 
 private:
 	class Playback;

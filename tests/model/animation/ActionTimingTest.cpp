@@ -142,7 +142,7 @@ TEST(ActionTiming, LookupsFallBackToTheDefaults)
 	ModelPeer peer;
 	auto &model = peer.Make<BaseRemakeCharacterModel>("HumanMaleModel");
 	WeaponType *swords = peer->content.Find<WeaponType>("Swords"), *axes = peer->content.Find<WeaponType>("Axes");
-	WeaponAnimations &later = model.weaponAnimations.emplace_back();
+	WeaponAnimations &later = model.weaponAnimations.Edit().emplace_back();
 	later.weaponType = axes;
 	later.rightHandAttackAnimations.emplace();
 	later.rightHandReloadAnimation.durationType = AnimationDurationType::ByFixValue;
