@@ -320,6 +320,9 @@ void RigidBodyEntityMovement::CheckGround()
 	isGrounded = normal.has_value();
 	groundContactNormal = normal.value_or(Up);
 	CheckSlope();
+	// On the shore a boat only slides back towards the water.
+	constexpr float strandedFraction = 0.1f; // of the capsule under water
+	isAtCliff |= isBoat && isGrounded && (waterColliders.empty() || currentWaterThreshold < strandedFraction);
 	if (!previouslyGrounded && isGrounded)
 		applyingJump = false;
 }
@@ -396,6 +399,12 @@ void RigidBodyEntityMovement::Move(Vector3 direction, float deltaTime)
 		body->SetVelocity(Zero);
 	else if (const Vector3 currentVelocity = body->Velocity(); currentVelocity.x != 0.0f || currentVelocity.z != 0.0f)
 		body->SetVelocity({0.0f, currentVelocity.y, 0.0f});
+	if (isBoat && isUnderWater)
+	{
+		constexpr float riseSpeed = 1.0f; // after it has slid off the shore
+		const float vertical = currentWaterThreshold > underWaterThreshold ? riseSpeed : 0.0f;
+		body->SetVelocity({body->Velocity().x, vertical, body->Velocity().z});
+	}
 
 	if (isUnderWater)
 		body->SetDrag(10.0f);

@@ -30,7 +30,7 @@ public:
 	float stickToGroundHelperDistance = 0.5f;
 	float slopeLimit = 90.0f;          // degrees; steeper ground can't be climbed, and the entity slides down it
 	float underWaterThreshold = 0.75f; // submerged fraction of the capsule at which swimming starts
-	bool isBoat = false;
+	bool isBoat = false;               // floats, and can't be driven ashore
 	bool autoSwimToSurface = false;
 	bool useNavMeshForKeyMovement = false;
 	// The cases in which root motion, not the move speed, drives the entity.
@@ -102,7 +102,7 @@ private:
 	bool isGrounded = true, previouslyGrounded = true;
 	bool isJumping = false;    // a jump is requested for the next physics step
 	bool applyingJump = false; // from take-off until landing
-	bool isAtCliff = false;    // the ground contact is steeper than `slopeLimit`
+	bool isAtCliff = false;    // the ground contact can't be climbed
 	Vector3 groundContactNormal = Up;
 	std::vector<Ref<Collider>> waterColliders; // overlapping water volumes; the highest surface counts
 };

@@ -6,6 +6,7 @@
 #include "engine/visual/audio/SoundSource.h"
 #include "engine/visual/terrain/Landscape.h"
 #include "engine/visual/terrain/Terrain.h"
+#include "entity/vehicles/VehicleEntity.h"
 #include "tests/support/TestSession.h"
 #include "world/harvesting/HarvestableEntity.h"
 
@@ -187,6 +188,23 @@ TEST(Maps, OnlyAFallIntoTheLakeSplashes)
 	walk.session.Run(1.0f);
 	walk.Steer(walk.Place("Lake"), 2.0f);
 	EXPECT_EQ(splashes, 1);
+}
+
+TEST(Maps, TheBoatCrossesTheLakeButNotItsShore)
+{
+	MapWalk walk("Bellbrook");
+	auto &boat = *walk.host.Find<VehicleEntity>("Boat");
+	ASSERT_TRUE(walk.Player().EnterVehicle(&boat, 0));
+	for (const Vector3 beyond : {Vector3(-95, 0, 26), Vector3(0, 0, 12), Vector3(-50, 0, 60)})
+	{
+		const Vector3 start = boat.Position();
+		walk.Steer(beyond, 16.0f);
+		EXPECT_GT(Distance(boat.Position(), start), 15.0f);
+		EXPECT_LT(boat.Position().y, 0.8f);
+	}
+	walk.Steer({-48, 0, 24}, 8.0f);
+	walk.session.Run(0.5f);
+	EXPECT_NEAR(boat.Position().y, 0.05f, 0.2f);
 }
 
 TEST(Maps, TheCartRollsAndLeansOnTheHill)
