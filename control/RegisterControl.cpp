@@ -22,7 +22,7 @@ void RegisterControl()
 {
 	RegisterClasses<NearbyEntityDetector, Player, PlayerCharacterController, ShooterPlayerCharacterController>();
 	RegisterClasses<ActivateButtonActivator, ExitVehicleActivator, LootButtonActivator, PickUpButtonActivator,
-					ZoomButtonActivator>();
+					PointClickButtonActivator, ReloadButtonActivator, ShooterButtonActivator, ZoomButtonActivator>();
 	RegisterClasses<CameraViewChanger, FollowCamera, FollowCameraControls, ResponsiveCamera>();
 	RegisterClasses<InputSettingManager, MobileInputButton, MobileMovementJoystick, MobilePinchArea,
 					MobileSwipeAndPinchArea, MobileSwipeArea>();

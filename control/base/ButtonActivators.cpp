@@ -1,5 +1,6 @@
 #include "control/base/ButtonActivators.h"
 
+#include "character/inventory/EquipWeapons.h"
 #include "control/base/NearbyEntityDetector.h"
 #include "control/pointclick/PlayerCharacterController.h"
 #include "control/shooter/ShooterPlayerCharacterController.h"
@@ -103,6 +104,41 @@ bool ExitVehicleActivator::CanActivate() const
 {
 	const BasePlayerCharacterEntity *character = BasePlayerCharacterController::GetOwningCharacter();
 	return character && character->PassengingVehicleEntity();
+}
+
+void ReloadButtonActivator::Describe(ClassInfo<ReloadButtonActivator> &c)
+{
+	c.Base<ButtonActivator>();
+}
+
+bool ReloadButtonActivator::CanActivate() const
+{
+	BasePlayerCharacterEntity *character = BasePlayerCharacterController::GetOwningCharacter();
+	if (!character)
+		return false;
+	const EquipWeapons &weapons = *character->GetEquipWeapons();
+	return !weapons.rightHand->IsAmmoFull() || !weapons.leftHand->IsAmmoFull();
+}
+
+void PointClickButtonActivator::Describe(ClassInfo<PointClickButtonActivator> &c)
+{
+	c.Base<ButtonActivator>();
+}
+
+bool PointClickButtonActivator::CanActivate() const
+{
+	return PointClickController() != nullptr;
+}
+
+void ShooterButtonActivator::Describe(ClassInfo<ShooterButtonActivator> &c)
+{
+	c.Base<ButtonActivator>();
+}
+
+bool ShooterButtonActivator::CanActivate() const
+{
+	const BasePlayerCharacterController *controller = BasePlayerCharacterController::Singleton();
+	return controller && controller->IsShooter();
 }
 
 }

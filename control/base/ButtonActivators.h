@@ -65,4 +65,27 @@ public:
 	bool CanActivate() const override;
 };
 
+// A magazine is not full.
+class ReloadButtonActivator : public ButtonActivator
+{
+public:
+	static void Describe(ClassInfo<ReloadButtonActivator> &c);
+	bool CanActivate() const override;
+};
+
+// For buttons that only one of the two controllers knows.
+class PointClickButtonActivator : public ButtonActivator
+{
+public:
+	static void Describe(ClassInfo<PointClickButtonActivator> &c);
+	bool CanActivate() const override;
+};
+
+class ShooterButtonActivator : public ButtonActivator
+{
+public:
+	static void Describe(ClassInfo<ShooterButtonActivator> &c);
+	bool CanActivate() const override;
+};
+
 }

@@ -27,7 +27,7 @@ ControlYard::Settings Range(float frameRate = 60.0f, bool isMobile = false)
 
 void TakeRifle(ControlYard &yard)
 {
-	yard.Press(Key::Digit7);
+	yard.settings.isMobile ? yard.Click("Slot7") : yard.Press(Key::Digit7);
 	yard.session.RunUntil(
 		[&] { return yard.Player().GetEquipWeapons()->rightHand->ammo > 0 && yard.Player().CanDoActions(); });
 	yard.Run(0.2f);
@@ -153,6 +153,20 @@ TEST(Shooter, ReloadsAnEmptyMagazineOnlyWithAmmunition)
 	yard.Run(1.5f);
 	ASSERT_TRUE(yard.Player().GetEquipWeapons()->rightHand->IsAmmoEmpty());
 	EXPECT_EQ(yard.requests.size(), 2u);
+}
+
+TEST(Shooter, CrouchesAndReloadsByTouch)
+{
+	ControlYard yard(Range(60.0f, true));
+	TakeRifle(yard);
+	const Scenes &scenes = yard.guest->scenes;
+	EXPECT_FALSE(scenes.Find("FindEnemy") || scenes.Find("Reload"));
+	yard.Click("Crouch");
+	EXPECT_EQ(yard.Player().GetExtraMovementState(), ExtraMovementState::IsCrouching);
+	yard.Click("Attack");
+	yard.session.RunUntil([&] { return scenes.Find("Reload") && yard.Player().CanDoActions(); });
+	yard.Click("Reload");
+	EXPECT_THAT(yard.requests, ElementsAre("EquipWeapon", "Reload", "Attack", "Reload"));
 }
 
 TEST(Shooter, TheZoomEndsWithDeathAndWithTheMap)
