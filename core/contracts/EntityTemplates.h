@@ -43,6 +43,8 @@ public:
 	virtual bool IsAttackable(std::uint8_t seatIndex) const = 0; // from this seat
 	virtual bool IsSeatAvailable(std::uint8_t seatIndex) const = 0;
 	virtual std::optional<std::uint8_t> GetAvailableSeat() const = 0; // the lowest free index
+	// Whether it is destroyed when its driver exits even if it is part of the scene.
+	virtual bool IsDestroyWhenDriverExit() const { return false; }
 
 	// Server.
 	virtual void SetPassenger(std::uint8_t seatIndex, BaseGameEntity &passenger) = 0;

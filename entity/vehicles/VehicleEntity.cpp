@@ -134,7 +134,8 @@ bool IsDriver(const IVehicleEntity *vehicle, std::uint8_t seatIndex)
 
 bool IsDestroyWhenExit(IVehicleEntity *vehicle, std::uint8_t seatIndex)
 {
-	return IsDriver(vehicle, seatIndex) && !vehicle->Entity()->GetNetworkIdentity().IsSceneObject();
+	return IsDriver(vehicle, seatIndex) &&
+		   (vehicle->IsDestroyWhenDriverExit() || !vehicle->Entity()->GetNetworkIdentity().IsSceneObject());
 }
 
 }
