@@ -267,6 +267,7 @@ void BasePlayerCharacterEntity::EntityOnSetOwnerClient()
 	Attach(game->owningCharacterObjects, Self());
 	Attach(game->owningCharacterMiniMapObjects, MiniMapUITransform());
 	InstantiateUI(game->owningCharacterUI);
+	survival->FindHudObjects();
 }
 
 void BasePlayerCharacterEntity::CreateController()

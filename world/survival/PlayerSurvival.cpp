@@ -1,7 +1,6 @@
 #include "world/survival/PlayerSurvival.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <utility>
 
@@ -93,28 +92,24 @@ double PlayerSurvival::WavePeriods() const
 
 // --- Owning client
 
-bool PlayerSurvival::SearchBackoff::TryBegin(double now)
+void PlayerSurvival::FindHudObjects()
 {
-	constexpr double maxInterval = 32.0;
-	if (now < nextTime)
-		return false;
-	nextTime = now + interval;
-	interval = std::min(interval * 2.0, maxInterval);
-	return true;
+	const auto find = [this](std::string_view name) { return App().scenes.Find(name, true); };
+	const auto findText = [&](std::string_view name)
+	{
+		const SceneObject *object = find(name);
+		return object ? object->Get<Text>() : nullptr;
+	};
+	dayText = findText("UITextsurvivalDay");
+	positionText = findText("MinimapPositionText");
+	mapWidgets = {find("Minimap"), find("MinimapPositionText"), find("BigMapMask"), find("ButtonBackHome")};
+	bigMap = find("BigMap");
 }
 
 void PlayerSurvival::UpdateHud()
 {
-	const double now = App().clock.UnscaledTime();
-	if (dayText && positionText)
-		textSearch = {};
-	else if (textSearch.TryBegin(now))
-		FindHudTexts();
-	if (isitemChecked)
-		itemSearch = {};
-	else if (itemSearch.TryBegin(now))
+	if (!isitemChecked)
 		ItemCheck();
-
 	if (dayText)
 		dayText->SetText(
 			Localize({"UI_FORMAT_SURVIVAL_DAY", "Day {0}"}, FormatNumber(std::floor(Age() / 10.0) / 10.0, 1)));
@@ -122,36 +117,16 @@ void PlayerSurvival::UpdateHud()
 		positionText->SetText("X " + FormatNumber(Position().x) + " Y " + FormatNumber(Position().z));
 }
 
-void PlayerSurvival::FindHudTexts()
-{
-	const auto find = [this](Ref<Text> &text, std::string_view name)
-	{
-		if (const SceneObject *object = text ? nullptr : App().scenes.Find(name, true))
-			text = object->Get<Text>();
-	};
-	find(dayText, "UITextsurvivalDay");
-	find(positionText, "MinimapPositionText");
-}
-
 // Only ever hides. The HUD shows the widgets again when the inventory changes.
 void PlayerSurvival::ItemCheck()
 {
-	constexpr std::array names{"Minimap", "MinimapPositionText", "BigMapMask", "ButtonBackHome"};
 	const auto *checker = Get<ItemChecker_UI>();
-	if (!checker)
+	if (!checker || std::ranges::count(mapWidgets, nullptr) > 0)
 		return;
-	std::array<SceneObject *, names.size()> widgets{};
-	for (std::size_t k = 0; k < names.size(); ++k)
-	{
-		widgets[k] = App().scenes.Find(names[k], true);
-		if (!widgets[k])
-			return;
-	}
-
-	for (std::size_t k = 0; k < names.size(); ++k)
+	for (std::size_t k = 0; k < mapWidgets.size(); ++k)
 		if (!checker->CarriesItem(Player(), k))
-			widgets[k]->SetActive(false);
-	if (SceneObject *bigMap = App().scenes.Find("BigMap"))
+			mapWidgets[k]->SetActive(false);
+	if (bigMap)
 		bigMap->SetActive(false);
 	isitemChecked = true;
 }

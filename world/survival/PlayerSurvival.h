@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <optional>
 
 #include "world/player/PlayerComponent.h"
@@ -27,25 +28,16 @@ public:
 
 	// Called by the entity in every frame that it is alive.
 	void Update();
+	// Owning client: looks up the HUD's objects by their names. Called once the HUD exists.
+	void FindHudObjects();
 
 private:
-	// Exponential backoff for a search by name, which visits the whole scene and is in vain for as long as the HUD
-	// lacks the object.
-	struct SearchBackoff
-	{
-		double nextTime = 0.0; // unscaled
-		double interval = 1.0; // seconds
-
-		bool TryBegin(double now);
-	};
-
 	void StartAgeing(SunEntity &sun);
 	void UpdateAge(const SunEntity &sun);
 	void UpdateWaves(const SunEntity &sun);
 	double WavePeriods() const;
 
 	void UpdateHud();
-	void FindHudTexts();
 	void ItemCheck();
 
 	// Server.
@@ -55,7 +47,8 @@ private:
 
 	// Owning client.
 	Ref<Text> dayText, positionText;
-	SearchBackoff textSearch, itemSearch;
+	std::array<Ref<SceneObject>, 4> mapWidgets; // in the order of the ItemChecker_UI's items
+	Ref<SceneObject> bigMap;
 };
 
 }
