@@ -42,17 +42,16 @@ namespace Talvaro
 
 void RegisterWorld()
 {
-	RegisterClasses<AreaDamage, HarvestableModel, MonsterActivityComponent2D, MonsterCharacterEntity2D, MonsterEventLog,
-					Sun, SunEntity, WaveSpawnArea>();
-	RegisterClasses<BuildingEffects, Hinge, ObjectSwitch>();
-	RegisterClasses<LandscapeMeshSource, ShapeMeshSource>();
-	RegisterClasses<NpcDialog, NpcDialogConditions, NpcDialogGraph, NpcQuestIndicator>();
-	RegisterClasses<ItemChecker_UI, ItemChecker_Woori>();
-	RegisterClasses<BuildingArea, BuildingEntity, BuildingMaterial, CampFireEntity, DoorEntity, Fishing_Main,
-					Fishing_Water, HarvestableEntity, HarvestableSpawnArea, ItemDropEntity, MonsterActivityComponent,
-					MonsterAttackComponent, MonsterCharacterEntity, MonsterSkillComponent, MonsterSpawnArea, NpcEntity,
-					PlayerCharacterEntity, PlayerCharacterEntity2D, StorageEntity, WarpPortalEntity, WaterSplashes,
-					WorkbenchEntity>();
+	RegisterClasses<BuildingArea, BuildingEffects, BuildingEntity, BuildingMaterial, CampFireEntity, DoorEntity, Hinge,
+					ObjectSwitch, StorageEntity, WorkbenchEntity>();
+	RegisterClasses<Fishing_Main, Fishing_Water, HarvestableEntity, HarvestableModel, ItemDropEntity>();
+	RegisterClasses<MonsterActivityComponent, MonsterActivityComponent2D, MonsterAttackComponent,
+					MonsterCharacterEntity, MonsterCharacterEntity2D, MonsterEventLog, MonsterSkillComponent>();
+	RegisterClasses<NpcDialog, NpcDialogConditions, NpcDialogGraph, NpcEntity, NpcQuestIndicator>();
+	RegisterClasses<PlayerCharacterEntity, PlayerCharacterEntity2D, WarpPortalEntity>();
+	RegisterClasses<LandscapeMeshSource, ShapeMeshSource, WaterSplashes>();
+	RegisterClasses<HarvestableSpawnArea, MonsterSpawnArea, WaveSpawnArea>();
+	RegisterClasses<AreaDamage, ItemChecker_UI, ItemChecker_Woori, Sun, SunEntity>();
 }
 
 }

@@ -10,7 +10,6 @@ namespace Talvaro
 {
 
 class BaseGameEntity;
-class StorageEntity;
 struct Storage;
 
 // A player's use of storages and gold banks.

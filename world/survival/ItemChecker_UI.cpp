@@ -1,10 +1,10 @@
 #include "world/survival/ItemChecker_UI.h"
-#include "engine/core/text/Log.h"
 
 #include <algorithm>
 
 #include "core/items/BaseItem.h"
 #include "engine/core/object/Describe.h"
+#include "engine/core/text/Log.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 #include "world/survival/PlayerSurvival.h"
 
