@@ -24,6 +24,12 @@ bool IsEnter(Key key)
 	return key == Key::Return || key == Key::KeypadEnter;
 }
 
+// In an edited field. Modifiers are polled there, and Return and Escape may also mean something to the game.
+bool IsTyped(Key key)
+{
+	return !IsEnter(key) && key != Key::Escape && (key < Key::LeftShift || key > Key::RightSuper);
+}
+
 Vector2 DirectionOf(Key key) // y down
 {
 	return {static_cast<float>(key == Key::Right) - static_cast<float>(key == Key::Left),
@@ -136,7 +142,7 @@ bool FocusManager::HandleKeyDown(const Input::RawEvent &event)
 			(DirectionOf(event.key).y != 0.0f || (IsEnter(event.key) && field->onSubmit.IsEmpty()));
 		field->HandleEvent(event);
 		if (!leavesField && !isDialog)
-			return false;
+			return IsTyped(event.key);
 	}
 	else if ((isRingVisible || (isMenu && isPreselected && IsEnter(event.key))) && control && control->IsUsable() &&
 			 HandleControlKey(event, *control, isDialog))

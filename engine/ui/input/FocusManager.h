@@ -16,7 +16,7 @@ class SceneObject;
 class Ui;
 
 // Keyboard focus and navigation: Tab and the arrow keys move the focus within the topmost window, Return and Space
-// press the focused control. Handled keys are hidden from the game, except those typed into an input field.
+// press the focused control. Handled keys are hidden from the game, except for the Return or Escape that ends typing.
 // In a menu (Canvas::hasKeyboardNavigation) a control is preselected, Return falls back on the primary button and
 // Escape closes the window.
 class FocusManager

@@ -206,10 +206,7 @@ void UICharacterHotkey::ShowItem(const Shared<CharacterItem> &item, int index)
 void UICharacterHotkey::OnUpdate()
 {
 	UISelectionEntry::OnUpdate();
-	// In a long frame, a typed digit arrives together with the Enter that has already closed its field.
-	const Input &input = App().Get<Input>();
-	if (key != Key::None && input.WasPressed(key) && !input.WasPressed(Key::Return) &&
-		!GenericUtils::IsFocusInputField() && !UISceneGlobal::IsAnyDialogVisible())
+	if (key != Key::None && App().Get<Input>().WasPressed(key) && !UISceneGlobal::IsAnyDialogVisible())
 		OnClickUse();
 	SetActive(objectAiming, UICharacterHotkeys::UsingHotkey() == this);
 }

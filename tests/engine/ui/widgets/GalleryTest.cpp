@@ -142,7 +142,10 @@ TEST_F(GalleryTest, InputFieldCaretSelectionClipboardAndIme)
 	input.FeedText("한");
 	peer.Frame();
 	EXPECT_TRUE(input.wantsTextInput);
+	// In a long frame the last character arrives together with the Return.
+	input.FeedKey(Key::Digit1, true);
 	driver.Press(Key::Return);
+	EXPECT_FALSE(input.IsHeld(Key::Digit1));
 	EXPECT_THAT(events, ElementsAre("bee hive", "beehive", "bee", "hivebee", "hive한bee", "submit hive한bee"));
 	EXPECT_FALSE(field.IsFocused());
 
