@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <utility>
 
 #include "character/records/PlayerCharacterDataExtension.h"
@@ -113,8 +114,13 @@ void PlayerSurvival::UpdateHud()
 	if (dayText)
 		dayText->SetText(
 			Localize({"UI_FORMAT_SURVIVAL_DAY", "Day {0}"}, FormatNumber(std::floor(Age() / 10.0) / 10.0, 1)));
-	if (positionText) // along the axes of the maps: X grows to the east, Y to the north
-		positionText->SetText("X " + FormatNumber(Position().x) + " Y " + FormatNumber(Position().z));
+	if (positionText)
+	{
+		// The map's axes are turned by 45 degrees.
+		const Vector3 position = Position() / std::numbers::sqrt2_v<float>;
+		positionText->SetText("X " + FormatNumber(position.x - position.z) + " Y " +
+							  FormatNumber(position.z + position.x));
+	}
 }
 
 // Only ever hides. The HUD shows the widgets again when the inventory changes.

@@ -188,7 +188,7 @@ TEST(PlayerSurvival, OnlyTheLocalPlayerDrivesTheReadOutsAndMapWidgets)
 	EXPECT_TRUE(scenes.Find("Minimap"));
 	for (const char *hidden : {"BigMapMask", "ButtonBackHome", "BigMap"})
 		EXPECT_FALSE(scenes.Find(hidden)) << hidden;
-	EXPECT_EQ(scenes.Find("MinimapPositionText")->Get<Text>()->GetText(), "X 10 Y 30");
+	EXPECT_EQ(scenes.Find("MinimapPositionText")->Get<Text>()->GetText(), "X -14 Y 28");
 	EXPECT_EQ(scenes.Find("UITextsurvivalDay")->Get<Text>()->GetText(), "Day 2.3");
 }
 
