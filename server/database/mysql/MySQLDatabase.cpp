@@ -80,19 +80,25 @@ void MySQLDatabase::RunTableScript()
 	std::ifstream file(tableScript);
 	if (!file)
 		throw DatabaseError(fmt::format("{} can't be read", tableScript));
+	constexpr std::string_view prefix = "CREATE TABLE IF NOT EXISTS ";
 	std::vector<std::string> statements;
-	std::string statement;
+	std::string statement, names;
 	for (std::string line; std::getline(file, line);)
-		if (!line.starts_with("--"))
-		{
-			statement += line + "\n";
-			if (line.ends_with(';'))
-				statements.push_back(std::exchange(statement, {}));
-		}
+	{
+		if (line.starts_with("--"))
+			continue;
+		if (line.starts_with(prefix))
+			names += "'" + line.substr(prefix.size(), line.find(' ', prefix.size()) - prefix.size()) + "',";
+		statement += line + "\n";
+		if (line.ends_with(';'))
+			statements.push_back(std::exchange(statement, {}));
+	}
 
+	// Only now is the CREATE privilege needed.
 	const auto connection = AcquireConnection();
-	const auto tables =
-		connection->Scalar("SELECT COUNT(*) FROM information_schema.tables WHERE table_schema=DATABASE()");
+	const auto tables = connection->Scalar("SELECT COUNT(*) FROM information_schema.tables "
+										   "WHERE table_schema=DATABASE() AND table_name IN (" +
+										   names + "'')");
 	if (tables >= std::ssize(statements))
 		return;
 	LogInfo("[MySQLDatabase] Creating the tables with {}", tableScript);

@@ -5,6 +5,7 @@
 
 #include <gmock/gmock.h>
 
+#include "server/database/mysql/MySQLDatabase.h"
 #include "server/database/sqlite/SQLiteConnection.h"
 #include "tests/support/MariaDbServer.h"
 
@@ -95,6 +96,20 @@ TEST(Schema, MigratesEveryOlderVersion)
 			EXPECT_EQ(old.Scalar("SELECT COUNT(*) FROM characteritem WHERE sockets='' AND ammo=0 AND amount=3"), 1);
 		}
 	}
+}
+
+TEST(Schema, TheTableScriptCompletesADatabaseThatHoldsOtherTablesToo)
+{
+	MySQLDatabase database;
+	database.address = MariaDbServer::Get().socket;
+	database.dbName = MariaDbServer::Get().MakeDatabase();
+	database.Initialize();
+	for (const char *change :
+		 {"DROP TABLE characterinstance", "CREATE TABLE news (id int)", "CREATE TABLE forum (id int)"})
+		database.AcquireConnection()->Command(change);
+	EXPECT_THROW(database.Initialize(), DatabaseError);
+	database.tableScript = SOURCE_FOLDER "/config/mySqlTables.sql";
+	EXPECT_NO_THROW(database.Initialize());
 }
 
 }
