@@ -60,7 +60,7 @@ private:
 	void UpdateBestScores();
 	GameServices &Services() const;
 	void Say(std::string title, std::string description) const; // with an OK button
-	void ShowProgress(std::string title, std::string description);              // with a Cancel button
+	void ShowProgress(std::string title, std::string description); // with a Cancel button
 	void Show(MessageDialog dialog) const;
 
 	bool isProcessing = false;

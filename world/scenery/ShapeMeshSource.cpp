@@ -43,8 +43,8 @@ std::shared_ptr<const TriangleMesh> BuildCollisionMesh(const ShapeMesh &shape, f
 	return mesh;
 }
 
-// The meshes that a peer has used. They stay for its next visit to their map: building a terrain's BVH takes longer than
-// everything else that loads a scene without graphics.
+// The meshes that a peer has used. They stay for its next visit to their map: building a terrain's BVH takes longer
+// than everything else that loads a scene without graphics.
 struct UsedMeshes
 {
 	std::set<std::shared_ptr<const TriangleMesh>> meshes;

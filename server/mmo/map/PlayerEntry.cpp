@@ -171,9 +171,7 @@ Task<> PlayerEntry::WaitForRemoveRelay(std::string characterId)
 bool PlayerEntry::CanEnter(const PendingSpawnPlayerCharacter &request, const TakenAccount &account) const
 {
 	const PlayerCharacterData *character = account.character.get();
-	if (!account.isTokenValid)
-		LogError("Invalid access token for user: {}", request.userId);
-	else if (!character)
+	if (!character)
 		LogError("Cannot find select character: {} for user: {}", request.selectCharacterId, request.userId);
 	else if (!FindPlayerTemplate(*character))
 		LogError("Cannot find player character with entity Id: {}", character->entityId);

@@ -87,18 +87,17 @@ bool UIRefineItem::UpdateOperation()
 
 void UIRefineItem::UpdateRepair()
 {
-	GameMessage refusal = GameMessage::CannotRepair;
-	bool isWorn = false;
-	if (const Shared<CharacterItem> item = GetCharacterItem())
+	const Shared<CharacterItem> item = GetCharacterItem();
+	float maxDurability = 0.0f; // stays 0 for what can't be repaired
+	if (item)
 	{
-		float maxDurability;
-		ItemRepairPrice price;
 		BasePlayerCharacterEntity &player = *LocalPlayerCharacter();
+		ItemRepairPrice price;
+		GameMessage refusal;
 		CanRepair(*item->GetItem(), player, item->durability, maxDurability, price, refusal);
 		FormatGold(uiTextRepairGold, player.Gold(), price.requireGold);
-		isWorn = std::round(item->durability) < maxDurability; // as the condition is shown
 	}
-	SetActive(canRepairObject, isWorn && refusal != GameMessage::CannotRepair);
+	SetActive(canRepairObject, item && std::round(item->durability) < maxDurability); // as the condition is shown
 }
 
 void UIRefineItem::FormatGold(TextRef &text, int gold, int price)
