@@ -420,6 +420,7 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 	if (!IsWithinWorld(record.respawnPosition))
 		record.respawnPosition = CurrentMapInfo() ? CurrentMapInfo()->StartPosition() : Zero;
 
+	record.currentPosition = FindRoomAt(record.currentPosition);
 	auto &player = *Instantiate(prefab->Self(), record.currentPosition).Get<BasePlayerCharacterEntity>();
 	CloneTo(record, player);
 	Spawn(player.Self(), connection);

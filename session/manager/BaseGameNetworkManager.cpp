@@ -1,5 +1,7 @@
 #include "session/manager/BaseGameNetworkManager.h"
 
+#include <algorithm>
+
 #include "character/inventory/Inventory.h"
 #include "core/contracts/ICharacterEntity.h"
 #include "core/contracts/UiServices.h"
@@ -12,6 +14,7 @@
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
+#include "engine/physics/navigation/Navigation.h"
 #include "entity/base/BaseGameEntity.h"
 #include "session/manager/BuildingRegistry.h"
 #include "session/manager/MsgTypes.h"
@@ -477,7 +480,36 @@ void BaseGameNetworkManager::RespawnCharacter(BasePlayerCharacterEntity &player)
 		}
 	}
 	player.SetCurrentPirodo(0);
-	WarpCharacter(player, mapName, position);
+	WarpCharacter(player, mapName, IsCurrentMap(mapName) ? FindRoomAt(position, &player) : position);
+}
+
+Vector3 BaseGameNetworkManager::FindRoomAt(Vector3 position, const BasePlayerCharacterEntity *player) const
+{
+	constexpr float spacing = 1.2f, snapDistance = 0.5f;
+	constexpr int rings = 3, firstRing = 6;
+	const auto others = PlayerCharacters().GetPlayerCharacters();
+	const auto isFree = [&](Vector3 place)
+	{
+		return std::ranges::none_of(others, [&](const BasePlayerCharacterEntity *other)
+									{ return other != player && Distance(other->Position(), place) < spacing * 0.7f; });
+	};
+	if (isFree(position))
+		return position;
+	const auto &navigation = App().Get<Navigation>();
+	for (int ring = 1; ring <= rings; ++ring)
+		for (int i = 0; i < ring * firstRing; ++i)
+		{
+			const float angle = 90.0f + 360.0f * static_cast<float>(i) / static_cast<float>(ring * firstRing);
+			const Vector3 beside =
+				position + FromEuler({0.0f, angle, 0.0f}) * Forward * (spacing * static_cast<float>(ring));
+			const auto place = navigation.NearestPoint(beside, snapDistance);
+			std::vector<Vector3> path;
+			// Not behind a wall: the way there is straight.
+			if (place && isFree(*place) && navigation.FindPath(position, *place, path) == PathStatus::Complete &&
+				path.size() <= 2)
+				return {place->x, std::max(place->y, position.y), place->z};
+		}
+	return position;
 }
 
 void BaseGameNetworkManager::WarpCharacter(WarpPortalType type, IPlayerCharacterEntity &character,

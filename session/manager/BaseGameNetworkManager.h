@@ -118,6 +118,9 @@ public:
 	// --- Server: respawn and warps. An empty map name, or that of the current shared map, teleports within the map.
 	virtual bool CanWarpCharacter(const BasePlayerCharacterEntity &player) const;
 	virtual void RespawnCharacter(BasePlayerCharacterEntity &player);
+	// The position, or the next free place beside it while another player stands there: characters are solid, and one
+	// that appears inside another is hard put to walk away.
+	Vector3 FindRoomAt(Vector3 position, const BasePlayerCharacterEntity *player = nullptr) const;
 	void WarpCharacter(WarpPortalType type, IPlayerCharacterEntity &character, const std::string &mapName,
 					   Vector3 position) final;
 	virtual void WarpCharacter(BasePlayerCharacterEntity &player, const std::string &mapName, Vector3 position) = 0;

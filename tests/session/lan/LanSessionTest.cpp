@@ -4,6 +4,7 @@
 #include "core/actors/PlayerCharacter.h"
 #include "core/contracts/BaseGameSaveSystem.h"
 #include "core/language/LanguageManager.h"
+#include "engine/physics/navigation/Navigation.h"
 #include "session/lan/DiscoveryData.h"
 #include "session/manager/WorldSpawner.h"
 #include "tests/support/RecordingTransport.h"
@@ -64,6 +65,31 @@ std::vector<std::uint8_t> RecordBytes(Peer &peer)
 	return {writer.Bytes().begin(), writer.Bytes().end()};
 }
 
+}
+
+TEST(LanSession, PlayersAppearBesideEachOther)
+{
+	TestSession session(
+		{.files = {{"scenes/FieldScene.json",
+					R"({"children": {"Ground": {"BoxCollider": {"center": [0, -1, 0], "size": [20, 2, 20]}}}})"}}});
+	Peer &host = session.Host();
+	host.Do([&] { host->Get<Navigation>().Build(); });
+	std::vector<Vector3> places{host.Player()->Position()};
+	const auto expectRoom = [&](Vector3 place)
+	{
+		for (const Vector3 &other : places)
+			EXPECT_GT(Distance(place, other), 0.8f);
+		EXPECT_LT(Distance(place, places.front()), 3.0f);
+		places.push_back(place);
+	};
+	Peer &guest = session.Join(), &third = session.Join("Third");
+	expectRoom(host.Copy(guest)->Position());
+	expectRoom(host.Copy(third)->Position());
+
+	host.Do([&] { host.Manager().RespawnCharacter(*host.Copy(guest)); });
+	session.Run(0.5f);
+	places.erase(places.begin() + 1);
+	expectRoom(host.Copy(guest)->Position());
 }
 
 TEST(LanSession, ACharacterResumesWhereItQuit)
