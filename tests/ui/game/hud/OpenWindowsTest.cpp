@@ -195,6 +195,26 @@ TEST(SmallPhone, FitsEveryWindowAndItsTargets)
 		}
 	};
 	check(hud.Self());
+
+	// All buttons at once. Two in one place replace each other.
+	for (SceneObject *button : yard.guest->scenes.Find("Buttons")->Children())
+		button->SetActive(true);
+	yard.guest->Get<Ui>().LayoutNow();
+	std::vector<const SceneObject *> parts = {hud.Self().FindDescendant("Hotkeys"), hud.Self().Child("QuestTracker"),
+											  hud.Self().Child("MapCorner"), hud.Self().Child("Own")};
+	for (const Button *button : yard.guest->scenes.Find("Buttons")->GetAllInChildren<Button>())
+	{
+		const UiRect a = button->Get<LayoutRect>()->ScreenRect();
+		for (const SceneObject *part : parts)
+		{
+			const UiRect b = part->Get<LayoutRect>()->ScreenRect();
+			EXPECT_FALSE(a.x < b.Right() && b.x < a.Right() && a.y < b.Bottom() && b.y < a.Bottom() &&
+						 (a.x != b.x || a.y != b.y))
+				<< button->Self().Name() << " overlaps " << part->Name();
+		}
+		parts.push_back(&button->Self());
+	}
+
 	for (const auto &[window, key] : hud.toggleUis)
 	{
 		window->Show();
