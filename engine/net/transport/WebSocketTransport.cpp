@@ -38,7 +38,7 @@ constexpr std::size_t maxMessageSize = 4 * 1024 * 1024;
 constexpr int maxHandlersPerPoll = 4096;
 // A slow receiver is disconnected when its send queue exceeds this many bytes.
 constexpr std::size_t maxQueuedBytes = 32 * 1024 * 1024;
-constexpr std::chrono::seconds handshakeTimeout{5}, idleTimeout{10};
+constexpr std::chrono::seconds handshakeTimeout{10}, idleTimeout{10};
 
 // A type-erased completion handler. Unlike std::function, it accepts Beast's move-only handlers.
 class Completion

@@ -253,7 +253,7 @@ TEST(Endpoint, KeepsATlsConnectionPastTheHandshakeTimeout)
 	TransportCases transportCases;
 	Pair pair(transportCases.all.back());
 	ASSERT_TRUE(pair.Join());
-	const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(5300);
+	const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(10300);
 	while (std::chrono::steady_clock::now() < end)
 		pair.RunUntil([&] { return std::chrono::steady_clock::now() >= end; });
 	EXPECT_EQ(pair.server.ConnectionCount(), 1);
