@@ -395,7 +395,7 @@ void GuildService::HandleUpdateGuildMemberAtClient(ConnectionId, NetReader &mess
 	const auto change = message.Read<UpdateSocialMemberMessage>();
 	if (message.HasFailed())
 		return;
-	UpdateSocialGroupMember(ClientGuild(), change);
+	ApplyMemberChangeAtClient(ClientGuild(), change);
 	manager.onClientUpdateGuild(ClientGuild());
 }
 

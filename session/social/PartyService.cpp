@@ -214,7 +214,7 @@ void PartyService::HandleUpdatePartyMemberAtClient(ConnectionId, NetReader &mess
 	const auto change = message.Read<UpdateSocialMemberMessage>();
 	if (message.HasFailed())
 		return;
-	UpdateSocialGroupMember(ClientParty(), change);
+	ApplyMemberChangeAtClient(ClientParty(), change);
 	manager.onClientUpdateParty(ClientParty());
 }
 

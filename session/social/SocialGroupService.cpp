@@ -35,6 +35,15 @@ void SocialGroupService::ApplyMemberChange(const UpdateSocialMemberMessage &chan
 		SendRemoveMemberToClients(*group, change.data.id);
 }
 
+void SocialGroupService::ApplyMemberChangeAtClient(SocialGroupData *group,
+												   const UpdateSocialMemberMessage &change) const
+{
+	UpdateSocialGroupMember(group, change);
+	// A host would renew the very stamp that this was read from.
+	if (change.isOnline && !manager.IsServer())
+		manager.Online().NotifyOnlineCharacter(change.data.id);
+}
+
 void SocialGroupService::SendAddMemberToClient(ConnectionId connection, std::int32_t id,
 											   const SocialCharacterData &member)
 {

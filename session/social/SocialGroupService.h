@@ -64,6 +64,9 @@ protected:
 	void RemoveMember(SocialGroupData &group, const std::string &characterId);
 	void ReportFounder(const SocialGroupData &group);
 
+	// Client: applies a member message to the client's copy and notes who is online.
+	void ApplyMemberChangeAtClient(SocialGroupData *group, const UpdateSocialMemberMessage &change) const;
+
 	// For rules: tells the player why, and returns null.
 	std::nullptr_t Refuse(const Player &player, GameMessage reason) const;
 	// The player to invite, or null after a refusal: there is none, or one of the two is busy with a trade.

@@ -8,6 +8,7 @@
 #include "core/items/BaseItem.h"
 #include "session/social/FriendService.h"
 #include "session/social/GuildService.h"
+#include "session/social/OnlineStatus.h"
 #include "session/social/PartyService.h"
 #include "tests/support/RunLength.h"
 #include "tests/support/TestSession.h"
@@ -451,6 +452,28 @@ TEST_F(Groups, MembersGetTheWholeGuildWhenTheyJoinReturnOrChangeTheMap)
 	Send(1, &PlayerSocial::RequestLeaveParty), Send(2, &PlayerSocial::RequestLeaveGuild);
 	EXPECT_TRUE(parties.parties.empty() && guilds.guilds.empty());
 	ExpectClientsInSync();
+}
+
+// The answers to a client's own questions may come too late on a slow link.
+TEST_F(Groups, MembersCountAsOnlineWithoutAQuestion)
+{
+	Form({0, 1, 2});
+	const std::string id = Id(2);
+	const OnlineStatus &host = At(0).Manager().Online(), &guest = At(1).Manager().Online();
+	session.Run(1.2f, step);
+	bool wasOnline = true;
+	session.RunUntil(
+		[&]
+		{
+			wasOnline &= guest.IsCharacterOnline(id);
+			return false;
+		},
+		4.0f, step);
+	EXPECT_TRUE(wasOnline);
+	session.Remove(At(2));
+	session.Run(5.0f, step);
+	EXPECT_FALSE(host.IsCharacterOnline(id));
+	EXPECT_FALSE(guest.IsCharacterOnline(id));
 }
 
 TEST_F(Groups, SearchFindsExactNamesOfOthers)
