@@ -141,7 +141,7 @@ bool FocusManager::HandleKeyDown(const Input::RawEvent &event)
 			isMenu && field->GetLineType() == LineType::Single && field->Composition().empty() &&
 			(DirectionOf(event.key).y != 0.0f || (IsEnter(event.key) && field->onSubmit.IsEmpty()));
 		field->HandleEvent(event);
-		if (!leavesField && !isDialog)
+		if (!leavesField && (!isDialog || IsTyped(event.key)))
 			return IsTyped(event.key);
 	}
 	else if ((isRingVisible || (isMenu && isPreselected && IsEnter(event.key))) && control && control->IsUsable() &&

@@ -67,7 +67,7 @@ TEST(Window, MisspelledNamesAreReportedWithSuggestions)
 TEST(Window, DialogIsConfirmedByReturnAndCancelledByEscape)
 {
 	TestPeer peer(Scene(
-		R"json({"Card": {"isDialog": true}, "TestPanel": {}, "Text": "Drop it?", "children": {"Answers": {"Row": {}, "children": {
+		R"json({"Card": {"isDialog": true}, "TestPanel": {}, "Text": "Drop it?", "children": {"Amount": {"InputField": {}}, "Answers": {"Row": {}, "children": {
 		"Keep": {"Text": "Keep", "Button": "Record(keep)"},
 		"Drop": {"Text": "Drop", "Button": {"onClick": "Record(drop)", "variant": "Primary"}}}}}})json"));
 	peer->scenes.LoadNow("Test");
@@ -78,6 +78,12 @@ TEST(Window, DialogIsConfirmedByReturnAndCancelledByEscape)
 	driver.Press(Key::W);
 	EXPECT_THAT(peer.Find<TestPanel>()->calls, ElementsAre("drop", "keep"));
 	EXPECT_FALSE(peer->Get<Input>().IsHeld(Key::Return));
+
+	driver.Click("Amount");
+	peer->Get<Input>().FeedKey(Key::Digit1, true); // in a long frame, it arrives together with the Return
+	driver.Press(Key::Return);
+	EXPECT_THAT(peer.Find<TestPanel>()->calls, ElementsAre("drop", "keep", "drop"));
+	EXPECT_FALSE(peer->Get<Input>().IsHeld(Key::Digit1)) << "a hotkey would act on it";
 }
 
 TEST(Window, CloseButtonHidesThePanel)
