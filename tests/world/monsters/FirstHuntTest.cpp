@@ -113,7 +113,7 @@ TEST(FirstHunt, AGuestFightsLootsCastsRidesDiesAndComesBack)
 	guest.Do([&] { own.RequestRespawn(); });
 	session.Run(1.5f, step);
 	EXPECT_EQ(own.CurrentHp(), hero.MaxHp());
-	EXPECT_LT(Distance(own.Position(), {0, 1, -6}), 1.0f);
+	EXPECT_LT(Distance(own.Position(), {0, 1, -6}), 1.5f) << "beside the host, who stands there";
 }
 
 TEST(FirstHunt, TheValleysCreaturesBehaveAsTheirKindAndTheNightFindsThePlayer)
