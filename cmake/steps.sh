@@ -15,8 +15,11 @@ install_packages()
 
 	echo "Installing packages:" $missing
 	[ "$(id -u)" = 0 ] || as_root=sudo
-	$as_root apt-get update -qq
-	$as_root env DEBIAN_FRONTEND=noninteractive apt-get install -qqy --no-install-recommends $missing >/dev/null
+	if ! $as_root apt-get update -qq ||
+		! $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -qqy --no-install-recommends $missing >/dev/null; then
+		echo "That failed. Run this as root, then start again: apt-get install" $missing >&2
+		exit 1
+	fi
 }
 
 # configure PRESET [-DNAME=VALUE...]: the settings count when the build folder is made.
