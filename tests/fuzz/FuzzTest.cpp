@@ -40,8 +40,9 @@ template <class Episode> void Fuzz(MessageFuzzer &fuzzer, int total, Episode epi
 	{
 		const int end = std::min(total, fuzzer.SentCount() + episodeLength);
 		episode([&] { return fuzzer.SentCount() >= end || testing::Test::HasFailure(); });
+		std::printf("%d messages\n", fuzzer.SentCount());
+		std::fflush(stdout);
 	}
-	std::printf("%d messages\n", fuzzer.SentCount());
 }
 
 void LiftLimits(Endpoint *server)
