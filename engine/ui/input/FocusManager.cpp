@@ -24,10 +24,9 @@ bool IsEnter(Key key)
 	return key == Key::Return || key == Key::KeypadEnter;
 }
 
-// In an edited field. Modifiers are polled there, and Return and Escape may also mean something to the game.
-bool IsTyped(Key key)
+bool IsModifier(Key key)
 {
-	return !IsEnter(key) && key != Key::Escape && (key < Key::LeftShift || key > Key::RightSuper);
+	return key >= Key::LeftShift && key <= Key::RightSuper;
 }
 
 Vector2 DirectionOf(Key key) // y down
@@ -51,6 +50,11 @@ const Canvas *MenuOf(const LayoutRect *window)
 			return canvas;
 	return nullptr;
 }
+
+bool IsBehind(const LayoutRect *window, const SceneObject *object)
+{
+	return window && object && !object->IsDescendantOf(window->Self());
+}
 }
 
 void FocusManager::Select(SceneObject *object)
@@ -63,7 +67,10 @@ void FocusManager::Select(SceneObject *object)
 	if (before)
 	{
 		if (auto *field = before->Get<InputField>())
+		{
+			lastField = field;
 			field->Deactivate();
+		}
 		if (auto *control = before->Get<Control>())
 			control->InvalidatePaint();
 	}
@@ -118,10 +125,12 @@ bool FocusManager::HandleKeyDown(const Input::RawEvent &event)
 		return true;
 	}
 
+	FollowTopWindow();
 	const LayoutRect *window = ui.TopWindow();
-	const bool isDialog = IsDialog(window), isMenu = MenuOf(window) != nullptr;
-	// Keys must not reach a control behind the window that has opened over it.
-	if ((isDialog || isMenu) && selected && !selected->IsDescendantOf(window->Self()))
+	const bool isMenu = MenuOf(window) != nullptr;
+	// In play, a field can be clicked while a dialog is open.
+	const bool isDialog = IsDialog(window) && !(EditedField() && IsBehind(window, selected));
+	if ((isDialog || isMenu) && IsBehind(window, selected))
 		Select(nullptr);
 	auto *field = EditedField();
 	if (event.key == Key::Tab && !isHeld(Key::LeftAlt, Key::RightAlt) && (window || field))
@@ -136,13 +145,15 @@ bool FocusManager::HandleKeyDown(const Input::RawEvent &event)
 		return CloseWindow(*window, event);
 	if (field)
 	{
-		// In a menu, Return goes on to the primary button unless the field acts on it, and Up and Down leave the field.
+		const bool isSingle = field->GetLineType() == LineType::Single;
+		// Unless the field acts on Return, it means the primary button in a menu, and in play the game.
+		const bool passesReturn = isSingle && IsEnter(event.key) && field->onSubmit.IsEmpty();
 		const bool leavesField =
-			isMenu && field->GetLineType() == LineType::Single && field->Composition().empty() &&
-			(DirectionOf(event.key).y != 0.0f || (IsEnter(event.key) && field->onSubmit.IsEmpty()));
+			isMenu && isSingle && field->Composition().empty() && (passesReturn || DirectionOf(event.key).y != 0.0f);
+		const bool isAnswer = isDialog && (IsEnter(event.key) || event.key == Key::Escape);
 		field->HandleEvent(event);
-		if (!leavesField && (!isDialog || IsTyped(event.key)))
-			return IsTyped(event.key);
+		if (!leavesField && !isAnswer)
+			return !passesReturn && !IsModifier(event.key);
 	}
 	else if ((isRingVisible || (isMenu && isPreselected && IsEnter(event.key))) && control && control->IsUsable() &&
 			 HandleControlKey(event, *control, isDialog))
@@ -170,19 +181,43 @@ bool FocusManager::CloseWindow(const LayoutRect &window, const Input::RawEvent &
 	return true;
 }
 
-// A menu is usable by keyboard at once: its first control has the focus, in a window the primary button.
-void FocusManager::Preselect()
+void FocusManager::FollowTopWindow()
 {
 	const LayoutRect *window = ui.TopWindow();
 	const std::uint64_t identity = window ? window->Identity() : 0;
-	if (std::exchange(topWindow, identity) == identity || !MenuOf(window) || IsDialog(window))
+	if (std::exchange(topWindow, identity) == identity)
 		return;
-	if ((EditedField() || isRingVisible) && selected && selected->IsActive() &&
-		selected->IsDescendantOf(window->Self()))
+	if (IsDialog(window))
+	{
+		if (IsBehind(window, selected))
+			Interrupt();
+		return;
+	}
+	if (auto *field = std::exchange(interruptedField, nullptr).Get();
+		field && field->IsUsable() && !(MenuOf(window) && IsBehind(window, &field->Self())))
+		field->Activate();
+	else if (MenuOf(window))
+		Preselect(*window);
+}
+
+// The field gets the focus back when the dialog has closed. In a menu, also if a button was clicked since.
+void FocusManager::Interrupt()
+{
+	const bool isMenu = MenuOf(selected->Get<LayoutRect>()) != nullptr;
+	interruptedField = EditedField();
+	Select(nullptr);
+	if (isMenu)
+		interruptedField = lastField;
+}
+
+// A menu is usable by keyboard at once: its first control has the focus, in a window the primary button.
+void FocusManager::Preselect(const LayoutRect &window)
+{
+	if ((EditedField() || isRingVisible) && selected && selected->IsActive() && !IsBehind(&window, selected))
 		return;
 	std::vector<Control *> order = TabOrder();
 	// A window that is still loading has only its close button. Return must not press that, so try again later.
-	if (const auto *closable = window->Find<Window>())
+	if (const auto *closable = window.Find<Window>())
 		std::erase(order, closable->CloseButton());
 	if (order.empty())
 	{

@@ -16,9 +16,9 @@ class SceneObject;
 class Ui;
 
 // Keyboard focus and navigation: Tab and the arrow keys move the focus within the topmost window, Return and Space
-// press the focused control. Handled keys are hidden from the game, except for the Return or Escape that ends typing.
-// In a menu (Canvas::hasKeyboardNavigation) a control is preselected, Return falls back on the primary button and
-// Escape closes the window.
+// press the focused control. Handled keys are hidden from the game. A dialog takes the focus from a field behind it and
+// gives it back. In a menu (Canvas::hasKeyboardNavigation) a control is preselected, Return falls back on the primary
+// button and Escape closes the window.
 class FocusManager
 {
 public:
@@ -34,13 +34,15 @@ public:
 	void HideRing() { isRingVisible = false; }
 
 	bool HandleEvent(const Input::RawEvent &event); // key and text events; true if consumed
-	void Preselect();                               // after the layout has changed
+	void FollowTopWindow();                         // after the layout has changed
 
 private:
 	bool HandleKeyEvent(const Input::RawEvent &event);
 	bool HandleKeyDown(const Input::RawEvent &event);
 	bool HandleControlKey(const Input::RawEvent &event, Control &control, bool isDialog);
 	static bool CloseWindow(const LayoutRect &window, const Input::RawEvent &event);
+	void Interrupt();
+	void Preselect(const LayoutRect &window);
 	void AnswerDialog(bool isConfirmed);
 	std::vector<Control *> TabOrder() const;
 	void MoveBy(int steps);
@@ -49,8 +51,9 @@ private:
 	Application &app;
 	Ui &ui;
 	Ref<SceneObject> selected;
+	Ref<InputField> lastField, interruptedField; // by a dialog
 	bool isRingVisible = false, isPreselected = false;
-	std::uint64_t topWindow = 0;   // its identity at the last Preselect
+	std::uint64_t topWindow = 0;   // its identity at the last FollowTopWindow
 	std::vector<Key> consumedKeys; // their key-up is consumed as well
 };
 

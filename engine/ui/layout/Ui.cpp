@@ -70,7 +70,7 @@ void Ui::Draw()
 	std::erase_if(animating, [&](const Ref<Widget> &widget) { return !widget || !widget->Advance(seconds); });
 	UpdateLayout(painter != nullptr);
 	if (std::exchange(hasLayerSetChanged, false))
-		focus.Preselect();
+		focus.FollowTopWindow();
 	pointers.RefreshHover();
 	UpdateTooltip();
 

@@ -205,20 +205,15 @@ void UIChatHandler::HandleKeys()
 {
 	const Input &input = App().Get<Input>();
 	const Key secondKey = enterChatKey == Key::Return ? Key::KeypadEnter : enterChatKey;
-	const bool isFocused = uiEnterChatField && uiEnterChatField->IsFocused();
-	// Another field has already ended its editing when the game sees the key that ended it.
-	const bool isTypingElsewhere = App().Get<Ui>().IsTyping() && !isFocused;
-	const bool isForAnotherField = std::exchange(wasTypingElsewhere, isTypingElsewhere) || isTypingElsewhere;
-	if (input.WasPressed(enterChatKey) || input.WasPressed(secondKey))
-		isKeyDown = !isForAnotherField;
-	if ((input.WasReleased(enterChatKey) || input.WasReleased(secondKey)) && std::exchange(isKeyDown, false))
+	if (input.WasReleased(enterChatKey) || input.WasReleased(secondKey))
 		return enterChatFieldVisible ? SendChatMessage() : ShowEnterChatField();
 
-	// A field that has lost the focus closes, but not under the pointer: the chat's own buttons take the focus too.
-	if (!enterChatFieldVisible || isFocused || isKeyDown)
+	// A field that has lost the focus closes, but the chat's own buttons take the focus too.
+	if (!enterChatFieldVisible || !uiEnterChatField || uiEnterChatField->IsFocused() || input.IsHeld(enterChatKey) ||
+		input.IsHeld(secondKey))
 		return;
-	const auto *rect = Get<LayoutRect>();
-	if (input.WasPressed(Key::Escape) || !rect || !rect->Contains(input.PointerPosition()))
+	const SceneObject *selected = App().Get<Ui>().Selected();
+	if (!selected || selected->Get<InputField>() || !selected->IsDescendantOf(Self()))
 		HideEnterChatField();
 }
 

@@ -72,8 +72,6 @@ private:
 	float fullHistoryHeight = 0.0f; // the scroll view's own maxHeight, kept while the chat is lifted
 	bool areLinesStale = true;
 	bool enterChatFieldVisible = false;
-	bool isKeyDown = false;          // enterChatKey, pressed for the chat and not for another field
-	bool wasTypingElsewhere = false; // in the last frame
 };
 
 }

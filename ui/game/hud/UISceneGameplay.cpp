@@ -397,8 +397,7 @@ void UISceneGameplay::OnUpdate()
 	if (player && player->Npc().ForgetVanishedNpc())
 		ShowNpcDialog(0);
 
-	// One more frame, so that the Escape that ends typing opens no menu.
-	if (std::exchange(wasTyping, GenericUtils::IsFocusInputField()) || wasTyping)
+	if (GenericUtils::IsFocusInputField())
 		return;
 	BaseUISceneGameplay::OnUpdate();
 	HandleToggleKeys();

@@ -205,8 +205,7 @@ private:
 
 	unsigned dirtyPanels = 0;
 	bool isDeathShown = false;
-	bool isRespawnPaid = false; // for this death
-	bool wasTyping = false;
+	bool isRespawnPaid = false;         // for this death
 	Vector2 lastClickPoint{0.0f, 0.0f}; // on a widget
 	double doubleClickEndTime = 0.0;    // unscaled
 };

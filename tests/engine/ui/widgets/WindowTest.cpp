@@ -87,6 +87,31 @@ TEST(Window, DialogIsConfirmedByReturnAndCancelledByEscape)
 }
 
 TEST(Window, CloseButtonHidesThePanel)
+TEST(Window, DialogReturnsTheFocusToTheFieldBehindIt)
+{
+	TestPeer peer(Scene(R"json({"children": {
+		"Say": {"InputField": {}},
+		"First": {"active": false, "Card": {"isDialog": true}}, "Second": {"active": false, "Card": {"isDialog": true}}}})json"));
+	peer->scenes.LoadNow("Test");
+	InputDriver driver(peer);
+	SceneObject &behind = *driver.Find("Say").Parent();
+	const auto show = [&](const char *dialog, bool isShown)
+	{
+		behind.Child(dialog)->SetActive(isShown);
+		peer.Frame();
+		return peer->Get<Ui>().IsTyping();
+	};
+	driver.Click("Say");
+	EXPECT_FALSE(show("First", true));
+	EXPECT_FALSE(show("Second", true));
+	EXPECT_FALSE(show("Second", false));
+	EXPECT_TRUE(show("First", false));
+	driver.Press(Key::Escape);
+	EXPECT_FALSE(peer->Get<Input>().IsHeld(Key::Escape));
+	show("First", true);
+	EXPECT_FALSE(show("First", false)) << "the player had finished typing";
+}
+
 {
 	TestPeer peer(Scene(
 		R"json({"Window": {"onClose": "Record(closed)"}, "TestPanel": {}, "Text": "Bag", "children": {"What": {"Text": "Nothing"}}})json"));

@@ -164,7 +164,10 @@ TEST_F(HomeTest, NamesAreTrimmedAndMeasuredInUtf16Units)
 		if (*c.saved)
 			EXPECT_THAT(Saved(), testing::Contains(testing::Field(&PlayerCharacterData::characterName, c.saved)));
 		else
+		{
 			driver.Press(Key::Return);
+			EXPECT_TRUE(Creation().inputCharacterName->IsFocused());
+		}
 	}
 	EXPECT_EQ(Saved().size(), 3u);
 }

@@ -220,8 +220,12 @@ TEST_F(SocialWindows, APartyIsCreatedRunAndLeft)
 {
 	yard.Press(Key::P);
 	Click("PartyWindow/Create");
+	Click("Chat/Open");
+	Type("Who joins?");
+	yard.Press(Key::Return);
+	EXPECT_EQ(UIChatHandler::ChatMessages().back().message, "Who joins?");
 	Click("PartyWindow/CreateForm/AskItems");
-	Click("PartyWindow/CreateForm/Confirm");
+	yard.Press(Key::Return);
 	OnHost([&] { host.Manager().Parties().AddPartyMember(yard.PlayerOnHost(), *host.Player()); });
 	yard.Run(1.2f);
 	EXPECT_THAT(Column("PartyWindow/Members", "Name"), ElementsAre("Guest", "Host"));
