@@ -95,6 +95,16 @@ TEST_F(OpenWindows, LeaveTheGaugesVisible)
 	}
 }
 
+TEST_F(OpenWindows, OpenInFrontOfTheMenu)
+{
+	yard.Press(Key::Escape);
+	yard.Press(Key::I);
+	EXPECT_EQ(yard.guest->Get<Ui>().TopWindow()->Self().Name(), "BagWindow");
+	yard.Press(Key::Escape);
+	EXPECT_TRUE(yard.guest->scenes.Find("Menu"));
+	EXPECT_FALSE(yard.guest->scenes.Find("BagWindow"));
+}
+
 TEST_F(OpenWindows, LetThePlayerReturnFromDeath)
 {
 	yard.session.Link() = {.delay = 0.15, .loss = 0.05};
