@@ -200,14 +200,17 @@ TEST(HudPictures, FollowTheWeaponInHand)
 	ControlYard yard({.player = "MarshfolkMale", .isMobile = true, .frameRate = 20.0f});
 	const SceneObject &hud = BaseUISceneGameplay::Singleton()->Self();
 	const UIAmmoAmount &ammo = *hud.GetInChildren<UIAmmoAmount>();
-	const Image &attack = *hud.GetInChildren<ImageBasedOnEquippedWeaponType>()->image;
+	const Image &ammunition = *ammo.GetInChildren<ImageBasedOnEquippedWeaponType>()->image;
+	const Image &attack = *hud.FindDescendant("Controls")->GetInChildren<ImageBasedOnEquippedWeaponType>()->image;
 	EXPECT_EQ(hud.GetInChildren<ImageBasedOnPlayingCharacterClass>()->image->GetPicture(),
 			  GetDatabase(yard.Player())->icon);
 	const struct
 	{
 		const char *slot; // tapped first
-		const char *picture, *ammo;
-	} cases[] = {{nullptr, "Bow", "100\n"}, {"Slot7", "RiflePicture", "5\n35\n"}, {"Slot7", "Glove", ""}};
+		const char *picture, *ammunition, *ammo;
+	} cases[] = {{nullptr, "Bow", "Arrows", "100\n"},
+				 {"Slot7", "RiflePicture", "BulletPicture", "5\n35\n"},
+				 {"Slot7", "Glove", "Arrows", ""}};
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(c.picture);
@@ -215,6 +218,7 @@ TEST(HudPictures, FollowTheWeaponInHand)
 			yard.Click(c.slot, 0.1f);
 		yard.Run(4.0f); // the rifle is loaded meanwhile
 		EXPECT_EQ(attack.GetPicture()->Name(), c.picture);
+		EXPECT_EQ(ammunition.GetPicture()->Name(), c.ammunition);
 		EXPECT_EQ(VisibleTexts(ammo.Self()), c.ammo);
 	}
 }
