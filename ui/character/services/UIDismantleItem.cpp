@@ -45,8 +45,9 @@ bool UIDismantleItem::UpdateOperation()
 	if (uiReturnItems)
 		uiReturnItems->showAsRequirement = false;
 	ShowSubView(uiReturnItems, std::move(totals), !parts.empty());
-	uiTextReturnGold.Format(formatKeyReturnGold,
-							item ? std::int64_t{item->GetItem()->DismantleReturnGold()} * item->amount : 0);
+	const std::int64_t gold = item ? std::int64_t{item->GetItem()->DismantleReturnGold()} * item->amount : 0;
+	uiTextReturnGold.Format(formatKeyReturnGold, gold);
+	uiTextReturnGold.SetActive(gold > 0 || parts.empty());
 	SetActive(cannotDismantleObject, item && !CanDismantle());
 	return CanDismantle();
 }
