@@ -42,6 +42,7 @@ void UICharacterCreate::Describe(ClassInfo<UICharacterCreate> &c)
 	c.Field("uiCharacterClassPrefab", &UICharacterCreate::uiCharacterClassPrefab);
 	c.Field("uiCharacterClassContainer", &UICharacterCreate::uiCharacterClassContainer);
 	c.Field("uiCharacterClassDetail", &UICharacterCreate::uiCharacterClassDetail);
+	c.Field("uiNewCharacter", &UICharacterCreate::uiNewCharacter);
 	c.Field("uiFactionPrefab", &UICharacterCreate::uiFactionPrefab);
 	c.Field("uiFactionContainer", &UICharacterCreate::uiFactionContainer);
 	c.Field("characterModelContainer", &UICharacterCreate::characterModelContainer);
@@ -138,6 +139,8 @@ void UICharacterCreate::OnSelectCharacterClass(BaseCharacter *characterClass)
 	if (!selectedPlayerCharacter)
 		return;
 	selectedDataId = selectedPlayerCharacter->DataId();
+	if (uiNewCharacter)
+		uiNewCharacter->SetData(std::make_shared<PlayerCharacterData>(MakeCharacter({})));
 	UpdateCharacter();
 }
 

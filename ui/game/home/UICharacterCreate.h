@@ -29,6 +29,7 @@ public:
 	Ref<SceneObject> uiCharacterContainer;
 	Ref<UICharacterClass> uiCharacterClassPrefab, uiCharacterClassDetail;
 	Ref<SceneObject> uiCharacterClassContainer;
+	Ref<UICharacter> uiNewCharacter; // shows the character as it will start
 	Ref<UIFaction> uiFactionPrefab;
 	Ref<SceneObject> uiFactionContainer;
 	Ref<SceneObject> characterModelContainer;
