@@ -134,7 +134,8 @@ private:
 	Anchor anchor = Anchor::Fill;
 	Vector2 offset{0.0f, 0.0f}, size{0.0f, 0.0f}, pivot{0.5f, 0.5f};
 	Vector2 minSize{0.0f, 0.0f}, maxSize{0.0f, 0.0f};
-	float grow = 0.0f; // weight with which it shares the free space of a row or column
+	// Weight with which it shares the free space of a row or column. In a column, a fixed size keeps its proportions.
+	float grow = 0.0f;
 	bool ignoresLayout = false;
 	// Left, bottom, right and top as fractions of the parent. Overrides `anchor`.
 	std::optional<Vector4> anchors;

@@ -213,9 +213,10 @@ void Column::ArrangeChildren(const Rects &children, const UiRect &available)
 		LayoutRect &child = *children[i];
 		const Anchor anchor = child.GetAnchor();
 		const bool isFilled = anchor == Anchor::Fill && child.FixedSize().x <= 0.0f;
-		const float width = isFilled || anchor == Anchor::FillTop
-								? available.w
-								: std::min(child.PreferredSize(available.w).x, available.w);
+		float width = isFilled || anchor == Anchor::FillTop ? available.w : child.PreferredSize(available.w).x;
+		if (const Vector2 size = child.FixedSize(); child.Grow() > 0.0f && size.x > 0.0f && size.y > 0.0f)
+			width = size.x * heights[i] / size.y;
+		width = std::min(width, available.w);
 		const float x = anchor == Anchor::Fill && !isFilled
 							? 0.0f
 							: CrossAxisOffset(anchor, Anchor::Left, Anchor::Right, available.w, width);

@@ -1,5 +1,7 @@
 #include "ui/game/hud/UIWorldMap.h"
 
+#include <algorithm>
+
 #include "core/game/GameInstance.h"
 #include "core/language/LanguageManager.h"
 #include "engine/ui/layout/LayoutRect.h"
@@ -20,6 +22,7 @@ void UIWorldMap::Describe(ClassInfo<UIWorldMap> &c)
 	c.Field("homeToken", &UIWorldMap::homeToken);
 	c.Field("returnHome", &UIWorldMap::returnHome);
 	c.Field("playerPin", &UIWorldMap::playerPin);
+	c.Field("playerLabel", &UIWorldMap::playerLabel);
 	c.Field("placeLabelPrefab", &UIWorldMap::placeLabelPrefab);
 	c.Field("placeLabelContainer", &UIWorldMap::placeLabelContainer);
 }
@@ -49,6 +52,13 @@ void UIWorldMap::OnUpdate()
 		MoveTo(*playerPin, player->Position());
 	for (const auto &[label, position] : placeLabels)
 		MoveTo(*label, position);
+	if (!playerPin || !playerLabel)
+		return;
+	const auto &pin = *playerPin->Get<LayoutRect>();
+	const Vector2 size = playerLabel->Size(), above{0.0f, (pin.Size().y - size.y) / 2.0f};
+	const bool isAboveFree = !CoversPlaceName(pin.Offset() + above, size);
+	playerLabel->SetAnchor(isAboveFree ? Anchor::Top : Anchor::Bottom);
+	SetActive(playerLabel, isAboveFree || !CoversPlaceName(pin.Offset() - above, size));
 }
 
 void UIWorldMap::OnDisable()
@@ -84,5 +94,17 @@ void UIWorldMap::MoveTo(SceneObject &pin, Vector3 worldPosition) const
 	const Vector3 point = camera->WorldToViewport(worldPosition);
 	const Vector2 size = sheet->Size();
 	pin.Get<LayoutRect>()->SetOffset({(point.x - 0.5f) * size.x, (point.y - 0.5f) * size.y});
+}
+
+bool UIWorldMap::CoversPlaceName(Vector2 center, Vector2 size) const
+{
+	return std::ranges::any_of(placeLabels,
+							   [&](const auto &place)
+							   {
+								   const auto &label = *place.first->template Get<LayoutRect>();
+								   const Vector2 distance = glm::abs(label.Offset() - center);
+								   const Vector2 reach = (label.Size() + size) / 2.0f;
+								   return distance.x < reach.x && distance.y < reach.y;
+							   });
 }
 }

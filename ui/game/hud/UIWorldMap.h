@@ -8,6 +8,7 @@ namespace Talvaro
 {
 
 class Camera;
+class LayoutRect;
 
 // The map window. While it is open, an overhead camera renders the whole scene into the texture that it shows.
 class UIWorldMap : public UIBase
@@ -22,6 +23,7 @@ public:
 	// Holds the Warp button. Shown with the token to a living player who is also the server: nobody else can warp.
 	Ref<SceneObject> returnHome;
 	Ref<SceneObject> playerPin; // a child of the map's picture
+	Ref<LayoutRect> playerLabel; // at the top of the pin, else at its bottom, else hidden: place names stay readable
 	// Each child of the scene's object "Places" that has a text "PLACE_<map>_<child>" gets a label with that text.
 	Ref<SceneObject> placeLabelPrefab;
 	Ref<SceneObject> placeLabelContainer; // as large as the map's picture
@@ -33,6 +35,7 @@ protected:
 private:
 	void CreatePlaceLabels(const std::string &mapName);
 	void MoveTo(SceneObject &pin, Vector3 worldPosition) const;
+	bool CoversPlaceName(Vector2 center, Vector2 size) const; // from the centre of the map's picture, y up
 
 	Ref<Camera> camera;
 	std::vector<std::pair<Ref<SceneObject>, Vector3>> placeLabels; // with their world positions
