@@ -386,12 +386,14 @@ void LayoutRect::ArrangeByAnchor(const UiRect &available)
 		const bool fits = parent->area.x + right + own.x + 8.0f <= screen.x;
 		const bool isRoomierRight = screen.x - parent->area.Right() + 1.0f >= parent->area.x;
 		const float x = fits || isRoomierRight ? right : std::max(-own.x - 12.0f, 8.0f - parent->area.x);
-		const float lowest = screen.y - 8.0f - parent->area.y - own.y;
+		const auto *hud = Self().GetInParents<WindowArea>();
+		const float lowest = screen.y - std::max(hud ? hud->hotbar : 0.0f, 8.0f) - parent->area.y - own.y;
 		// Without room on either side it lies over the window, below the title bar and its close button.
 		float top = !fits && x == right ? 60.0f : 0.0f;
-		if (const auto *hud = Self().GetInParents<WindowArea>(); hud && parent->area.x + x < hud->corner.x)
+		if (hud && parent->area.x + x < hud->corner.x)
 			top = std::max(top, hud->corner.y - parent->area.y);
-		return ApplyRect({std::min(x, screen.x - 8.0f - own.x - parent->area.x), std::min(top, lowest), own.x, own.y});
+		return ApplyRect({std::min(x, screen.x - 8.0f - own.x - parent->area.x),
+						  std::max(std::min(top, lowest), 8.0f - parent->area.y), own.x, own.y});
 	}
 	Anchors at = AnchorsOf(isSelfSized && anchor == Anchor::Fill ? Anchor::Center : anchor);
 	if (anchors)

@@ -14,6 +14,7 @@ void WindowArea::Describe(ClassInfo<WindowArea> &c)
 	c.Field("right", &WindowArea::right);
 	c.Field("bottom", &WindowArea::bottom);
 	c.Field("corner", &WindowArea::corner);
+	c.Field("hotbar", &WindowArea::hotbar);
 	c.Field("columnWidths", &WindowArea::columnWidths);
 }
 
@@ -38,7 +39,7 @@ UiRect WindowArea::Place(Anchor anchor, Vector2 size, float minHeight, Vector2 s
 	const float height = std::min(size.y, std::max(room, minHeight));
 	if (height <= room)
 		return {x, topEdge + (room - height) / 2.0f, size.x, height};
-	return {x, x < corner.x ? topEdge : bottomEdge - height, size.x, height};
+	return {x, x < corner.x ? std::min(topEdge, screen.y - hotbar - height) : bottomEdge - height, size.x, height};
 }
 
 }

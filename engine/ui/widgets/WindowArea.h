@@ -19,6 +19,8 @@ public:
 
 	float top = 0.0f, right = 0.0f, bottom = 0.0f; // reserved along these edges
 	Vector2 corner{0.0f, 0.0f};                    // reserved at the top left
+	float hotbar =
+		0.0f; // of `bottom`, what cards and windows below the corner leave free: they rather cover the corner
 	Vector2 columnWidths{344.0f, 653.0f};          // of the widest windows anchored Left and Right
 };
 

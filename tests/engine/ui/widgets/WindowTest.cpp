@@ -8,6 +8,7 @@
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/widgets/Control.h"
 #include "engine/ui/widgets/Window.h"
+#include "engine/ui/widgets/WindowArea.h"
 #include "tests/support/InputDriver.h"
 
 using namespace Talvaro;
@@ -86,7 +87,6 @@ TEST(Window, DialogIsConfirmedByReturnAndCancelledByEscape)
 	EXPECT_FALSE(peer->Get<Input>().IsHeld(Key::Digit1)) << "a hotkey would act on it";
 }
 
-TEST(Window, CloseButtonHidesThePanel)
 TEST(Window, DialogReturnsTheFocusToTheFieldBehindIt)
 {
 	TestPeer peer(Scene(R"json({"children": {
@@ -112,6 +112,7 @@ TEST(Window, DialogReturnsTheFocusToTheFieldBehindIt)
 	EXPECT_FALSE(show("First", false)) << "the player had finished typing";
 }
 
+TEST(Window, CloseButtonHidesThePanel)
 {
 	TestPeer peer(Scene(
 		R"json({"Window": {"onClose": "Record(closed)"}, "TestPanel": {}, "Text": "Bag", "children": {"What": {"Text": "Nothing"}}})json"));
@@ -170,4 +171,18 @@ TEST(Window, ScrollViewShrinksToFitTheWindow)
 		driver.Find("Long").SetActive(false);
 		EXPECT_LT(area("Window").h, 200.0f); // shrinks to its content
 	}
+}
+
+TEST(WindowArea, ATallWindowOnTheLeftCoversTheCornerBeforeTheHotbar)
+{
+	RegisterAllClasses();
+	TestPeer peer;
+	auto &area = SceneObject::Make(*peer, "Hud").Add<WindowArea>();
+	area.right = 238.0f, area.bottom = 122.0f, area.hotbar = 96.0f, area.corner = {312.0f, 160.0f};
+	const struct
+	{
+		float height, top;
+	} cases[] = {{300.0f, 169.0f}, {340.0f, 160.0f}, {400.0f, 104.0f}};
+	for (const auto &c : cases)
+		EXPECT_EQ(area.Place(Anchor::Left, {344.0f, c.height}, c.height, {1024.0f, 600.0f}).y, c.top) << c.height;
 }
