@@ -34,8 +34,12 @@ void SqlDatabase::CreateBuilding(const std::string &mapName, const IBuildingSave
 std::vector<BuildingSaveData> SqlDatabase::ReadBuildings(const std::string &mapName)
 {
 	// Buildings destroyed by damage still have rows; purge them first.
+	RowsReader destroyed = AcquireConnection()->Read(
+		"SELECT id FROM buildings WHERE mapName==@mapName AND currentHp<=0", {{"@mapName", mapName}});
+	while (destroyed.Read())
+		DeleteBuilding(mapName, destroyed.GetString("id"));
+
 	RowsReader reader = AcquireConnection()->Read(
-		"DELETE FROM buildings WHERE mapName==@mapName AND currentHp<=0;"
 		"SELECT buildings.*, COALESCE(processingTime, 0) AS processingTime, COALESCE(farmData, '') AS farmData "
 		"FROM buildings LEFT JOIN buildingprocess ON buildingId=id WHERE mapName==@mapName",
 		{{"@mapName", mapName}});
@@ -81,7 +85,7 @@ void SqlDatabase::UpdateBuilding(const std::string &mapName, const IBuildingSave
 	RunInTransaction(
 		[&](SqlConnection &connection)
 		{
-			connection.Run(
+			const auto updated = connection.Run(
 				"UPDATE buildings SET parentId=@parentId, dataId=@dataId, currentHp=@currentHp, positionX=@positionX, "
 				"positionY=@positionY, positionZ=@positionZ, rotationX=@rotationX, rotationY=@rotationY, "
 				"rotationZ=@rotationZ, isLocked=@isLocked, lockPassword=@lockPassword, creatorId=@creatorId, "
@@ -101,6 +105,8 @@ void SqlDatabase::UpdateBuilding(const std::string &mapName, const IBuildingSave
 				 {"@creatorName", building.CreatorName()},
 				 {"@id", building.Id()},
 				 {"@mapName", mapName}});
+			if (updated == 0) // deleted meanwhile
+				return;
 			connection.Run("REPLACE INTO buildingprocess (buildingId, processingTime, farmData) "
 						   "VALUES (@buildingId, @processingTime, @farmData)",
 						   {{"@buildingId", building.Id()},

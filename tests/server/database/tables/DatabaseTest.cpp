@@ -496,7 +496,9 @@ TEST_P(DatabaseTest, KeepsTheBuildingsOfEachMap)
 	building.currentHp = 0; // destroyed by damage
 	database.UpdateBuilding("Town", building);
 	EXPECT_THAT(database.ReadBuildings("Town"), IsEmpty());
+	database.UpdateBuilding("Town", building); // by a save that began before
 	EXPECT_EQ(Count("buildings"), 1);
+	EXPECT_EQ(Count("buildingprocess"), 0);
 }
 
 }
