@@ -35,6 +35,13 @@ Vector3 ProjectOnGround(Vector3 value, Vector3 normal)
 	return value - normal * glm::dot(value, normal);
 }
 
+// As against a wall, only the movement along the slope or away from it remains.
+Vector3 WithoutClimb(Vector3 direction, Vector3 slopeNormal)
+{
+	const Vector3 downhill = Normalized(Horizontal(slopeNormal));
+	return direction - downhill * std::min(0.0f, glm::dot(direction, downhill));
+}
+
 float Yaw(const Quaternion &rotation)
 {
 	return ToEuler(rotation).y;
@@ -327,26 +334,46 @@ void RigidBodyEntityMovement::CheckGround()
 		applyingJump = false;
 }
 
+bool RigidBodyEntityMovement::IsTooSteep(Vector3 normal) const
+{
+	return Angle(normal, Up) > slopeLimit;
+}
+
+float RigidBodyEntityMovement::CornerDistance() const
+{
+	return Length(Horizontal(capsule->WorldBounds().Size())) / 2.0f;
+}
+
+std::optional<QueryHit> RigidBodyEntityMovement::ProbeFromKnee(Vector3 direction, float length) const
+{
+	constexpr float kneeHeight = 0.45f;
+	return App().Get<PhysicsWorld>().Raycast(Position() + Up * kneeHeight, direction, length, GroundLayerMask(),
+											 Triggers::Ignore);
+}
+
 void RigidBodyEntityMovement::CheckSlope()
 {
-	const auto isTooSteep = [&](Vector3 normal) { return Angle(normal, Up) > slopeLimit; };
-	const auto probe = [&](Vector3 direction, float length)
-	{
-		constexpr float kneeHeight = 0.45f;
-		return App().Get<PhysicsWorld>().Raycast(Position() + Up * kneeHeight, direction, length, GroundLayerMask(),
-												 Triggers::Ignore);
-	};
 	isAtCliff = false;
-	if (!isGrounded || !isTooSteep(groundContactNormal))
+	if (!isGrounded || !IsTooSteep(groundContactNormal))
 		return;
-	// The edge of a low step gives a steep normal too, but it does not reach the knee.
-	const auto ahead = probe(-Normalized(Horizontal(groundContactNormal)), 1.0f);
-	isAtCliff = ahead && isTooSteep(ahead->normal);
+	// The edge of a low step gives a steep normal too, but it does not reach the knee. The contact may lie under a
+	// corner of the swept box, and the slope reaches the knee a little further on.
+	const auto ahead = ProbeFromKnee(-Normalized(Horizontal(groundContactNormal)), CornerDistance() + 0.6f);
+	isAtCliff = ahead && IsTooSteep(ahead->normal);
 	if (!isAtCliff)
 		return;
 	// At its foot there is still ground to stand on.
-	const auto below = probe(-Up, 0.75f);
-	isGrounded = below && !isTooSteep(below->normal);
+	const auto below = ProbeFromKnee(-Up, 0.75f);
+	isGrounded = below && !IsTooSteep(below->normal);
+}
+
+// Pushing against a steep wall lifts the body along it, faster than it falls.
+Vector3 RigidBodyEntityMovement::SlideAlongWalls(Vector3 direction) const
+{
+	for (int wallsOfACorner = 2; wallsOfACorner > 0 && direction != Zero; --wallsOfACorner)
+		if (const auto wall = ProbeFromKnee(Normalized(direction), CornerDistance()); wall && IsTooSteep(wall->normal))
+			direction = WithoutClimb(direction, wall->normal);
+	return direction;
 }
 
 void RigidBodyEntityMovement::Move(Vector3 direction, float deltaTime)
@@ -367,12 +394,9 @@ void RigidBodyEntityMovement::Move(Vector3 direction, float deltaTime)
 		if (isUnderWater)
 			direction = Normalized(direction);
 		else if (isAtCliff)
-		{
-			// As against a wall, only the movement along the slope or away from it remains.
-			const Vector3 downhill = Normalized(Horizontal(groundContactNormal));
-			direction = Normalized(direction);
-			direction -= downhill * std::min(0.0f, glm::dot(direction, downhill));
-		}
+			direction = WithoutClimb(Normalized(direction), groundContactNormal);
+		else if (!isGrounded)
+			direction = SlideAlongWalls(Normalized(Horizontal(direction)));
 		else
 			direction = Normalized(ProjectOnGround(direction, groundContactNormal));
 		float speed = entity.GetMoveSpeed();

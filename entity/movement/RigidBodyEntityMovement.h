@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/net/wire/WireTypes.h"
+#include "engine/physics/collision/Query.h"
 #include "engine/physics/collision/TriggerListener.h"
 #include "entity/movement/BaseEntityMovement.h"
 
@@ -86,6 +87,10 @@ private:
 	void CheckWater();
 	void CheckGround();
 	void CheckSlope();
+	bool IsTooSteep(Vector3 normal) const;
+	float CornerDistance() const; // horizontally, from the centre of the capsule's bounds
+	std::optional<QueryHit> ProbeFromKnee(Vector3 direction, float length) const;
+	Vector3 SlideAlongWalls(Vector3 direction) const; // in the air
 	void Move(Vector3 direction, float deltaTime);
 	void StickToGround();
 	void CheckWaterDepth();

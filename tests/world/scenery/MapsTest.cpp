@@ -28,13 +28,13 @@ std::string ToText(const std::vector<Vector3> &points)
 	return text;
 }
 
-// A real player in a real map, without its creatures and portals.
+// A real player in a real map, without its creatures and, by default, its portals.
 class MapWalk
 {
 public:
-	explicit MapWalk(const std::string &map)
-		: session({.map = map, .gameOverrides = R"("GameInstance.warpPortalDatabase": null)"}), host(session.Host()),
-		  scope(host.App())
+	explicit MapWalk(const std::string &map,
+					 const std::string &gameOverrides = R"("GameInstance.warpPortalDatabase": null)")
+		: session({.map = map, .gameOverrides = gameOverrides}), host(session.Host()), scope(host.App())
 	{
 		host->scenes.Find("Creatures")->SetActive(false);
 		for (DamageableEntity *spawned : host->scenes.All<DamageableEntity>())
@@ -137,15 +137,18 @@ INSTANTIATE_TEST_SUITE_P(Maps, MapTour,
 
 TEST(Maps, TheCliffsHoldAPlayerWhoRunsAndJumpsAtThem)
 {
-	for (const char *map : {"Bellbrook", "LarkMeadows"})
+	for (const auto &[map, isRiding] : {std::pair{"Bellbrook", false}, {"LarkMeadows", false}, {"LarkMeadows", true}})
 	{
 		MapWalk walk(map);
+		if (isRiding)
+			walk.Player().Mount(walk.host->content.Template<VehicleEntity>("HorseMount"));
+		walk.session.Run(0.1f);
 		const Terrain &terrain = *walk.host.Find<LandscapeRenderer>()->landscape->terrain;
 		const float edge = terrain.rim.radius + terrain.rim.roughness + terrain.rim.width / 2.0f;
 		std::vector<Vector3> corners;
 		for (float yaw = 10.0f; yaw < 360.0f; yaw += 30.0f)
 		{
-			SCOPED_TRACE(std::string(map) + " at " + std::to_string(yaw));
+			SCOPED_TRACE(fmt::format("{} at {}{}", map, yaw, isRiding ? " on a horse" : ""));
 			const Vector3 outwards = FromEuler({0.0f, yaw, 0.0f}) * Forward;
 			Vector3 target = outwards * (edge + 2.0f);
 			target.y = terrain.Height(target.x, target.z);
@@ -161,6 +164,18 @@ TEST(Maps, TheCliffsHoldAPlayerWhoRunsAndJumpsAtThem)
 			EXPECT_LT(FlatDistance(walk.Player().Position(), Zero), edge);
 		}
 	}
+}
+
+// The cave's wall stops a horse behind the portal's ring.
+TEST(Maps, ARiderIntoTheCaveCanEnterTheDungeon)
+{
+	MapWalk walk("Bellbrook", "");
+	walk.Player().Mount(walk.host->content.Template<VehicleEntity>("HorseMount"));
+	walk.session.Run(0.1f);
+	const Vector3 arrival = walk.Place("DungeonArrival"), portal = walk.Place("DungeonPortal");
+	walk.Player().Teleport(arrival);
+	walk.Steer(portal + (portal - arrival), 2.0f);
+	EXPECT_TRUE(walk.Player().WarpingPortal());
 }
 
 TEST(Maps, AFallIntoTheGorgeKills)
