@@ -6,6 +6,7 @@
 #include "core/game/GameInstance.h"
 #include "core/util/GameplayUtils.h"
 #include "core/util/PhysicUtils.h"
+#include "engine/visual/scene/Camera.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
 #include "world/buildings/BuildingArea.h"
 #include "world/buildings/BuildingEntity.h"
@@ -21,6 +22,12 @@ namespace
 constexpr float GhostStartDistance = 4.0f;
 constexpr float AreaSearchDepth = 100.0f;
 
+bool IsInView(const Camera &camera, Vector3 position)
+{
+	constexpr float hotkeyBar = 0.15f; // covers this part of the screen's height
+	const Vector3 point = camera.WorldToViewport(position);
+	return point.z > 0.0f && point.x > 0.0f && point.x < 1.0f && point.y > hotkeyBar && point.y < 1.0f;
+}
 }
 
 std::optional<Vector3> PlayerCharacterController::UpdateBuildAimControls(Vector2 aimAxes,
@@ -98,6 +105,7 @@ void PlayerCharacterController::FindAndSetBuildingAreaFromCharacterDirection()
 	BuildingEntity &ghost = *ConstructingBuildingEntity();
 	const SceneObject &character = Character().MovementTransform();
 	Vector3 ahead = character.Forward();
+	const Camera *camera = CacheGameplayCamera();
 	if (Is2D())
 	{
 		const auto facing = static_cast<int>(GameplayUtils::GetDirectionTypeByVector2(Character().Direction2D()));
@@ -106,7 +114,16 @@ void PlayerCharacterController::FindAndSetBuildingAreaFromCharacterDirection()
 				 faces(DirectionType2D::Up) - faces(DirectionType2D::Down), 0.0f};
 	}
 	else
-		ghost.SetRotation(FromEuler(GetBuildingPlaceEulerAngles(character.EulerAngles())));
+	{
+		Vector3 eulerAngles = character.EulerAngles();
+		// After a walk towards the camera, the ghost would start below the screen or behind it.
+		if (camera && !IsInView(*camera, character.Position() + ahead * GhostStartDistance))
+		{
+			eulerAngles = camera->Self().EulerAngles();
+			ahead = FromEuler({0.0f, eulerAngles.y, 0.0f}) * Forward;
+		}
+		ghost.SetRotation(FromEuler(GetBuildingPlaceEulerAngles(eulerAngles)));
+	}
 	const Vector3 point = character.Position() + ahead * GhostStartDistance;
 	ghost.SetBuildingArea(nullptr);
 	if (!FindAndSetBuildingAreaBelow(point, 2.5f))

@@ -201,6 +201,27 @@ TEST(Placement, ByTouchTheSlotsJoystickAims)
 	EXPECT_THAT(yard.requests, testing::ElementsAre("Build"));
 }
 
+TEST(Placement, StartsInViewWhereverTheCharacterFaces)
+{
+	ControlYard yard({});
+	BasePlayerCharacterEntity &player = *yard.guest.Player();
+	const Camera &camera = *yard.Controller().CacheGameplayCamera();
+	for (const float yaw : {0.0f, 90.0f, 180.0f, 270.0f})
+	{
+		SCOPED_TRACE(yaw);
+		yard.guest.Do([&] { player.SetLookRotation(FromEuler({0.0f, yaw, 0.0f})); });
+		yard.Run(0.3f);
+		yard.Controller().UseHotkey(HotkeyType::Item, player.NonEquipItems()[IndexOfFence(player)]->id, {});
+		const BuildingEntity &ghost = *yard.Controller().ConstructingBuildingEntity();
+		const Vector3 point = camera.WorldToViewport(ghost.Position());
+		EXPECT_NEAR(Distance(ghost.Position(), player.Position()), 4.0f, 0.1f);
+		EXPECT_GT(point.z, 0.0f);
+		EXPECT_GT(point.y, 0.15f) << "above the hotkeys";
+		yard.Controller().CancelBuild();
+		yard.Run(0.1f);
+	}
+}
+
 TEST(Placement, SnapsHalvesToTheEvenNeighbour)
 {
 	PlayerCharacterController controller;
