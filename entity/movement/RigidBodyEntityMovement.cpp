@@ -262,6 +262,7 @@ void RigidBodyEntityMovement::EntityFixedUpdate()
 	}
 	if (gravityRate < 1.0f)
 		isGrounded = true;
+	EscapeCrowd(direction, deltaTime);
 	Move(direction, deltaTime);
 
 	// Idle key input, which may arrive at any time, must not end the walk animation on a path.
@@ -276,6 +277,43 @@ void RigidBodyEntityMovement::EntityFixedUpdate()
 		state |= MovementState::IsGrounded;
 	tempMovementState = state;
 	entity.SetMovement(state);
+}
+
+// Monsters that surround a player would hold them for good. An entity that gets nowhere beside another one passes
+// through all of them until it is free.
+void RigidBodyEntityMovement::EscapeCrowd(Vector3 direction, float deltaTime)
+{
+	constexpr float checkInterval = 0.5f, freeFraction = 0.25f; // of the distance at full speed
+	const GameInstance *instance = CacheEntity().CurrentGameInstance();
+	const bool isEscaping = body->IgnoredLayers() != 0;
+	if (!instance || (direction == Zero && !isEscaping))
+	{
+		sinceCrowdCheck = 0.0f;
+		return;
+	}
+	if (sinceCrowdCheck == 0.0f)
+		crowdCheckPosition = Position();
+	sinceCrowdCheck += deltaTime;
+	if (sinceCrowdCheck < checkInterval)
+		return;
+	const float freeDistance = CacheEntity().GetMoveSpeed() * sinceCrowdCheck * freeFraction;
+	const bool isStuck = Distance(Position(), crowdCheckPosition) < freeDistance;
+	sinceCrowdCheck = 0.0f;
+	if (!isEscaping && !isStuck)
+		return;
+
+	const LayerMask characters = instance->characterLayer.Mask();
+	const Aabb bounds = capsule->WorldBounds();
+	QueryHit hits[16];
+	const int count = App().Get<PhysicsWorld>().OverlapSphere(bounds.Center(), bounds.Size().x / 2.0f + 0.1f, hits,
+															  characters, Triggers::Ignore);
+	const bool isBesideEntity = std::any_of(hits, hits + count,
+											[&](const QueryHit &hit)
+											{
+												const SceneObject *other = hit.Object();
+												return other && other != &Self() && !other->Get<IVehicleEntity>();
+											});
+	body->SetIgnoredLayers(isBesideEntity ? characters : 0);
 }
 
 void RigidBodyEntityMovement::CheckWater()

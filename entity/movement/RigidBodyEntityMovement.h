@@ -84,6 +84,7 @@ private:
 	void SetYaw(float yaw);
 	void RequestTriggerJump();
 
+	void EscapeCrowd(Vector3 direction, float deltaTime);
 	void CheckWater();
 	void CheckGround();
 	void CheckSlope();
@@ -109,6 +110,8 @@ private:
 	bool applyingJump = false; // from take-off until landing
 	bool isAtCliff = false;    // the ground contact can't be climbed
 	Vector3 groundContactNormal = Up;
+	Vector3 crowdCheckPosition = Zero;
+	float sinceCrowdCheck = 0.0f;              // seconds
 	std::vector<Ref<Collider>> waterColliders; // overlapping water volumes; the highest surface counts
 };
 

@@ -97,6 +97,12 @@ void RigidBody::SetFriction(bool value)
 		state->world.ApplySettings(*state);
 }
 
+void RigidBody::SetIgnoredLayers(LayerMask value)
+{
+	if (std::exchange(ignoredLayers, value) != value && state)
+		state->world.MarkShapeDirty(*state);
+}
+
 void RigidBody::SetDrag(float value)
 {
 	if (Validate(*this, {value, 0.0f, 0.0f}, MaxForce, "drag"))

@@ -4,6 +4,7 @@
 
 #include "engine/core/math/Maths.h"
 #include "engine/core/scene/Component.h"
+#include "engine/physics/collision/Layers.h"
 
 namespace Talvaro
 {
@@ -52,6 +53,10 @@ public:
 	void SetFriction(bool value);
 	bool HasFriction() const { return hasFriction; }
 
+	// Layers that this dynamic body passes through although the collision matrix lets them collide.
+	LayerMask IgnoredLayers() const { return ignoredLayers; }
+	void SetIgnoredLayers(LayerMask value);
+
 	// Units per second; zero for a kinematic body.
 	Vector3 Velocity() const;
 	void SetVelocity(Vector3 value);
@@ -86,6 +91,7 @@ private:
 	bool isKinematic = false;
 	bool hasFriction = true;
 	Freeze freeze = Freeze::Nothing;
+	LayerMask ignoredLayers = 0;
 
 	Vector3 velocity = Zero; // used while there is no solver body
 	Vector3 angularVelocity = Zero;

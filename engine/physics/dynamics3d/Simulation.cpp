@@ -221,8 +221,7 @@ void PhysicsWorld::Impl::Detach(ColliderState3D &state)
 	if (!state.attached)
 		return;
 	std::erase(state.attached->colliders, &state);
-	state.attached->isShapeDirty = true;
-	areBodiesDirty = true;
+	MarkShapeDirty(*state.attached);
 	// Clear Bullet's references to the collider, so that no contact reports it.
 	std::replace(state.attached->parts.begin(), state.attached->parts.end(), &state,
 				 static_cast<ColliderState3D *>(nullptr));
@@ -442,10 +441,15 @@ void PhysicsWorld::Impl::OnMotionTypeChanged(BodyState &state)
 	if (state.body.IsKinematic())
 		DestroySolverBody(state);
 	state.UpdateWatch();
-	state.isShapeDirty = true;
-	areBodiesDirty = true;
+	MarkShapeDirty(state);
 	for (ColliderState3D *collider : state.colliders)
 		MarkShapeChanged(*collider);
+}
+
+void PhysicsWorld::Impl::MarkShapeDirty(BodyState &state)
+{
+	state.isShapeDirty = true;
+	areBodiesDirty = true;
 }
 
 btRigidBody *PhysicsWorld::Impl::GetSolverBody(const RigidBody &body)
@@ -538,6 +542,7 @@ void PhysicsWorld::Impl::RebuildShape(BodyState &state)
 		group |= MaskOf(collider->layer);
 		mask |= CollisionMask(collider->layer);
 	}
+	mask &= ~state.body.IgnoredLayers();
 
 	// Keep the old shapes alive until Bullet no longer refers to them.
 	const auto old = std::exchange(state.shapes, {});
@@ -580,7 +585,9 @@ void PhysicsWorld::Impl::RebuildShape(BodyState &state)
 	}
 
 	btRigidBody &solverBody = *state.solverBody;
-	broadphase->getOverlappingPairCache()->cleanProxyFromPairs(solverBody.getBroadphaseHandle(), dispatcher.get());
+	// Also pairs that the new layers exclude.
+	broadphase->getOverlappingPairCache()->removeOverlappingPairsContainingProxy(solverBody.getBroadphaseHandle(),
+																				 dispatcher.get());
 	solverBody.setCollisionShape(&shape);
 	solverBody.setCcdMotionThreshold(smallest);
 	solverBody.setCcdSweptSphereRadius(smallest * 0.5f);

@@ -112,6 +112,8 @@ struct PhysicsWorld::Impl final : ColliderSpace
 	void RemoveBody(RigidBody &body);
 	// Called after a switch between dynamic and kinematic.
 	void OnMotionTypeChanged(BodyState &state);
+	// The shape and its layers are built anew before the next step or query.
+	void MarkShapeDirty(BodyState &state);
 	// Applies pending changes and returns the btRigidBody; null unless the body is dynamic.
 	btRigidBody *GetSolverBody(const RigidBody &body);
 	void ApplySettings(BodyState &state);

@@ -9,6 +9,7 @@
 #include "session/social/GuildService.h"
 #include "session/social/PartyService.h"
 #include "tests/support/CombatWorld.h"
+#include "tests/support/TestSession.h"
 #include "world/buildings/BuildingEntity.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/player/PlayerItems.h"
@@ -95,6 +96,30 @@ TEST(Monster, HuntsHelpsOrFleesAsItsKindDoes)
 		EXPECT_EQ(Length(pack.Position()) < 2.5f, c.packHunts);
 		EXPECT_EQ(Length(wolf.Position()) > 12.0f, c.isHit && !c.hunts);
 	}
+}
+
+TEST(Monster, ARingOfWolvesHoldsNobodyForGood)
+{
+	std::string wolves;
+	for (int i = 0; i < 10; ++i)
+	{
+		const Vector3 position = FromEuler({0.0f, 36.0f * static_cast<float>(i), 0.0f}) * Forward * 1.1f;
+		wolves += fmt::format(R"(, "Wolf{}": {{"from": "NightWolfEntity", "position": [{}, 0, {}]}})", i, position.x,
+							  position.z);
+	}
+	TestSession session({.files = {{"scenes/FieldScene.json", R"({"children": {
+		"Ground": {"BoxCollider": {"center": [0, -1, 0], "size": [200, 2, 200]}})" +
+																  wolves + "}}"}}});
+	auto &host = session.Host();
+	const auto walk = [&](Vector3 direction, float seconds)
+	{
+		host.Do([&] { host.Player()->KeyMovement(direction, MovementState::Forward); });
+		session.Run(seconds);
+		return host.Player()->Position().z;
+	};
+	EXPECT_LT(walk(Forward, 0.3f), 0.6f) << "they stand in the way";
+	EXPECT_GT(walk(Forward, 2.0f), 3.0f);
+	EXPECT_GT(walk(-Forward, 1.5f), 1.0f) << "and do so again";
 }
 
 TEST(MonsterEventLog, LogsSetupAndDamage)

@@ -176,6 +176,10 @@ TEST_F(TriggerTest, CollisionMatrixFiltersContacts)
 	Steps(20);
 	EXPECT_LT(one.Position().y, -0.3f);
 	EXPECT_NEAR(other.Position().y, 0, 0.03f);
+	RigidBody &ghost = Character({-3, 0, 0});
+	ghost.SetIgnoredLayers(MaskOf(12));
+	Steps(20);
+	EXPECT_LT(ghost.Position().y, -0.3f);
 	World().SetLayersCollide(0, 12, false);
 	Steps(20);
 	EXPECT_LT(other.Position().y, -0.3f);
