@@ -90,6 +90,13 @@ std::unique_ptr<Transport> NetworkManager::MakeTransport() const
 	return useWebSocket ? MakeWebSocketTransport(webSocket) : MakeUdpTransport();
 }
 
+// On a thread of its own, a connection outlasts a frame that loads a scene or compiles shaders for a long time.
+std::unique_ptr<Transport> NetworkManager::MakeThreaded(double maxStall) const
+{
+	auto transport = MakeTransport();
+	return isOffline || transportFactory ? std::move(transport) : MakeThreadedTransport(std::move(transport), maxStall);
+}
+
 // --- starting
 
 bool NetworkManager::StartServer()
@@ -102,12 +109,7 @@ bool NetworkManager::StartServerSide()
 {
 	StopHost();
 	ScheduleUpdates();
-	std::unique_ptr<Transport> transport = MakeTransport();
-	// From about here on, socket calls take a noticeable part of the frame.
-	constexpr int manyConnections = 64;
-	if (maxConnections >= manyConnections && !isOffline && !transportFactory)
-		transport = MakeThreadedTransport(std::move(transport));
-	auto endpoint = std::make_unique<ServerSide>(*this, std::move(transport));
+	auto endpoint = std::make_unique<ServerSide>(*this, MakeThreaded(10.0));
 	if (!endpoint->Listen(networkPort, maxConnections))
 		return false;
 	server = std::move(endpoint);
@@ -123,7 +125,8 @@ ClientEndpoint *NetworkManager::StartClient(const std::string &address, int port
 	if (!isServer)
 		isOffline = false;
 	ScheduleUpdates();
-	client = std::make_unique<ClientSide>(*this, MakeTransport());
+	// A host's own client stalls together with its server, and must not notice.
+	client = std::make_unique<ClientSide>(*this, server ? MakeTransport() : MakeThreaded(30.0));
 	RegisterClientMessages();
 	client->Connect(address, port);
 	if (server)

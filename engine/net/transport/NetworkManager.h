@@ -112,6 +112,7 @@ private:
 	class ClientSide;
 
 	std::unique_ptr<Transport> MakeTransport() const;
+	std::unique_ptr<Transport> MakeThreaded(double maxStall) const; // seconds, see MakeThreadedTransport
 	bool StartServerSide();
 	void ScheduleUpdates();
 

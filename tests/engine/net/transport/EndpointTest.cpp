@@ -279,6 +279,29 @@ TEST(Endpoint, ConnectsAfterAStallDuringTheHandshake)
 	EXPECT_EQ(serverEvent.kind, Transport::Event::Kind::Connected);
 }
 
+TEST(Endpoint, KeepsAThreadedClientThroughALongFrame)
+{
+	constexpr double timeout = 0.5; // a server waits twice as long
+	const auto server = MakeUdpTransport(timeout), client = MakeThreadedTransport(MakeUdpTransport(timeout));
+	ASSERT_TRUE(server->Listen(0, 4));
+	client->Connect("127.0.0.1", server->Port());
+	Transport::Event event;
+	const auto serve = [&](std::chrono::milliseconds duration)
+	{
+		int events = 0;
+		for (const auto end = std::chrono::steady_clock::now() + duration; std::chrono::steady_clock::now() < end;)
+		{
+			events += server->Poll(event);
+			std::this_thread::sleep_for(std::chrono::milliseconds(1));
+		}
+		return events;
+	};
+	while (!client->Poll(event))
+		server->Poll(event);
+	serve(std::chrono::milliseconds(100));
+	EXPECT_EQ(serve(std::chrono::milliseconds(2000)), 0) << "it times out";
+}
+
 TEST(Endpoint, CompletesEachRequestOnce)
 {
 	auto network = std::make_shared<LocalNetwork>();
