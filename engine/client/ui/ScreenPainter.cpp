@@ -104,10 +104,11 @@ public:
 	{
 		if (vertices.size() > vertexData.vertexCount)
 		{
-			vertexData.vertexCount = vertices.size();
+			// The shared mesh grows by a few quads in many frames.
+			vertexData.vertexCount = std::max(vertices.size(), 2 * vertexData.vertexCount);
 			vertexData.vertexBufferBinding->setBinding(
-				0,
-				Ogre::HardwareBufferManager::getSingleton().createVertexBuffer(sizeof(Vertex), vertices.size(), usage));
+				0, Ogre::HardwareBufferManager::getSingleton().createVertexBuffer(sizeof(Vertex),
+																				  vertexData.vertexCount, usage));
 		}
 		if (!vertices.empty())
 			vertexData.vertexBufferBinding->getBuffer(0)->writeData(0, vertices.size() * sizeof(Vertex),
