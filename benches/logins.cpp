@@ -27,7 +27,7 @@ constexpr double frameSeconds = 1.0 / framesPerSecond;
 // Memory that both processes see.
 struct Control
 {
-	std::atomic<bool> isFlooded = false;
+	std::atomic<bool> isFlooded = false, isOver = false;
 	std::atomic<std::int64_t> answers = 0;          // to the guesses, refusals included
 	std::atomic<double> quiet = 0.0, flooded = 0.0; // the central server's frames: median CPU times in seconds
 };
@@ -43,9 +43,9 @@ public:
 		cluster.ConnectToCentral(*guest);
 	}
 
-	[[noreturn]] void Run()
+	void Run()
 	{
-		while (true)
+		while (!control.isOver)
 		{
 			const bool isFlooded = control.isFlooded;
 			(isFlooded ? control.flooded : control.quiet) = RunPhase(isFlooded);
@@ -53,7 +53,8 @@ public:
 	}
 
 private:
-	// Runs until the flood begins or ends. Then the flooders leave, which drops the guesses that still wait.
+	// Runs until the flood begins or ends, or all is over. Then the flooders leave, which drops the guesses that still
+	// wait.
 	double RunPhase(bool isFlooded)
 	{
 		std::vector<std::unique_ptr<ClientEndpoint>> links;
@@ -65,7 +66,7 @@ private:
 		}
 		std::vector<double> frames;
 		auto due = std::chrono::steady_clock::now();
-		for (int frame = 0, sent = 0; control.isFlooded == isFlooded; ++frame)
+		for (int frame = 0, sent = 0; control.isFlooded == isFlooded && !control.isOver; ++frame)
 		{
 			for (; isFlooded && sent < frame * guessesPerSecond / framesPerSecond; ++sent)
 				links[sent % linkCount]->Request(MMOMessageTypes::RequestUserLogin,
@@ -102,6 +103,7 @@ int main()
 	{
 		prctl(PR_SET_PDEATHSIG, SIGKILL);
 		FloodedCentral(control).Run();
+		return 0;
 	}
 
 	RegisterAllClasses();
@@ -126,7 +128,7 @@ int main()
 	report.CompareMedians(
 		"map frame with 2,000 wrong passwords a second / without", 1.2, [&] { return run(true); },
 		[&] { return run(false); }, 11);
-	kill(central, SIGKILL);
+	control.isOver = true;
 	waitpid(central, nullptr, 0);
 	if (control.answers == 0)
 		throw std::runtime_error("the guesses did not arrive");
