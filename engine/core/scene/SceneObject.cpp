@@ -136,6 +136,7 @@ void SceneObject::Activate(std::span<SceneObject *const> objects)
 void SceneObject::MarkActive()
 {
 	active = true;
+	NotifyParentsWatchers();
 	for (SceneObject *child : children)
 		if (child->activeSelf)
 			child->MarkActive();
@@ -178,6 +179,7 @@ void SceneObject::RunDisabling()
 	if (!active)
 		return;
 	active = false;
+	NotifyParentsWatchers();
 	ForEachMutable(components,
 				   [this](Component &component)
 				   {
@@ -202,6 +204,7 @@ void SceneObject::Attach(SceneObject *value)
 	parent = value;
 	isSceneRoot = !value;
 	Siblings().push_back(this);
+	NotifyParentsWatchers();
 	OnTransformChanged();
 	if (watchers || hasObservedDescendant)
 		MarkObserved();
@@ -212,6 +215,7 @@ void SceneObject::Detach()
 {
 	if (parent || isSceneRoot)
 		std::erase(Siblings(), this);
+	NotifyParentsWatchers();
 	parent = nullptr;
 	isSceneRoot = false;
 }
@@ -287,6 +291,7 @@ void SceneObject::SetSiblingIndex(int index)
 		return;
 	siblings.erase(from);
 	siblings.insert(siblings.begin() + std::clamp(index, 0, static_cast<int>(siblings.size())), this);
+	NotifyParentsWatchers();
 }
 
 bool SceneObject::IsDescendantOf(const SceneObject &other) const
@@ -346,6 +351,12 @@ void SceneObject::NotifyWatchers(ObjectChange change)
 {
 	for (ObjectWatcher *watcher = watchers; watcher; watcher = watcher->next)
 		watcher->ObjectChanged(*this, change);
+}
+
+void SceneObject::NotifyParentsWatchers()
+{
+	for (ObjectWatcher *watcher = parent ? parent->watchers : nullptr; watcher; watcher = watcher->next)
+		watcher->ChildrenChanged(*parent);
 }
 
 void SceneObject::Watch(ObjectWatcher &watcher)

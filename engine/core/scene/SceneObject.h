@@ -40,6 +40,8 @@ class ObjectWatcher
 {
 public:
 	virtual void ObjectChanged(SceneObject &object, ObjectChange change) = 0;
+	// A child was added, removed, moved among its siblings, activated or deactivated.
+	virtual void ChildrenChanged(SceneObject &object) {}
 
 protected:
 	~ObjectWatcher() = default;
@@ -169,6 +171,7 @@ private:
 	void MarkObserved() const;
 	void OnHierarchyChanged();
 	void NotifyWatchers(ObjectChange change);
+	void NotifyParentsWatchers();
 	void Attach(SceneObject *value);
 	void Detach();
 	std::vector<SceneObject *> &Siblings() const;

@@ -97,7 +97,7 @@ void LayoutRect::SetAnchor(Anchor value)
 	anchor = value;
 	anchors.reset();
 	isMovedByCode = false;
-	dirty |= LayoutDirty | PaintDirty;
+	Invalidate(LayoutDirty | PaintDirty);
 }
 
 void LayoutRect::SetOffset(Vector2 value)
@@ -106,7 +106,7 @@ void LayoutRect::SetOffset(Vector2 value)
 		return;
 	offset = value;
 	isMovedByCode = false;
-	dirty |= LayoutDirty | PaintDirty;
+	Invalidate(LayoutDirty | PaintDirty);
 }
 
 void LayoutRect::SetFixedSize(Vector2 value)
@@ -114,13 +114,13 @@ void LayoutRect::SetFixedSize(Vector2 value)
 	if (value == size)
 		return;
 	size = value;
-	dirty |= LayoutDirty | PaintDirty;
+	Invalidate(LayoutDirty | PaintDirty);
 }
 
 void LayoutRect::SetIgnoresLayout(bool value)
 {
 	ignoresLayout = value;
-	dirty |= LayoutDirty | PaintDirty;
+	Invalidate(LayoutDirty | PaintDirty);
 }
 
 void LayoutRect::Stretch()
@@ -136,14 +136,46 @@ bool LayoutRect::Contains(Vector2 screenPoint) const
 	return isLaidOut && area.Contains({screenPoint.x, App().Get<Ui>().ScreenSize().y - screenPoint.y});
 }
 
+void LayoutRect::OnCreate()
+{
+	Self().Watch(*this);
+	MarkStale();
+}
+
 void LayoutRect::OnDestroy()
 {
+	Self().Unwatch(*this);
 	for (Component *component : Self().Components())
 		if (auto *widget = component->Type().Cast<Widget>(component); widget && widget->rect == this)
 			widget->rect = nullptr;
 }
 
 // --- Synchronisation with the scene
+
+void LayoutRect::Invalidate(unsigned flags)
+{
+	dirty |= static_cast<unsigned char>(flags);
+	MarkStale();
+}
+
+// Most rectangles of a frame are unchanged. So the ancestors of a changed one lead to it, and the others are skipped.
+void LayoutRect::MarkStale()
+{
+	if (std::exchange(isStale, true))
+		return;
+	for (const SceneObject *above = Self().Parent(); above; above = above->Parent())
+		if (auto *rect = above->Get<LayoutRect>(); !rect || std::exchange(rect->hasStaleDescendant, true))
+			return;
+}
+
+void LayoutRect::ObjectChanged(SceneObject &object, ObjectChange change)
+{
+	// Neither an ancestor's move nor its own arrangement displaces it.
+	if (change == ObjectChange::Components ||
+		(change == ObjectChange::Transform &&
+		 (object.LocalPosition() != syncedPosition || object.LocalScale() != syncedScale)))
+		MarkStale();
+}
 
 bool LayoutRect::IsCacheValid() const
 {
@@ -218,11 +250,13 @@ unsigned LayoutRect::ReadTransform()
 
 unsigned LayoutRect::SyncSelf()
 {
-	unsigned flags = dirty;
-	dirty = 0;
+	if (!std::exchange(isStale, false))
+		return 0;
+	unsigned flags = std::exchange(dirty, static_cast<unsigned char>(0));
 	if (!IsCacheValid())
 	{
 		RebuildCache();
+		hasStaleDescendant = true;
 		flags |= LayoutDirty | PaintDirty;
 	}
 	return flags | ReadTransform();
@@ -231,6 +265,8 @@ unsigned LayoutRect::SyncSelf()
 unsigned LayoutRect::SyncDescendants()
 {
 	unsigned flags = 0;
+	if (!std::exchange(hasStaleDescendant, false))
+		return flags;
 	for (const Child &child : children)
 	{
 		unsigned childFlags = child.rect->SyncSelf();

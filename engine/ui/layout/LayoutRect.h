@@ -43,7 +43,7 @@ enum class Anchor
 // Rows, columns and grids arrange their children themselves; there `anchor` is the cross-axis alignment.
 // The scene object's position is the rectangle's pivot, in screen pixels with the origin at the bottom left. Setting it
 // moves the widget until a parent layout arranges it again.
-class LayoutRect : public Component
+class LayoutRect : public Component, private ObjectWatcher
 {
 public:
 	static void Describe(ClassInfo<LayoutRect> &c);
@@ -61,9 +61,9 @@ public:
 	// Resets size, offset, pivot and scale so that it fills its parent.
 	void Stretch();
 	// Schedules a new arrangement without a repaint of its own layer.
-	void InvalidatePosition() { dirty |= PositionDirty; }
+	void InvalidatePosition() { Invalidate(PositionDirty); }
 	// Schedules a repaint of the layer that it is part of, but not of its own.
-	void InvalidateOpacity() { dirty |= OpacityDirty; }
+	void InvalidateOpacity() { Invalidate(OpacityDirty); }
 
 	// --- Layout results. Valid once the frame is drawn, or after Ui::LayoutNow.
 
@@ -94,6 +94,7 @@ public:
 		return nullptr;
 	}
 
+	void OnCreate() override;
 	void OnDestroy() override;
 
 private:
@@ -116,7 +117,11 @@ private:
 		LayoutRect *rect;
 	};
 
-	// Update the cached children and widgets from the scene, and return the accumulated dirty flags.
+	void Invalidate(unsigned flags);
+	void MarkStale();
+	void ObjectChanged(SceneObject &object, ObjectChange change) override;
+	void ChildrenChanged(SceneObject &) override { MarkStale(); }
+	// Update what is stale of the cached children and widgets, and return the accumulated dirty flags.
 	unsigned SyncSelf();
 	unsigned SyncDescendants();
 	bool IsCacheValid() const;
@@ -150,6 +155,8 @@ private:
 	CanvasGroup *group = nullptr;
 	LayoutRect *parent = nullptr; // while laid out
 	unsigned char dirty = LayoutDirty;
+	bool isStale = true; // the above or the scene object may have changed since the last synchronisation
+	bool hasStaleDescendant = true;
 
 	// Layout results.
 	UiRect area;

@@ -85,13 +85,13 @@ void Widget::Describe(ClassInfo<Widget> &c)
 void Widget::InvalidateLayout()
 {
 	if (rect)
-		rect->dirty |= LayoutRect::LayoutDirty | LayoutRect::PaintDirty;
+		rect->Invalidate(LayoutRect::LayoutDirty | LayoutRect::PaintDirty);
 }
 
 void Widget::InvalidatePaint()
 {
 	if (rect)
-		rect->dirty |= LayoutRect::PaintDirty;
+		rect->Invalidate(LayoutRect::PaintDirty);
 }
 
 LayoutRect &Widget::GetRect() const
