@@ -129,8 +129,7 @@ private:
 ScreenPainter::ScreenPainter(Application &app, Graphics &graphics, SceneView *view, float scale)
 	: graphics(graphics), scale(scale), scene(Ogre::Root::getSingleton().createSceneManager()),
 	  shapeMaterial(Ogre::MaterialManager::getSingleton().getByName("WindowShapes")),
-	  glyphMaterial(Ogre::MaterialManager::getSingleton().getByName("WindowGlyphs")), pictures(app, view),
-	  sharedMesh(std::make_unique<QuadMesh>(Ogre::HBU_CPU_TO_GPU))
+	  glyphMaterial(Ogre::MaterialManager::getSingleton().getByName("WindowGlyphs")), pictures(app, view)
 {
 	Ogre::Camera *camera = scene->createCamera("Windows");
 	scene->getRootSceneNode()->attachObject(camera);
@@ -358,7 +357,7 @@ bool ScreenPainter::CommitLayer(int id)
 	}
 	layer.batches = std::exchange(batches, {});
 	batchOrder.Clear();
-	areDrawCallsStale = needsSort = true;
+	layer.hasChanged = areDrawCallsStale = needsSort = true;
 	const bool isValid = glyphs->Upload() && !needsFullRepaint;
 	if (glyphMaterial) // the atlas may have grown
 		glyphMaterial->getTechnique(0)->getPass(0)->getTextureUnitState(0)->setTexture(glyphs->Texture());
@@ -377,7 +376,7 @@ void ScreenPainter::ShowLayer(int id, int sortOrder, float x, float y, float lay
 	Layer &layer = found->second;
 	needsSort |= std::exchange(layer.order, sortOrder) != sortOrder;
 	layer.placement = {Snap(x), Snap(y), layerOpacity, 0.0f};
-	areDrawCallsStale = true;
+	layer.hasChanged = areDrawCallsStale = true;
 }
 
 void ScreenPainter::DropLayer(int layer)
@@ -403,6 +402,34 @@ const Ogre::HardwareIndexBufferSharedPtr &ScreenPainter::QuadIndices(std::size_t
 	return quadIndices;
 }
 
+void ScreenPainter::CopyLayers(Run &run)
+{
+	for (const Layer *layer : run.layers)
+		for (const Batch &batch : layer->batches)
+			sharedBatches.push_back(
+				{sharedOrder.Add(batch.material.get(), batch.bounds.Translated(layer->placement.x, layer->placement.y)),
+				 &batch, layer});
+	std::ranges::stable_sort(sharedBatches, {}, &SharedBatch::index);
+	run.mesh->Clear();
+	for (auto part = sharedBatches.begin(); part != sharedBatches.end(); ++part)
+	{
+		for (Vertex vertex : part->batch->vertices)
+		{
+			vertex.x += part->layer->placement.x;
+			vertex.y += part->layer->placement.y;
+			vertex.opacity = ToByte(part->layer->placement.z);
+			run.mesh->vertices.push_back(vertex);
+		}
+		if (part + 1 != sharedBatches.end() && part[1].index == part->index)
+			continue;
+		// The vertices are in place already.
+		run.mesh->EndBatch(part->batch->material).setCustomParameter(0, {0.0f, 0.0f, 1.0f, 0.0f});
+	}
+	run.mesh->Upload(QuadIndices(run.mesh->vertices.size() / 4));
+	sharedBatches.clear();
+	sharedOrder.Clear();
+}
+
 void ScreenPainter::ArrangeDrawCalls()
 {
 	if (std::exchange(needsSort, false))
@@ -413,37 +440,32 @@ void ScreenPainter::ArrangeDrawCalls()
 		std::ranges::stable_sort(sorted, {}, &Layer::order);
 	}
 	drawCalls.clear();
-	sharedMesh->Clear();
+	std::size_t runCount = 0;
 	const auto endRun = [&]
 	{
-		std::ranges::stable_sort(run, {}, &SharedBatch::index);
-		for (auto part = run.begin(); part != run.end(); ++part)
+		if (nextRun.empty())
+			return;
+		if (runCount == runs.size())
+			runs.push_back({{}, std::make_unique<QuadMesh>(Ogre::HBU_CPU_TO_GPU)});
+		Run &run = runs[runCount++];
+		if (run.layers != nextRun || std::ranges::any_of(nextRun, &Layer::hasChanged))
 		{
-			for (Vertex vertex : part->batch->vertices)
-			{
-				vertex.x += part->layer->placement.x;
-				vertex.y += part->layer->placement.y;
-				vertex.opacity = ToByte(part->layer->placement.z);
-				sharedMesh->vertices.push_back(vertex);
-			}
-			if (part + 1 != run.end() && part[1].index == part->index)
-				continue;
-			drawCalls.push_back(&sharedMesh->EndBatch(part->batch->material));
-			drawCalls.back()->setCustomParameter(0, {0.0f, 0.0f, 1.0f, 0.0f}); // the vertices are in place already
+			run.layers = nextRun;
+			CopyLayers(run);
 		}
-		run.clear();
-		sharedOrder.Clear();
+		for (DrawCall &drawCall : run.mesh->drawCalls)
+			drawCalls.push_back(&drawCall);
+		nextRun.clear();
 	};
 	for (const Layer *layer : sorted)
 	{
 		if (layer->placement.z <= 0.0f)
 			continue;
-		for (const Batch &batch : layer->batches)
-			run.push_back(
-				{sharedOrder.Add(batch.material.get(), batch.bounds.Translated(layer->placement.x, layer->placement.y)),
-				 &batch, layer});
 		if (!layer->mesh)
+		{
+			nextRun.push_back(layer);
 			continue;
+		}
 		endRun();
 		for (DrawCall &drawCall : layer->mesh->drawCalls)
 		{
@@ -452,7 +474,8 @@ void ScreenPainter::ArrangeDrawCalls()
 		}
 	}
 	endRun();
-	sharedMesh->Upload(QuadIndices(sharedMesh->vertices.size() / 4));
+	for (Layer *layer : sorted)
+		layer->hasChanged = false;
 }
 
 void ScreenPainter::preRenderQueues()

@@ -53,12 +53,18 @@ private:
 		Ogre::Vector4 placement{0.0f, 0.0f, 1.0f, 0.0f}; // x, y and opacity
 		std::vector<Batch> batches;                      // of a small layer
 		std::unique_ptr<QuadMesh> mesh;                  // of a large one
+		bool hasChanged = true;                          // since its run was copied
 	};
 	struct SharedBatch
 	{
 		std::size_t index; // of the draw call
 		const Batch *batch;
 		const Layer *layer;
+	};
+	struct Run
+	{
+		std::vector<const Layer *> layers;
+		std::unique_ptr<QuadMesh> mesh;
 	};
 
 	float Snap(float length) const { return std::round(length * scale); }
@@ -69,6 +75,7 @@ private:
 	void DropAll();
 	const Ogre::HardwareIndexBufferSharedPtr &QuadIndices(std::size_t quads); // for at least so many quads
 	void ArrangeDrawCalls();
+	void CopyLayers(Run &run);
 	void preRenderQueues() override;
 
 	Graphics &graphics;
@@ -84,11 +91,12 @@ private:
 	std::vector<Layer *> sorted;
 	bool needsSort = true, needsFullRepaint = false;
 
-	// Nameplates and combat numbers move in every frame and come by the hundred. So neighbouring small layers share
-	// their draw calls, and are copied into one mesh whenever any layer has changed.
-	std::unique_ptr<QuadMesh> sharedMesh;
+	// Nameplates and combat numbers move in every frame and come by the hundred. So small layers without a large one in
+	// between share their draw calls, and are copied into one mesh whenever any of them has changed.
+	std::vector<Run> runs;
+	std::vector<const Layer *> nextRun;
 	BatchOrder sharedOrder;
-	std::vector<SharedBatch> run;      // of small layers without a large one in between
+	std::vector<SharedBatch> sharedBatches;
 	std::vector<DrawCall *> drawCalls; // of all visible layers
 	bool areDrawCallsStale = true;
 
