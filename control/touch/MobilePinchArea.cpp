@@ -36,7 +36,7 @@ void MobilePinchArea::OnUpdate()
 void MobilePinchArea::Pinch(Vector2 first, Vector2 second)
 {
 	const float span = glm::distance(first, second);
-	InputManager::SetAxis(axisName, (previousSpan.value_or(span) - span) * sensitivity * AxisScale());
+	InputManager::SetAxis(axisName, (previousSpan.value_or(span) - span) * sensitivity * AxisScale);
 	previousSpan = span;
 }
 

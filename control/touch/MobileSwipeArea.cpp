@@ -39,7 +39,7 @@ void MobileSwipeArea::Swipe(Vector2 position)
 {
 	const Vector2 delta = position - previousTouchPosition.value_or(position);
 	previousTouchPosition = position;
-	SetAxes(delta * Vector2(xSensitivity, ySensitivity) * AxisScale());
+	SetAxes(delta * Vector2(xSensitivity, ySensitivity) * AxisScale);
 }
 
 void MobileSwipeArea::EndSwipe()

@@ -23,8 +23,9 @@ protected:
 	const std::vector<Touch> &GatherTouches();
 	// The mouse position while the button is held with this object topmost under it, unless a joystick holds it.
 	std::optional<Vector2> HeldMousePosition(Key button) const;
-	// Converts this frame's movement in pixels to an axis value.
-	float AxisScale() const { return DeltaTime() * 100.0f; }
+	// Converts this frame's movement in pixels to an axis value. The frame time has no part in it: on a slow phone the
+	// same swipe would turn the view several times as far.
+	static constexpr float AxisScale = 100.0f / 60.0f;
 
 private:
 	std::vector<Touch> touches;

@@ -57,6 +57,9 @@ TEST_F(TouchControls, EachFingerDrivesItsOwnControl)
 	Touch(1, TouchPhase::Began, {600.0f, 400.0f});
 	Touch(1, TouchPhase::Moved, {605.0f, 400.0f});
 	EXPECT_NEAR(Axis("Mouse X"), 8.33f, 0.01f);
+	peer->Get<Input>().FeedTouch(1, TouchPhase::Moved, {610.0f, 400.0f});
+	peer.Run(0.1, 0.1);
+	EXPECT_NEAR(Axis("Mouse X"), 8.33f, 0.01f) << "a slow frame turns the view no further";
 
 	Touch(2, TouchPhase::Began, {700.0f, 400.0f});
 	Touch(2, TouchPhase::Moved, {706.0f, 400.0f});
