@@ -97,7 +97,10 @@ bool NearbyEntityDetector::AddEntity(const SceneObject &object)
 	if (building && (building->IsBuildMode() || (findOnlyAliveBuildings && building->IsDead()) ||
 					 (findOnlyActivatableBuildings && !building->Activatable())))
 		building = nullptr;
-	return (findNpc && add(npcs, object.Get<NpcEntity>())) || add(buildings, building) ||
+	// Once for each part: the leaf of a door that swings out of reach leaves the other one behind.
+	if (building)
+		buildings.Add(building, true);
+	return building || (findNpc && add(npcs, object.Get<NpcEntity>())) ||
 		   (findVehicle && add(vehicles, object.Get<VehicleEntity>())) ||
 		   (findItemDrop && add(itemDrops, object.Get<ItemDropEntity>()));
 }

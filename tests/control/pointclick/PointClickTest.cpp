@@ -225,6 +225,17 @@ TEST(PointClick, SentHomeFromATalkThePlayerStaysThere)
 	EXPECT_LT(Distance(yard.Player().Position(), home), 0.5f);
 }
 
+TEST(PointClick, TheKeyThatOpensADoorClosesItAgain)
+{
+	// The open right leaf is out of reach.
+	ControlYard yard({.things = R"("Door": {"from": "DoorBuilding", "position": [1.4, 0, 3.5]})"});
+	yard.Press(Key::E);
+	yard.Run(1.0f);
+	yard.Press(Key::E);
+	yard.Run(0.5f);
+	EXPECT_THAT(yard.requests, ElementsAre("OpenDoor", "CloseDoor"));
+}
+
 TEST(PointClick, AToolIsTakenUpBetweenTwoBlows)
 {
 	ControlYard yard({.things = R"("Dummy": {"from": "TrainingDummy", "position": [0, 0, 2]})"});
