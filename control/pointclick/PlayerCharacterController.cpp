@@ -171,6 +171,7 @@ void PlayerCharacterController::UpdateInput()
 {
 	BasePlayerCharacterEntity &character = Character();
 	const bool isTyping = GenericUtils::IsFocusInputField();
+	UpdateGhostDrag();
 	UpdateCameraInput(isTyping);
 	if (isTyping || character.IsDead())
 	{
@@ -198,7 +199,8 @@ void PlayerCharacterController::UpdateCameraInput(bool isTyping)
 	// Gestures come from the touch area, wherever the other fingers are. A turn goes on once it has begun.
 	const bool isMobile = InputManager::IsMobile();
 	const bool isFree = !isTyping && (isMobile || isTurningCamera || !IsOverUi(pointer.Position()));
-	const bool wasTurning = std::exchange(isTurningCamera, isFree && InputManager::GetButton("CameraRotate"));
+	const bool wasTurning =
+		std::exchange(isTurningCamera, isFree && !isDraggingGhost && InputManager::GetButton("CameraRotate"));
 	rig->updateRotationX = rig->updateRotationY = false;
 	rig->updateRotation = isTurningCamera && wasTurning; // the first frame's motion came before the press
 	rig->updateZoom = isFree;

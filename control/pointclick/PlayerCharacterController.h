@@ -131,6 +131,7 @@ private:
 	bool FindAndSetBuildingAreaBelow(Vector3 point, float height);
 	void FindAndSetBuildingAreaFromCharacterDirection();
 	void FindAndSetBuildingAreaAt(Vector2 screenPoint);
+	void UpdateGhostDrag();
 	void UpdateBuilding();
 
 	Ref<NearbyEntityDetector> activatableEntityDetector, itemDropEntityDetector, enemyEntityDetector,
@@ -144,6 +145,7 @@ private:
 	bool isPressNoClick = true; // it has been a drag, a hold or over the UI
 	bool isPressTaken = true;   // it belongs to an aim or a placement
 	bool wasAiming = false;     // in the last frame
+	bool isDraggingGhost = false;
 
 	std::optional<Vector3> targetPosition;             // a clicked ground point that waits for an action to end
 	std::optional<Vector3> destination;                // the ground point that the character walks to

@@ -135,12 +135,31 @@ void PlayerCharacterController::FindAndSetBuildingAreaAt(Vector2 screenPoint)
 	SetBuildingArea(Pick(screenPoint, Game().GetBuildLayerMask()));
 }
 
+// A finger that lands on the ghost drags it. Elsewhere a drag turns the camera, and a tap calls the ghost there.
+void PlayerCharacterController::UpdateGhostDrag()
+{
+	const BuildingEntity *ghost = ConstructingBuildingEntity();
+	const auto isGhost = [&](const QueryHit &hit)
+	{ return hit.Object()->IsDescendantOf(ghost->Self()) && !hit.Object()->Get<BuildingArea>(); };
+	if (!ghost || !InputManager::IsMobile() || pointer.IsGesture())
+		isDraggingGhost = false;
+	else if (pointer.WasPressed())
+		isDraggingGhost = !IsOverUi(pointer.Position()) &&
+						  std::ranges::any_of(Pick(pointer.Position(), Game().GetBuildLayerMask()), isGhost);
+	else
+		isDraggingGhost = isDraggingGhost && pointer.IsHeld();
+}
+
 void PlayerCharacterController::UpdateBuilding()
 {
 	BuildingEntity *ghost = ConstructingBuildingEntity();
 	if (!ghost || UICharacterHotkeys::UsingHotkey())
 		return;
-	if ((pointer.IsHeld() || pointer.WasPressed()) && !IsOverUi(pointer.Position()))
+	const bool isTap = pointer.WasReleased() && !pointer.IsGesture() &&
+					   glm::distance(pressPosition, pointer.Position()) <= DragDistance;
+	const bool isMoving =
+		InputManager::IsMobile() ? isDraggingGhost || isTap : pointer.IsHeld() || pointer.WasPressed();
+	if (isMoving && !IsOverUi(pointer.Position()))
 		FindAndSetBuildingAreaAt(pointer.Position());
 	if (const float yaw = ReadBuildRotation(buildRotateAngle); yaw != 0.0f)
 		ghost->SetRotation(FromEuler({0.0f, yaw, 0.0f}) * ghost->Rotation());

@@ -222,6 +222,40 @@ TEST(Placement, StartsInViewWhereverTheCharacterFaces)
 	}
 }
 
+TEST(Placement, ByTouchADragOnTheGhostMovesItAndAnyOtherTurnsTheView)
+{
+	ControlYard yard({.things = R"("Plot": {
+		"position": [-3, 0, 3], "BuildingArea": "Ground", "BoxCollider": {"isTrigger": true, "size": [5, 0.1, 5]}})",
+					  .isMobile = true});
+	yard.Click("Slot8");
+	const Vector3 start = yard.Controller().ConstructingBuildingEntity()->Position(), ground{-1.0f, 0.05f, 3.0f},
+				  beside{-3.0f, 0.05f, 4.0f};
+	const float &yaw = yard.Controller().CacheGameplayCameraControls()->yRotation;
+	const auto drag = [&](Vector2 from, Vector2 to)
+	{
+		yard.Pointer(TouchPhase::Began, from);
+		yard.Run(0.1f);
+		yard.Pointer(TouchPhase::Moved, to);
+		yard.Run(0.1f);
+		yard.Pointer(TouchPhase::Ended, to);
+		yard.Run(0.1f);
+	};
+	const auto distance = [&](Vector3 position)
+	{ return Distance(yard.Controller().ConstructingBuildingEntity()->Position(), position); };
+
+	ASSERT_GT(distance(ground), 0.5f);
+	drag(yard.ScreenPoint(start + Up * 0.5f), yard.ScreenPoint(ground));
+	EXPECT_LT(distance(ground), 0.1f);
+	EXPECT_EQ(yaw, 0.0f);
+
+	drag(yard.ScreenPoint(beside), yard.ScreenPoint(beside) + Vector2(40.0f, 0.0f));
+	EXPECT_LT(distance(ground), 0.1f);
+	EXPECT_GT(yaw, 1.0f);
+
+	yard.Click(yard.ScreenPoint(beside));
+	EXPECT_LT(distance(beside), 0.1f);
+}
+
 TEST(Placement, SnapsHalvesToTheEvenNeighbour)
 {
 	PlayerCharacterController controller;
