@@ -74,8 +74,7 @@ MaterialBinding BindMaterial(const SurfaceMaterial *material, const Renderer &re
 	const Color base = material ? material->GetColor() : Color(), tint = renderer.Tint();
 	MaterialBinding binding;
 	binding.tint = {base.r * tint.r, base.g * tint.g, base.b * tint.b, base.a * tint.a};
-	if (material)
-		binding.renderOrder = material->renderOrder;
+	binding.isLate = material && material->renderOrder > 2000; // the default
 	binding.isTransparent = binding.tint.w < 0.998f || surface == Surface::Water;
 	std::string name = surface == Surface::Solid ? baseName : std::string(NameOf(surface));
 	if (binding.isTransparent && surface != Surface::Water)

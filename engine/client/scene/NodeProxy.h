@@ -47,7 +47,7 @@ struct MaterialBinding
 	Ogre::MaterialPtr material;
 	Ogre::Vector4 tint;
 	bool isTransparent = false;
-	int renderOrder = 2000;
+	bool isLate = false; // among the transparent
 };
 // `baseName` is the Ogre material for opaque, lit surfaces: "Solid", "Foliage" or "Skinned".
 MaterialBinding BindMaterial(const SurfaceMaterial *material, const Renderer &renderer, const std::string &baseName);

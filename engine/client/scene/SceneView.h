@@ -18,6 +18,7 @@ enum RenderQueueGroup : unsigned char
 {
 	TransparentQueue = 96, // Ogre's late sky is 95, the UI 100
 	ParticleQueue = 97,
+	LateQueue = 98, // surfaces of a raised render order: a faded wall tints what shines behind it
 };
 
 class Application;

@@ -36,10 +36,10 @@ void ShapeProxy::Add(const std::vector<Ogre::MeshPtr> &meshes, const MaterialBin
 		entity->getSubEntity(0)->setCustomParameter(2, binding.tint);
 		if (outline > 0.0f)
 			entity->getSubEntity(0)->setCustomParameter(3, Ogre::Vector4(outline));
-		if (binding.isTransparent) // after opaque geometry, by material and sorting order
+		if (binding.isTransparent) // after opaque geometry, by sorting order
 			entity->setRenderQueueGroupAndPriority(
-				TransparentQueue,
-				static_cast<Ogre::ushort>(std::clamp(renderer.SortingOrder() + binding.renderOrder + 28000, 0, 60000)));
+				binding.isLate ? LateQueue : TransparentQueue,
+				static_cast<Ogre::ushort>(std::clamp(renderer.SortingOrder() + 30000, 0, 60000)));
 		entities.push_back(entity);
 		// Ogre culls per node, so each cell of a large shape gets its own.
 		(meshes.size() > 1 ? node->createChildSceneNode() : node)->attachObject(entity);
