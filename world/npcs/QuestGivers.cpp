@@ -51,7 +51,9 @@ std::optional<QuestOffer> FindQuestOffer(IPlayerCharacterData &player)
 					return offer;
 				repeatable = repeatable.value_or(offer);
 			}
-	return repeatable;
+	const bool isBusy = std::ranges::any_of(player.Quests(), [](const Shared<CharacterQuest> &quest)
+											{ return quest->GetQuest() && !quest->isComplete; });
+	return isBusy ? std::nullopt : repeatable;
 }
 
 }

@@ -23,7 +23,7 @@ struct QuestOffer
 	const Npc *npc = nullptr;
 	const BaseMapInfo *map = nullptr;
 };
-// The first quest that the player could accept now. A repeatable one comes only when there is no other.
+// The first quest that the player could accept now. A repeatable one comes only when there is nothing else to do.
 std::optional<QuestOffer> FindQuestOffer(IPlayerCharacterData &player);
 
 }

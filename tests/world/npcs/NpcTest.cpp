@@ -485,6 +485,8 @@ TEST(NpcContent, TheTrackersHintLeadsThroughEveryQuestAndEndsInTheCavern)
 	ASSERT_FALSE(followed.empty());
 	EXPECT_EQ(followed.back(), "OldGreysReign");
 	EXPECT_TRUE(FindQuestOffer(hero)); // a repeatable one remains
+	hero.Quests()[0]->isComplete = false;
+	EXPECT_FALSE(FindQuestOffer(hero));
 }
 
 TEST(NpcContent, TheCheckNamesFileAndLine)

@@ -117,7 +117,7 @@ TEST_F(NpcWindows, TheTrackerLeadsThroughAQuest)
 	EXPECT_THAT(TextOf(*hud.uiNpcDialog), Not(HasSubstr("Quiet Nights")));
 	Answer("Winter Wood");
 	Answer("Accept");
-	EXPECT_THAT(tracker(), AllOf(HasSubstr("Wood\t9/10"), Not(HasSubstr("Talk to"))));
+	EXPECT_THAT(tracker(), AllOf(HasSubstr("Wood\t9/10"), HasSubstr("Turnip Trouble")));
 	Give({{"Wood", 10}}, 0);
 	EXPECT_THAT(tracker(), HasSubstr("Return to Elder Maren"));
 
