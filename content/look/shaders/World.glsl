@@ -94,8 +94,12 @@ void main()
 	worldNormal = normalize(worldNormal);
 	vec3 ray = worldPos - eye;
 	float dist = length(ray);
-#ifdef FOLIAGE
-	nearFade = uv0.x > 0.0 ? (min(subject.x, 6.0) - 1.3 - dist) / 1.2 : -0.1; // only what sways
+#ifdef FOLIAGE // only what sways
+#ifdef OUTLINE // of the whole tree: where its crown dissolves, the far side would show through
+	nearFade = uv0.x > 0.0 ? min(subject.x, 6.0) + 0.8 - distance(world[3].xz, eye.xz) : -0.1;
+#else
+	nearFade = uv0.x > 0.0 ? (min(subject.x, 6.0) - 1.3 - dist) / 1.2 : -0.1;
+#endif
 #endif
 #ifdef OUTLINE
 	worldPos += worldNormal * outline.x * max(1.0, dist / 7.0); // constant screen width at a distance
@@ -177,6 +181,10 @@ void main()
 #if defined(CASTER)
 	fragColor = vec4(1);
 #elif defined(OUTLINE)
+#ifdef FOLIAGE
+	if (nearFade > 0.0)
+		discard;
+#endif
 	fragColor = vec4(albedo, tint.a);
 #elif defined(PARTICLE)
 	float edge = max(particleUv.z, 0.08);
