@@ -18,6 +18,7 @@
 #include "entity/character/CharacterEquipmentComponent.h"
 #include "entity/vehicles/VehicleEntity.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
+#include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
 #include "world/buildings/BuildingEntity.h"
 #include "world/buildings/BuildingMaterial.h"
@@ -170,7 +171,7 @@ bool PlayerCharacterController::IsOverUi(Vector2 screenPoint) const
 void PlayerCharacterController::UpdateInput()
 {
 	BasePlayerCharacterEntity &character = Character();
-	const bool isTyping = GenericUtils::IsFocusInputField();
+	const bool isTyping = GenericUtils::IsFocusInputField() || UISceneGlobal::IsAnyDialogVisible();
 	UpdateGhostDrag();
 	UpdateCameraInput(isTyping);
 	if (isTyping || character.IsDead())

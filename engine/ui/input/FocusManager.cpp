@@ -79,6 +79,15 @@ void FocusManager::Select(SceneObject *object)
 			control->InvalidatePaint();
 }
 
+void FocusManager::SelectClicked(SceneObject *control, const SceneObject *hit)
+{
+	const LayoutRect *window = ui.TopWindow();
+	const bool isAtDialog =
+		hit && IsDialog(window) && (hit->IsDescendantOf(window->Self()) || window->Self().IsDescendantOf(*hit));
+	if (control || !isAtDialog || IsBehind(window, selected))
+		Select(control);
+}
+
 InputField *FocusManager::EditedField() const
 {
 	auto *field = selected ? selected->Get<InputField>() : nullptr;

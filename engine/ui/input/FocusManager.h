@@ -26,6 +26,8 @@ public:
 
 	SceneObject *Selected() const { return selected; }
 	void Select(SceneObject *object);
+	// A click selects the control, if any. A click on a dialog, or on the surface around it, doesn't end the typing.
+	void SelectClicked(SceneObject *control, const SceneObject *hit);
 	InputField *EditedField() const; // null unless a field is being edited
 
 	// The focus ring is visible only after keyboard navigation.

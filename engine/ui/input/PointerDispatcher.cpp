@@ -271,8 +271,7 @@ void PointerDispatcher::HandleDown(PointerState &pressed, Key button)
 			if (auto *window = ancestor->Get<Window>())
 				window->BringToFront();
 		}
-		if (control != ui.Selected())
-			ui.Select(control);
+		ui.SelectClicked(control, top);
 		if (id >= 0)
 			UpdateHover(top, event);
 	}

@@ -78,6 +78,7 @@ public:
 	bool ShowsFocus() const { return focus.IsRingVisible(); }
 	bool IsFocusPreselected() const { return focus.IsPreselected(); }
 	void HideFocus() { focus.HideRing(); }
+	void SelectClicked(SceneObject *control, const SceneObject *hit) { focus.SelectClicked(control, hit); }
 	Vector2 ScreenSize() const; // logical pixels
 	double Time() const;        // unscaled seconds
 	// Like HitTest, with the origin at the top left.

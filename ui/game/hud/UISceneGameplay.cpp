@@ -400,7 +400,8 @@ void UISceneGameplay::OnUpdate()
 	if (GenericUtils::IsFocusInputField())
 		return;
 	BaseUISceneGameplay::OnUpdate();
-	HandleToggleKeys();
+	if (!UISceneGlobal::IsAnyDialogVisible())
+		HandleToggleKeys();
 }
 
 void UISceneGameplay::OnLateUpdate()

@@ -153,6 +153,31 @@ TEST_F(OpenWindows, AConversationEndsWithItsNpc)
 	EXPECT_FALSE(yard.guest->scenes.Find("CallMerchant"));
 }
 
+TEST_F(OpenWindows, StayAsTheyAreBehindAQuestion)
+{
+	const Vector2 beside{200.0f, 300.0f};
+	int amount = 0;
+	UISceneGlobal::ShowInputDialog(Hud(), IntegerInput{.onConfirm = [&](int value) { amount = value; }});
+	Wait();
+	yard.Click(beside);
+	InputDriver(yard.guest).Type("7");
+	yard.Press(Key::Return);
+	EXPECT_EQ(amount, 7) << "a click beside the field ended the typing";
+
+	UISceneGlobal::ShowConfirmDialog(Hud(), "Leave?", "", [] {});
+	Wait();
+	yard.Click(beside);
+	yard.requests.clear();
+	for (const Key key : {Key::E, Key::I, Key::W})
+		yard.Press(key, 0.3f);
+	EXPECT_THAT(yard.requests, testing::IsEmpty());
+	EXPECT_FALSE(yard.guest->scenes.Find("BagWindow"));
+	EXPECT_LT(Length(yard.Player().Position()), 0.1f);
+	yard.Press(Key::Escape);
+	yard.Press(Key::E);
+	EXPECT_THAT(yard.requests, testing::Contains("NpcActivate"));
+}
+
 TEST_F(OpenWindows, AQuestionEndsWithItsMap)
 {
 	OpenAll();
