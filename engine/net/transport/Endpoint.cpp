@@ -22,7 +22,8 @@ constexpr std::uint16_t helloMessage = FirstReservedMessage;       // from the c
 constexpr std::uint16_t welcomeMessage = FirstReservedMessage + 1; // from the server: the connection id
 constexpr std::uint16_t goodbyeMessage = FirstReservedMessage + 2; // reason, extra data
 
-constexpr double handshakeTimeout = 10.0; // seconds within which a new connection must send its hello
+// Seconds within which a new connection must send its hello. A client may connect during a long frame, which sends none.
+constexpr double handshakeTimeout = 30.0;
 constexpr double requestTimeout = 30.0;
 
 // Unreliable batches stay below the MTU: losing one fragment would lose the whole batch.

@@ -279,6 +279,19 @@ TEST(Endpoint, ConnectsAfterAStallDuringTheHandshake)
 	EXPECT_EQ(serverEvent.kind, Transport::Event::Kind::Connected);
 }
 
+TEST(Endpoint, AwaitsTheHelloOfAClientInALongFrame)
+{
+	const auto network = std::make_shared<LocalNetwork>();
+	Pair pair({"in process", [&] { return network->MakeTransport(); }, true});
+	pair.client.Connect("", pair.server.Port());
+	for (int second = 0; second < 25; ++second)
+	{
+		pair.peer.Frame(1.0);
+		pair.server.Update();
+	}
+	EXPECT_TRUE(pair.RunUntil([&] { return pair.client.IsConnected(); }));
+}
+
 TEST(Endpoint, KeepsAThreadedClientThroughALongFrame)
 {
 	constexpr double timeout = 0.5; // a server waits twice as long
