@@ -474,6 +474,8 @@ void ScreenPainter::ArrangeDrawCalls()
 		}
 	}
 	endRun();
+	for (; runCount < runs.size(); ++runCount)
+		runs[runCount].layers.clear(); // their changes are no longer followed
 	for (Layer *layer : sorted)
 		layer->hasChanged = false;
 }
