@@ -41,7 +41,14 @@ void UIMmoLogin::Describe(ClassInfo<UIMmoLogin> &c)
 	c.Base<UIMmoAccountForm>();
 	c.Event("onLoginSuccess", &UIMmoLogin::onLoginSuccess);
 	c.Event("onLoginFail", &UIMmoLogin::onLoginFail);
+	c.Method("TakeUsername", &UIMmoLogin::TakeUsername);
 	c.Method("OnClickLogin", &UIMmoLogin::OnClickLogin);
+}
+
+void UIMmoLogin::TakeUsername(const Ref<UIMmoAccountForm> &form)
+{
+	if (form && textUsername)
+		textUsername->SetText(form->Username());
 }
 
 void UIMmoLogin::OnClickLogin()

@@ -38,6 +38,7 @@ public:
 
 	Event<> onLoginSuccess, onLoginFail; // raised before the session stores the new identity
 
+	void TakeUsername(const Ref<UIMmoAccountForm> &form); // of a new account
 	void OnClickLogin();
 	void OnLogin(AckResponseCode code, const ResponseUserLoginMessage &response);
 };

@@ -131,11 +131,8 @@ TEST_F(Online, ANewPlayerRegistersPlaysAndReturnsToTheMainMenu)
 	}
 	ASSERT_TRUE(AwaitWindow<UIMmoLogin>());
 	EXPECT_EQ(Find<UIMmoRegister>().Password() + Find<UIMmoRegister>().ConfirmPassword(), "");
-	for (const char *typed : {"maren", "honey"})
-	{
-		driver.Type(typed);
-		driver.Press(Key::Return);
-	}
+	driver.Type("honey"); // the name is known from registering
+	driver.Press(Key::Return);
 	ASSERT_TRUE(AwaitWindow<UIMmoCharacterList>());
 	EXPECT_FALSE(GameInstance::Singleton()->showTut);
 
