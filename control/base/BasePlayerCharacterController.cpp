@@ -13,7 +13,9 @@
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/net/replication/NetworkTransform.h"
+#include "engine/physics/collision/Collider.h"
 #include "engine/ui/input/Input.h"
+#include "engine/visual/scene/Camera.h"
 #include "engine/visual/scene/Outline.h"
 #include "entity/character/CharacterEquipmentComponent.h"
 #include "entity/combat/CharacterSkillComponent.h"
@@ -228,6 +230,26 @@ bool BasePlayerCharacterController::EnsureConstructingBuilding(const BuildingEnt
 		return false;
 	InstantiateConstructingBuilding(prefab);
 	return true;
+}
+
+const QueryHit *BasePlayerCharacterController::FindBuildingArea(std::span<const QueryHit> hits, const Ray *aim) const
+{
+	const QueryHit *found = nullptr;
+	float smallestAngle = 0.0f;
+	for (const QueryHit &hit : hits)
+	{
+		const auto *area = hit.Object()->Get<BuildingArea>();
+		if (!area || !constructingBuildingEntity->FitsArea(*area))
+			continue;
+		if (!aim || !area->snapBuildingObject)
+			return found ? found : &hit;
+		const float angle = Angle(aim->direction, hit.collider->WorldBounds().Center() - aim->origin);
+		if (found && angle >= smallestAngle)
+			continue;
+		found = &hit;
+		smallestAngle = angle;
+	}
+	return found;
 }
 
 void BasePlayerCharacterController::DestroyConstructingBuilding()

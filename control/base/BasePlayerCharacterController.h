@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 
 #include "core/contracts/IPlayerController.h"
@@ -24,6 +25,7 @@ class FollowCameraControls;
 class GameInstance;
 class Outline;
 enum class HotkeyType : std::uint8_t;
+struct Ray;
 
 // Turns the local player's input into requests of their character. The character creates it when it becomes owned by
 // this client; it creates the camera rigs and the HUD, and destroys them with itself. It changes no game state.
@@ -136,6 +138,9 @@ protected:
 	void ReloadIfEmpty();
 	// Creates the ghost unless there is one of this template. Returns whether it did.
 	bool EnsureConstructingBuilding(const BuildingEntity &prefab);
+	// The first hit on an area that the ghost fits, or null. Where the frames of several places overlap in the view, it
+	// is the one whose middle is nearest to the aim.
+	const QueryHit *FindBuildingArea(std::span<const QueryHit> hits, const Ray *aim) const;
 	// The yaw that "RotateLeft" or "RotateRight" adds in this frame.
 	static float ReadBuildRotation(float step);
 

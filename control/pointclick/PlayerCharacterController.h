@@ -126,8 +126,8 @@ private:
 	void UpdateWASDPendingSkill();
 	void UpdateWASDAttack();
 
-	// --- Placement. The searches move the ghost onto the first fitting area that they hit.
-	bool SetBuildingArea(std::span<const QueryHit> hits);
+	// --- Placement. The searches move the ghost onto the fitting area that they hit.
+	bool SetBuildingArea(const QueryHit *hit);
 	bool FindAndSetBuildingAreaBelow(Vector3 point, float height);
 	void FindAndSetBuildingAreaFromCharacterDirection();
 	void FindAndSetBuildingAreaAt(Vector2 screenPoint);

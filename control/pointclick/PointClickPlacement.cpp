@@ -77,18 +77,15 @@ void PlayerCharacterController::UseBuildingItem(const BuildingEntity &prefab)
 	ShowConstructBuildingDialog();
 }
 
-bool PlayerCharacterController::SetBuildingArea(std::span<const QueryHit> hits)
+bool PlayerCharacterController::SetBuildingArea(const QueryHit *hit)
 {
+	if (!hit)
+		return false;
 	BuildingEntity &ghost = *ConstructingBuildingEntity();
-	for (const QueryHit &hit : hits)
-		if (auto *area = hit.Object()->Get<BuildingArea>(); area && ghost.FitsArea(*area))
-		{
-			ghost.SetPosition(GetBuildingPlacePosition(GameplayUtils::ClampPosition(
-				Character().MovementTransform().Position(), hit.point, ghost.buildDistance)));
-			ghost.SetBuildingArea(area);
-			return true;
-		}
-	return false;
+	ghost.SetPosition(GetBuildingPlacePosition(
+		GameplayUtils::ClampPosition(Character().MovementTransform().Position(), hit->point, ghost.buildDistance)));
+	ghost.SetBuildingArea(hit->Object()->Get<BuildingArea>());
+	return true;
 }
 
 bool PlayerCharacterController::FindAndSetBuildingAreaBelow(Vector3 point, float height)
@@ -97,7 +94,7 @@ bool PlayerCharacterController::FindAndSetBuildingAreaBelow(Vector3 point, float
 	const int count =
 		Is2D() ? PhysicUtils::SortedLinecastNonAlloc2D(point, point, raycasts, layers)
 			   : PhysicUtils::SortedRaycastNonAlloc3D(point + Up * height, -Up, raycasts, AreaSearchDepth, layers);
-	return SetBuildingArea(std::span(raycasts).first(static_cast<std::size_t>(count)));
+	return SetBuildingArea(FindBuildingArea(std::span(raycasts).first(static_cast<std::size_t>(count)), nullptr));
 }
 
 void PlayerCharacterController::FindAndSetBuildingAreaFromCharacterDirection()
@@ -132,7 +129,11 @@ void PlayerCharacterController::FindAndSetBuildingAreaFromCharacterDirection()
 
 void PlayerCharacterController::FindAndSetBuildingAreaAt(Vector2 screenPoint)
 {
-	SetBuildingArea(Pick(screenPoint, Game().GetBuildLayerMask()));
+	const std::span<const QueryHit> hits = Pick(screenPoint, Game().GetBuildLayerMask());
+	if (hits.empty())
+		return;
+	const Ray ray = CacheGameplayCamera()->ScreenPointToRay(screenPoint);
+	SetBuildingArea(FindBuildingArea(hits, Is2D() ? nullptr : &ray));
 }
 
 // A finger that lands on the ghost drags it. Elsewhere a drag turns the camera, and a tap calls the ghost there.

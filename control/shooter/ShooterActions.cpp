@@ -102,20 +102,16 @@ std::optional<Vector3> ShooterPlayerCharacterController::UpdateBuildAimControls(
 	BuildingEntity &ghost = *ConstructingBuildingEntity();
 	const Vector3 position = Character().MovementTransform().Position();
 	aimPosition = centerRay.origin + centerRay.direction * (centerOriginToCharacterDistance + ghost.buildDistance);
-	BuildingArea *area = nullptr;
 	const int count =
 		PhysicUtils::SortedRaycastNonAlloc3D(centerRay, raycasts, BuildRayLength, Game().GetBuildLayerMask());
-	for (const QueryHit &hit : std::span(raycasts).first(static_cast<std::size_t>(count)))
-	{
-		if (!IsInFront(hit.point) || hit.Object()->IsDescendantOf(ghost.Self()))
-			continue;
-		aimPosition = hit.point;
-		if (auto *found = hit.Object()->Get<BuildingArea>(); found && ghost.FitsArea(*found))
-		{
-			area = found;
-			break;
-		}
-	}
+	const auto end = std::remove_if(raycasts.begin(), raycasts.begin() + count,
+									[&](const QueryHit &hit)
+									{ return !IsInFront(hit.point) || hit.Object()->IsDescendantOf(ghost.Self()); });
+	const std::span<const QueryHit> hits(raycasts.begin(), end);
+	const QueryHit *found = FindBuildingArea(hits, &centerRay);
+	if (!hits.empty())
+		aimPosition = (found ? *found : hits.back()).point;
+	BuildingArea *area = found ? found->Object()->Get<BuildingArea>() : nullptr;
 	if (Distance(position, aimPosition) > ghost.buildDistance)
 		area = nullptr;
 

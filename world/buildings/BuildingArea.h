@@ -20,7 +20,9 @@ public:
 	Ref<BuildingEntity> entity; // default: the nearest among its ancestors; none for a plot in the scene
 	std::string buildingType;
 	bool snapBuildingObject = false; // a ghost over the area takes its position and rotation
-	Ref<SceneObject> marker;         // template, shown here while a fitting ghost is near
+	// Template, shown here while a fitting ghost is near. It may have a building area of its own, which makes the place
+	// react wherever its frame is seen, not just at the floor.
+	Ref<SceneObject> marker;
 	// If set, the area can be used only where its origin lies on an area of this type (3D only). This keeps a row of
 	// foundations, each snapped to the last, from leaving the building ground.
 	std::string supportingType;

@@ -77,7 +77,12 @@ void BuildingAreaMarkers::ShowOnly(const std::vector<BuildingArea *> &areas)
 	std::erase_if(markers, [](const Marker &marker) { return !marker.object; });
 	for (BuildingArea *area : areas)
 		if (std::ranges::none_of(markers, [&](const Marker &marker) { return marker.area == area; }))
-			markers.push_back({area, &Instantiate(*area->marker, area->Position(), area->Rotation())});
+		{
+			SceneObject &marker = Instantiate(*area->marker, area->Position(), area->Rotation());
+			if (auto *frame = marker.Get<BuildingArea>())
+				frame->entity = area->entity;
+			markers.push_back({area, &marker});
+		}
 }
 
 }

@@ -108,6 +108,46 @@ TEST(Placement, APlayerClicksTheirWayThroughTheDoorOntoABuiltFloor)
 	EXPECT_TRUE(yard.guest->scenes.Find("CurrentStorage")) << "not the menu of the roof";
 }
 
+TEST(Placement, AClickInsideTheFrameOfAFreePlaceMovesTheGhostThere)
+{
+	ControlYard yard({.things = R"(
+		"Foundation": {"from": "FoundationBuilding", "position": [0, 0, 4]},
+		"Wall": {"from": "WallBuilding", "position": [2, 0.21, 4], "rotation": [0, 90, 0]})"});
+	const Vector3 north{0.0f, 0.21f, 6.0f}, south{0.0f, 0.21f, 2.0f}, west{-2.0f, 0.21f, 4.0f},
+		middle{0.0f, 0.21f, 4.0f};
+	const struct
+	{
+		const char *building;
+		Vector3 place;
+		float height; // of the click
+		std::vector<float> yaws;
+	} cases[] = {
+		{"WallBuilding", south, 1.4f, {-30.0f, 0.0f}},
+		{"WallBuilding", north, 1.4f, {-30.0f, 0.0f}},
+		{"DoorwayBuilding", west, 1.4f, {60.0f}},
+		{"RoofBuilding", middle, 3.0f, {0.0f}},
+	};
+	FollowCameraControls &rig = *yard.Controller().CacheGameplayCameraControls();
+	for (const auto &c : cases)
+		for (const float pitch : {18.0f, 50.0f})
+			for (const float yaw : c.yaws)
+			{
+				SCOPED_TRACE(testing::Message() << c.building << " at " << testing::PrintToString(c.place) << " from "
+												<< pitch << ", " << yaw);
+				rig.xRotation = pitch;
+				rig.yRotation = yaw;
+				BuildingEntity &ghost = yard.Controller().InstantiateConstructingBuilding(
+					*yard.guest->content.Template<BuildingEntity>(c.building));
+				ghost.SetPosition({0.0f, 0.0f, -2.0f});
+				yard.Run(0.3f);
+				yard.Click(yard.ScreenPoint(c.place + Up * c.height));
+				EXPECT_LT(Distance(ghost.Position(), c.place), 0.01f);
+				EXPECT_TRUE(ghost.CanBuild());
+				ASSERT_TRUE(ghost.GetBuildingArea());
+				EXPECT_EQ(ghost.GetBuildingArea()->Entity(), yard.Find("Foundation"));
+			}
+}
+
 TEST(AreaAim, CastsOnAClickAndLeavesNoMarkerHoweverItEnds)
 {
 	const struct
