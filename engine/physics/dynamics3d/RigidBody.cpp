@@ -201,6 +201,9 @@ void RigidBody::Sleep()
 	solverBody->setLinearVelocity({0, 0, 0});
 	solverBody->setAngularVelocity({0, 0, 0});
 	solverBody->clearForces();
+	// Bullet's step updates the bounds of awake bodies only, and this one may be new or have been moved since.
+	btBroadphaseProxy &proxy = *solverBody->getBroadphaseHandle();
+	solverBody->getAabb(proxy.m_aabbMin, proxy.m_aabbMax);
 	solverBody->forceActivationState(ISLAND_SLEEPING);
 }
 

@@ -165,6 +165,25 @@ TEST_F(TriggerTest, CollisionsReportFirstContactAndImpulse)
 	EXPECT_EQ(recorder.begins, 2);
 }
 
+TEST_F(TriggerTest, ABodyThatWasPutToSleepAtOnceIsSolid)
+{
+	Box("Ground", {0, -0.5f, 0}, {10, 1, 20});
+	RigidBody &walker = Character(Zero), &parked = Character({0, 0, 2});
+	parked.SetMass(1000);
+	for (const float place : {2.0f, 5.0f})
+	{
+		walker.SetPosition(Zero);
+		parked.SetPosition({0, 0, place});
+		parked.Sleep();
+		for (int i = 0; i < 100; ++i)
+		{
+			walker.SetVelocity({0, walker.Velocity().y, 4});
+			Steps(1);
+		}
+		EXPECT_LT(walker.Position().z, parked.Position().z) << place;
+	}
+}
+
 TEST_F(TriggerTest, CollisionMatrixFiltersContacts)
 {
 	BoxCollider &ground = Box("Ground", {0, -0.5f, 0}, {10, 1, 10});
