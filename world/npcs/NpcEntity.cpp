@@ -89,6 +89,16 @@ bool NpcEntity::HaveInProgressQuests(IPlayerCharacterData *player) const
 										 });
 }
 
+bool NpcEntity::HaveDoneQuests(IPlayerCharacterData *player) const
+{
+	return player && std::ranges::any_of(questIds,
+										 [&](std::int32_t id)
+										 {
+											 const CharacterQuest *record = FindQuestRecord(*player, id);
+											 return record && !record->isComplete && record->IsAllTasksDone(*player);
+										 });
+}
+
 void NpcEntity::InstantiateUI(const SceneObject *prefab)
 {
 	if (!prefab)

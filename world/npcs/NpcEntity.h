@@ -38,6 +38,7 @@ public:
 	// One of its quests is not completed yet; one that is under way counts too.
 	bool HaveNewQuests(IPlayerCharacterData *player) const;
 	bool HaveInProgressQuests(IPlayerCharacterData *player) const;
+	bool HaveDoneQuests(IPlayerCharacterData *player) const; // in progress, with all tasks done
 
 	// Replaces the nameplate. The copy finds its NPC among its parents.
 	void InstantiateUI(const SceneObject *prefab);

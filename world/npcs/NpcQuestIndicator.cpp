@@ -16,6 +16,8 @@ void NpcQuestIndicator::Describe(ClassInfo<NpcQuestIndicator> &c)
 	c.Base<Component>();
 	c.Field("haveInProgressQuestIndicator", &NpcQuestIndicator::haveInProgressQuestIndicator);
 	c.Field("haveNewQuestIndicator", &NpcQuestIndicator::haveNewQuestIndicator);
+	c.Field("doneLook", &NpcQuestIndicator::doneLook);
+	c.Field("undoneLook", &NpcQuestIndicator::undoneLook);
 	c.Field("updateWithinRange", &NpcQuestIndicator::updateWithinRange);
 	c.Field("updateRepeatRate", &NpcQuestIndicator::updateRepeatRate);
 	c.Field("npcEntity", &NpcQuestIndicator::npcEntity);
@@ -42,6 +44,11 @@ void NpcQuestIndicator::OnUpdate()
 	lastUpdateTime = now;
 	const bool isInProgress = npcEntity->HaveInProgressQuests(player);
 	ShowMarks(isInProgress, !isInProgress && npcEntity->HaveNewQuests(player));
+	const bool isDone = isInProgress && npcEntity->HaveDoneQuests(player);
+	if (doneLook)
+		doneLook->SetActive(isDone);
+	if (undoneLook)
+		undoneLook->SetActive(!isDone);
 }
 
 void NpcQuestIndicator::ShowMarks(bool isInProgress, bool isNew) const

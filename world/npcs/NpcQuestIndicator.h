@@ -9,13 +9,15 @@ namespace Talvaro
 
 class NpcEntity;
 
-// The mark over an NPC who has a quest for the local player. A quest under way wins over a new one.
+// The mark over an NPC who has a quest for the local player. A quest under way wins over a new one, and has another
+// look once it is done.
 class NpcQuestIndicator : public Component
 {
 public:
 	static void Describe(ClassInfo<NpcQuestIndicator> &c);
 
 	Ref<SceneObject> haveInProgressQuestIndicator, haveNewQuestIndicator;
+	Ref<SceneObject> doneLook, undoneLook; // of a quest in progress: can it be handed in?
 	float updateWithinRange = 30.0f; // metres; farther away both marks are hidden
 	float updateRepeatRate = 0.5f;   // seconds of real time
 	Ref<NpcEntity> npcEntity;        // default: the one among its parents

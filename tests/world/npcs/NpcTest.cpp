@@ -192,7 +192,7 @@ TEST_F(NpcRequests, AQuestPaysOnceAndMarksItsGiver)
 		session.Run(0.6f, 0.2f);
 		const auto *indicator = guest.Find<NpcEntity>(npc)->GetInChildren<NpcQuestIndicator>();
 		return std::string(indicator->haveNewQuestIndicator->IsActive() ? "!" : "") +
-			   (indicator->haveInProgressQuestIndicator->IsActive() ? "?" : "");
+			   (indicator->doneLook->IsActive() ? "done" : "") + (indicator->undoneLook->IsActive() ? "?" : "");
 	};
 	EXPECT_EQ(marks("Elder"), "!");
 	EXPECT_EQ(marks("Smith"), "");
@@ -209,6 +209,7 @@ TEST_F(NpcRequests, AQuestPaysOnceAndMarksItsGiver)
 	EXPECT_EQ(Choose("Errand", 3), Node("Errand"));
 	EXPECT_THAT(messages, ElementsAre(GameMessage::CannotCarryAnymore));
 	Fill({{"Nail", 2}});
+	EXPECT_EQ(marks("Elder"), "done");
 	EXPECT_EQ(Choose("Errand", 3), Node("Yes"));
 	for (const int again : {3, 2, 0, 3})
 		Choose("Errand", again);
