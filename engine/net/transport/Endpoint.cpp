@@ -22,7 +22,7 @@ constexpr std::uint16_t helloMessage = FirstReservedMessage;       // from the c
 constexpr std::uint16_t welcomeMessage = FirstReservedMessage + 1; // from the server: the connection id
 constexpr std::uint16_t goodbyeMessage = FirstReservedMessage + 2; // reason, extra data
 
-// Seconds within which a new connection must send its hello. A client that connects in a long frame sends it afterwards.
+// Seconds within which a new connection must send its hello. During a long frame, a client connects but sends none.
 constexpr double handshakeTimeout = 30.0;
 constexpr double requestTimeout = 30.0;
 
