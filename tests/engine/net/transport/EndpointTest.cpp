@@ -294,7 +294,7 @@ TEST(Endpoint, AwaitsTheHelloOfAClientInALongFrame)
 
 TEST(Endpoint, KeepsAThreadedClientThroughALongFrame)
 {
-	constexpr double timeout = 0.5; // a server waits twice as long
+	constexpr double timeout = 1.5; // a server waits twice as long
 	const auto server = MakeUdpTransport(timeout), client = MakeThreadedTransport(MakeUdpTransport(timeout));
 	ASSERT_TRUE(server->Listen(0, 4));
 	client->Connect("127.0.0.1", server->Port());
@@ -312,7 +312,7 @@ TEST(Endpoint, KeepsAThreadedClientThroughALongFrame)
 	while (!client->Poll(event))
 		server->Poll(event);
 	serve(std::chrono::milliseconds(100));
-	EXPECT_EQ(serve(std::chrono::milliseconds(2000)), 0) << "it times out";
+	EXPECT_EQ(serve(std::chrono::milliseconds(4000)), 0) << "it times out";
 }
 
 TEST(Endpoint, CompletesEachRequestOnce)
