@@ -425,14 +425,20 @@ bool PlayerCharacterController::ClickObject(const SceneObject &object)
 
 void PlayerCharacterController::HandleHold(Vector2 screenPoint)
 {
-	// Indoors, a chest or door comes before the see-through walls in front of it.
-	const bool isIndoors = IsUnderRoof();
+	// Indoors, the roof and walls between the camera and the player are see-through: what is behind them comes first.
+	constexpr float floorTolerance = 0.3f; // metres
+	const float feet = Character().MovementTransform().Position().y;
+	const float seeThroughDistance = IsUnderRoof() ? CacheGameplayCameraControls()->CurrentDistance() : 0.0f;
 	BuildingEntity *held = nullptr;
 	for (const QueryHit &hit : Pick(screenPoint, Game().GetTargetLayerMask()))
-		if (BuildingEntity *building = BuildingMaterial::BuildingOf(*hit.Object());
-			building && !building->IsDead() &&
-			(!held || (isIndoors && !held->Activatable() && building->Activatable())))
-			held = building;
+	{
+		BuildingEntity *building = BuildingMaterial::BuildingOf(*hit.Object());
+		if (!building || building->IsDead())
+			continue;
+		held = building;
+		if (building->Activatable() || hit.distance >= seeThroughDistance || hit.point.y < feet + floorTolerance)
+			break;
+	}
 	if (!held)
 		return;
 	LockTarget(*held, TargetActionType::Undefined);

@@ -106,6 +106,11 @@ TEST(Placement, APlayerClicksTheirWayThroughTheDoorOntoABuiltFloor)
 	}
 	yard.Click("Chest", 1.0f);
 	EXPECT_TRUE(yard.guest->scenes.Find("CurrentStorage")) << "not the menu of the roof";
+	yard.Press(Key::Escape);
+	yard.Controller().CacheGameplayCameraControls()->yRotation = 270.0f;
+	yard.Run(0.5f);
+	yard.Click("Wall", 1.0f);
+	EXPECT_EQ(yard.Controller().TargetBuildingEntity(), yard.Find("Wall")) << "not the roof";
 }
 
 TEST(Placement, AClickInsideTheFrameOfAFreePlaceMovesTheGhostThere)
