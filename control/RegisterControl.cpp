@@ -21,8 +21,9 @@ namespace Talvaro
 void RegisterControl()
 {
 	RegisterClasses<NearbyEntityDetector, Player, PlayerCharacterController, ShooterPlayerCharacterController>();
-	RegisterClasses<ActivateButtonActivator, ExitVehicleActivator, LootButtonActivator, PickUpButtonActivator,
-					PointClickButtonActivator, ReloadButtonActivator, ShooterButtonActivator, ZoomButtonActivator>();
+	RegisterClasses<ActivateButtonActivator, BuildAimActivator, ExitVehicleActivator, LootButtonActivator,
+					PickUpButtonActivator, PointClickButtonActivator, ReloadButtonActivator, ShooterButtonActivator,
+					ZoomButtonActivator>();
 	RegisterClasses<CameraViewChanger, FollowCamera, FollowCameraControls, ResponsiveCamera>();
 	RegisterClasses<InputSettingManager, MobileInputButton, MobileMovementJoystick, MobilePinchArea,
 					MobileSwipeAndPinchArea, MobileSwipeArea>();

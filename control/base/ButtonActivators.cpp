@@ -2,10 +2,12 @@
 
 #include "character/inventory/EquipWeapons.h"
 #include "control/base/NearbyEntityDetector.h"
+#include "control/input/InputManager.h"
 #include "control/pointclick/PlayerCharacterController.h"
 #include "control/shooter/ShooterPlayerCharacterController.h"
 #include "core/items/ZoomWeaponAbility.h"
 #include "engine/core/object/Describe.h"
+#include "ui/character/hotkeys/UICharacterHotkeys.h"
 #include "world/buildings/BuildingEntity.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/npcs/NpcEntity.h"
@@ -46,6 +48,8 @@ void ActivateButtonActivator::Describe(ClassInfo<ActivateButtonActivator> &c)
 
 bool ActivateButtonActivator::CanActivate() const
 {
+	if (UICharacterHotkeys::UsingHotkey() && !InputManager::IsMobile()) // the key ends the aim
+		return false;
 	if (const BasePlayerCharacterEntity *character = BasePlayerCharacterController::GetOwningCharacter();
 		character && character->WarpingPortal())
 		return true;
@@ -93,6 +97,17 @@ bool ZoomButtonActivator::CanActivate() const
 {
 	const auto *shooter = dynamic_cast<ShooterPlayerCharacterController *>(BasePlayerCharacterController::Singleton());
 	return shooter && dynamic_cast<ZoomWeaponAbility *>(shooter->WeaponAbility());
+}
+
+void BuildAimActivator::Describe(ClassInfo<BuildAimActivator> &c)
+{
+	c.Base<ButtonActivator>();
+}
+
+bool BuildAimActivator::CanActivate() const
+{
+	const BasePlayerCharacterController *controller = BasePlayerCharacterController::Singleton();
+	return controller && controller->ConstructingBuildingEntity() && UICharacterHotkeys::UsingHotkey();
 }
 
 void ExitVehicleActivator::Describe(ClassInfo<ExitVehicleActivator> &c)

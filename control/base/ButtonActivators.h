@@ -58,6 +58,14 @@ public:
 	bool CanActivate() const override;
 };
 
+// A building is being aimed, and has no dialog yet.
+class BuildAimActivator : public ButtonActivator
+{
+public:
+	static void Describe(ClassInfo<BuildAimActivator> &c);
+	bool CanActivate() const override;
+};
+
 class ExitVehicleActivator : public ButtonActivator
 {
 public:

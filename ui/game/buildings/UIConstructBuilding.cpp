@@ -1,6 +1,7 @@
 #include "ui/game/buildings/UIConstructBuilding.h"
 
 #include "control/base/BasePlayerCharacterController.h"
+#include "world/buildings/BuildingArea.h"
 #include "world/buildings/BuildingEntity.h"
 
 namespace Talvaro
@@ -22,6 +23,7 @@ void UIConstructBuilding::Describe(ClassInfo<UIConstructBuilding> &c)
 	c.Base<UIBase>();
 	c.Field("textTitle", &UIConstructBuilding::textTitle);
 	c.Field("textCannotBuild", &UIConstructBuilding::textCannotBuild);
+	c.Field("buttonTurn", &UIConstructBuilding::buttonTurn);
 	c.Method("OnClickConfirmBuild", &UIConstructBuilding::OnClickConfirmBuild);
 	c.Method("OnClickCancelBuild", &UIConstructBuilding::OnClickCancelBuild);
 	c.Method("OnClickRotate", &UIConstructBuilding::OnClickRotate);
@@ -60,6 +62,9 @@ void UIConstructBuilding::OnUpdate()
 {
 	const BuildingEntity *ghost = CurrentGhost();
 	textCannotBuild.SetActive(ghost && !ghost->CanBuild());
+	const BuildingArea *area = ghost ? ghost->GetBuildingArea() : nullptr;
+	if (buttonTurn)
+		buttonTurn->SetInteractable(!area || !area->snapBuildingObject);
 }
 
 }

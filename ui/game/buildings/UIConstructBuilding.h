@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/ui/widgets/Control.h"
 #include "ui/framework/panels/UIBase.h"
 #include "ui/framework/widgets/TextWrapper.h"
 
@@ -14,6 +15,7 @@ public:
 
 	TextRef textTitle;
 	TextRef textCannotBuild; // shown while the ghost can't stand where it is
+	Ref<Control> buttonTurn; // disabled where the area decides the direction
 
 	void Show() override;
 	void OnClickConfirmBuild();
