@@ -272,7 +272,6 @@ TEST_F(Play, Online)
 	game->Fill("RegisterWindow/Confirmation", "lovelace1");
 	game->Click("RegisterWindow/Register");
 	game->WaitFor("LoginWindow/Registered");
-	game->Fill("LoginWindow/Username", "ada");
 	game->Fill("LoginWindow/Password", "lovelace1");
 	game->Click("LoginWindow/LogIn");
 	CreateCharacter();
