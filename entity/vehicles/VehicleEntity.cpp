@@ -100,10 +100,12 @@ BaseGameEntity *VehicleEntity::Passenger(std::uint8_t seatIndex) const
 	if (!id)
 		return nullptr;
 	Ref<BaseGameEntity> &cached = passengers[seatIndex];
-	BaseGameEntity *passenger = cached;
-	if (!passenger || passenger->GetObjectId() != id)
-		cached = passenger = Manager() ? Manager()->Find<BaseGameEntity>(id) : nullptr;
-	return passenger;
+	if (BaseGameEntity *passenger = cached; passenger && passenger->GetObjectId() == id)
+		return passenger;
+	BaseGameEntity *passenger = Manager() ? Manager()->Find<BaseGameEntity>(id) : nullptr;
+	// A vehicle that a server lets drive itself would ask itself for its speed without end.
+	cached = passenger && !passenger->Get<IVehicleEntity>() ? passenger : nullptr;
+	return cached;
 }
 
 const BaseGameEntity *VehicleEntity::LocalDriver() const

@@ -251,6 +251,10 @@ TEST_F(VehicleTest, RejectsInvalidRequests)
 	world.Run(0.3f);
 	ASSERT_EQ(Cart(guest).GetPassengingVehicle().objectId, cart);
 	EXPECT_FALSE(Cart(guest).PassengingVehicleEntity());
+	Cart(host).SetPassenger(0, Cart(host));
+	world.Run(0.3f);
+	EXPECT_FALSE(Cart(guest).Passenger(0));
+	EXPECT_FALSE(Cart(host).CanMove());
 }
 
 }
