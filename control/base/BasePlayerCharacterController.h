@@ -167,7 +167,7 @@ private:
 
 	Ref<BuildingEntity> constructingBuildingEntity;
 	Ref<const BuildingEntity> constructingPrefab;
-	std::string buildingItemId; // of the item being placed; empty while it is only aimed
+	std::string buildingItemId;    // of the item being placed; empty while it is only aimed
 	std::string queuedEquipmentId; // of the item to put on or take off once the current action has ended
 
 	// Unscaled times.

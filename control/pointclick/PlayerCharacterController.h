@@ -155,7 +155,7 @@ private:
 	bool isLeftHandAttacking = false; // the hand of the next attack or skill
 	bool isSprinting = false;
 	bool isTurningCamera = false;
-	bool wasAttacked = false;   // at the last press of "FindEnemy"
+	bool wasAttacked = false; // at the last press of "FindEnemy"
 };
 
 }

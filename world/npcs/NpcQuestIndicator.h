@@ -18,9 +18,9 @@ public:
 
 	Ref<SceneObject> haveInProgressQuestIndicator, haveNewQuestIndicator;
 	Ref<SceneObject> doneLook, undoneLook; // of a quest in progress: can it be handed in?
-	float updateWithinRange = 30.0f; // metres; farther away both marks are hidden
-	float updateRepeatRate = 0.5f;   // seconds of real time
-	Ref<NpcEntity> npcEntity;        // default: the one among its parents
+	float updateWithinRange = 30.0f;       // metres; farther away both marks are hidden
+	float updateRepeatRate = 0.5f;         // seconds of real time
+	Ref<NpcEntity> npcEntity;              // default: the one among its parents
 
 protected:
 	void OnCreate() override;

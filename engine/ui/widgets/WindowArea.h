@@ -19,9 +19,9 @@ public:
 
 	float top = 0.0f, right = 0.0f, bottom = 0.0f; // reserved along these edges
 	Vector2 corner{0.0f, 0.0f};                    // reserved at the top left
-	float hotbar =
-		0.0f; // of `bottom`, what cards and windows below the corner leave free: they rather cover the corner
-	Vector2 columnWidths{344.0f, 653.0f};          // of the widest windows anchored Left and Right
+	// The part of `bottom` that even tall cards and windows at the left leave free. They rather cover the corner.
+	float hotbar = 0.0f;
+	Vector2 columnWidths{344.0f, 653.0f}; // of the widest windows anchored Left and Right
 };
 
 }

@@ -22,7 +22,7 @@ public:
 	Ref<SceneObject> homeToken;   // the pin only shows while this object is active
 	// Holds the Warp button. Shown with the token to a living player who is also the server: nobody else can warp.
 	Ref<SceneObject> returnHome;
-	Ref<SceneObject> playerPin; // a child of the map's picture
+	Ref<SceneObject> playerPin;  // a child of the map's picture
 	Ref<LayoutRect> playerLabel; // at the top of the pin, else at its bottom, else hidden: place names stay readable
 	// Each child of the scene's object "Places" that has a text "PLACE_<map>_<child>" gets a label with that text.
 	Ref<SceneObject> placeLabelPrefab;
