@@ -187,6 +187,7 @@ void BasePlayerCharacterEntity::Respawn()
 {
 	if (!IsServer() || !IsDead())
 		return;
+	survival->CatchUpWithSun();
 	BaseCharacterEntity::Respawn();
 	if (BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton())
 		session->RespawnCharacter(*this);

@@ -39,11 +39,15 @@ void DayNightCycle::SetTime(float seconds)
 	isNight = !isDay;
 }
 
+float DayNightCycle::HalvesSinceSunrise() const
+{
+	return isDay ? tempDeltaTime / DayTimeSec : 1.0f + (tempDeltaTime - DayTimeSec) / NightTimeSec();
+}
+
 void DayNightCycle::ApplyLighting(SceneObject &object)
 {
 	constexpr float yaw = -45.0f;
-	const float pitch =
-		180.0f * (isDay ? tempDeltaTime / DayTimeSec : 1.0f + (tempDeltaTime - DayTimeSec) / NightTimeSec());
+	const float pitch = 180.0f * HalvesSinceSunrise();
 	sunSin = std::sin(pitch * std::numbers::pi_v<float> / 180.0f);
 	skyBlendingValue = 0.5f - std::tanh(5.0f * sunSin) * 0.5f;
 	rgbfloat = std::min(std::max(sunSin + 1.0f, DarkestRGB), 1.0f);

@@ -30,6 +30,8 @@ public:
 
 	float NightTimeSec() const { return DayTimeSec / nightTimeSpeed; }
 	float AdaySec() const { return DayTimeSec + NightTimeSec(); }
+	// In halves of the day: 0 at sunrise, 1 at sunset, below 2.
+	float HalvesSinceSunrise() const;
 
 	// Reports durations that are not positive, and replaces them.
 	void OnLoaded(const Json &json, Loader &loader) final;

@@ -39,9 +39,9 @@ void PlayerSurvival::Update()
 {
 	if (SunEntity *sun = Player().IsServer() ? SunEntity::Find(App()) : nullptr)
 	{
-		if (!std::exchange(hasStarted, true))
+		if (!sunTime)
 			StartAgeing(*sun);
-		UpdateAge(*sun);
+		CatchUpWithSun();
 		UpdateWaves(*sun);
 	}
 	if (Player().IsOwnerClient())
@@ -55,7 +55,11 @@ void PlayerSurvival::StartAgeing(SunEntity &sun)
 {
 	const int steps = std::max(TruncateToInt(Age()), 0) % (2 * AgeStepsPerHalfDay);
 	const float halves = static_cast<float>(steps) / AgeStepsPerHalfDay;
-	sun.RestoreClock(halves <= 1.0f ? halves * sun.DayTimeSec : sun.DayTimeSec + (halves - 1.0f) * sun.NightTimeSec());
+	const auto hasStarted = [](const PlayerSurvival *player) { return player->sunTime.has_value(); };
+	if (std::ranges::none_of(App().scenes.All<PlayerSurvival>(), hasStarted))
+		sun.RestoreClock(halves <= 1.0f ? halves * sun.DayTimeSec
+										: sun.DayTimeSec + (halves - 1.0f) * sun.NightTimeSec());
+	sunTime = sun.HalvesSinceSunrise();
 
 	// Marks the current wave as done, unless the player enters during its night or before the first wave.
 	const double periods = WavePeriods();
@@ -63,10 +67,13 @@ void PlayerSurvival::StartAgeing(SunEntity &sun)
 		lastWave = static_cast<int>(periods);
 }
 
-void PlayerSurvival::UpdateAge(const SunEntity &sun)
+void PlayerSurvival::CatchUpWithSun()
 {
-	// The remainder carries over, or the age would fall behind the sun by half a frame with every step.
-	ageProgress += DeltaTime() * AgeStepsPerHalfDay / (sun.isDay ? sun.DayTimeSec : sun.NightTimeSec());
+	const SunEntity *sun = SunEntity::Find(App());
+	if (!sun || !sunTime)
+		return;
+	const double now = sun->HalvesSinceSunrise(), previous = *std::exchange(sunTime, now);
+	ageProgress += (now - previous + (now < previous ? 2.0 : 0.0)) * AgeStepsPerHalfDay;
 	for (; ageProgress >= 1.0; ageProgress -= 1.0)
 		if (IncreaseAge(Player())) // the age counts as stat points, which it must not add to
 			Player().SetStatPoint(Saturate<std::int16_t>(Player().StatPoint() - 1));

@@ -28,12 +28,13 @@ public:
 
 	// Called by the entity in every frame that it is alive.
 	void Update();
+	// Server: ages the player up to the sun's time of day. The dead don't age, so a respawn begins with it.
+	void CatchUpWithSun();
 	// Owning client: looks up the HUD's objects by their names. Called once the HUD exists.
 	void FindHudObjects();
 
 private:
 	void StartAgeing(SunEntity &sun);
-	void UpdateAge(const SunEntity &sun);
 	void UpdateWaves(const SunEntity &sun);
 	double WavePeriods() const;
 
@@ -41,9 +42,9 @@ private:
 	void ItemCheck();
 
 	// Server.
-	bool hasStarted = false;
-	double ageProgress = 0.0;    // towards the next point, as a fraction
-	std::optional<int> lastWave; // none: the current period's wave is still due
+	std::optional<double> sunTime; // up to which the player has aged, in halves of the day; none: not started
+	double ageProgress = 0.0;      // towards the next point, as a fraction
+	std::optional<int> lastWave;   // none: the current period's wave is still due
 
 	// Owning client.
 	Ref<Text> dayText, positionText;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "engine/core/scene/Application.h"
 
@@ -37,8 +36,6 @@ SunEntity *SunEntity::Find(Application &app)
 
 void SunEntity::RestoreClock(float secondsSinceSunrise)
 {
-	if (!IsServer() || std::exchange(isClockRestored, true))
-		return;
 	SetTime(secondsSinceSunrise);
 	serverTime = tempDeltaTime;
 }

@@ -16,7 +16,7 @@ public:
 	// The sun of the peer's scene, or null.
 	static SunEntity *Find(Application &app);
 
-	// Server: sets the clock for the first player who enters this world. Later calls do nothing.
+	// Server.
 	void RestoreClock(float secondsSinceSunrise);
 
 protected:
@@ -30,8 +30,7 @@ private:
 	void OnServerTimeChange(bool isInitial, const float &time);
 
 	SyncField<float> serverTime;
-	bool isClockRestored = false; // server
-	float clockError = 0.0f;      // remote clients: seconds that are still to be slewed in
+	float clockError = 0.0f; // remote clients: seconds that are still to be slewed in
 };
 
 }

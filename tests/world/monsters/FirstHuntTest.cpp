@@ -122,7 +122,7 @@ TEST(FirstHunt, TheValleysCreaturesBehaveAsTheirKindAndTheNightFindsThePlayer)
 	TestSession session({.map = "Bellbrook", .startsHost = false});
 	auto &host = session.Add("Host");
 	const PeerScope onHost(host.App());
-	host.Character().attributes.Set(0, CharacterAttribute::Create(IdOf("Age"), 46)); // 24 s before dusk
+	host.Character().attributes.Set(0, CharacterAttribute::Create(IdOf("Age"), 48)); // 24 s before dusk
 	BasePlayerCharacterEntity &hero = *session.Enter(host, GameStartType::Host).Player();
 	const auto allOf = [&](const char *kind)
 	{

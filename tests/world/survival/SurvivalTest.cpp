@@ -101,6 +101,13 @@ TEST(SunEntity, TheFirstPlayerSetsTheClockAndGuestsSeeItsLight)
 		EXPECT_NEAR(Sky::Current(peer->App())->blend, 1.0f, 0.01f);
 		EXPECT_EQ(Sky::Current(peer->App())->ambient.g, 0.5f);
 	}
+	// An empty map takes over the time of the next player.
+	for (BasePlayerCharacterEntity *player : world.Host().App().scenes.All<BasePlayerCharacterEntity>())
+		player->NetworkDestroy();
+	world.Run(0.3f);
+	AddAgedHero(world, guest, 110);
+	world.Run(0.3f);
+	EXPECT_NEAR(SunEntity::Find(guest.App())->tempDeltaTime, 120.0f, 3.0f);
 }
 
 TEST(Sun, StartsAtSunsetIfPlacedBelowTheHorizon)
@@ -148,6 +155,30 @@ TEST(PlayerSurvival, AgesWithTheSunAndCallsItsWavesByNight)
 		EXPECT_EQ(monsters.size(), c.monsters);
 		for (const BaseMonsterCharacterEntity *monster : monsters)
 			EXPECT_TRUE(monster->Level() == 1 && !monster->useLootBag && !monster->IsDead());
+	}
+}
+
+TEST(PlayerSurvival, TheDeadCatchUpWithTheSunOnGettingUp)
+{
+	const struct
+	{
+		float seconds; // dead
+		int ageAfter;
+		std::size_t monsters;
+	} cases[] = {{10.0f, 140, 0}, {24.0f, 158, 1}, {85.0f, 140, 0}};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.seconds);
+		CombatWorld world({.files = SunnyArena(50, 2)});
+		auto &hero = AddAgedHero(world, world.Host(), 130);
+		world.Run(0.2f, 0.1f);
+		CombatWorld::Hit(hero, nullptr, 1000.0f);
+		world.Run(c.seconds, 0.1f);
+		EXPECT_EQ(hero.Survival().Age(), 130.0f);
+		hero.Respawn();
+		EXPECT_EQ(hero.Survival().Age(), static_cast<float>(c.ageAfter));
+		world.Run(0.3f, 0.1f);
+		EXPECT_EQ(world.Host().App().scenes.All<BaseMonsterCharacterEntity>().size(), c.monsters);
 	}
 }
 
