@@ -14,8 +14,7 @@ namespace Talvaro
 class Camera;
 
 // An orbit camera rig. Late in every frame it places itself behind its target at a given pitch, yaw and distance. It
-// can pull in front of walls, and fade what blocks the view while the target is under a roof. Without a target it holds
-// still.
+// can pull in front of walls, or fade them. Without a target it holds still.
 class FollowCamera : public Component
 {
 public:
@@ -52,7 +51,7 @@ public:
 	float wallHitRadius = 0.0f;
 	float wallHitRecoverySpeed = 0.0f; // with a radius: easing rate per second once the view is clear; 0: at once
 
-	// The obstacle fade, and the search for a roof.
+	// The obstacle fade, and the search for a roof. Outside, only layers fade that the wall spring lets through.
 	bool enableWallHitSpring2 = false;
 	LayerMask wallHitLayerMask2 = AllLayers;
 	Triggers wallHitQueryTriggerInteraction2 = Triggers::Ignore;

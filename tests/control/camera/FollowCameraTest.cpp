@@ -103,6 +103,7 @@ TEST_F(FollowCameraTest, FadesWallsOnlyUnderARoof)
 	const auto alpha = [&] { return wall.MaterialInstance()->GetColor().a; };
 	peer.Run(1.0);
 	EXPECT_EQ(alpha(), 1.0f);
+	EXPECT_GT(rig->Position().z, -0.5f);
 
 	SceneObject &roof = Add("TestRoof", {0.0f, 3.0f, 0.0f}, 13);
 	peer.Run(2.0);
@@ -121,6 +122,15 @@ TEST_F(FollowCameraTest, FadesWallsOnlyUnderARoof)
 	rig->Self().Destroy();
 	peer.Frame();
 	EXPECT_EQ(alpha(), 1.0f);
+}
+
+TEST_F(FollowCameraTest, PassesThroughWhatPlayersBuildAndFadesIt)
+{
+	SceneObject &behind = Add("TestWall", {0.0f, 0.0f, -0.5f}, 10), &beyond = Add("TestWall", {0.0f, 0.0f, -9.0f}, 10);
+	peer.Run(1.0);
+	EXPECT_NEAR(rig->Position().z, -6.0f, 0.01f);
+	EXPECT_FLOAT_EQ(behind.Get<Renderer>()->MaterialInstance()->GetColor().a, 0.3f);
+	EXPECT_EQ(beyond.Get<Renderer>()->MaterialInstance()->GetColor().a, 1.0f);
 }
 
 TEST_F(FollowCameraTest, ZoomsByAspectRatio)
