@@ -99,7 +99,8 @@ void BaseGameEntity::OnStart()
 	if (!sets)
 		return;
 	sets->update.Add(onUpdate, model, movementState.Value(), lastGroundedPosition, Self());
-	sets->lateUpdate.Add(onLateUpdate, textTitle, textTitleB, movementSecure, inputThrottle, localMovementState);
+	sets->lateUpdate.Add(onLateUpdate, textTitle, textTitleB, movementSecure, inputThrottle, localMovementState,
+						 movementState.Value(), extraMovementState.Value());
 	for (const auto &[set, phase] : {std::pair{&sets->update, UpdatePhase}, {&sets->lateUpdate, LateUpdatePhase}})
 	{
 		set->Add(entityComponents, componentPhases, passengingVehicle.Value());
@@ -271,7 +272,7 @@ void BaseGameEntity::EntityUpdate()
 {
 	UpdateMovementEnabled();
 
-	if (model && IsClient())
+	if (IsClient() && model)
 		if (auto *moveable = model->Type().Cast<IMoveableModel>(model))
 		{
 			moveable->SetMoveAnimationSpeedMultiplier(MoveAnimationSpeedMultiplier());

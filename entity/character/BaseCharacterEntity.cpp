@@ -207,6 +207,7 @@ void BaseCharacterEntity::MakeCaches()
 			equipment->SetEquipWeaponsModels();
 			equipment->SetEquipItemsModels();
 		}
+		model = CharacterModel();
 		for (BaseCharacterModel *shown : {CharacterModel(), FpsModel()})
 			if (shown)
 				shown->SetBuffs(buffs);
@@ -769,13 +770,12 @@ void BaseCharacterEntity::UpdateMovementEnabled()
 
 void BaseCharacterEntity::UpdateModels()
 {
-	modelManager->UpdatePassengingVehicle(PassengingVehicleType(), GetPassengingVehicle().seatIndex);
+	if (modelManager->UpdatePassengingVehicle(PassengingVehicleType(), GetPassengingVehicle().seatIndex))
+		model = CharacterModel();
 	modelManager->SetIsHide(CharacterModelManager::HideSetterEntity, Caches().IsHide);
-	BaseCharacterModel *active = CharacterModel();
-	model = active;
-	if (!IsClient())
+	if (!IsClient()) // a server's models stay out of its caches
 		return;
-	active->SetIsDead(IsDead());
+	CharacterModel()->SetIsDead(IsDead());
 	if (BaseCharacterModel *fps = FpsModel(); fps && fps->Self().IsActive())
 	{
 		fps->SetIsDead(IsDead());

@@ -49,6 +49,13 @@ Posture GetPosture(const BaseGameEntity &entity)
 	}
 }
 
+void PostureAdjustment::EntityLateUpdate()
+{
+	const Posture posture = GetPosture(CacheEntity());
+	if (posture != adjustedPosture)
+		adjustedPosture = AdjustTo(posture) ? std::optional(posture) : std::nullopt;
+}
+
 void MovementColliderAdjustment::Settings::Describe(ClassInfo<Settings> &c)
 {
 	c.Field("center", &Settings::center);
@@ -62,16 +69,12 @@ void MovementColliderAdjustment::Describe(ClassInfo<MovementColliderAdjustment> 
 	DescribeSettings(c);
 }
 
-void MovementColliderAdjustment::EntityLateUpdate()
+bool MovementColliderAdjustment::AdjustTo(Posture posture)
 {
-	const Posture posture = GetPosture(CacheEntity());
-	if (isAdjusted && posture == appliedPosture)
-		return;
-	isAdjusted = true;
-	appliedPosture = posture;
 	const Settings &settings = SettingsFor(*this, posture);
 	if (auto *capsule = Get<CapsuleCollider>())
 		capsule->SetShape(settings.center, settings.radius, settings.height, settings.direction);
+	return true;
 }
 
 void MovementTransformAdjustment::Settings::Describe(ClassInfo<Settings> &c)
@@ -86,14 +89,15 @@ void MovementTransformAdjustment::Describe(ClassInfo<MovementTransformAdjustment
 	c.Field("translateSpeed", &MovementTransformAdjustment::translateSpeed);
 }
 
-void MovementTransformAdjustment::EntityLateUpdate()
+bool MovementTransformAdjustment::AdjustTo(Posture posture)
 {
 	SceneObject *target = targetTransform;
 	if (!target)
-		return;
-	const Vector3 targetPosition = SettingsFor(*this, GetPosture(CacheEntity())).localPosition;
+		return true;
+	const Vector3 targetPosition = SettingsFor(*this, posture).localPosition;
 	if (target->LocalPosition() != targetPosition)
 		target->SetLocalPosition(MoveTowards(target->LocalPosition(), targetPosition, translateSpeed * DeltaTime()));
+	return target->LocalPosition() == targetPosition;
 }
 
 }

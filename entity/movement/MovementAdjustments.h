@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "engine/physics/collision/Colliders.h"
 #include "entity/base/BaseGameEntityComponent.h"
 
@@ -16,8 +18,22 @@ enum class Posture
 };
 Posture GetPosture(const BaseGameEntity &entity);
 
+// Base class of the adjustments, which do nothing while the posture stays the same.
+class PostureAdjustment : public BaseGameEntityComponent<BaseGameEntity>
+{
+public:
+	unsigned GetUpdatePhases() const override { return LateUpdatePhase; }
+	void EntityLateUpdate() final;
+
+private:
+	// Called every frame until it returns true.
+	virtual bool AdjustTo(Posture posture) = 0;
+
+	std::optional<Posture> adjustedPosture;
+};
+
 // Resizes the capsule collider on the same object to fit the posture.
-class MovementColliderAdjustment : public BaseGameEntityComponent<BaseGameEntity>
+class MovementColliderAdjustment : public PostureAdjustment
 {
 public:
 	struct Settings
@@ -32,16 +48,12 @@ public:
 
 	Settings standSettings, crouchSettings, crawlSettings, swimSettings;
 
-	unsigned GetUpdatePhases() const override { return LateUpdatePhase; }
-	void EntityLateUpdate() override;
-
 private:
-	bool isAdjusted = false;
-	Posture appliedPosture = Posture::Stand;
+	bool AdjustTo(Posture posture) override;
 };
 
 // Moves a child object, such as the camera target, to a local position that depends on the posture.
-class MovementTransformAdjustment : public BaseGameEntityComponent<BaseGameEntity>
+class MovementTransformAdjustment : public PostureAdjustment
 {
 public:
 	struct Settings
@@ -55,8 +67,8 @@ public:
 	float translateSpeed = 5.0f; // units per second
 	Settings standSettings, crouchSettings, crawlSettings, swimSettings;
 
-	unsigned GetUpdatePhases() const override { return LateUpdatePhase; }
-	void EntityLateUpdate() override;
+private:
+	bool AdjustTo(Posture posture) override;
 };
 
 }

@@ -78,15 +78,16 @@ void CharacterModelManager::SwitchModel(BaseCharacterModel *nextModel)
 	nextModel->SwitchModel(previous);
 }
 
-void CharacterModelManager::UpdatePassengingVehicle(const VehicleType *vehicleType, std::uint8_t seatIndex)
+bool CharacterModelManager::UpdatePassengingVehicle(const VehicleType *vehicleType, std::uint8_t seatIndex)
 {
 	if (vehicleType == dirtyVehicleType && (!vehicleType || seatIndex == dirtySeatIndex))
-		return;
+		return false;
 	dirtyVehicleType = vehicleType;
 	dirtySeatIndex = seatIndex;
 	ActiveModel(); // a character that spawns in a seat: the main model has the equipment
 	BaseCharacterModel *seatModel = vehicleType ? FindSeatModel(vehicleType, seatIndex) : nullptr;
 	SwitchModel(seatModel ? seatModel : MainModel());
+	return true;
 }
 
 void CharacterModelManager::SetIsHide(std::uint8_t setter, bool isHide)

@@ -47,8 +47,8 @@ public:
 	bool IsInControl(const BaseCharacterModel &model) const;
 
 	void SwitchModel(BaseCharacterModel *nextModel);
-	// Call every frame; the type is null while the character is not riding.
-	void UpdatePassengingVehicle(const VehicleType *vehicleType, std::uint8_t seatIndex);
+	// Call every frame; the type is null while the character is not riding. Returns whether the seat has changed.
+	bool UpdatePassengingVehicle(const VehicleType *vehicleType, std::uint8_t seatIndex);
 
 	// Hiding wins over the first-person view. The first-person model is active exactly while that view is on.
 	bool IsHide() const { return hideStates.any(); }

@@ -26,7 +26,7 @@ NetworkIdentity::~NetworkIdentity()
 		if (list)
 			list->identity = nullptr;
 	if (isSpawned)
-		replication->objects->OnObjectDestroyed(*this);
+		objects->OnObjectDestroyed(*this);
 }
 
 void NetworkIdentity::Describe(ClassInfo<NetworkIdentity> &c)
@@ -69,7 +69,7 @@ bool NetworkBehaviour::IsClient() const
 
 NetworkGameManager *NetworkIdentity::Manager() const
 {
-	return App().Get<NetworkObjects>().manager;
+	return (objects ? *objects : App().Get<NetworkObjects>()).manager;
 }
 
 bool NetworkIdentity::IsServer() const
@@ -90,8 +90,10 @@ bool NetworkIdentity::IsOwnerClient() const
 		return false;
 	if (isOwnerClient)
 		return true;
+	if (owner == NoConnection)
+		return false;
 	const NetworkGameManager *manager = Manager();
-	return owner != NoConnection && manager && manager->IsClient() && manager->LocalConnection() == owner;
+	return manager && manager->IsClient() && manager->LocalConnection() == owner;
 }
 
 int NetworkIdentity::ObserverCount() const
@@ -129,7 +131,8 @@ void NetworkIdentity::SetUp()
 	std::size_t key = templateId;
 	for (const NetworkBehaviour *behaviour : behaviours)
 		key = key * 31 + std::hash<const ClassType *>()(&behaviour->Type());
-	auto &known = App().Get<NetworkObjects>().Layout(key);
+	objects = &App().Get<NetworkObjects>();
+	auto &known = objects->Layout(key);
 	NetworkSetup setup(*this, known);
 	for (NetworkBehaviour *behaviour : behaviours)
 	{
@@ -141,13 +144,12 @@ void NetworkIdentity::SetUp()
 	replication = std::make_unique<Replication>();
 	replication->lastSentTime.assign(fields.size(), -1e9);
 	replication->revisions.assign(fields.size(), 0);
-	replication->objects = &App().Get<NetworkObjects>();
 	NetworkObjects::RegisterTransform(*this);
 	for (const NetworkBehaviour *behaviour : behaviours)
 		if (WorkingSets *sets = behaviour ? App().GetUpdateScheduler().FindWorkingSets(*behaviour) : nullptr)
 		{
-			sets->update.Add(owner, isSpawned, replication, replication->observers);
-			sets->lateUpdate.Add(owner, isSpawned);
+			sets->update.Add(owner, objects, isSpawned, replication, replication->observers);
+			sets->lateUpdate.Add(owner, objects, isSpawned);
 			if (const NetworkTransform *transform = replication->transform)
 				sets->lateUpdate.Add(transform->ownerCanSend);
 		}
@@ -195,7 +197,7 @@ void NetworkIdentity::FieldChanged(std::uint8_t index)
 	const std::uint64_t bit = std::uint64_t{1} << index;
 	const bool isOwnerWritten = layout->ownerWrittenFields & bit;
 	Replication &r = *replication;
-	if (r.objects->IsServer())
+	if (objects->IsServer())
 	{
 		r.fromOwner &= ~bit;
 		if (isOwnerWritten && owner != NoConnection)
@@ -206,7 +208,7 @@ void NetworkIdentity::FieldChanged(std::uint8_t index)
 	else
 		return;
 	r.dirty |= bit;
-	r.objects->Queue(*this);
+	objects->Queue(*this);
 }
 
 // List operations are serialized immediately: the element may change or be removed before the frame ends.
@@ -227,7 +229,7 @@ void NetworkIdentity::ListChanged(SyncListBase &list, ListOperation operation, i
 		else
 			r.listsForOthers.Append(std::span(r.listsForOwner.Bytes()).subspan(before));
 	}
-	App().Get<NetworkObjects>().Queue(*this);
+	objects->Queue(*this);
 }
 
 void NetworkIdentity::WriteFields(NetWriter &writer, std::uint64_t fieldMask, bool hasRevisions) const
@@ -308,9 +310,8 @@ void NetworkIdentity::SendCall(std::uint8_t function, const NetWriter &arguments
 		for (NetworkBehaviour *behaviour : behaviours)
 			if (behaviour)
 				behaviour->OnBeforeServerCall();
-	auto &objects = App().Get<NetworkObjects>();
-	objects.onCallSent(layout->functions[function].name, arguments);
-	objects.SendCall(*this, layout->functions[function], function, arguments);
+	objects->onCallSent(layout->functions[function].name, arguments);
+	objects->SendCall(*this, layout->functions[function], function, arguments);
 }
 
 }

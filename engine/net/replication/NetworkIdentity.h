@@ -127,6 +127,7 @@ private:
 
 	ObjectId id;
 	ConnectionId owner = NoConnection;
+	NetworkObjects *objects = nullptr; // set by SetUp
 	std::uint32_t templateId = 0;
 	bool isSpawned = false;
 	bool isDespawning = false;

@@ -340,7 +340,7 @@ void NetworkObjects::SendAgain(const SyncFieldBase &field)
 	if (!identity || !identity->isSpawned)
 		return;
 	identity->replication->dirty |= std::uint64_t{1} << field.index;
-	identity->replication->objects->Queue(*identity);
+	identity->objects->Queue(*identity);
 }
 
 void NetworkObjects::SendReliably(const SyncFieldBase &field)

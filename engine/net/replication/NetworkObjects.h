@@ -49,7 +49,6 @@ struct NetworkIdentity::Replication
 	std::uint64_t fromOwner = 0;      // fields last written by the owner's client, which are not echoed to it
 	std::vector<double> lastSentTime; // per field
 	bool isQueued = false;
-	NetworkObjects *objects = nullptr;
 	NetworkTransform *transform = nullptr; // valid while its field is registered
 	std::uint8_t transformField = 0;
 

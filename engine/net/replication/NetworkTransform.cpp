@@ -149,11 +149,13 @@ void NetworkTransform::OnSampleReceived(bool isInitial)
 	}
 	hasSampleWhileDisabled = !IsRunning();
 	appliedTeleportCount = value.teleportCount;
+	if (IsServer() && !IsClient())
+		return SnapToSample();
 	PlanInterpolation();
 	// Samples that are rare lie further apart.
 	const double maxDistance = snapDistance * std::max(1.0, sampleInterval / sendInterval);
 	if (isInitial || isTeleport || !IsRunning() || Distance(Position(), value.position) > maxDistance ||
-		(IsServer() && !IsClient()) || (IsOwnerClient() && !ownerInterpolates))
+		(IsOwnerClient() && !ownerInterpolates))
 		return SnapToSample();
 	from = {Position(), Rotation()};
 	transformVersion = Self().TransformVersion();

@@ -1,8 +1,10 @@
 #include "engine/net/transport/LanDiscovery.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <set>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -82,13 +84,13 @@ public:
 		sendto(handle, writer.Bytes().data(), writer.Size(), 0, reinterpret_cast<const sockaddr *>(&to), sizeof to);
 	}
 
-	// Non-blocking: returns false if no datagram is waiting.
-	bool Receive(sockaddr_in &from, std::vector<std::uint8_t> &bytes) const
+	// Non-blocking: returns false if no datagram is waiting. `datagram` is valid until the next call.
+	bool Receive(sockaddr_in &from, std::span<const std::uint8_t> &datagram)
 	{
-		bytes.resize(2048);
 		socklen_t length = sizeof from;
-		const auto size = recvfrom(handle, bytes.data(), bytes.size(), 0, reinterpret_cast<sockaddr *>(&from), &length);
-		bytes.resize(static_cast<std::size_t>(std::max<ssize_t>(size, 0)));
+		const auto size =
+			recvfrom(handle, buffer.data(), buffer.size(), 0, reinterpret_cast<sockaddr *>(&from), &length);
+		datagram = std::span(buffer).first(static_cast<std::size_t>(std::max<ssize_t>(size, 0)));
 		return size >= 0;
 	}
 
@@ -98,6 +100,8 @@ public:
 
 private:
 	int handle;
+	// A large allocation in every frame would make the allocator tidy up all small ones each time.
+	std::array<std::uint8_t, 2048> buffer;
 };
 
 LanDiscovery::LanDiscovery() = default;
@@ -148,7 +152,7 @@ void LanDiscovery::OnDestroy()
 void LanDiscovery::OnUpdate()
 {
 	sockaddr_in from{};
-	std::vector<std::uint8_t> bytes;
+	std::span<const std::uint8_t> bytes;
 	for (int i = 0; server && i < maxDatagramsPerFrame && server->Receive(from, bytes); ++i)
 	{
 		NetReader query(bytes);
