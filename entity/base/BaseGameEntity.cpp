@@ -1,5 +1,7 @@
 #include "entity/base/BaseGameEntity.h"
 
+#include <bit>
+
 #include "core/game/GameInstance.h"
 #include "core/util/DevExtUtils.h"
 #include "engine/core/object/Describe.h"
@@ -53,13 +55,20 @@ void BaseGameEntity::SetUpdatePhases(const IGameEntityComponent &component, unsi
 	componentPhases |= std::uint64_t{phases} << index * PhaseBits;
 }
 
-// Iterates by index because a callback may add or remove components.
+// Iterates by index because a callback may add or remove components. Few of them are due in any phase, so the others
+// are skipped without a look at each.
 template <class F> void BaseGameEntity::ForEachEnabledComponent(unsigned phase, F &&callback)
 {
-	const auto isDue = [&](std::size_t i)
-	{ return i >= ComponentsWithPhases || componentPhases >> i * PhaseBits & phase; };
-	for (std::size_t i = 0; i < entityComponents.size(); ++i)
-		if (isDue(i) && entityComponents[i]->IsComponentEnabled())
+	constexpr std::uint64_t firstBits = 0x1249249249249249; // of each component
+	const auto firstDue = [&](std::size_t from)
+	{
+		if (from >= ComponentsWithPhases)
+			return from;
+		const std::uint64_t due = (componentPhases & firstBits * phase) >> from * PhaseBits;
+		return due ? from + static_cast<std::size_t>(std::countr_zero(due)) / PhaseBits : ComponentsWithPhases;
+	};
+	for (std::size_t i = firstDue(0); i < entityComponents.size(); i = firstDue(i + 1))
+		if (entityComponents[i]->IsComponentEnabled())
 			callback(*entityComponents[i]);
 }
 

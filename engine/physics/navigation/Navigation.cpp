@@ -1,6 +1,7 @@
 #include "engine/physics/navigation/Navigation.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include <DetourNode.h>
@@ -289,10 +290,10 @@ void Navigation::Impl::FindPolygonPath(dtPolyRef from, Vector3 start, Vector3 go
 
 	const dtNavMeshQuery &query = mesh->Query();
 	int count = 0;
-	found.polygons.resize(MaxPathPolygons);
+	std::array<dtPolyRef, MaxPathPolygons> polygons; // not a vector, which would clear them all for every path
 	const dtStatus status =
-		query.findPath(from, last, &start.x, &found.end.x, &filter, found.polygons.data(), &count, MaxPathPolygons);
-	found.polygons.resize(static_cast<std::size_t>(count));
+		query.findPath(from, last, &start.x, &found.end.x, &filter, polygons.data(), &count, MaxPathPolygons);
+	found.polygons.assign(polygons.begin(), polygons.begin() + count);
 	if (count == 0)
 		return;
 	found.status = isNear ? PathStatus::Complete : PathStatus::Partial;
