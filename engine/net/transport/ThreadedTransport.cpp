@@ -7,14 +7,19 @@
 #include <utility>
 #include <vector>
 
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
+
 namespace Talvaro
 {
 
 namespace
 {
 
-// Waking up for every datagram would cost more: each service call walks through all links.
-constexpr std::chrono::milliseconds workerPollInterval{2};
+// The worker reads no more often than this: in a crowd, waking up for every datagram would cost more, since each
+// service call walks through all links.
+constexpr int minReadInterval = 2; // milliseconds
 // In a flood the worker hands over what it has read, and sends what is waiting, after this many events.
 constexpr std::size_t eventsPerRound = 2048;
 // While the inbox is this full the worker stops reading, so a flood cannot fill the memory. A flooder must not reach it
@@ -59,7 +64,11 @@ class ThreadedTransport final : public Transport
 {
 public:
 	ThreadedTransport(std::unique_ptr<Transport> value, double seconds) : inner(std::move(value)), maxStall(seconds) {}
-	~ThreadedTransport() override { Stop(); }
+	~ThreadedTransport() override
+	{
+		Stop();
+		close(wakeUp);
+	}
 
 	bool Listen(int wantedPort, int maxLinks) override
 	{
@@ -91,12 +100,13 @@ public:
 	{
 		if (pending.records.empty())
 			return;
-		{
-			std::unique_lock lock(mutex);
-			outboxTaken.wait(lock, [this] { return outbox.bytes.size() < maxOutboxBytes; });
-			outbox.TakeAll(pending);
-		}
-		hasWork.notify_one();
+		std::unique_lock lock(mutex);
+		outboxTaken.wait(lock, [this] { return outbox.bytes.size() < maxOutboxBytes; });
+		const bool isWorkerAwake = !outbox.records.empty();
+		outbox.TakeAll(pending);
+		lock.unlock();
+		if (!isWorkerAwake)
+			eventfd_write(wakeUp, 1);
 	}
 
 	bool Poll(Event &event) override
@@ -137,7 +147,7 @@ public:
 				const std::lock_guard lock(mutex);
 				isStopping = true;
 			}
-			hasWork.notify_one();
+			eventfd_write(wakeUp, 1);
 			worker.join();
 		}
 		inner->Stop();
@@ -216,8 +226,12 @@ private:
 			std::unique_lock lock(mutex);
 			const bool hasMoreToRead = received.records.size() == eventsPerRound;
 			inbox.TakeAll(received);
-			if (!hasMoreToRead)
-				hasWork.wait_for(lock, workerPollInterval, [this] { return isStopping || !outbox.records.empty(); });
+			if (!hasMoreToRead && !isStopping && outbox.records.empty())
+			{
+				lock.unlock();
+				WaitForWork();
+				lock.lock();
+			}
 			commands.TakeAll(outbox);
 			const auto now = std::chrono::steady_clock::now();
 			if (std::exchange(wasPolled, false))
@@ -249,6 +263,20 @@ private:
 				received.Push({event.kind, event.reason, event.link}, event.data);
 			}
 		}
+	}
+
+	// Returns when there is something to send, or, after a rest, something to read.
+	void WaitForWork()
+	{
+		pollfd waited[] = {{wakeUp, POLLIN, 0}, {-1, POLLIN, 0}};
+		if (poll(waited, 1, minReadInterval) == 0)
+		{
+			const IdleWait idle = inner->GetIdleWait();
+			waited[1].fd = idle.socket;
+			poll(waited, 2, idle.milliseconds);
+		}
+		if (eventfd_t ignored; waited[0].revents != 0)
+			eventfd_read(wakeUp, &ignored);
 	}
 
 	void Execute(RecordQueue<Command> &commands)
@@ -286,7 +314,8 @@ private:
 
 	// Shared, under the mutex.
 	std::mutex mutex;
-	std::condition_variable hasWork, outboxTaken;
+	std::condition_variable outboxTaken;
+	const int wakeUp = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK); // signalled for an outbox that was empty, and to stop
 	RecordQueue<Command> outbox;
 	RecordQueue<Received> inbox;
 	bool isStopping = false, wasPolled = false;

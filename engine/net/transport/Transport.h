@@ -74,6 +74,14 @@ public:
 	virtual void Flush() {}
 	// Returns false if no event is pending.
 	virtual bool Poll(Event &event) = 0;
+	// What a thread may wait for after Poll has returned false: until `socket` is readable, but no longer than until
+	// the next timer is due. By default it must not wait.
+	struct IdleWait
+	{
+		int socket = -1;
+		int milliseconds = 0;
+	};
+	virtual IdleWait GetIdleWait() const { return {}; }
 	// Closes a link gracefully, once its reliable packets are delivered or after a short timeout. Only the remote peer
 	// gets an event.
 	virtual void Disconnect(LinkId link) = 0;

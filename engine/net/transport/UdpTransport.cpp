@@ -199,6 +199,18 @@ public:
 		}
 	}
 
+	IdleWait GetIdleWait() const override
+	{
+		if (!host || lookup.valid())
+			return {};
+		IdleWait wait{host->socket, timeoutCheckInterval};
+		const std::uint32_t now = enet_time_get();
+		for (ENetPeer &peer : std::span(host->peers, host->peerCount))
+			if (!enet_list_empty(&peer.sentReliableCommands)) // retransmitted at nextTimeout
+				wait.milliseconds = std::clamp(static_cast<int>(peer.nextTimeout - now), 0, wait.milliseconds);
+		return wait;
+	}
+
 	void Disconnect(LinkId link) override
 	{
 		std::erase(timedOut, link);
