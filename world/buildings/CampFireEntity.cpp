@@ -75,17 +75,18 @@ void CampFireEntity::SetExtraData(std::string value)
 	OnItemsChanged();
 }
 
+bool CampFireEntity::HasFuel(const ItemList &items) const
+{
+	return std::ranges::none_of(convertItems, [](const ConvertItem &rule) { return rule.isFuel && rule.item.item; }) ||
+		   std::any_of(items.begin(), items.end(),
+					   [this](const Shared<CharacterItem> &item) { return RuleFor(item.get(), true); });
+}
+
 // --- Server
 
 bool CampFireEntity::CanTurnOn() const
 {
-	if (IsDead() || (isFarm && shownEntity && !FarmData().empty()))
-		return false;
-	if (std::ranges::none_of(convertItems, [](const ConvertItem &rule) { return rule.isFuel && rule.item.item; }))
-		return true;
-	const ItemList &items = StoredItems();
-	return std::any_of(items.begin(), items.end(),
-					   [this](const Shared<CharacterItem> &item) { return RuleFor(item.get(), true); });
+	return !IsDead() && !(isFarm && shownEntity && !FarmData().empty()) && HasFuel(StoredItems());
 }
 
 void CampFireEntity::TurnOn()

@@ -40,6 +40,8 @@ public:
 	void PrepareRelatesData() override;
 	bool IsTurnOn() const { return isTurnOn; }
 	float TurnOnElapsed() const { return turnOnElapsed; } // seconds
+	// Whether a stack of these items, which the building holds, is long enough to burn. True if it needs no fuel.
+	bool HasFuel(const ItemList &items) const;
 
 	// "255:12.5" for a fire that has burned 12.5 seconds, "0:0" for one that is out.
 	const std::string &ExtraData() const override;

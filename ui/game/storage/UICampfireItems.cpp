@@ -31,12 +31,13 @@ std::string ListInputs(const CampFireEntity &campFire, bool isFuel)
 	return names;
 }
 
-std::string HintFor(const CampFireEntity &campFire)
+std::string HintFor(const CampFireEntity &campFire, bool hasFuel)
 {
 	if (campFire.isFarm)
 		return Localize("UI_CAMPFIRE_HINT_FARM", ListInputs(campFire, false));
 	if (const std::string fuels = ListInputs(campFire, true); !fuels.empty())
-		return Localize("UI_CAMPFIRE_HINT_FIRE", fuels, ListInputs(campFire, false));
+		return Localize(hasFuel ? "UI_CAMPFIRE_HINT_FIRE" : "UI_CAMPFIRE_HINT_NO_FUEL", fuels,
+						ListInputs(campFire, false));
 	if (campFire.isWoori)
 		return Localize("UI_CAMPFIRE_HINT_PEN");
 	if (campFire.isStable)
@@ -54,6 +55,7 @@ void UICampfireItems::Describe(ClassInfo<UICampfireItems> &c)
 	c.Field("fireObjects", &UICampfireItems::fireObjects);
 	c.Field("farmObjects", &UICampfireItems::farmObjects);
 	c.Field("uiTextHint", &UICampfireItems::uiTextHint);
+	c.Field("buttonLight", &UICampfireItems::buttonLight);
 	c.Method("OnClickTurnOn", &UICampfireItems::OnClickTurnOn);
 	c.Method("OnClickTurnOff", &UICampfireItems::OnClickTurnOff);
 }
@@ -79,10 +81,14 @@ void UICampfireItems::UpdateUI()
 {
 	UIStorageItems::UpdateUI();
 	const CampFireEntity *campFire = CampFire();
-	if (!campFire)
+	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	if (!campFire || !player)
 		return;
 	uiTextTurnOnElapsed.SetText(FormatBurnTime(campFire->TurnOnElapsed()));
-	uiTextHint.SetText(HintFor(*campFire));
+	const bool hasFuel = campFire->HasFuel(player->StorageItems());
+	uiTextHint.SetText(HintFor(*campFire, hasFuel));
+	if (buttonLight)
+		buttonLight->SetInteractable(hasFuel && player->CanDoActions());
 	SwitchObjects(turnOnObjects, turnOffObjects, campFire->IsTurnOn());
 	SetActive(fireObjects, !campFire->isFarm && !campFire->convertItems.empty());
 	SetActive(farmObjects, campFire->isFarm);

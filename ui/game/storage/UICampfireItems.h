@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "engine/ui/widgets/Control.h"
 #include "ui/game/storage/UIStorageItems.h"
 
 namespace Talvaro
@@ -19,7 +20,8 @@ public:
 	std::vector<Ref<SceneObject>> turnOnObjects, turnOffObjects; // active while it burns, or while it doesn't
 	// Active for one that converts items and is no farm plot, or for a farm plot. A pen has neither.
 	std::vector<Ref<SceneObject>> fireObjects, farmObjects;
-	TextRef uiTextHint; // what to put in
+	TextRef uiTextHint;       // what to put in
+	Ref<Control> buttonLight; // disabled without fuel, and while the player is busy
 
 	CampFireEntity *CampFire() const;
 	void OnClickTurnOn();

@@ -129,7 +129,8 @@ TEST_F(StorageWindows, TheSelectionSurvivesABurningFire)
 	Open(stove);
 	Wait();
 	UICampfireItems &window = *Hud().uiBuildingCampfireItems;
-	driver.Click("CampfireStorage/Fire/Light");
+	const Vector2 lightPoint = driver.CenterOf("CampfireStorage/Light");
+	driver.Click("CampfireStorage/Light");
 	window.uiCharacterItemContainer->GetAllInChildren<UICharacterItem>().at(1)->OnClickSelect();
 	Wait(3.0f);
 
@@ -140,9 +141,21 @@ TEST_F(StorageWindows, TheSelectionSurvivesABurningFire)
 	stove.SetProcessingTime(25 * 3600 + 125);
 	Wait();
 	EXPECT_THAT(TextOf("CampfireStorage/Clock/Elapsed"), testing::StartsWith("01:02:0"));
-	driver.Click("CampfireStorage/Fire/PutOut");
+	driver.MoveTo(lightPoint); // a double click doesn't put it out again
+	driver.Down();
+	driver.Up();
+	Wait();
+	EXPECT_TRUE(window.CampFire()->IsTurnOn());
+	driver.Click("CampfireStorage/PutOut");
 	Wait();
 	EXPECT_FALSE(window.CampFire()->IsTurnOn());
+
+	const Control &light = *driver.Find("CampfireStorage/Light").Get<Control>();
+	EXPECT_TRUE(light.IsInteractable());
+	yard.Player().Storage().RequestMoveItemFromStorage(1, window.uiItemDialog->GetCharacterItem()->amount, -1);
+	Wait();
+	EXPECT_FALSE(light.IsInteractable());
+	EXPECT_THAT(TextOf("CampfireStorage/Hint"), testing::StartsWith("It needs fuel first: Wood"));
 }
 
 TEST_F(StorageWindows, TwoGuestsShareAFire)
@@ -168,8 +181,8 @@ TEST_F(StorageWindows, TwoGuestsShareAFire)
 	EXPECT_FALSE(Hud().uiGuildStorageItems->IsVisible());
 
 	UICampfireItems &window = *Hud().uiBuildingCampfireItems;
-	driver.Click("CampfireStorage/Fire/Light");
-	driver.Click("CampfireStorage/Fire/Light");
+	driver.Click("CampfireStorage/Light");
+	driver.Click("CampfireStorage/Light");
 	window.uiCharacterItemContainer->GetAllInChildren<UICharacterItem>().at(1)->OnClickSelect();
 	other.Do([&] { other.Player()->Storage().RequestMoveItemFromStorage(0, 5, -1); });
 	Wait(2.0f);
