@@ -8,13 +8,38 @@
 #include "core/items/ZoomWeaponAbility.h"
 #include "engine/core/object/Describe.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
-#include "world/buildings/BuildingEntity.h"
+#include "world/buildings/DoorEntity.h"
+#include "world/buildings/StorageEntity.h"
+#include "world/buildings/WorkbenchEntity.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/npcs/NpcEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+constexpr const char *MeetAction = "UI_HUD_TRADE_OR_INVITE", *TalkAction = "UI_HUD_TALK";
+
+// The key of the text for what "Activate" does with the entity; null for one that it can't be used on.
+const char *ActionOn(BaseGameEntity *entity)
+{
+	if (dynamic_cast<BasePlayerCharacterEntity *>(entity))
+		return MeetAction;
+	if (dynamic_cast<NpcEntity *>(entity))
+		return TalkAction;
+	if (const auto *door = dynamic_cast<DoorEntity *>(entity))
+		return door->IsOpen() ? "UI_HUD_CLOSE" : "UI_BUILDING_OPEN";
+	if (dynamic_cast<StorageEntity *>(entity))
+		return "UI_BUILDING_OPEN";
+	if (dynamic_cast<WorkbenchEntity *>(entity))
+		return "UI_BUILDING_CRAFT";
+	return dynamic_cast<BuildingEntity *>(entity) ? "UI_HUD_USE" : nullptr;
+}
+
+}
 
 void ButtonActivator::Describe(ClassInfo<ButtonActivator> &c)
 {
@@ -44,23 +69,30 @@ BaseGameEntity *ButtonActivator::ShooterSelection()
 void ActivateButtonActivator::Describe(ClassInfo<ActivateButtonActivator> &c)
 {
 	c.Base<ButtonActivator>();
+	c.Field("uiTextAction", &ActivateButtonActivator::uiTextAction);
 }
 
-bool ActivateButtonActivator::CanActivate() const
+void ActivateButtonActivator::OnLateUpdate()
+{
+	ButtonActivator::OnLateUpdate();
+	if (const char *action = FindAction())
+		uiTextAction.Format(action);
+}
+
+const char *ActivateButtonActivator::FindAction()
 {
 	if (UICharacterHotkeys::UsingHotkey() && !InputManager::IsMobile()) // the key ends the aim
-		return false;
+		return nullptr;
 	if (const BasePlayerCharacterEntity *character = BasePlayerCharacterController::GetOwningCharacter();
 		character && character->WarpingPortal())
-		return true;
-	if (const PlayerCharacterController *controller = PointClickController())
-	{
-		const NearbyEntityDetector &detector = controller->ActivatableEntityDetector();
-		return detector.players.Any() || detector.npcs.Any() || detector.buildings.Any();
-	}
-	BaseGameEntity *selected = ShooterSelection();
-	return dynamic_cast<BasePlayerCharacterEntity *>(selected) || dynamic_cast<NpcEntity *>(selected) ||
-		   dynamic_cast<BuildingEntity *>(selected);
+		return "UI_HUD_ENTER";
+	const PlayerCharacterController *controller = PointClickController();
+	if (!controller)
+		return ActionOn(ShooterSelection());
+	NearbyEntityDetector &nearby = controller->ActivatableEntityDetector();
+	if (nearby.players.Any()) // in the key's own order; a crowd isn't sorted for this
+		return MeetAction;
+	return nearby.npcs.Any() ? TalkAction : ActionOn(nearby.buildings.Nearest());
 }
 
 void PickUpButtonActivator::Describe(ClassInfo<PickUpButtonActivator> &c)

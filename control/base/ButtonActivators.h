@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/core/scene/Component.h"
+#include "ui/framework/widgets/TextWrapper.h"
 
 namespace Talvaro
 {
@@ -33,7 +34,16 @@ class ActivateButtonActivator : public ButtonActivator
 {
 public:
 	static void Describe(ClassInfo<ActivateButtonActivator> &c);
-	bool CanActivate() const override;
+
+	TextRef uiTextAction; // what the button does: talk, open or enter
+
+	bool CanActivate() const override { return FindAction() != nullptr; }
+
+protected:
+	void OnLateUpdate() override;
+
+private:
+	static const char *FindAction(); // a text key, or null
 };
 
 class PickUpButtonActivator : public ButtonActivator

@@ -24,6 +24,7 @@ void UIConstructBuilding::Describe(ClassInfo<UIConstructBuilding> &c)
 	c.Field("textTitle", &UIConstructBuilding::textTitle);
 	c.Field("textCannotBuild", &UIConstructBuilding::textCannotBuild);
 	c.Field("buttonTurn", &UIConstructBuilding::buttonTurn);
+	c.Field("buttonBuild", &UIConstructBuilding::buttonBuild);
 	c.Method("OnClickConfirmBuild", &UIConstructBuilding::OnClickConfirmBuild);
 	c.Method("OnClickCancelBuild", &UIConstructBuilding::OnClickCancelBuild);
 	c.Method("OnClickRotate", &UIConstructBuilding::OnClickRotate);
@@ -61,7 +62,10 @@ void UIConstructBuilding::OnClickRotate()
 void UIConstructBuilding::OnUpdate()
 {
 	const BuildingEntity *ghost = CurrentGhost();
-	textCannotBuild.SetActive(ghost && !ghost->CanBuild());
+	const bool canBuild = ghost && ghost->CanBuild();
+	textCannotBuild.SetActive(ghost && !canBuild);
+	if (buttonBuild)
+		buttonBuild->SetInteractable(canBuild);
 	const BuildingArea *area = ghost ? ghost->GetBuildingArea() : nullptr;
 	if (buttonTurn)
 		buttonTurn->SetInteractable(!area || !area->snapBuildingObject);

@@ -14,8 +14,9 @@ public:
 	static void Describe(ClassInfo<UIConstructBuilding> &c);
 
 	TextRef textTitle;
-	TextRef textCannotBuild; // shown while the ghost can't stand where it is
-	Ref<Control> buttonTurn; // disabled where the area decides the direction
+	TextRef textCannotBuild;  // shown while the ghost can't stand where it is
+	Ref<Control> buttonTurn;  // disabled where the area decides the direction
+	Ref<Control> buttonBuild; // disabled while it can't stand there
 
 	void Show() override;
 	void OnClickConfirmBuild();

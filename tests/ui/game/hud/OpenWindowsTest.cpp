@@ -72,7 +72,7 @@ TEST_F(OpenWindows, LeaveTheGaugesVisible)
 		int width, height;
 		std::set<std::string> coverTarget;
 	} cases[] = {
-		{1024, 600, {"BigMap", "Menu"}},
+		{1024, 600, {"BigMap"}},
 		{1280, 720, {}},
 		{1920, 1080, {}},
 	};
