@@ -6,9 +6,12 @@
 #include "character/stats/CharacterDataCache.h"
 #include "control/camera/FollowCameraControls.h"
 #include "control/input/InputManager.h"
+#include "core/actors/Harvestable.h"
+#include "core/actors/VehicleSeat.h"
 #include "core/game/GameInstance.h"
 #include "core/items/BaseItem.h"
 #include "core/items/ItemExtension.h"
+#include "core/items/WeaponType.h"
 #include "core/skills/BaseSkill.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
@@ -28,6 +31,7 @@
 #include "world/buildings/PlayerBuilding.h"
 #include "world/buildings/StorageEntity.h"
 #include "world/buildings/WorkbenchEntity.h"
+#include "world/harvesting/HarvestableEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 #include "world/player/PlayerItems.h"
 #include "world/player/PlayerStorage.h"
@@ -41,6 +45,7 @@ namespace
 // Seconds.
 constexpr double ActionReplyTimeout = 1.0; // the server refuses an action silently
 constexpr double AutoReloadInterval = 0.5;
+constexpr double UnlockingTimeout = 2.0;
 
 // Nearer than this, in metres, the camera would be inside the player's model.
 constexpr float HideModelDistance = 0.7f, ShowModelDistance = 0.9f;
@@ -155,7 +160,10 @@ void BasePlayerCharacterController::UseHotkey(HotkeyType type, const std::string
 	{
 		BaseSkill *skill = GameInstance::Skills().Find(BaseGameData::MakeDataId(relateId));
 		if (const auto *level = skill ? Character().Caches().Skills.Find(skill) : nullptr)
+		{
+			WarnOfSeat(&VehicleSeat::canUseSkill);
 			UseSkill({.aimPosition = aimPosition, .skill = skill, .level = *level});
+		}
 	}
 }
 
@@ -177,8 +185,10 @@ void BasePlayerCharacterController::UseItem(const std::string &id, std::optional
 		character.Equipment().RequestEquipItem(index);
 	else if (const ISkillItem *scroll = item.GetSkillItem())
 	{
-		if (scroll->UsingSkill())
-			UseSkill({aimPosition, scroll->UsingSkill(), scroll->UsingSkillLevel(), id});
+		if (!scroll->UsingSkill())
+			return;
+		WarnOfSeat(&VehicleSeat::canUseSkill);
+		UseSkill({aimPosition, scroll->UsingSkill(), scroll->UsingSkillLevel(), id});
 	}
 	else if (const IBuildingItem *building = item.GetBuildingItem())
 	{
@@ -385,10 +395,14 @@ void BasePlayerCharacterController::AskForPassword(BuildingEntity &building, boo
 											   : UITextKeys::UI_ENTER_BUILDING_PASSWORD_DESCRIPTION);
 	input.contentType = ContentType::Pin;
 	input.characterLimit = 6;
-	input.onConfirm = [request, id = building.GetObjectId()](const std::string &password)
+	input.onConfirm =
+		[=, this, id = building.GetObjectId(), locked = Ref<BuildingEntity>(&building)](const std::string &password)
 	{
-		if (BasePlayerCharacterEntity *player = GetOwningCharacter())
-			request(*player, id, password);
+		if (!playerCharacterEntity)
+			return;
+		request(Character(), id, password);
+		if (!isNewPassword)
+			WarnOfLock(locked);
 	};
 	UISceneGlobal::ShowPasswordDialog(*this, std::move(input));
 }
@@ -460,8 +474,12 @@ void BasePlayerCharacterController::ReloadIfEmpty()
 
 bool BasePlayerCharacterController::SendAttack(bool isLeftHand)
 {
-	if (IsAwaitingAction() || !Character().AttackComponent().RequestAttack(isLeftHand))
+	if (IsAwaitingAction())
 		return false;
+	WarnOfSeat(&VehicleSeat::canAttack);
+	if (!Character().AttackComponent().RequestAttack(isLeftHand))
+		return false;
+	WarnOfTool(isLeftHand);
 	AwaitAction();
 	return true;
 }
@@ -497,6 +515,38 @@ void BasePlayerCharacterController::AwaitAction()
 {
 	if (!Character().IsServer()) // a host has its answer already
 		awaitActionUntil = App().clock.UnscaledTime() + ActionReplyTimeout;
+}
+
+void BasePlayerCharacterController::WarnOfSeat(bool VehicleSeat::*permission) const
+{
+	if (uiSceneGameplay && Character().PassengingVehicleEntity() && !(Character().PassengingVehicleSeat().*permission))
+		uiSceneGameplay->ShowNotice(Localize("UI_HUD_GET_OFF_FIRST"));
+}
+
+void BasePlayerCharacterController::WarnOfTool(bool isLeftHand) const
+{
+	const auto *target = dynamic_cast<HarvestableEntity *>(SelectedEntity());
+	const Shared<CharacterItem> weapon = Character().AttackComponent().GetAttackingData(isLeftHand).weapon;
+	if (!uiSceneGameplay || !target || !target->harvestable ||
+		target->harvestable->CacheHarvestEffectivenesses().Contains(weapon->GetWeaponItem()->GetWeaponType()))
+		return;
+	std::string tools;
+	for (const auto &[type, effectiveness] : target->harvestable->CacheHarvestEffectivenesses())
+		tools += (tools.empty() ? "" : ", ") + type->Title();
+	uiSceneGameplay->ShowNotice(Localize("UI_HUD_WRONG_TOOL", tools));
+}
+
+Routine BasePlayerCharacterController::WarnOfLock(Ref<BuildingEntity> building)
+{
+	const double end = App().clock.UnscaledTime() + UnlockingTimeout;
+	while (App().clock.UnscaledTime() < end)
+	{
+		co_await NextFrame{};
+		const auto *door = dynamic_cast<DoorEntity *>(building.Get());
+		if (!building || !uiSceneGameplay || (door ? door->IsOpen() : uiSceneGameplay->IsStorageDialogVisible()))
+			co_return;
+	}
+	uiSceneGameplay->ShowNotice(Localize("UI_BUILDING_STAYS_LOCKED"));
 }
 
 // --- Life cycle

@@ -8,6 +8,7 @@
 
 #include "core/contracts/IPlayerController.h"
 #include "core/util/DevExtUtils.h"
+#include "engine/core/async/Routine.h"
 #include "engine/core/object/Event.h"
 #include "engine/core/scene/Component.h"
 #include "engine/net/wire/WireTypes.h"
@@ -26,6 +27,7 @@ class GameInstance;
 class Outline;
 enum class HotkeyType : std::uint8_t;
 struct Ray;
+struct VehicleSeat;
 
 // Turns the local player's input into requests of their character. The character creates it when it becomes owned by
 // this client; it creates the camera rigs and the HUD, and destroys them with itself. It changes no game state.
@@ -154,6 +156,10 @@ private:
 	int IndexOfItem(const std::string &id) const; // in the inventory, or -1
 	void AwaitAction();
 	void OnActionStarted() { awaitActionUntil = 0.0; }
+	// The server doesn't explain these refusals.
+	void WarnOfSeat(bool VehicleSeat::*permission) const;
+	void WarnOfTool(bool isLeftHand) const;
+	Routine WarnOfLock(Ref<BuildingEntity> building);
 	void SetOutlined(BaseGameEntity *entity);
 	// Opens the password dialog, and on confirmation sends `request` for the building.
 	using PasswordRequest = void (*)(BasePlayerCharacterEntity &, ObjectId objectId, const std::string &password);

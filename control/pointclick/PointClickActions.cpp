@@ -324,16 +324,18 @@ void PlayerCharacterController::UpdateWASDPendingSkill()
 void PlayerCharacterController::UpdateWASDAttack()
 {
 	destination.reset();
+	auto *harvestable = dynamic_cast<HarvestableEntity *>(SelectedEntity());
+	const bool canHarvest = harvestable && !harvestable->IsDead();
 	// By touch the button shows the axe in hand, so it fells the tapped tree instead of seeking an enemy.
-	if (auto *harvestable = dynamic_cast<HarvestableEntity *>(SelectedEntity());
-		harvestable && !harvestable->IsDead() && InputManager::IsMobile())
+	const bool seeksEnemy = !canHarvest || !InputManager::IsMobile();
+	if (seeksEnemy && AimAtEnemy(Character().GetAttackDistance(isLeftHandAttacking)))
+		return;
+	if (canHarvest)
 	{
 		LockTarget(*harvestable, TargetActionType::Undefined);
 		StartFollowing();
 		return;
 	}
-	if (AimAtEnemy(Character().GetAttackDistance(isLeftHandAttacking)))
-		return;
 	RequestAttack();
 	isFollowingTarget = false;
 }

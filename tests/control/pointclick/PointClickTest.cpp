@@ -2,6 +2,7 @@
 
 #include "character/inventory/Inventory.h"
 #include "core/items/BaseItem.h"
+#include "engine/ui/text/Text.h"
 #include "engine/visual/scene/Outline.h"
 #include "entity/combat/CharacterAttackComponent.h"
 #include "tests/support/ControlYard.h"
@@ -30,6 +31,12 @@ const char *const YardThings = R"(
 int CountOutlines(const ControlYard &yard)
 {
 	return static_cast<int>(std::ranges::count_if(yard.guest->scenes.All<Outline>(), &Outline::IsEnabled));
+}
+
+std::string NewestMessage(const ControlYard &yard)
+{
+	const auto texts = yard.guest->scenes.Find("Messages")->GetAllInChildren<Text>();
+	return texts.empty() ? "" : texts.back()->GetText();
 }
 
 void ClickTwice(ControlYard &yard, const std::string &name)
@@ -234,6 +241,50 @@ TEST(PointClick, TheKeyThatOpensADoorClosesItAgain)
 	yard.Press(Key::E);
 	yard.Run(0.5f);
 	EXPECT_THAT(yard.requests, ElementsAre("OpenDoor", "CloseDoor"));
+}
+
+TEST(PointClick, ALockedDoorAnswersAWrongCode)
+{
+	ControlYard yard({.things = R"("Languages": "Languages", "Dialogs": "Dialogs",
+		"Door": {"from": "DoorBuilding", "position": [1.4, 0, 3.5]})"});
+	yard.OnHost<BuildingEntity>("Door",
+								[](BuildingEntity &door)
+								{
+									door.SetIsLocked(true);
+									door.SetLockPassword("12");
+								});
+	for (const auto &[code, answer] : {std::pair{"21", "It stays locked: is the code right?"}, {"12", ""}})
+	{
+		yard.Run(4.0f);
+		yard.Press(Key::E);
+		yard.GetInput().FeedText(code);
+		yard.Press(Key::Return);
+		yard.Run(2.5f);
+		EXPECT_EQ(NewestMessage(yard), answer) << code;
+	}
+	EXPECT_THAT(yard.requests, ElementsAre("OpenDoor", "OpenDoor"));
+}
+
+TEST(PointClick, TheAttackKeyWalksToTheSelectedRockAndNamesItsTool)
+{
+	ControlYard yard({.things = R"("Languages": "Languages",
+		"Vein": {"from": "IronVeinEntity", "position": [2, 0, 8]})"});
+	yard.Click("Vein");
+	yard.Press(Key::Q);
+	ASSERT_TRUE(yard.session.RunUntil([&] { return !yard.requests.empty(); }, 5.0f));
+	EXPECT_THAT(yard.requests, ElementsAre("Attack"));
+	EXPECT_LT(Distance(yard.Player().Position(), yard.Find("Vein")->Position()), 3.0f);
+	EXPECT_EQ(NewestMessage(yard), "This needs another tool: Pickaxe");
+}
+
+TEST(PointClick, ARiderIsToldToGetOffBeforeAFight)
+{
+	ControlYard yard({.things = R"("Languages": "Languages",
+		"Cart": {"from": "ValeCart", "position": [0, 0, 3]})"});
+	ClickTwice(yard, "Cart");
+	ASSERT_TRUE(yard.session.RunUntil([&] { return yard.Player().PassengingVehicleEntity() != nullptr; }, 3.0f));
+	yard.Press(Key::Q);
+	EXPECT_EQ(NewestMessage(yard), "You can't do this while riding");
 }
 
 TEST(PointClick, AToolIsTakenUpBetweenTwoBlows)

@@ -10,6 +10,7 @@
 #include "engine/core/scene/Application.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/framework/widgets/UICombatText.h"
+#include "ui/game/hud/UIGameMessageHandler.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
@@ -40,6 +41,12 @@ BaseUISceneGameplay *BaseUISceneGameplay::Singleton()
 bool BaseUISceneGameplay::IsBlockController()
 {
 	return UISceneGlobal::IsAnyDialogVisible();
+}
+
+void BaseUISceneGameplay::ShowNotice(const std::string &text)
+{
+	if (auto *messages = GetInChildren<UIGameMessageHandler>(true))
+		messages->ShowNotice(text);
 }
 
 void BaseUISceneGameplay::PrepareCombatText(DamageableEntity *entity, CombatAmountType type, int amount)

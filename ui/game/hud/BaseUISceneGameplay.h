@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <string>
 #include <vector>
 
 #include "core/rules/CombatAmountType.h"
@@ -63,6 +64,7 @@ public:
 	virtual void ShowEnhanceSocketItemDialog(InventoryType inventoryType, int index) = 0;
 	virtual void ShowWorkbenchDialog(WorkbenchEntity *workbench) = 0;
 	virtual void OnShowLootBag(DamageableEntity *entity) = 0;
+	void ShowNotice(const std::string &text); // among the game messages
 
 	// Queues a number, unless the entity is beyond the game's combatTextDistance. Recoveries have a queue of their own,
 	// so they never delay damage, and waiting recoveries of one type are added up.

@@ -41,6 +41,17 @@ void UIGameMessageHandler::OnReceiveGameMessage(GameMessage message)
 	App().Get<Ui>().PlaySound(isSuccess ? "Message" : "Refusal");
 }
 
+void UIGameMessageHandler::ShowNotice(const std::string &text)
+{
+	const double now = App().clock.UnscaledTime();
+	if (text == lastNotice && now - lastNoticeTime < visibleDuration)
+		return;
+	lastNotice = text;
+	lastNoticeTime = now;
+	ShowPopup(messagePrefab, text);
+	App().Get<Ui>().PlaySound("Refusal");
+}
+
 void UIGameMessageHandler::OnNotifyRewardExp(std::int32_t exp)
 {
 	if (exp != 0)

@@ -31,6 +31,8 @@ public:
 	int maxMessages = 0;          // the oldest make room; 0: unlimited
 
 	void OnReceiveGameMessage(GameMessage message);
+	// Shows a refusal that only this client knows of. A key that is held down repeats it, so it shows once at a time.
+	void ShowNotice(const std::string &text);
 	// The server also reports rewards of nothing, which show no pop-up.
 	void OnNotifyRewardExp(std::int32_t exp);
 	void OnNotifyRewardGold(std::int32_t gold);
@@ -45,6 +47,8 @@ private:
 	void AnnounceNightfall();
 	void ShowPopup(const SceneObject *prefab, std::string text, float durationFactor = 1.0f);
 
+	std::string lastNotice;
+	double lastNoticeTime = 0.0;            // unscaled
 	std::optional<Vector3> respawnPosition; // the local player's, as last seen
 	bool isNightNear = false;
 };
