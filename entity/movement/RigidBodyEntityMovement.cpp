@@ -25,6 +25,8 @@ namespace Talvaro
 namespace
 {
 
+constexpr float KneeHeight = 0.45f; // of the highest step that can be walked up
+
 Vector3 Horizontal(Vector3 value)
 {
 	return {value.x, 0.0f, value.z};
@@ -79,6 +81,7 @@ void RigidBodyEntityMovement::EntityAwake()
 	body = &Self().GetOrAdd<RigidBody>();
 	body->SetGravity(false);
 	body->SetVelocity(Zero);
+	vehicle = Get<IVehicleEntity>();
 }
 
 void RigidBodyEntityMovement::EntityOnSetup(NetworkSetup &net)
@@ -233,6 +236,12 @@ void RigidBodyEntityMovement::EntityFixedUpdate()
 	body->SetGravity(!useRootMotionForFall && !isUnderWater);
 
 	BaseGameEntity &entity = CacheEntity();
+	// Nobody pushes a parked vehicle away.
+	constexpr float parkedSpeed = 0.05f;
+	if (vehicle)
+		body->SetFrozen(!vehicle->HasDriver() && isGrounded && Length(body->Velocity()) < parkedSpeed
+							? Freeze::Everything
+							: Freeze::Rotation);
 	Vector3 direction = Zero;
 	tempTargetDistance = -1.0f;
 	if (HasNavPaths())
@@ -263,6 +272,8 @@ void RigidBodyEntityMovement::EntityFixedUpdate()
 	if (gravityRate < 1.0f)
 		isGrounded = true;
 	EscapeCrowd(direction, deltaTime);
+	if (body->IgnoredLayers() != 0)
+		direction = SlideAlongVehicles(direction);
 	Move(direction, deltaTime);
 
 	// Idle key input, which may arrive at any time, must not end the walk animation on a path.
@@ -302,18 +313,33 @@ void RigidBodyEntityMovement::EscapeCrowd(Vector3 direction, float deltaTime)
 	if (!isEscaping && !isStuck)
 		return;
 
-	const LayerMask characters = instance->characterLayer.Mask();
-	const Aabb bounds = capsule->WorldBounds();
 	QueryHit hits[16];
-	const int count = App().Get<PhysicsWorld>().OverlapSphere(bounds.Center(), bounds.Size().x / 2.0f + 0.1f, hits,
-															  characters, Triggers::Ignore);
-	const bool isBesideEntity = std::any_of(hits, hits + count,
-											[&](const QueryHit &hit)
-											{
-												const SceneObject *other = hit.Object();
-												return other && other != &Self() && !other->Get<IVehicleEntity>();
-											});
-	body->SetIgnoredLayers(isBesideEntity ? characters : 0);
+	const bool isBesideEntity = std::ranges::any_of(FindNeighbours(hits), [](const QueryHit &hit)
+													{ return !hit.Object()->Get<IVehicleEntity>(); });
+	body->SetIgnoredLayers(isBesideEntity ? instance->characterLayer.Mask() : 0);
+}
+
+// The characters and vehicles that touch this entity.
+std::span<const QueryHit> RigidBodyEntityMovement::FindNeighbours(std::span<QueryHit> hits) const
+{
+	const Aabb bounds = capsule->WorldBounds();
+	const int count = App().Get<PhysicsWorld>().OverlapSphere(
+		bounds.Center(), bounds.Size().x / 2.0f + 0.1f, hits,
+		CacheEntity().CurrentGameInstance()->characterLayer.Mask(), Triggers::Ignore);
+	const auto found = hits.first(static_cast<std::size_t>(count));
+	const auto own =
+		std::ranges::remove_if(found, [&](const QueryHit &hit) { return !hit.Object() || hit.Object() == &Self(); });
+	return {found.begin(), own.begin()};
+}
+
+// Vehicles are on the characters' layer, but nobody slips through them.
+Vector3 RigidBodyEntityMovement::SlideAlongVehicles(Vector3 direction) const
+{
+	QueryHit hits[16];
+	for (const QueryHit &hit : FindNeighbours(hits))
+		if (hit.Object()->Get<IVehicleEntity>())
+			direction = WithoutClimb(direction, hit.normal);
+	return direction;
 }
 
 void RigidBodyEntityMovement::CheckWater()
@@ -340,7 +366,7 @@ void RigidBodyEntityMovement::CheckWater()
 
 std::optional<Vector3> RigidBodyEntityMovement::CastForGround(float maxDistance) const
 {
-	LayerMask groundMask = AllLayers;
+	LayerMask groundMask = AllLayers & ~MaskOf(Layers::TransparentEffects); // the sheer walls that bound a map
 	if (const GameInstance *instance = CacheEntity().CurrentGameInstance())
 		groundMask &= ~(instance->characterLayer.Mask() | instance->itemDropLayer.Mask());
 	const Aabb bounds = capsule->WorldBounds();
@@ -361,10 +387,16 @@ void RigidBodyEntityMovement::CheckGround()
 	previouslyGrounded = isGrounded;
 	if (isUnderWater)
 		applyingJump = false;
+	const Vector3 velocity = body->Velocity();
+	const float gravity = App().Get<PhysicsWorld>().Gravity().y;
+	riseSpeed = applyingJump ? std::clamp(velocity.y, 0.0f, std::max(riseSpeed + gravity * DeltaTime(), 0.0f)) : 0.0f;
 	const auto normal = CastForGround(applyingJump ? groundCheckDistanceWhileJump : groundCheckDistance);
-	isGrounded = normal.has_value();
+	isGrounded = normal && riseSpeed == 0.0f; // whoever brushes a wall on the way up has not landed
 	groundContactNormal = normal.value_or(Up);
 	CheckSlope();
+	// In the air only a jump carries a body up. Pushed against a wall, it would be lifted ever faster.
+	if (!isGrounded && !isUnderWater && velocity.y > riseSpeed)
+		body->SetVelocity({velocity.x, riseSpeed, velocity.z});
 	// On the shore a boat only slides back towards the water.
 	constexpr float strandedFraction = 0.1f; // of the capsule under water
 	isAtCliff |= isBoat && isGrounded && (waterColliders.empty() || currentWaterThreshold < strandedFraction);
@@ -384,25 +416,43 @@ float RigidBodyEntityMovement::CornerDistance() const
 
 std::optional<QueryHit> RigidBodyEntityMovement::ProbeFromKnee(Vector3 direction, float length) const
 {
-	constexpr float kneeHeight = 0.45f;
-	return App().Get<PhysicsWorld>().Raycast(Position() + Up * kneeHeight, direction, length, GroundLayerMask(),
+	return App().Get<PhysicsWorld>().Raycast(Position() + Up * KneeHeight, direction, length, GroundLayerMask(),
 											 Triggers::Ignore);
 }
 
 void RigidBodyEntityMovement::CheckSlope()
 {
-	isAtCliff = false;
-	if (!isGrounded || !IsTooSteep(groundContactNormal))
+	const float height = Position().y;
+	if (isOnStep)
+		stepRise += height - previousHeight;
+	previousHeight = height;
+	isOnStep = isAtCliff = isWedged = false;
+	if (!isGrounded)
 		return;
+	if (!IsTooSteep(groundContactNormal))
+	{
+		stepRise = 0.0f;
+		hasLeftLevel = false;
+		return;
+	}
 	// The edge of a low step gives a steep normal too, but it does not reach the knee. The contact may lie under a
 	// corner of the swept box, and the slope reaches the knee a little further on.
 	const auto ahead = ProbeFromKnee(-Normalized(Horizontal(groundContactNormal)), CornerDistance() + 0.6f);
-	isAtCliff = ahead && IsTooSteep(ahead->normal);
-	if (!isAtCliff)
+	// The probe may pass beside what the body leans on.
+	isOnStep = stepRise < KneeHeight && !(ahead && IsTooSteep(ahead->normal));
+	isAtCliff = !isOnStep;
+	if (isOnStep)
 		return;
 	// At its foot there is still ground to stand on.
 	const auto below = ProbeFromKnee(-Up, 0.75f);
 	isGrounded = below && !IsTooSteep(below->normal);
+	constexpr float restTime = 3.0f, restSpeed = 0.1f;
+	sinceMoved = isGrounded || Length(body->Velocity()) > restSpeed ? 0.0f : sinceMoved + DeltaTime();
+	isWedged = sinceMoved > restTime;
+	hasLeftLevel &= !isGrounded;
+	isGrounded |= isWedged;
+	if (isGrounded)
+		stepRise = 0.0f;
 }
 
 // Pushing against a steep wall lifts the body along it, faster than it falls.
@@ -425,8 +475,8 @@ void RigidBodyEntityMovement::Move(Vector3 direction, float deltaTime)
 			direction.y = std::min(direction.y, 0.0f); // stays at the surface
 	}
 
-	// Friction holds an idle entity on a slope, but would make a walking one stick to walls.
-	body->SetFriction(direction == Zero);
+	// Friction holds an idle entity on a slope, but would make one that walks or falls stick to walls.
+	body->SetFriction(direction == Zero && isGrounded && !isWedged);
 	if (direction != Zero)
 	{
 		if (isUnderWater)
@@ -473,16 +523,18 @@ void RigidBodyEntityMovement::Move(Vector3 direction, float deltaTime)
 	else if (isGrounded)
 	{
 		body->SetDrag(5.0f);
-		if (isJumping)
+		if (isJumping && !(isOnStep && hasLeftLevel)) // nobody jumps up a post along its side
 		{
 			RequestTriggerJump();
 			if (!useRootMotionForJump)
 			{
 				body->SetDrag(0.0f);
 				const Vector3 currentVelocity = body->Velocity();
-				body->SetVelocity({currentVelocity.x, JumpVerticalSpeed(), currentVelocity.z});
+				// Out from between two rocks, but not on to the next.
+				riseSpeed = JumpVerticalSpeed() * (isWedged ? 0.5f : 1.0f);
+				body->SetVelocity({currentVelocity.x, riseSpeed, currentVelocity.z});
 			}
-			applyingJump = true;
+			applyingJump = hasLeftLevel = true;
 		}
 		constexpr float epsilon = std::numeric_limits<float>::min();
 		const Vector3 currentVelocity = body->Velocity();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <span>
 #include <vector>
 
 #include "engine/net/wire/WireTypes.h"
@@ -12,6 +13,7 @@ namespace Talvaro
 {
 
 class CapsuleCollider;
+class IVehicleEntity;
 class RigidBody;
 
 // The 3D character controller, built on a dynamic rigid body with a capsule collider. It walks on slopes, jumps, falls
@@ -85,6 +87,8 @@ private:
 	void RequestTriggerJump();
 
 	void EscapeCrowd(Vector3 direction, float deltaTime);
+	std::span<const QueryHit> FindNeighbours(std::span<QueryHit> hits) const;
+	Vector3 SlideAlongVehicles(Vector3 direction) const;
 	void CheckWater();
 	void CheckGround();
 	void CheckSlope();
@@ -99,6 +103,7 @@ private:
 
 	RigidBody *body = nullptr; // on the same object, like the capsule
 	CapsuleCollider *capsule = nullptr;
+	const IVehicleEntity *vehicle = nullptr; // this entity, if it is one
 
 	std::deque<Vector3> navPaths; // remaining waypoints
 	Vector3 tempInputDirection = Zero;
@@ -109,6 +114,12 @@ private:
 	bool isJumping = false;    // a jump is requested for the next physics step
 	bool applyingJump = false; // from take-off until landing
 	bool isAtCliff = false;    // the ground contact can't be climbed
+	bool isWedged = false;     // rests on nothing but steep contacts
+	bool isOnStep = false;     // the ground contact is steep, but low enough to walk up
+	bool hasLeftLevel = false; // by a jump, and has not stood on level ground since
+	float stepRise = 0.0f;     // metres climbed over steps since the last level ground
+	float previousHeight = 0.0f, sinceMoved = 0.0f;
+	float riseSpeed = 0.0f; // what is left of the jump's
 	Vector3 groundContactNormal = Up;
 	Vector3 crowdCheckPosition = Zero;
 	float sinceCrowdCheck = 0.0f;              // seconds

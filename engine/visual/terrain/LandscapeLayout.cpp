@@ -1,6 +1,7 @@
 #include "engine/visual/terrain/LandscapeLayout.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include <glm/gtc/constants.hpp>
@@ -108,6 +109,8 @@ std::optional<PropInstance> LandscapeLayout::TryScatter(const ScatterRule &rule,
 
 LandscapeLayout::Triangles LandscapeLayout::CollisionGeometry(LandscapePart part) const
 {
+	if (part == LandscapePart::Bounds)
+		return BoundsGeometry();
 	Triangles result;
 	if (part == LandscapePart::Ground)
 	{
@@ -146,6 +149,49 @@ LandscapeLayout::Triangles LandscapeLayout::CollisionGeometry(LandscapePart part
 		for (const ShapeVertex &vertex : hull->second.vertices)
 			result.vertices.push_back(prop.position + prop.rotation * (vertex.position * prop.size));
 	}
+	return result;
+}
+
+LandscapeLayout::Triangles LandscapeLayout::BoundsGeometry() const
+{
+	constexpr float depth = 10.0f, height = 50.0f; // from the ground
+	Triangles result;
+	const auto beyond = [&](int x, int z)
+	{
+		return landscape.terrain->Beyond(static_cast<float>(x) * landscape.cellSize,
+										 static_cast<float>(z) * landscape.cellSize);
+	};
+	if (!beyond(0, 0))
+		return result;
+	// The border enters and leaves half a cell on two of its sides, or misses it. All triangles face the land.
+	const auto addWall = [&](const std::array<std::pair<int, int>, 3> &corners)
+	{
+		std::optional<Vector3> out, in; // where the way round the corners leaves the land, and where it returns
+		for (std::size_t i = 0; i < 3; ++i)
+		{
+			const auto &[x, z] = corners[i];
+			const auto &[nextX, nextZ] = corners[(i + 1) % 3];
+			const float here = *beyond(x, z), next = *beyond(nextX, nextZ);
+			if ((here < 0.0f) == (next < 0.0f))
+				continue;
+			const float t = here / (here - next);
+			const float u = Lerp(static_cast<float>(x), static_cast<float>(nextX), t) * landscape.cellSize;
+			const float v = Lerp(static_cast<float>(z), static_cast<float>(nextZ), t) * landscape.cellSize;
+			(here < 0.0f ? out : in) = Vector3(u, GroundAt(u, v).height, v);
+		}
+		if (!out)
+			return;
+		const auto first = static_cast<std::uint32_t>(result.vertices.size());
+		for (const Vector3 &end : {*out, *in})
+			result.vertices.insert(result.vertices.end(), {end - Up * depth, end + Up * height});
+		result.indices.insert(result.indices.end(), {first, first + 1, first + 2, first + 2, first + 1, first + 3});
+	};
+	for (int z = -cellRadius; z < cellRadius; ++z)
+		for (int x = -cellRadius; x < cellRadius; ++x)
+		{
+			addWall({{{x, z}, {x, z + 1}, {x + 1, z + 1}}});
+			addWall({{{x, z}, {x + 1, z + 1}, {x + 1, z}}});
+		}
 	return result;
 }
 

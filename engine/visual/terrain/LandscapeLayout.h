@@ -25,6 +25,7 @@ enum class LandscapePart
 	Ground,
 	Solids, // props that block the camera
 	Trunks, // props that don't
+	Bounds, // a sheer wall within the cliffs that bound the land, since those can be climbed from ledge to ledge
 };
 
 // What a landscape's description yields, the same on every peer: the ground as an even grid, and every prop's
@@ -60,6 +61,7 @@ public:
 	Triangles CollisionGeometry(LandscapePart part) const;
 
 private:
+	Triangles BoundsGeometry() const;
 	void SampleTerrain();
 	void Place(const PropPlacement &placement);
 	void Scatter(const ScatterRule &rule, Random random);

@@ -69,6 +69,12 @@ void TerrainRim::Describe(ClassInfo<TerrainRim> &c)
 	c.Field("width", &TerrainRim::width);
 }
 
+float TerrainRim::Beyond(float x, float z) const
+{
+	const Vector3 p(x, 0.0f, z);
+	return std::hypot(x, z) - radius - roughness * (0.7f * SineNoise(p * 0.06f) + 0.3f * SineNoise(p * 0.3f));
+}
+
 void Terrain::Describe(ClassInfo<Terrain> &c)
 {
 	c.Base<Asset>();
@@ -81,6 +87,7 @@ void Terrain::Describe(ClassInfo<Terrain> &c)
 	c.Field("center", &Terrain::center);
 	c.Field("basins", &Terrain::basins);
 	c.Field("rim", &Terrain::rim);
+	c.Field("rockHeight", &Terrain::rockHeight);
 	c.Field("stamps", &Terrain::stamps);
 	c.Field("paths", &Terrain::paths);
 	c.Field("sides", &Terrain::sides);
@@ -111,13 +118,9 @@ float Terrain::Height(float x, float z) const
 	height += SmoothStep(35.0f, 200.0f, distance) * hills * ridge;
 	height += SmoothStep(170.0f, 650.0f, distance) * mountains * ridge * ridge;
 
-	if (const float beyond = std::hypot(x, z) - rim.radius; rim.radius > 0.0f && beyond > -rim.roughness)
-	{
-		const Vector3 p(x, 0.0f, z);
-		const float foot = rim.roughness * (0.7f * SineNoise(p * 0.06f) + 0.3f * SineNoise(p * 0.3f));
-		height +=
-			SmoothStep(foot, foot + rim.width, beyond) * rim.height * (1.0f + 0.4f * SineNoise(p * 0.035f + 2.0f));
-	}
+	if (const float beyond = rim.Beyond(x, z); rim.radius > 0.0f && beyond > 0.0f)
+		height += SmoothStep(0.0f, rim.width, beyond) * rim.height *
+				  (1.0f + 0.4f * SineNoise(Vector3(x, 0.0f, z) * 0.035f + 2.0f));
 	for (const TerrainStamp &stamp : stamps)
 		if (stamp.height)
 			height += (*stamp.height - height) * stamp.Weight(x, z);
@@ -127,6 +130,13 @@ float Terrain::Height(float x, float z) const
 				height =
 					Lerp(nearest->y, height, SmoothStep(0.0f, curve.path->banks, nearest->x - curve.path->halfWidth));
 	return height;
+}
+
+std::optional<float> Terrain::Beyond(float x, float z) const
+{
+	if (rim.radius > 0.0f)
+		return rim.Beyond(x, z) - rim.width / 2.0f;
+	return rockHeight ? std::optional(Height(x, z) - *rockHeight) : std::nullopt;
 }
 
 float Terrain::DistanceToPath(Vector3 p) const

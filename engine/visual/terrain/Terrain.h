@@ -55,6 +55,8 @@ struct TerrainRim
 	float roughness = 4.0f; // metres by which the foot wanders
 	float height = 10.0f, width = 4.0f;
 
+	float Beyond(float x, float z) const; // metres from its foot; negative on the land
+
 	static void Describe(ClassInfo<TerrainRim> &c);
 };
 
@@ -72,6 +74,7 @@ public:
 	Vector2 center{0.0f, 10.0f};            // x and z of the plain
 	std::vector<TerrainBasin> basins;
 	TerrainRim rim;
+	std::optional<float> rockHeight; // without a rim: ground above this height bounds the land
 	std::vector<TerrainStamp> stamps;
 	std::vector<TerrainPath> paths;
 	int sides = 100;           // segments per ring of the mesh
@@ -80,6 +83,9 @@ public:
 	Color stone{0.62f, 0.58f, 0.53f, 1.0f}; // on steep slopes
 
 	float Height(float x, float z) const;
+	// Metres from the middle of the cliffs that bound the land: negative on the land, positive beyond. Nothing without
+	// such cliffs.
+	std::optional<float> Beyond(float x, float z) const;
 	// Metres from the edge of the nearest trodden path, negative on it. Saturates at a few metres.
 	float DistanceToPath(Vector3 position) const;
 	// From 0 to 1: how much of the ground cover the stamps remove.

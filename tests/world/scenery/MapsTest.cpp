@@ -166,6 +166,29 @@ TEST(Maps, TheCliffsHoldAPlayerWhoRunsAndJumpsAtThem)
 	}
 }
 
+// Whoever has climbed the cliffs from ledge to ledge can't step out over them.
+TEST(Maps, TheCliffsHoldAPlayerAtTheirTops)
+{
+	for (const char *map : {"Bellbrook", "LarkMeadows", "EmberCaverns"})
+	{
+		MapWalk walk(map);
+		const Terrain &terrain = *walk.host.Find<LandscapeRenderer>()->landscape->terrain;
+		for (float yaw = 15.0f; yaw < 360.0f; yaw += 45.0f)
+		{
+			SCOPED_TRACE(fmt::format("{} at {}", map, yaw));
+			const Vector3 outwards = FromEuler({0.0f, yaw, 0.0f}) * Forward;
+			Vector3 top = outwards * terrain.innerRadius;
+			while (*terrain.Beyond(top.x, top.z) > -2.0f)
+				top -= outwards * 0.2f;
+			top.y = terrain.Height(top.x + outwards.x * 3.0f, top.z + outwards.z * 3.0f) + 1.0f;
+			walk.Player().Teleport(top);
+			walk.Steer(outwards * 200.0f, 0.8f);
+			const Vector3 end = walk.Player().Position();
+			EXPECT_LT(*terrain.Beyond(end.x, end.z), 0.1f);
+		}
+	}
+}
+
 // The cave's wall stops a horse behind the portal's ring.
 TEST(Maps, ARiderIntoTheCaveCanEnterTheDungeon)
 {
@@ -220,6 +243,17 @@ TEST(Maps, TheBoatCrossesTheLakeButNotItsShore)
 	walk.Steer({-48, 0, 24}, 8.0f);
 	walk.session.Run(0.5f);
 	EXPECT_NEAR(boat.Position().y, 0.05f, 0.2f);
+}
+
+TEST(Maps, NobodyPushesTheParkedCart)
+{
+	MapWalk walk("Bellbrook");
+	const SceneObject &cart = *walk.host->scenes.Find("Cart");
+	const Vector3 parked = cart.Position();
+	walk.Player().Teleport(parked + Right * 2.0f);
+	walk.Steer(parked, 3.0f);
+	EXPECT_LT(Distance(cart.Position(), parked), 0.05f);
+	EXPECT_GT(FlatDistance(walk.Player().Position(), parked), 0.8f);
 }
 
 TEST(Maps, TheCartRollsAndLeansOnTheHill)
