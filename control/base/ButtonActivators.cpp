@@ -21,22 +21,22 @@ namespace Talvaro
 namespace
 {
 
-constexpr const char *MeetAction = "UI_HUD_TRADE_OR_INVITE", *TalkAction = "UI_HUD_TALK";
+constexpr const char *UseAction = "UI_HUD_USE", *MeetAction = "UI_HUD_TRADE_OR_INVITE";
 
 // The key of the text for what "Activate" does with the entity; null for one that it can't be used on.
 const char *ActionOn(BaseGameEntity *entity)
 {
 	if (dynamic_cast<BasePlayerCharacterEntity *>(entity))
 		return MeetAction;
-	if (dynamic_cast<NpcEntity *>(entity))
-		return TalkAction;
+	if (const auto *npc = dynamic_cast<NpcEntity *>(entity))
+		return npc->isBuilding ? UseAction : "UI_HUD_TALK"; // a bed, for example
 	if (const auto *door = dynamic_cast<DoorEntity *>(entity))
 		return door->IsOpen() ? "UI_HUD_CLOSE" : "UI_BUILDING_OPEN";
 	if (dynamic_cast<StorageEntity *>(entity))
 		return "UI_BUILDING_OPEN";
 	if (dynamic_cast<WorkbenchEntity *>(entity))
 		return "UI_BUILDING_CRAFT";
-	return dynamic_cast<BuildingEntity *>(entity) ? "UI_HUD_USE" : nullptr;
+	return dynamic_cast<BuildingEntity *>(entity) ? UseAction : nullptr;
 }
 
 }
@@ -92,7 +92,8 @@ const char *ActivateButtonActivator::FindAction()
 	NearbyEntityDetector &nearby = controller->ActivatableEntityDetector();
 	if (nearby.players.Any()) // in the key's own order; a crowd isn't sorted for this
 		return MeetAction;
-	return nearby.npcs.Any() ? TalkAction : ActionOn(nearby.buildings.Nearest());
+	const char *talk = ActionOn(nearby.npcs.Nearest());
+	return talk ? talk : ActionOn(nearby.buildings.Nearest());
 }
 
 void PickUpButtonActivator::Describe(ClassInfo<PickUpButtonActivator> &c)

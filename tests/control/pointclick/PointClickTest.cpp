@@ -235,11 +235,14 @@ TEST(PointClick, SentHomeFromATalkThePlayerStaysThere)
 TEST(PointClick, TheKeyThatOpensADoorClosesItAgain)
 {
 	// The open right leaf is out of reach.
-	ControlYard yard({.things = R"("Door": {"from": "DoorBuilding", "position": [1.4, 0, 3.5]})"});
-	yard.Press(Key::E);
-	yard.Run(1.0f);
-	yard.Press(Key::E);
-	yard.Run(0.5f);
+	ControlYard yard({.things = R"("Languages": "Languages",
+		"Door": {"from": "DoorBuilding", "position": [1.4, 0, 3.5]})"});
+	for (const char *action : {"Open", "Close"})
+	{
+		EXPECT_EQ(yard.guest->scenes.Find("Activate")->Child("What")->Get<Text>()->GetText(), action);
+		yard.Press(Key::E);
+		yard.Run(1.0f);
+	}
 	EXPECT_THAT(yard.requests, ElementsAre("OpenDoor", "CloseDoor"));
 }
 
