@@ -94,13 +94,14 @@ void Image::SetFill(float value)
 		return;
 	const float before = DisplayedFill();
 	fill = value;
-	isAnimating = Theme::IsBar(box) && GetRect().WasLaidOut() && App().Get<Ui>().Animate(*this);
+	// A progress bar must agree with the number beside it, even in the long frames of a load.
+	isAnimating =
+		Theme::IsBar(box) && box != BoxVariant::Progress && GetRect().WasLaidOut() && App().Get<Ui>().Animate(*this);
 	displayedFill = before;
 	speed = std::abs(fill - displayedFill) / 0.25f;
 	if (fill < displayedFill)
 	{
-		// A progress bar that starts over has lost nothing, and leaves no trail.
-		trailFill = box == BoxVariant::Progress ? 0.0f : std::max(trailFill, displayedFill);
+		trailFill = std::max(trailFill, displayedFill);
 		trailAge = 0.0f;
 	}
 	InvalidatePaint();

@@ -56,7 +56,7 @@ private:
 	float outline = 0.0f; // pixels of dark edge around the symbol, for use over the scene
 	bool keepsAspect = true;
 
-	// Bars animate towards their value and leave a brief trail when it drops.
+	// Bars other than progress bars animate towards their value and leave a brief trail when it drops.
 	bool isAnimating = false;
 	float displayedFill = 1.0f, trailFill = 0.0f, trailAge = 0.0f, speed = 0.0f;
 	Vector2 padding{0.0f, 0.0f};

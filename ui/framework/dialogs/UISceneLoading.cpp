@@ -1,12 +1,29 @@
 #include "ui/framework/dialogs/UISceneLoading.h"
 
+#include <algorithm>
+
 #include "core/contracts/UiServices.h"
 #include "core/language/TipsData.h"
 #include "core/scene/PersistentSingleton.h"
 #include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/WorldSpawner.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+// A host's world is populated once its scene has loaded. The scene fills this part of the bar, the spawn the rest.
+constexpr float sceneShare = 0.5f;
+
+bool IsHosting(bool isOnline)
+{
+	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+	return isOnline && session && session->IsServer();
+}
+
+}
 
 void UILoadingOverlay::Describe(ClassInfo<UILoadingOverlay> &c)
 {
@@ -33,10 +50,10 @@ void UILoadingOverlay::ShowProgress(unsigned load, float progress) const
 		imageGage->SetFill(progress);
 }
 
-Routine UILoadingOverlay::FinishLoad(unsigned load)
+Routine UILoadingOverlay::FinishLoad(unsigned load, float progress, double seconds)
 {
-	ShowProgress(load, 1.0f);
-	co_await RealSeconds{0.25};
+	ShowProgress(load, progress);
+	co_await RealSeconds{seconds};
 	Close(load);
 }
 
@@ -121,10 +138,15 @@ void UINetworkSceneLoading::Follow(NetworkGameManager &manager)
 		 {&session->onSpawnEntitiesStart, &session->onSpawnEntitiesProgress, &session->onSpawnEntitiesFinish})
 		event->RemoveAll(this);
 	// Each report counts as a new load, because the scene's own "finish" comes after the spawn has begun.
-	const auto keepOpen = [this](const std::string &, bool, float progress) { ShowProgress(BeginLoad(), progress); };
+	const auto keepOpen = [this](const std::string &, bool, float progress)
+	{
+		// The report that ends a group may be lower than those within it.
+		spawnProgress = progress > 0.0f ? std::max(spawnProgress, progress) : 0.0f;
+		ShowProgress(BeginLoad(), sceneShare + spawnProgress * (1.0f - sceneShare));
+	};
 	session->onSpawnEntitiesStart.Add(this, keepOpen);
 	session->onSpawnEntitiesProgress.Add(this, keepOpen);
-	session->onSpawnEntitiesFinish.Add(this, &UINetworkSceneLoading::OnLoadSceneFinish);
+	session->onSpawnEntitiesFinish.Add(this, [this](const std::string &, bool, float) { FinishLoad(NewestLoad()); });
 }
 
 void UINetworkSceneLoading::OnLoadSceneStart(const std::string &sceneName, bool isOnline, float progress)
@@ -140,12 +162,15 @@ void UINetworkSceneLoading::OnLoadSceneStart(const std::string &sceneName, bool 
 
 void UINetworkSceneLoading::OnLoadSceneProgress(const std::string &sceneName, bool isOnline, float progress)
 {
-	ShowProgress(NewestLoad(), progress);
+	ShowProgress(NewestLoad(), IsHosting(isOnline) ? progress * sceneShare : progress);
 }
 
 void UINetworkSceneLoading::OnLoadSceneFinish(const std::string &sceneName, bool isOnline, float progress)
 {
-	FinishLoad(NewestLoad());
+	if (!IsHosting(isOnline))
+		FinishLoad(NewestLoad());
+	else // unless the load has failed, the spawn begins within this time
+		FinishLoad(NewestLoad(), sceneShare, 2.0 * WorldSpawner::INSTANTIATES_OBJECTS_DELAY);
 }
 
 void UINetworkSceneLoading::OnCreate()

@@ -27,7 +27,8 @@ protected:
 	unsigned BeginLoad();
 	unsigned NewestLoad() const { return newestLoad; }
 	void ShowProgress(unsigned load, float progress) const;
-	Routine FinishLoad(unsigned load); // shows 100% for a moment, then hides
+	// Shows this progress for a moment, then hides the overlay.
+	Routine FinishLoad(unsigned load, float progress = 1.0f, double seconds = 0.25);
 	void Close(unsigned load) const;
 
 private:
@@ -70,6 +71,8 @@ protected:
 
 private:
 	void FollowAll();
+
+	float spawnProgress = 0.0f;
 };
 
 }

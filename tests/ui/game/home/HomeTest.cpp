@@ -5,6 +5,7 @@
 #include "core/contracts/BaseGameSaveSystem.h"
 #include "core/items/BaseItem.h"
 #include "engine/net/transport/LocalTransport.h"
+#include "engine/ui/widgets/Image.h"
 #include "engine/ui/widgets/Slider.h"
 #include "engine/visual/audio/SoundSource.h"
 #include "model/audio/AudioManager.h"
@@ -105,7 +106,15 @@ TEST_F(HomeTest, TheKeyboardAloneLeadsIntoTheWorld)
 	GameInstance::Singleton()->showTut = false; // as if there were a first character
 	driver.Press(Key::Return);
 	EXPECT_TRUE(GameInstance::Singleton()->showTut);
-	ASSERT_TRUE(RunUntil([] { return Session().PlayerCharacters().owningCharacter != nullptr; }));
+	const auto *bar = driver.Find("NetworkSceneLoading").FindDescendant("Gauge")->Get<Image>();
+	float progress = 0.0f;
+	ASSERT_TRUE(RunUntil(
+		[&]
+		{
+			EXPECT_GE(bar->Fill(), progress) << "the bar starts over";
+			progress = bar->Fill();
+			return Session().PlayerCharacters().owningCharacter != nullptr;
+		}));
 	EXPECT_TRUE(Session().IsOffline());
 	EXPECT_EQ(Session().PlayerCharacters().owningCharacter->CharacterName(), "Maren");
 	peer.Run(0.5);
