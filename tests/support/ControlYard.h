@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -132,6 +133,21 @@ public:
 		Run(0.2f);
 	}
 	void Click(const std::string &name, float duration = 0.03f) { Click(ScreenPoint(name), duration); }
+	// `meanwhile` runs before the release.
+	void Drag(Vector2 from, Vector2 to, const std::function<void()> &meanwhile = {})
+	{
+		Pointer(TouchPhase::Began, from);
+		Run(0.1f);
+		for (const Vector2 at : {(from + to) * 0.5f, to})
+		{
+			Pointer(TouchPhase::Moved, at);
+			Run(0.1f);
+		}
+		if (meanwhile)
+			meanwhile();
+		Pointer(TouchPhase::Ended, to);
+		Run(0.4f);
+	}
 	void Press(Key key, float duration = 0.03f)
 	{
 		GetInput().FeedKey(key, true);

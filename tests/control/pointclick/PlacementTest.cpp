@@ -234,12 +234,7 @@ TEST(Placement, ByTouchTheSlotsJoystickAims)
 {
 	ControlYard yard({.things = BuildingPlots, .isMobile = true});
 	const Vector2 slot = yard.ScreenPoint("Slot8");
-	yard.Pointer(TouchPhase::Began, slot);
-	yard.Run(0.1f);
-	yard.Pointer(TouchPhase::Moved, slot + Vector2(25.0f, 50.0f));
-	yard.Run(0.1f);
-	yard.Pointer(TouchPhase::Ended, slot + Vector2(25.0f, 50.0f));
-	yard.Run(0.1f);
+	yard.Drag(slot, slot + Vector2(25.0f, 50.0f));
 	ASSERT_TRUE(yard.Controller().ConstructingBuildingEntity());
 	EXPECT_GT(yard.Controller().ConstructingBuildingEntity()->Position().x, 2.0f);
 	yard.Click("Build");
@@ -276,24 +271,17 @@ TEST(Placement, ByTouchADragOnTheGhostMovesItAndAnyOtherTurnsTheView)
 	const Vector3 start = yard.Controller().ConstructingBuildingEntity()->Position(), ground{-1.0f, 0.05f, 3.0f},
 				  beside{-3.0f, 0.05f, 4.0f};
 	const float &yaw = yard.Controller().CacheGameplayCameraControls()->yRotation;
-	const auto drag = [&](Vector2 from, Vector2 to)
-	{
-		yard.Pointer(TouchPhase::Began, from);
-		yard.Run(0.1f);
-		yard.Pointer(TouchPhase::Moved, to);
-		yard.Run(0.1f);
-		yard.Pointer(TouchPhase::Ended, to);
-		yard.Run(0.1f);
-	};
 	const auto distance = [&](Vector3 position)
 	{ return Distance(yard.Controller().ConstructingBuildingEntity()->Position(), position); };
 
 	ASSERT_GT(distance(ground), 0.5f);
-	drag(yard.ScreenPoint(start + Up * 0.5f), yard.ScreenPoint(ground));
+	yard.Click("Build");
+	ASSERT_TRUE(yard.Controller().ConstructingBuildingEntity()) << "given up where it can't stand";
+	yard.Drag(yard.ScreenPoint(start + Up * 0.5f), yard.ScreenPoint(ground));
 	EXPECT_LT(distance(ground), 0.1f);
 	EXPECT_EQ(yaw, 0.0f);
 
-	drag(yard.ScreenPoint(beside), yard.ScreenPoint(beside) + Vector2(40.0f, 0.0f));
+	yard.Drag(yard.ScreenPoint(beside), yard.ScreenPoint(beside) + Vector2(40.0f, 0.0f));
 	EXPECT_LT(distance(ground), 0.1f);
 	EXPECT_GT(yaw, 1.0f);
 

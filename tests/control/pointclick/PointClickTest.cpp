@@ -45,16 +45,6 @@ void ClickTwice(ControlYard &yard, const std::string &name)
 	yard.Click(name);
 }
 
-void Drag(ControlYard &yard, Vector2 from, Vector2 to)
-{
-	yard.Pointer(TouchPhase::Began, from);
-	yard.Run(0.1f);
-	yard.Pointer(TouchPhase::Moved, to);
-	yard.Run(0.1f);
-	yard.Pointer(TouchPhase::Ended, to);
-	yard.Run(0.1f);
-}
-
 struct GestureCase
 {
 	const char *what;
@@ -97,7 +87,7 @@ const GestureCase GestureCases[] = {
 	 Mode::Both,
 	 false,
 	 [](ControlYard &y) {
-		 Drag(y, {900, 200}, y.ScreenPoint("Drop"));
+		 y.Drag({900, 200}, y.ScreenPoint("Drop"));
 	 },
 	 {},
 	 "",

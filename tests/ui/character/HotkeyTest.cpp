@@ -68,20 +68,6 @@ public:
 		return *guest->scenes.Find("Slot" + std::to_string(number))->GetInChildren<UICharacterHotkey>();
 	}
 	Vector2 SlotPoint(int number) { return ScreenPoint("Slot" + std::to_string(number)); }
-	void Drag(Vector2 from, Vector2 to, const std::function<void()> &meanwhile = {})
-	{
-		Pointer(TouchPhase::Began, from);
-		Run(0.1f);
-		for (const Vector2 at : {(from + to) * 0.5f, to})
-		{
-			Pointer(TouchPhase::Moved, at);
-			Run(0.1f);
-		}
-		if (meanwhile)
-			meanwhile();
-		Pointer(TouchPhase::Ended, to);
-		Run(0.4f);
-	}
 	bool ShowsAim() { return guest->scenes.Find("AreaMarker") || Controller().ConstructingBuildingEntity(); }
 
 	const Shared<CharacterItem> scroll = CharacterItem::Create(BaseGameData::MakeDataId("RainScroll"));
