@@ -543,6 +543,29 @@ void Ui::PaintRect(LayoutRect &rect, PaintContext &context, bool withChildren, b
 	context.isHighlighted = before.isHighlighted;
 }
 
+// World canvases are painted below all others, but panels are translucent: a name would shine through them.
+void Ui::CollectPanels()
+{
+	panels.clear();
+	for (const auto &root : roots)
+		for (const Layer &layer : root->layers)
+			if (layer.placement.opacity > 0.5f)
+				for (const UiRect &panel : layer.panels)
+					panels.push_back(panel.Translated(layer.placement.position.x, layer.placement.position.y));
+}
+
+float Ui::OpacityBehindPanels(const UiRect &area) const
+{
+	float covered = 0.0f;
+	for (const UiRect &panel : panels)
+	{
+		const UiRect common = panel.Intersection(area);
+		covered += common.w * common.h;
+	}
+	constexpr float fadeStart = 0.2f, fadeEnd = 0.3f; // as fractions of the area
+	return 1.0f - Clamp01((covered / std::max(area.w * area.h, 1.0f) - fadeStart) / (fadeEnd - fadeStart));
+}
+
 // Current screen position, sort order and opacity of a layer.
 Ui::LayerPlacement Ui::PlacementOf(const Root &root, const Layer &layer, const Camera *camera) const
 {
@@ -555,6 +578,8 @@ Ui::LayerPlacement Ui::PlacementOf(const Root &root, const Layer &layer, const C
 		now.position += Vector2(point.x - rect.area.w / 2.0f, ScreenSize().y - point.y - rect.area.h);
 		now.order = -1000 - static_cast<int>(std::min(point.z, 1e4f) * 100.0f);
 		now.opacity = point.z <= 0.0f ? 0.0f : Clamp01((root.canvas->maxDistance - point.z) / 4.0f);
+		if (now.opacity > 0.0f)
+			now.opacity *= OpacityBehindPanels({now.position.x, now.position.y, rect.area.w, rect.area.h});
 	}
 	else if (const auto age = static_cast<float>(Time() - layer.createdAt) / 0.16f;
 			 age < 1.0f && animationsEnabled && rect.isSelfSized)
@@ -573,6 +598,8 @@ void Ui::PaintLayer(Root &root, Layer &layer)
 	PaintContext context(*this, *painter);
 	context.surface = ThemeSurface::Plate;
 	context.origin = {-layer.rect->area.x, -layer.rect->area.y};
+	layer.panels.clear();
+	context.panels = root.canvas->isInWorld ? nullptr : &layer.panels;
 	PaintRect(*layer.rect, context, layer.rect != root.rect || root.layers.size() == 1, true);
 	needsFullRepaint |= !painter->CommitLayer(layer.id);
 	layer.needsPaint = false;
@@ -587,6 +614,8 @@ void Ui::PaintAll()
 	const bool hasWorldCanvases = std::any_of(roots.begin(), roots.end(),
 											  [](const auto &root) { return root->canvas && root->canvas->isInWorld; });
 	const Camera *camera = hasWorldCanvases ? Camera::Main(app) : nullptr;
+	if (hasWorldCanvases)
+		CollectPanels();
 	for (int attempt = 0; attempt < 2; ++attempt)
 	{
 		const bool isAll = std::exchange(needsFullRepaint, false);

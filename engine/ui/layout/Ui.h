@@ -122,6 +122,7 @@ private:
 		bool needsPaint = true;
 		bool isWindow = false;
 		double createdAt = 0.0; // for the fade-in
+		std::vector<UiRect> panels; // translucent ones, relative to the layer
 		LayerPlacement placement{.opacity = 0.0f};
 	};
 	struct Root
@@ -136,6 +137,8 @@ private:
 	void UpdateRoots();
 	void UpdateRoot(Root &root);
 	void PaintAll();
+	void CollectPanels();
+	float OpacityBehindPanels(const UiRect &area) const;
 	LayerPlacement PlacementOf(const Root &root, const Layer &layer, const Camera *camera) const;
 	void PaintLayer(Root &root, Layer &layer);
 	void PaintRect(LayoutRect &rect, PaintContext &context, bool withChildren, bool isLayer);
@@ -151,6 +154,7 @@ private:
 	std::uint32_t layoutPass = 1;
 
 	Painter *painter = nullptr;
+	std::vector<UiRect> panels; // translucent ones of all layers, in screen pixels
 	int lastLayerId = 10;
 	bool needsFullRepaint = true;
 

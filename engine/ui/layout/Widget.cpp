@@ -1,5 +1,6 @@
 #include "engine/ui/layout/Widget.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/core/object/Describe.h"
@@ -30,6 +31,14 @@ void PaintContext::DrawBox(const UiRect &area, const BoxStyle &style)
 {
 	if (area.w <= 0.0f || area.h <= 0.0f)
 		return;
+	if (panels && style.top.a > 0.8f && style.top.a < 1.0f)
+	{
+		const UiRect box = ToLayer(area);
+		const auto contains = [&](const UiRect &panel)
+		{ return panel.Contains({box.x, box.y}) && panel.Contains({box.Right() - 1.0f, box.Bottom() - 1.0f}); };
+		if (std::ranges::none_of(*panels, contains))
+			panels->push_back(box);
+	}
 	if (scale == 1.0f)
 		return painter.DrawBox(ToLayer(area), style);
 	BoxStyle scaled = style;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/core/scene/Component.h"
 #include "engine/ui/paint/Painter.h"
 #include "engine/ui/paint/Theme.h"
@@ -27,6 +29,7 @@ public:
 	bool isHighlighted = false; // on a selected or hovered entry, where secondary text is lighter
 	Vector2 origin{0.0f, 0.0f};
 	float scale = 1.0f;
+	std::vector<UiRect> *panels = nullptr; // if set, collects the boxes that let little through
 
 	UiRect ToLayer(const UiRect &area) const
 	{

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "apps/all_classes/AllClasses.h"
 #include "engine/ui/RegisterWidgets.h"
 #include "engine/ui/layout/Canvas.h"
 #include "engine/ui/layout/LayoutRect.h"
@@ -9,6 +10,49 @@
 #include "tests/support/TestPeer.h"
 
 using namespace Talvaro;
+
+namespace
+{
+
+// Keeps only the opacity of the nameplates, which lie below all else.
+class NameplatePainter : public Painter
+{
+public:
+	void DrawBox(const UiRect &, const BoxStyle &) override {}
+	void DrawSymbol(const SymbolShape &, const UiRect &, Color, float) override {}
+	void DrawPicture(const Picture &, const UiRect &, Color, const UiRect &, float) override {}
+	void DrawTextLine(std::span<const PositionedGlyph>, float, float, Font, float, float) override {}
+	bool CommitLayer(int) override { return true; }
+	void ShowLayer(int, int order, float, float, float layerOpacity) override
+	{
+		if (order < 0)
+			opacity = layerOpacity;
+	}
+	void DropLayer(int) override {}
+
+	float opacity = -1.0f;
+};
+
+}
+
+TEST(Ui, NameplatesDontShineThroughPanels)
+{
+	RegisterAllClasses();
+	TestPeer peer({{"scenes/Test.json", R"({"children": {
+		"View": {"tag": "MainCamera", "Camera": {}},
+		"Name": {"position": [0, 0, 5], "Canvas": {"isInWorld": true}, "Image": {"color": "#FFFFFF"}, "LayoutRect": [80, 20]},
+		"Hud": {"Canvas": {}, "children": {
+			"Panel": {"Image": {"box": "Plate"}, "LayoutRect": {"anchor": "TopLeft", "size": [200, 200]}}}}}})"}});
+	peer->scenes.LoadNow("Test");
+	NameplatePainter painter;
+	peer->Get<Ui>().SetPainter(&painter);
+	peer.Frames(2);
+	EXPECT_EQ(painter.opacity, 1.0f);
+	peer->scenes.Find("Panel")->Get<LayoutRect>()->SetOffset({540.0f, 260.0f}); // over the middle of the screen
+	peer.Frames(2);
+	EXPECT_EQ(painter.opacity, 0.0f);
+	peer->Get<Ui>().SetPainter(nullptr);
+}
 
 // Only what has changed is laid out again, and it comes out as if everything had been.
 TEST(LayoutRect, RandomChangesAreLaidOut)
@@ -35,7 +79,7 @@ TEST(LayoutRect, RandomChangesAreLaidOut)
 	layout();
 	for (int step = 0; step < 3000 && !HasFailure(); ++step)
 	{
-		const int index = peer->random.Range(1, 40), change = peer->random.Range(0, 8);
+		const int index = peer->random.Range(1, 40), change = peer->random.Range(0, 9);
 		SceneObject &node = *nodes[index];
 		const auto length = static_cast<float>(peer->random.Range(1, 50));
 		switch (change)
@@ -62,6 +106,9 @@ TEST(LayoutRect, RandomChangesAreLaidOut)
 		case 6:
 			node.GetOrAdd<LayoutRect>().SetFixedSize({0.0f, length});
 			break;
+		case 7:
+			node.GetOrAdd<LayoutRect>().SetIgnoresLayout(length > 25.0f);
+			break;
 		default:
 			if (auto *text = node.Get<Text>())
 				text->DestroyNow();
@@ -73,7 +120,7 @@ TEST(LayoutRect, RandomChangesAreLaidOut)
 		const auto areas = layout();
 		for (const SceneObject *node : nodes)
 			if (node->IsActive())
-				node->Get<LayoutRect>()->SetIgnoresLayout(false);
+				node->Get<Column>()->InvalidateLayout();
 		EXPECT_TRUE(areas == layout()) << "step " << step << ", change " << change;
 	}
 }
