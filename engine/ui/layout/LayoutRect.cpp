@@ -119,8 +119,14 @@ void LayoutRect::SetFixedSize(Vector2 value)
 
 void LayoutRect::SetIgnoresLayout(bool value)
 {
-	ignoresLayout = value;
 	Invalidate(LayoutDirty | PaintDirty);
+	if (std::exchange(ignoresLayout, value) == value || !Self().Parent())
+		return;
+	if (auto *above = Self().Parent()->Get<LayoutRect>())
+	{
+		above->componentCount = ~std::size_t{0}; // its cache is invalid
+		above->MarkStale();
+	}
 }
 
 void LayoutRect::Stretch()
@@ -219,12 +225,15 @@ void LayoutRect::RebuildCache()
 					{ return widget->Type().Is(TypeOf<Canvas>()) || widget->Type().Is(TypeOf<HitTestGroup>()); });
 
 	children.clear();
+	managedChildren.clear();
 	for (SceneObject *child : Self().Children())
 		if (child->IsActive())
 		{
 			auto &rect = child->GetOrAdd<LayoutRect>();
 			rect.parent = this;
 			children.push_back({child, child->Identity(), &rect});
+			if (!rect.ignoresLayout)
+				managedChildren.push_back(&rect);
 		}
 }
 
@@ -317,7 +326,7 @@ Vector2 LayoutRect::PreferredSize(float width)
 		include(widget->PreferredSize(inner));
 	}
 	if (layout)
-		include(layout->MeasureChildren(ManagedChildren(), std::max(inner, minimum.x - padding.left - padding.right)));
+		include(layout->MeasureChildren(managedChildren, std::max(inner, minimum.x - padding.left - padding.right)));
 	else
 		for (const Child &child : children)
 			if (!child.rect->ignoresLayout && child.rect->anchor != Anchor::Beside)
@@ -343,21 +352,14 @@ Vector2 LayoutRect::PreferredSize(float width)
 float LayoutRect::ShrinkableHeight(float width, float minViewHeight)
 {
 	if (scroll)
-		return std::max(PreferredSize(width).y - minViewHeight, 0.0f);
+		return std::max(PreferredSize(width).y - std::max(minViewHeight, minSize.y), 0.0f);
+	if (grow > 0.0f && size.y > 0.0f && minSize.y > 0.0f)
+		return std::max(size.y - minSize.y, 0.0f);
 	if (!layout || size.y > 0.0f || minSize.y > 0.0f)
 		return 0.0f;
 	const Widget::Insets padding = PaddingOf(widgets);
-	return layout->ShrinkableHeight(ManagedChildren(), std::max(0.0f, width - padding.left - padding.right),
+	return layout->ShrinkableHeight(managedChildren, std::max(0.0f, width - padding.left - padding.right),
 									minViewHeight);
-}
-
-std::vector<LayoutRect *> LayoutRect::ManagedChildren() const
-{
-	std::vector<LayoutRect *> managed;
-	for (const Child &child : children)
-		if (!child.rect->ignoresLayout)
-			managed.push_back(child.rect);
-	return managed;
 }
 
 void LayoutRect::Arrange(const UiRect &slot)
@@ -416,21 +418,7 @@ void LayoutRect::ArrangeByAnchor(const UiRect &available)
 	const auto *card = isSelfSized ? Find<Card>() : nullptr;
 	const Vector2 own = PreferredSize(card && card->width > 0.0f ? std::min(card->width, available.w) : available.w);
 	if (anchor == Anchor::Beside && parent)
-	{
-		const Vector2 screen = App().Get<Ui>().ScreenSize();
-		const float right = parent->area.w + 12.0f;
-		const bool fits = parent->area.x + right + own.x + 8.0f <= screen.x;
-		const bool isRoomierRight = screen.x - parent->area.Right() + 1.0f >= parent->area.x;
-		const float x = fits || isRoomierRight ? right : std::max(-own.x - 12.0f, 8.0f - parent->area.x);
-		const auto *hud = Self().GetInParents<WindowArea>();
-		const float lowest = screen.y - std::max(hud ? hud->hotbar : 0.0f, 8.0f) - parent->area.y - own.y;
-		// Without room on either side it lies over the window, below the title bar and its close button.
-		float top = !fits && x == right ? 60.0f : 0.0f;
-		if (hud && parent->area.x + x < hud->corner.x)
-			top = std::max(top, hud->corner.y - parent->area.y);
-		return ApplyRect({std::min(x, screen.x - 8.0f - own.x - parent->area.x),
-						  std::max(std::min(top, lowest), 8.0f - parent->area.y), own.x, own.y});
-	}
+		return ApplyRect(RectBeside(own));
 	Anchors at = AnchorsOf(isSelfSized && anchor == Anchor::Fill ? Anchor::Center : anchor);
 	if (anchors)
 		at = {anchors->x, 1.0f - anchors->w, anchors->z, 1.0f - anchors->y};
@@ -442,6 +430,43 @@ void LayoutRect::ArrangeByAnchor(const UiRect &available)
 		hud && slot.y < hud->corner.y)
 		slot.x = std::max(slot.x, std::min(hud->corner.x, available.w - slot.w));
 	ApplyRect({available.x + slot.x, available.y + slot.y, std::max(slot.w, 0.0f), std::max(slot.h, 0.0f)});
+}
+
+// In the parent's space. The side on which it covers less of its own and of other windows wins.
+UiRect LayoutRect::RectBeside(Vector2 own)
+{
+	constexpr float gap = 12.0f, margin = 8.0f, titleBar = 60.0f;
+	const Vector2 screen = App().Get<Ui>().ScreenSize();
+	const auto *hud = Self().GetInParents<WindowArea>();
+	const float lowest = screen.y - std::max(hud ? hud->hotbar : 0.0f, margin);
+	const auto place = [&](float x)
+	{
+		UiRect at{std::clamp(x, margin, std::max(margin, screen.x - margin - own.x)), parent->area.y, own.x, own.y};
+		// Where it lies over the window, the title bar and its close button stay free.
+		if (at.x > parent->area.x && at.x < parent->area.Right())
+			at.y += titleBar;
+		const float highest = hud && at.x < hud->corner.x ? hud->corner.y : margin;
+		at.h = std::min(own.y, std::max(lowest - highest, own.y - ShrinkableHeight(own.x, Window::MinViewHeight)));
+		at.y = std::max(std::min(std::max(at.y, highest), lowest - at.h), margin);
+		return at;
+	};
+	const auto covered = [&](const UiRect &at)
+	{
+		const auto common = [&](const UiRect &window)
+		{
+			const UiRect part = window.Intersection(at);
+			return part.w * part.h;
+		};
+		float total = common(parent->area);
+		if (hud)
+			for (const Window *window : hud->OpenWindows())
+				if (const LayoutRect &rect = window->GetRect(); &rect != parent && rect.isLaidOut)
+					total += common(rect.area);
+		return total;
+	};
+	const UiRect right = place(parent->area.Right() + gap), left = place(parent->area.x - gap - own.x);
+	const UiRect &best = covered(left) < covered(right) ? left : right;
+	return best.Translated(-parent->area.x, -parent->area.y);
 }
 
 // Follows a position that code has set without arranging the content again. Returns false if that isn't enough.
@@ -472,14 +497,13 @@ void LayoutRect::ArrangeContent()
 					 std::max(0.0f, whole.y - pad.top - pad.bottom)};
 	if (layout)
 	{
-		const Layout::Rects managed = ManagedChildren();
 		if (scroll)
 		{
-			const float content = layout->MeasureChildren(managed, available.w).y;
+			const float content = layout->MeasureChildren(managedChildren, available.w).y;
 			available.y -= scroll->UpdateExtents(content, available.h);
 			available.h = std::max(available.h, content);
 		}
-		layout->ArrangeChildren(managed, available);
+		layout->ArrangeChildren(managedChildren, available);
 	}
 	for (const Child &child : children)
 		if (!layout || child.rect->ignoresLayout)

@@ -77,7 +77,8 @@ public:
 
 	// Measures the unscaled size for the given available width. Cached per layout pass.
 	Vector2 PreferredSize(float width);
-	// How much of its preferred height the scroll views in it can give up, if each keeps `minViewHeight`.
+	// How much of its preferred height it can give up: the scroll views in it, if each keeps `minViewHeight`, and
+	// whatever both grows and has a fixed and a minimum size.
 	float ShrinkableHeight(float width, float minViewHeight);
 	// Assigns its rectangle, relative to the parent's top left corner.
 	void Arrange(const UiRect &slot);
@@ -130,8 +131,8 @@ private:
 	bool TryTranslate();
 	void Translate(Vector2 delta);
 	void ApplyRect(const UiRect &requested);
+	UiRect RectBeside(Vector2 own);
 	void ArrangeContent();
-	std::vector<LayoutRect *> ManagedChildren() const; // those that its layout arranges
 	void WriteTransform();
 	Vector2 InnerSize() const { return {area.w / scale, area.h / scale}; }
 
@@ -146,7 +147,8 @@ private:
 	std::optional<Vector4> anchors;
 
 	// Cached from the scene.
-	std::vector<Child> children; // active children only
+	std::vector<Child> children;               // active children only
+	std::vector<LayoutRect *> managedChildren; // those that its layout arranges
 	std::vector<Widget *> widgets;
 	std::size_t componentCount = ~std::size_t{0};
 	Layout *layout = nullptr;

@@ -18,8 +18,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr float titleHeight = 52.0f, sidePadding = 20.0f, margin = 8.0f;
-constexpr float minViewHeight = 96.0f; // of its scroll views: most of two rows of slots
+constexpr float sidePadding = 20.0f, margin = 8.0f;
 
 }
 
@@ -73,6 +72,21 @@ void Window::OnCreate()
 		closeButton->onClick.Add(this, &Window::Close);
 }
 
+void Window::OnEnable()
+{
+	Column::OnEnable();
+	windowArea = Self().GetInParents<WindowArea>();
+	if (windowArea)
+		windowArea->Add(*this);
+}
+
+void Window::OnDisable()
+{
+	Column::OnDisable();
+	if (windowArea)
+		windowArea->Remove(*this);
+}
+
 void Window::Close()
 {
 	if (auto *panel = Get<IHideable>())
@@ -84,7 +98,7 @@ void Window::Close()
 
 Widget::Insets Window::Padding() const
 {
-	return {sidePadding, titleHeight + 16.0f, sidePadding, sidePadding};
+	return {sidePadding, TitleHeight + 16.0f, sidePadding, sidePadding};
 }
 Vector2 Window::MinSize() const
 {
@@ -94,7 +108,7 @@ Vector2 Window::MinSize() const
 bool Window::GetLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame) const
 {
 	const float left = ribbon == Ribbon::None ? sidePadding : 60.0f;
-	frame.area = {left, 0.0f, size.x - left - (canClose ? 48.0f : sidePadding), titleHeight};
+	frame.area = {left, 0.0f, size.x - left - (canClose ? 48.0f : sidePadding), TitleHeight};
 	frame.style = TextStyle::Title;
 	frame.color = Theme::ColorOf(ColorRole::Text, ThemeSurface::Cloth);
 	frame.affectsSize = false;
@@ -104,7 +118,7 @@ bool Window::GetLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame
 void Window::Paint(PaintContext &context, Vector2 size)
 {
 	context.DrawBox({0.0f, 0.0f, size.x, size.y}, Theme::Box(BoxVariant::Window, ThemeSurface::Cloth));
-	context.DrawSeam(sidePadding, titleHeight, size.x - 2.0f * sidePadding,
+	context.DrawSeam(sidePadding, TitleHeight, size.x - 2.0f * sidePadding,
 					 Theme::Box(BoxVariant::Seam, ThemeSurface::Cloth));
 	if (ribbon == Ribbon::None)
 		return;
@@ -118,7 +132,7 @@ void Window::Paint(PaintContext &context, Vector2 size)
 UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
 {
 	LayoutRect &rect = GetRect();
-	const auto *hud = Self().GetInParents<WindowArea>();
+	const WindowArea *hud = windowArea;
 	if (App().settings.isMobile)
 	{
 		float available = screen.x - 2.0f * margin;
@@ -150,7 +164,7 @@ UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
 	else if (hud)
 	{
 		area = hud->Place(rect.GetAnchor(), {area.w, area.h},
-						  preferred.y - rect.ShrinkableHeight(area.w, minViewHeight), screen);
+						  preferred.y - rect.ShrinkableHeight(area.w, MinViewHeight), screen);
 	}
 	else
 	{
@@ -185,7 +199,7 @@ void Window::BringToFront()
 bool Window::AcceptsDrag(const PointerEvent &event)
 {
 	return event.button == Key::MouseLeft &&
-		   App().Get<Ui>().ScreenSize().y - event.position.y < GetRect().ScreenRect().y + titleHeight;
+		   App().Get<Ui>().ScreenSize().y - event.position.y < GetRect().ScreenRect().y + TitleHeight;
 }
 
 void Window::OnBeginDrag(const PointerEvent &event)

@@ -9,6 +9,7 @@ namespace Talvaro
 {
 
 class Button;
+class WindowArea;
 
 // A window's category, which selects its ribbon colour.
 enum class Ribbon
@@ -37,6 +38,10 @@ public:
 	static void Describe(ClassInfo<Window> &c);
 	Window();
 
+	static constexpr float TitleHeight = 52.0f;
+	// What a window or card that has to shrink leaves of its scroll views: most of two rows of slots.
+	static constexpr float MinViewHeight = 96.0f;
+
 	// Calls IHideable::Hide on its object, or deactivates the object if nothing implements it.
 	void Close();
 	Event<> onClose; // raised after hiding
@@ -47,6 +52,8 @@ public:
 	void BringToFront();
 
 	void OnCreate() override;
+	void OnEnable() override;
+	void OnDisable() override;
 	bool AcceptsDrag(const PointerEvent &event) override; // on the title bar only
 	void OnBeginDrag(const PointerEvent &event) override;
 	void OnDrag(const PointerEvent &event) override;
@@ -77,6 +84,7 @@ private:
 	std::string PreferenceKey() const;
 
 	Ref<Button> closeButton;
+	Ref<WindowArea> windowArea; // while enabled
 	bool wasDragged = false;
 	Vector2 draggedPosition{0.0f, 0.0f}; // top left corner
 };

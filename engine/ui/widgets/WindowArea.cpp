@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/object/Describe.h"
+#include "engine/ui/widgets/Window.h"
 
 namespace Talvaro
 {
@@ -16,6 +17,15 @@ void WindowArea::Describe(ClassInfo<WindowArea> &c)
 	c.Field("corner", &WindowArea::corner);
 	c.Field("hotbar", &WindowArea::hotbar);
 	c.Field("columnWidths", &WindowArea::columnWidths);
+}
+
+float WindowArea::LeftColumnWidth() const
+{
+	float widest = 0.0f;
+	for (const Window *window : openWindows)
+		if (window->GetRect().GetAnchor() == Anchor::Left)
+			widest = std::max(widest, window->width);
+	return widest;
 }
 
 UiRect WindowArea::Place(Anchor anchor, Vector2 size, float minHeight, Vector2 screen) const
@@ -32,14 +42,24 @@ UiRect WindowArea::Place(Anchor anchor, Vector2 size, float minHeight, Vector2 s
 	else
 	{
 		x = std::min(anchor == Anchor::Center ? centre - size.x / 2.0f : centre + characterRoom, rightEdge - size.x);
-		x = std::max(x, anchor == Anchor::Right ? columnWidths.x + 2.0f * gap : corner.x);
+		if (anchor != Anchor::Right)
+			x = std::max(x, corner.x);
+		else if (const float taken = LeftColumnWidth(); taken > 0.0f)
+		{
+			// A small one that hides the character anyway leaves room for a card on its right.
+			const float closest = taken + 2.0f * gap;
+			x = x < centre && size.x < centre ? closest : std::max(x, closest);
+		}
 	}
 
-	const float topEdge = x < corner.x ? corner.y : top, room = bottomEdge - topEdge;
-	const float height = std::min(size.y, std::max(room, minHeight));
-	if (height <= room)
-		return {x, topEdge + (room - height) / 2.0f, size.x, height};
-	return {x, x < corner.x ? std::min(topEdge, screen.y - hotbar - height) : bottomEdge - height, size.x, height};
+	if (x < corner.x)
+	{
+		const float height = std::min(size.y, std::max(screen.y - hotbar - corner.y, minHeight));
+		const float centred = corner.y + (bottomEdge - corner.y - height) / 2.0f;
+		return {x, std::min(std::max(centred, corner.y), screen.y - hotbar - height), size.x, height};
+	}
+	const float height = std::min(size.y, std::max(bottomEdge - top, minHeight));
+	return {x, std::min(top + (bottomEdge - top - height) / 2.0f, bottomEdge - height), size.x, height};
 }
 
 }

@@ -1,10 +1,14 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/core/scene/Component.h"
 #include "engine/ui/layout/LayoutRect.h"
 
 namespace Talvaro
 {
+
+class Window;
 
 // Keeps the windows below its object off the edges of the screen, where a HUD has its gauges. Windows anchored Left
 // form one column and all others a second, so that one of each can be used side by side. On a screen too small for
@@ -17,11 +21,20 @@ public:
 	// The default rectangle of a window that can shrink from `size` down to `minHeight`. Not clamped to the screen.
 	UiRect Place(Anchor anchor, Vector2 size, float minHeight, Vector2 screen) const;
 
+	// The open windows below its object, in no particular order. They add and remove themselves.
+	const std::vector<Window *> &OpenWindows() const { return openWindows; }
+	void Add(Window &window) { openWindows.push_back(&window); }
+	void Remove(Window &window) { std::erase(openWindows, &window); }
+	float LeftColumnWidth() const; // of those that are anchored Left; 0 if there are none
+
 	float top = 0.0f, right = 0.0f, bottom = 0.0f; // reserved along these edges
 	Vector2 corner{0.0f, 0.0f};                    // reserved at the top left
 	// The part of `bottom` that even tall cards and windows at the left leave free. They rather cover the corner.
 	float hotbar = 0.0f;
 	Vector2 columnWidths{344.0f, 653.0f}; // of the widest windows anchored Left and Right
+
+private:
+	std::vector<Window *> openWindows;
 };
 
 }

@@ -1,10 +1,15 @@
 #include "ui/game/hud/UIGameMessageHandler.h"
 
+#include <algorithm>
+
 #include "core/game/GameInstance.h"
 #include "core/items/BaseItem.h"
 #include "engine/core/scene/Application.h"
+#include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/text/Text.h"
+#include "engine/ui/widgets/Window.h"
+#include "engine/ui/widgets/WindowArea.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "ui/framework/lists/UIDataForCharacter.h"
 #include "world/dealing/PlayerDealing.h"
@@ -29,6 +34,7 @@ void UIGameMessageHandler::Describe(ClassInfo<UIGameMessageHandler> &c)
 	c.Field("messageContainer", &UIGameMessageHandler::messageContainer);
 	c.Field("visibleDuration", &UIGameMessageHandler::visibleDuration);
 	c.Field("maxMessages", &UIGameMessageHandler::maxMessages);
+	c.Field("offsetAboveWindows", &UIGameMessageHandler::offsetAboveWindows);
 }
 
 void UIGameMessageHandler::OnReceiveGameMessage(GameMessage message)
@@ -99,6 +105,7 @@ void UIGameMessageHandler::OnDisable()
 // The server sends no message for a new respawn point, only the field.
 void UIGameMessageHandler::OnUpdate()
 {
+	AvoidTitleBars();
 	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
 	if (!player)
 		return;
@@ -118,6 +125,27 @@ void UIGameMessageHandler::AnnounceNightfall()
 		return;
 	ShowPopup(messagePrefab, Localize({"UI_HUD_NIGHT_IS_NEAR", "Night is near, and the wolves with it."}), 3.0f);
 	App().Get<Ui>().PlaySound("Message");
+}
+
+void UIGameMessageHandler::AvoidTitleBars()
+{
+	const auto *area = Self().GetInParents<WindowArea>();
+	if (!area || !messageContainer || messageContainer->Children().empty())
+		return;
+	auto &rect = messageContainer->GetOrAdd<LayoutRect>();
+	if (!usualOffset)
+		usualOffset = rect.Offset();
+	UiRect usual = rect.ScreenRect();
+	usual.y = usualOffset->y;
+	const auto hidesTitle = [&](const Window *window)
+	{
+		UiRect title = window->GetRect().ScreenRect();
+		title.h = Window::TitleHeight;
+		const UiRect hidden = title.Intersection(usual);
+		return hidden.w > 0.0f && hidden.h > 0.0f;
+	};
+	const bool mustMove = std::ranges::any_of(area->OpenWindows(), hidesTitle);
+	rect.SetOffset({usualOffset->x, mustMove ? offsetAboveWindows : usualOffset->y});
 }
 
 void UIGameMessageHandler::ShowPopup(const SceneObject *prefab, std::string text, float durationFactor)

@@ -29,6 +29,8 @@ public:
 	Ref<SceneObject> messageContainer;
 	float visibleDuration = 0.0f; // seconds
 	int maxMessages = 0;          // the oldest make room; 0: unlimited
+	// The container's vertical offset while it would hide a window's title in its usual place.
+	float offsetAboveWindows = 16.0f;
 
 	void OnReceiveGameMessage(GameMessage message);
 	// Shows a refusal that only this client knows of. A key that is held down repeats it, so it shows once at a time.
@@ -44,6 +46,7 @@ protected:
 	void OnUpdate() override;
 
 private:
+	void AvoidTitleBars();
 	void AnnounceNightfall();
 	void ShowPopup(const SceneObject *prefab, std::string text, float durationFactor = 1.0f);
 
@@ -51,6 +54,7 @@ private:
 	double lastNoticeTime = 0.0;            // unscaled
 	std::optional<Vector3> respawnPosition; // the local player's, as last seen
 	bool isNightNear = false;
+	std::optional<Vector2> usualOffset; // of the container
 };
 
 }

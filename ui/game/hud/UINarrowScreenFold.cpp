@@ -1,5 +1,7 @@
 #include "ui/game/hud/UINarrowScreenFold.h"
 
+#include <algorithm>
+
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/ui/layout/Ui.h"
@@ -13,11 +15,14 @@ void UINarrowScreenFold::Describe(ClassInfo<UINarrowScreenFold> &c)
 	c.Base<Component>();
 	c.Field("toggle", &UINarrowScreenFold::toggle);
 	c.Field("minScreenWidth", &UINarrowScreenFold::minScreenWidth);
+	c.Field("foldsBeside", &UINarrowScreenFold::foldsBeside);
 }
 
 void UINarrowScreenFold::OnUpdate()
 {
-	const bool isNarrow = App().Get<Ui>().ScreenSize().x < minScreenWidth;
+	const auto isOpen = [](const SceneObject *window) { return window && window->IsActive(); };
+	const bool isNarrow = minScreenWidth > 0.0f && (App().Get<Ui>().ScreenSize().x < minScreenWidth ||
+													std::ranges::any_of(foldsBeside, isOpen));
 	if (!toggle || std::exchange(wasNarrow, isNarrow) == isNarrow)
 		return;
 	toggle->SetOn(!isNarrow);

@@ -9,6 +9,7 @@
 #include "engine/ui/widgets/Control.h"
 #include "engine/ui/widgets/Window.h"
 #include "engine/ui/widgets/WindowArea.h"
+#include "engine/visual/scene/Screen.h"
 #include "tests/support/InputDriver.h"
 
 using namespace Talvaro;
@@ -170,6 +171,57 @@ TEST(Window, ScrollViewShrinksToFitTheWindow)
 		EXPECT_EQ(area("List").Bottom(), area("Foot").y - 12.0f);
 		driver.Find("Long").SetActive(false);
 		EXPECT_LT(area("Window").h, 200.0f); // shrinks to its content
+	}
+}
+
+TEST(Window, ScrollViewsShrinkToTheirMinimumSizes)
+{
+	TestPeer peer(Scene(R"json({"Window": {}, "children": {
+		"Long": {"ScrollView": {}, "children": {"Content": {"LayoutRect": [100, 1000]}}},
+		"Notes": {"ScrollView": {}, "LayoutRect": {"minSize": [0, 250]}, "children": {"Content": {"LayoutRect": [100, 300]}}},
+		"Map": {"LayoutRect": {"size": [100, 100], "minSize": [0, 80], "grow": 1, "anchor": "Center"}}}})json"));
+	peer->scenes.LoadNow("Test");
+	InputDriver driver(peer);
+	peer.Frame();
+	EXPECT_GE(driver.Find("Notes").Get<LayoutRect>()->Size().y, 250.0f);
+	const Vector2 map = driver.Find("Map").Get<LayoutRect>()->Size();
+	EXPECT_GE(map.y, 80.0f);
+	EXPECT_LT(map.y, 99.0f);
+	EXPECT_EQ(map.x, map.y) << "in proportion";
+}
+
+TEST(WindowArea, ACardKeepsOffTheOtherWindowsAndTheCorner)
+{
+	const struct
+	{
+		const char *what;
+		bool hasChest;
+		float width, left, top; // of the screen, and of the card
+	} cases[] = {
+		{"room on the right", false, 1700.0f, 1364.0f, 0.0f},
+		{"left, below the corner", false, 1024.0f, 92.0f, 160.0f},
+		{"right, as the chest takes the left", true, 1024.0f, 716.0f, 0.0f},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		TestPeer peer(Scene(R"json({
+			"WindowArea": {"right": 238, "bottom": 122, "hotbar": 96, "corner": [312, 160]}, "children": {
+			"Chest": {"active": false, "Window": {"width": 324}, "LayoutRect": {"anchor": "Left"}},
+			"Bag": {"Window": {"width": 382}, "LayoutRect": {"anchor": "Right"}, "children": {
+				"Content": {"LayoutRect": [100, 300]},
+				"Card": {"Card": {"width": 300}, "LayoutRect": {"anchor": "Beside", "ignoresLayout": true}, "children": {
+					"Facts": {"ScrollView": {}, "children": {"Long": {"LayoutRect": [100, 1000]}}}}}}}}})json"));
+		peer->Get<Screen>().width = static_cast<int>(c.width);
+		peer->Get<Screen>().height = 600;
+		peer->scenes.LoadNow("Test");
+		InputDriver driver(peer);
+		driver.Find("Window").Child("Chest")->SetActive(c.hasChest);
+		peer.Frame();
+		const UiRect card = driver.Find("Card").Get<LayoutRect>()->ScreenRect();
+		EXPECT_EQ(card.x, c.left);
+		EXPECT_GE(card.y, c.top);
+		EXPECT_LE(card.Bottom(), 504.0f) << "above the hotkeys";
 	}
 }
 

@@ -8,6 +8,7 @@
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/framework/widgets/UICombatText.h"
 #include "ui/game/hud/ShowTuto.h"
+#include "ui/game/hud/UIGameMessageHandler.h"
 #include "ui/game/hud/UILootItems.h"
 #include "ui/game/hud/UIPlayerActivateMenu.h"
 #include "ui/game/hud/UISceneGameplay.h"
@@ -260,6 +261,25 @@ TEST(Hud, WarnsOnceBeforeNightfall)
 	EXPECT_EQ(warnings(), 1);
 	yard.Run(10.0f);
 	EXPECT_EQ(warnings(), 0);
+}
+
+TEST(Hud, MessagesStandAboveTheWindowsThatTheyWouldCover)
+{
+	ControlYard yard({});
+	const auto show = [&]
+	{
+		yard.guest.Find<UIGameMessageHandler>()->OnReceiveGameMessage(GameMessage::NotEnoughGold);
+		yard.Run(0.1f);
+		yard.guest->Get<Ui>().LayoutNow();
+		return yard.guest->scenes.Find("Messages")->Get<LayoutRect>()->ScreenRect();
+	};
+	const UiRect usual = show();
+	yard.Press(Key::I);
+	const UiRect bag = yard.guest->scenes.Find("BagWindow")->Get<LayoutRect>()->ScreenRect();
+	EXPECT_GT(usual.Bottom(), bag.y);
+	EXPECT_LT(show().y, usual.y);
+	yard.Press(Key::I);
+	EXPECT_EQ(show().y, usual.y);
 }
 
 TEST(Hud, TipsEndWithTheShorterList)

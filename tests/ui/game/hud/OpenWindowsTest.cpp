@@ -1,13 +1,13 @@
-#include <set>
-
 #include <gmock/gmock.h>
 
+#include "character/records/CharacterQuest.h"
 #include "engine/platform/ImageDownloader.h"
 #include "engine/ui/widgets/Control.h"
 #include "engine/ui/widgets/ScrollView.h"
 #include "engine/visual/scene/Screen.h"
 #include "tests/support/ControlYard.h"
 #include "tests/support/InputDriver.h"
+#include "ui/character/quests/UICharacterQuest.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/game/hud/UISceneGameplay.h"
 #include "ui/game/npc/UINpcDialog.h"
@@ -67,29 +67,19 @@ protected:
 TEST_F(OpenWindows, LeaveTheGaugesVisible)
 {
 	OpenAll();
-	const struct
+	for (const auto &[width, height] : {std::pair(1024, 600), {1280, 720}, {1920, 1080}})
 	{
-		int width, height;
-		std::set<std::string> coverTarget;
-	} cases[] = {
-		{1024, 600, {"BigMap"}},
-		{1280, 720, {}},
-		{1920, 1080, {}},
-	};
-	for (const auto &c : cases)
-	{
-		SCOPED_TRACE(c.width);
-		yard.guest->Get<Screen>().width = c.width;
-		yard.guest->Get<Screen>().height = c.height;
+		SCOPED_TRACE(width);
+		yard.guest->Get<Screen>().width = width;
+		yard.guest->Get<Screen>().height = height;
 		yard.Frame();
 		Hud().SetTargetCharacter(&yard.Player());
 		yard.guest->Get<Ui>().LayoutNow();
 		for (Window *window : Hud().Self().GetAllInChildren<Window>())
 		{
 			const std::string &name = window->Self().Name();
-			for (const char *gauge : {"Own", "Hotkeys", "Turn1", "MapCorner", "QuestTracker"})
+			for (const char *gauge : {"Own", "Hotkeys", "Turn1", "MapCorner", "QuestTracker", "Top"})
 				EXPECT_FALSE(Overlap(window->Self(), gauge)) << name << " covers " << gauge;
-			EXPECT_EQ(Overlap(window->Self(), "Top"), c.coverTarget.contains(name)) << name;
 		}
 		EXPECT_FALSE(Overlap(*yard.guest->scenes.Find("PlayerStorage"), "BagWindow"));
 	}
@@ -231,7 +221,16 @@ TEST(SmallPhone, FitsEveryWindowAndItsTargets)
 	};
 	check(hud.Self());
 
-	// All buttons at once. Two in one place replace each other.
+	// All buttons at once, with a long list of quests. Two in one place replace each other.
+	yard.session.Host().Do(
+		[&]
+		{
+			for (const char *quest : {"TurnipTrouble", "WinterWood", "HeatherTusks"})
+				yard.PlayerOnHost().Quests().Add(
+					CharacterQuest::Create(*GameInstance::Quests().Find(BaseGameData::MakeDataId(quest))));
+		});
+	yard.Run(0.3f);
+	ASSERT_EQ(yard.guest->scenes.Find("QuestTracker")->GetAllInChildren<UICharacterQuest>().size(), 3u);
 	for (SceneObject *button : yard.guest->scenes.Find("Buttons")->Children())
 		button->SetActive(true);
 	yard.guest->Get<Ui>().LayoutNow();
