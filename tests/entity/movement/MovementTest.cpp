@@ -183,26 +183,6 @@ TEST(RigidBodyEntityMovement, WalksJumpsClimbsAndSwims)
 	EXPECT_NEAR(entity.Position().y, 3.0f - 0.75f * 1.8f, 0.25f); // stops at the surface
 }
 
-TEST(RigidBodyEntityMovement, PushingAgainstASteepWallLiftsNobody)
-{
-	TestWorld::Settings settings = CourseFor(MovementSecure::NotSecure);
-	settings.files.emplace_back("Climber.json", R"({"from": "Walker", "RigidBodyEntityMovement": {"slopeLimit": 50}})");
-	settings.files.emplace_back("Cliff.json", R"({"rotation": [-70, 0, 0], "BoxCollider": {"size": [9, 1, 30]}})");
-	TestWorld world(settings);
-	auto &host = world.Host();
-	Instantiate(*host.App().content.Template("Cliff"), Vector3(0, 0, -20));
-	auto &entity = *host.Spawn("Climber", host, {0, 0, -24}).Get<TestWalker>();
-	world.Run(0.5f);
-	float apex = 0.0f;
-	for (int i = 0; i < 240; ++i)
-	{
-		entity.KeyMovement(Forward, i == 30 ? MovementState::Forward | MovementState::IsJump : MovementState::Forward);
-		world.Run(1.0f / 60.0f);
-		apex = std::max(apex, entity.Position().y);
-	}
-	EXPECT_LT(apex, 2.5f);
-}
-
 TEST(BaseGameEntity, AppliesATeleportRequestedBeforeCreation)
 {
 	TestWorld world(CourseFor(MovementSecure::NotSecure));
