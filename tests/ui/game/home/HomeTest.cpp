@@ -8,6 +8,7 @@
 #include "engine/ui/widgets/Image.h"
 #include "engine/ui/widgets/Slider.h"
 #include "engine/visual/audio/SoundSource.h"
+#include "engine/visual/scene/Screen.h"
 #include "model/audio/AudioManager.h"
 #include "model/audio/Music.h"
 #include "session/lan/LanRpgNetworkManager.h"
@@ -337,6 +338,11 @@ TEST_F(HomeTest, APhoneHasHomeScenesOfItsOwn)
 	driver.Click("NewCharacter");
 	EXPECT_TRUE(Creation().SelectedModel());
 	EXPECT_FALSE(peer->Get<Ui>().IsTyping()); // an on-screen keyboard would cover the choices
+
+	peer->Get<Screen>().width = 960;
+	peer->Get<Screen>().height = 440;
+	peer.Frames(2);
+	EXPECT_LE(driver.Find("CreateWindow/Create").Get<LayoutRect>()->ScreenRect().Bottom(), 440.0f);
 }
 
 TEST_F(HomeTest, SlidersReachTheMusicAndOpeningThemStoresNothing)
