@@ -13,6 +13,7 @@
 #include "core/items/ItemExtension.h"
 #include "core/items/WeaponType.h"
 #include "core/skills/BaseSkill.h"
+#include "core/util/PhysicUtils.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/net/replication/NetworkTransform.h"
@@ -50,6 +51,8 @@ constexpr double UnlockingTimeout = 2.0;
 // Nearer than this, in metres, the camera would be inside the player's model.
 constexpr float HideModelDistance = 0.7f, ShowModelDistance = 0.9f;
 constexpr std::uint8_t HideSetterCamera = 2;
+
+constexpr float PickDistance = 100.0f; // metres
 
 // An entity that is part of the scene is not destroyed when it despawns; it lies dormant.
 BaseGameEntity *IfSpawned(BaseGameEntity *entity)
@@ -210,101 +213,6 @@ int BasePlayerCharacterController::IndexOfItem(const std::string &id) const
 		return -1;
 	return IndexOf(Character().NonEquipItems(),
 				   [&](const CharacterItem &item) { return item.id == id && !IsEmptySlot(&item); });
-}
-
-// --- Placing a building
-
-BuildingEntity *BasePlayerCharacterController::ConstructingBuildingEntity() const
-{
-	return constructingBuildingEntity;
-}
-
-BuildingEntity &BasePlayerCharacterController::InstantiateConstructingBuilding(const BuildingEntity &prefab)
-{
-	if (constructingBuildingEntity)
-		DestroyConstructingBuilding();
-	// Inactive at first, so that it is never solid.
-	BuildingEntity &ghost = Instantiate(prefab, {.active = false});
-	if (auto *transform = ghost.Get<NetworkTransform>(); transform && ghost.isTower)
-		transform->SetEnabled(false);
-	ghost.SetupAsBuildMode();
-	ghost.Self().SetActive(true);
-	constructingBuildingEntity = &ghost;
-	constructingPrefab = &prefab;
-	return ghost;
-}
-
-bool BasePlayerCharacterController::EnsureConstructingBuilding(const BuildingEntity &prefab)
-{
-	if (constructingBuildingEntity && constructingPrefab == &prefab)
-		return false;
-	InstantiateConstructingBuilding(prefab);
-	return true;
-}
-
-const QueryHit *BasePlayerCharacterController::FindBuildingArea(std::span<const QueryHit> hits, const Ray *aim) const
-{
-	const QueryHit *found = nullptr;
-	float smallestAngle = 0.0f;
-	for (const QueryHit &hit : hits)
-	{
-		const auto *area = hit.Object()->Get<BuildingArea>();
-		if (!area || !constructingBuildingEntity->FitsArea(*area))
-			continue;
-		if (!aim || !area->snapBuildingObject)
-			return found ? found : &hit;
-		const float angle = Angle(aim->direction, hit.collider->WorldBounds().Center() - aim->origin);
-		if (found && angle >= smallestAngle)
-			continue;
-		found = &hit;
-		smallestAngle = angle;
-	}
-	return found;
-}
-
-void BasePlayerCharacterController::DestroyConstructingBuilding()
-{
-	buildingItemId.clear();
-	if (!constructingBuildingEntity)
-		return;
-	constructingBuildingEntity->Self().Destroy();
-	HideConstructBuildingDialog();
-}
-
-void BasePlayerCharacterController::ConfirmBuild()
-{
-	const BuildingEntity *ghost = constructingBuildingEntity;
-	const int index = IndexOfItem(buildingItemId);
-	if (ghost && index >= 0 && ghost->CanBuild())
-	{
-		const BaseGameEntity *parent = ghost->GetBuildingArea()->Entity();
-		if (Character().Building().RequestBuild(static_cast<std::int16_t>(index), ghost->Position(), ghost->Rotation(),
-												parent ? parent->GetObjectId() : ObjectId{}))
-			ghost->onBuildConfirmed();
-	}
-	DestroyConstructingBuilding();
-}
-
-void BasePlayerCharacterController::CancelBuild()
-{
-	DestroyConstructingBuilding();
-}
-
-void BasePlayerCharacterController::RotateBuild()
-{
-	if (BuildingEntity *ghost = constructingBuildingEntity)
-		ghost->SetRotation(ghost->Rotation() * FromEuler({0.0f, 90.0f, 0.0f}));
-}
-
-void BasePlayerCharacterController::FinishBuildAimControls(bool isCancel)
-{
-	if (isCancel)
-		CancelBuild();
-}
-
-float BasePlayerCharacterController::ReadBuildRotation(float step)
-{
-	return InputManager::GetButtonDown("RotateLeft") ? -step : InputManager::GetButtonDown("RotateRight") ? step : 0.0f;
 }
 
 // --- The target building
@@ -623,6 +531,7 @@ void BasePlayerCharacterController::UpdateController()
 	for (FollowCameraControls *rig : {gameplayCameraControls.Get(), minimapCameraControls.Get()})
 		if (rig)
 			rig->target = &character.CameraTargetTransform();
+	pointer.Update(App().Get<Input>(), [this](Vector2 point) { return IsOverUi(point); });
 	selectedEntity = SelectedEntity();
 	if (IsInAction(character))
 		OnActionStarted();
@@ -637,6 +546,23 @@ void BasePlayerCharacterController::UpdateController()
 	if (constructingBuildingEntity &&
 		(character.IsDead() || (!buildingItemId.empty() && IndexOfItem(buildingItemId) < 0)))
 		CancelBuild();
+}
+
+bool BasePlayerCharacterController::IsOverUi(Vector2 screenPoint) const
+{
+	return uiSceneGameplay && uiSceneGameplay->IsPointerOverUIObject(screenPoint);
+}
+
+std::span<const QueryHit> BasePlayerCharacterController::Pick(Vector2 screenPoint, LayerMask layers)
+{
+	const Camera *camera = CacheGameplayCamera();
+	if (!camera)
+		return {};
+	const Vector3 point = camera->ScreenToWorld({screenPoint, 0.0f});
+	const int count = Is2D() ? PhysicUtils::SortedLinecastNonAlloc2D(point, point, raycasts, layers)
+							 : PhysicUtils::SortedRaycastNonAlloc3D(camera->ScreenPointToRay(screenPoint), raycasts,
+																	PickDistance, layers);
+	return std::span(raycasts).first(static_cast<std::size_t>(count));
 }
 
 void BasePlayerCharacterController::OnLateUpdate()

@@ -6,6 +6,7 @@
 #include <span>
 #include <string>
 
+#include "control/input/WorldPointer.h"
 #include "core/contracts/IPlayerController.h"
 #include "core/util/DevExtUtils.h"
 #include "engine/core/async/Routine.h"
@@ -88,6 +89,8 @@ public:
 	virtual void ConfirmBuild();
 	virtual void CancelBuild();
 	void RotateBuild(); // by 90 degrees
+	// Where a ghost stands that is moved to the position.
+	virtual Vector3 GetBuildingPlacePosition(Vector3 position) const { return position; }
 	void FinishBuildAimControls(bool isCancel) override;
 
 	// --- The target building. These do nothing without one, and deselect it afterwards.
@@ -143,9 +146,24 @@ protected:
 	// The first hit on an area that the ghost fits, or null. Where the frames of several places overlap in the view, it
 	// is the one whose middle is nearest to the aim.
 	const QueryHit *FindBuildingArea(std::span<const QueryHit> hits, const Ray *aim) const;
+	// These move the ghost and set its area. Where it fits none it shows red, but still follows, so that the player
+	// sees what they hold.
+	void MoveGhostTo(Vector2 screenPoint);
+	void MoveGhostTo(const QueryHit &hit); // or as near to it as the character reaches
+	void PutGhostOnGround(Vector3 position, float searchHeight = 2.5f);
+	// While the ghost awaits its confirmation: a click or a drag moves it. By touch a finger has to land on it, for
+	// elsewhere a drag turns the camera and only a tap calls the ghost.
+	void UpdateGhostDrag();
+	void UpdateBuilding(float rotateAngle);
 	// The yaw that "RotateLeft" or "RotateRight" adds in this frame.
 	static float ReadBuildRotation(float step);
 
+	bool IsOverUi(Vector2 screenPoint) const;
+	// What lies under a screen point, nearest first.
+	std::span<const QueryHit> Pick(Vector2 screenPoint, LayerMask layers);
+
+	WorldPointer pointer;
+	bool isDraggingGhost = false;
 	Ref<BaseGameEntity> selectedEntity, targetEntity;
 	bool isEditingBuilding = false; // reaching the target building opens its menu instead of activating it
 	UsingSkillData queueUsingSkill;
@@ -173,6 +191,7 @@ private:
 
 	Ref<BuildingEntity> constructingBuildingEntity;
 	Ref<const BuildingEntity> constructingPrefab;
+	bool wasConfirmingBuild = false; // in the last frame
 	std::string buildingItemId;    // of the item being placed; empty while it is only aimed
 	std::string queuedEquipmentId; // of the item to put on or take off once the current action has ended
 

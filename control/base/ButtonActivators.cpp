@@ -9,6 +9,7 @@
 #include "engine/core/object/Describe.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
 #include "world/buildings/DoorEntity.h"
+#include "world/buildings/PlayerBuilding.h"
 #include "world/buildings/StorageEntity.h"
 #include "world/buildings/WorkbenchEntity.h"
 #include "world/drops/ItemDropEntity.h"
@@ -37,6 +38,12 @@ const char *ActionOn(BaseGameEntity *entity)
 	if (dynamic_cast<WorkbenchEntity *>(entity))
 		return "UI_BUILDING_CRAFT";
 	return dynamic_cast<BuildingEntity *>(entity) ? UseAction : nullptr;
+}
+
+const BuildingEntity *AimedGhost()
+{
+	const BasePlayerCharacterController *controller = BasePlayerCharacterController::Singleton();
+	return controller && UICharacterHotkeys::UsingHotkey() ? controller->ConstructingBuildingEntity() : nullptr;
 }
 
 }
@@ -83,12 +90,16 @@ const char *ActivateButtonActivator::FindAction()
 {
 	if (UICharacterHotkeys::UsingHotkey() && !InputManager::IsMobile()) // the key ends the aim
 		return nullptr;
-	if (const BasePlayerCharacterEntity *character = BasePlayerCharacterController::GetOwningCharacter();
-		character && character->WarpingPortal())
+	const BasePlayerCharacterEntity *character = BasePlayerCharacterController::GetOwningCharacter();
+	if (character && character->WarpingPortal())
 		return "UI_HUD_ENTER";
 	const PlayerCharacterController *controller = PointClickController();
 	if (!controller)
-		return ActionOn(ShooterSelection());
+	{
+		BaseGameEntity *selected = ShooterSelection(); // also far away, for a shot
+		const auto *building = dynamic_cast<BuildingEntity *>(selected);
+		return building && !character->Building().IsInReach(*building) ? nullptr : ActionOn(selected);
+	}
 	NearbyEntityDetector &nearby = controller->ActivatableEntityDetector();
 	if (nearby.players.Any()) // in the key's own order; a crowd isn't sorted for this
 		return MeetAction;
@@ -135,12 +146,24 @@ bool ZoomButtonActivator::CanActivate() const
 void BuildAimActivator::Describe(ClassInfo<BuildAimActivator> &c)
 {
 	c.Base<ButtonActivator>();
+	c.Field("objectRefusal", &BuildAimActivator::objectRefusal);
+	c.Field("uiTextRefusal", &BuildAimActivator::uiTextRefusal);
 }
 
 bool BuildAimActivator::CanActivate() const
 {
-	const BasePlayerCharacterController *controller = BasePlayerCharacterController::Singleton();
-	return controller && controller->ConstructingBuildingEntity() && UICharacterHotkeys::UsingHotkey();
+	const BuildingEntity *ghost = AimedGhost();
+	return ghost && ghost->CanBuild();
+}
+
+void BuildAimActivator::OnLateUpdate()
+{
+	ButtonActivator::OnLateUpdate();
+	const BuildingEntity *ghost = AimedGhost();
+	const std::string refusal = ghost ? ghost->BuildRefusal() : "";
+	uiTextRefusal.SetText(refusal);
+	if (objectRefusal)
+		objectRefusal->SetActive(!refusal.empty());
 }
 
 void ExitVehicleActivator::Describe(ClassInfo<ExitVehicleActivator> &c)

@@ -68,12 +68,19 @@ public:
 	bool CanActivate() const override;
 };
 
-// A building is being aimed, and has no dialog yet.
+// A building is being aimed at a place where it can stand, and has no dialog yet.
 class BuildAimActivator : public ButtonActivator
 {
 public:
 	static void Describe(ClassInfo<BuildAimActivator> &c);
+
+	Ref<SceneObject> objectRefusal; // shown elsewhere
+	TextRef uiTextRefusal;          // in it: why the building can't stand there
+
 	bool CanActivate() const override;
+
+protected:
+	void OnLateUpdate() override;
 };
 
 class ExitVehicleActivator : public ButtonActivator

@@ -2,10 +2,24 @@
 
 #include <algorithm>
 
+#include <glm/geometric.hpp>
+
 #include "engine/ui/input/Input.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+constexpr float DragDistance = 10.0f; // pixels
+
+}
+
+bool WorldPointer::IsDrag() const
+{
+	return glm::distance(pressPosition, position) > DragDistance;
+}
 
 void WorldPointer::Update(const Input &input, const std::function<bool(Vector2)> &isOverUi)
 {
@@ -45,6 +59,8 @@ void WorldPointer::Update(const Input &input, const std::function<bool(Vector2)>
 		if (isDown)
 			finger = followed;
 	}
+	if (wasPressed)
+		pressPosition = position;
 }
 
 }

@@ -26,11 +26,13 @@ public:
 	// Another finger has landed outside the UI during this press, which makes it a pinch.
 	bool IsGesture() const { return isGesture; }
 	Vector2 Position() const { return position; }
+	// Too far from where the press began for a click.
+	bool IsDrag() const;
 
 private:
 	std::optional<int> finger;
 	std::vector<int> knownFingers; // those down in the last frame
-	Vector2 position{0.0f, 0.0f};
+	Vector2 position{0.0f, 0.0f}, pressPosition{0.0f, 0.0f};
 	bool wasPressed = false, wasReleased = false, isHeld = false, isGesture = false;
 };
 

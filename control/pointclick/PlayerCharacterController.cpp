@@ -37,7 +37,6 @@ namespace
 {
 
 // Metres.
-constexpr float PickDistance = 100.0f;
 constexpr float LootSearchRadius = 10.0f;
 constexpr float HarvestableLootMargin = 2.0f; // its origin lies inside its trunk
 constexpr float ArrivalMargin = 0.5f;
@@ -154,19 +153,12 @@ void PlayerCharacterController::UpdateController()
 		isFollowingTarget = false;
 		ClearTarget(true);
 	}
-	pointer.Update(App().Get<Input>(), [this](Vector2 point) { return IsOverUi(point); });
 	UpdateInput();
 	UpdateDestination();
 	UpdateFollowTarget();
 }
 
 // --- Input
-
-bool PlayerCharacterController::IsOverUi(Vector2 screenPoint) const
-{
-	BaseUISceneGameplay *ui = CacheUISceneGameplay();
-	return ui && ui->IsPointerOverUIObject(screenPoint);
-}
 
 void PlayerCharacterController::UpdateInput()
 {
@@ -188,7 +180,7 @@ void PlayerCharacterController::UpdateInput()
 	enemyEntityDetector->detectingRadius = std::max(character.GetAttackDistance(false), lockAttackTargetDistance);
 	UpdatePointClickInput();
 	UpdateWASDInput();
-	UpdateBuilding();
+	UpdateBuilding(buildRotateAngle);
 	character.SetExtraMovement(isSprinting ? ExtraMovementState::IsSprinting : ExtraMovementState::None);
 }
 
@@ -310,7 +302,6 @@ void PlayerCharacterController::UpdatePointClickInput()
 	{
 		isPressNoClick = isPressTaken = false;
 		pressTime = now;
-		pressPosition = pointer.Position();
 	}
 	// The press that ends an aim is no click, whichever of the hotkey bar and the controller sees it first.
 	const bool isAiming = UICharacterHotkeys::UsingHotkey() != nullptr;
@@ -321,7 +312,7 @@ void PlayerCharacterController::UpdatePointClickInput()
 		return;
 
 	const bool isOverUi = IsOverUi(pointer.Position());
-	const bool isDrag = glm::distance(pressPosition, pointer.Position()) > DragDistance;
+	const bool isDrag = pointer.IsDrag();
 	const bool isHold = now - pressTime > HoldDuration;
 	isPressNoClick = isPressNoClick || isOverUi || isDrag || isHold;
 	if (isOverUi)
@@ -336,18 +327,6 @@ void PlayerCharacterController::UpdatePointClickInput()
 		HandleHold(pointer.Position());
 	else if (pointer.WasReleased() && !isPressNoClick)
 		HandleClick(pointer.Position());
-}
-
-std::span<const QueryHit> PlayerCharacterController::Pick(Vector2 screenPoint, LayerMask layers)
-{
-	const Camera *camera = CacheGameplayCamera();
-	if (!camera)
-		return {};
-	const Vector3 point = camera->ScreenToWorld({screenPoint, 0.0f});
-	const int count = Is2D() ? PhysicUtils::SortedLinecastNonAlloc2D(point, point, raycasts, layers)
-							 : PhysicUtils::SortedRaycastNonAlloc3D(camera->ScreenPointToRay(screenPoint), raycasts,
-																	PickDistance, layers);
-	return std::span(raycasts).first(static_cast<std::size_t>(count));
 }
 
 void PlayerCharacterController::HandleClick(Vector2 screenPoint)

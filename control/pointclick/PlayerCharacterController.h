@@ -1,9 +1,6 @@
 #pragma once
 
-#include <span>
-
 #include "control/base/BasePlayerCharacterController.h"
-#include "control/input/WorldPointer.h"
 
 namespace Talvaro
 {
@@ -37,9 +34,7 @@ class PlayerCharacterController : public BasePlayerCharacterController
 public:
 	static void Describe(ClassInfo<PlayerCharacterController> &c);
 
-	// A press that moves or lasts longer than this is no click.
-	static constexpr float DragDistance = 10.0f; // pixels
-	static constexpr double HoldDuration = 0.5;  // seconds
+	static constexpr double HoldDuration = 0.5; // seconds; a longer press is no click
 
 	PlayerCharacterControllerMode controllerMode = PlayerCharacterControllerMode::PointClick;
 	bool wasdLockAttackTarget = false;           // attack keys lock on to a target and follow it
@@ -70,7 +65,7 @@ public:
 	std::optional<Vector3> UpdateAreaSkillAimControls(Vector2 aimAxes, BaseSkill &skill, short skillLevel,
 													  SceneObject *targetObject) override;
 	// Halves round to the even neighbour.
-	Vector3 GetBuildingPlacePosition(Vector3 position) const;
+	Vector3 GetBuildingPlacePosition(Vector3 position) const override;
 	Vector3 GetBuildingPlaceEulerAngles(Vector3 eulerAngles) const;
 
 protected:
@@ -86,14 +81,11 @@ protected:
 
 private:
 	// --- Input.
-	bool IsOverUi(Vector2 screenPoint) const;
 	void UpdateCameraInput(bool isTyping);
 	void UpdateButtons();
 	void ActivateNearest();
 	void LootNearest();
 	void SelectNextEnemy();
-	// What lies under a screen point, nearest first.
-	std::span<const QueryHit> Pick(Vector2 screenPoint, LayerMask layers);
 	void HandleClick(Vector2 screenPoint);
 	bool ClickObject(const SceneObject &object); // returns whether the object takes the click
 	void HandleHold(Vector2 screenPoint);
@@ -126,26 +118,17 @@ private:
 	void UpdateWASDPendingSkill();
 	void UpdateWASDAttack();
 
-	// --- Placement. The searches move the ghost onto the fitting area that they hit.
-	bool SetBuildingArea(const QueryHit *hit);
-	bool FindAndSetBuildingAreaBelow(Vector3 point, float height);
 	void FindAndSetBuildingAreaFromCharacterDirection();
-	void FindAndSetBuildingAreaAt(Vector2 screenPoint);
-	void UpdateGhostDrag();
-	void UpdateBuilding();
 
 	Ref<NearbyEntityDetector> activatableEntityDetector, itemDropEntityDetector, enemyEntityDetector,
 		lootableEntityDetector;
 	Ref<SceneObject> cacheTargetObject;
 
 	// The current press.
-	WorldPointer pointer;
-	Vector2 pressPosition{0.0f, 0.0f};
 	double pressTime = 0.0;     // unscaled
 	bool isPressNoClick = true; // it has been a drag, a hold or over the UI
 	bool isPressTaken = true;   // it belongs to an aim or a placement
 	bool wasAiming = false;     // in the last frame
-	bool isDraggingGhost = false;
 
 	std::optional<Vector3> targetPosition;             // a clicked ground point that waits for an action to end
 	std::optional<Vector3> destination;                // the ground point that the character walks to

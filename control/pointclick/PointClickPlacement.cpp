@@ -18,9 +18,7 @@ namespace Talvaro
 namespace
 {
 
-// Metres.
-constexpr float GhostStartDistance = 4.0f;
-constexpr float AreaSearchDepth = 100.0f;
+constexpr float GhostStartDistance = 4.0f; // metres
 
 bool IsInView(const Camera &camera, Vector3 position)
 {
@@ -44,13 +42,12 @@ std::optional<Vector3> PlayerCharacterController::UpdateBuildAimControls(Vector2
 
 	const FollowCameraControls *rig = CacheGameplayCameraControls();
 	if (!InputManager::IsMobile())
-		FindAndSetBuildingAreaAt(InputManager::MousePosition());
+		MoveGhostTo(InputManager::MousePosition());
 	else if (rig && aimAxes != Vector2(0.0f, 0.0f)) // a plain tap leaves the ghost ahead of the character
-		FindAndSetBuildingAreaBelow(
-			Character().MovementTransform().Position() +
-				GameplayUtils::GetDirectionByAxes(rig->CacheCameraTransform(), aimAxes.x, aimAxes.y) *
-					ghost.buildDistance,
-			50.0f);
+		PutGhostOnGround(Character().MovementTransform().Position() +
+							 GameplayUtils::GetDirectionByAxes(rig->CacheCameraTransform(), aimAxes.x, aimAxes.y) *
+								 ghost.buildDistance,
+						 50.0f);
 	return ghost.Position();
 }
 
@@ -75,26 +72,6 @@ void PlayerCharacterController::UseBuildingItem(const BuildingEntity &prefab)
 	if (EnsureConstructingBuilding(prefab)) // an aimed ghost stays where it was aimed
 		FindAndSetBuildingAreaFromCharacterDirection();
 	ShowConstructBuildingDialog();
-}
-
-bool PlayerCharacterController::SetBuildingArea(const QueryHit *hit)
-{
-	if (!hit)
-		return false;
-	BuildingEntity &ghost = *ConstructingBuildingEntity();
-	ghost.SetPosition(GetBuildingPlacePosition(
-		GameplayUtils::ClampPosition(Character().MovementTransform().Position(), hit->point, ghost.buildDistance)));
-	ghost.SetBuildingArea(hit->Object()->Get<BuildingArea>());
-	return true;
-}
-
-bool PlayerCharacterController::FindAndSetBuildingAreaBelow(Vector3 point, float height)
-{
-	const auto layers = static_cast<LayerMask>(Game().GetBuildLayerMask());
-	const int count =
-		Is2D() ? PhysicUtils::SortedLinecastNonAlloc2D(point, point, raycasts, layers)
-			   : PhysicUtils::SortedRaycastNonAlloc3D(point + Up * height, -Up, raycasts, AreaSearchDepth, layers);
-	return SetBuildingArea(FindBuildingArea(std::span(raycasts).first(static_cast<std::size_t>(count)), nullptr));
 }
 
 void PlayerCharacterController::FindAndSetBuildingAreaFromCharacterDirection()
@@ -122,48 +99,7 @@ void PlayerCharacterController::FindAndSetBuildingAreaFromCharacterDirection()
 		ghost.SetRotation(FromEuler(GetBuildingPlaceEulerAngles(eulerAngles)));
 	}
 	const Vector3 point = character.Position() + ahead * GhostStartDistance;
-	ghost.SetBuildingArea(nullptr);
-	if (!FindAndSetBuildingAreaBelow(point, 2.5f))
-		ghost.SetPosition(GetBuildingPlacePosition(point));
-}
-
-void PlayerCharacterController::FindAndSetBuildingAreaAt(Vector2 screenPoint)
-{
-	const std::span<const QueryHit> hits = Pick(screenPoint, Game().GetBuildLayerMask());
-	if (hits.empty())
-		return;
-	const Ray ray = CacheGameplayCamera()->ScreenPointToRay(screenPoint);
-	SetBuildingArea(FindBuildingArea(hits, Is2D() ? nullptr : &ray));
-}
-
-// A finger that lands on the ghost drags it. Elsewhere a drag turns the camera, and a tap calls the ghost there.
-void PlayerCharacterController::UpdateGhostDrag()
-{
-	const BuildingEntity *ghost = ConstructingBuildingEntity();
-	const auto isGhost = [&](const QueryHit &hit)
-	{ return hit.Object()->IsDescendantOf(ghost->Self()) && !hit.Object()->Get<BuildingArea>(); };
-	if (!ghost || !InputManager::IsMobile() || pointer.IsGesture())
-		isDraggingGhost = false;
-	else if (pointer.WasPressed())
-		isDraggingGhost = !IsOverUi(pointer.Position()) &&
-						  std::ranges::any_of(Pick(pointer.Position(), Game().GetBuildLayerMask()), isGhost);
-	else
-		isDraggingGhost = isDraggingGhost && pointer.IsHeld();
-}
-
-void PlayerCharacterController::UpdateBuilding()
-{
-	BuildingEntity *ghost = ConstructingBuildingEntity();
-	if (!ghost || UICharacterHotkeys::UsingHotkey())
-		return;
-	const bool isTap = pointer.WasReleased() && !pointer.IsGesture() &&
-					   glm::distance(pressPosition, pointer.Position()) <= DragDistance;
-	const bool isMoving =
-		InputManager::IsMobile() ? isDraggingGhost || isTap : pointer.IsHeld() || pointer.WasPressed();
-	if (isMoving && !IsOverUi(pointer.Position()))
-		FindAndSetBuildingAreaAt(pointer.Position());
-	if (const float yaw = ReadBuildRotation(buildRotateAngle); yaw != 0.0f)
-		ghost->SetRotation(FromEuler({0.0f, yaw, 0.0f}) * ghost->Rotation());
+	PutGhostOnGround(point);
 }
 
 }

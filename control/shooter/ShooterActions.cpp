@@ -108,21 +108,21 @@ std::optional<Vector3> ShooterPlayerCharacterController::UpdateBuildAimControls(
 									[&](const QueryHit &hit)
 									{ return !IsInFront(hit.point) || hit.Object()->IsDescendantOf(ghost.Self()); });
 	const std::span<const QueryHit> hits(raycasts.begin(), end);
-	const QueryHit *found = FindBuildingArea(hits, &centerRay);
-	if (!hits.empty())
-		aimPosition = (found ? *found : hits.back()).point;
-	BuildingArea *area = found ? found->Object()->Get<BuildingArea>() : nullptr;
-	if (Distance(position, aimPosition) > ghost.buildDistance)
-		area = nullptr;
-
-	// Off any area the ghost still follows the aim, in red, so that the player sees what they hold.
-	Vector3 place = GameplayUtils::ClampPosition(position, aimPosition, ghost.buildDistance);
-	if (!area)
-		place = GameplayUtils::FindGround(place + Up * 0.01f, BuildRayLength,
-										  Game().GetHarvestableSpawnGroundDetectionLayerMask());
+	const auto inReach = std::ranges::find_if(hits, [&](const QueryHit &hit)
+											  { return Distance(position, hit.point) > ghost.buildDistance; });
 	const float yaw = ToEuler(LookRotation(cameraForward)).y + buildYRotate;
-	ghost.Self().SetPositionAndRotation(place, FromEuler({0.0f, yaw, 0.0f}));
-	ghost.SetBuildingArea(area);
+	ghost.SetRotation(FromEuler({0.0f, yaw, 0.0f}));
+	if (const QueryHit *area = FindBuildingArea({hits.begin(), inReach}, &centerRay))
+	{
+		aimPosition = area->point;
+		MoveGhostTo(*area);
+		return ghost.Position();
+	}
+	const QueryHit *farArea = FindBuildingArea(hits, &centerRay);
+	if (!hits.empty())
+		aimPosition = (farArea ? *farArea : hits.back()).point;
+	PutGhostOnGround(GameplayUtils::ClampPosition(position, aimPosition, ghost.buildDistance));
+	ghost.isTooFar = farArea && !ghost.GetBuildingArea();
 	return ghost.Position();
 }
 

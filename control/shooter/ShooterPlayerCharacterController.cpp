@@ -157,6 +157,7 @@ void ShooterPlayerCharacterController::UpdateController()
 	for (InputStateManager *tracker : InputTrackers())
 		tracker->OnUpdate(DeltaTime());
 	const bool wasBlocked = isBlockController;
+	UpdateGhostDrag();
 	UpdateCursorAndCameraInput();
 
 	constexpr auto moving = MovementState::Forward | MovementState::Backward | MovementState::Left |
@@ -177,6 +178,8 @@ void ShooterPlayerCharacterController::UpdateController()
 		turningState = TurningState::None;
 		character.KeyMovement(Zero, MovementState::None);
 		DeactivateWeaponAbility();
+		if (!GenericUtils::IsFocusInputField())
+			UpdateBuilding(buildRotateAngle);
 		return;
 	}
 
@@ -268,7 +271,8 @@ void ShooterPlayerCharacterController::UpdateCursorAndCameraInput()
 	{
 		if (isMobile)
 			rig->updateRotationX = rig->updateRotationY = false;
-		rig->updateRotation = isMobile ? InputManager::GetButton("CameraRotate") : !isBlockController;
+		rig->updateRotation =
+			isMobile ? !isDraggingGhost && InputManager::GetButton("CameraRotate") : !isBlockController;
 		rig->updateZoom = !isBlockController;
 	}
 }

@@ -6,11 +6,13 @@
 #include "character/records/ICharacterData.h"
 #include "core/game/GameInstance.h"
 #include "core/items/BaseItem.h"
+#include "core/language/TextKeys.h"
 #include "engine/core/object/Describe.h"
 #include "engine/physics/collision/Colliders2D.h"
 #include "engine/physics/dynamics2d/RigidBody2D.h"
 #include "engine/physics/dynamics3d/RigidBody.h"
 #include "engine/physics/navigation/NavigationObstacle.h"
+#include "engine/ui/text/TextLayout.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/BuildingRegistry.h"
 #include "world/buildings/BuildingArea.h"
@@ -182,6 +184,7 @@ BuildingArea *BuildingEntity::GetBuildingArea() const
 void BuildingEntity::SetBuildingArea(BuildingArea *value)
 {
 	buildingArea = value;
+	isTooFar = false;
 	SnapToArea();
 }
 
@@ -202,6 +205,31 @@ bool BuildingEntity::CanBuild() const
 {
 	return buildingArea && FitsArea(*buildingArea) && !HasOverlap(triggerEntities) && !HasOverlap(triggerMaterials) &&
 		   !HasOverlap(triggerTilemaps);
+}
+
+std::string BuildingEntity::BuildRefusal() const
+{
+	if (CanBuild())
+		return {};
+	if (isTooFar)
+		return Localize("UI_BUILDING_TOO_FAR");
+	if (!buildingArea || !FitsArea(*buildingArea))
+	{
+		std::string places;
+		for (const std::string &type : buildingTypes)
+		{
+			const std::string key = "UI_BUILDING_PLACE_" + type;
+			places += (places.empty() ? "" : Localize("UI_BUILDING_OR_PLACE")) + Localize({key.c_str(), type});
+		}
+		return Localize("UI_BUILDING_NEEDS_PLACE", places);
+	}
+	for (const BaseGameEntity *entity : triggerEntities)
+		if (entity && !entity->Title().empty())
+			return Localize("UI_BUILDING_IN_THE_WAY", EscapeTags(entity->Title()));
+	for (const BuildingMaterial *material : triggerMaterials)
+		if (material && material->Building())
+			return Localize("UI_BUILDING_IN_THE_WAY", material->Building()->Title());
+	return Localize("UI_BUILDING_NOT_FREE");
 }
 
 void BuildingEntity::RegisterMaterial(BuildingMaterial &material)

@@ -100,6 +100,9 @@ public:
 	bool FitsArea(const BuildingArea &area) const;
 	// True over a fitting area while the ghost overlaps no entity, building part or tile map.
 	bool CanBuild() const;
+	// Tells the player why it can't; empty if it can.
+	std::string BuildRefusal() const;
+	bool isTooFar = false; // it has no area because the one aimed at is out of the builder's reach
 
 	// Called by its materials.
 	void RegisterMaterial(BuildingMaterial &material);

@@ -112,6 +112,7 @@ void CampFireEntity::OnCropHarvested()
 {
 	SetFarmData({});
 	shownEntity = nullptr;
+	hasCrop = false;
 }
 
 void CampFireEntity::EntityStart()
@@ -126,6 +127,7 @@ void CampFireEntity::SetupNetElements(NetworkSetup &net)
 	StorageEntity::SetupNetElements(net);
 	net.Field(isTurnOn, {.channel = Channel::Reliable});
 	net.Field(turnOnElapsed, {.channel = Channel::Sequenced});
+	net.Field(hasCrop, {.channel = Channel::Reliable});
 	isTurnOn.onChange.Add(this, &CampFireEntity::OnIsTurnOnChange);
 }
 
@@ -281,6 +283,7 @@ void CampFireEntity::Plant(const SceneObject &crop)
 	Manager()->Spawn(planted);
 	shownEntity = &harvestable;
 	SetFarmData(crop.Name());
+	hasCrop = true;
 	TurnOff();
 }
 

@@ -40,6 +40,7 @@ public:
 	void PrepareRelatesData() override;
 	bool IsTurnOn() const { return isTurnOn; }
 	float TurnOnElapsed() const { return turnOnElapsed; } // seconds
+	bool HasCrop() const { return hasCrop; }              // a farm plot can't be sown until it is reaped
 	// Whether a stack of these items, which the building holds, is long enough to burn. True if it needs no fuel.
 	bool HasFuel(const ItemList &items) const;
 
@@ -84,6 +85,7 @@ private:
 	// Server to all clients.
 	SyncField<bool> isTurnOn;
 	SyncField<float> turnOnElapsed;
+	SyncField<bool> hasCrop;
 
 	// Server only.
 	Routine burning;

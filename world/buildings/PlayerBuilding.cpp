@@ -175,14 +175,17 @@ void PlayerBuilding::NetFuncUnlockBuilding(ObjectId objectId)
 		building->SetIsLocked(false);
 }
 
+bool PlayerBuilding::IsInReach(const BuildingEntity &building) const
+{
+	const BasePlayerCharacterEntity &user = Player();
+	return glm::distance(user.Position(), building.Position()) <= user.CurrentGameInstance()->conversationDistance;
+}
+
 BuildingEntity *PlayerBuilding::FindUsable(ObjectId objectId) const
 {
 	const BasePlayerCharacterEntity &user = Player();
 	BuildingEntity *building = user.CanDoActions() ? user.Manager()->Find<BuildingEntity>(objectId) : nullptr;
-	const bool isUsable =
-		building && !building->IsDead() &&
-		glm::distance(user.Position(), building->Position()) <= user.CurrentGameInstance()->conversationDistance;
-	return isUsable ? building : nullptr;
+	return building && !building->IsDead() && IsInReach(*building) ? building : nullptr;
 }
 
 void PlayerBuilding::WhenUnlocked(BuildingEntity &building, const std::string &code, std::function<void()> use)

@@ -42,8 +42,11 @@ public:
 	void NetFuncLockBuilding(ObjectId objectId);
 	void NetFuncUnlockBuilding(ObjectId objectId);
 
+	// Whether the player is near enough to use it.
+	bool IsInReach(const BuildingEntity &building) const;
+
 	// --- Server.
-	// The standing building with this id, if the player may act and is within `conversationDistance` of it.
+	// The standing building with this id, if the player may act and it is in reach.
 	BuildingEntity *FindUsable(ObjectId objectId) const;
 	template <class T> T *FindUsable(ObjectId objectId) const { return dynamic_cast<T *>(FindUsable(objectId)); }
 	// Calls `use` at once if the building is not locked. Otherwise the code is checked on a worker thread, and `use` is

@@ -289,6 +289,37 @@ TEST(Placement, ByTouchADragOnTheGhostMovesItAndAnyOtherTurnsTheView)
 	EXPECT_LT(distance(beside), 0.1f);
 }
 
+TEST(Placement, TheGhostFollowsEveryPlayerOntoForbiddenGroundAndBack)
+{
+	for (const char *player : {"HumanMale", "MarshfolkMale"})
+		for (const bool isMobile : {false, true})
+		{
+			SCOPED_TRACE(std::string(player) + (isMobile ? " by touch" : " by mouse"));
+			ControlYard yard({.things = R"("Plot": {
+				"position": [-3, 0, 3], "BuildingArea": "Ground", "BoxCollider": {"isTrigger": true, "size": [5, 0.1, 5]}})",
+							  .player = player,
+							  .isMobile = isMobile});
+			if (isMobile)
+				yard.Click("Slot8");
+			else
+			{
+				yard.Press(Key::Digit8);
+				yard.Press(Key::E);
+			}
+			ASSERT_TRUE(yard.guest->scenes.Find("ConstructBuilding"));
+			const BuildingEntity &ghost = *yard.Controller().ConstructingBuildingEntity();
+			for (const auto &[place, canBuild] :
+				 {std::pair(Vector3(1.0f, 0.0f, 4.5f), false), std::pair(Vector3(-1.5f, 0.05f, 4.0f), true),
+				  std::pair(Vector3(1.2f, 0.0f, 3.5f), false)})
+			{
+				yard.Click(yard.ScreenPoint(place));
+				EXPECT_LT(Distance(ghost.Position(), place), 0.1f);
+				EXPECT_EQ(ghost.CanBuild(), canBuild);
+				EXPECT_EQ(yard.guest->scenes.Find("Refusal") != nullptr, !canBuild);
+			}
+		}
+}
+
 TEST(Placement, SnapsHalvesToTheEvenNeighbour)
 {
 	PlayerCharacterController controller;

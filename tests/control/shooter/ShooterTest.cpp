@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "character/inventory/Inventory.h"
+#include "core/language/TextKeys.h"
 #include "tests/support/ControlYard.h"
 #include "world/buildings/BuildingEntity.h"
 
@@ -204,6 +205,44 @@ TEST(Shooter, TheZoomEndsWithDeathAndWithTheMap)
 	ASSERT_TRUE(yard.session.RunUntil([&] { return BasePlayerCharacterController::GetOwningCharacter() != nullptr; }));
 	yard.Run(0.2f);
 	expectOwnView();
+}
+
+TEST(Shooter, ABuildingIsPlacedWithinReachAndRefusedWithTheReason)
+{
+	ControlYard yard({.things = R"(
+		"Field": {"position": [0, 0, 9], "BuildingArea": "Ground", "BoxCollider": {"isTrigger": true, "size": [20, 0.1, 16]}},
+		"Chest": {"from": "ChestBuilding", "position": [3, 0, 4]},
+		"Foundation": {"from": "FoundationBuilding", "position": [-4, 0, 14]})",
+					  .player = "MarshfolkMale"});
+	const struct
+	{
+		const char *building;
+		Vector3 aimedAt;
+		const char *refusal;
+	} cases[] = {
+		{"FenceBuilding", {0.0f, 0.0f, 15.0f}, ""}, // it stands in the field, nearer than the aim
+		{"FenceBuilding", {0.0f, 0.0f, -15.0f}, "UI_BUILDING_NEEDS_PLACE"},
+		{"FenceBuilding", {3.0f, 0.0f, 4.0f}, "UI_BUILDING_IN_THE_WAY"},
+		{"WallBuilding", {0.0f, 0.0f, 4.0f}, "UI_BUILDING_NEEDS_PLACE"},
+		{"WallBuilding", {-4.0f, 0.21f, 12.0f}, "UI_BUILDING_TOO_FAR"},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(testing::Message() << c.building << " at " << testing::PrintToString(c.aimedAt));
+		yard.AimAt(c.aimedAt);
+		const Ref<IBuildingEntity> prefab = yard.guest->content.Template<BuildingEntity>(c.building);
+		for (int i = 0; i < 20; ++i)
+		{
+			yard.Controller().UpdateBuildAimControls({}, prefab);
+			yard.Frame();
+		}
+		const BuildingEntity &ghost = *yard.Controller().ConstructingBuildingEntity();
+		const std::string refusal = ghost.BuildRefusal(), text = Localize(c.refusal);
+		EXPECT_EQ(refusal.substr(0, text.find('{')), text.substr(0, text.find('{')));
+		EXPECT_LT(Distance(ghost.Position(), yard.Player().Position()), ghost.buildDistance + 0.1f);
+		yard.Controller().CancelBuild();
+		yard.Frame();
+	}
 }
 
 TEST(Shooter, ATargetThatVanishesDuringTheTurnIsNotActivated)

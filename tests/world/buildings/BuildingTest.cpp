@@ -610,8 +610,9 @@ TEST(CampFireEntity, ConvertsWhileItHasFuel)
 TEST(CampFireEntity, AFarmPlotGrowsOneCropAtATime)
 {
 	Homestead world;
-	Peer &host = world.host;
+	Peer &host = world.host, &guest = world.Join();
 	auto &plot = world.Build<CampFireEntity>(host, "FarmPlotKit", {0, 0, 3});
+	const auto guestSeesCrop = [&] { return guest.Manager().Find<CampFireEntity>(plot.GetObjectId())->HasCrop(); };
 	for (ConvertItem &rule : plot.convertItems)
 		rule.convertInterval = 1.0f;
 	world.Put(plot, "WheatSeeds", 2);
@@ -625,11 +626,14 @@ TEST(CampFireEntity, AFarmPlotGrowsOneCropAtATime)
 	EXPECT_EQ(sow(), 2);
 	EXPECT_EQ(plot.FarmData(), "WheatCrop");
 	EXPECT_EQ(sow(), 2) << "the crop still stands";
+	EXPECT_TRUE(guestSeesCrop());
 
 	auto &crop = dynamic_cast<HarvestableEntity &>(*plot.ShownEntity());
 	world.Strike(crop, 1.0f);
 	ASSERT_TRUE(crop.IsDead());
 	EXPECT_EQ(plot.FarmData(), "");
+	world.Wait(0.2f);
+	EXPECT_FALSE(guestSeesCrop());
 	EXPECT_EQ(sow(), 1);
 
 	world.Strike(dynamic_cast<HarvestableEntity &>(*plot.ShownEntity()), 1.0f);

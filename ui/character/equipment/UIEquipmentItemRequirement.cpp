@@ -3,6 +3,8 @@
 #include "core/actors/PlayerCharacter.h"
 #include "core/items/IItem.h"
 #include "ui/character/stats/UIAmounts.h"
+#include "ui/framework/lists/UIDataForCharacter.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
@@ -11,6 +13,7 @@ void UIEquipmentItemRequirement::Describe(ClassInfo<UIEquipmentItemRequirement> 
 {
 	c.Base<UISelectionEntryBase>();
 	c.Field("formatKeyRequireLevel", &UIEquipmentItemRequirement::formatKeyRequireLevel);
+	c.Field("formatKeyRequireLevelNotEnough", &UIEquipmentItemRequirement::formatKeyRequireLevelNotEnough);
 	c.Field("formatKeyRequireClass", &UIEquipmentItemRequirement::formatKeyRequireClass);
 	c.Field("uiTextRequireLevel", &UIEquipmentItemRequirement::uiTextRequireLevel);
 	c.Field("uiTextRequireClass", &UIEquipmentItemRequirement::uiTextRequireClass);
@@ -22,7 +25,9 @@ void UIEquipmentItemRequirement::UpdateData()
 	const IEquipmentItem *item = Data();
 	const int level = item ? item->Requirement().level : 0;
 	uiTextRequireLevel.SetActive(level > 0);
-	uiTextRequireLevel.Format(formatKeyRequireLevel, level);
+	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	const bool isEnough = player && player->Level() >= level;
+	uiTextRequireLevel.Format(isEnough ? formatKeyRequireLevel : formatKeyRequireLevelNotEnough, level);
 
 	const PlayerCharacter *characterClass = item ? item->Requirement().character : nullptr;
 	uiTextRequireClass.SetActive(characterClass != nullptr);

@@ -2,6 +2,8 @@
 
 #include "core/skills/BaseSkill.h"
 #include "ui/character/stats/UIAmounts.h"
+#include "ui/framework/lists/UIDataForCharacter.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
@@ -10,6 +12,7 @@ void UISkillRequirement::Describe(ClassInfo<UISkillRequirement> &c)
 {
 	c.Base<UISelectionEntryBase>();
 	c.Field("formatKeyRequireLevel", &UISkillRequirement::formatKeyRequireLevel);
+	c.Field("formatKeyRequireLevelNotEnough", &UISkillRequirement::formatKeyRequireLevelNotEnough);
 	c.Field("uiTextRequireLevel", &UISkillRequirement::uiTextRequireLevel);
 	c.Field("uiRequireAttributeAmounts", &UISkillRequirement::uiRequireAttributeAmounts);
 	c.Field("uiRequireSkillLevels", &UISkillRequirement::uiRequireSkillLevels);
@@ -25,7 +28,10 @@ void UISkillRequirement::UpdateData()
 		HideSubView(uiRequireSkillLevels);
 		return;
 	}
-	uiTextRequireLevel.Format(formatKeyRequireLevel, skill->GetRequireCharacterLevel(Data().targetLevel));
+	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	const int level = skill->GetRequireCharacterLevel(Data().targetLevel);
+	const bool isEnough = player && player->Level() >= level;
+	uiTextRequireLevel.Format(isEnough ? formatKeyRequireLevel : formatKeyRequireLevelNotEnough, level);
 	ShowAmounts(uiRequireAttributeAmounts, skill->CacheRequireAttributeAmounts(),
 				UIAttributeAmounts::DisplayType::Requirement, false);
 	ShowAmounts(uiRequireSkillLevels, skill->CacheRequireSkillLevels(), UISkillLevels::DisplayType::Requirement, false);

@@ -15,6 +15,7 @@ public:
 	static void Describe(ClassInfo<UISkillRequirement> &c);
 
 	UILocaleKeySetting formatKeyRequireLevel = UIFormatKeys::UI_FORMAT_REQUIRE_LEVEL;
+	UILocaleKeySetting formatKeyRequireLevelNotEnough = UIFormatKeys::UI_FORMAT_REQUIRE_LEVEL;
 	TextRef uiTextRequireLevel;
 	Ref<UIAttributeAmounts> uiRequireAttributeAmounts;
 	Ref<UISkillLevels> uiRequireSkillLevels;

@@ -63,6 +63,7 @@ void UIConstructBuilding::OnUpdate()
 {
 	const BuildingEntity *ghost = CurrentGhost();
 	const bool canBuild = ghost && ghost->CanBuild();
+	textCannotBuild.SetText(ghost ? ghost->BuildRefusal() : "");
 	textCannotBuild.SetActive(ghost && !canBuild);
 	if (buttonBuild)
 		buttonBuild->SetInteractable(canBuild);

@@ -14,7 +14,7 @@ public:
 	static void Describe(ClassInfo<UIConstructBuilding> &c);
 
 	TextRef textTitle;
-	TextRef textCannotBuild;  // shown while the ghost can't stand where it is
+	TextRef textCannotBuild;  // why the ghost can't stand where it is; hidden while it can
 	Ref<Control> buttonTurn;  // disabled where the area decides the direction
 	Ref<Control> buttonBuild; // disabled while it can't stand there
 

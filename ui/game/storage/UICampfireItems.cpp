@@ -34,7 +34,8 @@ std::string ListInputs(const CampFireEntity &campFire, bool isFuel)
 std::string HintFor(const CampFireEntity &campFire, bool hasFuel)
 {
 	if (campFire.isFarm)
-		return Localize("UI_CAMPFIRE_HINT_FARM", ListInputs(campFire, false));
+		return campFire.HasCrop() ? Localize("UI_CAMPFIRE_HINT_CROP")
+								  : Localize("UI_CAMPFIRE_HINT_FARM", ListInputs(campFire, false));
 	if (const std::string fuels = ListInputs(campFire, true); !fuels.empty())
 		return Localize(hasFuel ? "UI_CAMPFIRE_HINT_FIRE" : "UI_CAMPFIRE_HINT_NO_FUEL", fuels,
 						ListInputs(campFire, false));
@@ -56,6 +57,7 @@ void UICampfireItems::Describe(ClassInfo<UICampfireItems> &c)
 	c.Field("farmObjects", &UICampfireItems::farmObjects);
 	c.Field("uiTextHint", &UICampfireItems::uiTextHint);
 	c.Field("buttonLight", &UICampfireItems::buttonLight);
+	c.Field("buttonSow", &UICampfireItems::buttonSow);
 	c.Method("OnClickTurnOn", &UICampfireItems::OnClickTurnOn);
 	c.Method("OnClickTurnOff", &UICampfireItems::OnClickTurnOff);
 }
@@ -89,6 +91,8 @@ void UICampfireItems::UpdateUI()
 	uiTextHint.SetText(HintFor(*campFire, hasFuel));
 	if (buttonLight)
 		buttonLight->SetInteractable(hasFuel && player->CanDoActions());
+	if (buttonSow)
+		buttonSow->SetInteractable(!campFire->HasCrop());
 	SwitchObjects(turnOnObjects, turnOffObjects, campFire->IsTurnOn());
 	SetActive(fireObjects, !campFire->isFarm && !campFire->convertItems.empty());
 	SetActive(farmObjects, campFire->isFarm);

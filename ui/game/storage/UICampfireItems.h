@@ -22,6 +22,7 @@ public:
 	std::vector<Ref<SceneObject>> fireObjects, farmObjects;
 	TextRef uiTextHint;       // what to put in
 	Ref<Control> buttonLight; // disabled without fuel, and while the player is busy
+	Ref<Control> buttonSow;   // disabled while a crop stands
 
 	CampFireEntity *CampFire() const;
 	void OnClickTurnOn();
