@@ -1,5 +1,6 @@
 #include "engine/ui/text/Font.h"
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <filesystem>
@@ -99,6 +100,12 @@ struct FaceTable
 				FT_Fixed advance = 0;
 				if (glyph == 0 || FT_Get_Advance(face.face, glyph, FT_LOAD_NO_SCALE, &advance) != 0)
 					continue;
+				// Korean fonts leave half a space behind the apostrophe, which would split "don’t".
+				if (code == U'’' && FT_Load_Glyph(face.face, glyph, FT_LOAD_NO_SCALE) == 0)
+				{
+					const FT_Glyph_Metrics &metrics = face.face->glyph->metrics;
+					advance = std::min(advance, 2 * metrics.horiBearingX + metrics.width);
+				}
 				page->file[i] = static_cast<unsigned char>(file);
 				page->advance[i] = static_cast<float>(advance) * face.unit;
 				break;

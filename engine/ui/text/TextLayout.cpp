@@ -16,6 +16,9 @@ constexpr std::size_t maxTagDepth = 64;
 
 constexpr float minTabWidth = 12.0f;
 
+// Before an apostrophe, at font size 1. Korean fonts draw it so close to the letter before that "I’m" reads as "Γm".
+constexpr float apostropheGap = 0.04f;
+
 Font FontOf(const TextMetrics &metrics, bool isAfterTab)
 {
 	return isAfterTab && metrics.font == Font::Body ? Font::Bold : metrics.font;
@@ -60,6 +63,8 @@ TextLayout::TextLayout(std::string_view text, const Options &value) : options(va
 				continue;
 			if (code == U'\t' && (!options.hasTags || isAfterTab))
 				code = U' ';
+			if (code == U'’')
+				x += apostropheGap * metrics.size;
 			isAfterTab = code == U'\t' || (isAfterTab && code != U'\n');
 			characters.push_back({code, x, colorStack.back(), isAfterTab});
 			if (code == U'\t')
