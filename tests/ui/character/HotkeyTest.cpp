@@ -102,8 +102,12 @@ TEST(Hotkeys, DraggingAssignsSwapsAndClears)
 	EXPECT_TRUE(yard.Slot(1).Holds(HotkeyType::Skill, "Heal") && yard.Slot(2).Holds(HotkeyType::Skill, "FireRain"));
 
 	yard.Press(Key::K);
-	const UICharacterSkill &row = *yard.Find<UICharacterSkills>("SkillsWindow")->Entries().GetManager().Get(0);
-	yard.Drag(Vector2(row.clones[0]->Self().Position()), yard.SlotPoint(4));
+	UICharacterSkills &book = *yard.Find<UICharacterSkills>("SkillsWindow");
+	UICharacterSkill &row = *book.Entries().GetManager().Get(0);
+	row.OnClickSelect();
+	ASSERT_TRUE(book.uiSkillDialog->IsVisible());
+	yard.Drag(Vector2(row.clones[0]->Self().Position()), yard.SlotPoint(4),
+			  [&] { EXPECT_FALSE(book.uiSkillDialog->IsVisible()) << "on a phone it covers the hotkeys"; });
 	EXPECT_TRUE(yard.Slot(4).Holds(HotkeyType::Skill, row.Skill()->Id()));
 	EXPECT_EQ(std::ranges::count(yard.requests, "AssignHotkey") + 1, std::ssize(yard.requests))
 		<< "no drag used a slot";

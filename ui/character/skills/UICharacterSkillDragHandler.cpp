@@ -3,6 +3,7 @@
 #include "core/skills/BaseSkill.h"
 #include "ui/character/hotkeys/UICharacterHotkey.h"
 #include "ui/character/skills/UICharacterSkill.h"
+#include "ui/framework/lists/UISelectionManager.h"
 
 namespace Talvaro
 {
@@ -48,6 +49,9 @@ void UICharacterSkillDragHandler::OnBeginDrag(const PointerEvent &event)
 	UIDragHandler::OnBeginDrag(event);
 	const UICharacterSkill *entry = CacheUI() ? CacheUI() : uiCharacterSkill.Get();
 	draggedSkill = entry && IsDragging() ? entry->Skill() : nullptr;
+	// The card of the selected skill may lie over the hotkeys.
+	if (draggedSkill && uiCharacterSkill && uiCharacterSkill->selectionManager)
+		uiCharacterSkill->selectionManager->DeselectSelectedUI();
 }
 
 void UICharacterSkillDragHandler::OnEndDrag(const PointerEvent &event)
