@@ -12,7 +12,6 @@ void UICharacterQuests::Describe(ClassInfo<UICharacterQuests> &c)
 	c.Field("uiQuestDialog", &UICharacterQuests::uiQuestDialog);
 	c.Field("uiCharacterQuestPrefab", &UICharacterQuests::uiCharacterQuestPrefab);
 	c.Field("uiCharacterQuestContainer", &UICharacterQuests::uiCharacterQuestContainer);
-	c.Field("noOpenQuestObject", &UICharacterQuests::noOpenQuestObject);
 	c.Field("hideCompleteQuest", &UICharacterQuests::hideCompleteQuest);
 	c.Method("SetHideCompleteQuest", &UICharacterQuests::SetHideCompleteQuest);
 }
@@ -47,9 +46,6 @@ void UICharacterQuests::OnShowing()
 void UICharacterQuests::UpdateList()
 {
 	auto *player = dynamic_cast<IPlayerCharacterData *>(character.Get());
-	SetActive(noOpenQuestObject,
-			  player && std::ranges::none_of(player->Quests(), [](const Shared<CharacterQuest> &quest)
-											 { return quest->GetQuest() && !quest->isComplete; }));
 	if (!player)
 		return quests.Clear();
 	quests.Fill(player->Quests(), {.key = [](const Shared<CharacterQuest> &quest) { return quest->dataId; },

@@ -14,7 +14,6 @@ public:
 	Ref<UICharacterQuest> uiQuestDialog; // the detail view
 	Ref<UICharacterQuest> uiCharacterQuestPrefab;
 	Ref<SceneObject> uiCharacterQuestContainer;
-	Ref<SceneObject> noOpenQuestObject; // active while no quest is under way
 
 	bool HideCompleteQuest() const { return hideCompleteQuest; }
 	void SetHideCompleteQuest(bool value);
