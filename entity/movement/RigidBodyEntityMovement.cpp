@@ -25,8 +25,6 @@ namespace Talvaro
 namespace
 {
 
-constexpr float KneeHeight = 0.45f; // of the highest step that can be walked up
-
 Vector3 Horizontal(Vector3 value)
 {
 	return {value.x, 0.0f, value.z};
@@ -416,32 +414,21 @@ float RigidBodyEntityMovement::CornerDistance() const
 
 std::optional<QueryHit> RigidBodyEntityMovement::ProbeFromKnee(Vector3 direction, float length) const
 {
-	return App().Get<PhysicsWorld>().Raycast(Position() + Up * KneeHeight, direction, length, GroundLayerMask(),
+	constexpr float kneeHeight = 0.45f;
+	return App().Get<PhysicsWorld>().Raycast(Position() + Up * kneeHeight, direction, length, GroundLayerMask(),
 											 Triggers::Ignore);
 }
 
 void RigidBodyEntityMovement::CheckSlope()
 {
-	const float height = Position().y;
-	if (isOnStep)
-		stepRise += height - previousHeight;
-	previousHeight = height;
-	isOnStep = isAtCliff = isWedged = false;
-	if (!isGrounded)
+	isAtCliff = isWedged = false;
+	if (!isGrounded || !IsTooSteep(groundContactNormal))
 		return;
-	if (!IsTooSteep(groundContactNormal))
-	{
-		stepRise = 0.0f;
-		hasLeftLevel = false;
-		return;
-	}
 	// The edge of a low step gives a steep normal too, but it does not reach the knee. The contact may lie under a
 	// corner of the swept box, and the slope reaches the knee a little further on.
 	const auto ahead = ProbeFromKnee(-Normalized(Horizontal(groundContactNormal)), CornerDistance() + 0.6f);
-	// The probe may pass beside what the body leans on.
-	isOnStep = stepRise < KneeHeight && !(ahead && IsTooSteep(ahead->normal));
-	isAtCliff = !isOnStep;
-	if (isOnStep)
+	isAtCliff = ahead && IsTooSteep(ahead->normal);
+	if (!isAtCliff)
 		return;
 	// At its foot there is still ground to stand on.
 	const auto below = ProbeFromKnee(-Up, 0.75f);
@@ -449,10 +436,7 @@ void RigidBodyEntityMovement::CheckSlope()
 	constexpr float restTime = 3.0f, restSpeed = 0.1f;
 	sinceMoved = isGrounded || Length(body->Velocity()) > restSpeed ? 0.0f : sinceMoved + DeltaTime();
 	isWedged = sinceMoved > restTime;
-	hasLeftLevel &= !isGrounded;
 	isGrounded |= isWedged;
-	if (isGrounded)
-		stepRise = 0.0f;
 }
 
 // Pushing against a steep wall lifts the body along it, faster than it falls.
@@ -523,7 +507,7 @@ void RigidBodyEntityMovement::Move(Vector3 direction, float deltaTime)
 	else if (isGrounded)
 	{
 		body->SetDrag(5.0f);
-		if (isJumping && !(isOnStep && hasLeftLevel)) // nobody jumps up a post along its side
+		if (isJumping)
 		{
 			RequestTriggerJump();
 			if (!useRootMotionForJump)
@@ -534,7 +518,7 @@ void RigidBodyEntityMovement::Move(Vector3 direction, float deltaTime)
 				riseSpeed = JumpVerticalSpeed() * (isWedged ? 0.5f : 1.0f);
 				body->SetVelocity({currentVelocity.x, riseSpeed, currentVelocity.z});
 			}
-			applyingJump = hasLeftLevel = true;
+			applyingJump = true;
 		}
 		constexpr float epsilon = std::numeric_limits<float>::min();
 		const Vector3 currentVelocity = body->Velocity();

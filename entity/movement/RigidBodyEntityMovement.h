@@ -115,11 +115,8 @@ private:
 	bool applyingJump = false; // from take-off until landing
 	bool isAtCliff = false;    // the ground contact can't be climbed
 	bool isWedged = false;     // rests on nothing but steep contacts
-	bool isOnStep = false;     // the ground contact is steep, but low enough to walk up
-	bool hasLeftLevel = false; // by a jump, and has not stood on level ground since
-	float stepRise = 0.0f;     // metres climbed over steps since the last level ground
-	float previousHeight = 0.0f, sinceMoved = 0.0f;
-	float riseSpeed = 0.0f; // what is left of the jump's
+	float sinceMoved = 0.0f;   // seconds at rest on steep contacts
+	float riseSpeed = 0.0f;    // what is left of the jump's
 	Vector3 groundContactNormal = Up;
 	Vector3 crowdCheckPosition = Zero;
 	float sinceCrowdCheck = 0.0f;              // seconds
