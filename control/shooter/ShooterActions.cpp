@@ -104,9 +104,19 @@ std::optional<Vector3> ShooterPlayerCharacterController::UpdateBuildAimControls(
 	aimPosition = centerRay.origin + centerRay.direction * (centerOriginToCharacterDistance + ghost.buildDistance);
 	const int count =
 		PhysicUtils::SortedRaycastNonAlloc3D(centerRay, raycasts, BuildRayLength, Game().GetBuildLayerMask());
-	const auto end = std::remove_if(raycasts.begin(), raycasts.begin() + count,
-									[&](const QueryHit &hit)
-									{ return !IsInFront(hit.point) || hit.Object()->IsDescendantOf(ghost.Self()); });
+	auto end = std::remove_if(raycasts.begin(), raycasts.begin() + count,
+							  [&](const QueryHit &hit)
+							  { return !IsInFront(hit.point) || hit.Object()->IsDescendantOf(ghost.Self()); });
+	// A wall would hide the ghost behind it. Only the frames of a house reach through, since they stand out.
+	const auto wall = std::find_if(raycasts.begin(), end,
+								   [](const QueryHit &hit) { return !hit.IsTrigger() && hit.normal.y < 0.5f; });
+	if (wall != end)
+		end = std::remove_if(wall + 1, end,
+							 [](const QueryHit &hit)
+							 {
+								 const auto *area = hit.Object()->Get<BuildingArea>();
+								 return !area || !area->snapBuildingObject;
+							 });
 	const std::span<const QueryHit> hits(raycasts.begin(), end);
 	const auto inReach = std::ranges::find_if(hits, [&](const QueryHit &hit)
 											  { return Distance(position, hit.point) > ghost.buildDistance; });

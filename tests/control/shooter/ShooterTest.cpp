@@ -212,6 +212,7 @@ TEST(Shooter, ABuildingIsPlacedWithinReachAndRefusedWithTheReason)
 	ControlYard yard({.things = R"(
 		"Field": {"position": [0, 0, 9], "BuildingArea": "Ground", "BoxCollider": {"isTrigger": true, "size": [20, 0.1, 16]}},
 		"Chest": {"from": "ChestBuilding", "position": [3, 0, 4]},
+		"Wall": {"from": "WallBuilding", "position": [-4, 0, 3]},
 		"Foundation": {"from": "FoundationBuilding", "position": [-4, 0, 14]})",
 					  .player = "MarshfolkMale"});
 	const struct
@@ -223,8 +224,9 @@ TEST(Shooter, ABuildingIsPlacedWithinReachAndRefusedWithTheReason)
 		{"FenceBuilding", {0.0f, 0.0f, 15.0f}, ""}, // it stands in the field, nearer than the aim
 		{"FenceBuilding", {0.0f, 0.0f, -15.0f}, "UI_BUILDING_NEEDS_PLACE"},
 		{"FenceBuilding", {3.0f, 0.0f, 4.0f}, "UI_BUILDING_IN_THE_WAY"},
+		{"FenceBuilding", {-4.0f, 1.0f, 3.0f}, "UI_BUILDING_IN_THE_WAY"}, // not unseen behind the wall
 		{"WallBuilding", {0.0f, 0.0f, 4.0f}, "UI_BUILDING_NEEDS_PLACE"},
-		{"WallBuilding", {-4.0f, 0.21f, 12.0f}, "UI_BUILDING_TOO_FAR"},
+		{"WallBuilding", {-2.0f, 0.21f, 14.0f}, "UI_BUILDING_TOO_FAR"},
 	};
 	for (const auto &c : cases)
 	{
