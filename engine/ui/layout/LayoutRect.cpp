@@ -443,7 +443,7 @@ UiRect LayoutRect::RectBeside(Vector2 own)
 	{
 		UiRect at{std::clamp(x, margin, std::max(margin, screen.x - margin - own.x)), parent->area.y, own.x, own.y};
 		// Where it lies over the window, the title bar and its close button stay free.
-		if (at.x > parent->area.x && at.x < parent->area.Right())
+		if (at.x >= parent->area.x && at.x < parent->area.Right())
 			at.y += titleBar;
 		const float highest = hud && at.x < hud->corner.x ? hud->corner.y : margin;
 		at.h = std::min(own.y, std::max(lowest - highest, own.y - ShrinkableHeight(own.x, Window::MinViewHeight)));
@@ -465,7 +465,9 @@ UiRect LayoutRect::RectBeside(Vector2 own)
 		return total;
 	};
 	const UiRect right = place(parent->area.Right() + gap), left = place(parent->area.x - gap - own.x);
-	const UiRect &best = covered(left) < covered(right) ? left : right;
+	// Buttons tend to be at the right, so over a window that fills the screen it lies at the left.
+	const float hiddenByRight = covered(right);
+	const UiRect &best = hiddenByRight > 0.0f && covered(left) <= hiddenByRight ? left : right;
 	return best.Translated(-parent->area.x, -parent->area.y);
 }
 
