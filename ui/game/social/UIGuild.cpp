@@ -35,6 +35,7 @@ void UIGuild::Describe(ClassInfo<UIGuild> &c)
 	c.Field("uiGageExp", &UIGuild::uiGageExp);
 	c.Field("textSkillPoint", &UIGuild::textSkillPoint);
 	c.Field("textMessage", &UIGuild::textMessage);
+	c.Field("messageRoot", &UIGuild::messageRoot);
 	c.Field("inputFieldMessage", &UIGuild::inputFieldMessage);
 	c.Field("uiGuildCreate", &UIGuild::uiGuildCreate);
 	c.Field("uiGuildRoleSetting", &UIGuild::uiGuildRoleSetting);
@@ -194,10 +195,12 @@ void UIGuild::UpdateExp(const GuildData *guild)
 
 void UIGuild::UpdateMessage(const GuildData *guild)
 {
-	if (guild && std::exchange(guildMessage, guild->guildMessage) == guild->guildMessage)
-		return;
 	const std::string message = guild ? guild->guildMessage : std::string();
+	if (std::exchange(guildMessage, message) == message)
+		return;
 	textMessage.Format(formatKeyMessage, EscapeTags(message));
+	if (messageRoot)
+		messageRoot->SetActive(!message.empty());
 	if (inputFieldMessage)
 		inputFieldMessage->SetText(message);
 }

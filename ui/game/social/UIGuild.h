@@ -33,6 +33,7 @@ public:
 	Ref<UIGuildSkill> uiSkillDialog, uiSkillPrefab;
 	Ref<SceneObject> uiSkillContainer;
 	TextRef textGuildName, textLeaderName, textLevel, textSkillPoint, textMessage;
+	Ref<SceneObject> messageRoot; // active while there is a message
 	UIGageValue uiGageExp;
 	Ref<InputFieldWrapper> inputFieldMessage; // overwritten only when the guild's message changes
 	Ref<UIGuildCreate> uiGuildCreate;

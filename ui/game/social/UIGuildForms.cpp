@@ -21,6 +21,7 @@ void UIGuildCreate::Describe(ClassInfo<UIGuildCreate> &c)
 {
 	c.Base<UIBase>();
 	c.Field("formatKeyRequireGold", &UIGuildCreate::formatKeyRequireGold);
+	c.Field("formatKeyRequireGoldNotEnough", &UIGuildCreate::formatKeyRequireGoldNotEnough);
 	c.Field("inputFieldGuildName", &UIGuildCreate::inputFieldGuildName);
 	c.Field("textRequireGold", &UIGuildCreate::textRequireGold);
 	c.Field("uiRequireItems", &UIGuildCreate::uiRequireItems);
@@ -38,8 +39,8 @@ void UIGuildCreate::OnShowing()
 {
 	const SocialSystemSetting &setting = GuildData::SystemSetting();
 	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
-	textRequireGold.Format(formatKeyRequireGold, std::to_string(player ? player->Gold() : 0),
-						   setting.createGuildRequiredGold);
+	const std::int32_t gold = player ? player->Gold() : 0, price = setting.createGuildRequiredGold;
+	textRequireGold.Format(gold < price ? formatKeyRequireGoldNotEnough : formatKeyRequireGold, gold, price);
 	if (!uiRequireItems)
 		return;
 	uiRequireItems->showAsRequirement = true;

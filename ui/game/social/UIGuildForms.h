@@ -24,6 +24,7 @@ public:
 	static void Describe(ClassInfo<UIGuildCreate> &c);
 
 	UILocaleKeySetting formatKeyRequireGold = UIFormatKeys::UI_FORMAT_REQUIRE_GOLD;
+	UILocaleKeySetting formatKeyRequireGoldNotEnough = UIFormatKeys::UI_FORMAT_REQUIRE_GOLD_NOT_ENOUGH;
 	Ref<InputFieldWrapper> inputFieldGuildName;
 	TextRef textRequireGold;
 	Ref<UIItemAmounts> uiRequireItems;

@@ -318,6 +318,26 @@ TEST_F(SocialWindows, InvitationsAreAnsweredOrLapse)
 	EXPECT_THAT(markers(), IsEmpty()) << "beyond 30 m";
 }
 
+TEST_F(SocialWindows, AMemberWhoRejoinsReadsTheGuildMessage)
+{
+	FoundGuild(*host.Player(), "Oak Ring");
+	const auto join = [&]
+	{
+		OnHost([&] { host.Player()->Social().RequestSendGuildInvitation(yard.Player().GetObjectId()); });
+		Click("GuildInvitation/Accept");
+		yard.Run(0.3f);
+	};
+	yard.Press(Key::O);
+	join();
+	EXPECT_FALSE(IsShown("GuildWindow/Notice"));
+	OnHost([&] { Guilds().SetGuildMessage(*host.Player(), "Meet at dusk"); });
+	EXPECT_TRUE(IsShown("GuildWindow/Notice"));
+	OnHost([&] { Guilds().LeaveGuild(yard.PlayerOnHost()); });
+	join();
+	EXPECT_TRUE(IsShown("GuildWindow/Notice"));
+	EXPECT_EQ(TextOf("GuildWindow/Message"), "Meet at dusk");
+}
+
 TEST_F(SocialWindows, WhatTheLeaderOfFiftyTypesSurvivesMembersComingAndGoing)
 {
 	OnHost([&] { GivePriceOfGuild(yard.PlayerOnHost()); });
