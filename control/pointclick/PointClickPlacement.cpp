@@ -23,8 +23,9 @@ constexpr float GhostStartDistance = 4.0f; // metres
 bool IsInView(const Camera &camera, Vector3 position)
 {
 	constexpr float hotkeyBar = 0.15f; // covers this part of the screen's height
+	constexpr float dialog = 0.55f;    // the construct dialog covers the screen to the right of this
 	const Vector3 point = camera.WorldToViewport(position);
-	return point.z > 0.0f && point.x > 0.0f && point.x < 1.0f && point.y > hotkeyBar && point.y < 1.0f;
+	return point.z > 0.0f && point.x > 0.0f && point.x < dialog && point.y > hotkeyBar && point.y < 1.0f;
 }
 }
 
@@ -90,7 +91,7 @@ void PlayerCharacterController::FindAndSetBuildingAreaFromCharacterDirection()
 	else
 	{
 		Vector3 eulerAngles = character.EulerAngles();
-		// After a walk towards the camera, the ghost would start below the screen or behind it.
+		// After a walk to the side or towards the camera, the ghost would start unseen.
 		if (camera && !IsInView(*camera, character.Position() + ahead * GhostStartDistance))
 		{
 			eulerAngles = camera->Self().EulerAngles();

@@ -257,6 +257,7 @@ TEST(Placement, StartsInViewWhereverTheCharacterFaces)
 		EXPECT_NEAR(Distance(ghost.Position(), player.Position()), 4.0f, 0.1f);
 		EXPECT_GT(point.z, 0.0f);
 		EXPECT_GT(point.y, 0.15f) << "above the hotkeys";
+		EXPECT_LT(point.x, 0.55f) << "beside the dialog";
 		yard.Controller().CancelBuild();
 		yard.Run(0.1f);
 	}
