@@ -35,6 +35,19 @@ float PlayerSurvival::Age() const
 	return age ? Player().Caches().Attributes.Get(age) : 0.0f;
 }
 
+double PlayerSurvival::Days()
+{
+	const double age = Age() / (2.0 * AgeStepsPerHalfDay);
+	const SunEntity *sun = SunEntity::Find(App());
+	if (!sun || !sun->GetNetworkIdentity().IsSpawned())
+		return age;
+	const double timeOfDay = sun->HalvesSinceSunrise() / 2.0;
+	// Kept, or the day would flicker for a player whose age is half a day away.
+	if (!daysAhead)
+		daysAhead = std::max(std::round(age - timeOfDay), 0.0) + timeOfDay - age;
+	return std::round(age + *daysAhead - timeOfDay) + timeOfDay;
+}
+
 void PlayerSurvival::Update()
 {
 	if (SunEntity *sun = Player().IsServer() ? SunEntity::Find(App()) : nullptr)
@@ -79,7 +92,7 @@ void PlayerSurvival::CatchUpWithSun()
 			Player().SetStatPoint(Saturate<std::int16_t>(Player().StatPoint() - 1));
 }
 
-// A wave that falls due by day, for a player whose age is out of step with the sun, waits for the night.
+// A wave that falls due by day, at an interval of half a day for example, waits for the night.
 void PlayerSurvival::UpdateWaves(const SunEntity &sun)
 {
 	if (!sun.isNight || GameInstance::Singleton()->waveIntervalDay <= 0.0f)
@@ -92,10 +105,9 @@ void PlayerSurvival::UpdateWaves(const SunEntity &sun)
 }
 
 // Counted from the first dusk.
-double PlayerSurvival::WavePeriods() const
+double PlayerSurvival::WavePeriods()
 {
-	const double stepsPerPeriod = 2.0 * AgeStepsPerHalfDay * GameInstance::Singleton()->waveIntervalDay;
-	return std::clamp((Age() - AgeStepsPerHalfDay) / std::max(stepsPerPeriod, 1e-3), -1e9, 1e9);
+	return std::clamp((Days() - 0.5) / std::max(GameInstance::Singleton()->waveIntervalDay, 1e-3f), -1e9, 1e9);
 }
 
 // --- Owning client
@@ -120,7 +132,7 @@ void PlayerSurvival::UpdateHud()
 		ItemCheck();
 	if (dayText)
 		dayText->SetText(
-			Localize({"UI_FORMAT_SURVIVAL_DAY", "Day {0}"}, FormatNumber(std::floor(Age() / 10.0) / 10.0, 1)));
+			Localize({"UI_FORMAT_SURVIVAL_DAY", "Day {0}"}, FormatNumber(std::floor(Days() * 10.0) / 10.0, 1)));
 	if (positionText)
 	{
 		// The map's axes are turned by 45 degrees.

@@ -11,8 +11,9 @@ namespace Talvaro
 class SunEntity;
 class Text;
 
-// A player's life under the sun. On the server they age with it, 100 points a day, and their age calls the night
-// waves. On their own client it fills the HUD's read-outs and hides the map widgets whose items they don't carry.
+// A player's life under the sun. On the server they age with it, 100 points a day, and the days that they have lived
+// call the night waves. On their own client it fills the HUD's read-outs and hides the map widgets whose items they
+// don't carry.
 // The ItemChecker_UI on the same object names those items.
 class PlayerSurvival : public PlayerComponent
 {
@@ -25,6 +26,9 @@ public:
 	bool isitemChecked = false;
 
 	float Age() const; // the total of the "Age" attribute
+	// The age in days, shifted by less than half a day to the sun's time of day. It differs from the age for a player
+	// who came to a world in which others play; the age itself stays, or travelling would make them older or younger.
+	double Days();
 
 	// Called by the entity in every frame that it is alive.
 	void Update();
@@ -36,10 +40,12 @@ public:
 private:
 	void StartAgeing(SunEntity &sun);
 	void UpdateWaves(const SunEntity &sun);
-	double WavePeriods() const;
+	double WavePeriods();
 
 	void UpdateHud();
 	void ItemCheck();
+
+	std::optional<double> daysAhead; // by which Days exceeds the age; none: not known yet
 
 	// Server.
 	std::optional<double> sunTime; // up to which the player has aged, in halves of the day; none: not started

@@ -158,6 +158,34 @@ TEST(PlayerSurvival, AgesWithTheSunAndCallsItsWavesByNight)
 	}
 }
 
+TEST(PlayerSurvival, AGuestCountsTheirOwnDaysByTheWorldsSun)
+{
+	const struct
+	{
+		int hostAge, guestAge;
+		const char *hostDay, *guestDay;
+	} cases[] = {{355, 125, "Day 3.5", "Day 1.5"},
+				 {385, 105, "Day 3.8", "Day 0.8"},
+				 {315, 195, "Day 3.1", "Day 2.1"},
+				 {355, 115, "Day 3.5", "Day 1.5"},
+				 {385, 5, "Day 3.8", "Day 0.8"}};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.guestDay);
+		CombatWorld world({.files = SunnyArena(600, 2, R"("UITextsurvivalDay": {"Text": {}},)")});
+		AddAgedHero(world, world.Host(), c.hostAge);
+		world.Run(0.2f);
+		auto &guest = world.Join();
+		auto &copy = AddAgedHero(world, guest, c.guestAge);
+		world.Run(0.5f);
+		const auto dayOf = [](TestWorld::Peer &peer)
+		{ return peer.App().scenes.Find("UITextsurvivalDay")->Get<Text>()->GetText(); };
+		EXPECT_EQ(dayOf(world.Host()), c.hostDay);
+		EXPECT_EQ(dayOf(guest), c.guestDay);
+		EXPECT_EQ(copy.Survival().Age(), static_cast<float>(c.guestAge)) << "travelling makes nobody older";
+	}
+}
+
 TEST(PlayerSurvival, TheDeadCatchUpWithTheSunOnGettingUp)
 {
 	const struct
