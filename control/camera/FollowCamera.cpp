@@ -36,6 +36,7 @@ void FollowCamera::Describe(ClassInfo<FollowCamera> &c)
 	c.Field("wallHitQueryTriggerInteraction", &FollowCamera::wallHitQueryTriggerInteraction);
 	c.Field("wallHitRadius", &FollowCamera::wallHitRadius);
 	c.Field("wallHitRecoverySpeed", &FollowCamera::wallHitRecoverySpeed);
+	c.Field("waterLayerMask", &FollowCamera::waterLayerMask);
 	c.Field("enableWallHitSpring2", &FollowCamera::enableWallHitSpring2);
 	c.Field("wallHitLayerMask2", &FollowCamera::wallHitLayerMask2);
 	c.Field("wallHitQueryTriggerInteraction2", &FollowCamera::wallHitQueryTriggerInteraction2);
@@ -97,8 +98,11 @@ void FollowCamera::OnLateUpdate()
 		position = SpringByRay(targetPosition, backward, walls);
 	else
 	{
-		targetPosition = SweepTo(pivot, targetPosition, walls);
-		const Vector3 clear = SweepTo(targetPosition, targetPosition + backward * zoomDistance, walls);
+		targetPosition = SweepTo(pivot, targetPosition, walls, wallHitQueryTriggerInteraction);
+		Vector3 clear = targetPosition + backward * zoomDistance;
+		clear = SweepTo(targetPosition, clear, walls, wallHitQueryTriggerInteraction);
+		if (waterLayerMask != 0)
+			clear = SweepTo(targetPosition, clear, waterLayerMask, Triggers::Report);
 		const float required = zoomDistance - Distance(targetPosition, clear);
 		// In at once, out gently.
 		const float kept = wallHitRecoverySpeed > 0.0f ? std::exp(-wallHitRecoverySpeed * DeltaTime()) : 0.0f;
@@ -132,17 +136,16 @@ Vector3 FollowCamera::SpringByRay(Vector3 from, Vector3 backward, LayerMask mask
 	return wall ? wall->point + lift : from + backward * zoomDistance;
 }
 
-Vector3 FollowCamera::SweepTo(Vector3 from, Vector3 to, LayerMask mask) const
+Vector3 FollowCamera::SweepTo(Vector3 from, Vector3 to, LayerMask mask, Triggers triggers) const
 {
 	const float length = Distance(from, to);
 	if (length < 0.001f)
 		return to;
 	auto &physics = App().Get<PhysicsWorld>();
 	// A sweep ignores a collider that it starts in, such as a low ceiling; the ray still finds it.
-	const auto swept =
-		physics.SweepSphere(from, wallHitRadius, to - from, length, mask, wallHitQueryTriggerInteraction);
+	const auto swept = physics.SweepSphere(from, wallHitRadius, to - from, length, mask, triggers);
 	const float clear = swept ? swept->distance : length;
-	const auto wall = physics.Raycast(from, to - from, clear, mask, wallHitQueryTriggerInteraction);
+	const auto wall = physics.Raycast(from, to - from, clear, mask, triggers);
 	// Stopping short leaves room for the next sweep to start outside the wall.
 	const float reach = wall ? wall->distance - wallHitRadius : swept ? clear - 0.01f : length;
 	return MoveTowards(from, to, std::max(reach, 0.0f));

@@ -50,6 +50,8 @@ public:
 	// puts the camera onto the wall.
 	float wallHitRadius = 0.0f;
 	float wallHitRecoverySpeed = 0.0f; // with a radius: easing rate per second once the view is clear; 0: at once
+	// With a radius: colliders and triggers that keep the camera out unless it looks at a point inside them.
+	LayerMask waterLayerMask = 0;
 
 	// The obstacle fade, and the search for a roof. Outside, only layers fade that the wall spring lets through.
 	bool enableWallHitSpring2 = false;
@@ -72,7 +74,7 @@ private:
 	void UpdateZoomByAspectRatio(const Camera &camera);
 	// Both return a position that the camera can reach from `from` without passing a wall.
 	Vector3 SpringByRay(Vector3 from, Vector3 backward, LayerMask mask) const;
-	Vector3 SweepTo(Vector3 from, Vector3 to, LayerMask mask) const;
+	Vector3 SweepTo(Vector3 from, Vector3 to, LayerMask mask, Triggers triggers) const;
 	void FadeObstacles(bool isUnderRoof);
 
 	// The target's last known pose.

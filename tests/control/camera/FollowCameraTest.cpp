@@ -36,6 +36,7 @@ protected:
 	const bool areClassesRegistered = (RegisterAllClasses(), true);
 	TestPeer peer{TestPeer::GameContent({
 		{"TestWall.json", R"({"BoxCollider": {"size": [8, 8, 0.2]}, "ShapeRenderer": "Barrel"})"},
+		{"TestLake.json", R"({"BoxCollider": {"center": [0, -5, 0], "size": [50, 10, 50], "isTrigger": true}})"},
 		{"TestRoof.json", R"({"BoxCollider": {"size": [6, 0.2, 6]}, "ShapeRenderer": "Barrel"})"},
 	})};
 	FollowCameraControls *rig = nullptr;
@@ -95,6 +96,17 @@ TEST_F(FollowCameraTest, KeepsInFrontOfWallsButNotOfTrunks)
 	rig->wallHitRadius = 0.0f;
 	peer.Frame();
 	EXPECT_LT(Distance(rig->Position(), {0.0f, 1.7f, -3.0f}), 0.001f);
+}
+
+TEST_F(FollowCameraTest, StaysAboveTheWaterUnlessThePlayerDives)
+{
+	Add("TestLake", Zero, 4);
+	rig->xRotation = -35.0f;
+	peer.Frame();
+	EXPECT_NEAR(rig->Position().y, 0.25f, 0.05f);
+	rig->target->SetPosition({0.0f, -4.0f, 0.0f});
+	peer.Run(2.0);
+	EXPECT_NEAR(Distance(rig->Position(), {0.0f, -2.1f, 0.0f}), rig->zoomDistance, 0.01f);
 }
 
 TEST_F(FollowCameraTest, FadesWallsOnlyUnderARoof)
