@@ -1,10 +1,17 @@
 #include "ui/game/hud/ShowTuto.h"
 
+#include <algorithm>
+
 #include "control/input/InputManager.h"
 #include "core/contracts/IPlayerController.h"
 #include "core/game/GameInstance.h"
 #include "core/language/LanguageManager.h"
 #include "core/language/TipsData.h"
+#include "engine/core/scene/Application.h"
+#include "engine/platform/Preferences.h"
+#include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/PlayerRegistry.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
@@ -18,6 +25,15 @@ bool PlaysAsShooter()
 	return controller && controller->IsShooter();
 }
 
+// Of the preference that holds the index of the tip on show.
+std::string PlaceKey()
+{
+	// The HUD is created before the controller knows its character.
+	const auto *session = BaseGameNetworkManager::Singleton();
+	const BasePlayerCharacterEntity *player = session ? session->PlayerCharacters().owningCharacter : nullptr;
+	return "TIP_" + (player ? player->Id() : std::string());
+}
+
 }
 
 void ShowTuto::Describe(ClassInfo<ShowTuto> &c)
@@ -29,8 +45,14 @@ void ShowTuto::Describe(ClassInfo<ShowTuto> &c)
 	c.Method("showNextOrClose", &ShowTuto::showNextOrClose);
 }
 
+bool ShowTuto::HasBegun(Application &app)
+{
+	return app.Get<Preferences>().Has(PlaceKey());
+}
+
 void ShowTuto::showNextOrClose()
 {
+	App().Get<Preferences>().SetInt(PlaceKey(), static_cast<int>(nextTip));
 	if (!tipsData || nextTip >= std::min(tipsData->tipKor.size(), tipsData->tipEng.size()))
 	{
 		Self().SetActive(false);
@@ -46,6 +68,7 @@ void ShowTuto::OnStart()
 {
 	if (shooterTipsData && PlaysAsShooter())
 		tipsData = shooterTipsData;
+	nextTip = static_cast<std::size_t>(std::max(App().Get<Preferences>().GetInt(PlaceKey()), 0));
 	showNextOrClose();
 	if (GameInstance *game = GameInstance::Singleton())
 		game->showTut = false;

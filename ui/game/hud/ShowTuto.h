@@ -7,7 +7,8 @@ namespace Talvaro
 
 class TipsData;
 
-// Pages through the tips for a new player, and deactivates its object after the last.
+// Pages through the tips for a new player, and deactivates its object after the last. The preferences keep each
+// character's place, so that a player who leaves reads on where they were.
 class ShowTuto : public Component
 {
 public:
@@ -16,6 +17,9 @@ public:
 	TipsData *tipsData = nullptr;
 	TipsData *shooterTipsData = nullptr; // replaces tipsData under a shooter controller
 	TextRef tipText;                     // keeps its text in languages other than English and Korean
+
+	// Whether the local player has seen a tip. After the last one the pager closes at once.
+	static bool HasBegun(Application &app);
 
 	void showNextOrClose();
 

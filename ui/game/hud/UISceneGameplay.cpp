@@ -26,6 +26,7 @@
 #include "ui/game/buildings/UICurrentBuilding.h"
 #include "ui/game/dealing/UIDealing.h"
 #include "ui/game/dealing/UIDealingRequest.h"
+#include "ui/game/hud/ShowTuto.h"
 #include "ui/game/hud/UILootItems.h"
 #include "ui/game/hud/UIPlayerActivateMenu.h"
 #include "ui/game/npc/UINpcDialog.h"
@@ -384,7 +385,7 @@ void UISceneGameplay::OnCreate()
 		if (!*menu)
 			*menu = uiCurrentBuilding;
 	MigrateNewUIs();
-	if (const GameInstance *game = GameInstance::Singleton(); game && game->showTut)
+	if (const GameInstance *game = GameInstance::Singleton(); (game && game->showTut) || ShowTuto::HasBegun(App()))
 		SetActive(tuto, true);
 }
 

@@ -282,7 +282,7 @@ TEST(Hud, MessagesStandAboveTheWindowsThatTheyWouldCover)
 	EXPECT_EQ(show().y, usual.y);
 }
 
-TEST(Hud, TipsEndWithTheShorterList)
+TEST(Hud, TipsEndWithTheShorterListAndGoOnWhereThePlayerLeft)
 {
 	ControlYard yard({});
 	Instantiate(*yard.guest->content.Template("Languages"));
@@ -300,8 +300,20 @@ TEST(Hud, TipsEndWithTheShorterList)
 	EXPECT_FALSE(yard.guest->Get<Ui>().TopWindow()) << "Tab still selects enemies";
 	pager.showNextOrClose();
 	EXPECT_EQ(pager.tipText.GetText(), "two");
-	pager.showNextOrClose();
-	EXPECT_FALSE(pager.Self().IsActive());
+
+	const auto reopen = [&]() -> ShowTuto &
+	{
+		SceneObject &copy = Instantiate(pager.Self(), {.parent = pager.Self().Parent(), .active = false});
+		copy.Get<ShowTuto>()->tipsData = &tips;
+		copy.SetActive(true);
+		yard.Frame();
+		return *copy.Get<ShowTuto>();
+	};
+	ShowTuto &next = reopen();
+	EXPECT_EQ(next.tipText.GetText(), "two");
+	next.showNextOrClose();
+	EXPECT_FALSE(next.Self().IsActive());
+	EXPECT_FALSE(reopen().Self().IsActive());
 }
 
 }
