@@ -67,6 +67,12 @@ PlayerCharacterController *ButtonActivator::PointClickController()
 	return dynamic_cast<PlayerCharacterController *>(BasePlayerCharacterController::Singleton());
 }
 
+bool ButtonActivator::IsAlive()
+{
+	const BasePlayerCharacterEntity *character = BasePlayerCharacterController::GetOwningCharacter();
+	return character && !character->IsDead();
+}
+
 BaseGameEntity *ButtonActivator::ShooterSelection()
 {
 	const BasePlayerCharacterController *controller = BasePlayerCharacterController::Singleton();
@@ -88,6 +94,8 @@ void ActivateButtonActivator::OnLateUpdate()
 
 const char *ActivateButtonActivator::FindAction()
 {
+	if (!IsAlive())
+		return nullptr;
 	if (UICharacterHotkeys::UsingHotkey() && !InputManager::IsMobile()) // the key ends the aim
 		return nullptr;
 	const BasePlayerCharacterEntity *character = BasePlayerCharacterController::GetOwningCharacter();
@@ -115,8 +123,8 @@ void PickUpButtonActivator::Describe(ClassInfo<PickUpButtonActivator> &c)
 bool PickUpButtonActivator::CanActivate() const
 {
 	if (const PlayerCharacterController *controller = PointClickController())
-		return controller->ItemDropEntityDetector().itemDrops.Any();
-	return dynamic_cast<ItemDropEntity *>(ShooterSelection()) != nullptr;
+		return IsAlive() && controller->ItemDropEntityDetector().itemDrops.Any();
+	return IsAlive() && dynamic_cast<ItemDropEntity *>(ShooterSelection());
 }
 
 void LootButtonActivator::Describe(ClassInfo<LootButtonActivator> &c)
@@ -127,9 +135,10 @@ void LootButtonActivator::Describe(ClassInfo<LootButtonActivator> &c)
 bool LootButtonActivator::CanActivate() const
 {
 	if (const PlayerCharacterController *controller = PointClickController())
-		return controller->LootableEntityDetector().lootableEntities.Any(PlayerCharacterController::HasLoot);
+		return IsAlive() &&
+			   controller->LootableEntityDetector().lootableEntities.Any(PlayerCharacterController::HasLoot);
 	const auto *selected = dynamic_cast<DamageableEntity *>(ShooterSelection());
-	return selected && PlayerCharacterController::HasLoot(*selected);
+	return IsAlive() && selected && PlayerCharacterController::HasLoot(*selected);
 }
 
 void ZoomButtonActivator::Describe(ClassInfo<ZoomButtonActivator> &c)

@@ -24,6 +24,7 @@ public:
 protected:
 	void OnLateUpdate() override;
 
+	static bool IsAlive(); // the local player, whose keys are dead otherwise
 	// Each is null unless the local controller is of that kind.
 	static PlayerCharacterController *PointClickController();
 	static BaseGameEntity *ShooterSelection();

@@ -352,7 +352,12 @@ TEST(PointClick, LootTakesTheBagInReachAndHotkeysEquip)
 									  oak.SetLootBag({CharacterItem::Create(feather, 1, 2)});
 								  });
 	yard.Run(0.3f);
-	EXPECT_TRUE(yard.guest->scenes.Find("Loot"));
+	for (const int hp : {0, 10})
+	{
+		yard.session.Host().Do([&] { yard.PlayerOnHost().SetCurrentHp(hp); });
+		yard.Run(0.3f);
+		EXPECT_EQ(yard.guest->scenes.Find("Loot") != nullptr, hp > 0) << "the dead can't loot";
+	}
 	yard.Press(Key::G);
 	yard.Click("TakeAll");
 	EXPECT_EQ(CountNonEquipItems(yard.Player(), feather), 2);

@@ -50,7 +50,8 @@ void UIPlayerActivateMenu::UpdateUI()
 {
 	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
 	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
-	const auto canInvite = [&](auto &group) { return player && group && group->CanInvite(player->Id()); };
+	const auto canInvite = [&](auto &group)
+	{ return player && group && group->CanInvite(player->Id()) && Data() && !group->IsMember(Data()->Id()); };
 	SetActive(partyInviteObjects, session && canInvite(session->Parties().clientParty));
 	SetActive(guildInviteObjects, session && canInvite(session->Guilds().clientGuild));
 }
