@@ -53,7 +53,7 @@ void FriendService::RemoveFriend(Player &player, const std::string &)
 
 void FriendService::GetFriends(Player &player)
 {
-	player.SendGameMessage(GameMessage::ServiceNotAvailable);
+	SendUpdateFriendsToClient(player.GetConnectionId(), {});
 }
 
 void FriendService::SendUpdateFoundCharactersToClient(ConnectionId connection, std::vector<SocialCharacterData> members)

@@ -471,8 +471,10 @@ TEST_F(SocialWindows, GuildSkillsAreRaisedAndUsed)
 
 TEST_F(SocialWindows, FriendsAreAskedForAtEachOpeningAndChangedAfterAQuestion)
 {
+	yard.guest.Manager().Friends().clientFriends.AddMember({.id = "former"});
 	yard.Press(Key::L);
-	EXPECT_THAT(Column("Messages", "Line"), ElementsAre(Localize(GameMessage::ServiceNotAvailable)));
+	EXPECT_THAT(Column("FriendsWindow/Friends", "Name"), IsEmpty()) << "the list is asked for";
+	EXPECT_THAT(Column("Messages", "Line"), IsEmpty());
 	OnHost(
 		[&]
 		{
