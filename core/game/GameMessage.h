@@ -93,7 +93,8 @@ enum class GameMessage : std::uint8_t
 	TooDeepToSwim,
 	NoAvailableBuilding,
 	NoAvailableWeaponAndBuilding,
+	OnlyHostChangesMap,
 };
-static_assert(static_cast<int>(GameMessage::NoAvailableWeaponAndBuilding) == 83);
+static_assert(static_cast<int>(GameMessage::OnlyHostChangesMap) == 84);
 
 }

@@ -81,6 +81,7 @@ constexpr Entry Entries[] = {
 	{"TooDeepToSwim", "Too deep to swim"},
 	{"NoAvailableBuilding", "Cannot do this action here"},
 	{"NoAvailableWeaponAndBuilding", "No Available Weapon && No Available Building"},
+	{"OnlyHostChangesMap", "Only the host can go there, and takes everybody along"},
 	{"UI_LABEL_DISCONNECTED", "Disconnected"},
 	{"UI_LABEL_SUCCESS", "Success"},
 	{"UI_LABEL_ERROR", "Error"},

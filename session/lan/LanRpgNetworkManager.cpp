@@ -485,6 +485,8 @@ void LanRpgNetworkManager::WarpCharacter(BasePlayerCharacterEntity &player, cons
 		player.Teleport(position);
 	else if (CanChangeMap(player, mapName))
 		ChangeMap(*GameInstance::MapInfos().Find(mapName), position);
+	else if (BaseGameNetworkManager::CanChangeMap(player, mapName))
+		player.SendGameMessage(GameMessage::OnlyHostChangesMap);
 }
 
 void LanRpgNetworkManager::WarpCharacterToInstance(BasePlayerCharacterEntity &player, const std::string &mapName,

@@ -102,12 +102,16 @@ void ChatRouter::SendToGroup(const SocialGroupData *group, const NetWriter &line
 void ChatRouter::HandleChatAtServer(ConnectionId sender, NetReader &reader)
 {
 	auto message = reader.Read<ChatMessage>();
-	const BasePlayerCharacterEntity *player = manager.PlayerCharacters().TryGetPlayerCharacter(sender);
+	BasePlayerCharacterEntity *player = manager.PlayerCharacters().TryGetPlayerCharacter(sender);
 	if (reader.HasFailed() || !player || player->CharacterName() != message.sender)
 		return;
 	// Routing looks up rights and groups by name, which must not resolve to a namesake.
 	manager.PlayerCharacters().ClaimName(*player);
-	ReadChatMessage(FillChatChannelId(std::move(message)));
+	message = FillChatChannelId(std::move(message));
+	const bool isParty = message.channel == ChatChannel::Party;
+	if ((isParty || message.channel == ChatChannel::Guild) && message.channelId <= 0)
+		return player->SendGameMessage(isParty ? GameMessage::NotJoinedParty : GameMessage::NotJoinedGuild);
+	ReadChatMessage(message);
 }
 
 void ChatRouter::HandleChatAtClient(ConnectionId, NetReader &reader)

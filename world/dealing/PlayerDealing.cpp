@@ -13,6 +13,20 @@
 namespace Talvaro
 {
 
+GameMessage DeclineNotice(PartnerRequest kind)
+{
+	switch (kind)
+	{
+	case PartnerRequest::PartyInvitation:
+		return GameMessage::PartyInvitationDeclined;
+	case PartnerRequest::GuildInvitation:
+		return GameMessage::GuildInvitationDeclined;
+	case PartnerRequest::Dealing:
+		break;
+	}
+	return GameMessage::DealingRequestDeclined;
+}
+
 void PlayerDealing::Describe(ClassInfo<PlayerDealing> &c)
 {
 	c.Base<Component>();
@@ -55,6 +69,18 @@ void PlayerDealing::Unlink(PartnerRequest kind)
 		partner->link = {};
 	if (link.kind == kind)
 		link = {};
+}
+
+void PlayerDealing::Update()
+{
+	if (!link.isAsked || DealingCharacter())
+		return;
+	const PartnerLink lapsed = std::exchange(link, {});
+	if (!lapsed.partner)
+		return;
+	const GameMessage notice = DeclineNotice(lapsed.kind);
+	lapsed.partner->SendGameMessage(notice);
+	Player().SendGameMessage(notice);
 }
 
 // --- Requests and notices

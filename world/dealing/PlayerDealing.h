@@ -8,6 +8,8 @@
 namespace Talvaro
 {
 
+enum class GameMessage : std::uint8_t;
+
 enum class DealingState : std::uint8_t
 {
 	None = 0,
@@ -23,6 +25,9 @@ enum class PartnerRequest : std::uint8_t
 	PartyInvitation,
 	GuildInvitation,
 };
+
+// What both players are told when such a request is declined.
+GameMessage DeclineNotice(PartnerRequest kind);
 
 // Trades of items and gold between two players: one asks, the other accepts, both make an offer, lock it and confirm.
 // The server then exchanges all of both offers or nothing.
@@ -48,6 +53,8 @@ public:
 	void Ask(BasePlayerCharacterEntity &target, PartnerRequest kind);
 	// Ends a link of this kind, and the partner's if it points back.
 	void Unlink(PartnerRequest kind);
+	// Called by the entity in every frame. A request that lapses counts as declined, and both players are told.
+	void Update();
 
 	// Owning client: a confirmation was sent and the trade has not ended yet, so the server may already have made the
 	// exchange.

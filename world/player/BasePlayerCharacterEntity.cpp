@@ -235,6 +235,7 @@ void BasePlayerCharacterEntity::EntityAwake()
 void BasePlayerCharacterEntity::EntityUpdate()
 {
 	BaseCharacterEntity::EntityUpdate();
+	dealing->Update();
 	if (!IsDead())
 		survival->Update();
 	else if (IsServer() || IsOwnerClient())

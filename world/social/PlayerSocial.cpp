@@ -219,7 +219,7 @@ void PlayerSocial::NetFuncAcceptPartyInvitation()
 
 void PlayerSocial::NetFuncDeclinePartyInvitation()
 {
-	DeclineInvitation(PartnerRequest::PartyInvitation, GameMessage::PartyInvitationDeclined);
+	DeclineInvitation(PartnerRequest::PartyInvitation);
 }
 
 void PlayerSocial::NetFuncKickFromParty(const std::string &characterId)
@@ -276,7 +276,7 @@ void PlayerSocial::NetFuncAcceptGuildInvitation()
 
 void PlayerSocial::NetFuncDeclineGuildInvitation()
 {
-	DeclineInvitation(PartnerRequest::GuildInvitation, GameMessage::GuildInvitationDeclined);
+	DeclineInvitation(PartnerRequest::GuildInvitation);
 }
 
 void PlayerSocial::NetFuncKickFromGuild(const std::string &characterId)
@@ -326,8 +326,9 @@ BasePlayerCharacterEntity *PlayerSocial::TakeInvitation(PartnerRequest kind)
 	return nullptr;
 }
 
-void PlayerSocial::DeclineInvitation(PartnerRequest kind, GameMessage notice)
+void PlayerSocial::DeclineInvitation(PartnerRequest kind)
 {
+	const GameMessage notice = DeclineNotice(kind);
 	if (BasePlayerCharacterEntity *partner = Player().Dealing().Partner(kind))
 		partner->SendGameMessage(notice);
 	Player().SendGameMessage(notice);

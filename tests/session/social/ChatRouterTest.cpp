@@ -86,6 +86,11 @@ TEST_F(Chat, EachChannelReachesItsRecipientsOnce)
 	for (const auto &c : cases)
 		EXPECT_EQ(Say(c.from, c.channel, "hello", c.to), c.heardBy) << c.from << " on " << static_cast<int>(c.channel);
 
+	std::vector<GameMessage> notices;
+	peers['H']->Manager().onClientReceiveGameMessage.Add(nullptr, [&](GameMessage code) { notices.push_back(code); });
+	EXPECT_EQ(Say('H', ChatChannel::Party) + Say('H', ChatChannel::Guild), "");
+	EXPECT_EQ(notices, (std::vector{GameMessage::NotJoinedParty, GameMessage::NotJoinedGuild}));
+
 	EXPECT_EQ(Say('A', ChatChannel::Global, "forged", "", "Host"), "");
 	peers['B']->Manager().SendToServer(MsgTypes::Chat, ChatMessage{ChatChannel::Party, "spy", "Bo", "", 5});
 	EXPECT_EQ(Say('B', ChatChannel::Whisper), "B") << "a forged party id is replaced";

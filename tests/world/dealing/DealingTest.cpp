@@ -383,7 +383,7 @@ TEST_F(Dealing, OnlyTheAskedAcceptAndNobodyTradesTwice)
 
 	Ask(Ada(), Bo());
 	session.Run(0.4f, step);
-	EXPECT_EQ(Send(Bo(), &D::RequestAcceptDealingRequest), Codes{24});
+	EXPECT_EQ(Send(Bo(), &D::RequestAcceptDealingRequest), (Codes{25, 24}));
 	Ask(Ada(), Bo());
 	OnServer(Ada()).Teleport({30, 0, 0});
 	EXPECT_EQ(Send(Bo(), &D::RequestAcceptDealingRequest), Codes{23});

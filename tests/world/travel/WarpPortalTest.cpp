@@ -58,8 +58,11 @@ TEST_F(Portals, LeavingOneOfTwoKeepsTheOther)
 
 TEST_F(Portals, TheHostRidesThroughAndEverybodyArrivesMounted)
 {
+	std::vector<GameMessage> notices;
+	guest.Manager().onClientReceiveGameMessage.Add(nullptr, [&](GameMessage code) { notices.push_back(code); });
 	Place(guest, {0, 0, 6});
-	EXPECT_EQ(host->scenes.ActiveName(), "FieldScene") << "a guest cannot change the map";
+	EXPECT_EQ(host->scenes.ActiveName(), "FieldScene");
+	EXPECT_EQ(notices, std::vector{GameMessage::OnlyHostChangesMap});
 	Place(guest, {-9, 0, 0});
 	for (Peer *peer : {&host, &guest})
 		host.Do([&] { host.Copy(*peer)->Mount(host->content.Template<VehicleEntity>("HorseMount")); });

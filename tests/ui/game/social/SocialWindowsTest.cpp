@@ -295,7 +295,7 @@ TEST_F(SocialWindows, InvitationsAreAnsweredOrLapse)
 	EXPECT_THAT(TextOf("GuildInvitation/Question"), HasSubstr("<color=red>{0}"));
 	yard.session.Run(GameInstance::Singleton()->dealingRequestDuration, 0.5f);
 	EXPECT_FALSE(IsShown("GuildInvitation"));
-	EXPECT_THAT(Column("Messages", "Line"), IsEmpty());
+	EXPECT_THAT(Column("Messages", "Line"), ElementsAre(Localize(GameMessage::GuildInvitationDeclined)));
 
 	const auto markers = [&]
 	{
