@@ -522,7 +522,9 @@ void RigidBodyEntityMovement::Move(Vector3 direction, float deltaTime)
 		}
 		constexpr float epsilon = std::numeric_limits<float>::min();
 		const Vector3 currentVelocity = body->Velocity();
-		if (std::abs(direction.x) < epsilon && std::abs(direction.z) < epsilon && !applyingJump &&
+		// The ground check also finds the top of what stands beside a body that is still falling.
+		const bool isFalling = !previouslyGrounded || currentVelocity.y < -0.1f;
+		if (std::abs(direction.x) < epsilon && std::abs(direction.z) < epsilon && !applyingJump && !isFalling &&
 			glm::dot(currentVelocity, currentVelocity) < 1.0f)
 			body->Sleep();
 	}

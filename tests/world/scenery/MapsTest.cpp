@@ -189,6 +189,21 @@ TEST(Maps, TheCliffsHoldAPlayerAtTheirTops)
 	}
 }
 
+TEST(Maps, WhoeverJumpsBesideATableComesDownAgain)
+{
+	MapWalk walk("Bellbrook");
+	for (const Vector3 place : {Vector3(6.02f, 0.93f, -21.99f), Vector3(15.96f, 1.0f, 1.44f)})
+	{
+		walk.Player().Teleport(place);
+		walk.session.Run(0.5f);
+		walk.Player().KeyMovement(Zero, MovementState::IsJump);
+		walk.session.Run(0.05f);
+		walk.Player().KeyMovement(Zero, MovementState::None);
+		walk.session.Run(1.5f);
+		EXPECT_NEAR(walk.Player().Position().y, place.y, 0.05f);
+	}
+}
+
 // The cave's wall stops a horse behind the portal's ring.
 TEST(Maps, ARiderIntoTheCaveCanEnterTheDungeon)
 {
