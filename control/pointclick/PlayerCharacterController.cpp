@@ -301,8 +301,10 @@ void PlayerCharacterController::UpdatePointClickInput()
 	if (pointer.WasPressed())
 	{
 		isPressNoClick = isPressTaken = false;
-		pressTime = now;
+		pressTime = heldTime = now;
 	}
+	else if (pointer.IsHeld())
+		heldTime = now;
 	// The press that ends an aim is no click, whichever of the hotkey bar and the controller sees it first.
 	const bool isAiming = UICharacterHotkeys::UsingHotkey() != nullptr;
 	if (std::exchange(wasAiming, isAiming) || isAiming || ConstructingBuildingEntity() || pointer.IsGesture())
@@ -313,7 +315,7 @@ void PlayerCharacterController::UpdatePointClickInput()
 
 	const bool isOverUi = IsOverUi(pointer.Position());
 	const bool isDrag = pointer.IsDrag();
-	const bool isHold = now - pressTime > HoldDuration;
+	const bool isHold = heldTime - pressTime > HoldDuration;
 	isPressNoClick = isPressNoClick || isOverUi || isDrag || isHold;
 	if (isOverUi)
 	{

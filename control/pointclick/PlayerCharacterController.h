@@ -126,6 +126,7 @@ private:
 
 	// The current press.
 	double pressTime = 0.0;     // unscaled
+	double heldTime = 0.0;      // when it was last seen held; a release may lie anywhere in a long frame
 	bool isPressNoClick = true; // it has been a drag, a hold or over the UI
 	bool isPressTaken = true;   // it belongs to an aim or a placement
 	bool wasAiming = false;     // in the last frame

@@ -100,9 +100,30 @@ void Input::Update()
 	}
 	if (poll)
 		poll();
-	for (const RawEvent &event : std::exchange(queue, {}))
-		HandleEvent(event);
+	std::vector<RawEvent> events = std::exchange(queue, {});
+	auto next = events.begin();
+	for (; next != events.end() && !IsForNextFrame(*next); ++next)
+		HandleEvent(*next);
+	queue.insert(queue.begin(), std::make_move_iterator(next), std::make_move_iterator(events.end()));
 	UpdateAxes();
+}
+
+bool Input::IsForNextFrame(const RawEvent &event) const
+{
+	constexpr Key buttons[] = {Key::MouseLeft, Key::MouseMiddle, Key::MouseRight};
+	switch (event.kind)
+	{
+	case RawEvent::Kind::Pointer:
+		return event.position != pointer &&
+			   std::ranges::any_of(buttons, [this](Key button) { return WasPressed(button) || WasReleased(button); });
+	case RawEvent::Kind::Key:
+		return event.isDown && WasPressed(event.key) && !IsHeld(event.key);
+	case RawEvent::Kind::Touch:
+		return event.phase == TouchPhase::Began &&
+			   std::ranges::any_of(touches, [](const Touch &touch) { return touch.phase == TouchPhase::Ended; });
+	default:
+		return false;
+	}
 }
 
 void Input::HandleEvent(const RawEvent &event)

@@ -70,6 +70,19 @@ const GestureCase GestureCases[] = {
 	{"SecondClickTalks", Mode::Both, false, [](ControlYard &y) { ClickTwice(y, "Npc"); }, {"NpcActivate"}, "Npc", true},
 	{"SecondClickOpens", Mode::Both, false, [](ControlYard &y) { ClickTwice(y, "Chest"); }, {"OpenStorage"}, "", true},
 	{"SecondClickBoards", Mode::Both, false, [](ControlYard &y) { ClickTwice(y, "Cart"); }, {"EnterVehicle"}, "", true},
+	{"ClicksWithinAFrameCountBoth",
+	 Mode::Both,
+	 false,
+	 [](ControlYard &y)
+	 {
+		 const Vector2 at = y.ScreenPoint("Npc");
+		 for (const TouchPhase phase : {TouchPhase::Began, TouchPhase::Ended, TouchPhase::Began, TouchPhase::Ended})
+			 y.Pointer(phase, at);
+		 y.Pointer(TouchPhase::Moved, {900, 200});
+	 },
+	 {"NpcActivate"},
+	 "Npc",
+	 true},
 	{"FirstClickPicksUp", Mode::Both, false, [](ControlYard &y) { y.Click("Drop"); }, {"PickupItem"}, "", true},
 	{"GroundClickWalks",
 	 Mode::Both,
