@@ -64,6 +64,8 @@ public:
 	float CurrentDistance() const { return currentDistance; }
 	// The distance from the point that it looks at up to the roof, or 0 without one.
 	float RoofCheck() const;
+	// Whether the object is see-through because it blocks the view.
+	bool IsFaded(const SceneObject &object) const { return fader.IsFaded(object); }
 
 protected:
 	void OnCreate() override;

@@ -71,6 +71,12 @@ void ObstacleFader::RestoreAll()
 	obstacles.clear();
 }
 
+bool ObstacleFader::IsFaded(const SceneObject &object) const
+{
+	return std::ranges::any_of(obstacles, [&](const Obstacle &obstacle)
+							   { return obstacle.object && object.IsDescendantOf(*obstacle.object); });
+}
+
 void ObstacleFader::SetMaterialsToFade(Renderer &renderer)
 {
 	SetAlphaBlending(renderer, true);

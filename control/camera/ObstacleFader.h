@@ -23,6 +23,8 @@ public:
 	// Once per frame, after the calls of Fade.
 	void Update(float deltaTime);
 	void RestoreAll();
+	// True for an object that is still translucent, and for its descendants.
+	bool IsFaded(const SceneObject &object) const;
 
 	// These switch the blend state and the render order of all of a renderer's materials.
 	static void SetMaterialsToFade(Renderer &renderer);

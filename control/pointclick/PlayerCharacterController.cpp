@@ -339,6 +339,7 @@ void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 	const Navigation &navigation = App().Get<Navigation>();
 	const std::span<const QueryHit> hits = Pick(screenPoint, Game().GetTargetLayerMask());
 	const bool isIndoors = IsUnderRoof();
+	const FollowCameraControls *rig = CacheGameplayCameraControls();
 	std::optional<Vector3> walkable, farthest;
 	for (const QueryHit &hit : hits)
 	{
@@ -348,9 +349,10 @@ void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 			continue;
 		const bool isFloor = !walkable && !Is2D() && !hit.IsTrigger() && hit.normal.y > 0.5f &&
 							 navigation.NearestPoint(hit.point, NavMeshTolerance);
-		// A built floor is ground, and the walls and roof around the player are see-through.
+		// A built floor is ground. The walls and roof around the player, or before the camera, are see-through.
 		const BuildingEntity *building = BuildingMaterial::BuildingOf(object);
-		const bool isStructure = building && !building->Activatable() && (isFloor || walkable || isIndoors);
+		const bool isSeeThrough = isIndoors || (rig && rig->IsFaded(object));
+		const bool isStructure = building && !building->Activatable() && (isFloor || walkable || isSeeThrough);
 		if (!isStructure && ClickObject(object))
 			return;
 		if (hit.IsTrigger())
@@ -406,10 +408,11 @@ bool PlayerCharacterController::ClickObject(const SceneObject &object)
 
 void PlayerCharacterController::HandleHold(Vector2 screenPoint)
 {
-	// Indoors, the roof and walls between the camera and the player are see-through: what is behind them comes first.
+	// What is behind see-through things comes first. Indoors those are all between the camera and the player.
 	constexpr float floorTolerance = 0.3f; // metres
 	const float feet = Character().MovementTransform().Position().y;
-	const float seeThroughDistance = IsUnderRoof() ? CacheGameplayCameraControls()->CurrentDistance() : 0.0f;
+	const FollowCameraControls *rig = CacheGameplayCameraControls();
+	const float seeThroughDistance = IsUnderRoof() ? rig->CurrentDistance() : 0.0f;
 	BuildingEntity *held = nullptr;
 	for (const QueryHit &hit : Pick(screenPoint, Game().GetTargetLayerMask()))
 	{
@@ -417,7 +420,8 @@ void PlayerCharacterController::HandleHold(Vector2 screenPoint)
 		if (!building || building->IsDead())
 			continue;
 		held = building;
-		if (building->Activatable() || hit.distance >= seeThroughDistance || hit.point.y < feet + floorTolerance)
+		const bool isSeeThrough = hit.distance < seeThroughDistance || (rig && rig->IsFaded(*hit.Object()));
+		if (building->Activatable() || !isSeeThrough || hit.point.y < feet + floorTolerance)
 			break;
 	}
 	if (!held)

@@ -317,6 +317,15 @@ TEST(PointClick, AClickOnABridgeMeansTheBridge)
 	EXPECT_FALSE(yard.PointClick().CacheTargetObject()->IsActive());
 }
 
+TEST(PointClick, ClicksPassThroughWhatTheCameraFades)
+{
+	ControlYard yard({.things = R"("Npc": {"from": "Elder", "position": [0, 0, 5]},
+		"Roof": {"from": "RoofBuilding", "position": [0, 0, -2.7]})"});
+	ClickTwice(yard, "Npc");
+	yard.Run(1.5f);
+	EXPECT_THAT(yard.requests, ElementsAre("NpcActivate"));
+}
+
 TEST(PointClick, FindEnemyCyclesAndKeysAimAtTheChosenOne)
 {
 	ControlYard yard({.things = R"("Near": {"from": "PracticeFigure", "position": [0, 0, -1.2]},
