@@ -304,7 +304,9 @@ int BaseMonsterCharacterEntity::GetDamageEffectiveness(BaseCharacterEntity *atta
 
 void BaseMonsterCharacterEntity::OnAttacked(BaseCharacterEntity &attacker)
 {
-	if (!isInWoori || !attacker.isTower)
+	// A tower guards against wild monsters. A player's stray blow doesn't turn it on them.
+	const bool isForgiven = isTower ? !IsEnemy(attacker) : isInWoori && attacker.isTower;
+	if (!isForgiven)
 		SetAttackTarget(&attacker);
 }
 

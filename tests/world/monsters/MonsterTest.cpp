@@ -276,11 +276,14 @@ TEST(Monster, TowersShootAggressiveMonstersAndRaidersPreferBuildings)
 			 {"TowerEntity.json",
 			  R"({"MonsterCharacterEntity": {"monsterCharacter": "Tower", "isTower": true, "missileDamageTransform": "Top"},
 			"MonsterActivityComponent": {}, "children": {"Model": "TimedModel", "Top": {"position": [0, 3, 0]}}})"}}});
-	world.AddHero(world.Host(), {2, 0, 0});
+	auto &hero = world.AddHero(world.Host(), {2, 0, 0});
 	world.AddMonster("WolfEntity", {0, 0, 3});
-	const auto &tower = world.AddMonster("TowerEntity", Zero);
+	auto &tower = world.AddMonster("TowerEntity", Zero);
 	world.Run(1.5f, 0.05f);
 	EXPECT_FALSE(tower.GetTargetEntity());
+	world.Hit(tower, &hero, 5);
+	EXPECT_EQ(tower.CurrentHp(), 45);
+	EXPECT_FALSE(tower.GetTargetEntity()) << "answers no player";
 
 	auto &hut = *world.Host().Spawn("Hut", {9, 0, -9}).Get<BuildingEntity>();
 	hut.SetCurrentHp(100);
