@@ -170,6 +170,9 @@ void FollowCamera::FadeObstacles(bool isUnderRoof)
 		// The sphere starts a metre behind the target and would miss a wall right at its back.
 		fade(physics.RaycastAll(targetPosition, direction, obstacleHits, currentDistance, faded,
 								wallHitQueryTriggerInteraction2));
+		// A shelter's posts may stand right before the camera, while the ray passes under its roof.
+		if (const auto roof = physics.Raycast(Position(), Up, 10.0f, faded, wallHitQueryTriggerInteraction2))
+			fader.Fade(*roof->Object());
 	}
 	fader.Update(DeltaTime());
 }

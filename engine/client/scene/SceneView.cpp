@@ -419,7 +419,8 @@ void SceneView::UpdateLighting()
 	for (std::size_t i = count; i < maxPointLights; ++i)
 		now.lampPositions[i].w = 1.0f; // a range of 0 would divide by zero
 	now.stars = {atmosphere.stars, 0.0f, 0.0f, 0.0f};
-	now.subject.x = main ? Length(main->listenerOffset) : 0.0f;
+	if (main)
+		now.subject = {Length(main->listenerOffset), main->Self().ToWorld(main->listenerOffset)};
 	const char *const scheme = count == 0  ? Ogre::MaterialManager::DEFAULT_SCHEME_NAME.c_str()
 							   : count > 2 ? "ManyLamps"
 										   : "Lamps";

@@ -139,9 +139,11 @@ TEST_F(FollowCameraTest, FadesWallsOnlyUnderARoof)
 TEST_F(FollowCameraTest, PassesThroughWhatPlayersBuildAndFadesIt)
 {
 	SceneObject &behind = Add("TestWall", {0.0f, 0.0f, -0.5f}, 10), &beyond = Add("TestWall", {0.0f, 0.0f, -9.0f}, 10);
+	SceneObject &shelter = Add("TestRoof", {0.0f, 4.5f, -8.0f}, 10);
 	peer.Run(1.0);
 	EXPECT_NEAR(rig->Position().z, -6.0f, 0.01f);
 	EXPECT_FLOAT_EQ(behind.Get<Renderer>()->MaterialInstance()->GetColor().a, 0.3f);
+	EXPECT_FLOAT_EQ(shelter.Get<Renderer>()->MaterialInstance()->GetColor().a, 0.3f) << "its posts may hide the target";
 	EXPECT_EQ(beyond.Get<Renderer>()->MaterialInstance()->GetColor().a, 1.0f);
 }
 
