@@ -385,6 +385,9 @@ void UISceneGameplay::OnCreate()
 		if (!*menu)
 			*menu = uiCurrentBuilding;
 	MigrateNewUIs();
+	for (const auto &[ui, key] : toggleUis)
+		if (ui)
+			ui->onShow.Add(this, [this, window = ui] { newestWindow = window; });
 	if (const GameInstance *game = GameInstance::Singleton(); (game && game->showTut) || ShowTuto::HasBegun(App()))
 		SetActive(tuto, true);
 }
@@ -411,6 +414,27 @@ void UISceneGameplay::OnLateUpdate()
 	for (std::size_t i = 0; i < panelRefreshes.size(); ++i)
 		if (dirty >> i & 1)
 			(this->*panelRefreshes[i])();
+	HideCoveredWindows();
+}
+
+// A window behind the newest one can't be used, but its card would still stand beside it. The menu and the map, in the
+// middle of the screen, have no card and stay.
+void UISceneGameplay::HideCoveredWindows()
+{
+	const Ref<UIBase> newest = std::exchange(newestWindow, nullptr);
+	if (!newest || !newest->IsVisible() || !newest->Get<Window>())
+		return;
+	App().Get<Ui>().LayoutNow();
+	const UiRect front = newest->Get<Window>()->GetRect().ScreenRect();
+	for (const auto &[ui, key] : toggleUis)
+	{
+		const Window *window = ui && ui != newest && ui->IsVisible() ? ui->Get<Window>() : nullptr;
+		if (!window || window->GetRect().GetAnchor() == Anchor::Center)
+			continue;
+		const UiRect area = window->GetRect().ScreenRect(), hidden = area.Intersection(front);
+		if (hidden.w > 0.0f && hidden.h > 0.0f && hidden.w * hidden.h > 0.75f * area.w * area.h)
+			ui->Hide();
+	}
 }
 
 void UISceneGameplay::HandleToggleKeys()

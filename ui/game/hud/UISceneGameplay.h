@@ -199,11 +199,13 @@ private:
 	std::array<UIStorageItems *, 4> StorageWindows() const; // null for those that the HUD lacks
 	template <class Visitor> void VisitCharacterEvents(BasePlayerCharacterEntity &character, Visitor visit);
 	void UpdateItemDialogs();
+	void HideCoveredWindows();
 	void HandleToggleKeys();
 	bool CloseTopWindow();
 	void RequestRespawn(bool isHere);
 
 	unsigned dirtyPanels = 0;
+	Ref<UIBase> newestWindow; // of toggleUis, if one was shown in this frame
 	bool isDeathShown = false;
 	bool isRespawnPaid = false;         // for this death
 	Vector2 lastClickPoint{0.0f, 0.0f}; // on a widget

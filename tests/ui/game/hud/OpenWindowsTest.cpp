@@ -47,10 +47,11 @@ protected:
 	}
 	void OpenAll()
 	{
-		for (const auto &[window, key] : Hud().toggleUis)
-			window->Show();
 		yard.Player().Npc().RequestNpcActivate(yard.Find<NpcEntity>("Npc01")->GetObjectId());
 		OpenStorage();
+		Wait();
+		for (const auto &[window, key] : Hud().toggleUis) // at once, so that none replaces another
+			window->Show();
 		Wait();
 	}
 
@@ -93,6 +94,15 @@ TEST_F(OpenWindows, OpenInFrontOfTheMenu)
 	yard.Press(Key::Escape);
 	EXPECT_TRUE(yard.guest->scenes.Find("Menu"));
 	EXPECT_FALSE(yard.guest->scenes.Find("BagWindow"));
+}
+
+TEST_F(OpenWindows, ReplaceWhatTheyHide)
+{
+	yard.Press(Key::J);
+	ASSERT_TRUE(yard.guest->scenes.Find("QuestsWindow"));
+	yard.Press(Key::H);
+	EXPECT_TRUE(yard.guest->scenes.Find("CharacterWindow"));
+	EXPECT_FALSE(yard.guest->scenes.Find("QuestsWindow"));
 }
 
 TEST_F(OpenWindows, LetThePlayerReturnFromDeath)
