@@ -23,7 +23,7 @@ void RegisterControl()
 	RegisterClasses<NearbyEntityDetector, Player, PlayerCharacterController, ShooterPlayerCharacterController>();
 	RegisterClasses<ActivateButtonActivator, BuildAimActivator, ExitVehicleActivator, LootButtonActivator,
 					PickUpButtonActivator, PointClickButtonActivator, ReloadButtonActivator, ShooterButtonActivator,
-					ZoomButtonActivator>();
+					SkillPointActivator, StatPointActivator, ZoomButtonActivator>();
 	RegisterClasses<CameraViewChanger, FollowCamera, FollowCameraControls, ResponsiveCamera>();
 	RegisterClasses<InputSettingManager, MobileInputButton, MobileMovementJoystick, MobilePinchArea,
 					MobileSwipeAndPinchArea, MobileSwipeArea>();

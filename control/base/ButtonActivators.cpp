@@ -1,12 +1,18 @@
 #include "control/base/ButtonActivators.h"
 
+#include <algorithm>
+
 #include "character/inventory/EquipWeapons.h"
+#include "character/records/CharacterSkill.h"
 #include "control/base/NearbyEntityDetector.h"
 #include "control/input/InputManager.h"
 #include "control/pointclick/PlayerCharacterController.h"
 #include "control/shooter/ShooterPlayerCharacterController.h"
 #include "core/items/ZoomWeaponAbility.h"
+#include "core/rules/Attribute.h"
+#include "core/skills/BaseSkill.h"
 #include "engine/core/object/Describe.h"
+#include "engine/ui/text/TextLayout.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
 #include "world/buildings/DoorEntity.h"
 #include "world/buildings/PlayerBuilding.h"
@@ -22,13 +28,13 @@ namespace Talvaro
 namespace
 {
 
-constexpr const char *UseAction = "UI_HUD_USE", *MeetAction = "UI_HUD_TRADE_OR_INVITE";
+constexpr const char *UseAction = "UI_HUD_USE";
 
 // The key of the text for what "Activate" does with the entity; null for one that it can't be used on.
 const char *ActionOn(BaseGameEntity *entity)
 {
 	if (dynamic_cast<BasePlayerCharacterEntity *>(entity))
-		return MeetAction;
+		return "UI_HUD_TRADE_OR_INVITE";
 	if (const auto *npc = dynamic_cast<NpcEntity *>(entity))
 		return npc->isBuilding ? UseAction : "UI_HUD_TALK"; // a bed, for example
 	if (const auto *door = dynamic_cast<DoorEntity *>(entity))
@@ -88,31 +94,45 @@ void ActivateButtonActivator::Describe(ClassInfo<ActivateButtonActivator> &c)
 void ActivateButtonActivator::OnLateUpdate()
 {
 	ButtonActivator::OnLateUpdate();
-	if (const char *action = FindAction())
-		uiTextAction.Format(action);
+	if (!uiTextAction || !IsAlive())
+		return;
+	if (IsAtPortal())
+		return uiTextAction.Format("UI_HUD_ENTER");
+	BaseGameEntity *target = FindTarget();
+	if (const char *action = ActionOn(target))
+		uiTextAction.Format("UI_HUD_ACTION_ON", Localize(action), EscapeTags(target->Title()));
 }
 
-const char *ActivateButtonActivator::FindAction()
+bool ActivateButtonActivator::CanActivate() const
 {
-	if (!IsAlive())
-		return nullptr;
-	if (UICharacterHotkeys::UsingHotkey() && !InputManager::IsMobile()) // the key ends the aim
-		return nullptr;
+	if (!IsAlive() || (UICharacterHotkeys::UsingHotkey() && !InputManager::IsMobile())) // the key ends the aim
+		return false;
+	return IsAtPortal() || ActionOn(FindTarget());
+}
+
+bool ActivateButtonActivator::IsAtPortal()
+{
 	const BasePlayerCharacterEntity *character = BasePlayerCharacterController::GetOwningCharacter();
-	if (character && character->WarpingPortal())
-		return "UI_HUD_ENTER";
+	return character && character->WarpingPortal();
+}
+
+BaseGameEntity *ActivateButtonActivator::FindTarget()
+{
 	const PlayerCharacterController *controller = PointClickController();
 	if (!controller)
 	{
 		BaseGameEntity *selected = ShooterSelection(); // also far away, for a shot
 		const auto *building = dynamic_cast<BuildingEntity *>(selected);
-		return building && !character->Building().IsInReach(*building) ? nullptr : ActionOn(selected);
+		return building && !BasePlayerCharacterController::GetOwningCharacter()->Building().IsInReach(*building)
+				   ? nullptr
+				   : selected;
 	}
-	NearbyEntityDetector &nearby = controller->ActivatableEntityDetector();
-	if (nearby.players.Any()) // in the key's own order; a crowd isn't sorted for this
-		return MeetAction;
-	const char *talk = ActionOn(nearby.npcs.Nearest());
-	return talk ? talk : ActionOn(nearby.buildings.Nearest());
+	NearbyEntityDetector &nearby = controller->ActivatableEntityDetector(); // in the key's own order
+	if (BaseGameEntity *player = nearby.players.Nearest())
+		return player;
+	if (BaseGameEntity *npc = nearby.npcs.Nearest())
+		return npc;
+	return nearby.buildings.Nearest();
 }
 
 void PickUpButtonActivator::Describe(ClassInfo<PickUpButtonActivator> &c)
@@ -219,6 +239,36 @@ bool ShooterButtonActivator::CanActivate() const
 {
 	const BasePlayerCharacterController *controller = BasePlayerCharacterController::Singleton();
 	return controller && controller->IsShooter();
+}
+
+void StatPointActivator::Describe(ClassInfo<StatPointActivator> &c)
+{
+	c.Base<ButtonActivator>();
+}
+
+bool StatPointActivator::CanActivate() const
+{
+	const BasePlayerCharacterEntity *character = BasePlayerCharacterController::GetOwningCharacter();
+	return character && AttributeExtension::AvailableStatPoints(*character) > 0.0f;
+}
+
+void SkillPointActivator::Describe(ClassInfo<SkillPointActivator> &c)
+{
+	c.Base<ButtonActivator>();
+}
+
+bool SkillPointActivator::CanActivate() const
+{
+	BasePlayerCharacterEntity *character = BasePlayerCharacterController::GetOwningCharacter();
+	if (!character || character->SkillPoint() <= 0)
+		return false;
+	const auto canRaise = [&](const Shared<CharacterSkill> &learned)
+	{
+		const BaseSkill *skill = learned->GetSkill();
+		GameMessage refusal = GameMessage::None;
+		return skill && skill->CanLevelUp(character, learned->level, refusal);
+	};
+	return std::ranges::any_of(character->Skills(), canRaise);
 }
 
 }

@@ -36,15 +36,16 @@ class ActivateButtonActivator : public ButtonActivator
 public:
 	static void Describe(ClassInfo<ActivateButtonActivator> &c);
 
-	TextRef uiTextAction; // what the button does: talk, open or enter
+	TextRef uiTextAction; // what the button does, and with whom or what
 
-	bool CanActivate() const override { return FindAction() != nullptr; }
+	bool CanActivate() const override;
 
 protected:
 	void OnLateUpdate() override;
 
 private:
-	static const char *FindAction(); // a text key, or null
+	static bool IsAtPortal();
+	static BaseGameEntity *FindTarget(); // may be of a kind that can't be activated
 };
 
 class PickUpButtonActivator : public ButtonActivator
@@ -111,6 +112,22 @@ class ShooterButtonActivator : public ButtonActivator
 {
 public:
 	static void Describe(ClassInfo<ShooterButtonActivator> &c);
+	bool CanActivate() const override;
+};
+
+// The character has points for attributes to spend.
+class StatPointActivator : public ButtonActivator
+{
+public:
+	static void Describe(ClassInfo<StatPointActivator> &c);
+	bool CanActivate() const override;
+};
+
+// A skill can be raised.
+class SkillPointActivator : public ButtonActivator
+{
+public:
+	static void Describe(ClassInfo<SkillPointActivator> &c);
 	bool CanActivate() const override;
 };
 

@@ -240,7 +240,7 @@ TEST(PointClick, TheKeyThatOpensADoorClosesItAgain)
 	// The open right leaf is out of reach.
 	ControlYard yard({.things = R"("Languages": "Languages",
 		"Door": {"from": "DoorBuilding", "position": [1.4, 0, 3.5]})"});
-	for (const char *action : {"Open", "Close"})
+	for (const char *action : {"Open: Door", "Close: Door"})
 	{
 		EXPECT_EQ(yard.guest->scenes.Find("Activate")->Child("What")->Get<Text>()->GetText(), action);
 		yard.Press(Key::E);

@@ -102,7 +102,7 @@ void UIGameMessageHandler::OnDisable()
 	session->onNotifyRewardItem.RemoveAll(this);
 }
 
-// The server sends no message for a new respawn point, only the field.
+// The server sends no message for a new respawn point or level, only the field.
 void UIGameMessageHandler::OnUpdate()
 {
 	AvoidTitleBars();
@@ -112,6 +112,9 @@ void UIGameMessageHandler::OnUpdate()
 	const std::optional<Vector3> previous = std::exchange(respawnPosition, player->RespawnPosition());
 	if (previous && previous != respawnPosition)
 		ShowPopup(messagePrefab, Localize({"UI_HUD_RESPAWN_POINT_SET", "This is now your respawn point."}));
+	const int newLevel = player->Level();
+	if (const int previousLevel = std::exchange(level, newLevel); previousLevel > 0 && newLevel > previousLevel)
+		ShowPopup(messagePrefab, Localize({"UI_HUD_LEVEL_UP", "You reached level {0}!"}, newLevel), 2.0f);
 	AnnounceNightfall();
 }
 

@@ -53,6 +53,7 @@ private:
 	std::string lastNotice;
 	double lastNoticeTime = 0.0;            // unscaled
 	std::optional<Vector3> respawnPosition; // the local player's, as last seen
+	int level = 0;                          // the local player's, as last seen; 0 before that
 	bool isNightNear = false;
 	std::optional<Vector2> usualOffset; // of the container
 };

@@ -2,6 +2,7 @@
 
 #include "character/inventory/Inventory.h"
 #include "core/language/TipsData.h"
+#include "core/rules/BaseGameplayRule.h"
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/widgets/Control.h"
 #include "tests/support/ControlYard.h"
@@ -261,6 +262,32 @@ TEST(Hud, WarnsOnceBeforeNightfall)
 	EXPECT_EQ(warnings(), 1);
 	yard.Run(10.0f);
 	EXPECT_EQ(warnings(), 0);
+}
+
+TEST(Hud, ALevelUpIsAnnouncedAndItsPointsAreMarkedUntilSpent)
+{
+	ControlYard yard({.things = R"("Languages": "Languages")"});
+	const auto isMarked = [&](const char *button)
+	{ return yard.guest->scenes.Find(button)->Child("Waiting")->IsActive(); };
+	EXPECT_FALSE(isMarked("OpenCharacter") || isMarked("OpenSkills"));
+	yard.session.Host().Do(
+		[&]
+		{
+			yard.PlayerOnHost().SetCurrentFood(yard.PlayerOnHost().MaxFood());
+			yard.PlayerOnHost().RewardExp({.exp = 120}, 1.0f, RewardGivenType::KillMonster);
+		});
+	yard.Run(0.5f);
+	ASSERT_EQ(yard.Player().Level(), 2);
+	const auto texts = yard.guest->scenes.Find("Messages")->GetAllInChildren<Text>();
+	EXPECT_EQ(
+		std::ranges::count(texts, "You reached level 2! New points wait under Character and Skills.", &Text::GetText),
+		1);
+	EXPECT_TRUE(isMarked("OpenCharacter") && isMarked("OpenSkills"));
+	EXPECT_GE(yard.Player().CurrentFood(), yard.Player().MaxFood() - 1) << "a greater maximum made the player hungry";
+
+	yard.session.Host().Do([&] { yard.PlayerOnHost().SetSkillPoint(0); });
+	yard.Run(0.5f);
+	EXPECT_TRUE(isMarked("OpenCharacter") && !isMarked("OpenSkills"));
 }
 
 TEST(Hud, MessagesStandAboveTheWindowsThatTheyWouldCover)
