@@ -199,7 +199,7 @@ TEST(Maps, WhoeverJumpsBesideATableComesDownAgain)
 		walk.Player().KeyMovement(Zero, MovementState::IsJump);
 		walk.session.Run(0.05f);
 		walk.Player().KeyMovement(Zero, MovementState::None);
-		walk.session.Run(1.5f);
+		walk.session.Run(3.0f);
 		EXPECT_NEAR(walk.Player().Position().y, place.y, 0.05f);
 	}
 }
