@@ -38,7 +38,6 @@ namespace
 
 // Metres.
 constexpr float LootSearchRadius = 10.0f;
-constexpr float HarvestableLootMargin = 2.0f; // its origin lies inside its trunk
 constexpr float ArrivalMargin = 0.5f;
 constexpr float NavMeshTolerance = 0.5f; // a navmesh follows the ground only roughly
 
@@ -67,6 +66,7 @@ bool PlayerCharacterController::HasLoot(const DamageableEntity &entity)
 void PlayerCharacterController::SetTarget(BaseGameEntity *entity, TargetActionType actionType, bool checkControllerMode)
 {
 	targetPosition.reset();
+	lootsOnArrival = false;
 	const bool onlySelects = checkControllerMode && controllerMode == PlayerCharacterControllerMode::WASD;
 	const bool becomesTarget = pointClickSetTargetImmediately || (entity && selectedEntity == entity) ||
 							   dynamic_cast<ItemDropEntity *>(entity);
@@ -257,19 +257,10 @@ void PlayerCharacterController::LootNearest()
 		std::find_if(entities.begin(), entities.end(), [](const auto &entity) { return HasLoot(*entity); });
 	if (found == entities.end())
 		return;
-	DamageableEntity &entity = **found;
-	const Vector3 position = Character().MovementTransform().Position();
-	const float reach = Game().pickUpItemDistance;
-	if (Distance(position, entity.Position()) >
-		reach + (entity.Get<HarvestableEntity>() ? HarvestableLootMargin : 0.0f))
-	{
-		previousPointClickPosition.reset();
-		return UpdateTargetEntityPosition(position, entity.Position(), reach - 0.1f);
-	}
-	selectedEntity = &entity;
-	SetTarget(&entity, TargetActionType::Loot);
-	if (BaseUISceneGameplay *ui = CacheUISceneGameplay())
-		ui->OnShowLootBag(&entity);
+	LockTarget(**found, TargetActionType::Loot);
+	StartFollowing();
+	lootsOnArrival = true;
+	ApproachLoot(**found);
 }
 
 // Cycles through the enemies: those that are after the player first, then by distance.

@@ -101,6 +101,18 @@ void PlayerCharacterController::UpdateFollowTarget()
 	}
 	else if (targetActionType == TargetActionType::Undefined)
 		FollowByKind(*target);
+	else if (auto *corpse = dynamic_cast<DamageableEntity *>(target); corpse && lootsOnArrival)
+		HasLoot(*corpse) ? ApproachLoot(*corpse) : StopFollowing();
+}
+
+void PlayerCharacterController::ApproachLoot(DamageableEntity &entity)
+{
+	const float trunk = entity.Get<HarvestableEntity>() ? 2.0f : 0.0f; // its origin lies inside
+	if (!Approach(Character().MovementTransform().Position(), entity.Position(), Game().pickUpItemDistance + trunk))
+		return;
+	isFollowingTarget = false;
+	if (BaseUISceneGameplay *ui = CacheUISceneGameplay())
+		ui->OnShowLootBag(&entity);
 }
 
 void PlayerCharacterController::FollowByKind(BaseGameEntity &target)

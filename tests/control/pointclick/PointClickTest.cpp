@@ -363,9 +363,9 @@ TEST(PointClick, AttackDropsASupportSkillThatFoundNobody)
 	EXPECT_THAT(yard.requests, ElementsAre("Attack"));
 }
 
-TEST(PointClick, LootTakesTheBagInReachAndHotkeysEquip)
+TEST(PointClick, LootWalksToTheBagAndOpensItAndHotkeysEquip)
 {
-	ControlYard yard({.things = R"("Oak": {"from": "OakEntity", "position": [0, 0, 3]})"});
+	ControlYard yard({.things = R"("Oak": {"from": "OakEntity", "position": [0, 0, 8]})"});
 	const int feather = BaseGameData::MakeDataId("Feather");
 	yard.OnHost<DamageableEntity>("Oak",
 								  [&](DamageableEntity &oak)
@@ -381,6 +381,7 @@ TEST(PointClick, LootTakesTheBagInReachAndHotkeysEquip)
 		EXPECT_EQ(yard.guest->scenes.Find("Loot") != nullptr, hp > 0) << "the dead can't loot";
 	}
 	yard.Press(Key::G);
+	yard.Run(2.0f);
 	yard.Click("TakeAll");
 	EXPECT_EQ(CountNonEquipItems(yard.Player(), feather), 2);
 	EXPECT_FALSE(yard.guest->scenes.Find("Loot"));
