@@ -60,9 +60,19 @@ void GroundAlignment::OnLateUpdate()
 
 float GroundAlignment::GroundOffset(Vector3 offset) const
 {
-	const Vector3 origin = Self().Parent()->ToWorld(restPosition + offset) + Up * reach;
-	const auto hit = App().Get<PhysicsWorld>().Raycast(origin, -Up, 2.0f * reach, MaskOf(0), Triggers::Ignore);
-	return hit && !hit->Object()->IsDescendantOf(*Self().Parent()) ? reach - hit->distance : 0.0f;
+	// From the body outwards in steps, or what stands in front of a wall would stand on its top.
+	constexpr float maxStep = 0.9f;
+	const float steps = std::ceil(reach / maxStep), step = reach / steps;
+	float height = 0.0f;
+	for (float i = 1.0f; i <= steps; ++i)
+	{
+		const Vector3 place = Self().Parent()->ToWorld((restPosition + offset) * (i / steps)) + Up * (height + step);
+		const auto hit = App().Get<PhysicsWorld>().Raycast(place, -Up, 2.0f * step, MaskOf(0), Triggers::Ignore);
+		if (!hit || hit->Object()->IsDescendantOf(*Self().Parent()))
+			return 0.0f;
+		height += step - hit->distance;
+	}
+	return height;
 }
 
 }
