@@ -43,7 +43,8 @@ const char *ActionOn(BaseGameEntity *entity)
 		return "UI_BUILDING_OPEN";
 	if (dynamic_cast<WorkbenchEntity *>(entity))
 		return "UI_BUILDING_CRAFT";
-	return dynamic_cast<BuildingEntity *>(entity) ? UseAction : nullptr;
+	const auto *building = dynamic_cast<BuildingEntity *>(entity);
+	return building && building->Activatable() ? UseAction : nullptr;
 }
 
 const BuildingEntity *AimedGhost()
