@@ -14,6 +14,8 @@
 #include <fmt/core.h>
 #include <pwd.h>
 #include <spawn.h>
+#include <sys/socket.h>
+#include <sys/un.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -52,6 +54,17 @@ pid_t Spawn(const std::vector<std::string> &arguments, const std::string &output
 	if (error)
 		throw std::runtime_error("can't start " + arguments[0]);
 	return process;
+}
+
+// The socket's file appears a moment before the server listens on it.
+bool IsListening(const std::string &path)
+{
+	sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
+	path.copy(address.sun_path, sizeof address.sun_path - 1);
+	const int handle = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+	const bool isConnected = connect(handle, reinterpret_cast<const sockaddr *>(&address), sizeof address) == 0;
+	close(handle);
+	return isConnected;
 }
 
 std::string MakeWorkFolder()
@@ -132,7 +145,7 @@ void MariaDbServer::Start()
 	process = StartProcess(arguments, "maria.log");
 
 	const auto end = std::chrono::steady_clock::now() + startSeconds;
-	while (!std::filesystem::exists(socket))
+	while (!IsListening(socket))
 	{
 		if (waitpid(process, nullptr, WNOHANG) != 0 || std::chrono::steady_clock::now() > end)
 		{
