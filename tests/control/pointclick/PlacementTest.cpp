@@ -290,6 +290,31 @@ TEST(Placement, ByTouchADragOnTheGhostMovesItAndAnyOtherTurnsTheView)
 	EXPECT_LT(distance(beside), 0.1f);
 }
 
+TEST(Placement, TheDialogStandsBesideTheGhost)
+{
+	ControlYard yard({.isMobile = true});
+	yard.Click("Slot8");
+	for (const float x : {2.5f, -2.5f, 2.5f})
+	{
+		SCOPED_TRACE(x);
+		yard.Controller().ConstructingBuildingEntity()->SetPosition({x, 0.0f, 3.0f});
+		yard.Run(0.1f);
+		EXPECT_LT((yard.ScreenPoint("ConstructBuilding").x - 640.0f) * x, 0.0f);
+	}
+}
+
+TEST(Placement, ByTouchARiderCanGetOffMeanwhile)
+{
+	ControlYard yard({.things = R"("Cart": {"from": "ValeCart", "position": [0, 0, 3]})", .isMobile = true});
+	yard.guest.Do([&] { yard.Player().RequestEnterVehicle(yard.Find("Cart")->GetObjectId()); });
+	ASSERT_TRUE(yard.session.RunUntil([&] { return yard.Player().PassengingVehicleEntity() != nullptr; }, 3.0f));
+	yard.Click("Slot8");
+	ASSERT_TRUE(yard.Controller().ConstructingBuildingEntity());
+	yard.Click("GetOff");
+	EXPECT_TRUE(yard.session.RunUntil([&] { return !yard.Player().PassengingVehicleEntity(); }, 3.0f));
+	EXPECT_TRUE(yard.Controller().ConstructingBuildingEntity());
+}
+
 TEST(Placement, TheGhostFollowsEveryPlayerOntoForbiddenGroundAndBack)
 {
 	for (const char *player : {"HumanMale", "MarshfolkMale"})

@@ -7,7 +7,10 @@
 namespace Talvaro
 {
 
-// Confirms, turns or cancels the building that the player is placing. It doesn't open without one.
+class BuildingEntity;
+
+// Confirms, turns or cancels the building that the player is placing. It doesn't open without one. It changes sides on
+// the screen when it would hide the building.
 class UIConstructBuilding : public UIBase
 {
 public:
@@ -25,6 +28,9 @@ public:
 
 protected:
 	void OnUpdate() override;
+
+private:
+	void KeepClearOf(const BuildingEntity &ghost);
 };
 
 }
