@@ -189,8 +189,11 @@ TEST(Shooter, TheZoomEndsWithDeathAndWithTheMap)
 	};
 	zoom();
 	yard.KillPlayer();
-	yard.Run(0.5f);
+	yard.Run(0.2f);
 	EXPECT_FALSE(yard.GetInput().isCursorLocked);
+	yard.Click("Respawn");
+	yard.Run(0.5f);
+	ASSERT_TRUE(yard.Player().IsDead()) << "the click was meant for the fight";
 	yard.Click("Respawn");
 	yard.Run(0.5f);
 	ASSERT_FALSE(yard.Player().IsDead());

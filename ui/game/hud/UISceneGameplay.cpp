@@ -249,6 +249,7 @@ bool UISceneGameplay::MigrateNewUIs()
 
 void UISceneGameplay::OnCharacterDead()
 {
+	deathTime = App().clock.UnscaledTime();
 	onCharacterDead();
 }
 
@@ -341,8 +342,9 @@ void UISceneGameplay::OnIsWarpingChange(bool isWarping)
 
 void UISceneGameplay::RequestRespawn(bool isHere)
 {
+	constexpr double readingTime = 0.5; // a click that follows sooner was meant for the fight
 	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
-	if (!player || !player->IsDead())
+	if (!player || !player->IsDead() || App().clock.UnscaledTime() - deathTime < readingTime)
 		return;
 	player->respawnHere = isHere;
 	const std::int64_t cost =

@@ -207,6 +207,7 @@ private:
 	unsigned dirtyPanels = 0;
 	Ref<UIBase> newestWindow; // of toggleUis, if one was shown in this frame
 	bool isDeathShown = false;
+	double deathTime = 0.0;             // unscaled
 	bool isRespawnPaid = false;         // for this death
 	Vector2 lastClickPoint{0.0f, 0.0f}; // on a widget
 	double doubleClickEndTime = 0.0;    // unscaled

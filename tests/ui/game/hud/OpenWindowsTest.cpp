@@ -114,6 +114,7 @@ TEST_F(OpenWindows, LetThePlayerReturnFromDeath)
 		yard.KillPlayer();
 		ASSERT_TRUE(yard.session.RunUntil([&] { return yard.guest->scenes.Find("Death") != nullptr; }));
 		EXPECT_FALSE(Hud().IsStorageDialogVisible() || Hud().uiNpcDialog->IsVisible());
+		Wait(0.6f);
 		const Vector2 button = yard.ScreenPoint("Respawn");
 		yard.requests.clear();
 		yard.Click(button);
