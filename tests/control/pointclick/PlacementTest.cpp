@@ -303,13 +303,14 @@ TEST(Placement, TheDialogStandsBesideTheGhost)
 	}
 }
 
-TEST(Placement, ByTouchARiderCanGetOffMeanwhile)
+TEST(Placement, ByTouchARiderSeesTheGhostBesideTheMountAndCanGetOff)
 {
 	ControlYard yard({.things = R"("Cart": {"from": "ValeCart", "position": [0, 0, 3]})", .isMobile = true});
 	yard.guest.Do([&] { yard.Player().RequestEnterVehicle(yard.Find("Cart")->GetObjectId()); });
 	ASSERT_TRUE(yard.session.RunUntil([&] { return yard.Player().PassengingVehicleEntity() != nullptr; }, 3.0f));
 	yard.Click("Slot8");
 	ASSERT_TRUE(yard.Controller().ConstructingBuildingEntity());
+	EXPECT_LT(yard.ScreenPoint(yard.Controller().ConstructingBuildingEntity()->Position()).x, 540.0f);
 	yard.Click("GetOff");
 	EXPECT_TRUE(yard.session.RunUntil([&] { return !yard.Player().PassengingVehicleEntity(); }, 3.0f));
 	EXPECT_TRUE(yard.Controller().ConstructingBuildingEntity());

@@ -2,8 +2,10 @@
 
 #include "character/stats/CharacterDataCache.h"
 #include "core/game/GameInstance.h"
+#include "core/language/TextKeys.h"
 #include "core/util/GenericUtils.h"
 #include "ui/framework/lists/UIDataForCharacter.h"
+#include "ui/game/hud/BaseUISceneGameplay.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
@@ -41,6 +43,8 @@ void QuickButtonManager::OnButtonClick1()
 {
 	if (UnlockedQuickPages() >= 2)
 		ShowPage(2);
+	else if (BaseUISceneGameplay *hud = BaseUISceneGameplay::Singleton())
+		hud->ShowNotice(Localize("UI_HUD_PAGE_LOCKED"));
 }
 
 // Any amount leads on: the attribute can rise above 3, or fall while this page is open.

@@ -526,6 +526,7 @@ TEST_F(SocialWindows, QuickButtonPagesAreUnlockedByTheirAttribute)
 			Click("Hotkeys/Turn" + std::to_string(page()));
 			EXPECT_EQ(page(), next);
 		}
+		EXPECT_EQ(Column("Messages", "Line").size(), 1u) << "only the first press named what was missing";
 		OnHost(
 			[&]
 			{
