@@ -1,6 +1,7 @@
 #include "ui/game/hud/UIGameMessageHandler.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "core/game/GameInstance.h"
 #include "core/items/BaseItem.h"
@@ -35,6 +36,7 @@ void UIGameMessageHandler::Describe(ClassInfo<UIGameMessageHandler> &c)
 	c.Field("visibleDuration", &UIGameMessageHandler::visibleDuration);
 	c.Field("maxMessages", &UIGameMessageHandler::maxMessages);
 	c.Field("offsetAboveWindows", &UIGameMessageHandler::offsetAboveWindows);
+	c.Field("targetFrames", &UIGameMessageHandler::targetFrames);
 }
 
 void UIGameMessageHandler::OnReceiveGameMessage(GameMessage message)
@@ -105,7 +107,7 @@ void UIGameMessageHandler::OnDisable()
 // The server sends no message for a new respawn point or level, only the field.
 void UIGameMessageHandler::OnUpdate()
 {
-	AvoidTitleBars();
+	AvoidTitles();
 	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
 	if (!player)
 		return;
@@ -130,25 +132,39 @@ void UIGameMessageHandler::AnnounceNightfall()
 	App().Get<Ui>().PlaySound("Message");
 }
 
-void UIGameMessageHandler::AvoidTitleBars()
+void UIGameMessageHandler::AvoidTitles()
 {
+	constexpr float gap = 8.0f;
 	const auto *area = Self().GetInParents<WindowArea>();
 	if (!area || !messageContainer || messageContainer->Children().empty())
 		return;
 	auto &rect = messageContainer->GetOrAdd<LayoutRect>();
 	if (!usualOffset)
 		usualOffset = rect.Offset();
-	UiRect usual = rect.ScreenRect();
-	usual.y = usualOffset->y;
-	const auto hidesTitle = [&](const Window *window)
+	std::vector<UiRect> titles;
+	if (const auto *frames = targetFrames ? targetFrames->Get<LayoutRect>() : nullptr)
+		titles.push_back(frames->ScreenRect());
+	for (const Window *window : area->OpenWindows())
 	{
-		UiRect title = window->GetRect().ScreenRect();
-		title.h = Window::TitleHeight;
-		const UiRect hidden = title.Intersection(usual);
-		return hidden.w > 0.0f && hidden.h > 0.0f;
+		titles.push_back(window->GetRect().ScreenRect());
+		titles.back().h = Window::TitleHeight;
+	}
+	std::vector<float> places{usualOffset->y, offsetAboveWindows};
+	for (const UiRect &title : titles)
+		places.push_back(title.Bottom() + gap);
+	const auto hidesNone = [&](float y)
+	{
+		UiRect messages = rect.ScreenRect();
+		messages.y = y;
+		return std::ranges::none_of(titles,
+									[&](const UiRect &title)
+									{
+										const UiRect hidden = title.Intersection(messages);
+										return hidden.w > 0.0f && hidden.h > 0.0f;
+									});
 	};
-	const bool mustMove = std::ranges::any_of(area->OpenWindows(), hidesTitle);
-	rect.SetOffset({usualOffset->x, mustMove ? offsetAboveWindows : usualOffset->y});
+	const auto free = std::ranges::find_if(places, hidesNone);
+	rect.SetOffset({usualOffset->x, free == places.end() ? offsetAboveWindows : *free});
 }
 
 void UIGameMessageHandler::ShowPopup(const SceneObject *prefab, std::string text, float durationFactor)

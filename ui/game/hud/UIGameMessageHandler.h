@@ -29,8 +29,10 @@ public:
 	Ref<SceneObject> messageContainer;
 	float visibleDuration = 0.0f; // seconds
 	int maxMessages = 0;          // the oldest make room; 0: unlimited
-	// The container's vertical offset while it would hide a window's title in its usual place.
+	// The container's vertical offset while it would hide a window's title in its usual place. Where it would then hide
+	// the target, it stands below one of them.
 	float offsetAboveWindows = 16.0f;
+	Ref<SceneObject> targetFrames;
 
 	void OnReceiveGameMessage(GameMessage message);
 	// Shows a refusal that only this client knows of. A key that is held down repeats it, so it shows once at a time.
@@ -46,7 +48,7 @@ protected:
 	void OnUpdate() override;
 
 private:
-	void AvoidTitleBars();
+	void AvoidTitles();
 	void AnnounceNightfall();
 	void ShowPopup(const SceneObject *prefab, std::string text, float durationFactor = 1.0f);
 

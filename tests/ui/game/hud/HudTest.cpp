@@ -292,21 +292,25 @@ TEST(Hud, ALevelUpIsAnnouncedAndItsPointsAreMarkedUntilSpent)
 
 TEST(Hud, MessagesStandAboveTheWindowsThatTheyWouldCover)
 {
-	ControlYard yard({});
+	ControlYard yard({.things = R"("Cart": {"from": "ValeCart", "position": [-2, 0, 4]})"});
+	const auto rectOf = [&](const char *name)
+	{ return yard.guest->scenes.Find(name)->Get<LayoutRect>()->ScreenRect(); };
 	const auto show = [&]
 	{
 		yard.guest.Find<UIGameMessageHandler>()->OnReceiveGameMessage(GameMessage::NotEnoughGold);
 		yard.Run(0.1f);
 		yard.guest->Get<Ui>().LayoutNow();
-		return yard.guest->scenes.Find("Messages")->Get<LayoutRect>()->ScreenRect();
+		return rectOf("Messages");
 	};
 	const UiRect usual = show();
 	yard.Press(Key::I);
-	const UiRect bag = yard.guest->scenes.Find("BagWindow")->Get<LayoutRect>()->ScreenRect();
-	EXPECT_GT(usual.Bottom(), bag.y);
+	EXPECT_GT(usual.Bottom(), rectOf("BagWindow").y);
 	EXPECT_LT(show().y, usual.y);
 	yard.Press(Key::I);
+	yard.Click("Cart");
 	EXPECT_EQ(show().y, usual.y);
+	yard.Press(Key::I);
+	EXPECT_GE(show().y, rectOf("TargetVehicle").Bottom());
 }
 
 TEST(Hud, TipsEndWithTheShorterListAndGoOnWhereThePlayerLeft)
