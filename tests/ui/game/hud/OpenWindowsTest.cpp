@@ -126,6 +126,18 @@ TEST_F(OpenWindows, LetThePlayerReturnFromDeath)
 	}
 }
 
+TEST_F(OpenWindows, TheDeadCanUseTheMenu)
+{
+	yard.KillPlayer();
+	ASSERT_TRUE(yard.session.RunUntil([&] { return yard.guest->scenes.Find("Death") != nullptr; }));
+	yard.Press(Key::Escape);
+	ASSERT_TRUE(yard.guest->scenes.Find("Menu"));
+	yard.Click("Resume");
+	EXPECT_FALSE(yard.guest->scenes.Find("Menu"));
+	EXPECT_TRUE(yard.guest->scenes.Find("Death"));
+	EXPECT_THAT(yard.requests, testing::IsEmpty());
+}
+
 TEST_F(OpenWindows, ADoubleClickOnAClosingButtonStaysOutOfTheWorld)
 {
 	yard.Press(Key::M);
