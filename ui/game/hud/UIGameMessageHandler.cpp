@@ -36,7 +36,7 @@ void UIGameMessageHandler::Describe(ClassInfo<UIGameMessageHandler> &c)
 	c.Field("visibleDuration", &UIGameMessageHandler::visibleDuration);
 	c.Field("maxMessages", &UIGameMessageHandler::maxMessages);
 	c.Field("offsetAboveWindows", &UIGameMessageHandler::offsetAboveWindows);
-	c.Field("targetFrames", &UIGameMessageHandler::targetFrames);
+	c.Field("keptVisible", &UIGameMessageHandler::keptVisible);
 }
 
 void UIGameMessageHandler::OnReceiveGameMessage(GameMessage message)
@@ -107,7 +107,7 @@ void UIGameMessageHandler::OnDisable()
 // The server sends no message for a new respawn point or level, only the field.
 void UIGameMessageHandler::OnUpdate()
 {
-	AvoidTitles();
+	AvoidCovering();
 	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
 	if (!player)
 		return;
@@ -132,7 +132,7 @@ void UIGameMessageHandler::AnnounceNightfall()
 	App().Get<Ui>().PlaySound("Message");
 }
 
-void UIGameMessageHandler::AvoidTitles()
+void UIGameMessageHandler::AvoidCovering()
 {
 	constexpr float gap = 8.0f;
 	const auto *area = Self().GetInParents<WindowArea>();
@@ -141,27 +141,28 @@ void UIGameMessageHandler::AvoidTitles()
 	auto &rect = messageContainer->GetOrAdd<LayoutRect>();
 	if (!usualOffset)
 		usualOffset = rect.Offset();
-	std::vector<UiRect> titles;
-	if (const auto *frames = targetFrames ? targetFrames->Get<LayoutRect>() : nullptr)
-		titles.push_back(frames->ScreenRect());
+	std::vector<UiRect> kept;
+	for (const SceneObject *widget : keptVisible)
+		if (widget && widget->IsActive())
+			kept.push_back(widget->Get<LayoutRect>()->ScreenRect());
 	for (const Window *window : area->OpenWindows())
 	{
-		titles.push_back(window->GetRect().ScreenRect());
-		titles.back().h = Window::TitleHeight;
+		kept.push_back(window->GetRect().ScreenRect());
+		kept.back().h = Window::TitleHeight;
 	}
 	std::vector<float> places{usualOffset->y, offsetAboveWindows};
-	for (const UiRect &title : titles)
-		places.push_back(title.Bottom() + gap);
+	for (const UiRect &other : kept)
+		places.push_back(other.Bottom() + gap);
 	const auto hidesNone = [&](float y)
 	{
 		UiRect messages = rect.ScreenRect();
 		messages.y = y;
-		return std::ranges::none_of(titles,
-									[&](const UiRect &title)
-									{
-										const UiRect hidden = title.Intersection(messages);
-										return hidden.w > 0.0f && hidden.h > 0.0f;
-									});
+		const auto isHidden = [&](const UiRect &other)
+		{
+			const UiRect hidden = other.Intersection(messages);
+			return hidden.w > 0.0f && hidden.h > 0.0f;
+		};
+		return std::ranges::none_of(kept, isHidden);
 	};
 	const auto free = std::ranges::find_if(places, hidesNone);
 	rect.SetOffset({usualOffset->x, free == places.end() ? offsetAboveWindows : *free});

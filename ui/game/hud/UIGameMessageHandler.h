@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "core/language/TextKeys.h"
 #include "engine/core/scene/Component.h"
@@ -29,10 +30,10 @@ public:
 	Ref<SceneObject> messageContainer;
 	float visibleDuration = 0.0f; // seconds
 	int maxMessages = 0;          // the oldest make room; 0: unlimited
-	// The container's vertical offset while it would hide a window's title in its usual place. Where it would then hide
-	// the target, it stands below one of them.
+	// What messages must not hide, besides the titles of windows. Where they would, they stand at `offsetAboveWindows`,
+	// or else below one of these.
+	std::vector<Ref<SceneObject>> keptVisible;
 	float offsetAboveWindows = 16.0f;
-	Ref<SceneObject> targetFrames;
 
 	void OnReceiveGameMessage(GameMessage message);
 	// Shows a refusal that only this client knows of. A key that is held down repeats it, so it shows once at a time.
@@ -48,7 +49,7 @@ protected:
 	void OnUpdate() override;
 
 private:
-	void AvoidTitles();
+	void AvoidCovering();
 	void AnnounceNightfall();
 	void ShowPopup(const SceneObject *prefab, std::string text, float durationFactor = 1.0f);
 

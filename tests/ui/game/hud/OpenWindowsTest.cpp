@@ -257,7 +257,7 @@ TEST(SmallPhone, FitsEveryWindowAndItsTargets)
 	for (SceneObject *button : yard.guest->scenes.Find("Buttons")->Children())
 		button->SetActive(true);
 	yard.guest->Get<Ui>().LayoutNow();
-	std::vector<const SceneObject *> parts = {hud.Self().FindDescendant("Hotkeys"), hud.Self().Child("QuestTracker"),
+	std::vector<const SceneObject *> parts = {hud.Self().FindDescendant("Hotkeys"), hud.Self().FindDescendant("QuestTracker"),
 											  hud.Self().Child("MapCorner"), hud.Self().Child("Own")};
 	for (const Button *button : yard.guest->scenes.Find("Buttons")->GetAllInChildren<Button>())
 	{
