@@ -118,19 +118,20 @@ IndexedMesh LandscapeTiles::BuildGround(const Tile &tile, int lod) const
 		vertex.color = GroundColor(vertex.position, ground);
 		vertex.emission = ground.glow * bakedGlowEmission;
 	}
-	// Steep faces are flat shaded, like the rocks.
+	// Steep faces are flat shaded, like the rocks. One that is barely steep still looks like the ground beside it.
 	for (std::size_t i = 0; i < mesh.indices.size(); i += 3)
 	{
 		const auto corner = [&](std::size_t k) { return mesh.vertices[mesh.indices[i + k]].position; };
 		const Vector3 normal = Normalized(glm::cross(corner(1) - corner(0), corner(2) - corner(0)));
-		if (normal.y > 0.7f)
+		const float rockiness = 1.0f - SmoothStep(0.55f, 0.7f, normal.y);
+		if (rockiness == 0.0f)
 			continue;
 		for (std::size_t k = i; k < i + 3; ++k)
 		{
 			ShapeVertex copy = mesh.vertices[mesh.indices[k]];
-			copy.normal = normal;
-			copy.color =
-				Lerp(copy.color, Rgb(landscape.terrain->stone), 0.85f) * (0.96f + 0.15f * SineNoise(normal * 7.0f));
+			copy.normal = Normalized(Lerp(copy.normal, normal, rockiness));
+			copy.color = Lerp(copy.color, Rgb(landscape.terrain->stone), 0.85f * rockiness) *
+						 (1.0f + rockiness * (0.15f * SineNoise(normal * 7.0f) - 0.04f));
 			mesh.indices[k] = static_cast<std::uint32_t>(mesh.vertices.size());
 			mesh.vertices.push_back(copy);
 		}
