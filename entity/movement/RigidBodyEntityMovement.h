@@ -91,7 +91,7 @@ private:
 	Vector3 SlideAlongVehicles(Vector3 direction) const;
 	void CheckWater();
 	void CheckGround();
-	void CheckSlope();
+	void CheckSlope(Vector3 contactPoint);
 	bool IsTooSteep(Vector3 normal) const;
 	float CornerDistance() const; // horizontally, from the centre of the capsule's bounds
 	std::optional<QueryHit> ProbeFromKnee(Vector3 direction, float length) const;
@@ -99,7 +99,7 @@ private:
 	void Move(Vector3 direction, float deltaTime);
 	void StickToGround();
 	void CheckWaterDepth();
-	std::optional<Vector3> CastForGround(float maxDistance) const; // box cast downwards; returns the ground normal
+	std::optional<QueryHit> CastForGround(float maxDistance) const; // box cast downwards
 
 	RigidBody *body = nullptr; // on the same object, like the capsule
 	CapsuleCollider *capsule = nullptr;

@@ -183,6 +183,38 @@ TEST(RigidBodyEntityMovement, WalksJumpsClimbsAndSwims)
 	EXPECT_NEAR(entity.Position().y, 3.0f - 0.75f * 1.8f, 0.25f); // stops at the surface
 }
 
+TEST(RigidBodyEntityMovement, NobodyJumpsUpTheCornersOfAStone)
+{
+	TestWorld::Settings settings = CourseFor(MovementSecure::NotSecure);
+	settings.files.emplace_back("Climber.json", R"({"from": "Walker", "RigidBodyEntityMovement": {"slopeLimit": 50}})");
+	settings.files.emplace_back("Box.json", R"({"class": "CollisionMesh", "vertices": [
+		[-0.65, 0, -0.45], [0.65, 0, -0.45], [0.65, 0, 0.45], [-0.65, 0, 0.45],
+		[-0.65, 3.2, -0.45], [0.65, 3.2, -0.45], [0.65, 3.2, 0.45], [-0.65, 3.2, 0.45]],
+		"triangles": [0, 4, 5, 0, 5, 1, 1, 5, 6, 1, 6, 2, 2, 6, 7, 2, 7, 3, 3, 7, 4, 3, 4, 0]})");
+	settings.files.emplace_back("Stone.json", R"({"MeshCollider": {"mesh": "Box"}})");
+	TestWorld world(settings);
+	auto &host = world.Host();
+	const Vector3 stone(0, 0, -20);
+	Instantiate(*host.App().content.Template("Stone"), stone);
+	auto &entity = *host.Spawn("Climber", host, stone + Forward * 2.0f).Get<TestWalker>();
+	for (float yaw = 0.0f; yaw < 360.0f; yaw += 30.0f)
+	{
+		entity.Teleport(stone + FromEuler({0, yaw, 0}) * Forward * 2.0f);
+		world.Run(0.2f);
+		float apex = 0.0f;
+		for (int i = 0; i < 240; ++i)
+		{
+			const Vector3 offset = stone - entity.Position(), direction = Normalized({offset.x, 0, offset.z});
+			entity.SetLookRotation(LookRotation(direction));
+			entity.KeyMovement(direction,
+							   i % 12 < 2 ? MovementState::Forward | MovementState::IsJump : MovementState::Forward);
+			world.Run(1.0f / 60.0f);
+			apex = std::max(apex, entity.Position().y);
+		}
+		EXPECT_LT(apex, 2.5f) << "from " << yaw;
+	}
+}
+
 TEST(BaseGameEntity, AppliesATeleportRequestedBeforeCreation)
 {
 	TestWorld world(CourseFor(MovementSecure::NotSecure));
