@@ -25,6 +25,8 @@ namespace Talvaro
 namespace
 {
 
+constexpr LayerMask boundsMask = MaskOf(Layers::TransparentEffects); // the sheer walls that bound a map
+
 Vector3 Horizontal(Vector3 value)
 {
 	return {value.x, 0.0f, value.z};
@@ -258,6 +260,7 @@ void RigidBodyEntityMovement::EntityFixedUpdate()
 	}
 
 	const float deltaTime = DeltaTime();
+	StayWithinBounds();
 	CheckWater();
 	CheckGround();
 	if (tempInputDirection != Zero)
@@ -340,6 +343,22 @@ Vector3 RigidBodyEntityMovement::SlideAlongVehicles(Vector3 direction) const
 	return direction;
 }
 
+// A crowd can press a body through the sheer walls that bound a map.
+void RigidBodyEntityMovement::StayWithinBounds()
+{
+	constexpr float maxStep = 1.0f; // whoever moves farther was teleported
+	constexpr float margin = 0.15f; // less than any capsule's radius
+	const Vector3 center = capsule->WorldBounds().Center(), step = center - previousCenter;
+	const float length = Length(step);
+	const auto wall = length > 0.0f && length < maxStep
+						  ? App().Get<PhysicsWorld>().Raycast(previousCenter, step / length, length + margin,
+															  boundsMask, Triggers::Ignore)
+						  : std::nullopt;
+	previousCenter = wall ? previousCenter + wall->normal * 0.05f : center;
+	if (wall)
+		Self().SetPosition(Position() + previousCenter - center);
+}
+
 void RigidBodyEntityMovement::CheckWater()
 {
 	std::erase_if(waterColliders, [](const Ref<Collider> &water) { return !water; });
@@ -364,7 +383,7 @@ void RigidBodyEntityMovement::CheckWater()
 
 std::optional<QueryHit> RigidBodyEntityMovement::CastForGround(float maxDistance) const
 {
-	LayerMask groundMask = AllLayers & ~MaskOf(Layers::TransparentEffects); // the sheer walls that bound a map
+	LayerMask groundMask = AllLayers & ~boundsMask;
 	if (const GameInstance *instance = CacheEntity().CurrentGameInstance())
 		groundMask &= ~(instance->characterLayer.Mask() | instance->itemDropLayer.Mask());
 	const Aabb bounds = capsule->WorldBounds();

@@ -89,6 +89,7 @@ private:
 	void EscapeCrowd(Vector3 direction, float deltaTime);
 	std::span<const QueryHit> FindNeighbours(std::span<QueryHit> hits) const;
 	Vector3 SlideAlongVehicles(Vector3 direction) const;
+	void StayWithinBounds();
 	void CheckWater();
 	void CheckGround();
 	void CheckSlope(Vector3 contactPoint);
@@ -118,6 +119,7 @@ private:
 	float sinceMoved = 0.0f;   // seconds at rest on steep contacts
 	float riseSpeed = 0.0f;    // what is left of the jump's
 	Vector3 groundContactNormal = Up;
+	Vector3 previousCenter = Zero; // of the capsule, one physics step ago
 	Vector3 crowdCheckPosition = Zero;
 	float sinceCrowdCheck = 0.0f;              // seconds
 	std::vector<Ref<Collider>> waterColliders; // overlapping water volumes; the highest surface counts

@@ -215,6 +215,30 @@ TEST(RigidBodyEntityMovement, NobodyJumpsUpTheCornersOfAStone)
 	}
 }
 
+TEST(RigidBodyEntityMovement, NobodyIsPressedThroughTheWallThatBoundsAMap)
+{
+	TestWorld::Settings settings = CourseFor(MovementSecure::NotSecure);
+	settings.files.emplace_back("Sheer.json", R"({"class": "CollisionMesh", "triangles": [0, 1, 2, 2, 1, 3],
+		"vertices": [[-9, -9, -20], [-9, 9, -20], [9, -9, -20], [9, 9, -20]]})");
+	settings.files.emplace_back("Bounds.json", R"({"layer": 1, "MeshCollider": {"mesh": "Sheer"}})");
+	settings.files.emplace_back("Crowd.json",
+								R"({"RigidBody": {"isKinematic": true}, "BoxCollider": {"size": [9, 2, 4]}})");
+	TestWorld world(settings);
+	auto &host = world.Host();
+	Instantiate(*host.App().content.Template("Bounds"));
+	SceneObject &crowd = Instantiate(*host.App().content.Template("Crowd"), Vector3(0, 1.1f, -24));
+	TestWalker &entity = Own(host);
+	entity.Teleport({0, 0, -21});
+	for (; crowd.Position().z < -20.5f; crowd.SetPosition(crowd.Position() + Forward * 0.05f))
+	{
+		entity.KeyMovement(Forward, MovementState::Forward);
+		world.Run(1.0f / 60.0f);
+	}
+	crowd.Destroy();
+	world.Run(0.5f);
+	EXPECT_LT(entity.Position().z, -20.0f);
+}
+
 TEST(BaseGameEntity, AppliesATeleportRequestedBeforeCreation)
 {
 	TestWorld world(CourseFor(MovementSecure::NotSecure));
