@@ -283,9 +283,10 @@ void RigidBodyEntityMovement::EntityFixedUpdate()
 	MovementState state = body->Velocity() != Zero ? tempMovementState : MovementState::None;
 	constexpr auto sensedFlags = MovementState::IsUnderWater | MovementState::IsGrounded;
 	state = static_cast<MovementState>(static_cast<std::uint8_t>(state) & ~static_cast<std::uint8_t>(sensedFlags));
-	if (isUnderWater)
+	// A floating boat carries its riders like firm ground: they don't swim.
+	if (isUnderWater && !isBoat)
 		state |= MovementState::IsUnderWater;
-	if (isGrounded)
+	if (isGrounded || (isUnderWater && isBoat))
 		state |= MovementState::IsGrounded;
 	tempMovementState = state;
 	entity.SetMovement(state);
@@ -366,6 +367,7 @@ void RigidBodyEntityMovement::CheckWater()
 	if (waterColliders.empty())
 	{
 		isUnderWater = false;
+		currentWaterThreshold = 0.0f;
 		return;
 	}
 	const Aabb bounds = capsule->WorldBounds();

@@ -256,8 +256,10 @@ TEST(Maps, TheBoatCrossesTheLakeButNotItsShore)
 		EXPECT_LT(boat.Position().y, 0.8f);
 	}
 	walk.Steer({-48, 0, 24}, 8.0f);
+	EXPECT_TRUE(boat.Self().FindDescendant("Oars")->Get<SoundSource>()->clip);
 	walk.session.Run(0.5f);
 	EXPECT_NEAR(boat.Position().y, 0.05f, 0.2f);
+	EXPECT_EQ(walk.Player().GetMovementState(), MovementState::IsGrounded); // not swimming, which tires
 }
 
 TEST(Maps, NobodyPushesTheParkedCart)
