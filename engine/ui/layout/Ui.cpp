@@ -344,7 +344,8 @@ LayoutRect *Ui::TopWindow() const
 			if (LayoutRect *found = self(self, *child->rect))
 				return found;
 		const auto *card = rect.Find<Card>();
-		if (rect.Find<Window>() || (card && card->isFloating) || (rect.canvas && rect.canvas->hasKeyboardNavigation))
+		const auto *window = rect.Find<Window>();
+		if ((window && window->takesTab) || (card && card->isFloating) || (rect.canvas && rect.canvas->hasKeyboardNavigation))
 			return &rect;
 		return nullptr;
 	};
@@ -446,10 +447,11 @@ void Ui::UpdateTooltip()
 	const UiRect &sourceRect = source->Get<LayoutRect>()->ScreenRect();
 	const Vector2 screen = ScreenSize(),
 				  size{std::max(head.Size().x, rest.Size().x) + 24.0f, head.Size().y + rest.Size().y + 16.0f};
-	UiRect area{std::clamp(sourceRect.x, 4.0f, std::max(4.0f, screen.x - size.x - 4.0f)), sourceRect.Bottom() + 8.0f,
+	// Above, since what is chosen next mostly stands below: another row, a window's buttons.
+	UiRect area{std::clamp(sourceRect.x, 4.0f, std::max(4.0f, screen.x - size.x - 4.0f)), sourceRect.y - 8.0f - size.y,
 				size.x, size.y};
-	if (area.Bottom() > screen.y - 4.0f)
-		area.y = sourceRect.y - 8.0f - size.y;
+	if (area.y < 4.0f)
+		area.y = sourceRect.Bottom() + 8.0f;
 	PaintContext context(*this, *painter);
 	context.surface = ThemeSurface::Paper;
 	context.DrawBox({0.0f, 0.0f, area.w, area.h}, BoxVariant::FloatingCard);

@@ -27,6 +27,7 @@ void Window::Describe(ClassInfo<Window> &c)
 	c.Base<Column>();
 	c.Field("width", &Window::width);
 	c.Field("maxHeight", &Window::maxHeight);
+	c.Field("takesTab", &Window::takesTab);
 	c.Field("ribbon", &Window::ribbon);
 	c.Field("symbol", &Window::symbol);
 	c.Field("canClose", &Window::canClose);

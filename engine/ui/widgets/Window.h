@@ -71,6 +71,7 @@ public:
 
 	float width = 344.0f; // 344 for a list, 480, 653 for two columns
 	float maxHeight = 512.0f;
+	bool takesTab = true; // false if it opens during play that needs the key
 
 protected:
 	Ribbon ribbon = Ribbon::None;

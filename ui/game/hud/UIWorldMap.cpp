@@ -50,6 +50,8 @@ void UIWorldMap::OnUpdate()
 		MoveTo(*homePin, player->RespawnPosition());
 	if (playerPin)
 		MoveTo(*playerPin, player->Position());
+	if (homePin && showsHome && playerPin)
+		KeepHomeBesidePlayer();
 	for (const auto &[label, position] : placeLabels)
 		MoveTo(*label, position);
 	if (!playerPin || !playerLabel)
@@ -94,6 +96,16 @@ void UIWorldMap::MoveTo(SceneObject &pin, Vector3 worldPosition) const
 	const Vector3 point = camera->WorldToViewport(worldPosition);
 	const Vector2 size = sheet->Size();
 	pin.Get<LayoutRect>()->SetOffset({(point.x - 0.5f) * size.x, (point.y - 0.5f) * size.y});
+}
+
+// The camera draws the player's arrow, so the pin would hide which way it points.
+void UIWorldMap::KeepHomeBesidePlayer()
+{
+	constexpr float arrowRadius = 20.0f;
+	auto &home = *homePin->Get<LayoutRect>();
+	const Vector2 player = playerPin->Get<LayoutRect>()->Offset();
+	if (glm::distance(home.Offset(), player) < arrowRadius)
+		home.SetOffset(player + Vector2(arrowRadius, 0.0f));
 }
 
 bool UIWorldMap::CoversPlaceName(Vector2 center, Vector2 size) const

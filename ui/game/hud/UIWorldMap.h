@@ -35,6 +35,7 @@ protected:
 private:
 	void CreatePlaceLabels(const std::string &mapName);
 	void MoveTo(SceneObject &pin, Vector3 worldPosition) const;
+	void KeepHomeBesidePlayer();
 	bool CoversPlaceName(Vector2 center, Vector2 size) const; // from the centre of the map's picture, y up
 
 	Ref<Camera> camera;

@@ -176,6 +176,7 @@ TEST(Hud, TheLootWindowServesItsBagAndClosesWithIt)
 	};
 
 	fillAndOpen();
+	EXPECT_FALSE(yard.guest->Get<Ui>().TopWindow()) << "Tab still selects enemies";
 	yard.Click(Vector2(window.uiCharacterItemContainer->Child(1)->Position()));
 	EXPECT_TRUE(window.uiItemDialog->IsVisible());
 	window.OnClickLootSelected();
