@@ -33,7 +33,7 @@ public:
 	// What messages must not hide, besides the titles of windows. Where they would, they stand at `offsetAboveWindows`,
 	// or else below one of these.
 	std::vector<Ref<SceneObject>> keptVisible;
-	float offsetAboveWindows = 16.0f;
+	float offsetAboveWindows = 12.0f;
 
 	void OnReceiveGameMessage(GameMessage message);
 	// Shows a refusal that only this client knows of. A key that is held down repeats it, so it shows once at a time.
