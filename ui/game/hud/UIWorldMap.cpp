@@ -7,6 +7,8 @@
 #include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/text/Text.h"
 #include "engine/visual/scene/Camera.h"
+#include "engine/visual/terrain/Landscape.h"
+#include "engine/visual/terrain/Terrain.h"
 #include "ui/framework/lists/UIDataForCharacter.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
@@ -37,6 +39,8 @@ void UIWorldMap::OnUpdate()
 	if (!camera)
 	{
 		camera = &Instantiate(*prefab);
+		if (!isFlat)
+			FitToLand();
 		CreatePlaceLabels(player->CurrentMapName());
 	}
 	if (!isFlat)
@@ -70,6 +74,17 @@ void UIWorldMap::OnDisable()
 	for (const auto &[label, position] : std::exchange(placeLabels, {}))
 		if (label)
 			label->Destroy();
+}
+
+void UIWorldMap::FitToLand()
+{
+	for (const LandscapeRenderer *land : App().scenes.All<LandscapeRenderer>())
+		if (const Terrain *terrain = land->landscape ? land->landscape->terrain : nullptr)
+		{
+			constexpr float margin = 2.0f;
+			camera->orthographicSize =
+				margin + (terrain->rim.radius > 0.0f ? terrain->rim.radius : terrain->innerRadius);
+		}
 }
 
 void UIWorldMap::CreatePlaceLabels(const std::string &mapName)

@@ -16,7 +16,7 @@ class UIWorldMap : public UIBase
 public:
 	static void Describe(ClassInfo<UIWorldMap> &c);
 
-	Ref<Camera> cameraPrefab;     // its height counts from the player's
+	Ref<Camera> cameraPrefab;     // its height counts from the player's; on a landscape it shows all of the land
 	Ref<Camera> flatCameraPrefab; // in a 2D game
 	Ref<SceneObject> homePin;     // a child of the map's picture; marks the respawn point, if that is on this map
 	Ref<SceneObject> homeToken;   // the pin only shows while this object is active
@@ -33,6 +33,7 @@ protected:
 	void OnDisable() override;
 
 private:
+	void FitToLand();
 	void CreatePlaceLabels(const std::string &mapName);
 	void MoveTo(SceneObject &pin, Vector3 worldPosition) const;
 	void KeepHomeBesidePlayer();
