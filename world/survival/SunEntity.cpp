@@ -15,10 +15,10 @@ constexpr float ClockSyncInterval = 0.5f; // seconds
 constexpr float ClockSnapError = 2.0f;    // seconds
 constexpr float ClockSlewRate = 0.5f;     // below 1, so that a correction never turns the sun back
 
-// Spares thousands of monsters a search of the scene.
 struct SceneSun
 {
-	Ref<SunEntity> entity;
+	Ref<SunEntity> entity; // spares thousands of monsters a search of the scene
+	float time = 0.0f;     // of this peer's last sun, for a map's first frames before its clock is set
 };
 
 }
@@ -43,21 +43,26 @@ void SunEntity::RestoreClock(float secondsSinceSunrise)
 void SunEntity::EntityAwake()
 {
 	BaseGameEntity::EntityAwake();
-	App().Get<SceneSun>().entity = this;
+	auto &scene = App().Get<SceneSun>();
+	scene.entity = this;
 	GetNetworkIdentity().visibleRange = -1.0f;
 	serverTime.onChange.Add(this, &SunEntity::OnServerTimeChange);
 	StartCycle(Self());
+	if (scene.time > 0.0f)
+		SetTime(scene.time);
 }
 
 void SunEntity::EntityUpdate()
 {
 	BaseGameEntity::EntityUpdate();
-	if (!GetNetworkIdentity().IsSpawned())
-		return;
-	if (IsServer())
-		AdvanceServerClock(DeltaTime());
-	else
-		ExtrapolateClock();
+	if (GetNetworkIdentity().IsSpawned())
+	{
+		if (IsServer())
+			AdvanceServerClock(DeltaTime());
+		else
+			ExtrapolateClock();
+		App().Get<SceneSun>().time = tempDeltaTime;
+	}
 	ApplyLighting(Self());
 }
 

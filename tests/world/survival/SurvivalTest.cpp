@@ -110,6 +110,17 @@ TEST(SunEntity, TheFirstPlayerSetsTheClockAndGuestsSeeItsLight)
 	EXPECT_NEAR(SunEntity::Find(guest.App())->tempDeltaTime, 120.0f, 3.0f);
 }
 
+// A map is in view for a second before its first player sets the clock.
+TEST(SunEntity, StartsAtTheTimeOfTheLastMap)
+{
+	CombatWorld world({.files = SunnyArena(600, 2)});
+	Application &host = world.Host().App();
+	SunEntity::Find(host)->RestoreClock(480.0f);
+	world.Run(0.1f);
+	const SunEntity &next = SceneObject::Make(host, "Next").GetOrAdd<SunEntity>();
+	EXPECT_NEAR(next.tempDeltaTime, 480.0f, 0.2f);
+}
+
 TEST(Sun, StartsAtSunsetIfPlacedBelowTheHorizon)
 {
 	RegisterClasses<Sun, Light>();
