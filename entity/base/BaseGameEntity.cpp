@@ -8,6 +8,7 @@
 #include "engine/core/scene/Application.h"
 #include "engine/core/scene/UpdateScheduler.h"
 #include "engine/net/replication/NetworkGameManager.h"
+#include "engine/physics/dynamics3d/PhysicsWorld.h"
 #include "engine/ui/text/Text.h"
 #include "entity/movement/BaseEntityMovement.h"
 #include "entity/movement/IMoveableModel.h"
@@ -628,7 +629,8 @@ Vector3 BaseGameEntity::ExitVehicle()
 	const bool isInPen = concreteVehicle && concreteVehicle->isInWoori;
 
 	const SceneObject *exit = PassengingVehicleSeat().exitTransform;
-	const Vector3 exitPosition = exit ? exit->Position() : vehicleBase.Position();
+	const Vector3 exitPosition =
+		exit ? FindFreeExit(vehicleBase.Self(), exit->Position(), destroyOnExit && !isInPen) : vehicleBase.Position();
 	if (wasDriver)
 		vehicleBase.GetNetworkIdentity().SetOwner(NoConnection);
 	vehicle->RemovePassenger(seatIndex);
@@ -645,6 +647,27 @@ Vector3 BaseGameEntity::ExitVehicle()
 	else if (wasDriver)
 		vehicle->StopMove();
 	return exitPosition;
+}
+
+// Where the exit lies behind a wall or over an edge, the other side is taken, or the place of a vehicle that vanishes.
+Vector3 BaseGameEntity::FindFreeExit(const SceneObject &vehicle, Vector3 exit, bool isVanishing) const
+{
+	const GameInstance *instance = CurrentGameInstance();
+	if (!instance || !is3D)
+		return exit;
+	const auto solid = static_cast<LayerMask>(instance->GetItemDropGroundDetectionLayerMask());
+	const auto isFree = [&](Vector3 position)
+	{
+		constexpr float waist = 1.0f, maxDrop = 1.0f;
+		auto &physics = App().Get<PhysicsWorld>();
+		const Vector3 from = vehicle.Position() + Up * waist, to = position + Up * waist;
+		return !physics.Raycast(from, to - from, Distance(from, to), solid, Triggers::Ignore) &&
+			   physics.Raycast(to, -Up, waist + maxDrop, solid, Triggers::Ignore);
+	};
+	if (isFree(exit))
+		return exit;
+	const Vector3 otherSide = vehicle.ToWorld(vehicle.ToLocal(exit) * Vector3(-1.0f, 1.0f, 1.0f));
+	return isFree(otherSide) ? otherSide : isVanishing ? vehicle.Position() : exit;
 }
 
 void BaseGameEntity::ExitVehiclesOnDisconnect(NetworkGameManager &manager, ConnectionId connection)

@@ -175,6 +175,7 @@ private:
 	void NetFuncSetExtraMovement(ExtraMovementState state);
 	void NetFuncUpdateDirection(PackedDirection2D direction);
 
+	Vector3 FindFreeExit(const SceneObject &vehicle, Vector3 exit, bool isVanishing) const;
 	template <class F> void ForEachEnabledComponent(unsigned phase, F &&callback);
 	const BaseGameEntity &RootEntity() const; // the outermost vehicle, or the entity itself when not riding
 	bool HasClientAuthority() const;

@@ -262,6 +262,36 @@ TEST(Maps, TheBoatCrossesTheLakeButNotItsShore)
 	EXPECT_EQ(walk.Player().GetMovementState(), MovementState::IsGrounded); // not swimming, which tires
 }
 
+TEST(Maps, ARiderGetsOffOntoTheGround)
+{
+	MapWalk walk("Bellbrook");
+	auto &physics = walk.host->Get<PhysicsWorld>();
+	const auto wall = physics.Raycast({-1.0f, 2.0f, -17.0f}, -Right, 9.0f, MaskOf(0));
+	ASSERT_TRUE(wall);
+	const struct
+	{
+		const char *what; // lies to the left, where a rider gets off
+		Vector3 place, right;
+	} cases[] = {{"over the jetty's edge", {-30.1f, 0.8f, 15.4f}, FromEuler({0, 16.7f, 0}) * Forward},
+				 {"into a house", wall->point + wall->normal * 0.7f - Up * 0.9f, wall->normal}};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		walk.Player().Teleport(c.place);
+		walk.session.Run(0.1f);
+		walk.Player().Mount(walk.host->content.Template<VehicleEntity>("HorseMount"));
+		walk.session.Run(0.1f);
+		walk.Player().SetLookRotation(LookRotation(c.right) * FromEuler({0, -90, 0}));
+		walk.session.Run(0.5f);
+		const Vector3 horse = walk.Player().MovementTransform().Position();
+		walk.Player().ExitVehicle();
+		walk.session.Run(1.0f);
+		const Vector3 offset = walk.Player().Position() - horse;
+		EXPECT_NEAR(offset.y, 0.0f, 0.2f);
+		EXPECT_GT(glm::dot(offset, c.right), -0.1f);
+	}
+}
+
 TEST(Maps, NobodyPushesTheParkedCart)
 {
 	MapWalk walk("Bellbrook");
