@@ -261,6 +261,14 @@ void BasePlayerCharacterController::UnlockBuilding()
 	}
 }
 
+void BasePlayerCharacterController::EnterVehicle(const BaseGameEntity &vehicle)
+{
+	if (!Character().PassengingVehicleEntity())
+		Character().RequestEnterVehicle(vehicle.GetObjectId());
+	else if (uiSceneGameplay)
+		uiSceneGameplay->ShowNotice(Localize("UI_HUD_GET_OFF_FIRST"));
+}
+
 void BasePlayerCharacterController::ActivateBuilding()
 {
 	if (BuildingEntity *building = TargetBuildingEntity())

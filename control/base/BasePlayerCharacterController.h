@@ -75,6 +75,8 @@ public:
 	BaseGameEntity *TargetEntity() const;
 	BuildingEntity *TargetBuildingEntity() const; // null unless the target is a building
 
+	void EnterVehicle(const BaseGameEntity &vehicle); // or tells a rider to get off first
+
 	// --- Hotkeys. `relateId` is the id of a skill or of an item in the character's possession.
 	virtual void UseHotkey(HotkeyType type, const std::string &relateId, std::optional<Vector3> aimPosition);
 	const UsingSkillData &QueueUsingSkill() const { return queueUsingSkill; }

@@ -144,7 +144,7 @@ void PlayerCharacterController::FollowByKind(BaseGameEntity &target)
 		else if (isDrop)
 			character.Equipment().RequestPickupItem(id);
 		else
-			character.RequestEnterVehicle(id);
+			EnterVehicle(target);
 	}
 }
 

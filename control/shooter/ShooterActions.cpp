@@ -327,7 +327,7 @@ void ShooterPlayerCharacterController::Activate()
 	else if (auto *building = dynamic_cast<BuildingEntity *>(target))
 		ActivateBuilding(*building);
 	else if (dynamic_cast<VehicleEntity *>(target))
-		Character().RequestEnterVehicle(target->GetObjectId());
+		EnterVehicle(*target);
 	else // otherwise a shooter could not use a portal that waits for a key
 		Character().RequestEnterWarp();
 }

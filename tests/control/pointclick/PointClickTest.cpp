@@ -293,6 +293,17 @@ TEST(PointClick, ARiderIsToldToGetOffBeforeAFight)
 	EXPECT_EQ(NewestMessage(yard), "You can't do this while riding");
 }
 
+TEST(PointClick, ARiderIsToldToGetOffBeforeTheyBoardAnotherVehicle)
+{
+	ControlYard yard({.things = R"("Languages": "Languages",
+		"Cart": {"from": "ValeCart", "position": [0, 0, 3]}, "Other": {"from": "ValeCart", "position": [4, 0, 5]})"});
+	ClickTwice(yard, "Cart");
+	ASSERT_TRUE(yard.session.RunUntil([&] { return yard.Player().PassengingVehicleEntity() != nullptr; }, 3.0f));
+	ClickTwice(yard, "Other");
+	yard.Run(2.0f);
+	EXPECT_EQ(NewestMessage(yard), "You can't do this while riding");
+}
+
 TEST(PointClick, AToolIsTakenUpBetweenTwoBlows)
 {
 	ControlYard yard({.things = R"("Dummy": {"from": "TrainingDummy", "position": [0, 0, 2]})"});
