@@ -429,6 +429,8 @@ void LayoutRect::ArrangeByAnchor(const UiRect &available)
 	if (const auto *hud = card && anchor == Anchor::Bottom ? Self().GetInParents<WindowArea>() : nullptr;
 		hud && slot.y < hud->corner.y)
 		slot.x = std::max(slot.x, std::min(hud->corner.x, available.w - slot.w));
+	if (card && card->isFloating)
+		slot.y = std::max(slot.y, 8.0f); // a low screen hides none of its title
 	ApplyRect({available.x + slot.x, available.y + slot.y, std::max(slot.w, 0.0f), std::max(slot.h, 0.0f)});
 }
 

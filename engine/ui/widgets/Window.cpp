@@ -137,21 +137,19 @@ UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
 	if (App().settings.isMobile)
 	{
 		float available = screen.x - 2.0f * margin;
+		const float fullHeight = screen.y - 2.0f * margin;
+		// A small window keeps its height, so that it covers neither the health bar nor the controls.
+		const float height = fillsPhoneScreen ? fullHeight : std::min(preferred.y, fullHeight);
 		// A screen that is wide enough keeps the two columns.
 		if (hud && hud->columnWidths.x + margin + hud->columnWidths.y <= available)
 		{
 			if (rect.GetAnchor() == Anchor::Left)
-			{
-				// A small window keeps its height, so that it covers neither the health bar nor the stick.
-				const float fullHeight = screen.y - 2.0f * margin;
-				const float height = fillsPhoneScreen ? fullHeight : std::min(preferred.y, fullHeight);
 				return {margin, (screen.y - height) / 2.0f, preferred.x, height};
-			}
 			if (rect.GetAnchor() == Anchor::Right)
 				available -= hud->columnWidths.x + margin;
 		}
 		const float used = fillsPhoneScreen ? available : std::min(preferred.x, available);
-		return {screen.x - margin - used, margin, used, screen.y - 2.0f * margin};
+		return {screen.x - margin - used, margin, used, height};
 	}
 	// The ribbon overhangs the top edge.
 	const float topMargin = margin + 5.0f;

@@ -4,6 +4,7 @@
 #include "core/game/GameInstance.h"
 #include "core/language/TextKeys.h"
 #include "core/util/GenericUtils.h"
+#include "engine/core/text/Log.h"
 #include "ui/framework/lists/UIDataForCharacter.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
 #include "world/player/BasePlayerCharacterEntity.h"

@@ -21,8 +21,8 @@ void UINarrowScreenFold::Describe(ClassInfo<UINarrowScreenFold> &c)
 void UINarrowScreenFold::OnUpdate()
 {
 	const auto isOpen = [](const SceneObject *window) { return window && window->IsActive(); };
-	const bool isNarrow = minScreenWidth > 0.0f && (App().Get<Ui>().ScreenSize().x < minScreenWidth ||
-													std::ranges::any_of(foldsBeside, isOpen));
+	const bool isNarrow = minScreenWidth > 0.0f &&
+						  (App().Get<Ui>().ScreenSize().x < minScreenWidth || std::ranges::any_of(foldsBeside, isOpen));
 	if (!toggle || std::exchange(wasNarrow, isNarrow) == isNarrow)
 		return;
 	toggle->SetOn(!isNarrow);
