@@ -21,6 +21,7 @@ void UICraftItem::Describe(ClassInfo<UICraftItem> &c)
 	c.Field("uiCraftingItem", &UICraftItem::uiCraftingItem);
 	c.Field("uiRequireItemAmounts", &UICraftItem::uiRequireItemAmounts);
 	c.Field("uiTextRequireGold", &UICraftItem::uiTextRequireGold);
+	c.Field("costsObject", &UICraftItem::costsObject);
 	c.Field("affordableObject", &UICraftItem::affordableObject);
 	c.Field("craftSound", &UICraftItem::craftSound);
 	c.Method("OnClickCraft", &UICraftItem::OnClickCraft);
@@ -94,6 +95,7 @@ void UICraftItem::UpdateCosts()
 	const int price = CraftingItem() ? Data().requireGold : 0;
 	uiTextRequireGold.SetActive(price > 0);
 	uiTextRequireGold.Format(gold < price ? formatKeyRequireGoldNotEnough : formatKeyRequireGold, gold, price);
+	SetActive(costsObject, price > 0 || !Data().craftRequirements.empty());
 	if (affordableObject)
 		affordableObject->SetActive(player && CraftingItem() && gold >= price &&
 									HasItems(*player, Data().craftRequirements));

@@ -32,6 +32,7 @@ public:
 	Ref<UICharacterItem> uiCraftingItem;
 	Ref<UIItemAmounts> uiRequireItemAmounts;
 	TextRef uiTextRequireGold;
+	Ref<SceneObject> costsObject;      // active if it costs anything
 	Ref<SceneObject> affordableObject; // active while the player has the materials and the gold
 	SoundClip *craftSound = nullptr;
 

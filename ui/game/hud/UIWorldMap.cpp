@@ -1,6 +1,7 @@
 #include "ui/game/hud/UIWorldMap.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "core/game/GameInstance.h"
 #include "core/language/LanguageManager.h"
@@ -46,25 +47,28 @@ void UIWorldMap::OnUpdate()
 	if (!isFlat)
 		camera->Self().SetPosition(prefab->Position() + Up * player->Position().y);
 
+	if (playerPin)
+		MoveTo(*playerPin, player->Position());
 	const bool hasToken = homeToken && homeToken->IsActiveSelf();
 	SetActive(returnHome, hasToken && player->IsServer() && !player->IsDead());
 	const bool showsHome = hasToken && player->RespawnMapName() == player->CurrentMapName();
 	SetActive(homePin, showsHome);
 	if (homePin && showsHome)
 		MoveTo(*homePin, player->RespawnPosition());
-	if (playerPin)
-		MoveTo(*playerPin, player->Position());
-	if (homePin && showsHome && playerPin)
-		KeepHomeBesidePlayer();
 	for (const auto &[label, position] : placeLabels)
 		MoveTo(*label, position);
 	if (!playerPin || !playerLabel)
 		return;
 	const auto &pin = *playerPin->Get<LayoutRect>();
 	const Vector2 size = playerLabel->Size(), above{0.0f, (pin.Size().y - size.y) / 2.0f};
-	const bool isAboveFree = !CoversPlaceName(pin.Offset() + above, size);
-	playerLabel->SetAnchor(isAboveFree ? Anchor::Top : Anchor::Bottom);
-	SetActive(playerLabel, isAboveFree || !CoversPlaceName(pin.Offset() - above, size));
+	const auto isFree = [&](Vector2 center) {
+		return std::ranges::none_of(placeLabels,
+									[&](const auto &place) { return Overlaps(*place.first, center, size); });
+	};
+	const bool isAboveFree = isFree(pin.Offset() + above), isBelow = !isAboveFree && isFree(pin.Offset() - above);
+	playerLabel->SetAnchor(isBelow ? Anchor::Bottom : Anchor::Top);
+	for (const auto &[label, position] : placeLabels)
+		SetActive(label, isAboveFree || isBelow || !Overlaps(*label, pin.Offset() + above, size));
 }
 
 void UIWorldMap::OnDisable()
@@ -110,28 +114,29 @@ void UIWorldMap::MoveTo(SceneObject &pin, Vector3 worldPosition) const
 		return; // never laid out, since the player has no map
 	const Vector3 point = camera->WorldToViewport(worldPosition);
 	const Vector2 size = sheet->Size();
-	pin.Get<LayoutRect>()->SetOffset({(point.x - 0.5f) * size.x, (point.y - 0.5f) * size.y});
+	const Vector2 center{(point.x - 0.5f) * size.x, (point.y - 0.5f) * size.y};
+	auto &rect = *pin.Get<LayoutRect>();
+	rect.SetOffset(playerPin && playerPin != &pin ? KeepOffArrow(center, rect.Size()) : center);
 }
 
-// The camera draws the player's arrow, so the pin would hide which way it points.
-void UIWorldMap::KeepHomeBesidePlayer()
+// The camera draws the player's arrow, so a mark in its place would hide it. A name stands above or below, a pin
+// beside.
+Vector2 UIWorldMap::KeepOffArrow(Vector2 center, Vector2 size) const
 {
-	constexpr float arrowRadius = 20.0f;
-	auto &home = *homePin->Get<LayoutRect>();
-	const Vector2 player = playerPin->Get<LayoutRect>()->Offset();
-	if (glm::distance(home.Offset(), player) < arrowRadius)
-		home.SetOffset(player + Vector2(arrowRadius, 0.0f));
+	constexpr float arrowSize = 20.0f;
+	const Vector2 player = playerPin->Get<LayoutRect>()->Offset(), distance = center - player,
+				  reach = (size + Vector2(arrowSize)) / 2.0f;
+	if (std::abs(distance.x) >= reach.x || std::abs(distance.y) >= reach.y)
+		return center;
+	const int axis = size.x > size.y ? 1 : 0;
+	center[axis] = player[axis] + std::copysign(reach[axis], distance[axis]);
+	return center;
 }
 
-bool UIWorldMap::CoversPlaceName(Vector2 center, Vector2 size) const
+bool UIWorldMap::Overlaps(const SceneObject &label, Vector2 center, Vector2 size)
 {
-	return std::ranges::any_of(placeLabels,
-							   [&](const auto &place)
-							   {
-								   const auto &label = *place.first->template Get<LayoutRect>();
-								   const Vector2 distance = glm::abs(label.Offset() - center);
-								   const Vector2 reach = (label.Size() + size) / 2.0f;
-								   return distance.x < reach.x && distance.y < reach.y;
-							   });
+	const auto &rect = *label.Get<LayoutRect>();
+	const Vector2 distance = glm::abs(rect.Offset() - center), reach = (rect.Size() + size) / 2.0f;
+	return distance.x < reach.x && distance.y < reach.y;
 }
 }

@@ -23,7 +23,8 @@ public:
 	// Holds the Warp button. Shown with the token to a living player who is also the server: nobody else can warp.
 	Ref<SceneObject> returnHome;
 	Ref<SceneObject> playerPin;  // a child of the map's picture
-	Ref<LayoutRect> playerLabel; // at the top of the pin, else at its bottom, else hidden: place names stay readable
+	Ref<LayoutRect>
+		playerLabel; // at the top or the bottom of the pin, where it covers no place name, else in place of one
 	// Each child of the scene's object "Places" that has a text "PLACE_<map>_<child>" gets a label with that text.
 	Ref<SceneObject> placeLabelPrefab;
 	Ref<SceneObject> placeLabelContainer; // as large as the map's picture
@@ -36,8 +37,9 @@ private:
 	void FitToLand();
 	void CreatePlaceLabels(const std::string &mapName);
 	void MoveTo(SceneObject &pin, Vector3 worldPosition) const;
-	void KeepHomeBesidePlayer();
-	bool CoversPlaceName(Vector2 center, Vector2 size) const; // from the centre of the map's picture, y up
+	Vector2 KeepOffArrow(Vector2 center, Vector2 size) const;
+	// `center` counts from that of the map's picture, y up.
+	static bool Overlaps(const SceneObject &label, Vector2 center, Vector2 size);
 
 	Ref<Camera> camera;
 	std::vector<std::pair<Ref<SceneObject>, Vector3>> placeLabels; // with their world positions

@@ -213,6 +213,23 @@ TEST(Hud, MapWidgetsFollowTheItemsThatUnlockThem)
 	EXPECT_TRUE(yard.guest->scenes.Find("Minimap"));
 }
 
+TEST(Hud, TheMapShowsWhereThePlayerStandsAndLooksAlsoBesideANameAndHome)
+{
+	ControlYard yard(
+		{.things = R"("Languages": "Languages", "Places": {"children": {"Here": {"position": [1, 0, 1]}}})",
+		 .files = {{"languages/TestPlaces.json",
+					R"({"class": "TextTable", "texts": {"PLACE_Field_Here": {"ENG": "Right here"}}})"}}});
+	yard.Press(Key::M);
+	yard.Run(0.2f);
+	EXPECT_TRUE(yard.guest->scenes.Find("You"));
+	const UiRect pin = yard.guest->scenes.Find("PlayerPin")->Get<LayoutRect>()->ScreenRect();
+	const Vector2 arrow{pin.x + pin.w / 2.0f, pin.y + pin.h / 2.0f};
+	const auto marks = yard.guest->scenes.Find("PlaceLabels")->Children();
+	ASSERT_EQ(marks.size(), 1u);
+	for (const SceneObject *mark : {marks[0], yard.guest->scenes.Find("HomePin")})
+		EXPECT_FALSE(mark->Get<LayoutRect>()->ScreenRect().Contains(arrow)) << mark->Name();
+}
+
 TEST(Hud, OnlyAHostIsOfferedTheWayHome)
 {
 	TestSession session({.hasControllers = true});
