@@ -14,6 +14,8 @@
 #include "engine/core/object/Describe.h"
 #include "engine/physics/navigation/Navigation.h"
 #include "engine/ui/input/Input.h"
+#include "engine/ui/layout/Canvas.h"
+#include "engine/ui/layout/Ui.h"
 #include "engine/visual/scene/Camera.h"
 #include "entity/character/CharacterEquipmentComponent.h"
 #include "entity/vehicles/VehicleEntity.h"
@@ -327,6 +329,11 @@ void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 	// A click at the hook must not walk the fisher into the water behind it.
 	if (const auto *fishing = Character().GetInChildren<Fishing_Main>(); fishing && fishing->IsFishOn())
 		return;
+	// A name stands for its owner, whatever lies behind it.
+	for (const Canvas *plate : App().Get<Ui>().WorldCanvasesAt(screenPoint))
+		if (const auto *owner = plate->GetInParents<BaseGameEntity>();
+			owner && owner != &Character() && ClickObject(owner->Self()))
+			return;
 	const Navigation &navigation = App().Get<Navigation>();
 	const std::span<const QueryHit> hits = Pick(screenPoint, Game().GetTargetLayerMask());
 	const bool isIndoors = IsUnderRoof();

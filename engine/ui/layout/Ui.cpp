@@ -256,7 +256,7 @@ void Ui::LayoutNow()
 	UpdateLayout(false);
 }
 
-// World canvases are not hit-tested, so only painting needs their layout.
+// HitTest leaves world canvases out, so it doesn't need their layout.
 void Ui::UpdateLayout(bool includesWorld)
 {
 	if (areRootsStale)
@@ -332,6 +332,28 @@ bool Ui::IsPointerOverUi()
 {
 	const Vector2 point = app.Get<Input>().PointerPosition();
 	return ActivePopup() || !HitTest(point).empty();
+}
+
+std::vector<Canvas *> Ui::WorldCanvasesAt(Vector2 screenPoint)
+{
+	UpdateLayout(true);
+	const Vector2 point{screenPoint.x, ScreenSize().y - screenPoint.y};
+	const Camera *camera = Camera::Main(app);
+	std::vector<std::pair<int, Canvas *>> found;
+	for (const auto &root : roots)
+	{
+		if (!root->canvas || !root->canvas->isInWorld)
+			continue;
+		const LayerPlacement drawn = PlacementOf(*root, root->layers.front(), camera);
+		const Vector2 size = root->rect->Size();
+		if (drawn.opacity > 0.0f && UiRect{drawn.position.x, drawn.position.y, size.x, size.y}.Contains(point))
+			found.emplace_back(drawn.order, root->canvas);
+	}
+	std::ranges::stable_sort(found, std::greater(), &std::pair<int, Canvas *>::first);
+	std::vector<Canvas *> canvasesAtPoint;
+	for (const auto &[order, canvas] : found)
+		canvasesAtPoint.push_back(canvas);
+	return canvasesAtPoint;
 }
 
 LayoutRect *Ui::TopWindow() const

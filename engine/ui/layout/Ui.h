@@ -51,6 +51,9 @@ public:
 	// All hit targets at this screen point, topmost first.
 	std::vector<SceneObject *> HitTest(Vector2 screenPoint);
 	bool IsPointerOverUi();
+	// The world canvases drawn at this screen point, frontmost first. HitTest leaves them out: they are part of the
+	// world.
+	std::vector<Canvas *> WorldCanvasesAt(Vector2 screenPoint);
 
 	// The selected object has the keyboard focus. Selecting an input field doesn't start editing; see InputField.
 	SceneObject *Selected() const { return focus.Selected(); }

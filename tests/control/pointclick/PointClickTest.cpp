@@ -2,6 +2,7 @@
 
 #include "character/inventory/Inventory.h"
 #include "core/items/BaseItem.h"
+#include "engine/ui/layout/Canvas.h"
 #include "engine/ui/text/Text.h"
 #include "engine/visual/scene/Outline.h"
 #include "entity/combat/CharacterAttackComponent.h"
@@ -68,6 +69,18 @@ const GestureCase GestureCases[] = {
 	 "Dummy",
 	 true},
 	{"SecondClickTalks", Mode::Both, false, [](ControlYard &y) { ClickTwice(y, "Npc"); }, {"NpcActivate"}, "Npc", true},
+	{"SecondClickOnTheNameTalks",
+	 Mode::Both,
+	 false,
+	 [](ControlYard &y)
+	 {
+		 const Vector2 name = y.ScreenPoint(y.Find("Npc")->GetInChildren<Canvas>()->Position()) + Vector2(0.0f, 8.0f);
+		 y.Click(name);
+		 y.Click(name);
+	 },
+	 {"NpcActivate"},
+	 "Npc",
+	 true},
 	{"SecondClickOpens", Mode::Both, false, [](ControlYard &y) { ClickTwice(y, "Chest"); }, {"OpenStorage"}, "", true},
 	{"SecondClickBoards", Mode::Both, false, [](ControlYard &y) { ClickTwice(y, "Cart"); }, {"EnterVehicle"}, "", true},
 	{"ClicksWithinAFrameCountBoth",
