@@ -61,6 +61,16 @@ float FollowCamera::RoofCheck() const
 	return roof ? roof->distance : 0.0f;
 }
 
+bool FollowCamera::CanSee(Vector3 point) const
+{
+	std::array<QueryHit, 16> hits;
+	const Vector3 eye = CacheCameraTransform().Position();
+	const int count = App().Get<PhysicsWorld>().RaycastAll(eye, point - eye, hits, Distance(eye, point),
+														   wallHitLayerMask | wallHitLayerMask2, Triggers::Ignore);
+	return std::all_of(hits.begin(), hits.begin() + count,
+					   [this](const QueryHit &hit) { return fader.IsFaded(*hit.Object()); });
+}
+
 void FollowCamera::OnCreate()
 {
 	targetCamera = CacheCamera();

@@ -4,6 +4,7 @@
 #include "core/skills/BaseSkill.h"
 #include "core/skills/Buff.h"
 #include "entity/combat/CharacterSkillComponent.h"
+#include "tests/support/ControlYard.h"
 #include "tests/support/InputDriver.h"
 #include "tests/support/TestSession.h"
 #include "ui/framework/nameplates/UICharacterEntity.h"
@@ -138,5 +139,19 @@ TEST(Nameplates, VisibleWhenSelectedNeedsTheSelectionAndTheDistance)
 	EXPECT_TRUE(isVisible());
 	plate.visibleDistance = 0.1f;
 	EXPECT_FALSE(isVisible());
+}
+
+TEST(Nameplates, WhatHidesSomebodyHidesTheName)
+{
+	// The camera looks through a player's wall, which it fades.
+	const ControlYard yard({.things = R"(
+		"Faded": {"layer": 10, "position": [0, 1.5, -2], "BoxCollider": {"size": [9, 4, 0.2]}},
+		"InTheOpen": {"from": "Elder", "position": [-4, 0, 6]},
+		"UnderASign": {"from": "Elder", "position": [0, 0, 9]},
+		"Sign": {"position": [0, 2.7, 7], "BoxCollider": {"size": [3, 1.2, 0.2]}},
+		"BehindAWall": {"from": "Elder", "position": [6, 0, 9]},
+		"Wall": {"position": [5, 2, 7], "BoxCollider": {"size": [3, 4, 0.2]}})"});
+	for (const auto &[name, isShown] : {std::pair{"InTheOpen", true}, {"UnderASign", true}, {"BehindAWall", false}})
+		EXPECT_EQ(yard.Find(name)->GetInChildren<UIBaseGameEntity>()->CacheCanvas().IsEnabled(), isShown) << name;
 }
 }

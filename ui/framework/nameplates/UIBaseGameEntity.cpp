@@ -1,6 +1,7 @@
 #include "ui/framework/nameplates/UIBaseGameEntity.h"
 
 #include "control/base/BasePlayerCharacterController.h"
+#include "control/camera/FollowCameraControls.h"
 #include "ui/framework/lists/UIDataForCharacter.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
@@ -101,7 +102,17 @@ bool UIBaseGameEntity::ShouldBeVisible()
 		if (!controller || controller->SelectedEntity() != Data().Get())
 			return false;
 	}
-	return Distance(player->Self().Position(), Data()->Self().Position()) <= visibleDistance;
+	return Distance(player->Self().Position(), Data()->Self().Position()) <= visibleDistance && IsInSight();
 }
 
+bool UIBaseGameEntity::IsInSight()
+{
+	const auto *controller = BasePlayerCharacterController::Singleton();
+	const FollowCameraControls *rig = controller ? controller->CacheGameplayCameraControls() : nullptr;
+	if (!rig || !CacheCanvas().isInWorld)
+		return true;
+	// Under an awning the name alone may be hidden, and above a low wall the body.
+	const Vector3 above = CacheCanvas().Position();
+	return rig->CanSee(above) || rig->CanSee((above + Data()->Self().Position()) * 0.5f);
+}
 }

@@ -11,7 +11,8 @@ namespace Talvaro
 class BaseGameEntity;
 
 // The nameplate or target frame of an entity, with its two titles. A plate on a world canvas finds its entity among its
-// parents. It hides by its canvas alone, so that it keeps running and can decide again at every periodic redraw.
+// parents. It hides by its canvas alone, so that it keeps running and can decide again at every periodic redraw. What
+// hides the entity from the camera hides its plate too.
 class UIBaseGameEntity : public UISelectionEntry<Ref<BaseGameEntity>>
 {
 public:
@@ -47,6 +48,7 @@ protected:
 
 private:
 	bool ShouldBeVisible();
+	bool IsInSight();
 
 	Ref<Canvas> cacheCanvas;
 	// What the labels show, so that unchanged titles aren't formatted again.
