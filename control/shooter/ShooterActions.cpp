@@ -118,11 +118,11 @@ std::optional<Vector3> ShooterPlayerCharacterController::UpdateBuildAimControls(
 								 return !area || !area->snapBuildingObject;
 							 });
 	const std::span<const QueryHit> hits(raycasts.begin(), end);
-	const auto inReach = std::ranges::find_if(hits, [&](const QueryHit &hit)
-											  { return Distance(position, hit.point) > ghost.buildDistance; });
+	const auto endOfReach = std::ranges::find_if(hits, [&](const QueryHit &hit)
+												 { return Distance(position, hit.point) > ghost.buildDistance; });
 	const float yaw = ToEuler(LookRotation(cameraForward)).y + buildYRotate;
 	ghost.SetRotation(FromEuler({0.0f, yaw, 0.0f}));
-	if (const QueryHit *area = FindBuildingArea({hits.begin(), inReach}, &centerRay))
+	if (const QueryHit *area = FindBuildingArea({hits.begin(), endOfReach}, &centerRay))
 	{
 		aimPosition = area->point;
 		MoveGhostTo(*area);
