@@ -14,6 +14,7 @@
 #include "engine/core/object/Describe.h"
 #include "engine/ui/text/TextLayout.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
+#include "ui/game/hud/BaseUISceneGameplay.h"
 #include "world/buildings/DoorEntity.h"
 #include "world/buildings/PlayerBuilding.h"
 #include "world/buildings/StorageEntity.h"
@@ -155,6 +156,8 @@ void LootButtonActivator::Describe(ClassInfo<LootButtonActivator> &c)
 
 bool LootButtonActivator::CanActivate() const
 {
+	if (BaseUISceneGameplay *hud = BaseUISceneGameplay::Singleton(); hud && hud->IsLootBagVisible())
+		return false;
 	if (const PlayerCharacterController *controller = PointClickController())
 		return IsAlive() &&
 			   controller->LootableEntityDetector().lootableEntities.Any(PlayerCharacterController::HasLoot);

@@ -55,6 +55,7 @@ public:
 	bool CanActivate() const override;
 };
 
+// A bag with loot is near, and none is open.
 class LootButtonActivator : public ButtonActivator
 {
 public:

@@ -130,10 +130,25 @@ TEST(Shooter, TheKeyOfThePromptLootsUntilTheBagIsEmpty)
 	yard.Run(0.3f);
 	EXPECT_TRUE(yard.guest->scenes.Find("Loot"));
 	yard.Press(Key::G);
+	EXPECT_FALSE(yard.guest->scenes.Find("Loot")) << "the window is open";
 	yard.Click("TakeAll");
 	yard.Run(0.3f);
 	EXPECT_EQ(CountNonEquipItems(yard.Player(), feather), 2);
 	EXPECT_FALSE(yard.guest->scenes.Find("Loot"));
+
+	// The bag's time is up right before the click.
+	yard.OnHost<DamageableEntity>("Oak", [&](DamageableEntity &oak)
+								  { oak.SetLootBag({CharacterItem::Create(feather, 1, 2)}); });
+	yard.Run(0.3f);
+	yard.Press(Key::G);
+	const Vector2 takeAll = yard.ScreenPoint("TakeAll");
+	yard.OnHost("Oak", [](BaseGameEntity &oak) { oak.NetworkDestroy(); });
+	yard.Run(0.3f);
+	yard.requests.clear();
+	yard.Click(takeAll);
+	EXPECT_THAT(yard.requests, testing::Not(testing::Contains("Attack")));
+	yard.Run(1.0f);
+	EXPECT_FALSE(yard.guest->scenes.Find("TakeAll"));
 }
 
 TEST(Shooter, ReloadsAnEmptyMagazineOnlyWithAmmunition)

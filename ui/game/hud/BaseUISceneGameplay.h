@@ -58,6 +58,7 @@ public:
 	virtual bool IsDismantleItemDialogVisible() = 0;
 	virtual bool IsEnhanceSocketItemDialogVisible() = 0;
 	virtual bool IsStorageDialogVisible() = 0;
+	virtual bool IsLootBagVisible() = 0;
 	virtual bool IsDealingDialogVisibleWithDealingState() = 0; // items and gold can still be offered
 	virtual void ShowRefineItemDialog(InventoryType inventoryType, int index) = 0;
 	virtual void ShowDismantleItemDialog(InventoryType inventoryType, int index) = 0;

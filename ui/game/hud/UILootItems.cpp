@@ -27,7 +27,7 @@ void UILootItems::UpdateData(DamageableEntity *entity)
 
 void UILootItems::UpdateLootItems()
 {
-	if (damageableEntity)
+	if (HasBag())
 		items.FillLoot(*damageableEntity, LocalPlayerCharacter());
 	else
 		items.Clear();
@@ -60,16 +60,24 @@ void UILootItems::OnUpdate()
 		return;
 	UpdateLootItems();
 	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
-	const bool hasLoot = damageableEntity && damageableEntity->GetNetworkIdentity().IsSpawned() &&
-						 !damageableEntity->LootBag().IsEmpty();
+	// A click may be on its way to the window when the bag's time is up. It must not hit the world.
+	constexpr double vanishingTime = 1.0;
+	const double now = App().clock.UnscaledTime();
+	if (HasBag())
+		bagTime = now;
+	const bool hasLoot = HasBag() ? !damageableEntity->LootBag().IsEmpty() : now < bagTime + vanishingTime;
 	const bool isAtRest =
-		player && !player->IsDead() &&
-		(player->GetMovementState() == MovementState::IsGrounded || App().clock.UnscaledTime() < settledTime);
+		player && !player->IsDead() && (player->GetMovementState() == MovementState::IsGrounded || now < settledTime);
 	if (hasLoot && isAtRest)
 		return;
 	Hide();
 	if (player && damageableEntity && player->GetTargetEntity() == &damageableEntity->Self())
 		player->SetTargetEntity(nullptr);
+}
+
+bool UILootItems::HasBag() const
+{
+	return damageableEntity && damageableEntity->GetNetworkIdentity().IsSpawned();
 }
 
 void UILootItems::OnSelectCharacterItem(UICharacterItem &entry)

@@ -7,7 +7,8 @@ namespace Talvaro
 
 class DamageableEntity;
 
-// The loot bag of a corpse or a harvested object. It closes when the bag is empty or gone, and when the player moves.
+// The loot bag of a corpse or a harvested object. It closes when the bag is empty, when the player moves, and a moment
+// after the bag has vanished.
 class UILootItems : public UIBase
 {
 public:
@@ -28,11 +29,13 @@ protected:
 	void OnUpdate() override;
 
 private:
+	bool HasBag() const; // it still exists
 	void OnSelectCharacterItem(UICharacterItem &entry);
 	void OnDeselectCharacterItem();
 
 	UIItemList items{*this, uiCharacterItemPrefab, uiCharacterItemContainer};
 	Ref<DamageableEntity> damageableEntity;
+	double bagTime = 0.0;     // unscaled; when the bag was last there
 	double settledTime = 0.0; // unscaled; until then the player may still be coming to a halt
 };
 

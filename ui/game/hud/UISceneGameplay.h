@@ -165,6 +165,7 @@ public:
 	void ShowWorkbenchDialog(WorkbenchEntity *workbench) override;
 	void OnShowStorage(StorageType storageType, ObjectId objectId, std::int16_t weightLimit, std::int16_t slotLimit);
 	bool IsStorageDialogVisible() override;
+	bool IsLootBagVisible() override;
 	void OnShowLootBag(DamageableEntity *entity) override;
 	void OnHideLootBag(DamageableEntity *entity);
 

@@ -273,6 +273,11 @@ std::array<UIStorageItems *, 4> UISceneGameplay::StorageWindows() const
 	return {uiPlayerStorageItems, uiGuildStorageItems, uiBuildingStorageItems, uiBuildingCampfireItems.Get()};
 }
 
+bool UISceneGameplay::IsLootBagVisible()
+{
+	return IsWindowVisible(uiLootItems);
+}
+
 void UISceneGameplay::OnShowLootBag(DamageableEntity *entity)
 {
 	if (!uiLootItems || uiLootItems->IsVisible())

@@ -193,7 +193,7 @@ TEST(Hud, TheLootWindowServesItsBagAndClosesWithIt)
 
 	fillAndOpen();
 	yard.OnHost("Oak", [](BaseGameEntity &oak) { oak.NetworkDestroy(); });
-	yard.Run(0.2f);
+	yard.Run(1.5f);
 	EXPECT_FALSE(window.IsVisible());
 	window.OnClickLootAll();
 }
