@@ -9,6 +9,7 @@
 #include "control/pointclick/PlayerCharacterController.h"
 #include "control/shooter/ShooterPlayerCharacterController.h"
 #include "core/items/ZoomWeaponAbility.h"
+#include "core/maps/BaseMapInfo.h"
 #include "core/rules/Attribute.h"
 #include "core/skills/BaseSkill.h"
 #include "engine/core/object/Describe.h"
@@ -22,6 +23,7 @@
 #include "world/drops/ItemDropEntity.h"
 #include "world/npcs/NpcEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
+#include "world/travel/WarpPortalEntity.h"
 
 namespace Talvaro
 {
@@ -98,8 +100,12 @@ void ActivateButtonActivator::OnLateUpdate()
 	ButtonActivator::OnLateUpdate();
 	if (!uiTextAction || !IsAlive())
 		return;
-	if (IsAtPortal())
+	if (const WarpPortalEntity *portal = BasePlayerCharacterController::GetOwningCharacter()->WarpingPortal())
+	{
+		if (const BaseMapInfo *destination = portal->Destination())
+			return uiTextAction.Format("UI_HUD_ACTION_ON", Localize("UI_HUD_ENTER"), EscapeTags(destination->Title()));
 		return uiTextAction.Format("UI_HUD_ENTER");
+	}
 	BaseGameEntity *target = FindTarget();
 	if (const char *action = ActionOn(target))
 		uiTextAction.Format("UI_HUD_ACTION_ON", Localize(action), EscapeTags(target->Title()));

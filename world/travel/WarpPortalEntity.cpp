@@ -25,6 +25,18 @@ void WarpPortalEntity::EnterWarp(BasePlayerCharacterEntity &player)
 		session->WarpCharacter(type, player, mapInfo ? mapInfo->Id() : std::string(), position);
 }
 
+const BaseMapInfo *WarpPortalEntity::Destination() const
+{
+	const BaseMapInfo *map = BaseGameNetworkManager::CurrentMapInfo();
+	if (mapInfo || !map)
+		return mapInfo;
+	constexpr float tolerance = 0.1f; // metres
+	for (const WarpPortal &entry : GameInstance::MapWarpPortals().Find(map->Id()))
+		if (Distance(entry.position, Position()) < tolerance)
+			return entry.warpToMapInfo;
+	return nullptr;
+}
+
 void WarpPortalEntity::OnTriggerEnter(const TriggerEvent &event)
 {
 	BasePlayerCharacterEntity *player = PlayerOf(event);

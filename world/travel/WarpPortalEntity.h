@@ -28,6 +28,8 @@ public:
 	Vector3 position = Zero;
 
 	void EnterWarp(BasePlayerCharacterEntity &player); // server
+	// The map that it leads to, also on clients, which look it up in the portal database. Null: the current one.
+	const BaseMapInfo *Destination() const;
 
 	void OnTriggerEnter(const TriggerEvent &event) override;
 	void OnTriggerExit(const TriggerEvent &event) override;

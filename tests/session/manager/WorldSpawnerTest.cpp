@@ -47,7 +47,14 @@ TEST(WorldSpawner, FillsTheWorldBeforeAnybodyEnters)
 	EXPECT_THAT(progress, Pointwise(FloatEq(), {0.f, 0.f, .05f, .1f, .25f, .2f, .5f, .6f, .95f, .98f, 1.f}));
 	auto &guest = session.Join();
 	session.Run(0.5f);
-	EXPECT_EQ(guest->scenes.All<WarpPortalEntity>().size(), 2u);
+	std::vector<std::string> destinations;
+	guest.Do(
+		[&]
+		{
+			for (const WarpPortalEntity *portal : guest->scenes.All<WarpPortalEntity>())
+				destinations.push_back(portal->Destination() ? portal->Destination()->Id() : "");
+		});
+	EXPECT_THAT(destinations, UnorderedElementsAre("Island", ""));
 	EXPECT_EQ(guest.Find<NpcEntity>()->Title(), "Maren");
 	const auto stumps = guest->scenes.All<HarvestableEntity>();
 	EXPECT_EQ(stumps.size(), 3u);
