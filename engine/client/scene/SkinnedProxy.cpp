@@ -141,7 +141,8 @@ void SkinnedProxy::SelectLod(const Vector3 &cameraPosition)
 	const float distance = Distance(renderer.Position(), cameraPosition) / (extraScale * object.Scale().y);
 	lod = distance < 7.0f ? 0 : distance < 18.0f ? 1 : 2;
 	setCastShadows(renderer.CastsShadows() && distance < 25.0f);
-	palette = renderer.SkinningMatrices();
+	if (!renderer.IsDestroyed()) // otherwise equipment no longer knows the skeleton that it follows
+		palette = renderer.SkinningMatrices();
 }
 
 void SkinnedProxy::getRenderOperation(Ogre::RenderOperation &operation)

@@ -274,7 +274,8 @@ void SkinnedRenderer::AddSocket(JointSocket &socket)
 
 void SkinnedRenderer::Animate(const Clock &clock, const Camera *camera)
 {
-	if (!rig || GetPosing().frame == clock.FrameCount())
+	// Destroyed in this frame, it is drawn once more, but its references to the animation are null.
+	if (!rig || IsDestroyed() || GetPosing().frame == clock.FrameCount())
 		return;
 	Posing &state = *posing;
 	const bool isResuming = std::exchange(state.frame, clock.FrameCount()) + 1 != clock.FrameCount();

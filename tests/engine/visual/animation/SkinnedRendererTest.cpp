@@ -4,6 +4,8 @@
 
 #include "apps/all_classes/AllClasses.h"
 #include "engine/core/object/Describe.h"
+#include "engine/visual/animation/AnimationPlayer.h"
+#include "engine/visual/animation/AnimationSystem.h"
 #include "tests/support/TestPeer.h"
 
 using namespace Talvaro;
@@ -71,6 +73,29 @@ TEST(SkinnedRenderer, SeedDeterminesAppearance)
 	EXPECT_NE(first.ResolveAppearance().dyes, second.ResolveAppearance().dyes);
 	EXPECT_EQ(second.ResolveAppearance().height, 0.7f);
 	EXPECT_EQ(second.ResolveAppearance().dyes[static_cast<int>(Dye::Scarf) * 2], Vector4(1.0f, 0.0f, 0.0f, 1.0f));
+}
+
+TEST(SkinnedRenderer, ADestroyedBodyLiesInItsLastFrameToo)
+{
+	TestPeer peer = World();
+	peer->Get<AnimationSystem>().computesPoses = true;
+	SceneObject &object = SceneObject::Make(*peer, "Body");
+	object.SetActive(false);
+	auto &body = object.Add<SkinnedRenderer>();
+	body.rig = peer->content.Find<CharacterRig>("Human");
+	auto &player = object.Add<AnimationPlayer>();
+	object.SetActive(true);
+	player.SetClip("Die", body.rig->FindClip("Die"));
+	player.CrossFade("Die", 0.0f, WrapMode::Once);
+	peer.Run(3.0f);
+	const int head = body.rig->GetSkeleton().FindJoint("Head");
+	const float lying = body.JointPosition(head).y;
+	ASSERT_LT(lying, 0.8f);
+	float drawn = 0.0f;
+	peer->AddFrameCallback(FramePhase::Render, [&] { drawn = body.JointPosition(head).y; });
+	object.Destroy();
+	peer.Frames(1);
+	EXPECT_NEAR(drawn, lying, 0.01f);
 }
 
 TEST(SkinnedRenderer, ClipsSetTheirProps)
