@@ -131,7 +131,8 @@ TEST(Shooter, TheKeyOfThePromptLootsUntilTheBagIsEmpty)
 	EXPECT_TRUE(yard.guest->scenes.Find("Loot"));
 	yard.Press(Key::G);
 	EXPECT_FALSE(yard.guest->scenes.Find("Loot")) << "the window is open";
-	yard.Click("TakeAll");
+	EXPECT_EQ(CountNonEquipItems(yard.Player(), feather), 0);
+	yard.Press(Key::G);
 	yard.Run(0.3f);
 	EXPECT_EQ(CountNonEquipItems(yard.Player(), feather), 2);
 	EXPECT_FALSE(yard.guest->scenes.Find("Loot"));

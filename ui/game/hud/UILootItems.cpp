@@ -1,6 +1,8 @@
 #include "ui/game/hud/UILootItems.h"
 
+#include "control/input/InputManager.h"
 #include "core/actors/MovementState.h"
+#include "engine/ui/layout/Ui.h"
 #include "entity/character/CharacterLootComponent.h"
 #include "world/monsters/BaseMonsterCharacterEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -66,6 +68,8 @@ void UILootItems::OnUpdate()
 	if (HasBag())
 		bagTime = now;
 	const bool hasLoot = HasBag() ? !damageableEntity->LootBag().IsEmpty() : now < bagTime + vanishingTime;
+	if (now >= settledTime && !App().Get<Ui>().IsTyping() && InputManager::GetButtonDown("Loot"))
+		OnClickLootAll();
 	const bool isAtRest =
 		player && !player->IsDead() && (player->GetMovementState() == MovementState::IsGrounded || now < settledTime);
 	if (hasLoot && isAtRest)
@@ -77,7 +81,7 @@ void UILootItems::OnUpdate()
 
 bool UILootItems::HasBag() const
 {
-	return damageableEntity && damageableEntity->GetNetworkIdentity().IsSpawned();
+	return damageableEntity && damageableEntity->GetNetworkIdentity().IsSpawned() && damageableEntity->IsDead();
 }
 
 void UILootItems::OnSelectCharacterItem(UICharacterItem &entry)

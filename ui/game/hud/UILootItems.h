@@ -8,7 +8,7 @@ namespace Talvaro
 class DamageableEntity;
 
 // The loot bag of a corpse or a harvested object. It closes when the bag is empty, when the player moves, and a moment
-// after the bag has vanished.
+// after the bag has vanished. The key that opened it takes all.
 class UILootItems : public UIBase
 {
 public:
@@ -29,7 +29,7 @@ protected:
 	void OnUpdate() override;
 
 private:
-	bool HasBag() const; // it still exists
+	bool HasBag() const; // false once the entity has vanished or stands again
 	void OnSelectCharacterItem(UICharacterItem &entry);
 	void OnDeselectCharacterItem();
 
