@@ -240,8 +240,10 @@ void PlayerCharacterController::ActivateNearest()
 	}
 	else if (NpcEntity *npc = nearby.npcs.Nearest())
 	{
-		selectedEntity = npc;
-		character.Npc().RequestNpcActivate(npc->GetObjectId());
+		// The fight must not go on behind the talk, which waits for the last blow.
+		LockTarget(*npc, TargetActionType::Undefined);
+		StartFollowing();
+		FollowByKind(*npc);
 	}
 	else if (BuildingEntity *building = nearby.buildings.Nearest())
 	{
@@ -254,6 +256,8 @@ void PlayerCharacterController::ActivateNearest()
 
 void PlayerCharacterController::LootNearest()
 {
+	if (BaseUISceneGameplay *ui = CacheUISceneGameplay(); ui && ui->IsLootBagVisible())
+		return; // the key takes all from it
 	const auto &entities = lootableEntityDetector->lootableEntities.Sorted();
 	const auto found =
 		std::find_if(entities.begin(), entities.end(), [](const auto &entity) { return HasLoot(*entity); });
@@ -263,6 +267,13 @@ void PlayerCharacterController::LootNearest()
 	StartFollowing();
 	lootsOnArrival = true;
 	ApproachLoot(**found);
+}
+
+bool PlayerCharacterController::IsAttacked() const
+{
+	return enemyEntityDetector->characters.Any(
+		[this](const BaseCharacterEntity &enemy)
+		{ return !enemy.IsDead() && enemy.TryGetTargetEntity() == &Character(); });
 }
 
 // Cycles through the enemies: those that are after the player first, then by distance.

@@ -86,6 +86,7 @@ private:
 	void ActivateNearest();
 	void LootNearest();
 	void SelectNextEnemy();
+	bool IsAttacked() const; // somebody near is after the player
 	void HandleClick(Vector2 screenPoint);
 	bool ClickObject(const SceneObject &object); // returns whether the object takes the click
 	void HandleHold(Vector2 screenPoint);

@@ -338,8 +338,9 @@ void PlayerCharacterController::UpdateWASDAttack()
 	destination.reset();
 	auto *harvestable = dynamic_cast<HarvestableEntity *>(SelectedEntity());
 	const bool canHarvest = harvestable && !harvestable->IsDead();
-	// By touch the button shows the axe in hand, so it fells the tapped tree instead of seeking an enemy.
-	const bool seeksEnemy = !canHarvest || !InputManager::IsMobile();
+	// A selected tree comes before enemies that let the player be. By touch the button shows the axe in hand, so the
+	// tapped tree always comes first.
+	const bool seeksEnemy = !canHarvest || (!InputManager::IsMobile() && IsAttacked());
 	if (seeksEnemy && AimAtEnemy(Character().GetAttackDistance(isLeftHandAttacking)))
 		return;
 	if (canHarvest)

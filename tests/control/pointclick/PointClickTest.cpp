@@ -235,6 +235,31 @@ TEST(PointClick, ApproachesAgainAfterWalkingBackAndStopsForTheChat)
 	EXPECT_EQ(yard.requests.size(), 2u);
 }
 
+TEST(PointClick, TheKeyToTalkEndsTheFight)
+{
+	ControlYard yard({.things = R"("Dummy": {"from": "PracticeFigure", "position": [1, 0, 1]},
+		"Npc": {"from": "Elder", "position": [-1.5, 0, 0.5]})"});
+	yard.Press(Key::Q);
+	ASSERT_FALSE(yard.Player().CanDoActions());
+	yard.Press(Key::E);
+	yard.Run(3.0f);
+	EXPECT_THAT(yard.requests, ElementsAre("Attack", "NpcActivate"));
+}
+
+TEST(PointClick, TheSelectedTreeWaitsOnlyForAttackers)
+{
+	ControlYard yard({.things = R"("Dummy": {"from": "PracticeFigure", "position": [4, 0, 3]},
+		"Oak": {"from": "OakEntity", "position": [-4, 0, 3]})"});
+	for (const bool isAttacked : {false, true})
+	{
+		yard.OnHost<BaseCharacterEntity>("Dummy", [&](BaseCharacterEntity &dummy)
+										 { dummy.SetTargetEntity(isAttacked ? &yard.PlayerOnHost() : nullptr); });
+		yard.Click("Oak");
+		yard.Press(Key::Q);
+		EXPECT_EQ(yard.Controller().SelectedEntity(), yard.Find(isAttacked ? "Dummy" : "Oak"));
+	}
+}
+
 TEST(PointClick, SentHomeFromATalkThePlayerStaysThere)
 {
 	ControlYard yard({.things = R"("Npc": {"from": "Elder", "position": [0, 0, 6]})"});
