@@ -34,6 +34,10 @@ constexpr bool Has(MovementState state, MovementState flag)
 {
 	return (state & flag) != MovementState::None;
 }
+constexpr MovementState Without(MovementState state, MovementState flag)
+{
+	return static_cast<MovementState>(static_cast<std::uint8_t>(state) & ~static_cast<std::uint8_t>(flag));
+}
 
 enum class ExtraMovementState : std::uint8_t
 {

@@ -391,7 +391,11 @@ bool BaseGameEntity::HasClientAuthority() const
 MovementState BaseGameEntity::GetMovementState() const
 {
 	const BaseGameEntity &root = RootEntity();
-	return root.HasClientAuthority() ? root.localMovementState : root.movementState.Value();
+	const MovementState state = root.HasClientAuthority() ? root.localMovementState : root.movementState.Value();
+	// A boat or a swimming horse carries its riders like firm ground.
+	return &root != this && Has(state, MovementState::IsUnderWater)
+			   ? Without(state, MovementState::IsUnderWater) | MovementState::IsGrounded
+			   : state;
 }
 
 ExtraMovementState BaseGameEntity::GetExtraMovementState() const

@@ -281,12 +281,10 @@ void RigidBodyEntityMovement::EntityFixedUpdate()
 	if (HasNavPaths())
 		tempMovementState |= MovementState::Forward;
 	MovementState state = body->Velocity() != Zero ? tempMovementState : MovementState::None;
-	constexpr auto sensedFlags = MovementState::IsUnderWater | MovementState::IsGrounded;
-	state = static_cast<MovementState>(static_cast<std::uint8_t>(state) & ~static_cast<std::uint8_t>(sensedFlags));
-	// A floating boat carries its riders like firm ground: they don't swim.
-	if (isUnderWater && !isBoat)
+	state = Without(state, MovementState::IsUnderWater | MovementState::IsGrounded);
+	if (isUnderWater)
 		state |= MovementState::IsUnderWater;
-	if (isGrounded || (isUnderWater && isBoat))
+	if (isGrounded)
 		state |= MovementState::IsGrounded;
 	tempMovementState = state;
 	entity.SetMovement(state);

@@ -262,6 +262,18 @@ TEST(Maps, TheBoatCrossesTheLakeButNotItsShore)
 	EXPECT_EQ(walk.Player().GetMovementState(), MovementState::IsGrounded); // not swimming, which tires
 }
 
+TEST(Maps, AHorseSwimsAndItsRiderStaysDry)
+{
+	MapWalk walk("Bellbrook");
+	walk.Player().Teleport(walk.Place("Lake") + Up * 3.0f);
+	walk.Player().Mount(walk.host->content.Template<VehicleEntity>("HorseMount"));
+	walk.session.Run(2.0f);
+	const SceneObject &horse = walk.Player().MovementTransform();
+	EXPECT_GT(horse.Position().y, -0.9f);
+	EXPECT_EQ(walk.Player().GetMovementState(), MovementState::IsGrounded);
+	EXPECT_TRUE(walk.Steer(walk.Place("Shore"), 8.0f));
+}
+
 TEST(Maps, ARiderGetsOffOntoTheGround)
 {
 	MapWalk walk("Bellbrook");
