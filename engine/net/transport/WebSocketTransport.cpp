@@ -14,6 +14,8 @@
 #include <boost/asio/steady_timer.hpp>
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/websocket/stream.hpp>
+#include <sys/epoll.h>
+#include <unistd.h>
 
 #include "engine/core/text/Log.h"
 #include "engine/net/transport/Transport.h"
@@ -39,6 +41,7 @@ constexpr int maxHandlersPerPoll = 4096;
 // A slow receiver is disconnected when its send queue exceeds this many bytes.
 constexpr std::size_t maxQueuedBytes = 32 * 1024 * 1024;
 constexpr std::chrono::seconds handshakeTimeout{10}, idleTimeout{10};
+constexpr int timerInterval = 250; // milliseconds: how late the timers of an idle transport may be
 
 // A type-erased completion handler. Unlike std::function, it accepts Beast's move-only handlers.
 class Completion
@@ -211,6 +214,8 @@ public:
 		Write();
 	}
 
+	bool IsSending() const { return !sendQueue.empty(); }
+	int NativeSocket() { return Layer().socket.native_handle(); }
 	std::string RemoteAddress()
 	{
 		Error error;
@@ -369,7 +374,11 @@ class WebSocketTransport final : public Transport, private SessionListener
 {
 public:
 	explicit WebSocketTransport(WebSocketSettings value) : settings(std::move(value)) {}
-	~WebSocketTransport() override { Stop(); }
+	~WebSocketTransport() override
+	{
+		Stop();
+		close(sockets);
+	}
 
 	bool Listen(int port, int maxLinks) override
 	{
@@ -384,6 +393,7 @@ public:
 				tlsContext->use_private_key_file(settings.keyFile, asio::ssl::context::pem);
 			}
 			acceptor.emplace(context, Tcp::endpoint(Tcp::v4(), static_cast<std::uint16_t>(port)));
+			Watch(acceptor->native_handle());
 			Accept();
 			return true;
 		}
@@ -446,6 +456,14 @@ public:
 		return true;
 	}
 
+	IdleWait GetIdleWait() const override
+	{
+		const bool isBusy =
+			connecting || hasMoreHandlers ||
+			std::ranges::any_of(links, [](const auto &session) { return session && session->IsSending(); });
+		return isBusy ? IdleWait{} : IdleWait{sockets, timerInterval};
+	}
+
 	void Disconnect(LinkId link) override
 	{
 		if (link >= links.size() || !links[link])
@@ -484,8 +502,17 @@ private:
 		context.restart();
 		if (acceptor && !isAccepting)
 			Accept();
-		for (int i = 0; i < maxHandlersPerPoll && context.poll_one() > 0; ++i)
-			;
+		int count = 0;
+		while (count < maxHandlersPerPoll && context.poll_one() > 0)
+			++count;
+		hasMoreHandlers = count == maxHandlersPerPoll;
+	}
+
+	// Until the socket is closed.
+	void Watch(int socket)
+	{
+		epoll_event event{.events = EPOLLIN, .data = {}};
+		epoll_ctl(sockets, EPOLL_CTL_ADD, socket, &event);
 	}
 
 	std::shared_ptr<Session> MakeSession(Socket socket)
@@ -516,6 +543,7 @@ private:
 					return;
 				}
 				acceptError = {};
+				Watch(socket.native_handle());
 				MakeSession(std::move(socket))->Accept();
 				Accept();
 			});
@@ -533,6 +561,8 @@ private:
 			}
 			slot = links.insert(links.end(), nullptr);
 		}
+		if (connecting)
+			Watch(session.NativeSocket());
 		*slot = session.shared_from_this();
 		session.link = static_cast<LinkId>(slot - links.begin());
 		connecting = nullptr;
@@ -557,6 +587,7 @@ private:
 	}
 
 	WebSocketSettings settings;
+	const int sockets = epoll_create1(EPOLL_CLOEXEC); // readable while any of them is
 	std::optional<asio::ssl::context> tlsContext;
 	asio::io_context context{1};
 	std::optional<asio::basic_socket_acceptor<Tcp, Executor>> acceptor;
@@ -566,6 +597,7 @@ private:
 	QueuedEvent current;
 	std::size_t linkLimit = 0;
 	bool hasRunHandlers = false;
+	bool hasMoreHandlers = false; // ready ones, left for the next Poll
 	bool isAccepting = false;
 	Error acceptError; // the last one, to report it only once
 };

@@ -96,6 +96,7 @@ public:
 			{"udp", [] { return MakeUdpTransport(3.0); }},
 			{"udp on a thread", [] { return MakeThreadedTransport(MakeUdpTransport(3.0)); }},
 			{"web socket", [] { return MakeWebSocketTransport(); }},
+			{"web socket on a thread", [] { return MakeThreadedTransport(MakeWebSocketTransport()); }},
 			{"secure web socket", [secure] { return MakeWebSocketTransport(secure); }},
 		};
 	}
