@@ -1,6 +1,7 @@
 #include "world/spawning/WaveSpawnArea.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "core/actors/MonsterCharacter.h"
 #include "core/game/GameInstance.h"
@@ -45,8 +46,9 @@ const std::vector<WaveSpawnArea *> &WaveSpawnArea::All(Application &app)
 
 void WaveSpawnArea::RegisterAssets()
 {
+	std::unordered_set<const MonsterWaveTable *> registered; // hundreds of waves share a few tables
 	for (const MonsterWaveTable *table : spawnMonsterTables)
-		if (table)
+		if (table && registered.insert(table).second)
 			for (const SpawnMonsterCharacterEntitiy &entry : table->waveMonsters)
 				GameInstance::AddCharacterEntities({entry.monster.Get()});
 }
