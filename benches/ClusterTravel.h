@@ -1,6 +1,7 @@
 #pragma once
 
 #include "benches/CrowdedMapServer.h"
+#include "engine/physics/navigation/Navigation.h"
 #include "server/mmo/chat/ChatNetworkManager.h"
 #include "session/social/ChatRouter.h"
 
@@ -54,6 +55,7 @@ public:
 		std::ranges::generate(usualFrames, [&] { return TimeFrame(plaza); });
 		const double usualFrame = Median(usualFrames);
 
+		charactersInView = clientPeer->scenes.All<BasePlayerCharacterEntity>().size();
 		bool isSentOn = false;
 		client->onClientWarp.Add(client, [&] { isSentOn = true; });
 		double time = MeasureProcessCpu([&] { BeginWarp(plaza, village, Vector3(0.0f, 1.0f, -6.0f)); });
@@ -64,14 +66,17 @@ public:
 			time += isSentOn ? TimeFrame(village) : TimeFrame(plaza) - usualFrame;
 		}
 		client->onClientWarp.RemoveAll(client);
+		clientPeer->Get<Navigation>().FlushObstacles(); // its worker would run on into the baseline
 		return time;
 	}
 
-	// Baseline: the character's save and read, and the client's change to the same scene.
+	// Baseline: the character's save and read, and the change to the same scene from one with as many characters.
 	double SaveReadAndLoad()
 	{
 		const PeerScope scope(*loadingPeer);
 		loadingPeer->scenes.LoadNow("PlazaScene");
+		for (std::size_t i = 0; i < charactersInView; ++i)
+			Instantiate(*loadingPeer->content.Template<BasePlayerCharacterEntity>("Walker"));
 		loadingPeer.Frames(2);
 		const Shared<PlayerCharacterData> character = plaza.database->ReadCharacter(traveller, traveller);
 		return MeasureProcessCpu(
@@ -234,6 +239,7 @@ private:
 	TestPeer chatPeer, clientPeer, loadingPeer{CrowdedMapServer::Content()};
 	ChatNetworkManager *chat = nullptr;
 	MapNetworkManager *client = nullptr;
+	std::size_t charactersInView = 0; // of the client, when its last warp began
 	BareEnet bareVillage{1}, bareChat{2}, barePlaza{CrowdedMapServer::Players};
 };
 
