@@ -85,7 +85,7 @@ TEST_F(StorageWindows, ShowWhatTheServerHoldsOpen)
 	Open(locker);
 	Wait();
 	EXPECT_EQ(TextOf("BuildingStorage"), "Locker");
-	EXPECT_EQ(TextOf("BuildingStorage/Limits/Weight"), "Unlimit Weight");
+	EXPECT_EQ(TextOf("BuildingStorage/Limits/Weight"), "Unlimited weight");
 	EXPECT_EQ(Hud().uiBuildingStorageItems->UsedSlots(), 2);
 
 	yard.requests.clear();
