@@ -342,7 +342,7 @@ void UISceneGameplay::OnIsWarpingChange(bool isWarping)
 
 void UISceneGameplay::RequestRespawn(bool isHere)
 {
-	constexpr double readingTime = 0.5; // a click that follows sooner was meant for the fight
+	constexpr double readingTime = 1.0; // a click that follows sooner was meant for the fight
 	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
 	if (!player || !player->IsDead() || App().clock.UnscaledTime() - deathTime < readingTime)
 		return;

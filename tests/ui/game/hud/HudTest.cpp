@@ -139,7 +139,7 @@ TEST(Hud, OnlyAHostPaysForRespawningAndOnlyOnce)
 				player.ValidateRecovery(nullptr);
 				player.SetLevel(5);
 			});
-		session.Run(0.8f, 0.05f);
+		session.Run(1.3f, 0.05f);
 		ASSERT_TRUE(peer->scenes.Find("Death"));
 		EXPECT_EQ(peer->scenes.Find("RespawnHere") != nullptr, c.isHost);
 		for (int click = 0; click < 3; ++click)

@@ -114,7 +114,7 @@ TEST_F(OpenWindows, LetThePlayerReturnFromDeath)
 		yard.KillPlayer();
 		ASSERT_TRUE(yard.session.RunUntil([&] { return yard.guest->scenes.Find("Death") != nullptr; }));
 		EXPECT_FALSE(Hud().IsStorageDialogVisible() || Hud().uiNpcDialog->IsVisible());
-		Wait(0.6f);
+		Wait(1.1f);
 		const Vector2 button = yard.ScreenPoint("Respawn");
 		yard.requests.clear();
 		yard.Click(button);
