@@ -10,7 +10,6 @@
 #include "core/skills/BaseSkill.h"
 #include "core/util/GameplayUtils.h"
 #include "core/util/GenericUtils.h"
-#include "core/util/PhysicUtils.h"
 #include "engine/core/object/Describe.h"
 #include "engine/physics/navigation/Navigation.h"
 #include "engine/ui/input/Input.h"
@@ -238,17 +237,14 @@ void PlayerCharacterController::ActivateNearest()
 		selectedEntity = player;
 		CacheUISceneGameplay()->SetActivePlayerCharacter(player);
 	}
-	else if (NpcEntity *npc = nearby.npcs.Nearest())
+	else if (BaseGameEntity *target =
+				 nearby.npcs.Any() ? static_cast<BaseGameEntity *>(nearby.npcs.Nearest()) : nearby.buildings.Nearest())
 	{
-		// The fight must not go on behind the talk, which waits for the last blow.
-		LockTarget(*npc, TargetActionType::Undefined);
+		// As a second click: it ends a fight, waits for the last blow and walks the last step.
+		isEditingBuilding = false;
+		LockTarget(*target, TargetActionType::Undefined);
 		StartFollowing();
-		FollowByKind(*npc);
-	}
-	else if (BuildingEntity *building = nearby.buildings.Nearest())
-	{
-		selectedEntity = building;
-		ActivateBuilding(*building);
+		FollowByKind(*target);
 	}
 	else if (const VehicleEntity *vehicle = nearby.vehicles.Nearest(); vehicle && !character.PassengingVehicleEntity())
 		character.RequestEnterVehicle(vehicle->GetObjectId());

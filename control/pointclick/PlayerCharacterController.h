@@ -138,7 +138,7 @@ private:
 	std::optional<Vector3> previousPointClickPosition; // the last approach that was sent and still holds
 	TargetActionType targetActionType = TargetActionType::Undefined;
 	bool isFollowingTarget = false;
-	bool lootsOnArrival = false; // the target is followed for its loot bag; a click only selects it
+	bool lootsOnArrival = false;      // the target is followed for its loot bag; a click only selects it
 	bool isLeftHandAttacking = false; // the hand of the next attack or skill
 	bool isSprinting = false;
 	bool isTurningCamera = false;

@@ -13,6 +13,7 @@
 #include "engine/physics/navigation/Navigation.h"
 #include "entity/character/CharacterEquipmentComponent.h"
 #include "entity/vehicles/VehicleEntity.h"
+#include "ui/game/hud/BaseUISceneGameplay.h"
 #include "world/buildings/BuildingEntity.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/harvesting/HarvestableEntity.h"

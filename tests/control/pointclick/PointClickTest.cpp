@@ -246,6 +246,15 @@ TEST(PointClick, TheKeyToTalkEndsTheFight)
 	EXPECT_THAT(yard.requests, ElementsAre("Attack", "NpcActivate"));
 }
 
+TEST(PointClick, TheKeyOfThePromptWalksTheLastStepToABuilding)
+{
+	ControlYard yard({.things = R"("Plot": {"from": "FarmPlotBuilding", "position": [0, 0, 4.9]})"});
+	ASSERT_TRUE(yard.guest->scenes.Find("Activate"));
+	yard.Press(Key::E);
+	yard.Run(1.0f);
+	EXPECT_THAT(yard.requests, ElementsAre("OpenStorage"));
+}
+
 TEST(PointClick, TheSelectedTreeWaitsOnlyForAttackers)
 {
 	ControlYard yard({.things = R"("Dummy": {"from": "PracticeFigure", "position": [4, 0, 3]},
