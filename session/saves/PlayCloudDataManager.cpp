@@ -33,6 +33,28 @@ std::string ChecksumLine(std::span<const FileStore::File> files)
 	return std::string(ChecksumPrefix) + Md5Hex(digests);
 }
 
+struct Backup
+{
+	std::vector<std::string> names; // of the save files
+	std::string checksum;           // the whole line; empty in an older backup
+};
+
+// The manifest is untrusted input: only plain save file names are accepted.
+Backup ParseManifest(std::string_view manifest)
+{
+	Backup backup;
+	for (const std::string &line : Split(manifest, '\n'))
+		if (const std::string name(Trim(line)); std::ranges::count(backup.names, name))
+			continue;
+		else if (name.ends_with(".sav") && FileStore::IsValidFileName(name))
+			backup.names.push_back(name);
+		else if (name.starts_with(ChecksumPrefix))
+			backup.checksum = name;
+		else if (!name.empty() && name != Manifest)
+			LogWarning("[PlayCloudDataManager] The backup names \"{}\", which is not a save file: skipped", name);
+	return backup;
+}
+
 // Whether a local file that the backup lacks would mix a later state into the restored one.
 bool IsSupersededBy(const std::vector<std::string> &restored, const std::string &name)
 {
@@ -116,6 +138,15 @@ Routine PlayCloudDataManager::SignIn()
 			Localize({"UI_CLOUD_UNAVAILABLE", "Cannot Save(Load) to(from) Cloud"}));
 }
 
+Task<bool> PlayCloudDataManager::EnsureSignedIn()
+{
+	const bool isSignedIn = co_await Services().SignIn();
+	if (!isSignedIn)
+		Say(Localize({"UI_LOGIN_FAILED", "Login Fail"}),
+			Localize({"UI_CLOUD_CHECK_NETWORK", "Please check your network or try again"}));
+	co_return isSignedIn;
+}
+
 Routine PlayCloudDataManager::DeleteFile(std::string fileName)
 {
 	if (co_await Services().Open(fileName) == ServiceStatus::Success)
@@ -124,12 +155,8 @@ Routine PlayCloudDataManager::DeleteFile(std::string fileName)
 
 Routine PlayCloudDataManager::ConfirmSave()
 {
-	if (!co_await Services().SignIn())
-	{
-		Say(Localize({"UI_LOGIN_FAILED", "Login Fail"}),
-			Localize({"UI_CLOUD_CHECK_NETWORK", "Please check your network or try again"}));
+	if (!co_await EnsureSignedIn())
 		co_return;
-	}
 	Show({.title = Localize({"UI_CLOUD_SAVE_TITLE", "Save Data To Cloud"}),
 		  .description = Localize(
 			  {"UI_CLOUD_SAVE", "Are you sure to save current data to cloud? All data in cloud will be overwrited"}),
@@ -208,29 +235,24 @@ Routine PlayCloudDataManager::SaveToCloud()
 
 Routine PlayCloudDataManager::ConfirmLoad()
 {
-	if (!co_await Services().SignIn())
-	{
-		Say(Localize({"UI_LOGIN_FAILED", "Login Fail"}),
-			Localize({"UI_CLOUD_CHECK_NETWORK", "Please check your network or try again"}));
+	if (!co_await EnsureSignedIn())
 		co_return;
-	}
 	Show({.title = Localize({"UI_CLOUD_LOAD_TITLE", "Load Data From Cloud"}),
 		  .description =
 			  Localize({"UI_CLOUD_LOAD", "Are you sure to Load data from cloud? It will overwrite current data"}),
 		  .showButtonCancel = true,
-		  .onClickOkay = [self = Ref<PlayCloudDataManager>(this), manifest = LoadManifest()]
+		  .onClickOkay = [self = Ref<PlayCloudDataManager>(this), manifest = ReadCloudFile(Manifest)]
 		  {
 			  if (self)
 				  self->LoadFromCloud(manifest);
 		  }});
 }
 
-Task<std::string> PlayCloudDataManager::LoadManifest()
+Task<std::string> PlayCloudDataManager::ReadCloudFile(std::string name)
 {
-	GameServices &services = Services();
 	isProcessing = true;
-	const auto opened = co_await services.Open(Manifest);
-	const auto read = opened == ServiceStatus::Success ? co_await services.Read(Manifest) : GameServices::Content{};
+	const auto opened = co_await Services().Open(name);
+	const auto read = opened == ServiceStatus::Success ? co_await Services().Read(name) : GameServices::Content{};
 	isProcessing = false;
 	if (opened != ServiceStatus::Success)
 		Say(Localize({"UI_CLOUD_LOAD_OPEN_FAILED", "OnFileOpenToLoad"}), Localize({"UI_CLOUD_FAILED", "Fail"}));
@@ -252,19 +274,7 @@ Routine PlayCloudDataManager::LoadFromCloud(Task<std::string> manifest)
 	if (list.empty() || isCancelled)
 		co_return;
 
-	// The manifest is untrusted input: accept plain save file names only.
-	std::vector<std::string> names;
-	std::string checksum;
-	for (const std::string &line : Split(list, '\n'))
-		if (const std::string name(Trim(line)); std::ranges::count(names, name))
-			continue;
-		else if (name.ends_with(".sav") && FileStore::IsValidFileName(name))
-			names.push_back(name);
-		else if (name.starts_with(ChecksumPrefix))
-			checksum = name;
-		else if (!name.empty() && name != Manifest)
-			LogWarning("[PlayCloudDataManager] The backup names \"{}\", which is not a save file: skipped", name);
-
+	const auto [names, checksum] = ParseManifest(list);
 	std::vector<FileStore::File> files;
 	for (std::size_t i = 0; i < names.size(); ++i)
 	{
@@ -277,25 +287,10 @@ Routine PlayCloudDataManager::LoadFromCloud(Task<std::string> manifest)
 				Localize({"UI_CLOUD_SIGN_IN_FIRST", "Try again after finish Log-In"}));
 			co_return;
 		}
-		isProcessing = true;
-		const auto opened = co_await Services().Open(names[i]);
-		const auto read =
-			opened == ServiceStatus::Success ? co_await Services().Read(names[i]) : GameServices::Content{};
-		isProcessing = false;
-		if (opened != ServiceStatus::Success)
-			Say(Localize({"UI_CLOUD_LOAD_OPEN_FAILED", "OnFileOpenToLoad"}), Localize({"UI_CLOUD_FAILED", "Fail"}));
-		else if (read.status != ServiceStatus::Success)
-			Say(Localize({"UI_CLOUD_LOAD_READ_FAILED", "OnGameLoad"}),
-				Localize({"UI_CLOUD_STATUS", "{0}"}, StatusName(read.status)));
-		else if (read.bytes.empty())
-			Say(Localize({"UI_CLOUD_LOAD_EMPTY_TITLE", "ProcessCloudData"}),
-				Localize({"UI_CLOUD_LOAD_EMPTY", "No Data saved to the cloud"}));
-		else
-		{
-			files.emplace_back(names[i], read.bytes);
-			continue;
-		}
-		co_return;
+		std::string bytes = co_await ReadCloudFile(names[i]);
+		if (bytes.empty())
+			co_return;
+		files.emplace_back(names[i], std::move(bytes));
 	}
 
 	// Replace atomically: mixing character and storage files from different saves would duplicate or lose items.
@@ -338,12 +333,8 @@ void PlayCloudDataManager::UpdateBestScores()
 Routine PlayCloudDataManager::ReportScores()
 {
 	UpdateBestScores();
-	if (!co_await Services().SignIn())
-	{
-		Say(Localize({"UI_LOGIN_FAILED", "Login Fail"}),
-			Localize({"UI_CLOUD_CHECK_NETWORK", "Please check your network or try again"}));
+	if (!co_await EnsureSignedIn())
 		co_return;
-	}
 	co_await Services().ReportScore(dayBoard, static_cast<std::int64_t>(mxDay));
 	co_await Services().ReportScore(levelBoard, mxLv);
 	const double days = std::floor(static_cast<double>(Services().Score(dayBoard)) / 10.0) / 10.0; // from hundredths

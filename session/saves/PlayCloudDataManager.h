@@ -49,17 +49,18 @@ public:
 
 private:
 	Routine SignIn();
+	Task<bool> EnsureSignedIn(); // if they can't be, a dialog tells the player
 	Routine DeleteFile(std::string fileName);
 	Routine ReportScores();
 	Routine ConfirmSave();
 	Routine SaveToCloud();
 	Routine ConfirmLoad();
-	// Returns the manifest's contents. On failure, shows a dialog and returns an empty string.
-	Task<std::string> LoadManifest();
+	// Returns the file's contents. On failure, shows a dialog and returns an empty string.
+	Task<std::string> ReadCloudFile(std::string name);
 	Routine LoadFromCloud(Task<std::string> manifest);
 	void UpdateBestScores();
 	GameServices &Services() const;
-	void Say(std::string title, std::string description) const; // with an OK button
+	void Say(std::string title, std::string description) const;    // with an OK button
 	void ShowProgress(std::string title, std::string description); // with a Cancel button
 	void Show(MessageDialog dialog) const;
 
