@@ -1,5 +1,7 @@
 #include "session/RegisterSession.h"
 
+#include <mutex>
+
 #include "core/game/DefaultAsset.h"
 #include "engine/core/object/Describe.h"
 #include "session/lan/LanRpgNetworkManager.h"
@@ -7,20 +9,17 @@
 #include "session/saves/DefaultGameSaveSystem.h"
 #include "session/saves/PlayCloudDataManager.h"
 #include "session/social/DefaultGMCommands.h"
-#include <mutex>
 
 namespace Talvaro
 {
 
 void RegisterSession()
 {
-	RegisterClasses<DefaultGMCommands>();
-
-	RegisterClasses<DefaultGameSaveSystem, LanRpgNetworkManager, PlayCloudDataManager, QuickStart>();
+	RegisterClasses<DefaultGameSaveSystem, DefaultGMCommands, LanRpgNetworkManager, PlayCloudDataManager, QuickStart>();
 	ProvideDefault<BaseGameSaveSystem, DefaultGameSaveSystem>("DefaultGameSaveSystem");
 	ProvideDefault<BaseGMCommands, DefaultGMCommands>("DefaultGMCommands");
 	static std::once_flag extensionsAdded;
-	std::call_once(extensionsAdded, LanRpgNetworkManager::AddDemoExtensions);
+	std::call_once(extensionsAdded, BaseGameNetworkManager::AddDemoExtensions);
 }
 
 }

@@ -1,7 +1,5 @@
 #include "server/mmo/RegisterCluster.h"
 
-#include <mutex>
-
 #include "engine/core/object/Describe.h"
 #include "server/database/RegisterDatabase.h"
 #include "server/mmo/central/CentralNetworkManager.h"
@@ -21,8 +19,6 @@ void RegisterCluster()
 	RegisterCharacterAppearance();
 	RegisterClasses<CentralNetworkManager, ChatNetworkManager, MapNetworkManager>();
 	RegisterClasses<LogGUI, MMOServerInstance, MapSpawnNetworkManager>();
-	static std::once_flag extensionsAdded;
-	std::call_once(extensionsAdded, MapNetworkManager::AddDemoExtensions);
 }
 
 }

@@ -80,25 +80,6 @@ void LanRpgNetworkManager::Describe(ClassInfo<LanRpgNetworkManager> &c)
 	c.Base<BaseGameNetworkManager>();
 	c.Field("autoSaveDuration", &LanRpgNetworkManager::autoSaveDuration);
 	c.Field("enableGmCommands", &LanRpgNetworkManager::enableGmCommands);
-	c.Field("writeAddonLog", &LanRpgNetworkManager::writeAddonLog);
-}
-
-void LanRpgNetworkManager::AddDemoExtensions()
-{
-	const auto logAt = [](DevExtHook<BaseGameNetworkManager> &hook, const char *name)
-	{
-		hook.AddFor<LanRpgNetworkManager>(
-			[name](LanRpgNetworkManager &manager)
-			{
-				if (manager.writeAddonLog)
-					LogInfo("[{}] LanRpgNetworkManager.{}()", manager.Self().Name(), name);
-			});
-	};
-	logAt(initHook, "Init");
-	logAt(registerClientMessagesHook, "RegisterClientMessages");
-	logAt(registerServerMessagesHook, "RegisterServerMessages");
-	logAt(onClientOnlineSceneLoadedHook, "OnClientOnlineSceneLoaded");
-	logAt(onServerOnlineSceneLoadedHook, "OnServerOnlineSceneLoaded");
 }
 
 LanRpgNetworkManager::LanRpgNetworkManager()

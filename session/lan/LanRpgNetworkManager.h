@@ -34,8 +34,6 @@ class LanRpgNetworkManager : public BaseGameNetworkManager
 {
 public:
 	static void Describe(ClassInfo<LanRpgNetworkManager> &c);
-	// Subscribes the example extensions that log when `writeAddonLog` is set. Call once at startup.
-	static void AddDemoExtensions();
 
 	LanRpgNetworkManager();
 	~LanRpgNetworkManager() override;
@@ -46,7 +44,6 @@ public:
 	// Template values.
 	float autoSaveDuration = 2.0f; // seconds
 	EnableGmCommandType enableGmCommands = EnableGmCommandType::Everyone;
-	bool writeAddonLog = false;
 
 	// Set these before StartGame; for a client also `networkAddress`.
 	GameStartType startType = GameStartType::Client;

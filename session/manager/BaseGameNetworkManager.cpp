@@ -73,10 +73,29 @@ DevExtHook<BaseGameNetworkManager, ClientEndpoint &> BaseGameNetworkManager::onS
 void BaseGameNetworkManager::Describe(ClassInfo<BaseGameNetworkManager> &c)
 {
 	c.Base<NetworkGameManager>();
+	c.Field("writeAddonLog", &BaseGameNetworkManager::writeAddonLog);
 	c.Event("onSpawnEntitiesStart", &BaseGameNetworkManager::onSpawnEntitiesStart);
 	c.Event("onSpawnEntitiesProgress", &BaseGameNetworkManager::onSpawnEntitiesProgress);
 	c.Event("onSpawnEntitiesFinish", &BaseGameNetworkManager::onSpawnEntitiesFinish);
 	c.Method("Quit", &BaseGameNetworkManager::Quit);
+}
+
+void BaseGameNetworkManager::AddDemoExtensions()
+{
+	const auto logAt = [](DevExtHook<BaseGameNetworkManager> &hook, const char *name)
+	{
+		hook.Add(
+			[name](BaseGameNetworkManager &manager)
+			{
+				if (manager.writeAddonLog)
+					LogInfo("[{}] {}.{}()", manager.Self().Name(), manager.Type().Name(), name);
+			});
+	};
+	logAt(initHook, "Init");
+	logAt(registerClientMessagesHook, "RegisterClientMessages");
+	logAt(registerServerMessagesHook, "RegisterServerMessages");
+	logAt(onClientOnlineSceneLoadedHook, "OnClientOnlineSceneLoaded");
+	logAt(onServerOnlineSceneLoadedHook, "OnServerOnlineSceneLoaded");
 }
 
 BaseGameNetworkManager::BaseGameNetworkManager()

@@ -42,6 +42,8 @@ public:
 		registerServerMessagesHook, onClientOnlineSceneLoadedHook, onServerOnlineSceneLoadedHook,
 		updateReadyToInstantiateObjectsStatesHook;
 	static DevExtHook<BaseGameNetworkManager, ClientEndpoint &> onStartClientHook;
+	// Subscribes the example extensions that log when `writeAddonLog` is set. Call once at startup.
+	static void AddDemoExtensions();
 
 	~BaseGameNetworkManager() override;
 
@@ -49,6 +51,8 @@ public:
 	static BaseGameNetworkManager *Singleton();
 	// The map that the current peer runs or shows; null outside a session.
 	static BaseMapInfo *CurrentMapInfo();
+
+	bool writeAddonLog = false; // template value
 
 	// Client.
 	Event<> onClientWarp;

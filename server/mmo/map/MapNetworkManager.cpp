@@ -44,27 +44,8 @@ DevExtHook<MapNetworkManager> MapNetworkManager::onInitCentralAppServerRegisterH
 void MapNetworkManager::Describe(ClassInfo<MapNetworkManager> &c)
 {
 	c.Base<BaseGameNetworkManager>();
-	c.Field("writeAddonLog", &MapNetworkManager::writeAddonLog);
 	DescribeAppServer(c);
 	c.Field("autoSaveDuration", &MapNetworkManager::autoSaveDuration);
-}
-
-void MapNetworkManager::AddDemoExtensions()
-{
-	const auto logAt = [](DevExtHook<BaseGameNetworkManager> &hook, const char *name)
-	{
-		hook.AddFor<MapNetworkManager>(
-			[name](MapNetworkManager &manager)
-			{
-				if (manager.writeAddonLog)
-					LogInfo("[{}] MapNetworkManager.{}()", manager.Self().Name(), name);
-			});
-	};
-	logAt(initHook, "Init");
-	logAt(registerClientMessagesHook, "RegisterClientMessages");
-	logAt(registerServerMessagesHook, "RegisterServerMessages");
-	logAt(onClientOnlineSceneLoadedHook, "OnClientOnlineSceneLoaded");
-	logAt(onServerOnlineSceneLoadedHook, "OnServerOnlineSceneLoaded");
 }
 
 MapNetworkManager::MapNetworkManager()

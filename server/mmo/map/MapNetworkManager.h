@@ -42,8 +42,6 @@ public:
 
 	static void Describe(ClassInfo<MapNetworkManager> &c);
 	static DevExtHook<MapNetworkManager> onInitCentralAppServerRegisterHook;
-	// Subscribes the example extensions that log when `writeAddonLog` is set. Call once at startup.
-	static void AddDemoExtensions();
 
 	MapNetworkManager();
 	~MapNetworkManager() override;
@@ -52,7 +50,6 @@ public:
 	static MapNetworkManager *Singleton();
 
 	// Server settings. Set them before StartServer.
-	bool writeAddonLog = false;
 	std::string mapInstanceId;     // empty on an ordinary map
 	float autoSaveDuration = 2.0f; // seconds
 
