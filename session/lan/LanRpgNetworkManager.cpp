@@ -360,19 +360,8 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 	if (!Server() || !Server()->IsConnected(connection))
 		return;
 	warpingCharacters.erase(connection);
-
-	const auto claim = guestKeys.ClaimOn(record.id, connection);
-	if (claim == GuestKeys::Claim::Foreign && connection != LocalConnection())
-		return Kick(connection, "UI_ERROR_CHARACTER_OF_ANOTHER_PLAYER");
-	if (const ConnectionId holder = FindHolder(record.id, connection); holder != NoConnection)
-	{
-		// A player may be back before their old connection has timed out.
-		if (holder == LocalConnection() || (Server()->IsConnected(holder) && claim != GuestKeys::Claim::Own))
-			return Kick(connection, "UI_ERROR_CHARACTER_IN_USE");
-		Kick(holder, "UI_ERROR_CHARACTER_IN_USE");
-		pendingSpawnPlayerCharacters.push_back({connection, record}); // the holder is removed in the next frame
+	if (!ClaimCharacter(connection, record))
 		return;
-	}
 
 	const auto refuse = [&]
 	{
@@ -397,7 +386,6 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 	if (const BaseMapInfo *map = CurrentMapInfo();
 		map && (map->Id() != record.currentMapName || !IsWithinWorld(record.currentPosition)))
 		record.currentPosition = teleportPosition.value_or(map->StartPosition());
-
 	if (!IsWithinWorld(record.respawnPosition))
 		record.respawnPosition = CurrentMapInfo() ? CurrentMapInfo()->StartPosition() : Zero;
 
@@ -408,13 +396,31 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 	player.userId = player.Id();
 	if (enableGmCommands == EnableGmCommandType::Everyone || connection == LocalConnection())
 		player.userLevel = 1;
-
 	ResumeCharacter(player, record.mountDataId);
-
 	PlayerCharacters().RegisterPlayerCharacter(player);
 	RestoreGroups(player);
 	if (guestKeys.Remember(player.Id(), connection) && savedWorld)
 		guestKeys.Save(selectedCharacter->id);
+}
+
+bool LanRpgNetworkManager::ClaimCharacter(ConnectionId connection, const PlayerCharacterData &record)
+{
+	const auto claim = guestKeys.ClaimOn(record.id, connection);
+	if (claim == GuestKeys::Claim::Foreign && connection != LocalConnection())
+	{
+		Kick(connection, "UI_ERROR_CHARACTER_OF_ANOTHER_PLAYER");
+		return false;
+	}
+	const ConnectionId holder = FindHolder(record.id, connection);
+	if (holder == NoConnection)
+		return true;
+	// A player may be back before their old connection has timed out.
+	const bool isReplaced =
+		holder != LocalConnection() && (!Server()->IsConnected(holder) || claim == GuestKeys::Claim::Own);
+	Kick(isReplaced ? holder : connection, "UI_ERROR_CHARACTER_IN_USE");
+	if (isReplaced)
+		pendingSpawnPlayerCharacters.push_back({connection, record}); // the holder is removed in the next frame
+	return false;
 }
 
 // The other connection that plays this character or carries it over a map change, or NoConnection.

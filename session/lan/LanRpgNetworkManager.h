@@ -99,6 +99,9 @@ private:
 
 	bool StartHosting(bool isOffline);
 	void SpawnPlayerCharacter(ConnectionId connection, PlayerCharacterData &record);
+	// Returns whether the player may be spawned now. If not, they are disconnected, or they wait until the player's
+	// own old connection is.
+	bool ClaimCharacter(ConnectionId connection, const PlayerCharacterData &record);
 	ConnectionId FindHolder(const std::string &characterId, ConnectionId asker) const;
 	void RestoreGroups(BasePlayerCharacterEntity &player);
 	void ChangeMap(BaseMapInfo &map, Vector3 position);

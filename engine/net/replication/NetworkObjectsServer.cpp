@@ -566,15 +566,7 @@ void NetworkObjects::Server::SendCall(NetworkIdentity &identity, const Detail::R
 void NetworkObjects::Server::Flush()
 {
 	const double now = objects.app.clock.UnscaledTime();
-	for (std::size_t i = 0; i < destroyTimers.size(); ++i)
-		if (destroyTimers[i].due >= 0.0 && destroyTimers[i].due <= objects.app.clock.Time())
-		{
-			destroyTimers[i].due = -1.0;
-			if (NetworkIdentity *identity = destroyTimers[i].identity)
-				objects.Despawn(*identity, DestroyReason::Requested);
-		}
-	std::erase_if(destroyTimers, [](const DestroyTimer &timer) { return timer.due < 0.0; });
-
+	DestroyDueObjects();
 	for (const auto &reference : alwaysSent)
 		if (NetworkIdentity *identity = reference; identity && identity->isSpawned)
 		{
@@ -588,61 +580,9 @@ void NetworkObjects::Server::Flush()
 	hasStateBlocks = false;
 	objects.SendQueue(now);
 
-	// Grid positions are refreshed round-robin, a share of them per frame.
-	grid.SetRange(objects.manager->visibleRange);
-	if (const std::uint32_t slots = grid.SlotCount())
-	{
-		const double share = std::min(objects.app.clock.UnscaledDeltaTime() / gridRefreshInterval, 1.0);
-		for (auto left = static_cast<std::uint32_t>(std::ceil(share * slots)); left > 0; --left)
-		{
-			nextRefreshSlot = (nextRefreshSlot + 1) % slots;
-			if (void *object = grid.ObjectAt(nextRefreshSlot))
-				grid.Move(nextRefreshSlot, static_cast<NetworkIdentity *>(object)->Position());
-		}
-	}
-
+	RefreshGrid();
 	for (std::size_t i = 0; i < readyObservers.size(); ++i)
-	{
-		Observer *observer = readyObservers[i];
-		if (i + 4 < readyObservers.size())
-			Prefetch(readyObservers[i + 4], sizeof(Observer));
-		if (i + 2 < readyObservers.size())
-		{
-			Prefetch(readyObservers[i + 2]->interest.visible.data(),
-					 readyObservers[i + 2]->interest.visible.size() * sizeof(std::uint32_t));
-			readyObservers[i + 2]->stream.Prefetch();
-			Prefetch(readyObservers[i + 2]->interest.owned.data());
-		}
-		if (const NetworkIdentity *own = i + 1 < readyObservers.size() ? ViewpointOf(*readyObservers[i + 1]) : nullptr)
-			Prefetch(&own->Self(), sizeof(SceneObject));
-		if (!observer->isLocal && hasStateBlocks)
-			SendStateTo(*observer, now);
-		for (const auto &reference : pendingSpawns)
-			if (NetworkIdentity *identity = reference;
-				identity && identity->isSpawned && identity->replication->isSpawnPending)
-			{
-				const std::uint32_t slot = identity->replication->slot;
-				if (!observer->interest.IsVisible(slot) && grid.IsInRange(observer->interest, slot))
-					Show(*observer, *identity);
-			}
-		if (now >= observer->interest.nextUpdateTime)
-		{
-			UpdateVisibility(*observer);
-			// Staggered, to spread the clients over several frames.
-			observer->interest.nextUpdateTime = now + visibilityInterval * (0.8 + 0.05 * static_cast<double>(i % 8));
-		}
-		if (observer->isLocal)
-			continue;
-		ResendLost(*observer, now);
-		observer->stream.Flush(now);
-		ack.Clear();
-		if (observer->stream.WriteAck(ack, now))
-			SendToObserver(*observer, ReplicationMessage::Ack, ack, Channel::Unreliable);
-		// Flushed in groups, while the packets are still in the cache.
-		ServerEndpoint()->FlushLink(observer->link);
-		if (i % 64 == 63)
-			ServerEndpoint()->FlushTransport();
-	}
+		UpdateObserver(i, now);
 	spawnStates.clear();
 	for (const auto &reference : std::exchange(pendingSpawns, {}))
 		if (NetworkIdentity *identity = reference; identity && identity->isSpawned)
@@ -657,6 +597,82 @@ void NetworkObjects::Server::Flush()
 	for (NetworkIdentity *identity : std::exchange(ownerCallbacks, {}))
 		if (identity && std::exchange(identity->replication->isOwnerCallbackPending, false))
 			identity->NotifyOwnerChanged(identity->IsOwnerClient());
+}
+
+void NetworkObjects::Server::DestroyDueObjects()
+{
+	for (std::size_t i = 0; i < destroyTimers.size(); ++i)
+		if (destroyTimers[i].due >= 0.0 && destroyTimers[i].due <= objects.app.clock.Time())
+		{
+			destroyTimers[i].due = -1.0;
+			if (NetworkIdentity *identity = destroyTimers[i].identity)
+				objects.Despawn(*identity, DestroyReason::Requested);
+		}
+	std::erase_if(destroyTimers, [](const DestroyTimer &timer) { return timer.due < 0.0; });
+}
+
+void NetworkObjects::Server::RefreshGrid()
+{
+	grid.SetRange(objects.manager->visibleRange);
+	const std::uint32_t slots = grid.SlotCount();
+	if (slots == 0)
+		return;
+	const double share = std::min(objects.app.clock.UnscaledDeltaTime() / gridRefreshInterval, 1.0);
+	for (auto left = static_cast<std::uint32_t>(std::ceil(share * slots)); left > 0; --left)
+	{
+		nextRefreshSlot = (nextRefreshSlot + 1) % slots;
+		if (void *object = grid.ObjectAt(nextRefreshSlot))
+			grid.Move(nextRefreshSlot, static_cast<NetworkIdentity *>(object)->Position());
+	}
+}
+
+void NetworkObjects::Server::UpdateObserver(std::size_t index, double now)
+{
+	PrefetchObservers(index);
+	Observer &observer = *readyObservers[index];
+	if (!observer.isLocal && hasStateBlocks)
+		SendStateTo(observer, now);
+	for (const auto &reference : pendingSpawns)
+		if (NetworkIdentity *identity = reference;
+			identity && identity->isSpawned && identity->replication->isSpawnPending)
+		{
+			const std::uint32_t slot = identity->replication->slot;
+			if (!observer.interest.IsVisible(slot) && grid.IsInRange(observer.interest, slot))
+				Show(observer, *identity);
+		}
+	if (now >= observer.interest.nextUpdateTime)
+	{
+		UpdateVisibility(observer);
+		// Staggered, to spread the clients over several frames.
+		observer.interest.nextUpdateTime = now + visibilityInterval * (0.8 + 0.05 * static_cast<double>(index % 8));
+	}
+	if (observer.isLocal)
+		return;
+	ResendLost(observer, now);
+	observer.stream.Flush(now);
+	ack.Clear();
+	if (observer.stream.WriteAck(ack, now))
+		SendToObserver(observer, ReplicationMessage::Ack, ack, Channel::Unreliable);
+	// Flushed in groups, while the packets are still in the cache.
+	ServerEndpoint()->FlushLink(observer.link);
+	if (index % 64 == 63)
+		ServerEndpoint()->FlushTransport();
+}
+
+void NetworkObjects::Server::PrefetchObservers(std::size_t index) const
+{
+	const std::size_t count = readyObservers.size();
+	if (index + 4 < count)
+		Prefetch(readyObservers[index + 4], sizeof(Observer));
+	if (index + 2 < count)
+	{
+		const Observer &observer = *readyObservers[index + 2];
+		Prefetch(observer.interest.visible.data(), observer.interest.visible.size() * sizeof(std::uint32_t));
+		observer.stream.Prefetch();
+		Prefetch(observer.interest.owned.data());
+	}
+	if (const NetworkIdentity *own = index + 1 < count ? ViewpointOf(*readyObservers[index + 1]) : nullptr)
+		Prefetch(&own->Self(), sizeof(SceneObject));
 }
 
 // --- receiving: all input is untrusted

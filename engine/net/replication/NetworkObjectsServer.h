@@ -89,6 +89,12 @@ private:
 	void Hide(Observer &observer, NetworkIdentity &identity, DestroyReason reason);
 	void UpdateVisibility(Observer &observer);
 
+	// Steps of Flush.
+	void DestroyDueObjects();
+	void RefreshGrid(); // a share of the positions in each frame, in turn
+	void UpdateObserver(std::size_t index, double now);
+	void PrefetchObservers(std::size_t index) const; // those after this one
+
 	void SendToObserver(Observer &observer, ReplicationMessage message, const NetWriter &writer,
 						Channel channel = Channel::Reliable);
 	const NetworkIdentity *ViewpointOf(const Observer &observer) const; // its first object, or null

@@ -106,6 +106,41 @@ float VolumeOf(const WorldShape &shape)
 	return std::max(size.x * size.y * size.z, 1.0e-6f);
 }
 
+// Fills `shapes` from the body's parts and computes its centre of mass. The last shape is the whole body's.
+void MakeBodyShapes(BodyState &state)
+{
+	state.offset = Zero;
+	state.localRotation = IdentityRotation;
+	if (state.parts.size() == 1)
+	{
+		// A single shape is centred on the body and needs no compound, which keeps Bullet's CCD working.
+		std::tie(state.offset, state.localRotation) = PoseOf(state.localShapes[0]);
+		state.shapes.push_back(MakeShape(state.localShapes[0]));
+		state.shapes.back()->setUserPointer(state.parts[0]);
+	}
+	else if (state.parts.empty())
+		state.shapes.push_back(std::make_unique<btSphereShape>(0.1f));
+	else
+	{
+		float volume = 0.0f;
+		for (const WorldShape &part : state.localShapes)
+		{
+			state.offset += PoseOf(part).first * VolumeOf(part);
+			volume += VolumeOf(part);
+		}
+		state.offset /= volume;
+		auto compound = std::make_unique<btCompoundShape>(true, static_cast<int>(state.parts.size()));
+		for (std::size_t i = 0; i < state.parts.size(); ++i)
+		{
+			const auto [pose, localRotation] = PoseOf(state.localShapes[i]);
+			state.shapes.push_back(MakeShape(state.localShapes[i]));
+			state.shapes.back()->setUserPointer(state.parts[i]);
+			compound->addChildShape(ToBullet(pose - state.offset, localRotation), state.shapes.back().get());
+		}
+		state.shapes.push_back(std::move(compound));
+	}
+}
+
 // Layer filter for the children of compound shapes, which may be on different layers.
 bool ChildShapesCollide(const btCollisionShape *one, const btCollisionShape *other)
 {
@@ -546,38 +581,8 @@ void PhysicsWorld::Impl::RebuildShape(BodyState &state)
 
 	// Keep the old shapes alive until Bullet no longer refers to them.
 	const auto old = std::exchange(state.shapes, {});
-	state.offset = Zero;
-	state.localRotation = IdentityRotation;
+	MakeBodyShapes(state);
 	float smallest = 0.1f;
-	if (state.parts.size() == 1)
-	{
-		// A single shape is centred on the body and needs no compound, which keeps Bullet's CCD working.
-		std::tie(state.offset, state.localRotation) = PoseOf(state.localShapes[0]);
-		state.shapes.push_back(MakeShape(state.localShapes[0]));
-		state.shapes.back()->setUserPointer(state.parts[0]);
-	}
-	else if (state.parts.empty())
-		state.shapes.push_back(std::make_unique<btSphereShape>(0.1f));
-	else
-	{
-		float volume = 0.0f;
-		for (const WorldShape &part : state.localShapes)
-		{
-			state.offset += PoseOf(part).first * VolumeOf(part);
-			volume += VolumeOf(part);
-		}
-		state.offset /= volume;
-		auto compound = std::make_unique<btCompoundShape>(true, static_cast<int>(state.parts.size()));
-		for (std::size_t i = 0; i < state.parts.size(); ++i)
-		{
-			const auto [pose, localRotation] = PoseOf(state.localShapes[i]);
-			state.shapes.push_back(MakeShape(state.localShapes[i]));
-			state.shapes.back()->setUserPointer(state.parts[i]);
-			compound->addChildShape(ToBullet(pose - state.offset, localRotation), state.shapes.back().get());
-		}
-		state.shapes.push_back(std::move(compound));
-	}
-	btCollisionShape &shape = *state.shapes.back();
 	if (!state.localShapes.empty())
 	{
 		const Vector3 size = ComputeAabb(state.localShapes[0]).Size();
@@ -588,7 +593,7 @@ void PhysicsWorld::Impl::RebuildShape(BodyState &state)
 	// Also pairs that the new layers exclude.
 	broadphase->getOverlappingPairCache()->removeOverlappingPairsContainingProxy(solverBody.getBroadphaseHandle(),
 																				 dispatcher.get());
-	solverBody.setCollisionShape(&shape);
+	solverBody.setCollisionShape(state.shapes.back().get());
 	solverBody.setCcdMotionThreshold(smallest);
 	solverBody.setCcdSweptSphereRadius(smallest * 0.5f);
 	solverBody.getBroadphaseHandle()->m_collisionFilterGroup = static_cast<int>(group);

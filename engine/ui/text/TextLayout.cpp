@@ -47,8 +47,12 @@ std::string EscapeTags(std::string_view text)
 TextLayout::TextLayout(std::string_view text, const Options &value) : options(value)
 {
 	isTruncated = text.size() > maxBytes;
-	text = text.substr(0, maxBytes);
+	ReadCharacters(text.substr(0, maxBytes));
+	BreakLines();
+}
 
+void TextLayout::ReadCharacters(std::string_view text)
+{
 	const TextMetrics &metrics = Theme::Metrics(options.style);
 	std::vector<int> colorStack{0};
 	std::size_t overflowDepth = 0;
@@ -109,7 +113,11 @@ TextLayout::TextLayout(std::string_view text, const Options &value) : options(va
 		text.remove_prefix(std::min(next, text.size()));
 	}
 	characters.push_back({U'\n', x, 0});
+}
 
+void TextLayout::BreakLines()
+{
+	const TextMetrics &metrics = Theme::Metrics(options.style);
 	const float maxWidth = options.width + 0.01f, ellipsisWidth = Fonts::Advance(metrics.font, U'…') * metrics.size;
 	const std::size_t last = characters.size() - 1;
 	for (std::size_t begin = 0; begin < last || (begin == last && last > 0 && characters[last - 1].code == U'\n');)

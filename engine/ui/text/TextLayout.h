@@ -64,6 +64,9 @@ private:
 		bool isAfterTab = false;
 	};
 
+	void ReadCharacters(std::string_view text); // without the tags, and with a line feed at the end
+	void BreakLines();
+
 	std::vector<Character> characters;
 	std::vector<std::string> tagColors;
 	std::vector<Line> lines;

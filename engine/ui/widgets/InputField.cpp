@@ -221,6 +221,39 @@ int InputField::WordBoundary(int from, int direction) const
 	return from;
 }
 
+std::size_t InputField::CaretLine(const std::vector<TextLayout::Line> &lines) const
+{
+	std::size_t line = 0;
+	while (line + 1 < lines.size() && caret >= lines[line + 1].begin)
+		++line;
+	return line;
+}
+
+void InputField::MoveCaretInLine(bool isBack, bool keepsSelection)
+{
+	const TextLayout textLayout = LayOut();
+	const auto &lines = textLayout.Lines();
+	if (lines.empty())
+		return;
+	const TextLayout::Line &line = lines[CaretLine(lines)];
+	MoveCaret(isBack ? line.begin : line.end, keepsSelection);
+}
+
+void InputField::MoveCaretToNextLine(bool isBack, bool keepsSelection)
+{
+	const TextLayout textLayout = LayOut();
+	const auto &lines = textLayout.Lines();
+	const std::size_t line = CaretLine(lines);
+	if (isBack ? line == 0 : line + 1 >= lines.size())
+		return;
+	const float x = textLayout.CharacterX(caret) - textLayout.CharacterX(lines[line].begin);
+	const TextLayout::Line &next = lines[isBack ? line - 1 : line + 1];
+	int best = next.begin;
+	while (best < next.end && textLayout.CharacterX(best + 1) - textLayout.CharacterX(next.begin) <= x + 3.0f)
+		++best;
+	MoveCaret(best, keepsSelection);
+}
+
 void InputField::HandleEditKey(Key key, bool isShift, bool isControl)
 {
 	const int size = static_cast<int>(codePoints.size()), from = std::min(caret, selectionAnchor),
@@ -258,30 +291,11 @@ void InputField::HandleEditKey(Key key, bool isShift, bool isControl)
 	{
 		const bool isBack = key == Key::Home || key == Key::Up;
 		if (lineType == LineType::Single || isControl)
-		{
 			MoveCaret(isBack ? 0 : size, isShift);
-			break;
-		}
-		const TextLayout textLayout = LayOut();
-		const auto &lines = textLayout.Lines();
-		std::size_t line = 0;
-		while (line + 1 < lines.size() && caret >= lines[line + 1].begin)
-			++line;
-		if (lines.empty())
-			break;
-		if (key == Key::Home || key == Key::End)
-		{
-			MoveCaret(isBack ? lines[line].begin : lines[line].end, isShift);
-			break;
-		}
-		if (isBack ? line == 0 : line + 1 == lines.size())
-			break;
-		const float x = textLayout.CharacterX(caret) - textLayout.CharacterX(lines[line].begin);
-		const TextLayout::Line &next = lines[isBack ? line - 1 : line + 1];
-		int best = next.begin;
-		while (best < next.end && textLayout.CharacterX(best + 1) - textLayout.CharacterX(next.begin) <= x + 3.0f)
-			++best;
-		MoveCaret(best, isShift);
+		else if (key == Key::Home || key == Key::End)
+			MoveCaretInLine(isBack, isShift);
+		else
+			MoveCaretToNextLine(isBack, isShift);
 		break;
 	}
 	case Key::A:

@@ -75,6 +75,9 @@ private:
 	void Insert(const std::string &typed);
 	void Remove(int from, int to);
 	void MoveCaret(int to, bool keepsSelection);
+	void MoveCaretInLine(bool isBack, bool keepsSelection);     // to its begin or end
+	void MoveCaretToNextLine(bool isBack, bool keepsSelection); // or to the one before
+	std::size_t CaretLine(const std::vector<TextLayout::Line> &lines) const;
 	void CommitText(bool isSilent);
 	std::u32string Filter(const std::string &typed) const;
 	bool IsMasked() const { return contentType == ContentType::Pin || contentType == ContentType::Password; }
