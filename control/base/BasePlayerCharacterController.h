@@ -194,8 +194,8 @@ private:
 	Ref<BuildingEntity> constructingBuildingEntity;
 	Ref<const BuildingEntity> constructingPrefab;
 	bool wasConfirmingBuild = false; // in the last frame
-	std::string buildingItemId;    // of the item being placed; empty while it is only aimed
-	std::string queuedEquipmentId; // of the item to put on or take off once the current action has ended
+	std::string buildingItemId;      // of the item being placed; empty while it is only aimed
+	std::string queuedEquipmentId;   // of the item to put on or take off once the current action has ended
 
 	// Unscaled times.
 	double awaitActionUntil = 0.0, nextAutoReloadTime = 0.0;

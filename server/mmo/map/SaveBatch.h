@@ -47,7 +47,7 @@ struct SaveBatch
 	std::string sceneName;
 	std::vector<Building> buildings;
 	std::vector<std::string> removedBuildings;
-	bool locksNewBuildings = false; // on an instance server, which does not own the scene's buildings
+	bool locksNewBuildings = false;         // on an instance server, which does not own the scene's buildings
 	std::vector<std::string> returnedLocks; // of what this server no longer has
 
 	// Runs on a worker thread, inside the transaction, and again if that is retried.

@@ -99,7 +99,7 @@ TEST(TextLayout, TruncatesOversizedText)
 TEST(Fonts, MeasureHangulAndFallbackGlyphs)
 {
 	EXPECT_GT(Fonts::Advance(Font::Body, U'가'), Fonts::Advance(Font::Body, U'i') * 2.0f);
-	EXPECT_GT(Fonts::Advance(Font::Body, U'\u6F22'), 0.5f); // from the fallback font
+	EXPECT_GT(Fonts::Advance(Font::Body, U'\u6F22'), 0.5f);                        // from the fallback font
 	EXPECT_LT(Fonts::Advance(Font::Body, U'’'), Fonts::Advance(Font::Body, U'i')); // no gap in "don’t"
 	EXPECT_GT(Fonts::Advance(Font::Body, static_cast<char32_t>(0xFFFFFFFF)), 0.0f);
 }
