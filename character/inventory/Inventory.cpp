@@ -8,7 +8,6 @@
 #include "core/game/GameInstance.h"
 #include "core/items/BaseItem.h"
 #include "core/rules/Amounts.h"
-#include "core/util/GenericUtils.h"
 
 namespace Talvaro
 {

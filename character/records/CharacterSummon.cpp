@@ -7,7 +7,6 @@
 #include "core/contracts/ICharacterEntity.h"
 #include "core/contracts/ICharacterSession.h"
 #include "core/game/GameInstance.h"
-#include "core/items/BaseItem.h"
 #include "core/items/ItemAs.h"
 #include "core/skills/BaseSkill.h"
 

@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "character/records/CharacterBuff.h"
 #include "character/records/CharacterLookups.h"
 #include "core/actors/BaseCharacter.h"
 #include "core/game/GameInstance.h"

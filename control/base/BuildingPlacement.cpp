@@ -13,6 +13,7 @@
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
 #include "world/buildings/BuildingArea.h"
 #include "world/buildings/BuildingEntity.h"
+#include "world/buildings/PlayerBuilding.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro

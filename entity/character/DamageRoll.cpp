@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/rules/BaseGameplayRule.h"
+#include "core/util/MinMaxFloat.h"
 #include "engine/core/math/Random.h"
 
 namespace Talvaro

@@ -7,7 +7,6 @@
 #include "character/records/BuildingSaveData.h"
 #include "character/records/PlayerCharacterDataExtension.h"
 #include "core/contracts/BaseGameSaveSystem.h"
-#include "core/contracts/UiServices.h"
 #include "core/game/GameInstance.h"
 #include "core/game/NetworkSetting.h"
 #include "core/language/LanguageManager.h"

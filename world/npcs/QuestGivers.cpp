@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "character/records/CharacterQuest.h"
+#include "character/records/IPlayerCharacterData.h"
 #include "character/records/PlayerCharacterDataExtension.h"
 #include "core/actors/Quest.h"
 #include "core/game/GameInstance.h"

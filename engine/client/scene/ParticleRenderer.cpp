@@ -5,7 +5,6 @@
 #include <glm/geometric.hpp>
 
 #include "engine/client/scene/SceneView.h"
-#include "engine/client/window/Graphics.h"
 #include "engine/visual/scene/Line.h"
 #include "engine/visual/scene/ParticleSource.h"
 #include "engine/visual/shapes/ShapeRenderer.h"

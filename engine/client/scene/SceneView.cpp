@@ -17,7 +17,6 @@
 #include "engine/visual/scene/Line.h"
 #include "engine/visual/scene/Outline.h"
 #include "engine/visual/scene/ParticleSource.h"
-#include "engine/visual/scene/Screen.h"
 #include "engine/visual/scene/Sky.h"
 #include "engine/visual/shapes/ShapeRenderer.h"
 

@@ -1,7 +1,6 @@
 #include "engine/client/scene/SkinnedProxy.h"
 
 #include "engine/client/scene/SceneView.h"
-#include "engine/client/window/Graphics.h"
 #include "engine/visual/scene/Outline.h"
 
 namespace Talvaro

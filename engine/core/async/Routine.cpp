@@ -9,7 +9,6 @@
 
 #include "engine/core/async/RoutineScheduler.h"
 #include "engine/core/scene/Application.h"
-#include "engine/core/text/Log.h"
 
 namespace Talvaro
 {

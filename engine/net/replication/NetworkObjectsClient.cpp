@@ -5,7 +5,6 @@
 
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
-#include "engine/net/replication/NetworkBehaviour.h"
 #include "engine/net/replication/NetworkTransform.h"
 #include "engine/net/replication/PoseStream.h"
 #include "engine/net/transport/ClientEndpoint.h"

@@ -7,7 +7,6 @@
 #include "engine/core/object/Prefetch.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
-#include "engine/net/replication/NetworkBehaviour.h"
 #include "engine/net/replication/NetworkTransform.h"
 
 namespace Talvaro

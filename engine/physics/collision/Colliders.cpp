@@ -6,7 +6,6 @@
 
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
-#include "engine/core/text/Log.h"
 #include "engine/physics/collision/MeshShape.h"
 #include "engine/physics/dynamics3d/Simulation.h"
 

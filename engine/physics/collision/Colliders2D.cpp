@@ -6,7 +6,6 @@
 
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
-#include "engine/core/text/Log.h"
 #include "engine/physics/dynamics2d/Simulation2D.h"
 
 namespace Talvaro

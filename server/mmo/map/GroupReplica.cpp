@@ -10,7 +10,6 @@
 #include "server/database/sql/DatabaseError.h"
 #include "server/mmo/chat/ChatNetworkManager.h"
 #include "server/mmo/map/MapNetworkManager.h"
-#include "server/mmo/protocol/ClusterMessages.h"
 #include "session/manager/PlayerRegistry.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 

@@ -11,7 +11,6 @@
 #include "server/mmo/map/MapNetworkManager.h"
 #include "server/mmo/map/MapSaver.h"
 #include "server/mmo/map/SaveOperation.h"
-#include "server/mmo/protocol/ClusterMessages.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro::MMO

@@ -3,7 +3,6 @@
 #include "server/database/jobs/DatabaseJobs.h"
 #include "server/mmo/chat/ChatNetworkManager.h"
 #include "server/mmo/map/MapNetworkManager.h"
-#include "server/mmo/protocol/ClusterMessages.h"
 #include "session/manager/PlayerRegistry.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 

@@ -126,12 +126,6 @@ void MapSaver::Depart(Player &player, Destination destination, std::function<voi
 	SaveSoon();
 }
 
-bool MapSaver::IsDeparting(const Player &player) const
-{
-	const Character *character = Find(player);
-	return !character || character->isDeparting;
-}
-
 void MapSaver::SetUserCash(Player &player, std::int32_t balance)
 {
 	Character *character = Find(player);

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "character/inventory/StorageId.h"
+#include "character/records/Shared.h"
 #include "engine/core/async/Routine.h"
 #include "engine/core/math/Maths.h"
 #include "server/mmo/map/SaveOperation.h"
@@ -18,6 +19,7 @@ namespace Talvaro
 {
 
 class BuildingEntity;
+class PlayerCharacterData;
 
 }
 
@@ -70,7 +72,6 @@ public:
 	// Waits for the running save, then copies the character and takes it out of the world in one step. `onSaved` runs
 	// when that copy is stored and the account is unlocked. Ignored if the character is already leaving.
 	void Depart(Player &player, Destination destination, std::function<void()> onSaved = {});
-	bool IsDeparting(const Player &player) const;
 	// Shows the player a balance that was read from the database, plus what they have earned since the last save. Any
 	// other increase of UserCash counts as earned and is added to the account.
 	void SetUserCash(Player &player, std::int32_t balance);

@@ -1,7 +1,6 @@
 #include "server/mmo/map/SaveBatch.h"
 
 #include "engine/core/text/Log.h"
-#include "server/database/jobs/DatabaseJobs.h"
 #include "server/database/sql/DatabaseError.h"
 
 namespace Talvaro::MMO

@@ -1,6 +1,5 @@
 #include "ui/character/equipment/UICharacterDoll.h"
 
-#include "character/inventory/EquipWeapons.h"
 #include "engine/ui/paint/Picture.h"
 #include "engine/visual/animation/SkinnedRenderer.h"
 #include "engine/visual/shapes/ShapeMesh.h"

@@ -11,8 +11,6 @@
 #include "ui/character/hotkeys/UICharacterHotkey.h"
 #include "ui/character/hotkeys/UICharacterHotkeyAssigner.h"
 #include "ui/character/hotkeys/UICharacterHotkeyJoystickEventHandler.h"
-#include "ui/character/items/UICharacterItem.h"
-#include "ui/character/skills/UICharacterSkill.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
 
 namespace Talvaro

@@ -1,10 +1,8 @@
 #include "ui/character/items/UICharacterItem.h"
 
-#include "character/inventory/EquipWeapons.h"
 #include "character/inventory/Inventory.h"
 #include "character/records/CharacterHotkey.h"
 #include "core/game/GameInstance.h"
-#include "core/items/BaseItem.h"
 #include "entity/character/CharacterEquipmentComponent.h"
 #include "entity/character/CharacterLootComponent.h"
 #include "session/manager/BaseGameNetworkManager.h"
