@@ -59,6 +59,13 @@ std::vector<Ogre::MeshPtr> MakeMeshes(const ShapeMesh &shape)
 	return meshes;
 }
 
+// The shaders square colours to linearize them, so multipliers go in as square roots.
+Vector4 ToUniform(const Color &color, const Color &on = {}, float ambient = 1.0f)
+{
+	const auto part = [&](float value, float top) { return value * std::sqrt(std::max(0.0f, top * ambient)); };
+	return Vector4(part(color.r, on.r), part(color.g, on.g), part(color.b, on.b), 1.0f);
+}
+
 }
 
 struct SceneView::CameraView
@@ -321,31 +328,7 @@ void SceneView::UpdateCameras()
 						   camera->targetTexture.empty() != (view->viewport != nullptr);
 	}
 	if (std::exchange(mustSortCameras, false))
-	{
-		// A viewport's z-order is immutable, so all camera viewports are recreated. The UI viewport stays on top.
-		std::vector<std::pair<const Camera *, CameraView *>> sorted;
-		for (auto &[camera, view] : cameras)
-			if (camera->targetTexture.empty())
-				sorted.emplace_back(camera, view.get());
-			else
-				view->viewport = nullptr;
-		std::ranges::sort(sorted, {},
-						  [](const auto &entry) { return std::pair(entry.first->order, entry.first->Identity()); });
-		for (int i = graphics.Window().getNumViewports() - 1; i >= 0; --i)
-			if (const int zOrder = graphics.Window().getViewport(static_cast<unsigned short>(i))->getZOrder();
-				zOrder < Graphics::UiZOrder)
-				graphics.Window().removeViewport(zOrder);
-		int zOrder = 0;
-		for (auto &[camera, view] : sorted)
-		{
-			view->viewport = graphics.Window().addViewport(view->camera, zOrder++);
-			view->viewport->setOverlaysEnabled(false);
-			view->viewport->setBackgroundColour(Ogre::ColourValue(0.09f, 0.11f, 0.11f));
-		}
-		// Without a camera, the UI viewport has to clear the frame.
-		if (graphics.Window().hasViewportWithZOrder(Graphics::UiZOrder))
-			graphics.Window().getViewportByZOrder(Graphics::UiZOrder)->setClearEveryFrame(sorted.empty());
-	}
+		RecreateViewports();
 	for (auto &[camera, view] : cameras)
 		if (view->viewport)
 		{
@@ -357,14 +340,35 @@ void SceneView::UpdateCameras()
 		}
 }
 
+// A viewport's z-order is immutable. The UI viewport stays on top.
+void SceneView::RecreateViewports()
+{
+	std::vector<std::pair<const Camera *, CameraView *>> sorted;
+	for (auto &[camera, view] : cameras)
+		if (camera->targetTexture.empty())
+			sorted.emplace_back(camera, view.get());
+		else
+			view->viewport = nullptr;
+	std::ranges::sort(sorted, {},
+					  [](const auto &entry) { return std::pair(entry.first->order, entry.first->Identity()); });
+	for (int i = graphics.Window().getNumViewports() - 1; i >= 0; --i)
+		if (const int zOrder = graphics.Window().getViewport(static_cast<unsigned short>(i))->getZOrder();
+			zOrder < Graphics::UiZOrder)
+			graphics.Window().removeViewport(zOrder);
+	int zOrder = 0;
+	for (auto &[camera, view] : sorted)
+	{
+		view->viewport = graphics.Window().addViewport(view->camera, zOrder++);
+		view->viewport->setOverlaysEnabled(false);
+		view->viewport->setBackgroundColour(Ogre::ColourValue(0.09f, 0.11f, 0.11f));
+	}
+	// Without a camera, the UI viewport has to clear the frame.
+	if (graphics.Window().hasViewportWithZOrder(Graphics::UiZOrder))
+		graphics.Window().getViewportByZOrder(Graphics::UiZOrder)->setClearEveryFrame(sorted.empty());
+}
+
 void SceneView::UpdateLighting()
 {
-	const auto toUniform = [](const Color &color, const Color &on = {}, float ambient = 1.0f)
-	{
-		// The shaders square colours to linearize them, so multipliers go in as square roots.
-		const auto part = [&](float value, float top) { return value * std::sqrt(std::max(0.0f, top * ambient)); };
-		return Vector4(part(color.r, on.r), part(color.g, on.g), part(color.b, on.b), 1.0f);
-	};
 	LightingUniforms now{};
 	Atmosphere atmosphere{{0.91f, 0.8f, 0.61f}, {0.51f, 0.6f, 0.7f},   {0.35f, 0.38f, 0.3f},
 						  {0.3f, 0.58f, 0.75f}, {0.89f, 0.92f, 0.84f}, {0.5f, 0.44f, 0.31f}};
@@ -377,11 +381,8 @@ void SceneView::UpdateLighting()
 	}
 
 	const Light *sun = nullptr;
-	std::vector<const Light *> lamps;
 	for (const Light *light : lights)
-		if (light->kind == LightKind::Point)
-			lamps.push_back(light);
-		else if (!sun || light->Identity() < sun->Identity())
+		if (light->kind != LightKind::Point && (!sun || light->Identity() < sun->Identity()))
 			sun = light;
 	Vector3 toSun = sun ? -sun->Self().Forward() : Vector3(0.0f, 1.0f, 0.0f);
 	float strength = sun ? std::max(0.0f, sun->intensity) : 0.0f;
@@ -395,44 +396,60 @@ void SceneView::UpdateLighting()
 	}
 	const Color sunColor = sun ? sun->color : Color();
 	now.toSun = Vector4(toSun, 0.0f);
-	now.zenith = toUniform(atmosphere.zenith);
-	now.horizon = toUniform(atmosphere.horizon);
-	now.halo = toUniform(atmosphere.halo, {}, horizonFade);
-	now.sunlight = toUniform(atmosphere.sunlight, sunColor);
-	now.skylight = toUniform(atmosphere.skylight, ambient);
-	now.groundLight = toUniform(atmosphere.groundLight, ambient);
+	now.zenith = ToUniform(atmosphere.zenith);
+	now.horizon = ToUniform(atmosphere.horizon);
+	now.halo = ToUniform(atmosphere.halo, {}, horizonFade);
+	now.sunlight = ToUniform(atmosphere.sunlight, sunColor);
+	now.skylight = ToUniform(atmosphere.skylight, ambient);
+	now.groundLight = ToUniform(atmosphere.groundLight, ambient);
 	now.air = {atmosphere.fog, std::min(strength, 2.0f), sun && sun->castsShadows ? 1.0f : 0.0f, atmosphere.emission};
-
-	// Pick the point lights closest to the viewer.
-	const Vector3 eye = main ? main->Position() + main->Self().Forward() * 4.0f : Zero;
-	std::erase_if(lamps, [](const Light *lamp) { return lamp->intensity <= 0.0f || lamp->range <= 0.0f; });
-	std::ranges::sort(lamps, {}, [&](const Light *lamp) { return Distance(lamp->Position(), eye) - lamp->range; });
-	const bool areLit =
-		atmosphere.lamplight.r + atmosphere.lamplight.g + atmosphere.lamplight.b > 0.01f; // skipped by day
-	const std::size_t count = areLit ? std::min<std::size_t>(lamps.size(), maxPointLights) : 0;
-	for (std::size_t i = 0; i < count; ++i)
-	{
-		now.lampPositions[i] = Vector4(lamps[i]->Position(), lamps[i]->range);
-		now.lampColors[i] = toUniform(atmosphere.lamplight, lamps[i]->color, lamps[i]->intensity);
-	}
-	for (std::size_t i = count; i < maxPointLights; ++i)
-		now.lampPositions[i].w = 1.0f; // a range of 0 would divide by zero
 	now.stars = {atmosphere.stars, 0.0f, 0.0f, 0.0f};
 	if (main)
 		now.subject = {Length(main->listenerOffset), main->Self().ToWorld(main->listenerOffset)};
-	const char *const scheme = count == 0  ? Ogre::MaterialManager::DEFAULT_SCHEME_NAME.c_str()
-							   : count > 2 ? "ManyLamps"
-										   : "Lamps";
+	SetMaterialScheme(PickLamps(atmosphere.lamplight, now));
+	if (std::memcmp(&now, uniforms.get(), sizeof now) == 0 || !graphics.HasShaders())
+		return;
+	*uniforms = now;
+	scene.getSceneNode("Sun")->setDirection(ToOgre(-toSun), Ogre::Node::TS_WORLD);
+	UploadUniforms();
+}
+
+std::size_t SceneView::PickLamps(const Color &lamplight, LightingUniforms &to) const
+{
+	const Camera *main = Camera::Main(app);
+	std::vector<const Light *> lamps;
+	for (const Light *light : lights)
+		if (light->kind == LightKind::Point && light->intensity > 0.0f && light->range > 0.0f)
+			lamps.push_back(light);
+	const Vector3 eye = main ? main->Position() + main->Self().Forward() * 4.0f : Zero;
+	std::ranges::sort(lamps, {}, [&](const Light *lamp) { return Distance(lamp->Position(), eye) - lamp->range; });
+	const bool areLit = lamplight.r + lamplight.g + lamplight.b > 0.01f; // skipped by day
+	const std::size_t count = areLit ? std::min<std::size_t>(lamps.size(), maxPointLights) : 0;
+	for (std::size_t i = 0; i < count; ++i)
+	{
+		to.lampPositions[i] = Vector4(lamps[i]->Position(), lamps[i]->range);
+		to.lampColors[i] = ToUniform(lamplight, lamps[i]->color, lamps[i]->intensity);
+	}
+	for (std::size_t i = count; i < maxPointLights; ++i)
+		to.lampPositions[i].w = 1.0f; // a range of 0 would divide by zero
+	return count;
+}
+
+void SceneView::SetMaterialScheme(std::size_t lampCount)
+{
+	const char *const scheme = lampCount == 0  ? Ogre::MaterialManager::DEFAULT_SCHEME_NAME.c_str()
+							   : lampCount > 2 ? "ManyLamps"
+											   : "Lamps";
 	for (auto &[camera, view] : cameras)
 		for (Ogre::Viewport *viewport :
 			 {view->viewport, view->targetTexture ? view->targetTexture->getViewport(0) : nullptr})
 			if (viewport && viewport->getMaterialScheme() != scheme)
 				viewport->setMaterialScheme(scheme);
+}
 
-	if (std::memcmp(&now, uniforms.get(), sizeof now) == 0 || !graphics.HasShaders())
-		return;
-	*uniforms = now;
-	scene.getSceneNode("Sun")->setDirection(ToOgre(-toSun), Ogre::Node::TS_WORLD);
+void SceneView::UploadUniforms() const
+{
+	const LightingUniforms &now = *uniforms;
 	const auto shared = Ogre::GpuProgramManager::getSingleton().getSharedParameters("World");
 	const std::pair<const char *, const Vector4 *> values[] = {{"toSun", &now.toSun},
 															   {"zenith", &now.zenith},

@@ -78,7 +78,12 @@ private:
 
 	void SyncVisual(Visual &visual);
 	void UpdateCameras();
+	void RecreateViewports();
 	void UpdateLighting();
+	// Writes the point lights nearest to the viewer and returns their number.
+	std::size_t PickLamps(const Color &lamplight, LightingUniforms &to) const;
+	void SetMaterialScheme(std::size_t lampCount);
+	void UploadUniforms() const;
 
 	Application &app;
 	Graphics &graphics;
