@@ -28,6 +28,7 @@
 #include "world/harvesting/HarvestableEntity.h"
 #include "world/monsters/BaseMonsterCharacterEntity.h"
 #include "world/npcs/NpcEntity.h"
+#include "world/npcs/NpcQuestIndicator.h"
 #include "world/npcs/PlayerNpc.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
@@ -336,10 +337,13 @@ void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 	// A click at the hook must not walk the fisher into the water behind it.
 	if (const auto *fishing = Character().GetInChildren<Fishing_Main>(); fishing && fishing->IsFishOn())
 		return;
-	// A name stands for its owner, whatever lies behind it.
+	// A name or quest mark stands for its owner, whatever lies behind it.
 	for (const Canvas *plate : App().Get<Ui>().WorldCanvasesAt(screenPoint))
 		if (const auto *owner = plate->GetInParents<BaseGameEntity>();
 			owner && owner != &Character() && ClickObject(owner->Self()))
+			return;
+	for (const NpcQuestIndicator *mark : App().scenes.All<NpcQuestIndicator>())
+		if (mark->npcEntity && mark->IsShownAt(screenPoint) && ClickObject(mark->npcEntity->Self()))
 			return;
 	const Navigation &navigation = App().Get<Navigation>();
 	const std::span<const QueryHit> hits = Pick(screenPoint, Game().GetTargetLayerMask());

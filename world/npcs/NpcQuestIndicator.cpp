@@ -1,5 +1,7 @@
 #include "world/npcs/NpcQuestIndicator.h"
 
+#include <cmath>
+
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/visual/scene/Camera.h"
@@ -49,6 +51,19 @@ void NpcQuestIndicator::OnUpdate()
 		doneLook->SetActive(isDone);
 	if (undoneLook)
 		undoneLook->SetActive(!isDone);
+}
+
+bool NpcQuestIndicator::IsShownAt(Vector2 screenPoint) const
+{
+	constexpr float height = 0.9f, halfWidth = 0.3f; // metres, of the larger mark
+	const Camera *camera = Camera::Main(App());
+	const auto isActive = [](const Ref<SceneObject> &mark) { return mark && mark->IsActive(); };
+	if (!camera || (!isActive(haveInProgressQuestIndicator) && !isActive(haveNewQuestIndicator)))
+		return false;
+	const Vector3 foot = camera->WorldToScreen(Position()), top = camera->WorldToScreen(Position() + Up * height);
+	const float pixelHeight = top.y - foot.y;
+	return foot.z > 0.0f && screenPoint.y >= foot.y && screenPoint.y <= top.y &&
+		   std::abs(screenPoint.x - foot.x) <= pixelHeight * halfWidth / height;
 }
 
 void NpcQuestIndicator::ShowMarks(bool isInProgress, bool isNew) const

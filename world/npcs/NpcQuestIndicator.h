@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "engine/core/math/Maths.h"
 #include "engine/core/scene/Component.h"
 
 namespace Talvaro
@@ -21,6 +22,9 @@ public:
 	float updateWithinRange = 30.0f;       // metres; farther away both marks are hidden
 	float updateRepeatRate = 0.5f;         // seconds of real time
 	Ref<NpcEntity> npcEntity;              // default: the one among its parents
+
+	// Whether a mark is drawn at this screen point.
+	bool IsShownAt(Vector2 screenPoint) const;
 
 protected:
 	void OnCreate() override;

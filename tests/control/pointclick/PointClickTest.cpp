@@ -9,6 +9,7 @@
 #include "tests/support/ControlYard.h"
 
 #include "world/buildings/BuildingEntity.h"
+#include "world/npcs/NpcQuestIndicator.h"
 
 namespace Talvaro
 {
@@ -24,7 +25,7 @@ using Mode = PlayerCharacterControllerMode;
 // All are in view and out of reach.
 const char *const YardThings = R"(
 	"Dummy": {"from": "PracticeFigure", "position": [3, 0, 4]},
-	"Npc": {"from": "Elder", "position": [-2.5, 0, 5]},
+	"Npc": {"from": "Elder", "position": [-2.5, 0, 5], "NpcEntity": {"graph": "ElderTalk"}},
 	"Drop": {"from": "ItemDrop", "position": [-3, 0, 1], "ItemDropEntity": {"item": "Feather"}},
 	"Chest": {"from": "ChestBuilding", "position": [6, 0, 3]},
 	"Cart": {"from": "ValeCart", "position": [-7, 0, 5]})";
@@ -77,6 +78,19 @@ const GestureCase GestureCases[] = {
 		 const Vector2 name = y.ScreenPoint(y.Find("Npc")->GetInChildren<Canvas>()->Position()) + Vector2(0.0f, 8.0f);
 		 y.Click(name);
 		 y.Click(name);
+	 },
+	 {"NpcActivate"},
+	 "Npc",
+	 true},
+	{"SecondTapOnTheQuestMarkTalks",
+	 Mode::Both,
+	 true,
+	 [](ControlYard &y)
+	 {
+		 y.session.Run(6.0f, 0.25f); // until the mark appears
+		 const SceneObject &mark = *y.Find("Npc")->GetInChildren<NpcQuestIndicator>()->haveNewQuestIndicator;
+		 y.Click(y.ScreenPoint(mark.Position() + Up * 0.7f));
+		 y.Click(y.ScreenPoint(mark.Position() + Up * 0.1f));
 	 },
 	 {"NpcActivate"},
 	 "Npc",
