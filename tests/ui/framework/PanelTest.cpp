@@ -135,6 +135,26 @@ TEST_F(PanelTest, ClicksAreToldApartByButton)
 	EXPECT_EQ(heard, "RLM");
 }
 
+TEST_F(PanelTest, ADoubleClickMayTakeLongFrames)
+{
+	int doubleClicks = 0;
+	peer.Find<UIClick>("Meter")->onDoubleClick.Add(nullptr, [&] { ++doubleClicks; });
+	const auto clickTwice = [&](double frame, int framesBetween)
+	{
+		driver.PointAt("Meter");
+		for (int i = 0; i < 2; ++i)
+		{
+			peer->Get<Input>().FeedKey(Key::MouseLeft, true);
+			peer->Get<Input>().FeedKey(Key::MouseLeft, false);
+			peer.Frames(framesBetween, frame);
+		}
+		peer.Run(1.0);
+		return std::exchange(doubleClicks, 0);
+	};
+	EXPECT_EQ(clickTwice(0.6, 1), 1) << "in two frames in a row";
+	EXPECT_EQ(clickTwice(0.05, 12), 0) << "as far apart";
+}
+
 TEST_F(PanelTest, FollowersGlideWhenNearAndJumpWhenFar)
 {
 	auto &follower = *peer.Find<UIFollowWorldPosition>("Follower");

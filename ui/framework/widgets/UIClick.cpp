@@ -21,7 +21,9 @@ void UIClick::OnPointerClick(const PointerEvent &event)
 	{
 		constexpr double doubleClickTime = 0.35;
 		const double now = App().clock.UnscaledTime();
-		const bool isDouble = lastClickTime && now - *lastClickTime <= doubleClickTime;
+		// The click came at some time of the last frame, which is long on a busy machine.
+		const double earliest = now - App().clock.UnscaledDeltaTime();
+		const bool isDouble = lastClickTime && earliest - *lastClickTime <= doubleClickTime;
 		lastClickTime = isDouble ? std::nullopt : std::optional(now);
 		onLeftClick();
 		if (isDouble)

@@ -185,6 +185,11 @@ TEST(Bag, ButtonsAndDoubleClicksAct)
 	EXPECT_THAT(yard.requests, ElementsAre("EquipArmor", "UnEquipArmor", "UseItem", "UseSkillItem"));
 
 	yard.Run(3.0f); // the scroll is read
+	yard.requests.clear();
+	yard.GetInput().FeedPointer(yard.PointOf(yard.Slot(0)));
+	yard.Press(Key::MouseRight);
+	yard.Run(0.5f);
+	EXPECT_THAT(yard.requests, ElementsAre("EquipArmor"));
 	doubleClick(yard.PointOf(yard.Slot(3)));
 	EXPECT_TRUE(yard.Controller().ConstructingBuildingEntity());
 	EXPECT_FALSE(yard.bag.IsVisible());
