@@ -186,7 +186,9 @@ private:
 
 	std::optional<ItemLocation> FindOwnItem() const;
 	void DeselectInManager() const;
-	void AskForAmount(InventoryType source, UITextKeys title, UITextKeys description, AmountRequest request);
+	// A single piece is sent without a question, unless there is a warning.
+	void AskForAmount(InventoryType source, UITextKeys title, UITextKeys description, AmountRequest request,
+					  const std::optional<std::string> &warning = {});
 	std::optional<ItemLocation> FindEquipmentToImprove(GameMessage refusal) const;
 
 	ItemHandle handle;

@@ -195,6 +195,20 @@ TEST(Bag, ButtonsAndDoubleClicksAct)
 	EXPECT_FALSE(yard.bag.IsVisible());
 }
 
+TEST(Bag, AThingWorthNothingIsSoldAfterAYes)
+{
+	BagYard yard;
+	yard.SetBag({{"Compass", 1}, {"Ring", 1}});
+	UIMessageDialog &question = *UISceneGlobal::Singleton()->uiMessageDialog;
+	yard.Slot(1).OnClickSell();
+	EXPECT_FALSE(question.IsVisible());
+	EXPECT_THAT(yard.requests, ElementsAre("SellItem"));
+	yard.Slot(0).OnClickSell();
+	EXPECT_THAT(yard.requests, ElementsAre("SellItem"));
+	question.OnClickYes();
+	EXPECT_THAT(yard.requests, ElementsAre("SellItem", "SellItem"));
+}
+
 TEST(Bag, AnAmountGoesToTheStackThatWasAskedAbout)
 {
 	BagYard yard;
