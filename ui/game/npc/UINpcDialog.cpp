@@ -8,6 +8,7 @@
 #include "model/audio/SoundEffects.h"
 #include "ui/character/crafting/UICraftItem.h"
 #include "ui/character/quests/UICharacterQuest.h"
+#include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/framework/lists/SubView.h"
 #include "world/npcs/NpcDialog.h"
 #include "world/npcs/PlayerNpc.h"
@@ -95,13 +96,27 @@ void UINpcDialog::SelectMenu(std::uint8_t menuIndex)
 	const double now = App().clock.UnscaledTime();
 	if (!player || player->IsDead() || isAwaitingAnswer || now < nextChoiceTime)
 		return;
+	const auto *dialog = dynamic_cast<NpcDialog *>(Data());
+	if (!dialog || dialog->type != NpcDialogType::Quest || menuIndex != NpcDialog::QUEST_ABANDON_MENU_INDEX)
+		return SendChoice(menuIndex);
+	UISceneGlobal::ShowConfirmDialog(*this, MessageQuestAbandon(),
+									 Localize("UI_QUEST_ABANDON_CONFIRM", dialog->quest->Title()),
+									 [=, this]
+									 {
+										 if (IsVisible() && Data() == dialog)
+											 SendChoice(menuIndex);
+									 });
+}
+
+void UINpcDialog::SendChoice(std::uint8_t menuIndex)
+{
 	// Before sending: a host answers inside the call.
 	isAwaitingAnswer = true;
-	nextChoiceTime = now + DoubleClickTime;
+	nextChoiceTime = App().clock.UnscaledTime() + DoubleClickTime;
 	if (const auto *dialog = dynamic_cast<NpcDialog *>(Data());
 		dialog && dialog->type == NpcDialogType::Quest && menuIndex == NpcDialog::QUEST_COMPLETE_MENU_INDEX)
 		thanks = dialog->questCompletedDialog;
-	player->Npc().RequestSelectNpcDialogMenu(menuIndex);
+	LocalPlayerCharacter()->Npc().RequestSelectNpcDialogMenu(menuIndex);
 }
 
 void UINpcDialog::OnShowing()

@@ -52,7 +52,7 @@ public:
 		onSwitchToDismantleItemDialog, onSwitchToPlayerStorageDialog, onSwitchToGuildStorageDialog;
 
 	// Sends the player's choice. No other is taken until the window is shown anew, which is how the server answers:
-	// a menu index names no dialog, so it would count for the next one.
+	// a menu index names no dialog, so it would count for the next one. To give up a quest takes a Yes as well.
 	void SelectMenu(std::uint8_t menuIndex);
 
 protected:
@@ -68,6 +68,7 @@ private:
 	Actions RenderCraft(const NpcDialog &dialog);
 	void RenderShop(const NpcDialog &dialog);
 	void OnGoldChange(std::int32_t gold);
+	void SendChoice(std::uint8_t menuIndex);
 
 	UISelectionList<UINpcDialogMenu> menus{*this, uiMenuPrefab, uiMenuContainer};
 	UISelectionList<UINpcSellItem> sellItems{*this, uiSellItemPrefab, uiSellItemContainer, uiSellItemDialog};

@@ -166,6 +166,26 @@ TEST_F(NpcWindows, AMenuTakesOneChoiceForEachAnswer)
 	EXPECT_THAT((std::array{hud.uiNpcDialog->IsVisible(), hud.uiNpcDialog2->IsVisible()}), ElementsAre(true, false));
 }
 
+TEST_F(NpcWindows, AQuestIsGivenUpAfterAYes)
+{
+	Talk("Elder");
+	Answer("Turnip Trouble");
+	Answer("Accept");
+	UIMessageDialog &question = *UISceneGlobal::Singleton()->uiMessageDialog;
+	for (const bool isTalkOver : {true, false})
+	{
+		Talk("Elder");
+		Answer("Turnip Trouble");
+		Answer("Give up");
+		EXPECT_EQ(yard.Player().Quests().Count(), 1);
+		if (isTalkOver)
+			Talk("Elder");
+		question.OnClickYes();
+		Sync();
+		EXPECT_EQ(yard.Player().Quests().Count(), isTalkOver ? 1 : 0);
+	}
+}
+
 TEST_F(NpcWindows, TheShopAsksForAnAmountOnlyIfTheItemStacks)
 {
 	Give({}, 2000);
