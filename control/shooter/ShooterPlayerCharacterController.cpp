@@ -334,11 +334,16 @@ ExtraMovementState ShooterPlayerCharacterController::UpdateExtraMovement()
 					{"Crouch", crouchActiveMode, toggleCrouchOn, ExtraMovementState::IsCrouching},
 					{"Crawl", crawlActiveMode, toggleCrawlOn, ExtraMovementState::IsCrawling}};
 	for (const auto &posture : postures)
+		if (posture.activeMode == ExtraMoveActiveMode::Toggle && InputManager::GetButtonDown(posture.button))
+		{
+			const bool isOn = !posture.isOn;
+			toggleSprintOn = toggleCrouchOn = toggleCrawlOn = false; // the latest key decides
+			posture.isOn = isOn;
+		}
+	for (const auto &posture : postures)
 	{
 		if (posture.activeMode == ExtraMoveActiveMode::Hold)
 			posture.isOn = InputManager::GetButton(posture.button);
-		else if (posture.activeMode == ExtraMoveActiveMode::Toggle && InputManager::GetButtonDown(posture.button))
-			posture.isOn = !posture.isOn;
 		if (!posture.isOn)
 			continue;
 		for (const auto &other : postures)

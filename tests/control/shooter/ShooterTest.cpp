@@ -172,6 +172,20 @@ TEST(Shooter, ReloadsAnEmptyMagazineOnlyWithAmmunition)
 	EXPECT_EQ(yard.requests.size(), 2u);
 }
 
+TEST(Shooter, TheLatestKeyDecidesThePosture)
+{
+	ControlYard yard(Range());
+	using enum ExtraMovementState;
+	const std::pair<Key, ExtraMovementState> steps[] = {
+		{Key::C, IsCrouching}, {Key::Z, IsCrawling}, {Key::C, IsCrouching}, {Key::C, None}};
+	for (const auto &[key, posture] : steps)
+	{
+		yard.Press(key);
+		yard.Run(0.2f);
+		EXPECT_EQ(yard.Player().GetExtraMovementState(), posture);
+	}
+}
+
 TEST(Shooter, CrouchesAndReloadsByTouch)
 {
 	ControlYard yard(Range(60.0f, true));
