@@ -88,11 +88,13 @@ bool CharacterAttackComponent::ValidateRequestAttack(bool isLeftHand)
 	const double now = App().clock.UnscaledTime();
 	if (!CanAttack() || !self.action.TryRequest(now))
 		return false;
-	if (ValidateAmmo(GetAttackingData(isLeftHand).weapon.get(), 1))
+	const Shared<CharacterItem> weapon = GetAttackingData(isLeftHand).weapon;
+	if (ValidateAmmo(weapon.get(), 1))
 		return true;
 
 	BaseGameNetworkManager *manager = BaseGameNetworkManager::Singleton();
-	if (manager && self.IsOwnerClient() && now - lastCombatantErrorTime >= CombatantMessageDelay)
+	const bool canReload = LoadableAmmo(self, weapon.get()) > 0; // the controllers do so by themselves
+	if (manager && !canReload && self.IsOwnerClient() && now - lastCombatantErrorTime >= CombatantMessageDelay)
 	{
 		lastCombatantErrorTime = now;
 		manager->ClientReceiveGameMessage(GameMessage::NoAmmo);

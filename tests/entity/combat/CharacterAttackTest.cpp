@@ -89,6 +89,22 @@ TEST(CharacterAttack, EachShotTakesOneRoundAndOnlyItsOwnBonus)
 	}
 }
 
+TEST(CharacterAttack, AnEmptyMagazineIsReportedOnceNothingCanBeLoaded)
+{
+	ShootingRange world;
+	auto &hero = world.AddHero(world.Host());
+	world.Wield(hero, "Rifle");
+	world.Give(hero, "Bullet", 1);
+	for (const bool hasBullet : {true, false})
+	{
+		if (!hasBullet)
+			hero.NonEquipItems().Clear();
+		world.Run(0.2f);
+		EXPECT_FALSE(hero.AttackComponent().RequestAttack(false));
+		EXPECT_EQ(world.TakeMessages(world.Host()).empty(), hasBullet);
+	}
+}
+
 TEST(CharacterAttack, ReloadsAtMostWhatIsMissing)
 {
 	const struct
