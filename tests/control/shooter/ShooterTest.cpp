@@ -222,7 +222,7 @@ TEST(Shooter, TheZoomEndsWithDeathAndWithTheMap)
 	yard.Run(0.2f);
 	EXPECT_FALSE(yard.GetInput().isCursorLocked);
 	yard.Click("Respawn");
-	yard.Run(0.5f);
+	yard.Run(1.0f);
 	ASSERT_TRUE(yard.Player().IsDead()) << "the click was meant for the fight";
 	yard.Click("Respawn");
 	yard.Run(0.5f);
