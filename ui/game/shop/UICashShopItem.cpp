@@ -11,6 +11,18 @@
 namespace Talvaro
 {
 
+namespace
+{
+
+// What gives the bundle its title and picture.
+const BaseGameData *ShownDataOf(const CashShopItem *bundle)
+{
+	const BaseItem *firstItem = bundle && !bundle->receiveItems.empty() ? bundle->receiveItems.front().item : nullptr;
+	return firstItem ? static_cast<const BaseGameData *>(firstItem) : bundle;
+}
+
+}
+
 void UICashShopItem::Describe(ClassInfo<UICashShopItem> &c)
 {
 	UIGameDataEntry::Describe(c);
@@ -24,11 +36,15 @@ void UICashShopItem::Describe(ClassInfo<UICashShopItem> &c)
 
 void UICashShopItem::OnClickBuy()
 {
+	const CashShopItem *bundle = Data();
+	if (!bundle)
+		return;
 	// The answer is for this bundle, whatever the entry shows by then.
 	UISceneGlobal::ShowConfirmDialog(
 		*this, Localize({"UI_CASH_SHOP_CONFIRM", "Double Check"}),
-		Localize({"UI_CASH_SHOP_CONFIRM_DESCRIPTION", "Are you sure to buy this item? Please double check"}),
-		[this, bundle = Data()] { Buy(bundle); });
+		Localize({"UI_CASH_SHOP_CONFIRM_DESCRIPTION", "Are you sure to buy this item? Please double check"},
+				 ShownDataOf(bundle)->Title(), bundle->sellPrice),
+		[=, this] { Buy(bundle); });
 }
 
 void UICashShopItem::OnClickBuy2()
@@ -39,8 +55,7 @@ void UICashShopItem::OnClickBuy2()
 void UICashShopItem::UpdateData()
 {
 	const CashShopItem *bundle = Data();
-	const BaseItem *firstItem = bundle && !bundle->receiveItems.empty() ? bundle->receiveItems.front().item : nullptr;
-	ShowGameData(firstItem ? static_cast<const BaseGameData *>(firstItem) : bundle);
+	ShowGameData(ShownDataOf(bundle));
 	if (bundle)
 		uiTextDescription.Format(formatKeyDescription, bundle->Description());
 	uiTextSellPrice.Format(formatKeySellPrice, bundle ? bundle->sellPrice : 0);

@@ -226,7 +226,7 @@ TEST_F(HomeTest, DeletionTakesTheCharacterThatWasAskedAbout)
 	}
 	EXPECT_TRUE(Saved().empty());
 	List().OnClickStart();
-	EXPECT_EQ(Message(), "Please choose character to start game");
+	EXPECT_EQ(Message(), "Choose a character first");
 }
 
 TEST_F(HomeTest, FiveCharactersAreTheLimit)

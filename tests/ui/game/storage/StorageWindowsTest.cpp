@@ -234,7 +234,7 @@ TEST_F(StorageWindows, TheShopSellsAfterAskingAndReportsRefusals)
 		std::ranges::find(entries, "Purse of Gold", [](auto *entry) { return entry->uiTextTitle.GetText(); });
 	ASSERT_NE(purse, entries.end());
 	(*purse)->OnClickSelect();
-	for (const char *outcome : {"Success, let's check your inventory", "Not enough cash"})
+	for (const char *outcome : {"You will find it in your bag.", "Not enough cash"})
 	{
 		driver.Click("BundleDetails/Buy");
 		UISceneGlobal::Singleton()->uiMessageDialog->OnClickYes();
