@@ -11,7 +11,7 @@
 #include "core/game/GameInstance.h"
 #include "core/items/ItemExtension.h"
 #include "core/items/WeaponType.h"
-#include "core/skills/BaseSkill.h"
+#include "core/skills/SimpleAreaFishingSkill.h"
 #include "core/util/PhysicUtils.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
@@ -29,6 +29,7 @@
 #include "world/buildings/PlayerBuilding.h"
 #include "world/buildings/StorageEntity.h"
 #include "world/buildings/WorkbenchEntity.h"
+#include "world/harvesting/Fishing_Main.h"
 #include "world/harvesting/HarvestableEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 #include "world/player/PlayerItems.h"
@@ -262,8 +263,8 @@ void BasePlayerCharacterController::EnterVehicle(const BaseGameEntity &vehicle)
 {
 	if (!Character().PassengingVehicleEntity())
 		Character().RequestEnterVehicle(vehicle.GetObjectId());
-	else if (uiSceneGameplay)
-		uiSceneGameplay->ShowNotice(Localize("UI_HUD_GET_OFF_FIRST"));
+	else
+		ShowNotice("UI_HUD_GET_OFF_FIRST");
 }
 
 void BasePlayerCharacterController::ActivateBuilding()
@@ -390,6 +391,14 @@ bool BasePlayerCharacterController::SendAttack(bool isLeftHand)
 	if (IsAwaitingAction())
 		return false;
 	WarnOfSeat(&VehicleSeat::canAttack);
+	if (BaseSkill *fishing = FishingSkill())
+	{
+		const auto *line = Character().GetInChildren<Fishing_Main>();
+		if (!line || !line->IsLineOut())
+			return SendSkill({.skill = fishing}, isLeftHand);
+		ShowNotice("UI_HUD_LINE_IS_OUT");
+		return false;
+	}
 	if (!Character().AttackComponent().RequestAttack(isLeftHand))
 		return false;
 	WarnOfTool(isLeftHand);
@@ -405,8 +414,11 @@ bool BasePlayerCharacterController::SendSkill(const UsingSkillData &use, bool is
 	if (use.itemId.empty())
 	{
 		CharacterSkillComponent &skills = Character().SkillComponent();
-		isSent = use.aimPosition ? skills.RequestUseSkill(use.skill->DataId(), isLeftHand, *use.aimPosition)
-								 : skills.RequestUseSkill(use.skill->DataId(), isLeftHand);
+		std::optional<Vector3> aim = use.aimPosition;
+		if (use.skill == FishingSkill() && skills.CanUseSkill() && !AimCast(aim))
+			return false;
+		isSent = aim ? skills.RequestUseSkill(use.skill->DataId(), isLeftHand, *aim)
+					 : skills.RequestUseSkill(use.skill->DataId(), isLeftHand);
 	}
 	else if (const auto index = static_cast<std::int16_t>(IndexOfItem(use.itemId)); index >= 0)
 	{
@@ -417,6 +429,38 @@ bool BasePlayerCharacterController::SendSkill(const UsingSkillData &use, bool is
 	if (isSent)
 		AwaitAction();
 	return isSent;
+}
+
+BaseSkill *BasePlayerCharacterController::FishingSkill() const
+{
+	const IWeaponItem *weapon = Character().GetEquipWeapons()->GetRightHandWeaponItem();
+	for (const auto &[skill, level] : Character().Caches().Skills)
+		if (weapon && dynamic_cast<SimpleAreaFishingSkill *>(skill) &&
+			std::ranges::count(skill->availableWeapons, weapon->GetWeaponType()) > 0)
+			return skill;
+	return nullptr;
+}
+
+bool BasePlayerCharacterController::AimCast(std::optional<Vector3> &aim) const
+{
+	const auto *fishing = Character().GetInChildren<Fishing_Main>();
+	if (!fishing)
+		return true;
+	aim = fishing->FindCast(aim);
+	if (!aim)
+	{
+		ShowNotice("UI_HUD_NO_OPEN_WATER");
+		return false;
+	}
+	const Vector3 offset = *aim - Character().MovementTransform().Position();
+	Character().SetLookRotation(LookRotation({offset.x, 0.0f, offset.z}));
+	return true;
+}
+
+void BasePlayerCharacterController::ShowNotice(TextKey text) const
+{
+	if (uiSceneGameplay)
+		uiSceneGameplay->ShowNotice(Localize(text));
 }
 
 bool BasePlayerCharacterController::IsAwaitingAction() const
@@ -432,8 +476,8 @@ void BasePlayerCharacterController::AwaitAction()
 
 void BasePlayerCharacterController::WarnOfSeat(bool VehicleSeat::*permission) const
 {
-	if (uiSceneGameplay && Character().PassengingVehicleEntity() && !(Character().PassengingVehicleSeat().*permission))
-		uiSceneGameplay->ShowNotice(Localize("UI_HUD_GET_OFF_FIRST"));
+	if (Character().PassengingVehicleEntity() && !(Character().PassengingVehicleSeat().*permission))
+		ShowNotice("UI_HUD_GET_OFF_FIRST");
 }
 
 void BasePlayerCharacterController::WarnOfTool(bool isLeftHand) const

@@ -8,6 +8,7 @@
 
 #include "control/input/WorldPointer.h"
 #include "core/contracts/IPlayerController.h"
+#include "core/language/TextKeys.h"
 #include "core/util/DevExtUtils.h"
 #include "engine/core/async/Routine.h"
 #include "engine/core/object/Event.h"
@@ -140,6 +141,8 @@ protected:
 	// no other.
 	bool SendAttack(bool isLeftHand);
 	bool SendSkill(const UsingSkillData &use, bool isLeftHand);
+	// The skill of the fishing rod in hand, or null. A rod is no weapon: SendAttack casts it.
+	BaseSkill *FishingSkill() const;
 	bool IsAwaitingAction() const;
 	// Reloads an empty magazine if there is ammunition, at most twice a second.
 	void ReloadIfEmpty();
@@ -175,6 +178,8 @@ private:
 	void UseItem(const std::string &id, std::optional<Vector3> aimPosition);
 	int IndexOfItem(const std::string &id) const; // in the inventory, or -1
 	void AwaitAction();
+	bool AimCast(std::optional<Vector3> &aim) const; // turns to the water, or tells that there is none
+	void ShowNotice(TextKey text) const;
 	void OnActionStarted() { awaitActionUntil = 0.0; }
 	// The server doesn't explain these refusals.
 	void WarnOfSeat(bool VehicleSeat::*permission) const;

@@ -256,6 +256,11 @@ void PlayerCharacterController::AttackOrMoveToEntity(DamageableEntity &entity)
 {
 	BasePlayerCharacterEntity &character = Character();
 	const BaseSkill *skill = queueUsingSkill.skill;
+	if (!skill && FishingSkill())
+	{
+		StopFollowing();
+		return RequestAttack();
+	}
 	bool isLeftHand = isLeftHandAttacking;
 	const SceneObject *origin =
 		skill ? &skill->GetApplyTransform(character, isLeftHand) : GetWeaponDamageTransform(character, isLeftHand);
@@ -337,6 +342,8 @@ void PlayerCharacterController::UpdateWASDPendingSkill()
 void PlayerCharacterController::UpdateWASDAttack()
 {
 	destination.reset();
+	if (FishingSkill())
+		return RequestAttack();
 	auto *harvestable = dynamic_cast<HarvestableEntity *>(SelectedEntity());
 	const bool canHarvest = harvestable && !harvestable->IsDead();
 	// A selected tree comes before enemies that let the player be. By touch the button shows the axe in hand, so the

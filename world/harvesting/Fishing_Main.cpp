@@ -44,6 +44,13 @@ std::span<const QueryHit> PickAll(const Camera &camera, Vector2 screenPoint, Fis
 	return std::span(hits).first(static_cast<std::size_t>(count));
 }
 
+bool IsInView(Application &app, Vector3 point)
+{
+	const Camera *camera = Camera::Main(app);
+	const Vector3 view = camera ? camera->WorldToViewport(point) : -Up;
+	return view.z > 0.0f && view.x > 0.0f && view.x < 1.0f && view.y > 0.0f && view.y < 1.0f;
+}
+
 SceneObject *FindActive(SceneObject &object, std::string_view name)
 {
 	if (!object.IsActiveSelf())
@@ -133,7 +140,7 @@ void Fishing_Main::OnDisable()
 
 void Fishing_Main::FishingStart()
 {
-	const std::optional<Vector3> water = FindWater();
+	const std::optional<Vector3> water = FindWater(position);
 	if (!water)
 		return;
 	FishingInit();
@@ -243,14 +250,47 @@ int Fishing_Main::FishKindCount() const
 	return std::min(static_cast<int>(fishes.size()), MaxFishKinds);
 }
 
-std::optional<Vector3> Fishing_Main::FindWater() const
+bool Fishing_Main::IsLineOut() const
+{
+	return line;
+}
+
+std::optional<Vector3> Fishing_Main::FindCast(std::optional<Vector3> aimed) const
+{
+	const auto tryPoint = [this](Vector3 point)
+	{
+		const std::optional<Vector3> water = FindWater(point);
+		const float distance = water ? Distance(Self().Position(), *water) : 0.0f;
+		const bool isInRange =
+			distance >= static_cast<float>(minFishingDistance) && distance <= static_cast<float>(maxFishingDistance);
+		return water && isInRange ? water : std::nullopt;
+	};
+	if (aimed)
+		return tryPoint(*aimed);
+
+	constexpr float maxRise = 100.0f; // metres, as for the aim of the skill
+	const auto reach = static_cast<float>(minFishingDistance);
+	for (const float turn :
+		 {0.0f, 30.0f, -30.0f, 60.0f, -60.0f, 90.0f, -90.0f, 120.0f, -120.0f, 150.0f, -150.0f, 180.0f})
+		for (const float distance : {reach + 5.0f, reach + 3.0f, reach + 1.0f})
+		{
+			const Vector3 ahead = FromEuler({0.0f, turn, 0.0f}) * Self().Forward() * distance;
+			const auto surface = App().Get<PhysicsWorld>().Raycast(Self().Position() + ahead + Up * maxRise, -Up,
+																   maxRise * 2.0f, MaskOf(Layers::Water));
+			if (const auto water = surface && IsInView(App(), surface->point) ? tryPoint(surface->point) : std::nullopt)
+				return water;
+		}
+	return std::nullopt;
+}
+
+std::optional<Vector3> Fishing_Main::FindWater(Vector3 aimed) const
 {
 	const Camera *camera = Camera::Main(App());
 	if (!camera)
 		return std::nullopt;
 	const BasePlayerCharacterEntity *fisher = Fisher();
 	FishingHits hits;
-	for (const QueryHit &hit : PickAll(*camera, Vector2(camera->WorldToScreen(position)), hits))
+	for (const QueryHit &hit : PickAll(*camera, Vector2(camera->WorldToScreen(aimed)), hits))
 	{
 		if (const auto *water = hit.Object()->Get<Fishing_Water>())
 			return water->canBeFished ? std::optional(hit.point) : std::nullopt;

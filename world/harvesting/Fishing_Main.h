@@ -50,6 +50,9 @@ public:
 	SceneObject *Hook() const { return setHook; }
 	// While a fish is in the air, clicks belong to the minigame.
 	bool IsFishOn() const { return fishOn; }
+	bool IsLineOut() const;
+	// Where a cast at the point would reach water; by default the nearest place to straight ahead. It must be in view.
+	std::optional<Vector3> FindCast(std::optional<Vector3> aimed) const;
 
 	// --- Server.
 	void OnBaitSpent();
@@ -73,7 +76,7 @@ private:
 
 	BasePlayerCharacterEntity *Fisher() const;
 	int FishKindCount() const;
-	std::optional<Vector3> FindWater() const;
+	std::optional<Vector3> FindWater(Vector3 aimed) const;
 	bool WasHookClicked() const;
 	void AttachLine();
 	void UpdateLine();

@@ -48,7 +48,8 @@ protected:
 	}
 	int Drops() { return static_cast<int>(yard.guest->scenes.All<ItemDropEntity>().size()); }
 
-	ControlYard yard{{.things = R"("Pond": {"layer": 4, "Fishing_Water": {},
+	ControlYard yard{{.things = R"("Dummy": {"from": "TrainingDummy", "position": [-3, 0, 1]},
+		"Pond": {"layer": 4, "Fishing_Water": {},
 		"BoxCollider": {"center": [0, 0, 11], "size": [4, 0.02, 20], "isTrigger": true}})"}};
 };
 
@@ -95,6 +96,26 @@ TEST_F(Fishing, AnAttemptNeedsWaterInRangeAndEndsByItself)
 	yard.Press(Key::S, 1.0f);
 	EXPECT_FALSE(Rod().Bobber()) << "the fisher has walked away";
 	EXPECT_EQ(Drops(), 0);
+}
+
+TEST_F(Fishing, AnAttackWithTheRodCastsItAndSparesTheBait)
+{
+	const auto worms = [&]
+	{ return CountNonEquipItems(yard.Player(), yard.guest->content.Find<BaseItem>("Worm")->DataId()); };
+	SceneObject &pond = yard.guest.Find<Fishing_Water>()->Self();
+	pond.SetPosition({0.0f, 0.0f, 500.0f});
+	yard.Press(Key::Q, 0.5f);
+	yard.Run(1.0f);
+	EXPECT_TRUE(yard.requests.empty()) << yard.requests.front();
+
+	pond.SetPosition(Zero);
+	yard.Press(Key::Q, 0.2f);
+	yard.Run(1.0f);
+	EXPECT_TRUE(Rod().IsLineOut());
+	yard.Press(Key::Q, 0.2f);
+	yard.Run(0.5f);
+	EXPECT_EQ(yard.requests, std::vector<std::string>{"UseSkillWithAimPosition"}) << "the dummy beside is spared";
+	EXPECT_EQ(worms(), 2);
 }
 
 TEST_F(Fishing, TheAimLiesOnTheSurface)
