@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/game/GameInstance.h"
+#include "core/maps/BaseMapInfo.h"
 #include "core/util/GenericUtils.h"
 #include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
@@ -216,7 +217,6 @@ template <class Visitor> void UISceneGameplay::VisitCharacterEvents(BasePlayerCh
 
 void UISceneGameplay::OnControllerSetup(BasePlayerCharacterEntity &character)
 {
-	SetActive(respawnHereObject, character.IsServer());
 	VisitCharacterEvents(character,
 						 [this](auto &event, auto reaction)
 						 {
@@ -250,6 +250,10 @@ bool UISceneGameplay::MigrateNewUIs()
 void UISceneGameplay::OnCharacterDead()
 {
 	deathTime = App().clock.UnscaledTime();
+	// From below the kill plane the session takes everybody to their respawn point.
+	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	const BaseMapInfo *map = BaseGameNetworkManager::CurrentMapInfo();
+	SetActive(respawnHereObject, player && player->IsServer() && !(map && player->Position().y <= map->DeadY()));
 	onCharacterDead();
 }
 

@@ -201,6 +201,9 @@ private:
 	template <class Visitor> void VisitCharacterEvents(BasePlayerCharacterEntity &character, Visitor visit);
 	void UpdateItemDialogs();
 	void HideCoveredWindows();
+	// A talk and the window of a building replace each other.
+	void HideConversation();
+	void HideBuildingWindows();
 	void HandleToggleKeys();
 	bool CloseTopWindow();
 	void RequestRespawn(bool isHere);

@@ -121,34 +121,47 @@ void UISceneGameplay::ShowNpcDialog(std::int32_t dataId)
 {
 	// The server holds one conversation, and answers choices from either window here.
 	HideIfVisible(uiNpcDialog2);
-	if (BaseNpcDialog *dialog = GameInstance::NpcDialogs().Find(dataId))
-		ShowWithData(uiNpcDialog, dialog);
-	else
-		HideIfVisible(uiNpcDialog);
+	BaseNpcDialog *dialog = GameInstance::NpcDialogs().Find(dataId);
+	if (!dialog)
+		return HideIfVisible(uiNpcDialog);
+	HideBuildingWindows();
+	ShowWithData(uiNpcDialog, dialog);
 }
 
 void UISceneGameplay::ShowNpcDialog2(std::int32_t dataId)
 {
 	BaseNpcDialog *dialog = GameInstance::NpcDialogs().Find(dataId);
 	HideIfVisible(dialog ? uiNpcDialog : uiNpcDialog2);
-	if (dialog)
-		ShowWithData(uiNpcDialog2, dialog);
+	if (!dialog)
+		return;
+	HideBuildingWindows();
+	ShowWithData(uiNpcDialog2, dialog);
 }
 
 void UISceneGameplay::HideNpcDialog()
 {
-	HideIfVisible(uiNpcDialog);
-	HideIfVisible(uiNpcDialog2);
+	HideConversation();
+	HideBuildingWindows();
 	HideIfVisible(uiPlayerStorageItems);
 	HideIfVisible(uiGuildStorageItems);
-	HideIfVisible(uiBuildingStorageItems);
-	HideIfVisible(uiBuildingCraftItems);
-	HideIfVisible(uiBuildingCampfireItems);
 	const GameInstance &game = *GameInstance::Singleton();
 	if (!game.canRefineItemByPlayer)
 		HideIfVisible(uiRefineItem);
 	if (!game.canDismantleItemByPlayer)
 		HideIfVisible(uiDismantleItem);
+}
+
+void UISceneGameplay::HideConversation()
+{
+	HideIfVisible(uiNpcDialog);
+	HideIfVisible(uiNpcDialog2);
+}
+
+void UISceneGameplay::HideBuildingWindows()
+{
+	HideIfVisible(uiBuildingStorageItems);
+	HideIfVisible(uiBuildingCraftItems);
+	HideIfVisible(uiBuildingCampfireItems);
 }
 
 void UISceneGameplay::OnShowNpcRefineItem()
@@ -232,6 +245,7 @@ void UISceneGameplay::HideCurrentBuildingDialog()
 
 void UISceneGameplay::ShowWorkbenchDialog(WorkbenchEntity *workbench)
 {
+	HideConversation();
 	if (uiBuildingCraftItems)
 		uiBuildingCraftItems->Show(CrafterType::Workbench, workbench);
 }
@@ -250,8 +264,11 @@ void UISceneGameplay::OnShowStorage(StorageType storageType, ObjectId objectId, 
 	auto *building = storageType == StorageType::Building ? player->Manager()->Find<StorageEntity>(objectId) : nullptr;
 	UIStorageItems *window = nullptr;
 	if (building)
+	{
+		HideConversation();
 		window =
 			dynamic_cast<CampFireEntity *>(building) ? uiBuildingCampfireItems.Get() : uiBuildingStorageItems.Get();
+	}
 	else if (storageType == StorageType::Guild)
 		window = uiGuildStorageItems;
 	else if (storageType == StorageType::Player)

@@ -154,6 +154,11 @@ TEST(Hud, OnlyAHostPaysForRespawningAndOnlyOnce)
 		EXPECT_EQ(peer.Player()->UserCash(), c.cashAfter);
 		EXPECT_EQ(player.Position().x > 20.0f, !c.returns || (c.isHost && c.isHere));
 	}
+
+	host.Do([&] { host.Player()->Teleport({0, -200, 0}); });
+	session.Run(1.0f, 0.05f);
+	ASSERT_TRUE(host->scenes.Find("Death"));
+	EXPECT_FALSE(host->scenes.Find("RespawnHere")) << "nobody gets up below the kill plane";
 }
 
 TEST(Hud, TheLootWindowServesItsBagAndClosesWithIt)
