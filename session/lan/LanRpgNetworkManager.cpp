@@ -28,6 +28,8 @@
 #include "world/buildings/BuildingEntity.h"
 #include "world/dealing/PlayerDealing.h"
 #include "world/player/BasePlayerCharacterEntity.h"
+#include "world/survival/PlayerSurvival.h"
+#include "world/survival/SunEntity.h"
 
 namespace Talvaro
 {
@@ -227,6 +229,14 @@ void LanRpgNetworkManager::OnStopServer()
 		discovery->StopServer();
 	}
 	BaseGameNetworkManager::OnStopServer();
+}
+
+void LanRpgNetworkManager::OnServerOnlineSceneLoaded()
+{
+	// The scene is in view for a second before its players. A change of map keeps the time.
+	if (SunEntity *sun = selectedCharacter && !teleportPosition ? SunEntity::Find(App()) : nullptr)
+		PlayerSurvival::SetTimeOfDay(*sun, *selectedCharacter);
+	BaseGameNetworkManager::OnServerOnlineSceneLoaded();
 }
 
 void LanRpgNetworkManager::Clean()

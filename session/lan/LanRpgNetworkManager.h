@@ -83,6 +83,7 @@ protected:
 	void OnStartServer() override;
 	void OnStopping() override;
 	void OnStopServer() override;
+	void OnServerOnlineSceneLoaded() override;
 	void OnPeerConnected(ConnectionId connection) override;
 	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override;
 	void OnClientDisconnected(const DisconnectInfo &info) override;

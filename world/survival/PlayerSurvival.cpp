@@ -23,6 +23,18 @@
 namespace Talvaro
 {
 
+namespace
+{
+
+float AgeOf(const ICharacterData &character)
+{
+	static const int ageId = GenericUtils::GenerateHashId("Age");
+	Attribute *age = GameInstance::Attributes().Find(ageId);
+	return age ? CharacterDataCacheManager::GetCaches(character).Attributes.Get(age) : 0.0f;
+}
+
+}
+
 void PlayerSurvival::Describe(ClassInfo<PlayerSurvival> &c)
 {
 	c.Base<Component>();
@@ -30,9 +42,7 @@ void PlayerSurvival::Describe(ClassInfo<PlayerSurvival> &c)
 
 float PlayerSurvival::Age() const
 {
-	static const int ageId = GenericUtils::GenerateHashId("Age");
-	Attribute *age = GameInstance::Attributes().Find(ageId);
-	return age ? Player().Caches().Attributes.Get(age) : 0.0f;
+	return AgeOf(Player());
 }
 
 double PlayerSurvival::Days()
@@ -64,14 +74,18 @@ void PlayerSurvival::Update()
 // --- Server
 
 // The last two digits of the age are the time of day.
+void PlayerSurvival::SetTimeOfDay(SunEntity &sun, const ICharacterData &character)
+{
+	const int steps = std::max(TruncateToInt(AgeOf(character)), 0) % (2 * AgeStepsPerHalfDay);
+	const float halves = static_cast<float>(steps) / AgeStepsPerHalfDay;
+	sun.RestoreClock(halves <= 1.0f ? halves * sun.DayTimeSec : sun.DayTimeSec + (halves - 1.0f) * sun.NightTimeSec());
+}
+
 void PlayerSurvival::StartAgeing(SunEntity &sun)
 {
-	const int steps = std::max(TruncateToInt(Age()), 0) % (2 * AgeStepsPerHalfDay);
-	const float halves = static_cast<float>(steps) / AgeStepsPerHalfDay;
 	const auto hasStarted = [](const PlayerSurvival *player) { return player->sunTime.has_value(); };
 	if (std::ranges::none_of(App().scenes.All<PlayerSurvival>(), hasStarted))
-		sun.RestoreClock(halves <= 1.0f ? halves * sun.DayTimeSec
-										: sun.DayTimeSec + (halves - 1.0f) * sun.NightTimeSec());
+		SetTimeOfDay(sun, Player());
 	sunTime = sun.HalvesSinceSunrise();
 
 	// Marks the current wave as done, unless the player enters during its night or before the first wave.

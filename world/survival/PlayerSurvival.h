@@ -22,6 +22,9 @@ public:
 
 	static constexpr int AgeStepsPerHalfDay = 50;
 
+	// Server: sets the clock to the time of day of a character's age.
+	static void SetTimeOfDay(SunEntity &sun, const ICharacterData &character);
+
 	// Owning client: the map items have been checked. Cleared by a respawn and by a warp.
 	bool isitemChecked = false;
 

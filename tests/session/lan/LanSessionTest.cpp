@@ -10,6 +10,7 @@
 #include "tests/support/RecordingTransport.h"
 #include "tests/support/SmallGame.h"
 #include "tests/support/TestSession.h"
+#include "world/survival/SunEntity.h"
 
 using namespace Talvaro;
 using testing::ElementsAre;
@@ -110,6 +111,20 @@ TEST(LanSession, ACharacterResumesWhereItQuit)
 	EXPECT_EQ(player->scenes.ActiveName(), "IslandScene");
 	EXPECT_LT(Distance(player.Player()->Position(), position), 0.05f);
 	EXPECT_EQ(player.Player()->Gold(), 777);
+}
+
+// A map is in view for a second before its first player.
+TEST(LanSession, ASavedGameOpensAtItsOwnTimeOfDay)
+{
+	TestSession session(
+		{.files = {{"scenes/FieldScene.json", R"({"children": {"Sun": "DayAndNight"}})"}}, .startsHost = false});
+	Peer &player = session.Add("Ada");
+	player.Do([&] { player.Character().Attributes().Add(CharacterAttribute::Create(IdOf("Age"), 375)); });
+	player.Start(GameStartType::SinglePlayer);
+	ASSERT_TRUE(session.RunUntil([&] { return SunEntity::Find(player.App()) != nullptr; }));
+	session.Run(0.01f);
+	EXPECT_FALSE(player.Player());
+	EXPECT_NEAR(SunEntity::Find(player.App())->HalvesSinceSunrise(), 1.5f, 0.01f);
 }
 
 TEST(LanSession, ACharacterOfAnOlderGameLosesNothing)
