@@ -108,14 +108,15 @@ void FollowCamera::OnLateUpdate()
 		position = SpringByRay(targetPosition, backward, walls);
 	else
 	{
+		// In at once, out gently.
+		const float kept = wallHitRecoverySpeed > 0.0f ? std::exp(-wallHitRecoverySpeed * DeltaTime()) : 0.0f;
 		targetPosition = SweepTo(pivot, targetPosition, walls, wallHitQueryTriggerInteraction);
+		StepAside(rotation * Right, backward, walls, kept);
 		Vector3 clear = targetPosition + backward * zoomDistance;
 		clear = SweepTo(targetPosition, clear, walls, wallHitQueryTriggerInteraction);
 		if (waterLayerMask != 0)
 			clear = SweepTo(targetPosition, clear, waterLayerMask, Triggers::Report);
 		const float required = zoomDistance - Distance(targetPosition, clear);
-		// In at once, out gently.
-		const float kept = wallHitRecoverySpeed > 0.0f ? std::exp(-wallHitRecoverySpeed * DeltaTime()) : 0.0f;
 		springCompression =
 			std::clamp(required + (springCompression - required) * kept, required, std::max(required, zoomDistance));
 		position = targetPosition + backward * (zoomDistance - springCompression);
@@ -159,6 +160,31 @@ Vector3 FollowCamera::SweepTo(Vector3 from, Vector3 to, LayerMask mask, Triggers
 	// Stopping short leaves room for the next sweep to start outside the wall.
 	const float reach = wall ? wall->distance - wallHitRadius : swept ? clear - 0.01f : length;
 	return MoveTowards(from, to, std::max(reach, 0.0f));
+}
+
+// Moves the point that it looks at to where the camera can see past a wall, if that is worth it.
+void FollowCamera::StepAside(Vector3 right, Vector3 backward, LayerMask mask, float kept)
+{
+	constexpr float length = 0.6f, leastGain = 1.0f, tooNear = 2.0f;
+	const auto stepTo = [&](float side)
+	{ return SweepTo(targetPosition, targetPosition + right * side, mask, wallHitQueryTriggerInteraction); };
+	const auto reachFrom = [&](float side)
+	{
+		const Vector3 from = stepTo(side);
+		return Distance(from, SweepTo(from, from + backward * zoomDistance, mask, wallHitQueryTriggerInteraction));
+	};
+	float wanted = 0.0f;
+	if (const float needed = reachFrom(0.0f) + leastGain; needed < zoomDistance)
+	{
+		const float usual = sidestep < 0.0f ? -length : length, usualReach = reachFrom(usual);
+		const float otherReach = reachFrom(-usual);
+		if (std::max(usualReach, otherReach) > needed)
+			wanted = usualReach < otherReach ? -usual : usual;
+	}
+	sidestep = Lerp(wanted, sidestep, kept);
+	if (wanted != 0.0f && reachFrom(sidestep) < tooNear)
+		sidestep = wanted;
+	targetPosition = stepTo(sidestep);
 }
 
 void FollowCamera::FadeObstacles(bool isUnderRoof)

@@ -98,6 +98,17 @@ TEST_F(FollowCameraTest, KeepsInFrontOfWallsButNotOfTrunks)
 	EXPECT_LT(Distance(rig->Position(), {0.0f, 1.7f, -3.0f}), 0.001f);
 }
 
+TEST_F(FollowCameraTest, LooksPastACornerRatherThanFromTheTargetsHead)
+{
+	SceneObject &corner = Add("TestWall", {-4.1f, 0.0f, -1.0f}, 0);
+	peer.Frame();
+	EXPECT_NEAR(rig->Position().z, -6.0f, 0.01f);
+	EXPECT_NEAR(rig->Position().x, 0.6f, 0.01f);
+	corner.SetActive(false);
+	peer.Run(2.0);
+	EXPECT_NEAR(rig->Position().x, 0.0f, 0.01f);
+}
+
 TEST_F(FollowCameraTest, StaysAboveTheWaterUnlessThePlayerDives)
 {
 	Add("TestLake", Zero, 4);
