@@ -97,8 +97,10 @@ void main()
 	float dist = length(ray);
 #ifdef FADING
 	sight = vec4(1, 0, 0, 0);
-#ifdef SKINNED // at arm's length; a first-person view, whose subject is at 0, keeps its arms
-	nearFade = (min(subject.x * 3.0, 1.15) - dist) / 0.5;
+#ifdef SKINNED // well before the followed figure; a first-person view, whose subject is at 0, keeps its arms
+	// The followed figure fades as a whole, or its face would show through the back of its head.
+	float depth = distance(worldPos.xz, subject.yw) < 0.5 ? max(subject.x, 0.4) : dist;
+	nearFade = (clamp(subject.x * 0.45, min(subject.x * 3.0, 1.15), 2.7) - depth) / 0.5;
 #elif defined(OUTLINE) // of the whole tree: where its crown dissolves, the far side would show through
 	nearFade = uv0.x > 0.0 ? min(subject.x, 6.0) + 0.8 - distance(world[3].xz, eye.xz) : -0.1;
 #else
