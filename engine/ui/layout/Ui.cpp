@@ -418,10 +418,10 @@ void Ui::ClosePopup()
 
 void Ui::UpdateTooltip()
 {
-	SceneObject *over = pointers.IsTouch() || app.Get<Input>().isCursorLocked ? nullptr : pointers.Hovered();
+	const Input &input = app.Get<Input>();
+	SceneObject *over = pointers.IsTouch() || input.isCursorLocked ? nullptr : pointers.Hovered();
 	std::string text;
 	SceneObject *source = nullptr;
-	const bool isBusy = ActivePopup() || pointers.IsAnyDown();
 	// The tooltip shows the full text of a truncated label, or else the nearest Tooltip component's.
 	const auto findTruncated = [&](const auto &self, const LayoutRect &rect) -> const Text *
 	{
@@ -433,19 +433,25 @@ void Ui::UpdateTooltip()
 		const Text *own = rect.Find<Text>();
 		return own && own->IsTruncated() && own->IsRunning() ? own : nullptr;
 	};
-	if (over && !isBusy)
+	if (over)
 		if (const auto *rect = over->Get<LayoutRect>(); rect && over->IsActive())
 			if (const Text *found = findTruncated(findTruncated, *rect))
 			{
 				source = &found->Self();
 				text = found->GetText();
 			}
-	for (SceneObject *above = isBusy || source ? nullptr : over; above && !source; above = above->Parent())
+	for (SceneObject *above = source ? nullptr : over; above && !source; above = above->Parent())
 		if (const auto *tooltip = above->Get<Tooltip>(); tooltip && tooltip->IsRunning() && !tooltip->text.empty())
 		{
 			source = above;
 			text = tooltip->text;
 		}
+	// Whoever acts has read it: it stays away until the pointer has been elsewhere.
+	const bool isBusy = ActivePopup() || pointers.IsAnyDown() || input.WasPressed(Key::MouseLeft);
+	if (isBusy || source != dismissedTooltipSource)
+		dismissedTooltipSource = isBusy ? source : nullptr;
+	if (isBusy || dismissedTooltipSource)
+		source = nullptr;
 	if (tooltipSource != source || (!source && isTooltipShown))
 	{
 		tooltipSource = source;

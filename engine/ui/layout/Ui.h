@@ -169,7 +169,7 @@ private:
 	Ref<Widget> popupOwner;
 	bool isPopupPainted = false;
 
-	Ref<SceneObject> tooltipSource;
+	Ref<SceneObject> tooltipSource, dismissedTooltipSource;
 	double tooltipHoverStart = 0.0;
 	std::string tooltipText;
 	bool isTooltipShown = false;

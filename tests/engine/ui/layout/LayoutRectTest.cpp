@@ -7,6 +7,7 @@
 #include "engine/ui/layout/Layouts.h"
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/text/Text.h"
+#include "tests/support/InputDriver.h"
 #include "tests/support/TestPeer.h"
 
 using namespace Talvaro;
@@ -14,8 +15,8 @@ using namespace Talvaro;
 namespace
 {
 
-// Keeps only the opacity of the nameplates, which lie below all else.
-class NameplatePainter : public Painter
+// Keeps only the opacity of the nameplates, which lie below all else, and whether there is a tooltip.
+class LayerPainter : public Painter
 {
 public:
 	void DrawBox(const UiRect &, const BoxStyle &) override {}
@@ -23,14 +24,17 @@ public:
 	void DrawPicture(const Picture &, const UiRect &, Color, const UiRect &, float) override {}
 	void DrawTextLine(std::span<const PositionedGlyph>, float, float, Font, float, float) override {}
 	bool CommitLayer(int) override { return true; }
-	void ShowLayer(int, int order, float, float, float layerOpacity) override
+	void ShowLayer(int layer, int order, float, float, float layerOpacity) override
 	{
+		hasTooltip |= layer == tooltipLayer;
 		if (order < 0)
 			opacity = layerOpacity;
 	}
-	void DropLayer(int) override {}
+	void DropLayer(int layer) override { hasTooltip &= layer != tooltipLayer; }
 
+	static constexpr int tooltipLayer = 2;
 	float opacity = -1.0f;
+	bool hasTooltip = false;
 };
 
 }
@@ -44,13 +48,38 @@ TEST(Ui, NameplatesDontShineThroughPanels)
 		"Hud": {"Canvas": {}, "children": {
 			"Panel": {"Image": {"box": "Plate"}, "LayoutRect": {"anchor": "TopLeft", "size": [200, 200]}}}}}})"}});
 	peer->scenes.LoadNow("Test");
-	NameplatePainter painter;
+	LayerPainter painter;
 	peer->Get<Ui>().SetPainter(&painter);
 	peer.Frames(2);
 	EXPECT_EQ(painter.opacity, 1.0f);
 	peer->scenes.Find("Panel")->Get<LayoutRect>()->SetOffset({540.0f, 260.0f}); // over the middle of the screen
 	peer.Frames(2);
 	EXPECT_EQ(painter.opacity, 0.0f);
+	peer->Get<Ui>().SetPainter(nullptr);
+}
+
+TEST(Ui, ATooltipEndsWithAClickUntilThePointerReturns)
+{
+	RegisterAllClasses();
+	TestPeer peer({{"scenes/Test.json", R"({"children": {"Hud": {"Canvas": {}, "children": {
+		"Row": {"Image": {}, "Tooltip": "Strength", "LayoutRect": {"anchor": "TopLeft", "size": [200, 200]}, "children": {
+			"Raise": {"Button": {}, "LayoutRect": [50, 50]}}}}}}})"}});
+	peer->scenes.LoadNow("Test");
+	LayerPainter painter;
+	peer->Get<Ui>().SetPainter(&painter);
+	InputDriver driver(peer);
+	const auto hasTooltip = [&]
+	{
+		peer.Frames(60);
+		return painter.hasTooltip;
+	};
+	driver.PointAt("Raise");
+	EXPECT_TRUE(hasTooltip());
+	driver.Click("Raise");
+	EXPECT_FALSE(hasTooltip());
+	driver.MoveTo({500.0f, 500.0f});
+	driver.PointAt("Raise");
+	EXPECT_TRUE(hasTooltip());
 	peer->Get<Ui>().SetPainter(nullptr);
 }
 
