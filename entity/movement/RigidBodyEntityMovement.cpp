@@ -1,5 +1,4 @@
 #include "entity/movement/RigidBodyEntityMovement.h"
-#include "engine/visual/animation/Animator.h"
 
 #include <algorithm>
 #include <cmath>
@@ -16,6 +15,7 @@
 #include "engine/physics/dynamics3d/PhysicsWorld.h"
 #include "engine/physics/dynamics3d/RigidBody.h"
 #include "engine/physics/navigation/Navigation.h"
+#include "engine/visual/animation/Animator.h"
 #include "entity/movement/IMoveableModel.h"
 #include "entity/vehicles/VehicleEntity.h"
 
@@ -141,8 +141,8 @@ void RigidBodyEntityMovement::NetFuncKeyMovement(PackedDirection direction, Move
 
 void RigidBodyEntityMovement::ApplyInput(Vector3 direction, MovementState movementState)
 {
-	tempInputDirection = direction;
-	tempMovementState = movementState;
+	inputDirection = direction;
+	currentMovementState = movementState;
 	if (direction != Zero)
 		navPaths.clear();
 	if (!isJumping)
@@ -164,7 +164,7 @@ void RigidBodyEntityMovement::NetFuncPointClickMovement(Vector3 position)
 {
 	if (!CacheEntity().CanMove() || !IsFinite(position))
 		return;
-	tempMovementState = MovementState::Forward;
+	currentMovementState = MovementState::Forward;
 	SetDestination(position);
 }
 
@@ -234,65 +234,72 @@ void RigidBodyEntityMovement::EntityFixedUpdate()
 		return CacheEntity().SetUpdatePhases(*this, LateUpdatePhase);
 	}
 	body->SetGravity(!useRootMotionForFall && !isUnderWater);
-
-	BaseGameEntity &entity = CacheEntity();
-	// Nobody pushes a parked vehicle away.
-	constexpr float parkedSpeed = 0.05f;
 	if (vehicle)
-		body->SetFrozen(!vehicle->HasDriver() && isGrounded && Length(body->Velocity()) < parkedSpeed
-							? Freeze::Everything
-							: Freeze::Rotation);
-	Vector3 direction = Zero;
-	tempTargetDistance = -1.0f;
-	if (HasNavPaths())
-	{
-		const Vector3 toWaypoint = Horizontal(navPaths.front()) - Horizontal(Position());
-		direction = Normalized(toWaypoint);
-		tempTargetDistance = Length(toWaypoint);
-		if (tempTargetDistance < StoppingDistance())
-		{
-			navPaths.pop_front();
-			if (navPaths.empty())
-				StopMove();
-		}
-		else
-			SetYaw(Yaw(LookRotation(direction)));
-	}
+		HoldParkedVehicle();
 
-	const float deltaTime = DeltaTime();
+	Vector3 direction = FollowPath();
 	StayWithinBounds();
 	CheckWater();
 	CheckGround();
-	if (tempInputDirection != Zero)
-		direction = tempInputDirection;
-	if (!entity.CanMove())
+	if (inputDirection != Zero)
+		direction = inputDirection;
+	if (!CacheEntity().CanMove())
 	{
 		direction = Zero;
 		isJumping = false;
 	}
-	if (gravityRate < 1.0f)
-		isGrounded = true;
-	EscapeCrowd(direction, deltaTime);
+	EscapeCrowd(direction);
 	if (body->IgnoredLayers() != 0)
 		direction = SlideAlongVehicles(direction);
-	Move(direction, deltaTime);
+	Move(direction);
+	UpdateMovementState();
+}
 
+// Nobody pushes a parked vehicle away.
+void RigidBodyEntityMovement::HoldParkedVehicle()
+{
+	constexpr float parkedSpeed = 0.05f;
+	const bool isParked = !vehicle->HasDriver() && isGrounded && Length(body->Velocity()) < parkedSpeed;
+	body->SetFrozen(isParked ? Freeze::Everything : Freeze::Rotation);
+}
+
+Vector3 RigidBodyEntityMovement::FollowPath()
+{
+	waypointDistance.reset();
+	if (!HasNavPaths())
+		return Zero;
+	const Vector3 toWaypoint = Horizontal(navPaths.front() - Position());
+	const Vector3 direction = Normalized(toWaypoint);
+	waypointDistance = Length(toWaypoint);
+	if (*waypointDistance >= StoppingDistance())
+		SetYaw(Yaw(LookRotation(direction)));
+	else
+	{
+		navPaths.pop_front();
+		if (navPaths.empty())
+			StopMove();
+	}
+	return direction;
+}
+
+void RigidBodyEntityMovement::UpdateMovementState()
+{
 	// Idle key input, which may arrive at any time, must not end the walk animation on a path.
 	if (HasNavPaths())
-		tempMovementState |= MovementState::Forward;
-	MovementState state = body->Velocity() != Zero ? tempMovementState : MovementState::None;
-	state = Without(state, MovementState::IsUnderWater | MovementState::IsGrounded);
+		currentMovementState |= MovementState::Forward;
+	if (body->Velocity() == Zero)
+		currentMovementState = MovementState::None;
+	currentMovementState = Without(currentMovementState, MovementState::IsUnderWater | MovementState::IsGrounded);
 	if (isUnderWater)
-		state |= MovementState::IsUnderWater;
+		currentMovementState |= MovementState::IsUnderWater;
 	if (isGrounded)
-		state |= MovementState::IsGrounded;
-	tempMovementState = state;
-	entity.SetMovement(state);
+		currentMovementState |= MovementState::IsGrounded;
+	CacheEntity().SetMovement(currentMovementState);
 }
 
 // Monsters that surround a player would hold them for good. An entity that gets nowhere beside another one passes
 // through all of them until it is free.
-void RigidBodyEntityMovement::EscapeCrowd(Vector3 direction, float deltaTime)
+void RigidBodyEntityMovement::EscapeCrowd(Vector3 direction)
 {
 	constexpr float checkInterval = 0.5f, freeFraction = 0.25f; // of the distance at full speed
 	const GameInstance *instance = CacheEntity().CurrentGameInstance();
@@ -304,7 +311,7 @@ void RigidBodyEntityMovement::EscapeCrowd(Vector3 direction, float deltaTime)
 	}
 	if (sinceCrowdCheck == 0.0f)
 		crowdCheckPosition = Position();
-	sinceCrowdCheck += deltaTime;
+	sinceCrowdCheck += DeltaTime();
 	if (sinceCrowdCheck < checkInterval)
 		return;
 	const float freeDistance = CacheEntity().GetMoveSpeed() * sinceCrowdCheck * freeFraction;
@@ -419,6 +426,7 @@ void RigidBodyEntityMovement::CheckGround()
 	isAtCliff |= isBoat && isGrounded && (waterColliders.empty() || currentWaterThreshold < strandedFraction);
 	if (!previouslyGrounded && isGrounded)
 		applyingJump = false;
+	isGrounded |= gravityRate < 1.0f;
 }
 
 bool RigidBodyEntityMovement::IsTooSteep(Vector3 normal) const
@@ -479,58 +487,29 @@ Vector3 RigidBodyEntityMovement::SlideAlongWalls(Vector3 direction) const
 	return direction;
 }
 
-void RigidBodyEntityMovement::Move(Vector3 direction, float deltaTime)
+void RigidBodyEntityMovement::Move(Vector3 direction)
 {
-	BaseGameEntity &entity = CacheEntity();
-	if (isUnderWater)
-	{
-		if (autoSwimToSurface)
-			direction.y = currentWaterThreshold > underWaterThreshold ? 1.0f : 0.0f;
-		else if (currentWaterThreshold <= underWaterThreshold)
-			direction.y = std::min(direction.y, 0.0f); // stays at the surface
-	}
+	if (isUnderWater && autoSwimToSurface)
+		direction.y = IsBelowSurface() ? 1.0f : 0.0f;
+	else if (isUnderWater && !IsBelowSurface())
+		direction.y = std::min(direction.y, 0.0f); // stays at the surface
 
 	// Friction holds an idle entity on a slope, but would make one that walks or falls stick to walls.
 	body->SetFriction(direction == Zero && isGrounded && !isWedged);
 	if (direction != Zero)
 	{
-		if (isUnderWater)
-			direction = Normalized(direction);
-		else if (isAtCliff)
-			direction = WithoutClimb(Normalized(direction), groundContactNormal);
-		else if (!isGrounded)
-			direction = SlideAlongWalls(Normalized(Horizontal(direction)));
-		else
-			direction = Normalized(ProjectOnGround(direction, groundContactNormal));
-		float speed = entity.GetMoveSpeed();
-		if (Angle(direction, Self().Forward()) > 120.0f)
-			speed *= backwardMoveSpeedRate;
-		// Clamp the speed so that the step does not overshoot the waypoint.
-		if (tempTargetDistance >= 0.0f && Length(Horizontal(direction)) * speed * deltaTime >= tempTargetDistance)
-			speed = tempTargetDistance / deltaTime;
-		const Vector3 velocity = direction * speed;
-		if (isUnderWater && !isBoat)
-		{
-			body->SetVelocity(velocity);
-			CheckWaterDepth();
-		}
-		else if (isGrounded)
-		{
-			if (!useRootMotionForMovement)
-				body->SetVelocity(velocity);
-		}
-		else if (!useRootMotionForAirMovement)
-			body->SetVelocity({velocity.x, body->Velocity().y, velocity.z});
+		direction = AlongSurfaces(direction);
+		Drive(direction);
 	}
 	else if (isUnderWater)
 		body->SetVelocity(Zero);
-	else if (const Vector3 currentVelocity = body->Velocity(); currentVelocity.x != 0.0f || currentVelocity.z != 0.0f)
-		body->SetVelocity({0.0f, currentVelocity.y, 0.0f});
+	else if (const Vector3 velocity = body->Velocity(); Horizontal(velocity) != Zero)
+		body->SetVelocity({0.0f, velocity.y, 0.0f});
 	if (isBoat && isUnderWater)
 	{
-		constexpr float riseSpeed = 1.0f; // after it has slid off the shore
-		const float vertical = currentWaterThreshold > underWaterThreshold ? riseSpeed : 0.0f;
-		body->SetVelocity({body->Velocity().x, vertical, body->Velocity().z});
+		constexpr float floatSpeed = 1.0f; // after it has slid off the shore
+		const Vector3 velocity = body->Velocity();
+		body->SetVelocity({velocity.x, IsBelowSurface() ? floatSpeed : 0.0f, velocity.z});
 	}
 
 	if (isUnderWater)
@@ -539,24 +518,11 @@ void RigidBodyEntityMovement::Move(Vector3 direction, float deltaTime)
 	{
 		body->SetDrag(5.0f);
 		if (isJumping)
-		{
-			RequestTriggerJump();
-			if (!useRootMotionForJump)
-			{
-				body->SetDrag(0.0f);
-				const Vector3 currentVelocity = body->Velocity();
-				// Out from between two rocks, but not on to the next.
-				riseSpeed = JumpVerticalSpeed() * (isWedged ? 0.5f : 1.0f);
-				body->SetVelocity({currentVelocity.x, riseSpeed, currentVelocity.z});
-			}
-			applyingJump = true;
-		}
-		constexpr float epsilon = std::numeric_limits<float>::min();
-		const Vector3 currentVelocity = body->Velocity();
+			Jump();
 		// The ground check also finds the top of what stands beside a body that is still falling.
-		const bool isFalling = !previouslyGrounded || currentVelocity.y < -0.1f;
-		if (std::abs(direction.x) < epsilon && std::abs(direction.z) < epsilon && !applyingJump && !isFalling &&
-			glm::dot(currentVelocity, currentVelocity) < 1.0f)
+		const Vector3 velocity = body->Velocity();
+		const bool isFalling = !previouslyGrounded || velocity.y < -0.1f;
+		if (Horizontal(direction) == Zero && !applyingJump && !isFalling && glm::dot(velocity, velocity) < 1.0f)
 			body->Sleep();
 	}
 	else
@@ -568,6 +534,40 @@ void RigidBodyEntityMovement::Move(Vector3 direction, float deltaTime)
 	if (isBoat && isGrounded)
 		body->SetDrag(30.0f);
 	isJumping = false;
+}
+
+Vector3 RigidBodyEntityMovement::AlongSurfaces(Vector3 direction) const
+{
+	if (isUnderWater)
+		return Normalized(direction);
+	if (isAtCliff)
+		return WithoutClimb(Normalized(direction), groundContactNormal);
+	if (!isGrounded)
+		return SlideAlongWalls(Normalized(Horizontal(direction)));
+	return Normalized(ProjectOnGround(direction, groundContactNormal));
+}
+
+void RigidBodyEntityMovement::Drive(Vector3 direction)
+{
+	float speed = CacheEntity().GetMoveSpeed();
+	if (Angle(direction, Self().Forward()) > 120.0f)
+		speed *= backwardMoveSpeedRate;
+	// Clamp the speed so that the step does not overshoot the waypoint.
+	if (waypointDistance && Length(Horizontal(direction)) * speed * DeltaTime() >= *waypointDistance)
+		speed = *waypointDistance / DeltaTime();
+	const Vector3 velocity = direction * speed;
+	if (isUnderWater && !isBoat)
+	{
+		body->SetVelocity(velocity);
+		CheckWaterDepth();
+	}
+	else if (isGrounded)
+	{
+		if (!useRootMotionForMovement)
+			body->SetVelocity(velocity);
+	}
+	else if (!useRootMotionForAirMovement)
+		body->SetVelocity({velocity.x, body->Velocity().y, velocity.z});
 }
 
 void RigidBodyEntityMovement::StickToGround()
@@ -607,6 +607,19 @@ void RigidBodyEntityMovement::CheckWaterDepth()
 float RigidBodyEntityMovement::JumpVerticalSpeed() const
 {
 	return std::sqrt(-2.0f * jumpHeight * App().Get<PhysicsWorld>().Gravity().y / gravityRate);
+}
+
+void RigidBodyEntityMovement::Jump()
+{
+	RequestTriggerJump();
+	applyingJump = true;
+	if (useRootMotionForJump)
+		return;
+	body->SetDrag(0.0f);
+	// Out from between two rocks, but not on to the next.
+	riseSpeed = JumpVerticalSpeed() * (isWedged ? 0.5f : 1.0f);
+	const Vector3 velocity = body->Velocity();
+	body->SetVelocity({velocity.x, riseSpeed, velocity.z});
 }
 
 void RigidBodyEntityMovement::RequestTriggerJump()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -84,32 +85,44 @@ private:
 	void ApplyInput(Vector3 direction, MovementState movementState);
 	void SetDestination(Vector3 position);
 	void SetYaw(float yaw);
+
+	// The physics step.
+	void HoldParkedVehicle();
+	Vector3 FollowPath(); // returns the direction of the next waypoint, or zero
+	void Move(Vector3 direction);
+	Vector3 AlongSurfaces(Vector3 direction) const; // along the ground, or the walls in the way
+	void Drive(Vector3 direction);                  // at the move speed
+	void StickToGround();
+	void UpdateMovementState();
+
+	void Jump();
 	void RequestTriggerJump();
 
-	void EscapeCrowd(Vector3 direction, float deltaTime);
+	void StayWithinBounds();
+	void EscapeCrowd(Vector3 direction);
 	std::span<const QueryHit> FindNeighbours(std::span<QueryHit> hits) const;
 	Vector3 SlideAlongVehicles(Vector3 direction) const;
-	void StayWithinBounds();
-	void CheckWater();
+
 	void CheckGround();
+	std::optional<QueryHit> CastForGround(float maxDistance) const; // box cast downwards
 	void CheckSlope(Vector3 contactPoint);
 	bool IsTooSteep(Vector3 normal) const;
 	float CornerDistance() const; // horizontally, from the centre of the capsule's bounds
 	std::optional<QueryHit> ProbeFromKnee(Vector3 direction, float length) const;
 	Vector3 SlideAlongWalls(Vector3 direction) const; // in the air
-	void Move(Vector3 direction, float deltaTime);
-	void StickToGround();
+
+	void CheckWater();
+	bool IsBelowSurface() const { return currentWaterThreshold > underWaterThreshold; }
 	void CheckWaterDepth();
-	std::optional<QueryHit> CastForGround(float maxDistance) const; // box cast downwards
 
 	RigidBody *body = nullptr; // on the same object, like the capsule
 	CapsuleCollider *capsule = nullptr;
 	const IVehicleEntity *vehicle = nullptr; // this entity, if it is one
 
-	std::deque<Vector3> navPaths; // remaining waypoints
-	Vector3 tempInputDirection = Zero;
-	MovementState tempMovementState{};
-	float tempTargetDistance = -1.0f; // horizontal distance to the next waypoint; negative without a path
+	std::deque<Vector3> navPaths;          // remaining waypoints
+	std::optional<float> waypointDistance; // horizontally, to the next one
+	Vector3 inputDirection = Zero;         // persists until the next input
+	MovementState currentMovementState{};
 
 	bool isGrounded = true, previouslyGrounded = true;
 	bool isJumping = false;    // a jump is requested for the next physics step

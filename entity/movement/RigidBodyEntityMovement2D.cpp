@@ -82,7 +82,7 @@ void RigidBodyEntityMovement2D::NetFuncKeyMovement(PackedDirection2D direction)
 
 void RigidBodyEntityMovement2D::ApplyInput(Vector2 direction)
 {
-	tempInputDirection = direction;
+	inputDirection = direction;
 	if (direction != zero2D)
 		currentDestination.reset();
 }
@@ -135,8 +135,8 @@ void RigidBodyEntityMovement2D::EntityFixedUpdate()
 	}
 	if (entity.CanMove())
 	{
-		if (glm::length(tempInputDirection) > inputDeadZone)
-			direction = tempInputDirection;
+		if (glm::length(inputDirection) > inputDeadZone)
+			direction = inputDirection;
 		if (const float length = glm::length(direction); length > 1.0f)
 			direction /= length;
 		if (hasDestination && direction != zero2D)

@@ -42,7 +42,7 @@ private:
 
 	RigidBody2D *body = nullptr;
 	std::optional<Vector2> currentDestination;
-	Vector2 tempInputDirection{0.0f, 0.0f}; // persists until the next input
+	Vector2 inputDirection{0.0f, 0.0f}; // persists until the next input
 	Quaternion lookRotation = IdentityRotation;
 };
 
