@@ -141,61 +141,73 @@ void Ui::UpdateRoots()
 
 void Ui::UpdateRoot(Root &root)
 {
-	Canvas &canvas = *root.canvas;
+	const Canvas &canvas = *root.canvas;
 	auto &rect = canvas.Self().GetOrAdd<LayoutRect>();
-	const bool isNew = root.layers.empty();
 	root.rect = &rect;
 	rect.parent = nullptr;
 	rect.isInWorld = canvas.isInWorld;
-	const Vector2 size = ScreenSize();
-	const UiRect screen{0.0f, 0.0f, size.x, size.y};
 
 	// World canvases and root windows use a single layer; other canvases get one per child.
-	unsigned own = rect.SyncSelf();
+	unsigned dirty = rect.SyncSelf();
 	const bool isSingleLayer = canvas.isInWorld || rect.isSelfSized;
 	if (isSingleLayer)
-		own |= rect.SyncDescendants();
+		dirty |= rect.SyncDescendants();
 	if (canvas.isInWorld)
-		own &= ~static_cast<unsigned>(LayoutRect::PositionDirty);
+		dirty &= ~static_cast<unsigned>(LayoutRect::PositionDirty);
+	const Vector2 size = ScreenSize();
+	const UiRect screen{0.0f, 0.0f, size.x, size.y};
+	const bool isStale = (dirty & (LayoutRect::LayoutDirty | LayoutRect::PositionDirty)) != 0 || root.area != screen;
 	// Most nameplates of a frame have only moved.
-	if (isSingleLayer && !isNew && (own & (LayoutRect::LayoutDirty | LayoutRect::PositionDirty)) == 0 &&
-		root.area == screen)
+	if (isSingleLayer && !root.layers.empty() && !isStale)
 	{
-		root.layers.front().needsPaint |= (own & LayoutRect::PaintDirty) != 0;
+		root.layers.front().needsPaint |= (dirty & LayoutRect::PaintDirty) != 0;
 		return;
 	}
 
-	std::vector<Layer> layers;
-	std::vector<Vector2> sizes;
-	std::vector<LayoutRect *> stale; // to be arranged
-	bool hasChanged = false;
-	layers.reserve(root.layers.size());
-	auto next = root.layers.begin(); // layers seldom change their order, so the search goes on from the last match
-	const auto keep = [&](LayoutRect &owner, unsigned found)
+	root.area = screen;
+	const std::vector<LayoutRect *> staleRects = UpdateLayers(root, dirty, isSingleLayer);
+	if (isStale || (rect.layout && !staleRects.empty()))
+		ArrangeRoot(root);
+	else if (!staleRects.empty())
 	{
-		auto same = std::ranges::find(next, root.layers.end(), owner.Identity(), &Layer::identity);
-		if (same == root.layers.end())
-			same = std::ranges::find(root.layers, owner.Identity(), &Layer::identity);
-		if (same == root.layers.end())
-		{
-			layers.push_back({.identity = owner.Identity(), .id = ++lastLayerId, .createdAt = Time()});
-			hasLayerSetChanged |= owner.isSelfSized;
-			if (!isNew && owner.isSelfSized)
-				PlaySound("WindowOpen");
-		}
+		++layoutPass;
+		for (LayoutRect *inner : staleRects)
+			inner->ArrangeByAnchor({0.0f, 0.0f, inner->parent->InnerSize().x, inner->parent->InnerSize().y});
+	}
+	for (Layer &layer : root.layers)
+	{
+		const Vector2 before = std::exchange(layer.size, layer.rect->Size());
+		layer.needsPaint |= layer.size != before;
+	}
+}
+
+std::vector<LayoutRect *> Ui::UpdateLayers(Root &root, unsigned dirty, bool isSingleLayer)
+{
+	std::vector<Layer> known = std::exchange(root.layers, {});
+	root.layers.reserve(known.size());
+	auto next = known.begin(); // layers seldom change their order, so the search goes on from the last match
+	const auto keepLayer = [&](LayoutRect &rect, unsigned found)
+	{
+		auto same = std::ranges::find(next, known.end(), rect.Identity(), &Layer::identity);
+		if (same == known.end())
+			same = std::ranges::find(known, rect.Identity(), &Layer::identity);
+		if (same == known.end())
+			root.layers.push_back(OpenLayer(rect, !known.empty()));
 		else
 		{
-			layers.push_back(*same);
+			root.layers.push_back(std::move(*same));
 			same->id = 0;
 			next = same + 1;
 		}
-		layers.back().rect = &owner;
-		layers.back().isWindow = owner.isSelfSized;
-		layers.back().needsPaint |= (found & (LayoutRect::PaintDirty | LayoutRect::LayoutDirty)) != 0;
-		sizes.push_back(owner.Size());
+		Layer &layer = root.layers.back();
+		layer.rect = &rect;
+		layer.isWindow = rect.isSelfSized;
+		layer.needsPaint |= (found & (LayoutRect::PaintDirty | LayoutRect::LayoutDirty)) != 0;
 	};
-	keep(rect, own);
-	const auto collect = [&](const auto &self, LayoutRect &container) -> void
+	keepLayer(*root.rect, dirty);
+
+	std::vector<LayoutRect *> staleRects;
+	const auto visitChildren = [&](const auto &self, LayoutRect &container) -> void
 	{
 		for (const LayoutRect::Child &child : container.children)
 		{
@@ -204,51 +216,54 @@ void Ui::UpdateRoot(Root &root)
 			if (!inner.isPureContainer)
 			{
 				found |= inner.SyncDescendants();
-				keep(inner, found);
+				keepLayer(inner, found);
 			}
 			else if (!inner.canvas || inner.canvas->IsEnabled())
 				self(self, inner);
 			if ((found & LayoutRect::LayoutDirty) ||
 				((found & LayoutRect::PositionDirty) && (container.layout || !inner.TryTranslate())))
-				stale.push_back(&inner);
+				staleRects.push_back(&inner);
 		}
 	};
 	if (!isSingleLayer)
-		collect(collect, rect);
-	for (const Layer &removed : root.layers)
-		if (removed.id != 0)
-		{
-			if (painter)
-				painter->DropLayer(removed.id);
-			hasLayerSetChanged |= removed.isWindow;
-			if (removed.isWindow)
-				PlaySound("WindowClose");
-		}
-	hasChanged = !stale.empty();
-	root.layers = std::move(layers);
+		visitChildren(visitChildren, *root.rect);
+	for (const Layer &layer : known)
+		if (layer.id != 0)
+			CloseLayer(layer);
+	std::ranges::reverse(staleRects);
+	return staleRects;
+}
 
-	const bool arrangesAll = (own & (LayoutRect::LayoutDirty | LayoutRect::PositionDirty)) != 0 ||
-							 !(root.area == screen) || (rect.layout && hasChanged);
-	root.area = screen;
-	if (arrangesAll || hasChanged)
-		++layoutPass;
-	if (arrangesAll)
+Ui::Layer Ui::OpenLayer(const LayoutRect &rect, bool isAudible)
+{
+	hasLayerSetChanged |= rect.isSelfSized;
+	if (isAudible && rect.isSelfSized)
+		PlaySound("WindowOpen");
+	return {.identity = rect.Identity(), .id = ++lastLayerId, .createdAt = Time()};
+}
+
+void Ui::CloseLayer(const Layer &layer)
+{
+	if (painter)
+		painter->DropLayer(layer.id);
+	hasLayerSetChanged |= layer.isWindow;
+	if (layer.isWindow)
+		PlaySound("WindowClose");
+}
+
+void Ui::ArrangeRoot(Root &root)
+{
+	++layoutPass;
+	LayoutRect &rect = *root.rect;
+	if (rect.isInWorld)
 	{
-		if (canvas.isInWorld)
-		{
-			const Vector2 preferred = rect.PreferredSize(size.x);
-			rect.ApplyRect({0.0f, 0.0f, preferred.x, preferred.y});
-		}
-		else if (rect.isSelfSized)
-			rect.ArrangeByAnchor(screen);
-		else
-			rect.ApplyRect(screen);
+		const Vector2 preferred = rect.PreferredSize(root.area.w);
+		rect.ApplyRect({0.0f, 0.0f, preferred.x, preferred.y});
 	}
+	else if (rect.isSelfSized)
+		rect.ArrangeByAnchor(root.area);
 	else
-		for (auto inner = stale.rbegin(); inner != stale.rend(); ++inner) // ancestors first
-			(*inner)->ArrangeByAnchor({0.0f, 0.0f, (*inner)->parent->InnerSize().x, (*inner)->parent->InnerSize().y});
-	for (std::size_t i = 0; i < root.layers.size(); ++i)
-		root.layers[i].needsPaint |= sizes[i] != root.layers[i].rect->Size();
+		rect.ApplyRect(root.area);
 }
 
 void Ui::LayoutNow()

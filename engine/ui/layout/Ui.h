@@ -121,7 +121,8 @@ private:
 	{
 		std::uint64_t identity = 0;
 		LayoutRect *rect = nullptr;
-		int id = 0; // the painter's layer id
+		int id = 0;               // the painter's layer id
+		Vector2 size{0.0f, 0.0f}; // when last arranged
 		bool needsPaint = true;
 		bool isWindow = false;
 		double createdAt = 0.0; // for the fade-in
@@ -139,6 +140,11 @@ private:
 	void UpdateLayout(bool includesWorld);
 	void UpdateRoots();
 	void UpdateRoot(Root &root);
+	// Finds what the root's layers show now. Returns the rectangles to be arranged again, ancestors first.
+	std::vector<LayoutRect *> UpdateLayers(Root &root, unsigned dirty, bool isSingleLayer);
+	Layer OpenLayer(const LayoutRect &rect, bool isAudible);
+	void CloseLayer(const Layer &layer);
+	void ArrangeRoot(Root &root);
 	void PaintAll();
 	void CollectPanels();
 	float OpacityBehindPanels(const UiRect &area) const;
