@@ -106,6 +106,13 @@ void UICharacterCreate::LoadCharacters()
 		OnSelectCharacter(records.empty() ? nullptr : records.front().get());
 }
 
+void UICharacterCreate::ReloadCharacters()
+{
+	const std::int32_t classId = selectedPlayerCharacter ? selectedPlayerCharacter->DataId() : 0;
+	LoadCharacters();
+	classList.Select(classId);
+}
+
 void UICharacterCreate::LoadFactions()
 {
 	const std::vector<Faction *> factions = GetSelectableFactions();

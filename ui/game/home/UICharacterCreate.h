@@ -69,6 +69,7 @@ protected:
 	std::string TrimmedName() const;
 	PlayerCharacterData MakeCharacter(const std::string &characterName) const;
 	void SelectFaction(Faction &faction); // in the list too
+	void ReloadCharacters();              // the class stays chosen if a new one allows it
 
 	void OnShowing() override;
 

@@ -47,7 +47,7 @@ void UICharacterCreateWithRace::OnRaceToggleUpdate(CharacterRace *race, bool isO
 	if (!isOn)
 		return;
 	selectedRace = race;
-	LoadCharacters();
+	LoadCharacters(); // each race proposes a class of its own
 	SelectFactionOfRace();
 }
 
@@ -56,7 +56,7 @@ void UICharacterCreateWithRace::OnGenderToggleUpdate(CharacterGender *gender, bo
 	if (!isOn)
 		return;
 	selectedGender = gender;
-	LoadCharacters();
+	ReloadCharacters();
 }
 
 Faction *UICharacterCreateWithRace::FactionOf(const CharacterRace &race)

@@ -127,6 +127,7 @@ TEST_F(HomeTest, ACharacterIsMadeAsChosenInAnyLanguage)
 	driver.Click("Languages/Korean");
 	OpenCreation();
 	driver.Click("Race/Marshfolk");
+	driver.Find("Class/Choices").GetAllInChildren<UICharacterClass>()[1]->OnClickSelect(); // a warrior
 	driver.Click("Gender/Female");
 	driver.Click("LookTab");
 	driver.Click("Face/Previous");
@@ -143,6 +144,7 @@ TEST_F(HomeTest, ACharacterIsMadeAsChosenInAnyLanguage)
 
 	auto saved = Saved();
 	ASSERT_EQ(saved.size(), 2u);
+	EXPECT_EQ(std::ranges::count(saved, BaseGameData::MakeDataId("Warrior"), &PlayerCharacterData::DataId), 1);
 	for (PlayerCharacterData &character : saved)
 	{
 		EXPECT_EQ(character.EntityId(), static_cast<std::int32_t>(Content::TemplateId("MarshfolkFemale")));
