@@ -561,7 +561,11 @@ void RigidBodyEntityMovement::CheckSlope(Vector3 contactPoint)
 	const auto hasWallAtKnee = [&](Vector3 direction, float length)
 	{
 		const auto wall = ProbeFromKnee(Normalized(direction), length);
-		return wall && IsTooSteep(wall->normal);
+		if (!wall || !IsTooSteep(wall->normal))
+			return false;
+		// The box's own side gives the normal of a contact with an edge. Whoever slid along that would stand still.
+		groundContactNormal = wall->normal;
+		return true;
 	};
 	isAtCliff = hasWallAtKnee(uphill, CornerDistance() + 0.6f);
 	if (!isAtCliff)

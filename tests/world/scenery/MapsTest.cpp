@@ -274,6 +274,17 @@ TEST(Maps, AHorseSwimsAndItsRiderStaysDry)
 	EXPECT_TRUE(walk.Steer(walk.Place("Shore"), 8.0f));
 }
 
+TEST(Maps, AHorseSlidesAlongTheQuarrysBlocks)
+{
+	MapWalk walk("Bellbrook");
+	walk.Player().Teleport({49.9f, 1.1f, -49.0f});
+	walk.Player().Mount(walk.host->content.Template<VehicleEntity>("HorseMount"));
+	walk.session.Run(0.5f);
+	walk.Player().SetLookRotation(IdentityRotation);
+	walk.Player().KeyMovement(Forward, MovementState::Forward);
+	EXPECT_TRUE(walk.session.RunUntil([&] { return walk.Player().Position().z > -42.0f; }, 5.0f, walk.step));
+}
+
 TEST(Maps, ARiderGetsOffOntoTheGround)
 {
 	MapWalk walk("Bellbrook");
