@@ -662,11 +662,13 @@ Vector3 BaseGameEntity::FindFreeExit(const SceneObject &vehicle, Vector3 exit, b
 	const auto solid = static_cast<LayerMask>(instance->GetItemDropGroundDetectionLayerMask());
 	const auto isFree = [&](Vector3 position)
 	{
-		constexpr float waist = 1.0f, maxDrop = 1.0f;
+		constexpr float waist = 1.0f, maxDrop = 1.0f, maxRise = 0.6f; // what is higher is no ground, but a table
 		auto &physics = App().Get<PhysicsWorld>();
 		const Vector3 from = vehicle.Position() + Up * waist, to = position + Up * waist;
-		return !physics.Raycast(from, to - from, Distance(from, to), solid, Triggers::Ignore) &&
-			   physics.Raycast(to, -Up, waist + maxDrop, solid, Triggers::Ignore);
+		if (physics.Raycast(from, to - from, Distance(from, to), solid, Triggers::Ignore))
+			return false;
+		const auto ground = physics.Raycast(to, -Up, waist + maxDrop, solid, Triggers::Ignore);
+		return ground && ground->distance > waist - maxRise;
 	};
 	if (isFree(exit))
 		return exit;

@@ -291,12 +291,14 @@ TEST(Maps, ARiderGetsOffOntoTheGround)
 	auto &physics = walk.host->Get<PhysicsWorld>();
 	const auto wall = physics.Raycast({-1.0f, 2.0f, -17.0f}, -Right, 9.0f, MaskOf(0));
 	ASSERT_TRUE(wall);
+	const SceneObject &workbench = *walk.host->scenes.Find("Homestead")->FindDescendant("Workbench");
 	const struct
 	{
 		const char *what; // lies to the left, where a rider gets off
 		Vector3 place, right;
 	} cases[] = {{"over the jetty's edge", {-30.1f, 0.8f, 15.4f}, FromEuler({0, 16.7f, 0}) * Forward},
-				 {"into a house", wall->point + wall->normal * 0.7f - Up * 0.9f, wall->normal}};
+				 {"into a house", wall->point + wall->normal * 0.7f - Up * 0.9f, wall->normal},
+				 {"into a workbench", workbench.Position() + workbench.Forward() * 1.2f, workbench.Forward()}};
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(c.what);
