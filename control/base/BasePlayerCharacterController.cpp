@@ -4,6 +4,7 @@
 #include "character/records/CharacterHotkey.h"
 #include "character/records/CharacterLookups.h"
 #include "character/stats/CharacterDataCache.h"
+#include "control/base/NearbyEntityDetector.h"
 #include "control/camera/FollowCameraControls.h"
 #include "control/input/InputManager.h"
 #include "core/actors/Harvestable.h"
@@ -20,6 +21,7 @@
 #include "engine/visual/scene/Outline.h"
 #include "entity/character/CharacterEquipmentComponent.h"
 #include "entity/combat/CharacterSkillComponent.h"
+#include "entity/vehicles/VehicleEntity.h"
 #include "model/base/CharacterModelManager.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
@@ -29,8 +31,10 @@
 #include "world/buildings/PlayerBuilding.h"
 #include "world/buildings/StorageEntity.h"
 #include "world/buildings/WorkbenchEntity.h"
+#include "world/drops/ItemDropEntity.h"
 #include "world/harvesting/Fishing_Main.h"
 #include "world/harvesting/HarvestableEntity.h"
+#include "world/npcs/NpcEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 #include "world/player/PlayerItems.h"
 #include "world/player/PlayerStorage.h"
@@ -50,7 +54,9 @@ constexpr double UnlockingTimeout = 2.0;
 constexpr float HideModelDistance = 0.7f, ShowModelDistance = 0.9f;
 constexpr std::uint8_t HideSetterCamera = 2;
 
-constexpr float PickDistance = 100.0f; // metres
+// Metres.
+constexpr float PickDistance = 100.0f;
+constexpr float LootSearchRadius = 10.0f;
 
 // An entity that is part of the scene is not destroyed when it despawns; it lies dormant.
 BaseGameEntity *IfSpawned(BaseGameEntity *entity)
@@ -257,6 +263,38 @@ void BasePlayerCharacterController::UnlockBuilding()
 		Character().Building().RequestUnlockBuilding(building->GetObjectId());
 		DeselectBuilding();
 	}
+}
+
+// --- What is near
+
+bool BasePlayerCharacterController::HasLoot(const DamageableEntity &entity)
+{
+	return entity.useLootBag && !entity.LootBag().IsEmpty() && entity.IsDead();
+}
+
+BaseGameEntity *BasePlayerCharacterController::ActivationTarget() const
+{
+	// The portal comes first: friends who wait beside it would otherwise take every press.
+	if (!playerCharacterEntity || Character().WarpingPortal())
+		return nullptr;
+	const NearbyEntityDetector &nearby = *activatableEntityDetector;
+	if (BasePlayerCharacterEntity *player = nearby.players.Nearest())
+		return player;
+	if (NpcEntity *npc = nearby.npcs.Nearest())
+		return npc;
+	if (BuildingEntity *building = nearby.buildings.Nearest())
+		return building;
+	return Character().PassengingVehicleEntity() ? nullptr : nearby.vehicles.Nearest();
+}
+
+ItemDropEntity *BasePlayerCharacterController::PickUpTarget() const
+{
+	return itemDropEntityDetector->itemDrops.Nearest();
+}
+
+DamageableEntity *BasePlayerCharacterController::LootTarget() const
+{
+	return lootableEntityDetector->lootableEntities.Nearest(HasLoot);
 }
 
 void BasePlayerCharacterController::EnterVehicle(const BaseGameEntity &vehicle)
@@ -536,6 +574,24 @@ void BasePlayerCharacterController::OnCreate()
 	const bool isTouch = InputManager::IsMobile() && game.uiSceneGameplayMobilePrefab;
 	if (const SceneObject *prefab = isTouch ? game.uiSceneGameplayMobilePrefab : game.UISceneGameplayPrefab())
 		uiSceneGameplay = Instantiate(*prefab).Get<BaseUISceneGameplay>();
+
+	NearbyEntityDetector &activatable = MakeDetector("_ActivatingEntityDetector", game.conversationDistance);
+	activatable.findPlayer = activatable.findOnlyAlivePlayers = true;
+	activatable.findNpc = activatable.findVehicle = true;
+	activatable.findBuilding = activatable.findOnlyAliveBuildings = activatable.findOnlyActivatableBuildings = true;
+	activatableEntityDetector = &activatable;
+	itemDropEntityDetector = &MakeDetector("_ItemDropEntityDetector", game.pickUpItemDistance);
+	itemDropEntityDetector->findItemDrop = true;
+	lootableEntityDetector = &MakeDetector("_LootableEntityDetector", LootSearchRadius);
+	lootableEntityDetector->findLootableEntity = true;
+}
+
+NearbyEntityDetector &BasePlayerCharacterController::MakeDetector(const char *name, float radius)
+{
+	auto &detector = SceneObject::Make(App(), name).Add<NearbyEntityDetector>();
+	detector.detectingRadius = radius;
+	detectors.emplace_back(&detector);
+	return detector;
 }
 
 void BasePlayerCharacterController::Setup(BasePlayerCharacterEntity &character)
@@ -656,6 +712,9 @@ void BasePlayerCharacterController::OnDestroy()
 		 std::initializer_list<const Component *>{gameplayCameraControls, minimapCameraControls, uiSceneGameplay})
 		if (part)
 			part->Self().Destroy();
+	for (const NearbyEntityDetector *detector : detectors)
+		if (detector)
+			detector->Self().Destroy();
 	auto &input = App().Get<Input>();
 	input.isCursorLocked = false;
 	input.isCursorVisible = true;

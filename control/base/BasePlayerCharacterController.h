@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "control/input/WorldPointer.h"
 #include "core/contracts/IPlayerController.h"
@@ -24,8 +25,11 @@ class BasePlayerCharacterEntity;
 class BaseUISceneGameplay;
 class BuildingEntity;
 class Camera;
+class DamageableEntity;
 class FollowCameraControls;
 class GameInstance;
+class ItemDropEntity;
+class NearbyEntityDetector;
 class Outline;
 enum class HotkeyType : std::uint8_t;
 struct Ray;
@@ -75,6 +79,13 @@ public:
 	BaseGameEntity *SelectedEntity() const;
 	BaseGameEntity *TargetEntity() const;
 	BuildingEntity *TargetBuildingEntity() const; // null unless the target is a building
+
+	// What the keys "Activate", "PickUpItem" and "Loot" act on: the nearest, or null. The HUD's prompts name it.
+	virtual BaseGameEntity *ActivationTarget() const; // none in a portal, which the key enters then
+	virtual ItemDropEntity *PickUpTarget() const;
+	virtual DamageableEntity *LootTarget() const;
+	// Whether it is dead and has something in its loot bag.
+	static bool HasLoot(const DamageableEntity &entity);
 
 	void EnterVehicle(const BaseGameEntity &vehicle); // or tells a rider to get off first
 
@@ -167,6 +178,8 @@ protected:
 	// What lies under a screen point, nearest first.
 	std::span<const QueryHit> Pick(Vector2 screenPoint, LayerMask layers);
 
+	NearbyEntityDetector &MakeDetector(const char *name, float radius); // destroyed with the controller
+
 	WorldPointer pointer;
 	bool isDraggingGhost = false;
 	Ref<BaseGameEntity> selectedEntity, targetEntity;
@@ -193,6 +206,8 @@ private:
 	Ref<BasePlayerCharacterEntity> playerCharacterEntity;
 	Ref<FollowCameraControls> gameplayCameraControls, minimapCameraControls;
 	Ref<BaseUISceneGameplay> uiSceneGameplay;
+	std::vector<Ref<NearbyEntityDetector>> detectors;
+	Ref<NearbyEntityDetector> activatableEntityDetector, itemDropEntityDetector, lootableEntityDetector;
 	Ref<Outline> outline; // the one that is switched on
 	bool isModelHidden = false;
 

@@ -4,9 +4,8 @@
 
 #include "character/inventory/EquipWeapons.h"
 #include "character/records/CharacterSkill.h"
-#include "control/base/NearbyEntityDetector.h"
+#include "control/base/BasePlayerCharacterController.h"
 #include "control/input/InputManager.h"
-#include "control/pointclick/PlayerCharacterController.h"
 #include "control/shooter/ShooterPlayerCharacterController.h"
 #include "core/items/ZoomWeaponAbility.h"
 #include "core/maps/BaseMapInfo.h"
@@ -17,10 +16,8 @@
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
 #include "world/buildings/DoorEntity.h"
-#include "world/buildings/PlayerBuilding.h"
 #include "world/buildings/StorageEntity.h"
 #include "world/buildings/WorkbenchEntity.h"
-#include "world/drops/ItemDropEntity.h"
 #include "world/npcs/NpcEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 #include "world/travel/WarpPortalEntity.h"
@@ -72,21 +69,10 @@ void ButtonActivator::OnLateUpdate()
 			object->SetActive(canActivate);
 }
 
-PlayerCharacterController *ButtonActivator::PointClickController()
-{
-	return dynamic_cast<PlayerCharacterController *>(BasePlayerCharacterController::Singleton());
-}
-
 bool ButtonActivator::IsAlive()
 {
 	const BasePlayerCharacterEntity *character = BasePlayerCharacterController::GetOwningCharacter();
 	return character && !character->IsDead();
-}
-
-BaseGameEntity *ButtonActivator::ShooterSelection()
-{
-	const BasePlayerCharacterController *controller = BasePlayerCharacterController::Singleton();
-	return controller && controller->IsShooter() ? controller->SelectedEntity() : nullptr;
 }
 
 void ActivateButtonActivator::Describe(ClassInfo<ActivateButtonActivator> &c)
@@ -100,47 +86,29 @@ void ActivateButtonActivator::OnLateUpdate()
 	ButtonActivator::OnLateUpdate();
 	if (!uiTextAction || !IsAlive())
 		return;
-	if (const WarpPortalEntity *portal = BasePlayerCharacterController::GetOwningCharacter()->WarpingPortal())
-	{
-		if (const BaseMapInfo *destination = portal->Destination())
-			return uiTextAction.Format("UI_HUD_ACTION_ON", Localize("UI_HUD_ENTER"), EscapeTags(destination->Title()));
-		return uiTextAction.Format("UI_HUD_ENTER");
-	}
-	BaseGameEntity *target = FindTarget();
+	const BasePlayerCharacterController &controller = *BasePlayerCharacterController::Singleton();
+	BaseGameEntity *target = controller.ActivationTarget();
+	const WarpPortalEntity *portal = controller.PlayerCharacterEntity()->WarpingPortal();
+	const BaseMapInfo *destination = portal ? portal->Destination() : nullptr;
 	if (const char *action = ActionOn(target))
 		uiTextAction.Format("UI_HUD_ACTION_ON", Localize(action), EscapeTags(target->Title()));
+	else if (destination)
+		uiTextAction.Format("UI_HUD_ACTION_ON", Localize("UI_HUD_ENTER"), EscapeTags(destination->Title()));
+	else if (portal)
+		uiTextAction.Format("UI_HUD_ENTER");
 }
 
 bool ActivateButtonActivator::CanActivate() const
 {
 	if (!IsAlive() || (UICharacterHotkeys::UsingHotkey() && !InputManager::IsMobile())) // the key ends the aim
 		return false;
-	return IsAtPortal() || ActionOn(FindTarget());
+	return IsAtPortal() || ActionOn(BasePlayerCharacterController::Singleton()->ActivationTarget());
 }
 
 bool ActivateButtonActivator::IsAtPortal()
 {
 	const BasePlayerCharacterEntity *character = BasePlayerCharacterController::GetOwningCharacter();
 	return character && character->WarpingPortal();
-}
-
-BaseGameEntity *ActivateButtonActivator::FindTarget()
-{
-	const PlayerCharacterController *controller = PointClickController();
-	if (!controller)
-	{
-		BaseGameEntity *selected = ShooterSelection(); // also far away, for a shot
-		const auto *building = dynamic_cast<BuildingEntity *>(selected);
-		return building && !BasePlayerCharacterController::GetOwningCharacter()->Building().IsInReach(*building)
-				   ? nullptr
-				   : selected;
-	}
-	NearbyEntityDetector &nearby = controller->ActivatableEntityDetector(); // in the key's own order
-	if (BaseGameEntity *player = nearby.players.Nearest())
-		return player;
-	if (BaseGameEntity *npc = nearby.npcs.Nearest())
-		return npc;
-	return nearby.buildings.Nearest();
 }
 
 void PickUpButtonActivator::Describe(ClassInfo<PickUpButtonActivator> &c)
@@ -150,9 +118,7 @@ void PickUpButtonActivator::Describe(ClassInfo<PickUpButtonActivator> &c)
 
 bool PickUpButtonActivator::CanActivate() const
 {
-	if (const PlayerCharacterController *controller = PointClickController())
-		return IsAlive() && controller->ItemDropEntityDetector().itemDrops.Any();
-	return IsAlive() && dynamic_cast<ItemDropEntity *>(ShooterSelection());
+	return IsAlive() && BasePlayerCharacterController::Singleton()->PickUpTarget();
 }
 
 void LootButtonActivator::Describe(ClassInfo<LootButtonActivator> &c)
@@ -162,13 +128,8 @@ void LootButtonActivator::Describe(ClassInfo<LootButtonActivator> &c)
 
 bool LootButtonActivator::CanActivate() const
 {
-	if (BaseUISceneGameplay *hud = BaseUISceneGameplay::Singleton(); hud && hud->IsLootBagVisible())
-		return false;
-	if (const PlayerCharacterController *controller = PointClickController())
-		return IsAlive() &&
-			   controller->LootableEntityDetector().lootableEntities.Any(PlayerCharacterController::HasLoot);
-	const auto *selected = dynamic_cast<DamageableEntity *>(ShooterSelection());
-	return IsAlive() && selected && PlayerCharacterController::HasLoot(*selected);
+	BaseUISceneGameplay *hud = BaseUISceneGameplay::Singleton();
+	return IsAlive() && !(hud && hud->IsLootBagVisible()) && BasePlayerCharacterController::Singleton()->LootTarget();
 }
 
 void ZoomButtonActivator::Describe(ClassInfo<ZoomButtonActivator> &c)
@@ -237,7 +198,8 @@ void PointClickButtonActivator::Describe(ClassInfo<PointClickButtonActivator> &c
 
 bool PointClickButtonActivator::CanActivate() const
 {
-	return PointClickController() != nullptr;
+	const BasePlayerCharacterController *controller = BasePlayerCharacterController::Singleton();
+	return controller && !controller->IsShooter();
 }
 
 void ShooterButtonActivator::Describe(ClassInfo<ShooterButtonActivator> &c)

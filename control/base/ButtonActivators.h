@@ -8,9 +8,6 @@
 namespace Talvaro
 {
 
-class BaseGameEntity;
-class PlayerCharacterController;
-
 // Base class of the HUD components that show a set of objects, usually a button, only while its action is possible.
 class ButtonActivator : public Component
 {
@@ -25,9 +22,6 @@ protected:
 	void OnLateUpdate() override;
 
 	static bool IsAlive(); // the local player, whose keys are dead otherwise
-	// Each is null unless the local controller is of that kind.
-	static PlayerCharacterController *PointClickController();
-	static BaseGameEntity *ShooterSelection();
 };
 
 // A player, an NPC or a building is in reach, or the character stands in a portal. Vehicles don't count.
@@ -45,7 +39,6 @@ protected:
 
 private:
 	static bool IsAtPortal();
-	static BaseGameEntity *FindTarget(); // may be of a kind that can't be activated
 };
 
 class PickUpButtonActivator : public ButtonActivator

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <limits>
 #include <unordered_set>
 #include <vector>
 
@@ -38,15 +39,28 @@ public:
 						 { return Distance(origin, a->Position()) < Distance(origin, b->Position()); });
 		return entities;
 	}
-	T *Nearest() { return Sorted().empty() ? nullptr : entities.front().Get(); }
+	// The first of the equally distant ones, or null.
+	template <class F> T *Nearest(F &&matches) const
+	{
+		T *nearest = nullptr;
+		float nearestDistance = std::numeric_limits<float>::infinity();
+		for (const Ref<T> &entity : entities)
+			if (const float distance = entity ? Distance(detector.Position(), entity->Position()) : nearestDistance;
+				distance < nearestDistance && matches(*entity))
+			{
+				nearest = entity;
+				nearestDistance = distance;
+			}
+		return nearest;
+	}
+	T *Nearest() const
+	{
+		return Nearest([](const T &) { return true; });
+	}
 	template <class F> bool Any(F &&matches) const
 	{
 		return std::any_of(entities.begin(), entities.end(),
 						   [&](const Ref<T> &entity) { return entity && matches(*entity); });
-	}
-	bool Any() const
-	{
-		return Any([](const T &) { return true; });
 	}
 
 private:

@@ -39,7 +39,6 @@ namespace
 {
 
 // Metres.
-constexpr float LootSearchRadius = 10.0f;
 constexpr float ArrivalMargin = 0.5f;
 constexpr float NavMeshTolerance = 0.5f; // a navmesh follows the ground only roughly
 
@@ -58,11 +57,6 @@ void PlayerCharacterController::Describe(ClassInfo<PlayerCharacterController> &c
 	c.Field("buildGridSize", &PlayerCharacterController::buildGridSize);
 	c.Field("buildRotationSnap", &PlayerCharacterController::buildRotationSnap);
 	c.Field("buildRotateAngle", &PlayerCharacterController::buildRotateAngle);
-}
-
-bool PlayerCharacterController::HasLoot(const DamageableEntity &entity)
-{
-	return entity.useLootBag && !entity.LootBag().IsEmpty() && entity.IsDead();
 }
 
 void PlayerCharacterController::SetTarget(BaseGameEntity *entity, TargetActionType actionType, bool checkControllerMode)
@@ -110,29 +104,10 @@ void PlayerCharacterController::OnCreate()
 	BasePlayerCharacterController::OnCreate();
 	if (targetObjectPrefab)
 		cacheTargetObject = &Instantiate(*targetObjectPrefab, InstantiateOptions{.active = false});
-
-	const auto makeDetector = [&](const char *name, float radius)
-	{
-		auto &detector = SceneObject::Make(App(), name).Add<NearbyEntityDetector>();
-		detector.detectingRadius = radius;
-		return &detector;
-	};
-	NearbyEntityDetector *detector = makeDetector("_ActivatingEntityDetector", Game().conversationDistance);
-	detector->findPlayer = detector->findOnlyAlivePlayers = true;
-	detector->findNpc = detector->findVehicle = true;
-	detector->findBuilding = detector->findOnlyAliveBuildings = detector->findOnlyActivatableBuildings = true;
-	activatableEntityDetector = detector;
-
-	itemDropEntityDetector = makeDetector("_ItemDropEntityDetector", Game().pickUpItemDistance);
-	itemDropEntityDetector->findItemDrop = true;
-
-	detector = makeDetector("_EnemyEntityDetector", lockAttackTargetDistance);
-	detector->findPlayer = detector->findOnlyAlivePlayers = detector->findPlayerToAttack = true;
-	detector->findMonster = detector->findOnlyAliveMonsters = detector->findMonsterToAttack = true;
-	enemyEntityDetector = detector;
-
-	lootableEntityDetector = makeDetector("_LootableEntityDetector", LootSearchRadius);
-	lootableEntityDetector->findLootableEntity = true;
+	NearbyEntityDetector &enemies = MakeDetector("_EnemyEntityDetector", lockAttackTargetDistance);
+	enemies.findPlayer = enemies.findOnlyAlivePlayers = enemies.findPlayerToAttack = true;
+	enemies.findMonster = enemies.findOnlyAliveMonsters = enemies.findMonsterToAttack = true;
+	enemyEntityDetector = &enemies;
 }
 
 void PlayerCharacterController::OnDestroy()
@@ -140,10 +115,6 @@ void PlayerCharacterController::OnDestroy()
 	BasePlayerCharacterController::OnDestroy();
 	if (cacheTargetObject)
 		cacheTargetObject->Destroy();
-	for (const NearbyEntityDetector *detector :
-		 {activatableEntityDetector, itemDropEntityDetector, enemyEntityDetector, lootableEntityDetector})
-		if (detector)
-			detector->Self().Destroy();
 }
 
 void PlayerCharacterController::UpdateController()
@@ -208,7 +179,7 @@ void PlayerCharacterController::UpdateButtons()
 	if (InputManager::GetButtonDown("Activate"))
 		ActivateNearest();
 	if (InputManager::GetButtonDown("PickUpItem"))
-		if (const ItemDropEntity *drop = itemDropEntityDetector->itemDrops.Nearest())
+		if (const ItemDropEntity *drop = PickUpTarget())
 			character.Equipment().RequestPickupItem(drop->GetObjectId());
 	if (InputManager::GetButtonDown("Loot"))
 		LootNearest();
@@ -228,18 +199,17 @@ void PlayerCharacterController::UpdateButtons()
 
 void PlayerCharacterController::ActivateNearest()
 {
-	BasePlayerCharacterEntity &character = Character();
-	NearbyEntityDetector &nearby = *activatableEntityDetector;
-	// The portal comes first: friends who wait beside it would otherwise take every press.
-	if (character.WarpingPortal())
-		character.RequestEnterWarp();
-	else if (BasePlayerCharacterEntity *player = nearby.players.Nearest(); player && CacheUISceneGameplay())
+	BaseGameEntity *target = ActivationTarget();
+	if (!target)
+		Character().RequestEnterWarp();
+	else if (auto *player = target->Get<BasePlayerCharacterEntity>(); player && CacheUISceneGameplay())
 	{
 		selectedEntity = player;
 		CacheUISceneGameplay()->SetActivePlayerCharacter(player);
 	}
-	else if (BaseGameEntity *target =
-				 nearby.npcs.Any() ? static_cast<BaseGameEntity *>(nearby.npcs.Nearest()) : nearby.buildings.Nearest())
+	else if (target->Get<VehicleEntity>())
+		Character().RequestEnterVehicle(target->GetObjectId());
+	else
 	{
 		// As a second click: it ends a fight, waits for the last blow and walks the last step.
 		isEditingBuilding = false;
@@ -247,23 +217,19 @@ void PlayerCharacterController::ActivateNearest()
 		StartFollowing();
 		FollowByKind(*target);
 	}
-	else if (const VehicleEntity *vehicle = nearby.vehicles.Nearest(); vehicle && !character.PassengingVehicleEntity())
-		character.RequestEnterVehicle(vehicle->GetObjectId());
 }
 
 void PlayerCharacterController::LootNearest()
 {
 	if (BaseUISceneGameplay *ui = CacheUISceneGameplay(); ui && ui->IsLootBagVisible())
 		return; // the key takes all from it
-	const auto &entities = lootableEntityDetector->lootableEntities.Sorted();
-	const auto found =
-		std::find_if(entities.begin(), entities.end(), [](const auto &entity) { return HasLoot(*entity); });
-	if (found == entities.end())
+	DamageableEntity *corpse = LootTarget();
+	if (!corpse)
 		return;
-	LockTarget(**found, TargetActionType::Loot);
+	LockTarget(*corpse, TargetActionType::Loot);
 	StartFollowing();
 	lootsOnArrival = true;
-	ApproachLoot(**found);
+	ApproachLoot(*corpse);
 }
 
 bool PlayerCharacterController::IsAttacked() const

@@ -47,13 +47,8 @@ public:
 	bool buildRotationSnap = false; // to right angles
 	float buildRotateAngle = 45.0f; // degrees per press of "RotateLeft" or "RotateRight"
 
-	NearbyEntityDetector &ActivatableEntityDetector() const { return *activatableEntityDetector; }
-	NearbyEntityDetector &ItemDropEntityDetector() const { return *itemDropEntityDetector; }
 	NearbyEntityDetector &EnemyEntityDetector() const { return *enemyEntityDetector; }
-	NearbyEntityDetector &LootableEntityDetector() const { return *lootableEntityDetector; }
 	SceneObject *CacheTargetObject() const { return cacheTargetObject; }
-	// Whether it is dead and has something in its loot bag.
-	static bool HasLoot(const DamageableEntity &entity);
 
 	// Selects the entity. It also becomes the target if it was selected already or is an item drop, or with
 	// pointClickSetTargetImmediately. With `checkControllerMode`, WASD mode only selects.
@@ -122,8 +117,7 @@ private:
 
 	void FindAndSetBuildingAreaFromCharacterDirection();
 
-	Ref<NearbyEntityDetector> activatableEntityDetector, itemDropEntityDetector, enemyEntityDetector,
-		lootableEntityDetector;
+	Ref<NearbyEntityDetector> enemyEntityDetector;
 	Ref<SceneObject> cacheTargetObject;
 
 	// The current press.

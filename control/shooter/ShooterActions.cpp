@@ -17,6 +17,7 @@
 #include "ui/game/hud/BaseUISceneGameplay.h"
 #include "world/buildings/BuildingArea.h"
 #include "world/buildings/BuildingEntity.h"
+#include "world/buildings/PlayerBuilding.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/npcs/NpcEntity.h"
 #include "world/npcs/PlayerNpc.h"
@@ -173,11 +174,15 @@ void ShooterPlayerCharacterController::UpdateTarget_BattleMode()
 	}
 	aimPosition = centerRay.origin + centerRay.direction * (reach + centerOriginToCharacterDistance);
 	FindAimTarget();
-	aimDirection = aimPosition - character.MovementTransform().Position();
-	aimDirection = Normalized({aimDirection.x, 0.0f, aimDirection.z});
-	if (aimDirection == Zero)
-		aimDirection = cameraForward;
+	aimDirection = DirectionTo(aimPosition);
 	character.SetTargetEntity(selectedEntity);
+}
+
+Vector3 ShooterPlayerCharacterController::DirectionTo(Vector3 position) const
+{
+	const Vector3 offset = position - Character().MovementTransform().Position();
+	const Vector3 direction = Normalized({offset.x, 0.0f, offset.z});
+	return direction == Zero ? cameraForward : direction;
 }
 
 void ShooterPlayerCharacterController::FindAimTarget()
@@ -214,6 +219,33 @@ void ShooterPlayerCharacterController::FindAimTarget()
 
 // --- Actions
 
+BaseGameEntity *ShooterPlayerCharacterController::ActivationTarget() const
+{
+	const auto canActivate = [this](BaseGameEntity *entity)
+	{
+		if (const auto *building = dynamic_cast<BuildingEntity *>(entity))
+			return building->Activatable() && Character().Building().IsInReach(*building);
+		return dynamic_cast<BasePlayerCharacterEntity *>(entity) || dynamic_cast<NpcEntity *>(entity) ||
+			   dynamic_cast<VehicleEntity *>(entity);
+	};
+	for (BaseGameEntity *entity : {SelectedEntity(), BasePlayerCharacterController::ActivationTarget()})
+		if (canActivate(entity))
+			return entity;
+	return nullptr;
+}
+
+ItemDropEntity *ShooterPlayerCharacterController::PickUpTarget() const
+{
+	auto *selected = dynamic_cast<ItemDropEntity *>(SelectedEntity());
+	return selected ? selected : BasePlayerCharacterController::PickUpTarget();
+}
+
+DamageableEntity *ShooterPlayerCharacterController::LootTarget() const
+{
+	auto *selected = dynamic_cast<DamageableEntity *>(SelectedEntity());
+	return selected && HasLoot(*selected) ? selected : BasePlayerCharacterController::LootTarget();
+}
+
 void ShooterPlayerCharacterController::UpdateInputs_BattleMode()
 {
 	if (mustReleaseFireKey)
@@ -239,12 +271,14 @@ void ShooterPlayerCharacterController::UpdateIdleInputs()
 	BasePlayerCharacterEntity &character = Character();
 	if (pressWeaponAbility)
 		IsWeaponAbilityOn() ? DeactivateWeaponAbility() : ActivateWeaponAbility();
-	else if (pickupItemInput.IsPress() || InputManager::GetButtonDown("Loot"))
+	else if (const bool isLootKey = InputManager::GetButtonDown("Loot"); isLootKey || pickupItemInput.IsPress())
 	{
-		auto *corpse = dynamic_cast<DamageableEntity *>(SelectedEntity());
-		if (corpse && corpse->IsDead() && corpse->useLootBag && CacheUISceneGameplay())
+		// Each key does the other's work when it has none of its own.
+		const ItemDropEntity *drop = PickUpTarget();
+		DamageableEntity *corpse = LootTarget();
+		if (corpse && (isLootKey || !drop) && CacheUISceneGameplay())
 			CacheUISceneGameplay()->OnShowLootBag(corpse);
-		else if (const auto *drop = dynamic_cast<ItemDropEntity *>(SelectedEntity()))
+		else if (drop)
 			character.Equipment().RequestPickupItem(drop->GetObjectId());
 	}
 	else if (reloadInput.IsPress())
@@ -266,11 +300,16 @@ void ShooterPlayerCharacterController::UpdateActionInputs()
 								: isAttacking               ? TurningState::Attack
 								: activateInput.IsRelease() ? TurningState::Activate
 															: TurningState::None;
-	if (action == TurningState::Activate)
-		activateTarget = selectedEntity;
+	Vector3 direction = aimDirection;
+	if (action == TurningState::Activate || (action == TurningState::None && activateInput.IsPress()))
+	{
+		activateTarget = ActivationTarget();
+		if (activateTarget && activateTarget != selectedEntity) // the nearest, beside the aim
+			direction = DirectionTo(activateTarget->Position());
+	}
 
-	const Vector3 actionDirection = IsFps() || turnForwardWhileDoingAction ? cameraForward : aimDirection;
-	const float angle = Angle(character.MovementTransform().Forward(), aimDirection);
+	const Vector3 actionDirection = IsFps() || turnForwardWhileDoingAction ? cameraForward : direction;
+	const float angle = Angle(character.MovementTransform().Forward(), direction);
 	if (character.IsPlayingActionAnimation())
 		targetLookDirection = actionDirection;
 	else if (angle > ActAtOnceAngle && !IsFps())

@@ -61,6 +61,10 @@ public:
 	BaseWeaponAbility *WeaponAbility() const { return weaponAbility; }
 	WeaponAbilityState GetWeaponAbilityState() const { return weaponAbilityState; }
 	Vector2 CurrentCrosshairSize() const { return currentCrosshairSize; } // before clamping
+	// What the crosshair is on comes first, even far away.
+	BaseGameEntity *ActivationTarget() const override;
+	ItemDropEntity *PickUpTarget() const override;
+	DamageableEntity *LootTarget() const override;
 	// Whether the point lies ahead of the character, seen along the camera's forward.
 	bool IsInFront(Vector3 position) const;
 
@@ -130,6 +134,7 @@ private:
 	// --- Aim and actions.
 	void UpdateTarget_BattleMode();
 	void FindAimTarget();
+	Vector3 DirectionTo(Vector3 position) const; // on the ground
 	void UpdateInputs_BattleMode();
 	void UpdateIdleInputs();
 	void UpdateActionInputs();

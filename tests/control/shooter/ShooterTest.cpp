@@ -52,6 +52,8 @@ const ShooterCase ShooterCases[] = {
 	{"SkillKeyCasts", false, "Dummy", [](ControlYard &y) { y.Press(Key::Digit1); }, {"UseSkill"}},
 	{"TapTalks", false, "Npc", [](ControlYard &y) { y.Press(Key::E); }, {"NpcActivate"}},
 	{"PressPicksUp", false, "Drop", [](ControlYard &y) { y.Press(Key::F); }, {"PickupItem"}},
+	{"TapTalksToTheNearest", false, "Dummy", [](ControlYard &y) { y.Press(Key::E); }, {"NpcActivate"}},
+	{"PressPicksUpTheNearest", false, "Dummy", [](ControlYard &y) { y.Press(Key::F); }, {"PickupItem"}},
 	{"LongHoldOpensTheMenu", false, "Chest", [](ControlYard &y) { y.Press(Key::E, 1.3f); }, {}, true},
 	{"ClickThatEndsAnAimIsNoShot",
 	 false,
@@ -137,7 +139,8 @@ TEST(Shooter, TheKeyOfThePromptLootsUntilTheBagIsEmpty)
 	EXPECT_EQ(CountNonEquipItems(yard.Player(), feather), 2);
 	EXPECT_FALSE(yard.guest->scenes.Find("Loot"));
 
-	// The bag's time is up right before the click.
+	// The bag's time is up right before the click. A body needs no aim: it lies partly beside its collider.
+	yard.AimAt(Vector3(-9.0f, 0.0f, 0.0f));
 	yard.OnHost<DamageableEntity>("Oak", [&](DamageableEntity &oak)
 								  { oak.SetLootBag({CharacterItem::Create(feather, 1, 2)}); });
 	yard.Run(0.3f);
