@@ -11,18 +11,6 @@
 namespace Talvaro
 {
 
-namespace
-{
-
-// What gives the bundle its title and picture.
-const BaseGameData *ShownDataOf(const CashShopItem *bundle)
-{
-	const BaseItem *firstItem = bundle && !bundle->receiveItems.empty() ? bundle->receiveItems.front().item : nullptr;
-	return firstItem ? static_cast<const BaseGameData *>(firstItem) : bundle;
-}
-
-}
-
 void UICashShopItem::Describe(ClassInfo<UICashShopItem> &c)
 {
 	UIGameDataEntry::Describe(c);
@@ -36,15 +24,11 @@ void UICashShopItem::Describe(ClassInfo<UICashShopItem> &c)
 
 void UICashShopItem::OnClickBuy()
 {
-	const CashShopItem *bundle = Data();
-	if (!bundle)
-		return;
 	// The answer is for this bundle, whatever the entry shows by then.
 	UISceneGlobal::ShowConfirmDialog(
 		*this, Localize({"UI_CASH_SHOP_CONFIRM", "Double Check"}),
-		Localize({"UI_CASH_SHOP_CONFIRM_DESCRIPTION", "Are you sure to buy this item? Please double check"},
-				 ShownDataOf(bundle)->Title(), bundle->sellPrice),
-		[=, this] { Buy(bundle); });
+		Localize({"UI_CASH_SHOP_CONFIRM_DESCRIPTION", "Are you sure to buy this item? Please double check"}),
+		[this, bundle = Data()] { Buy(bundle); });
 }
 
 void UICashShopItem::OnClickBuy2()
@@ -55,7 +39,8 @@ void UICashShopItem::OnClickBuy2()
 void UICashShopItem::UpdateData()
 {
 	const CashShopItem *bundle = Data();
-	ShowGameData(ShownDataOf(bundle));
+	const BaseItem *firstItem = bundle && !bundle->receiveItems.empty() ? bundle->receiveItems.front().item : nullptr;
+	ShowGameData(firstItem ? static_cast<const BaseGameData *>(firstItem) : bundle);
 	if (bundle)
 		uiTextDescription.Format(formatKeyDescription, bundle->Description());
 	uiTextSellPrice.Format(formatKeySellPrice, bundle ? bundle->sellPrice : 0);

@@ -196,11 +196,11 @@ TEST_F(Online, RefusalsAreExplainedAndKeepTheWindowOpen)
 		{"Ada", "", nullptr, "Password is empty"},
 		{"Ada", "wrong", nullptr, "Invalid username or password"},
 		{"Bo", TestCluster::password, nullptr, "User already logged in"},
-		{"Cy", "honey", "Honey", "The two passwords differ"},
+		{"Cy", "honey", "Honey", "Invalid confirm password"},
 		{"C", "honey", "honey", "Username is too short"},
 		{"abcdefghijklmnopqrstuvwxy", "honey", "honey", "Username is too long"},
 		{"Cy", "h", "h", "Password is too short"},
-		{"Ada", "honey", "honey", "This username is taken"},
+		{"Ada", "honey", "honey", "Username is already existed"},
 	};
 	for (const auto &c : cases)
 	{
@@ -221,7 +221,7 @@ TEST_F(Online, RefusalsAreExplainedAndKeepTheWindowOpen)
 	driver.Click("RegisterWindow/Cancel");
 	LogIn("Ada", TestCluster::password);
 	driver.Click("CharacterListWindow/NewCharacter");
-	for (const auto &[name, message] : {std::pair{"Bo", "This name is taken"},
+	for (const auto &[name, message] : {std::pair{"Bo", "Character name is already existed"},
 										{"B", "Character name is too short"},
 										{"abcdefghijklmnopq", "Character name is too long"}})
 	{

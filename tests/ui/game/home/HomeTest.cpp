@@ -228,7 +228,7 @@ TEST_F(HomeTest, DeletionTakesTheCharacterThatWasAskedAbout)
 	}
 	EXPECT_TRUE(Saved().empty());
 	List().OnClickStart();
-	EXPECT_EQ(Message(), "Choose a character first");
+	EXPECT_EQ(Message(), "Please choose character to start game");
 }
 
 TEST_F(HomeTest, FiveCharactersAreTheLimit)

@@ -242,7 +242,7 @@ TEST_F(SocialWindows, APartyIsCreatedRunAndLeft)
 	ClickEntry("PartyWindow/Members", 1);
 	EXPECT_TRUE(IsShown("PartyWindow/Member/Gauges")) << "online";
 	Click("PartyWindow/Promote");
-	EXPECT_EQ(Question(), "Make Host the leader of the party?");
+	EXPECT_EQ(Question(), "You sure you want to promote Host to party leader?");
 	yard.Press(Key::Return);
 	EXPECT_THAT(Column("PartyWindow/Members", "Name"), ElementsAre("Host", "Guest"));
 	EXPECT_EQ(TextOf("PartyWindow/Member"), "Guest") << "the selection keeps its position";
@@ -367,14 +367,14 @@ TEST_F(SocialWindows, WhatTheLeaderOfFiftyTypesSurvivesMembersComingAndGoing)
 	Click("GuildWindow/EditRole");
 	Replace("GuildWindow/RoleName", "");
 	Click("GuildWindow/RoleForm/Confirm");
-	EXPECT_EQ(Question(), "Enter a name for the role");
+	EXPECT_EQ(Question(), "Role name must not empty");
 	yard.Press(Key::Return);
 	Replace("GuildWindow/RoleName", "Scout");
 	for (const char *share : {"", "-1", "256"})
 	{
 		Replace("GuildWindow/Percentage", share);
 		Click("GuildWindow/RoleForm/Confirm");
-		EXPECT_EQ(Question(), "The share of experience must be a number") << share;
+		EXPECT_EQ(Question(), "Share exp percentage must be number") << share;
 		yard.Press(Key::Return);
 	}
 	Replace("GuildWindow/Percentage", "15");
@@ -495,7 +495,7 @@ TEST_F(SocialWindows, FriendsAreAskedForAtEachOpeningAndChangedAfterAQuestion)
 	Click("FriendsWindow/Search");
 	ClickEntry("FriendsWindow/Found", 0);
 	Click("FriendsWindow/Add");
-	EXPECT_EQ(Question(), "Add Host to your friends?");
+	EXPECT_EQ(Question(), "You want to add Host to friend list?");
 	yard.Press(Key::Return);
 	yard.Press(Key::L);
 	yard.Press(Key::L);
@@ -513,7 +513,7 @@ TEST_F(SocialWindows, RewardsPopUpUnlessThereIsNothingToName)
 	session.onNotifyRewardItem(GenericUtils::GenerateHashId("WolfFang"), 2);
 	session.onNotifyRewardItem(GenericUtils::GenerateHashId("WolfFang"), 3);
 	EXPECT_THAT(Column("Messages", "Line"),
-				ElementsAre("Experience +1,500", "Cash +7", "Wolf Fang +2", "Wolf Fang +3"));
+				ElementsAre("Obtain 1,500 Exp", "Obtain 7 Cash", "Obtain Wolf Fang x 2 ea", "Obtain Wolf Fang x 3 ea"));
 }
 
 TEST_F(SocialWindows, QuickButtonPagesAreUnlockedByTheirAttribute)

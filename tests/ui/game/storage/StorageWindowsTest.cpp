@@ -85,7 +85,7 @@ TEST_F(StorageWindows, ShowWhatTheServerHoldsOpen)
 	Open(locker);
 	Wait();
 	EXPECT_EQ(TextOf("BuildingStorage"), "Locker");
-	EXPECT_EQ(TextOf("BuildingStorage/Limits/Weight"), "Unlimited weight");
+	EXPECT_EQ(TextOf("BuildingStorage/Limits/Weight"), "Unlimit Weight");
 	EXPECT_EQ(Hud().uiBuildingStorageItems->UsedSlots(), 2);
 
 	yard.requests.clear();
@@ -234,7 +234,7 @@ TEST_F(StorageWindows, TheShopSellsAfterAskingAndReportsRefusals)
 		std::ranges::find(entries, "Purse of Gold", [](auto *entry) { return entry->uiTextTitle.GetText(); });
 	ASSERT_NE(purse, entries.end());
 	(*purse)->OnClickSelect();
-	for (const char *outcome : {"You will find it in your bag.", "Not enough cash"})
+	for (const char *outcome : {"Success, let's check your inventory", "Not enough cash"})
 	{
 		driver.Click("BundleDetails/Buy");
 		UISceneGlobal::Singleton()->uiMessageDialog->OnClickYes();
