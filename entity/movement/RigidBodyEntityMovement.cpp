@@ -62,6 +62,7 @@ void RigidBodyEntityMovement::Describe(ClassInfo<RigidBodyEntityMovement> &c)
 	c.Field("groundCheckDistanceWhileJump", &RigidBodyEntityMovement::groundCheckDistanceWhileJump);
 	c.Field("stickToGroundHelperDistance", &RigidBodyEntityMovement::stickToGroundHelperDistance);
 	c.Field("slopeLimit", &RigidBodyEntityMovement::slopeLimit);
+	c.Field("noseLength", &RigidBodyEntityMovement::noseLength);
 	c.Field("underWaterThreshold", &RigidBodyEntityMovement::underWaterThreshold);
 	c.Field("isBoat", &RigidBodyEntityMovement::isBoat);
 	c.Field("autoSwimToSurface", &RigidBodyEntityMovement::autoSwimToSurface);
@@ -338,8 +339,9 @@ Vector3 RigidBodyEntityMovement::AlongSurfaces(Vector3 direction) const
 	if (isAtCliff)
 		return WithoutClimb(Normalized(direction), groundContactNormal);
 	if (!isGrounded)
-		return SlideAlongWalls(Normalized(Horizontal(direction)));
-	return Normalized(ProjectOnGround(direction, groundContactNormal));
+		return SlideAlongWalls(Normalized(Horizontal(direction)), CornerDistance());
+	direction = Normalized(ProjectOnGround(direction, groundContactNormal));
+	return noseLength > 0.0f && !HasNavPaths() ? SlideAlongWalls(direction, noseLength) : direction;
 }
 
 void RigidBodyEntityMovement::Drive(Vector3 direction)
@@ -604,10 +606,10 @@ std::optional<QueryHit> RigidBodyEntityMovement::ProbeFromKnee(Vector3 direction
 }
 
 // Pushing against a steep wall lifts the body along it, faster than it falls.
-Vector3 RigidBodyEntityMovement::SlideAlongWalls(Vector3 direction) const
+Vector3 RigidBodyEntityMovement::SlideAlongWalls(Vector3 direction, float reach) const
 {
 	for (int wallsOfACorner = 2; wallsOfACorner > 0 && direction != Zero; --wallsOfACorner)
-		if (const auto wall = ProbeFromKnee(Normalized(direction), CornerDistance()); wall && IsTooSteep(wall->normal))
+		if (const auto wall = ProbeFromKnee(Normalized(direction), reach); wall && IsTooSteep(wall->normal))
 			direction = WithoutClimb(direction, wall->normal);
 	return direction;
 }

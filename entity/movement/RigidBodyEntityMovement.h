@@ -34,6 +34,7 @@ public:
 	float stickToGroundHelperDistance = 0.5f;
 	float slopeLimit = 90.0f;          // degrees; steeper ground can't be climbed, and the entity slides down it
 	float underWaterThreshold = 0.75f; // submerged fraction of the capsule at which swimming starts
+	float noseLength = 0.0f;           // of a mount, from its centre: keys don't drive it into walls
 	bool isBoat = false;               // floats, and can't be driven ashore
 	bool autoSwimToSurface = false;
 	bool useNavMeshForKeyMovement = false;
@@ -109,7 +110,7 @@ private:
 	bool IsTooSteep(Vector3 normal) const;
 	float CornerDistance() const; // horizontally, from the centre of the capsule's bounds
 	std::optional<QueryHit> ProbeFromKnee(Vector3 direction, float length) const;
-	Vector3 SlideAlongWalls(Vector3 direction) const; // in the air
+	Vector3 SlideAlongWalls(Vector3 direction, float reach) const;
 
 	void CheckWater();
 	bool IsBelowSurface() const { return currentWaterThreshold > underWaterThreshold; }

@@ -274,6 +274,20 @@ TEST(Maps, AHorseSwimsAndItsRiderStaysDry)
 	EXPECT_TRUE(walk.Steer(walk.Place("Shore"), 8.0f));
 }
 
+TEST(Maps, AHorseStopsWithItsHeadBeforeAWall)
+{
+	MapWalk walk("Bellbrook");
+	const auto wall = walk.host->Get<PhysicsWorld>().Raycast({-1.0f, 2.0f, -17.0f}, -Right, 9.0f, MaskOf(0));
+	ASSERT_TRUE(wall);
+	walk.Player().Teleport(wall->point + wall->normal * 4.0f - Up * 0.9f);
+	walk.Player().Mount(walk.host->content.Template<VehicleEntity>("HorseMount"));
+	walk.session.Run(0.3f);
+	walk.Player().SetLookRotation(LookRotation(-wall->normal));
+	walk.Player().KeyMovement(-wall->normal, MovementState::Forward);
+	walk.session.Run(1.5f);
+	EXPECT_NEAR(glm::dot(walk.Player().MovementTransform().Position() - wall->point, wall->normal), 1.4f, 0.2f);
+}
+
 TEST(Maps, AHorseSlidesAlongTheQuarrysBlocks)
 {
 	MapWalk walk("Bellbrook");
