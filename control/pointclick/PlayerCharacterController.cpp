@@ -239,7 +239,7 @@ bool PlayerCharacterController::IsAttacked() const
 		{ return !enemy.IsDead() && enemy.TryGetTargetEntity() == &Character(); });
 }
 
-// Cycles through the enemies: those that are after the player first, then by distance.
+// Cycles through the enemies: those that are after the player first, then those in view, each by distance.
 void PlayerCharacterController::SelectNextEnemy()
 {
 	std::vector<BaseCharacterEntity *> enemies;
@@ -249,7 +249,10 @@ void PlayerCharacterController::SelectNextEnemy()
 	if (enemies.empty())
 		return;
 	const auto isAttacker = [&](BaseCharacterEntity *enemy) { return enemy->TryGetTargetEntity() == &Character(); };
-	std::stable_partition(enemies.begin(), enemies.end(), isAttacker);
+	const Camera *camera = CacheGameplayCamera();
+	std::ranges::stable_partition(enemies, [&](const BaseCharacterEntity *enemy)
+								  { return !camera || camera->IsInView(enemy->Position()); });
+	std::ranges::stable_partition(enemies, isAttacker);
 
 	// The cycle starts over without a selection, and when a fight has begun since the last press.
 	const bool isAttacked = isAttacker(enemies.front());

@@ -44,13 +44,6 @@ std::span<const QueryHit> PickAll(const Camera &camera, Vector2 screenPoint, Fis
 	return std::span(hits).first(static_cast<std::size_t>(count));
 }
 
-bool IsInView(Application &app, Vector3 point)
-{
-	const Camera *camera = Camera::Main(app);
-	const Vector3 view = camera ? camera->WorldToViewport(point) : -Up;
-	return view.z > 0.0f && view.x > 0.0f && view.x < 1.0f && view.y > 0.0f && view.y < 1.0f;
-}
-
 SceneObject *FindActive(SceneObject &object, std::string_view name)
 {
 	if (!object.IsActiveSelf())
@@ -268,6 +261,9 @@ std::optional<Vector3> Fishing_Main::FindCast(std::optional<Vector3> aimed) cons
 	if (aimed)
 		return tryPoint(*aimed);
 
+	const Camera *camera = Camera::Main(App());
+	if (!camera)
+		return std::nullopt;
 	constexpr float maxRise = 100.0f; // metres, as for the aim of the skill
 	const auto reach = static_cast<float>(minFishingDistance);
 	for (const float turn :
@@ -277,8 +273,9 @@ std::optional<Vector3> Fishing_Main::FindCast(std::optional<Vector3> aimed) cons
 			const Vector3 ahead = FromEuler({0.0f, turn, 0.0f}) * Self().Forward() * distance;
 			const auto surface = App().Get<PhysicsWorld>().Raycast(Self().Position() + ahead + Up * maxRise, -Up,
 																   maxRise * 2.0f, MaskOf(Layers::Water));
-			if (const auto water = surface && IsInView(App(), surface->point) ? tryPoint(surface->point) : std::nullopt)
-				return water;
+			if (surface && camera->IsInView(surface->point))
+				if (const auto water = tryPoint(surface->point))
+					return water;
 		}
 	return std::nullopt;
 }

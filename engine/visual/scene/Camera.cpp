@@ -89,6 +89,12 @@ Vector3 Camera::WorldToViewport(Vector3 point) const
 	return {Vector2(local) / FrustumHalfExtents(distance) * 0.5f + 0.5f, local.z};
 }
 
+bool Camera::IsInView(Vector3 point) const
+{
+	const Vector3 view = WorldToViewport(point);
+	return view.z > 0.0f && view.x > 0.0f && view.x < 1.0f && view.y > 0.0f && view.y < 1.0f;
+}
+
 Vector3 Camera::WorldToScreen(Vector3 point) const
 {
 	const Vector3 point01 = WorldToViewport(point);

@@ -48,6 +48,7 @@ public:
 	Vector3 ViewportToWorld(Vector3 point) const;
 	Vector3 WorldToScreen(Vector3 point) const; // behind the camera the distance is negative
 	Vector3 WorldToViewport(Vector3 point) const;
+	bool IsInView(Vector3 point) const; // whether it lies within the frame, hidden or not
 
 	// The active camera tagged "MainCamera", otherwise the oldest on-screen camera, or null.
 	static Camera *Main(Application &app);

@@ -425,6 +425,14 @@ TEST(PointClick, FindEnemyCyclesAndKeysAimAtTheChosenOne)
 	}
 }
 
+TEST(PointClick, FindEnemyBeginsWithWhomThePlayerSees)
+{
+	ControlYard yard({.things = R"("BehindTheCamera": {"from": "PracticeFigure", "position": [0, 0, -7.5]},
+		"Ahead": {"from": "PracticeFigure", "position": [0, 0, 9]})"});
+	yard.Press(Key::Tab);
+	EXPECT_EQ(yard.Controller().SelectedEntity(), yard.Find("Ahead"));
+}
+
 TEST(PointClick, AttackDropsASupportSkillThatFoundNobody)
 {
 	ControlYard yard({});
