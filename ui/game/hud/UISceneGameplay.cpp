@@ -391,9 +391,9 @@ void UISceneGameplay::OnCreate()
 		if (!*menu)
 			*menu = uiCurrentBuilding;
 	MigrateNewUIs();
-	for (const auto &[ui, key] : toggleUis)
+	for (const Ref<UIBase> &ui : blockControllerUIs)
 		if (ui)
-			ui->onShow.Add(this, [this, window = ui] { newestWindow = window; });
+			ui->onShow.Add(this, [this, window = ui] { newWindows.push_back(window); });
 	if (const GameInstance *game = GameInstance::Singleton(); (game && game->showTut) || ShowTuto::HasBegun(App()))
 		SetActive(tuto, true);
 }
@@ -423,23 +423,27 @@ void UISceneGameplay::OnLateUpdate()
 	HideCoveredWindows();
 }
 
-// A window behind the newest one can't be used, but its card would still stand beside it. The menu and the map, in the
-// middle of the screen, have no card and stay.
+// A window behind a new one can't be used, but its card would still stand beside it. The menu and the map, in the
+// middle of the screen, have no card and stay. So do windows that open together.
 void UISceneGameplay::HideCoveredWindows()
 {
-	const Ref<UIBase> newest = std::exchange(newestWindow, nullptr);
-	if (!newest || !newest->IsVisible() || !newest->Get<Window>())
-		return;
-	App().Get<Ui>().LayoutNow();
-	const UiRect front = newest->Get<Window>()->GetRect().ScreenRect();
-	for (const auto &[ui, key] : toggleUis)
+	const std::vector<Ref<UIBase>> opened = std::exchange(newWindows, {});
+	for (const Ref<UIBase> &newest : opened)
 	{
-		const Window *window = ui && ui != newest && ui->IsVisible() ? ui->Get<Window>() : nullptr;
-		if (!window || window->GetRect().GetAnchor() == Anchor::Center)
+		const Window *cover = newest && newest->IsVisible() ? newest->GetInChildren<Window>() : nullptr;
+		if (!cover)
 			continue;
-		const UiRect area = window->GetRect().ScreenRect(), hidden = area.Intersection(front);
-		if (hidden.w > 0.0f && hidden.h > 0.0f && hidden.w * hidden.h > 0.75f * area.w * area.h)
-			ui->Hide();
+		App().Get<Ui>().LayoutNow();
+		const UiRect front = cover->GetRect().ScreenRect();
+		for (const auto &[ui, key] : toggleUis)
+		{
+			const Window *window = ui && ui->IsVisible() ? ui->Get<Window>() : nullptr;
+			if (!window || window->GetRect().GetAnchor() == Anchor::Center || std::ranges::count(opened, ui) > 0)
+				continue;
+			const UiRect area = window->GetRect().ScreenRect(), hidden = area.Intersection(front);
+			if (hidden.w > 0.0f && hidden.h > 0.0f && hidden.w * hidden.h > 0.75f * area.w * area.h)
+				ui->Hide();
+		}
 	}
 }
 

@@ -209,7 +209,7 @@ private:
 	void RequestRespawn(bool isHere);
 
 	unsigned dirtyPanels = 0;
-	Ref<UIBase> newestWindow; // of toggleUis, if one was shown in this frame
+	std::vector<Ref<UIBase>> newWindows; // of blockControllerUIs, shown in this frame
 	bool isDeathShown = false;
 	double deathTime = 0.0;             // unscaled
 	bool isRespawnPaid = false;         // for this death

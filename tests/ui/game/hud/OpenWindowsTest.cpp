@@ -103,6 +103,13 @@ TEST_F(OpenWindows, ReplaceWhatTheyHide)
 	yard.Press(Key::H);
 	EXPECT_TRUE(yard.guest->scenes.Find("CharacterWindow"));
 	EXPECT_FALSE(yard.guest->scenes.Find("QuestsWindow"));
+
+	yard.Press(Key::K);
+	ASSERT_TRUE(yard.guest->scenes.Find("SkillsWindow"));
+	OpenStorage();
+	Wait();
+	EXPECT_TRUE(yard.guest->scenes.Find("PlayerStorage"));
+	EXPECT_FALSE(yard.guest->scenes.Find("SkillsWindow"));
 }
 
 TEST_F(OpenWindows, LetThePlayerReturnFromDeath)
@@ -257,8 +264,9 @@ TEST(SmallPhone, FitsEveryWindowAndItsTargets)
 	for (SceneObject *button : yard.guest->scenes.Find("Buttons")->Children())
 		button->SetActive(true);
 	yard.guest->Get<Ui>().LayoutNow();
-	std::vector<const SceneObject *> parts = {hud.Self().FindDescendant("Hotkeys"), hud.Self().FindDescendant("QuestTracker"),
-											  hud.Self().Child("MapCorner"), hud.Self().Child("Own")};
+	std::vector<const SceneObject *> parts = {hud.Self().FindDescendant("Hotkeys"),
+											  hud.Self().FindDescendant("QuestTracker"), hud.Self().Child("MapCorner"),
+											  hud.Self().Child("Own")};
 	for (const Button *button : yard.guest->scenes.Find("Buttons")->GetAllInChildren<Button>())
 	{
 		const UiRect a = button->Get<LayoutRect>()->ScreenRect();
