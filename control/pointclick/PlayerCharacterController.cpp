@@ -311,13 +311,14 @@ void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 		if (const auto *owner = plate->GetInParents<BaseGameEntity>();
 			owner && owner != &Character() && ClickObject(owner->Self()))
 			return;
+	const FollowCameraControls *rig = CacheGameplayCameraControls();
 	for (const NpcQuestIndicator *mark : App().scenes.All<NpcQuestIndicator>())
-		if (mark->npcEntity && mark->IsShownAt(screenPoint) && ClickObject(mark->npcEntity->Self()))
+		if (mark->npcEntity && mark->IsShownAt(screenPoint) && (!rig || rig->CanSee(mark->Position())) &&
+			ClickObject(mark->npcEntity->Self()))
 			return;
 	const Navigation &navigation = App().Get<Navigation>();
 	const std::span<const QueryHit> hits = Pick(screenPoint, Game().GetTargetLayerMask());
 	const bool isIndoors = IsUnderRoof();
-	const FollowCameraControls *rig = CacheGameplayCameraControls();
 	std::optional<Vector3> walkable, nearest, farthest;
 	for (const QueryHit &hit : hits)
 	{

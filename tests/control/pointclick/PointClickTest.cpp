@@ -389,6 +389,18 @@ TEST(PointClick, AClickOnABridgeMeansTheBridge)
 	EXPECT_FALSE(yard.PointClick().CacheTargetObject()->IsActive());
 }
 
+TEST(PointClick, AQuestMarkBehindAWallTakesNoClick)
+{
+	ControlYard yard({.things = R"(
+		"Npc": {"from": "Elder", "position": [0, 0, 9], "NpcEntity": {"graph": "ElderTalk"}},
+		"Wall": {"position": [0, 2, 7], "BoxCollider": {"size": [6, 5, 0.2]}})"});
+	yard.session.Run(6.0f, 0.25f); // until the mark appears
+	const SceneObject &mark = *yard.Find("Npc")->GetInChildren<NpcQuestIndicator>()->haveNewQuestIndicator;
+	ASSERT_TRUE(mark.IsActive());
+	yard.Click(yard.ScreenPoint(mark.Position() + Up * 0.4f));
+	EXPECT_FALSE(yard.Controller().SelectedEntity());
+}
+
 TEST(PointClick, ClicksPassThroughWhatTheCameraFades)
 {
 	ControlYard yard({.things = R"("Npc": {"from": "Elder", "position": [0, 0, 5]},
