@@ -3,6 +3,7 @@
 #include "character/inventory/Inventory.h"
 #include "core/language/TextKeys.h"
 #include "tests/support/ControlYard.h"
+#include "ui/framework/dialogs/UISceneGlobal.h"
 #include "world/buildings/BuildingEntity.h"
 
 namespace Talvaro
@@ -120,7 +121,9 @@ TEST(Shooter, AShotWhileRunningSidewaysGoesToTheAim)
 
 TEST(Shooter, TheKeyOfThePromptLootsUntilTheBagIsEmpty)
 {
-	ControlYard yard({.things = R"("Oak": {"from": "OakEntity", "position": [0, 0, 3]})", .player = "MarshfolkMale"});
+	ControlYard yard(
+		{.things = R"("Dialogs": "ui/global/Dialogs", "Oak": {"from": "OakEntity", "position": [0, 0, 3]})",
+		 .player = "MarshfolkMale"});
 	const int feather = BaseGameData::MakeDataId("Feather");
 	yard.AimAt("Oak");
 	yard.OnHost<DamageableEntity>("Oak",
@@ -133,7 +136,12 @@ TEST(Shooter, TheKeyOfThePromptLootsUntilTheBagIsEmpty)
 	EXPECT_TRUE(yard.guest->scenes.Find("Loot"));
 	yard.Press(Key::G);
 	EXPECT_FALSE(yard.guest->scenes.Find("Loot")) << "the window is open";
-	EXPECT_EQ(CountNonEquipItems(yard.Player(), feather), 0);
+	yard.Run(0.3f);
+	UISceneGlobal::ShowErrorDialog(UITextKeys::UI_ERROR_INVALID_DATA);
+	yard.Press(Key::G);
+	yard.Run(0.3f);
+	EXPECT_EQ(CountNonEquipItems(yard.Player(), feather), 0) << "a message is open";
+	UISceneGlobal::Singleton()->uiMessageDialog->Hide();
 	yard.Press(Key::G);
 	yard.Run(0.3f);
 	EXPECT_EQ(CountNonEquipItems(yard.Player(), feather), 2);

@@ -4,6 +4,7 @@
 #include "core/actors/MovementState.h"
 #include "engine/ui/layout/Ui.h"
 #include "entity/character/CharacterLootComponent.h"
+#include "ui/framework/dialogs/UISceneGlobal.h"
 #include "world/monsters/BaseMonsterCharacterEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
@@ -68,7 +69,8 @@ void UILootItems::OnUpdate()
 	if (HasBag())
 		bagTime = now;
 	const bool hasLoot = HasBag() ? !damageableEntity->LootBag().IsEmpty() : now < bagTime + vanishingTime;
-	if (now >= settledTime && !App().Get<Ui>().IsTyping() && InputManager::GetButtonDown("Loot"))
+	if (now >= settledTime && !App().Get<Ui>().IsTyping() && !UISceneGlobal::IsAnyDialogVisible() &&
+		InputManager::GetButtonDown("Loot"))
 		OnClickLootAll();
 	const bool isAtRest =
 		player && !player->IsDead() && (player->GetMovementState() == MovementState::IsGrounded || now < settledTime);
