@@ -382,7 +382,8 @@ LayoutRect *Ui::TopWindow() const
 				return found;
 		const auto *card = rect.Find<Card>();
 		const auto *window = rect.Find<Window>();
-		if ((window && window->takesTab) || (card && card->isFloating) || (rect.canvas && rect.canvas->hasKeyboardNavigation))
+		if ((window && window->takesTab) || (card && card->isFloating) ||
+			(rect.canvas && rect.canvas->hasKeyboardNavigation))
 			return &rect;
 		return nullptr;
 	};
