@@ -159,11 +159,15 @@ TEST_F(NpcWindows, AMenuTakesOneChoiceForEachAnswer)
 		EXPECT_EQ(yard.Player().Quests().Count(), 0);
 	}
 
-	// There is one conversation.
-	Talk("Bed");
-	EXPECT_THAT((std::array{hud.uiNpcDialog->IsVisible(), hud.uiNpcDialog2->IsVisible()}), ElementsAre(false, true));
-	Talk("Elder");
-	EXPECT_THAT((std::array{hud.uiNpcDialog->IsVisible(), hud.uiNpcDialog2->IsVisible()}), ElementsAre(true, false));
+	// There is one conversation, in the place of the game menu.
+	UIBase &menu = *yard.guest->scenes.Find("Menu", true)->Get<UIBase>();
+	for (const bool isBuilding : {true, false})
+	{
+		menu.Show();
+		Talk(isBuilding ? "Bed" : "Elder");
+		EXPECT_THAT((std::array{hud.uiNpcDialog->IsVisible(), hud.uiNpcDialog2->IsVisible(), menu.IsVisible()}),
+					ElementsAre(!isBuilding, isBuilding, false));
+	}
 }
 
 TEST_F(NpcWindows, AQuestIsGivenUpAfterAYes)
