@@ -1,6 +1,7 @@
 #include "ui/game/hud/UISceneGameplay.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/game/GameInstance.h"
 #include "core/maps/BaseMapInfo.h"
@@ -249,7 +250,7 @@ bool UISceneGameplay::MigrateNewUIs()
 
 void UISceneGameplay::OnCharacterDead()
 {
-	deathTime = App().clock.UnscaledTime();
+	deathTime = lastRespawnClick = App().clock.UnscaledTime();
 	// From below the kill plane the session takes everybody to their respawn point.
 	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
 	const BaseMapInfo *map = BaseGameNetworkManager::CurrentMapInfo();
@@ -346,9 +347,13 @@ void UISceneGameplay::OnIsWarpingChange(bool isWarping)
 
 void UISceneGameplay::RequestRespawn(bool isHere)
 {
-	constexpr double readingTime = 1.0; // a click that follows sooner was meant for the fight
 	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
-	if (!player || !player->IsDead() || App().clock.UnscaledTime() - deathTime < readingTime)
+	if (!player || !player->IsDead())
+		return;
+	// The first clicks were meant for the fight, until they have paused.
+	constexpr double fightTime = 4.0, pause = 1.0;
+	const double now = App().clock.UnscaledTime(), sinceClick = now - std::exchange(lastRespawnClick, now);
+	if (now - deathTime < fightTime && sinceClick < pause)
 		return;
 	player->respawnHere = isHere;
 	const std::int64_t cost =

@@ -211,10 +211,10 @@ private:
 	unsigned dirtyPanels = 0;
 	std::vector<Ref<UIBase>> newWindows; // of blockControllerUIs, shown in this frame
 	bool isDeathShown = false;
-	double deathTime = 0.0;             // unscaled
-	bool isRespawnPaid = false;         // for this death
-	Vector2 lastClickPoint{0.0f, 0.0f}; // on a widget
-	double doubleClickEndTime = 0.0;    // unscaled
+	double deathTime = 0.0, lastRespawnClick = 0.0; // unscaled times
+	bool isRespawnPaid = false;                     // for this death
+	Vector2 lastClickPoint{0.0f, 0.0f};             // on a widget
+	double doubleClickEndTime = 0.0;                // unscaled
 };
 
 }

@@ -121,9 +121,15 @@ TEST_F(OpenWindows, LetThePlayerReturnFromDeath)
 		yard.KillPlayer();
 		ASSERT_TRUE(yard.session.RunUntil([&] { return yard.guest->scenes.Find("Death") != nullptr; }));
 		EXPECT_FALSE(Hud().IsStorageDialogVisible() || Hud().uiNpcDialog->IsVisible());
-		Wait(1.1f);
 		const Vector2 button = yard.ScreenPoint("Respawn");
 		yard.requests.clear();
+		for (int shot = 0; shot < 4; ++shot)
+		{
+			yard.Click(button);
+			Wait(0.4f);
+		}
+		EXPECT_THAT(yard.requests, testing::IsEmpty());
+		Wait(0.7f);
 		yard.Click(button);
 		yard.Click(button);
 		Wait(2.0f);
