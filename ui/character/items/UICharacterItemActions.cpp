@@ -184,6 +184,8 @@ void UICharacterItem::UseItem()
 		player.Items().RequestUseSkillItem(WireIndexOf(*found), false);
 	else if (item.GetUsableItem())
 		player.Items().RequestUseItem(WireIndexOf(*found));
+	else if (selectionManager && !IsSelected())
+		OnClickSelect(); // the second click of two has just closed its details
 }
 
 bool UICharacterItem::IsEquipped(ICharacterData &owner, std::int32_t dataId, ItemLocation &location) const

@@ -195,6 +195,23 @@ TEST(Bag, ButtonsAndDoubleClicksAct)
 	EXPECT_FALSE(yard.bag.IsVisible());
 }
 
+TEST(Bag, ADoubleOrRightClickOnAThingWithoutAnActionShowsItsDetails)
+{
+	BagYard yard;
+	yard.SetBag({{"Compass", 1}, {"Wood", 1}});
+	for (const int slot : {0, 1})
+		for (const auto &[button, clicks] : {std::pair{Key::MouseLeft, 2}, {Key::MouseRight, 1}})
+		{
+			yard.GetInput().FeedPointer(yard.PointOf(yard.Slot(slot)));
+			for (int i = 0; i < clicks; ++i)
+				yard.Press(button);
+			yard.Run(0.5f);
+			EXPECT_TRUE(yard.bag.uiItemDialog->IsVisible());
+			EXPECT_EQ(yard.bag.uiItemDialog->GetItem(), yard.Slot(slot).GetItem());
+		}
+	EXPECT_THAT(yard.requests, IsEmpty());
+}
+
 TEST(Bag, AThingWorthNothingIsSoldAfterAYes)
 {
 	BagYard yard;
