@@ -45,7 +45,7 @@ LayerMask NearbyEntityDetector::TriggerLayers() const
 	LayerMask layers = 0;
 	if (findLootableEntity || findPlayer || findMonster || findNpc || findVehicle)
 		layers |= game.characterLayer.Mask();
-	if (findLootableEntity || findBuilding)
+	if (findLootableEntity || findBuilding || findNpc) // a bed is an NPC and a building
 		layers |= game.buildingLayer.Mask();
 	if (findLootableEntity)
 		layers |= game.harvestableLayer.Mask();

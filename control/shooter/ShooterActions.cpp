@@ -196,6 +196,9 @@ void ShooterPlayerCharacterController::FindAimTarget()
 		BaseGameEntity *entity = damageable ? damageable->Entity() : hit.Object()->Get<BaseGameEntity>();
 		if (!entity || entity == &character || &entity->Self() == &movementTransform)
 			continue;
+		// What stands between the camera and the character, rather than beside it.
+		if (dot(hit.point - movementTransform.Position(), cameraForward) < -0.5f)
+			continue;
 		const bool canBeAimedAt = !turnForwardWhileDoingAction || IsInFront(hit.point);
 		if (damageable)
 		{

@@ -133,7 +133,7 @@ void NpcEntity::EntityAwake()
 	if (const GameInstance *game = CurrentGameInstance())
 	{
 		Self().SetTag(game->npcTag);
-		Self().SetLayer(game->characterLayer);
+		Self().SetLayer(isBuilding ? game->buildingLayer : game->characterLayer);
 	}
 }
 

@@ -107,6 +107,20 @@ TEST_P(ShooterInput, GivesTheSameRequestsInBothViewsAtAnyFrameRate)
 
 INSTANTIATE_TEST_SUITE_P(Shooter, ShooterInput, testing::ValuesIn(ShooterCases));
 
+TEST(Shooter, SeesAndAimsThroughABedBetweenTheCameraAndTheCharacter)
+{
+	ControlYard yard({.things = R"(
+		"Bed": {"from": "Bed", "position": [0.4, 0, -2.5]}, "Npc": {"from": "Elder", "position": [0.5, 0, 1.5]})",
+					  .player = "MarshfolkMale"});
+	yard.AimAt(Vector3(0.5f, 1.6f, 1.5f)); // a level view of her face
+	yard.Run(1.0f);
+	EXPECT_TRUE(yard.Controller().CacheGameplayCameraControls()->IsFaded(yard.Find("Bed")->Self()));
+	EXPECT_EQ(yard.Controller().SelectedEntity(), yard.Find("Npc"));
+	yard.AimAt("Bed");
+	yard.Run(0.2f);
+	EXPECT_EQ(yard.Controller().SelectedEntity(), yard.Find("Bed"));
+}
+
 TEST(Shooter, AShotWhileRunningSidewaysGoesToTheAim)
 {
 	ControlYard yard(Range());
