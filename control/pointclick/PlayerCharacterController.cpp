@@ -208,7 +208,7 @@ void PlayerCharacterController::ActivateNearest()
 		CacheUISceneGameplay()->SetActivePlayerCharacter(player);
 	}
 	else if (target->Get<VehicleEntity>())
-		Character().RequestEnterVehicle(target->GetObjectId());
+		EnterVehicle(*target);
 	else
 	{
 		// As a second click: it ends a fight, waits for the last blow and walks the last step.

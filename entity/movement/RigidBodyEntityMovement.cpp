@@ -560,25 +560,24 @@ void RigidBodyEntityMovement::CheckSlope(Vector3 contactPoint)
 	// The edge of a low step gives a steep normal too, but it does not reach the knee. The contact may lie under a
 	// corner of the swept box, and the slope reaches the knee a little further on.
 	const Vector3 uphill = -Normalized(Horizontal(groundContactNormal));
-	const auto hasWallAtKnee = [&](Vector3 direction, float length)
+	const auto findWallAtKnee = [&](Vector3 direction, float length)
 	{
 		const auto wall = ProbeFromKnee(Normalized(direction), length);
-		if (!wall || !IsTooSteep(wall->normal))
-			return false;
-		// The box's own side gives the normal of a contact with an edge. Whoever slid along that would stand still.
-		groundContactNormal = wall->normal;
-		return true;
+		return wall && IsTooSteep(wall->normal) ? wall : std::nullopt;
 	};
-	isAtCliff = hasWallAtKnee(uphill, CornerDistance() + 0.6f);
-	if (!isAtCliff)
+	auto wall = findWallAtKnee(uphill, CornerDistance() + 0.6f);
+	if (!wall)
 	{
 		// That misses a corner which the body leans on, or a wall whose triangles' edges gave the normal.
 		constexpr float depth = 0.1f;
 		const Vector3 toContact = Horizontal(contactPoint - Position()) + uphill * depth;
-		isAtCliff = hasWallAtKnee(toContact, Length(toContact) + depth);
+		wall = findWallAtKnee(toContact, Length(toContact) + depth);
 	}
-	if (!isAtCliff)
+	if (!wall)
 		return;
+	isAtCliff = true;
+	// The box's own side gives the normal of a contact with an edge. Whoever slid along that would stand still.
+	groundContactNormal = wall->normal;
 	// At its foot there is still ground to stand on.
 	const auto below = ProbeFromKnee(-Up, 0.75f);
 	isGrounded = below && !IsTooSteep(below->normal);

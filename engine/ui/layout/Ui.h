@@ -125,7 +125,7 @@ private:
 		Vector2 size{0.0f, 0.0f}; // when last arranged
 		bool needsPaint = true;
 		bool isWindow = false;
-		double createdAt = 0.0; // for the fade-in
+		double createdAt = 0.0;     // for the fade-in
 		std::vector<UiRect> panels; // translucent ones, relative to the layer
 		LayerPlacement placement{.opacity = 0.0f};
 	};

@@ -115,4 +115,5 @@ bool UIBaseGameEntity::IsInSight()
 	const Vector3 above = CacheCanvas().Position();
 	return rig->CanSee(above) || rig->CanSee((above + Data()->Self().Position()) * 0.5f);
 }
+
 }

@@ -22,9 +22,9 @@ public:
 	Ref<SceneObject> homeToken;   // the pin only shows while this object is active
 	// Holds the Warp button. Shown with the token to a living player who is also the server: nobody else can warp.
 	Ref<SceneObject> returnHome;
-	Ref<SceneObject> playerPin;  // a child of the map's picture
-	Ref<LayoutRect>
-		playerLabel; // at the top or the bottom of the pin, where it covers no place name, else in place of one
+	Ref<SceneObject> playerPin; // a child of the map's picture
+	// At the top or the bottom of the pin, where it covers no place name, else in place of one.
+	Ref<LayoutRect> playerLabel;
 	// Each child of the scene's object "Places" that has a text "PLACE_<map>_<child>" gets a label with that text.
 	Ref<SceneObject> placeLabelPrefab;
 	Ref<SceneObject> placeLabelContainer; // as large as the map's picture
