@@ -206,6 +206,10 @@ void FollowCamera::FadeObstacles(bool isUnderRoof)
 		// The sphere starts a metre behind the target and would miss a wall right at its back.
 		fade(physics.RaycastAll(targetPosition, direction, obstacleHits, currentDistance, faded,
 								wallHitQueryTriggerInteraction2));
+		// From over the shoulder, a post may hide the target beside that ray.
+		const Vector3 pivot = prevTargetPosition + prevTargetUp * targetOffset.y;
+		fade(physics.SweepSphereAll(pivot, wallHitRadius, Position() - pivot, obstacleHits, Distance(pivot, Position()),
+									faded, wallHitQueryTriggerInteraction2));
 		// A shelter's posts may stand right before the camera, while the ray passes under its roof.
 		if (const auto roof = physics.Raycast(Position(), Up, 10.0f, faded, wallHitQueryTriggerInteraction2))
 			fader.Fade(*roof->Object());

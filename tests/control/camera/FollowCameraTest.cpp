@@ -156,6 +156,11 @@ TEST_F(FollowCameraTest, PassesThroughWhatPlayersBuildAndFadesIt)
 	EXPECT_FLOAT_EQ(behind.Get<Renderer>()->MaterialInstance()->GetColor().a, 0.3f);
 	EXPECT_FLOAT_EQ(shelter.Get<Renderer>()->MaterialInstance()->GetColor().a, 0.3f) << "its posts may hide the target";
 	EXPECT_EQ(beyond.Get<Renderer>()->MaterialInstance()->GetColor().a, 1.0f);
+
+	rig->targetOffset.x = 0.6f; // over the shoulder, past the wall's edge
+	behind.SetPosition({-3.9f, 0.0f, -1.0f});
+	peer.Run(2.0);
+	EXPECT_TRUE(rig->IsFaded(behind)) << "it hides the target";
 }
 
 TEST_F(FollowCameraTest, ZoomsByAspectRatio)
