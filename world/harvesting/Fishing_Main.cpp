@@ -205,6 +205,7 @@ void Fishing_Main::FishOn()
 	fish->SetPosition(hitPoint);
 	fish->SetLocalScale({0.3f, 0.5f, 0.2f});
 	RigidBody &body = fish->GetOrAdd<RigidBody>();
+	body.SetMass(0.6f); // so light that it leaps for 1.7 seconds, in which the hook can be hit
 	body.AddForce(Up * 250.0f);
 	body.AddRelativeTorque(Forward * 20.0f);
 

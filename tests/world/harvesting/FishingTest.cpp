@@ -88,7 +88,7 @@ TEST_F(Fishing, AnAttemptNeedsWaterInRangeAndEndsByItself)
 	ASSERT_TRUE(firstFish);
 	Cast({0.0f, 0.0f, 7.0f}, 99);
 	EXPECT_FALSE(firstFish);
-	yard.Run(1.4f);
+	yard.Run(2.1f);
 	EXPECT_FALSE(Rod().Bobber() || Rod().Hook()) << "the fish has fallen back";
 
 	Cast({0.0f, 0.0f, 8.0f}, 1);
