@@ -38,6 +38,7 @@ void SunEntity::RestoreClock(float secondsSinceSunrise)
 {
 	SetTime(secondsSinceSunrise);
 	serverTime = tempDeltaTime;
+	App().Get<SceneSun>().time = tempDeltaTime;
 }
 
 void SunEntity::EntityAwake()
@@ -55,14 +56,17 @@ void SunEntity::EntityAwake()
 void SunEntity::EntityUpdate()
 {
 	BaseGameEntity::EntityUpdate();
+	float &lastTime = App().Get<SceneSun>().time;
 	if (GetNetworkIdentity().IsSpawned())
 	{
 		if (IsServer())
 			AdvanceServerClock(DeltaTime());
 		else
 			ExtrapolateClock();
-		App().Get<SceneSun>().time = tempDeltaTime;
+		lastTime = tempDeltaTime;
 	}
+	else if (lastTime == 0.0f)
+		return; // without a clock, the scene keeps the light that it was made with
 	ApplyLighting(Self());
 }
 
