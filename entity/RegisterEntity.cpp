@@ -15,6 +15,7 @@
 #include "entity/combat/DamageableHitBox.h"
 #include "entity/combat/MissileDamageEntity.h"
 #include "entity/combat/SafeArea.h"
+#include "entity/movement/BoatEntityMovement.h"
 #include "entity/movement/MovementAdjustments.h"
 #include "entity/movement/NavMeshEntityMovement.h"
 #include "entity/movement/RigidBodyEntityMovement.h"
@@ -26,7 +27,7 @@ namespace Talvaro
 
 void RegisterEntity()
 {
-	RegisterClasses<AreaBuffEntity, AreaDamageEntity, BaseCharacterEntity, CharacterAttackComponent,
+	RegisterClasses<AreaBuffEntity, AreaDamageEntity, BaseCharacterEntity, BoatEntityMovement, CharacterAttackComponent,
 					CharacterEquipmentComponent, CharacterHitBox, CharacterLootComponent, CharacterRecoveryComponent,
 					CharacterSkillAndBuffComponent, CharacterSkillComponent, DamageableHitBox, MissileDamageEntity,
 					MountEntity, MovementColliderAdjustment, MovementTransformAdjustment, NavMeshEntityMovement,

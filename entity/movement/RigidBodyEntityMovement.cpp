@@ -64,7 +64,6 @@ void RigidBodyEntityMovement::Describe(ClassInfo<RigidBodyEntityMovement> &c)
 	c.Field("slopeLimit", &RigidBodyEntityMovement::slopeLimit);
 	c.Field("noseLength", &RigidBodyEntityMovement::noseLength);
 	c.Field("underWaterThreshold", &RigidBodyEntityMovement::underWaterThreshold);
-	c.Field("isBoat", &RigidBodyEntityMovement::isBoat);
 	c.Field("autoSwimToSurface", &RigidBodyEntityMovement::autoSwimToSurface);
 	c.Field("useNavMeshForKeyMovement", &RigidBodyEntityMovement::useNavMeshForKeyMovement);
 	c.Field("useRootMotionForMovement", &RigidBodyEntityMovement::useRootMotionForMovement);
@@ -147,7 +146,7 @@ void RigidBodyEntityMovement::ApplyInput(Vector3 direction, MovementState moveme
 	if (direction != Zero)
 		navPaths.clear();
 	if (!isJumping)
-		isJumping = isGrounded && Has(movementState, MovementState::IsJump);
+		isJumping = IsGrounded() && Has(movementState, MovementState::IsJump);
 }
 
 void RigidBodyEntityMovement::PointClickMovement(Vector3 position)
@@ -241,7 +240,7 @@ void RigidBodyEntityMovement::EntityFixedUpdate()
 	Vector3 direction = FollowPath();
 	StayWithinBounds();
 	CheckWater();
-	CheckGround();
+	UpdateGroundState();
 	if (inputDirection != Zero)
 		direction = inputDirection;
 	if (!CacheEntity().CanMove())
@@ -260,7 +259,7 @@ void RigidBodyEntityMovement::EntityFixedUpdate()
 void RigidBodyEntityMovement::HoldParkedVehicle()
 {
 	constexpr float parkedSpeed = 0.05f;
-	const bool isParked = !vehicle->HasDriver() && isGrounded && Length(body->Velocity()) < parkedSpeed;
+	const bool isParked = !vehicle->HasDriver() && IsGrounded() && Length(body->Velocity()) < parkedSpeed;
 	body->SetFrozen(isParked ? Freeze::Everything : Freeze::Rotation);
 }
 
@@ -291,7 +290,7 @@ void RigidBodyEntityMovement::Move(Vector3 direction)
 		direction.y = std::min(direction.y, 0.0f); // stays at the surface
 
 	// Friction holds an idle entity on a slope, but would make one that walks or falls stick to walls.
-	body->SetFriction(direction == Zero && isGrounded && !isWedged);
+	body->SetFriction(direction == Zero && IsGrounded() && groundState != GroundState::Wedged);
 	if (direction != Zero)
 	{
 		direction = AlongSurfaces(direction);
@@ -301,16 +300,10 @@ void RigidBodyEntityMovement::Move(Vector3 direction)
 		body->SetVelocity(Zero);
 	else if (const Vector3 velocity = body->Velocity(); Horizontal(velocity) != Zero)
 		body->SetVelocity({0.0f, velocity.y, 0.0f});
-	if (isBoat && isUnderWater)
-	{
-		constexpr float floatSpeed = 1.0f; // after it has slid off the shore
-		const Vector3 velocity = body->Velocity();
-		body->SetVelocity({velocity.x, IsBelowSurface() ? floatSpeed : 0.0f, velocity.z});
-	}
 
 	if (isUnderWater)
 		body->SetDrag(10.0f);
-	else if (isGrounded)
+	else if (IsGrounded())
 	{
 		body->SetDrag(5.0f);
 		if (isJumping)
@@ -327,8 +320,6 @@ void RigidBodyEntityMovement::Move(Vector3 direction)
 		if (previouslyGrounded && !applyingJump)
 			StickToGround();
 	}
-	if (isBoat && isGrounded)
-		body->SetDrag(30.0f);
 	isJumping = false;
 }
 
@@ -336,9 +327,9 @@ Vector3 RigidBodyEntityMovement::AlongSurfaces(Vector3 direction) const
 {
 	if (isUnderWater)
 		return Normalized(direction);
-	if (isAtCliff)
+	if (groundState != GroundState::InAir && groundState != GroundState::OnGround)
 		return WithoutClimb(Normalized(direction), groundContactNormal);
-	if (!isGrounded)
+	if (!IsGrounded())
 		return SlideAlongWalls(Normalized(Horizontal(direction)), CornerDistance());
 	direction = Normalized(ProjectOnGround(direction, groundContactNormal));
 	return noseLength > 0.0f && !HasNavPaths() ? SlideAlongWalls(direction, noseLength) : direction;
@@ -353,12 +344,12 @@ void RigidBodyEntityMovement::Drive(Vector3 direction)
 	if (waypointDistance && Length(Horizontal(direction)) * speed * DeltaTime() >= *waypointDistance)
 		speed = *waypointDistance / DeltaTime();
 	const Vector3 velocity = direction * speed;
-	if (isUnderWater && !isBoat)
+	if (IsSwimming())
 	{
 		body->SetVelocity(velocity);
 		CheckWaterDepth();
 	}
-	else if (isGrounded)
+	else if (IsGrounded())
 	{
 		if (!useRootMotionForMovement)
 			body->SetVelocity(velocity);
@@ -384,7 +375,7 @@ void RigidBodyEntityMovement::UpdateMovementState()
 	currentMovementState = Without(currentMovementState, MovementState::IsUnderWater | MovementState::IsGrounded);
 	if (isUnderWater)
 		currentMovementState |= MovementState::IsUnderWater;
-	if (isGrounded)
+	if (IsGrounded())
 		currentMovementState |= MovementState::IsGrounded;
 	CacheEntity().SetMovement(currentMovementState);
 }
@@ -404,7 +395,7 @@ void RigidBodyEntityMovement::Jump()
 		return;
 	body->SetDrag(0.0f);
 	// Out from between two rocks, but not on to the next.
-	riseSpeed = JumpVerticalSpeed() * (isWedged ? 0.5f : 1.0f);
+	riseSpeed = JumpVerticalSpeed() * (groundState == GroundState::Wedged ? 0.5f : 1.0f);
 	const Vector3 velocity = body->Velocity();
 	body->SetVelocity({velocity.x, riseSpeed, velocity.z});
 }
@@ -434,7 +425,7 @@ void RigidBodyEntityMovement::ApplyRootMotion(Vector3 displacement)
 	constexpr auto movingFlags = MovementState::Forward | MovementState::Backward | MovementState::Left |
 								 MovementState::Right | MovementState::IsJump;
 	if (Has(CacheEntity().GetMovementState(), movingFlags) &&
-		!(isGrounded ? useRootMotionForMovement : useRootMotionForAirMovement))
+		!(IsGrounded() ? useRootMotionForMovement : useRootMotionForAirMovement))
 		return;
 	Self().SetPosition(Position() + displacement);
 }
@@ -511,27 +502,41 @@ Vector3 RigidBodyEntityMovement::SlideAlongVehicles(Vector3 direction) const
 
 // --- Ground and walls
 
-void RigidBodyEntityMovement::CheckGround()
+void RigidBodyEntityMovement::UpdateGroundState()
 {
-	previouslyGrounded = isGrounded;
+	previouslyGrounded = IsGrounded();
 	if (isUnderWater)
 		applyingJump = false;
 	const Vector3 velocity = body->Velocity();
 	const float gravity = App().Get<PhysicsWorld>().Gravity().y;
 	riseSpeed = applyingJump ? std::clamp(velocity.y, 0.0f, std::max(riseSpeed + gravity * DeltaTime(), 0.0f)) : 0.0f;
-	const auto contact = CastForGround(applyingJump ? groundCheckDistanceWhileJump : groundCheckDistance);
-	isGrounded = contact && riseSpeed == 0.0f; // whoever brushes a wall on the way up has not landed
-	groundContactNormal = contact ? contact->normal : Up;
-	CheckSlope(contact ? contact->point : Position());
-	// In the air only a jump carries a body up. Pushed against a wall, it would be lifted ever faster.
-	if (!isGrounded && !isUnderWater && velocity.y > riseSpeed)
-		body->SetVelocity({velocity.x, riseSpeed, velocity.z});
-	// On the shore a boat only slides back towards the water.
-	constexpr float strandedFraction = 0.1f; // of the capsule under water
-	isAtCliff |= isBoat && isGrounded && (waterColliders.empty() || currentWaterThreshold < strandedFraction);
-	if (!previouslyGrounded && isGrounded)
+	groundState = CheckGround();
+	const bool isInAir = !IsSupported(groundState);
+	if (!isInAir && !previouslyGrounded)
 		applyingJump = false;
-	isGrounded |= gravityRate < 1.0f;
+	// In the air only a jump carries a body up. Pushed against a wall, it would be lifted ever faster.
+	if (isInAir && !isUnderWater && velocity.y > riseSpeed)
+		body->SetVelocity({velocity.x, riseSpeed, velocity.z});
+}
+
+GroundState RigidBodyEntityMovement::CheckGround()
+{
+	const auto contact = CastForGround(applyingJump ? groundCheckDistanceWhileJump : groundCheckDistance);
+	groundContactNormal = contact ? contact->normal : Up;
+	if (!contact || riseSpeed > 0.0f) // whoever brushes a wall on the way up has not landed
+		return GroundState::InAir;
+	const auto slope = FindSteepSlope(*contact);
+	if (!slope)
+		return GroundState::OnGround;
+	// The box's own side gives the normal of a contact with an edge. Whoever slid along that would stand still.
+	groundContactNormal = slope->normal;
+	const auto foot = ProbeFromKnee(-Up, 0.75f);
+	const bool isAtFoot = foot && !IsTooSteep(foot->normal);
+	constexpr float restTime = 3.0f, restSpeed = 0.1f;
+	sinceMoved = isAtFoot || Length(body->Velocity()) > restSpeed ? 0.0f : sinceMoved + DeltaTime();
+	if (isAtFoot)
+		return GroundState::BelowSteepGround;
+	return sinceMoved > restTime ? GroundState::Wedged : GroundState::OnSteepGround;
 }
 
 std::optional<QueryHit> RigidBodyEntityMovement::CastForGround(float maxDistance) const
@@ -552,39 +557,24 @@ std::optional<QueryHit> RigidBodyEntityMovement::CastForGround(float maxDistance
 	return {};
 }
 
-void RigidBodyEntityMovement::CheckSlope(Vector3 contactPoint)
+// The edge of a low step gives a steep normal too, but it does not reach the knee.
+std::optional<QueryHit> RigidBodyEntityMovement::FindSteepSlope(const QueryHit &contact) const
 {
-	isAtCliff = isWedged = false;
-	if (!isGrounded || !IsTooSteep(groundContactNormal))
-		return;
-	// The edge of a low step gives a steep normal too, but it does not reach the knee. The contact may lie under a
-	// corner of the swept box, and the slope reaches the knee a little further on.
-	const Vector3 uphill = -Normalized(Horizontal(groundContactNormal));
+	if (!IsTooSteep(contact.normal))
+		return {};
 	const auto findWallAtKnee = [&](Vector3 direction, float length)
 	{
 		const auto wall = ProbeFromKnee(Normalized(direction), length);
 		return wall && IsTooSteep(wall->normal) ? wall : std::nullopt;
 	};
-	auto wall = findWallAtKnee(uphill, CornerDistance() + 0.6f);
-	if (!wall)
-	{
-		// That misses a corner which the body leans on, or a wall whose triangles' edges gave the normal.
-		constexpr float depth = 0.1f;
-		const Vector3 toContact = Horizontal(contactPoint - Position()) + uphill * depth;
-		wall = findWallAtKnee(toContact, Length(toContact) + depth);
-	}
-	if (!wall)
-		return;
-	isAtCliff = true;
-	// The box's own side gives the normal of a contact with an edge. Whoever slid along that would stand still.
-	groundContactNormal = wall->normal;
-	// At its foot there is still ground to stand on.
-	const auto below = ProbeFromKnee(-Up, 0.75f);
-	isGrounded = below && !IsTooSteep(below->normal);
-	constexpr float restTime = 3.0f, restSpeed = 0.1f;
-	sinceMoved = isGrounded || Length(body->Velocity()) > restSpeed ? 0.0f : sinceMoved + DeltaTime();
-	isWedged = sinceMoved > restTime;
-	isGrounded |= isWedged;
+	// The contact may lie under a corner of the swept box, and the slope reaches the knee a little further on.
+	const Vector3 uphill = -Normalized(Horizontal(contact.normal));
+	if (const auto wall = findWallAtKnee(uphill, CornerDistance() + 0.6f))
+		return wall;
+	// That misses a corner which the body leans on, or a wall whose triangles' edges gave the normal.
+	constexpr float depth = 0.1f;
+	const Vector3 toContact = Horizontal(contact.point - Position()) + uphill * depth;
+	return findWallAtKnee(toContact, Length(toContact) + depth);
 }
 
 bool RigidBodyEntityMovement::IsTooSteep(Vector3 normal) const

@@ -17,6 +17,20 @@ class CapsuleCollider;
 class IVehicleEntity;
 class RigidBody;
 
+enum class GroundState : std::uint8_t
+{
+	InAir,
+	OnGround,
+	BelowSteepGround, // stands on the ground, before a slope that it can't climb
+	OnSteepGround,    // slides down
+	Wedged,           // rests between steep slopes, and can jump out
+};
+
+constexpr bool IsSupported(GroundState state)
+{
+	return state != GroundState::InAir && state != GroundState::OnSteepGround;
+}
+
 // The 3D character controller, built on a dynamic rigid body with a capsule collider. It walks on slopes, jumps, falls
 // and swims, driven by key input or by a navmesh path to a clicked position.
 class RigidBodyEntityMovement : public BaseEntityMovement, public TriggerListener
@@ -35,7 +49,6 @@ public:
 	float slopeLimit = 90.0f;          // degrees; steeper ground can't be climbed, and the entity slides down it
 	float underWaterThreshold = 0.75f; // submerged fraction of the capsule at which swimming starts
 	float noseLength = 0.0f;           // of a mount, from its centre: keys don't drive it into walls
-	bool isBoat = false;               // floats, and can't be driven ashore
 	bool autoSwimToSurface = false;
 	bool useNavMeshForKeyMovement = false;
 	// The cases in which root motion, not the move speed, drives the entity.
@@ -55,7 +68,7 @@ public:
 	Vector3 FindGroundedPosition(Vector3 fromPosition, float findDistance) const override { return fromPosition; }
 
 	bool HasNavPaths() const { return !navPaths.empty(); }
-	bool IsGrounded() const { return isGrounded; }
+	bool IsGrounded() const { return IsSupported(groundState) || gravityRate < 1.0f; }
 	float JumpVerticalSpeed() const;
 
 	// Applies this frame's root motion, unless the move speed is driving the entity.
@@ -74,6 +87,14 @@ protected:
 	// The layers that the water depth raycast hits.
 	virtual LayerMask GroundLayerMask() const;
 
+	// Parts of the physics step, in this order.
+	virtual GroundState CheckGround(); // also sets groundContactNormal
+	virtual void Move(Vector3 direction);
+	virtual bool IsSwimming() const { return isUnderWater; } // in any direction
+
+	RigidBody &Body() const { return *body; }
+	bool IsBelowSurface() const { return currentWaterThreshold > underWaterThreshold; }
+
 	void ComponentOnEnable() override;
 	void ComponentOnDisable() override;
 
@@ -90,7 +111,7 @@ private:
 	// The physics step.
 	void HoldParkedVehicle();
 	Vector3 FollowPath(); // returns the direction of the next waypoint, or zero
-	void Move(Vector3 direction);
+	void UpdateGroundState();
 	Vector3 AlongSurfaces(Vector3 direction) const; // along the ground, or the walls in the way
 	void Drive(Vector3 direction);                  // at the move speed
 	void StickToGround();
@@ -104,16 +125,14 @@ private:
 	std::span<const QueryHit> FindNeighbours(std::span<QueryHit> hits) const;
 	Vector3 SlideAlongVehicles(Vector3 direction) const;
 
-	void CheckGround();
 	std::optional<QueryHit> CastForGround(float maxDistance) const; // box cast downwards
-	void CheckSlope(Vector3 contactPoint);
+	std::optional<QueryHit> FindSteepSlope(const QueryHit &contact) const;
 	bool IsTooSteep(Vector3 normal) const;
 	float CornerDistance() const; // horizontally, from the centre of the capsule's bounds
 	std::optional<QueryHit> ProbeFromKnee(Vector3 direction, float length) const;
 	Vector3 SlideAlongWalls(Vector3 direction, float reach) const;
 
 	void CheckWater();
-	bool IsBelowSurface() const { return currentWaterThreshold > underWaterThreshold; }
 	void CheckWaterDepth();
 
 	RigidBody *body = nullptr; // on the same object, like the capsule
@@ -125,15 +144,14 @@ private:
 	Vector3 inputDirection = Zero;         // persists until the next input
 	MovementState currentMovementState{};
 
-	bool isGrounded = true, previouslyGrounded = true;
-	bool isJumping = false;    // a jump is requested for the next physics step
-	bool applyingJump = false; // from take-off until landing
-	bool isAtCliff = false;    // the ground contact can't be climbed
-	bool isWedged = false;     // rests on nothing but steep contacts
-	float sinceMoved = 0.0f;   // seconds at rest on steep contacts
-	float riseSpeed = 0.0f;    // what is left of the jump's
+	GroundState groundState = GroundState::OnGround;
 	Vector3 groundContactNormal = Up;
-	Vector3 previousCenter = Zero; // of the capsule, one physics step ago
+	bool previouslyGrounded = true; // one physics step ago
+	float sinceMoved = 0.0f;        // seconds at rest on steep ground
+	bool isJumping = false;         // a jump is requested for the next physics step
+	bool applyingJump = false;      // from take-off until landing
+	float riseSpeed = 0.0f;         // what is left of the jump's
+	Vector3 previousCenter = Zero;  // of the capsule, one physics step ago
 	Vector3 crowdCheckPosition = Zero;
 	float sinceCrowdCheck = 0.0f;              // seconds
 	std::vector<Ref<Collider>> waterColliders; // overlapping water volumes; the highest surface counts
