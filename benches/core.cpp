@@ -17,9 +17,7 @@ public:
 	static void Describe(ClassInfo<Counter> &c)
 	{
 		c.Base<Component>();
-		c.Field("step", &Counter::step);
-		c.Field("label", &Counter::label);
-		c.Field("next", &Counter::next);
+		c.Fields<&Counter::step, &Counter::label, &Counter::next>();
 	}
 	int step = 1;
 	long count = 0;

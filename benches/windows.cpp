@@ -32,8 +32,7 @@ public:
 	static void Describe(ClassInfo<BenchList> &c)
 	{
 		c.Base<UIBase>();
-		c.Field("prefab", &BenchList::prefab);
-		c.Field("container", &BenchList::container);
+		c.Fields<&BenchList::prefab, &BenchList::container>();
 	}
 
 	Ref<UICharacter> prefab;

@@ -21,10 +21,8 @@ template <class Stream, MaybeConst<GuildRoleData> Record> void Fields(Stream &st
 
 void GuildRoleData::Describe(ClassInfo<GuildRoleData> &c)
 {
-	c.Field("roleName", &GuildRoleData::roleName);
-	c.Field("canInvite", &GuildRoleData::canInvite);
-	c.Field("canKick", &GuildRoleData::canKick);
-	c.Field("shareExpPercentage", &GuildRoleData::shareExpPercentage);
+	c.Fields<&GuildRoleData::roleName, &GuildRoleData::canInvite, &GuildRoleData::canKick,
+			 &GuildRoleData::shareExpPercentage>();
 }
 
 void GuildRoleData::Serialize(NetWriter &writer) const

@@ -34,23 +34,11 @@ template <class F> void ForEachMember(CharacterStats &a, const CharacterStats b,
 
 void CharacterStats::Describe(ClassInfo<CharacterStats> &c)
 {
-	c.Field("hp", &CharacterStats::hp);
-	c.Field("mp", &CharacterStats::mp);
-	c.Field("accuracy", &CharacterStats::accuracy);
-	c.Field("evasion", &CharacterStats::evasion);
-	c.Field("criRate", &CharacterStats::criRate);
-	c.Field("criDmgRate", &CharacterStats::criDmgRate);
-	c.Field("blockRate", &CharacterStats::blockRate);
-	c.Field("blockDmgRate", &CharacterStats::blockDmgRate);
-	c.Field("moveSpeed", &CharacterStats::moveSpeed);
-	c.Field("atkSpeed", &CharacterStats::atkSpeed);
-	c.Field("weightLimit", &CharacterStats::weightLimit);
-	c.Field("slotLimit", &CharacterStats::slotLimit);
-	c.Field("pirodo", &CharacterStats::pirodo);
-	c.Field("food", &CharacterStats::food);
-	c.Field("water", &CharacterStats::water);
-	c.Field("armor", &CharacterStats::armor);
-	c.Field("testStats", &CharacterStats::testStats);
+	c.Fields<&CharacterStats::hp, &CharacterStats::mp, &CharacterStats::accuracy, &CharacterStats::evasion,
+			 &CharacterStats::criRate, &CharacterStats::criDmgRate, &CharacterStats::blockRate,
+			 &CharacterStats::blockDmgRate, &CharacterStats::moveSpeed, &CharacterStats::atkSpeed,
+			 &CharacterStats::weightLimit, &CharacterStats::slotLimit, &CharacterStats::pirodo, &CharacterStats::food,
+			 &CharacterStats::water, &CharacterStats::armor, &CharacterStats::testStats>();
 }
 
 CharacterStats &CharacterStats::Add(const CharacterStats &b)
@@ -76,8 +64,7 @@ CharacterStats &CharacterStats::MultiplyStats(const CharacterStats &b)
 
 void CharacterStatsIncremental::Describe(ClassInfo<CharacterStatsIncremental> &c)
 {
-	c.Field("baseStats", &CharacterStatsIncremental::baseStats);
-	c.Field("statsIncreaseEachLevel", &CharacterStatsIncremental::statsIncreaseEachLevel);
+	c.Fields<&CharacterStatsIncremental::baseStats, &CharacterStatsIncremental::statsIncreaseEachLevel>();
 }
 
 CharacterStats CharacterStatsIncremental::GetCharacterStats(std::int16_t level) const

@@ -74,8 +74,8 @@ bool IsInAction(const BaseCharacterEntity &character)
 void BasePlayerCharacterController::Describe(ClassInfo<BasePlayerCharacterController> &c)
 {
 	c.Base<Component>();
-	c.Field("gameplayCameraPrefab", &BasePlayerCharacterController::gameplayCameraPrefab);
-	c.Field("minimapCameraPrefab", &BasePlayerCharacterController::minimapCameraPrefab);
+	c.Fields<&BasePlayerCharacterController::gameplayCameraPrefab,
+			 &BasePlayerCharacterController::minimapCameraPrefab>();
 }
 
 BasePlayerCharacterController *BasePlayerCharacterController::Singleton()

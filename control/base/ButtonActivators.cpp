@@ -58,7 +58,7 @@ const BuildingEntity *AimedGhost()
 void ButtonActivator::Describe(ClassInfo<ButtonActivator> &c)
 {
 	c.Base<Component>();
-	c.Field("activateObjects", &ButtonActivator::activateObjects);
+	c.Fields<&ButtonActivator::activateObjects>();
 }
 
 void ButtonActivator::OnLateUpdate()
@@ -78,7 +78,7 @@ bool ButtonActivator::IsAlive()
 void ActivateButtonActivator::Describe(ClassInfo<ActivateButtonActivator> &c)
 {
 	c.Base<ButtonActivator>();
-	c.Field("uiTextAction", &ActivateButtonActivator::uiTextAction);
+	c.Fields<&ActivateButtonActivator::uiTextAction>();
 }
 
 void ActivateButtonActivator::OnLateUpdate()
@@ -146,8 +146,7 @@ bool ZoomButtonActivator::CanActivate() const
 void BuildAimActivator::Describe(ClassInfo<BuildAimActivator> &c)
 {
 	c.Base<ButtonActivator>();
-	c.Field("objectRefusal", &BuildAimActivator::objectRefusal);
-	c.Field("uiTextRefusal", &BuildAimActivator::uiTextRefusal);
+	c.Fields<&BuildAimActivator::objectRefusal, &BuildAimActivator::uiTextRefusal>();
 }
 
 bool BuildAimActivator::CanActivate() const

@@ -13,9 +13,7 @@ namespace Talvaro
 void Player::Describe(ClassInfo<Player> &c)
 {
 	c.Base<Component>();
-	c.Field("speed", &Player::speed);
-	c.Field("turnSpeed", &Player::turnSpeed);
-	c.Field("gravity", &Player::gravity);
+	c.Fields<&Player::speed, &Player::turnSpeed, &Player::gravity>();
 }
 
 void Player::OnStart()

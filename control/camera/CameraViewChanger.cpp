@@ -10,7 +10,7 @@ namespace Talvaro
 void CameraViewChanger::Describe(ClassInfo<CameraViewChanger> &c)
 {
 	c.Base<Component>();
-	c.Method("cameraViewChanger", &CameraViewChanger::cameraViewChanger);
+	c.Methods<&CameraViewChanger::cameraViewChanger>();
 }
 
 void CameraViewChanger::cameraViewChanger()

@@ -13,33 +13,21 @@ namespace Talvaro
 
 void FollowCamera::ZoomByAspectRatioSetting::Describe(ClassInfo<ZoomByAspectRatioSetting> &c)
 {
-	c.Field("width", &ZoomByAspectRatioSetting::width);
-	c.Field("height", &ZoomByAspectRatioSetting::height);
-	c.Field("zoomDistance", &ZoomByAspectRatioSetting::zoomDistance);
+	c.Fields<&ZoomByAspectRatioSetting::width, &ZoomByAspectRatioSetting::height,
+			 &ZoomByAspectRatioSetting::zoomDistance>();
 }
 
 void FollowCamera::Describe(ClassInfo<FollowCamera> &c)
 {
 	c.Base<Component>();
-	c.Field("targetCamera", &FollowCamera::targetCamera);
-	c.Field("target", &FollowCamera::target);
-	c.Field("targetOffset", &FollowCamera::targetOffset);
-	c.Field("xRotation", &FollowCamera::xRotation);
-	c.Field("yRotation", &FollowCamera::yRotation);
-	c.Field("useTargetYRotation", &FollowCamera::useTargetYRotation);
-	c.Field("zoomDistance", &FollowCamera::zoomDistance);
-	c.Field("zoomByAspectRatio", &FollowCamera::zoomByAspectRatio);
-	c.Field("zoomByAspectRatioSettings", &FollowCamera::zoomByAspectRatioSettings);
-	c.Field("enableWallHitSpring", &FollowCamera::enableWallHitSpring);
-	c.Field("wallHitLayerMask", &FollowCamera::wallHitLayerMask);
-	c.Field("wallHitLayerMaskUnderRoof", &FollowCamera::wallHitLayerMaskUnderRoof);
-	c.Field("wallHitQueryTriggerInteraction", &FollowCamera::wallHitQueryTriggerInteraction);
-	c.Field("wallHitRadius", &FollowCamera::wallHitRadius);
-	c.Field("wallHitRecoverySpeed", &FollowCamera::wallHitRecoverySpeed);
-	c.Field("waterLayerMask", &FollowCamera::waterLayerMask);
-	c.Field("enableWallHitSpring2", &FollowCamera::enableWallHitSpring2);
-	c.Field("wallHitLayerMask2", &FollowCamera::wallHitLayerMask2);
-	c.Field("wallHitQueryTriggerInteraction2", &FollowCamera::wallHitQueryTriggerInteraction2);
+	c.Fields<&FollowCamera::targetCamera, &FollowCamera::target, &FollowCamera::targetOffset, &FollowCamera::xRotation,
+			 &FollowCamera::yRotation, &FollowCamera::useTargetYRotation, &FollowCamera::zoomDistance,
+			 &FollowCamera::zoomByAspectRatio, &FollowCamera::zoomByAspectRatioSettings,
+			 &FollowCamera::enableWallHitSpring, &FollowCamera::wallHitLayerMask,
+			 &FollowCamera::wallHitLayerMaskUnderRoof, &FollowCamera::wallHitQueryTriggerInteraction,
+			 &FollowCamera::wallHitRadius, &FollowCamera::wallHitRecoverySpeed, &FollowCamera::waterLayerMask,
+			 &FollowCamera::enableWallHitSpring2, &FollowCamera::wallHitLayerMask2,
+			 &FollowCamera::wallHitQueryTriggerInteraction2>();
 	c.SetLateUpdateOrder(LateUpdateOrder::Cameras);
 }
 

@@ -14,32 +14,19 @@ namespace Talvaro
 void FollowCameraControls::Describe(ClassInfo<FollowCameraControls> &c)
 {
 	c.Base<FollowCamera>();
-	c.Field("updateRotation", &FollowCameraControls::updateRotation);
-	c.Field("updateRotationX", &FollowCameraControls::updateRotationX);
-	c.Field("updateRotationY", &FollowCameraControls::updateRotationY);
-	c.Field("updateZoom", &FollowCameraControls::updateZoom);
-	c.Field("limitXRotation", &FollowCameraControls::limitXRotation);
-	c.Field("minXRotation", &FollowCameraControls::minXRotation);
-	c.Field("maxXRotation", &FollowCameraControls::maxXRotation);
-	c.Field("smoothRotateX", &FollowCameraControls::smoothRotateX);
-	c.Field("rotateXSmoothing", &FollowCameraControls::rotateXSmoothing);
-	c.Field("limitYRotation", &FollowCameraControls::limitYRotation);
-	c.Field("minYRotation", &FollowCameraControls::minYRotation);
-	c.Field("maxYRotation", &FollowCameraControls::maxYRotation);
-	c.Field("smoothRotateY", &FollowCameraControls::smoothRotateY);
-	c.Field("rotateYSmoothing", &FollowCameraControls::rotateYSmoothing);
-	c.Field("startXRotation", &FollowCameraControls::startXRotation);
-	c.Field("startYRotation", &FollowCameraControls::startYRotation);
-	c.Field("rotationSpeed", &FollowCameraControls::rotationSpeed);
-	c.Field("limitZoomDistance", &FollowCameraControls::limitZoomDistance);
-	c.Field("minZoomDistance", &FollowCameraControls::minZoomDistance);
-	c.Field("maxZoomDistance", &FollowCameraControls::maxZoomDistance);
-	c.Field("smoothZoom", &FollowCameraControls::smoothZoom);
-	c.Field("zoomSmoothing", &FollowCameraControls::zoomSmoothing);
-	c.Field("startZoomDistance", &FollowCameraControls::startZoomDistance);
-	c.Field("zoomSpeed", &FollowCameraControls::zoomSpeed);
-	c.Field("isSaveCamera", &FollowCameraControls::isSaveCamera);
-	c.Field("savePrefsPrefix", &FollowCameraControls::savePrefsPrefix);
+	c.Fields<&FollowCameraControls::updateRotation, &FollowCameraControls::updateRotationX,
+			 &FollowCameraControls::updateRotationY, &FollowCameraControls::updateZoom,
+			 &FollowCameraControls::limitXRotation, &FollowCameraControls::minXRotation,
+			 &FollowCameraControls::maxXRotation, &FollowCameraControls::smoothRotateX,
+			 &FollowCameraControls::rotateXSmoothing, &FollowCameraControls::limitYRotation,
+			 &FollowCameraControls::minYRotation, &FollowCameraControls::maxYRotation,
+			 &FollowCameraControls::smoothRotateY, &FollowCameraControls::rotateYSmoothing,
+			 &FollowCameraControls::startXRotation, &FollowCameraControls::startYRotation,
+			 &FollowCameraControls::rotationSpeed, &FollowCameraControls::limitZoomDistance,
+			 &FollowCameraControls::minZoomDistance, &FollowCameraControls::maxZoomDistance,
+			 &FollowCameraControls::smoothZoom, &FollowCameraControls::zoomSmoothing,
+			 &FollowCameraControls::startZoomDistance, &FollowCameraControls::zoomSpeed,
+			 &FollowCameraControls::isSaveCamera, &FollowCameraControls::savePrefsPrefix>();
 	c.SetLateUpdateOrder(LateUpdateOrder::Cameras);
 }
 

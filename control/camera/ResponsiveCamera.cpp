@@ -13,8 +13,7 @@ namespace Talvaro
 void ResponsiveCamera::Describe(ClassInfo<ResponsiveCamera> &c)
 {
 	c.Base<Component>();
-	c.Field("targetWidth", &ResponsiveCamera::targetWidth);
-	c.Field("targetHeight", &ResponsiveCamera::targetHeight);
+	c.Fields<&ResponsiveCamera::targetWidth, &ResponsiveCamera::targetHeight>();
 }
 
 void ResponsiveCamera::OnLateUpdate()

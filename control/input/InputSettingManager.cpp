@@ -10,14 +10,13 @@ namespace Talvaro
 
 void InputSettingManager::InputSetting::Describe(ClassInfo<InputSetting> &c)
 {
-	c.Field("keyName", &InputSetting::keyName);
-	c.Field("keyCode", &InputSetting::keyCode);
+	c.Fields<&InputSetting::keyName, &InputSetting::keyCode>();
 }
 
 void InputSettingManager::Describe(ClassInfo<InputSettingManager> &c)
 {
 	c.Base<Component>();
-	c.Field("settings", &InputSettingManager::settings);
+	c.Fields<&InputSettingManager::settings>();
 }
 
 InputSettingManager *InputSettingManager::Singleton()

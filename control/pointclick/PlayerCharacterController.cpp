@@ -47,16 +47,11 @@ constexpr float NavMeshTolerance = 0.5f; // a navmesh follows the ground only ro
 void PlayerCharacterController::Describe(ClassInfo<PlayerCharacterController> &c)
 {
 	c.Base<BasePlayerCharacterController>();
-	c.Field("controllerMode", &PlayerCharacterController::controllerMode);
-	c.Field("wasdLockAttackTarget", &PlayerCharacterController::wasdLockAttackTarget);
-	c.Field("lockAttackTargetDistance", &PlayerCharacterController::lockAttackTargetDistance);
-	c.Field("wasdClearTargetDistance", &PlayerCharacterController::wasdClearTargetDistance);
-	c.Field("pointClickSetTargetImmediately", &PlayerCharacterController::pointClickSetTargetImmediately);
-	c.Field("targetObjectPrefab", &PlayerCharacterController::targetObjectPrefab);
-	c.Field("buildGridSnap", &PlayerCharacterController::buildGridSnap);
-	c.Field("buildGridSize", &PlayerCharacterController::buildGridSize);
-	c.Field("buildRotationSnap", &PlayerCharacterController::buildRotationSnap);
-	c.Field("buildRotateAngle", &PlayerCharacterController::buildRotateAngle);
+	c.Fields<&PlayerCharacterController::controllerMode, &PlayerCharacterController::wasdLockAttackTarget,
+			 &PlayerCharacterController::lockAttackTargetDistance, &PlayerCharacterController::wasdClearTargetDistance,
+			 &PlayerCharacterController::pointClickSetTargetImmediately, &PlayerCharacterController::targetObjectPrefab,
+			 &PlayerCharacterController::buildGridSnap, &PlayerCharacterController::buildGridSize,
+			 &PlayerCharacterController::buildRotationSnap, &PlayerCharacterController::buildRotateAngle>();
 }
 
 void PlayerCharacterController::SetTarget(BaseGameEntity *entity, TargetActionType actionType, bool checkControllerMode)

@@ -36,33 +36,15 @@ void ShooterPlayerCharacterController::Describe(ClassInfo<ShooterPlayerCharacter
 {
 	using Shooter = ShooterPlayerCharacterController;
 	c.Base<BasePlayerCharacterController>();
-	c.Field("mode", &Shooter::mode);
-	c.Field("canSwitchViewMode", &Shooter::canSwitchViewMode);
-	c.Field("viewMode", &Shooter::viewMode);
-	c.Field("sprintActiveMode", &Shooter::sprintActiveMode);
-	c.Field("crouchActiveMode", &Shooter::crouchActiveMode);
-	c.Field("crawlActiveMode", &Shooter::crawlActiveMode);
-	c.Field("angularSpeed", &Shooter::angularSpeed);
-	c.Field("turnToTargetDuration", &Shooter::turnToTargetDuration);
-	c.Field("findTargetRaycastDistance", &Shooter::findTargetRaycastDistance);
-	c.Field("showConfirmConstructionUI", &Shooter::showConfirmConstructionUI);
-	c.Field("buildRotateAngle", &Shooter::buildRotateAngle);
-	c.Field("turnForwardWhileDoingAction", &Shooter::turnForwardWhileDoingAction);
-	c.Field("crosshairRect", &Shooter::crosshairRect);
-	c.Field("zoomCrosshairImage", &Shooter::zoomCrosshairImage);
-	c.Field("tpsZoomDistance", &Shooter::tpsZoomDistance);
-	c.Field("tpsMinZoomDistance", &Shooter::tpsMinZoomDistance);
-	c.Field("tpsMaxZoomDistance", &Shooter::tpsMaxZoomDistance);
-	c.Field("tpsTargetOffset", &Shooter::tpsTargetOffset);
-	c.Field("tpsFov", &Shooter::tpsFov);
-	c.Field("tpsNearClipPlane", &Shooter::tpsNearClipPlane);
-	c.Field("tpsFarClipPlane", &Shooter::tpsFarClipPlane);
-	c.Field("fpsZoomDistance", &Shooter::fpsZoomDistance);
-	c.Field("fpsTargetOffset", &Shooter::fpsTargetOffset);
-	c.Field("fpsFov", &Shooter::fpsFov);
-	c.Field("fpsNearClipPlane", &Shooter::fpsNearClipPlane);
-	c.Field("fpsFarClipPlane", &Shooter::fpsFarClipPlane);
-	c.Method("Attack", &Shooter::Attack);
+	c.Fields<&Shooter::mode, &Shooter::canSwitchViewMode, &Shooter::viewMode, &Shooter::sprintActiveMode,
+			 &Shooter::crouchActiveMode, &Shooter::crawlActiveMode, &Shooter::angularSpeed,
+			 &Shooter::turnToTargetDuration, &Shooter::findTargetRaycastDistance, &Shooter::showConfirmConstructionUI,
+			 &Shooter::buildRotateAngle, &Shooter::turnForwardWhileDoingAction, &Shooter::crosshairRect,
+			 &Shooter::zoomCrosshairImage, &Shooter::tpsZoomDistance, &Shooter::tpsMinZoomDistance,
+			 &Shooter::tpsMaxZoomDistance, &Shooter::tpsTargetOffset, &Shooter::tpsFov, &Shooter::tpsNearClipPlane,
+			 &Shooter::tpsFarClipPlane, &Shooter::fpsZoomDistance, &Shooter::fpsTargetOffset, &Shooter::fpsFov,
+			 &Shooter::fpsNearClipPlane, &Shooter::fpsFarClipPlane>();
+	c.Methods<&Shooter::Attack>();
 }
 
 // --- For weapon abilities

@@ -9,7 +9,7 @@ namespace Talvaro
 void MobileInputButton::Describe(ClassInfo<MobileInputButton> &c)
 {
 	c.Base<Component>();
-	c.MainField("keyName", &MobileInputButton::keyName);
+	c.MainField<&MobileInputButton::keyName>();
 }
 
 void MobileInputButton::OnPointerDown(const PointerEvent &event)

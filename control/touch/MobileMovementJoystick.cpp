@@ -26,17 +26,11 @@ struct JoystickTouches
 void MobileMovementJoystick::Describe(ClassInfo<MobileMovementJoystick> &c)
 {
 	c.Base<Component>();
-	c.Field("movementRange", &MobileMovementJoystick::movementRange);
-	c.Field("useAxisX", &MobileMovementJoystick::useAxisX);
-	c.Field("useAxisY", &MobileMovementJoystick::useAxisY);
-	c.Field("axisXName", &MobileMovementJoystick::axisXName);
-	c.Field("axisYName", &MobileMovementJoystick::axisYName);
-	c.Field("fixControllerPosition", &MobileMovementJoystick::fixControllerPosition);
-	c.Field("interactable", &MobileMovementJoystick::interactable);
-	c.Field("setAsLastSiblingOnDrag", &MobileMovementJoystick::setAsLastSiblingOnDrag);
-	c.Field("hideWhileIdle", &MobileMovementJoystick::hideWhileIdle);
-	c.Field("movementBackground", &MobileMovementJoystick::movementBackground);
-	c.Field("movementController", &MobileMovementJoystick::movementController);
+	c.Fields<&MobileMovementJoystick::movementRange, &MobileMovementJoystick::useAxisX,
+			 &MobileMovementJoystick::useAxisY, &MobileMovementJoystick::axisXName, &MobileMovementJoystick::axisYName,
+			 &MobileMovementJoystick::fixControllerPosition, &MobileMovementJoystick::interactable,
+			 &MobileMovementJoystick::setAsLastSiblingOnDrag, &MobileMovementJoystick::hideWhileIdle,
+			 &MobileMovementJoystick::movementBackground, &MobileMovementJoystick::movementController>();
 }
 
 bool MobileMovementJoystick::IsJoystickTouch(int finger)

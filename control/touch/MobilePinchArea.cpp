@@ -12,8 +12,7 @@ namespace Talvaro
 void MobilePinchArea::Describe(ClassInfo<MobilePinchArea> &c)
 {
 	c.Base<MobileTouchArea>();
-	c.Field("axisName", &MobilePinchArea::axisName);
-	c.Field("sensitivity", &MobilePinchArea::sensitivity);
+	c.Fields<&MobilePinchArea::axisName, &MobilePinchArea::sensitivity>();
 }
 
 void MobilePinchArea::OnUpdate()

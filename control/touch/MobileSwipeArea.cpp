@@ -10,12 +10,8 @@ namespace Talvaro
 void MobileSwipeArea::Describe(ClassInfo<MobileSwipeArea> &c)
 {
 	c.Base<MobileTouchArea>();
-	c.Field("useAxisX", &MobileSwipeArea::useAxisX);
-	c.Field("useAxisY", &MobileSwipeArea::useAxisY);
-	c.Field("axisXName", &MobileSwipeArea::axisXName);
-	c.Field("axisYName", &MobileSwipeArea::axisYName);
-	c.Field("xSensitivity", &MobileSwipeArea::xSensitivity);
-	c.Field("ySensitivity", &MobileSwipeArea::ySensitivity);
+	c.Fields<&MobileSwipeArea::useAxisX, &MobileSwipeArea::useAxisY, &MobileSwipeArea::axisXName,
+			 &MobileSwipeArea::axisYName, &MobileSwipeArea::xSensitivity, &MobileSwipeArea::ySensitivity>();
 }
 
 void MobileSwipeArea::OnUpdate()

@@ -11,10 +11,7 @@ namespace Talvaro
 void BaseCharacter::Describe(ClassInfo<BaseCharacter> &c)
 {
 	c.Base<BaseGameData>();
-	c.Field("stats", &BaseCharacter::stats);
-	c.Field("attributes", &BaseCharacter::attributes);
-	c.Field("resistances", &BaseCharacter::resistances);
-	c.Field("armors", &BaseCharacter::armors);
+	c.Fields<&BaseCharacter::stats, &BaseCharacter::attributes, &BaseCharacter::resistances, &BaseCharacter::armors>();
 }
 
 bool BaseCharacter::Validate()

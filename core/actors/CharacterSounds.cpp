@@ -19,18 +19,14 @@ SoundClip *CharacterSoundData::GetRandomedAudioClip() const
 
 void CharacterSoundData::Describe(ClassInfo<CharacterSoundData> &c)
 {
-	c.MainField("randomAudioClips", &CharacterSoundData::randomAudioClips);
+	c.MainField<&CharacterSoundData::randomAudioClips>();
 }
 
 void FootstepSettings::Describe(ClassInfo<FootstepSettings> &c)
 {
-	c.Field("soundData", &FootstepSettings::soundData);
-	c.Field("stepDelay", &FootstepSettings::stepDelay);
-	c.Field("stepThreshold", &FootstepSettings::stepThreshold);
-	c.Field("randomVolumeMin", &FootstepSettings::randomVolumeMin);
-	c.Field("randomVolumeMax", &FootstepSettings::randomVolumeMax);
-	c.Field("randomPitchMin", &FootstepSettings::randomPitchMin);
-	c.Field("randomPitchMax", &FootstepSettings::randomPitchMax);
+	c.Fields<&FootstepSettings::soundData, &FootstepSettings::stepDelay, &FootstepSettings::stepThreshold,
+			 &FootstepSettings::randomVolumeMin, &FootstepSettings::randomVolumeMax, &FootstepSettings::randomPitchMin,
+			 &FootstepSettings::randomPitchMax>();
 }
 
 }

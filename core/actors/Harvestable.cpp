@@ -9,27 +9,20 @@ namespace Talvaro
 
 void ItemDropByWeight::Describe(ClassInfo<ItemDropByWeight> &c)
 {
-	c.Field("item", &ItemDropByWeight::item);
-	c.Field("amountPerDamage", &ItemDropByWeight::amountPerDamage);
-	c.Field("randomWeight", &ItemDropByWeight::randomWeight);
+	c.Fields<&ItemDropByWeight::item, &ItemDropByWeight::amountPerDamage, &ItemDropByWeight::randomWeight>();
 }
 
 void HarvestEffectiveness::Describe(ClassInfo<HarvestEffectiveness> &c)
 {
-	c.Field("weaponType", &HarvestEffectiveness::weaponType);
-	c.Field("damageEffectiveness", &HarvestEffectiveness::damageEffectiveness);
-	c.Field("items", &HarvestEffectiveness::items);
+	c.Fields<&HarvestEffectiveness::weaponType, &HarvestEffectiveness::damageEffectiveness,
+			 &HarvestEffectiveness::items>();
 }
 
 void Harvestable::Describe(ClassInfo<Harvestable> &c)
 {
 	c.Base<BaseGameData>();
-	c.Field("harvestEffectivenesses", &Harvestable::harvestEffectivenesses);
-	c.Field("maxHp", &Harvestable::maxHp);
-	c.Field("expPerDamage", &Harvestable::expPerDamage);
-	c.Field("randomItems", &Harvestable::randomItems);
-	c.Field("itemDropTable", &Harvestable::itemDropTable);
-	c.Field("maxDropItems", &Harvestable::maxDropItems);
+	c.Fields<&Harvestable::harvestEffectivenesses, &Harvestable::maxHp, &Harvestable::expPerDamage,
+			 &Harvestable::randomItems, &Harvestable::itemDropTable, &Harvestable::maxDropItems>();
 }
 
 void Harvestable::BuildCaches() const

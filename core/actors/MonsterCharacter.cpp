@@ -16,26 +16,13 @@ namespace Talvaro
 void MonsterCharacter::Describe(ClassInfo<MonsterCharacter> &c)
 {
 	c.Base<BaseCharacter>();
-	c.Field("defaultLevel", &MonsterCharacter::defaultLevel);
-	c.Field("characteristic", &MonsterCharacter::characteristic);
-	c.Field("allyId", &MonsterCharacter::allyId);
-	c.Field("wanderMoveSpeed", &MonsterCharacter::wanderMoveSpeed);
-	c.Field("visualRange", &MonsterCharacter::visualRange);
-	c.Field("isprey", &MonsterCharacter::isprey);
-	c.Field("isbird", &MonsterCharacter::isbird);
-	c.Field("isfish", &MonsterCharacter::isfish);
-	c.Field("iswaveMonster", &MonsterCharacter::iswaveMonster);
-	c.Field("monsterSkills", &MonsterCharacter::monsterSkills);
-	c.Field("damageInfo", &MonsterCharacter::damageInfo);
-	c.Field("damageAmount", &MonsterCharacter::damageAmount);
-	c.Field("moveSpeedRateWhileAttacking", &MonsterCharacter::moveSpeedRateWhileAttacking);
-	c.Field("randomExpMin", &MonsterCharacter::randomExpMin);
-	c.Field("randomExpMax", &MonsterCharacter::randomExpMax);
-	c.Field("randomGoldMin", &MonsterCharacter::randomGoldMin);
-	c.Field("randomGoldMax", &MonsterCharacter::randomGoldMax);
-	c.Field("maxDropItems", &MonsterCharacter::maxDropItems);
-	c.Field("randomItems", &MonsterCharacter::randomItems);
-	c.Field("itemDropTable", &MonsterCharacter::itemDropTable);
+	c.Fields<&MonsterCharacter::defaultLevel, &MonsterCharacter::characteristic, &MonsterCharacter::allyId,
+			 &MonsterCharacter::wanderMoveSpeed, &MonsterCharacter::visualRange, &MonsterCharacter::isprey,
+			 &MonsterCharacter::isbird, &MonsterCharacter::isfish, &MonsterCharacter::iswaveMonster,
+			 &MonsterCharacter::monsterSkills, &MonsterCharacter::damageInfo, &MonsterCharacter::damageAmount,
+			 &MonsterCharacter::moveSpeedRateWhileAttacking, &MonsterCharacter::randomExpMin,
+			 &MonsterCharacter::randomExpMax, &MonsterCharacter::randomGoldMin, &MonsterCharacter::randomGoldMax,
+			 &MonsterCharacter::maxDropItems, &MonsterCharacter::randomItems, &MonsterCharacter::itemDropTable>();
 }
 
 void MonsterCharacter::PrepareRelatesData()

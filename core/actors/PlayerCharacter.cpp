@@ -29,22 +29,15 @@ bool HasWeaponType(const IWeaponItem *weapon)
 
 void StartHotkey::Describe(ClassInfo<StartHotkey> &c)
 {
-	c.Field("hotkeyId", &StartHotkey::hotkeyId);
-	c.Field("skill", &StartHotkey::skill);
-	c.Field("item", &StartHotkey::item);
+	c.Fields<&StartHotkey::hotkeyId, &StartHotkey::skill, &StartHotkey::item>();
 }
 
 void PlayerCharacter::Describe(ClassInfo<PlayerCharacter> &c)
 {
 	c.Base<BaseCharacter>();
-	c.Field("skillLevels", &PlayerCharacter::skillLevels);
-	c.Field("skills", &PlayerCharacter::skills);
-	c.Field("rightHandEquipItem", &PlayerCharacter::rightHandEquipItem);
-	c.Field("leftHandEquipItem", &PlayerCharacter::leftHandEquipItem);
-	c.Field("armorItems", &PlayerCharacter::armorItems);
-	c.Field("startItems", &PlayerCharacter::startItems);
-	c.Field("startHotkeys", &PlayerCharacter::startHotkeys);
-	c.Field("startMap", &PlayerCharacter::startMap);
+	c.Fields<&PlayerCharacter::skillLevels, &PlayerCharacter::skills, &PlayerCharacter::rightHandEquipItem,
+			 &PlayerCharacter::leftHandEquipItem, &PlayerCharacter::armorItems, &PlayerCharacter::startItems,
+			 &PlayerCharacter::startHotkeys, &PlayerCharacter::startMap>();
 }
 
 bool PlayerCharacter::Validate()

@@ -10,25 +10,18 @@ namespace Talvaro
 
 void MonsterCharacterAmount::Describe(ClassInfo<MonsterCharacterAmount> &c)
 {
-	c.Field("monster", &MonsterCharacterAmount::monster);
-	c.Field("amount", &MonsterCharacterAmount::amount);
+	c.Fields<&MonsterCharacterAmount::monster, &MonsterCharacterAmount::amount>();
 }
 
 void QuestTask::Describe(ClassInfo<QuestTask> &c)
 {
-	c.Field("taskType", &QuestTask::taskType);
-	c.Field("monsterCharacterAmount", &QuestTask::monsterCharacterAmount);
-	c.Field("itemAmount", &QuestTask::itemAmount);
+	c.Fields<&QuestTask::taskType, &QuestTask::monsterCharacterAmount, &QuestTask::itemAmount>();
 }
 
 void Quest::Describe(ClassInfo<Quest> &c)
 {
 	c.Base<BaseGameData>();
-	c.Field("tasks", &Quest::tasks);
-	c.Field("rewardExp", &Quest::rewardExp);
-	c.Field("rewardGold", &Quest::rewardGold);
-	c.Field("rewardItems", &Quest::rewardItems);
-	c.Field("canRepeat", &Quest::canRepeat);
+	c.Fields<&Quest::tasks, &Quest::rewardExp, &Quest::rewardGold, &Quest::rewardItems, &Quest::canRepeat>();
 }
 
 void Quest::PrepareRelatesData()

@@ -7,11 +7,8 @@ namespace Talvaro
 
 void VehicleSeat::Describe(ClassInfo<VehicleSeat> &c)
 {
-	c.Field("passengingTransform", &VehicleSeat::passengingTransform);
-	c.Field("exitTransform", &VehicleSeat::exitTransform);
-	c.Field("canAttack", &VehicleSeat::canAttack);
-	c.Field("canUseSkill", &VehicleSeat::canUseSkill);
-	c.Field("cameraTarget", &VehicleSeat::cameraTarget);
+	c.Fields<&VehicleSeat::passengingTransform, &VehicleSeat::exitTransform, &VehicleSeat::canAttack,
+			 &VehicleSeat::canUseSkill, &VehicleSeat::cameraTarget>();
 }
 
 }

@@ -10,11 +10,8 @@ namespace Talvaro
 void BaseNpcDialog::Describe(ClassInfo<BaseNpcDialog> &c)
 {
 	c.Base<Asset>();
-	c.Field("title", &BaseNpcDialog::title);
-	c.Field("titles", &BaseNpcDialog::titles);
-	c.Field("description", &BaseNpcDialog::description);
-	c.Field("descriptions", &BaseNpcDialog::descriptions);
-	c.Field("icon", &BaseNpcDialog::icon);
+	c.Fields<&BaseNpcDialog::title, &BaseNpcDialog::titles, &BaseNpcDialog::description, &BaseNpcDialog::descriptions,
+			 &BaseNpcDialog::icon>();
 }
 
 int BaseNpcDialog::MakeDataId(std::string_view id)

@@ -10,12 +10,8 @@ namespace Talvaro
 void BaseGameData::Describe(ClassInfo<BaseGameData> &c)
 {
 	c.Base<Asset>();
-	c.Field("title", &BaseGameData::title);
-	c.Field("titles", &BaseGameData::titles);
-	c.Field("description", &BaseGameData::description);
-	c.Field("descriptions", &BaseGameData::descriptions);
-	c.Field("category", &BaseGameData::category);
-	c.Field("icon", &BaseGameData::icon);
+	c.Fields<&BaseGameData::title, &BaseGameData::titles, &BaseGameData::description, &BaseGameData::descriptions,
+			 &BaseGameData::category, &BaseGameData::icon>();
 }
 
 std::string BaseGameData::Title() const

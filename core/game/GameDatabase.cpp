@@ -17,15 +17,9 @@ namespace Talvaro
 void GameDatabase::Describe(ClassInfo<GameDatabase> &c)
 {
 	c.Base<BaseGameDatabase>();
-	c.Field("attributes", &GameDatabase::attributes);
-	c.Field("itemTables", &GameDatabase::itemTables);
-	c.Field("items", &GameDatabase::items);
-	c.Field("guildSkills", &GameDatabase::guildSkills);
-	c.Field("playerCharacterEntities", &GameDatabase::playerCharacterEntities);
-	c.Field("monsterCharacterEntities", &GameDatabase::monsterCharacterEntities);
-	c.Field("vehicleEntities", &GameDatabase::vehicleEntities);
-	c.Field("mapInfos", &GameDatabase::mapInfos);
-	c.Field("factions", &GameDatabase::factions);
+	c.Fields<&GameDatabase::attributes, &GameDatabase::itemTables, &GameDatabase::items, &GameDatabase::guildSkills,
+			 &GameDatabase::playerCharacterEntities, &GameDatabase::monsterCharacterEntities,
+			 &GameDatabase::vehicleEntities, &GameDatabase::mapInfos, &GameDatabase::factions>();
 }
 
 void GameDatabase::LoadData(GameInstance &gameInstance)

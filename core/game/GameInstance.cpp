@@ -39,93 +39,42 @@ namespace Talvaro
 
 void Storage::Describe(ClassInfo<Storage> &c)
 {
-	c.Field("weightLimit", &Storage::weightLimit);
-	c.Field("slotLimit", &Storage::slotLimit);
+	c.Fields<&Storage::weightLimit, &Storage::slotLimit>();
 }
 
 void GameInstance::Describe(ClassInfo<GameInstance> &c)
 {
 	c.Base<Component>();
-	c.Field("dimensionType", &GameInstance::dimensionType);
-	c.Field("saveSystem", &GameInstance::saveSystem);
-	c.Field("gameplayRule", &GameInstance::gameplayRule);
-	c.Field("gmCommands", &GameInstance::gmCommands);
-	c.Field("networkSetting", &GameInstance::networkSetting);
-	c.Field("socialSystemSetting", &GameInstance::socialSystemSetting);
-	c.Field("respawnCost", &GameInstance::respawnCost);
-	c.Field("waveIntervalDay", &GameInstance::waveIntervalDay);
-	c.Field("availableSwimDepth", &GameInstance::availableSwimDepth);
-	c.Field("showTut", &GameInstance::showTut);
-	c.Field("itemDropEntityPrefab", &GameInstance::itemDropEntityPrefab);
-	c.Field("warpPortalEntityPrefab", &GameInstance::warpPortalEntityPrefab);
-	c.Field("uiSceneGameplayPrefab", &GameInstance::uiSceneGameplayPrefab);
-	c.Field("uiSceneGameplayMobilePrefab", &GameInstance::uiSceneGameplayMobilePrefab);
-	c.Field("defaultControllerPrefab", &GameInstance::defaultControllerPrefab);
-	c.Field("serverCharacterPrefab", &GameInstance::serverCharacterPrefab);
-	c.Field("owningCharacterObjects", &GameInstance::owningCharacterObjects);
-	c.Field("owningCharacterMiniMapObjects", &GameInstance::owningCharacterMiniMapObjects);
-	c.Field("nonOwningCharacterMiniMapObjects", &GameInstance::nonOwningCharacterMiniMapObjects);
-	c.Field("monsterCharacterMiniMapObjects", &GameInstance::monsterCharacterMiniMapObjects);
-	c.Field("npcMiniMapObjects", &GameInstance::npcMiniMapObjects);
-	c.Field("owningCharacterUI", &GameInstance::owningCharacterUI);
-	c.Field("nonOwningCharacterUI", &GameInstance::nonOwningCharacterUI);
-	c.Field("monsterCharacterUI", &GameInstance::monsterCharacterUI);
-	c.Field("npcUI", &GameInstance::npcUI);
-	c.Field("npcQuestIndicator", &GameInstance::npcQuestIndicator);
-	c.Field("defaultWeaponItem", &GameInstance::defaultWeaponItem);
-	c.Field("defaultDamageElement", &GameInstance::defaultDamageElement);
-	c.Field("defaultDamageHitEffects", &GameInstance::defaultDamageHitEffects);
-	c.Field("expTree", &GameInstance::expTree);
-	c.Field("gameDatabase", &GameInstance::gameDatabase);
-	c.Field("warpPortalDatabase", &GameInstance::warpPortalDatabase);
-	c.Field("npcDatabase", &GameInstance::npcDatabase);
-	c.Field("cashShopDatabase", &GameInstance::cashShopDatabase);
-	c.Field("currentPositionSaveMode", &GameInstance::currentPositionSaveMode);
-	c.Field("playerTag", &GameInstance::playerTag);
-	c.Field("monsterTag", &GameInstance::monsterTag);
-	c.Field("npcTag", &GameInstance::npcTag);
-	c.Field("itemDropTag", &GameInstance::itemDropTag);
-	c.Field("buildingTag", &GameInstance::buildingTag);
-	c.Field("harvestableTag", &GameInstance::harvestableTag);
-	c.Field("characterLayer", &GameInstance::characterLayer);
-	c.Field("itemDropLayer", &GameInstance::itemDropLayer);
-	c.Field("buildingLayer", &GameInstance::buildingLayer);
-	c.Field("harvestableLayer", &GameInstance::harvestableLayer);
-	c.Field("nonTargetingLayers", &GameInstance::nonTargetingLayers);
-	c.Field("itemAppearDuration", &GameInstance::itemAppearDuration);
-	c.Field("itemLootLockDuration", &GameInstance::itemLootLockDuration);
-	c.Field("dealingRequestDuration", &GameInstance::dealingRequestDuration);
-	c.Field("pickUpItemDistance", &GameInstance::pickUpItemDistance);
-	c.Field("dropDistance", &GameInstance::dropDistance);
-	c.Field("conversationDistance", &GameInstance::conversationDistance);
-	c.Field("localChatDistance", &GameInstance::localChatDistance);
-	c.Field("combatTextDistance", &GameInstance::combatTextDistance);
-	c.Field("maxEquipWeaponSet", &GameInstance::maxEquipWeaponSet);
-	c.Field("dismantleFilter", &GameInstance::dismantleFilter);
-	c.Field("canRefineItemByPlayer", &GameInstance::canRefineItemByPlayer);
-	c.Field("canDismantleItemByPlayer", &GameInstance::canDismantleItemByPlayer);
-	c.Field("inventorySystem", &GameInstance::inventorySystem);
-	c.Field("baseSlotLimit", &GameInstance::baseSlotLimit);
-	c.Field("playerStorage", &GameInstance::playerStorage);
-	c.Field("guildStorage", &GameInstance::guildStorage);
-	c.Field("minSummonDistance", &GameInstance::minSummonDistance);
-	c.Field("maxSummonDistance", &GameInstance::maxSummonDistance);
-	c.Field("minFollowSummonerDistance", &GameInstance::minFollowSummonerDistance);
-	c.Field("maxFollowSummonerDistance", &GameInstance::maxFollowSummonerDistance);
-	c.Field("petDeadLockDuration", &GameInstance::petDeadLockDuration);
-	c.Field("petUnSummonLockDuration", &GameInstance::petUnSummonLockDuration);
-	c.Field("joinInstanceMapDistance", &GameInstance::joinInstanceMapDistance);
-	c.Field("levelUpEffect", &GameInstance::levelUpEffect);
-	c.Field("newCharacterSetting", &GameInstance::newCharacterSetting);
-	c.Field("startGold", &GameInstance::startGold);
-	c.Field("startItems", &GameInstance::startItems);
-	c.Field("homeScene", &GameInstance::homeScene);
-	c.Field("homeMobileScene", &GameInstance::homeMobileScene);
-	c.Field("minCharacterNameLength", &GameInstance::minCharacterNameLength);
-	c.Field("maxCharacterNameLength", &GameInstance::maxCharacterNameLength);
-	c.Field("maxCharacterSaves", &GameInstance::maxCharacterSaves);
-	c.Field("cash", &GameInstance::cash);
-	c.Method("LoginErrorQuit", &GameInstance::LoginErrorQuit);
+	c.Fields<
+		&GameInstance::dimensionType, &GameInstance::saveSystem, &GameInstance::gameplayRule, &GameInstance::gmCommands,
+		&GameInstance::networkSetting, &GameInstance::socialSystemSetting, &GameInstance::respawnCost,
+		&GameInstance::waveIntervalDay, &GameInstance::availableSwimDepth, &GameInstance::showTut,
+		&GameInstance::itemDropEntityPrefab, &GameInstance::warpPortalEntityPrefab,
+		&GameInstance::uiSceneGameplayPrefab, &GameInstance::uiSceneGameplayMobilePrefab,
+		&GameInstance::defaultControllerPrefab, &GameInstance::serverCharacterPrefab,
+		&GameInstance::owningCharacterObjects, &GameInstance::owningCharacterMiniMapObjects,
+		&GameInstance::nonOwningCharacterMiniMapObjects, &GameInstance::monsterCharacterMiniMapObjects,
+		&GameInstance::npcMiniMapObjects, &GameInstance::owningCharacterUI, &GameInstance::nonOwningCharacterUI,
+		&GameInstance::monsterCharacterUI, &GameInstance::npcUI, &GameInstance::npcQuestIndicator,
+		&GameInstance::defaultWeaponItem, &GameInstance::defaultDamageElement, &GameInstance::defaultDamageHitEffects,
+		&GameInstance::expTree, &GameInstance::gameDatabase, &GameInstance::warpPortalDatabase,
+		&GameInstance::npcDatabase, &GameInstance::cashShopDatabase, &GameInstance::currentPositionSaveMode,
+		&GameInstance::playerTag, &GameInstance::monsterTag, &GameInstance::npcTag, &GameInstance::itemDropTag,
+		&GameInstance::buildingTag, &GameInstance::harvestableTag, &GameInstance::characterLayer,
+		&GameInstance::itemDropLayer, &GameInstance::buildingLayer, &GameInstance::harvestableLayer,
+		&GameInstance::nonTargetingLayers, &GameInstance::itemAppearDuration, &GameInstance::itemLootLockDuration,
+		&GameInstance::dealingRequestDuration, &GameInstance::pickUpItemDistance, &GameInstance::dropDistance,
+		&GameInstance::conversationDistance, &GameInstance::localChatDistance, &GameInstance::combatTextDistance,
+		&GameInstance::maxEquipWeaponSet, &GameInstance::dismantleFilter, &GameInstance::canRefineItemByPlayer,
+		&GameInstance::canDismantleItemByPlayer, &GameInstance::inventorySystem, &GameInstance::baseSlotLimit,
+		&GameInstance::playerStorage, &GameInstance::guildStorage, &GameInstance::minSummonDistance,
+		&GameInstance::maxSummonDistance, &GameInstance::minFollowSummonerDistance,
+		&GameInstance::maxFollowSummonerDistance, &GameInstance::petDeadLockDuration,
+		&GameInstance::petUnSummonLockDuration, &GameInstance::joinInstanceMapDistance, &GameInstance::levelUpEffect,
+		&GameInstance::newCharacterSetting, &GameInstance::startGold, &GameInstance::startItems,
+		&GameInstance::homeScene, &GameInstance::homeMobileScene, &GameInstance::minCharacterNameLength,
+		&GameInstance::maxCharacterNameLength, &GameInstance::maxCharacterSaves, &GameInstance::cash>();
+	c.Methods<&GameInstance::LoginErrorQuit>();
 }
 
 GameInstance *GameInstance::Singleton()

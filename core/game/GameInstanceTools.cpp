@@ -9,9 +9,7 @@ namespace Talvaro
 void GameInstanceTools::Describe(ClassInfo<GameInstanceTools> &c)
 {
 	c.Base<Component>();
-	c.Field("maxLevel", &GameInstanceTools::maxLevel);
-	c.Field("expCalculator", &GameInstanceTools::expCalculator);
-	c.Field("calculateExp", &GameInstanceTools::calculateExp);
+	c.Fields<&GameInstanceTools::maxLevel, &GameInstanceTools::expCalculator, &GameInstanceTools::calculateExp>();
 }
 
 GameInstance *GameInstanceTools::CacheGameInstance() const

@@ -8,9 +8,7 @@ namespace Talvaro
 void NetworkSetting::Describe(ClassInfo<NetworkSetting> &c)
 {
 	c.Base<Asset>();
-	c.Field("networkAddress", &NetworkSetting::networkAddress);
-	c.Field("networkPort", &NetworkSetting::networkPort);
-	c.Field("maxConnections", &NetworkSetting::maxConnections);
+	c.Fields<&NetworkSetting::networkAddress, &NetworkSetting::networkPort, &NetworkSetting::maxConnections>();
 }
 
 }

@@ -18,23 +18,15 @@ namespace Talvaro
 void SocialSystemSetting::Describe(ClassInfo<SocialSystemSetting> &c)
 {
 	c.Base<Asset>();
-	c.Field("maxPartyMember", &SocialSystemSetting::maxPartyMember);
-	c.Field("partyMemberCanInvite", &SocialSystemSetting::partyMemberCanInvite);
-	c.Field("partyMemberCanKick", &SocialSystemSetting::partyMemberCanKick);
-	c.Field("maxGuildMember", &SocialSystemSetting::maxGuildMember);
-	c.Field("minGuildNameLength", &SocialSystemSetting::minGuildNameLength);
-	c.Field("maxGuildNameLength", &SocialSystemSetting::maxGuildNameLength);
-	c.Field("minGuildRoleNameLength", &SocialSystemSetting::minGuildRoleNameLength);
-	c.Field("maxGuildRoleNameLength", &SocialSystemSetting::maxGuildRoleNameLength);
-	c.Field("maxGuildMessageLength", &SocialSystemSetting::maxGuildMessageLength);
-	c.Field("guildMemberRoles", &SocialSystemSetting::guildMemberRoles);
-	c.Field("maxShareExpPercentage", &SocialSystemSetting::maxShareExpPercentage);
-	c.Field("createGuildRequireItems", &SocialSystemSetting::createGuildRequireItems);
-	c.Field("createGuildRequiredGold", &SocialSystemSetting::createGuildRequiredGold);
-	c.Field("guildExpTree", &SocialSystemSetting::guildExpTree);
-	c.Field("guildMaxLevel", &SocialSystemSetting::guildMaxLevel);
-	c.Field("guildExpCalculator", &SocialSystemSetting::guildExpCalculator);
-	c.Field("guildCalculateExp", &SocialSystemSetting::guildCalculateExp);
+	c.Fields<&SocialSystemSetting::maxPartyMember, &SocialSystemSetting::partyMemberCanInvite,
+			 &SocialSystemSetting::partyMemberCanKick, &SocialSystemSetting::maxGuildMember,
+			 &SocialSystemSetting::minGuildNameLength, &SocialSystemSetting::maxGuildNameLength,
+			 &SocialSystemSetting::minGuildRoleNameLength, &SocialSystemSetting::maxGuildRoleNameLength,
+			 &SocialSystemSetting::maxGuildMessageLength, &SocialSystemSetting::guildMemberRoles,
+			 &SocialSystemSetting::maxShareExpPercentage, &SocialSystemSetting::createGuildRequireItems,
+			 &SocialSystemSetting::createGuildRequiredGold, &SocialSystemSetting::guildExpTree,
+			 &SocialSystemSetting::guildMaxLevel, &SocialSystemSetting::guildExpCalculator,
+			 &SocialSystemSetting::guildCalculateExp>();
 }
 
 void SocialSystemSetting::OnLoaded(const Json &, Loader &)

@@ -9,8 +9,7 @@ namespace Talvaro
 void AmmoItem::Describe(ClassInfo<AmmoItem> &c)
 {
 	c.Base<BaseItem>();
-	c.Field("ammoType", &AmmoItem::ammoType);
-	c.Field("increaseDamages", &AmmoItem::increaseDamages);
+	c.Fields<&AmmoItem::ammoType, &AmmoItem::increaseDamages>();
 }
 
 }

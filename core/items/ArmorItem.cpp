@@ -10,8 +10,7 @@ namespace Talvaro
 void ArmorItem::Describe(ClassInfo<ArmorItem> &c)
 {
 	c.Base<BaseDefendEquipmentItem>();
-	c.Field("armorType", &ArmorItem::armorType);
-	c.Field("equipPosition", &ArmorItem::equipPosition);
+	c.Fields<&ArmorItem::armorType, &ArmorItem::equipPosition>();
 }
 
 std::string ArmorItem::EquipPosition() const

@@ -9,7 +9,7 @@ namespace Talvaro
 void ArmorType::Describe(ClassInfo<ArmorType> &c)
 {
 	c.Base<BaseGameData>();
-	c.Field("equippableSlots", &ArmorType::equippableSlots);
+	c.Fields<&ArmorType::equippableSlots>();
 }
 
 ArmorType &ArmorType::GenerateDefaultArmorType()

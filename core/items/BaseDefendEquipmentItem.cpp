@@ -8,7 +8,7 @@ namespace Talvaro
 void BaseDefendEquipmentItem::Describe(ClassInfo<BaseDefendEquipmentItem> &c)
 {
 	c.Base<BaseEquipmentItem>();
-	c.Field("armorAmount", &BaseDefendEquipmentItem::armorAmount);
+	c.Fields<&BaseDefendEquipmentItem::armorAmount>();
 }
 
 }

@@ -12,20 +12,12 @@ namespace Talvaro
 void BaseEquipmentItem::Describe(ClassInfo<BaseEquipmentItem> &c)
 {
 	c.Base<BaseItem>();
-	c.Field("requirement", &BaseEquipmentItem::requirement);
-	c.Field("equipmentSet", &BaseEquipmentItem::equipmentSet);
-	c.Field("maxDurability", &BaseEquipmentItem::maxDurability);
-	c.Field("destroyIfBroken", &BaseEquipmentItem::destroyIfBroken);
-	c.Field("maxSocket", &BaseEquipmentItem::maxSocket);
-	c.Field("equipmentModels", &BaseEquipmentItem::equipmentModels);
-	c.Field("increaseStats", &BaseEquipmentItem::increaseStats);
-	c.Field("increaseStatsRate", &BaseEquipmentItem::increaseStatsRate);
-	c.Field("increaseAttributes", &BaseEquipmentItem::increaseAttributes);
-	c.Field("increaseAttributesRate", &BaseEquipmentItem::increaseAttributesRate);
-	c.Field("increaseResistances", &BaseEquipmentItem::increaseResistances);
-	c.Field("increaseArmors", &BaseEquipmentItem::increaseArmors);
-	c.Field("increaseDamages", &BaseEquipmentItem::increaseDamages);
-	c.Field("increaseSkillLevels", &BaseEquipmentItem::increaseSkillLevels);
+	c.Fields<&BaseEquipmentItem::requirement, &BaseEquipmentItem::equipmentSet, &BaseEquipmentItem::maxDurability,
+			 &BaseEquipmentItem::destroyIfBroken, &BaseEquipmentItem::maxSocket, &BaseEquipmentItem::equipmentModels,
+			 &BaseEquipmentItem::increaseStats, &BaseEquipmentItem::increaseStatsRate,
+			 &BaseEquipmentItem::increaseAttributes, &BaseEquipmentItem::increaseAttributesRate,
+			 &BaseEquipmentItem::increaseResistances, &BaseEquipmentItem::increaseArmors,
+			 &BaseEquipmentItem::increaseDamages, &BaseEquipmentItem::increaseSkillLevels>();
 }
 
 void BaseEquipmentItem::PrepareRelatesData()

@@ -26,18 +26,9 @@ std::string WithColorTag(const Color &color, const std::string &text)
 void BaseItem::Describe(ClassInfo<BaseItem> &c)
 {
 	c.Base<BaseGameData>();
-	c.Field("dropModel", &BaseItem::dropModel);
-	c.Field("isFish", &BaseItem::isFish);
-	c.Field("spawnModel", &BaseItem::spawnModel);
-	c.Field("sellPrice", &BaseItem::sellPrice);
-	c.Field("weight", &BaseItem::weight);
-	c.Field("maxStack", &BaseItem::maxStack);
-	c.Field("maxHp", &BaseItem::maxHp);
-	c.Field("itemRefine", &BaseItem::itemRefine);
-	c.Field("lockDuration", &BaseItem::lockDuration);
-	c.Field("dismantleReturnGold", &BaseItem::dismantleReturnGold);
-	c.Field("dismantleReturnItems", &BaseItem::dismantleReturnItems);
-	c.Field("buildingEntity", &BaseItem::buildingEntity);
+	c.Fields<&BaseItem::dropModel, &BaseItem::isFish, &BaseItem::spawnModel, &BaseItem::sellPrice, &BaseItem::weight,
+			 &BaseItem::maxStack, &BaseItem::maxHp, &BaseItem::itemRefine, &BaseItem::lockDuration,
+			 &BaseItem::dismantleReturnGold, &BaseItem::dismantleReturnItems, &BaseItem::buildingEntity>();
 }
 
 std::string BaseItem::Title() const

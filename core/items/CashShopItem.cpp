@@ -8,16 +8,14 @@ namespace Talvaro
 void CashShopItem::Describe(ClassInfo<CashShopItem> &c)
 {
 	c.Base<BaseGameData>();
-	c.Field("externalIconUrl", &CashShopItem::externalIconUrl);
-	c.Field("sellPrice", &CashShopItem::sellPrice);
-	c.Field("receiveGold", &CashShopItem::receiveGold);
-	c.Field("receiveItems", &CashShopItem::receiveItems);
+	c.Fields<&CashShopItem::externalIconUrl, &CashShopItem::sellPrice, &CashShopItem::receiveGold,
+			 &CashShopItem::receiveItems>();
 }
 
 void CashShopDatabase::Describe(ClassInfo<CashShopDatabase> &c)
 {
 	c.Base<Asset>();
-	c.Field("cashStopItems", &CashShopDatabase::cashStopItems);
+	c.Fields<&CashShopDatabase::cashStopItems>();
 }
 
 }

@@ -10,7 +10,7 @@ namespace Talvaro
 void EquipmentSet::Describe(ClassInfo<EquipmentSet> &c)
 {
 	c.Base<BaseGameData>();
-	c.Field("effects", &EquipmentSet::effects);
+	c.Fields<&EquipmentSet::effects>();
 }
 
 bool EquipmentSet::Validate()

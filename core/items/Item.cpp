@@ -30,41 +30,14 @@ namespace Talvaro
 void Item::Describe(ClassInfo<Item> &c)
 {
 	c.Base<BaseItem>();
-	c.Field("itemType", &Item::itemType);
-	c.Field("requirement", &Item::requirement);
-	c.Field("equipmentSet", &Item::equipmentSet);
-	c.Field("maxDurability", &Item::maxDurability);
-	c.Field("destroyIfBroken", &Item::destroyIfBroken);
-	c.Field("maxSocket", &Item::maxSocket);
-	c.Field("armorType", &Item::armorType);
-	c.Field("armorAmount", &Item::armorAmount);
-	c.Field("weaponType", &Item::weaponType);
-	c.Field("damageAmount", &Item::damageAmount);
-	c.Field("harvestDamageAmount", &Item::harvestDamageAmount);
-	c.Field("moveSpeedRateWhileAttacking", &Item::moveSpeedRateWhileAttacking);
-	c.Field("ammoCapacity", &Item::ammoCapacity);
-	c.Field("weaponAbility", &Item::weaponAbility);
-	c.Field("crosshairSetting", &Item::crosshairSetting);
-	c.Field("increaseStats", &Item::increaseStats);
-	c.Field("increaseStatsRate", &Item::increaseStatsRate);
-	c.Field("increaseAttributes", &Item::increaseAttributes);
-	c.Field("increaseAttributesRate", &Item::increaseAttributesRate);
-	c.Field("increaseResistances", &Item::increaseResistances);
-	c.Field("increaseArmors", &Item::increaseArmors);
-	c.Field("increaseDamages", &Item::increaseDamages);
-	c.Field("increaseSkillLevels", &Item::increaseSkillLevels);
-	c.Field("fireType", &Item::fireType);
-	c.Field("fireStagger", &Item::fireStagger);
-	c.Field("fireSpread", &Item::fireSpread);
-	c.Field("equipmentModels", &Item::equipmentModels);
-	c.Field("subEquipmentModels", &Item::subEquipmentModels);
-	c.Field("buff", &Item::buff);
-	c.Field("ammoType", &Item::ammoType);
-	c.Field("petEntity", &Item::petEntity);
-	c.Field("socketEnhanceEffect", &Item::socketEnhanceEffect);
-	c.Field("mountEntity", &Item::mountEntity);
-	c.Field("attributeAmount", &Item::attributeAmount);
-	c.Field("skillLevel", &Item::skillLevel);
+	c.Fields<&Item::itemType, &Item::requirement, &Item::equipmentSet, &Item::maxDurability, &Item::destroyIfBroken,
+			 &Item::maxSocket, &Item::armorType, &Item::armorAmount, &Item::weaponType, &Item::damageAmount,
+			 &Item::harvestDamageAmount, &Item::moveSpeedRateWhileAttacking, &Item::ammoCapacity, &Item::weaponAbility,
+			 &Item::crosshairSetting, &Item::increaseStats, &Item::increaseStatsRate, &Item::increaseAttributes,
+			 &Item::increaseAttributesRate, &Item::increaseResistances, &Item::increaseArmors, &Item::increaseDamages,
+			 &Item::increaseSkillLevels, &Item::fireType, &Item::fireStagger, &Item::fireSpread, &Item::equipmentModels,
+			 &Item::subEquipmentModels, &Item::buff, &Item::ammoType, &Item::petEntity, &Item::socketEnhanceEffect,
+			 &Item::mountEntity, &Item::attributeAmount, &Item::skillLevel>();
 }
 
 bool Item::Validate()

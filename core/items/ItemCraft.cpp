@@ -39,10 +39,7 @@ std::int16_t CraftedAmount(const ItemCraft &recipe)
 
 void ItemCraft::Describe(ClassInfo<ItemCraft> &c)
 {
-	c.Field("craftingItem", &ItemCraft::craftingItem);
-	c.Field("craftRequirements", &ItemCraft::craftRequirements);
-	c.Field("requireGold", &ItemCraft::requireGold);
-	c.Field("rewardXp", &ItemCraft::rewardXp);
+	c.Fields<&ItemCraft::craftingItem, &ItemCraft::craftRequirements, &ItemCraft::requireGold, &ItemCraft::rewardXp>();
 }
 
 const ItemAmounts &ItemCraft::CacheCraftRequirements() const

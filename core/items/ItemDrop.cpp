@@ -9,15 +9,13 @@ namespace Talvaro
 
 void ItemDrop::Describe(ClassInfo<ItemDrop> &c)
 {
-	c.Field("item", &ItemDrop::item);
-	c.Field("amount", &ItemDrop::amount);
-	c.Field("dropRate", &ItemDrop::dropRate);
+	c.Fields<&ItemDrop::item, &ItemDrop::amount, &ItemDrop::dropRate>();
 }
 
 void ItemDropTable::Describe(ClassInfo<ItemDropTable> &c)
 {
 	c.Base<Asset>();
-	c.Field("randomItems", &ItemDropTable::randomItems);
+	c.Fields<&ItemDropTable::randomItems>();
 }
 
 std::vector<ItemDrop> MergeDrops(const std::vector<ItemDrop> &randomItems, const ItemDropTable *itemDropTable)

@@ -13,11 +13,8 @@ namespace Talvaro
 
 void ItemRefineLevel::Describe(ClassInfo<ItemRefineLevel> &c)
 {
-	c.Field("successRate", &ItemRefineLevel::successRate);
-	c.Field("requireItems", &ItemRefineLevel::requireItems);
-	c.Field("requireGold", &ItemRefineLevel::requireGold);
-	c.Field("refineFailDecreaseLevels", &ItemRefineLevel::refineFailDecreaseLevels);
-	c.Field("refineFailDestroyItem", &ItemRefineLevel::refineFailDestroyItem);
+	c.Fields<&ItemRefineLevel::successRate, &ItemRefineLevel::requireItems, &ItemRefineLevel::requireGold,
+			 &ItemRefineLevel::refineFailDecreaseLevels, &ItemRefineLevel::refineFailDestroyItem>();
 }
 
 const ItemAmounts &ItemRefineLevel::CacheRequireItems() const
@@ -39,8 +36,7 @@ bool ItemRefineLevel::CanRefine(IPlayerCharacterData &character, GameMessage &ga
 
 void ItemRepairPrice::Describe(ClassInfo<ItemRepairPrice> &c)
 {
-	c.Field("durabilityRate", &ItemRepairPrice::durabilityRate);
-	c.Field("requireGold", &ItemRepairPrice::requireGold);
+	c.Fields<&ItemRepairPrice::durabilityRate, &ItemRepairPrice::requireGold>();
 }
 
 bool ItemRepairPrice::CanRepair(IPlayerCharacterData &character, GameMessage &gameMessage) const
@@ -53,9 +49,7 @@ bool ItemRepairPrice::CanRepair(IPlayerCharacterData &character, GameMessage &ga
 void ItemRefine::Describe(ClassInfo<ItemRefine> &c)
 {
 	c.Base<BaseGameData>();
-	c.Field("titleColor", &ItemRefine::titleColor);
-	c.Field("levels", &ItemRefine::levels);
-	c.Field("repairPrices", &ItemRefine::repairPrices);
+	c.Fields<&ItemRefine::titleColor, &ItemRefine::levels, &ItemRefine::repairPrices>();
 }
 
 }

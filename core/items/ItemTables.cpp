@@ -10,13 +10,13 @@ namespace Talvaro
 void ItemListTable::Describe(ClassInfo<ItemListTable> &c)
 {
 	c.Base<Asset>();
-	c.Field("tableItems", &ItemListTable::tableItems);
+	c.Fields<&ItemListTable::tableItems>();
 }
 
 void SkillTable::Describe(ClassInfo<SkillTable> &c)
 {
 	c.Base<Asset>();
-	c.Field("skills", &SkillTable::skills);
+	c.Fields<&SkillTable::skills>();
 }
 
 }

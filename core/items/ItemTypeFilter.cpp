@@ -10,18 +10,10 @@ namespace Talvaro
 
 void ItemTypeFilter::Describe(ClassInfo<ItemTypeFilter> &c)
 {
-	c.Field("includeJunk", &ItemTypeFilter::includeJunk);
-	c.Field("includeArmor", &ItemTypeFilter::includeArmor);
-	c.Field("includeWeapon", &ItemTypeFilter::includeWeapon);
-	c.Field("includeShield", &ItemTypeFilter::includeShield);
-	c.Field("includePotion", &ItemTypeFilter::includePotion);
-	c.Field("includeAmmo", &ItemTypeFilter::includeAmmo);
-	c.Field("includeBuilding", &ItemTypeFilter::includeBuilding);
-	c.Field("includePet", &ItemTypeFilter::includePet);
-	c.Field("includeSocketEnhancer", &ItemTypeFilter::includeSocketEnhancer);
-	c.Field("includeMount", &ItemTypeFilter::includeMount);
-	c.Field("includeSkill", &ItemTypeFilter::includeSkill);
-	c.Field("includeFish", &ItemTypeFilter::includeFish);
+	c.Fields<&ItemTypeFilter::includeJunk, &ItemTypeFilter::includeArmor, &ItemTypeFilter::includeWeapon,
+			 &ItemTypeFilter::includeShield, &ItemTypeFilter::includePotion, &ItemTypeFilter::includeAmmo,
+			 &ItemTypeFilter::includeBuilding, &ItemTypeFilter::includePet, &ItemTypeFilter::includeSocketEnhancer,
+			 &ItemTypeFilter::includeMount, &ItemTypeFilter::includeSkill, &ItemTypeFilter::includeFish>();
 }
 
 bool ItemTypeFilter::Filter(const Shared<CharacterItem> &characterItem) const

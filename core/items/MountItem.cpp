@@ -12,7 +12,7 @@ namespace Talvaro
 void MountItem::Describe(ClassInfo<MountItem> &c)
 {
 	c.Base<BaseItem>();
-	c.Field("mountEntity", &MountItem::mountEntity);
+	c.Fields<&MountItem::mountEntity>();
 }
 
 void MountItem::UseItem(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem)

@@ -14,7 +14,7 @@ namespace Talvaro
 void PetItem::Describe(ClassInfo<PetItem> &c)
 {
 	c.Base<BaseItem>();
-	c.Field("petEntity", &PetItem::petEntity);
+	c.Fields<&PetItem::petEntity>();
 }
 
 void PetItem::UseItem(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem)

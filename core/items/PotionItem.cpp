@@ -12,7 +12,7 @@ namespace Talvaro
 void PotionItem::Describe(ClassInfo<PotionItem> &c)
 {
 	c.Base<BaseItem>();
-	c.Field("buff", &PotionItem::buff);
+	c.Fields<&PotionItem::buff>();
 }
 
 void PotionItem::UseItem(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem)

@@ -10,8 +10,7 @@ namespace Talvaro
 void SkillItem::Describe(ClassInfo<SkillItem> &c)
 {
 	c.Base<BaseItem>();
-	c.Field("usingSkill", &SkillItem::usingSkill);
-	c.Field("usingSkillLevel", &SkillItem::usingSkillLevel);
+	c.Fields<&SkillItem::usingSkill, &SkillItem::usingSkillLevel>();
 }
 
 bool SkillItem::HasCustomAimControls() const

@@ -8,7 +8,7 @@ namespace Talvaro
 void SocketEnhancerItem::Describe(ClassInfo<SocketEnhancerItem> &c)
 {
 	c.Base<BaseItem>();
-	c.Field("socketEnhanceEffect", &SocketEnhancerItem::socketEnhanceEffect);
+	c.Fields<&SocketEnhancerItem::socketEnhanceEffect>();
 }
 
 }

@@ -11,18 +11,10 @@ namespace Talvaro
 void WeaponItem::Describe(ClassInfo<WeaponItem> &c)
 {
 	c.Base<BaseEquipmentItem>();
-	c.Field("weaponType", &WeaponItem::weaponType);
-	c.Field("equipType", &WeaponItem::equipType);
-	c.Field("offHandEquipmentModels", &WeaponItem::offHandEquipmentModels);
-	c.Field("damageAmount", &WeaponItem::damageAmount);
-	c.Field("harvestDamageAmount", &WeaponItem::harvestDamageAmount);
-	c.Field("moveSpeedRateWhileAttacking", &WeaponItem::moveSpeedRateWhileAttacking);
-	c.Field("ammoCapacity", &WeaponItem::ammoCapacity);
-	c.Field("weaponAbility", &WeaponItem::weaponAbility);
-	c.Field("crosshairSetting", &WeaponItem::crosshairSetting);
-	c.Field("fireType", &WeaponItem::fireType);
-	c.Field("fireStagger", &WeaponItem::fireStagger);
-	c.Field("fireSpread", &WeaponItem::fireSpread);
+	c.Fields<&WeaponItem::weaponType, &WeaponItem::equipType, &WeaponItem::offHandEquipmentModels,
+			 &WeaponItem::damageAmount, &WeaponItem::harvestDamageAmount, &WeaponItem::moveSpeedRateWhileAttacking,
+			 &WeaponItem::ammoCapacity, &WeaponItem::weaponAbility, &WeaponItem::crosshairSetting,
+			 &WeaponItem::fireType, &WeaponItem::fireStagger, &WeaponItem::fireSpread>();
 }
 
 void WeaponItem::PrepareRelatesData()

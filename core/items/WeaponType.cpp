@@ -11,10 +11,8 @@ namespace Talvaro
 void WeaponType::Describe(ClassInfo<WeaponType> &c)
 {
 	c.Base<BaseGameData>();
-	c.Field("equipType", &WeaponType::equipType);
-	c.Field("damageInfo", &WeaponType::damageInfo);
-	c.Field("effectivenessAttributes", &WeaponType::effectivenessAttributes);
-	c.Field("requireAmmoType", &WeaponType::requireAmmoType);
+	c.Fields<&WeaponType::equipType, &WeaponType::damageInfo, &WeaponType::effectivenessAttributes,
+			 &WeaponType::requireAmmoType>();
 }
 
 const AttributeAmounts &WeaponType::CacheEffectivenessAttributes() const

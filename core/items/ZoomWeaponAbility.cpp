@@ -17,9 +17,8 @@ constexpr std::uint8_t HideSetter = 1;
 void ZoomWeaponAbility::Describe(ClassInfo<ZoomWeaponAbility> &c)
 {
 	c.Base<BaseWeaponAbility>();
-	c.Field("zoomingFov", &ZoomWeaponAbility::zoomingFov);
-	c.Field("disableRenderersOnZoom", &ZoomWeaponAbility::disableRenderersOnZoom);
-	c.Field("zoomCrosshair", &ZoomWeaponAbility::zoomCrosshair);
+	c.Fields<&ZoomWeaponAbility::zoomingFov, &ZoomWeaponAbility::disableRenderersOnZoom,
+			 &ZoomWeaponAbility::zoomCrosshair>();
 }
 
 void ZoomWeaponAbility::Setup(IPlayerController *newController, Shared<CharacterItem> newWeapon)

@@ -8,8 +8,7 @@ namespace Talvaro
 
 void LanguageData::Describe(ClassInfo<LanguageData> &c)
 {
-	c.Field("key", &LanguageData::key);
-	c.Field("value", &LanguageData::value);
+	c.Fields<&LanguageData::key, &LanguageData::value>();
 }
 
 void ValueTraits<std::vector<LanguageData>>::Load(std::vector<LanguageData> &value, const Json &json, Loader &loader)
@@ -33,8 +32,7 @@ std::string ValueTraits<std::vector<LanguageData>>::Print(const std::vector<Lang
 
 void Language::Describe(ClassInfo<Language> &c)
 {
-	c.Field("languageKey", &Language::languageKey);
-	c.Field("dataList", &Language::dataList);
+	c.Fields<&Language::languageKey, &Language::dataList>();
 }
 
 bool Language::ContainKey(std::string_view key) const

@@ -31,9 +31,7 @@ struct LanguageState
 void LanguageManager::Describe(ClassInfo<LanguageManager> &c)
 {
 	c.Base<Component>();
-	c.Field("languageList", &LanguageManager::languageList);
-	c.Field("defaultLanguageKey", &LanguageManager::defaultLanguageKey);
-	c.Field("playerPrefsKey", &LanguageManager::playerPrefsKey);
+	c.Fields<&LanguageManager::languageList, &LanguageManager::defaultLanguageKey, &LanguageManager::playerPrefsKey>();
 }
 
 std::map<std::string, LanguageManager::TextMap> &LanguageManager::Languages()

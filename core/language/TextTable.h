@@ -19,7 +19,7 @@ public:
 	static void Describe(ClassInfo<TextTable> &c)
 	{
 		c.Base<Asset>();
-		c.Field("texts", &TextTable::texts);
+		c.Fields<&TextTable::texts>();
 	}
 
 	std::map<std::string, std::vector<LanguageData>> texts; // translations by text key

@@ -10,8 +10,7 @@ namespace Talvaro
 void TipsData::Describe(ClassInfo<TipsData> &c)
 {
 	c.Base<Asset>();
-	c.Field("tipKor", &TipsData::tipKor);
-	c.Field("tipEng", &TipsData::tipEng);
+	c.Fields<&TipsData::tipKor, &TipsData::tipEng>();
 }
 
 bool TipsData::AddTipsData(std::string_view sheet)

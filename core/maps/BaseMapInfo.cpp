@@ -10,9 +10,7 @@ namespace Talvaro
 void BaseMapInfo::Describe(ClassInfo<BaseMapInfo> &c)
 {
 	c.Base<BaseGameData>();
-	c.Field("scene", &BaseMapInfo::scene);
-	c.Field("startPosition", &BaseMapInfo::startPosition);
-	c.Field("deadY", &BaseMapInfo::deadY);
+	c.Fields<&BaseMapInfo::scene, &BaseMapInfo::startPosition, &BaseMapInfo::deadY>();
 }
 
 void BaseMapInfo::GetRespawnPoint(IPlayerCharacterData &playerCharacterData, std::string &mapName,

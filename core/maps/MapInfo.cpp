@@ -12,18 +12,15 @@ namespace Talvaro
 
 void OverrideRespawnPoint::Describe(ClassInfo<OverrideRespawnPoint> &c)
 {
-	c.Field("forFaction", &OverrideRespawnPoint::forFaction);
-	c.Field("respawnMapInfo", &OverrideRespawnPoint::respawnMapInfo);
-	c.Field("respawnPosition", &OverrideRespawnPoint::respawnPosition);
+	c.Fields<&OverrideRespawnPoint::forFaction, &OverrideRespawnPoint::respawnMapInfo,
+			 &OverrideRespawnPoint::respawnPosition>();
 }
 
 void MapInfo::Describe(ClassInfo<MapInfo> &c)
 {
 	c.Base<BaseMapInfo>();
-	c.Field("canReturnToSavePoint", &MapInfo::canReturnToSavePoint);
-	c.Field("pvpMode", &MapInfo::pvpMode);
-	c.Field("overrideRespawnPointMode", &MapInfo::overrideRespawnPointMode);
-	c.Field("overrideRespawnPoints", &MapInfo::overrideRespawnPoints);
+	c.Fields<&MapInfo::canReturnToSavePoint, &MapInfo::pvpMode, &MapInfo::overrideRespawnPointMode,
+			 &MapInfo::overrideRespawnPoints>();
 }
 
 void MapInfo::GetRespawnPoint(IPlayerCharacterData &playerCharacterData, std::string &mapName, Vector3 &position) const

@@ -8,14 +8,13 @@ namespace Talvaro
 
 void SpawnMonsterCharacterEntitiy::Describe(ClassInfo<SpawnMonsterCharacterEntitiy> &c)
 {
-	c.Field("monster", &SpawnMonsterCharacterEntitiy::monster);
-	c.Field("amount", &SpawnMonsterCharacterEntitiy::amount);
+	c.Fields<&SpawnMonsterCharacterEntitiy::monster, &SpawnMonsterCharacterEntitiy::amount>();
 }
 
 void MonsterWaveTable::Describe(ClassInfo<MonsterWaveTable> &c)
 {
 	c.Base<Asset>();
-	c.Field("waveMonsters", &MonsterWaveTable::waveMonsters);
+	c.Fields<&MonsterWaveTable::waveMonsters>();
 }
 
 }

@@ -10,24 +10,18 @@ namespace Talvaro
 
 void Npc::Describe(ClassInfo<Npc> &c)
 {
-	c.Field("entityPrefab", &Npc::entityPrefab);
-	c.Field("position", &Npc::position);
-	c.Field("rotation", &Npc::rotation);
-	c.Field("title", &Npc::title);
-	c.Field("startDialog", &Npc::startDialog);
-	c.Field("graph", &Npc::graph);
+	c.Fields<&Npc::entityPrefab, &Npc::position, &Npc::rotation, &Npc::title, &Npc::startDialog, &Npc::graph>();
 }
 
 void Npcs::Describe(ClassInfo<Npcs> &c)
 {
-	c.Field("mapInfo", &Npcs::mapInfo);
-	c.Field("npcs", &Npcs::npcs);
+	c.Fields<&Npcs::mapInfo, &Npcs::npcs>();
 }
 
 void NpcDatabase::Describe(ClassInfo<NpcDatabase> &c)
 {
 	c.Base<Asset>();
-	c.Field("maps", &NpcDatabase::maps);
+	c.Fields<&NpcDatabase::maps>();
 }
 
 }

@@ -9,23 +9,19 @@ namespace Talvaro
 
 void WarpPortal::Describe(ClassInfo<WarpPortal> &c)
 {
-	c.Field("entityPrefab", &WarpPortal::entityPrefab);
-	c.Field("position", &WarpPortal::position);
-	c.Field("warpPortalType", &WarpPortal::warpPortalType);
-	c.Field("warpToMapInfo", &WarpPortal::warpToMapInfo);
-	c.Field("warpToPosition", &WarpPortal::warpToPosition);
+	c.Fields<&WarpPortal::entityPrefab, &WarpPortal::position, &WarpPortal::warpPortalType, &WarpPortal::warpToMapInfo,
+			 &WarpPortal::warpToPosition>();
 }
 
 void WarpPortals::Describe(ClassInfo<WarpPortals> &c)
 {
-	c.Field("mapInfo", &WarpPortals::mapInfo);
-	c.Field("warpPortals", &WarpPortals::warpPortals);
+	c.Fields<&WarpPortals::mapInfo, &WarpPortals::warpPortals>();
 }
 
 void WarpPortalDatabase::Describe(ClassInfo<WarpPortalDatabase> &c)
 {
 	c.Base<Asset>();
-	c.Field("maps", &WarpPortalDatabase::maps);
+	c.Fields<&WarpPortalDatabase::maps>();
 }
 
 }

@@ -14,22 +14,19 @@ namespace
 
 template <class T> void DescribeOfAttribute(ClassInfo<T> &c)
 {
-	c.Field("attribute", &T::attribute);
-	c.Field("amount", &T::amount);
+	c.template Fields<&T::attribute, &T::amount>();
 }
 
 template <class T> void DescribeOfElement(ClassInfo<T> &c)
 {
-	c.Field("damageElement", &T::damageElement);
-	c.Field("amount", &T::amount);
+	c.template Fields<&T::damageElement, &T::amount>();
 }
 
 }
 
 void ItemAmount::Describe(ClassInfo<ItemAmount> &c)
 {
-	c.Field("item", &ItemAmount::item);
-	c.Field("amount", &ItemAmount::amount);
+	c.Fields<&ItemAmount::item, &ItemAmount::amount>();
 }
 
 void AttributeAmount::Describe(ClassInfo<AttributeAmount> &c)
@@ -67,26 +64,22 @@ void DamageIncremental::Describe(ClassInfo<DamageIncremental> &c)
 
 void DamageInflictionAmount::Describe(ClassInfo<DamageInflictionAmount> &c)
 {
-	c.Field("damageElement", &DamageInflictionAmount::damageElement);
-	c.Field("rate", &DamageInflictionAmount::rate);
+	c.Fields<&DamageInflictionAmount::damageElement, &DamageInflictionAmount::rate>();
 }
 
 void DamageInflictionIncremental::Describe(ClassInfo<DamageInflictionIncremental> &c)
 {
-	c.Field("damageElement", &DamageInflictionIncremental::damageElement);
-	c.Field("rate", &DamageInflictionIncremental::rate);
+	c.Fields<&DamageInflictionIncremental::damageElement, &DamageInflictionIncremental::rate>();
 }
 
 void DamageEffectivenessAttribute::Describe(ClassInfo<DamageEffectivenessAttribute> &c)
 {
-	c.Field("attribute", &DamageEffectivenessAttribute::attribute);
-	c.Field("effectiveness", &DamageEffectivenessAttribute::effectiveness);
+	c.Fields<&DamageEffectivenessAttribute::attribute, &DamageEffectivenessAttribute::effectiveness>();
 }
 
 void SkillLevel::Describe(ClassInfo<SkillLevel> &c)
 {
-	c.Field("skill", &SkillLevel::skill);
-	c.Field("level", &SkillLevel::level);
+	c.Fields<&SkillLevel::skill, &SkillLevel::level>();
 }
 
 }

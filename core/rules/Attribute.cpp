@@ -11,8 +11,7 @@ namespace Talvaro
 void Attribute::Describe(ClassInfo<Attribute> &c)
 {
 	c.Base<BaseGameData>();
-	c.Field("statsIncreaseEachLevel", &Attribute::statsIncreaseEachLevel);
-	c.Field("maxAmount", &Attribute::maxAmount);
+	c.Fields<&Attribute::statsIncreaseEachLevel, &Attribute::maxAmount>();
 }
 
 bool Attribute::CanIncreaseAmount(IPlayerCharacterData *character, int amount, GameMessage &gameMessage,

@@ -8,8 +8,7 @@ namespace Talvaro
 
 void NpcSellItem::Describe(ClassInfo<NpcSellItem> &c)
 {
-	c.Field("item", &NpcSellItem::item);
-	c.Field("sellPrice", &NpcSellItem::sellPrice);
+	c.Fields<&NpcSellItem::item, &NpcSellItem::sellPrice>();
 }
 
 void BaseGameplayRule::Describe(ClassInfo<BaseGameplayRule> &c)

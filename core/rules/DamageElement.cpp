@@ -11,8 +11,7 @@ namespace Talvaro
 void DamageElement::Describe(ClassInfo<DamageElement> &c)
 {
 	c.Base<BaseGameData>();
-	c.Field("maxResistanceAmount", &DamageElement::maxResistanceAmount);
-	c.Field("damageHitEffects", &DamageElement::damageHitEffects);
+	c.Fields<&DamageElement::maxResistanceAmount, &DamageElement::damageHitEffects>();
 }
 
 float DamageElement::GetDamageReducedByResistance(ICharacterEntity &damageReceiver, float damageAmount)

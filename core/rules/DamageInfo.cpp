@@ -11,17 +11,10 @@ namespace Talvaro
 
 void DamageInfo::Describe(ClassInfo<DamageInfo> &c)
 {
-	c.Field("damageType", &DamageInfo::damageType);
-	c.Field("hitOnlySelectedTarget", &DamageInfo::hitOnlySelectedTarget);
-	c.Field("hitDistance", &DamageInfo::hitDistance);
-	c.Field("hitFov", &DamageInfo::hitFov);
-	c.Field("missileDistance", &DamageInfo::missileDistance);
-	c.Field("missileSpeed", &DamageInfo::missileSpeed);
-	c.Field("missileDamageEntity", &DamageInfo::missileDamageEntity);
-	c.Field("projectileEffect", &DamageInfo::projectileEffect);
-	c.Field("pierceThroughEntities", &DamageInfo::pierceThroughEntities);
-	c.Field("impactEffects", &DamageInfo::impactEffects);
-	c.Field("customDamageInfo", &DamageInfo::customDamageInfo);
+	c.Fields<&DamageInfo::damageType, &DamageInfo::hitOnlySelectedTarget, &DamageInfo::hitDistance, &DamageInfo::hitFov,
+			 &DamageInfo::missileDistance, &DamageInfo::missileSpeed, &DamageInfo::missileDamageEntity,
+			 &DamageInfo::projectileEffect, &DamageInfo::pierceThroughEntities, &DamageInfo::impactEffects,
+			 &DamageInfo::customDamageInfo>();
 }
 
 float DamageInfo::GetDistance() const

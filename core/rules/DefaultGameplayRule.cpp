@@ -89,40 +89,24 @@ int Multiplied(int amount, float multiplier)
 void DefaultGameplayRule::Describe(ClassInfo<DefaultGameplayRule> &c)
 {
 	c.Base<BaseGameplayRule>();
-	c.Field("increaseStatPointEachLevel", &DefaultGameplayRule::increaseStatPointEachLevel);
-	c.Field("increaseSkillPointEachLevel", &DefaultGameplayRule::increaseSkillPointEachLevel);
-	c.Field("expLostPercentageWhenDeath", &DefaultGameplayRule::expLostPercentageWhenDeath);
-	c.Field("moveSpeedRateWhileSprinting", &DefaultGameplayRule::moveSpeedRateWhileSprinting);
-	c.Field("moveSpeedRateWhileCrouching", &DefaultGameplayRule::moveSpeedRateWhileCrouching);
-	c.Field("moveSpeedRateWhileCrawling", &DefaultGameplayRule::moveSpeedRateWhileCrawling);
-	c.Field("moveSpeedRateWhileSwimming", &DefaultGameplayRule::moveSpeedRateWhileSwimming);
-	c.Field("hungryWhenFoodLowerThan", &DefaultGameplayRule::hungryWhenFoodLowerThan);
-	c.Field("thirstyWhenWaterLowerThan", &DefaultGameplayRule::thirstyWhenWaterLowerThan);
-	c.Field("foodDecreasePerSeconds", &DefaultGameplayRule::foodDecreasePerSeconds);
-	c.Field("waterDecreasePerSeconds", &DefaultGameplayRule::waterDecreasePerSeconds);
-	c.Field("hpRecoveryRatePerSeconds", &DefaultGameplayRule::hpRecoveryRatePerSeconds);
-	c.Field("mpRecoveryRatePerSeconds", &DefaultGameplayRule::mpRecoveryRatePerSeconds);
-	c.Field("mpDecreaseRatePerSecondsWhenHungry", &DefaultGameplayRule::mpDecreaseRatePerSecondsWhenHungry);
-	c.Field("hpDecreaseRatePerSecondsWhenNoMp", &DefaultGameplayRule::hpDecreaseRatePerSecondsWhenNoMp);
-	c.Field("normalDecreaseWeaponDurability", &DefaultGameplayRule::normalDecreaseWeaponDurability);
-	c.Field("normalDecreaseShieldDurability", &DefaultGameplayRule::normalDecreaseShieldDurability);
-	c.Field("normalDecreaseArmorDurability", &DefaultGameplayRule::normalDecreaseArmorDurability);
-	c.Field("blockedDecreaseWeaponDurability", &DefaultGameplayRule::blockedDecreaseWeaponDurability);
-	c.Field("blockedDecreaseShieldDurability", &DefaultGameplayRule::blockedDecreaseShieldDurability);
-	c.Field("blockedDecreaseArmorDurability", &DefaultGameplayRule::blockedDecreaseArmorDurability);
-	c.Field("criticalDecreaseWeaponDurability", &DefaultGameplayRule::criticalDecreaseWeaponDurability);
-	c.Field("criticalDecreaseShieldDurability", &DefaultGameplayRule::criticalDecreaseShieldDurability);
-	c.Field("criticalDecreaseArmorDurability", &DefaultGameplayRule::criticalDecreaseArmorDurability);
-	c.Field("missDecreaseWeaponDurability", &DefaultGameplayRule::missDecreaseWeaponDurability);
-	c.Field("missDecreaseShieldDurability", &DefaultGameplayRule::missDecreaseShieldDurability);
-	c.Field("missDecreaseArmorDurability", &DefaultGameplayRule::missDecreaseArmorDurability);
-	c.Field("fallDamageMinDistance", &DefaultGameplayRule::fallDamageMinDistance);
-	c.Field("fallDamageMaxDistance", &DefaultGameplayRule::fallDamageMaxDistance);
-	c.Field("recoverHpWhenLevelUp", &DefaultGameplayRule::recoverHpWhenLevelUp);
-	c.Field("recoverMpWhenLevelUp", &DefaultGameplayRule::recoverMpWhenLevelUp);
-	c.Field("recoverFoodWhenLevelUp", &DefaultGameplayRule::recoverFoodWhenLevelUp);
-	c.Field("recoverWaterWhenLevelUp", &DefaultGameplayRule::recoverWaterWhenLevelUp);
-	c.Field("recoverPirodoWhenLevelUp", &DefaultGameplayRule::recoverPirodoWhenLevelUp);
+	c.Fields<
+		&DefaultGameplayRule::increaseStatPointEachLevel, &DefaultGameplayRule::increaseSkillPointEachLevel,
+		&DefaultGameplayRule::expLostPercentageWhenDeath, &DefaultGameplayRule::moveSpeedRateWhileSprinting,
+		&DefaultGameplayRule::moveSpeedRateWhileCrouching, &DefaultGameplayRule::moveSpeedRateWhileCrawling,
+		&DefaultGameplayRule::moveSpeedRateWhileSwimming, &DefaultGameplayRule::hungryWhenFoodLowerThan,
+		&DefaultGameplayRule::thirstyWhenWaterLowerThan, &DefaultGameplayRule::foodDecreasePerSeconds,
+		&DefaultGameplayRule::waterDecreasePerSeconds, &DefaultGameplayRule::hpRecoveryRatePerSeconds,
+		&DefaultGameplayRule::mpRecoveryRatePerSeconds, &DefaultGameplayRule::mpDecreaseRatePerSecondsWhenHungry,
+		&DefaultGameplayRule::hpDecreaseRatePerSecondsWhenNoMp, &DefaultGameplayRule::normalDecreaseWeaponDurability,
+		&DefaultGameplayRule::normalDecreaseShieldDurability, &DefaultGameplayRule::normalDecreaseArmorDurability,
+		&DefaultGameplayRule::blockedDecreaseWeaponDurability, &DefaultGameplayRule::blockedDecreaseShieldDurability,
+		&DefaultGameplayRule::blockedDecreaseArmorDurability, &DefaultGameplayRule::criticalDecreaseWeaponDurability,
+		&DefaultGameplayRule::criticalDecreaseShieldDurability, &DefaultGameplayRule::criticalDecreaseArmorDurability,
+		&DefaultGameplayRule::missDecreaseWeaponDurability, &DefaultGameplayRule::missDecreaseShieldDurability,
+		&DefaultGameplayRule::missDecreaseArmorDurability, &DefaultGameplayRule::fallDamageMinDistance,
+		&DefaultGameplayRule::fallDamageMaxDistance, &DefaultGameplayRule::recoverHpWhenLevelUp,
+		&DefaultGameplayRule::recoverMpWhenLevelUp, &DefaultGameplayRule::recoverFoodWhenLevelUp,
+		&DefaultGameplayRule::recoverWaterWhenLevelUp, &DefaultGameplayRule::recoverPirodoWhenLevelUp>();
 }
 
 void SimpleGameplayRule::Describe(ClassInfo<SimpleGameplayRule> &c)

@@ -9,15 +9,13 @@ namespace Talvaro
 
 void ImpactEffect::Describe(ClassInfo<ImpactEffect> &c)
 {
-	c.Field("tag", &ImpactEffect::tag);
-	c.Field("effect", &ImpactEffect::effect);
+	c.Fields<&ImpactEffect::tag, &ImpactEffect::effect>();
 }
 
 void ImpactEffects::Describe(ClassInfo<ImpactEffects> &c)
 {
 	c.Base<Asset>();
-	c.Field("defaultEffect", &ImpactEffects::defaultEffect);
-	c.Field("effects", &ImpactEffects::effects);
+	c.Fields<&ImpactEffects::defaultEffect, &ImpactEffects::effects>();
 }
 
 PoolDescriptor *ImpactEffects::TryGetEffect(std::string_view tag) const

@@ -10,7 +10,7 @@ namespace Talvaro
 void ItemCheck::Describe(ClassInfo<ItemCheck> &c)
 {
 	c.Base<Component>();
-	c.Method("CallItemCheck", &ItemCheck::CallItemCheck);
+	c.Methods<&ItemCheck::CallItemCheck>();
 }
 
 void ItemCheck::CallItemCheck()

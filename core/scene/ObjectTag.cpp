@@ -7,7 +7,7 @@ namespace Talvaro
 
 void ObjectTag::Describe(ClassInfo<ObjectTag> &c)
 {
-	c.MainField("tag", &ObjectTag::tag);
+	c.MainField<&ObjectTag::tag>();
 }
 
 }

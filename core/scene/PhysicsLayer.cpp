@@ -7,7 +7,7 @@ namespace Talvaro
 
 void PhysicsLayer::Describe(ClassInfo<PhysicsLayer> &c)
 {
-	c.MainField("layerIndex", &PhysicsLayer::layerIndex);
+	c.MainField<&PhysicsLayer::layerIndex>();
 }
 
 }

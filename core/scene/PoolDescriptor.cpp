@@ -9,9 +9,7 @@ namespace Talvaro
 void PoolDescriptor::Describe(ClassInfo<PoolDescriptor> &c)
 {
 	c.Base<Component>();
-	c.Field("poolSize", &PoolDescriptor::poolSize);
-	c.Event("onInitPrefab", &PoolDescriptor::onInitPrefab);
-	c.Event("onGetInstance", &PoolDescriptor::onGetInstance);
+	c.Fields<&PoolDescriptor::poolSize, &PoolDescriptor::onInitPrefab, &PoolDescriptor::onGetInstance>();
 	c.Method("PushBack", static_cast<Routine (PoolDescriptor::*)(float)>(&PoolDescriptor::PushBack));
 }
 

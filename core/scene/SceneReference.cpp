@@ -7,7 +7,7 @@ namespace Talvaro
 
 void SceneReference::Describe(ClassInfo<SceneReference> &c)
 {
-	c.MainField("sceneName", &SceneReference::sceneName);
+	c.MainField<&SceneReference::sceneName>();
 }
 
 }

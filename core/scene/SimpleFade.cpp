@@ -16,10 +16,8 @@ constexpr int TopmostSortOrder = 1000;
 void SimpleFade::Describe(ClassInfo<SimpleFade> &c)
 {
 	c.Base<Widget>();
-	c.Field("currentFadeState", &SimpleFade::currentFadeState);
-	c.Field("fadeSpeed", &SimpleFade::fadeSpeed);
-	c.Method("FadeIn", &SimpleFade::FadeIn);
-	c.Method("FadeOut", &SimpleFade::FadeOut);
+	c.Fields<&SimpleFade::currentFadeState, &SimpleFade::fadeSpeed>();
+	c.Methods<&SimpleFade::FadeIn, &SimpleFade::FadeOut>();
 }
 
 void SimpleFade::OnCreate()

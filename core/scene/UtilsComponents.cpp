@@ -16,8 +16,7 @@ namespace Talvaro
 void AutoPingPong::Describe(ClassInfo<AutoPingPong> &c)
 {
 	c.Base<Component>();
-	c.Field("pingpong", &AutoPingPong::pingpong);
-	c.Field("height", &AutoPingPong::height);
+	c.Fields<&AutoPingPong::pingpong, &AutoPingPong::height>();
 }
 
 void AutoPingPong::OnStart()
@@ -41,7 +40,7 @@ void AutoPingPong::OnUpdate()
 void AutoRotate::Describe(ClassInfo<AutoRotate> &c)
 {
 	c.Base<Component>();
-	c.Field("eulerAngles", &AutoRotate::eulerAngles);
+	c.Fields<&AutoRotate::eulerAngles>();
 }
 
 void AutoRotate::OnUpdate()
@@ -67,7 +66,7 @@ void Rotate::OnUpdate()
 void Billboard::Describe(ClassInfo<Billboard> &c)
 {
 	c.Base<Component>();
-	c.Field("targetCamera", &Billboard::targetCamera);
+	c.Fields<&Billboard::targetCamera>();
 	c.SetLateUpdateOrder(LateUpdateOrder::Cameras);
 }
 
@@ -91,15 +90,13 @@ void Billboard::OnLateUpdate()
 
 void CollisionIgnoreOption::Describe(ClassInfo<CollisionIgnoreOption> &c)
 {
-	c.Field("layer1", &CollisionIgnoreOption::layer1);
-	c.Field("layer2", &CollisionIgnoreOption::layer2);
-	c.Field("ignore", &CollisionIgnoreOption::ignore);
+	c.Fields<&CollisionIgnoreOption::layer1, &CollisionIgnoreOption::layer2, &CollisionIgnoreOption::ignore>();
 }
 
 void CollisionIgnore::Describe(ClassInfo<CollisionIgnore> &c)
 {
 	c.Base<Component>();
-	c.Field("ignoreOptions", &CollisionIgnore::ignoreOptions);
+	c.Fields<&CollisionIgnore::ignoreOptions>();
 }
 
 void CollisionIgnore::OnCreate()
@@ -114,13 +111,13 @@ void CollisionIgnore::OnCreate()
 void Empty::Describe(ClassInfo<Empty> &c)
 {
 	c.Base<Component>();
-	c.Method("empty", &Empty::empty);
+	c.Methods<&Empty::empty>();
 }
 
 void FixRotation::Describe(ClassInfo<FixRotation> &c)
 {
 	c.Base<Component>();
-	c.Field("eulerAngles", &FixRotation::eulerAngles);
+	c.Fields<&FixRotation::eulerAngles>();
 }
 
 void FixRotation::OnLateUpdate()
@@ -131,7 +128,7 @@ void FixRotation::OnLateUpdate()
 void FixScale::Describe(ClassInfo<FixScale> &c)
 {
 	c.Base<Component>();
-	c.Field("scale", &FixScale::scale);
+	c.Fields<&FixScale::scale>();
 }
 
 void FixScale::OnCreate()

@@ -12,7 +12,7 @@ namespace Talvaro
 void Warp::Describe(ClassInfo<Warp> &c)
 {
 	c.Base<Component>();
-	c.Method("warp", &Warp::warp);
+	c.Methods<&Warp::warp>();
 }
 
 void Warp::warp()

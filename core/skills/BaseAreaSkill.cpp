@@ -19,10 +19,8 @@ constexpr float GroundDetectionDistance = 100.0f;
 void BaseAreaSkill::Describe(ClassInfo<BaseAreaSkill> &c)
 {
 	c.Base<BaseSkill>();
-	c.Field("castDistance", &BaseAreaSkill::castDistance);
-	c.Field("areaDuration", &BaseAreaSkill::areaDuration);
-	c.Field("applyDuration", &BaseAreaSkill::applyDuration);
-	c.Field("targetObjectPrefab", &BaseAreaSkill::targetObjectPrefab);
+	c.Fields<&BaseAreaSkill::castDistance, &BaseAreaSkill::areaDuration, &BaseAreaSkill::applyDuration,
+			 &BaseAreaSkill::targetObjectPrefab>();
 }
 
 float BaseAreaSkill::GetCastDistance(ICharacterEntity &skillUser, short skillLevel, bool isLeftHand) const

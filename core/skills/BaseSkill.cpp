@@ -31,40 +31,27 @@ namespace Talvaro
 
 void SkillRequirement::Describe(ClassInfo<SkillRequirement> &c)
 {
-	c.Field("characterLevel", &SkillRequirement::characterLevel);
-	c.Field("attributeAmounts", &SkillRequirement::attributeAmounts);
-	c.Field("skillLevels", &SkillRequirement::skillLevels);
+	c.Fields<&SkillRequirement::characterLevel, &SkillRequirement::attributeAmounts, &SkillRequirement::skillLevels>();
 }
 
 void SkillSummon::Describe(ClassInfo<SkillSummon> &c)
 {
-	c.Field("monsterEntity", &SkillSummon::monsterEntity);
-	c.Field("duration", &SkillSummon::duration);
-	c.Field("amountEachTime", &SkillSummon::amountEachTime);
-	c.Field("maxStack", &SkillSummon::maxStack);
-	c.Field("level", &SkillSummon::level);
+	c.Fields<&SkillSummon::monsterEntity, &SkillSummon::duration, &SkillSummon::amountEachTime, &SkillSummon::maxStack,
+			 &SkillSummon::level>();
 }
 
 void SkillMount::Describe(ClassInfo<SkillMount> &c)
 {
-	c.Field("mountEntity", &SkillMount::mountEntity);
+	c.Fields<&SkillMount::mountEntity>();
 }
 
 void BaseSkill::Describe(ClassInfo<BaseSkill> &c)
 {
 	c.Base<BaseGameData>();
-	c.Field("maxLevel", &BaseSkill::maxLevel);
-	c.Field("moveSpeedRateWhileUsingSkill", &BaseSkill::moveSpeedRateWhileUsingSkill);
-	c.Field("skillCastEffects", &BaseSkill::skillCastEffects);
-	c.Field("castDuration", &BaseSkill::castDuration);
-	c.Field("canBeInterruptedWhileCasting", &BaseSkill::canBeInterruptedWhileCasting);
-	c.Field("damageHitEffects", &BaseSkill::damageHitEffects);
-	c.Field("availableWeapons", &BaseSkill::availableWeapons);
-	c.Field("availableBuildings", &BaseSkill::availableBuildings);
-	c.Field("range", &BaseSkill::range);
-	c.Field("consumeMp", &BaseSkill::consumeMp);
-	c.Field("coolDownDuration", &BaseSkill::coolDownDuration);
-	c.Field("requirement", &BaseSkill::requirement);
+	c.Fields<&BaseSkill::maxLevel, &BaseSkill::moveSpeedRateWhileUsingSkill, &BaseSkill::skillCastEffects,
+			 &BaseSkill::castDuration, &BaseSkill::canBeInterruptedWhileCasting, &BaseSkill::damageHitEffects,
+			 &BaseSkill::availableWeapons, &BaseSkill::availableBuildings, &BaseSkill::range, &BaseSkill::consumeMp,
+			 &BaseSkill::coolDownDuration, &BaseSkill::requirement>();
 }
 
 void BaseSkill::PrepareRelatesData()

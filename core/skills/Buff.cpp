@@ -9,27 +9,11 @@ namespace Talvaro
 
 void Buff::Describe(ClassInfo<Buff> &c)
 {
-	c.Field("duration", &Buff::duration);
-	c.Field("recoveryHp", &Buff::recoveryHp);
-	c.Field("recoveryMp", &Buff::recoveryMp);
-	c.Field("recoveryPirodo", &Buff::recoveryPirodo);
-	c.Field("recoveryFood", &Buff::recoveryFood);
-	c.Field("recoveryWater", &Buff::recoveryWater);
-	c.Field("increaseStats", &Buff::increaseStats);
-	c.Field("increaseStatsRate", &Buff::increaseStatsRate);
-	c.Field("increaseAttributes", &Buff::increaseAttributes);
-	c.Field("increaseAttributesRate", &Buff::increaseAttributesRate);
-	c.Field("increaseResistances", &Buff::increaseResistances);
-	c.Field("increaseArmors", &Buff::increaseArmors);
-	c.Field("increaseDamages", &Buff::increaseDamages);
-	c.Field("damageOverTimes", &Buff::damageOverTimes);
-	c.Field("disallowMove", &Buff::disallowMove);
-	c.Field("disallowAttack", &Buff::disallowAttack);
-	c.Field("disallowUseSkill", &Buff::disallowUseSkill);
-	c.Field("disallowUseItem", &Buff::disallowUseItem);
-	c.Field("isHide", &Buff::isHide);
-	c.Field("muteFootstepSound", &Buff::muteFootstepSound);
-	c.Field("effects", &Buff::effects);
+	c.Fields<&Buff::duration, &Buff::recoveryHp, &Buff::recoveryMp, &Buff::recoveryPirodo, &Buff::recoveryFood,
+			 &Buff::recoveryWater, &Buff::increaseStats, &Buff::increaseStatsRate, &Buff::increaseAttributes,
+			 &Buff::increaseAttributesRate, &Buff::increaseResistances, &Buff::increaseArmors, &Buff::increaseDamages,
+			 &Buff::damageOverTimes, &Buff::disallowMove, &Buff::disallowAttack, &Buff::disallowUseSkill,
+			 &Buff::disallowUseItem, &Buff::isHide, &Buff::muteFootstepSound, &Buff::effects>();
 }
 
 namespace BuffExtension

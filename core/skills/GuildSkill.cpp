@@ -14,16 +14,10 @@ namespace Talvaro
 void GuildSkill::Describe(ClassInfo<GuildSkill> &c)
 {
 	c.Base<BaseGameData>();
-	c.Field("skillType", &GuildSkill::skillType);
-	c.Field("maxLevel", &GuildSkill::maxLevel);
-	c.Field("increaseMaxMember", &GuildSkill::increaseMaxMember);
-	c.Field("increaseExpGainPercentage", &GuildSkill::increaseExpGainPercentage);
-	c.Field("increaseGoldGainPercentage", &GuildSkill::increaseGoldGainPercentage);
-	c.Field("increaseShareExpGainPercentage", &GuildSkill::increaseShareExpGainPercentage);
-	c.Field("increaseShareGoldGainPercentage", &GuildSkill::increaseShareGoldGainPercentage);
-	c.Field("decreaseExpLostPercentage", &GuildSkill::decreaseExpLostPercentage);
-	c.Field("coolDownDuration", &GuildSkill::coolDownDuration);
-	c.Field("buff", &GuildSkill::buff);
+	c.Fields<&GuildSkill::skillType, &GuildSkill::maxLevel, &GuildSkill::increaseMaxMember,
+			 &GuildSkill::increaseExpGainPercentage, &GuildSkill::increaseGoldGainPercentage,
+			 &GuildSkill::increaseShareExpGainPercentage, &GuildSkill::increaseShareGoldGainPercentage,
+			 &GuildSkill::decreaseExpLostPercentage, &GuildSkill::coolDownDuration, &GuildSkill::buff>();
 }
 
 float GuildSkill::GetCoolDownDuration(short level) const

@@ -8,10 +8,7 @@ namespace Talvaro
 
 void MonsterSkill::Describe(ClassInfo<MonsterSkill> &c)
 {
-	c.Field("skill", &MonsterSkill::skill);
-	c.Field("level", &MonsterSkill::level);
-	c.Field("useRate", &MonsterSkill::useRate);
-	c.Field("useWhenHpRate", &MonsterSkill::useWhenHpRate);
+	c.Fields<&MonsterSkill::skill, &MonsterSkill::level, &MonsterSkill::useRate, &MonsterSkill::useWhenHpRate>();
 }
 
 }

@@ -14,16 +14,11 @@ namespace Talvaro
 void SimpleAreaAttackSkill::Describe(ClassInfo<SimpleAreaAttackSkill> &c)
 {
 	c.Base<BaseAreaSkill>();
-	c.Field("skillAttackType", &SimpleAreaAttackSkill::skillAttackType);
-	c.Field("areaDamageEntity", &SimpleAreaAttackSkill::areaDamageEntity);
-	c.Field("damageAmount", &SimpleAreaAttackSkill::damageAmount);
-	c.Field("effectivenessAttributes", &SimpleAreaAttackSkill::effectivenessAttributes);
-	c.Field("weaponDamageInflictions", &SimpleAreaAttackSkill::weaponDamageInflictions);
-	c.Field("additionalDamageAmounts", &SimpleAreaAttackSkill::additionalDamageAmounts);
-	c.Field("increaseDamageAmountsWithBuffs", &SimpleAreaAttackSkill::increaseDamageAmountsWithBuffs);
-	c.Field("isDebuff", &SimpleAreaAttackSkill::isDebuff);
-	c.Field("debuff", &SimpleAreaAttackSkill::debuff);
-	c.Field("useAmmoAmount", &SimpleAreaAttackSkill::useAmmoAmount);
+	c.Fields<&SimpleAreaAttackSkill::skillAttackType, &SimpleAreaAttackSkill::areaDamageEntity,
+			 &SimpleAreaAttackSkill::damageAmount, &SimpleAreaAttackSkill::effectivenessAttributes,
+			 &SimpleAreaAttackSkill::weaponDamageInflictions, &SimpleAreaAttackSkill::additionalDamageAmounts,
+			 &SimpleAreaAttackSkill::increaseDamageAmountsWithBuffs, &SimpleAreaAttackSkill::isDebuff,
+			 &SimpleAreaAttackSkill::debuff, &SimpleAreaAttackSkill::useAmmoAmount>();
 }
 
 void SimpleAreaAttackSkill::PrepareRelatesData()

@@ -12,8 +12,7 @@ namespace Talvaro
 void SimpleAreaBuffSkill::Describe(ClassInfo<SimpleAreaBuffSkill> &c)
 {
 	c.Base<BaseAreaSkill>();
-	c.Field("areaBuffEntity", &SimpleAreaBuffSkill::areaBuffEntity);
-	c.Field("buff", &SimpleAreaBuffSkill::buff);
+	c.Fields<&SimpleAreaBuffSkill::areaBuffEntity, &SimpleAreaBuffSkill::buff>();
 }
 
 void SimpleAreaBuffSkill::PrepareRelatesData()

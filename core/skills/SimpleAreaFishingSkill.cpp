@@ -13,15 +13,11 @@ namespace Talvaro
 void SimpleAreaFishingSkill::Describe(ClassInfo<SimpleAreaFishingSkill> &c)
 {
 	c.Base<BaseAreaSkill>();
-	c.Field("skillAttackType", &SimpleAreaFishingSkill::skillAttackType);
-	c.Field("damageAmount", &SimpleAreaFishingSkill::damageAmount);
-	c.Field("effectivenessAttributes", &SimpleAreaFishingSkill::effectivenessAttributes);
-	c.Field("weaponDamageInflictions", &SimpleAreaFishingSkill::weaponDamageInflictions);
-	c.Field("additionalDamageAmounts", &SimpleAreaFishingSkill::additionalDamageAmounts);
-	c.Field("increaseDamageAmountsWithBuffs", &SimpleAreaFishingSkill::increaseDamageAmountsWithBuffs);
-	c.Field("isDebuff", &SimpleAreaFishingSkill::isDebuff);
-	c.Field("debuff", &SimpleAreaFishingSkill::debuff);
-	c.Field("useAmmoAmount", &SimpleAreaFishingSkill::useAmmoAmount);
+	c.Fields<&SimpleAreaFishingSkill::skillAttackType, &SimpleAreaFishingSkill::damageAmount,
+			 &SimpleAreaFishingSkill::effectivenessAttributes, &SimpleAreaFishingSkill::weaponDamageInflictions,
+			 &SimpleAreaFishingSkill::additionalDamageAmounts, &SimpleAreaFishingSkill::increaseDamageAmountsWithBuffs,
+			 &SimpleAreaFishingSkill::isDebuff, &SimpleAreaFishingSkill::debuff,
+			 &SimpleAreaFishingSkill::useAmmoAmount>();
 }
 
 std::optional<Vector3> SimpleAreaFishingSkill::UpdateAimControls(Vector2 aimAxes, short skillLevel)

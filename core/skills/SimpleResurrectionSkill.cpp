@@ -14,13 +14,10 @@ namespace Talvaro
 void SimpleResurrectionSkill::Describe(ClassInfo<SimpleResurrectionSkill> &c)
 {
 	c.Base<BaseSkill>();
-	c.Field("resurrectHpRate", &SimpleResurrectionSkill::resurrectHpRate);
-	c.Field("resurrectMpRate", &SimpleResurrectionSkill::resurrectMpRate);
-	c.Field("resurrectPirodoRate", &SimpleResurrectionSkill::resurrectPirodoRate);
-	c.Field("resurrectFoodRate", &SimpleResurrectionSkill::resurrectFoodRate);
-	c.Field("resurrectWaterRate", &SimpleResurrectionSkill::resurrectWaterRate);
-	c.Field("buffDistance", &SimpleResurrectionSkill::buffDistance);
-	c.Field("buff", &SimpleResurrectionSkill::buff);
+	c.Fields<&SimpleResurrectionSkill::resurrectHpRate, &SimpleResurrectionSkill::resurrectMpRate,
+			 &SimpleResurrectionSkill::resurrectPirodoRate, &SimpleResurrectionSkill::resurrectFoodRate,
+			 &SimpleResurrectionSkill::resurrectWaterRate, &SimpleResurrectionSkill::buffDistance,
+			 &SimpleResurrectionSkill::buff>();
 }
 
 float SimpleResurrectionSkill::GetCastDistance(ICharacterEntity &skillUser, short skillLevel, bool isLeftHand) const

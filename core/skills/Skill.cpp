@@ -16,23 +16,11 @@ namespace Talvaro
 void Skill::Describe(ClassInfo<Skill> &c)
 {
 	c.Base<BaseSkill>();
-	c.Field("skillType", &Skill::skillType);
-	c.Field("skillAttackType", &Skill::skillAttackType);
-	c.Field("damageInfo", &Skill::damageInfo);
-	c.Field("damageAmount", &Skill::damageAmount);
-	c.Field("effectivenessAttributes", &Skill::effectivenessAttributes);
-	c.Field("weaponDamageInflictions", &Skill::weaponDamageInflictions);
-	c.Field("additionalDamageAmounts", &Skill::additionalDamageAmounts);
-	c.Field("increaseDamageAmountsWithBuffs", &Skill::increaseDamageAmountsWithBuffs);
-	c.Field("isDebuff", &Skill::isDebuff);
-	c.Field("debuff", &Skill::debuff);
-	c.Field("useAmmoAmount", &Skill::useAmmoAmount);
-	c.Field("skillBuffType", &Skill::skillBuffType);
-	c.Field("buffDistance", &Skill::buffDistance);
-	c.Field("buff", &Skill::buff);
-	c.Field("summon", &Skill::summon);
-	c.Field("mount", &Skill::mount);
-	c.Field("itemCraft", &Skill::itemCraft);
+	c.Fields<&Skill::skillType, &Skill::skillAttackType, &Skill::damageInfo, &Skill::damageAmount,
+			 &Skill::effectivenessAttributes, &Skill::weaponDamageInflictions, &Skill::additionalDamageAmounts,
+			 &Skill::increaseDamageAmountsWithBuffs, &Skill::isDebuff, &Skill::debuff, &Skill::useAmmoAmount,
+			 &Skill::skillBuffType, &Skill::buffDistance, &Skill::buff, &Skill::summon, &Skill::mount,
+			 &Skill::itemCraft>();
 }
 
 bool Skill::Validate()

@@ -12,9 +12,7 @@ namespace
 
 template <class T> void DescribeCurve(ClassInfo<T> &c)
 {
-	c.Field("minValue", &T::minValue);
-	c.Field("maxValue", &T::maxValue);
-	c.Field("growth", &T::growth);
+	c.template Fields<&T::minValue, &T::maxValue, &T::growth>();
 }
 
 int Round(float value)

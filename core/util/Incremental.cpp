@@ -10,8 +10,8 @@ namespace
 
 template <class T> void DescribeAmounts(ClassInfo<T> &c)
 {
-	c.MainField("baseAmount", &T::baseAmount);
-	c.Field("amountIncreaseEachLevel", &T::amountIncreaseEachLevel);
+	c.template MainField<&T::baseAmount>();
+	c.template Fields<&T::amountIncreaseEachLevel>();
 }
 
 int Increase(float eachLevel, std::int16_t level)

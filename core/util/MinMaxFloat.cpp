@@ -8,8 +8,7 @@ namespace Talvaro
 
 void MinMaxFloat::Describe(ClassInfo<MinMaxFloat> &c)
 {
-	c.Field("min", &MinMaxFloat::min);
-	c.Field("max", &MinMaxFloat::max);
+	c.Fields<&MinMaxFloat::min, &MinMaxFloat::max>();
 }
 
 float MinMaxFloat::Random() const

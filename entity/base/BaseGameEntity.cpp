@@ -27,18 +27,10 @@ BaseGameEntity::~BaseGameEntity() = default;
 void BaseGameEntity::Describe(ClassInfo<BaseGameEntity> &c)
 {
 	c.Base<NetworkBehaviour>();
-	c.Field("textTitle", &BaseGameEntity::textTitle);
-	c.Field("textTitleB", &BaseGameEntity::textTitleB);
-	c.Field("ownerObjects", &BaseGameEntity::ownerObjects);
-	c.Field("nonOwnerObjects", &BaseGameEntity::nonOwnerObjects);
-	c.Field("model", &BaseGameEntity::model);
-	c.Field("cameraTargetTransform", &BaseGameEntity::cameraTargetTransform);
-	c.Field("fpsCameraTargetTransform", &BaseGameEntity::fpsCameraTargetTransform);
-	c.Field("movementSecure", &BaseGameEntity::movementSecure);
-	c.Field("canSideSprint", &BaseGameEntity::canSideSprint);
-	c.Field("canBackwardSprint", &BaseGameEntity::canBackwardSprint);
-	c.Event("onStart", &BaseGameEntity::onStart);
-	c.Event("onSetOwnerClient", &BaseGameEntity::onSetOwnerClient);
+	c.Fields<&BaseGameEntity::textTitle, &BaseGameEntity::textTitleB, &BaseGameEntity::ownerObjects,
+			 &BaseGameEntity::nonOwnerObjects, &BaseGameEntity::model, &BaseGameEntity::cameraTargetTransform,
+			 &BaseGameEntity::fpsCameraTargetTransform, &BaseGameEntity::movementSecure, &BaseGameEntity::canSideSprint,
+			 &BaseGameEntity::canBackwardSprint, &BaseGameEntity::onStart, &BaseGameEntity::onSetOwnerClient>();
 	c.SetLateUpdateOrder(LateUpdateOrder::Entities);
 }
 

@@ -16,12 +16,8 @@ namespace Talvaro
 void ServerCharacter::Describe(ClassInfo<ServerCharacter> &c)
 {
 	c.Base<Component>();
-	c.Field("controlCamera", &ServerCharacter::controlCamera);
-	c.Field("groundingDistance", &ServerCharacter::groundingDistance);
-	c.Field("jumpHeight", &ServerCharacter::jumpHeight);
-	c.Field("gravityRate", &ServerCharacter::gravityRate);
-	c.Field("angularSpeed", &ServerCharacter::angularSpeed);
-	c.Field("moveSpeed", &ServerCharacter::moveSpeed);
+	c.Fields<&ServerCharacter::controlCamera, &ServerCharacter::groundingDistance, &ServerCharacter::jumpHeight,
+			 &ServerCharacter::gravityRate, &ServerCharacter::angularSpeed, &ServerCharacter::moveSpeed>();
 }
 
 RigidBody &ServerCharacter::Body()

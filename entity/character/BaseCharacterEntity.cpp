@@ -56,16 +56,10 @@ template <class T, class U> void ForwardChanges(Object *owner, SyncField<T> &fie
 void BaseCharacterEntity::Describe(ClassInfo<BaseCharacterEntity> &c)
 {
 	c.Base<DamageableEntity>();
-	c.Field("isTower", &BaseCharacterEntity::isTower);
-	c.Field("meleeDamageTransform", &BaseCharacterEntity::meleeDamageTransform);
-	c.Field("missileDamageTransform", &BaseCharacterEntity::missileDamageTransform);
-	c.Field("characterUITransform", &BaseCharacterEntity::characterUITransform);
-	c.Field("miniMapUITransform", &BaseCharacterEntity::miniMapUITransform);
-	c.Field("gender", &BaseCharacterEntity::gender);
-	c.Field("race", &BaseCharacterEntity::race);
-	c.Event("onDead", &BaseCharacterEntity::onDead);
-	c.Event("onRespawn", &BaseCharacterEntity::onRespawn);
-	c.Event("onLevelUp", &BaseCharacterEntity::onLevelUp);
+	c.Fields<&BaseCharacterEntity::isTower, &BaseCharacterEntity::meleeDamageTransform,
+			 &BaseCharacterEntity::missileDamageTransform, &BaseCharacterEntity::characterUITransform,
+			 &BaseCharacterEntity::miniMapUITransform, &BaseCharacterEntity::gender, &BaseCharacterEntity::race,
+			 &BaseCharacterEntity::onDead, &BaseCharacterEntity::onRespawn, &BaseCharacterEntity::onLevelUp>();
 }
 
 BaseCharacterEntity::BaseCharacterEntity() = default;

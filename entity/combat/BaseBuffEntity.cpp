@@ -11,7 +11,7 @@ namespace Talvaro
 void BaseBuffEntity::Describe(ClassInfo<BaseBuffEntity> &c)
 {
 	c.Base<BasePooledEntity>();
-	c.Field("applyBuffToEveryone", &BaseBuffEntity::applyBuffToEveryone);
+	c.Fields<&BaseBuffEntity::applyBuffToEveryone>();
 }
 
 void BaseBuffEntity::Setup(ICharacterEntity &applier, BaseSkill &usedSkill, std::int16_t level)

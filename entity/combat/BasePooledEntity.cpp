@@ -11,7 +11,7 @@ namespace Talvaro
 void BasePooledEntity::Describe(ClassInfo<BasePooledEntity> &c)
 {
 	c.Base<PoolDescriptor>();
-	c.Event("onDestroy", &BasePooledEntity::onDestroy);
+	c.Fields<&BasePooledEntity::onDestroy>();
 }
 
 bool BasePooledEntity::IsServer() const

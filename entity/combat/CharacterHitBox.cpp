@@ -11,7 +11,7 @@ void CharacterHitBox::Describe(ClassInfo<CharacterHitBox> &c)
 {
 	c.Base<DamageableHitBox>();
 	c.Field("characterEntity", &CharacterHitBox::entity);
-	c.Field("damageRate", &CharacterHitBox::damageRate);
+	c.Fields<&CharacterHitBox::damageRate>();
 }
 
 void CharacterHitBox::ReceiveDamage(IGameEntity *attacker, const CharacterItem *weapon,

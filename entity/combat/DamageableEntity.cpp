@@ -36,10 +36,8 @@ const std::vector<Ref<PoolDescriptor>> *SelectHitEffects(const DamageAmounts &da
 void DamageableEntity::Describe(ClassInfo<DamageableEntity> &c)
 {
 	c.Base<BaseGameEntity>();
-	c.Field("combatTextTransform", &DamageableEntity::combatTextTransform);
-	c.Field("opponentAimTransform", &DamageableEntity::opponentAimTransform);
-	c.Field("useLootBag", &DamageableEntity::useLootBag);
-	c.Field("lootSparkleEffect", &DamageableEntity::lootSparkleEffect);
+	c.Fields<&DamageableEntity::combatTextTransform, &DamageableEntity::opponentAimTransform,
+			 &DamageableEntity::useLootBag, &DamageableEntity::lootSparkleEffect>();
 }
 
 DamageableEntity::DamageableEntity() = default;

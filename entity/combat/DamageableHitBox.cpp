@@ -9,7 +9,7 @@ namespace Talvaro
 void DamageableHitBox::Describe(ClassInfo<DamageableHitBox> &c)
 {
 	c.Base<Component>();
-	c.Field("entity", &DamageableHitBox::entity);
+	c.Fields<&DamageableHitBox::entity>();
 }
 
 BaseGameEntity *DamageableHitBox::Entity()

@@ -32,12 +32,8 @@ bool IsObstacleLayer(int layer)
 void MissileDamageEntity::Describe(ClassInfo<MissileDamageEntity> &c)
 {
 	c.Base<BaseDamageEntity>();
-	c.Field("radius", &MissileDamageEntity::radius);
-	c.Field("destroyDelay", &MissileDamageEntity::destroyDelay);
-	c.Field("explodeDistance", &MissileDamageEntity::explodeDistance);
-	c.Field("body", &MissileDamageEntity::body);
-	c.Field("impactEffect", &MissileDamageEntity::impactEffect);
-	c.Event("onExploded", &MissileDamageEntity::onExploded);
+	c.Fields<&MissileDamageEntity::radius, &MissileDamageEntity::destroyDelay, &MissileDamageEntity::explodeDistance,
+			 &MissileDamageEntity::body, &MissileDamageEntity::impactEffect, &MissileDamageEntity::onExploded>();
 }
 
 void MissileDamageEntity::Setup(const DamagePayload &payload, float missileDistance, float speed,

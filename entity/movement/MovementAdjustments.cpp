@@ -26,10 +26,7 @@ template <class T> const auto &SettingsFor(const T &adjustment, Posture posture)
 template <class T> void DescribeSettings(ClassInfo<T> &c)
 {
 	c.template Base<Component>();
-	c.Field("standSettings", &T::standSettings);
-	c.Field("crouchSettings", &T::crouchSettings);
-	c.Field("crawlSettings", &T::crawlSettings);
-	c.Field("swimSettings", &T::swimSettings);
+	c.template Fields<&T::standSettings, &T::crouchSettings, &T::crawlSettings, &T::swimSettings>();
 }
 
 }
@@ -58,10 +55,7 @@ void PostureAdjustment::EntityLateUpdate()
 
 void MovementColliderAdjustment::Settings::Describe(ClassInfo<Settings> &c)
 {
-	c.Field("center", &Settings::center);
-	c.Field("radius", &Settings::radius);
-	c.Field("height", &Settings::height);
-	c.Field("direction", &Settings::direction);
+	c.Fields<&Settings::center, &Settings::radius, &Settings::height, &Settings::direction>();
 }
 
 void MovementColliderAdjustment::Describe(ClassInfo<MovementColliderAdjustment> &c)
@@ -79,14 +73,13 @@ bool MovementColliderAdjustment::AdjustTo(Posture posture)
 
 void MovementTransformAdjustment::Settings::Describe(ClassInfo<Settings> &c)
 {
-	c.MainField("localPosition", &Settings::localPosition);
+	c.MainField<&Settings::localPosition>();
 }
 
 void MovementTransformAdjustment::Describe(ClassInfo<MovementTransformAdjustment> &c)
 {
 	DescribeSettings(c);
-	c.Field("targetTransform", &MovementTransformAdjustment::targetTransform);
-	c.Field("translateSpeed", &MovementTransformAdjustment::translateSpeed);
+	c.Fields<&MovementTransformAdjustment::targetTransform, &MovementTransformAdjustment::translateSpeed>();
 }
 
 bool MovementTransformAdjustment::AdjustTo(Posture posture)

@@ -54,22 +54,14 @@ float Yaw(const Quaternion &rotation)
 void RigidBodyEntityMovement::Describe(ClassInfo<RigidBodyEntityMovement> &c)
 {
 	c.Base<BaseEntityMovement>();
-	c.Field("stoppingDistance", &RigidBodyEntityMovement::stoppingDistance);
-	c.Field("jumpHeight", &RigidBodyEntityMovement::jumpHeight);
-	c.Field("gravityRate", &RigidBodyEntityMovement::gravityRate);
-	c.Field("backwardMoveSpeedRate", &RigidBodyEntityMovement::backwardMoveSpeedRate);
-	c.Field("groundCheckDistance", &RigidBodyEntityMovement::groundCheckDistance);
-	c.Field("groundCheckDistanceWhileJump", &RigidBodyEntityMovement::groundCheckDistanceWhileJump);
-	c.Field("stickToGroundHelperDistance", &RigidBodyEntityMovement::stickToGroundHelperDistance);
-	c.Field("slopeLimit", &RigidBodyEntityMovement::slopeLimit);
-	c.Field("noseLength", &RigidBodyEntityMovement::noseLength);
-	c.Field("underWaterThreshold", &RigidBodyEntityMovement::underWaterThreshold);
-	c.Field("autoSwimToSurface", &RigidBodyEntityMovement::autoSwimToSurface);
-	c.Field("useNavMeshForKeyMovement", &RigidBodyEntityMovement::useNavMeshForKeyMovement);
-	c.Field("useRootMotionForMovement", &RigidBodyEntityMovement::useRootMotionForMovement);
-	c.Field("useRootMotionForAirMovement", &RigidBodyEntityMovement::useRootMotionForAirMovement);
-	c.Field("useRootMotionForJump", &RigidBodyEntityMovement::useRootMotionForJump);
-	c.Field("useRootMotionForFall", &RigidBodyEntityMovement::useRootMotionForFall);
+	c.Fields<&RigidBodyEntityMovement::stoppingDistance, &RigidBodyEntityMovement::jumpHeight,
+			 &RigidBodyEntityMovement::gravityRate, &RigidBodyEntityMovement::backwardMoveSpeedRate,
+			 &RigidBodyEntityMovement::groundCheckDistance, &RigidBodyEntityMovement::groundCheckDistanceWhileJump,
+			 &RigidBodyEntityMovement::stickToGroundHelperDistance, &RigidBodyEntityMovement::slopeLimit,
+			 &RigidBodyEntityMovement::noseLength, &RigidBodyEntityMovement::underWaterThreshold,
+			 &RigidBodyEntityMovement::autoSwimToSurface, &RigidBodyEntityMovement::useNavMeshForKeyMovement,
+			 &RigidBodyEntityMovement::useRootMotionForMovement, &RigidBodyEntityMovement::useRootMotionForAirMovement,
+			 &RigidBodyEntityMovement::useRootMotionForJump, &RigidBodyEntityMovement::useRootMotionForFall>();
 }
 
 void RigidBodyEntityMovement::EntityAwake()

@@ -21,7 +21,7 @@ constexpr float inputDeadZone = 0.5f; // analog input up to this magnitude is ig
 void RigidBodyEntityMovement2D::Describe(ClassInfo<RigidBodyEntityMovement2D> &c)
 {
 	c.Base<BaseEntityMovement>();
-	c.Field("stoppingDistance", &RigidBodyEntityMovement2D::stoppingDistance);
+	c.Fields<&RigidBodyEntityMovement2D::stoppingDistance>();
 }
 
 void RigidBodyEntityMovement2D::EntityAwake()

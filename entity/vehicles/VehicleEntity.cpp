@@ -11,13 +11,8 @@ namespace Talvaro
 void VehicleEntity::Describe(ClassInfo<VehicleEntity> &c)
 {
 	c.Base<BaseGameEntity>();
-	c.Field("title", &VehicleEntity::title);
-	c.Field("titles", &VehicleEntity::titles);
-	c.Field("vehicleType", &VehicleEntity::vehicleType);
-	c.Field("moveSpeedType", &VehicleEntity::moveSpeedType);
-	c.Field("moveSpeed", &VehicleEntity::moveSpeed);
-	c.Field("driverMoveSpeedRate", &VehicleEntity::driverMoveSpeedRate);
-	c.Field("seats", &VehicleEntity::seats);
+	c.Fields<&VehicleEntity::title, &VehicleEntity::titles, &VehicleEntity::vehicleType, &VehicleEntity::moveSpeedType,
+			 &VehicleEntity::moveSpeed, &VehicleEntity::driverMoveSpeedRate, &VehicleEntity::seats>();
 }
 
 void MountEntity::Describe(ClassInfo<MountEntity> &c)

@@ -33,10 +33,8 @@ float ActionAnimation::GetClipLength() const
 
 void ActionAnimation::Describe(ClassInfo<ActionAnimation> &c)
 {
-	c.Field("clip", &ActionAnimation::clip);
-	c.Field("playClipAllLayers", &ActionAnimation::playClipAllLayers);
-	c.Field("durationType", &ActionAnimation::durationType);
-	c.Field("fixDurationValue", &ActionAnimation::fixDurationValue);
+	c.Fields<&ActionAnimation::clip, &ActionAnimation::playClipAllLayers, &ActionAnimation::durationType,
+			 &ActionAnimation::fixDurationValue>();
 	DescribeActionTriggers(c);
 }
 

@@ -49,10 +49,7 @@ struct ActionAnimation : ActionTriggers
 // Adds the fields of ActionTriggers to a record derived from it.
 template <class T> void DescribeActionTriggers(ClassInfo<T> &c)
 {
-	c.Field("triggerDurationRate", &T::triggerDurationRate);
-	c.Field("multiHitTriggerDurationRates", &T::multiHitTriggerDurationRates);
-	c.Field("extraDuration", &T::extraDuration);
-	c.Field("audioClips", &T::audioClips);
+	c.template Fields<&T::triggerDurationRate, &T::multiHitTriggerDurationRates, &T::extraDuration, &T::audioClips>();
 }
 
 }

@@ -14,14 +14,7 @@ namespace
 
 template <class T> void DescribeDirections(ClassInfo<T> &c)
 {
-	c.Field("down", &T::down);
-	c.Field("up", &T::up);
-	c.Field("left", &T::left);
-	c.Field("right", &T::right);
-	c.Field("downLeft", &T::downLeft);
-	c.Field("downRight", &T::downRight);
-	c.Field("upLeft", &T::upLeft);
-	c.Field("upRight", &T::upRight);
+	c.template Fields<&T::down, &T::up, &T::left, &T::right, &T::downLeft, &T::downRight, &T::upLeft, &T::upRight>();
 }
 
 }
@@ -29,11 +22,8 @@ template <class T> void DescribeDirections(ClassInfo<T> &c)
 void AnimationClip2D::Describe(ClassInfo<AnimationClip2D> &c)
 {
 	c.Base<Asset>();
-	c.Field("frames", &AnimationClip2D::frames);
-	c.Field("framesPerSec", &AnimationClip2D::framesPerSec);
-	c.Field("loop", &AnimationClip2D::loop);
-	c.Field("flipX", &AnimationClip2D::flipX);
-	c.Field("flipY", &AnimationClip2D::flipY);
+	c.Fields<&AnimationClip2D::frames, &AnimationClip2D::framesPerSec, &AnimationClip2D::loop, &AnimationClip2D::flipX,
+			 &AnimationClip2D::flipY>();
 }
 
 template <class Clip> Clip *DirectionalClips<Clip>::GetClipByDirection(DirectionType2D direction) const
@@ -72,19 +62,17 @@ template <class Clip> void DirectionalAction<Clip>::Describe(ClassInfo<Direction
 
 template <class Clip> void DirectionalWeaponAnimations<Clip>::Describe(ClassInfo<DirectionalWeaponAnimations> &c)
 {
-	c.Field("weaponType", &DirectionalWeaponAnimations::weaponType);
-	c.Field("rightHandAttackAnimation", &DirectionalWeaponAnimations::rightHandAttackAnimation);
-	c.Field("leftHandAttackAnimation", &DirectionalWeaponAnimations::leftHandAttackAnimation);
-	c.Field("rightHandReloadAnimation", &DirectionalWeaponAnimations::rightHandReloadAnimation);
-	c.Field("leftHandReloadAnimation", &DirectionalWeaponAnimations::leftHandReloadAnimation);
+	c.template Fields<&DirectionalWeaponAnimations::weaponType, &DirectionalWeaponAnimations::rightHandAttackAnimation,
+					  &DirectionalWeaponAnimations::leftHandAttackAnimation,
+					  &DirectionalWeaponAnimations::rightHandReloadAnimation,
+					  &DirectionalWeaponAnimations::leftHandReloadAnimation>();
 }
 
 template <class Clip> void DirectionalSkillAnimations<Clip>::Describe(ClassInfo<DirectionalSkillAnimations> &c)
 {
-	c.Field("skill", &DirectionalSkillAnimations::skill);
-	c.Field("castAnimation", &DirectionalSkillAnimations::castAnimation);
-	c.Field("activateAnimationType", &DirectionalSkillAnimations::activateAnimationType);
-	c.Field("activateAnimation", &DirectionalSkillAnimations::activateAnimation);
+	c.template Fields<&DirectionalSkillAnimations::skill, &DirectionalSkillAnimations::castAnimation,
+					  &DirectionalSkillAnimations::activateAnimationType,
+					  &DirectionalSkillAnimations::activateAnimation>();
 }
 
 template struct DirectionalClips<AnimationClip2D>;

@@ -8,7 +8,7 @@ namespace Talvaro
 void AnimationCharacterModel::Describe(ClassInfo<AnimationCharacterModel> &c)
 {
 	c.Base<BaseRemakeCharacterModel>();
-	c.Field("legacyAnimation", &AnimationCharacterModel::legacyAnimation);
+	c.Fields<&AnimationCharacterModel::legacyAnimation>();
 	DescribeClipFadeLengths(c);
 }
 

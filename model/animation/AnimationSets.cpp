@@ -46,15 +46,9 @@ template <class T> void DescribeCommonAnimations(ClassInfo<T> &c)
 {
 	for (int slot = 0; slot < ClipSlot::MovementCount; ++slot)
 		c.Field(ClipSlot::FieldName(slot).c_str(), ElementOf(&T::clips, slot));
-	c.Field("moveAnimSpeedRate", &T::moveAnimSpeedRate);
-	c.Field("sprintAnimSpeedRate", &T::sprintAnimSpeedRate);
-	c.Field("crouchMoveAnimSpeedRate", &T::crouchMoveAnimSpeedRate);
-	c.Field("crawlMoveAnimSpeedRate", &T::crawlMoveAnimSpeedRate);
-	c.Field("swimMoveAnimSpeedRate", &T::swimMoveAnimSpeedRate);
-	c.Field("rightHandAttackAnimations", &T::rightHandAttackAnimations);
-	c.Field("leftHandAttackAnimations", &T::leftHandAttackAnimations);
-	c.Field("rightHandReloadAnimation", &T::rightHandReloadAnimation);
-	c.Field("leftHandReloadAnimation", &T::leftHandReloadAnimation);
+	c.template Fields<&T::moveAnimSpeedRate, &T::sprintAnimSpeedRate, &T::crouchMoveAnimSpeedRate,
+					  &T::crawlMoveAnimSpeedRate, &T::swimMoveAnimSpeedRate, &T::rightHandAttackAnimations,
+					  &T::leftHandAttackAnimations, &T::rightHandReloadAnimation, &T::leftHandReloadAnimation>();
 }
 
 }
@@ -71,25 +65,21 @@ const std::string &ClipSlot::FieldName(int slot)
 
 void WeaponAnimations::Describe(ClassInfo<WeaponAnimations> &c)
 {
-	c.Field("weaponType", &WeaponAnimations::weaponType);
+	c.Fields<&WeaponAnimations::weaponType>();
 	DescribeCommonAnimations(c);
 }
 
 void DefaultAnimations::Describe(ClassInfo<DefaultAnimations> &c)
 {
 	DescribeCommonAnimations(c);
-	c.Field("skillCastClip", &DefaultAnimations::skillCastClip);
-	c.Field("playSkillCastClipAllLayers", &DefaultAnimations::playSkillCastClipAllLayers);
-	c.Field("skillActivateAnimation", &DefaultAnimations::skillActivateAnimation);
+	c.Fields<&DefaultAnimations::skillCastClip, &DefaultAnimations::playSkillCastClipAllLayers,
+			 &DefaultAnimations::skillActivateAnimation>();
 }
 
 void SkillAnimations::Describe(ClassInfo<SkillAnimations> &c)
 {
-	c.Field("skill", &SkillAnimations::skill);
-	c.Field("castClip", &SkillAnimations::castClip);
-	c.Field("playCastClipAllLayers", &SkillAnimations::playCastClipAllLayers);
-	c.Field("activateAnimationType", &SkillAnimations::activateAnimationType);
-	c.Field("activateAnimation", &SkillAnimations::activateAnimation);
+	c.Fields<&SkillAnimations::skill, &SkillAnimations::castClip, &SkillAnimations::playCastClipAllLayers,
+			 &SkillAnimations::activateAnimationType, &SkillAnimations::activateAnimation>();
 }
 
 }

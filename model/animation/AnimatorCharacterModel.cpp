@@ -9,12 +9,9 @@ namespace Talvaro
 void AnimatorCharacterModel::Describe(ClassInfo<AnimatorCharacterModel> &c)
 {
 	c.Base<BaseRemakeCharacterModel>();
-	c.Field("movementDampingTme", &AnimatorCharacterModel::movementDampingTme);
-	c.Field("controllerType", &AnimatorCharacterModel::controllerType);
-	c.Field("animator", &AnimatorCharacterModel::animator);
-	c.Field("animatorController", &AnimatorCharacterModel::animatorController);
-	c.Field("actionStateLayer", &AnimatorCharacterModel::actionStateLayer);
-	c.Field("castSkillStateLayer", &AnimatorCharacterModel::castSkillStateLayer);
+	c.Fields<&AnimatorCharacterModel::movementDampingTme, &AnimatorCharacterModel::controllerType,
+			 &AnimatorCharacterModel::animator, &AnimatorCharacterModel::animatorController,
+			 &AnimatorCharacterModel::actionStateLayer, &AnimatorCharacterModel::castSkillStateLayer>();
 }
 
 std::unique_ptr<AnimationBackend> AnimatorCharacterModel::CreateBackend()

@@ -108,10 +108,8 @@ private:
 void BaseRemakeCharacterModel::Describe(ClassInfo<BaseRemakeCharacterModel> &c)
 {
 	c.Base<BaseCharacterModel>();
-	c.Field("skinnedMeshRenderer", &BaseRemakeCharacterModel::skinnedMeshRenderer);
-	c.Field("defaultAnimations", &BaseRemakeCharacterModel::defaultAnimations);
-	c.Field("weaponAnimations", &BaseRemakeCharacterModel::weaponAnimations);
-	c.Field("skillAnimations", &BaseRemakeCharacterModel::skillAnimations);
+	c.Fields<&BaseRemakeCharacterModel::skinnedMeshRenderer, &BaseRemakeCharacterModel::defaultAnimations,
+			 &BaseRemakeCharacterModel::weaponAnimations, &BaseRemakeCharacterModel::skillAnimations>();
 }
 
 const std::vector<ActionAnimation> &BaseRemakeCharacterModel::GetRightHandAttackAnimations(int dataId) const

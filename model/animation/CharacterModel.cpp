@@ -32,18 +32,12 @@ void LegacyAnimationData::Describe(ClassInfo<LegacyAnimationData> &c)
 void CharacterModel::Describe(ClassInfo<CharacterModel> &c)
 {
 	c.Base<BaseRemakeCharacterModel>();
-	c.Field("animatorType", &CharacterModel::animatorType);
-	c.Field("animator", &CharacterModel::animator);
-	c.Field("animatorController", &CharacterModel::animatorController);
-	c.Field("defaultAnimatorData", &CharacterModel::defaultAnimatorData);
-	c.Field("actionStateLayer", &CharacterModel::actionStateLayer);
-	c.Field("castSkillStateLayer", &CharacterModel::castSkillStateLayer);
-	c.Field("legacyAnimation", &CharacterModel::legacyAnimation);
-	c.Field("legacyAnimationData", &CharacterModel::legacyAnimationData);
-	c.Field("defaultAttackAnimations", &CharacterModel::defaultAttackAnimations);
-	c.Field("defaultSkillCastClip", &CharacterModel::defaultSkillCastClip);
-	c.Field("defaultSkillActivateAnimation", &CharacterModel::defaultSkillActivateAnimation);
-	c.Field("defaultReloadAnimation", &CharacterModel::defaultReloadAnimation);
+	c.Fields<&CharacterModel::animatorType, &CharacterModel::animator, &CharacterModel::animatorController,
+			 &CharacterModel::defaultAnimatorData, &CharacterModel::actionStateLayer,
+			 &CharacterModel::castSkillStateLayer, &CharacterModel::legacyAnimation,
+			 &CharacterModel::legacyAnimationData, &CharacterModel::defaultAttackAnimations,
+			 &CharacterModel::defaultSkillCastClip, &CharacterModel::defaultSkillActivateAnimation,
+			 &CharacterModel::defaultReloadAnimation>();
 }
 
 void CharacterModel::ApplyDefaults()

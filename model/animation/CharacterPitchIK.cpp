@@ -12,13 +12,9 @@ namespace Talvaro
 void CharacterPitchIK::Describe(ClassInfo<CharacterPitchIK> &c)
 {
 	c.Base<Component>();
-	c.Field("animator", &CharacterPitchIK::animator);
-	c.Field("axis", &CharacterPitchIK::axis);
-	c.Field("pitchBone", &CharacterPitchIK::pitchBone);
-	c.Field("rotateOffset", &CharacterPitchIK::rotateOffset);
-	c.Field("inversePitch", &CharacterPitchIK::inversePitch);
-	c.Field("lerpDamping", &CharacterPitchIK::lerpDamping);
-	c.Field("maxAngle", &CharacterPitchIK::maxAngle);
+	c.Fields<&CharacterPitchIK::animator, &CharacterPitchIK::axis, &CharacterPitchIK::pitchBone,
+			 &CharacterPitchIK::rotateOffset, &CharacterPitchIK::inversePitch, &CharacterPitchIK::lerpDamping,
+			 &CharacterPitchIK::maxAngle>();
 }
 
 Quaternion CharacterPitchIK::TargetRotation(float pitch) const

@@ -17,13 +17,8 @@ struct ClipFadeLengths
 // Adds the fields of ClipFadeLengths to a class derived from it.
 template <class T> void DescribeClipFadeLengths(ClassInfo<T> &c)
 {
-	c.Field("actionClipFadeLength", &T::actionClipFadeLength);
-	c.Field("idleClipFadeLength", &T::idleClipFadeLength);
-	c.Field("moveClipFadeLength", &T::moveClipFadeLength);
-	c.Field("jumpClipFadeLength", &T::jumpClipFadeLength);
-	c.Field("fallClipFadeLength", &T::fallClipFadeLength);
-	c.Field("hurtClipFadeLength", &T::hurtClipFadeLength);
-	c.Field("deadClipFadeLength", &T::deadClipFadeLength);
+	c.template Fields<&T::actionClipFadeLength, &T::idleClipFadeLength, &T::moveClipFadeLength, &T::jumpClipFadeLength,
+					  &T::fallClipFadeLength, &T::hurtClipFadeLength, &T::deadClipFadeLength>();
 }
 
 // Plays a model's clips through an AnimationPlayer, under their placeholder names. Actions play at normal speed. Death

@@ -9,8 +9,8 @@ namespace Talvaro
 void AudioComponent::Describe(ClassInfo<AudioComponent> &c)
 {
 	c.Base<Component>();
-	c.MainField("type", &AudioComponent::type);
-	c.Field("otherSettingId", &AudioComponent::otherSettingId);
+	c.MainField<&AudioComponent::type>();
+	c.Fields<&AudioComponent::otherSettingId>();
 }
 
 std::string AudioComponent::SettingId() const

@@ -11,8 +11,8 @@ namespace Talvaro
 
 void AudioSetting::Describe(ClassInfo<AudioSetting> &c)
 {
-	c.MainField("id", &AudioSetting::id);
-	c.Field("maxVolumeRate", &AudioSetting::maxVolumeRate);
+	c.MainField<&AudioSetting::id>();
+	c.Fields<&AudioSetting::maxVolumeRate>();
 }
 
 bool AudioSetting::IsOn() const
@@ -45,11 +45,8 @@ void AudioSetting::SetLevel(float value) const
 void AudioManager::Describe(ClassInfo<AudioManager> &c)
 {
 	c.Base<Component>();
-	c.Field("masterVolumeSetting", &AudioManager::masterVolumeSetting);
-	c.Field("bgmVolumeSetting", &AudioManager::bgmVolumeSetting);
-	c.Field("sfxVolumeSetting", &AudioManager::sfxVolumeSetting);
-	c.Field("ambientVolumeSetting", &AudioManager::ambientVolumeSetting);
-	c.Field("otherVolumeSettings", &AudioManager::otherVolumeSettings);
+	c.Fields<&AudioManager::masterVolumeSetting, &AudioManager::bgmVolumeSetting, &AudioManager::sfxVolumeSetting,
+			 &AudioManager::ambientVolumeSetting, &AudioManager::otherVolumeSettings>();
 }
 
 AudioManager *AudioManager::Singleton()

@@ -11,11 +11,9 @@ namespace Talvaro
 void AudioSourceSetter::Describe(ClassInfo<AudioSourceSetter> &c)
 {
 	c.Base<AudioComponent>();
-	c.Field("playMode", &AudioSourceSetter::playMode);
-	c.Field("playOnAwake", &AudioSourceSetter::playOnAwake);
-	c.Field("playOnEnable", &AudioSourceSetter::playOnEnable);
-	c.Field("randomClips", &AudioSourceSetter::randomClips);
-	c.Method("Play", &AudioSourceSetter::Play);
+	c.Fields<&AudioSourceSetter::playMode, &AudioSourceSetter::playOnAwake, &AudioSourceSetter::playOnEnable,
+			 &AudioSourceSetter::randomClips>();
+	c.Methods<&AudioSourceSetter::Play>();
 }
 
 void AudioSourceSetter::Play()

@@ -11,9 +11,8 @@ namespace Talvaro
 void CharacterDeathSoundComponent::Describe(ClassInfo<CharacterDeathSoundComponent> &c)
 {
 	c.Base<Component>();
-	c.Field("audioSource", &CharacterDeathSoundComponent::audioSource);
-	c.Field("soundData", &CharacterDeathSoundComponent::soundData);
-	c.Field("volume", &CharacterDeathSoundComponent::volume);
+	c.Fields<&CharacterDeathSoundComponent::audioSource, &CharacterDeathSoundComponent::soundData,
+			 &CharacterDeathSoundComponent::volume>();
 }
 
 void CharacterDeathSoundComponent::PlaySound()

@@ -14,21 +14,10 @@ void CharacterFootstepSoundComponent::Describe(ClassInfo<CharacterFootstepSoundC
 {
 	using T = CharacterFootstepSoundComponent;
 	c.Base<Component>();
-	c.Field("audioSource", &T::audioSource);
-	c.Field("moveFootstepSettings", &T::moveFootstepSettings);
-	c.Field("sprintFootstepSettings", &T::sprintFootstepSettings);
-	c.Field("crouchFootstepSettings", &T::crouchFootstepSettings);
-	c.Field("crawlFootstepSettings", &T::crawlFootstepSettings);
-	c.Field("swimFootstepSettings", &T::swimFootstepSettings);
-	c.Field("sprintStepEffect", &T::sprintStepEffect);
-	c.Field("landingEffect", &T::landingEffect);
-	c.Field("soundData", &T::soundData);
-	c.Field("stepDelay", &T::stepDelay);
-	c.Field("stepThreshold", &T::stepThreshold);
-	c.Field("randomVolumeMin", &T::randomVolumeMin);
-	c.Field("randomVolumeMax", &T::randomVolumeMax);
-	c.Field("randomPitchMin", &T::randomPitchMin);
-	c.Field("randomPitchMax", &T::randomPitchMax);
+	c.Fields<&T::audioSource, &T::moveFootstepSettings, &T::sprintFootstepSettings, &T::crouchFootstepSettings,
+			 &T::crawlFootstepSettings, &T::swimFootstepSettings, &T::sprintStepEffect, &T::landingEffect,
+			 &T::soundData, &T::stepDelay, &T::stepThreshold, &T::randomVolumeMin, &T::randomVolumeMax,
+			 &T::randomPitchMin, &T::randomPitchMax>();
 }
 
 bool CharacterFootstepSoundComponent::MigrateSettings()

@@ -13,10 +13,8 @@ namespace Talvaro
 void DayNightAmbience::Describe(ClassInfo<DayNightAmbience> &c)
 {
 	c.Base<AudioComponent>();
-	c.Field("sky", &DayNightAmbience::sky);
-	c.Field("day", &DayNightAmbience::day);
-	c.Field("night", &DayNightAmbience::night);
-	c.Field("fadeSeconds", &DayNightAmbience::fadeSeconds);
+	c.Fields<&DayNightAmbience::sky, &DayNightAmbience::day, &DayNightAmbience::night,
+			 &DayNightAmbience::fadeSeconds>();
 }
 
 void DayNightAmbience::OnStart()

@@ -12,7 +12,7 @@ namespace Talvaro
 void BaseMusic::Describe(ClassInfo<BaseMusic> &c)
 {
 	c.Base<Component>();
-	c.Method("RandomPlay", &BaseMusic::RandomPlay);
+	c.Methods<&BaseMusic::RandomPlay>();
 }
 
 void BaseMusic::RandomPlay()
@@ -39,8 +39,7 @@ void BaseMusic::OnUpdate()
 void Music::Describe(ClassInfo<Music> &c)
 {
 	c.Base<BaseMusic>();
-	c.Field("daySounds", &Music::daySounds);
-	c.Field("nightSounds", &Music::nightSounds);
+	c.Fields<&Music::daySounds, &Music::nightSounds>();
 }
 
 const std::vector<SoundClip *> &Music::Tracks() const
@@ -59,7 +58,7 @@ void Music::OnCreate()
 void Music2::Describe(ClassInfo<Music2> &c)
 {
 	c.Base<BaseMusic>();
-	c.Field("audioClips", &Music2::audioClips);
+	c.Fields<&Music2::audioClips>();
 }
 
 }

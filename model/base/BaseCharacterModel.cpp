@@ -28,10 +28,8 @@ const std::string leftHandPosition = GameDataConst::EQUIP_POSITION_LEFT_HAND;
 void BaseCharacterModel::Describe(ClassInfo<BaseCharacterModel> &c)
 {
 	c.Base<GameEntityModel>();
-	c.Field("equipmentContainers", &BaseCharacterModel::equipmentContainers);
-	c.Field("weaponEffects", &BaseCharacterModel::weaponEffects);
-	c.Field("particles", &BaseCharacterModel::particles);
-	c.Field("bodyParts", &BaseCharacterModel::bodyParts);
+	c.Fields<&BaseCharacterModel::equipmentContainers, &BaseCharacterModel::weaponEffects,
+			 &BaseCharacterModel::particles, &BaseCharacterModel::bodyParts>();
 }
 
 CharacterModelManager *BaseCharacterModel::ModelManager() const

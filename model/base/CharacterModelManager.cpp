@@ -10,17 +10,14 @@ namespace Talvaro
 
 void VehicleCharacterModel::Describe(ClassInfo<VehicleCharacterModel> &c)
 {
-	c.Field("vehicleType", &VehicleCharacterModel::vehicleType);
-	c.Field("modelsForEachSeats", &VehicleCharacterModel::modelsForEachSeats);
+	c.Fields<&VehicleCharacterModel::vehicleType, &VehicleCharacterModel::modelsForEachSeats>();
 }
 
 void CharacterModelManager::Describe(ClassInfo<CharacterModelManager> &c)
 {
 	c.Base<Component>();
-	c.Field("mainModel", &CharacterModelManager::mainModel);
-	c.Field("fpsModelPrefab", &CharacterModelManager::fpsModelPrefab);
-	c.Field("fpsModelOffsets", &CharacterModelManager::fpsModelOffsets);
-	c.Field("vehicleModels", &CharacterModelManager::vehicleModels);
+	c.Fields<&CharacterModelManager::mainModel, &CharacterModelManager::fpsModelPrefab,
+			 &CharacterModelManager::fpsModelOffsets, &CharacterModelManager::vehicleModels>();
 }
 
 bool CharacterModelManager::SetupMainModel()
@@ -145,8 +142,7 @@ BaseCharacterModel *CharacterModelManager::FindSeatModel(const VehicleType *vehi
 void ModelVariants::Describe(ClassInfo<ModelVariants> &c)
 {
 	c.Base<Component>();
-	c.Field("fpsModelPrefab", &ModelVariants::fpsModelPrefab);
-	c.Field("vehicleModels", &ModelVariants::vehicleModels);
+	c.Fields<&ModelVariants::fpsModelPrefab, &ModelVariants::vehicleModels>();
 }
 
 }

@@ -11,7 +11,7 @@ namespace Talvaro
 void Direction2DFacing::Describe(ClassInfo<Direction2DFacing> &c)
 {
 	c.Base<Component>();
-	c.Field("turnSpeed", &Direction2DFacing::turnSpeed);
+	c.Fields<&Direction2DFacing::turnSpeed>();
 }
 
 void Direction2DFacing::OnUpdate()

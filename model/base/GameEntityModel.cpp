@@ -31,19 +31,15 @@ DevExtHook<GameEntityModel> GameEntityModel::setEffectContainersBySettersHook{"G
 
 void EffectContainer::Describe(ClassInfo<EffectContainer> &c)
 {
-	c.Field("effectSocket", &EffectContainer::effectSocket);
-	c.Field("transform", &EffectContainer::transform);
+	c.Fields<&EffectContainer::effectSocket, &EffectContainer::transform>();
 }
 
 void GameEntityModel::Describe(ClassInfo<GameEntityModel> &c)
 {
 	c.Base<Component>();
-	c.Field("hiddingObjects", &GameEntityModel::hiddingObjects);
-	c.Field("hiddingRenderers", &GameEntityModel::hiddingRenderers);
-	c.Field("fpsHiddingObjects", &GameEntityModel::fpsHiddingObjects);
-	c.Field("fpsHiddingRenderers", &GameEntityModel::fpsHiddingRenderers);
-	c.Field("effectContainers", &GameEntityModel::effectContainers);
-	c.Field("setEffectContainersBySetters", &GameEntityModel::setEffectContainersBySetters);
+	c.Fields<&GameEntityModel::hiddingObjects, &GameEntityModel::hiddingRenderers, &GameEntityModel::fpsHiddingObjects,
+			 &GameEntityModel::fpsHiddingRenderers, &GameEntityModel::effectContainers,
+			 &GameEntityModel::setEffectContainersBySetters>();
 }
 
 void GameEntityModel::SetVisibleState(EVisibleState state)

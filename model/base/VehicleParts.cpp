@@ -16,7 +16,7 @@ namespace Talvaro
 void RollingWheel::Describe(ClassInfo<RollingWheel> &c)
 {
 	c.Base<Component>();
-	c.MainField("radius", &RollingWheel::radius);
+	c.MainField<&RollingWheel::radius>();
 }
 
 void RollingWheel::OnEnable()
@@ -36,8 +36,7 @@ void RollingWheel::OnLateUpdate()
 void GroundAlignment::Describe(ClassInfo<GroundAlignment> &c)
 {
 	c.Base<Component>();
-	c.Field("halfExtents", &GroundAlignment::halfExtents);
-	c.Field("reach", &GroundAlignment::reach);
+	c.Fields<&GroundAlignment::halfExtents, &GroundAlignment::reach>();
 }
 
 void GroundAlignment::OnCreate()

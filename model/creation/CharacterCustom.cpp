@@ -10,9 +10,8 @@ namespace Talvaro
 void CharacterCustom::Describe(ClassInfo<CharacterCustom> &c)
 {
 	c.Base<Component>();
-	c.Field("breadMeshes", &CharacterCustom::breadMeshes);
-	c.Field("materials", &CharacterCustom::materials);
-	c.Method("Change", &CharacterCustom::Change);
+	c.Fields<&CharacterCustom::breadMeshes, &CharacterCustom::materials>();
+	c.Methods<&CharacterCustom::Change>();
 }
 
 void CharacterCustom::Change()

@@ -20,29 +20,20 @@ int StepAround(int index, bool next, std::size_t size)
 
 void BodyPart::Describe(ClassInfo<BodyPart> &c)
 {
-	c.Field("bodyName", &BodyPart::bodyName);
-	c.Field("bodyParts", &BodyPart::bodyParts);
-	c.Field("nextBodyPart", &BodyPart::nextBodyPart);
-	c.Field("previosBodyPart", &BodyPart::previosBodyPart);
-	c.Field("bodyNameDisplay", &BodyPart::bodyNameDisplay);
-	c.Field("currentIndex", &BodyPart::currentIndex);
-	c.Field("visibleInSuit", &BodyPart::visibleInSuit);
+	c.Fields<&BodyPart::bodyName, &BodyPart::bodyParts, &BodyPart::nextBodyPart, &BodyPart::previosBodyPart,
+			 &BodyPart::bodyNameDisplay, &BodyPart::currentIndex, &BodyPart::visibleInSuit>();
 }
 
 void BodySuit::Describe(ClassInfo<BodySuit> &c)
 {
-	c.Field("suitName", &BodySuit::suitName);
-	c.Field("suitParts", &BodySuit::suitParts);
+	c.Fields<&BodySuit::suitName, &BodySuit::suitParts>();
 }
 
 void Customizations::Describe(ClassInfo<Customizations> &c)
 {
 	c.Base<Component>();
-	c.Field("allParts", &Customizations::allParts);
-	c.Field("allSuits", &Customizations::allSuits);
-	c.Field("nextSuit", &Customizations::nextSuit);
-	c.Field("previosSuit", &Customizations::previosSuit);
-	c.Field("suitText", &Customizations::suitText);
+	c.Fields<&Customizations::allParts, &Customizations::allSuits, &Customizations::nextSuit,
+			 &Customizations::previosSuit, &Customizations::suitText>();
 }
 
 void Customizations::ChangePart(BodyPart &part, bool next)

@@ -14,12 +14,8 @@ namespace Talvaro
 void GameEffect::Describe(ClassInfo<GameEffect> &c)
 {
 	c.Base<PoolDescriptor>();
-	c.Field("effectSocket", &GameEffect::effectSocket);
-	c.Field("isLoop", &GameEffect::isLoop);
-	c.Field("lifeTime", &GameEffect::lifeTime);
-	c.Field("randomSoundEffects", &GameEffect::randomSoundEffects);
-	c.Method("Play", &GameEffect::Play);
-	c.Method("DestroyEffect", &GameEffect::DestroyEffect);
+	c.Fields<&GameEffect::effectSocket, &GameEffect::isLoop, &GameEffect::lifeTime, &GameEffect::randomSoundEffects>();
+	c.Methods<&GameEffect::Play, &GameEffect::DestroyEffect>();
 }
 
 void GameEffect::SetFollowingTarget(SceneObject *target)

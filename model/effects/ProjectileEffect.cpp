@@ -9,8 +9,7 @@ namespace Talvaro
 void ProjectileEffect::Describe(ClassInfo<ProjectileEffect> &c)
 {
 	c.Base<PoolDescriptor>();
-	c.Field("speed", &ProjectileEffect::speed);
-	c.Field("lifeTime", &ProjectileEffect::lifeTime);
+	c.Fields<&ProjectileEffect::speed, &ProjectileEffect::lifeTime>();
 }
 
 void ProjectileEffect::Setup(float distance, float flightSpeed)

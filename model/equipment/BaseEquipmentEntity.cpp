@@ -13,9 +13,8 @@ namespace Talvaro
 void BaseEquipmentEntity::Describe(ClassInfo<BaseEquipmentEntity> &c)
 {
 	c.Base<Component>();
-	c.Field("weaponLaunchEffects", &BaseEquipmentEntity::weaponLaunchEffects);
-	c.Field("weaponLaunchSoundEffects", &BaseEquipmentEntity::weaponLaunchSoundEffects);
-	c.Field("missileDamageTransform", &BaseEquipmentEntity::missileDamageTransform);
+	c.Fields<&BaseEquipmentEntity::weaponLaunchEffects, &BaseEquipmentEntity::weaponLaunchSoundEffects,
+			 &BaseEquipmentEntity::missileDamageTransform>();
 }
 
 void BaseEquipmentEntity::SetLevel(int value)

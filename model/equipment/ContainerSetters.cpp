@@ -26,8 +26,7 @@ template <class Container> void ReplaceOrAppend(std::vector<Container> &containe
 void EquipmentContainerSetter::Describe(ClassInfo<EquipmentContainerSetter> &c)
 {
 	c.Base<Component>();
-	c.Field("defaultModel", &EquipmentContainerSetter::defaultModel);
-	c.Field("instantiatedObjects", &EquipmentContainerSetter::instantiatedObjects);
+	c.Fields<&EquipmentContainerSetter::defaultModel, &EquipmentContainerSetter::instantiatedObjects>();
 }
 
 void EquipmentContainerSetter::ApplyToCharacterModel(BaseCharacterModel *characterModel) const

@@ -29,10 +29,8 @@ bool EquipmentContainer::ActivateInstantiatedObject(int index) const
 
 void EquipmentContainer::Describe(ClassInfo<EquipmentContainer> &c)
 {
-	c.Field("equipSocket", &EquipmentContainer::equipSocket);
-	c.Field("transform", &EquipmentContainer::transform);
-	c.Field("defaultModel", &EquipmentContainer::defaultModel);
-	c.Field("instantiatedObjects", &EquipmentContainer::instantiatedObjects);
+	c.Fields<&EquipmentContainer::equipSocket, &EquipmentContainer::transform, &EquipmentContainer::defaultModel,
+			 &EquipmentContainer::instantiatedObjects>();
 }
 
 }

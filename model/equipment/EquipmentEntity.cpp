@@ -8,15 +8,13 @@ namespace Talvaro
 
 void EquipmentEntityEffect::Describe(ClassInfo<EquipmentEntityEffect> &c)
 {
-	c.Field("level", &EquipmentEntityEffect::level);
-	c.Field("materials", &EquipmentEntityEffect::materials);
-	c.Field("effectObjects", &EquipmentEntityEffect::effectObjects);
+	c.Fields<&EquipmentEntityEffect::level, &EquipmentEntityEffect::materials, &EquipmentEntityEffect::effectObjects>();
 }
 
 void EquipmentEntity::Describe(ClassInfo<EquipmentEntity> &c)
 {
 	c.Base<BaseEquipmentEntity>();
-	c.Field("effects", &EquipmentEntity::effects);
+	c.Fields<&EquipmentEntity::effects>();
 }
 
 void EquipmentEntity::OnCreate()

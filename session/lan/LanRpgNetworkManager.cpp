@@ -79,8 +79,7 @@ private:
 void LanRpgNetworkManager::Describe(ClassInfo<LanRpgNetworkManager> &c)
 {
 	c.Base<BaseGameNetworkManager>();
-	c.Field("autoSaveDuration", &LanRpgNetworkManager::autoSaveDuration);
-	c.Field("enableGmCommands", &LanRpgNetworkManager::enableGmCommands);
+	c.Fields<&LanRpgNetworkManager::autoSaveDuration, &LanRpgNetworkManager::enableGmCommands>();
 }
 
 LanRpgNetworkManager::LanRpgNetworkManager()

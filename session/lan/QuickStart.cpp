@@ -16,7 +16,7 @@ namespace Talvaro
 void QuickStart::Describe(ClassInfo<QuickStart> &c)
 {
 	c.Base<Component>();
-	c.Field("playerPrefab", &QuickStart::playerPrefab);
+	c.Fields<&QuickStart::playerPrefab>();
 }
 
 BaseMapInfo *QuickStart::FindMap(const std::string &sceneName)

@@ -73,11 +73,9 @@ DevExtHook<BaseGameNetworkManager, ClientEndpoint &> BaseGameNetworkManager::onS
 void BaseGameNetworkManager::Describe(ClassInfo<BaseGameNetworkManager> &c)
 {
 	c.Base<NetworkGameManager>();
-	c.Field("writeAddonLog", &BaseGameNetworkManager::writeAddonLog);
-	c.Event("onSpawnEntitiesStart", &BaseGameNetworkManager::onSpawnEntitiesStart);
-	c.Event("onSpawnEntitiesProgress", &BaseGameNetworkManager::onSpawnEntitiesProgress);
-	c.Event("onSpawnEntitiesFinish", &BaseGameNetworkManager::onSpawnEntitiesFinish);
-	c.Method("Quit", &BaseGameNetworkManager::Quit);
+	c.Fields<&BaseGameNetworkManager::writeAddonLog, &BaseGameNetworkManager::onSpawnEntitiesStart,
+			 &BaseGameNetworkManager::onSpawnEntitiesProgress, &BaseGameNetworkManager::onSpawnEntitiesFinish>();
+	c.Methods<&BaseGameNetworkManager::Quit>();
 }
 
 void BaseGameNetworkManager::AddDemoExtensions()

@@ -74,14 +74,10 @@ std::string Progress(std::size_t index, std::size_t count)
 void PlayCloudDataManager::Describe(ClassInfo<PlayCloudDataManager> &c)
 {
 	c.Base<Component>();
-	c.Field("levelBoard", &PlayCloudDataManager::levelBoard);
-	c.Field("dayBoard", &PlayCloudDataManager::dayBoard);
-	c.Method("OnClickSaveToCloud", &PlayCloudDataManager::OnClickSaveToCloud);
-	c.Method("OnClickLoadFromCloud", &PlayCloudDataManager::OnClickLoadFromCloud);
-	c.Method("ShowLeaderBoard", &PlayCloudDataManager::ShowLeaderBoard);
-	c.Method("Login", &PlayCloudDataManager::Login);
-	c.Method("Login2", &PlayCloudDataManager::Login2);
-	c.Method("DeleteSavedGame", &PlayCloudDataManager::DeleteSavedGame);
+	c.Fields<&PlayCloudDataManager::levelBoard, &PlayCloudDataManager::dayBoard>();
+	c.Methods<&PlayCloudDataManager::OnClickSaveToCloud, &PlayCloudDataManager::OnClickLoadFromCloud,
+			  &PlayCloudDataManager::ShowLeaderBoard, &PlayCloudDataManager::Login, &PlayCloudDataManager::Login2,
+			  &PlayCloudDataManager::DeleteSavedGame>();
 }
 
 PlayCloudDataManager &PlayCloudDataManager::Instance()

@@ -91,7 +91,7 @@ public:
 	static void Describe(ClassInfo<TestPlayer> &c)
 	{
 		c.Base<Component>();
-		c.Field("playerCharacters", &TestPlayer::playerCharacters);
+		c.Fields<&TestPlayer::playerCharacters>();
 	}
 
 	std::vector<PlayerCharacter *> playerCharacters;
@@ -109,7 +109,7 @@ public:
 	static void Describe(ClassInfo<TestMonster> &c)
 	{
 		c.Base<Component>();
-		c.Field("monsterCharacter", &TestMonster::monsterCharacter);
+		c.Fields<&TestMonster::monsterCharacter>();
 	}
 
 	MonsterCharacter *monsterCharacter = nullptr;

@@ -14,11 +14,9 @@ namespace Talvaro
 void BuildingArea::Describe(ClassInfo<BuildingArea> &c)
 {
 	c.Base<Component>();
-	c.Field("entity", &BuildingArea::entity);
-	c.MainField("buildingType", &BuildingArea::buildingType);
-	c.Field("snapBuildingObject", &BuildingArea::snapBuildingObject);
-	c.Field("marker", &BuildingArea::marker);
-	c.Field("supportingType", &BuildingArea::supportingType);
+	c.Fields<&BuildingArea::entity>();
+	c.MainField<&BuildingArea::buildingType>();
+	c.Fields<&BuildingArea::snapBuildingObject, &BuildingArea::marker, &BuildingArea::supportingType>();
 }
 
 BaseGameEntity *BuildingArea::Entity()

@@ -22,11 +22,8 @@ constexpr float SinkTilt = 9.0f, SinkShake = 0.7f; // degrees
 void BuildingEffects::Describe(ClassInfo<BuildingEffects> &c)
 {
 	c.Base<Component>();
-	c.Field("buildEffect", &BuildingEffects::buildEffect);
-	c.Field("collapseEffect", &BuildingEffects::collapseEffect);
-	c.Field("height", &BuildingEffects::height);
-	c.Method("PlayBuild", &BuildingEffects::PlayBuild);
-	c.Method("Collapse", &BuildingEffects::Collapse);
+	c.Fields<&BuildingEffects::buildEffect, &BuildingEffects::collapseEffect, &BuildingEffects::height>();
+	c.Methods<&BuildingEffects::PlayBuild, &BuildingEffects::Collapse>();
 }
 
 void BuildingEffects::PlayBuild()

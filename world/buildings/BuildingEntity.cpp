@@ -66,18 +66,10 @@ template <class Body> void PinBody(SceneObject &object)
 void BuildingEntity::Describe(ClassInfo<BuildingEntity> &c)
 {
 	c.Base<DamageableEntity>();
-	c.Field("dataId", &BuildingEntity::dataId);
-	c.Field("title", &BuildingEntity::title);
-	c.Field("titles", &BuildingEntity::titles);
-	c.Field("buildingType", &BuildingEntity::buildingType);
-	c.Field("buildingTypes", &BuildingEntity::buildingTypes);
-	c.Field("buildDistance", &BuildingEntity::buildDistance);
-	c.Field("maxHp", &BuildingEntity::maxHp);
-	c.Field("isTower", &BuildingEntity::isTower);
-	c.Field("destroyWhenParentDestroyed", &BuildingEntity::destroyWhenParentDestroyed);
-	c.Field("droppingItems", &BuildingEntity::droppingItems);
-	c.Event("onBuildingDestroy", &BuildingEntity::onBuildingDestroy);
-	c.Event("onBuildConfirmed", &BuildingEntity::onBuildConfirmed);
+	c.Fields<&BuildingEntity::dataId, &BuildingEntity::title, &BuildingEntity::titles, &BuildingEntity::buildingType,
+			 &BuildingEntity::buildingTypes, &BuildingEntity::buildDistance, &BuildingEntity::maxHp,
+			 &BuildingEntity::isTower, &BuildingEntity::destroyWhenParentDestroyed, &BuildingEntity::droppingItems,
+			 &BuildingEntity::onBuildingDestroy, &BuildingEntity::onBuildConfirmed>();
 }
 
 std::string BuildingEntity::Title() const

@@ -13,10 +13,8 @@ namespace Talvaro
 void BuildingMaterial::Describe(ClassInfo<BuildingMaterial> &c)
 {
 	c.Base<DamageableHitBox>();
-	c.Field("canBuildMaterials", &BuildingMaterial::canBuildMaterials);
-	c.Field("cannotBuildMaterials", &BuildingMaterial::cannotBuildMaterials);
-	c.Field("canBuildColor", &BuildingMaterial::canBuildColor);
-	c.Field("cannotBuildColor", &BuildingMaterial::cannotBuildColor);
+	c.Fields<&BuildingMaterial::canBuildMaterials, &BuildingMaterial::cannotBuildMaterials,
+			 &BuildingMaterial::canBuildColor, &BuildingMaterial::cannotBuildColor>();
 }
 
 BuildingEntity *BuildingMaterial::Building() const

@@ -26,21 +26,15 @@ constexpr float ShortestBurnStep = 0.001f; // above 0, so that the routine alway
 
 void ConvertItem::Describe(ClassInfo<ConvertItem> &c)
 {
-	c.Field("item", &ConvertItem::item);
-	c.Field("isFuel", &ConvertItem::isFuel);
-	c.Field("convertInterval", &ConvertItem::convertInterval);
-	c.Field("convertedItem", &ConvertItem::convertedItem);
-	c.Field("harvestableEntity", &ConvertItem::harvestableEntity);
+	c.Fields<&ConvertItem::item, &ConvertItem::isFuel, &ConvertItem::convertInterval, &ConvertItem::convertedItem,
+			 &ConvertItem::harvestableEntity>();
 }
 
 void CampFireEntity::Describe(ClassInfo<CampFireEntity> &c)
 {
 	c.Base<StorageEntity>();
-	c.Field("convertItems", &CampFireEntity::convertItems);
-	c.Event("onInitialTurnOn", &CampFireEntity::onInitialTurnOn);
-	c.Event("onInitialTurnOff", &CampFireEntity::onInitialTurnOff);
-	c.Event("onTurnOn", &CampFireEntity::onTurnOn);
-	c.Event("onTurnOff", &CampFireEntity::onTurnOff);
+	c.Fields<&CampFireEntity::convertItems, &CampFireEntity::onInitialTurnOn, &CampFireEntity::onInitialTurnOff,
+			 &CampFireEntity::onTurnOn, &CampFireEntity::onTurnOff>();
 }
 
 void CampFireEntity::RegisterCrops(NetworkGameManager &manager)

@@ -8,11 +8,8 @@ namespace Talvaro
 void DoorEntity::Describe(ClassInfo<DoorEntity> &c)
 {
 	c.Base<BuildingEntity>();
-	c.Field("lockable", &DoorEntity::lockable);
-	c.Event("onInitialOpen", &DoorEntity::onInitialOpen);
-	c.Event("onInitialClose", &DoorEntity::onInitialClose);
-	c.Event("onOpen", &DoorEntity::onOpen);
-	c.Event("onClose", &DoorEntity::onClose);
+	c.Fields<&DoorEntity::lockable, &DoorEntity::onInitialOpen, &DoorEntity::onInitialClose, &DoorEntity::onOpen,
+			 &DoorEntity::onClose>();
 }
 
 void DoorEntity::EntityStart()

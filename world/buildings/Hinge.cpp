@@ -10,10 +10,8 @@ namespace Talvaro
 void Hinge::Describe(ClassInfo<Hinge> &c)
 {
 	c.Base<Component>();
-	c.Field("openAngles", &Hinge::openAngles);
-	c.Field("duration", &Hinge::duration);
-	c.Method("Swing", &Hinge::Swing);
-	c.Method("Snap", &Hinge::Snap);
+	c.Fields<&Hinge::openAngles, &Hinge::duration>();
+	c.Methods<&Hinge::Swing, &Hinge::Snap>();
 }
 
 void Hinge::Swing(bool isOpen)

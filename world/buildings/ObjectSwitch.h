@@ -13,7 +13,7 @@ public:
 	static void Describe(ClassInfo<ObjectSwitch> &c)
 	{
 		c.Base<Component>();
-		c.Method("SetActive", &ObjectSwitch::SetActive);
+		c.Methods<&ObjectSwitch::SetActive>();
 	}
 
 	void SetActive(bool value) { Self().SetActive(value); }

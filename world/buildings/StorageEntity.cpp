@@ -25,18 +25,11 @@ constexpr float FishHeight = 1.0f; // above the tank's origin
 void StorageEntity::Describe(ClassInfo<StorageEntity> &c)
 {
 	c.Base<BuildingEntity>();
-	c.Field("storage", &StorageEntity::storage);
-	c.Field("lockable", &StorageEntity::lockable);
-	c.Field("canUseByEveryone", &StorageEntity::canUseByEveryone);
-	c.Field("isWoori", &StorageEntity::isWoori);
-	c.Field("isStable", &StorageEntity::isStable);
-	c.Field("isFishTank", &StorageEntity::isFishTank);
-	c.Field("isFarm", &StorageEntity::isFarm);
-	c.Event("onInitialOpen", &StorageEntity::onInitialOpen);
-	c.Event("onInitialClose", &StorageEntity::onInitialClose);
-	c.Event("onOpen", &StorageEntity::onOpen);
-	c.Event("onClose", &StorageEntity::onClose);
-	c.Method("ItemCheck", &StorageEntity::ItemCheck);
+	c.Fields<&StorageEntity::storage, &StorageEntity::lockable, &StorageEntity::canUseByEveryone,
+			 &StorageEntity::isWoori, &StorageEntity::isStable, &StorageEntity::isFishTank, &StorageEntity::isFarm,
+			 &StorageEntity::onInitialOpen, &StorageEntity::onInitialClose, &StorageEntity::onOpen,
+			 &StorageEntity::onClose>();
+	c.Methods<&StorageEntity::ItemCheck>();
 }
 
 void StorageEntity::ItemCheck()

@@ -11,7 +11,7 @@ namespace Talvaro
 void WorkbenchEntity::Describe(ClassInfo<WorkbenchEntity> &c)
 {
 	c.Base<BuildingEntity>();
-	c.Field("itemCrafts", &WorkbenchEntity::itemCrafts);
+	c.Fields<&WorkbenchEntity::itemCrafts>();
 }
 
 void WorkbenchEntity::PrepareRelatesData()

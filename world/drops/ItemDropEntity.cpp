@@ -23,8 +23,7 @@ void ItemDropEntity::Describe(ClassInfo<ItemDropEntity> &c)
 	c.Base<BaseGameEntity>();
 	c.Field("item", &ItemDropEntity::placedItem);
 	c.Field("amount", &ItemDropEntity::placedAmount);
-	c.Field("modelContainer", &ItemDropEntity::modelContainer);
-	c.Field("defaultModel", &ItemDropEntity::defaultModel);
+	c.Fields<&ItemDropEntity::modelContainer, &ItemDropEntity::defaultModel>();
 }
 
 ItemDropEntity *ItemDropEntity::DropItem(const BaseGameEntity &dropper, Shared<CharacterItem> item,

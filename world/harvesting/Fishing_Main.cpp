@@ -67,19 +67,10 @@ void DestroyIfAny(SceneObject *object)
 void Fishing_Main::Describe(ClassInfo<Fishing_Main> &c)
 {
 	c.Base<Component>();
-	c.Field("pole", &Fishing_Main::pole);
-	c.Field("lineStart", &Fishing_Main::lineStart);
-	c.Field("minFishingDistance", &Fishing_Main::minFishingDistance);
-	c.Field("maxFishingDistance", &Fishing_Main::maxFishingDistance);
-	c.Field("stepDuration", &Fishing_Main::stepDuration);
-	c.Field("lineWidth", &Fishing_Main::lineWidth);
-	c.Field("fishes", &Fishing_Main::fishes);
-	c.Field("bobberPrefab", &Fishing_Main::bobberPrefab);
-	c.Field("hookPrefab", &Fishing_Main::hookPrefab);
-	c.Field("splashPrefab", &Fishing_Main::splashPrefab);
-	c.Field("biteSound", &Fishing_Main::biteSound);
-	c.Field("catchSound", &Fishing_Main::catchSound);
-	c.Field("escapeSound", &Fishing_Main::escapeSound);
+	c.Fields<&Fishing_Main::pole, &Fishing_Main::lineStart, &Fishing_Main::minFishingDistance,
+			 &Fishing_Main::maxFishingDistance, &Fishing_Main::stepDuration, &Fishing_Main::lineWidth,
+			 &Fishing_Main::fishes, &Fishing_Main::bobberPrefab, &Fishing_Main::hookPrefab, &Fishing_Main::splashPrefab,
+			 &Fishing_Main::biteSound, &Fishing_Main::catchSound, &Fishing_Main::escapeSound>();
 }
 
 // --- Server

@@ -8,7 +8,7 @@ namespace Talvaro
 void Fishing_Water::Describe(ClassInfo<Fishing_Water> &c)
 {
 	c.Base<Component>();
-	c.Field("canBeFished", &Fishing_Water::canBeFished);
+	c.Fields<&Fishing_Water::canBeFished>();
 }
 
 }

@@ -24,14 +24,10 @@ namespace Talvaro
 void HarvestableEntity::Describe(ClassInfo<HarvestableEntity> &c)
 {
 	c.Base<DamageableEntity>();
-	c.Field("harvestable", &HarvestableEntity::harvestable);
-	c.Field("maxHp", &HarvestableEntity::maxHp);
-	c.Field("collectType", &HarvestableEntity::collectType);
-	c.Field("colliderDetectionRadius", &HarvestableEntity::colliderDetectionRadius);
-	c.Field("destroyDelay", &HarvestableEntity::destroyDelay);
-	c.Field("destroyRespawnDelay", &HarvestableEntity::destroyRespawnDelay);
-	c.Field("waterSpawnable", &HarvestableEntity::waterSpawnable);
-	c.Event("onHarvestableDestroy", &HarvestableEntity::onHarvestableDestroy);
+	c.Fields<&HarvestableEntity::harvestable, &HarvestableEntity::maxHp, &HarvestableEntity::collectType,
+			 &HarvestableEntity::colliderDetectionRadius, &HarvestableEntity::destroyDelay,
+			 &HarvestableEntity::destroyRespawnDelay, &HarvestableEntity::waterSpawnable,
+			 &HarvestableEntity::onHarvestableDestroy>();
 }
 
 std::string HarvestableEntity::Title() const

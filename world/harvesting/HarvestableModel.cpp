@@ -13,12 +13,8 @@ namespace Talvaro
 void HarvestableModel::Describe(ClassInfo<HarvestableModel> &c)
 {
 	c.Base<Component>();
-	c.Field("remains", &HarvestableModel::remains);
-	c.Field("hitEffect", &HarvestableModel::hitEffect);
-	c.Field("breakEffect", &HarvestableModel::breakEffect);
-	c.Field("effectHeight", &HarvestableModel::effectHeight);
-	c.Field("shakeAngle", &HarvestableModel::shakeAngle);
-	c.Field("fallTime", &HarvestableModel::fallTime);
+	c.Fields<&HarvestableModel::remains, &HarvestableModel::hitEffect, &HarvestableModel::breakEffect,
+			 &HarvestableModel::effectHeight, &HarvestableModel::shakeAngle, &HarvestableModel::fallTime>();
 }
 
 void HarvestableModel::PlayHitAnimation()

@@ -50,20 +50,16 @@ BaseCharacterEntity *CreditedCharacter(IGameEntity *attacker)
 
 void WeaponEffectiveness::Describe(ClassInfo<WeaponEffectiveness> &c)
 {
-	c.Field("weaponType", &WeaponEffectiveness::weaponType);
-	c.Field("damageEffectiveness", &WeaponEffectiveness::damageEffectiveness);
+	c.Fields<&WeaponEffectiveness::weaponType, &WeaponEffectiveness::damageEffectiveness>();
 }
 
 void BaseMonsterCharacterEntity::Describe(ClassInfo<BaseMonsterCharacterEntity> &c)
 {
 	c.Base<BaseCharacterEntity>();
-	c.Field("monsterCharacter", &BaseMonsterCharacterEntity::monsterCharacter);
-	c.Field("characterTitle", &BaseMonsterCharacterEntity::characterTitle);
-	c.Field("characterTitles", &BaseMonsterCharacterEntity::characterTitles);
-	c.Field("destroyDelay", &BaseMonsterCharacterEntity::destroyDelay);
-	c.Field("destroyRespawnDelay", &BaseMonsterCharacterEntity::destroyRespawnDelay);
-	c.Field("weaponEffectivenesses", &BaseMonsterCharacterEntity::weaponEffectivenesses);
-	c.Event("onMonsterDestroy", &BaseMonsterCharacterEntity::onMonsterDestroy);
+	c.Fields<&BaseMonsterCharacterEntity::monsterCharacter, &BaseMonsterCharacterEntity::characterTitle,
+			 &BaseMonsterCharacterEntity::characterTitles, &BaseMonsterCharacterEntity::destroyDelay,
+			 &BaseMonsterCharacterEntity::destroyRespawnDelay, &BaseMonsterCharacterEntity::weaponEffectivenesses,
+			 &BaseMonsterCharacterEntity::onMonsterDestroy>();
 }
 
 void MonsterCharacterEntity::Describe(ClassInfo<MonsterCharacterEntity> &c)

@@ -51,14 +51,10 @@ MonsterCharacter *BaseMonsterActivityComponent::MonsterDatabase() const
 void MonsterActivityComponent::Describe(ClassInfo<MonsterActivityComponent> &c)
 {
 	c.Base<BaseMonsterActivityComponent>();
-	c.Field("randomWanderDelayMin", &MonsterActivityComponent::randomWanderDelayMin);
-	c.Field("randomWanderDelayMax", &MonsterActivityComponent::randomWanderDelayMax);
-	c.Field("randomWanderDistance", &MonsterActivityComponent::randomWanderDistance);
-	c.Field("findEnemyDelay", &MonsterActivityComponent::findEnemyDelay);
-	c.Field("followTargetDuration", &MonsterActivityComponent::followTargetDuration);
-	c.Field("turnToEnemySpeed", &MonsterActivityComponent::turnToEnemySpeed);
-	c.Field("isAttackBuilding", &MonsterActivityComponent::isAttackBuilding);
-	c.Field("isAggressiveWhileSummonerIdle", &MonsterActivityComponent::isAggressiveWhileSummonerIdle);
+	c.Fields<&MonsterActivityComponent::randomWanderDelayMin, &MonsterActivityComponent::randomWanderDelayMax,
+			 &MonsterActivityComponent::randomWanderDistance, &MonsterActivityComponent::findEnemyDelay,
+			 &MonsterActivityComponent::followTargetDuration, &MonsterActivityComponent::turnToEnemySpeed,
+			 &MonsterActivityComponent::isAttackBuilding, &MonsterActivityComponent::isAggressiveWhileSummonerIdle>();
 }
 
 void MonsterActivityComponent2D::Describe(ClassInfo<MonsterActivityComponent2D> &c)

@@ -70,11 +70,8 @@ std::vector<const NpcDialog *> QuestSearchLinks(const NpcDialog &dialog, IPlayer
 
 void NpcDialogMenu::Describe(ClassInfo<NpcDialogMenu> &c)
 {
-	c.Field("title", &NpcDialogMenu::title);
-	c.Field("titles", &NpcDialogMenu::titles);
-	c.Field("showConditions", &NpcDialogMenu::showConditions);
-	c.Field("isCloseMenu", &NpcDialogMenu::isCloseMenu);
-	c.Field("dialog", &NpcDialogMenu::dialog);
+	c.Fields<&NpcDialogMenu::title, &NpcDialogMenu::titles, &NpcDialogMenu::showConditions, &NpcDialogMenu::isCloseMenu,
+			 &NpcDialogMenu::dialog>();
 }
 
 bool NpcDialogMenu::IsPassConditions(IPlayerCharacterData &character) const
@@ -94,16 +91,9 @@ bool NpcDialogMenu::IsPassConditions(IPlayerCharacterData &character) const
 void NpcDialog::Describe(ClassInfo<NpcDialog> &c)
 {
 	c.Base<BaseNpcDialog>();
-	c.Field("type", &NpcDialog::type);
-	c.Field("menus", &NpcDialog::menus);
-	c.Field("quest", &NpcDialog::quest);
-	c.Field("sellItems", &NpcDialog::sellItems);
-	c.Field("itemCraft", &NpcDialog::itemCraft);
-	c.Field("saveRespawnMap", &NpcDialog::saveRespawnMap);
-	c.Field("saveRespawnPosition", &NpcDialog::saveRespawnPosition);
-	c.Field("warpPortalType", &NpcDialog::warpPortalType);
-	c.Field("warpMap", &NpcDialog::warpMap);
-	c.Field("warpPosition", &NpcDialog::warpPosition);
+	c.Fields<&NpcDialog::type, &NpcDialog::menus, &NpcDialog::quest, &NpcDialog::sellItems, &NpcDialog::itemCraft,
+			 &NpcDialog::saveRespawnMap, &NpcDialog::saveRespawnPosition, &NpcDialog::warpPortalType,
+			 &NpcDialog::warpMap, &NpcDialog::warpPosition>();
 	for (const auto &[port, link] : linkFields)
 		c.Field(port, link);
 }

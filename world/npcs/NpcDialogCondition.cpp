@@ -39,11 +39,8 @@ std::string ValueTraits<NpcDialogConditionData>::Print(const NpcDialogConditionD
 
 void NpcDialogCondition::Describe(ClassInfo<NpcDialogCondition> &c)
 {
-	c.Field("conditionType", &NpcDialogCondition::conditionType);
-	c.Field("faction", &NpcDialogCondition::faction);
-	c.Field("quest", &NpcDialogCondition::quest);
-	c.Field("conditionalLevel", &NpcDialogCondition::conditionalLevel);
-	c.Field("conditionData", &NpcDialogCondition::conditionData);
+	c.Fields<&NpcDialogCondition::conditionType, &NpcDialogCondition::faction, &NpcDialogCondition::quest,
+			 &NpcDialogCondition::conditionalLevel, &NpcDialogCondition::conditionData>();
 }
 
 bool NpcDialogCondition::IsPass(IPlayerCharacterData &character) const
@@ -75,7 +72,7 @@ bool NpcDialogCondition::IsPass(IPlayerCharacterData &character) const
 void NpcDialogConditions::Describe(ClassInfo<NpcDialogConditions> &c)
 {
 	c.Base<Asset>();
-	c.Method("IsInGuild", &NpcDialogConditions::IsInGuild);
+	c.Methods<&NpcDialogConditions::IsInGuild>();
 }
 
 void NpcDialogConditions::IsInGuild(const NpcDialogQuery &query)

@@ -71,7 +71,7 @@ void ConnectNode(const GraphNodes &nodes, BaseNpcDialog &dialog, const Json &lin
 void NpcDialogGraph::Describe(ClassInfo<NpcDialogGraph> &c)
 {
 	c.Base<BaseNpcDialogGraph>();
-	c.Field("nodes", &NpcDialogGraph::nodes);
+	c.Fields<&NpcDialogGraph::nodes>();
 }
 
 std::vector<BaseNpcDialog *> NpcDialogGraph::GetDialogs()

@@ -34,12 +34,8 @@ const CharacterQuest *FindQuestRecord(IPlayerCharacterData &player, std::int32_t
 void NpcEntity::Describe(ClassInfo<NpcEntity> &c)
 {
 	c.Base<BaseGameEntity>();
-	c.Field("startDialog", &NpcEntity::startDialog);
-	c.Field("graph", &NpcEntity::graph);
-	c.Field("uiElementTransform", &NpcEntity::uiElementTransform);
-	c.Field("miniMapElementContainer", &NpcEntity::miniMapElementContainer);
-	c.Field("questIndicatorContainer", &NpcEntity::questIndicatorContainer);
-	c.Field("isBuilding", &NpcEntity::isBuilding);
+	c.Fields<&NpcEntity::startDialog, &NpcEntity::graph, &NpcEntity::uiElementTransform,
+			 &NpcEntity::miniMapElementContainer, &NpcEntity::questIndicatorContainer, &NpcEntity::isBuilding>();
 }
 
 std::string NpcEntity::Title() const

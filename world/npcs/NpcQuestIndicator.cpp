@@ -16,13 +16,9 @@ namespace Talvaro
 void NpcQuestIndicator::Describe(ClassInfo<NpcQuestIndicator> &c)
 {
 	c.Base<Component>();
-	c.Field("haveInProgressQuestIndicator", &NpcQuestIndicator::haveInProgressQuestIndicator);
-	c.Field("haveNewQuestIndicator", &NpcQuestIndicator::haveNewQuestIndicator);
-	c.Field("doneLook", &NpcQuestIndicator::doneLook);
-	c.Field("undoneLook", &NpcQuestIndicator::undoneLook);
-	c.Field("updateWithinRange", &NpcQuestIndicator::updateWithinRange);
-	c.Field("updateRepeatRate", &NpcQuestIndicator::updateRepeatRate);
-	c.Field("npcEntity", &NpcQuestIndicator::npcEntity);
+	c.Fields<&NpcQuestIndicator::haveInProgressQuestIndicator, &NpcQuestIndicator::haveNewQuestIndicator,
+			 &NpcQuestIndicator::doneLook, &NpcQuestIndicator::undoneLook, &NpcQuestIndicator::updateWithinRange,
+			 &NpcQuestIndicator::updateRepeatRate, &NpcQuestIndicator::npcEntity>();
 }
 
 void NpcQuestIndicator::OnCreate()

@@ -33,10 +33,8 @@ namespace Talvaro
 void BasePlayerCharacterEntity::Describe(ClassInfo<BasePlayerCharacterEntity> &c)
 {
 	c.Base<BaseCharacterEntity>();
-	c.Field("characterTitle", &BasePlayerCharacterEntity::characterTitle);
-	c.Field("characterTitles", &BasePlayerCharacterEntity::characterTitles);
-	c.Field("playerCharacters", &BasePlayerCharacterEntity::playerCharacters);
-	c.Field("controllerPrefab", &BasePlayerCharacterEntity::controllerPrefab);
+	c.Fields<&BasePlayerCharacterEntity::characterTitle, &BasePlayerCharacterEntity::characterTitles,
+			 &BasePlayerCharacterEntity::playerCharacters, &BasePlayerCharacterEntity::controllerPrefab>();
 }
 
 std::string BasePlayerCharacterEntity::CharacterTitle() const

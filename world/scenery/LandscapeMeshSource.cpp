@@ -9,8 +9,8 @@ namespace Talvaro
 void LandscapeMeshSource::Describe(ClassInfo<LandscapeMeshSource> &c)
 {
 	c.Base<Component>();
-	c.Field("landscape", &LandscapeMeshSource::landscape);
-	c.MainField("part", &LandscapeMeshSource::part);
+	c.Fields<&LandscapeMeshSource::landscape>();
+	c.MainField<&LandscapeMeshSource::part>();
 }
 
 std::shared_ptr<const TriangleMesh> LandscapeMeshSource::CollisionMesh()

@@ -71,8 +71,8 @@ SharedCollisionMesh(Application &app, const Asset &source, float variant,
 void ShapeMeshSource::Describe(ClassInfo<ShapeMeshSource> &c)
 {
 	c.Base<Component>();
-	c.MainField("shape", &ShapeMeshSource::shape);
-	c.Field("radius", &ShapeMeshSource::radius);
+	c.MainField<&ShapeMeshSource::shape>();
+	c.Fields<&ShapeMeshSource::radius>();
 }
 
 std::shared_ptr<const TriangleMesh> ShapeMeshSource::CollisionMesh()

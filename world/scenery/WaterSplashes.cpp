@@ -12,11 +12,8 @@ namespace Talvaro
 void WaterSplashes::Describe(ClassInfo<WaterSplashes> &c)
 {
 	c.Base<Component>();
-	c.Field("splash", &WaterSplashes::splash);
-	c.Field("spray", &WaterSplashes::spray);
-	c.Field("splashSound", &WaterSplashes::splashSound);
-	c.Field("splashSpeed", &WaterSplashes::splashSpeed);
-	c.Field("sprayDistance", &WaterSplashes::sprayDistance);
+	c.Fields<&WaterSplashes::splash, &WaterSplashes::spray, &WaterSplashes::splashSound, &WaterSplashes::splashSpeed,
+			 &WaterSplashes::sprayDistance>();
 }
 
 void WaterSplashes::OnTriggerEnter(const TriggerEvent &event)

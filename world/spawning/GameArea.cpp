@@ -38,10 +38,7 @@ Quaternion RandomSpawnRotation(Application &app)
 void GameArea::Describe(ClassInfo<GameArea> &c)
 {
 	c.Base<Component>();
-	c.Field("type", &GameArea::type);
-	c.Field("randomRadius", &GameArea::randomRadius);
-	c.Field("squareSizeX", &GameArea::squareSizeX);
-	c.Field("squareSizeZ", &GameArea::squareSizeZ);
+	c.Fields<&GameArea::type, &GameArea::randomRadius, &GameArea::squareSizeX, &GameArea::squareSizeZ>();
 }
 
 Vector3 GameArea::GetRandomPosition() const

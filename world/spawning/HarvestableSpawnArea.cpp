@@ -17,9 +17,8 @@ namespace Talvaro
 void HarvestableSpawnArea::Describe(ClassInfo<HarvestableSpawnArea> &c)
 {
 	c.Base<GameArea>();
-	c.Field("harvestableEntities", &HarvestableSpawnArea::harvestableEntities);
-	c.Field("amount", &HarvestableSpawnArea::amount);
-	c.Field("keepsShadows", &HarvestableSpawnArea::keepsShadows);
+	c.Fields<&HarvestableSpawnArea::harvestableEntities, &HarvestableSpawnArea::amount,
+			 &HarvestableSpawnArea::keepsShadows>();
 }
 
 void HarvestableSpawnArea::RegisterAssets()

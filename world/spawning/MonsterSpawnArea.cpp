@@ -27,10 +27,8 @@ bool IsFishTemplate(const Ref<IMonsterCharacterEntity> &prefab)
 void MonsterSpawnArea::Describe(ClassInfo<MonsterSpawnArea> &c)
 {
 	c.Base<GameArea>();
-	c.Field("monsterCharacterEntities", &MonsterSpawnArea::monsterCharacterEntities);
-	c.Field("amountSingle", &MonsterSpawnArea::amountSingle);
-	c.Field("spawnMonsters", &MonsterSpawnArea::spawnMonsters);
-	c.Field("spawnMonsterTables", &MonsterSpawnArea::spawnMonsterTables);
+	c.Fields<&MonsterSpawnArea::monsterCharacterEntities, &MonsterSpawnArea::amountSingle,
+			 &MonsterSpawnArea::spawnMonsters, &MonsterSpawnArea::spawnMonsterTables>();
 }
 
 void MonsterSpawnArea::RegisterAssets()

@@ -36,7 +36,7 @@ bool LiesInSafeArea(Application &app, Vector3 position)
 void WaveSpawnArea::Describe(ClassInfo<WaveSpawnArea> &c)
 {
 	c.Base<GameArea>();
-	c.Field("spawnMonsterTables", &WaveSpawnArea::spawnMonsterTables);
+	c.Fields<&WaveSpawnArea::spawnMonsterTables>();
 }
 
 const std::vector<WaveSpawnArea *> &WaveSpawnArea::All(Application &app)

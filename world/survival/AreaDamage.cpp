@@ -16,12 +16,8 @@ namespace Talvaro
 void AreaDamage::Describe(ClassInfo<AreaDamage> &c)
 {
 	c.Base<Component>();
-	c.Field("destroyBuildings", &AreaDamage::destroyBuildings);
-	c.Field("damageAnimals", &AreaDamage::damageAnimals);
-	c.Field("damageElement", &AreaDamage::damageElement);
-	c.Field("dayDamageAmount", &AreaDamage::dayDamageAmount);
-	c.Field("nightDamageAmount", &AreaDamage::nightDamageAmount);
-	c.Field("damageInterval", &AreaDamage::damageInterval);
+	c.Fields<&AreaDamage::destroyBuildings, &AreaDamage::damageAnimals, &AreaDamage::damageElement,
+			 &AreaDamage::dayDamageAmount, &AreaDamage::nightDamageAmount, &AreaDamage::damageInterval>();
 }
 
 void AreaDamage::OnTriggerEnter(const TriggerEvent &event)

@@ -39,11 +39,8 @@ public:
 protected:
 	template <class T> static void DescribeCycle(ClassInfo<T> &c)
 	{
-		c.Field("sun", &DayNightCycle::sun);
-		c.Field("DayTimeSec", &DayNightCycle::DayTimeSec);
-		c.Field("nightTimeSpeed", &DayNightCycle::nightTimeSpeed);
-		c.Field("DarkestRGB", &DayNightCycle::DarkestRGB);
-		c.Field("sunIntensityFactor", &DayNightCycle::sunIntensityFactor);
+		c.template Fields<&DayNightCycle::sun, &DayNightCycle::DayTimeSec, &DayNightCycle::nightTimeSpeed,
+						  &DayNightCycle::DarkestRGB, &DayNightCycle::sunIntensityFactor>();
 	}
 
 	// Starts at sunrise, or at sunset if the light was placed below the horizon.

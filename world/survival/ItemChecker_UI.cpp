@@ -14,9 +14,8 @@ namespace Talvaro
 void ItemChecker_UI::Describe(ClassInfo<ItemChecker_UI> &c)
 {
 	c.Base<Component>();
-	c.Field("items", &ItemChecker_UI::items);
-	c.Field("gameObjects", &ItemChecker_UI::gameObjects);
-	c.Method("ItemCheck", &ItemChecker_UI::ItemCheck);
+	c.Fields<&ItemChecker_UI::items, &ItemChecker_UI::gameObjects>();
+	c.Methods<&ItemChecker_UI::ItemCheck>();
 }
 
 bool ItemChecker_UI::CarriesItem(BasePlayerCharacterEntity &player, std::size_t index) const
@@ -43,9 +42,8 @@ void ItemChecker_UI::ItemCheck(Ref<BasePlayerCharacterEntity> player)
 void ItemChecker_Woori::Describe(ClassInfo<ItemChecker_Woori> &c)
 {
 	c.Base<Component>();
-	c.Field("items", &ItemChecker_Woori::items);
-	c.Field("gameObjects", &ItemChecker_Woori::gameObjects);
-	c.Method("ItemCheck", &ItemChecker_Woori::ItemCheck);
+	c.Fields<&ItemChecker_Woori::items, &ItemChecker_Woori::gameObjects>();
+	c.Methods<&ItemChecker_Woori::ItemCheck>();
 }
 
 }

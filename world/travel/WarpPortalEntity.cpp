@@ -12,11 +12,8 @@ namespace Talvaro
 void WarpPortalEntity::Describe(ClassInfo<WarpPortalEntity> &c)
 {
 	c.Base<BaseGameEntity>();
-	c.Field("warpSignals", &WarpPortalEntity::warpSignals);
-	c.Field("warpImmediatelyWhenEnter", &WarpPortalEntity::warpImmediatelyWhenEnter);
-	c.Field("type", &WarpPortalEntity::type);
-	c.Field("mapInfo", &WarpPortalEntity::mapInfo);
-	c.Field("position", &WarpPortalEntity::position);
+	c.Fields<&WarpPortalEntity::warpSignals, &WarpPortalEntity::warpImmediatelyWhenEnter, &WarpPortalEntity::type,
+			 &WarpPortalEntity::mapInfo, &WarpPortalEntity::position>();
 }
 
 void WarpPortalEntity::EnterWarp(BasePlayerCharacterEntity &player)

@@ -78,9 +78,16 @@ void ClassType::Inherit(const ClassType &baseType)
 	lateUpdateOrder = baseType.lateUpdateOrder;
 }
 
-void ClassType::AddField(const char *fieldName, const ValueType &valueType, std::ptrdiff_t offset)
+void ClassType::AddFields(std::string_view signature, std::span<const Member> members)
 {
-	fields.push_back({fieldName, &valueType, offset, false});
+	const auto names = Detail::ValueNames(signature);
+	for (std::size_t i = 0; i < members.size(); ++i)
+		AddField(names[i], members[i]);
+}
+
+void ClassType::AddField(std::string_view fieldName, const Member &member)
+{
+	fields.push_back({std::string(fieldName), &member.valueType(), member.offset, false});
 }
 
 void ClassType::MarkLastFieldAsMain()

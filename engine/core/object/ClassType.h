@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <limits>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -114,7 +115,13 @@ private:
 
 	// The part of ClassInfo that does not depend on the class, compiled once.
 	void Inherit(const ClassType &baseType);
-	void AddField(const char *fieldName, const ValueType &valueType, std::ptrdiff_t offset);
+	struct Member
+	{
+		const ValueType &(*valueType)();
+		std::ptrdiff_t offset;
+	};
+	void AddFields(std::string_view signature, std::span<const Member> members); // the signature holds the names
+	void AddField(std::string_view fieldName, const Member &member);
 	void MarkLastFieldAsMain();
 	void AddMethod(const MethodInfo &methodInfo); // replaces one of the same name
 

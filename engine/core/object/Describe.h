@@ -12,6 +12,7 @@
 #include "engine/core/content/Json.h"
 #include "engine/core/math/Maths.h"
 #include "engine/core/object/ClassType.h"
+#include "engine/core/object/EnumNames.h"
 #include "engine/core/object/Event.h"
 #include "engine/core/object/Object.h"
 #include "engine/core/scene/SceneObject.h"
@@ -21,12 +22,14 @@
 //   void BeehiveEntity::Describe(ClassInfo<BeehiveEntity> &c)
 //   {
 //       c.Base<BaseGameEntity>();
-//       c.Field("maxCombs", &BeehiveEntity::maxCombs); // the default is the member's own
-//       c.Field("drip", &BeehiveEntity::drip);         // Ref<ParticleSource>: an object of the file, or a template
-//       c.Field("comb", &BeehiveEntity::comb);         // BaseItem *: an asset
-//       c.Event("onEmptied", &BeehiveEntity::onEmptied);
-//       c.Method("Empty", &BeehiveEntity::Empty);   // no argument, or one
+//       c.Fields<&BeehiveEntity::maxCombs,    // the default is the member's own
+//                &BeehiveEntity::drip,        // Ref<ParticleSource>: an object of the file, or a template
+//                &BeehiveEntity::comb,        // BaseItem *: an asset
+//                &BeehiveEntity::onEmptied>(); // Event<>: content can bind it to methods
+//       c.Methods<&BeehiveEntity::Empty>();   // no argument, or one
 //   }
+//
+// Content uses the members' names; Field and Method give them another one.
 //
 // A field may be a bool, number, string, vector, colour, enum class (by enumerator name; flags as an array), described
 // struct, Ref or asset pointer, or a std::vector, std::array, std::optional or std::map<std::string, ...> of these.
@@ -171,28 +174,36 @@ public:
 
 	template <class B> void Base() { type.Inherit(TypeOf<B>()); }
 
-	template <class M, class U> void Field(const char *name, M U::*member)
+	// Pointers to data members, in the order in which tools list them.
+	template <auto... Values> void Fields()
 	{
-		type.AddField(name, ValueTypeOf<M>(), OffsetOf(static_cast<M T::*>(member)));
+		const ClassType::Member members[] = {MemberOf(Values)...};
+		type.AddFields(__PRETTY_FUNCTION__, members);
 	}
 	// A field that content may give as shorthand for the whole component or struct.
-	template <class M, class U> void MainField(const char *name, M U::*member)
+	template <auto Member> void MainField()
 	{
-		Field(name, member);
+		Fields<Member>();
 		type.MarkLastFieldAsMain();
 	}
-	template <class U, class... Args> void Event(const char *name, Talvaro::Event<Args...> U::*event)
+	template <auto... Values> void Methods()
 	{
-		Field(name, event);
+		const auto names = Detail::ValueNames(__PRETTY_FUNCTION__);
+		auto name = names.begin();
+		(Method(*name++, Values), ...);
 	}
 
-	template <class U, class R> void Method(const char *name, R (U::*method)())
+	template <class M, class U> void Field(std::string_view name, M U::*member)
+	{
+		type.AddField(name, MemberOf(member));
+	}
+	template <class U, class R> void Method(std::string_view name, R (U::*method)())
 	{
 		AddMethod(name, method, nullptr,
 				  [](Object &target, const MethodInfo &self, const void *)
 				  { (static_cast<T &>(target).*UnpackMethod<R (U::*)()>(self))(); });
 	}
-	template <class U, class R, class A> void Method(const char *name, R (U::*method)(A))
+	template <class U, class R, class A> void Method(std::string_view name, R (U::*method)(A))
 	{
 		using Argument = std::remove_cvref_t<A>;
 		AddMethod(
@@ -204,6 +215,11 @@ public:
 	void SetLateUpdateOrder(LateUpdateOrder order) { type.lateUpdateOrder = static_cast<int>(order); }
 
 private:
+	template <class M, class U> static ClassType::Member MemberOf(M U::*member)
+	{
+		return {&ValueTypeOf<M>, OffsetOf(static_cast<M T::*>(member))};
+	}
+
 	static std::ptrdiff_t OffsetOf(auto member)
 	{
 		std::ptrdiff_t offset; // in the Itanium ABI, a pointer to a data member is its byte offset
@@ -225,10 +241,10 @@ private:
 	}
 
 	template <class M>
-	void AddMethod(const char *name, M method, const ValueType *argument,
+	void AddMethod(std::string_view name, M method, const ValueType *argument,
 				   void (*call)(Object &, const MethodInfo &, const void *))
 	{
-		MethodInfo methodInfo{name, argument, call, {}};
+		MethodInfo methodInfo{std::string(name), argument, call, {}};
 		static_assert(sizeof method <= sizeof methodInfo.method);
 		std::memcpy(methodInfo.method, &method, sizeof method);
 		type.AddMethod(methodInfo);

@@ -11,6 +11,13 @@
 namespace Talvaro
 {
 
+namespace Detail
+{
+// The unqualified names of the template arguments in `signature`, the __PRETTY_FUNCTION__ of a function template whose
+// last parameter is a pack of values named Values. An enum value without a name reads as its number.
+std::vector<std::string_view> ValueNames(std::string_view signature);
+}
+
 // The names of one enum. Not a template, so that the parsing and the lookups are compiled once.
 class EnumTable
 {

@@ -13,7 +13,7 @@ namespace Talvaro
 
 void Component::Describe(ClassInfo<Component> &c)
 {
-	c.Field("enabled", &Component::enabled);
+	c.Fields<&Component::enabled>();
 }
 
 void Component::SetEnabled(bool value)

@@ -15,8 +15,8 @@ class SceneObject;
 //   void Bell::Describe(ClassInfo<Bell> &c)
 //   {
 //       c.Base<Component>();
-//       c.Field("tone", &Bell::tone);
-//       c.Method("Ring", &Bell::Ring);
+//       c.Fields<&Bell::tone>();
+//       c.Methods<&Bell::Ring>();
 //   }
 //
 // Override only the callbacks that are needed: the others cost nothing. Overrides must be protected or public. An

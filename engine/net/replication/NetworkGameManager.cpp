@@ -23,13 +23,9 @@ constexpr auto readyMessage = static_cast<std::uint16_t>(ReplicationMessage::Rea
 void NetworkGameManager::Describe(ClassInfo<NetworkGameManager> &c)
 {
 	c.Base<NetworkManager>();
-	c.Field("offlineScene", &NetworkGameManager::offlineScene);
-	c.Field("onlineScene", &NetworkGameManager::onlineScene);
-	c.Field("visibleRange", &NetworkGameManager::visibleRange);
-	c.Field("readyTimeout", &NetworkGameManager::readyTimeout);
-	c.Event("onLoadSceneStart", &NetworkGameManager::onLoadSceneStart);
-	c.Event("onLoadSceneProgress", &NetworkGameManager::onLoadSceneProgress);
-	c.Event("onLoadSceneFinish", &NetworkGameManager::onLoadSceneFinish);
+	c.Fields<&NetworkGameManager::offlineScene, &NetworkGameManager::onlineScene, &NetworkGameManager::visibleRange,
+			 &NetworkGameManager::readyTimeout, &NetworkGameManager::onLoadSceneStart,
+			 &NetworkGameManager::onLoadSceneProgress, &NetworkGameManager::onLoadSceneFinish>();
 }
 
 NetworkGameManager::~NetworkGameManager() = default;

@@ -32,7 +32,7 @@ NetworkIdentity::~NetworkIdentity()
 void NetworkIdentity::Describe(ClassInfo<NetworkIdentity> &c)
 {
 	c.Base<Component>();
-	c.Field("visibleRange", &NetworkIdentity::visibleRange);
+	c.Fields<&NetworkIdentity::visibleRange>();
 }
 
 void NetworkBehaviour::Describe(ClassInfo<NetworkBehaviour> &c)

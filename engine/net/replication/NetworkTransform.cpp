@@ -64,13 +64,9 @@ void TransformSample::Deserialize(NetReader &reader)
 void NetworkTransform::Describe(ClassInfo<NetworkTransform> &c)
 {
 	c.Base<NetworkBehaviour>();
-	c.Field("sendInterval", &NetworkTransform::sendInterval);
-	c.Field("ownerSendInterval", &NetworkTransform::ownerSendInterval);
-	c.Field("snapDistance", &NetworkTransform::snapDistance);
-	c.Field("movementThreshold", &NetworkTransform::movementThreshold);
-	c.Field("rotationThreshold", &NetworkTransform::rotationThreshold);
-	c.Field("ownerCanSend", &NetworkTransform::ownerCanSend);
-	c.Field("ownerInterpolates", &NetworkTransform::ownerInterpolates);
+	c.Fields<&NetworkTransform::sendInterval, &NetworkTransform::ownerSendInterval, &NetworkTransform::snapDistance,
+			 &NetworkTransform::movementThreshold, &NetworkTransform::rotationThreshold,
+			 &NetworkTransform::ownerCanSend, &NetworkTransform::ownerInterpolates>();
 }
 
 void NetworkTransform::SetupNetwork(NetworkSetup &net)

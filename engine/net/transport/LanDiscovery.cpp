@@ -110,8 +110,7 @@ LanDiscovery::~LanDiscovery() = default;
 void LanDiscovery::Describe(ClassInfo<LanDiscovery> &c)
 {
 	c.Base<Component>();
-	c.Field("discoveryPort", &LanDiscovery::discoveryPort);
-	c.Field("searchInterval", &LanDiscovery::searchInterval);
+	c.Fields<&LanDiscovery::discoveryPort, &LanDiscovery::searchInterval>();
 }
 
 void LanDiscovery::StartServer(std::string data, int gamePort)

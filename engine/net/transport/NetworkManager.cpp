@@ -55,10 +55,8 @@ NetworkManager::~NetworkManager() = default;
 void NetworkManager::Describe(ClassInfo<NetworkManager> &c)
 {
 	c.Base<Component>();
-	c.Field("networkAddress", &NetworkManager::networkAddress);
-	c.Field("networkPort", &NetworkManager::networkPort);
-	c.Field("maxConnections", &NetworkManager::maxConnections);
-	c.Field("useWebSocket", &NetworkManager::useWebSocket);
+	c.Fields<&NetworkManager::networkAddress, &NetworkManager::networkPort, &NetworkManager::maxConnections,
+			 &NetworkManager::useWebSocket>();
 }
 
 void NetworkManager::OnCreate()

@@ -10,7 +10,7 @@ namespace Talvaro
 void Collider::Describe(ClassInfo<Collider> &c)
 {
 	c.Base<Component>();
-	c.Field("isTrigger", &Collider::isTrigger);
+	c.Fields<&Collider::isTrigger>();
 }
 
 Collider::Collider() = default;

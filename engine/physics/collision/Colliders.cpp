@@ -37,8 +37,7 @@ float MaxComponent(Vector3 value)
 void BoxCollider::Describe(ClassInfo<BoxCollider> &c)
 {
 	c.Base<Collider>();
-	c.Field("center", &BoxCollider::center);
-	c.Field("size", &BoxCollider::size);
+	c.Fields<&BoxCollider::center, &BoxCollider::size>();
 }
 
 void BoxCollider::SetCenter(Vector3 value)
@@ -80,8 +79,7 @@ ColliderSpace &BoxCollider::Space() const
 void SphereCollider::Describe(ClassInfo<SphereCollider> &c)
 {
 	c.Base<Collider>();
-	c.Field("center", &SphereCollider::center);
-	c.Field("radius", &SphereCollider::radius);
+	c.Fields<&SphereCollider::center, &SphereCollider::radius>();
 }
 
 void SphereCollider::SetCenter(Vector3 value)
@@ -124,10 +122,7 @@ ColliderSpace &SphereCollider::Space() const
 void CapsuleCollider::Describe(ClassInfo<CapsuleCollider> &c)
 {
 	c.Base<Collider>();
-	c.Field("center", &CapsuleCollider::center);
-	c.Field("radius", &CapsuleCollider::radius);
-	c.Field("height", &CapsuleCollider::height);
-	c.Field("axis", &CapsuleCollider::axis);
+	c.Fields<&CapsuleCollider::center, &CapsuleCollider::radius, &CapsuleCollider::height, &CapsuleCollider::axis>();
 }
 
 void CapsuleCollider::SetCenter(Vector3 value)
@@ -194,8 +189,7 @@ ColliderSpace &CapsuleCollider::Space() const
 void CollisionMesh::Describe(ClassInfo<CollisionMesh> &c)
 {
 	c.Base<Asset>();
-	c.Field("vertices", &CollisionMesh::vertices);
-	c.Field("triangles", &CollisionMesh::triangles);
+	c.Fields<&CollisionMesh::vertices, &CollisionMesh::triangles>();
 }
 
 std::shared_ptr<const TriangleMesh> CollisionMesh::Mesh()

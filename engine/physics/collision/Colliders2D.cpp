@@ -206,8 +206,7 @@ std::vector<std::vector<b2Vec2>> TraceTileOutlines(const std::vector<std::string
 void BoxCollider2D::Describe(ClassInfo<BoxCollider2D> &c)
 {
 	c.Base<Collider>();
-	c.Field("center", &BoxCollider2D::center);
-	c.Field("size", &BoxCollider2D::size);
+	c.Fields<&BoxCollider2D::center, &BoxCollider2D::size>();
 }
 
 void BoxCollider2D::SetCenter(Vector2 value)
@@ -250,8 +249,7 @@ ColliderSpace &BoxCollider2D::Space() const
 void CircleCollider2D::Describe(ClassInfo<CircleCollider2D> &c)
 {
 	c.Base<Collider>();
-	c.Field("center", &CircleCollider2D::center);
-	c.Field("radius", &CircleCollider2D::radius);
+	c.Fields<&CircleCollider2D::center, &CircleCollider2D::radius>();
 }
 
 void CircleCollider2D::SetCenter(Vector2 value)
@@ -295,8 +293,7 @@ ColliderSpace &CircleCollider2D::Space() const
 void CapsuleCollider2D::Describe(ClassInfo<CapsuleCollider2D> &c)
 {
 	c.Base<Collider>();
-	c.Field("center", &CapsuleCollider2D::center);
-	c.Field("size", &CapsuleCollider2D::size);
+	c.Fields<&CapsuleCollider2D::center, &CapsuleCollider2D::size>();
 }
 
 void CapsuleCollider2D::SetCenter(Vector2 value)
@@ -343,7 +340,7 @@ ColliderSpace &CapsuleCollider2D::Space() const
 void PolygonCollider2D::Describe(ClassInfo<PolygonCollider2D> &c)
 {
 	c.Base<Collider>();
-	c.Field("points", &PolygonCollider2D::points);
+	c.Fields<&PolygonCollider2D::points>();
 }
 
 void PolygonCollider2D::SetPoints(std::vector<Vector2> value)
@@ -393,8 +390,7 @@ ColliderSpace &PolygonCollider2D::Space() const
 void TileCollider2D::Describe(ClassInfo<TileCollider2D> &c)
 {
 	c.Base<Collider>();
-	c.Field("rows", &TileCollider2D::rows);
-	c.Field("tileSize", &TileCollider2D::tileSize);
+	c.Fields<&TileCollider2D::rows, &TileCollider2D::tileSize>();
 }
 
 void TileCollider2D::SetRows(std::vector<std::string> value)

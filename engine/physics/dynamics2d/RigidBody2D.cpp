@@ -31,12 +31,8 @@ bool Validate(const RigidBody2D &body, Vector2 value, float limit, const char *w
 void RigidBody2D::Describe(ClassInfo<RigidBody2D> &c)
 {
 	c.Base<Component>();
-	c.Field("mass", &RigidBody2D::mass);
-	c.Field("drag", &RigidBody2D::drag);
-	c.Field("angularDrag", &RigidBody2D::angularDrag);
-	c.Field("gravityScale", &RigidBody2D::gravityScale);
-	c.Field("isKinematic", &RigidBody2D::isKinematic);
-	c.Field("freeze", &RigidBody2D::freeze);
+	c.Fields<&RigidBody2D::mass, &RigidBody2D::drag, &RigidBody2D::angularDrag, &RigidBody2D::gravityScale,
+			 &RigidBody2D::isKinematic, &RigidBody2D::freeze>();
 }
 
 RigidBody2D::RigidBody2D() = default;

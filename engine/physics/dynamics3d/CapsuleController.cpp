@@ -113,8 +113,7 @@ private:
 void CapsuleController::Describe(ClassInfo<CapsuleController> &c)
 {
 	c.Base<Component>();
-	c.Field("maxSlope", &CapsuleController::maxSlope);
-	c.Field("maxStep", &CapsuleController::maxStep);
+	c.Fields<&CapsuleController::maxSlope, &CapsuleController::maxStep>();
 }
 
 void CapsuleController::OnCreate()

@@ -30,12 +30,8 @@ constexpr float MaxForce = 1.0e9f;
 void RigidBody::Describe(ClassInfo<RigidBody> &c)
 {
 	c.Base<Component>();
-	c.Field("mass", &RigidBody::mass);
-	c.Field("drag", &RigidBody::drag);
-	c.Field("angularDrag", &RigidBody::angularDrag);
-	c.Field("useGravity", &RigidBody::useGravity);
-	c.Field("isKinematic", &RigidBody::isKinematic);
-	c.Field("freeze", &RigidBody::freeze);
+	c.Fields<&RigidBody::mass, &RigidBody::drag, &RigidBody::angularDrag, &RigidBody::useGravity,
+			 &RigidBody::isKinematic, &RigidBody::freeze>();
 }
 
 RigidBody::RigidBody() = default;

@@ -29,12 +29,8 @@ constexpr float MaxHeightError = 3.0f; // between the navmesh and the collision 
 void NavigationSettings::Describe(ClassInfo<NavigationSettings> &c)
 {
 	c.Base<Component>();
-	c.Field("agentRadius", &NavigationSettings::agentRadius);
-	c.Field("agentHeight", &NavigationSettings::agentHeight);
-	c.Field("maxSlope", &NavigationSettings::maxSlope);
-	c.Field("maxStep", &NavigationSettings::maxStep);
-	c.Field("cellSize", &NavigationSettings::cellSize);
-	c.Field("ignoredLayers", &NavigationSettings::ignoredLayers);
+	c.Fields<&NavigationSettings::agentRadius, &NavigationSettings::agentHeight, &NavigationSettings::maxSlope,
+			 &NavigationSettings::maxStep, &NavigationSettings::cellSize, &NavigationSettings::ignoredLayers>();
 }
 
 // --- navmesh

@@ -474,15 +474,9 @@ void Navigation::Impl::ApplyCrowdStep()
 void NavigationAgent::Describe(ClassInfo<NavigationAgent> &c)
 {
 	c.Base<Component>();
-	c.Field("radius", &NavigationAgent::radius);
-	c.Field("height", &NavigationAgent::height);
-	c.Field("speed", &NavigationAgent::speed);
-	c.Field("acceleration", &NavigationAgent::acceleration);
-	c.Field("angularSpeed", &NavigationAgent::angularSpeed);
-	c.Field("stoppingDistance", &NavigationAgent::stoppingDistance);
-	c.Field("avoidance", &NavigationAgent::avoidance);
-	c.Field("updatesPosition", &NavigationAgent::updatesPosition);
-	c.Field("updatesRotation", &NavigationAgent::updatesRotation);
+	c.Fields<&NavigationAgent::radius, &NavigationAgent::height, &NavigationAgent::speed,
+			 &NavigationAgent::acceleration, &NavigationAgent::angularSpeed, &NavigationAgent::stoppingDistance,
+			 &NavigationAgent::avoidance, &NavigationAgent::updatesPosition, &NavigationAgent::updatesRotation>();
 }
 
 NavigationAgent::NavigationAgent() = default;

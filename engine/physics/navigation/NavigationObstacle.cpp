@@ -184,9 +184,7 @@ void Navigation::Impl::FinishRebuild()
 void NavigationObstacle::Describe(ClassInfo<NavigationObstacle> &c)
 {
 	c.Base<Component>();
-	c.Field("center", &NavigationObstacle::center);
-	c.Field("size", &NavigationObstacle::size);
-	c.Field("isWalkable", &NavigationObstacle::isWalkable);
+	c.Fields<&NavigationObstacle::center, &NavigationObstacle::size, &NavigationObstacle::isWalkable>();
 }
 
 NavigationObstacle::NavigationObstacle() = default;

@@ -27,18 +27,13 @@ template <class M> auto *FindIn(M &map, std::string_view name)
 
 void InputBindings::Axis::Describe(ClassInfo<Axis> &c)
 {
-	c.Field("positive", &Axis::positive);
-	c.Field("negative", &Axis::negative);
-	c.Field("source", &Axis::source);
-	c.Field("scale", &Axis::scale);
-	c.Field("speed", &Axis::speed);
+	c.Fields<&Axis::positive, &Axis::negative, &Axis::source, &Axis::scale, &Axis::speed>();
 }
 
 void InputBindings::Describe(ClassInfo<InputBindings> &c)
 {
 	c.Base<Asset>();
-	c.Field("buttons", &InputBindings::buttons);
-	c.Field("axes", &InputBindings::axes);
+	c.Fields<&InputBindings::buttons, &InputBindings::axes>();
 }
 
 Input::Input(Application &value) : app(value)

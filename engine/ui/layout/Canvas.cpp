@@ -11,10 +11,7 @@ namespace Talvaro
 void Canvas::Describe(ClassInfo<Canvas> &c)
 {
 	c.Base<Widget>();
-	c.Field("order", &Canvas::order);
-	c.Field("isInWorld", &Canvas::isInWorld);
-	c.Field("maxDistance", &Canvas::maxDistance);
-	c.Field("hasKeyboardNavigation", &Canvas::hasKeyboardNavigation);
+	c.Fields<&Canvas::order, &Canvas::isInWorld, &Canvas::maxDistance, &Canvas::hasKeyboardNavigation>();
 }
 
 void Canvas::OnEnable()
@@ -45,9 +42,7 @@ void HitTestGroup::Describe(ClassInfo<HitTestGroup> &c)
 void CanvasGroup::Describe(ClassInfo<CanvasGroup> &c)
 {
 	c.Base<Widget>();
-	c.Field("opacity", &CanvasGroup::opacity);
-	c.Field("isInteractable", &CanvasGroup::isInteractable);
-	c.Field("blocksPointer", &CanvasGroup::blocksPointer);
+	c.Fields<&CanvasGroup::opacity, &CanvasGroup::isInteractable, &CanvasGroup::blocksPointer>();
 }
 
 void CanvasGroup::SetOpacity(float value)

@@ -80,16 +80,10 @@ void ResolveAxis(float available, float from, float to, float offset, float size
 void LayoutRect::Describe(ClassInfo<LayoutRect> &c)
 {
 	c.Base<Component>();
-	c.MainField("size", &LayoutRect::size);
-	c.Field("anchor", &LayoutRect::anchor);
-	c.Field("offset", &LayoutRect::offset);
-	c.Field("grow", &LayoutRect::grow);
-	c.Field("ignoresLayout", &LayoutRect::ignoresLayout);
-	c.Field("minSize", &LayoutRect::minSize);
-	c.Field("maxSize", &LayoutRect::maxSize);
-	c.Field("pivot", &LayoutRect::pivot);
-	c.Field("anchors", &LayoutRect::anchors);
-	c.Field("syncedPosition", &LayoutRect::syncedPosition); // set by the layout, so that clones inherit it
+	c.MainField<&LayoutRect::size>();
+	c.Fields<&LayoutRect::anchor, &LayoutRect::offset, &LayoutRect::grow, &LayoutRect::ignoresLayout,
+			 &LayoutRect::minSize, &LayoutRect::maxSize, &LayoutRect::pivot, &LayoutRect::anchors,
+			 &LayoutRect::syncedPosition>(); // set by the layout, so that clones inherit it
 }
 
 void LayoutRect::SetAnchor(Anchor value)

@@ -38,7 +38,7 @@ float CrossAxisOffset(Anchor anchor, Anchor start, Anchor end, float available, 
 void Layout::Describe(ClassInfo<Layout> &c)
 {
 	c.Base<Widget>();
-	c.Field("padding", &Layout::padding);
+	c.Fields<&Layout::padding>();
 }
 
 // --- Row
@@ -46,10 +46,7 @@ void Layout::Describe(ClassInfo<Layout> &c)
 void Row::Describe(ClassInfo<Row> &c)
 {
 	c.Base<Layout>();
-	c.Field("gap", &Row::gap);
-	c.Field("justify", &Row::justify);
-	c.Field("hasEqualWidths", &Row::hasEqualWidths);
-	c.Field("hasUnderline", &Row::hasUnderline);
+	c.Fields<&Row::gap, &Row::justify, &Row::hasEqualWidths, &Row::hasUnderline>();
 }
 
 std::vector<float> Row::Widths(const Rects &children, float width) const
@@ -158,8 +155,7 @@ void Row::Paint(PaintContext &context, Vector2 size)
 void Column::Describe(ClassInfo<Column> &c)
 {
 	c.Base<Layout>();
-	c.Field("gap", &Column::gap);
-	c.Field("justify", &Column::justify);
+	c.Fields<&Column::gap, &Column::justify>();
 }
 
 Vector2 Column::MeasureChildren(const Rects &children, float width)
@@ -238,9 +234,7 @@ float Column::ShrinkableHeight(const Rects &children, float width, float minView
 void Grid::Describe(ClassInfo<Grid> &c)
 {
 	c.Base<Layout>();
-	c.Field("columns", &Grid::columns);
-	c.Field("cell", &Grid::cell);
-	c.Field("gap", &Grid::gap);
+	c.Fields<&Grid::columns, &Grid::cell, &Grid::gap>();
 }
 
 int Grid::ColumnCount(float width) const
@@ -287,10 +281,8 @@ void Grid::ArrangeChildren(const Rects &children, const UiRect &available)
 void RadialLayoutGroup::Describe(ClassInfo<RadialLayoutGroup> &c)
 {
 	c.Base<Layout>();
-	c.Field("StartFrom", &RadialLayoutGroup::StartFrom);
-	c.Field("Offset", &RadialLayoutGroup::Offset);
-	c.Field("Radius", &RadialLayoutGroup::Radius);
-	c.Field("Arc", &RadialLayoutGroup::Arc);
+	c.Fields<&RadialLayoutGroup::StartFrom, &RadialLayoutGroup::Offset, &RadialLayoutGroup::Radius,
+			 &RadialLayoutGroup::Arc>();
 }
 
 Vector2 RadialLayoutGroup::MeasureChildren(const Rects &children, float width)

@@ -88,7 +88,7 @@ void PaintContext::DrawSeam(float x, float y, float width, const BoxStyle &style
 void Widget::Describe(ClassInfo<Widget> &c)
 {
 	c.Base<Component>();
-	c.Field("isHitTarget", &Widget::isHitTarget);
+	c.Fields<&Widget::isHitTarget>();
 }
 
 void Widget::InvalidateLayout()

@@ -10,14 +10,9 @@ namespace Talvaro
 void Text::Describe(ClassInfo<Text> &c)
 {
 	c.Base<Widget>();
-	c.MainField("text", &Text::text);
-	c.Field("style", &Text::style);
-	c.Field("colorRole", &Text::colorRole);
-	c.Field("color", &Text::color);
-	c.Field("align", &Text::align);
-	c.Field("maxLines", &Text::maxLines);
-	c.Field("hasTags", &Text::hasTags);
-	c.Method("SetText", &Text::SetText);
+	c.MainField<&Text::text>();
+	c.Fields<&Text::style, &Text::colorRole, &Text::color, &Text::align, &Text::maxLines, &Text::hasTags>();
+	c.Methods<&Text::SetText>();
 }
 
 void Text::SetText(std::string value)

@@ -14,10 +14,8 @@ namespace Talvaro
 void Control::Describe(ClassInfo<Control> &c)
 {
 	c.Base<Widget>();
-	c.Field("isInteractable", &Control::isInteractable);
-	c.Field("symbol", &Control::symbol);
-	c.Field("forcedState", &Control::forcedState);
-	c.Method("SetCurrent", &Control::SetCurrent);
+	c.Fields<&Control::isInteractable, &Control::symbol, &Control::forcedState>();
+	c.Methods<&Control::SetCurrent>();
 }
 
 void Control::SetInteractable(bool value)
@@ -243,9 +241,9 @@ bool Control::ButtonLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &f
 void Button::Describe(ClassInfo<Button> &c)
 {
 	c.Base<Control>();
-	c.MainField("onClick", &Button::onClick);
-	c.Field("variant", &Button::variant);
-	c.Method("Click", &Button::Click);
+	c.MainField<&Button::onClick>();
+	c.Fields<&Button::variant>();
+	c.Methods<&Button::Click>();
 }
 
 void Button::SetVariant(ButtonVariant value)

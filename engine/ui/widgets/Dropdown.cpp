@@ -19,17 +19,16 @@ constexpr int maxVisibleRows = 8;
 
 void Dropdown::Option::Describe(ClassInfo<Option> &c)
 {
-	c.MainField("text", &Option::text);
-	c.Field("picture", &Option::picture);
+	c.MainField<&Option::text>();
+	c.Fields<&Option::picture>();
 }
 
 void Dropdown::Describe(ClassInfo<Dropdown> &c)
 {
 	c.Base<Control>();
-	c.MainField("options", &Dropdown::options);
-	c.Field("value", &Dropdown::value);
-	c.Event("onValueChanged", &Dropdown::onValueChanged);
-	c.Method("SetValue", &Dropdown::SetValue);
+	c.MainField<&Dropdown::options>();
+	c.Fields<&Dropdown::value, &Dropdown::onValueChanged>();
+	c.Methods<&Dropdown::SetValue>();
 }
 
 void Dropdown::SetSilently(int requested)

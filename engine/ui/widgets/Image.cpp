@@ -16,35 +16,21 @@ namespace Talvaro
 void Picture::Describe(ClassInfo<Picture> &c)
 {
 	c.Base<Asset>();
-	c.Field("shape", &Picture::shape);
-	c.Field("pitch", &Picture::pitch);
-	c.Field("yaw", &Picture::yaw);
-	c.Field("aspect", &Picture::aspect);
-	c.Field("file", &Picture::file);
-	c.Field("camera", &Picture::camera);
+	c.Fields<&Picture::shape, &Picture::pitch, &Picture::yaw, &Picture::aspect, &Picture::file, &Picture::camera>();
 }
 
 void Symbol::Describe(ClassInfo<Symbol> &c)
 {
 	c.Base<Asset>();
-	c.Field("path", &Symbol::path);
-	c.Field("lineWidth", &Symbol::lineWidth);
+	c.Fields<&Symbol::path, &Symbol::lineWidth>();
 }
 
 void Image::Describe(ClassInfo<Image> &c)
 {
 	c.Base<Widget>();
-	c.MainField("picture", &Image::picture);
-	c.Field("symbol", &Image::symbol);
-	c.Field("box", &Image::box);
-	c.Field("colorRole", &Image::colorRole);
-	c.Field("color", &Image::color);
-	c.Field("fill", &Image::fill);
-	c.Field("fillFrom", &Image::fillFrom);
-	c.Field("angle", &Image::angle);
-	c.Field("outline", &Image::outline);
-	c.Field("keepsAspect", &Image::keepsAspect);
-	c.Field("padding", &Image::padding);
+	c.MainField<&Image::picture>();
+	c.Fields<&Image::symbol, &Image::box, &Image::colorRole, &Image::color, &Image::fill, &Image::fillFrom,
+			 &Image::angle, &Image::outline, &Image::keepsAspect, &Image::padding>();
 }
 
 void Image::SetPicture(Picture *value)
@@ -251,7 +237,7 @@ void Image::Paint(PaintContext &context, Vector2 size)
 void RawImage::Describe(ClassInfo<RawImage> &c)
 {
 	c.Base<Widget>();
-	c.Field("camera", &RawImage::camera);
+	c.Fields<&RawImage::camera>();
 }
 
 void RawImage::SetPicture(std::shared_ptr<Picture> value)

@@ -25,18 +25,12 @@ bool IsDigit(char32_t code)
 void InputField::Describe(ClassInfo<InputField> &c)
 {
 	c.Base<Control>();
-	c.MainField("placeholder", &InputField::placeholder);
-	c.Field("text", &InputField::text);
+	c.MainField<&InputField::placeholder>();
+	c.Fields<&InputField::text>();
 	c.Field("characterLimit", &InputField::limit);
-	c.Field("contentType", &InputField::contentType);
-	c.Field("lineType", &InputField::lineType);
-	c.Field("isInvalid", &InputField::isInvalid);
-	c.Event("onValueChanged", &InputField::onValueChanged);
-	c.Event("onSubmit", &InputField::onSubmit);
-	c.Event("onEndEdit", &InputField::onEndEdit);
-	c.Method("Select", &InputField::Select);
-	c.Method("Activate", &InputField::Activate);
-	c.Method("Deactivate", &InputField::Deactivate);
+	c.Fields<&InputField::contentType, &InputField::lineType, &InputField::isInvalid, &InputField::onValueChanged,
+			 &InputField::onSubmit, &InputField::onEndEdit>();
+	c.Methods<&InputField::Select, &InputField::Activate, &InputField::Deactivate>();
 }
 
 // --- Text

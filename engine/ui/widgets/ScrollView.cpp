@@ -13,11 +13,8 @@ namespace Talvaro
 void ScrollView::Describe(ClassInfo<ScrollView> &c)
 {
 	c.Base<Column>();
-	c.Field("maxHeight", &ScrollView::maxHeight);
-	c.Field("sticksToBottom", &ScrollView::sticksToBottom);
-	c.Event("onValueChanged", &ScrollView::onValueChanged);
-	c.Method("ScrollToTop", &ScrollView::ScrollToTop);
-	c.Method("ScrollToBottom", &ScrollView::ScrollToBottom);
+	c.Fields<&ScrollView::maxHeight, &ScrollView::sticksToBottom, &ScrollView::onValueChanged>();
+	c.Methods<&ScrollView::ScrollToTop, &ScrollView::ScrollToBottom>();
 }
 
 ScrollView::ScrollView()

@@ -13,12 +13,9 @@ namespace Talvaro
 void Slider::Describe(ClassInfo<Slider> &c)
 {
 	c.Base<Control>();
-	c.MainField("value", &Slider::value);
-	c.Field("minValue", &Slider::minValue);
-	c.Field("maxValue", &Slider::maxValue);
-	c.Field("isInteger", &Slider::isInteger);
-	c.Event("onValueChanged", &Slider::onValueChanged);
-	c.Method("SetValue", &Slider::SetValue);
+	c.MainField<&Slider::value>();
+	c.Fields<&Slider::minValue, &Slider::maxValue, &Slider::isInteger, &Slider::onValueChanged>();
+	c.Methods<&Slider::SetValue>();
 }
 
 float Slider::ClampValue(float requested) const

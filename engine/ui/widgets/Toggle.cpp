@@ -10,12 +10,9 @@ namespace Talvaro
 void Toggle::Describe(ClassInfo<Toggle> &c)
 {
 	c.Base<Control>();
-	c.MainField("isOn", &Toggle::isOn);
-	c.Field("variant", &Toggle::variant);
-	c.Field("pages", &Toggle::pages);
-	c.Field("group", &Toggle::group);
-	c.Event("onValueChanged", &Toggle::onValueChanged);
-	c.Method("SetOn", &Toggle::SetOn);
+	c.MainField<&Toggle::isOn>();
+	c.Fields<&Toggle::variant, &Toggle::pages, &Toggle::group, &Toggle::onValueChanged>();
+	c.Methods<&Toggle::SetOn>();
 }
 
 void Toggle::OnCreate()
@@ -118,7 +115,7 @@ void Toggle::Paint(PaintContext &context, Vector2 size)
 void ToggleGroup::Describe(ClassInfo<ToggleGroup> &c)
 {
 	c.Base<Widget>();
-	c.Field("allowsNone", &ToggleGroup::allowsNone);
+	c.Fields<&ToggleGroup::allowsNone>();
 }
 
 std::vector<Toggle *> ToggleGroup::Toggles() const

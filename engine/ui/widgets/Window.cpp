@@ -25,16 +25,9 @@ constexpr float sidePadding = 20.0f, margin = 8.0f;
 void Window::Describe(ClassInfo<Window> &c)
 {
 	c.Base<Column>();
-	c.Field("width", &Window::width);
-	c.Field("maxHeight", &Window::maxHeight);
-	c.Field("takesTab", &Window::takesTab);
-	c.Field("ribbon", &Window::ribbon);
-	c.Field("symbol", &Window::symbol);
-	c.Field("canClose", &Window::canClose);
-	c.Field("fillsPhoneScreen", &Window::fillsPhoneScreen);
-	c.Field("isDialog", &Window::isDialog);
-	c.Event("onClose", &Window::onClose);
-	c.Method("Close", &Window::Close);
+	c.Fields<&Window::width, &Window::maxHeight, &Window::takesTab, &Window::ribbon, &Window::symbol, &Window::canClose,
+			 &Window::fillsPhoneScreen, &Window::isDialog, &Window::onClose>();
+	c.Methods<&Window::Close>();
 }
 
 Window::Window()
@@ -226,10 +219,7 @@ void Window::OnEndDrag(const PointerEvent &event)
 void Card::Describe(ClassInfo<Card> &c)
 {
 	c.Base<Column>();
-	c.Field("width", &Card::width);
-	c.Field("isFloating", &Card::isFloating);
-	c.Field("hasSeam", &Card::hasSeam);
-	c.Field("isDialog", &Card::isDialog);
+	c.Fields<&Card::width, &Card::isFloating, &Card::hasSeam, &Card::isDialog>();
 }
 
 Card::Card()
@@ -271,7 +261,7 @@ void Card::Paint(PaintContext &context, Vector2 size)
 void Tooltip::Describe(ClassInfo<Tooltip> &c)
 {
 	c.Base<Widget>();
-	c.MainField("text", &Tooltip::text);
+	c.MainField<&Tooltip::text>();
 }
 
 }

@@ -11,12 +11,8 @@ namespace Talvaro
 void WindowArea::Describe(ClassInfo<WindowArea> &c)
 {
 	c.Base<Component>();
-	c.Field("top", &WindowArea::top);
-	c.Field("right", &WindowArea::right);
-	c.Field("bottom", &WindowArea::bottom);
-	c.Field("corner", &WindowArea::corner);
-	c.Field("hotbar", &WindowArea::hotbar);
-	c.Field("columnWidths", &WindowArea::columnWidths);
+	c.Fields<&WindowArea::top, &WindowArea::right, &WindowArea::bottom, &WindowArea::corner, &WindowArea::hotbar,
+			 &WindowArea::columnWidths>();
 }
 
 float WindowArea::LeftColumnWidth() const

@@ -51,8 +51,8 @@ float StepWeight(float weight, bool isOn, float seconds, float fade)
 void Animator::Describe(ClassInfo<Animator> &c)
 {
 	c.Base<AnimationSource>();
-	c.MainField("controller", &Animator::controller);
-	c.Field("applyRootMotion", &Animator::applyRootMotion);
+	c.MainField<&Animator::controller>();
+	c.Fields<&Animator::applyRootMotion>();
 }
 
 const std::shared_ptr<AnimatorOverrideController> &Animator::GetController()

@@ -122,38 +122,26 @@ bool AnimatorCondition::Holds(float actual) const
 
 void AnimatorState::Describe(ClassInfo<AnimatorState> &c)
 {
-	c.MainField("clip", &AnimatorState::clip);
-	c.Field("blend", &AnimatorState::blend);
-	c.Field("blendX", &AnimatorState::blendX);
-	c.Field("blendY", &AnimatorState::blendY);
-	c.Field("speedParameter", &AnimatorState::speedParameter);
+	c.MainField<&AnimatorState::clip>();
+	c.Fields<&AnimatorState::blend, &AnimatorState::blendX, &AnimatorState::blendY, &AnimatorState::speedParameter>();
 }
 
 void AnimatorTransition::Describe(ClassInfo<AnimatorTransition> &c)
 {
-	c.Field("from", &AnimatorTransition::from);
-	c.Field("to", &AnimatorTransition::to);
-	c.Field("when", &AnimatorTransition::when);
-	c.Field("fade", &AnimatorTransition::fade);
-	c.Field("exitTime", &AnimatorTransition::exitTime);
-	c.Field("delay", &AnimatorTransition::delay);
+	c.Fields<&AnimatorTransition::from, &AnimatorTransition::to, &AnimatorTransition::when, &AnimatorTransition::fade,
+			 &AnimatorTransition::exitTime, &AnimatorTransition::delay>();
 }
 
 void AnimatorLayer::Describe(ClassInfo<AnimatorLayer> &c)
 {
-	c.Field("states", &AnimatorLayer::states);
-	c.Field("defaultState", &AnimatorLayer::defaultState);
-	c.Field("transitions", &AnimatorLayer::transitions);
-	c.Field("joints", &AnimatorLayer::joints);
-	c.Field("usesClipMask", &AnimatorLayer::usesClipMask);
-	c.Field("wholeBodyWhen", &AnimatorLayer::wholeBodyWhen);
+	c.Fields<&AnimatorLayer::states, &AnimatorLayer::defaultState, &AnimatorLayer::transitions, &AnimatorLayer::joints,
+			 &AnimatorLayer::usesClipMask, &AnimatorLayer::wholeBodyWhen>();
 }
 
 void AnimatorController::Describe(ClassInfo<AnimatorController> &c)
 {
 	c.Base<Asset>();
-	c.Field("parameters", &AnimatorController::parameters);
-	c.Field("layers", &AnimatorController::layers);
+	c.Fields<&AnimatorController::parameters, &AnimatorController::layers>();
 }
 
 void AnimatorController::OnLoaded(const Json &json, Loader &loader)

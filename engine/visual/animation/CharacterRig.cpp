@@ -136,28 +136,19 @@ void ValueTraits<const AnimationClip *>::Load(const AnimationClip *&value, const
 void AnimationSet::Describe(ClassInfo<AnimationSet> &c)
 {
 	c.Base<Asset>();
-	c.Field("poses", &AnimationSet::poses);
-	c.Field("clips", &AnimationSet::clips);
+	c.Fields<&AnimationSet::poses, &AnimationSet::clips>();
 }
 
 void Wardrobe::Describe(ClassInfo<Wardrobe> &c)
 {
-	c.Field("height", &Wardrobe::height);
-	c.Field("width", &Wardrobe::width);
-	c.Field("pieces", &Wardrobe::pieces);
-	c.Field("dyes", &Wardrobe::dyes);
+	c.Fields<&Wardrobe::height, &Wardrobe::width, &Wardrobe::pieces, &Wardrobe::dyes>();
 }
 
 void CharacterRig::Describe(ClassInfo<CharacterRig> &c)
 {
 	c.Base<Asset>();
-	c.Field("joints", &CharacterRig::joints);
-	c.Field("limbs", &CharacterRig::limbs);
-	c.Field("pieces", &CharacterRig::pieces);
-	c.Field("clips", &CharacterRig::clips);
-	c.Field("restClip", &CharacterRig::restClip);
-	c.Field("wardrobe", &CharacterRig::wardrobe);
-	c.Field("dyes", &CharacterRig::dyes);
+	c.Fields<&CharacterRig::joints, &CharacterRig::limbs, &CharacterRig::pieces, &CharacterRig::clips,
+			 &CharacterRig::restClip, &CharacterRig::wardrobe, &CharacterRig::dyes>();
 }
 
 const Skeleton &CharacterRig::GetSkeleton() const

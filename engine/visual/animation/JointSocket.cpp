@@ -20,9 +20,8 @@ SkinnedRenderer *RiggedParentOf(const Component &socket)
 void JointSocket::Describe(ClassInfo<JointSocket> &c)
 {
 	c.Base<Component>();
-	c.MainField("joint", &JointSocket::joint);
-	c.Field("offset", &JointSocket::offset);
-	c.Field("rotation", &JointSocket::rotation);
+	c.MainField<&JointSocket::joint>();
+	c.Fields<&JointSocket::offset, &JointSocket::rotation>();
 }
 
 void JointSocket::OnLoaded(const Json &json, Loader &loader)

@@ -70,50 +70,25 @@ Quaternion FromToRotation(Vector3 from, Vector3 to)
 
 void JointData::Describe(ClassInfo<JointData> &c)
 {
-	c.Field("name", &JointData::name);
-	c.Field("parent", &JointData::parent);
-	c.Field("position", &JointData::position);
-	c.Field("rigid", &JointData::rigid);
-	c.Field("driver", &JointData::driver);
-	c.Field("side", &JointData::side);
-	c.Field("modelAxes", &JointData::modelAxes);
+	c.Fields<&JointData::name, &JointData::parent, &JointData::position, &JointData::rigid, &JointData::driver,
+			 &JointData::side, &JointData::modelAxes>();
 }
 
 void LimbData::Describe(ClassInfo<LimbData> &c)
 {
-	c.Field("name", &LimbData::name);
-	c.Field("upper", &LimbData::upper);
-	c.Field("lower", &LimbData::lower);
-	c.Field("end", &LimbData::end);
-	c.Field("bend", &LimbData::bend);
-	c.Field("space", &LimbData::space);
+	c.Fields<&LimbData::name, &LimbData::upper, &LimbData::lower, &LimbData::end, &LimbData::bend, &LimbData::space>();
 }
 
 void GaitData::Describe(ClassInfo<GaitData> &c)
 {
-	c.Field("speed", &GaitData::speed);
-	c.Field("dutyFactor", &GaitData::dutyFactor);
-	c.Field("stepHeight", &GaitData::stepHeight);
-	c.Field("roll", &GaitData::roll);
-	c.Field("phases", &GaitData::phases);
+	c.Fields<&GaitData::speed, &GaitData::dutyFactor, &GaitData::stepHeight, &GaitData::roll, &GaitData::phases>();
 }
 
 void ClipData::Describe(ClassInfo<ClipData> &c)
 {
-	c.Field("length", &ClipData::length);
-	c.Field("hitTime", &ClipData::hitTime);
-	c.Field("mirror", &ClipData::mirror);
-	c.Field("mirrorOf", &ClipData::mirrorOf);
-	c.Field("basedOn", &ClipData::basedOn);
-	c.Field("turn", &ClipData::turn);
-	c.Field("counterTurn", &ClipData::counterTurn);
-	c.Field("slower", &ClipData::slower);
-	c.Field("mask", &ClipData::mask);
-	c.Field("speed", &ClipData::speed);
-	c.Field("gait", &ClipData::gait);
-	c.Field("keys", &ClipData::keys);
-	c.Field("props", &ClipData::props);
-	c.Field("propWindows", &ClipData::propWindows);
+	c.Fields<&ClipData::length, &ClipData::hitTime, &ClipData::mirror, &ClipData::mirrorOf, &ClipData::basedOn,
+			 &ClipData::turn, &ClipData::counterTurn, &ClipData::slower, &ClipData::mask, &ClipData::speed,
+			 &ClipData::gait, &ClipData::keys, &ClipData::props, &ClipData::propWindows>();
 }
 
 void Pose::BlendTowards(const Pose &other, float t, JointMask mask)

@@ -31,18 +31,10 @@ struct SkinnedRenderer::Posing
 void SkinnedRenderer::Describe(ClassInfo<SkinnedRenderer> &c)
 {
 	c.Base<Renderer>();
-	c.Field("rig", &SkinnedRenderer::rig);
-	c.Field("skeleton", &SkinnedRenderer::skeleton);
-	c.Field("seed", &SkinnedRenderer::seed);
-	c.Field("height", &SkinnedRenderer::height);
-	c.Field("width", &SkinnedRenderer::width);
-	c.Field("headScale", &SkinnedRenderer::headScale);
-	c.Field("pieces", &SkinnedRenderer::pieces);
-	c.Field("dyes", &SkinnedRenderer::dyes);
-	c.Field("props", &SkinnedRenderer::props);
-	c.Field("clip", &SkinnedRenderer::clip);
-	c.Field("freezeTime", &SkinnedRenderer::freezeTime);
-	c.Method("Play", &SkinnedRenderer::Play);
+	c.Fields<&SkinnedRenderer::rig, &SkinnedRenderer::skeleton, &SkinnedRenderer::seed, &SkinnedRenderer::height,
+			 &SkinnedRenderer::width, &SkinnedRenderer::headScale, &SkinnedRenderer::pieces, &SkinnedRenderer::dyes,
+			 &SkinnedRenderer::props, &SkinnedRenderer::clip, &SkinnedRenderer::freezeTime>();
+	c.Methods<&SkinnedRenderer::Play>();
 }
 
 SkinnedRenderer::SkinnedRenderer() = default;

@@ -15,39 +15,22 @@ template <> struct ValueTraits<RawJson> : Detail::PlainTraits<RawJson>
 void SoundCategory::Describe(ClassInfo<SoundCategory> &c)
 {
 	c.Base<Asset>();
-	c.Field("loudness", &SoundCategory::loudness);
-	c.Field("saturation", &SoundCategory::saturation);
-	c.Field("variations", &SoundCategory::variations);
-	c.Field("channels", &SoundCategory::channels);
-	c.Field("minDistance", &SoundCategory::minDistance);
-	c.Field("maxDistance", &SoundCategory::maxDistance);
-	c.Field("maxVoices", &SoundCategory::maxVoices);
+	c.Fields<&SoundCategory::loudness, &SoundCategory::saturation, &SoundCategory::variations, &SoundCategory::channels,
+			 &SoundCategory::minDistance, &SoundCategory::maxDistance, &SoundCategory::maxVoices>();
 }
 
 void Resonator::Describe(ClassInfo<Resonator> &c)
 {
 	c.Base<Asset>();
-	c.Field("modes", &Resonator::modes);
-	c.Field("damping", &Resonator::damping);
-	c.Field("frequency", &Resonator::frequency);
-	c.Field("decay", &Resonator::decay);
-	c.Field("dry", &Resonator::dry);
+	c.Fields<&Resonator::modes, &Resonator::damping, &Resonator::frequency, &Resonator::decay, &Resonator::dry>();
 }
 
 void SoundClip::Describe(ClassInfo<SoundClip> &c)
 {
 	c.Base<Asset>();
-	c.Field("category", &SoundClip::category);
-	c.Field("variations", &SoundClip::variations);
-	c.Field("loudness", &SoundClip::loudness);
-	c.Field("loop", &SoundClip::loop);
-	c.Field("length", &SoundClip::length);
-	c.Field("layers", &SoundClip::layers);
-	c.Field("voices", &SoundClip::voices);
-	c.Field("reverb", &SoundClip::reverb);
-	c.Field("reverbTime", &SoundClip::reverbTime);
-	c.Field("tempo", &SoundClip::tempo);
-	c.Field("bar", &SoundClip::bar);
+	c.Fields<&SoundClip::category, &SoundClip::variations, &SoundClip::loudness, &SoundClip::loop, &SoundClip::length,
+			 &SoundClip::layers, &SoundClip::voices, &SoundClip::reverb, &SoundClip::reverbTime, &SoundClip::tempo,
+			 &SoundClip::bar>();
 }
 
 }

@@ -21,15 +21,10 @@ void AudioSystem::PlayAt(SoundClip *clip, Vector3 position, float gain, float pi
 void SoundSource::Describe(ClassInfo<SoundSource> &c)
 {
 	c.Base<Visual>();
-	c.MainField("clip", &SoundSource::clip);
-	c.Field("volume", &SoundSource::volume);
-	c.Field("pitch", &SoundSource::pitch);
-	c.Field("isMuted", &SoundSource::isMuted);
-	c.Field("loops", &SoundSource::loops);
-	c.Field("playOnEnable", &SoundSource::playOnEnable);
-	c.Field("isSpatial", &SoundSource::isSpatial);
-	c.Method("Play", &SoundSource::Play);
-	c.Method("Stop", &SoundSource::Stop);
+	c.MainField<&SoundSource::clip>();
+	c.Fields<&SoundSource::volume, &SoundSource::pitch, &SoundSource::isMuted, &SoundSource::loops,
+			 &SoundSource::playOnEnable, &SoundSource::isSpatial>();
+	c.Methods<&SoundSource::Play, &SoundSource::Stop>();
 }
 
 void SoundSource::OnEnable()

@@ -15,18 +15,9 @@ void Camera::Describe(ClassInfo<Camera> &c)
 {
 	c.Base<Visual>();
 	c.SetLateUpdateOrder(LateUpdateOrder::Cameras);
-	c.Field("fieldOfView", &Camera::fieldOfView);
-	c.Field("isOrthographic", &Camera::isOrthographic);
-	c.Field("orthographicSize", &Camera::orthographicSize);
-	c.Field("nearClip", &Camera::nearClip);
-	c.Field("farClip", &Camera::farClip);
-	c.Field("viewport", &Camera::viewport);
-	c.Field("order", &Camera::order);
-	c.Field("layers", &Camera::layers);
-	c.Field("targetTexture", &Camera::targetTexture);
-	c.Field("textureWidth", &Camera::textureWidth);
-	c.Field("refreshInterval", &Camera::refreshInterval);
-	c.Field("textureHeight", &Camera::textureHeight);
+	c.Fields<&Camera::fieldOfView, &Camera::isOrthographic, &Camera::orthographicSize, &Camera::nearClip,
+			 &Camera::farClip, &Camera::viewport, &Camera::order, &Camera::layers, &Camera::targetTexture,
+			 &Camera::textureWidth, &Camera::refreshInterval, &Camera::textureHeight>();
 }
 
 int Camera::PixelWidth() const

@@ -8,11 +8,7 @@ namespace Talvaro
 void Light::Describe(ClassInfo<Light> &c)
 {
 	c.Base<Visual>();
-	c.Field("kind", &Light::kind);
-	c.Field("color", &Light::color);
-	c.Field("intensity", &Light::intensity);
-	c.Field("range", &Light::range);
-	c.Field("castsShadows", &Light::castsShadows);
+	c.Fields<&Light::kind, &Light::color, &Light::intensity, &Light::range, &Light::castsShadows>();
 }
 
 }

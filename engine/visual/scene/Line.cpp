@@ -8,12 +8,7 @@ namespace Talvaro
 void Line::Describe(ClassInfo<Line> &c)
 {
 	c.Base<Visual>();
-	c.Field("from", &Line::from);
-	c.Field("to", &Line::to);
-	c.Field("fromWidth", &Line::fromWidth);
-	c.Field("toWidth", &Line::toWidth);
-	c.Field("fromColor", &Line::fromColor);
-	c.Field("toColor", &Line::toColor);
+	c.Fields<&Line::from, &Line::to, &Line::fromWidth, &Line::toWidth, &Line::fromColor, &Line::toColor>();
 }
 
 }

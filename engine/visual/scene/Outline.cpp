@@ -8,8 +8,7 @@ namespace Talvaro
 void Outline::Describe(ClassInfo<Outline> &c)
 {
 	c.Base<Visual>();
-	c.Field("color", &Outline::color);
-	c.Field("width", &Outline::width);
+	c.Fields<&Outline::color, &Outline::width>();
 }
 
 }

@@ -12,35 +12,19 @@ namespace Talvaro
 void ParticleEffect::Describe(ClassInfo<ParticleEffect> &c)
 {
 	c.Base<Asset>();
-	c.Field("duration", &ParticleEffect::duration);
-	c.Field("loop", &ParticleEffect::loop);
-	c.Field("rate", &ParticleEffect::rate);
-	c.Field("burst", &ParticleEffect::burst);
-	c.Field("lifetime", &ParticleEffect::lifetime);
-	c.Field("speed", &ParticleEffect::speed);
-	c.Field("spread", &ParticleEffect::spread);
-	c.Field("radius", &ParticleEffect::radius);
-	c.Field("gravity", &ParticleEffect::gravity);
-	c.Field("drag", &ParticleEffect::drag);
-	c.Field("turbulence", &ParticleEffect::turbulence);
-	c.Field("size", &ParticleEffect::size);
-	c.Field("startColor", &ParticleEffect::startColor);
-	c.Field("endColor", &ParticleEffect::endColor);
-	c.Field("emission", &ParticleEffect::emission);
-	c.Field("softness", &ParticleEffect::softness);
-	c.Field("stretch", &ParticleEffect::stretch);
-	c.Field("isLocalSpace", &ParticleEffect::isLocalSpace);
+	c.Fields<&ParticleEffect::duration, &ParticleEffect::loop, &ParticleEffect::rate, &ParticleEffect::burst,
+			 &ParticleEffect::lifetime, &ParticleEffect::speed, &ParticleEffect::spread, &ParticleEffect::radius,
+			 &ParticleEffect::gravity, &ParticleEffect::drag, &ParticleEffect::turbulence, &ParticleEffect::size,
+			 &ParticleEffect::startColor, &ParticleEffect::endColor, &ParticleEffect::emission,
+			 &ParticleEffect::softness, &ParticleEffect::stretch, &ParticleEffect::isLocalSpace>();
 }
 
 void ParticleSource::Describe(ClassInfo<ParticleSource> &c)
 {
 	c.Base<Visual>();
-	c.MainField("effect", &ParticleSource::effect);
-	c.Field("rate", &ParticleSource::rate);
-	c.Field("playOnEnable", &ParticleSource::playOnEnable);
-	c.Field("surface", &ParticleSource::surface);
-	c.Method("Play", &ParticleSource::Play);
-	c.Method("Stop", &ParticleSource::Stop);
+	c.MainField<&ParticleSource::effect>();
+	c.Fields<&ParticleSource::rate, &ParticleSource::playOnEnable, &ParticleSource::surface>();
+	c.Methods<&ParticleSource::Play, &ParticleSource::Stop>();
 }
 
 void ParticleSource::OnEnable()

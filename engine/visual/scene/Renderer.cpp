@@ -8,10 +8,7 @@ namespace Talvaro
 void Renderer::Describe(ClassInfo<Renderer> &c)
 {
 	c.Base<Visual>();
-	c.Field("materials", &Renderer::materials);
-	c.Field("castsShadows", &Renderer::castsShadows);
-	c.Field("tint", &Renderer::tint);
-	c.Field("sortingOrder", &Renderer::sortingOrder);
+	c.Fields<&Renderer::materials, &Renderer::castsShadows, &Renderer::tint, &Renderer::sortingOrder>();
 }
 
 void Renderer::SetMaterials(std::vector<MaterialPtr> value)

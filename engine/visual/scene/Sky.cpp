@@ -17,29 +17,16 @@ Atmosphere Atmosphere::Blend(const Atmosphere &a, const Atmosphere &b, float t)
 void SkyPreset::Describe(ClassInfo<SkyPreset> &c)
 {
 	c.Base<Asset>();
-	c.Field("sunlight", &SkyPreset::sunlight);
-	c.Field("skylight", &SkyPreset::skylight);
-	c.Field("groundLight", &SkyPreset::groundLight);
-	c.Field("zenith", &SkyPreset::zenith);
-	c.Field("horizon", &SkyPreset::horizon);
-	c.Field("halo", &SkyPreset::halo);
-	c.Field("lamplight", &SkyPreset::lamplight);
-	c.Field("fog", &SkyPreset::fog);
-	c.Field("emission", &SkyPreset::emission);
-	c.Field("stars", &SkyPreset::stars);
+	c.Fields<&SkyPreset::sunlight, &SkyPreset::skylight, &SkyPreset::groundLight, &SkyPreset::zenith,
+			 &SkyPreset::horizon, &SkyPreset::halo, &SkyPreset::lamplight, &SkyPreset::fog, &SkyPreset::emission,
+			 &SkyPreset::stars>();
 }
 
 void Sky::Describe(ClassInfo<Sky> &c)
 {
 	c.Base<Visual>();
-	c.Field("day", &Sky::day);
-	c.Field("dusk", &Sky::dusk);
-	c.Field("night", &Sky::night);
-	c.Field("blend", &Sky::blend);
-	c.Field("ambient", &Sky::ambient);
-	c.Field("fog", &Sky::fog);
-	c.Field("waterColor", &Sky::waterColor);
-	c.Field("waterFog", &Sky::waterFog);
+	c.Fields<&Sky::day, &Sky::dusk, &Sky::night, &Sky::blend, &Sky::ambient, &Sky::fog, &Sky::waterColor,
+			 &Sky::waterFog>();
 }
 
 Atmosphere Sky::Evaluate() const

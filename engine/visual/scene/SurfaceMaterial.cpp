@@ -10,11 +10,8 @@ namespace Talvaro
 void SurfaceMaterial::Describe(ClassInfo<SurfaceMaterial> &c)
 {
 	c.Base<Asset>();
-	c.Field("surface", &SurfaceMaterial::surface);
-	c.Field("renderOrder", &SurfaceMaterial::renderOrder);
-	c.Field("keywords", &SurfaceMaterial::keywords);
-	c.Field("colors", &SurfaceMaterial::colors);
-	c.Field("floats", &SurfaceMaterial::floats);
+	c.Fields<&SurfaceMaterial::surface, &SurfaceMaterial::renderOrder, &SurfaceMaterial::keywords,
+			 &SurfaceMaterial::colors, &SurfaceMaterial::floats>();
 }
 
 Color SurfaceMaterial::GetColor(std::string_view property) const

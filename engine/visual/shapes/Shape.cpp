@@ -15,56 +15,22 @@ namespace Talvaro
 
 void ShapePart::Describe(ClassInfo<ShapePart> &c)
 {
-	c.Field("box", &ShapePart::box);
-	c.Field("lathe", &ShapePart::lathe);
-	c.Field("extrude", &ShapePart::extrude);
-	c.Field("ribbon", &ShapePart::ribbon);
-	c.Field("sphere", &ShapePart::sphere);
-	c.Field("shape", &ShapePart::shape);
-	c.Field("terrainMesh", &ShapePart::terrainMesh);
-	c.Field("bevel", &ShapePart::bevel);
-	c.Field("thickness", &ShapePart::thickness);
-	c.Field("roughness", &ShapePart::roughness);
-	c.Field("sides", &ShapePart::sides);
-	c.Field("subdivisions", &ShapePart::subdivisions);
-	c.Field("open", &ShapePart::open);
-	c.Field("lods", &ShapePart::lods);
-	c.Field("paint", &ShapePart::paint);
-	c.Field("smoothing", &ShapePart::smoothing);
-	c.Field("colorJitter", &ShapePart::colorJitter);
-	c.Field("emission", &ShapePart::emission);
-	c.Field("sway", &ShapePart::sway);
-	c.Field("position", &ShapePart::position);
-	c.Field("rotation", &ShapePart::rotation);
-	c.Field("step", &ShapePart::step);
-	c.Field("size", &ShapePart::size);
-	c.Field("count", &ShapePart::count);
-	c.Field("spin", &ShapePart::spin);
-	c.Field("mirror", &ShapePart::mirror);
-	c.Field("scatter", &ShapePart::scatter);
-	c.Field("onTerrain", &ShapePart::onTerrain);
-	c.Field("blendWithTerrain", &ShapePart::blendWithTerrain);
-	c.Field("upNormals", &ShapePart::upNormals);
-	c.Field("joint", &ShapePart::joint);
-	c.Field("extraJoints", &ShapePart::extraJoints);
-	c.Field("skinMaxHeight", &ShapePart::skinMaxHeight);
-	c.Field("skinRadius", &ShapePart::skinRadius);
+	c.Fields<&ShapePart::box, &ShapePart::lathe, &ShapePart::extrude, &ShapePart::ribbon, &ShapePart::sphere,
+			 &ShapePart::shape, &ShapePart::terrainMesh, &ShapePart::bevel, &ShapePart::thickness,
+			 &ShapePart::roughness, &ShapePart::sides, &ShapePart::subdivisions, &ShapePart::open, &ShapePart::lods,
+			 &ShapePart::paint, &ShapePart::smoothing, &ShapePart::colorJitter, &ShapePart::emission, &ShapePart::sway,
+			 &ShapePart::position, &ShapePart::rotation, &ShapePart::step, &ShapePart::size, &ShapePart::count,
+			 &ShapePart::spin, &ShapePart::mirror, &ShapePart::scatter, &ShapePart::onTerrain,
+			 &ShapePart::blendWithTerrain, &ShapePart::upNormals, &ShapePart::joint, &ShapePart::extraJoints,
+			 &ShapePart::skinMaxHeight, &ShapePart::skinRadius>();
 }
 
 void Shape::Describe(ClassInfo<Shape> &c)
 {
 	c.Base<Asset>();
-	c.Field("parts", &Shape::parts);
-	c.Field("terrain", &Shape::terrain);
-	c.Field("clearings", &Shape::clearings);
-	c.Field("material", &Shape::material);
-	c.Field("castsShadows", &Shape::castsShadows);
-	c.Field("collision", &Shape::collision);
-	c.Field("blocksCamera", &Shape::blocksCamera);
-	c.Field("footprint", &Shape::footprint);
-	c.Field("shadeRadius", &Shape::shadeRadius);
-	c.Field("glowRadius", &Shape::glowRadius);
-	c.Field("coarsestLod", &Shape::coarsestLod);
+	c.Fields<&Shape::parts, &Shape::terrain, &Shape::clearings, &Shape::material, &Shape::castsShadows,
+			 &Shape::collision, &Shape::blocksCamera, &Shape::footprint, &Shape::shadeRadius, &Shape::glowRadius,
+			 &Shape::coarsestLod>();
 }
 
 const ShapeMesh &Shape::Mesh() const

@@ -8,7 +8,7 @@ namespace Talvaro
 void ShapeRenderer::Describe(ClassInfo<ShapeRenderer> &c)
 {
 	c.Base<Renderer>();
-	c.MainField("shape", &ShapeRenderer::shape);
+	c.MainField<&ShapeRenderer::shape>();
 }
 
 void ShapeRenderer::SetShape(Shape *value)

@@ -10,30 +10,15 @@ namespace Talvaro
 
 void PropPlacement::Describe(ClassInfo<PropPlacement> &c)
 {
-	c.Field("shape", &PropPlacement::shape);
-	c.Field("at", &PropPlacement::at);
-	c.Field("y", &PropPlacement::y);
-	c.Field("lift", &PropPlacement::lift);
-	c.Field("yaw", &PropPlacement::yaw);
-	c.Field("size", &PropPlacement::size);
-	c.Field("to", &PropPlacement::to);
-	c.Field("count", &PropPlacement::count);
+	c.Fields<&PropPlacement::shape, &PropPlacement::at, &PropPlacement::y, &PropPlacement::lift, &PropPlacement::yaw,
+			 &PropPlacement::size, &PropPlacement::to, &PropPlacement::count>();
 }
 
 void ScatterRule::Describe(ClassInfo<ScatterRule> &c)
 {
-	c.Field("shapes", &ScatterRule::shapes);
-	c.Field("density", &ScatterRule::density);
-	c.Field("center", &ScatterRule::center);
-	c.Field("ring", &ScatterRule::ring);
-	c.Field("size", &ScatterRule::size);
-	c.Field("patchSize", &ScatterRule::patchSize);
-	c.Field("coverage", &ScatterRule::coverage);
-	c.Field("patchSeed", &ScatterRule::patchSeed);
-	c.Field("heights", &ScatterRule::heights);
-	c.Field("slopes", &ScatterRule::slopes);
-	c.Field("sink", &ScatterRule::sink);
-	c.Field("floats", &ScatterRule::floats);
+	c.Fields<&ScatterRule::shapes, &ScatterRule::density, &ScatterRule::center, &ScatterRule::ring, &ScatterRule::size,
+			 &ScatterRule::patchSize, &ScatterRule::coverage, &ScatterRule::patchSeed, &ScatterRule::heights,
+			 &ScatterRule::slopes, &ScatterRule::sink, &ScatterRule::floats>();
 }
 
 Landscape::Landscape() = default;
@@ -42,15 +27,8 @@ Landscape::~Landscape() = default;
 void Landscape::Describe(ClassInfo<Landscape> &c)
 {
 	c.Base<Asset>();
-	c.Field("terrain", &Landscape::terrain);
-	c.Field("cellSize", &Landscape::cellSize);
-	c.Field("props", &Landscape::props);
-	c.Field("scatter", &Landscape::scatter);
-	c.Field("groundCover", &Landscape::groundCover);
-	c.Field("clearings", &Landscape::clearings);
-	c.Field("shallowWater", &Landscape::shallowWater);
-	c.Field("deepWater", &Landscape::deepWater);
-	c.Field("water", &Landscape::water);
+	c.Fields<&Landscape::terrain, &Landscape::cellSize, &Landscape::props, &Landscape::scatter, &Landscape::groundCover,
+			 &Landscape::clearings, &Landscape::shallowWater, &Landscape::deepWater, &Landscape::water>();
 }
 
 const LandscapeLayout *Landscape::Layout() const
@@ -63,7 +41,7 @@ const LandscapeLayout *Landscape::Layout() const
 void LandscapeRenderer::Describe(ClassInfo<LandscapeRenderer> &c)
 {
 	c.Base<Renderer>();
-	c.MainField("landscape", &LandscapeRenderer::landscape);
+	c.MainField<&LandscapeRenderer::landscape>();
 }
 
 }

@@ -26,19 +26,13 @@ Vector3 CatmullRom(Vector3 a, Vector3 b, Vector3 c, Vector3 d, float t)
 
 void TerrainBasin::Describe(ClassInfo<TerrainBasin> &c)
 {
-	c.Field("center", &TerrainBasin::center);
-	c.Field("radii", &TerrainBasin::radii);
+	c.Fields<&TerrainBasin::center, &TerrainBasin::radii>();
 }
 
 void TerrainStamp::Describe(ClassInfo<TerrainStamp> &c)
 {
-	c.Field("center", &TerrainStamp::center);
-	c.Field("radii", &TerrainStamp::radii);
-	c.Field("falloff", &TerrainStamp::falloff);
-	c.Field("roughness", &TerrainStamp::roughness);
-	c.Field("height", &TerrainStamp::height);
-	c.Field("color", &TerrainStamp::color);
-	c.Field("isBare", &TerrainStamp::isBare);
+	c.Fields<&TerrainStamp::center, &TerrainStamp::radii, &TerrainStamp::falloff, &TerrainStamp::roughness,
+			 &TerrainStamp::height, &TerrainStamp::color, &TerrainStamp::isBare>();
 }
 
 float TerrainStamp::Weight(float x, float z) const
@@ -54,19 +48,13 @@ float TerrainStamp::Weight(float x, float z) const
 
 void TerrainPath::Describe(ClassInfo<TerrainPath> &c)
 {
-	c.Field("points", &TerrainPath::points);
-	c.Field("heights", &TerrainPath::heights);
-	c.Field("halfWidth", &TerrainPath::halfWidth);
-	c.Field("banks", &TerrainPath::banks);
-	c.Field("isTrodden", &TerrainPath::isTrodden);
+	c.Fields<&TerrainPath::points, &TerrainPath::heights, &TerrainPath::halfWidth, &TerrainPath::banks,
+			 &TerrainPath::isTrodden>();
 }
 
 void TerrainRim::Describe(ClassInfo<TerrainRim> &c)
 {
-	c.Field("radius", &TerrainRim::radius);
-	c.Field("roughness", &TerrainRim::roughness);
-	c.Field("height", &TerrainRim::height);
-	c.Field("width", &TerrainRim::width);
+	c.Fields<&TerrainRim::radius, &TerrainRim::roughness, &TerrainRim::height, &TerrainRim::width>();
 }
 
 float TerrainRim::Beyond(float x, float z) const
@@ -78,27 +66,10 @@ float TerrainRim::Beyond(float x, float z) const
 void Terrain::Describe(ClassInfo<Terrain> &c)
 {
 	c.Base<Asset>();
-	c.Field("radius", &Terrain::radius);
-	c.Field("innerRadius", &Terrain::innerRadius);
-	c.Field("level", &Terrain::level);
-	c.Field("relief", &Terrain::relief);
-	c.Field("hills", &Terrain::hills);
-	c.Field("mountains", &Terrain::mountains);
-	c.Field("center", &Terrain::center);
-	c.Field("basins", &Terrain::basins);
-	c.Field("rim", &Terrain::rim);
-	c.Field("rockHeight", &Terrain::rockHeight);
-	c.Field("stamps", &Terrain::stamps);
-	c.Field("paths", &Terrain::paths);
-	c.Field("sides", &Terrain::sides);
-	c.Field("shoreHeight", &Terrain::shoreHeight);
-	c.Field("stone", &Terrain::stone);
-	c.Field("shore", &Terrain::shore);
-	c.Field("path", &Terrain::path);
-	c.Field("dryGrass", &Terrain::dryGrass);
-	c.Field("grass", &Terrain::grass);
-	c.Field("moss", &Terrain::moss);
-	c.Field("woods", &Terrain::woods);
+	c.Fields<&Terrain::radius, &Terrain::innerRadius, &Terrain::level, &Terrain::relief, &Terrain::hills,
+			 &Terrain::mountains, &Terrain::center, &Terrain::basins, &Terrain::rim, &Terrain::rockHeight,
+			 &Terrain::stamps, &Terrain::paths, &Terrain::sides, &Terrain::shoreHeight, &Terrain::stone,
+			 &Terrain::shore, &Terrain::path, &Terrain::dryGrass, &Terrain::grass, &Terrain::moss, &Terrain::woods>();
 }
 
 float Terrain::Height(float x, float z) const

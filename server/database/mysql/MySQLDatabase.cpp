@@ -34,12 +34,8 @@ void WriteSaveNumber(SqlConnection &connection, std::string_view serverId, std::
 void MySQLDatabase::Describe(ClassInfo<MySQLDatabase> &c)
 {
 	c.Base<SqlDatabase>();
-	c.Field("configPath", &MySQLDatabase::configPath);
-	c.Field("address", &MySQLDatabase::address);
-	c.Field("port", &MySQLDatabase::port);
-	c.Field("username", &MySQLDatabase::username);
-	c.Field("password", &MySQLDatabase::password);
-	c.Field("dbName", &MySQLDatabase::dbName);
+	c.Fields<&MySQLDatabase::configPath, &MySQLDatabase::address, &MySQLDatabase::port, &MySQLDatabase::username,
+			 &MySQLDatabase::password, &MySQLDatabase::dbName>();
 }
 
 MySQLDatabase::MySQLDatabase()

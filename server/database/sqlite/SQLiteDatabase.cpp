@@ -13,9 +13,7 @@ namespace Talvaro::MMO
 void SQLiteDatabase::Describe(ClassInfo<SQLiteDatabase> &c)
 {
 	c.Base<SqlDatabase>();
-	c.Field("configPath", &SQLiteDatabase::configPath);
-	c.Field("dbPath", &SQLiteDatabase::dbPath);
-	c.Field("editorDbPath", &SQLiteDatabase::editorDbPath);
+	c.Fields<&SQLiteDatabase::configPath, &SQLiteDatabase::dbPath, &SQLiteDatabase::editorDbPath>();
 }
 
 // All operations share one connection. The extra threads are for password hashing.

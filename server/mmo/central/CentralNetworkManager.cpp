@@ -48,12 +48,9 @@ constinit DevExtHook<CentralNetworkManager, PlayerCharacterData &, NetReader &>
 void CentralNetworkManager::Describe(ClassInfo<CentralNetworkManager> &c)
 {
 	c.Base<NetworkManager>();
-	c.Field("minUsernameLength", &CentralNetworkManager::minUsernameLength);
-	c.Field("maxUsernameLength", &CentralNetworkManager::maxUsernameLength);
-	c.Field("minPasswordLength", &CentralNetworkManager::minPasswordLength);
-	c.Field("minCharacterNameLength", &CentralNetworkManager::minCharacterNameLength);
-	c.Field("maxCharacterNameLength", &CentralNetworkManager::maxCharacterNameLength);
-	c.Field("writeLog", &CentralNetworkManager::writeLog);
+	c.Fields<&CentralNetworkManager::minUsernameLength, &CentralNetworkManager::maxUsernameLength,
+			 &CentralNetworkManager::minPasswordLength, &CentralNetworkManager::minCharacterNameLength,
+			 &CentralNetworkManager::maxCharacterNameLength, &CentralNetworkManager::writeLog>();
 }
 
 CentralNetworkManager::CentralNetworkManager() = default;

@@ -25,7 +25,7 @@ void ChatNetworkManager::Describe(ClassInfo<ChatNetworkManager> &c)
 {
 	c.Base<NetworkManager>();
 	DescribeAppServer(c);
-	c.Field("writeLog", &ChatNetworkManager::writeLog);
+	c.Fields<&ChatNetworkManager::writeLog>();
 }
 
 void ChatNetworkManager::OnCreate()

@@ -30,12 +30,9 @@ ResponseCallback<Response> ThenUpdate(MMOClientInstance &client, ResponseCallbac
 void MMOClientInstance::Describe(ClassInfo<MMOClientInstance> &c)
 {
 	c.Base<Component>();
-	c.Field("centralNetworkManager", &MMOClientInstance::centralNetworkManager);
-	c.Field("mapNetworkManager", &MMOClientInstance::mapNetworkManager);
-	c.Field("useWebSocket", &MMOClientInstance::useWebSocket);
-	c.Field("webSocketSecure", &MMOClientInstance::webSocketSecure);
-	c.Field("webSocketTrustedFile", &MMOClientInstance::webSocketTrustedFile);
-	c.Field("networkSettings", &MMOClientInstance::networkSettings);
+	c.Fields<&MMOClientInstance::centralNetworkManager, &MMOClientInstance::mapNetworkManager,
+			 &MMOClientInstance::useWebSocket, &MMOClientInstance::webSocketSecure,
+			 &MMOClientInstance::webSocketTrustedFile, &MMOClientInstance::networkSettings>();
 }
 
 MMOClientInstance *MMOClientInstance::Singleton()

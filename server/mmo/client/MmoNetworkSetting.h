@@ -15,9 +15,7 @@ public:
 	static void Describe(ClassInfo<MmoNetworkSetting> &c)
 	{
 		c.Base<Asset>();
-		c.Field("title", &MmoNetworkSetting::title);
-		c.Field("networkAddress", &MmoNetworkSetting::networkAddress);
-		c.Field("networkPort", &MmoNetworkSetting::networkPort);
+		c.Fields<&MmoNetworkSetting::title, &MmoNetworkSetting::networkAddress, &MmoNetworkSetting::networkPort>();
 	}
 
 	std::string title = "Local Server"; // shown as it is, unless it is a text key

@@ -16,7 +16,7 @@ constexpr double indicatorInterval = 0.5; // seconds
 void UIMmoCentralAckLoading::Describe(ClassInfo<UIMmoCentralAckLoading> &c)
 {
 	c.Base<Component>();
-	c.Field("rootObject", &UIMmoCentralAckLoading::rootObject);
+	c.Fields<&UIMmoCentralAckLoading::rootObject>();
 }
 
 UIMmoCentralAckLoading *UIMmoCentralAckLoading::Singleton()

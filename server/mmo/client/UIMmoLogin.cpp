@@ -9,8 +9,7 @@ namespace Talvaro::MMO
 void UIMmoAccountForm::Describe(ClassInfo<UIMmoAccountForm> &c)
 {
 	c.Base<UIBase>();
-	c.Field("textUsername", &UIMmoAccountForm::textUsername);
-	c.Field("textPassword", &UIMmoAccountForm::textPassword);
+	c.Fields<&UIMmoAccountForm::textUsername, &UIMmoAccountForm::textPassword>();
 }
 
 void UIMmoAccountForm::Hide()
@@ -39,10 +38,8 @@ bool UIMmoAccountForm::RequireUsernameAndPassword() const
 void UIMmoLogin::Describe(ClassInfo<UIMmoLogin> &c)
 {
 	c.Base<UIMmoAccountForm>();
-	c.Event("onLoginSuccess", &UIMmoLogin::onLoginSuccess);
-	c.Event("onLoginFail", &UIMmoLogin::onLoginFail);
-	c.Method("TakeUsername", &UIMmoLogin::TakeUsername);
-	c.Method("OnClickLogin", &UIMmoLogin::OnClickLogin);
+	c.Fields<&UIMmoLogin::onLoginSuccess, &UIMmoLogin::onLoginFail>();
+	c.Methods<&UIMmoLogin::TakeUsername, &UIMmoLogin::OnClickLogin>();
 }
 
 void UIMmoLogin::TakeUsername(const Ref<UIMmoAccountForm> &form)

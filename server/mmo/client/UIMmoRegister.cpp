@@ -9,10 +9,8 @@ namespace Talvaro::MMO
 void UIMmoRegister::Describe(ClassInfo<UIMmoRegister> &c)
 {
 	c.Base<UIMmoAccountForm>();
-	c.Field("textConfirmPassword", &UIMmoRegister::textConfirmPassword);
-	c.Event("onRegisterSuccess", &UIMmoRegister::onRegisterSuccess);
-	c.Event("onRegisterFail", &UIMmoRegister::onRegisterFail);
-	c.Method("OnClickRegister", &UIMmoRegister::OnClickRegister);
+	c.Fields<&UIMmoRegister::textConfirmPassword, &UIMmoRegister::onRegisterSuccess, &UIMmoRegister::onRegisterFail>();
+	c.Methods<&UIMmoRegister::OnClickRegister>();
 }
 
 bool UIMmoRegister::ValidatePassword() const

@@ -9,11 +9,8 @@ namespace Talvaro::MMO
 void UIMmoSceneHome::Describe(ClassInfo<UIMmoSceneHome> &c)
 {
 	c.Base<UIHistory>();
-	c.Field("uiLogin", &UIMmoSceneHome::uiLogin);
-	c.Event("onValidateAccessTokenSuccess", &UIMmoSceneHome::onValidateAccessTokenSuccess);
-	c.Method("OnClickLogout", &UIMmoSceneHome::OnClickLogout);
-	c.Method("OnClickDisconnect", &UIMmoSceneHome::OnClickDisconnect);
-	c.Method("OnClickExit", &UIMmoSceneHome::OnClickExit);
+	c.Fields<&UIMmoSceneHome::uiLogin, &UIMmoSceneHome::onValidateAccessTokenSuccess>();
+	c.Methods<&UIMmoSceneHome::OnClickLogout, &UIMmoSceneHome::OnClickDisconnect, &UIMmoSceneHome::OnClickExit>();
 }
 
 void UIMmoSceneHome::OnCentralServerConnected()

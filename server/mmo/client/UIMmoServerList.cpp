@@ -8,7 +8,7 @@ namespace Talvaro::MMO
 void UIMmoServerEntry::Describe(ClassInfo<UIMmoServerEntry> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("textTitle", &UIMmoServerEntry::textTitle);
+	c.Fields<&UIMmoServerEntry::textTitle>();
 }
 
 void UIMmoServerEntry::UpdateData()
@@ -20,10 +20,9 @@ void UIMmoServerEntry::UpdateData()
 void UIMmoServerList::Describe(ClassInfo<UIMmoServerList> &c)
 {
 	c.Base<UIBase>();
-	c.Field("uiServerEntryPrefab", &UIMmoServerList::uiServerEntryPrefab);
-	c.Field("uiServerEntryContainer", &UIMmoServerList::uiServerEntryContainer);
-	c.Field("uiTextConnecting", &UIMmoServerList::uiTextConnecting);
-	c.Method("OnClickConnect", &UIMmoServerList::OnClickConnect);
+	c.Fields<&UIMmoServerList::uiServerEntryPrefab, &UIMmoServerList::uiServerEntryContainer,
+			 &UIMmoServerList::uiTextConnecting>();
+	c.Methods<&UIMmoServerList::OnClickConnect>();
 }
 
 void UIMmoServerList::OnClickConnect()

@@ -37,12 +37,8 @@ const LogStyle logStyles[] = {{"Error", {1, 0, 0, 1}},
 void LogGUI::Describe(ClassInfo<LogGUI> &c)
 {
 	c.Base<Component>();
-	c.Field("logFileName", &LogGUI::logFileName);
-	c.Field("logAreaHeight", &LogGUI::logAreaHeight);
-	c.Field("openLogDir", &LogGUI::openLogDir);
-	c.Field("showLogSize", &LogGUI::showLogSize);
-	c.Field("logArea", &LogGUI::logArea);
-	c.Field("logLinePrefab", &LogGUI::logLinePrefab);
+	c.Fields<&LogGUI::logFileName, &LogGUI::logAreaHeight, &LogGUI::openLogDir, &LogGUI::showLogSize, &LogGUI::logArea,
+			 &LogGUI::logLinePrefab>();
 }
 
 void LogGUI::HandleLog(LogType type, std::string_view tag, std::string_view message)

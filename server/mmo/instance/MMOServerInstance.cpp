@@ -41,25 +41,15 @@ template <class Action, class... Roles> void ForEachRole(const Action &action, c
 void MMOServerInstance::Describe(ClassInfo<MMOServerInstance> &c)
 {
 	c.Base<Component>();
-	c.Field("centralNetworkManager", &MMOServerInstance::centralNetworkManager);
-	c.Field("mapSpawnNetworkManager", &MMOServerInstance::mapSpawnNetworkManager);
-	c.Field("mapNetworkManager", &MMOServerInstance::mapNetworkManager);
-	c.Field("chatNetworkManager", &MMOServerInstance::chatNetworkManager);
-	c.Field("useWebSocket", &MMOServerInstance::useWebSocket);
-	c.Field("database", &MMOServerInstance::database);
-	c.Field("databaseOptions", &MMOServerInstance::databaseOptions);
-	c.Field("configPath", &MMOServerInstance::configPath);
-	c.Field("isEditor", &MMOServerInstance::isEditor);
-	c.Field("startCentralOnAwake", &MMOServerInstance::startCentralOnAwake);
-	c.Field("startMapSpawnOnAwake", &MMOServerInstance::startMapSpawnOnAwake);
-	c.Field("startChatOnAwake", &MMOServerInstance::startChatOnAwake);
-	c.Field("startMapOnAwake", &MMOServerInstance::startMapOnAwake);
-	c.Field("startingMap", &MMOServerInstance::startingMap);
-	c.Field("databaseOptionIndex", &MMOServerInstance::databaseOptionIndex);
-	c.Method("StartCentralServer", &MMOServerInstance::StartCentralServer);
-	c.Method("StartMapSpawnServer", &MMOServerInstance::StartMapSpawnServer);
-	c.Method("StartMapServer", &MMOServerInstance::StartMapServer);
-	c.Method("StartChatServer", &MMOServerInstance::StartChatServer);
+	c.Fields<&MMOServerInstance::centralNetworkManager, &MMOServerInstance::mapSpawnNetworkManager,
+			 &MMOServerInstance::mapNetworkManager, &MMOServerInstance::chatNetworkManager,
+			 &MMOServerInstance::useWebSocket, &MMOServerInstance::database, &MMOServerInstance::databaseOptions,
+			 &MMOServerInstance::configPath, &MMOServerInstance::isEditor, &MMOServerInstance::startCentralOnAwake,
+			 &MMOServerInstance::startMapSpawnOnAwake, &MMOServerInstance::startChatOnAwake,
+			 &MMOServerInstance::startMapOnAwake, &MMOServerInstance::startingMap,
+			 &MMOServerInstance::databaseOptionIndex>();
+	c.Methods<&MMOServerInstance::StartCentralServer, &MMOServerInstance::StartMapSpawnServer,
+			  &MMOServerInstance::StartMapServer, &MMOServerInstance::StartChatServer>();
 }
 
 MMOServerInstance *MMOServerInstance::Singleton()

@@ -45,7 +45,7 @@ void MapNetworkManager::Describe(ClassInfo<MapNetworkManager> &c)
 {
 	c.Base<BaseGameNetworkManager>();
 	DescribeAppServer(c);
-	c.Field("autoSaveDuration", &MapNetworkManager::autoSaveDuration);
+	c.Fields<&MapNetworkManager::autoSaveDuration>();
 }
 
 MapNetworkManager::MapNetworkManager()

@@ -42,9 +42,8 @@ protected:
 
 	template <class T> static void DescribeAppServer(ClassInfo<T> &c)
 	{
-		c.Field("centralNetworkAddress", &AppServer::centralNetworkAddress);
-		c.Field("centralNetworkPort", &AppServer::centralNetworkPort);
-		c.Field("machineAddress", &AppServer::machineAddress);
+		c.template Fields<&AppServer::centralNetworkAddress, &AppServer::centralNetworkPort,
+						  &AppServer::machineAddress>();
 	}
 };
 

@@ -40,14 +40,10 @@ void MapSpawnNetworkManager::Describe(ClassInfo<MapSpawnNetworkManager> &c)
 {
 	c.Base<NetworkManager>();
 	DescribeAppServer(c);
-	c.Field("exePath", &MapSpawnNetworkManager::exePath);
-	c.Field("notSpawnInBatchMode", &MapSpawnNetworkManager::notSpawnInBatchMode);
-	c.Field("startPort", &MapSpawnNetworkManager::startPort);
-	c.Field("spawningMaps", &MapSpawnNetworkManager::spawningMaps);
-	c.Field("maxInstances", &MapSpawnNetworkManager::maxInstances);
-	c.Field("isOverrideExePath", &MapSpawnNetworkManager::isOverrideExePath);
-	c.Field("overrideExePath", &MapSpawnNetworkManager::overrideExePath);
-	c.Field("editorNotSpawnInBatchMode", &MapSpawnNetworkManager::editorNotSpawnInBatchMode);
+	c.Fields<&MapSpawnNetworkManager::exePath, &MapSpawnNetworkManager::notSpawnInBatchMode,
+			 &MapSpawnNetworkManager::startPort, &MapSpawnNetworkManager::spawningMaps,
+			 &MapSpawnNetworkManager::maxInstances, &MapSpawnNetworkManager::isOverrideExePath,
+			 &MapSpawnNetworkManager::overrideExePath, &MapSpawnNetworkManager::editorNotSpawnInBatchMode>();
 }
 
 const std::string &MapSpawnNetworkManager::ExePath() const

@@ -19,7 +19,7 @@ public:
 	static void Describe(ClassInfo<TestWalker> &c)
 	{
 		c.Base<BaseGameEntity>();
-		c.Field("moveSpeed", &TestWalker::moveSpeed);
+		c.Fields<&TestWalker::moveSpeed>();
 	}
 
 	float moveSpeed = 3.2f;

@@ -22,9 +22,7 @@ public:
 	static void Describe(ClassInfo<UICatalogue> &c)
 	{
 		c.Base<UIBase>();
-		c.Field("uiItemPrefab", &UICatalogue::uiItemPrefab);
-		c.Field("uiItemContainer", &UICatalogue::uiItemContainer);
-		c.Field("uiItemDialog", &UICatalogue::uiItemDialog);
+		c.Fields<&UICatalogue::uiItemPrefab, &UICatalogue::uiItemContainer, &UICatalogue::uiItemDialog>();
 	}
 
 	Ref<UICatalogueItem> uiItemPrefab, uiItemDialog;

@@ -11,30 +11,14 @@ namespace Talvaro
 void UIBuff::Describe(ClassInfo<UIBuff> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyDuration", &UIBuff::formatKeyDuration);
-	c.Field("formatKeyRecoveryHp", &UIBuff::formatKeyRecoveryHp);
-	c.Field("formatKeyRecoveryMp", &UIBuff::formatKeyRecoveryMp);
-	c.Field("formatKeyRecoveryPirodo", &UIBuff::formatKeyRecoveryPirodo);
-	c.Field("formatKeyRecoveryFood", &UIBuff::formatKeyRecoveryFood);
-	c.Field("formatKeyRecoveryWater", &UIBuff::formatKeyRecoveryWater);
-	c.Field("uiTextDuration", &UIBuff::uiTextDuration);
-	c.Field("uiTextRecoveryHp", &UIBuff::uiTextRecoveryHp);
-	c.Field("uiTextRecoveryMp", &UIBuff::uiTextRecoveryMp);
-	c.Field("uiTextRecoveryPirodo", &UIBuff::uiTextRecoveryPirodo);
-	c.Field("uiTextRecoveryFood", &UIBuff::uiTextRecoveryFood);
-	c.Field("uiTextRecoveryWater", &UIBuff::uiTextRecoveryWater);
-	c.Field("uiBuffStats", &UIBuff::uiBuffStats);
-	c.Field("uiBuffStatsRate", &UIBuff::uiBuffStatsRate);
-	c.Field("uiBuffAttributes", &UIBuff::uiBuffAttributes);
-	c.Field("uiBuffAttributesRate", &UIBuff::uiBuffAttributesRate);
-	c.Field("uiBuffResistances", &UIBuff::uiBuffResistances);
-	c.Field("uiBuffArmors", &UIBuff::uiBuffArmors);
-	c.Field("uiBuffDamages", &UIBuff::uiBuffDamages);
-	c.Field("uiDamageOverTimes", &UIBuff::uiDamageOverTimes);
-	c.Field("disallowMoveObject", &UIBuff::disallowMoveObject);
-	c.Field("disallowAttackObject", &UIBuff::disallowAttackObject);
-	c.Field("disallowUseSkillObject", &UIBuff::disallowUseSkillObject);
-	c.Field("disallowUseItemObject", &UIBuff::disallowUseItemObject);
+	c.Fields<&UIBuff::formatKeyDuration, &UIBuff::formatKeyRecoveryHp, &UIBuff::formatKeyRecoveryMp,
+			 &UIBuff::formatKeyRecoveryPirodo, &UIBuff::formatKeyRecoveryFood, &UIBuff::formatKeyRecoveryWater,
+			 &UIBuff::uiTextDuration, &UIBuff::uiTextRecoveryHp, &UIBuff::uiTextRecoveryMp,
+			 &UIBuff::uiTextRecoveryPirodo, &UIBuff::uiTextRecoveryFood, &UIBuff::uiTextRecoveryWater,
+			 &UIBuff::uiBuffStats, &UIBuff::uiBuffStatsRate, &UIBuff::uiBuffAttributes, &UIBuff::uiBuffAttributesRate,
+			 &UIBuff::uiBuffResistances, &UIBuff::uiBuffArmors, &UIBuff::uiBuffDamages, &UIBuff::uiDamageOverTimes,
+			 &UIBuff::disallowMoveObject, &UIBuff::disallowAttackObject, &UIBuff::disallowUseSkillObject,
+			 &UIBuff::disallowUseItemObject>();
 }
 
 void UIBuff::UpdateData()

@@ -34,16 +34,10 @@ const BaseGameData *SourceOf(const CharacterBuff &buff)
 void UICharacterBuff::Describe(ClassInfo<UICharacterBuff> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyTitle", &UICharacterBuff::formatKeyTitle);
-	c.Field("formatKeyBuffDuration", &UICharacterBuff::formatKeyBuffDuration);
-	c.Field("formatKeyBuffRemainsDuration", &UICharacterBuff::formatKeyBuffRemainsDuration);
-	c.Field("uiTextTitle", &UICharacterBuff::uiTextTitle);
-	c.Field("uiTextDuration", &UICharacterBuff::uiTextDuration);
-	c.Field("uiTextRemainsDuration", &UICharacterBuff::uiTextRemainsDuration);
-	c.Field("imageIcon", &UICharacterBuff::imageIcon);
-	c.Field("imageDurationGage", &UICharacterBuff::imageDurationGage);
-	c.Field("imageFrame", &UICharacterBuff::imageFrame);
-	c.Field("uiBuff", &UICharacterBuff::uiBuff);
+	c.Fields<&UICharacterBuff::formatKeyTitle, &UICharacterBuff::formatKeyBuffDuration,
+			 &UICharacterBuff::formatKeyBuffRemainsDuration, &UICharacterBuff::uiTextTitle,
+			 &UICharacterBuff::uiTextDuration, &UICharacterBuff::uiTextRemainsDuration, &UICharacterBuff::imageIcon,
+			 &UICharacterBuff::imageDurationGage, &UICharacterBuff::imageFrame, &UICharacterBuff::uiBuff>();
 }
 
 void UICharacterBuff::UpdateData()

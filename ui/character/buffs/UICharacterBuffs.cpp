@@ -8,9 +8,8 @@ namespace Talvaro
 void UICharacterBuffs::Describe(ClassInfo<UICharacterBuffs> &c)
 {
 	c.Base<UIBase>();
-	c.Field("uiCharacterBuffPrefab", &UICharacterBuffs::uiCharacterBuffPrefab);
-	c.Field("uiCharacterBuffContainer", &UICharacterBuffs::uiCharacterBuffContainer);
-	c.Field("uiBuffDialog", &UICharacterBuffs::uiBuffDialog);
+	c.Fields<&UICharacterBuffs::uiCharacterBuffPrefab, &UICharacterBuffs::uiCharacterBuffContainer,
+			 &UICharacterBuffs::uiBuffDialog>();
 }
 
 void UICharacterBuffs::UpdateData(CharacterRef value)

@@ -16,15 +16,10 @@ namespace Talvaro
 void UICraftItem::Describe(ClassInfo<UICraftItem> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyRequireGold", &UICraftItem::formatKeyRequireGold);
-	c.Field("formatKeyRequireGoldNotEnough", &UICraftItem::formatKeyRequireGoldNotEnough);
-	c.Field("uiCraftingItem", &UICraftItem::uiCraftingItem);
-	c.Field("uiRequireItemAmounts", &UICraftItem::uiRequireItemAmounts);
-	c.Field("uiTextRequireGold", &UICraftItem::uiTextRequireGold);
-	c.Field("costsObject", &UICraftItem::costsObject);
-	c.Field("affordableObject", &UICraftItem::affordableObject);
-	c.Field("craftSound", &UICraftItem::craftSound);
-	c.Method("OnClickCraft", &UICraftItem::OnClickCraft);
+	c.Fields<&UICraftItem::formatKeyRequireGold, &UICraftItem::formatKeyRequireGoldNotEnough,
+			 &UICraftItem::uiCraftingItem, &UICraftItem::uiRequireItemAmounts, &UICraftItem::uiTextRequireGold,
+			 &UICraftItem::costsObject, &UICraftItem::affordableObject, &UICraftItem::craftSound>();
+	c.Methods<&UICraftItem::OnClickCraft>();
 }
 
 BaseGameEntity *UICraftItem::TargetEntity() const

@@ -12,10 +12,8 @@ namespace Talvaro
 void UICraftItems::Describe(ClassInfo<UICraftItems> &c)
 {
 	c.Base<UIBase>();
-	c.Field("uiCraftItemDialog", &UICraftItems::uiCraftItemDialog);
-	c.Field("uiCraftItemPrefab", &UICraftItems::uiCraftItemPrefab);
-	c.Field("uiCraftItemContainer", &UICraftItems::uiCraftItemContainer);
-	c.Field("listEmptyObject", &UICraftItems::listEmptyObject);
+	c.Fields<&UICraftItems::uiCraftItemDialog, &UICraftItems::uiCraftItemPrefab, &UICraftItems::uiCraftItemContainer,
+			 &UICraftItems::listEmptyObject>();
 }
 
 BaseGameEntity *UICraftItems::TargetEntity() const

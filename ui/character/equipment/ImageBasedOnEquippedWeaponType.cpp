@@ -14,16 +14,14 @@ namespace Talvaro
 
 void ImageBasedOnEquippedWeaponType::WeaponTypeAndSprite::Describe(ClassInfo<WeaponTypeAndSprite> &c)
 {
-	c.Field("weaponType", &WeaponTypeAndSprite::weaponType);
-	c.Field("sprite", &WeaponTypeAndSprite::sprite);
+	c.Fields<&WeaponTypeAndSprite::weaponType, &WeaponTypeAndSprite::sprite>();
 }
 
 void ImageBasedOnEquippedWeaponType::Describe(ClassInfo<ImageBasedOnEquippedWeaponType> &c)
 {
 	c.Base<Component>();
-	c.Field("image", &ImageBasedOnEquippedWeaponType::image);
-	c.Field("defaultSprite", &ImageBasedOnEquippedWeaponType::defaultSprite);
-	c.Field("variesSprites", &ImageBasedOnEquippedWeaponType::variesSprites);
+	c.Fields<&ImageBasedOnEquippedWeaponType::image, &ImageBasedOnEquippedWeaponType::defaultSprite,
+			 &ImageBasedOnEquippedWeaponType::variesSprites>();
 }
 
 void ImageBasedOnEquippedWeaponType::OnCreate()

@@ -12,12 +12,9 @@ namespace Talvaro
 void UIAmmoAmount::Describe(ClassInfo<UIAmmoAmount> &c)
 {
 	c.Base<UIBase>();
-	c.Field("uiRightHandAmmoRoot", &UIAmmoAmount::uiRightHandAmmoRoot);
-	c.Field("uiTextRightHandCurrentAmmo", &UIAmmoAmount::uiTextRightHandCurrentAmmo);
-	c.Field("uiTextRightHandReserveAmmo", &UIAmmoAmount::uiTextRightHandReserveAmmo);
-	c.Field("uiLeftHandAmmoRoot", &UIAmmoAmount::uiLeftHandAmmoRoot);
-	c.Field("uiTextLeftHandCurrentAmmo", &UIAmmoAmount::uiTextLeftHandCurrentAmmo);
-	c.Field("uiTextLeftHandReserveAmmo", &UIAmmoAmount::uiTextLeftHandReserveAmmo);
+	c.Fields<&UIAmmoAmount::uiRightHandAmmoRoot, &UIAmmoAmount::uiTextRightHandCurrentAmmo,
+			 &UIAmmoAmount::uiTextRightHandReserveAmmo, &UIAmmoAmount::uiLeftHandAmmoRoot,
+			 &UIAmmoAmount::uiTextLeftHandCurrentAmmo, &UIAmmoAmount::uiTextLeftHandReserveAmmo>();
 }
 
 void UIAmmoAmount::UpdateData(ICharacterData &character)

@@ -29,8 +29,7 @@ std::size_t HashOutfit(BasePlayerCharacterEntity &player)
 void UICharacterDoll::Describe(ClassInfo<UICharacterDoll> &c)
 {
 	c.Base<Widget>();
-	c.Field("pitch", &UICharacterDoll::pitch);
-	c.Field("yaw", &UICharacterDoll::yaw);
+	c.Fields<&UICharacterDoll::pitch, &UICharacterDoll::yaw>();
 }
 
 void UICharacterDoll::OnUpdate()

@@ -54,25 +54,20 @@ std::map<std::string, WornItem> CollectWornItems(ICharacterData &character)
 
 void UIEquipItems::UIEquipWeaponsPair::Describe(ClassInfo<UIEquipWeaponsPair> &c)
 {
-	c.Field("equipWeaponSetIndex", &UIEquipWeaponsPair::equipWeaponSetIndex);
-	c.Field("rightHandSlot", &UIEquipWeaponsPair::rightHandSlot);
-	c.Field("leftHandSlot", &UIEquipWeaponsPair::leftHandSlot);
+	c.Fields<&UIEquipWeaponsPair::equipWeaponSetIndex, &UIEquipWeaponsPair::rightHandSlot,
+			 &UIEquipWeaponsPair::leftHandSlot>();
 }
 
 void UIEquipItems::UIEquipItemPair::Describe(ClassInfo<UIEquipItemPair> &c)
 {
-	c.Field("armorType", &UIEquipItemPair::armorType);
-	c.Field("equipSlotIndex", &UIEquipItemPair::equipSlotIndex);
-	c.Field("ui", &UIEquipItemPair::ui);
+	c.Fields<&UIEquipItemPair::armorType, &UIEquipItemPair::equipSlotIndex, &UIEquipItemPair::ui>();
 }
 
 void UIEquipItems::Describe(ClassInfo<UIEquipItems> &c)
 {
 	c.Base<UIItemPanel>();
-	c.Field("rightHandSlot", &UIEquipItems::rightHandSlot);
-	c.Field("leftHandSlot", &UIEquipItems::leftHandSlot);
-	c.Field("equipWeaponSlots", &UIEquipItems::equipWeaponSlots);
-	c.Field("otherEquipSlots", &UIEquipItems::otherEquipSlots);
+	c.Fields<&UIEquipItems::rightHandSlot, &UIEquipItems::leftHandSlot, &UIEquipItems::equipWeaponSlots,
+			 &UIEquipItems::otherEquipSlots>();
 }
 
 UICharacterItem *UIEquipItems::FindSlot(const std::string &key)

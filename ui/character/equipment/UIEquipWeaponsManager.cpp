@@ -11,16 +11,14 @@ namespace Talvaro
 
 void UIEquipWeaponsManager::ActivatingObjects::Describe(ClassInfo<ActivatingObjects> &c)
 {
-	c.Field("equipWeaponSet", &ActivatingObjects::equipWeaponSet);
-	c.Field("toggle", &ActivatingObjects::toggle);
-	c.Field("gameObjects", &ActivatingObjects::gameObjects);
+	c.Fields<&ActivatingObjects::equipWeaponSet, &ActivatingObjects::toggle, &ActivatingObjects::gameObjects>();
 }
 
 void UIEquipWeaponsManager::Describe(ClassInfo<UIEquipWeaponsManager> &c)
 {
 	c.Base<Component>();
-	c.MainField("activatingObjects", &UIEquipWeaponsManager::activatingObjects);
-	c.Method("OnClickSwitchEquipWeaponSet", &UIEquipWeaponsManager::OnClickSwitchEquipWeaponSet);
+	c.MainField<&UIEquipWeaponsManager::activatingObjects>();
+	c.Methods<&UIEquipWeaponsManager::OnClickSwitchEquipWeaponSet>();
 }
 
 void UIEquipWeaponsManager::OnClickSwitchEquipWeaponSet(std::uint8_t equipWeaponSet)

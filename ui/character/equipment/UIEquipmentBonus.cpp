@@ -64,13 +64,9 @@ template <class View> void EquipmentBonusView::DescribeFormats(ClassInfo<View> &
 {
 	c.template Base<UISelectionEntryBase>();
 	DescribeStatFormats(c);
-	c.Field("formatKeyAttributeAmount", &View::formatKeyAttributeAmount);
-	c.Field("formatKeyAttributeAmountRate", &View::formatKeyAttributeAmountRate);
-	c.Field("formatKeyResistanceAmount", &View::formatKeyResistanceAmount);
-	c.Field("formatKeyDamageAmount", &View::formatKeyDamageAmount);
-	c.Field("formatKeyArmorAmount", &View::formatKeyArmorAmount);
-	c.Field("formatKeySkillLevel", &View::formatKeySkillLevel);
-	c.Field("uiTextAllBonus", &View::uiTextAllBonus);
+	c.template Fields<&View::formatKeyAttributeAmount, &View::formatKeyAttributeAmountRate,
+					  &View::formatKeyResistanceAmount, &View::formatKeyDamageAmount, &View::formatKeyArmorAmount,
+					  &View::formatKeySkillLevel, &View::uiTextAllBonus>();
 }
 
 // --- UIEquipmentSet
@@ -78,9 +74,8 @@ template <class View> void EquipmentBonusView::DescribeFormats(ClassInfo<View> &
 void UIEquipmentSet::Describe(ClassInfo<UIEquipmentSet> &c)
 {
 	DescribeFormats(c);
-	c.Field("formatKeySet", &UIEquipmentSet::formatKeySet);
-	c.Field("formatKeyAppliedEffect", &UIEquipmentSet::formatKeyAppliedEffect);
-	c.Field("formatKeyUnappliedEffect", &UIEquipmentSet::formatKeyUnappliedEffect);
+	c.Fields<&UIEquipmentSet::formatKeySet, &UIEquipmentSet::formatKeyAppliedEffect,
+			 &UIEquipmentSet::formatKeyUnappliedEffect>();
 }
 
 void UIEquipmentSet::UpdateData()
@@ -102,8 +97,7 @@ void UIEquipmentSet::UpdateData()
 void UIEquipmentSockets::Describe(ClassInfo<UIEquipmentSockets> &c)
 {
 	DescribeFormats(c);
-	c.Field("formatKeySocketFilled", &UIEquipmentSockets::formatKeySocketFilled);
-	c.Field("formatKeySocketEmpty", &UIEquipmentSockets::formatKeySocketEmpty);
+	c.Fields<&UIEquipmentSockets::formatKeySocketFilled, &UIEquipmentSockets::formatKeySocketEmpty>();
 }
 
 void UIEquipmentSockets::UpdateData()

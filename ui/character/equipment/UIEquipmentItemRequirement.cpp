@@ -12,12 +12,10 @@ namespace Talvaro
 void UIEquipmentItemRequirement::Describe(ClassInfo<UIEquipmentItemRequirement> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyRequireLevel", &UIEquipmentItemRequirement::formatKeyRequireLevel);
-	c.Field("formatKeyRequireLevelNotEnough", &UIEquipmentItemRequirement::formatKeyRequireLevelNotEnough);
-	c.Field("formatKeyRequireClass", &UIEquipmentItemRequirement::formatKeyRequireClass);
-	c.Field("uiTextRequireLevel", &UIEquipmentItemRequirement::uiTextRequireLevel);
-	c.Field("uiTextRequireClass", &UIEquipmentItemRequirement::uiTextRequireClass);
-	c.Field("uiRequireAttributeAmounts", &UIEquipmentItemRequirement::uiRequireAttributeAmounts);
+	c.Fields<&UIEquipmentItemRequirement::formatKeyRequireLevel,
+			 &UIEquipmentItemRequirement::formatKeyRequireLevelNotEnough,
+			 &UIEquipmentItemRequirement::formatKeyRequireClass, &UIEquipmentItemRequirement::uiTextRequireLevel,
+			 &UIEquipmentItemRequirement::uiTextRequireClass, &UIEquipmentItemRequirement::uiRequireAttributeAmounts>();
 }
 
 void UIEquipmentItemRequirement::UpdateData()

@@ -43,15 +43,10 @@ template <class Entry> void EnsureSlotEntry(Ref<Entry> &entry, const Entry *pref
 void UICharacterHotkey::Describe(ClassInfo<UICharacterHotkey> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("key", &UICharacterHotkey::key);
-	c.Field("uiCharacterHotkeyAssigner", &UICharacterHotkey::uiCharacterHotkeyAssigner);
-	c.Field("uiCharacterSkill", &UICharacterHotkey::uiCharacterSkill);
-	c.Field("uiCharacterItem", &UICharacterHotkey::uiCharacterItem);
-	c.Field("objectEmpty", &UICharacterHotkey::objectEmpty);
-	c.Field("objectEquipped", &UICharacterHotkey::objectEquipped);
-	c.Field("objectAiming", &UICharacterHotkey::objectAiming);
-	c.Method("OnClickUse", &UICharacterHotkey::OnClickUse);
-	c.Method("OnClickAssign", &UICharacterHotkey::OnClickAssign);
+	c.Fields<&UICharacterHotkey::key, &UICharacterHotkey::uiCharacterHotkeyAssigner,
+			 &UICharacterHotkey::uiCharacterSkill, &UICharacterHotkey::uiCharacterItem, &UICharacterHotkey::objectEmpty,
+			 &UICharacterHotkey::objectEquipped, &UICharacterHotkey::objectAiming>();
+	c.Methods<&UICharacterHotkey::OnClickUse, &UICharacterHotkey::OnClickAssign>();
 }
 
 void UICharacterHotkey::Setup(UICharacterHotkeys *owner, UICharacterHotkeyAssigner *assigner, CharacterHotkey value,

@@ -12,11 +12,9 @@ namespace Talvaro
 void UICharacterHotkeyAssigner::Describe(ClassInfo<UICharacterHotkeyAssigner> &c)
 {
 	c.Base<UIBase>();
-	c.Field("uiCharacterSkillPrefab", &UICharacterHotkeyAssigner::uiCharacterSkillPrefab);
-	c.Field("uiCharacterSkillContainer", &UICharacterHotkeyAssigner::uiCharacterSkillContainer);
-	c.Field("uiCharacterItemPrefab", &UICharacterHotkeyAssigner::uiCharacterItemPrefab);
-	c.Field("uiCharacterItemContainer", &UICharacterHotkeyAssigner::uiCharacterItemContainer);
-	c.Method("OnClickUnAssign", &UICharacterHotkeyAssigner::OnClickUnAssign);
+	c.Fields<&UICharacterHotkeyAssigner::uiCharacterSkillPrefab, &UICharacterHotkeyAssigner::uiCharacterSkillContainer,
+			 &UICharacterHotkeyAssigner::uiCharacterItemPrefab, &UICharacterHotkeyAssigner::uiCharacterItemContainer>();
+	c.Methods<&UICharacterHotkeyAssigner::OnClickUnAssign>();
 }
 
 void UICharacterHotkeyAssigner::Setup(UICharacterHotkey *slot)

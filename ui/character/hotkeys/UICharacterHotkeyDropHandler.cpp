@@ -14,7 +14,7 @@ namespace Talvaro
 void UICharacterHotkeyDropHandler::Describe(ClassInfo<UICharacterHotkeyDropHandler> &c)
 {
 	c.Base<Component>();
-	c.Field("uiCharacterHotkey", &UICharacterHotkeyDropHandler::uiCharacterHotkey);
+	c.Fields<&UICharacterHotkeyDropHandler::uiCharacterHotkey>();
 }
 
 void UICharacterHotkeyDropHandler::OnDrop(const PointerEvent &event)

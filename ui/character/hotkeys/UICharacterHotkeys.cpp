@@ -47,21 +47,16 @@ HotkeyAim &CurrentHotkeyAim()
 
 void UICharacterHotkeys::UICharacterHotkeyPair::Describe(ClassInfo<UICharacterHotkeyPair> &c)
 {
-	c.Field("hotkeyId", &UICharacterHotkeyPair::hotkeyId);
-	c.Field("ui", &UICharacterHotkeyPair::ui);
+	c.Fields<&UICharacterHotkeyPair::hotkeyId, &UICharacterHotkeyPair::ui>();
 }
 
 void UICharacterHotkeys::Describe(ClassInfo<UICharacterHotkeys> &c)
 {
 	c.Base<UIBase>();
-	c.Field("filterItemTypes", &UICharacterHotkeys::filterItemTypes);
-	c.Field("filterSkillTypes", &UICharacterHotkeys::filterSkillTypes);
-	c.Field("uiCharacterHotkeys", &UICharacterHotkeys::uiCharacterHotkeys);
-	c.Field("uiCharacterHotkeyAssigner", &UICharacterHotkeys::uiCharacterHotkeyAssigner);
-	c.Field("uiCharacterSkillPrefab", &UICharacterHotkeys::uiCharacterSkillPrefab);
-	c.Field("uiCharacterItemPrefab", &UICharacterHotkeys::uiCharacterItemPrefab);
-	c.Field("hotkeyAimJoyStickPrefab", &UICharacterHotkeys::hotkeyAimJoyStickPrefab);
-	c.Field("hotkeyCancelArea", &UICharacterHotkeys::hotkeyCancelArea);
+	c.Fields<&UICharacterHotkeys::filterItemTypes, &UICharacterHotkeys::filterSkillTypes,
+			 &UICharacterHotkeys::uiCharacterHotkeys, &UICharacterHotkeys::uiCharacterHotkeyAssigner,
+			 &UICharacterHotkeys::uiCharacterSkillPrefab, &UICharacterHotkeys::uiCharacterItemPrefab,
+			 &UICharacterHotkeys::hotkeyAimJoyStickPrefab, &UICharacterHotkeys::hotkeyCancelArea>();
 }
 
 void UICharacterHotkeys::UpdateData(IPlayerCharacterData &character)

@@ -24,17 +24,13 @@ bool CanPlayersDismantle()
 void ButtonsActivatorForUICharacterItem::Describe(ClassInfo<ButtonsActivatorForUICharacterItem> &c)
 {
 	c.Base<Component>();
-	c.Field("buttonEquip", &ButtonsActivatorForUICharacterItem::buttonEquip);
-	c.Field("buttonUnEquip", &ButtonsActivatorForUICharacterItem::buttonUnEquip);
-	c.Field("buttonUse", &ButtonsActivatorForUICharacterItem::buttonUse);
-	c.Field("buttonRefine", &ButtonsActivatorForUICharacterItem::buttonRefine);
-	c.Field("buttonDismantle", &ButtonsActivatorForUICharacterItem::buttonDismantle);
-	c.Field("buttonSocketEnhance", &ButtonsActivatorForUICharacterItem::buttonSocketEnhance);
-	c.Field("buttonSell", &ButtonsActivatorForUICharacterItem::buttonSell);
-	c.Field("buttonOffer", &ButtonsActivatorForUICharacterItem::buttonOffer);
-	c.Field("buttonMoveToStorage", &ButtonsActivatorForUICharacterItem::buttonMoveToStorage);
-	c.Field("buttonMoveFromStorage", &ButtonsActivatorForUICharacterItem::buttonMoveFromStorage);
-	c.Field("buttonDrop", &ButtonsActivatorForUICharacterItem::buttonDrop);
+	c.Fields<&ButtonsActivatorForUICharacterItem::buttonEquip, &ButtonsActivatorForUICharacterItem::buttonUnEquip,
+			 &ButtonsActivatorForUICharacterItem::buttonUse, &ButtonsActivatorForUICharacterItem::buttonRefine,
+			 &ButtonsActivatorForUICharacterItem::buttonDismantle,
+			 &ButtonsActivatorForUICharacterItem::buttonSocketEnhance, &ButtonsActivatorForUICharacterItem::buttonSell,
+			 &ButtonsActivatorForUICharacterItem::buttonOffer, &ButtonsActivatorForUICharacterItem::buttonMoveToStorage,
+			 &ButtonsActivatorForUICharacterItem::buttonMoveFromStorage,
+			 &ButtonsActivatorForUICharacterItem::buttonDrop>();
 }
 
 void ButtonsActivatorForUICharacterItem::OnSetEquippedData()

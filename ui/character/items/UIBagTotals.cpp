@@ -10,8 +10,7 @@ namespace Talvaro
 void UIBagTotals::Describe(ClassInfo<UIBagTotals> &c)
 {
 	c.Base<Component>();
-	c.Field("uiGageWeight", &UIBagTotals::uiGageWeight);
-	c.Field("uiTextGold", &UIBagTotals::uiTextGold);
+	c.Fields<&UIBagTotals::uiGageWeight, &UIBagTotals::uiTextGold>();
 }
 
 void UIBagTotals::OnUpdate()

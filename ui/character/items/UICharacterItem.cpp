@@ -14,85 +14,42 @@ namespace Talvaro
 void UICharacterItem::Describe(ClassInfo<UICharacterItem> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyTitle", &UICharacterItem::formatKeyTitle);
-	c.Field("formatKeyDescription", &UICharacterItem::formatKeyDescription);
-	c.Field("formatKeyRarityTitle", &UICharacterItem::formatKeyRarityTitle);
-	c.Field("formatKeyLevel", &UICharacterItem::formatKeyLevel);
-	c.Field("formatKeyRefineLevel", &UICharacterItem::formatKeyRefineLevel);
-	c.Field("formatKeyTitleWithRefineLevel", &UICharacterItem::formatKeyTitleWithRefineLevel);
-	c.Field("formatKeySellPrice", &UICharacterItem::formatKeySellPrice);
-	c.Field("formatKeyStack", &UICharacterItem::formatKeyStack);
-	c.Field("formatKeyDurability", &UICharacterItem::formatKeyDurability);
-	c.Field("formatKeyWeight", &UICharacterItem::formatKeyWeight);
-	c.Field("formatKeyExp", &UICharacterItem::formatKeyExp);
-	c.Field("formatKeyLockRemainsDuration", &UICharacterItem::formatKeyLockRemainsDuration);
-	c.Field("formatKeyBuilding", &UICharacterItem::formatKeyBuilding);
-	c.Field("formatKeyPet", &UICharacterItem::formatKeyPet);
-	c.Field("formatKeyMount", &UICharacterItem::formatKeyMount);
-	c.Field("formatKeySkill", &UICharacterItem::formatKeySkill);
-	c.Field("formatKeyItemType", &UICharacterItem::formatKeyItemType);
-	c.Field("uiTextTitle", &UICharacterItem::uiTextTitle);
-	c.Field("uiTextDescription", &UICharacterItem::uiTextDescription);
-	c.Field("uiTextRarity", &UICharacterItem::uiTextRarity);
-	c.Field("uiTextLevel", &UICharacterItem::uiTextLevel);
-	c.Field("uiTextItemType", &UICharacterItem::uiTextItemType);
-	c.Field("uiTextSellPrice", &UICharacterItem::uiTextSellPrice);
-	c.Field("uiTextStack", &UICharacterItem::uiTextStack);
-	c.Field("uiTextSlot", &UICharacterItem::uiTextSlot);
-	c.Field("uiTextDurability", &UICharacterItem::uiTextDurability);
-	c.Field("uiTextWeight", &UICharacterItem::uiTextWeight);
-	c.Field("uiTextExp", &UICharacterItem::uiTextExp);
-	c.Field("uiTextLockRemainsDuration", &UICharacterItem::uiTextLockRemainsDuration);
-	c.Field("uiTextBuilding", &UICharacterItem::uiTextBuilding);
-	c.Field("uiTextPet", &UICharacterItem::uiTextPet);
-	c.Field("uiTextMount", &UICharacterItem::uiTextMount);
-	c.Field("uiTextSkill", &UICharacterItem::uiTextSkill);
-	c.Field("imageIcon", &UICharacterItem::imageIcon);
-	c.Field("uiRank", &UICharacterItem::uiRank);
-	c.Field("tooltip", &UICharacterItem::tooltip);
-	c.Field("objectEmpty", &UICharacterItem::objectEmpty);
-	c.Field("objectLocked", &UICharacterItem::objectLocked);
-	c.Field("uiGageDurability", &UICharacterItem::uiGageDurability);
+	c.Fields<&UICharacterItem::formatKeyTitle, &UICharacterItem::formatKeyDescription,
+			 &UICharacterItem::formatKeyRarityTitle, &UICharacterItem::formatKeyLevel,
+			 &UICharacterItem::formatKeyRefineLevel, &UICharacterItem::formatKeyTitleWithRefineLevel,
+			 &UICharacterItem::formatKeySellPrice, &UICharacterItem::formatKeyStack,
+			 &UICharacterItem::formatKeyDurability, &UICharacterItem::formatKeyWeight, &UICharacterItem::formatKeyExp,
+			 &UICharacterItem::formatKeyLockRemainsDuration, &UICharacterItem::formatKeyBuilding,
+			 &UICharacterItem::formatKeyPet, &UICharacterItem::formatKeyMount, &UICharacterItem::formatKeySkill,
+			 &UICharacterItem::formatKeyItemType, &UICharacterItem::uiTextTitle, &UICharacterItem::uiTextDescription,
+			 &UICharacterItem::uiTextRarity, &UICharacterItem::uiTextLevel, &UICharacterItem::uiTextItemType,
+			 &UICharacterItem::uiTextSellPrice, &UICharacterItem::uiTextStack, &UICharacterItem::uiTextSlot,
+			 &UICharacterItem::uiTextDurability, &UICharacterItem::uiTextWeight, &UICharacterItem::uiTextExp,
+			 &UICharacterItem::uiTextLockRemainsDuration, &UICharacterItem::uiTextBuilding, &UICharacterItem::uiTextPet,
+			 &UICharacterItem::uiTextMount, &UICharacterItem::uiTextSkill, &UICharacterItem::imageIcon,
+			 &UICharacterItem::uiRank, &UICharacterItem::tooltip, &UICharacterItem::objectEmpty,
+			 &UICharacterItem::objectLocked, &UICharacterItem::uiGageDurability>();
 	DescribeViews(c);
-	c.Field("clones", &UICharacterItem::clones);
-	c.Field("uiNextLevelItem", &UICharacterItem::uiNextLevelItem);
-	c.Field("showAmountWhenMaxIsOne", &UICharacterItem::showAmountWhenMaxIsOne);
-	c.Field("showLevelAsDefault", &UICharacterItem::showLevelAsDefault);
-	c.Field("dontAppendRefineLevelToTitle", &UICharacterItem::dontAppendRefineLevelToTitle);
-	c.Field("hideDefaultAmounts", &UICharacterItem::hideDefaultAmounts);
-	c.Event("onSetLevelZeroData", &UICharacterItem::onSetLevelZeroData);
-	c.Event("onSetNonLevelZeroData", &UICharacterItem::onSetNonLevelZeroData);
-	c.Event("onSetEquippedData", &UICharacterItem::onSetEquippedData);
-	c.Event("onSetUnEquippedData", &UICharacterItem::onSetUnEquippedData);
-	c.Event("onSetUnEquippableData", &UICharacterItem::onSetUnEquippableData);
-	c.Event("onSetUsableData", &UICharacterItem::onSetUsableData);
-	c.Event("onSetStorageItemData", &UICharacterItem::onSetStorageItemData);
-	c.Event("onNpcSellItemDialogAppear", &UICharacterItem::onNpcSellItemDialogAppear);
-	c.Event("onNpcSellItemDialogDisappear", &UICharacterItem::onNpcSellItemDialogDisappear);
-	c.Event("onRefineItemDialogAppear", &UICharacterItem::onRefineItemDialogAppear);
-	c.Event("onRefineItemDialogDisappear", &UICharacterItem::onRefineItemDialogDisappear);
-	c.Event("onDismantleItemDialogAppear", &UICharacterItem::onDismantleItemDialogAppear);
-	c.Event("onDismantleItemDialogDisappear", &UICharacterItem::onDismantleItemDialogDisappear);
-	c.Event("onEnhanceSocketItemDialogAppear", &UICharacterItem::onEnhanceSocketItemDialogAppear);
-	c.Event("onEnhanceSocketItemDialogDisappear", &UICharacterItem::onEnhanceSocketItemDialogDisappear);
-	c.Event("onStorageDialogAppear", &UICharacterItem::onStorageDialogAppear);
-	c.Event("onStorageDialogDisappear", &UICharacterItem::onStorageDialogDisappear);
-	c.Event("onEnterDealingState", &UICharacterItem::onEnterDealingState);
-	c.Event("onExitDealingState", &UICharacterItem::onExitDealingState);
+	c.Fields<&UICharacterItem::clones, &UICharacterItem::uiNextLevelItem, &UICharacterItem::showAmountWhenMaxIsOne,
+			 &UICharacterItem::showLevelAsDefault, &UICharacterItem::dontAppendRefineLevelToTitle,
+			 &UICharacterItem::hideDefaultAmounts, &UICharacterItem::onSetLevelZeroData,
+			 &UICharacterItem::onSetNonLevelZeroData, &UICharacterItem::onSetEquippedData,
+			 &UICharacterItem::onSetUnEquippedData, &UICharacterItem::onSetUnEquippableData,
+			 &UICharacterItem::onSetUsableData, &UICharacterItem::onSetStorageItemData,
+			 &UICharacterItem::onNpcSellItemDialogAppear, &UICharacterItem::onNpcSellItemDialogDisappear,
+			 &UICharacterItem::onRefineItemDialogAppear, &UICharacterItem::onRefineItemDialogDisappear,
+			 &UICharacterItem::onDismantleItemDialogAppear, &UICharacterItem::onDismantleItemDialogDisappear,
+			 &UICharacterItem::onEnhanceSocketItemDialogAppear, &UICharacterItem::onEnhanceSocketItemDialogDisappear,
+			 &UICharacterItem::onStorageDialogAppear, &UICharacterItem::onStorageDialogDisappear,
+			 &UICharacterItem::onEnterDealingState, &UICharacterItem::onExitDealingState>();
 	using Action = void (UICharacterItem::*)();
-	c.Method("OnClickEquip", &UICharacterItem::OnClickEquip);
-	c.Method("OnClickUnEquip", &UICharacterItem::OnClickUnEquip);
-	c.Method("OnClickUse", &UICharacterItem::OnClickUse);
-	c.Method("OnClickDrop", &UICharacterItem::OnClickDrop);
-	c.Method("OnClickSell", &UICharacterItem::OnClickSell);
-	c.Method("OnClickSetDealingItem", &UICharacterItem::OnClickSetDealingItem);
+	c.Methods<&UICharacterItem::OnClickEquip, &UICharacterItem::OnClickUnEquip, &UICharacterItem::OnClickUse,
+			  &UICharacterItem::OnClickDrop, &UICharacterItem::OnClickSell, &UICharacterItem::OnClickSetDealingItem>();
 	c.Method("OnClickMoveToStorage", static_cast<Action>(&UICharacterItem::OnClickMoveToStorage));
 	c.Method("OnClickMoveFromStorage", static_cast<Action>(&UICharacterItem::OnClickMoveFromStorage));
-	c.Method("OnClickSetRefineItem", &UICharacterItem::OnClickSetRefineItem);
-	c.Method("OnClickSetDismantleItem", &UICharacterItem::OnClickSetDismantleItem);
-	c.Method("OnClickSetEnhanceSocketItem", &UICharacterItem::OnClickSetEnhanceSocketItem);
-	c.Method("OnClickLootItem", &UICharacterItem::OnClickLootItem);
-	c.Method("UseItem", &UICharacterItem::UseItem);
+	c.Methods<&UICharacterItem::OnClickSetRefineItem, &UICharacterItem::OnClickSetDismantleItem,
+			  &UICharacterItem::OnClickSetEnhanceSocketItem, &UICharacterItem::OnClickLootItem,
+			  &UICharacterItem::UseItem>();
 }
 
 void UICharacterItem::ShowGoods(const BaseItem *item, int amount, std::int16_t level)

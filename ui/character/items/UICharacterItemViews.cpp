@@ -35,21 +35,12 @@ std::pair<int, int> PetExperience(const CharacterItem &pet, int level)
 
 void UICharacterItem::DescribeViews(ClassInfo<UICharacterItem> &c)
 {
-	c.Field("uiRequirement", &UICharacterItem::uiRequirement);
-	c.Field("uiIncreaseStats", &UICharacterItem::uiIncreaseStats);
-	c.Field("uiIncreaseStatsRate", &UICharacterItem::uiIncreaseStatsRate);
-	c.Field("uiIncreaseAttributes", &UICharacterItem::uiIncreaseAttributes);
-	c.Field("uiIncreaseAttributesRate", &UICharacterItem::uiIncreaseAttributesRate);
-	c.Field("uiIncreaseResistances", &UICharacterItem::uiIncreaseResistances);
-	c.Field("uiIncreaseArmors", &UICharacterItem::uiIncreaseArmors);
-	c.Field("uiIncreaseDamages", &UICharacterItem::uiIncreaseDamages);
-	c.Field("uiIncreaseSkillLevels", &UICharacterItem::uiIncreaseSkillLevels);
-	c.Field("uiEquipmentSet", &UICharacterItem::uiEquipmentSet);
-	c.Field("uiEquipmentSockets", &UICharacterItem::uiEquipmentSockets);
-	c.Field("uiArmorAmount", &UICharacterItem::uiArmorAmount);
-	c.Field("uiDamageAmount", &UICharacterItem::uiDamageAmount);
-	c.Field("uiSkillBuff", &UICharacterItem::uiSkillBuff);
-	c.Field("uiSkillDebuff", &UICharacterItem::uiSkillDebuff);
+	c.Fields<&UICharacterItem::uiRequirement, &UICharacterItem::uiIncreaseStats, &UICharacterItem::uiIncreaseStatsRate,
+			 &UICharacterItem::uiIncreaseAttributes, &UICharacterItem::uiIncreaseAttributesRate,
+			 &UICharacterItem::uiIncreaseResistances, &UICharacterItem::uiIncreaseArmors,
+			 &UICharacterItem::uiIncreaseDamages, &UICharacterItem::uiIncreaseSkillLevels,
+			 &UICharacterItem::uiEquipmentSet, &UICharacterItem::uiEquipmentSockets, &UICharacterItem::uiArmorAmount,
+			 &UICharacterItem::uiDamageAmount, &UICharacterItem::uiSkillBuff, &UICharacterItem::uiSkillDebuff>();
 }
 
 void UICharacterItem::UpdateRequirement() const

@@ -87,7 +87,7 @@ UIDragHandler *FindUnclaimedDrag(const Component &target, const PointerEvent &ev
 void UICharacterItemDropHandler::Describe(ClassInfo<UICharacterItemDropHandler> &c)
 {
 	c.Base<Component>();
-	c.MainField("uiCharacterItem", &UICharacterItemDropHandler::uiCharacterItem);
+	c.MainField<&UICharacterItemDropHandler::uiCharacterItem>();
 }
 
 void UICharacterItemDropHandler::OnDrop(const PointerEvent &event)
@@ -118,9 +118,8 @@ void UICharacterItemDropHandler::OnStart()
 void UIEquipItemSlotDropHandler::Describe(ClassInfo<UIEquipItemSlotDropHandler> &c)
 {
 	c.Base<Component>();
-	c.MainField("uiCharacterItem", &UIEquipItemSlotDropHandler::uiCharacterItem);
-	c.Field("objectFits", &UIEquipItemSlotDropHandler::objectFits);
-	c.Field("objectRefused", &UIEquipItemSlotDropHandler::objectRefused);
+	c.MainField<&UIEquipItemSlotDropHandler::uiCharacterItem>();
+	c.Fields<&UIEquipItemSlotDropHandler::objectFits, &UIEquipItemSlotDropHandler::objectRefused>();
 }
 
 void UIEquipItemSlotDropHandler::OnDrop(const PointerEvent &event)
@@ -156,7 +155,7 @@ void UIEquipItemSlotDropHandler::OnUpdate()
 void UIItemDropArea::Describe(ClassInfo<UIItemDropArea> &c)
 {
 	c.Base<Component>();
-	c.Field("dropRect", &UIItemDropArea::dropRect);
+	c.Fields<&UIItemDropArea::dropRect>();
 }
 
 void UIItemDropArea::OnDrop(const PointerEvent &event)

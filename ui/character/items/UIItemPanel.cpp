@@ -8,7 +8,7 @@ namespace Talvaro
 void UIItemPanel::Describe(ClassInfo<UIItemPanel> &c)
 {
 	c.Base<UIBase>();
-	c.Field("uiItemDialog", &UIItemPanel::uiItemDialog);
+	c.Fields<&UIItemPanel::uiItemDialog>();
 }
 
 void UIItemPanel::UpdateData(CharacterRef value)

@@ -36,7 +36,7 @@ int RankOf(const BaseItem *item)
 void UIItemRank::Describe(ClassInfo<UIItemRank> &c)
 {
 	c.Base<Widget>();
-	c.Field("isHorizontal", &UIItemRank::isHorizontal);
+	c.Fields<&UIItemRank::isHorizontal>();
 }
 
 void UIItemRank::SetItem(const BaseItem *item)

@@ -10,10 +10,8 @@ namespace Talvaro
 void UINonEquipItems::Describe(ClassInfo<UINonEquipItems> &c)
 {
 	c.Base<UIItemPanel>();
-	c.Field("uiCharacterItemPrefab", &UINonEquipItems::uiCharacterItemPrefab);
-	c.Field("uiCharacterItemContainer", &UINonEquipItems::uiCharacterItemContainer);
-	c.Field("filterCategories", &UINonEquipItems::filterCategories);
-	c.Field("filterItemTypes", &UINonEquipItems::filterItemTypes);
+	c.Fields<&UINonEquipItems::uiCharacterItemPrefab, &UINonEquipItems::uiCharacterItemContainer,
+			 &UINonEquipItems::filterCategories, &UINonEquipItems::filterItemTypes>();
 }
 
 void UINonEquipItems::Refill()
@@ -40,9 +38,8 @@ bool UINonEquipItems::PassesFilters(const BaseItem *item) const
 void UIItemFilterTab::Describe(ClassInfo<UIItemFilterTab> &c)
 {
 	c.Base<Component>();
-	c.MainField("filterItemTypes", &UIItemFilterTab::filterItemTypes);
-	c.Field("filterCategories", &UIItemFilterTab::filterCategories);
-	c.Field("panel", &UIItemFilterTab::panel);
+	c.MainField<&UIItemFilterTab::filterItemTypes>();
+	c.Fields<&UIItemFilterTab::filterCategories, &UIItemFilterTab::panel>();
 }
 
 void UIItemFilterTab::OnCreate()

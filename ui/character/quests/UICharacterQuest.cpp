@@ -10,30 +10,17 @@ namespace Talvaro
 void UICharacterQuest::Describe(ClassInfo<UICharacterQuest> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyTitleOnGoing", &UICharacterQuest::formatKeyTitleOnGoing);
-	c.Field("formatKeyTitleTasksComplete", &UICharacterQuest::formatKeyTitleTasksComplete);
-	c.Field("formatKeyTitleComplete", &UICharacterQuest::formatKeyTitleComplete);
-	c.Field("formatKeyDescription", &UICharacterQuest::formatKeyDescription);
-	c.Field("formatKeyRewardExp", &UICharacterQuest::formatKeyRewardExp);
-	c.Field("formatKeyRewardGold", &UICharacterQuest::formatKeyRewardGold);
-	c.Field("formatKeyQuestGiver", &UICharacterQuest::formatKeyQuestGiver);
-	c.Field("uiTextTitle", &UICharacterQuest::uiTextTitle);
-	c.Field("uiTextDescription", &UICharacterQuest::uiTextDescription);
-	c.Field("uiTextRewardExp", &UICharacterQuest::uiTextRewardExp);
-	c.Field("uiTextRewardGold", &UICharacterQuest::uiTextRewardGold);
-	c.Field("uiTextQuestGiver", &UICharacterQuest::uiTextQuestGiver);
-	c.Field("uiRewardItemName", &UICharacterQuest::uiRewardItemName);
-	c.Field("showRewardItemList", &UICharacterQuest::showRewardItemList);
-	c.Field("uiRewardItemRoot", &UICharacterQuest::uiRewardItemRoot);
-	c.Field("uiRewardItemPrefab", &UICharacterQuest::uiRewardItemPrefab);
-	c.Field("uiRewardItemContainer", &UICharacterQuest::uiRewardItemContainer);
-	c.Field("showQuestTaskList", &UICharacterQuest::showQuestTaskList);
-	c.Field("uiQuestTaskRoot", &UICharacterQuest::uiQuestTaskRoot);
-	c.Field("uiQuestTaskPrefab", &UICharacterQuest::uiQuestTaskPrefab);
-	c.Field("uiQuestTaskContainer", &UICharacterQuest::uiQuestTaskContainer);
-	c.Field("questOnGoingStatusObject", &UICharacterQuest::questOnGoingStatusObject);
-	c.Field("questTasksCompleteStatusObject", &UICharacterQuest::questTasksCompleteStatusObject);
-	c.Field("questCompleteStatusObject", &UICharacterQuest::questCompleteStatusObject);
+	c.Fields<
+		&UICharacterQuest::formatKeyTitleOnGoing, &UICharacterQuest::formatKeyTitleTasksComplete,
+		&UICharacterQuest::formatKeyTitleComplete, &UICharacterQuest::formatKeyDescription,
+		&UICharacterQuest::formatKeyRewardExp, &UICharacterQuest::formatKeyRewardGold,
+		&UICharacterQuest::formatKeyQuestGiver, &UICharacterQuest::uiTextTitle, &UICharacterQuest::uiTextDescription,
+		&UICharacterQuest::uiTextRewardExp, &UICharacterQuest::uiTextRewardGold, &UICharacterQuest::uiTextQuestGiver,
+		&UICharacterQuest::uiRewardItemName, &UICharacterQuest::showRewardItemList, &UICharacterQuest::uiRewardItemRoot,
+		&UICharacterQuest::uiRewardItemPrefab, &UICharacterQuest::uiRewardItemContainer,
+		&UICharacterQuest::showQuestTaskList, &UICharacterQuest::uiQuestTaskRoot, &UICharacterQuest::uiQuestTaskPrefab,
+		&UICharacterQuest::uiQuestTaskContainer, &UICharacterQuest::questOnGoingStatusObject,
+		&UICharacterQuest::questTasksCompleteStatusObject, &UICharacterQuest::questCompleteStatusObject>();
 }
 
 void UICharacterQuest::UpdateData()

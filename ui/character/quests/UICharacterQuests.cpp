@@ -9,11 +9,9 @@ namespace Talvaro
 void UICharacterQuests::Describe(ClassInfo<UICharacterQuests> &c)
 {
 	c.Base<UIBase>();
-	c.Field("uiQuestDialog", &UICharacterQuests::uiQuestDialog);
-	c.Field("uiCharacterQuestPrefab", &UICharacterQuests::uiCharacterQuestPrefab);
-	c.Field("uiCharacterQuestContainer", &UICharacterQuests::uiCharacterQuestContainer);
-	c.Field("hideCompleteQuest", &UICharacterQuests::hideCompleteQuest);
-	c.Method("SetHideCompleteQuest", &UICharacterQuests::SetHideCompleteQuest);
+	c.Fields<&UICharacterQuests::uiQuestDialog, &UICharacterQuests::uiCharacterQuestPrefab,
+			 &UICharacterQuests::uiCharacterQuestContainer, &UICharacterQuests::hideCompleteQuest>();
+	c.Methods<&UICharacterQuests::SetHideCompleteQuest>();
 }
 
 void UICharacterQuests::SetHideCompleteQuest(bool value)

@@ -13,10 +13,8 @@ namespace Talvaro
 void UIQuestHint::Describe(ClassInfo<UIQuestHint> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyHint", &UIQuestHint::formatKeyHint);
-	c.Field("uiTextTitle", &UIQuestHint::uiTextTitle);
-	c.Field("uiTextHint", &UIQuestHint::uiTextHint);
-	c.Field("hintRoot", &UIQuestHint::hintRoot);
+	c.Fields<&UIQuestHint::formatKeyHint, &UIQuestHint::uiTextTitle, &UIQuestHint::uiTextHint,
+			 &UIQuestHint::hintRoot>();
 }
 
 void UIQuestHint::UpdateUI()

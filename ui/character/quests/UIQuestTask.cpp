@@ -9,12 +9,9 @@ namespace Talvaro
 void UIQuestTask::Describe(ClassInfo<UIQuestTask> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyTaskKillMonster", &UIQuestTask::formatKeyTaskKillMonster);
-	c.Field("formatKeyTaskKillMonsterComplete", &UIQuestTask::formatKeyTaskKillMonsterComplete);
-	c.Field("formatKeyTaskCollectItem", &UIQuestTask::formatKeyTaskCollectItem);
-	c.Field("formatKeyTaskCollectItemComplete", &UIQuestTask::formatKeyTaskCollectItemComplete);
-	c.Field("uiTextTaskDescription", &UIQuestTask::uiTextTaskDescription);
-	c.Field("imageIcon", &UIQuestTask::imageIcon);
+	c.Fields<&UIQuestTask::formatKeyTaskKillMonster, &UIQuestTask::formatKeyTaskKillMonsterComplete,
+			 &UIQuestTask::formatKeyTaskCollectItem, &UIQuestTask::formatKeyTaskCollectItemComplete,
+			 &UIQuestTask::uiTextTaskDescription, &UIQuestTask::imageIcon>();
 }
 
 void UIQuestTask::UpdateData()

@@ -37,11 +37,9 @@ Shared<CharacterItem> ItemAtPlace(BasePlayerCharacterEntity &player, InventoryTy
 void BaseUICharacterItemByIndex::Describe(ClassInfo<BaseUICharacterItemByIndex> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("uiCharacterItem", &BaseUICharacterItemByIndex::uiCharacterItem);
-	c.Field("noItemObjects", &BaseUICharacterItemByIndex::noItemObjects);
-	c.Field("itemObjects", &BaseUICharacterItemByIndex::itemObjects);
-	c.Field("buttonConfirm", &BaseUICharacterItemByIndex::buttonConfirm);
-	c.Field("requestSound", &BaseUICharacterItemByIndex::requestSound);
+	c.Fields<&BaseUICharacterItemByIndex::uiCharacterItem, &BaseUICharacterItemByIndex::noItemObjects,
+			 &BaseUICharacterItemByIndex::itemObjects, &BaseUICharacterItemByIndex::buttonConfirm,
+			 &BaseUICharacterItemByIndex::requestSound>();
 }
 
 IEquipmentItem *BaseUICharacterItemByIndex::EquipmentItem() const

@@ -15,11 +15,9 @@ namespace Talvaro
 void UIDismantleItem::Describe(ClassInfo<UIDismantleItem> &c)
 {
 	c.Base<BaseUICharacterItemByIndex>();
-	c.Field("formatKeyReturnGold", &UIDismantleItem::formatKeyReturnGold);
-	c.Field("uiReturnItems", &UIDismantleItem::uiReturnItems);
-	c.Field("uiTextReturnGold", &UIDismantleItem::uiTextReturnGold);
-	c.Field("cannotDismantleObject", &UIDismantleItem::cannotDismantleObject);
-	c.Method("OnClickDismantle", &UIDismantleItem::OnClickDismantle);
+	c.Fields<&UIDismantleItem::formatKeyReturnGold, &UIDismantleItem::uiReturnItems, &UIDismantleItem::uiTextReturnGold,
+			 &UIDismantleItem::cannotDismantleObject>();
+	c.Methods<&UIDismantleItem::OnClickDismantle>();
 }
 
 bool UIDismantleItem::CanDismantle() const

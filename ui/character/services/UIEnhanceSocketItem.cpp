@@ -11,10 +11,9 @@ namespace Talvaro
 void UIEnhanceSocketItem::Describe(ClassInfo<UIEnhanceSocketItem> &c)
 {
 	c.Base<BaseUICharacterItemByIndex>();
-	c.Field("formatKeySockets", &UIEnhanceSocketItem::formatKeySockets);
-	c.Field("uiSocketEnhancerItems", &UIEnhanceSocketItem::uiSocketEnhancerItems);
-	c.Field("uiTextSockets", &UIEnhanceSocketItem::uiTextSockets);
-	c.Method("OnClickEnhanceSocket", &UIEnhanceSocketItem::OnClickEnhanceSocket);
+	c.Fields<&UIEnhanceSocketItem::formatKeySockets, &UIEnhanceSocketItem::uiSocketEnhancerItems,
+			 &UIEnhanceSocketItem::uiTextSockets>();
+	c.Methods<&UIEnhanceSocketItem::OnClickEnhanceSocket>();
 }
 
 bool UIEnhanceSocketItem::CanEnhance() const

@@ -16,23 +16,13 @@ namespace Talvaro
 void UIRefineItem::Describe(ClassInfo<UIRefineItem> &c)
 {
 	c.Base<BaseUICharacterItemByIndex>();
-	c.Field("formatKeyRequireGold", &UIRefineItem::formatKeyRequireGold);
-	c.Field("formatKeyRequireGoldNotEnough", &UIRefineItem::formatKeyRequireGoldNotEnough);
-	c.Field("formatKeySuccessRate", &UIRefineItem::formatKeySuccessRate);
-	c.Field("formatKeyRefiningLevel", &UIRefineItem::formatKeyRefiningLevel);
-	c.Field("uiRefiningItem", &UIRefineItem::uiRefiningItem);
-	c.Field("uiRequireItemAmounts", &UIRefineItem::uiRequireItemAmounts);
-	c.Field("uiTextRequireGold", &UIRefineItem::uiTextRequireGold);
-	c.Field("uiTextSuccessRate", &UIRefineItem::uiTextSuccessRate);
-	c.Field("uiTextRefiningLevel", &UIRefineItem::uiTextRefiningLevel);
-	c.Field("canRefineObject", &UIRefineItem::canRefineObject);
-	c.Field("cannotRefineObject", &UIRefineItem::cannotRefineObject);
-	c.Field("failDecreasesLevelObject", &UIRefineItem::failDecreasesLevelObject);
-	c.Field("failDestroysItemObject", &UIRefineItem::failDestroysItemObject);
-	c.Field("canRepairObject", &UIRefineItem::canRepairObject);
-	c.Field("uiTextRepairGold", &UIRefineItem::uiTextRepairGold);
-	c.Method("OnClickRefine", &UIRefineItem::OnClickRefine);
-	c.Method("OnClickRepair", &UIRefineItem::OnClickRepair);
+	c.Fields<&UIRefineItem::formatKeyRequireGold, &UIRefineItem::formatKeyRequireGoldNotEnough,
+			 &UIRefineItem::formatKeySuccessRate, &UIRefineItem::formatKeyRefiningLevel, &UIRefineItem::uiRefiningItem,
+			 &UIRefineItem::uiRequireItemAmounts, &UIRefineItem::uiTextRequireGold, &UIRefineItem::uiTextSuccessRate,
+			 &UIRefineItem::uiTextRefiningLevel, &UIRefineItem::canRefineObject, &UIRefineItem::cannotRefineObject,
+			 &UIRefineItem::failDecreasesLevelObject, &UIRefineItem::failDestroysItemObject,
+			 &UIRefineItem::canRepairObject, &UIRefineItem::uiTextRepairGold>();
+	c.Methods<&UIRefineItem::OnClickRefine, &UIRefineItem::OnClickRepair>();
 }
 
 const ItemRefineLevel *UIRefineItem::RefineLevel() const

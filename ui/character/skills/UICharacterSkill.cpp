@@ -25,50 +25,26 @@ BaseSkill *UICharacterSkillData::GetSkill() const
 void UICharacterSkill::Describe(ClassInfo<UICharacterSkill> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyTitle", &UICharacterSkill::formatKeyTitle);
-	c.Field("formatKeyDescription", &UICharacterSkill::formatKeyDescription);
-	c.Field("formatKeyLevel", &UICharacterSkill::formatKeyLevel);
-	c.Field("formatKeyAvailableWeapons", &UICharacterSkill::formatKeyAvailableWeapons);
-	c.Field("formatKeyAvailableBuildings", &UICharacterSkill::formatKeyAvailableBuildings);
-	c.Field("formatKeyConsumeMp", &UICharacterSkill::formatKeyConsumeMp);
-	c.Field("formatKeyCoolDownDuration", &UICharacterSkill::formatKeyCoolDownDuration);
-	c.Field("formatKeyCoolDownRemainsDuration", &UICharacterSkill::formatKeyCoolDownRemainsDuration);
-	c.Field("formatKeySummon", &UICharacterSkill::formatKeySummon);
-	c.Field("formatKeyMount", &UICharacterSkill::formatKeyMount);
-	c.Field("formatKeySkillType", &UICharacterSkill::formatKeySkillType);
-	c.Field("uiTextTitle", &UICharacterSkill::uiTextTitle);
-	c.Field("uiTextDescription", &UICharacterSkill::uiTextDescription);
-	c.Field("uiTextLevel", &UICharacterSkill::uiTextLevel);
-	c.Field("uiTextSkillType", &UICharacterSkill::uiTextSkillType);
-	c.Field("uiTextAvailableWeapons", &UICharacterSkill::uiTextAvailableWeapons);
-	c.Field("uiTextAvailableBuildings", &UICharacterSkill::uiTextAvailableBuildings);
-	c.Field("uiTextConsumeMp", &UICharacterSkill::uiTextConsumeMp);
-	c.Field("uiTextCoolDownDuration", &UICharacterSkill::uiTextCoolDownDuration);
-	c.Field("uiTextCoolDownRemainsDuration", &UICharacterSkill::uiTextCoolDownRemainsDuration);
-	c.Field("uiTextSummon", &UICharacterSkill::uiTextSummon);
-	c.Field("uiTextMount", &UICharacterSkill::uiTextMount);
-	c.Field("imageIcon", &UICharacterSkill::imageIcon);
-	c.Field("imageCoolDownGage", &UICharacterSkill::imageCoolDownGage);
-	c.Field("availableWeaponsRoot", &UICharacterSkill::availableWeaponsRoot);
-	c.Field("availableBuildingsRoot", &UICharacterSkill::availableBuildingsRoot);
-	c.Field("usableSkillRoots", &UICharacterSkill::usableSkillRoots);
-	c.Field("uiRequirement", &UICharacterSkill::uiRequirement);
-	c.Field("uiCraftItem", &UICharacterSkill::uiCraftItem);
-	c.Field("uiDamageAmount", &UICharacterSkill::uiDamageAmount);
-	c.Field("uiDamageInflictions", &UICharacterSkill::uiDamageInflictions);
-	c.Field("uiAdditionalDamageAmounts", &UICharacterSkill::uiAdditionalDamageAmounts);
-	c.Field("uiSkillBuff", &UICharacterSkill::uiSkillBuff);
-	c.Field("uiSkillDebuff", &UICharacterSkill::uiSkillDebuff);
-	c.Field("clones", &UICharacterSkill::clones);
-	c.Field("uiNextLevelSkill", &UICharacterSkill::uiNextLevelSkill);
-	c.Event("onSetLevelZeroData", &UICharacterSkill::onSetLevelZeroData);
-	c.Event("onSetNonLevelZeroData", &UICharacterSkill::onSetNonLevelZeroData);
-	c.Event("onAbleToLevelUp", &UICharacterSkill::onAbleToLevelUp);
-	c.Event("onUnableToLevelUp", &UICharacterSkill::onUnableToLevelUp);
-	c.Event("onAbleToSkillUse", &UICharacterSkill::onAbleToSkillUse);
-	c.Event("onUnableTooSkillUse", &UICharacterSkill::onUnableTooSkillUse);
-	c.Method("OnClickAdd", &UICharacterSkill::OnClickAdd);
-	c.Method("OnClickSkillUse", &UICharacterSkill::OnClickSkillUse);
+	c.Fields<&UICharacterSkill::formatKeyTitle, &UICharacterSkill::formatKeyDescription,
+			 &UICharacterSkill::formatKeyLevel, &UICharacterSkill::formatKeyAvailableWeapons,
+			 &UICharacterSkill::formatKeyAvailableBuildings, &UICharacterSkill::formatKeyConsumeMp,
+			 &UICharacterSkill::formatKeyCoolDownDuration, &UICharacterSkill::formatKeyCoolDownRemainsDuration,
+			 &UICharacterSkill::formatKeySummon, &UICharacterSkill::formatKeyMount,
+			 &UICharacterSkill::formatKeySkillType, &UICharacterSkill::uiTextTitle,
+			 &UICharacterSkill::uiTextDescription, &UICharacterSkill::uiTextLevel, &UICharacterSkill::uiTextSkillType,
+			 &UICharacterSkill::uiTextAvailableWeapons, &UICharacterSkill::uiTextAvailableBuildings,
+			 &UICharacterSkill::uiTextConsumeMp, &UICharacterSkill::uiTextCoolDownDuration,
+			 &UICharacterSkill::uiTextCoolDownRemainsDuration, &UICharacterSkill::uiTextSummon,
+			 &UICharacterSkill::uiTextMount, &UICharacterSkill::imageIcon, &UICharacterSkill::imageCoolDownGage,
+			 &UICharacterSkill::availableWeaponsRoot, &UICharacterSkill::availableBuildingsRoot,
+			 &UICharacterSkill::usableSkillRoots, &UICharacterSkill::uiRequirement, &UICharacterSkill::uiCraftItem,
+			 &UICharacterSkill::uiDamageAmount, &UICharacterSkill::uiDamageInflictions,
+			 &UICharacterSkill::uiAdditionalDamageAmounts, &UICharacterSkill::uiSkillBuff,
+			 &UICharacterSkill::uiSkillDebuff, &UICharacterSkill::clones, &UICharacterSkill::uiNextLevelSkill,
+			 &UICharacterSkill::onSetLevelZeroData, &UICharacterSkill::onSetNonLevelZeroData,
+			 &UICharacterSkill::onAbleToLevelUp, &UICharacterSkill::onUnableToLevelUp,
+			 &UICharacterSkill::onAbleToSkillUse, &UICharacterSkill::onUnableTooSkillUse>();
+	c.Methods<&UICharacterSkill::OnClickAdd, &UICharacterSkill::OnClickSkillUse>();
 }
 
 void UICharacterSkill::ShowSkill(const BaseSkill &value, std::int16_t level, const CharacterRef &owner)

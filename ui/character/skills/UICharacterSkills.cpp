@@ -13,11 +13,9 @@ namespace Talvaro
 void UICharacterSkills::Describe(ClassInfo<UICharacterSkills> &c)
 {
 	c.Base<UIBase>();
-	c.Field("uiCharacterSkillPrefab", &UICharacterSkills::uiCharacterSkillPrefab);
-	c.Field("uiCharacterSkillContainer", &UICharacterSkills::uiCharacterSkillContainer);
-	c.Field("uiSkillDialog", &UICharacterSkills::uiSkillDialog);
-	c.Field("filterCategories", &UICharacterSkills::filterCategories);
-	c.Field("filterSkillTypes", &UICharacterSkills::filterSkillTypes);
+	c.Fields<&UICharacterSkills::uiCharacterSkillPrefab, &UICharacterSkills::uiCharacterSkillContainer,
+			 &UICharacterSkills::uiSkillDialog, &UICharacterSkills::filterCategories,
+			 &UICharacterSkills::filterSkillTypes>();
 }
 
 void UICharacterSkills::UpdateData(CharacterRef value)

@@ -11,11 +11,9 @@ namespace Talvaro
 void UISkillRequirement::Describe(ClassInfo<UISkillRequirement> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyRequireLevel", &UISkillRequirement::formatKeyRequireLevel);
-	c.Field("formatKeyRequireLevelNotEnough", &UISkillRequirement::formatKeyRequireLevelNotEnough);
-	c.Field("uiTextRequireLevel", &UISkillRequirement::uiTextRequireLevel);
-	c.Field("uiRequireAttributeAmounts", &UISkillRequirement::uiRequireAttributeAmounts);
-	c.Field("uiRequireSkillLevels", &UISkillRequirement::uiRequireSkillLevels);
+	c.Fields<&UISkillRequirement::formatKeyRequireLevel, &UISkillRequirement::formatKeyRequireLevelNotEnough,
+			 &UISkillRequirement::uiTextRequireLevel, &UISkillRequirement::uiRequireAttributeAmounts,
+			 &UISkillRequirement::uiRequireSkillLevels>();
 }
 
 void UISkillRequirement::UpdateData()

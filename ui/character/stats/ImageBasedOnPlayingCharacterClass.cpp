@@ -13,16 +13,14 @@ namespace Talvaro
 
 void ImageBasedOnPlayingCharacterClass::CharacterClassAndSprite::Describe(ClassInfo<CharacterClassAndSprite> &c)
 {
-	c.Field("characterClass", &CharacterClassAndSprite::characterClass);
-	c.Field("sprite", &CharacterClassAndSprite::sprite);
+	c.Fields<&CharacterClassAndSprite::characterClass, &CharacterClassAndSprite::sprite>();
 }
 
 void ImageBasedOnPlayingCharacterClass::Describe(ClassInfo<ImageBasedOnPlayingCharacterClass> &c)
 {
 	c.Base<Component>();
-	c.Field("image", &ImageBasedOnPlayingCharacterClass::image);
-	c.Field("defaultSprite", &ImageBasedOnPlayingCharacterClass::defaultSprite);
-	c.Field("variesSprites", &ImageBasedOnPlayingCharacterClass::variesSprites);
+	c.Fields<&ImageBasedOnPlayingCharacterClass::image, &ImageBasedOnPlayingCharacterClass::defaultSprite,
+			 &ImageBasedOnPlayingCharacterClass::variesSprites>();
 }
 
 void ImageBasedOnPlayingCharacterClass::OnCreate()

@@ -63,7 +63,7 @@ template <class Key, class Value> void UIAmounts<Key, Value>::TextPair::Describe
 			: std::is_same_v<Key, BaseItem>  ? "item"
 											 : "damageElement",
 			&TextPair::key);
-	c.Field("uiText", &TextPair::uiText);
+	c.template Fields<&TextPair::uiText>();
 }
 
 template <class Key, class Value> void UIAmounts<Key, Value>::UpdateData()
@@ -99,14 +99,10 @@ template class UIAmounts<DamageElement, MinMaxFloat>;
 void UIAttributeAmounts::Describe(ClassInfo<UIAttributeAmounts> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("uiTextAllAmounts", &UIAttributeAmounts::uiTextAllAmounts);
-	c.Field("textAmounts", &UIAttributeAmounts::textAmounts);
-	c.Field("formatKeyAmount", &UIAttributeAmounts::formatKeyAmount);
-	c.Field("formatKeyAmountNotEnough", &UIAttributeAmounts::formatKeyAmountNotEnough);
-	c.Field("formatKeySimpleAmount", &UIAttributeAmounts::formatKeySimpleAmount);
-	c.Field("formatKeyRateAmount", &UIAttributeAmounts::formatKeyRateAmount);
-	c.Field("displayType", &UIAttributeAmounts::displayType);
-	c.Field("isBonus", &UIAttributeAmounts::isBonus);
+	c.Fields<&UIAttributeAmounts::uiTextAllAmounts, &UIAttributeAmounts::textAmounts,
+			 &UIAttributeAmounts::formatKeyAmount, &UIAttributeAmounts::formatKeyAmountNotEnough,
+			 &UIAttributeAmounts::formatKeySimpleAmount, &UIAttributeAmounts::formatKeyRateAmount,
+			 &UIAttributeAmounts::displayType, &UIAttributeAmounts::isBonus>();
 }
 
 std::string UIAttributeAmounts::Line(const Attribute &attribute, float amount) const
@@ -132,11 +128,8 @@ void UISkillLevels::Describe(ClassInfo<UISkillLevels> &c)
 	c.Base<UISelectionEntryBase>();
 	c.Field("uiTextAllLevels", &UISkillLevels::uiTextAllAmounts);
 	c.Field("textLevels", &UISkillLevels::textAmounts);
-	c.Field("formatKeyLevel", &UISkillLevels::formatKeyLevel);
-	c.Field("formatKeyLevelNotEnough", &UISkillLevels::formatKeyLevelNotEnough);
-	c.Field("formatKeySimpleLevel", &UISkillLevels::formatKeySimpleLevel);
-	c.Field("displayType", &UISkillLevels::displayType);
-	c.Field("isBonus", &UISkillLevels::isBonus);
+	c.Fields<&UISkillLevels::formatKeyLevel, &UISkillLevels::formatKeyLevelNotEnough,
+			 &UISkillLevels::formatKeySimpleLevel, &UISkillLevels::displayType, &UISkillLevels::isBonus>();
 }
 
 std::string UISkillLevels::Line(const BaseSkill &skill, short level) const
@@ -156,12 +149,9 @@ std::string UISkillLevels::ZeroText(const BaseSkill &skill) const
 void UIItemAmounts::Describe(ClassInfo<UIItemAmounts> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("uiTextAllAmounts", &UIItemAmounts::uiTextAllAmounts);
-	c.Field("textAmounts", &UIItemAmounts::textAmounts);
-	c.Field("formatKeyAmount", &UIItemAmounts::formatKeyAmount);
-	c.Field("formatKeyAmountNotEnough", &UIItemAmounts::formatKeyAmountNotEnough);
-	c.Field("formatKeySimpleAmount", &UIItemAmounts::formatKeySimpleAmount);
-	c.Field("showAsRequirement", &UIItemAmounts::showAsRequirement);
+	c.Fields<&UIItemAmounts::uiTextAllAmounts, &UIItemAmounts::textAmounts, &UIItemAmounts::formatKeyAmount,
+			 &UIItemAmounts::formatKeyAmountNotEnough, &UIItemAmounts::formatKeySimpleAmount,
+			 &UIItemAmounts::showAsRequirement>();
 }
 
 std::string UIItemAmounts::Line(const BaseItem &item, short amount) const
@@ -181,10 +171,8 @@ std::string UIItemAmounts::ZeroText(const BaseItem &item) const
 void UIArmorAmounts::Describe(ClassInfo<UIArmorAmounts> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("uiTextAllAmounts", &UIArmorAmounts::uiTextAllAmounts);
-	c.Field("textAmounts", &UIArmorAmounts::textAmounts);
-	c.Field("formatKeyAmount", &UIArmorAmounts::formatKeyAmount);
-	c.Field("isBonus", &UIArmorAmounts::isBonus);
+	c.Fields<&UIArmorAmounts::uiTextAllAmounts, &UIArmorAmounts::textAmounts, &UIArmorAmounts::formatKeyAmount,
+			 &UIArmorAmounts::isBonus>();
 }
 
 std::string UIArmorAmounts::Line(const DamageElement &element, float amount) const
@@ -195,10 +183,8 @@ std::string UIArmorAmounts::Line(const DamageElement &element, float amount) con
 void UIResistanceAmounts::Describe(ClassInfo<UIResistanceAmounts> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("uiTextAllAmounts", &UIResistanceAmounts::uiTextAllAmounts);
-	c.Field("textAmounts", &UIResistanceAmounts::textAmounts);
-	c.Field("formatKeyAmount", &UIResistanceAmounts::formatKeyAmount);
-	c.Field("isBonus", &UIResistanceAmounts::isBonus);
+	c.Fields<&UIResistanceAmounts::uiTextAllAmounts, &UIResistanceAmounts::textAmounts,
+			 &UIResistanceAmounts::formatKeyAmount, &UIResistanceAmounts::isBonus>();
 }
 
 std::string UIResistanceAmounts::Line(const DamageElement &element, float amount) const
@@ -216,10 +202,8 @@ void UIDamageElementAmounts::Describe(ClassInfo<UIDamageElementAmounts> &c)
 	c.Base<UISelectionEntryBase>();
 	c.Field("uiTextAllDamages", &UIDamageElementAmounts::uiTextAllAmounts);
 	c.Field("textDamages", &UIDamageElementAmounts::textAmounts);
-	c.Field("uiTextSumDamage", &UIDamageElementAmounts::uiTextSumDamage);
-	c.Field("formatKeyDamage", &UIDamageElementAmounts::formatKeyDamage);
-	c.Field("formatKeySumDamage", &UIDamageElementAmounts::formatKeySumDamage);
-	c.Field("isBonus", &UIDamageElementAmounts::isBonus);
+	c.Fields<&UIDamageElementAmounts::uiTextSumDamage, &UIDamageElementAmounts::formatKeyDamage,
+			 &UIDamageElementAmounts::formatKeySumDamage, &UIDamageElementAmounts::isBonus>();
 }
 
 std::string UIDamageElementAmounts::Line(const DamageElement &element, MinMaxFloat amount) const
@@ -244,8 +228,8 @@ void UIDamageElementInflictions::Describe(ClassInfo<UIDamageElementInflictions> 
 	c.Base<UISelectionEntryBase>();
 	c.Field("uiTextAllInflictions", &UIDamageElementInflictions::uiTextAllAmounts);
 	c.Field("textInflictions", &UIDamageElementInflictions::textAmounts);
-	c.Field("formatKeyInfliction", &UIDamageElementInflictions::formatKeyInfliction);
-	c.Field("formatKeyInflictionAsElemental", &UIDamageElementInflictions::formatKeyInflictionAsElemental);
+	c.Fields<&UIDamageElementInflictions::formatKeyInfliction,
+			 &UIDamageElementInflictions::formatKeyInflictionAsElemental>();
 }
 
 std::string UIDamageElementInflictions::Line(const DamageElement &element, float rate) const
@@ -256,8 +240,7 @@ std::string UIDamageElementInflictions::Line(const DamageElement &element, float
 void UIArmorAmount::Describe(ClassInfo<UIArmorAmount> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyAmount", &UIArmorAmount::formatKeyAmount);
-	c.Field("uiTextAmount", &UIArmorAmount::uiTextAmount);
+	c.Fields<&UIArmorAmount::formatKeyAmount, &UIArmorAmount::uiTextAmount>();
 }
 
 void UIArmorAmount::UpdateData()
@@ -268,8 +251,7 @@ void UIArmorAmount::UpdateData()
 void UIDamageElementAmount::Describe(ClassInfo<UIDamageElementAmount> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyAmount", &UIDamageElementAmount::formatKeyAmount);
-	c.Field("uiTextAmount", &UIDamageElementAmount::uiTextAmount);
+	c.Fields<&UIDamageElementAmount::formatKeyAmount, &UIDamageElementAmount::uiTextAmount>();
 }
 
 void UIDamageElementAmount::UpdateData()
@@ -281,9 +263,9 @@ void UIDamageElementAmount::UpdateData()
 void UIDamageElementInfliction::Describe(ClassInfo<UIDamageElementInfliction> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyInfliction", &UIDamageElementInfliction::formatKeyInfliction);
-	c.Field("formatKeyInflictionAsElemental", &UIDamageElementInfliction::formatKeyInflictionAsElemental);
-	c.Field("uiTextInfliction", &UIDamageElementInfliction::uiTextInfliction);
+	c.Fields<&UIDamageElementInfliction::formatKeyInfliction,
+			 &UIDamageElementInfliction::formatKeyInflictionAsElemental,
+			 &UIDamageElementInfliction::uiTextInfliction>();
 }
 
 void UIDamageElementInfliction::UpdateData()

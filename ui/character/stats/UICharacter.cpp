@@ -23,48 +23,24 @@ namespace Talvaro
 
 void UICharacter::UICharacterAttributePair::Describe(ClassInfo<UICharacterAttributePair> &c)
 {
-	c.Field("attribute", &UICharacterAttributePair::attribute);
-	c.Field("ui", &UICharacterAttributePair::ui);
+	c.Fields<&UICharacterAttributePair::attribute, &UICharacterAttributePair::ui>();
 }
 
 void UICharacter::Describe(ClassInfo<UICharacter> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyName", &UICharacter::formatKeyName);
-	c.Field("formatKeyLevel", &UICharacter::formatKeyLevel);
-	c.Field("formatKeyStatPoint", &UICharacter::formatKeyStatPoint);
-	c.Field("formatKeySkillPoint", &UICharacter::formatKeySkillPoint);
-	c.Field("formatKeyGold", &UICharacter::formatKeyGold);
-	c.Field("formatKeyWeightLimitStats", &UICharacter::formatKeyWeightLimitStats);
-	c.Field("formatKeySlotLimitStats", &UICharacter::formatKeySlotLimitStats);
-	c.Field("formatKeyWeaponDamage", &UICharacter::formatKeyWeaponDamage);
-	c.Field("uiTextName", &UICharacter::uiTextName);
-	c.Field("uiTextLevel", &UICharacter::uiTextLevel);
-	c.Field("uiTextStatPoint", &UICharacter::uiTextStatPoint);
-	c.Field("uiTextSkillPoint", &UICharacter::uiTextSkillPoint);
-	c.Field("uiTextGold", &UICharacter::uiTextGold);
-	c.Field("uiTextWeightLimit", &UICharacter::uiTextWeightLimit);
-	c.Field("uiTextSlotLimit", &UICharacter::uiTextSlotLimit);
-	c.Field("uiTextWeaponDamages", &UICharacter::uiTextWeaponDamages);
-	c.Field("uiGageExp", &UICharacter::uiGageExp);
-	c.Field("uiGageHp", &UICharacter::uiGageHp);
-	c.Field("uiGageMp", &UICharacter::uiGageMp);
-	c.Field("uiGagePirodo", &UICharacter::uiGagePirodo);
-	c.Field("uiGageFood", &UICharacter::uiGageFood);
-	c.Field("uiGageWater", &UICharacter::uiGageWater);
-	c.Field("uiRightHandDamages", &UICharacter::uiRightHandDamages);
-	c.Field("uiLeftHandDamages", &UICharacter::uiLeftHandDamages);
-	c.Field("uiCharacterStats", &UICharacter::uiCharacterStats);
-	c.Field("uiCharacterBuffs", &UICharacter::uiCharacterBuffs);
-	c.Field("uiCharacterResistances", &UICharacter::uiCharacterResistances);
-	c.Field("uiCharacterArmors", &UICharacter::uiCharacterArmors);
-	c.Field("uiCharacterClass", &UICharacter::uiCharacterClass);
-	c.Field("uiCharacterAttributes", &UICharacter::uiCharacterAttributes);
-	c.Field("showStatsWithBuffs", &UICharacter::showStatsWithBuffs);
-	c.Field("showAttributeWithBuffs", &UICharacter::showAttributeWithBuffs);
-	c.Field("showResistanceWithBuffs", &UICharacter::showResistanceWithBuffs);
-	c.Field("showArmorWithBuffs", &UICharacter::showArmorWithBuffs);
-	c.Field("showDamageWithBuffs", &UICharacter::showDamageWithBuffs);
+	c.Fields<&UICharacter::formatKeyName, &UICharacter::formatKeyLevel, &UICharacter::formatKeyStatPoint,
+			 &UICharacter::formatKeySkillPoint, &UICharacter::formatKeyGold, &UICharacter::formatKeyWeightLimitStats,
+			 &UICharacter::formatKeySlotLimitStats, &UICharacter::formatKeyWeaponDamage, &UICharacter::uiTextName,
+			 &UICharacter::uiTextLevel, &UICharacter::uiTextStatPoint, &UICharacter::uiTextSkillPoint,
+			 &UICharacter::uiTextGold, &UICharacter::uiTextWeightLimit, &UICharacter::uiTextSlotLimit,
+			 &UICharacter::uiTextWeaponDamages, &UICharacter::uiGageExp, &UICharacter::uiGageHp, &UICharacter::uiGageMp,
+			 &UICharacter::uiGagePirodo, &UICharacter::uiGageFood, &UICharacter::uiGageWater,
+			 &UICharacter::uiRightHandDamages, &UICharacter::uiLeftHandDamages, &UICharacter::uiCharacterStats,
+			 &UICharacter::uiCharacterBuffs, &UICharacter::uiCharacterResistances, &UICharacter::uiCharacterArmors,
+			 &UICharacter::uiCharacterClass, &UICharacter::uiCharacterAttributes, &UICharacter::showStatsWithBuffs,
+			 &UICharacter::showAttributeWithBuffs, &UICharacter::showResistanceWithBuffs,
+			 &UICharacter::showArmorWithBuffs, &UICharacter::showDamageWithBuffs>();
 }
 
 void UICharacter::UpdateData()

@@ -11,16 +11,12 @@ namespace Talvaro
 void UICharacterAttribute::Describe(ClassInfo<UICharacterAttribute> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyTitle", &UICharacterAttribute::formatKeyTitle);
-	c.Field("formatKeyDescription", &UICharacterAttribute::formatKeyDescription);
-	c.Field("formatKeyAmount", &UICharacterAttribute::formatKeyAmount);
-	c.Field("uiTextTitle", &UICharacterAttribute::uiTextTitle);
-	c.Field("uiTextDescription", &UICharacterAttribute::uiTextDescription);
-	c.Field("uiTextAmount", &UICharacterAttribute::uiTextAmount);
-	c.Field("imageIcon", &UICharacterAttribute::imageIcon);
-	c.Event("onAbleToIncrease", &UICharacterAttribute::onAbleToIncrease);
-	c.Event("onUnableToIncrease", &UICharacterAttribute::onUnableToIncrease);
-	c.Method("OnClickAdd", &UICharacterAttribute::OnClickAdd);
+	c.Fields<&UICharacterAttribute::formatKeyTitle, &UICharacterAttribute::formatKeyDescription,
+			 &UICharacterAttribute::formatKeyAmount, &UICharacterAttribute::uiTextTitle,
+			 &UICharacterAttribute::uiTextDescription, &UICharacterAttribute::uiTextAmount,
+			 &UICharacterAttribute::imageIcon, &UICharacterAttribute::onAbleToIncrease,
+			 &UICharacterAttribute::onUnableToIncrease>();
+	c.Methods<&UICharacterAttribute::OnClickAdd>();
 }
 
 Attribute *UICharacterAttribute::GetAttribute() const

@@ -9,10 +9,8 @@ namespace Talvaro
 void UICharacterClass::Describe(ClassInfo<UICharacterClass> &c)
 {
 	UIGameDataEntry::Describe(c);
-	c.Field("uiStats", &UICharacterClass::uiStats);
-	c.Field("uiAttributes", &UICharacterClass::uiAttributes);
-	c.Field("uiResistances", &UICharacterClass::uiResistances);
-	c.Field("uiSkills", &UICharacterClass::uiSkills);
+	c.Fields<&UICharacterClass::uiStats, &UICharacterClass::uiAttributes, &UICharacterClass::uiResistances,
+			 &UICharacterClass::uiSkills>();
 }
 
 void UICharacterClass::UpdateData()

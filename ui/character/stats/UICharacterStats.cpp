@@ -37,10 +37,8 @@ constexpr StatLabel StatLabels[] = {
 void UICharacterStats::Describe(ClassInfo<UICharacterStats> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("displayType", &UICharacterStats::displayType);
-	c.Field("isBonus", &UICharacterStats::isBonus);
-	c.Field("uiTextStats", &UICharacterStats::uiTextStats);
-	c.Field("uiTextArmor", &UICharacterStats::uiTextArmor);
+	c.Fields<&UICharacterStats::displayType, &UICharacterStats::isBonus, &UICharacterStats::uiTextStats,
+			 &UICharacterStats::uiTextArmor>();
 	for (const StatLabel &stat : StatLabels)
 		c.Field(stat.name, stat.label);
 	DescribeStatFormats(c);

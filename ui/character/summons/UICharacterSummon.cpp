@@ -16,19 +16,12 @@ namespace Talvaro
 void UICharacterSummon::Describe(ClassInfo<UICharacterSummon> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyTitle", &UICharacterSummon::formatKeyTitle);
-	c.Field("formatKeySummonRemainsDuration", &UICharacterSummon::formatKeySummonRemainsDuration);
-	c.Field("formatKeySummonStack", &UICharacterSummon::formatKeySummonStack);
-	c.Field("uiTextTitle", &UICharacterSummon::uiTextTitle);
-	c.Field("uiTextRemainsDuration", &UICharacterSummon::uiTextRemainsDuration);
-	c.Field("uiTextStack", &UICharacterSummon::uiTextStack);
-	c.Field("imageIcon", &UICharacterSummon::imageIcon);
-	c.Field("uiCharacter", &UICharacterSummon::uiCharacter);
-	c.Event("onTypeIsSkill", &UICharacterSummon::onTypeIsSkill);
-	c.Event("onTypeIsPet", &UICharacterSummon::onTypeIsPet);
-	c.Event("onStackEntriesEmpty", &UICharacterSummon::onStackEntriesEmpty);
-	c.Event("onStackEntriesNotEmpty", &UICharacterSummon::onStackEntriesNotEmpty);
-	c.Method("OnClickUnSummon", &UICharacterSummon::OnClickUnSummon);
+	c.Fields<&UICharacterSummon::formatKeyTitle, &UICharacterSummon::formatKeySummonRemainsDuration,
+			 &UICharacterSummon::formatKeySummonStack, &UICharacterSummon::uiTextTitle,
+			 &UICharacterSummon::uiTextRemainsDuration, &UICharacterSummon::uiTextStack, &UICharacterSummon::imageIcon,
+			 &UICharacterSummon::uiCharacter, &UICharacterSummon::onTypeIsSkill, &UICharacterSummon::onTypeIsPet,
+			 &UICharacterSummon::onStackEntriesEmpty, &UICharacterSummon::onStackEntriesNotEmpty>();
+	c.Methods<&UICharacterSummon::OnClickUnSummon>();
 }
 
 void UICharacterSummon::Setup(Shared<CharacterSummon> value, CharacterRef owner, int index)

@@ -41,10 +41,8 @@ std::vector<SummonStack> StackSummons(ICharacterData &character)
 void UICharacterSummons::Describe(ClassInfo<UICharacterSummons> &c)
 {
 	c.Base<UIBase>();
-	c.Field("uiCharacterSummonPrefab", &UICharacterSummons::uiCharacterSummonPrefab);
-	c.Field("uiCharacterSummonContainer", &UICharacterSummons::uiCharacterSummonContainer);
-	c.Field("uiSummonDialog", &UICharacterSummons::uiSummonDialog);
-	c.Field("listEmptyObject", &UICharacterSummons::listEmptyObject);
+	c.Fields<&UICharacterSummons::uiCharacterSummonPrefab, &UICharacterSummons::uiCharacterSummonContainer,
+			 &UICharacterSummons::uiSummonDialog, &UICharacterSummons::listEmptyObject>();
 }
 
 void UICharacterSummons::UpdateData(CharacterRef value)

@@ -6,8 +6,7 @@ namespace Talvaro
 void UIDialog::Describe(ClassInfo<UIDialog> &c)
 {
 	c.Base<UIBase>();
-	c.Field("uiTextTitle", &UIDialog::uiTextTitle);
-	c.Field("uiTextDescription", &UIDialog::uiTextDescription);
+	c.Fields<&UIDialog::uiTextTitle, &UIDialog::uiTextDescription>();
 }
 
 void UIDialog::Show()

@@ -34,9 +34,7 @@ template <class Number> std::string AmountText(Number amount)
 void UIInputDialog::Describe(ClassInfo<UIInputDialog> &c)
 {
 	c.Base<UIDialog>();
-	c.Field("uiInputField", &UIInputDialog::uiInputField);
-	c.Field("buttonConfirm", &UIInputDialog::buttonConfirm);
-	c.Field("uiTextError", &UIInputDialog::uiTextError);
+	c.Fields<&UIInputDialog::uiInputField, &UIInputDialog::buttonConfirm, &UIInputDialog::uiTextError>();
 }
 
 void UIInputDialog::SetInputFieldText(const std::string &value) const

@@ -6,10 +6,8 @@ namespace Talvaro
 void UIMessageDialog::Describe(ClassInfo<UIMessageDialog> &c)
 {
 	c.Base<UIDialog>();
-	c.Field("buttonOkay", &UIMessageDialog::buttonOkay);
-	c.Field("buttonYes", &UIMessageDialog::buttonYes);
-	c.Field("buttonNo", &UIMessageDialog::buttonNo);
-	c.Field("buttonCancel", &UIMessageDialog::buttonCancel);
+	c.Fields<&UIMessageDialog::buttonOkay, &UIMessageDialog::buttonYes, &UIMessageDialog::buttonNo,
+			 &UIMessageDialog::buttonCancel>();
 }
 
 void UIMessageDialog::Show(MessageDialog value)

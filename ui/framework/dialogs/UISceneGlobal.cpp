@@ -39,9 +39,7 @@ void UISceneGlobal::OpenDialog(Ref<Dialog> UISceneGlobal::*dialog, Question ques
 void UISceneGlobal::Describe(ClassInfo<UISceneGlobal> &c)
 {
 	c.Base<Component>();
-	c.Field("uiMessageDialog", &UISceneGlobal::uiMessageDialog);
-	c.Field("uiInputDialog", &UISceneGlobal::uiInputDialog);
-	c.Field("uiPasswordDialog", &UISceneGlobal::uiPasswordDialog);
+	c.Fields<&UISceneGlobal::uiMessageDialog, &UISceneGlobal::uiInputDialog, &UISceneGlobal::uiPasswordDialog>();
 }
 
 UISceneGlobal *UISceneGlobal::Singleton()

@@ -28,9 +28,7 @@ bool IsHosting(bool isOnline)
 void UILoadingOverlay::Describe(ClassInfo<UILoadingOverlay> &c)
 {
 	c.Base<Component>();
-	c.Field("rootObject", &UILoadingOverlay::rootObject);
-	c.Field("uiTextProgress", &UILoadingOverlay::uiTextProgress);
-	c.Field("imageGage", &UILoadingOverlay::imageGage);
+	c.Fields<&UILoadingOverlay::rootObject, &UILoadingOverlay::uiTextProgress, &UILoadingOverlay::imageGage>();
 }
 
 unsigned UILoadingOverlay::BeginLoad()
@@ -113,8 +111,7 @@ void UISceneLoading::OnCreate()
 void UINetworkSceneLoading::Describe(ClassInfo<UINetworkSceneLoading> &c)
 {
 	c.Base<UILoadingOverlay>();
-	c.Field("tipText", &UINetworkSceneLoading::tipText);
-	c.Field("tipsData", &UINetworkSceneLoading::tipsData);
+	c.Fields<&UINetworkSceneLoading::tipText, &UINetworkSceneLoading::tipsData>();
 }
 
 UINetworkSceneLoading *UINetworkSceneLoading::Singleton()

@@ -10,8 +10,8 @@ namespace Talvaro
 void OnClickChangeLanguage::Describe(ClassInfo<OnClickChangeLanguage> &c)
 {
 	c.Base<Component>();
-	c.MainField("languageKey", &OnClickChangeLanguage::languageKey);
-	c.Method("OnClick", &OnClickChangeLanguage::OnClick);
+	c.MainField<&OnClickChangeLanguage::languageKey>();
+	c.Methods<&OnClickChangeLanguage::OnClick>();
 }
 
 void OnClickChangeLanguage::OnClick()
@@ -22,7 +22,7 @@ void OnClickChangeLanguage::OnClick()
 void OnToggleChangeLanguage::Describe(ClassInfo<OnToggleChangeLanguage> &c)
 {
 	c.Base<Component>();
-	c.MainField("languageKey", &OnToggleChangeLanguage::languageKey);
+	c.MainField<&OnToggleChangeLanguage::languageKey>();
 }
 
 void OnToggleChangeLanguage::OnToggle(bool selected)

@@ -17,9 +17,8 @@ void LanguageFollower::OnUpdate()
 void UILanguageText::Describe(ClassInfo<UILanguageText> &c)
 {
 	c.Base<Component>();
-	c.MainField("dataKey", &UILanguageText::dataKey);
-	c.Field("defaultText", &UILanguageText::defaultText);
-	c.Field("tooltipKey", &UILanguageText::tooltipKey);
+	c.MainField<&UILanguageText::dataKey>();
+	c.Fields<&UILanguageText::defaultText, &UILanguageText::tooltipKey>();
 }
 
 void UILanguageText::Apply()
@@ -39,14 +38,14 @@ void UILanguageText::Apply()
 void TextSetter::Describe(ClassInfo<TextSetter> &c)
 {
 	c.Base<Component>();
-	c.Field("textWrapper", &TextSetter::textWrapper);
+	c.Fields<&TextSetter::textWrapper>();
 }
 
 void TextSetterByLocaleKey::Describe(ClassInfo<TextSetterByLocaleKey> &c)
 {
 	c.Base<TextSetter>();
-	c.MainField("localeKeySetting", &TextSetterByLocaleKey::localeKeySetting);
-	c.Field("defaultText", &TextSetterByLocaleKey::defaultText);
+	c.MainField<&TextSetterByLocaleKey::localeKeySetting>();
+	c.Fields<&TextSetterByLocaleKey::defaultText>();
 }
 
 void TextSetterByLocaleKey::Apply()
@@ -57,7 +56,7 @@ void TextSetterByLocaleKey::Apply()
 void TextSetterByGameDataTitle::Describe(ClassInfo<TextSetterByGameDataTitle> &c)
 {
 	c.Base<TextSetter>();
-	c.MainField("gameData", &TextSetterByGameDataTitle::gameData);
+	c.MainField<&TextSetterByGameDataTitle::gameData>();
 }
 
 void TextSetterByGameDataTitle::Apply()
@@ -68,7 +67,7 @@ void TextSetterByGameDataTitle::Apply()
 void TextSetterByGameDataDescription::Describe(ClassInfo<TextSetterByGameDataDescription> &c)
 {
 	c.Base<TextSetter>();
-	c.MainField("gameData", &TextSetterByGameDataDescription::gameData);
+	c.MainField<&TextSetterByGameDataDescription::gameData>();
 }
 
 void TextSetterByGameDataDescription::Apply()

@@ -30,11 +30,8 @@ public:
 	template <class Derived> static void Describe(ClassInfo<Derived> &c)
 	{
 		c.template Base<UISelectionEntryBase>();
-		c.Field("formatKeyTitle", &Derived::formatKeyTitle);
-		c.Field("formatKeyDescription", &Derived::formatKeyDescription);
-		c.Field("uiTextTitle", &Derived::uiTextTitle);
-		c.Field("uiTextDescription", &Derived::uiTextDescription);
-		c.Field("imageIcon", &Derived::imageIcon);
+		c.template Fields<&Derived::formatKeyTitle, &Derived::formatKeyDescription, &Derived::uiTextTitle,
+						  &Derived::uiTextDescription, &Derived::imageIcon>();
 	}
 
 protected:

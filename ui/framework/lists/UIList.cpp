@@ -9,9 +9,7 @@ namespace Talvaro
 void UIList::Describe(ClassInfo<UIList> &c)
 {
 	c.Base<Component>();
-	c.Field("uiPrefab", &UIList::uiPrefab);
-	c.Field("uiContainer", &UIList::uiContainer);
-	c.Field("doNotRemoveContainerChildren", &UIList::doNotRemoveContainerChildren);
+	c.Fields<&UIList::uiPrefab, &UIList::uiContainer, &UIList::doNotRemoveContainerChildren>();
 }
 
 void UIList::HideAll()

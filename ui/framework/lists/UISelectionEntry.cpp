@@ -10,10 +10,9 @@ namespace Talvaro
 void UISelectionEntryBase::Describe(ClassInfo<UISelectionEntryBase> &c)
 {
 	c.Base<UIBase>();
-	c.Field("objectSelected", &UISelectionEntryBase::objectSelected);
-	c.Field("selectionManager", &UISelectionEntryBase::selectionManager);
-	c.Field("updateUIRepeatRate", &UISelectionEntryBase::updateUIRepeatRate);
-	c.Method("OnClickSelect", &UISelectionEntryBase::OnClickSelect);
+	c.Fields<&UISelectionEntryBase::objectSelected, &UISelectionEntryBase::selectionManager,
+			 &UISelectionEntryBase::updateUIRepeatRate>();
+	c.Methods<&UISelectionEntryBase::OnClickSelect>();
 }
 
 void UISelectionEntryBase::OnClickSelect()

@@ -6,9 +6,8 @@ namespace Talvaro
 void UISelectionManager::Describe(ClassInfo<UISelectionManager> &c)
 {
 	c.Base<Component>();
-	c.Field("selectionMode", &UISelectionManager::selectionMode);
-	c.Method("DeselectSelectedUI", &UISelectionManager::DeselectSelectedUI);
-	c.Method("DeselectAll", &UISelectionManager::DeselectAll);
+	c.Fields<&UISelectionManager::selectionMode>();
+	c.Methods<&UISelectionManager::DeselectSelectedUI, &UISelectionManager::DeselectAll>();
 }
 
 void UISelectionManager::Add(UISelectionEntryBase *ui)

@@ -66,14 +66,9 @@ public:
 	template <class Derived> static void Describe(ClassInfo<Derived> &c)
 	{
 		c.template Base<UISelectionManager>();
-		c.Event("eventOnSelect", &Derived::eventOnSelect);
-		c.Event("eventOnSelected", &Derived::eventOnSelected);
-		c.Event("eventOnDeselect", &Derived::eventOnDeselect);
-		c.Event("eventOnDeselected", &Derived::eventOnDeselected);
-		c.Event("eventOnDataSelect", &Derived::eventOnDataSelect);
-		c.Event("eventOnDataSelected", &Derived::eventOnDataSelected);
-		c.Event("eventOnDataDeselect", &Derived::eventOnDataDeselect);
-		c.Event("eventOnDataDeselected", &Derived::eventOnDataDeselected);
+		c.template Fields<&Derived::eventOnSelect, &Derived::eventOnSelected, &Derived::eventOnDeselect,
+						  &Derived::eventOnDeselected, &Derived::eventOnDataSelect, &Derived::eventOnDataSelected,
+						  &Derived::eventOnDataDeselect, &Derived::eventOnDataDeselected>();
 	}
 
 	// Raised before and after the selection changes, each entry event followed by its data event.

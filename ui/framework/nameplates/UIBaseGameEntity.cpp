@@ -26,12 +26,8 @@ void ShowTitle(const TextRef &label, const UILocaleKeySetting &format, std::stri
 void UIBaseGameEntity::Describe(ClassInfo<UIBaseGameEntity> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyTitle", &UIBaseGameEntity::formatKeyTitle);
-	c.Field("formatKeyTitleB", &UIBaseGameEntity::formatKeyTitleB);
-	c.Field("uiTextTitle", &UIBaseGameEntity::uiTextTitle);
-	c.Field("uiTextTitleB", &UIBaseGameEntity::uiTextTitleB);
-	c.Field("visibility", &UIBaseGameEntity::visibility);
-	c.Field("visibleDistance", &UIBaseGameEntity::visibleDistance);
+	c.Fields<&UIBaseGameEntity::formatKeyTitle, &UIBaseGameEntity::formatKeyTitleB, &UIBaseGameEntity::uiTextTitle,
+			 &UIBaseGameEntity::uiTextTitleB, &UIBaseGameEntity::visibility, &UIBaseGameEntity::visibleDistance>();
 }
 
 Canvas &UIBaseGameEntity::CacheCanvas()

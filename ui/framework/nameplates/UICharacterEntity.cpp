@@ -14,17 +14,11 @@ namespace Talvaro
 void UICharacterEntity::Describe(ClassInfo<UICharacterEntity> &c)
 {
 	c.Base<UIDamageableEntity>();
-	c.Field("formatKeyLevel", &UICharacterEntity::formatKeyLevel);
-	c.Field("formatKeySkillCastDuration", &UICharacterEntity::formatKeySkillCastDuration);
-	c.Field("uiTextLevel", &UICharacterEntity::uiTextLevel);
-	c.Field("uiGageMp", &UICharacterEntity::uiGageMp);
-	c.Field("uiSkillCastContainer", &UICharacterEntity::uiSkillCastContainer);
-	c.Field("uiTextSkillCast", &UICharacterEntity::uiTextSkillCast);
-	c.Field("imageSkillCastGage", &UICharacterEntity::imageSkillCastGage);
-	c.Field("uiCharacter", &UICharacterEntity::uiCharacter);
-	c.Field("tintedTitle", &UICharacterEntity::tintedTitle);
-	c.Field("enemyMark", &UICharacterEntity::enemyMark);
-	c.Field("friendMark", &UICharacterEntity::friendMark);
+	c.Fields<&UICharacterEntity::formatKeyLevel, &UICharacterEntity::formatKeySkillCastDuration,
+			 &UICharacterEntity::uiTextLevel, &UICharacterEntity::uiGageMp, &UICharacterEntity::uiSkillCastContainer,
+			 &UICharacterEntity::uiTextSkillCast, &UICharacterEntity::imageSkillCastGage,
+			 &UICharacterEntity::uiCharacter, &UICharacterEntity::tintedTitle, &UICharacterEntity::enemyMark,
+			 &UICharacterEntity::friendMark>();
 }
 
 bool UICharacterEntity::ValidateToUpdateUI()

@@ -8,7 +8,7 @@ namespace Talvaro
 void UIDamageableEntity::Describe(ClassInfo<UIDamageableEntity> &c)
 {
 	c.Base<UIBaseGameEntity>();
-	c.Field("uiGageHp", &UIDamageableEntity::uiGageHp);
+	c.Fields<&UIDamageableEntity::uiGageHp>();
 }
 
 bool UIDamageableEntity::ValidateToUpdateUI()

@@ -6,14 +6,8 @@ namespace Talvaro
 void UIBase::Describe(ClassInfo<UIBase> &c)
 {
 	c.Base<Component>();
-	c.Field("hideOnAwake", &UIBase::hideOnAwake);
-	c.Field("moveToLastSiblingOnShow", &UIBase::moveToLastSiblingOnShow);
-	c.Field("root", &UIBase::root);
-	c.Event("onShow", &UIBase::onShow);
-	c.Event("onHide", &UIBase::onHide);
-	c.Method("Show", &UIBase::Show);
-	c.Method("Hide", &UIBase::Hide);
-	c.Method("Toggle", &UIBase::Toggle);
+	c.Fields<&UIBase::hideOnAwake, &UIBase::moveToLastSiblingOnShow, &UIBase::root, &UIBase::onShow, &UIBase::onHide>();
+	c.Methods<&UIBase::Show, &UIBase::Hide, &UIBase::Toggle>();
 }
 
 UIBase::~UIBase()

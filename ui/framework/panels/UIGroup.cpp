@@ -6,7 +6,7 @@ namespace Talvaro
 void UIGroup::Describe(ClassInfo<UIGroup> &c)
 {
 	c.Base<UIBase>();
-	c.Field("subSet", &UIGroup::subSet);
+	c.Fields<&UIGroup::subSet>();
 }
 
 void UIGroup::Show()

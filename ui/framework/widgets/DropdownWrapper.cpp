@@ -8,7 +8,7 @@ namespace Talvaro
 void DropdownWrapper::Describe(ClassInfo<DropdownWrapper> &c)
 {
 	c.Base<Component>();
-	c.MainField("wrappedDropdown", &DropdownWrapper::wrappedDropdown);
+	c.MainField<&DropdownWrapper::wrappedDropdown>();
 }
 
 void DropdownWrapper::SetValue(int value)

@@ -8,7 +8,7 @@ namespace Talvaro
 void InputFieldWrapper::Describe(ClassInfo<InputFieldWrapper> &c)
 {
 	c.Base<Component>();
-	c.MainField("wrappedInputField", &InputFieldWrapper::wrappedInputField);
+	c.MainField<&InputFieldWrapper::wrappedInputField>();
 }
 
 std::string InputFieldWrapper::GetText() const

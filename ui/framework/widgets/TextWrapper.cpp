@@ -6,7 +6,7 @@ namespace Talvaro
 void TextWrapper::Describe(ClassInfo<TextWrapper> &c)
 {
 	c.Base<Component>();
-	c.MainField("wrappedText", &TextWrapper::wrappedText);
+	c.MainField<&TextWrapper::wrappedText>();
 }
 
 std::string TextWrapper::GetText() const

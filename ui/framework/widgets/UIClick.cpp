@@ -9,10 +9,7 @@ namespace Talvaro
 void UIClick::Describe(ClassInfo<UIClick> &c)
 {
 	c.Base<Component>();
-	c.Event("onLeftClick", &UIClick::onLeftClick);
-	c.Event("onMiddleClick", &UIClick::onMiddleClick);
-	c.Event("onRightClick", &UIClick::onRightClick);
-	c.Event("onDoubleClick", &UIClick::onDoubleClick);
+	c.Fields<&UIClick::onLeftClick, &UIClick::onMiddleClick, &UIClick::onRightClick, &UIClick::onDoubleClick>();
 }
 
 void UIClick::OnPointerClick(const PointerEvent &event)
@@ -38,9 +35,9 @@ void UIClick::OnPointerClick(const PointerEvent &event)
 void UIMouseClickHandler::Describe(ClassInfo<UIMouseClickHandler> &c)
 {
 	c.Base<Component>();
-	c.Event("leftClick", &UIClick::onLeftClick);
-	c.Event("middleClick", &UIClick::onMiddleClick);
-	c.Event("rightClick", &UIClick::onRightClick);
+	c.Field("leftClick", &UIClick::onLeftClick);
+	c.Field("middleClick", &UIClick::onMiddleClick);
+	c.Field("rightClick", &UIClick::onRightClick);
 }
 
 }

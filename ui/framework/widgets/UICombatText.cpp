@@ -18,15 +18,9 @@ struct CombatTextStagger
 void UICombatText::Describe(ClassInfo<UICombatText> &c)
 {
 	c.Base<Component>();
-	c.Field("lifeTime", &UICombatText::lifeTime);
-	c.Field("format", &UICombatText::format);
-	c.Field("formatKey", &UICombatText::formatKey);
-	c.Field("showPositiveSign", &UICombatText::showPositiveSign);
-	c.Field("uiText", &UICombatText::uiText);
-	c.Field("startOffset", &UICombatText::startOffset);
-	c.Field("riseDistance", &UICombatText::riseDistance);
-	c.Field("fadeTime", &UICombatText::fadeTime);
-	c.Field("sideStep", &UICombatText::sideStep);
+	c.Fields<&UICombatText::lifeTime, &UICombatText::format, &UICombatText::formatKey, &UICombatText::showPositiveSign,
+			 &UICombatText::uiText, &UICombatText::startOffset, &UICombatText::riseDistance, &UICombatText::fadeTime,
+			 &UICombatText::sideStep>();
 }
 
 void UICombatText::SetAmount(int value)

@@ -45,7 +45,7 @@ struct ActiveDrags
 void UIDragHandler::Describe(ClassInfo<UIDragHandler> &c)
 {
 	c.Base<Component>();
-	c.Field("rootTransform", &UIDragHandler::rootTransform);
+	c.Fields<&UIDragHandler::rootTransform>();
 }
 
 std::vector<SceneObject *> UIDragHandler::DraggingObjects()

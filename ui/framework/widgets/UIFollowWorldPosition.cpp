@@ -10,10 +10,8 @@ namespace Talvaro
 void UIFollowWorldPosition::Describe(ClassInfo<UIFollowWorldPosition> &c)
 {
 	c.Base<Component>();
-	c.Field("targetCamera", &UIFollowWorldPosition::targetCamera);
-	c.Field("targetPosition", &UIFollowWorldPosition::targetPosition);
-	c.Field("damping", &UIFollowWorldPosition::damping);
-	c.Field("snapDistance", &UIFollowWorldPosition::snapDistance);
+	c.Fields<&UIFollowWorldPosition::targetCamera, &UIFollowWorldPosition::targetPosition,
+			 &UIFollowWorldPosition::damping, &UIFollowWorldPosition::snapDistance>();
 	c.SetLateUpdateOrder(LateUpdateOrder::Cameras);
 }
 
@@ -52,7 +50,7 @@ void UIFollowWorldPosition::OnLateUpdate()
 void UIFollowWorldObject::Describe(ClassInfo<UIFollowWorldObject> &c)
 {
 	c.Base<Component>();
-	c.MainField("targetObject", &UIFollowWorldObject::targetObject);
+	c.MainField<&UIFollowWorldObject::targetObject>();
 }
 
 void UIFollowWorldObject::SetTargetObject(SceneObject *value)

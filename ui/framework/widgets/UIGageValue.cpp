@@ -16,17 +16,11 @@ std::string FormatAmount(float value, const std::string &format)
 
 void UIGageValue::Describe(ClassInfo<UIGageValue> &c)
 {
-	c.MainField("imageGage", &UIGageValue::imageGage);
-	c.Field("textValue", &UIGageValue::textValue);
-	c.Field("displayType", &UIGageValue::displayType);
-	c.Field("formatCurrentByMax", &UIGageValue::formatCurrentByMax);
-	c.Field("formatPercentage", &UIGageValue::formatPercentage);
-	c.Field("formatCurrentAmount", &UIGageValue::formatCurrentAmount);
-	c.Field("formatMaxAmount", &UIGageValue::formatMaxAmount);
-	c.Field("formatPercentageAmount", &UIGageValue::formatPercentageAmount);
-	c.Field("warnBelow", &UIGageValue::warnBelow);
-	c.Field("warnAbove", &UIGageValue::warnAbove);
-	c.Field("formatWarning", &UIGageValue::formatWarning);
+	c.MainField<&UIGageValue::imageGage>();
+	c.Fields<&UIGageValue::textValue, &UIGageValue::displayType, &UIGageValue::formatCurrentByMax,
+			 &UIGageValue::formatPercentage, &UIGageValue::formatCurrentAmount, &UIGageValue::formatMaxAmount,
+			 &UIGageValue::formatPercentageAmount, &UIGageValue::warnBelow, &UIGageValue::warnAbove,
+			 &UIGageValue::formatWarning>();
 }
 
 bool UIGageValue::Migrate(UIGageValue &target, TextRef &oldText, Ref<Image> &oldGage)

@@ -24,13 +24,10 @@ const BuildingEntity *CurrentGhost()
 void UIConstructBuilding::Describe(ClassInfo<UIConstructBuilding> &c)
 {
 	c.Base<UIBase>();
-	c.Field("textTitle", &UIConstructBuilding::textTitle);
-	c.Field("textCannotBuild", &UIConstructBuilding::textCannotBuild);
-	c.Field("buttonTurn", &UIConstructBuilding::buttonTurn);
-	c.Field("buttonBuild", &UIConstructBuilding::buttonBuild);
-	c.Method("OnClickConfirmBuild", &UIConstructBuilding::OnClickConfirmBuild);
-	c.Method("OnClickCancelBuild", &UIConstructBuilding::OnClickCancelBuild);
-	c.Method("OnClickRotate", &UIConstructBuilding::OnClickRotate);
+	c.Fields<&UIConstructBuilding::textTitle, &UIConstructBuilding::textCannotBuild, &UIConstructBuilding::buttonTurn,
+			 &UIConstructBuilding::buttonBuild>();
+	c.Methods<&UIConstructBuilding::OnClickConfirmBuild, &UIConstructBuilding::OnClickCancelBuild,
+			  &UIConstructBuilding::OnClickRotate>();
 }
 
 void UIConstructBuilding::Show()

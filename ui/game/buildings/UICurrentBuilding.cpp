@@ -21,21 +21,13 @@ const BuildingEntity *CurrentTargetBuilding()
 void UICurrentBuilding::Describe(ClassInfo<UICurrentBuilding> &c)
 {
 	c.Base<UIBase>();
-	c.Field("textTitle", &UICurrentBuilding::textTitle);
-	c.Field("lockableObjects", &UICurrentBuilding::lockableObjects);
-	c.Field("lockedObjects", &UICurrentBuilding::lockedObjects);
-	c.Field("unlockedObjects", &UICurrentBuilding::unlockedObjects);
-	c.Field("buttonDestroy", &UICurrentBuilding::buttonDestroy);
-	c.Field("buttonSetPassword", &UICurrentBuilding::buttonSetPassword);
-	c.Field("buttonLock", &UICurrentBuilding::buttonLock);
-	c.Field("buttonUnlock", &UICurrentBuilding::buttonUnlock);
-	c.Field("buttonActivate", &UICurrentBuilding::buttonActivate);
-	c.Method("OnClickDeselect", &UICurrentBuilding::OnClickDeselect);
-	c.Method("OnClickDestroy", &UICurrentBuilding::OnClickDestroy);
-	c.Method("OnClickSetPassword", &UICurrentBuilding::OnClickSetPassword);
-	c.Method("OnClickLock", &UICurrentBuilding::OnClickLock);
-	c.Method("OnClickUnlock", &UICurrentBuilding::OnClickUnlock);
-	c.Method("OnClickActivate", &UICurrentBuilding::OnClickActivate);
+	c.Fields<&UICurrentBuilding::textTitle, &UICurrentBuilding::lockableObjects, &UICurrentBuilding::lockedObjects,
+			 &UICurrentBuilding::unlockedObjects, &UICurrentBuilding::buttonDestroy,
+			 &UICurrentBuilding::buttonSetPassword, &UICurrentBuilding::buttonLock, &UICurrentBuilding::buttonUnlock,
+			 &UICurrentBuilding::buttonActivate>();
+	c.Methods<&UICurrentBuilding::OnClickDeselect, &UICurrentBuilding::OnClickDestroy,
+			  &UICurrentBuilding::OnClickSetPassword, &UICurrentBuilding::OnClickLock,
+			  &UICurrentBuilding::OnClickUnlock, &UICurrentBuilding::OnClickActivate>();
 }
 
 void UICurrentBuilding::Show()

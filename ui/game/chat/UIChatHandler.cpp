@@ -66,25 +66,14 @@ std::string FindWhisperReceiver(const std::string &text)
 void UIChatHandler::Describe(ClassInfo<UIChatHandler> &c)
 {
 	c.Base<UIBase>();
-	c.Field("globalCommand", &UIChatHandler::globalCommand);
-	c.Field("whisperCommand", &UIChatHandler::whisperCommand);
-	c.Field("partyCommand", &UIChatHandler::partyCommand);
-	c.Field("guildCommand", &UIChatHandler::guildCommand);
-	c.Field("systemCommand", &UIChatHandler::systemCommand);
-	c.Field("enterChatKey", &UIChatHandler::enterChatKey);
-	c.Field("chatEntrySize", &UIChatHandler::chatEntrySize);
-	c.Field("enterChatActiveObjects", &UIChatHandler::enterChatActiveObjects);
-	c.Field("enterChatInactiveObjects", &UIChatHandler::enterChatInactiveObjects);
-	c.Field("uiEnterChatField", &UIChatHandler::uiEnterChatField);
-	c.Field("uiChatMessagePrefab", &UIChatHandler::uiChatMessagePrefab);
-	c.Field("uiChatMessageContainer", &UIChatHandler::uiChatMessageContainer);
-	c.Field("scrollRect", &UIChatHandler::scrollRect);
-	c.Field("obstacle", &UIChatHandler::obstacle);
-	c.Field("liftedHistoryHeight", &UIChatHandler::liftedHistoryHeight);
-	c.Method("ShowEnterChatField", &UIChatHandler::ShowEnterChatField);
-	c.Method("HideEnterChatField", &UIChatHandler::HideEnterChatField);
-	c.Method("ToggleEnterChatField", &UIChatHandler::ToggleEnterChatField);
-	c.Method("SendChatMessage", &UIChatHandler::SendChatMessage);
+	c.Fields<&UIChatHandler::globalCommand, &UIChatHandler::whisperCommand, &UIChatHandler::partyCommand,
+			 &UIChatHandler::guildCommand, &UIChatHandler::systemCommand, &UIChatHandler::enterChatKey,
+			 &UIChatHandler::chatEntrySize, &UIChatHandler::enterChatActiveObjects,
+			 &UIChatHandler::enterChatInactiveObjects, &UIChatHandler::uiEnterChatField,
+			 &UIChatHandler::uiChatMessagePrefab, &UIChatHandler::uiChatMessageContainer, &UIChatHandler::scrollRect,
+			 &UIChatHandler::obstacle, &UIChatHandler::liftedHistoryHeight>();
+	c.Methods<&UIChatHandler::ShowEnterChatField, &UIChatHandler::HideEnterChatField,
+			  &UIChatHandler::ToggleEnterChatField, &UIChatHandler::SendChatMessage>();
 }
 
 std::deque<ChatMessage> &UIChatHandler::ChatMessages()

@@ -8,15 +8,10 @@ namespace Talvaro
 void UIChatMessage::Describe(ClassInfo<UIChatMessage> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatLocal", &UIChatMessage::formatLocal);
-	c.Field("formatGlobal", &UIChatMessage::formatGlobal);
-	c.Field("formatWhisper", &UIChatMessage::formatWhisper);
-	c.Field("formatParty", &UIChatMessage::formatParty);
-	c.Field("formatGuild", &UIChatMessage::formatGuild);
-	c.Field("formatSystem", &UIChatMessage::formatSystem);
-	c.Field("uiTextMessage", &UIChatMessage::uiTextMessage);
-	c.Field("uiChatHandler", &UIChatMessage::uiChatHandler);
-	c.Method("OnClickEntry", &UIChatMessage::OnClickEntry);
+	c.Fields<&UIChatMessage::formatLocal, &UIChatMessage::formatGlobal, &UIChatMessage::formatWhisper,
+			 &UIChatMessage::formatParty, &UIChatMessage::formatGuild, &UIChatMessage::formatSystem,
+			 &UIChatMessage::uiTextMessage, &UIChatMessage::uiChatHandler>();
+	c.Methods<&UIChatMessage::OnClickEntry>();
 }
 
 void UIChatMessage::OnClickEntry()

@@ -26,26 +26,15 @@ template <class... Args> void SendDealingRequest(bool (PlayerDealing::*request)(
 void UIDealing::Describe(ClassInfo<UIDealing> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyDealingGold", &UIDealing::formatKeyDealingGold);
-	c.Field("formatKeyAnotherDealingGold", &UIDealing::formatKeyAnotherDealingGold);
-	c.Field("uiDealingItemPrefab", &UIDealing::uiDealingItemPrefab);
-	c.Field("uiItemDialog", &UIDealing::uiItemDialog);
-	c.Field("uiTextDealingGold", &UIDealing::uiTextDealingGold);
-	c.Field("uiDealingItemsContainer", &UIDealing::uiDealingItemsContainer);
-	c.Field("uiAnotherCharacter", &UIDealing::uiAnotherCharacter);
-	c.Field("uiTextAnotherDealingGold", &UIDealing::uiTextAnotherDealingGold);
-	c.Field("uiAnotherDealingItemsContainer", &UIDealing::uiAnotherDealingItemsContainer);
-	c.Event("onStateChangeToDealing", &UIDealing::onStateChangeToDealing);
-	c.Event("onStateChangeToLock", &UIDealing::onStateChangeToLock);
-	c.Event("onStateChangeToConfirm", &UIDealing::onStateChangeToConfirm);
-	c.Event("onAnotherStateChangeToDealing", &UIDealing::onAnotherStateChangeToDealing);
-	c.Event("onAnotherStateChangeToLock", &UIDealing::onAnotherStateChangeToLock);
-	c.Event("onAnotherStateChangeToConfirm", &UIDealing::onAnotherStateChangeToConfirm);
-	c.Event("onBothStateChangeToLock", &UIDealing::onBothStateChangeToLock);
-	c.Method("OnClickSetDealingGold", &UIDealing::OnClickSetDealingGold);
-	c.Method("OnClickLock", &UIDealing::OnClickLock);
-	c.Method("OnClickConfirm", &UIDealing::OnClickConfirm);
-	c.Method("OnClickCancel", &UIDealing::OnClickCancel);
+	c.Fields<&UIDealing::formatKeyDealingGold, &UIDealing::formatKeyAnotherDealingGold, &UIDealing::uiDealingItemPrefab,
+			 &UIDealing::uiItemDialog, &UIDealing::uiTextDealingGold, &UIDealing::uiDealingItemsContainer,
+			 &UIDealing::uiAnotherCharacter, &UIDealing::uiTextAnotherDealingGold,
+			 &UIDealing::uiAnotherDealingItemsContainer, &UIDealing::onStateChangeToDealing,
+			 &UIDealing::onStateChangeToLock, &UIDealing::onStateChangeToConfirm,
+			 &UIDealing::onAnotherStateChangeToDealing, &UIDealing::onAnotherStateChangeToLock,
+			 &UIDealing::onAnotherStateChangeToConfirm, &UIDealing::onBothStateChangeToLock>();
+	c.Methods<&UIDealing::OnClickSetDealingGold, &UIDealing::OnClickLock, &UIDealing::OnClickConfirm,
+			  &UIDealing::OnClickCancel>();
 }
 
 void UIDealing::UpdateDealingState(DealingState state)

@@ -12,10 +12,8 @@ namespace Talvaro
 void UIPlayerPrompt::Describe(ClassInfo<UIPlayerPrompt> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("uiAnotherCharacter", &UIPlayerPrompt::uiAnotherCharacter);
-	c.Field("imageRemainingTime", &UIPlayerPrompt::imageRemainingTime);
-	c.Method("OnClickAccept", &UIPlayerPrompt::OnClickAccept);
-	c.Method("OnClickDecline", &UIPlayerPrompt::OnClickDecline);
+	c.Fields<&UIPlayerPrompt::uiAnotherCharacter, &UIPlayerPrompt::imageRemainingTime>();
+	c.Methods<&UIPlayerPrompt::OnClickAccept, &UIPlayerPrompt::OnClickDecline>();
 }
 
 void UIPlayerPrompt::OnShowing()

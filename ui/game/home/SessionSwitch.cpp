@@ -11,10 +11,8 @@ namespace Talvaro
 void SessionSwitch::Describe(ClassInfo<SessionSwitch> &c)
 {
 	c.Base<Component>();
-	c.Field("sessionPrefab", &SessionSwitch::sessionPrefab);
-	c.Field("homeScene", &SessionSwitch::homeScene);
-	c.Field("homeMobileScene", &SessionSwitch::homeMobileScene);
-	c.Method("SwitchSession", &SessionSwitch::SwitchSession);
+	c.Fields<&SessionSwitch::sessionPrefab, &SessionSwitch::homeScene, &SessionSwitch::homeMobileScene>();
+	c.Methods<&SessionSwitch::SwitchSession>();
 }
 
 void SessionSwitch::SwitchSession()

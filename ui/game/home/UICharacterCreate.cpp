@@ -37,24 +37,15 @@ bool IsWhiteSpace(char32_t code)
 void UICharacterCreate::Describe(ClassInfo<UICharacterCreate> &c)
 {
 	c.Base<UIBase>();
-	c.Field("uiCharacterPrefab", &UICharacterCreate::uiCharacterPrefab);
-	c.Field("uiCharacterContainer", &UICharacterCreate::uiCharacterContainer);
-	c.Field("uiCharacterClassPrefab", &UICharacterCreate::uiCharacterClassPrefab);
-	c.Field("uiCharacterClassContainer", &UICharacterCreate::uiCharacterClassContainer);
-	c.Field("uiCharacterClassDetail", &UICharacterCreate::uiCharacterClassDetail);
-	c.Field("uiNewCharacter", &UICharacterCreate::uiNewCharacter);
-	c.Field("uiFactionPrefab", &UICharacterCreate::uiFactionPrefab);
-	c.Field("uiFactionContainer", &UICharacterCreate::uiFactionContainer);
-	c.Field("characterModelContainer", &UICharacterCreate::characterModelContainer);
-	c.Field("inputCharacterName", &UICharacterCreate::inputCharacterName);
-	c.Field("buttonCreate", &UICharacterCreate::buttonCreate);
-	c.Field("items", &UICharacterCreate::items);
-	c.Event("eventOnCreateCharacter", &UICharacterCreate::eventOnCreateCharacter);
-	c.Event("eventOnSelectCharacter", &UICharacterCreate::eventOnSelectCharacter);
-	c.Event("eventOnSelectFaction", &UICharacterCreate::eventOnSelectFaction);
-	c.Event("eventOnSelectCharacterClass", &UICharacterCreate::eventOnSelectCharacterClass);
-	c.Method("Change", &UICharacterCreate::Change);
-	c.Method("UpdateCharacter", &UICharacterCreate::UpdateCharacter);
+	c.Fields<&UICharacterCreate::uiCharacterPrefab, &UICharacterCreate::uiCharacterContainer,
+			 &UICharacterCreate::uiCharacterClassPrefab, &UICharacterCreate::uiCharacterClassContainer,
+			 &UICharacterCreate::uiCharacterClassDetail, &UICharacterCreate::uiNewCharacter,
+			 &UICharacterCreate::uiFactionPrefab, &UICharacterCreate::uiFactionContainer,
+			 &UICharacterCreate::characterModelContainer, &UICharacterCreate::inputCharacterName,
+			 &UICharacterCreate::buttonCreate, &UICharacterCreate::items, &UICharacterCreate::eventOnCreateCharacter,
+			 &UICharacterCreate::eventOnSelectCharacter, &UICharacterCreate::eventOnSelectFaction,
+			 &UICharacterCreate::eventOnSelectCharacterClass>();
+	c.Methods<&UICharacterCreate::Change, &UICharacterCreate::UpdateCharacter>();
 }
 
 void UICharacterCreate::Hide()

@@ -29,12 +29,9 @@ std::string UntranslatedTypeTitle(BaseItem &item)
 void UICharacterCreateFeatures::Describe(ClassInfo<UICharacterCreateFeatures> &c)
 {
 	c.Base<Component>();
-	c.Field("feature", &UICharacterCreateFeatures::feature);
-	c.Field("uiText", &UICharacterCreateFeatures::uiText);
-	c.Field("buttonPrevious", &UICharacterCreateFeatures::buttonPrevious);
-	c.Field("buttonNext", &UICharacterCreateFeatures::buttonNext);
-	c.Method("OnClickNext", &UICharacterCreateFeatures::OnClickNext);
-	c.Method("OnClickPrevious", &UICharacterCreateFeatures::OnClickPrevious);
+	c.Fields<&UICharacterCreateFeatures::feature, &UICharacterCreateFeatures::uiText,
+			 &UICharacterCreateFeatures::buttonPrevious, &UICharacterCreateFeatures::buttonNext>();
+	c.Methods<&UICharacterCreateFeatures::OnClickNext, &UICharacterCreateFeatures::OnClickPrevious>();
 }
 
 void UICharacterCreateFeatures::ShowChoice(int number, int count)
@@ -61,9 +58,8 @@ void UICharacterCreateFeatures::OnClickPrevious()
 void UICharacterCreateExtension::Describe(ClassInfo<UICharacterCreateExtension> &c)
 {
 	c.Base<UICharacterCreate>();
-	c.Field("features", &UICharacterCreateExtension::features);
-	c.Method("NextElement", &UICharacterCreateExtension::NextElement);
-	c.Method("PreviousElement", &UICharacterCreateExtension::PreviousElement);
+	c.Fields<&UICharacterCreateExtension::features>();
+	c.Methods<&UICharacterCreateExtension::NextElement, &UICharacterCreateExtension::PreviousElement>();
 }
 
 std::vector<BaseItem *> UICharacterCreateExtension::GetSelectableElement(const std::string &type)

@@ -10,21 +10,18 @@ namespace Talvaro
 
 void CharacterRaceTogglePair::Describe(ClassInfo<CharacterRaceTogglePair> &c)
 {
-	c.Field("race", &CharacterRaceTogglePair::race);
-	c.Field("toggle", &CharacterRaceTogglePair::toggle);
+	c.Fields<&CharacterRaceTogglePair::race, &CharacterRaceTogglePair::toggle>();
 }
 
 void CharacterGenderTogglePair::Describe(ClassInfo<CharacterGenderTogglePair> &c)
 {
-	c.Field("gender", &CharacterGenderTogglePair::gender);
-	c.Field("toggle", &CharacterGenderTogglePair::toggle);
+	c.Fields<&CharacterGenderTogglePair::gender, &CharacterGenderTogglePair::toggle>();
 }
 
 void UICharacterCreateWithRace::Describe(ClassInfo<UICharacterCreateWithRace> &c)
 {
 	c.Base<UICharacterCreateExtension>();
-	c.Field("raceToggles", &UICharacterCreateWithRace::raceToggles);
-	c.Field("genderToggles", &UICharacterCreateWithRace::genderToggles);
+	c.Fields<&UICharacterCreateWithRace::raceToggles, &UICharacterCreateWithRace::genderToggles>();
 }
 
 std::vector<BasePlayerCharacterEntity *> UICharacterCreateWithRace::GetCreatableCharacters()

@@ -44,17 +44,11 @@ void EnsureKnownMap(PlayerCharacterData &character)
 void UICharacterList::Describe(ClassInfo<UICharacterList> &c)
 {
 	c.Base<UIBase>();
-	c.Field("uiCharacterPrefab", &UICharacterList::uiCharacterPrefab);
-	c.Field("uiCharacterContainer", &UICharacterList::uiCharacterContainer);
-	c.Field("characterModelContainer", &UICharacterList::characterModelContainer);
-	c.Field("buttonStart", &UICharacterList::buttonStart);
-	c.Field("buttonDelete", &UICharacterList::buttonDelete);
-	c.Field("uiTextStart", &UICharacterList::uiTextStart);
-	c.Field("uiTextConnecting", &UICharacterList::uiTextConnecting);
-	c.Field("scoreAttribute", &UICharacterList::scoreAttribute);
-	c.Event("eventOnNoCharacter", &UICharacterList::eventOnNoCharacter);
-	c.Event("eventOnAbleToCreateCharacter", &UICharacterList::eventOnAbleToCreateCharacter);
-	c.Event("eventOnNotAbleToCreateCharacter", &UICharacterList::eventOnNotAbleToCreateCharacter);
+	c.Fields<&UICharacterList::uiCharacterPrefab, &UICharacterList::uiCharacterContainer,
+			 &UICharacterList::characterModelContainer, &UICharacterList::buttonStart, &UICharacterList::buttonDelete,
+			 &UICharacterList::uiTextStart, &UICharacterList::uiTextConnecting, &UICharacterList::scoreAttribute,
+			 &UICharacterList::eventOnNoCharacter, &UICharacterList::eventOnAbleToCreateCharacter,
+			 &UICharacterList::eventOnNotAbleToCreateCharacter>();
 }
 
 void UICharacterList::Hide()

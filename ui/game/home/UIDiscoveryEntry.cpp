@@ -6,10 +6,8 @@ namespace Talvaro
 void UIDiscoveryEntry::Describe(ClassInfo<UIDiscoveryEntry> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyName", &UIDiscoveryEntry::formatKeyName);
-	c.Field("formatKeyLevel", &UIDiscoveryEntry::formatKeyLevel);
-	c.Field("uiTextName", &UIDiscoveryEntry::uiTextName);
-	c.Field("uiTextLevel", &UIDiscoveryEntry::uiTextLevel);
+	c.Fields<&UIDiscoveryEntry::formatKeyName, &UIDiscoveryEntry::formatKeyLevel, &UIDiscoveryEntry::uiTextName,
+			 &UIDiscoveryEntry::uiTextLevel>();
 }
 
 void UIDiscoveryEntry::UpdateData()

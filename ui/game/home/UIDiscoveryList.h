@@ -12,7 +12,7 @@ public:
 	static void Describe(ClassInfo<UIDiscoveryList> &c)
 	{
 		c.Base<UIBase>();
-		c.Field("uiCharacterList", &UIDiscoveryList::uiCharacterList);
+		c.Fields<&UIDiscoveryList::uiCharacterList>();
 	}
 
 	Ref<UICharacterList> uiCharacterList;

@@ -20,10 +20,8 @@ bool AreFiveCharactersListed(const Scenes &scenes)
 void UIHistory::Describe(ClassInfo<UIHistory> &c)
 {
 	c.Base<Component>();
-	c.Field("firstUI", &UIHistory::firstUI);
-	c.Method("Next", &UIHistory::Next);
-	c.Method("Back", &UIHistory::Back);
-	c.Method("ClearHistory", &UIHistory::ClearHistory);
+	c.Fields<&UIHistory::firstUI>();
+	c.Methods<&UIHistory::Next, &UIHistory::Back, &UIHistory::ClearHistory>();
 }
 
 void UIHistory::Next(const Ref<UIBase> &ui)

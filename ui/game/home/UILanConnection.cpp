@@ -26,11 +26,9 @@ struct KeptAddress
 void UILanConnection::Describe(ClassInfo<UILanConnection> &c)
 {
 	c.Base<UIBase>();
-	c.Field("inputNetworkAddress", &UILanConnection::inputNetworkAddress);
-	c.Field("discoveryEntryPrefab", &UILanConnection::discoveryEntryPrefab);
-	c.Field("discoveryEntryContainer", &UILanConnection::discoveryEntryContainer);
-	c.Field("searchingObject", &UILanConnection::searchingObject);
-	c.Field("buttonJoinDiscovery", &UILanConnection::buttonJoinDiscovery);
+	c.Fields<&UILanConnection::inputNetworkAddress, &UILanConnection::discoveryEntryPrefab,
+			 &UILanConnection::discoveryEntryContainer, &UILanConnection::searchingObject,
+			 &UILanConnection::buttonJoinDiscovery>();
 }
 
 std::string UILanConnection::DefaultNetworkAddress()

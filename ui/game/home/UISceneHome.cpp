@@ -26,14 +26,9 @@ protected:
 void UISceneHome::Describe(ClassInfo<UISceneHome> &c)
 {
 	c.Base<UIHistory>();
-	c.Field("uiLanConnection", &UISceneHome::uiLanConnection);
-	c.Field("uiCharacterList", &UISceneHome::uiCharacterList);
-	c.Method("OnClickSinglePlayer", &UISceneHome::OnClickSinglePlayer);
-	c.Method("OnClickHost", &UISceneHome::OnClickHost);
-	c.Method("OnClickMultiplayer", &UISceneHome::OnClickMultiplayer);
-	c.Method("OnClickJoin", &UISceneHome::OnClickJoin);
-	c.Method("OnClickJoinDiscovery", &UISceneHome::OnClickJoinDiscovery);
-	c.Method("OnClickExit", &UISceneHome::OnClickExit);
+	c.Fields<&UISceneHome::uiLanConnection, &UISceneHome::uiCharacterList>();
+	c.Methods<&UISceneHome::OnClickSinglePlayer, &UISceneHome::OnClickHost, &UISceneHome::OnClickMultiplayer,
+			  &UISceneHome::OnClickJoin, &UISceneHome::OnClickJoinDiscovery, &UISceneHome::OnClickExit>();
 }
 
 void UISceneHome::OnClickSinglePlayer()

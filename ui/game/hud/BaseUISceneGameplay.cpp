@@ -19,18 +19,12 @@ namespace Talvaro
 void BaseUISceneGameplay::Describe(ClassInfo<BaseUISceneGameplay> &c)
 {
 	c.Base<Component>();
-	c.Field("combatTextTransform", &BaseUISceneGameplay::combatTextTransform);
-	c.Field("uiCombatTextMiss", &BaseUISceneGameplay::uiCombatTextMiss);
-	c.Field("uiCombatTextNormalDamage", &BaseUISceneGameplay::uiCombatTextNormalDamage);
-	c.Field("uiCombatTextCriticalDamage", &BaseUISceneGameplay::uiCombatTextCriticalDamage);
-	c.Field("uiCombatTextBlockedDamage", &BaseUISceneGameplay::uiCombatTextBlockedDamage);
-	c.Field("uiCombatTextHpRecovery", &BaseUISceneGameplay::uiCombatTextHpRecovery);
-	c.Field("uiCombatTextMpRecovery", &BaseUISceneGameplay::uiCombatTextMpRecovery);
-	c.Field("uiCombatTextPirodoRecovery", &BaseUISceneGameplay::uiCombatTextPirodoRecovery);
-	c.Field("uiCombatTextFoodRecovery", &BaseUISceneGameplay::uiCombatTextFoodRecovery);
-	c.Field("uiCombatTextWaterRecovery", &BaseUISceneGameplay::uiCombatTextWaterRecovery);
-	c.Field("uiCombatTextOwnDamage", &BaseUISceneGameplay::uiCombatTextOwnDamage);
-	c.Field("minRecoveryTextAmount", &BaseUISceneGameplay::minRecoveryTextAmount);
+	c.Fields<&BaseUISceneGameplay::combatTextTransform, &BaseUISceneGameplay::uiCombatTextMiss,
+			 &BaseUISceneGameplay::uiCombatTextNormalDamage, &BaseUISceneGameplay::uiCombatTextCriticalDamage,
+			 &BaseUISceneGameplay::uiCombatTextBlockedDamage, &BaseUISceneGameplay::uiCombatTextHpRecovery,
+			 &BaseUISceneGameplay::uiCombatTextMpRecovery, &BaseUISceneGameplay::uiCombatTextPirodoRecovery,
+			 &BaseUISceneGameplay::uiCombatTextFoodRecovery, &BaseUISceneGameplay::uiCombatTextWaterRecovery,
+			 &BaseUISceneGameplay::uiCombatTextOwnDamage, &BaseUISceneGameplay::minRecoveryTextAmount>();
 }
 
 BaseUISceneGameplay *BaseUISceneGameplay::Singleton()

@@ -29,15 +29,10 @@ int UnlockedQuickPages()
 void QuickButtonManager::Describe(ClassInfo<QuickButtonManager> &c)
 {
 	c.Base<Component>();
-	c.Field("btn1", &QuickButtonManager::btn1);
-	c.Field("btn2", &QuickButtonManager::btn2);
-	c.Field("btn3", &QuickButtonManager::btn3);
-	c.Field("btnGroup1", &QuickButtonManager::btnGroup1);
-	c.Field("btnGroup2", &QuickButtonManager::btnGroup2);
-	c.Field("btnGroup3", &QuickButtonManager::btnGroup3);
-	c.Method("OnButtonClick1", &QuickButtonManager::OnButtonClick1);
-	c.Method("OnButtonClick2", &QuickButtonManager::OnButtonClick2);
-	c.Method("OnButtonClick3", &QuickButtonManager::OnButtonClick3);
+	c.Fields<&QuickButtonManager::btn1, &QuickButtonManager::btn2, &QuickButtonManager::btn3,
+			 &QuickButtonManager::btnGroup1, &QuickButtonManager::btnGroup2, &QuickButtonManager::btnGroup3>();
+	c.Methods<&QuickButtonManager::OnButtonClick1, &QuickButtonManager::OnButtonClick2,
+			  &QuickButtonManager::OnButtonClick3>();
 }
 
 void QuickButtonManager::OnButtonClick1()

@@ -39,10 +39,8 @@ std::string PlaceKey()
 void ShowTuto::Describe(ClassInfo<ShowTuto> &c)
 {
 	c.Base<Component>();
-	c.Field("tipsData", &ShowTuto::tipsData);
-	c.Field("shooterTipsData", &ShowTuto::shooterTipsData);
-	c.Field("tipText", &ShowTuto::tipText);
-	c.Method("showNextOrClose", &ShowTuto::showNextOrClose);
+	c.Fields<&ShowTuto::tipsData, &ShowTuto::shooterTipsData, &ShowTuto::tipText>();
+	c.Methods<&ShowTuto::showNextOrClose>();
 }
 
 bool ShowTuto::HasBegun(Application &app)

@@ -23,20 +23,13 @@ namespace Talvaro
 void UIGameMessageHandler::Describe(ClassInfo<UIGameMessageHandler> &c)
 {
 	c.Base<Component>();
-	c.Field("messagePrefab", &UIGameMessageHandler::messagePrefab);
-	c.Field("rewardExpPrefab", &UIGameMessageHandler::rewardExpPrefab);
-	c.Field("rewardGoldPrefab", &UIGameMessageHandler::rewardGoldPrefab);
-	c.Field("dealingGoldPrefab", &UIGameMessageHandler::dealingGoldPrefab);
-	c.Field("rewardItemPrefab", &UIGameMessageHandler::rewardItemPrefab);
-	c.Field("formatKeyRewardExp", &UIGameMessageHandler::formatKeyRewardExp);
-	c.Field("formatKeyRewardGold", &UIGameMessageHandler::formatKeyRewardGold);
-	c.Field("formatKeyDealingGold", &UIGameMessageHandler::formatKeyDealingGold);
-	c.Field("formatKeyRewardItem", &UIGameMessageHandler::formatKeyRewardItem);
-	c.Field("messageContainer", &UIGameMessageHandler::messageContainer);
-	c.Field("visibleDuration", &UIGameMessageHandler::visibleDuration);
-	c.Field("maxMessages", &UIGameMessageHandler::maxMessages);
-	c.Field("offsetAboveWindows", &UIGameMessageHandler::offsetAboveWindows);
-	c.Field("keptVisible", &UIGameMessageHandler::keptVisible);
+	c.Fields<&UIGameMessageHandler::messagePrefab, &UIGameMessageHandler::rewardExpPrefab,
+			 &UIGameMessageHandler::rewardGoldPrefab, &UIGameMessageHandler::dealingGoldPrefab,
+			 &UIGameMessageHandler::rewardItemPrefab, &UIGameMessageHandler::formatKeyRewardExp,
+			 &UIGameMessageHandler::formatKeyRewardGold, &UIGameMessageHandler::formatKeyDealingGold,
+			 &UIGameMessageHandler::formatKeyRewardItem, &UIGameMessageHandler::messageContainer,
+			 &UIGameMessageHandler::visibleDuration, &UIGameMessageHandler::maxMessages,
+			 &UIGameMessageHandler::offsetAboveWindows, &UIGameMessageHandler::keptVisible>();
 }
 
 void UIGameMessageHandler::OnReceiveGameMessage(GameMessage message)

@@ -14,11 +14,8 @@ namespace Talvaro
 void UILootItems::Describe(ClassInfo<UILootItems> &c)
 {
 	c.Base<UIBase>();
-	c.Field("uiItemDialog", &UILootItems::uiItemDialog);
-	c.Field("uiCharacterItemPrefab", &UILootItems::uiCharacterItemPrefab);
-	c.Field("uiCharacterItemContainer", &UILootItems::uiCharacterItemContainer);
-	c.Method("OnClickLootAll", &UILootItems::OnClickLootAll);
-	c.Method("OnClickLootSelected", &UILootItems::OnClickLootSelected);
+	c.Fields<&UILootItems::uiItemDialog, &UILootItems::uiCharacterItemPrefab, &UILootItems::uiCharacterItemContainer>();
+	c.Methods<&UILootItems::OnClickLootAll, &UILootItems::OnClickLootSelected>();
 }
 
 void UILootItems::UpdateData(DamageableEntity *entity)

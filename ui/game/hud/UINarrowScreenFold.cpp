@@ -13,9 +13,7 @@ namespace Talvaro
 void UINarrowScreenFold::Describe(ClassInfo<UINarrowScreenFold> &c)
 {
 	c.Base<Component>();
-	c.Field("toggle", &UINarrowScreenFold::toggle);
-	c.Field("minScreenWidth", &UINarrowScreenFold::minScreenWidth);
-	c.Field("foldsBeside", &UINarrowScreenFold::foldsBeside);
+	c.Fields<&UINarrowScreenFold::toggle, &UINarrowScreenFold::minScreenWidth, &UINarrowScreenFold::foldsBeside>();
 }
 
 void UINarrowScreenFold::OnUpdate()

@@ -14,12 +14,10 @@ namespace Talvaro
 void UIPlayerActivateMenu::Describe(ClassInfo<UIPlayerActivateMenu> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("uiCharacter", &UIPlayerActivateMenu::uiCharacter);
-	c.Field("partyInviteObjects", &UIPlayerActivateMenu::partyInviteObjects);
-	c.Field("guildInviteObjects", &UIPlayerActivateMenu::guildInviteObjects);
-	c.Method("OnClickSendDealingRequest", &UIPlayerActivateMenu::OnClickSendDealingRequest);
-	c.Method("OnClickSendPartyInvitation", &UIPlayerActivateMenu::OnClickSendPartyInvitation);
-	c.Method("OnClickSendGuildInvitation", &UIPlayerActivateMenu::OnClickSendGuildInvitation);
+	c.Fields<&UIPlayerActivateMenu::uiCharacter, &UIPlayerActivateMenu::partyInviteObjects,
+			 &UIPlayerActivateMenu::guildInviteObjects>();
+	c.Methods<&UIPlayerActivateMenu::OnClickSendDealingRequest, &UIPlayerActivateMenu::OnClickSendPartyInvitation,
+			  &UIPlayerActivateMenu::OnClickSendGuildInvitation>();
 }
 
 void UIPlayerActivateMenu::OnClickSendDealingRequest()

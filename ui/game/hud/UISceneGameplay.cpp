@@ -87,70 +87,35 @@ template <class Panel> bool AppendPanel(Ref<Panel> &single, std::vector<Ref<Pane
 
 void UISceneGameplay::UIToggleUI::Describe(ClassInfo<UIToggleUI> &c)
 {
-	c.Field("ui", &UIToggleUI::ui);
-	c.Field("key", &UIToggleUI::key);
+	c.Fields<&UIToggleUI::ui, &UIToggleUI::key>();
 }
 
 void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 {
 	c.Base<BaseUISceneGameplay>();
-	c.Field("uiCharacters", &UISceneGameplay::uiCharacters);
-	c.Field("uiCharacterEquipItems", &UISceneGameplay::uiCharacterEquipItems);
-	c.Field("uiCharacterNonEquipItems", &UISceneGameplay::uiCharacterNonEquipItems);
-	c.Field("uiCharacterSkills", &UISceneGameplay::uiCharacterSkills);
-	c.Field("uiCharacterSummons", &UISceneGameplay::uiCharacterSummons);
-	c.Field("uiCharacterHotkeys", &UISceneGameplay::uiCharacterHotkeys);
-	c.Field("uiCharacterQuests", &UISceneGameplay::uiCharacterQuests);
-	c.Field("uiAmmoAmount", &UISceneGameplay::uiAmmoAmount);
-	c.Field("uiCasting", &UISceneGameplay::uiCasting);
-	c.Field("tuto", &UISceneGameplay::tuto);
-	c.Field("uiEquipItems", &UISceneGameplay::uiEquipItems);
-	c.Field("uiNonEquipItems", &UISceneGameplay::uiNonEquipItems);
-	c.Field("uiSkills", &UISceneGameplay::uiSkills);
-	c.Field("uiSummons", &UISceneGameplay::uiSummons);
-	c.Field("uiHotkeys", &UISceneGameplay::uiHotkeys);
-	c.Field("uiQuests", &UISceneGameplay::uiQuests);
-	c.Field("uiTargetCharacter", &UISceneGameplay::uiTargetCharacter);
-	c.Field("uiTargetNpc", &UISceneGameplay::uiTargetNpc);
-	c.Field("uiTargetItemDrop", &UISceneGameplay::uiTargetItemDrop);
-	c.Field("uiTargetBuilding", &UISceneGameplay::uiTargetBuilding);
-	c.Field("uiTargetHarvestable", &UISceneGameplay::uiTargetHarvestable);
-	c.Field("uiTargetVehicle", &UISceneGameplay::uiTargetVehicle);
-	c.Field("uiNpcDialog", &UISceneGameplay::uiNpcDialog);
-	c.Field("uiNpcDialog2", &UISceneGameplay::uiNpcDialog2);
-	c.Field("uiRefineItem", &UISceneGameplay::uiRefineItem);
-	c.Field("uiDismantleItem", &UISceneGameplay::uiDismantleItem);
-	c.Field("uiEnhanceSocketItem", &UISceneGameplay::uiEnhanceSocketItem);
-	c.Field("uiConstructBuilding", &UISceneGameplay::uiConstructBuilding);
-	c.Field("uiCurrentBuilding", &UISceneGameplay::uiCurrentBuilding);
-	c.Field("uiCurrentDoor", &UISceneGameplay::uiCurrentDoor);
-	c.Field("uiCurrentStorage", &UISceneGameplay::uiCurrentStorage);
-	c.Field("uiCurrentWorkbench", &UISceneGameplay::uiCurrentWorkbench);
-	c.Field("uiPlayerActivateMenu", &UISceneGameplay::uiPlayerActivateMenu);
-	c.Field("uiDealingRequest", &UISceneGameplay::uiDealingRequest);
-	c.Field("uiDealing", &UISceneGameplay::uiDealing);
-	c.Field("uiPartyInvitation", &UISceneGameplay::uiPartyInvitation);
-	c.Field("uiGuildInvitation", &UISceneGameplay::uiGuildInvitation);
-	c.Field("uiPlayerStorageItems", &UISceneGameplay::uiPlayerStorageItems);
-	c.Field("uiGuildStorageItems", &UISceneGameplay::uiGuildStorageItems);
-	c.Field("uiBuildingStorageItems", &UISceneGameplay::uiBuildingStorageItems);
-	c.Field("uiBuildingCampfireItems", &UISceneGameplay::uiBuildingCampfireItems);
-	c.Field("uiBuildingCraftItems", &UISceneGameplay::uiBuildingCraftItems);
-	c.Field("uiLootItems", &UISceneGameplay::uiLootItems);
-	c.Field("uiIsWarping", &UISceneGameplay::uiIsWarping);
-	c.Field("respawnHereObject", &UISceneGameplay::respawnHereObject);
-	c.Field("toggleUis", &UISceneGameplay::toggleUis);
-	c.Field("ignorePointerDetectionUis", &UISceneGameplay::ignorePointerDetectionUis);
-	c.Field("blockControllerUIs", &UISceneGameplay::blockControllerUIs);
-	c.Event("onCharacterDead", &UISceneGameplay::onCharacterDead);
-	c.Event("onCharacterRespawn", &UISceneGameplay::onCharacterRespawn);
-	c.Event("onUpdateNonEquipItems", &UISceneGameplay::onUpdateNonEquipItems);
-	c.Method("HideNpcDialog", &UISceneGameplay::HideNpcDialog);
-	c.Method("OnClickRespawn", &UISceneGameplay::OnClickRespawn);
-	c.Method("OnClickRespawnHere", &UISceneGameplay::OnClickRespawnHere);
-	c.Method("OnClickExitVehicle", &UISceneGameplay::OnClickExitVehicle);
-	c.Method("OnClickExit", &UISceneGameplay::OnClickExit);
-	c.Method("OnClickQuit", &UISceneGameplay::OnClickQuit);
+	c.Fields<&UISceneGameplay::uiCharacters, &UISceneGameplay::uiCharacterEquipItems,
+			 &UISceneGameplay::uiCharacterNonEquipItems, &UISceneGameplay::uiCharacterSkills,
+			 &UISceneGameplay::uiCharacterSummons, &UISceneGameplay::uiCharacterHotkeys,
+			 &UISceneGameplay::uiCharacterQuests, &UISceneGameplay::uiAmmoAmount, &UISceneGameplay::uiCasting,
+			 &UISceneGameplay::tuto, &UISceneGameplay::uiEquipItems, &UISceneGameplay::uiNonEquipItems,
+			 &UISceneGameplay::uiSkills, &UISceneGameplay::uiSummons, &UISceneGameplay::uiHotkeys,
+			 &UISceneGameplay::uiQuests, &UISceneGameplay::uiTargetCharacter, &UISceneGameplay::uiTargetNpc,
+			 &UISceneGameplay::uiTargetItemDrop, &UISceneGameplay::uiTargetBuilding,
+			 &UISceneGameplay::uiTargetHarvestable, &UISceneGameplay::uiTargetVehicle, &UISceneGameplay::uiNpcDialog,
+			 &UISceneGameplay::uiNpcDialog2, &UISceneGameplay::uiRefineItem, &UISceneGameplay::uiDismantleItem,
+			 &UISceneGameplay::uiEnhanceSocketItem, &UISceneGameplay::uiConstructBuilding,
+			 &UISceneGameplay::uiCurrentBuilding, &UISceneGameplay::uiCurrentDoor, &UISceneGameplay::uiCurrentStorage,
+			 &UISceneGameplay::uiCurrentWorkbench, &UISceneGameplay::uiPlayerActivateMenu,
+			 &UISceneGameplay::uiDealingRequest, &UISceneGameplay::uiDealing, &UISceneGameplay::uiPartyInvitation,
+			 &UISceneGameplay::uiGuildInvitation, &UISceneGameplay::uiPlayerStorageItems,
+			 &UISceneGameplay::uiGuildStorageItems, &UISceneGameplay::uiBuildingStorageItems,
+			 &UISceneGameplay::uiBuildingCampfireItems, &UISceneGameplay::uiBuildingCraftItems,
+			 &UISceneGameplay::uiLootItems, &UISceneGameplay::uiIsWarping, &UISceneGameplay::respawnHereObject,
+			 &UISceneGameplay::toggleUis, &UISceneGameplay::ignorePointerDetectionUis,
+			 &UISceneGameplay::blockControllerUIs, &UISceneGameplay::onCharacterDead,
+			 &UISceneGameplay::onCharacterRespawn, &UISceneGameplay::onUpdateNonEquipItems>();
+	c.Methods<&UISceneGameplay::HideNpcDialog, &UISceneGameplay::OnClickRespawn, &UISceneGameplay::OnClickRespawnHere,
+			  &UISceneGameplay::OnClickExitVehicle, &UISceneGameplay::OnClickExit, &UISceneGameplay::OnClickQuit>();
 }
 
 bool UISceneGameplay::IsBlockController()

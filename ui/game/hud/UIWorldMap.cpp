@@ -19,15 +19,9 @@ namespace Talvaro
 void UIWorldMap::Describe(ClassInfo<UIWorldMap> &c)
 {
 	c.Base<UIBase>();
-	c.Field("cameraPrefab", &UIWorldMap::cameraPrefab);
-	c.Field("flatCameraPrefab", &UIWorldMap::flatCameraPrefab);
-	c.Field("homePin", &UIWorldMap::homePin);
-	c.Field("homeToken", &UIWorldMap::homeToken);
-	c.Field("returnHome", &UIWorldMap::returnHome);
-	c.Field("playerPin", &UIWorldMap::playerPin);
-	c.Field("playerLabel", &UIWorldMap::playerLabel);
-	c.Field("placeLabelPrefab", &UIWorldMap::placeLabelPrefab);
-	c.Field("placeLabelContainer", &UIWorldMap::placeLabelContainer);
+	c.Fields<&UIWorldMap::cameraPrefab, &UIWorldMap::flatCameraPrefab, &UIWorldMap::homePin, &UIWorldMap::homeToken,
+			 &UIWorldMap::returnHome, &UIWorldMap::playerPin, &UIWorldMap::playerLabel, &UIWorldMap::placeLabelPrefab,
+			 &UIWorldMap::placeLabelContainer>();
 }
 
 void UIWorldMap::OnUpdate()

@@ -97,42 +97,25 @@ std::string NpcDialogCaptions::MessageGuildStorageCancel() const
 
 void NpcDialogCaptions::DescribeCaptions(ClassInfo<UINpcDialog> &c)
 {
-	c.Field("messageQuestAccept", &NpcDialogCaptions::messageQuestAccept);
-	c.Field("messageQuestAcceptTitles", &NpcDialogCaptions::messageQuestAcceptTitles);
-	c.Field("messageQuestDecline", &NpcDialogCaptions::messageQuestDecline);
-	c.Field("messageQuestDeclineTitles", &NpcDialogCaptions::messageQuestDeclineTitles);
-	c.Field("messageQuestAbandon", &NpcDialogCaptions::messageQuestAbandon);
-	c.Field("messageQuestAbandonTitles", &NpcDialogCaptions::messageQuestAbandonTitles);
-	c.Field("messageQuestComplete", &NpcDialogCaptions::messageQuestComplete);
-	c.Field("messageQuestCompleteTitles", &NpcDialogCaptions::messageQuestCompleteTitles);
-	c.Field("messageCraftItemConfirm", &NpcDialogCaptions::messageCraftItemConfirm);
-	c.Field("messageCraftItemConfirmTitles", &NpcDialogCaptions::messageCraftItemConfirmTitles);
-	c.Field("messageCraftItemCancel", &NpcDialogCaptions::messageCraftItemCancel);
-	c.Field("messageCraftItemCancelTitles", &NpcDialogCaptions::messageCraftItemCancelTitles);
-	c.Field("messageSaveRespawnPointConfirm", &NpcDialogCaptions::messageSaveRespawnPointConfirm);
-	c.Field("messageSaveRespawnPointConfirmTitles", &NpcDialogCaptions::messageSaveRespawnPointConfirmTitles);
-	c.Field("messageSaveRespawnPointCancel", &NpcDialogCaptions::messageSaveRespawnPointCancel);
-	c.Field("messageSaveRespawnPointCancelTitles", &NpcDialogCaptions::messageSaveRespawnPointCancelTitles);
-	c.Field("messageWarpConfirm", &NpcDialogCaptions::messageWarpConfirm);
-	c.Field("messageWarpConfirmTitles", &NpcDialogCaptions::messageWarpConfirmTitles);
-	c.Field("messageWarpCancel", &NpcDialogCaptions::messageWarpCancel);
-	c.Field("messageWarpCancelTitles", &NpcDialogCaptions::messageWarpCancelTitles);
-	c.Field("messageRefineItemConfirm", &NpcDialogCaptions::messageRefineItemConfirm);
-	c.Field("messageRefineItemConfirmTitles", &NpcDialogCaptions::messageRefineItemConfirmTitles);
-	c.Field("messageRefineItemCancel", &NpcDialogCaptions::messageRefineItemCancel);
-	c.Field("messageRefineItemCancelTitles", &NpcDialogCaptions::messageRefineItemCancelTitles);
-	c.Field("messageDismantleItemConfirm", &NpcDialogCaptions::messageDismantleItemConfirm);
-	c.Field("messageDismantleItemConfirmTitles", &NpcDialogCaptions::messageDismantleItemConfirmTitles);
-	c.Field("messageDismantleItemCancel", &NpcDialogCaptions::messageDismantleItemCancel);
-	c.Field("messageDismantleItemCancelTitles", &NpcDialogCaptions::messageDismantleItemCancelTitles);
-	c.Field("messagePlayerStorageConfirm", &NpcDialogCaptions::messagePlayerStorageConfirm);
-	c.Field("messagePlayerStorageConfirmTitles", &NpcDialogCaptions::messagePlayerStorageConfirmTitles);
-	c.Field("messagePlayerStorageCancel", &NpcDialogCaptions::messagePlayerStorageCancel);
-	c.Field("messagePlayerStorageCancelTitles", &NpcDialogCaptions::messagePlayerStorageCancelTitles);
-	c.Field("messageGuildStorageConfirm", &NpcDialogCaptions::messageGuildStorageConfirm);
-	c.Field("messageGuildStorageConfirmTitles", &NpcDialogCaptions::messageGuildStorageConfirmTitles);
-	c.Field("messageGuildStorageCancel", &NpcDialogCaptions::messageGuildStorageCancel);
-	c.Field("messageGuildStorageCancelTitles", &NpcDialogCaptions::messageGuildStorageCancelTitles);
+	c.Fields<&NpcDialogCaptions::messageQuestAccept, &NpcDialogCaptions::messageQuestAcceptTitles,
+			 &NpcDialogCaptions::messageQuestDecline, &NpcDialogCaptions::messageQuestDeclineTitles,
+			 &NpcDialogCaptions::messageQuestAbandon, &NpcDialogCaptions::messageQuestAbandonTitles,
+			 &NpcDialogCaptions::messageQuestComplete, &NpcDialogCaptions::messageQuestCompleteTitles,
+			 &NpcDialogCaptions::messageCraftItemConfirm, &NpcDialogCaptions::messageCraftItemConfirmTitles,
+			 &NpcDialogCaptions::messageCraftItemCancel, &NpcDialogCaptions::messageCraftItemCancelTitles,
+			 &NpcDialogCaptions::messageSaveRespawnPointConfirm,
+			 &NpcDialogCaptions::messageSaveRespawnPointConfirmTitles,
+			 &NpcDialogCaptions::messageSaveRespawnPointCancel, &NpcDialogCaptions::messageSaveRespawnPointCancelTitles,
+			 &NpcDialogCaptions::messageWarpConfirm, &NpcDialogCaptions::messageWarpConfirmTitles,
+			 &NpcDialogCaptions::messageWarpCancel, &NpcDialogCaptions::messageWarpCancelTitles,
+			 &NpcDialogCaptions::messageRefineItemConfirm, &NpcDialogCaptions::messageRefineItemConfirmTitles,
+			 &NpcDialogCaptions::messageRefineItemCancel, &NpcDialogCaptions::messageRefineItemCancelTitles,
+			 &NpcDialogCaptions::messageDismantleItemConfirm, &NpcDialogCaptions::messageDismantleItemConfirmTitles,
+			 &NpcDialogCaptions::messageDismantleItemCancel, &NpcDialogCaptions::messageDismantleItemCancelTitles,
+			 &NpcDialogCaptions::messagePlayerStorageConfirm, &NpcDialogCaptions::messagePlayerStorageConfirmTitles,
+			 &NpcDialogCaptions::messagePlayerStorageCancel, &NpcDialogCaptions::messagePlayerStorageCancelTitles,
+			 &NpcDialogCaptions::messageGuildStorageConfirm, &NpcDialogCaptions::messageGuildStorageConfirmTitles,
+			 &NpcDialogCaptions::messageGuildStorageCancel, &NpcDialogCaptions::messageGuildStorageCancelTitles>();
 }
 
 }

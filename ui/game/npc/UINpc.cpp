@@ -12,8 +12,8 @@ namespace Talvaro
 void UINpc::Describe(ClassInfo<UINpc> &c)
 {
 	c.Base<Component>();
-	c.Field("button", &UINpc::button);
-	c.Method("CallNPC", &UINpc::CallNPC);
+	c.Fields<&UINpc::button>();
+	c.Methods<&UINpc::CallNPC>();
 }
 
 void UINpc::CallNPC()

@@ -57,37 +57,19 @@ std::vector<UINpcDialogMenuAction> ConfirmOrCancel(std::string confirm, std::str
 void UINpcDialog::Describe(ClassInfo<UINpcDialog> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyTitle", &UINpcDialog::formatKeyTitle);
-	c.Field("formatKeyDescription", &UINpcDialog::formatKeyDescription);
-	c.Field("formatKeyGold", &UINpcDialog::formatKeyGold);
-	c.Field("uiTextTitle", &UINpcDialog::uiTextTitle);
-	c.Field("uiTextDescription", &UINpcDialog::uiTextDescription);
-	c.Field("imageIcon", &UINpcDialog::imageIcon);
-	c.Field("uiCharacterQuest", &UINpcDialog::uiCharacterQuest);
-	c.Field("uiCraftItem", &UINpcDialog::uiCraftItem);
-	c.Field("uiMenuContainer", &UINpcDialog::uiMenuContainer);
-	c.Field("uiMenuPrefab", &UINpcDialog::uiMenuPrefab);
-	c.Field("uiMenuRoot", &UINpcDialog::uiMenuRoot);
-	c.Field("uiSellItemPrefab", &UINpcDialog::uiSellItemPrefab);
-	c.Field("uiSellItemDialog", &UINpcDialog::uiSellItemDialog);
-	c.Field("uiSellItemRoot", &UINpcDialog::uiSellItemRoot);
-	c.Field("uiSellItemContainer", &UINpcDialog::uiSellItemContainer);
-	c.Field("uiTextShopTitle", &UINpcDialog::uiTextShopTitle);
-	c.Field("uiTextShopDescription", &UINpcDialog::uiTextShopDescription);
-	c.Field("uiTextGold", &UINpcDialog::uiTextGold);
-	c.Field("tradeSound", &UINpcDialog::tradeSound);
-	c.Field("questCompletedSound", &UINpcDialog::questCompletedSound);
+	c.Fields<&UINpcDialog::formatKeyTitle, &UINpcDialog::formatKeyDescription, &UINpcDialog::formatKeyGold,
+			 &UINpcDialog::uiTextTitle, &UINpcDialog::uiTextDescription, &UINpcDialog::imageIcon,
+			 &UINpcDialog::uiCharacterQuest, &UINpcDialog::uiCraftItem, &UINpcDialog::uiMenuContainer,
+			 &UINpcDialog::uiMenuPrefab, &UINpcDialog::uiMenuRoot, &UINpcDialog::uiSellItemPrefab,
+			 &UINpcDialog::uiSellItemDialog, &UINpcDialog::uiSellItemRoot, &UINpcDialog::uiSellItemContainer,
+			 &UINpcDialog::uiTextShopTitle, &UINpcDialog::uiTextShopDescription, &UINpcDialog::uiTextGold,
+			 &UINpcDialog::tradeSound, &UINpcDialog::questCompletedSound>();
 	DescribeCaptions(c);
-	c.Event("onSwitchToNormalDialog", &UINpcDialog::onSwitchToNormalDialog);
-	c.Event("onSwitchToQuestDialog", &UINpcDialog::onSwitchToQuestDialog);
-	c.Event("onSwitchToSellItemDialog", &UINpcDialog::onSwitchToSellItemDialog);
-	c.Event("onSwitchToCraftItemDialog", &UINpcDialog::onSwitchToCraftItemDialog);
-	c.Event("onSwitchToSaveRespawnPointDialog", &UINpcDialog::onSwitchToSaveRespawnPointDialog);
-	c.Event("onSwitchToWarpDialog", &UINpcDialog::onSwitchToWarpDialog);
-	c.Event("onSwitchToRefineItemDialog", &UINpcDialog::onSwitchToRefineItemDialog);
-	c.Event("onSwitchToDismantleItemDialog", &UINpcDialog::onSwitchToDismantleItemDialog);
-	c.Event("onSwitchToPlayerStorageDialog", &UINpcDialog::onSwitchToPlayerStorageDialog);
-	c.Event("onSwitchToGuildStorageDialog", &UINpcDialog::onSwitchToGuildStorageDialog);
+	c.Fields<&UINpcDialog::onSwitchToNormalDialog, &UINpcDialog::onSwitchToQuestDialog,
+			 &UINpcDialog::onSwitchToSellItemDialog, &UINpcDialog::onSwitchToCraftItemDialog,
+			 &UINpcDialog::onSwitchToSaveRespawnPointDialog, &UINpcDialog::onSwitchToWarpDialog,
+			 &UINpcDialog::onSwitchToRefineItemDialog, &UINpcDialog::onSwitchToDismantleItemDialog,
+			 &UINpcDialog::onSwitchToPlayerStorageDialog, &UINpcDialog::onSwitchToGuildStorageDialog>();
 }
 
 void UINpcDialog::SelectMenu(std::uint8_t menuIndex)

@@ -8,12 +8,9 @@ namespace Talvaro
 void UINpcDialogMenu::Describe(ClassInfo<UINpcDialogMenu> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("uiTextTitle", &UINpcDialogMenu::uiTextTitle);
-	c.Field("newQuestObject", &UINpcDialogMenu::newQuestObject);
-	c.Field("ongoingQuestObject", &UINpcDialogMenu::ongoingQuestObject);
-	c.Field("doneQuestObject", &UINpcDialogMenu::doneQuestObject);
-	c.Field("uiNpcDialog", &UINpcDialogMenu::uiNpcDialog);
-	c.Method("OnClickMenu", &UINpcDialogMenu::OnClickMenu);
+	c.Fields<&UINpcDialogMenu::uiTextTitle, &UINpcDialogMenu::newQuestObject, &UINpcDialogMenu::ongoingQuestObject,
+			 &UINpcDialogMenu::doneQuestObject, &UINpcDialogMenu::uiNpcDialog>();
+	c.Methods<&UINpcDialogMenu::OnClickMenu>();
 }
 
 void UINpcDialogMenu::OnClickMenu()

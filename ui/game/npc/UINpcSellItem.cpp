@@ -13,10 +13,8 @@ namespace Talvaro
 void UINpcSellItem::Describe(ClassInfo<UINpcSellItem> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeySellPrice", &UINpcSellItem::formatKeySellPrice);
-	c.Field("uiCharacterItem", &UINpcSellItem::uiCharacterItem);
-	c.Field("uiTextSellPrice", &UINpcSellItem::uiTextSellPrice);
-	c.Method("OnClickBuy", &UINpcSellItem::OnClickBuy);
+	c.Fields<&UINpcSellItem::formatKeySellPrice, &UINpcSellItem::uiCharacterItem, &UINpcSellItem::uiTextSellPrice>();
+	c.Methods<&UINpcSellItem::OnClickBuy>();
 }
 
 void UINpcSellItem::Setup(const NpcSellItem &offer, int index)

@@ -10,12 +10,8 @@ namespace Talvaro
 void webLink::Describe(ClassInfo<webLink> &c)
 {
 	c.Base<Component>();
-	c.Field("boardUrl", &webLink::boardUrl);
-	c.Field("chatUrl", &webLink::chatUrl);
-	c.Field("boardButton", &webLink::boardButton);
-	c.Field("chatButton", &webLink::chatButton);
-	c.Method("OpenBoard", &webLink::OpenBoard);
-	c.Method("OpenChat", &webLink::OpenChat);
+	c.Fields<&webLink::boardUrl, &webLink::chatUrl, &webLink::boardButton, &webLink::chatButton>();
+	c.Methods<&webLink::OpenBoard, &webLink::OpenChat>();
 }
 
 void webLink::OpenBoard()

@@ -55,12 +55,9 @@ TextKey DescribeBuyError(ResponseCashShopBuyMessage::Error error)
 void UICashShop::Describe(ClassInfo<UICashShop> &c)
 {
 	c.Base<UIBase>();
-	c.Field("formatKeyCash", &UICashShop::formatKeyCash);
-	c.Field("uiCashShopItemDialog", &UICashShop::uiCashShopItemDialog);
-	c.Field("uiCashShopItemPrefab", &UICashShop::uiCashShopItemPrefab);
-	c.Field("uiCashShopItemContainer", &UICashShop::uiCashShopItemContainer);
-	c.Field("uiTextCash", &UICashShop::uiTextCash);
-	c.Method("RefreshCashShopInfo", &UICashShop::RefreshCashShopInfo);
+	c.Fields<&UICashShop::formatKeyCash, &UICashShop::uiCashShopItemDialog, &UICashShop::uiCashShopItemPrefab,
+			 &UICashShop::uiCashShopItemContainer, &UICashShop::uiTextCash>();
+	c.Methods<&UICashShop::RefreshCashShopInfo>();
 }
 
 void UICashShop::RefreshCashShopInfo()

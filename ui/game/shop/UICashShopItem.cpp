@@ -14,12 +14,9 @@ namespace Talvaro
 void UICashShopItem::Describe(ClassInfo<UICashShopItem> &c)
 {
 	UIGameDataEntry::Describe(c);
-	c.Field("formatKeySellPrice", &UICashShopItem::formatKeySellPrice);
-	c.Field("uiCashShop", &UICashShopItem::uiCashShop);
-	c.Field("rawImageExternalIcon", &UICashShopItem::rawImageExternalIcon);
-	c.Field("uiTextSellPrice", &UICashShopItem::uiTextSellPrice);
-	c.Method("OnClickBuy", &UICashShopItem::OnClickBuy);
-	c.Method("OnClickBuy2", &UICashShopItem::OnClickBuy2);
+	c.Fields<&UICashShopItem::formatKeySellPrice, &UICashShopItem::uiCashShop, &UICashShopItem::rawImageExternalIcon,
+			 &UICashShopItem::uiTextSellPrice>();
+	c.Methods<&UICashShopItem::OnClickBuy, &UICashShopItem::OnClickBuy2>();
 }
 
 void UICashShopItem::OnClickBuy()

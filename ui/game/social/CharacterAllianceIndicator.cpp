@@ -10,13 +10,10 @@ namespace Talvaro
 void CharacterAllianceIndicator::Describe(ClassInfo<CharacterAllianceIndicator> &c)
 {
 	c.Base<Component>();
-	c.Field("owningIndicator", &CharacterAllianceIndicator::owningIndicator);
-	c.Field("allyIndicator", &CharacterAllianceIndicator::allyIndicator);
-	c.Field("enemyIndicator", &CharacterAllianceIndicator::enemyIndicator);
-	c.Field("neutralIndicator", &CharacterAllianceIndicator::neutralIndicator);
-	c.Field("updateWithinRange", &CharacterAllianceIndicator::updateWithinRange);
-	c.Field("updateRepeatRate", &CharacterAllianceIndicator::updateRepeatRate);
-	c.Field("characterEntity", &CharacterAllianceIndicator::characterEntity);
+	c.Fields<&CharacterAllianceIndicator::owningIndicator, &CharacterAllianceIndicator::allyIndicator,
+			 &CharacterAllianceIndicator::enemyIndicator, &CharacterAllianceIndicator::neutralIndicator,
+			 &CharacterAllianceIndicator::updateWithinRange, &CharacterAllianceIndicator::updateRepeatRate,
+			 &CharacterAllianceIndicator::characterEntity>();
 }
 
 void CharacterAllianceIndicator::OnCreate()

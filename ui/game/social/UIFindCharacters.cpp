@@ -11,9 +11,8 @@ namespace Talvaro
 void UIFindCharacters::Describe(ClassInfo<UIFindCharacters> &c)
 {
 	c.Base<UISocialGroup>();
-	c.Field("inputCharacterName", &UIFindCharacters::inputCharacterName);
-	c.Method("OnClickFindCharacters", &UIFindCharacters::OnClickFindCharacters);
-	c.Method("OnClickAddFriend", &UIFindCharacters::OnClickAddFriend);
+	c.Fields<&UIFindCharacters::inputCharacterName>();
+	c.Methods<&UIFindCharacters::OnClickFindCharacters, &UIFindCharacters::OnClickAddFriend>();
 }
 
 void UIFindCharacters::UpdateFoundCharactersUIs(const SocialGroupData &found)

@@ -10,7 +10,7 @@ namespace Talvaro
 void UIFriend::Describe(ClassInfo<UIFriend> &c)
 {
 	c.Base<UISocialGroup>();
-	c.Method("OnClickRemoveFriend", &UIFriend::OnClickRemoveFriend);
+	c.Methods<&UIFriend::OnClickRemoveFriend>();
 }
 
 void UIFriend::UpdateFriendsUIs(const SocialGroupData &friends)

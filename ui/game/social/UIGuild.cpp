@@ -18,35 +18,15 @@ namespace Talvaro
 void UIGuild::Describe(ClassInfo<UIGuild> &c)
 {
 	c.Base<UISocialGroup>();
-	c.Field("formatKeyGuildName", &UIGuild::formatKeyGuildName);
-	c.Field("formatKeyLeaderName", &UIGuild::formatKeyLeaderName);
-	c.Field("formatKeyLevel", &UIGuild::formatKeyLevel);
-	c.Field("formatKeySkillPoint", &UIGuild::formatKeySkillPoint);
-	c.Field("formatKeyMessage", &UIGuild::formatKeyMessage);
-	c.Field("uiRoleDialog", &UIGuild::uiRoleDialog);
-	c.Field("uiRolePrefab", &UIGuild::uiRolePrefab);
-	c.Field("uiRoleContainer", &UIGuild::uiRoleContainer);
-	c.Field("uiSkillDialog", &UIGuild::uiSkillDialog);
-	c.Field("uiSkillPrefab", &UIGuild::uiSkillPrefab);
-	c.Field("uiSkillContainer", &UIGuild::uiSkillContainer);
-	c.Field("textGuildName", &UIGuild::textGuildName);
-	c.Field("textLeaderName", &UIGuild::textLeaderName);
-	c.Field("textLevel", &UIGuild::textLevel);
-	c.Field("uiGageExp", &UIGuild::uiGageExp);
-	c.Field("textSkillPoint", &UIGuild::textSkillPoint);
-	c.Field("textMessage", &UIGuild::textMessage);
-	c.Field("messageRoot", &UIGuild::messageRoot);
-	c.Field("inputFieldMessage", &UIGuild::inputFieldMessage);
-	c.Field("uiGuildCreate", &UIGuild::uiGuildCreate);
-	c.Field("uiGuildRoleSetting", &UIGuild::uiGuildRoleSetting);
-	c.Field("uiGuildMemberRoleSetting", &UIGuild::uiGuildMemberRoleSetting);
-	c.Method("OnClickCreateGuild", &UIGuild::OnClickCreateGuild);
-	c.Method("OnClickChangeLeader", &UIGuild::OnClickChangeLeader);
-	c.Method("OnClickSetRole", &UIGuild::OnClickSetRole);
-	c.Method("OnClickSetMemberRole", &UIGuild::OnClickSetMemberRole);
-	c.Method("OnClickSetGuildMessage", &UIGuild::OnClickSetGuildMessage);
-	c.Method("OnClickKickFromGuild", &UIGuild::OnClickKickFromGuild);
-	c.Method("OnClickLeaveGuild", &UIGuild::OnClickLeaveGuild);
+	c.Fields<&UIGuild::formatKeyGuildName, &UIGuild::formatKeyLeaderName, &UIGuild::formatKeyLevel,
+			 &UIGuild::formatKeySkillPoint, &UIGuild::formatKeyMessage, &UIGuild::uiRoleDialog, &UIGuild::uiRolePrefab,
+			 &UIGuild::uiRoleContainer, &UIGuild::uiSkillDialog, &UIGuild::uiSkillPrefab, &UIGuild::uiSkillContainer,
+			 &UIGuild::textGuildName, &UIGuild::textLeaderName, &UIGuild::textLevel, &UIGuild::uiGageExp,
+			 &UIGuild::textSkillPoint, &UIGuild::textMessage, &UIGuild::messageRoot, &UIGuild::inputFieldMessage,
+			 &UIGuild::uiGuildCreate, &UIGuild::uiGuildRoleSetting, &UIGuild::uiGuildMemberRoleSetting>();
+	c.Methods<&UIGuild::OnClickCreateGuild, &UIGuild::OnClickChangeLeader, &UIGuild::OnClickSetRole,
+			  &UIGuild::OnClickSetMemberRole, &UIGuild::OnClickSetGuildMessage, &UIGuild::OnClickKickFromGuild,
+			  &UIGuild::OnClickLeaveGuild>();
 }
 
 GuildData *UIGuild::Guild()

@@ -8,8 +8,7 @@ namespace Talvaro
 void UIGuildCharacter::Describe(ClassInfo<UIGuildCharacter> &c)
 {
 	c.Base<UISocialCharacter>();
-	c.Field("formatKeyGuildRole", &UIGuildCharacter::formatKeyGuildRole);
-	c.Field("uiGuildRole", &UIGuildCharacter::uiGuildRole);
+	c.Fields<&UIGuildCharacter::formatKeyGuildRole, &UIGuildCharacter::uiGuildRole>();
 }
 
 void UIGuildCharacter::Setup(UISocialCharacterData value, std::uint8_t role, const GuildRoleData &roleData)

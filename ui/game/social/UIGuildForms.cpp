@@ -20,12 +20,9 @@ namespace Talvaro
 void UIGuildCreate::Describe(ClassInfo<UIGuildCreate> &c)
 {
 	c.Base<UIBase>();
-	c.Field("formatKeyRequireGold", &UIGuildCreate::formatKeyRequireGold);
-	c.Field("formatKeyRequireGoldNotEnough", &UIGuildCreate::formatKeyRequireGoldNotEnough);
-	c.Field("inputFieldGuildName", &UIGuildCreate::inputFieldGuildName);
-	c.Field("textRequireGold", &UIGuildCreate::textRequireGold);
-	c.Field("uiRequireItems", &UIGuildCreate::uiRequireItems);
-	c.Method("OnClickCreate", &UIGuildCreate::OnClickCreate);
+	c.Fields<&UIGuildCreate::formatKeyRequireGold, &UIGuildCreate::formatKeyRequireGoldNotEnough,
+			 &UIGuildCreate::inputFieldGuildName, &UIGuildCreate::textRequireGold, &UIGuildCreate::uiRequireItems>();
+	c.Methods<&UIGuildCreate::OnClickCreate>();
 }
 
 void UIGuildCreate::OnClickCreate()
@@ -50,11 +47,9 @@ void UIGuildCreate::OnShowing()
 void UIGuildRoleSetting::Describe(ClassInfo<UIGuildRoleSetting> &c)
 {
 	c.Base<UIBase>();
-	c.Field("inputFieldRoleName", &UIGuildRoleSetting::inputFieldRoleName);
-	c.Field("toggleCanInvite", &UIGuildRoleSetting::toggleCanInvite);
-	c.Field("toggleCanKick", &UIGuildRoleSetting::toggleCanKick);
-	c.Field("inputFieldShareExpPercentage", &UIGuildRoleSetting::inputFieldShareExpPercentage);
-	c.Method("OnClickSetting", &UIGuildRoleSetting::OnClickSetting);
+	c.Fields<&UIGuildRoleSetting::inputFieldRoleName, &UIGuildRoleSetting::toggleCanInvite,
+			 &UIGuildRoleSetting::toggleCanKick, &UIGuildRoleSetting::inputFieldShareExpPercentage>();
+	c.Methods<&UIGuildRoleSetting::OnClickSetting>();
 }
 
 void UIGuildRoleSetting::Show(std::uint8_t role, const GuildRoleData &roleData)
@@ -99,12 +94,10 @@ void UIGuildRoleSetting::OnClickSetting()
 void UIGuildMemberRoleSetting::Describe(ClassInfo<UIGuildMemberRoleSetting> &c)
 {
 	c.Base<UIBase>();
-	c.Field("formatKeyName", &UIGuildMemberRoleSetting::formatKeyName);
-	c.Field("formatKeyLevel", &UIGuildMemberRoleSetting::formatKeyLevel);
-	c.Field("uiTextName", &UIGuildMemberRoleSetting::uiTextName);
-	c.Field("uiTextLevel", &UIGuildMemberRoleSetting::uiTextLevel);
-	c.Field("dropdownRoles", &UIGuildMemberRoleSetting::dropdownRoles);
-	c.Method("OnClickSetting", &UIGuildMemberRoleSetting::OnClickSetting);
+	c.Fields<&UIGuildMemberRoleSetting::formatKeyName, &UIGuildMemberRoleSetting::formatKeyLevel,
+			 &UIGuildMemberRoleSetting::uiTextName, &UIGuildMemberRoleSetting::uiTextLevel,
+			 &UIGuildMemberRoleSetting::dropdownRoles>();
+	c.Methods<&UIGuildMemberRoleSetting::OnClickSetting>();
 }
 
 void UIGuildMemberRoleSetting::Show(const std::vector<GuildRoleData> &roles, const SocialCharacterData &member,

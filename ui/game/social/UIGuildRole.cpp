@@ -19,12 +19,8 @@ void ShowRight(const TextRef &label, bool isGranted, UITextKeys granted, UITextK
 void UIGuildRole::Describe(ClassInfo<UIGuildRole> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyRoleName", &UIGuildRole::formatKeyRoleName);
-	c.Field("formatKeyShareExpPercentage", &UIGuildRole::formatKeyShareExpPercentage);
-	c.Field("textRoleName", &UIGuildRole::textRoleName);
-	c.Field("textCanInvite", &UIGuildRole::textCanInvite);
-	c.Field("textCanKick", &UIGuildRole::textCanKick);
-	c.Field("textShareExpPercentage", &UIGuildRole::textShareExpPercentage);
+	c.Fields<&UIGuildRole::formatKeyRoleName, &UIGuildRole::formatKeyShareExpPercentage, &UIGuildRole::textRoleName,
+			 &UIGuildRole::textCanInvite, &UIGuildRole::textCanKick, &UIGuildRole::textShareExpPercentage>();
 }
 
 void UIGuildRole::UpdateData()

@@ -28,36 +28,19 @@ float ReplicatedCoolDown(BasePlayerCharacterEntity *player, const GuildSkill *sk
 void UIGuildSkill::Describe(ClassInfo<UIGuildSkill> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyTitle", &UIGuildSkill::formatKeyTitle);
-	c.Field("formatKeyDescription", &UIGuildSkill::formatKeyDescription);
-	c.Field("formatKeyLevel", &UIGuildSkill::formatKeyLevel);
-	c.Field("formatKeyCoolDownDuration", &UIGuildSkill::formatKeyCoolDownDuration);
-	c.Field("formatKeyCoolDownRemainsDuration", &UIGuildSkill::formatKeyCoolDownRemainsDuration);
-	c.Field("formatKeySkillType", &UIGuildSkill::formatKeySkillType);
-	c.Field("uiTextTitle", &UIGuildSkill::uiTextTitle);
-	c.Field("uiTextDescription", &UIGuildSkill::uiTextDescription);
-	c.Field("uiTextLevel", &UIGuildSkill::uiTextLevel);
-	c.Field("imageIcon", &UIGuildSkill::imageIcon);
-	c.Field("uiTextSkillType", &UIGuildSkill::uiTextSkillType);
-	c.Field("uiTextCoolDownDuration", &UIGuildSkill::uiTextCoolDownDuration);
-	c.Field("uiTextCoolDownRemainsDuration", &UIGuildSkill::uiTextCoolDownRemainsDuration);
-	c.Field("imageCoolDownGage", &UIGuildSkill::imageCoolDownGage);
-	c.Field("uiTextIncreaseMaxMember", &UIGuildSkill::uiTextIncreaseMaxMember);
-	c.Field("uiTextIncreaseExpGainPercentage", &UIGuildSkill::uiTextIncreaseExpGainPercentage);
-	c.Field("uiTextIncreaseGoldGainPercentage", &UIGuildSkill::uiTextIncreaseGoldGainPercentage);
-	c.Field("uiTextIncreaseShareExpGainPercentage", &UIGuildSkill::uiTextIncreaseShareExpGainPercentage);
-	c.Field("uiTextIncreaseShareGoldGainPercentage", &UIGuildSkill::uiTextIncreaseShareGoldGainPercentage);
-	c.Field("uiTextDecreaseExpLostPercentage", &UIGuildSkill::uiTextDecreaseExpLostPercentage);
-	c.Field("uiSkillBuff", &UIGuildSkill::uiSkillBuff);
-	c.Field("uiNextLevelSkill", &UIGuildSkill::uiNextLevelSkill);
-	c.Event("onSetLevelZeroData", &UIGuildSkill::onSetLevelZeroData);
-	c.Event("onSetNonLevelZeroData", &UIGuildSkill::onSetNonLevelZeroData);
-	c.Event("onAbleToLevelUp", &UIGuildSkill::onAbleToLevelUp);
-	c.Event("onUnableToLevelUp", &UIGuildSkill::onUnableToLevelUp);
-	c.Event("onAbleToUse", &UIGuildSkill::onAbleToUse);
-	c.Event("onUnableToUse", &UIGuildSkill::onUnableToUse);
-	c.Method("OnClickAdd", &UIGuildSkill::OnClickAdd);
-	c.Method("OnClickUse", &UIGuildSkill::OnClickUse);
+	c.Fields<&UIGuildSkill::formatKeyTitle, &UIGuildSkill::formatKeyDescription, &UIGuildSkill::formatKeyLevel,
+			 &UIGuildSkill::formatKeyCoolDownDuration, &UIGuildSkill::formatKeyCoolDownRemainsDuration,
+			 &UIGuildSkill::formatKeySkillType, &UIGuildSkill::uiTextTitle, &UIGuildSkill::uiTextDescription,
+			 &UIGuildSkill::uiTextLevel, &UIGuildSkill::imageIcon, &UIGuildSkill::uiTextSkillType,
+			 &UIGuildSkill::uiTextCoolDownDuration, &UIGuildSkill::uiTextCoolDownRemainsDuration,
+			 &UIGuildSkill::imageCoolDownGage, &UIGuildSkill::uiTextIncreaseMaxMember,
+			 &UIGuildSkill::uiTextIncreaseExpGainPercentage, &UIGuildSkill::uiTextIncreaseGoldGainPercentage,
+			 &UIGuildSkill::uiTextIncreaseShareExpGainPercentage, &UIGuildSkill::uiTextIncreaseShareGoldGainPercentage,
+			 &UIGuildSkill::uiTextDecreaseExpLostPercentage, &UIGuildSkill::uiSkillBuff,
+			 &UIGuildSkill::uiNextLevelSkill, &UIGuildSkill::onSetLevelZeroData, &UIGuildSkill::onSetNonLevelZeroData,
+			 &UIGuildSkill::onAbleToLevelUp, &UIGuildSkill::onUnableToLevelUp, &UIGuildSkill::onAbleToUse,
+			 &UIGuildSkill::onUnableToUse>();
+	c.Methods<&UIGuildSkill::OnClickAdd, &UIGuildSkill::OnClickUse>();
 }
 
 void UIGuildSkill::OnClickAdd()

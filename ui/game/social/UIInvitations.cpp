@@ -15,8 +15,7 @@ void UIPartyInvitation::SendAnswer(BasePlayerCharacterEntity &localPlayer, bool 
 void UIGuildInvitation::Describe(ClassInfo<UIGuildInvitation> &c)
 {
 	c.Base<UIPlayerPrompt>();
-	c.Field("formatKeyGuildName", &UIGuildInvitation::formatKeyGuildName);
-	c.Field("uiTextGuildName", &UIGuildInvitation::uiTextGuildName);
+	c.Fields<&UIGuildInvitation::formatKeyGuildName, &UIGuildInvitation::uiTextGuildName>();
 }
 
 void UIGuildInvitation::SendAnswer(BasePlayerCharacterEntity &localPlayer, bool isAccepted)

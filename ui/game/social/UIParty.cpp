@@ -13,15 +13,9 @@ namespace Talvaro
 void UIParty::Describe(ClassInfo<UIParty> &c)
 {
 	c.Base<UISocialGroup>();
-	c.Field("toggleShareExp", &UIParty::toggleShareExp);
-	c.Field("toggleShareItem", &UIParty::toggleShareItem);
-	c.Field("uiPartyCreate", &UIParty::uiPartyCreate);
-	c.Field("uiPartySetting", &UIParty::uiPartySetting);
-	c.Method("OnClickCreateParty", &UIParty::OnClickCreateParty);
-	c.Method("OnClickChangeLeader", &UIParty::OnClickChangeLeader);
-	c.Method("OnClickSettingParty", &UIParty::OnClickSettingParty);
-	c.Method("OnClickKickFromParty", &UIParty::OnClickKickFromParty);
-	c.Method("OnClickLeaveParty", &UIParty::OnClickLeaveParty);
+	c.Fields<&UIParty::toggleShareExp, &UIParty::toggleShareItem, &UIParty::uiPartyCreate, &UIParty::uiPartySetting>();
+	c.Methods<&UIParty::OnClickCreateParty, &UIParty::OnClickChangeLeader, &UIParty::OnClickSettingParty,
+			  &UIParty::OnClickKickFromParty, &UIParty::OnClickLeaveParty>();
 }
 
 PartyData *UIParty::Party()

@@ -9,8 +9,7 @@ namespace Talvaro
 void UIPartyForm::Describe(ClassInfo<UIPartyForm> &c)
 {
 	c.Base<UIBase>();
-	c.Field("toggleShareExp", &UIPartyForm::toggleShareExp);
-	c.Field("toggleShareItem", &UIPartyForm::toggleShareItem);
+	c.Fields<&UIPartyForm::toggleShareExp, &UIPartyForm::toggleShareItem>();
 }
 
 void UIPartyForm::Show(bool shareExp, bool shareItem)
@@ -25,7 +24,7 @@ void UIPartyForm::Show(bool shareExp, bool shareItem)
 void UIPartyCreate::Describe(ClassInfo<UIPartyCreate> &c)
 {
 	c.Base<UIPartyForm>();
-	c.Method("OnClickCreate", &UIPartyCreate::OnClickCreate);
+	c.Methods<&UIPartyCreate::OnClickCreate>();
 }
 
 void UIPartyCreate::OnClickCreate()
@@ -38,7 +37,7 @@ void UIPartyCreate::OnClickCreate()
 void UIPartySetting::Describe(ClassInfo<UIPartySetting> &c)
 {
 	c.Base<UIPartyForm>();
-	c.Method("OnClickSetting", &UIPartySetting::OnClickSetting);
+	c.Methods<&UIPartySetting::OnClickSetting>();
 }
 
 void UIPartySetting::OnClickSetting()

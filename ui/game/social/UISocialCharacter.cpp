@@ -15,19 +15,12 @@ namespace Talvaro
 void UISocialCharacter::Describe(ClassInfo<UISocialCharacter> &c)
 {
 	c.Base<UISelectionEntryBase>();
-	c.Field("formatKeyName", &UISocialCharacter::formatKeyName);
-	c.Field("formatKeyLevel", &UISocialCharacter::formatKeyLevel);
-	c.Field("uiSocialGroup", &UISocialCharacter::uiSocialGroup);
-	c.Field("uiTextName", &UISocialCharacter::uiTextName);
-	c.Field("uiTextLevel", &UISocialCharacter::uiTextLevel);
-	c.Field("uiGageHp", &UISocialCharacter::uiGageHp);
-	c.Field("uiGageMp", &UISocialCharacter::uiGageMp);
-	c.Field("uiCharacterBuffs", &UISocialCharacter::uiCharacterBuffs);
-	c.Field("memberIsOnlineObjects", &UISocialCharacter::memberIsOnlineObjects);
-	c.Field("memberIsNotOnlineObjects", &UISocialCharacter::memberIsNotOnlineObjects);
-	c.Field("memberIsLeaderObjects", &UISocialCharacter::memberIsLeaderObjects);
-	c.Field("memberIsNotLeaderObjects", &UISocialCharacter::memberIsNotLeaderObjects);
-	c.Field("uiCharacterClass", &UISocialCharacter::uiCharacterClass);
+	c.Fields<&UISocialCharacter::formatKeyName, &UISocialCharacter::formatKeyLevel, &UISocialCharacter::uiSocialGroup,
+			 &UISocialCharacter::uiTextName, &UISocialCharacter::uiTextLevel, &UISocialCharacter::uiGageHp,
+			 &UISocialCharacter::uiGageMp, &UISocialCharacter::uiCharacterBuffs,
+			 &UISocialCharacter::memberIsOnlineObjects, &UISocialCharacter::memberIsNotOnlineObjects,
+			 &UISocialCharacter::memberIsLeaderObjects, &UISocialCharacter::memberIsNotLeaderObjects,
+			 &UISocialCharacter::uiCharacterClass>();
 }
 
 void UISocialCharacter::Mirror(const UISocialCharacter &other)

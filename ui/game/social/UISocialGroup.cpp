@@ -11,19 +11,12 @@ namespace Talvaro
 void UISocialGroup::Describe(ClassInfo<UISocialGroup> &c)
 {
 	c.Base<UIBase>();
-	c.Field("formatKeyMemberAmount", &UISocialGroup::formatKeyMemberAmount);
-	c.Field("formatKeyMemberAmountNoLimit", &UISocialGroup::formatKeyMemberAmountNoLimit);
-	c.Field("uiMemberDialog", &UISocialGroup::uiMemberDialog);
-	c.Field("uiMemberPrefab", &UISocialGroup::uiMemberPrefab);
-	c.Field("uiMemberContainer", &UISocialGroup::uiMemberContainer);
-	c.Field("textMemberAmount", &UISocialGroup::textMemberAmount);
-	c.Field("owningCharacterIsInGroupObjects", &UISocialGroup::owningCharacterIsInGroupObjects);
-	c.Field("owningCharacterIsNotInGroupObjects", &UISocialGroup::owningCharacterIsNotInGroupObjects);
-	c.Field("owningCharacterIsLeaderObjects", &UISocialGroup::owningCharacterIsLeaderObjects);
-	c.Field("owningCharacterIsNotLeaderObjects", &UISocialGroup::owningCharacterIsNotLeaderObjects);
-	c.Field("owningCharacterCanKickObjects", &UISocialGroup::owningCharacterCanKickObjects);
-	c.Field("owningCharacterCannotKickObjects", &UISocialGroup::owningCharacterCannotKickObjects);
-	c.Field("listsOwningCharacter", &UISocialGroup::listsOwningCharacter);
+	c.Fields<&UISocialGroup::formatKeyMemberAmount, &UISocialGroup::formatKeyMemberAmountNoLimit,
+			 &UISocialGroup::uiMemberDialog, &UISocialGroup::uiMemberPrefab, &UISocialGroup::uiMemberContainer,
+			 &UISocialGroup::textMemberAmount, &UISocialGroup::owningCharacterIsInGroupObjects,
+			 &UISocialGroup::owningCharacterIsNotInGroupObjects, &UISocialGroup::owningCharacterIsLeaderObjects,
+			 &UISocialGroup::owningCharacterIsNotLeaderObjects, &UISocialGroup::owningCharacterCanKickObjects,
+			 &UISocialGroup::owningCharacterCannotKickObjects, &UISocialGroup::listsOwningCharacter>();
 }
 
 bool UISocialGroup::OwningCharacterIsLeader() const

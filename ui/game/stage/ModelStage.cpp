@@ -57,19 +57,13 @@ MovementState DirectionFlags(const std::string &direction)
 
 void StageSeat::Describe(ClassInfo<StageSeat> &c)
 {
-	c.Field("vehicleType", &StageSeat::vehicleType);
-	c.Field("model", &StageSeat::model);
-	c.Field("offset", &StageSeat::offset);
+	c.Fields<&StageSeat::vehicleType, &StageSeat::model, &StageSeat::offset>();
 }
 
 void ModelStage::Describe(ClassInfo<ModelStage> &c)
 {
 	c.Base<Component>();
-	c.Field("figures", &ModelStage::figures);
-	c.Field("seats", &ModelStage::seats);
-	c.Field("panel", &ModelStage::panel);
-	c.Field("camera", &ModelStage::camera);
-	c.Field("choices", &ModelStage::choices);
+	c.Fields<&ModelStage::figures, &ModelStage::seats, &ModelStage::panel, &ModelStage::camera, &ModelStage::choices>();
 }
 
 void ModelStage::Choose(const std::string &choice, const std::string &option)

@@ -13,10 +13,8 @@ namespace Talvaro
 void UIBaseBank::Describe(ClassInfo<UIBaseBank> &c)
 {
 	c.Base<UIBase>();
-	c.Field("formatKeyAmount", &UIBaseBank::formatKeyAmount);
-	c.Field("uiTextAmount", &UIBaseBank::uiTextAmount);
-	c.Method("OnClickDeposit", &UIBaseBank::OnClickDeposit);
-	c.Method("OnClickWithdraw", &UIBaseBank::OnClickWithdraw);
+	c.Fields<&UIBaseBank::formatKeyAmount, &UIBaseBank::uiTextAmount>();
+	c.Methods<&UIBaseBank::OnClickDeposit, &UIBaseBank::OnClickWithdraw>();
 }
 
 void UIBaseBank::OnClickDeposit()

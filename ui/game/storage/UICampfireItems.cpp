@@ -50,16 +50,10 @@ std::string HintFor(const CampFireEntity &campFire, bool hasFuel)
 void UICampfireItems::Describe(ClassInfo<UICampfireItems> &c)
 {
 	c.Base<UIStorageItems>();
-	c.Field("uiTextTurnOnElapsed", &UICampfireItems::uiTextTurnOnElapsed);
-	c.Field("turnOnObjects", &UICampfireItems::turnOnObjects);
-	c.Field("turnOffObjects", &UICampfireItems::turnOffObjects);
-	c.Field("fireObjects", &UICampfireItems::fireObjects);
-	c.Field("farmObjects", &UICampfireItems::farmObjects);
-	c.Field("uiTextHint", &UICampfireItems::uiTextHint);
-	c.Field("buttonLight", &UICampfireItems::buttonLight);
-	c.Field("buttonSow", &UICampfireItems::buttonSow);
-	c.Method("OnClickTurnOn", &UICampfireItems::OnClickTurnOn);
-	c.Method("OnClickTurnOff", &UICampfireItems::OnClickTurnOff);
+	c.Fields<&UICampfireItems::uiTextTurnOnElapsed, &UICampfireItems::turnOnObjects, &UICampfireItems::turnOffObjects,
+			 &UICampfireItems::fireObjects, &UICampfireItems::farmObjects, &UICampfireItems::uiTextHint,
+			 &UICampfireItems::buttonLight, &UICampfireItems::buttonSow>();
+	c.Methods<&UICampfireItems::OnClickTurnOn, &UICampfireItems::OnClickTurnOff>();
 }
 
 CampFireEntity *UICampfireItems::CampFire() const

@@ -12,14 +12,10 @@ namespace Talvaro
 void UIStorageItems::Describe(ClassInfo<UIStorageItems> &c)
 {
 	c.Base<UIBase>();
-	c.Field("formatKeyWeightLimit", &UIStorageItems::formatKeyWeightLimit);
-	c.Field("formatKeySlotLimit", &UIStorageItems::formatKeySlotLimit);
-	c.Field("uiItemDialog", &UIStorageItems::uiItemDialog);
-	c.Field("uiCharacterItemPrefab", &UIStorageItems::uiCharacterItemPrefab);
-	c.Field("uiCharacterItemContainer", &UIStorageItems::uiCharacterItemContainer);
-	c.Field("uiTextWeightLimit", &UIStorageItems::uiTextWeightLimit);
-	c.Field("uiTextSlotLimit", &UIStorageItems::uiTextSlotLimit);
-	c.Field("uiTextBuildingTitle", &UIStorageItems::uiTextBuildingTitle);
+	c.Fields<&UIStorageItems::formatKeyWeightLimit, &UIStorageItems::formatKeySlotLimit, &UIStorageItems::uiItemDialog,
+			 &UIStorageItems::uiCharacterItemPrefab, &UIStorageItems::uiCharacterItemContainer,
+			 &UIStorageItems::uiTextWeightLimit, &UIStorageItems::uiTextSlotLimit,
+			 &UIStorageItems::uiTextBuildingTitle>();
 }
 
 BaseGameEntity *UIStorageItems::TargetEntity() const

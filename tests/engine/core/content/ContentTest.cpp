@@ -41,13 +41,8 @@ public:
 	static void Describe(ClassInfo<Plate> &c)
 	{
 		c.Base<Component>();
-		c.Field("meal", &Plate::meal);
-		c.Field("size", &Plate::size);
-		c.Field("beside", &Plate::beside);
-		c.Event("onEmpty", &Plate::onEmpty);
-		c.Field("portion", &Plate::portion);
-		c.Method("Wash", &Plate::Wash);
-		c.Method("Serve", &Plate::Serve);
+		c.Fields<&Plate::meal, &Plate::size, &Plate::beside, &Plate::onEmpty, &Plate::portion>();
+		c.Methods<&Plate::Wash, &Plate::Serve>();
 	}
 	Meal *meal = nullptr;
 	float size = 1.0f;
@@ -60,18 +55,14 @@ public:
 
 void Portion::Describe(ClassInfo<Portion> &c)
 {
-	c.MainField("amount", &Portion::amount);
-	c.Field("taste", &Portion::taste);
-	c.Field("from", &Portion::from);
+	c.MainField<&Portion::amount>();
+	c.Fields<&Portion::taste, &Portion::from>();
 }
 
 void Meal::Describe(ClassInfo<Meal> &c)
 {
 	c.Base<Asset>();
-	c.Field("title", &Meal::title);
-	c.Field("portions", &Meal::portions);
-	c.Field("next", &Meal::next);
-	c.Field("plate", &Meal::plate);
+	c.Fields<&Meal::title, &Meal::portions, &Meal::next, &Meal::plate>();
 }
 
 const TestPeer::Files kitchen = {

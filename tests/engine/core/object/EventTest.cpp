@@ -14,12 +14,9 @@ public:
 	static void Describe(ClassInfo<Bell> &c)
 	{
 		c.Base<Component>();
-		c.MainField("tone", &Bell::tone);
-		c.Event("onRing", &Bell::onRing);
-		c.Event("onTone", &Bell::onTone);
-		c.Method("Ring", &Bell::Ring);
-		c.Method("SetTone", &Bell::SetTone);
-		c.Method("Point", &Bell::Point);
+		c.MainField<&Bell::tone>();
+		c.Fields<&Bell::onRing, &Bell::onTone>();
+		c.Methods<&Bell::Ring, &Bell::SetTone, &Bell::Point>();
 	}
 	int tone = 0, rings = 0;
 	Ref<Bell> pointed;

@@ -36,7 +36,7 @@ public:
 	static void Describe(ClassInfo<Hive> &c)
 	{
 		c.Base<NetworkBehaviour>();
-		c.Field("size", &Hive::size);
+		c.Fields<&Hive::size>();
 	}
 
 	int size = 0; // from the template

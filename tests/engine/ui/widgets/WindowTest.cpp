@@ -26,7 +26,7 @@ public:
 	static void Describe(ClassInfo<TestPanel> &c)
 	{
 		c.Base<Component>();
-		c.Method("Record", &TestPanel::Record);
+		c.Methods<&TestPanel::Record>();
 	}
 	void OnCreate() override { Self().GetOrAdd<Canvas>(); }
 	void Hide() override
