@@ -113,7 +113,7 @@ inline std::string BuildingLock(const std::string &id) // a building made in an 
 // server has one, as a component.
 //
 // Operations block, are thread-safe and throw DatabaseError on failure. During play the main thread runs them as jobs;
-// see DatabaseJobs.h. Name searches use SQL LIKE, with the wildcards "%" and "_". Ids are case-sensitive.
+// see DatabaseJobs.h. Name searches ignore the case of letters. Ids are case-sensitive.
 class BaseDatabase : public Component
 {
 public:

@@ -5,6 +5,7 @@
 #include "core/util/GenericUtils.h"
 #include "engine/core/text/Log.h"
 #include "server/database/sql/SqlDatabase.h"
+#include "server/database/tables/ColumnEncoding.h"
 #include "server/database/tables/PasswordHash.h"
 
 namespace Talvaro::MMO
@@ -162,7 +163,8 @@ void SqlDatabase::CreateUserLogin(const std::string &username, const std::string
 
 std::int64_t SqlDatabase::FindUsername(const std::string &username)
 {
-	return Count("SELECT COUNT(*) FROM userlogin WHERE username LIKE @username", {{"@username", username}});
+	return Count("SELECT COUNT(*) FROM userlogin WHERE username LIKE @username ESCAPE '!'",
+				 {{"@username", EscapeLike(username)}});
 }
 
 }

@@ -206,16 +206,16 @@ void SqlDatabase::DeleteCharacter(const std::string &userId, const std::string &
 
 std::int64_t SqlDatabase::FindCharacterName(const std::string &characterName)
 {
-	return Count("SELECT COUNT(*) FROM characters WHERE characterName LIKE @characterName",
-				 {{"@characterName", characterName}});
+	return Count("SELECT COUNT(*) FROM characters WHERE characterName LIKE @characterName ESCAPE '!'",
+				 {{"@characterName", EscapeLike(characterName)}});
 }
 
 std::vector<SocialCharacterData> SqlDatabase::FindCharacters(const std::string &characterName)
 {
 	return ReadMembers(
 		"SELECT id, dataId, characterName, level FROM characters WHERE characterName LIKE @characterName "
-		"LIMIT 0, 20",
-		{{"@characterName", "%" + characterName + "%"}});
+		"ESCAPE '!' LIMIT 0, 20",
+		{{"@characterName", "%" + EscapeLike(characterName) + "%"}});
 }
 
 std::string SqlDatabase::ReadCharacterInstance(const std::string &characterId)

@@ -55,4 +55,15 @@ std::map<std::int32_t, std::int32_t> ReadKillMonsters(std::string_view text)
 	return killMonsters;
 }
 
+std::string EscapeLike(std::string_view text)
+{
+	std::string pattern;
+	for (const char c : text)
+	{
+		if (c == '!' || c == '%' || c == '_')
+			pattern += '!';
+		pattern += c;
+	}
+	return pattern;
+}
 }

@@ -9,7 +9,7 @@
 namespace Talvaro::MMO
 {
 
-// Encodes integer lists and maps as strings for a single column.
+// Encodes integer lists and maps as strings for a single column, and strings as search patterns.
 
 // "12;-5;"
 std::string WriteSockets(const std::vector<std::int32_t> &sockets);
@@ -20,4 +20,6 @@ std::vector<std::int32_t> ReadSockets(std::string_view text);
 std::string WriteKillMonsters(const std::map<std::int32_t, std::int32_t> &killMonsters);
 std::map<std::int32_t, std::int32_t> ReadKillMonsters(std::string_view text);
 
+// The pattern that matches exactly this text, for LIKE ... ESCAPE '!'.
+std::string EscapeLike(std::string_view text);
 }

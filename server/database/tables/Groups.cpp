@@ -3,6 +3,7 @@
 #include "character/social/PartyData.h"
 #include "core/game/SocialSystemSetting.h"
 #include "server/database/sql/SqlDatabase.h"
+#include "server/database/tables/ColumnEncoding.h"
 #include "server/database/tables/StoredGuild.h"
 
 namespace Talvaro::MMO
@@ -290,7 +291,8 @@ void SqlDatabase::DeleteGuild(std::int32_t id)
 
 std::int64_t SqlDatabase::FindGuildName(const std::string &guildName)
 {
-	return Count("SELECT COUNT(*) FROM guild WHERE guildName LIKE @guildName", {{"@guildName", guildName}});
+	return Count("SELECT COUNT(*) FROM guild WHERE guildName LIKE @guildName ESCAPE '!'",
+				 {{"@guildName", EscapeLike(guildName)}});
 }
 
 void SqlDatabase::UpdateCharacterGuild(const std::string &characterId, std::int32_t guildId, std::uint8_t guildRole)

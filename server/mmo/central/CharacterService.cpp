@@ -5,6 +5,7 @@
 #include "character/records/PlayerCharacterDataExtension.h"
 #include "core/game/GameInstance.h"
 #include "core/util/GenericUtils.h"
+#include "core/util/Names.h"
 #include "engine/core/text/Text.h"
 #include "server/database/jobs/DatabaseJobs.h"
 
@@ -28,13 +29,6 @@ bool NamesKnownData(const RequestCreateCharacterMessage &request)
 {
 	return IsKnownClassAndModel(request.dataId, request.entityId) &&
 		   (GameInstance::Factions().Count() == 0 || GameInstance::Factions().Contains(request.factionId));
-}
-
-// What the creation window can send. Other names could pass for somebody else's, or forge a line of the chat or log.
-bool IsPlainName(const std::string &name)
-{
-	const auto isControl = [](unsigned char c) { return c < 0x20 || c == 0x7F; };
-	return Trim(name) == name && std::ranges::none_of(name, isControl) && FromUtf16(ToUtf16(name)) == name;
 }
 
 // Counts as the character list does, which hides characters whose class or model is gone.

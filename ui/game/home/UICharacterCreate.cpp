@@ -8,6 +8,7 @@
 #include "core/game/GameInstance.h"
 #include "core/items/BaseItem.h"
 #include "core/util/GenericUtils.h"
+#include "core/util/Names.h"
 #include "model/base/BaseCharacterModel.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -26,12 +27,6 @@ std::vector<Shared<CharacterItem>> MakeEquipItems(const std::vector<BaseItem *> 
 			equipped.push_back(CharacterItem::Create(*item));
 	return equipped;
 }
-
-bool IsWhiteSpace(char32_t code)
-{
-	return code <= U' ' || code == U'\u00A0' || (code >= U'\u2000' && code <= U'\u200B') || code == U'\u3000';
-}
-
 }
 
 void UICharacterCreate::Describe(ClassInfo<UICharacterCreate> &c)
@@ -210,13 +205,7 @@ void UICharacterCreate::UpdateCharacter()
 
 std::string UICharacterCreate::TrimmedName() const
 {
-	const std::u32string typed = ToCodePoints(inputCharacterName ? inputCharacterName->GetText() : std::string());
-	std::u32string_view name = typed;
-	while (!name.empty() && IsWhiteSpace(name.front()))
-		name.remove_prefix(1);
-	while (!name.empty() && IsWhiteSpace(name.back()))
-		name.remove_suffix(1);
-	return FromCodePoints(name);
+	return inputCharacterName ? TrimName(inputCharacterName->GetText()) : std::string();
 }
 
 PlayerCharacterData UICharacterCreate::MakeCharacter(const std::string &characterName) const

@@ -4,6 +4,7 @@
 
 #include "character/social/GuildData.h"
 #include "core/game/SocialSystemSetting.h"
+#include "core/util/Names.h"
 #include "ui/character/stats/UIAmounts.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/framework/lists/UIDataForCharacter.h"
@@ -28,7 +29,7 @@ void UIGuildCreate::Describe(ClassInfo<UIGuildCreate> &c)
 void UIGuildCreate::OnClickCreate()
 {
 	if (PlayerSocial *social = LocalPlayerSocial())
-		social->RequestCreateGuild(inputFieldGuildName ? inputFieldGuildName->GetText() : std::string());
+		social->RequestCreateGuild(inputFieldGuildName ? TrimName(inputFieldGuildName->GetText()) : std::string());
 	Hide();
 }
 
@@ -75,18 +76,17 @@ void UIGuildRoleSetting::Show(std::uint8_t role, const GuildRoleData &roleData)
 
 void UIGuildRoleSetting::OnClickSetting()
 {
-	const std::string name = inputFieldRoleName ? inputFieldRoleName->GetText() : std::string();
+	const std::string typed = inputFieldRoleName ? inputFieldRoleName->GetText() : std::string();
+	// An unedited translation is not stored, so that the other members still read the name in their own language.
+	const std::string name = typed == LocalizeRoleName(roleName) ? roleName : TrimName(typed);
 	if (name.empty())
 		return UISceneGlobal::ShowErrorDialog(UITextKeys::UI_ERROR_GUILD_ROLE_NAME_IS_EMPTY);
 	int share = 0;
 	if (!inputFieldShareExpPercentage || !ParseNumber(inputFieldShareExpPercentage->GetText(), share) || share < 0 ||
 		share > std::numeric_limits<std::uint8_t>::max())
 		return UISceneGlobal::ShowErrorDialog(UITextKeys::UI_ERROR_GUILD_ROLE_SHARE_EXP_NOT_NUMBER);
-	// An unedited translation is not stored, so that the other members still read the name in their own language.
-	if (name != LocalizeRoleName(roleName))
-		roleName = name;
 	if (PlayerSocial *social = LocalPlayerSocial())
-		social->RequestSetGuildRole(guildRole, roleName, toggleCanInvite && toggleCanInvite->IsOn(),
+		social->RequestSetGuildRole(guildRole, name, toggleCanInvite && toggleCanInvite->IsOn(),
 									toggleCanKick && toggleCanKick->IsOn(), static_cast<std::uint8_t>(share));
 	Hide();
 }

@@ -49,7 +49,7 @@ TEST_P(DatabaseTest, LogsInWithTheRightPasswordOnly)
 	EXPECT_EQ(database.ValidateUserLogin("Ann", "Secret"), "");
 	EXPECT_EQ(database.ValidateUserLogin("Ann' OR '1'='1", "secret"), "");
 	EXPECT_EQ(database.FindUsername("aNN"), 1);
-	EXPECT_EQ(database.FindUsername("A%"), 1);
+	EXPECT_EQ(database.FindUsername("A%"), 0);
 	EXPECT_THROW(database.CreateUserLogin("Ann", "other"), DatabaseError);
 	EXPECT_EQ(Count("userlogin WHERE password LIKE '%secret%'"), 0);
 
@@ -192,7 +192,10 @@ TEST_P(DatabaseTest, StoresNamesVerbatimOrRejectsThem)
 		}
 	}
 	EXPECT_EQ(refused, GetParam() == std::string("SQLite") ? 0 : 1); // the last one
-	EXPECT_EQ(database.FindCharacterName("O'Brien%"), 1);
+	for (const char *free : {"O'Brien%", "1__ %_\\", "100 %_"})
+		EXPECT_EQ(database.FindCharacterName(free), 0) << free;
+	EXPECT_EQ(database.FindCharacterName("100 %_\\"), 1);
+	EXPECT_THAT(Names(database.FindCharacters("_\\")), ElementsAre("100 %_\\"));
 }
 
 // A failing save would fail again every two seconds, and the player would lose all progress since the last good one.
@@ -387,7 +390,8 @@ TEST_P(DatabaseTest, StoresFriendsPartiesAndGuilds)
 	EXPECT_THAT(stored->roles, ElementsAre(std::pair(std::uint8_t{1}, GuildRoleData{"Officer", true, false, 90})));
 	EXPECT_THAT(stored->skillLevels, ElementsAre(std::pair(5, std::int16_t{2})));
 	EXPECT_THAT(stored->members, SizeIs(2));
-	EXPECT_EQ(database.FindGuildName("the \"guild_"), 1);
+	EXPECT_EQ(database.FindGuildName("the \"guild\""), 1);
+	EXPECT_EQ(database.FindGuildName("The \"guild_"), 0);
 	database.UpdateGuildLeader(guild, "ben");
 	EXPECT_EQ(database.ReadStoredGuild(guild)->leaderId, "ben");
 	database.DeleteGuild(guild);
