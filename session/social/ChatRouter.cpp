@@ -111,7 +111,14 @@ void ChatRouter::HandleChatAtServer(ConnectionId sender, NetReader &reader)
 	const bool isParty = message.channel == ChatChannel::Party;
 	if ((isParty || message.channel == ChatChannel::Guild) && message.channelId <= 0)
 		return player->SendGameMessage(isParty ? GameMessage::NotJoinedParty : GameMessage::NotJoinedGuild);
+	if (message.channel == ChatChannel::Whisper && !IsInGame(message.receiver))
+		return player->SendGameMessage(GameMessage::NotFoundCharacter);
 	ReadChatMessage(message);
+}
+
+bool ChatRouter::IsInGame(const std::string &characterName) const
+{
+	return manager.PlayerCharacters().TryGetPlayerCharacterByName(characterName) != nullptr;
 }
 
 void ChatRouter::HandleChatAtClient(ConnectionId, NetReader &reader)

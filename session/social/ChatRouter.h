@@ -12,7 +12,8 @@ class BaseGameNetworkManager;
 class SocialGroupData;
 
 // Chat. Clients send each line to the server, which picks the recipients by channel or runs the line as a GM command.
-// Received lines raise the manager's onClientReceiveChat. Lines that cannot be delivered are dropped silently.
+// Received lines raise the manager's onClientReceiveChat. A whisper to nobody, or a line to a group that the sender
+// isn't in, is refused with a message; others that cannot be delivered are dropped silently.
 class ChatRouter
 {
 public:
@@ -32,6 +33,8 @@ public:
 	virtual void HandleChatAtClient(ConnectionId sender, NetReader &reader);
 
 protected:
+	virtual bool IsInGame(const std::string &characterName) const; // server
+
 	BaseGameNetworkManager &manager;
 
 private:

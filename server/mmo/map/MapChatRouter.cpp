@@ -35,4 +35,9 @@ void MapChatRouter::OnChatMessageReceive(const ChatMessage &message)
 		ChatRouter::ReadChatMessage(message);
 }
 
+bool MapChatRouter::IsInGame(const std::string &characterName) const
+{
+	return std::ranges::any_of(map.usersById,
+							   [&](const auto &user) { return user.second.characterName == characterName; });
+}
 }

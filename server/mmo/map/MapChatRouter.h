@@ -18,6 +18,9 @@ public:
 	// A line from the chat server. The sender's own map server has checked their name and rights.
 	void OnChatMessageReceive(const ChatMessage &message);
 
+protected:
+	bool IsInGame(const std::string &characterName) const override; // on any map server
+
 private:
 	MapNetworkManager &map;
 };

@@ -77,7 +77,7 @@ TEST_F(Chat, EachChannelReachesItsRecipientsOnce)
 	} cases[] = {
 		{'A', ChatChannel::Local, "", "ABH"},       {'F', ChatChannel::Local, "", "F"},
 		{'F', ChatChannel::Global, "", "ABFH"},     {'A', ChatChannel::Whisper, "Far", "AF"},
-		{'A', ChatChannel::Whisper, "far", "A"},    {'A', ChatChannel::Whisper, "Ada", "A"},
+		{'A', ChatChannel::Whisper, "far", ""},     {'A', ChatChannel::Whisper, "Ada", "A"},
 		{'F', ChatChannel::Party, "", "AF"},        {'B', ChatChannel::Party, "", ""},
 		{'B', ChatChannel::Guild, "", "AB"},        {'F', ChatChannel::Guild, "", ""},
 		{'H', ChatChannel::System, "", "ABFH"},     {'A', ChatChannel::System, "", ""},
@@ -88,12 +88,13 @@ TEST_F(Chat, EachChannelReachesItsRecipientsOnce)
 
 	std::vector<GameMessage> notices;
 	peers['H']->Manager().onClientReceiveGameMessage.Add(nullptr, [&](GameMessage code) { notices.push_back(code); });
-	EXPECT_EQ(Say('H', ChatChannel::Party) + Say('H', ChatChannel::Guild), "");
-	EXPECT_EQ(notices, (std::vector{GameMessage::NotJoinedParty, GameMessage::NotJoinedGuild}));
+	EXPECT_EQ(Say('H', ChatChannel::Party) + Say('H', ChatChannel::Guild) + Say('H', ChatChannel::Whisper), "");
+	EXPECT_EQ(notices,
+			  (std::vector{GameMessage::NotJoinedParty, GameMessage::NotJoinedGuild, GameMessage::NotFoundCharacter}));
 
 	EXPECT_EQ(Say('A', ChatChannel::Global, "forged", "", "Host"), "");
 	peers['B']->Manager().SendToServer(MsgTypes::Chat, ChatMessage{ChatChannel::Party, "spy", "Bo", "", 5});
-	EXPECT_EQ(Say('B', ChatChannel::Whisper), "B") << "a forged party id is replaced";
+	EXPECT_EQ(Say('B', ChatChannel::Whisper, "hello", "Bo"), "B") << "a forged party id is replaced";
 }
 
 TEST_F(Chat, CommandsNeedTheSendersOwnRight)

@@ -124,10 +124,10 @@ void UIChatHandler::SendChatMessage()
 		return;
 	uiEnterChatField->DeactivateInputField(); // commits a syllable that is still being composed
 	const std::string text(Trim(EnterChatMessage()));
-	if (text.empty())
+	if (text.empty() || EnterChatMessage() == keptPrefix)
 		return ShowEnterChatField();
 	const TypedLine line = Parse(text);
-	SetEnterChatMessage(line.prefix);
+	SetEnterChatMessage(keptPrefix = line.prefix);
 	session->Chat().EnterChat(line.channel, line.message, player->CharacterName(), line.receiver);
 	HideEnterChatField();
 }
@@ -170,24 +170,28 @@ void UIChatHandler::OnUpdate()
 	AvoidObstacle();
 }
 
-// A command without a message is said as it stands.
+// A command without a message is said as it stands. One that follows another, such as the kept one, replaces it.
 UIChatHandler::TypedLine UIChatHandler::Parse(const std::string &text) const
 {
 	const std::size_t blank = text.find(' ');
 	if (blank == std::string::npos)
 		return {.message = text};
 	const std::string command = text.substr(0, blank), rest = text.substr(blank + 1);
+	TypedLine line{.message = text};
 	if (command == whisperCommand)
 		if (const std::string receiver = FindWhisperReceiver(rest); receiver.size() < rest.size())
-			return {ChatChannel::Whisper, rest.substr(receiver.size() + 1), receiver, command + ' ' + receiver};
+			line = {ChatChannel::Whisper, rest.substr(receiver.size() + 1), receiver, command + ' ' + receiver + ' '};
 	const std::pair<const std::string &, ChatChannel> channels[] = {{globalCommand, ChatChannel::Global},
 																	{partyCommand, ChatChannel::Party},
 																	{guildCommand, ChatChannel::Guild},
 																	{systemCommand, ChatChannel::System}};
 	for (const auto &[channelCommand, channel] : channels)
 		if (command == channelCommand)
-			return {.channel = channel, .message = rest, .prefix = command + ' '};
-	return {.message = text};
+			line = {.channel = channel, .message = rest, .prefix = command + ' '};
+	if (line.channel != ChatChannel::Local)
+		if (TypedLine next = Parse(line.message); next.channel != ChatChannel::Local)
+			return next;
+	return line;
 }
 
 void UIChatHandler::HandleKeys()

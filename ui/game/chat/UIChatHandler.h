@@ -15,7 +15,8 @@ class InputFieldWrapper;
 class ScrollView;
 
 // The chat: the latest lines, and a field that opens and sends on a key. A line that begins with a command goes to
-// that channel, and the command stays in the field for the next line; any other is said nearby.
+// that channel, and the command stays in the field for the next line, which may begin with another. Any other line is
+// said nearby.
 class UIChatHandler : public UIBase
 {
 public:
@@ -70,6 +71,7 @@ private:
 	UISelectionList<UIChatMessage> lines{*this, uiChatMessagePrefab, uiChatMessageContainer};
 	float lift = 0.0f;              // pixels by which it avoids the obstacle
 	float fullHistoryHeight = 0.0f; // the scroll view's own maxHeight, kept while the chat is lifted
+	std::string keptPrefix;         // alone it is a blank line
 	bool areLinesStale = true;
 	bool enterChatFieldVisible = false;
 };

@@ -19,7 +19,7 @@ void UIChatMessage::OnClickEntry()
 	if (!uiChatHandler)
 		return;
 	uiChatHandler->ShowEnterChatField();
-	uiChatHandler->SetEnterChatMessage(uiChatHandler->whisperCommand + ' ' + Data().sender);
+	uiChatHandler->SetEnterChatMessage(uiChatHandler->whisperCommand + ' ' + Data().sender + ' ');
 }
 
 std::string UIChatMessage::FormatLine() const

@@ -8,6 +8,7 @@
 #include "engine/ui/widgets/Dropdown.h"
 #include "engine/ui/widgets/InputField.h"
 #include "engine/visual/scene/Screen.h"
+#include "session/manager/MsgTypes.h"
 #include "session/social/ChatRouter.h"
 #include "session/social/FriendService.h"
 #include "session/social/GuildService.h"
@@ -133,15 +134,19 @@ TEST_F(SocialWindows, CommandsPickTheChannelAndStayInTheField)
 		{"/g go", Guild, "go", "", "/g "},
 		{"/p", Local, "/p", "", ""},
 		{"/x go", Local, "/x go", "", ""},
-		{"/w Host two words", Whisper, "two words", "Host", "/w Host"},
+		{"/w Host two words", Whisper, "two words", "Host", "/w Host "},
 		{"/w Host", Local, "/w Host", "", ""},
-		{"/w Red Fox a secret", Whisper, "a secret", "Red Fox", "/w Red Fox"},
-		{"/w Red Fox Cub hi", Whisper, "hi", "Red Fox Cub", "/w Red Fox Cub"},
-		{"/w Red Foxes run", Whisper, "Foxes run", "Red", "/w Red"},
+		{"/w Red Fox a secret", Whisper, "a secret", "Red Fox", "/w Red Fox "},
+		{"/w Red Fox Cub hi", Whisper, "hi", "Red Fox Cub", "/w Red Fox Cub "},
+		{"/w Red Foxes run", Whisper, "Foxes run", "Red", "/w Red "},
 		{"/w Red Fox", Local, "/w Red Fox", "", ""},
+		{"/a /g secret", Guild, "secret", "", "/g "},
+		{"/w Host /p go", Party, "go", "", "/p "},
+		{"/g /w Host two words", Whisper, "two words", "Host", "/w Host "},
 	};
-	FoundGuild(yard.PlayerOnHost(), "Hearth");
-	OnHost([&] { host.Manager().Parties().CreateParty(yard.PlayerOnHost(), false, false); });
+	ChatMessage line;
+	host.Manager().Server()->Handle(MsgTypes::Chat,
+									[&](ConnectionId, NetReader &message) { line = message.Read<ChatMessage>(); });
 	auto &chat = Get<UIChatHandler>("Chat");
 	chat.OnReceiveChat({.message = "hi", .sender = "Red Fox"});
 	yard.guest.Manager().Friends().clientFriends.AddMember(
@@ -152,7 +157,6 @@ TEST_F(SocialWindows, CommandsPickTheChannelAndStayInTheField)
 		chat.ShowEnterChatField();
 		chat.SetEnterChatMessage(c.typed);
 		yard.Press(Key::Return);
-		const ChatMessage &line = UIChatHandler::ChatMessages().back();
 		EXPECT_EQ(line.channel, c.channel);
 		EXPECT_EQ(line.message, c.message);
 		EXPECT_EQ(line.receiver, c.receiver);
@@ -175,10 +179,13 @@ TEST_F(SocialWindows, ReturnOpensAndSendsTheChatUnlessItBelongsToAnotherField)
 	Type("또 만나");
 	yard.GetInput().FeedComposition("요", 1);
 	Click("Chat/Send");
+	for (int i = 0; i < 2; ++i)
+		yard.Press(Key::Return);
+	EXPECT_TRUE(chat.EnterChatFieldVisible()) << "the kept command alone";
 	EXPECT_THAT(Column("Chat/Lines", "Words"), ElementsAre("(GLOBAL) Guest: 안녕하세요", "(GLOBAL) Guest: 또 만나요"));
 
 	ClickEntry("Chat/Lines", 0);
-	Type(" psst");
+	Type("psst");
 	yard.Press(Key::Escape);
 	EXPECT_EQ(chat.EnterChatMessage(), "/w Guest psst");
 	EXPECT_FALSE(chat.EnterChatFieldVisible());
