@@ -26,25 +26,21 @@ void CharacterAllianceIndicator::OnUpdate()
 {
 	BaseCharacterEntity *player = LocalPlayerCharacter(), *character = characterEntity;
 	if (!character || !player || Distance(character->Position(), player->Position()) > updateWithinRange)
-	{
-		for (SceneObject *marker :
-			 {owningIndicator.Get(), allyIndicator.Get(), enemyIndicator.Get(), neutralIndicator.Get()})
-			SetActive(marker, false);
-		return;
-	}
+		return ShowOnly(nullptr);
 	const double now = App().clock.UnscaledTime();
 	if (now - lastUpdateTime < updateRepeatRate)
 		return;
 	lastUpdateTime = now;
-
-	const auto mark = [](SceneObject *marker, bool holds)
-	{
-		SetActive(marker, holds);
-		return holds;
-	};
-	if (!mark(owningIndicator, character == player) && !mark(allyIndicator, character->IsAlly(*player)) &&
-		!mark(enemyIndicator, character->IsEnemy(*player)))
-		mark(neutralIndicator, character->IsNeutral(*player));
+	ShowOnly(character == player           ? owningIndicator
+			 : character->IsAlly(*player)  ? allyIndicator
+			 : character->IsEnemy(*player) ? enemyIndicator
+										   : neutralIndicator);
 }
 
+void CharacterAllianceIndicator::ShowOnly(const SceneObject *marker) const
+{
+	for (SceneObject *other :
+		 {owningIndicator.Get(), allyIndicator.Get(), enemyIndicator.Get(), neutralIndicator.Get()})
+		SetActive(other, other == marker);
+}
 }

@@ -9,8 +9,7 @@ namespace Talvaro
 
 class BaseCharacterEntity;
 
-// Shows a marker for how a character stands towards the local player. The markers are evaluated in the order of their
-// fields, and those after the one that holds keep their state, so an earlier marker should cover the later ones.
+// Shows a marker for how a character stands towards the local player: the first that holds, in the order of the fields.
 class CharacterAllianceIndicator : public Component
 {
 public:
@@ -26,6 +25,8 @@ protected:
 	void OnUpdate() override;
 
 private:
+	void ShowOnly(const SceneObject *marker) const; // null: none
+
 	double lastUpdateTime = -std::numeric_limits<double>::infinity();
 };
 

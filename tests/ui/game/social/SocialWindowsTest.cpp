@@ -18,6 +18,7 @@
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/game/chat/UIChatHandler.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
+#include "ui/game/social/CharacterAllianceIndicator.h"
 #include "ui/game/social/UIGuild.h"
 #include "ui/game/social/UIParty.h"
 #include "world/player/PlayerProgression.h"
@@ -162,6 +163,22 @@ TEST_F(SocialWindows, CommandsPickTheChannelAndStayInTheField)
 		EXPECT_EQ(line.receiver, c.receiver);
 		EXPECT_EQ(chat.EnterChatMessage(), c.left);
 		EXPECT_FALSE(chat.EnterChatFieldVisible());
+	}
+}
+
+TEST_F(SocialWindows, ACharacterHasOneAllianceMarker)
+{
+	auto &indicator = SceneObject::Make(yard.guest.App(), "Alliance").Add<CharacterAllianceIndicator>();
+	const std::array markers{&indicator.owningIndicator, &indicator.allyIndicator, &indicator.enemyIndicator,
+							 &indicator.neutralIndicator};
+	for (Ref<SceneObject> *marker : markers)
+		*marker = &SceneObject::Make(yard.guest.App(), "Marker");
+	for (const bool isOwn : {false, true, false})
+	{
+		indicator.characterEntity = isOwn ? &yard.Player() : yard.guest.Copy(host);
+		yard.Run(0.6f);
+		for (Ref<SceneObject> *marker : markers)
+			EXPECT_EQ((*marker)->IsActive(), marker == markers[isOwn ? 0 : 3]);
 	}
 }
 
