@@ -2,8 +2,6 @@
 
 #include <stdexcept>
 
-#include "core/contracts/UiServices.h"
-#include "core/language/TextKeys.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "session/saves/PersistentCharacterData.h"
@@ -43,9 +41,7 @@ template <class Data> std::string Load(const std::string &fileName, Data &data)
 // Stops the host instead of running a partly loaded world. The damaged file is left untouched.
 [[noreturn]] void AbortLoad(const Ref<ISavedSession> &session, const std::string &fileName, const std::string &error)
 {
-	Application::Current().Get<UiServices>().ShowMessage(
-		Localize({"UI_SAVE_DAMAGED", "Damaged save file"}),
-		Localize({"UI_SAVE_DAMAGED_FILE", "{0} is damaged. The file was left as it is."}, fileName));
+	SaveFiles::Current().ReportDamage(fileName);
 	if (session)
 		session->StopHost();
 	throw std::runtime_error(error);

@@ -34,6 +34,8 @@ std::int32_t SaveTimestamp(std::chrono::system_clock::time_point now)
 bool TryLoadCash(GameInstance &game)
 {
 	SaveFiles &files = SaveFiles::Current();
+	if (!files.startCash)
+		files.startCash = game.Cash();
 	if (std::exchange(files.isCashLoaded, true))
 		return true;
 	const auto text = files.Read(SaveFiles::CashFile);
@@ -42,6 +44,14 @@ bool TryLoadCash(GameInstance &game)
 		return false;
 	game.SetCash(cash);
 	return true;
+}
+
+std::vector<std::string> CharacterFiles()
+{
+	std::vector<std::string> names = SaveFiles::Current().List();
+	std::erase_if(names, [](const std::string &name)
+				  { return name.find("_world_") != name.npos || name.find("_storage") != name.npos; });
+	return names;
 }
 }
 
@@ -88,17 +98,22 @@ std::string LoadPersistentCharacterDataById(PlayerCharacterData &character, cons
 std::vector<PlayerCharacterData> LoadAllPersistentCharacterData()
 {
 	std::vector<PlayerCharacterData> characters;
-	for (const std::string &name : SaveFiles::Current().List())
+	std::string damaged; // that the player doesn't know of yet
+	for (const std::string &name : CharacterFiles())
 	{
-		if (name.find("_world_") != name.npos || name.find("_storage") != name.npos)
-			continue;
 		PlayerCharacterData character;
 		const std::string error = LoadPersistentCharacterData(character, name);
 		if (error.empty())
+		{
 			characters.push_back(character);
-		else
-			LogWarning("[SaveFiles] {} is damaged, and its character not listed: {}", name, error);
+			continue;
+		}
+		LogWarning("[SaveFiles] {} is damaged, and its character not listed: {}", name, error);
+		if (SaveFiles::Current().reportedCharacters.insert(name).second)
+			damaged += (damaged.empty() ? "" : ", ") + name;
 	}
+	if (!damaged.empty())
+		SaveFiles::Current().ReportDamage(damaged);
 	std::stable_sort(characters.begin(), characters.end(), PlayerCharacterDataLastUpdateComparer().Desc());
 
 	if (GameInstance *game = GameInstance::Singleton())
@@ -111,12 +126,23 @@ std::vector<PlayerCharacterData> LoadAllPersistentCharacterData()
 	return characters;
 }
 
+bool IsLastPersistentCharacter(const std::string &id)
+{
+	return std::ranges::none_of(CharacterFiles(), [&](const std::string &name) { return name != id + ".sav"; });
+}
+
 void DeletePersistentCharacterData(const std::string &id)
 {
 	if (id.empty())
 	{
 		LogWarning("Cannot delete character: character id is empty");
 		return;
+	}
+	if (GameInstance *game = GameInstance::Singleton(); game && IsLastPersistentCharacter(id))
+	{
+		TryLoadCash(*game);
+		SaveFiles::Current().Remove(SaveFiles::CashFile);
+		game->SetCash(*SaveFiles::Current().startCash);
 	}
 	for (const std::string &name : SaveFiles::Current().List())
 		if (name == id + ".sav" || name.starts_with(id + "_storage") || name.starts_with(id + "_world_"))

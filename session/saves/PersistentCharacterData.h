@@ -16,9 +16,11 @@ void SavePersistentCharacterData(IPlayerCharacterData &character);
 std::string LoadPersistentCharacterData(PlayerCharacterData &character, const std::string &fileName);
 std::string LoadPersistentCharacterDataById(PlayerCharacterData &character, const std::string &id);
 
-// Loads all readable characters, most recently saved first. Damaged files are logged and skipped.
+// Loads all readable characters, most recently saved first. Damaged files are reported and skipped.
 std::vector<PlayerCharacterData> LoadAllPersistentCharacterData();
 
+// Whether the shared cash goes with this character. One that can't be listed still keeps it.
+bool IsLastPersistentCharacter(const std::string &id);
 // Also deletes the character's world and storage files.
 void DeletePersistentCharacterData(const std::string &id);
 void DeletePersistentCharacterData(const IPlayerCharacterData *character);

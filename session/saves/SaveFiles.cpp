@@ -111,6 +111,13 @@ bool SaveFiles::Replace(const std::vector<std::pair<std::string, std::string>> &
 	return true;
 }
 
+void SaveFiles::ReportDamage(const std::string &names) const
+{
+	app.Get<UiServices>().ShowMessage(
+		Localize({"UI_SAVE_DAMAGED", "Damaged save file"}),
+		Localize({"UI_SAVE_DAMAGED_FILE", "{0} is damaged. The file was left as it is."}, names));
+}
+
 bool SaveFiles::IsValidId(std::string_view id)
 {
 	return !id.empty() &&

@@ -5,6 +5,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -40,6 +41,7 @@ public:
 	void Remove(const std::string &name);
 	// Replaces the named files synchronously and atomically. Returns false, with nothing changed, on failure.
 	bool Replace(const std::vector<std::pair<std::string, std::string>> &files);
+	void ReportDamage(const std::string &names) const; // to the player
 
 	// Character ids become file names, so they must be alphanumeric.
 	static bool IsValidId(std::string_view id);
@@ -50,6 +52,8 @@ public:
 	static constexpr const char *KeySuffix = "_storage_key.sav";
 	// Whether the game instance's cash is in sync with the saved characters.
 	bool isCashLoaded = false;
+	std::optional<int> startCash;             // the cash of a new player, before the saved one replaced it
+	std::set<std::string> reportedCharacters; // damaged files that the player knows of: the list is loaded often
 
 private:
 	using Batch = std::map<std::string, Serializer>; // by file name

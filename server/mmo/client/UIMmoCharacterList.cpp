@@ -43,11 +43,10 @@ void UIMmoCharacterList::OnRequestedSelectCharacter(AckResponseCode code,
 													   response.networkPort);
 }
 
-void UIMmoCharacterList::OnClickDelete()
+void UIMmoCharacterList::DeleteCharacter(const std::string &id)
 {
-	const PlayerCharacterData *selected = RequireSelectionToDelete();
-	if (MMOClientInstance *client = IdleCentralSession(); client && selected)
-		client->RequestDeleteCharacter(selected->id, RespondTo(*this, &UIMmoCharacterList::OnRequestedDeleteCharacter));
+	if (MMOClientInstance *client = IdleCentralSession())
+		client->RequestDeleteCharacter(id, RespondTo(*this, &UIMmoCharacterList::OnRequestedDeleteCharacter));
 }
 
 void UIMmoCharacterList::OnRequestedDeleteCharacter(AckResponseCode code,

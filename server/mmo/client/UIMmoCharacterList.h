@@ -16,8 +16,11 @@ public:
 	void OnRequestedCharacters(AckResponseCode code, const ResponseCharactersMessage &response);
 	void OnClickStart() override;
 	void OnRequestedSelectCharacter(AckResponseCode code, const ResponseSelectCharacterMessage &response);
-	void OnClickDelete() override; // asks no question
 	void OnRequestedDeleteCharacter(AckResponseCode code, const ResponseDeleteCharacterMessage &response);
+
+protected:
+	void DeleteCharacter(const std::string &id) override;
+	bool IsCashLostWith(const std::string &) const override { return false; } // it belongs to the account
 };
 
 }

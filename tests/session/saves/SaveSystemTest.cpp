@@ -2,7 +2,7 @@
 
 #include <csignal>
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -172,7 +172,13 @@ TEST(SaveSystem, ListsAndDeletesByNameOnly)
 	std::string liar = SaveWriter::Write(bo); // the id inside the file is "a b"
 	ASSERT_TRUE(host.Files().Replace({{"liar.sav", liar}, {"broken.sav", liar.substr(0, 99)}, {"empty.sav", ""}}));
 
-	EXPECT_EQ(host.saves.LoadCharacters().size(), 2u);
+	for (const char *damaged : {"broken.sav, empty.sav, liar.sav", "", ""})
+	{
+		host.message.clear();
+		EXPECT_EQ(host.saves.LoadCharacters().size(), 2u);
+		EXPECT_THAT(host.message, testing::HasSubstr(damaged));
+		EXPECT_EQ(host.message.empty(), *damaged == '\0');
+	}
 	DeletePersistentCharacterData("sav");
 	EXPECT_EQ(host.Files().List(), (std::vector<std::string>{"broken.sav", "empty.sav", "liar.sav", "s.sav"}));
 	EXPECT_FALSE(std::filesystem::exists(folder / "x.sav"));
@@ -254,6 +260,7 @@ TEST(SaveSystem, TakesTheCashOfTheLatestCharacter)
 	RegisterSession();
 	Host host;
 	auto &game = host.peer.Make<GameInstance>();
+	game.SetCash(100);
 	const auto save = [&](const char *id, int cash, int hour)
 	{
 		PlayerCharacterData character;
@@ -282,6 +289,12 @@ TEST(SaveSystem, TakesTheCashOfTheLatestCharacter)
 		host.Files().isCashLoaded = false;
 		EXPECT_EQ(host.saves.LoadCharacters()[0].userCash, 3);
 	}
+
+	// It goes with the last character, and the next one begins as a new player does.
+	EXPECT_TRUE(IsLastPersistentCharacter("early"));
+	DeletePersistentCharacterData("early");
+	EXPECT_EQ(game.Cash(), 100);
+	EXPECT_TRUE(host.Files().List().empty());
 }
 
 TEST(SaveSystem, FailsWhenAnExtensionThrows)

@@ -99,12 +99,13 @@ void UICharacterList::OnClickDelete()
 								   "If you delete all character, remaining cash data will be lost.\n"
 								   "Are you sure to delete this last character???"};
 	constexpr TextKey question{"UI_CHARACTERS_DELETE", "Are you sure to delete this character???"};
-	UISceneGlobal::ShowMessageDialog(*this, {.title = Localize({"UI_CHARACTERS_DELETE_TITLE", "WARNING !!!!!!!!!"}),
-											 .description = Localize(characters.size() == 1 ? lastQuestion : question),
-											 .showButtonOkay = false,
-											 .showButtonYes = true,
-											 .showButtonCancel = true,
-											 .onClickYes = [this] { OnClickDelete2(); }});
+	UISceneGlobal::ShowMessageDialog(*this,
+									 {.title = Localize({"UI_CHARACTERS_DELETE_TITLE", "WARNING !!!!!!!!!"}),
+									  .description = Localize(IsCashLostWith(idToDelete) ? lastQuestion : question),
+									  .showButtonOkay = false,
+									  .showButtonYes = true,
+									  .showButtonCancel = true,
+									  .onClickYes = [this] { OnClickDelete2(); }});
 }
 
 void UICharacterList::OnClickDelete2()
@@ -112,11 +113,26 @@ void UICharacterList::OnClickDelete2()
 	std::string id = std::exchange(idToDelete, {});
 	if (const PlayerCharacterData *selected = id.empty() ? RequireSelectionToDelete() : nullptr)
 		id = selected->id;
-	if (id.empty())
-		return;
+	if (!id.empty())
+		DeleteCharacter(id);
+}
+
+void UICharacterList::DeleteCharacter(const std::string &id)
+{
 	DeletePersistentCharacterData(id);
 	if (IsVisible())
 		LoadCharacters();
+}
+
+bool UICharacterList::IsCashLostWith(const std::string &id) const
+{
+	return IsLastPersistentCharacter(id);
+}
+
+bool UICharacterList::CanCreateCharacter() const
+{
+	const std::size_t limit = GameInstance::Singleton()->maxCharacterSaves;
+	return limit == 0 || characters.size() < limit;
 }
 
 bool UICharacterList::ShowCharacters(const std::vector<PlayerCharacterData> &saved)
@@ -125,8 +141,7 @@ bool UICharacterList::ShowCharacters(const std::vector<PlayerCharacterData> &sav
 	for (const PlayerCharacterData &character : saved)
 		if (IsPlayable(character))
 			characters.push_back(std::make_shared<PlayerCharacterData>(character));
-	const std::size_t limit = GameInstance::Singleton()->maxCharacterSaves;
-	(limit != 0 && characters.size() >= limit ? eventOnNotAbleToCreateCharacter : eventOnAbleToCreateCharacter)();
+	(CanCreateCharacter() ? eventOnAbleToCreateCharacter : eventOnNotAbleToCreateCharacter)();
 	if (characters.empty())
 	{
 		eventOnNoCharacter();

@@ -38,9 +38,10 @@ public:
 
 	void Hide() override; // also gives up connecting
 	virtual void LoadCharacters();
+	bool CanCreateCharacter() const; // whether there is room for another one
 	virtual void OnSelectCharacter(IPlayerCharacterData &character);
 	virtual void OnClickStart();
-	virtual void OnClickDelete();
+	virtual void OnClickDelete();  // asks first
 	virtual void OnClickDelete2(); // the deletion is confirmed
 
 protected:
@@ -49,6 +50,8 @@ protected:
 	// The selected character; without one, tells the player and returns null.
 	PlayerCharacterData *RequireSelectionToStart() const;
 	PlayerCharacterData *RequireSelectionToDelete() const;
+	virtual void DeleteCharacter(const std::string &id);
+	virtual bool IsCashLostWith(const std::string &id) const; // if this character is deleted
 
 	void OnShowing() override;
 	void OnUpdate() override;

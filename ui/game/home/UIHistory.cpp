@@ -1,21 +1,10 @@
 #include "ui/game/home/UIHistory.h"
 
-#include "engine/core/scene/Application.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
+#include "ui/game/home/UICharacterList.h"
 
 namespace Talvaro
 {
-
-namespace
-{
-
-bool AreFiveCharactersListed(const Scenes &scenes)
-{
-	const SceneObject *list = scenes.Find("CharacterListContent");
-	return list && list->Children().size() == 5 && list->Child(4)->IsActive();
-}
-
-}
 
 void UIHistory::Describe(ClassInfo<UIHistory> &c)
 {
@@ -28,7 +17,7 @@ void UIHistory::Next(const Ref<UIBase> &ui)
 {
 	if (!ui)
 		return;
-	if (AreFiveCharactersListed(App().scenes))
+	if (const auto *list = dynamic_cast<UICharacterList *>(Top()); list && !list->CanCreateCharacter())
 		return UISceneGlobal::ShowMessageDialog(
 			*this, {.title = Localize({"UI_HOME_LIMIT_TITLE", "WARNING !!!!!!!!!"}),
 					.description = Localize({"UI_HOME_LIMIT", "Cannot create more Character"})});

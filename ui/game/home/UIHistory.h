@@ -15,7 +15,7 @@ public:
 
 	Ref<UIBase> firstUI; // shown while the history is empty
 
-	// Refuses, with a message, while the character list shows exactly five characters.
+	// From a full character list, which leads only to the creation of another one, it refuses with a message.
 	void Next(const Ref<UIBase> &ui);
 	void Back();
 	void ClearHistory();

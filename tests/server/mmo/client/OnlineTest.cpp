@@ -239,6 +239,9 @@ TEST_F(Online, RefusalsAreExplainedAndKeepTheWindowOpen)
 	EXPECT_EQ(Client().SelectCharacterId(), "");
 
 	driver.Click("CharacterListWindow/Delete");
+	EXPECT_EQ(Client().centralNetworkManager->Client()->PendingRequests(), 0);
+	EXPECT_EQ(Message(), "Are you sure to delete this character???");
+	driver.Click("MessageDialog/Yes");
 	ASSERT_TRUE(AwaitResponses());
 	EXPECT_TRUE(driver.Find("CharacterListWindow/Empty").IsActive());
 }
