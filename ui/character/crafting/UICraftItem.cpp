@@ -7,7 +7,9 @@
 #include "ui/character/items/UICharacterItem.h"
 #include "ui/character/stats/UIAmounts.h"
 #include "ui/framework/lists/SubView.h"
+#include "ui/game/hud/BaseUISceneGameplay.h"
 #include "world/buildings/PlayerBuilding.h"
+#include "world/buildings/WorkbenchEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
@@ -37,12 +39,18 @@ void UICraftItem::Setup(CrafterType type, BaseGameEntity *target, ItemCraft reci
 void UICraftItem::OnClickCraft()
 {
 	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
-	if (!player || !CraftingItem() || crafterType != CrafterType::Workbench || !targetEntity)
+	const auto *workbench = dynamic_cast<WorkbenchEntity *>(targetEntity.Get());
+	if (!player || !CraftingItem() || crafterType != CrafterType::Workbench || !workbench)
 		return;
+	if (!player->Building().IsInReach(*workbench))
+	{
+		if (BaseUISceneGameplay *hud = BaseUISceneGameplay::Singleton())
+			hud->ShowNotice(Localize("UI_CRAFT_TOO_FAR"));
+		return;
+	}
 	GameMessage refusal = GameMessage::None;
 	const bool canCraft = Data().CanCraft(*player, refusal);
-	if (player->Building().RequestCraftItemByWorkbench(targetEntity->GetObjectId(), CraftingItem()->DataId()) &&
-		canCraft)
+	if (player->Building().RequestCraftItemByWorkbench(workbench->GetObjectId(), CraftingItem()->DataId()) && canCraft)
 		PlaySoundEffect(App(), craftSound, player->Position());
 }
 

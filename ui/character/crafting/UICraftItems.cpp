@@ -1,5 +1,6 @@
 #include "ui/character/crafting/UICraftItems.h"
 
+#include "core/game/GameInstance.h"
 #include "core/skills/BaseSkill.h"
 #include "ui/framework/lists/SubView.h"
 #include "ui/framework/lists/UIDataForCharacter.h"
@@ -55,10 +56,19 @@ void UICraftItems::OnShowing()
 
 void UICraftItems::OnLateUpdate()
 {
-	if (crafterType == CrafterType::Workbench && !targetEntity && IsVisible())
+	if (crafterType == CrafterType::Workbench && IsVisible() && HasLeftWorkbench())
 		Hide();
 	else if (areSkillsDirty)
 		UpdateCharacterRecipes();
+}
+
+// A step too far keeps the window open; its button tells why nothing is made.
+bool UICraftItems::HasLeftWorkbench() const
+{
+	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	return !player || !targetEntity ||
+		   Distance(player->Position(), targetEntity->Position()) >
+			   2.0f * GameInstance::Singleton()->conversationDistance;
 }
 
 void UICraftItems::UpdateCharacterRecipes()

@@ -31,6 +31,7 @@ protected:
 	void OnLateUpdate() override;
 
 private:
+	bool HasLeftWorkbench() const;
 	void UpdateCharacterRecipes();
 
 	CrafterType crafterType = CrafterType::Character;

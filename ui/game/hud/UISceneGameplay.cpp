@@ -46,6 +46,7 @@ namespace
 
 constexpr double doubleClickTime = 0.35;
 constexpr float doubleClickRadius = 8.0f; // pixels
+constexpr double respawnPause = 1.0;      // without a click
 
 enum PanelFlags : unsigned
 {
@@ -110,10 +111,11 @@ void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 			 &UISceneGameplay::uiGuildInvitation, &UISceneGameplay::uiPlayerStorageItems,
 			 &UISceneGameplay::uiGuildStorageItems, &UISceneGameplay::uiBuildingStorageItems,
 			 &UISceneGameplay::uiBuildingCampfireItems, &UISceneGameplay::uiBuildingCraftItems,
-			 &UISceneGameplay::uiLootItems, &UISceneGameplay::uiIsWarping, &UISceneGameplay::respawnHereObject,
-			 &UISceneGameplay::toggleUis, &UISceneGameplay::ignorePointerDetectionUis,
-			 &UISceneGameplay::blockControllerUIs, &UISceneGameplay::onCharacterDead,
-			 &UISceneGameplay::onCharacterRespawn, &UISceneGameplay::onUpdateNonEquipItems>();
+			 &UISceneGameplay::uiLootItems, &UISceneGameplay::uiIsWarping, &UISceneGameplay::respawnButtons,
+			 &UISceneGameplay::respawnHereObject, &UISceneGameplay::toggleUis,
+			 &UISceneGameplay::ignorePointerDetectionUis, &UISceneGameplay::blockControllerUIs,
+			 &UISceneGameplay::onCharacterDead, &UISceneGameplay::onCharacterRespawn,
+			 &UISceneGameplay::onUpdateNonEquipItems>();
 	c.Methods<&UISceneGameplay::HideNpcDialog, &UISceneGameplay::OnClickRespawn, &UISceneGameplay::OnClickRespawnHere,
 			  &UISceneGameplay::OnClickExitVehicle, &UISceneGameplay::OnClickExit, &UISceneGameplay::OnClickQuit>();
 }
@@ -215,7 +217,8 @@ bool UISceneGameplay::MigrateNewUIs()
 
 void UISceneGameplay::OnCharacterDead()
 {
-	deathTime = lastRespawnClick = App().clock.UnscaledTime();
+	deathTime = App().clock.UnscaledTime();
+	respawnTime = deathTime + respawnPause;
 	// From below the kill plane the session takes everybody to their respawn point.
 	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
 	const BaseMapInfo *map = BaseGameNetworkManager::CurrentMapInfo();
@@ -315,11 +318,6 @@ void UISceneGameplay::RequestRespawn(bool isHere)
 	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
 	if (!player || !player->IsDead())
 		return;
-	// The first clicks were meant for the fight, until they have paused.
-	constexpr double fightTime = 4.0, pause = 1.0;
-	const double now = App().clock.UnscaledTime(), sinceClick = now - std::exchange(lastRespawnClick, now);
-	if (now - deathTime < fightTime && sinceClick < pause)
-		return;
 	player->respawnHere = isHere;
 	const std::int64_t cost =
 		isRespawnPaid ? 0 : std::int64_t{GameInstance::Singleton()->respawnCost} * player->Level();
@@ -335,6 +333,19 @@ void UISceneGameplay::RequestRespawn(bool isHere)
 		isRespawnPaid = true;
 	}
 	player->RequestRespawn();
+}
+
+// The first clicks were meant for the fight, until they have paused.
+void UISceneGameplay::UpdateRespawnButtons()
+{
+	constexpr double longestPause = 4.0;
+	const double now = App().clock.UnscaledTime();
+	const Input &input = App().Get<Input>();
+	if (now < respawnTime && (input.WasPressed(Key::MouseLeft) || !input.Touches().empty()))
+		respawnTime = std::min(now + respawnPause, deathTime + longestPause);
+	for (Button *button : respawnButtons)
+		if (button)
+			button->SetInteractable(now >= respawnTime);
 }
 
 void UISceneGameplay::OnClickExitVehicle()
@@ -374,6 +385,8 @@ void UISceneGameplay::OnUpdate()
 	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
 	if (player && std::exchange(isDeathShown, player->IsDead()) != player->IsDead())
 		isDeathShown ? OnCharacterDead() : OnCharacterRespawn();
+	if (isDeathShown)
+		UpdateRespawnButtons();
 	if (player && player->Npc().ForgetVanishedNpc())
 		ShowNpcDialog(0);
 

@@ -9,6 +9,7 @@ namespace Talvaro
 {
 
 class BaseCharacterEntity;
+class Button;
 class DealingCharacterItems;
 class HarvestableEntity;
 class ItemDropEntity;
@@ -102,6 +103,7 @@ public:
 	Ref<UICraftItems> uiBuildingCraftItems;
 	Ref<UILootItems> uiLootItems;
 	Ref<UIBase> uiIsWarping;
+	std::vector<Ref<Button>> respawnButtons; // greyed while the clicks of the fight go on
 	Ref<SceneObject> respawnHereObject; // active for a host only: the choice is never sent to a remote server
 
 	// Escape first cancels an aim or closes the topmost window, and only toggles its own when there is neither.
@@ -207,11 +209,12 @@ private:
 	void HandleToggleKeys();
 	bool CloseTopWindow();
 	void RequestRespawn(bool isHere);
+	void UpdateRespawnButtons();
 
 	unsigned dirtyPanels = 0;
 	std::vector<Ref<UIBase>> newWindows; // of blockControllerUIs, shown in this frame
 	bool isDeathShown = false;
-	double deathTime = 0.0, lastRespawnClick = 0.0; // unscaled times
+	double deathTime = 0.0, respawnTime = 0.0;      // unscaled; from respawnTime on the dead can respawn
 	bool isRespawnPaid = false;                     // for this death
 	Vector2 lastClickPoint{0.0f, 0.0f};             // on a widget
 	double doubleClickEndTime = 0.0;                // unscaled

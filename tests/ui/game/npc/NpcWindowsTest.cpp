@@ -306,6 +306,18 @@ TEST_F(NpcWindows, AWorkbenchShowsLiveCostsAndClosesWithItsBuilding)
 	recipe.OnClickCraft();
 	EXPECT_THAT(yard.requests, IsEmpty());
 
+	// A step too far, the button explains itself. Whoever has left can't use the window.
+	recipe.Setup(CrafterType::Workbench, &bench, bench.itemCrafts[0]);
+	bench.Self().SetPosition({0, 0, 5});
+	Click(EntryWith<Button>(recipe, "Craft"));
+	EXPECT_THAT(yard.requests, IsEmpty());
+	EXPECT_THAT(TextOf(hud), HasSubstr("too far"));
+	bench.Self().SetPosition({0, 0, 9});
+	yard.Frame();
+	EXPECT_FALSE(hud.uiBuildingCraftItems->IsVisible());
+
+	bench.Self().SetPosition({0, 0, 2});
+	hud.ShowWorkbenchDialog(&bench);
 	bench.Self().Destroy();
 	yard.Frame();
 	EXPECT_FALSE(hud.uiBuildingCraftItems->IsVisible());
