@@ -161,7 +161,9 @@ BoxStyle Flat(Color color, float radius = 0.0f);
 BoxStyle Mix(const BoxStyle &from, const BoxStyle &to, float weight); // 0 gives `from`, 1 gives `to`
 Color Rgb(unsigned rgb, float opacity = 1.0f);
 
-inline constexpr float ControlHeight = 36.0f, EntryHeight = 44.0f, TouchHeight = 44.0f, SlotSize = 52.0f;
+inline constexpr float ControlHeight = 36.0f, EntryHeight = 44.0f, SlotSize = 52.0f;
+// 44 pixels, a fingertip, of a phone with 844x390: the UI has 960x443 there.
+inline constexpr float TouchHeight = 50.0f;
 inline constexpr float TooltipDelay = 0.35f;
 }
 

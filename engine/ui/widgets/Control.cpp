@@ -148,13 +148,13 @@ Vector2 Control::MinSizeOf(ButtonVariant variant) const
 	switch (variant)
 	{
 	case ButtonVariant::Entry:
-		return {0.0f, App().settings.isMobile ? 48.0f : Theme::EntryHeight};
+		return {0.0f, App().settings.isMobile ? Theme::TouchHeight : Theme::EntryHeight};
 	case ButtonVariant::Menu:
-		return {0.0f, 48.0f};
+		return {0.0f, std::max(48.0f, touch)};
 	case ButtonVariant::Slot:
 		return Vector2(Theme::SlotSize);
 	case ButtonVariant::Round:
-		return {44.0f, 44.0f};
+		return Vector2(std::max(44.0f, touch));
 	case ButtonVariant::Bare:
 		return {0.0f, 0.0f};
 	default:

@@ -73,7 +73,9 @@ Widget::Insets Toggle::Padding() const
 
 Vector2 Toggle::MinSize() const
 {
-	return IsSwitch() ? Vector2(44.0f, App().settings.isMobile ? Theme::TouchHeight : 24.0f) : MinSizeOf(variant);
+	if (!IsSwitch())
+		return MinSizeOf(variant);
+	return App().settings.isMobile ? Vector2(Theme::TouchHeight) : Vector2(44.0f, 24.0f);
 }
 
 bool Toggle::GetLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame) const

@@ -1,6 +1,7 @@
 #include "engine/ui/widgets/Window.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
@@ -54,7 +55,8 @@ void Window::OnCreate()
 		close = &SceneObject::Make(App(), "Close", &Self());
 		auto &rect = close->Add<LayoutRect>();
 		rect.SetIgnoresLayout(true);
-		rect.SetAnchor(Anchor::TopRight);
+		// At the right edge of a phone, a second tap would hit what the HUD has there.
+		rect.SetAnchor(App().settings.isMobile ? Anchor::TopLeft : Anchor::TopRight);
 		rect.SetOffset({margin, margin});
 		auto &button = close->Add<Button>();
 		button.SetVariant(ButtonVariant::Quiet);
@@ -101,8 +103,10 @@ Vector2 Window::MinSize() const
 
 bool Window::GetLabelFrame(Vector2 size, ThemeSurface surface, LabelFrame &frame) const
 {
-	const float left = ribbon == Ribbon::None ? sidePadding : 60.0f;
-	frame.area = {left, 0.0f, size.x - left - (canClose ? 48.0f : sidePadding), TitleHeight};
+	float left = ribbon == Ribbon::None ? sidePadding : 60.0f, right = canClose ? 48.0f : sidePadding;
+	if (App().settings.isMobile)
+		std::swap(left, right);
+	frame.area = {left, 0.0f, size.x - left - right, TitleHeight};
 	frame.style = TextStyle::Title;
 	frame.color = Theme::ColorOf(ColorRole::Text, ThemeSurface::Cloth);
 	frame.affectsSize = false;
@@ -118,9 +122,10 @@ void Window::Paint(PaintContext &context, Vector2 size)
 		return;
 	const auto variant =
 		static_cast<BoxVariant>(static_cast<int>(BoxVariant::RibbonYou) + static_cast<int>(ribbon) - 1);
-	context.DrawBox({sidePadding, -5.0f, 28.0f, 44.0f}, variant);
-	context.DrawBox({sidePadding, -1.0f, 28.0f, 1.0f}, Theme::Flat(Theme::Rgb(0, 0.14f)));
-	context.DrawSymbol(symbol, {sidePadding + 5.0f, 6.0f, 18.0f, 18.0f}, Theme::Rgb(0x1D1510));
+	const float x = App().settings.isMobile ? size.x - sidePadding - 28.0f : sidePadding; // opposite the close button
+	context.DrawBox({x, -5.0f, 28.0f, 44.0f}, variant);
+	context.DrawBox({x, -1.0f, 28.0f, 1.0f}, Theme::Flat(Theme::Rgb(0, 0.14f)));
+	context.DrawSymbol(symbol, {x + 5.0f, 6.0f, 18.0f, 18.0f}, Theme::Rgb(0x1D1510));
 }
 
 UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
@@ -133,13 +138,15 @@ UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
 		const float fullHeight = screen.y - 2.0f * margin;
 		// A small window keeps its height, so that it covers neither the health bar nor the controls.
 		const float height = fillsPhoneScreen ? fullHeight : std::min(preferred.y, fullHeight);
-		// A screen that is wide enough keeps the two columns.
-		if (hud && hud->columnWidths.x + margin + hud->columnWidths.y <= available)
+		if (hud && rect.GetAnchor() == Anchor::Left)
+			return {margin, (screen.y - height) / 2.0f, std::min(preferred.x, available), height};
+		if (hud && rect.GetAnchor() == Anchor::Right)
 		{
-			if (rect.GetAnchor() == Anchor::Left)
-				return {margin, (screen.y - height) / 2.0f, preferred.x, height};
-			if (rect.GetAnchor() == Anchor::Right)
-				available -= hud->columnWidths.x + margin;
+			// Beside what is open at the left, such as the partner's table in a trade, if there is room.
+			const bool hasColumns = hud->columnWidths.x + margin + hud->columnWidths.y <= available;
+			const float taken = hasColumns ? hud->columnWidths.x : hud->LeftColumnWidth();
+			if (taken > 0.0f && taken + margin + preferred.x <= available)
+				available -= taken + margin;
 		}
 		const float used = fillsPhoneScreen ? available : std::min(preferred.x, available);
 		return {screen.x - margin - used, margin, used, height};

@@ -1,12 +1,14 @@
 #include <gmock/gmock.h>
 
 #include "character/records/CharacterQuest.h"
+#include "core/contracts/BaseNpcDialog.h"
 #include "engine/platform/ImageDownloader.h"
 #include "engine/ui/widgets/Control.h"
 #include "engine/ui/widgets/ScrollView.h"
 #include "engine/visual/scene/Screen.h"
 #include "tests/support/ControlYard.h"
 #include "tests/support/InputDriver.h"
+#include "ui/character/hotkeys/UICharacterHotkey.h"
 #include "ui/character/quests/UICharacterQuest.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/game/hud/UISceneGameplay.h"
@@ -233,15 +235,15 @@ TEST_F(OpenWindows, AQuestionEndsWithTheConnection)
 	EXPECT_FALSE(UISceneGlobal::Singleton()->uiInputDialog->IsVisible());
 }
 
-// A phone of 960x440, where a fingertip covers 44 pixels.
+// A phone of 844x390, where a fingertip covers 44 pixels. The UI has 960x443.
 TEST(SmallPhone, FitsEveryWindowAndItsTargets)
 {
 	ControlYard yard{
 		{.things = R"("Languages": "Languages", "Dialogs": "Dialogs")", .isMobile = true, .frameRate = 30.0f}};
 	yard.guest->Get<Screen>().width = 960;
-	yard.guest->Get<Screen>().height = 440;
+	yard.guest->Get<Screen>().height = 443;
 	auto &hud = dynamic_cast<UISceneGameplay &>(*BaseUISceneGameplay::Singleton());
-	const auto check = [&](const SceneObject &part)
+	const auto check = [&](const SceneObject &part, float smallest)
 	{
 		yard.Run(0.2f);
 		yard.guest->Get<Ui>().LayoutNow();
@@ -249,13 +251,13 @@ TEST(SmallPhone, FitsEveryWindowAndItsTargets)
 		{
 			const LayoutRect &rect = *control->Get<LayoutRect>();
 			const UiRect area = rect.ScreenRect();
-			EXPECT_GE(std::min(area.w, area.h), 43.9f) << part.Name() << ": " << control->Self().Name();
+			EXPECT_GE(std::min(area.w, area.h), smallest) << part.Name() << ": " << control->Self().Name();
 			if (!control->Self().GetInParents<ScrollView>())
-				EXPECT_TRUE(area.x >= 0.0f && area.y >= 0.0f && area.Right() <= 960.5f && area.Bottom() <= 440.5f)
+				EXPECT_TRUE(area.x >= 0.0f && area.y >= 0.0f && area.Right() <= 960.5f && area.Bottom() <= 443.5f)
 					<< part.Name() << ": " << control->Self().Name();
 		}
 	};
-	check(hud.Self());
+	check(hud.Self(), 43.9f);
 
 	// All buttons at once, with a long list of quests. Two in one place replace each other.
 	yard.session.Host().Do(
@@ -286,11 +288,39 @@ TEST(SmallPhone, FitsEveryWindowAndItsTargets)
 		parts.push_back(&button->Self());
 	}
 
-	for (const auto &[window, key] : hud.toggleUis)
+	const auto areaOf = [&](const char *name)
+	{ return hud.Self().FindDescendant(name)->Get<LayoutRect>()->ScreenRect(); };
+	const auto overlap = [](const UiRect &a, const UiRect &b)
 	{
-		window->Show();
-		check(window->Self());
-		window->Hide();
+		const UiRect common = a.Intersection(b);
+		return common.w > 0.0f && common.h > 0.0f;
+	};
+	for (const auto &[id, dialog] : GameInstance::NpcDialogs())
+		(dialog->IsShop() ? hud.uiNpcDialog : hud.uiNpcDialog2)->SetData(dialog);
+	yard.guest->scenes.All<UICharacterHotkey>().front()->OnClickAssign();
+	for (const char *group : {"Windows", "Dialogs"})
+	{
+		const auto children = hud.Self().Child(group)->Children();
+		// A copy, since a window that opens becomes the last.
+		for (SceneObject *object : std::vector(children.begin(), children.end()))
+		{
+			auto &panel = *object->Get<UIBase>();
+			panel.UIBase::Show(); // some show themselves only with a target
+			check(*object, 49.9f);
+			if (const auto *window = object->Get<Window>(); window && window->CloseButton())
+				EXPECT_FALSE(overlap(window->CloseButton()->GetRect().ScreenRect(), areaOf("Minimap")))
+					<< object->Name();
+			panel.UIBase::Hide();
+		}
+	}
+
+	for (const char *beside : {"DealingWindow", "PlayerStorage"})
+	{
+		auto &window = *hud.Self().FindDescendant(beside)->Get<UIBase>();
+		window.UIBase::Show(); // and the bag with it
+		check(*hud.Self().FindDescendant("BagWindow"), 49.9f);
+		EXPECT_FALSE(overlap(areaOf(beside), areaOf("BagWindow"))) << beside;
+		window.UIBase::Hide();
 	}
 }
 }
