@@ -210,7 +210,10 @@ TEST_F(MapSocialTest, LinesReachTheirReadersOnEveryMap)
 	};
 	for (const auto &c : cases)
 		c.from.Do([&] { c.from.Map().Chat().EnterChat(c.channel, c.text, c.sender, "Cy"); });
+	ada.Do([&] { ada.Map().Chat().EnterChat(ChatChannel::Whisper, "lost", "Ada", "Nobody"); });
 	cluster.Run(1.0f);
+	EXPECT_EQ(std::ranges::count(inboxes[&ada].messages, GameMessage::NotFoundCharacter), 1);
+	EXPECT_FALSE(inboxes[&ada].lines["lost"]);
 	for (const auto &c : cases)
 		for (Client *reader : {&ada, &bo, &cy})
 			EXPECT_EQ(inboxes[reader].lines[c.text], c.readers.contains(reader)) << c.text << ", " << reader->username;

@@ -131,7 +131,10 @@ TEST_F(OpenWindows, LetThePlayerReturnFromDeath)
 			Wait(0.4f);
 		}
 		EXPECT_THAT(yard.requests, testing::IsEmpty());
+		const auto &respawn = *yard.guest->scenes.Find("Respawn")->Get<Button>();
+		EXPECT_FALSE(respawn.IsInteractable()) << "it shows that it is not ready";
 		Wait(0.7f);
+		EXPECT_TRUE(respawn.IsInteractable());
 		yard.Click(button);
 		yard.Click(button);
 		Wait(2.0f);
