@@ -14,6 +14,7 @@
 #include "session/lan/LanRpgNetworkManager.h"
 #include "session/manager/PlayerRegistry.h"
 #include "session/saves/DefaultGameSaveSystem.h"
+#include "tests/ui/TouchTargets.h"
 #include "tests/ui/UiFixture.h"
 #include "ui/game/home/SessionSwitch.h"
 #include "ui/game/home/UICharacterCreateWithRace.h"
@@ -336,20 +337,28 @@ TEST_F(HomeTest, AGuestJoinsOverABadLinkAndReturnsWhenTheHostLeaves)
 TEST_F(HomeTest, APhoneHasHomeScenesOfItsOwn)
 {
 	peer->settings.isMobile = true;
+	UsePhoneScreen(*peer);
 	for (const char *scene : {"MmoHomeMobile", "HomeMobile"})
 	{
 		peer.Find<SessionSwitch>()->SwitchSession();
 		ASSERT_TRUE(RunUntil([&] { return peer->scenes.ActiveName() == scene && !peer->scenes.Find("Screen"); }));
+		for (const SceneObject *object : peer.Find<UIHistory>()->Self().Children())
+		{
+			auto *window = object->Get<Window>() ? object->Get<UIBase>() : nullptr;
+			const bool wasVisible = window && window->IsVisible();
+			if (!window)
+				continue;
+			window->Show();
+			peer.Frames(2);
+			ExpectTouchTargets(*object);
+			window->SetVisible(wasVisible);
+		}
 	}
 	driver.Click("Menu/Alone");
 	driver.Click("NewCharacter");
 	EXPECT_TRUE(Creation().SelectedModel());
 	EXPECT_FALSE(peer->Get<Ui>().IsTyping()); // an on-screen keyboard would cover the choices
-
-	peer->Get<Screen>().width = 960;
-	peer->Get<Screen>().height = 443;
-	peer.Frames(2);
-	EXPECT_LE(driver.Find("CreateWindow/Create").Get<LayoutRect>()->ScreenRect().Bottom(), 443.0f);
+	ExpectTouchTargets(driver.Find("CreateWindow"));
 }
 
 TEST_F(HomeTest, SlidersReachTheMusicAndOpeningThemStoresNothing)

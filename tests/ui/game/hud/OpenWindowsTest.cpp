@@ -8,6 +8,7 @@
 #include "engine/visual/scene/Screen.h"
 #include "tests/support/ControlYard.h"
 #include "tests/support/InputDriver.h"
+#include "tests/ui/TouchTargets.h"
 #include "ui/character/hotkeys/UICharacterHotkey.h"
 #include "ui/character/quests/UICharacterQuest.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
@@ -238,29 +239,14 @@ TEST_F(OpenWindows, AQuestionEndsWithTheConnection)
 	EXPECT_FALSE(UISceneGlobal::Singleton()->uiInputDialog->IsVisible());
 }
 
-// A phone of 844x390, where a fingertip covers 44 pixels. The UI has 960x443.
 TEST(SmallPhone, FitsEveryWindowAndItsTargets)
 {
 	ControlYard yard{
 		{.things = R"("Languages": "Languages", "Dialogs": "Dialogs")", .isMobile = true, .frameRate = 30.0f}};
-	yard.guest->Get<Screen>().width = 960;
-	yard.guest->Get<Screen>().height = 443;
+	UsePhoneScreen(yard.guest.App());
 	auto &hud = dynamic_cast<UISceneGameplay &>(*BaseUISceneGameplay::Singleton());
-	const auto check = [&](const SceneObject &part, float smallest)
-	{
-		yard.Run(0.2f);
-		yard.guest->Get<Ui>().LayoutNow();
-		for (const Control *control : part.GetAllInChildren<Control>())
-		{
-			const LayoutRect &rect = *control->Get<LayoutRect>();
-			const UiRect area = rect.ScreenRect();
-			EXPECT_GE(std::min(area.w, area.h), smallest) << part.Name() << ": " << control->Self().Name();
-			if (!control->Self().GetInParents<ScrollView>())
-				EXPECT_TRUE(area.x >= 0.0f && area.y >= 0.0f && area.Right() <= 960.5f && area.Bottom() <= 443.5f)
-					<< part.Name() << ": " << control->Self().Name();
-		}
-	};
-	check(hud.Self(), 43.9f);
+	yard.Run(0.2f);
+	ExpectTouchTargets(hud.Self(), 44.0f);
 
 	// All buttons at once, with a long list of quests. Two in one place replace each other.
 	yard.session.Host().Do(
@@ -309,7 +295,8 @@ TEST(SmallPhone, FitsEveryWindowAndItsTargets)
 		{
 			auto &panel = *object->Get<UIBase>();
 			panel.UIBase::Show(); // some show themselves only with a target
-			check(*object, 49.9f);
+			yard.Run(0.2f);
+			ExpectTouchTargets(*object);
 			if (const auto *window = object->Get<Window>(); window && window->CloseButton())
 				EXPECT_FALSE(overlap(window->CloseButton()->GetRect().ScreenRect(), areaOf("Minimap")))
 					<< object->Name();
@@ -321,7 +308,8 @@ TEST(SmallPhone, FitsEveryWindowAndItsTargets)
 	{
 		auto &window = *hud.Self().FindDescendant(beside)->Get<UIBase>();
 		window.UIBase::Show(); // and the bag with it
-		check(*hud.Self().FindDescendant("BagWindow"), 49.9f);
+		yard.Run(0.2f);
+		ExpectTouchTargets(*hud.Self().FindDescendant("BagWindow"));
 		EXPECT_FALSE(overlap(areaOf(beside), areaOf("BagWindow"))) << beside;
 		window.UIBase::Hide();
 	}
