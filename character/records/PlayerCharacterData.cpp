@@ -7,7 +7,7 @@ namespace Talvaro
 {
 
 PlayerCharacterData::PlayerCharacterData(const PlayerCharacterData &other)
-	: ICharacterData(), IPlayerCharacterData(), CharacterData()
+	: ICharacterData(), IPlayerCharacterData(), CharacterData(), PlayerCharacterFields()
 {
 	*this = other;
 }

@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <limits>
 #include <set>
+#include <type_traits>
 
 #include "character/inventory/Inventory.h"
 #include "character/records/CharacterLookups.h"
-#include "character/records/PlayerCharacterData.h"
+#include "character/records/PlayerValues.h"
 #include "character/records/RecordSerialization.h"
 #include "character/stats/StatTotals.h"
 #include "core/actors/PlayerCharacter.h"
@@ -32,29 +33,17 @@ constexpr int maxPoints = std::numeric_limits<std::int16_t>::max();
 
 template <class Stream, MaybeConst<PlayerCharacterData> Record> void Fields(Stream &stream, Record &record)
 {
-	stream.Value(record.id);
-	stream.Packed(record.dataId);
-	stream.Packed(record.entityId);
-	stream.Packed(record.factionId);
-	stream.Value(record.characterName);
-	stream.Packed(record.level);
-	stream.Packed(record.exp);
-	stream.Packed(record.currentHp);
-	stream.Packed(record.currentMp);
-	stream.Packed(record.currentPirodo);
-	stream.Packed(record.currentFood);
-	stream.Packed(record.currentWater);
-	stream.Packed(record.statPoint);
-	stream.Packed(record.skillPoint);
-	stream.Packed(record.gold);
-	stream.Packed(record.userGold);
-	stream.Packed(record.userCash);
-	stream.Value(record.currentMapName);
-	stream.Value(record.currentPosition);
-	stream.Value(record.respawnMapName);
-	stream.Value(record.respawnPosition);
-	stream.Packed(record.mountDataId);
-	stream.Packed(record.lastUpdate);
+	ForEachPlayerValue(
+		[&](auto value)
+		{
+			if (!value.isSent)
+				return;
+			auto &field = record.*value.field;
+			if constexpr (std::is_integral_v<std::remove_cvref_t<decltype(field)>>)
+				stream.Packed(field);
+			else
+				stream.Value(field);
+		});
 	OwnerRecordList<std::uint8_t>(stream, record.attributes);
 	OwnerRecordList<std::uint8_t>(stream, record.buffs);
 	OwnerRecordList<std::int16_t>(stream, record.skills);
@@ -70,34 +59,7 @@ template <class Stream, MaybeConst<PlayerCharacterData> Record> void Fields(Stre
 
 void CopyValues(IPlayerCharacterData &from, IPlayerCharacterData &to)
 {
-	to.SetId(from.Id());
-	to.SetDataId(from.DataId());
-	to.SetEntityId(from.EntityId());
-	to.SetFactionId(from.FactionId());
-	to.SetCharacterName(from.CharacterName());
-	to.SetLevel(from.Level());
-	to.SetExp(from.Exp());
-	to.SetCurrentHp(from.CurrentHp());
-	to.SetCurrentMp(from.CurrentMp());
-	to.SetCurrentPirodo(from.CurrentPirodo());
-	to.SetCurrentFood(from.CurrentFood());
-	to.SetCurrentWater(from.CurrentWater());
-	to.SetStatPoint(from.StatPoint());
-	to.SetSkillPoint(from.SkillPoint());
-	to.SetGold(from.Gold());
-	to.SetUserGold(from.UserGold());
-	to.SetUserCash(from.UserCash());
-	to.SetPartyId(from.PartyId());
-	to.SetGuildId(from.GuildId());
-	to.SetGuildRole(from.GuildRole());
-	to.SetSharedGuildExp(from.SharedGuildExp());
-	to.SetEquipWeaponSet(from.EquipWeaponSet());
-	to.SetCurrentMapName(from.CurrentMapName());
-	to.SetCurrentPosition(from.CurrentPosition());
-	to.SetRespawnMapName(from.RespawnMapName());
-	to.SetRespawnPosition(from.RespawnPosition());
-	to.SetMountDataId(from.MountDataId());
-	to.SetLastUpdate(from.LastUpdate());
+	ForEachPlayerValue([&](auto value) { (to.*value.set)((from.*value.get)()); });
 	to.SelectableWeaponSets().Assign(from.SelectableWeaponSets().Items());
 	to.Attributes().Assign(from.Attributes().Items());
 	to.Buffs().Assign(from.Buffs().Items());

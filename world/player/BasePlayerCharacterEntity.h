@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "character/records/PlayerCharacterFields.h"
 #include "core/language/Language.h"
 #include "entity/character/BaseCharacterEntity.h"
 
@@ -29,7 +30,9 @@ enum class StorageType : std::uint8_t;
 // client writes. On the owning client it creates the player controller.
 //
 // Requests live in components, by subject, and callers go to them directly: player.Items().RequestUseItem(3).
-class BasePlayerCharacterEntity : public BaseCharacterEntity, public IPlayerCharacterEntity
+class BasePlayerCharacterEntity : public BaseCharacterEntity,
+								  public IPlayerCharacterEntity,
+								  public PlayerCharacterFields<SyncField>
 {
 public:
 	static void Describe(ClassInfo<BasePlayerCharacterEntity> &c);
@@ -74,42 +77,16 @@ public:
 	std::string CharacterTitle() const; // in the current language
 	const std::vector<PlayerCharacter *> &PlayerCharacters() const final { return playerCharacters; }
 
-	// --- Character data.
+	// --- Character data. The rest is in PlayerCharacterFields.
 	std::int32_t DataId() const final { return dataId; }
 	void SetDataId(std::int32_t value) final;
-	std::int32_t FactionId() const final { return factionId; }
-	void SetFactionId(std::int32_t value) final { factionId = value; }
-	std::int16_t StatPoint() const final { return statPoint; }
-	void SetStatPoint(std::int16_t value) final { statPoint = value; }
-	std::int16_t SkillPoint() const final { return skillPoint; }
-	void SetSkillPoint(std::int16_t value) final { skillPoint = value; }
-	std::int32_t Gold() const final { return gold; }
-	void SetGold(std::int32_t value) final { gold = value; }
-	std::int32_t UserGold() const final { return userGold; }
-	void SetUserGold(std::int32_t value) final { userGold = value; }
-	std::int32_t UserCash() const final { return userCash; }
-	void SetUserCash(std::int32_t value) final { userCash = value; }
-	std::int32_t PartyId() const final { return partyId; }
-	void SetPartyId(std::int32_t value) final { partyId = value; }
-	std::int32_t GuildId() const final { return guildId; }
-	void SetGuildId(std::int32_t value) final { guildId = value; }
-	std::uint8_t GuildRole() const final { return guildRole; }
-	void SetGuildRole(std::uint8_t value) final { guildRole = value; }
-	std::int32_t SharedGuildExp() const final { return sharedGuildExp; }
-	void SetSharedGuildExp(std::int32_t value) final { sharedGuildExp = value; }
 	// The session decides under which map and position the character is saved.
 	const std::string &CurrentMapName() const final;
 	void SetCurrentMapName(std::string) final {}
 	Vector3 CurrentPosition() const final;
 	void SetCurrentPosition(Vector3 value) final;
-	const std::string &RespawnMapName() const final { return respawnMapName; }
-	void SetRespawnMapName(std::string value) final { respawnMapName = value; }
-	Vector3 RespawnPosition() const final { return respawnPosition; }
-	void SetRespawnPosition(Vector3 value) final { respawnPosition = value; }
 	std::int32_t MountDataId() const final; // the template id of the spawned vehicle that it drives, or 0
 	void SetMountDataId(std::int32_t) final {}
-	std::int32_t LastUpdate() const final { return lastUpdate; }
-	void SetLastUpdate(std::int32_t value) final { lastUpdate = value; }
 	Records<CharacterHotkey> &Hotkeys() final { return hotkeys; }
 	Records<CharacterQuest> &Quests() final { return quests; }
 	Records<CharacterItem> &StorageItems() { return storageItems; } // of the open storage
@@ -163,12 +140,8 @@ private:
 	void Attach(const std::vector<Ref<SceneObject>> &prefabs, SceneObject &parent);
 
 	// Replicated to all observers.
-	SyncField<std::int32_t> dataId, factionId, partyId, guildId;
-	SyncField<std::string> respawnMapName;
-	SyncField<Vector3> respawnPosition;
+	SyncField<std::int32_t> dataId;
 	// Replicated to the owner.
-	SyncField<std::int16_t> statPoint, skillPoint;
-	SyncField<std::int32_t> gold, userGold, userCash;
 	SyncField<bool> isWarping;
 	SyncListCharacterHotkey hotkeys;
 	SyncListCharacterQuest quests;
@@ -176,11 +149,6 @@ private:
 	// Written by the owner and relayed to all observers.
 	SyncField<bool> syncHasAimPosition;
 	SyncField<Vector3> syncAimPosition;
-
-	// Server.
-	std::uint8_t guildRole = 0;
-	std::int32_t sharedGuildExp = 0;
-	std::int32_t lastUpdate = 0;
 
 	// On the same object, so they share its lifetime.
 	PlayerItems *items = nullptr;

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <variant>
 #include <vector>
 
@@ -40,6 +41,16 @@ public:
 	std::int64_t GetInt64(std::string_view column) const;
 	float GetFloat(std::string_view column) const { return static_cast<float>(GetDouble(column)); }
 	double GetDouble(std::string_view column) const;
+	// Chooses the getter by the variable's type.
+	template <class T> void Get(std::string_view column, T &value) const
+	{
+		if constexpr (std::is_same_v<T, std::string>)
+			value = GetString(column);
+		else if constexpr (std::is_same_v<T, float>)
+			value = GetFloat(column);
+		else
+			value = GetInteger<T>(column);
+	}
 	// Milliseconds since 0001-01-01 00:00:00.
 	std::int64_t GetDateTime(std::string_view column) const;
 

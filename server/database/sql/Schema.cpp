@@ -5,6 +5,7 @@
 #include <fmt/core.h>
 
 #include "server/database/sql/SqlConnection.h"
+#include "server/database/tables/CharacterColumns.h"
 
 namespace Talvaro::MMO
 {
@@ -211,7 +212,7 @@ CREATE TABLE IF NOT EXISTS party (
 	leaderId TEXT NOT NULL);
 )";
 
-// Migrations: columns added since the first version, oldest first.
+// Migrations: columns added since the first version, oldest first. Later values of a character need no line here.
 constexpr struct
 {
 	const char *table, *column, *declaration;
@@ -269,6 +270,16 @@ bool IsColumnExist(SqlConnection &connection, const std::string &tableName, std:
 	return false;
 }
 
+template <class T> constexpr const char *declarationOf = "INTEGER NOT NULL DEFAULT 0";
+template <> constexpr const char *declarationOf<float> = "REAL NOT NULL DEFAULT 0";
+template <> constexpr const char *declarationOf<std::string> = "TEXT NOT NULL DEFAULT ''";
+
+void AddMissingColumn(SqlConnection &connection, const std::string &table, const std::string &column,
+					  std::string_view declaration)
+{
+	if (!IsColumnExist(connection, table, column))
+		connection.Command(fmt::format("ALTER TABLE {} ADD {} {}", table, column, declaration));
+}
 }
 
 void UpdateSchema(SqlConnection &connection)
@@ -277,8 +288,16 @@ void UpdateSchema(SqlConnection &connection)
 	SqlConnection::Transaction transaction(connection);
 	connection.Command(tables);
 	for (const auto &[table, column, declaration] : addedColumns)
-		if (!IsColumnExist(connection, table, column))
-			connection.Command(fmt::format("ALTER TABLE {} ADD {} {}", table, column, declaration));
+		AddMissingColumn(connection, table, column, declaration);
+	PlayerCharacterData character;
+	ForEachPlayerValue(
+		[&](auto value)
+		{
+			if (value.column != PlayerColumn::None)
+				ForEachColumn(value.name, character.*value.field,
+							  [&]<class T>(const std::string &column, T &)
+							  { AddMissingColumn(connection, "characters", column, declarationOf<T>); });
+		});
 	connection.Command(indexes);
 	transaction.Commit();
 }

@@ -1,5 +1,6 @@
 #include "server/database/sql/SqlConnection.h"
 
+#include <algorithm>
 #include <array>
 #include <cctype>
 #include <utility>
@@ -72,6 +73,11 @@ std::int64_t SqlConnection::Run(std::string_view sql, Parameters parameters)
 	return Execute(sql, parameters, nullptr);
 }
 
+std::int64_t SqlConnection::Run(std::string_view sql, std::span<const SqlParameter> parameters)
+{
+	return Execute(sql, parameters, nullptr);
+}
+
 RowsReader SqlConnection::Read(std::string_view sql, Parameters parameters)
 {
 	RowsReader rows;
@@ -87,7 +93,7 @@ std::optional<std::int64_t> SqlConnection::Scalar(std::string_view sql, Paramete
 	return rows.GetInt64(rows.columns.front());
 }
 
-std::int64_t SqlConnection::Execute(std::string_view sql, Parameters parameters, RowsReader *rows)
+std::int64_t SqlConnection::Execute(std::string_view sql, std::span<const SqlParameter> parameters, RowsReader *rows)
 {
 	for (int retriesLeft = IsInTransaction() ? 0 : 10;; --retriesLeft)
 	{
@@ -107,7 +113,8 @@ std::int64_t SqlConnection::Execute(std::string_view sql, Parameters parameters,
 	}
 }
 
-std::int64_t SqlConnection::ExecuteOnce(std::string_view sql, Parameters parameters, RowsReader *rows)
+std::int64_t SqlConnection::ExecuteOnce(std::string_view sql, std::span<const SqlParameter> parameters,
+										RowsReader *rows)
 {
 	if (isAborted)
 		throw DatabaseError("The transaction was rolled back", DatabaseError::Kind::Conflict);
@@ -135,13 +142,12 @@ std::int64_t SqlConnection::ExecuteOnce(std::string_view sql, Parameters paramet
 		{
 			const std::string &name = statement->names[i];
 			// Fast path: parameters are usually passed in statement order.
-			const SqlParameter *value = parameters.begin() + i;
-			if (i >= parameters.size() || value->name != name)
-				for (value = parameters.begin(); value != parameters.end() && value->name != name;)
-					++value;
+			auto value = parameters.begin() + std::min(i, parameters.size());
+			if (value == parameters.end() || value->name != name)
+				value = std::ranges::find(parameters, name, &SqlParameter::name);
 			if (value == parameters.end())
 				throw DatabaseError(fmt::format("No value for {} in \"{}\"", name, sql));
-			values[i] = value;
+			values[i] = &*value;
 		}
 		RowsReader *const wanted = rows && rows->columns.empty() ? rows : nullptr;
 		count = statement->Execute({values.data(), valueCount}, wanted);

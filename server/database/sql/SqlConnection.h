@@ -80,6 +80,7 @@ public:
 
 	// Returns the number of rows that the last statement inserted, deleted or matched for update.
 	std::int64_t Run(std::string_view sql, Parameters parameters = {});
+	std::int64_t Run(std::string_view sql, std::span<const SqlParameter> parameters);
 	// Returns the rows of the first statement that has a result set.
 	RowsReader Read(std::string_view sql, Parameters parameters = {});
 	// Returns the integer in the first column of the first row.
@@ -140,8 +141,8 @@ private:
 	};
 	using Statements = std::vector<std::unique_ptr<PreparedStatement>>;
 
-	std::int64_t Execute(std::string_view sql, Parameters parameters, RowsReader *rows);
-	std::int64_t ExecuteOnce(std::string_view sql, Parameters parameters, RowsReader *rows);
+	std::int64_t Execute(std::string_view sql, std::span<const SqlParameter> parameters, RowsReader *rows);
+	std::int64_t ExecuteOnce(std::string_view sql, std::span<const SqlParameter> parameters, RowsReader *rows);
 
 	std::unordered_map<std::string, Statements, StringHash, std::equal_to<>> statementCache;
 	int transactionCount = 0;

@@ -1,8 +1,10 @@
 // The `characters` table. Its child tables are in CharacterRecords.
 
-#include "character/records/PlayerCharacterData.h"
+#include <fmt/ranges.h>
+
 #include "engine/core/text/Log.h"
 #include "server/database/sql/SqlDatabase.h"
+#include "server/database/tables/CharacterColumns.h"
 #include "server/database/tables/CharacterRecords.h"
 
 namespace Talvaro::MMO
@@ -11,88 +13,71 @@ namespace Talvaro::MMO
 namespace
 {
 
-constexpr std::string_view insertCharacter =
-	"INSERT INTO characters (id, userId, dataId, entityId, factionId, characterName, level, exp, currentHp, currentMp, "
-	"currentPirodo, currentFood, currentWater, equipWeaponSet, statPoint, skillPoint, gold, currentMapName, "
-	"currentPositionX, currentPositionY, currentPositionZ, respawnMapName, respawnPositionX, respawnPositionY, "
-	"respawnPositionZ, mountDataId) "
-	"VALUES (@id, @userId, @dataId, @entityId, @factionId, @characterName, @level, @exp, @currentHp, @currentMp, "
-	"@currentPirodo, @currentFood, @currentWater, @equipWeaponSet, @statPoint, @skillPoint, @gold, @currentMapName, "
-	"@currentPositionX, @currentPositionY, @currentPositionZ, @respawnMapName, @respawnPositionX, @respawnPositionY, "
-	"@respawnPositionZ, @mountDataId)";
+// What a save writes into a character's row.
+struct SavedColumns
+{
+	SavedColumns()
+	{
+		std::vector<std::string> columns, assignments;
+		PlayerCharacterData character;
+		ForEachPlayerValue(
+			[&](auto value)
+			{
+				if (value.column == PlayerColumn::Saved)
+					ForEachColumn(value.name, character.*value.field,
+								  [&](const std::string &column, const auto &)
+								  {
+									  columns.push_back(column);
+									  parameters.push_back("@" + column);
+									  assignments.push_back(column + "=@" + column);
+								  });
+			});
+		insert = fmt::format("INSERT INTO characters (id, userId, {}) VALUES (@id, @userId, {})",
+							 fmt::join(columns, ", "), fmt::join(parameters, ", "));
+		update = fmt::format("UPDATE characters SET {} WHERE id==@id", fmt::join(assignments, ", "));
+	}
 
-constexpr std::string_view updateCharacter =
-	"UPDATE characters SET dataId=@dataId, entityId=@entityId, factionId=@factionId, characterName=@characterName, "
-	"level=@level, exp=@exp, currentHp=@currentHp, currentMp=@currentMp, currentPirodo=@currentPirodo, "
-	"currentFood=@currentFood, currentWater=@currentWater, equipWeaponSet=@equipWeaponSet, statPoint=@statPoint, "
-	"skillPoint=@skillPoint, gold=@gold, currentMapName=@currentMapName, currentPositionX=@currentPositionX, "
-	"currentPositionY=@currentPositionY, currentPositionZ=@currentPositionZ, respawnMapName=@respawnMapName, "
-	"respawnPositionX=@respawnPositionX, respawnPositionY=@respawnPositionY, respawnPositionZ=@respawnPositionZ, "
-	"mountDataId=@mountDataId WHERE id==@id";
+	std::vector<std::string> parameters;
+	std::string insert, update; // statements
+};
+
+const SavedColumns &Saved()
+{
+	static const SavedColumns columns;
+	return columns;
+}
 
 // Returns false if an update finds no row.
-bool WriteRow(SqlConnection &connection, std::string_view statement, const std::string &userId,
+bool WriteRow(SqlConnection &connection, const std::string &statement, const std::string &userId,
 			  IPlayerCharacterData &character)
 {
-	const Vector3 position = character.CurrentPosition(), respawnPosition = character.RespawnPosition();
-	return connection.Run(statement, {{"@id", character.Id()},
-									  {"@userId", userId},
-									  {"@dataId", character.DataId()},
-									  {"@entityId", character.EntityId()},
-									  {"@factionId", character.FactionId()},
-									  {"@characterName", character.CharacterName()},
-									  {"@level", character.Level()},
-									  {"@exp", character.Exp()},
-									  {"@currentHp", character.CurrentHp()},
-									  {"@currentMp", character.CurrentMp()},
-									  {"@currentPirodo", character.CurrentPirodo()},
-									  {"@currentFood", character.CurrentFood()},
-									  {"@currentWater", character.CurrentWater()},
-									  {"@equipWeaponSet", character.EquipWeaponSet()},
-									  {"@statPoint", character.StatPoint()},
-									  {"@skillPoint", character.SkillPoint()},
-									  {"@gold", character.Gold()},
-									  {"@currentMapName", character.CurrentMapName()},
-									  {"@currentPositionX", position.x},
-									  {"@currentPositionY", position.y},
-									  {"@currentPositionZ", position.z},
-									  {"@respawnMapName", character.RespawnMapName()},
-									  {"@respawnPositionX", respawnPosition.x},
-									  {"@respawnPositionY", respawnPosition.y},
-									  {"@respawnPositionZ", respawnPosition.z},
-									  {"@mountDataId", character.MountDataId()}}) > 0;
+	std::vector<SqlParameter> parameters;
+	parameters.reserve(Saved().parameters.size() + 2);
+	ForEachPlayerValue(
+		[&](auto value)
+		{
+			if (value.column != PlayerColumn::Saved)
+				return;
+			const auto &current = (character.*value.get)();
+			ForEachColumn(value.name, current,
+						  [&](const std::string &, const auto &part)
+						  { parameters.emplace_back(Saved().parameters[parameters.size()], part); });
+		});
+	parameters.emplace_back("@id", character.Id());
+	parameters.emplace_back("@userId", userId);
+	return connection.Run(statement, parameters) > 0;
 }
 
 Shared<PlayerCharacterData> ReadRow(const RowsReader &reader)
 {
 	auto character = std::make_shared<PlayerCharacterData>();
-	character->id = reader.GetString("id");
-	character->SetDataId(reader.GetInt32("dataId"));
-	character->SetEntityId(reader.GetInt32("entityId"));
-	character->factionId = reader.GetInt32("factionId");
-	character->characterName = reader.GetString("characterName");
-	character->SetLevel(reader.GetInt16("level"));
-	character->exp = reader.GetInt32("exp");
-	character->currentHp = reader.GetInt32("currentHp");
-	character->currentMp = reader.GetInt32("currentMp");
-	character->currentPirodo = reader.GetInt32("currentPirodo");
-	character->currentFood = reader.GetInt32("currentFood");
-	character->currentWater = reader.GetInt32("currentWater");
-	character->SetEquipWeaponSet(reader.GetByte("equipWeaponSet"));
-	character->statPoint = reader.GetInt16("statPoint");
-	character->skillPoint = reader.GetInt16("skillPoint");
-	character->gold = reader.GetInt32("gold");
-	character->partyId = reader.GetInt32("partyId");
-	character->guildId = reader.GetInt32("guildId");
-	character->guildRole = reader.GetByte("guildRole");
-	character->sharedGuildExp = reader.GetInt32("sharedGuildExp");
-	character->currentMapName = reader.GetString("currentMapName");
-	character->currentPosition = {reader.GetFloat("currentPositionX"), reader.GetFloat("currentPositionY"),
-								  reader.GetFloat("currentPositionZ")};
-	character->respawnMapName = reader.GetString("respawnMapName");
-	character->respawnPosition = {reader.GetFloat("respawnPositionX"), reader.GetFloat("respawnPositionY"),
-								  reader.GetFloat("respawnPositionZ")};
-	character->mountDataId = reader.GetInt32("mountDataId");
+	ForEachPlayerValue(
+		[&](auto value)
+		{
+			if (value.column != PlayerColumn::None)
+				ForEachColumn(value.name, *character.*value.field,
+							  [&](const std::string &column, auto &part) { reader.Get(column, part); });
+		});
 	// The low 32 bits: it wraps every 49.7 days.
 	character->lastUpdate = static_cast<std::int32_t>(reader.GetDateTime("updateAt"));
 	return character;
@@ -105,7 +90,7 @@ void SqlDatabase::CreateCharacter(const std::string &userId, IPlayerCharacterDat
 	RunInTransaction(
 		[&](SqlConnection &connection)
 		{
-			WriteRow(connection, insertCharacter, userId, characterData);
+			WriteRow(connection, Saved().insert, userId, characterData);
 			FillCharacterRelatesData(connection, characterData);
 			createCharacterHook(*this, userId, characterData);
 		});
@@ -116,7 +101,7 @@ void SqlDatabase::UpdateCharacter(IPlayerCharacterData &character)
 	RunInTransaction(
 		[&](SqlConnection &connection)
 		{
-			WriteRow(connection, updateCharacter, {}, character);
+			WriteRow(connection, Saved().update, {}, character);
 			FillCharacterRelatesData(connection, character);
 			updateCharacterHook(*this, character);
 		});
@@ -129,7 +114,7 @@ void SqlDatabase::UpdateCharacters(const std::vector<CharacterUpdate> &updates)
 		{
 			std::vector<const CharacterUpdate *> stored;
 			for (const CharacterUpdate &update : updates)
-				if (update.tables == 0 || WriteRow(connection, updateCharacter, {}, *update.character))
+				if (update.tables == 0 || WriteRow(connection, Saved().update, {}, *update.character))
 				{
 					DeleteCharacterRecords(connection, update.character->id, update.tables);
 					stored.push_back(&update);

@@ -1,8 +1,8 @@
 #include "server/mmo/map/CharacterSnapshot.h"
 
 #include "character/records/CopyRecords.h"
-#include "character/records/PlayerCharacterData.h"
 #include "character/records/PlayerCharacterDataExtension.h"
+#include "character/records/PlayerValues.h"
 #include "engine/net/replication/SyncList.h"
 
 namespace Talvaro::MMO
@@ -82,32 +82,18 @@ bool CharacterSnapshot::HaveChangedPossessions(IPlayerCharacterData &character) 
 
 void CharacterSnapshot::Update(IPlayerCharacterData &character)
 {
-	const auto update = [this](auto &column, const auto &value)
-	{
-		if (column == value)
-			return;
-		column = value;
-		unsaved |= CharacterTable::Row;
-	};
-	update(data->dataId, character.DataId());
-	update(data->factionId, character.FactionId());
-	update(data->characterName, character.CharacterName());
-	update(data->level, character.Level());
-	update(data->exp, character.Exp());
-	update(data->currentHp, character.CurrentHp());
-	update(data->currentMp, character.CurrentMp());
-	update(data->currentPirodo, character.CurrentPirodo());
-	update(data->currentFood, character.CurrentFood());
-	update(data->currentWater, character.CurrentWater());
-	update(data->equipWeaponSet, character.EquipWeaponSet());
-	update(data->statPoint, character.StatPoint());
-	update(data->skillPoint, character.SkillPoint());
-	update(data->gold, character.Gold());
-	update(data->currentMapName, character.CurrentMapName());
-	update(data->currentPosition, character.CurrentPosition());
-	update(data->respawnMapName, character.RespawnMapName());
-	update(data->respawnPosition, character.RespawnPosition());
-	update(data->mountDataId, character.MountDataId());
+	ForEachPlayerValue(
+		[&](auto value)
+		{
+			if (value.column != PlayerColumn::Saved)
+				return;
+			auto &copy = *data.*value.field;
+			const auto &current = (character.*value.get)();
+			if (copy == current)
+				return;
+			copy = current;
+			unsaved |= CharacterTable::Row;
+		});
 	UpdateLists(character, touched);
 	CharacterDataHooks::CloneTo(character, *data);
 }
