@@ -300,9 +300,6 @@ void MapSaver::CopyDepartures()
 		Player &player = *character->player;
 		character->snapshot.UpdateAllLists(player);
 		AddToBatch(*character);
-		if (const auto &location = character->destination.location)
-			character->snapshot.SetLocation(location->mapId, location->position);
-		batch->characters.back().tables = character->snapshot.UnsavedTables();
 		character->hasLeft = true;
 		manager.RemoveFromWorld(player);
 	}
@@ -373,6 +370,8 @@ void MapSaver::AddToBatch(Character &character)
 	{
 		Player &player = *character.player;
 		character.snapshot.Update(player);
+		if (const auto &location = character.destination.location)
+			character.snapshot.SetLocation(location->mapId, location->position);
 		character.storedCash = std::min(character.storedCash, player.UserCash());
 		character.earnedCash = player.UserCash() - character.storedCash;
 	}
