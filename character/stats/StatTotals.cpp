@@ -40,10 +40,8 @@ template <class Key, class Value> void AddAmounts(AmountMap<Key, Value> &total, 
 // Adds the attributes that have a rate, multiplied by it.
 void AddAttributeRates(StatTotals &totals, const AttributeAmounts &base, const AttributeAmounts &rates)
 {
-	AttributeAmounts scaled;
-	for (const auto &[attribute, amount] : base)
-		if (const float *rate = rates.Find(attribute))
-			scaled[attribute] = amount * *rate;
+	AttributeAmounts scaled = base;
+	MultiplyAttributes(scaled, rates);
 	totals.Stats += GetStatsFromAttributes(scaled);
 	AddAmounts(totals.Attributes, scaled);
 }

@@ -17,10 +17,7 @@ void WeaponType::Describe(ClassInfo<WeaponType> &c)
 
 const AttributeAmounts &WeaponType::CacheEffectivenessAttributes() const
 {
-	if (!cacheEffectivenessAttributes)
-		GameDataHelpers::CombineDamageEffectivenessAttributes(cacheEffectivenessAttributes.emplace(),
-															  effectivenessAttributes);
-	return *cacheEffectivenessAttributes;
+	return GameDataHelpers::CacheEffectivenessAttributes(cacheEffectivenessAttributes, effectivenessAttributes);
 }
 
 WeaponType &WeaponType::GenerateDefaultWeaponType()

@@ -249,6 +249,14 @@ void CombineDamageEffectivenessAttributes(AttributeAmounts &target,
 		AddPair(target, AttributePair{entry.attribute, entry.effectiveness});
 }
 
+const AttributeAmounts &CacheEffectivenessAttributes(std::optional<AttributeAmounts> &cache,
+													 const std::vector<DamageEffectivenessAttribute> &entries)
+{
+	if (!cache)
+		CombineDamageEffectivenessAttributes(cache.emplace(), entries);
+	return *cache;
+}
+
 void MultiplyAttributes(AttributeAmounts &target, const AttributePair &pair)
 {
 	if (float *amount = target.Find(pair.first))

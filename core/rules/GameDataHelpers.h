@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -75,6 +76,9 @@ void CombineSkills2(SkillLevels &target, const std::vector<BaseSkill *> &skills,
 void CombineItems(ItemAmounts &target, const std::vector<ItemAmount> &entries);
 void CombineDamageEffectivenessAttributes(AttributeAmounts &target,
 										  const std::vector<DamageEffectivenessAttribute> &entries);
+// The combined entries. They are combined once; `cache` keeps them.
+const AttributeAmounts &CacheEffectivenessAttributes(std::optional<AttributeAmounts> &cache,
+													 const std::vector<DamageEffectivenessAttribute> &entries);
 
 // Multiplies the attribute if `target` contains it.
 void MultiplyAttributes(AttributeAmounts &target, const AttributePair &pair);

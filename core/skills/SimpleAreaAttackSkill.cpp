@@ -76,10 +76,7 @@ void SimpleAreaAttackSkill::ApplySkill(ICharacterEntity &skillUser, short skillL
 
 const AttributeAmounts &SimpleAreaAttackSkill::CacheEffectivenessAttributes() const
 {
-	if (!cacheEffectivenessAttributes)
-		GameDataHelpers::CombineDamageEffectivenessAttributes(cacheEffectivenessAttributes.emplace(),
-															  effectivenessAttributes);
-	return *cacheEffectivenessAttributes;
+	return GameDataHelpers::CacheEffectivenessAttributes(cacheEffectivenessAttributes, effectivenessAttributes);
 }
 
 }

@@ -113,10 +113,7 @@ SceneObject &Skill::GetApplyTransform(ICharacterEntity &skillUser, bool isLeftHa
 
 const AttributeAmounts &Skill::CacheEffectivenessAttributes() const
 {
-	if (!cacheEffectivenessAttributes)
-		GameDataHelpers::CombineDamageEffectivenessAttributes(cacheEffectivenessAttributes.emplace(),
-															  effectivenessAttributes);
-	return *cacheEffectivenessAttributes;
+	return GameDataHelpers::CacheEffectivenessAttributes(cacheEffectivenessAttributes, effectivenessAttributes);
 }
 
 const DamageInfo &Skill::GetDamageInfo(ICharacterData &skillUser, bool isLeftHand) const
