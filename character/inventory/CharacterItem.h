@@ -66,8 +66,6 @@ public:
 
 	// The definition from the current peer's registry. The typed getters return null if the item is of another type.
 	BaseItem *GetItem() const { return itemDataId == dataId ? item : FindItem(); }
-	bool HasCachedItem() const { return itemDataId == dataId && dataId != 0; }
-	bool IsKnown() const { return HasCachedItem() || FindItem(); }
 	IUsableItem *GetUsableItem() const;
 	IEquipmentItem *GetEquipmentItem() const;
 	IDefendEquipmentItem *GetDefendItem() const; // armor or shield
@@ -118,6 +116,8 @@ public:
 	bool operator==(const CharacterItem &other) const;
 
 private:
+	friend struct InventoryScan;
+	bool HasCachedItem() const { return itemDataId == dataId && dataId != 0; }
 	BaseItem *FindItem() const;
 
 	mutable std::shared_ptr<const EquipmentValues> equipmentValues;
@@ -126,7 +126,7 @@ private:
 // True for null, the Empty sentinel, an unknown item or an amount of 0.
 inline bool IsEmptySlot(const CharacterItem *item)
 {
-	return !item || item->amount < 1 || !item->IsKnown();
+	return !item || item->amount < 1 || !item->GetItem();
 }
 inline bool IsEmptySlot(const Shared<CharacterItem> &item)
 {

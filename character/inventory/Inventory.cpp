@@ -194,6 +194,19 @@ bool UnEquipItemWillOverwhelming(ICharacterData &data, int unEquipCount)
 	return cache.TotalItemSlot + unEquipCount > cache.LimitItemSlot;
 }
 
+// A friend of CharacterItem, whose cached definition spares the loop all calls.
+struct InventoryScan
+{
+	// The first slot from `index` on that is empty, holds the item or has not looked up its definition yet; else
+	// `count`.
+	static int SkipOtherItems(const Shared<CharacterItem> *entries, int index, int count, std::int32_t dataId)
+	{
+		const auto holdsOtherItem = [dataId](const Shared<CharacterItem> &entry)
+		{ return entry && entry->amount > 0 && entry->HasCachedItem() && entry->dataId != dataId; };
+		return static_cast<int>(std::find_if_not(entries + index, entries + count, holdsOtherItem) - entries);
+	}
+};
+
 namespace
 {
 
@@ -203,15 +216,6 @@ struct TopUpResult
 	bool hasFoundStack;
 	int firstFreeSlot; // the list's length if the scan passed none
 };
-
-// The first slot from `index` on that is empty, holds the item or has not looked up its definition yet; else `count`.
-// Without calls, so that the loop stays in registers.
-int SkipOtherItems(const Shared<CharacterItem> *entries, int index, int count, std::int32_t dataId)
-{
-	const auto holdsOtherItem = [dataId](const Shared<CharacterItem> &entry)
-	{ return entry && entry->amount > 0 && entry->HasCachedItem() && entry->dataId != dataId; };
-	return static_cast<int>(std::find_if_not(entries + index, entries + count, holdsOtherItem) - entries);
-}
 
 // Tops up stacks of the same item from `firstIndex` on.
 TopUpResult TopUpStacks(ItemList &list, const CharacterItem &adding, int remaining, int firstIndex)
@@ -223,8 +227,11 @@ TopUpResult TopUpStacks(ItemList &list, const CharacterItem &adding, int remaini
 	bool hasFoundStack = false;
 	int firstFreeSlot = count;
 	const Shared<CharacterItem> *const entries = list.Items().data();
-	for (int i = std::clamp(firstIndex, 0, count); (i = SkipOtherItems(entries, i, count, dataId)) < count; ++i)
+	for (int i = std::clamp(firstIndex, 0, count);; ++i)
 	{
+		i = InventoryScan::SkipOtherItems(entries, i, count, dataId);
+		if (i == count)
+			break;
 		CharacterItem *entry = entries[i].get();
 		if (IsEmptySlot(entry))
 		{
