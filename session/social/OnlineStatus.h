@@ -29,7 +29,7 @@ public:
 	virtual ~OnlineStatus() = default;
 
 	bool IsCharacterOnline(std::string_view characterId) const;
-	// Stamps the character as online now.
+	// Notes here that the character is online now, and sends nothing: it is what a peer does when it is notified.
 	void NotifyOnlineCharacter(const std::string &characterId);
 	// Client. Throttled, so it may be called every frame.
 	void RequestOnlineCharacter(const std::string &characterId);

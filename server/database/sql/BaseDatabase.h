@@ -171,7 +171,7 @@ public:
 	virtual void CreateCharacter(const std::string &userId, IPlayerCharacterData &characterData) = 0;
 	virtual Shared<PlayerCharacterData> ReadCharacter(const std::string &userId, const std::string &id,
 													  const CharacterReadFlags &flags = {}) = 0;
-	// Most recent first, with only what the character list shows: weapons, attributes, skills and equipment.
+	// The newest character first, with only what the character list shows: weapons, attributes, skills and equipment.
 	virtual std::vector<Shared<PlayerCharacterData>> ReadCharacters(const std::string &userId) = 0;
 	virtual void UpdateCharacter(IPlayerCharacterData &character) = 0;
 	// All or nothing. Deletes the old rows of all characters first, so an item that changed hands keeps its id. Skips

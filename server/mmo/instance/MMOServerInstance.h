@@ -33,51 +33,52 @@ class ServerSettings;
 class MMOServerInstance : public Component
 {
 public:
-	// A switch overrides the configuration file's key, which overrides the role's value in the scene.
+	// A switch overrides the configuration file's key, which overrides the role's value in the scene. The key is the
+	// switch without its dash.
 	static constexpr const char *ARG_DATABASE_OPTION_INDEX = "-databaseOptionIndex";
-	static constexpr const char *CONFIG_DATABASE_OPTION_INDEX = "databaseOptionIndex";
+	static constexpr const char *CONFIG_DATABASE_OPTION_INDEX = ARG_DATABASE_OPTION_INDEX + 1;
 	static constexpr const char *ARG_CENTRAL_ADDRESS = "-centralAddress";
-	static constexpr const char *CONFIG_CENTRAL_ADDRESS = "centralAddress";
+	static constexpr const char *CONFIG_CENTRAL_ADDRESS = ARG_CENTRAL_ADDRESS + 1;
 	static constexpr const char *ARG_CENTRAL_PORT = "-centralPort";
-	static constexpr const char *CONFIG_CENTRAL_PORT = "centralPort";
+	static constexpr const char *CONFIG_CENTRAL_PORT = ARG_CENTRAL_PORT + 1;
 	static constexpr const char *ARG_CENTRAL_MAX_CONNECTIONS = "-centralMaxConnections";
-	static constexpr const char *CONFIG_CENTRAL_MAX_CONNECTIONS = "centralMaxConnections";
+	static constexpr const char *CONFIG_CENTRAL_MAX_CONNECTIONS = ARG_CENTRAL_MAX_CONNECTIONS + 1;
 	static constexpr const char *ARG_MACHINE_ADDRESS = "-machineAddress";
-	static constexpr const char *CONFIG_MACHINE_ADDRESS = "machineAddress";
+	static constexpr const char *CONFIG_MACHINE_ADDRESS = ARG_MACHINE_ADDRESS + 1;
 	static constexpr const char *ARG_MAP_SPAWN_PORT = "-mapSpawnPort";
-	static constexpr const char *CONFIG_MAP_SPAWN_PORT = "mapSpawnPort";
+	static constexpr const char *CONFIG_MAP_SPAWN_PORT = ARG_MAP_SPAWN_PORT + 1;
 	static constexpr const char *ARG_MAP_SPAWN_MAX_CONNECTIONS = "-mapSpawnMaxConnections";
-	static constexpr const char *CONFIG_MAP_SPAWN_MAX_CONNECTIONS = "mapSpawnMaxConnections";
+	static constexpr const char *CONFIG_MAP_SPAWN_MAX_CONNECTIONS = ARG_MAP_SPAWN_MAX_CONNECTIONS + 1;
 	static constexpr const char *ARG_SPAWN_EXE_PATH = "-spawnExePath";
-	static constexpr const char *CONFIG_SPAWN_EXE_PATH = "spawnExePath";
+	static constexpr const char *CONFIG_SPAWN_EXE_PATH = ARG_SPAWN_EXE_PATH + 1;
 	static constexpr const char *ARG_NOT_SPAWN_IN_BATCH_MODE = "-notSpawnInBatchMode";
-	static constexpr const char *CONFIG_NOT_SPAWN_IN_BATCH_MODE = "notSpawnInBatchMode";
+	static constexpr const char *CONFIG_NOT_SPAWN_IN_BATCH_MODE = ARG_NOT_SPAWN_IN_BATCH_MODE + 1;
 	static constexpr const char *ARG_SPAWN_START_PORT = "-spawnStartPort";
-	static constexpr const char *CONFIG_SPAWN_START_PORT = "spawnStartPort";
+	static constexpr const char *CONFIG_SPAWN_START_PORT = ARG_SPAWN_START_PORT + 1;
 	static constexpr const char *ARG_SPAWN_MAPS = "-spawnMaps";
-	static constexpr const char *CONFIG_SPAWN_MAPS = "spawnMaps";
+	static constexpr const char *CONFIG_SPAWN_MAPS = ARG_SPAWN_MAPS + 1;
 	static constexpr const char *ARG_SPAWN_MAX_INSTANCES = "-spawnMaxInstances";
-	static constexpr const char *CONFIG_SPAWN_MAX_INSTANCES = "spawnMaxInstances";
+	static constexpr const char *CONFIG_SPAWN_MAX_INSTANCES = ARG_SPAWN_MAX_INSTANCES + 1;
 	static constexpr const char *ARG_MAP_PORT = "-mapPort";
-	static constexpr const char *CONFIG_MAP_PORT = "mapPort";
+	static constexpr const char *CONFIG_MAP_PORT = ARG_MAP_PORT + 1;
 	static constexpr const char *ARG_MAP_MAX_CONNECTIONS = "-mapMaxConnections";
-	static constexpr const char *CONFIG_MAP_MAX_CONNECTIONS = "mapMaxConnections";
+	static constexpr const char *CONFIG_MAP_MAX_CONNECTIONS = ARG_MAP_MAX_CONNECTIONS + 1;
 	static constexpr const char *ARG_MAP_ID = "-mapId";
-	static constexpr const char *CONFIG_MAP_ID = "mapId";
+	static constexpr const char *CONFIG_MAP_ID = ARG_MAP_ID + 1;
 	static constexpr const char *ARG_INSTANCE_ID = "-instanceId";
-	static constexpr const char *CONFIG_INSTANCE_ID = "instanceId"; // never read
+	static constexpr const char *CONFIG_INSTANCE_ID = ARG_INSTANCE_ID + 1; // never read
 	static constexpr const char *ARG_CHAT_PORT = "-chatPort";
-	static constexpr const char *CONFIG_CHAT_PORT = "chatPort";
+	static constexpr const char *CONFIG_CHAT_PORT = ARG_CHAT_PORT + 1;
 	static constexpr const char *ARG_CHAT_MAX_CONNECTIONS = "-chatMaxConnections";
-	static constexpr const char *CONFIG_CHAT_MAX_CONNECTIONS = "chatMaxConnections";
+	static constexpr const char *CONFIG_CHAT_MAX_CONNECTIONS = ARG_CHAT_MAX_CONNECTIONS + 1;
 	static constexpr const char *ARG_START_CENTRAL_SERVER = "-startCentralServer";
-	static constexpr const char *CONFIG_START_CENTRAL_SERVER = "startCentralServer";
+	static constexpr const char *CONFIG_START_CENTRAL_SERVER = ARG_START_CENTRAL_SERVER + 1;
 	static constexpr const char *ARG_START_MAP_SPAWN_SERVER = "-startMapSpawnServer";
-	static constexpr const char *CONFIG_START_MAP_SPAWN_SERVER = "startMapSpawnServer";
+	static constexpr const char *CONFIG_START_MAP_SPAWN_SERVER = ARG_START_MAP_SPAWN_SERVER + 1;
 	static constexpr const char *ARG_START_MAP_SERVER = "-startMapServer";
-	static constexpr const char *CONFIG_START_MAP_SERVER = "startMapServer";
+	static constexpr const char *CONFIG_START_MAP_SERVER = ARG_START_MAP_SERVER + 1;
 	static constexpr const char *ARG_START_CHAT_SERVER = "-startChatServer";
-	static constexpr const char *CONFIG_START_CHAT_SERVER = "startChatServer";
+	static constexpr const char *CONFIG_START_CHAT_SERVER = ARG_START_CHAT_SERVER + 1;
 	static constexpr const char *ARG_TABLE_SCRIPT = "-tableScript";
 	// In the file only: every user of a machine can read a command line, and map servers don't inherit it.
 	static constexpr const char *CONFIG_CLUSTER_KEY = "clusterKey";

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <tuple>
+#include <utility>
 
 #include "core/game/GameInstance.h"
 #include "core/maps/BaseMapInfo.h"
@@ -80,7 +81,6 @@ void MapSpawnNetworkManager::SpawnMap(const std::string &mapId, bool autoRestart
 
 void MapSpawnNetworkManager::ExecuteOnMainThread(std::function<void()> action)
 {
-	const std::lock_guard lock(mainThreadLock);
 	mainThreadActions.push_back(std::move(action));
 }
 
@@ -91,10 +91,7 @@ void MapSpawnNetworkManager::Clean()
 	cleanHook(*this);
 	spawningPort = portCounter = -1;
 	freePorts.clear();
-	{
-		const std::lock_guard lock(mainThreadLock);
-		mainThreadActions.clear();
-	}
+	mainThreadActions.clear();
 	processIdCounter = 0;
 	++runNumber;
 	for (const auto &[spawnId, process] : std::exchange(processes, {}))
@@ -144,12 +141,7 @@ void MapSpawnNetworkManager::OnLateUpdate()
 	if (!IsServer() || !centralLink->IsRegisteredToCentralServer())
 		return;
 
-	std::vector<std::function<void()>> actions;
-	{
-		const std::lock_guard lock(mainThreadLock);
-		actions.swap(mainThreadActions);
-	}
-	for (const auto &action : actions)
+	for (const auto &action : std::exchange(mainThreadActions, {}))
 		action();
 
 	for (const auto &[mapId, startTime] : std::exchange(restartingScenes, {}))

@@ -5,7 +5,6 @@
 #include <functional>
 #include <map>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <vector>
@@ -64,7 +63,8 @@ public:
 
 	// Starts one map server on a free port, and answers the request if there is one.
 	void SpawnMap(const std::string &mapId, bool autoRestart, const std::optional<SpawnRequest> &request = {});
-	// Queues an action for the late update of a frame in which this server is registered. Thread-safe.
+	// Queues an action for the late update of a frame in which this server is registered. Other threads go through
+	// Application::Post.
 	void ExecuteOnMainThread(std::function<void()> action);
 
 	int AppPort() const override { return Port(); }
@@ -112,7 +112,6 @@ private:
 	std::map<std::uint32_t, Process> processes;     // by spawn id
 	std::map<std::string, double> restartingScenes; // by map id: the unscaled time of the next start
 
-	std::mutex mainThreadLock;
 	std::vector<std::function<void()>> mainThreadActions;
 };
 
