@@ -10,7 +10,7 @@
 #include "character/inventory/DealingCharacterItems.h"
 #include "character/inventory/Inventory.h"
 #include "character/records/CharacterLookups.h"
-#include "character/records/PlayerCharacterData.h"
+#include "character/records/PlayerValues.h"
 #include "character/social/ChatMessage.h"
 #include "core/actors/MovementState.h"
 #include "core/game/GameInstance.h"
@@ -503,7 +503,6 @@ void MessageFuzzer::Value(UpdateGuildMessage &message)
 
 void MessageFuzzer::Spoil(PlayerCharacterData &c)
 {
-	const auto sometimes = [&](auto &...fields) { ((OneIn(12) ? Value(fields) : void()), ...); };
 	const auto add = [&]<class T>(Records<T> &records, const auto &fill)
 	{
 		while (OneIn(3))
@@ -513,9 +512,13 @@ void MessageFuzzer::Spoil(PlayerCharacterData &c)
 			records.Add(record);
 		}
 	};
-	sometimes(c.id, c.characterName, c.level, c.exp, c.currentHp, c.currentMp, c.currentPirodo, c.currentFood,
-			  c.currentWater, c.equipWeaponSet, c.factionId, c.statPoint, c.skillPoint, c.gold, c.userGold, c.userCash,
-			  c.currentMapName, c.currentPosition, c.respawnMapName, c.respawnPosition, c.mountDataId);
+	ForEachPlayerValue(
+		[&](auto value)
+		{
+			// The server refuses an unknown class or template before it looks at the rest.
+			if (value.name != "dataId" && value.name != "entityId" && OneIn(12))
+				Value(c.*value.field);
+		});
 	add(c.nonEquipItems, [&](CharacterItem &item) { Value(item); });
 	add(c.equipItems, [&](CharacterItem &item) { Value(item); });
 	add(c.selectableEquipWeapons,
@@ -538,5 +541,4 @@ void MessageFuzzer::Spoil(PlayerCharacterData &c)
 			r.killedMonsters[Make<std::int32_t>()] = Make<std::int32_t>();
 		});
 }
-
 }
