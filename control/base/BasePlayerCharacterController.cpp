@@ -4,15 +4,14 @@
 #include "character/records/CharacterHotkey.h"
 #include "character/records/CharacterLookups.h"
 #include "character/stats/CharacterDataCache.h"
+#include "control/aiming/AreaSkillControls.h"
 #include "control/base/NearbyEntityDetector.h"
 #include "control/camera/FollowCameraControls.h"
 #include "control/input/InputManager.h"
-#include "core/actors/Harvestable.h"
+#include "control/input/PressRouter.h"
 #include "core/actors/VehicleSeat.h"
 #include "core/game/GameInstance.h"
-#include "core/items/ItemExtension.h"
-#include "core/items/WeaponType.h"
-#include "core/skills/SimpleAreaFishingSkill.h"
+#include "core/skills/BaseAreaSkill.h"
 #include "core/util/PhysicUtils.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
@@ -21,23 +20,14 @@
 #include "engine/visual/scene/Outline.h"
 #include "entity/character/CharacterEquipmentComponent.h"
 #include "entity/combat/CharacterSkillComponent.h"
-#include "entity/vehicles/VehicleEntity.h"
 #include "model/base/CharacterModelManager.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
-#include "world/buildings/BuildingArea.h"
 #include "world/buildings/DoorEntity.h"
 #include "world/buildings/PlayerBuilding.h"
-#include "world/buildings/StorageEntity.h"
-#include "world/buildings/WorkbenchEntity.h"
-#include "world/drops/ItemDropEntity.h"
-#include "world/harvesting/Fishing_Main.h"
-#include "world/harvesting/HarvestableEntity.h"
-#include "world/npcs/NpcEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 #include "world/player/PlayerItems.h"
-#include "world/player/PlayerStorage.h"
 
 namespace Talvaro
 {
@@ -46,8 +36,6 @@ namespace
 {
 
 // Seconds.
-constexpr double ActionReplyTimeout = 1.0; // the server refuses an action silently
-constexpr double AutoReloadInterval = 0.5;
 constexpr double UnlockingTimeout = 2.0;
 
 // Nearer than this, in metres, the camera would be inside the player's model.
@@ -63,12 +51,6 @@ BaseGameEntity *IfSpawned(BaseGameEntity *entity)
 {
 	return entity && entity->Self().IsActive() ? entity : nullptr;
 }
-
-bool IsInAction(const BaseCharacterEntity &character)
-{
-	return character.IsPlayingActionAnimation() || character.action.isAttackingOrUsingSkill;
-}
-
 }
 
 void BasePlayerCharacterController::Describe(ClassInfo<BasePlayerCharacterController> &c)
@@ -145,7 +127,7 @@ BaseGameEntity *BasePlayerCharacterController::SelectedEntity() const
 
 BaseGameEntity *BasePlayerCharacterController::TargetEntity() const
 {
-	return IfSpawned(targetEntity);
+	return IfSpawned(intent.target);
 }
 
 BuildingEntity *BasePlayerCharacterController::TargetBuildingEntity() const
@@ -168,7 +150,7 @@ void BasePlayerCharacterController::UseHotkey(HotkeyType type, const std::string
 		BaseSkill *skill = GameInstance::Skills().Find(BaseGameData::MakeDataId(relateId));
 		if (const auto *level = skill ? Character().Caches().Skills.Find(skill) : nullptr)
 		{
-			WarnOfSeat(&VehicleSeat::canUseSkill);
+			requests.WarnOfSeat(&VehicleSeat::canUseSkill);
 			UseSkill({.aimPosition = aimPosition, .skill = skill, .level = *level});
 		}
 	}
@@ -194,7 +176,7 @@ void BasePlayerCharacterController::UseItem(const std::string &id, std::optional
 	{
 		if (!scroll->UsingSkill())
 			return;
-		WarnOfSeat(&VehicleSeat::canUseSkill);
+		requests.WarnOfSeat(&VehicleSeat::canUseSkill);
 		UseSkill({aimPosition, scroll->UsingSkill(), scroll->UsingSkillLevel(), id});
 	}
 	else if (const IBuildingItem *building = item.GetBuildingItem())
@@ -202,29 +184,71 @@ void BasePlayerCharacterController::UseItem(const std::string &id, std::optional
 		const auto *prefab = dynamic_cast<const BuildingEntity *>(building->BuildingEntity().Get());
 		if (!prefab)
 			return;
-		if (constructingPrefab != prefab)
+		if (!placement.IsOf(*prefab))
 			DestroyConstructingBuilding();
-		buildingItemId = id;
+		placement.SetItem(id);
 		UseBuildingItem(*prefab);
 	}
 	else if (item.GetUsableItem())
 		character.Items().RequestUseItem(index);
 }
 
-int BasePlayerCharacterController::IndexOfItem(const std::string &id) const
+void BasePlayerCharacterController::ClearQueueUsingSkill()
 {
-	if (!playerCharacterEntity || id.empty())
-		return -1;
-	return IndexOf(Character().NonEquipItems(),
-				   [&](const CharacterItem &item) { return item.id == id && !IsEmptySlot(&item); });
+	if (intent.targetActionType == TargetActionType::UseSkill)
+		SetIntent({});
+	intent.queueUsingSkill = {};
+}
+
+// --- Placing a building
+
+BuildingEntity &BasePlayerCharacterController::InstantiateConstructingBuilding(const BuildingEntity &prefab)
+{
+	if (placement.Ghost())
+		DestroyConstructingBuilding();
+	return placement.Create(prefab);
+}
+
+void BasePlayerCharacterController::DestroyConstructingBuilding()
+{
+	if (placement.Ghost())
+		HideConstructBuildingDialog();
+	placement.Destroy();
+}
+
+void BasePlayerCharacterController::ConfirmBuild()
+{
+	placement.Request();
+	DestroyConstructingBuilding();
+}
+
+void BasePlayerCharacterController::CancelBuild()
+{
+	DestroyConstructingBuilding();
+}
+
+void BasePlayerCharacterController::FinishBuildAimControls(bool isCancel)
+{
+	if (isCancel)
+		CancelBuild();
+}
+
+std::optional<Vector3> BasePlayerCharacterController::UpdateAreaSkillAimControls(Vector2 aimAxes, BaseSkill &skill,
+																				 short skillLevel,
+																				 SceneObject *targetObject)
+{
+	const auto *areaSkill = dynamic_cast<BaseAreaSkill *>(&skill);
+	if (!areaSkill)
+		return {};
+	const auto aim = IsShooter() ? AreaSkillControls::UpdateAimControls_Shooter : AreaSkillControls::UpdateAimControls;
+	return aim(aimAxes, *areaSkill, skillLevel, targetObject);
 }
 
 // --- The target building
 
 void BasePlayerCharacterController::DeselectBuilding()
 {
-	isEditingBuilding = false;
-	targetEntity = nullptr;
+	SetIntent({});
 }
 
 void BasePlayerCharacterController::DestroyBuilding()
@@ -267,42 +291,27 @@ void BasePlayerCharacterController::UnlockBuilding()
 
 // --- What is near
 
-bool BasePlayerCharacterController::HasLoot(const DamageableEntity &entity)
-{
-	return entity.useLootBag && !entity.LootBag().IsEmpty() && entity.IsDead();
-}
-
-BaseGameEntity *BasePlayerCharacterController::ActivationTarget() const
+BaseGameEntity *BasePlayerCharacterController::FindUsable(std::string_view button) const
 {
 	// The portal comes first: friends who wait beside it would otherwise take every press.
-	if (!playerCharacterEntity || Character().WarpingPortal())
+	const bool isActivating = button == "Activate";
+	if (!playerCharacterEntity || (isActivating && Character().WarpingPortal()))
 		return nullptr;
-	const NearbyEntityDetector &nearby = *activatableEntityDetector;
-	if (BasePlayerCharacterEntity *player = nearby.players.Nearest())
-		return player;
-	if (NpcEntity *npc = nearby.npcs.Nearest())
-		return npc;
-	if (BuildingEntity *building = nearby.buildings.Nearest())
-		return building;
-	return Character().PassengingVehicleEntity() ? nullptr : nearby.vehicles.Nearest();
-}
-
-ItemDropEntity *BasePlayerCharacterController::PickUpTarget() const
-{
-	return itemDropEntityDetector->itemDrops.Nearest();
-}
-
-DamageableEntity *BasePlayerCharacterController::LootTarget() const
-{
-	return lootableEntityDetector->lootableEntities.Nearest(HasLoot);
-}
-
-void BasePlayerCharacterController::EnterVehicle(const BaseGameEntity &vehicle)
-{
-	if (!Character().PassengingVehicleEntity())
-		Character().RequestEnterVehicle(vehicle.GetObjectId());
-	else
-		ShowNotice("UI_HUD_GET_OFF_FIRST");
+	const NearbyEntityDetector &nearby = isActivating             ? *activatableEntityDetector
+										 : button == "PickUpItem" ? *itemDropEntityDetector
+																  : *lootableEntityDetector;
+	const auto isUsable = [&](const BaseGameEntity &entity)
+	{
+		const std::optional<Usage> usage = entity.TryGetUsage(Character());
+		// Only a click or key of the point-and-click controller walks the last step.
+		return usage && usage->button == button &&
+			   (!isActivating || !IsShooter() || Distance(Character().Position(), entity.Position()) <= usage->reach);
+	};
+	BaseGameEntity *selected = SelectedEntity();
+	if (selected && isUsable(*selected) &&
+		nearby.entities.Any([&](const BaseGameEntity &entity) { return &entity == selected; }))
+		return selected;
+	return nearby.entities.Nearest(isUsable);
 }
 
 void BasePlayerCharacterController::ActivateBuilding()
@@ -316,25 +325,8 @@ void BasePlayerCharacterController::ActivateBuilding()
 
 void BasePlayerCharacterController::ActivateBuilding(BuildingEntity &building)
 {
-	if (!playerCharacterEntity)
-		return;
-	const auto open = [&](PasswordRequest request)
-	{
-		if (building.Lockable() && building.IsLocked())
-			AskForPassword(building, false, request);
-		else
-			request(Character(), building.GetObjectId(), {});
-	};
-	if (const auto *door = dynamic_cast<DoorEntity *>(&building); door && door->IsOpen())
-		Character().Building().RequestCloseDoor(door->GetObjectId());
-	else if (door)
-		open([](BasePlayerCharacterEntity &player, ObjectId id, const std::string &password)
-			 { player.Building().RequestOpenDoor(id, password); });
-	else if (dynamic_cast<StorageEntity *>(&building))
-		open([](BasePlayerCharacterEntity &player, ObjectId id, const std::string &password)
-			 { player.Storage().RequestOpenStorage(id, password); });
-	else if (auto *workbench = dynamic_cast<WorkbenchEntity *>(&building); workbench && uiSceneGameplay)
-		uiSceneGameplay->ShowWorkbenchDialog(workbench);
+	if (playerCharacterEntity)
+		building.Use(Character());
 }
 
 void BasePlayerCharacterController::AskForPassword(BuildingEntity &building, bool isNewPassword,
@@ -364,7 +356,7 @@ void BasePlayerCharacterController::AskForPassword(BuildingEntity &building, boo
 void BasePlayerCharacterController::ShowConstructBuildingDialog()
 {
 	if (uiSceneGameplay)
-		uiSceneGameplay->ShowConstructBuildingDialog(constructingBuildingEntity);
+		uiSceneGameplay->ShowConstructBuildingDialog(placement.Ghost());
 }
 
 void BasePlayerCharacterController::HideConstructBuildingDialog()
@@ -389,146 +381,6 @@ void BasePlayerCharacterController::HideNpcDialog()
 {
 	if (uiSceneGameplay)
 		uiSceneGameplay->HideNpcDialog();
-}
-
-// --- Requests
-
-void BasePlayerCharacterController::ReloadAmmo()
-{
-	if (!playerCharacterEntity)
-		return;
-	const EquipWeapons &weapons = *Character().GetEquipWeapons();
-	if (!weapons.rightHand->IsAmmoFull())
-		Character().AttackComponent().RequestReload(false);
-	else if (!weapons.leftHand->IsAmmoFull())
-		Character().AttackComponent().RequestReload(true);
-}
-
-void BasePlayerCharacterController::ReloadIfEmpty()
-{
-	BasePlayerCharacterEntity &character = Character();
-	const double now = App().clock.UnscaledTime();
-	if (now < nextAutoReloadTime)
-		return;
-	const EquipWeapons &weapons = *character.GetEquipWeapons();
-	for (const bool isLeftHand : {false, true})
-	{
-		const CharacterItem &weapon = isLeftHand ? *weapons.leftHand : *weapons.rightHand;
-		if (weapon.IsAmmoEmpty() && character.AttackComponent().CanAttack() &&
-			ItemExtension::CanAttack(weapon.GetWeaponItem(), &character))
-		{
-			nextAutoReloadTime = now + AutoReloadInterval;
-			character.AttackComponent().RequestReload(isLeftHand);
-			return;
-		}
-	}
-}
-
-bool BasePlayerCharacterController::SendAttack(bool isLeftHand)
-{
-	if (IsAwaitingAction())
-		return false;
-	WarnOfSeat(&VehicleSeat::canAttack);
-	if (BaseSkill *fishing = FishingSkill())
-	{
-		const auto *line = Character().GetInChildren<Fishing_Main>();
-		if (!line || !line->IsLineOut())
-			return SendSkill({.skill = fishing}, isLeftHand);
-		ShowNotice("UI_HUD_LINE_IS_OUT");
-		return false;
-	}
-	if (!Character().AttackComponent().RequestAttack(isLeftHand))
-		return false;
-	WarnOfTool(isLeftHand);
-	AwaitAction();
-	return true;
-}
-
-bool BasePlayerCharacterController::SendSkill(const UsingSkillData &use, bool isLeftHand)
-{
-	if (!use.skill || IsAwaitingAction())
-		return false;
-	bool isSent = false;
-	if (use.itemId.empty())
-	{
-		CharacterSkillComponent &skills = Character().SkillComponent();
-		std::optional<Vector3> aim = use.aimPosition;
-		if (use.skill == FishingSkill() && skills.CanUseSkill() && !AimCast(aim))
-			return false;
-		isSent = aim ? skills.RequestUseSkill(use.skill->DataId(), isLeftHand, *aim)
-					 : skills.RequestUseSkill(use.skill->DataId(), isLeftHand);
-	}
-	else if (const auto index = static_cast<std::int16_t>(IndexOfItem(use.itemId)); index >= 0)
-	{
-		PlayerItems &items = Character().Items();
-		isSent = use.aimPosition ? items.RequestUseSkillItem(index, isLeftHand, *use.aimPosition)
-								 : items.RequestUseSkillItem(index, isLeftHand);
-	}
-	if (isSent)
-		AwaitAction();
-	return isSent;
-}
-
-BaseSkill *BasePlayerCharacterController::FishingSkill() const
-{
-	const IWeaponItem *weapon = Character().GetEquipWeapons()->GetRightHandWeaponItem();
-	for (const auto &[skill, level] : Character().Caches().Skills)
-		if (weapon && dynamic_cast<SimpleAreaFishingSkill *>(skill) &&
-			std::ranges::count(skill->availableWeapons, weapon->GetWeaponType()) > 0)
-			return skill;
-	return nullptr;
-}
-
-bool BasePlayerCharacterController::AimCast(std::optional<Vector3> &aim) const
-{
-	const auto *fishing = Character().GetInChildren<Fishing_Main>();
-	if (!fishing)
-		return true;
-	aim = fishing->FindCast(aim);
-	if (!aim)
-	{
-		ShowNotice("UI_HUD_NO_OPEN_WATER");
-		return false;
-	}
-	const Vector3 offset = *aim - Character().MovementTransform().Position();
-	Character().SetLookRotation(LookRotation({offset.x, 0.0f, offset.z}));
-	return true;
-}
-
-void BasePlayerCharacterController::ShowNotice(TextKey text) const
-{
-	if (uiSceneGameplay)
-		uiSceneGameplay->ShowNotice(Localize(text));
-}
-
-bool BasePlayerCharacterController::IsAwaitingAction() const
-{
-	return App().clock.UnscaledTime() < awaitActionUntil;
-}
-
-void BasePlayerCharacterController::AwaitAction()
-{
-	if (!Character().IsServer()) // a host has its answer already
-		awaitActionUntil = App().clock.UnscaledTime() + ActionReplyTimeout;
-}
-
-void BasePlayerCharacterController::WarnOfSeat(bool VehicleSeat::*permission) const
-{
-	if (Character().PassengingVehicleEntity() && !(Character().PassengingVehicleSeat().*permission))
-		ShowNotice("UI_HUD_GET_OFF_FIRST");
-}
-
-void BasePlayerCharacterController::WarnOfTool(bool isLeftHand) const
-{
-	const auto *target = dynamic_cast<HarvestableEntity *>(SelectedEntity());
-	const Shared<CharacterItem> weapon = Character().AttackComponent().GetAttackingData(isLeftHand).weapon;
-	if (!uiSceneGameplay || !target || !target->harvestable ||
-		target->harvestable->CacheHarvestEffectivenesses().Contains(weapon->GetWeaponItem()->GetWeaponType()))
-		return;
-	std::string tools;
-	for (const auto &[type, effectiveness] : target->harvestable->CacheHarvestEffectivenesses())
-		tools += (tools.empty() ? "" : ", ") + type->Title();
-	uiSceneGameplay->ShowNotice(Localize("UI_HUD_WRONG_TOOL", tools));
 }
 
 Routine BasePlayerCharacterController::WarnOfLock(Ref<BuildingEntity> building)
@@ -565,6 +417,7 @@ void BasePlayerCharacterController::OnCreate()
 {
 	App().Get<Ref<BasePlayerCharacterController>>() = this;
 	SetCurrent(this);
+	App().Get<PressRouter>();
 	awakeHook(*this);
 	if (gameplayCameraPrefab)
 		gameplayCameraControls = &Instantiate(*gameplayCameraPrefab);
@@ -576,9 +429,7 @@ void BasePlayerCharacterController::OnCreate()
 		uiSceneGameplay = Instantiate(*prefab).Get<BaseUISceneGameplay>();
 
 	NearbyEntityDetector &activatable = MakeDetector("_ActivatingEntityDetector", game.conversationDistance);
-	activatable.findPlayer = activatable.findOnlyAlivePlayers = true;
-	activatable.findNpc = activatable.findVehicle = true;
-	activatable.findBuilding = activatable.findOnlyAliveBuildings = activatable.findOnlyActivatableBuildings = true;
+	activatable.findPlayer = activatable.findNpc = activatable.findVehicle = activatable.findBuilding = true;
 	activatableEntityDetector = &activatable;
 	itemDropEntityDetector = &MakeDetector("_ItemDropEntityDetector", game.pickUpItemDistance);
 	itemDropEntityDetector->findItemDrop = true;
@@ -596,6 +447,8 @@ NearbyEntityDetector &BasePlayerCharacterController::MakeDetector(const char *na
 
 void BasePlayerCharacterController::Setup(BasePlayerCharacterEntity &character)
 {
+	requests.Setup(character);
+	character.onAskForLockCode.Add(this, &BasePlayerCharacterController::AskForLockCode);
 	// An action too short to be seen in any frame still reaches its trigger.
 	character.AttackComponent().onAttackRoutine.Add(this, &BasePlayerCharacterController::OnActionStarted);
 	character.SkillComponent().onUseSkillRoutine.Add(this, &BasePlayerCharacterController::OnActionStarted);
@@ -616,6 +469,7 @@ void BasePlayerCharacterController::Desetup(BasePlayerCharacterEntity *character
 	{
 		character->AttackComponent().onAttackRoutine.RemoveAll(this);
 		character->SkillComponent().onUseSkillRoutine.RemoveAll(this);
+		character->onAskForLockCode.RemoveAll(this);
 		if (std::exchange(isModelHidden, false))
 			character->ModelManager().SetIsHide(HideSetterCamera, false);
 		if (uiSceneGameplay)
@@ -636,10 +490,8 @@ void BasePlayerCharacterController::UpdateController()
 	for (FollowCameraControls *rig : {gameplayCameraControls.Get(), minimapCameraControls.Get()})
 		if (rig)
 			rig->target = &character.CameraTargetTransform();
-	pointer.Update(App().Get<Input>(), [this](Vector2 point) { return IsOverUi(point); });
 	selectedEntity = SelectedEntity();
-	if (IsInAction(character))
-		OnActionStarted();
+	requests.Update();
 	if (!queuedEquipmentId.empty() && character.CanDoActions())
 		UseItem(std::exchange(queuedEquipmentId, {}), {});
 	if (character.IsDead())
@@ -648,9 +500,26 @@ void BasePlayerCharacterController::UpdateController()
 		ClearQueueUsingSkill();
 		UICharacterHotkeys::FinishHotkeyAimControls(true);
 	}
-	if (constructingBuildingEntity &&
-		(character.IsDead() || (!buildingItemId.empty() && IndexOfItem(buildingItemId) < 0)))
+	if (placement.Ghost() && (character.IsDead() || placement.HasLostItem()))
 		CancelBuild();
+}
+
+void BasePlayerCharacterController::SetIntent(PlayerIntent value)
+{
+	intent = std::move(value);
+	if (playerCharacterEntity && intent.target)
+		Character().SetTargetEntity(intent.target);
+}
+
+bool BasePlayerCharacterController::WasPressed(const char *button) const
+{
+	return InputManager::GetButtonDown(button) && App().Get<PressRouter>().ReceiverOf(button) == PressReceiver::World;
+}
+
+bool BasePlayerCharacterController::IsDown(const char *button) const
+{
+	return (InputManager::GetButton(button) || InputManager::GetButtonDown(button)) &&
+		   App().Get<PressRouter>().ReceiverOf(button) == PressReceiver::World;
 }
 
 bool BasePlayerCharacterController::IsOverUi(Vector2 screenPoint) const

@@ -1,9 +1,12 @@
-// BasePlayerCharacterController: placing a building.
-#include "control/base/BasePlayerCharacterController.h"
+#include "control/base/BuildingPlacement.h"
 
 #include <algorithm>
+#include <array>
 
+#include "control/base/ActionRequests.h"
+#include "control/base/BasePlayerCharacterController.h"
 #include "control/input/InputManager.h"
+#include "control/input/PressRouter.h"
 #include "core/game/GameInstance.h"
 #include "core/util/GameplayUtils.h"
 #include "core/util/PhysicUtils.h"
@@ -26,15 +29,15 @@ constexpr float GroundSearchDepth = 100.0f; // metres
 
 }
 
-BuildingEntity *BasePlayerCharacterController::ConstructingBuildingEntity() const
+BuildingEntity *BuildingPlacement::Ghost() const
 {
 	return constructingBuildingEntity;
 }
 
-BuildingEntity &BasePlayerCharacterController::InstantiateConstructingBuilding(const BuildingEntity &prefab)
+BuildingEntity &BuildingPlacement::Create(const BuildingEntity &prefab)
 {
 	if (constructingBuildingEntity)
-		DestroyConstructingBuilding();
+		Destroy();
 	// Inactive at first, so that it is never solid.
 	BuildingEntity &ghost = Instantiate(prefab, {.active = false});
 	if (auto *transform = ghost.Get<NetworkTransform>(); transform && ghost.isTower)
@@ -46,15 +49,46 @@ BuildingEntity &BasePlayerCharacterController::InstantiateConstructingBuilding(c
 	return ghost;
 }
 
-bool BasePlayerCharacterController::EnsureConstructingBuilding(const BuildingEntity &prefab)
+bool BuildingPlacement::Ensure(const BuildingEntity &prefab)
 {
-	if (constructingBuildingEntity && constructingPrefab == &prefab)
+	if (constructingBuildingEntity && IsOf(prefab))
 		return false;
-	InstantiateConstructingBuilding(prefab);
+	Create(prefab);
 	return true;
 }
 
-const QueryHit *BasePlayerCharacterController::FindBuildingArea(std::span<const QueryHit> hits, const Ray *aim) const
+void BuildingPlacement::Destroy()
+{
+	buildingItemId.clear();
+	if (constructingBuildingEntity)
+		constructingBuildingEntity->Self().Destroy();
+}
+
+void BuildingPlacement::Rotate() const
+{
+	if (BuildingEntity *ghost = constructingBuildingEntity)
+		ghost->SetRotation(ghost->Rotation() * FromEuler({0.0f, 90.0f, 0.0f}));
+}
+
+bool BuildingPlacement::HasLostItem() const
+{
+	return !buildingItemId.empty() && IndexOfItem(*controller.PlayerCharacterEntity(), buildingItemId) < 0;
+}
+
+void BuildingPlacement::Request() const
+{
+	const BuildingEntity *ghost = constructingBuildingEntity;
+	BasePlayerCharacterEntity *character = controller.PlayerCharacterEntity();
+	const int index = character ? IndexOfItem(*character, buildingItemId) : -1;
+	if (!ghost || index < 0 || !ghost->CanBuild())
+		return;
+	const BaseGameEntity *parent = ghost->GetBuildingArea()->Entity();
+	if (character->Building().RequestBuild(static_cast<std::int16_t>(index), ghost->Position(), ghost->Rotation(),
+										   parent ? parent->GetObjectId() : ObjectId{}))
+		ghost->onBuildConfirmed();
+}
+
+const QueryHit *BuildingPlacement::FindArea(std::span<const QueryHit> hits, const Ray *aim) const
 {
 	const QueryHit *found = nullptr;
 	float smallestAngle = 0.0f;
@@ -74,121 +108,85 @@ const QueryHit *BasePlayerCharacterController::FindBuildingArea(std::span<const 
 	return found;
 }
 
-void BasePlayerCharacterController::DestroyConstructingBuilding()
+void BuildingPlacement::MoveTo(Vector2 screenPoint) const
 {
-	buildingItemId.clear();
-	if (!constructingBuildingEntity)
-		return;
-	constructingBuildingEntity->Self().Destroy();
-	HideConstructBuildingDialog();
-}
-
-void BasePlayerCharacterController::ConfirmBuild()
-{
-	const BuildingEntity *ghost = constructingBuildingEntity;
-	const int index = IndexOfItem(buildingItemId);
-	if (ghost && index >= 0 && ghost->CanBuild())
-	{
-		const BaseGameEntity *parent = ghost->GetBuildingArea()->Entity();
-		if (Character().Building().RequestBuild(static_cast<std::int16_t>(index), ghost->Position(), ghost->Rotation(),
-												parent ? parent->GetObjectId() : ObjectId{}))
-			ghost->onBuildConfirmed();
-	}
-	DestroyConstructingBuilding();
-}
-
-void BasePlayerCharacterController::CancelBuild()
-{
-	DestroyConstructingBuilding();
-}
-
-void BasePlayerCharacterController::RotateBuild()
-{
-	if (BuildingEntity *ghost = constructingBuildingEntity)
-		ghost->SetRotation(ghost->Rotation() * FromEuler({0.0f, 90.0f, 0.0f}));
-}
-
-void BasePlayerCharacterController::FinishBuildAimControls(bool isCancel)
-{
-	if (isCancel)
-		CancelBuild();
-}
-
-void BasePlayerCharacterController::MoveGhostTo(Vector2 screenPoint)
-{
-	const std::span<const QueryHit> hits = Pick(screenPoint, Game().GetBuildLayerMask());
+	const std::span<const QueryHit> hits = controller.Pick(screenPoint, GameInstance::Singleton()->GetBuildLayerMask());
 	if (hits.empty())
 		return;
-	const Ray ray = CacheGameplayCamera()->ScreenPointToRay(screenPoint);
-	if (const QueryHit *area = FindBuildingArea(hits, Is2D() ? nullptr : &ray))
-		MoveGhostTo(*area);
+	const Ray ray = controller.CacheGameplayCamera()->ScreenPointToRay(screenPoint);
+	if (const QueryHit *area = FindArea(hits, controller.Is2D() ? nullptr : &ray))
+		MoveTo(*area);
 	else if (const auto solid = std::ranges::find_if_not(hits, &QueryHit::IsTrigger); solid != hits.end())
-		MoveGhostTo(*solid);
+		MoveTo(*solid);
 }
 
-void BasePlayerCharacterController::MoveGhostTo(const QueryHit &hit)
+void BuildingPlacement::MoveTo(const QueryHit &hit) const
 {
 	BuildingEntity &ghost = *constructingBuildingEntity;
 	auto *area = hit.Object()->Get<BuildingArea>();
 	const Vector3 aimed = hit.point;
-	const Vector3 position =
-		GameplayUtils::ClampPosition(Character().MovementTransform().Position(), aimed, ghost.buildDistance);
+	const Vector3 position = GameplayUtils::ClampPosition(
+		controller.PlayerCharacterEntity()->MovementTransform().Position(), aimed, ghost.buildDistance);
 	const bool isFitting = area && ghost.FitsArea(*area);
 	if (isFitting && (position == aimed || area->snapBuildingObject))
 	{
-		ghost.SetPosition(GetBuildingPlacePosition(position));
+		ghost.SetPosition(controller.GetBuildingPlacePosition(position));
 		ghost.SetBuildingArea(area);
 		return;
 	}
-	PutGhostOnGround(position);
+	PutOnGround(position);
 	ghost.isTooFar = isFitting && !ghost.GetBuildingArea();
 }
 
-void BasePlayerCharacterController::PutGhostOnGround(Vector3 position, float searchHeight)
+void BuildingPlacement::PutOnGround(Vector3 position, float searchHeight) const
 {
-	const auto layers = static_cast<LayerMask>(Game().GetBuildLayerMask());
-	const int count = Is2D() ? PhysicUtils::SortedLinecastNonAlloc2D(position, position, raycasts, layers)
-							 : PhysicUtils::SortedRaycastNonAlloc3D(position + Up * searchHeight, -Up, raycasts,
-																	GroundSearchDepth, layers);
-	const QueryHit *area = FindBuildingArea(std::span(raycasts).first(static_cast<std::size_t>(count)), nullptr);
-	const Vector3 ground = area ? area->point
-								: GameplayUtils::FindGround(position + Up * 0.01f, GroundSearchDepth,
-															Game().GetHarvestableSpawnGroundDetectionLayerMask());
+	std::array<QueryHit, 64> raycasts;
+	const auto layers = static_cast<LayerMask>(GameInstance::Singleton()->GetBuildLayerMask());
+	const int count = controller.Is2D() ? PhysicUtils::SortedLinecastNonAlloc2D(position, position, raycasts, layers)
+										: PhysicUtils::SortedRaycastNonAlloc3D(position + Up * searchHeight, -Up,
+																			   raycasts, GroundSearchDepth, layers);
+	const QueryHit *area = FindArea(std::span(raycasts).first(static_cast<std::size_t>(count)), nullptr);
+	const Vector3 ground =
+		area ? area->point
+			 : GameplayUtils::FindGround(position + Up * 0.01f, GroundSearchDepth,
+										 GameInstance::Singleton()->GetHarvestableSpawnGroundDetectionLayerMask());
 	BuildingEntity &ghost = *constructingBuildingEntity;
-	ghost.SetPosition(GetBuildingPlacePosition(ground));
+	ghost.SetPosition(controller.GetBuildingPlacePosition(ground));
 	ghost.SetBuildingArea(area ? area->Object()->Get<BuildingArea>() : nullptr);
 }
 
-void BasePlayerCharacterController::UpdateGhostDrag()
+void BuildingPlacement::UpdateDrag()
 {
+	PressRouter &presses = controller.App().Get<PressRouter>();
+	const WorldPointer &pointer = presses.Pointer();
 	const BuildingEntity *ghost = constructingBuildingEntity;
 	const auto isGhost = [&](const QueryHit &hit)
 	{ return hit.Object()->IsDescendantOf(ghost->Self()) && !hit.Object()->Get<BuildingArea>(); };
-	// The press that ends an aim is no drag, whichever of the hotkey bar and the controller sees it first.
-	const bool isConfirming = ghost && !UICharacterHotkeys::UsingHotkey();
-	if (!std::exchange(wasConfirmingBuild, isConfirming) || !isConfirming || pointer.IsGesture())
-		isDraggingGhost = false;
+	if (!ghost || presses.PointerReceiver() != PressReceiver::BuildingGhost || pointer.IsGesture())
+		isDragged = false;
 	else if (pointer.WasPressed())
-		isDraggingGhost = !IsOverUi(pointer.Position()) &&
-						  (!InputManager::IsMobile() ||
-						   std::ranges::any_of(Pick(pointer.Position(), Game().GetBuildLayerMask()), isGhost));
+		isDragged = !InputManager::IsMobile() ||
+					std::ranges::any_of(
+						controller.Pick(pointer.Position(), GameInstance::Singleton()->GetBuildLayerMask()), isGhost);
 	else
-		isDraggingGhost = isDraggingGhost && pointer.IsHeld();
+		isDragged = isDragged && pointer.IsHeld();
 }
 
-void BasePlayerCharacterController::UpdateBuilding(float rotateAngle)
+void BuildingPlacement::Update(float rotateAngle) const
 {
 	BuildingEntity *ghost = constructingBuildingEntity;
 	if (!ghost || UICharacterHotkeys::UsingHotkey())
 		return;
-	const bool isTap = InputManager::IsMobile() && pointer.WasReleased() && !pointer.IsGesture() && !pointer.IsDrag();
-	if ((isDraggingGhost || isTap) && !IsOverUi(pointer.Position()))
-		MoveGhostTo(pointer.Position());
-	if (const float yaw = ReadBuildRotation(rotateAngle); yaw != 0.0f)
+	PressRouter &presses = controller.App().Get<PressRouter>();
+	const bool isTap = InputManager::IsMobile() && presses.PointerReceiver() == PressReceiver::BuildingGhost &&
+					   presses.Pointer().WasClicked();
+	if (isDragged || isTap)
+		MoveTo(presses.Pointer().Position());
+	if (const float yaw = ReadRotation(rotateAngle); yaw != 0.0f)
 		ghost->SetRotation(FromEuler({0.0f, yaw, 0.0f}) * ghost->Rotation());
 }
 
-float BasePlayerCharacterController::ReadBuildRotation(float step)
+float BuildingPlacement::ReadRotation(float step)
 {
 	return InputManager::GetButtonDown("RotateLeft") ? -step : InputManager::GetButtonDown("RotateRight") ? step : 0.0f;
 }

@@ -15,10 +15,7 @@
 #include "engine/ui/text/TextLayout.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
-#include "world/buildings/DoorEntity.h"
-#include "world/buildings/StorageEntity.h"
-#include "world/buildings/WorkbenchEntity.h"
-#include "world/npcs/NpcEntity.h"
+#include "world/buildings/BuildingEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 #include "world/travel/WarpPortalEntity.h"
 
@@ -27,25 +24,6 @@ namespace Talvaro
 
 namespace
 {
-
-constexpr const char *UseAction = "UI_HUD_USE";
-
-// The key of the text for what "Activate" does with the entity; null for one that it can't be used on.
-const char *ActionOn(BaseGameEntity *entity)
-{
-	if (dynamic_cast<BasePlayerCharacterEntity *>(entity))
-		return "UI_HUD_TRADE_OR_INVITE";
-	if (const auto *npc = dynamic_cast<NpcEntity *>(entity))
-		return npc->isBuilding ? UseAction : "UI_HUD_TALK"; // a bed, for example
-	if (const auto *door = dynamic_cast<DoorEntity *>(entity))
-		return door->IsOpen() ? "UI_HUD_CLOSE" : "UI_BUILDING_OPEN";
-	if (dynamic_cast<StorageEntity *>(entity))
-		return "UI_BUILDING_OPEN";
-	if (dynamic_cast<WorkbenchEntity *>(entity))
-		return "UI_BUILDING_CRAFT";
-	const auto *building = dynamic_cast<BuildingEntity *>(entity);
-	return building && building->Activatable() ? UseAction : nullptr;
-}
 
 const BuildingEntity *AimedGhost()
 {
@@ -87,11 +65,12 @@ void ActivateButtonActivator::OnLateUpdate()
 	if (!uiTextAction || !IsAlive())
 		return;
 	const BasePlayerCharacterController &controller = *BasePlayerCharacterController::Singleton();
-	BaseGameEntity *target = controller.ActivationTarget();
+	const BaseGameEntity *target = controller.FindUsable("Activate");
+	const std::optional<Usage> usage = target ? target->TryGetUsage(*controller.PlayerCharacterEntity()) : std::nullopt;
 	const WarpPortalEntity *portal = controller.PlayerCharacterEntity()->WarpingPortal();
 	const BaseMapInfo *destination = portal ? portal->Destination() : nullptr;
-	if (const char *action = ActionOn(target))
-		uiTextAction.Format("UI_HUD_ACTION_ON", Localize(action), EscapeTags(target->Title()));
+	if (usage && usage->action)
+		uiTextAction.Format("UI_HUD_ACTION_ON", Localize(usage->action), EscapeTags(target->Title()));
 	else if (destination)
 		uiTextAction.Format("UI_HUD_ACTION_ON", Localize("UI_HUD_ENTER"), EscapeTags(destination->Title()));
 	else if (portal)
@@ -102,7 +81,11 @@ bool ActivateButtonActivator::CanActivate() const
 {
 	if (!IsAlive() || (UICharacterHotkeys::UsingHotkey() && !InputManager::IsMobile())) // the key ends the aim
 		return false;
-	return IsAtPortal() || ActionOn(BasePlayerCharacterController::Singleton()->ActivationTarget());
+	if (IsAtPortal())
+		return true;
+	const BasePlayerCharacterController &controller = *BasePlayerCharacterController::Singleton();
+	const BaseGameEntity *target = controller.FindUsable("Activate");
+	return target && target->TryGetUsage(*controller.PlayerCharacterEntity())->action;
 }
 
 bool ActivateButtonActivator::IsAtPortal()
@@ -118,7 +101,7 @@ void PickUpButtonActivator::Describe(ClassInfo<PickUpButtonActivator> &c)
 
 bool PickUpButtonActivator::CanActivate() const
 {
-	return IsAlive() && BasePlayerCharacterController::Singleton()->PickUpTarget();
+	return IsAlive() && BasePlayerCharacterController::Singleton()->FindUsable("PickUpItem");
 }
 
 void LootButtonActivator::Describe(ClassInfo<LootButtonActivator> &c)
@@ -129,7 +112,8 @@ void LootButtonActivator::Describe(ClassInfo<LootButtonActivator> &c)
 bool LootButtonActivator::CanActivate() const
 {
 	BaseUISceneGameplay *hud = BaseUISceneGameplay::Singleton();
-	return IsAlive() && !(hud && hud->IsLootBagVisible()) && BasePlayerCharacterController::Singleton()->LootTarget();
+	return IsAlive() && !(hud && hud->IsLootBagVisible()) &&
+		   BasePlayerCharacterController::Singleton()->FindUsable("Loot");
 }
 
 void ZoomButtonActivator::Describe(ClassInfo<ZoomButtonActivator> &c)

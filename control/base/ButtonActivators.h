@@ -24,7 +24,8 @@ protected:
 	static bool IsAlive(); // the local player, whose keys are dead otherwise
 };
 
-// A player, an NPC or a building is in reach, or the character stands in a portal. Vehicles don't count.
+// Something that "Activate" uses is near, or the character stands in a portal. Vehicles, which have no prompt, don't
+// count.
 class ActivateButtonActivator : public ButtonActivator
 {
 public:

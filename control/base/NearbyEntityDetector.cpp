@@ -8,7 +8,6 @@
 #include "engine/physics/dynamics2d/RigidBody2D.h"
 #include "entity/vehicles/VehicleEntity.h"
 #include "world/buildings/BuildingEntity.h"
-#include "world/buildings/BuildingMaterial.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/monsters/BaseMonsterCharacterEntity.h"
 #include "world/npcs/NpcEntity.h"
@@ -56,68 +55,38 @@ LayerMask NearbyEntityDetector::TriggerLayers() const
 
 void NearbyEntityDetector::OnTriggerEnter(const TriggerEvent &event)
 {
-	if (!event.object || excludeColliders.contains(event.other) || AddEntity(*event.object))
+	if (!event.object)
 		return;
-	excludeColliders.insert(event.other);
-	if (excludeColliders.size() < nextPruneSize)
-		return;
-	std::erase_if(excludeColliders, [](const Ref<Collider> &collider) { return !collider; });
-	nextPruneSize = excludeColliders.size() * 2 + 64;
-}
-
-bool NearbyEntityDetector::AddEntity(const SceneObject &object)
-{
-	BasePlayerCharacterEntity *local = BasePlayerCharacterController::GetOwningCharacter();
-	const auto accepts = [&](BaseCharacterEntity *character, bool onlyAlive, bool toAttack)
-	{
-		return character && character != local && !(onlyAlive && character->IsDead()) &&
-			   (!toAttack || character->CanReceiveDamageFrom(local));
-	};
-	const auto add = []<class T>(NearbyEntities<T> &list, T *entity) { return entity && (list.Add(entity), true); };
-
-	if (auto *lootable = findLootableEntity ? object.Get<DamageableEntity>() : nullptr;
-		lootable && lootable->useLootBag)
-	{
-		lootableEntities.Add(lootable, true);
-		return true;
-	}
-	if (auto *player = object.Get<BasePlayerCharacterEntity>();
-		findPlayer && accepts(player, findOnlyAlivePlayers, findPlayerToAttack))
-	{
-		characters.Add(player);
-		return add(players, player);
-	}
-	if (auto *monster = object.Get<BaseMonsterCharacterEntity>();
-		findMonster && accepts(monster, findOnlyAliveMonsters, findMonsterToAttack))
-	{
-		characters.Add(monster);
-		return add(monsters, monster);
-	}
-	BuildingEntity *building = findBuilding ? BuildingMaterial::BuildingOf(object) : nullptr;
-	if (building && (building->IsBuildMode() || (findOnlyAliveBuildings && building->IsDead()) ||
-					 (findOnlyActivatableBuildings && !building->Activatable())))
-		building = nullptr;
-	// Once for each part: the leaf of a door that swings out of reach leaves the other one behind.
-	if (building)
-		buildings.Add(building, true);
-	return building || (findNpc && add(npcs, object.Get<NpcEntity>())) ||
-		   (findVehicle && add(vehicles, object.Get<VehicleEntity>())) ||
-		   (findItemDrop && add(itemDrops, object.Get<ItemDropEntity>()));
+	// A part of a building, or a character's hit box, stands for its entity.
+	auto *part = event.object->Get<IDamageableEntity>();
+	if (BaseGameEntity *entity = part ? part->Entity() : event.object->Get<BaseGameEntity>())
+		nearColliders.push_back({event.other, entity});
 }
 
 void NearbyEntityDetector::OnTriggerExit(const TriggerEvent &event)
 {
-	const SceneObject *object = event.object;
-	if (!object || excludeColliders.contains(event.other))
-		return;
-	lootableEntities.Remove(object->Get<DamageableEntity>());
-	characters.Remove(object->Get<BaseCharacterEntity>());
-	players.Remove(object->Get<BasePlayerCharacterEntity>());
-	monsters.Remove(object->Get<BaseMonsterCharacterEntity>());
-	npcs.Remove(object->Get<NpcEntity>());
-	itemDrops.Remove(object->Get<ItemDropEntity>());
-	buildings.Remove(BuildingMaterial::BuildingOf(*object));
-	vehicles.Remove(object->Get<VehicleEntity>());
+	std::erase_if(nearColliders, [&](const NearCollider &near) { return near.collider == event.other; });
+}
+
+bool NearbyEntityDetector::Finds(BaseGameEntity &entity) const
+{
+	BasePlayerCharacterEntity *local = BasePlayerCharacterController::GetOwningCharacter();
+	const auto finds = [&](DamageableEntity &found, bool isWanted, bool onlyAlive, bool toAttack)
+	{ return isWanted && !(onlyAlive && found.IsDead()) && !(toAttack && !found.CanReceiveDamageFrom(local)); };
+	auto *damageable = dynamic_cast<DamageableEntity *>(&entity);
+	if (&entity == local)
+		return false;
+	if (findLootableEntity && damageable && damageable->useLootBag)
+		return true;
+	if (dynamic_cast<BasePlayerCharacterEntity *>(&entity))
+		return finds(*damageable, findPlayer, findOnlyAlivePlayers, findPlayerToAttack);
+	if (dynamic_cast<BaseMonsterCharacterEntity *>(&entity))
+		return finds(*damageable, findMonster, findOnlyAliveMonsters, findMonsterToAttack);
+	if (const auto *building = dynamic_cast<BuildingEntity *>(&entity))
+		return finds(*damageable, findBuilding, findOnlyAliveBuildings, false) && !building->IsBuildMode() &&
+			   (building->Activatable() || !findOnlyActivatableBuildings);
+	return (findNpc && dynamic_cast<NpcEntity *>(&entity)) || (findVehicle && dynamic_cast<VehicleEntity *>(&entity)) ||
+		   (findItemDrop && dynamic_cast<ItemDropEntity *>(&entity));
 }
 
 void NearbyEntityDetector::OnCreate()

@@ -7,6 +7,7 @@
 
 #include "engine/core/scene/Component.h"
 #include "engine/physics/collision/TriggerListener.h"
+#include "entity/base/BaseGameEntity.h"
 
 namespace Talvaro
 {
@@ -18,72 +19,33 @@ class BuildingEntity;
 class CircleCollider2D;
 class DamageableEntity;
 class ItemDropEntity;
+class NearbyEntityDetector;
 class NpcEntity;
 class SphereCollider;
 class VehicleEntity;
 
-// The entities of one kind inside a detector. They are sorted only when somebody asks for the order, which is at a key
-// press, so a crowd costs nothing per frame.
+// The entities of one kind that touch a detector now. They are sorted only when somebody asks for the order, which is
+// at a key press, so a crowd costs little per frame.
 template <class T> class NearbyEntities
 {
 public:
-	explicit NearbyEntities(const Component &detector) : detector(detector) {}
+	explicit NearbyEntities(const NearbyEntityDetector &detector) : detector(detector) {}
 
-	// Nearest to the detector first; equally distant ones keep their order. Destroyed entities are left out.
-	const std::vector<Ref<T>> &Sorted()
-	{
-		std::erase(entities, nullptr);
-		const Vector3 origin = detector.Position();
-		std::stable_sort(entities.begin(), entities.end(),
-						 [&](const Ref<T> &a, const Ref<T> &b)
-						 { return Distance(origin, a->Position()) < Distance(origin, b->Position()); });
-		return entities;
-	}
+	// Nearest to the detector first; equally distant ones keep their order.
+	std::vector<T *> Sorted() const;
 	// The first of the equally distant ones, or null.
-	template <class F> T *Nearest(F &&matches) const
-	{
-		T *nearest = nullptr;
-		float nearestDistance = std::numeric_limits<float>::infinity();
-		for (const Ref<T> &entity : entities)
-			if (const float distance = entity ? Distance(detector.Position(), entity->Position()) : nearestDistance;
-				distance < nearestDistance && matches(*entity))
-			{
-				nearest = entity;
-				nearestDistance = distance;
-			}
-		return nearest;
-	}
-	T *Nearest() const
-	{
-		return Nearest([](const T &) { return true; });
-	}
-	template <class F> bool Any(F &&matches) const
-	{
-		return std::any_of(entities.begin(), entities.end(),
-						   [&](const Ref<T> &entity) { return entity && matches(*entity); });
-	}
+	template <class F> T *Nearest(F &&matches) const;
+	template <class F> bool Any(F &&matches) const;
 
 private:
-	friend class NearbyEntityDetector;
+	template <class F> void ForEach(F &&visit) const;
 
-	void Add(T *entity, bool allowsDuplicate = false)
-	{
-		std::erase(entities, nullptr);
-		if (allowsDuplicate || std::find(entities.begin(), entities.end(), entity) == entities.end())
-			entities.emplace_back(entity);
-	}
-	void Remove(T *entity)
-	{
-		if (const auto found = std::find(entities.begin(), entities.end(), entity); entity && found != entities.end())
-			entities.erase(found);
-	}
-
-	const Component &detector;
-	std::vector<Ref<T>> entities;
+	const NearbyEntityDetector &detector;
 };
 
-// A trigger sphere, or circle in 2D, that follows the local player's character and lists the entities inside it. A
-// collider that matches nothing when it enters is ignored from then on. Set the flags before the detector starts.
+// A trigger sphere, or circle in 2D, that follows the local player's character and knows the entities whose colliders
+// touch it. Whatever is near is kept: the dead may rise, and a friend may become an enemy. So all flags are asked when
+// a list is read. Set those that name a kind before the detector starts.
 class NearbyEntityDetector : public Component, public TriggerListener
 {
 public:
@@ -96,6 +58,7 @@ public:
 	bool findNpc = false, findItemDrop = false, findVehicle = false;
 	bool findBuilding = false, findOnlyAliveBuildings = false, findOnlyActivatableBuildings = false;
 
+	NearbyEntities<BaseGameEntity> entities{*this};           // all, whatever the flags say
 	NearbyEntities<DamageableEntity> lootableEntities{*this}; // have a loot bag, dead or alive
 	NearbyEntities<BaseCharacterEntity> characters{*this};    // players and monsters
 	NearbyEntities<BasePlayerCharacterEntity> players{*this};
@@ -115,12 +78,70 @@ protected:
 	void OnUpdate() override;
 
 private:
-	bool AddEntity(const SceneObject &object); // returns whether anything matched
+	template <class T> friend class NearbyEntities;
+	struct NearCollider
+	{
+		Ref<Collider> collider;
+		Ref<BaseGameEntity> entity;
+	};
+
+	bool Finds(BaseGameEntity &entity) const; // by the flags
 
 	Ref<SphereCollider> cacheCollider;
 	Ref<CircleCollider2D> cacheCollider2D;
-	std::unordered_set<Ref<Collider>> excludeColliders;
-	std::size_t nextPruneSize = 64; // of excludeColliders
+	std::vector<NearCollider> nearColliders; // an entity may have several
 };
 
+template <class T> template <class F> void NearbyEntities<T>::ForEach(F &&visit) const
+{
+	for (const auto &near : detector.nearColliders)
+		if constexpr (std::is_same_v<T, BaseGameEntity>)
+		{
+			if (near.entity)
+				visit(*near.entity);
+		}
+		else if (auto *entity = dynamic_cast<T *>(near.entity.Get()); entity && detector.Finds(*entity))
+			visit(*entity);
+}
+
+template <class T> std::vector<T *> NearbyEntities<T>::Sorted() const
+{
+	std::vector<std::pair<float, T *>> found;
+	std::unordered_set<const T *> known;
+	ForEach(
+		[&](T &entity)
+		{
+			if (known.insert(&entity).second)
+				found.emplace_back(Distance(detector.Position(), entity.Self().Position()), &entity);
+		});
+	std::ranges::stable_sort(found, {}, &std::pair<float, T *>::first);
+	std::vector<T *> sorted;
+	for (const auto &[distance, entity] : found)
+		sorted.push_back(entity);
+	return sorted;
+}
+
+template <class T> template <class F> T *NearbyEntities<T>::Nearest(F &&matches) const
+{
+	T *nearest = nullptr;
+	float nearestDistance = std::numeric_limits<float>::infinity();
+	ForEach(
+		[&](T &entity)
+		{
+			if (const float distance = Distance(detector.Position(), entity.Self().Position());
+				distance < nearestDistance && matches(entity))
+			{
+				nearest = &entity;
+				nearestDistance = distance;
+			}
+		});
+	return nearest;
+}
+
+template <class T> template <class F> bool NearbyEntities<T>::Any(F &&matches) const
+{
+	bool isAny = false;
+	ForEach([&](T &entity) { isAny = isAny || matches(entity); });
+	return isAny;
+}
 }

@@ -16,12 +16,7 @@ constexpr float DragDistance = 10.0f; // pixels
 
 }
 
-bool WorldPointer::IsDrag() const
-{
-	return glm::distance(pressPosition, position) > DragDistance;
-}
-
-void WorldPointer::Update(const Input &input, const std::function<bool(Vector2)> &isOverUi)
+void WorldPointer::Update(const Input &input, double time, const std::function<bool(Vector2)> &isOverUi)
 {
 	wasPressed = input.WasPressed(Key::MouseLeft);
 	wasReleased = input.WasReleased(Key::MouseLeft);
@@ -60,7 +55,14 @@ void WorldPointer::Update(const Input &input, const std::function<bool(Vector2)>
 			finger = followed;
 	}
 	if (wasPressed)
+	{
 		pressPosition = position;
+		pressTime = heldTime = time;
+		isDrag = false;
+	}
+	else if (isHeld)
+		heldTime = time;
+	isDrag = isDrag || glm::distance(pressPosition, position) > DragDistance;
 }
 
 }

@@ -16,8 +16,10 @@ class Input;
 class WorldPointer
 {
 public:
-	// Once per frame.
-	void Update(const Input &input, const std::function<bool(Vector2)> &isOverUi);
+	static constexpr double HoldDuration = 0.5; // seconds; a longer press is no click
+
+	// Once per frame, with the unscaled time.
+	void Update(const Input &input, double time, const std::function<bool(Vector2)> &isOverUi);
 
 	// A quick click is pressed and released in the same frame.
 	bool WasPressed() const { return wasPressed; }
@@ -26,14 +28,17 @@ public:
 	// Another finger has landed outside the UI during this press, which makes it a pinch.
 	bool IsGesture() const { return isGesture; }
 	Vector2 Position() const { return position; }
-	// Too far from where the press began for a click.
-	bool IsDrag() const;
+	bool IsDrag() const { return isDrag; } // this press has moved too far for a click
+	bool IsHold() const { return heldTime - pressTime > HoldDuration; }
+	bool WasClicked() const { return wasReleased && !isDrag && !isGesture && !IsHold(); }
 
 private:
 	std::optional<int> finger;
 	std::vector<int> knownFingers; // those down in the last frame
 	Vector2 position{0.0f, 0.0f}, pressPosition{0.0f, 0.0f};
-	bool wasPressed = false, wasReleased = false, isHeld = false, isGesture = false;
+	double pressTime = 0.0;
+	double heldTime = 0.0; // when it was last seen held; a release may lie anywhere in a long frame
+	bool wasPressed = false, wasReleased = false, isHeld = false, isGesture = false, isDrag = false;
 };
 
 }

@@ -6,6 +6,7 @@
 #include "control/base/NearbyEntityDetector.h"
 #include "control/camera/FollowCameraControls.h"
 #include "control/input/InputManager.h"
+#include "control/input/PressRouter.h"
 #include "core/game/GameInstance.h"
 #include "core/skills/BaseSkill.h"
 #include "core/util/GameplayUtils.h"
@@ -17,19 +18,14 @@
 #include "engine/ui/layout/Ui.h"
 #include "engine/visual/scene/Camera.h"
 #include "entity/character/CharacterEquipmentComponent.h"
-#include "entity/vehicles/VehicleEntity.h"
-#include "ui/character/hotkeys/UICharacterHotkeys.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
 #include "world/buildings/BuildingEntity.h"
 #include "world/buildings/BuildingMaterial.h"
 #include "world/drops/ItemDropEntity.h"
-#include "world/harvesting/Fishing_Main.h"
-#include "world/harvesting/HarvestableEntity.h"
 #include "world/monsters/BaseMonsterCharacterEntity.h"
 #include "world/npcs/NpcEntity.h"
 #include "world/npcs/NpcQuestIndicator.h"
-#include "world/npcs/PlayerNpc.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
@@ -56,21 +52,13 @@ void PlayerCharacterController::Describe(ClassInfo<PlayerCharacterController> &c
 
 void PlayerCharacterController::SetTarget(BaseGameEntity *entity, TargetActionType actionType, bool checkControllerMode)
 {
-	targetPosition.reset();
-	lootsOnArrival = false;
 	const bool onlySelects = checkControllerMode && controllerMode == PlayerCharacterControllerMode::WASD;
-	const bool becomesTarget = pointClickSetTargetImmediately || (entity && selectedEntity == entity) ||
-							   dynamic_cast<ItemDropEntity *>(entity);
-	if (onlySelects || becomesTarget)
+	if (!onlySelects && (pointClickSetTargetImmediately || (entity && selectedEntity == entity) ||
+						 dynamic_cast<ItemDropEntity *>(entity)))
 	{
-		targetActionType = actionType;
-		destination.reset();
-	}
-	if (!onlySelects && becomesTarget)
-	{
-		targetEntity = entity;
-		if (BasePlayerCharacterEntity *character = PlayerCharacterEntity())
-			character->SetTargetEntity(entity);
+		if (TargetEntity() != entity)
+			previousPointClickPosition.reset();
+		SetIntent({.target = entity, .targetActionType = actionType, .queueUsingSkill = Intent().queueUsingSkill});
 	}
 	selectedEntity = entity;
 }
@@ -79,11 +67,11 @@ void PlayerCharacterController::ClearTarget(bool exceptSelectedTarget)
 {
 	if (!exceptSelectedTarget)
 		selectedEntity = nullptr;
-	targetEntity = nullptr;
+	const bool isOnTheWay = Intent().destination && previousPointClickPosition;
+	if (!isOnTheWay)
+		SetIntent({.queueUsingSkill = Intent().queueUsingSkill});
 	if (BasePlayerCharacterEntity *character = PlayerCharacterEntity())
 		character->SetTargetEntity(nullptr);
-	targetPosition.reset();
-	targetActionType = TargetActionType::Undefined;
 }
 
 void PlayerCharacterController::DeselectBuilding()
@@ -117,8 +105,7 @@ void PlayerCharacterController::UpdateController()
 	BasePlayerCharacterController::UpdateController();
 	if (Character().IsDead())
 	{
-		destination.reset();
-		isFollowingTarget = false;
+		SetIntent({});
 		ClearTarget(true);
 	}
 	UpdateInput();
@@ -132,23 +119,24 @@ void PlayerCharacterController::UpdateInput()
 {
 	BasePlayerCharacterEntity &character = Character();
 	const bool isTyping = GenericUtils::IsFocusInputField() || UISceneGlobal::IsAnyDialogVisible();
-	UpdateGhostDrag();
+	placement.UpdateDrag();
 	UpdateCameraInput(isTyping);
 	if (isTyping || character.IsDead())
 	{
 		// The movement component keeps the last direction that it was given.
 		if (controllerMode != PlayerCharacterControllerMode::PointClick)
+		{
 			character.KeyMovement(Zero, MovementState::None);
-		isPressTaken = true;
+			if (QueueUsingSkill().skill && !character.IsDead())
+				UpdateWASDPendingSkill();
+		}
 		return;
 	}
-	// "Activate" also ends an aim, and must not do both.
-	if (!ConstructingBuildingEntity() && !wasAiming)
-		UpdateButtons();
+	UpdateButtons();
 	enemyEntityDetector->detectingRadius = std::max(character.GetAttackDistance(false), lockAttackTargetDistance);
 	UpdatePointClickInput();
 	UpdateWASDInput();
-	UpdateBuilding(buildRotateAngle);
+	placement.Update(buildRotateAngle);
 	character.SetExtraMovement(isSprinting ? ExtraMovementState::IsSprinting : ExtraMovementState::None);
 }
 
@@ -159,9 +147,10 @@ void PlayerCharacterController::UpdateCameraInput(bool isTyping)
 		return;
 	// Gestures come from the touch area, wherever the other fingers are. A turn goes on once it has begun.
 	const bool isMobile = InputManager::IsMobile();
-	const bool isFree = !isTyping && (isMobile || isTurningCamera || !IsOverUi(pointer.Position()));
+	const bool isFree =
+		!isTyping && (isMobile || isTurningCamera || !IsOverUi(App().Get<PressRouter>().Pointer().Position()));
 	const bool wasTurning =
-		std::exchange(isTurningCamera, isFree && !isDraggingGhost && InputManager::GetButton("CameraRotate"));
+		std::exchange(isTurningCamera, isFree && !placement.IsDragged() && InputManager::GetButton("CameraRotate"));
 	rig->updateRotationX = rig->updateRotationY = false;
 	rig->updateRotation = isTurningCamera && wasTurning; // the first frame's motion came before the press
 	rig->updateZoom = isFree;
@@ -171,60 +160,39 @@ void PlayerCharacterController::UpdateCameraInput(bool isTyping)
 void PlayerCharacterController::UpdateButtons()
 {
 	BasePlayerCharacterEntity &character = Character();
-	if (InputManager::GetButtonDown("Activate"))
-		ActivateNearest();
-	if (InputManager::GetButtonDown("PickUpItem"))
-		if (const ItemDropEntity *drop = PickUpTarget())
-			character.Equipment().RequestPickupItem(drop->GetObjectId());
-	if (InputManager::GetButtonDown("Loot"))
-		LootNearest();
-	if (InputManager::GetButtonDown("Reload"))
+	for (const char *button : {"Activate", "PickUpItem", "Loot"})
+		if (WasPressed(button))
+			UseNearest(button);
+	if (WasPressed("Reload"))
 		ReloadAmmo();
 	else
-		ReloadIfEmpty();
-	if (InputManager::GetButtonDown("FindEnemy"))
+		requests.ReloadIfEmpty();
+	if (WasPressed("FindEnemy"))
 		SelectNextEnemy();
-	if (InputManager::GetButtonDown("ExitVehicle"))
+	if (WasPressed("ExitVehicle"))
 		character.RequestExitVehicle();
-	if (InputManager::GetButtonDown("SwitchEquipWeaponSet"))
+	if (WasPressed("SwitchEquipWeaponSet"))
 		character.Equipment().RequestSwitchEquipWeaponSet(character.EquipWeaponSet() + 1);
-	if (InputManager::GetButtonDown("Sprint"))
+	if (WasPressed("Sprint"))
 		isSprinting = !isSprinting;
 }
 
-void PlayerCharacterController::ActivateNearest()
+void PlayerCharacterController::UseNearest(const char *button)
 {
-	BaseGameEntity *target = ActivationTarget();
+	BaseGameEntity *target = FindUsable(button);
 	if (!target)
-		Character().RequestEnterWarp();
-	else if (auto *player = target->Get<BasePlayerCharacterEntity>(); player && CacheUISceneGameplay())
 	{
-		selectedEntity = player;
-		CacheUISceneGameplay()->SetActivePlayerCharacter(player);
+		if (button == std::string_view("Activate"))
+			Character().RequestEnterWarp();
 	}
-	else if (target->Get<VehicleEntity>())
-		EnterVehicle(*target);
+	else if (target->Get<ItemDropEntity>()) // in passing: a fight goes on
+		target->Use(Character());
 	else
 	{
 		// As a second click: it ends a fight, waits for the last blow and walks the last step.
-		isEditingBuilding = false;
-		LockTarget(*target, TargetActionType::Undefined);
-		StartFollowing();
-		FollowByKind(*target);
+		LockTarget(*target, button == std::string_view("Loot") ? TargetActionType::Loot : TargetActionType::Undefined);
+		ApproachToUse(*target);
 	}
-}
-
-void PlayerCharacterController::LootNearest()
-{
-	if (BaseUISceneGameplay *ui = CacheUISceneGameplay(); ui && ui->IsLootBagVisible())
-		return; // the key takes all from it
-	DamageableEntity *corpse = LootTarget();
-	if (!corpse)
-		return;
-	LockTarget(*corpse, TargetActionType::Loot);
-	StartFollowing();
-	lootsOnArrival = true;
-	ApproachLoot(*corpse);
 }
 
 bool PlayerCharacterController::IsAttacked() const
@@ -262,45 +230,22 @@ void PlayerCharacterController::SelectNextEnemy()
 
 void PlayerCharacterController::UpdatePointClickInput()
 {
-	const double now = App().clock.UnscaledTime();
-	if (pointer.WasPressed())
-	{
-		isPressNoClick = isPressTaken = false;
-		pressTime = heldTime = now;
-	}
-	else if (pointer.IsHeld())
-		heldTime = now;
-	// The press that ends an aim is no click, whichever of the hotkey bar and the controller sees it first.
-	const bool isAiming = UICharacterHotkeys::UsingHotkey() != nullptr;
-	if (std::exchange(wasAiming, isAiming) || isAiming || ConstructingBuildingEntity() || pointer.IsGesture())
-		isPressTaken = true;
-	if (controllerMode == PlayerCharacterControllerMode::WASD || isPressTaken ||
-		(!pointer.IsHeld() && !pointer.WasReleased()))
+	PressRouter &presses = App().Get<PressRouter>();
+	const WorldPointer &pointer = presses.Pointer();
+	if (controllerMode == PlayerCharacterControllerMode::WASD || pointer.IsGesture() ||
+		presses.PointerReceiver() != PressReceiver::World || (!pointer.IsHeld() && !pointer.WasReleased()))
 		return;
-
-	const bool isOverUi = IsOverUi(pointer.Position());
-	const bool isDrag = pointer.IsDrag();
-	const bool isHold = heldTime - pressTime > HoldDuration;
-	isPressNoClick = isPressNoClick || isOverUi || isDrag || isHold;
-	if (isOverUi)
-	{
-		isPressTaken = pointer.WasPressed(); // so that its release doesn't clear the target
-		return;
-	}
 	// On a touch screen a drag turns the camera, and the fight goes on.
-	if (pointer.WasReleased() && !isHold && !(isPressNoClick && InputManager::IsMobile()))
+	if (pointer.WasReleased() && !pointer.IsHold() && !(pointer.IsDrag() && InputManager::IsMobile()))
 		ClearTarget(true);
-	if (isHold && !isDrag)
+	if (pointer.IsHold() && !pointer.IsDrag())
 		HandleHold(pointer.Position());
-	else if (pointer.WasReleased() && !isPressNoClick)
+	else if (pointer.WasClicked())
 		HandleClick(pointer.Position());
 }
 
 void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 {
-	// A click at the hook must not walk the fisher into the water behind it.
-	if (const auto *fishing = Character().GetInChildren<Fishing_Main>(); fishing && fishing->IsFishOn())
-		return;
 	// A name or quest mark stands for its owner, whatever lies behind it.
 	for (const Canvas *plate : App().Get<Ui>().WorldCanvasesAt(screenPoint))
 		if (const auto *owner = plate->GetInParents<BaseGameEntity>();
@@ -347,44 +292,30 @@ void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 	if (!farthest)
 		return;
 	selectedEntity = nullptr;
-	targetPosition = walkable ? walkable : farthest;
+	previousPointClickPosition.reset();
+	SetIntent({.destination = walkable ? walkable : farthest});
 	HideNpcDialog();
-	ClearQueueUsingSkill();
-	isFollowingTarget = false;
 }
 
 bool PlayerCharacterController::ClickObject(const SceneObject &object)
 {
-	const auto take = [&](BaseGameEntity *entity, TargetActionType actionType)
-	{
-		SetTarget(entity, actionType);
-		isFollowingTarget = false;
-		StartFollowing();
-		return true;
-	};
 	// A part of a building, or a character's hit box, stands for its entity.
 	auto *part = object.Get<IDamageableEntity>();
 	BaseGameEntity *entity = part ? part->Entity() : object.Get<BaseGameEntity>();
-	if (!entity)
+	if (!entity || entity == &Character())
 		return false;
 	const auto *damageable = dynamic_cast<DamageableEntity *>(entity);
-	if (const auto *character = dynamic_cast<BaseCharacterEntity *>(entity); character && !character->Caches().IsHide)
-		return take(entity, TargetActionType::Attack);
-	if (entity->Get<BasePlayerCharacterEntity>())
-	{
-		SetTarget(entity, TargetActionType::Undefined);
-		isFollowingTarget = false;
-		return true;
-	}
-	if (entity->Get<BuildingEntity>() && !damageable->IsDead())
-	{
-		isEditingBuilding = false;
-		return take(entity, TargetActionType::Undefined);
-	}
-	if (entity->Get<NpcEntity>() || entity->Get<ItemDropEntity>() || entity->Get<VehicleEntity>() ||
-		(entity->Get<HarvestableEntity>() && !damageable->IsDead()))
-		return take(entity, TargetActionType::Undefined);
-	return damageable && damageable->IsDead() && damageable->useLootBag && take(entity, TargetActionType::Loot);
+	const bool isDead = damageable && damageable->IsDead();
+	const auto *monster = isDead ? nullptr : entity->Get<BaseMonsterCharacterEntity>();
+	if (monster && monster->Caches().IsHide)
+		return false;
+	// A fallen friend can be revived.
+	if ((isDead || !damageable) && !entity->Get<BasePlayerCharacterEntity>() && !entity->TryGetUsage(Character()))
+		return false;
+	SetTarget(entity, monster  ? TargetActionType::Attack
+					  : isDead ? TargetActionType::Loot
+							   : TargetActionType::Undefined);
+	return true;
 }
 
 void PlayerCharacterController::HandleHold(Vector2 screenPoint)
@@ -408,8 +339,7 @@ void PlayerCharacterController::HandleHold(Vector2 screenPoint)
 	if (!held)
 		return;
 	LockTarget(*held, TargetActionType::Undefined);
-	isEditingBuilding = true;
-	StartFollowing();
+	SetIntent({.target = held, .isEditingBuilding = true});
 }
 
 bool PlayerCharacterController::IsUnderRoof() const
@@ -421,25 +351,27 @@ bool PlayerCharacterController::IsUnderRoof() const
 void PlayerCharacterController::UpdateDestination()
 {
 	BasePlayerCharacterEntity &character = Character();
-	if (targetPosition && !character.IsPlayingActionAnimation())
+	std::optional<Vector3> destination = Intent().destination;
+	if (destination && !previousPointClickPosition && !character.IsPlayingActionAnimation())
 	{
-		destination = std::exchange(targetPosition, std::nullopt);
-		previousPointClickPosition.reset();
 		character.PointClickMovement(*destination);
+		previousPointClickPosition = destination;
 		// The walk ends on the navmesh, and so must the marker, or it would never be reached.
 		if (const auto reachable = Is2D() ? std::nullopt : App().Get<Navigation>().NearestPoint(*destination, 5.0f);
 			reachable && Distance(*reachable, *destination) > NavMeshTolerance)
-			destination = reachable;
+			SetIntent({.destination = destination = reachable});
 	}
-	if (destination &&
+	if (destination && previousPointClickPosition &&
 		Distance(*destination, character.MovementTransform().Position()) < character.StoppingDistance() + ArrivalMargin)
+	{
+		SetIntent({.queueUsingSkill = QueueUsingSkill()});
 		destination.reset();
+	}
 	if (!cacheTargetObject)
 		return;
-	const std::optional<Vector3> &marked = targetPosition ? targetPosition : destination;
-	if (marked && cacheTargetObject->Position() != *marked)
-		cacheTargetObject->SetPosition(*marked);
-	cacheTargetObject->SetActive(marked.has_value());
+	if (destination && cacheTargetObject->Position() != *destination)
+		cacheTargetObject->SetPosition(*destination);
+	cacheTargetObject->SetActive(destination.has_value());
 }
 
 void PlayerCharacterController::UpdateWASDInput()
@@ -455,15 +387,13 @@ void PlayerCharacterController::UpdateWASDInput()
 	if (direction != Zero)
 	{
 		HideNpcDialog();
-		ClearQueueUsingSkill();
-		targetPosition.reset();
-		destination.reset();
+		SetIntent({});
 		previousPointClickPosition.reset();
-		isFollowingTarget = false;
 		if (selectedEntity && (Is2D() || !selectedEntity->Get<BaseMonsterCharacterEntity>()))
 			selectedEntity = nullptr;
-		if (targetEntity && Distance(character.MovementTransform().Position(),
-									 targetEntity->MovementTransform().Position()) >= wasdClearTargetDistance)
+		if (const BaseGameEntity *aimedAt = character.TryGetTargetEntity();
+			aimedAt && Distance(character.MovementTransform().Position(), aimedAt->MovementTransform().Position()) >=
+						   wasdClearTargetDistance)
 			ClearTarget();
 		if (!character.IsPlayingActionAnimation())
 			character.SetLookRotation(LookRotation(direction));
@@ -471,10 +401,10 @@ void PlayerCharacterController::UpdateWASDInput()
 
 	// A support skill that has found nobody would otherwise block the attack.
 	const bool wasAttackPressed = InputManager::GetButtonDown("Attack");
-	if (const BaseSkill *skill = queueUsingSkill.skill;
+	if (const BaseSkill *skill = QueueUsingSkill().skill;
 		wasAttackPressed && skill && !skill->IsAttack() && skill->RequiredTarget() && !SelectedCharacter())
 		ClearQueueUsingSkill();
-	if (queueUsingSkill.skill)
+	if (QueueUsingSkill().skill)
 		UpdateWASDPendingSkill();
 	else if (wasAttackPressed || InputManager::GetButton("Attack"))
 		UpdateWASDAttack();

@@ -16,15 +16,6 @@ enum class PlayerCharacterControllerMode
 	Both = 2,
 };
 
-// What to do with the target.
-enum class TargetActionType
-{
-	Undefined = 0, // by its kind: talk, pick up, activate, harvest or enter
-	Attack = 1,
-	UseSkill = 2,
-	Loot = 3,
-};
-
 // The controller for clicks, taps and movement keys, in 3D and 2D. Input chooses a selection, a target and a queued
 // skill. The follow logic then walks the character into reach of the target and sends the one request that fits it.
 //
@@ -33,8 +24,6 @@ class PlayerCharacterController : public BasePlayerCharacterController
 {
 public:
 	static void Describe(ClassInfo<PlayerCharacterController> &c);
-
-	static constexpr double HoldDuration = 0.5; // seconds; a longer press is no click
 
 	PlayerCharacterControllerMode controllerMode = PlayerCharacterControllerMode::PointClick;
 	bool wasdLockAttackTarget = false;           // attack keys lock on to a target and follow it
@@ -57,8 +46,6 @@ public:
 	void DeselectBuilding() override;
 
 	std::optional<Vector3> UpdateBuildAimControls(Vector2 aimAxes, const Ref<IBuildingEntity> &building) override;
-	std::optional<Vector3> UpdateAreaSkillAimControls(Vector2 aimAxes, BaseSkill &skill, short skillLevel,
-													  SceneObject *targetObject) override;
 	// Halves round to the even neighbour.
 	Vector3 GetBuildingPlacePosition(Vector3 position) const override;
 	Vector3 GetBuildingPlaceEulerAngles(Vector3 eulerAngles) const;
@@ -78,8 +65,7 @@ private:
 	// --- Input.
 	void UpdateCameraInput(bool isTyping);
 	void UpdateButtons();
-	void ActivateNearest();
-	void LootNearest();
+	void UseNearest(const char *button);
 	void SelectNextEnemy();
 	bool IsAttacked() const; // somebody near is after the player
 	void HandleClick(Vector2 screenPoint);
@@ -90,9 +76,7 @@ private:
 
 	// --- Actions.
 	void UpdateFollowTarget();
-	void FollowByKind(BaseGameEntity &target);
-	void ApproachLoot(DamageableEntity &entity); // and opens its bag on arrival
-	void StartFollowing();
+	void ApproachToUse(BaseGameEntity &target);
 	void StopFollowing();
 	void StopMove();
 	// Selects the entity and makes it the target in one step.
@@ -120,19 +104,7 @@ private:
 	Ref<NearbyEntityDetector> enemyEntityDetector;
 	Ref<SceneObject> cacheTargetObject;
 
-	// The current press.
-	double pressTime = 0.0;     // unscaled
-	double heldTime = 0.0;      // when it was last seen held; a release may lie anywhere in a long frame
-	bool isPressNoClick = true; // it has been a drag, a hold or over the UI
-	bool isPressTaken = true;   // it belongs to an aim or a placement
-	bool wasAiming = false;     // in the last frame
-
-	std::optional<Vector3> targetPosition;             // a clicked ground point that waits for an action to end
-	std::optional<Vector3> destination;                // the ground point that the character walks to
 	std::optional<Vector3> previousPointClickPosition; // the last approach that was sent and still holds
-	TargetActionType targetActionType = TargetActionType::Undefined;
-	bool isFollowingTarget = false;
-	bool lootsOnArrival = false;      // the target is followed for its loot bag; a click only selects it
 	bool isLeftHandAttacking = false; // the hand of the next attack or skill
 	bool isSprinting = false;
 	bool isTurningCamera = false;

@@ -5,34 +5,16 @@
 
 #include "character/records/CharacterLookups.h"
 #include "character/stats/CharacterDataCache.h"
-#include "control/aiming/AreaSkillControls.h"
 #include "control/input/InputManager.h"
 #include "core/game/GameInstance.h"
-#include "core/skills/BaseAreaSkill.h"
+#include "core/skills/BaseSkill.h"
 #include "engine/core/scene/Application.h"
 #include "engine/physics/navigation/Navigation.h"
-#include "entity/character/CharacterEquipmentComponent.h"
-#include "entity/vehicles/VehicleEntity.h"
-#include "ui/game/hud/BaseUISceneGameplay.h"
-#include "world/buildings/BuildingEntity.h"
-#include "world/drops/ItemDropEntity.h"
 #include "world/harvesting/HarvestableEntity.h"
-#include "world/npcs/NpcEntity.h"
-#include "world/npcs/PlayerNpc.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
-
-std::optional<Vector3> PlayerCharacterController::UpdateAreaSkillAimControls(Vector2 aimAxes, BaseSkill &skill,
-																			 short skillLevel,
-																			 SceneObject *targetObject)
-{
-	const auto *areaSkill = dynamic_cast<BaseAreaSkill *>(&skill);
-	if (!areaSkill)
-		return {};
-	return AreaSkillControls::UpdateAimControls(aimAxes, *areaSkill, skillLevel, targetObject);
-}
 
 void PlayerCharacterController::UseSkill(UsingSkillData use)
 {
@@ -51,13 +33,12 @@ void PlayerCharacterController::UseSkill(UsingSkillData use)
 	{
 		SetQueueUsingSkill(std::move(use));
 		LockTarget(*target, needsEnemy ? TargetActionType::Attack : TargetActionType::UseSkill);
-		StartFollowing();
 	}
 	else if (!needsFriend)
 	{
+		SetIntent({});
 		StopMove();
-		SendSkill(use, isLeftHandAttacking);
-		isFollowingTarget = false;
+		requests.UseSkill(use, isLeftHandAttacking);
 	}
 }
 
@@ -66,17 +47,19 @@ void PlayerCharacterController::UseSkill(UsingSkillData use)
 void PlayerCharacterController::UpdateFollowTarget()
 {
 	BaseGameEntity *target = TargetEntity();
-	if (!target && targetEntity.Identity() != 0) // it has vanished
-		isFollowingTarget ? StopFollowing() : ClearTarget(true);
-	if (!target || !isFollowingTarget)
-		return;
-	BasePlayerCharacterEntity &character = Character();
-	const BaseSkill *skill = queueUsingSkill.skill;
-	auto *targetCharacter = dynamic_cast<BaseCharacterEntity *>(target);
-	if (targetActionType == TargetActionType::Attack && targetCharacter)
+	if (!target)
 	{
-		// A player is never chased.
-		if (targetCharacter->IsDead() || targetCharacter->Caches().IsHide || target->Get<BasePlayerCharacterEntity>())
+		if (Intent().target.Identity() != 0) // it has vanished
+			StopFollowing();
+		return;
+	}
+	BasePlayerCharacterEntity &character = Character();
+	const BaseSkill *skill = QueueUsingSkill().skill;
+	auto *targetCharacter = dynamic_cast<BaseCharacterEntity *>(target);
+	switch (targetCharacter ? Intent().targetActionType : TargetActionType::Undefined)
+	{
+	case TargetActionType::Attack:
+		if (targetCharacter->IsDead() || targetCharacter->Caches().IsHide)
 			StopFollowing();
 		else if (!AttackingCharacter())
 			return;
@@ -87,9 +70,8 @@ void PlayerCharacterController::UpdateFollowTarget()
 		}
 		else
 			AttackOrMoveToEntity(*targetCharacter);
-	}
-	else if (targetActionType == TargetActionType::UseSkill && targetCharacter)
-	{
+		break;
+	case TargetActionType::UseSkill:
 		if (skill && (target == &character || Approach(skill->GetApplyTransform(character, false).Position(),
 													   target->Position(), GetUseSkillDistance())))
 		{
@@ -97,74 +79,50 @@ void PlayerCharacterController::UpdateFollowTarget()
 			TurnCharacterToEntity(target);
 			RequestUsePendingSkill();
 		}
-		if (!queueUsingSkill.skill)
-			targetActionType = TargetActionType::Undefined;
+		if (!QueueUsingSkill().skill)
+			SetIntent({});
+		break;
+	default:
+		ApproachToUse(*target);
 	}
-	else if (targetActionType == TargetActionType::Undefined)
-		FollowByKind(*target);
-	else if (auto *corpse = dynamic_cast<DamageableEntity *>(target); corpse && lootsOnArrival)
-		HasLoot(*corpse) ? ApproachLoot(*corpse) : StopFollowing();
 }
 
-void PlayerCharacterController::ApproachLoot(DamageableEntity &entity)
-{
-	const float trunk = entity.Get<HarvestableEntity>() ? 2.0f : 0.0f; // its origin lies inside
-	if (!Approach(Character().MovementTransform().Position(), entity.Position(), Game().pickUpItemDistance + trunk))
-		return;
-	isFollowingTarget = false;
-	if (BaseUISceneGameplay *ui = CacheUISceneGameplay())
-		ui->OnShowLootBag(&entity);
-}
-
-void PlayerCharacterController::FollowByKind(BaseGameEntity &target)
+void PlayerCharacterController::ApproachToUse(BaseGameEntity &target)
 {
 	BasePlayerCharacterEntity &character = Character();
-	if (auto *harvestable = target.Get<HarvestableEntity>())
+	if (auto *harvestable = target.Get<HarvestableEntity>();
+		harvestable && Intent().targetActionType != TargetActionType::Loot)
 		return harvestable->IsDead() ? StopFollowing() : AttackOrMoveToEntity(*harvestable);
-
-	const bool isDrop = target.Get<ItemDropEntity>() != nullptr;
-	const float reach = isDrop ? Game().pickUpItemDistance : Game().conversationDistance;
+	const bool isEditing = IsEditingBuilding();
+	const std::optional<Usage> usage = target.TryGetUsage(character);
+	if (!usage && !isEditing) // a wall, or a bag that somebody else has emptied
+	{
+		SetIntent({});
+		return StopMove();
+	}
 	// The request would be refused during the last blow of a fight.
-	if (!Approach(character.MovementTransform().Position(), target.Position(), reach) || !character.CanDoActions())
+	if (!Approach(character.MovementTransform().Position(), target.Position(),
+				  isEditing ? Game().conversationDistance : usage->reach) ||
+		!character.CanDoActions())
 		return;
-
-	const ObjectId id = target.GetObjectId();
-	auto *building = target.Get<BuildingEntity>();
-	if (target.Get<NpcEntity>())
-	{
-		isFollowingTarget = false; // or a player who returns home would run back to the last talk
-		character.Npc().RequestNpcActivate(id);
-	}
-	else if (building && isEditingBuilding)
-		ShowCurrentBuildingDialog();
-	else if (building || isDrop || target.Get<VehicleEntity>())
-	{
-		ClearTarget();
-		if (building)
-			ActivateBuilding(*building);
-		else if (isDrop)
-			character.Equipment().RequestPickupItem(id);
-		else
-			EnterVehicle(target);
-	}
-}
-
-void PlayerCharacterController::StartFollowing()
-{
-	if (!std::exchange(isFollowingTarget, true))
-		previousPointClickPosition.reset();
+	if (isEditing)
+		return ShowCurrentBuildingDialog();
+	// Otherwise a player who is sent home would run back to the last talk.
+	SetIntent({});
+	if (!usage->isPartner)
+		selectedEntity = nullptr;
+	target.Use(character);
 }
 
 void PlayerCharacterController::StopFollowing()
 {
-	ClearQueueUsingSkill();
+	SetIntent({});
 	StopMove();
 	ClearTarget();
 }
 
 void PlayerCharacterController::StopMove()
 {
-	destination.reset();
 	previousPointClickPosition.reset();
 	Character().StopMove();
 }
@@ -197,7 +155,7 @@ BaseCharacterEntity *PlayerCharacterController::AsAttackable(BaseGameEntity *ent
 
 BaseCharacterEntity *PlayerCharacterController::AttackingCharacter() const
 {
-	return targetActionType == TargetActionType::Attack ? AsAttackable(targetEntity) : nullptr;
+	return Intent().targetActionType == TargetActionType::Attack ? AsAttackable(TargetEntity()) : nullptr;
 }
 
 BaseCharacterEntity *PlayerCharacterController::FindNearestEnemy(float distance) const
@@ -207,15 +165,15 @@ BaseCharacterEntity *PlayerCharacterController::FindNearestEnemy(float distance)
 
 float PlayerCharacterController::GetAttackDistance() const
 {
-	const bool isAttackSkill = queueUsingSkill.skill && queueUsingSkill.skill->IsAttack();
+	const bool isAttackSkill = QueueUsingSkill().skill && QueueUsingSkill().skill->IsAttack();
 	return (isAttackSkill ? GetUseSkillDistance() : Character().GetAttackDistance(isLeftHandAttacking)) -
 		   Character().StoppingDistance();
 }
 
 float PlayerCharacterController::GetUseSkillDistance() const
 {
-	const BaseSkill *skill = queueUsingSkill.skill;
-	return (skill ? skill->GetCastDistance(Character(), queueUsingSkill.level, false) : Game().conversationDistance) -
+	const BaseSkill *skill = QueueUsingSkill().skill;
+	return (skill ? skill->GetCastDistance(Character(), QueueUsingSkill().level, false) : Game().conversationDistance) -
 		   Character().StoppingDistance();
 }
 
@@ -255,8 +213,8 @@ void PlayerCharacterController::UpdateTargetEntityPosition(Vector3 measuringPosi
 void PlayerCharacterController::AttackOrMoveToEntity(DamageableEntity &entity)
 {
 	BasePlayerCharacterEntity &character = Character();
-	const BaseSkill *skill = queueUsingSkill.skill;
-	if (!skill && FishingSkill())
+	const BaseSkill *skill = QueueUsingSkill().skill;
+	if (!skill && requests.FishingSkill())
 	{
 		StopFollowing();
 		return RequestAttack();
@@ -276,15 +234,17 @@ void PlayerCharacterController::AttackOrMoveToEntity(DamageableEntity &entity)
 
 void PlayerCharacterController::RequestAttack()
 {
-	if (SendAttack(isLeftHandAttacking))
+	if (requests.Attack(isLeftHandAttacking, SelectedEntity()))
 		isLeftHandAttacking = !isLeftHandAttacking;
 }
 
 void PlayerCharacterController::RequestUsePendingSkill()
 {
-	if (!queueUsingSkill.skill || IsAwaitingAction() || !Character().CanUseSkill())
+	if (!QueueUsingSkill().skill || requests.IsAwaitingAction() || !Character().CanUseSkill())
 		return;
-	if (SendSkill(std::exchange(queueUsingSkill, {}), isLeftHandAttacking))
+	const UsingSkillData use = QueueUsingSkill();
+	SetQueueUsingSkill({});
+	if (requests.UseSkill(use, isLeftHandAttacking))
 		isLeftHandAttacking = !isLeftHandAttacking;
 }
 
@@ -293,7 +253,7 @@ bool PlayerCharacterController::AimAtEnemy(float reach)
 	BaseCharacterEntity *enemy = nullptr;
 	if (wasdLockAttackTarget)
 	{
-		enemy = AsAttackable(selectedEntity);
+		enemy = AsAttackable(SelectedEntity());
 		if (!enemy)
 			enemy = AttackingCharacter();
 		reach = std::max(reach, lockAttackTargetDistance);
@@ -307,21 +267,20 @@ bool PlayerCharacterController::AimAtEnemy(float reach)
 		return false;
 	}
 	LockTarget(*enemy, TargetActionType::Attack);
-	if (wasdLockAttackTarget)
-		StartFollowing();
-	else
-		TurnCharacterToEntity(enemy);
-	return wasdLockAttackTarget;
+	// A player is never chased.
+	if (wasdLockAttackTarget && !enemy->Get<BasePlayerCharacterEntity>())
+		return true;
+	TurnCharacterToEntity(enemy);
+	return false;
 }
 
 void PlayerCharacterController::UpdateWASDPendingSkill()
 {
-	destination.reset();
-	const BaseSkill &skill = *queueUsingSkill.skill;
+	const BaseSkill &skill = *QueueUsingSkill().skill;
 	// A skill that was aimed at a place needs no enemy.
-	if (skill.IsAttack() && !queueUsingSkill.aimPosition)
+	if (skill.IsAttack() && !QueueUsingSkill().aimPosition)
 	{
-		if (AimAtEnemy(skill.GetCastDistance(Character(), queueUsingSkill.level, isLeftHandAttacking)))
+		if (AimAtEnemy(skill.GetCastDistance(Character(), QueueUsingSkill().level, isLeftHandAttacking)))
 			return;
 	}
 	else if (!skill.IsAttack() && skill.RequiredTarget())
@@ -331,18 +290,17 @@ void PlayerCharacterController::UpdateWASDPendingSkill()
 			return;
 		LockTarget(*receiver, TargetActionType::UseSkill);
 		if (wasdLockAttackTarget)
-			return StartFollowing();
+			return;
 		if (receiver != &Character())
 			TurnCharacterToEntity(receiver);
 	}
 	RequestUsePendingSkill();
-	isFollowingTarget = false;
+	SetIntent({.queueUsingSkill = QueueUsingSkill()});
 }
 
 void PlayerCharacterController::UpdateWASDAttack()
 {
-	destination.reset();
-	if (FishingSkill())
+	if (requests.FishingSkill())
 		return RequestAttack();
 	auto *harvestable = dynamic_cast<HarvestableEntity *>(SelectedEntity());
 	const bool canHarvest = harvestable && !harvestable->IsDead();
@@ -352,13 +310,9 @@ void PlayerCharacterController::UpdateWASDAttack()
 	if (seeksEnemy && AimAtEnemy(Character().GetAttackDistance(isLeftHandAttacking)))
 		return;
 	if (canHarvest)
-	{
-		LockTarget(*harvestable, TargetActionType::Undefined);
-		StartFollowing();
-		return;
-	}
+		return LockTarget(*harvestable, TargetActionType::Undefined);
 	RequestAttack();
-	isFollowingTarget = false;
+	SetIntent({});
 }
 
 }

@@ -33,20 +33,20 @@ std::optional<Vector3> PlayerCharacterController::UpdateBuildAimControls(Vector2
 	const auto *prefab = dynamic_cast<const BuildingEntity *>(building.Get());
 	if (!prefab || !PlayerCharacterEntity())
 		return {};
-	if (EnsureConstructingBuilding(*prefab))
+	if (placement.Ensure(*prefab))
 		FindAndSetBuildingAreaFromCharacterDirection();
 	BuildingEntity &ghost = *ConstructingBuildingEntity();
-	if (const float yaw = ReadBuildRotation(buildRotateAngle); yaw != 0.0f)
+	if (const float yaw = BuildingPlacement::ReadRotation(buildRotateAngle); yaw != 0.0f)
 		ghost.SetRotation(FromEuler({0.0f, yaw, 0.0f}) * ghost.Rotation());
 
 	const FollowCameraControls *rig = CacheGameplayCameraControls();
 	if (!InputManager::IsMobile())
-		MoveGhostTo(InputManager::MousePosition());
+		placement.MoveTo(InputManager::MousePosition());
 	else if (rig && aimAxes != Vector2(0.0f, 0.0f)) // a plain tap leaves the ghost ahead of the character
-		PutGhostOnGround(Character().MovementTransform().Position() +
-							 GameplayUtils::GetDirectionByAxes(rig->CacheCameraTransform(), aimAxes.x, aimAxes.y) *
-								 ghost.buildDistance,
-						 50.0f);
+		placement.PutOnGround(Character().MovementTransform().Position() +
+								  GameplayUtils::GetDirectionByAxes(rig->CacheCameraTransform(), aimAxes.x, aimAxes.y) *
+									  ghost.buildDistance,
+							  50.0f);
 	return ghost.Position();
 }
 
@@ -65,10 +65,9 @@ Vector3 PlayerCharacterController::GetBuildingPlaceEulerAngles(Vector3 eulerAngl
 
 void PlayerCharacterController::UseBuildingItem(const BuildingEntity &prefab)
 {
-	targetPosition.reset();
-	isFollowingTarget = false;
+	SetIntent({});
 	StopMove();
-	if (EnsureConstructingBuilding(prefab)) // an aimed ghost stays where it was aimed
+	if (placement.Ensure(prefab)) // an aimed ghost stays where it was aimed
 		FindAndSetBuildingAreaFromCharacterDirection();
 	ShowConstructBuildingDialog();
 }
@@ -101,7 +100,7 @@ void PlayerCharacterController::FindAndSetBuildingAreaFromCharacterDirection()
 		ghost.SetRotation(FromEuler(GetBuildingPlaceEulerAngles(eulerAngles)));
 	}
 	const Vector3 point = character.Position() + ahead * GhostStartDistance;
-	PutGhostOnGround(point);
+	placement.PutOnGround(point);
 }
 
 }

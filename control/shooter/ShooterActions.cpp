@@ -4,23 +4,20 @@
 #include <span>
 
 #include "character/stats/CharacterDataCache.h"
-#include "control/aiming/AreaSkillControls.h"
 #include "control/input/InputManager.h"
+#include "control/input/PressRouter.h"
 #include "core/game/GameInstance.h"
 #include "core/items/IItem.h"
-#include "core/skills/BaseAreaSkill.h"
+#include "core/language/TextKeys.h"
+#include "core/skills/BaseSkill.h"
 #include "core/util/GameplayUtils.h"
 #include "core/util/PhysicUtils.h"
 #include "entity/character/CharacterEquipmentComponent.h"
-#include "entity/vehicles/VehicleEntity.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
-#include "ui/game/hud/BaseUISceneGameplay.h"
 #include "world/buildings/BuildingArea.h"
 #include "world/buildings/BuildingEntity.h"
 #include "world/buildings/PlayerBuilding.h"
 #include "world/drops/ItemDropEntity.h"
-#include "world/npcs/NpcEntity.h"
-#include "world/npcs/PlayerNpc.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
@@ -31,17 +28,6 @@ namespace
 
 constexpr float ActAtOnceAngle = 15.0f;  // degrees between facing and aim
 constexpr float BuildRayLength = 100.0f; // metres
-
-// A click may begin and end within one frame.
-bool IsDown(const char *button)
-{
-	return InputManager::GetButton(button) || InputManager::GetButtonDown(button);
-}
-
-bool IsPrimaryAttackDown()
-{
-	return IsDown("Fire1") || IsDown("Attack");
-}
 
 bool IsSingleFire(const IWeaponItem *weapon)
 {
@@ -58,7 +44,7 @@ bool ShooterPlayerCharacterController::IsInFront(Vector3 position) const
 void ShooterPlayerCharacterController::Attack(bool isLeftHand)
 {
 	if (PlayerCharacterEntity())
-		SendAttack(isLeftHand);
+		requests.Attack(isLeftHand, SelectedEntity());
 }
 
 bool ShooterPlayerCharacterController::FindTarget(const SceneObject &target, float distance, LayerMask layerMask)
@@ -78,16 +64,6 @@ bool ShooterPlayerCharacterController::GetPrimaryAttackButtonDown()
 	return InputManager::GetButtonDown("Fire1") || InputManager::GetButtonDown("Attack");
 }
 
-std::optional<Vector3> ShooterPlayerCharacterController::UpdateAreaSkillAimControls(Vector2 aimAxes, BaseSkill &skill,
-																					short skillLevel,
-																					SceneObject *targetObject)
-{
-	const auto *areaSkill = dynamic_cast<BaseAreaSkill *>(&skill);
-	if (!areaSkill)
-		return {};
-	return AreaSkillControls::UpdateAimControls_Shooter(aimAxes, *areaSkill, skillLevel, targetObject);
-}
-
 // --- Placing a building
 
 std::optional<Vector3> ShooterPlayerCharacterController::UpdateBuildAimControls(Vector2 aimAxes,
@@ -96,9 +72,9 @@ std::optional<Vector3> ShooterPlayerCharacterController::UpdateBuildAimControls(
 	const auto *prefab = dynamic_cast<const BuildingEntity *>(building.Get());
 	if (!prefab || !PlayerCharacterEntity())
 		return {};
-	if (EnsureConstructingBuilding(*prefab))
+	if (placement.Ensure(*prefab))
 		buildYRotate = 0.0f;
-	buildYRotate += ReadBuildRotation(buildRotateAngle);
+	buildYRotate += BuildingPlacement::ReadRotation(buildRotateAngle);
 
 	BuildingEntity &ghost = *ConstructingBuildingEntity();
 	const Vector3 position = Character().MovementTransform().Position();
@@ -123,23 +99,22 @@ std::optional<Vector3> ShooterPlayerCharacterController::UpdateBuildAimControls(
 												 { return Distance(position, hit.point) > ghost.buildDistance; });
 	const float yaw = ToEuler(LookRotation(cameraForward)).y + buildYRotate;
 	ghost.SetRotation(FromEuler({0.0f, yaw, 0.0f}));
-	if (const QueryHit *area = FindBuildingArea({hits.begin(), endOfReach}, &centerRay))
+	if (const QueryHit *area = placement.FindArea({hits.begin(), endOfReach}, &centerRay))
 	{
 		aimPosition = area->point;
-		MoveGhostTo(*area);
+		placement.MoveTo(*area);
 		return ghost.Position();
 	}
-	const QueryHit *farArea = FindBuildingArea(hits, &centerRay);
+	const QueryHit *farArea = placement.FindArea(hits, &centerRay);
 	if (!hits.empty())
 		aimPosition = (farArea ? *farArea : hits.back()).point;
-	PutGhostOnGround(GameplayUtils::ClampPosition(position, aimPosition, ghost.buildDistance));
+	placement.PutOnGround(GameplayUtils::ClampPosition(position, aimPosition, ghost.buildDistance));
 	ghost.isTooFar = farArea && !ghost.GetBuildingArea();
 	return ghost.Position();
 }
 
 void ShooterPlayerCharacterController::UseBuildingItem(const BuildingEntity &prefab)
 {
-	mustReleaseFireKey = true;
 	if (showConfirmConstructionUI && ConstructingBuildingEntity())
 		ShowConstructBuildingDialog();
 	else
@@ -148,30 +123,50 @@ void ShooterPlayerCharacterController::UseBuildingItem(const BuildingEntity &pre
 
 // --- The aim
 
+ShooterPlayerCharacterController::FrameInput ShooterPlayerCharacterController::ReadActions()
+{
+	FrameInput input;
+	ReadFireKeys(input);
+	input.togglesAbility = weaponAbility && WasPressed("Fire2");
+	if (App().Get<PressRouter>().ReceiverOf("Activate") == PressReceiver::World)
+	{
+		input.pressesActivate = activateInput.IsPress();
+		input.tapsActivate = activateInput.IsRelease();
+		input.holdsActivate = activateInput.IsHold();
+	}
+	return input;
+}
+
+void ShooterPlayerCharacterController::ReadFireKeys(FrameInput &input)
+{
+	const bool isRightDown = IsDown("Fire1") || IsDown("Attack");
+	const bool isLeftDown = !weaponAbility && leftHandWeapon && IsDown("Fire2");
+	const bool isNewPress = isLeftHandAttacking ? InputManager::GetButtonDown("Fire2") : GetPrimaryAttackButtonDown();
+	if (isNewPress || !(isLeftHandAttacking ? isLeftDown : isRightDown))
+		mustReleaseFireKey = false;
+	if (mustReleaseFireKey)
+		return;
+	input.attacksRight = isRightDown;
+	input.attacksLeft = isLeftDown;
+	if (input.IsAttacking() && turningState == TurningState::None)
+		isLeftHandAttacking = !isRightDown;
+	mustReleaseFireKey = (isRightDown && IsSingleFire(rightHandWeapon)) || (isLeftDown && IsSingleFire(leftHandWeapon));
+}
+
+bool ShooterPlayerCharacterController::WasPressed(const InputStateManager &tracker) const
+{
+	return tracker.IsPress() && App().Get<PressRouter>().ReceiverOf(tracker.ButtonName()) == PressReceiver::World;
+}
+
 void ShooterPlayerCharacterController::UpdateTarget_BattleMode()
 {
 	BasePlayerCharacterEntity &character = Character();
-	float reach = 0.0f;
-	pressAttackRight = pressAttackLeft = pressWeaponAbility = false;
-	// The click that ends an aim is no shot, whichever of the hotkey bar and the controller sees it first.
-	const bool isUsingHotkey = !InputManager::IsMobile() && UICharacterHotkeys::UsingHotkey();
-	if (std::exchange(wasUsingHotkey, isUsingHotkey) || isUsingHotkey)
-	{
-		mustReleaseFireKey = true;
-		isLeftHandAttacking = false;
-	}
-	if (!isUsingHotkey)
-	{
-		pressAttackRight = IsPrimaryAttackDown();
-		pressAttackLeft = !weaponAbility && leftHandWeapon && IsDown("Fire2");
-		pressWeaponAbility = weaponAbility && InputManager::GetButtonDown("Fire2");
-		if ((pressAttackRight || pressAttackLeft) && turningState == TurningState::None)
-			isLeftHandAttacking = !pressAttackRight;
-		const BaseSkill *skill = queueUsingSkill.skill;
-		reach = skill && skill->IsAttack()
-					? skill->GetCastDistance(character, queueUsingSkill.level, isLeftHandAttacking)
-					: character.GetAttackDistance(isLeftHandAttacking);
-	}
+	const BaseSkill *skill = QueueUsingSkill().skill;
+	const bool isAiming = !InputManager::IsMobile() && UICharacterHotkeys::UsingHotkey();
+	const float reach = isAiming ? 0.0f
+						: skill && skill->IsAttack()
+							? skill->GetCastDistance(character, QueueUsingSkill().level, isLeftHandAttacking)
+							: character.GetAttackDistance(isLeftHandAttacking);
 	aimPosition = centerRay.origin + centerRay.direction * (reach + centerOriginToCharacterDistance);
 	FindAimTarget();
 	aimDirection = DirectionTo(aimPosition);
@@ -190,6 +185,7 @@ void ShooterPlayerCharacterController::FindAimTarget()
 	BasePlayerCharacterEntity &character = Character();
 	const SceneObject &movementTransform = character.MovementTransform();
 	const int count = PhysicUtils::SortedRaycastNonAlloc3D(centerRay, raycasts, findTargetRaycastDistance, AllLayers);
+	const QueryHit *corpse = nullptr;
 	for (const QueryHit &hit : std::span(raycasts).first(static_cast<std::size_t>(count)))
 	{
 		auto *damageable = hit.Object()->Get<IDamageableEntity>();
@@ -213,102 +209,76 @@ void ShooterPlayerCharacterController::FindAimTarget()
 			if (Distance(movementTransform.Position(), hit.point) > reach)
 				continue;
 		}
+		// Whoever stands behind a corpse comes first.
+		const bool isDead = damageable && damageable->IsDead();
+		if (isDead && !corpse)
+			corpse = &hit;
+		if (isDead)
+			continue;
+		if (corpse && !entity->Get<BaseCharacterEntity>())
+			break;
 		if (canBeAimedAt)
 			aimPosition = hit.point;
 		selectedEntity = entity;
 		return;
 	}
+	if (!corpse)
+		return;
+	aimPosition = corpse->point;
+	selectedEntity = corpse->Object()->Get<IDamageableEntity>()->Entity();
 }
 
 // --- Actions
 
-BaseGameEntity *ShooterPlayerCharacterController::ActivationTarget() const
+void ShooterPlayerCharacterController::UpdateInputs_BattleMode(const FrameInput &input)
 {
-	const auto canActivate = [this](BaseGameEntity *entity)
-	{
-		if (const auto *building = dynamic_cast<BuildingEntity *>(entity))
-			return building->Activatable() && Character().Building().IsInReach(*building);
-		return dynamic_cast<BasePlayerCharacterEntity *>(entity) || dynamic_cast<NpcEntity *>(entity) ||
-			   dynamic_cast<VehicleEntity *>(entity);
-	};
-	for (BaseGameEntity *entity : {SelectedEntity(), BasePlayerCharacterController::ActivationTarget()})
-		if (canActivate(entity))
-			return entity;
-	return nullptr;
-}
-
-ItemDropEntity *ShooterPlayerCharacterController::PickUpTarget() const
-{
-	auto *selected = dynamic_cast<ItemDropEntity *>(SelectedEntity());
-	return selected ? selected : BasePlayerCharacterController::PickUpTarget();
-}
-
-DamageableEntity *ShooterPlayerCharacterController::LootTarget() const
-{
-	auto *selected = dynamic_cast<DamageableEntity *>(SelectedEntity());
-	return selected && HasLoot(*selected) ? selected : BasePlayerCharacterController::LootTarget();
-}
-
-void ShooterPlayerCharacterController::UpdateInputs_BattleMode()
-{
-	if (mustReleaseFireKey)
-	{
-		mustReleaseFireKey = isLeftHandAttacking ? IsDown("Fire2") : IsPrimaryAttackDown();
-		pressAttackRight = pressAttackLeft = false;
-	}
-	const bool isAttacking = pressAttackRight || pressAttackLeft;
-	const bool isActivating = activateInput.IsPress() || activateInput.IsRelease() || activateInput.IsHold();
-	if (queueUsingSkill.skill || isAttacking || isActivating || Character().IsPlayingActionAnimation())
-		UpdateActionInputs();
+	const bool isActivating = input.pressesActivate || input.tapsActivate || input.holdsActivate;
+	if (QueueUsingSkill().skill || input.IsAttacking() || isActivating || Character().IsPlayingActionAnimation())
+		UpdateActionInputs(input);
 	else
-		UpdateIdleInputs();
-
-	if ((pressAttackRight && IsSingleFire(rightHandWeapon)) || (pressAttackLeft && IsSingleFire(leftHandWeapon)))
-		mustReleaseFireKey = true;
-	if (!isAttacking && !reloadInput.IsPress())
-		ReloadIfEmpty();
+		UpdateIdleInputs(input);
+	if (!input.IsAttacking() && !WasPressed(reloadInput))
+		requests.ReloadIfEmpty();
 }
 
-void ShooterPlayerCharacterController::UpdateIdleInputs()
+void ShooterPlayerCharacterController::UpdateIdleInputs(const FrameInput &input)
 {
 	BasePlayerCharacterEntity &character = Character();
-	if (pressWeaponAbility)
+	if (input.togglesAbility)
 		IsWeaponAbilityOn() ? DeactivateWeaponAbility() : ActivateWeaponAbility();
-	else if (const bool isLootKey = InputManager::GetButtonDown("Loot"); isLootKey || pickupItemInput.IsPress())
+	else if (const bool isLootKey = WasPressed("Loot"); isLootKey || WasPressed(pickupItemInput))
 	{
 		// Each key does the other's work when it has none of its own.
-		const ItemDropEntity *drop = PickUpTarget();
-		DamageableEntity *corpse = LootTarget();
-		if (corpse && (isLootKey || !drop) && CacheUISceneGameplay())
-			CacheUISceneGameplay()->OnShowLootBag(corpse);
-		else if (drop)
-			character.Equipment().RequestPickupItem(drop->GetObjectId());
+		const char *own = isLootKey ? "Loot" : "PickUpItem", *other = isLootKey ? "PickUpItem" : "Loot";
+		BaseGameEntity *target = FindUsable(own);
+		if (target || (target = FindUsable(other)))
+			target->Use(character);
 	}
-	else if (reloadInput.IsPress())
+	else if (WasPressed(reloadInput))
 		ReloadAmmo();
-	else if (exitVehicleInput.IsPress())
+	else if (WasPressed(exitVehicleInput))
 		character.RequestExitVehicle();
-	else if (switchEquipWeaponSetInput.IsPress())
+	else if (WasPressed(switchEquipWeaponSetInput))
 		character.Equipment().RequestSwitchEquipWeaponSet(character.EquipWeaponSet() + 1);
 	else
-		FaceMovement();
+		FaceMovement(input);
 }
 
-void ShooterPlayerCharacterController::UpdateActionInputs()
+void ShooterPlayerCharacterController::UpdateActionInputs(const FrameInput &input)
 {
 	const BasePlayerCharacterEntity &character = Character();
-	const bool isAttacking = pressAttackRight || pressAttackLeft;
-	const BaseSkill *skill = queueUsingSkill.skill;
-	const TurningState action = skill && skill->IsAttack()  ? TurningState::UseSkill
-								: isAttacking               ? TurningState::Attack
-								: activateInput.IsRelease() ? TurningState::Activate
-															: TurningState::None;
+	const BaseSkill *skill = QueueUsingSkill().skill;
+	const TurningState action = skill && skill->IsAttack() ? TurningState::UseSkill
+								: input.IsAttacking()      ? TurningState::Attack
+								: input.tapsActivate       ? TurningState::Activate
+														   : TurningState::None;
 	Vector3 direction = aimDirection;
-	if (action == TurningState::Activate || (action == TurningState::None && activateInput.IsPress()))
+	if (action == TurningState::Activate || (action == TurningState::None && input.pressesActivate))
 	{
-		activateTarget = ActivationTarget();
-		if (activateTarget && activateTarget != selectedEntity) // the nearest, beside the aim
-			direction = DirectionTo(activateTarget->Position());
+		BaseGameEntity *usable = FindUsable("Activate");
+		SetIntent({.target = usable, .queueUsingSkill = QueueUsingSkill()});
+		if (usable && usable != selectedEntity) // the nearest, beside the aim
+			direction = DirectionTo(usable->Position());
 	}
 
 	const Vector3 actionDirection = IsFps() || turnForwardWhileDoingAction ? cameraForward : direction;
@@ -317,25 +287,25 @@ void ShooterPlayerCharacterController::UpdateActionInputs()
 		targetLookDirection = actionDirection;
 	else if (angle > ActAtOnceAngle && !IsFps())
 	{
-		if (action != TurningState::None || activateInput.IsPress())
+		if (action != TurningState::None || input.pressesActivate)
 			turningState = action;
 		calculatedTurnDuration = turnToTargetDuration * (180.0f - angle) / 180.0f;
 		targetLookDirection = actionDirection;
-		movementState |= StrafeState();
+		movementState |= StrafeState(input);
 	}
 	else if (action != TurningState::None)
 		Perform(action);
-	else if (activateInput.IsHold())
+	else if (input.holdsActivate)
 		HoldActivate();
 
-	if (queueUsingSkill.skill && !queueUsingSkill.skill->IsAttack())
+	if (QueueUsingSkill().skill && !QueueUsingSkill().skill->IsAttack())
 		UseQueuedSkill();
 }
 
-void ShooterPlayerCharacterController::FaceMovement()
+void ShooterPlayerCharacterController::FaceMovement(const FrameInput &input)
 {
-	if (moveDirection != Zero && !IsFps() && turningState == TurningState::None && !IsAwaitingAction())
-		targetLookDirection = moveLookDirection;
+	if (input.moveDirection != Zero && !IsFps() && turningState == TurningState::None && !requests.IsAwaitingAction())
+		targetLookDirection = input.moveLookDirection;
 }
 
 void ShooterPlayerCharacterController::Perform(TurningState action)
@@ -344,7 +314,7 @@ void ShooterPlayerCharacterController::Perform(TurningState action)
 	if (action == TurningState::UseSkill)
 		UseQueuedSkill();
 	else if (action == TurningState::Attack)
-		SendAttack(isLeftHandAttacking);
+		requests.Attack(isLeftHandAttacking, SelectedEntity());
 	else if (action == TurningState::Activate)
 		Activate();
 	if (action == TurningState::UseSkill || action == TurningState::Attack)
@@ -353,32 +323,48 @@ void ShooterPlayerCharacterController::Perform(TurningState action)
 
 void ShooterPlayerCharacterController::UseQueuedSkill()
 {
-	if (!IsAwaitingAction())
-		SendSkill(std::exchange(queueUsingSkill, {}), isLeftHandAttacking);
+	if (requests.IsAwaitingAction())
+		return;
+	const UsingSkillData use = QueueUsingSkill();
+	SetQueueUsingSkill({});
+	requests.UseSkill(use, isLeftHandAttacking);
+}
+
+void ShooterPlayerCharacterController::UseSkillAtOnce()
+{
+	BasePlayerCharacterEntity &character = Character();
+	UpdateCenterRay();
+	UpdateTarget_BattleMode();
+	character.SetHasAimPosition(true);
+	character.SetAimPosition(aimPosition);
+	if (QueueUsingSkill().skill->IsAttack())
+	{
+		targetLookDirection = aimDirection;
+		lookRotation = LookRotation(aimDirection);
+		character.SetLookRotation(lookRotation);
+	}
+	UseQueuedSkill();
 }
 
 void ShooterPlayerCharacterController::Activate()
 {
-	BaseGameEntity *target = std::exchange(activateTarget, nullptr);
-	if (target && !target->Self().IsActive()) // despawned during the turn
-		return;
-	if (auto *player = dynamic_cast<BasePlayerCharacterEntity *>(target); player && CacheUISceneGameplay())
-		CacheUISceneGameplay()->SetActivePlayerCharacter(player);
-	else if (dynamic_cast<NpcEntity *>(target))
-		Character().Npc().RequestNpcActivate(target->GetObjectId());
-	else if (auto *building = dynamic_cast<BuildingEntity *>(target))
-		ActivateBuilding(*building);
-	else if (dynamic_cast<VehicleEntity *>(target))
-		EnterVehicle(*target);
-	else // otherwise a shooter could not use a portal that waits for a key
+	const bool hadTarget = Intent().target.Identity() != 0;
+	BaseGameEntity *target = TargetEntity();
+	SetIntent({.queueUsingSkill = QueueUsingSkill()});
+	if (target)
+		target->Use(Character());
+	else if (!hadTarget) // otherwise it has despawned during the turn
 		Character().RequestEnterWarp();
 }
 
 void ShooterPlayerCharacterController::HoldActivate()
 {
-	if (!dynamic_cast<BuildingEntity *>(SelectedEntity()))
+	auto *building = dynamic_cast<BuildingEntity *>(SelectedEntity());
+	if (!building)
 		return;
-	targetEntity = selectedEntity;
+	if (!Character().Building().IsInReach(*building))
+		return Character().onRefusal(Localize(GameMessage::CharacterIsTooFar));
+	SetIntent({.target = building, .isEditingBuilding = true});
 	ShowCurrentBuildingDialog();
 }
 

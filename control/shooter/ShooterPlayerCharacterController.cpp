@@ -138,8 +138,7 @@ void ShooterPlayerCharacterController::UpdateController()
 	calculatedTurnDuration += DeltaTime();
 	for (InputStateManager *tracker : InputTrackers())
 		tracker->OnUpdate(DeltaTime());
-	const bool wasBlocked = isBlockController;
-	UpdateGhostDrag();
+	placement.UpdateDrag();
 	UpdateCursorAndCameraInput();
 
 	constexpr auto moving = MovementState::Forward | MovementState::Backward | MovementState::Left |
@@ -156,32 +155,33 @@ void ShooterPlayerCharacterController::UpdateController()
 
 	if (isBlockController || character.IsDead() || GenericUtils::IsFocusInputField())
 	{
-		mustReleaseFireKey = false;
 		turningState = TurningState::None;
 		character.KeyMovement(Zero, MovementState::None);
 		DeactivateWeaponAbility();
+		if (QueueUsingSkill().skill)
+			UseSkillAtOnce();
 		if (!GenericUtils::IsFocusInputField())
-			UpdateBuilding(buildRotateAngle);
+			placement.Update(buildRotateAngle);
 		return;
 	}
 
-	mustReleaseFireKey |= wasBlocked; // the click that closed a window is no shot
 	UpdateCenterRay();
+	FrameInput input = ReadActions();
 	const bool isPlacing = ConstructingBuildingEntity() != nullptr;
 	if (!isPlacing)
 		UpdateTarget_BattleMode();
-	UpdateMovementInputs();
+	ReadMovement(input);
 	character.SetHasAimPosition(true);
 	character.SetAimPosition(aimPosition);
 	if (isPlacing)
-		FaceMovement();
+		FaceMovement(input);
 	else
-		UpdateInputs_BattleMode();
-	if (moveDirection != Zero)
+		UpdateInputs_BattleMode(input);
+	if (input.moveDirection != Zero)
 		HideNpcDialog();
 	if (InputManager::GetButtonDown("Jump"))
 		movementState |= MovementState::IsJump;
-	character.KeyMovement(moveDirection, movementState);
+	character.KeyMovement(input.moveDirection, movementState);
 	character.SetExtraMovement(UpdateExtraMovement());
 	UpdateLookAtTarget();
 	if (canSwitchViewMode && weaponAbilityState == WeaponAbilityState::Deactivated &&
@@ -254,7 +254,7 @@ void ShooterPlayerCharacterController::UpdateCursorAndCameraInput()
 		if (isMobile)
 			rig->updateRotationX = rig->updateRotationY = false;
 		rig->updateRotation =
-			isMobile ? !isDraggingGhost && InputManager::GetButton("CameraRotate") : !isBlockController;
+			isMobile ? !placement.IsDragged() && InputManager::GetButton("CameraRotate") : !isBlockController;
 		rig->updateZoom = !isBlockController;
 	}
 }
@@ -269,39 +269,40 @@ void ShooterPlayerCharacterController::UpdateCenterRay()
 	cameraRight = Flattened(eye.Right());
 }
 
-void ShooterPlayerCharacterController::UpdateMovementInputs()
+void ShooterPlayerCharacterController::ReadMovement(FrameInput &input)
 {
 	const float pitch = ToEuler(LookRotation(centerRay.direction)).x;
 	Character().SetPitch(pitch);
 	const bool isRaw = !InputManager::IsMobile();
-	inputV = InputManager::GetAxis("Vertical", isRaw);
-	inputH = InputManager::GetAxis("Horizontal", isRaw);
-	moveDirection = cameraForward * inputV + cameraRight * inputH;
+	input.vertical = InputManager::GetAxis("Vertical", isRaw);
+	input.horizontal = InputManager::GetAxis("Horizontal", isRaw);
+	Vector3 direction = cameraForward * input.vertical + cameraRight * input.horizontal;
+	const MovementState strafeState = StrafeState(input);
 	if (Mode() == ControllerMode::Combat)
 	{
-		movementState |= StrafeState();
-		moveLookDirection = cameraForward;
+		movementState |= strafeState;
+		input.moveLookDirection = cameraForward;
 		if (IsFps())
 			targetLookDirection = cameraForward;
 	}
 	else
 	{
-		if (StrafeState() != MovementState::None)
+		if (strafeState != MovementState::None)
 			movementState = MovementState::Forward;
-		moveLookDirection = moveDirection;
+		input.moveLookDirection = direction;
 	}
-	if (moveDirection != Zero) // steers a swimmer
-		moveDirection.y = DeltaAngle(0.0f, pitch) / -90.0f;
-	moveDirection = Normalized(moveDirection);
+	if (direction != Zero) // steers a swimmer
+		direction.y = DeltaAngle(0.0f, pitch) / -90.0f;
+	input.moveDirection = Normalized(direction);
 }
 
-MovementState ShooterPlayerCharacterController::StrafeState() const
+MovementState ShooterPlayerCharacterController::StrafeState(const FrameInput &input)
 {
 	const auto pick = [](float axis, MovementState positive, MovementState negative) {
 		return axis > 0.5f ? positive : axis < -0.5f ? negative : MovementState::None;
 	};
-	return pick(inputV, MovementState::Forward, MovementState::Backward) |
-		   pick(inputH, MovementState::Right, MovementState::Left);
+	return pick(input.vertical, MovementState::Forward, MovementState::Backward) |
+		   pick(input.horizontal, MovementState::Right, MovementState::Left);
 }
 
 ExtraMovementState ShooterPlayerCharacterController::UpdateExtraMovement()

@@ -61,10 +61,6 @@ public:
 	BaseWeaponAbility *WeaponAbility() const { return weaponAbility; }
 	WeaponAbilityState GetWeaponAbilityState() const { return weaponAbilityState; }
 	Vector2 CurrentCrosshairSize() const { return currentCrosshairSize; } // before clamping
-	// What the crosshair is on comes first, even far away.
-	BaseGameEntity *ActivationTarget() const override;
-	ItemDropEntity *PickUpTarget() const override;
-	DamageableEntity *LootTarget() const override;
 	// Whether the point lies ahead of the character, seen along the camera's forward.
 	bool IsInFront(Vector3 position) const;
 
@@ -89,8 +85,6 @@ public:
 	void SetIsHide(std::uint8_t setter, bool isHide) override;
 
 	std::optional<Vector3> UpdateBuildAimControls(Vector2 aimAxes, const Ref<IBuildingEntity> &building) override;
-	std::optional<Vector3> UpdateAreaSkillAimControls(Vector2 aimAxes, BaseSkill &skill, short skillLevel,
-													  SceneObject *targetObject) override;
 
 protected:
 	void OnLateUpdate() override;
@@ -110,6 +104,17 @@ private:
 		UseSkill,
 	};
 
+	// What the player's hands do in this frame.
+	struct FrameInput
+	{
+		bool attacksRight = false, attacksLeft = false, togglesAbility = false;
+		bool pressesActivate = false, tapsActivate = false, holdsActivate = false;
+		float vertical = 0.0f, horizontal = 0.0f;
+		Vector3 moveDirection = Zero, moveLookDirection = Zero;
+
+		bool IsAttacking() const { return attacksRight || attacksLeft; }
+	};
+
 	bool IsFps() const { return viewMode == ControllerViewMode::Fps; }
 	std::array<InputStateManager *, 5> InputTrackers();
 
@@ -118,8 +123,8 @@ private:
 	void UpdateCameraSettings();
 	void UpdateCursorAndCameraInput();
 	void UpdateCenterRay();
-	void UpdateMovementInputs();
-	MovementState StrafeState() const;
+	void ReadMovement(FrameInput &input);
+	static MovementState StrafeState(const FrameInput &input);
 	ExtraMovementState UpdateExtraMovement();
 	void UpdateLookAtTarget();
 	void UpdateCrosshair(float power);
@@ -132,15 +137,20 @@ private:
 	void DeactivateWeaponAbility();
 
 	// --- Aim and actions.
+	FrameInput ReadActions();
+	void ReadFireKeys(FrameInput &input);
+	bool WasPressed(const InputStateManager &tracker) const;
+	using BasePlayerCharacterController::WasPressed;
 	void UpdateTarget_BattleMode();
 	void FindAimTarget();
 	Vector3 DirectionTo(Vector3 position) const; // on the ground
-	void UpdateInputs_BattleMode();
-	void UpdateIdleInputs();
-	void UpdateActionInputs();
-	void FaceMovement();
+	void UpdateInputs_BattleMode(const FrameInput &input);
+	void UpdateIdleInputs(const FrameInput &input);
+	void UpdateActionInputs(const FrameInput &input);
+	void FaceMovement(const FrameInput &input);
 	void Perform(TurningState action);
 	void UseQueuedSkill();
+	void UseSkillAtOnce(); // although a window is open
 	void Activate();
 	void HoldActivate();
 
@@ -151,28 +161,23 @@ private:
 	std::optional<ControllerViewMode> appliedViewMode, viewModeBeforeDead;
 	float baseRotationSpeed = 0.0f; // of the rig, without zoom
 
-	// This frame's camera and input.
+	// This frame's camera and aim.
 	Ray centerRay;
 	float centerOriginToCharacterDistance = 0.0f;
 	Vector3 cameraForward = Forward, cameraRight = Right; // flattened
-	float inputV = 0.0f, inputH = 0.0f;
-	Vector3 moveDirection = Zero, moveLookDirection = Zero;
 	MovementState movementState{};
-	bool pressAttackRight = false, pressAttackLeft = false, pressWeaponAbility = false;
 	bool isDoingAction = false; // an attack or skill was started
 	Vector3 aimPosition = Zero, aimDirection = Zero;
 
 	bool toggleSprintOn = false, toggleCrouchOn = false, toggleCrawlOn = false;
 	bool isLeftHandAttacking = false;
 	bool mustReleaseFireKey = false;
-	bool wasUsingHotkey = false;
 	float buildYRotate = 0.0f;
 
 	Vector3 targetLookDirection = Forward;
 	Quaternion lookRotation = IdentityRotation; // as last set on the character
 	TurningState turningState = TurningState::None;
 	float calculatedTurnDuration = 0.0f; // seconds; reaches turnToTargetDuration at the end of the turn
-	Ref<BaseGameEntity> activateTarget;
 
 	const IWeaponItem *rightHandWeapon = nullptr, *leftHandWeapon = nullptr;
 	BaseWeaponAbility *weaponAbility = nullptr;

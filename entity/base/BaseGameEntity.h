@@ -12,6 +12,7 @@
 #include "core/contracts/INetworkEntity.h"
 #include "engine/net/replication/NetworkBehaviour.h"
 #include "engine/net/replication/SyncField.h"
+#include "entity/base/Usage.h"
 #include "entity/movement/MovementSecure.h"
 
 namespace Talvaro
@@ -20,6 +21,7 @@ namespace Talvaro
 template <class Host, class... Args> class DevExtHook;
 class BaseEntityMovement;
 class BaseGameplayRule;
+class BasePlayerCharacterEntity;
 class GameInstance;
 class IGameEntityComponent;
 class InputThrottle;
@@ -67,6 +69,13 @@ public:
 	virtual void SetTitle(const std::string &value) { syncTitle = value; }
 	virtual std::string TitleB() const { return syncTitleB; }
 	virtual void SetTitleB(const std::string &value) { syncTitleB = value; }
+
+	// --- Use by players, on their own clients. Clicks, keys, touch buttons, prompts and the shooter's aim all ask
+	// these, so a new usable thing only overrides them. It is found on the layers of characters, buildings,
+	// harvestables and drops.
+	virtual std::optional<Usage> TryGetUsage(const BasePlayerCharacterEntity &player) const { return std::nullopt; }
+	virtual void Use(BasePlayerCharacterEntity &player) {} // within reach
+
 	GameInstance *CurrentGameInstance() const;
 	BaseGameplayRule *CurrentGameplayRule() const;
 	BaseEntityMovement *Movement() const { return movement; }

@@ -10,6 +10,7 @@
 #include "engine/core/scene/Application.h"
 #include "engine/core/scene/UpdateScheduler.h"
 #include "model/base/BaseCharacterModel.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
@@ -98,6 +99,18 @@ void DamageableEntity::ReceivedDamage(IGameEntity *attacker, CombatAmountType ty
 void DamageableEntity::RequestCombatAmount(CombatAmountType type, int amount)
 {
 	CallEveryone(&DamageableEntity::NetFuncCombatAmount, type, amount);
+}
+
+std::optional<Usage> DamageableEntity::TryGetUsage(const BasePlayerCharacterEntity &player) const
+{
+	if (!useLootBag || lootBag.IsEmpty() || !IsDead())
+		return std::nullopt;
+	return Usage{.action = "UI_HUD_LOOT", .reach = player.CurrentGameInstance()->pickUpItemDistance, .button = "Loot"};
+}
+
+void DamageableEntity::Use(BasePlayerCharacterEntity &player)
+{
+	player.onShowLootBag(this);
 }
 
 void DamageableEntity::SetLootBag(std::vector<Shared<CharacterItem>> items)

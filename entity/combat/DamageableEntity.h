@@ -64,6 +64,10 @@ public:
 	virtual void ReceivedDamage(IGameEntity *attacker, CombatAmountType type, int damage);
 	virtual void RequestCombatAmount(CombatAmountType type, int amount);
 
+	// A dead entity with something in its loot bag can be looted.
+	std::optional<Usage> TryGetUsage(const BasePlayerCharacterEntity &player) const override;
+	void Use(BasePlayerCharacterEntity &player) override;
+
 	// --- Loot bag. Written by the server, replicated to all.
 	SyncList<Shared<CharacterItem>> &LootBag() { return lootBag; }
 	const SyncList<Shared<CharacterItem>> &LootBag() const { return lootBag; }

@@ -2,8 +2,10 @@
 
 #include "core/actors/VehicleType.h"
 #include "core/game/GameInstance.h"
+#include "core/language/TextKeys.h"
 #include "engine/core/object/Describe.h"
 #include "engine/net/replication/NetworkGameManager.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
@@ -18,6 +20,21 @@ void VehicleEntity::Describe(ClassInfo<VehicleEntity> &c)
 void MountEntity::Describe(ClassInfo<MountEntity> &c)
 {
 	c.Base<VehicleEntity>();
+}
+
+std::optional<Usage> VehicleEntity::TryGetUsage(const BasePlayerCharacterEntity &player) const
+{
+	if (&player.MovementTransform() == &Self()) // they ride it
+		return std::nullopt;
+	return Usage{.reach = player.CurrentGameInstance()->conversationDistance};
+}
+
+void VehicleEntity::Use(BasePlayerCharacterEntity &player)
+{
+	if (player.PassengingVehicleEntity())
+		player.onRefusal(Localize("UI_HUD_GET_OFF_FIRST"));
+	else
+		player.RequestEnterVehicle(GetObjectId());
 }
 
 void VehicleEntity::EntityAwake()

@@ -39,6 +39,8 @@ public:
 	Event<> onReturnToPen;
 
 	std::string Title() const override { return Language::GetText(titles, title); }
+	std::optional<Usage> TryGetUsage(const BasePlayerCharacterEntity &player) const override;
+	void Use(BasePlayerCharacterEntity &player) override; // boards it
 	VehicleType *GetVehicleType() const override { return vehicleType; }
 	const std::vector<VehicleSeat> &Seats() const override { return seats; }
 	bool HasDriver() const override { return Passenger(0) != nullptr; }

@@ -19,6 +19,7 @@
 #include "world/buildings/BuildingAreaMarkers.h"
 #include "world/buildings/BuildingMaterial.h"
 #include "world/drops/ItemDropEntity.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
@@ -75,6 +76,23 @@ void BuildingEntity::Describe(ClassInfo<BuildingEntity> &c)
 std::string BuildingEntity::Title() const
 {
 	return Language::GetText(titles, title);
+}
+
+std::optional<Usage> BuildingEntity::TryGetUsage(const BasePlayerCharacterEntity &player) const
+{
+	if (IsDead())
+		return DamageableEntity::TryGetUsage(player);
+	if (isBuildMode || !Activatable())
+		return std::nullopt;
+	return Usage{.action = UseAction(), .reach = player.CurrentGameInstance()->conversationDistance};
+}
+
+void BuildingEntity::RequestWithLockCode(BasePlayerCharacterEntity &player, LockCodeRequest request)
+{
+	if (Lockable() && IsLocked())
+		player.onAskForLockCode(*this, request);
+	else
+		request(player, GetObjectId(), {});
 }
 
 bool BuildingEntity::IsCreator(const ICharacterData &player) const

@@ -1,6 +1,8 @@
 #include "world/buildings/DoorEntity.h"
 
 #include "engine/core/object/Describe.h"
+#include "world/buildings/PlayerBuilding.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
@@ -10,6 +12,15 @@ void DoorEntity::Describe(ClassInfo<DoorEntity> &c)
 	c.Base<BuildingEntity>();
 	c.Fields<&DoorEntity::lockable, &DoorEntity::onInitialOpen, &DoorEntity::onInitialClose, &DoorEntity::onOpen,
 			 &DoorEntity::onClose>();
+}
+
+void DoorEntity::Use(BasePlayerCharacterEntity &player)
+{
+	if (isOpen)
+		player.Building().RequestCloseDoor(GetObjectId());
+	else
+		RequestWithLockCode(player, [](BasePlayerCharacterEntity &opener, ObjectId id, const std::string &code)
+							{ opener.Building().RequestOpenDoor(id, code); });
 }
 
 void DoorEntity::EntityStart()

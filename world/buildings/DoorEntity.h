@@ -17,12 +17,14 @@ public:
 
 	bool Activatable() const override { return true; }
 	bool Lockable() const override { return lockable; }
+	void Use(BasePlayerCharacterEntity &player) override; // opens or closes it
 	bool IsOpen() const { return isOpen; }
 	void SetIsOpen(bool value) { isOpen = value; } // server
 
 protected:
 	void EntityStart() override;
 	void SetupNetElements(NetworkSetup &net) override;
+	const char *UseAction() const override { return isOpen ? "UI_HUD_CLOSE" : "UI_BUILDING_OPEN"; }
 
 private:
 	void OnIsOpenChange(bool isInitial, const bool &value);

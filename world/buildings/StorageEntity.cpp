@@ -11,6 +11,8 @@
 #include "session/storage/StorageService.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/monsters/BaseMonsterCharacterEntity.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+#include "world/player/PlayerStorage.h"
 
 namespace Talvaro
 {
@@ -30,6 +32,12 @@ void StorageEntity::Describe(ClassInfo<StorageEntity> &c)
 			 &StorageEntity::onInitialOpen, &StorageEntity::onInitialClose, &StorageEntity::onOpen,
 			 &StorageEntity::onClose>();
 	c.Methods<&StorageEntity::ItemCheck>();
+}
+
+void StorageEntity::Use(BasePlayerCharacterEntity &player)
+{
+	RequestWithLockCode(player, [](BasePlayerCharacterEntity &opener, ObjectId id, const std::string &code)
+						{ opener.Storage().RequestOpenStorage(id, code); });
 }
 
 void StorageEntity::ItemCheck()

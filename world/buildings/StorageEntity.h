@@ -28,6 +28,7 @@ public:
 
 	bool Activatable() const override { return true; }
 	bool Lockable() const override { return lockable; }
+	void Use(BasePlayerCharacterEntity &player) override; // opens it
 	bool IsOpen() const { return isOpen; }
 
 	// --- Server.
@@ -47,6 +48,7 @@ protected:
 	void EntityStart() override;
 	void SetupNetElements(NetworkSetup &net) override;
 	void OnDestroyed() override;
+	const char *UseAction() const override { return "UI_BUILDING_OPEN"; }
 
 	// Server: called in the frame after the building has started or its items have changed.
 	virtual void Refresh();

@@ -14,6 +14,11 @@ void WorkbenchEntity::Describe(ClassInfo<WorkbenchEntity> &c)
 	c.Fields<&WorkbenchEntity::itemCrafts>();
 }
 
+void WorkbenchEntity::Use(BasePlayerCharacterEntity &player)
+{
+	player.onShowWorkbench(this);
+}
+
 void WorkbenchEntity::PrepareRelatesData()
 {
 	BuildingEntity::PrepareRelatesData();

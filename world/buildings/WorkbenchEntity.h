@@ -19,6 +19,7 @@ public:
 	std::vector<ItemCraft> itemCrafts;
 
 	bool Activatable() const override { return true; }
+	void Use(BasePlayerCharacterEntity &player) override; // shows what can be crafted
 	void PrepareRelatesData() override;
 
 	// The recipes by the data id of the item that they make. Of several for one item the last counts.
@@ -26,6 +27,9 @@ public:
 
 	// Server: crafts the item, or tells the player what they lack. Ignores an item without a recipe here.
 	void CraftItem(BasePlayerCharacterEntity &player, std::int32_t itemDataId) const;
+
+protected:
+	const char *UseAction() const override { return "UI_BUILDING_CRAFT"; }
 
 private:
 	mutable std::map<int, const ItemCraft *> cacheItemCrafts;

@@ -14,6 +14,8 @@
 #include "engine/net/replication/NetworkGameManager.h"
 #include "engine/physics/collision/Collider.h"
 #include "entity/character/BaseCharacterEntity.h"
+#include "entity/character/CharacterEquipmentComponent.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
@@ -68,6 +70,17 @@ std::string ItemDropEntity::Title() const
 {
 	const BaseItem *item = Item();
 	return item ? item->Title() : LanguageManager::GetUnknowTitle();
+}
+
+std::optional<Usage> ItemDropEntity::TryGetUsage(const BasePlayerCharacterEntity &player) const
+{
+	return Usage{
+		.action = "UI_HUD_PICK_UP", .reach = player.CurrentGameInstance()->pickUpItemDistance, .button = "PickUpItem"};
+}
+
+void ItemDropEntity::Use(BasePlayerCharacterEntity &player)
+{
+	player.Equipment().RequestPickupItem(GetObjectId());
 }
 
 SceneObject &ItemDropEntity::CacheModelContainer() const

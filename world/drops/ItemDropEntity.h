@@ -43,6 +43,8 @@ public:
 	BaseItem *Item() const; // null for an unknown item
 	std::string Title() const override;
 	void SetTitle(const std::string &) override {}
+	std::optional<Usage> TryGetUsage(const BasePlayerCharacterEntity &player) const override;
+	void Use(BasePlayerCharacterEntity &player) override; // picks it up
 	SceneObject &CacheModelContainer() const;
 
 	// Server.

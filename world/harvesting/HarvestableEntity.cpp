@@ -35,6 +35,15 @@ std::string HarvestableEntity::Title() const
 	return harvestable ? harvestable->Title() : std::string();
 }
 
+std::optional<Usage> HarvestableEntity::TryGetUsage(const BasePlayerCharacterEntity &player) const
+{
+	constexpr float trunkRadius = 2.0f; // the origin lies inside
+	std::optional<Usage> usage = DamageableEntity::TryGetUsage(player);
+	if (usage)
+		usage->reach += trunkRadius;
+	return usage;
+}
+
 void HarvestableEntity::InitStats()
 {
 	if (harvestable)

@@ -44,6 +44,7 @@ public:
 	std::string Title() const override;
 	void SetTitle(const std::string &) override {}
 	std::int32_t MaxHp() const override { return maxHp; }
+	std::optional<Usage> TryGetUsage(const BasePlayerCharacterEntity &player) const override;
 
 	// Takes the maximum from the data asset; the server also restores the hit points.
 	void InitStats();

@@ -12,7 +12,9 @@
 #include "engine/core/scene/Application.h"
 #include "world/npcs/NpcDialog.h"
 #include "world/npcs/NpcQuestIndicator.h"
+#include "world/npcs/PlayerNpc.h"
 #include "world/npcs/QuestGivers.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
@@ -42,6 +44,18 @@ std::string NpcEntity::Title() const
 {
 	const std::string key = BaseGameEntity::Title();
 	return LanguageManager::GetText(key, key);
+}
+
+std::optional<Usage> NpcEntity::TryGetUsage(const BasePlayerCharacterEntity &player) const
+{
+	return Usage{.action = isBuilding ? "UI_HUD_USE" : "UI_HUD_TALK", // a bed, for example
+				 .reach = player.CurrentGameInstance()->conversationDistance,
+				 .isPartner = true};
+}
+
+void NpcEntity::Use(BasePlayerCharacterEntity &player)
+{
+	player.Npc().RequestNpcActivate(GetObjectId());
 }
 
 BaseNpcDialog *NpcEntity::StartDialog() const

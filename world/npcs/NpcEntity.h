@@ -28,6 +28,8 @@ public:
 
 	// The replicated title is also its text key, so that each player reads it in their own language.
 	std::string Title() const override;
+	std::optional<Usage> TryGetUsage(const BasePlayerCharacterEntity &player) const override;
+	void Use(BasePlayerCharacterEntity &player) override; // talks to them
 	BaseNpcDialog *StartDialog() const;
 	SceneObject &UIElementTransform() const { return uiElementTransform ? *uiElementTransform : Self(); }
 	SceneObject &MiniMapElementContainer() const { return miniMapElementContainer ? *miniMapElementContainer : Self(); }

@@ -37,6 +37,25 @@ void BasePlayerCharacterEntity::Describe(ClassInfo<BasePlayerCharacterEntity> &c
 			 &BasePlayerCharacterEntity::playerCharacters, &BasePlayerCharacterEntity::controllerPrefab>();
 }
 
+std::optional<Usage> BasePlayerCharacterEntity::TryGetUsage(const BasePlayerCharacterEntity &player) const
+{
+	if (IsDead())
+		return BaseCharacterEntity::TryGetUsage(player);
+	if (&player == this)
+		return std::nullopt;
+	return Usage{.action = "UI_HUD_TRADE_OR_INVITE",
+				 .reach = player.CurrentGameInstance()->conversationDistance,
+				 .isPartner = true};
+}
+
+void BasePlayerCharacterEntity::Use(BasePlayerCharacterEntity &player)
+{
+	if (IsDead())
+		BaseCharacterEntity::Use(player);
+	else
+		player.onShowPlayerMenu(this);
+}
+
 std::string BasePlayerCharacterEntity::CharacterTitle() const
 {
 	return Language::GetText(characterTitles, characterTitle);

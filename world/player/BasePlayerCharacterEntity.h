@@ -12,6 +12,7 @@
 namespace Talvaro
 {
 
+class BuildingEntity;
 class DealingCharacterItems;
 class GuildData;
 class PlayerBuilding;
@@ -23,6 +24,7 @@ class PlayerSocial;
 class PlayerStorage;
 class PlayerSurvival;
 class WarpPortalEntity;
+class WorkbenchEntity;
 enum class DealingState : std::uint8_t;
 enum class StorageType : std::uint8_t;
 
@@ -57,6 +59,13 @@ public:
 	Event<const DealingCharacterItems &> onUpdateDealingItems, onUpdateAnotherDealingItems;
 	Event<BasePlayerCharacterEntity &> onShowPartyInvitationDialog, onShowGuildInvitationDialog; // the inviter
 	Event<StorageType, ObjectId, std::int16_t, std::int16_t> onShowStorage; // ..., weight limit, slot limit
+	// Raised on the owning client, by the things that the player uses.
+	Event<BasePlayerCharacterEntity *> onShowPlayerMenu;
+	Event<WorkbenchEntity *> onShowWorkbench;
+	Event<DamageableEntity *> onShowLootBag;
+	// ..., and the request that needs the code.
+	Event<BuildingEntity &, void (*)(BasePlayerCharacterEntity &, ObjectId, const std::string &)> onAskForLockCode;
+	Event<const std::string &> onRefusal; // told to the player, where no server message does
 	// Raised with the new value, on every peer that receives it.
 	Event<std::int32_t> onDataIdChange, onFactionIdChange;
 	Event<std::int16_t> onStatPointChange, onSkillPointChange;
@@ -73,6 +82,10 @@ public:
 	PlayerDealing &Dealing() const { return *dealing; }
 	PlayerSocial &Social() const { return *social; }
 	PlayerSurvival &Survival() const { return *survival; }
+
+	// Another living player can be traded with or invited.
+	std::optional<Usage> TryGetUsage(const BasePlayerCharacterEntity &player) const override;
+	void Use(BasePlayerCharacterEntity &player) override;
 
 	std::string CharacterTitle() const; // in the current language
 	const std::vector<PlayerCharacter *> &PlayerCharacters() const final { return playerCharacters; }

@@ -1,13 +1,13 @@
 #include <gmock/gmock.h>
 
 #include "character/inventory/Inventory.h"
+#include "control/input/PressRouter.h"
 #include "core/items/BaseItem.h"
 #include "engine/ui/layout/Canvas.h"
 #include "engine/ui/text/Text.h"
 #include "engine/visual/scene/Outline.h"
 #include "entity/combat/CharacterAttackComponent.h"
 #include "tests/support/ControlYard.h"
-
 #include "world/buildings/BuildingEntity.h"
 #include "world/npcs/NpcQuestIndicator.h"
 
@@ -498,4 +498,22 @@ TEST(PointClick, StopsWhenTheTargetVanishesOnTheWay)
 	EXPECT_FALSE(yard.guest->scenes.Find("TargetCharacter"));
 }
 
+TEST(PointClick, NoTapReachesWhatLiesBehindAWindowThatClosesUnderIt)
+{
+	for (const bool isMobile : {false, true})
+	{
+		SCOPED_TRACE(isMobile);
+		ControlYard yard({.isMobile = isMobile});
+		const PressRouter &presses = yard.guest->Get<PressRouter>();
+		yard.Press(Key::Escape);
+		const Vector2 resume = yard.ScreenPoint("Resume"), beside = resume - Vector2(180.0f, 0.0f);
+		yard.Click(resume);
+		ASSERT_FALSE(yard.guest->scenes.Find("Resume"));
+		yard.Click(beside);
+		EXPECT_EQ(presses.PointerReceiver(), PressReceiver::Window);
+		yard.Run(0.3f);
+		yard.Click(beside);
+		EXPECT_EQ(presses.PointerReceiver(), PressReceiver::World);
+	}
+}
 }

@@ -49,7 +49,16 @@ struct ShooterCase
 
 const ShooterCase ShooterCases[] = {
 	{"ClickFires", false, "Dummy", [](ControlYard &y) { y.Press(Key::MouseLeft); }, {"Attack"}},
-	{"HeldSingleFireFiresOnce", false, "Dummy", [](ControlYard &y) { y.Press(Key::MouseLeft, 2.0f); }, {"Attack"}},
+	{"HeldBowShootsAgain", false, "Dummy", [](ControlYard &y) { y.Press(Key::MouseLeft, 2.0f); }, {"Attack", "Attack"}},
+	{"HeldSingleFireFiresOnce",
+	 false,
+	 "Dummy",
+	 [](ControlYard &y)
+	 {
+		 TakeRifle(y);
+		 y.Press(Key::MouseLeft, 2.0f);
+	 },
+	 {"EquipWeapon", "Reload", "Attack"}},
 	{"SkillKeyCasts", false, "Dummy", [](ControlYard &y) { y.Press(Key::Digit1); }, {"UseSkill"}},
 	{"TapTalks", false, "Npc", [](ControlYard &y) { y.Press(Key::E); }, {"NpcActivate"}},
 	{"PressPicksUp", false, "Drop", [](ControlYard &y) { y.Press(Key::F); }, {"PickupItem"}},
@@ -119,6 +128,35 @@ TEST(Shooter, SeesAndAimsThroughABedBetweenTheCameraAndTheCharacter)
 	yard.AimAt("Bed");
 	yard.Run(0.2f);
 	EXPECT_EQ(yard.Controller().SelectedEntity(), yard.Find("Bed"));
+}
+
+TEST(Shooter, TheLivingComeBeforeACorpse)
+{
+	ControlYard yard({.things = R"("Dead": {"from": "PracticeFigure", "position": [0.6, 0, 3]},
+		"Living": {"from": "PracticeFigure", "position": [0.6, 0, 5]}, "Oak": {"from": "OakEntity", "position": [0.6, 0, 8]})",
+					  .player = "MarshfolkMale"});
+	yard.OnHost<DamageableEntity>("Dead", [](DamageableEntity &figure) { figure.SetCurrentHp(0); });
+	yard.AimAt(Vector3(0.6f, 1.2f, 3.0f));
+	yard.Run(0.2f);
+	EXPECT_EQ(yard.Controller().SelectedEntity(), yard.Find("Living"));
+	yard.OnHost("Living", [](BaseGameEntity &figure) { figure.NetworkDestroy(); });
+	yard.Run(0.2f);
+	EXPECT_EQ(yard.Controller().SelectedEntity(), yard.Find("Dead")) << "not the tree behind it";
+}
+
+TEST(Shooter, ASkillWithTheBagOpenWorksAtOnce)
+{
+	for (const char *player : {"MarshfolkMale", "HumanMale"})
+	{
+		ControlYard yard({.things = R"("Dummy": {"from": "PracticeFigure", "position": [0, 0, 3]})", .player = player});
+		yard.Press(Key::I);
+		yard.Press(Key::Digit1);
+		yard.Run(0.3f);
+		EXPECT_EQ(std::ranges::count(yard.requests, "UseSkill"), 1) << player;
+		yard.Press(Key::I);
+		yard.Run(1.0f);
+		EXPECT_EQ(std::ranges::count(yard.requests, "UseSkill"), 1) << player;
+	}
 }
 
 TEST(Shooter, AShotWhileRunningSidewaysGoesToTheAim)

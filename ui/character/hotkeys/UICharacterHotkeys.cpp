@@ -5,6 +5,7 @@
 #include "character/records/IPlayerCharacterData.h"
 #include "character/records/PlayerCharacterDataExtension.h"
 #include "control/input/InputManager.h"
+#include "control/input/PressRouter.h"
 #include "control/touch/MobileMovementJoystick.h"
 #include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
@@ -23,7 +24,6 @@ struct HotkeyAim
 {
 	Ref<UICharacterHotkey> slot;
 	std::optional<Vector3> position;
-	std::uint64_t startFrame = 0;
 };
 
 struct HotkeyState
@@ -110,7 +110,7 @@ void UICharacterHotkeys::SetUsingHotkey(UICharacterHotkey *slot)
 		joystick && joystick->IsDragging())
 		return;
 	FinishHotkeyAimControls(true);
-	CurrentHotkeyAim() = {.slot = slot, .startFrame = Application::Current().clock.FrameCount()};
+	CurrentHotkeyAim() = {.slot = slot};
 }
 
 void UICharacterHotkeys::FinishHotkeyAimControls(bool isCancel)
@@ -189,13 +189,9 @@ void UICharacterHotkeys::UpdateHotkeyInputs()
 	if (!aim.slot)
 		return;
 	aim.position = aim.slot->UpdateAimControls({0.0f, 0.0f});
-	if (aim.startFrame == App().clock.FrameCount()) // the click on the slot itself may have been this frame's press
-		return;
-	const Input &input = App().Get<Input>();
-	BaseUISceneGameplay *hud = BaseUISceneGameplay::Singleton();
-	const bool isClick = input.WasPressed(Key::MouseLeft) &&
-						 (input.isCursorLocked || !hud || !hud->IsPointerOverUIObject(input.PointerPosition()));
-	if (isClick || (InputManager::GetButtonDown("Activate") && !App().Get<Ui>().IsTyping()))
+	PressRouter &presses = App().Get<PressRouter>();
+	if ((presses.Pointer().WasPressed() && presses.PointerReceiver() == PressReceiver::Aim) ||
+		(InputManager::GetButtonDown("Activate") && presses.ReceiverOf("Activate") == PressReceiver::Aim))
 		FinishHotkeyAimControls(false);
 }
 

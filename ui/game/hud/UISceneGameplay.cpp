@@ -44,9 +44,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr double doubleClickTime = 0.35;
-constexpr float doubleClickRadius = 8.0f; // pixels
-constexpr double respawnPause = 1.0;      // without a click
+constexpr double respawnPause = 1.0; // without a click
 
 enum PanelFlags : unsigned
 {
@@ -128,24 +126,13 @@ bool UISceneGameplay::IsBlockController()
 
 bool UISceneGameplay::IsPointerOverUIObject(Vector2 screenPoint)
 {
-	const std::vector<SceneObject *> hits = App().Get<Ui>().HitTest(screenPoint);
-	const auto counts = [&](SceneObject *hit)
+	const auto counts = [this](SceneObject *hit)
 	{
 		return std::find(ignorePointerDetectionUis.begin(), ignorePointerDetectionUis.end(), hit) ==
 			   ignorePointerDetectionUis.end();
 	};
-	if (std::any_of(hits.begin(), hits.end(), counts) || !UIDragHandler::DraggingObjects().empty())
-	{
-		if (App().settings.isMobile || App().Get<Input>().IsHeld(Key::MouseLeft))
-		{
-			lastClickPoint = screenPoint;
-			doubleClickEndTime = App().clock.UnscaledTime() + doubleClickTime;
-		}
-		return true;
-	}
-	// The second half of a double click on a button that closed its window is not meant for the world.
-	return App().clock.UnscaledTime() < doubleClickEndTime &&
-		   Length(Vector3(screenPoint - lastClickPoint, 0.0f)) < doubleClickRadius;
+	return std::ranges::any_of(App().Get<Ui>().HitTest(screenPoint), counts) ||
+		   !UIDragHandler::DraggingObjects().empty();
 }
 
 // Visits each event with its handler, or with the panels that it makes dirty.
@@ -167,6 +154,10 @@ template <class Visitor> void UISceneGameplay::VisitCharacterEvents(BasePlayerCh
 	visit(character.onShowGuildInvitationDialog, &UISceneGameplay::OnShowGuildInvitation);
 	visit(character.onShowStorage, &UISceneGameplay::OnShowStorage);
 	visit(character.onIsWarpingChange, &UISceneGameplay::OnIsWarpingChange);
+	visit(character.onShowPlayerMenu, &UISceneGameplay::SetActivePlayerCharacter);
+	visit(character.onShowWorkbench, &UISceneGameplay::ShowWorkbenchDialog);
+	visit(character.onShowLootBag, &UISceneGameplay::OnShowLootBag);
+	visit(character.onRefusal, &UISceneGameplay::ShowNotice);
 
 	visit(character.onIdChange, CharacterPanels | SkillPanels | EquipItemPanels | NonEquipItemPanels);
 	visit(character.onEquipWeaponSetChange, WeaponPanels);

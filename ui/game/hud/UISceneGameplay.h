@@ -216,8 +216,6 @@ private:
 	bool isDeathShown = false;
 	double deathTime = 0.0, respawnTime = 0.0;      // unscaled; from respawnTime on the dead can respawn
 	bool isRespawnPaid = false;                     // for this death
-	Vector2 lastClickPoint{0.0f, 0.0f};             // on a widget
-	double doubleClickEndTime = 0.0;                // unscaled
 };
 
 }

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "control/base/PlayerIntent.h"
+
+namespace Talvaro
+{
+
+class BasePlayerCharacterEntity;
+struct VehicleSeat;
+
+// In the inventory, or -1.
+int IndexOfItem(BasePlayerCharacterEntity &character, const std::string &id);
+
+// The local player's attacks, skill uses and reloads. After one of them goes out, no other does until the server has
+// started the action, which takes a round trip, or for a second. It also tells the player what the server refuses
+// without a word.
+class ActionRequests
+{
+public:
+	void Setup(BasePlayerCharacterEntity &value);
+	void Update(); // once per frame
+	void OnActionStarted() { awaitActionUntil = 0.0; }
+	bool IsAwaitingAction() const;
+
+	// Both return whether a request went out.
+	bool Attack(bool isLeftHand, const BaseGameEntity *selected);
+	bool UseSkill(const UsingSkillData &use, bool isLeftHand);
+	// The skill of the fishing rod in hand, or null. A rod is no weapon: Attack casts it.
+	BaseSkill *FishingSkill() const;
+
+	void ReloadAmmo();    // the first hand whose magazine is not full
+	void ReloadIfEmpty(); // if there is ammunition, and at most twice a second
+
+	void WarnOfSeat(bool VehicleSeat::*permission) const;
+
+private:
+	void AwaitAction();
+	bool AimCast(std::optional<Vector3> &aim) const; // turns to the water, or tells that there is none
+	void WarnOfTool(bool isLeftHand, const BaseGameEntity *selected) const;
+
+	Ref<BasePlayerCharacterEntity> character;
+	// Unscaled times.
+	double awaitActionUntil = 0.0, nextAutoReloadTime = 0.0;
+};
+
+}

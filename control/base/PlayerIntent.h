@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "engine/core/math/Maths.h"
+#include "engine/core/object/Object.h"
+#include "entity/base/BaseGameEntity.h"
+
+namespace Talvaro
+{
+
+class BaseSkill;
+
+// What to do with the target.
+enum class TargetActionType
+{
+	Undefined = 0, // what it answers; see BaseGameEntity::TryGetUsage. A tree or rock is harvested
+	Attack = 1,
+	UseSkill = 2,
+	Loot = 3,
+};
+
+// A skill use that waits for its target or its turn.
+struct UsingSkillData
+{
+	std::optional<Vector3> aimPosition;
+	BaseSkill *skill = nullptr; // null: nothing is queued
+	std::int16_t level = 0;
+	std::string itemId; // of the skill item, whose inventory index may change meanwhile; empty for a learned skill
+};
+
+// What the player wants their character to do. A new intent replaces the former one as a whole, so nothing of that is
+// left behind. The default is to want nothing.
+struct PlayerIntent
+{
+	std::optional<Vector3> destination; // walk there. Excludes a target
+	Ref<BaseGameEntity> target;         // walk into its reach, then do `targetActionType`
+	TargetActionType targetActionType = TargetActionType::Undefined;
+	bool isEditingBuilding = false;   // reaching the target opens the building's menu, instead of using it
+	UsingSkillData queueUsingSkill{}; // goes before the attack; without a target, one is sought
+};
+
+}
