@@ -8,6 +8,7 @@ namespace Talvaro
 {
 
 // Turns a one-finger drag, or a drag with the left mouse button, into two simulated axes. Disabling it ends the swipe.
+// While a drag that began on one of `startButtons` goes on, it also holds down the MobileInputButton on its own object.
 class MobileSwipeArea : public MobileTouchArea
 {
 public:
@@ -16,6 +17,7 @@ public:
 	bool useAxisX = true, useAxisY = true;
 	std::string axisXName = "Horizontal", axisYName = "Vertical";
 	float xSensitivity = 1.0f, ySensitivity = 1.0f;
+	std::vector<Ref<SceneObject>> startButtons; // other widgets on which a drag may begin
 
 	bool IsDragging() const { return previousTouchPosition.has_value(); }
 
@@ -27,8 +29,11 @@ private:
 	void Swipe(Vector2 position); // begins a swipe or continues it
 	void EndSwipe();
 	void SetAxes(Vector2 axes) const;
+	const Touch *TouchOnStartButton() const;
 
 	std::optional<Vector2> previousTouchPosition;
+	int finger = 0;
+	bool isFromButton = false;
 };
 
 }
