@@ -513,6 +513,9 @@ void RigidBodyEntityMovement::UpdateGroundState()
 
 GroundState RigidBodyEntityMovement::CheckGround()
 {
+	// Most stand or walk on the plane that the last cast found. The solver's contacts tell, at a tenth of the cost.
+	if (groundState == GroundState::OnGround && !applyingJump && body->TouchesOnly(groundContactNormal))
+		return GroundState::OnGround;
 	const auto contact = CastForGround(applyingJump ? groundCheckDistanceWhileJump : groundCheckDistance);
 	groundContactNormal = contact ? contact->normal : Up;
 	if (!contact || riseSpeed > 0.0f) // whoever brushes a wall on the way up has not landed

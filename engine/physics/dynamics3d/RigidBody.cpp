@@ -214,4 +214,13 @@ bool RigidBody::IsSleeping() const
 	return !isKinematic && state && state->solverBody && !state->solverBody->isActive();
 }
 
+bool RigidBody::TouchesOnly(Vector3 normal) const
+{
+	if (!state || !state->hasContact || state->hasSeveralNormals || !IsSamePlane(state->contactNormal, normal))
+		return false;
+	constexpr float tolerance = 0.01f;
+	const Vector3 center = Self().Position() + Self().Rotation() * state->offset;
+	return Distance(center, Detail::FromBullet(state->solverBody->getWorldTransform().getOrigin())) < tolerance;
+}
+
 }

@@ -76,6 +76,9 @@ public:
 	void WakeUp();
 	bool IsSleeping() const;
 
+	// Whether the last physics step left the body in contact with one plane of this normal, and with nothing else.
+	bool TouchesOnly(Vector3 normal) const;
+
 protected:
 	void OnEnable() override;
 	void OnDisable() override;

@@ -534,6 +534,7 @@ void PhysicsWorld::Impl::DestroySolverBody(BodyState &state)
 	if (!state.solverBody)
 		return;
 	state.body.velocity = state.body.angularVelocity = Zero;
+	state.hasContact = false;
 	if (state.sleepLeaf)
 		sleepingBodies.remove(state.sleepLeaf);
 	state.sleepLeaf = nullptr;
@@ -725,8 +726,22 @@ void PhysicsWorld::Impl::Step()
 	DispatchEvents();
 }
 
+void BodyState::AddContact(Vector3 normal)
+{
+	hasSeveralNormals |= hasContact && !IsSamePlane(normal, contactNormal);
+	contactNormal = normal;
+	hasContact = true;
+}
+
 void PhysicsWorld::Impl::CollectCollisions()
 {
+	for (BodyState *state : bodies)
+		state->hasContact = state->hasSeveralNormals = false;
+	const auto addContact = [](const btCollisionObject &object, Vector3 normal)
+	{
+		if (object.getUserIndex() == 1)
+			static_cast<BodyState *>(object.getUserPointer())->AddContact(normal);
+	};
 	const auto partOf = [](const btCollisionObject &object, int index) -> ColliderState3D *
 	{
 		if (object.getUserIndex() != 1)
@@ -748,11 +763,14 @@ void PhysicsWorld::Impl::CollectCollisions()
 		for (int k = 0; k < manifold.getNumContacts(); ++k)
 		{
 			const btManifoldPoint &point = manifold.getContactPoint(k);
-			ColliderState3D *one = partOf(a, point.m_index0), *other = partOf(b, point.m_index1);
-			if (!one || !other || (one->collisionListeners.empty() && other->collisionListeners.empty()) ||
-				point.getDistance() > 0.01f)
+			if (point.getDistance() > 0.01f)
 				continue;
 			const Vector3 normal = Detail::FromBullet(point.m_normalWorldOnB);
+			addContact(a, normal);
+			addContact(b, -normal);
+			ColliderState3D *one = partOf(a, point.m_index0), *other = partOf(b, point.m_index1);
+			if (!one || !other || (one->collisionListeners.empty() && other->collisionListeners.empty()))
+				continue;
 			AddCollision(*one, *other, Detail::FromBullet(point.getPositionWorldOnB()), normal,
 						 normal * point.m_appliedImpulse +
 							 Detail::FromBullet(point.m_lateralFrictionDir1) * point.m_appliedImpulseLateral1 +

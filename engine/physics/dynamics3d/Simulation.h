@@ -7,6 +7,7 @@
 #include <BulletCollision/BroadphaseCollision/btDbvt.h>
 #include <BulletCollision/CollisionShapes/btCollisionShape.h>
 #include <BulletDynamics/Dynamics/btRigidBody.h>
+#include <glm/geometric.hpp>
 
 #include "engine/physics/collision/ColliderSpace.h"
 #include "engine/physics/collision/Geometry.h"
@@ -59,6 +60,11 @@ struct ColliderState3D final : ColliderState
 	std::unique_ptr<ProxyBody> proxyBody;
 };
 
+inline bool IsSamePlane(Vector3 normal, Vector3 other)
+{
+	return glm::dot(normal, other) > 0.999f; // 2.6 degrees
+}
+
 // Runtime state of a RigidBody. Only dynamic ones have a btRigidBody.
 struct BodyState final : ObjectWatcher
 {
@@ -78,6 +84,8 @@ struct BodyState final : ObjectWatcher
 	void BeginInterpolation(float fraction);
 	void EndInterpolation();
 
+	void AddContact(Vector3 normal);
+
 	RigidBody &body;
 	PhysicsWorld::Impl &world;
 	std::vector<ColliderState3D *> colliders;
@@ -90,6 +98,9 @@ struct BodyState final : ObjectWatcher
 	Quaternion localRotation = IdentityRotation;
 	btDbvtNode *sleepLeaf = nullptr; // its leaf in the tree of sleeping bodies
 	btTransform lastValidPose;       // restored if the body leaves the world
+	// The contacts of the last step.
+	Vector3 contactNormal = Zero;
+	bool hasContact = false, hasSeveralNormals = false;
 
 	PoseInterpolation interpolation;
 

@@ -144,6 +144,29 @@ TEST_F(RigidBodyTest, WakesWhenPushedOrTheGroundIsRemoved)
 	EXPECT_LT(other.Position().y, -0.5f);
 }
 
+TEST_F(RigidBodyTest, TellsWhetherItTouchesOnlyTheGround)
+{
+	Box("Ground", {0, -0.5f, 0}, {40, 1, 40});
+	Box("Wall", {3, 1, 0}, {1, 4, 4});
+	RigidBody &body = Character({0, 0.5f, 0});
+	Steps(1);
+	EXPECT_FALSE(body.TouchesOnly(Up)); // falls
+	Steps(100);
+	EXPECT_TRUE(body.TouchesOnly(Up));
+	EXPECT_FALSE(body.TouchesOnly(Normalized({1, 4, 0})));
+	body.Self().SetPosition({0, 3, 0});
+	EXPECT_FALSE(body.TouchesOnly(Up));
+	body.Self().SetPosition({2, 0, 0});
+	for (int i = 0; i < 50; ++i)
+	{
+		body.SetVelocity({3, body.Velocity().y, 0});
+		Steps(1);
+	}
+	EXPECT_FALSE(body.TouchesOnly(Up)); // leans on the wall
+	body.SetKinematic(true);
+	EXPECT_FALSE(body.TouchesOnly(Up));
+}
+
 TEST_F(RigidBodyTest, SlidesOverAMeshWithoutCatching)
 {
 	auto mesh = std::make_shared<TriangleMesh>();
