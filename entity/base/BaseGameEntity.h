@@ -52,8 +52,8 @@ public:
 	MovementSecure movementSecure = MovementSecure::NotSecure;
 	bool canSideSprint = false, canBackwardSprint = false;
 
-	// Set by safe areas.
-	bool isInSafeArea = false;
+	int enteredSafeAreas = 0; // counted by the areas
+	bool IsInSafeArea() const { return enteredSafeAreas > 0; }
 
 	Event<> onStart, onEnable, onDisable, onUpdate, onLateUpdate, onFixedUpdate;
 	Event<> onSetup, onSetupNetElements, onSetOwnerClient;

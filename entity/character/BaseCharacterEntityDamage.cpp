@@ -22,7 +22,7 @@ namespace Talvaro
 bool BaseCharacterEntity::CanReceiveDamageFrom(IGameEntity *attacker)
 {
 	const BaseGameEntity *source = attacker ? attacker->Entity() : nullptr;
-	if (isInSafeArea || (source && source->isInSafeArea))
+	if (IsInSafeArea() || (source && source->IsInSafeArea()))
 		return false;
 	BaseCharacterEntity *character = AsCharacter(attacker);
 	return !character || !IsAlly(*character);

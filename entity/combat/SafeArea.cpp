@@ -9,11 +9,11 @@ namespace Talvaro
 namespace
 {
 
-void SetInSafeArea(const TriggerEvent &touch, bool value)
+void CountSafeArea(const TriggerEvent &touch, int change)
 {
 	const SceneObject *object = touch.object;
 	if (auto *entity = object ? object->Get<BaseGameEntity>() : nullptr)
-		entity->isInSafeArea = value;
+		entity->enteredSafeAreas += change;
 }
 
 }
@@ -28,11 +28,11 @@ void SafeArea::OnCreate()
 }
 void SafeArea::OnTriggerEnter(const TriggerEvent &touch)
 {
-	SetInSafeArea(touch, true);
+	CountSafeArea(touch, 1);
 }
 void SafeArea::OnTriggerExit(const TriggerEvent &touch)
 {
-	SetInSafeArea(touch, false);
+	CountSafeArea(touch, -1);
 }
 
 }

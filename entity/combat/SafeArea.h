@@ -7,8 +7,7 @@
 namespace Talvaro
 {
 
-// A trigger volume in which entities take no damage. Needs a trigger collider on the same object. Overlapping areas
-// are not reference-counted: leaving any one of them ends the protection.
+// A trigger volume in which entities take no damage. Needs a trigger collider on the same object.
 class SafeArea : public Component, public TriggerListener, public IUnHittable
 {
 public:

@@ -88,7 +88,7 @@ void MonsterActivityComponent::EntityUpdate()
 	}
 
 	const float deltaTime = UnscaledDeltaTime();
-	if (monster.isInSafeArea && !monster.Summoner())
+	if (monster.IsInSafeArea() && !monster.Summoner())
 	{
 		startedFollowEnemy = false;
 		monster.SetTargetEntity(nullptr);

@@ -104,7 +104,7 @@ TEST(BaseGameEntity, SwitchesOwnerObjectsOnEveryPeer)
 	EXPECT_EQ(GameEntityExtension::GetTransform(nullptr), nullptr);
 }
 
-TEST(SafeArea, ProtectsEntitiesUntilTheyLeaveAnyArea)
+TEST(SafeArea, ProtectsEntitiesUntilTheyHaveLeftAllAreas)
 {
 	RegisterTestWalker();
 	TestPeer peer({{"Thing.json", R"({"SphereCollider": {}, "TestWalker": {}})"},
@@ -115,12 +115,12 @@ TEST(SafeArea, ProtectsEntitiesUntilTheyLeaveAnyArea)
 	overlapping.SetPosition({3, 0, 0});
 	EXPECT_EQ(area.Layer(), Layers::IgnoreRaycasts);
 	peer.Run(0.1);
-	EXPECT_TRUE(entity.isInSafeArea);
-	entity.SetPosition({1.8f, 0, 0});
-	peer.Run(0.1);
-	entity.SetPosition({2.9f, 0, 0}); // leaves the first, stays in the second: the protection ends
-	peer.Run(0.1);
-	EXPECT_FALSE(entity.isInSafeArea);
+	for (const auto &[x, isProtected] : {std::pair(0.0f, true), {1.8f, true}, {2.9f, true}, {9.0f, false}})
+	{
+		entity.SetPosition({x, 0, 0});
+		peer.Run(0.1);
+		EXPECT_EQ(entity.IsInSafeArea(), isProtected) << x;
+	}
 }
 
 }

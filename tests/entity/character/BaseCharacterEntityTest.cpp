@@ -160,9 +160,9 @@ TEST(BaseCharacterEntity, TakesNoDamageFromAlliesOrAcrossSafeAreas)
 	EXPECT_EQ(damage(), 10);
 	for (BaseCharacterEntity *sheltered : {&hero, &other})
 	{
-		sheltered->isInSafeArea = true;
+		sheltered->enteredSafeAreas = 1;
 		EXPECT_EQ(damage(), 0);
-		sheltered->isInSafeArea = false;
+		sheltered->enteredSafeAreas = 0;
 	}
 	hero.SetPartyId(1);
 	other.SetPartyId(1);

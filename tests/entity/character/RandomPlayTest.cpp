@@ -182,7 +182,7 @@ TEST_P(RandomPlay, LosesNothingDoublesNothingAndLeavesNobodyStuck)
 	}
 	for (Player &player : players) // poison and wolves could otherwise kill somebody while the notices are counted
 	{
-		player.hero->isInSafeArea = true;
+		player.hero->enteredSafeAreas = 1;
 		player.hero->Buffs().Clear();
 	}
 	world.Run(0.3f, step);

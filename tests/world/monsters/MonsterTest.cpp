@@ -248,7 +248,7 @@ TEST(Monster, KeepsItsGoalInASafeAreaAndOnTheWayToItsSummoner)
 	auto &wild = world.AddMonster("Walker", {15, 0, 0}), &summon = world.AddMonster("Walker", {-9.5f, 0, 0});
 	wild.Teleport({5, 0, 0});
 	wild.SetAttackTarget(&hero);
-	wild.isInSafeArea = true;
+	wild.enteredSafeAreas = 1;
 	summon.Summon(hero, SummonType::Skill, 1);
 	world.Run(0.1f);
 	const auto wildGoal = wild.Get<NavigationAgent>()->Destination(),
