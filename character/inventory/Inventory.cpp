@@ -134,7 +134,7 @@ bool IncreasingItemsWillOverwhelming(const ItemList &list, std::int32_t dataId, 
 	const BaseItem *item = GameInstance::Items().Find(dataId);
 	if (amount < 1 || !item)
 		return false;
-	if (limits.isLimitWeight && limits.totalItemWeight > limits.weightLimit)
+	if (limits.IsOverweight())
 		return true;
 	if (!limits.isLimitSlot)
 		return false;
@@ -184,6 +184,11 @@ bool IncreasingItemsWillOverwhelming(const ItemList &list, const std::vector<Ite
 bool IncreasingItemsWillOverwhelming(ICharacterData &data, const std::vector<ItemAmount> &increasingItems)
 {
 	return IncreasingItemsWillOverwhelming(data.NonEquipItems(), increasingItems, LimitsOf(data));
+}
+
+bool IsOverweight(ICharacterData &data)
+{
+	return LimitsOf(data).IsOverweight();
 }
 
 bool UnEquipItemWillOverwhelming(ICharacterData &data, int unEquipCount)

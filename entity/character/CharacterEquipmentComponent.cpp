@@ -196,8 +196,9 @@ bool CharacterEquipmentComponent::CanEquipWeapon(const CharacterItem &equippingI
 		return false;
 	}
 
-	FillWeaponSetsIfNeeded(character, equipWeaponSet);
-	const EquipWeapons &hands = *character.SelectableWeaponSets()[equipWeaponSet];
+	const EquipWeapons none;
+	const Records<EquipWeapons> &sets = character.SelectableWeaponSets();
+	const EquipWeapons &hands = equipWeaponSet < sets.Count() ? *sets[equipWeaponSet] : none;
 	if (isLeftHand)
 	{
 		const IWeaponItem *right = hands.GetRightHandWeaponItem();
@@ -368,6 +369,7 @@ void CharacterEquipmentComponent::NetFuncEquipWeapon(std::int16_t nonEquipIndex,
 		return;
 	}
 
+	FillWeaponSetsIfNeeded(character, equipWeaponSet);
 	EquipWeapons &hands = *character.SelectableWeaponSets()[equipWeaponSet];
 	const Shared<CharacterItem> right = unequipRight ? std::exchange(hands.rightHand, CharacterItem::Empty()) : nullptr;
 	const Shared<CharacterItem> left = unequipLeft ? std::exchange(hands.leftHand, CharacterItem::Empty()) : nullptr;

@@ -32,7 +32,7 @@ public:
 private:
 	BaseCharacterEntity &Character() const;
 	bool TakeEntry(DamageableEntity &owner, int lootBagIndex);
-	void MoveEntryToSlot(DamageableEntity &owner, int lootBagIndex, int nonEquipIndex);
+	bool MoveEntryToSlot(DamageableEntity &owner, int lootBagIndex, int nonEquipIndex);
 };
 
 }

@@ -172,12 +172,15 @@ TEST(CharacterLootComponent, TakesMergesAndSwaps)
 		const char *what;
 		int lootIndex, slot; // -2: take all
 		const char *inventory, *bag;
+		bool isOverweight = false;
 	} cases[] = {
 		{"all that fits", -2, 0, "Potion*20 Sword Potion*5 Fang*20 Fang", "Bullet*30"},
 		{"one entry", 0, -1, "Potion*20 Sword Potion*5", "- Fang*21 Bullet*30"},
 		{"merge", 0, 0, "Potion*20 Sword", "Potion*5 - Fang*21 Bullet*30"},
 		{"swap", 0, 1, "Potion*15 Potion*10", "Sword - Fang*21 Bullet*30"},
 		{"more than a stack", 3, 1, "Potion*15 Bullet*20", "Potion*10 - Fang*21 Bullet*10 Sword"},
+		{"overweight, by click", 0, -1, "Potion*15 Sword Fang*21", "Potion*10 - Fang*21 Bullet*30", true},
+		{"overweight, by drag", 0, 0, "Potion*15 Sword Fang*21", "Potion*10 - Fang*21 Bullet*30", true},
 	};
 	// Whoever carries the fangs is overloaded.
 	CombatWorld world({.files = {{"Fang.json", R"({"class": "JunkItem", "maxStack": 20, "weight": 5})"}}});
@@ -188,6 +191,8 @@ TEST(CharacterLootComponent, TakesMergesAndSwaps)
 		auto &corpse = world.AddMonster("DummyEntity", {50, 0, 0});
 		world.Give(hero, "Potion", 15);
 		world.Give(hero, "Sword");
+		if (c.isOverweight)
+			world.Give(hero, "Fang", 21);
 		corpse.SetLootBag({Item("Potion", 10), CharacterItem::Empty(), Item("Fang", 21), Item("Bullet", 30)});
 		if (c.lootIndex == -2)
 			hero.Loot().RequestPickupAllLootBagItems(corpse.GetObjectId());
@@ -196,6 +201,9 @@ TEST(CharacterLootComponent, TakesMergesAndSwaps)
 												 static_cast<std::int16_t>(c.slot));
 		EXPECT_EQ(ListText(hero.NonEquipItems()), c.inventory);
 		EXPECT_EQ(ListText(corpse.LootBag()), c.bag);
+		world.Run(0.1f);
+		const std::vector<GameMessage> refusals(c.isOverweight ? 1 : 0, GameMessage::CannotCarryAnymore);
+		EXPECT_EQ(world.TakeMessages(world.Host()), refusals);
 	}
 }
 
