@@ -1,5 +1,7 @@
 #include "character/stats/CharacterRecoveryData.h"
 
+#include <algorithm>
+
 #include "character/stats/CharacterDataCache.h"
 #include "core/contracts/ICharacterEntity.h"
 #include "core/rules/CombatAmountType.h"
@@ -14,7 +16,8 @@ namespace
 // Returns the integer part and leaves the fraction in `amount`.
 int ExtractIntegerPart(float &amount)
 {
-	const int whole = TruncateToInt(amount);
+	constexpr float RoundingError = 0.001f; // of a whole number that is earned in many fractions
+	const int whole = std::max(TruncateToInt(amount + RoundingError), 0);
 	amount -= static_cast<float>(whole);
 	return whole;
 }
@@ -28,32 +31,28 @@ struct Vital
 	CombatAmountType combatTextType;
 
 	int Get() const { return (character.*get)(); }
-	void Change(int amount, int displayedAmount) const
+	void Change(int amount) const
 	{
-		(character.*set)(SaturatingAdd(Get(), amount));
-		character.RequestCombatAmount(combatTextType, displayedAmount);
+		if (amount == 0)
+			return;
+		(character.*set)(Get() + amount);
+		character.RequestCombatAmount(combatTextType, amount);
 	}
 
-	void Recover(float &recovering, bool canRecover) const
+	void Recover(float &recovering, int maximum) const
 	{
-		if (!canRecover)
+		if (Get() >= maximum)
 			recovering = 0.0f;
-		else if (recovering >= 1.0f)
-		{
-			const int amount = ExtractIntegerPart(recovering);
-			Change(amount, amount);
-		}
+		else
+			Change(std::min(ExtractIntegerPart(recovering), maximum - Get()));
 	}
 
 	void Decrease(float &decreasing) const
 	{
 		if (Get() <= 0)
 			decreasing = 0.0f;
-		else if (decreasing >= 1.0f)
-		{
-			const int amount = ExtractIntegerPart(decreasing);
-			Change(-amount, amount);
-		}
+		else
+			Change(-std::min(ExtractIntegerPart(decreasing), Get()));
 	}
 };
 
@@ -74,34 +73,22 @@ void CharacterRecoveryData::Apply(ICharacterEntity &character, IGameEntity *caus
 	const int maxHp = cache.MaxHp, maxMp = cache.MaxMp, maxPirodo = cache.MaxPirodo, maxFood = cache.MaxFood,
 			  maxWater = cache.MaxWater;
 
-	hp.Recover(recoveryingHp, hp.Get() < maxHp);
+	hp.Recover(recoveryingHp, maxHp);
 	if (hp.Get() <= 0)
 		decreasingHp = 0.0f;
-	else if (decreasingHp >= 1.0f)
+	else if (const int damage = ExtractIntegerPart(decreasingHp))
 	{
-		const int amount = ExtractIntegerPart(decreasingHp);
-		character.SetCurrentHp(character.CurrentHp() - amount);
-		character.ReceivedDamage(causer, CombatAmountType::NormalDamage, amount);
+		character.SetCurrentHp(std::max(character.CurrentHp() - damage, 0));
+		character.ReceivedDamage(causer, CombatAmountType::NormalDamage, damage);
 	}
-	mp.Recover(recoveryingMp, mp.Get() < maxMp);
+	mp.Recover(recoveryingMp, maxMp);
 	mp.Decrease(decreasingMp);
-	// Fatigue still rises at its maximum, and a decrease of either sign lowers it.
-	pirodo.Recover(recoveryingPirodo, pirodo.Get() <= maxPirodo);
-	if (pirodo.Get() > 0 && decreasingPirodo <= -1.0f)
-	{
-		const int amount = ExtractIntegerPart(decreasingPirodo);
-		pirodo.Change(amount, amount);
-	}
-	else
-		pirodo.Decrease(decreasingPirodo);
-	food.Recover(recoveryingFood, food.Get() < maxFood);
+	pirodo.Recover(recoveryingPirodo, maxPirodo);
+	pirodo.Decrease(decreasingPirodo);
+	food.Recover(recoveryingFood, maxFood);
 	food.Decrease(decreasingFood);
-	water.Recover(recoveryingWater, water.Get() < maxWater);
+	water.Recover(recoveryingWater, maxWater);
 	water.Decrease(decreasingWater);
-
-	for (const Vital &value : {hp, mp, pirodo, food, water})
-		if (value.Get() < 0)
-			(character.*value.set)(0);
 }
 
 }

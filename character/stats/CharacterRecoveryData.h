@@ -20,8 +20,8 @@ struct CharacterRecoveryData
 	float decreasingFood = 0.0f;
 	float decreasingWater = 0.0f;
 
-	// Server: applies the whole points to the character and shows combat text. Values may exceed their maximum, so call
-	// the character's ValidateRecovery afterwards.
+	// Server: applies the whole points to the character and shows combat text. Call the character's ValidateRecovery
+	// afterwards.
 	void Apply(ICharacterEntity &character, IGameEntity *causer);
 };
 

@@ -24,10 +24,18 @@ float RollBuffDamage(BaseCharacterEntity &character, const DamageElement *elemen
 					0.0f);
 }
 
-// A negative amount lands in the decrease with its sign: it offsets other losses but takes nothing.
-void Accumulate(float amount, float &recoverying, float &decreasing)
+// Adds a part of what the buff restores. A negative amount takes; so does a debuff. Fatigue is always lowered.
+void AddRecovery(const CharacterBuff &buff, float part, CharacterRecoveryData &data)
 {
-	(amount > 0.0f ? recoverying : decreasing) += amount;
+	const auto add = [](float amount, float &recoverying, float &decreasing)
+	{ (amount > 0.0f ? recoverying : decreasing) += std::abs(amount); };
+	const BuffValues &values = buff.GetValues();
+	const float given = buff.type == BuffType::SkillDebuff ? -part : part;
+	add(given * static_cast<float>(values.recoveryHp), data.recoveryingHp, data.decreasingHp);
+	add(given * static_cast<float>(values.recoveryMp), data.recoveryingMp, data.decreasingMp);
+	add(part * static_cast<float>(values.recoveryPirodo), data.decreasingPirodo, data.recoveryingPirodo);
+	add(given * static_cast<float>(values.recoveryFood), data.recoveryingFood, data.decreasingFood);
+	add(given * static_cast<float>(values.recoveryWater), data.recoveryingWater, data.decreasingWater);
 }
 
 }
@@ -41,14 +49,8 @@ void CharacterSkillAndBuffComponent::ApplyInstantBuff(BaseCharacterEntity &chara
 {
 	CharacterRecoveryData data;
 	for (const auto &[element, range] : buff.GetDamageOverTimes())
-		data.decreasingHp += std::trunc(RollBuffDamage(character, element, range));
-
-	const bool isDebuff = buff.type == BuffType::SkillDebuff;
-	(isDebuff ? data.decreasingHp : data.recoveryingHp) += static_cast<float>(buff.GetRecoveryHp());
-	(isDebuff ? data.decreasingMp : data.recoveryingMp) += static_cast<float>(buff.GetRecoveryMp());
-	(isDebuff ? data.decreasingPirodo : data.recoveryingPirodo) += static_cast<float>(buff.GetRecoveryPirodo());
-	(isDebuff ? data.decreasingFood : data.recoveryingFood) += static_cast<float>(buff.GetRecoveryFood());
-	(isDebuff ? data.decreasingWater : data.recoveryingWater) += static_cast<float>(buff.GetRecoveryWater());
+		data.decreasingHp += RollBuffDamage(character, element, range);
+	AddRecovery(buff, 1.0f, data);
 	data.Apply(character, buff.BuffApplier());
 	character.ValidateRecovery(buff.BuffApplier());
 }
@@ -133,14 +135,15 @@ void CharacterSkillAndBuffComponent::UpdateBuffs(float elapsed)
 	{
 		const Shared<CharacterBuff> buff = buffs[i];
 		if (buff->ShouldRemove())
-			buffs.RemoveAt(i);
-		else
 		{
-			buff->Update(elapsed);
-			buffs.Dirty(i);
+			buffs.RemoveAt(i);
+			continue;
 		}
-		if (buff->GetDuration() > 0.0f) // also in the tick that removes it
-			ApplyOverTime(*buff, elapsed);
+		const float lasted = std::min(elapsed, buff->buffRemainsDuration);
+		buff->Update(elapsed);
+		buffs.Dirty(i);
+		if (buff->GetDuration() > 0.0f)
+			ApplyOverTime(*buff, lasted);
 	}
 }
 
@@ -150,15 +153,10 @@ void CharacterSkillAndBuffComponent::ApplyOverTime(const CharacterBuff &buff, fl
 	const BuffValues &values = buff.GetValues();
 	IGameEntity *applier = buff.BuffApplier();
 	CharacterRecoveryData &data = RecoveryDataOf(applier);
-	const auto share = [&](int total) { return elapsed * (static_cast<float>(total) / values.duration); };
-
+	const float part = elapsed / values.duration;
 	for (const auto &[element, range] : values.damageOverTimes)
-		data.decreasingHp += RollBuffDamage(character, element, range) / values.duration * elapsed;
-	Accumulate(share(values.recoveryHp), data.recoveryingHp, data.decreasingHp);
-	Accumulate(share(values.recoveryMp), data.recoveryingMp, data.decreasingMp);
-	Accumulate(-share(values.recoveryPirodo), data.recoveryingPirodo, data.decreasingPirodo); // recovery lowers fatigue
-	Accumulate(share(values.recoveryFood), data.recoveryingFood, data.decreasingFood);
-	Accumulate(share(values.recoveryWater), data.recoveryingWater, data.decreasingWater);
+		data.decreasingHp += RollBuffDamage(character, element, range) * part;
+	AddRecovery(buff, part, data);
 	data.Apply(character, applier);
 	character.ValidateRecovery(applier);
 }

@@ -1,17 +1,15 @@
 #pragma once
 
 #include "core/contracts/EntityTemplates.h"
-#include "engine/physics/collision/TriggerListener.h"
-#include "entity/combat/AreaMembers.h"
+#include "entity/combat/AreaEntity.h"
 #include "entity/combat/BaseDamageEntity.h"
 #include "entity/combat/IDamageableEntity.h"
 
 namespace Talvaro
 {
 
-// A trigger volume that damages everything inside it at an interval, except the attacker. The first pulse comes one
-// interval after Setup.
-class AreaDamageEntity : public BaseDamageEntity, public IAreaDamageEntity, public TriggerListener
+// An area that damages everything inside it except the attacker. The first pulse comes one interval after Setup.
+class AreaDamageEntity : public AreaEntity<BaseDamageEntity, IDamageableEntity>, public IAreaDamageEntity
 {
 public:
 	static void Describe(ClassInfo<AreaDamageEntity> &c);
@@ -20,18 +18,9 @@ public:
 	void Setup(ICharacterEntity &skillUser, const CharacterItem *usedWeapon, const DamageAmounts &amounts,
 			   BaseSkill &usedSkill, std::int16_t level, float areaDuration, float interval) override;
 
-	void OnUpdate() override;
-	void OnTriggerEnter(const TriggerEvent &event) override;
-	void OnTriggerExit(const TriggerEvent &event) override;
-	LayerMask TriggerLayers() const override { return ~NonCombatLayers; }
-
 protected:
-	void OnPushBack() override;
-
-private:
-	float applyDuration = 0.0f;   // seconds between pulses
-	double lastAppliedTime = 0.0; // unscaled
-	AreaMembers<IDamageableEntity> receivingDamageEntities;
+	void ApplyTo(IDamageableEntity &target) override { ApplyDamageTo(target); }
+	bool CanEnter(IDamageableEntity &target, const SceneObject &object) const override;
 };
 
 }

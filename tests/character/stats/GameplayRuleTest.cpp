@@ -182,23 +182,27 @@ TEST_F(GameplayRule, FallDamageStartsAtFiveMetres)
 
 TEST_F(GameplayRule, RecoveryAccumulatesFractions)
 {
-	CharacterRecoveryData recovery{.recoveryingHp = 2.75f, .decreasingPirodo = -2.5f, .decreasingFood = 1.25f};
+	CharacterRecoveryData recovery{.recoveryingHp = 2.75f, .decreasingPirodo = 2.5f, .decreasingFood = 4.25f};
+	for (int i = 0; i < 10; ++i)
+		recovery.recoveryingMp += 0.7f; // 6.9999995
 	hero.currentHp = 149;
+	hero.currentMp = 1;
 	hero.currentPirodo = 10;
-	hero.currentFood = 1;
+	hero.currentFood = 3;
 	recovery.Apply(hero, nullptr);
-	EXPECT_EQ(hero.currentHp, 151) << "its maximum is validated afterwards";
+	EXPECT_EQ(hero.currentHp, 150);
+	EXPECT_EQ(hero.currentMp, 8);
 	EXPECT_EQ(hero.currentPirodo, 8);
 	EXPECT_EQ(hero.currentFood, 0);
-	EXPECT_THAT(hero.calls, ElementsAre("HpRecovery 2", "PirodoRecovery -2", "FoodRecovery 1"));
+	EXPECT_THAT(hero.calls, ElementsAre("HpRecovery 1", "MpRecovery 7", "PirodoRecovery -2", "FoodRecovery -3"));
 	EXPECT_FLOAT_EQ(recovery.recoveryingHp, 0.75f);
-	EXPECT_FLOAT_EQ(recovery.decreasingPirodo, -0.5f);
+	EXPECT_FLOAT_EQ(recovery.decreasingPirodo, 0.5f);
 
 	recovery.decreasingHp = 200.0f;
 	recovery.Apply(hero, nullptr);
 	EXPECT_EQ(hero.currentHp, 0);
 	EXPECT_EQ(hero.calls.back(), "damage 200");
-	EXPECT_EQ(recovery.recoveryingHp, 0.0f) << "it was above its maximum";
+	EXPECT_EQ(recovery.recoveryingHp, 0.0f) << "it was at its maximum";
 	EXPECT_EQ(recovery.decreasingFood, 0.0f) << "there is none left";
 }
 

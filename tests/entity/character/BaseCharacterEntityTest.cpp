@@ -224,7 +224,7 @@ TEST(BaseCharacterEntity, BuffsActOverTimeAndReplaceEachOther)
 	}
 	world.Run(5.0f, 0.0625f);
 	EXPECT_TRUE(hero.Buffs().IsEmpty());
-	EXPECT_EQ(hero.CurrentHp(), 38); // the tick that removes a buff still applies it
+	EXPECT_EQ(hero.CurrentHp(), 40);
 }
 
 TEST(BaseCharacterEntity, DiesOnceOfABuffAndComesBack)
