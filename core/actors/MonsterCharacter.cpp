@@ -1,7 +1,6 @@
 #include "core/actors/MonsterCharacter.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "character/stats/CharacterDataCache.h"
 #include "core/contracts/ICharacterEntity.h"
@@ -40,16 +39,11 @@ template <class T> void RebaseToLevelOne(T &amount, std::int16_t defaultLevel)
 	amount.baseAmount = amount.GetAmount(static_cast<std::int16_t>(2 - defaultLevel));
 }
 
-template <class T>
-std::vector<T> RebasedToLevelOne(const std::vector<T> &entries, std::int16_t defaultLevel, bool truncate)
+template <class T> std::vector<T> RebasedToLevelOne(const std::vector<T> &entries, std::int16_t defaultLevel)
 {
 	std::vector<T> result = entries;
 	for (T &entry : result)
-	{
 		RebaseToLevelOne(entry.amount, defaultLevel);
-		if (truncate)
-			entry.amount.baseAmount = std::trunc(entry.amount.baseAmount);
-	}
 	return result;
 }
 
@@ -72,7 +66,7 @@ const std::vector<AttributeIncremental> &MonsterCharacter::Attributes() const
 	if (defaultLevel <= 1)
 		return attributes;
 	if (!adjustAttributes)
-		adjustAttributes = RebasedToLevelOne(attributes, defaultLevel, false);
+		adjustAttributes = RebasedToLevelOne(attributes, defaultLevel);
 	return *adjustAttributes;
 }
 
@@ -81,7 +75,7 @@ const std::vector<ResistanceIncremental> &MonsterCharacter::Resistances() const
 	if (defaultLevel <= 1)
 		return resistances;
 	if (!adjustResistances)
-		adjustResistances = RebasedToLevelOne(resistances, defaultLevel, true);
+		adjustResistances = RebasedToLevelOne(resistances, defaultLevel);
 	return *adjustResistances;
 }
 
@@ -90,7 +84,7 @@ const std::vector<ArmorIncremental> &MonsterCharacter::Armors() const
 	if (defaultLevel <= 1)
 		return armors;
 	if (!adjustArmors)
-		adjustArmors = RebasedToLevelOne(armors, defaultLevel, true);
+		adjustArmors = RebasedToLevelOne(armors, defaultLevel);
 	return *adjustArmors;
 }
 

@@ -50,8 +50,8 @@ public:
 	// Rebased to level 1, so that they yield the specified values at `defaultLevel`. Computed on first use and cached.
 	const CharacterStatsIncremental &Stats() const override;
 	const std::vector<AttributeIncremental> &Attributes() const override;
-	const std::vector<ResistanceIncremental> &Resistances() const override; // base truncated to an integer
-	const std::vector<ArmorIncremental> &Armors() const override;           // base truncated to an integer
+	const std::vector<ResistanceIncremental> &Resistances() const override;
+	const std::vector<ArmorIncremental> &Armors() const override;
 	const DamageIncremental &GetDamageAmount() const;
 	const SkillLevels &CacheSkillLevels() const override;
 

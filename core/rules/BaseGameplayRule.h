@@ -128,6 +128,10 @@ public:
 
 	virtual float GetRecoveryUpdateDuration() = 0; // seconds between recovery ticks
 	virtual void ApplyFallDamage(ICharacterEntity &character, Vector3 lastGroundedPosition) = 0;
+
+	// What RewardExp and RewardCurrencies give the character of a reward.
+	virtual Reward GetGivenReward(ICharacterEntity &character, const Reward &reward, float multiplier,
+								  RewardGivenType rewardGivenType) = 0;
 };
 
 }

@@ -271,17 +271,13 @@ bool DefaultGameplayRule::RewardExp(ICharacterEntity &character, const Reward &r
 	if (const auto *monster = AsMonster(&character); monster && monster->GetSummonType() != SummonType::Pet)
 		return false;
 	auto *player = dynamic_cast<IPlayerCharacterData *>(&character);
-	const std::int64_t gained =
-		WithGuildBonus(player, Multiplied(reward.exp, multiplier), rewardGivenType,
-					   &GuildData::IncreaseExpGainPercentage, &GuildData::IncreaseShareExpGainPercentage);
-
 	int nextLevelExp = GetNextLevelExp(character);
 	if (nextLevelExp < 1)
 	{
 		character.SetExp(0);
 		return false;
 	}
-	int exp = Saturate<int>(character.Exp() + gained);
+	int exp = SaturatingAdd(character.Exp(), GetGivenReward(character, reward, multiplier, rewardGivenType).exp);
 	if (exp < nextLevelExp)
 	{
 		character.SetExp(exp);
@@ -322,13 +318,27 @@ bool DefaultGameplayRule::RewardExp(ICharacterEntity &character, const Reward &r
 void DefaultGameplayRule::RewardCurrencies(ICharacterEntity &character, const Reward &reward, float multiplier,
 										   RewardGivenType rewardGivenType)
 {
-	auto *player = dynamic_cast<IPlayerCharacterData *>(&character);
-	if (!player || IsMonster(character))
-		return;
-	const std::int64_t gained =
-		WithGuildBonus(player, Multiplied(reward.gold, multiplier), rewardGivenType,
-					   &GuildData::IncreaseGoldGainPercentage, &GuildData::IncreaseShareGoldGainPercentage);
-	player->SetUserCash(Saturate<std::int32_t>(player->UserCash() + gained));
+	if (auto *player = dynamic_cast<IPlayerCharacterData *>(&character))
+		player->SetUserCash(
+			SaturatingAdd(player->UserCash(), GetGivenReward(character, reward, multiplier, rewardGivenType).gold));
+}
+
+Reward DefaultGameplayRule::GetGivenReward(ICharacterEntity &character, const Reward &reward, float multiplier,
+										   RewardGivenType rewardGivenType)
+{
+	const auto *monster = AsMonster(&character);
+	const auto *player = monster ? nullptr : dynamic_cast<IPlayerCharacterData *>(&character);
+	const bool canLearn = (!monster || monster->GetSummonType() == SummonType::Pet) && GetNextLevelExp(character) >= 1;
+	const auto give = [&](int amount, float GuildData::*killBonus, float GuildData::*shareBonus)
+	{
+		return Saturate<int>(
+			WithGuildBonus(player, Multiplied(amount, multiplier), rewardGivenType, killBonus, shareBonus));
+	};
+	return {
+		canLearn ? give(reward.exp, &GuildData::IncreaseExpGainPercentage, &GuildData::IncreaseShareExpGainPercentage)
+				 : 0,
+		player ? give(reward.gold, &GuildData::IncreaseGoldGainPercentage, &GuildData::IncreaseShareGoldGainPercentage)
+			   : 0};
 }
 
 float DefaultGameplayRule::GetEquipmentStatsRate(const CharacterItem &characterItem)

@@ -109,6 +109,8 @@ public:
 	Reward MakeQuestReward(const Quest &quest) override;
 	float GetRecoveryUpdateDuration() override { return 1.0f; }
 	void ApplyFallDamage(ICharacterEntity &character, Vector3 lastGroundedPosition) override;
+	Reward GetGivenReward(ICharacterEntity &character, const Reward &reward, float multiplier,
+						  RewardGivenType rewardGivenType) override;
 
 	// Durability lost by weapon, shield and armor.
 	struct DurabilityLoss

@@ -269,7 +269,7 @@ protected:
 	void ScheduleRecaching() { isRecaching = true; }
 	void InvalidateStats();
 	// Server: the factor for the damage of a hit.
-	virtual int GetDamageEffectiveness(BaseCharacterEntity *attacker, const CharacterItem *weapon) { return 1; }
+	virtual float GetDamageEffectiveness(BaseCharacterEntity *attacker, const CharacterItem *weapon) { return 1.0f; }
 	// Server: a character has attacked this one, which survived. Called for misses too.
 	virtual void OnAttacked(BaseCharacterEntity &attacker) {}
 

@@ -1,13 +1,13 @@
 #include "entity/character/BaseCharacterEntity.h"
 
 #include <algorithm>
-#include <limits>
 
 #include "character/records/CharacterLookups.h"
 #include "character/stats/CharacterDataCache.h"
 #include "core/game/GameInstance.h"
 #include "core/rules/BaseGameplayRule.h"
 #include "core/skills/BaseSkill.h"
+#include "core/util/Saturate.h"
 #include "engine/core/scene/Application.h"
 #include "entity/character/CharacterSkillAndBuffComponent.h"
 #include "entity/character/DamageRoll.h"
@@ -53,8 +53,8 @@ void BaseCharacterEntity::ReceiveDamageFunction(IGameEntity *attacker, const Cha
 		ReceivedDamage(attackingCharacter, roll.type, 0);
 	else
 	{
-		const std::int64_t scaled = std::int64_t{roll.damage} * GetDamageEffectiveness(attackingCharacter, weapon);
-		const int damage = static_cast<int>(std::min<std::int64_t>(scaled, std::numeric_limits<int>::max()));
+		const int damage =
+			TruncateToInt(static_cast<float>(roll.damage) * GetDamageEffectiveness(attackingCharacter, weapon));
 		currentHp -= damage;
 		ReceivedDamage(attacker, roll.type, damage);
 		rule.OnCharacterReceivedDamage(attackingCharacter, *this, roll.type, damage);
@@ -136,9 +136,11 @@ void BaseCharacterEntity::RewardExp(const Reward &reward, float multiplier, Rewa
 {
 	if (!IsServer())
 		return;
+	BaseGameplayRule &rule = *CurrentGameplayRule();
 	if (BaseGameNetworkManager *session = OwnerSession())
-		session->SendNotifyRewardExp(GetConnectionId(), reward.exp);
-	if (CurrentGameplayRule()->RewardExp(*this, reward, multiplier, rewardGivenType))
+		session->SendNotifyRewardExp(GetConnectionId(),
+									 rule.GetGivenReward(*this, reward, multiplier, rewardGivenType).exp);
+	if (rule.RewardExp(*this, reward, multiplier, rewardGivenType))
 		RequestOnLevelUp();
 }
 
@@ -146,9 +148,11 @@ void BaseCharacterEntity::RewardCurrencies(const Reward &reward, float multiplie
 {
 	if (!IsServer())
 		return;
+	BaseGameplayRule &rule = *CurrentGameplayRule();
 	if (BaseGameNetworkManager *session = OwnerSession())
-		session->SendNotifyRewardGold(GetConnectionId(), reward.gold);
-	CurrentGameplayRule()->RewardCurrencies(*this, reward, multiplier, rewardGivenType);
+		session->SendNotifyRewardGold(GetConnectionId(),
+									  rule.GetGivenReward(*this, reward, multiplier, rewardGivenType).gold);
+	rule.RewardCurrencies(*this, reward, multiplier, rewardGivenType);
 }
 
 // --- Notifications to the owner

@@ -279,23 +279,23 @@ void BaseMonsterCharacterEntity::ReportDeathToPen()
 		pen->OnKeptCreatureDied();
 }
 
-int BaseMonsterCharacterEntity::GetDamageEffectiveness(BaseCharacterEntity *attacker, const CharacterItem *weapon)
+float BaseMonsterCharacterEntity::GetDamageEffectiveness(BaseCharacterEntity *attacker, const CharacterItem *weapon)
 {
 	if (weaponEffectivenesses.empty() || !dynamic_cast<IPlayerCharacterEntity *>(attacker))
-		return 1;
+		return 1.0f;
 	// A hit without a weapon counts as a type without an entry. Of two entries for a type, the later one holds.
 	const IWeaponItem *weaponItem = weapon ? weapon->GetWeaponItem() : nullptr;
 	bool hasEntries = false;
-	int factor = 0;
+	float factor = 0.0f;
 	for (const WeaponEffectiveness &entry : weaponEffectivenesses)
 	{
 		if (!entry.weaponType || entry.damageEffectiveness <= 0.0f)
 			continue;
 		hasEntries = true;
 		if (weaponItem && weaponItem->GetWeaponType() == entry.weaponType)
-			factor = static_cast<int>(entry.damageEffectiveness);
+			factor = entry.damageEffectiveness;
 	}
-	return hasEntries ? factor : 1;
+	return hasEntries ? factor : 1.0f;
 }
 
 void BaseMonsterCharacterEntity::OnAttacked(BaseCharacterEntity &attacker)

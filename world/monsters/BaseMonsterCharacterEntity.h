@@ -99,7 +99,7 @@ protected:
 	void SetupNetwork(NetworkSetup &net) override;
 	void OnObserved() override;
 	bool CarriesItems() const override { return false; }
-	int GetDamageEffectiveness(BaseCharacterEntity *attacker, const CharacterItem *weapon) override;
+	float GetDamageEffectiveness(BaseCharacterEntity *attacker, const CharacterItem *weapon) override;
 	void OnAttacked(BaseCharacterEntity &attacker) override;
 
 private:

@@ -65,8 +65,7 @@ TEST(MonsterCharacter, HasTheStatedValuesAtItsDefaultLevel)
 	EXPECT_EQ(troll.GetCharacterStats(10).hp, 500);
 	EXPECT_EQ(troll.GetCharacterStats(11).hp, 520);
 	EXPECT_EQ(troll.GetDamageAmount().amount.GetAmount(10), (MinMaxFloat{20, 30}));
-	// The level 1 base of a resistance is truncated to an integer, even though that changes its value at level 10.
-	EXPECT_FLOAT_EQ(troll.GetCharacterResistances(10).Get(&game.Data<DamageElement>("Fire")), 0.09f);
+	EXPECT_FLOAT_EQ(troll.GetCharacterResistances(10).Get(&game.Data<DamageElement>("Fire")), 0.25f);
 }
 
 TEST(MonsterCharacter, RollsRewardsAndSkills)

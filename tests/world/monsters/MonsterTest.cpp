@@ -156,6 +156,13 @@ TEST(Monster, SharesItsRewardByDamageAndReservesDropsForTheTopDamager)
 	second.SetPartyId(7);
 	auto &wolf = world.AddMonster("WolfEntity", {0, 0, 2});
 	wolf.useLootBag = false;
+	std::vector<int> notices;
+	for (const auto &peer : world.Peers())
+	{
+		auto &manager = static_cast<BaseGameNetworkManager &>(peer->Manager());
+		for (auto *event : {&manager.onNotifyRewardExp, &manager.onNotifyRewardGold})
+			event->Add(nullptr, [&](std::int32_t amount) { notices.push_back(amount); });
+	}
 
 	world.Hit(wolf, &first, 25);
 	wolf.SetCurrentHp(50);
@@ -172,6 +179,8 @@ TEST(Monster, SharesItsRewardByDamageAndReservesDropsForTheTopDamager)
 	ASSERT_EQ(drops.size(), 1u);
 	EXPECT_FALSE(drops[0]->IsAbleToLoot(first));
 	EXPECT_TRUE(drops[0]->IsAbleToLoot(member));
+	world.Run(0.2f);
+	EXPECT_THAT(notices, testing::UnorderedElementsAre(20, 20, 20, 5, 5, 5)) << "what each got";
 }
 
 TEST(Monster, PaysGuildPetAndQuestOverABadLink)
@@ -312,7 +321,8 @@ TEST(Monster, ADeadBirdComesDownOnEveryPeer)
 TEST(Monster, TakesPlayerDamageByWeaponEffectiveness)
 {
 	CombatWorld world({.files = {{"Golem.json", R"({"from": "DummyEntity", "MonsterCharacterEntity":
-		{"weaponEffectivenesses": [{"weaponType": "Blades", "damageEffectiveness": 2.7}]}})"}}});
+		{"weaponEffectivenesses": [{"weaponType": "Blades", "damageEffectiveness": 2.7},
+			{"weaponType": "Rifles", "damageEffectiveness": 0.5}]}})"}}});
 	auto &hero = world.AddHero(world.Host());
 	auto &golem = world.AddMonster("Golem", {0, 0, 2});
 	DamageAmounts amounts;
@@ -323,8 +333,8 @@ TEST(Monster, TakesPlayerDamageByWeaponEffectiveness)
 		golem.ReceiveDamage(attacker, weapon.get(), amounts, nullptr, 0);
 		return 1000 - golem.CurrentHp();
 	};
-	EXPECT_EQ(damage(&hero, Item("Sword")), 20);
-	EXPECT_EQ(damage(&hero, Item("Rifle")), 0);
+	EXPECT_EQ(damage(&hero, Item("Sword")), 27);
+	EXPECT_EQ(damage(&hero, Item("Rifle")), 5);
 	EXPECT_EQ(damage(&hero, nullptr), 0);
 	EXPECT_EQ(damage(nullptr, nullptr), 10);
 }
