@@ -136,6 +136,12 @@ int IndexOfSkill(ICharacterData &data, std::int32_t dataId)
 	return IndexOf(data.Skills(), [=](const CharacterSkill &record) { return record.dataId == dataId; });
 }
 
+std::int16_t GetLearnedSkillLevel(ICharacterData &data, std::int32_t dataId)
+{
+	const int index = IndexOfSkill(data, dataId);
+	return index < 0 ? std::int16_t{0} : data.Skills()[index]->level;
+}
+
 int IndexOfSkillUsage(ICharacterData &data, std::int32_t dataId, SkillUsageType type)
 {
 	return IndexOf(data.SkillUsages(),

@@ -58,6 +58,8 @@ int IndexOfEquipItem(ICharacterData &data, std::string_view id);
 int IndexOfEquipItemByEquipPosition(ICharacterData &data, std::string_view equipPosition, std::uint8_t equipSlotIndex);
 int IndexOfAttribute(ICharacterData &data, std::int32_t dataId);
 int IndexOfSkill(ICharacterData &data, std::int32_t dataId);
+// Without the levels that the character's class and equipment give.
+std::int16_t GetLearnedSkillLevel(ICharacterData &data, std::int32_t dataId);
 int IndexOfSkillUsage(ICharacterData &data, std::int32_t dataId, SkillUsageType type);
 int IndexOfBuff(ICharacterData &data, std::int32_t dataId, BuffType type);
 int IndexOfSummon(ICharacterData &data, std::uint32_t objectId);

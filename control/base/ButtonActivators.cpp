@@ -3,7 +3,8 @@
 #include <algorithm>
 
 #include "character/inventory/EquipWeapons.h"
-#include "character/records/CharacterSkill.h"
+#include "character/records/CharacterLookups.h"
+#include "character/stats/CharacterDataCache.h"
 #include "control/base/BasePlayerCharacterController.h"
 #include "control/input/InputManager.h"
 #include "control/shooter/ShooterPlayerCharacterController.h"
@@ -217,13 +218,12 @@ bool SkillPointActivator::CanActivate() const
 	BasePlayerCharacterEntity *character = BasePlayerCharacterController::GetOwningCharacter();
 	if (!character || character->SkillPoint() <= 0)
 		return false;
-	const auto canRaise = [&](const Shared<CharacterSkill> &learned)
+	const auto canRaise = [&](const SkillLevels::Entry &entry)
 	{
-		const BaseSkill *skill = learned->GetSkill();
 		GameMessage refusal = GameMessage::None;
-		return skill && skill->CanLevelUp(character, learned->level, refusal);
+		return entry.first->CanLevelUp(character, GetLearnedSkillLevel(*character, entry.first->DataId()), refusal);
 	};
-	return std::ranges::any_of(character->Skills(), canRaise);
+	return std::ranges::any_of(character->Caches().Skills, canRaise);
 }
 
 }

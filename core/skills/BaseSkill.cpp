@@ -19,7 +19,6 @@
 #include "core/items/WeaponType.h"
 #include "core/language/LanguageManager.h"
 #include "core/rules/Attribute.h"
-#include "core/rules/BaseGameplayRule.h"
 #include "core/rules/DamageElement.h"
 #include "core/rules/GameDataHelpers.h"
 #include "core/scene/PoolDescriptor.h"
@@ -144,11 +143,18 @@ bool BaseSkill::CanLevelUp(IPlayerCharacterData *character, short level, GameMes
 
 	if (character->Level() < GetRequireCharacterLevel(level))
 		return refuse(GameMessage::NotEnoughLevel);
-	if (maxLevel > 0 && level >= maxLevel)
+	if (!HasNextLevel(*character, level))
 		return refuse(GameMessage::SkillReachedMaxLevel);
 	if (checkSkillPoint && character->SkillPoint() <= 0)
 		return refuse(GameMessage::NotEnoughSkillPoint);
 	return true;
+}
+
+bool BaseSkill::HasNextLevel(ICharacterData &character, short level) const
+{
+	const BaseCharacter *characterClass = GetDatabase(character);
+	const short *classLevel = characterClass ? characterClass->CacheSkillLevels().Find(this) : nullptr;
+	return classLevel && (maxLevel <= 0 || level + *classLevel < maxLevel);
 }
 
 bool BaseSkill::CanUse(ICharacterEntity *character, short level, bool isLeftHand, GameMessage &gameMessage,
@@ -180,14 +186,13 @@ bool BaseSkill::CanUse(ICharacterEntity *character, short level, bool isLeftHand
 		}
 	}
 
-	if (IsCraftItem())
-		return player && GetItemCraft().CanCraft(*player, gameMessage);
-
 	if (character->CurrentMp() < GetConsumeMp(level))
 		return refuse(GameMessage::NotEnoughMp);
 	const int usage = IndexOfSkillUsage(*character, DataId(), SkillUsageType::Skill);
 	if (usage >= 0 && character->SkillUsages()[usage]->coolDownRemainsDuration > 0.0f)
 		return refuse(GameMessage::SkillIsCoolingDown);
+	if (IsCraftItem())
+		return player && GetItemCraft().CanCraft(*player, gameMessage);
 
 	if (RequiredTarget())
 	{
@@ -206,24 +211,26 @@ bool BaseSkill::CanUse(ICharacterEntity *character, short level, bool isLeftHand
 	return true;
 }
 
+bool BaseSkill::NeedsWeapon() const
+{
+	return std::ranges::any_of(availableWeapons, [](const WeaponType *type) { return type != nullptr; });
+}
+
 bool BaseSkill::HasAvailableWeapon(ICharacterEntity &character) const
 {
-	if (std::ranges::none_of(availableWeapons, [](const WeaponType *type) { return type != nullptr; }))
+	if (!NeedsWeapon())
 		return true;
 	const auto hands = character.GetEquipWeapons();
 	const IWeaponItem *right = hands->GetRightHandWeaponItem();
 	const IWeaponItem *left = hands->GetLeftHandWeaponItem();
-	GameInstance &game = *GameInstance::Singleton();
-	const IWeaponItem *unarmed = !right && !left ? game.DefaultWeaponItem() : nullptr;
-	for (const WeaponType *type : availableWeapons)
-	{
-		if (!type || ((!right || right->GetWeaponType() != type) && (!left || left->GetWeaponType() != type) &&
-					  (!unarmed || unarmed->GetWeaponType() != type)))
-			continue;
-		game.GameplayRule()->OnUseSkill(character);
-		return true;
-	}
-	return false;
+	const IWeaponItem *unarmed = !right && !left ? GameInstance::Singleton()->DefaultWeaponItem() : nullptr;
+	return std::ranges::any_of(availableWeapons,
+							   [&](const WeaponType *type)
+							   {
+								   return type && ((right && right->GetWeaponType() == type) ||
+												   (left && left->GetWeaponType() == type) ||
+												   (unarmed && unarmed->GetWeaponType() == type));
+							   });
 }
 
 bool BaseSkill::HasAvailableBuilding(ICharacterEntity &character) const

@@ -110,11 +110,10 @@ public:
 		return false;
 	}
 
-	// Whether the character can level the skill up from `level`.
+	// Whether the character can level the skill up from `level`, which it has learned (GetLearnedSkillLevel).
 	virtual bool CanLevelUp(IPlayerCharacterData *character, short level, GameMessage &gameMessage,
 							bool checkSkillPoint = true) const;
-	// Whether the character can use the skill now; `isItem` if an item casts it. Side effect: a weapon that satisfies
-	// `availableWeapons` loses durability.
+	// Whether the character can use the skill now; `isItem` if an item casts it.
 	virtual bool CanUse(ICharacterEntity *character, short level, bool isLeftHand, GameMessage &gameMessage,
 						bool isItem = false) const;
 	// The origin of the skill's effect.
@@ -131,6 +130,9 @@ public:
 	bool IsActive() const { return GetSkillType() == SkillType::Active; }
 	bool IsPassive() const { return GetSkillType() == SkillType::Passive; }
 	bool IsCraftItem() const { return GetSkillType() == SkillType::CraftItem; }
+	bool NeedsWeapon() const; // one of `availableWeapons`
+	// Whether the character's class can learn more than `level` of the skill. The class's own levels count too.
+	bool HasNextLevel(ICharacterData &character, short level) const;
 	// The damage of one use, by element.
 	DamageAmounts GetAttackDamages(ICharacterData &skillUser, short skillLevel, bool isLeftHand) const;
 

@@ -5,6 +5,7 @@
 #include "character/records/CharacterLookups.h"
 #include "character/stats/CharacterDataCache.h"
 #include "core/game/GameInstance.h"
+#include "core/rules/BaseGameplayRule.h"
 #include "core/skills/BaseSkill.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
@@ -23,13 +24,6 @@ std::optional<std::int16_t> FindSkillLevel(const BaseCharacterEntity &character,
 	const short *level = skill ? character.Caches().Skills.Find(skill) : nullptr;
 	return level ? std::optional<std::int16_t>(*level) : std::nullopt;
 }
-
-// An attack skill needs a usable weapon, even if the skill itself consumes no ammunition.
-bool LacksAmmo(const BaseCharacterEntity &character, const BaseSkill &skill, const AttackingData &use)
-{
-	return skill.IsAttack() && !character.ValidateAmmo(use.weapon.get(), 1);
-}
-
 }
 
 void CharacterSkillComponent::Describe(ClassInfo<CharacterSkillComponent> &c)
@@ -49,15 +43,10 @@ bool CharacterSkillComponent::ValidateRequestUseSKill(int dataId, bool isLeftHan
 	const std::optional<std::int16_t> level = FindSkillLevel(self, skill);
 	if (!level)
 		return false;
-	requestUseSkillErrorTime.try_emplace(dataId, now);
 
 	GameMessage message = GameMessage::None;
-	if (skill->CanUse(&self, *level, isLeftHand, message))
-	{
-		if (!LacksAmmo(self, *skill, GetUsingSkillData(skill, isLeftHand)))
-			return true;
-		message = GameMessage::NoAmmo;
-	}
+	if (CanStartSkill(*skill, *level, isLeftHand, message))
+		return true;
 	if (message != GameMessage::None)
 		self.QueueGameMessage(message);
 	return false;
@@ -87,6 +76,18 @@ bool CharacterSkillComponent::CanUseSkill() const
 	const BaseCharacterEntity &self = Character();
 	return self.CanDoActions() && !self.Caches().DisallowUseSkill &&
 		   (!self.PassengingVehicleEntity() || self.PassengingVehicleSeat().canUseSkill);
+}
+
+bool CharacterSkillComponent::CanStartSkill(BaseSkill &skill, std::int16_t level, bool isLeftHand,
+											GameMessage &gameMessage, bool isItem) const
+{
+	if (!skill.CanUse(&Character(), level, isLeftHand, gameMessage, isItem))
+		return false;
+	// An attack skill needs a usable weapon, even if the skill itself consumes no ammunition.
+	if (!skill.IsAttack() || Character().ValidateAmmo(GetUsingSkillData(&skill, isLeftHand).weapon.get(), 1))
+		return true;
+	gameMessage = GameMessage::NoAmmo;
+	return false;
 }
 
 AttackingData CharacterSkillComponent::GetUsingSkillData(BaseSkill *skill, bool isLeftHand) const
@@ -131,8 +132,6 @@ bool CharacterSkillComponent::StartSkill(BaseSkill &skill, std::int16_t level, b
 										 std::optional<Vector3> aimPosition)
 {
 	const AttackingData use = GetUsingSkillData(&skill, isLeftHand);
-	if (LacksAmmo(Character(), skill, use))
-		return false;
 	const auto index = static_cast<std::uint8_t>(
 		GetRandomAnimationData(Character(), use.animActionType, use.animationDataId).animationIndex);
 	return aimPosition
@@ -227,7 +226,7 @@ void CharacterSkillComponent::UseSkillFunction(int dataId, bool isLeftHand, std:
 	BaseSkill *skill = GameInstance::Skills().Find(dataId);
 	const std::optional<std::int16_t> level = FindSkillLevel(self, skill);
 	GameMessage ignored = GameMessage::None;
-	if (CanUseSkill() && level && skill->CanUse(&self, *level, isLeftHand, ignored))
+	if (CanUseSkill() && level && CanStartSkill(*skill, *level, isLeftHand, ignored))
 		StartSkill(*skill, *level, isLeftHand, aimPosition);
 }
 
@@ -316,6 +315,8 @@ void CharacterSkillComponent::PaySkillCost(BaseSkill &skill, std::int16_t level)
 	const Shared<CharacterSkillUsage> usage = CharacterSkillUsage::Create(SkillUsageType::Skill, skill.DataId());
 	usage->Use(self, level);
 	self.SkillUsages().Add(usage);
+	if (skill.NeedsWeapon())
+		self.CurrentGameplayRule()->OnUseSkill(self);
 	self.ValidateRecovery(&self); // an exhausted character pays with hp
 }
 

@@ -4,6 +4,7 @@
 #include <map>
 #include <optional>
 
+#include "core/game/GameMessage.h"
 #include "entity/combat/CharacterAttackComponent.h"
 
 namespace Talvaro
@@ -20,7 +21,7 @@ public:
 	Event<BaseSkill *, std::int16_t, bool, const CharacterItem *, int, const DamageAmounts &, Vector3>
 		onUseSkillRoutine;
 
-	// Owning client: by skill data id, the unscaled time from which skill items throttle their error messages.
+	// Owning client: by skill data id, the unscaled time of the latest error message about a skill item.
 	std::map<int, double> requestUseSkillErrorTime;
 
 	// --- Owning client, or the server for a monster. They return whether the request was sent.
@@ -30,6 +31,9 @@ public:
 
 	// --- Any peer.
 	bool CanUseSkill() const;
+	// The skill's CanUse check, and whether the weapon has ammunition for it.
+	bool CanStartSkill(BaseSkill &skill, std::int16_t level, bool isLeftHand, GameMessage &gameMessage,
+					   bool isItem = false) const;
 	virtual AttackingData GetUsingSkillData(BaseSkill *skill, bool isLeftHand) const;
 	// The length of the latest cast and what remains of it, in seconds. Both are 0 after an interruption.
 	float CastingSkillDuration() const { return castingDuration; }
@@ -38,7 +42,7 @@ public:
 	bool IsCastingSkillInterrupted() const;      // until the cast time is over
 
 	// --- Server.
-	// Starts a skill that has passed its CanUse check, for example that of a skill item.
+	// Starts a skill that has passed CanStartSkill.
 	bool StartSkill(BaseSkill &skill, std::int16_t level, bool isLeftHand, std::optional<Vector3> aimPosition);
 	// Start the routine on all peers. False for a dead character.
 	bool RequestPlaySkillAnimation(bool isLeftHand, std::uint8_t animationIndex, int dataId, std::int16_t level);

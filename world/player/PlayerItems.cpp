@@ -210,40 +210,40 @@ void PlayerItems::NetFuncRepairItem(InventoryType inventoryType, std::int16_t in
 bool PlayerItems::ValidateRequestUseItem(std::int16_t itemIndex)
 {
 	const Shared<CharacterItem> item = UnlockedItemAt(itemIndex);
-	return TryBeginItemRequest() && item && item->GetUsableItem();
+	return item && item->GetUsableItem() && TryBeginItemRequest();
 }
 
 bool PlayerItems::ValidateRequestUseSkillItem(std::int16_t itemIndex, bool isLeftHand)
 {
 	const ISkillItem *item = SkillItemAt(itemIndex);
-	if (!TryBeginItemRequest() || !item)
+	if (!item || !TryBeginItemRequest())
 		return false;
-	const BaseSkill &skill = *item->UsingSkill();
-	const double now = App().clock.UnscaledTime();
-	double &errorTime =
-		Player().SkillComponent().requestUseSkillErrorTime.try_emplace(skill.DataId(), now).first->second;
+	CharacterSkillComponent &skills = Player().SkillComponent();
 	GameMessage message = GameMessage::None;
-	if (skill.CanUse(&Player(), item->UsingSkillLevel(), isLeftHand, message, true))
+	if (skills.CanStartSkill(*item->UsingSkill(), item->UsingSkillLevel(), isLeftHand, message, true))
 		return true;
 
+	const double now = App().clock.UnscaledTime();
+	const auto [errorTime, isFirst] = skills.requestUseSkillErrorTime.try_emplace(item->UsingSkill()->DataId(), now);
 	BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
-	if (session && Player().IsOwnerClient() && now - errorTime >= CharacterAttackComponent::CombatantMessageDelay)
+	if (session && Player().IsOwnerClient() && message != GameMessage::None &&
+		(isFirst || now - errorTime->second >= CharacterAttackComponent::CombatantMessageDelay))
 	{
-		errorTime = now;
+		errorTime->second = now;
 		session->ClientReceiveGameMessage(message);
 	}
 	return false;
 }
 
-// The item is used up even if its skill then refuses.
 void PlayerItems::UseSkillItem(std::int16_t itemIndex, bool isLeftHand, std::optional<Vector3> aimPosition)
 {
 	const ISkillItem *item = SkillItemAt(itemIndex);
-	if (!Player().CanUseItem() || !Player().CanUseSkill() || !item || !DecreaseItemsByIndex(Player(), itemIndex, 1))
-		return;
-	GameMessage message = GameMessage::None;
-	if (item->UsingSkill()->CanUse(&Player(), item->UsingSkillLevel(), isLeftHand, message, true))
-		Player().SkillComponent().StartSkill(*item->UsingSkill(), item->UsingSkillLevel(), isLeftHand, aimPosition);
+	CharacterSkillComponent &skills = Player().SkillComponent();
+	GameMessage ignored = GameMessage::None;
+	if (Player().CanUseItem() && Player().CanUseSkill() && item &&
+		skills.CanStartSkill(*item->UsingSkill(), item->UsingSkillLevel(), isLeftHand, ignored, true) &&
+		DecreaseItemsByIndex(Player(), itemIndex, 1))
+		skills.StartSkill(*item->UsingSkill(), item->UsingSkillLevel(), isLeftHand, aimPosition);
 }
 
 bool PlayerItems::TryBeginItemRequest()

@@ -36,7 +36,8 @@ protected:
 		{"Fire.json", R"({"class": "DamageElement"})"},
 		{"Spark.json", R"({"class": "Skill", "maxLevel": 3})"},
 		{"Bolt.json",
-		 R"({"class": "Skill", "consumeMp": 10, "availableWeapons": ["Clubs", null], "skillAttackType": "Normal",
+		 R"({"class": "Skill", "maxLevel": 3, "consumeMp": 10, "availableWeapons": ["Clubs", null],
+			"skillAttackType": "Normal",
 			"damageAmount": {"damageElement": "Fire", "amount": {"baseAmount": {"min": 1, "max": 2}}},
 			"weaponDamageInflictions": [{"damageElement": "Fire", "rate": 0.5}],
 			"requirement": {"characterLevel": {"baseAmount": 5, "amountIncreaseEachLevel": 2},
@@ -68,7 +69,9 @@ TEST_F(SkillTest, CanLevelUpReportsTheReason)
 	EXPECT_EQ(result("Bolt", 0), GameMessage::RefineSuccess);
 	EXPECT_EQ(result("Bolt", 1), GameMessage::NotEnoughLevel); // needs level 7
 	player.SetLevel(7);
-	EXPECT_EQ(result("Bolt", 1), GameMessage::SkillReachedMaxLevel);
+	EXPECT_EQ(result("Bolt", 1), GameMessage::RefineSuccess);
+	player.SetLevel(9);
+	EXPECT_EQ(result("Bolt", 2), GameMessage::SkillReachedMaxLevel) << "the class gives a level too";
 	player.SetSkillPoint(0);
 	EXPECT_EQ(result("Bolt", 0), GameMessage::NotEnoughSkillPoint);
 	player.SetDataId(0);
@@ -110,6 +113,8 @@ TEST_F(SkillTest, CanUseReportsTheReason)
 	EXPECT_EQ(result("Brew", 1, true), GameMessage::NoAvailableBuilding);
 	player.submersion = {.current = 0.5f, .underWater = 0.8f};
 	EXPECT_EQ(result("Brew", 1, true), GameMessage::InvalidItemData); // the recipe has no result
+	usage->dataId = Get("Brew").DataId();
+	EXPECT_EQ(result("Brew", 1, true), GameMessage::SkillIsCoolingDown);
 	player.submersion->current = 0.9f;
 	EXPECT_EQ(result("Brew", 1, true), GameMessage::NoAvailableBuilding);
 }

@@ -26,6 +26,52 @@ TEST(CharacterSkill, AUseReplacesItsExpiredCooldown)
 	EXPECT_EQ(world.TakeMessages(world.Host()), std::vector{GameMessage::SkillIsCoolingDown});
 }
 
+TEST(CharacterSkill, AWeaponWearsOnlyWithTheUsesThatStart)
+{
+	ShootingRange world(
+		{.files = {
+			 {"Sword.json", R"({"class": "WeaponItem", "weaponType": "Blades", "maxDurability": 100})"},
+			 {"Cut.json", R"({"class": "Skill", "skillAttackType": "BasedOnWeapon", "availableWeapons": ["Blades"],
+						"coolDownDuration": 3})"}}});
+	float x = 0.0f;
+	for (auto *owner : {&world.Host(), &world.Join()})
+	{
+		auto &hero = world.AddHero(*owner, {x += 10.0f, 0, 0});
+		world.Wield(hero, "Sword");
+		world.Teach(hero, "Cut");
+		world.Run(0.2f);
+		int uses = 0;
+		hero.SkillComponent().onUseSkillRoutine.Add(nullptr, [&](auto &&...) { ++uses; });
+		for (int i = 0; i < 80; ++i)
+		{
+			world.On(*owner, hero)->SkillComponent().RequestUseSkill(IdOf("Cut"), false);
+			world.Run(0.1f);
+		}
+		EXPECT_GE(uses, 2);
+		EXPECT_EQ(world.On(*owner, hero)->GetEquipWeapons()->rightHand->durability, static_cast<float>(100 - uses));
+	}
+}
+
+TEST(CharacterSkill, EachUseOfACircleBuffsAtOnce)
+{
+	ShootingRange world;
+	auto &hero = world.AddHero(world.Host());
+	world.Teach(hero, "Circle");
+	for (int use = 0; use < 2; ++use) // of one pooled instance
+	{
+		SCOPED_TRACE(use);
+		hero.SkillComponent().RequestUseSkill(IdOf("Circle"), false, Zero);
+		world.Run(1.45f); // placed at 1.3 s
+		EXPECT_EQ(hero.Buffs().Count(), 1);
+		hero.Buffs().Clear();
+		world.Run(0.8f);
+		EXPECT_EQ(hero.Buffs().Count(), 0);
+		world.Run(4.0f);
+		EXPECT_EQ(hero.Buffs().Count(), 1);
+		hero.Buffs().Clear();
+	}
+}
+
 TEST(CharacterSkill, ACostThatTakesTheLastHpIsADeath)
 {
 	ShootingRange world;

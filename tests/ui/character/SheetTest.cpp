@@ -6,6 +6,7 @@
 #include "character/records/CharacterSkill.h"
 #include "character/records/CharacterSummon.h"
 #include "character/stats/CharacterDataCache.h"
+#include "control/base/ButtonActivators.h"
 #include "core/actors/BaseCharacter.h"
 #include "core/rules/Attribute.h"
 #include "core/rules/DamageElement.h"
@@ -24,6 +25,7 @@
 #include "ui/character/stats/UICharacterStats.h"
 #include "ui/character/summons/UICharacterSummons.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
+#include "world/player/PlayerProgression.h"
 
 namespace Talvaro
 {
@@ -275,6 +277,50 @@ TEST_F(Sheet, ASkillIsRaisedAndUsedFromItsDetails)
 	window.filterSkillTypes = {SkillType::CraftItem};
 	window.UpdateData(&yard.Player());
 	EXPECT_FALSE(details.IsVisible());
+}
+
+TEST(SkillPoints, WindowDotAndServerAgreeOnWhatCanBeRaised)
+{
+	for (const char *race : {"HumanMale", "MarshfolkMale"})
+	{
+		ControlYard yard({.player = race, .frameRate = 20.0f});
+		const auto &dot = *BaseUISceneGameplay::Singleton()->GetInChildren<SkillPointActivator>(true);
+		yard.Press(Key::K);
+		auto &rows = yard.Find<UICharacterSkills>("SkillsWindow")->Entries().GetManager();
+		const auto give = [&](int level)
+		{
+			yard.session.Host().Do(
+				[&]
+				{
+					yard.PlayerOnHost().SetLevel(static_cast<std::int16_t>(level));
+					yard.PlayerOnHost().SetSkillPoint(1);
+				});
+			yard.Run(0.7f);
+		};
+		// Returns whether the server has raised the skill.
+		const auto raise = [&](const UICharacterSkill &row)
+		{
+			const BaseSkill &skill = *row.Skill();
+			const int before = GetLearnedSkillLevel(yard.Player(), skill.DataId());
+			const bool isOffered = row.Self().Child("Raise")->IsActive();
+			EXPECT_TRUE(dot.CanActivate() || !isOffered);
+			yard.Player().Progression().RequestAddSkill(skill.DataId());
+			yard.Run(0.2f);
+			const bool isRaised = GetLearnedSkillLevel(yard.Player(), skill.DataId()) > before;
+			EXPECT_EQ(isOffered, isRaised) << skill.Name() << " after " << before;
+			return isRaised;
+		};
+		for (const int level : {1, 4, 8, 50})
+		{
+			give(level);
+			for (int i = 0; i < rows.Count(); ++i)
+				while (raise(*rows.Get(i)))
+					give(level);
+			EXPECT_FALSE(dot.CanActivate()) << level;
+		}
+		for (int i = 0; i < rows.Count(); ++i)
+			EXPECT_EQ(rows.Get(i)->Level(), rows.Get(i)->Skill()->maxLevel) << rows.Get(i)->Skill()->Name();
+	}
 }
 
 TEST_F(Sheet, ABuffKeepsItsDetailsOpenUntilItEnds)

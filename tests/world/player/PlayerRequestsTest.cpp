@@ -2,9 +2,11 @@
 
 #include "character/inventory/Inventory.h"
 #include "character/records/CharacterLookups.h"
-#include "core/items/BaseItem.h"
+#include "core/items/PotionItem.h"
 #include "core/rules/DefaultGameplayRule.h"
+#include "core/skills/BaseSkill.h"
 #include "engine/core/text/Log.h"
+#include "entity/character/CharacterRecoveryComponent.h"
 #include "session/manager/MsgTypes.h"
 #include "session/social/GuildService.h"
 #include "tests/support/TestSession.h"
@@ -127,6 +129,62 @@ TEST_F(PlayerRequests, ItemsAreUsedOncePerUnit)
 	Deliver();
 	EXPECT_EQ(GuestsBag(), (Bag{{"", 0}, {"Wood", 1}, {"FireScroll", 2}}));
 	EXPECT_TRUE(player.action.isAttackingOrUsingSkill);
+}
+
+TEST_F(PlayerRequests, AScrollThatCannotBeCastIsKept)
+{
+	std::vector<GameMessage> messages;
+	guest.Manager().onClientReceiveGameMessage.Add(nullptr, [&](GameMessage message) { messages.push_back(message); });
+	Fill({{"FireScroll", 2}});
+	player.SetCurrentMp(0);
+	Deliver();
+	for (int press = 0; press < 3; ++press)
+	{
+		EXPECT_FALSE(guest.Do([&] { return guest.Player()->Items().RequestUseSkillItem(0, false); }));
+		session.Run(0.3f, 0.05f);
+	}
+	EXPECT_THAT(messages, testing::ElementsAre(GameMessage::NotEnoughMp)) << "at the first press, once a second";
+
+	Forge(&PlayerItems::NetFuncUseSkillItem, 0, false); // as if the mana was lost on the request's way
+	Deliver();
+	EXPECT_EQ(GuestsBag(), (Bag{{"FireScroll", 2}}));
+}
+
+TEST_F(PlayerRequests, EveryBuffGivesWhatItStates)
+{
+	player.SetLevel(60);
+	player.Get<CharacterRecoveryComponent>()->SetComponentEnabled(false);
+	using Value = std::pair<std::int32_t (ICharacterData::*)() const, void (ICharacterData::*)(std::int32_t)>;
+	const Value values[] = {{&ICharacterData::CurrentHp, &ICharacterData::SetCurrentHp},
+							{&ICharacterData::CurrentMp, &ICharacterData::SetCurrentMp},
+							{&ICharacterData::CurrentPirodo, &ICharacterData::SetCurrentPirodo},
+							{&ICharacterData::CurrentFood, &ICharacterData::SetCurrentFood},
+							{&ICharacterData::CurrentWater, &ICharacterData::SetCurrentWater}};
+	int tried = 0;
+	const auto expectStated = [&](const BaseGameData &source, BuffType type, const Buff &buff)
+	{
+		constexpr std::int16_t level = 2;
+		const BuffValues stated(buff, level);
+		if (stated.duration > 60.0f)
+			return;
+		++tried;
+		for (const auto &[get, set] : values)
+			(player.*set)(300);
+		player.ApplyBuff(source.DataId(), type, level, nullptr);
+		session.Run(stated.duration + 1.0f, 0.037f);
+		std::vector<int> given;
+		for (const auto &[get, set] : values)
+			given.push_back((player.*get)() - 300);
+		EXPECT_THAT(given, testing::ElementsAre(stated.recoveryHp, stated.recoveryMp, -stated.recoveryPirodo,
+												stated.recoveryFood, stated.recoveryWater))
+			<< source.Name();
+	};
+	for (const PotionItem *potion : host->content.All<PotionItem>())
+		expectStated(*potion, BuffType::PotionBuff, potion->buff);
+	for (const BaseSkill *skill : host->content.All<BaseSkill>())
+		if (skill->IsBuff() && !skill->IsPassive())
+			expectStated(*skill, BuffType::SkillBuff, skill->GetBuff());
+	EXPECT_GT(tried, 8);
 }
 
 TEST_F(PlayerRequests, PointsAreSpentOnce)

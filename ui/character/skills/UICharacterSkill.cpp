@@ -3,6 +3,7 @@
 #include "character/records/CharacterLookups.h"
 #include "character/records/CharacterSkill.h"
 #include "character/records/CharacterSkillUsage.h"
+#include "character/stats/CharacterDataCache.h"
 #include "core/contracts/EntityTemplates.h"
 #include "core/skills/BaseSkill.h"
 #include "entity/combat/CharacterSkillComponent.h"
@@ -47,6 +48,15 @@ void UICharacterSkill::Describe(ClassInfo<UICharacterSkill> &c)
 	c.Methods<&UICharacterSkill::OnClickAdd, &UICharacterSkill::OnClickSkillUse>();
 }
 
+std::int16_t UICharacterSkill::LearnedLevel() const
+{
+	ICharacterData *user = skill ? Character().Get() : nullptr;
+	const int given = user ? CharacterDataCacheManager::GetCaches(*user).Skills.Get(skill) -
+								 GetLearnedSkillLevel(*user, skill->DataId())
+						   : 0;
+	return static_cast<std::int16_t>(std::max(Level() - std::max(given, 0), 0));
+}
+
 void UICharacterSkill::ShowSkill(const BaseSkill &value, std::int16_t level, const CharacterRef &owner)
 {
 	Setup({CharacterSkill::Create(value, level), level}, owner, owner ? IndexOfSkill(*owner, value.DataId()) : -1);
@@ -78,7 +88,7 @@ void UICharacterSkill::UpdateData()
 	for (UICharacterSkill *clone : clones)
 		if (clone && clone != this)
 			clone->SetData(Data());
-	if (!uiNextLevelSkill || !skill || Level() >= skill->maxLevel)
+	if (!uiNextLevelSkill || !skill || !Character() || !skill->HasNextLevel(*Character(), LearnedLevel()))
 		return HideSubView(uiNextLevelSkill);
 	uiNextLevelSkill->Setup({GetCharacterSkill(), static_cast<std::int16_t>(Level() + 1)}, Character(), IndexOfData());
 	if (!uiNextLevelSkill->IsVisible())
@@ -129,10 +139,10 @@ void UICharacterSkill::UpdateLabels()
 
 void UICharacterSkill::UpdateSubViews()
 {
-	const std::int16_t level = Level();
+	const std::int16_t level = Level(), learned = LearnedLevel();
 	if (uiRequirement)
-		ShowSubView(uiRequirement, Data(),
-					skill && (skill->GetRequireCharacterLevel(level) != 0 ||
+		ShowSubView(uiRequirement, {GetCharacterSkill(), learned},
+					skill && (skill->GetRequireCharacterLevel(learned) != 0 ||
 							  !skill->CacheRequireAttributeAmounts().IsEmpty() ||
 							  !skill->CacheRequireSkillLevels().IsEmpty()));
 
@@ -161,7 +171,9 @@ void UICharacterSkill::UpdateSubViews()
 		uiAdditionalDamageAmounts && user ? skill->GetAttackAdditionalDamageAmounts(*user, level) : DamageAmounts();
 	ShowAmounts(uiAdditionalDamageAmounts, additional, false, !additional.IsEmpty());
 
-	ShowSubView(uiSkillBuff, {skill ? &skill->GetBuff() : nullptr, level}, skill && skill->IsBuff());
+	const std::int16_t buffLevel = skill && skill->IsPassive() ? learned : level; // passive buffs ignore given levels
+	ShowSubView(uiSkillBuff, {skill ? &skill->GetBuff() : nullptr, buffLevel},
+				skill && skill->IsBuff() && buffLevel >= 1);
 	ShowSubView(uiSkillDebuff, {skill ? &skill->GetDebuff() : nullptr, level}, skill && skill->IsDebuff());
 }
 
@@ -171,8 +183,10 @@ void UICharacterSkill::UpdateUI()
 	if (!onAbleToLevelUp.IsEmpty() || !onUnableToLevelUp.IsEmpty())
 	{
 		GameMessage refusal = GameMessage::None;
-		isOwn && skill->CanLevelUp(OwningCharacter(), GetCharacterSkill()->level, refusal) ? onAbleToLevelUp()
-																						   : onUnableToLevelUp();
+		const bool canLevelUp =
+			isOwn &&
+			skill->CanLevelUp(OwningCharacter(), GetLearnedSkillLevel(*OwningCharacter(), skill->DataId()), refusal);
+		canLevelUp ? onAbleToLevelUp() : onUnableToLevelUp();
 	}
 	const bool isUsable = isOwn && GetCharacterSkill()->level >= MinUsableLevel;
 	isUsable ? onAbleToSkillUse() : onUnableTooSkillUse();

@@ -70,6 +70,8 @@ public:
 	const Shared<CharacterSkill> &GetCharacterSkill() const { return Data().characterSkill; }
 	BaseSkill *Skill() const { return skill; }
 	std::int16_t Level() const { return Data().targetLevel; }
+	// What the character has to learn for that level, without what its class and equipment give.
+	std::int16_t LearnedLevel() const;
 	float CoolDownRemainsDuration() const { return countdown.Remaining(); }
 
 	// Sets the entry up with a new record of the skill at that level.

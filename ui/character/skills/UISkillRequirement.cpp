@@ -30,6 +30,8 @@ void UISkillRequirement::UpdateData()
 	const int level = skill->GetRequireCharacterLevel(Data().targetLevel);
 	const bool isEnough = player && player->Level() >= level;
 	uiTextRequireLevel.Format(isEnough ? formatKeyRequireLevel : formatKeyRequireLevelNotEnough, level);
+	if (uiRequireAttributeAmounts)
+		uiRequireAttributeAmounts->sumWithEquipments = false;
 	ShowAmounts(uiRequireAttributeAmounts, skill->CacheRequireAttributeAmounts(),
 				UIAttributeAmounts::DisplayType::Requirement, false);
 	ShowAmounts(uiRequireSkillLevels, skill->CacheRequireSkillLevels(), UISkillLevels::DisplayType::Requirement, false);

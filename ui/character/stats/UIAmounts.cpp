@@ -3,7 +3,8 @@
 #include <algorithm>
 
 #include "character/inventory/Inventory.h"
-#include "character/stats/CharacterDataCache.h"
+#include "character/records/CharacterLookups.h"
+#include "character/stats/StatTotals.h"
 #include "core/game/GameInstance.h"
 #include "core/items/BaseItem.h"
 #include "core/rules/Attribute.h"
@@ -111,8 +112,8 @@ std::string UIAttributeAmounts::Line(const Attribute &attribute, float amount) c
 		return Localize(formatKeyRateAmount, attribute.Title(), AmountText(amount * 100.0f, isBonus, 2));
 	if (displayType != DisplayType::Requirement)
 		return Localize(formatKeySimpleAmount, attribute.Title(), AmountText(amount, isBonus));
-	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
-	const float current = player ? player->Caches().Attributes.Get(&attribute) : 0.0f;
+	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	const float current = player ? GetAttributes(*player, sumWithEquipments, false).Get(&attribute) : 0.0f;
 	return Localize(amount <= current ? formatKeyAmount : formatKeyAmountNotEnough, attribute.Title(),
 					FormatNumber(current, 0), FormatNumber(amount, 0));
 }
@@ -136,8 +137,8 @@ std::string UISkillLevels::Line(const BaseSkill &skill, short level) const
 {
 	if (displayType != DisplayType::Requirement)
 		return Localize(formatKeySimpleLevel, skill.Title(), AmountText(level, isBonus));
-	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
-	const int current = player ? player->Caches().Skills.Get(&skill) : 0;
+	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	const int current = player ? GetLearnedSkillLevel(*player, skill.DataId()) : 0;
 	return Localize(current < level ? formatKeyLevelNotEnough : formatKeyLevel, skill.Title(), current, level);
 }
 

@@ -60,6 +60,7 @@ public:
 	UILocaleKeySetting formatKeyRateAmount = UIFormatKeys::UI_FORMAT_ATTRIBUTE_RATE;
 	DisplayType displayType = DisplayType::Simple;
 	bool isBonus = false;
+	bool sumWithEquipments = true; // whether equipment helps to fulfil a requirement
 
 protected:
 	std::string Line(const Attribute &attribute, float amount) const override;
