@@ -154,13 +154,8 @@ void PlayerBuilding::NetFuncCraftItemByWorkbench(ObjectId objectId, std::int32_t
 
 void PlayerBuilding::NetFuncSetBuildingPassword(ObjectId objectId, const std::string &password)
 {
-	BuildingEntity *building = FindOwnLock(objectId);
-	if (!building || IsHashing())
-		return;
-	// Until the hash is ready no code matches, the old one neither.
-	building->SetLockPassword({});
-	building->SetIsLocked(true);
-	hashing = StoreCode(building, password);
+	if (BuildingEntity *building = FindOwnLock(objectId); building && !IsHashing())
+		hashing = StoreCode(building, password);
 }
 
 void PlayerBuilding::NetFuncLockBuilding(ObjectId objectId)
@@ -218,8 +213,11 @@ Routine PlayerBuilding::VerifyCode(ObjectId objectId, std::string code, std::str
 
 Routine PlayerBuilding::StoreCode(Ref<BuildingEntity> building, std::string code)
 {
+	// A player who leaves meanwhile ends the routine: then the lock stays as it was.
 	std::string hash = co_await OnWorker([code] { return Argon2::Hash(code, LockCodeHashMemory); });
-	if (building)
-		building->SetLockPassword(std::move(hash));
+	if (!building)
+		co_return;
+	building->SetLockPassword(std::move(hash));
+	building->SetIsLocked(true);
 }
 }

@@ -133,7 +133,7 @@ public:
 	{
 		Wait(0.2f);
 		for (const auto &peer : Peers())
-			while (host.Copy(*peer)->Building().IsHashing())
+			while (host.Copy(*peer) && host.Copy(*peer)->Building().IsHashing())
 			{
 				std::this_thread::yield();
 				Run(0.001f, 0.001f);
@@ -390,6 +390,21 @@ TEST(Buildings, LocksOpenOnlyWithTheirCode)
 		world.FinishHashing();
 		EXPECT_EQ(chest.IsOpen(), code == "4711");
 	}
+
+	Peer &leaver = world.Join();
+	auto &left = world.Build<DoorEntity>(leaver, "DoorKit", {-2, 0, 0});
+	left.SetLockPassword("12");
+	left.SetIsLocked(true);
+	world.Ask(leaver, [&](PlayerBuilding &b) { b.RequestSetBuildingPassword(left.GetObjectId(), "4711"); });
+	ASSERT_TRUE(world.RunUntil([&] { return host.Copy(leaver)->Building().IsHashing(); }));
+	leaver.Do([&] { leaver.Manager().Leave(); });
+	world.Wait(0.5f);
+	for (const char *code : {"12", "4711"})
+	{
+		world.Ask(guest, [&](PlayerBuilding &b) { b.RequestOpenDoor(left.GetObjectId(), code); });
+		world.FinishHashing();
+	}
+	EXPECT_TRUE(left.IsOpen()) << "by the old code or the new one";
 }
 
 TEST(Buildings, AModifiedClientGainsNothing)
