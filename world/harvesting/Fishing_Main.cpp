@@ -163,7 +163,7 @@ Routine Fishing_Main::ActionMain()
 	const Vector3 startPos = Self().Position();
 	AttachLine();
 
-	for (int stepsLeft = StepCount; stepsLeft > 0; --stepsLeft)
+	for (int stepsLeft = StepCount; stepsLeft > 0 || fishOn; --stepsLeft)
 	{
 		if (!noNibble && stepsLeft == biteAt)
 			FishOn();

@@ -16,7 +16,8 @@ class Line;
 class SoundClip;
 
 // The fishing minigame of a player character, on or below its object. After a cast into Fishing_Water a fish bites
-// within a hundred steps and leaps; the player lands it by clicking the hook sphere before it falls back.
+// within a hundred steps and leaps; the player lands it by clicking the hook sphere before it falls back, however long
+// that takes.
 //
 // The game runs on the fisher's own machine, with its camera and pointer. The server only counts the bait, and drops
 // the fish that the fisher reports.

@@ -56,9 +56,9 @@ protected:
 TEST_F(Fishing, AGuestLandsAFishOverABadLink)
 {
 	yard.session.Link() = {.delay = 0.15, .loss = 0.05};
-	Cast({0.0f, 0.0f, 8.0f}, 95);
+	Cast({0.0f, 0.0f, 8.0f}, 1); // a bite in the last step
 	ASSERT_TRUE(Rod().Bobber());
-	ASSERT_TRUE(yard.session.RunUntil([&] { return Rod().Hook() != nullptr; }, 1.0f));
+	ASSERT_TRUE(yard.session.RunUntil([&] { return Rod().Hook() != nullptr; }, 8.0f));
 	const Vector3 start = yard.Player().Position();
 	Rod().Hook()->SetPosition({2.0f, 1.0f, 0.0f});
 
