@@ -4,6 +4,7 @@
 #include "engine/core/scene/Application.h"
 #include "engine/visual/audio/SoundSource.h"
 #include "entity/character/BaseCharacterEntity.h"
+#include "model/audio/AudioManager.h"
 
 namespace Talvaro
 {
@@ -20,7 +21,7 @@ void CharacterDeathSoundComponent::PlaySound()
 	if (!audioSource)
 		return;
 	audioSource->clip = soundData.GetRandomedAudioClip();
-	audioSource->volume = volume;
+	audioSource->volume = volume * AudioManager::SfxLevel();
 	audioSource->Play();
 }
 

@@ -17,7 +17,7 @@ public:
 
 	Ref<SoundSource> audioSource;
 	DeathSoundData soundData;
-	float volume = 1.0f; // not scaled by the sound effects level
+	float volume = 1.0f;
 
 	void PlaySound();
 	unsigned GetUpdatePhases() const override { return UpdatePhase; }

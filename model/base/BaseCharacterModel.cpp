@@ -253,10 +253,10 @@ void BaseCharacterModel::InstantiateEquipModel(const std::string &equipPosition,
 											   const std::vector<EquipmentModel> &equipmentModels)
 {
 	if (const auto known = shownItems.find(equipPosition);
-		known == shownItems.end() || known->second.dataId != item.dataId)
+		known == shownItems.end() || known->second.dataId != item.dataId || known->second.level != item.level)
 	{
 		DestroyEquipModel(equipPosition);
-		ShownItem shown{.dataId = item.dataId};
+		ShownItem shown{.dataId = item.dataId, .level = item.level};
 		for (const EquipmentModel &entry : equipmentModels)
 		{
 			const EquipmentContainer *container = FindEquipmentContainer(entry.equipSocket);

@@ -147,7 +147,7 @@ private:
 	// What one equip position shows.
 	struct ShownItem
 	{
-		int dataId = 0;
+		int dataId = 0, level = 0;
 		std::vector<std::pair<std::string, Ref<SceneObject>>> objects; // by socket; null for pre-placed ones
 		std::vector<Ref<BaseEquipmentEntity>> entities;
 	};

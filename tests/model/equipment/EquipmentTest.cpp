@@ -58,7 +58,7 @@ TEST(CharacterModelManager, ShowsWhatTheDataSaysAfterRandomChanges)
 														{"Bow", "BowStance"},
 														{"Rifle", "RifleStance"}};
 	std::string right, left, body, hair, seat;
-	int level = 1, shownLevel = 1;
+	int level = 1;
 	bool isBurning = false, isHidden = false, isFps = false;
 	const auto push = [&](int what)
 	{
@@ -77,9 +77,7 @@ TEST(CharacterModelManager, ShowsWhatTheDataSaysAfterRandomChanges)
 		switch (peer->random.Range(0, 8))
 		{
 		case 0:
-			if (const std::string next = pick({"", "Sword", "Greatsword", "Bow", "Rifle"});
-				std::exchange(right, next) != next)
-				shownLevel = level;
+			right = pick({"", "Sword", "Greatsword", "Bow", "Rifle"});
 			push(0);
 			break;
 		case 1:
@@ -140,8 +138,7 @@ TEST(CharacterModelManager, ShowsWhatTheDataSaysAfterRandomChanges)
 									 : level >= 6 ? "GildedSteel"
 									 : level >= 3 ? "BluedSteel"
 												  : "";
-			const std::string glow =
-				shownLevel < 4 || shownLevel > 10 ? "" : "Glow" + std::to_string(shownLevel == 5 ? 4 : shownLevel);
+			const std::string glow = level < 4 || level > 10 ? "" : "Glow" + std::to_string(level == 5 ? 4 : level);
 			ASSERT_EQ(materials.empty() ? "" : materials.back()->Name(), right == "Sword" ? tier : glow);
 		}
 		if (change % 4 == 0)
