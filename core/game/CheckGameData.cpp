@@ -208,6 +208,11 @@ void CheckAssets(Application &app)
 	for (const SkillItem *scroll : app.content.All<SkillItem>())
 		if (scroll->usingSkillLevel <= 0)
 			Report(app, scroll->Key(), "usingSkillLevel", "not set: the skill can't be cast");
+	for (const Harvestable *harvestable : app.content.All<Harvestable>())
+		if (std::ranges::any_of(harvestable->harvestEffectivenesses,
+								[](const HarvestEffectiveness &entry) { return !entry.items.empty(); }))
+			Report(app, harvestable->Key(), "harvestEffectivenesses",
+				   "\"items\" have no effect: list what drops in randomItems");
 	for (const PlayerCharacter *character : app.content.All<PlayerCharacter>())
 		if (character->GetCharacterStats(1).pirodo <= 0.0f)
 			Report(app, character->Key(), "stats",
@@ -245,13 +250,8 @@ void CheckRegistries(Application &app, const GameInstance &gameTemplate)
 		for (const ItemDrop &drop : monster->CacheRandomItems())
 			require(drop.item, monster->Name());
 	for (const Harvestable *harvestable : app.content.All<Harvestable>())
-	{
 		for (const ItemDrop &drop : harvestable->CacheRandomItems())
 			require(drop.item, harvestable->Name());
-		for (const HarvestEffectiveness &effectiveness : harvestable->harvestEffectivenesses)
-			for (const ItemDropByWeight &drop : effectiveness.items)
-				require(drop.item, harvestable->Name());
-	}
 	for (const auto &[id, character] : GameInstance::PlayerCharacters())
 		for (const ItemAmount &start : character->startItems)
 			require(start.item, character->Name());

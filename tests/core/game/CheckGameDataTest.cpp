@@ -61,6 +61,8 @@ TEST(CheckGameData, NamesWhatLoadsButBreaksTheGame)
 		{"Monk.json", R"({"class": "PlayerCharacter"})", "no \"pirodo\""},
 		{"Loot.json", R"({"class": "ItemDropTable", "randomItems": [{"item": "Club"}]})", "Club has no amount"},
 		{"Scroll.json", R"({"class": "SkillItem"})", "usingSkillLevel"},
+		{"Bush.json", R"({"class": "Harvestable", "harvestEffectivenesses": [{"items": [{"item": "Club"}]}]})",
+		 "\"items\" have no effect"},
 	};
 	TestPeer::Files files{{"Age.json", R"({"class": "Attribute"})"}, {"Head.json", R"({"class": "ArmorType"})"}};
 	for (const auto &c : cases)
