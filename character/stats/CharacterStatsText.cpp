@@ -37,12 +37,12 @@ constexpr StatLine lines[] = {
 	{&CharacterStats::water, &CharacterStatsFormats::water, 0},
 };
 
-// Attack speed is displayed as seconds per attack.
-float DisplayValue(const StatLine &line, float value, bool isRate)
+// A total attack speed is displayed as seconds per attack.
+float DisplayValue(const StatLine &line, float value, bool isRate, bool isBonus)
 {
 	if (isRate)
-		return value * line.factor * 100.0f;
-	if (line.member == &CharacterStats::atkSpeed)
+		return value * 100.0f;
+	if (line.member == &CharacterStats::atkSpeed && !isBonus)
 		return value == 0.0f ? 0.0f : 1.0f / value;
 	return value * line.factor;
 }
@@ -56,7 +56,7 @@ std::string GetText(const CharacterStats &data, bool isRate, bool isBonus, const
 	for (const StatLine &line : lines)
 	{
 		const float value = data.*line.member;
-		const float displayValue = DisplayValue(line, value, isRate);
+		const float displayValue = DisplayValue(line, value, isRate, isBonus);
 		const int decimals = isRate ? 2 : line.decimals;
 		const std::string number =
 			isBonus ? GenericUtils::ToBonusString(displayValue, decimals) : FormatNumber(displayValue, decimals);

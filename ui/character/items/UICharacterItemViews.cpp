@@ -128,13 +128,14 @@ void UICharacterItem::UpdateUseViews() const
 		uiTextMount.Format(formatKeyMount, TemplateTitle(*mount));
 
 	const BaseSkill *skill = GetSkillItem() ? GetSkillItem()->UsingSkill() : nullptr;
+	const std::int16_t skillLevel = skill ? GetSkillItem()->UsingSkillLevel() : std::int16_t{0};
 	uiTextSkill.SetActive(skill != nullptr);
 	if (skill)
-		uiTextSkill.Format(formatKeySkill, skill->Title(), std::to_string(GetSkillItem()->UsingSkillLevel()));
+		uiTextSkill.Format(formatKeySkill, skill->Title(), std::to_string(skillLevel));
 	const Buff *buff = skill && skill->IsBuff() ? &skill->GetBuff() : nullptr;
 	const Buff *debuff = skill && skill->IsDebuff() ? &skill->GetDebuff() : nullptr;
-	ShowSubView(uiSkillBuff, {buff, Level()}, buff != nullptr);
-	ShowSubView(uiSkillDebuff, {debuff, Level()}, debuff != nullptr);
+	ShowSubView(uiSkillBuff, {buff, skillLevel}, buff != nullptr);
+	ShowSubView(uiSkillDebuff, {debuff, skillLevel}, debuff != nullptr);
 }
 
 }

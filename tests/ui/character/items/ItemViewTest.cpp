@@ -8,6 +8,7 @@
 #include "core/items/ItemExtension.h"
 #include "core/rules/Attribute.h"
 #include "core/rules/DamageElement.h"
+#include "core/rules/GameDataHelpers.h"
 #include "tests/ui/UiFixture.h"
 #include "ui/character/equipment/UIEquipItems.h"
 #include "ui/character/items/UINonEquipItems.h"
@@ -90,7 +91,7 @@ TEST_F(ItemView, DetailsTellWhatAnItemIs)
 		 {"Needs class"}},
 		{"Ruby", 1, {"Fire damage\t+2~4", "Fire resistance\t+5.00%"}, {"Condition", "Needs", "socket\n"}},
 		{"PetWhistle", 1, {"Summon ", "Experience\t0/100"}, {"Condition"}},
-		{"FireScroll", 1, {"Lv. 2"}, {"Summon ", "Experience"}},
+		{"FireScroll", 1, {"Lv. 2", "Fire damage over time\t10~15"}, {"Summon ", "Experience"}},
 		{"Bread", 1, {"Weight\t0.30", "Sells for\t3 gold"}, {"Lv.", "Duration"}},
 	};
 	for (const auto &c : cases)
@@ -149,10 +150,19 @@ TEST_F(ItemView, EveryPieceGivesWhatItsLinesPromise)
 {
 	// By the label of the line.
 	using Sheet = std::map<std::string, float>;
-	const auto sheet = [&]
+	const auto sheet = [&](bool withStatsOfAttributes = false)
 	{
 		const CharacterDataCache &totals = CharacterDataCacheManager::GetCaches(*character);
-		Sheet lines;
+		CharacterStats stats = totals.Stats;
+		if (!withStatsOfAttributes)
+			stats += GameDataHelpers::GetStatsFromAttributes(totals.Attributes) * -1.0f;
+		Sheet lines{{"Health", stats.hp},
+					{"Mana", stats.mp},
+					{"Evasion", stats.evasion},
+					{"Move speed", stats.moveSpeed},
+					{"Critical rate", stats.criRate * 100.0f},
+					{"Block rate", stats.blockRate * 100.0f},
+					{"Damage blocked", stats.blockDmgRate * 100.0f}};
 		for (const auto &[attribute, amount] : totals.Attributes)
 			lines[attribute->Title()] = amount;
 		for (const auto &[element, amount] : totals.Resistances)
@@ -166,10 +176,11 @@ TEST_F(ItemView, EveryPieceGivesWhatItsLinesPromise)
 		}
 		return lines;
 	};
-	const Sheet naked = sheet();
+	const Sheet naked = sheet(true);
 	const std::regex tags("</?color[^>]*>");
-	const std::regex amountLine(
-		"^(Strength|Dexterity|\\w+ resistance|\\w+ armour|\\w+ damage)\t(\\+?)([0-9.]+)(%?)~?([0-9]*)");
+	const std::regex amountLine("^(Strength|Dexterity|Health|Mana|Evasion|Move speed|Damage blocked|\\w+ rate|"
+								"\\w+ resistance|\\w+ armour|\\w+ damage)\t(\\+?)([0-9.]+)(%?)~?([0-9]*)");
+	const std::regex percentage("resistance|rate|blocked");
 
 	auto &summary = *screen.Child("Sheet")->Get<UICharacter>();
 	summary.Show();
@@ -199,7 +210,7 @@ TEST_F(ItemView, EveryPieceGivesWhatItsLinesPromise)
 				continue;
 			const std::string label = match[1];
 			const bool isOwnDamage = label.ends_with("damage") && match[2] == "";
-			const bool isRate = match[4] == "%" && !label.ends_with("resistance");
+			const bool isRate = match[4] == "%" && !std::regex_search(label, percentage);
 			if (isOwnDamage)
 			{
 				ownLabel = label;
