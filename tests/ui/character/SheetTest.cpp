@@ -250,6 +250,18 @@ TEST_F(Sheet, SpendsPointsAndFollowsTheLevel)
 				HasSubstr("Health\t" + FormatNumber(yard.Player().Caches().Stats.hp, 0) + '\n'));
 }
 
+TEST_F(Sheet, HalfAPointDoesNotLookLikeEnough)
+{
+	OnHost([](auto &player) { player.SetLevel(4); });
+	auto &needs = SceneObject::Make(yard.Player().App(), "Needs").Add<UIAttributeAmounts>();
+	needs.uiTextAllAmounts = &needs.Self().Add<Text>();
+	needs.displayType = UIAttributeAmounts::DisplayType::Requirement;
+	AttributeAmounts amounts;
+	amounts[yard.Player().App().content.Find<Attribute>("Dexterity")] = 7.0f; // they have 6.5
+	needs.SetData(amounts);
+	EXPECT_EQ(needs.uiTextAllAmounts.GetText(), "Dexterity\t<color=red>! 6/7</color>");
+}
+
 TEST_F(Sheet, ASkillIsRaisedAndUsedFromItsDetails)
 {
 	OnHost([](auto &player) { player.SetSkillPoint(1); });

@@ -1,6 +1,7 @@
 #include "ui/character/stats/UIAmounts.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "character/inventory/Inventory.h"
 #include "character/records/CharacterLookups.h"
@@ -115,7 +116,7 @@ std::string UIAttributeAmounts::Line(const Attribute &attribute, float amount) c
 	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
 	const float current = player ? GetAttributes(*player, sumWithEquipments, false).Get(&attribute) : 0.0f;
 	return Localize(amount <= current ? formatKeyAmount : formatKeyAmountNotEnough, attribute.Title(),
-					FormatNumber(current, 0), FormatNumber(amount, 0));
+					FormatNumber(std::floor(current), 0), FormatNumber(amount, 0)); // 6.5 points are not yet 7
 }
 
 std::string UIAttributeAmounts::ZeroText(const Attribute &attribute) const
