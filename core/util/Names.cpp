@@ -2,10 +2,66 @@
 
 #include <algorithm>
 
+#include <boost/spirit/home/support/char_encoding/unicode/query.hpp>
+
 #include "engine/core/text/Text.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+namespace ucd = boost::spirit::ucd;
+using Unicode = ucd::properties;
+
+// Younger than the tables, which give them the first category and script: an Arabic capital, which doesn't exist.
+bool IsUnknown(char32_t point)
+{
+	return ucd::get_script(point) == Unicode::arabic && ucd::get_category(point) == Unicode::uppercase_letter;
+}
+
+bool IsHidden(char32_t point)
+{
+	constexpr char32_t blankBraille = 0x2800, firstEmoji = 0x1F000;
+	return point == blankBraille || ucd::is_default_ignorable_code_point(point) ||
+		   ucd::get_major_category(point) == Unicode::other || (ucd::is_white_space(point) && point != U' ') ||
+		   (IsUnknown(point) && point < firstEmoji);
+}
+
+// Letters that are drawn like others: full-width, phonetic and mathematical ones, Korean syllables in parts, and accents
+// apart from their letters, which have code points in one piece too.
+bool IsVariant(char32_t point)
+{
+	const Unicode::script script = ucd::get_script(point);
+	const auto isWithin = [point](char32_t first, char32_t last) { return point >= first && point <= last; };
+	if (script == Unicode::latin)
+		return !isWithin(0, 0x24F) && !isWithin(0x1E00, 0x1EFF);
+	if (script == Unicode::hangul)
+		return isWithin(0x1100, 0x11FF);
+	return script == Unicode::inherited ||
+		   (script == Unicode::common && (ucd::is_uppercase(point) || ucd::is_lowercase(point)));
+}
+
+// Japanese and Chinese write several scripts as one.
+Unicode::script AlphabetOf(char32_t point)
+{
+	if (IsUnknown(point))
+		return Unicode::common;
+	const Unicode::script script = ucd::get_script(point);
+	switch (script)
+	{
+	case Unicode::hiragana:
+	case Unicode::katakana:
+	case Unicode::katakana_or_hiragana:
+	case Unicode::bopomofo:
+		return Unicode::han;
+	default:
+		return script;
+	}
+}
+
+}
 
 std::string TrimName(std::string_view name)
 {
@@ -19,8 +75,23 @@ std::string TrimName(std::string_view name)
 
 bool IsPlainName(std::string_view name)
 {
-	const auto isControl = [](unsigned char c) { return c < 0x20 || c == 0x7F; };
-	return std::ranges::none_of(name, isControl) && TrimName(name) == name;
+	const std::u32string points = ToCodePoints(name);
+	if (TrimName(name) != name || name.find("  ") != name.npos)
+		return false;
+	Unicode::script alphabet = Unicode::common;
+	const auto isLatinOrHangul = [](Unicode::script script)
+	{ return script == Unicode::latin || script == Unicode::hangul; };
+	for (const char32_t point : points)
+	{
+		const Unicode::script next = AlphabetOf(point);
+		const bool isMixed = next != alphabet && next != Unicode::common && alphabet != Unicode::common &&
+							 !(isLatinOrHangul(next) && isLatinOrHangul(alphabet));
+		if (isMixed || IsHidden(point) || IsVariant(point))
+			return false;
+		if (next != Unicode::common)
+			alphabet = next;
+	}
+	return true;
 }
 
 }

@@ -9,8 +9,9 @@ namespace Talvaro
 
 // The typed name without white space, also that of other scripts, at its ends.
 std::string TrimName(std::string_view name);
-// Whether the name is trimmed, valid UTF-8 and without control characters. Other names could pass for somebody else's,
-// or forge a line of the chat or log.
+// Whether a new name looks different from every other that passes: it has no invisible or direction characters, no line
+// breaks, no blanks but single ones inside, and letters of one alphabet; Latin letters may also stand beside Hangul.
+// Older names stay valid.
 bool IsPlainName(std::string_view name);
 
 }

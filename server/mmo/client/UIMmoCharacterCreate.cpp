@@ -2,6 +2,7 @@
 
 #include "character/records/PlayerCharacterData.h"
 #include "core/actors/CharacterRace.h"
+#include "core/util/Names.h"
 #include "server/mmo/client/CentralResponses.h"
 
 namespace Talvaro::MMO
@@ -15,6 +16,8 @@ template <class LocalWindow> void UIMmoCreation<LocalWindow>::OnClickCreate()
 	if (!this->SelectedPlayerCharacter())
 		return UISceneGlobal::ShowErrorDialog(UITextKeys::UI_ERROR_INVALID_DATA);
 	PlayerCharacterData character = this->MakeCharacter(this->TrimmedName());
+	if (!IsPlainName(character.characterName))
+		return UISceneGlobal::ShowErrorDialog("UI_ERROR_NAME_NOT_PLAIN");
 	client->RequestCreateCharacter(character, RespondTo(*this, &UIMmoCreation::OnRequestedCreateCharacter));
 }
 

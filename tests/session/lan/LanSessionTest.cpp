@@ -307,6 +307,7 @@ TEST(LanSession, GuestsWhoCannotBeAdmittedReadWhy)
 		{"the host's id", [&] { guest.Character().id = host.Character().id; }, "UI_ERROR_CHARACTER_IN_USE"},
 		{"another player's id", [&] { guest.Character().id = friendly.Character().id; },
 		 "UI_ERROR_CHARACTER_OF_ANOTHER_PLAYER"},
+		{"a look-alike name", [&] { guest.Character().characterName = "Fri\u0435nd"; }, "UI_ERROR_NAME_NOT_PLAIN"},
 		{"the map is missing", [] { GameInstance::MapInfos().Clear(); }, "UI_ERROR_MAP_NOT_FOUND"},
 	};
 	for (const auto &c : cases)
