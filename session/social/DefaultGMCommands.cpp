@@ -7,12 +7,15 @@
 #include <vector>
 
 #include "character/inventory/Inventory.h"
+#include "character/social/ChatMessage.h"
 #include "core/game/GameInstance.h"
 #include "core/items/BaseItem.h"
+#include "core/language/TextKeys.h"
 #include "core/util/GenericUtils.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/text/Text.h"
 #include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/MsgTypes.h"
 #include "session/manager/PlayerRegistry.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
@@ -90,17 +93,32 @@ void DefaultGMCommands::HandleGMCommand(const std::string &sender, const std::st
 {
 	const std::vector<std::string> parts = Split(chatMessage, ' ');
 	const GMCommand *command = FindGMCommand(parts.front());
-	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
-	std::int16_t number = 0;
-	if (!command || !session || parts.size() < 2 || !IsDataLengthValid(parts.front(), static_cast<int>(parts.size())) ||
-		!TryParseInt16(parts.back(), number) || number < command->minNumber)
+	BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+	if (!command || !session || parts.size() < 2 || !IsDataLengthValid(parts.front(), static_cast<int>(parts.size())))
 		return;
+	const BasePlayerCharacterEntity *gameMaster = session->PlayerCharacters().TryGetPlayerCharacterByName(sender);
+	const auto answer = [&](const std::string &text)
+	{
+		if (gameMaster)
+			session->SendToClient(gameMaster->GetConnectionId(), MsgTypes::Chat,
+								  ChatMessage{ChatChannel::System, text});
+	};
 
+	std::int16_t number = 0;
+	if (!TryParseInt16(parts.back(), number) || number < command->minNumber)
+		return answer(Localize("UI_GM_INVALID_NUMBER", parts.back(), std::to_string(command->minNumber),
+							   std::to_string(std::numeric_limits<std::int16_t>::max())));
+	const std::string &itemName = parts[parts.size() - 2];
+	const BaseItem *item = GameInstance::Items().Find(GenericUtils::GenerateHashId(itemName));
+	if (!item && command->namesItem)
+		return answer(Localize("UI_GM_UNKNOWN_ITEM", itemName));
 	BasePlayerCharacterEntity *character =
 		session->PlayerCharacters().TryGetPlayerCharacterByName(command->namesCharacter ? parts[1] : sender);
-	const BaseItem *item = GameInstance::Items().Find(GenericUtils::GenerateHashId(parts[parts.size() - 2]));
-	if (character && (item || !command->namesItem))
-		command->run(*character, item, number);
+	if (!character)
+		return;
+	command->run(*character, item, number);
+	if (command->namesItem && number > item->MaxStack())
+		answer(Localize("UI_GM_ONE_STACK", itemName, std::to_string(item->MaxStack())));
 }
 
 bool DefaultGMCommands::IsDataLengthValid(const std::string &command, int dataLength) const

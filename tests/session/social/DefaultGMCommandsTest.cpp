@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "character/inventory/Inventory.h"
+#include "character/social/ChatMessage.h"
+#include "session/manager/BaseGameNetworkManager.h"
 #include "tests/support/CombatWorld.h"
 
 namespace Talvaro
@@ -10,7 +12,10 @@ namespace Talvaro
 
 TEST(DefaultGMCommands, ChangeCharactersOrDoNothing)
 {
-	CombatWorld world;
+	CombatWorld world({.files = {{"Texts.json", R"({"class": "TextTable", "texts": {
+		"UI_GM_INVALID_NUMBER": {"ENG": "Number"},
+		"UI_GM_UNKNOWN_ITEM": {"ENG": "No item"},
+		"UI_GM_ONE_STACK": {"ENG": "One stack"}}})"}}});
 	auto &gm = world.AddHero(world.Host()), &other = world.AddHero(world.Join());
 	BaseGMCommands &commands = *GameInstance::Singleton()->GMCommands();
 	EXPECT_FALSE(commands.CanUseGMCommand(&gm, "/gold"));
@@ -34,6 +39,9 @@ TEST(DefaultGMCommands, ChangeCharactersOrDoNothing)
 		}
 		return state();
 	};
+	std::vector<std::string> answers;
+	BaseGameNetworkManager::Singleton()->onClientReceiveChat.Add(&gm, [&](const ChatMessage &line)
+																 { answers.push_back(line.message); });
 	const std::string name = other.CharacterName();
 	const std::string changed = run({"/level 12", "/statpoint 3", "/skillpoint 4", "/gold 32767", "/add_item Fang 500",
 									 "/give_gold " + name + " 70", "/give_item " + name + " Fang 2"});
@@ -41,6 +49,9 @@ TEST(DefaultGMCommands, ChangeCharactersOrDoNothing)
 	EXPECT_EQ(run({"/level", "/level 0", "/level  5", "/level 5x", "/statpoint -1", "/gold 40000", "/add_item Fang 0",
 				   "/add_item Fang -5", "/add_item Nothing 1", "/give_gold Nobody 5"}),
 			  changed);
+	world.Run(0.1f);
+	EXPECT_THAT(answers, testing::ElementsAre("One stack", "Number", "Number", "Number", "Number", "Number", "Number",
+											  "No item"));
 
 	run({"/give_gold " + name + " -100"});
 	EXPECT_EQ(other.Gold(), 0);
