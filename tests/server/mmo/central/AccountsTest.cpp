@@ -197,6 +197,21 @@ TEST_F(AccountsTest, ALoginThatOutlivesItsConnectionOrServerLeavesNoSession)
 	EXPECT_EQ(Wait(LogIn(Connect(ann), "Ann")).code, Code::Success);
 }
 
+TEST_F(AccountsTest, NewCharactersAreNoSourceOfGold)
+{
+	Client &ann = Member("Ann");
+	int created = 0;
+	for (; created < 50 && Wait(Create(ann, "Miner")).code == Code::Success; ++created)
+	{
+		const auto characters = Wait(List(ann)).characters;
+		for (const auto &character : characters)
+			if (character->characterName == "Miner")
+				Wait(Delete(ann, character->id));
+	}
+	EXPECT_EQ(created, 10);
+	EXPECT_EQ(Wait(Create(Member("Ben"), "Other")).code, Code::Success);
+}
+
 TEST_F(AccountsTest, CreatesOnlyValidCharacters)
 {
 	using Error = Creation::Error;
@@ -220,6 +235,7 @@ TEST_F(AccountsTest, CreatesOnlyValidCharacters)
 		{ann, "Ben ", {}, Error::InvalidData},
 		{ann, "Hi\nBen", {}, Error::InvalidData},
 		{ann, "Ben\xFF", {}, Error::InvalidData},
+		{ann, "B\u0435n", {}, Error::InvalidData},
 		{ann, "Class", [](auto &character) { character.dataId = 1; }, Error::InvalidData},
 		{ann, "Model", [](auto &character) { character.entityId = 1; }, Error::InvalidData},
 		{ann, "Faction", [](auto &character) { character.factionId = 1; }, Error::InvalidData},
