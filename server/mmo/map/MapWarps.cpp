@@ -48,7 +48,7 @@ void MapWarps::WarpToInstance(Player &player, const std::string &mapId)
 		player.SendGameMessage(GameMessage::NotPartyLeader);
 		return;
 	}
-	if (!IsAnotherInstanceAllowed(player.userId))
+	if (!IsAnotherInstanceAllowed(player))
 	{
 		player.SendGameMessage(GameMessage::ServiceNotAvailable);
 		return;
@@ -61,8 +61,13 @@ void MapWarps::WarpToInstance(Player &player, const std::string &mapId)
 			if (other != &player && !other->IsDead() && party->IsMember(other->Id()) && map.CanWarpCharacter(*other))
 				request.players.emplace_back(other);
 	request.players.emplace_back(&player);
+	OpenInstance &opened = openInstances.emplace_back(OpenInstance{
+		player.userId, map.Server()->AddressOf(player.GetConnectionId()), map.App().clock.UnscaledTime(), {}});
 	for (Player *waiting : request.players)
+	{
 		waiting->SetIsWarping(true);
+		opened.characterIds.push_back(waiting->Id());
+	}
 
 	const auto ackId = std::make_shared<std::uint32_t>();
 	*ackId = map.CentralLink().Request<ResponseSpawnMapMessage>(
@@ -80,6 +85,12 @@ void MapWarps::OnInstanceAnnounced(const std::string &instanceId)
 	for (Player *player : request.mapped().players)
 		if (player)
 			Depart(*player, {.instanceId = instanceId}, map.instanceMapServerConnectionIdsByInstanceId.at(instanceId));
+}
+
+void MapWarps::Clear()
+{
+	instanceRequests.clear();
+	openInstances.clear();
 }
 
 const Component &MapWarps::RoutineOwner() const
@@ -109,14 +120,27 @@ void MapWarps::SendClientOn(ConnectionId connection, CentralServerPeerInfo serve
 	map.SendToClient(connection, MsgTypes::Warp, MMOWarpMessage{server.networkAddress, server.networkPort});
 }
 
-bool MapWarps::IsAnotherInstanceAllowed(const std::string &userId)
+bool MapWarps::IsAnotherInstanceAllowed(const Player &player)
 {
-	const double now = map.App().clock.UnscaledTime();
-	std::erase_if(recentRequests, [now](const auto &request) { return now - request.second >= InstanceTimeout; });
-	if (std::ranges::count(recentRequests, userId, &std::pair<std::string, double>::first) >= MaxInstanceRequests)
-		return false;
-	recentRequests.emplace_back(userId, now);
-	return true;
+	const double minuteAgo = map.App().clock.UnscaledTime() - InstanceTimeout;
+	std::erase_if(openInstances,
+				  [&](const OpenInstance &instance)
+				  {
+					  return instance.requestTime <= minuteAgo &&
+							 std::ranges::none_of(instance.characterIds,
+												  [&](const auto &id) { return IsElsewhere(id); });
+				  });
+	const auto recentRequests =
+		std::ranges::count_if(openInstances, [&](const OpenInstance &instance)
+							  { return instance.userId == player.userId && instance.requestTime > minuteAgo; });
+	const std::string address = map.Server()->AddressOf(player.GetConnectionId());
+	return recentRequests < MaxInstanceRequests &&
+		   std::ranges::count(openInstances, address, &OpenInstance::address) < MaxInstancesOfAddress;
+}
+
+bool MapWarps::IsElsewhere(const std::string &characterId) const
+{
+	return map.usersById.contains(characterId) && !map.PlayerCharacters().TryGetPlayerCharacterById(characterId);
 }
 
 void MapWarps::OnRequestSpawnMap(const std::string &instanceId, std::uint32_t ackId, AckResponseCode code,

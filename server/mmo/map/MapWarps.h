@@ -3,7 +3,6 @@
 #include <map>
 #include <optional>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "engine/core/async/Routine.h"
@@ -26,6 +25,8 @@ public:
 	static constexpr double InstanceTimeout = 60.0; // seconds until those who wait for an instance are released
 	// An account's requests for an instance in that time. Each starts a server, also for a player who leaves at once.
 	static constexpr int MaxInstanceRequests = 3;
+	// The instances that players from one address may have open at once. Several players may share an address.
+	static constexpr int MaxInstancesOfAddress = 8;
 
 	explicit MapWarps(MapNetworkManager &owner) : map(owner) {}
 
@@ -35,7 +36,7 @@ public:
 	// A party's leader takes along its living members within `joinInstanceMapDistance`. Other members are refused.
 	void WarpToInstance(Player &player, const std::string &mapId);
 	void OnInstanceAnnounced(const std::string &instanceId);
-	void Clear() { instanceRequests.clear(); }
+	void Clear();
 
 	const Component &RoutineOwner() const;
 
@@ -45,17 +46,27 @@ private:
 		std::vector<Ref<Player>> players;
 	};
 
+	// One that was requested here. It counts for a minute, and then until everybody whom it was for has come back or
+	// left the game.
+	struct OpenInstance
+	{
+		std::string userId, address; // the requester's
+		double requestTime;          // unscaled
+		std::vector<std::string> characterIds;
+	};
+
 	void Depart(Player &player, Destination destination, const CentralServerPeerInfo &server);
 	void SendClientOn(ConnectionId connection, CentralServerPeerInfo server);
-	bool IsAnotherInstanceAllowed(const std::string &userId);
+	bool IsAnotherInstanceAllowed(const Player &player);
+	bool IsElsewhere(const std::string &characterId) const;
 	void OnRequestSpawnMap(const std::string &instanceId, std::uint32_t ackId, AckResponseCode code,
 						   const ResponseSpawnMapMessage &response);
 	Routine ReleaseAfterTimeout(std::string instanceId);
 	void Release(const std::string &instanceId);
 
 	MapNetworkManager &map;
-	std::map<std::string, InstanceRequest> instanceRequests;    // by instance id
-	std::vector<std::pair<std::string, double>> recentRequests; // by user id, with their unscaled times
+	std::map<std::string, InstanceRequest> instanceRequests; // by instance id
+	std::vector<OpenInstance> openInstances;
 };
 
 }

@@ -165,6 +165,27 @@ TEST_F(MapWarpsTest, OnePlayerCannotUseUpTheInstances)
 	EXPECT_EQ(cluster.Instances().size(), std::size_t{MapWarps::MaxInstanceRequests});
 }
 
+TEST_F(MapWarpsTest, IdlePlayersOfOneAddressCannotUseUpTheInstances)
+{
+	std::vector<Client *> crowd;
+	for (int i = 0; i < MapWarps::MaxInstancesOfAddress; ++i)
+	{
+		crowd.push_back(&cluster.Join(fmt::format("Idler{}", i)));
+		EnterCave(*crowd.back());
+	}
+	const auto instances = [&] { return cluster.Instances().size(); };
+	ASSERT_TRUE(cluster.RunUntil([&] { return instances() == crowd.size(); }));
+	cluster.Run(MapWarps::InstanceTimeout + 5);
+
+	Client &late = cluster.Join("Late");
+	EnterCave(late);
+	EXPECT_FALSE(cluster.OnServer(late)->IsWarping());
+	cluster.Quit(*crowd.front());
+	cluster.Run(1.0f);
+	EnterCave(late);
+	EXPECT_TRUE(cluster.OnServer(late)->IsWarping());
+}
+
 TEST_F(MapWarpsTest, ReleasesThoseWhoWaitInVain)
 {
 	Client &ada = cluster.Join("Ada");
