@@ -8,6 +8,8 @@
 #include <spdlog/sinks/stdout_color_sinks.h>
 #include <spdlog/spdlog.h>
 
+#include "engine/core/text/LogPrefix.h"
+
 namespace Talvaro
 {
 
@@ -16,13 +18,15 @@ namespace
 
 std::atomic<LogLevel> lowestLevel{LogLevel::Info};
 
+constexpr const char *linePattern = "%H:%M:%S.%e %^%L%$ ";
+
 spdlog::logger &Logger()
 {
 	// Leaked on purpose: other threads and static destructors may still log.
 	static spdlog::logger &logger = *[]
 	{
 		auto *created = new spdlog::logger("game", std::make_shared<spdlog::sinks::stderr_color_sink_mt>());
-		created->set_pattern("%H:%M:%S.%e %^%L%$ %v");
+		created->set_pattern(std::string(linePattern) + "%v");
 		created->set_level(spdlog::level::trace);
 		created->set_error_handler([](const std::string &) {});
 		created->flush_on(spdlog::level::warn);
@@ -66,6 +70,14 @@ void WriteLog(LogLevel level, std::string_view message)
 	{
 		// There is nowhere to report a logging failure.
 	}
+}
+
+void SetLogPrefix(std::string_view prefix)
+{
+	std::string pattern = linePattern;
+	for (const char c : prefix)
+		pattern += c == '%' ? "%%" : std::string(1, c);
+	Logger().set_pattern(pattern + "%v");
 }
 
 void SetLogLevel(LogLevel lowest)

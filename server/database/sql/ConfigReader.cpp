@@ -15,15 +15,15 @@ namespace Talvaro::MMO
 namespace
 {
 
-// The value for a key, or null if it is missing or has the wrong type.
+// The value for a key, or null if it is missing.
 const Json *FindConfig(const Json &config, const std::string &name, bool (*hasExpectedType)(const Json &),
 					   const char *expectedType)
 {
 	const Json *value = config.Find(name);
 	if (!value || hasExpectedType(*value))
 		return value;
-	LogWarning("[ConfigReader] \"{}\" is {}, expected {}: the default is used", name, value->KindName(), expectedType);
-	return nullptr;
+	throw ConfigError(fmt::format("\"{}\" in line {} is {}, not {}", name, value->Line(),
+								  value->IsNumber() ? value->ToString() : value->KindName(), expectedType));
 }
 
 bool IsInt32(const Json &value)
@@ -47,7 +47,7 @@ Json ConfigReader::ReadFile(const char *tag, const std::string &path)
 	if (!file)
 	{
 		if (std::error_code error; std::filesystem::exists(path, error))
-			LogWarning("[{}] {} can't be opened: the defaults are used", tag, path);
+			throw ConfigError(fmt::format("{} can't be opened", path));
 		return {};
 	}
 	LogInfo("[{}] Found config file", tag);
@@ -55,8 +55,7 @@ Json ConfigReader::ReadFile(const char *tag, const std::string &path)
 	const auto config = Json::Parse(text);
 	if (config && config->IsObject())
 		return *config;
-	LogWarning("[{}] {}: {}: the defaults are used", tag, path, config ? "there is no object in it" : config.Reason());
-	return {};
+	throw ConfigError(fmt::format("{}: {}", path, config ? "there is no object in it" : config.Reason()));
 }
 
 bool ConfigReader::ReadConfigs(const Json &config, const std::string &configName, std::string &result,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -8,6 +9,14 @@
 
 namespace Talvaro::MMO
 {
+
+// Thrown for a setting that can't be meant as it stands. A server ends then: with the default in its place it might
+// open an empty world, or one without a key.
+class ConfigError : public std::runtime_error
+{
+public:
+	using std::runtime_error::runtime_error;
+};
 
 // Reads server settings. A command line option overrides the configuration file, which overrides the default.
 //
@@ -18,10 +27,10 @@ namespace Talvaro::MMO
 class ConfigReader
 {
 public:
-	// Parses a JSON object from a file. A missing or malformed file counts as empty; the latter is logged under `tag`.
+	// Parses a JSON object from a file. A missing file counts as empty. Throws ConfigError for an unreadable one.
 	static Json ReadFile(const char *tag, const std::string &path);
 
-	// A value of the wrong type is logged and treated as missing.
+	// Throws ConfigError for a value of the wrong type.
 	static bool ReadConfigs(const Json &config, const std::string &configName, std::string &result,
 							const std::string &defaultValue = {});
 	static bool ReadConfigs(const Json &config, const std::string &configName, std::int32_t &result,

@@ -8,6 +8,7 @@
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
+#include "engine/core/text/Text.h"
 #include "server/database/mysql/MySQLDatabase.h"
 #include "server/database/sqlite/SQLiteDatabase.h"
 #include "server/mmo/central/CentralNetworkManager.h"
@@ -36,6 +37,13 @@ template <class Action, class... Roles> void ForEachRole(const Action &action, c
 	((roles ? action(*roles) : void()), ...);
 }
 
+std::string DescribeUnknownMap(const std::string &id)
+{
+	std::vector<std::string_view> known;
+	for (const auto &[knownId, map] : GameInstance::MapInfos())
+		known.push_back(knownId);
+	return fmt::format("There is no map \"{}\"{}", id, Suggestion(id, known));
+}
 }
 
 void MMOServerInstance::Describe(ClassInfo<MMOServerInstance> &c)
@@ -104,19 +112,27 @@ void MMOServerInstance::OnCreate()
 	LogGUI *log = CacheLogGUI();
 	if (log)
 		log->SetEnabled(false);
-	if (isEditor)
-		ApplyEditorSettings();
-	else
+	try
 	{
-		const ServerSettings settings(App().settings.arguments,
-									  ConfigReader::ReadFile("MMOServerInstance", configPath));
-		ApplySettings(settings);
-		ChooseRoles(settings);
-		if (log && HasRole())
+		if (isEditor)
+			ApplyEditorSettings();
+		else
 		{
-			log->logFileName = LogFileName();
-			log->SetEnabled(true);
+			const ServerSettings settings(App().settings.arguments,
+										  ConfigReader::ReadFile("MMOServerInstance", configPath));
+			ApplySettings(settings);
+			ChooseRoles(settings);
+			if (log && HasRole())
+			{
+				log->logFileName = LogFileName();
+				log->SetEnabled(true);
+			}
+			settings.WarnOfUnknownNames();
 		}
+	}
+	catch (const ConfigError &error)
+	{
+		return Fail(fmt::format("[MMOServerInstance] The server can't start: {}", error.what()));
 	}
 	App().Get<ClusterContext>().database = database;
 	ForEachRole(
@@ -161,8 +177,12 @@ void MMOServerInstance::ApplySettings(const ServerSettings &settings)
 {
 	if (int index = -1; settings.Read(ARG_DATABASE_OPTION_INDEX, CONFIG_DATABASE_OPTION_INDEX, index))
 		SelectDatabase(index);
+	for (const char *flag : {"-batchmode", "-nographics"}) // for the game client, as whom a map server may run
+		settings.HasSwitch(flag);
+	std::string tableScript;
+	settings.ReadSwitch(ARG_TABLE_SCRIPT, tableScript);
 	if (auto *mySql = dynamic_cast<MySQLDatabase *>(Database()))
-		settings.ReadSwitch(ARG_TABLE_SCRIPT, mySql->tableScript);
+		mySql->tableScript = tableScript;
 
 	settings.ReadKey(CONFIG_USE_WEB_SOCKET, useWebSocket);
 	settings.ReadKey(CONFIG_WEB_SOCKET_SECURE, webSocket.isSecure);
@@ -217,8 +237,9 @@ void MMOServerInstance::ChooseRoles(const ServerSettings &settings)
 	const bool takesRolesFromFile = !settings.HasSwitch(ARG_START_MAP_SERVER);
 	const auto isChosen = [&](const char *switchName, const char *key)
 	{
-		bool value = false;
-		return settings.HasSwitch(switchName) || (takesRolesFromFile && settings.ReadKey(key, value) && value);
+		bool isInFile = false;
+		settings.ReadKey(key, isInFile);
+		return settings.HasSwitch(switchName) || (takesRolesFromFile && isInFile);
 	};
 	startingCentralServer = isChosen(ARG_START_CENTRAL_SERVER, CONFIG_START_CENTRAL_SERVER);
 	startingMapSpawnServer = isChosen(ARG_START_MAP_SPAWN_SERVER, CONFIG_START_MAP_SPAWN_SERVER);
@@ -228,10 +249,10 @@ void MMOServerInstance::ChooseRoles(const ServerSettings &settings)
 
 void MMOServerInstance::SelectDatabase(int index)
 {
-	if (index >= 0 && index < std::ssize(databaseOptions))
-		database = databaseOptions[index];
-	else
-		LogWarning("[MMOServerInstance] There is no database option {}: the default database is used", index);
+	if (index < 0 || index >= std::ssize(databaseOptions))
+		throw ConfigError(
+			fmt::format("\"{}\" is 0 for SQLite or 1 for MariaDB, not {}", CONFIG_DATABASE_OPTION_INDEX, index));
+	database = databaseOptions[index];
 }
 
 std::string MMOServerInstance::LogFileName() const
@@ -252,16 +273,14 @@ std::string MMOServerInstance::LogFileName() const
 
 void MMOServerInstance::OnGameDataLoaded()
 {
-	if (!HasRole() || !OpenDatabase())
+	if ((startingMapSpawnServer && !SelectSpawningMaps()) || (startingMapServer && !SelectStartingMap()) ||
+		!HasRole() || !OpenDatabase())
 		return;
 	if (startingCentralServer)
 		StartCentralServer();
 	if (startingMapSpawnServer && !hasFailed)
-	{
-		SelectSpawningMaps();
 		StartMapSpawnServer();
-	}
-	if (startingMapServer && !hasFailed && SelectStartingMap())
+	if (startingMapServer && !hasFailed)
 		StartMapServer();
 	if (startingChatServer && !hasFailed)
 		StartChatServer();
@@ -296,23 +315,32 @@ bool MMOServerInstance::OpenDatabase()
 			database->Initialize();
 		isDatabaseOpen = true;
 	}
-	catch (const DatabaseError &error)
+	catch (const std::runtime_error &error) // DatabaseError or ConfigError
 	{
 		Fail(fmt::format("[MMOServerInstance] The database can't be used, so the server ends: {}", error.what()));
 	}
 	return isDatabaseOpen;
 }
 
-void MMOServerInstance::SelectSpawningMaps()
+bool MMOServerInstance::SelectSpawningMaps()
 {
 	if (!mapSpawnNetworkManager || spawningMapIds.empty())
-		return;
-	mapSpawnNetworkManager->spawningMaps.clear();
+		return true;
+	auto &maps = mapSpawnNetworkManager->spawningMaps;
+	maps.clear();
+	std::vector<std::string> unknown;
 	for (const std::string &id : spawningMapIds)
 		if (BaseMapInfo *map = GameInstance::MapInfos().Find(id))
-			mapSpawnNetworkManager->spawningMaps.push_back(map);
+			maps.push_back(map);
 		else
-			LogWarning("[MMOServerInstance] There is no map \"{}\": it is not spawned", id);
+			unknown.push_back(DescribeUnknownMap(id));
+	if (maps.empty()) // the map-spawn server would take that for all maps
+		Fail(fmt::format("[MMOServerInstance] No map of \"spawnMaps\" can be spawned, so the server ends. {}",
+						 unknown.front()));
+	else
+		for (const std::string &problem : unknown)
+			LogWarning("[MMOServerInstance] Not spawned: {}", problem);
+	return !hasFailed;
 }
 
 bool MMOServerInstance::SelectStartingMap()
@@ -325,7 +353,7 @@ bool MMOServerInstance::SelectStartingMap()
 		mapNetworkManager->SetMapInfo(map);
 	}
 	else if (!MapNetworkManager::CurrentMapInfo())
-		Fail(fmt::format("[MMOServerInstance] There is no map \"{}\": the server ends", startingMapId));
+		Fail(fmt::format("[MMOServerInstance] The server ends: {}", DescribeUnknownMap(startingMapId)));
 	return !hasFailed;
 }
 

@@ -142,7 +142,8 @@ private:
 	void SelectDatabase(int index);
 	std::string LogFileName() const;
 	bool OpenDatabase();
-	void SelectSpawningMaps();
+	// Each ends the server and returns false if there is no such map.
+	bool SelectSpawningMaps();
 	bool SelectStartingMap();
 	void StartRole(NetworkManager *role, const char *name);
 

@@ -5,8 +5,10 @@
 #include <sys/resource.h>
 
 #include "engine/core/scene/Application.h"
+#include "engine/core/text/LogPrefix.h"
 #include "engine/platform/DataFolder.h"
 #include "engine/platform/Termination.h"
+#include "server/database/sql/ConfigReader.h"
 #include "server/mmo/instance/LogGUI.h"
 #include "server/mmo/instance/MMOServerInstance.h"
 
@@ -17,6 +19,12 @@ int RunServer(Application &app)
 {
 	app.Get<LogFolder>().path = DataFolder::Default();
 	QuitOnSignals(app);
+	// Map servers share the standard error of the map-spawn server.
+	const std::vector<std::string> &arguments = app.settings.arguments;
+	std::string mapId, instanceId;
+	ConfigReader::ReadArgs(arguments, MMOServerInstance::ARG_INSTANCE_ID, instanceId);
+	if (ConfigReader::ReadArgs(arguments, MMOServerInstance::ARG_MAP_ID, mapId))
+		SetLogPrefix(fmt::format("[{}{}{}] ", mapId, instanceId.empty() ? "" : " ", instanceId));
 	// A WebSocket connection takes a file descriptor, and the usual soft limit is below the connection limit.
 	if (rlimit files{}; getrlimit(RLIMIT_NOFILE, &files) == 0)
 	{
@@ -26,6 +34,8 @@ int RunServer(Application &app)
 	if (!app.scenes.LoadNow("Server"))
 		return 1;
 	MMOServerInstance &instance = *MMOServerInstance::Singleton();
+	if (instance.ExitStatus() != 0)
+		return instance.ExitStatus();
 	if (!instance.HasRole())
 	{
 		LogError("[Server] Name a role: -startCentralServer, -startMapSpawnServer, -startChatServer or -startMapServer "

@@ -2,13 +2,10 @@
 
 #include <gmock/gmock.h>
 
-#include "tests/server/database/support/LogCapture.h"
-
 namespace Talvaro::MMO
 {
 
 using testing::ElementsAre;
-using testing::HasSubstr;
 
 TEST(ConfigReader, ReadsTheValueAfterAnOption)
 {
@@ -40,33 +37,17 @@ TEST(ConfigReader, ReadsTheValueAfterAnOption)
 	EXPECT_FALSE(ConfigReader::IsArgsProvided(args, "-startChatServer"));
 }
 
-TEST(ConfigReader, UsesTheDefaultOnTypeMismatch)
+TEST(ConfigReader, EndsOnAValueOfTheWrongType)
 {
 	const Json config = *Json::Parse(R"({"port": 3306, "text": "3306", "fraction": 3.5, "huge": 4294967297,
 		"flag": true, "list": ["Town", 5, "Field"]})");
-	const struct
-	{
-		const char *name;
-		bool isGiven;
-		int value;
-		const char *logged;
-	} cases[] = {
-		{"port", true, 3306, nullptr},     {"missing", false, 7, nullptr},
-		{"text", false, 7, "is a string"}, {"fraction", false, 7, "\"fraction\" is"},
-		{"huge", false, 7, "\"huge\" is"}, // its low 32 bits would be 1
-	};
-	for (const auto &c : cases)
-	{
-		SCOPED_TRACE(c.name);
-		LogCapture log;
-		int value = -2;
-		EXPECT_EQ(ConfigReader::ReadConfigs(config, c.name, value, 7), c.isGiven);
-		EXPECT_EQ(value, c.value);
-		if (c.logged)
-			EXPECT_THAT(log.Problems(), ElementsAre(HasSubstr(c.logged)));
-		else
-			EXPECT_TRUE(log.Problems().empty());
-	}
+	int value = -2;
+	EXPECT_TRUE(ConfigReader::ReadConfigs(config, "port", value, 7));
+	EXPECT_EQ(value, 3306);
+	EXPECT_FALSE(ConfigReader::ReadConfigs(config, "missing", value, 7));
+	EXPECT_EQ(value, 7);
+	for (const char *name : {"text", "fraction", "huge"}) // the low 32 bits of "huge" would be 1
+		EXPECT_THROW(ConfigReader::ReadConfigs(config, name, value, 7), ConfigError) << name;
 
 	bool flag = false;
 	EXPECT_TRUE(ConfigReader::ReadConfigs(config, "flag", flag));

@@ -196,20 +196,17 @@ TEST(DatabaseSettings, AreValidatedAtStartup)
 {
 	const struct
 	{
-		const char *what, *file, *text;
-		const char *logged; // warning for an optional setting
-		const char *error;  // fatal error
+		const char *what, *file, *text, *error;
 	} cases[] = {
-		{"none", "sqliteConfig.json", R"({"sqliteDbPath": "settings.sqlite3"})", nullptr, nullptr},
-		{"broken", "sqliteConfig.json", R"({"sqliteDbPath": )", "sqliteConfig.json: ", nullptr},
-		{"no object", "sqliteConfig.json", R"(["sqliteDbPath"])", "sqliteConfig.json: ", nullptr},
-		{"wrong kind", "sqliteConfig.json", R"({"sqliteDbPath": 5})", "\"sqliteDbPath\" is", nullptr},
-		{"no folder", "sqliteConfig.json", R"({"sqliteDbPath": "/proc/game.sqlite3"})", nullptr,
-		 "\"/proc/game.sqlite3\""},
-		{"empty path", "sqliteConfig.json", R"({"sqliteDbPath": ""})", nullptr, "names no file"},
-		{"null path", "sqliteConfig.json", R"({"sqliteDbPath": null})", nullptr, "names no file"},
-		{"no such port", "mySqlConfig.json", R"({"mySqlPort": 70000})", nullptr, "no port 70000"},
-		{"nobody there", "mySqlConfig.json", R"({"mySqlPort": 1, "mySqlUsername": "me"})", nullptr, "127.0.0.1:1"},
+		{"none", "sqliteConfig.json", R"({"sqliteDbPath": "settings.sqlite3"})", nullptr},
+		{"broken", "sqliteConfig.json", R"({"sqliteDbPath": )", "sqliteConfig.json: line 1"},
+		{"no object", "sqliteConfig.json", R"(["sqliteDbPath"])", "sqliteConfig.json: "},
+		{"wrong kind", "sqliteConfig.json", R"({"sqliteDbPath": 5})", "\"sqliteDbPath\" in line 1 is"},
+		{"no folder", "sqliteConfig.json", R"({"sqliteDbPath": "/proc/game.sqlite3"})", "\"/proc/game.sqlite3\""},
+		{"empty path", "sqliteConfig.json", R"({"sqliteDbPath": ""})", "names no file"},
+		{"null path", "sqliteConfig.json", R"({"sqliteDbPath": null})", "names no file"},
+		{"no such port", "mySqlConfig.json", R"({"mySqlPort": 70000})", "no port 70000"},
+		{"nobody there", "mySqlConfig.json", R"({"mySqlPort": 1, "mySqlUsername": "me"})", "127.0.0.1:1"},
 	};
 	std::filesystem::create_directories("config");
 	for (const auto &c : cases)
@@ -219,22 +216,17 @@ TEST(DatabaseSettings, AreValidatedAtStartup)
 		SQLiteDatabase sqlite;
 		MySQLDatabase mySql;
 		BaseDatabase &database = c.file[0] == 's' ? static_cast<BaseDatabase &>(sqlite) : mySql;
-		LogCapture log;
 		std::string error;
 		try
 		{
 			database.Initialize();
 		}
-		catch (const DatabaseError &thrown)
+		catch (const std::runtime_error &thrown) // DatabaseError or ConfigError
 		{
 			error = thrown.what();
 		}
 		EXPECT_THAT(error, testing::HasSubstr(c.error ? c.error : ""));
 		EXPECT_EQ(error.empty(), !c.error) << error;
-		if (c.logged)
-			EXPECT_THAT(log.Problems(), testing::ElementsAre(testing::HasSubstr(c.logged)));
-		else
-			EXPECT_THAT(log.Problems(), testing::IsEmpty());
 	}
 	std::filesystem::remove_all("config");
 }

@@ -111,12 +111,12 @@ TEST_F(ServerInstance, SwitchesOverrideTheFileAndChooseTheRoles)
 	} cases[] = {
 		{"-startCentralServer -startChatServer -centralPort 7000", R"({"centralPort": 6500})", "Log_Central_Chat",
 		 7000},
-		{"-centralPort seven", R"({"centralPort": 6500, "startMapSpawnServer": true})", "Log_MapSpawn", 6500},
+		{"", R"({"centralPort": 6500, "startMapSpawnServer": true})", "Log_MapSpawn", 6500},
 		{"-startChatServer", R"({"startChatServer": false, "startCentralServer": false})", "Log_Chat", 6000},
 		{"-startMapServer -mapId A -instanceId b1", R"({"startMapSpawnServer": true})", "Log_Map(A) Instance(b1)",
 		 6000},
 		{"", R"({"startMapServer": true, "mapId": "A", "instanceId": "b1"})", "Log_Map(A) Instance()", 6000},
-		{"", "[1]", "log", 6000},
+		{"", "{}", "log", 6000},
 	};
 	for (const auto &c : cases)
 	{
@@ -133,6 +133,46 @@ TEST_F(ServerInstance, SwitchesOverrideTheFileAndChooseTheRoles)
 	EXPECT_NE(dynamic_cast<MySQLDatabase *>(instance->Database()), nullptr);
 	EXPECT_TRUE(instance->chatNetworkManager->useWebSocket);
 	EXPECT_EQ(instance->mapSpawnNetworkManager->machineAddress, "here");
+}
+
+TEST_F(ServerInstance, AMistakeInTheSettingsEndsTheStartWithOneLine)
+{
+	std::vector<std::string> problems;
+	const LogListener listener(
+		[&](LogLevel level, const std::string &line)
+		{
+			if (level >= LogLevel::Warning)
+				problems.push_back(line);
+		});
+	const struct
+	{
+		const char *commandLine, *file, *line;
+		int status;
+	} cases[] = {
+		{"", R"({"clusterKey": "secret" "useWebSocket": true})", "serverConfig.json: line 1", 1},
+		{"", "[1]", "serverConfig.json: there is no object", 1},
+		{"", R"({"centralPort": "6000"})", "\"centralPort\" in line 1 is a string", 1},
+		{"", R"({"databaseOptionIndex": 2})", "\"databaseOptionIndex\" is 0 for SQLite", 1},
+		{"-centralPort seven", "{}", "-centralPort needs a number, not \"seven\"", 1},
+		{"-centralPort", "{}", "-centralPort needs a value", 1},
+		{"-spawnMaps Atlantis|Bellbrok", "{}", "\"Atlantis\"", 1},
+		{"-centralprt 7000", "{}", "no switch \"-centralprt\"; did you mean \"-centralPort\"?", 0},
+		{"", R"({"clusterkey": "secret"})", "no key \"clusterkey\"; did you mean \"clusterKey\"?", 0},
+		{"-batchmode -nographics -tableScript x", R"({"startMapServer": false})", nullptr, 0},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(fmt::format("{} {}", c.commandLine, c.file));
+		problems.clear();
+		Load(fmt::format("-startMapSpawnServer {}", c.commandLine), c.file);
+		Run(0.1);
+		EXPECT_EQ(instance->ExitStatus(), c.status);
+		EXPECT_EQ((*peer)->IsQuitting(), c.status != 0);
+		if (c.line)
+			EXPECT_THAT(problems, testing::Contains(HasSubstr(c.line)));
+		else
+			EXPECT_THAT(problems, testing::IsEmpty());
+	}
 }
 
 TEST_F(ServerInstance, LogKeepsEverythingInItsFileAndTheLatestOnScreen)
