@@ -125,6 +125,10 @@ struct OneSaveAtATime
 {
 	static void AddKey(JobQueue::Job &job, const auto &) { job.AddKey(Detail::KeyOf("save", 0)); }
 };
+struct OneSearchAtATime
+{
+	static void AddKey(JobQueue::Job &job, const auto &) { job.AddKey(Detail::KeyOf("search", 0)); }
+};
 // For a read of rows that are written under other keys, such as a party's members: it sees all earlier writes.
 struct AfterEarlierWrites
 {
@@ -217,7 +221,7 @@ private:
 	struct Call final : Work
 	{
 		Call(BaseDatabase &database, Args... values)
-			: Work(Name.text), database(database), arguments(std::forward<Args>(values)...)
+			: Work(Name.text, database.outages), database(database), arguments(std::forward<Args>(values)...)
 		{
 			(Keys::AddKey(*this, arguments), ...);
 		}

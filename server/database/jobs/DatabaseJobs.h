@@ -59,7 +59,8 @@ using DeleteCharactersJob =
 using DeleteUnownedCharacterJob =
 	DatabaseJob<&BaseDatabase::DeleteUnownedCharacter, "DeleteUnownedCharacterJob", OfAccount<0>, OfCharacter<1>>;
 using FindCharacterNameJob = DatabaseJob<&BaseDatabase::FindCharacterName, "FindCharacterNameJob", AfterEarlierWrites>;
-using FindCharactersJob = DatabaseJob<&BaseDatabase::FindCharacters, "FindCharactersJob", AfterEarlierWrites>;
+using FindCharactersJob =
+	DatabaseJob<&BaseDatabase::FindCharacters, "FindCharactersJob", OneSearchAtATime, AfterEarlierWrites>;
 
 // --- Friends.
 using CreateFriendJob = DatabaseJob<&BaseDatabase::CreateFriend, "CreateFriendJob", OfCharacter<0>>;

@@ -11,15 +11,20 @@ ThreadedJob::Waiter ThreadedJob::Work::done{};
 
 void ThreadedJob::Work::Run()
 {
-	const auto fail = [this](const char *reason)
+	const int outageRevision = outages.Revision();
+	const auto fail = [&](const char *reason)
 	{
 		isError = true;
 		error = reason;
-		LogError("[ThreadedJob] Error occurs on {}: {}", name, reason);
+		if (errorKind == DatabaseError::Kind::ConnectionLost)
+			outages.ReportLost(outageRevision, reason);
+		else
+			LogError("[ThreadedJob] Error occurs on {}: {}", name, reason);
 	};
 	try
 	{
 		ThreadFunction();
+		outages.ReportAnswer(outageRevision);
 	}
 	catch (const DatabaseError &exception)
 	{

@@ -7,6 +7,7 @@
 
 #include "engine/core/async/Routine.h"
 #include "server/database/jobs/JobQueue.h"
+#include "server/database/jobs/OutageLog.h"
 #include "server/database/sql/DatabaseError.h"
 
 namespace Talvaro::MMO
@@ -19,7 +20,7 @@ class ThreadedJob
 public:
 	// True once the work has finished. The result and error are valid only then.
 	bool IsDone() const { return work->waiters.load(std::memory_order_acquire) == &Work::done; }
-	// Whether the work failed. The error has already been logged.
+	// Whether the work failed. The error has already been logged; of an unreachable database, only the first one.
 	bool IsError() const { return IsDone() && work->isError; }
 	const std::string &Exception() const { return work->error; } // the error message
 	DatabaseError::Kind ErrorKind() const { return work->errorKind; }
@@ -35,7 +36,7 @@ protected:
 	class Work : public JobQueue::Job
 	{
 	public:
-		explicit Work(const char *name) : name(name) {}
+		Work(const char *name, OutageLog &outages) : name(name), outages(outages) {}
 
 		// Calls `resume` when the work finishes, or immediately if it already has.
 		void AddWaiter(std::function<void()> resume);
@@ -58,6 +59,8 @@ protected:
 	private:
 		void Run() final;
 		void Complete();
+
+		OutageLog &outages;
 	};
 
 	explicit ThreadedJob(std::shared_ptr<Work> work) : work(std::move(work)) {}

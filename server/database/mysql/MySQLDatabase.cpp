@@ -135,7 +135,7 @@ bool MySQLDatabase::CommitSave(const SaveWork &work)
 
 bool MySQLDatabase::HasLastSaveLanded()
 {
-	LogWarning("[MySQLDatabase] A commit got no answer: waiting for the database to tell whether it landed");
+	LogDevelopment("[MySQLDatabase] A commit got no answer: waiting for the database to tell whether it landed");
 	for (auto lastRunning = std::chrono::steady_clock::now();; std::this_thread::sleep_for(commitPollInterval))
 	{
 		try
@@ -146,6 +146,7 @@ bool MySQLDatabase::HasLastSaveLanded()
 		}
 		catch (const DatabaseError &error)
 		{
+			outages.ReportLost(outages.Revision(), error.what());
 			const auto now = std::chrono::steady_clock::now();
 			if (!isShuttingDown)
 				lastRunning = now;

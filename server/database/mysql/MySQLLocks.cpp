@@ -110,12 +110,12 @@ SqlConnection &MySQLLocks::Connection()
 			}
 			if (!isTaken) // a takeover is under way, or the old connection is slow to end
 				throw DatabaseError(fmt::format("The lock \"{}\" is not free yet", name),
-									DatabaseError::Kind::ConnectionLost);
+									DatabaseError::Kind::Conflict);
 		}
 		if (lostLock.empty())
 		{
 			if (!GetUserLock(*fresh, SessionLockName(), 1))
-				throw DatabaseError("The old connection has not ended yet", DatabaseError::Kind::ConnectionLost);
+				throw DatabaseError("The old connection has not ended yet", DatabaseError::Kind::Conflict);
 			connection = std::move(fresh);
 			return *connection;
 		}

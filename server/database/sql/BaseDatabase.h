@@ -10,6 +10,7 @@
 #include "character/social/SocialCharacterData.h"
 #include "engine/core/scene/Component.h"
 #include "server/database/jobs/JobQueue.h"
+#include "server/database/jobs/OutageLog.h"
 
 namespace Talvaro
 {
@@ -131,6 +132,7 @@ public:
 	// The job queue. The main thread must drain it before calling an operation directly, or earlier jobs could
 	// overwrite newer values.
 	JobQueue &Jobs() { return jobs; }
+	OutageLog outages;
 
 	// --- Transactions. `work` calls operations of this database and returns true to commit or false to roll back,
 	// which is also the result. After a deadlock it runs again, so it must leave its inputs unchanged and overwrite its

@@ -241,7 +241,7 @@ constexpr struct
 	{"guild", "gold", "INTEGER NOT NULL DEFAULT 0"},
 };
 
-// Indexes for the lookups by character, party, guild, storage and map.
+// Indexes for the lookups by character, party, guild, storage, map and name. LIKE only uses one without letter case.
 constexpr const char *indexes = R"(
 CREATE INDEX IF NOT EXISTS characterattributeOfCharacter ON characterattribute (characterId);
 CREATE INDEX IF NOT EXISTS characterbuffOfCharacter ON characterbuff (characterId);
@@ -252,6 +252,7 @@ CREATE INDEX IF NOT EXISTS characterskillOfCharacter ON characterskill (characte
 CREATE INDEX IF NOT EXISTS characterskillusageOfCharacter ON characterskillusage (characterId);
 CREATE INDEX IF NOT EXISTS charactersummonOfCharacter ON charactersummon (characterId);
 CREATE INDEX IF NOT EXISTS storageitemOfStorage ON storageitem (storageType, storageOwnerId);
+CREATE INDEX IF NOT EXISTS charactersByName ON characters (characterName COLLATE NOCASE, id);
 CREATE INDEX IF NOT EXISTS charactersOfUser ON characters (userId);
 CREATE INDEX IF NOT EXISTS charactersOfParty ON characters (partyId);
 CREATE INDEX IF NOT EXISTS charactersOfGuild ON characters (guildId);
@@ -259,6 +260,7 @@ CREATE INDEX IF NOT EXISTS guildroleOfGuild ON guildrole (guildId);
 CREATE INDEX IF NOT EXISTS guildskillOfGuild ON guildskill (guildId);
 CREATE INDEX IF NOT EXISTS friendOfCharacter ON friend (characterId1);
 CREATE INDEX IF NOT EXISTS buildingsOfMap ON buildings (mapName);
+CREATE INDEX IF NOT EXISTS userloginByName ON userlogin (username COLLATE NOCASE);
 )";
 
 bool IsColumnExist(SqlConnection &connection, const std::string &tableName, std::string_view findingColumn)

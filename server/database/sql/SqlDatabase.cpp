@@ -6,7 +6,8 @@ namespace Talvaro::MMO
 {
 
 SqlDatabase::SqlDatabase(const char *tag, int maxConnections, int maxThreads)
-	: BaseDatabase(maxThreads), tag(tag), connections([this] { return OpenConnection(); }, maxConnections)
+	: BaseDatabase(maxThreads), tag(tag), connections([this] { return OpenConnection(); }, maxConnections),
+	  searchConnections([this] { return OpenConnection(); }, 1)
 {
 }
 
@@ -20,6 +21,7 @@ void SqlDatabase::Close()
 	BeginShutdown();
 	BaseDatabase::Close();
 	connections.Close();
+	searchConnections.Close();
 	Locks().Close();
 }
 

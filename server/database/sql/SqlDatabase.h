@@ -127,12 +127,14 @@ protected:
 	const char *const tag;
 
 private:
-	std::vector<SocialCharacterData> ReadMembers(std::string_view sql, SqlConnection::Parameters parameters);
+	static std::vector<SocialCharacterData> ReadMembers(SqlConnection &connection, std::string_view sql,
+														SqlConnection::Parameters parameters);
 	std::int64_t Count(std::string_view sql, SqlConnection::Parameters parameters);
 	std::int32_t ReadBalance(const struct BalanceQueries &queries, SqlParameter id);
 	BalanceChange ChangeBalance(const BalanceQueries &queries, SqlParameter id, std::int64_t amount);
 
 	ConnectionPool connections;
+	ConnectionPool searchConnections; // a search reads every name, which must not hold up a save
 };
 
 template <class Work> auto SqlDatabase::RunInTransaction(Work &&work) -> std::invoke_result_t<Work, SqlConnection &>

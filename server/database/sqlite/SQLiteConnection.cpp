@@ -17,12 +17,26 @@ namespace
 // Other processes hold the write lock only briefly, but many may be queued for it.
 constexpr int busyTimeoutMilliseconds = 60000;
 
+DatabaseError::Kind KindOf(int extendedCode)
+{
+	if (extendedCode == SQLITE_CONSTRAINT_PRIMARYKEY || extendedCode == SQLITE_CONSTRAINT_UNIQUE)
+		return DatabaseError::Kind::Duplicate;
+	switch (extendedCode & 0xFF)
+	{
+	case SQLITE_FULL:
+	case SQLITE_IOERR:
+	case SQLITE_READONLY:
+	case SQLITE_CANTOPEN:
+	case SQLITE_BUSY:
+		return DatabaseError::Kind::ConnectionLost;
+	default:
+		return DatabaseError::Kind::Other;
+	}
+}
+
 [[noreturn]] void Fail(sqlite3 *database)
 {
-	const int code = sqlite3_extended_errcode(database);
-	const bool isDuplicate = code == SQLITE_CONSTRAINT_PRIMARYKEY || code == SQLITE_CONSTRAINT_UNIQUE;
-	throw DatabaseError(sqlite3_errmsg(database),
-						isDuplicate ? DatabaseError::Kind::Duplicate : DatabaseError::Kind::Other);
+	throw DatabaseError(sqlite3_errmsg(database), KindOf(sqlite3_extended_errcode(database)));
 }
 
 }

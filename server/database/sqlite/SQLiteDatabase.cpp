@@ -1,5 +1,10 @@
 #include "server/database/sqlite/SQLiteDatabase.h"
 
+#include <filesystem>
+
+#include <fcntl.h>
+#include <unistd.h>
+
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
@@ -9,6 +14,26 @@
 
 namespace Talvaro::MMO
 {
+
+namespace
+{
+
+// The file holds password hashes. SQLite gives the files beside it the same rights.
+void MakePrivate(const std::string &path)
+{
+	using std::filesystem::perms;
+	// Only a new file is opened: closing an existing one would drop the locks that this process has on it.
+	if (const int created = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600); created >= 0)
+		close(created);
+	for (const char *end : {"", "-wal", "-shm"}) // of an older server
+	{
+		std::error_code error;
+		if ((std::filesystem::status(path + end, error).permissions() & perms::others_read) != perms::none && !error)
+			std::filesystem::permissions(path + end, perms::owner_read | perms::owner_write, error);
+	}
+}
+
+}
 
 void SQLiteDatabase::Describe(ClassInfo<SQLiteDatabase> &c)
 {
@@ -26,6 +51,7 @@ void SQLiteDatabase::Initialize()
 	if (dbPath.empty() || path.empty()) // SQLite would open a temporary database
 		throw DatabaseError(fmt::format("{}: \"sqliteDbPath\" names no file", configPath));
 	LogInfo("[SQLiteDatabase] The database is {}", path);
+	MakePrivate(path);
 	UpdateSchema(*AcquireConnection());
 	locks.Open(path);
 	initHook(*this);

@@ -197,10 +197,12 @@ std::int64_t SqlDatabase::FindCharacterName(const std::string &characterName)
 
 std::vector<SocialCharacterData> SqlDatabase::FindCharacters(const std::string &characterName)
 {
-	return ReadMembers(
-		"SELECT id, dataId, characterName, level FROM characters WHERE characterName LIKE @characterName "
-		"ESCAPE '!' LIMIT 0, 20",
-		{{"@characterName", "%" + EscapeLike(characterName) + "%"}});
+	// The inner query reads the names from their index, without the rows.
+	return ReadMembers(*searchConnections.Acquire(),
+					   "SELECT characters.id, dataId, characterName, level FROM "
+					   "(SELECT id FROM characters WHERE characterName LIKE @characterName ESCAPE '!' LIMIT 0, 20) found "
+					   "JOIN characters ON characters.id=found.id",
+					   {{"@characterName", "%" + EscapeLike(characterName) + "%"}});
 }
 
 std::string SqlDatabase::ReadCharacterInstance(const std::string &characterId)

@@ -42,9 +42,10 @@ SocialCharacterData ReadMember(const RowsReader &reader)
 
 }
 
-std::vector<SocialCharacterData> SqlDatabase::ReadMembers(std::string_view sql, SqlConnection::Parameters parameters)
+std::vector<SocialCharacterData> SqlDatabase::ReadMembers(SqlConnection &connection, std::string_view sql,
+														  SqlConnection::Parameters parameters)
 {
-	RowsReader reader = AcquireConnection()->Read(sql, parameters);
+	RowsReader reader = connection.Read(sql, parameters);
 	std::vector<SocialCharacterData> members;
 	while (reader.Read())
 		members.push_back(ReadMember(reader));
@@ -71,7 +72,8 @@ void SqlDatabase::DeleteFriend(const std::string &id1, const std::string &id2)
 
 std::vector<SocialCharacterData> SqlDatabase::ReadFriends(const std::string &id1)
 {
-	return ReadMembers("SELECT characters.id, dataId, characterName, level FROM friend "
+	return ReadMembers(*AcquireConnection(),
+					   "SELECT characters.id, dataId, characterName, level FROM friend "
 					   "JOIN characters ON characters.id=characterId2 AND characters.id==characterId2 "
 					   "WHERE characterId1==@id1 ORDER BY friend.id",
 					   {{"@id1", id1}});
@@ -121,7 +123,8 @@ Shared<PartyData> SqlDatabase::ReadParty(std::int32_t id)
 	auto party = std::make_shared<PartyData>(id, reader.GetBoolean("shareExp"), reader.GetBoolean("shareItem"),
 											 reader.GetString("leaderId"));
 	for (const SocialCharacterData &member :
-		 ReadMembers("SELECT id, dataId, characterName, level FROM characters WHERE partyId=@id", {{"@id", id}}))
+		 ReadMembers(*AcquireConnection(), "SELECT id, dataId, characterName, level FROM characters WHERE partyId=@id",
+					 {{"@id", id}}))
 		party->AddMember(member);
 	return party;
 }

@@ -25,8 +25,15 @@ const Component &MapFriendService::RoutineOwner() const
 
 void MapFriendService::FindCharacters(Player &player, const std::string &characterName)
 {
-	if (Admit(player))
-		requests.push_back({&player, FindCharactersRoutine(&player, characterName)});
+	std::erase_if(searches, [](const Search &search) { return search.routine.IsDone(); });
+	if (const auto running = std::ranges::find(searches, Ref<Player>(&player), &Search::player);
+		running != searches.end())
+		*running->next = characterName;
+	else
+	{
+		const auto next = std::make_shared<std::optional<std::string>>(characterName);
+		searches.push_back({&player, FindCharactersRoutine(&player, next), next});
+	}
 }
 
 void MapFriendService::AddFriend(Player &player, const std::string &friendCharacterId)
@@ -56,13 +63,17 @@ bool MapFriendService::Admit(Player &player)
 	return false;
 }
 
-Routine MapFriendService::FindCharactersRoutine(Ref<Player> player, std::string characterName)
+Routine MapFriendService::FindCharactersRoutine(Ref<Player> player, std::shared_ptr<std::optional<std::string>> next)
 {
-	auto found = co_await FindCharactersJob(map.Database(), characterName);
-	if (player && found)
-		SendUpdateFoundCharactersToClient(player->GetConnectionId(), std::move(*found));
-	else if (player)
-		player->SendGameMessage(GameMessage::ServiceNotAvailable);
+	while (player && *next)
+	{
+		const std::string characterName = *std::exchange(*next, std::nullopt);
+		auto found = co_await FindCharactersJob(map.Database(), characterName);
+		if (player && found)
+			SendUpdateFoundCharactersToClient(player->GetConnectionId(), std::move(*found));
+		else if (player)
+			player->SendGameMessage(GameMessage::ServiceNotAvailable);
+	}
 }
 
 Routine MapFriendService::AddFriendRoutine(Ref<Player> player, std::string friendCharacterId)

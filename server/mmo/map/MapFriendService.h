@@ -1,5 +1,8 @@
 #pragma once
 
+#include <memory>
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "engine/core/async/Routine.h"
@@ -20,7 +23,8 @@ public:
 
 	const Component &RoutineOwner() const;
 
-	// Finds up to 20 characters whose name contains the text, online or not.
+	// Finds up to 20 characters whose name contains the text, online or not. A player has one search at a time; of the
+	// texts that they send meanwhile, only the last is searched for.
 	void FindCharacters(Player &player, const std::string &characterName) override;
 	// Both answer with the whole list. Friendship is one-way.
 	void AddFriend(Player &player, const std::string &friendCharacterId) override;
@@ -34,14 +38,23 @@ private:
 		Routine routine;
 	};
 
+	struct Search
+	{
+		Ref<Player> player;
+		Routine routine;
+		std::shared_ptr<std::optional<std::string>> next;
+	};
+
 	bool Admit(Player &player);
-	Routine FindCharactersRoutine(Ref<Player> player, std::string characterName);
+	Routine FindCharactersRoutine(Ref<Player> player, std::shared_ptr<std::optional<std::string>> next);
 	Routine AddFriendRoutine(Ref<Player> player, std::string friendCharacterId);
 	Routine RemoveFriendRoutine(Ref<Player> player, std::string friendCharacterId);
 	Routine GetFriendsRoutine(Ref<Player> player);
 
 	MapNetworkManager &map;
-	std::vector<Request> requests; // under way, or finished since the last one came
+	// Under way, or finished since the last one came.
+	std::vector<Request> requests;
+	std::vector<Search> searches;
 };
 
 }

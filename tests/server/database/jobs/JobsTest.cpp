@@ -100,6 +100,28 @@ TEST_F(JobsTest, DistinguishErrorsFromEmptyResults)
 	EXPECT_THAT(log.Problems(), ElementsAre("[ThreadedJob] Error occurs on ReadFriendsJob: no such table: friend"));
 }
 
+TEST_F(JobsTest, AnOutageIsLoggedOnceAndSoIsItsEnd)
+{
+	std::mutex mutex;
+	std::vector<std::string> lines;
+	const LogListener listener(
+		[&](LogLevel, const std::string &line)
+		{
+			const std::lock_guard lock(mutex);
+			lines.push_back(line.substr(0, line.find(',')));
+		});
+	for (const bool isFull : {true, true, false, false, true})
+	{
+		database->AcquireConnection()->Command(fmt::format("PRAGMA query_only={}", int{isFull}));
+		const CreateFriendJob first(*database, "ann", "ben"), second(*database, "cat", "ben");
+		first.Start(), second.Start();
+		database->Jobs().Wait();
+		EXPECT_EQ(first.IsError() && second.IsError(), isFull);
+	}
+	EXPECT_THAT(lines, ElementsAre("[Database] The database is away", "[Database] The database is back",
+								   "[Database] The database is away"));
+}
+
 // Roles and skills depend on the game data, which only the main thread may read.
 TEST_F(JobsTest, MakeGuildsOnTheMainLoop)
 {

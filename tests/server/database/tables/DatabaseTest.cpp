@@ -124,6 +124,21 @@ TEST_P(DatabaseTest, KeepsBalancesInTheirRange)
 
 // --- characters
 
+TEST_P(DatabaseTest, ASearchAndASaveDontWaitForEachOther)
+{
+	PlayerCharacterData character = MakeCharacter("Ab3dE9xY", 1);
+	database.CreateCharacter("user", character);
+	std::future<std::vector<SocialCharacterData>> search;
+	{
+		const auto connection = database.AcquireConnection();
+		const SqlConnection::Transaction save(*connection);
+		connection->Run("UPDATE characters SET gold=5");
+		search = std::async(std::launch::async, [&] { return database.FindCharacters(""); });
+		EXPECT_EQ(search.wait_for(std::chrono::seconds(20)), std::future_status::ready);
+	}
+	EXPECT_THAT(search.get(), SizeIs(1));
+}
+
 TEST_P(DatabaseTest, RoundTripsACharacter)
 {
 	PlayerCharacterData character = MakeCharacter("Ab3dE9xY", 1);

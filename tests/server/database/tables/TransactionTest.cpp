@@ -1,5 +1,7 @@
 #include <atomic>
 #include <csignal>
+#include <filesystem>
+#include <fstream>
 #include <future>
 #include <thread>
 
@@ -257,6 +259,24 @@ TEST_P(TransactionTest, ALockHasOneHolderAndEndsWithIt)
 	EXPECT_EQ(database.ReadUnownedBuildings("Cave").size(), 2u);
 	kill(child, SIGKILL);
 	WaitForProcess(child);
+}
+
+TEST(SQLiteDatabase, IsReadableByItsOwnerAlone)
+{
+	using std::filesystem::perms;
+	SQLiteDatabase database;
+	database.dbPath = WorkFolder() + "/private.sqlite3";
+	std::ofstream(database.dbPath).close(); // as an older server left it
+	std::filesystem::permissions(database.dbPath, perms{0644});
+	database.Initialize();
+	database.Close();
+	EXPECT_EQ(std::filesystem::status(database.dbPath).permissions(), perms{0600});
+	std::filesystem::remove(database.dbPath);
+	SQLiteDatabase fresh;
+	fresh.dbPath = database.dbPath;
+	fresh.Initialize();
+	for (const char *end : {"", "-wal", "-shm"})
+		EXPECT_EQ(std::filesystem::status(fresh.dbPath + end).permissions(), perms{0600}) << end;
 }
 
 TEST(MySQLDatabase, KeepsItsLocksOverARestartUnlessAnotherCameBetween)
