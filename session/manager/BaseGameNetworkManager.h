@@ -87,7 +87,7 @@ public:
 	// Server: disconnects a client, which shows the player the localized text of `textKey`.
 	void Kick(ConnectionId connection, std::string_view textKey);
 	// Ends the session on this peer and tells the player why.
-	void Abort(const std::string &reason);
+	virtual void Abort(const std::string &reason);
 	// Ends the session at the player's wish. Unlike StopHost, it may first wait for an answer that has to be saved.
 	virtual void Leave() { StopHost(); }
 	void Quit();

@@ -95,8 +95,11 @@ void MapNetworkManager::OnCreate()
 	centralLink = std::make_unique<CentralAppServerRegister>(*this, *this);
 	centralLink->onAppServerRegistered = [this](AckResponseCode code, const ResponseAppServerRegisterMessage &)
 	{
-		if (code == AckResponseCode::Success)
-			UpdateMapUsers(*centralLink);
+		if (code != AckResponseCode::Success)
+			return;
+		UpdateMapUsers(*centralLink);
+		if (!std::exchange(hasOpened, true))
+			LogInfo("[MapNetworkManager] The map is open: players can enter");
 	};
 	centralLink->Handle(MMOMessageTypes::ResponseAppServerAddress, this,
 						&MapNetworkManager::HandleResponseAppServerAddress);
@@ -111,6 +114,14 @@ bool MapNetworkManager::StartServer()
 		return BaseGameNetworkManager::StartServer();
 	LogError("[MapNetworkManager] There is no database: the map server does not start");
 	return false;
+}
+
+void MapNetworkManager::Abort(const std::string &reason)
+{
+	if (IsServer())
+		MMOServerInstance::Fail("[MapNetworkManager] The map can't run: the server ends");
+	else
+		BaseGameNetworkManager::Abort(reason);
 }
 
 void MapNetworkManager::OnStartServer()
@@ -139,15 +150,6 @@ void MapNetworkManager::UpdateInstanceLifetime()
 		terminatingTime = App().clock.UnscaledTime();
 	else if (App().clock.UnscaledTime() - terminatingTime >= TERMINATE_INSTANCE_DELAY)
 		Quit();
-}
-
-void MapNetworkManager::OnOnlineSceneLoadFailed(const std::string &sceneName)
-{
-	if (IsServer())
-		MMOServerInstance::Fail(
-			fmt::format("[MapNetworkManager] Cannot load the scene \"{}\": the server ends", sceneName));
-	else
-		BaseGameNetworkManager::OnOnlineSceneLoadFailed(sceneName);
 }
 
 void MapNetworkManager::OnStopping()
@@ -200,7 +202,7 @@ Task<> MapNetworkManager::LoadSavedWorld()
 	for (int attempt = 0; !co_await TryLockJob(Database(), MapLock(onlineScene)); ++attempt)
 	{
 		if (attempt == 0)
-			LogWarning("[MapNetworkManager] Cannot take over the scene \"{}\" yet: waiting for it", onlineScene);
+			LogWarning("[MapNetworkManager] Another server still has this map: waiting until it ends");
 		co_await RealSeconds{worldRetryDelay};
 	}
 

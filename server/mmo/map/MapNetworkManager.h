@@ -66,6 +66,8 @@ public:
 
 	// --- Server.
 	bool StartServer() override; // also false without a database
+	// A server ends its process, so that the map-spawn server starts another.
+	void Abort(const std::string &reason) override;
 	BaseDatabase &Database() const;
 	MapSaver &Saves() const { return *saver; }
 	PlayerEntry &Entry() const { return *entry; }
@@ -119,7 +121,6 @@ protected:
 	void OnCreate() override;
 	void OnLateUpdate() override;
 	void OnStartServer() override;
-	void OnOnlineSceneLoadFailed(const std::string &sceneName) override;
 	void OnStopping() override;
 	void OnStopServer() override;
 	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override;
@@ -149,6 +150,7 @@ private:
 	std::map<ObjectId, MapLocation> instanceMapCurrentLocations;
 	std::map<ConnectionId, DisconnectInfo> lostConnections; // whose characters are still in the world
 	double terminatingTime = 0.0;                           // when an instance last had a client
+	bool hasOpened = false;
 };
 
 }

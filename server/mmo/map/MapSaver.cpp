@@ -30,12 +30,6 @@ constexpr double precopyPeriod = 1.0;   // seconds in which every character is c
 constexpr int lastSaveAttempts = 3;
 constexpr int maxWaitingOperations = 64; // of one player
 
-// An idle map would fill its log with zeros.
-void LogSaved(std::size_t count, const char *what)
-{
-	WriteLog(count > 0 ? LogLevel::Info : LogLevel::Development, fmt::format("Saved {} {}(s)", count, what));
-}
-
 // What can change once a building stands. Of the time that a fire has burned, only whether it burns.
 bool HasSameState(const BuildingEntity &building, const BuildingSaveData &copy)
 {
@@ -461,7 +455,7 @@ void MapSaver::FinishCharacters(bool hasLanded)
 		const bool hasOperation = applied != batch->operations.end();
 		if (hasOperation || character->hasLeft || character->snapshot.UnsavedTables() != 0)
 		{
-			LogInfo("Character [{}] Saved", character->snapshot.Data()->id);
+			LogDevelopment("Character [{}] Saved", character->snapshot.Data()->id);
 			++count;
 		}
 		character->snapshot.MarkSaved(hasOperation ? applied->characterIfApplied : nullptr);
@@ -478,7 +472,7 @@ void MapSaver::FinishCharacters(bool hasLanded)
 		return;
 	std::erase_if(characters, [](const auto &character) { return character->hasLeft; });
 	if (isPeriodic)
-		LogSaved(count, "character");
+		LogDevelopment("Saved {} character(s)", count);
 }
 
 void MapSaver::FinishBuildings(bool hasLanded)
@@ -487,7 +481,7 @@ void MapSaver::FinishBuildings(bool hasLanded)
 		return removedBuildings.insert(batch->removedBuildings.begin(), batch->removedBuildings.end());
 	for (const SaveBatch::Building &saved : batch->buildings)
 	{
-		LogInfo("Building [{}] Saved", saved.data.id);
+		LogDevelopment("Building [{}] Saved", saved.data.id);
 		if (const auto building = buildings.find(saved.data.id); building != buildings.end())
 		{
 			building->second->hasRow = true;
@@ -495,7 +489,7 @@ void MapSaver::FinishBuildings(bool hasLanded)
 		}
 	}
 	if (isPeriodic)
-		LogSaved(batch->buildings.size(), "building");
+		LogDevelopment("Saved {} building(s)", batch->buildings.size());
 }
 
 void MapSaver::FinishOperations(const SaveBatch &finished, bool hasLanded)

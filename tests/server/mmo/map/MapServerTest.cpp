@@ -319,6 +319,7 @@ TEST_F(MapServer, AnOperationIsStoredOnBothSidesOrOnNeither)
 		{"a failed save", [] { return true; }, true, SaveResult::Failed, 100, 1, 0},
 	};
 	Client &ada = cluster.Join("Ada");
+	SetLogLevel(LogLevel::Development);
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(c.what);
@@ -339,6 +340,7 @@ TEST_F(MapServer, AnOperationIsStoredOnBothSidesOrOnNeither)
 		EXPECT_EQ(cluster.Database().GetGold(ada.userId), c.bank);
 		EXPECT_EQ(Logged("Character [IdAda] Saved") - savedBefore, c.failsSave ? 0 : 1);
 	}
+	SetLogLevel(LogLevel::Info);
 	cluster.MendSaves();
 
 	// One for a player who leaves first takes nothing.
