@@ -6,6 +6,7 @@
 #include <csignal>
 #include <cstring>
 #include <thread>
+#include <utility>
 
 #include <fcntl.h>
 #include <sys/prctl.h>
@@ -98,25 +99,36 @@ Processes::Processes(Application &peer) : app(peer)
 	app.AddFrameCallback(FramePhase::Network, [this] { Poll(); });
 }
 
-Processes::~Processes()
+bool Processes::EndAll()
 {
 	for (const Process &process : running)
 		kill(process.id, SIGTERM);
 
+	bool hasFailed = false;
 	const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(gracePeriodSeconds);
 	while (true)
 	{
-		std::erase_if(running, [](const Process &process) { return waitpid(process.id, nullptr, WNOHANG) != 0; });
+		std::erase_if(running,
+					  [&](const Process &process)
+					  {
+						  int state = 0;
+						  if (waitpid(process.id, &state, WNOHANG) == 0)
+							  return false;
+						  hasFailed |= state != 0 && !(WIFSIGNALED(state) && WTERMSIG(state) == SIGTERM);
+						  return true;
+					  });
 		if (running.empty() || std::chrono::steady_clock::now() >= end)
 			break;
 		std::this_thread::sleep_for(std::chrono::milliseconds(5));
 	}
-	for (const Process &process : running)
+	for (const Process &process : std::exchange(running, {}))
 	{
 		LogWarning("[Processes] Process {} ignored SIGTERM: killed", process.id);
 		kill(process.id, SIGKILL);
 		waitpid(process.id, nullptr, 0);
+		hasFailed = true;
 	}
+	return !hasFailed;
 }
 
 Result<int> Processes::Start(const std::vector<std::string> &arguments, std::function<void(int status)> onExit)

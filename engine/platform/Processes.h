@@ -17,7 +17,7 @@ class Processes
 {
 public:
 	explicit Processes(Application &app);
-	~Processes(); // waits for them for up to the grace period
+	~Processes() { EndAll(); }
 
 	// Starts a program without a shell and returns its process id. The first argument is its path or a name in PATH.
 	// `onExit` is called in a later frame with the exit status, or 128 plus the signal number. Main loop only.
@@ -26,6 +26,9 @@ public:
 	bool IsRunning(int id) const;
 	// Sends SIGTERM, then SIGKILL after the grace period.
 	void Terminate(int id);
+	// The same for all of them, and waits. Returns whether each ended with status 0, or by SIGTERM before it handled
+	// that.
+	bool EndAll();
 
 	double gracePeriodSeconds = 10.0;
 

@@ -185,11 +185,13 @@ SqlDatabase &TestCluster::Database() const
 	return dynamic_cast<SqlDatabase &>(*operatorPeer->Instance().Database());
 }
 
-void TestCluster::BreakSaves()
+void TestCluster::BreakSaves(const std::string &characterId)
 {
-	Database().AcquireConnection()->Command(
-		fmt::format("CREATE TRIGGER broken BEFORE UPDATE ON characters FOR EACH ROW {}",
-					settings.usesMariaDb ? "SIGNAL SQLSTATE '45000'" : "BEGIN SELECT RAISE(ABORT, 'disk full'); END"));
+	const std::string condition = characterId.empty() ? "TRUE" : "NEW.id='" + characterId + "'";
+	Database().AcquireConnection()->Command("CREATE TRIGGER broken BEFORE UPDATE ON characters FOR EACH ROW " +
+											(settings.usesMariaDb
+												 ? "IF " + condition + " THEN SIGNAL SQLSTATE '45000'; END IF"
+												 : "WHEN " + condition + " BEGIN SELECT RAISE(ABORT, 'bad row'); END"));
 }
 
 void TestCluster::MendSaves()

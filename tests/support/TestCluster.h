@@ -122,8 +122,8 @@ public:
 	double Time() const { return time; }
 	// A connection of the test's own, for blocking calls.
 	SqlDatabase &Database() const;
-	// Until MendSaves, every save that writes a character fails, after its operations have run.
-	void BreakSaves();
+	// Until MendSaves, every save that writes a character, or this one, fails after its operations have run.
+	void BreakSaves(const std::string &characterId = {});
 	void MendSaves();
 	// A peer without a role, for code that needs the game's data.
 	Peer &Operator() const { return *operatorPeer; }

@@ -132,6 +132,12 @@ void JobQueue::Wait()
 	empty.wait(lock, [this] { return count == 0; });
 }
 
+bool JobQueue::WaitUntil(std::chrono::steady_clock::time_point deadline)
+{
+	std::unique_lock lock(mutex);
+	return empty.wait_until(lock, deadline, [this] { return count == 0; });
+}
+
 JobQueue::~JobQueue()
 {
 	Wait();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <condition_variable>
 #include <cstddef>
 #include <cstdint>
@@ -65,6 +66,8 @@ public:
 	bool Add(std::shared_ptr<Job> job);
 	// Blocks until all jobs have finished.
 	void Wait();
+	// The same, but returns false at the deadline.
+	bool WaitUntil(std::chrono::steady_clock::time_point deadline);
 
 private:
 	struct Tail

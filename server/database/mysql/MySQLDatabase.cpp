@@ -19,7 +19,6 @@ namespace
 {
 
 constexpr auto commitPollInterval = std::chrono::milliseconds(100);
-constexpr auto commitWaitAtShutdown = std::chrono::seconds(3);
 
 // Writes a row of `serversave`, which stays locked until the transaction ends.
 void WriteSaveNumber(SqlConnection &connection, std::string_view serverId, std::int64_t number)
@@ -150,7 +149,7 @@ bool MySQLDatabase::HasLastSaveLanded()
 			const auto now = std::chrono::steady_clock::now();
 			if (!isShuttingDown)
 				lastRunning = now;
-			isInDoubt = now - lastRunning > commitWaitAtShutdown;
+			isInDoubt = now - lastRunning > std::chrono::duration<double>(shutdownWait);
 			if (isInDoubt)
 				throw DatabaseError(fmt::format("The last save may or may not have landed: {}", error.what()),
 									DatabaseError::Kind::CommitUnknown);

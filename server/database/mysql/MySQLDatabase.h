@@ -26,6 +26,9 @@ public:
 	// The path of config/mySqlTables.sql, to have Initialize create missing tables. Needs the CREATE privilege.
 	std::string tableScript;
 
+	// After BeginShutdown: for how many seconds a save whose commit got no answer waits for the database to tell.
+	double shutdownWait = 20.0;
+
 	static void Describe(ClassInfo<MySQLDatabase> &c);
 
 	MySQLDatabase();

@@ -124,7 +124,7 @@ public:
 
 	// Reads the settings and opens the database. Throws DatabaseError if it is unusable.
 	virtual void Initialize() {}
-	// From now on a save waits only a few seconds for an unreachable database, so that draining the jobs ends.
+	// From now on a save doesn't wait for an unreachable database for ever, so that draining the jobs ends.
 	virtual void BeginShutdown() {}
 	// Waits for all jobs, then closes the connections. Later operations fail.
 	virtual void Close() { jobs.Wait(); }

@@ -27,7 +27,8 @@ public:
 	}
 
 	// If not, only the statement has failed, and a savepoint can roll back alone.
-	bool AbortsTransaction() const { return kind != Kind::Other && kind != Kind::Duplicate; }
+	bool AbortsTransaction() const { return AbortsTransaction(kind); }
+	static bool AbortsTransaction(Kind kind) { return kind != Kind::Other && kind != Kind::Duplicate; }
 
 	const Kind kind;
 };

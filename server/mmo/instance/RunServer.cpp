@@ -7,6 +7,7 @@
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/LogPrefix.h"
 #include "engine/platform/DataFolder.h"
+#include "engine/platform/Processes.h"
 #include "engine/platform/Termination.h"
 #include "server/database/sql/ConfigReader.h"
 #include "server/mmo/instance/LogGUI.h"
@@ -49,7 +50,8 @@ int RunServer(Application &app)
 	alarm(shutdownSeconds);
 	instance.Shutdown();
 	alarm(0);
-	return instance.ExitStatus();
+	const bool haveMapsEndedWell = app.Get<Processes>().EndAll();
+	return haveMapsEndedWell ? instance.ExitStatus() : 1;
 }
 
 }

@@ -52,6 +52,7 @@ public:
 	// Server settings. Set them before StartServer.
 	std::string mapInstanceId;     // empty on an ordinary map
 	float autoSaveDuration = 2.0f; // seconds
+	double lastSaveTimeout = 25.0; // seconds of real time in which a stop may try; the process has 30 s (RunServer)
 
 	// Client: who enters the map. Set them before StartClient.
 	std::string clientUserId, clientAccessToken, clientCharacterId;

@@ -1,6 +1,8 @@
 #include "server/mmo/map/MapSaver.h"
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 #include <utility>
 
 #include "character/records/CopyRecords.h"
@@ -25,9 +27,11 @@ namespace Talvaro::MMO
 namespace
 {
 
+using Clock = std::chrono::steady_clock;
+using Seconds = std::chrono::duration<double>;
+
 constexpr double saveRetryDelay = 0.25; // seconds
 constexpr double precopyPeriod = 1.0;   // seconds in which every character is compared once
-constexpr int lastSaveAttempts = 3;
 constexpr int maxWaitingOperations = 64; // of one player
 
 // What can change once a building stands. Of the time that a fire has burned, only whether it burns.
@@ -55,6 +59,7 @@ struct MapSaver::Character
 	std::int32_t storedCash;     // the part of UserCash that the database has
 	std::int32_t earnedCash = 0; // the rest, when the copy was taken
 	bool isInBatch = false;
+	bool isUnwritable = false; // left out until the last save, with their account locked
 
 	bool isDeparting = false;
 	bool hasLeft = false; // the snapshot is final
@@ -190,7 +195,7 @@ void MapSaver::Update()
 		BeginSave(Scope::Everything);
 	}
 	else if (isSaveRequested)
-		BeginSave(Scope::Possessions);
+		BeginSave(checksCharacters ? Scope::Everything : Scope::Possessions);
 }
 
 void MapSaver::Stop()
@@ -198,24 +203,29 @@ void MapSaver::Stop()
 	if (std::exchange(isRunning, false))
 	{
 		manager.Storages().onChanged.RemoveAll(&manager);
-		const auto finishRunningSave = [this]
+		const auto deadline =
+			Clock::now() + std::chrono::duration_cast<Clock::duration>(Seconds(manager.lastSaveTimeout));
+		const auto finishRunningSave = [&]
 		{
-			manager.Database().Jobs().Wait();
-			if (job)
+			manager.Database().Jobs().WaitUntil(deadline);
+			if (job && job->IsDone())
 				FinishSave();
+			return !job;
 		};
-		if (!isAbandoned)
-			finishRunningSave();
+		bool isIdle = isAbandoned || finishRunningSave();
 		for (const auto &operation : std::exchange(waitingOperations, {}))
 			Finish(*operation, SaveResult::Cancelled);
 		const std::uint64_t landedBefore = landedSaves;
-		for (int i = 0; i < lastSaveAttempts && landedSaves == landedBefore && !isAbandoned; ++i)
+		while (isIdle && !isAbandoned)
 		{
 			BeginSave(Scope::Last);
-			finishRunningSave();
+			isIdle = finishRunningSave();
+			if (landedSaves != landedBefore || Clock::now() >= deadline)
+				break;
+			std::this_thread::sleep_for(Seconds(saveRetryDelay));
 		}
 		if (landedSaves == landedBefore && !isAbandoned)
-			LogError("[MapSaver] The last save failed: the changes since the previous one are lost");
+			MMOServerInstance::Fail("[MapSaver] The last save failed: the changes since the previous one are lost");
 	}
 	if (manager.IsInstanceMap())
 	{
@@ -255,6 +265,10 @@ void MapSaver::BeginSave(Scope scope)
 	batch = std::make_shared<SaveBatch>();
 	batch->sceneName = manager.onlineScene;
 	batch->locksNewBuildings = manager.IsInstanceMap();
+	batch->checksCharacters = std::exchange(checksCharacters, false);
+	if (scope == Scope::Last)
+		for (const auto &character : characters)
+			batch->checksCharacters |= std::exchange(character->isUnwritable, false);
 
 	CopyDepartures();
 	const auto cancelled = BeginOperations();
@@ -263,7 +277,7 @@ void MapSaver::BeginSave(Scope scope)
 	CopyStorages();
 	for (const auto &character : characters)
 	{
-		if (!character->hasLeft)
+		if (!character->hasLeft || character->isUnwritable)
 			continue;
 		batch->returnedLocks.push_back(AccountLock(character->userId));
 		if (const std::string &instanceId = character->destination.instanceId; !instanceId.empty())
@@ -306,6 +320,8 @@ std::vector<std::shared_ptr<SaveOperation>> MapSaver::BeginOperations()
 	{
 		Player *player = operation->requester;
 		Character *character = player ? Find(*player) : nullptr;
+		if (character && character->isUnwritable)
+			character = nullptr;
 		SaveBatch::Operation entry{operation};
 		if (character)
 		{
@@ -358,7 +374,7 @@ void MapSaver::CopyCharacters(Scope scope)
 
 void MapSaver::AddToBatch(Character &character)
 {
-	if (std::exchange(character.isInBatch, true))
+	if (character.isInBatch)
 		return;
 	if (!character.hasLeft)
 	{
@@ -369,6 +385,9 @@ void MapSaver::AddToBatch(Character &character)
 		character.storedCash = std::min(character.storedCash, player.UserCash());
 		character.earnedCash = player.UserCash() - character.storedCash;
 	}
+	if (character.isUnwritable)
+		return;
+	character.isInBatch = true;
 	batch->characters.push_back({character.snapshot.Data(), character.snapshot.UnsavedTables()});
 	if (character.earnedCash > 0)
 		batch->earnedCash.push_back({character.userId, character.earnedCash});
@@ -425,11 +444,14 @@ void MapSaver::FinishSave()
 			Abandon();
 		if (kind == DatabaseError::Kind::LockLost)
 			MMOServerInstance::Fail("[MapSaver] Another server has taken over what this one holds: it ends unsaved");
+		else if (kind == DatabaseError::Kind::CommitUnknown)
+			MMOServerInstance::Fail("[MapSaver] The last save may be lost: the database did not say whether it landed");
 	}
 	if (hasLanded)
 		++landedSaves;
 	else
 	{
+		checksCharacters = finishedJob->IsError() && !DatabaseError::AbortsTransaction(finishedJob->ErrorKind());
 		for (const SaveBatch::Storage &storage : batch->storages)
 			changedStorages.insert(storage.id);
 		retryTime = Now() + saveRetryDelay;
@@ -449,6 +471,14 @@ void MapSaver::FinishCharacters(bool hasLanded)
 	{
 		if (!std::exchange(character->isInBatch, false) || !hasLanded)
 			continue;
+		character->storedCash = static_cast<std::int32_t>(
+			std::min<std::int64_t>(std::int64_t{character->storedCash} + character->earnedCash, INT32_MAX));
+		character->earnedCash = 0;
+		if (const auto found = batch->unwritable.find(character->snapshot.Data()->id); found != batch->unwritable.end())
+		{
+			LeaveOut(*character, found->second);
+			continue;
+		}
 		const auto applied = std::ranges::find_if(
 			batch->operations, [&](const SaveBatch::Operation &entry)
 			{ return entry.result == SaveResult::Applied && entry.operation->requester == character->player; });
@@ -459,9 +489,6 @@ void MapSaver::FinishCharacters(bool hasLanded)
 			++count;
 		}
 		character->snapshot.MarkSaved(hasOperation ? applied->characterIfApplied : nullptr);
-		character->storedCash = static_cast<std::int32_t>(
-			std::min<std::int64_t>(std::int64_t{character->storedCash} + character->earnedCash, INT32_MAX));
-		character->earnedCash = 0;
 		if (character->hasLeft)
 		{
 			manager.Storages().storageItems.erase(character->AccountStorage());
@@ -470,9 +497,24 @@ void MapSaver::FinishCharacters(bool hasLanded)
 	}
 	if (!hasLanded)
 		return;
-	std::erase_if(characters, [](const auto &character) { return character->hasLeft; });
+	std::erase_if(characters, [](const auto &character) { return character->hasLeft && !character->isUnwritable; });
 	if (isPeriodic)
 		LogDevelopment("Saved {} character(s)", count);
+}
+
+// They can't play on, since they would lose it all, nor come back and double what they have traded away.
+void MapSaver::LeaveOut(Character &character, const std::string &reason)
+{
+	character.isUnwritable = true;
+	const std::string what =
+		fmt::format("[MapSaver] Character [{}] can't be written ({})", character.snapshot.Data()->id, reason);
+	if (!isRunning)
+		return MMOServerInstance::Fail(what + ": what changed since their last save is lost");
+	LogError("{}: their player can't come back before this server is restarted", what);
+	if (Player *player = character.player)
+		manager.Disconnect(player->GetConnectionId());
+	else // a client that waits to be sent to another map is disconnected after a while
+		manager.Entry().OnAccountReturned(character.userId, [] {});
 }
 
 void MapSaver::FinishBuildings(bool hasLanded)

@@ -117,6 +117,7 @@ private:
 	void AddToBatch(Character &character);
 	void FinishSave();
 	void FinishCharacters(bool hasLanded);
+	void LeaveOut(Character &character, const std::string &reason);
 	void FinishBuildings(bool hasLanded);
 	void FinishOperations(const SaveBatch &finished, bool hasLanded);
 	static void Finish(SaveOperation &operation, SaveResult result);
@@ -142,6 +143,7 @@ private:
 	std::size_t precopyNext = 0; // index into `characters`
 	std::uint64_t startedSaves = 0, landedSaves = 0;
 	bool isSaveRequested = false;
+	bool checksCharacters = false; // in the next save: see SaveBatch
 	bool isRunning = false;
 	bool isAbandoned = false;
 };

@@ -8,6 +8,10 @@ namespace Talvaro::MMO
 
 void SaveBatch::Write(BaseDatabase &database)
 {
+	unwritable.clear();
+	if (checksCharacters)
+		FindUnwritable(database);
+
 	// First, since a purchase in this save may spend it.
 	for (const EarnedCash &earned : earnedCash)
 		database.IncreaseCash(earned.userId, earned.amount);
@@ -15,10 +19,12 @@ void SaveBatch::Write(BaseDatabase &database)
 	std::vector<CharacterUpdate> updates = characters;
 	for (Operation &entry : operations)
 	{
-		entry.result = Write(database, *entry.operation);
+		const bool isWritten = !entry.characterIfApplied || !unwritable.contains(entry.characterIfApplied->id);
+		entry.result = isWritten ? Write(database, *entry.operation) : SaveResult::Failed;
 		if (entry.result == SaveResult::Applied && entry.characterIfApplied)
 			updates[entry.character] = {entry.characterIfApplied, CharacterTable::All};
 	}
+	std::erase_if(updates, [this](const CharacterUpdate &update) { return unwritable.contains(update.character->id); });
 	database.UpdateCharacters(updates);
 	for (const auto &[characterId, instanceId] : instances)
 		database.UpdateCharacterInstance(characterId, instanceId);
@@ -41,6 +47,29 @@ void SaveBatch::Write(BaseDatabase &database)
 		database.DeleteBuilding(sceneName, id);
 		database.UpdateStorageItems(StorageType::Building, id, {});
 	}
+}
+
+void SaveBatch::FindUnwritable(BaseDatabase &database)
+{
+	for (const CharacterUpdate &update : characters)
+		try
+		{
+			database.Transact(
+				[&]
+				{
+					database.UpdateCharacters({{update.character, CharacterTable::All}});
+					return false;
+				});
+		}
+		catch (const DatabaseError &error)
+		{
+			if (error.AbortsTransaction())
+				throw;
+			unwritable[update.character->id] = error.what();
+		}
+	// Then the fault is the database's, and the whole save fails.
+	if (unwritable.size() == characters.size())
+		unwritable.clear();
 }
 
 SaveResult SaveBatch::Write(BaseDatabase &database, SaveOperation &operation)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -50,10 +51,16 @@ struct SaveBatch
 	bool locksNewBuildings = false;         // on an instance server, which does not own the scene's buildings
 	std::vector<std::string> returnedLocks; // of what this server no longer has
 
+	// Set after a save that a statement has failed: leaves out the characters whose rows can't be written, so that they
+	// don't hold up the others.
+	bool checksCharacters = false;
+	std::map<std::string, std::string> unwritable; // set by Write: the reason by character id
+
 	// Runs on a worker thread, inside the transaction, and again if that is retried.
 	void Write(BaseDatabase &database);
 
 private:
+	void FindUnwritable(BaseDatabase &database);
 	static SaveResult Write(BaseDatabase &database, SaveOperation &operation);
 };
 

@@ -13,7 +13,10 @@ namespace
 class ProcessLauncher final : public MapLauncher
 {
 public:
-	explicit ProcessLauncher(Application &app) : processes(app.Get<Processes>()) {}
+	explicit ProcessLauncher(Application &app) : processes(app.Get<Processes>())
+	{
+		processes.gracePeriodSeconds = 30.0; // as long as a server may take to stop
+	}
 
 	Result<int> Start(const std::vector<std::string> &arguments, std::function<void(int status)> onExit) override
 	{

@@ -26,7 +26,7 @@ public:
 	// Starts a program, which is the first argument, and returns its process id. `onExit` runs in a later frame of the
 	// map-spawn server's peer.
 	virtual Result<int> Start(const std::vector<std::string> &arguments, std::function<void(int status)> onExit) = 0;
-	// Asks it to end, and kills it if it has not done so after 10 s.
+	// Asks it to end, and kills it if it has not done so after 30 s.
 	virtual void Terminate(int id) = 0;
 	virtual bool IsPortFree(int port, bool useWebSocket) = 0;
 };

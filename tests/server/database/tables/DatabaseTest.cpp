@@ -1,5 +1,6 @@
 #include "tests/server/database/support/TestDatabase.h"
 
+#include <future>
 #include <limits>
 
 #include <gmock/gmock.h>

@@ -1,8 +1,11 @@
 // Entry, exit, ownership and saving on a map server.
 
 #include <algorithm>
+#include <chrono>
 #include <csignal>
+#include <future>
 #include <mutex>
+#include <thread>
 
 #include <gtest/gtest.h>
 
@@ -387,6 +390,51 @@ TEST_F(MapServer, WhatAFailedSaveHeldGoesIntoTheNext)
 	field = &Start("Field");
 	EXPECT_EQ(WoodInChest(*field, "old"), -1);
 	EXPECT_EQ(WoodInChest(*field, "new"), 7);
+}
+
+TEST_F(MapServer, ACharacterWhoseRowsCantBeWrittenHoldsUpNobodyElse)
+{
+	Client &ada = cluster.Join("Ada"), &bo = cluster.Join("Bo");
+	AwaitSave(*field);
+	cluster.BreakSaves("IdAda");
+	field->Do([&] { cluster.OnServer(ada)->SetGold(55), cluster.OnServer(bo)->SetGold(60); });
+	ASSERT_TRUE(cluster.RunUntil([&] { return cluster.StoredCharacter(bo)->gold == 60 && !cluster.OnServer(ada); }));
+	EXPECT_EQ(Logged("Character [IdAda] can't be written"), 1);
+	cluster.BeginEnter(ada, field);
+	EXPECT_FALSE(cluster.RunUntil([&] { return cluster.OnServer(ada); }, 3.0f)) << "has traded away what is stored";
+
+	cluster.MendSaves();
+	cluster.Quit(*field);
+	EXPECT_EQ(cluster.StoredCharacter(ada)->gold, 55);
+}
+
+TEST_F(MapServer, TheLastSaveWaitsForTheDatabase)
+{
+	Client &ada = cluster.Join("Ada");
+	const auto quit = [&](int gold, bool isMended)
+	{
+		AwaitSave(*field);
+		cluster.BreakSaves();
+		field->Do([&] { cluster.OnServer(ada)->SetGold(gold); });
+		field->Map().lastSaveTimeout = isMended ? 20.0 : 0.5;
+		const auto mender = std::async(std::launch::async,
+									   [&]
+									   {
+										   std::this_thread::sleep_for(std::chrono::milliseconds(1500));
+										   cluster.MendSaves();
+									   });
+		field->App().Quit();
+		field->Do([&] { field->Instance().Shutdown(); });
+		return field->Instance().ExitStatus();
+	};
+	EXPECT_EQ(quit(5, true), 0);
+	EXPECT_EQ(cluster.StoredCharacter(ada)->gold, 5);
+	cluster.Quit(*field);
+	field = &Start("Field");
+	cluster.Enter(ada);
+	EXPECT_EQ(quit(7, false), 1);
+	EXPECT_EQ(cluster.StoredCharacter(ada)->gold, 5);
+	EXPECT_EQ(Logged("The last save failed"), 1);
 }
 
 TEST_F(MapServer, AKillCostsTwoSecondsAtMostAndAnEndNothing)
