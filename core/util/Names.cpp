@@ -29,8 +29,8 @@ bool IsHidden(char32_t point)
 		   (IsUnknown(point) && point < firstEmoji);
 }
 
-// Letters that are drawn like others: full-width, phonetic and mathematical ones, Korean syllables in parts, and accents
-// apart from their letters, which have code points in one piece too.
+// Letters that are drawn like others: full-width, phonetic and mathematical ones, Korean syllables in parts, and
+// accents apart from their letters, which have code points in one piece too.
 bool IsVariant(char32_t point)
 {
 	const Unicode::script script = ucd::get_script(point);

@@ -12,10 +12,7 @@ namespace Talvaro
 
 TEST(DefaultGMCommands, ChangeCharactersOrDoNothing)
 {
-	CombatWorld world({.files = {{"Texts.json", R"({"class": "TextTable", "texts": {
-		"UI_GM_INVALID_NUMBER": {"ENG": "Number"},
-		"UI_GM_UNKNOWN_ITEM": {"ENG": "No item"},
-		"UI_GM_ONE_STACK": {"ENG": "One stack"}}})"}}});
+	CombatWorld world;
 	auto &gm = world.AddHero(world.Host()), &other = world.AddHero(world.Join());
 	BaseGMCommands &commands = *GameInstance::Singleton()->GMCommands();
 	EXPECT_FALSE(commands.CanUseGMCommand(&gm, "/gold"));
@@ -50,8 +47,11 @@ TEST(DefaultGMCommands, ChangeCharactersOrDoNothing)
 				   "/add_item Fang -5", "/add_item Nothing 1", "/give_gold Nobody 5"}),
 			  changed);
 	world.Run(0.1f);
-	EXPECT_THAT(answers, testing::ElementsAre("One stack", "Number", "Number", "Number", "Number", "Number", "Number",
-											  "No item"));
+	EXPECT_THAT(answers,
+				testing::ElementsAre("Only one full stack was given: 20 of Fang", "0 is not a number from 1 to 32767",
+									 "5x is not a number from 1 to 32767", "-1 is not a number from 0 to 32767",
+									 "40000 is not a number from 0 to 32767", "0 is not a number from 1 to 32767",
+									 "-5 is not a number from 1 to 32767", "There is no item Nothing"));
 
 	run({"/give_gold " + name + " -100"});
 	EXPECT_EQ(other.Gold(), 0);
