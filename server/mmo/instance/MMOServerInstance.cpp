@@ -44,6 +44,7 @@ std::string DescribeUnknownMap(const std::string &id)
 		known.push_back(knownId);
 	return fmt::format("There is no map \"{}\"{}", id, Suggestion(id, known));
 }
+
 }
 
 void MMOServerInstance::Describe(ClassInfo<MMOServerInstance> &c)
