@@ -181,8 +181,7 @@ void UICharacterHotkey::ShowSkill()
 	uiCharacterSkill->Setup(
 		{index < 0 ? CharacterSkill::Create(*usingSkill, usingSkillLevel) : player->Skills()[index], usingSkillLevel},
 		player, index);
-	if (!uiCharacterSkill->IsVisible())
-		uiCharacterSkill->Show();
+	ShowSubView(uiCharacterSkill);
 	if (auto *drag = uiCharacterSkill->Self().GetInChildren<UICharacterSkillDragHandler>(true))
 		drag->SetupForHotkey(this);
 }
@@ -192,8 +191,7 @@ void UICharacterHotkey::ShowItem(const Shared<CharacterItem> &item, int index)
 	if (!uiCharacterItem || IsEmptySlot(item))
 		return HideSubView(uiCharacterItem);
 	uiCharacterItem->SetupIfChanged(item, InventoryType::NonEquipItems, LocalPlayerCharacter(), index);
-	if (!uiCharacterItem->IsVisible())
-		uiCharacterItem->Show();
+	ShowSubView(uiCharacterItem);
 	if (auto *drag = uiCharacterItem->Self().GetInChildren<UICharacterItemDragHandler>(true))
 		drag->SetupForHotkey(*this);
 }

@@ -12,6 +12,7 @@
 #include "ui/character/hotkeys/UICharacterHotkey.h"
 #include "ui/character/hotkeys/UICharacterHotkeyAssigner.h"
 #include "ui/character/hotkeys/UICharacterHotkeyJoystickEventHandler.h"
+#include "ui/framework/lists/SubView.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
 
 namespace Talvaro
@@ -66,8 +67,7 @@ void UICharacterHotkeys::UpdateData(IPlayerCharacterData &character)
 		if (const int index = slot && !hotkeyId.empty() ? IndexOfHotkey(character, hotkeyId) : -1; index >= 0)
 		{
 			slot->Setup(this, uiCharacterHotkeyAssigner, *character.Hotkeys()[index], index);
-			if (!slot->IsVisible())
-				slot->Show();
+			ShowSubView(slot);
 		}
 	// The hidden slot, too, ends its aim when its item is gone.
 	if (UICharacterHotkey *other = CurrentHotkeyState().otherHotkey; other && other == UsingHotkey())

@@ -96,8 +96,7 @@ void BaseUICharacterItemByIndex::Refresh()
 	{
 		uiCharacterItem->Setup({location.item, location.item->level, location.inventoryType}, LocalPlayerCharacter(),
 							   location.itemIndex);
-		if (!uiCharacterItem->IsVisible())
-			uiCharacterItem->Show();
+		ShowSubView(uiCharacterItem);
 	}
 	else
 		HideSubView(uiCharacterItem);

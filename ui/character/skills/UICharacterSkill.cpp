@@ -91,8 +91,7 @@ void UICharacterSkill::UpdateData()
 	if (!uiNextLevelSkill || !skill || !Character() || !skill->HasNextLevel(*Character(), LearnedLevel()))
 		return HideSubView(uiNextLevelSkill);
 	uiNextLevelSkill->Setup({GetCharacterSkill(), static_cast<std::int16_t>(Level() + 1)}, Character(), IndexOfData());
-	if (!uiNextLevelSkill->IsVisible())
-		uiNextLevelSkill->Show();
+	ShowSubView(uiNextLevelSkill);
 }
 
 void UICharacterSkill::UpdateLabels()
@@ -149,8 +148,7 @@ void UICharacterSkill::UpdateSubViews()
 	if (uiCraftItem && skill && skill->IsCraftItem())
 	{
 		uiCraftItem->Setup(CrafterType::Character, nullptr, skill->GetItemCraft());
-		if (!uiCraftItem->IsVisible())
-			uiCraftItem->Show();
+		ShowSubView(uiCraftItem);
 	}
 	else
 		HideSubView(uiCraftItem);

@@ -134,8 +134,7 @@ void UICharacter::UpdateAttributes(ICharacterData *character, const StatTotals &
 		pair->ui->Setup({index < 0 ? CharacterAttribute::Create(*pair->attribute, 0) : character->Attributes()[index],
 						 totals.Attributes.Get(pair->attribute)},
 						Data(), index);
-		if (!pair->ui->IsVisible())
-			pair->ui->Show();
+		ShowSubView(pair->ui);
 	}
 }
 

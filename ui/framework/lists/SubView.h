@@ -16,13 +16,19 @@ template <class View> void HideSubView(const Ref<View> &view)
 		view->Hide();
 }
 
+// Shows a view that has just been filled.
+template <class View> void ShowSubView(const Ref<View> &view)
+{
+	if (!view->IsVisible())
+		view->Show();
+}
+
 // Shows the view with `data` if `isShown`, and hides it otherwise.
 template <class View> void ShowSubView(const Ref<View> &view, typename View::DataType data, bool isShown = true)
 {
 	if (!isShown || !view)
 		return HideSubView(view);
-	if (!view->IsVisible())
-		view->Show();
+	ShowSubView(view);
 	view->SetData(std::move(data));
 }
 
