@@ -92,8 +92,8 @@ void Rebuild(BenchReport &report, PlayerCharacterData &hero)
 	std::vector<const StatValues *> sources;
 	for (const auto &item : hero.equipItems)
 	{
-		sources.push_back(&item->GetStatBonuses());
-		sources.push_back(&item->GetSocketStatBonuses());
+		sources.push_back(&item->GetEquipmentValues()->fromItem);
+		sources.push_back(&item->GetEquipmentValues()->fromSockets);
 	}
 	for (const auto &skill : hero.skills)
 		sources.push_back(&skill->GetPassiveBuff());

@@ -226,18 +226,6 @@ const EquipmentValues *CharacterItem::GetEquipmentValues() const
 	return equipmentValues.get();
 }
 
-const StatValues &CharacterItem::GetStatBonuses() const
-{
-	const EquipmentValues *values = GetEquipmentValues();
-	return values ? values->fromItem : StatValues::Empty;
-}
-
-const StatValues &CharacterItem::GetSocketStatBonuses() const
-{
-	const EquipmentValues *values = GetEquipmentValues();
-	return values ? values->fromSockets : StatValues::Empty;
-}
-
 void CharacterItem::Serialize(NetWriter &writer) const
 {
 	Serialize(writer, writer.IsForOwner());

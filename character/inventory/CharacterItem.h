@@ -30,7 +30,6 @@ class IWeaponItem;
 class NetReader;
 class NetWriter;
 struct EquipmentValues;
-struct StatValues;
 
 // One item stack: in an inventory, equipped, in a storage, in a trade or on the ground.
 class CharacterItem
@@ -96,10 +95,8 @@ public:
 	std::pair<DamageElement *, float> GetArmorAmount() const;
 	std::pair<DamageElement *, MinMaxFloat> GetDamageAmount(ICharacterData &character) const;
 
-	// The stat bonuses of the item at its level, and those of its socketed enhancers. Empty for non-equipment.
-	const StatValues &GetStatBonuses() const;
-	const StatValues &GetSocketStatBonuses() const;
-	const EquipmentValues *GetEquipmentValues() const; // both; null for non-equipment
+	// The stat bonuses of the item at its level, and those of its socketed enhancers. Null for non-equipment.
+	const EquipmentValues *GetEquipmentValues() const;
 
 	void Update(float deltaTime) { lockRemainsDuration -= deltaTime; }
 	bool ShouldRemove() const { return false; }

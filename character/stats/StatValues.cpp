@@ -10,8 +10,6 @@ namespace Talvaro
 
 using namespace GameDataHelpers;
 
-const StatValues StatValues::Empty;
-
 StatValues::StatValues(const IEquipmentItem &equipment, short level)
 	: increaseStats(ItemExtension::GetIncreaseStats(&equipment, level)),
 	  increaseStatsRate(ItemExtension::GetIncreaseStatsRate(&equipment, level)),

@@ -33,8 +33,6 @@ struct StatValues
 	bool hasStats = false;              // increaseStats is not all zero
 	bool hasStatsRate = false;
 
-	static const StatValues Empty;
-
 	StatValues() = default;
 	StatValues(const IEquipmentItem &equipment, short level);
 

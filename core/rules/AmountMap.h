@@ -44,10 +44,6 @@ public:
 		return entries.emplace_back(key, Value{}).second;
 	}
 
-	void Remove(const Key *key)
-	{
-		std::erase_if(entries, [key](const Entry &entry) { return entry.first == key; });
-	}
 	template <class F> void RemoveIf(F &&matches) { std::erase_if(entries, matches); }
 
 	auto begin() const { return entries.begin(); }

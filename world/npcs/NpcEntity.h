@@ -34,8 +34,6 @@ public:
 	SceneObject &UIElementTransform() const { return uiElementTransform ? *uiElementTransform : Self(); }
 	SceneObject &MiniMapElementContainer() const { return miniMapElementContainer ? *miniMapElementContainer : Self(); }
 
-	// Data ids of the quests that its dialogs lead to.
-	const RecordList<std::int32_t> &QuestIds() const { return questIds; }
 	void SetupQuestIds(); // server
 	// One of its quests is not completed yet; one that is under way counts too.
 	bool HaveNewQuests(IPlayerCharacterData *player) const;

@@ -33,7 +33,6 @@ public:
 	void Remove(std::uint32_t slot);
 	void Move(std::uint32_t slot, Vector3 position);
 	void *ObjectAt(std::uint32_t slot) const { return entries[slot].object; }
-	Vector3 PositionAt(std::uint32_t slot) const { return entries[slot].item.position; }
 	std::uint32_t SlotCount() const { return static_cast<std::uint32_t>(entries.size()); }
 
 	bool IsInRange(const AreaOfInterest &area, std::uint32_t slot) const;

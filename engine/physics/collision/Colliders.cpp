@@ -82,14 +82,6 @@ void SphereCollider::Describe(ClassInfo<SphereCollider> &c)
 	c.Fields<&SphereCollider::center, &SphereCollider::radius>();
 }
 
-void SphereCollider::SetCenter(Vector3 value)
-{
-	if (value == center || !Validate(value, MaxPosition, "centre"))
-		return;
-	center = value;
-	ShapeChanged();
-}
-
 void SphereCollider::SetRadius(float value)
 {
 	if (value == radius || !Validate(Vector3(value), MaxSize, "radius"))
@@ -129,17 +121,10 @@ void CapsuleCollider::SetCenter(Vector3 value)
 {
 	SetShape(value, radius, height, axis);
 }
-void CapsuleCollider::SetRadius(float value)
-{
-	SetShape(center, value, height, axis);
-}
+
 void CapsuleCollider::SetHeight(float value)
 {
 	SetShape(center, radius, value, axis);
-}
-void CapsuleCollider::SetAxis(CapsuleAxis value)
-{
-	SetShape(center, radius, height, value);
 }
 
 void CapsuleCollider::SetShape(Vector3 newCenter, float newRadius, float newHeight, CapsuleAxis newAxis)

@@ -35,7 +35,6 @@ public:
 	static void Describe(ClassInfo<SphereCollider> &c);
 
 	Vector3 Center() const { return center; }
-	void SetCenter(Vector3 value);
 	float Radius() const { return radius; }
 	void SetRadius(float value);
 
@@ -62,11 +61,9 @@ public:
 	Vector3 Center() const { return center; }
 	void SetCenter(Vector3 value);
 	float Radius() const { return radius; }
-	void SetRadius(float value);
 	float Height() const { return height; } // including both caps; effectively at least twice the radius
 	void SetHeight(float value);
 	CapsuleAxis Axis() const { return axis; }
-	void SetAxis(CapsuleAxis value);
 
 	// Sets all dimensions at once, for example when a character crouches.
 	void SetShape(Vector3 newCenter, float newRadius, float newHeight, CapsuleAxis newAxis);

@@ -209,14 +209,6 @@ void BoxCollider2D::Describe(ClassInfo<BoxCollider2D> &c)
 	c.Fields<&BoxCollider2D::center, &BoxCollider2D::size>();
 }
 
-void BoxCollider2D::SetCenter(Vector2 value)
-{
-	if (value == center || !Validate({value, 0.0f}, MaxPosition, "centre"))
-		return;
-	center = value;
-	ShapeChanged();
-}
-
 void BoxCollider2D::SetSize(Vector2 value)
 {
 	if (value == size || !Validate({value, 0.0f}, MaxSize, "size"))
@@ -250,14 +242,6 @@ void CircleCollider2D::Describe(ClassInfo<CircleCollider2D> &c)
 {
 	c.Base<Collider>();
 	c.Fields<&CircleCollider2D::center, &CircleCollider2D::radius>();
-}
-
-void CircleCollider2D::SetCenter(Vector2 value)
-{
-	if (value == center || !Validate({value, 0.0f}, MaxPosition, "centre"))
-		return;
-	center = value;
-	ShapeChanged();
 }
 
 void CircleCollider2D::SetRadius(float value)
@@ -294,22 +278,6 @@ void CapsuleCollider2D::Describe(ClassInfo<CapsuleCollider2D> &c)
 {
 	c.Base<Collider>();
 	c.Fields<&CapsuleCollider2D::center, &CapsuleCollider2D::size>();
-}
-
-void CapsuleCollider2D::SetCenter(Vector2 value)
-{
-	if (value == center || !Validate({value, 0.0f}, MaxPosition, "centre"))
-		return;
-	center = value;
-	ShapeChanged();
-}
-
-void CapsuleCollider2D::SetSize(Vector2 value)
-{
-	if (value == size || !Validate({value, 0.0f}, MaxSize, "size"))
-		return;
-	size = value;
-	ShapeChanged();
 }
 
 std::unique_ptr<ColliderState> CapsuleCollider2D::MakeState() const

@@ -17,7 +17,6 @@ public:
 	static void Describe(ClassInfo<BoxCollider2D> &c);
 
 	Vector2 Center() const { return center; }
-	void SetCenter(Vector2 value);
 	Vector2 Size() const { return size; }
 	void SetSize(Vector2 value);
 
@@ -35,7 +34,6 @@ public:
 	static void Describe(ClassInfo<CircleCollider2D> &c);
 
 	Vector2 Center() const { return center; }
-	void SetCenter(Vector2 value);
 	float Radius() const { return radius; }
 	void SetRadius(float value);
 
@@ -54,9 +52,7 @@ public:
 	static void Describe(ClassInfo<CapsuleCollider2D> &c);
 
 	Vector2 Center() const { return center; }
-	void SetCenter(Vector2 value);
 	Vector2 Size() const { return size; }
-	void SetSize(Vector2 value);
 
 private:
 	std::unique_ptr<ColliderState> MakeState() const override;

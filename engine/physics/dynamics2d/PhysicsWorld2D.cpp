@@ -194,10 +194,6 @@ void PhysicsWorld2D::SetGravity(Vector2 value)
 		impl->world.SetGravity({value.x, value.y});
 }
 
-bool PhysicsWorld2D::LayersCollide(int a, int b) const
-{
-	return impl->LayersCollide(a, b);
-}
 void PhysicsWorld2D::SetLayersCollide(int a, int b, bool value)
 {
 	impl->SetLayersCollide(a, b, value);

@@ -37,7 +37,6 @@ public:
 	Vector2 Gravity() const;
 	void SetGravity(Vector2 value);
 
-	bool LayersCollide(int a, int b) const;
 	void SetLayersCollide(int a, int b, bool value);
 
 	struct Impl;

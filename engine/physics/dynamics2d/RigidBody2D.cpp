@@ -93,12 +93,6 @@ void RigidBody2D::SetDrag(float value)
 		drag = value;
 }
 
-void RigidBody2D::SetAngularDrag(float value)
-{
-	if (Validate(*this, {value, 0.0f}, MaxForce, "angular drag"))
-		angularDrag = value;
-}
-
 Vector2 RigidBody2D::Velocity() const
 {
 	if (isKinematic)

@@ -31,7 +31,6 @@ public:
 	float Drag() const { return drag; }
 	void SetDrag(float value);
 	float AngularDrag() const { return angularDrag; }
-	void SetAngularDrag(float value);
 
 	Vector2 Velocity() const;
 	void SetVelocity(Vector2 value);

@@ -195,10 +195,6 @@ void PhysicsWorld::SetGravity(Vector3 value)
 		impl->gravity = value;
 }
 
-bool PhysicsWorld::LayersCollide(int a, int b) const
-{
-	return impl->LayersCollide(a, b);
-}
 void PhysicsWorld::SetLayersCollide(int a, int b, bool value)
 {
 	impl->SetLayersCollide(a, b, value);

@@ -53,7 +53,6 @@ public:
 	void SetGravity(Vector3 value);
 
 	// The layer collision matrix. It filters contacts and triggers, but not queries.
-	bool LayersCollide(int a, int b) const;
 	void SetLayersCollide(int a, int b, bool value);
 
 	// Internal to engine/physics.

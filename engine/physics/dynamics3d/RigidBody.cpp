@@ -105,12 +105,6 @@ void RigidBody::SetDrag(float value)
 		drag = value;
 }
 
-void RigidBody::SetAngularDrag(float value)
-{
-	if (Validate(*this, {value, 0.0f, 0.0f}, MaxForce, "angular drag"))
-		angularDrag = value;
-}
-
 Vector3 RigidBody::Velocity() const
 {
 	if (isKinematic)

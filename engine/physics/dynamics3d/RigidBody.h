@@ -48,7 +48,6 @@ public:
 	float Drag() const { return drag; }
 	void SetDrag(float value);
 	float AngularDrag() const { return angularDrag; }
-	void SetAngularDrag(float value);
 	// Without friction the body slides along whatever it touches.
 	void SetFriction(bool value);
 	bool HasFriction() const { return hasFriction; }

@@ -54,12 +54,4 @@ void CanvasGroup::SetOpacity(float value)
 	GetRect().InvalidateOpacity();
 }
 
-void CanvasGroup::SetInteractable(bool value)
-{
-	if (value == isInteractable)
-		return;
-	isInteractable = value;
-	InvalidatePaint();
-}
-
 }

@@ -49,7 +49,6 @@ public:
 	float Opacity() const { return opacity; }
 	void SetOpacity(float value);
 	bool IsInteractable() const { return isInteractable; }
-	void SetInteractable(bool value);
 	bool BlocksPointer() const { return blocksPointer; }
 	void SetBlocksPointer(bool value) { blocksPointer = value; }
 

@@ -41,28 +41,12 @@ void Image::SetPicture(Picture *value)
 	InvalidatePaint();
 }
 
-void Image::SetSymbol(Symbol *value)
-{
-	if (value == symbol)
-		return;
-	symbol = value;
-	InvalidatePaint();
-}
-
 void Image::SetBox(BoxVariant value)
 {
 	if (value == box)
 		return;
 	box = value;
 	InvalidateLayout();
-}
-
-void Image::SetColorRole(ColorRole value)
-{
-	if (value == colorRole)
-		return;
-	colorRole = value;
-	InvalidatePaint();
 }
 
 void Image::SetColor(std::optional<Color> value)

@@ -26,10 +26,8 @@ public:
 
 	Picture *GetPicture() const { return picture; }
 	void SetPicture(Picture *value);
-	void SetSymbol(Symbol *value);
 	BoxVariant Box() const { return box; }
 	void SetBox(BoxVariant value);
-	void SetColorRole(ColorRole value);
 	void SetColor(std::optional<Color> value);
 	float Fill() const { return fill; }
 	void SetFill(float value); // clamped to 0..1

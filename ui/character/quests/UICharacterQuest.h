@@ -38,7 +38,6 @@ public:
 	// Exactly one is active.
 	Ref<SceneObject> questOnGoingStatusObject, questTasksCompleteStatusObject, questCompleteStatusObject;
 
-	const Shared<CharacterQuest> &GetCharacterQuest() const { return Data(); }
 	Quest *GetQuest() const { return Data() ? Data()->GetQuest() : nullptr; }
 
 protected:
