@@ -152,6 +152,18 @@ void BuildingEntity::OnDestroyed()
 			ItemDropEntity::DropItem(*this, CharacterItem::Create(*drop.item, 1, drop.amount), {});
 }
 
+void BuildingEntity::RaiseOnSwitch(SyncField<bool> &state, Event<> &onInitialOn, Event<> &onOn, Event<> &onOff)
+{
+	state.onChange.Add(this,
+					   [&](bool isInitial, bool value)
+					   {
+						   if (!isInitial)
+							   (value ? onOn : onOff)();
+						   else if (value)
+							   onInitialOn();
+					   });
+}
+
 BaseGameNetworkManager *BuildingEntity::ServerSession() const
 {
 	return IsServer() && !isBuildMode ? BaseGameNetworkManager::Singleton() : nullptr;

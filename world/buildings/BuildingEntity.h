@@ -129,6 +129,10 @@ protected:
 	using LockCodeRequest = void (*)(BasePlayerCharacterEntity &player, ObjectId objectId, const std::string &code);
 	void RequestWithLockCode(BasePlayerCharacterEntity &player, LockCodeRequest request);
 
+	// Raises events for a state that players switch: when the building appears on a peer, and on later changes. A field
+	// that was never written reports no initial value, so EntityStart raises the event of a building that is off.
+	void RaiseOnSwitch(SyncField<bool> &state, Event<> &onInitialOn, Event<> &onOn, Event<> &onOff);
+
 	// The session of a placed building on the server; otherwise null.
 	BaseGameNetworkManager *ServerSession() const;
 

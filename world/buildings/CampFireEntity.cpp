@@ -122,7 +122,7 @@ void CampFireEntity::SetupNetElements(NetworkSetup &net)
 	net.Field(isTurnOn, {.channel = Channel::Reliable});
 	net.Field(turnOnElapsed, {.channel = Channel::Sequenced});
 	net.Field(hasCrop, {.channel = Channel::Reliable});
-	isTurnOn.onChange.Add(this, &CampFireEntity::OnIsTurnOnChange);
+	RaiseOnSwitch(isTurnOn, onInitialTurnOn, onTurnOn, onTurnOff);
 }
 
 void CampFireEntity::OnDestroyed()
@@ -279,14 +279,6 @@ void CampFireEntity::Plant(const SceneObject &crop)
 	SetFarmData(crop.Name());
 	hasCrop = true;
 	TurnOff();
-}
-
-void CampFireEntity::OnIsTurnOnChange(bool isInitial, const bool &value)
-{
-	if (!isInitial)
-		(value ? onTurnOn : onTurnOff)();
-	else if (value)
-		onInitialTurnOn();
 }
 
 }

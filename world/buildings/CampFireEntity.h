@@ -80,7 +80,6 @@ private:
 	void Convert(const ConvertItem &rule);
 	SceneObject *FindCrop(const std::string &name);
 	void Plant(const SceneObject &crop);
-	void OnIsTurnOnChange(bool isInitial, const bool &value);
 
 	// Server to all clients.
 	SyncField<bool> isTurnOn;

@@ -26,7 +26,7 @@ void DoorEntity::Use(BasePlayerCharacterEntity &player)
 void DoorEntity::EntityStart()
 {
 	BuildingEntity::EntityStart();
-	if (!isOpen && !IsBuildMode()) // a field that was never written reports no initial value
+	if (!isOpen && !IsBuildMode())
 		onInitialClose();
 }
 
@@ -34,15 +34,7 @@ void DoorEntity::SetupNetElements(NetworkSetup &net)
 {
 	BuildingEntity::SetupNetElements(net);
 	net.Field(isOpen, {.channel = Channel::Reliable});
-	isOpen.onChange.Add(this, &DoorEntity::OnIsOpenChange);
-}
-
-void DoorEntity::OnIsOpenChange(bool isInitial, const bool &value)
-{
-	if (!isInitial)
-		(value ? onOpen : onClose)();
-	else if (value)
-		onInitialOpen();
+	RaiseOnSwitch(isOpen, onInitialOpen, onOpen, onClose);
 }
 
 }

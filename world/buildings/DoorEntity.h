@@ -27,8 +27,6 @@ protected:
 	const char *UseAction() const override { return isOpen ? "UI_HUD_CLOSE" : "UI_BUILDING_OPEN"; }
 
 private:
-	void OnIsOpenChange(bool isInitial, const bool &value);
-
 	SyncField<bool> isOpen;
 };
 

@@ -87,7 +87,7 @@ void StorageEntity::OnItemsChanged()
 void StorageEntity::EntityStart()
 {
 	BuildingEntity::EntityStart();
-	if (!isOpen && !IsBuildMode()) // a field that was never written reports no initial value
+	if (!isOpen && !IsBuildMode())
 		onInitialClose();
 	OnItemsChanged();
 }
@@ -96,7 +96,7 @@ void StorageEntity::SetupNetElements(NetworkSetup &net)
 {
 	BuildingEntity::SetupNetElements(net);
 	net.Field(isOpen, {.channel = Channel::Reliable});
-	isOpen.onChange.Add(this, &StorageEntity::OnIsOpenChange);
+	RaiseOnSwitch(isOpen, onInitialOpen, onOpen, onClose);
 }
 
 void StorageEntity::OnDestroyed()
@@ -192,13 +192,5 @@ void StorageEntity::RemoveShownEntity()
 {
 	if (BaseGameEntity *shown = std::exchange(shownEntity, nullptr))
 		shown->NetworkDestroy();
-}
-
-void StorageEntity::OnIsOpenChange(bool isInitial, const bool &value)
-{
-	if (!isInitial)
-		(value ? onOpen : onClose)();
-	else if (value)
-		onInitialOpen();
 }
 }

@@ -70,7 +70,6 @@ private:
 	const CharacterItem *FirstAnimal(AnimalKind kind) const;
 	bool ShowAnimal(AnimalKind kind);
 	void RemoveShownEntity();
-	void OnIsOpenChange(bool isInitial, const bool &value);
 
 	SyncField<bool> isOpen; // server to all clients
 
