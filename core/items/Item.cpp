@@ -3,8 +3,6 @@
 #include "character/inventory/CharacterItem.h"
 #include "character/inventory/Inventory.h"
 #include "character/records/CharacterBuff.h"
-#include "character/records/CharacterSummon.h"
-#include "character/records/PetHotkeys.h"
 #include "character/records/PlayerCharacterDataExtension.h"
 #include "character/stats/CharacterDataCache.h"
 #include "core/contracts/EntityTemplates.h"
@@ -17,6 +15,7 @@
 #include "core/items/ArmorType.h"
 #include "core/items/BaseWeaponAbility.h"
 #include "core/items/EquipmentSet.h"
+#include "core/items/PetItem.h"
 #include "core/items/WeaponType.h"
 #include "core/language/LanguageManager.h"
 #include "core/rules/Attribute.h"
@@ -171,8 +170,13 @@ void Item::UseItem(ICharacterEntity &character, std::int16_t itemIndex, const Ch
 			character.ApplyBuff(DataId(), BuffType::PotionBuff, level, &character);
 		break;
 	case LegacyItemType::Pet:
-		UsePet(character, itemIndex, characterItem);
+	{
+		static const int petId = MakeDataId("Pet");
+		const AttributeAmounts &attributes = CharacterDataCacheManager::GetCaches(character).Attributes;
+		PetItem::SummonPet(character, itemIndex, characterItem,
+						   attributes.Get(GameInstance::Attributes().Find(petId)));
 		break;
+	}
 	case LegacyItemType::Mount:
 		if (level > 0)
 			character.Mount(mountEntity);
@@ -186,33 +190,6 @@ void Item::UseItem(ICharacterEntity &character, std::int16_t itemIndex, const Ch
 	default:
 		break;
 	}
-}
-
-void Item::UsePet(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem)
-{
-	const std::int16_t level = characterItem.level;
-	const int exp = characterItem.exp;
-	if (level <= 0)
-		return;
-	ReservePetHotkeys(character, characterItem);
-	if (!DecreaseItemsByIndex(character, itemIndex, 1))
-		return;
-
-	// The "Pet" attribute limits the number of summons of any type. At the limit, the oldest is dismissed.
-	static const int petId = MakeDataId("Pet");
-	const float limit =
-		CharacterDataCacheManager::GetCaches(character).Attributes.Get(GameInstance::Attributes().Find(petId));
-	Records<CharacterSummon> &summons = character.Summons();
-	if (!summons.IsEmpty() && limit <= static_cast<float>(summons.Count()))
-	{
-		const Shared<CharacterSummon> oldest = summons[0];
-		summons.RemoveAt(0);
-		oldest->UnSummon(character);
-	}
-
-	const auto summon = CharacterSummon::Create(SummonType::Pet, DataId());
-	summon->Summon(character, level, 0.0f, exp);
-	summons.Add(summon);
 }
 
 void Item::UseOnPlayer(ICharacterEntity &character, std::int16_t itemIndex)

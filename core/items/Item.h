@@ -143,7 +143,6 @@ public:
 	Item &GenerateDefaultItem(WeaponType *type);
 
 private:
-	void UsePet(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem);
 	void UseOnPlayer(ICharacterEntity &character, std::int16_t itemIndex);
 
 	mutable std::optional<AttributeAmounts> requireAttributeAmounts;

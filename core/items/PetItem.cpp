@@ -1,5 +1,7 @@
 #include "core/items/PetItem.h"
 
+#include <limits>
+
 #include "character/inventory/CharacterItem.h"
 #include "character/inventory/Inventory.h"
 #include "character/records/CharacterSummon.h"
@@ -19,16 +21,32 @@ void PetItem::Describe(ClassInfo<PetItem> &c)
 
 void PetItem::UseItem(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem)
 {
+	if (character.CanUseItem())
+		SummonPet(character, itemIndex, characterItem, std::numeric_limits<float>::infinity());
+}
+
+void PetItem::SummonPet(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem,
+						float limit)
+{
+	// Copied: consuming the item may destroy the record.
+	const std::int32_t dataId = characterItem.dataId;
 	const std::int16_t level = characterItem.level;
 	const int exp = characterItem.exp;
-	if (!character.CanUseItem() || level <= 0)
+	if (level <= 0)
 		return;
 	ReservePetHotkeys(character, characterItem);
 	if (!DecreaseItemsByIndex(character, itemIndex, 1))
 		return;
-	const auto summon = CharacterSummon::Create(SummonType::Pet, DataId());
+	Records<CharacterSummon> &summons = character.Summons();
+	if (!summons.IsEmpty() && limit <= static_cast<float>(summons.Count()))
+	{
+		const Shared<CharacterSummon> oldest = summons[0];
+		summons.RemoveAt(0);
+		oldest->UnSummon(character);
+	}
+	const auto summon = CharacterSummon::Create(SummonType::Pet, dataId);
 	summon->Summon(character, level, 0.0f, exp);
-	character.Summons().Add(summon);
+	summons.Add(summon);
 }
 
 void PetItem::PrepareRelatesData()

@@ -19,6 +19,10 @@ public:
 
 	void UseItem(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem) override;
 
+	// Uses up one item of the stack and summons its pet. At `limit` summons of any type, the oldest is dismissed.
+	static void SummonPet(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem,
+						  float limit);
+
 	void PrepareRelatesData() override;
 };
 

@@ -32,6 +32,14 @@ float AxisOf(MovementState state, MovementState positive, MovementState negative
 
 }
 
+std::unique_ptr<AnimationBackend> AnimatorBackend::Create(Animator *animator, const AnimatorController *controller,
+														  const Settings &settings)
+{
+	if (animator && !controller)
+		controller = animator->controller;
+	return animator && controller ? std::make_unique<AnimatorBackend>(*animator, *controller, settings) : nullptr;
+}
+
 AnimatorBackend::AnimatorBackend(Animator &animator, const AnimatorController &controller, const Settings &settings)
 	: animator(&animator), overrides(std::make_shared<AnimatorOverrideController>(controller)), settings(settings)
 {

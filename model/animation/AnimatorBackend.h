@@ -22,6 +22,9 @@ public:
 		bool hasPostures = true;
 	};
 
+	// The controller defaults to the animator's. Null if either is missing.
+	static std::unique_ptr<AnimationBackend> Create(Animator *animator, const AnimatorController *controller,
+													const Settings &settings);
 	AnimatorBackend(Animator &animator, const AnimatorController &controller, const Settings &settings);
 
 	void SetClips(const CommonAnimations &animations) override;

@@ -16,14 +16,11 @@ void AnimatorCharacterModel::Describe(ClassInfo<AnimatorCharacterModel> &c)
 
 std::unique_ptr<AnimationBackend> AnimatorCharacterModel::CreateBackend()
 {
-	const AnimatorController *controller = animatorController || !animator ? animatorController : animator->controller;
-	if (!animator || !controller)
-		return nullptr;
 	AnimatorBackend::Settings settings{
 		.actionLayer = actionStateLayer, .castLayer = castSkillStateLayer, .dampingTime = movementDampingTme};
 	for (int slot = 0; slot < ClipSlot::Count; ++slot)
 		settings.clipNames[slot] = ClipSlot::PlaceholderName(slot);
-	return std::make_unique<AnimatorBackend>(*animator, *controller, settings);
+	return AnimatorBackend::Create(animator, animatorController, settings);
 }
 
 }

@@ -61,15 +61,12 @@ std::unique_ptr<AnimationBackend> CharacterModel::CreateBackend()
 {
 	if (animatorType == AnimatorType::LegacyAnimtion)
 		return legacyAnimation ? std::make_unique<ClipBackend>(*legacyAnimation, legacyAnimationData, false) : nullptr;
-	const AnimatorController *controller = animatorController || !animator ? animatorController : animator->controller;
-	if (!animator || !controller)
-		return nullptr;
 	AnimatorBackend::Settings settings{
 		.actionLayer = actionStateLayer, .castLayer = castSkillStateLayer, .hasPostures = false};
 	for (int slot = 0; slot < ClipSlot::Count; ++slot)
 		if (const AnimationClip *clip = defaultAnimatorData.clips[slot])
 			settings.clipNames[slot] = clip->name;
-	return std::make_unique<AnimatorBackend>(*animator, *controller, settings);
+	return AnimatorBackend::Create(animator, animatorController, settings);
 }
 
 std::optional<std::vector<WeaponAnimations>> CharacterModelDataManager::PasteWeaponAnimations() const
