@@ -22,6 +22,7 @@ public:
 	std::optional<GuildData> clientGuild;     // client; changes raise the manager's onClientUpdateGuild
 
 	GuildData *TryGetGuild(std::int32_t id);
+	GuildData *ClientGuild() { return clientGuild ? &*clientGuild : nullptr; }
 	void Clear();
 
 	// --- Server: the rules. Those that concern an existing guild return it, or null if they refuse. Lengths of texts
@@ -116,7 +117,6 @@ private:
 	void AttachWithRoster(Player &member, GuildData &guild); // sends only the name, the leader and the members
 	GuildData *JoinedGuild(const Player &player);            // refuses if there is none
 	GuildData *LedGuild(const Player &player);               // also refuses other members
-	GuildData *ClientGuild() { return clientGuild ? &*clientGuild : nullptr; }
 
 	std::int32_t nextGuildId = 1;
 };

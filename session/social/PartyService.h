@@ -22,6 +22,7 @@ public:
 	std::optional<PartyData> clientParty;      // client; changes raise the manager's onClientUpdateParty
 
 	PartyData *TryGetParty(std::int32_t id);
+	PartyData *ClientParty() { return clientParty ? &*clientParty : nullptr; }
 	void Clear();
 
 	// --- Server: the rules. Those that concern an existing party return it, or null if they refuse.
@@ -80,7 +81,6 @@ private:
 	void DetachMember(Player &member, std::int32_t groupId) override;
 	PartyData *JoinedParty(const Player &player); // refuses if there is none
 	PartyData *LedParty(const Player &player);    // also refuses other members
-	PartyData *ClientParty() { return clientParty ? &*clientParty : nullptr; }
 
 	std::int32_t nextPartyId = 1;
 };

@@ -32,10 +32,7 @@ void UIGuild::Describe(ClassInfo<UIGuild> &c)
 GuildData *UIGuild::Guild()
 {
 	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
-	if (!session)
-		return nullptr;
-	std::optional<GuildData> &guild = session->Guilds().clientGuild;
-	return guild ? &*guild : nullptr;
+	return session ? session->Guilds().ClientGuild() : nullptr;
 }
 
 int UIGuild::GetSocialId() const

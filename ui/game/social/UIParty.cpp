@@ -21,10 +21,7 @@ void UIParty::Describe(ClassInfo<UIParty> &c)
 PartyData *UIParty::Party()
 {
 	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
-	if (!session)
-		return nullptr;
-	std::optional<PartyData> &party = session->Parties().clientParty;
-	return party ? &*party : nullptr;
+	return session ? session->Parties().ClientParty() : nullptr;
 }
 
 int UIParty::GetSocialId() const
