@@ -45,17 +45,23 @@ float PlayerSurvival::Age() const
 	return AgeOf(Player());
 }
 
-double PlayerSurvival::Days()
+double PlayerSurvival::Days() const
 {
 	const double age = Age() / (2.0 * AgeStepsPerHalfDay);
 	const SunEntity *sun = SunEntity::Find(App());
 	if (!sun || !sun->GetNetworkIdentity().IsSpawned())
 		return age;
 	const double timeOfDay = sun->HalvesSinceSunrise() / 2.0;
-	// Kept, or the day would flicker for a player whose age is half a day away.
-	if (!daysAhead)
-		daysAhead = std::max(std::round(age - timeOfDay), 0.0) + timeOfDay - age;
-	return std::round(age + *daysAhead - timeOfDay) + timeOfDay;
+	const double day = daysAhead ? std::round(age + *daysAhead - timeOfDay) : std::max(std::round(age - timeOfDay), 0.0);
+	return day + timeOfDay;
+}
+
+// Otherwise the day would flicker for a player whose age is half a day away.
+void PlayerSurvival::KeepDaysAhead()
+{
+	const SunEntity *sun = SunEntity::Find(App());
+	if (!daysAhead && sun && sun->GetNetworkIdentity().IsSpawned())
+		daysAhead = Days() - Age() / (2.0 * AgeStepsPerHalfDay);
 }
 
 void PlayerSurvival::Update()
@@ -64,6 +70,7 @@ void PlayerSurvival::Update()
 	{
 		if (!sunTime)
 			StartAgeing(*sun);
+		KeepDaysAhead();
 		CatchUpWithSun();
 		UpdateWaves(*sun);
 	}
@@ -119,7 +126,7 @@ void PlayerSurvival::UpdateWaves(const SunEntity &sun)
 }
 
 // Counted from the first dusk.
-double PlayerSurvival::WavePeriods()
+double PlayerSurvival::WavePeriods() const
 {
 	return std::clamp((Days() - 0.5) / std::max(GameInstance::Singleton()->waveIntervalDay, 1e-3f), -1e9, 1e9);
 }
@@ -145,8 +152,11 @@ void PlayerSurvival::UpdateHud()
 	if (!isitemChecked)
 		ItemCheck();
 	if (dayText)
+	{
+		KeepDaysAhead();
 		dayText->SetText(
 			Localize({"UI_FORMAT_SURVIVAL_DAY", "Day {0}"}, FormatNumber(std::floor(Days() * 10.0) / 10.0, 1)));
+	}
 	if (positionText)
 	{
 		// The map's axes are turned by 45 degrees.

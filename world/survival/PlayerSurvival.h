@@ -31,7 +31,7 @@ public:
 	float Age() const; // the total of the "Age" attribute
 	// The age in days, shifted by less than half a day to the sun's time of day. It differs from the age for a player
 	// who came to a world in which others play; the age itself stays, or travelling would make them older or younger.
-	double Days();
+	double Days() const;
 
 	// Called by the entity in every frame that it is alive.
 	void Update();
@@ -41,14 +41,15 @@ public:
 	void FindHudObjects();
 
 private:
+	void KeepDaysAhead();
 	void StartAgeing(SunEntity &sun);
 	void UpdateWaves(const SunEntity &sun);
-	double WavePeriods();
+	double WavePeriods() const;
 
 	void UpdateHud();
 	void ItemCheck();
 
-	std::optional<double> daysAhead; // by which Days exceeds the age; none: not known yet
+	std::optional<double> daysAhead; // by which the day exceeds the age; none: not known yet
 
 	// Server.
 	std::optional<double> sunTime; // up to which the player has aged, in halves of the day; none: not started
