@@ -13,7 +13,7 @@ namespace Talvaro
 
 class WeaponType;
 
-// An entry of a weighted loot table; each hit picks one.
+// An entry of a weighted table, see CacheHarvestItems. A hit yields nothing.
 struct ItemDropByWeight
 {
 	BaseItem *item = nullptr;
@@ -30,7 +30,8 @@ struct HarvestEffectiveness
 	static void Describe(ClassInfo<HarvestEffectiveness> &c);
 };
 
-// A resource node, such as a tree, rock or plant, that yields items when hit with a suitable weapon type.
+// A resource node, such as a tree, rock or plant. Only suitable weapon types damage it. It drops its random items when
+// it breaks.
 class Harvestable : public BaseGameData
 {
 public:

@@ -25,7 +25,7 @@ enum class DamageType : std::uint8_t
 struct DamageInfo
 {
 	DamageType damageType = DamageType::Melee;
-	bool hitOnlySelectedTarget = false; // missile: homes in on the target
+	bool hitOnlySelectedTarget = false; // a missile flies through everybody else
 	float hitDistance = 0.0f;           // melee
 	float hitFov = 0.0f;                // melee
 	float missileDistance = 0.0f;       // missile and raycast

@@ -97,7 +97,7 @@ AttackingData CharacterSkillComponent::GetUsingSkillData(BaseSkill *skill, bool 
 	if (skill &&
 		(!model || model->UseSkillActivateAnimationType(*skill) == SkillActivateAnimationType::UseActivateAnimation))
 	{
-		// Models list a skill's left-hand animation among their left-hand attacks.
+		// For a left-hand attack with a skill's data id, the model plays the skill's animation.
 		use.animActionType = use.isLeftHand ? AnimActionType::AttackLeftHand : AnimActionType::SkillRightHand;
 		use.animationDataId = skill->DataId();
 	}

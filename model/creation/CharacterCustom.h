@@ -17,7 +17,7 @@ public:
 	static void Describe(ClassInfo<CharacterCustom> &c);
 
 	// The first of each is used. The mesh must be a piece of the object's rig.
-	std::vector<Shape *> breadMeshes;
+	std::vector<Shape *> breadMeshes; // beards
 	std::vector<MaterialPtr> materials;
 
 	// Does nothing if the object is missing or a list is empty.

@@ -22,7 +22,7 @@ public:
 	std::vector<MonsterWaveTable *> spawnMonsterTables; // by wave index
 
 	void RegisterAssets() override;
-	// An index without a table spawns nothing.
+	// `chasu` is the wave's number. One without a table spawns nothing.
 	virtual void SpawnAll(int chasu, Vector3 playerPosition);
 	// Spawns one monster at level 1, without a loot bag, after `delay` seconds of real time.
 	virtual Routine Spawn(Ref<IMonsterCharacterEntity> prefab, float delay, Vector3 playerPosition);
