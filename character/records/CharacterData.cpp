@@ -1,5 +1,6 @@
 #include "character/records/CharacterData.h"
 
+#include "character/records/CharacterLookups.h"
 #include "character/stats/CharacterDataCache.h"
 
 namespace Talvaro
@@ -26,6 +27,7 @@ void CharacterData::SetLevel(std::int16_t value)
 void CharacterData::SetEquipWeaponSet(std::uint8_t value)
 {
 	equipWeaponSet = value;
+	FillWeaponSetsIfNeeded(*this, value);
 	MarkToMakeCaches();
 }
 

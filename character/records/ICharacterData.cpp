@@ -17,9 +17,9 @@ void ICharacterData::SetEquipItems(std::vector<Shared<CharacterItem>> value)
 
 const Shared<EquipWeapons> &ICharacterData::GetEquipWeapons()
 {
-	FillWeaponSetsIfNeeded(*this, EquipWeaponSet());
-	if (EquipWeaponSet() < SelectableWeaponSets().Count())
-		return SelectableWeaponSets()[EquipWeaponSet()];
+	const Records<EquipWeapons> &sets = SelectableWeaponSets();
+	if (EquipWeaponSet() < sets.Count())
+		return sets[EquipWeaponSet()];
 	if (!missingWeaponSet)
 		missingWeaponSet = std::make_shared<EquipWeapons>();
 	return missingWeaponSet;
@@ -30,6 +30,7 @@ void ICharacterData::SetEquipWeapons(Shared<EquipWeapons> value)
 	FillWeaponSetsIfNeeded(*this, EquipWeaponSet());
 	if (EquipWeaponSet() < SelectableWeaponSets().Count())
 		SelectableWeaponSets().Set(EquipWeaponSet(), std::move(value));
+	missingWeaponSet = nullptr; // it may be the value
 }
 
 }

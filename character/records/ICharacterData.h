@@ -67,10 +67,9 @@ public:
 	// Replaces the equipped items. An entity skips those that cannot be equipped.
 	virtual void SetEquipItems(std::vector<Shared<CharacterItem>> value);
 
-	// The active weapon set. Appends empty sets first if its index is out of range, except on a client's replica:
-	// there it reads as empty until the server's set arrives.
+	// The active weapon set, which reads as empty where the list has none at its index.
 	const Shared<EquipWeapons> &GetEquipWeapons();
-	void SetEquipWeapons(Shared<EquipWeapons> value);
+	void SetEquipWeapons(Shared<EquipWeapons> value); // first adds the sets that the list lacks
 
 private:
 	friend class CharacterDataCacheManager;

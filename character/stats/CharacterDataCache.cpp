@@ -16,7 +16,6 @@ void CharacterDataCacheManager::MakeCache(ICharacterData &character)
 {
 	if (!character.cache)
 		character.cache = std::make_unique<CharacterDataCache>();
-	character.GetEquipWeapons(); // may append weapon sets, which marks the cache dirty
 	// Clear the dirty state first: the gameplay rule reads the cache during the rebuild.
 	const auto dirtyState = std::exchange(character.dirtyState, ICharacterData::DirtyState::Clean);
 	if (dirtyState == ICharacterData::DirtyState::All)
