@@ -38,14 +38,14 @@ void BaseGameEntity::Describe(ClassInfo<BaseGameEntity> &c)
 
 constexpr std::size_t PhaseBits = 3, ComponentsWithPhases = 64 / PhaseBits;
 
-void BaseGameEntity::SetUpdatePhases(const IGameEntityComponent &component, unsigned phases)
+void BaseGameEntity::SetPhasesEnabled(const IGameEntityComponent &component, unsigned phases, bool value)
 {
 	const auto index =
 		static_cast<std::size_t>(std::ranges::find(entityComponents, &component) - entityComponents.begin());
 	if (index >= std::min(entityComponents.size(), ComponentsWithPhases))
 		return;
-	componentPhases &= ~(std::uint64_t{AllUpdatePhases} << index * PhaseBits);
-	componentPhases |= std::uint64_t{phases} << index * PhaseBits;
+	const std::uint64_t bits = std::uint64_t{phases} << index * PhaseBits;
+	componentPhases = value ? componentPhases | bits : componentPhases & ~bits;
 }
 
 // Iterates by index because a callback may add or remove components. Few of them are due in any phase, so the others
@@ -81,7 +81,7 @@ void BaseGameEntity::OnCreate()
 	entityComponents = Self().GetAll<IGameEntityComponent>();
 	for (std::size_t i = 0; i < entityComponents.size(); ++i)
 	{
-		SetUpdatePhases(*entityComponents[i], entityComponents[i]->GetUpdatePhases());
+		SetPhasesEnabled(*entityComponents[i], AllUpdatePhases & ~entityComponents[i]->GetUpdatePhases(), false);
 		entityComponents[i]->EntityAwake();
 		entityComponents[i]->SetComponentEnabled(true);
 	}

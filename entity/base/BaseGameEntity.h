@@ -80,7 +80,8 @@ public:
 	BaseGameplayRule *CurrentGameplayRule() const;
 	BaseEntityMovement *Movement() const { return movement; }
 	const std::vector<IGameEntityComponent *> &EntityComponents() const { return entityComponents; }
-	void SetUpdatePhases(const IGameEntityComponent &component, unsigned phases);
+	// Spares a component the callbacks that it has no use for at present.
+	void SetPhasesEnabled(const IGameEntityComponent &component, unsigned phases, bool value);
 
 	// --- Movement commands. Forwarded to ActiveMovement(); ignored when there is none. Only the driver steers a
 	// vehicle. Controllers may call them in every frame: what goes to the server is throttled.

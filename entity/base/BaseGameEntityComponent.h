@@ -1,5 +1,8 @@
 #pragma once
 
+#include <type_traits>
+
+#include "engine/core/object/ClassType.h"
 #include "engine/core/scene/Component.h"
 #include "entity/base/BaseGameEntity.h"
 #include "entity/base/IGameEntityComponent.h"
@@ -35,6 +38,8 @@ public:
 			ComponentOnDisable();
 	}
 
+	unsigned GetUpdatePhases() const final { return Type().Overrides(); }
+
 	void EntityOnSetup(NetworkSetup &net) override {}
 	void EntityAwake() override {}
 	void EntityStart() override {}
@@ -42,6 +47,22 @@ public:
 	void EntityLateUpdate() override {}
 	void EntityFixedUpdate() override {}
 	void EntityOnDestroy() override {}
+
+	// Called by TypeOf<C>. Where C doesn't override a callback, the member pointer's class is still this one.
+	template <class C> static constexpr unsigned FindOverrides()
+	{
+		struct Access : C // to protected ones too
+		{
+			static constexpr unsigned Find()
+			{
+				using Inherited = void (BaseGameEntityComponent::*)();
+				return (std::is_same_v<decltype(&Access::EntityUpdate), Inherited> ? 0 : UpdatePhase) |
+					   (std::is_same_v<decltype(&Access::EntityLateUpdate), Inherited> ? 0 : LateUpdatePhase) |
+					   (std::is_same_v<decltype(&Access::EntityFixedUpdate), Inherited> ? 0 : FixedUpdatePhase);
+			}
+		};
+		return Access::Find();
+	}
 
 protected:
 	virtual void ComponentOnEnable() {}

@@ -8,7 +8,6 @@ class NetworkSetup;
 // The per-frame callbacks of an entity component, as bit flags.
 enum UpdatePhases : unsigned
 {
-	NoUpdates = 0,
 	UpdatePhase = 1,
 	LateUpdatePhase = 2,
 	FixedUpdatePhase = 4,
@@ -23,8 +22,8 @@ public:
 	virtual bool IsComponentEnabled() const = 0;
 	virtual void SetComponentEnabled(bool value) = 0;
 
-	// Asked once. Leaving out the unused ones saves a cache miss for each entity and phase.
-	virtual unsigned GetUpdatePhases() const { return AllUpdatePhases; }
+	// The callbacks that the class overrides. The entity skips the others, which saves a cache miss for each.
+	virtual unsigned GetUpdatePhases() const = 0;
 
 	virtual void EntityOnSetup(NetworkSetup &net) = 0; // network setup: register remote functions here
 	virtual void EntityAwake() = 0;

@@ -17,7 +17,6 @@ public:
 	static void Describe(ClassInfo<CharacterRecoveryComponent> &c);
 
 	void EntityOnSetup(NetworkSetup &net) override;
-	unsigned GetUpdatePhases() const override { return UpdatePhase; }
 	void EntityUpdate() override;
 
 private:

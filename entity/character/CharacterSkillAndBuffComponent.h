@@ -25,7 +25,6 @@ public:
 	static void ApplyInstantBuff(BaseCharacterEntity &character, const CharacterBuff &buff);
 
 	void EntityOnSetup(NetworkSetup &net) override;
-	unsigned GetUpdatePhases() const override { return UpdatePhase; }
 	void EntityUpdate() override;
 
 private:

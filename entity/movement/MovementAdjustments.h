@@ -22,7 +22,6 @@ Posture GetPosture(const BaseGameEntity &entity);
 class PostureAdjustment : public BaseGameEntityComponent<BaseGameEntity>
 {
 public:
-	unsigned GetUpdatePhases() const override { return LateUpdatePhase; }
 	void EntityLateUpdate() final;
 
 private:

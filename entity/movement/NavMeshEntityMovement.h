@@ -25,7 +25,6 @@ public:
 
 	void EntityAwake() override;
 	void EntityOnSetup(NetworkSetup &net) override;
-	unsigned GetUpdatePhases() const override { return LateUpdatePhase; }
 	void EntityLateUpdate() override; // the crowd moves it once a frame
 
 protected:

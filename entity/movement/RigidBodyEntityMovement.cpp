@@ -213,7 +213,7 @@ void RigidBodyEntityMovement::EntityLateUpdate()
 {
 	BaseEntityMovement::EntityLateUpdate();
 	if (IsSimulatedLocally())
-		CacheEntity().SetUpdatePhases(*this, LateUpdatePhase | FixedUpdatePhase);
+		CacheEntity().SetPhasesEnabled(*this, FixedUpdatePhase, true);
 }
 
 void RigidBodyEntityMovement::EntityFixedUpdate()
@@ -223,7 +223,7 @@ void RigidBodyEntityMovement::EntityFixedUpdate()
 	if (!isSimulated)
 	{
 		body->SetGravity(false);
-		return CacheEntity().SetUpdatePhases(*this, LateUpdatePhase);
+		return CacheEntity().SetPhasesEnabled(*this, FixedUpdatePhase, false);
 	}
 	body->SetGravity(!useRootMotionForFall && !isUnderWater);
 	if (vehicle)

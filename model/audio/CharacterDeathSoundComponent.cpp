@@ -28,7 +28,7 @@ void CharacterDeathSoundComponent::PlaySound()
 void CharacterDeathSoundComponent::EntityUpdate()
 {
 	if (!IsClient()) // nobody listens on a dedicated server
-		return CacheEntity().SetUpdatePhases(*this, NoUpdates);
+		return CacheEntity().SetPhasesEnabled(*this, UpdatePhase, false);
 	const bool isDead = CacheEntity().IsDead();
 	if (std::exchange(dirtyIsDead, isDead) != isDead && isDead)
 		PlaySound();

@@ -20,7 +20,6 @@ public:
 	float volume = 1.0f;
 
 	void PlaySound();
-	unsigned GetUpdatePhases() const override { return UpdatePhase; }
 	void EntityUpdate() override;
 
 private:

@@ -48,7 +48,7 @@ void CharacterFootstepSoundComponent::EntityUpdate()
 {
 	const BaseGameEntity &entity = CacheEntity();
 	if (!entity.IsClient() || !audioSource)
-		return CacheEntity().SetUpdatePhases(*this, NoUpdates);
+		return CacheEntity().SetPhasesEnabled(*this, UpdatePhase, false);
 	const AudioManager *audio = AudioManager::Singleton();
 	audioSource->isMuted = audio && !audio->sfxVolumeSetting.IsOn();
 

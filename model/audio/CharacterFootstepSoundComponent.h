@@ -27,7 +27,6 @@ public:
 	void PlaySound();
 
 	void EntityAwake() override { MigrateSettings(); }
-	unsigned GetUpdatePhases() const override { return UpdatePhase; }
 	void EntityUpdate() override;
 
 private:

@@ -60,7 +60,6 @@ public:
 	// Creates the first-person model under the camera, with the current equipment. Null without a template.
 	BaseCharacterModel *InstantiateFpsModel(SceneObject &container);
 
-	unsigned GetUpdatePhases() const override { return NoUpdates; }
 	void EntityAwake() override { SetupMainModel(); }
 
 private:

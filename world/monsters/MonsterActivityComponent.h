@@ -41,7 +41,6 @@ public:
 	bool IsPrey() const;
 	bool IsBird() const; // its first child is the body, which comes down when it dies, on every peer
 
-	unsigned GetUpdatePhases() const override { return UpdatePhase; }
 	void EntityUpdate() override;
 
 	// Chases or attacks. Returns false, and clears the target, if the monster has no valid one.

@@ -94,6 +94,10 @@ public:
 		return found;
 	}
 
+	// The callbacks of a class above Component that this one overrides, as bit flags of that class: what the static
+	// template FindOverrides<T>(), which it declares, returns for this class.
+	unsigned Overrides() const { return overrides; }
+
 	// Inherited entries come first.
 	const std::vector<FieldInfo> &Fields() const { return fields; }
 	const FieldInfo *Field(std::string_view fieldName) const;
@@ -136,6 +140,7 @@ private:
 	int lateUpdateOrder = static_cast<int>(LateUpdateOrder::Default);
 	// Which update callbacks the class overrides.
 	bool hasStart = false, hasUpdate = false, hasLateUpdate = false, hasPhysicsStep = false;
+	unsigned overrides = 0;
 };
 
 // Registers classes so that content files can name them. Each folder has one list:

@@ -283,6 +283,8 @@ template <class T> [[gnu::noinline]] const ClassType &TypeOf()
 			instance.hasLateUpdate = Detail::OverriddenCallbacks<T>::lateUpdate;
 			instance.hasPhysicsStep = Detail::OverriddenCallbacks<T>::physics;
 		}
+		if constexpr (requires { T::template FindOverrides<T>(); })
+			instance.overrides = T::template FindOverrides<T>();
 		ClassInfo<T> info(instance);
 		T::Describe(info);
 		return instance;

@@ -27,6 +27,49 @@ public:
 	void ComponentOnDisable() override { callbacks.push_back("off"); }
 };
 
+class LateComponent : public BaseGameEntityComponent<BaseGameEntity>
+{
+public:
+	static void Describe(ClassInfo<LateComponent> &c) { c.Base<Component>(); }
+
+protected:
+	void EntityLateUpdate() override { callbacks.push_back("late"); }
+};
+
+class FixedComponent : public LateComponent
+{
+public:
+	static void Describe(ClassInfo<FixedComponent> &c) { c.Base<LateComponent>(); }
+	void EntityFixedUpdate() override { callbacks.push_back("fixed"); }
+};
+
+TEST(BaseGameEntity, FindsTheCallbacksThatAComponentOverrides)
+{
+	RegisterTestWalker();
+	RegisterClasses<RecordingComponent, LateComponent, FixedComponent>();
+	const struct
+	{
+		const char *component;
+		unsigned phases;
+		std::vector<std::string> called;
+	} cases[] = {
+		{"RecordingComponent", AllUpdatePhases, {"fixed", "update", "late"}},
+		{"LateComponent", LateUpdatePhase, {"late"}},
+		{"FixedComponent", LateUpdatePhase | FixedUpdatePhase, {"fixed", "late"}},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.component);
+		TestPeer peer({{"Thing.json", fmt::format(R"({{"TestWalker": {{}}, "{}": {{}}}})", c.component)}});
+		auto &entity = peer.Make<TestWalker>("Thing");
+		EXPECT_EQ(entity.Get<IGameEntityComponent>()->GetUpdatePhases(), c.phases);
+		peer.Frame(0.02);
+		callbacks.clear();
+		peer.Frame(0.02);
+		EXPECT_EQ(callbacks, c.called);
+	}
+}
+
 TEST(BaseGameEntity, ForwardsCallbacksToEnabledComponentsInOrder)
 {
 	RegisterTestWalker();
