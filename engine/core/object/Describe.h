@@ -197,6 +197,11 @@ public:
 	{
 		type.AddField(name, MemberOf(member));
 	}
+	// A member of a record in the class.
+	template <class M, class R, class U> void Field(std::string_view name, R U::*record, M R::*member)
+	{
+		type.AddField(name, {&ValueTypeOf<M>, OffsetOf(static_cast<R T::*>(record)) + ClassInfo<R>::OffsetOf(member)});
+	}
 	template <class U, class R> void Method(std::string_view name, R (U::*method)())
 	{
 		AddMethod(name, method, nullptr,
@@ -215,6 +220,8 @@ public:
 	void SetLateUpdateOrder(LateUpdateOrder order) { type.lateUpdateOrder = static_cast<int>(order); }
 
 private:
+	template <class U> friend class ClassInfo;
+
 	template <class M, class U> static ClassType::Member MemberOf(M U::*member)
 	{
 		return {&ValueTypeOf<M>, OffsetOf(static_cast<M T::*>(member))};
