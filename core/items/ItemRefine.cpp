@@ -49,7 +49,7 @@ bool ItemRepairPrice::CanRepair(IPlayerCharacterData &character, GameMessage &ga
 void ItemRefine::Describe(ClassInfo<ItemRefine> &c)
 {
 	c.Base<BaseGameData>();
-	c.Fields<&ItemRefine::titleColor, &ItemRefine::levels, &ItemRefine::repairPrices>();
+	c.Fields<&ItemRefine::rank, &ItemRefine::titleColor, &ItemRefine::levels, &ItemRefine::repairPrices>();
 }
 
 }

@@ -50,6 +50,7 @@ public:
 class ItemRefine : public BaseGameData
 {
 public:
+	int rank = 0;                              // of the rarity, 0 to 4: the stitches on the item's picture
 	Color titleColor;                          // of the item's title
 	std::vector<ItemRefineLevel> levels;       // levels[0] refines from level 1 to 2; the last is unused
 	std::vector<ItemRepairPrice> repairPrices; // by ascending durability rate

@@ -1,5 +1,7 @@
 #include "ui/character/items/UIItemRank.h"
 
+#include <algorithm>
+
 #include "core/items/BaseItem.h"
 #include "core/items/ItemRefine.h"
 #include "engine/core/object/Describe.h"
@@ -19,16 +21,7 @@ ColorRole ColorRoleOfRank(int rank)
 
 int RankOf(const BaseItem *item)
 {
-	if (!item || !item->itemRefine)
-		return 0;
-	const Color &color = item->itemRefine->titleColor;
-	for (int rank = highestRank; rank > 0; --rank)
-	{
-		const Color known = Theme::ColorOf(ColorRoleOfRank(rank), ThemeSurface::Cloth);
-		if (std::abs(color.r - known.r) + std::abs(color.g - known.g) + std::abs(color.b - known.b) < 0.01f)
-			return rank;
-	}
-	return 0;
+	return item && item->itemRefine ? std::clamp(item->itemRefine->rank, 0, highestRank) : 0;
 }
 
 }

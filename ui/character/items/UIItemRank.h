@@ -7,8 +7,7 @@ namespace Talvaro
 
 class BaseItem;
 
-// Shows an item's rarity as up to four stitches, so that it doesn't depend on colour alone. The rank is that of the
-// theme's rarity colour which the item's refine table uses for titles.
+// Shows an item's rarity, the rank of its refine table, as up to four stitches: it must not depend on colour alone.
 class UIItemRank : public Widget
 {
 public:
