@@ -177,9 +177,8 @@ float DefaultGameplayRule::GetRecoveryMpPerSeconds(ICharacterEntity &character)
 
 float DefaultGameplayRule::GetRecoveryPirodoPerSeconds(ICharacterEntity &character)
 {
-	if (Has(character.GetMovementState(), MovementState::IsUnderWater))
-		return 1.0f;
-	return Has(character.GetMovementState(), MovementState::Forward) ? 0.5f : 0.0f;
+	const MovementState state = character.GetMovementState();
+	return Has(state, MovementState::IsUnderWater) ? 1.0f : Has(state, MovementState::Forward) ? 0.5f : 0.0f;
 }
 
 float DefaultGameplayRule::GetDecreasingHpPerSeconds(ICharacterEntity &character)
@@ -200,9 +199,10 @@ float DefaultGameplayRule::GetDecreasingMpPerSeconds(ICharacterEntity &character
 {
 	if (IsMonster(character))
 		return 0.0f;
-	if (Has(character.GetMovementState(), MovementState::IsUnderWater))
+	const MovementState state = character.GetMovementState();
+	if (Has(state, MovementState::IsUnderWater))
 		return 1.0f;
-	if (Has(character.GetMovementState(), MovementState::Forward))
+	if (Has(state, MovementState::Forward))
 		return 0.5f;
 	if (IsHungry(character) && IsThirsty(character))
 		return mpDecreaseRatePerSecondsWhenHungry * static_cast<float>(CacheOf(character).MaxMp);

@@ -103,6 +103,7 @@ void BaseGameEntity::OnStart()
 	sets->update.Add(onUpdate, model, movementState.Value(), lastGroundedPosition, Self());
 	sets->lateUpdate.Add(onLateUpdate, textTitle, textTitleB, movementSecure, inputThrottle, localMovementState,
 						 movementState.Value(), extraMovementState.Value());
+	sets->physicsStep.Add(onFixedUpdate, entityComponents, componentPhases);
 	for (const auto &[set, phase] : {std::pair{&sets->update, UpdatePhase}, {&sets->lateUpdate, LateUpdatePhase}})
 	{
 		set->Add(entityComponents, componentPhases, passengingVehicle.Value());

@@ -711,7 +711,7 @@ void BaseCharacterEntity::EntityUpdate()
 		MakeCaches();
 		// Here, because the caches do not exist before.
 		if (WorkingSets *sets = App().GetUpdateScheduler().FindWorkingSets(*this))
-			sets->update.Add(isRecaching, isBelowKillPlane, pushingGameMessages, currentHp.Value(),
+			sets->update.Add(isRecaching, isTower, isBelowKillPlane, pushingGameMessages, currentHp.Value(),
 							 targetEntityId.Value(), modelManager, *modelManager, static_cast<ICharacterData &>(*this),
 							 Caches().IsHide);
 	}

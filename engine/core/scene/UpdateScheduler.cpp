@@ -62,7 +62,7 @@ void UpdateScheduler::Add(Component &component)
 	if (type.hasUpdate)
 		update.added.push_back({&component, component.Identity(), sets ? &sets->update : nullptr});
 	if (type.hasPhysicsStep)
-		physics.added.push_back({&component, component.Identity(), nullptr});
+		physics.added.push_back({&component, component.Identity(), sets ? &sets->physicsStep : nullptr});
 	if (type.hasLateUpdate)
 		lateUpdate.added.push_back({&component, LateUpdateKey(component), sets ? &sets->lateUpdate : nullptr});
 }

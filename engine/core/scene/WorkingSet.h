@@ -32,7 +32,7 @@ private:
 
 struct WorkingSets
 {
-	WorkingSet update, lateUpdate;
+	WorkingSet update, lateUpdate, physicsStep;
 };
 
 }

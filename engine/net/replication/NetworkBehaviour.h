@@ -27,7 +27,7 @@ public:
 	ConnectionId GetConnectionId() const { return GetNetworkIdentity().Owner(); }
 	bool IsServer() const;
 	bool IsClient() const;
-	bool IsOwnerClient() const { return GetNetworkIdentity().IsOwnerClient(); }
+	bool IsOwnerClient() const;
 	NetworkGameManager *Manager() const { return GetNetworkIdentity().Manager(); }
 	void NetworkDestroy(float delay = 0.0f) { GetNetworkIdentity().NetworkDestroy(delay); }
 

@@ -67,6 +67,14 @@ bool NetworkBehaviour::IsClient() const
 	return manager && manager->IsClient();
 }
 
+bool NetworkBehaviour::IsOwnerClient() const
+{
+	// A dedicated server controls no player. It asks in every frame, and is spared the identity's cold cache line.
+	const NetworkGameManager *manager = CachedManager();
+	const bool isDedicatedServer = manager && manager->IsServer() && !manager->IsClient();
+	return !isDedicatedServer && GetNetworkIdentity().IsOwnerClient();
+}
+
 NetworkGameManager *NetworkIdentity::Manager() const
 {
 	return (objects ? *objects : App().Get<NetworkObjects>()).manager;
