@@ -173,8 +173,7 @@ void Item::UseItem(ICharacterEntity &character, std::int16_t itemIndex, const Ch
 	{
 		static const int petId = MakeDataId("Pet");
 		const AttributeAmounts &attributes = CharacterDataCacheManager::GetCaches(character).Attributes;
-		PetItem::SummonPet(character, itemIndex, characterItem,
-						   attributes.Get(GameInstance::Attributes().Find(petId)));
+		PetItem::SummonPet(character, itemIndex, characterItem, attributes.Get(GameInstance::Attributes().Find(petId)));
 		break;
 	}
 	case LegacyItemType::Mount:

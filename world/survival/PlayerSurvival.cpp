@@ -52,7 +52,8 @@ double PlayerSurvival::Days() const
 	if (!sun || !sun->GetNetworkIdentity().IsSpawned())
 		return age;
 	const double timeOfDay = sun->HalvesSinceSunrise() / 2.0;
-	const double day = daysAhead ? std::round(age + *daysAhead - timeOfDay) : std::max(std::round(age - timeOfDay), 0.0);
+	const double day =
+		daysAhead ? std::round(age + *daysAhead - timeOfDay) : std::max(std::round(age - timeOfDay), 0.0);
 	return day + timeOfDay;
 }
 
