@@ -75,33 +75,27 @@ std::pair<DamageElement *, MinMaxFloat> GetWeaponDamage(ICharacterData &data, bo
 	return GetAvailableWeapon(data, isLeftHand)->GetDamageAmount(data);
 }
 
-bool IsEquipped(ICharacterData &data, std::string_view id, ItemLocation &location)
+ItemLocation LocateItem(ICharacterData &data, std::string_view id)
 {
-	location = {};
 	if (const int index = IndexOfEquipItem(data, id); index >= 0)
-	{
-		location = {InventoryType::EquipItems, index, 0, data.EquipItems()[index]};
-		return true;
-	}
+		return {InventoryType::EquipItems, index, 0, data.EquipItems()[index]};
 	const auto &sets = data.SelectableWeaponSets();
 	for (int i = 0; i < sets.Count() && !id.empty(); ++i)
 	{
 		const auto set = static_cast<std::uint8_t>(i);
 		if (sets[i]->rightHand && sets[i]->rightHand->id == id)
-		{
-			location = {InventoryType::EquipWeaponRight, -1, set, sets[i]->rightHand};
-			return true;
-		}
+			return {InventoryType::EquipWeaponRight, -1, set, sets[i]->rightHand};
 		if (sets[i]->leftHand && sets[i]->leftHand->id == id)
-		{
-			location = {InventoryType::EquipWeaponLeft, -1, set, sets[i]->leftHand};
-			return true;
-		}
+			return {InventoryType::EquipWeaponLeft, -1, set, sets[i]->leftHand};
 	}
-	location.itemIndex = IndexOfNonEquipItem(data, id);
-	if (location.itemIndex >= 0)
-		location.item = data.NonEquipItems()[location.itemIndex];
-	return false;
+	const int index = IndexOfNonEquipItem(data, id);
+	return index >= 0 ? ItemLocation{.itemIndex = index, .item = data.NonEquipItems()[index]} : ItemLocation();
+}
+
+bool IsEquipped(ICharacterData &data, std::string_view id, ItemLocation &location)
+{
+	location = LocateItem(data, id);
+	return location.inventoryType != InventoryType::NonEquipItems;
 }
 
 int IndexOfEquipItem(ICharacterData &data, std::int32_t dataId)

@@ -50,7 +50,9 @@ struct ItemLocation
 	std::uint8_t equipWeaponSet = 0;
 	Shared<CharacterItem> item = CharacterItem::Empty();
 };
-// True if the item is worn or in a weapon set. `location` is also filled in for an item in the inventory.
+// Where the item is: worn, in a weapon set or in the inventory. Empty if the character doesn't have it.
+ItemLocation LocateItem(ICharacterData &data, std::string_view id);
+// True if the item is worn or in a weapon set. `location` is that of LocateItem.
 bool IsEquipped(ICharacterData &data, std::string_view id, ItemLocation &location);
 
 int IndexOfEquipItem(ICharacterData &data, std::int32_t dataId);

@@ -80,9 +80,8 @@ void UICharacterHotkeyAssigner::OnSelectCharacterSkill(UICharacterSkill &ui)
 void UICharacterHotkeyAssigner::OnSelectCharacterItem(UICharacterItem &ui)
 {
 	// The item may have been used up since the list was made.
-	ItemLocation location;
-	if (BasePlayerCharacterEntity *player = LocalPlayerCharacter())
-		IsEquipped(*player, ui.GetCharacterItem()->id, location);
+	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	const ItemLocation location = player ? LocateItem(*player, ui.GetCharacterItem()->id) : ItemLocation();
 	if (uiCharacterHotkey && NotEmptySlot(location.item))
 		uiCharacterHotkey->RequestAssign(HotkeyType::Item, location.item->id);
 	Hide();

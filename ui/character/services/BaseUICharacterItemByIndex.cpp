@@ -142,9 +142,7 @@ ItemLocation BaseUICharacterItemByIndex::Locate() const
 		return {.inventoryType = inventoryType, .itemIndex = index, .item = item};
 
 	// A weapon of the set that is not in use can't be addressed, and counts as gone.
-	ItemLocation moved;
-	if (!id.empty())
-		IsEquipped(*player, id, moved);
+	ItemLocation moved = LocateItem(*player, id);
 	if (!IsEmptySlot(moved.item) && ItemAtPlace(*player, moved.inventoryType, moved.itemIndex) == moved.item)
 		return moved;
 	return {.item = nullptr};
