@@ -1,5 +1,7 @@
 #include "ui/game/chat/UIChatHandler.h"
 
+#include "core/contracts/BaseGMCommands.h"
+#include "core/game/GameInstance.h"
 #include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/widgets/ScrollView.h"
@@ -170,7 +172,8 @@ void UIChatHandler::OnUpdate()
 	AvoidObstacle();
 }
 
-// A command without a message is said as it stands. One that follows another, such as the kept one, replaces it.
+// A command without a message is said as it stands. One that follows another, such as the kept one, replaces it. A GM
+// command is understood nearby only, and leaves the kept one as it is.
 UIChatHandler::TypedLine UIChatHandler::Parse(const std::string &text) const
 {
 	const std::size_t blank = text.find(' ');
@@ -188,10 +191,13 @@ UIChatHandler::TypedLine UIChatHandler::Parse(const std::string &text) const
 	for (const auto &[channelCommand, channel] : channels)
 		if (command == channelCommand)
 			line = {.channel = channel, .message = rest, .prefix = command + ' '};
-	if (line.channel != ChatChannel::Local)
-		if (TypedLine next = Parse(line.message); next.channel != ChatChannel::Local)
-			return next;
-	return line;
+	if (line.channel == ChatChannel::Local)
+		return line;
+	const BaseGMCommands *gmCommands = GameInstance::Singleton()->GMCommands();
+	if (std::string gmCommand; gmCommands && gmCommands->IsGMCommand(line.message, gmCommand))
+		return {.message = line.message, .prefix = line.prefix};
+	TypedLine next = Parse(line.message);
+	return next.channel == ChatChannel::Local ? line : next;
 }
 
 void UIChatHandler::HandleKeys()

@@ -319,7 +319,7 @@ TEST_F(MapStorage, BuildingsAndStoragesSurviveAKill)
 TEST_F(MapStorage, FriendsAndSearchReachOtherMaps)
 {
 	FriendService &friends = ada.Map().Friends();
-	Ask(ada, [](auto &player) { player.Social().RequestFindCharacters("o"); });
+	Ask(ada, [](auto &player) { player.Social().RequestFindCharacters(""); });
 	EXPECT_TRUE(friends.clientFoundCharacters.IsMember(bo.characterId));
 	EXPECT_FALSE(friends.clientFoundCharacters.IsMember(ada.characterId));
 

@@ -143,6 +143,7 @@ TEST_F(SocialWindows, CommandsPickTheChannelAndStayInTheField)
 		{"/w Red Fox", Local, "/w Red Fox", "", ""},
 		{"/a /g secret", Guild, "secret", "", "/g "},
 		{"/w Host /p go", Party, "go", "", "/p "},
+		{"/s /gold 900", Local, "/gold 900", "", "/s "},
 		{"/g /w Host two words", Whisper, "two words", "Host", "/w Host "},
 	};
 	ChatMessage line;
