@@ -94,7 +94,8 @@ enum class GameMessage : std::uint8_t
 	NoAvailableBuilding,
 	NoAvailableWeaponAndBuilding,
 	OnlyHostChangesMap,
+	TooMuchChat,
+	TooManyBuildings,
 };
-static_assert(static_cast<int>(GameMessage::OnlyHostChangesMap) == 84);
-
+static_assert(static_cast<int>(GameMessage::TooManyBuildings) == 86);
 }

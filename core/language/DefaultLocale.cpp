@@ -82,6 +82,8 @@ constexpr Entry Entries[] = {
 	{"NoAvailableBuilding", "Cannot do this action here"},
 	{"NoAvailableWeaponAndBuilding", "No Available Weapon && No Available Building"},
 	{"OnlyHostChangesMap", "Only the host can go there, and takes everybody along"},
+	{"TooMuchChat", "That was a lot at once: your line was not sent"},
+	{"TooManyBuildings", "You have as many buildings here as one player may have"},
 	{"UI_LABEL_DISCONNECTED", "Disconnected"},
 	{"UI_LABEL_SUCCESS", "Success"},
 	{"UI_LABEL_ERROR", "Error"},

@@ -1,5 +1,7 @@
 #include "session/social/ChatRouter.h"
 
+#include <algorithm>
+
 #include "core/contracts/BaseGMCommands.h"
 #include "core/game/GameInstance.h"
 #include "session/manager/BaseGameNetworkManager.h"
@@ -15,6 +17,10 @@ namespace Talvaro
 
 namespace
 {
+
+constexpr std::size_t maxLineSize = 1024; // bytes, with the receiver's name; the chat window allows 200 characters
+// What a line takes of its sender's allowance, which is so many seconds.
+constexpr double secondsPerLine = 0.5, secondsPerListener = 0.01, maxSecondsPerLine = 5.0, burstSeconds = 10.0;
 
 bool TryRunGMCommand(BasePlayerCharacterEntity &sender, const ChatMessage &message)
 {
@@ -105,6 +111,8 @@ void ChatRouter::HandleChatAtServer(ConnectionId sender, NetReader &reader)
 	BasePlayerCharacterEntity *player = manager.PlayerCharacters().TryGetPlayerCharacter(sender);
 	if (reader.HasFailed() || !player || player->CharacterName() != message.sender)
 		return;
+	if (!TakeAllowance(sender, message))
+		return player->SendGameMessage(GameMessage::TooMuchChat);
 	// Routing looks up rights and groups by name, which must not resolve to a namesake.
 	manager.PlayerCharacters().ClaimName(*player);
 	message = FillChatChannelId(std::move(message));
@@ -119,6 +127,29 @@ void ChatRouter::HandleChatAtServer(ConnectionId sender, NetReader &reader)
 bool ChatRouter::IsInGame(const std::string &characterName) const
 {
 	return manager.PlayerCharacters().TryGetPlayerCharacterByName(characterName) != nullptr;
+}
+
+std::size_t ChatRouter::CountPlayersOnline() const
+{
+	return manager.PlayerCharacters().GetPlayerCharacters().size();
+}
+
+bool ChatRouter::TakeAllowance(ConnectionId sender, const ChatMessage &message)
+{
+	if (message.message.size() + message.receiver.size() > maxLineSize)
+		return false;
+	if (sender == manager.LocalConnection())
+		return true;
+	const double now = manager.App().clock.UnscaledTime();
+	std::erase_if(busyUntil, [now](const auto &entry) { return entry.second <= now; });
+	const bool isForAll = message.channel == ChatChannel::Global || message.channel == ChatChannel::System;
+	const double listeners = isForAll ? static_cast<double>(CountPlayersOnline()) : 0.0;
+	const double end =
+		std::max(busyUntil[sender], now) + std::min(secondsPerLine + listeners * secondsPerListener, maxSecondsPerLine);
+	if (end > now + burstSeconds)
+		return false;
+	busyUntil[sender] = end;
+	return true;
 }
 
 void ChatRouter::HandleChatAtClient(ConnectionId, NetReader &reader)

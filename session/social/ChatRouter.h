@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstddef>
+#include <map>
 #include <string>
 
 #include "character/social/ChatMessage.h"
@@ -12,8 +14,8 @@ class BaseGameNetworkManager;
 class SocialGroupData;
 
 // Chat. Clients send each line to the server, which picks the recipients by channel or runs the line as a GM command.
-// Received lines raise the manager's onClientReceiveChat. A whisper to nobody, or a line to a group that the sender
-// isn't in, is refused with a message; others that cannot be delivered are dropped silently.
+// Received lines raise the manager's onClientReceiveChat. A whisper to nobody, a line to a group that the sender isn't
+// in, or one beyond their allowance is refused with a message; others that cannot be delivered are dropped silently.
 class ChatRouter
 {
 public:
@@ -33,12 +35,18 @@ public:
 	virtual void HandleChatAtClient(ConnectionId sender, NetReader &reader);
 
 protected:
-	virtual bool IsInGame(const std::string &characterName) const; // server
+	// Server.
+	virtual bool IsInGame(const std::string &characterName) const;
+	virtual std::size_t CountPlayersOnline() const; // who hears a global line
 
 	BaseGameNetworkManager &manager;
 
 private:
+	bool TakeAllowance(ConnectionId sender, const ChatMessage &message);
 	void SendToGroup(const SocialGroupData *group, const NetWriter &line);
+
+	// Server: until when each sender has used up their allowance, for those who have spoken lately.
+	std::map<ConnectionId, double> busyUntil;
 };
 
 }

@@ -21,6 +21,11 @@ void MapChatRouter::ReadChatMessage(const ChatMessage &message)
 		map.ChatLink().SendToServer(MMOMessageTypes::Chat, message);
 }
 
+std::size_t MapChatRouter::CountPlayersOnline() const
+{
+	return map.usersById.size();
+}
+
 void MapChatRouter::OnChatMessageReceive(const ChatMessage &message)
 {
 	if (message.channel == ChatChannel::Global || message.channel == ChatChannel::System)

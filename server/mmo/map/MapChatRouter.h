@@ -20,6 +20,7 @@ public:
 
 protected:
 	bool IsInGame(const std::string &characterName) const override; // on any map server
+	std::size_t CountPlayersOnline() const override; // on all map servers
 
 private:
 	MapNetworkManager &map;

@@ -115,6 +115,26 @@ TEST_F(Chat, CommandsNeedTheSendersOwnRight)
 	EXPECT_EQ(Say('A', ChatChannel::Whisper, "hello", "Host"), "AH");
 }
 
+TEST_F(Chat, AFloodIsDroppedAndNobodyIsDisconnected)
+{
+	int notices = 0, lines = 0;
+	peers['A']->Manager().onClientReceiveGameMessage.Add(nullptr, [&](GameMessage code)
+														 { notices += code == GameMessage::TooMuchChat; });
+	peers['B']->Manager().onClientReceiveChat.Add(nullptr, [&](const ChatMessage &) { ++lines; });
+	EXPECT_EQ(Say('A', ChatChannel::Global, std::string(200 * 3, 'x')), "ABFH") << "as long as the chat window allows";
+	EXPECT_EQ(Say('A', ChatChannel::Global, std::string(900'000, 'x')), "");
+	EXPECT_EQ(Say('A', ChatChannel::Whisper, "hello", std::string(5'000, 'x')), "");
+	EXPECT_EQ(notices, 2);
+	for (int second = 0; second < 20; ++second)
+		for (int i = 0; i < 10; ++i)
+			Say('A', ChatChannel::Global);
+	EXPECT_GT(lines, 20) << "a fast typist";
+	EXPECT_LT(lines, 60);
+	EXPECT_EQ(notices, 2 + 1 + 200 - lines);
+	EXPECT_EQ(Say('B', ChatChannel::Global), "ABFH") << "the others have their own allowance";
+	EXPECT_TRUE(peers['A']->Manager().IsClientConnected());
+}
+
 TEST_F(Chat, APlayerWhoIsBackReplacesTheirOldConnection)
 {
 	Join('R', "Ada", 3.0f, peers['A']);
