@@ -36,6 +36,8 @@ constexpr std::uint32_t probeAfterSilence = 1000;
 constexpr std::uint32_t transitionTimeout = 5000; // for a link to finish opening or closing
 constexpr std::uint32_t lingerTime = 500;         // a stopping server waits this long for acknowledgements
 constexpr std::size_t maxBlockedAddresses = 64;   // beyond this, the oldest address is unblocked
+// Links that one IP address may have half open. A further attempt is dropped, and its client repeats it.
+constexpr int maxHalfOpenPerAddress = 16;
 
 bool Initialize()
 {
@@ -269,6 +271,7 @@ private:
 		std::size_t queuedBytes = 0, queuedPackets = 0;
 		std::uint32_t connectId = 0, lastAckTime = 0; // ENet's, as of the last check
 		std::uint32_t waited = 0;                     // milliseconds of silence, or spent opening or closing
+		std::uint32_t openedTime = 0;                 // when the link was taken
 	};
 	static constexpr std::uint32_t gracefulClose = 1;
 
@@ -287,24 +290,63 @@ private:
 		return 1;
 	}
 
-	// ENet reads many datagrams before it delivers any, and a disconnect among them discards the others. A client
-	// therefore takes the events out before each datagram, so that it gets the server's last packets.
 	int Service(ENetEvent &event)
 	{
-		if (isServer)
-			return enet_host_service(host, &event, 0);
-		static thread_local std::deque<ENetEvent> *queue; // ENet's callback has no context argument
-		queue = &queuedEvents;
-		host->intercept = [](ENetHost *receiver, ENetEvent *)
-		{
-			for (ENetEvent earlier; enet_host_check_events(receiver, &earlier) > 0;)
-				queue->push_back(earlier);
-			return 0;
-		};
+		static thread_local UdpTransport *transport; // ENet's callback has no context argument
+		transport = this;
+		host->intercept = [](ENetHost *, ENetEvent *) { return transport->Intercept() ? 0 : 1; };
 		const int result = enet_host_service(host, &event, 0);
+		host->intercept = nullptr;
+		if (isServer)
+			return result;
 		if (result > 0)
 			queuedEvents.push_back(event);
 		return queuedEvents.empty() ? result : NextQueuedEvent(event);
+	}
+
+	// Called before ENet handles a datagram. Returns false to drop it.
+	bool Intercept()
+	{
+		if (isServer)
+			return !IsConnectRequest() || MakeRoomForLink();
+		// ENet reads many datagrams before it delivers any, and a disconnect among them discards the others. A client
+		// therefore takes the events out before each datagram, so that it gets the server's last packets.
+		for (ENetEvent earlier; enet_host_check_events(host, &earlier) > 0;)
+			queuedEvents.push_back(earlier);
+		return true;
+	}
+
+	bool IsConnectRequest() const
+	{
+		constexpr unsigned peerMask = ENET_PROTOCOL_MAXIMUM_PEER_ID; // above it are flags and the session
+		return host->receivedDataLength >= 2 &&
+			   ((unsigned{host->receivedData[0]} << 8 | host->receivedData[1]) & peerMask) == peerMask;
+	}
+
+	// ENet gives each request the first free link, until the other side has answered or for transitionTimeout. So that
+	// a stranger can't take them all, one address gets only a few, and without a free link the oldest attempt ends.
+	bool MakeRoomForLink()
+	{
+		ENetPeer *free = nullptr, *oldest = nullptr;
+		int ofAddress = 0;
+		const auto age = [&](const ENetPeer &peer)
+		{ return host->serviceTime - links[static_cast<std::size_t>(&peer - host->peers)].openedTime; };
+		for (ENetPeer &peer : std::span(host->peers, host->peerCount))
+			if (peer.state == ENET_PEER_STATE_DISCONNECTED)
+				free = free ? free : &peer;
+			else if (peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT)
+			{
+				ofAddress += peer.address.host == host->receivedAddress.host;
+				if (!oldest || age(peer) > age(*oldest))
+					oldest = &peer;
+			}
+		if (ofAddress >= maxHalfOpenPerAddress)
+			return false;
+		if (!free && oldest)
+			enet_peer_reset(free = oldest);
+		if (free)
+			links[static_cast<std::size_t>(free - host->peers)].openedTime = host->serviceTime;
+		return free != nullptr;
 	}
 
 	// Blocks until the reliable packets are acknowledged, so that lost ones are still retransmitted.

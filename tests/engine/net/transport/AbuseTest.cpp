@@ -2,6 +2,9 @@
 #include <thread>
 
 #include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include "engine/net/replication/NetworkObjects.h"
 #include "engine/net/transport/ClientEndpoint.h"
@@ -137,6 +140,54 @@ TEST(Abuse, AClientThatDoesNotAcknowledgeIsDropped)
 		server->Send(event.link, Channel::Reliable, packet);
 	EXPECT_EQ(event.kind, Transport::Event::Kind::Disconnected);
 	EXPECT_NEAR(sent, 17, 1) << "at 4 MB";
+}
+
+// Sends a request for a new link, as a client does, and never answers.
+void RequestLink(std::uint32_t fromAddress, int port, std::uint32_t connectId)
+{
+	NetWriter request;
+	const auto big = [&](auto value)
+	{
+		for (int shift = static_cast<int>(sizeof value) * 8 - 8; shift >= 0; shift -= 8)
+			request.Value(static_cast<std::uint8_t>(value >> shift));
+	};
+	big(std::uint16_t{0x8FFF}), big(std::uint16_t{0});              // no link yet, time
+	big(std::uint32_t{0x82FF0001}), big(std::uint32_t{0x0000FFFF}); // connect, its sequence number, session
+	for (const std::uint32_t value : {1400u, 32768u, 3u, 0u, 0u, 5000u, 2u, 2u, connectId, 0u})
+		big(value);
+
+	const int socket = ::socket(AF_INET, SOCK_DGRAM, 0);
+	sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(fromAddress)}, .sin_zero = {}};
+	ASSERT_EQ(bind(socket, reinterpret_cast<sockaddr *>(&address), sizeof address), 0);
+	address.sin_port = htons(static_cast<std::uint16_t>(port));
+	address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+	sendto(socket, request.Bytes().data(), request.Size(), 0, reinterpret_cast<sockaddr *>(&address), sizeof address);
+	close(socket);
+}
+
+TEST(Abuse, HalfOpenLinksKeepNobodyOut)
+{
+	constexpr std::uint32_t loopback = 0x7F000000;
+	const auto server = MakeUdpTransport(60.0);
+	ASSERT_TRUE(server->Listen(0, 32));
+	for (const std::uint32_t addresses : {1u, 100u})
+	{
+		const auto client = MakeUdpTransport(60.0);
+		Transport::Event event;
+		bool isOpen = false;
+		for (std::uint32_t i = 0; i < 2000 && !isOpen; ++i)
+		{
+			RequestLink(loopback + 2 + i % addresses, server->Port(), i + 1);
+			if (i == 100)
+				client->Connect("127.0.0.1", server->Port());
+			while (server->Poll(event))
+				isOpen = isOpen || event.kind == Transport::Event::Kind::Connected;
+			while (client->Poll(event))
+				;
+			std::this_thread::sleep_for(std::chrono::milliseconds(1));
+		}
+		EXPECT_TRUE(isOpen) << addresses;
+	}
 }
 
 // Yields the events of a script, then floods from link 0 if asked to.
