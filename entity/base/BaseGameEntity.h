@@ -112,6 +112,8 @@ public:
 	virtual float MoveAnimationSpeedMultiplier() const { return 1.0f; }
 	virtual bool MuteFootstepSound() const { return false; }
 	virtual float GetMoveSpeed() const { return 0.0f; }
+	// The most that it can be in any state of movement or action; 0 if there is no limit.
+	virtual float MaxMoveSpeed() const { return 0.0f; }
 	virtual bool CanMove() const { return false; }
 	virtual bool CanSprint() const { return false; }
 	virtual bool CanCrouch() const { return false; }
@@ -185,6 +187,7 @@ private:
 	void NetFuncSetExtraMovement(ExtraMovementState state);
 	void NetFuncUpdateDirection(PackedDirection2D direction);
 
+	IVehicleEntity *FindVehicleInReach(ObjectId objectId) const;
 	Vector3 FindFreeExit(const SceneObject &vehicle, Vector3 exit, bool isVanishing) const;
 	template <class F> void ForEachEnabledComponent(unsigned phase, F &&callback);
 	const BaseGameEntity &RootEntity() const; // the outermost vehicle, or the entity itself when not riding

@@ -271,6 +271,13 @@ float BaseCharacterEntity::GetMoveSpeed() const
 	return GetMoveSpeed(GetMovementState(), GetExtraMovementState());
 }
 
+float BaseCharacterEntity::MaxMoveSpeed() const
+{
+	auto &self = const_cast<BaseCharacterEntity &>(*this); // as below
+	return Caches().MoveSpeed * std::max({1.0f, CurrentGameplayRule()->GetSprintMoveSpeedRate(self),
+										  CurrentGameplayRule()->GetSwimMoveSpeedRate(self)});
+}
+
 float BaseCharacterEntity::GetMoveSpeed(MovementState state, ExtraMovementState extraState) const
 {
 	const float speed = Caches().MoveSpeed * (IsExhausted() ? 0.5f : 1.0f) *

@@ -157,6 +157,7 @@ public:
 
 	virtual bool IsExhausted() const { return false; } // halves the move speed
 	float GetMoveSpeed() const override;
+	float MaxMoveSpeed() const override;
 	float GetMoveSpeed(MovementState state, ExtraMovementState extraState) const;
 	float GetAttackSpeed() const; // attacks per second, at least 0.1
 	float MoveAnimationSpeedMultiplier() const override;

@@ -26,6 +26,14 @@ void BaseEntityMovement::EntityLateUpdate()
 	const bool hasClientAuthority = CacheEntity().movementSecure == MovementSecure::NotSecure;
 	netTransform->ownerCanSend = hasClientAuthority;
 	netTransform->ownerInterpolates = !hasClientAuthority;
+
+	BaseGameEntity &entity = CacheEntity();
+	if (!hasClientAuthority || !entity.IsServer() || entity.IsOwnerClient())
+		return;
+	constexpr float speedTolerance = 1.5f;
+	netTransform->maxOwnerSpeed = entity.MaxMoveSpeed() * speedTolerance;
+	if (netTransform->HasRefusedOwner())
+		entity.Teleport(netTransform->LatestPosition());
 }
 
 void BaseEntityMovement::ComponentOnEnable()

@@ -135,6 +135,14 @@ float VehicleEntity::GetMoveSpeed() const
 	return driver ? driver->GetMoveSpeed() * driverMoveSpeedRate : 0.0f;
 }
 
+float VehicleEntity::MaxMoveSpeed() const
+{
+	if (moveSpeedType == VehicleMoveSpeedType::FixedMovedSpeed)
+		return moveSpeed;
+	const BaseGameEntity *driver = Passenger(0);
+	return driver ? driver->MaxMoveSpeed() * driverMoveSpeedRate : 0.0f;
+}
+
 bool VehicleEntity::CanMove() const
 {
 	const BaseGameEntity *driver = LocalDriver();

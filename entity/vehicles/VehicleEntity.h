@@ -53,6 +53,7 @@ public:
 	BaseGameEntity *Passenger(std::uint8_t seatIndex) const;
 
 	float GetMoveSpeed() const override;
+	float MaxMoveSpeed() const override;
 	bool CanMove() const override;
 
 protected:

@@ -20,6 +20,7 @@ constexpr double restAfterIntervals = 3.5; // without a new sample for this long
 constexpr double maxPoseIntervals = 12.5;  // between the poses of a distant object, two of which were lost
 constexpr double maxMarginIntervals = 2.0; // see PlanInterpolation
 constexpr double intervalSmoothing = 0.25;
+constexpr double maxOwnerStall = 3.0; // seconds
 }
 
 bool TransformSample::IsUpright() const
@@ -80,7 +81,25 @@ bool NetworkTransform::SampleField::AcceptsOwnerValue(const TransformSample &can
 {
 	const Vector3 extent = glm::abs(candidate.position);
 	return transform.ownerCanSend && candidate.teleportCount == Value().teleportCount &&
-		   std::max({extent.x, extent.y, extent.z}) <= MaxCoordinate;
+		   std::max({extent.x, extent.y, extent.z}) <= MaxCoordinate && transform.TakeDistance(candidate.position);
+}
+
+// A token bucket of metres.
+bool NetworkTransform::TakeDistance(Vector3 position)
+{
+	if (maxOwnerSpeed <= 0.0f)
+		return true;
+	const double now = App().clock.UnscaledTime();
+	const auto elapsed = static_cast<float>(std::min(now - std::exchange(allowanceTime, now), maxOwnerStall));
+	allowedDistance = std::min(allowedDistance + elapsed * maxOwnerSpeed,
+							   static_cast<float>(maxOwnerStall) * maxOwnerSpeed + snapDistance);
+	Vector3 way = position - sample->position;
+	way.y = std::max(way.y, 0.0f);
+	const float length = Length(way);
+	hasRefusedOwner = length > allowedDistance;
+	if (!hasRefusedOwner)
+		allowedDistance -= length;
+	return !hasRefusedOwner;
 }
 
 // Whether this peer controls the transform. The server always decides the pose at the spawn.
@@ -101,6 +120,7 @@ void NetworkTransform::Teleport(Vector3 position, const Quaternion &rotation)
 	hasSampleWhileDisabled = false;
 	if (!IsServer())
 		return;
+	hasRefusedOwner = false;
 	Write({position, rotation, static_cast<std::uint8_t>((sample->teleportCount + 1) & 0x7F)});
 	appliedTeleportCount = sample->teleportCount;
 	transformVersion = Self().TransformVersion();

@@ -41,6 +41,11 @@ public:
 	// The server refuses an owner's position with a larger coordinate. Floats resolve about a centimetre there.
 	static constexpr float MaxCoordinate = 100'000.0f;
 
+	// Server: the owner's top speed in units per second; 0 is no limit. There is room for a line that stalls for some
+	// seconds, and for any fall. Positions farther away are refused, and the object must then be teleported back.
+	float maxOwnerSpeed = 0.0f;
+	bool HasRefusedOwner() const { return hasRefusedOwner; }
+
 	// Server: moves the object on all peers without interpolation, even if its owner has authority. Ordered with the
 	// object's reliable changes and calls.
 	void Teleport(Vector3 position, const Quaternion &rotation);
@@ -82,6 +87,7 @@ private:
 	};
 
 	bool HasAuthority() const;
+	bool TakeDistance(Vector3 position);
 	void OnSampleReceived(bool isInitial);
 	void PlanInterpolation();
 	void SnapToSample();
@@ -97,6 +103,10 @@ private:
 	std::uint32_t streamedCount = 0; // server
 	std::uint32_t transformVersion = 0;
 	std::uint8_t sentTeleportCount = 0; // server
+	// Server: how far the owner may move the object now.
+	float allowedDistance = 0.0f;
+	double allowanceTime = -never;
+	bool hasRefusedOwner = false;
 	bool isReceivingPose = false;       // client: of those, it may get only every fourth
 	bool wasLastSamplePose = false;
 	std::uint8_t appliedTeleportCount = 0;
