@@ -168,6 +168,13 @@ void CharacterSummon::UnSummon(ICharacterEntity &summoner)
 		monster->UnSummon();
 }
 
+void CharacterSummon::DismissOldest(ICharacterEntity &summoner)
+{
+	const Shared<CharacterSummon> oldest = summoner.Summons()[0];
+	summoner.Summons().RemoveAt(0);
+	oldest->UnSummon(summoner);
+}
+
 void CharacterSummon::Update(float deltaTime)
 {
 	if (type == SummonType::Skill)

@@ -68,6 +68,10 @@ public:
 	// Server: despawns the monster. A pet returns to the inventory as a temporarily locked item. The caller removes the
 	// record.
 	void UnSummon(ICharacterEntity &summoner);
+	// Server: unsummons the character's oldest summon and removes its record. There must be one.
+	static void DismissOldest(ICharacterEntity &summoner);
+	// So that nobody leads an army: at this number of summons of any type, a new pet replaces the oldest.
+	static constexpr int MaxSummons = 12;
 
 	void Update(float deltaTime);
 	bool ShouldRemove() const;

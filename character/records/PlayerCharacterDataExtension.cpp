@@ -124,6 +124,27 @@ void AddTables(IPlayerCharacterData &character, const std::vector<ItemListTable 
 					ForEachStack(*item, amountOfEach, [&](int amount) { AddStack(character, *item, amount); });
 }
 
+// Weapon sets that no window shows return to the inventory, as far as there is room.
+void EmptyHiddenWeaponSets(IPlayerCharacterData &character)
+{
+	Records<EquipWeapons> &sets = character.SelectableWeaponSets();
+	const GameInstance &game = *GameInstance::Singleton();
+	const int shown = std::max<int>(game.maxEquipWeaponSet, 1);
+	if (character.EquipWeaponSet() >= shown)
+		character.SetEquipWeaponSet(0);
+	for (int i = sets.Count() - 1; i >= shown; --i)
+	{
+		const auto set = std::make_shared<EquipWeapons>(*sets[i]);
+		for (Shared<CharacterItem> *hand : {&set->rightHand, &set->leftHand})
+			if (NotEmptySlot(*hand) && (!game.IsLimitInventorySlot() || IndexOfEmptyNonEquipItemSlot(character) >= 0))
+				AddOrSetNonEquipItems(character, std::exchange(*hand, CharacterItem::Empty()));
+		if (set->IsEmptyRightHandSlot() && set->IsEmptyLeftHandSlot() && i == sets.Count() - 1)
+			sets.RemoveLast();
+		else
+			sets.Set(i, set);
+	}
+}
+
 // --- Stat and skill points
 
 std::int16_t AddPoints(std::int16_t points, int delta)
@@ -296,6 +317,7 @@ IPlayerCharacterData &ValidateCharacterData(IPlayerCharacterData &character)
 	for (const auto &item : unequipped)
 		AddOrSetNonEquipItems(character, item);
 	FillEmptySlots(character, false);
+	EmptyHiddenWeaponSets(character);
 
 	CharacterDataHooks::ValidateCharacterData(character);
 	return character;

@@ -1,6 +1,6 @@
 #include "core/items/PetItem.h"
 
-#include <limits>
+#include <algorithm>
 
 #include "character/inventory/CharacterItem.h"
 #include "character/inventory/Inventory.h"
@@ -22,7 +22,7 @@ void PetItem::Describe(ClassInfo<PetItem> &c)
 void PetItem::UseItem(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem)
 {
 	if (character.CanUseItem())
-		SummonPet(character, itemIndex, characterItem, std::numeric_limits<float>::infinity());
+		SummonPet(character, itemIndex, characterItem, CharacterSummon::MaxSummons);
 }
 
 void PetItem::SummonPet(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem,
@@ -38,12 +38,8 @@ void PetItem::SummonPet(ICharacterEntity &character, std::int16_t itemIndex, con
 	if (!DecreaseItemsByIndex(character, itemIndex, 1))
 		return;
 	Records<CharacterSummon> &summons = character.Summons();
-	if (!summons.IsEmpty() && limit <= static_cast<float>(summons.Count()))
-	{
-		const Shared<CharacterSummon> oldest = summons[0];
-		summons.RemoveAt(0);
-		oldest->UnSummon(character);
-	}
+	if (!summons.IsEmpty() && summons.Count() >= std::min<float>(limit, CharacterSummon::MaxSummons))
+		CharacterSummon::DismissOldest(character);
 	const auto summon = CharacterSummon::Create(SummonType::Pet, dataId);
 	summon->Summon(character, level, 0.0f, exp);
 	summons.Add(summon);

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <exception>
+#include <stdexcept>
 #include <system_error>
 
 #include <fcntl.h>
@@ -23,7 +24,7 @@ namespace
 {
 
 constexpr std::string_view TempSuffix = ".new"; // suffix of files being written
-constexpr off_t MaxFileSize = 64 << 20;         // larger files are not read
+constexpr off_t MaxFileSize = 1 << 30;          // larger files are neither written nor read
 constexpr const char *JournalName = ".commit";  // journal that lists the files of a multi-file write
 
 class FileDescriptor
@@ -71,6 +72,8 @@ public:
 
 	void Add(const std::string &name, std::string_view bytes)
 	{
+		if (bytes.size() > static_cast<std::size_t>(MaxFileSize))
+			throw std::length_error(name + " is too large");
 		if (open.size() == MaxOpenFiles)
 			Sync();
 		const std::string tempName = name + std::string(TempSuffix);

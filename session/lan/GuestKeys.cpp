@@ -16,6 +16,7 @@ namespace
 {
 
 constexpr std::size_t challengeSize = 32;
+constexpr std::size_t maxClaims = 20'000; // a megabyte, which is written whenever a new guest comes
 
 // Keeps a signature from being valid for anything else.
 std::string SignedText(std::string_view challenge)
@@ -90,7 +91,7 @@ GuestKeys::Claim GuestKeys::ClaimOn(const std::string &characterId, ConnectionId
 bool GuestKeys::Remember(const std::string &characterId, ConnectionId connection)
 {
 	const auto guest = guests.find(connection);
-	return guest != guests.end() && !guest->second.publicKey.empty() &&
+	return guest != guests.end() && !guest->second.publicKey.empty() && claims.size() < maxClaims &&
 		   claims.try_emplace(characterId, guest->second.publicKey).second;
 }
 
@@ -105,6 +106,7 @@ void GuestKeys::Load(const std::string &hostCharacterId)
 		LogError("[GuestKeys] {} is damaged: guests of earlier sessions count as new", ClaimsFile(hostCharacterId));
 	else
 		claims = std::move(loaded);
+	std::erase_if(claims, [](const auto &claim) { return !SaveFiles::IsValidId(claim.first); });
 }
 
 void GuestKeys::Save(const std::string &hostCharacterId) const

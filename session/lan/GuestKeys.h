@@ -38,7 +38,7 @@ public:
 		Foreign, // somebody else has
 	};
 	Claim ClaimOn(const std::string &characterId, ConnectionId connection) const;
-	// Gives an unclaimed character to the guest. Returns whether that has changed anything.
+	// Gives an unclaimed character to the guest, as long as there is room. Returns whether that has changed anything.
 	bool Remember(const std::string &characterId, ConnectionId connection);
 
 	// The claims are saved with the worlds that this character hosts.

@@ -22,6 +22,7 @@
 #include "session/manager/MsgTypes.h"
 #include "session/manager/PlayerRegistry.h"
 #include "session/manager/WorldSpawner.h"
+#include "session/saves/SaveFiles.h"
 #include "session/shop/LanCashShop.h"
 #include "session/social/GuildService.h"
 #include "session/social/PartyService.h"
@@ -39,6 +40,8 @@ namespace
 {
 
 constexpr double tradeResultTimeout = 3.0; // seconds that a leaving guest waits
+// Of a guest's record: bytes of a text, entries of a list. No honest one comes near them.
+constexpr int maxGuestText = 400, maxGuestList = 1000;
 
 bool IsWithinWorld(Vector3 position)
 {
@@ -346,8 +349,11 @@ void LanRpgNetworkManager::DeserializeClientReadyExtra(ConnectionId connection, 
 		record = carried->second;
 	else
 	{
+		const bool isGuest = connection != LocalConnection();
+		if (isGuest)
+			message.LimitSizes(maxGuestText, maxGuestList);
 		DeserializeCharacterData(record, message);
-		if (message.HasFailed())
+		if (message.HasFailed() || (isGuest && !SaveFiles::IsValidId(record.id)))
 			return Kick(connection, "UI_ERROR_INVALID_CHARACTER_DATA");
 		guestKeys.ReadProof(connection, message);
 	}

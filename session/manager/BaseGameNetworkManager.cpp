@@ -449,6 +449,11 @@ void BaseGameNetworkManager::SetCurrentPosition(BasePlayerCharacterEntity &playe
 
 void BaseGameNetworkManager::ResumeCharacter(BasePlayerCharacterEntity &player, std::int32_t mountDataId)
 {
+	while (player.Summons().Count() > CharacterSummon::MaxSummons)
+	{
+		player.Summons()[0]->ForgetEntity();
+		CharacterSummon::DismissOldest(player);
+	}
 	for (int i = 0; i < player.Summons().Count(); ++i)
 	{
 		player.Summons()[i]->Resummon(player);

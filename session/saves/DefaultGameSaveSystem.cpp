@@ -94,7 +94,8 @@ Task<> DefaultGameSaveSystem::PreSpawnEntities(const std::string &hostCharacterI
 	if (!session)
 		co_return;
 	for (const StorageCharacterItem &item : storages.storageItems)
-		session->Storages()[{item.storageType, item.storageOwnerId}].Add(item.characterItem);
+		if (item.storageOwnerId.size() <= SaveFiles::MaxIdLength) // earlier versions let guests choose any id
+			session->Storages()[{item.storageType, item.storageOwnerId}].Add(item.characterItem);
 	// After the storages: a campfire looks for its fuel, and a pen for its animal, from their first frame on.
 	for (const BuildingSaveData &building : world.buildings)
 		if (building.currentHp > 0) // skip destroyed buildings, which would never be removed

@@ -120,7 +120,7 @@ void SaveFiles::ReportDamage(const std::string &names) const
 
 bool SaveFiles::IsValidId(std::string_view id)
 {
-	return !id.empty() &&
+	return !id.empty() && id.size() <= MaxIdLength &&
 		   std::all_of(id.begin(), id.end(),
 					   [](char c)
 					   { return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); });

@@ -44,6 +44,7 @@ public:
 	void ReportDamage(const std::string &names) const; // to the player
 
 	// Character ids become file names, so they must be alphanumeric.
+	static constexpr std::size_t MaxIdLength = 64;
 	static bool IsValidId(std::string_view id);
 
 	// The cash that all local characters share, as a decimal number. Character listings skip names with "_storage".

@@ -11,7 +11,11 @@ class LanStorageService : public StorageService
 public:
 	using StorageService::StorageService;
 
+	void CloseStorage(Player &player) override;
+
 protected:
+	// What guests leave behind stays in the host's save file, so that it is limited in all.
+	bool CanStoreMore(const Player &player) const override;
 	void ApplyToInventory(Player &player, const InventoryChange &change) override;
 };
 

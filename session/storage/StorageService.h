@@ -49,7 +49,7 @@ public:
 	// --- For players. Without access they get CannotAccessStorage; other refusals are silent. See StorageMoves.
 	// Makes the player a viewer of their current storage, or ends that. PlayerStorage tracks which one it is.
 	void OpenStorage(Player &player);
-	void CloseStorage(Player &player);
+	virtual void CloseStorage(Player &player);
 	void MoveItemToStorage(Player &player, const StorageId &id, std::int16_t nonEquipIndex, std::int16_t amount,
 						   std::int16_t storageItemIndex);
 	void MoveItemFromStorage(Player &player, const StorageId &id, std::int16_t storageItemIndex, std::int16_t amount,
@@ -76,6 +76,9 @@ public:
 	void WithdrawGuildGold(Player &player, std::int32_t amount);
 
 protected:
+	// Whether the player may add to any storage.
+	virtual bool CanStoreMore(const Player &player) const { return true; }
+
 	// One change of a storage's list, which leaves the list normalized. It reads the character, if a player asked for
 	// it, and returns their half of the change. It owns its arguments: it may run later, on copies, and more than once.
 	using Change = std::function<InventoryChange(ICharacterData *character, ItemList &items)>;

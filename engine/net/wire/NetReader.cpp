@@ -28,7 +28,10 @@ int NetReader::ReadCount(std::size_t minElementSize)
 
 void NetReader::String(std::string &text)
 {
-	const auto bytes = ReadBytes(static_cast<std::size_t>(ReadCount()));
+	const int size = ReadCount();
+	if (size > maxText)
+		Fail();
+	const auto bytes = ReadBytes(static_cast<std::size_t>(size));
 	text.assign(bytes.begin(), bytes.end());
 }
 

@@ -81,6 +81,30 @@ TEST(PlayerCharacterData, ValidationRepairsOutdatedData)
 	EXPECT_EQ(CountNonEquipItems(hero, IdOf("Potion")), 3);
 }
 
+TEST(PlayerCharacterData, WhatLiesInHiddenWeaponSetsComesBackAsFarAsThereIsRoom)
+{
+	SmallGame game(InventorySystem::LimitSlots); // 10 slots, and two weapon sets in the windows
+	PlayerCharacterData hero;
+	game.MakeHero(hero);
+	for (int i = 0; i < 8; ++i)
+	{
+		const auto set = std::make_shared<EquipWeapons>();
+		set->rightHand = Item("Sword");
+		set->leftHand = Item("Sword");
+		hero.selectableEquipWeapons.Add(set);
+	}
+	hero.equipWeaponSet = 7;
+	ValidateCharacterData(hero);
+	EXPECT_EQ(hero.equipWeaponSet, 0);
+	EXPECT_EQ(CountNonEquipItems(hero, IdOf("Sword")), 10);
+	EXPECT_EQ(hero.selectableEquipWeapons.Count(), 8 - 5) << "one of the hidden ones is still full";
+
+	hero.nonEquipItems.Clear();
+	ValidateCharacterData(hero);
+	EXPECT_EQ(CountNonEquipItems(hero, IdOf("Sword")), 2);
+	EXPECT_EQ(hero.selectableEquipWeapons.Count(), 2);
+}
+
 TEST(PlayerCharacterData, PointsAreSpentAndRefunded)
 {
 	SmallGame game;
