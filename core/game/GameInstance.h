@@ -158,6 +158,7 @@ public:
 	float pickUpItemDistance = 1.0f;
 	float dropDistance = 1.0f;
 	float conversationDistance = 1.0f; // also for buildings, doors and storages
+	int maxBuildings = 400;            // of one player on a map
 	float localChatDistance = 10.0f;
 	float combatTextDistance = 20.0f;
 	std::uint8_t maxEquipWeaponSet = 2;

@@ -14,6 +14,7 @@
 #include "entity/movement/IMoveableModel.h"
 #include "entity/movement/InputThrottle.h"
 #include "entity/vehicles/VehicleEntity.h"
+#include "world/buildings/LineOfSight.h"
 
 namespace Talvaro
 {
@@ -577,14 +578,22 @@ void BaseGameEntity::RequestExitVehicle()
 
 void BaseGameEntity::NetFuncEnterVehicle(ObjectId objectId)
 {
-	auto *vehicle = Manager()->Find<IVehicleEntity>(objectId);
+	IVehicleEntity *vehicle = FindVehicleInReach(objectId);
 	if (const auto seat = vehicle ? vehicle->GetAvailableSeat() : std::nullopt)
 		EnterVehicle(vehicle, *seat);
 }
 
 void BaseGameEntity::NetFuncEnterVehicleToSeat(ObjectId objectId, std::uint8_t seatIndex)
 {
-	EnterVehicle(Manager()->Find<IVehicleEntity>(objectId), seatIndex);
+	EnterVehicle(FindVehicleInReach(objectId), seatIndex);
+}
+
+IVehicleEntity *BaseGameEntity::FindVehicleInReach(ObjectId objectId) const
+{
+	auto *vehicle = Manager()->Find<IVehicleEntity>(objectId);
+	const GameInstance *game = CurrentGameInstance();
+	const bool isFar = vehicle && game && !IsInReach(*this, *vehicle->Entity(), game->conversationDistance);
+	return isFar ? nullptr : vehicle;
 }
 
 void BaseGameEntity::NetFuncExitVehicle()

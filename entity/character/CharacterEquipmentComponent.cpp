@@ -17,6 +17,7 @@
 #include "engine/net/replication/NetworkGameManager.h"
 #include "entity/character/BaseCharacterEntity.h"
 #include "model/base/BaseCharacterModel.h"
+#include "world/buildings/LineOfSight.h"
 #include "world/drops/ItemDropEntity.h"
 
 namespace Talvaro
@@ -25,11 +26,10 @@ namespace Talvaro
 namespace
 {
 
-// The wire format counts weapon sets in one byte, so it can't hold a set with this index.
-constexpr std::uint8_t InvalidWeaponSet = 255;
 // What a client sends for an armor type without slots: the last of none.
 constexpr std::uint8_t SlotOfSlotlessArmor = 255;
-constexpr float PickupDistanceTolerance = 5.0f; // metres; covers the latency of the player's position
+// A player's items that may lie around at a time: beyond it the oldest goes. More than a whole bag.
+constexpr std::size_t MaxDrops = 100;
 
 bool IsWeaponOfType(const IWeaponItem *weapon, WeaponItemEquipType equipType)
 {
@@ -182,7 +182,7 @@ bool CharacterEquipmentComponent::CanEquipWeapon(const CharacterItem &equippingI
 
 	const IWeaponItem *weapon = equippingItem.GetWeaponItem();
 	if (IsEmptySlot(&equippingItem) || (!weapon && !equippingItem.GetShieldItem()) ||
-		equipWeaponSet == InvalidWeaponSet)
+		equipWeaponSet >= character.CurrentGameInstance()->maxEquipWeaponSet)
 	{
 		gameMessage = GameMessage::CannotEquip;
 		return false;
@@ -280,8 +280,8 @@ void CharacterEquipmentComponent::NetFuncPickupItem(ObjectId objectId)
 {
 	BaseCharacterEntity &character = Character();
 	auto *drop = character.Manager()->Find<ItemDropEntity>(objectId);
-	const float reach = character.CurrentGameInstance()->pickUpItemDistance + PickupDistanceTolerance;
-	if (!character.CanDoActions() || !drop || Distance(character.Position(), drop->Position()) > reach)
+	if (!character.CanDoActions() || !drop ||
+		!IsInReach(character, *drop, character.CurrentGameInstance()->pickUpItemDistance))
 		return;
 	if (!drop->IsAbleToLoot(character))
 	{
@@ -318,8 +318,17 @@ void CharacterEquipmentComponent::NetFuncDropItem(std::int16_t nonEquipIndex, st
 	const Shared<CharacterItem> dropped = amount < stack->amount ? stack->CloneWithNewId() : stack->Clone();
 	dropped->amount = amount;
 	// The item leaves the inventory only if there is a drop that holds it.
-	if (ItemDropEntity::DropItem(character, dropped, {character.GetObjectId()}))
-		DecreaseItemsByIndex(character, nonEquipIndex, amount);
+	ItemDropEntity *drop = ItemDropEntity::DropItem(character, dropped, {character.GetObjectId()});
+	if (!drop)
+		return;
+	DecreaseItemsByIndex(character, nonEquipIndex, amount);
+	std::erase(drops, nullptr);
+	drops.emplace_back(drop);
+	if (drops.size() > MaxDrops)
+	{
+		drops.front()->NetworkDestroy();
+		drops.erase(drops.begin());
+	}
 }
 
 void CharacterEquipmentComponent::NetFuncEquipArmor(std::int16_t nonEquipIndex, std::uint8_t equipSlotIndex)

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "character/records/Shared.h"
 #include "core/game/GameMessage.h"
@@ -14,6 +15,7 @@ namespace Talvaro
 
 class BaseCharacterEntity;
 class CharacterItem;
+class ItemDropEntity;
 enum class InventoryType : std::uint8_t;
 
 // Equips and unequips weapons, shields and armor, switches weapon sets, and picks up and drops items. An item is always
@@ -71,6 +73,7 @@ private:
 	void ReplaceSlot(int nonEquipIndex, Shared<CharacterItem> unEquipped);
 
 	std::string dirtyEquipWeapons, dirtyEquipItems; // describe what the models show
+	std::vector<Ref<ItemDropEntity>> drops;         // server: dropped by this character, the oldest first
 };
 
 }

@@ -4,9 +4,11 @@
 
 #include "character/inventory/Inventory.h"
 #include "core/contracts/ICharacterSession.h"
+#include "core/game/GameInstance.h"
 #include "engine/core/object/Describe.h"
 #include "engine/net/replication/NetworkGameManager.h"
 #include "entity/character/BaseCharacterEntity.h"
+#include "world/buildings/LineOfSight.h"
 
 namespace Talvaro
 {
@@ -44,8 +46,8 @@ void CharacterLootComponent::NetFuncPickupLootBagItem(std::uint32_t objectId, st
 {
 	BaseCharacterEntity &character = Character();
 	DamageableEntity *owner = GetDamageableEntity(objectId);
-	if (character.IsDead() || !owner || lootBagIndex < 0 || lootBagIndex >= owner->LootBag().Count() ||
-		nonEquipIndex >= character.NonEquipItems().Count())
+	if (character.IsDead() || !owner || !CanLoot(*owner) || lootBagIndex < 0 ||
+		lootBagIndex >= owner->LootBag().Count() || nonEquipIndex >= character.NonEquipItems().Count())
 		return;
 
 	const bool isTaken =
@@ -57,7 +59,7 @@ void CharacterLootComponent::NetFuncPickupLootBagItem(std::uint32_t objectId, st
 void CharacterLootComponent::NetFuncPickupAllLootBagItems(std::uint32_t objectId)
 {
 	DamageableEntity *owner = GetDamageableEntity(objectId);
-	if (Character().IsDead() || !owner)
+	if (Character().IsDead() || !owner || !CanLoot(*owner))
 		return;
 	for (int i = 0; i < owner->LootBag().Count();)
 		if (!TakeEntry(*owner, i))
@@ -67,6 +69,12 @@ void CharacterLootComponent::NetFuncPickupAllLootBagItems(std::uint32_t objectId
 BaseCharacterEntity &CharacterLootComponent::Character() const
 {
 	return *Get<BaseCharacterEntity>();
+}
+
+bool CharacterLootComponent::CanLoot(const DamageableEntity &owner) const
+{
+	constexpr float trunk = 2.0f; // a tree's loot is offered from farther away
+	return IsInReach(Character(), owner, Character().CurrentGameInstance()->pickUpItemDistance + trunk);
 }
 
 // Moves a whole entry into the inventory. Returns false and leaves it in the bag if it does not fit.

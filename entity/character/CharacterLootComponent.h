@@ -31,6 +31,7 @@ public:
 
 private:
 	BaseCharacterEntity &Character() const;
+	bool CanLoot(const DamageableEntity &owner) const;
 	bool TakeEntry(DamageableEntity &owner, int lootBagIndex);
 	bool MoveEntryToSlot(DamageableEntity &owner, int lootBagIndex, int nonEquipIndex);
 };

@@ -219,7 +219,8 @@ void BuildingEntity::SnapToArea()
 bool BuildingEntity::FitsArea(const BuildingArea &area) const
 {
 	return !area.Self().IsDescendantOf(Self()) && !(area.entity && area.entity->IsDead()) &&
-		   std::find(buildingTypes.begin(), buildingTypes.end(), area.buildingType) != buildingTypes.end() &&
+		   (std::ranges::find(buildingTypes, area.buildingType) != buildingTypes.end() ||
+			(!buildingType.empty() && area.buildingType == buildingType)) && // a template has not merged them yet
 		   area.IsSupported();
 }
 

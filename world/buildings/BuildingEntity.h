@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -61,6 +62,14 @@ public:
 	// Unregisters the building, drops its items, destroys its children that have destroyWhenParentDestroyed, and
 	// despawns it three seconds later. Further calls do nothing.
 	void Destroy();
+
+	// The wrong lock codes that a player has entered in a row, by player id. See PlayerBuilding::WhenUnlocked.
+	struct CodeTries
+	{
+		int wrong = 0;
+		double nextTime = 0.0; // unscaled; a code is not checked earlier
+	};
+	std::map<std::string, CodeTries> codeTries;
 
 	// --- The saved state. The lock code, the processing time and the farm data stay on the server.
 	const std::string &Id() const final { return id; }

@@ -53,7 +53,7 @@ void BuildingMaterial::ListenForOverlaps()
 
 LayerMask BuildingMaterial::TriggerLayers() const
 {
-	return Ghost() ? ~(MaskOf(Layers::TransparentEffects) | MaskOf(Layers::IgnoreRaycasts)) : 0;
+	return Ghost() ? OverlapLayers : 0;
 }
 
 void BuildingMaterial::OnTriggerEnter(const TriggerEvent &event)

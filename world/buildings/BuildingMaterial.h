@@ -38,6 +38,8 @@ public:
 	State CurrentState() const { return currentState; }
 	void SetCurrentState(State value);
 
+	// A ghost can't be built over anything on these.
+	static constexpr LayerMask OverlapLayers = ~(MaskOf(Layers::TransparentEffects) | MaskOf(Layers::IgnoreRaycasts));
 	// Called when the building becomes a ghost. Until then the material costs the physics world nothing.
 	void ListenForOverlaps();
 	LayerMask TriggerLayers() const override;

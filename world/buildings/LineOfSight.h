@@ -3,10 +3,14 @@
 namespace Talvaro
 {
 
+class BaseGameEntity;
 class DamageableEntity;
 
 // Whether a built wall, roof or door lies between the aim points of the two. Furniture, such as a chest, shields
 // nobody. False for a target that is such a piece itself, whose aim point may lie inside its neighbour, and in 2D.
 bool IsWalledOff(const DamageableEntity &attacker, const DamageableEntity &target);
 
+// Server: whether a character may use a thing that clients offer at this distance in metres. There is room for lag, but
+// no wall, roof or closed door may lie between. Used for whatever a player opens, takes, enters or talks to.
+bool IsInReach(const BaseGameEntity &user, const BaseGameEntity &thing, float distance);
 }

@@ -1,5 +1,8 @@
 #include "world/buildings/PlayerBuilding.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "character/inventory/Inventory.h"
 #include "core/game/GameInstance.h"
 #include "core/items/IItem.h"
@@ -10,6 +13,8 @@
 #include "session/manager/BuildingRegistry.h"
 #include "world/buildings/CampFireEntity.h"
 #include "world/buildings/DoorEntity.h"
+#include "world/buildings/LineOfSight.h"
+#include "world/buildings/PlacementCheck.h"
 #include "world/buildings/WorkbenchEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
@@ -20,8 +25,7 @@ namespace
 {
 
 constexpr std::size_t LockCodeHashMemory = 19 << 20; // bytes
-constexpr float MaxBuildCoordinate = 1.0e5f;         // the extent of the physics world
-
+constexpr double maxCodeDelay = 300.0;               // seconds
 }
 
 void PlayerBuilding::Describe(ClassInfo<PlayerBuilding> &c)
@@ -92,16 +96,22 @@ void PlayerBuilding::NetFuncBuild(std::int16_t itemIndex, Vector3 position, Quat
 	if (!session || !builder.CanDoActions() || itemIndex < 0 || itemIndex >= items.Count() ||
 		IsEmptySlot(items[itemIndex]))
 		return;
-	// The place is the client's choice, but it must be a transform.
-	if (!(glm::length(position) < MaxBuildCoordinate) || !(std::abs(glm::length(rotation) - 1.0f) < 0.01f))
+	if (!(std::abs(glm::length(rotation) - 1.0f) < 0.01f))
 		return;
 	const IBuildingItem *item = items[itemIndex]->GetBuildingItem();
 	const Ref<IBuildingEntity> named = item ? item->BuildingEntity() : nullptr;
 	const auto *prefab =
 		named ? dynamic_cast<BuildingEntity *>(GameInstance::BuildingEntities().Find(named->DataId()).Get()) : nullptr;
-	const auto *parent = session->Find<BuildingEntity>(parentObjectId);
-	if (!prefab || (parent && parent->IsDead()) || !DecreaseItemsByIndex(builder, itemIndex, 1))
+	if (!prefab)
 		return;
+	if (!CanPlaceBuilding(*prefab, builder, position, rotation, parentObjectId))
+		return builder.SendGameMessage(GameMessage::NoAvailableBuilding);
+	if (std::ranges::count_if(session->Buildings().GetBuildingEntities(), [&](const BuildingEntity *building)
+							  { return building->IsCreator(builder); }) >= builder.CurrentGameInstance()->maxBuildings)
+		return builder.SendGameMessage(GameMessage::TooManyBuildings);
+	if (!DecreaseItemsByIndex(builder, itemIndex, 1))
+		return;
+	const auto *parent = session->Find<BuildingEntity>(parentObjectId);
 
 	BuildingSaveData record;
 	record.id = GenericUtils::GetUniqueId();
@@ -154,8 +164,11 @@ void PlayerBuilding::NetFuncCraftItemByWorkbench(ObjectId objectId, std::int32_t
 
 void PlayerBuilding::NetFuncSetBuildingPassword(ObjectId objectId, const std::string &password)
 {
-	if (BuildingEntity *building = FindOwnLock(objectId); building && !IsHashing())
-		hashing = StoreCode(building, password);
+	BuildingEntity *building = FindOwnLock(objectId);
+	if (!building || IsHashing())
+		return;
+	hashing.Stop(); // it only waits
+	hashing = StoreCode(building, password);
 }
 
 void PlayerBuilding::NetFuncLockBuilding(ObjectId objectId)
@@ -180,21 +193,20 @@ BuildingEntity *PlayerBuilding::FindUsable(ObjectId objectId) const
 {
 	const BasePlayerCharacterEntity &user = Player();
 	BuildingEntity *building = user.CanDoActions() ? user.Manager()->Find<BuildingEntity>(objectId) : nullptr;
-	return building && !building->IsDead() && IsInReach(*building) ? building : nullptr;
+	return building && !building->IsDead() &&
+				   Talvaro::IsInReach(user, *building, user.CurrentGameInstance()->conversationDistance)
+			   ? building
+			   : nullptr;
 }
 
 void PlayerBuilding::WhenUnlocked(BuildingEntity &building, const std::string &code, std::function<void()> use)
 {
 	if (!building.Lockable() || !building.IsLocked())
 		return use();
-	const std::string &stored = building.LockPassword();
-	if (Argon2::IsHash(stored))
-	{
-		if (!IsHashing())
-			hashing = VerifyCode(building.GetObjectId(), code, stored, std::move(use));
-	}
-	else if (!stored.empty() && stored == code) // older saves hold the code itself
-		use();
+	if (building.LockPassword().empty() || IsHashing())
+		return;
+	hashing.Stop(); // it only waits
+	hashing = VerifyCode(&building, code, std::move(use));
 }
 
 BuildingEntity *PlayerBuilding::FindOwnLock(ObjectId objectId) const
@@ -203,16 +215,37 @@ BuildingEntity *PlayerBuilding::FindOwnLock(ObjectId objectId) const
 	return building && building->IsCreator(Player()) && building->Lockable() ? building : nullptr;
 }
 
-Routine PlayerBuilding::VerifyCode(ObjectId objectId, std::string code, std::string hash, std::function<void()> use)
+Routine PlayerBuilding::VerifyCode(Ref<BuildingEntity> building, std::string code, std::function<void()> use)
 {
-	const bool matches = co_await OnWorker([code, hash] { return Argon2::Verify(code, hash); });
-	const BuildingEntity *building = matches ? FindUsable(objectId) : nullptr;
-	if (building && building->LockPassword() == hash)
+	const std::string playerId = Player().Id();
+	const double wait = building->codeTries[playerId].nextTime - App().clock.UnscaledTime();
+	isWaiting = wait > 0.0;
+	if (isWaiting)
+		co_await RealSeconds{static_cast<float>(wait)};
+	isWaiting = false;
+	if (!building)
+		co_return;
+
+	const std::string stored = building->LockPassword();
+	const bool matches = Argon2::IsHash(stored)
+							 ? co_await OnWorker([code, stored] { return Argon2::Verify(code, stored); })
+							 : stored == code; // older saves hold the code itself
+	if (!building)
+		co_return;
+	if (!matches)
+	{
+		BuildingEntity::CodeTries &tries = building->codeTries[playerId];
+		tries.nextTime = App().clock.UnscaledTime() + std::min(std::exp2(tries.wrong++) * 0.5, maxCodeDelay);
+		co_return;
+	}
+	building->codeTries.erase(playerId);
+	if (building->LockPassword() == stored && FindUsable(building->GetObjectId()) == building)
 		use();
 }
 
 Routine PlayerBuilding::StoreCode(Ref<BuildingEntity> building, std::string code)
 {
+	isWaiting = false;
 	// A player who leaves meanwhile ends the routine: then the lock stays as it was.
 	std::string hash = co_await OnWorker([code] { return Argon2::Hash(code, LockCodeHashMemory); });
 	if (!building)

@@ -7,6 +7,7 @@
 #include "core/items/BaseItem.h"
 #include "engine/core/object/Describe.h"
 #include "session/manager/BaseGameNetworkManager.h"
+#include "world/buildings/LineOfSight.h"
 #include "world/npcs/NpcDialog.h"
 #include "world/npcs/NpcEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -136,8 +137,11 @@ void PlayerNpc::NetFuncShowNpcDismantleItem()
 
 void PlayerNpc::NetFuncNpcActivate(ObjectId objectId)
 {
-	const NpcEntity *npc = Player().Manager() ? Player().Manager()->Find<NpcEntity>(objectId) : nullptr;
+	NpcEntity *npc = Player().Manager() ? Player().Manager()->Find<NpcEntity>(objectId) : nullptr;
 	if (!npc || !Player().CanDoActions())
+		return;
+	currentNpc = npc;
+	if (!IsNpcInReach())
 		return;
 	const BaseNpcDialog *previous = std::exchange(currentNpcDialog, npc->StartDialog());
 	if (currentNpcDialog && npc->isBuilding)
@@ -151,7 +155,7 @@ void PlayerNpc::NetFuncNpcActivate(ObjectId objectId)
 void PlayerNpc::NetFuncSelectNpcDialogMenu(std::uint8_t menuIndex)
 {
 	auto *dialog = dynamic_cast<NpcDialog *>(currentNpcDialog);
-	if (!dialog || Player().IsDead())
+	if (!dialog || Player().IsDead() || !IsNpcInReach())
 		return;
 	currentNpcDialog = dialog->GetNextDialog(Player(), menuIndex);
 	RequestShowNpcDialog(currentNpcDialog ? currentNpcDialog->DataId() : 0);
@@ -161,7 +165,8 @@ void PlayerNpc::NetFuncBuyNpcItem(std::int16_t itemIndex, std::int16_t amount)
 {
 	BasePlayerCharacterEntity &player = Player();
 	const auto *dialog = dynamic_cast<NpcDialog *>(currentNpcDialog);
-	if (!dialog || player.IsDead() || itemIndex < 0 || itemIndex >= std::ssize(dialog->sellItems) || amount < 1)
+	if (!dialog || player.IsDead() || itemIndex < 0 || itemIndex >= std::ssize(dialog->sellItems) || amount < 1 ||
+		!IsNpcInReach())
 		return;
 	const NpcSellItem &offer = dialog->sellItems[static_cast<std::size_t>(itemIndex)];
 	if (!offer.item)
@@ -175,6 +180,16 @@ void PlayerNpc::NetFuncBuyNpcItem(std::int16_t itemIndex, std::int16_t amount)
 	rule.DecreaseCurrenciesWhenBuyItem(player, offer, amount);
 	GiveItem(*offer.item, amount);
 	FillEmptySlots(player, false);
+}
+
+bool PlayerNpc::IsNpcInReach()
+{
+	const NpcEntity *npc = currentNpc;
+	if (!npc || npc->Self().Name() == NpcEntity::CalledFromAnywhere ||
+		IsInReach(Player(), *npc, Player().CurrentGameInstance()->conversationDistance))
+		return true;
+	Player().SendGameMessage(GameMessage::CharacterIsTooFar);
+	return false;
 }
 
 void PlayerNpc::GiveItem(const BaseItem &item, std::int16_t amount)

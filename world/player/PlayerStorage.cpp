@@ -5,7 +5,9 @@
 #include "core/game/GameInstance.h"
 #include "engine/core/object/Describe.h"
 #include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/BuildingRegistry.h"
 #include "session/storage/StorageService.h"
+#include "world/buildings/LineOfSight.h"
 #include "world/buildings/PlayerBuilding.h"
 #include "world/buildings/StorageEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -183,9 +185,18 @@ void PlayerStorage::NetFuncWithdrawGuildGold(std::int32_t amount)
 		storages->WithdrawGuildGold(Player(), amount);
 }
 
-bool PlayerStorage::CanMoveItems() const
+bool PlayerStorage::CanMoveItems()
 {
-	return !Player().IsDead() && currentStorageId.storageType != StorageType::None && CurrentStorages();
+	if (Player().IsDead() || currentStorageId.storageType == StorageType::None || !CurrentStorages())
+		return false;
+	const auto *building =
+		currentStorageId.storageType == StorageType::Building
+			? BaseGameNetworkManager::Singleton()->Buildings().TryGetBuildingEntity(currentStorageId.storageOwnerId)
+			: nullptr;
+	if (!building || IsInReach(Player(), *building, Player().CurrentGameInstance()->conversationDistance))
+		return true;
+	CloseStorage(); // they have walked away
+	return false;
 }
 
 void PlayerStorage::RequestShowStorage(StorageType type, std::uint32_t objectId, const Storage &limits)

@@ -50,7 +50,7 @@ public:
 	void NetFuncWithdrawGuildGold(std::int32_t amount);
 
 private:
-	bool CanMoveItems() const;
+	bool CanMoveItems();
 	void RequestShowStorage(StorageType type, std::uint32_t objectId, const Storage &limits);
 };
 

@@ -165,6 +165,23 @@ TEST(ItemDropEntity, IsReservedThenFreeThenGone)
 	EXPECT_EQ(ListText(dropper.NonEquipItems()), "Fang*6");
 }
 
+TEST(ItemDropEntity, AFloodReplacesItsOwnOldest)
+{
+	CombatWorld world;
+	auto &flooder = world.AddHero(world.Host()), &other = world.AddHero(world.Host(), {2, 0, 0});
+	world.Give(other, "Sword");
+	other.Equipment().RequestDropItem(0, 1);
+	for (int i = 0; i < 150; ++i)
+	{
+		const std::int16_t slot = world.Give(flooder, "Fang");
+		flooder.Equipment().RequestDropItem(slot, 1);
+	}
+	world.Run(0.2f);
+	const std::vector<ItemDropEntity *> drops = world.Host().App().scenes.All<ItemDropEntity>();
+	EXPECT_EQ(drops.size(), 1u + 100u);
+	EXPECT_EQ(drops.front()->dropData->dataId, IdOf("Sword"));
+}
+
 TEST(CharacterLootComponent, TakesMergesAndSwaps)
 {
 	const struct
@@ -188,7 +205,7 @@ TEST(CharacterLootComponent, TakesMergesAndSwaps)
 	{
 		SCOPED_TRACE(c.what);
 		auto &hero = world.AddHero(world.Host());
-		auto &corpse = world.AddMonster("DummyEntity", {50, 0, 0});
+		auto &corpse = world.AddMonster("DummyEntity", {5, 0, 0});
 		world.Give(hero, "Potion", 15);
 		world.Give(hero, "Sword");
 		if (c.isOverweight)

@@ -80,6 +80,7 @@ protected:
 	{
 		const Vector3 position{10.0f * static_cast<float>(heroes++ % 9) - 40.0f, 0.0f, 0.0f};
 		auto &hero = world.AddHero(owner, position);
+		corpse.Self().SetPosition(position + Vector3(0.0f, 0.0f, 4.0f));
 		world.Wield(hero, "Rifle");
 		hero.GetEquipWeapons()->rightHand->ammo = 1;
 		hero.SetEquipItems({Item("Helmet")});
@@ -203,7 +204,7 @@ TEST_F(ModifiedClient, GainsNothingFromWrongArgumentsOrTheServersFunctions)
 							Make(EquipArmor, Short{1}, Byte{2}),
 							Make(EquipArmor, Short{1}, Byte{255}),
 							Make(EquipArmor, Short{0}, Byte{0}),
-							Make(EquipWeapon, Short{0}, Byte{255}, false),
+							Make(EquipWeapon, Short{0}, Byte{2}, false), // no window shows it
 							Make(UnEquipWeapon, Byte{255}, false),
 							Make(PickupLootBagItem, bag, Short{0}, Short{32767}),
 							Make(DropItem, Short{2}, Short{0}),

@@ -217,7 +217,10 @@ private:
 				{"item": {"item": "yard_o", "amount": 2}, "convertInterval": 0.3, "convertedItem": {"item": "yard_i", "amount": 1}}]}})"},
 			{"Bench.json", R"({"WorkbenchEntity": {"dataId": 906, "itemCrafts": [
 				{"craftingItem": "yard_w", "requireGold": 5, "craftRequirements": [{"item": "yard_i", "amount": 1}]}]}})"},
-			{"Screen.json", R"({"BuildingEntity": {"dataId": 907}})"},
+			{"Screen.json", R"({"BuildingEntity": {"dataId": 907, "buildingTypes": ["Ground"], "buildDistance": 30}})"},
+			{"scenes/FieldScene.json", R"({"children": {
+				"Ground": {"BoxCollider": {"center": [0, -1, 0], "size": [200, 2, 200]}},
+				"Plot": {"layer": 10, "position": [20, 0, 20], "BuildingArea": "Ground", "BoxCollider": {"isTrigger": true}}}})"},
 			{"YardGroups.json", R"({"class": "SocialSystemSetting", "createGuildRequiredGold": 0})"},
 			{"YardShop.json", R"({"class": "CashShopDatabase", "cashStopItems": ["OreBundle", "GoldBundle"]})"},
 			{"OreBundle.json", R"({"class": "CashShopItem", "sellPrice": 10, "receiveGold": 1,
@@ -346,7 +349,7 @@ TEST(Storage, GivesNothingWithoutTheRight)
 		 [](StorageEntity &chest) {
 			 chest.SetPosition({0.0f, 0.0f, 30.0f});
 		 },
-		 5},
+		 0},
 		{"locked", "Safe", [&](StorageEntity &chest) { chest.SetCreatorId(ada.Id()), chest.SetIsLocked(true); }, {}, 0},
 		{"just destroyed", "Heap", [](StorageEntity &chest) { chest.Destroy(); }, {}, 0},
 		{"destroyed while open", "Heap", {}, [](StorageEntity &chest) { chest.Destroy(); }, 0},

@@ -3,6 +3,8 @@
 #include <thread>
 
 #include "character/inventory/Inventory.h"
+#include "core/items/IItem.h"
+#include "core/util/GenericUtils.h"
 #include "engine/physics/navigation/Navigation.h"
 #include "entity/combat/CharacterAttackComponent.h"
 #include "entity/vehicles/VehicleEntity.h"
@@ -59,17 +61,39 @@ public:
 		RunUntil([&] { return count() > before; });
 		return static_cast<std::int16_t>(player.Do([&] { return IndexOfNonEquipItem(*player.Player(), IdOf(item)); }));
 	}
-	// Returns the host's copy.
+	// As if the player had built it, but anywhere. Returns the host's copy.
 	template <class T = BuildingEntity>
 	T &Build(Peer &builder, const char *item, Vector3 at, float yaw = 0.0f, const BuildingEntity *parent = nullptr)
 	{
+		const PeerScope scope(host.App());
+		const Ref<IBuildingEntity> prefab = NewItem(item, 1)->GetBuildingItem()->BuildingEntity();
+		BuildingSaveData record;
+		record.id = GenericUtils::GetUniqueId();
+		record.parentId = parent ? parent->Id() : "";
+		record.dataId = prefab->DataId();
+		record.currentHp = dynamic_cast<BuildingEntity &>(*prefab).maxHp;
+		record.position = at;
+		record.rotation = FromEuler({0.0f, yaw, 0.0f});
+		record.creatorId = builder.Character().id;
+		record.creatorName = builder.Character().characterName;
+		auto &building = dynamic_cast<T &>(*Buildings().CreateBuildingEntity(record, false));
+		RunUntil([&] { return builder.Manager().Find<BuildingEntity>(building.GetObjectId()) != nullptr; });
+		return building;
+	}
+	// Asks for it as the player's client does. Returns whether it was built; if not, the player keeps the item.
+	bool AskFor(Peer &builder, const char *item, Vector3 at, const Quaternion &rotation = IdentityRotation,
+				const BuildingEntity *areaOwner = nullptr)
+	{
 		const std::size_t before = Buildings().GetBuildingEntities().size();
 		const std::int16_t slot = Give(builder, item);
-		const ObjectId parentId = parent ? parent->GetObjectId() : ObjectId{};
-		Ask(builder, [&](PlayerBuilding &b) { b.RequestBuild(slot, at, FromEuler({0.0f, yaw, 0.0f}), parentId); });
-		if (!RunUntil([&] { return Buildings().GetBuildingEntities().size() > before; }))
-			throw std::runtime_error(std::string(item) + " was not built");
-		return dynamic_cast<T &>(*Buildings().GetBuildingEntities().back());
+		BasePlayerCharacterEntity &player = *host.Copy(builder);
+		const int had = CountNonEquipItems(player, IdOf(item));
+		Ask(builder, [&](PlayerBuilding &b)
+			{ b.RequestBuild(slot, at, rotation, areaOwner ? areaOwner->GetObjectId() : ObjectId{}); });
+		Wait(1.5f);
+		const bool isBuilt = Buildings().GetBuildingEntities().size() > before;
+		EXPECT_EQ(had - CountNonEquipItems(player, IdOf(item)), isBuilt) << item;
+		return isBuilt;
 	}
 	template <class F> void Ask(Peer &player, F &&request)
 	{
@@ -355,6 +379,7 @@ TEST(Buildings, LocksOpenOnlyWithTheirCode)
 	const ObjectId id = door.GetObjectId();
 	const auto opens = [&](std::initializer_list<const char *> codes)
 	{
+		world.Wait(10.0f); // the wait after earlier wrong codes
 		door.SetIsOpen(false);
 		for (const char *code : codes)
 			world.Ask(guest, [&](PlayerBuilding &b) { b.RequestOpenDoor(id, code); });
@@ -376,9 +401,19 @@ TEST(Buildings, LocksOpenOnlyWithTheirCode)
 	world.Ask(host, [&](PlayerBuilding &b) { b.RequestLockBuilding(id); });
 	EXPECT_TRUE(opens({"4711"}));
 
+	for (const char *wrong : {"1", "2", "3", "4", "5"})
+		EXPECT_FALSE(opens({wrong}));
+	world.Ask(guest, [&](PlayerBuilding &b) { b.RequestOpenDoor(id, "4711"); });
+	world.Wait(4.0f);
+	world.FinishHashing();
+	EXPECT_FALSE(door.IsOpen()) << "after five wrong codes, the next one waits for 8 s";
+	world.Wait(5.0f);
+	world.FinishHashing();
+	EXPECT_TRUE(door.IsOpen());
+
 	door.SetIsOpen(false);
 	world.Ask(host, [&](PlayerBuilding &b) { b.RequestOpenDoor(id, "4711"); });
-	door.SetPosition({0, 0, 9});
+	door.SetPosition({0, 0, 12});
 	world.FinishHashing();
 	EXPECT_FALSE(door.IsOpen()) << "out of reach by the time that the code was checked";
 
@@ -386,6 +421,7 @@ TEST(Buildings, LocksOpenOnlyWithTheirCode)
 	chest.SetIsLocked(true);
 	for (const std::string code : {"", "4711"})
 	{
+		world.Wait(1.0f);
 		guest.Do([&] { guest.Player()->Storage().RequestOpenStorage(chest.GetObjectId(), code); });
 		world.FinishHashing();
 		EXPECT_EQ(chest.IsOpen(), code == "4711");
@@ -407,6 +443,107 @@ TEST(Buildings, LocksOpenOnlyWithTheirCode)
 	EXPECT_TRUE(left.IsOpen()) << "by the old code or the new one";
 }
 
+TEST(Buildings, AChestServesOnlyThoseBesideIt)
+{
+	Homestead world({.delay = 0.15, .loss = 0.05f});
+	Peer &host = world.host, &guest = world.Join();
+	const Homestead::Hut hut = world.BuildHut(host, host);
+	auto &chest = world.Build<StorageEntity>(host, "SharedChestKit", {0, FloorHeight, -1.3f}, 0, hut.foundation);
+	world.Build(host, "WoodenFence", {0, 0, 4.5f});
+	world.Put(chest, "Ruby", 9);
+	const auto opensFrom = [&](Vector3 position)
+	{
+		host.Copy(guest)->Teleport(position);
+		world.Wait(0.7f);
+		guest.Do([&] { guest.Player()->Storage().RequestOpenStorage(chest.GetObjectId(), ""); });
+		world.Wait(0.7f);
+		return chest.IsOpen();
+	};
+	const auto take = [&]
+	{
+		guest.Do([&] { guest.Player()->Storage().RequestMoveItemFromStorage(0, 1, -1); });
+		world.Wait(0.7f);
+		return 9 - world.Stored(chest, "Ruby");
+	};
+	EXPECT_FALSE(opensFrom({0, 0, -3}));
+	EXPECT_FALSE(opensFrom({0, 0, 3}));
+	hut.door->SetIsOpen(true);
+	EXPECT_TRUE(opensFrom({0, 0, 3})) << "through the open door";
+	EXPECT_EQ(take(), 1);
+	host.Copy(guest)->Teleport({0, 0, 20});
+	world.Wait(0.7f);
+	EXPECT_EQ(take(), 1);
+	EXPECT_FALSE(chest.IsOpen());
+	hut.door->SetIsOpen(false);
+	for (const Vector3 position : {Vector3(0, 0.3f, 1), Vector3(1.5f, 0.3f, -1.5f), Vector3(-1.5f, 0.3f, 1.5f)})
+	{
+		EXPECT_TRUE(opensFrom(position)) << "inside";
+		host.Do([&] { host.Copy(guest)->Storage().CloseStorage(); });
+	}
+
+	auto &fire = world.Build<CampFireEntity>(host, "Campfire", {0, 0, 5.5f});
+	host.Copy(guest)->Teleport({0, 0, 3.7f});
+	world.Wait(0.7f);
+	guest.Do([&] { guest.Player()->Storage().RequestOpenStorage(fire.GetObjectId(), ""); });
+	world.Wait(0.7f);
+	EXPECT_TRUE(fire.IsOpen()) << "over a fence";
+}
+
+TEST(Buildings, TheServerRepeatsTheGhostsCheck)
+{
+	Homestead world({.delay = 0.15, .loss = 0.05f});
+	Peer &host = world.host, &ada = world.Join("Ada");
+	// A hut, piece by piece, as its ghost snaps.
+	ASSERT_TRUE(world.AskFor(ada, "FoundationKit", {8, 0, 0}));
+	BuildingEntity &foundation = *world.Buildings().GetBuildingEntities().back();
+	const auto askAt = [&](const char *item, const char *slot, BuildingEntity &owner)
+	{
+		const SceneObject &area = *owner.Self().Child(slot);
+		return world.AskFor(ada, item, area.Position(), area.Rotation(), &owner);
+	};
+	EXPECT_TRUE(askAt("WallKit", "NorthWall", foundation));
+	EXPECT_TRUE(askAt("WallKit", "EastWall", foundation));
+	EXPECT_TRUE(askAt("WallKit", "SouthWall", foundation));
+	EXPECT_TRUE(askAt("RoofKit", "RoofSlot", foundation));
+	EXPECT_TRUE(askAt("FoundationKit", "SouthNeighbour", foundation));
+	ASSERT_TRUE(askAt("DoorwayKit", "WestWall", foundation));
+	BuildingEntity &doorway = *world.Buildings().GetBuildingEntities().back();
+	EXPECT_TRUE(askAt("DoorKit", "DoorSlot", doorway));
+	EXPECT_TRUE(world.AskFor(ada, "ChestKit", {9, 0.21f, 1}, IdentityRotation, &foundation));
+	EXPECT_TRUE(world.AskFor(ada, "Campfire", {-5, 0, 3}, FromEuler({0, 30, 0})));
+
+	host.Player()->Teleport({-5, 0, -5});
+	world.Wait(0.2f);
+	const struct
+	{
+		const char *what, *item;
+		Vector3 position;
+		Quaternion rotation = IdentityRotation;
+		const BuildingEntity *areaOwner = nullptr;
+	} cases[] = {
+		{"out of reach", "WoodenFence", {0, 0, 15}},
+		{"beside the field", "WoodenFence", {-12, 0, -12}},
+		{"in the air", "WoodenFence", {-6, 3, 3}},
+		{"tilted", "WoodenFence", {-6, 0, 0}, FromEuler({40, 0, 0})},
+		{"in another building", "WoodenFence", {-5, 0, 3}},
+		{"on a person", "WoodenFence", {-5, 0, -5}},
+		{"a wall without its slot", "WallKit", {-6, 0, 0}},
+		{"a wall beside its slot", "WallKit", {8, 0.21f, -5}, IdentityRotation, &foundation},
+		{"another's floor", "ChestKit", {-6, 0, 0}, IdentityRotation, &foundation},
+		{"where players arrive", "WoodenFence", {0, 0, 2}},
+	};
+	for (const auto &c : cases)
+		EXPECT_FALSE(world.AskFor(ada, c.item, c.position, c.rotation, c.areaOwner)) << c.what;
+
+	std::vector<GameMessage> notices;
+	ada.Manager().onClientReceiveGameMessage.Add(nullptr, [&](GameMessage message) { notices.push_back(message); });
+	host.Do([] { GameInstance::Singleton()->maxBuildings = 10; });
+	EXPECT_FALSE(world.AskFor(ada, "WoodenFence", {-6, 0, 0}));
+	EXPECT_THAT(notices, testing::ElementsAre(GameMessage::TooManyBuildings));
+	host.Do([] { GameInstance::Singleton()->maxBuildings = 11; });
+	EXPECT_TRUE(world.AskFor(ada, "WoodenFence", {-6, 0, 0}));
+}
+
 TEST(Buildings, AModifiedClientGainsNothing)
 {
 	Homestead world;
@@ -425,7 +562,7 @@ TEST(Buildings, AModifiedClientGainsNothing)
 	};
 	const Set near = buildSet(0.0f), far = buildSet(12.0f), fallen = buildSet(-0.5f);
 	const ObjectId others = world.Build(host, "DoorKit", {-3, 0, 0}).GetObjectId();
-	const std::int16_t wood = world.Give(guest, "Wood", 20), wall = world.Give(guest, "WallKit");
+	const std::int16_t wood = world.Give(guest, "Wood", 20), fence = world.Give(guest, "WoodenFence");
 	for (const ObjectId id : {fallen.door, fallen.fire, fallen.workbench})
 		world.Strike(*host.Manager().Find<BuildingEntity>(id), 10000.0f);
 
@@ -435,7 +572,7 @@ TEST(Buildings, AModifiedClientGainsNothing)
 				 { guest.Player()->GetNetworkIdentity().Call(guest.Player()->Building(), function, arguments...); });
 	};
 	const auto sendBuild = [&](int slot, Vector3 position = {0, 0, 6}, Quaternion rotation = IdentityRotation)
-	{ send(&PlayerBuilding::NetFuncBuild, static_cast<std::int16_t>(slot), position, rotation, ObjectId{77777}); };
+	{ send(&PlayerBuilding::NetFuncBuild, static_cast<std::int16_t>(slot), position, rotation, ObjectId{}); };
 	const auto sendCreatorRequests = [&](ObjectId id)
 	{
 		send(&PlayerBuilding::NetFuncLockBuilding, id);
@@ -476,14 +613,14 @@ TEST(Buildings, AModifiedClientGainsNothing)
 		{"no recipe", [&] { send(&PlayerBuilding::NetFuncCraftItemByWorkbench, near.workbench, IdOf("Sword")); }},
 		{"no iron", [&] { send(&PlayerBuilding::NetFuncCraftItemByWorkbench, near.workbench, IdOf("FishTankKit")); }},
 		{"no building item", [&] { sendBuild(-1), sendBuild(32767), sendBuild(wood); }},
-		{"no transform", [&] { sendBuild(wall, Vector3(1e30f)), sendBuild(wall, Zero, Quaternion(0, 0, 0, 0)); }},
+		{"no transform", [&] { sendBuild(fence, Vector3(1e30f)), sendBuild(fence, Zero, Quaternion(0, 0, 0, 0)); }},
 		{"trading",
 		 [&]
 		 {
 			 guest.Do([&] { guest.Player()->Dealing().RequestSendDealingRequest(host.Player()->GetObjectId()); });
 			 world.Wait(0.2f);
 			 host.Do([&] { host.Player()->Dealing().RequestAcceptDealingRequest(); });
-			 sendAll(near), sendBuild(wall);
+			 sendAll(near), sendBuild(fence);
 			 world.Wait(0.2f);
 			 host.Do([&] { host.Player()->Dealing().RequestCancelDealing(); });
 		 }},
@@ -491,7 +628,7 @@ TEST(Buildings, AModifiedClientGainsNothing)
 		 [&]
 		 {
 			 cheat.SetCurrentHp(0);
-			 sendAll(near), sendBuild(wall);
+			 sendAll(near), sendBuild(fence);
 		 }},
 	};
 	host.Do([&] { DecreaseItems(cheat, IdOf("IronBar"), CountNonEquipItems(cheat, IdOf("IronBar")), false); });
@@ -504,7 +641,7 @@ TEST(Buildings, AModifiedClientGainsNothing)
 
 	cheat.SetCurrentHp(10);
 	const std::size_t count = world.Buildings().GetBuildingEntities().size();
-	sendBuild(wall), sendBuild(wall);
+	sendBuild(fence), sendBuild(fence);
 	world.Wait(0.2f);
 	ASSERT_EQ(world.Buildings().GetBuildingEntities().size(), count + 1) << "one item, asked for twice";
 	EXPECT_EQ(world.Buildings().GetBuildingEntities().back()->ParentId(), "");

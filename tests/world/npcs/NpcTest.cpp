@@ -184,6 +184,28 @@ TEST_F(NpcRequests, ABedOpensTheSecondWindowAndSavesWhereThePlayerStands)
 	EXPECT_THAT(shown, ElementsAre(0));
 }
 
+TEST_F(NpcRequests, ATalkNeedsItsNpcNearby)
+{
+	const ObjectId elder = host.Find<NpcEntity>("Elder")->GetObjectId();
+	Send(&PlayerNpc::NetFuncNpcActivate, elder);
+	EXPECT_THAT(shown, ElementsAre(Id("Chat 0")));
+	player.Npc().currentNpcDialog = Node("Shop");
+	player.Teleport({30.0f, 0.0f, 0.0f});
+	session.Run(0.3f);
+	Fill({{"Nail", 5}});
+	const auto expectTooFar = [&](auto function, auto... arguments)
+	{
+		Send(function, arguments...);
+		EXPECT_THAT(messages, ElementsAre(GameMessage::CharacterIsTooFar));
+		EXPECT_THAT(shown, IsEmpty());
+		EXPECT_EQ(Count("Nail"), 5);
+	};
+	expectTooFar(&PlayerItems::NetFuncSellItem, 0, 5);
+	expectTooFar(&PlayerNpc::NetFuncBuyNpcItem, 0, 1);
+	expectTooFar(&PlayerNpc::NetFuncSelectNpcDialogMenu, 0);
+	expectTooFar(&PlayerNpc::NetFuncNpcActivate, elder);
+}
+
 TEST_F(NpcRequests, AQuestPaysOnceAndMarksItsGiver)
 {
 	session.Run(5.5f, 0.25f);
@@ -383,7 +405,10 @@ TEST(NpcContent, TheFirstQuestsPayForARefinedSword)
 		session.RunUntil([&] { return hero.CanDoActions(); });
 		for (const NpcEntity *villager : host->scenes.All<NpcEntity>())
 			if (villager->Self().Name() == who)
+			{
+				hero.Teleport(villager->Position());
 				npc.RequestNpcActivate(villager->GetObjectId());
+			}
 		for (const char *answer : answers)
 		{
 			const auto &menus = dialog()->menus;

@@ -289,7 +289,7 @@ TEST_F(MapStorage, BuildingsAndStoragesSurviveAKill)
 			[](auto &player)
 			{
 				const int kit = IndexOfNonEquipItem(player, Market::IdOf("Kit"));
-				player.Building().RequestBuild(static_cast<std::int16_t>(kit), {1, 0, 1}, IdentityRotation, {});
+				player.Building().RequestBuild(static_cast<std::int16_t>(kit), {6, 0, 0}, IdentityRotation, {});
 			});
 		EXPECT_EQ(Count().crates, i + 1);
 		EXPECT_EQ(Count(), start);

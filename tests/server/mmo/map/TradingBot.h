@@ -51,7 +51,8 @@ inline TestPeer::Files Files()
 		{"MarketKit.json",
 		 R"({"class": "BuildingItem", "maxStack": 10, "weight": 0, "buildingEntity": "MarketCrate"})"},
 		{"MarketCrate.json",
-		 R"({"StorageEntity": {"dataId": 901, "canUseByEveryone": true, "storage": {"slotLimit": 4}}})"},
+		 R"({"StorageEntity": {"dataId": 901, "canUseByEveryone": true, "storage": {"slotLimit": 4},
+			"buildingTypes": ["Ground"]}})"},
 		{"MarketGroups.json", R"({"class": "SocialSystemSetting", "createGuildRequiredGold": 10})"},
 		{"MarketShop.json", R"({"class": "CashShopDatabase", "cashStopItems": ["MarketBundle"]})"},
 		{"MarketBundle.json", R"({"class": "CashShopItem", "sellPrice": 1, "receiveGold": 3,
@@ -82,8 +83,10 @@ inline TestPeer::Files Files()
 		const std::string chest =
 			map == "Cave" ? "" : fmt::format(R"(, "Chest": {{"from": "MarketCrate", "position": [1, 0, {}]}})", startZ);
 		files.emplace_back("scenes/" + map + "Scene.json",
-						   R"({"children": {"Ground": {"BoxCollider": {"center": [0, -1, 0], "size": [200, 2, 200]}})" +
-							   npcs + chest + "}}");
+						   R"({"children": {"Ground": {"BoxCollider": {"center": [0, -1, 0], "size": [200, 2, 200]}},
+							"Plot": {"layer": 10, "BuildingArea": "Ground",
+								"BoxCollider": {"isTrigger": true, "size": [200, 0.1, 200]}}, "People": {"position": [0, 0, )" +
+							   std::to_string(startZ) + R"(], "children": {)" + npcs.substr(2) + "}}" + chest + "}}");
 	}
 	return files;
 }
@@ -278,7 +281,7 @@ private:
 	void CraftOrBuild(BasePlayerCharacterEntity &player)
 	{
 		if (const int kit = IndexOfNonEquipItem(player, IdOf("Kit")); kit >= 0)
-			player.Building().RequestBuild(static_cast<std::int16_t>(kit), player.Position() + Vector3{1, 0, 1},
+			player.Building().RequestBuild(static_cast<std::int16_t>(kit), player.Position() + Vector3{6, 0, 0},
 										   IdentityRotation, {});
 		else if (OneIn(1 + 4 * craftCount)) // ever more rarely, so that the ore lasts a long run
 		{
