@@ -36,8 +36,9 @@ constexpr std::uint32_t probeAfterSilence = 1000;
 constexpr std::uint32_t transitionTimeout = 5000; // for a link to finish opening or closing
 constexpr std::uint32_t lingerTime = 500;         // a stopping server waits this long for acknowledgements
 constexpr std::size_t maxBlockedAddresses = 64;   // beyond this, the oldest address is unblocked
-// Links that one IP address may have half open. A further attempt is dropped, and its client repeats it.
-constexpr int maxHalfOpenPerAddress = 16;
+// How many links one IP address may have half open for each free one. A whole town may stand behind it and come at
+// once. A further attempt is dropped, and its client repeats it.
+constexpr int maxHalfOpenPerFreeLink = 3;
 
 bool Initialize()
 {
@@ -324,23 +325,26 @@ private:
 	}
 
 	// ENet gives each request the first free link, until the other side has answered or for transitionTimeout. So that
-	// a stranger can't take them all, one address gets only a few, and without a free link the oldest attempt ends.
+	// a stranger can't take them all, one address gets only a part, and without a free link the oldest attempt ends.
 	bool MakeRoomForLink()
 	{
 		ENetPeer *free = nullptr, *oldest = nullptr;
-		int ofAddress = 0;
+		int ofAddress = 0, freeLinks = 0;
 		const auto age = [&](const ENetPeer &peer)
 		{ return host->serviceTime - links[static_cast<std::size_t>(&peer - host->peers)].openedTime; };
 		for (ENetPeer &peer : std::span(host->peers, host->peerCount))
 			if (peer.state == ENET_PEER_STATE_DISCONNECTED)
+			{
 				free = free ? free : &peer;
+				++freeLinks;
+			}
 			else if (peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT)
 			{
 				ofAddress += peer.address.host == host->receivedAddress.host;
 				if (!oldest || age(peer) > age(*oldest))
 					oldest = &peer;
 			}
-		if (ofAddress >= maxHalfOpenPerAddress)
+		if (ofAddress > maxHalfOpenPerFreeLink * freeLinks)
 			return false;
 		if (!free && oldest)
 			enet_peer_reset(free = oldest);
