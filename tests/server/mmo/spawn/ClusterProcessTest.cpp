@@ -30,7 +30,8 @@ std::string MapOf(const LoginBot &bot)
 	return bot.Player() && MapNetworkManager::CurrentMapInfo() ? MapNetworkManager::CurrentMapInfo()->Id() : "";
 }
 
-// One step on the way to a map: the bot jumps at the portal that leads there. True once it has arrived.
+// One step on the way to a map: the bot flies to the portal that leads there, no faster than it could run, since the
+// server puts back whoever is. True once it has arrived.
 bool Travel(LoginBot &bot, const std::string &mapId)
 {
 	const std::string here = MapOf(bot);
@@ -42,10 +43,15 @@ bool Travel(LoginBot &bot, const std::string &mapId)
 	for (const WarpPortal &portal : GameInstance::MapWarpPortals().Find(here))
 		if (portal.warpToMapInfo->Id() == mapId)
 		{
-			// In and out, since a portal may act only on entering.
-			const bool isInside = std::fmod(bot->clock.UnscaledTime(), 1.0) < 0.7;
-			bot.Player()->SetPosition(portal.position + Vector3{0.0f, isInside ? 0.5f : 10.0f, 0.0f});
-			bot.Player()->RequestEnterWarp();
+			BasePlayerCharacterEntity &player = *bot.Player();
+			const Vector3 way = portal.position - player.Position();
+			// Over the houses; then in and out, since a portal may act only on entering.
+			const bool isOutside = std::fmod(bot->clock.UnscaledTime(), 4.0) < 1.5;
+			const float height = std::clamp(std::hypot(way.x, way.z), isOutside ? 4.0f : 0.5f, 20.0f);
+			const Vector3 rest = way + Vector3{0.0f, height, 0.0f};
+			const float step = player.MaxMoveSpeed() * bot->clock.DeltaTime();
+			player.SetPosition(player.Position() + rest * std::min(1.0f, step / std::max(Length(rest), 0.01f)));
+			player.RequestEnterWarp();
 		}
 	return false;
 }
