@@ -522,6 +522,16 @@ bool BasePlayerCharacterController::IsDown(const char *button) const
 		   App().Get<PressRouter>().ReceiverOf(button) == PressReceiver::World;
 }
 
+BaseCharacterEntity *BasePlayerCharacterController::FindAttacker() const
+{
+	const auto isAttacker = [this](BaseGameEntity &entity)
+	{
+		const auto *other = dynamic_cast<BaseCharacterEntity *>(&entity);
+		return other && !other->IsDead() && other->TryGetTargetEntity() == &Character();
+	};
+	return dynamic_cast<BaseCharacterEntity *>(lootableEntityDetector->entities.Nearest(isAttacker));
+}
+
 bool BasePlayerCharacterController::IsOverUi(Vector2 screenPoint) const
 {
 	return uiSceneGameplay && uiSceneGameplay->IsPointerOverUIObject(screenPoint);

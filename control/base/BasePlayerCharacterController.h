@@ -21,6 +21,7 @@
 namespace Talvaro
 {
 
+class BaseCharacterEntity;
 class BaseGameEntity;
 class BasePlayerCharacterEntity;
 class BaseUISceneGameplay;
@@ -145,6 +146,9 @@ protected:
 	// begin and end within one frame.
 	bool WasPressed(const char *button) const;
 	bool IsDown(const char *button) const;
+
+	// The nearest character that is after the player, at most 10 m away, or null.
+	BaseCharacterEntity *FindAttacker() const;
 
 	NearbyEntityDetector &MakeDetector(const char *name, float radius); // destroyed with the controller
 

@@ -66,6 +66,8 @@ public:
 	float RoofCheck() const;
 	// Whether the object is see-through because it blocks the view.
 	bool IsFaded(const SceneObject &object) const { return fader.IsFaded(object); }
+	// Makes the object see-through; to be repeated in every frame.
+	void Fade(SceneObject &object) { fader.Fade(object); }
 	// False if a wall, a roof or the ground hides the point. What is see-through hides nothing.
 	bool CanSee(Vector3 point) const;
 

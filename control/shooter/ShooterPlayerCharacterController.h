@@ -123,6 +123,7 @@ private:
 	void UpdateCameraSettings();
 	void UpdateCursorAndCameraInput();
 	void UpdateCenterRay();
+	void ShowCloseAttacker();
 	void ReadMovement(FrameInput &input);
 	static MovementState StrafeState(const FrameInput &input);
 	ExtraMovementState UpdateExtraMovement();
