@@ -351,7 +351,7 @@ TEST(PointClick, ARiderIsToldToGetOffBeforeAFight)
 	ClickTwice(yard, "Cart");
 	ASSERT_TRUE(yard.session.RunUntil([&] { return yard.Player().PassengingVehicleEntity() != nullptr; }, 3.0f));
 	yard.Press(Key::Q);
-	EXPECT_EQ(NewestMessage(yard), "You can't do this while riding");
+	EXPECT_EQ(NewestMessage(yard), "You can’t do this while riding.");
 }
 
 TEST(PointClick, ARiderIsToldToGetOffBeforeTheyBoardAnotherVehicle)
@@ -362,7 +362,7 @@ TEST(PointClick, ARiderIsToldToGetOffBeforeTheyBoardAnotherVehicle)
 	ASSERT_TRUE(yard.session.RunUntil([&] { return yard.Player().PassengingVehicleEntity() != nullptr; }, 3.0f));
 	ClickTwice(yard, "Other");
 	yard.Run(2.0f);
-	EXPECT_EQ(NewestMessage(yard), "You can't do this while riding");
+	EXPECT_EQ(NewestMessage(yard), "You can’t do this while riding.");
 }
 
 TEST(PointClick, AToolIsTakenUpBetweenTwoBlows)

@@ -76,7 +76,7 @@ TEST_F(DialogTest, AMessageFromACallbackStaysOpen)
 		asker, "Leave", "Really?",
 		[] { UISceneGlobal::ShowDisconnectDialog({DisconnectReason::DisconnectPeerCalled}); });
 	driver.Press(Key::Return);
-	EXPECT_EQ(Message(), "You have been kicked from server");
+	EXPECT_EQ(Message(), "You were removed from the server.");
 }
 
 TEST_F(DialogTest, AmountsAreClampedOrRefused)

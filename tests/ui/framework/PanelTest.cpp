@@ -120,7 +120,7 @@ TEST_F(PanelTest, WrappersWithoutAWidgetAreHarmless)
 
 	auto &label = text.Self().Add<Text>();
 	TextRef(&label).Format(UIFormatKeys::UI_FORMAT_NOTIFY_REWARD_ITEM, "{1}", 1200);
-	EXPECT_EQ(text.GetText(), "Obtain {1} x 1,200 ea");
+	EXPECT_EQ(text.GetText(), "{1} × 1,200");
 }
 
 TEST_F(PanelTest, ClicksAreToldApartByButton)

@@ -81,7 +81,7 @@ void UIParty::UpdatePartyUIs(const PartyData *party)
 void UIParty::OnClickCreateParty()
 {
 	if (!IsInGroup() && uiPartyCreate)
-		uiPartyCreate->Show(false, false);
+		uiPartyCreate->Show(true, true);
 }
 
 void UIParty::OnClickChangeLeader()

@@ -192,15 +192,15 @@ TEST_F(Online, RefusalsAreExplainedAndKeepTheWindowOpen)
 	{
 		const char *username, *password, *confirmation, *message;
 	} cases[] = {
-		{"", "", nullptr, "Username is empty"},
-		{"Ada", "", nullptr, "Password is empty"},
-		{"Ada", "wrong", nullptr, "Invalid username or password"},
-		{"Bo", TestCluster::password, nullptr, "User already logged in"},
-		{"Cy", "honey", "Honey", "Invalid confirm password"},
-		{"C", "honey", "honey", "Username is too short"},
-		{"abcdefghijklmnopqrstuvwxy", "honey", "honey", "Username is too long"},
-		{"Cy", "h", "h", "Password is too short"},
-		{"Ada", "honey", "honey", "Username is already existed"},
+		{"", "", nullptr, "Enter your username."},
+		{"Ada", "", nullptr, "Enter your password."},
+		{"Ada", "wrong", nullptr, "The username or the password is wrong."},
+		{"Bo", TestCluster::password, nullptr, "This account is already playing."},
+		{"Cy", "honey", "Honey", "The two passwords differ."},
+		{"C", "honey", "honey", "The username is too short."},
+		{"abcdefghijklmnopqrstuvwxy", "honey", "honey", "The username is too long."},
+		{"Cy", "h", "h", "The password is too short."},
+		{"Ada", "honey", "honey", "This username is taken."},
 	};
 	for (const auto &c : cases)
 	{
@@ -221,9 +221,9 @@ TEST_F(Online, RefusalsAreExplainedAndKeepTheWindowOpen)
 	driver.Click("RegisterWindow/Cancel");
 	LogIn("Ada", TestCluster::password);
 	driver.Click("CharacterListWindow/NewCharacter");
-	for (const auto &[name, message] : {std::pair{"Bo", "Character name is already existed"},
-										{"B", "Character name is too short"},
-										{"abcdefghijklmnopq", "Character name is too long"}})
+	for (const auto &[name, message] : {std::pair{"Bo", "This name is taken."},
+										{"B", "The name is too short."},
+										{"abcdefghijklmnopq", "The name is too long."}})
 	{
 		Create(name);
 		EXPECT_EQ(TakeMessage(), message);
@@ -235,7 +235,7 @@ TEST_F(Online, RefusalsAreExplainedAndKeepTheWindowOpen)
 	cluster.Run(2.0f);
 	driver.Click("CharacterListWindow/Start");
 	ASSERT_TRUE(AwaitResponses());
-	EXPECT_EQ(TakeMessage(), "Map server is not ready");
+	EXPECT_EQ(TakeMessage(), "That part of the world is not open yet. Try again in a moment.");
 	EXPECT_EQ(Client().SelectCharacterId(), "");
 
 	driver.Click("CharacterListWindow/Delete");
@@ -300,7 +300,7 @@ TEST_F(Online, ASlowServerShowsTheBusyIndicatorAndALostOneTheServerList)
 	ASSERT_TRUE(AwaitWindow<UIMmoServerList>());
 	peer.Run(0.6);
 	EXPECT_FALSE(busy.IsActive());
-	EXPECT_THAT(Message(), testing::Not(testing::AnyOf("", "Connection timeout")));
+	EXPECT_THAT(Message(), testing::Not(testing::AnyOf("", "The server doesn’t answer.")));
 }
 
 }

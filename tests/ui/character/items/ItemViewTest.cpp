@@ -90,8 +90,8 @@ TEST_F(ItemView, DetailsTellWhatAnItemIs)
 		 {"Needs level\t<color=red>! 3</color>", "Needs Strength\t<color=red>! 0/10"},
 		 {"Needs class"}},
 		{"Ruby", 1, {"Fire damage\t+2~4", "Fire resistance\t+5.00%"}, {"Condition", "Needs", "socket\n"}},
-		{"PetWhistle", 1, {"Summon ", "Experience\t0/100"}, {"Condition"}},
-		{"FireScroll", 1, {"Lv. 2", "Fire damage over time\t10~15"}, {"Summon ", "Experience"}},
+		{"PetWhistle", 1, {"Call ", "Experience\t0/100"}, {"Condition"}},
+		{"FireScroll", 1, {"level 2", "Fire damage over time\t10~15"}, {"Call ", "Experience"}},
 		{"Bread", 1, {"Weight\t0.30", "Sells for\t3 gold"}, {"Lv.", "Duration"}},
 	};
 	for (const auto &c : cases)

@@ -161,10 +161,10 @@ TEST_F(HomeTest, NamesAreTrimmedAndMeasuredInUtf16Units)
 	{
 		const char *typed, *saved, *message;
 	} cases[] = {
-		{" A\u3000", "", "Character name is too short"},
+		{" A\u3000", "", "The name is too short."},
 		{"  Al ", "Al", ""},
 		{"가나다라마바사아자차카타파하거너", "가나다라마바사아자차카타파하거너", ""},
-		{"가나다라마바사아자차카타파하거😀", "", "Character name is too long"},
+		{"가나다라마바사아자차카타파하거😀", "", "The name is too long."},
 		{"<color=red>{0}", "<color=red>{0}", ""},
 	};
 	for (const auto &c : cases)
@@ -193,7 +193,7 @@ TEST_F(HomeTest, AFailedCreationKeepsTheWindowOpen)
 	driver.Click("CreateWindow/Hair/Following");
 	EXPECT_EQ(TextOf("CreateWindow/Hair/Counter"), "1 / 3");
 	Create("Maren");
-	EXPECT_EQ(Message(), "Invalid character data");
+	EXPECT_EQ(Message(), "This character’s data is damaged.");
 	EXPECT_TRUE(Saved().empty());
 	driver.Press(Key::Return);
 
@@ -229,7 +229,7 @@ TEST_F(HomeTest, DeletionTakesTheCharacterThatWasAskedAbout)
 	}
 	EXPECT_TRUE(Saved().empty());
 	List().OnClickStart();
-	EXPECT_EQ(Message(), "Please choose character to start game");
+	EXPECT_EQ(Message(), "Choose a character to play.");
 }
 
 TEST_F(HomeTest, TheGameLimitsTheCharacters)
@@ -293,7 +293,7 @@ TEST_F(HomeTest, AFailedJoinExplainsItselfAndKeepsTheAddress)
 	EXPECT_EQ(Session().selectedCharacter->characterName, "First start");
 
 	ASSERT_TRUE(RunUntil([&] { return !Message().empty() && !peer->scenes.Find("Screen"); }));
-	EXPECT_EQ(Message(), "Cannot connect to the server");
+	EXPECT_EQ(Message(), "The server can’t be reached.");
 	driver.Press(Key::Return);
 	driver.Click("Menu/Join");
 	EXPECT_EQ(peer.Find<UILanConnection>()->NetworkAddress(), "10.1.2.3");

@@ -123,7 +123,11 @@ TEST(Hud, OnlyAHostPaysForRespawningAndOnlyOnce)
 		{"guest, just enough", false, true, 50, 50, true},
 	};
 	TestSession session(
-		{.gameOverrides = R"("GameInstance.respawnCost": 10)", .hasControllers = true, .link = {.delay = 0.075}});
+		{.files = {{"OfferingHud.json", R"({"from": "DesktopHud", "UISceneGameplay.respawnHereObject": "RespawnHere",
+			"children": {"RespawnHere": {"active": false}}})"}},
+		 .gameOverrides = R"("GameInstance.respawnCost": 10, "GameInstance.uiSceneGameplayPrefab": "OfferingHud")",
+		 .hasControllers = true,
+		 .link = {.delay = 0.075}});
 	TestSession::Peer &host = session.Host(), &guest = session.Join();
 	for (const auto &c : cases)
 	{

@@ -200,7 +200,7 @@ TEST_F(SocialWindows, ReturnOpensAndSendsTheChatUnlessItBelongsToAnotherField)
 	for (int i = 0; i < 2; ++i)
 		yard.Press(Key::Return);
 	EXPECT_TRUE(chat.EnterChatFieldVisible()) << "the kept command alone";
-	EXPECT_THAT(Column("Chat/Lines", "Words"), ElementsAre("(GLOBAL) Guest: 안녕하세요", "(GLOBAL) Guest: 또 만나요"));
+	EXPECT_THAT(Column("Chat/Lines", "Words"), ElementsAre("(all) Guest: 안녕하세요", "(all) Guest: 또 만나요"));
 
 	ClickEntry("Chat/Lines", 0);
 	Type("psst");
@@ -233,8 +233,8 @@ TEST_F(SocialWindows, TheChatShowsTheLastLinesAsTypedUntilTheSessionEnds)
 	yard.Run(0.2f);
 	const std::vector<std::string> lines = Column("Chat/Lines", "Words");
 	ASSERT_EQ(lines.size(), 30u);
-	EXPECT_EQ(lines.front(), "(GLOBAL) Host: 1");
-	EXPECT_EQ(lines.back(), "(GLOBAL) Host: {0}</color> <color=orange>Restart");
+	EXPECT_EQ(lines.front(), "(all) Host: 1");
+	EXPECT_EQ(lines.back(), "(all) Host: {0}</color> <color=orange>Restart");
 
 	yard.guest.Manager().Leave();
 	ASSERT_TRUE(yard.session.RunUntil([&] { return yard.guest.IsAtHome(); }));
@@ -256,18 +256,18 @@ TEST_F(SocialWindows, APartyIsCreatedRunAndLeft)
 	EXPECT_THAT(Column("PartyWindow/Members", "Name"), ElementsAre("Guest", "Host"));
 	EXPECT_THAT(Column("PartyPlates", "Name"), ElementsAre("Host"));
 	EXPECT_EQ(TextOf("PartyWindow/Amount"), "2/8 members");
-	EXPECT_FALSE(IsShown("PartyWindow/SharesExp/Tick"));
-	EXPECT_TRUE(IsShown("PartyWindow/SharesItems/Tick"));
+	EXPECT_TRUE(IsShown("PartyWindow/SharesExp/Tick")) << "sharing is on unless one declines";
+	EXPECT_FALSE(IsShown("PartyWindow/SharesItems/Tick"));
 
 	Click("PartyWindow/Sharing");
-	Click("PartyWindow/SettingForm/AskExp");
+	Click("PartyWindow/SettingForm/AskItems");
 	Click("PartyWindow/SettingForm/Confirm");
 	EXPECT_TRUE(UIParty::Party()->shareExp && UIParty::Party()->shareItem);
 
 	ClickEntry("PartyWindow/Members", 1);
 	EXPECT_TRUE(IsShown("PartyWindow/Member/Gauges")) << "online";
 	Click("PartyWindow/Promote");
-	EXPECT_EQ(Question(), "You sure you want to promote Host to party leader?");
+	EXPECT_EQ(Question(), "Make Host the party’s leader?");
 	yard.Press(Key::Return);
 	EXPECT_THAT(Column("PartyWindow/Members", "Name"), ElementsAre("Host", "Guest"));
 	EXPECT_EQ(TextOf("PartyWindow/Member"), "Guest") << "the selection keeps its position";
@@ -392,14 +392,14 @@ TEST_F(SocialWindows, WhatTheLeaderOfFiftyTypesSurvivesMembersComingAndGoing)
 	Click("GuildWindow/EditRole");
 	Replace("GuildWindow/RoleName", "");
 	Click("GuildWindow/RoleForm/Confirm");
-	EXPECT_EQ(Question(), "Role name must not empty");
+	EXPECT_EQ(Question(), "Enter a name for the role.");
 	yard.Press(Key::Return);
 	Replace("GuildWindow/RoleName", "Scout");
 	for (const char *share : {"", "-1", "256"})
 	{
 		Replace("GuildWindow/Percentage", share);
 		Click("GuildWindow/RoleForm/Confirm");
-		EXPECT_EQ(Question(), "Share exp percentage must be number") << share;
+		EXPECT_EQ(Question(), "The share of experience must be a number.") << share;
 		yard.Press(Key::Return);
 	}
 	Replace("GuildWindow/Percentage", "15");
@@ -427,7 +427,7 @@ TEST_F(SocialWindows, WhatTheLeaderOfFiftyTypesSurvivesMembersComingAndGoing)
 	Click("GuildWindow/ChangeRole");
 	Get<Dropdown>("GuildWindow/Choice").SetValue(0);
 	Click("GuildWindow/MemberRoleForm/Confirm");
-	EXPECT_EQ(Question(), "Invalid role");
+	EXPECT_EQ(Question(), "There is no such role.");
 	yard.Press(Key::Return);
 	Get<Dropdown>("GuildWindow/Choice").SetValue(3);
 	Click("GuildWindow/MemberRoleForm/Confirm");
@@ -486,7 +486,7 @@ TEST_F(SocialWindows, GuildSkillsAreRaisedAndUsed)
 
 	ClickEntry("GuildWindow/Skills", 0);
 	EXPECT_FALSE(IsShown("SkillCard/Now")) << "not learned";
-	EXPECT_EQ(TextOf("SkillCard/Next/MaxMember"), "Max Member +5");
+	EXPECT_EQ(TextOf("SkillCard/Next/MaxMember"), "Places for members +5");
 	EXPECT_FALSE(IsShown("SkillCard/Next/ExpGain") || IsShown("SkillCard/Next/Buff"));
 
 	OnHost([&] { Guilds().IncreaseGuildExp(yard.PlayerOnHost(), 1000000); });
@@ -520,7 +520,7 @@ TEST_F(SocialWindows, FriendsAreAskedForAtEachOpeningAndChangedAfterAQuestion)
 	Click("FriendsWindow/Search");
 	ClickEntry("FriendsWindow/Found", 0);
 	Click("FriendsWindow/Add");
-	EXPECT_EQ(Question(), "You want to add Host to friend list?");
+	EXPECT_EQ(Question(), "Add Host to your friends?");
 	yard.Press(Key::Return);
 	yard.Press(Key::L);
 	yard.Press(Key::L);
@@ -538,7 +538,7 @@ TEST_F(SocialWindows, RewardsPopUpUnlessThereIsNothingToName)
 	session.onNotifyRewardItem(GenericUtils::GenerateHashId("WolfFang"), 2);
 	session.onNotifyRewardItem(GenericUtils::GenerateHashId("WolfFang"), 3);
 	EXPECT_THAT(Column("Messages", "Line"),
-				ElementsAre("Obtain 1,500 Exp", "Obtain 7 Cash", "Obtain Wolf Fang x 2 ea", "Obtain Wolf Fang x 3 ea"));
+				ElementsAre("+1,500 experience", "+7 cash", "Wolf Fang × 2", "Wolf Fang × 3"));
 }
 
 TEST_F(SocialWindows, QuickButtonPagesAreUnlockedByTheirAttribute)

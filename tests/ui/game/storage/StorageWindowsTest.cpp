@@ -85,7 +85,7 @@ TEST_F(StorageWindows, ShowWhatTheServerHoldsOpen)
 	Open(locker);
 	Wait();
 	EXPECT_EQ(TextOf("BuildingStorage"), "Locker");
-	EXPECT_EQ(TextOf("BuildingStorage/Limits/Weight"), "Unlimit Weight");
+	EXPECT_EQ(TextOf("BuildingStorage/Limits/Weight"), "No weight limit");
 	EXPECT_EQ(Hud().uiBuildingStorageItems->UsedSlots(), 2);
 
 	yard.requests.clear();
@@ -229,12 +229,12 @@ TEST_F(StorageWindows, TheShopSellsAfterAskingAndReportsRefusals)
 	shop.Show();
 	Wait();
 	const auto entries = shop.uiCashShopItemContainer->GetAllInChildren<UICashShopItem>();
-	ASSERT_EQ(entries.size(), 3u);
+	ASSERT_EQ(entries.size(), 5u);
 	const auto purse =
 		std::ranges::find(entries, "Purse of Gold", [](auto *entry) { return entry->uiTextTitle.GetText(); });
 	ASSERT_NE(purse, entries.end());
 	(*purse)->OnClickSelect();
-	for (const char *outcome : {"Success, let's check your inventory", "Not enough cash"})
+	for (const char *outcome : {"It is yours. Look into your bag.", "You don’t have enough cash."})
 	{
 		driver.Click("BundleDetails/Buy");
 		UISceneGlobal::Singleton()->uiMessageDialog->OnClickYes();
@@ -248,7 +248,7 @@ TEST_F(StorageWindows, TheShopSellsAfterAskingAndReportsRefusals)
 	yard.session.Host().Do([&] { yard.PlayerOnHost().SetUserCash(3); });
 	shop.ResponseCashShopBuy(AckResponseCode::Timeout, {});
 	Wait();
-	EXPECT_EQ(Message(), "Connection timeout");
+	EXPECT_EQ(Message(), "The server doesn’t answer.");
 	EXPECT_EQ(shop.uiTextCash.GetText(), "3");
 
 	shop.ResponseCashShopInfo(AckResponseCode::Success, {{}, 3, {12345, (*purse)->Data()->DataId()}});
