@@ -350,14 +350,14 @@ TEST(Buildings, DamageAndBuffsWearItDownAndItIsDestroyedOnce)
 	ASSERT_TRUE(pen.IsOpen() && pen.ShownEntity());
 
 	world.Strike(pen, 0.9f);
-	EXPECT_EQ(pen.CurrentHp(), 500);
+	EXPECT_EQ(pen.CurrentHp(), 3000);
 	for (int i = 0; i < 2; ++i)
 		pen.ApplyBuff(0, BuffType::SkillBuff, 1, nullptr);
-	EXPECT_EQ(pen.CurrentHp(), 320);
-	EXPECT_EQ(pen.MaxHp(), 320);
+	EXPECT_EQ(pen.CurrentHp(), 1920);
+	EXPECT_EQ(pen.MaxHp(), 1920);
 
 	const StorageId storage = StorageService::IdOf(pen);
-	world.Strike(pen, 320.0f);
+	world.Strike(pen, 1920.0f);
 	EXPECT_TRUE(world.Buildings().GetBuildingEntities().empty());
 	world.Ask(host, [&](PlayerBuilding &b) { b.RequestDestroyBuilding(pen.GetObjectId()); });
 	host.Do([&] { pen.Destroy(); });

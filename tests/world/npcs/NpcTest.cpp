@@ -479,10 +479,10 @@ TEST(NpcContent, TheFirstQuestsPayForARefinedSword)
 	}
 	ASSERT_TRUE(hero.Quests()[0]->isComplete && hero.Quests()[1]->isComplete);
 	EXPECT_GE(hero.Level(), 2);
-	EXPECT_EQ(FindQuestOffer(hero)->quest->Name(), "ColdAnvil");
+	EXPECT_EQ(FindQuestOffer(hero)->quest->Name(), "OwnRoof");
 	for (const NpcEntity *villager : host->scenes.All<NpcEntity>())
 		if (villager->Self().Name() == "Elder" || villager->Self().Name() == "Smith")
-			EXPECT_EQ(villager->HaveNewQuests(&hero), villager->Self().Name() == "Smith") << "hers are still locked";
+			EXPECT_TRUE(villager->HaveNewQuests(&hero)) << villager->Self().Name();
 
 	talk("Npc01", {"trade"});
 	hero.Items().RequestSellItem(indexOf("Wood"), 10);

@@ -350,13 +350,13 @@ TEST_F(PlayerRequests, DeathCostsExperience)
 {
 	auto &rule = dynamic_cast<DefaultGameplayRule &>(*GameInstance::Singleton()->GameplayRule());
 	GuildData &guild = JoinGuild();
-	player.SetLevel(5); // the next level takes 1600
+	player.SetLevel(5); // the next level takes 600
 	const struct
 	{
 		float loss, guildBonus;
 		int before, after;
 	} cases[] = {
-		{10, 0, 1000, 840}, {10, 0, 100, 0}, {10, 25, 1000, 880}, {10, 150, 1000, 1000}, {-10, 150, 1000, 1000}};
+		{10, 0, 500, 440}, {10, 0, 50, 0}, {10, 25, 500, 455}, {10, 150, 500, 500}, {-10, 150, 500, 500}};
 	for (const auto &c : cases)
 	{
 		rule.expLostPercentageWhenDeath = c.loss;
