@@ -446,7 +446,9 @@ protected:
 				const auto readerGroup = CalmGroupOf(reader, line);
 				const bool mayRead =
 					line.channel != ChatChannel::Whisper || reader == line.sender || reader == line.receiver;
-				if (senderGroup && readerGroup)
+				// A whisper to somebody between two maps is refused.
+				const bool hasReceiver = line.channel != ChatChannel::Whisper || CalmGroupOf(line.receiver, line);
+				if (senderGroup && readerGroup && hasReceiver)
 					EXPECT_EQ(count, mayRead && *senderGroup > 0 && senderGroup == readerGroup)
 						<< line.text << " on channel " << static_cast<int>(line.channel) << ", " << reader->username;
 				else
