@@ -333,9 +333,9 @@ bool MMOServerInstance::SelectSpawningMaps()
 	for (const std::string &id : spawningMapIds)
 		if (BaseMapInfo *map = GameInstance::MapInfos().Find(id))
 			maps.push_back(map);
-		else
+		else if (!id.empty())
 			unknown.push_back(DescribeUnknownMap(id));
-	if (maps.empty()) // the map-spawn server would take that for all maps
+	if (maps.empty() && !unknown.empty()) // the map-spawn server would take that for all maps
 		Fail(fmt::format("[MMOServerInstance] No map of \"spawnMaps\" can be spawned, so the server ends. {}",
 						 unknown.front()));
 	else

@@ -408,6 +408,13 @@ TEST_F(MapServer, ACharacterWhoseRowsCantBeWrittenHoldsUpNobodyElse)
 	EXPECT_EQ(cluster.StoredCharacter(ada)->gold, 55);
 }
 
+TEST_F(MapServer, AWorldThatThrowsWhileItSpawnsEndsItsServer)
+{
+	field->Do([&] { field->Map().Abort("bad map"); }); // as the world's spawner does
+	ASSERT_TRUE(field->App().IsQuitting());
+	EXPECT_EQ(field->Instance().ExitStatus(), 1);
+}
+
 TEST_F(MapServer, TheLastSaveWaitsForTheDatabase)
 {
 	Client &ada = cluster.Join("Ada");
