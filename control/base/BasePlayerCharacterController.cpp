@@ -25,6 +25,7 @@
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
 #include "world/buildings/DoorEntity.h"
+#include "world/buildings/LineOfSight.h"
 #include "world/buildings/PlayerBuilding.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 #include "world/player/PlayerItems.h"
@@ -295,7 +296,7 @@ BaseGameEntity *BasePlayerCharacterController::FindUsable(std::string_view butto
 {
 	// The portal comes first: friends who wait beside it would otherwise take every press.
 	const bool isActivating = button == "Activate";
-	if (!playerCharacterEntity || (isActivating && Character().WarpingPortal()))
+	if (!playerCharacterEntity || ConstructingBuildingEntity() || (isActivating && Character().WarpingPortal()))
 		return nullptr;
 	const NearbyEntityDetector &nearby = isActivating             ? *activatableEntityDetector
 										 : button == "PickUpItem" ? *itemDropEntityDetector
@@ -305,7 +306,8 @@ BaseGameEntity *BasePlayerCharacterController::FindUsable(std::string_view butto
 		const std::optional<Usage> usage = entity.TryGetUsage(Character());
 		// Only a click or key of the point-and-click controller walks the last step.
 		return usage && usage->button == button &&
-			   (!isActivating || !IsShooter() || Distance(Character().Position(), entity.Position()) <= usage->reach);
+			   (!isActivating || !IsShooter() || Distance(Character().Position(), entity.Position()) <= usage->reach) &&
+			   !IsBehindWall(Character(), entity);
 	};
 	BaseGameEntity *selected = SelectedEntity();
 	if (selected && isUsable(*selected) &&

@@ -59,15 +59,18 @@ bool IsWalledOff(const DamageableEntity &attacker, const DamageableEntity &targe
 					   OpenDoors::Block);
 }
 
+bool IsBehindWall(const BaseGameEntity &user, const BaseGameEntity &thing)
+{
+	constexpr float eyeHeight = 1.7f;
+	// Over a low fence, the line between their heads is free.
+	return !IsStructure(thing.Get<BuildingEntity>()) &&
+		   IsWalledOff(AimPoint(user), AimPoint(thing), OpenDoors::Ignore) &&
+		   IsWalledOff(user.Position() + Up * eyeHeight, thing.Position() + Up * eyeHeight, OpenDoors::Ignore);
+}
+
 bool IsInReach(const BaseGameEntity &user, const BaseGameEntity &thing, float distance)
 {
 	constexpr float lagTolerance = 5.0f; // metres that a rider covers before the server hears of it
-	constexpr float eyeHeight = 1.7f;
-	if (!(Distance(user.Position(), thing.Position()) <= distance + lagTolerance))
-		return false;
-	// Over a low fence, the line between their heads is free.
-	return IsStructure(thing.Get<BuildingEntity>()) ||
-		   !IsWalledOff(AimPoint(user), AimPoint(thing), OpenDoors::Ignore) ||
-		   !IsWalledOff(user.Position() + Up * eyeHeight, thing.Position() + Up * eyeHeight, OpenDoors::Ignore);
+	return Distance(user.Position(), thing.Position()) <= distance + lagTolerance && !IsBehindWall(user, thing);
 }
 }

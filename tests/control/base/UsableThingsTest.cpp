@@ -98,6 +98,17 @@ TEST(UsableThings, TheKeyMeansTheSelectedOneOrElseTheNearest)
 	EXPECT_EQ(yard.requests.back(), "OpenStorage");
 }
 
+TEST(UsableThings, NothingIsOfferedThroughAWall)
+{
+	ControlYard yard({.things = R"("Chest": {"from": "ChestBuilding", "position": [0, 0, 2]},
+		"Wall": {"from": "WallBuilding", "position": [0, 0, 1]})"});
+	yard.Run(0.5f);
+	EXPECT_EQ(yard.Controller().FindUsable("Activate"), nullptr);
+	yard.Find("Wall")->Self().SetActive(false);
+	yard.Run(0.5f);
+	EXPECT_EQ(yard.Controller().FindUsable("Activate"), yard.Find("Chest"));
+}
+
 TEST(UsableThings, WhoWasRefusedOnceIsFoundAgain)
 {
 	ControlYard yard({.things = R"("Dummy": {"from": "PracticeFigure", "position": [0, 0, 5]})"});
