@@ -290,10 +290,9 @@ TEST_F(Play, Online)
 	game->WaitFor("Own/Name", "Ada");
 	EXPECT_EQ(game->Scene(), "Map02");
 	QuitGame();
-	waitForLog("server/Log_Map(LarkMeadows) Instance().txt", "] Saved");
 
 	cluster.Signal(SIGINT);
-	EXPECT_EQ(cluster.Wait(), 0);
+	EXPECT_EQ(cluster.Wait(), 0); // not if a character could not be saved
 	EXPECT_TRUE(cluster.IsGroupEmpty());
 }
 
