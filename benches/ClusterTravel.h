@@ -93,6 +93,7 @@ public:
 	double Line(ChatChannel channel)
 	{
 		GoTo(village, Vector3(0.0f, 1.0f, -6.0f));
+		village.peer.Frame(5.0f); // renews the allowance for chat
 		{
 			const PeerScope scope(*clientPeer);
 			client->Client()->Update();
