@@ -137,7 +137,7 @@ BasePlayerCharacterEntity *SocialGroupService::FindInvitee(const Player &inviter
 	Player *target = manager.Find<Player>(objectId);
 	if (!target)
 		return Refuse(inviter, GameMessage::NotFoundCharacter);
-	if (inviter.Dealing().IsDealing() || target->Dealing().IsBusy())
+	if (inviter.Dealing().IsDealing() || target->Dealing().IsBusyFor(inviter))
 		return Refuse(inviter, GameMessage::CharacterIsInAnotherDeal);
 	return target;
 }

@@ -1,6 +1,7 @@
 #include "world/dealing/PlayerDealing.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "character/inventory/Inventory.h"
 #include "core/game/GameInstance.h"
@@ -56,9 +57,25 @@ PlayerDealing *PlayerDealing::MutualPartner(PartnerRequest kind) const
 	return partner && partner->Dealing().Partner(kind) == &Player() ? &partner->Dealing() : nullptr;
 }
 
+bool PlayerDealing::IsBusyFor(const BasePlayerCharacterEntity &asker) const
+{
+	const auto earlier = requests.find(asker.Id());
+	return IsBusy() || (earlier != requests.end() && App().clock.UnscaledTime() < earlier->second.nextTime);
+}
+
+void PlayerDealing::ForgetRequests(const BasePlayerCharacterEntity &asker)
+{
+	requests.erase(asker.Id());
+}
+
 void PlayerDealing::Ask(BasePlayerCharacterEntity &target, PartnerRequest kind)
 {
+	constexpr double firstWait = 0.05, maxWait = 300.0; // seconds
 	const double now = App().clock.UnscaledTime();
+	std::erase_if(target.Dealing().requests,
+				  [now](const auto &entry) { return now > entry.second.nextTime + maxWait; });
+	Requests &asked = target.Dealing().requests[Player().Id()];
+	asked.nextTime = now + std::min(std::exp2(asked.count++) * firstWait, maxWait);
 	link = {&target, kind, false, now};
 	target.Dealing().link = {&Player(), kind, true, now};
 }
@@ -227,7 +244,7 @@ void PlayerDealing::NetFuncSendDealingRequest(ObjectId objectId)
 	BasePlayerCharacterEntity *target = FindPlayer(objectId);
 	if (!target || target == &Player())
 		return Player().SendGameMessage(GameMessage::NotFoundCharacter);
-	if (IsDealing() || target->Dealing().IsBusy())
+	if (IsDealing() || target->Dealing().IsBusyFor(Player()))
 		return Player().SendGameMessage(GameMessage::CharacterIsInAnotherDeal);
 	if (!IsWithinReach(*target))
 		return Player().SendGameMessage(GameMessage::CharacterIsTooFar);
@@ -240,6 +257,7 @@ void PlayerDealing::NetFuncAcceptDealingRequest()
 	BasePlayerCharacterEntity *asker = Asker(PartnerRequest::Dealing);
 	if (!asker) // a running trade, the player's own request or an invitation is left as it is
 		return Player().SendGameMessage(GameMessage::CannotAcceptDealingRequest);
+	ForgetRequests(*asker);
 	if (asker->Dealing().IsDealing() || !IsWithinReach(*asker))
 	{
 		Player().SendGameMessage(asker->Dealing().IsDealing() ? GameMessage::CannotAcceptDealingRequest
@@ -247,8 +265,9 @@ void PlayerDealing::NetFuncAcceptDealingRequest()
 		return StopDealing();
 	}
 	// The asker may have asked somebody else since.
-	asker->Dealing().Ask(Player(), PartnerRequest::Dealing);
 	link.isAsked = false;
+	link.time = App().clock.UnscaledTime();
+	asker->Dealing().link = {&Player(), PartnerRequest::Dealing, false, link.time};
 	asker->Dealing().StartDealing(Player());
 	StartDealing(*asker);
 }

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
+#include <string>
 
 #include "character/inventory/DealingCharacterItems.h"
 #include "world/player/PlayerComponent.h"
@@ -45,6 +47,10 @@ public:
 	const DealingCharacterItems &DealingItems() const { return dealingItems; }
 	bool IsDealing() const { return dealingState != DealingState::None; }
 	bool IsBusy() const { return IsDealing() || DealingCharacter(); } // cannot be asked or invited
+	// Also while this asker must wait: each request that is not accepted doubles the wait before their next one, so
+	// that nobody can keep a player from dealing with others.
+	bool IsBusyFor(const BasePlayerCharacterEntity &asker) const;
+	void ForgetRequests(const BasePlayerCharacterEntity &asker); // one was accepted
 
 	// --- Server: the partner link.
 	BasePlayerCharacterEntity *DealingCharacter() const; // null once the link has lapsed or the partner has left
@@ -110,6 +116,12 @@ private:
 		double time = 0.0;    // unscaled
 	};
 
+	struct Requests
+	{
+		int count = 0;         // in a row, without being accepted
+		double nextTime = 0.0; // unscaled
+	};
+
 	PlayerDealing *MutualPartner(PartnerRequest kind) const; // the partner, if their link points back
 	bool IsWithinReach(const BasePlayerCharacterEntity &other) const;
 	bool CanChangeOffer() const; // tells the player if not
@@ -126,6 +138,7 @@ private:
 
 	// Server.
 	PartnerLink link;
+	std::map<std::string, Requests> requests; // to this player, by the asker's id
 	DealingState dealingState = DealingState::None;
 	std::int32_t dealingGold = 0;
 	DealingCharacterItems dealingItems;

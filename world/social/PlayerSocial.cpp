@@ -315,6 +315,7 @@ BasePlayerCharacterEntity *PlayerSocial::TakeInvitation(PartnerRequest kind)
 	if (!inviter)
 		return nullptr;
 	Player().Dealing().Unlink(kind);
+	Player().Dealing().ForgetRequests(*inviter);
 	const bool isParty = kind == PartnerRequest::PartyInvitation;
 	if (inviter->Dealing().IsDealing())
 		Player().SendGameMessage(GameMessage::CannotAcceptDealingRequest);

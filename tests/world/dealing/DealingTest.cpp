@@ -390,6 +390,18 @@ TEST_F(Dealing, OnlyTheAskedAcceptAndNobodyTradesTwice)
 	EXPECT_EQ(Ask(Ada(), Bo()), Codes{23});
 }
 
+TEST_F(Dealing, NobodyKeepsAPlayerFromDealingWithOthers)
+{
+	int received = 0;
+	for (int i = 0; i < 100; ++i)
+		if (Ask(Ada(), Bo()).empty())
+			++received, Send(Bo(), &D::RequestDeclineDealingRequest);
+	EXPECT_LE(received, 12);
+	EXPECT_EQ(Ask(Host(), Bo()), Codes{});
+	Send(Bo(), &D::RequestAcceptDealingRequest), Send(Host(), &D::RequestCancelDealing);
+	EXPECT_EQ(Ask(Host(), Bo()), Codes{});
+}
+
 TEST_F(Dealing, APartnerWhoDiesOrVanishesLeavesNobodyStuck)
 {
 	const PeerScope scope(Host().App());
