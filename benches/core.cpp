@@ -40,11 +40,11 @@ void BenchUpdates(BenchReport &report)
 	TestPeer peer;
 	std::vector<Counter *> all;
 	for (int i = 0; i < 20000; ++i)
-	{
-		SceneObject &object = SceneObject::Make(*peer, "Thing");
-		all.push_back(&object.Add<Counter>());
-		all.push_back(&object.Add<Other>());
-	}
+		all.push_back(&SceneObject::Make(*peer, "Thing").Add<Counter>());
+	// In a second pass, so that the calls of a class come in a row: whether the CPU can predict alternating targets
+	// depends on where the linker puts them.
+	for (int i = 0; i < 20000; ++i)
+		all.push_back(&all[static_cast<std::size_t>(i)]->Self().Add<Other>());
 	peer.Frame(0.0);
 	report.Compare(
 		"updating 20,000 objects / direct virtual calls", 2.0, [&] { peer.Frame(0.0); },
