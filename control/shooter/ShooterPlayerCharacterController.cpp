@@ -174,7 +174,7 @@ void ShooterPlayerCharacterController::UpdateController()
 	if (!isPlacing)
 		UpdateTarget_BattleMode();
 	ShowCloseAttacker();
-	ReadMovement(input);
+	UpdateMovementInputs(input);
 	character.SetHasAimPosition(true);
 	character.SetAimPosition(aimPosition);
 	if (isPlacing)
@@ -303,7 +303,7 @@ void ShooterPlayerCharacterController::ShowCloseAttacker()
 		rig->xRotation = std::min(rig->xRotation + tiltSpeed * DeltaTime(), rig->maxXRotation);
 }
 
-void ShooterPlayerCharacterController::ReadMovement(FrameInput &input)
+void ShooterPlayerCharacterController::UpdateMovementInputs(FrameInput &input)
 {
 	const float pitch = ToEuler(LookRotation(centerRay.direction)).x;
 	Character().SetPitch(pitch);

@@ -124,7 +124,7 @@ private:
 	void UpdateCursorAndCameraInput();
 	void UpdateCenterRay();
 	void ShowCloseAttacker();
-	void ReadMovement(FrameInput &input);
+	void UpdateMovementInputs(FrameInput &input);
 	static MovementState StrafeState(const FrameInput &input);
 	ExtraMovementState UpdateExtraMovement();
 	void UpdateLookAtTarget();
