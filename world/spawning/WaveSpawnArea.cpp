@@ -96,8 +96,8 @@ void WaveSpawnArea::OnDisable()
 	std::erase(App().Get<WaveAreas>().enabled, this);
 }
 
-// A monster on a roof, on a cliff or in a safe area would never arrive. The tries are few because a failed path search
-// is expensive, and all of them fail when it is the player who is out of reach.
+// A monster on a roof, on a cliff, beyond deep water or in a safe area would never arrive. The tries are few because a
+// failed path search is expensive, and all of them fail when it is the player who is out of reach.
 Vector3 WaveSpawnArea::FindApproachPosition(Vector3 playerPosition) const
 {
 	constexpr int maxTries = 8;
@@ -108,7 +108,8 @@ Vector3 WaveSpawnArea::FindApproachPosition(Vector3 playerPosition) const
 	{
 		position = GetRandomPosition_Wave(playerPosition);
 		if (!LiesInSafeArea(App(), position) &&
-			(!navigation.HasMesh() || navigation.FindPath(position, playerPosition, path) == PathStatus::Complete))
+			(!navigation.HasMesh() ||
+			 navigation.FindPath(position, playerPosition, path, false) == PathStatus::Complete))
 			break;
 	}
 	return position;

@@ -24,6 +24,7 @@ namespace
 constexpr int MaxPathPolygons = 4096; // polygons
 constexpr int MaxPathCorners = 2048;
 constexpr float MaxHeightError = 3.0f; // between the navmesh and the collision geometry
+constexpr float WadingDepth = 0.8f;    // water that is deeper is for swimmers
 }
 
 void NavigationSettings::Describe(ClassInfo<NavigationSettings> &c)
@@ -37,6 +38,7 @@ void NavigationSettings::Describe(ClassInfo<NavigationSettings> &c)
 
 Navigation::Impl::Impl(Application &value) : app(value)
 {
+	dryGround.setIncludeFlags(DryGround);
 	app.scenes.onChanged.Add(nullptr, [this](const std::string &scene) { LoadFor(scene); });
 	app.AddFrameCallback(FramePhase::Update,
 						 [this]
@@ -125,17 +127,25 @@ NavMeshInput Navigation::Impl::CollectInput(std::span<SceneObject *const> roots)
 
 	NavMeshInput ground{{std::max(0.0f, settings->agentRadius), std::max(0.1f, settings->agentHeight),
 						 settings->maxSlope, std::max(0.0f, settings->maxStep), std::max(0.05f, settings->cellSize)},
+						{},
 						{}};
 	for (const Collider *collider : colliders)
 	{
-		bool isActive = collider->IsEnabled() && !collider->IsTrigger();
+		const bool isWater = collider->IsTrigger() && collider->Self().Layer() == Layers::Water;
+		bool isActive = collider->IsEnabled() && (!collider->IsTrigger() || isWater);
 		for (const SceneObject *object = &collider->Self(); object && isActive; object = object->Parent())
 			isActive = object->IsActiveSelf();
 		if (!isActive || ignored >> collider->Self().Layer() & 1 || collider->GetInParents<RigidBody>() ||
 			collider->GetInParents<NavigationAgent>() || collider->GetInParents<NavigationObstacle>())
 			continue;
 		const std::unique_ptr<ColliderState> state = ColliderSpace::Snapshot(*collider);
-		if (const auto *shape = dynamic_cast<const ColliderState3D *>(state.get()))
+		const auto *shape = dynamic_cast<const ColliderState3D *>(state.get());
+		if (shape && isWater)
+		{
+			ground.deepWater.push_back(ComputeAabb(shape->shape));
+			ground.deepWater.back().max.y -= WadingDepth;
+		}
+		else if (shape)
 			ground.shapes.push_back(shape->shape);
 	}
 	return ground;
@@ -207,7 +217,8 @@ std::filesystem::path Navigation::FileOf(const Application &app, const std::stri
 
 // --- points and paths
 
-dtPolyRef Navigation::Impl::FindPolygon(Vector3 point, float maxDistance, Vector3 &nearest) const
+dtPolyRef Navigation::Impl::FindPolygon(Vector3 point, float maxDistance, Vector3 &nearest,
+										const dtQueryFilter &filter) const
 {
 	if (!mesh || !IsWithin(point, MaxPosition) || !(maxDistance >= 0.0f))
 		return 0;
@@ -268,7 +279,8 @@ Vector3 Navigation::Impl::ProjectToGround(Vector3 point, Vector3 *normal) const
 	return ground;
 }
 
-void Navigation::Impl::FindPolygonPath(dtPolyRef from, Vector3 start, Vector3 goal, PolygonPath &found) const
+void Navigation::Impl::FindPolygonPath(dtPolyRef from, Vector3 start, Vector3 goal, PolygonPath &found,
+									   const dtQueryFilter &filter) const
 {
 	found.polygons.clear();
 	found.start = start;
@@ -278,7 +290,7 @@ void Navigation::Impl::FindPolygonPath(dtPolyRef from, Vector3 start, Vector3 go
 	bool isNear = true;
 	for (float reach = 2.0f; !last && reach < 2.0f * MaxPosition; reach *= 8.0f)
 	{
-		last = FindPolygon(goal, reach, found.end);
+		last = FindPolygon(goal, reach, found.end, filter);
 		isNear = reach == 2.0f;
 	}
 	if (!last)
@@ -337,17 +349,18 @@ std::optional<Vector3> Navigation::NearestPoint(Vector3 position, float maxDista
 	return nearest;
 }
 
-PathStatus Navigation::FindPath(Vector3 from, Vector3 to, std::vector<Vector3> &corners) const
+PathStatus Navigation::FindPath(Vector3 from, Vector3 to, std::vector<Vector3> &corners, bool entersDeepWater) const
 {
 	corners.clear();
 	if (!impl->RequireMesh())
 		return PathStatus::None;
+	const dtQueryFilter &filter = impl->Filter(entersDeepWater);
 	Vector3 start;
-	const dtPolyRef first = impl->FindPolygon(from, 2.0f, start);
+	const dtPolyRef first = impl->FindPolygon(from, 2.0f, start, filter);
 	if (!first)
 		return PathStatus::None;
 	Impl::PolygonPath &path = impl->path;
-	impl->FindPolygonPath(first, start, to, path);
+	impl->FindPolygonPath(first, start, to, path, filter);
 	if (path.status == PathStatus::None)
 		return path.status;
 	corners.resize(MaxPathCorners);

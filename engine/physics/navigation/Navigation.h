@@ -37,7 +37,7 @@ public:
 
 	// Finds a path (A*, then string pulling) and returns its corners, including the start. Both ends may be slightly
 	// off the navmesh.
-	PathStatus FindPath(Vector3 from, Vector3 to, std::vector<Vector3> &corners) const;
+	PathStatus FindPath(Vector3 from, Vector3 to, std::vector<Vector3> &corners, bool entersDeepWater = true) const;
 
 	// Bakes the navmesh from the loaded scene's colliders, on several threads. Logs and returns false if nothing is
 	// walkable.

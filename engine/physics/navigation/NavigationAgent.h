@@ -36,6 +36,7 @@ public:
 	float angularSpeed = 720.0f;   // degrees per second
 	float stoppingDistance = 0.0f; // from the destination, at which it has arrived
 	Avoidance avoidance = Avoidance::Medium;
+	bool entersDeepWater = true;
 	bool updatesPosition = true; // false: the agent doesn't move its object
 	bool updatesRotation = true;
 

@@ -20,6 +20,7 @@ namespace
 constexpr int InitialCrowdCapacity = 256;
 constexpr int NodesPerFrame = 8000;              // A* node budget: about two milliseconds
 constexpr std::size_t MaxCorridorPolygons = 255; // polygons in a crowd agent's path corridor
+constexpr unsigned char DryGroundFilter = 1;     // index in the crowd
 constexpr float MaxCrowdStep = 0.1f;             // seconds per crowd update
 constexpr std::size_t LargeCrowd = 128;          // moving agents, from which on a worker updates them
 constexpr float ArrivalDistance = 0.1f;          // from the destination
@@ -104,6 +105,7 @@ void Navigation::Impl::SetParameters(const AgentState &state)
 	wanted.collisionQueryRange = wanted.radius * 8.0f;
 	wanted.pathOptimizationRange = wanted.radius * 30.0f;
 	wanted.separationWeight = 1.0f;
+	wanted.queryFilterType = agent.entersDeepWater ? 0 : DryGroundFilter;
 	// No avoidance on the final approach: the destination may be at the very edge of the navmesh.
 	const bool avoids = agent.avoidance == Avoidance::Medium && state.remaining > agent.radius * 2.0f;
 	if (state.isFollowingPath)
@@ -139,6 +141,7 @@ bool Navigation::Impl::AddToCrowd(AgentState &state, dtPolyRef polygon, Vector3 
 		medium.adaptiveRings = 2;
 		medium.adaptiveDepth = 2;
 		crowd->setObstacleAvoidanceParams(0, &medium);
+		*crowd->getEditableFilter(DryGroundFilter) = Filter(false);
 		slots.resize(size);
 	}
 	const dtCrowdAgentParams none{};
@@ -240,11 +243,12 @@ void Navigation::Impl::PlanPath(AgentState &state)
 	if (!first)
 	{
 		RemoveFromCrowd(state);
-		first = FindPolygon(state.agent.Position(), state.agent.radius * 2.0f + 1.0f, start);
+		first = FindPolygon(state.agent.Position(), state.agent.radius * 2.0f + 1.0f, start,
+							Filter(state.agent.entersDeepWater));
 	}
 	path.status = PathStatus::None;
 	if (first)
-		FindPolygonPath(first, start, *state.agent.destination, path);
+		FindPolygonPath(first, start, *state.agent.destination, path, Filter(state.agent.entersDeepWater));
 	if (path.status == PathStatus::None)
 		return MakeIdle(state);
 
@@ -476,7 +480,8 @@ void NavigationAgent::Describe(ClassInfo<NavigationAgent> &c)
 	c.Base<Component>();
 	c.Fields<&NavigationAgent::radius, &NavigationAgent::height, &NavigationAgent::speed,
 			 &NavigationAgent::acceleration, &NavigationAgent::angularSpeed, &NavigationAgent::stoppingDistance,
-			 &NavigationAgent::avoidance, &NavigationAgent::updatesPosition, &NavigationAgent::updatesRotation>();
+			 &NavigationAgent::avoidance, &NavigationAgent::entersDeepWater, &NavigationAgent::updatesPosition,
+			 &NavigationAgent::updatesRotation>();
 }
 
 NavigationAgent::NavigationAgent() = default;

@@ -83,7 +83,12 @@ struct Navigation::Impl
 	static NavMeshInput CollectInput(std::span<SceneObject *const> roots);
 
 	// Queries. `maxDistance` is how far from the navmesh the point may be.
-	dtPolyRef FindPolygon(Vector3 point, float maxDistance, Vector3 &nearest) const;
+	const dtQueryFilter &Filter(bool entersDeepWater) const { return entersDeepWater ? anyGround : dryGround; }
+	dtPolyRef FindPolygon(Vector3 point, float maxDistance, Vector3 &nearest) const
+	{
+		return FindPolygon(point, maxDistance, nearest, anyGround);
+	}
+	dtPolyRef FindPolygon(Vector3 point, float maxDistance, Vector3 &nearest, const dtQueryFilter &filter) const;
 	// Projects a navmesh point vertically onto the collision geometry, which the navmesh only approximates.
 	Vector3 ProjectToGround(Vector3 point, Vector3 *normal = nullptr) const;
 	struct PolygonPath
@@ -94,7 +99,8 @@ struct Navigation::Impl
 		bool isSearchComplete = true; // false: the search hit its limit and must be continued from `end`
 	};
 	// A* from a polygon to the goal, or to the closest reachable point.
-	void FindPolygonPath(dtPolyRef from, Vector3 start, Vector3 goal, PolygonPath &path) const;
+	void FindPolygonPath(dtPolyRef from, Vector3 start, Vector3 goal, PolygonPath &path,
+						 const dtQueryFilter &filter) const;
 
 	// Obstacles; see NavigationObstacle.cpp.
 	void AddObstacle(ObstacleState &state);
@@ -114,7 +120,7 @@ struct Navigation::Impl
 	std::unique_ptr<NavigationMesh> mesh;
 	std::pair<std::filesystem::path, std::filesystem::file_time_type> loaded; // the navmesh's source file
 	bool hasWarned = false;
-	dtQueryFilter filter;
+	dtQueryFilter anyGround, dryGround;
 	mutable PolygonPath path; // scratch: the result of the last search
 
 	std::unordered_set<ObstacleState *> obstacles;

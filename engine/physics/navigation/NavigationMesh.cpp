@@ -25,11 +25,12 @@ namespace
 {
 
 constexpr std::uint32_t FileMagic = 0x4d56414e; // "NAVM"
-constexpr std::uint32_t FileVersion = 2;
+constexpr std::uint32_t FileVersion = 3;
 constexpr int MaxTiles = 12000;      // limited by the bits of a dtPolyRef
 constexpr int MaxTileLayers = 32;    // per tile
 constexpr int SpareTiles = 256;      // for the layers that floors add at run time
 constexpr int MaxSearchNodes = 4096; // per A* search
+constexpr unsigned char DeepWaterArea = 1;
 
 float CellHeight(const NavMeshInput::Settings &settings)
 {
@@ -59,14 +60,13 @@ struct ZlibCompressor final : dtTileCacheCompressor
 	}
 } compressor; // stateless, so threads can share it
 
-// Flags every polygon with a non-null area as walkable.
-struct WalkableFlagger final : dtTileCacheMeshProcess
+struct AreaFlagger final : dtTileCacheMeshProcess
 {
 	void process(dtNavMeshCreateParams *params, unsigned char *areas, unsigned short *flags) override
 	{
 		for (int i = 0; i < params->polyCount; ++i)
 		{
-			flags[i] = areas[i] == DT_TILECACHE_NULL_AREA ? 0 : 1;
+			flags[i] = areas[i] == DT_TILECACHE_NULL_AREA ? 0 : areas[i] == DeepWaterArea ? DeepWater : DryGround;
 			areas[i] = 0;
 		}
 	}
@@ -256,6 +256,11 @@ std::uint64_t NavMeshInput::Digest() const
 			values.push_back(static_cast<std::int64_t>(shape.mesh->digest));
 		sum += Fnv1a(0xcbf29ce484222325ull, values.data(), values.size() * sizeof values[0]);
 	}
+	for (const Aabb &water : deepWater)
+	{
+		const glm::ivec3 corners[] = {glm::ivec3(water.min * 1000.0f), glm::ivec3(water.max * 1000.0f)};
+		sum += Fnv1a(DeepWater, corners, sizeof corners);
+	}
 	return sum;
 }
 
@@ -304,8 +309,11 @@ std::vector<NavigationMesh::Tile> NavigationMesh::BuildTile(const NavMeshInput &
 	const RecastPtr<rcCompactHeightfield, rcFreeCompactHeightfield> compact(rcAllocCompactHeightfield());
 	const RecastPtr<rcHeightfieldLayerSet, rcFreeHeightfieldLayerSet> layers(rcAllocHeightfieldLayerSet());
 	if (!rcBuildCompactHeightfield(&context, height, climb, *field, *compact) ||
-		!rcErodeWalkableArea(&context, radius, *compact) ||
-		!rcBuildHeightfieldLayers(&context, *compact, border, height, *layers))
+		!rcErodeWalkableArea(&context, radius, *compact))
+		return {};
+	for (const Aabb &water : input.deepWater)
+		rcMarkBoxArea(&context, &water.min.x, &water.max.x, DeepWaterArea, *compact);
+	if (!rcBuildHeightfieldLayers(&context, *compact, border, height, *layers))
 		return {};
 
 	std::vector<Tile> tiles;
@@ -407,7 +415,7 @@ bool NavigationMesh::Init(const Header &value, std::vector<Tile> content)
 {
 	header = value;
 	allocator = std::make_unique<dtTileCacheAlloc>();
-	process = std::make_unique<WalkableFlagger>();
+	process = std::make_unique<AreaFlagger>();
 	polygons.reset(dtAllocNavMesh());
 	tiles.reset(dtAllocTileCache());
 	query.reset(dtAllocNavMeshQuery());
@@ -509,7 +517,7 @@ std::vector<NavigationMesh::Tile> NavigationMesh::BakeWithFloors(TileCoord coord
 	const Vector3 origin(header.origin[0], header.origin[1], header.origin[2]);
 	const Vector3 corner = origin + Vector3(coord.first, 0, coord.second) * TileSize();
 	const float margin = BakeMargin(), reach = TileSize() + margin;
-	NavMeshInput input{header.settings, {}};
+	NavMeshInput input{header.settings, {}, ground.deepWater};
 	std::vector<std::uint32_t> indices;
 	Aabb heights{origin, origin};
 	const auto add = [&](const WorldShape &shape)

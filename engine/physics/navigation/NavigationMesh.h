@@ -29,9 +29,17 @@ struct NavMeshInput
 		float agentRadius, agentHeight, maxSlope, maxStep, cellSize;
 	} settings;
 	std::vector<WorldShape> shapes;
+	std::vector<Aabb> deepWater; // ground in it is for swimmers only
 
-	// A hash of the settings and shapes that doesn't depend on the order of the shapes.
+	// A hash of the settings, shapes and water that doesn't depend on their order.
 	std::uint64_t Digest() const;
+};
+
+// The flags of a polygon, by which a dtQueryFilter picks it.
+enum NavMeshFlags : std::uint16_t
+{
+	DryGround = 1,
+	DeepWater = 2,
 };
 
 // An upright box that changes the navmesh at run time.

@@ -58,6 +58,24 @@ TEST_F(NavigationTest, FindsPointsAndPaths)
 	EXPECT_FALSE(Nav().NearestPoint({0, 0, 0}, 0.3f));
 }
 
+TEST_F(NavigationTest, OnlySwimmersCrossDeepWater)
+{
+	BoxCollider &water = Box("Water", {0, 1, 13}, {6, 2, 20});
+	water.SetTrigger(true);
+	water.Self().SetLayer(Layers::Water);
+	ASSERT_TRUE(Nav().Build());
+	std::vector<Vector3> corners;
+	EXPECT_EQ(Nav().FindPath({-10, 0, 13}, {10, 0, 13}, corners), PathStatus::Complete);
+	EXPECT_EQ(Nav().FindPath({-10, 0, 13}, {10, 0, 13}, corners, false), PathStatus::Partial);
+	NavigationAgent &swimmer = Agent({-10, 0, 13}), &walker = Agent({-10, 0, 13.6f});
+	walker.entersDeepWater = false;
+	swimmer.SetDestination({10, 0, 13});
+	walker.SetDestination({10, 0, 13});
+	Run(8);
+	EXPECT_GT(swimmer.Position().x, 9);
+	EXPECT_NEAR(walker.Position().x, -3, 0.7f);
+}
+
 TEST_F(NavigationTest, AgentsWalkRoundTheWallAndStopWhenTold)
 {
 	ASSERT_TRUE(Nav().Build());
