@@ -258,7 +258,7 @@ std::uint64_t NavMeshInput::Digest() const
 	}
 	for (const Aabb &water : deepWater)
 	{
-		const glm::ivec3 corners[] = {glm::ivec3(water.min * 1000.0f), glm::ivec3(water.max * 1000.0f)};
+		const glm::ivec3 corners[] = {glm::round(water.min * 1000.0f), glm::round(water.max * 1000.0f)};
 		sum += Fnv1a(DeepWater, corners, sizeof corners);
 	}
 	return sum;

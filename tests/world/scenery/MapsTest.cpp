@@ -360,3 +360,12 @@ TEST(Maps, TheCartRollsAndLeansOnTheHill)
 	walk.session.Run(0.5f);
 	EXPECT_LT(Angle(frame.Up(), slope->normal), 6.0f);
 }
+
+TEST(Maps, WolvesCantReachTheIsland)
+{
+	MapWalk walk("Bellbrook");
+	std::vector<Vector3> corners;
+	const Navigation &navigation = walk.host->Get<Navigation>();
+	EXPECT_EQ(navigation.FindPath(walk.Place("Shore"), walk.Place("Island"), corners, false), PathStatus::Partial);
+	EXPECT_EQ(navigation.FindPath(walk.Place("Shore"), walk.Place("Marsh"), corners, false), PathStatus::Complete);
+}
