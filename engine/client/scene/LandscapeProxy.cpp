@@ -1,9 +1,18 @@
 #include "engine/client/scene/LandscapeProxy.h"
 
-#include "engine/client/scene/MeshUpload.h"
+#include <algorithm>
+#include <limits>
 
 namespace Talvaro
 {
+
+namespace
+{
+
+// A camera that moves further in one frame has not walked there, nor swung round its figure.
+constexpr float jumpDistance = 30.0f;
+
+}
 
 LandscapeProxy::LandscapeProxy(SceneView &view, LandscapeRenderer &renderer)
 	: NodeProxy(view, renderer), renderer(renderer)
@@ -30,13 +39,38 @@ void LandscapeProxy::Update()
 
 void LandscapeProxy::SelectLods(Vector3 eye)
 {
-	// The threshold also keeps a camera that trembles on a border from switching tiles back and forth.
-	if (lastEye && Distance(*lastEye, eye) < 0.5f)
+	if (!tiles)
 		return;
-	lastEye = eye;
-	for (std::size_t i = 0; i < tileViews.size(); ++i)
-		if (const int lod = tiles->SelectLod(tiles->Tiles()[i], eye); lod != tileViews[i].lod)
-			Show(tiles->Tiles()[i], tileViews[i], lod);
+	// The threshold also keeps a camera that trembles on a border from switching tiles back and forth.
+	const float moved = lastEye ? Distance(*lastEye, eye) : std::numeric_limits<float>::infinity();
+	if (moved >= 0.5f)
+	{
+		lastEye = eye;
+		missing.clear();
+		for (std::size_t i = 0; i < tileViews.size(); ++i)
+			if (const int lod = tiles->SelectLod(tiles->Tiles()[i], eye); lod != tileViews[i].lod && !TryShow({i, lod}))
+				missing.push_back({i, lod});
+		std::ranges::sort(missing, {}, &TileLod::lod); // the nearest first
+	}
+	if (missing.empty() || (moved < jumpDistance && !worker.IsDone()))
+		return;
+	worker.Wait();
+	if (built)
+		AddEntity(*std::exchange(built, std::nullopt));
+	std::erase_if(missing,
+				  [&](const TileLod &next)
+				  {
+					  if (moved >= jumpDistance && !TryShow(next))
+						  AddEntity(Build(next));
+					  return TryShow(next);
+				  });
+	if (!missing.empty())
+		worker.Start([this, next = missing.front()] { built = Build(next); });
+}
+
+LandscapeProxy::BuiltTile LandscapeProxy::Build(const TileLod &next) const
+{
+	return {next, PackedMesh(tiles->Build(tiles->Tiles()[next.tile], next.lod))};
 }
 
 void LandscapeProxy::Clear()
@@ -54,38 +88,47 @@ void LandscapeProxy::Clear()
 			view.Scene().destroySceneNode(tileView.node);
 	}
 	tileViews.clear();
+	worker.Wait();
+	built.reset();
+	missing.clear();
 	tiles.reset();
 	lastEye.reset();
 }
 
-void LandscapeProxy::Show(const LandscapeTiles::Tile &tile, TileView &tileView, int lod)
+bool LandscapeProxy::TryShow(const TileLod &next)
 {
-	tileView.lod = lod;
+	TileView &tileView = tileViews[next.tile];
+	const bool isDrawn = next.lod >= 0;
+	if (isDrawn && !tileView.lods[static_cast<std::size_t>(next.lod)])
+		return false;
+	tileView.lod = next.lod;
 	if (tileView.node && tileView.node->getParent())
 	{
 		tileView.node->detachAllObjects();
 		node->removeChild(tileView.node);
 	}
-	if (lod < 0)
-		return;
-	auto &entity = tileView.lods[static_cast<std::size_t>(lod)];
+	Ogre::Entity *const entity = isDrawn ? *tileView.lods[static_cast<std::size_t>(next.lod)] : nullptr;
 	if (!entity)
-		entity = MakeEntity(tile, lod);
-	if (!*entity)
-		return;
+		return true;
 	if (!tileView.node)
 		tileView.node = view.Scene().createSceneNode();
-	tileView.node->attachObject(*entity);
+	tileView.node->attachObject(entity);
 	node->addChild(tileView.node);
+	return true;
 }
 
-Ogre::Entity *LandscapeProxy::MakeEntity(const LandscapeTiles::Tile &tile, int lod)
+void LandscapeProxy::AddEntity(const BuiltTile &next)
+{
+	tileViews[next.tile].lods[static_cast<std::size_t>(next.lod)] =
+		MakeEntity(tiles->Tiles()[next.tile], next.lod, next.mesh);
+}
+
+Ogre::Entity *LandscapeProxy::MakeEntity(const LandscapeTiles::Tile &tile, int lod, const PackedMesh &mesh)
 {
 	const bool isWater = tile.kind == LandscapeTiles::Kind::Water;
 	const bool isNearProps = tile.kind == LandscapeTiles::Kind::Props && lod == 0;
 	const MaterialBinding binding =
 		BindMaterial(isWater ? landscape->water : nullptr, renderer, isNearProps ? "Foliage" : "Solid");
-	const IndexedMesh mesh = tiles->Build(tile, lod);
 	if (mesh.indices.empty() || !binding.material)
 		return nullptr;
 	Ogre::Entity *entity = view.Scene().createEntity(MakeMesh(mesh));

@@ -4,14 +4,17 @@
 #include <memory>
 #include <optional>
 
+#include "engine/client/scene/MeshUpload.h"
 #include "engine/client/scene/NodeProxy.h"
+#include "engine/core/async/BackgroundJob.h"
 #include "engine/visual/terrain/LandscapeTiles.h"
 
 namespace Talvaro
 {
 
 // The render proxy of a LandscapeRenderer: one scene node per tile. A tile's mesh for a level of detail is built when
-// the camera first needs it, and then kept.
+// the camera first needs it, and then kept. A worker builds them one at a time; only where the camera starts or jumps
+// to, all are built at once.
 class LandscapeProxy : public NodeProxy
 {
 public:
@@ -29,15 +32,31 @@ private:
 		int lod = -1;
 	};
 
+	struct TileLod
+	{
+		std::size_t tile;
+		int lod; // -1: not drawn
+	};
+	struct BuiltTile : TileLod
+	{
+		PackedMesh mesh;
+	};
+
 	void Clear();
-	void Show(const LandscapeTiles::Tile &tile, TileView &tileView, int lod);
-	Ogre::Entity *MakeEntity(const LandscapeTiles::Tile &tile, int lod);
+	BuiltTile Build(const TileLod &next) const; // on any thread, but one at a time
+	void AddEntity(const BuiltTile &next);
+	bool TryShow(const TileLod &next); // false if its mesh has not been built
+	Ogre::Entity *MakeEntity(const LandscapeTiles::Tile &tile, int lod, const PackedMesh &mesh);
 
 	LandscapeRenderer &renderer;
 	const Landscape *landscape = nullptr;
 	std::unique_ptr<LandscapeTiles> tiles;
 	std::vector<TileView> tileViews;
 	std::optional<Vector3> lastEye;
+	std::vector<TileLod> missing; // the tiles keep their old detail until these are built
+
+	std::optional<BuiltTile> built; // by the worker
+	BackgroundJob worker;
 };
 
 }

@@ -10,13 +10,7 @@ namespace Talvaro
 namespace
 {
 
-// Must match the vertex inputs of World.glsl.
-struct Vertex
-{
-	glm::vec3 position, normal;
-	std::uint8_t color[4]; // alpha is the emission
-	glm::vec3 uv0;         // static: sway, fade; skinned: gradient position, joint, dye
-};
+using Vertex = PackedMesh::Vertex;
 static_assert(sizeof(Vertex) == 40);
 
 std::uint8_t ToByte(float value)
@@ -24,12 +18,28 @@ std::uint8_t ToByte(float value)
 	return static_cast<std::uint8_t>(std::lround(Clamp01(value) * 255.0f));
 }
 
-UploadedMesh Upload(const IndexedMesh &shape, bool isSkinned)
+std::unique_ptr<Ogre::VertexData> Upload(const std::vector<Vertex> &vertices)
 {
 	using namespace Ogre;
-	UploadedMesh mesh;
-	mesh.indices = shape.indices;
-	std::vector<Vertex> vertices;
+	auto data = std::make_unique<VertexData>();
+	VertexDeclaration &layout = *data->vertexDeclaration;
+	layout.addElement(0, 0, VET_FLOAT3, VES_POSITION);
+	layout.addElement(0, 12, VET_FLOAT3, VES_NORMAL);
+	layout.addElement(0, 24, VET_UBYTE4_NORM, VES_DIFFUSE);
+	layout.addElement(0, 28, VET_FLOAT3, VES_TEXTURE_COORDINATES, 0);
+	data->vertexCount = vertices.size();
+	if (vertices.empty())
+		return data;
+	const auto buffer =
+		HardwareBufferManager::getSingleton().createVertexBuffer(sizeof(Vertex), vertices.size(), HBU_GPU_ONLY);
+	buffer->writeData(0, buffer->getSizeInBytes(), vertices.data());
+	data->vertexBufferBinding->setBinding(0, buffer);
+	return data;
+}
+}
+
+PackedMesh::PackedMesh(const IndexedMesh &shape, bool isSkinned) : indices(shape.indices)
+{
 	vertices.reserve(shape.vertices.size());
 	for (const ShapeVertex &c : shape.vertices)
 	{
@@ -37,30 +47,14 @@ UploadedMesh Upload(const IndexedMesh &shape, bool isSkinned)
 							c.normal,
 							{ToByte(c.color.x), ToByte(c.color.y), ToByte(c.color.z), ToByte(c.emission)},
 							isSkinned ? glm::vec3(c.up, c.joint, c.dye) : glm::vec3(c.sway, c.fade)});
-		mesh.bounds.merge(ToOgre(c.position));
+		bounds.merge(ToOgre(c.position));
 	}
-
-	mesh.vertices = std::make_unique<VertexData>();
-	VertexDeclaration &layout = *mesh.vertices->vertexDeclaration;
-	layout.addElement(0, 0, VET_FLOAT3, VES_POSITION);
-	layout.addElement(0, 12, VET_FLOAT3, VES_NORMAL);
-	layout.addElement(0, 24, VET_UBYTE4_NORM, VES_DIFFUSE);
-	layout.addElement(0, 28, VET_FLOAT3, VES_TEXTURE_COORDINATES, 0);
-	mesh.vertices->vertexCount = vertices.size();
-	if (vertices.empty())
-		return mesh;
-	const auto buffer =
-		HardwareBufferManager::getSingleton().createVertexBuffer(sizeof(Vertex), vertices.size(), HBU_GPU_ONLY);
-	buffer->writeData(0, buffer->getSizeInBytes(), vertices.data());
-	mesh.vertices->vertexBufferBinding->setBinding(0, buffer);
-	return mesh;
-}
-
 }
 
 UploadedMesh UploadVertices(const ShapeMesh &shape, bool isSkinned)
 {
-	return Upload(IndexedMesh::Weld(shape), isSkinned);
+	PackedMesh packed(IndexedMesh::Weld(shape), isSkinned);
+	return {Upload(packed.vertices), std::move(packed.indices), packed.bounds};
 }
 
 std::unique_ptr<Ogre::IndexData> UploadIndices(std::span<const std::uint32_t> indices, std::size_t vertexCount)
@@ -85,24 +79,23 @@ std::unique_ptr<Ogre::IndexData> UploadIndices(std::span<const std::uint32_t> in
 
 Ogre::MeshPtr MakeMesh(const ShapeMesh &shape)
 {
-	return MakeMesh(IndexedMesh::Weld(shape));
+	return MakeMesh(PackedMesh(IndexedMesh::Weld(shape)));
 }
 
-Ogre::MeshPtr MakeMesh(const IndexedMesh &shape)
+Ogre::MeshPtr MakeMesh(const PackedMesh &packed)
 {
 	static int count = 0; // Ogre requires unique resource names
 	const Ogre::MeshPtr mesh =
 		Ogre::MeshManager::getSingleton().createManual("Shape" + std::to_string(++count), Ogre::RGN_DEFAULT);
-	UploadedMesh uploaded = Upload(shape, false);
 	Ogre::SubMesh *subMesh = mesh->createSubMesh();
 	subMesh->useSharedVertices = false;
-	subMesh->vertexData = uploaded.vertices.release();
+	subMesh->vertexData = Upload(packed.vertices).release();
 	OGRE_DELETE subMesh->indexData;
-	subMesh->indexData = UploadIndices(uploaded.indices, subMesh->vertexData->vertexCount).release();
-	if (uploaded.bounds.isNull())
-		uploaded.bounds.setExtents(Ogre::Vector3::ZERO, Ogre::Vector3::ZERO);
-	mesh->_setBounds(uploaded.bounds);
-	mesh->_setBoundingSphereRadius(Ogre::Math::boundingRadiusFromAABB(uploaded.bounds));
+	subMesh->indexData = UploadIndices(packed.indices, packed.vertices.size()).release();
+	const Ogre::AxisAlignedBox bounds =
+		packed.bounds.isNull() ? Ogre::AxisAlignedBox(Ogre::Vector3::ZERO, Ogre::Vector3::ZERO) : packed.bounds;
+	mesh->_setBounds(bounds);
+	mesh->_setBoundingSphereRadius(Ogre::Math::boundingRadiusFromAABB(bounds));
 	mesh->load();
 	return mesh;
 }

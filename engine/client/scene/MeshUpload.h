@@ -11,6 +11,25 @@
 namespace Talvaro
 {
 
+// A mesh in the GPU's format, which any thread may make.
+struct PackedMesh
+{
+	// Must match the vertex inputs of World.glsl.
+	struct Vertex
+	{
+		glm::vec3 position, normal;
+		std::uint8_t color[4]; // alpha is the emission
+		glm::vec3 uv0;         // static: sway, fade; skinned: gradient position, joint, dye
+	};
+
+	PackedMesh() = default;
+	explicit PackedMesh(const IndexedMesh &shape, bool isSkinned = false);
+
+	std::vector<Vertex> vertices;
+	std::vector<std::uint32_t> indices; // three per triangle, in the shape's order
+	Ogre::AxisAlignedBox bounds;
+};
+
 // A GPU vertex buffer with its CPU-side indices. Identical vertices are welded.
 struct UploadedMesh
 {
@@ -25,5 +44,5 @@ std::unique_ptr<Ogre::IndexData> UploadIndices(std::span<const std::uint32_t> in
 
 // Creates a static Ogre mesh.
 Ogre::MeshPtr MakeMesh(const ShapeMesh &shape);
-Ogre::MeshPtr MakeMesh(const IndexedMesh &shape);
+Ogre::MeshPtr MakeMesh(const PackedMesh &packed);
 }

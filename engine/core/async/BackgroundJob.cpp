@@ -33,6 +33,12 @@ void BackgroundJob::Wait()
 	changed.wait(lock, [this] { return !job; });
 }
 
+bool BackgroundJob::IsDone()
+{
+	const std::lock_guard lock(mutex);
+	return !job;
+}
+
 void BackgroundJob::Run()
 {
 	for (std::unique_lock lock(mutex);;)

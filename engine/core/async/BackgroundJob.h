@@ -9,7 +9,7 @@ namespace Talvaro
 {
 
 // Runs one job at a time beside the main loop, on a thread that starts with the first and stays for the later ones.
-// The caller must leave the job's data alone from Start until Wait has returned.
+// The caller must leave the job's data alone from Start until Wait has returned or IsDone is true.
 class BackgroundJob
 {
 public:
@@ -17,6 +17,7 @@ public:
 
 	void Start(std::function<void()> work); // waits for the previous job first
 	void Wait();
+	bool IsDone();
 
 private:
 	void Run();

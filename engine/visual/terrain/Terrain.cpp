@@ -205,9 +205,13 @@ std::optional<Vector2> Terrain::Curve::Nearest(float x, float z) const
 
 const std::vector<Terrain::Curve> &Terrain::Curves() const
 {
-	if (curves)
-		return *curves;
-	curves.emplace();
+	std::call_once(hasCurves, [this] { curves = MakeCurves(); });
+	return curves;
+}
+
+std::vector<Terrain::Curve> Terrain::MakeCurves() const
+{
+	std::vector<Curve> made;
 	for (const TerrainPath &source : paths)
 	{
 		const int last = static_cast<int>(source.points.size()) - 1;
@@ -234,9 +238,8 @@ const std::vector<Terrain::Curve> &Terrain::Curves() const
 		const float reach = source.halfWidth + std::max(source.banks, maxPathDistance);
 		curve.low -= reach;
 		curve.high += reach;
-		curves->push_back(std::move(curve));
+		made.push_back(std::move(curve));
 	}
-	return *curves;
+	return made;
 }
-
 }

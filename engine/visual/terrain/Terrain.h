@@ -1,5 +1,6 @@
 #pragma once
 
+#include <mutex>
 #include <optional>
 #include <vector>
 
@@ -105,9 +106,11 @@ private:
 		// The horizontal distance to the curve and the curve's height there; nothing outside the bounds.
 		std::optional<Vector2> Nearest(float x, float z) const;
 	};
-	const std::vector<Curve> &Curves() const;
+	const std::vector<Curve> &Curves() const; // built on first use, from any thread
+	std::vector<Curve> MakeCurves() const;
 
-	mutable std::optional<std::vector<Curve>> curves;
+	mutable std::once_flag hasCurves;
+	mutable std::vector<Curve> curves;
 };
 
 }
