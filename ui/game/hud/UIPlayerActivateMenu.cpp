@@ -15,9 +15,9 @@ void UIPlayerActivateMenu::Describe(ClassInfo<UIPlayerActivateMenu> &c)
 {
 	c.Base<UISelectionEntryBase>();
 	c.Fields<&UIPlayerActivateMenu::uiCharacter, &UIPlayerActivateMenu::partyInviteObjects,
-			 &UIPlayerActivateMenu::guildInviteObjects>();
+			 &UIPlayerActivateMenu::guildInviteObjects, &UIPlayerActivateMenu::newPartyObjects>();
 	c.Methods<&UIPlayerActivateMenu::OnClickSendDealingRequest, &UIPlayerActivateMenu::OnClickSendPartyInvitation,
-			  &UIPlayerActivateMenu::OnClickSendGuildInvitation>();
+			  &UIPlayerActivateMenu::OnClickInviteToNewParty, &UIPlayerActivateMenu::OnClickSendGuildInvitation>();
 }
 
 void UIPlayerActivateMenu::OnClickSendDealingRequest()
@@ -30,6 +30,16 @@ void UIPlayerActivateMenu::OnClickSendPartyInvitation()
 {
 	if (BasePlayerCharacterEntity *sender = CloseAndGetSender())
 		sender->Social().RequestSendPartyInvitation(Data()->GetObjectId());
+}
+
+void UIPlayerActivateMenu::OnClickInviteToNewParty()
+{
+	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	if (!player)
+		return;
+	player->Social().RequestCreateParty(true, true);
+	StopRoutines();
+	InviteOnceInParty();
 }
 
 void UIPlayerActivateMenu::OnClickSendGuildInvitation()
@@ -51,6 +61,7 @@ void UIPlayerActivateMenu::UpdateUI()
 	const auto canInvite = [&](auto &group)
 	{ return player && group && group->CanInvite(player->Id()) && Data() && !group->IsMember(Data()->Id()); };
 	SetActive(partyInviteObjects, session && canInvite(session->Parties().clientParty));
+	SetActive(newPartyObjects, session && !session->Parties().clientParty && Data() && Data()->PartyId() <= 0);
 	SetActive(guildInviteObjects, session && canInvite(session->Guilds().clientGuild));
 }
 
@@ -66,6 +77,14 @@ BasePlayerCharacterEntity *UIPlayerActivateMenu::CloseAndGetSender()
 {
 	Hide();
 	return Data() ? LocalPlayerCharacter() : nullptr;
+}
+
+// An online server answers only after it has stored the new party.
+Routine UIPlayerActivateMenu::InviteOnceInParty()
+{
+	while (!BaseGameNetworkManager::Singleton()->Parties().clientParty)
+		co_await NextFrame{};
+	OnClickSendPartyInvitation();
 }
 
 }

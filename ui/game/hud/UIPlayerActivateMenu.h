@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/async/Routine.h"
 #include "ui/framework/lists/UISelectionEntry.h"
 
 namespace Talvaro
@@ -16,9 +17,11 @@ public:
 
 	Ref<UICharacter> uiCharacter;
 	std::vector<Ref<SceneObject>> partyInviteObjects, guildInviteObjects; // active while the local player may invite
+	std::vector<Ref<SceneObject>> newPartyObjects;                        // active while neither has a party
 
 	void OnClickSendDealingRequest();
 	void OnClickSendPartyInvitation();
+	void OnClickInviteToNewParty(); // the menu closes once the party exists and the invitation is sent
 	void OnClickSendGuildInvitation();
 
 protected:
@@ -28,6 +31,7 @@ protected:
 
 private:
 	BasePlayerCharacterEntity *CloseAndGetSender();
+	Routine InviteOnceInParty();
 };
 
 }

@@ -304,6 +304,19 @@ TEST_F(SocialWindows, AFullChatLeavesAFullPartyVisibleOnTheSmallestScreen)
 	EXPECT_LE(plates.y + plates.h, Get<LayoutRect>("Chat").ScreenRect().y);
 }
 
+TEST_F(SocialWindows, SomebodyWithoutAPartyInvitesToANewOne)
+{
+	BaseUISceneGameplay::Singleton()->SetActivePlayerCharacter(yard.guest.Copy(host));
+	yard.Run(0.2f);
+	EXPECT_FALSE(IsShown("PlayerActivateMenu/InviteToParty"));
+	Click("PlayerActivateMenu/InviteToNewParty");
+	EXPECT_FALSE(IsShown("PlayerActivateMenu"));
+	OnHost([&] { host.Player()->Social().RequestAcceptPartyInvitation(); });
+	ASSERT_TRUE(UIParty::Party());
+	EXPECT_TRUE(UIParty::Party()->IsMember(host.Player()->Id()));
+	EXPECT_TRUE(UIParty::Party()->shareExp);
+}
+
 TEST_F(SocialWindows, InvitationsAreAnsweredOrLapse)
 {
 	FoundGuild(*host.Player(), "<color=red>{0}");
