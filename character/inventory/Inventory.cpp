@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "character/records/ICharacterData.h"
+#include "character/records/ItemHotkeys.h"
 #include "character/stats/CharacterDataCache.h"
 #include "core/game/GameInstance.h"
 #include "core/items/BaseItem.h"
@@ -304,6 +305,7 @@ bool IncreaseItems(ICharacterData &data, const Shared<CharacterItem> &addingItem
 {
 	if (!AddToList(data.NonEquipItems(), addingItem, minSlotIndex, IsLimitInventorySlot()))
 		return false;
+	RestoreItemHotkeys(data, addingItem->dataId);
 	FillEmptySlots(data, false);
 	return true;
 }
@@ -311,9 +313,9 @@ bool IncreaseItems(ICharacterData &data, const Shared<CharacterItem> &addingItem
 void IncreaseItems(ICharacterData &data, const std::vector<ItemAmount> &increasingItems, int minSlotIndex)
 {
 	for (const ItemAmount &adding : increasingItems)
-		if (adding.item)
-			AddToList(data.NonEquipItems(), CharacterItem::Create(*adding.item, 1, adding.amount), minSlotIndex,
-					  IsLimitInventorySlot());
+		if (adding.item && AddToList(data.NonEquipItems(), CharacterItem::Create(*adding.item, 1, adding.amount),
+									 minSlotIndex, IsLimitInventorySlot()))
+			RestoreItemHotkeys(data, adding.item->DataId());
 	FillEmptySlots(data, false);
 }
 

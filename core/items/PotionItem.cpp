@@ -3,6 +3,7 @@
 #include "character/inventory/CharacterItem.h"
 #include "character/inventory/Inventory.h"
 #include "character/records/CharacterBuff.h"
+#include "character/records/ItemHotkeys.h"
 #include "core/contracts/ICharacterEntity.h"
 #include "engine/core/object/Describe.h"
 
@@ -19,7 +20,10 @@ void PotionItem::UseItem(ICharacterEntity &character, std::int16_t itemIndex, co
 {
 	// Copied: consuming the item may destroy the record.
 	const std::int16_t level = characterItem.level;
-	if (character.CanUseItem() && level > 0 && DecreaseItemsByIndex(character, itemIndex, 1))
+	if (!character.CanUseItem() || level <= 0)
+		return;
+	ReserveItemHotkeys(character, characterItem);
+	if (DecreaseItemsByIndex(character, itemIndex, 1))
 		character.ApplyBuff(DataId(), BuffType::PotionBuff, level, &character);
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "character/inventory/Inventory.h"
+#include "character/records/ItemHotkeys.h"
 #include "core/game/GameInstance.h"
 #include "core/items/IItem.h"
 #include "core/util/GenericUtils.h"
@@ -109,6 +110,7 @@ void PlayerBuilding::NetFuncBuild(std::int16_t itemIndex, Vector3 position, Quat
 	if (std::ranges::count_if(session->Buildings().GetBuildingEntities(), [&](const BuildingEntity *building)
 							  { return building->IsCreator(builder); }) >= builder.CurrentGameInstance()->maxBuildings)
 		return builder.SendGameMessage(GameMessage::TooManyBuildings);
+	ReserveItemHotkeys(builder, *items[itemIndex]);
 	if (!DecreaseItemsByIndex(builder, itemIndex, 1))
 		return;
 	const auto *parent = session->Find<BuildingEntity>(parentObjectId);

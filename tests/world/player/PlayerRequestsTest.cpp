@@ -262,6 +262,23 @@ TEST_F(PlayerRequests, APetsItemKeepsItsHotkeys)
 	EXPECT_THAT(bound, testing::ElementsAre(itemId(0), itemId(1), itemId(0)));
 }
 
+TEST_F(PlayerRequests, NewPotionsGetTheHotkeyOfTheLastOne)
+{
+	Fill({{"RedPotion", 2}});
+	player.Hotkeys().Clear();
+	Forge(&PlayerProgression::NetFuncAssignHotkey, "3", HotkeyType::Item, player.NonEquipItems()[0]->id);
+	for (int i = 0; i < 2; ++i)
+	{
+		Forge(&PlayerItems::NetFuncUseItem, std::int16_t{0});
+		Deliver();
+		session.Run(2.0f, 0.05f);
+	}
+	ASSERT_EQ(GuestsBag(), Bag());
+	IncreaseItems(player, CharacterItem::Create(Id("RedPotion"), 1, 3));
+	Deliver();
+	EXPECT_EQ(guest.Player()->Hotkeys()[0]->relateId, player.NonEquipItems()[0]->id);
+}
+
 TEST_F(PlayerRequests, ForgedCallsChangeNothing)
 {
 	Fill({{"RedPotion", 2}, {"FireScroll", 2}, {"Wood", 1}});

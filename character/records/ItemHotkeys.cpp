@@ -1,4 +1,4 @@
-#include "character/records/PetHotkeys.h"
+#include "character/records/ItemHotkeys.h"
 
 #include <fmt/format.h>
 
@@ -12,9 +12,9 @@ namespace Talvaro
 namespace
 {
 
-std::string ReservationPrefix(const CharacterItem &petItem)
+std::string ReservationPrefix(const CharacterItem &item)
 {
-	return fmt::format("pet:{}:", petItem.dataId);
+	return fmt::format("pet:{}:", item.dataId);
 }
 
 void RebindItemHotkeys(Records<CharacterHotkey> &hotkeys, const std::string &from, const std::string &to)
@@ -27,25 +27,32 @@ void RebindItemHotkeys(Records<CharacterHotkey> &hotkeys, const std::string &fro
 
 }
 
-void ReservePetHotkeys(ICharacterData &character, const CharacterItem &petItem)
+void ReserveItemHotkeys(ICharacterData &character, const CharacterItem &item)
 {
 	auto *player = dynamic_cast<IPlayerCharacterData *>(&character);
-	if (player && petItem.amount == 1 && !petItem.id.empty())
-		RebindItemHotkeys(player->Hotkeys(), petItem.id, ReservationPrefix(petItem) + petItem.id);
+	if (player && item.amount == 1 && !item.id.empty())
+		RebindItemHotkeys(player->Hotkeys(), item.id, ReservationPrefix(item) + item.id);
 }
 
-void RestorePetHotkeys(ICharacterData &character, const CharacterItem &petItem)
+void RestoreItemHotkeys(ICharacterData &character, const CharacterItem &item)
 {
 	auto *player = dynamic_cast<IPlayerCharacterData *>(&character);
 	if (!player)
 		return;
-	const std::string prefix = ReservationPrefix(petItem);
+	const std::string prefix = ReservationPrefix(item);
 	for (const Shared<CharacterHotkey> &hotkey : player->Hotkeys())
 		if (hotkey->type == HotkeyType::Item && hotkey->relateId.starts_with(prefix))
 		{
 			const std::string reserved = hotkey->relateId; // rebinding replaces the record
-			return RebindItemHotkeys(player->Hotkeys(), reserved, petItem.id);
+			return RebindItemHotkeys(player->Hotkeys(), reserved, item.id);
 		}
+}
+
+void RestoreItemHotkeys(ICharacterData &character, std::int32_t dataId)
+{
+	for (const Shared<CharacterItem> &item : character.NonEquipItems())
+		if (NotEmptySlot(item) && item->dataId == dataId)
+			return RestoreItemHotkeys(character, *item);
 }
 
 }
