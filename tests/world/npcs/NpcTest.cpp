@@ -3,11 +3,17 @@
 #include "character/inventory/Inventory.h"
 #include "character/records/CharacterLookups.h"
 #include "character/records/PlayerCharacterDataExtension.h"
+#include "core/actors/Harvestable.h"
+#include "core/actors/MonsterCharacter.h"
 #include "core/actors/Quest.h"
 #include "core/items/BaseItem.h"
+#include "core/maps/NpcDatabase.h"
+#include "engine/core/text/Log.h"
 #include "entity/character/CharacterEquipmentComponent.h"
 #include "entity/character/CharacterLootComponent.h"
 #include "entity/combat/CharacterAttackComponent.h"
+#include "session/social/PartyService.h"
+#include "tests/support/CombatWorld.h"
 #include "tests/support/TestSession.h"
 #include "world/npcs/CheckNpcs.h"
 #include "world/npcs/NpcDialog.h"
@@ -491,6 +497,115 @@ TEST(NpcContent, TheFirstQuestsPayForARefinedSword)
 	hero.Items().RequestDismantleItem(indexOf("Axe")); // for its iron bar
 	hero.Items().RequestRefineItem(InventoryType::EquipWeaponRight, 0);
 	EXPECT_EQ(hero.GetEquipWeapons()->rightHand->level, 2);
+}
+
+// Follows the tracker through the game's own maps, from the first talk to the last reward. Walks are skipped, one blow
+// fells each monster, and what a quest wants gathered is in the bag, if anything drops it.
+TEST(NpcContent, EachClassFinishesEveryQuestAloneAndInAParty)
+{
+	const LogListener noErrors([](LogLevel level, const std::string &line)
+							   { EXPECT_LT(level, LogLevel::Error) << line; });
+	for (const auto &[player, isInParty] : {std::pair{"HumanMale", false}, {"MarshfolkMale", true}})
+	{
+		SCOPED_TRACE(player);
+		TestSession session({.map = "Bellbrook", .player = player});
+		TestSession::Peer &host = session.Host();
+		if (isInParty)
+			session.Join();
+		const PeerScope scope(host.App());
+		const auto hero = [&]() -> BasePlayerCharacterEntity & { return *host.Player(); }; // another one on each map
+		PartyService &parties = host.Manager().Parties();
+		if (isInParty)
+		{
+			parties.CreateParty(hero(), true, true);
+			parties.AddPartyMember(hero(), *host.Copy(*session.Peers()[1]));
+		}
+
+		const auto travel = [&](const BaseMapInfo &map)
+		{
+			if (host->scenes.ActiveName() == map.Scene().SceneName())
+				return;
+			host.Manager().WarpCharacter(hero(), map.Id(), map.StartPosition());
+			ASSERT_TRUE(session.RunUntil(
+				[&] { return host.Player() && host->scenes.ActiveName() == map.Scene().SceneName(); }));
+			session.Run(0.5f, 0.1f);
+		};
+		const auto choose = [&](const QuestOffer &offer, std::uint8_t answer)
+		{
+			travel(*offer.map);
+			hero().SetCurrentHp(hero().MaxHp());
+			session.RunUntil([&] { return hero().CanDoActions(); });
+			for (const NpcEntity *npc : host->scenes.All<NpcEntity>())
+				if (npc->Title() == offer.npc->title)
+				{
+					hero().Teleport(npc->Position());
+					hero().Npc().RequestNpcActivate(npc->GetObjectId());
+				}
+			const auto *greeting = static_cast<const NpcDialog *>(hero().Npc().currentNpcDialog);
+			ASSERT_TRUE(greeting);
+			const auto menu = std::ranges::find_if(greeting->menus, [&](const NpcDialogMenu &entry)
+												   { return entry.dialog && entry.dialog->quest == offer.quest; });
+			ASSERT_TRUE(menu != greeting->menus.end() && menu->IsPassConditions(hero()));
+			hero().Npc().RequestSelectNpcDialogMenu(static_cast<std::uint8_t>(menu - greeting->menus.begin()));
+			hero().Npc().RequestSelectNpcDialogMenu(answer);
+		};
+		const auto findAlive = [&](const MonsterCharacter &kind) -> BaseMonsterCharacterEntity *
+		{
+			for (BaseMonsterCharacterEntity *monster : host->scenes.All<BaseMonsterCharacterEntity>())
+				if (monster->DataId() == kind.DataId() && !monster->IsDead())
+					return monster;
+			return nullptr;
+		};
+		const auto hunt = [&](const MonsterCharacterAmount &task)
+		{
+			for (const char *map : {"Bellbrook", "LarkMeadows", "EmberCaverns"})
+			{
+				if (findAlive(*task.monster))
+					break;
+				travel(*GameInstance::MapInfos().Find(map));
+			}
+			for (int i = 0; i < task.amount; ++i)
+			{
+				ASSERT_TRUE(session.RunUntil([&] { return findAlive(*task.monster) != nullptr; }, 200.0f, 0.25f));
+				BaseMonsterCharacterEntity &prey = *findAlive(*task.monster);
+				hero().Teleport(prey.Position());
+				session.Run(0.3f, 0.1f);
+				for (int blow = 0; blow < 100 && !prey.IsDead(); ++blow) // some miss
+					CombatWorld::Hit(prey, &hero(), 1e5f);
+			}
+		};
+		const auto isObtainable = [&](const BaseItem *item)
+		{
+			const auto isDropped = [&](const auto &kinds)
+			{
+				return std::ranges::any_of(
+					kinds,
+					[&](const auto *kind) { return std::ranges::count(kind->randomItems, item, &ItemDrop::item) > 0; });
+			};
+			return isDropped(host->content.All<MonsterCharacter>()) || isDropped(host->content.All<Harvestable>());
+		};
+
+		std::size_t finished = 0;
+		for (auto offer = FindQuestOffer(hero()); offer && !offer->quest->canRepeat; offer = FindQuestOffer(hero()))
+		{
+			SCOPED_TRACE(offer->quest->Name());
+			choose(*offer, NpcDialog::QUEST_ACCEPT_MENU_INDEX);
+			ASSERT_GE(IndexOfQuest(hero(), offer->quest->DataId()), 0);
+			for (const QuestTask &task : offer->quest->tasks)
+				if (task.taskType == QuestTaskType::KillMonster)
+					hunt(task.monsterCharacterAmount);
+				else
+				{
+					EXPECT_TRUE(isObtainable(task.itemAmount.item)) << task.itemAmount.item->Name();
+					CombatWorld::Give(hero(), task.itemAmount.item->Name(), task.itemAmount.amount);
+				}
+			choose(*offer, NpcDialog::QUEST_COMPLETE_MENU_INDEX);
+			ASSERT_TRUE(hero().Quests()[IndexOfQuest(hero(), offer->quest->DataId())]->isComplete);
+			++finished;
+		}
+		EXPECT_EQ(finished, std::ranges::count_if(GameInstance::Quests(),
+												  [](const auto &quest) { return !quest.second->canRepeat; }));
+	}
 }
 
 TEST(NpcContent, TheTrackersHintLeadsThroughEveryQuestAndEndsInTheCavern)
