@@ -104,7 +104,8 @@ void main()
 #elif defined(OUTLINE) // of the whole tree: where its crown dissolves, the far side would show through
 	nearFade = uv0.x > 0.0 ? min(subject.x, 6.0) + 0.8 - distance(world[3].xz, eye.xz) : -0.1;
 #else
-	nearFade = uv0.x > 0.0 ? (min(subject.x, 6.0) - 1.3 - dist) / 1.2 : -0.1; // only what sways
+	// Only what sways, up to 4.7 m from the eye. A close view loses more of it, as there a single crown fills the picture.
+	nearFade = uv0.x > 0.0 ? (clamp(subject.x - 1.3, min(subject.x * 1.2, 3.8), 4.7) - dist) / 1.2 : -0.1;
 	if (uv0.x > 0.0 && uv0.y == 0.0 && subject.x > 1.0) // but no ground cover
 	{
 		vec3 axis = subject.yzw - vec3(0, 0.8, 0) - eye;
