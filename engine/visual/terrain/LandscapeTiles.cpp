@@ -186,8 +186,7 @@ IndexedMesh LandscapeTiles::BuildGroundCover(const Tile &tile, int lod)
 			const float fadeDistance = Lerp(minCoverDistance, maxCoverDistance, reach * reach);
 			const auto plant = layout.TryScatter(rule, corner + offset * width, random);
 			if (!plant || (lod > 0 && fadeDistance < denseCoverDistance) ||
-				terrain.DistanceToPath(plant->position) < 0.15f ||
-				terrain.Bareness(plant->position) > hardiness)
+				terrain.DistanceToPath(plant->position) < 0.15f || terrain.Bareness(plant->position) > hardiness)
 				continue;
 			const LandscapeLayout::Sample ground = layout.GroundAt(plant->position.x, plant->position.z);
 			const Vector3 groundColor = GroundColor(plant->position, ground);

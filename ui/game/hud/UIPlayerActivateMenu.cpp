@@ -86,5 +86,4 @@ Routine UIPlayerActivateMenu::InviteOnceInParty()
 		co_await NextFrame{};
 	OnClickSendPartyInvitation();
 }
-
 }
