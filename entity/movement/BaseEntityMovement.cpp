@@ -1,7 +1,10 @@
 #include "entity/movement/BaseEntityMovement.h"
 
+#include <utility>
+
 #include "engine/core/object/Describe.h"
 #include "engine/net/replication/NetworkTransform.h"
+#include "world/buildings/LineOfSight.h"
 
 namespace Talvaro
 {
@@ -19,6 +22,24 @@ Vector3 BaseEntityMovement::LatestPosition() const
 void BaseEntityMovement::EntityAwake()
 {
 	netTransform = &Self().GetOrAdd<NetworkTransform>();
+	netTransform->canOwnerMove = [this](Vector3 from, Vector3 to) { return CanHaveMoved(from, to); };
+}
+
+bool BaseEntityMovement::CanHaveMoved(Vector3 from, Vector3 to)
+{
+	isBeyondWall = false;
+	if (IsWayFree(from, to))
+		return true;
+	// A crowd can press somebody into a wall. They come out again, and until then the last place holds.
+	if (IsInWall(to))
+		return false;
+	// With some positions lost, the way led around a corner.
+	const double now = App().clock.UnscaledTime();
+	const bool maySearch = now >= nextSearchTime;
+	isBeyondWall = !maySearch || !IsWayAround(from, to);
+	if (isBeyondWall && maySearch)
+		nextSearchTime = now + 1.0;
+	return !isBeyondWall;
 }
 
 void BaseEntityMovement::EntityLateUpdate()
@@ -32,7 +53,7 @@ void BaseEntityMovement::EntityLateUpdate()
 		return;
 	constexpr float speedTolerance = 1.5f;
 	netTransform->maxOwnerSpeed = entity.MaxMoveSpeed() * speedTolerance;
-	if (netTransform->HasRefusedOwner())
+	if (netTransform->HasRefusedOwner() || std::exchange(isBeyondWall, false))
 		entity.Teleport(netTransform->LatestPosition());
 }
 

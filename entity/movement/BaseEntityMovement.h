@@ -57,7 +57,12 @@ protected:
 	static InputValue LookInput(std::int16_t yaw) { return {0, FromEuler({0.0f, yaw, 0.0f}) * Forward}; }
 
 private:
+	bool CanHaveMoved(Vector3 from, Vector3 to);
+
 	NetworkTransform *netTransform = nullptr; // on the same object
+	// Server.
+	double nextSearchTime = 0.0;
+	bool isBeyondWall = false; // for its owner, who must be put back
 };
 
 }

@@ -312,6 +312,7 @@ void BuildingEntity::EntityAwake()
 void BuildingEntity::EntityStart()
 {
 	DamageableEntity::EntityStart();
+	closedTime = App().clock.UnscaledTime();
 	const bool needsUpdates = isBuildMode || !EntityComponents().empty() || model || textTitle || textTitleB;
 	SetEnabled(needsUpdates);
 }

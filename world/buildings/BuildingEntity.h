@@ -70,6 +70,8 @@ public:
 		double nextTime = 0.0; // unscaled; a code is not checked earlier
 	};
 	std::map<std::string, CodeTries> codeTries;
+	// When it was built or, if it is a door, closed (unscaled). See IsWayFree.
+	double closedTime = 0.0;
 
 	// --- The saved state. The lock code, the processing time and the farm data stay on the server.
 	const std::string &Id() const final { return id; }

@@ -23,6 +23,13 @@ void DoorEntity::Use(BasePlayerCharacterEntity &player)
 							{ opener.Building().RequestOpenDoor(id, code); });
 }
 
+void DoorEntity::SetIsOpen(bool value)
+{
+	if (isOpen && !value)
+		closedTime = App().clock.UnscaledTime();
+	isOpen = value;
+}
+
 void DoorEntity::EntityStart()
 {
 	BuildingEntity::EntityStart();

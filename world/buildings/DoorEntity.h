@@ -19,7 +19,7 @@ public:
 	bool Lockable() const override { return lockable; }
 	void Use(BasePlayerCharacterEntity &player) override; // opens or closes it
 	bool IsOpen() const { return isOpen; }
-	void SetIsOpen(bool value) { isOpen = value; } // server
+	void SetIsOpen(bool value); // server
 
 protected:
 	void EntityStart() override;

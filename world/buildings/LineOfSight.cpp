@@ -1,10 +1,15 @@
 #include "world/buildings/LineOfSight.h"
 
 #include <algorithm>
+#include <cmath>
+#include <set>
+#include <span>
+#include <vector>
 
 #include "core/game/GameInstance.h"
 #include "engine/core/scene/Application.h"
 #include "engine/physics/dynamics3d/PhysicsWorld.h"
+#include "engine/physics/navigation/Navigation.h"
 #include "entity/combat/CombatQueries.h"
 #include "entity/combat/DamageableEntity.h"
 #include "world/buildings/BuildingMaterial.h"
@@ -50,6 +55,69 @@ bool IsWalledOff(Vector3 from, Vector3 to, OpenDoors openDoors)
 					   });
 }
 
+bool IsClosed(const BuildingEntity *building)
+{
+	constexpr double maxLag = 4.0; // seconds, of a line that stalls
+	const auto *door = building ? building->Get<DoorEntity>() : nullptr;
+	return IsStructure(building) && !(door && door->IsOpen()) &&
+		   Application::Current().clock.UnscaledTime() - building->closedTime > maxLag;
+}
+
+// The closed buildings that somebody's middle touches on the way, which no body lets it do. The colliders of
+// neighbouring walls leave gaps of up to 0.28 m, so what holds it from two sides counts too.
+std::set<const BuildingEntity *> FindBarriers(Vector3 from, Vector3 to)
+{
+	constexpr float radius = 0.15f, touch = 0.04f, core = 0.02f, maxStep = 0.1f;
+	auto &physics = Application::Current().Get<PhysicsWorld>();
+	const LayerMask layers = GameInstance::Singleton()->buildingLayer.Mask();
+	const float length = Distance(from, to);
+	QueryHit hits[16];
+	const auto sweep = [&](float size, std::size_t capacity)
+	{
+		const int count =
+			physics.SweepSphereAll(from, size, to - from, {hits, capacity}, length, layers, Triggers::Ignore);
+		return std::span(hits).first(static_cast<std::size_t>(count));
+	};
+	std::set<const BuildingEntity *> barriers;
+	const auto add = [&](const QueryHit &hit)
+	{
+		if (const BuildingEntity *building = BuildingMaterial::BuildingOf(*hit.Object()); IsClosed(building))
+			barriers.insert(building);
+	};
+	if (from != to && sweep(radius, 1).empty())
+		return barriers;
+	std::ranges::for_each(sweep(core, std::size(hits)), add);
+	const int steps = std::max(static_cast<int>(std::ceil(length / maxStep)), 1);
+	for (int i = 1; i <= steps; ++i)
+	{
+		const Vector3 at = Lerp(from, to, static_cast<float>(i) / static_cast<float>(steps));
+		const int count = physics.OverlapSphere(at, radius, hits, layers, Triggers::Ignore);
+		const auto found = std::span(hits).first(static_cast<std::size_t>(count));
+		for (const QueryHit &hit : found)
+			if (hit.distance <= touch || std::ranges::any_of(found, [&hit](const QueryHit &other)
+															 { return glm::dot(hit.normal, other.normal) < -0.5f; }))
+				add(hit);
+	}
+	return barriers;
+}
+
+constexpr Vector3 Chest(0.0f, 0.8f, 0.0f), Head(0.0f, 1.5f, 0.0f);
+
+bool IsStraightWayFree(Vector3 from, Vector3 to)
+{
+	// Over a fence the head is free, under a beam the chest of somebody who crouches.
+	const std::set<const BuildingEntity *> barriers = FindBarriers(from + Chest, to + Chest);
+	if (barriers.empty())
+		return true;
+	// Only somebody on whom it closed stands in a barrier with both. They may leave to either side.
+	const auto isStuckIn = [&](const BuildingEntity *barrier)
+	{
+		return FindBarriers(from + Chest, from + Chest).contains(barrier) &&
+			   FindBarriers(from + Head, from + Head).contains(barrier);
+	};
+	return std::ranges::all_of(barriers, isStuckIn) ||
+		   std::ranges::all_of(FindBarriers(from + Head, to + Head), isStuckIn);
+}
 }
 
 bool IsWalledOff(const DamageableEntity &attacker, const DamageableEntity &target)
@@ -72,5 +140,27 @@ bool IsInReach(const BaseGameEntity &user, const BaseGameEntity &thing, float di
 {
 	constexpr float lagTolerance = 5.0f; // metres that a rider covers before the server hears of it
 	return Distance(user.Position(), thing.Position()) <= distance + lagTolerance && !IsBehindWall(user, thing);
+}
+
+bool IsWayFree(Vector3 from, Vector3 to)
+{
+	if (!GameInstance::Singleton() || IsGame2D() || from == to || IsStraightWayFree(from, to))
+		return true;
+	// The straight line may cut the edge that somebody fell from or jumped onto.
+	const float top = std::max(from.y, to.y);
+	const Vector3 above(from.x, top, from.z), over(to.x, top, to.z);
+	return IsStraightWayFree(from, above) && IsStraightWayFree(above, over) && IsStraightWayFree(over, to);
+}
+
+bool IsInWall(Vector3 at)
+{
+	return !FindBarriers(at + Chest, at + Chest).empty() && !FindBarriers(at + Head, at + Head).empty();
+}
+
+bool IsWayAround(Vector3 from, Vector3 to)
+{
+	std::vector<Vector3> path;
+	return Application::Current().Get<Navigation>().FindPath(from, to, path) == PathStatus::Complete &&
+		   IsStraightWayFree(from, path.front()) && IsStraightWayFree(path.back(), to);
 }
 }

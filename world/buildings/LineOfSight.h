@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/core/math/Maths.h"
+
 namespace Talvaro
 {
 
@@ -16,4 +18,13 @@ bool IsBehindWall(const BaseGameEntity &user, const BaseGameEntity &thing);
 // Server: whether a character may use a thing that clients offer at this distance in metres. There is room for lag, but
 // no wall, roof or closed door may lie between. Used for whatever a player opens, takes, enters or talks to.
 bool IsInReach(const BaseGameEntity &user, const BaseGameEntity &thing, float distance);
+
+// Server: whether a character or vehicle can have gone straight from one place to the other, or have fallen or jumped,
+// without passing through a wall, roof or closed door. What closed in the last seconds counts as open: the player may
+// not have seen it yet.
+bool IsWayFree(Vector3 from, Vector3 to);
+// Server: whether the middle of a character is within such a piece.
+bool IsInWall(Vector3 at);
+// Server: whether there is a way around. A search that finds none can take 2 ms.
+bool IsWayAround(Vector3 from, Vector3 to);
 }

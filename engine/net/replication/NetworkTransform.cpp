@@ -81,7 +81,8 @@ bool NetworkTransform::SampleField::AcceptsOwnerValue(const TransformSample &can
 {
 	const Vector3 extent = glm::abs(candidate.position);
 	return transform.ownerCanSend && candidate.teleportCount == Value().teleportCount &&
-		   std::max({extent.x, extent.y, extent.z}) <= MaxCoordinate && transform.TakeDistance(candidate.position);
+		   std::max({extent.x, extent.y, extent.z}) <= MaxCoordinate && transform.TakeDistance(candidate.position) &&
+		   (!transform.canOwnerMove || transform.canOwnerMove(Value().position, candidate.position));
 }
 
 // A token bucket of metres.

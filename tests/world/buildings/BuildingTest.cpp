@@ -7,6 +7,7 @@
 #include "core/util/GenericUtils.h"
 #include "engine/physics/navigation/Navigation.h"
 #include "entity/combat/CharacterAttackComponent.h"
+#include "entity/movement/BaseEntityMovement.h"
 #include "entity/vehicles/VehicleEntity.h"
 #include "session/manager/BuildingRegistry.h"
 #include "session/storage/StorageService.h"
@@ -487,6 +488,57 @@ TEST(Buildings, AChestServesOnlyThoseBesideIt)
 	guest.Do([&] { guest.Player()->Storage().RequestOpenStorage(fire.GetObjectId(), ""); });
 	world.Wait(0.7f);
 	EXPECT_TRUE(fire.IsOpen()) << "over a fence";
+}
+
+TEST(Buildings, NobodyWalksThroughAWall)
+{
+	Homestead world;
+	Peer &host = world.host, &guest = world.Join();
+	const Homestead::Hut hut = world.BuildHut(host, host);
+	world.Wait(5.0f);
+	// Whether the guest, who says so, is there for the host.
+	const auto gets = [&](Vector3 from, std::initializer_list<Vector3> steps)
+	{
+		host.Copy(guest)->Teleport(from);
+		world.Wait(0.5f);
+		for (const Vector3 step : steps)
+		{
+			guest.Do([&] { guest.Player()->Self().SetPosition(step); });
+			world.Run(0.06f, 0.02f);
+		}
+		return Distance(host.Copy(guest)->Movement()->LatestPosition(), *(steps.end() - 1)) < 0.5f;
+	};
+	constexpr float y = 0.25f;
+	const Vector3 inside(0, y, 0), roof(0, 4.2f, 0);
+	EXPECT_FALSE(gets({0, 0, -3}, {inside})) << "through a wall";
+	EXPECT_FALSE(gets({0, 0, 3}, {inside})) << "through the closed door";
+	EXPECT_FALSE(gets({3, 0, 3}, {{1.5f, y, 1.5f}})) << "through the gap in a corner";
+	EXPECT_FALSE(gets(roof, {inside})) << "through the roof";
+	EXPECT_FALSE(gets({0, 0, -3}, {{0, -3, -3}, {0, -3, 0}, inside})) << "through the floor";
+	EXPECT_FALSE(gets({0, 0, -2.6f}, {{0, 0, -2.4f}, {0, 0, -2.2f}, {0, 0, -2}, {0, y, -1.8f}, {0, y, -1}, inside}))
+		<< "little by little";
+	EXPECT_FALSE(gets(inside, {{0, 0, -3}})) << "out again";
+	EXPECT_TRUE(gets(inside, {{1, y, 1}}));
+	EXPECT_TRUE(gets(roof, {{0, 0, 4}})) << "a fall from the roof";
+	EXPECT_TRUE(gets({0, 0, -4}, {{3.5f, 0, 0}})) << "around a corner";
+	hut.door->SetIsOpen(true);
+	world.Wait(1.0f);
+	EXPECT_TRUE(gets(inside, {{0, 0, -3}})) << "around the hut, after a stall of the line";
+	EXPECT_TRUE(gets({2, 0, 4}, {{1, y, -1}})) << "through the open door";
+	hut.door->SetIsOpen(false);
+	EXPECT_TRUE(gets(inside, {{0, 0, 3}})) << "it closes on them";
+	host.Copy(guest)->Teleport({0, 0, 2});
+	world.Wait(5.0f);
+	EXPECT_TRUE(gets({0, 0, 2.3f}, {{0, 0, 2.5f}, {0, 0, 3}})) << "they stood in the door";
+
+	world.Strike(*hut.backWall, 10000.0f);
+	const BuildingEntity &annex = world.Build(host, "FoundationKit", {0, 0, -4});
+	world.Build(host, "WallKit", {2, FloorHeight, -4}, 90, &annex);
+	world.Build(host, "WallKit", {0, FloorHeight, -6}, 180, &annex);
+	world.Build(host, "WallKit", {-2, FloorHeight, -4}, 270, &annex);
+	world.Wait(5.0f);
+	EXPECT_TRUE(gets(inside, {{1, y, -4}}));
+	EXPECT_FALSE(gets({3, 0, -2}, {{1, y, -2}})) << "through the gap between two walls in a row";
 }
 
 TEST(Buildings, TheServerRepeatsTheGhostsCheck)
