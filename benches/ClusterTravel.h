@@ -44,16 +44,20 @@ public:
 	}
 
 	// From the crowded map to the village, until the client has its character again: the CPU time of the servers, their
-	// database threads and the client, less what the crowded server's frames cost without a warp.
+	// database threads and the client, less what as many frames cost without a warp.
 	// This is the cost, not the wait: the steps take seven to eight server frames in turn, however little work each
 	// has.
 	double Warp()
 	{
 		GoTo(plaza, Vector3(168.0f, 0.0f, 168.0f));
 		SaveAll(plaza);
-		std::vector<double> usualFrames(9);
-		std::ranges::generate(usualFrames, [&] { return TimeFrame(plaza); });
-		const double usualFrame = Median(usualFrames);
+		const auto usualFrame = [this](CrowdedMapServer &server)
+		{
+			std::vector<double> times(9);
+			std::ranges::generate(times, [&] { return TimeFrame(server); });
+			return Median(times);
+		};
+		const double plazaFrame = usualFrame(plaza), villageFrame = usualFrame(village);
 
 		charactersInView = clientPeer->scenes.All<BasePlayerCharacterEntity>().size();
 		bool isSentOn = false;
@@ -63,29 +67,38 @@ public:
 		{
 			if (frames == 5'000)
 				throw std::runtime_error("the warp did not end");
-			time += isSentOn ? TimeFrame(village) : TimeFrame(plaza) - usualFrame;
+			time += isSentOn ? TimeFrame(village) - villageFrame : TimeFrame(plaza) - plazaFrame;
 		}
 		client->onClientWarp.RemoveAll(client);
 		clientPeer->Get<Navigation>().FlushObstacles(); // its worker would run on into the baseline
 		return time;
 	}
 
-	// Baseline: the character's save and read, and the change to the same scene from one with as many characters.
-	double SaveReadAndLoad()
+	// The client's share of a warp: the change to the same scene from one with as many characters.
+	double LoadScene()
 	{
 		const PeerScope scope(*loadingPeer);
 		loadingPeer->scenes.LoadNow("PlazaScene");
 		for (std::size_t i = 0; i < charactersInView; ++i)
 			Instantiate(*loadingPeer->content.Template<BasePlayerCharacterEntity>("Walker"));
 		loadingPeer.Frames(2);
+		return MeasureProcessCpu(
+			[&]
+			{
+				loadingPeer->scenes.LoadNow(village.manager->onlineScene);
+				loadingPeer.Frame();
+			});
+	}
+
+	// The databases' share.
+	double SaveAndRead()
+	{
 		const Shared<PlayerCharacterData> character = plaza.database->ReadCharacter(traveller, traveller);
 		return MeasureProcessCpu(
 			[&]
 			{
 				plaza.database->UpdateCharacter(*character);
 				DoNotOptimize(village.database->ReadCharacter(traveller, traveller));
-				loadingPeer->scenes.LoadNow(village.manager->onlineScene);
-				loadingPeer.Frame();
 			});
 	}
 

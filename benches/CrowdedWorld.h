@@ -1,6 +1,6 @@
 #pragma once
 
-#include <array>
+#include <chrono>
 #include <deque>
 #include <memory>
 #include <stdexcept>
@@ -34,27 +34,30 @@ inline double HeapBytes()
 	return static_cast<double>(info.uordblks + info.hblkhd);
 }
 
-// A dedicated server at 20 frames a second, with the game's own session, players and monsters. The map is a grid of
-// valleys, each one area of interest. Every second valley has no players.
+// A dedicated server with the game's own session, players and monsters. The map is a grid of valleys, each one area of
+// interest. Every second valley has no players.
 //
-// The players are bots on UDP. Like a client at 60 frames a second, each sends its position in three datagrams for
-// every frame of the server. A fifth of them hunt; the others walk about, and are attacked by wolves.
+// The players are bots on UDP, and send their positions as often as clients do. A fifth of them hunt; the others walk
+// about, and are attacked by wolves.
 class CrowdedWorld
 {
 public:
-	static constexpr double FrameTime = 0.05;
-	static constexpr float ValleySize = 48.0f;
-	static constexpr int ClientFrames = 3; // in one of the server
+	static constexpr int FramesPerSecond = 30;
+	static constexpr double FrameTime = 1.0 / FramesPerSecond;
+	static constexpr float ValleySize = 48.0f, ValleyDistance = 150.0f; // out of sight of each other
+	static constexpr int ValleysInRow = 32;
 
 	struct Settings
 	{
 		int settledValleys = 125, playersInEach = 8, monstersInEach = 20;
 		TestPeer::Files overrides = {}; // replace content files
 	};
-	// The main thread's CPU time in seconds, and the time on the wall clock.
+	// CPU times in seconds. All but `workers` are the main thread's.
 	struct FrameTimes
 	{
-		double total = 0.0, physics = 0.0, navigation = 0.0, network = 0.0, wall = 0.0;
+		double total = 0.0, physics = 0.0, navigation = 0.0, network = 0.0;
+		double workers = 0.0; // the other threads', since the last frame
+		double wall = 0.0;    // on the clock, not of a CPU
 		double Entities() const { return total - physics - navigation - network; }
 	};
 
@@ -79,8 +82,13 @@ public:
 										 {FramePhase::Update, &frameTimes.navigation},
 										 {FramePhase::Send, &frameTimes.network}})
 			peer->AddFrameCallback(phase, [this, sum = sum] { *sum += ThreadCpuTime() - timerStart; });
-		peer.Run(3.0, FrameTime);
-		heapPerMonster = (HeapBytes() - heapOfMap) / static_cast<double>(std::max<std::size_t>(Monsters().size(), 1));
+		std::size_t monsters = 0;
+		do
+		{
+			monsters = Monsters().size();
+			peer.Run(3.0, FrameTime);
+		} while (Monsters().size() != monsters); // the areas fill one after another
+		heapPerMonster = (HeapBytes() - heapOfMap) / static_cast<double>(std::max<std::size_t>(monsters, 1));
 
 		for (std::size_t i = 0; i < Players(); ++i)
 			vacancies.push_back(static_cast<int>(i) % settings.settledValleys * 2);
@@ -102,25 +110,29 @@ public:
 	int Valleys() const { return settings.settledValleys * 2; }
 	static Vector3 ValleyOrigin(int valley)
 	{
-		return {300.0f * static_cast<float>(valley % 16), 0.0f, 300.0f * static_cast<float>(valley / 16)};
+		return Vector3(static_cast<float>(valley % ValleysInRow), 0.0f, static_cast<float>(valley / ValleysInRow)) *
+			   ValleyDistance;
 	}
 
 	// The bots play and send, then the server runs one frame.
 	void Frame()
 	{
-		for (int i = 0; i < ClientFrames; ++i)
-		{
-			inputs[i].clear();
-			clients->log = &inputs[i];
-			for (std::size_t index = 0; index < bots.size() && areBotsActive; ++index)
-				Play(index);
-			i == 0 ? clients->Update(peer->clock.UnscaledTime()) : clients->Flush();
-		}
+		inputs.clear();
+		clients->log = &inputs;
+		for (std::size_t index = 0; index < bots.size() && areBotsActive; ++index)
+			Play(index);
+		clients->Update(peer->clock.UnscaledTime());
 		if (isPaced)
-			std::this_thread::sleep_for(std::chrono::milliseconds(4)); // as between real frames, the workers catch up
+		{
+			std::this_thread::sleep_until(nextFrame);
+			nextFrame = std::max(nextFrame + std::chrono::microseconds(1'000'000 / FramesPerSecond),
+								 std::chrono::steady_clock::now());
+		}
 		sent.clear();
 		frameTimes = {};
 		frameTimes.wall = Measure([&] { frameTimes.total = MeasureThreadCpu([&] { peer.Frame(FrameTime); }); });
+		const double workersTime = ProcessCpuTime() - ThreadCpuTime();
+		frameTimes.workers = workersTime - std::exchange(lastWorkersTime, workersTime);
 	}
 
 	// A player leaves, and another joins in the same valley.
@@ -152,12 +164,13 @@ public:
 	}
 
 	Settings settings;
-	std::vector<SentPacket> sent;                             // in the last frame
-	std::array<std::vector<SentPacket>, ClientFrames> inputs; // before it
+	std::vector<SentPacket> sent;   // in the last frame
+	std::vector<SentPacket> inputs; // before it
 	TestPeer peer;
 	LanRpgNetworkManager *manager = nullptr;
 	FrameTimes frameTimes; // of the last frame
-	bool isPaced = true, areBotsActive = true;
+	bool isPaced = true;   // in real time, as the workers' cost depends on it
+	bool areBotsActive = true;
 	double heapPerMonster = 0.0, heapPerPlayer = 0.0;
 	long attacks = 0, respawns = 0;
 
@@ -231,7 +244,8 @@ private:
 		if (!bot.entity && (bot.entity = manager->Find<BasePlayerCharacterEntity>(clients->OwnObject(index))))
 		{
 			const Vector3 position = bot.waypoint = bot.entity->Position();
-			bot.valley = static_cast<int>(position.x / 300.0f) + 16 * static_cast<int>(position.z / 300.0f);
+			bot.valley = static_cast<int>(position.x / ValleyDistance) +
+						 ValleysInRow * static_cast<int>(position.z / ValleyDistance);
 			bot.entity->Teleport(position); // from this the client learns how to write its transform
 		}
 		if (!(bot.isPlaying = bot.entity && clients->Pose(index)))
@@ -262,7 +276,7 @@ private:
 		if (std::exchange(bot.isWalking, walks) != walks)
 			call("NetFuncSetMovement",
 				 walks ? MovementState::Forward | MovementState::IsGrounded : MovementState::IsGrounded);
-		const float step = walks ? bot.entity->GetMoveSpeed() * static_cast<float>(FrameTime) / ClientFrames : 0.0f;
+		const float step = walks ? bot.entity->GetMoveSpeed() * static_cast<float>(FrameTime) : 0.0f;
 		if (walks || mayAct)
 			clients->SendPose(index, OnGround(bot.valley, position + Normalized(offset) * step), LookRotation(offset));
 		if (!walks && mayAct)
@@ -273,7 +287,8 @@ private:
 	std::unique_ptr<SimulatedClients> clients;
 	std::deque<int> vacancies; // the valleys of the players that are about to join
 	Random random{9};
-	double timerStart = 0.0, heapOfMap = 0.0;
+	std::chrono::steady_clock::time_point nextFrame;
+	double timerStart = 0.0, lastWorkersTime = 0.0, heapOfMap = 0.0;
 	int characterCount = 0;
 };
 

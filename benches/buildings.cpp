@@ -101,21 +101,24 @@ void Settle(CrowdedWorld &world, bool isBare)
 		world.Frame();
 }
 
-// Frames alternate between two and three physics steps, so they are measured in pairs.
-double TwoFrames(CrowdedWorld &world)
+// Five physics steps fall into three frames, so they are measured together.
+double ThreeFrames(CrowdedWorld &world)
 {
 	const PeerScope scope(*world.peer);
-	world.Frame();
-	const double first = world.frameTimes.total;
-	world.Frame();
-	return first + world.frameTimes.total;
+	double time = 0.0;
+	for (int i = 0; i < 3; ++i)
+	{
+		world.Frame();
+		time += world.frameTimes.total;
+	}
+	return time;
 }
 
 // The slowest frame from a change until the navmesh shows it, to the same frames without a change. The medians of many
 // changes, each frame against those with as many physics steps.
 template <class Change> double SlowestFrameOf(CrowdedWorld &world, Change &&change)
 {
-	constexpr int frames = 4, runs = 31;
+	constexpr int frames = 6, runs = 31;
 	std::vector<double> changed[frames], quiet[frames];
 	for (int run = 0; run < runs; ++run)
 	{
@@ -148,7 +151,7 @@ void CompareGuessing(BenchReport &report, CrowdedWorld &world)
 	const auto guess = [&]
 	{
 		for (BasePlayerCharacterEntity *guesser : guessers)
-			for (int code = 0; code < 2 * 50; ++code)
+			for (int code = 0; code < 3 * 50; ++code)
 				guesser->Building().WhenUnlocked(door, std::to_string(code), [] {});
 	};
 	const auto isHashing = [](const BasePlayerCharacterEntity *guesser) { return guesser->Building().IsHashing(); };
@@ -157,13 +160,13 @@ void CompareGuessing(BenchReport &report, CrowdedWorld &world)
 		[&]
 		{
 			const double requests = MeasureThreadCpu(guess);
-			return requests + TwoFrames(world);
+			return requests + ThreeFrames(world);
 		},
 		[&]
 		{
 			while (std::ranges::any_of(guessers, isHashing))
-				TwoFrames(world);
-			return TwoFrames(world);
+				ThreeFrames(world);
+			return ThreeFrames(world);
 		});
 }
 
@@ -179,43 +182,55 @@ void FillWith200Stacks(BaseGameNetworkManager &manager, StorageEntity &chest)
 // Four clients have one chest of 200 slots open, and swap its stacks about as fast as their rate limit allows.
 void CompareFlooding(BenchReport &report, CrowdedWorld &world)
 {
-	constexpr std::size_t flooders = 4;
-	constexpr std::int16_t requestsPerFrame = 22; // with their movement, 560 of the 600 messages a second
-	auto &chest = *Build(world, "SharedChestBuilding", OnGround(0, {24, 28}), 0).Get<StorageEntity>();
+	constexpr std::int16_t requestsPerFrame = 17; // with their movement, 540 of the 600 messages a second
+	const Vector3 place = OnGround(0, {24, 28});
+	const auto isNear = [&](const BaseGameEntity &entity)
+	{ return Distance(entity.Position(), place) < CrowdedWorld::ValleySize; };
+	for (BuildingEntity *building : world.peer->scenes.All<BuildingEntity>())
+		if (isNear(*building))
+			building->Destroy(); // a chest is out of reach behind a wall
+	auto &chest = *Build(world, "SharedChestBuilding", place, 0).Get<StorageEntity>();
 	FillWith200Stacks(*world.manager, chest);
-	for (std::size_t i = 0; i < flooders; ++i)
-		world.Player(i)->Storage().OpenStorage(StorageType::Building, &chest);
+	GameInstance::Singleton()->conversationDistance = CrowdedWorld::ValleySize;
+	std::vector<std::size_t> flooders;
+	for (std::size_t i = 0; flooders.size() < 4; ++i)
+		if (isNear(*world.Player(i)))
+		{
+			flooders.push_back(i);
+			world.Player(i)->Storage().OpenStorage(StorageType::Building, &chest);
+		}
 	const ItemList &items = world.manager->Storages().GetStorageEntityItems(chest);
 	const auto floodedFrame = [&]
 	{
-		for (std::size_t i = 0; i < flooders; ++i)
+		for (const std::size_t flooder : flooders)
 		{
-			if (!world.Player(i))
+			BasePlayerCharacterEntity *player = world.Player(flooder);
+			if (!player)
 				throw std::runtime_error("a flooding client was disconnected");
-			world.Player(i)->SetCurrentHp(world.Player(i)->MaxHp()); // the dead can't move items
+			player->SetCurrentHp(player->MaxHp()); // the dead can't move items
 			for (std::int16_t slot = 0; slot < requestsPerFrame; ++slot)
-				world.Call(i, "NetFuncSwapOrMergeStorageItem", slot, static_cast<std::int16_t>(199 - slot));
+				world.Call(flooder, "NetFuncSwapOrMergeStorageItem", slot, static_cast<std::int16_t>(199 - slot));
 		}
 		world.Frame();
 		return world.frameTimes.total;
 	};
-	// Packets may arrive a frame late, so each side starts with two frames that aren't measured.
+	// Packets may arrive a frame late, so each side starts with three frames that aren't measured.
 	constexpr int runs = 31;
 	int servedRuns = 0;
 	report.CompareMedians(
 		"frame under a flood of storage requests, to one without", 1.2,
 		[&]
 		{
-			floodedFrame(), floodedFrame();
+			floodedFrame(), floodedFrame(), floodedFrame();
 			const std::string firstId = items[0]->id; // a stack that moves gets a new id
-			const double time = floodedFrame() + floodedFrame();
+			const double time = floodedFrame() + floodedFrame() + floodedFrame();
 			servedRuns += items[0]->id != firstId;
 			return time;
 		},
 		[&]
 		{
-			TwoFrames(world);
-			return TwoFrames(world);
+			ThreeFrames(world);
+			return ThreeFrames(world);
 		},
 		runs);
 	if (servedRuns < runs - 2)
@@ -263,14 +278,14 @@ int main()
 	Settle(built, false);
 
 	report.CompareMedians(
-		"frame with 5,000 buildings, 500 burning, to bare colliders", 1.1, [&] { return TwoFrames(built); },
-		[&] { return TwoFrames(bare); }, 201);
+		"frame with 5,000 buildings, 500 burning, to bare colliders", 1.1, [&] { return ThreeFrames(built); },
+		[&] { return ThreeFrames(bare); }, 201);
 
 	const PeerScope scope(*built.peer);
 	const auto fires = built.peer->scenes.All<CampFireEntity>();
 	std::fprintf(stderr, "%zu buildings, %td burning: a frame takes %.1f ms\n",
 				 built.peer->scenes.All<BuildingEntity>().size(),
-				 std::ranges::count_if(fires, &CampFireEntity::IsTurnOn), TwoFrames(built) * 500.0);
+				 std::ranges::count_if(fires, &CampFireEntity::IsTurnOn), ThreeFrames(built) * 1e3 / 3.0);
 	std::vector<BuildingEntity *> walls;
 	const auto raise = [&](int run) { walls.push_back(&Build(built, "WallBuilding", OnGround(2 * run, {14, 19}), 0)); };
 	const auto fell = [&](int run) { walls[static_cast<std::size_t>(run)]->Destroy(); };

@@ -1,4 +1,4 @@
-// Rendering overhead compared with using Ogre directly. Starts Xvfb if there is no display.
+// Rendering overhead compared with using Ogre directly, without the driver's work. Starts Xvfb if there is no display.
 
 #include <Ogre.h>
 
@@ -131,6 +131,68 @@ void BenchObjects(BenchReport &report, Bench &bench)
 	bench.Frame();
 }
 
+// Quads on the screen, written straight into a vertex buffer.
+class BareQuads
+{
+public:
+	explicit BareQuads(Ogre::SceneManager &scene)
+	{
+		using namespace Ogre;
+		const MeshPtr mesh = MeshManager::getSingleton().createManual("Quads", RGN_DEFAULT);
+		SubMesh &part = *mesh->createSubMesh();
+		part.useSharedVertices = false;
+		part.vertexData = new VertexData();
+		part.vertexData->vertexCount = maxQuads * 4;
+		VertexDeclaration &layout = *part.vertexData->vertexDeclaration;
+		layout.addElement(0, 0, VET_FLOAT3, VES_POSITION);
+		layout.addElement(0, 12, VET_UBYTE4_NORM, VES_DIFFUSE);
+		layout.addElement(0, 16, VET_FLOAT2, VES_TEXTURE_COORDINATES);
+		buffer = HardwareBufferManager::getSingleton().createVertexBuffer(sizeof(Vertex), maxQuads * 4, HBU_CPU_TO_GPU);
+		part.vertexData->vertexBufferBinding->setBinding(0, buffer);
+		std::vector<std::uint32_t> corners;
+		for (std::uint32_t i = 0; i < maxQuads * 4; i += 4)
+			corners.insert(corners.end(), {i, i + 1, i + 2, i, i + 2, i + 3});
+		OGRE_DELETE part.indexData;
+		indices = part.indexData = UploadIndices(corners, maxQuads * 4).release();
+		mesh->_setBounds(AxisAlignedBox::BOX_INFINITE);
+		mesh->load();
+		entity = scene.createEntity(mesh);
+		entity->setMaterialName("Plain");
+		entity->getSubEntity(0)->setUseIdentityProjection(true);
+		entity->getSubEntity(0)->setUseIdentityView(true);
+		scene.getRootSceneNode()->attachObject(entity);
+	}
+
+	void Add(Vector2 at, Vector2 size)
+	{
+		for (const Vector2 corner : {at, at + Vector2(size.x, 0.0f), at + size, at + Vector2(0.0f, size.y)})
+			vertices.push_back({{corner.x / 640.0f - 1.0f, 1.0f - corner.y / 360.0f, 0.0f}, 0xFF334D33, corner});
+	}
+	// Shows what was added since the last call.
+	void Upload()
+	{
+		buffer->writeData(0, vertices.size() * sizeof(Vertex), vertices.data(), true);
+		indices->indexCount = vertices.size() / 4 * 6;
+		vertices.clear();
+		entity->setVisible(true);
+	}
+	void Hide() { entity->setVisible(false); }
+
+private:
+	struct Vertex
+	{
+		Vector3 position;
+		std::uint32_t color;
+		Vector2 uv;
+	};
+	static constexpr std::uint32_t maxQuads = 4 * widgetCount;
+
+	std::vector<Vertex> vertices;
+	Ogre::HardwareVertexBufferSharedPtr buffer;
+	Ogre::IndexData *indices = nullptr;
+	Ogre::Entity *entity = nullptr;
+};
+
 void BenchWidgets(BenchReport &report, Bench &bench)
 {
 	Ui &ui = bench.peer->Get<Ui>();
@@ -161,12 +223,8 @@ void BenchWidgets(BenchReport &report, Bench &bench)
 	bench.Frame();
 
 	// Ogre alone, with a quad for every box and every glyph.
-	Ogre::SceneManager &scene = bench.graphics.Scene();
 	SceneObject::Make(*bench.peer, "Eye").Add<Camera>();
-	Ogre::ManualObject &quads = *scene.createManualObject();
-	quads.setUseIdentityProjection(true);
-	quads.setUseIdentityView(true);
-	scene.getRootSceneNode()->attachObject(&quads);
+	BareQuads quads(bench.graphics.Scene());
 	const auto paint = [&](bool isSwitch)
 	{
 		if (isSwitch)
@@ -174,35 +232,20 @@ void BenchWidgets(BenchReport &report, Bench &bench)
 			canvas.SetActive(false);
 			bench.Frame();
 		}
-		quads.clear();
-		quads.begin("Plain");
-		unsigned vertex = 0;
-		const auto addQuad = [&](Vector2 at, Vector2 size)
-		{
-			for (const Vector2 corner : {at, at + Vector2(size.x, 0.0f), at + size, at + Vector2(0.0f, size.y)})
-			{
-				quads.position(corner.x / 640.0f - 1.0f, 1.0f - corner.y / 360.0f, 0.0f);
-				quads.colour(0.2f, 0.3f, 0.2f);
-				quads.textureCoord(corner.x, corner.y);
-			}
-			quads.quad(vertex, vertex + 1, vertex + 2, vertex + 3);
-			vertex += 4;
-		};
 		for (int i = 0; i < widgetCount; ++i)
 			if (i % 2 == 0)
-				addQuad(offsetOf(i), {46.0f, 15.0f});
+				quads.Add(offsetOf(i), {46.0f, 15.0f});
 			else
-				for (int glyph = 0, count = 3 + static_cast<int>(std::to_string(i).size()); glyph < count; ++glyph)
-					addQuad(offsetOf(i) + Vector2(7.0f * static_cast<float>(glyph), 0.0f), {7.0f, 12.0f});
-		quads.end();
-		quads.setBoundingBox(Ogre::AxisAlignedBox::BOX_INFINITE);
+				for (int glyph = 0, count = i < 10 ? 4 : i < 100 ? 5 : 6; glyph < count; ++glyph)
+					quads.Add(offsetOf(i) + Vector2(7.0f * static_cast<float>(glyph), 0.0f), {7.0f, 12.0f});
+		quads.Upload();
 		bench.graphics.Draw();
 	};
 	const auto show = [&](bool isSwitch)
 	{
 		if (!isSwitch)
 			return;
-		quads.clear();
+		quads.Hide();
 		canvas.SetActive(true);
 		bench.Frame();
 		bench.Frame();
@@ -241,6 +284,7 @@ void BenchWidgets(BenchReport &report, Bench &bench)
 int main(int, char **argv)
 {
 	EnsureDisplay(argv);
+	setenv("GALLIUM_NOOP", "1", 1); // Mesa accepts the draw calls, but neither transforms nor rasterizes
 	RegisterVisual();
 	RegisterWidgets();
 	BenchReport report;

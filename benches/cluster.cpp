@@ -157,9 +157,17 @@ void MeasureTravel(BenchReport &report)
 	report.CompareMedians(
 		"a line to all 500 on another map / bare ENet", 3.0, [&] { return cluster.Line(ChatChannel::Global); },
 		bareLine, 101);
-	report.CompareMedians(
-		"CPU time of a warp / its save, read and scene load", 1.5, [&] { return cluster.Warp(); },
-		[&] { return cluster.SaveReadAndLoad(); }, 11);
+	std::vector<double> warps, loads, saves;
+	for (int i = 0; i < 21; ++i)
+	{
+		warps.push_back(cluster.Warp());
+		loads.push_back(cluster.LoadScene());
+		saves.push_back(cluster.SaveAndRead());
+	}
+	std::printf("a warp takes %.1f ms; %.1f of them load the scene, %.2f save and read the character\n",
+				Median(warps) * 1e3, Median(loads) * 1e3, Median(saves) * 1e3);
+	report.Add("CPU time that a warp adds to its scene load / save and read",
+			   (Median(warps) - Median(loads)) / Median(saves), 3.0);
 }
 }
 

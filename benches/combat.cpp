@@ -159,26 +159,20 @@ void MeasureMissiles(BenchReport &report)
 		Vector3 start;
 		Quaternion rotation;
 		Ref<MissileDamageEntity> missile;
-		btRigidBody *body;
+		btTransform bare;
 	};
 	std::vector<Flight> flights;
 	btSphereShape sphere(0.1f);
 	auto *prefab = app.content.Template("Shot")->Get<PoolDescriptor>();
 	for (int i = 0; i < MissileCount; ++i)
 	{
-		btRigidBody &body = *bare.bodies.emplace_back(std::make_unique<btRigidBody>(1.0f, nullptr, &sphere));
 		const Vector3 start = randomPosition(3.0f);
-		body.setWorldTransform(btTransform(btQuaternion::getIdentity(), {start.x, start.y, start.z}));
-		body.setCollisionFlags(btCollisionObject::CF_NO_CONTACT_RESPONSE);
-		body.setActivationState(DISABLE_DEACTIVATION);
-		bare.world.addRigidBody(&body, ProbeGroup, GroundGroup | FigureGroup);
-		body.setGravity({0, 0, 0});
-		flights.push_back({start, FromEuler({0.0f, app.random.Range(0.0f, 360.0f), 0.0f}), nullptr, &body});
+		flights.push_back({start, FromEuler({0.0f, app.random.Range(0.0f, 360.0f), 0.0f}), nullptr, {}});
 	}
 
 	const DamageAmounts amounts = TenDamage();
 	report.CompareMedians(
-		"2,000 missiles in flight to bare Bullet", 2.0,
+		"2,000 missiles in flight to their sweeps in bare Bullet", 2.0,
 		[&]
 		{
 			for (const Flight &flight : flights)
@@ -194,18 +188,25 @@ void MeasureMissiles(BenchReport &report)
 		},
 		[&]
 		{
-			for (const Flight &flight : flights)
-			{
-				const Vector3 start = flight.start, velocity = flight.rotation * Forward * speed;
-				flight.body->setWorldTransform(btTransform(btQuaternion::getIdentity(), {start.x, start.y, start.z}));
-				flight.body->setLinearVelocity({velocity.x, velocity.y, velocity.z});
-			}
 			bare.Step();
+			for (Flight &flight : flights)
+				flight.bare =
+					btTransform(btQuaternion::getIdentity(), {flight.start.x, flight.start.y, flight.start.z});
 			return MeasureThreadCpu(
 				[&]
 				{
-					for (int i = 0; i < steps; ++i)
-						bare.Step();
+					for (int i = 0; i < steps * static_cast<int>(flights.size()); ++i)
+					{
+						Flight &flight = flights[static_cast<std::size_t>(i) % flights.size()];
+						const Vector3 move = flight.rotation * Forward * (speed * StepTime);
+						btTransform to = flight.bare;
+						to.getOrigin() += btVector3(move.x, move.y, move.z);
+						btCollisionWorld::ClosestConvexResultCallback hit(flight.bare.getOrigin(), to.getOrigin());
+						hit.m_collisionFilterGroup = ProbeGroup;
+						hit.m_collisionFilterMask = GroundGroup | FigureGroup;
+						bare.world.convexSweepTest(&sphere, flight.bare, to, hit);
+						flight.bare = to;
+					}
 				});
 		});
 	std::printf("  %td still in flight\n",

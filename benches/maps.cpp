@@ -2,6 +2,7 @@
 // is no display. It also takes the screenshots by which the maps are judged.
 //
 //   bench_maps [--baseline SCENE]
+//   bench_maps --first-walks
 //   bench_maps --screenshots SCENE FOLDER [VIEW...]
 //
 // A view is "x,y,z,yaw,pitch,time" with the time of day from 0 (day) to 1 (night). Without views it takes twelve from
@@ -18,6 +19,7 @@
 #include "engine/client/window/Client.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/scene/SceneObject.h"
+#include "engine/core/text/Log.h"
 #include "engine/physics/dynamics3d/PhysicsWorld.h"
 #include "engine/physics/navigation/Navigation.h"
 #include "engine/visual/animation/CharacterRig.h"
@@ -158,31 +160,54 @@ void TakeScreenshots(const std::string &scene, const std::string &folder, const 
 	}
 }
 
-// A frame every few metres along the navmesh, from place to place round the valley.
-void Walk(Stage &stage, std::vector<double> &frames)
+// Along the navmesh, from place to place. `drawFrame` returns the frame's time.
+template <class Frame> std::vector<double> Walk(Stage &stage, float stride, Frame drawFrame)
 {
-	constexpr float stride = 6.0f;
+	std::vector<double> frames;
 	Vector3 position = stage.Place("Start");
 	std::vector<Vector3> corners;
-	for (const char *place :
-		 {"Shore", "DeerGlade", "Hilltop", "WolfWood", "PracticeGround", "Quarry", "BuildingField", "Pasture", "Start"})
+	for (const SceneObject *place : stage.app.scenes.Find("Places")->Children())
 	{
-		stage.app.Get<Navigation>().FindPath(position, stage.Place(place), corners);
+		stage.app.Get<Navigation>().FindPath(position, place->Position(), corners);
 		for (const Vector3 &corner : corners)
 			while (Distance(position, corner) > stride)
 			{
 				position = MoveTowards(position, corner, stride);
 				stage.Follow(position, ToEuler(LookRotation(corner - position)).y);
-				frames.push_back(stage.Frame());
+				frames.push_back(drawFrame());
 			}
 	}
+	if (frames.empty())
+		throw std::runtime_error("no navigation mesh: run the program navmesh");
+	return frames;
 }
 
+// The main thread's slowest frame while somebody sees a map for the first time.
+int BenchFirstWalks()
+{
+	BenchReport report;
+	for (const char *scene : {"Map01", "Map02", "Dungeon01"})
+	{
+		std::vector<double> slowest;
+		for (int round = 0; round < 3; ++round)
+		{
+			Stage stage(scene, 1280, 720);
+			for (int i = 0; i < 10; ++i)
+				stage.Frame();
+			const auto frames = Walk(stage, 0.5f, [&] { return MeasureThreadCpu([&] { stage.app.Frame(0.016); }); });
+			slowest.push_back(std::ranges::max(frames));
+		}
+		report.Add(fmt::format("first walk round {}: ms of the slowest frame", scene).c_str(), Median(slowest) * 1e3,
+				   4.0);
+	}
+	return report.Status();
+}
 }
 
 int main(int argc, char **argv)
 {
 	EnsureDisplay(argv);
+	SetLogLevel(LogLevel::Error);
 	RegisterAllClasses();
 	const std::vector<std::string> arguments(argv + 1, argv + argc);
 	if (arguments.size() >= 3 && arguments[0] == "--screenshots")
@@ -190,6 +215,9 @@ int main(int argc, char **argv)
 		TakeScreenshots(arguments[1], arguments[2], {arguments.begin() + 3, arguments.end()});
 		return 0;
 	}
+
+	if (arguments == std::vector<std::string>{"--first-walks"})
+		return BenchFirstWalks();
 
 	const std::string baseline = arguments.size() == 2 && arguments[0] == "--baseline" ? arguments[1] : "Meadow";
 	std::vector<double> frames, loads, baselineFrames, baselineLoads;
@@ -203,15 +231,12 @@ int main(int argc, char **argv)
 		}
 		Stage stage("Map01", 1280, 720);
 		loads.push_back(stage.loadSeconds);
-		Walk(stage, frames);
-	}
-	if (frames.empty())
-	{
-		std::fprintf(stderr, "Map01 has no navigation mesh: run the program navmesh\n");
-		return 1;
+		std::ranges::copy(Walk(stage, 12.0f, [&] { return stage.Frame(); }), std::back_inserter(frames));
 	}
 	BenchReport report;
 	report.Add("median frame of a walk round Map01 / small scene", Median(frames) / Median(baselineFrames), 1.5);
 	report.Add("loading Map01 up to its first frame / small scene", Median(loads) / Median(baselineLoads), 2.0);
-	return report.Status();
+	// Mesa accepts these draw calls, but neither transforms nor rasterizes.
+	const int status = std::system(fmt::format("GALLIUM_NOOP=1 '{}' --first-walks", argv[0]).c_str());
+	return report.Status() | (status != 0);
 }

@@ -3,6 +3,8 @@
 
 #include <cmath>
 
+#include <Ogre.h>
+
 #include "apps/all_classes/AllClasses.h"
 #include "benches/BenchReport.h"
 #include "benches/CrowdedWorld.h"
@@ -14,6 +16,7 @@
 #include "engine/client/window/Graphics.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/text/Log.h"
+#include "engine/visual/animation/CharacterRig.h"
 #include "engine/visual/scene/Camera.h"
 #include "engine/visual/scene/Light.h"
 #include "model/base/BaseCharacterModel.h"
@@ -22,6 +25,60 @@ using namespace Talvaro;
 
 namespace
 {
+
+// Baseline: Ogre poses skeletons of as many bones, each blending two clips.
+class BareSkeletons
+{
+public:
+	BareSkeletons(std::size_t count, std::size_t boneCount) : matrices(boneCount)
+	{
+		using namespace Ogre;
+		const SkeletonPtr skeleton = SkeletonManager::getSingleton().create("Bare", RGN_DEFAULT, true);
+		for (unsigned short i = 0; i < boneCount; ++i)
+			if (Bone *bone = skeleton->createBone(std::to_string(i), i); i > 0)
+				skeleton->getBone((i - 1) / 2)->addChild(bone);
+		skeleton->setBindingPose();
+		for (const char *clip : {"Run", "Strike"})
+		{
+			Animation *animation = skeleton->createAnimation(clip, 1.0f);
+			for (unsigned short i = 0; i < boneCount; ++i)
+				for (int key = 0; key <= 8; ++key)
+					(key == 0 ? animation->createNodeTrack(i, skeleton->getBone(i)) : animation->getNodeTrack(i))
+						->createNodeKeyFrame(static_cast<float>(key) / 8.0f)
+						->setRotation(
+							Ogre::Quaternion(Radian(static_cast<float>(key % 8) * 0.1f), Ogre::Vector3::UNIT_X));
+		}
+		for (std::size_t i = 0; i < count; ++i)
+		{
+			Figure &figure = *figures.emplace_back(std::make_unique<Figure>(skeleton));
+			figure.instance.load();
+			figure.instance._initAnimationState(&figure.clips);
+			for (const auto &[name, state] : figure.clips.getAnimationStates())
+				state->setEnabled(true), state->setWeight(0.5f);
+		}
+	}
+
+	void Frame()
+	{
+		for (const auto &figure : figures)
+		{
+			for (const auto &[name, state] : figure->clips.getAnimationStates())
+				state->addTime(1.0f / 60.0f);
+			figure->instance.setAnimationState(figure->clips);
+			figure->instance._getBoneMatrices(matrices.data());
+		}
+	}
+
+private:
+	struct Figure
+	{
+		explicit Figure(const Ogre::SkeletonPtr &skeleton) : instance(skeleton) {}
+		Ogre::SkeletonInstance instance;
+		Ogre::AnimationStateSet clips;
+	};
+	std::vector<std::unique_ptr<Figure>> figures;
+	std::vector<Ogre::Affine3> matrices;
+};
 
 // 200 equipped players run in circles in front of the camera, changing direction and attacking.
 void BenchClient(BenchReport &report)
@@ -51,6 +108,7 @@ void BenchClient(BenchReport &report)
 		model.SetEquipItems({item("LeatherTunic"), item("Helmet")});
 	}
 
+	BareSkeletons bare(models.size(), peer->content.Find<CharacterRig>("Human")->joints.size());
 	std::vector<double> ours, ogre;
 	for (int frame = 0; frame < 400; ++frame)
 	{
@@ -73,13 +131,14 @@ void BenchClient(BenchReport &report)
 		view.Update(1.0f / 60.0f);
 		const double updated = ThreadCpuTime();
 		graphics.Draw();
+		const double bareTime = MeasureThreadCpu([&] { bare.Frame(); });
 		if (frame < 200) // clips are baked on first use
 			continue;
 		ours.push_back(updated - start);
-		ogre.push_back(ThreadCpuTime() - updated);
+		ogre.push_back(bareTime);
 	}
-	std::printf("client: ours %.2f ms, Ogre %.2f ms\n", Median(ours) * 1e3, Median(ogre) * 1e3);
-	report.Add("200 equipped figures in motion: our code to Ogre's", Median(ours) / Median(ogre), 1.0);
+	std::printf("client: ours %.2f ms, Ogre's skeletons %.2f ms\n", Median(ours) * 1e3, Median(ogre) * 1e3);
+	report.Add("200 equipped figures in motion / bare Ogre skeletons", Median(ours) / Median(ogre), 1.0);
 }
 
 void BenchServer(BenchReport &report)

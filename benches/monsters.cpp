@@ -1,7 +1,6 @@
-// 100 players among 5,000 monsters on a server, at 20 updates a second. The monsters that players see are compared with
-// the same paths, walked by a bare Detour crowd, and the same searches in bare Bullet; those that nobody sees with
-// those that are seen. The main thread's share of replication is left out of the cost of a seen monster, and included
-// in that of an unseen one.
+// 100 players among 5,000 monsters on a server. The monsters that players see are compared with the same paths, walked
+// by a bare Detour crowd, and the same searches in bare Bullet; those that nobody sees with those that are seen. The
+// main thread's share of replication is left out of the cost of a seen monster, and included in that of an unseen one.
 
 #include <functional>
 #include <optional>
@@ -105,10 +104,10 @@ private:
 			if (std::exchange(monster.destination, destination) != destination)
 				requests.push_back(
 					{destination ? Request::Walk : Request::Stop, &monster, agent.Position(), agent.speed});
-			// An idle hunter searches every four or five frames; the baseline takes the rarer.
+			// An idle hunter searches every six or seven frames; the baseline takes the rarer.
 			const MonsterCharacter &data = *monster.entity->monsterCharacter;
 			if (data.characteristic == MonsterCharacteristic::Aggressive && !monster.entity->IsDead() &&
-				!monster.entity->GetTargetEntity() && ++phase % 5 == 0)
+				!monster.entity->GetTargetEntity() && ++phase % 7 == 0)
 				requests.push_back({Request::Search, &monster, agent.Position(), data.visualRange});
 		}
 		return requests;
@@ -195,7 +194,6 @@ int main()
 	// What the seen monsters cost is left of the whole world without its players and without the unseen ones.
 	CrowdedWorld playersOnly({SettledValleys, PlayersInEach, 0}), monstersOnly({SettledValleys, 0, MonstersInEach}),
 		whole({SettledValleys, PlayersInEach, MonstersInEach});
-	monstersOnly.peer.Run(10.0, CrowdedWorld::FrameTime); // its areas fill, one a frame
 	const auto monsterCount = static_cast<double>(monstersOnly.Monsters().size());
 	BareMonsters bare(whole);
 

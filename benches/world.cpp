@@ -19,7 +19,7 @@ namespace
 {
 
 using FrameTimes = CrowdedWorld::FrameTimes;
-constexpr int FramesPerSecond = 20;
+constexpr int FramesPerSecond = CrowdedWorld::FramesPerSecond;
 
 std::size_t Bytes(std::span<const SentPacket> packets)
 {
@@ -151,10 +151,12 @@ template <class Part> double MedianOf(const std::vector<FrameTimes> &frames, Par
 void PrintParts(const char *title, const std::vector<FrameTimes> &frames)
 {
 	const auto milliseconds = [&](auto part) { return MedianOf(frames, part) * 1e3; };
-	std::printf("%s %.1f ms (wall clock %.1f): network %.1f, physics %.1f, navigation %.1f, entities %.1f\n", title,
-				milliseconds(&FrameTimes::total), milliseconds(&FrameTimes::wall), milliseconds(&FrameTimes::network),
-				milliseconds(&FrameTimes::physics), milliseconds(&FrameTimes::navigation),
-				milliseconds(&FrameTimes::Entities));
+	std::printf("%s %.1f ms (wall clock %.1f): network %.1f, physics %.1f, navigation %.1f, entities %.1f; "
+				"other threads %.1f\n",
+				title, milliseconds(&FrameTimes::total), milliseconds(&FrameTimes::wall),
+				milliseconds(&FrameTimes::network), milliseconds(&FrameTimes::physics),
+				milliseconds(&FrameTimes::navigation), milliseconds(&FrameTimes::Entities),
+				milliseconds(&FrameTimes::workers));
 }
 
 // Entities name by hand what their updates read (WorkingSet.h). A list that has gone stale only costs time, so this is
@@ -210,42 +212,44 @@ void BenchFullMap(BenchReport &report)
 	const auto frame = [&]
 	{
 		world.Frame();
-		for (const auto &inputs : world.inputs)
-			inputBytes += Bytes(inputs), inputCount += inputs.size();
+		inputBytes += Bytes(world.inputs), inputCount += world.inputs.size();
 	};
 
 	// Rounds of ten seconds alone, so that the baseline evicts nothing from the caches, alternate with rounds in which
 	// the baseline repeats each frame's calls.
 	BareEnet bareEnet(static_cast<int>(world.Players()));
 	std::vector<FrameTimes> frames;
-	std::vector<double> totals, enet, detour, bullet, bare;
+	std::vector<double> totals, ratios, enet, detour, bullet;
 	std::size_t walking = 0;
 	const long attacksBefore = world.attacks;
 	for (int round = 0; round < 5; ++round)
 	{
 		frame();
+		double time = 0.0, bareTime = 0.0;
 		for (int i = 0; i < 10 * FramesPerSecond; ++i)
 		{
 			frame();
 			frames.push_back(world.frameTimes);
 			totals.push_back(world.frameTimes.total);
+			time += world.frameTimes.total + world.frameTimes.workers;
 			outputBytes += Bytes(world.sent);
 		}
 		BareBullet bareBullet(world, world.peer->scenes.All<BaseCharacterEntity>());
 		BareDetour bareDetour(world);
-		for (int i = 0; i < 2 * FramesPerSecond; ++i)
+		constexpr int warmUp = FramesPerSecond / 2, bareFrames = 2 * FramesPerSecond; // its crowd fills up first
+		for (int i = -warmUp; i < bareFrames; ++i)
 		{
 			frame();
 			world.peer->Get<Navigation>().GetImpl().crowdJob.Wait();
-			for (const auto &inputs : world.inputs)
-				bareEnet.SendToServer(inputs);
+			bareEnet.SendToServer(world.inputs);
 			const double network = bareEnet.Frame(world.sent), paths = bareDetour.Frame(world.Monsters()),
 						 physics = bareBullet.Frame();
-			if (i < 10) // its crowd is still filling up
+			if (i < 0)
 				continue;
 			enet.push_back(network), detour.push_back(paths), bullet.push_back(physics);
-			bare.push_back(network + paths + physics);
+			bareTime += network + paths + physics;
 		}
+		ratios.push_back(time / (10 * FramesPerSecond) / (bareTime / bareFrames));
 		walking = bareDetour.Walking();
 	}
 	const double lostBytes = static_cast<double>(inputBytes) - static_cast<double>(drain() - receivedBefore);
@@ -262,11 +266,11 @@ void BenchFullMap(BenchReport &report)
 	PrintParts("its slowest 1 %", frames);
 	std::printf("bare: ENet %.1f ms, Detour %.1f, Bullet %.1f\n", Median(enet) * 1e3, Median(detour) * 1e3,
 				Median(bullet) * 1e3);
-	std::printf("%.1f kbit/s of messages to a player; heap %.1f KB a player, %.1f KB a monster\n",
-				static_cast<double>(outputBytes) * 8e-3 / seconds / players, world.heapPerPlayer / 1e3,
-				world.heapPerMonster / 1e3);
+	std::printf("%.1f kbit/s of messages to a player\n", static_cast<double>(outputBytes) * 8e-3 / seconds / players);
 
-	report.Add("world: main thread / its calls to the bare libraries", Median(totals) / Median(bare), 1.1);
+	report.Add("world: all threads / their calls to the bare libraries", Median(ratios), 1.3);
+	report.Add("world: KB of heap for a player", world.heapPerPlayer / 1e3, 50.0);
+	report.Add("world: KB of heap for a monster", world.heapPerMonster / 1e3, 18.0);
 	report.Add("world: slowest 1 % of all frames / median", Percentile(totals, 0.99) / Median(totals), 1.3);
 	// Inputs that arrive but are refused count as lost too.
 	report.Add("world: inputs lost / sent",
