@@ -106,13 +106,18 @@ void Input::Update()
 bool Input::IsForNextFrame(const RawEvent &event) const
 {
 	constexpr Key buttons[] = {Key::MouseLeft, Key::MouseMiddle, Key::MouseRight};
+	// Return may open or close a text field in this frame's update. What is typed after it must find that done.
+	const bool followsReturn = std::ranges::any_of(std::initializer_list<Key>{Key::Return, Key::KeypadEnter},
+												   [this](Key key) { return WasPressed(key) || WasReleased(key); });
 	switch (event.kind)
 	{
 	case RawEvent::Kind::Pointer:
 		return event.position != pointer &&
 			   std::ranges::any_of(buttons, [this](Key button) { return WasPressed(button) || WasReleased(button); });
 	case RawEvent::Kind::Key:
-		return event.isDown && WasPressed(event.key) && !IsHeld(event.key);
+		return event.isDown && (followsReturn || (WasPressed(event.key) && !IsHeld(event.key)));
+	case RawEvent::Kind::Text:
+		return followsReturn;
 	case RawEvent::Kind::Touch:
 		return event.phase == TouchPhase::Began &&
 			   std::ranges::any_of(touches, [](const Touch &touch) { return touch.phase == TouchPhase::Ended; });

@@ -27,8 +27,8 @@ struct Touch
 // Positions are in logical pixels with the origin at the bottom left (see Screen.h).
 // Events are queued until the input phase of the next frame, where the UI sees them first, in order of arrival. The
 // polled state then stays constant for the rest of the frame. What it couldn't show beside the events before it waits
-// for the next frame, with all that follows: a key's second press, a new finger after a lifted one, and the pointer's
-// way on from a click. So no click is lost or misplaced in a long frame.
+// for the next frame, with all that follows: a key's second press, what is typed after Return, a new finger after a
+// lifted one, and the pointer's way on from a click. So no click is lost or misplaced in a long frame.
 class Input
 {
 public:

@@ -204,7 +204,13 @@ void UIChatHandler::HandleKeys()
 {
 	const Input &input = App().Get<Input>();
 	const Key secondKey = enterChatKey == Key::Return ? Key::KeypadEnter : enterChatKey;
-	if (input.WasReleased(enterChatKey) || input.WasReleased(secondKey))
+	// It opens at the press, since a fast typist's first letters come before the release.
+	if (!enterChatFieldVisible && (input.WasPressed(enterChatKey) || input.WasPressed(secondKey)))
+	{
+		hasKeyOpened = true;
+		ShowEnterChatField();
+	}
+	if ((input.WasReleased(enterChatKey) || input.WasReleased(secondKey)) && !std::exchange(hasKeyOpened, false))
 		return enterChatFieldVisible ? SendChatMessage() : ShowEnterChatField();
 
 	// A field that has lost the focus closes, but the chat's own buttons take the focus too.

@@ -74,6 +74,7 @@ private:
 	std::string keptPrefix;         // alone it is a blank line
 	bool areLinesStale = true;
 	bool enterChatFieldVisible = false;
+	bool hasKeyOpened = false; // the key that is down has opened the field, so its release sends nothing
 };
 
 }
