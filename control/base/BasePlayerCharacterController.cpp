@@ -304,9 +304,9 @@ BaseGameEntity *BasePlayerCharacterController::FindUsable(std::string_view butto
 	const auto isUsable = [&](const BaseGameEntity &entity)
 	{
 		const std::optional<Usage> usage = entity.TryGetUsage(Character());
-		// Only a click or key of the point-and-click controller walks the last step.
 		return usage && usage->button == button &&
-			   (!isActivating || !IsShooter() || Distance(Character().Position(), entity.Position()) <= usage->reach) &&
+			   (!isActivating ||
+				Distance(Character().MovementTransform().Position(), entity.Position()) <= usage->reach) &&
 			   !IsBehindWall(Character(), entity);
 	};
 	BaseGameEntity *selected = SelectedEntity();

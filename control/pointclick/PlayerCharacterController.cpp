@@ -202,7 +202,8 @@ bool PlayerCharacterController::IsAttacked() const
 		{ return !enemy.IsDead() && enemy.TryGetTargetEntity() == &Character(); });
 }
 
-// Cycles through the enemies: those that are after the player first, then those in view, each by distance.
+// Cycles through the enemies: those that are after the player first, then those in view, each by distance. Other
+// players, who may be friends, come last.
 void PlayerCharacterController::SelectNextEnemy()
 {
 	std::vector<BaseCharacterEntity *> enemies;
@@ -215,6 +216,8 @@ void PlayerCharacterController::SelectNextEnemy()
 	const Camera *camera = CacheGameplayCamera();
 	std::ranges::stable_partition(enemies, [&](const BaseCharacterEntity *enemy)
 								  { return !camera || camera->IsInView(enemy->Position()); });
+	std::ranges::stable_partition(enemies, [](const BaseCharacterEntity *enemy)
+								  { return !enemy->Get<BasePlayerCharacterEntity>(); });
 	std::ranges::stable_partition(enemies, isAttacker);
 
 	// The cycle starts over without a selection, and when a fight has begun since the last press.

@@ -90,6 +90,7 @@ private:
 	float GetUseSkillDistance() const;
 	// Stops the character and returns true once `from` is within `distance` of `to`; until then moves it there.
 	bool Approach(Vector3 from, Vector3 to, float distance);
+	bool ApproachThing(const BaseGameEntity &thing, float distance);
 	void UpdateTargetEntityPosition(Vector3 measuringPosition, Vector3 position, float distance);
 	void AttackOrMoveToEntity(DamageableEntity &entity);
 	void RequestAttack();
@@ -105,6 +106,11 @@ private:
 	Ref<SceneObject> cacheTargetObject;
 
 	std::optional<Vector3> previousPointClickPosition; // the last approach that was sent and still holds
+	struct
+	{
+		Vector3 position = Zero;
+		double time = 0.0; // unscaled
+	} lastProgress; // of the walk to a thing
 	bool isLeftHandAttacking = false; // the hand of the next attack or skill
 	bool isSprinting = false;
 	bool isTurningCamera = false;

@@ -10,6 +10,7 @@
 #include "core/skills/BaseSkill.h"
 #include "engine/core/scene/Application.h"
 #include "engine/physics/navigation/Navigation.h"
+#include "world/buildings/LineOfSight.h"
 #include "world/harvesting/HarvestableEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
@@ -101,9 +102,7 @@ void PlayerCharacterController::ApproachToUse(BaseGameEntity &target)
 		return StopMove();
 	}
 	// The request would be refused during the last blow of a fight.
-	if (!Approach(character.MovementTransform().Position(), target.Position(),
-				  isEditing ? Game().conversationDistance : usage->reach) ||
-		!character.CanDoActions())
+	if (!ApproachThing(target, isEditing ? Game().conversationDistance : usage->reach) || !character.CanDoActions())
 		return;
 	if (isEditing)
 		return ShowCurrentBuildingDialog();
@@ -185,6 +184,26 @@ bool PlayerCharacterController::Approach(Vector3 from, Vector3 to, float distanc
 	else
 		UpdateTargetEntityPosition(from, to, distance);
 	return isInReach;
+}
+
+// A wall keeps a thing out of reach, so the character walks round it, or says that there is no way.
+bool PlayerCharacterController::ApproachThing(const BaseGameEntity &thing, float distance)
+{
+	constexpr float progress = 0.1f; // metres
+	constexpr double timeout = 1.0;  // seconds, which allow for a round trip
+	BasePlayerCharacterEntity &character = Character();
+	const Vector3 position = character.MovementTransform().Position();
+	const double now = App().clock.UnscaledTime();
+	if (!previousPointClickPosition || !character.CanDoActions() || Distance(position, lastProgress.position) > progress)
+		lastProgress = {position, now};
+	if (Approach(position, thing.Position(), IsBehindWall(character, thing) ? 0.0f : distance))
+		return true;
+	if (now - lastProgress.time > timeout)
+	{
+		StopFollowing();
+		character.onRefusal(Localize("UI_HUD_NO_WAY"));
+	}
+	return false;
 }
 
 void PlayerCharacterController::UpdateTargetEntityPosition(Vector3 measuringPosition, Vector3 position, float distance)

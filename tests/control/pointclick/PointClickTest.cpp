@@ -8,6 +8,7 @@
 #include "engine/visual/scene/Outline.h"
 #include "entity/combat/CharacterAttackComponent.h"
 #include "tests/support/ControlYard.h"
+#include "ui/game/chat/UIChatHandler.h"
 #include "world/buildings/BuildingEntity.h"
 #include "world/npcs/NpcQuestIndicator.h"
 
@@ -229,6 +230,27 @@ TEST(PointClick, WalksRoundAWallAndStrikesOverABadLink)
 		}
 }
 
+TEST(PointClick, WalksRoundTheWallBeforeAThingOrSaysThatThereIsNoWay)
+{
+	const std::string southWall = R"("Languages": "Languages",
+		"Chest": {"from": "ChestBuilding", "position": [0, 0, 2.6]},
+		"South": {"from": "WallBuilding", "position": [0, 0, 1.5]})";
+	const std::string otherWalls = R"(, "North": {"from": "WallBuilding", "position": [0, 0, 4.5]},
+		"West": {"from": "WallBuilding", "position": [-1.5, 0, 3], "rotation": [0, 90, 0]},
+		"East": {"from": "WallBuilding", "position": [1.5, 0, 3], "rotation": [0, 90, 0]})";
+	for (const bool isEnclosed : {false, true})
+	{
+		SCOPED_TRACE(isEnclosed);
+		ControlYard yard({.things = isEnclosed ? southWall + otherWalls : southWall});
+		for (int click = 0; click < 2; ++click)
+			yard.PointClick().SetTarget(yard.Find("Chest"), TargetActionType::Undefined);
+		yard.Run(4.0f);
+		EXPECT_EQ(yard.requests.size(), isEnclosed ? 0u : 1u);
+		EXPECT_EQ(NewestMessage(yard), isEnclosed ? "You can’t get there from here." : "");
+		EXPECT_FALSE(yard.Controller().TargetEntity());
+	}
+}
+
 TEST(PointClick, ApproachesAgainAfterWalkingBackAndStopsForTheChat)
 {
 	ControlYard yard({.things = R"("Npc": {"from": "Elder", "position": [0, 0, 6]})"});
@@ -249,6 +271,24 @@ TEST(PointClick, ApproachesAgainAfterWalkingBackAndStopsForTheChat)
 	EXPECT_EQ(yard.requests.size(), 2u);
 }
 
+TEST(PointClick, WhatIsTypedRightAfterReturnGoesToTheChat)
+{
+	for (const float frameRate : {4.0f, 60.0f})
+	{
+		ControlYard yard({.frameRate = frameRate});
+		Input &input = yard.GetInput();
+		input.FeedKey(Key::Return, true);
+		input.FeedKey(Key::K, true); // before the release, as fast typists do
+		input.FeedText("k");
+		input.FeedKey(Key::Return, false);
+		input.FeedKey(Key::K, false);
+		yard.Run(1.0f);
+		const auto &chat = *yard.guest->scenes.Find("Chat")->Get<UIChatHandler>();
+		EXPECT_EQ(chat.EnterChatMessage(), "k");
+		EXPECT_FALSE(yard.guest->scenes.Find("SkillsWindow")) << "the key's own window";
+	}
+}
+
 TEST(PointClick, TheKeyToTalkEndsTheFight)
 {
 	ControlYard yard({.things = R"("Dummy": {"from": "PracticeFigure", "position": [1, 0, 1]},
@@ -260,13 +300,17 @@ TEST(PointClick, TheKeyToTalkEndsTheFight)
 	EXPECT_THAT(yard.requests, ElementsAre("Attack", "NpcActivate"));
 }
 
-TEST(PointClick, TheKeyOfThePromptWalksTheLastStepToABuilding)
+TEST(PointClick, ThePromptStandsWhereItsKeyWorks)
 {
 	ControlYard yard({.things = R"("Plot": {"from": "FarmPlotBuilding", "position": [0, 0, 4.9]})"});
-	ASSERT_TRUE(yard.guest->scenes.Find("Activate"));
-	yard.Press(Key::E);
-	yard.Run(1.0f);
-	EXPECT_THAT(yard.requests, ElementsAre("OpenStorage"));
+	for (const bool isNear : {false, true})
+	{
+		EXPECT_EQ(yard.guest->scenes.Find("Activate") != nullptr, isNear);
+		yard.Press(Key::E);
+		yard.Run(1.0f);
+		EXPECT_EQ(yard.requests.size(), isNear ? 1u : 0u);
+		yard.Press(Key::W, 0.3f);
+	}
 }
 
 TEST(PointClick, TheSelectedTreeWaitsOnlyForAttackers)
