@@ -57,7 +57,8 @@ void UICharacterHotkeys::Describe(ClassInfo<UICharacterHotkeys> &c)
 	c.Fields<&UICharacterHotkeys::filterItemTypes, &UICharacterHotkeys::filterSkillTypes,
 			 &UICharacterHotkeys::uiCharacterHotkeys, &UICharacterHotkeys::uiCharacterHotkeyAssigner,
 			 &UICharacterHotkeys::uiCharacterSkillPrefab, &UICharacterHotkeys::uiCharacterItemPrefab,
-			 &UICharacterHotkeys::hotkeyAimJoyStickPrefab, &UICharacterHotkeys::hotkeyCancelArea>();
+			 &UICharacterHotkeys::hotkeyAimJoyStickPrefab, &UICharacterHotkeys::hotkeyCancelArea,
+			 &UICharacterHotkeys::onAim>();
 }
 
 void UICharacterHotkeys::UpdateData(IPlayerCharacterData &character)
@@ -111,6 +112,8 @@ void UICharacterHotkeys::SetUsingHotkey(UICharacterHotkey *slot)
 		return;
 	FinishHotkeyAimControls(true);
 	CurrentHotkeyAim() = {.slot = slot};
+	if (UICharacterHotkeys *bar = slot ? slot->Bar() : nullptr)
+		bar->onAim();
 }
 
 void UICharacterHotkeys::FinishHotkeyAimControls(bool isCancel)

@@ -45,6 +45,7 @@ public:
 	Ref<UICharacterItem> uiCharacterItemPrefab;
 	Ref<MobileMovementJoystick> hotkeyAimJoyStickPrefab;
 	Ref<LayoutRect> hotkeyCancelArea; // shown during a drag; lifting the finger there cancels
+	Event<> onAim;                    // one of its slots begins to aim
 
 	// A slot whose id the character has no record for keeps what it shows.
 	void UpdateData(IPlayerCharacterData &character);
