@@ -194,11 +194,15 @@ bool PlayerCharacterController::ApproachThing(const BaseGameEntity &thing, float
 	BasePlayerCharacterEntity &character = Character();
 	const Vector3 position = character.MovementTransform().Position();
 	const double now = App().clock.UnscaledTime();
-	if (!previousPointClickPosition || !character.CanDoActions() || Distance(position, lastProgress.position) > progress)
-		lastProgress = {position, now};
+	if (!previousPointClickPosition || !character.CanDoActions() ||
+		Distance(position, progressPosition) > progress)
+	{
+		progressPosition = position;
+		progressTime = now;
+	}
 	if (Approach(position, thing.Position(), IsBehindWall(character, thing) ? 0.0f : distance))
 		return true;
-	if (now - lastProgress.time > timeout)
+	if (now - progressTime > timeout)
 	{
 		StopFollowing();
 		character.onRefusal(Localize("UI_HUD_NO_WAY"));
