@@ -100,6 +100,17 @@ Key ToKey(const SDL_Keysym &key)
 	return scancode == SDL_SCANCODE_0 ? Key::Digit0 : Key::None;
 }
 
+// What a key types, as far as its code tells. SDL sends no text before the frame after a field has got the focus.
+std::string TypedText(const SDL_Keysym &key)
+{
+	const bool isLetter = key.sym >= SDLK_a && key.sym <= SDLK_z, hasShift = (key.mod & KMOD_SHIFT) != 0;
+	if (key.sym < SDLK_SPACE || key.sym > '~' || (key.mod & (KMOD_CTRL | KMOD_ALT | KMOD_GUI)) != 0 ||
+		(hasShift && !isLetter))
+		return {};
+	const bool isUpper = isLetter && hasShift != ((key.mod & KMOD_CAPS) != 0);
+	return std::string(1, static_cast<char>(isUpper ? key.sym - 'a' + 'A' : key.sym));
+}
+
 Key ToButton(int button)
 {
 	constexpr Key buttons[] = {Key::None, Key::MouseLeft, Key::MouseMiddle, Key::MouseRight, Key::Mouse4, Key::Mouse5};
@@ -243,6 +254,9 @@ void GameWindow::Poll()
 		case SDL_KEYDOWN:
 		case SDL_KEYUP:
 			input.FeedKey(ToKey(event.key.keysym), event.type == SDL_KEYDOWN, event.key.repeat != 0);
+			if (event.type == SDL_KEYDOWN && !isComposing)
+				if (const std::string text = TypedText(event.key.keysym); !text.empty())
+					input.FeedText(text);
 			break;
 		case SDL_TEXTINPUT:
 			input.FeedComposition("", 0);
