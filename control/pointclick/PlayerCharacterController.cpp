@@ -36,6 +36,7 @@ namespace
 
 // Metres.
 constexpr float ArrivalMargin = 0.5f;
+constexpr float SelectionRange = 60.0f;
 constexpr float NavMeshTolerance = 0.5f; // a navmesh follows the ground only roughly
 
 }
@@ -103,10 +104,12 @@ void PlayerCharacterController::OnDestroy()
 void PlayerCharacterController::UpdateController()
 {
 	BasePlayerCharacterController::UpdateController();
-	if (Character().IsDead())
+	// Whoever wakes at home, or has gone there, is done with the monster that they fought.
+	const bool isFarAway = selectedEntity && Distance(selectedEntity->Position(), Character().Position()) > SelectionRange;
+	if (Character().IsDead() || isFarAway)
 	{
 		SetIntent({});
-		ClearTarget(true);
+		ClearTarget();
 	}
 	UpdateInput();
 	UpdateDestination();
@@ -202,8 +205,7 @@ bool PlayerCharacterController::IsAttacked() const
 		{ return !enemy.IsDead() && enemy.TryGetTargetEntity() == &Character(); });
 }
 
-// Cycles through the enemies: those that are after the player first, then those in view, each by distance. Other
-// players, who may be friends, come last.
+// Cycles through the enemies: those that are after the player first, then those in view, each by distance.
 void PlayerCharacterController::SelectNextEnemy()
 {
 	std::vector<BaseCharacterEntity *> enemies;
@@ -216,9 +218,12 @@ void PlayerCharacterController::SelectNextEnemy()
 	const Camera *camera = CacheGameplayCamera();
 	std::ranges::stable_partition(enemies, [&](const BaseCharacterEntity *enemy)
 								  { return !camera || camera->IsInView(enemy->Position()); });
-	std::ranges::stable_partition(enemies, [](const BaseCharacterEntity *enemy)
-								  { return !enemy->Get<BasePlayerCharacterEntity>(); });
 	std::ranges::stable_partition(enemies, isAttacker);
+	// Where players can hurt each other, a blow in a fight with monsters must not be meant for a friend.
+	const auto isPlayer = [](const BaseCharacterEntity *enemy) { return enemy->Get<BasePlayerCharacterEntity>(); };
+	std::ranges::stable_partition(enemies, std::not_fn(isPlayer));
+	if (!isPlayer(enemies.front()))
+		std::erase_if(enemies, [&](BaseCharacterEntity *enemy) { return isPlayer(enemy) && !isAttacker(enemy); });
 
 	// The cycle starts over without a selection, and when a fight has begun since the last press.
 	const bool isAttacked = isAttacker(enemies.front());

@@ -12,7 +12,7 @@ void WindowArea::Describe(ClassInfo<WindowArea> &c)
 {
 	c.Base<Component>();
 	c.Fields<&WindowArea::top, &WindowArea::right, &WindowArea::bottom, &WindowArea::corner, &WindowArea::hotbar,
-			 &WindowArea::columnWidths>();
+			 &WindowArea::columnWidths, &WindowArea::leftCard>();
 }
 
 float WindowArea::LeftColumnWidth() const
@@ -32,8 +32,9 @@ UiRect WindowArea::Place(Anchor anchor, Vector2 size, float minHeight, Vector2 s
 	if (anchor == Anchor::Left)
 	{
 		x = std::min(centre - characterRoom, rightEdge - columnWidths.y - gap) - size.x;
+		const bool fitsBesideCard = corner.x + size.x + gap < centre;
 		if (x < corner.x)
-			x = gap;
+			x = leftCard && leftCard->IsActive() && fitsBesideCard ? corner.x : gap;
 	}
 	else
 	{
