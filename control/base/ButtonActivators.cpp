@@ -42,7 +42,11 @@ void ButtonActivator::Describe(ClassInfo<ButtonActivator> &c)
 
 void ButtonActivator::OnLateUpdate()
 {
-	const bool canActivate = CanActivate();
+	SetObjectsActive(CanActivate());
+}
+
+void ButtonActivator::SetObjectsActive(bool canActivate) const
+{
 	for (SceneObject *object : activateObjects)
 		if (object)
 			object->SetActive(canActivate);
@@ -62,37 +66,33 @@ void ActivateButtonActivator::Describe(ClassInfo<ActivateButtonActivator> &c)
 
 void ActivateButtonActivator::OnLateUpdate()
 {
-	ButtonActivator::OnLateUpdate();
-	if (!uiTextAction || !IsAlive())
-		return;
-	const BasePlayerCharacterController &controller = *BasePlayerCharacterController::Singleton();
-	const BaseGameEntity *target = controller.FindUsable("Activate");
-	const std::optional<Usage> usage = target ? target->TryGetUsage(*controller.PlayerCharacterEntity()) : std::nullopt;
-	const WarpPortalEntity *portal = controller.PlayerCharacterEntity()->WarpingPortal();
-	const BaseMapInfo *destination = portal ? portal->Destination() : nullptr;
-	if (usage && usage->action)
-		uiTextAction.Format("UI_HUD_ACTION_ON", Localize(usage->action), EscapeTags(target->Title()));
-	else if (destination)
-		uiTextAction.Format("UI_HUD_ACTION_ON", Localize("UI_HUD_ENTER"), EscapeTags(destination->Title()));
-	else if (portal)
-		uiTextAction.Format("UI_HUD_ENTER");
+	const std::optional<std::string> action = FindAction();
+	SetObjectsActive(action.has_value());
+	if (action)
+		uiTextAction.SetText(*action);
 }
 
 bool ActivateButtonActivator::CanActivate() const
 {
-	if (!IsAlive() || (UICharacterHotkeys::UsingHotkey() && !InputManager::IsMobile())) // the key ends the aim
-		return false;
-	if (IsAtPortal())
-		return true;
-	const BasePlayerCharacterController &controller = *BasePlayerCharacterController::Singleton();
-	const BaseGameEntity *target = controller.FindUsable("Activate");
-	return target && target->TryGetUsage(*controller.PlayerCharacterEntity())->action;
+	return FindAction().has_value();
 }
 
-bool ActivateButtonActivator::IsAtPortal()
+std::optional<std::string> ActivateButtonActivator::FindAction() const
 {
-	const BasePlayerCharacterEntity *character = BasePlayerCharacterController::GetOwningCharacter();
-	return character && character->WarpingPortal();
+	if (!IsAlive() || (UICharacterHotkeys::UsingHotkey() && !InputManager::IsMobile())) // the key ends the aim
+		return {};
+	const BasePlayerCharacterController &controller = *BasePlayerCharacterController::Singleton();
+	if (const WarpPortalEntity *portal = controller.PlayerCharacterEntity()->WarpingPortal())
+	{
+		const BaseMapInfo *destination = portal->Destination();
+		return destination ? Localize("UI_HUD_ACTION_ON", Localize("UI_HUD_ENTER"), EscapeTags(destination->Title()))
+						   : Localize("UI_HUD_ENTER");
+	}
+	const BaseGameEntity *target = controller.FindUsable("Activate");
+	const char *action = target ? target->TryGetUsage(*controller.PlayerCharacterEntity())->action : nullptr;
+	if (!action)
+		return {};
+	return Localize("UI_HUD_ACTION_ON", Localize(action), EscapeTags(target->Title()));
 }
 
 void PickUpButtonActivator::Describe(ClassInfo<PickUpButtonActivator> &c)

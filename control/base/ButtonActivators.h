@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "engine/core/scene/Component.h"
@@ -21,6 +23,7 @@ public:
 protected:
 	void OnLateUpdate() override;
 
+	void SetObjectsActive(bool canActivate) const;
 	static bool IsAlive(); // the local player, whose keys are dead otherwise
 };
 
@@ -39,7 +42,7 @@ protected:
 	void OnLateUpdate() override;
 
 private:
-	static bool IsAtPortal();
+	std::optional<std::string> FindAction() const; // the prompt's text, if there is anything to do
 };
 
 class PickUpButtonActivator : public ButtonActivator

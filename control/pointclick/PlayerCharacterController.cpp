@@ -105,7 +105,8 @@ void PlayerCharacterController::UpdateController()
 {
 	BasePlayerCharacterController::UpdateController();
 	// Whoever wakes at home, or has gone there, is done with the monster that they fought.
-	const bool isFarAway = selectedEntity && Distance(selectedEntity->Position(), Character().Position()) > SelectionRange;
+	const bool isFarAway =
+		selectedEntity && Distance(selectedEntity->Position(), Character().Position()) > SelectionRange;
 	if (Character().IsDead() || isFarAway)
 	{
 		SetIntent({});

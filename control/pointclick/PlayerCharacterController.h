@@ -106,8 +106,8 @@ private:
 	Ref<SceneObject> cacheTargetObject;
 
 	std::optional<Vector3> previousPointClickPosition; // the last approach that was sent and still holds
-	Vector3 progressPosition = Zero; // where the walk to a thing was last seen to get on
-	double progressTime = 0.0;       // unscaled
+	Vector3 progressPosition = Zero;                   // where the walk to a thing was last seen to get on
+	double progressTime = 0.0;                         // unscaled
 	bool isLeftHandAttacking = false; // the hand of the next attack or skill
 	bool isSprinting = false;
 	bool isTurningCamera = false;

@@ -194,8 +194,7 @@ bool PlayerCharacterController::ApproachThing(const BaseGameEntity &thing, float
 	BasePlayerCharacterEntity &character = Character();
 	const Vector3 position = character.MovementTransform().Position();
 	const double now = App().clock.UnscaledTime();
-	if (!previousPointClickPosition || !character.CanDoActions() ||
-		Distance(position, progressPosition) > progress)
+	if (!previousPointClickPosition || !character.CanDoActions() || Distance(position, progressPosition) > progress)
 	{
 		progressPosition = position;
 		progressTime = now;
@@ -245,8 +244,9 @@ void PlayerCharacterController::AttackOrMoveToEntity(DamageableEntity &entity)
 	bool isLeftHand = isLeftHandAttacking;
 	const SceneObject *origin =
 		skill ? &skill->GetApplyTransform(character, isLeftHand) : GetWeaponDamageTransform(character, isLeftHand);
+	// No blow or arrow goes through a built wall.
 	if (!Approach((origin ? *origin : character.Self()).Position(), entity.OpponentAimTransform().Position(),
-				  GetAttackDistance()))
+				  IsWalledOff(character, entity) ? 0.0f : GetAttackDistance()))
 		return;
 	TurnCharacterToEntity(&entity);
 	if (skill)

@@ -147,6 +147,13 @@ bool PointerDispatcher::HandleEvent(const Input::RawEvent &raw)
 
 void PointerDispatcher::RefreshHover()
 {
+	if (app.Get<Input>().isCursorLocked)
+	{
+		hoverLayoutVersion = {}; // look again once it is free
+		if (!hovered.empty())
+			UpdateHover(nullptr, MakeEvent(StateOf(-1), Key::MouseLeft));
+		return;
+	}
 	if (hoverLayoutVersion == ui.stats.arranged || position.x < 0.0f || isTouch || ui.ActivePopup())
 		return;
 	hoverLayoutVersion = ui.stats.arranged;

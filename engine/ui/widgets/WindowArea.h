@@ -32,7 +32,7 @@ public:
 	// The part of `bottom` that even tall cards and windows at the left leave free. They rather cover the corner.
 	float hotbar = 0.0f;
 	Vector2 columnWidths{344.0f, 653.0f}; // of the widest windows anchored Left and Right
-	Ref<SceneObject> leftCard; // below the corner. While it is active, windows that fit stand on its right
+	Ref<SceneObject> leftCard;            // below the corner. While it is active, windows that fit stand on its right
 
 private:
 	std::vector<Window *> openWindows;

@@ -251,6 +251,18 @@ TEST(PointClick, WalksRoundTheWallBeforeAThingOrSaysThatThereIsNoWay)
 	}
 }
 
+TEST(PointClick, WalksRoundABuiltWallToStrike)
+{
+	ControlYard yard({.things = R"("Dummy": {"from": "PracticeFigure", "position": [0, 0, 2.4]},
+		"Wall": {"from": "WallBuilding", "position": [0, 0, 1.2]})"});
+	for (int click = 0; click < 2; ++click)
+		yard.PointClick().SetTarget(yard.Find("Dummy"), TargetActionType::Attack);
+	yard.Run(0.3f);
+	EXPECT_THAT(yard.requests, IsEmpty());
+	EXPECT_TRUE(yard.session.RunUntil([&] { return !yard.requests.empty(); }, 5.0f));
+	EXPECT_GT(yard.Player().Position().z, 1.3f);
+}
+
 TEST(PointClick, ApproachesAgainAfterWalkingBackAndStopsForTheChat)
 {
 	ControlYard yard({.things = R"("Npc": {"from": "Elder", "position": [0, 0, 6]})"});
