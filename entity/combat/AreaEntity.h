@@ -18,10 +18,9 @@ template <class Base, class Target> class AreaEntity : public Base, public Trigg
 public:
 	void OnUpdate() override
 	{
-		const double now = this->App().clock.UnscaledTime();
-		if (now - lastAppliedTime < applyDuration)
+		if (this->App().clock.Time() < nextPulseTime || nextPulseTime > endTime)
 			return;
-		lastAppliedTime = now;
+		nextPulseTime += applyDuration; // not from now: the number of pulses would depend on the frame rate
 		// Visits each entity once, through its collider that entered first. The effect may change the members.
 		std::vector<const BaseGameEntity *> visited;
 		for (const Member &member : std::vector<Member>(members))
@@ -55,7 +54,9 @@ protected:
 	void Begin(float areaDuration, float interval, double firstPulseDelay)
 	{
 		applyDuration = interval;
-		lastAppliedTime = this->App().clock.UnscaledTime() + firstPulseDelay - interval;
+		constexpr double roundingError = 0.001;
+		nextPulseTime = this->App().clock.Time() + firstPulseDelay;
+		endTime = this->App().clock.Time() + areaDuration + roundingError;
 		this->PushBack(areaDuration);
 	}
 	void OnPushBack() override
@@ -73,8 +74,8 @@ private:
 	};
 
 	std::vector<Member> members;
-	float applyDuration = 0.0f;   // seconds between pulses
-	double lastAppliedTime = 0.0; // unscaled
+	float applyDuration = 0.0f; // seconds between pulses
+	double nextPulseTime = 0.0, endTime = 0.0;
 };
 
 }

@@ -185,6 +185,21 @@ TEST(CharacterSkill, AnAreaCountsEachEntityOnceUntilItsLastColliderLeaves)
 	EXPECT_EQ(world.Lost(leaves), 20);
 }
 
+TEST(CharacterSkill, AnAreaHasTheSamePulsesAtAnyFrameRate)
+{
+	for (const float step : {1.0f / 60.0f, 0.15f, 0.3f})
+	{
+		SCOPED_TRACE(step);
+		ShootingRange world;
+		auto &hero = world.AddHero(world.Host());
+		auto &dummy = world.AddMonster("DummyEntity", {0, 0, 3});
+		world.Teach(hero, "Rain");
+		hero.SkillComponent().RequestUseSkill(IdOf("Rain"), false, {0, 0, 2});
+		world.Run(6.0f, step);
+		EXPECT_EQ(world.Lost(dummy), 30);
+	}
+}
+
 TEST(CharacterSkill, AnAreaLiesOnTheGroundUnderCharactersAndRoofs)
 {
 	ShootingRange world;

@@ -2,11 +2,14 @@
 
 #include "character/inventory/Inventory.h"
 #include "character/records/CharacterLookups.h"
-#include "core/items/PotionItem.h"
+#include "core/items/IItem.h"
+#include "core/items/ItemAs.h"
 #include "core/rules/DefaultGameplayRule.h"
 #include "core/skills/BaseSkill.h"
+#include "core/skills/SimpleAreaBuffSkill.h"
 #include "engine/core/text/Log.h"
 #include "entity/character/CharacterRecoveryComponent.h"
+#include "entity/combat/CharacterSkillComponent.h"
 #include "session/manager/MsgTypes.h"
 #include "session/social/GuildService.h"
 #include "tests/support/TestSession.h"
@@ -179,12 +182,27 @@ TEST_F(PlayerRequests, EveryBuffGivesWhatItStates)
 												stated.recoveryFood, stated.recoveryWater))
 			<< source.Name();
 	};
-	for (const PotionItem *potion : host->content.All<PotionItem>())
-		expectStated(*potion, BuffType::PotionBuff, potion->buff);
+	for (BaseItem *item : host->content.All<BaseItem>())
+		if (const IPotionItem *potion = ItemAs<IPotionItem>(item))
+			expectStated(*item, BuffType::PotionBuff, potion->GetBuff());
 	for (const BaseSkill *skill : host->content.All<BaseSkill>())
 		if (skill->IsBuff() && !skill->IsPassive())
 			expectStated(*skill, BuffType::SkillBuff, skill->GetBuff());
-	EXPECT_GT(tried, 8);
+	EXPECT_GT(tried, 20);
+}
+
+TEST_F(PlayerRequests, AHealingCircleHealsItsAmountEachSecond)
+{
+	player.SetLevel(60);
+	player.Get<CharacterRecoveryComponent>()->SetComponentEnabled(false);
+	auto &circle = *host->content.Find<SimpleAreaBuffSkill>("HealingCircle");
+	for (const float step : {0.037f, 0.21f})
+	{
+		player.SetCurrentHp(100);
+		player.SkillComponent().StartSkill(circle, 1, false, player.Position());
+		session.Run(12.0f, step);
+		EXPECT_EQ(player.CurrentHp() - 100, circle.areaDuration.GetAmount(1) * circle.buff.recoveryHp.GetAmount(1));
+	}
 }
 
 TEST_F(PlayerRequests, PointsAreSpentOnce)
