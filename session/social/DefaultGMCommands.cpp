@@ -11,7 +11,9 @@
 #include "core/game/GameInstance.h"
 #include "core/items/BaseItem.h"
 #include "core/language/TextKeys.h"
+#include "core/rules/Attribute.h"
 #include "core/util/GenericUtils.h"
+#include "core/util/Saturate.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/text/Text.h"
 #include "session/manager/BaseGameNetworkManager.h"
@@ -45,9 +47,16 @@ void GMGiveGold(BasePlayerCharacterEntity &character, const BaseItem *, std::int
 																		 std::numeric_limits<std::int32_t>::max())));
 }
 
+// The points that the player can spend, to which the age adds.
+void GMSetStatPoints(BasePlayerCharacterEntity &character, const BaseItem *, std::int16_t points)
+{
+	const int fromAge = TruncateToInt(AttributeExtension::AvailableStatPoints(character)) - character.StatPoint();
+	character.SetStatPoint(Saturate<std::int16_t>(points - fromAge));
+}
+
 constexpr GMCommand gmCommands[] = {
 	{"/level", false, false, 1, [](auto &character, auto *, auto level) { character.SetLevel(level); }},
-	{"/statpoint", false, false, 0, [](auto &character, auto *, auto points) { character.SetStatPoint(points); }},
+	{"/statpoint", false, false, 0, GMSetStatPoints},
 	{"/skillpoint", false, false, 0, [](auto &character, auto *, auto points) { character.SetSkillPoint(points); }},
 	{"/gold", false, false, 0, [](auto &character, auto *, auto gold) { character.SetGold(gold); }},
 	{"/add_item", false, true, 1, GMGiveItem},

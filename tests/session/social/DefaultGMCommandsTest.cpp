@@ -4,6 +4,7 @@
 
 #include "character/inventory/Inventory.h"
 #include "character/social/ChatMessage.h"
+#include "core/rules/Attribute.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "tests/support/CombatWorld.h"
 
@@ -23,8 +24,8 @@ TEST(DefaultGMCommands, ChangeCharactersOrDoNothing)
 
 	const auto state = [&]
 	{
-		return fmt::format("level {}, points {} {}, gold {} {}, stacks {}, fangs {} {}", gm.Level(), gm.StatPoint(),
-						   gm.SkillPoint(), gm.Gold(), other.Gold(), gm.NonEquipItems().Count(),
+		return fmt::format("level {}, points {} {}, gold {} {}, stacks {}, fangs {} {}", gm.Level(),
+						   AttributeExtension::AvailableStatPoints(gm), gm.SkillPoint(), gm.Gold(), other.Gold(), gm.NonEquipItems().Count(),
 						   CountNonEquipItems(gm, IdOf("Fang")), CountNonEquipItems(other, IdOf("Fang")));
 	};
 	const auto run = [&](std::initializer_list<std::string> lines)
