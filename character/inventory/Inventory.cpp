@@ -9,6 +9,7 @@
 #include "core/game/GameInstance.h"
 #include "core/items/BaseItem.h"
 #include "core/rules/Amounts.h"
+#include "core/rules/GameDataHelpers.h"
 
 namespace Talvaro
 {
@@ -390,9 +391,10 @@ int CountAmmos(ICharacterData &data, const AmmoType *ammoType)
 
 bool HasItems(ICharacterData &data, const std::vector<ItemAmount> &items)
 {
-	return std::all_of(items.begin(), items.end(),
-					   [&](const ItemAmount &needed)
-					   { return !needed.item || CountNonEquipItems(data, needed.item->DataId()) >= needed.amount; });
+	ItemAmounts totals;
+	GameDataHelpers::CombineItems(totals, items);
+	return std::ranges::all_of(totals, [&](const ItemAmounts::Entry &needed)
+							   { return CountNonEquipItems(data, needed.first->DataId()) >= needed.second; });
 }
 
 void TakeItems(ICharacterData &data, const std::vector<ItemAmount> &items)

@@ -72,7 +72,7 @@ bool DecreaseAmmos(ICharacterData &data, const AmmoType *ammoType, int amount, D
 int CountNonEquipItems(ICharacterData &data, std::int32_t dataId);
 int CountAmmos(ICharacterData &data, const AmmoType *ammoType);
 
-// Checks and pays item costs, for example of refining or crafting. Duplicate entries are checked independently.
+// Checks and pays item costs, for example of refining or crafting. Duplicate entries add up.
 bool HasItems(ICharacterData &data, const std::vector<ItemAmount> &items);
 void TakeItems(ICharacterData &data, const std::vector<ItemAmount> &items); // check HasItems first
 

@@ -172,15 +172,14 @@ TEST(ItemCrafting, CraftingConsumesIngredients)
 	EXPECT_FALSE(recipe.CanCraft(hero, message));
 	EXPECT_EQ(message, GameMessage::NotEnoughGold);
 	recipe.requireGold = 400;
-	// Duplicate entries are checked independently; the second then finds too few items and takes none.
-	recipe.craftRequirements = {{potion, 2}, {potion, 3}};
-	hero.nonEquipItems.Add(Item("Potion", 2));
+	recipe.craftRequirements = {{potion, 2}, {potion, 3}}; // which the window adds up
+	hero.nonEquipItems.Add(Item("Potion", 4));
 	EXPECT_FALSE(recipe.CanCraft(hero, message));
 	EXPECT_EQ(message, GameMessage::NotEnoughItems);
 	hero.nonEquipItems.Add(Item("Potion", 2));
 	EXPECT_TRUE(recipe.CanCraft(hero, message));
 	recipe.CraftItem(hero);
-	EXPECT_EQ(CountNonEquipItems(hero, IdOf("Potion")), 2);
+	EXPECT_EQ(CountNonEquipItems(hero, IdOf("Potion")), 1);
 	EXPECT_EQ(hero.gold, 600);
 	EXPECT_EQ(hero.rewardedExp, 30);
 	EXPECT_EQ(hero.currentFood, -20);
