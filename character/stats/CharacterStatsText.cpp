@@ -1,5 +1,7 @@
 #include "character/stats/CharacterStatsText.h"
 
+#include <cmath>
+
 #include "character/stats/CharacterStats.h"
 #include "core/language/LanguageManager.h"
 #include "core/util/GenericUtils.h"
@@ -37,14 +39,14 @@ constexpr StatLine lines[] = {
 	{&CharacterStats::water, &CharacterStatsFormats::water, 0},
 };
 
-// A total attack speed is displayed as seconds per attack.
+// A total attack speed is displayed as seconds per attack. Whole totals are cut, as in the character's limits.
 float DisplayValue(const StatLine &line, float value, bool isRate, bool isBonus)
 {
 	if (isRate)
 		return value * 100.0f;
 	if (line.member == &CharacterStats::atkSpeed && !isBonus)
 		return value == 0.0f ? 0.0f : 1.0f / value;
-	return value * line.factor;
+	return line.decimals == 0 && !isBonus ? std::trunc(value) : value * line.factor;
 }
 
 }

@@ -48,12 +48,12 @@ TEST(CharacterStats, ShowsEachStatOnALine)
 	LanguageManager::ChangeLanguage("ENG");
 	const CharacterStatsFormats formats{.hp = "HP", .criRate = "Crit", .atkSpeed = "Attack"};
 	CharacterStats stats;
-	stats.hp = 1234.0f;
+	stats.hp = 1234.6f; // the character has 1234
 	stats.criRate = 0.05f;
 	stats.atkSpeed = 0.2f;
 	EXPECT_EQ(GetText(stats, false, false, formats), "HP 1,234\nCrit 5.00\nAttack 5.00") << "seconds per attack";
-	EXPECT_EQ(GetText(stats, false, true, formats), "HP +1,234\nCrit +5.00\nAttack +0.20");
-	EXPECT_EQ(GetText(stats, true, true, formats), "HP +123,400.00\nCrit +5.00\nAttack +20.00");
+	EXPECT_EQ(GetText(stats, false, true, formats), "HP +1,235\nCrit +5.00\nAttack +0.20");
+	EXPECT_EQ(GetText(stats, true, true, formats), "HP +123,460.00\nCrit +5.00\nAttack +20.00");
 
 	int lines = 0;
 	EXPECT_EQ(GetText({}, false, false, formats, [&](auto, const std::string &) { ++lines; }), "");

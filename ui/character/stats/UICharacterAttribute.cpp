@@ -1,5 +1,7 @@
 #include "ui/character/stats/UICharacterAttribute.h"
 
+#include <cmath>
+
 #include "character/records/CharacterAttribute.h"
 #include "core/rules/Attribute.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -37,7 +39,7 @@ void UICharacterAttribute::UpdateData()
 	if (auto *tooltip = Get<Tooltip>())
 		tooltip->text = attribute ? attribute->Title() + '\n' + attribute->Description() : std::string();
 	if (uiTextTitle)
-		uiTextAmount.Format(formatKeyAmount, FormatNumber(Amount(), 0));
+		uiTextAmount.Format(formatKeyAmount, FormatNumber(std::floor(Amount()), 0)); // as in requirements
 	else
 		uiTextAmount.SetText(FormatNumber(static_cast<double>(Amount()) * 0.01, 1));
 }
