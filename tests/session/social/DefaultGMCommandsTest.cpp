@@ -25,8 +25,9 @@ TEST(DefaultGMCommands, ChangeCharactersOrDoNothing)
 	const auto state = [&]
 	{
 		return fmt::format("level {}, points {} {}, gold {} {}, stacks {}, fangs {} {}", gm.Level(),
-						   AttributeExtension::AvailableStatPoints(gm), gm.SkillPoint(), gm.Gold(), other.Gold(), gm.NonEquipItems().Count(),
-						   CountNonEquipItems(gm, IdOf("Fang")), CountNonEquipItems(other, IdOf("Fang")));
+						   AttributeExtension::AvailableStatPoints(gm), gm.SkillPoint(), gm.Gold(), other.Gold(),
+						   gm.NonEquipItems().Count(), CountNonEquipItems(gm, IdOf("Fang")),
+						   CountNonEquipItems(other, IdOf("Fang")));
 	};
 	const auto run = [&](std::initializer_list<std::string> lines)
 	{
