@@ -15,6 +15,7 @@
 #include "core/game/BaseGameDatabase.h"
 #include "core/game/GameInstance.h"
 #include "core/game/NewCharacterSetting.h"
+#include "core/items/AmmoItem.h"
 #include "core/items/ArmorItem.h"
 #include "core/items/ArmorType.h"
 #include "core/items/BaseItem.h"
@@ -171,6 +172,15 @@ void CheckMaps(Application &app)
 	}
 }
 
+bool IsFiredWithoutMagazine(Application &app, const AmmoItem &ammo)
+{
+	return ammo.ammoType && std::ranges::any_of(app.content.All<WeaponItem>(),
+												[&](const WeaponItem *weapon) {
+													return weapon->ammoCapacity <= 0 && weapon->weaponType &&
+														   weapon->weaponType->requireAmmoType == ammo.ammoType;
+												});
+}
+
 void CheckArmorStat(Application &app, const Asset &asset, const std::string &path,
 					const CharacterStatsIncremental &stats)
 {
@@ -213,6 +223,9 @@ void CheckAssets(Application &app)
 								[](const HarvestEffectiveness &entry) { return !entry.items.empty(); }))
 			Report(app, harvestable->Key(), "harvestEffectivenesses",
 				   "\"items\" have no effect: list what drops in randomItems");
+	for (const AmmoItem *ammo : app.content.All<AmmoItem>())
+		if (!ammo->increaseDamages.empty() && !IsFiredWithoutMagazine(app, *ammo))
+			Report(app, ammo->Key(), "increaseDamages", "no effect: no weapon without a magazine fires it");
 	for (const PlayerCharacter *character : app.content.All<PlayerCharacter>())
 		if (character->GetCharacterStats(1).pirodo <= 0.0f)
 			Report(app, character->Key(), "stats",

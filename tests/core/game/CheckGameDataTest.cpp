@@ -61,6 +61,7 @@ TEST(CheckGameData, NamesWhatLoadsButBreaksTheGame)
 		{"Monk.json", R"({"class": "PlayerCharacter"})", "no \"pirodo\""},
 		{"Loot.json", R"({"class": "ItemDropTable", "randomItems": [{"item": "Club"}]})", "Club has no amount"},
 		{"Scroll.json", R"({"class": "SkillItem"})", "usingSkillLevel"},
+		{"Ball.json", R"({"class": "AmmoItem", "increaseDamages": [{}]})", "no weapon without a magazine"},
 		{"Bush.json", R"({"class": "Harvestable", "harvestEffectivenesses": [{"items": [{"item": "Club"}]}]})",
 		 "\"items\" have no effect"},
 	};
