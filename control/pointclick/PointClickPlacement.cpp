@@ -34,7 +34,10 @@ std::optional<Vector3> PlayerCharacterController::UpdateBuildAimControls(Vector2
 	if (!prefab || !PlayerCharacterEntity())
 		return {};
 	if (placement.Ensure(*prefab))
+	{
+		HideConstructBuildingDialog(); // of another building
 		FindAndSetBuildingAreaFromCharacterDirection();
+	}
 	BuildingEntity &ghost = *ConstructingBuildingEntity();
 	if (const float yaw = BuildingPlacement::ReadRotation(buildRotateAngle); yaw != 0.0f)
 		ghost.SetRotation(FromEuler({0.0f, yaw, 0.0f}) * ghost.Rotation());

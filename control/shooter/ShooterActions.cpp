@@ -73,7 +73,10 @@ std::optional<Vector3> ShooterPlayerCharacterController::UpdateBuildAimControls(
 	if (!prefab || !PlayerCharacterEntity())
 		return {};
 	if (placement.Ensure(*prefab))
+	{
+		HideConstructBuildingDialog(); // of another building
 		buildYRotate = 0.0f;
+	}
 	buildYRotate += BuildingPlacement::ReadRotation(buildRotateAngle);
 
 	BuildingEntity &ghost = *ConstructingBuildingEntity();
