@@ -31,6 +31,7 @@ using Clock = std::chrono::steady_clock;
 using Seconds = std::chrono::duration<double>;
 
 constexpr double saveRetryDelay = 0.25; // seconds
+constexpr double unwritableTryDelay = 60.0;
 constexpr double precopyPeriod = 1.0;   // seconds in which every character is compared once
 constexpr int maxWaitingOperations = 64; // of one player
 
@@ -59,7 +60,7 @@ struct MapSaver::Character
 	std::int32_t storedCash;     // the part of UserCash that the database has
 	std::int32_t earnedCash = 0; // the rest, when the copy was taken
 	bool isInBatch = false;
-	bool isUnwritable = false; // left out until the last save, with their account locked
+	bool isUnwritable = false; // left out of most saves, with their account locked
 
 	bool isDeparting = false;
 	bool hasLeft = false; // the snapshot is final
@@ -269,6 +270,13 @@ void MapSaver::BeginSave(Scope scope)
 	if (scope == Scope::Last)
 		for (const auto &character : characters)
 			batch->checksCharacters |= std::exchange(character->isUnwritable, false);
+	triesUnwritable = scope == Scope::Everything && Now() >= unwritableTryTime &&
+					  std::ranges::any_of(characters, &Character::isUnwritable);
+	if (triesUnwritable)
+	{
+		batch->checksCharacters = true;
+		unwritableTryTime = Now() + unwritableTryDelay;
+	}
 
 	CopyDepartures();
 	const auto cancelled = BeginOperations();
@@ -385,7 +393,7 @@ void MapSaver::AddToBatch(Character &character)
 		character.storedCash = std::min(character.storedCash, player.UserCash());
 		character.earnedCash = player.UserCash() - character.storedCash;
 	}
-	if (character.isUnwritable)
+	if (character.isUnwritable && !triesUnwritable)
 		return;
 	character.isInBatch = true;
 	batch->characters.push_back({character.snapshot.Data(), character.snapshot.UnsavedTables()});
@@ -479,6 +487,12 @@ void MapSaver::FinishCharacters(bool hasLanded)
 			LeaveOut(*character, found->second);
 			continue;
 		}
+		if (std::exchange(character->isUnwritable, false))
+		{
+			LogInfo("[MapSaver] Character [{}] can be written again", character->snapshot.Data()->id);
+			if (character->hasLeft) // the save did not return their account
+				UnlockJob(manager.Database(), AccountLock(character->userId)).Start();
+		}
 		const auto applied = std::ranges::find_if(
 			batch->operations, [&](const SaveBatch::Operation &entry)
 			{ return entry.result == SaveResult::Applied && entry.operation->requester == character->player; });
@@ -505,12 +519,14 @@ void MapSaver::FinishCharacters(bool hasLanded)
 // They can't play on, since they would lose it all, nor come back and double what they have traded away.
 void MapSaver::LeaveOut(Character &character, const std::string &reason)
 {
-	character.isUnwritable = true;
+	if (std::exchange(character.isUnwritable, true))
+		return;
+	unwritableTryTime = Now() + unwritableTryDelay;
 	const std::string what =
 		fmt::format("[MapSaver] Character [{}] can't be written ({})", character.snapshot.Data()->id, reason);
 	if (!isRunning)
 		return MMOServerInstance::Fail(what + ": what changed since their last save is lost");
-	LogError("{}: their player can't come back before this server is restarted", what);
+	LogError("{}: their player can't come back before that is mended", what);
 	if (Player *player = character.player)
 		manager.Disconnect(player->GetConnectionId());
 	else // a client that waits to be sent to another map is disconnected after a while

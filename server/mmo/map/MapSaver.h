@@ -136,9 +136,11 @@ private:
 	std::shared_ptr<SaveBatch> batch;
 	std::unique_ptr<Transaction> job;
 	bool isPeriodic = false;
+	bool triesUnwritable = false; // includes the characters that earlier ones left out
 
 	double lastSaveTime = 0.0;   // of the periodic save; unscaled
 	double retryTime = 0.0;      // no save starts earlier, after a failure
+	double unwritableTryTime = 0.0;
 	double precopyCredit = 0.0;  // characters that are due
 	std::size_t precopyNext = 0; // index into `characters`
 	std::uint64_t startedSaves = 0, landedSaves = 0;

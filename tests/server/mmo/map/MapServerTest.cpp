@@ -404,8 +404,18 @@ TEST_F(MapServer, ACharacterWhoseRowsCantBeWrittenHoldsUpNobodyElse)
 	EXPECT_FALSE(cluster.RunUntil([&] { return cluster.OnServer(ada); }, 3.0f)) << "has traded away what is stored";
 
 	cluster.MendSaves();
+	cluster.Run(61.0f);
+	cluster.BeginEnter(ada, field);
+	ASSERT_TRUE(cluster.RunUntil([&] { return cluster.OnServer(ada); }));
+	EXPECT_EQ(cluster.OnServer(ada)->Gold(), 55);
+
+	AwaitSave(*field);
+	cluster.BreakSaves("IdAda");
+	field->Do([&] { cluster.OnServer(ada)->SetGold(66); });
+	ASSERT_TRUE(cluster.RunUntil([&] { return !cluster.OnServer(ada); }));
+	cluster.MendSaves();
 	cluster.Quit(*field);
-	EXPECT_EQ(cluster.StoredCharacter(ada)->gold, 55);
+	EXPECT_EQ(cluster.StoredCharacter(ada)->gold, 66) << "by the last save";
 }
 
 TEST_F(MapServer, AWorldThatThrowsWhileItSpawnsEndsItsServer)
