@@ -17,6 +17,8 @@
 #include "engine/net/replication/NetworkGameManager.h"
 #include "entity/character/BaseCharacterEntity.h"
 #include "model/base/BaseCharacterModel.h"
+#include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/PlayerRegistry.h"
 #include "world/buildings/LineOfSight.h"
 #include "world/drops/ItemDropEntity.h"
 
@@ -322,13 +324,17 @@ void CharacterEquipmentComponent::NetFuncDropItem(std::int16_t nonEquipIndex, st
 	if (!drop)
 		return;
 	DecreaseItemsByIndex(character, nonEquipIndex, amount);
-	std::erase(drops, nullptr);
-	drops.emplace_back(drop);
-	if (drops.size() > MaxDrops)
-	{
-		drops.front()->NetworkDestroy();
-		drops.erase(drops.begin());
-	}
+
+	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+	drop->droppedBy = session ? session->PlayerCharacters().AllowanceOf(character.Id()) : character.Id();
+	auto drops = App().scenes.All<ItemDropEntity>();
+	std::erase_if(drops, [drop](const ItemDropEntity *other) { return other->droppedBy != drop->droppedBy; });
+	if (drops.size() <= MaxDrops)
+		return;
+	ItemDropEntity &oldest =
+		**std::ranges::min_element(drops, {}, [](const ItemDropEntity *other) { return other->GetObjectId().value; });
+	oldest.droppedBy.clear(); // it goes at the end of the frame
+	oldest.NetworkDestroy();
 }
 
 void CharacterEquipmentComponent::NetFuncEquipArmor(std::int16_t nonEquipIndex, std::uint8_t equipSlotIndex)

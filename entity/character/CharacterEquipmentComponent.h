@@ -73,7 +73,6 @@ private:
 	void ReplaceSlot(int nonEquipIndex, Shared<CharacterItem> unEquipped);
 
 	std::string dirtyEquipWeapons, dirtyEquipItems; // describe what the models show
-	std::vector<Ref<ItemDropEntity>> drops;         // server: dropped by this character, the oldest first
 };
 
 }

@@ -412,9 +412,13 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 	if (enableGmCommands == EnableGmCommandType::Everyone || connection == LocalConnection())
 		player.userLevel = 1;
 	ResumeCharacter(player, record.mountDataId);
+	constexpr int maxRemembered = 100; // one after another from the same address; all guests share the room
+	const bool isNewcomer =
+		connection != LocalConnection() && guestKeys.ClaimOn(player.Id(), connection) == GuestKeys::Claim::None;
+	const bool isWelcome = !isNewcomer || PlayerCharacters().RegisterNewcomer(player) <= maxRemembered;
 	PlayerCharacters().RegisterPlayerCharacter(player);
 	RestoreGroups(player);
-	if (guestKeys.Remember(player.Id(), connection) && savedWorld)
+	if (isWelcome && guestKeys.Remember(player.Id(), connection) && savedWorld)
 		guestKeys.Save(selectedCharacter->id);
 }
 

@@ -46,8 +46,28 @@ void PlayerRegistry::ClaimName(const BasePlayerCharacterEntity &player)
 	holders.push_back(entry->first);
 }
 
+const std::string &PlayerRegistry::AllowanceOf(const std::string &characterId) const
+{
+	const auto shared = sharedAllowances.find(characterId);
+	return shared == sharedAllowances.end() ? characterId : shared->second;
+}
+
+int PlayerRegistry::RegisterNewcomer(const BasePlayerCharacterEntity &player)
+{
+	auto &others = newcomers[manager.Server()->AddressOf(player.GetConnectionId())];
+	auto last = std::ranges::find_if(others, [&](const Newcomer &other)
+									 { return !TryGetPlayerCharacterById(other.lastCharacterId); });
+	if (last == others.end())
+		last = others.insert(last, {player.Id()});
+	last->lastCharacterId = player.Id();
+	sharedAllowances.try_emplace(player.Id(), last->allowance);
+	return ++last->count;
+}
+
 void PlayerRegistry::Clear()
 {
+	newcomers.clear();
+	sharedAllowances.clear();
 	playerCharacters.clear();
 	connectionIdsByCharacterId.clear();
 	connectionIdsByCharacterName.clear();

@@ -37,6 +37,13 @@ public:
 	BasePlayerCharacterEntity *TryGetPlayerCharacterById(const std::string &characterId) const;
 	BasePlayerCharacterEntity *TryGetPlayerCharacterByName(const std::string &characterName) const; // case-sensitive
 
+	// --- Limits, such as that of buildings. The characters for which AllowanceOf returns the same id share one
+	// allowance. Usually each has its own, but a stranger on the LAN can come again with ever new characters.
+	const std::string &AllowanceOf(const std::string &characterId) const;
+	// A guest's new character shares the allowance of the last one from the same address that has left. Returns how
+	// many share it now.
+	int RegisterNewcomer(const BasePlayerCharacterEntity &player);
+
 	// Client: the local player's character, with or without a controller. The entity sets it.
 	Ref<BasePlayerCharacterEntity> owningCharacter;
 
@@ -54,7 +61,15 @@ private:
 
 	BasePlayerCharacterEntity *Find(const Index &index, const std::string &key) const;
 
+	struct Newcomer
+	{
+		std::string allowance, lastCharacterId;
+		int count = 0;
+	};
+
 	std::map<ConnectionId, Entry> playerCharacters;
+	std::map<std::string, std::vector<Newcomer>> newcomers;        // by address
+	std::unordered_map<std::string, std::string> sharedAllowances; // by character id
 	Index connectionIdsByCharacterId, connectionIdsByCharacterName;
 };
 

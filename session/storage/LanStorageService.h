@@ -14,9 +14,12 @@ public:
 	void CloseStorage(Player &player) override;
 
 protected:
-	// What guests leave behind stays in the host's save file, so that it is limited in all.
+	// What guests leave behind stays in the host's save file, so that it is limited in all and for each.
 	bool CanStoreMore(const Player &player) const override;
 	void ApplyToInventory(Player &player, const InventoryChange &change) override;
+
+private:
+	std::string OwnerOf(const StorageId &id) const;
 };
 
 }

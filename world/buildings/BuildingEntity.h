@@ -63,7 +63,8 @@ public:
 	// despawns it three seconds later. Further calls do nothing.
 	void Destroy();
 
-	// The wrong lock codes that a player has entered in a row, by player id. See PlayerBuilding::WhenUnlocked.
+	// The wrong lock codes that a player has entered in a row, by PlayerRegistry::AllowanceOf. See
+	// PlayerBuilding::WhenUnlocked.
 	struct CodeTries
 	{
 		int wrong = 0;

@@ -12,6 +12,7 @@
 #include "engine/core/object/Describe.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/BuildingRegistry.h"
+#include "session/manager/PlayerRegistry.h"
 #include "world/buildings/CampFireEntity.h"
 #include "world/buildings/DoorEntity.h"
 #include "world/buildings/LineOfSight.h"
@@ -107,8 +108,11 @@ void PlayerBuilding::NetFuncBuild(std::int16_t itemIndex, Vector3 position, Quat
 		return;
 	if (!CanPlaceBuilding(*prefab, builder, position, rotation, parentObjectId))
 		return builder.SendGameMessage(GameMessage::NoAvailableBuilding);
+	const PlayerRegistry &players = session->PlayerCharacters();
+	const std::string &allowance = players.AllowanceOf(builder.Id());
 	if (std::ranges::count_if(session->Buildings().GetBuildingEntities(), [&](const BuildingEntity *building)
-							  { return building->IsCreator(builder); }) >= builder.CurrentGameInstance()->maxBuildings)
+							  { return players.AllowanceOf(building->CreatorId()) == allowance; }) >=
+		builder.CurrentGameInstance()->maxBuildings)
 		return builder.SendGameMessage(GameMessage::TooManyBuildings);
 	ReserveItemHotkeys(builder, *items[itemIndex]);
 	if (!DecreaseItemsByIndex(builder, itemIndex, 1))
@@ -219,8 +223,8 @@ BuildingEntity *PlayerBuilding::FindOwnLock(ObjectId objectId) const
 
 Routine PlayerBuilding::VerifyCode(Ref<BuildingEntity> building, std::string code, std::function<void()> use)
 {
-	const std::string playerId = Player().Id();
-	const double wait = building->codeTries[playerId].nextTime - App().clock.UnscaledTime();
+	const std::string guesser = BaseGameNetworkManager::Singleton()->PlayerCharacters().AllowanceOf(Player().Id());
+	const double wait = building->codeTries[guesser].nextTime - App().clock.UnscaledTime();
 	isWaiting = wait > 0.0;
 	if (isWaiting)
 		co_await RealSeconds{static_cast<float>(wait)};
@@ -236,11 +240,11 @@ Routine PlayerBuilding::VerifyCode(Ref<BuildingEntity> building, std::string cod
 		co_return;
 	if (!matches)
 	{
-		BuildingEntity::CodeTries &tries = building->codeTries[playerId];
+		BuildingEntity::CodeTries &tries = building->codeTries[guesser];
 		tries.nextTime = App().clock.UnscaledTime() + std::min(std::exp2(tries.wrong++) * 0.5, maxCodeDelay);
 		co_return;
 	}
-	building->codeTries.erase(playerId);
+	building->codeTries.erase(guesser);
 	if (building->LockPassword() == stored && FindUsable(building->GetObjectId()) == building)
 		use();
 }

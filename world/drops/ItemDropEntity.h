@@ -39,6 +39,7 @@ public:
 	// Server.
 	Shared<CharacterItem> dropData;
 	std::vector<ObjectId> looters;
+	std::string droppedBy; // by PlayerRegistry::AllowanceOf; empty for loot
 
 	BaseItem *Item() const; // null for an unknown item
 	std::string Title() const override;

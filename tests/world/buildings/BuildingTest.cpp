@@ -121,6 +121,13 @@ public:
 	{
 		host.Do([&] { Storages().IncreaseStorageItems(StorageService::IdOf(building), NewItem(item, amount)); });
 	}
+	void FillOwnStorage(const Peer &player, const char *item, int stacks)
+	{
+		const PeerScope scope(host.App());
+		ItemList &items = Storages().storageItems[{StorageType::Player, player.Character().id}];
+		while (items.Count() < stacks)
+			items.Add(NewItem(item, 1));
+	}
 	void Take(const StorageEntity &building, const char *item, std::int16_t amount = 1)
 	{
 		host.Do([&] { Storages().DecreaseStorageItems(StorageService::IdOf(building), IdOf(item), amount); });
@@ -594,6 +601,36 @@ TEST(Buildings, TheServerRepeatsTheGhostsCheck)
 	EXPECT_THAT(notices, testing::ElementsAre(GameMessage::TooManyBuildings));
 	host.Do([] { GameInstance::Singleton()->maxBuildings = 11; });
 	EXPECT_TRUE(world.AskFor(ada, "WoodenFence", {-6, 0, 0}));
+}
+
+TEST(Buildings, ANewCharacterOfTheSameStrangerGetsNoNewAllowance)
+{
+	Homestead world;
+	Peer &host = world.host, &stranger = world.Join("Ada"), &sibling = world.Join("Bo");
+	host.Do([] { GameInstance::Singleton()->maxBuildings = 1; });
+	EXPECT_TRUE(world.AskFor(stranger, "WoodenFence", {-6, 0, 0}));
+	EXPECT_FALSE(world.AskFor(stranger, "WoodenFence", {-6, 0, 2}));
+	const auto stores = [&](Peer &player)
+	{
+		const auto &chest = world.Build<StorageEntity>(host, "SharedChestKit", host.Copy(player)->Position() + Right);
+		const std::int16_t slot = world.Give(player, "Ruby");
+		player.Do([&] { player.Player()->Storage().RequestOpenStorage(chest.GetObjectId(), ""); });
+		world.Wait(0.2f);
+		player.Do([&] { player.Player()->Storage().RequestMoveItemToStorage(slot, 1, -1); });
+		world.Wait(0.2f);
+		return world.Stored(chest, "Ruby") == 1;
+	};
+	world.FillOwnStorage(stranger, "Axe", 2000);
+	EXPECT_FALSE(stores(stranger));
+
+	stranger.Do([&] { stranger.Manager().Leave(); });
+	world.Wait(0.5f);
+	Peer &returned = world.Join("Cy");
+	EXPECT_FALSE(world.AskFor(returned, "WoodenFence", {-6, 0, 2}));
+	EXPECT_FALSE(stores(returned));
+	EXPECT_TRUE(stores(sibling));
+	EXPECT_TRUE(world.AskFor(sibling, "WoodenFence", {-6, 0, 2})) << "who plays beside them";
+	EXPECT_TRUE(world.AskFor(world.Join("Di"), "WoodenFence", {-6, 0, 4})) << "who comes while all others play";
 }
 
 TEST(Buildings, AModifiedClientGainsNothing)
