@@ -206,7 +206,11 @@ void Item::UseOnPlayer(ICharacterEntity &character, std::int16_t itemIndex)
 		succeeded = AddAttribute(*player, gameMessage, attributeAmount.attribute->DataId(),
 								 static_cast<std::int16_t>(attributeAmount.amount), itemIndex);
 	else if (itemType == LegacyItemType::SkillLearn && skillLevel.skill)
+	{
 		succeeded = AddSkill(*player, gameMessage, skillLevel.skill->DataId(), skillLevel.level, itemIndex);
+		if (!succeeded && gameMessage == GameMessage::None)
+			gameMessage = GameMessage::NotMatchCharacterClass;
+	}
 	if (!succeeded)
 		player->SendGameMessage(gameMessage);
 }

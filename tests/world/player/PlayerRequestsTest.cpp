@@ -258,8 +258,26 @@ TEST_F(PlayerRequests, HotkeysAreReplacedAndBounded)
 	EXPECT_EQ(*guest.Player()->Hotkeys()[7], (CharacterHotkey{"7", HotkeyType::Item, "Axe"}));
 }
 
+TEST_F(PlayerRequests, AsManyPetsFollowAsTheAttributeSays)
+{
+	for (BaseItem *item : host->content.All<BaseItem>())
+	{
+		if (!ItemAs<IPetItem>(item))
+			continue;
+		SCOPED_TRACE(item->Name());
+		Fill({{item->Name(), 1}, {item->Name(), 1}});
+		for (const int slot : {0, 1})
+			Forge(&PlayerItems::NetFuncUseItem, static_cast<std::int16_t>(slot));
+		Deliver();
+		ASSERT_EQ(player.Summons().Count(), 1);
+		EXPECT_TRUE(player.Summons()[0]->CacheEntity()) << "it is a pet without an animal";
+	}
+}
+
 TEST_F(PlayerRequests, APetsItemKeepsItsHotkeys)
 {
+	player.Attributes()[IndexOfAttribute(player, Id("Pet"))]->amount = 1; // beside the class's one
+	player.ForceMakeCaches();
 	Fill({{"PetWhistle", 1}, {"PetWhistle", 1}});
 	const auto itemId = [&](int slot) { return player.NonEquipItems()[slot]->id; };
 	player.Hotkeys().Clear();
