@@ -50,7 +50,6 @@ public:
 	struct Settings
 	{
 		int settledValleys = 125, playersInEach = 8, monstersInEach = 20;
-		TestPeer::Files overrides = {}; // replace content files
 	};
 	// CPU times in seconds. All but `workers` are the main thread's.
 	struct FrameTimes
@@ -185,12 +184,10 @@ private:
 		bool isPlaying = false, isWalking = false;
 	};
 
-	Application::Settings MakeContent() const
+	static Application::Settings MakeContent()
 	{
-		TestPeer::Files files = settings.overrides;
-		files.insert(files.end(), {{"maps/Valleys.json", R"({"class": "MapInfo", "scene": "ValleysScene"})"},
-								   {"scenes/ValleysScene.json", "{}"}});
-		return TestPeer::GameContent(files);
+		return TestPeer::GameContent({{"maps/Valleys.json", R"({"class": "MapInfo", "scene": "ValleysScene"})"},
+									  {"scenes/ValleysScene.json", "{}"}});
 	}
 
 	void BuildValleys()

@@ -1,5 +1,4 @@
-// The cost of character models: on a client, compared with Ogre's own work, and on a server, compared with no models.
-// Starts Xvfb if there is no display.
+// The cost of character models, compared with Ogre's own skeletal animation. Starts Xvfb if there is no display.
 
 #include <cmath>
 
@@ -7,7 +6,7 @@
 
 #include "apps/all_classes/AllClasses.h"
 #include "benches/BenchReport.h"
-#include "benches/CrowdedWorld.h"
+#include "core/game/GameInstance.h"
 #include "core/items/BaseItem.h"
 #include "core/items/IItem.h"
 #include "core/items/WeaponType.h"
@@ -20,6 +19,7 @@
 #include "engine/visual/scene/Camera.h"
 #include "engine/visual/scene/Light.h"
 #include "model/base/BaseCharacterModel.h"
+#include "tests/support/TestPeer.h"
 
 using namespace Talvaro;
 
@@ -141,29 +141,6 @@ void BenchClient(BenchReport &report)
 	report.Add("200 equipped figures in motion / bare Ogre skeletons", Median(ours) / Median(ogre), 1.0);
 }
 
-void BenchServer(BenchReport &report)
-{
-	const std::string none = R"({"AnimatorCharacterModel": {}})"; // what a character without a model gets
-	TestPeer::Files overrides;
-	// The last five are not in this world, but derive from models that are.
-	for (const std::string name :
-		 {"HumanMale", "Boar", "Wolf", "Deer", "CragBoar", "NightBoar", "GreyWolf", "NightWolf", "RidgeWolf"})
-		overrides.emplace_back("models/" + name + "Model.json", none);
-	CrowdedWorld with({});
-	CrowdedWorld without({.overrides = overrides});
-	std::vector<double> withTimes, withoutTimes;
-	for (int frame = 0; frame < 400; ++frame)
-		for (auto [world, times] : {std::pair(&with, &withTimes), std::pair(&without, &withoutTimes)})
-		{
-			const PeerScope scope(*world->peer);
-			world->Frame();
-			if (frame >= 150)
-				times->push_back(world->frameTimes.total);
-		}
-	std::printf("server: %.2f ms with models, %.2f ms without\n", Median(withTimes) * 1e3, Median(withoutTimes) * 1e3);
-	report.Add("server frame with a model on every entity to none", Median(withTimes) / Median(withoutTimes), 1.1);
-}
-
 }
 
 int main(int, char **argv)
@@ -174,6 +151,5 @@ int main(int, char **argv)
 	RegisterAllClasses();
 	BenchReport report;
 	BenchClient(report);
-	BenchServer(report);
 	return report.Status();
 }

@@ -194,7 +194,7 @@ void BaseCharacterEntity::ForceMakeCaches()
 void BaseCharacterEntity::MakeCaches()
 {
 	isRecaching = false; // first, because a listener may change a list again
-	if (std::exchange(areModelsDirty, false))
+	if (std::exchange(areModelsDirty, false) && !modelManager->IsModelShared())
 	{
 		if (equipment)
 		{
@@ -771,7 +771,8 @@ void BaseCharacterEntity::UpdateMovementEnabled()
 
 void BaseCharacterEntity::UpdateModels()
 {
-	if (modelManager->UpdatePassengingVehicle(PassengingVehicleType(), GetPassengingVehicle().seatIndex))
+	if (modelManager->UpdatePassengingVehicle(PassengingVehicleType(), GetPassengingVehicle().seatIndex) &&
+		!modelManager->IsModelShared())
 		model = CharacterModel();
 	modelManager->SetIsHide(CharacterModelManager::HideSetterEntity, Caches().IsHide);
 	if (!IsClient()) // a server's models stay out of its caches

@@ -160,8 +160,12 @@ SceneObject *GetDamageEffectTransform(const DamageInfo &damageInfo, BaseCharacte
 		return damageInfo.customDamageInfo->GetDamageEffectTransform(attacker, isLeftHand);
 	if (damageInfo.damageType == DamageType::Missile || damageInfo.damageType == DamageType::Raycast)
 	{
-		const bool isFps = attacker.ModelManager().IsFps();
-		const BaseCharacterModel *model = isFps ? attacker.FpsModel() : attacker.CharacterModel();
+		const CharacterModelManager &manager = attacker.ModelManager();
+		const bool isFps = manager.IsFps();
+		const BaseCharacterModel *model = manager.IsModelShared()
+											  ? &manager.PoseSharedModel(*attacker.GetEquipWeapons())
+										  : isFps ? attacker.FpsModel()
+												  : attacker.CharacterModel();
 		if (model && (!isFps || model->Self().IsActive()))
 			if (SceneObject *muzzle = isLeftHand ? model->GetLeftHandMissileDamageTransform()
 												 : model->GetRightHandMissileDamageTransform())

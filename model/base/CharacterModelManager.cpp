@@ -1,12 +1,27 @@
 #include "model/base/CharacterModelManager.h"
 
+#include <map>
+
 #include "core/actors/VehicleType.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/text/Log.h"
+#include "engine/physics/collision/Collider.h"
+#include "entity/character/BaseCharacterEntity.h"
 #include "model/animation/AnimatorCharacterModel.h"
+#include "session/manager/BaseGameNetworkManager.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+struct SharedModels
+{
+	std::map<const SceneObject *, Ref<BaseCharacterModel>> byTemplate;
+};
+
+}
 
 void VehicleCharacterModel::Describe(ClassInfo<VehicleCharacterModel> &c)
 {
@@ -18,6 +33,12 @@ void CharacterModelManager::Describe(ClassInfo<CharacterModelManager> &c)
 	c.Base<Component>();
 	c.Fields<&CharacterModelManager::mainModel, &CharacterModelManager::fpsModelPrefab,
 			 &CharacterModelManager::fpsModelOffsets, &CharacterModelManager::vehicleModels>();
+}
+
+void CharacterModelManager::EntityAwake()
+{
+	if (SetupMainModel() && CanShareModel())
+		ShareModel();
 }
 
 bool CharacterModelManager::SetupMainModel()
@@ -61,11 +82,54 @@ bool CharacterModelManager::IsInControl(const BaseCharacterModel &model) const
 	return &model == (activeModel ? activeModel.Get() : MainModel()) || &model == fpsModel.Get();
 }
 
+bool CharacterModelManager::CanShareModel() const
+{
+	const auto *session = BaseGameNetworkManager::Singleton();
+	if (App().settings.hasGraphics || !session || !session->IsServer() || session->IsClient() || !Self().Template())
+		return false;
+	const auto *character = Get<BaseCharacterEntity>();
+	const SceneObject &model = mainModel->Self();
+	const auto isInModel = [&](const SceneObject &socket) { return &socket == &model || socket.IsDescendantOf(model); };
+	return character && model.IsDescendantOf(Self()) && !model.GetInChildren<Collider>(true) &&
+		   !isInModel(character->MeleeDamageTransform()) && !isInModel(character->MissileDamageTransform()) &&
+		   !isInModel(character->OpponentAimTransform());
+}
+
+// The first of a kind leaves its model to all.
+void CharacterModelManager::ShareModel()
+{
+	SceneObject &own = mainModel->Self();
+	Ref<BaseCharacterModel> &shared = App().Get<SharedModels>().byTemplate[Self().Template()];
+	if (!shared)
+	{
+		shared = mainModel;
+		SceneObject &place = SceneObject::Make(App(), "SharedModel");
+		App().scenes.MakePersistent(place);
+		own.SetParent(&place, false);
+	}
+	else
+		own.DestroyNow();
+	mainModel = activeModel = shared;
+	isModelShared = true;
+}
+
+BaseCharacterModel &CharacterModelManager::PoseSharedModel(const EquipWeapons &weapons) const
+{
+	mainModel->Self().Parent()->SetPositionAndRotation(Position(), Rotation());
+	mainModel->SetEquipWeapons(weapons);
+	return *mainModel;
+}
+
 void CharacterModelManager::SwitchModel(BaseCharacterModel *nextModel)
 {
 	BaseCharacterModel *previous = activeModel;
 	if (!nextModel || previous == nextModel)
 		return;
+	if (isModelShared)
+	{
+		activeModel = nextModel;
+		return;
+	}
 	if (previous) // its routines must not end the next model's actions on a shared animator
 	{
 		previous->StopActionAnimation();
@@ -103,6 +167,8 @@ void CharacterModelManager::SetIsFps(bool value)
 
 void CharacterModelManager::UpdateVisibleState()
 {
+	if (isModelShared)
+		return;
 	if (BaseCharacterModel *model = MainModel())
 		model->SetVisibleState(IsHide() ? EVisibleState::Invisible
 							   : isFps  ? EVisibleState::Fps

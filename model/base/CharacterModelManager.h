@@ -10,6 +10,7 @@ namespace Talvaro
 {
 
 class BaseCharacterModel;
+class EquipWeapons;
 class VehicleType;
 
 // The models that show a character in the seats of one vehicle type.
@@ -46,6 +47,12 @@ public:
 	// Whether this is the active or the first-person model.
 	bool IsInControl(const BaseCharacterModel &model) const;
 
+	// Nobody sees the characters of a server without a window. So those of a kind share one model, for the clip timings
+	// and muzzles that combat reads, and nothing is shown on it.
+	bool IsModelShared() const { return isModelShared; }
+	// Gives the shared model this character's place and weapons.
+	BaseCharacterModel &PoseSharedModel(const EquipWeapons &weapons) const;
+
 	void SwitchModel(BaseCharacterModel *nextModel);
 	// Call every frame; the type is null while the character is not riding. Returns whether the seat has changed.
 	bool UpdatePassengingVehicle(const VehicleType *vehicleType, std::uint8_t seatIndex);
@@ -60,15 +67,17 @@ public:
 	// Creates the first-person model under the camera, with the current equipment. Null without a template.
 	BaseCharacterModel *InstantiateFpsModel(SceneObject &container);
 
-	void EntityAwake() override { SetupMainModel(); }
+	void EntityAwake() override;
 
 private:
+	bool CanShareModel() const;
+	void ShareModel();
 	BaseCharacterModel *FindSeatModel(const VehicleType *vehicleType, std::uint8_t seatIndex) const;
 
 	Ref<BaseCharacterModel> activeModel, fpsModel;
 	const VehicleType *dirtyVehicleType = nullptr;
 	std::uint8_t dirtySeatIndex = 0;
-	bool isFps = false;
+	bool isFps = false, isModelShared = false;
 	std::bitset<256> hideStates; // by setter
 };
 

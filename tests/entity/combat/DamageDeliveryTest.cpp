@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "core/rules/DamageInfo.h"
+#include "entity/combat/ActionTiming.h"
 #include "entity/combat/CombatQueries.h"
 #include "entity/combat/DamageDelivery.h"
 #include "entity/combat/MissileDamageEntity.h"
@@ -132,6 +133,41 @@ TEST(DamageDelivery, AMissileWithoutAUsableAimFliesAheadAndEnds)
 	EXPECT_TRUE(hero.SkillComponent().RequestUseSkill(IdOf("Bolt"), false));
 	world.Run(3.6f);
 	EXPECT_EQ(world.CountActive<MissileDamageEntity>(world.Host()), 0);
+}
+
+// Its archers share one model, but each shoots at their own time and from their own bow.
+TEST(DamageDelivery, AServerWithoutAWindowShootsAsAHostDoes)
+{
+	for (const bool isServerOnly : {false, true})
+	{
+		SCOPED_TRACE(isServerOnly ? "server" : "host");
+		CombatWorld world(
+			{.files = {{"TimedModel.json",
+						R"({"AnimatorCharacterModel": {"defaultAnimations": {"rightHandAttackAnimations": [
+						{"durationType": "ByFixValue", "fixDurationValue": 1, "triggerDurationRate": 0.4}]}},
+						"children": {"Hand": {"position": [0.3, 1.2, 0], "EquipmentContainerSetter": {}}}})"},
+					   {"Bow.json", R"({"class": "WeaponItem", "weaponType": "Blades",
+						"equipmentModels": [{"equipSocket": "Hand", "model": "BowModel"}]})"},
+					   {"BowModel.json", R"({"EquipmentEntity": {"missileDamageTransform": "Nock"},
+						"children": {"Nock": {"position": [0, 0, 0.5]}}})"}},
+			 .isServerOnly = isServerOnly});
+		auto &guest = world.Join();
+		auto &archer = world.AddHero(guest), &other = world.AddHero(guest, {5, 0, 3}), &unarmed = world.AddHero(guest);
+		other.Self().SetEulerAngles({0, 90, 0});
+		world.Wield(archer, "Bow");
+		world.Wield(other, "Bow");
+		world.Run(0.1f);
+		EXPECT_EQ(archer.CharacterModel() == other.CharacterModel(), isServerOnly);
+		for (auto *hero : {&archer, &other})
+		{
+			const auto *muzzle = GetDamageEffectTransform({.damageType = DamageType::Missile}, *hero, false);
+			EXPECT_LT(Distance(hero->Self().ToLocal(muzzle->Position()), {0.3f, 1.2f, 0.5f}), 0.001f);
+			EXPECT_EQ(GetAnimationData(*hero, AnimActionType::AttackRightHand, 0, 0).triggerDurations,
+					  std::vector{0.4f});
+		}
+		EXPECT_EQ(GetDamageEffectTransform({.damageType = DamageType::Missile}, unarmed, false),
+				  &unarmed.MeleeDamageTransform());
+	}
 }
 
 TEST(DamageDelivery, FollowsTheFacingIn2D)
