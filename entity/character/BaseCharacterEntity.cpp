@@ -21,6 +21,7 @@
 #include "engine/core/scene/Application.h"
 #include "engine/core/scene/UpdateScheduler.h"
 #include "engine/net/replication/NetworkGameManager.h"
+#include "engine/net/replication/NetworkTransform.h"
 #include "entity/character/CharacterEquipmentComponent.h"
 #include "entity/character/CharacterLootComponent.h"
 #include "entity/character/CharacterRecoveryComponent.h"
@@ -563,6 +564,8 @@ void BaseCharacterEntity::AddChangeHandlers()
 	ForwardChanges(this, currentWater, onCurrentWaterChange);
 	ForwardChanges(this, pitch, onPitchChange);
 	ForwardChanges(this, targetEntityId, onTargetEntityIdChange);
+	onTargetEntityIdChange.Add(this,
+							   [this](ObjectId value) { NetworkTransform::SetBond(*this, &PoseBonds::target, value); });
 	level.onChange.Add(this,
 					   [this](bool, std::int16_t value)
 					   {
@@ -635,14 +638,15 @@ void BaseCharacterEntity::SetupNetElements(NetworkSetup &net)
 {
 	DamageableEntity::SetupNetElements(net);
 	constexpr FieldOptions reliable{.channel = Channel::Reliable};
+	constexpr FieldOptions reliableMinor{.channel = Channel::Reliable, .isMinor = true};
 	net.Field(currentHp, reliable);
 	net.Field(id, reliable);
 	net.Field(level, reliable);
-	net.Field(exp, reliable);
-	net.Field(currentMp, reliable);
-	net.Field(currentPirodo);
-	net.Field(currentFood, reliable);
-	net.Field(currentWater, reliable);
+	net.Field(exp, reliableMinor);
+	net.Field(currentMp, reliableMinor);
+	net.Field(currentPirodo, {.isMinor = true});
+	net.Field(currentFood, reliableMinor);
+	net.Field(currentWater, reliableMinor);
 	net.Field(equipWeaponSet, reliable);
 	net.Field(pitch, {.channel = Channel::Sequenced, .isOwnerWritten = true});
 	net.Field(targetEntityId, {.channel = Channel::Reliable, .isOwnerWritten = true});

@@ -9,6 +9,7 @@
 #include "core/skills/BaseSkill.h"
 #include "core/util/Saturate.h"
 #include "engine/core/scene/Application.h"
+#include "engine/net/replication/NetworkTransform.h"
 #include "entity/character/CharacterSkillAndBuffComponent.h"
 #include "entity/character/DamageRoll.h"
 #include "entity/combat/CharacterSkillComponent.h"
@@ -45,7 +46,11 @@ void BaseCharacterEntity::ReceiveDamageFunction(IGameEntity *attacker, const Cha
 	BaseCharacterEntity *attackingCharacter = AsCharacter(attacker);
 	NotifyEnemySpottedToAllies(attackingCharacter);
 	if (attackingCharacter)
+	{
 		attackingCharacter->NotifyEnemySpottedToAllies(this);
+		NetworkTransform::SetBond(*this, &PoseBonds::opponent, attackingCharacter->GetObjectId());
+		NetworkTransform::SetBond(*attackingCharacter, &PoseBonds::opponent, GetObjectId());
+	}
 
 	BaseGameplayRule &rule = *CurrentGameplayRule();
 	const DamageRoll roll = RollDamage(rule, App().random, attackingCharacter, *this, damageAmounts);

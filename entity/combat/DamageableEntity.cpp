@@ -152,7 +152,7 @@ void DamageableEntity::SetupNetElements(NetworkSetup &net)
 void DamageableEntity::SetupNetwork(NetworkSetup &net)
 {
 	BaseGameEntity::SetupNetwork(net);
-	net.EveryoneFunction("NetFuncCombatAmount", &DamageableEntity::NetFuncCombatAmount);
+	net.EveryoneFunction("NetFuncCombatAmount", &DamageableEntity::NetFuncCombatAmount, {.isMinor = true});
 	if (WorkingSets *sets = App().GetUpdateScheduler().FindWorkingSets(*this))
 		sets->lateUpdate.Add(lootBag, lootSparkleTransform);
 }

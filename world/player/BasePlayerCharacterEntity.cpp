@@ -12,6 +12,7 @@
 #include "core/rules/BaseGameplayRule.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/text/Log.h"
+#include "engine/net/replication/NetworkTransform.h"
 #include "entity/combat/CharacterAttackComponent.h"
 #include "entity/vehicles/VehicleEntity.h"
 #include "session/manager/BaseGameNetworkManager.h"
@@ -367,6 +368,8 @@ void BasePlayerCharacterEntity::AddPlayerChangeHandlers()
 	forward(userGold, onUserGoldChange);
 	forward(userCash, onUserCashChange);
 	forward(partyId, onPartyIdChange);
+	onPartyIdChange.Add(this,
+						[this](std::int32_t value) { NetworkTransform::SetBond(*this, &PoseBonds::group, value); });
 	forward(guildId, onGuildIdChange);
 	forward(isWarping, onIsWarpingChange);
 	forwardList(hotkeys, onHotkeysOperation);

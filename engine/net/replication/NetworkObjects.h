@@ -63,6 +63,7 @@ struct NetworkIdentity::Replication
 	int remoteObserverCount = 0;
 	NetWriter listsForOwner, listsForOthers; // serialized list operations to send
 	double spawnTime = 0.0;
+	std::uint64_t lateFields = 0; // minor changes that distant clients have not got yet
 	bool isSpawnPending = false; // spawned in this frame and not yet sent to any observer
 	bool isOwnerCallbackPending = false;
 	struct PendingCall

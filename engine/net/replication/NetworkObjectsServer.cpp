@@ -23,6 +23,13 @@ constexpr int relayCostFactor = 10;
 // From this many clients on, a newcomer's first visibility update waits for the next frame. Their own spawn goes out to
 // all the others in this one, which costs about as much.
 constexpr std::size_t crowdedObserverCount = 32;
+constexpr double turnInterval = 5.0, turnLength = 0.5; // seconds; see MayWait
+
+// The time since an object's turn began. The turns of different objects are spread over time.
+double TurnTime(std::uint32_t slot, double now)
+{
+	return std::fmod(now + 0.37 * slot, turnInterval);
+}
 
 template <class List, class Value> void SwapErase(List &list, const Value &value)
 {
@@ -90,7 +97,7 @@ void NetworkObjects::Server::Register(NetworkIdentity &identity, ObjectId id, Co
 	objects.spawned[id] = objects.spawnedById[id] = &identity;
 
 	NetworkIdentity::Replication &r = *identity.replication;
-	r.dirty = r.fromOwner = 0;
+	r.dirty = r.fromOwner = r.lateFields = 0;
 	r.minSequence.clear();
 	r.isSpawnPending = true;
 	r.slot = grid.Add(&identity, identity.Position(), identity.visibleRange);
@@ -218,6 +225,7 @@ void NetworkObjects::Server::Clear()
 	pendingSpawns.clear();
 	alwaysSent.clear();
 	destroyTimers.clear();
+	lateChanges.clear();
 	ownerCallbacks.clear();
 }
 
@@ -394,12 +402,20 @@ void NetworkObjects::Server::SendChanges(NetworkIdentity &identity, std::uint64_
 	{
 		const std::uint64_t forOthers = fields & ~identity.layout->ownerFields;
 		const std::uint64_t forOwner = fields & ~r.fromOwner;
-		bool isWritten = false;
+		const double now = objects.app.clock.UnscaledTime();
+		const bool mayWait = r.listsForOthers.IsEmpty() && MayWait(identity, forOthers, now);
+		const PosedObject posed = mayWait ? TransformOf(identity)->Posed() : PosedObject();
+		bool isWritten = false, isLate = false;
 		for (Observer *observer : r.observers)
 		{
 			if (observer->isLocal)
 				continue;
 			const bool isOwner = observer->id == identity.owner;
+			if (mayWait && !isOwner && !observer->viewer.IsClose(posed))
+			{
+				isLate = true;
+				continue;
+			}
 			const NetWriter &lists = isOwner ? r.listsForOwner : r.listsForOthers;
 			if (!(isOwner ? forOwner : forOthers) && lists.IsEmpty())
 				continue;
@@ -414,6 +430,8 @@ void NetworkObjects::Server::SendChanges(NetworkIdentity &identity, std::uint64_
 			}
 			SendToObserver(*observer, ReplicationMessage::Update, message);
 		}
+		if (isLate)
+			NoteLateFields(identity, forOthers, now);
 	}
 	r.listsForOwner.Clear();
 	r.listsForOthers.Clear();
@@ -435,10 +453,16 @@ void NetworkObjects::Server::SendState(NetworkIdentity &identity, std::uint64_t 
 	entry.hasPose = transform && transform->ContinuesStream(now);
 	if (entry.hasPose)
 	{
-		const TransformSample &sample = transform->sample;
 		// Offset by the slot, so that objects that start together are due in different frames.
-		entry.pose = {identity.id, ++transform->streamedCount + r.slot, sample.position, sample.Yaw()};
+		entry.pose = {transform->Posed(), ++transform->streamedCount + r.slot, transform->sample->Yaw()};
 		forOthers &= ~transformBit;
+	}
+	entry.isLate = false;
+	entry.mayWait = MayWait(identity, forOthers, now);
+	if (entry.mayWait)
+	{
+		static_cast<PosedObject &>(entry.pose) = TransformOf(identity)->Posed();
+		minorBlocks.push_back({r.slot, forOthers});
 	}
 	const auto write = [&](std::uint64_t fieldMask, bool isForOwner)
 	{
@@ -457,6 +481,36 @@ void NetworkObjects::Server::SendState(NetworkIdentity &identity, std::uint64_t 
 	entry.ownerSize = entry.hasOwnerVariant ? write(forOwner, true) : 0;
 }
 
+bool NetworkObjects::Server::MayWait(const NetworkIdentity &identity, std::uint64_t fields, double now) const
+{
+	return fields != 0 && !(fields & ~identity.layout->minorFields) && TransformOf(identity) &&
+		   TurnTime(identity.replication->slot, now) >= turnLength;
+}
+
+void NetworkObjects::Server::NoteLateFields(NetworkIdentity &identity, std::uint64_t fields, double now)
+{
+	NetworkIdentity::Replication &r = *identity.replication;
+	if (r.lateFields == 0)
+		lateChanges.push_back({&identity, now + turnInterval - TurnTime(r.slot, now) + 0.01});
+	r.lateFields |= fields;
+}
+
+void NetworkObjects::Server::QueueLateChanges(double now)
+{
+	std::erase_if(lateChanges,
+				  [&](const LateChange &change)
+				  {
+					  if (now < change.due)
+						  return false;
+					  if (NetworkIdentity *identity = change.identity; identity && identity->isSpawned)
+					  {
+						  identity->replication->dirty |= std::exchange(identity->replication->lateFields, 0);
+						  objects.Queue(*identity);
+					  }
+					  return true;
+				  });
+}
+
 const NetworkIdentity *NetworkObjects::Server::ViewpointOf(const Observer &observer) const
 {
 	const auto &owned = observer.interest.owned;
@@ -467,20 +521,28 @@ const NetworkIdentity *NetworkObjects::Server::ViewpointOf(const Observer &obser
 void NetworkObjects::Server::SendStateTo(Observer &observer, double now)
 {
 	const std::span<const std::uint8_t> all = blocks.Bytes();
-	std::optional<Vector3> viewpoint;
+	PoseViewer &viewer = observer.viewer;
+	viewer.position.reset();
 	// Not the grid's position, which lags by more than a crowd's full-rate radius for a rider.
 	if (const NetworkIdentity *own = ViewpointOf(observer);
 		own && Length(own->Position()) <= NetworkTransform::MaxCoordinate)
-		viewpoint = own->Position();
-	poses.Begin(viewpoint, observer.poseRates);
+	{
+		const NetworkTransform *transform = TransformOf(*own);
+		viewer.position = own->Position();
+		viewer.id = own->id;
+		viewer.bonds = transform ? transform->bonds : PoseBonds();
+	}
+	poses.Begin(viewer);
 	for (const std::uint32_t slot : observer.interest.visible)
 	{
 		if (slot >= stateBlocks.size() || stateBlocks[slot].frame != frame)
 			continue;
-		const StateBlock &entry = stateBlocks[slot];
+		StateBlock &entry = stateBlocks[slot];
 		const bool isOwner = entry.owner == observer.id, usesOwnerVariant = isOwner && entry.hasOwnerVariant;
 		const std::size_t size = usesOwnerVariant ? entry.ownerSize : entry.size;
-		if (size > 0)
+		if (entry.mayWait && !isOwner && !viewer.IsClose(entry.pose))
+			entry.isLate = true;
+		else if (size > 0)
 			observer.stream.Add(all.subspan(entry.begin + (usesOwnerVariant ? entry.size : 0u), size), now);
 		if (entry.hasPose && !isOwner)
 			poses.Add(entry.pose);
@@ -489,7 +551,7 @@ void NetworkObjects::Server::SendStateTo(Observer &observer, double now)
 	}
 	if (!poses.IsEmpty())
 		FlushPoses(observer, now);
-	observer.poseRates.Adapt(poses.FullRateCount());
+	viewer.rates.Adapt(poses.Counts());
 }
 
 void NetworkObjects::Server::FlushPoses(Observer &observer, double now)
@@ -557,8 +619,11 @@ void NetworkObjects::Server::SendCall(NetworkIdentity &identity, const Detail::R
 	const Channel channel = objects.app.clock.UnscaledTime() - r.spawnTime < reliableCallPeriod
 								? Channel::Reliable
 								: function.options.channel;
+	const NetworkTransform *transform = function.options.isMinor ? TransformOf(identity) : nullptr;
+	const PosedObject posed = transform ? transform->Posed() : PosedObject();
 	for (Observer *observer : r.observers)
-		if (!observer->isLocal && (!isForOwner || observer->id == identity.owner))
+		if (const bool isOwner = observer->id == identity.owner;
+			!observer->isLocal && (isOwner || (!isForOwner && (!transform || observer->viewer.IsClose(posed)))))
 			SendToObserver(*observer, ReplicationMessage::Call, message, channel);
 }
 
@@ -577,11 +642,16 @@ void NetworkObjects::Server::Flush()
 	++frame;
 	blocks.Clear();
 	hasStateBlocks = false;
+	QueueLateChanges(now);
 	objects.SendQueue(now);
 
 	RefreshGrid();
 	for (std::size_t i = 0; i < readyObservers.size(); ++i)
 		UpdateObserver(i, now);
+	for (const auto &[slot, fields] : minorBlocks)
+		if (auto *identity = static_cast<NetworkIdentity *>(grid.ObjectAt(slot)); identity && stateBlocks[slot].isLate)
+			NoteLateFields(*identity, fields, now);
+	minorBlocks.clear();
 	spawnStates.clear();
 	for (const auto &reference : std::exchange(pendingSpawns, {}))
 		if (NetworkIdentity *identity = reference; identity && identity->isSpawned)

@@ -28,7 +28,7 @@ struct Observer
 	bool isReady = false;
 	StateStream stream;
 	AreaOfInterest interest;
-	PoseRates poseRates;
+	PoseViewer viewer;
 	std::map<std::uint32_t, std::uint64_t> toResend; // lost field masks by object id
 };
 
@@ -74,6 +74,7 @@ private:
 		ConnectionId owner = NoConnection;
 		bool hasOwnerVariant = false;
 		bool hasPose = false; // replaces the transform for all but the owner
+		bool mayWait = false, isLate = false; // a minor change; some client has not got it
 		QuantizedPose pose;
 	};
 
@@ -98,6 +99,11 @@ private:
 	void SendToObserver(Observer &observer, ReplicationMessage message, const NetWriter &writer,
 						Channel channel = Channel::Reliable);
 	const NetworkIdentity *ViewpointOf(const Observer &observer) const; // its first object, or null
+	// Minor changes go at once only to clients that watch the object closely, unless it is the object's turn. The
+	// others get them in its next turn.
+	bool MayWait(const NetworkIdentity &identity, std::uint64_t fields, double now) const;
+	void NoteLateFields(NetworkIdentity &identity, std::uint64_t fields, double now);
+	void QueueLateChanges(double now);
 	void SendStateTo(Observer &observer, double now);
 	void FlushPoses(Observer &observer, double now);
 	StateStream::LossCallback MakeLossCallback(Observer &observer);
@@ -118,6 +124,13 @@ private:
 	// The state of pending spawns by object id, serialized once for all observers but the owner. Valid during Flush.
 	std::unordered_map<std::uint32_t, NetWriter> spawnStates;
 	std::vector<DestroyTimer> destroyTimers;
+	struct LateChange
+	{
+		Ref<NetworkIdentity> identity;
+		double due;
+	};
+	std::vector<LateChange> lateChanges;
+	std::vector<std::pair<std::uint32_t, std::uint64_t>> minorBlocks; // slots and fields of this frame's state
 	std::vector<Ref<NetworkIdentity>> ownerCallbacks; // due at the end of the frame
 
 	std::unordered_map<ConnectionId, std::unique_ptr<Observer>> observers;

@@ -105,6 +105,7 @@ std::shared_ptr<const Detail::NetworkLayout> NetworkSetup::Finish()
 		draft.ownerFields |= options.to == Receivers::Owner ? bit : 0;
 		draft.ownerWrittenFields |= options.isOwnerWritten ? bit : 0;
 		draft.alwaysSentFields |= options.isAlwaysSent ? bit : 0;
+		draft.minorFields |= options.isMinor ? bit : 0;
 	}
 	return std::make_shared<const Detail::NetworkLayout>(std::move(draft));
 }

@@ -42,6 +42,7 @@ struct FieldOptions
 	bool isOwnerWritten = false;
 	float interval = 0.1f;     // minimum seconds between sends
 	bool isAlwaysSent = false; // sent every interval, even if unchanged
+	bool isMinor = false;      // in a crowd, distant clients get it some seconds late
 
 	bool operator==(const FieldOptions &) const = default;
 };
@@ -56,6 +57,7 @@ struct FunctionOptions
 {
 	Channel channel = Channel::Reliable;
 	bool isOwnerCallable = false; // with RunsOn::Everyone: the owner's client may call it via the server
+	bool isMinor = false;         // with RunsOn::Everyone: in a crowd, distant clients do without it
 	bool operator==(const FunctionOptions &) const = default;
 };
 
@@ -117,7 +119,8 @@ struct NetworkLayout
 	std::vector<FieldOptions> fields;
 	std::vector<ListOptions> lists;
 	std::vector<RemoteFunction> functions;
-	std::uint64_t reliableFields = 0, ownerFields = 0, ownerWrittenFields = 0, alwaysSentFields = 0; // bit masks
+	std::uint64_t reliableFields = 0, ownerFields = 0, ownerWrittenFields = 0, alwaysSentFields = 0,
+				  minorFields = 0; // bit masks
 };
 
 }

@@ -17,7 +17,7 @@ namespace
 
 constexpr float stepsPerDegree = 65536.0f / 360.0f;
 constexpr double restAfterIntervals = 3.5; // without a new sample for this long, an object has come to rest
-constexpr double maxPoseIntervals = 12.5;  // between the poses of a distant object, two of which were lost
+constexpr double maxPoseIntervals = 64.5;  // between the rarest poses, one of which was lost
 constexpr double maxMarginIntervals = 2.0; // see PlanInterpolation
 constexpr double intervalSmoothing = 0.25;
 constexpr double maxOwnerStall = 3.0; // seconds

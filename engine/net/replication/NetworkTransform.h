@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "engine/net/replication/NetworkBehaviour.h"
+#include "engine/net/replication/PoseStream.h"
 
 namespace Talvaro
 {
@@ -49,6 +50,14 @@ public:
 	std::function<bool(Vector3 from, Vector3 to)> canOwnerMove;
 	bool HasRefusedOwner() const { return hasRefusedOwner; }
 
+	// Server: in a crowd, clients get distant objects more seldom, but not those that have a bond with their own.
+	PoseBonds bonds;
+	template <class T> static void SetBond(const Component &component, T PoseBonds::*bond, T value)
+	{
+		if (auto *transform = component.Get<NetworkTransform>())
+			transform->bonds.*bond = value;
+	}
+
 	// Server: moves the object on all peers without interpolation, even if its owner has authority. Ordered with the
 	// object's reliable changes and calls.
 	void Teleport(Vector3 position, const Quaternion &rotation);
@@ -89,6 +98,7 @@ private:
 		NetworkTransform &transform;
 	};
 
+	PosedObject Posed() const { return {sample->position, GetNetworkIdentity().Id(), bonds}; }
 	bool HasAuthority() const;
 	bool TakeDistance(Vector3 position);
 	void OnSampleReceived(bool isInitial);

@@ -23,8 +23,8 @@ constexpr float yawStepsPerDegree = 256.0f / 360.0f;
 
 }
 
-QuantizedPose::QuantizedPose(std::uint32_t id, std::uint32_t count, Vector3 value, float yawDegrees)
-	: position(value), objectId(id), sampleCount(count),
+QuantizedPose::QuantizedPose(const PosedObject &object, std::uint32_t count, float yawDegrees)
+	: PosedObject(object), sampleCount(count),
 	  yaw(static_cast<std::uint8_t>(std::lrint(yawDegrees * yawStepsPerDegree)))
 {
 	for (std::size_t tier = 0; tier < TierCount; ++tier)
@@ -36,39 +36,59 @@ QuantizedPose::QuantizedPose(std::uint32_t id, std::uint32_t count, Vector3 valu
 		}
 }
 
-void PoseRates::Adapt(int fullRateCount)
+void PoseRates::Adapt(const Counts &counts)
 {
 	// Slowly, since on a fast server a frame sees only some of the moving objects.
-	const float factor = fullRateCount > MaxFullRateCount ? 0.95f : 1.005f;
-	fullRateRadius = std::clamp(fullRateRadius * factor, MinFullRateRadius, MaxFullRateRadius);
+	for (std::size_t i = 0; i < StepCount; ++i)
+		radii[i] = std::clamp(radii[i] * (counts[i] > MaxCounts[i] ? 0.95f : 1.005f), MinRadius, MaxRadii[i]);
 }
 
-void PoseWriter::Begin(std::optional<Vector3> viewpoint, PoseRates rates)
+bool PoseViewer::HasBond(const PosedObject &object) const
 {
-	fullRateRadius = rates.fullRateRadius;
-	fullRateCount = 0;
-	hasViewpoint = viewpoint.has_value();
-	observer = viewpoint.value_or(Zero);
-	origin = glm::round(observer);
+	return object.id == bonds.target || object.id == bonds.opponent ||
+		   (id != 0 && (object.bonds.target == id || object.bonds.opponent == id)) ||
+		   (bonds.group != 0 && object.bonds.group == bonds.group);
+}
+
+bool PoseViewer::IsClose(const PosedObject &object) const
+{
+	constexpr std::size_t step = 2;
+	return !position || glm::distance(object.position, *position) < rates.radii[step] || HasBond(object);
+}
+
+void PoseWriter::Begin(const PoseViewer &value)
+{
+	viewer = value;
+	origin = glm::round(viewer.position.value_or(Zero));
+	counts = {};
+	bondCount = 0;
 }
 
 void PoseWriter::Add(const QuantizedPose &pose)
 {
-	const float rangeSquared = glm::dot(pose.position - observer, pose.position - observer);
-	const float halfRateRadius = fullRateRadius * PoseRates::HalfRateFactor;
-	if (rangeSquared < fullRateRadius * fullRateRadius)
-		++fullRateCount;
-	else if (hasViewpoint && pose.sampleCount % (rangeSquared < halfRateRadius * halfRateRadius ? 2 : 4) != 0)
-		return;
+	if (viewer.position)
+	{
+		const Vector3 way = pose.position - *viewer.position;
+		const float distanceSquared = glm::dot(way, way);
+		std::uint32_t step = 0;
+		for (std::size_t i = 0; i < PoseRates::StepCount; ++i)
+			if (distanceSquared < viewer.rates.radii[i] * viewer.rates.radii[i])
+				++counts[i];
+			else
+				step = static_cast<std::uint32_t>(i) + 1;
+		const bool isDue = (pose.sampleCount & ((1u << step) - 1)) == 0;
+		if (!isDue && (!viewer.HasBond(pose) || ++bondCount > maxBondCount))
+			return;
+	}
 
 	const Vector3 offset = pose.position - origin;
 	const float distanceSquared = glm::dot(offset, offset);
-	std::uint32_t tier = hasViewpoint ? 0 : exactTier;
+	std::uint32_t tier = viewer.position ? 0 : exactTier;
 	while (tier < exactTier && !(distanceSquared < poseTiers[tier].maxDistance * poseTiers[tier].maxDistance &&
 								 std::abs(offset.y) < poseTiers[tier].maxHeight))
 		++tier;
-	entries.Packed(std::int64_t{static_cast<std::int32_t>(pose.objectId - previousId)} * 4 + tier);
-	previousId = pose.objectId;
+	entries.Packed(std::int64_t{static_cast<std::int32_t>(pose.id - previousId)} * 4 + tier);
+	previousId = pose.id;
 	if (tier < exactTier)
 		entries.Value(pose.codes[tier]);
 	else

@@ -67,7 +67,7 @@ protected:
 		NetworkBehaviour::SetupNetwork(net);
 		net.Field(isFull, {.channel = Channel::Reliable});
 		net.Field(title, {.channel = Channel::Reliable});
-		net.Field(bees);
+		net.Field(bees, {.isMinor = true});
 		net.Field(gold, {.channel = Channel::Reliable, .to = Receivers::Owner});
 		net.Field(aim, {.channel = Channel::Sequenced, .isOwnerWritten = true});
 		net.Field(target, {.channel = Channel::Reliable, .isOwnerWritten = true});
@@ -75,7 +75,7 @@ protected:
 		net.List(notes, {.to = Receivers::Owner});
 		net.ServerFunction("NetFuncTake", &Hive::NetFuncTake);
 		net.OwnerFunction("NetFuncSting", &Hive::NetFuncSting);
-		net.EveryoneFunction("NetFuncBuzz", &Hive::NetFuncBuzz);
+		net.EveryoneFunction("NetFuncBuzz", &Hive::NetFuncBuzz, {.isMinor = true});
 		net.EveryoneFunction("NetFuncHum", &Hive::NetFuncHum, {.isOwnerCallable = true});
 		combs.onOperation.Add(this,
 							  [this](ListOperation operation, int)

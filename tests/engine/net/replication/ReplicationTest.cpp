@@ -4,6 +4,7 @@
 
 #include "engine/net/transport/ClientEndpoint.h"
 #include "tests/engine/net/replication/Hive.h"
+#include "tests/support/RecordingTransport.h"
 
 namespace Talvaro
 {
@@ -363,6 +364,65 @@ TEST(Replication, MovingObjectsKeepTheirSpeedOnABadLink)
 		EXPECT_LE(stalls, c.maxStalls);
 		EXPECT_LT(longestStep, 3.5f) << "times the true speed";
 	}
+}
+
+// Far behind the crowd, a stranger is seen late. A friend isn't.
+TEST(Replication, ACrowdCostsLittleAndHidesNobodyForLong)
+{
+	std::size_t sentBytes = 0;
+	TestWorld::Settings settings = HiveWorld();
+	settings.wrap = [&](std::unique_ptr<Transport> transport)
+	{
+		return std::make_unique<RecordingTransport>(std::move(transport),
+													[&](LinkId, Channel, std::span<const std::uint8_t> packet)
+													{ sentBytes += packet.size(); });
+	};
+	TestWorld world(settings);
+	auto &guest = world.Join();
+	NetworkIdentity &own = world.Host().Spawn("Hive", guest);
+	std::vector<NetworkIdentity *> movers;
+	for (int i = 0; i < 400; ++i)
+		movers.push_back(&world.Host().Spawn("Hive"));
+	double time = 0.0;
+	const auto run = [&](double seconds)
+	{
+		for (const double end = time + seconds; time < end; time += 1.0 / 30.0)
+		{
+			for (std::size_t i = 0; i < movers.size(); ++i)
+			{
+				const auto number = static_cast<float>(i);
+				const Vector3 home = FromEuler({0, number * 137.5f, 0}) * Forward * (2.0f * std::sqrt(number + 1.0f));
+				movers[i]->Self().SetPosition(home +
+											  FromEuler({0, static_cast<float>(time) * 90.0f, 0}) * Right * 2.0f);
+			}
+			world.Run(1.0f / 30.0f, 1.0f / 30.0f);
+		}
+	};
+	Hive &neighbour = *movers[1]->Get<Hive>(), &stranger = *movers[398]->Get<Hive>(),
+		 &friendly = *movers[399]->Get<Hive>();
+	friendly.Get<NetworkTransform>()->bonds.target = own.Id();
+	run(12.0);
+	const std::size_t before = std::exchange(sentBytes, 0);
+	run(4.0);
+	EXPECT_LT(sentBytes, 4 * 12'000u) << before;
+
+	const auto seen = [&](const Hive &hive) -> Hive & { return *guest.Get<Hive>(hive.GetObjectId()); };
+	for (Hive *hive : {&neighbour, &stranger, &friendly})
+	{
+		hive->bees = 7;
+		hive->Buzz("a");
+	}
+	run(0.3);
+	for (const Hive *hive : {&neighbour, &friendly})
+	{
+		EXPECT_EQ(seen(*hive).bees, 7);
+		EXPECT_EQ(seen(*hive).buzzes, "a");
+		EXPECT_LT(Distance(seen(*hive).Position(), hive->Position()), 0.6f);
+	}
+	EXPECT_EQ(seen(stranger).buzzes, "");
+	run(5.5);
+	EXPECT_EQ(seen(stranger).bees, 7);
+	EXPECT_LT(Distance(seen(stranger).Position(), stranger.Position()), 4.1f);
 }
 
 TEST(Replication, ReplicatesOnlyObjectsInRange)
