@@ -161,13 +161,14 @@ bool Navigation::HasMesh() const
 
 bool Navigation::Build()
 {
-	std::unique_ptr<NavigationMesh> mesh = NavigationMesh::Build(Impl::CollectInput(impl->app.scenes.Roots()));
-	if (!mesh)
+	Result<std::unique_ptr<NavigationMesh>> built = NavigationMesh::Build(Impl::CollectInput(impl->app.scenes.Roots()));
+	if (!built || !*built)
 	{
-		LogWarning("[Navigation] \"{}\" has no walkable geometry: no navmesh is built", impl->app.scenes.ActiveName());
+		LogWarning("[Navigation] \"{}\" gets no navigation mesh: {}", impl->app.scenes.ActiveName(),
+				   built ? "it has no walkable geometry" : built.Reason());
 		return false;
 	}
-	impl->SetMesh(std::move(mesh));
+	impl->SetMesh(std::move(*built));
 	return true;
 }
 
@@ -189,11 +190,13 @@ Navigation::Update Navigation::UpdateFile(Application &app, const std::string &s
 	const std::filesystem::path path = FileOf(app, scene);
 	if (!isForced && NavigationMesh::DigestOf(path) == ground.Digest())
 		return Update::NotNeeded;
-	const std::unique_ptr<NavigationMesh> mesh = NavigationMesh::Build(ground);
+	const Result<std::unique_ptr<NavigationMesh>> built = NavigationMesh::Build(ground);
+	if (!built)
+		LogError("[Navigation] \"{}\" gets no navigation mesh: {}", scene, built.Reason());
 	std::error_code error;
-	if (!mesh)
+	if (!built || !*built)
 		return std::filesystem::remove(path, error), Update::NoGround;
-	return mesh->Save(path) ? Update::Built : Update::Failed;
+	return (*built)->Save(path) ? Update::Built : Update::Failed;
 }
 
 bool Navigation::Save(const std::filesystem::path &file) const

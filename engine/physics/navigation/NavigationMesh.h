@@ -74,8 +74,8 @@ struct RebuiltTile
 class NavigationMesh
 {
 public:
-	// Bakes the tiles with Recast, in parallel. Null if nothing is walkable.
-	static std::unique_ptr<NavigationMesh> Build(const NavMeshInput &input);
+	// Bakes the tiles with Recast, in parallel. Null if nothing is walkable, a failure if the scene is too large.
+	static Result<std::unique_ptr<NavigationMesh>> Build(const NavMeshInput &input);
 	static Result<std::unique_ptr<NavigationMesh>> Load(const std::filesystem::path &file);
 	// Reads only the digest from a file; 0 if the file is missing or its header invalid.
 	static std::uint64_t DigestOf(const std::filesystem::path &file);
