@@ -39,10 +39,8 @@ enum class OpenDoors
 	Ignore,
 };
 
-bool IsWalledOff(Vector3 from, Vector3 to, OpenDoors openDoors)
+bool IsLineBlocked(Vector3 from, Vector3 to, OpenDoors openDoors)
 {
-	if (IsGame2D() || from == to)
-		return false;
 	QueryHit hits[8];
 	const int count = Application::Current().Get<PhysicsWorld>().RaycastAll(
 		from, to - from, hits, Distance(from, to), GameInstance::Singleton()->buildingLayer.Mask(), Triggers::Ignore);
@@ -53,6 +51,21 @@ bool IsWalledOff(Vector3 from, Vector3 to, OpenDoors openDoors)
 						   const auto *door = building ? building->Get<DoorEntity>() : nullptr;
 						   return IsStructure(building) && !(openDoors == OpenDoors::Ignore && door && door->IsOpen());
 					   });
+}
+
+bool IsWalledOff(Vector3 from, Vector3 to, OpenDoors openDoors)
+{
+	if (IsGame2D() || from == to)
+		return false;
+	if (IsLineBlocked(from, to, openDoors))
+		return true;
+	// Nobody sees through the gaps between neighbouring walls. What lies in a corner has walls on both sides too.
+	constexpr float gap = 0.4f;
+	const float length = Distance(from, to);
+	const Vector3 way = (to - from) / length, side = glm::cross(Up, way) * gap * 0.5f;
+	const Vector3 end = to - way * gap;
+	return length > gap && IsLineBlocked(from + side, end + side, openDoors) &&
+		   IsLineBlocked(from - side, end - side, openDoors);
 }
 
 bool IsClosed(const BuildingEntity *building)
@@ -109,12 +122,12 @@ bool IsStraightWayFree(Vector3 from, Vector3 to)
 	const std::set<const BuildingEntity *> barriers = FindBarriers(from + Chest, to + Chest);
 	if (barriers.empty())
 		return true;
-	// Only somebody on whom it closed stands in a barrier with both. They may leave to either side.
+	// Only somebody on whom a door closed is stuck with both, perhaps with the head in its frame. They may leave to
+	// either side.
+	const std::set<const BuildingEntity *> atChest = FindBarriers(from + Chest, from + Chest),
+										   atHead = FindBarriers(from + Head, from + Head);
 	const auto isStuckIn = [&](const BuildingEntity *barrier)
-	{
-		return FindBarriers(from + Chest, from + Chest).contains(barrier) &&
-			   FindBarriers(from + Head, from + Head).contains(barrier);
-	};
+	{ return !atChest.empty() && !atHead.empty() && (atChest.contains(barrier) || atHead.contains(barrier)); };
 	return std::ranges::all_of(barriers, isStuckIn) ||
 		   std::ranges::all_of(FindBarriers(from + Head, to + Head), isStuckIn);
 }
@@ -127,19 +140,24 @@ bool IsWalledOff(const DamageableEntity &attacker, const DamageableEntity &targe
 					   OpenDoors::Block);
 }
 
-bool IsBehindWall(const BaseGameEntity &user, const BaseGameEntity &thing)
+bool IsBehindWall(const BaseGameEntity &user, const BaseGameEntity &thing, Vector3 step)
 {
 	constexpr float eyeHeight = 1.7f;
+	const auto isHidden = [step](Vector3 from, Vector3 to)
+	{ return IsWalledOff(from, from + step, OpenDoors::Ignore) || IsWalledOff(from + step, to, OpenDoors::Ignore); };
 	// Over a low fence, the line between their heads is free.
-	return !IsStructure(thing.Get<BuildingEntity>()) &&
-		   IsWalledOff(AimPoint(user), AimPoint(thing), OpenDoors::Ignore) &&
-		   IsWalledOff(user.Position() + Up * eyeHeight, thing.Position() + Up * eyeHeight, OpenDoors::Ignore);
+	return !IsStructure(thing.Get<BuildingEntity>()) && isHidden(AimPoint(user), AimPoint(thing)) &&
+		   isHidden(user.Position() + Up * eyeHeight, thing.Position() + Up * eyeHeight);
 }
 
 bool IsInReach(const BaseGameEntity &user, const BaseGameEntity &thing, float distance)
 {
 	constexpr float lagTolerance = 5.0f; // metres that a rider covers before the server hears of it
-	return Distance(user.Position(), thing.Position()) <= distance + lagTolerance && !IsBehindWall(user, thing);
+	// A request comes a little before or after the position that it was made at, which may be around a corner.
+	constexpr float stepLength = 0.7f;
+	constexpr Vector3 steps[] = {Zero, Right, -Right, Forward, -Forward};
+	return Distance(user.Position(), thing.Position()) <= distance + lagTolerance &&
+		   std::ranges::any_of(steps, [&](Vector3 step) { return !IsBehindWall(user, thing, step * stepLength); });
 }
 
 bool IsWayFree(Vector3 from, Vector3 to)

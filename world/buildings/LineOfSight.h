@@ -12,8 +12,8 @@ class DamageableEntity;
 // nobody. False for a target that is such a piece itself, whose aim point may lie inside its neighbour, and in 2D.
 bool IsWalledOff(const DamageableEntity &attacker, const DamageableEntity &target);
 
-// Whether a built wall, roof or closed door keeps a character from using a thing.
-bool IsBehindWall(const BaseGameEntity &user, const BaseGameEntity &thing);
+// Whether a built wall, roof or closed door keeps a character from using a thing, even after this step.
+bool IsBehindWall(const BaseGameEntity &user, const BaseGameEntity &thing, Vector3 step = Zero);
 
 // Server: whether a character may use a thing that clients offer at this distance in metres. There is room for lag, but
 // no wall, roof or closed door may lie between. Used for whatever a player opens, takes, enters or talks to.

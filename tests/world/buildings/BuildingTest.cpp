@@ -16,6 +16,7 @@
 #include "world/buildings/BuildingArea.h"
 #include "world/buildings/CampFireEntity.h"
 #include "world/buildings/DoorEntity.h"
+#include "world/buildings/LineOfSight.h"
 #include "world/buildings/PlayerBuilding.h"
 #include "world/dealing/PlayerDealing.h"
 #include "world/drops/ItemDropEntity.h"
@@ -475,8 +476,10 @@ TEST(Buildings, AChestServesOnlyThoseBesideIt)
 	};
 	EXPECT_FALSE(opensFrom({0, 0, -3}));
 	EXPECT_FALSE(opensFrom({0, 0, 3}));
+	EXPECT_FALSE(opensFrom({2.9f, 0, -2.2f})) << "through the gap in a corner";
 	hut.door->SetIsOpen(true);
 	EXPECT_TRUE(opensFrom({0, 0, 3})) << "through the open door";
+	EXPECT_TRUE(opensFrom({1.6f, 0, 3})) << "a step away from where the door is in view";
 	EXPECT_EQ(take(), 1);
 	host.Copy(guest)->Teleport({0, 0, 20});
 	world.Wait(0.7f);
@@ -537,6 +540,8 @@ TEST(Buildings, NobodyWalksThroughAWall)
 	host.Copy(guest)->Teleport({0, 0, 2});
 	world.Wait(5.0f);
 	EXPECT_TRUE(gets({0, 0, 2.3f}, {{0, 0, 2.5f}, {0, 0, 3}})) << "they stood in the door";
+	EXPECT_TRUE(host.Do([] { return IsWayFree({0.54f, 1.21f, 2.12f}, {0.54f, 1.19f, 2.23f}); }))
+		<< "with the head in its frame";
 
 	world.Strike(*hut.backWall, 10000.0f);
 	const BuildingEntity &annex = world.Build(host, "FoundationKit", {0, 0, -4});
