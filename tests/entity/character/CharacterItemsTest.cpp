@@ -5,6 +5,7 @@
 #include "core/items/BaseItem.h"
 #include "entity/character/CharacterEquipmentComponent.h"
 #include "entity/character/CharacterLootComponent.h"
+#include "model/base/BaseCharacterModel.h"
 #include "tests/support/CombatWorld.h"
 #include "world/drops/ItemDropEntity.h"
 
@@ -36,6 +37,20 @@ ItemDropEntity *FirstDrop(CombatWorld &world)
 	return world.Host().App().scenes.First<ItemDropEntity>();
 }
 
+}
+
+TEST(CharacterEquipmentComponent, ShowsARefinedWeaponOnAllPeers)
+{
+	CombatWorld world;
+	auto &guest = world.Join();
+	auto &hero = world.AddHero(world.Host());
+	world.Wield(hero, "Sword");
+	world.Run(0.2f);
+	const Shared<EquipWeapons> hands = hero.GetEquipWeapons();
+	hands->rightHand->level = 3;
+	hero.SetEquipWeapons(hands);
+	world.Run(0.2f);
+	EXPECT_EQ(world.On(guest, hero)->CharacterModel()->GetEquipWeapons().rightHand->level, 3);
 }
 
 TEST(CharacterEquipmentComponent, EquipsWeaponsByTheRulesOfTheHands)

@@ -143,7 +143,7 @@ TEST(FirstHunt, TheValleysCreaturesBehaveAsTheirKindAndTheNightFindsThePlayer)
 	EXPECT_GT(Distance(allOf("Deer")[0]->Position(), hero.Position()), 10.0f);
 	provoke(*allOf("LakeFish").at(0), 5.0f);
 	for (const BaseMonsterCharacterEntity *fish : allOf("LakeFish"))
-		EXPECT_LT(fish->Position().y, -3.4f);
+		EXPECT_LT(fish->Position().y, -3.7f);
 	const auto boars = allOf("Boar");
 	boars.at(1)->Teleport(Lerp(boars[0]->Position(), {-34, 2, -50}, 0.5f));
 	provoke(*boars[0], 0.1f);
