@@ -79,7 +79,9 @@ bool ActivateButtonActivator::CanActivate() const
 
 std::optional<std::string> ActivateButtonActivator::FindAction() const
 {
-	if (!IsAlive() || (UICharacterHotkeys::UsingHotkey() && !InputManager::IsMobile())) // the key ends the aim
+	BaseUISceneGameplay *hud = BaseUISceneGameplay::Singleton();
+	if (!IsAlive() || (hud && hud->IsNpcDialogVisible()) ||
+		(UICharacterHotkeys::UsingHotkey() && !InputManager::IsMobile())) // the key ends the aim
 		return {};
 	const BasePlayerCharacterController &controller = *BasePlayerCharacterController::Singleton();
 	if (const WarpPortalEntity *portal = controller.PlayerCharacterEntity()->WarpingPortal())

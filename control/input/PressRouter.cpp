@@ -46,10 +46,12 @@ const struct
 	 {
 		 if (press.isPointer)
 			 return press.isOverUi;
-		 // It keeps a shooter from acting. Others go on, but the key to loot takes all from an open bag.
+		 // It keeps a shooter from acting. Others go on, but the key to loot takes all from an open bag, and the key
+		 // to talk doesn't begin a conversation anew.
 		 if (press.IsShooter())
 			 return press.isOverUi || (press.hud && press.hud->IsBlockController());
-		 return press.button == "Loot" && press.hud && press.hud->IsLootBagVisible();
+		 return press.hud && ((press.button == "Loot" && press.hud->IsLootBagVisible()) ||
+							  (press.button == "Activate" && press.hud->IsNpcDialogVisible()));
 	 }},
 	{PressReceiver::Aim, // by touch, the slot's own joystick aims
 	 [](const Press &press)

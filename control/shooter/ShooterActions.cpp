@@ -235,6 +235,8 @@ void ShooterPlayerCharacterController::FindAimTarget()
 
 void ShooterPlayerCharacterController::UpdateInputs_BattleMode(const FrameInput &input)
 {
+	if (input.togglesAbility) // also between two shots, and while the rifle is loaded
+		IsWeaponAbilityOn() ? DeactivateWeaponAbility() : ActivateWeaponAbility();
 	const bool isActivating = input.pressesActivate || input.tapsActivate || input.holdsActivate;
 	if (QueueUsingSkill().skill || input.IsAttacking() || isActivating || Character().IsPlayingActionAnimation())
 		UpdateActionInputs(input);
@@ -247,9 +249,7 @@ void ShooterPlayerCharacterController::UpdateInputs_BattleMode(const FrameInput 
 void ShooterPlayerCharacterController::UpdateIdleInputs(const FrameInput &input)
 {
 	BasePlayerCharacterEntity &character = Character();
-	if (input.togglesAbility)
-		IsWeaponAbilityOn() ? DeactivateWeaponAbility() : ActivateWeaponAbility();
-	else if (const bool isLootKey = WasPressed("Loot"); isLootKey || WasPressed(pickupItemInput))
+	if (const bool isLootKey = WasPressed("Loot"); isLootKey || WasPressed(pickupItemInput))
 	{
 		// Each key does the other's work when it has none of its own.
 		const char *own = isLootKey ? "Loot" : "PickUpItem", *other = isLootKey ? "PickUpItem" : "Loot";

@@ -304,12 +304,14 @@ TEST(PointClick, WhatIsTypedRightAfterReturnGoesToTheChat)
 TEST(PointClick, TheKeyToTalkEndsTheFight)
 {
 	ControlYard yard({.things = R"("Dummy": {"from": "PracticeFigure", "position": [1, 0, 1]},
-		"Npc": {"from": "Elder", "position": [-1.5, 0, 0.5]})"});
+		"Npc": {"from": "Elder", "position": [-1.5, 0, 0.5], "NpcEntity": {"graph": "ElderTalk"}})"});
 	yard.Press(Key::Q);
 	ASSERT_FALSE(yard.Player().CanDoActions());
 	yard.Press(Key::E);
 	yard.Run(3.0f);
 	EXPECT_THAT(yard.requests, ElementsAre("Attack", "NpcActivate"));
+	yard.Press(Key::E);
+	EXPECT_EQ(yard.requests.size(), 2u) << "the conversation goes on";
 }
 
 TEST(PointClick, ThePromptStandsWhereItsKeyWorks)

@@ -316,6 +316,8 @@ TEST(Shooter, TheZoomEndsWithDeathAndWithTheMap)
 	ASSERT_FALSE(yard.Player().IsDead());
 	expectOwnView();
 
+	yard.Press(Key::MouseLeft);
+	ASSERT_FALSE(yard.Player().CanDoActions());
 	zoom();
 	const Ref<BasePlayerCharacterController> former = &yard.Controller();
 	yard.session.Host().Do(

@@ -102,9 +102,9 @@ void UICharacterHotkey::OnClickAssign()
 
 void UICharacterHotkey::OnClickUse()
 {
-	const bool wasAiming = UICharacterHotkeys::UsingHotkey() == this;
+	const bool endsOwnAim = UICharacterHotkeys::UsingHotkey() == this;
 	UICharacterHotkeys::SetUsingHotkey(nullptr);
-	if (wasAiming)
+	if (endsOwnAim)
 		return;
 	const bool isAimed = aimController && (!usingSkill || usingSkillLevel >= UICharacterSkill::MinUsableLevel);
 	if (isAimed && UICharacterHotkeys::CanAim(*this))

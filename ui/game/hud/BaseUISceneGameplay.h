@@ -53,6 +53,7 @@ public:
 	virtual void ShowNpcDialog(std::int32_t dataId) = 0;  // an unknown id closes the window
 	virtual void ShowNpcDialog2(std::int32_t dataId) = 0; // of an NPC that is a building
 	virtual void HideNpcDialog() = 0;                     // and all else that needs the player to stand still
+	virtual bool IsNpcDialogVisible() = 0;
 	virtual bool IsShopDialogVisible() = 0;
 	virtual bool IsRefineItemDialogVisible() = 0;
 	virtual bool IsDismantleItemDialogVisible() = 0;

@@ -154,6 +154,7 @@ public:
 	void ShowRefineItemDialog(InventoryType inventoryType, int index) override;
 	void ShowDismantleItemDialog(InventoryType inventoryType, int index) override;
 	void ShowEnhanceSocketItemDialog(InventoryType inventoryType, int index) override;
+	bool IsNpcDialogVisible() override;
 	bool IsShopDialogVisible() override;
 	bool IsRefineItemDialogVisible() override;
 	bool IsDismantleItemDialogVisible() override;

@@ -189,6 +189,11 @@ void UISceneGameplay::ShowEnhanceSocketItemDialog(InventoryType inventoryType, i
 	ShowWithData(uiEnhanceSocketItem, UICharacterItemByIndexData{inventoryType, index});
 }
 
+bool UISceneGameplay::IsNpcDialogVisible()
+{
+	return IsWindowVisible(uiNpcDialog) || IsWindowVisible(uiNpcDialog2);
+}
+
 bool UISceneGameplay::IsShopDialogVisible()
 {
 	return IsWindowVisible(uiNpcDialog) && uiNpcDialog->Data() && uiNpcDialog->Data()->IsShop();
