@@ -68,7 +68,6 @@ const struct
 	 }},
 	{PressReceiver::World, [](const Press &) { return true; }},
 };
-
 }
 
 PressRouter::PressRouter(Application &app) : app(app)
