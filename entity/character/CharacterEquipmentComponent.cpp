@@ -14,6 +14,7 @@
 #include "core/items/IItem.h"
 #include "core/items/ItemExtension.h"
 #include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
 #include "engine/net/replication/NetworkGameManager.h"
 #include "entity/character/BaseCharacterEntity.h"
 #include "model/base/BaseCharacterModel.h"

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
 #include "engine/net/replication/NetworkTransform.h"
 #include "world/buildings/LineOfSight.h"
 

@@ -8,6 +8,7 @@
 #include "core/items/BaseItem.h"
 #include "core/language/TextKeys.h"
 #include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
 #include "engine/physics/collision/Colliders2D.h"
 #include "engine/physics/dynamics2d/RigidBody2D.h"
 #include "engine/physics/dynamics3d/RigidBody.h"

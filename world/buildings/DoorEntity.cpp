@@ -1,6 +1,7 @@
 #include "world/buildings/DoorEntity.h"
 
 #include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
 #include "world/buildings/PlayerBuilding.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
