@@ -1,5 +1,7 @@
 #include "character/inventory/CharacterItem.h"
 
+#include <map>
+
 #include "character/records/RecordSerialization.h"
 #include "character/stats/StatValues.h"
 #include "core/game/GameInstance.h"
@@ -8,12 +10,31 @@
 #include "core/items/ItemAs.h"
 #include "core/rules/BaseGameplayRule.h"
 #include "core/util/GenericUtils.h"
+#include "engine/core/scene/Application.h"
 
 namespace Talvaro
 {
 
 namespace
 {
+
+// Thousands of characters wear the same items without sockets. A service of the peer.
+struct PlainEquipmentValues
+{
+	std::map<std::pair<const BaseItem *, std::int16_t>, std::shared_ptr<const EquipmentValues>> byItemAndLevel;
+};
+
+std::shared_ptr<const EquipmentValues> MakeEquipmentValues(const CharacterItem &item)
+{
+	auto values = std::make_shared<EquipmentValues>(EquipmentValues{
+		item.dataId, item.level, item.sockets, StatValues(*item.GetEquipmentItem(), item.level), {}, {}});
+	if (const IDefendEquipmentItem *armor = item.GetDefendItem())
+		values->armor = ItemExtension::GetArmorAmount(armor, item.level, 1.0f);
+	for (const std::int32_t socket : item.sockets)
+		if (const auto *enhancer = ItemAs<ISocketEnhancerItem>(GameInstance::Items().Find(socket)))
+			values->fromSockets.Add(enhancer->SocketEnhanceEffect());
+	return values;
+}
 
 template <class Stream, MaybeConst<CharacterItem> Record>
 void Fields(Stream &stream, Record &record, bool isOwnerClient)
@@ -208,21 +229,20 @@ std::pair<DamageElement *, MinMaxFloat> CharacterItem::GetDamageAmount(ICharacte
 
 const EquipmentValues *CharacterItem::GetEquipmentValues() const
 {
-	if (!equipmentValues || equipmentValues->dataId != dataId || equipmentValues->level != level ||
-		equipmentValues->sockets != sockets)
+	if (equipmentValues && equipmentValues->dataId == dataId && equipmentValues->level == level &&
+		equipmentValues->sockets == sockets)
+		return equipmentValues.get();
+	if (!GetEquipmentItem())
+		return nullptr;
+	if (sockets.empty())
 	{
-		const IEquipmentItem *equipment = GetEquipmentItem();
-		if (!equipment)
-			return nullptr;
-		auto created = std::make_shared<EquipmentValues>(
-			EquipmentValues{dataId, level, sockets, StatValues(*equipment, level), {}, {}});
-		if (const IDefendEquipmentItem *armor = GetDefendItem())
-			created->armor = ItemExtension::GetArmorAmount(armor, level, 1.0f);
-		for (const std::int32_t socket : sockets)
-			if (const auto *enhancer = ItemAs<ISocketEnhancerItem>(GameInstance::Items().Find(socket)))
-				created->fromSockets.Add(enhancer->SocketEnhanceEffect());
-		equipmentValues = std::move(created);
+		auto &shared = Application::Current().Get<PlainEquipmentValues>().byItemAndLevel[{GetItem(), level}];
+		if (!shared)
+			shared = MakeEquipmentValues(*this);
+		equipmentValues = shared;
 	}
+	else
+		equipmentValues = MakeEquipmentValues(*this);
 	return equipmentValues.get();
 }
 
