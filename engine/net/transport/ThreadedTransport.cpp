@@ -18,8 +18,10 @@ namespace
 {
 
 // The worker reads no more often than this: in a crowd, waking up for every datagram would cost more, since each
-// service call walks through all links.
-constexpr int minReadInterval = 2; // milliseconds
+// service call walks through all links. The longer a round has taken, the longer it rests.
+constexpr std::chrono::steady_clock::duration minReadInterval = std::chrono::milliseconds(2),
+											  maxReadInterval = std::chrono::milliseconds(10);
+constexpr int restPerWork = 8;
 // In a flood the worker hands over what it has read, and sends what is waiting, after this many events.
 constexpr std::size_t eventsPerRound = 2048;
 // While the inbox is this full the worker stops reading, so a flood cannot fill the memory. A flooder must not reach it
@@ -221,6 +223,7 @@ private:
 	{
 		RecordQueue<Command> commands;
 		RecordQueue<Received> received;
+		auto readInterval = minReadInterval;
 		for (auto lastPollTime = std::chrono::steady_clock::now();;)
 		{
 			std::unique_lock lock(mutex);
@@ -229,7 +232,7 @@ private:
 			if (!hasMoreToRead && !isStopping && outbox.records.empty())
 			{
 				lock.unlock();
-				WaitForWork();
+				WaitForWork(readInterval);
 				lock.lock();
 			}
 			commands.TakeAll(outbox);
@@ -262,14 +265,16 @@ private:
 					event.data = {reinterpret_cast<const std::uint8_t *>(text.data()), text.size()};
 				received.Push({event.kind, event.reason, event.link}, event.data);
 			}
+			const auto work = std::chrono::steady_clock::now() - now;
+			readInterval = std::clamp(work * restPerWork, minReadInterval, maxReadInterval);
 		}
 	}
 
 	// Returns when there is something to send, or, after a rest, something to read.
-	void WaitForWork()
+	void WaitForWork(std::chrono::steady_clock::duration readInterval)
 	{
 		pollfd waited[] = {{wakeUp, POLLIN, 0}, {-1, POLLIN, 0}};
-		if (poll(waited, 1, minReadInterval) == 0)
+		if (poll(waited, 1, static_cast<int>(readInterval / std::chrono::milliseconds(1))) == 0)
 		{
 			const IdleWait idle = inner->GetIdleWait();
 			waited[1].fd = idle.socket;
