@@ -414,7 +414,7 @@ void SceneView::UpdateLighting()
 	UploadUniforms();
 }
 
-std::size_t SceneView::PickLamps(const Color &lamplight, LightingUniforms &to) const
+std::size_t SceneView::PickLamps(const Color &lamplight, LightingUniforms &to)
 {
 	const Camera *main = Camera::Main(app);
 	std::vector<const Light *> lamps;
@@ -423,7 +423,9 @@ std::size_t SceneView::PickLamps(const Color &lamplight, LightingUniforms &to) c
 			lamps.push_back(light);
 	const Vector3 eye = main ? main->Position() + main->Self().Forward() * 4.0f : Zero;
 	std::ranges::sort(lamps, {}, [&](const Light *lamp) { return Distance(lamp->Position(), eye) - lamp->range; });
-	const bool areLit = lamplight.r + lamplight.g + lamplight.b > 0.01f; // skipped by day
+	// Skipped by day, except in the first frame with a new lamp. It links the shaders, which dusk would have to wait for.
+	const bool isNew = std::exchange(lastLampCount, lamps.size()) < lamps.size();
+	const bool areLit = isNew || lamplight.r + lamplight.g + lamplight.b > 0.01f;
 	const std::size_t count = areLit ? std::min<std::size_t>(lamps.size(), maxPointLights) : 0;
 	for (std::size_t i = 0; i < count; ++i)
 	{

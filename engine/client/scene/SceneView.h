@@ -81,7 +81,7 @@ private:
 	void RecreateViewports();
 	void UpdateLighting();
 	// Writes the point lights nearest to the viewer and returns their number.
-	std::size_t PickLamps(const Color &lamplight, LightingUniforms &to) const;
+	std::size_t PickLamps(const Color &lamplight, LightingUniforms &to);
 	void SetMaterialScheme(std::size_t lampCount);
 	void UploadUniforms() const;
 
@@ -98,6 +98,7 @@ private:
 	std::map<std::string, Ogre::TexturePtr> renderTextures;
 	bool mustSortCameras = true;
 	std::unordered_set<Light *> lights;
+	std::size_t lastLampCount = 0;
 	std::unordered_set<SkinnedProxy *> skinnedProxies;
 	std::unordered_set<LandscapeProxy *> landscapeProxies;
 	std::unique_ptr<ParticleRenderer> particles;
