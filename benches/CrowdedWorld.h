@@ -91,7 +91,7 @@ public:
 
 		for (std::size_t i = 0; i < Players(); ++i)
 			vacancies.push_back(static_cast<int>(i) % settings.settledValleys * 2);
-		clients = std::make_unique<SimulatedClients>(static_cast<int>(Players()), manager->Port());
+		clients = std::make_unique<SimulatedClients>(static_cast<int>(Players()), manager->Port(), 4);
 		clients->writeReadyExtra = [this](NetWriter &ready) { MakeCharacter().Serialize(ready); };
 		const double before = HeapBytes();
 		for (int i = 0; !std::ranges::all_of(bots, &Bot::isPlaying); ++i)

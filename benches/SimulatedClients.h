@@ -47,22 +47,13 @@ inline std::unique_ptr<Transport> MakeMeteredTransport(std::vector<SentPacket> &
 class SimulatedClients
 {
 public:
-	SimulatedClients(int count, int port) : clients(static_cast<std::size_t>(count))
+	// At most `joinsPerUpdate` connect in each Update: a thousand who arrive in one place at once lose most packets.
+	SimulatedClients(int count, int port, std::size_t joinsPerUpdate = 1'000'000)
+		: clients(static_cast<std::size_t>(count)), joinsPerUpdate(joinsPerUpdate)
 	{
 		server.port = static_cast<enet_uint16>(port);
 		enet_address_set_host_ip(&server, "127.0.0.1");
-		for (Client &client : clients)
-		{
-			if (hosts.size() < 2 || pending == ClientsPerSocket) // the first client, used by Flood, has its own socket
-			{
-				hosts.push_back(enet_host_create(nullptr, ClientsPerSocket, 3, 0, 0));
-				enet_socket_set_option(hosts.back()->socket, ENET_SOCKOPT_RCVBUF, 4 * 1024 * 1024);
-				pending = 0;
-			}
-			client.peer = enet_host_connect(hosts.back(), &server, 3, 0);
-			client.peer->data = &client;
-			++pending;
-		}
+		ConnectNext();
 	}
 	~SimulatedClients()
 	{
@@ -117,6 +108,7 @@ public:
 
 	void Update(double now)
 	{
+		ConnectNext();
 		ENetEvent event;
 		for (ENetHost *host : hosts)
 			while (enet_host_service(host, &event, 0) > 0)
@@ -179,6 +171,23 @@ public:
 	}
 
 private:
+	void ConnectNext()
+	{
+		for (std::size_t i = 0; i < joinsPerUpdate && connected < clients.size(); ++i)
+		{
+			if (hosts.size() < 2 || pending == ClientsPerSocket) // the first client, used by Flood, has its own socket
+			{
+				hosts.push_back(enet_host_create(nullptr, ClientsPerSocket, 3, 0, 0));
+				enet_socket_set_option(hosts.back()->socket, ENET_SOCKOPT_RCVBUF, 4 * 1024 * 1024);
+				pending = 0;
+			}
+			Client &client = clients[connected++];
+			client.peer = enet_host_connect(hosts.back(), &server, 3, 0);
+			client.peer->data = &client;
+			++pending;
+		}
+	}
+
 	static constexpr std::size_t ClientsPerSocket = 20;
 	struct Client
 	{
@@ -243,7 +252,7 @@ private:
 	ENetAddress server{};
 	std::vector<ENetHost *> hosts;
 	std::vector<Client> clients;
-	std::size_t pending = 0, frame = 0;
+	std::size_t pending = 0, frame = 0, connected = 0, joinsPerUpdate;
 };
 
 // Baseline: a server and its clients on ENet alone.

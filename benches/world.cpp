@@ -1,7 +1,8 @@
 // One server process with the whole game running: 1,000 players and 5,000 monsters (CrowdedWorld.h).
 //
 // The run of 30 game minutes uses a tenth of that world. With --full it uses all of it, and takes half an hour;
-// --short leaves it out. --threads only plays a small world for a minute, for the thread sanitizer.
+// --short leaves it out. --crowd only measures the traffic of 1,000 players in one spot. --threads only plays a small
+// world for a minute, for the thread sanitizer.
 
 #include <numeric>
 
@@ -282,18 +283,17 @@ void BenchFullMap(BenchReport &report)
 
 void BenchCrowd(BenchReport &report)
 {
-	CrowdedWorld world({.settledValleys = 1, .playersInEach = 200, .monstersInEach = 0});
-	std::vector<double> bytes;
-	for (int i = 0; i < 10 * FramesPerSecond; ++i)
+	constexpr int players = 1000, seconds = 10;
+	CrowdedWorld world({.settledValleys = 1, .playersInEach = players, .monstersInEach = 0});
+	for (int i = 0; i < seconds * FramesPerSecond; ++i) // the rates adapt to the crowd
+		world.Frame();
+	double bytes = 0.0;
+	for (int i = 0; i < seconds * FramesPerSecond; ++i)
 	{
 		world.Frame();
-		bytes.push_back(static_cast<double>(Bytes(world.sent)));
+		bytes += static_cast<double>(Bytes(world.sent));
 	}
-	// The mean, since distant poses come in every second or fourth frame.
-	const double perFrame = std::accumulate(bytes.begin(), bytes.end(), 0.0) / static_cast<double>(bytes.size());
-	std::printf("200 players within 30 m: %.0f kbit/s to each\n", perFrame * FramesPerSecond * 8e-3 / 200.0);
-	report.Add("world: bytes for 200 players in one spot / first states",
-			   perFrame / static_cast<double>(world.SpawnBytes()), 0.015);
+	report.Add("world: kbit/s to each of 1,000 players in one spot", bytes * 8e-3 / seconds / players, 150.0);
 }
 
 // A world in which a player stays for ten minutes on average.
@@ -375,6 +375,8 @@ int main(int argc, char **argv)
 	if (option == "--threads")
 		return PlayWithThreads();
 	BenchReport report;
+	if (option == "--crowd")
+		return BenchCrowd(report), report.Status();
 	BenchFullMap(report);
 	BenchCrowd(report);
 	if (option != "--short")

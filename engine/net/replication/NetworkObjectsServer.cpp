@@ -23,6 +23,7 @@ constexpr int relayCostFactor = 10;
 // From this many clients on, a newcomer's first visibility update waits for the next frame. Their own spawn goes out to
 // all the others in this one, which costs about as much.
 constexpr std::size_t crowdedObserverCount = 32;
+constexpr double poseInterval = 0.05;                  // seconds between the samples of most moving objects
 constexpr double turnInterval = 5.0, turnLength = 0.5; // seconds; see MayWait
 
 // The time since an object's turn began. The turns of different objects are spread over time.
@@ -551,7 +552,13 @@ void NetworkObjects::Server::SendStateTo(Observer &observer, double now)
 	}
 	if (!poses.IsEmpty())
 		FlushPoses(observer, now);
-	viewer.rates.Adapt(poses.Counts());
+	// On a fast server, each frame sees only some of the moving objects.
+	const double frameTime = std::max<double>(objects.app.clock.UnscaledDeltaTime(), 0.005);
+	const int framesPerSample = std::max(static_cast<int>(std::ceil(poseInterval / frameTime - 0.01)), 1);
+	PoseRates::Counts counts = poses.Counts();
+	for (int &count : counts)
+		count *= framesPerSample;
+	viewer.rates.Adapt(counts);
 }
 
 void NetworkObjects::Server::FlushPoses(Observer &observer, double now)
