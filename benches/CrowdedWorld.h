@@ -3,6 +3,7 @@
 #include <chrono>
 #include <deque>
 #include <memory>
+#include <ranges>
 #include <stdexcept>
 #include <string>
 #include <thread>
@@ -50,6 +51,7 @@ public:
 	struct Settings
 	{
 		int settledValleys = 125, playersInEach = 8, monstersInEach = 20;
+		std::size_t firstPlayers = SIZE_MAX; // the others wait for Admit
 	};
 	// CPU times in seconds. All but `workers` are the main thread's.
 	struct FrameTimes
@@ -90,17 +92,25 @@ public:
 		heapPerMonster = (HeapBytes() - heapOfMap) / static_cast<double>(std::max<std::size_t>(monsters, 1));
 
 		for (std::size_t i = 0; i < Players(); ++i)
-			vacancies.push_back(static_cast<int>(i) % settings.settledValleys * 2);
+			vacancies.push_back(static_cast<int>(i) / settings.playersInEach * 2);
 		clients = std::make_unique<SimulatedClients>(static_cast<int>(Players()), manager->Port(), 4);
 		clients->writeReadyExtra = [this](NetWriter &ready) { MakeCharacter().Serialize(ready); };
 		const double before = HeapBytes();
-		for (int i = 0; !std::ranges::all_of(bots, &Bot::isPlaying); ++i)
+		const std::size_t joining = std::min(settings.firstPlayers, Players());
+		Admit(joining);
+		heapPerPlayer = (HeapBytes() - before) / static_cast<double>(joining);
+	}
+
+	// Lets players join until there are `count`.
+	void Admit(std::size_t count)
+	{
+		clients->maxConnected = count;
+		for (int i = 0; !std::ranges::all_of(bots | std::views::take(count), &Bot::isPlaying); ++i)
 		{
 			if (i == 5000)
 				throw std::runtime_error("the players did not connect");
 			Frame();
 		}
-		heapPerPlayer = (HeapBytes() - before) / static_cast<double>(Players());
 	}
 
 	std::size_t Players() const { return static_cast<std::size_t>(settings.settledValleys * settings.playersInEach); }

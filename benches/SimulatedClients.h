@@ -53,6 +53,11 @@ public:
 	{
 		server.port = static_cast<enet_uint16>(port);
 		enet_address_set_host_ip(&server, "127.0.0.1");
+		while (hosts.size() <= SocketOf(clients.size() - 1))
+		{
+			hosts.push_back(enet_host_create(nullptr, ClientsPerSocket, 3, 0, 0));
+			enet_socket_set_option(hosts.back()->socket, ENET_SOCKOPT_RCVBUF, 4 * 1024 * 1024);
+		}
 		ConnectNext();
 	}
 	~SimulatedClients()
@@ -64,6 +69,7 @@ public:
 	std::function<void(NetWriter &)> writeReadyExtra; // optional: appends to each ready message
 	std::vector<SentPacket> *log = nullptr;           // optional: notes what the clients send, by their index
 	std::size_t spawnBytes = 0;                       // of all spawn messages that they have received
+	std::size_t maxConnected = SIZE_MAX;              // the others wait until it is raised
 
 	ObjectId OwnObject(std::size_t client) const { return clients[client].own; }
 	// Where the client believes its object to be; none until the server has teleported it once.
@@ -173,22 +179,18 @@ public:
 private:
 	void ConnectNext()
 	{
-		for (std::size_t i = 0; i < joinsPerUpdate && connected < clients.size(); ++i)
+		for (std::size_t i = 0; i < joinsPerUpdate && connected < std::min(clients.size(), maxConnected); ++i)
 		{
-			if (hosts.size() < 2 || pending == ClientsPerSocket) // the first client, used by Flood, has its own socket
-			{
-				hosts.push_back(enet_host_create(nullptr, ClientsPerSocket, 3, 0, 0));
-				enet_socket_set_option(hosts.back()->socket, ENET_SOCKOPT_RCVBUF, 4 * 1024 * 1024);
-				pending = 0;
-			}
-			Client &client = clients[connected++];
-			client.peer = enet_host_connect(hosts.back(), &server, 3, 0);
+			Client &client = clients[connected];
+			client.peer = enet_host_connect(hosts[SocketOf(connected++)], &server, 3, 0);
 			client.peer->data = &client;
-			++pending;
 		}
 	}
 
 	static constexpr std::size_t ClientsPerSocket = 20;
+	// The first client, used by Flood, has its own.
+	static std::size_t SocketOf(std::size_t client) { return (client + ClientsPerSocket - 1) / ClientsPerSocket; }
+
 	struct Client
 	{
 		ENetPeer *peer = nullptr;
@@ -252,7 +254,7 @@ private:
 	ENetAddress server{};
 	std::vector<ENetHost *> hosts;
 	std::vector<Client> clients;
-	std::size_t pending = 0, frame = 0, connected = 0, joinsPerUpdate;
+	std::size_t frame = 0, connected = 0, joinsPerUpdate;
 };
 
 // Baseline: a server and its clients on ENet alone.

@@ -1,8 +1,8 @@
 // One server process with the whole game running: 1,000 players and 5,000 monsters (CrowdedWorld.h).
 //
 // The run of 30 game minutes uses a tenth of that world. With --full it uses all of it, and takes half an hour;
-// --short leaves it out. --crowd only measures the traffic of 1,000 players in one spot. --threads only plays a small
-// world for a minute, for the thread sanitizer.
+// --short leaves it out. --crowd only measures the traffic of 1,000 players in one spot, --largest how many players a
+// map holds. --threads only plays a small world for a minute, for the thread sanitizer.
 
 #include <numeric>
 
@@ -281,6 +281,36 @@ void BenchFullMap(BenchReport &report)
 	BenchPrefetching(report, world);
 }
 
+// Players join valley by valley, until the main thread's slowest frames no longer end in time. All monsters of the goal
+// are there from the start.
+void BenchLargestMap(BenchReport &report)
+{
+	constexpr std::size_t goal = 4000, step = 500;
+	CrowdedWorld world({.settledValleys = goal / 8, .firstPlayers = step});
+	std::size_t largest = 0;
+	for (std::size_t players = step; players <= goal; players += step)
+	{
+		world.Admit(players);
+		std::vector<FrameTimes> frames;
+		std::vector<double> totals;
+		for (int i = -FramesPerSecond; i < 4 * FramesPerSecond; ++i)
+			if (world.Frame(); i >= 0)
+			{
+				frames.push_back(world.frameTimes);
+				totals.push_back(world.frameTimes.total);
+			}
+		const double slowest = Percentile(totals, 0.99);
+		std::printf("%zu players, %zu monsters: slowest 1 %% of frames %.1f ms; ", players, world.Monsters().size(),
+					slowest * 1e3);
+		PrintParts("median", frames);
+		if (slowest > CrowdedWorld::FrameTime)
+			break;
+		largest = players;
+	}
+	report.Add("world: 4,000 players / most whose slowest 1 % of frames end in time",
+			   static_cast<double>(goal) / static_cast<double>(largest), 1.0);
+}
+
 void BenchCrowd(BenchReport &report)
 {
 	constexpr int players = 1000, seconds = 10;
@@ -377,7 +407,10 @@ int main(int argc, char **argv)
 	BenchReport report;
 	if (option == "--crowd")
 		return BenchCrowd(report), report.Status();
+	if (option == "--largest")
+		return BenchLargestMap(report), report.Status();
 	BenchFullMap(report);
+	BenchLargestMap(report);
 	BenchCrowd(report);
 	if (option != "--short")
 		BenchLongRun(report, option == "--full");
