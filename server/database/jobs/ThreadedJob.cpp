@@ -24,7 +24,8 @@ void ThreadedJob::Work::Run()
 	try
 	{
 		ThreadFunction();
-		outages.ReportAnswer(outageRevision);
+		if (canFail)
+			outages.ReportAnswer(outageRevision);
 	}
 	catch (const DatabaseError &exception)
 	{

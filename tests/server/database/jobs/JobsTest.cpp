@@ -117,6 +117,8 @@ TEST_F(JobsTest, AnOutageIsLoggedOnceAndSoIsItsEnd)
 		first.Start(), second.Start();
 		database->Jobs().Wait();
 		EXPECT_EQ(first.IsError() && second.IsError(), isFull);
+		UnlockJob(*database, "ann").Start(); // never fails, so it must not end the outage
+		database->Jobs().Wait();
 	}
 	EXPECT_THAT(lines, ElementsAre("[Database] The database is away", "[Database] The database is back",
 								   "[Database] The database is away"));
