@@ -220,11 +220,10 @@ void PlayerCharacterController::SelectNextEnemy()
 	std::ranges::stable_partition(enemies, [&](const BaseCharacterEntity *enemy)
 								  { return !camera || camera->IsInView(enemy->Position()); });
 	std::ranges::stable_partition(enemies, isAttacker);
-	// Where players can hurt each other, a blow in a fight with monsters must not be meant for a friend.
 	const auto isPlayer = [](const BaseCharacterEntity *enemy) { return enemy->Get<BasePlayerCharacterEntity>(); };
 	std::ranges::stable_partition(enemies, std::not_fn(isPlayer));
 	if (!isPlayer(enemies.front()))
-		std::erase_if(enemies, [&](BaseCharacterEntity *enemy) { return isPlayer(enemy) && !isAttacker(enemy); });
+		std::erase_if(enemies, [this](const BaseCharacterEntity *enemy) { return IsPeacefulPlayer(*enemy); });
 
 	// The cycle starts over without a selection, and when a fight has begun since the last press.
 	const bool isAttacked = isAttacker(enemies.front());

@@ -86,6 +86,8 @@ private:
 	BaseCharacterEntity *AsAttackable(BaseGameEntity *entity) const; // null unless the player can damage it
 	BaseCharacterEntity *AttackingCharacter() const;
 	BaseCharacterEntity *FindNearestEnemy(float distance) const;
+	// Where players can hurt each other, a blow in a fight with monsters must not be meant for a friend.
+	bool IsPeacefulPlayer(const BaseCharacterEntity &enemy) const;
 	float GetAttackDistance() const;
 	float GetUseSkillDistance() const;
 	// Stops the character and returns true once `from` is within `distance` of `to`; until then moves it there.

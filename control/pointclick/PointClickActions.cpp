@@ -162,6 +162,11 @@ BaseCharacterEntity *PlayerCharacterController::FindNearestEnemy(float distance)
 	return Character().FindNearestAliveCharacter<BaseCharacterEntity>(distance, {.findForEnemy = true});
 }
 
+bool PlayerCharacterController::IsPeacefulPlayer(const BaseCharacterEntity &enemy) const
+{
+	return enemy.Get<BasePlayerCharacterEntity>() && enemy.TryGetTargetEntity() != &Character();
+}
+
 float PlayerCharacterController::GetAttackDistance() const
 {
 	const bool isAttackSkill = QueueUsingSkill().skill && QueueUsingSkill().skill->IsAttack();
@@ -277,7 +282,7 @@ bool PlayerCharacterController::AimAtEnemy(float reach)
 	if (wasdLockAttackTarget)
 	{
 		enemy = AsAttackable(SelectedEntity());
-		if (!enemy)
+		if (!enemy || (IsPeacefulPlayer(*enemy) && IsAttacked()))
 			enemy = AttackingCharacter();
 		reach = std::max(reach, lockAttackTargetDistance);
 	}

@@ -503,6 +503,23 @@ TEST(PointClick, FindEnemyBeginsWithWhomThePlayerSees)
 	EXPECT_EQ(yard.Controller().SelectedEntity(), yard.Find("Ahead"));
 }
 
+TEST(PointClick, TheAttackKeySparesASelectedFriendInAFight)
+{
+	ControlYard yard({.things = R"("Wolf": {"from": "PracticeFigure", "position": [0, 0, -2.5]})"});
+	TestSession::Peer &friendly = yard.session.Join("Friend");
+	yard.guest->MakeCurrent();
+	yard.session.Host().Do([&] { yard.session.Host().Copy(friendly)->Teleport({0.8f, 0.0f, 0.8f}); });
+	yard.Run(1.0f);
+	yard.OnHost<BaseCharacterEntity>("Wolf", [&](BaseCharacterEntity &attacker)
+									 { attacker.SetTargetEntity(&yard.PlayerOnHost()); });
+	yard.Run(0.5f);
+	yard.Click(yard.ScreenPoint(yard.guest.Copy(friendly)->Position() + Up));
+	ASSERT_EQ(yard.Controller().SelectedEntity(), yard.guest.Copy(friendly));
+	yard.Press(Key::Q);
+	yard.Run(0.5f);
+	EXPECT_EQ(yard.PlayerOnHost().TryGetTargetEntity(), yard.session.Host().Find<BaseGameEntity>("Wolf"));
+}
+
 TEST(PointClick, AttackDropsASupportSkillThatFoundNobody)
 {
 	ControlYard yard({});
