@@ -110,10 +110,10 @@ void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 			 &UISceneGameplay::uiGuildStorageItems, &UISceneGameplay::uiBuildingStorageItems,
 			 &UISceneGameplay::uiBuildingCampfireItems, &UISceneGameplay::uiBuildingCraftItems,
 			 &UISceneGameplay::uiLootItems, &UISceneGameplay::uiIsWarping, &UISceneGameplay::respawnButtons,
-			 &UISceneGameplay::respawnHereObject, &UISceneGameplay::toggleUis,
-			 &UISceneGameplay::ignorePointerDetectionUis, &UISceneGameplay::blockControllerUIs,
-			 &UISceneGameplay::onCharacterDead, &UISceneGameplay::onCharacterRespawn,
-			 &UISceneGameplay::onUpdateNonEquipItems>();
+			 &UISceneGameplay::respawnHereObject, &UISceneGameplay::respawnMovesGuestsObject,
+			 &UISceneGameplay::toggleUis, &UISceneGameplay::ignorePointerDetectionUis,
+			 &UISceneGameplay::blockControllerUIs, &UISceneGameplay::onCharacterDead,
+			 &UISceneGameplay::onCharacterRespawn, &UISceneGameplay::onUpdateNonEquipItems>();
 	c.Methods<&UISceneGameplay::HideNpcDialog, &UISceneGameplay::OnClickRespawn, &UISceneGameplay::OnClickRespawnHere,
 			  &UISceneGameplay::OnClickExitVehicle, &UISceneGameplay::OnClickExit, &UISceneGameplay::OnClickQuit>();
 }
@@ -214,6 +214,9 @@ void UISceneGameplay::OnCharacterDead()
 	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
 	const BaseMapInfo *map = BaseGameNetworkManager::CurrentMapInfo();
 	SetActive(respawnHereObject, player && player->IsServer() && !(map && player->Position().y <= map->DeadY()));
+	SetActive(respawnMovesGuestsObject,
+			  player && player->IsServer() && player->RespawnMapName() != player->CurrentMapName() &&
+				  BaseGameNetworkManager::Singleton()->PlayerCharacters().GetPlayerCharacters().size() > 1);
 	onCharacterDead();
 }
 

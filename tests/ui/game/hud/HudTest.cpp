@@ -146,6 +146,7 @@ TEST(Hud, OnlyAHostPaysForRespawningAndOnlyOnce)
 		session.Run(1.3f, 0.05f);
 		ASSERT_TRUE(peer->scenes.Find("Death"));
 		EXPECT_EQ(peer->scenes.Find("RespawnHere") != nullptr, c.isHost);
+		EXPECT_FALSE(peer->scenes.Find("RespawnMovesGuests"));
 		for (int click = 0; click < 3; ++click)
 		{
 			peer.Do([&] { c.isHere ? Hud().OnClickRespawnHere() : Hud().OnClickRespawn(); });
@@ -159,9 +160,15 @@ TEST(Hud, OnlyAHostPaysForRespawningAndOnlyOnce)
 		EXPECT_EQ(player.Position().x > 20.0f, !c.returns || (c.isHost && c.isHere));
 	}
 
-	host.Do([&] { host.Player()->Teleport({0, -200, 0}); });
+	host.Do(
+		[&]
+		{
+			host.Player()->SetRespawnMapName("Elsewhere");
+			host.Player()->Teleport({0, -200, 0});
+		});
 	session.Run(1.0f, 0.05f);
 	ASSERT_TRUE(host->scenes.Find("Death"));
+	EXPECT_TRUE(host->scenes.Find("RespawnMovesGuests"));
 	EXPECT_FALSE(host->scenes.Find("RespawnHere")) << "nobody gets up below the kill plane";
 }
 
