@@ -1,5 +1,7 @@
 #include "character/records/ItemHotkeys.h"
 
+#include <algorithm>
+
 #include <fmt/format.h>
 
 #include "character/inventory/CharacterItem.h"
@@ -50,6 +52,10 @@ void RestoreItemHotkeys(ICharacterData &character, const CharacterItem &item)
 
 void RestoreItemHotkeys(ICharacterData &character, std::int32_t dataId)
 {
+	auto *player = dynamic_cast<IPlayerCharacterData *>(&character);
+	const auto isReserved = [](const Shared<CharacterHotkey> &hotkey) { return hotkey->relateId.starts_with("pet:"); };
+	if (!player || std::ranges::none_of(player->Hotkeys(), isReserved))
+		return;
 	for (const Shared<CharacterItem> &item : character.NonEquipItems())
 		if (NotEmptySlot(item) && item->dataId == dataId)
 			return RestoreItemHotkeys(character, *item);

@@ -211,7 +211,7 @@ void PlayerCharacterController::SelectNextEnemy()
 {
 	std::vector<BaseCharacterEntity *> enemies;
 	for (BaseCharacterEntity *enemy : enemyEntityDetector->characters.Sorted())
-		if (!enemy->Caches().IsHide && !enemy->IsDead())
+		if (!enemy->Caches().IsHide && !enemy->IsDead() && !IsPeacefulPlayer(*enemy))
 			enemies.push_back(enemy);
 	if (enemies.empty())
 		return;
@@ -220,10 +220,6 @@ void PlayerCharacterController::SelectNextEnemy()
 	std::ranges::stable_partition(enemies, [&](const BaseCharacterEntity *enemy)
 								  { return !camera || camera->IsInView(enemy->Position()); });
 	std::ranges::stable_partition(enemies, isAttacker);
-	const auto isPlayer = [](const BaseCharacterEntity *enemy) { return enemy->Get<BasePlayerCharacterEntity>(); };
-	std::ranges::stable_partition(enemies, std::not_fn(isPlayer));
-	if (!isPlayer(enemies.front()))
-		std::erase_if(enemies, [this](const BaseCharacterEntity *enemy) { return IsPeacefulPlayer(*enemy); });
 
 	// The cycle starts over without a selection, and when a fight has begun since the last press.
 	const bool isAttacked = isAttacker(enemies.front());

@@ -86,7 +86,7 @@ private:
 	BaseCharacterEntity *AsAttackable(BaseGameEntity *entity) const; // null unless the player can damage it
 	BaseCharacterEntity *AttackingCharacter() const;
 	BaseCharacterEntity *FindNearestEnemy(float distance) const;
-	// Where players can hurt each other, a blow in a fight with monsters must not be meant for a friend.
+	// Where players can hurt each other, the keys don't choose one who isn't after this player: it may be a friend.
 	bool IsPeacefulPlayer(const BaseCharacterEntity &enemy) const;
 	float GetAttackDistance() const;
 	float GetUseSkillDistance() const;
