@@ -8,11 +8,22 @@
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/PlayerRegistry.h"
 #include "world/dealing/DealingExchange.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+const std::string &AllowanceOf(const BasePlayerCharacterEntity &player)
+{
+	return BaseGameNetworkManager::Singleton()->PlayerCharacters().AllowanceOf(player.Id());
+}
+
+}
 
 GameMessage DeclineNotice(PartnerRequest kind)
 {
@@ -59,13 +70,13 @@ PlayerDealing *PlayerDealing::MutualPartner(PartnerRequest kind) const
 
 bool PlayerDealing::IsBusyFor(const BasePlayerCharacterEntity &asker) const
 {
-	const auto earlier = requests.find(asker.Id());
+	const auto earlier = requests.find(AllowanceOf(asker));
 	return IsBusy() || (earlier != requests.end() && App().clock.UnscaledTime() < earlier->second.nextTime);
 }
 
 void PlayerDealing::ForgetRequests(const BasePlayerCharacterEntity &asker)
 {
-	requests.erase(asker.Id());
+	requests.erase(AllowanceOf(asker));
 }
 
 void PlayerDealing::Ask(BasePlayerCharacterEntity &target, PartnerRequest kind)
@@ -74,7 +85,7 @@ void PlayerDealing::Ask(BasePlayerCharacterEntity &target, PartnerRequest kind)
 	const double now = App().clock.UnscaledTime();
 	std::erase_if(target.Dealing().requests,
 				  [now](const auto &entry) { return now > entry.second.nextTime + maxWait; });
-	Requests &asked = target.Dealing().requests[Player().Id()];
+	Requests &asked = target.Dealing().requests[AllowanceOf(Player())];
 	asked.nextTime = now + std::min(std::exp2(asked.count++) * firstWait, maxWait);
 	link = {&target, kind, false, now};
 	target.Dealing().link = {&Player(), kind, true, now};

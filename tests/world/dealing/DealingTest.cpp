@@ -400,6 +400,14 @@ TEST_F(Dealing, NobodyKeepsAPlayerFromDealingWithOthers)
 	EXPECT_EQ(Ask(Host(), Bo()), Codes{});
 	Send(Bo(), &D::RequestAcceptDealingRequest), Send(Host(), &D::RequestCancelDealing);
 	EXPECT_EQ(Ask(Host(), Bo()), Codes{});
+	Send(Bo(), &D::RequestDeclineDealingRequest);
+
+	Ada().Do([&] { Ada().Manager().Leave(); });
+	Deliver();
+	Peer &cy = session.Join("Cy");
+	Ask(cy, Bo()), Send(Bo(), &D::RequestDeclineDealingRequest);
+	const PeerScope scope(Host().App());
+	EXPECT_TRUE(OnServer(Bo()).Dealing().IsBusyFor(OnServer(cy))) << "Ada, as somebody else";
 }
 
 TEST_F(Dealing, APartnerWhoDiesOrVanishesLeavesNobodyStuck)
