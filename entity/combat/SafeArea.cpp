@@ -1,6 +1,7 @@
 #include "entity/combat/SafeArea.h"
 
 #include "engine/core/object/Describe.h"
+#include "core/game/GameInstance.h"
 #include "entity/base/BaseGameEntity.h"
 
 namespace Talvaro
@@ -33,6 +34,11 @@ void SafeArea::OnTriggerEnter(const TriggerEvent &touch)
 void SafeArea::OnTriggerExit(const TriggerEvent &touch)
 {
 	CountSafeArea(touch, -1);
+}
+LayerMask SafeArea::TriggerLayers() const
+{
+	const GameInstance *game = GameInstance::Singleton();
+	return game ? static_cast<LayerMask>(game->characterLayer.Mask()) : AllLayers;
 }
 
 }

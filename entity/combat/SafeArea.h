@@ -15,6 +15,7 @@ public:
 
 	void OnTriggerEnter(const TriggerEvent &touch) override;
 	void OnTriggerExit(const TriggerEvent &touch) override;
+	LayerMask TriggerLayers() const override; // characters only: each burning campfire is a safe area
 
 protected:
 	void OnCreate() override;
