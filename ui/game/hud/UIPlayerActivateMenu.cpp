@@ -79,11 +79,16 @@ BasePlayerCharacterEntity *UIPlayerActivateMenu::CloseAndGetSender()
 	return Data() ? LocalPlayerCharacter() : nullptr;
 }
 
-// An online server answers only after it has stored the new party.
+// An online server answers only after it has stored the new party, and may refuse it.
 Routine UIPlayerActivateMenu::InviteOnceInParty()
 {
+	const double deadline = App().clock.UnscaledTime() + 5.0;
 	while (!BaseGameNetworkManager::Singleton()->Parties().clientParty)
+	{
+		if (App().clock.UnscaledTime() > deadline)
+			co_return;
 		co_await NextFrame{};
+	}
 	OnClickSendPartyInvitation();
 }
 }

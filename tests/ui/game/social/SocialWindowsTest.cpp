@@ -317,6 +317,24 @@ TEST_F(SocialWindows, SomebodyWithoutAPartyInvitesToANewOne)
 	EXPECT_TRUE(UIParty::Party()->shareExp);
 }
 
+TEST_F(SocialWindows, ARefusedNewPartyInvitesNobodyLater)
+{
+	OnHost([&] { yard.PlayerOnHost().SetPartyId(99); });
+	BaseUISceneGameplay::Singleton()->SetActivePlayerCharacter(yard.guest.Copy(host));
+	yard.Run(0.2f);
+	Click("PlayerActivateMenu/InviteToNewParty");
+	yard.session.Run(6.0f, 0.2f);
+	OnHost(
+		[&]
+		{
+			yard.PlayerOnHost().SetPartyId(0);
+			host.Manager().Parties().CreateParty(yard.PlayerOnHost(), true, true);
+		});
+	yard.Run(0.5f);
+	ASSERT_TRUE(UIParty::Party());
+	EXPECT_THAT(yard.requests, ElementsAre("CreateParty"));
+}
+
 TEST_F(SocialWindows, InvitationsAreAnsweredOrLapse)
 {
 	FoundGuild(*host.Player(), "<color=red>{0}");
