@@ -32,6 +32,7 @@ constexpr float SummonerRepathDistance = 1.5f;
 constexpr float EnemySearchRetryInterval = 0.2f;
 // A chase aims for this fraction of the reach: a monster that stopped at its very edge might stay just outside it.
 constexpr float ChaseReachFraction = 0.7f;
+constexpr float RetreatDuration = 6.0f;
 constexpr float PennedWanderDistance = 0.5f;
 constexpr float StallCheckInterval = 0.5f, StallDistance = 0.05f;
 constexpr float DeadBirdHeight = 2.0f; // above the ground
@@ -108,7 +109,7 @@ bool MonsterActivityComponent::UpdateAttackEnemy(float deltaTime)
 		monster.SetTargetEntity(nullptr);
 		return false;
 	}
-	if (IsPrey() ||
+	if (IsPrey() || (startedFollowEnemy && isRetreating) ||
 		Distance(monster.MovementTransform().Position(), target->Position()) > monster.GetAttackDistance(false) ||
 		IsWalledOff(monster, *target))
 		Chase(*target, deltaTime);
@@ -274,9 +275,17 @@ void MonsterActivityComponent::Chase(const DamageableEntity &target, float delta
 	BaseMonsterCharacterEntity &monster = CacheEntity();
 	const bool isNew = !std::exchange(startedFollowEnemy, true);
 	if (isNew)
+	{
 		startFollowEnemyElasped = 0.0f;
+		isRetreating = isStuck = false;
+	}
 	goalAge += deltaTime;
-	if (IsPrey())
+	if (monster.CurrentHp() < std::exchange(lastHp, monster.CurrentHp()))
+	{
+		startFollowEnemyElasped = 0.0f; // it doesn't give up on whoever still hits it
+		isRetreating |= isStuck && !monster.Summoner();
+	}
+	if (IsPrey() || isRetreating)
 	{
 		if (isNew || goalAge >= FleeRepathInterval)
 			Flee(target.Position());
@@ -284,10 +293,14 @@ void MonsterActivityComponent::Chase(const DamageableEntity &target, float delta
 	else if (isNew || goalAge >= MaxRepathInterval ||
 			 (goalAge >= MinRepathInterval && Distance(target.Position(), goalAnchor) >
 												  Distance(target.Position(), monster.Position()) * RepathTolerance))
+	{
+		isStuck = !isNew && Distance(lastPosition, monster.Position()) < StallDistance;
 		SetDestination(target.Position(),
 					   IsWalledOff(monster, target) ? 0.0f : monster.GetAttackDistance(false) * ChaseReachFraction);
+	}
 
-	if (!monster.Summoner() && (startFollowEnemyElasped += deltaTime) >= followTargetDuration)
+	const float limit = isRetreating ? std::min(RetreatDuration, followTargetDuration) : followTargetDuration;
+	if (!monster.Summoner() && (startFollowEnemyElasped += deltaTime) >= limit)
 	{
 		startedFollowEnemy = false;
 		RandomWanderDestination();

@@ -22,7 +22,8 @@ public:
 };
 
 // The standard AI: the monster wanders around its spawn position or follows its summoner, looks for enemies if it is
-// aggressive, chases its target and attacks it. Prey runs away instead, and fish stay in the water. Server only, and
+// aggressive, chases its target and attacks it. Prey runs away instead, and so does whatever is hit by somebody it can't
+// reach. Fish stay in the water. Server only, and
 // only while a client observes the monster.
 class MonsterActivityComponent : public BaseMonsterActivityComponent
 {
@@ -33,7 +34,7 @@ public:
 	float randomWanderDelayMin = 2.0f, randomWanderDelayMax = 5.0f; // between wander destinations
 	float randomWanderDistance = 2.0f;                              // metres along each axis
 	float findEnemyDelay = 1.0f;
-	float followTargetDuration = 5.0f; // a wild monster gives up a chase that lasts this long
+	float followTargetDuration = 5.0f; // a wild monster gives up a chase after this long without a wound
 	float turnToEnemySpeed = 800.0f;   // degrees per second
 	bool isAttackBuilding = false;     // its search prefers buildings
 	bool isAggressiveWhileSummonerIdle = false;
@@ -87,6 +88,9 @@ private:
 	float aggressiveElasped = 0.0f;
 	float randomedWanderElasped = 0.0f, randomedWanderDelay = 0.0f;
 	float startFollowEnemyElasped = 0.0f;
+	bool isStuck = false;      // as close to its target as it can get, and still not near enough
+	bool isRetreating = false; // it was hit there
+	int lastHp = 0;            // at the last step of a chase
 
 	Goal goal = Goal::None;
 	Vector3 goalAnchor = Zero;   // where the target or the summoner stood when the goal was set
