@@ -49,7 +49,8 @@ public:
 	SceneObject &CombatTextTransform() const;
 	SceneObject &OpponentAimTransform() const override;
 
-	bool CanReceiveDamageFrom(IGameEntity *attacker) override { return true; }
+	virtual bool IsIndestructible() const { return false; } // its plates show no hit points
+	bool CanReceiveDamageFrom(IGameEntity *attacker) override { return !IsIndestructible(); }
 	void PlayHitEffects(const DamageAmounts &damageAmounts, BaseSkill *skill) override;
 	bool IsAwaitingHit() const final;
 

@@ -69,7 +69,7 @@ void BuildingEntity::Describe(ClassInfo<BuildingEntity> &c)
 {
 	c.Base<DamageableEntity>();
 	c.Fields<&BuildingEntity::dataId, &BuildingEntity::title, &BuildingEntity::titles, &BuildingEntity::buildingType,
-			 &BuildingEntity::buildingTypes, &BuildingEntity::buildDistance, &BuildingEntity::maxHp,
+			 &BuildingEntity::buildingTypes, &BuildingEntity::buildDistance, &BuildingEntity::maxHp, &BuildingEntity::isIndestructible,
 			 &BuildingEntity::isTower, &BuildingEntity::destroyWhenParentDestroyed, &BuildingEntity::droppingItems,
 			 &BuildingEntity::onBuildingDestroy, &BuildingEntity::onBuildConfirmed>();
 }
@@ -105,7 +105,7 @@ bool BuildingEntity::IsCreator(const ICharacterData &player) const
 void BuildingEntity::ReceiveDamage(IGameEntity *attacker, const CharacterItem *weapon,
 								   const DamageAmounts &damageAmounts, BaseSkill *skill, std::int16_t skillLevel)
 {
-	if (!IsServer() || IsDead())
+	if (!IsServer() || IsDead() || isIndestructible)
 		return;
 	DamageableEntity::ReceiveDamage(attacker, weapon, damageAmounts, skill, skillLevel);
 	float total = 0.0f;
@@ -120,7 +120,7 @@ void BuildingEntity::ReceiveDamage(IGameEntity *attacker, const CharacterItem *w
 
 void BuildingEntity::ApplyBuff(int, BuffType, std::int16_t, IGameEntity *)
 {
-	if (!IsServer() || IsDead())
+	if (!IsServer() || IsDead() || isIndestructible)
 		return;
 	maxHp = static_cast<int>(static_cast<float>(maxHp) * BuffedHpRate);
 	currentHp = maxHp;

@@ -38,6 +38,7 @@ public:
 	std::vector<std::string> buildingTypes; // the types of area that it may stand on
 	float buildDistance = 5.0f;             // metres from the builder
 	int maxHp = 100;
+	bool isIndestructible = false; // a part of the map that everybody needs
 	bool isTower = false;
 	bool destroyWhenParentDestroyed = false;
 	std::vector<ItemAmount> droppingItems; // for anybody, when it is destroyed
@@ -48,6 +49,7 @@ public:
 	std::string Title() const override;
 	std::int32_t MaxHp() const override { return maxHp; }
 	bool IsDestroyedBuilding() const override { return IsDead(); }
+	bool IsIndestructible() const override { return isIndestructible; }
 	virtual bool Activatable() const { return false; }
 	virtual bool Lockable() const { return false; }
 	std::optional<Usage> TryGetUsage(const BasePlayerCharacterEntity &player) const override;

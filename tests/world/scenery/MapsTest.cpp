@@ -1,6 +1,7 @@
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
+#include "engine/physics/collision/Colliders.h"
 #include "engine/physics/dynamics3d/PhysicsWorld.h"
 #include "engine/physics/navigation/Navigation.h"
 #include "engine/visual/audio/SoundSource.h"
@@ -8,6 +9,7 @@
 #include "engine/visual/terrain/Terrain.h"
 #include "entity/vehicles/VehicleEntity.h"
 #include "tests/support/TestSession.h"
+#include "world/buildings/BuildingEntity.h"
 #include "world/harvesting/HarvestableEntity.h"
 
 using namespace Talvaro;
@@ -225,6 +227,24 @@ TEST(Maps, AFallIntoTheGorgeKills)
 	EXPECT_TRUE(walk.session.RunUntil([&] { return walk.Player().IsDead(); }, 5.0f));
 }
 
+// Somebody in water under the floor would swim there for good.
+TEST(Maps, WaterFillsTheLakesButNotWhatLiesUnderTheFloor)
+{
+	for (const auto &[map, below] : {std::pair("EmberCaverns", Vector3(14, -2, 14)), {"Bellbrook", Vector3(5, -2, 5)}})
+	{
+		MapWalk walk(map);
+		const auto &water = *walk.host->scenes.Find("Water")->Get<BoxCollider>();
+		const Vector3 start = water.Center() - water.Size() * 0.5f, end = start + water.Size();
+		const Terrain &terrain = *walk.host.Find<LandscapeRenderer>()->landscape->terrain;
+		for (float x = -90.0f; x <= 90.0f; x += 1.5f)
+			for (float z = -90.0f; z <= 90.0f; z += 1.5f)
+				if (std::hypot(x, z) < 90.0f && terrain.Height(x, z) < 0.0f)
+					EXPECT_TRUE(x > start.x && x < end.x && z > start.z && z < end.z) << map << " " << x << " " << z;
+		walk.Player().Teleport(below);
+		EXPECT_TRUE(walk.session.RunUntil([&] { return walk.Player().IsDead(); }, 8.0f)) << map;
+	}
+}
+
 TEST(Maps, OnlyAFallIntoTheLakeSplashes)
 {
 	MapWalk walk("Bellbrook");
@@ -359,6 +379,20 @@ TEST(Maps, TheCartRollsAndLeansOnTheHill)
 	cart.SetPosition(slope->point + Up * 0.15f);
 	walk.session.Run(0.5f);
 	EXPECT_LT(Angle(frame.Up(), slope->normal), 6.0f);
+}
+
+TEST(Maps, NobodyFellsTheVillagesWorkbench)
+{
+	MapWalk walk("Bellbrook");
+	const auto buildings = walk.host->scenes.All<BuildingEntity>();
+	ASSERT_FALSE(buildings.empty());
+	DamageAmounts blow;
+	blow[GameInstance::Singleton()->defaultDamageElement] = {1e7f, 1e7f};
+	for (BuildingEntity *building : buildings)
+	{
+		building->ReceiveDamage(&walk.Player(), nullptr, blow, nullptr, 0);
+		EXPECT_FALSE(building->IsDead()) << building->Self().Name();
+	}
 }
 
 TEST(Maps, WolvesCantReachTheIsland)

@@ -26,6 +26,7 @@ void UIDamageableEntity::UpdateData()
 {
 	UIBaseGameEntity::UpdateData();
 	damageable = dynamic_cast<DamageableEntity *>(Data().Get());
+	uiGageHp.SetActive(!damageable || !damageable->IsIndestructible());
 }
 
 }

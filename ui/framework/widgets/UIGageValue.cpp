@@ -33,6 +33,13 @@ bool UIGageValue::Migrate(UIGageValue &target, TextRef &oldText, Ref<Image> &old
 	return true;
 }
 
+void UIGageValue::SetActive(bool isActive) const
+{
+	textValue.SetActive(isActive);
+	if (imageGage)
+		imageGage->Self().SetActive(isActive);
+}
+
 void UIGageValue::Update(float current, float max)
 {
 	rate = max == 0.0f ? 1.0f : current / max;

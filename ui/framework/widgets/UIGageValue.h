@@ -37,6 +37,7 @@ struct UIGageValue
 	// Cheap enough for every frame: the text is rebuilt only when the values or the language have changed.
 	void Update(float current, float max);
 	void Update(int current, int max) { Update(static_cast<float>(current), static_cast<float>(max)); }
+	void SetActive(bool isActive) const; // its text and its bar
 	bool IsSet() const { return imageGage || textValue; }
 	float Rate() const { return rate; } // not clamped; 1 for a maximum of 0
 
