@@ -313,7 +313,9 @@ BaseGameEntity *BasePlayerCharacterController::FindUsable(std::string_view butto
 	if (selected && isUsable(*selected) &&
 		nearby.entities.Any([&](const BaseGameEntity &entity) { return &entity == selected; }))
 		return selected;
-	return nearby.entities.Nearest(isUsable);
+	BaseGameEntity *ahead = nearby.entities.Nearest([&](const BaseGameEntity &entity)
+													{ return IsInFront(entity.Position()) && isUsable(entity); });
+	return ahead ? ahead : nearby.entities.Nearest(isUsable);
 }
 
 void BasePlayerCharacterController::ActivateBuilding()

@@ -72,7 +72,7 @@ public:
 	BuildingEntity *TargetBuildingEntity() const; // null unless the target is a building
 
 	// What a press of "Activate", "PickUpItem" or "Loot" uses: the selected thing if it is near, otherwise the nearest
-	// one. Null if there is none, and in a portal, which "Activate" enters then. The HUD's prompts name it.
+	// one, for a shooter the nearest ahead. Null if there is none, and in a portal, which "Activate" enters then. The HUD's prompts name it.
 	virtual BaseGameEntity *FindUsable(std::string_view button) const;
 
 	// --- Hotkeys. `relateId` is the id of a skill or of an item in the character's possession.
@@ -126,6 +126,7 @@ protected:
 	void OnLateUpdate() override;
 	void OnDestroy() override;
 
+	virtual bool IsInFront(Vector3 position) const { return true; } // of a view that the player aims with
 	virtual void Setup(BasePlayerCharacterEntity &character);
 	virtual void Desetup(BasePlayerCharacterEntity *character); // null at the first assignment
 	// Every frame while it has a character that this client owns.

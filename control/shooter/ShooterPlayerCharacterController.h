@@ -62,7 +62,7 @@ public:
 	WeaponAbilityState GetWeaponAbilityState() const { return weaponAbilityState; }
 	Vector2 CurrentCrosshairSize() const { return currentCrosshairSize; } // before clamping
 	// Whether the point lies ahead of the character, seen along the camera's forward.
-	bool IsInFront(Vector3 position) const;
+	bool IsInFront(Vector3 position) const override;
 
 	// For controls bound in content.
 	void Attack(bool isLeftHand);
