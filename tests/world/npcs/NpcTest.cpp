@@ -560,16 +560,25 @@ TEST(NpcContent, EachClassFinishesEveryQuestAloneAndInAParty)
 		{
 			for (const char *map : {"Bellbrook", "LarkMeadows", "EmberCaverns"})
 			{
-				if (findAlive(*task.monster))
+				if (findAlive(*task.monster) || task.monster->iswaveMonster)
 					break;
 				travel(*GameInstance::MapInfos().Find(map));
 			}
 			for (int i = 0; i < task.amount; ++i)
 			{
-				ASSERT_TRUE(session.RunUntil([&] { return findAlive(*task.monster) != nullptr; }, 200.0f, 0.25f));
-				BaseMonsterCharacterEntity &prey = *findAlive(*task.monster);
-				hero().Teleport(prey.Position());
+				const bool isWaveMonster = task.monster->iswaveMonster;
+				if (isWaveMonster)
+					hero().Teleport({10, 1.5f, -50}); // outside the village
+				else
+				{
+					ASSERT_TRUE(session.RunUntil([&] { return findAlive(*task.monster) != nullptr; }, 200.0f, 0.25f));
+					hero().Teleport(findAlive(*task.monster)->Position());
+				}
 				session.Run(0.3f, 0.1f);
+				if (isWaveMonster) // daylight would kill it
+					host.Manager().Spawn(
+						Instantiate(*host->content.Template(task.monster->Name() + "Entity"), hero().Position()));
+				BaseMonsterCharacterEntity &prey = *findAlive(*task.monster);
 				for (int blow = 0; blow < 100 && !prey.IsDead(); ++blow) // some miss
 					CombatWorld::Hit(prey, &hero(), 1e5f);
 			}
@@ -585,13 +594,12 @@ TEST(NpcContent, EachClassFinishesEveryQuestAloneAndInAParty)
 			return isDropped(host->content.All<MonsterCharacter>()) || isDropped(host->content.All<Harvestable>());
 		};
 
-		std::size_t finished = 0;
-		for (auto offer = FindQuestOffer(hero()); offer && !offer->quest->canRepeat; offer = FindQuestOffer(hero()))
+		const auto finish = [&](const QuestOffer &offer)
 		{
-			SCOPED_TRACE(offer->quest->Name());
-			choose(*offer, NpcDialog::QUEST_ACCEPT_MENU_INDEX);
-			ASSERT_GE(IndexOfQuest(hero(), offer->quest->DataId()), 0);
-			for (const QuestTask &task : offer->quest->tasks)
+			SCOPED_TRACE(offer.quest->Name());
+			choose(offer, NpcDialog::QUEST_ACCEPT_MENU_INDEX);
+			ASSERT_GE(IndexOfQuest(hero(), offer.quest->DataId()), 0);
+			for (const QuestTask &task : offer.quest->tasks)
 				if (task.taskType == QuestTaskType::KillMonster)
 					hunt(task.monsterCharacterAmount);
 				else
@@ -599,12 +607,24 @@ TEST(NpcContent, EachClassFinishesEveryQuestAloneAndInAParty)
 					EXPECT_TRUE(isObtainable(task.itemAmount.item)) << task.itemAmount.item->Name();
 					CombatWorld::Give(hero(), task.itemAmount.item->Name(), task.itemAmount.amount);
 				}
-			choose(*offer, NpcDialog::QUEST_COMPLETE_MENU_INDEX);
-			ASSERT_TRUE(hero().Quests()[IndexOfQuest(hero(), offer->quest->DataId())]->isComplete);
+			choose(offer, NpcDialog::QUEST_COMPLETE_MENU_INDEX);
+			const int record = IndexOfQuest(hero(), offer.quest->DataId());
+			ASSERT_EQ(record < 0, offer.quest->canRepeat);
+			ASSERT_TRUE(record < 0 || hero().Quests()[record]->isComplete);
+		};
+		std::size_t finished = 0;
+		for (auto offer = FindQuestOffer(hero()); offer && !offer->quest->canRepeat; offer = FindQuestOffer(hero()))
+		{
+			finish(*offer);
 			++finished;
 		}
-		EXPECT_EQ(finished, std::ranges::count_if(GameInstance::Quests(),
-												  [](const auto &quest) { return !quest.second->canRepeat; }));
+		for (const auto &[id, quest] : GameInstance::Quests())
+			if (quest->canRepeat)
+			{
+				finish({quest, FindQuestGiver(*quest), GameInstance::MapInfos().Find("Bellbrook")});
+				++finished;
+			}
+		EXPECT_EQ(finished, GameInstance::Quests().Count());
 	}
 }
 

@@ -241,7 +241,7 @@ TEST_F(StorageWindows, TheShopSellsAfterAskingAndReportsRefusals)
 		Wait(2.0f);
 		EXPECT_EQ(Message(), outcome);
 		EXPECT_EQ(shop.uiTextCash.GetText(), "10");
-		EXPECT_EQ(yard.Player().Gold(), gold + 100);
+		EXPECT_EQ(yard.Player().Gold(), gold + 150);
 		UISceneGlobal::Singleton()->uiMessageDialog->Hide();
 	}
 
