@@ -514,6 +514,24 @@ void Ui::SetPainter(Painter *value)
 	isTooltipShown = false;
 }
 
+// The height of the entry that the bottom edge of a scroll view cuts, as far as it is in view. Whatever fills half of the
+// view is a list of entries.
+float Ui::CutHeight(const LayoutRect &view)
+{
+	const float end = view.area.Bottom();
+	for (const LayoutRect *list = &view; list;)
+	{
+		const LayoutRect *cut = nullptr;
+		for (const LayoutRect::Child &child : list->children)
+			if (child.rect->area.y < end && child.rect->area.Bottom() > end + 1.0f)
+				cut = child.rect;
+		if (cut && cut->area.h < view.area.h / 2.0f)
+			return end - cut->area.y;
+		list = cut;
+	}
+	return 0.0f;
+}
+
 void Ui::PaintRect(LayoutRect &rect, PaintContext &context, bool withChildren, bool isLayer)
 {
 	if ((rect.canvas && !rect.canvas->IsEnabled()) || (!isLayer && OpacityOf(rect.group) <= 0.0f))
@@ -550,8 +568,10 @@ void Ui::PaintRect(LayoutRect &rect, PaintContext &context, bool withChildren, b
 												});
 	if (withChildren)
 	{
-		const UiRect whole = context.ToLayer({0.0f, 0.0f, size.x, size.y});
+		UiRect whole = context.ToLayer({0.0f, 0.0f, size.x, size.y});
 		const bool isClipped = rect.scroll && rect.scroll->HasScrollbar();
+		if (isClipped && rect.scroll->hidesCutEntries)
+			whole.h -= CutHeight(rect);
 		if (isClipped)
 			to.clip = clip.Intersection({whole.x - 60.0f, whole.y, whole.w + 120.0f, whole.h});
 		for (const LayoutRect::Child &child : rect.children)

@@ -150,6 +150,7 @@ private:
 	float OpacityBehindPanels(const UiRect &area) const;
 	LayerPlacement PlacementOf(const Root &root, const Layer &layer, const Camera *camera) const;
 	void PaintLayer(Root &root, Layer &layer);
+	static float CutHeight(const LayoutRect &view);
 	void PaintRect(LayoutRect &rect, PaintContext &context, bool withChildren, bool isLayer);
 	void PaintPopupLayer(int order);
 	void CollectHits(LayoutRect &rect, Vector2 point, std::vector<SceneObject *> &hits) const;

@@ -13,7 +13,7 @@ namespace Talvaro
 void ScrollView::Describe(ClassInfo<ScrollView> &c)
 {
 	c.Base<Column>();
-	c.Fields<&ScrollView::maxHeight, &ScrollView::sticksToBottom, &ScrollView::onValueChanged>();
+	c.Fields<&ScrollView::maxHeight, &ScrollView::hidesCutEntries, &ScrollView::sticksToBottom, &ScrollView::onValueChanged>();
 	c.Methods<&ScrollView::ScrollToTop, &ScrollView::ScrollToBottom>();
 }
 

@@ -25,7 +25,8 @@ public:
 	void ScrollIntoView(const SceneObject &object);
 	Event<float> onValueChanged; // the vertical position
 
-	float maxHeight = 0.0f; // limits the preferred height; 0: unlimited
+	float maxHeight = 0.0f;       // limits the preferred height; 0: unlimited
+	bool hidesCutEntries = false; // an entry that the bottom edge would cut isn't painted until it fits
 
 	bool HasScrollbar() const { return contentHeight > viewHeight + 0.5f; }
 	float ScrollOffset() const { return offset; }
