@@ -72,7 +72,8 @@ public:
 	BuildingEntity *TargetBuildingEntity() const; // null unless the target is a building
 
 	// What a press of "Activate", "PickUpItem" or "Loot" uses: the selected thing if it is near, otherwise the nearest
-	// one, for a shooter the nearest ahead. Null if there is none, and in a portal, which "Activate" enters then. The HUD's prompts name it.
+	// one, for a shooter the nearest ahead. Null if there is none, and in a portal, which "Activate" enters then. The
+	// HUD's prompts name it.
 	virtual BaseGameEntity *FindUsable(std::string_view button) const;
 
 	// --- Hotkeys. `relateId` is the id of a skill or of an item in the character's possession.

@@ -1,7 +1,7 @@
 #include "entity/combat/SafeArea.h"
 
-#include "engine/core/object/Describe.h"
 #include "core/game/GameInstance.h"
+#include "engine/core/object/Describe.h"
 #include "entity/base/BaseGameEntity.h"
 
 namespace Talvaro
@@ -40,5 +40,4 @@ LayerMask SafeArea::TriggerLayers() const
 	const GameInstance *game = GameInstance::Singleton();
 	return game ? static_cast<LayerMask>(game->characterLayer.Mask()) : AllLayers;
 }
-
 }

@@ -69,9 +69,9 @@ void BuildingEntity::Describe(ClassInfo<BuildingEntity> &c)
 {
 	c.Base<DamageableEntity>();
 	c.Fields<&BuildingEntity::dataId, &BuildingEntity::title, &BuildingEntity::titles, &BuildingEntity::buildingType,
-			 &BuildingEntity::buildingTypes, &BuildingEntity::buildDistance, &BuildingEntity::maxHp, &BuildingEntity::isIndestructible,
-			 &BuildingEntity::isTower, &BuildingEntity::destroyWhenParentDestroyed, &BuildingEntity::droppingItems,
-			 &BuildingEntity::onBuildingDestroy, &BuildingEntity::onBuildConfirmed>();
+			 &BuildingEntity::buildingTypes, &BuildingEntity::buildDistance, &BuildingEntity::maxHp,
+			 &BuildingEntity::isIndestructible, &BuildingEntity::isTower, &BuildingEntity::destroyWhenParentDestroyed,
+			 &BuildingEntity::droppingItems, &BuildingEntity::onBuildingDestroy, &BuildingEntity::onBuildConfirmed>();
 }
 
 std::string BuildingEntity::Title() const

@@ -22,9 +22,8 @@ public:
 };
 
 // The standard AI: the monster wanders around its spawn position or follows its summoner, looks for enemies if it is
-// aggressive, chases its target and attacks it. Prey runs away instead, and so does whatever is hit by somebody it can't
-// reach. Fish stay in the water. Server only, and
-// only while a client observes the monster.
+// aggressive, chases its target and attacks it. Prey runs away instead, and so does whatever is hit by somebody it
+// can't reach. Fish stay in the water. Server only, and only while a client observes the monster.
 class MonsterActivityComponent : public BaseMonsterActivityComponent
 {
 public:

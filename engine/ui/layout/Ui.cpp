@@ -514,8 +514,8 @@ void Ui::SetPainter(Painter *value)
 	isTooltipShown = false;
 }
 
-// The height of the entry that the bottom edge of a scroll view cuts, as far as it is in view. Whatever fills half of the
-// view is a list of entries.
+// The height of the entry that the bottom edge of a scroll view cuts, as far as it is in view. Whatever fills half of
+// the view is a list of entries.
 float Ui::CutHeight(const LayoutRect &view)
 {
 	const float end = view.area.Bottom();

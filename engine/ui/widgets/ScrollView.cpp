@@ -13,7 +13,8 @@ namespace Talvaro
 void ScrollView::Describe(ClassInfo<ScrollView> &c)
 {
 	c.Base<Column>();
-	c.Fields<&ScrollView::maxHeight, &ScrollView::hidesCutEntries, &ScrollView::sticksToBottom, &ScrollView::onValueChanged>();
+	c.Fields<&ScrollView::maxHeight, &ScrollView::hidesCutEntries, &ScrollView::sticksToBottom,
+			 &ScrollView::onValueChanged>();
 	c.Methods<&ScrollView::ScrollToTop, &ScrollView::ScrollToBottom>();
 }
 
