@@ -223,7 +223,7 @@ BuildingEntity *PlayerBuilding::FindOwnLock(ObjectId objectId) const
 
 Routine PlayerBuilding::VerifyCode(Ref<BuildingEntity> building, std::string code, std::function<void()> use)
 {
-	const std::string guesser = BaseGameNetworkManager::Singleton()->PlayerCharacters().AllowanceOf(Player().Id());
+	const std::string guesser = Player().AllowanceId();
 	const double wait = building->codeTries[guesser].nextTime - App().clock.UnscaledTime();
 	isWaiting = wait > 0.0;
 	if (isWaiting)

@@ -8,22 +8,11 @@
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "session/manager/BaseGameNetworkManager.h"
-#include "session/manager/PlayerRegistry.h"
 #include "world/dealing/DealingExchange.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
-
-namespace
-{
-
-const std::string &AllowanceOf(const BasePlayerCharacterEntity &player)
-{
-	return BaseGameNetworkManager::Singleton()->PlayerCharacters().AllowanceOf(player.Id());
-}
-
-}
 
 GameMessage DeclineNotice(PartnerRequest kind)
 {
@@ -70,13 +59,13 @@ PlayerDealing *PlayerDealing::MutualPartner(PartnerRequest kind) const
 
 bool PlayerDealing::IsBusyFor(const BasePlayerCharacterEntity &asker) const
 {
-	const auto earlier = requests.find(AllowanceOf(asker));
+	const auto earlier = requests.find(asker.AllowanceId());
 	return IsBusy() || (earlier != requests.end() && App().clock.UnscaledTime() < earlier->second.nextTime);
 }
 
 void PlayerDealing::ForgetRequests(const BasePlayerCharacterEntity &asker)
 {
-	requests.erase(AllowanceOf(asker));
+	requests.erase(asker.AllowanceId());
 }
 
 void PlayerDealing::Ask(BasePlayerCharacterEntity &target, PartnerRequest kind)
@@ -85,7 +74,7 @@ void PlayerDealing::Ask(BasePlayerCharacterEntity &target, PartnerRequest kind)
 	const double now = App().clock.UnscaledTime();
 	std::erase_if(target.Dealing().requests,
 				  [now](const auto &entry) { return now > entry.second.nextTime + maxWait; });
-	Requests &asked = target.Dealing().requests[AllowanceOf(Player())];
+	Requests &asked = target.Dealing().requests[Player().AllowanceId()];
 	asked.nextTime = now + std::min(std::exp2(asked.count++) * firstWait, maxWait);
 	link = {&target, kind, false, now};
 	target.Dealing().link = {&Player(), kind, true, now};

@@ -138,7 +138,7 @@ private:
 
 	// Server.
 	PartnerLink link;
-	std::map<std::string, Requests> requests; // to this player, by the asker's PlayerRegistry::AllowanceOf
+	std::map<std::string, Requests> requests; // to this player, by the asker's AllowanceId
 	DealingState dealingState = DealingState::None;
 	std::int32_t dealingGold = 0;
 	DealingCharacterItems dealingItems;

@@ -57,6 +57,11 @@ void BasePlayerCharacterEntity::Use(BasePlayerCharacterEntity &player)
 		player.onShowPlayerMenu(this);
 }
 
+const std::string &BasePlayerCharacterEntity::AllowanceId() const
+{
+	return BaseGameNetworkManager::Singleton()->PlayerCharacters().AllowanceOf(Id());
+}
+
 std::string BasePlayerCharacterEntity::CharacterTitle() const
 {
 	return Language::GetText(characterTitles, characterTitle);

@@ -104,6 +104,9 @@ public:
 	Records<CharacterQuest> &Quests() final { return quests; }
 	Records<CharacterItem> &StorageItems() { return storageItems; } // of the open storage
 
+	// Server: by which the session's limits know the player; see PlayerRegistry::AllowanceOf.
+	const std::string &AllowanceId() const;
+
 	bool IsWarping() const { return isWarping; } // being handed over to another server
 	void SetIsWarping(bool value) { isWarping = value; }
 	bool HasAimPosition() const final { return syncHasAimPosition; }

@@ -96,9 +96,12 @@ void PlayerSurvival::StartAgeing(SunEntity &sun)
 		SetTimeOfDay(sun, Player());
 	sunTime = sun.HalvesSinceSunrise();
 
-	// Marks the current wave as done, unless the player enters during its night or before the first wave.
-	const double periods = WavePeriods();
-	if ((periods - std::trunc(periods)) * GameInstance::Singleton()->waveIntervalDay >= 0.5 - 1e-6)
+	// Marks the current wave as done, unless the player enters during its night or before the first wave. Somebody who
+	// leaves and comes back gets no second one: they could call hundreds.
+	const double now = App().clock.Time(), periods = WavePeriods();
+	std::erase_if(sun.waveTimes, [&](const auto &entry) { return now - entry.second >= sun.NightTimeSec(); });
+	if ((periods - std::trunc(periods)) * GameInstance::Singleton()->waveIntervalDay >= 0.5 - 1e-6 ||
+		sun.waveTimes.contains(Player().AllowanceId()))
 		lastWave = static_cast<int>(periods);
 }
 
@@ -115,7 +118,7 @@ void PlayerSurvival::CatchUpWithSun()
 }
 
 // A wave that falls due by day, at an interval of half a day for example, waits for the night.
-void PlayerSurvival::UpdateWaves(const SunEntity &sun)
+void PlayerSurvival::UpdateWaves(SunEntity &sun)
 {
 	if (!sun.isNight || GameInstance::Singleton()->waveIntervalDay <= 0.0f)
 		return;
@@ -124,6 +127,7 @@ void PlayerSurvival::UpdateWaves(const SunEntity &sun)
 		return;
 	for (WaveSpawnArea *area : WaveSpawnArea::All(App()))
 		area->SpawnAll(wave, Position());
+	sun.waveTimes[Player().AllowanceId()] = App().clock.Time();
 }
 
 // Counted from the first dusk.

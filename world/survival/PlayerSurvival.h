@@ -43,7 +43,7 @@ public:
 private:
 	void KeepDaysAhead();
 	void StartAgeing(SunEntity &sun);
-	void UpdateWaves(const SunEntity &sun);
+	void UpdateWaves(SunEntity &sun);
 	double WavePeriods() const;
 
 	void UpdateHud();

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <map>
+#include <string>
+
 #include "entity/base/BaseGameEntity.h"
 #include "world/survival/DayNightCycle.h"
 
@@ -16,8 +19,10 @@ public:
 	// The sun of the peer's scene, or null.
 	static SunEntity *Find(Application &app);
 
-	// Server.
+	// --- Server.
 	void RestoreClock(float secondsSinceSunrise);
+	// The game time at which a player's last night wave came here, by AllowanceId.
+	std::map<std::string, double> waveTimes;
 
 protected:
 	void EntityAwake() override;

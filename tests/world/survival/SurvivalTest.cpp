@@ -169,6 +169,28 @@ TEST(PlayerSurvival, AgesWithTheSunAndCallsItsWavesByNight)
 	}
 }
 
+TEST(PlayerSurvival, LeavingAndComingBackCallsNoSecondWave)
+{
+	CombatWorld world({.files = SunnyArena(50, 2)});
+	const auto enter = [&](const char *id, int age)
+	{
+		auto &hero = AddAgedHero(world, world.Host(), age);
+		hero.SetId(id);
+		world.Run(1.0f, 0.1f);
+		return &hero;
+	};
+	const auto count = [&] { return world.Host().App().scenes.All<BaseMonsterCharacterEntity>().size(); };
+	enter("Ada", 150);
+	EXPECT_EQ(count(), 1u);
+	for (int i = 0; i < 3; ++i)
+		enter("Bo", 155)->NetworkDestroy();
+	EXPECT_EQ(count(), 2u);
+	world.Run(72.0f, 0.1f);
+	EXPECT_EQ(count(), 1u) << "the next night begins with Ada's";
+	enter("Bo", 255);
+	EXPECT_EQ(count(), 2u);
+}
+
 TEST(PlayerSurvival, AGuestCountsTheirOwnDaysByTheWorldsSun)
 {
 	const struct
