@@ -21,6 +21,7 @@
 #include "server/mmo/map/MapWarps.h"
 #include "server/mmo/map/PlayerEntry.h"
 #include "server/mmo/protocol/ClusterContext.h"
+#include "server/mmo/protocol/ConnectionCrowds.h"
 #include "server/mmo/protocol/MMOMessageTypes.h"
 #include "session/manager/BuildingRegistry.h"
 #include "session/manager/WorldSpawner.h"
@@ -127,8 +128,10 @@ void MapNetworkManager::Abort(const std::string &reason)
 void MapNetworkManager::OnStartServer()
 {
 	offlineScene.clear(); // a server has no home screen
-	terminatingTime = App().clock.UnscaledTime();
+	terminatingTime = lastCharacterTime = App().clock.UnscaledTime();
 	BaseGameNetworkManager::OnStartServer();
+	ShedCrowdsWhenFull(*this, [this](ConnectionId connection)
+					   { return !PlayerCharacters().TryGetPlayerCharacter(connection); });
 }
 
 void MapNetworkManager::OnLateUpdate()
@@ -145,10 +148,14 @@ void MapNetworkManager::UpdateInstanceLifetime()
 {
 	if (!IsInstanceMap())
 		return;
-	// A character that is not stored yet keeps the instance alive too.
-	if (Server()->ConnectionCount() > 0 || saver->HasCharacters())
-		terminatingTime = App().clock.UnscaledTime();
-	else if (App().clock.UnscaledTime() - terminatingTime >= TERMINATE_INSTANCE_DELAY)
+	const double now = App().clock.UnscaledTime();
+	if (saver->HasCharacters()) // in the world, or not stored yet
+		lastCharacterTime = now;
+	// Who loads the map is waited for, but no longer than that may take: anybody can connect.
+	const bool isAwaited = Server()->ConnectionCount() > 0 && now - lastCharacterTime < readyTimeout;
+	if (saver->HasCharacters() || isAwaited)
+		terminatingTime = now;
+	else if (now - terminatingTime >= TERMINATE_INSTANCE_DELAY)
 		Quit();
 }
 

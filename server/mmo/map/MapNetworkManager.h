@@ -38,7 +38,7 @@ class PlayerEntry;
 class MapNetworkManager : public BaseGameNetworkManager, public AppServer
 {
 public:
-	static constexpr double TERMINATE_INSTANCE_DELAY = 30.0; // seconds that an instance lives without a client
+	static constexpr double TERMINATE_INSTANCE_DELAY = 30.0; // seconds that an instance lives without a player
 
 	static void Describe(ClassInfo<MapNetworkManager> &c);
 	static DevExtHook<MapNetworkManager> onInitCentralAppServerRegisterHook;
@@ -150,7 +150,8 @@ private:
 	// Server. Times are unscaled.
 	std::map<ObjectId, MapLocation> instanceMapCurrentLocations;
 	std::map<ConnectionId, DisconnectInfo> lostConnections; // whose characters are still in the world
-	double terminatingTime = 0.0;                           // when an instance last had a client
+	double terminatingTime = 0.0;                           // when an instance last had a player, or one on the way
+	double lastCharacterTime = 0.0;
 	bool hasOpened = false;
 };
 

@@ -280,10 +280,13 @@ TEST_F(AccountsTest, IdleConnectionsOfOneMachineLockNobodyOut)
 {
 	Client &ann = Member("Ann"), &hoarder = cluster.AddClient();
 	cluster.StartChat();
-	ASSERT_TRUE(cluster.RunUntil([&] { return !Central().chatServerPeers.empty(); }));
+	cluster.StartMapSpawn();
+	ASSERT_TRUE(cluster.RunUntil([&] { return cluster.IsReady(); }));
 	ChatNetworkManager &chat = cluster.ChatServer()->Chat();
+	MapNetworkManager &map = cluster.MapServer("Field")->Map();
+	cluster.Enter(cluster.Add("Ben"));
 	std::vector<std::unique_ptr<ClientEndpoint>> links;
-	for (NetworkManager *server : std::initializer_list<NetworkManager *>{&Central(), &chat})
+	for (NetworkManager *server : std::initializer_list<NetworkManager *>{&Central(), &chat, &map})
 	{
 		const PeerScope scope(hoarder.App());
 		for (int i = server->Server()->ConnectionCount(); i < server->maxConnections; ++i)
@@ -302,8 +305,9 @@ TEST_F(AccountsTest, IdleConnectionsOfOneMachineLockNobodyOut)
 			});
 		cluster.Run(1.0f / 30.0f);
 	}
-	EXPECT_EQ(chat.Server()->ConnectionCount(), 32);
-	EXPECT_EQ(Central().Server()->ConnectionCount(), 32 + 2); // and Ann and the chat server
+	EXPECT_EQ(chat.Server()->ConnectionCount(), 32 + 1);      // and the map server
+	EXPECT_EQ(map.Server()->ConnectionCount(), 32 + 1);       // and Ben
+	EXPECT_EQ(Central().Server()->ConnectionCount(), 32 + 4); // and Ann and the other servers
 	EXPECT_EQ(Wait(List(ann)).code, Code::Success);
 	Stranger();
 }

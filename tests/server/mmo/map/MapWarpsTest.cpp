@@ -186,6 +186,32 @@ TEST_F(MapWarpsTest, IdlePlayersOfOneAddressCannotUseUpTheInstances)
 	EXPECT_TRUE(cluster.OnServer(late)->IsWarping());
 }
 
+TEST_F(MapWarpsTest, AnInstanceEndsWithItsPlayersWhoeverElseConnects)
+{
+	Client &ada = cluster.Join("Ada"), &idler = cluster.AddClient();
+	EnterCave(ada);
+	ASSERT_TRUE(ArrivesInInstance(ada));
+	const int instancePort = cluster.Instances().front()->Map().Port();
+	cluster.Quit(ada);
+	std::unique_ptr<ClientEndpoint> link;
+	for (int second = 0; second < 95 && !cluster.Instances().empty(); ++second)
+	{
+		idler.Do(
+			[&]
+			{
+				if (second % 25 == 0)
+				{
+					link = std::make_unique<ClientEndpoint>(idler.App(), cluster.MakeTransport(idler));
+					link->Connect("127.0.0.1", instancePort);
+				}
+				link->Update();
+				link->Flush();
+			});
+		cluster.Run(1.0f);
+	}
+	EXPECT_TRUE(cluster.Instances().empty());
+}
+
 TEST_F(MapWarpsTest, ReleasesThoseWhoWaitInVain)
 {
 	Client &ada = cluster.Join("Ada");
