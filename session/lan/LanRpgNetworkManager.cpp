@@ -310,7 +310,8 @@ Task<> LanRpgNetworkManager::PreSpawnEntities()
 void LanRpgNetworkManager::Save()
 {
 	BasePlayerCharacterEntity *player = PlayerCharacters().owningCharacter;
-	if (!player || isSavingDisabled)
+	// The host sets a guest's record, but must not choose whose file it overwrites.
+	if (!player || isSavingDisabled || (selectedCharacter && player->Id() != selectedCharacter->id))
 		return;
 	SaveSystem().SaveCharacter(*player);
 	if (savedWorld)

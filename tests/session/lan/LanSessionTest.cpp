@@ -493,6 +493,25 @@ TEST(LanSession, AGuestSavesWhatTheHostGaveThemAsItStopped)
 	EXPECT_EQ(guest.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters().at(0).gold; }), 4321);
 }
 
+TEST(LanSession, AHostCannotMakeAGuestOverwriteAnotherCharacter)
+{
+	TestSession session;
+	Peer &host = session.Host(), &guest = session.Join("Guest");
+	guest.Do(
+		[&]
+		{
+			PlayerCharacterData other = guest.Character();
+			other.id = "Other";
+			other.gold = 4321;
+			GameInstance::Singleton()->SaveSystem()->SaveCharacter(other);
+		});
+	host.Do([&] { host.Copy(guest)->SetId("Other"); });
+	session.Run(3.0f);
+	for (const PlayerCharacterData &saved :
+		 guest.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters(); }))
+		EXPECT_EQ(saved.gold == 4321, saved.id == "Other");
+}
+
 TEST(LanSession, AGuestWhoLeavesWhileQueuedIsNotSpawned)
 {
 	TestSession session({.startsHost = false});
