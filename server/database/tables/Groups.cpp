@@ -54,13 +54,16 @@ std::vector<SocialCharacterData> SqlDatabase::ReadMembers(SqlConnection &connect
 
 void SqlDatabase::CreateFriend(const std::string &id1, const std::string &id2)
 {
+	// Every request for a list reads it whole, so a client could keep the database busy with a huge one.
+	constexpr int maxFriends = 1000;
 	RunInTransaction(
 		[&](SqlConnection &connection)
 		{
 			connection.Run("DELETE FROM friend WHERE characterId1==@characterId1 AND characterId2==@characterId2;"
 						   "INSERT INTO friend (characterId1, characterId2) "
-						   "SELECT @characterId1, id FROM characters WHERE id==@characterId2",
-						   {{"@characterId1", id1}, {"@characterId2", id2}});
+						   "SELECT @characterId1, id FROM characters WHERE id==@characterId2 AND "
+						   "(SELECT COUNT(*) FROM friend WHERE characterId1==@characterId1) < @maxFriends",
+						   {{"@characterId1", id1}, {"@characterId2", id2}, {"@maxFriends", maxFriends}});
 		});
 }
 

@@ -3,6 +3,7 @@
 #include <future>
 #include <limits>
 
+#include <fmt/core.h>
 #include <gmock/gmock.h>
 
 #include "character/inventory/StorageId.h"
@@ -371,6 +372,16 @@ TEST_P(DatabaseTest, StoresFriendsPartiesAndGuilds)
 	database.DeleteFriend("ann", "%");
 	database.DeleteFriend("ann", "ben");
 	EXPECT_THAT(Names(database.ReadFriends("ann")), ElementsAre("cid"));
+
+	std::string friends = "INSERT INTO friend (characterId1, characterId2) VALUES ('ben', 'f1')";
+	for (int i = 2; i <= 1000; ++i)
+		friends += fmt::format(", ('ben', 'f{}')", i);
+	database.AcquireConnection()->Command(friends);
+	database.CreateFriend("ben", "cid");
+	EXPECT_THAT(database.ReadFriends("ben"), IsEmpty()) << "there is no room for another";
+	database.DeleteFriend("ben", "f1");
+	database.CreateFriend("ben", "cid");
+	EXPECT_THAT(Names(database.ReadFriends("ben")), ElementsAre("cid"));
 
 	const std::int32_t party = database.CreateParty(true, false, "ann"),
 					   other = database.CreateParty(false, true, "cid");
