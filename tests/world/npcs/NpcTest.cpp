@@ -543,9 +543,10 @@ TEST(NpcContent, EachClassFinishesEveryQuestAloneAndInAParty)
 				}
 			const auto *greeting = static_cast<const NpcDialog *>(hero().Npc().currentNpcDialog);
 			ASSERT_TRUE(greeting);
-			const auto menu = std::ranges::find_if(greeting->menus, [&](const NpcDialogMenu &entry)
-												   { return entry.dialog && entry.dialog->quest == offer.quest; });
-			ASSERT_TRUE(menu != greeting->menus.end() && menu->IsPassConditions(hero()));
+			const auto menu = std::ranges::find_if(
+				greeting->menus, [&](const NpcDialogMenu &entry)
+				{ return entry.dialog && entry.dialog->quest == offer.quest && entry.IsPassConditions(hero()); });
+			ASSERT_TRUE(menu != greeting->menus.end());
 			hero().Npc().RequestSelectNpcDialogMenu(static_cast<std::uint8_t>(menu - greeting->menus.begin()));
 			hero().Npc().RequestSelectNpcDialogMenu(answer);
 		};
