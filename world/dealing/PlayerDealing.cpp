@@ -75,7 +75,7 @@ void PlayerDealing::Ask(BasePlayerCharacterEntity &target, PartnerRequest kind)
 	std::erase_if(target.Dealing().requests,
 				  [now](const auto &entry) { return now > entry.second.nextTime + maxWait; });
 	Requests &asked = target.Dealing().requests[Player().AllowanceId()];
-	asked.nextTime = now + std::min(std::exp2(asked.count++) * firstWait, maxWait);
+	asked.nextTime = now + std::min(std::exp2(2 * asked.count++) * firstWait, maxWait);
 	link = {&target, kind, false, now};
 	target.Dealing().link = {&Player(), kind, true, now};
 }

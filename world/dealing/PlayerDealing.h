@@ -47,8 +47,8 @@ public:
 	const DealingCharacterItems &DealingItems() const { return dealingItems; }
 	bool IsDealing() const { return dealingState != DealingState::None; }
 	bool IsBusy() const { return IsDealing() || DealingCharacter(); } // cannot be asked or invited
-	// Also while this asker must wait: each request that is not accepted doubles the wait before their next one, so
-	// that nobody can keep a player from dealing with others.
+	// Also while this asker must wait: each request that is not accepted quadruples the wait before their next
+	// one, so that nobody can keep a player from dealing with others.
 	bool IsBusyFor(const BasePlayerCharacterEntity &asker) const;
 	void ForgetRequests(const BasePlayerCharacterEntity &asker); // one was accepted
 

@@ -396,7 +396,7 @@ TEST_F(Dealing, NobodyKeepsAPlayerFromDealingWithOthers)
 	for (int i = 0; i < 100; ++i)
 		if (Ask(Ada(), Bo()).empty())
 			++received, Send(Bo(), &D::RequestDeclineDealingRequest);
-	EXPECT_LE(received, 12);
+	EXPECT_LE(received, 6);
 	EXPECT_EQ(Ask(Host(), Bo()), Codes{});
 	Send(Bo(), &D::RequestAcceptDealingRequest), Send(Host(), &D::RequestCancelDealing);
 	EXPECT_EQ(Ask(Host(), Bo()), Codes{});
