@@ -13,6 +13,7 @@
 #include <sys/socket.h>
 
 #include "engine/core/text/Log.h"
+#include "engine/net/transport/DatagramBatch.h"
 #include "engine/net/transport/Transport.h"
 
 namespace Talvaro
@@ -140,8 +141,10 @@ public:
 
 	void Flush() override
 	{
-		if (host)
-			enet_host_flush(host);
+		if (!host)
+			return;
+		const DatagramBatch::Scope scope(batch.get(), host->socket);
+		enet_host_flush(host);
 	}
 
 	bool Poll(Event &event) override
@@ -206,6 +209,8 @@ public:
 	{
 		if (!host || lookup.valid())
 			return {};
+		if (batch && batch->HasUnread())
+			return {host->socket, 0};
 		IdleWait wait{host->socket, timeoutCheckInterval};
 		const std::uint32_t now = enet_time_get();
 		for (ENetPeer &peer : std::span(host->peers, host->peerCount))
@@ -296,6 +301,7 @@ private:
 		static thread_local UdpTransport *transport; // ENet's callback has no context argument
 		transport = this;
 		host->intercept = [](ENetHost *, ENetEvent *) { return transport->Intercept() ? 0 : 1; };
+		const DatagramBatch::Scope scope(batch.get(), host->socket);
 		const int result = enet_host_service(host, &event, 0);
 		host->intercept = nullptr;
 		if (isServer)
@@ -405,6 +411,7 @@ private:
 		host->maximumWaitingData = maxPacketSize;
 		links.assign(peers, {});
 		isServer = address != nullptr;
+		batch = isServer ? std::make_unique<DatagramBatch>() : nullptr;
 		lastCheckTime = enet_time_get();
 		serviceCallsLeft = MaxServiceCalls();
 		const int size = 4 * 1024 * 1024; // must hold a frame's packets from many players
@@ -515,6 +522,7 @@ private:
 	}
 
 	ENetHost *host = nullptr;
+	std::unique_ptr<DatagramBatch> batch; // only a server's
 	ENetPacket *packet = nullptr;       // backs the data of the last event
 	std::vector<Link> links;            // by ENet peer; queued packets point to them
 	std::vector<LinkId> timedOut;       // their events are due
