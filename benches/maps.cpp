@@ -192,6 +192,7 @@ int BenchFirstWalks()
 		for (int round = 0; round < 3; ++round)
 		{
 			Stage stage(scene, 1280, 720);
+			stage.Follow(stage.Place("Start"), 0.0f); // loading ends with the figure in view
 			for (int i = 0; i < 10; ++i)
 				stage.Frame();
 			const auto frames = Walk(stage, 0.5f, [&] { return MeasureThreadCpu([&] { stage.app.Frame(0.016); }); });

@@ -55,6 +55,8 @@ void LandscapeProxy::SelectLods(Vector3 eye)
 	if (missing.empty() || (moved < jumpDistance && !worker.IsDone()))
 		return;
 	worker.Wait();
+	if (built && moved < jumpDistance && !built->mesh.Continue())
+		return;
 	if (built)
 		AddEntity(*std::exchange(built, std::nullopt));
 	std::erase_if(missing,
@@ -70,7 +72,7 @@ void LandscapeProxy::SelectLods(Vector3 eye)
 
 LandscapeProxy::BuiltTile LandscapeProxy::Build(const TileLod &next) const
 {
-	return {next, PackedMesh(tiles->Build(tiles->Tiles()[next.tile], next.lod))};
+	return {next, GradualMeshUpload(PackedMesh(tiles->Build(tiles->Tiles()[next.tile], next.lod)))};
 }
 
 void LandscapeProxy::Clear()
@@ -117,21 +119,21 @@ bool LandscapeProxy::TryShow(const TileLod &next)
 	return true;
 }
 
-void LandscapeProxy::AddEntity(const BuiltTile &next)
+void LandscapeProxy::AddEntity(BuiltTile next)
 {
 	tileViews[next.tile].lods[static_cast<std::size_t>(next.lod)] =
 		MakeEntity(tiles->Tiles()[next.tile], next.lod, next.mesh);
 }
 
-Ogre::Entity *LandscapeProxy::MakeEntity(const LandscapeTiles::Tile &tile, int lod, const PackedMesh &mesh)
+Ogre::Entity *LandscapeProxy::MakeEntity(const LandscapeTiles::Tile &tile, int lod, GradualMeshUpload &mesh)
 {
 	const bool isWater = tile.kind == LandscapeTiles::Kind::Water;
 	const bool isNearProps = tile.kind == LandscapeTiles::Kind::Props && lod == 0;
 	const MaterialBinding binding =
 		BindMaterial(isWater ? landscape->water : nullptr, renderer, isNearProps ? "Foliage" : "Solid");
-	if (mesh.indices.empty() || !binding.material)
+	if (mesh.IsEmpty() || !binding.material)
 		return nullptr;
-	Ogre::Entity *entity = view.Scene().createEntity(MakeMesh(mesh));
+	Ogre::Entity *entity = view.Scene().createEntity(mesh.Finish());
 	entity->setMaterial(binding.material);
 	entity->setCastShadows(renderer.CastsShadows() && tile.kind == LandscapeTiles::Kind::Props &&
 						   lod < LandscapeTiles::lodCount - 1);

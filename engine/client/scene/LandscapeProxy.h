@@ -39,14 +39,14 @@ private:
 	};
 	struct BuiltTile : TileLod
 	{
-		PackedMesh mesh;
+		GradualMeshUpload mesh;
 	};
 
 	void Clear();
 	BuiltTile Build(const TileLod &next) const; // on any thread, but one at a time
-	void AddEntity(const BuiltTile &next);
+	void AddEntity(BuiltTile next);
 	bool TryShow(const TileLod &next); // false if its mesh has not been built
-	Ogre::Entity *MakeEntity(const LandscapeTiles::Tile &tile, int lod, const PackedMesh &mesh);
+	Ogre::Entity *MakeEntity(const LandscapeTiles::Tile &tile, int lod, GradualMeshUpload &mesh);
 
 	LandscapeRenderer &renderer;
 	const Landscape *landscape = nullptr;

@@ -1,5 +1,6 @@
 #include "engine/client/scene/MeshUpload.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/client/window/Graphics.h"
@@ -12,13 +13,15 @@ namespace
 
 using Vertex = PackedMesh::Vertex;
 static_assert(sizeof(Vertex) == 40);
+constexpr std::size_t gradualUploadBytes = 256 * 1024; // for each frame
 
 std::uint8_t ToByte(float value)
 {
 	return static_cast<std::uint8_t>(std::lround(Clamp01(value) * 255.0f));
 }
 
-std::unique_ptr<Ogre::VertexData> Upload(const std::vector<Vertex> &vertices)
+// Their contents are undefined.
+std::unique_ptr<Ogre::VertexData> MakeVertices(std::size_t count)
 {
 	using namespace Ogre;
 	auto data = std::make_unique<VertexData>();
@@ -27,13 +30,18 @@ std::unique_ptr<Ogre::VertexData> Upload(const std::vector<Vertex> &vertices)
 	layout.addElement(0, 12, VET_FLOAT3, VES_NORMAL);
 	layout.addElement(0, 24, VET_UBYTE4_NORM, VES_DIFFUSE);
 	layout.addElement(0, 28, VET_FLOAT3, VES_TEXTURE_COORDINATES, 0);
-	data->vertexCount = vertices.size();
-	if (vertices.empty())
-		return data;
-	const auto buffer =
-		HardwareBufferManager::getSingleton().createVertexBuffer(sizeof(Vertex), vertices.size(), HBU_GPU_ONLY);
-	buffer->writeData(0, buffer->getSizeInBytes(), vertices.data());
-	data->vertexBufferBinding->setBinding(0, buffer);
+	data->vertexCount = count;
+	if (count > 0)
+		data->vertexBufferBinding->setBinding(
+			0, HardwareBufferManager::getSingleton().createVertexBuffer(sizeof(Vertex), count, HBU_GPU_ONLY));
+	return data;
+}
+
+std::unique_ptr<Ogre::VertexData> Upload(std::span<const Vertex> vertices)
+{
+	auto data = MakeVertices(vertices.size());
+	if (!vertices.empty())
+		data->vertexBufferBinding->getBuffer(0)->writeData(0, vertices.size_bytes(), vertices.data());
 	return data;
 }
 }
@@ -79,17 +87,33 @@ std::unique_ptr<Ogre::IndexData> UploadIndices(std::span<const std::uint32_t> in
 
 Ogre::MeshPtr MakeMesh(const ShapeMesh &shape)
 {
-	return MakeMesh(PackedMesh(IndexedMesh::Weld(shape)));
+	return GradualMeshUpload(PackedMesh(IndexedMesh::Weld(shape))).Finish();
 }
 
-Ogre::MeshPtr MakeMesh(const PackedMesh &packed)
+bool GradualMeshUpload::Continue()
 {
+	const std::span all = std::as_bytes(std::span(packed.vertices));
+	if (!vertices)
+		vertices = MakeVertices(packed.vertices.size());
+	if (copiedBytes < all.size())
+	{
+		const auto part = all.subspan(copiedBytes, std::min(gradualUploadBytes, all.size() - copiedBytes));
+		vertices->vertexBufferBinding->getBuffer(0)->writeData(copiedBytes, part.size(), part.data());
+		copiedBytes += part.size();
+	}
+	return copiedBytes == all.size();
+}
+
+Ogre::MeshPtr GradualMeshUpload::Finish()
+{
+	while (!Continue())
+		;
 	static int count = 0; // Ogre requires unique resource names
 	const Ogre::MeshPtr mesh =
 		Ogre::MeshManager::getSingleton().createManual("Shape" + std::to_string(++count), Ogre::RGN_DEFAULT);
 	Ogre::SubMesh *subMesh = mesh->createSubMesh();
 	subMesh->useSharedVertices = false;
-	subMesh->vertexData = Upload(packed.vertices).release();
+	subMesh->vertexData = vertices.release();
 	OGRE_DELETE subMesh->indexData;
 	subMesh->indexData = UploadIndices(packed.indices, packed.vertices.size()).release();
 	const Ogre::AxisAlignedBox bounds =

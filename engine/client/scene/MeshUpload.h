@@ -44,5 +44,21 @@ std::unique_ptr<Ogre::IndexData> UploadIndices(std::span<const std::uint32_t> in
 
 // Creates a static Ogre mesh.
 Ogre::MeshPtr MakeMesh(const ShapeMesh &shape);
-Ogre::MeshPtr MakeMesh(const PackedMesh &packed);
+
+// Creates a static Ogre mesh over several frames, as copying a large one at once would stall a frame.
+class GradualMeshUpload
+{
+public:
+	explicit GradualMeshUpload(PackedMesh value) : packed(std::move(value)) {} // on any thread
+
+	bool IsEmpty() const { return packed.indices.empty(); }
+	// Copies one part of the vertices. Returns true once the GPU has them all.
+	bool Continue();
+	Ogre::MeshPtr Finish();
+
+private:
+	PackedMesh packed;
+	std::unique_ptr<Ogre::VertexData> vertices;
+	std::size_t copiedBytes = 0;
+};
 }
