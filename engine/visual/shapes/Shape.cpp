@@ -29,8 +29,8 @@ void Shape::Describe(ClassInfo<Shape> &c)
 {
 	c.Base<Asset>();
 	c.Fields<&Shape::parts, &Shape::terrain, &Shape::clearings, &Shape::material, &Shape::castsShadows,
-			 &Shape::collision, &Shape::blocksCamera, &Shape::footprint, &Shape::shadeRadius, &Shape::glowRadius,
-			 &Shape::coarsestLod>();
+			 &Shape::collision, &Shape::blocksCamera, &Shape::stopsMissiles, &Shape::footprint, &Shape::shadeRadius,
+			 &Shape::glowRadius, &Shape::coarsestLod>();
 }
 
 const ShapeMesh &Shape::Mesh() const

@@ -101,6 +101,7 @@ public:
 	// As a prop of a Landscape. Radii are in metres, at scale 1.
 	std::vector<ShapePart> collision; // simple stand-ins for what is solid
 	bool blocksCamera = true;         // off for trunks and posts
+	bool stopsMissiles = true;        // off for fences, whose rails leave gaps
 	float footprint = 0.0f;           // radius that scattered props keep free
 	float shadeRadius = 0.0f;         // of the ambient occlusion baked into the ground
 	float glowRadius = 0.0f;          // of the lamplight baked into the surroundings

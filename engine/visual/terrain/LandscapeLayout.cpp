@@ -131,9 +131,15 @@ LandscapeLayout::Triangles LandscapeLayout::CollisionGeometry(LandscapePart part
 	const float reach = landscape.terrain->rim.radius > 0.0f
 							? landscape.terrain->rim.radius + landscape.terrain->rim.roughness
 							: landscape.terrain->innerRadius;
+	const auto partOf = [](const Shape &shape)
+	{
+		return !shape.stopsMissiles ? LandscapePart::Fences
+			   : shape.blocksCamera ? LandscapePart::Solids
+									: LandscapePart::Trunks;
+	};
 	for (const PropInstance &prop : props)
 	{
-		if (prop.shape->collision.empty() || prop.shape->blocksCamera != (part == LandscapePart::Solids) ||
+		if (prop.shape->collision.empty() || partOf(*prop.shape) != part ||
 			std::hypot(prop.position.x, prop.position.z) - FootprintOf(prop) > reach)
 			continue;
 		const auto [hull, isNew] = hulls.try_emplace(prop.shape);
