@@ -35,7 +35,7 @@ std::string HintFor(const CampFireEntity &campFire, bool hasFuel)
 {
 	if (campFire.isFarm)
 		return campFire.HasCrop() ? Localize("UI_CAMPFIRE_HINT_CROP")
-								  : Localize("UI_CAMPFIRE_HINT_FARM", ListInputs(campFire, false));
+								  : Localize("UI_CAMPFIRE_HINT_FARM", ListInputs(campFire, true));
 	if (const std::string fuels = ListInputs(campFire, true); !fuels.empty())
 		return Localize(hasFuel ? "UI_CAMPFIRE_HINT_FIRE" : "UI_CAMPFIRE_HINT_NO_FUEL", fuels,
 						ListInputs(campFire, false));
@@ -86,7 +86,7 @@ void UICampfireItems::UpdateUI()
 	if (buttonLight)
 		buttonLight->SetInteractable(hasFuel && player->CanDoActions());
 	if (buttonSow)
-		buttonSow->SetInteractable(!campFire->HasCrop());
+		buttonSow->SetInteractable(hasFuel && !campFire->HasCrop());
 	SwitchObjects(turnOnObjects, turnOffObjects, campFire->IsTurnOn());
 	SetActive(fireObjects, !campFire->isFarm && !campFire->convertItems.empty());
 	SetActive(farmObjects, campFire->isFarm);
