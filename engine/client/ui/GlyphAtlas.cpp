@@ -3,6 +3,7 @@
 #include <cmath>
 #include <sstream>
 
+#include <boost/spirit/home/support/char_encoding/unicode/query.hpp>
 #include <ft2build.h>
 #include FT_FREETYPE_H
 #include FT_STROKER_H
@@ -15,6 +16,12 @@ namespace
 
 constexpr int maxSize = 4096; // width and height in texels
 
+bool IsInvisible(char32_t code)
+{
+	namespace ucd = boost::spirit::ucd;
+	return code >= 0x110000 || ucd::is_default_ignorable_code_point(code) || ucd::is_white_space(code) ||
+		   ucd::is_control(code);
+}
 }
 
 GlyphAtlas::GlyphAtlas(float scale) : scale(scale), pixels(static_cast<std::size_t>(size) * size)
@@ -59,7 +66,7 @@ const GlyphAtlas::Glyph &GlyphAtlas::GetCharacter(char32_t code, Font font, floa
 							   static_cast<std::uint64_t>(file) << 23 | heightKey << 26 | outlineKey << 40);
 	if (!isNew)
 		return at->second;
-	// Without a font, each character is drawn as a small box.
+	// What the fonts lack is drawn as a small box: left out, a name with it would look like one without it.
 	const long unit = std::lround(height * scale * 64.0f);
 	std::array<FT_Vector, 4> corners{{{unit / 10, 0}, {unit / 10, unit / 2}, {unit / 2, unit / 2}, {unit / 2, 0}}};
 	std::array<char, 4> tags{FT_CURVE_TAG_ON, FT_CURVE_TAG_ON, FT_CURVE_TAG_ON, FT_CURVE_TAG_ON};
@@ -70,7 +77,8 @@ const GlyphAtlas::Glyph &GlyphAtlas::GetCharacter(char32_t code, Font font, floa
 		FT_Set_Char_Size(face, 0, unit, 72, 72);
 		// Light hinting snaps vertically only and keeps the designed advances.
 		const bool isLoaded = FT_Load_Char(face, code, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP) == 0;
-		shape = isLoaded ? face->glyph->outline : FT_Outline{};
+		if ((isLoaded && face->glyph->outline.n_points > 0) || IsInvisible(code))
+			shape = isLoaded ? face->glyph->outline : FT_Outline{};
 	}
 	Rasterize(at->second, shape, 2.0f * outline * scale, false, subpixel);
 	if (code == U'…') // Korean fonts centre the ellipsis vertically; move it to the baseline
