@@ -162,10 +162,12 @@ void ActionRequests::AwaitAction()
 		awaitActionUntil = character->App().clock.UnscaledTime() + ActionReplyTimeout;
 }
 
-void ActionRequests::WarnOfSeat(bool VehicleSeat::*permission) const
+bool ActionRequests::WarnOfSeat(bool VehicleSeat::*permission) const
 {
-	if (character->PassengingVehicleEntity() && !(character->PassengingVehicleSeat().*permission))
-		character->onRefusal(Localize("UI_HUD_GET_OFF_FIRST"));
+	if (!character->PassengingVehicleEntity() || character->PassengingVehicleSeat().*permission)
+		return false;
+	character->onRefusal(Localize("UI_HUD_GET_OFF_FIRST"));
+	return true;
 }
 
 void ActionRequests::WarnOfTool(bool isLeftHand, const BaseGameEntity *selected) const

@@ -31,7 +31,7 @@ public:
 	void ReloadAmmo();    // the first hand whose magazine is not full
 	void ReloadIfEmpty(); // if there is ammunition, and at most twice a second
 
-	void WarnOfSeat(bool VehicleSeat::*permission) const;
+	bool WarnOfSeat(bool VehicleSeat::*permission) const; // returns whether the player's seat forbids it
 
 private:
 	void AwaitAction();

@@ -313,9 +313,17 @@ BaseGameEntity *BasePlayerCharacterController::FindUsable(std::string_view butto
 	if (selected && isUsable(*selected) &&
 		nearby.entities.Any([&](const BaseGameEntity &entity) { return &entity == selected; }))
 		return selected;
-	BaseGameEntity *ahead = nearby.entities.Nearest([&](const BaseGameEntity &entity)
-													{ return IsInFront(entity.Position()) && isUsable(entity); });
-	return ahead ? ahead : nearby.entities.Nearest(isUsable);
+	// Friends at the same villager or workbench would otherwise take every press.
+	for (const bool isPlayer : {false, true})
+		for (const bool isAhead : {true, false})
+			if (BaseGameEntity *found = nearby.entities.Nearest(
+					[&](const BaseGameEntity &entity)
+					{
+						return (entity.Get<BasePlayerCharacterEntity>() != nullptr) == isPlayer &&
+							   IsInFront(entity.Position()) == isAhead && isUsable(entity);
+					}))
+				return found;
+	return nullptr;
 }
 
 void BasePlayerCharacterController::ActivateBuilding()

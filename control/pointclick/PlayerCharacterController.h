@@ -93,6 +93,9 @@ private:
 	// Stops the character and returns true once `from` is within `distance` of `to`; until then moves it there.
 	bool Approach(Vector3 from, Vector3 to, float distance);
 	bool ApproachThing(const BaseGameEntity &thing, float distance);
+	bool IsStuck(); // the approach hasn't got on lately
+	bool IsAtEndOfWay(Vector3 goal) const;
+	void GiveUpApproach();
 	void UpdateTargetEntityPosition(Vector3 measuringPosition, Vector3 position, float distance);
 	void AttackOrMoveToEntity(DamageableEntity &entity);
 	void RequestAttack();

@@ -6,6 +6,7 @@
 #include "character/records/CharacterLookups.h"
 #include "character/stats/CharacterDataCache.h"
 #include "control/input/InputManager.h"
+#include "core/actors/VehicleSeat.h"
 #include "core/game/GameInstance.h"
 #include "core/skills/BaseSkill.h"
 #include "engine/core/scene/Application.h"
@@ -159,7 +160,17 @@ BaseCharacterEntity *PlayerCharacterController::AttackingCharacter() const
 
 BaseCharacterEntity *PlayerCharacterController::FindNearestEnemy(float distance) const
 {
-	return Character().FindNearestAliveCharacter<BaseCharacterEntity>(distance, {.findForEnemy = true});
+	BasePlayerCharacterEntity &character = Character();
+	std::vector<BaseCharacterEntity *> enemies = character.FindCharacters<BaseCharacterEntity>(distance);
+	std::erase_if(enemies,
+				  [&](BaseCharacterEntity *enemy) {
+					  return !character.IsCharacterWhichLookingFor(enemy, {.findForAlive = true, .findForEnemy = true});
+				  });
+	// Whom a wall keeps away comes last.
+	const auto rank = [&](const BaseCharacterEntity *enemy)
+	{ return std::pair(IsWalledOff(character, *enemy), Distance(character.Position(), enemy->Position())); };
+	const auto nearest = std::ranges::min_element(enemies, {}, rank);
+	return nearest == enemies.end() ? nullptr : *nearest;
 }
 
 bool PlayerCharacterController::IsPeacefulPlayer(const BaseCharacterEntity &enemy) const
@@ -194,24 +205,43 @@ bool PlayerCharacterController::Approach(Vector3 from, Vector3 to, float distanc
 // A wall keeps a thing out of reach, so the character walks round it, or says that there is no way.
 bool PlayerCharacterController::ApproachThing(const BaseGameEntity &thing, float distance)
 {
+	const bool isStuck = IsStuck();
+	BasePlayerCharacterEntity &character = Character();
+	if (Approach(character.MovementTransform().Position(), thing.Position(),
+				 IsBehindWall(character, thing) ? 0.0f : distance))
+		return true;
+	if (isStuck)
+		GiveUpApproach();
+	return false;
+}
+
+bool PlayerCharacterController::IsStuck()
+{
 	constexpr float progress = 0.1f; // metres
 	constexpr double timeout = 1.0;  // seconds, which allow for a round trip
-	BasePlayerCharacterEntity &character = Character();
-	const Vector3 position = character.MovementTransform().Position();
+	const Vector3 position = Character().MovementTransform().Position();
 	const double now = App().clock.UnscaledTime();
-	if (!previousPointClickPosition || !character.CanDoActions() || Distance(position, progressPosition) > progress)
+	if (!previousPointClickPosition || !Character().CanDoActions() || Distance(position, progressPosition) > progress)
 	{
 		progressPosition = position;
 		progressTime = now;
 	}
-	if (Approach(position, thing.Position(), IsBehindWall(character, thing) ? 0.0f : distance))
-		return true;
-	if (now - progressTime > timeout)
-	{
-		StopFollowing();
-		character.onRefusal(Localize("UI_HUD_NO_WAY"));
-	}
-	return false;
+	return now - progressTime > timeout;
+}
+
+bool PlayerCharacterController::IsAtEndOfWay(Vector3 goal) const
+{
+	constexpr float margin = 0.5f; // metres
+	const Vector3 position = Character().MovementTransform().Position();
+	std::vector<Vector3> path;
+	return !Is2D() && (App().Get<Navigation>().FindPath(position, goal, path) == PathStatus::None ||
+					   Distance(path.back(), position) < Character().StoppingDistance() + margin);
+}
+
+void PlayerCharacterController::GiveUpApproach()
+{
+	StopFollowing();
+	Character().onRefusal(Localize("UI_HUD_NO_WAY"));
 }
 
 void PlayerCharacterController::UpdateTargetEntityPosition(Vector3 measuringPosition, Vector3 position, float distance)
@@ -241,18 +271,25 @@ void PlayerCharacterController::AttackOrMoveToEntity(DamageableEntity &entity)
 {
 	BasePlayerCharacterEntity &character = Character();
 	const BaseSkill *skill = QueueUsingSkill().skill;
+	if (requests.WarnOfSeat(skill ? &VehicleSeat::canUseSkill : &VehicleSeat::canAttack))
+		return StopFollowing();
 	if (!skill && requests.FishingSkill())
 	{
 		StopFollowing();
 		return RequestAttack();
 	}
+	const bool isStuck = IsStuck();
 	bool isLeftHand = isLeftHandAttacking;
 	const SceneObject *origin =
 		skill ? &skill->GetApplyTransform(character, isLeftHand) : GetWeaponDamageTransform(character, isLeftHand);
 	// No blow or arrow goes through a built wall.
 	if (!Approach((origin ? *origin : character.Self()).Position(), entity.OpponentAimTransform().Position(),
 				  IsWalledOff(character, entity) ? 0.0f : GetAttackDistance()))
+	{
+		if (isStuck && IsAtEndOfWay(entity.Position())) // rather than behind others, who may make room
+			GiveUpApproach();
 		return;
+	}
 	TurnCharacterToEntity(&entity);
 	if (skill)
 		RequestUsePendingSkill();

@@ -11,7 +11,8 @@ namespace Talvaro
 struct ObstacleState;
 
 // A navmesh obstacle: carves a box out of the navmesh while it is running, for example for a player's wall or a closed
-// door. It follows its object. The navmesh shows a change a tenth of a second later.
+// door. It follows its object. The navmesh shows a change a tenth of a second later. The colliders on its object and
+// below are never baked into the map's navmesh, even while it is disabled.
 class NavigationObstacle : public Component
 {
 public:

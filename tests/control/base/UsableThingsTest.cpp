@@ -86,10 +86,10 @@ TEST(UsableThings, TheKeyMeansTheSelectedOneOrElseTheNearest)
 		"Chest": {"from": "ChestBuilding", "position": [2.5, 0, 1.5]})"});
 	TestSession::Peer &friendly = yard.session.Join("Friend");
 	yard.guest->MakeCurrent();
-	yard.session.Host().Do([&] { yard.session.Host().Copy(friendly)->Teleport({0.0f, 0.0f, 3.2f}); });
+	yard.session.Host().Do([&] { yard.session.Host().Copy(friendly)->Teleport({0.0f, 0.0f, 0.9f}); });
 	yard.Run(1.0f);
 	yard.Press(Key::E);
-	EXPECT_THAT(yard.requests, testing::ElementsAre("NpcActivate")) << "not the friend behind";
+	EXPECT_THAT(yard.requests, testing::ElementsAre("NpcActivate")) << "not the friend, who is nearer";
 	yard.Controller().HideNpcDialog();
 	yard.Run(0.5f);
 	yard.Click("Chest");

@@ -78,6 +78,8 @@ TEST(Placement, APlayerClicksTheirWayThroughTheDoorOntoABuiltFloor)
 		"Doorway": {"from": "DoorwayBuilding", "position": [0, 0.21, 3], "rotation": [0, 180, 0]},
 		"Door": {"from": "DoorBuilding", "position": [0, 0.21, 3], "rotation": [0, 180, 0]},
 		"Wall": {"from": "WallBuilding", "position": [-2, 0.21, 5], "rotation": [0, 270, 0]},
+		"EastWall": {"from": "WallBuilding", "position": [2, 0.21, 5], "rotation": [0, 90, 0]},
+		"NorthWall": {"from": "WallBuilding", "position": [0, 0.21, 7]},
 		"Chest": {"from": "ChestBuilding", "position": [1.4, 0.21, 6.5]},
 		"Roof": {"from": "RoofBuilding", "position": [0, 0.21, 5]})"});
 	yard.Click("LeftLeaf", 1.0f);

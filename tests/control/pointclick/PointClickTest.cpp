@@ -9,6 +9,7 @@
 #include "entity/combat/CharacterAttackComponent.h"
 #include "tests/support/ControlYard.h"
 #include "ui/game/chat/UIChatHandler.h"
+#include "ui/game/hud/BaseUISceneGameplay.h"
 #include "world/buildings/BuildingEntity.h"
 #include "world/npcs/NpcQuestIndicator.h"
 
@@ -230,37 +231,37 @@ TEST(PointClick, WalksRoundAWallAndStrikesOverABadLink)
 		}
 }
 
-TEST(PointClick, WalksRoundTheWallBeforeAThingOrSaysThatThereIsNoWay)
+TEST(PointClick, WalksRoundAWallToAThingOrAFoeOrSaysThatThereIsNoWay)
 {
-	const std::string southWall = R"("Languages": "Languages",
-		"Chest": {"from": "ChestBuilding", "position": [0, 0, 2.6]},
-		"South": {"from": "WallBuilding", "position": [0, 0, 1.5]})";
 	const std::string otherWalls = R"(, "North": {"from": "WallBuilding", "position": [0, 0, 4.5]},
 		"West": {"from": "WallBuilding", "position": [-1.5, 0, 3], "rotation": [0, 90, 0]},
 		"East": {"from": "WallBuilding", "position": [1.5, 0, 3], "rotation": [0, 90, 0]})";
-	for (const bool isEnclosed : {false, true})
-	{
-		SCOPED_TRACE(isEnclosed);
-		ControlYard yard({.things = isEnclosed ? southWall + otherWalls : southWall});
-		for (int click = 0; click < 2; ++click)
-			yard.PointClick().SetTarget(yard.Find("Chest"), TargetActionType::Undefined);
-		yard.Run(4.0f);
-		EXPECT_EQ(yard.requests.size(), isEnclosed ? 0u : 1u);
-		EXPECT_EQ(NewestMessage(yard), isEnclosed ? "You can’t get there from here." : "");
-		EXPECT_FALSE(yard.Controller().TargetEntity());
-	}
+	for (const bool isFoe : {false, true})
+		for (const bool isEnclosed : {false, true})
+		{
+			SCOPED_TRACE(testing::Message() << "foe " << isFoe << ", enclosed " << isEnclosed);
+			const std::string target = isFoe ? "PracticeFigure" : "ChestBuilding";
+			ControlYard yard({.things = R"("Languages": "Languages",
+				"South": {"from": "WallBuilding", "position": [0, 0, 1.5]},
+				"Target": {"position": [0, 0, 2.6], "from": ")" +
+										target + "\"}" + (isEnclosed ? otherWalls : "")});
+			for (int click = 0; click < 2; ++click)
+				yard.PointClick().SetTarget(yard.Find("Target"),
+											isFoe ? TargetActionType::Attack : TargetActionType::Undefined);
+			yard.Run(4.0f);
+			EXPECT_EQ(yard.requests.empty(), isEnclosed);
+			EXPECT_EQ(NewestMessage(yard), isEnclosed ? "You can’t get there from here." : "");
+			EXPECT_EQ(yard.Controller().TargetEntity() != nullptr, isFoe && !isEnclosed);
+		}
 }
 
-TEST(PointClick, WalksRoundABuiltWallToStrike)
+TEST(PointClick, TheAttackKeyPrefersWhomNoWallKeepsAway)
 {
-	ControlYard yard({.things = R"("Dummy": {"from": "PracticeFigure", "position": [0, 0, 2.4]},
-		"Wall": {"from": "WallBuilding", "position": [0, 0, 1.2]})"});
-	for (int click = 0; click < 2; ++click)
-		yard.PointClick().SetTarget(yard.Find("Dummy"), TargetActionType::Attack);
-	yard.Run(0.3f);
-	EXPECT_THAT(yard.requests, IsEmpty());
-	EXPECT_TRUE(yard.session.RunUntil([&] { return !yard.requests.empty(); }, 5.0f));
-	EXPECT_GT(yard.Player().Position().z, 1.3f);
+	ControlYard yard({.things = R"("Hidden": {"from": "PracticeFigure", "position": [0, 0, 2.4]},
+		"Wall": {"from": "WallBuilding", "position": [0, 0, 1.2]},
+		"Open": {"from": "PracticeFigure", "position": [0, 0, -4]})"});
+	yard.Press(Key::Q);
+	EXPECT_EQ(yard.Controller().SelectedEntity(), yard.Find("Open"));
 }
 
 TEST(PointClick, ApproachesAgainAfterWalkingBackAndStopsForTheChat)
@@ -405,11 +406,14 @@ TEST(PointClick, TheAttackKeyWalksToTheSelectedRockAndNamesItsTool)
 TEST(PointClick, ARiderIsToldToGetOffBeforeAFight)
 {
 	ControlYard yard({.things = R"("Languages": "Languages",
-		"Cart": {"from": "ValeCart", "position": [0, 0, 3]})"});
+		"Cart": {"from": "ValeCart", "position": [0, 0, 3]},
+		"Dummy": {"from": "PracticeFigure", "position": [0, 0, 14]})"});
 	ClickTwice(yard, "Cart");
 	ASSERT_TRUE(yard.session.RunUntil([&] { return yard.Player().PassengingVehicleEntity() != nullptr; }, 3.0f));
 	yard.Press(Key::Q);
 	EXPECT_EQ(NewestMessage(yard), "You can’t do this while riding.");
+	yard.Run(1.0f);
+	EXPECT_LT(yard.Find("Cart")->Position().z, 3.5f) << "rather than drive there";
 }
 
 TEST(PointClick, ARiderIsToldToGetOffBeforeTheyBoardAnotherVehicle)
@@ -478,6 +482,8 @@ TEST(PointClick, FindEnemyCyclesAndKeysAimAtTheChosenOne)
 		EXPECT_EQ(yard.Controller().SelectedEntity(), yard.Find(name));
 		EXPECT_EQ(CountOutlines(yard), 1);
 	}
+	EXPECT_FALSE(BaseUISceneGameplay::Singleton()->IsPointerOverUIObject(yard.ScreenPoint("TargetCharacter")))
+		<< "a second click may fall on the panel that the first one has shown";
 	yard.PointClick().wasdLockAttackTarget = false;
 	yard.Press(Key::Q);
 	EXPECT_EQ(yard.PlayerOnHost().TryGetTargetEntity(), yard.session.Host().Find<BaseGameEntity>("Near"));
@@ -501,6 +507,21 @@ TEST(PointClick, FindEnemyBeginsWithWhomThePlayerSees)
 		"Ahead": {"from": "PracticeFigure", "position": [0, 0, 9]})"});
 	yard.Press(Key::Tab);
 	EXPECT_EQ(yard.Controller().SelectedEntity(), yard.Find("Ahead"));
+}
+
+TEST(PointClick, FindEnemyChoosesAPlayerOnlyOnceTheyAttack)
+{
+	ControlYard yard({});
+	TestSession::Peer &other = yard.session.Join("Other");
+	yard.guest->MakeCurrent();
+	yard.session.Host().Do([&] { yard.session.Host().Copy(other)->Teleport({0.8f, 0.0f, 2.0f}); });
+	yard.Run(1.0f);
+	yard.Press(Key::Tab);
+	EXPECT_FALSE(yard.Controller().SelectedEntity());
+	other.Do([&] { other.Player()->SetTargetEntity(other.Copy(yard.guest)); });
+	yard.Run(0.5f);
+	yard.Press(Key::Tab);
+	EXPECT_EQ(yard.Controller().SelectedEntity(), yard.guest.Copy(other));
 }
 
 TEST(PointClick, TheAttackKeySparesASelectedFriendInAFight)
