@@ -11,6 +11,7 @@
 #include "core/skills/BaseSkill.h"
 #include "engine/core/scene/Application.h"
 #include "engine/physics/navigation/Navigation.h"
+#include "entity/combat/MissileDamageEntity.h"
 #include "world/buildings/LineOfSight.h"
 #include "world/harvesting/HarvestableEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -282,9 +283,13 @@ void PlayerCharacterController::AttackOrMoveToEntity(DamageableEntity &entity)
 	bool isLeftHand = isLeftHandAttacking;
 	const SceneObject *origin =
 		skill ? &skill->GetApplyTransform(character, isLeftHand) : GetWeaponDamageTransform(character, isLeftHand);
-	// No blow or arrow goes through a built wall.
-	if (!Approach((origin ? *origin : character.Self()).Position(), entity.OpponentAimTransform().Position(),
-				  IsWalledOff(character, entity) ? 0.0f : GetAttackDistance()))
+	constexpr float closeRange = 2.5f; // metres
+	float distance = GetAttackDistance();
+	if (IsWalledOff(character, entity)) // no blow or arrow goes through a built wall
+		distance = 0.0f;
+	else if (distance > closeRange && !MissileDamageEntity::IsWayFree(character, entity))
+		distance = closeRange;
+	if (!Approach((origin ? *origin : character.Self()).Position(), entity.OpponentAimTransform().Position(), distance))
 	{
 		if (isStuck && IsAtEndOfWay(entity.Position())) // rather than behind others, who may make room
 			GiveUpApproach();

@@ -10,6 +10,7 @@
 #include "entity/base/BaseGameEntity.h"
 #include "entity/base/IUnHittable.h"
 #include "entity/combat/CombatQueries.h"
+#include "entity/combat/DamageableEntity.h"
 #include "entity/combat/IDamageableEntity.h"
 
 namespace Talvaro
@@ -34,6 +35,26 @@ void MissileDamageEntity::Describe(ClassInfo<MissileDamageEntity> &c)
 	c.Base<BaseDamageEntity>();
 	c.Fields<&MissileDamageEntity::radius, &MissileDamageEntity::destroyDelay, &MissileDamageEntity::explodeDistance,
 			 &MissileDamageEntity::body, &MissileDamageEntity::impactEffect, &MissileDamageEntity::onExploded>();
+}
+
+bool MissileDamageEntity::IsWayFree(const DamageableEntity &attacker, const DamageableEntity &target)
+{
+	constexpr float radius = 0.08f, muzzleOffset = 0.35f; // it leaves from either side of the attacker's middle
+	const Vector3 middle = attacker.OpponentAimTransform().Position(), end = target.OpponentAimTransform().Position();
+	const Vector3 side = Normalized(glm::cross(Up, end - middle)) * muzzleOffset;
+	const auto isFree = [&](Vector3 start)
+	{
+		const QueryResults hits =
+			SweepObjects(attacker.App(), start, radius, end - start, Distance(start, end), ~NonCombatLayers);
+		return std::none_of(hits.begin(), hits.end(),
+							[&](const QueryHit &hit)
+							{
+								const SceneObject &object = *hit.Object();
+								return IsObstacleLayer(object.Layer()) && !object.Get<IUnHittable>() &&
+									   !object.IsDescendantOf(target.Self());
+							});
+	};
+	return IsGame2D() || (isFree(middle) && isFree(middle + side) && isFree(middle - side));
 }
 
 void MissileDamageEntity::Setup(const DamagePayload &payload, float missileDistance, float speed,

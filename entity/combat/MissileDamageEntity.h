@@ -6,6 +6,7 @@ namespace Talvaro
 {
 
 class BaseGameEntity;
+class DamageableEntity;
 
 // A projectile that flies straight, along its forward axis (in 2D, down its y axis), and ends at its first target, at
 // an obstacle or at the end of its range. It has no rigid body: each frame it sweeps a sphere along its path, so it
@@ -16,6 +17,8 @@ public:
 	static constexpr float ExtraFlightTime = 0.1f; // seconds beyond its nominal range
 
 	static void Describe(ClassInfo<MissileDamageEntity> &c);
+	// Whether a shot would reach the target, rather than a wall's edge, a tree or a hill. True in 2D.
+	static bool IsWayFree(const DamageableEntity &attacker, const DamageableEntity &target);
 
 	// Template values.
 	float radius = 0.1f;              // of the swept sphere, metres

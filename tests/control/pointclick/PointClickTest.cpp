@@ -7,6 +7,7 @@
 #include "engine/ui/text/Text.h"
 #include "engine/visual/scene/Outline.h"
 #include "entity/combat/CharacterAttackComponent.h"
+#include "entity/combat/MissileDamageEntity.h"
 #include "tests/support/ControlYard.h"
 #include "ui/game/chat/UIChatHandler.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
@@ -253,6 +254,20 @@ TEST(PointClick, WalksRoundAWallToAThingOrAFoeOrSaysThatThereIsNoWay)
 			EXPECT_EQ(NewestMessage(yard), isEnclosed ? "You can’t get there from here." : "");
 			EXPECT_EQ(yard.Controller().TargetEntity() != nullptr, isFoe && !isEnclosed);
 		}
+}
+
+TEST(PointClick, AnArcherStepsClearOfAnEdgeThatWouldStopTheArrow)
+{
+	for (const float edge : {-1.0f, -0.25f, 0.25f, 1.0f}) // metres beside the line between the two
+	{
+		const std::string x = std::to_string(edge + std::copysign(1.86f, edge));
+		ControlYard yard({.things = R"("Dummy": {"from": "PracticeFigure", "position": [0, 0, 9]},
+			"Wall": {"from": "WallBuilding", "position": [)" +
+									x + ", 0, 1.5]}"});
+		EXPECT_EQ(MissileDamageEntity::IsWayFree(yard.Player(), *yard.Find<DamageableEntity>("Dummy")),
+				  std::abs(edge) > 0.5f)
+			<< edge;
+	}
 }
 
 TEST(PointClick, TheAttackKeyPrefersWhomNoWallKeepsAway)
