@@ -37,7 +37,8 @@ private:
 	CrafterType crafterType = CrafterType::Character;
 	Ref<BaseGameEntity> targetEntity;
 	bool areSkillsDirty = false;
-	UISelectionList<UICraftItem> recipes{*this, uiCraftItemPrefab, uiCraftItemContainer, uiCraftItemDialog};
+	UISelectionList<UICraftItem> recipes{*this, uiCraftItemPrefab, uiCraftItemContainer, uiCraftItemDialog,
+										 UISelectionMode::Toggle};
 };
 
 }
