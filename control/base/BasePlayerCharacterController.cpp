@@ -11,6 +11,7 @@
 #include "control/input/PressRouter.h"
 #include "core/actors/VehicleSeat.h"
 #include "core/game/GameInstance.h"
+#include "core/items/IItem.h"
 #include "core/skills/BaseAreaSkill.h"
 #include "core/util/PhysicUtils.h"
 #include "engine/core/object/Describe.h"

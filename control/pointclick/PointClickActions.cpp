@@ -8,6 +8,7 @@
 #include "control/input/InputManager.h"
 #include "core/actors/VehicleSeat.h"
 #include "core/game/GameInstance.h"
+#include "core/language/TextKeys.h"
 #include "core/skills/BaseSkill.h"
 #include "engine/core/scene/Application.h"
 #include "engine/physics/navigation/Navigation.h"

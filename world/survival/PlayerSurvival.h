@@ -8,6 +8,7 @@
 namespace Talvaro
 {
 
+class ICharacterData;
 class SunEntity;
 class Text;
 
