@@ -302,29 +302,22 @@ BaseGameEntity *BasePlayerCharacterController::FindUsable(std::string_view butto
 	const NearbyEntityDetector &nearby = isActivating             ? *activatableEntityDetector
 										 : button == "PickUpItem" ? *itemDropEntityDetector
 																  : *lootableEntityDetector;
-	const auto isUsable = [&](const BaseGameEntity &entity)
+	const auto rank = [&](const BaseGameEntity &entity)
 	{
 		const std::optional<Usage> usage = entity.TryGetUsage(Character());
-		return usage && usage->button == button &&
-			   (!isActivating ||
-				Distance(Character().MovementTransform().Position(), entity.Position()) <= usage->reach) &&
-			   !IsBehindWall(Character(), entity);
+		if (!usage || usage->button != button ||
+			(isActivating && Distance(Character().MovementTransform().Position(), entity.Position()) > usage->reach))
+			return NearbyEntityDetector::Unranked;
+		// Friends at the same villager or workbench would otherwise take every press.
+		return (dynamic_cast<const BasePlayerCharacterEntity *>(&entity) ? 2 : 0) +
+			   (IsInFront(entity.Position()) ? 0 : 1);
 	};
+	const auto isReachable = [&](const BaseGameEntity &entity) { return !IsBehindWall(Character(), entity); };
 	BaseGameEntity *selected = SelectedEntity();
-	if (selected && isUsable(*selected) &&
+	if (selected && rank(*selected) != NearbyEntityDetector::Unranked && isReachable(*selected) &&
 		nearby.entities.Any([&](const BaseGameEntity &entity) { return &entity == selected; }))
 		return selected;
-	// Friends at the same villager or workbench would otherwise take every press.
-	for (const bool isPlayer : {false, true})
-		for (const bool isAhead : {true, false})
-			if (BaseGameEntity *found = nearby.entities.Nearest(
-					[&](const BaseGameEntity &entity)
-					{
-						return (entity.Get<BasePlayerCharacterEntity>() != nullptr) == isPlayer &&
-							   IsInFront(entity.Position()) == isAhead && isUsable(entity);
-					}))
-				return found;
-	return nullptr;
+	return nearby.entities.Nearest(isReachable, rank);
 }
 
 void BasePlayerCharacterController::ActivateBuilding()

@@ -33,8 +33,11 @@ public:
 
 	// Nearest to the detector first; equally distant ones keep their order.
 	std::vector<T *> Sorted() const;
-	// The first of the equally distant ones, or null.
-	template <class F> T *Nearest(F &&matches) const;
+	// The first of the equally distant ones, or null. Those of a lower rank come before nearer ones, and those that are
+	// NearbyEntityDetector::Unranked don't count.
+	template <class F, class Rank = int (*)(const T &)>
+	T *Nearest(
+		F &&matches, Rank &&rank = [](const T &) { return 0; }) const;
 	template <class F> bool Any(F &&matches) const;
 
 private:
@@ -49,6 +52,8 @@ private:
 class NearbyEntityDetector : public Component, public TriggerListener
 {
 public:
+	static constexpr int Unranked = std::numeric_limits<int>::max();
+
 	static void Describe(ClassInfo<NearbyEntityDetector> &c);
 
 	float detectingRadius = 0.0f; // may change at any time
@@ -121,18 +126,18 @@ template <class T> std::vector<T *> NearbyEntities<T>::Sorted() const
 	return sorted;
 }
 
-template <class T> template <class F> T *NearbyEntities<T>::Nearest(F &&matches) const
+template <class T> template <class F, class Rank> T *NearbyEntities<T>::Nearest(F &&matches, Rank &&rank) const
 {
 	T *nearest = nullptr;
-	float nearestDistance = std::numeric_limits<float>::infinity();
+	std::pair best(NearbyEntityDetector::Unranked, 0.0f);
 	ForEach(
 		[&](T &entity)
 		{
-			if (const float distance = Distance(detector.Position(), entity.Self().Position());
-				distance < nearestDistance && matches(entity))
+			if (const std::pair order(rank(entity), Distance(detector.Position(), entity.Self().Position()));
+				order < best && matches(entity))
 			{
 				nearest = &entity;
-				nearestDistance = distance;
+				best = order;
 			}
 		});
 	return nearest;
