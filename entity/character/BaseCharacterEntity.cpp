@@ -332,8 +332,13 @@ void BaseCharacterEntity::SetTargetEntity(const BaseGameEntity *entity)
 
 SceneObject *BaseCharacterEntity::GetTargetEntity() const
 {
-	const NetworkGameManager *manager = targetEntityId.Value() ? Manager() : nullptr;
-	const BaseGameEntity *target = manager ? manager->Find<BaseGameEntity>(targetEntityId) : nullptr;
+	const ObjectId id = targetEntityId;
+	const NetworkGameManager *manager = id ? Manager() : nullptr;
+	if (!manager)
+		return nullptr;
+	const BaseGameEntity *target = targetEntity;
+	if (!target || !target->GetNetworkIdentity().IsSpawned() || target->GetObjectId() != id)
+		targetEntity = target = manager->Find<BaseGameEntity>(id);
 	return target ? &target->Self() : nullptr;
 }
 

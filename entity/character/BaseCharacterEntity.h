@@ -305,6 +305,7 @@ private:
 	SyncField<std::int32_t> exp, currentMp, currentPirodo, currentFood, currentWater;
 	SyncField<std::uint8_t> equipWeaponSet, pitch;
 	SyncField<ObjectId> targetEntityId;
+	mutable Ref<const BaseGameEntity> targetEntity; // cached lookup of that id
 	SyncListEquipWeapons selectableWeaponSets;
 	SyncListCharacterAttribute attributes;
 	SyncListCharacterBuff buffs;

@@ -11,9 +11,7 @@ void StateStream::Flush(double now)
 	if (size == 0)
 		return;
 	size = 0;
-	SentPacket &sentPacket = sentPackets[next % windowSize];
-	sentPacket.sentTime = now;
-	sentPacket.isInFlight = true;
+	sentTimes[next % windowSize] = now;
 	send(packet);
 	++next;
 	// Without acks the window fills up, and the oldest packet is no longer tracked.
@@ -23,12 +21,12 @@ void StateStream::Flush(double now)
 
 void StateStream::ReportLoss(std::uint32_t sequence, const LossCallback &onLoss)
 {
-	sentPackets[sequence % windowSize].isInFlight = false;
+	const double sentTime = std::exchange(sentTimes[sequence % windowSize], notInFlight);
 	std::vector<FieldSet> fieldSets;
 	for (const ResendRecord &entry : resent)
 		if (entry.sequence == sequence)
 			fieldSets.push_back(entry.fieldSet);
-	onLoss(sentPackets[sequence % windowSize].sentTime, fieldSets);
+	onLoss(sentTime, fieldSets);
 }
 
 void StateStream::HandleAck(NetReader &ack, double now, const LossCallback &onLoss)
@@ -41,20 +39,20 @@ void StateStream::HandleAck(NetReader &ack, double now, const LossCallback &onLo
 	const std::uint32_t latest = next - 1 - static_cast<std::uint16_t>(static_cast<std::uint16_t>(next - 1) - sequence);
 	if (latest >= next || latest < oldest)
 		return;
-	if (SentPacket &sentPacket = sentPackets[latest % windowSize]; sentPacket.isInFlight && ackedBits & 1)
-		roundTripTime += (std::clamp(now - sentPacket.sentTime, 0.0, 5.0) - roundTripTime) * 0.2;
+	if (const double sentTime = sentTimes[latest % windowSize]; sentTime != notInFlight && ackedBits & 1)
+		roundTripTime += (std::clamp(now - sentTime, 0.0, 5.0) - roundTripTime) * 0.2;
 	for (std::uint32_t i = oldest; i <= latest; ++i)
 	{
-		SentPacket &sentPacket = sentPackets[i % windowSize];
-		if (!sentPacket.isInFlight)
+		double &sentTime = sentTimes[i % windowSize];
+		if (sentTime == notInFlight)
 			continue;
 		const std::uint32_t age = latest - i;
 		if (age < ackBitCount && ackedBits >> age & 1)
-			sentPacket.isInFlight = false;
+			sentTime = notInFlight;
 		else if (age >= 3) // three later packets were acked, as in TCP's fast retransmit
 			ReportLoss(i, onLoss);
 	}
-	while (oldest < next && !sentPackets[oldest % windowSize].isInFlight)
+	while (oldest < next && sentTimes[oldest % windowSize] == notInFlight)
 		++oldest;
 	PruneResends();
 }
@@ -64,12 +62,12 @@ void StateStream::CheckTimeouts(double now, const LossCallback &onLoss)
 	const double timeout = 1.5 * roundTripTime + 2.0 * ackInterval;
 	for (; oldest < next; ++oldest)
 	{
-		const SentPacket &sentPacket = sentPackets[oldest % windowSize];
+		const double sentTime = sentTimes[oldest % windowSize];
 		// A window that overflows would forget its oldest packets without a resend.
 		const bool isCrowded = next - oldest > windowSize * 3 / 4;
-		if (sentPacket.isInFlight && now - sentPacket.sentTime < timeout && !isCrowded)
+		if (sentTime != notInFlight && now - sentTime < timeout && !isCrowded)
 			break;
-		if (sentPacket.isInFlight)
+		if (sentTime != notInFlight)
 			ReportLoss(oldest, onLoss);
 	}
 	PruneResends();

@@ -54,8 +54,8 @@ public:
 	// Prefetches the window entries that the next packet touches.
 	void Prefetch() const
 	{
-		__builtin_prefetch(&sentPackets[next % windowSize]);
-		__builtin_prefetch(&sentPackets[oldest % windowSize]);
+		__builtin_prefetch(&sentTimes[next % windowSize]);
+		__builtin_prefetch(&sentTimes[oldest % windowSize]);
 	}
 	std::uint32_t NextSequence() const { return next; }
 
@@ -78,12 +78,8 @@ private:
 	static constexpr std::uint32_t windowSize = 256; // the maximum number of packets in flight
 	static constexpr std::uint32_t ackBitCount = 64;
 	static constexpr double ackInterval = 0.2;
+	static constexpr double notInFlight = -1.0; // acked, or reported as lost
 
-	struct SentPacket
-	{
-		double sentTime = 0.0;
-		bool isInFlight = false; // neither acked nor reported as lost
-	};
 	struct ResendRecord
 	{
 		std::uint32_t sequence; // of the packet that carried it
@@ -96,7 +92,7 @@ private:
 	NetWriter &packet;
 	std::size_t size = 0; // of the packet being built
 	SendCallback send;
-	std::vector<SentPacket> sentPackets = std::vector<SentPacket>(windowSize);
+	std::vector<double> sentTimes = std::vector<double>(windowSize, notInFlight);
 	std::vector<ResendRecord> resent; // usually empty
 	std::uint32_t next = 1, oldest = 1;
 	double roundTripTime = 0.3; // seconds, exponentially smoothed

@@ -406,7 +406,9 @@ void Navigation::Impl::UpdateAgents(float deltaTime)
 
 void Navigation::Impl::ReplanMovedAgents()
 {
-	for (AgentState *state : std::exchange(moved, {}))
+	replanned.clear();
+	std::swap(moved, replanned);
+	for (AgentState *state : replanned)
 	{
 		state->wasMoved = false;
 		if (state->isIdle)

@@ -142,6 +142,7 @@ struct Navigation::Impl
 	std::vector<AgentState *> slots; // by dtCrowd agent index
 	std::deque<AgentState *> pathRequests;
 	std::vector<AgentState *> moved; // agents that other code moved since the last update
+	std::vector<AgentState *> replanned; // those of the last update: both keep their memory
 	std::unordered_map<std::int64_t, std::vector<AgentState *>> idleAgents;
 	std::uint32_t frame = 0;
 	std::size_t nextToCheck = 0;
