@@ -197,7 +197,7 @@ void ScreenPainter::AddQuad(const Ogre::MaterialPtr &material, const Vertex &ver
 	const UiRect bounds{left - margin, top - margin, right - left + 2.0f * margin, bottom - top + 2.0f * margin};
 	const std::size_t index = batchOrder.Add(material.get(), bounds);
 	if (index == batches.size())
-		batches.push_back({material, {}, bounds});
+		batches.push_back({material, TakeVertices(), bounds});
 	Batch &batch = batches[index];
 	batch.bounds = Union(batch.bounds, bounds);
 
@@ -336,26 +336,48 @@ void ScreenPainter::DrawTextLine(std::span<const PositionedGlyph> line, float x,
 		}
 }
 
+std::vector<ScreenPainter::Vertex> ScreenPainter::TakeVertices()
+{
+	if (spareVertices.empty())
+		return {};
+	std::vector<Vertex> taken = std::move(spareVertices.back());
+	spareVertices.pop_back();
+	return taken;
+}
+
+void ScreenPainter::ReturnVertices(std::vector<Vertex> vertices)
+{
+	vertices.clear();
+	spareVertices.push_back(std::move(vertices));
+}
+
 bool ScreenPainter::CommitLayer(int id)
 {
 	Layer &layer = layers[id];
 	layer.mesh.reset();
+	layer.batches.clear();
 	std::size_t vertexCount = 0;
 	for (const Batch &batch : batches)
 		vertexCount += batch.vertices.size();
 	if (vertexCount > smallLayerVertices)
 	{
 		layer.mesh = std::make_unique<QuadMesh>(Ogre::HBU_GPU_ONLY);
+		std::vector<Vertex> &all = layer.mesh->vertices;
+		all = TakeVertices();
+		all.reserve(vertexCount);
 		for (const Batch &batch : batches)
 		{
-			layer.mesh->vertices.insert(layer.mesh->vertices.end(), batch.vertices.begin(), batch.vertices.end());
+			all.insert(all.end(), batch.vertices.begin(), batch.vertices.end());
 			layer.mesh->EndBatch(batch.material);
 		}
 		layer.mesh->Upload(QuadIndices(vertexCount / 4));
-		layer.mesh->vertices = {};
-		batches.clear();
+		ReturnVertices(std::move(all));
 	}
-	layer.batches = std::exchange(batches, {});
+	else
+		layer.batches = batches; // a copy takes only the memory that it needs
+	for (Batch &batch : batches)
+		ReturnVertices(std::move(batch.vertices));
+	batches.clear();
 	batchOrder.Clear();
 	layer.hasChanged = areDrawCallsStale = needsSort = true;
 	const bool isValid = glyphs->Upload() && !needsFullRepaint;

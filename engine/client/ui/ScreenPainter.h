@@ -71,6 +71,8 @@ private:
 	void AddQuad(const Ogre::MaterialPtr &material, const Vertex &vertex, const Color &bottomFill, const UiRect &at,
 				 const UiRect &source, const UiRect &part, float degrees = 0.0f);
 	void AddGlyph(const GlyphAtlas::Glyph &glyph, float x, float y, const Color &color);
+	std::vector<Vertex> TakeVertices(); // empty
+	void ReturnVertices(std::vector<Vertex> vertices);
 	const Ogre::MaterialPtr &MaterialOf(const Ogre::TexturePtr &texture);
 	void DropAll();
 	const Ogre::HardwareIndexBufferSharedPtr &QuadIndices(std::size_t quads); // for at least so many quads
@@ -86,6 +88,7 @@ private:
 	std::unique_ptr<GlyphAtlas> glyphs;
 	PictureAtlas pictures;
 	std::vector<Batch> batches; // of the layer that is being painted
+	std::vector<std::vector<Vertex>> spareVertices; // their memory, kept for the next layers
 	BatchOrder batchOrder;
 	std::map<int, Layer> layers;
 	std::vector<Layer *> sorted;
