@@ -25,6 +25,7 @@ void PotionItem::UseItem(ICharacterEntity &character, std::int16_t itemIndex, co
 	ReserveItemHotkeys(character, characterItem);
 	if (DecreaseItemsByIndex(character, itemIndex, 1))
 		character.ApplyBuff(DataId(), BuffType::PotionBuff, level, &character);
+	RestoreItemHotkeys(character, DataId()); // to the next stack
 }
 
 }

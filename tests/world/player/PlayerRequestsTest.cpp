@@ -298,15 +298,17 @@ TEST_F(PlayerRequests, APetsItemKeepsItsHotkeys)
 	EXPECT_THAT(bound, testing::ElementsAre(itemId(0), itemId(1), itemId(0)));
 }
 
-TEST_F(PlayerRequests, NewPotionsGetTheHotkeyOfTheLastOne)
+TEST_F(PlayerRequests, TheNextPotionsGetTheHotkeyOfTheLastOne)
 {
-	Fill({{"RedPotion", 2}});
+	Fill({{"RedPotion", 1}, {"RedPotion", 1}});
 	player.Hotkeys().Clear();
+	const std::string next = player.NonEquipItems()[1]->id;
 	Forge(&PlayerProgression::NetFuncAssignHotkey, "3", HotkeyType::Item, player.NonEquipItems()[0]->id);
-	for (int i = 0; i < 2; ++i)
+	for (const std::int16_t slot : {0, 1})
 	{
-		Forge(&PlayerItems::NetFuncUseItem, std::int16_t{0});
+		Forge(&PlayerItems::NetFuncUseItem, slot);
 		Deliver();
+		EXPECT_EQ(player.Hotkeys()[0]->relateId == next, slot == 0);
 		session.Run(2.0f, 0.05f);
 	}
 	ASSERT_EQ(GuestsBag(), Bag());
