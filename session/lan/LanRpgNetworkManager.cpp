@@ -543,7 +543,7 @@ void LanRpgNetworkManager::HandleUpdateMapInfoAtClient(ConnectionId sender, NetR
 		// The character is about to leave its map. Saved any later, it would be at its old position on the new one.
 		Save();
 		if (NetReader(message).Read<std::string>() != (CurrentMapInfo() ? CurrentMapInfo()->Id() : ""))
-			PlayerCharacters().owningCharacter = nullptr;
+			isTakenAlong = std::exchange(PlayerCharacters().owningCharacter, nullptr);
 	}
 	BaseGameNetworkManager::HandleUpdateMapInfoAtClient(sender, message);
 }

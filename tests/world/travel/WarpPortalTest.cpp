@@ -70,6 +70,7 @@ TEST_F(Portals, TheHostRidesThroughAndEverybodyArrivesMounted)
 	Walk(host, Forward);
 	ASSERT_TRUE(session.RunUntil([&] { return guest.Player() && guest->scenes.ActiveName() == "IslandScene"; }));
 	session.Run(0.5f);
+	EXPECT_TRUE(guest.Manager().isTakenAlong);
 
 	EXPECT_EQ(host->scenes.All<VehicleEntity>().size(), 2u);
 	for (Peer *peer : {&host, &guest})

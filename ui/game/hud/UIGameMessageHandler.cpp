@@ -11,6 +11,7 @@
 #include "engine/ui/text/Text.h"
 #include "engine/ui/widgets/Window.h"
 #include "engine/ui/widgets/WindowArea.h"
+#include "session/lan/LanRpgNetworkManager.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "ui/framework/lists/UIDataForCharacter.h"
 #include "world/dealing/PlayerDealing.h"
@@ -84,6 +85,8 @@ void UIGameMessageHandler::OnEnable()
 	session->onNotifyRewardExp.Add(this, &UIGameMessageHandler::OnNotifyRewardExp);
 	session->onNotifyRewardGold.Add(this, &UIGameMessageHandler::OnNotifyRewardGold);
 	session->onNotifyRewardItem.Add(this, &UIGameMessageHandler::OnNotifyRewardItem);
+	auto *lan = dynamic_cast<LanRpgNetworkManager *>(session);
+	isTakenAlong = lan && std::exchange(lan->isTakenAlong, false);
 }
 
 void UIGameMessageHandler::OnDisable()
@@ -110,6 +113,9 @@ void UIGameMessageHandler::OnUpdate()
 	const int newLevel = player->Level();
 	if (const int previousLevel = std::exchange(level, newLevel); previousLevel > 0 && newLevel > previousLevel)
 		ShowPopup(messagePrefab, Localize({"UI_HUD_LEVEL_UP", "You reached level {0}!"}, newLevel), 2.0f);
+	if (std::exchange(isTakenAlong, false))
+		ShowPopup(messagePrefab, Localize({"UI_HUD_TAKEN_ALONG", "The host has gone on, and taken everybody along."}),
+				  3.0f);
 	AnnounceNightfall();
 }
 

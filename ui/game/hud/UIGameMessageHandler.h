@@ -53,6 +53,7 @@ private:
 	void AnnounceNightfall();
 	void ShowPopup(const SceneObject *prefab, std::string text, float durationFactor = 1.0f);
 
+	bool isTakenAlong = false; // the host has brought this guest to the map; to be shown once the player is there
 	std::string lastNotice;
 	double lastNoticeTime = 0.0;            // unscaled
 	std::optional<Vector3> respawnPosition; // the local player's, as last seen

@@ -8,6 +8,7 @@
 #include "core/util/GenericUtils.h"
 #include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
+#include "session/lan/LanRpgNetworkManager.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "ui/character/crafting/UICraftItems.h"
 #include "ui/character/equipment/UIAmmoAmount.h"
@@ -111,6 +112,7 @@ void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 			 &UISceneGameplay::uiBuildingCampfireItems, &UISceneGameplay::uiBuildingCraftItems,
 			 &UISceneGameplay::uiLootItems, &UISceneGameplay::uiIsWarping, &UISceneGameplay::respawnButtons,
 			 &UISceneGameplay::respawnHereObject, &UISceneGameplay::respawnMovesGuestsObject,
+			 &UISceneGameplay::respawnAtPointObject, &UISceneGameplay::respawnAtEntranceObject,
 			 &UISceneGameplay::toggleUis, &UISceneGameplay::ignorePointerDetectionUis,
 			 &UISceneGameplay::blockControllerUIs, &UISceneGameplay::onCharacterDead,
 			 &UISceneGameplay::onCharacterRespawn, &UISceneGameplay::onUpdateNonEquipItems>();
@@ -214,8 +216,12 @@ void UISceneGameplay::OnCharacterDead()
 	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
 	const BaseMapInfo *map = BaseGameNetworkManager::CurrentMapInfo();
 	SetActive(respawnHereObject, player && player->IsServer() && !(map && player->Position().y <= map->DeadY()));
+	const bool isRespawnElsewhere = player && player->RespawnMapName() != player->CurrentMapName();
+	const bool staysWithHost = isRespawnElsewhere && !player->IsServer() && LanRpgNetworkManager::Singleton();
+	SetActive(respawnAtPointObject, !staysWithHost);
+	SetActive(respawnAtEntranceObject, staysWithHost);
 	SetActive(respawnMovesGuestsObject,
-			  player && player->IsServer() && player->RespawnMapName() != player->CurrentMapName() &&
+			  isRespawnElsewhere && player->IsServer() &&
 				  BaseGameNetworkManager::Singleton()->PlayerCharacters().GetPlayerCharacters().size() > 1);
 	onCharacterDead();
 }

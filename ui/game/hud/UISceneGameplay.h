@@ -105,6 +105,8 @@ public:
 	Ref<UIBase> uiIsWarping;
 	std::vector<Ref<Button>> respawnButtons; // greyed while the clicks of the fight go on
 	Ref<SceneObject> respawnHereObject; // active for a host only: the choice is never sent to a remote server
+	// One of these is active. A guest whose respawn point is on another map can't leave the host's.
+	Ref<SceneObject> respawnAtPointObject, respawnAtEntranceObject;
 	Ref<SceneObject> respawnMovesGuestsObject; // active for a host whose respawn changes the map for guests too
 
 	// Escape first cancels an aim or closes the topmost window, and only toggles its own when there is neither.

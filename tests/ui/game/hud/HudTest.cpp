@@ -169,7 +169,18 @@ TEST(Hud, OnlyAHostPaysForRespawningAndOnlyOnce)
 	session.Run(1.0f, 0.05f);
 	ASSERT_TRUE(host->scenes.Find("Death"));
 	EXPECT_TRUE(host->scenes.Find("RespawnMovesGuests"));
+	EXPECT_TRUE(host->scenes.Find("RespawnAtPoint"));
 	EXPECT_FALSE(host->scenes.Find("RespawnHere")) << "nobody gets up below the kill plane";
+
+	host.Do(
+		[&]
+		{
+			host.Copy(guest)->SetRespawnMapName("Elsewhere");
+			host.Copy(guest)->Teleport({0, -200, 0});
+		});
+	session.Run(1.0f, 0.05f);
+	EXPECT_TRUE(guest->scenes.Find("RespawnAtEntrance"));
+	EXPECT_FALSE(guest->scenes.Find("RespawnAtPoint"));
 }
 
 TEST(Hud, TheLootWindowServesItsBagAndClosesWithIt)
