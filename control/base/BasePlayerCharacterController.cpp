@@ -167,7 +167,7 @@ void BasePlayerCharacterController::UseItem(const std::string &id, std::optional
 	const CharacterItem &item = *location.item;
 	// The server refuses it during a blow, and an attack goes on until its target is down.
 	if ((isEquipped || (index >= 0 && item.GetEquipmentItem())) && !character.CanDoActions())
-		queuedEquipmentId = id;
+		queuedItemId = id;
 	else if (isEquipped)
 		character.Equipment().RequestUnEquipItem(location.inventoryType, index, location.equipWeaponSet);
 	else if (index < 0)
@@ -191,6 +191,8 @@ void BasePlayerCharacterController::UseItem(const std::string &id, std::optional
 		placement.SetItem(id);
 		UseBuildingItem(*prefab);
 	}
+	else if (!character.action.IsRequestDue(App().clock.UnscaledTime()))
+		queuedItemId = id; // a potion, right after an attack
 	else if (item.GetUsableItem())
 		character.Items().RequestUseItem(index);
 }
@@ -498,11 +500,11 @@ void BasePlayerCharacterController::UpdateController()
 			rig->target = &character.CameraTargetTransform();
 	selectedEntity = SelectedEntity();
 	requests.Update();
-	if (!queuedEquipmentId.empty() && character.CanDoActions())
-		UseItem(std::exchange(queuedEquipmentId, {}), {});
+	if (!queuedItemId.empty())
+		UseItem(std::exchange(queuedItemId, {}), {});
 	if (character.IsDead())
 	{
-		queuedEquipmentId.clear();
+		queuedItemId.clear();
 		ClearQueueUsingSkill();
 		UICharacterHotkeys::FinishHotkeyAimControls(true);
 	}

@@ -178,7 +178,7 @@ private:
 	Ref<Outline> outline; // the one that is switched on
 	bool isModelHidden = false;
 
-	std::string queuedEquipmentId; // of the item to put on or take off once the current action has ended
+	std::string queuedItemId; // of the item to use once the current action, or the delay after it, has ended
 };
 
 }

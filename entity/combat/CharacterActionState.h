@@ -38,9 +38,10 @@ struct CharacterActionState
 	}
 
 	// Rate limit of the owner's requests. `now` is unscaled time.
+	bool IsRequestDue(double now) const { return now - lastActionTime >= ActionDelay; }
 	bool TryRequest(double now)
 	{
-		if (now - lastActionTime < ActionDelay)
+		if (!IsRequestDue(now))
 			return false;
 		lastActionTime = now;
 		return true;

@@ -453,6 +453,16 @@ TEST(PointClick, AToolIsTakenUpBetweenTwoBlows)
 	EXPECT_EQ(yard.requests.back(), "Attack"); // the fight goes on
 }
 
+TEST(PointClick, APotionIsDrunkRightAfterABlow)
+{
+	ControlYard yard({.things = R"("Dummy": {"from": "TrainingDummy", "position": [0, 0, 2]})"});
+	ClickTwice(yard, "Dummy");
+	const std::size_t blows = yard.requests.size();
+	ASSERT_TRUE(yard.session.RunUntil([&] { return yard.requests.size() > blows; }));
+	yard.Press(Key::Digit3);
+	EXPECT_EQ(yard.requests.back(), "UseItem");
+}
+
 TEST(PointClick, AClickOnABridgeMeansTheBridge)
 {
 	ControlYard yard({.things = R"("Bridge": {"from": "PracticeBridge", "position": [5, 0, 3]})"});
