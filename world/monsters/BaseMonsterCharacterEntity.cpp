@@ -218,9 +218,11 @@ void BaseMonsterCharacterEntity::Killed(IGameEntity *lastAttacker)
 		return;
 
 	const Reward reward = CurrentGameplayRule()->MakeMonsterReward(*monsterCharacter);
-	DropLoot(DistributeReward(std::exchange(receivedDamageRecords, {}), reward, MaxHp()));
+	const std::vector<ReceivedDamageRecord> records = std::exchange(receivedDamageRecords, {});
+	DropLoot(DistributeReward(records, reward, MaxHp()));
 	if (auto *killer = dynamic_cast<BasePlayerCharacterEntity *>(CreditedCharacter(lastAttacker)))
-		killer->OnKillMonster(*this);
+		for (BasePlayerCharacterEntity *player : QuestKillers(*killer, records))
+			player->OnKillMonster(*this);
 	if (ownerBuildingID.empty())
 		return DestroyAndRespawn();
 	corpse.Begin(PennedDestroyDelay, useLootBag);

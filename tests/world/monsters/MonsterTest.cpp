@@ -208,6 +208,29 @@ TEST(Monster, SharesItsRewardByDamageAndReservesDropsForTheTopDamager)
 	EXPECT_THAT(notices, testing::UnorderedElementsAre(20, 20, 20, 5, 5, 5)) << "what each got";
 }
 
+TEST(Monster, CountsForTheQuestsOfTheKillersPartyMembersWhoFoughtIt)
+{
+	CombatWorld world(
+		{.files = {{"Hunt.json",
+					R"({"class": "Quest", "tasks": [{"monsterCharacterAmount": {"monster": "Wolf", "amount": 5}}]})"}}});
+	const auto addHunter = [&](int partyId, float x) -> BasePlayerCharacterEntity &
+	{
+		BasePlayerCharacterEntity &hunter = world.AddHero(world.Join(), {x, 0, 0});
+		hunter.SetPartyId(partyId);
+		hunter.Quests().Add(CharacterQuest::Create(*GameInstance::Quests().Find(IdOf("Hunt"))));
+		return hunter;
+	};
+	auto &killer = addHunter(7, 0), &friendly = addHunter(7, 1), &idle = addHunter(7, 2), &stranger = addHunter(0, 3);
+	auto &wolf = world.AddMonster("WolfEntity", {0, 0, 5});
+	world.Hit(wolf, &friendly, 1);
+	world.Hit(wolf, &stranger, 1);
+	world.Hit(wolf, &killer, 1000);
+	std::vector<int> kills;
+	for (BasePlayerCharacterEntity *hunter : {&killer, &friendly, &idle, &stranger})
+		kills.push_back(hunter->Quests()[0]->CountKillMonster(IdOf("Wolf")));
+	EXPECT_THAT(kills, testing::ElementsAre(1, 1, 0, 0));
+}
+
 TEST(Monster, PaysGuildPetAndQuestOverABadLink)
 {
 	CombatWorld world(
