@@ -2,8 +2,9 @@
 //
 // The run of 30 game minutes uses a tenth of that world. With --full it uses all of it, and takes half an hour;
 // --short leaves it out. --crowd only measures the traffic of 1,000 players in one spot, --largest how many players a
-// map holds. --threads only plays a small world for a minute, for the thread sanitizer.
+// map holds. --threads only plays a small world for a minute, --threads SECONDS the full one, for the sanitizers.
 
+#include <cstdlib>
 #include <numeric>
 
 #include <BulletCollision/BroadphaseCollision/btDbvt.h>
@@ -379,15 +380,17 @@ void BenchLongRun(BenchReport &report, bool isFull)
 }
 
 // Both workers run while players join, fight and leave, and the world ends under load.
-int PlayWithThreads()
+int PlayWithThreads(const CrowdedWorld::Settings &settings, int seconds)
 {
-	CrowdedWorld world({.settledValleys = 4, .playersInEach = 6, .monstersInEach = 100});
-	constexpr std::size_t frames = 60 * FramesPerSecond;
-	std::size_t framesWithWorker = 0;
-	for (std::size_t i = 0; i < frames; ++i)
+	CrowdedWorld world(settings);
+	std::printf("%zu players, %zu monsters\n", world.Players(), world.Monsters().size());
+	const std::size_t framesBetweenJoins = std::max<std::size_t>(24 * FramesPerSecond / world.Players(), 1);
+	std::size_t frames = 0, framesWithWorker = 0;
+	for (const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
+		 std::chrono::steady_clock::now() < end; ++frames)
 	{
-		if (i % FramesPerSecond == 0)
-			world.ReplacePlayer(i / FramesPerSecond % world.Players());
+		if (frames % framesBetweenJoins == 0)
+			world.ReplacePlayer(frames / framesBetweenJoins % world.Players());
 		world.Frame();
 		framesWithWorker += world.peer->Get<Navigation>().GetImpl().isCrowdLarge;
 	}
@@ -403,7 +406,8 @@ int main(int argc, char **argv)
 	SetLogLevel(LogLevel::Error);
 	RegisterAllClasses();
 	if (option == "--threads")
-		return PlayWithThreads();
+		return argc > 2 ? PlayWithThreads({}, std::atoi(argv[2]))
+						: PlayWithThreads({.settledValleys = 4, .playersInEach = 6, .monstersInEach = 100}, 60);
 	BenchReport report;
 	if (option == "--crowd")
 		return BenchCrowd(report), report.Status();
