@@ -114,5 +114,4 @@ std::vector<BasePlayerCharacterEntity *> QuestKillers(BasePlayerCharacterEntity 
 			killers.push_back(helper);
 	return killers;
 }
-
 }

@@ -32,5 +32,4 @@ std::vector<ObjectId> DistributeReward(const std::vector<ReceivedDamageRecord> &
 // For whose quests the kill counts: the killer, and the members of the killer's party who have hurt the monster.
 std::vector<BasePlayerCharacterEntity *> QuestKillers(BasePlayerCharacterEntity &killer,
 													  const std::vector<ReceivedDamageRecord> &records);
-
 }

@@ -11,11 +11,11 @@
 namespace Talvaro
 {
 
-// Sends and reads the datagrams of a busy server's socket many at a time. ENet makes a system call for each, which would
-// take most of the transport's time.
+// Sends and reads the datagrams of a busy server's socket many at a time. ENet makes a system call for each, which
+// would take most of the transport's time.
 //
-// ENet has no setting for this, so DatagramBatch.cpp replaces its functions enet_socket_send and enet_socket_receive: the
-// program's definitions win over those of the shared library. Outside of a Scope they call ENet's own.
+// ENet has no setting for this, so DatagramBatch.cpp replaces its functions enet_socket_send and enet_socket_receive:
+// the program's definitions win over those of the shared library. Outside of a Scope they call ENet's own.
 class DatagramBatch
 {
 public:

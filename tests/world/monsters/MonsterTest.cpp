@@ -211,8 +211,9 @@ TEST(Monster, SharesItsRewardByDamageAndReservesDropsForTheTopDamager)
 TEST(Monster, CountsForTheQuestsOfTheKillersPartyMembersWhoFoughtIt)
 {
 	CombatWorld world(
-		{.files = {{"Hunt.json",
-					R"({"class": "Quest", "tasks": [{"monsterCharacterAmount": {"monster": "Wolf", "amount": 5}}]})"}}});
+		{.files = {
+			 {"Hunt.json",
+			  R"({"class": "Quest", "tasks": [{"monsterCharacterAmount": {"monster": "Wolf", "amount": 5}}]})"}}});
 	const auto addHunter = [&](int partyId, float x) -> BasePlayerCharacterEntity &
 	{
 		BasePlayerCharacterEntity &hunter = world.AddHero(world.Join(), {x, 0, 0});
