@@ -280,6 +280,7 @@ void MonsterActivityComponent::Chase(const DamageableEntity &target, float delta
 		isRetreating = isStuck = false;
 	}
 	goalAge += deltaTime;
+	wasHeld |= monster.action.isAttackingOrUsingSkill || !monster.CanMove();
 	if (monster.CurrentHp() < std::exchange(lastHp, monster.CurrentHp()))
 	{
 		startFollowEnemyElasped = 0.0f; // it doesn't give up on whoever still hits it
@@ -294,7 +295,8 @@ void MonsterActivityComponent::Chase(const DamageableEntity &target, float delta
 			 (goalAge >= MinRepathInterval && Distance(target.Position(), goalAnchor) >
 												  Distance(target.Position(), monster.Position()) * RepathTolerance))
 	{
-		isStuck = !isNew && Distance(lastPosition, monster.Position()) < StallDistance;
+		isStuck =
+			!std::exchange(wasHeld, false) && !isNew && Distance(lastPosition, monster.Position()) < StallDistance;
 		SetDestination(target.Position(),
 					   IsWalledOff(monster, target) ? 0.0f : monster.GetAttackDistance(false) * ChaseReachFraction);
 	}

@@ -89,6 +89,7 @@ private:
 	float startFollowEnemyElasped = 0.0f;
 	bool isStuck = false;      // as close to its target as it can get, and still not near enough
 	bool isRetreating = false; // it was hit there
+	bool wasHeld = false;      // since the last look at isStuck: by its own attack or by a stun, for example
 	int lastHp = 0;            // at the last step of a chase
 
 	Goal goal = Goal::None;

@@ -123,6 +123,23 @@ TEST(Monster, ComesForWhoeverShootsOverAFenceOrFlees)
 	}
 }
 
+TEST(Monster, FightsOnWhenItsEnemyStepsBackAndShoots)
+{
+	CombatWorld world;
+	world.BakeNavigation();
+	auto &hero = world.AddHero(world.Host(), {0, 0, 0});
+	auto &wolf = world.AddMonster("WolfEntity", {0, 0, 1.2f});
+	for (int step = 0; step < 120; ++step)
+	{
+		if (step % 3 == 0)
+			world.Hit(wolf, &hero, 1);
+		if (wolf.action.isAttackingOrUsingSkill)
+			hero.Teleport(hero.Position() - Vector3(0, 0, 0.2f));
+		world.Run(0.05f, 0.05f);
+		ASSERT_LT(wolf.Position().z, 1.5f) << step;
+	}
+}
+
 TEST(Monster, ARingOfWolvesHoldsNobodyForGood)
 {
 	std::string wolves;
