@@ -18,7 +18,8 @@ namespace
 constexpr float stepsPerDegree = 65536.0f / 360.0f;
 constexpr double restAfterIntervals = 3.5; // without a new sample for this long, an object has come to rest
 constexpr double maxPoseIntervals = 64.5;  // between the rarest poses, one of which was lost
-constexpr double maxMarginIntervals = 2.0; // see PlanInterpolation
+constexpr double maxMarginIntervals = 5.0; // see PlanInterpolation
+constexpr double settlingIntervals = 2.0;  // that the last step of a movement takes longer than planned
 constexpr double intervalSmoothing = 0.25;
 constexpr double maxOwnerStall = 3.0; // seconds
 }
@@ -193,11 +194,10 @@ void NetworkTransform::PlanInterpolation()
 
 	const double shownTime =
 		now - App().clock.UnscaledDeltaTime(); // of the displayed pose; else this frame would stall
-	const double maxMargin = interval * maxMarginIntervals;
 	if (std::exchange(wasLastSamplePose, isReceivingPose) && !isReceivingPose) // the movement has ended
-		duration = std::max(startTime + duration - shownTime, 0.0) + maxMargin;
+		duration = std::max(startTime + duration - shownTime, 0.0) + interval * settlingIntervals;
 	else
-		duration = sampleInterval + std::min(sampleInterval, maxMargin);
+		duration = sampleInterval + std::min(sampleInterval, interval * maxMarginIntervals);
 	startTime = shownTime;
 }
 

@@ -331,8 +331,8 @@ TEST(Replication, MovingObjectsKeepTheirSpeedOnABadLink)
 	} cases[] = {
 		{"a walker nearby", 6, 3, 0.05f, 24},
 		{"the same at 15 samples a second", 6, 3, 0.066f, 24},
-		{"a rider further off", 20, 10, 0.066f, 48},
-		{"a distant rider", 60, 12, 0.066f, 110},
+		{"a rider further off", 20, 10, 0.066f, 24},
+		{"a distant rider", 60, 12, 0.066f, 55},
 	};
 	for (const auto &c : cases)
 	{
