@@ -99,6 +99,7 @@ void ColliderSpace::Remove(Collider &collider)
 void ColliderSpace::MarkChanged(ColliderState &state, std::uint8_t changes)
 {
 	state.changes |= changes;
+	changedLayers |= changes == Bit(ObjectChange::Transform) ? MaskOf(state.layer) : AllLayers; // its layer may be new
 	if (state.changedIndex >= 0)
 		return;
 	state.changedIndex = static_cast<std::int32_t>(changed.size());
@@ -151,6 +152,7 @@ void ColliderSpace::UpdateChanged()
 			UpdateState(*state);
 	}
 	changed.clear();
+	changedLayers = 0;
 }
 
 void ColliderSpace::UpdateState(ColliderState &state)

@@ -125,10 +125,11 @@ public:
 	// Makes the colliders on an object and its descendants look up their rigid body again.
 	void MarkBodyChanged(SceneObject &object);
 
-	// Refits all dirty colliders. Cheap when there are none.
-	void Update()
+	// Refits all dirty colliders, unless there are none on these layers. A query for buildings doesn't have to wait for
+	// the characters that have moved.
+	void Update(LayerMask layers = AllLayers)
 	{
-		if (!changed.empty())
+		if (changedLayers & layers)
 			UpdateChanged();
 	}
 
@@ -215,6 +216,7 @@ private:
 	}();
 
 	std::vector<ColliderState *> changed;
+	LayerMask changedLayers = 0;
 	std::vector<ColliderState *> listening;
 	std::vector<PendingEvent> pendingEvents;
 	std::vector<PendingEvent> dispatching;

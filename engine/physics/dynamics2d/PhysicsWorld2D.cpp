@@ -126,7 +126,7 @@ int PhysicsWorld2D::RaycastAll(Vector2 origin, Vector2 direction, std::span<Quer
 		MakeRaySegment(Vector3(origin, 0.0f), Vector3(direction, 0.0f), std::min(length, MaxRayLength));
 	if (!ray)
 		return 0;
-	impl->Update();
+	impl->Update(layers);
 	HitBuffer buffer(hits);
 	impl->QueryRay(ray->origin, ray->direction, ray->length, Zero, layers, triggers == Triggers::Report,
 				   [&](ColliderState &state)
@@ -158,7 +158,7 @@ int PhysicsWorld2D::OverlapCircle(Vector2 center, float radius, std::span<QueryH
 	const Vector3 middle(center, 0.0f);
 	if (!IsWithin(middle, MaxPosition) || !(radius >= 0.0f))
 		return 0;
-	impl->Update();
+	impl->Update(layers);
 	HitBuffer buffer(hits);
 	const b2Vec2 point(center.x, center.y);
 	impl->QueryAabb({middle - radius, middle + radius}, layers, true, triggers == Triggers::Report,

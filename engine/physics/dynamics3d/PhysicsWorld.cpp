@@ -34,7 +34,7 @@ std::optional<QueryHit> SweepNearest(PhysicsWorld::Impl &space, const WorldShape
 		MakeRaySegment(ComputeAabb(moving).Center(), direction, std::min(length, MaxRayLength));
 	if (!ray)
 		return std::nullopt;
-	space.Update();
+	space.Update(layers);
 	std::optional<QueryHit> best;
 	float nearest = ray->length;
 	QuerySweep(space, moving, ray->direction, nearest, layers, triggers,
@@ -61,7 +61,7 @@ int SweepAll(PhysicsWorld::Impl &space, const WorldShape &moving, Vector3 direct
 		MakeRaySegment(ComputeAabb(moving).Center(), direction, std::min(length, MaxRayLength));
 	if (!ray)
 		return 0;
-	space.Update();
+	space.Update(layers);
 	HitBuffer buffer(hits);
 	QuerySweep(space, moving, ray->direction, ray->length, layers, triggers,
 			   [&](ColliderState &state)
@@ -95,7 +95,7 @@ std::optional<QueryHit> PhysicsWorld::Raycast(Vector3 origin, Vector3 direction,
 	const std::optional<RaySegment> ray = MakeRaySegment(origin, direction, std::min(length, MaxRayLength));
 	if (!ray)
 		return std::nullopt;
-	impl->Update();
+	impl->Update(layers);
 	std::optional<ShapeHit> best;
 	Collider *collider = nullptr;
 	float nearest = ray->length;
@@ -123,7 +123,7 @@ int PhysicsWorld::RaycastAll(Vector3 origin, Vector3 direction, std::span<QueryH
 	const std::optional<RaySegment> ray = MakeRaySegment(origin, direction, std::min(length, MaxRayLength));
 	if (!ray)
 		return 0;
-	impl->Update();
+	impl->Update(layers);
 	HitBuffer buffer(hits);
 	impl->QueryRay(origin, ray->direction, ray->length, Zero, layers, triggers == Triggers::Report,
 				   [&](ColliderState &state)
@@ -166,7 +166,7 @@ int PhysicsWorld::OverlapSphere(Vector3 center, float radius, std::span<QueryHit
 {
 	if (!IsWithin(center, MaxPosition) || !(radius >= 0.0f))
 		return 0;
-	impl->Update();
+	impl->Update(layers);
 	HitBuffer buffer(hits);
 	impl->QueryAabb({center - radius, center + radius}, layers, true, triggers == Triggers::Report,
 					[&](ColliderState &state)
