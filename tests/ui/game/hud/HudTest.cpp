@@ -324,9 +324,7 @@ TEST(Hud, ALevelUpIsAnnouncedAndItsPointsAreMarkedUntilSpent)
 	yard.Run(0.5f);
 	ASSERT_EQ(yard.Player().Level(), 2);
 	const auto texts = yard.guest->scenes.Find("Messages")->GetAllInChildren<Text>();
-	EXPECT_EQ(
-		std::ranges::count(texts, "You reached level 2! New points wait under Character and Skills.", &Text::GetText),
-		1);
+	EXPECT_EQ(std::ranges::count(texts, "Level 2! New points wait under Character and Skills.", &Text::GetText), 1);
 	EXPECT_TRUE(isMarked("OpenCharacter") && isMarked("OpenSkills"));
 	EXPECT_GE(yard.Player().CurrentFood(), yard.Player().MaxFood() - 1) << "a greater maximum made the player hungry";
 
