@@ -12,6 +12,8 @@
 #include "core/actors/VehicleSeat.h"
 #include "core/game/GameInstance.h"
 #include "core/items/IItem.h"
+#include "core/maps/BaseMapInfo.h"
+#include "core/maps/WarpPortalDatabase.h"
 #include "core/skills/BaseAreaSkill.h"
 #include "core/util/PhysicUtils.h"
 #include "engine/core/object/Describe.h"
@@ -22,6 +24,7 @@
 #include "entity/character/CharacterEquipmentComponent.h"
 #include "entity/combat/CharacterSkillComponent.h"
 #include "model/base/CharacterModelManager.h"
+#include "session/manager/BaseGameNetworkManager.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
@@ -463,9 +466,22 @@ void BasePlayerCharacterController::Setup(BasePlayerCharacterEntity &character)
 	for (FollowCameraControls *rig : {gameplayCameraControls.Get(), minimapCameraControls.Get()})
 		if (rig)
 			rig->target = &character.CameraTargetTransform();
+	LookAwayFromPortal();
 	if (uiSceneGameplay)
 		uiSceneGameplay->OnControllerSetup(character);
 	onSetup(this);
+}
+
+// Whoever arrives through a portal sees the new map, not the way back.
+void BasePlayerCharacterController::LookAwayFromPortal()
+{
+	constexpr float arrivalDistance = 10.0f; // metres
+	const BaseMapInfo *map = BaseGameNetworkManager::CurrentMapInfo();
+	if (!map || !gameplayCameraControls || Is2D())
+		return;
+	for (const WarpPortal &portal : GameInstance::MapWarpPortals().Find(map->Id()))
+		if (const Vector3 away = Character().Position() - portal.position; Length(away) < arrivalDistance)
+			gameplayCameraControls->yRotation = glm::degrees(std::atan2(away.x, away.z));
 }
 
 void BasePlayerCharacterController::Desetup(BasePlayerCharacterEntity *character)

@@ -152,6 +152,7 @@ protected:
 	// The nearest character that is after the player, at most 10 m away, or null.
 	BaseCharacterEntity *FindAttacker() const;
 
+	void LookAwayFromPortal();
 	NearbyEntityDetector &MakeDetector(const char *name, float radius); // destroyed with the controller
 
 	ActionRequests requests;
