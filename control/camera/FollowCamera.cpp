@@ -49,6 +49,19 @@ float FollowCamera::RoofCheck() const
 	return roof ? roof->distance : 0.0f;
 }
 
+void FollowCamera::LookAt(Vector3 point)
+{
+	const Vector3 pivot = target->Position() + target->Up() * targetOffset.y;
+	for (int i = 0; i < 4; ++i) // the offset turns with the view
+	{
+		const Quaternion rotation = FromEuler({xRotation, yRotation, 0.0f});
+		const Vector3 from = pivot + rotation * Vector3(targetOffset.x, 0.0f, targetOffset.z);
+		const Vector3 angles = ToEuler(LookRotation(point - from));
+		xRotation = DeltaAngle(0.0f, angles.x);
+		yRotation = angles.y;
+	}
+}
+
 bool FollowCamera::CanSee(Vector3 point) const
 {
 	std::array<QueryHit, 16> hits;

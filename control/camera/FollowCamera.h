@@ -68,6 +68,8 @@ public:
 	bool IsFaded(const SceneObject &object) const { return fader.IsFaded(object); }
 	// Makes the object see-through; to be repeated in every frame.
 	void Fade(SceneObject &object) { fader.Fade(object); }
+	// Turns the view until the point lies in its centre. Needs a target.
+	void LookAt(Vector3 point);
 	// False if a wall, a roof or the ground hides the point. What is see-through hides nothing.
 	bool CanSee(Vector3 point) const;
 

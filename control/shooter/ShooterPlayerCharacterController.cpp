@@ -220,10 +220,17 @@ void ShooterPlayerCharacterController::UpdateViewMode()
 	else if (viewModeBeforeDead)
 		viewMode = *std::exchange(viewModeBeforeDead, std::nullopt);
 
-	if (appliedViewMode != viewMode)
+	const bool isSwitching = appliedViewMode != viewMode;
+	if (isSwitching)
 		UpdateCameraSettings();
-	if (FollowCameraControls *rig = CacheGameplayCameraControls(); rig && IsFps())
+	FollowCameraControls *rig = CacheGameplayCameraControls();
+	if (rig && IsFps())
 		rig->target = &character.FpsCameraTargetTransform();
+	// The two views look from different points, so what was aimed at would slip from under the crosshair.
+	constexpr float leastDistance = 2.0f;
+	const Vector3 toAim = aimPosition - character.Position();
+	if (isSwitching && rig && selectedEntity && std::hypot(toAim.x, toAim.z) > leastDistance)
+		rig->LookAt(aimPosition);
 }
 
 void ShooterPlayerCharacterController::UpdateCameraSettings()

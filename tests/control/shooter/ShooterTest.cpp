@@ -287,6 +287,22 @@ TEST(Shooter, CrouchesAndReloadsByTouch)
 	EXPECT_THAT(yard.requests, ElementsAre("EquipWeapon", "Reload", "Attack", "Reload"));
 }
 
+TEST(Shooter, ChangingTheViewKeepsTheAim)
+{
+	ControlYard yard(Range());
+	TakeRifle(yard);
+	yard.AimAt("Dummy");
+	yard.Frame();
+	for (const Key key : {Key::V, Key::V, Key::MouseRight, Key::MouseRight})
+	{
+		const auto view = yard.Shooter().ViewMode();
+		yard.Press(key);
+		yard.Run(1.0f);
+		EXPECT_NE(yard.Shooter().ViewMode(), view);
+		EXPECT_EQ(yard.Controller().SelectedEntity(), yard.Find<BaseGameEntity>("Dummy"));
+	}
+}
+
 TEST(Shooter, TheZoomEndsWithDeathAndWithTheMap)
 {
 	ControlYard yard(Range(30.0f));
