@@ -259,6 +259,8 @@ void BasePlayerCharacterEntity::EntityUpdate()
 {
 	BaseCharacterEntity::EntityUpdate();
 	dealing->Update();
+	if (IsOwnerClient())
+		survival->ShowPlaceAndDay();
 	if (!IsDead())
 		survival->Update();
 	else if (IsServer() || IsOwnerClient())

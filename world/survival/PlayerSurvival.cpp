@@ -75,8 +75,8 @@ void PlayerSurvival::Update()
 		CatchUpWithSun();
 		UpdateWaves(*sun);
 	}
-	if (Player().IsOwnerClient())
-		UpdateHud();
+	if (Player().IsOwnerClient() && !isitemChecked)
+		ItemCheck();
 }
 
 // --- Server
@@ -152,10 +152,8 @@ void PlayerSurvival::FindHudObjects()
 	bigMap = find("BigMap");
 }
 
-void PlayerSurvival::UpdateHud()
+void PlayerSurvival::ShowPlaceAndDay()
 {
-	if (!isitemChecked)
-		ItemCheck();
 	if (dayText)
 	{
 		KeepDaysAhead();

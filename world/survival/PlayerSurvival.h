@@ -40,6 +40,8 @@ public:
 	void CatchUpWithSun();
 	// Owning client: looks up the HUD's objects by their names. Called once the HUD exists.
 	void FindHudObjects();
+	// Owning client: in every frame, also for the dead.
+	void ShowPlaceAndDay();
 
 private:
 	void KeepDaysAhead();
@@ -47,7 +49,6 @@ private:
 	void UpdateWaves(SunEntity &sun);
 	double WavePeriods() const;
 
-	void UpdateHud();
 	void ItemCheck();
 
 	std::optional<double> daysAhead; // by which the day exceeds the age; none: not known yet
