@@ -22,13 +22,15 @@ namespace Talvaro
 
 void PlayerCharacterController::UseSkill(UsingSkillData use)
 {
+	const BaseSkill &skill = *use.skill;
+	const bool needsEnemy = skill.IsAttack() && !skill.HasCustomAimControls();
+	const bool needsFriend = !skill.IsAttack() && skill.RequiredTarget();
+	if (needsFriend && !SelectedCharacter())
+		Character().onRefusal(Localize(GameMessage::NoSkillTarget));
 	// The follow logic or the keyboard step finds the target.
 	if (AttackingCharacter() || controllerMode != PlayerCharacterControllerMode::PointClick)
 		return SetQueueUsingSkill(std::move(use));
 
-	const BaseSkill &skill = *use.skill;
-	const bool needsEnemy = skill.IsAttack() && !skill.HasCustomAimControls();
-	const bool needsFriend = !skill.IsAttack() && skill.RequiredTarget();
 	BaseCharacterEntity *target = needsEnemy || needsFriend ? SelectedCharacter() : nullptr;
 	if (!target && needsEnemy)
 		target = FindNearestEnemy(

@@ -566,11 +566,12 @@ TEST(PointClick, TheAttackKeySparesASelectedFriendInAFight)
 	EXPECT_EQ(yard.PlayerOnHost().TryGetTargetEntity(), yard.session.Host().Find<BaseGameEntity>("Wolf"));
 }
 
-TEST(PointClick, AttackDropsASupportSkillThatFoundNobody)
+TEST(PointClick, ASupportSkillThatFoundNobodySaysSoAndIsDroppedByAnAttack)
 {
-	ControlYard yard({});
+	ControlYard yard({.things = R"("Languages": "Languages")"});
 	yard.Controller().UseHotkey(HotkeyType::Skill, "Revive", {});
 	yard.Run(0.2f);
+	EXPECT_EQ(NewestMessage(yard), "There is no target.");
 	ASSERT_TRUE(yard.Controller().QueueUsingSkill().skill);
 	yard.Press(Key::Q);
 	EXPECT_THAT(yard.requests, ElementsAre("Attack"));
