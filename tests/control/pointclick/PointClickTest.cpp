@@ -249,8 +249,14 @@ TEST(PointClick, WalksRoundAWallToAThingOrAFoeOrSaysThatThereIsNoWay)
 			for (int click = 0; click < 2; ++click)
 				yard.PointClick().SetTarget(yard.Find("Target"),
 											isFoe ? TargetActionType::Attack : TargetActionType::Undefined);
-			yard.Run(4.0f);
+			yard.Run(0.3f);
+			EXPECT_THAT(yard.requests, IsEmpty()) << "through the wall";
+			yard.Run(3.7f);
 			EXPECT_EQ(yard.requests.empty(), isEnclosed);
+			if (isFoe)
+				EXPECT_EQ(yard.Player().Position().z > 1.3f, !isEnclosed);
+			else
+				EXPECT_LE(yard.requests.size(), 1u);
 			EXPECT_EQ(NewestMessage(yard), isEnclosed ? "You can’t get there from here." : "");
 			EXPECT_EQ(yard.Controller().TargetEntity() != nullptr, isFoe && !isEnclosed);
 		}
