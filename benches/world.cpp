@@ -2,7 +2,8 @@
 //
 // The run of 30 game minutes uses a tenth of that world. With --full it uses all of it, and takes half an hour;
 // --short leaves it out. --crowd only measures the traffic of 1,000 players in one spot, --largest how many players a
-// map holds. --threads only plays a small world for a minute, --threads SECONDS the full one, for the sanitizers.
+// map holds. --profile PLAYERS plays for ever with that many, for profilers, and prints a line each second. --threads
+// only plays a small world for a minute, --threads SECONDS the full one, for the sanitizers.
 
 #include <cstdlib>
 #include <numeric>
@@ -153,8 +154,8 @@ template <class Part> double MedianOf(const std::vector<FrameTimes> &frames, Par
 void PrintParts(const char *title, const std::vector<FrameTimes> &frames)
 {
 	const auto milliseconds = [&](auto part) { return MedianOf(frames, part) * 1e3; };
-	std::printf("%s %.1f ms (wall clock %.1f): network %.1f, physics %.1f, navigation %.1f, entities %.1f; "
-				"other threads %.1f\n",
+	std::printf("%s %.2f ms (wall clock %.2f): network %.2f, physics %.2f, navigation %.2f, entities %.2f; "
+				"other threads %.2f\n",
 				title, milliseconds(&FrameTimes::total), milliseconds(&FrameTimes::wall),
 				milliseconds(&FrameTimes::network), milliseconds(&FrameTimes::physics),
 				milliseconds(&FrameTimes::navigation), milliseconds(&FrameTimes::Entities),
@@ -312,6 +313,23 @@ void BenchLargestMap(BenchReport &report)
 			   static_cast<double>(goal) / static_cast<double>(largest), 1.0);
 }
 
+int PlayForProfiler(std::size_t players)
+{
+	CrowdedWorld world({.settledValleys = static_cast<int>(players / 8)});
+	std::printf("%zu players, %zu monsters\n", world.Players(), world.Monsters().size());
+	while (true)
+	{
+		std::vector<FrameTimes> frames;
+		for (int i = 0; i < FramesPerSecond; ++i)
+		{
+			world.Frame();
+			frames.push_back(world.frameTimes);
+		}
+		PrintParts("median", frames);
+		std::fflush(stdout);
+	}
+}
+
 void BenchCrowd(BenchReport &report)
 {
 	constexpr int players = 1000, seconds = 10;
@@ -408,6 +426,8 @@ int main(int argc, char **argv)
 	if (option == "--threads")
 		return argc > 2 ? PlayWithThreads({}, std::atoi(argv[2]))
 						: PlayWithThreads({.settledValleys = 4, .playersInEach = 6, .monstersInEach = 100}, 60);
+	if (option == "--profile" && argc > 2)
+		return PlayForProfiler(static_cast<std::size_t>(std::atoi(argv[2])));
 	BenchReport report;
 	if (option == "--crowd")
 		return BenchCrowd(report), report.Status();
