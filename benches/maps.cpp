@@ -116,7 +116,7 @@ public:
 
 	void Screenshot(const std::string &folder, int number)
 	{
-		for (int i = 0; i < 3; ++i)
+		for (int i = 0; i < 15; ++i) // until the land stands in full detail
 			app.Frame(0.1);
 		client.SaveScreenshot(fmt::format("{}/{:02}.png", folder, number));
 		fmt::print("{:02}: at {:.0f},{:.0f},{:.0f},{:.0f}: {} triangles, {} draw calls\n", number, camera->Position().x,
@@ -182,24 +182,44 @@ template <class Frame> std::vector<double> Walk(Stage &stage, float stride, Fram
 	return frames;
 }
 
-// The main thread's slowest frame while somebody sees a map for the first time.
+// From place to place, as those who respawn or take a portal. `drawFrame` returns the frame's time.
+template <class Frame> std::vector<double> Jump(Stage &stage, Frame drawFrame)
+{
+	std::vector<double> frames;
+	for (const SceneObject *place : stage.app.scenes.Find("Places")->Children())
+	{
+		stage.Follow(place->Position(), 0.0f);
+		for (int i = 0; i < 30; ++i)
+			frames.push_back(drawFrame());
+	}
+	return frames;
+}
+
+// The main thread's slowest frame, in ms, while somebody first sees a map.
+template <class Play> double SlowestFrame(const char *scene, Play play)
+{
+	std::vector<double> slowest;
+	for (int round = 0; round < 3; ++round)
+	{
+		Stage stage(scene, 1280, 720);
+		stage.Follow(stage.Place("Start"), 0.0f); // loading ends with the figure in view
+		for (int i = 0; i < 10; ++i)
+			stage.Frame();
+		slowest.push_back(
+			std::ranges::max(play(stage, [&] { return MeasureThreadCpu([&] { stage.app.Frame(0.016); }); })));
+	}
+	return Median(slowest) * 1e3;
+}
+
 int BenchFirstWalks()
 {
 	BenchReport report;
 	for (const char *scene : {"Map01", "Map02", "Dungeon01"})
 	{
-		std::vector<double> slowest;
-		for (int round = 0; round < 3; ++round)
-		{
-			Stage stage(scene, 1280, 720);
-			stage.Follow(stage.Place("Start"), 0.0f); // loading ends with the figure in view
-			for (int i = 0; i < 10; ++i)
-				stage.Frame();
-			const auto frames = Walk(stage, 0.5f, [&] { return MeasureThreadCpu([&] { stage.app.Frame(0.016); }); });
-			slowest.push_back(std::ranges::max(frames));
-		}
-		report.Add(fmt::format("first walk round {}: ms of the slowest frame", scene).c_str(), Median(slowest) * 1e3,
-				   4.0);
+		report.Add(fmt::format("first walk round {}: ms of the slowest frame", scene).c_str(),
+				   SlowestFrame(scene, [](Stage &stage, auto drawFrame) { return Walk(stage, 0.5f, drawFrame); }), 4.0);
+		report.Add(fmt::format("first jumps across {}: ms of the slowest frame", scene).c_str(),
+				   SlowestFrame(scene, [](Stage &stage, auto drawFrame) { return Jump(stage, drawFrame); }), 8.0);
 	}
 	return report.Status();
 }

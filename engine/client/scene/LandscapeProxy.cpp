@@ -1,7 +1,6 @@
 #include "engine/client/scene/LandscapeProxy.h"
 
 #include <algorithm>
-#include <limits>
 
 namespace Talvaro
 {
@@ -9,9 +8,8 @@ namespace Talvaro
 namespace
 {
 
-// A camera that moves further in one frame has not walked there, nor swung round its figure.
-constexpr float jumpDistance = 30.0f;
-
+// Copied to the GPU; more would stall the frames.
+constexpr float uploadBytesPerSecond = 8e6f;
 }
 
 LandscapeProxy::LandscapeProxy(SceneView &view, LandscapeRenderer &renderer)
@@ -41,33 +39,39 @@ void LandscapeProxy::SelectLods(Vector3 eye)
 {
 	if (!tiles)
 		return;
+	const bool isFirst = !lastEye;
 	// The threshold also keeps a camera that trembles on a border from switching tiles back and forth.
-	const float moved = lastEye ? Distance(*lastEye, eye) : std::numeric_limits<float>::infinity();
-	if (moved >= 0.5f)
+	if (isFirst || Distance(*lastEye, eye) >= 0.5f)
 	{
 		lastEye = eye;
 		missing.clear();
 		for (std::size_t i = 0; i < tileViews.size(); ++i)
-			if (const int lod = tiles->SelectLod(tiles->Tiles()[i], eye); lod != tileViews[i].lod && !TryShow({i, lod}))
-				missing.push_back({i, lod});
-		std::ranges::sort(missing, {}, &TileLod::lod); // the nearest first
+		{
+			const LandscapeTiles::Tile &tile = tiles->Tiles()[i];
+			const TileLod next{i, tiles->SelectLod(tile, eye), tiles->DistanceTo(tile, eye)};
+			if (next.lod != tileViews[i].lod && !TryShow(next))
+				missing.push_back(next);
+		}
+		std::ranges::sort(missing, {}, &TileLod::distance);
 	}
-	if (missing.empty() || (moved < jumpDistance && !worker.IsDone()))
+	if (missing.empty() || !worker.IsDone())
 		return;
-	worker.Wait();
-	if (built && moved < jumpDistance && !built->mesh.Continue())
-		return;
-	if (built)
-		AddEntity(*std::exchange(built, std::nullopt));
-	std::erase_if(missing,
-				  [&](const TileLod &next)
-				  {
-					  if (moved >= jumpDistance && !TryShow(next))
-						  AddEntity(Build(next));
-					  return TryShow(next);
-				  });
-	if (!missing.empty())
-		worker.Start([this, next = missing.front()] { built = Build(next); });
+	if (isFirst)
+		for (const TileLod &next : missing)
+			AddEntity(Build(next));
+	const auto bytesPerFrame =
+		static_cast<std::size_t>(uploadBytesPerSecond * view.App().clock.UnscaledDeltaTime()) + 1;
+	for (std::size_t left = bytesPerFrame; !built.empty() && built.front().mesh.Continue(left); built.pop_front())
+		AddEntity(std::move(built.front()));
+	std::erase_if(missing, [&](const TileLod &next) { return TryShow(next); });
+	if (built.empty() && !missing.empty())
+		worker.Start(
+			[this, missing = missing, bytesPerFrame]
+			{
+				std::size_t bytes = 0;
+				for (auto next = missing.begin(); next != missing.end() && bytes < bytesPerFrame; ++next)
+					bytes += built.emplace_back(Build(*next)).mesh.Bytes();
+			});
 }
 
 LandscapeProxy::BuiltTile LandscapeProxy::Build(const TileLod &next) const
@@ -91,7 +95,7 @@ void LandscapeProxy::Clear()
 	}
 	tileViews.clear();
 	worker.Wait();
-	built.reset();
+	built.clear();
 	missing.clear();
 	tiles.reset();
 	lastEye.reset();

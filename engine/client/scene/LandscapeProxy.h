@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <deque>
 #include <memory>
 #include <optional>
 
@@ -13,8 +14,8 @@ namespace Talvaro
 {
 
 // The render proxy of a LandscapeRenderer: one scene node per tile. A tile's mesh for a level of detail is built when
-// the camera first needs it, and then kept. A worker builds them one at a time; only where the camera starts or jumps
-// to, all are built at once.
+// the camera first needs it, and then kept. A worker builds them, the nearest first; only those of the first picture
+// are built at once.
 class LandscapeProxy : public NodeProxy
 {
 public:
@@ -36,6 +37,7 @@ private:
 	{
 		std::size_t tile;
 		int lod; // -1: not drawn
+		float distance; // from the camera
 	};
 	struct BuiltTile : TileLod
 	{
@@ -55,7 +57,7 @@ private:
 	std::optional<Vector3> lastEye;
 	std::vector<TileLod> missing; // the tiles keep their old detail until these are built
 
-	std::optional<BuiltTile> built; // by the worker
+	std::deque<BuiltTile> built; // by the worker
 	BackgroundJob worker;
 };
 

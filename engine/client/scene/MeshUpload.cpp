@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "engine/client/window/Graphics.h"
 
@@ -13,7 +14,6 @@ namespace
 
 using Vertex = PackedMesh::Vertex;
 static_assert(sizeof(Vertex) == 40);
-constexpr std::size_t gradualUploadBytes = 256 * 1024; // for each frame
 
 std::uint8_t ToByte(float value)
 {
@@ -90,24 +90,25 @@ Ogre::MeshPtr MakeMesh(const ShapeMesh &shape)
 	return GradualMeshUpload(PackedMesh(IndexedMesh::Weld(shape))).Finish();
 }
 
-bool GradualMeshUpload::Continue()
+bool GradualMeshUpload::Continue(std::size_t &budget)
 {
 	const std::span all = std::as_bytes(std::span(packed.vertices));
 	if (!vertices)
 		vertices = MakeVertices(packed.vertices.size());
-	if (copiedBytes < all.size())
+	if (copiedBytes < all.size() && budget > 0)
 	{
-		const auto part = all.subspan(copiedBytes, std::min(gradualUploadBytes, all.size() - copiedBytes));
+		const auto part = all.subspan(copiedBytes, std::min(budget, all.size() - copiedBytes));
 		vertices->vertexBufferBinding->getBuffer(0)->writeData(copiedBytes, part.size(), part.data());
 		copiedBytes += part.size();
+		budget -= part.size();
 	}
 	return copiedBytes == all.size();
 }
 
 Ogre::MeshPtr GradualMeshUpload::Finish()
 {
-	while (!Continue())
-		;
+	std::size_t unlimited = std::numeric_limits<std::size_t>::max();
+	Continue(unlimited);
 	static int count = 0; // Ogre requires unique resource names
 	const Ogre::MeshPtr mesh =
 		Ogre::MeshManager::getSingleton().createManual("Shape" + std::to_string(++count), Ogre::RGN_DEFAULT);

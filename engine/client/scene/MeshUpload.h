@@ -52,8 +52,9 @@ public:
 	explicit GradualMeshUpload(PackedMesh value) : packed(std::move(value)) {} // on any thread
 
 	bool IsEmpty() const { return packed.indices.empty(); }
-	// Copies one part of the vertices. Returns true once the GPU has them all.
-	bool Continue();
+	std::size_t Bytes() const { return packed.vertices.size() * sizeof(PackedMesh::Vertex); }
+	// Copies up to `budget` bytes of the vertices, and takes them off it. Returns true once the GPU has them all.
+	bool Continue(std::size_t &budget);
 	Ogre::MeshPtr Finish();
 
 private:

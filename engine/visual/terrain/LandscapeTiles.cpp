@@ -57,14 +57,20 @@ LandscapeTiles::LandscapeTiles(const Landscape &landscape) : landscape(landscape
 		tiles.push_back({Kind::Props, std::get<0>(key), std::get<1>(key), std::get<2>(key), std::move(props)});
 }
 
-int LandscapeTiles::SelectLod(const Tile &tile, Vector3 eye) const
+float LandscapeTiles::DistanceTo(const Tile &tile, Vector3 eye) const
 {
 	const auto gap = [&](int first, float coordinate)
 	{
 		const float low = static_cast<float>(first) * landscape.cellSize;
 		return coordinate - std::clamp(coordinate, low, low + static_cast<float>(tile.cells) * landscape.cellSize);
 	};
-	const float x = gap(tile.x, eye.x), z = gap(tile.z, eye.z), distance = std::sqrt(x * x + z * z);
+	const float x = gap(tile.x, eye.x), z = gap(tile.z, eye.z);
+	return std::sqrt(x * x + z * z);
+}
+
+int LandscapeTiles::SelectLod(const Tile &tile, Vector3 eye) const
+{
+	const float distance = DistanceTo(tile, eye);
 	if (tile.kind == Kind::GroundCover)
 		return distance < denseCoverDistance ? 0 : distance < maxCoverDistance ? 1 : -1;
 	if (tile.kind == Kind::Water || tile.cells == backdropTileCells)

@@ -35,6 +35,8 @@ public:
 	explicit LandscapeTiles(const Landscape &landscape);
 
 	const std::vector<Tile> &Tiles() const { return tiles; }
+	// Along the ground, in metres, to the tile's edge.
+	float DistanceTo(const Tile &tile, Vector3 eye) const;
 	// The level of detail for a camera at `eye`, or -1 if the tile is not drawn.
 	int SelectLod(const Tile &tile, Vector3 eye) const;
 	// The mesh may be empty.
