@@ -216,6 +216,7 @@ constexpr Entry Entries[] = {
 	{"UI_ERROR_CHARACTER_IN_USE", "This character is already being played in that world"},
 	{"UI_ERROR_CHARACTER_OF_ANOTHER_PLAYER", "In that world, this character belongs to another player"},
 	{"UI_ERROR_NAME_NOT_PLAIN", "A name can't mix alphabets or have hidden characters"},
+	{"UI_ERROR_TOO_MANY_NEWCOMERS", "Too many new accounts or characters from this connection, try again in an hour"},
 	{"UI_GM_INVALID_NUMBER", "{0} is not a number from {1} to {2}"},
 	{"UI_GM_UNKNOWN_ITEM", "There is no item {0}"},
 	{"UI_GM_ONE_STACK", "Only one full stack was given: {1} of {0}"},

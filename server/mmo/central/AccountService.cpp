@@ -73,7 +73,7 @@ auto AccountService::HandleRequestUserLogin(ConnectionId connection, RequestUser
 	co_return Response{Response::Error::None, userId, token};
 }
 
-auto AccountService::HandleRequestUserRegister(ConnectionId, RequestUserRegisterMessage request)
+auto AccountService::HandleRequestUserRegister(ConnectionId connection, RequestUserRegisterMessage request)
 	-> Outcome<ResponseUserRegisterMessage>
 {
 	using Response = ResponseUserRegisterMessage;
@@ -95,6 +95,8 @@ auto AccountService::HandleRequestUserRegister(ConnectionId, RequestUserRegister
 		co_return Response{Response::Error::TooLongUsername};
 	if (LengthOf(request.password) < std::max(central.minPasswordLength, 1))
 		co_return Response{Response::Error::TooShortPassword};
+	if (!AdmitNewcomer(connection))
+		co_return Response{Response::Error::TooManyNewcomers};
 
 	const CreateUserLoginJob creation(Database(), request.username, request.password);
 	co_await creation;

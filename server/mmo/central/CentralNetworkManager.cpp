@@ -50,7 +50,8 @@ void CentralNetworkManager::Describe(ClassInfo<CentralNetworkManager> &c)
 	c.Base<NetworkManager>();
 	c.Fields<&CentralNetworkManager::minUsernameLength, &CentralNetworkManager::maxUsernameLength,
 			 &CentralNetworkManager::minPasswordLength, &CentralNetworkManager::minCharacterNameLength,
-			 &CentralNetworkManager::maxCharacterNameLength, &CentralNetworkManager::writeLog>();
+			 &CentralNetworkManager::maxCharacterNameLength, &CentralNetworkManager::maxNewcomers,
+			 &CentralNetworkManager::writeLog>();
 }
 
 CentralNetworkManager::CentralNetworkManager() = default;

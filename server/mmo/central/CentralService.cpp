@@ -1,5 +1,8 @@
 #include "server/mmo/central/CentralService.h"
 
+#include <algorithm>
+
+#include "engine/core/scene/Application.h"
 #include "engine/core/text/Text.h"
 
 namespace Talvaro::MMO
@@ -11,6 +14,7 @@ namespace
 // Per connection. It bounds the jobs that a client can queue.
 constexpr int maxOpenRequests = 4;
 
+constexpr double secondsPerNewcomer = 3600.0;
 }
 
 void CentralService::RespondTimeout(const Requester &requester)
@@ -24,6 +28,24 @@ std::string CentralService::UserOf(ConnectionId connection) const
 {
 	const auto session = central.userPeers.find(connection);
 	return session == central.userPeers.end() ? std::string() : session->second.userId;
+}
+
+bool CentralService::AdmitNewcomer(ConnectionId connection)
+{
+	if (central.maxNewcomers <= 0)
+		return true;
+	const double now = central.App().clock.UnscaledTime();
+	std::erase_if(newcomersCountUntil, [now](const auto &entry) { return entry.second <= now; });
+	const std::string address = central.Server()->AddressOf(connection);
+	double &countUntil = newcomersCountUntil[address];
+	const double end = std::max(countUntil, now) + secondsPerNewcomer;
+	const double latest = now + central.maxNewcomers * secondsPerNewcomer;
+	if (end > latest)
+		return false;
+	countUntil = end;
+	if (end + secondsPerNewcomer > latest)
+		LogInfo("[CentralNetworkManager] No more newcomers from {} for an hour", address);
+	return true;
 }
 
 CentralService::NameClaim::NameClaim(CentralService &service, const std::string &name)

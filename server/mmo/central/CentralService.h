@@ -71,6 +71,10 @@ protected:
 	// The user who is logged in on this connection, or empty.
 	std::string UserOf(ConnectionId connection) const;
 
+	// Counts a new account or character for the connection's address, unless that has made too many lately. Each
+	// character brings gold and goods, and accounts cost nothing.
+	bool AdmitNewcomer(ConnectionId connection);
+
 	// Held from the search for a name until its row is written. SQLite's unique keys heed letter case and the search
 	// doesn't, so the key alone would let "Ann" and "ann" in together.
 	class NameClaim
@@ -102,6 +106,8 @@ private:
 
 	std::unordered_map<ConnectionId, int> openRequests;
 	std::unordered_set<std::string> claimedNames; // lower case
+	// By address, the unscaled time until which its newcomers count.
+	std::unordered_map<std::string, double> newcomersCountUntil;
 };
 
 }

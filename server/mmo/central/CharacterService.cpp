@@ -1,12 +1,12 @@
 #include "server/mmo/central/CharacterService.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "character/records/PlayerCharacterDataExtension.h"
 #include "core/game/GameInstance.h"
 #include "core/util/GenericUtils.h"
 #include "core/util/Names.h"
-#include "engine/core/scene/Application.h"
 #include "server/database/jobs/DatabaseJobs.h"
 
 namespace Talvaro::MMO
@@ -18,9 +18,6 @@ namespace
 // How long a deletion waits for a map server to return the account, which it does after the last save.
 constexpr int deleteAttempts = 100;
 constexpr Milliseconds deleteRetryDelay{200};
-
-// A new character brings gold, which outlives it in the account's bank.
-constexpr int maxCreationsPerHour = 10;
 
 bool IsKnownClassAndModel(std::int32_t dataId, std::int32_t entityId)
 {
@@ -125,8 +122,10 @@ auto CharacterService::HandleRequestCreateCharacter(ConnectionId connection, Req
 	SetNewPlayerCharacterData(character, request.characterName, request.dataId, request.entityId);
 	character.factionId = request.factionId;
 	CentralNetworkManager::deserializeCreateCharacterExtraHook(central, character, extra);
-	if (extra.HasFailed() || !MayCreateCharacter(userId))
+	if (extra.HasFailed())
 		co_return Response{Response::Error::InvalidData};
+	if (!AdmitNewcomer(connection))
+		co_return Response{Response::Error::TooManyNewcomers};
 
 	const CreateCharacterJob creation(Database(), userId, character);
 	co_await creation;
@@ -135,17 +134,6 @@ auto CharacterService::HandleRequestCreateCharacter(ConnectionId connection, Req
 	if (creation.ErrorKind() == DatabaseError::Kind::Duplicate)
 		co_return Response{Response::Error::CharacterNameAlreadyExisted};
 	co_return std::nullopt;
-}
-
-bool CharacterService::MayCreateCharacter(const std::string &userId)
-{
-	constexpr double hour = 3600.0;
-	const double now = central.App().clock.UnscaledTime();
-	std::erase_if(recentCreations, [now](const auto &creation) { return now - creation.second > hour; });
-	if (std::ranges::count(recentCreations, userId, &std::pair<std::string, double>::first) >= maxCreationsPerHour)
-		return false;
-	recentCreations.emplace_back(userId, now);
-	return true;
 }
 
 auto CharacterService::HandleRequestDeleteCharacter(ConnectionId connection, std::string characterId)

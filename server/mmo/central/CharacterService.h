@@ -1,8 +1,6 @@
 #pragma once
 
 #include <string>
-#include <utility>
-#include <vector>
 
 #include "server/mmo/central/CentralService.h"
 
@@ -25,11 +23,7 @@ private:
 	Outcome<ResponseSelectCharacterMessage> HandleRequestSelectCharacter(ConnectionId connection,
 																		 std::string characterId);
 
-	// Counts the creation unless the account has made too many lately.
-	bool MayCreateCharacter(const std::string &userId);
-
 	bool isSearchingForStranger = false;
-	std::vector<std::pair<std::string, double>> recentCreations; // user ids with unscaled times
 };
 
 }

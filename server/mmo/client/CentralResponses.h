@@ -32,14 +32,14 @@ ResponseCallback<Response> RespondTo(Window &window, void (Window::*handler)(Ack
 // Shows the error dialog for a request that timed out or was refused, and returns whether it did. An error that `texts`
 // doesn't list has no description.
 template <class Error>
-bool ShowFailure(AckResponseCode code, Error error, std::initializer_list<std::pair<Error, UITextKeys>> texts)
+bool ShowFailure(AckResponseCode code, Error error, std::initializer_list<std::pair<Error, TextKey>> texts)
 {
 	if (code == AckResponseCode::Timeout)
 		UISceneGlobal::ShowErrorDialog(UITextKeys::UI_ERROR_CONNECTION_TIMEOUT);
 	else if (code == AckResponseCode::Error)
 	{
-		const auto found = std::ranges::find(texts, error, &std::pair<Error, UITextKeys>::first);
-		UISceneGlobal::ShowErrorDialog(found != texts.end() ? TextKey(found->second) : TextKey(""));
+		const auto found = std::ranges::find(texts, error, &std::pair<Error, TextKey>::first);
+		UISceneGlobal::ShowErrorDialog(found != texts.end() ? found->second : TextKey(""));
 	}
 	else
 		return false;

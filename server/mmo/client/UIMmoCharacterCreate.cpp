@@ -31,7 +31,8 @@ void UIMmoCreation<LocalWindow>::OnRequestedCreateCharacter(AckResponseCode code
 					  {Error::InvalidData, UITextKeys::UI_ERROR_INVALID_DATA},
 					  {Error::TooShortCharacterName, UITextKeys::UI_ERROR_CHARACTER_NAME_TOO_SHORT},
 					  {Error::TooLongCharacterName, UITextKeys::UI_ERROR_CHARACTER_NAME_TOO_LONG},
-					  {Error::CharacterNameAlreadyExisted, UITextKeys::UI_ERROR_CHARACTER_NAME_EXISTED}}))
+					  {Error::CharacterNameAlreadyExisted, UITextKeys::UI_ERROR_CHARACTER_NAME_EXISTED},
+					  {Error::TooManyNewcomers, "UI_ERROR_TOO_MANY_NEWCOMERS"}}))
 		this->eventOnCreateCharacter();
 }
 

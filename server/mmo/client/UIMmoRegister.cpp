@@ -42,7 +42,8 @@ void UIMmoRegister::OnRegister(AckResponseCode code, const ResponseUserRegisterM
 									   {{TooShortUsername, UITextKeys::UI_ERROR_USERNAME_TOO_SHORT},
 										{TooLongUsername, UITextKeys::UI_ERROR_USERNAME_TOO_LONG},
 										{TooShortPassword, UITextKeys::UI_ERROR_PASSWORD_TOO_SHORT},
-										{UsernameAlreadyExisted, UITextKeys::UI_ERROR_USERNAME_EXISTED}});
+										{UsernameAlreadyExisted, UITextKeys::UI_ERROR_USERNAME_EXISTED},
+										{TooManyNewcomers, "UI_ERROR_TOO_MANY_NEWCOMERS"}});
 	(hasFailed ? onRegisterFail : onRegisterSuccess)();
 }
 

@@ -206,7 +206,10 @@ void MMOServerInstance::ApplySettings(const ServerSettings &settings)
 	}
 
 	if (CentralNetworkManager *central = centralNetworkManager)
+	{
 		settings.Read(ARG_CENTRAL_MAX_CONNECTIONS, CONFIG_CENTRAL_MAX_CONNECTIONS, central->maxConnections);
+		settings.Read(ARG_CENTRAL_MAX_NEWCOMERS, CONFIG_CENTRAL_MAX_NEWCOMERS, central->maxNewcomers);
+	}
 	if (MapSpawnNetworkManager *spawn = mapSpawnNetworkManager)
 	{
 		settings.Read(ARG_MAP_SPAWN_PORT, CONFIG_MAP_SPAWN_PORT, spawn->networkPort);

@@ -43,6 +43,8 @@ public:
 	static constexpr const char *CONFIG_CENTRAL_PORT = ARG_CENTRAL_PORT + 1;
 	static constexpr const char *ARG_CENTRAL_MAX_CONNECTIONS = "-centralMaxConnections";
 	static constexpr const char *CONFIG_CENTRAL_MAX_CONNECTIONS = ARG_CENTRAL_MAX_CONNECTIONS + 1;
+	static constexpr const char *ARG_CENTRAL_MAX_NEWCOMERS = "-centralMaxNewcomers";
+	static constexpr const char *CONFIG_CENTRAL_MAX_NEWCOMERS = ARG_CENTRAL_MAX_NEWCOMERS + 1;
 	static constexpr const char *ARG_MACHINE_ADDRESS = "-machineAddress";
 	static constexpr const char *CONFIG_MACHINE_ADDRESS = ARG_MACHINE_ADDRESS + 1;
 	static constexpr const char *ARG_MAP_SPAWN_PORT = "-mapSpawnPort";

@@ -247,6 +247,7 @@ struct ResponseUserRegisterMessage
 		TooLongUsername,
 		TooShortPassword,
 		UsernameAlreadyExisted,
+		TooManyNewcomers,
 	};
 
 	Error error = Error::None;
@@ -335,6 +336,7 @@ struct ResponseCreateCharacterMessage
 		TooShortCharacterName,
 		TooLongCharacterName,
 		CharacterNameAlreadyExisted,
+		TooManyNewcomers,
 	};
 
 	Error error = Error::None;

@@ -197,19 +197,39 @@ TEST_F(AccountsTest, ALoginThatOutlivesItsConnectionOrServerLeavesNoSession)
 	EXPECT_EQ(Wait(LogIn(Connect(ann), "Ann")).code, Code::Success);
 }
 
-TEST_F(AccountsTest, NewCharactersAreNoSourceOfGold)
+TEST_F(AccountsTest, NewcomersOfOneAddressAreNoSourceOfGold)
 {
-	Client &ann = Member("Ann");
-	int created = 0;
-	for (; created < 50 && Wait(Create(ann, "Miner")).code == Code::Success; ++created)
+	Central().maxNewcomers = 3;
+	Client &ann = Member("Ann"), &ben = Member("Ben"), &outsider = cluster.Add("Outsider");
+	const auto countCreated = [&](const std::vector<Client *> &clients)
 	{
-		const auto characters = Wait(List(ann)).characters;
-		for (const auto &character : characters)
-			if (character->characterName == "Miner")
-				Wait(Delete(ann, character->id));
-	}
-	EXPECT_EQ(created, 10);
-	EXPECT_EQ(Wait(Create(Member("Ben"), "Other")).code, Code::Success);
+		int created = 0;
+		while (created < 10 && Wait(Create(*clients[created % clients.size()], "Miner")).code == Code::Success)
+		{
+			Client &client = *clients[created++ % clients.size()];
+			const auto characters = Wait(List(client)).characters;
+			for (const auto &character : characters)
+				if (character->characterName == "Miner")
+					Wait(Delete(client, character->id));
+		}
+		return created;
+	};
+	const auto countRegistered = [&](Client &client)
+	{
+		int registered = 0;
+		while (registered < 10 && Wait(Register(client, fmt::format("New{}", cluster.Time()))).code == Code::Success)
+			++registered;
+		return registered;
+	};
+	EXPECT_EQ(countCreated({&ann, &ben}), 3);
+	EXPECT_EQ(Wait(Create(ben, "Miner")).error, Creation::Error::TooManyNewcomers);
+	EXPECT_EQ(countRegistered(ann), 3);
+	EXPECT_EQ(Wait(Register(ben, "Other")).error, Registration::Error::TooManyNewcomers);
+
+	outsider.address = "10.0.0.2";
+	EXPECT_EQ(countRegistered(Connect(outsider)), 3);
+	cluster.Run(3600.0f, 3600.0f);
+	EXPECT_EQ(countCreated({&Member("Cat")}), 1);
 }
 
 TEST_F(AccountsTest, CreatesOnlyValidCharacters)
