@@ -1,6 +1,5 @@
 #include "ui/character/crafting/UICraftItems.h"
 
-#include "core/game/GameInstance.h"
 #include "core/skills/BaseSkill.h"
 #include "ui/framework/lists/SubView.h"
 #include "ui/framework/lists/UIDataForCharacter.h"
@@ -56,19 +55,10 @@ void UICraftItems::OnShowing()
 
 void UICraftItems::OnLateUpdate()
 {
-	if (crafterType == CrafterType::Workbench && IsVisible() && HasLeftWorkbench())
+	if (crafterType == CrafterType::Workbench && IsVisible() && HasLocalPlayerLeft(targetEntity))
 		Hide();
 	else if (areSkillsDirty)
 		UpdateCharacterRecipes();
-}
-
-// A step too far keeps the window open; its button tells why nothing is made.
-bool UICraftItems::HasLeftWorkbench() const
-{
-	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
-	return !player || !targetEntity ||
-		   Distance(player->Position(), targetEntity->Position()) >
-			   2.0f * GameInstance::Singleton()->conversationDistance;
 }
 
 void UICraftItems::UpdateCharacterRecipes()

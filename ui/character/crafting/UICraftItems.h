@@ -31,7 +31,6 @@ protected:
 	void OnLateUpdate() override;
 
 private:
-	bool HasLeftWorkbench() const;
 	void UpdateCharacterRecipes();
 
 	CrafterType crafterType = CrafterType::Character;

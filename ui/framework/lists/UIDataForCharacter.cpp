@@ -1,6 +1,7 @@
 #include "ui/framework/lists/UIDataForCharacter.h"
 
 #include "control/base/BasePlayerCharacterController.h"
+#include "core/game/GameInstance.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
@@ -17,4 +18,10 @@ BasePlayerCharacterEntity *LocalPlayerCharacter()
 	return BasePlayerCharacterController::GetOwningCharacter();
 }
 
+bool HasLocalPlayerLeft(const BaseGameEntity *entity)
+{
+	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	return !player || !entity ||
+		   Distance(player->Position(), entity->Position()) > 2.0f * GameInstance::Singleton()->conversationDistance;
+}
 }

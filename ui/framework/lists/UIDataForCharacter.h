@@ -6,6 +6,7 @@
 namespace Talvaro
 {
 
+class BaseGameEntity;
 class BasePlayerCharacterEntity;
 
 // A reference to a character entity or record that an entry can keep: an entity reads as null once it is destroyed; a
@@ -44,6 +45,10 @@ private:
 
 // The local player's entity, or null.
 BasePlayerCharacterEntity *LocalPlayerCharacter();
+
+// Whether the local player has walked away from what a window is about, or it is gone. A step out of reach keeps the
+// window open.
+bool HasLocalPlayerLeft(const BaseGameEntity *entity);
 
 // An entry for something that belongs to a character, such as an item, a skill or a buff.
 template <class T> class UIDataForCharacter : public UISelectionEntry<T>

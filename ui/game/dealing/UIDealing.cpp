@@ -122,7 +122,7 @@ void UIDealing::UpdateData()
 
 void UIDealing::UpdateUI()
 {
-	if (Data())
+	if (!HasLocalPlayerLeft(Data()))
 		return;
 	// The server keeps the player in the trade until they cancel it.
 	if (dealingState != DealingState::None)

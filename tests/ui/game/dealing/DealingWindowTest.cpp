@@ -137,3 +137,16 @@ TEST_F(DealingWindow, NeitherPromptNorWindowOutlivesItsCause)
 	EXPECT_FALSE(window.IsVisible());
 	EXPECT_TRUE(yard.PlayerOnHost().CanDoActions());
 }
+
+TEST_F(DealingWindow, WalkingAwayEndsTheTrade)
+{
+	AdaAsks();
+	prompt.OnClickAccept();
+	yard.Run(0.2f);
+	ASSERT_TRUE(window.IsVisible() && yard.guest->scenes.Find("BagWindow"));
+	yard.session.Host().Do([&] { yard.PlayerOnHost().Teleport({0.0f, 0.0f, 15.0f}); });
+	yard.Run(1.0f);
+	EXPECT_FALSE(window.IsVisible() || yard.guest->scenes.Find("BagWindow"));
+	EXPECT_TRUE(yard.PlayerOnHost().CanDoActions());
+	yard.session.Host().Do([&] { EXPECT_TRUE(yard.session.Host().Copy(ada)->CanDoActions()); });
+}
