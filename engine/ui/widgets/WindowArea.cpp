@@ -27,6 +27,7 @@ float WindowArea::LeftColumnWidth() const
 UiRect WindowArea::Place(Anchor anchor, Vector2 size, float minHeight, Vector2 screen) const
 {
 	constexpr float gap = 8.0f, characterRoom = 120.0f; // left free on either side of the centre where possible
+	constexpr float cardRoom = 320.0f;                  // for an item's card on the right, and its gaps
 	const float centre = screen.x / 2.0f, rightEdge = screen.x - right, bottomEdge = screen.y - bottom;
 	float x = 0.0f;
 	if (anchor == Anchor::Left)
@@ -47,6 +48,8 @@ UiRect WindowArea::Place(Anchor anchor, Vector2 size, float minHeight, Vector2 s
 			const float closest = taken + 2.0f * gap;
 			x = x < centre && size.x < centre ? closest : std::max(x, closest);
 		}
+		else if (x < corner.x) // a wide one, which lies below the corner anyway
+			x = std::max(std::min(x, screen.x - cardRoom - size.x), gap);
 	}
 
 	if (x < corner.x)

@@ -196,11 +196,13 @@ TEST(WindowArea, ACardKeepsOffTheOtherWindowsAndTheCorner)
 	{
 		const char *what;
 		bool hasChest;
+		float bagWidth;
 		float width, left, top; // of the screen, and of the card
 	} cases[] = {
-		{"room on the right", false, 1700.0f, 1364.0f, 0.0f},
-		{"left, below the corner", false, 1024.0f, 92.0f, 160.0f},
-		{"right, as the chest takes the left", true, 1024.0f, 716.0f, 0.0f},
+		{"room on the right", false, 382.0f, 1700.0f, 1364.0f, 0.0f},
+		{"left, below the corner", false, 382.0f, 1024.0f, 92.0f, 160.0f},
+		{"right, as the chest takes the left", true, 382.0f, 1024.0f, 716.0f, 0.0f},
+		{"right, as a wide bag leaves it room", false, 649.0f, 1067.0f, 759.0f, 0.0f},
 	};
 	for (const auto &c : cases)
 	{
@@ -217,6 +219,7 @@ TEST(WindowArea, ACardKeepsOffTheOtherWindowsAndTheCorner)
 		peer->scenes.LoadNow("Test");
 		InputDriver driver(peer);
 		driver.Find("Window").Child("Chest")->SetActive(c.hasChest);
+		driver.Find("Bag").Get<Window>()->width = c.bagWidth;
 		peer.Frame();
 		const UiRect card = driver.Find("Card").Get<LayoutRect>()->ScreenRect();
 		EXPECT_EQ(card.x, c.left);
