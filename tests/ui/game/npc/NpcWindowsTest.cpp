@@ -111,7 +111,7 @@ TEST_F(NpcWindows, TheTrackerLeadsThroughAQuest)
 {
 	const auto tracker = [&] { return TextOf(*yard.Find<UICharacterQuests>("QuestTracker")); };
 	Give({{"Wood", 9}}, 0);
-	EXPECT_THAT(tracker(), AllOf(HasSubstr("Turnip Trouble"), HasSubstr("Talk to Elder Maren")));
+	EXPECT_THAT(tracker(), AllOf(HasSubstr("Turnip Trouble"), HasSubstr("Ask Elder Maren")));
 
 	Talk("Elder");
 	EXPECT_THAT(TextOf(*hud.uiNpcDialog), Not(HasSubstr("Quiet Nights")));
@@ -125,21 +125,24 @@ TEST_F(NpcWindows, TheTrackerLeadsThroughAQuest)
 	Answer("Winter Wood");
 	Answer("Hand in");
 	EXPECT_GT(yard.Player().Exp(), 0);
-	EXPECT_THAT(tracker(), AllOf(HasSubstr("Talk to"), Not(HasSubstr("Winter Wood"))));
+	EXPECT_THAT(tracker(), AllOf(HasSubstr("Ask"), Not(HasSubstr("Winter Wood"))));
 	yard.Press(Key::Escape);
 	EXPECT_FALSE(hud.uiNpcDialog->IsVisible());
 
-	// The window selects the first quest; a record of an unknown quest is never listed.
+	// The window selects the first quest and hides completed ones at first; a record of an unknown quest is never
+	// listed.
 	OnServer([](BasePlayerCharacterEntity &player)
 			 { player.Quests().Insert(0, std::make_shared<CharacterQuest>(CharacterQuest{.dataId = 77})); });
 	yard.Press(Key::J);
 	auto &window = *yard.Find<UICharacterQuests>("QuestsWindow");
+	EXPECT_THAT(TextOf(window), Not(HasSubstr("Winter Wood")));
+	window.SetHideCompleteQuest(false);
+	yard.Press(Key::J);
+	yard.Press(Key::J);
 	EXPECT_THAT(TextOf(*window.uiQuestDialog), HasSubstr("bellkeeper"));
 	LanguageManager::ChangeLanguage("KOR");
 	yard.Run(0.6f);
 	EXPECT_THAT(TextOf(window), AllOf(HasSubstr("겨울 땔감"), Not(HasSubstr("Wood"))));
-	window.SetHideCompleteQuest(true);
-	EXPECT_THAT(TextOf(window), Not(HasSubstr("겨울 땔감")));
 }
 
 TEST_F(NpcWindows, AMenuTakesOneChoiceForEachAnswer)
