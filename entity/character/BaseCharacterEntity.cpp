@@ -332,14 +332,20 @@ void BaseCharacterEntity::SetTargetEntity(const BaseGameEntity *entity)
 
 SceneObject *BaseCharacterEntity::GetTargetEntity() const
 {
+	const BaseGameEntity *target = FindTarget();
+	return target ? &target->Self() : nullptr;
+}
+
+BaseGameEntity *BaseCharacterEntity::FindTarget() const
+{
 	const ObjectId id = targetEntityId;
 	const NetworkGameManager *manager = id ? Manager() : nullptr;
 	if (!manager)
 		return nullptr;
-	const BaseGameEntity *target = targetEntity;
+	BaseGameEntity *target = targetEntity;
 	if (!target || !target->GetNetworkIdentity().IsSpawned() || target->GetObjectId() != id)
 		targetEntity = target = manager->Find<BaseGameEntity>(id);
-	return target ? &target->Self() : nullptr;
+	return target;
 }
 
 bool BaseCharacterEntity::IsAlly(ICharacterEntity &target)

@@ -170,8 +170,11 @@ public:
 	// The target if it is spawned on this peer and is a T, otherwise null.
 	template <class T = BaseGameEntity> T *TryGetTargetEntity() const
 	{
-		SceneObject *target = GetTargetEntity();
-		return target ? target->Get<T>() : nullptr;
+		BaseGameEntity *target = FindTarget();
+		if (!target)
+			return nullptr;
+		T *found = target->Type().Cast<T>(target);
+		return found ? found : target->Get<T>();
 	}
 	bool IsAlly(ICharacterEntity &target) final;
 	bool IsEnemy(ICharacterEntity &target) final;
@@ -285,6 +288,7 @@ private:
 															  const CharacterFilter &filter);
 	std::uint32_t CharacterLayerMask() const;
 
+	BaseGameEntity *FindTarget() const;
 	bool IsOnDryGround() const;
 	BaseGameNetworkManager *OwnerSession() const;
 
@@ -305,7 +309,7 @@ private:
 	SyncField<std::int32_t> exp, currentMp, currentPirodo, currentFood, currentWater;
 	SyncField<std::uint8_t> equipWeaponSet, pitch;
 	SyncField<ObjectId> targetEntityId;
-	mutable Ref<const BaseGameEntity> targetEntity; // cached lookup of that id
+	mutable Ref<BaseGameEntity> targetEntity; // cached lookup of that id
 	SyncListEquipWeapons selectableWeaponSets;
 	SyncListCharacterAttribute attributes;
 	SyncListCharacterBuff buffs;

@@ -135,7 +135,7 @@ bool IsStraightWayFree(Vector3 from, Vector3 to)
 
 bool IsWalledOff(const DamageableEntity &attacker, const DamageableEntity &target)
 {
-	return !IsStructure(target.Get<BuildingEntity>()) &&
+	return !IsStructure(dynamic_cast<const BuildingEntity *>(&target)) &&
 		   IsWalledOff(attacker.OpponentAimTransform().Position(), target.OpponentAimTransform().Position(),
 					   OpenDoors::Block);
 }

@@ -25,6 +25,8 @@ namespace Talvaro
 namespace
 {
 
+constexpr float DecisionInterval = 0.1f;
+constexpr float FacingTolerance = 1.0f; // degrees
 // Path and overlap queries are too expensive for every frame of every monster.
 constexpr float MinRepathInterval = 0.15f, MaxRepathInterval = 1.0f, FleeRepathInterval = 0.5f;
 constexpr float RepathTolerance = 0.1f; // of the distance to the target: how far it may move from the path's end
@@ -80,15 +82,25 @@ void MonsterActivityComponent::EntityUpdate()
 		UpdateBirdBody();
 	if (!monster.IsServer() || !MonsterDatabase())
 		return;
+	// One blow follows another without delay, and a corpse slides no further.
+	sinceDecision += UnscaledDeltaTime();
+	if (sinceDecision < DecisionInterval && !monster.IsDead() && !(opponent && monster.CanDoActions()))
+	{
+		if (opponent)
+			TurnTo(opponent->Position());
+		return;
+	}
+	opponent = nullptr;
 	if (monster.IsDead() || monster.GetNetworkIdentity().ObserverCount() == 0)
 	{
+		sinceDecision = DecisionInterval;
 		startedFollowEnemy = false;
 		if (goal != Goal::None)
 			Halt();
 		return;
 	}
 
-	const float deltaTime = UnscaledDeltaTime();
+	const float deltaTime = std::exchange(sinceDecision, 0.0f);
 	if (monster.IsInSafeArea() && !monster.Summoner())
 	{
 		startedFollowEnemy = false;
@@ -336,15 +348,8 @@ void MonsterActivityComponent::Attack(DamageableEntity &target)
 	startedFollowEnemy = false;
 	Halt();
 
-	const Vector3 direction = Normalized(target.Position() - monster.MovementTransform().Position());
-	if (direction != Zero && IsGame2D())
-		monster.SetLookRotation(LookRotation(direction));
-	else if (direction != Zero)
-	{
-		const Quaternion facing = FromEuler({0.0f, ToEuler(LookRotation(direction)).y, 0.0f});
-		monster.SetLookRotation(RotateTowards(monster.GetLookRotation(), facing, turnToEnemySpeed * DeltaTime()));
-	}
-
+	opponent = &target.Self();
+	TurnTo(target.Position());
 	if (!monster.CanDoActions())
 		return;
 	BaseSkill *skill = nullptr;
@@ -353,6 +358,19 @@ void MonsterActivityComponent::Attack(DamageableEntity &target)
 		monster.SkillComponent().RequestUseSkill(skill->DataId(), false, target.OpponentAimTransform().Position());
 	else
 		monster.AttackComponent().RequestAttack(false);
+}
+
+void MonsterActivityComponent::TurnTo(Vector3 point)
+{
+	BaseMonsterCharacterEntity &monster = CacheEntity();
+	const Vector3 direction = Normalized(point - monster.MovementTransform().Position());
+	if (direction == Zero)
+		return;
+	if (IsGame2D())
+		return monster.SetLookRotation(LookRotation(direction));
+	const Quaternion facing = FromEuler({0.0f, ToEuler(LookRotation(direction)).y, 0.0f});
+	if (const Quaternion current = monster.GetLookRotation(); Angle(current, facing) >= FacingTolerance)
+		monster.SetLookRotation(RotateTowards(current, facing, turnToEnemySpeed * DeltaTime()));
 }
 
 void MonsterActivityComponent::MoveTo(Vector3 point)

@@ -77,11 +77,14 @@ private:
 	void Chase(const DamageableEntity &target, float deltaTime);
 	void Flee(Vector3 threat);
 	void Attack(DamageableEntity &target);
+	void TurnTo(Vector3 point);
 	void MoveTo(Vector3 point);
 	void Halt();
 	void SetGoal(Goal value, Vector3 anchor);
 	bool HasStalled(float deltaTime);
 
+	float sinceDecision = 0.0f; // seconds
+	Ref<SceneObject> opponent;  // whom it fights, within its reach
 	bool startedAggressive = false;
 	bool startedFollowEnemy = false;
 	float aggressiveElasped = 0.0f;

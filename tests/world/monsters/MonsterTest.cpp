@@ -140,6 +140,15 @@ TEST(Monster, FightsOnWhenItsEnemyStepsBackAndShoots)
 	}
 }
 
+TEST(Monster, StrikesAsOftenAsItsAttackSpeedAllows)
+{
+	CombatWorld world;
+	auto &hero = world.AddHero(world.Host());
+	world.Hit(world.AddMonster("WolfEntity", {0, 0, 1.2f}), &hero, 1);
+	world.Run(10.0f, 0.02f);
+	EXPECT_EQ(hero.CurrentHp(), 50) << "a bite a second";
+}
+
 TEST(Monster, ARingOfWolvesHoldsNobodyForGood)
 {
 	std::string wolves;
