@@ -202,8 +202,8 @@ template <class Play> double SlowestFrame(const char *scene, Play play)
 	for (int round = 0; round < 3; ++round)
 	{
 		Stage stage(scene, 1280, 720);
-		stage.Follow(stage.Place("Start"), 0.0f); // loading ends with the figure in view
-		for (int i = 0; i < 10; ++i)
+		stage.Follow(stage.Place("Start"), 0.0f); // loading ends with the figure in view and all shaders compiled
+		for (int i = 0; i < 40; ++i)
 			stage.Frame();
 		slowest.push_back(
 			std::ranges::max(play(stage, [&] { return MeasureThreadCpu([&] { stage.app.Frame(0.016); }); })));

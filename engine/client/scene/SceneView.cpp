@@ -126,7 +126,7 @@ struct SceneView::LightingUniforms
 
 SceneView::SceneView(Application &app, Graphics &graphics)
 	: app(app), graphics(graphics), scene(graphics.Scene()), particles(std::make_unique<ParticleRenderer>(*this)),
-	  uniforms(std::make_unique<LightingUniforms>())
+	  uniforms(std::make_unique<LightingUniforms>()), warmUp(scene)
 {
 	Ogre::Light *sun = scene.createLight("Sun");
 	sun->setType(Ogre::Light::LT_DIRECTIONAL);
@@ -166,6 +166,7 @@ void SceneView::Update(float seconds)
 	particles->Update(seconds);
 	UpdateCameras();
 	UpdateLighting();
+	warmUp.Update();
 }
 
 void SceneView::SyncVisual(Visual &visual)
@@ -423,9 +424,7 @@ std::size_t SceneView::PickLamps(const Color &lamplight, LightingUniforms &to)
 			lamps.push_back(light);
 	const Vector3 eye = main ? main->Position() + main->Self().Forward() * 4.0f : Zero;
 	std::ranges::sort(lamps, {}, [&](const Light *lamp) { return Distance(lamp->Position(), eye) - lamp->range; });
-	// Skipped by day, except in the first frame with a new lamp. It links the shaders, which dusk would have to wait for.
-	const bool isNew = std::exchange(lastLampCount, lamps.size()) < lamps.size();
-	const bool areLit = isNew || lamplight.r + lamplight.g + lamplight.b > 0.01f;
+	const bool areLit = lamplight.r + lamplight.g + lamplight.b > 0.01f;
 	const std::size_t count = areLit ? std::min<std::size_t>(lamps.size(), maxPointLights) : 0;
 	for (std::size_t i = 0; i < count; ++i)
 	{

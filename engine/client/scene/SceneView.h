@@ -8,6 +8,7 @@
 
 #include <Ogre.h>
 
+#include "engine/client/scene/ShaderWarmUp.h"
 #include "engine/visual/scene/Visual.h"
 
 namespace Talvaro
@@ -98,11 +99,11 @@ private:
 	std::map<std::string, Ogre::TexturePtr> renderTextures;
 	bool mustSortCameras = true;
 	std::unordered_set<Light *> lights;
-	std::size_t lastLampCount = 0;
 	std::unordered_set<SkinnedProxy *> skinnedProxies;
 	std::unordered_set<LandscapeProxy *> landscapeProxies;
 	std::unique_ptr<ParticleRenderer> particles;
 	std::unique_ptr<LightingUniforms> uniforms; // as last uploaded
+	ShaderWarmUp warmUp;
 	bool hasSky = false;
 };
 
