@@ -2,7 +2,11 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
+#include <map>
 #include <mutex>
+#include <string>
+#include <utility>
 #include <vector>
 
 #include <spdlog/sinks/stdout_color_sinks.h>
@@ -47,6 +51,37 @@ Listeners &AllListeners()
 	return listeners;
 }
 
+// Strangers can cause some warnings and errors at will, which would fill the disk. Of one kind, a minute has so many
+// lines; the others are counted.
+constexpr int maxProblemsPerMinute = 100;
+
+struct ProblemCounts
+{
+	std::mutex mutex;
+	std::chrono::steady_clock::time_point minuteEnd;
+	std::map<std::string, int> byKind;
+};
+
+bool IsOnlyCounted(LogLevel level, std::string_view message)
+{
+	static ProblemCounts &counts = *new ProblemCounts;
+	std::unique_lock lock(counts.mutex);
+	if (const auto now = std::chrono::steady_clock::now(); now >= counts.minuteEnd)
+	{
+		counts.minuteEnd = now + std::chrono::minutes(1);
+		const auto lastMinute = std::exchange(counts.byKind, {});
+		lock.unlock();
+		for (const auto &[kind, count] : lastMinute)
+			if (count > maxProblemsPerMinute)
+				WriteLog(LogLevel::Warning, fmt::format("{}... {} more lines", kind, count - maxProblemsPerMinute));
+		lock.lock();
+	}
+	if (level < LogLevel::Warning)
+		return false;
+	// Names and numbers come after its kind.
+	const std::string_view kind = message.substr(0, message.find_first_of(":0123456789"));
+	return ++counts.byKind[std::string(kind)] > maxProblemsPerMinute;
+}
 }
 
 void WriteLog(LogLevel level, std::string_view message)
@@ -57,6 +92,8 @@ void WriteLog(LogLevel level, std::string_view message)
 													spdlog::level::err};
 	try
 	{
+		if (IsOnlyCounted(level, message))
+			return;
 		Logger().log(levels[static_cast<int>(level)], spdlog::string_view_t(message.data(), message.size()));
 		auto &listeners = AllListeners();
 		const std::lock_guard lock(listeners.mutex);

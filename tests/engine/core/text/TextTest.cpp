@@ -3,6 +3,7 @@
 #include "engine/core/content/Json.h"
 #include "engine/core/math/Maths.h"
 #include "engine/core/math/Random.h"
+#include "engine/core/text/Log.h"
 #include "engine/core/text/Text.h"
 
 using namespace Talvaro;
@@ -90,6 +91,19 @@ TEST(Random, RespectsRangeBounds)
 	EXPECT_EQ(random.Range(5, 5), 5);
 	EXPECT_EQ(random.Range(0, 0), 0);
 	EXPECT_EQ(random.Range(5, 2), 5);
+}
+
+TEST(Log, AFloodOfOneProblemHidesNoOther)
+{
+	int flood = 0, others = 0;
+	const LogListener listener([&](LogLevel, const std::string &line)
+							   { ++(line.starts_with("Flood") ? flood : others); });
+	for (int i = 0; i < 5000; ++i)
+		LogError("Flood: {}", i);
+	LogError("Another problem");
+	LogInfo("Flood over");
+	EXPECT_EQ(flood, 100 + 1);
+	EXPECT_EQ(others, 1);
 }
 
 }
