@@ -19,9 +19,9 @@ NetworkIdentity::NetworkIdentity() = default;
 // An object that was never active gets no OnDestroy. Its other components may already be deleted here.
 NetworkIdentity::~NetworkIdentity()
 {
-	for (SyncFieldBase *&field : fields)
-		if (field)
-			std::exchange(field, nullptr)->identity = nullptr;
+	for (FieldSlot &slot : fields)
+		if (slot.field)
+			std::exchange(slot.field, nullptr)->identity = nullptr;
 	for (SyncListBase *list : lists)
 		if (list)
 			list->identity = nullptr;
@@ -150,8 +150,6 @@ void NetworkIdentity::SetUp()
 	}
 	layout = known = setup.Finish();
 	replication = std::make_unique<Replication>();
-	replication->lastSentTime.assign(fields.size(), -1e9);
-	replication->revisions.assign(fields.size(), 0);
 	NetworkObjects::RegisterTransform(*this);
 	for (const NetworkBehaviour *behaviour : behaviours)
 		if (WorkingSets *sets = behaviour ? App().GetUpdateScheduler().FindWorkingSets(*behaviour) : nullptr)
@@ -165,9 +163,9 @@ void NetworkIdentity::SetUp()
 
 void NetworkIdentity::RaiseInitial(bool isReplacement)
 {
-	for (SyncFieldBase *field : fields)
-		if (field && field->isWritten)
-			field->RaiseInitial();
+	for (const FieldSlot &slot : fields)
+		if (slot.field && slot.field->isWritten)
+			slot.field->RaiseInitial();
 	for (SyncListBase *list : lists)
 		if (list && list->isWritten)
 			list->RaiseInitial(isReplacement);
@@ -190,8 +188,8 @@ void NetworkIdentity::NotifyObserved()
 // Called from the element's base destructor. The others keep their indices.
 void NetworkIdentity::ElementDestroyed(const SyncElement &element)
 {
-	if (element.index < fields.size() && fields[element.index] == &element)
-		fields[element.index] = nullptr;
+	if (element.index < fields.size() && fields[element.index].field == &element)
+		fields[element.index].field = nullptr;
 	else if (element.index < lists.size())
 		lists[element.index] = nullptr;
 }
@@ -209,7 +207,7 @@ void NetworkIdentity::FieldChanged(std::uint8_t index)
 	{
 		r.fromOwner &= ~bit;
 		if (isOwnerWritten && owner != NoConnection)
-			r.revisions[index] = ++r.lastRevision;
+			fields[index].revision = ++r.lastRevision;
 	}
 	else if (isOwnerClient && isOwnerWritten)
 		r.fromOwner |= bit;
@@ -245,16 +243,17 @@ void NetworkIdentity::WriteFields(NetWriter &writer, std::uint64_t fieldMask, bo
 	for (; fieldMask; fieldMask &= fieldMask - 1)
 	{
 		const auto i = static_cast<std::uint8_t>(std::countr_zero(fieldMask));
-		if (!fields[i])
+		const FieldSlot &slot = fields[i];
+		if (!slot.field)
 			continue;
 		if (hasRevisions && layout->ownerWrittenFields >> i & 1)
 		{
 			writer.Value(static_cast<std::uint8_t>(RevisionFlag | i));
-			writer.Packed(replication->revisions[i]);
+			writer.Packed(slot.revision);
 		}
 		else
 			writer.Value(i);
-		fields[i]->Write(writer);
+		slot.field->Write(writer);
 	}
 }
 

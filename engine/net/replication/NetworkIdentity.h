@@ -107,6 +107,16 @@ private:
 		bool runsHere = false;
 	};
 	struct Replication; // replication state, defined in NetworkObjects.h
+	// Side by side, since sending and receiving a field touches all of it.
+	struct FieldSlot
+	{
+		SyncFieldBase *field; // null once its component is deleted
+		double lastSentTime = -1e9;
+		// Optimistic concurrency for owner-written fields. Each write by the server gives the field a new revision. The
+		// owner sends the last one it has seen with its own writes, and the server drops those with an older one.
+		std::uint32_t revision = 0;
+		std::uint32_t minSequence = 0; // state packets with a lower sequence number are older than the value
+	};
 
 	CallPlan PlanCall(Component &target, const Detail::MethodKey &method, std::optional<RunsOn> expected) const;
 	void SendCall(std::uint8_t function, const NetWriter &arguments);
@@ -136,9 +146,8 @@ private:
 	bool isOwnerClient = false; // only set on remote clients
 
 	std::shared_ptr<const Detail::NetworkLayout> layout;
-	// An entry is null once its component is deleted.
-	std::vector<SyncFieldBase *> fields;
-	std::vector<SyncListBase *> lists;
+	std::vector<FieldSlot> fields;
+	std::vector<SyncListBase *> lists; // an entry is null once its component is deleted
 	std::vector<Ref<Component>> targets;
 	std::vector<Ref<NetworkBehaviour>> behaviours;
 	std::unique_ptr<Replication> replication;

@@ -144,7 +144,7 @@ void NetworkObjects::RegisterTransform(NetworkIdentity &identity)
 NetworkTransform *NetworkObjects::TransformOf(const NetworkIdentity &identity)
 {
 	const NetworkIdentity::Replication &r = *identity.replication;
-	return r.transform && identity.fields[r.transformField] ? r.transform : nullptr;
+	return r.transform && identity.fields[r.transformField].field ? r.transform : nullptr;
 }
 
 void NetworkObjects::AddTransform(NetworkTransform &tracked)
@@ -192,7 +192,7 @@ std::uint64_t NetworkObjects::DueFields(const NetworkIdentity &identity, double 
 	for (std::uint64_t left = r.dirty; left; left &= left - 1)
 	{
 		const int i = std::countr_zero(left);
-		if (r.lastSentTime[static_cast<std::size_t>(i)] +
+		if (identity.fields[static_cast<std::size_t>(i)].lastSentTime +
 				identity.layout->fields[static_cast<std::size_t>(i)].interval <=
 			now + 0.001)
 			due |= std::uint64_t{1} << i;
@@ -202,10 +202,9 @@ std::uint64_t NetworkObjects::DueFields(const NetworkIdentity &identity, double 
 
 void NetworkObjects::MarkSent(NetworkIdentity &identity, std::uint64_t fields, double now)
 {
-	NetworkIdentity::Replication &r = *identity.replication;
-	r.dirty &= ~fields;
+	identity.replication->dirty &= ~fields;
 	for (; fields; fields &= fields - 1)
-		r.lastSentTime[static_cast<std::size_t>(std::countr_zero(fields))] = now;
+		identity.fields[static_cast<std::size_t>(std::countr_zero(fields))].lastSentTime = now;
 }
 
 void NetworkObjects::SendChanges(NetworkIdentity &identity, std::uint64_t fields)
@@ -245,33 +244,48 @@ void NetworkObjects::SendReliableChanges()
 			SendChanges(*identity, identity->replication->dirty & identity->layout->reliableFields);
 }
 
-void NetworkObjects::SendQueue(double now)
+// Samples and sends each object in one pass while it is in the cache: one that moved is probably due.
+void NetworkObjects::SendMoved(double now)
 {
-	// An object that moved is probably due, so it is sampled and sent in one pass while it is in the cache.
+	awake.clear();
 	for (std::size_t i = 0; i < transforms.size(); ++i)
 	{
-		if (const std::size_t ahead = i + 6; ahead < transforms.size())
-		{
-			Prefetch(transforms[ahead].transform, sizeof(NetworkTransform));
+		if (const std::size_t ahead = i + 8; ahead < transforms.size())
 			Prefetch(transforms[ahead].object, sizeof(SceneObject));
-			Prefetch(transforms[ahead].identity, sizeof(NetworkIdentity));
+		TransformEntry &entry = transforms[i];
+		if (!entry.isAtRest || entry.object->TransformVersion() != entry.restVersion)
+			awake.push_back(&entry);
+	}
+	for (std::size_t i = 0; i < awake.size(); ++i)
+	{
+		if (const std::size_t ahead = i + 6; ahead < awake.size())
+		{
+			Prefetch(awake[ahead]->transform, sizeof(NetworkTransform));
+			Prefetch(awake[ahead]->identity, sizeof(NetworkIdentity));
 		}
-		if (const std::size_t ahead = i + 3; ahead < transforms.size())
-			if (const NetworkIdentity &identity = *transforms[ahead].identity; identity.replication)
+		if (const std::size_t ahead = i + 3; ahead < awake.size())
+			if (const NetworkIdentity &identity = *awake[ahead]->identity; identity.replication)
 			{
 				Prefetch(identity.replication.get(), 128);
-				Prefetch(identity.fields.data(), 64);
+				Prefetch(identity.fields.data(), identity.fields.size() * sizeof(NetworkIdentity::FieldSlot));
 			}
-		if (const std::size_t ahead = i + 1; ahead < transforms.size())
-			if (const NetworkIdentity &identity = *transforms[ahead].identity; identity.replication)
-				Prefetch(identity.replication->lastSentTime.data(),
-						 identity.replication->lastSentTime.size() * sizeof(double));
-		NetworkIdentity *identity = transforms[i].transform->SampleIfMoved();
+		TransformEntry &entry = *awake[i];
+		NetworkTransform &transform = *entry.transform;
+		NetworkIdentity *identity = transform.SampleIfMoved();
 		if (identity && identity->replication->isQueued)
 			SendDue(*identity, now);
-		if (transforms[i].transform->settleTime <= now)
-			transforms[i].transform->Settle();
+		if (transform.settleTime <= now)
+			transform.Settle();
+		entry.restVersion = entry.object->TransformVersion();
+		entry.isAtRest = IsServer() && transform.transformVersion == entry.restVersion &&
+						 transform.settleTime == NetworkTransform::never &&
+						 !(entry.identity->replication && entry.identity->replication->isQueued);
 	}
+}
+
+void NetworkObjects::SendQueue(double now)
+{
+	SendMoved(now);
 	std::size_t kept = 0;
 	for (std::size_t i = 0; i < queue.size(); ++i)
 	{
@@ -300,7 +314,7 @@ void NetworkObjects::CollectLostFields(const NetworkIdentity &identity, double s
 {
 	std::uint64_t fields = 0;
 	for (std::size_t i = 0; i < identity.fields.size(); ++i)
-		if (identity.replication->lastSentTime[i] == sentTime)
+		if (identity.fields[i].lastSentTime == sentTime)
 			fields |= std::uint64_t{1} << i;
 	if (fields &= ~identity.layout->reliableFields)
 		toResend[identity.id] |= fields;
@@ -312,16 +326,16 @@ void NetworkObjects::CollectLostResends(std::span<const StateStream::FieldSet> r
 	for (const StateStream::FieldSet &fieldSet : resent)
 		if (const NetworkIdentity *identity = Find(fieldSet.object))
 			for (std::size_t i = 0; i < identity->fields.size(); ++i)
-				if (fieldSet.fields >> i & 1 && identity->replication->lastSentTime[i] <= sentTime)
+				if (fieldSet.fields >> i & 1 && identity->fields[i].lastSentTime <= sentTime)
 					toResend[fieldSet.object] |= std::uint64_t{1} << i;
 }
 
 std::uint64_t NetworkObjects::WrittenFields(const NetworkIdentity &identity)
 {
 	std::uint64_t written = 0;
-	for (const SyncFieldBase *field : identity.fields)
-		if (field && field->isWritten)
-			written |= std::uint64_t{1} << field->index;
+	for (const NetworkIdentity::FieldSlot &slot : identity.fields)
+		if (slot.field && slot.field->isWritten)
+			written |= std::uint64_t{1} << slot.field->index;
 	return written;
 }
 

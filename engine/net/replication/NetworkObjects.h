@@ -47,17 +47,12 @@ struct NetworkIdentity::Replication
 {
 	std::uint64_t dirty = 0;          // bit mask of the fields to send
 	std::uint64_t fromOwner = 0;      // fields last written by the owner's client, which are not echoed to it
-	std::vector<double> lastSentTime; // per field
 	bool isQueued = false;
 	NetworkTransform *transform = nullptr; // valid while its field is registered
 	std::uint8_t transformField = 0;
 
-	// Optimistic concurrency for owner-written fields. Each write by the server gives the field a new revision. The
-	// owner sends the last one it has seen with its own writes, and the server drops those with an older one.
-	std::vector<std::uint32_t> revisions; // per field
-	std::uint32_t lastRevision = 0;       // server only
-
 	// Server only.
+	std::uint32_t lastRevision = 0;
 	std::uint32_t slot = 0;
 	std::vector<Observer *> observers;
 	int remoteObserverCount = 0;
@@ -72,9 +67,6 @@ struct NetworkIdentity::Replication
 		std::vector<std::uint8_t> bytes;
 	};
 	std::vector<PendingCall> pendingCalls; // RPCs made meanwhile, sent after the spawn message
-
-	// Per field: state packets with a lower sequence number are older than its value.
-	std::vector<std::uint32_t> minSequence;
 };
 
 // A peer's registry of replicated objects, with the dirty tracking that server and client share. Server sends the
@@ -130,12 +122,14 @@ public:
 
 private:
 	using ResendMap = std::map<std::uint32_t, std::uint64_t>; // field masks by object id
-	// Holds the pointers that are read every frame, so that their targets can be prefetched.
+	// Holds what is read every frame, so that an object at rest costs one cache line, and the others' can be prefetched.
 	struct TransformEntry
 	{
 		NetworkTransform *transform;
 		const SceneObject *object;
 		const NetworkIdentity *identity;
+		std::uint32_t restVersion = 0; // of the object's transform
+		bool isAtRest = false;         // there is nothing to send until the transform changes
 	};
 
 	std::vector<NetworkIdentity *> CollectSceneObjects();
@@ -148,6 +142,7 @@ private:
 	// Records a movement of this frame before a change of owner takes the authority away.
 	static void SampleTransform(NetworkIdentity &identity);
 	void SendQueue(double now);
+	void SendMoved(double now);
 	void SendDue(NetworkIdentity &identity, double now);
 	std::uint64_t DueFields(const NetworkIdentity &identity, double now) const;
 	void SendChanges(NetworkIdentity &identity, std::uint64_t fields); // reliable fields and all list operations
@@ -165,6 +160,7 @@ private:
 	std::unordered_map<std::size_t, std::shared_ptr<const Detail::NetworkLayout>> layouts;
 	std::vector<NetworkIdentity *> queue; // an entry is null if its object was removed
 	std::vector<TransformEntry> transforms;
+	std::vector<TransformEntry *> awake; // scratch list of SendQueue
 	NetWriter values; // reused to avoid allocations
 	std::unique_ptr<Server> server;
 	std::unique_ptr<Client> client;

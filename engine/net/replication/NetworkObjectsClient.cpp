@@ -91,8 +91,11 @@ void NetworkObjects::Client::HandleSpawn(NetReader &message)
 	objects.spawned[id] = objects.spawnedById[id] = identity;
 	NetworkIdentity::Replication &r = *identity->replication;
 	r.dirty = r.fromOwner = 0;
-	r.minSequence.assign(identity->fields.size(), sequence);
-	r.revisions.assign(identity->fields.size(), revision);
+	for (NetworkIdentity::FieldSlot &slot : identity->fields)
+	{
+		slot.minSequence = sequence;
+		slot.revision = revision;
+	}
 	if (flags & 2)
 	{
 		identity->isOwnerClient = true;
@@ -124,24 +127,25 @@ bool NetworkObjects::Client::ReceiveField(NetworkIdentity &identity, std::uint8_
 {
 	const std::size_t index = head & ElementIndexMask;
 	const auto revision = head & RevisionFlag ? reader.ReadPacked<std::uint32_t>() : 0;
-	if (reader.HasFailed() || head & ListFlag || index >= identity.fields.size() || !identity.fields[index])
+	if (reader.HasFailed() || head & ListFlag || index >= identity.fields.size() || !identity.fields[index].field)
 		return false;
 	NetworkIdentity::Replication &r = *identity.replication;
-	bool isNewer = !order || order->sequence >= r.minSequence[index];
+	NetworkIdentity::FieldSlot &slot = identity.fields[index];
+	bool isNewer = !order || order->sequence >= slot.minSequence;
 	if (isNewer && order)
-		r.minSequence[index] = order->sequence + (order->isStatePacket ? 1 : 0);
+		slot.minSequence = order->sequence + (order->isStatePacket ? 1 : 0);
 	// A repeated revision must not undo what the owner has written since it first arrived.
 	if (isNewer && head & RevisionFlag)
 	{
-		isNewer = revision > r.revisions[index];
-		r.revisions[index] = std::max(r.revisions[index], revision);
+		isNewer = revision > slot.revision;
+		slot.revision = std::max(slot.revision, revision);
 	}
 	if (isNewer)
 	{
 		r.dirty &= ~(std::uint64_t{1} << index);
 		r.fromOwner &= ~(std::uint64_t{1} << index);
 	}
-	return identity.fields[index]->Receive(reader, isNewer ? source : SyncFieldBase::Source::Stale) !=
+	return slot.field->Receive(reader, isNewer ? source : SyncFieldBase::Source::Stale) !=
 		   SyncFieldBase::ReceiveResult::Malformed;
 }
 
@@ -176,7 +180,7 @@ void NetworkObjects::Client::HandleDestroy(NetReader &message)
 	if (!identity || message.HasFailed())
 		return;
 	// Values that overtook this message belong to the object's next spawn. They are acked, but go with this replica.
-	if (std::ranges::any_of(identity->replication->minSequence, [&](std::uint32_t min) { return min > sequence; }))
+	if (std::ranges::any_of(identity->fields, [&](const auto &slot) { return slot.minSequence > sequence; }))
 		RequestRefresh(identity->id);
 	objects.Despawn(*identity, reason);
 }
@@ -195,8 +199,8 @@ void NetworkObjects::Client::HandleOwner(NetReader &message)
 	object.isOwnerClient = isOwner;
 	object.owner = isOwner ? objects.manager->Client()->Id() : NoConnection;
 	r.dirty = 0;
-	for (std::uint32_t &known : r.revisions)
-		known = std::max(known, revision);
+	for (NetworkIdentity::FieldSlot &slot : object.fields)
+		slot.revision = std::max(slot.revision, revision);
 	// A new owner receives the full state, a former one the server's values of the fields that it could write.
 	if (!ReceiveState(object, message, sequence,
 					  isOwner ? SyncFieldBase::Source::InitialState : SyncFieldBase::Source::Server))

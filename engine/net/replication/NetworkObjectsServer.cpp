@@ -99,7 +99,8 @@ void NetworkObjects::Server::Register(NetworkIdentity &identity, ObjectId id, Co
 
 	NetworkIdentity::Replication &r = *identity.replication;
 	r.dirty = r.fromOwner = r.lateFields = 0;
-	r.minSequence.clear();
+	for (NetworkIdentity::FieldSlot &slot : identity.fields)
+		slot.minSequence = 0;
 	r.isSpawnPending = true;
 	r.slot = grid.Add(&identity, identity.Position(), identity.visibleRange);
 	if (Observer *observer = FindObserver(owner))
@@ -125,8 +126,9 @@ void NetworkObjects::Server::WriteFullState(NetWriter &to, const Observer &obser
 	if (isOwner)
 	{
 		NetworkIdentity::Replication &r = *identity.replication;
-		std::ranges::fill(r.revisions, ++r.lastRevision);
-		to.Packed(r.lastRevision);
+		to.Packed(++r.lastRevision);
+		for (NetworkIdentity::FieldSlot &slot : identity.fields)
+			slot.revision = r.lastRevision;
 	}
 	if (isOwner || !identity.replication->isSpawnPending)
 		return identity.WriteState(to, isOwner);
@@ -183,7 +185,8 @@ void NetworkObjects::Server::SetOwner(NetworkIdentity &identity, ConnectionId co
 	}
 	identity.owner = connection;
 	r.fromOwner = 0;
-	r.minSequence.clear(); // the new owner has different sequence numbers
+	for (NetworkIdentity::FieldSlot &slot : identity.fields)
+		slot.minSequence = 0; // the new owner has different sequence numbers
 	if (wasOwner || identity.IsOwnerClient())
 		QueueOwnerCallback(identity);
 	Observer *newOwner = FindObserver(connection);
@@ -731,7 +734,7 @@ void NetworkObjects::Server::UpdateObserver(std::size_t index, double now)
 		SendToObserver(observer, ReplicationMessage::Ack, ack, Channel::Unreliable);
 	// Flushed in groups, while the packets are still in the cache.
 	ServerEndpoint()->FlushLink(observer.link);
-	if (index % 64 == 63)
+	if (index % 256 == 255)
 		ServerEndpoint()->FlushTransport();
 }
 
@@ -775,21 +778,21 @@ bool NetworkObjects::Server::ReceiveOwnerField(NetworkIdentity &identity, Connec
 {
 	const auto index = static_cast<std::uint8_t>(message.Read<std::uint8_t>() ^ RevisionFlag);
 	const auto revision = message.ReadPacked<std::uint32_t>();
-	if (message.HasFailed() || index >= identity.fields.size() || !identity.fields[index])
+	if (message.HasFailed() || index >= identity.fields.size() || !identity.fields[index].field)
 		return false;
 	const std::uint64_t bit = std::uint64_t{1} << index;
 	const bool isReliable = identity.layout->reliableFields & bit;
 	if (identity.owner != sender || !(identity.layout->ownerWrittenFields & bit) || isReliable != (sequence == 0))
 		return false;
-	SyncFieldBase &field = *identity.fields[index];
+	NetworkIdentity::FieldSlot &slot = identity.fields[index];
+	SyncFieldBase &field = *slot.field;
 	NetworkIdentity::Replication &r = *identity.replication;
-	r.minSequence.resize(identity.fields.size());
 	// With an older revision, the server's value is on its way to the owner and replaces this one there.
-	if (revision != r.revisions[index] || sequence < r.minSequence[index])
+	if (revision != slot.revision || sequence < slot.minSequence)
 		return field.Receive(message, SyncFieldBase::Source::Stale) != SyncFieldBase::ReceiveResult::Malformed;
 
 	// Marked first: a change handler may correct the value, change the owner or despawn the object.
-	r.minSequence[index] = sequence;
+	slot.minSequence = sequence;
 	r.dirty |= bit;
 	r.fromOwner |= bit;
 	objects.Queue(identity);
@@ -809,9 +812,9 @@ void NetworkObjects::Server::HandleRefresh(ConnectionId sender, NetReader &messa
 	const std::uint64_t fields = (WrittenFields(*identity) | layout.ownerWrittenFields) & ~layout.reliableFields;
 	NetworkIdentity::Replication &r = *identity->replication;
 	if (identity->owner == sender)
-		for (std::size_t i = 0; i < r.revisions.size(); ++i)
+		for (std::size_t i = 0; i < identity->fields.size(); ++i)
 			if (fields >> i & 1)
-				r.revisions[i] = ++r.lastRevision;
+				identity->fields[i].revision = ++r.lastRevision;
 	SendSnapshot(*observer, *identity, fields);
 }
 
@@ -844,12 +847,10 @@ void NetworkObjects::Server::PrefetchOwnedObjects()
 	for (const NetworkIdentity *own : ownedObjects)
 	{
 		const NetworkIdentity::Replication &r = *own->replication;
-		if (!r.transform || r.minSequence.empty())
+		if (!r.transform)
 			continue;
 		Prefetch(r.transform, sizeof(NetworkTransform));
-		Prefetch(&own->fields[r.transformField]);
-		Prefetch(&r.revisions[r.transformField]);
-		Prefetch(&r.minSequence[r.transformField]);
+		Prefetch(&own->fields[r.transformField], sizeof(NetworkIdentity::FieldSlot));
 	}
 }
 

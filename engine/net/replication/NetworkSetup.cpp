@@ -35,7 +35,7 @@ void NetworkSetup::Field(SyncFieldBase &field, const FieldOptions &options)
 						identity.DisplayName(), maxFields);
 	field.identity = &identity;
 	field.index = static_cast<std::uint8_t>(fields.size());
-	fields.push_back(&field);
+	fields.push_back({&field});
 	draft.fields.push_back(options);
 }
 

@@ -223,8 +223,8 @@ private:
 	{
 		RecordQueue<Command> commands;
 		RecordQueue<Received> received;
-		auto readInterval = minReadInterval;
-		for (auto lastPollTime = std::chrono::steady_clock::now();;)
+		auto lastPollTime = std::chrono::steady_clock::now(), nextReadTime = lastPollTime;
+		for (;;)
 		{
 			std::unique_lock lock(mutex);
 			const bool hasMoreToRead = received.records.size() == eventsPerRound;
@@ -232,7 +232,7 @@ private:
 			if (!hasMoreToRead && !isStopping && outbox.records.empty())
 			{
 				lock.unlock();
-				WaitForWork(readInterval);
+				WaitForWork(nextReadTime);
 				lock.lock();
 			}
 			commands.TakeAll(outbox);
@@ -248,6 +248,8 @@ private:
 			if (isLastRound)
 				return;
 			if (now - lastPollTime > maxStall)
+				nextReadTime = now + maxReadInterval;
+			if (now < nextReadTime && !hasMoreToRead)
 				continue;
 			for (Event event; received.records.size() < eventsPerRound &&
 							  queuedBytes + received.SizeInBytes() < maxInboxBytes && inner->Poll(event);)
@@ -265,16 +267,17 @@ private:
 					event.data = {reinterpret_cast<const std::uint8_t *>(text.data()), text.size()};
 				received.Push({event.kind, event.reason, event.link}, event.data);
 			}
-			const auto work = std::chrono::steady_clock::now() - now;
-			readInterval = std::clamp(work * restPerWork, minReadInterval, maxReadInterval);
+			const auto end = std::chrono::steady_clock::now();
+			nextReadTime = end + std::clamp((end - now) * restPerWork, minReadInterval, maxReadInterval);
 		}
 	}
 
 	// Returns when there is something to send, or, after a rest, something to read.
-	void WaitForWork(std::chrono::steady_clock::duration readInterval)
+	void WaitForWork(std::chrono::steady_clock::time_point nextReadTime)
 	{
 		pollfd waited[] = {{wakeUp, POLLIN, 0}, {-1, POLLIN, 0}};
-		if (poll(waited, 1, static_cast<int>(readInterval / std::chrono::milliseconds(1))) == 0)
+		const auto rest = std::chrono::ceil<std::chrono::milliseconds>(nextReadTime - std::chrono::steady_clock::now());
+		if (poll(waited, 1, std::max(static_cast<int>(rest.count()), 0)) == 0)
 		{
 			const IdleWait idle = inner->GetIdleWait();
 			waited[1].fd = idle.socket;
