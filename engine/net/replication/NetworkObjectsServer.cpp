@@ -20,9 +20,10 @@ constexpr double gridRefreshInterval = 0.25; // seconds in which all grid positi
 constexpr double reliableCallPeriod = 2.0;
 // A call that is relayed to all observers counts this many times against its sender's rate limits.
 constexpr int relayCostFactor = 10;
-// From this many clients on, a newcomer's first visibility update waits for the next frame. Their own spawn goes out to
-// all the others in this one, which costs about as much.
+// From this many clients on, a join is spread over several frames: one makes the newcomer's character, the next sends it
+// to all the others, and the newcomer's view of them follows in parts.
 constexpr std::size_t crowdedObserverCount = 32;
+constexpr std::size_t maxShownInCrowd = 64; // new objects for one client in one frame
 constexpr double poseInterval = 0.05;                  // seconds between the samples of most moving objects
 constexpr double turnInterval = 5.0, turnLength = 0.5; // seconds; see MayWait
 
@@ -103,9 +104,11 @@ void NetworkObjects::Server::Register(NetworkIdentity &identity, ObjectId id, Co
 		slot.minSequence = 0;
 	r.isSpawnPending = true;
 	r.slot = grid.Add(&identity, identity.Position(), identity.visibleRange);
-	if (Observer *observer = FindObserver(owner))
+	Observer *observer = FindOrMakeObserver(owner);
+	if (observer)
 		observer->interest.owned.push_back(r.slot);
-	pendingSpawns.push_back(&identity);
+	const bool waits = observer && !observer->isReady && observers.size() >= crowdedObserverCount;
+	(waits ? laterSpawns : pendingSpawns).push_back(&identity);
 	if (identity.layout->alwaysSentFields)
 		alwaysSent.push_back(&identity);
 	QueueOwnerCallback(identity);
@@ -189,7 +192,7 @@ void NetworkObjects::Server::SetOwner(NetworkIdentity &identity, ConnectionId co
 		slot.minSequence = 0; // the new owner has different sequence numbers
 	if (wasOwner || identity.IsOwnerClient())
 		QueueOwnerCallback(identity);
-	Observer *newOwner = FindObserver(connection);
+	Observer *newOwner = FindOrMakeObserver(connection);
 	if (!newOwner)
 		return;
 	newOwner->interest.owned.push_back(r.slot);
@@ -227,6 +230,7 @@ void NetworkObjects::Server::Clear()
 	for (const auto &[id, observer] : observers)
 		observer->interest.owned.clear();
 	pendingSpawns.clear();
+	laterSpawns.clear();
 	alwaysSent.clear();
 	destroyTimers.clear();
 	lateChanges.clear();
@@ -241,29 +245,35 @@ Observer *NetworkObjects::Server::FindObserver(ConnectionId connection) const
 	return found == observers.end() ? nullptr : found->second.get();
 }
 
+// A client may own objects before it is ready to observe.
+Observer *NetworkObjects::Server::FindOrMakeObserver(ConnectionId connection)
+{
+	if (Observer *known = FindObserver(connection))
+		return known;
+	if (!ServerEndpoint()->IsConnected(connection))
+		return nullptr;
+	const LinkId link = ServerEndpoint()->LinkOf(connection);
+	auto &observer = observers[connection];
+	observer = std::make_unique<Observer>(connection, link, packet,
+										  [this, link](const NetWriter &state)
+										  {
+											  if (Endpoint *server = ServerEndpoint())
+												  server->SendUnbatched(link, ToMessageId(ReplicationMessage::State),
+																		state.Bytes());
+										  });
+	observer->isLocal = objects.manager->LocalConnection() == connection;
+	return observer.get();
+}
+
 void NetworkObjects::Server::AddObserver(ConnectionId connection)
 {
-	auto &observer = observers[connection];
+	Observer *observer = FindOrMakeObserver(connection);
 	if (!observer)
-	{
-		const LinkId link = ServerEndpoint()->LinkOf(connection);
-		observer = std::make_unique<Observer>(connection, link, packet,
-											  [this, link](const NetWriter &state)
-											  {
-												  if (Endpoint *server = ServerEndpoint())
-													  server->SendUnbatched(
-														  link, ToMessageId(ReplicationMessage::State), state.Bytes());
-											  });
-		observer->isLocal = objects.manager->LocalConnection() == connection;
-	}
+		return;
 	observer->isReady = true;
 	readyObservers.clear();
 	const double now = objects.app.clock.UnscaledTime();
 	observer->interest.nextUpdateTime = observers.size() < crowdedObserverCount ? 0.0 : std::nextafter(now, now + 1.0);
-	observer->interest.owned.clear();
-	for (const auto &[id, identity] : objects.spawned)
-		if (identity->owner == connection)
-			observer->interest.owned.push_back(identity->replication->slot);
 }
 
 void NetworkObjects::Server::SyncObservers(const std::vector<NetworkPlayer> &players)
@@ -385,9 +395,21 @@ void NetworkObjects::Server::UpdateVisibility(Observer &observer)
 			if (!std::binary_search(inside.begin(), inside.end(), slot) &&
 				!std::binary_search(edge.begin(), edge.end(), slot))
 				Hide(observer, *static_cast<NetworkIdentity *>(grid.ObjectAt(slot)), DestroyReason::OutOfView);
+	std::size_t left = readyObservers.size() < crowdedObserverCount ? inside.size() : maxShownInCrowd;
 	for (std::uint32_t slot : inside)
-		if (!std::binary_search(wasVisible.begin(), wasVisible.end(), slot))
-			Show(observer, *static_cast<NetworkIdentity *>(grid.ObjectAt(slot)));
+	{
+		if (std::binary_search(wasVisible.begin(), wasVisible.end(), slot))
+			continue;
+		auto &identity = *static_cast<NetworkIdentity *>(grid.ObjectAt(slot));
+		if (identity.replication->isSpawnPending)
+			continue; // see laterSpawns
+		if (left-- == 0)
+		{
+			interest.nextUpdateTime = 0.0; // the others follow in the next frame
+			break;
+		}
+		Show(observer, identity);
+	}
 }
 
 // --- sending
@@ -663,7 +685,7 @@ void NetworkObjects::Server::Flush()
 			NoteLateFields(*identity, fields, now);
 	minorBlocks.clear();
 	spawnStates.clear();
-	for (const auto &reference : std::exchange(pendingSpawns, {}))
+	for (const auto &reference : std::exchange(pendingSpawns, std::exchange(laterSpawns, {})))
 		if (NetworkIdentity *identity = reference; identity && identity->isSpawned)
 		{
 			identity->replication->isSpawnPending = false;
@@ -721,9 +743,9 @@ void NetworkObjects::Server::UpdateObserver(std::size_t index, double now)
 		}
 	if (now >= observer.interest.nextUpdateTime)
 	{
-		UpdateVisibility(observer);
 		// Staggered, to spread the clients over several frames.
 		observer.interest.nextUpdateTime = now + visibilityInterval * (0.8 + 0.05 * static_cast<double>(index % 8));
+		UpdateVisibility(observer);
 	}
 	if (observer.isLocal)
 		return;

@@ -85,6 +85,7 @@ private:
 	void WriteFullState(NetWriter &to, const Observer &observer, NetworkIdentity &identity);
 
 	Observer *FindObserver(ConnectionId connection) const;
+	Observer *FindOrMakeObserver(ConnectionId connection); // null for a closed connection
 	void AddObserver(ConnectionId connection);
 	void Show(Observer &observer, NetworkIdentity &identity);
 	void Hide(Observer &observer, NetworkIdentity &identity, DestroyReason reason);
@@ -119,7 +120,8 @@ private:
 
 	NetworkObjects &objects;
 	std::uint32_t lastId = 0;
-	std::vector<Ref<NetworkIdentity>> pendingSpawns; // spawned in this frame
+	std::vector<Ref<NetworkIdentity>> pendingSpawns; // to be sent in this frame
+	std::vector<Ref<NetworkIdentity>> laterSpawns;   // and in the next one
 	std::vector<Ref<NetworkIdentity>> alwaysSent;    // with fields that set `isAlwaysSent`
 	// The state of pending spawns by object id, serialized once for all observers but the owner. Valid during Flush.
 	std::unordered_map<std::uint32_t, NetWriter> spawnStates;

@@ -71,11 +71,12 @@ void PoseWriter::Add(const QuantizedPose &pose)
 		const Vector3 way = pose.position - *viewer.position;
 		const float distanceSquared = glm::dot(way, way);
 		std::uint32_t step = 0;
-		for (std::size_t i = 0; i < PoseRates::StepCount; ++i)
-			if (distanceSquared < viewer.rates.radii[i] * viewer.rates.radii[i])
-				++counts[i];
-			else
-				step = static_cast<std::uint32_t>(i) + 1;
+		for (std::uint32_t i = 0; i < PoseRates::StepCount; ++i) // without branches: a crowd's distances are random
+		{
+			const bool isWithin = distanceSquared < viewer.rates.radii[i] * viewer.rates.radii[i];
+			counts[i] += isWithin;
+			step = isWithin ? step : i + 1;
+		}
 		const bool isDue = (pose.sampleCount & ((1u << step) - 1)) == 0;
 		if (!isDue && (!viewer.HasBond(pose) || ++bondCount > maxBondCount))
 			return;
