@@ -101,7 +101,8 @@ void BaseGameEntity::OnStart()
 	WorkingSets *sets = App().GetUpdateScheduler().FindWorkingSets(*this);
 	if (!sets)
 		return;
-	sets->update.Add(onUpdate, model, movementState.Value(), lastGroundedPosition, Self());
+	sets->update.Add(onUpdate, model, movementState.Value(), lastGroundedPosition);
+	sets->update.AddRange(&Self(), SceneObject::TransformSize);
 	sets->lateUpdate.Add(onLateUpdate, textTitle, textTitleB, movementSecure, inputThrottle, localMovementState,
 						 movementState.Value(), extraMovementState.Value());
 	sets->physicsStep.Add(onFixedUpdate, entityComponents, componentPhases);

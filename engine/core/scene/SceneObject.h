@@ -43,6 +43,8 @@ public:
 	// A child was added, removed, moved among its siblings, activated or deactivated.
 	virtual void ChildrenChanged(SceneObject &object) {}
 
+	const ObjectWatcher *Next() const { return next; } // of the same object
+
 protected:
 	~ObjectWatcher() = default;
 
@@ -108,6 +110,7 @@ public:
 	Vector3 Up() const { return Rotation() * Talvaro::Up; }
 	Vector3 ToWorld(Vector3 localPoint) const;
 	Vector3 ToLocal(Vector3 worldPoint) const;
+	static constexpr std::size_t TransformSize = 128; // to prefetch before a root is moved or its position read
 	// Incremented whenever the world transform may have changed. Compare it to detect movement.
 	std::uint32_t TransformVersion() const
 	{
@@ -118,6 +121,7 @@ public:
 	// A watcher observes one object at a time and must be removed before either is destroyed.
 	void Watch(ObjectWatcher &watcher);
 	void Unwatch(ObjectWatcher &watcher);
+	const ObjectWatcher *FirstWatcher() const { return watchers; }
 
 	// Components, in the order in which they were written or added. T is a class or an interface.
 	std::span<Component *const> Components() const { return components; }
@@ -162,6 +166,8 @@ private:
 
 	const Transform &World() const
 	{
+		if (isSceneRoot)
+			return local;
 		if (transformDirty)
 			UpdateWorld();
 		return world;
@@ -187,18 +193,11 @@ private:
 	void AttachComponent(Component &component); // without running callbacks
 	template <class T, class F> bool VisitSubtree(bool includeInactive, F &&visit) const;
 
+	// What a move touches comes first, in TransformSize bytes: it reaches thousands of objects in a frame.
 	Application &app;
-	std::string name;
-	std::string tag;
 	SceneObject *parent = nullptr;
-	std::vector<SceneObject *> children; // owned
-	std::vector<Component *> components; // owned
-	Transform local;
-	mutable Transform world;
-	const SceneObject *original = nullptr;
 	ObjectWatcher *watchers = nullptr;
 	std::uint32_t transformVersion = 0;
-	std::uint32_t templateId = 0;
 	int layer = Layers::Default;
 	mutable bool transformDirty = false;
 	// A descendant has a watcher or a valid world transform. Without one, a move need not visit the children: a server
@@ -211,6 +210,14 @@ private:
 	bool isPersistent = false;     // survives scene changes
 	bool isDestroyPending = false; // destruction was requested
 	bool isDestroying = false;     // OnDisable and OnDestroy are running or have run
+	Transform local;
+	mutable Transform world;             // of a child; a root's is `local`
+	std::vector<Component *> components; // owned
+	std::vector<SceneObject *> children; // owned
+	std::string name;
+	std::string tag;
+	const SceneObject *original = nullptr;
+	std::uint32_t templateId = 0;
 };
 
 // Without a position or rotation, the copy keeps the original's local values.

@@ -251,7 +251,7 @@ void NetworkObjects::SendMoved(double now)
 	for (std::size_t i = 0; i < transforms.size(); ++i)
 	{
 		if (const std::size_t ahead = i + 8; ahead < transforms.size())
-			Prefetch(transforms[ahead].object, sizeof(SceneObject));
+			Prefetch(transforms[ahead].object, SceneObject::TransformSize);
 		TransformEntry &entry = transforms[i];
 		if (!entry.isAtRest || entry.object->TransformVersion() != entry.restVersion)
 			awake.push_back(&entry);

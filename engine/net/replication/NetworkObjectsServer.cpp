@@ -773,7 +773,7 @@ void NetworkObjects::Server::PrefetchObservers(std::size_t index) const
 		Prefetch(observer.interest.owned.data());
 	}
 	if (const NetworkIdentity *own = index + 1 < count ? ViewpointOf(*readyObservers[index + 1]) : nullptr)
-		Prefetch(&own->Self(), sizeof(SceneObject));
+		Prefetch(&own->Self(), SceneObject::TransformSize);
 }
 
 // --- receiving: all input is untrusted
@@ -864,10 +864,11 @@ void NetworkObjects::Server::PrefetchOwnedObjects()
 	{
 		Prefetch(objects.Find(own->id));
 		Prefetch(own->replication.get(), sizeof(NetworkIdentity::Replication));
-		Prefetch(&own->Self(), sizeof(SceneObject));
+		Prefetch(&own->Self(), SceneObject::TransformSize);
 	}
 	for (const NetworkIdentity *own : ownedObjects)
 	{
+		Prefetch(own->Self().FirstWatcher());
 		const NetworkIdentity::Replication &r = *own->replication;
 		if (!r.transform)
 			continue;

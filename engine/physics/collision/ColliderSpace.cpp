@@ -20,10 +20,14 @@ constexpr float LeafMargin = 0.3f;
 // A leaf that its collider has left also reaches ahead by this many of the last displacements, up to a limit in metres.
 constexpr float LeafLookahead = 4.0f, MaxLeafLookahead = 1.0f;
 
-btDbvtVolume FatVolume(const Aabb &bounds)
+btDbvtVolume VolumeOf(const Aabb &bounds)
 {
-	const btVector3 margin(LeafMargin, LeafMargin, LeafMargin);
-	return btDbvtVolume::FromMM(Detail::ToBullet(bounds.min) - margin, Detail::ToBullet(bounds.max) + margin);
+	return btDbvtVolume::FromMM(Detail::ToBullet(bounds.min), Detail::ToBullet(bounds.max));
+}
+
+bool Contains(const Aabb &outer, const Aabb &inner)
+{
+	return glm::all(glm::lessThanEqual(outer.min, inner.min)) && glm::all(glm::greaterThanEqual(outer.max, inner.max));
 }
 
 OverlapRecord *FindRecord(ColliderState &state, std::uint64_t identity)
@@ -141,13 +145,9 @@ void ColliderSpace::UpdateChanged()
 	for (std::size_t i = 0; i < changed.size(); ++i) // may grow
 	{
 		if (i + 8 < changed.size())
-			Prefetch(changed[i + 8], sizeof(ColliderState));
+			Prefetch(changed[i + 8], 2 * sizeof(ColliderState)); // with the shape
 		if (const ColliderState *next = i + 4 < changed.size() ? changed[i + 4] : nullptr)
-		{
-			Prefetch(next->object, sizeof(SceneObject));
-			Prefetch(&next->collider, 128);
-			Prefetch(next->leaf);
-		}
+			Prefetch(next->object, SceneObject::TransformSize);
 		if (ColliderState *state = changed[i])
 			UpdateState(*state);
 	}
@@ -171,16 +171,19 @@ void ColliderSpace::UpdateState(ColliderState &state)
 		state.body = body;
 		state.isStatic = !body && !state.collider.GetInParents<NavigationAgent>();
 	}
-	const int layer = state.collider.Self().Layer() & 31;
-	if (layer != state.layer || state.isTrigger != state.collider.IsTrigger())
+	if (changes != Bit(ObjectChange::Transform))
 	{
-		RemoveLeaf(state);
-		changes |= Bit(ObjectChange::Layer);
-		state.layer = layer;
-		state.isTrigger = state.collider.IsTrigger();
+		const int layer = state.object->Layer() & 31;
+		if (layer != state.layer || state.isTrigger != state.collider.IsTrigger())
+		{
+			RemoveLeaf(state);
+			changes |= Bit(ObjectChange::Layer);
+			state.layer = layer;
+			state.isTrigger = state.collider.IsTrigger();
+		}
+		if (state.isStatic)
+			staticLayers |= MaskOf(state.layer);
 	}
-	if (state.isStatic)
-		staticLayers |= MaskOf(state.layer);
 
 	if (state.Update(changes & ShapeChange || !state.isValid))
 	{
@@ -188,23 +191,8 @@ void ColliderSpace::UpdateState(ColliderState &state)
 		state.hasWarned = false;
 		if (!state.leaf)
 			InsertLeaf(state);
-		else if (btDbvtVolume exact =
-					 btDbvtVolume::FromMM(Detail::ToBullet(state.bounds.min), Detail::ToBullet(state.bounds.max));
-				 !state.leaf->volume.Contain(exact))
-		{
-			if (Intersect(state.leaf->volume, exact))
-			{
-				btDbvtVolume grown = FatVolume(state.bounds);
-				const Vector3 ahead = (state.bounds.min - before.min) * LeafLookahead;
-				grown.SignedExpand(Detail::ToBullet(glm::clamp(ahead, -MaxLeafLookahead, MaxLeafLookahead)));
-				trees[TreeIndex(state)].update(state.leaf, grown);
-			}
-			else
-			{
-				RemoveLeaf(state);
-				InsertLeaf(state);
-			}
-		}
+		else if (!Contains(state.leafBounds, state.bounds))
+			MoveLeaf(state, before);
 	}
 	else
 	{
@@ -225,8 +213,24 @@ void ColliderSpace::UpdateState(ColliderState &state)
 
 void ColliderSpace::InsertLeaf(ColliderState &state)
 {
-	state.leaf = trees[TreeIndex(state)].insert(FatVolume(state.bounds), &state);
+	state.leafBounds = {state.bounds.min - LeafMargin, state.bounds.max + LeafMargin};
+	state.leaf = trees[TreeIndex(state)].insert(VolumeOf(state.leafBounds), &state);
 	(state.isTrigger ? triggerLayers : solidLayers) |= MaskOf(state.layer);
+}
+
+void ColliderSpace::MoveLeaf(ColliderState &state, const Aabb &before)
+{
+	if (!Intersect(state.leaf->volume, VolumeOf(state.bounds)))
+	{
+		RemoveLeaf(state);
+		return InsertLeaf(state);
+	}
+	const Vector3 ahead =
+		glm::clamp((state.bounds.min - before.min) * LeafLookahead, -MaxLeafLookahead, MaxLeafLookahead);
+	state.leafBounds = {state.bounds.min - LeafMargin + glm::min(ahead, Zero),
+						state.bounds.max + LeafMargin + glm::max(ahead, Zero)};
+	btDbvtVolume volume = VolumeOf(state.leafBounds);
+	trees[TreeIndex(state)].update(state.leaf, volume);
 }
 
 void ColliderSpace::RemoveLeaf(ColliderState &state)
@@ -372,8 +376,12 @@ void ColliderSpace::DispatchEvents()
 	if (!colliding.empty() || !collidedBefore.empty())
 		DispatchCollisions();
 	Update();
-	for (ColliderState *state : listening)
-		UpdateOverlaps(*state);
+	for (std::size_t i = 0; i < listening.size(); ++i)
+	{
+		if (i + 8 < listening.size())
+			Prefetch(listening[i + 8], sizeof(ColliderState));
+		UpdateOverlaps(*listening[i]);
+	}
 	++step;
 
 	// Rebalance the BVHs incrementally, a few leaves per frame: a server's frames differ in their number of steps.

@@ -63,7 +63,7 @@ struct CollisionSubscriber
 // Runtime state of a running collider: its world-space shape, its BVH leaf and its listeners.
 struct ColliderState : ObjectWatcher
 {
-	explicit ColliderState(const Collider &value) : collider(const_cast<Collider &>(value)), object(&value.Self()) {}
+	explicit ColliderState(const Collider &value) : object(&value.Self()), collider(const_cast<Collider &>(value)) {}
 	virtual ~ColliderState() = default;
 
 	// Recomputes the world-space shape and AABB from the object's transform. False if they are out of range.
@@ -72,26 +72,28 @@ struct ColliderState : ObjectWatcher
 
 	void ObjectChanged(SceneObject &object, ObjectChange change) final;
 
-	Collider &collider;
-	const SceneObject *object;
+	// What a move reads comes first, in few cache lines.
 	ColliderSpace *space = nullptr;
-	Aabb bounds;
-
-	// The rigid body it is attached to, as found by the 2D or 3D world.
-	Component *body = nullptr;
-	bool isStatic = false; // static geometry: not moved by a rigid body or a navigation agent
-
-	btDbvtNode *leaf = nullptr;
-	std::uint64_t identity = 0;
-	int layer = 0;
-	bool isTrigger = false;
-	bool isValid = false; // has a valid shape and transform
+	const SceneObject *object;
 
 	// Dirty tracking.
 	std::int32_t changedIndex = -1;
-	std::uint8_t changes = 0;
 	std::uint32_t movedAt = 0; // step of the last change
+	std::uint8_t changes = 0;
 	bool hasWarned = false;
+
+	bool isStatic = false; // static geometry: not moved by a rigid body or a navigation agent
+	bool isTrigger = false;
+	bool isValid = false; // has a valid shape and transform
+	int layer = 0;
+	Aabb bounds;
+	Aabb leafBounds; // larger
+	btDbvtNode *leaf = nullptr;
+
+	// The rigid body it is attached to, as found by the 2D or 3D world.
+	Component *body = nullptr;
+	Collider &collider;
+	std::uint64_t identity = 0;
 
 	// Trigger and collision listeners.
 	std::vector<TriggerSubscriber> listeners;
@@ -202,6 +204,7 @@ private:
 	void Dispatch(const PendingEvent &pending);
 	int TreeIndex(const ColliderState &state) const { return state.layer * 2 + state.isTrigger; }
 	void InsertLeaf(ColliderState &state);
+	void MoveLeaf(ColliderState &state, const Aabb &before);
 	void RemoveLeaf(ColliderState &state);
 
 	std::array<btDbvt, LayerCount * 2> trees;     // indexed by TreeIndex

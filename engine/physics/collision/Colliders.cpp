@@ -20,11 +20,6 @@ ColliderSpace &WorldOf(const Collider &collider)
 	return collider.App().Get<PhysicsWorld>().GetImpl();
 }
 
-bool IsValid(Vector3 position, Vector3 size)
-{
-	return IsWithin(position, MaxPosition) && IsWithin(size, MaxSize);
-}
-
 float MaxComponent(Vector3 value)
 {
 	return std::max({value.x, value.y, value.z});
@@ -58,15 +53,15 @@ void BoxCollider::SetSize(Vector3 value)
 
 std::unique_ptr<ColliderState> BoxCollider::MakeState() const
 {
-	return std::make_unique<ColliderState3D>(
-		*this,
-		[](const Collider &collider, WorldShape &shape)
-		{
-			const auto &box = static_cast<const BoxCollider &>(collider);
-			const SceneObject &object = box.Self();
-			shape = MakeBox(object.ToWorld(box.center), glm::abs(box.size * object.Scale()) * 0.5f, object.Rotation());
-			return IsValid(shape.center, shape.halfExtents);
-		});
+	return std::make_unique<ColliderState3D>(*this,
+											 [](ColliderState3D &state, WorldShape &shape)
+											 {
+												 const auto &box = static_cast<const BoxCollider &>(state.collider);
+												 state.offset = state.scale * box.center;
+												 shape.kind = WorldShape::Kind::Box;
+												 shape.halfExtents = glm::abs(box.size * state.scale) * 0.5f;
+												 return IsWithin(shape.halfExtents, MaxSize);
+											 });
 }
 
 ColliderSpace &BoxCollider::Space() const
@@ -93,14 +88,14 @@ void SphereCollider::SetRadius(float value)
 std::unique_ptr<ColliderState> SphereCollider::MakeState() const
 {
 	return std::make_unique<ColliderState3D>(*this,
-											 [](const Collider &collider, WorldShape &shape)
+											 [](ColliderState3D &state, WorldShape &shape)
 											 {
-												 const auto &sphere = static_cast<const SphereCollider &>(collider);
-												 const SceneObject &object = sphere.Self();
-												 shape = MakeSphere(object.ToWorld(sphere.center),
-																	std::abs(sphere.radius) *
-																		MaxComponent(glm::abs(object.Scale())));
-												 return IsValid(shape.a, Vector3(shape.radius));
+												 const auto &sphere =
+													 static_cast<const SphereCollider &>(state.collider);
+												 state.offset = state.scale * sphere.center;
+												 shape.radius =
+													 std::abs(sphere.radius) * MaxComponent(glm::abs(state.scale));
+												 return IsWithin(Vector3(shape.radius), MaxSize);
 											 });
 }
 
@@ -144,23 +139,18 @@ void CapsuleCollider::SetShape(Vector3 newCenter, float newRadius, float newHeig
 std::unique_ptr<ColliderState> CapsuleCollider::MakeState() const
 {
 	return std::make_unique<ColliderState3D>(*this,
-											 [](const Collider &collider, WorldShape &shape)
+											 [](ColliderState3D &state, WorldShape &shape)
 											 {
-												 const auto &capsule = static_cast<const CapsuleCollider &>(collider);
-												 const SceneObject &object = capsule.Self();
+												 const auto &capsule =
+													 static_cast<const CapsuleCollider &>(state.collider);
 												 const int along = static_cast<int>(capsule.axis);
-												 Vector3 across = glm::abs(object.Scale());
+												 Vector3 across = glm::abs(state.scale);
 												 const float length = std::abs(capsule.height) * across[along];
 												 across[along] = 0.0f;
-												 shape.kind = WorldShape::Kind::Capsule;
 												 shape.radius = std::abs(capsule.radius) * MaxComponent(across);
-												 Vector3 halfAxis = Zero;
-												 halfAxis[along] = std::max(0.0f, length * 0.5f - shape.radius);
-												 const Vector3 middle = object.ToWorld(capsule.center),
-															   half = object.Rotation() * halfAxis;
-												 shape.a = middle - half;
-												 shape.b = middle + half;
-												 return IsValid(middle, {shape.radius, length, 0.0f});
+												 state.offset = state.scale * capsule.center;
+												 state.halfAxis[along] = std::max(0.0f, length * 0.5f - shape.radius);
+												 return IsWithin({shape.radius, length, 0.0f}, MaxSize);
 											 });
 }
 
@@ -214,20 +204,17 @@ std::shared_ptr<const TriangleMesh> MeshCollider::Mesh() const
 std::unique_ptr<ColliderState> MeshCollider::MakeState() const
 {
 	return std::make_unique<ColliderState3D>(*this,
-											 [](const Collider &collider, WorldShape &shape)
+											 [](ColliderState3D &state, WorldShape &shape)
 											 {
-												 const auto &self = static_cast<const MeshCollider &>(collider);
-												 const SceneObject &object = self.Self();
+												 const auto &self = static_cast<const MeshCollider &>(state.collider);
 												 if (!shape.owner)
 												 {
 													 shape.owner = self.Mesh();
 													 shape.mesh = shape.owner ? GetMeshShape(*shape.owner) : nullptr;
 												 }
 												 shape.kind = WorldShape::Kind::Mesh;
-												 shape.center = object.Position();
-												 shape.rotation = object.Rotation();
-												 shape.scale = object.Scale();
-												 return shape.mesh && IsValid(shape.center, shape.scale) &&
+												 shape.scale = state.scale;
+												 return shape.mesh && IsWithin(shape.scale, MaxSize) &&
 														shape.scale.x * shape.scale.y * shape.scale.z != 0.0f;
 											 });
 }

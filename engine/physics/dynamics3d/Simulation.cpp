@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include <BulletCollision/CollisionDispatch/btCollisionDispatcher.h>
 #include <BulletCollision/CollisionDispatch/btCompoundCollisionAlgorithm.h>
@@ -167,12 +168,37 @@ ColliderState3D::~ColliderState3D() = default;
 
 bool ColliderState3D::Update(bool isShapeDirty)
 {
-	WorldShape now = shape;
-	if (isShapeDirty)
-		now.owner = nullptr;
-	if (!read(collider, now))
+	// Characters mostly just move, which spares reading the component.
+	std::optional<WorldShape> now;
+	needsReading |= isShapeDirty || object->Scale() != scale;
+	if (needsReading)
+	{
+		now = shape;
+		if (isShapeDirty)
+			now->owner = nullptr;
+		scale = object->Scale();
+		offset = halfAxis = Zero;
+		if (!read(*this, *now))
+			return false;
+	}
+	const Quaternion rotation = object->Rotation();
+	const Vector3 center = object->Position() + rotation * offset;
+	if (!IsWithin(center, MaxPosition))
 		return false;
-	shape = std::move(now);
+	if (now)
+		shape = std::move(*now);
+	needsReading = false;
+	if (shape.kind == WorldShape::Kind::Capsule)
+	{
+		const Vector3 half = rotation * halfAxis;
+		shape.a = center - half;
+		shape.b = center + half;
+	}
+	else
+	{
+		shape.center = center;
+		shape.rotation = rotation;
+	}
 	bounds = ComputeAabb(shape);
 	return true;
 }
@@ -443,21 +469,37 @@ void BodyState::EndInterpolation()
 void PhysicsWorld::Impl::AddBody(RigidBody &body)
 {
 	body.state = std::make_unique<BodyState>(body, *this);
-	BodyState &state = *body.state;
-	state.index = static_cast<std::int32_t>(bodies.size());
-	bodies.push_back(&state);
-	state.UpdateWatch();
+	if (!body.IsKinematic())
+		ListDynamicBody(*body.state);
+	body.state->UpdateWatch();
 	MarkBodyChanged(body.Self());
+}
+
+void PhysicsWorld::Impl::ListDynamicBody(BodyState &state)
+{
+	state.index = static_cast<std::int32_t>(dynamicBodies.size());
+	dynamicBodies.push_back(&state);
 	areBodiesDirty = true;
+}
+
+void PhysicsWorld::Impl::UnlistDynamicBody(BodyState &state)
+{
+	if (state.index < 0)
+		return;
+	state.EndInterpolation();
+	DestroySolverBody(state);
+	dynamicBodies.back()->index = state.index;
+	dynamicBodies[static_cast<std::size_t>(state.index)] = dynamicBodies.back();
+	dynamicBodies.pop_back();
+	state.index = -1;
 }
 
 void PhysicsWorld::Impl::RemoveBody(RigidBody &body)
 {
 	BodyState &state = *body.state;
-	state.EndInterpolation();
+	UnlistDynamicBody(state);
 	if (state.isWatching)
 		body.Self().Unwatch(state);
-	DestroySolverBody(state);
 	while (!state.colliders.empty())
 	{
 		ColliderState3D &collider = *state.colliders.back();
@@ -465,16 +507,15 @@ void PhysicsWorld::Impl::RemoveBody(RigidBody &body)
 		collider.body = nullptr;
 	}
 	MarkBodyChanged(body.Self());
-	bodies.back()->index = state.index;
-	bodies[static_cast<std::size_t>(state.index)] = bodies.back();
-	bodies.pop_back();
 	body.state = nullptr;
 }
 
 void PhysicsWorld::Impl::OnMotionTypeChanged(BodyState &state)
 {
 	if (state.body.IsKinematic())
-		DestroySolverBody(state);
+		UnlistDynamicBody(state);
+	else
+		ListDynamicBody(state);
 	state.UpdateWatch();
 	MarkShapeDirty(state);
 	for (ColliderState3D *collider : state.colliders)
@@ -503,8 +544,8 @@ void PhysicsWorld::Impl::UpdateBodies()
 	if (!areBodiesDirty)
 		return;
 	areBodiesDirty = false;
-	for (BodyState *state : bodies)
-		if (state->isShapeDirty && !state->body.IsKinematic())
+	for (BodyState *state : dynamicBodies)
+		if (state->isShapeDirty)
 		{
 			if (!state->solverBody)
 				CreateSolverBody(*state);
@@ -667,13 +708,13 @@ PhysicsWorld::Impl::Impl(Application &app)
 	app.AddFrameCallback(FramePhase::Input,
 						 [this]
 						 {
-							 for (BodyState *state : bodies)
+							 for (BodyState *state : dynamicBodies)
 								 state->EndInterpolation();
 						 });
 	app.AddFrameCallback(FramePhase::Update,
 						 [this]
 						 {
-							 for (BodyState *state : bodies)
+							 for (BodyState *state : dynamicBodies)
 								 if (state->solverBody && !state->sleepLeaf)
 									 state->BeginInterpolation(this->app.clock.InterpolationAlpha());
 						 });
@@ -690,7 +731,7 @@ void PhysicsWorld::Impl::Step()
 	UpdateBodies();
 	if (dynamicCount > 0)
 	{
-		for (BodyState *state : bodies)
+		for (BodyState *state : dynamicBodies)
 		{
 			if (!state->solverBody)
 				continue;
@@ -710,7 +751,7 @@ void PhysicsWorld::Impl::Step()
 				solverBody.setDeactivationTime(solverBody.getDeactivationTime() + SleepTimerBoost * StepTime);
 		}
 		dynamics->stepSimulation(StepTime, 0);
-		for (BodyState *state : bodies)
+		for (BodyState *state : dynamicBodies)
 			if (state->solverBody)
 			{
 				// A body that was woken in this step still has its sleep leaf.
@@ -735,7 +776,7 @@ void BodyState::AddContact(Vector3 normal)
 
 void PhysicsWorld::Impl::CollectCollisions()
 {
-	for (BodyState *state : bodies)
+	for (BodyState *state : dynamicBodies)
 		state->hasContact = state->hasSeveralNormals = false;
 	const auto addContact = [](const btCollisionObject &object, Vector3 normal)
 	{

@@ -42,7 +42,8 @@ struct ProxyBody
 // Runtime state of a 3D collider.
 struct ColliderState3D final : ColliderState
 {
-	using Reader = bool (*)(const Collider &, WorldShape &); // false if the values are out of range
+	// Reads the collider's sizes into the shape, and its offset and half axis. False if they are out of range.
+	using Reader = bool (*)(ColliderState3D &, WorldShape &);
 
 	ColliderState3D(const Collider &collider, Reader value) : ColliderState(collider), read(value) {}
 	~ColliderState3D() override;
@@ -53,11 +54,15 @@ struct ColliderState3D final : ColliderState
 		return Overlap(shape, static_cast<const ColliderState3D &>(other).shape);
 	}
 
-	Reader read;
-	WorldShape shape;
 	BodyState *attached = nullptr;
-	bool isOnDynamicBody = false;
 	std::unique_ptr<ProxyBody> proxyBody;
+	bool isOnDynamicBody = false;
+	bool needsReading = true;
+	Vector3 scale = One;     // of the object, when the collider was read
+	Vector3 offset = Zero;   // of the shape's centre from the object, scaled but not rotated
+	Vector3 halfAxis = Zero; // of a capsule, not rotated
+	WorldShape shape;
+	Reader read;
 };
 
 inline bool IsSamePlane(Vector3 normal, Vector3 other)
@@ -104,7 +109,7 @@ struct BodyState final : ObjectWatcher
 
 	PoseInterpolation interpolation;
 
-	std::int32_t index = -1;
+	std::int32_t index = -1; // in Impl::dynamicBodies
 	bool isShapeDirty = true;
 	bool isPoseDirty = false;
 	bool isWritingPose = false;
@@ -134,7 +139,7 @@ struct PhysicsWorld::Impl final : ColliderSpace
 	void WakeNear(const Aabb &bounds);
 
 	Vector3 gravity{0.0f, -9.81f, 0.0f};
-	std::vector<BodyState *> bodies;
+	std::vector<BodyState *> dynamicBodies; // a server has thousands of kinematic ones
 
 protected:
 	Component *FindBody(const Collider &collider) const override;
@@ -144,6 +149,8 @@ protected:
 private:
 	void Detach(ColliderState3D &state);
 	void DestroyProxyBody(ColliderState3D &state);
+	void ListDynamicBody(BodyState &state);
+	void UnlistDynamicBody(BodyState &state);
 	void UpdateBodies();
 	void CreateSolverBody(BodyState &state);
 	void DestroySolverBody(BodyState &state);
