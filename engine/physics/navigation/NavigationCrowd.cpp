@@ -18,6 +18,7 @@ namespace
 {
 
 constexpr int InitialCrowdCapacity = 256;
+constexpr float CrowdRadius = 1.0f;              // the dtCrowd finds neighbours in a grid of three times this
 constexpr int NodesPerFrame = 8000;              // A* node budget: about two milliseconds
 constexpr std::size_t MaxCorridorPolygons = 255; // polygons in a crowd agent's path corridor
 constexpr unsigned char DryGroundFilter = 1;     // index in the crowd
@@ -41,6 +42,26 @@ int CellAt(float coordinate)
 	return static_cast<int>(std::floor(coordinate / CellSize));
 }
 
+CrowdResult ResultOf(const dtCrowdAgent &agent)
+{
+	CrowdResult result{{agent.npos[0], agent.npos[1], agent.npos[2]},
+					   {agent.vel[0], agent.vel[1], agent.vel[2]},
+					   std::nullopt,
+					   agent.state == DT_CROWDAGENT_STATE_WALKING,
+					   agent.targetState == DT_CROWDAGENT_TARGET_VALID,
+					   agent.nneis == 0 && agent.boundary.getSegmentCount() == 0};
+	const bool isEndVisible = agent.ncorners == 0 || agent.cornerFlags[agent.ncorners - 1] & DT_STRAIGHTPATH_END;
+	if (!isEndVisible || agent.corridor.getLastPoly() != agent.targetRef)
+		return result;
+	result.remaining = 0.0f;
+	const float *from = agent.npos;
+	for (int i = 0; i < agent.ncorners; ++i)
+	{
+		*result.remaining += dtVdist2D(from, agent.cornerVerts + i * 3);
+		from = agent.cornerVerts + i * 3;
+	}
+	return result;
+}
 }
 
 void AgentState::ObjectChanged(SceneObject &, ObjectChange change)
@@ -55,6 +76,11 @@ void AgentState::ObjectChanged(SceneObject &, ObjectChange change)
 
 void Navigation::Impl::SetIdle(AgentState &state, bool value)
 {
+	const Vector3 position = state.object.Position();
+	const bool isIdle = value && IsWithin(position, MaxPosition);
+	const std::int64_t cell = isIdle ? CellOf(CellAt(position.x), CellAt(position.z)) : state.cell;
+	if (state.isIdle == isIdle && state.cell == cell)
+		return;
 	if (state.isIdle)
 	{
 		auto &list = idleAgents[state.cell];
@@ -62,13 +88,10 @@ void Navigation::Impl::SetIdle(AgentState &state, bool value)
 		if (list.empty())
 			idleAgents.erase(state.cell);
 	}
-	state.isIdle = false;
-	const Vector3 position = state.agent.Position();
-	if (!value || !IsWithin(position, MaxPosition))
-		return;
-	state.cell = CellOf(CellAt(position.x), CellAt(position.z));
-	idleAgents[state.cell].push_back(&state);
-	state.isIdle = true;
+	if (isIdle)
+		idleAgents[cell].push_back(&state);
+	state.isIdle = isIdle;
+	state.cell = cell;
 }
 
 void Navigation::Impl::AddIdleNeighbours(const AgentState &state)
@@ -106,8 +129,9 @@ void Navigation::Impl::SetParameters(const AgentState &state)
 	wanted.pathOptimizationRange = wanted.radius * 30.0f;
 	wanted.separationWeight = 1.0f;
 	wanted.queryFilterType = agent.entersDeepWater ? 0 : DryGroundFilter;
-	// No avoidance on the final approach: the destination may be at the very edge of the navmesh.
-	const bool avoids = agent.avoidance == Avoidance::Medium && state.remaining > agent.radius * 2.0f;
+	// No avoidance on the final approach: the destination may be at the very edge of the navmesh. With nothing near it
+	// would choose the way straight ahead.
+	const bool avoids = agent.avoidance == Avoidance::Medium && state.remaining > agent.radius * 2.0f && !state.isAlone;
 	if (state.isFollowingPath)
 		wanted.updateFlags =
 			DT_CROWD_ANTICIPATE_TURNS | DT_CROWD_OPTIMIZE_VIS | (avoids ? DT_CROWD_OBSTACLE_AVOIDANCE : 0);
@@ -131,7 +155,7 @@ bool Navigation::Impl::AddToCrowd(AgentState &state, dtPolyRef polygon, Vector3 
 					RequestPath(*other);
 			}
 		crowd.reset(dtAllocCrowd());
-		if (!crowd->init(static_cast<int>(size), 0.6f, &mesh->Polygons()))
+		if (!crowd->init(static_cast<int>(size), CrowdRadius, &mesh->Polygons()))
 		{
 			crowd = nullptr;
 			return false;
@@ -143,6 +167,7 @@ bool Navigation::Impl::AddToCrowd(AgentState &state, dtPolyRef polygon, Vector3 
 		crowd->setObstacleAvoidanceParams(0, &medium);
 		*crowd->getEditableFilter(DryGroundFilter) = Filter(false);
 		slots.resize(size);
+		results.resize(size);
 	}
 	const dtCrowdAgentParams none{};
 	state.slot = crowd->addAgent(&nearest.x, &none);
@@ -154,7 +179,7 @@ bool Navigation::Impl::AddToCrowd(AgentState &state, dtPolyRef polygon, Vector3 
 	dtCrowdAgent &crowdAgent = *crowd->getEditableAgent(state.slot);
 	crowdAgent.corridor.reset(polygon, &nearest.x);
 	crowdAgent.boundary.reset();
-	crowdAgent.state = DT_CROWDAGENT_STATE_WALKING;
+	crowdAgent.state = DT_CROWDAGENT_STATE_INVALID; // others avoid it, but don't push it
 	dtVcopy(crowdAgent.npos, &nearest.x);
 	SetParameters(state);
 	return true;
@@ -262,7 +287,8 @@ void Navigation::Impl::PlanPath(AgentState &state)
 		mesh->Query().closestPointOnPoly(path.polygons[count - 1], &wanted.x, &path.end.x, nullptr);
 	}
 
-	state.isFollowingPath = true;
+	if (!std::exchange(state.isFollowingPath, true))
+		++movingCount;
 	state.groundNormal = Zero; // not known yet
 	if (state.slot < 0 && !AddToCrowd(state, first, start))
 		return MakeIdle(state);
@@ -270,6 +296,7 @@ void Navigation::Impl::PlanPath(AgentState &state)
 	dtCrowdAgent &crowdAgent = *crowd->getEditableAgent(state.slot);
 	crowdAgent.corridor.setCorridor(&path.end.x, path.polygons.data(), static_cast<int>(count));
 	crowdAgent.boundary.reset();
+	crowdAgent.state = DT_CROWDAGENT_STATE_WALKING;
 	crowdAgent.partial = false;
 	crowdAgent.targetRef = last;
 	dtVcopy(crowdAgent.targetPos, &path.end.x);
@@ -281,34 +308,26 @@ void Navigation::Impl::PlanPath(AgentState &state)
 	state.isPathTruncated = isPathTruncated;
 	state.remaining = InfiniteDistance;
 	state.stallTime = 0.0f;
+	state.isAlone = false;
+	SetParameters(state);
 }
 
-void Navigation::Impl::SyncFromCrowd(AgentState &state, float deltaTime)
+void Navigation::Impl::SyncFromCrowd(AgentState &state, const CrowdResult &result, float deltaTime)
 {
-	dtCrowdAgent &crowdAgent = *crowd->getEditableAgent(state.slot);
 	NavigationAgent &agent = state.agent;
-	SceneObject &object = agent.Self();
-	if (!state.isFollowingPath)
-	{
-		// Pin an idle agent, so that others can't push it.
-		const Vector3 position = object.Position();
-		dtVcopy(crowdAgent.npos, &position.x);
-		state.crowdPosition = position;
-		if (frame > state.inCrowdUntil)
-			RemoveFromCrowd(state);
-		return;
-	}
-	if (crowdAgent.state != DT_CROWDAGENT_STATE_WALKING)
+	SceneObject &object = state.object;
+	if (!result.isOnMesh)
 	{
 		RemoveFromCrowd(state);
 		state.isFollowingPath = false;
 		return RequestPath(state);
 	}
-	if (crowdAgent.targetState != DT_CROWDAGENT_TARGET_VALID)
+	if (!result.hasTarget)
 		RequestPath(state);
+	state.isAlone = result.isAlone;
 
 	const Vector3 before = object.Position();
-	Vector3 position(crowdAgent.npos[0], before.y, crowdAgent.npos[2]);
+	Vector3 position(result.position.x, before.y, result.position.z);
 	state.crowdPosition = position;
 	// Sample the ground every few frames and extrapolate along its plane in between.
 	if ((frame + static_cast<std::uint32_t>(state.slot)) % GroundSampleInterval != 0 && state.groundNormal.y > 0.5f)
@@ -317,12 +336,12 @@ void Navigation::Impl::SyncFromCrowd(AgentState &state, float deltaTime)
 			state.groundNormal.y;
 	else
 	{
-		if (std::abs(before.y - crowdAgent.npos[1]) > 2.0f)
-			position.y = crowdAgent.npos[1];
+		if (std::abs(before.y - result.position.y) > 2.0f)
+			position.y = result.position.y;
 		state.groundNormal = Up;
 		position = ProjectToGround(position, &state.groundNormal);
 	}
-	agent.velocity = {crowdAgent.vel[0], 0.0f, crowdAgent.vel[2]};
+	agent.velocity = {result.velocity.x, 0.0f, result.velocity.z};
 	const float speed = glm::length(agent.velocity);
 	Quaternion rotation = object.Rotation();
 	if (agent.updatesRotation && speed > 0.1f)
@@ -338,19 +357,9 @@ void Navigation::Impl::SyncFromCrowd(AgentState &state, float deltaTime)
 
 	// Arrival is measured along the path, so a destination just behind a wall doesn't count as reached.
 	// While a new path is queued, the corridor still leads to the former destination.
-	if (state.isQueued || crowdAgent.corridor.getLastPoly() != crowdAgent.targetRef)
+	if (state.isQueued || !result.remaining)
 		return;
-	float remaining = 0.0f;
-	const float *from = crowdAgent.npos;
-	for (int i = 0; i < crowdAgent.ncorners; ++i)
-	{
-		remaining += dtVdist2D(from, crowdAgent.cornerVerts + i * 3);
-		from = crowdAgent.cornerVerts + i * 3;
-	}
-	const bool isEndVisible =
-		crowdAgent.ncorners == 0 || crowdAgent.cornerFlags[crowdAgent.ncorners - 1] & DT_STRAIGHTPATH_END;
-	if (!isEndVisible)
-		return;
+	const float remaining = *result.remaining;
 	if (remaining < state.remaining - 0.05f)
 	{
 		state.remaining = remaining;
@@ -381,23 +390,16 @@ void Navigation::Impl::UpdateAgents(float deltaTime)
 	if (!crowd)
 		return;
 
-	std::size_t moving = 0;
-	for (AgentState *state : slots)
-		if (state && state->isFollowingPath)
-		{
-			++moving;
-			SetParameters(*state);
-		}
 	// By index: this may grow the crowd.
 	for (std::size_t i = frame % NeighbourScanInterval; i < slots.size(); i += NeighbourScanInterval)
 		if (slots[i] && slots[i]->isFollowingPath)
 			AddIdleNeighbours(*slots[i]);
-	if (moving == 0 || !crowd)
+	if (movingCount == 0 || !crowd)
 		return;
 	FreeReleasedSlots();
 	pendingCrowdTime = deltaTime;
 	// With hysteresis: each switch delays or doubles one step.
-	isCrowdLarge = moving >= (isCrowdLarge ? LargeCrowd * 3 / 4 : LargeCrowd);
+	isCrowdLarge = movingCount >= (isCrowdLarge ? LargeCrowd * 3 / 4 : LargeCrowd);
 	if (isCrowdLarge)
 		return crowdJob.Start([this, deltaTime] { StepCrowd(deltaTime); });
 	StepCrowd(deltaTime);
@@ -413,7 +415,7 @@ void Navigation::Impl::ReplanMovedAgents()
 		state->wasMoved = false;
 		if (state->isIdle)
 			SetIdle(*state, true);
-		if (state->slot < 0 || !state->agent.updatesPosition)
+		if (state->slot < 0 || (state->isFollowingPath && !state->agent.updatesPosition))
 			continue;
 		const Vector3 offset = state->agent.Position() - state->crowdPosition;
 		if (std::hypot(offset.x, offset.z) < 0.05f)
@@ -453,13 +455,15 @@ void Navigation::Impl::StepCrowd(float deltaTime)
 {
 	for (float remaining = deltaTime; remaining > 0.0f; remaining -= MaxCrowdStep)
 		crowd->update(std::min(remaining, MaxCrowdStep), nullptr);
+	for (int i = 0; i < crowd->getAgentCount(); ++i)
+		if (const dtCrowdAgent &agent = *crowd->getAgent(i); agent.active)
+			results[static_cast<std::size_t>(i)] = ResultOf(agent);
 }
 
 void Navigation::Impl::ApplyCrowdStep()
 {
 	const float deltaTime = std::exchange(pendingCrowdTime, 0.0f);
-	if (deltaTime == 0.0f)
-		return;
+	movingCount = 0;
 	for (std::size_t i = 0; i < slots.size(); ++i)
 	{
 		if (i + 8 < slots.size())
@@ -467,11 +471,25 @@ void Navigation::Impl::ApplyCrowdStep()
 		if (const AgentState *next = i + 4 < slots.size() ? slots[i + 4] : nullptr)
 		{
 			Prefetch(&next->agent, sizeof(NavigationAgent));
-			Prefetch(&next->object, sizeof(SceneObject));
-			Prefetch(crowd->getAgent(next->slot), sizeof(dtCrowdAgent));
+			Prefetch(&next->object, SceneObject::TransformSize);
+			Prefetch(next->Next());
+			Prefetch(&crowd->getAgent(next->slot)->params, sizeof(dtCrowdAgentParams));
 		}
-		if (slots[i])
-			SyncFromCrowd(*slots[i], deltaTime);
+		AgentState *state = slots[i];
+		if (!state)
+			continue;
+		if (!state->isFollowingPath)
+		{
+			if (frame > state->inCrowdUntil)
+				RemoveFromCrowd(*state);
+			continue;
+		}
+		if (deltaTime > 0.0f)
+			SyncFromCrowd(*state, results[i], deltaTime);
+		if (!state->isFollowingPath)
+			continue;
+		SetParameters(*state);
+		++movingCount;
 	}
 }
 

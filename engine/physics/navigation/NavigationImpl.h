@@ -60,6 +60,7 @@ struct AgentState final : ObjectWatcher
 	bool isPathPartial = false;     // replans when the navmesh changes
 	bool isWritingPose = false;     // set while the crowd writes the transform
 	bool wasMoved = false;          // by other code
+	bool isAlone = false;           // see CrowdResult
 	bool isPathTruncated = false;   // the search hit its limit; replans at the end of the path
 	Vector3 crowdPosition = Zero;   // in the crowd, before the update in progress
 	Vector3 groundNormal = Up;      // at the last ground sample
@@ -69,6 +70,17 @@ struct AgentState final : ObjectWatcher
 	std::uint32_t inCrowdUntil = 0; // last frame that an idle agent stays in the crowd
 	std::int64_t cell = 0;          // in the spatial hash of idle agents
 	bool isIdle = false;            // listed in that cell
+};
+
+// What a step of the dtCrowd did with an agent. Its worker gathers this, because a dtCrowdAgent spreads over a dozen
+// cache lines.
+struct CrowdResult
+{
+	Vector3 position = Zero, velocity = Zero;
+	std::optional<float> remaining; // path distance, once the end is in sight
+	bool isOnMesh = false;
+	bool hasTarget = false;
+	bool isAlone = false; // no other agent and no edge of the navmesh is near
 };
 
 struct Navigation::Impl
@@ -139,7 +151,8 @@ struct Navigation::Impl
 	};
 	std::unique_ptr<dtCrowd, FreeCrowd> crowd;
 	std::vector<AgentState *> agents;
-	std::vector<AgentState *> slots; // by dtCrowd agent index
+	std::vector<AgentState *> slots;  // by dtCrowd agent index
+	std::vector<CrowdResult> results; // of the last step, likewise
 	std::deque<AgentState *> pathRequests;
 	std::vector<AgentState *> moved; // agents that other code moved since the last update
 	std::vector<AgentState *> replanned; // those of the last update: both keep their memory
@@ -148,6 +161,7 @@ struct Navigation::Impl
 	std::size_t nextToCheck = 0;
 	std::vector<int> releasedSlots; // their agents are still to be removed from the dtCrowd
 	std::size_t usedSlots = 0;
+	std::size_t movingCount = 0; // agents that the next step moves
 	bool isCrowdLarge = false;
 	float pendingCrowdTime = 0.0f; // the step whose results are not applied yet
 	BackgroundJob crowdJob;        // last, so that it ends before what it uses
@@ -171,7 +185,7 @@ private:
 	void StepCrowd(float deltaTime);
 	void ApplyCrowdStep();
 	void FreeReleasedSlots();
-	void SyncFromCrowd(AgentState &state, float deltaTime);
+	void SyncFromCrowd(AgentState &state, const CrowdResult &result, float deltaTime);
 };
 
 }

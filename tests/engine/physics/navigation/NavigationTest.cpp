@@ -178,12 +178,15 @@ TEST_F(NavigationTest, FloorsCarryPathsAcrossAGapUntilRemoved)
 TEST_F(NavigationTest, MovingAgentsAvoidIdleOnes)
 {
 	ASSERT_TRUE(Nav().Build());
-	NavigationAgent &idle = Agent({-10, 0, 0});
+	NavigationAgent &idle = Agent({-13, 0, 0});
+	idle.updatesPosition = false;
 	NavigationAgent &walker = Agent({-10, 0, -8});
 	walker.SetDestination({-10, 0, 8});
 	float nearest = 100;
 	for (int i = 0; i < 400; ++i)
 	{
+		if (i == 65) // the crowd already knows it at its old place
+			idle.SetPosition({-10, 0, 0});
 		Run(0.02f);
 		nearest = std::min(nearest, glm::distance(walker.Position(), idle.Position()));
 	}
