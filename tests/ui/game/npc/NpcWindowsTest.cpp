@@ -195,12 +195,12 @@ TEST_F(NpcWindows, AQuestIsGivenUpAfterAYes)
 
 TEST_F(NpcWindows, TheShopAsksForAnAmountOnlyIfTheItemStacks)
 {
-	Give({}, 2000);
+	Give({}, 2750);
 	hud.Self().GetInChildren<UINpc>(true)->CallNPC();
 	Sync();
 	Answer("trade");
 	EXPECT_TRUE(hud.IsShopDialogVisible());
-	EntryWith<UINpcSellItem>(hud, "1,500").OnClickBuy();
+	EntryWith<UINpcSellItem>(hud, "Ferryman").OnClickBuy();
 	Sync();
 	EXPECT_EQ(Count("FerrymansSword"), 1);
 	EXPECT_EQ(hud.uiNpcDialog->uiTextGold.GetText(), "500");
