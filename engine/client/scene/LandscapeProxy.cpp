@@ -1,6 +1,9 @@
 #include "engine/client/scene/LandscapeProxy.h"
 
 #include <algorithm>
+#include <utility>
+
+#include "engine/core/scene/Application.h"
 
 namespace Talvaro
 {

@@ -1,5 +1,7 @@
 #include "engine/client/scene/ShaderWarmUp.h"
 
+#include <utility>
+
 #include "engine/client/scene/MeshUpload.h"
 
 namespace Talvaro
