@@ -161,6 +161,7 @@ public:
 	int maxBuildings = 400;            // of one player on a map
 	float localChatDistance = 10.0f;
 	float combatTextDistance = 20.0f;
+	int minRecoveryTextAmount = 0; // smaller recoveries, such as regeneration and hunger, only move the gauges
 	std::uint8_t maxEquipWeaponSet = 2;
 	ItemTypeFilter dismantleFilter{.includeArmor = true, .includeWeapon = true, .includeShield = true};
 	bool canRefineItemByPlayer = false; // without an NPC

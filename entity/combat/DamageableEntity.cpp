@@ -98,6 +98,10 @@ void DamageableEntity::ReceivedDamage(IGameEntity *attacker, CombatAmountType ty
 
 void DamageableEntity::RequestCombatAmount(CombatAmountType type, int amount)
 {
+	const bool isRecovery = type >= CombatAmountType::HpRecovery;
+	if (const GameInstance *game = isRecovery ? CurrentGameInstance() : nullptr)
+		if (amount > -game->minRecoveryTextAmount && amount < game->minRecoveryTextAmount)
+			return;
 	CallEveryone(&DamageableEntity::NetFuncCombatAmount, type, amount);
 }
 

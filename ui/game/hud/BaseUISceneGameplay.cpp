@@ -24,7 +24,7 @@ void BaseUISceneGameplay::Describe(ClassInfo<BaseUISceneGameplay> &c)
 			 &BaseUISceneGameplay::uiCombatTextBlockedDamage, &BaseUISceneGameplay::uiCombatTextHpRecovery,
 			 &BaseUISceneGameplay::uiCombatTextMpRecovery, &BaseUISceneGameplay::uiCombatTextPirodoRecovery,
 			 &BaseUISceneGameplay::uiCombatTextFoodRecovery, &BaseUISceneGameplay::uiCombatTextWaterRecovery,
-			 &BaseUISceneGameplay::uiCombatTextOwnDamage, &BaseUISceneGameplay::minRecoveryTextAmount>();
+			 &BaseUISceneGameplay::uiCombatTextOwnDamage>();
 }
 
 BaseUISceneGameplay *BaseUISceneGameplay::Singleton()
@@ -49,10 +49,8 @@ void BaseUISceneGameplay::PrepareCombatText(DamageableEntity *entity, CombatAmou
 	if (!entity || !player ||
 		Distance(player->Position(), entity->Position()) > GameInstance::Singleton()->combatTextDistance)
 		return;
-	const bool isRecovery = type >= CombatAmountType::HpRecovery;
-	if (isRecovery && amount > -minRecoveryTextAmount && amount < minRecoveryTextAmount)
-		return;
 
+	const bool isRecovery = type >= CombatAmountType::HpRecovery;
 	auto queue = std::ranges::find_if(spawningCombatTexts, [&](const CombatTextQueue &candidate)
 									  { return candidate.entity == entity && candidate.isRecovery == isRecovery; });
 	if (queue == spawningCombatTexts.end())

@@ -36,7 +36,6 @@ public:
 		uiCombatTextHpRecovery, uiCombatTextMpRecovery, uiCombatTextPirodoRecovery, uiCombatTextFoodRecovery,
 		uiCombatTextWaterRecovery;
 	Ref<UICombatText> uiCombatTextOwnDamage; // replaces normal and critical damage on the local player
-	int minRecoveryTextAmount = 0; // smaller recoveries, such as regeneration and hunger, only move the gauges
 
 	// Whether a window keeps the shooter from moving, and frees its cursor.
 	virtual bool IsBlockController();

@@ -41,10 +41,17 @@ TEST(CombatText, RecoveriesAreAddedUpAndNeverDelayDamage)
 		return amounts;
 	};
 
-	for (const auto &[type, amount] :
-		 {std::pair(FoodRecovery, 1), {HpRecovery, 10}, {MpRecovery, 40}, {HpRecovery, 20}, {NormalDamage, 1}})
-		hud.PrepareCombatText(&yard.Player(), type, amount);
-	yard.Run(0.15f);
+	yard.session.Host().Do(
+		[&]
+		{
+			for (const auto &[type, amount] : {std::pair(FoodRecovery, 1),
+											   {HpRecovery, 10},
+											   {MpRecovery, 40},
+											   {HpRecovery, 20},
+											   {NormalDamage, 1}})
+				yard.PlayerOnHost().RequestCombatAmount(type, amount);
+		});
+	yard.Run(0.3f);
 	EXPECT_EQ(shownAmounts(), (std::vector{1, 30}));
 	yard.Run(0.5f);
 	EXPECT_EQ(shownAmounts(), (std::vector{1, 30, 40}));
