@@ -83,7 +83,7 @@ void MonsterActivityComponent::EntityUpdate()
 	if (!monster.IsServer() || !MonsterDatabase())
 		return;
 	// One blow follows another without delay, and a corpse slides no further.
-	sinceDecision += UnscaledDeltaTime();
+	sinceDecision += Application::Current().clock.UnscaledDeltaTime();
 	if (sinceDecision < DecisionInterval && !monster.IsDead() && !(opponent && monster.CanDoActions()))
 	{
 		if (opponent)
