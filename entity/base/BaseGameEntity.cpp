@@ -1,6 +1,7 @@
 #include "entity/base/BaseGameEntity.h"
 
 #include <bit>
+#include <utility>
 
 #include "core/game/GameInstance.h"
 #include "core/util/DevExtUtils.h"
@@ -38,6 +39,7 @@ void BaseGameEntity::Describe(ClassInfo<BaseGameEntity> &c)
 // --- Lifecycle
 
 constexpr std::size_t PhaseBits = 3, ComponentsWithPhases = 64 / PhaseBits;
+constexpr std::uint64_t FirstPhaseBits = 0x1249249249249249; // of each component
 
 void BaseGameEntity::SetPhasesEnabled(const IGameEntityComponent &component, unsigned phases, bool value)
 {
@@ -47,18 +49,58 @@ void BaseGameEntity::SetPhasesEnabled(const IGameEntityComponent &component, uns
 		return;
 	const std::uint64_t bits = std::uint64_t{phases} << index * PhaseBits;
 	componentPhases = value ? componentPhases | bits : componentPhases & ~bits;
+	if (value)
+		SchedulePhases(scheduledPhases | phases);
+}
+
+void BaseGameEntity::PauseLateUpdates(const IGameEntityComponent &component)
+{
+	if (NeedsLateUpdate())
+		return;
+	const std::uint64_t before = componentPhases;
+	SetPhasesEnabled(component, LateUpdatePhase, false);
+	pausedPhases |= before & ~componentPhases;
+}
+
+void BaseGameEntity::ResumeLateUpdates()
+{
+	if (!pausedPhases)
+		return;
+	componentPhases |= std::exchange(pausedPhases, 0);
+	SchedulePhases(scheduledPhases | LateUpdatePhase);
+}
+
+void BaseGameEntity::SchedulePhases(unsigned phases)
+{
+	const unsigned before = std::exchange(scheduledPhases, phases);
+	if (before == phases || !IsRunning())
+		return;
+	App().GetUpdateScheduler().Pause(*this, before & ~phases);
+	App().GetUpdateScheduler().Resume(*this, phases & ~before);
+}
+
+// The callbacks that this object, one of its components or a listener has a use for.
+unsigned BaseGameEntity::DuePhases() const
+{
+	const auto hasComponents = [this](unsigned phase)
+	{ return componentPhases & FirstPhaseBits * phase || entityComponents.size() > ComponentsWithPhases; };
+	unsigned phases = UpdatePhase;
+	if (hasComponents(LateUpdatePhase) || !onLateUpdate.IsEmpty() || NeedsLateUpdate())
+		phases |= LateUpdatePhase;
+	if (hasComponents(FixedUpdatePhase) || !onFixedUpdate.IsEmpty() || Type().Overrides() & FixedUpdatePhase)
+		phases |= FixedUpdatePhase;
+	return phases;
 }
 
 // Iterates by index because a callback may add or remove components. Few of them are due in any phase, so the others
 // are skipped without a look at each.
 template <class F> void BaseGameEntity::ForEachEnabledComponent(unsigned phase, F &&callback)
 {
-	constexpr std::uint64_t firstBits = 0x1249249249249249; // of each component
 	const auto firstDue = [&](std::size_t from)
 	{
 		if (from >= ComponentsWithPhases)
 			return from;
-		const std::uint64_t due = (componentPhases & firstBits * phase) >> from * PhaseBits;
+		const std::uint64_t due = (componentPhases & FirstPhaseBits * phase) >> from * PhaseBits;
 		return due ? from + static_cast<std::size_t>(std::countr_zero(due)) / PhaseBits : ComponentsWithPhases;
 	};
 	for (std::size_t i = firstDue(0); i < entityComponents.size(); i = firstDue(i + 1))
@@ -80,6 +122,8 @@ void BaseGameEntity::OnCreate()
 	App().GetUpdateScheduler().AddWorkingSets(*this);
 	InitialRequiredComponents();
 	entityComponents = Self().GetAll<IGameEntityComponent>();
+	if (entityComponents.size() < ComponentsWithPhases)
+		componentPhases = (std::uint64_t{1} << entityComponents.size() * PhaseBits) - 1;
 	for (std::size_t i = 0; i < entityComponents.size(); ++i)
 	{
 		SetPhasesEnabled(*entityComponents[i], AllUpdatePhases & ~entityComponents[i]->GetUpdatePhases(), false);
@@ -110,14 +154,15 @@ void BaseGameEntity::OnStart()
 	{
 		set->Add(entityComponents, componentPhases, passengingVehicle.Value());
 		set->AddRange(entityComponents.data(), entityComponents.size() * sizeof(void *));
-		for (const IGameEntityComponent *component : entityComponents)
-			if (component->GetUpdatePhases() & phase || component == movement)
-				set->AddRange(component, WorkingSet::LineSize);
+		for (std::size_t i = 0; i < std::min(entityComponents.size(), ComponentsWithPhases); ++i)
+			if (componentPhases >> i * PhaseBits & phase || entityComponents[i] == movement)
+				set->AddRange(entityComponents[i], WorkingSet::LineSize);
 	}
 }
 
 void BaseGameEntity::OnEnable()
 {
+	scheduledPhases = AllUpdatePhases;
 	EntityOnEnable();
 	onEnable();
 }
@@ -135,12 +180,14 @@ void BaseGameEntity::OnUpdate()
 	ForEachEnabledComponent(UpdatePhase, [](IGameEntityComponent &component) { component.EntityUpdate(); });
 	EntityUpdate();
 	onUpdate();
+	SchedulePhases(DuePhases());
 }
 
 void BaseGameEntity::OnLateUpdate()
 {
 	ForEachEnabledComponent(LateUpdatePhase, [](IGameEntityComponent &component) { component.EntityLateUpdate(); });
-	EntityLateUpdate();
+	if (NeedsLateUpdate())
+		EntityLateUpdate();
 	onLateUpdate();
 	if (inputThrottle)
 		inputThrottle->Update(App().clock.UnscaledTime());
@@ -405,12 +452,20 @@ Vector2 BaseGameEntity::Direction2D() const
 	return root.HasClientAuthority() ? root.localDirection2D : Vector2(root.direction2D.Value());
 }
 
+template <class T> void BaseGameEntity::ReplicateState(SyncField<T> &field, T value)
+{
+	if (field.Value() == value)
+		return;
+	field = value;
+	ResumeLateUpdates();
+}
+
 void BaseGameEntity::SetMovement(MovementState state)
 {
 	const bool hasChanged = localMovementState != state;
 	localMovementState = state;
 	if (movementSecure == MovementSecure::ServerAuthoritative && IsServer())
-		movementState = state;
+		ReplicateState(movementState, state);
 	else if (IsOwnerClient() && (hasChanged || movementState.Value() != state))
 		SendInput(MovementInput::State, {static_cast<int>(state)},
 				  [this, state] { CallServer(&BaseGameEntity::NetFuncSetMovement, state); });
@@ -421,7 +476,7 @@ void BaseGameEntity::NetFuncSetMovement(MovementState state)
 	if (movementSecure == MovementSecure::ServerAuthoritative)
 		SetMovement(state);
 	else
-		movementState = state;
+		ReplicateState(movementState, state);
 }
 
 ExtraMovementState BaseGameEntity::FilterExtraMovement(ExtraMovementState requested, MovementState state) const
@@ -454,7 +509,7 @@ void BaseGameEntity::SetExtraMovement(ExtraMovementState requested)
 	const bool hasChanged = localExtraMovementState != state;
 	localExtraMovementState = state;
 	if (movementSecure == MovementSecure::ServerAuthoritative && IsServer())
-		extraMovementState = state;
+		ReplicateState(extraMovementState, state);
 	else if (IsOwnerClient() && (hasChanged || extraMovementState.Value() != state))
 		SendInput(MovementInput::Posture, {static_cast<int>(state)},
 				  [this, state] { CallServer(&BaseGameEntity::NetFuncSetExtraMovement, state); });
@@ -465,7 +520,7 @@ void BaseGameEntity::NetFuncSetExtraMovement(ExtraMovementState state)
 	if (movementSecure == MovementSecure::ServerAuthoritative)
 		SetExtraMovement(state);
 	else
-		extraMovementState = state;
+		ReplicateState(extraMovementState, state);
 }
 
 void BaseGameEntity::SetDirection2D(Vector2 direction)
@@ -619,6 +674,7 @@ bool BaseGameEntity::EnterVehicle(IVehicleEntity *vehicle, std::uint8_t seatInde
 		vehicleBase.GetNetworkIdentity().SetOwner(GetConnectionId());
 	vehicle->SetPassenger(seatIndex, *this);
 	passengingVehicle = PassengingVehicle{vehicleBase.GetObjectId(), seatIndex};
+	ResumeLateUpdates();
 	return true;
 }
 

@@ -11,7 +11,7 @@
 #include "core/actors/VehicleSeat.h"
 #include "core/contracts/INetworkEntity.h"
 #include "engine/net/replication/NetworkBehaviour.h"
-#include "engine/net/replication/SyncField.h"
+#include "entity/base/EventField.h"
 #include "entity/base/Usage.h"
 #include "entity/movement/MovementSecure.h"
 
@@ -82,6 +82,10 @@ public:
 	const std::vector<IGameEntityComponent *> &EntityComponents() const { return entityComponents; }
 	// Spares a component the callbacks that it has no use for at present.
 	void SetPhasesEnabled(const IGameEntityComponent &component, unsigned phases, bool value);
+	// For a component whose late update only follows the entity's movement state, vehicle and stats. It is spared the
+	// callback until one of them changes or somebody calls ResumeLateUpdates, but only if NeedsLateUpdate is false.
+	void PauseLateUpdates(const IGameEntityComponent &component);
+	void ResumeLateUpdates();
 
 	// --- Movement commands. Forwarded to ActiveMovement(); ignored when there is none. Only the driver steers a
 	// vehicle. Controllers may call them in every frame: what goes to the server is throttled.
@@ -148,6 +152,8 @@ protected:
 	virtual void EntityOnDisable() {}
 	virtual void EntityUpdate();
 	virtual void EntityLateUpdate();
+	// Whether EntityLateUpdate has something to do. Asked after every update.
+	virtual bool NeedsLateUpdate() const { return true; }
 	virtual void EntityFixedUpdate() {}
 	virtual void EntityOnDestroy();
 	virtual void SetupNetElements(NetworkSetup &net);
@@ -171,7 +177,8 @@ protected:
 	void OnDisable() final;
 	void OnDestroy() final;
 
-	SyncField<std::string> syncTitle, syncTitleB; // a character keeps its name in syncTitle
+	EventField<std::string> syncTitle; // of a character: its name
+	SyncField<std::string> syncTitleB;
 
 	// Call once per frame. On the server of a 3D game, returns the height of a fall in the frame of its landing. It is
 	// measured on the positions that the simulating peer reported, not on the interpolated ones.
@@ -190,10 +197,13 @@ private:
 	IVehicleEntity *FindVehicleInReach(ObjectId objectId) const;
 	Vector3 FindFreeExit(const SceneObject &vehicle, Vector3 exit, bool isVanishing) const;
 	template <class F> void ForEachEnabledComponent(unsigned phase, F &&callback);
+	unsigned DuePhases() const;
+	void SchedulePhases(unsigned phases);
 	const BaseGameEntity &RootEntity() const; // the outermost vehicle, or the entity itself when not riding
 	bool HasClientAuthority() const;
 	IEntityMovement *SteeredMovement() const; // ActiveMovement, but null on a passenger seat
 	void LeaveLostVehicle();
+	template <class T> void ReplicateState(SyncField<T> &field, T value);
 
 	SyncField<MovementState> movementState;
 	SyncField<ExtraMovementState> extraMovementState;
@@ -210,6 +220,8 @@ private:
 	std::vector<IGameEntityComponent *> entityComponents;
 	// Three bits of UpdatePhases for each of the first components. Those behind them get all callbacks.
 	std::uint64_t componentPhases = ~std::uint64_t{0};
+	std::uint64_t pausedPhases = 0;             // the bits that ResumeLateUpdates sets again
+	unsigned scheduledPhases = 0;               // the callbacks that this object gets
 	std::optional<Vector3> teleportingPosition; // a teleport requested before any movement was active
 
 	std::unique_ptr<InputThrottle> inputThrottle; // only on a remote client that controls the entity

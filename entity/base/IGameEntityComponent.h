@@ -1,18 +1,11 @@
 #pragma once
 
+#include "engine/core/scene/UpdatePhases.h"
+
 namespace Talvaro
 {
 
 class NetworkSetup;
-
-// The per-frame callbacks of an entity component, as bit flags.
-enum UpdatePhases : unsigned
-{
-	UpdatePhase = 1,
-	LateUpdatePhase = 2,
-	FixedUpdatePhase = 4,
-	AllUpdatePhases = 7,
-};
 
 // A component that receives its lifecycle callbacks from its entity, not from the engine. While disabled it gets no
 // start, update, late update or fixed update, but still gets network setup and destruction.

@@ -46,12 +46,9 @@ namespace
 constexpr float QueuedMessageInterval = 1.0f; // seconds
 constexpr float MinAttackSpeed = 0.1f;
 
-// Raises `event` with each new value of `field`. Both are members of `owner`.
-template <class T, class U> void ForwardChanges(Object *owner, SyncField<T> &field, Event<U> &event)
+template <void (BaseCharacterEntity::*Method)()> struct Handler
 {
-	field.onChange.Add(owner, [&event](bool, const T &value) { event(value); });
-}
-
+};
 }
 
 void BaseCharacterEntity::Describe(ClassInfo<BaseCharacterEntity> &c)
@@ -195,6 +192,7 @@ void BaseCharacterEntity::ForceMakeCaches()
 void BaseCharacterEntity::MakeCaches()
 {
 	isRecaching = false; // first, because a listener may change a list again
+	ResumeLateUpdates();
 	if (std::exchange(areModelsDirty, false) && !modelManager->IsModelShared())
 	{
 		if (equipment)
@@ -207,6 +205,7 @@ void BaseCharacterEntity::MakeCaches()
 			if (shown)
 				shown->SetBuffs(buffs);
 	}
+	modelManager->SetIsHide(CharacterModelManager::HideSetterEntity, Caches().IsHide);
 	selectableWeaponSetsRecachingState.Flush(onSelectableWeaponSetsOperation);
 	attributesRecachingState.Flush(onAttributesOperation);
 	skillsRecachingState.Flush(onSkillsOperation);
@@ -566,15 +565,15 @@ void BaseCharacterEntity::EntityAwake()
 
 void BaseCharacterEntity::AddChangeHandlers()
 {
-	ForwardChanges(this, id, onIdChange);
-	ForwardChanges(this, syncTitle, onCharacterNameChange);
-	ForwardChanges(this, exp, onExpChange);
-	ForwardChanges(this, currentHp, onCurrentHpChange);
-	ForwardChanges(this, currentMp, onCurrentMpChange);
-	ForwardChanges(this, currentFood, onCurrentFoodChange);
-	ForwardChanges(this, currentWater, onCurrentWaterChange);
-	ForwardChanges(this, pitch, onPitchChange);
-	ForwardChanges(this, targetEntityId, onTargetEntityIdChange);
+	id.ForwardTo(onIdChange);
+	syncTitle.ForwardTo(onCharacterNameChange);
+	currentHp.ForwardTo(onCurrentHpChange);
+	exp.ForwardTo(onExpChange);
+	currentMp.ForwardTo(onCurrentMpChange);
+	currentFood.ForwardTo(onCurrentFoodChange);
+	currentWater.ForwardTo(onCurrentWaterChange);
+	pitch.ForwardTo(onPitchChange);
+	targetEntityId.ForwardTo(onTargetEntityIdChange);
 	onTargetEntityIdChange.Add(this,
 							   [this](ObjectId value) { NetworkTransform::SetBond(*this, &PoseBonds::target, value); });
 	level.onChange.Add(this,
@@ -591,21 +590,22 @@ void BaseCharacterEntity::AddChangeHandlers()
 								});
 
 	// The handlers only take notes. Reading the stats or the weapons here, in the middle of Assign, would add a set.
-	const auto watch = [this](auto &list, SyncListRecachingState &state, void (BaseCharacterEntity::*invalidate)())
+	const auto watch = [this]<auto Invalidate>(auto &list, SyncListRecachingState &state, Handler<Invalidate>)
 	{
 		list.onOperation.Add(this,
-							 [this, &state, invalidate](ListOperation operation, int index)
+							 [this, &state](ListOperation operation, int index) // small enough for std::function
 							 {
 								 state = {true, operation, index};
-								 (this->*invalidate)();
+								 (this->*Invalidate)();
 							 });
 	};
-	watch(selectableWeaponSets, selectableWeaponSetsRecachingState, &BaseCharacterEntity::InvalidateEquipment);
-	watch(equipItems, equipItemsRecachingState, &BaseCharacterEntity::InvalidateEquipment);
-	watch(attributes, attributesRecachingState, &BaseCharacterEntity::InvalidateStats);
-	watch(skills, skillsRecachingState, &BaseCharacterEntity::InvalidateStats);
-	watch(nonEquipItems, nonEquipItemsRecachingState, &BaseCharacterEntity::InvalidateInventory);
-	watch(summons, summonsRecachingState, &BaseCharacterEntity::ScheduleRecaching);
+	using T = BaseCharacterEntity;
+	watch(selectableWeaponSets, selectableWeaponSetsRecachingState, Handler<&T::InvalidateEquipment>());
+	watch(equipItems, equipItemsRecachingState, Handler<&T::InvalidateEquipment>());
+	watch(attributes, attributesRecachingState, Handler<&T::InvalidateStats>());
+	watch(skills, skillsRecachingState, Handler<&T::InvalidateStats>());
+	watch(nonEquipItems, nonEquipItemsRecachingState, Handler<&T::InvalidateInventory>());
+	watch(summons, summonsRecachingState, Handler<&T::ScheduleRecaching>());
 	buffs.onOperation.Add(this, &BaseCharacterEntity::OnBuffsOperation);
 	skillUsages.onOperation.Add(this, &BaseCharacterEntity::OnSkillUsagesOperation);
 }
@@ -679,6 +679,9 @@ void BaseCharacterEntity::SetupNetwork(NetworkSetup &net)
 	RegisterRemoteFunctions(net);
 	// A replica receives its initial state without change events for empty lists and unwritten fields.
 	InvalidateEquipment();
+	if (WorkingSets *sets = App().GetUpdateScheduler().FindWorkingSets(*this))
+		sets->update.Add(isRecaching, isTower, isBelowKillPlane, pushingGameMessages, currentHp.Value(),
+						 targetEntityId.Value());
 }
 
 // The registration order gives the ids on the wire: append only. A monster has no owner who could call the item
@@ -729,14 +732,7 @@ void BaseCharacterEntity::OnTeleport(Vector3 position)
 void BaseCharacterEntity::EntityUpdate()
 {
 	if (isRecaching)
-	{
 		MakeCaches();
-		// Here, because the caches do not exist before.
-		if (WorkingSets *sets = App().GetUpdateScheduler().FindWorkingSets(*this))
-			sets->update.Add(isRecaching, isTower, isBelowKillPlane, pushingGameMessages, currentHp.Value(),
-							 targetEntityId.Value(), modelManager, *modelManager, static_cast<ICharacterData &>(*this),
-							 Caches().IsHide);
-	}
 	if (Is3D())
 	{
 		UpdateFallDamage();
@@ -786,10 +782,11 @@ void BaseCharacterEntity::UpdateMovementEnabled()
 
 void BaseCharacterEntity::UpdateModels()
 {
-	if (modelManager->UpdatePassengingVehicle(PassengingVehicleType(), GetPassengingVehicle().seatIndex) &&
+	const bool isRiding = GetPassengingVehicle().objectId;
+	if ((std::exchange(wasRiding, isRiding) || isRiding) &&
+		modelManager->UpdatePassengingVehicle(PassengingVehicleType(), GetPassengingVehicle().seatIndex) &&
 		!modelManager->IsModelShared())
 		model = CharacterModel();
-	modelManager->SetIsHide(CharacterModelManager::HideSetterEntity, Caches().IsHide);
 	if (!IsClient()) // a server's models stay out of its caches
 		return;
 	CharacterModel()->SetIsDead(IsDead());

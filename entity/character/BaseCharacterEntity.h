@@ -261,6 +261,7 @@ protected:
 	void InitialRequiredComponents() override;
 	void EntityAwake() override;
 	void EntityUpdate() override;
+	bool NeedsLateUpdate() const override { return IsClient() || GetPassengingVehicle().objectId; }
 	void SetupNetElements(NetworkSetup &net) override;
 	void SetupNetwork(NetworkSetup &net) override;
 	void OnTeleport(Vector3 position) override;
@@ -304,11 +305,13 @@ private:
 	void ShowQueuedGameMessage();
 
 	// Replicated to all observers.
-	SyncField<std::string> id;
+	EventField<std::string> id;
 	SyncField<std::int16_t> level;
-	SyncField<std::int32_t> exp, currentMp, currentPirodo, currentFood, currentWater;
-	SyncField<std::uint8_t> equipWeaponSet, pitch;
-	SyncField<ObjectId> targetEntityId;
+	EventField<std::int32_t> exp, currentMp, currentFood, currentWater;
+	SyncField<std::int32_t> currentPirodo;
+	SyncField<std::uint8_t> equipWeaponSet;
+	EventField<std::uint8_t> pitch;
+	EventField<ObjectId> targetEntityId;
 	mutable Ref<BaseGameEntity> targetEntity; // cached lookup of that id
 	SyncListEquipWeapons selectableWeaponSets;
 	SyncListCharacterAttribute attributes;
@@ -331,6 +334,7 @@ private:
 
 	bool isRecaching = true;
 	bool areModelsDirty = true; // the equipment or the buffs have changed
+	bool wasRiding = false;     // at the last update
 	SyncListRecachingState selectableWeaponSetsRecachingState, attributesRecachingState, skillsRecachingState,
 		buffsRecachingState, equipItemsRecachingState, nonEquipItemsRecachingState, summonsRecachingState;
 

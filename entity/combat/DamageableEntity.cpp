@@ -8,7 +8,6 @@
 #include "core/skills/BaseSkill.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
-#include "engine/core/scene/UpdateScheduler.h"
 #include "model/base/BaseCharacterModel.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
@@ -157,8 +156,6 @@ void DamageableEntity::SetupNetwork(NetworkSetup &net)
 {
 	BaseGameEntity::SetupNetwork(net);
 	net.EveryoneFunction("NetFuncCombatAmount", &DamageableEntity::NetFuncCombatAmount, {.isMinor = true});
-	if (WorkingSets *sets = App().GetUpdateScheduler().FindWorkingSets(*this))
-		sets->lateUpdate.Add(lootBag, lootSparkleTransform);
 }
 
 void DamageableEntity::EntityLateUpdate()

@@ -83,7 +83,7 @@ protected:
 	void SetupNetwork(NetworkSetup &net) override;
 	void EntityLateUpdate() override;
 
-	SyncField<std::int32_t> currentHp;
+	EventField<std::int32_t> currentHp;
 
 private:
 	void NetFuncCombatAmount(CombatAmountType type, std::int32_t amount);

@@ -29,6 +29,11 @@ void BaseEntityMovement::EntityAwake()
 bool BaseEntityMovement::CanHaveMoved(Vector3 from, Vector3 to)
 {
 	isBeyondWall = false;
+	if (netTransform->HasRefusedOwner())
+	{
+		CacheEntity().ResumeLateUpdates(); // which put it back
+		return false;
+	}
 	if (IsWayFree(from, to))
 		return true;
 	// A crowd can press somebody into a wall. They come out again, and until then the last place holds.
@@ -38,6 +43,8 @@ bool BaseEntityMovement::CanHaveMoved(Vector3 from, Vector3 to)
 	const double now = App().clock.UnscaledTime();
 	const bool maySearch = now >= nextSearchTime;
 	isBeyondWall = !maySearch || !IsWayAround(from, to);
+	if (isBeyondWall)
+		CacheEntity().ResumeLateUpdates();
 	if (isBeyondWall && maySearch)
 		nextSearchTime = now + 1.0;
 	return !isBeyondWall;

@@ -51,6 +51,8 @@ void PostureAdjustment::EntityLateUpdate()
 	const Posture posture = GetPosture(CacheEntity());
 	if (posture != adjustedPosture)
 		adjustedPosture = AdjustTo(posture) ? std::optional(posture) : std::nullopt;
+	if (adjustedPosture)
+		CacheEntity().PauseLateUpdates(*this);
 }
 
 void MovementColliderAdjustment::Settings::Describe(ClassInfo<Settings> &c)

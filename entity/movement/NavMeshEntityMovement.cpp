@@ -83,6 +83,7 @@ void NavMeshEntityMovement::NetFuncPointClickMovement(Vector3 position)
 	agent->speed = CacheEntity().GetMoveSpeed();
 	agent->SetStopped(false);
 	agent->SetDestination(position);
+	CacheEntity().ResumeLateUpdates();
 }
 
 void NavMeshEntityMovement::SetLookRotation(const Quaternion &rotation)
@@ -119,6 +120,8 @@ void NavMeshEntityMovement::EntityLateUpdate()
 	if (IsSimulatedLocally())
 		CacheEntity().SetMovement(agent->Velocity() != Zero ? MovementState::Forward | MovementState::IsGrounded
 															: MovementState::IsGrounded);
+	if (agent->Velocity() == Zero && (agent->IsStopped() || !agent->Destination()))
+		CacheEntity().PauseLateUpdates(*this);
 }
 
 }

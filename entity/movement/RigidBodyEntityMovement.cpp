@@ -214,6 +214,7 @@ void RigidBodyEntityMovement::EntityLateUpdate()
 	BaseEntityMovement::EntityLateUpdate();
 	if (IsSimulatedLocally())
 		CacheEntity().SetPhasesEnabled(*this, FixedUpdatePhase, true);
+	CacheEntity().PauseLateUpdates(*this);
 }
 
 void RigidBodyEntityMovement::EntityFixedUpdate()

@@ -54,7 +54,7 @@ public:
 	BaseCharacterModel &PoseSharedModel(const EquipWeapons &weapons) const;
 
 	void SwitchModel(BaseCharacterModel *nextModel);
-	// Call every frame; the type is null while the character is not riding. Returns whether the seat has changed.
+	// Call every frame of a ride and once after it, with null. Returns whether the seat has changed.
 	bool UpdatePassengingVehicle(const VehicleType *vehicleType, std::uint8_t seatIndex);
 
 	// Hiding wins over the first-person view. The first-person model is active exactly while that view is on.

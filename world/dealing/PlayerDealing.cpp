@@ -78,6 +78,8 @@ void PlayerDealing::Ask(BasePlayerCharacterEntity &target, PartnerRequest kind)
 	asked.nextTime = now + std::min(std::exp2(2 * asked.count++) * firstWait, maxWait);
 	link = {&target, kind, false, now};
 	target.Dealing().link = {&Player(), kind, true, now};
+	target.onUpdate.Remove(&target.Dealing(), &PlayerDealing::EndLapsedRequest);
+	target.onUpdate.Add(&target.Dealing(), &PlayerDealing::EndLapsedRequest);
 }
 
 void PlayerDealing::Unlink(PartnerRequest kind)
@@ -88,9 +90,12 @@ void PlayerDealing::Unlink(PartnerRequest kind)
 		link = {};
 }
 
-void PlayerDealing::Update()
+void PlayerDealing::EndLapsedRequest()
 {
-	if (!link.isAsked || DealingCharacter())
+	if (link.isAsked && DealingCharacter())
+		return;
+	Player().onUpdate.Remove(this, &PlayerDealing::EndLapsedRequest);
+	if (!link.isAsked)
 		return;
 	const PartnerLink lapsed = std::exchange(link, {});
 	if (!lapsed.partner)

@@ -59,8 +59,6 @@ public:
 	void Ask(BasePlayerCharacterEntity &target, PartnerRequest kind);
 	// Ends a link of this kind, and the partner's if it points back.
 	void Unlink(PartnerRequest kind);
-	// Called by the entity in every frame. A request that lapses counts as declined, and both players are told.
-	void Update();
 
 	// Owning client: a confirmation was sent and the trade has not ended yet, so the server may already have made the
 	// exchange.
@@ -123,6 +121,8 @@ private:
 	};
 
 	PlayerDealing *MutualPartner(PartnerRequest kind) const; // the partner, if their link points back
+	// Called in every frame while the player is asked. A request that lapses counts as declined, and both are told.
+	void EndLapsedRequest();
 	bool IsWithinReach(const BasePlayerCharacterEntity &other) const;
 	bool CanChangeOffer() const; // tells the player if not
 

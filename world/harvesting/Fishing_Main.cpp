@@ -9,6 +9,8 @@
 #include "core/items/BaseItem.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
+#include "engine/core/scene/UpdatePhases.h"
+#include "engine/core/scene/UpdateScheduler.h"
 #include "engine/core/text/Log.h"
 #include "engine/physics/dynamics3d/PhysicsWorld.h"
 #include "engine/physics/dynamics3d/RigidBody.h"
@@ -105,6 +107,9 @@ void Fishing_Main::OnUpdate()
 {
 	if (std::exchange(startFishing, false))
 		FishingStart();
+	const BasePlayerCharacterEntity *fisher = Fisher();
+	if (fisher && fisher->GetNetworkIdentity().IsSpawned() && !fisher->IsClient())
+		App().GetUpdateScheduler().Pause(*this, AllUpdatePhases); // nobody fishes here
 }
 
 // Late, so that the line follows the animated rod, and the controller has seen the click while the fish was still on.

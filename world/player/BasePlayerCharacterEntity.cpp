@@ -11,6 +11,8 @@
 #include "core/game/GameInstance.h"
 #include "core/rules/BaseGameplayRule.h"
 #include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/core/scene/UpdateScheduler.h"
 #include "engine/core/text/Log.h"
 #include "engine/net/replication/NetworkTransform.h"
 #include "entity/combat/CharacterAttackComponent.h"
@@ -258,7 +260,6 @@ void BasePlayerCharacterEntity::EntityAwake()
 void BasePlayerCharacterEntity::EntityUpdate()
 {
 	BaseCharacterEntity::EntityUpdate();
-	dealing->Update();
 	if (IsOwnerClient())
 		survival->ShowPlaceAndDay();
 	if (!IsDead())
@@ -357,28 +358,28 @@ void BasePlayerCharacterEntity::SetupNetwork(NetworkSetup &net)
 	BaseCharacterEntity::SetupNetwork(net);
 	AddPlayerChangeHandlers();
 	RegisterPlayerFunctions(net);
+	if (WorkingSets *sets = App().GetUpdateScheduler().FindWorkingSets(*this))
+		sets->update.Add(survival, *survival);
 }
 
 void BasePlayerCharacterEntity::AddPlayerChangeHandlers()
 {
-	const auto forward = [this]<class T>(SyncField<T> &field, Event<T> &event)
-	{ field.onChange.Add(this, [&event](bool, const T &value) { event(value); }); };
 	const auto forwardList = [this](auto &list, Event<ListOperation, int> &event)
 	{ list.onOperation.Add(this, [&event](ListOperation operation, int index) { event(operation, index); }); };
 
 	dataId.onChange.Add(this, [this](bool, const std::int32_t &) { InvalidateStats(); });
-	forward(dataId, onDataIdChange);
-	forward(factionId, onFactionIdChange);
-	forward(statPoint, onStatPointChange);
-	forward(skillPoint, onSkillPointChange);
-	forward(gold, onGoldChange);
-	forward(userGold, onUserGoldChange);
-	forward(userCash, onUserCashChange);
-	forward(partyId, onPartyIdChange);
+	dataId.ForwardTo(onDataIdChange);
+	factionId.ForwardTo(onFactionIdChange);
+	statPoint.ForwardTo(onStatPointChange);
+	skillPoint.ForwardTo(onSkillPointChange);
+	gold.ForwardTo(onGoldChange);
+	userGold.ForwardTo(onUserGoldChange);
+	userCash.ForwardTo(onUserCashChange);
+	partyId.ForwardTo(onPartyIdChange);
 	onPartyIdChange.Add(this,
 						[this](std::int32_t value) { NetworkTransform::SetBond(*this, &PoseBonds::group, value); });
-	forward(guildId, onGuildIdChange);
-	forward(isWarping, onIsWarpingChange);
+	guildId.ForwardTo(onGuildIdChange);
+	isWarping.ForwardTo(onIsWarpingChange);
 	forwardList(hotkeys, onHotkeysOperation);
 	forwardList(quests, onQuestsOperation);
 	forwardList(storageItems, onStorageItemsOperation);

@@ -34,7 +34,7 @@ enum class StorageType : std::uint8_t;
 // Requests live in components, by subject, and callers go to them directly: player.Items().RequestUseItem(3).
 class BasePlayerCharacterEntity : public BaseCharacterEntity,
 								  public IPlayerCharacterEntity,
-								  public PlayerCharacterFields<SyncField>
+								  public PlayerCharacterFields<EventField>
 {
 public:
 	static void Describe(ClassInfo<BasePlayerCharacterEntity> &c);
@@ -156,9 +156,9 @@ private:
 	void Attach(const std::vector<Ref<SceneObject>> &prefabs, SceneObject &parent);
 
 	// Replicated to all observers.
-	SyncField<std::int32_t> dataId;
+	EventField<std::int32_t> dataId;
 	// Replicated to the owner.
-	SyncField<bool> isWarping;
+	EventField<bool> isWarping;
 	SyncListCharacterHotkey hotkeys;
 	SyncListCharacterQuest quests;
 	SyncListCharacterItem storageItems;

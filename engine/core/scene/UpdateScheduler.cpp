@@ -4,6 +4,7 @@
 
 #include "engine/core/object/Event.h"
 #include "engine/core/object/Prefetch.h"
+#include "engine/core/scene/UpdatePhases.h"
 
 namespace Talvaro
 {
@@ -49,33 +50,43 @@ std::uint64_t UpdateScheduler::LateUpdateKey(const Component &component)
 
 void UpdateScheduler::Add(Component &component)
 {
-	const ClassType &type = component.Type();
 	if (!component.started)
 	{
-		if (type.hasStart)
+		if (component.Type().hasStart)
 			starting.push_back(&component);
 		else
 			component.started = true;
 	}
 	component.isScheduled = true;
+	Resume(component, AllUpdatePhases);
+}
+
+void UpdateScheduler::Resume(Component &component, unsigned phases)
+{
+	const ClassType &type = component.Type();
 	const WorkingSets *sets = FindWorkingSets(component);
-	if (type.hasUpdate)
+	if (type.hasUpdate && phases & UpdatePhase)
 		update.added.push_back({&component, component.Identity(), sets ? &sets->update : nullptr});
-	if (type.hasPhysicsStep)
+	if (type.hasPhysicsStep && phases & FixedUpdatePhase)
 		physics.added.push_back({&component, component.Identity(), sets ? &sets->physicsStep : nullptr});
-	if (type.hasLateUpdate)
+	if (type.hasLateUpdate && phases & LateUpdatePhase)
 		lateUpdate.added.push_back({&component, LateUpdateKey(component), sets ? &sets->lateUpdate : nullptr});
 }
 
 void UpdateScheduler::Remove(Component &component)
 {
-	const ClassType &type = component.Type();
 	component.isScheduled = false;
-	if (type.hasUpdate)
+	Pause(component, AllUpdatePhases);
+}
+
+void UpdateScheduler::Pause(Component &component, unsigned phases)
+{
+	const ClassType &type = component.Type();
+	if (type.hasUpdate && phases & UpdatePhase)
 		update.Remove(component, component.Identity());
-	if (type.hasPhysicsStep)
+	if (type.hasPhysicsStep && phases & FixedUpdatePhase)
 		physics.Remove(component, component.Identity());
-	if (type.hasLateUpdate)
+	if (type.hasLateUpdate && phases & LateUpdatePhase)
 		lateUpdate.Remove(component, LateUpdateKey(component));
 }
 
@@ -131,10 +142,9 @@ template <class F> void UpdateScheduler::ForEach(List &list, F callback)
 				if (const WorkingSet *set = workingSetAt(i + 6))
 					Prefetch(set);
 				if (const WorkingSet *set = workingSetAt(i + 4))
-					Prefetch(set->Lines().data(), set->Lines().size() * sizeof(std::uintptr_t));
+					set->PrefetchOffsets();
 				if (const WorkingSet *set = workingSetAt(i + 2))
-					for (const std::uintptr_t line : set->Lines())
-						Prefetch(reinterpret_cast<const void *>(line));
+					set->PrefetchLines();
 				if (Component *component = entries[i].component)
 				{
 					current = component;

@@ -19,6 +19,10 @@ public:
 	void Add(Component &component);
 	void Remove(Component &component);
 
+	// Spares a running component callbacks that it has no use for at present. It gets them all when it is enabled anew.
+	void Pause(Component &component, unsigned phases);
+	void Resume(Component &component, unsigned phases); // paused ones only; not before the next run of a phase
+
 	// For classes with thousands of instances. A component adds its sets in OnCreate and removes them in OnDestroy; in
 	// between, it and its collaborators may extend them.
 	void AddWorkingSets(const Component &component) { workingSets.try_emplace(component.Identity()); }

@@ -81,9 +81,11 @@ void NetworkTransform::SetupNetwork(NetworkSetup &net)
 bool NetworkTransform::SampleField::AcceptsOwnerValue(const TransformSample &candidate) const
 {
 	const Vector3 extent = glm::abs(candidate.position);
-	return transform.ownerCanSend && candidate.teleportCount == Value().teleportCount &&
-		   std::max({extent.x, extent.y, extent.z}) <= MaxCoordinate && transform.TakeDistance(candidate.position) &&
-		   (!transform.canOwnerMove || transform.canOwnerMove(Value().position, candidate.position));
+	if (!transform.ownerCanSend || candidate.teleportCount != Value().teleportCount ||
+		std::max({extent.x, extent.y, extent.z}) > MaxCoordinate)
+		return false;
+	const bool isNear = transform.TakeDistance(candidate.position);
+	return (!transform.canOwnerMove || transform.canOwnerMove(Value().position, candidate.position)) && isNear;
 }
 
 // A token bucket of metres.

@@ -46,7 +46,8 @@ public:
 	// Server: the owner's top speed in units per second; 0 is no limit. There is room for a line that stalls for some
 	// seconds, and for any fall. Positions farther away are refused, and the object must then be teleported back.
 	float maxOwnerSpeed = 0.0f;
-	// Server: whether the owner can have moved the object between two positions. Others are ignored.
+	// Server: whether the owner can have moved the object between two positions. Others are ignored. Also called for
+	// positions that are refused as too far away, which HasRefusedOwner tells.
 	std::function<bool(Vector3 from, Vector3 to)> canOwnerMove;
 	bool HasRefusedOwner() const { return hasRefusedOwner; }
 

@@ -2,9 +2,11 @@
 
 #include "core/game/GameInstance.h"
 #include "engine/net/transport/ClientEndpoint.h"
+#include "engine/physics/collision/Colliders.h"
 #include "engine/physics/navigation/Navigation.h"
 #include "entity/movement/RigidBodyEntityMovement.h"
 #include "tests/entity/support/TestWalker.h"
+#include "tests/support/CombatWorld.h"
 
 using namespace Talvaro;
 
@@ -91,6 +93,38 @@ TEST_P(MovementTest, TheSameFallHasTheSameHeightForHostAndGuest)
 	{
 		ASSERT_FALSE(walker->falls.empty());
 		EXPECT_NEAR(walker->falls.back(), 12.7f, 0.15f);
+	}
+}
+
+// It spares characters the late updates that have nothing to do.
+TEST(BaseEntityMovement, AServerWithoutAWindowFollowsItsPlayersAsAHostDoes)
+{
+	for (const bool isServerOnly : {false, true})
+	{
+		SCOPED_TRACE(isServerOnly ? "server" : "host");
+		CombatWorld world({.files = {{"Freewalker.json",
+									  R"({"from": "HeroEntity", "PlayerCharacterEntity.movementSecure": "NotSecure",
+						"MovementColliderAdjustment": {
+							"standSettings": {"center": [0, 0.9, 0], "radius": 0.3, "height": 1.8, "direction": "Y"},
+							"crouchSettings": {"center": [0, 0.6, 0], "radius": 0.3, "height": 1.2, "direction": "Y"}
+						}})"}},
+						   .isServerOnly = isServerOnly});
+		auto &guest = world.Join();
+		auto &hero = world.AddHero(guest, Zero, "Freewalker");
+		world.Run(2.0f);
+		for (const float farAway : {500.0f, 700.0f})
+		{
+			world.On(guest, hero)->SetPosition({farAway, 0, 0});
+			world.Run(1.0f);
+			EXPECT_LT(Length(world.On(guest, hero)->Position()), 1.0f) << "is put back";
+		}
+		for (const auto &[posture, height] :
+			 {std::pair{ExtraMovementState::IsCrouching, 1.2f}, {ExtraMovementState::None, 1.8f}})
+		{
+			world.On(guest, hero)->SetExtraMovement(posture);
+			world.Run(0.5f);
+			EXPECT_EQ(hero.Get<CapsuleCollider>()->Height(), height);
+		}
 	}
 }
 

@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/object/Describe.h"
+#include "engine/core/scene/UpdatePhases.h"
+#include "engine/core/scene/UpdateScheduler.h"
 #include "engine/core/text/Log.h"
 #include "tests/support/TestPeer.h"
 
@@ -119,6 +121,33 @@ TEST_F(SceneTest, SkipsComponentsDisabledMidFrame)
 	EXPECT_EQ(Take(), (Calls{"1 frame", "2 disable", "1 disable", "3 create", "3 enable", "3 frame", "3 late"}));
 	peer.Frame(0.001);
 	EXPECT_EQ(Take(), (Calls{"3 start", "3 frame", "3 frame", "3 late", "3 late"}));
+}
+
+TEST_F(SceneTest, PausedCallbacksComeBackWhenResumedOrEnabledAnew)
+{
+	TestPeer peer;
+	auto &first = peer.Make<Recorder>(), &second = peer.Make<Recorder>();
+	first.Self().SetName("1");
+	second.Self().SetName("2");
+	peer.Frame(0.02);
+	Take();
+	UpdateScheduler &scheduler = peer->GetUpdateScheduler();
+	scheduler.Pause(first, LateUpdatePhase | FixedUpdatePhase);
+	peer.Frame(0.02);
+	EXPECT_EQ(Take(), (Calls{"2 physics", "1 frame", "2 frame", "2 late"}));
+	first.onCallback = [&](const std::string &call)
+	{
+		if (call == "frame")
+			scheduler.Resume(first, LateUpdatePhase);
+	};
+	peer.Frame(0.02);
+	EXPECT_EQ(Take(), (Calls{"2 physics", "1 frame", "2 frame", "1 late", "2 late"}));
+	first.onCallback = nullptr;
+	first.SetEnabled(false);
+	first.SetEnabled(true);
+	Take();
+	peer.Frame(0.02);
+	EXPECT_EQ(Take(), (Calls{"1 physics", "2 physics", "1 frame", "2 frame", "1 late", "2 late"}));
 }
 
 TEST_F(SceneTest, ToleratesHierarchyChangesInCallbacks)
