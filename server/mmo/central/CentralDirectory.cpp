@@ -43,7 +43,7 @@ void CentralNetworkManager::HandleRequestAppServerRegister(ConnectionId sender, 
 	else
 	{
 		response.error = ResponseAppServerRegisterMessage::Error::InvalidHash;
-		Log("Register Server Failed: [{}] [{}]", sender, NameOf(response.error));
+		Log<LogLevel::Warning>("Register Server Failed: [{}] [{}]", sender, NameOf(response.error));
 		Server()->Charge(sender, anonymousRequestCost);
 	}
 	Answer(*Server(), sender, MMOMessageTypes::ResponseAppServerRegister, header.ackId, response);
@@ -166,10 +166,10 @@ void CentralNetworkManager::HandleRequestAppServerAddress(ConnectionId sender, N
 		if (servers.empty())
 		{
 			response.error = notFound;
-			return Log("Request {} Address: [{}] [{}]", kind, sender, NameOf(notFound));
+			return Log<LogLevel::Warning>("Request {} Address: [{}] [{}]", kind, sender, NameOf(notFound));
 		}
 		response.peerInfo = servers.begin()->second;
-		Log("Request {} Address: [{}]", kind, sender);
+		Log<LogLevel::Warning>("Request {} Address: [{}]", kind, sender);
 	};
 	if (request.peerType == CentralServerPeerType::Chat)
 		answerWithFirst(chatServerPeers, "Chat");
@@ -182,7 +182,8 @@ void CentralNetworkManager::HandleRequestAppServerAddress(ConnectionId sender, N
 		else
 		{
 			response.error = notFound;
-			Log("Request Map Address: [{}] [{}] [{}]", sender, ShortenedForLog(request.extra), NameOf(notFound));
+			Log<LogLevel::Warning>("Request Map Address: [{}] [{}] [{}]", sender, ShortenedForLog(request.extra),
+								   NameOf(notFound));
 		}
 	}
 	Answer(*Server(), sender, MMOMessageTypes::ResponseAppServerAddress, header.ackId, response);

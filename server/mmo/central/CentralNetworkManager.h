@@ -128,10 +128,12 @@ private:
 	void BroadcastAppServers(const CentralServerPeerInfo &newcomer);
 	void SendAddressNotice(ConnectionId to, const CentralServerPeerInfo &peer);
 
-	template <class... Args> void Log(fmt::format_string<Args...> format, Args &&...args) const
+	// What strangers can cause is a warning: the log holds only so many of one kind.
+	template <LogLevel level = LogLevel::Info, class... Args>
+	void Log(fmt::format_string<Args...> format, Args &&...args) const
 	{
 		if (writeLog)
-			LogInfo("[CentralNetworkManager] {}", fmt::format(format, std::forward<Args>(args)...));
+			WriteLog(level, "[CentralNetworkManager] " + fmt::format(format, std::forward<Args>(args)...));
 	}
 
 	// While the server runs.

@@ -296,6 +296,23 @@ TEST_F(ClusterServers, TellMapServersOfEachOther)
 			<< PeerTypeName(c.type) << c.extra;
 }
 
+TEST_F(ClusterServers, KeepALogThatStrangersCannotFill)
+{
+	peer->Get<ClusterContext>().clusterKey = "honey";
+	central.StartServer();
+	int lines = 0;
+	const LogListener listener([&](LogLevel, const std::string &) { ++lines; });
+	for (int i = 0; i < 200; ++i)
+	{
+		FakeServer &stranger = Connect(centralPort);
+		EXPECT_EQ(Register(stranger, PeerType::MapServer), "InvalidHash");
+		Ask<ResponseAppServerAddressMessage>(stranger, MMOMessageTypes::RequestAppServerAddress,
+											 RequestAppServerAddressMessage{PeerType::MapServer, "Field"});
+		stranger.Stop();
+	}
+	EXPECT_LT(lines, 250);
+}
+
 TEST_F(ClusterServers, KeepAMapAndItsUsersUntilItsServerIsGone)
 {
 	central.StartServer();
