@@ -37,6 +37,8 @@ bool CentralService::AdmitNewcomer(ConnectionId connection)
 	const double now = central.App().clock.UnscaledTime();
 	std::erase_if(newcomersCountUntil, [now](const auto &entry) { return entry.second <= now; });
 	const std::string address = central.Server()->AddressOf(connection);
+	if (address.empty()) // they have left, so nobody could be held to the limit
+		return false;
 	double &countUntil = newcomersCountUntil[address];
 	const double end = std::max(countUntil, now) + secondsPerNewcomer;
 	const double latest = now + central.maxNewcomers * secondsPerNewcomer;

@@ -225,6 +225,13 @@ TEST_F(AccountsTest, NewcomersOfOneAddressAreNoSourceOfGold)
 	EXPECT_EQ(Wait(Create(ben, "Miner")).error, Creation::Error::TooManyNewcomers);
 	EXPECT_EQ(countRegistered(ann), 3);
 	EXPECT_EQ(Wait(Register(ben, "Other")).error, Registration::Error::TooManyNewcomers);
+	// Not even those who leave before the answer.
+	Register(ben, "Late");
+	ben.Frame();
+	cluster.CentralServer()->Frame();
+	ben.Do([&] { ben.Central().StopClient(); });
+	cluster.Run(0.5f);
+	EXPECT_EQ(Wait(Register(Connect(ben), "Late")).error, Registration::Error::TooManyNewcomers);
 
 	outsider.address = "10.0.0.2";
 	EXPECT_EQ(countRegistered(Connect(outsider)), 3);
