@@ -9,6 +9,7 @@
 #include "core/language/CheckTexts.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
+#include "engine/core/text/LogLimit.h"
 #include "model/base/CheckModels.h"
 #include "world/npcs/CheckNpcs.h"
 #include "world/spawning/CheckSpawnAreas.h"
@@ -19,6 +20,7 @@ int main(int argc, char **argv)
 {
 	RegisterAllClasses();
 	SetLogLevel(LogLevel::Warning);
+	LiftLogLimit();
 
 	const std::string folder = argc > 1 ? argv[1] : ContentFiles::DefaultFolder();
 	Application::Settings settings;

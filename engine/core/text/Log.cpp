@@ -12,6 +12,7 @@
 #include <spdlog/sinks/stdout_color_sinks.h>
 #include <spdlog/spdlog.h>
 
+#include "engine/core/text/LogLimit.h"
 #include "engine/core/text/LogPrefix.h"
 
 namespace Talvaro
@@ -54,6 +55,7 @@ Listeners &AllListeners()
 // Strangers can cause some warnings and errors at will, which would fill the disk. Of one kind, a minute has so many
 // lines; the others are counted.
 constexpr int maxProblemsPerMinute = 100;
+std::atomic<bool> limitsProblems{true};
 
 struct ProblemCounts
 {
@@ -76,7 +78,7 @@ bool IsOnlyCounted(LogLevel level, std::string_view message)
 				WriteLog(LogLevel::Warning, fmt::format("{}... {} more lines", kind, count - maxProblemsPerMinute));
 		lock.lock();
 	}
-	if (level < LogLevel::Warning)
+	if (level < LogLevel::Warning || !limitsProblems)
 		return false;
 	// Names and numbers come after its kind.
 	const std::string_view kind = message.substr(0, message.find_first_of(":0123456789"));
@@ -120,6 +122,11 @@ void SetLogPrefix(std::string_view prefix)
 void SetLogLevel(LogLevel lowest)
 {
 	lowestLevel = lowest;
+}
+
+void LiftLogLimit()
+{
+	limitsProblems = false;
 }
 
 LogListener::LogListener(Callback value) : callback(std::move(value))
