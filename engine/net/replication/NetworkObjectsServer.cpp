@@ -771,6 +771,7 @@ void NetworkObjects::Server::PrefetchObservers(std::size_t index) const
 		Prefetch(observer.interest.visible.data(), observer.interest.visible.size() * sizeof(std::uint32_t));
 		observer.stream.Prefetch();
 		Prefetch(observer.interest.owned.data());
+		ServerEndpoint()->PrefetchLink(observer.link);
 	}
 	if (const NetworkIdentity *own = index + 1 < count ? ViewpointOf(*readyObservers[index + 1]) : nullptr)
 		Prefetch(&own->Self(), SceneObject::TransformSize);

@@ -8,6 +8,7 @@
 
 #include "engine/core/math/Random.h"
 #include "engine/core/object/Event.h"
+#include "engine/core/object/Prefetch.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
 #include "engine/net/transport/ClientEndpoint.h"
@@ -50,19 +51,20 @@ struct Endpoint::Connection
 {
 	LinkId link = 0;
 	ConnectionId id = NoConnection; // assigned by the handshake
-	double connectTime = 0.0;
 	bool isClosed = false;
 	bool isLocal = false;
 	bool isUnlimited = false;
-	std::string address;
 	bool hasPendingSend = false; // a batch is waiting to be sent
-	std::vector<std::uint8_t> batches[3];
-	std::vector<std::uint8_t> backlog; // received messages deferred to a later frame
-	std::optional<DisconnectInfo> goodbye;
-	int budget = 0; // messages still allowed in the update `budgetUpdate`
+	int budget = 0;              // messages still allowed in the update `budgetUpdate`
 	std::uint64_t budgetUpdate = 0;
 	TokenBucket messages, bytes;
 	double refillTime = -1e9;
+	std::vector<std::uint8_t> backlog; // received messages deferred to a later frame
+	std::vector<std::uint8_t> batches[3];
+
+	double connectTime = 0.0;
+	std::string address;
+	std::optional<DisconnectInfo> goodbye;
 };
 
 Endpoint::Endpoint(Application &application, std::unique_ptr<Transport> ownedTransport)
@@ -170,6 +172,12 @@ void Endpoint::SendUnbatched(LinkId to, std::uint16_t messageId, std::span<const
 	header.Append(bytes);
 	sentBytes += header.Size();
 	transport->Send(to, Channel::Unreliable, header.Bytes());
+}
+
+void Endpoint::PrefetchLink(LinkId link) const
+{
+	if (link < links.size())
+		Prefetch(links[link].get(), 192); // what sending and receiving use
 }
 
 void Endpoint::FlushLink(LinkId link)
@@ -306,7 +314,10 @@ void Endpoint::Update()
 
 	Transport::Event event;
 	while (transport->Poll(event))
+	{
+		PrefetchLink(event.upcoming);
 		HandleEvent(event);
+	}
 
 	ExpireHandshakes();
 	for (const auto &[id, info] : std::exchange(pendingDisconnects, {}))

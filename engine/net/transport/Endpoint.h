@@ -109,12 +109,12 @@ public:
 
 	// Fast path for packets that the caller has batched: sent immediately and unreliably, without a connection lookup.
 	// A connection's link does not change during its lifetime.
-	static constexpr LinkId NoLink = ~LinkId{0};
 	LinkId LinkOf(ConnectionId connection) const;
 	void SendUnbatched(LinkId to, std::uint16_t messageId, std::span<const std::uint8_t> bytes);
 	// Incremental flushing for many connections. FlushLink passes one connection's batches to the transport;
 	// FlushTransport sends what was passed so far, while it is still in the CPU cache. Flush sends the rest.
 	void FlushLink(LinkId link);
+	void PrefetchLink(LinkId link) const;
 	void FlushTransport() { transport->Flush(); }
 
 	// Acknowledged requests. `callback` runs exactly once, in a later Update: with the code and fields of the response

@@ -129,6 +129,8 @@ public:
 			if (!Track(received))
 				continue;
 			event = {.kind = received.kind, .link = received.link, .reason = received.reason};
+			if (nextRecord + 3 < polled.records.size())
+				event.upcoming = polled.records[nextRecord + 3].link;
 			if (received.kind == Event::Kind::Error)
 				event.error.assign(data.begin(), data.end());
 			else if (received.kind == Event::Kind::Connected)

@@ -38,6 +38,7 @@ struct DisconnectInfo
 
 // A transport's slot for one connection. Reused after a disconnect, so higher layers use ConnectionId.
 using LinkId = std::uint32_t;
+constexpr LinkId NoLink = ~LinkId{0};
 
 // Delivers opaque packets between endpoints. All transports carry the same bytes. No method blocks.
 class Transport
@@ -58,6 +59,7 @@ public:
 		DisconnectReason reason = {};
 		std::string error = {};
 		std::string address = {}; // Connected: the remote IP address, in dotted form
+		LinkId upcoming = NoLink; // of an event soon after this one, if it is known, to prefetch what it needs
 	};
 
 	virtual ~Transport() = default;
