@@ -75,7 +75,7 @@ public:
 
 private:
 	static constexpr std::size_t maxPacketSize = 1150;
-	static constexpr std::uint32_t windowSize = 256; // the maximum number of packets in flight
+	static constexpr std::uint32_t windowSize = 192; // the maximum number of packets in flight
 	static constexpr std::uint32_t ackBitCount = 64;
 	static constexpr double ackInterval = 0.2;
 	static constexpr double notInFlight = -1.0; // acked, or reported as lost
