@@ -256,6 +256,9 @@ void BenchFullMap(BenchReport &report)
 		walking = bareDetour.Walking();
 	}
 	const double lostBytes = static_cast<double>(inputBytes) - static_cast<double>(drain() - receivedBefore);
+	// Whoever has just respawned is elsewhere until the client hears of it.
+	for (int i = 0; i < FramesPerSecond && world.PlayersInPlace() < world.Players(); ++i)
+		world.Frame();
 
 	const auto monsters = world.Monsters();
 	const auto unseen = std::ranges::count_if(monsters, [](auto *monster)
