@@ -43,7 +43,7 @@ public:
 	int minCharacterNameLength = 2;
 	int maxCharacterNameLength = 16;
 	// Accounts, and as many characters, that an address can make at once. After that, one an hour. 0: no limit.
-	int maxNewcomers = 10;
+	int maxNewcomers = 0;
 	bool writeLog = true; // a line for each registration and for each user who enters or leaves a map
 
 	// --- Client. A request returns its ack id and calls back exactly once, in a later frame; without a connection,
