@@ -1,7 +1,5 @@
 #include "character/stats/CharacterStatsText.h"
 
-#include <cmath>
-
 #include "character/stats/CharacterStats.h"
 #include "core/language/LanguageManager.h"
 #include "core/util/GenericUtils.h"
@@ -39,14 +37,14 @@ constexpr StatLine lines[] = {
 	{&CharacterStats::water, &CharacterStatsFormats::water, 0},
 };
 
-// A total attack speed is displayed as seconds per attack. Whole totals are cut, as in the character's limits.
+// A total attack speed is displayed as seconds per attack.
 float DisplayValue(const StatLine &line, float value, bool isRate, bool isBonus)
 {
 	if (isRate)
 		return value * 100.0f;
 	if (line.member == &CharacterStats::atkSpeed && !isBonus)
 		return value == 0.0f ? 0.0f : 1.0f / value;
-	return line.decimals == 0 && !isBonus ? std::trunc(value) : value * line.factor;
+	return value * line.factor;
 }
 
 }

@@ -48,10 +48,10 @@ TEST(CharacterStats, ShowsEachStatOnALine)
 	LanguageManager::ChangeLanguage("ENG");
 	const CharacterStatsFormats formats{.hp = "HP", .criRate = "Crit", .atkSpeed = "Attack"};
 	CharacterStats stats;
-	stats.hp = 1234.6f; // the character has 1234
+	stats.hp = 1234.6f;
 	stats.criRate = 0.05f;
 	stats.atkSpeed = 0.2f;
-	EXPECT_EQ(GetText(stats, false, false, formats), "HP 1,234\nCrit 5.00\nAttack 5.00") << "seconds per attack";
+	EXPECT_EQ(GetText(stats, false, false, formats), "HP 1,235\nCrit 5.00\nAttack 5.00") << "seconds per attack";
 	EXPECT_EQ(GetText(stats, false, true, formats), "HP +1,235\nCrit +5.00\nAttack +0.20");
 	EXPECT_EQ(GetText(stats, true, true, formats), "HP +123,460.00\nCrit +5.00\nAttack +20.00");
 

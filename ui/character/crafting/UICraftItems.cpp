@@ -1,7 +1,6 @@
 #include "ui/character/crafting/UICraftItems.h"
 
 #include "core/skills/BaseSkill.h"
-#include "ui/framework/lists/SubView.h"
 #include "ui/framework/lists/UIDataForCharacter.h"
 #include "world/buildings/WorkbenchEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -46,11 +45,6 @@ void UICraftItems::OnShowing()
 	else if (const auto *workbench = dynamic_cast<WorkbenchEntity *>(targetEntity.Get());
 			 workbench && crafterType == CrafterType::Workbench)
 		UpdateData(workbench->itemCrafts);
-
-	if (recipes.IsEmpty())
-		HideSubView(uiCraftItemDialog);
-	else if (!recipes.Selected())
-		recipes.GetManager().Select(0);
 }
 
 void UICraftItems::OnLateUpdate()

@@ -36,8 +36,7 @@ private:
 	CrafterType crafterType = CrafterType::Character;
 	Ref<BaseGameEntity> targetEntity;
 	bool areSkillsDirty = false;
-	UISelectionList<UICraftItem> recipes{*this, uiCraftItemPrefab, uiCraftItemContainer, uiCraftItemDialog,
-										 UISelectionMode::Toggle};
+	UISelectionList<UICraftItem> recipes{*this, uiCraftItemPrefab, uiCraftItemContainer, uiCraftItemDialog};
 };
 
 }

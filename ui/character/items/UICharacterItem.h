@@ -186,9 +186,7 @@ private:
 
 	std::optional<ItemLocation> FindOwnItem() const;
 	void DeselectInManager() const;
-	// A single piece is sent without a question, unless there is a warning.
-	void AskForAmount(InventoryType source, UITextKeys title, UITextKeys description, AmountRequest request,
-					  const std::optional<std::string> &warning = {});
+	void AskForAmount(InventoryType source, UITextKeys title, UITextKeys description, AmountRequest request);
 	std::optional<ItemLocation> FindEquipmentToImprove(GameMessage refusal) const;
 
 	ItemHandle handle;

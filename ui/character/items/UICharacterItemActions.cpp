@@ -86,13 +86,9 @@ void UICharacterItem::OnClickDrop()
 
 void UICharacterItem::OnClickSell()
 {
-	const BaseItem *item = Record().GetItem();
-	AskForAmount(
-		InventoryType::NonEquipItems, UITextKeys::UI_SELL_ITEM, UITextKeys::UI_SELL_ITEM_DESCRIPTION,
-		[](BasePlayerCharacterEntity &player, std::int16_t index, std::int16_t amount)
-		{ player.Items().RequestSellItem(index, amount); },
-		item && item->sellPrice == 0 ? std::optional(Localize("UI_ITEM_SELL_FOR_NOTHING", item->Title()))
-									 : std::nullopt);
+	AskForAmount(InventoryType::NonEquipItems, UITextKeys::UI_SELL_ITEM, UITextKeys::UI_SELL_ITEM_DESCRIPTION,
+				 [](BasePlayerCharacterEntity &player, std::int16_t index, std::int16_t amount)
+				 { player.Items().RequestSellItem(index, amount); });
 }
 
 void UICharacterItem::OnClickSetDealingItem()
@@ -211,7 +207,7 @@ void UICharacterItem::DeselectInManager() const
 }
 
 void UICharacterItem::AskForAmount(InventoryType source, UITextKeys title, UITextKeys description,
-								   AmountRequest request, const std::optional<std::string> &warning)
+								   AmountRequest request)
 {
 	const auto found = FindOwnItem();
 	if (!found || found->inventoryType != source)
@@ -227,8 +223,6 @@ void UICharacterItem::AskForAmount(InventoryType source, UITextKeys title, UITex
 			request(*player, WireIndexOf(*now), static_cast<std::int16_t>(std::min<int>(amount, now->item->amount)));
 	};
 	const int amount = found->item->amount;
-	if (amount == 1 && warning)
-		return UISceneGlobal::ShowConfirmDialog(*this, Localize(title), *warning, [send] { send(1); });
 	if (amount == 1)
 		return send(1);
 	UISceneGlobal::ShowInputDialog(*this, IntegerInput{.title = Localize(title),

@@ -141,11 +141,12 @@ ItemLocation BaseUICharacterItemByIndex::Locate() const
 		!IsEmptySlot(item) && (id.empty() || item->id == id))
 		return {.inventoryType = inventoryType, .itemIndex = index, .item = item};
 
-	// A weapon of the set that is not in use can't be addressed, and counts as gone.
+	// After a change of the weapon set, the same hand holds another weapon.
 	ItemLocation moved = LocateItem(*player, id);
-	if (!IsEmptySlot(moved.item) && ItemAtPlace(*player, moved.inventoryType, moved.itemIndex) == moved.item)
-		return moved;
-	return {.item = nullptr};
+	moved.item = ItemAtPlace(*player, moved.inventoryType, moved.itemIndex);
+	if (IsEmptySlot(moved.item))
+		moved.item = nullptr;
+	return moved;
 }
 
 }

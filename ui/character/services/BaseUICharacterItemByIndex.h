@@ -24,7 +24,8 @@ struct UICharacterItemByIndexData
 };
 
 // Base of the dialogs that offer one server operation on one item. They follow the chosen item by its id, because
-// indices shift when a stack is used up; once it is gone they show no item.
+// indices shift when a stack is used up; once it is gone they show no item. For a weapon in hand they show that of the
+// weapon set in use.
 class BaseUICharacterItemByIndex : public UISelectionEntry<UICharacterItemByIndexData>
 {
 public:

@@ -19,10 +19,10 @@ void UISelectionEntryBase::OnClickSelect()
 {
 	if (!selectionManager)
 		return;
-	if (selectionManager->GetSelectedUI() != this)
+	if (selectionManager->GetSelectedUI() != this && selectionManager->Contains(this))
 		selectionManager->Select(this);
 	else if (selectionManager->selectionMode != UISelectionMode::Toggle)
-		selectionManager->Deselect(this);
+		selectionManager->DeselectSelectedUI();
 }
 
 void UISelectionEntryBase::ForceUpdate()

@@ -38,7 +38,8 @@ public:
 	// These change only the entry itself; the manager calls them.
 	void Select() { SetSelected(true); }
 	void Deselect() { SetSelected(false); }
-	// Selects the entry through its manager. In the mode SelectSingle a second click deselects it.
+	// Selects the entry through its manager. In the mode SelectSingle a second click deselects it, and a click on an
+	// entry that can't be selected, such as an empty slot, deselects the other one.
 	void OnClickSelect();
 
 	void ForceUpdate() final; // UpdateData, then UpdateUI

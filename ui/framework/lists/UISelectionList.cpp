@@ -57,8 +57,7 @@ void UISelectionListBase::Refill(std::vector<ListKey> newKeys,
 							return;
 						if (bind(static_cast<std::size_t>(index), *entry))
 							selectable.emplace_back(entry);
-						else
-							entry->selectionManager = nullptr;
+						entry->selectionManager = &selection;
 						if (!entry->IsVisible())
 							entry->Show();
 					});

@@ -37,7 +37,7 @@ void UIPlayerActivateMenu::OnClickInviteToNewParty()
 	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
 	if (!player)
 		return;
-	player->Social().RequestCreateParty(true, true);
+	player->Social().RequestCreateParty(false, false);
 	StopRoutines();
 	InviteOnceInParty();
 }

@@ -81,7 +81,7 @@ void UIParty::UpdatePartyUIs(const PartyData *party)
 void UIParty::OnClickCreateParty()
 {
 	if (!IsInGroup() && uiPartyCreate)
-		uiPartyCreate->Show(true, true);
+		uiPartyCreate->Show(false, false);
 }
 
 void UIParty::OnClickChangeLeader()

@@ -209,20 +209,17 @@ TEST(Bag, ADoubleOrRightClickOnAThingWithoutAnActionShowsItsDetails)
 			EXPECT_TRUE(yard.bag.uiItemDialog->IsVisible());
 			EXPECT_EQ(yard.bag.uiItemDialog->GetItem(), yard.Slot(slot).GetItem());
 		}
+	yard.Click(yard.PointOf(yard.Slot(2)));
+	EXPECT_FALSE(yard.bag.uiItemDialog->IsVisible()) << "a click on an empty slot closes them";
 	EXPECT_THAT(yard.requests, IsEmpty());
 }
 
-TEST(Bag, AThingWorthNothingIsSoldAfterAYes)
+TEST(Bag, ASingleThingIsSoldAtOnceWhateverItIsWorth)
 {
 	BagYard yard;
 	yard.SetBag({{"Compass", 1}, {"Ring", 1}});
-	UIMessageDialog &question = *UISceneGlobal::Singleton()->uiMessageDialog;
-	yard.Slot(1).OnClickSell();
-	EXPECT_FALSE(question.IsVisible());
-	EXPECT_THAT(yard.requests, ElementsAre("SellItem"));
-	yard.Slot(0).OnClickSell();
-	EXPECT_THAT(yard.requests, ElementsAre("SellItem"));
-	question.OnClickYes();
+	for (const int slot : {0, 1})
+		yard.Slot(slot).OnClickSell();
 	EXPECT_THAT(yard.requests, ElementsAre("SellItem", "SellItem"));
 }
 
@@ -312,8 +309,22 @@ TEST(Bag, DetailsOfAWornPieceFollowIt)
 TEST(Bag, WeaponSetTogglesShowTheTruth)
 {
 	BagYard yard;
+	yard.OnServer(
+		[](BasePlayerCharacterEntity &player)
+		{
+			const auto second = std::make_shared<EquipWeapons>();
+			second->rightHand = BagYard::Make("Dagger");
+			FillWeaponSetsIfNeeded(player, 1);
+			player.SelectableWeaponSets().Set(1, second);
+		});
+	yard.Run(0.3f);
+	auto &refine = *yard.guest.Find<UIRefineItem>();
+	yard.worn.FindSlot("<RIGHT_HAND>:0")->OnClickSetRefineItem();
+	EXPECT_EQ(refine.GetCharacterItem(), yard.Player().SelectableWeaponSets()[0]->rightHand);
 	yard.Click("UseSet2");
 	EXPECT_EQ(yard.Player().EquipWeaponSet(), 1);
+	EXPECT_EQ(refine.GetCharacterItem(), yard.Player().SelectableWeaponSets()[1]->rightHand);
+	refine.Hide();
 	EXPECT_TRUE(yard.guest->scenes.Find("RightHand2"));
 
 	UICharacterItem &unused = *yard.worn.FindSlot("<RIGHT_HAND>:0");

@@ -211,12 +211,15 @@ TEST(Hud, TheLootWindowServesItsBagAndClosesWithIt)
 
 	fillAndOpen();
 	EXPECT_FALSE(yard.guest->Get<Ui>().TopWindow()) << "Tab still selects enemies";
-	yard.Click(Vector2(window.uiCharacterItemContainer->Child(1)->Position()));
-	EXPECT_TRUE(window.uiItemDialog->IsVisible());
-	window.OnClickLootSelected();
-	yard.Run(0.3f);
+	yard.Click(Vector2(window.uiCharacterItemContainer->Child(0)->Position()));
+	EXPECT_EQ(window.uiItemDialog->Handle().dataId, bread);
+	yard.Click("Take");
+	EXPECT_EQ(window.uiItemDialog->Handle().dataId, feather) << "the next stack is selected";
+	yard.Click("Take");
 	EXPECT_EQ(CountNonEquipItems(yard.Player(), feather), 2);
-	EXPECT_FALSE(window.uiItemDialog->IsVisible());
+	EXPECT_FALSE(window.IsVisible());
+
+	fillAndOpen();
 	yard.Click("TakeAll");
 	EXPECT_FALSE(window.IsVisible());
 	EXPECT_TRUE(yard.Find<DamageableEntity>("Oak")->LootBag().IsEmpty());

@@ -298,6 +298,8 @@ TEST_F(NpcWindows, AWorkbenchShowsLiveCostsAndClosesWithItsBuilding)
 	Give({{"Wood", 2}}, 9);
 	hud.ShowWorkbenchDialog(&bench);
 	UICraftItem &recipe = *hud.uiBuildingCraftItems->uiCraftItemDialog;
+	EXPECT_FALSE(recipe.IsVisible()) << "until a recipe is chosen";
+	Click(EntryWith<UICraftItem>(*hud.uiBuildingCraftItems, "Bow"));
 	EXPECT_THAT(TextOf(recipe), AllOf(HasSubstr("! 2/3"), HasSubstr("! 9/10")));
 	Give({{"Wood", 3}}, 10);
 	EXPECT_THAT(TextOf(recipe), AllOf(HasSubstr("\t3/3"), HasSubstr("\t10/10")));

@@ -249,15 +249,15 @@ TEST_F(SocialWindows, APartyIsCreatedRunAndLeft)
 	Type("Who joins?");
 	yard.Press(Key::Return);
 	EXPECT_EQ(UIChatHandler::ChatMessages().back().message, "Who joins?");
-	Click("PartyWindow/CreateForm/AskItems");
+	Click("PartyWindow/CreateForm/AskExp");
 	yard.Press(Key::Return);
 	OnHost([&] { host.Manager().Parties().AddPartyMember(yard.PlayerOnHost(), *host.Player()); });
 	yard.Run(1.2f);
 	EXPECT_THAT(Column("PartyWindow/Members", "Name"), ElementsAre("Guest", "Host"));
 	EXPECT_THAT(Column("PartyPlates", "Name"), ElementsAre("Host"));
 	EXPECT_EQ(TextOf("PartyWindow/Amount"), "2/8 members");
-	EXPECT_TRUE(IsShown("PartyWindow/SharesExp/Tick")) << "sharing is on unless one declines";
-	EXPECT_FALSE(IsShown("PartyWindow/SharesItems/Tick"));
+	EXPECT_TRUE(IsShown("PartyWindow/SharesExp/Tick"));
+	EXPECT_FALSE(IsShown("PartyWindow/SharesItems/Tick")) << "a party shares only what was asked for";
 
 	Click("PartyWindow/Sharing");
 	Click("PartyWindow/SettingForm/AskItems");
@@ -314,7 +314,7 @@ TEST_F(SocialWindows, SomebodyWithoutAPartyInvitesToANewOne)
 	OnHost([&] { host.Player()->Social().RequestAcceptPartyInvitation(); });
 	ASSERT_TRUE(UIParty::Party());
 	EXPECT_TRUE(UIParty::Party()->IsMember(host.Player()->Id()));
-	EXPECT_TRUE(UIParty::Party()->shareExp);
+	EXPECT_FALSE(UIParty::Party()->shareExp || UIParty::Party()->shareItem);
 }
 
 TEST_F(SocialWindows, ARefusedNewPartyInvitesNobodyLater)
