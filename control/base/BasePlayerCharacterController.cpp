@@ -23,6 +23,7 @@
 #include "engine/visual/scene/Outline.h"
 #include "entity/character/CharacterEquipmentComponent.h"
 #include "entity/combat/CharacterSkillComponent.h"
+#include "entity/vehicles/VehicleEntity.h"
 #include "model/base/CharacterModelManager.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
@@ -311,10 +312,14 @@ BaseGameEntity *BasePlayerCharacterController::FindUsable(std::string_view butto
 	{
 		const std::optional<Usage> usage = entity.TryGetUsage(Character());
 		if (!usage || usage->button != button ||
-			(isActivating && Distance(Character().MovementTransform().Position(), entity.Position()) > usage->reach))
+			(isActivating &&
+			 (!usage->action ||
+			  Distance(Character().MovementTransform().Position(), entity.Position()) > usage->reach)))
 			return NearbyEntityDetector::Unranked;
-		// Friends at the same villager or workbench would otherwise take every press.
-		return (dynamic_cast<const BasePlayerCharacterEntity *>(&entity) ? 2 : 0) +
+		// Friends at the same villager or workbench would otherwise take every press, and so would a parked cart.
+		return (dynamic_cast<const VehicleEntity *>(&entity)               ? 4
+				: dynamic_cast<const BasePlayerCharacterEntity *>(&entity) ? 2
+																		   : 0) +
 			   (IsInFront(entity.Position()) ? 0 : 1);
 	};
 	const auto isReachable = [&](const BaseGameEntity &entity) { return !IsBehindWall(Character(), entity); };

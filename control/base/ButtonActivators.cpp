@@ -91,10 +91,10 @@ std::optional<std::string> ActivateButtonActivator::FindAction() const
 						   : Localize("UI_HUD_ENTER");
 	}
 	const BaseGameEntity *target = controller.FindUsable("Activate");
-	const char *action = target ? target->TryGetUsage(*controller.PlayerCharacterEntity())->action : nullptr;
-	if (!action)
+	if (!target)
 		return {};
-	return Localize("UI_HUD_ACTION_ON", Localize(action), EscapeTags(target->Title()));
+	return Localize("UI_HUD_ACTION_ON", Localize(target->TryGetUsage(*controller.PlayerCharacterEntity())->action),
+					EscapeTags(target->Title()));
 }
 
 void PickUpButtonActivator::Describe(ClassInfo<PickUpButtonActivator> &c)

@@ -27,8 +27,7 @@ protected:
 	static bool IsAlive(); // the local player, whose keys are dead otherwise
 };
 
-// Something that "Activate" uses is near, or the character stands in a portal. Vehicles, which have no prompt, don't
-// count.
+// Something that "Activate" uses is near, or the character stands in a portal.
 class ActivateButtonActivator : public ButtonActivator
 {
 public:

@@ -263,7 +263,7 @@ void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 	const Navigation &navigation = App().Get<Navigation>();
 	const std::span<const QueryHit> hits = Pick(screenPoint, Game().GetTargetLayerMask());
 	const bool isIndoors = IsUnderRoof();
-	std::optional<Vector3> walkable, nearest, farthest;
+	std::optional<Vector3> walkable, farthest;
 	for (const QueryHit &hit : hits)
 	{
 		// The player's own figure, and what it rides, stands in the middle of the view.
@@ -281,16 +281,9 @@ void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 		if (hit.IsTrigger())
 			continue;
 		farthest = hit.point;
-		if (!nearest && !isSeeThrough)
-			nearest = hit.point;
 		if (isFloor)
 			walkable = hit.point;
 	}
-	// A click on a house means the house, not the hill far behind it.
-	constexpr float maxBehind = 8.0f;
-	if (walkable && nearest && Distance(*walkable, *nearest) > maxBehind)
-		if (const auto beside = navigation.NearestPoint(*nearest, maxBehind))
-			walkable = beside;
 	if (Is2D() && hits.empty() && CacheGameplayCamera())
 		farthest = Vector3(Vector2(CacheGameplayCamera()->ScreenToWorld({screenPoint, 0.0f})), 0.0f);
 	if (!farthest)

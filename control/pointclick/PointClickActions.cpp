@@ -65,7 +65,9 @@ void PlayerCharacterController::UpdateFollowTarget()
 	switch (targetCharacter ? Intent().targetActionType : TargetActionType::Undefined)
 	{
 	case TargetActionType::Attack:
-		if (targetCharacter->IsDead() || targetCharacter->Caches().IsHide)
+		// A player is never chased.
+		if (targetCharacter->IsDead() || targetCharacter->Caches().IsHide ||
+			targetCharacter->Get<BasePlayerCharacterEntity>())
 			StopFollowing();
 		else if (!AttackingCharacter())
 			return;
@@ -340,7 +342,7 @@ bool PlayerCharacterController::AimAtEnemy(float reach)
 		return false;
 	}
 	LockTarget(*enemy, TargetActionType::Attack);
-	// A player is never chased.
+	// A player is struck from where one stands.
 	if (wasdLockAttackTarget && !enemy->Get<BasePlayerCharacterEntity>())
 		return true;
 	TurnCharacterToEntity(enemy);

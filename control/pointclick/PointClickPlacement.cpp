@@ -90,17 +90,13 @@ void PlayerCharacterController::FindAndSetBuildingAreaFromCharacterDirection()
 	}
 	else
 	{
-		Vector3 eulerAngles = character.EulerAngles();
 		// A mount hides what stands straight ahead from the camera.
 		const Quaternion side = FromEuler({0.0f, Character().PassengingVehicleEntity() ? -35.0f : 0.0f, 0.0f});
 		ahead = side * ahead;
 		// After a walk to the side or towards the camera, the ghost would start unseen.
 		if (camera && !IsInView(*camera, character.Position() + ahead * GhostStartDistance))
-		{
-			eulerAngles = camera->Self().EulerAngles();
-			ahead = side * FromEuler({0.0f, eulerAngles.y, 0.0f}) * Forward;
-		}
-		ghost.SetRotation(FromEuler(GetBuildingPlaceEulerAngles(eulerAngles)));
+			ahead = side * FromEuler({0.0f, camera->Self().EulerAngles().y, 0.0f}) * Forward;
+		ghost.SetRotation(FromEuler(GetBuildingPlaceEulerAngles(character.EulerAngles())));
 	}
 	const Vector3 point = character.Position() + ahead * GhostStartDistance;
 	placement.PutOnGround(point);

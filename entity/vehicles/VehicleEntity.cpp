@@ -26,7 +26,9 @@ std::optional<Usage> VehicleEntity::TryGetUsage(const BasePlayerCharacterEntity 
 {
 	if (&player.MovementTransform() == &Self()) // they ride it
 		return std::nullopt;
-	return Usage{.reach = player.CurrentGameInstance()->conversationDistance};
+	const bool canBoard = !player.PassengingVehicleEntity() && GetAvailableSeat();
+	return Usage{.action = canBoard ? "UI_HUD_GET_ON" : nullptr,
+				 .reach = player.CurrentGameInstance()->conversationDistance};
 }
 
 void VehicleEntity::Use(BasePlayerCharacterEntity &player)

@@ -82,14 +82,15 @@ TEST(UsableThings, AnswerEveryKindOfHandWithoutBeingKnown)
 
 TEST(UsableThings, TheKeyMeansTheSelectedOneOrElseTheNearest)
 {
-	ControlYard yard({.things = R"("Npc": {"from": "Elder", "position": [-1, 0, 1]},
+	ControlYard yard({.things = R"("Npc": {"from": "Elder", "position": [-1.5, 0, 1.5]},
+		"Cart": {"from": "ValeCart", "position": [-1.3, 0, -1.4], "rotation": [0, 180, 0]},
 		"Chest": {"from": "ChestBuilding", "position": [2.5, 0, 1.5]})"});
 	TestSession::Peer &friendly = yard.session.Join("Friend");
 	yard.guest->MakeCurrent();
 	yard.session.Host().Do([&] { yard.session.Host().Copy(friendly)->Teleport({0.0f, 0.0f, 0.9f}); });
 	yard.Run(1.0f);
 	yard.Press(Key::E);
-	EXPECT_THAT(yard.requests, testing::ElementsAre("NpcActivate")) << "not the friend, who is nearer";
+	EXPECT_THAT(yard.requests, testing::ElementsAre("NpcActivate")) << "not the friend or the cart, which are nearer";
 	yard.Controller().HideNpcDialog();
 	yard.Run(0.5f);
 	yard.Click("Chest");

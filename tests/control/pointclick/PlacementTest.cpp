@@ -260,6 +260,7 @@ TEST(Placement, StartsInViewWhereverTheCharacterFaces)
 		EXPECT_GT(point.z, 0.0f);
 		EXPECT_GT(point.y, 0.15f) << "above the hotkeys";
 		EXPECT_LT(point.x, 0.55f) << "beside the dialog";
+		EXPECT_NEAR(DeltaAngle(ToEuler(ghost.Rotation()).y, yaw), 0.0f, 0.1f) << "it faces as the character does";
 		yard.Controller().CancelBuild();
 		yard.Run(0.1f);
 	}

@@ -124,6 +124,21 @@ const GestureCase GestureCases[] = {
 	{"KeysModeIgnoresClicks", Mode::WASD, false, [](ControlYard &y) { ClickTwice(y, "Dummy"); }, {}, "", false},
 	{"ClickModeIgnoresKeys", Mode::PointClick, false, [](ControlYard &y) { y.Press(Key::W, 0.3f); }, {}, "", false},
 	{"KeyLocksOnAndStrikes", Mode::WASD, false, [](ControlYard &y) { y.Press(Key::Q); }, {"Attack"}, "Dummy", true},
+	{"SkillKeyChasesNoPlayer",
+	 Mode::PointClick,
+	 false,
+	 [](ControlYard &y)
+	 {
+		 TestSession::Peer &other = y.session.Join("Other");
+		 y.guest->MakeCurrent();
+		 y.session.Host().Do([&] { y.session.Host().Copy(other)->Teleport({0.8f, 0.0f, 9.0f}); });
+		 y.Run(1.0f);
+		 y.Click(y.ScreenPoint(y.guest.Copy(other)->Position() + Up));
+		 y.Press(Key::Digit1);
+	 },
+	 {},
+	 "",
+	 false},
 	{"HoldIsNoClick", Mode::Both, false, [](ControlYard &y) { y.Click("Drop", 0.7f); }, {}, "", false},
 	{"HoldEditsBuilding", Mode::Both, false, [](ControlYard &y) { y.Click("Chest", 0.7f); }, {}, "Chest", true},
 	{"DragIsNoClick",
@@ -469,17 +484,29 @@ TEST(PointClick, APotionIsDrunkRightAfterABlow)
 	EXPECT_EQ(yard.requests.back(), "UseItem");
 }
 
-TEST(PointClick, AClickOnABridgeMeansTheBridge)
+TEST(PointClick, AClickOnTheGroundLeadsThere)
 {
-	ControlYard yard({.things = R"("Bridge": {"from": "PracticeBridge", "position": [5, 0, 3]})"});
-	const Vector3 deck{4.0f, 1.0f, 3.0f};
-	yard.Controller().CacheGameplayCameraControls()->xRotation = 30.0f;
-	yard.Frame();
-	yard.Click(yard.ScreenPoint(deck));
-	EXPECT_TRUE(yard.PointClick().CacheTargetObject()->IsActive());
-	yard.Run(3.0f);
-	EXPECT_LT(Distance(yard.Player().Position(), deck), 0.4f);
-	EXPECT_FALSE(yard.PointClick().CacheTargetObject()->IsActive());
+	const struct
+	{
+		const char *things;
+		float pitch; // of the camera
+		Vector3 spot;
+	} cases[] = {
+		{R"("Bridge": {"from": "PracticeBridge", "position": [5, 0, 3]})", 30.0f, {4.0f, 1.0f, 3.0f}},
+		{R"("Post": {"position": [0, 2, 3], "BoxCollider": {"size": [0.1, 4, 0.1]}})", 15.0f, {0.0f, 0.0f, 14.0f}},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.things);
+		ControlYard yard({.things = c.things});
+		yard.Controller().CacheGameplayCameraControls()->xRotation = c.pitch;
+		yard.Frame();
+		yard.Click(yard.ScreenPoint(c.spot));
+		EXPECT_TRUE(yard.PointClick().CacheTargetObject()->IsActive());
+		yard.Run(5.0f);
+		EXPECT_LT(Distance(yard.Player().Position(), c.spot), 0.4f);
+		EXPECT_FALSE(yard.PointClick().CacheTargetObject()->IsActive());
+	}
 }
 
 TEST(PointClick, AQuestMarkBehindAWallTakesNoClick)

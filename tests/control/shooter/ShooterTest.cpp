@@ -21,6 +21,7 @@ const char *const RangeThings = R"(
 	"Npc": {"from": "Elder", "position": [-3, 0, 1]},
 	"Drop": {"from": "ItemDrop", "position": [1.2, 0, -1.2], "ItemDropEntity": {"item": "Feather"}},
 	"Chest": {"from": "ChestBuilding", "position": [-2, 0, -2.5]},
+	"Cart": {"from": "ValeCart", "position": [-14, 0, -13]},
 	"Plot": {"position": [0, 0, 4], "BuildingArea": "Ground", "BoxCollider": {"isTrigger": true, "size": [3, 0.1, 3]}})";
 
 ControlYard::Settings Range(float frameRate = 60.0f, bool isMobile = false)
@@ -87,6 +88,16 @@ const ShooterCase ShooterCases[] = {
 	 {}},
 	{"TouchFires", true, "Dummy", [](ControlYard &y) { y.Click("Attack"); }, {"Attack"}},
 	{"TouchOpens", true, "Chest", [](ControlYard &y) { y.Click("Activate"); }, {"OpenStorage"}},
+	{"TouchBoards",
+	 true,
+	 "Dummy",
+	 [](ControlYard &y)
+	 {
+		 y.session.Host().Do([&] { y.PlayerOnHost().Teleport({-12.0f, 0.0f, -12.0f}); });
+		 y.Run(0.5f);
+		 y.Click("Activate");
+	 },
+	 {"EnterVehicle"}},
 	{"LongTouchOpensTheMenu", true, "Chest", [](ControlYard &y) { y.Click("Activate", 1.3f); }, {}, true},
 };
 
