@@ -173,7 +173,7 @@ void ShooterPlayerCharacterController::UpdateController()
 	const bool isPlacing = ConstructingBuildingEntity() != nullptr;
 	if (!isPlacing)
 		UpdateTarget_BattleMode();
-	ShowCloseAttacker();
+	FadeBeforeCloseAttacker();
 	UpdateMovementInputs(input);
 	character.SetHasAimPosition(true);
 	character.SetAimPosition(aimPosition);
@@ -280,34 +280,21 @@ void ShooterPlayerCharacterController::UpdateCenterRay()
 	cameraRight = Flattened(eye.Right());
 }
 
-// What bites the player's feet is hidden behind their own figure, or lies below the picture.
-void ShooterPlayerCharacterController::ShowCloseAttacker()
+// What bites the player's feet would be hidden behind their own figure.
+void ShooterPlayerCharacterController::FadeBeforeCloseAttacker()
 {
 	constexpr float closeDistance = 3.0f, figureWidth = 0.8f; // metres
-	constexpr float lowestHeight = 0.3f;                      // in the picture; hands and hotkeys cover what is below
-	constexpr float tiltSpeed = 90.0f;                        // degrees per second
-	const BaseCharacterEntity *attacker = FindAttacker();
+	const BaseCharacterEntity *attacker = IsFps() ? nullptr : FindAttacker();
 	FollowCameraControls *rig = CacheGameplayCameraControls();
 	if (!attacker || !rig || Distance(attacker->Position(), Character().Position()) > closeDistance)
 		return;
-	const Vector3 body = attacker->OpponentAimTransform().Position();
-	if (!IsFps())
-	{
-		const Vector3 toPlayer = Character().Position() - rig->Position(), toBody = body - rig->Position();
-		const Vector3 direction = Flattened(toBody);
-		const float along = dot(toPlayer, direction);
-		const Vector3 beside = toPlayer - direction * along;
-		if (along < dot(toBody, direction) && std::hypot(beside.x, beside.z) < figureWidth)
-			rig->Fade(Character().Self());
-		return;
-	}
-	// The player's own hand and aim come first.
-	const auto *aimedAt = dynamic_cast<const DamageableEntity *>(SelectedEntity());
-	const bool isTurning =
-		InputManager::GetAxis("Mouse X", false) != 0.0f || InputManager::GetAxis("Mouse Y", false) != 0.0f;
-	const Vector3 shown = CacheGameplayCamera()->WorldToViewport(body);
-	if (!isTurning && !(aimedAt && !aimedAt->IsDead()) && shown.z > 0.0f && shown.y < lowestHeight)
-		rig->xRotation = std::min(rig->xRotation + tiltSpeed * DeltaTime(), rig->maxXRotation);
+	const Vector3 toPlayer = Character().Position() - rig->Position(),
+				  toBody = attacker->OpponentAimTransform().Position() - rig->Position();
+	const Vector3 direction = Flattened(toBody);
+	const float along = dot(toPlayer, direction);
+	const Vector3 beside = toPlayer - direction * along;
+	if (along < dot(toBody, direction) && std::hypot(beside.x, beside.z) < figureWidth)
+		rig->Fade(Character().Self());
 }
 
 void ShooterPlayerCharacterController::UpdateMovementInputs(FrameInput &input)

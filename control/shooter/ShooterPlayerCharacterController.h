@@ -123,7 +123,7 @@ private:
 	void UpdateCameraSettings();
 	void UpdateCursorAndCameraInput();
 	void UpdateCenterRay();
-	void ShowCloseAttacker();
+	void FadeBeforeCloseAttacker();
 	void UpdateMovementInputs(FrameInput &input);
 	static MovementState StrafeState(const FrameInput &input);
 	ExtraMovementState UpdateExtraMovement();

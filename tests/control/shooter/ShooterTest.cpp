@@ -172,10 +172,8 @@ TEST(Shooter, SeesWhatAttacksFromCloseBy)
 		yard.OnHost<BaseCharacterEntity>("Boar", [&](BaseCharacterEntity &boar)
 										 { boar.SetTargetEntity(&yard.PlayerOnHost()); });
 		yard.Run(1.0f);
-		if (view == ControllerViewMode::Tps)
-			EXPECT_TRUE(rig.IsFaded(yard.Player().Self())) << "their own figure hides it";
-		else
-			EXPECT_GT(rig.xRotation, pitch + 5.0f) << "it lies below the picture";
+		EXPECT_EQ(rig.IsFaded(yard.Player().Self()), view == ControllerViewMode::Tps) << "their own figure hides it";
+		EXPECT_EQ(rig.xRotation, pitch) << "only the player turns the view";
 	}
 }
 
