@@ -15,6 +15,7 @@
 #include "entity/combat/DamageableHitBox.h"
 #include "entity/combat/MissileDamageEntity.h"
 #include "entity/combat/SafeArea.h"
+#include "entity/combat/UnHittable.h"
 #include "entity/movement/BoatEntityMovement.h"
 #include "entity/movement/MovementAdjustments.h"
 #include "entity/movement/NavMeshEntityMovement.h"
@@ -31,7 +32,8 @@ void RegisterEntity()
 					CharacterEquipmentComponent, CharacterHitBox, CharacterLootComponent, CharacterRecoveryComponent,
 					CharacterSkillAndBuffComponent, CharacterSkillComponent, DamageableHitBox, MissileDamageEntity,
 					MountEntity, MovementColliderAdjustment, MovementTransformAdjustment, NavMeshEntityMovement,
-					RigidBodyEntityMovement, RigidBodyEntityMovement2D, SafeArea, ServerCharacter, VehicleEntity>();
+					RigidBodyEntityMovement, RigidBodyEntityMovement2D, SafeArea, ServerCharacter, UnHittable,
+					VehicleEntity>();
 }
 
 }

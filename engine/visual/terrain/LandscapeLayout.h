@@ -25,7 +25,7 @@ enum class LandscapePart
 	Ground,
 	Solids, // props that block the camera
 	Trunks, // props that don't
-	Fences, // props that missiles fly through
+	Fences, // props that shots pass through
 	Bounds, // a sheer wall within the cliffs that bound the land, since those can be climbed from ledge to ledge
 };
 

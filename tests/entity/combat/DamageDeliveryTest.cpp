@@ -63,6 +63,7 @@ TEST(DamageDelivery, ReachesTheRightTargets)
 		 ray(1),
 		 {{boxed, {0, 0, 3}, 30}, {dummy, {0, 0, 6}, 10}, {dummy, {0, 0, 9}}}},
 		{"ray: stopped by a wall", ray(1), {{dummy, {0, 0, 3}, 10}, {"Wall", {0, 0, 4}}, {dummy, {0, 0, 6}}}},
+		{"ray: through a fence", ray(0), {{"Fence", {0, 0, 2}}, {dummy, {0, 0, 6}, 10}}},
 		{"ray: stopped by water", ray(1), {{"Waterfall", {0, 0, 2}}, {dummy, {0, 0, 6}}}},
 		{"missile: 2 m a frame does not tunnel",
 		 missile(false),

@@ -99,6 +99,7 @@ private:
 				"Head": {"layer": 8, "position": [0, 1.5, 0], "SphereCollider": {"isTrigger": true, "radius": 0.2},
 					"CharacterHitBox": {"damageRate": 2}}}})"},
 			{"Wall.json", R"({"BoxCollider": {"size": [4, 6, 0.05]}})"},
+			{"Fence.json", R"({"from": "Wall", "UnHittable": {}})"},
 			{"Waterfall.json", R"({"layer": 4, "BoxCollider": {"isTrigger": true, "size": [4, 6, 0.05]}})"},
 		};
 		settings.files.insert(settings.files.end(), files.begin(), files.end());

@@ -1,0 +1,13 @@
+#include "entity/combat/UnHittable.h"
+
+#include "engine/core/object/Describe.h"
+
+namespace Talvaro
+{
+
+void UnHittable::Describe(ClassInfo<UnHittable> &c)
+{
+	c.Base<Component>();
+}
+
+}
