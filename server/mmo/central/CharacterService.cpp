@@ -18,6 +18,7 @@ namespace
 // How long a deletion waits for a map server to return the account, which it does after the last save.
 constexpr int deleteAttempts = 100;
 constexpr Milliseconds deleteRetryDelay{200};
+constexpr CharacterReadFlags noLists{false, false, false, false, false, false, false, false, false, false};
 
 bool IsKnownClassAndModel(std::int32_t dataId, std::int32_t entityId)
 {
@@ -143,6 +144,15 @@ auto CharacterService::HandleRequestDeleteCharacter(ConnectionId connection, std
 	const std::string userId = UserOf(connection);
 	for (int attempt = 0; attempt < deleteAttempts; ++attempt)
 	{
+	if (!userId.empty())
+	{
+		const ReadCharacterJob read(Database(), userId, characterId, noLists);
+		const bool isOwn = co_await read != nullptr;
+		if (read.IsError())
+			co_return std::nullopt;
+		if (!isOwn)
+			co_return Response{Response::Error::InvalidCharacterData};
+	}
 		if (userId.empty() || UserOf(connection) != userId)
 			co_return Response{Response::Error::NotLoggedin};
 		const DeleteUnownedCharacterJob deletion(Database(), userId, characterId);
@@ -162,7 +172,6 @@ auto CharacterService::HandleRequestSelectCharacter(ConnectionId connection, std
 	const std::string userId = UserOf(connection);
 	if (userId.empty())
 		co_return Response{Response::Error::NotLoggedin};
-	constexpr CharacterReadFlags noLists{false, false, false, false, false, false, false, false, false, false};
 	const ReadCharacterJob read(Database(), userId, characterId, noLists);
 	const Shared<PlayerCharacterData> character = co_await read;
 	if (UserOf(connection) != userId)

@@ -53,7 +53,9 @@ void UIMmoCharacterList::OnRequestedDeleteCharacter(AckResponseCode code,
 													const ResponseDeleteCharacterMessage &response)
 {
 	using enum ResponseDeleteCharacterMessage::Error;
-	if (!ShowFailure(code, response.error, {{NotLoggedin, UITextKeys::UI_ERROR_NOT_LOGGED_IN}}))
+	if (!ShowFailure(code, response.error,
+					 {{NotLoggedin, UITextKeys::UI_ERROR_NOT_LOGGED_IN},
+					  {InvalidCharacterData, UITextKeys::UI_ERROR_INVALID_CHARACTER_DATA}}))
 		LoadCharacters();
 }
 

@@ -363,6 +363,7 @@ struct ResponseDeleteCharacterMessage
 	{
 		None,
 		NotLoggedin,
+		InvalidCharacterData,
 	};
 
 	Error error = Error::None;

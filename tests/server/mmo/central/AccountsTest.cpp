@@ -346,7 +346,7 @@ TEST_F(AccountsTest, SelectsAndDeletesOwnCharactersOnly)
 	EXPECT_EQ(Wait(Select(ben, ann.characterId)).error, Selection::Error::InvalidCharacterData);
 	EXPECT_EQ(Wait(Select(ann, ann.characterId)).error, Selection::Error::MapNotReady);
 	EXPECT_EQ(Wait(Delete(stranger, ann.characterId)).code, Code::Error);
-	EXPECT_EQ(Wait(Delete(ben, ann.characterId)).code, Code::Success);
+	EXPECT_EQ(Wait(Delete(ben, ann.characterId)).error, ResponseDeleteCharacterMessage::Error::InvalidCharacterData);
 
 	cluster.StartChat();
 	cluster.StartMapSpawn();
