@@ -1,7 +1,5 @@
 #include "server/mmo/central/CentralService.h"
 
-#include <algorithm>
-
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Text.h"
 
@@ -34,20 +32,14 @@ bool CentralService::AdmitNewcomer(ConnectionId connection)
 {
 	if (central.maxNewcomers <= 0)
 		return true;
-	const double now = central.App().clock.UnscaledTime();
-	std::erase_if(newcomersCountUntil, [now](const auto &entry) { return entry.second <= now; });
 	const std::string address = central.Server()->AddressOf(connection);
 	if (address.empty()) // they have left, so nobody could be held to the limit
 		return false;
-	double &countUntil = newcomersCountUntil[address];
-	const double end = std::max(countUntil, now) + secondsPerNewcomer;
-	const double latest = now + central.maxNewcomers * secondsPerNewcomer;
-	if (end > latest)
-		return false;
-	countUntil = end;
-	if (end + secondsPerNewcomer > latest)
-		LogInfo("[CentralNetworkManager] No more newcomers from {} for an hour", address);
-	return true;
+	if (newcomers.Take(address, secondsPerNewcomer, central.maxNewcomers * secondsPerNewcomer,
+					   central.App().clock.UnscaledTime()))
+		return true;
+	LogWarning("[CentralNetworkManager] No more newcomers from {} for now", address);
+	return false;
 }
 
 CentralService::NameClaim::NameClaim(CentralService &service, const std::string &name)

@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "core/util/RateLimiter.h"
 #include "engine/core/async/Routine.h"
 #include "server/mmo/central/CentralNetworkManager.h"
 
@@ -106,8 +107,7 @@ private:
 
 	std::unordered_map<ConnectionId, int> openRequests;
 	std::unordered_set<std::string> claimedNames; // lower case
-	// By address, the unscaled time until which its newcomers count.
-	std::unordered_map<std::string, double> newcomersCountUntil;
+	RateLimiter newcomers;                        // by address
 };
 
 }

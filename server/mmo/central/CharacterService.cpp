@@ -125,7 +125,9 @@ auto CharacterService::HandleRequestCreateCharacter(ConnectionId connection, Req
 	CentralNetworkManager::deserializeCreateCharacterExtraHook(central, character, extra);
 	if (extra.HasFailed())
 		co_return Response{Response::Error::InvalidData};
-	if (!AdmitNewcomer(connection))
+	// An account's first character counts too, but whoever was let in to register is also let in to play.
+	const bool isFirst = characters->empty() && !usersWhoDeleted.contains(userId);
+	if (!AdmitNewcomer(connection) && !isFirst)
 		co_return Response{Response::Error::TooManyNewcomers};
 
 	const CreateCharacterJob creation(Database(), userId, character);
@@ -142,8 +144,6 @@ auto CharacterService::HandleRequestDeleteCharacter(ConnectionId connection, std
 {
 	using Response = ResponseDeleteCharacterMessage;
 	const std::string userId = UserOf(connection);
-	for (int attempt = 0; attempt < deleteAttempts; ++attempt)
-	{
 	if (!userId.empty())
 	{
 		const ReadCharacterJob read(Database(), userId, characterId, noLists);
@@ -152,7 +152,10 @@ auto CharacterService::HandleRequestDeleteCharacter(ConnectionId connection, std
 			co_return std::nullopt;
 		if (!isOwn)
 			co_return Response{Response::Error::InvalidCharacterData};
+		usersWhoDeleted.insert(userId);
 	}
+	for (int attempt = 0; attempt < deleteAttempts; ++attempt)
+	{
 		if (userId.empty() || UserOf(connection) != userId)
 			co_return Response{Response::Error::NotLoggedin};
 		const DeleteUnownedCharacterJob deletion(Database(), userId, characterId);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <unordered_set>
 
 #include "server/mmo/central/CentralService.h"
 
@@ -24,6 +25,7 @@ private:
 																		 std::string characterId);
 
 	bool isSearchingForStranger = false;
+	std::unordered_set<std::string> usersWhoDeleted; // a character, since the server's start
 };
 
 }

@@ -233,9 +233,18 @@ TEST_F(AccountsTest, NewcomersOfOneAddressAreNoSourceOfGold)
 	cluster.Run(0.5f);
 	EXPECT_EQ(Wait(Register(Connect(ben), "Late")).error, Registration::Error::TooManyNewcomers);
 
+	// Whoever was let in to register can play, once.
+	Central().maxNewcomers = 4;
+	Client &child = Stranger();
+	ASSERT_EQ(Wait(Register(child, "Child")).code, Code::Success);
+	ASSERT_EQ(Wait(Create(ann, "Last")).code, Code::Success);
+	ASSERT_EQ(Wait(LogIn(child, "Child")).code, Code::Success);
+	EXPECT_EQ(countCreated({&child}), 1);
+	Central().maxNewcomers = 3;
+
 	outsider.address = "10.0.0.2";
 	EXPECT_EQ(countRegistered(Connect(outsider)), 3);
-	cluster.Run(3600.0f, 3600.0f);
+	cluster.Run(2 * 3600.0f, 3600.0f);
 	EXPECT_EQ(countCreated({&Member("Cat")}), 1);
 }
 
