@@ -111,7 +111,7 @@ void ChatRouter::HandleChatAtServer(ConnectionId sender, NetReader &reader)
 	BasePlayerCharacterEntity *player = manager.PlayerCharacters().TryGetPlayerCharacter(sender);
 	if (reader.HasFailed() || !player || player->CharacterName() != message.sender)
 		return;
-	if (!TakeAllowance(sender, message))
+	if (!TakeAllowance(*player, message))
 		return player->SendGameMessage(GameMessage::TooMuchChat);
 	// Routing looks up rights and groups by name, which must not resolve to a namesake.
 	manager.PlayerCharacters().ClaimName(*player);
@@ -134,22 +134,21 @@ std::size_t ChatRouter::CountPlayersOnline() const
 	return manager.PlayerCharacters().GetPlayerCharacters().size();
 }
 
-bool ChatRouter::TakeAllowance(ConnectionId sender, const ChatMessage &message)
+const std::string &ChatRouter::AllowanceOf(const BasePlayerCharacterEntity &player) const
+{
+	return player.AllowanceId();
+}
+
+bool ChatRouter::TakeAllowance(const BasePlayerCharacterEntity &sender, const ChatMessage &message)
 {
 	if (message.message.size() + message.receiver.size() > maxLineSize)
 		return false;
-	if (sender == manager.LocalConnection())
+	if (sender.GetConnectionId() == manager.LocalConnection())
 		return true;
-	const double now = manager.App().clock.UnscaledTime();
-	std::erase_if(busyUntil, [now](const auto &entry) { return entry.second <= now; });
 	const bool isForAll = message.channel == ChatChannel::Global || message.channel == ChatChannel::System;
 	const double listeners = isForAll ? static_cast<double>(CountPlayersOnline()) : 0.0;
-	const double end =
-		std::max(busyUntil[sender], now) + std::min(secondsPerLine + listeners * secondsPerListener, maxSecondsPerLine);
-	if (end > now + burstSeconds)
-		return false;
-	busyUntil[sender] = end;
-	return true;
+	const double seconds = std::min(secondsPerLine + listeners * secondsPerListener, maxSecondsPerLine);
+	return allowances.Take(AllowanceOf(sender), seconds, burstSeconds, manager.App().clock.UnscaledTime());
 }
 
 void ChatRouter::HandleChatAtClient(ConnectionId, NetReader &reader)

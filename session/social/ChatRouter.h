@@ -1,16 +1,17 @@
 #pragma once
 
 #include <cstddef>
-#include <map>
 #include <string>
 
 #include "character/social/ChatMessage.h"
+#include "core/util/RateLimiter.h"
 #include "engine/net/wire/WireTypes.h"
 
 namespace Talvaro
 {
 
 class BaseGameNetworkManager;
+class BasePlayerCharacterEntity;
 class SocialGroupData;
 
 // Chat. Clients send each line to the server, which picks the recipients by channel or runs the line as a GM command.
@@ -38,15 +39,16 @@ protected:
 	// Server.
 	virtual bool IsInGame(const std::string &characterName) const;
 	virtual std::size_t CountPlayersOnline() const; // who hears a global line
+	// By which a flooder is known again after a reconnect.
+	virtual const std::string &AllowanceOf(const BasePlayerCharacterEntity &player) const;
 
 	BaseGameNetworkManager &manager;
 
 private:
-	bool TakeAllowance(ConnectionId sender, const ChatMessage &message);
+	bool TakeAllowance(const BasePlayerCharacterEntity &sender, const ChatMessage &message);
 	void SendToGroup(const SocialGroupData *group, const NetWriter &line);
 
-	// Server: until when each sender has used up their allowance, for those who have spoken lately.
-	std::map<ConnectionId, double> busyUntil;
+	RateLimiter allowances; // server
 };
 
 }

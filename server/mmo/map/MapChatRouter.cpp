@@ -26,6 +26,11 @@ std::size_t MapChatRouter::CountPlayersOnline() const
 	return map.usersById.size();
 }
 
+const std::string &MapChatRouter::AllowanceOf(const BasePlayerCharacterEntity &player) const
+{
+	return player.userId;
+}
+
 void MapChatRouter::OnChatMessageReceive(const ChatMessage &message)
 {
 	if (message.channel == ChatChannel::Global || message.channel == ChatChannel::System)

@@ -133,6 +133,12 @@ TEST_F(Chat, AFloodIsDroppedAndNobodyIsDisconnected)
 	EXPECT_EQ(notices, 2 + 1 + 200 - lines);
 	EXPECT_EQ(Say('B', ChatChannel::Global), "ABFH") << "the others have their own allowance";
 	EXPECT_TRUE(peers['A']->Manager().IsClientConnected());
+
+	Join('R', "Ada", 3.0f, peers['A']);
+	lines = 0;
+	for (int i = 0; i < 20; ++i)
+		Say('R', ChatChannel::Global);
+	EXPECT_LT(lines, 8) << "a new connection brings no new allowance";
 }
 
 TEST_F(Chat, APlayerWhoIsBackReplacesTheirOldConnection)
