@@ -15,6 +15,9 @@ namespace Talvaro::MMO
 // A bounded priority queue for requests that hash a password, which takes a tenth of a second. Whoever has asked least
 // goes first, by address and then by connection, and whoever has asked most is shed first. A flood of guesses therefore
 // delays only its sender.
+//
+// A connection's second request goes before all first ones. A player whom a flood from their own address has shed
+// thereby gets in when they try again; a flood from ever new connections has no second requests.
 class PasswordQueue
 {
 public:
@@ -37,7 +40,10 @@ private:
 		std::function<void()> refuse;
 		const int *addressAttempts = nullptr, *connectionAttempts = nullptr; // in the tables below
 
-		std::pair<int, int> Rank() const { return {*addressAttempts, *connectionAttempts}; }
+		std::pair<int, int> Rank() const
+		{
+			return {*addressAttempts, *connectionAttempts == 2 ? 0 : *connectionAttempts};
+		}
 	};
 
 	void Count(Entry &entry);

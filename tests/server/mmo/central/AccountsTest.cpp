@@ -405,46 +405,69 @@ TEST_F(AccountsTest, AFailedJobIsATimeout)
 TEST_F(AccountsTest, AFloodOfGuessesDelaysOnlyItsSenders)
 {
 	cluster.Add("Victim");
-	// With an eighth of the real hash's memory, which keeps the test short.
-	cluster.Database().AcquireConnection()->Run("UPDATE userlogin SET password=@hash",
-												{{"@hash", Argon2::Hash("secret", 8 << 20)}});
-	Client &flooder = cluster.AddClient(), &neighbour = cluster.Add("Neighbour"), &outsider = cluster.Add("Outsider");
-	outsider.address = "10.0.0.2";
-	Connect(neighbour), Connect(outsider);
-	std::vector<std::unique_ptr<ClientEndpoint>> links;
-	int checked = 0, shed = 0;
-	const auto flood = [&](int guesses)
+	Client &flooder = cluster.AddClient();
+	struct Guesser
 	{
-		const PeerScope scope(flooder.App());
-		for (const auto &link : links)
-		{
-			link->Update();
-			for (int i = 0; i < guesses; ++i)
-				link->Request(MMOMessageTypes::RequestUserLogin, RequestUserLoginMessage{"Victim", "guess"},
-							  [&](Code code, NetReader &) { ++(code == Code::Timeout ? shed : checked); });
-			link->Flush();
-		}
-		cluster.Run(1.0f / 30.0f);
+		std::unique_ptr<ClientEndpoint> link;
+		int guesses = 0;
 	};
-	for (int i = 0; i < 100; ++i)
+	const struct
 	{
-		links.push_back(std::make_unique<ClientEndpoint>(flooder.App(), cluster.MakeTransport(flooder)));
-		links.back()->HandleResponses(MMOMessageTypes::ResponseUserLogin);
-		links.back()->Connect("127.0.0.1", TestCluster::centralPort);
-	}
-	for (int frame = 0; frame < 15; ++frame)
-		flood(frame < 5 ? 0 : 1);
-	ASSERT_GT(shed, 0);
+		const char *what;
+		int connections, guessesOfEach;
+		int tries; // that an honest player at the same address needs at most
+	} cases[] = {{"on and on", 100, 1'000'000, 1}, {"from ever new connections", 300, 1, 2}};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		Client &neighbour = cluster.Add(fmt::format("Neighbour{}", c.tries)),
+			   &outsider = cluster.Add(fmt::format("Outsider{}", c.tries));
+		outsider.address = "10.0.0.2";
+		Connect(neighbour), Connect(outsider);
+		// With an eighth of the real hash's memory, which keeps the test short.
+		cluster.Database().AcquireConnection()->Run("UPDATE userlogin SET password=@hash",
+													{{"@hash", Argon2::Hash("secret", 8 << 20)}});
+		std::vector<Guesser> guessers(static_cast<std::size_t>(c.connections));
+		int checked = 0, shed = 0;
+		const auto flood = [&]
+		{
+			const PeerScope scope(flooder.App());
+			for (auto &[link, guesses] : guessers)
+			{
+				if (!link || (guesses == c.guessesOfEach && link->PendingRequests() == 0))
+				{
+					link = std::make_unique<ClientEndpoint>(flooder.App(), cluster.MakeTransport(flooder));
+					link->HandleResponses(MMOMessageTypes::ResponseUserLogin);
+					link->Connect("127.0.0.1", TestCluster::centralPort);
+					guesses = 0;
+				}
+				link->Update();
+				if (link->IsConnected() && guesses++ < c.guessesOfEach)
+					link->Request(MMOMessageTypes::RequestUserLogin, RequestUserLoginMessage{"Victim", "guess"},
+								  [&](Code code, NetReader &) { ++(code == Code::Timeout ? shed : checked); });
+				guesses = std::min(guesses, c.guessesOfEach);
+				link->Flush();
+			}
+			cluster.Run(1.0f / 30.0f);
+		};
+		while (shed == 0)
+			flood();
 
-	for (Client *client : {&neighbour, &outsider})
-	{
-		SCOPED_TRACE(client->username);
-		const int before = checked;
-		const auto login = LogIn(*client, client->username);
-		for (int frame = 0; frame < 100 && login->code == Code::Default; ++frame)
-			flood(1);
-		EXPECT_EQ(login->code, Code::Success);
-		EXPECT_LT(checked - before, static_cast<int>(PasswordQueue::maxWaiting) / 2);
+		for (Client *client : {&neighbour, &outsider})
+		{
+			SCOPED_TRACE(client->username);
+			const int before = checked;
+			Code code = Code::Default;
+			for (int tries = client == &neighbour ? c.tries : 1; tries > 0 && code != Code::Success; --tries)
+			{
+				const auto login = LogIn(*client, client->username);
+				for (int frame = 0; frame < 100 && login->code == Code::Default; ++frame)
+					flood();
+				code = login->code;
+			}
+			EXPECT_EQ(code, Code::Success);
+			EXPECT_LT(checked - before, static_cast<int>(PasswordQueue::maxWaiting) / 2);
+		}
 	}
 }
 
