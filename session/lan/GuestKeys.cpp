@@ -79,6 +79,12 @@ void GuestKeys::ReadProof(ConnectionId connection, NetReader &message)
 		guest->second.publicKey = std::move(publicKey);
 }
 
+bool GuestKeys::HasProved(ConnectionId connection) const
+{
+	const auto guest = guests.find(connection);
+	return guest != guests.end() && !guest->second.publicKey.empty();
+}
+
 GuestKeys::Claim GuestKeys::ClaimOn(const std::string &characterId, ConnectionId connection) const
 {
 	const auto claim = claims.find(characterId);
@@ -90,9 +96,8 @@ GuestKeys::Claim GuestKeys::ClaimOn(const std::string &characterId, ConnectionId
 
 bool GuestKeys::Remember(const std::string &characterId, ConnectionId connection)
 {
-	const auto guest = guests.find(connection);
-	return guest != guests.end() && !guest->second.publicKey.empty() && claims.size() < maxClaims &&
-		   claims.try_emplace(characterId, guest->second.publicKey).second;
+	return HasProved(connection) && claims.size() < maxClaims &&
+		   claims.try_emplace(characterId, guests.at(connection).publicKey).second;
 }
 
 void GuestKeys::Load(const std::string &hostCharacterId)

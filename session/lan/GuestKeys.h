@@ -29,6 +29,7 @@ public:
 	const std::string &MakeChallenge(ConnectionId connection);
 	// Without a valid proof the guest has no key, and can only bring characters that nobody has claimed.
 	void ReadProof(ConnectionId connection, NetReader &message);
+	bool HasProved(ConnectionId connection) const;
 	void Forget(ConnectionId connection) { guests.erase(connection); }
 
 	enum class Claim

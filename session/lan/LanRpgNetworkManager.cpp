@@ -1,5 +1,6 @@
 #include "session/lan/LanRpgNetworkManager.h"
 
+#include <algorithm>
 #include <chrono>
 #include <thread>
 #include <utility>
@@ -40,6 +41,7 @@ namespace
 {
 
 constexpr double tradeResultTimeout = 3.0; // seconds that a leaving guest waits
+constexpr double proofTimeout = 10.0;      // seconds that a host waits
 // Of a guest's record: bytes of a text, entries of a list. No honest one comes near them.
 constexpr int maxGuestText = 400, maxGuestList = 1000;
 
@@ -206,8 +208,22 @@ void LanRpgNetworkManager::RegisterClientMessages()
 {
 	BaseGameNetworkManager::RegisterClientMessages();
 	Client()->Handle(MsgTypes::SaveCharacter, [this](ConnectionId, NetReader &) { Save(); });
+	// Answered before the scene is loaded, which may take long: a host waits only for those who do.
 	Client()->Handle(MsgTypes::GuestChallenge,
-					 [this](ConnectionId, NetReader &message) { guestChallenge = message.Read<std::string>(); });
+					 [this](ConnectionId, NetReader &message)
+					 {
+						 const auto challenge = message.Read<std::string>();
+						 NetWriter proof;
+						 if (!message.HasFailed() && selectedCharacter)
+							 GuestKeys::WriteProof(proof, selectedCharacter->id, challenge);
+						 SendToServer(MsgTypes::GuestProof, proof);
+					 });
+}
+
+void LanRpgNetworkManager::RegisterServerMessages()
+{
+	BaseGameNetworkManager::RegisterServerMessages();
+	Server()->Handle(MsgTypes::GuestProof, &guestKeys, &GuestKeys::ReadProof);
 }
 
 void LanRpgNetworkManager::OnStartServer()
@@ -249,7 +265,6 @@ void LanRpgNetworkManager::Clean()
 	leaveDeadline.reset();
 	savedWorld.reset();
 	teleportPosition.reset();
-	guestChallenge.clear();
 	guestKeys = {};
 	pendingSpawnPlayerCharacters.clear();
 	warpingCharacters.clear();
@@ -259,8 +274,20 @@ void LanRpgNetworkManager::OnPeerConnected(ConnectionId connection)
 {
 	// First, so that it precedes the scene, and with it the guest's ready message.
 	if (connection != LocalConnection())
+	{
 		SendToClient(connection, MsgTypes::GuestChallenge, guestKeys.MakeChallenge(connection));
+		AwaitProof(connection);
+	}
 	BaseGameNetworkManager::OnPeerConnected(connection);
+}
+
+// Whoever doesn't even send a proof will bring no character either.
+Routine LanRpgNetworkManager::AwaitProof(ConnectionId guest)
+{
+	co_await RealSeconds{proofTimeout};
+	co_await NextFrame{}; // a stall of the host may have held up the proof
+	if (!guestKeys.HasProved(guest))
+		Disconnect(guest);
 }
 
 void LanRpgNetworkManager::OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info)
@@ -273,6 +300,16 @@ void LanRpgNetworkManager::OnPeerDisconnected(ConnectionId connection, const Dis
 	guestKeys.Forget(connection);
 	PlayerCharacters().UnregisterPlayerCharacter(connection);
 	BaseGameNetworkManager::OnPeerDisconnected(connection, info);
+}
+
+// A place belongs to whoever has brought a character.
+ClientStanding LanRpgNetworkManager::StandingOf(ConnectionId connection) const
+{
+	if (connection == LocalConnection() || warpingCharacters.contains(connection) ||
+		std::ranges::any_of(Players(), [&](const NetworkPlayer &player)
+							{ return player.connection == connection && player.isReady; }))
+		return ClientStanding::Member;
+	return guestKeys.HasProved(connection) ? ClientStanding::Arriving : ClientStanding::Anonymous;
 }
 
 void LanRpgNetworkManager::OnClientDisconnected(const DisconnectInfo &info)
@@ -335,11 +372,8 @@ void LanRpgNetworkManager::SaveCharacters(const std::vector<BasePlayerCharacterE
 
 void LanRpgNetworkManager::SerializeClientReadyExtra(NetWriter &writer)
 {
-	if (!selectedCharacter)
-		return;
-	SerializeCharacterData(*selectedCharacter, writer);
-	if (!guestChallenge.empty())
-		GuestKeys::WriteProof(writer, selectedCharacter->id, guestChallenge);
+	if (selectedCharacter)
+		SerializeCharacterData(*selectedCharacter, writer);
 }
 
 void LanRpgNetworkManager::DeserializeClientReadyExtra(ConnectionId connection, NetReader &message)
@@ -356,7 +390,10 @@ void LanRpgNetworkManager::DeserializeClientReadyExtra(ConnectionId connection, 
 		DeserializeCharacterData(record, message);
 		if (message.HasFailed() || (isGuest && !SaveFiles::IsValidId(record.id)))
 			return Kick(connection, "UI_ERROR_INVALID_CHARACTER_DATA");
-		guestKeys.ReadProof(connection, message);
+		// Several may have loaded the scene for the last place.
+		if (isGuest && std::ranges::count(Connections(), ClientStanding::Member,
+										  [this](ConnectionId other) { return StandingOf(other); }) > maxConnections)
+			return Kick(connection, "UI_ERROR_CONNECTION_REJECTED");
 	}
 
 	if (Spawner().IsReadyToInstantiatePlayers())

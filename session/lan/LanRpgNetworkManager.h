@@ -80,6 +80,7 @@ protected:
 
 	void OnCreate() override;
 	void OnLateUpdate() override;
+	void RegisterServerMessages() override;
 	void RegisterClientMessages() override;
 	void OnStartServer() override;
 	void OnStopping() override;
@@ -87,6 +88,7 @@ protected:
 	void OnServerOnlineSceneLoaded() override;
 	void OnPeerConnected(ConnectionId connection) override;
 	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override;
+	ClientStanding StandingOf(ConnectionId connection) const override;
 	void OnClientDisconnected(const DisconnectInfo &info) override;
 	void SerializeClientReadyExtra(NetWriter &writer) override;
 	void DeserializeClientReadyExtra(ConnectionId connection, NetReader &message) override;
@@ -106,6 +108,7 @@ private:
 	bool ClaimCharacter(ConnectionId connection, const PlayerCharacterData &record);
 	ConnectionId FindHolder(const std::string &characterId, ConnectionId asker) const;
 	void RestoreGroups(BasePlayerCharacterEntity &player);
+	Routine AwaitProof(ConnectionId guest);
 	void ChangeMap(BaseMapInfo &map, Vector3 position);
 	void Save();
 	bool IsAwaitingTrade() const;
@@ -114,8 +117,6 @@ private:
 	double lastSaveTime = 0.0;
 	bool isSavingDisabled = false;
 	std::optional<double> leaveDeadline; // unscaled time; set while Leave waits
-
-	std::string guestChallenge; // guest: what the host wants to be signed
 
 	// Server.
 	GuestKeys guestKeys;

@@ -25,4 +25,5 @@ inline constexpr std::uint16_t NotifyRewardItem = 116;
 // LAN play only.
 inline constexpr std::uint16_t SaveCharacter = 117;
 inline constexpr std::uint16_t GuestChallenge = 118;
+inline constexpr std::uint16_t GuestProof = 119;
 }

@@ -275,6 +275,7 @@ MessageFuzzer::Protocol MessageFuzzer::SessionAtServer()
 		{MsgTypes::CashShopInfo, Of<BaseAckMessage>()},
 		{MsgTypes::CashShopBuy, Of<BaseAckMessage, RequestCashShopBuyMessage>()},
 		{MsgTypes::NotifyOnlineCharacter, Of<std::string>()},
+		{MsgTypes::GuestProof, Recorded(MsgTypes::GuestProof)},
 		{ToMessageId(Ready), {}},
 		{ToMessageId(Refresh), Of<ObjectId>()},
 		{ToMessageId(Call), Of<ObjectId, std::uint8_t, std::int32_t, Vector3>()},

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <limits>
 #include <optional>
+#include <string_view>
 #include <utility>
 
 #include "engine/core/math/Random.h"
@@ -32,8 +33,9 @@ constexpr std::size_t maxUnreliableBatchSize = 1200;
 constexpr std::size_t maxReliableBatchSize = 32 * 1024;
 constexpr std::size_t maxMessageSize = 4 * 1024 * 1024 - 16;
 constexpr std::size_t maxBacklogSize = 4 * 1024 * 1024;
-// Links beyond the connection limit, for handshakes and to tell surplus clients that the server is full.
-constexpr int spareLinks = 64;
+// Clients without a place of their own that are admitted to a full server, and links beyond those: for handshakes, and
+// to tell surplus clients that the server is full.
+constexpr int spareConnections = 32, spareLinks = 64;
 
 struct TokenBucket
 {
@@ -81,7 +83,7 @@ bool Endpoint::Listen(int port, int maxConnections)
 {
 	Endpoint::Stop();
 	connectionLimit = maxConnections;
-	isListening = transport->Listen(port, maxConnections + spareLinks);
+	isListening = transport->Listen(port, maxConnections + spareConnections + spareLinks);
 	return isListening;
 }
 
@@ -277,6 +279,46 @@ void Endpoint::Disconnect(ConnectionId id, std::span<const std::uint8_t> extraDa
 	pendingDisconnects.emplace_back(id, std::move(info));
 }
 
+void Endpoint::Drop(Connection &connection, DisconnectReason reason)
+{
+	if (connection.id != NoConnection)
+		pendingDisconnects.emplace_back(connection.id, DisconnectInfo{reason, {}});
+	transport->Block(connection.link);
+	RemoveConnection(connection);
+}
+
+bool Endpoint::MakeRoom(const std::string &newcomer)
+{
+	if (ConnectionCount() < connectionLimit)
+		return true;
+	int members = 0;
+	auto lowest = ClientStanding::Member;
+	std::vector<Connection *> candidates; // of the lowest standing, oldest first
+	for (const ConnectionId id : connectionOrder)
+	{
+		const ClientStanding standing = StandingOf(id);
+		members += standing == ClientStanding::Member;
+		if (standing < lowest)
+			candidates.clear();
+		lowest = std::min(lowest, standing);
+		if (standing == lowest)
+			candidates.push_back(connections.at(id));
+	}
+	if (members >= connectionLimit)
+		return false;
+	if (ConnectionCount() < connectionLimit + spareConnections)
+		return true;
+
+	std::unordered_map<std::string_view, int> countsByAddress{{newcomer, 1}};
+	int most = 1;
+	for (const Connection *connection : candidates)
+		most = std::max(most, ++countsByAddress[connection->address]);
+	Drop(**std::ranges::find(candidates, most,
+							 [&](const Connection *connection) { return countsByAddress[connection->address]; }),
+		 DisconnectReason::ConnectionRejected);
+	return true;
+}
+
 void Endpoint::Kick(Connection &connection, const DisconnectInfo &info)
 {
 	NetWriter writer;
@@ -330,17 +372,15 @@ void Endpoint::ExpireHandshakes()
 {
 	std::erase_if(handshakingLinks,
 				  [&](LinkId link) { return link >= links.size() || !links[link] || links[link]->id != NoConnection; });
-	int surplus = static_cast<int>(handshakingLinks.size()) + ConnectionCount() - connectionLimit - spareLinks / 2;
+	int surplus = static_cast<int>(handshakingLinks.size()) + ConnectionCount() - connectionLimit - spareConnections -
+				  spareLinks / 2;
 	for (const LinkId link : handshakingLinks)
 	{
 		Connection *connection = links[link].get();
 		if (!connection)
 			continue;
 		if (isListening && surplus-- > 0)
-		{
-			transport->Block(link);
-			RemoveConnection(*connection);
-		}
+			Drop(*connection, DisconnectReason::ConnectionRejected);
 		else if (updateTime - connection->connectTime > handshakeTimeout)
 		{
 			Kick(*connection, {DisconnectReason::InvalidProtocol, {}});
@@ -472,10 +512,7 @@ bool Endpoint::Charge(Connection &connection, int messages, std::size_t bytes)
 void Endpoint::DropFlooder(Connection &connection)
 {
 	LogWarning("[Endpoint] Connection {} is flooding the server: disconnected", connection.id);
-	if (connection.id != NoConnection)
-		pendingDisconnects.emplace_back(connection.id, DisconnectInfo{DisconnectReason::DisconnectPeerCalled, {}});
-	transport->Block(connection.link);
-	RemoveConnection(connection);
+	Drop(connection, DisconnectReason::DisconnectPeerCalled);
 }
 
 void Endpoint::HandleMessage(Connection &connection, std::uint32_t messageId, NetReader &message)
@@ -508,7 +545,7 @@ void Endpoint::HandleHandshake(Connection &connection, std::uint32_t messageId, 
 		const auto token = message.Read<std::uint64_t>();
 		if (messageId != helloMessage || message.HasFailed() || version != ProtocolVersion)
 			return Kick(connection, {DisconnectReason::InvalidProtocol, {}});
-		if (ConnectionCount() >= connectionLimit)
+		if (!MakeRoom(connection.address))
 			return Kick(connection, {DisconnectReason::ConnectionRejected, {}});
 		connection.isLocal = localClientToken != 0 && token == localClientToken;
 		connection.id = nextConnectionId++;

@@ -45,7 +45,7 @@ template <class Stream> void Serialize(Stream &stream, BaseAckMessage &message)
 inline constexpr std::uint16_t FirstReservedMessage = 200;
 inline constexpr std::uint16_t LastReservedMessage = 239;
 // Peers with different versions reject each other. Increment it whenever a reserved message changes.
-inline constexpr std::uint32_t ProtocolVersion = 0x54560004;
+inline constexpr std::uint32_t ProtocolVersion = 0x54560005;
 
 // What each client may send to a server, as token buckets: a steady rate, and a burst on top of it. Whoever exceeds one
 // is disconnected. Each packet counts as one more message. That makes 150 to 350 per second for a player, so the burst
@@ -56,6 +56,16 @@ struct RateLimits
 	double bytesPerSecond = 64.0 * 1024, byteBurst = 1024.0 * 1024;
 
 	static constexpr RateLimits None() { return {1e15, 1e15, 1e15, 1e15}; }
+};
+
+// How much a server knows of a client. Only members count against the limit of connections. The others use what is free
+// and a few more; when those run out too, one of the lowest standing makes room for each newcomer. It is the oldest of
+// the IP address that has most of them, so that one machine can't displace all others.
+enum class ClientStanding : std::uint8_t
+{
+	Anonymous,
+	Arriving,
+	Member,
 };
 
 // The message layer on top of a Transport: handshake, batching, dispatch to handlers, requests and flood protection. A
@@ -74,7 +84,8 @@ public:
 	virtual void Update();
 	void Flush();
 
-	// Starts a server. Port 0 selects an ephemeral port. Clients beyond `maxConnections` are rejected.
+	// Starts a server. Port 0 selects an ephemeral port. Clients beyond `maxConnections` are rejected; see
+	// ClientStanding.
 	bool Listen(int port, int maxConnections);
 
 	// Messages without a handler are ignored. A handler reads all fields and checks HasFailed before it acts.
@@ -195,6 +206,7 @@ protected:
 	virtual void OnPeerConnected(ConnectionId connection) {}
 	virtual void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) {}
 	virtual void OnNetworkError(const std::string &error);
+	virtual ClientStanding StandingOf(ConnectionId) const { return ClientStanding::Member; } // server
 
 private:
 	friend class ClientEndpoint;
@@ -214,7 +226,9 @@ private:
 	void HandlePacket(Connection &connection, std::span<const std::uint8_t> packet);
 	void AddToBacklog(Connection &connection, std::span<const std::uint8_t> packet);
 	bool Charge(Connection &connection, int messages, std::size_t bytes);
+	bool MakeRoom(const std::string &newcomer); // an IP address
 	void DropFlooder(Connection &connection);
+	void Drop(Connection &connection, DisconnectReason reason); // at once, without a goodbye
 	void ExpireHandshakes();
 	void HandleMessage(Connection &connection, std::uint32_t messageId, NetReader &message);
 	void HandleHandshake(Connection &connection, std::uint32_t messageId, NetReader &message);

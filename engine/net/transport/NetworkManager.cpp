@@ -25,6 +25,7 @@ private:
 		manager.OnConnectionClosed(connection);
 		manager.OnPeerDisconnected(connection, info);
 	}
+	ClientStanding StandingOf(ConnectionId connection) const override { return manager.StandingOf(connection); }
 
 	NetworkManager &manager;
 };

@@ -94,6 +94,8 @@ protected:
 	virtual void OnStopHost() {}
 	virtual void OnPeerConnected(ConnectionId connection) {}
 	virtual void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) {}
+	// Server: whether a client may be dropped for another when the server is full.
+	virtual ClientStanding StandingOf(ConnectionId connection) const { return ClientStanding::Member; }
 	virtual void OnClientConnected() {}
 	// The connection was lost or rejected, and the client has stopped. Not called after StopClient.
 	virtual void OnClientDisconnected(const DisconnectInfo &info) {}

@@ -7,7 +7,6 @@
 #include "server/mmo/central/AccountService.h"
 #include "server/mmo/central/CharacterService.h"
 #include "server/mmo/protocol/ClusterContext.h"
-#include "server/mmo/protocol/ConnectionCrowds.h"
 #include "server/mmo/protocol/ServerProof.h"
 
 namespace Talvaro::MMO
@@ -196,6 +195,13 @@ void CentralNetworkManager::OnPeerDisconnected(ConnectionId connection, const Di
 	RemoveUserPeer(connection);
 }
 
+ClientStanding CentralNetworkManager::StandingOf(ConnectionId connection) const
+{
+	const bool isKnown = userPeers.contains(connection) || mapUserIds.contains(connection) ||
+						 mapSpawnServerPeers.contains(connection) || chatServerPeers.contains(connection);
+	return isKnown ? ClientStanding::Member : ClientStanding::Anonymous;
+}
+
 void CentralNetworkManager::OnClientConnected()
 {
 	NetworkManager::OnClientConnected();
@@ -212,12 +218,6 @@ void CentralNetworkManager::OnStartServer()
 {
 	onStartServerHook(*this);
 	NetworkManager::OnStartServer();
-	ShedCrowdsWhenFull(*this,
-					   [this](ConnectionId connection)
-					   {
-						   return !userPeers.contains(connection) && !mapUserIds.contains(connection) &&
-								  !mapSpawnServerPeers.contains(connection) && !chatServerPeers.contains(connection);
-					   });
 }
 
 void CentralNetworkManager::OnStartClient(ClientEndpoint &endpoint)

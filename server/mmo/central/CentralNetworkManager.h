@@ -96,6 +96,7 @@ protected:
 	void RegisterServerMessages() override;
 	void RegisterClientMessages() override;
 	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override;
+	ClientStanding StandingOf(ConnectionId connection) const override;
 	void OnClientConnected() override;
 	void OnClientDisconnected(const DisconnectInfo &info) override;
 	void OnStartServer() override;

@@ -3,7 +3,6 @@
 #include "character/social/ChatMessage.h"
 #include "engine/core/object/EnumNames.h"
 #include "server/mmo/map/MapNetworkManager.h"
-#include "server/mmo/protocol/ConnectionCrowds.h"
 #include "server/mmo/protocol/ServerProof.h"
 #include "session/social/SocialMessages.h"
 
@@ -149,7 +148,6 @@ void ChatNetworkManager::OnStartServer()
 	onStartServerHook(*this);
 	CentralLink().OnStartServer();
 	NetworkManager::OnStartServer();
-	ShedCrowdsWhenFull(*this, [this](ConnectionId connection) { return !mapServerConnectionIds.contains(connection); });
 }
 
 void ChatNetworkManager::OnStopServer()
@@ -206,6 +204,11 @@ void ChatNetworkManager::OnPeerDisconnected(ConnectionId connection, const Disco
 			characterIds.push_back(id);
 	for (const std::string &id : characterIds)
 		RemoveMapUser(id);
+}
+
+ClientStanding ChatNetworkManager::StandingOf(ConnectionId connection) const
+{
+	return mapServerConnectionIds.contains(connection) ? ClientStanding::Member : ClientStanding::Anonymous;
 }
 
 void ChatNetworkManager::HandleChatAtServer(ConnectionId sender, NetReader &message)

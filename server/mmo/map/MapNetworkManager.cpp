@@ -21,7 +21,6 @@
 #include "server/mmo/map/MapWarps.h"
 #include "server/mmo/map/PlayerEntry.h"
 #include "server/mmo/protocol/ClusterContext.h"
-#include "server/mmo/protocol/ConnectionCrowds.h"
 #include "server/mmo/protocol/MMOMessageTypes.h"
 #include "session/manager/BuildingRegistry.h"
 #include "session/manager/WorldSpawner.h"
@@ -130,8 +129,6 @@ void MapNetworkManager::OnStartServer()
 	offlineScene.clear(); // a server has no home screen
 	terminatingTime = lastCharacterTime = App().clock.UnscaledTime();
 	BaseGameNetworkManager::OnStartServer();
-	ShedCrowdsWhenFull(*this, [this](ConnectionId connection)
-					   { return !PlayerCharacters().TryGetPlayerCharacter(connection); });
 }
 
 void MapNetworkManager::OnLateUpdate()
@@ -375,6 +372,11 @@ void MapNetworkManager::OnPeerDisconnected(ConnectionId connection, const Discon
 	}
 	lostConnections[connection] = info;
 	saver->Depart(*player, {});
+}
+
+ClientStanding MapNetworkManager::StandingOf(ConnectionId connection) const
+{
+	return PlayerCharacters().TryGetPlayerCharacter(connection) ? ClientStanding::Member : ClientStanding::Anonymous;
 }
 
 void MapNetworkManager::RemoveFromWorld(BasePlayerCharacterEntity &player)

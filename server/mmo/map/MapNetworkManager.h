@@ -125,6 +125,7 @@ protected:
 	void OnStopping() override;
 	void OnStopServer() override;
 	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override;
+	ClientStanding StandingOf(ConnectionId connection) const override;
 	void OnClientConnected() override;
 	void OnClientDisconnected(const DisconnectInfo &info) override;
 	void SerializeClientReadyExtra(NetWriter &writer) override;

@@ -95,6 +95,38 @@ TEST(LanSession, PlayersAppearBesideEachOther)
 	expectRoom(host.Copy(guest)->Position());
 }
 
+TEST(LanSession, APlaceBelongsToACharacter)
+{
+	TestSession session({.startsHost = false});
+	Peer &host = session.Add("Host"), &stranger = session.Add("Stranger");
+	host.Do([] { GameInstance::Singleton()->GetNetworkSetting()->maxConnections = 3; });
+	session.Enter(host, GameStartType::Host);
+	std::vector<std::unique_ptr<ClientEndpoint>> idlers;
+	for (int i = 0; i < 50; ++i)
+	{
+		idlers.push_back(std::make_unique<ClientEndpoint>(stranger.App(), stranger.Manager().transportFactory()));
+		idlers.back()->Connect("127.0.0.1", host.Manager().Port());
+	}
+	const auto run = [&](float seconds)
+	{
+		for (float left = seconds; left > 0.0f; left -= 0.1f)
+		{
+			for (const auto &idler : idlers)
+				idler->Update(), idler->Flush();
+			session.Run(0.1f, 0.1f);
+		}
+	};
+	run(1.0f);
+	session.Join("Ada");
+
+	// Two load the scene for the last place.
+	Peer &bo = session.Add("Bo"), &cat = session.Add("Cat");
+	bo.Start(GameStartType::Client), cat.Start(GameStartType::Client);
+	ASSERT_TRUE(session.RunUntil([&] { return (bo.Player() && cat.IsAtHome()) || (cat.Player() && bo.IsAtHome()); }));
+	run(10.0f);
+	EXPECT_EQ(host.Manager().Connections().size(), 3u);
+}
+
 TEST(LanSession, ACharacterResumesWhereItQuit)
 {
 	TestSession session({.startsHost = false});

@@ -1,4 +1,5 @@
 #include <atomic>
+#include <set>
 #include <thread>
 
 #include <gtest/gtest.h>
@@ -121,6 +122,53 @@ TEST(Abuse, IdlersLoseTheirPlaces)
 	run(15);
 	EXPECT_FALSE(idler.IsConnected()) << "it never became ready";
 	EXPECT_TRUE(manager.Players().empty());
+}
+
+TEST(Abuse, AnonymousClientsKeepNobodyOut)
+{
+	class Server final : public Endpoint
+	{
+	public:
+		using Endpoint::Endpoint;
+		std::set<ConnectionId> members;
+
+	private:
+		void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &) override { members.erase(connection); }
+		ClientStanding StandingOf(ConnectionId connection) const override
+		{
+			return members.contains(connection) ? ClientStanding::Member : ClientStanding::Anonymous;
+		}
+	};
+	for (const int addresses : {1, 10})
+	{
+		SCOPED_TRACE(addresses);
+		TestPeer peer(HiveWorld().files);
+		const auto network = std::make_shared<LocalNetwork>();
+		Server server(*peer, network->MakeTransport());
+		ASSERT_TRUE(server.Listen(0, 2));
+		const auto connect = [&](const std::string &address)
+		{
+			auto client = std::make_unique<ClientEndpoint>(*peer, network->MakeTransport(address));
+			client->Connect("", server.Port());
+			for (int i = 0; i < 3; ++i)
+				client->Update(), client->Flush(), server.Update(), server.Flush();
+			return client;
+		};
+		const auto member = connect("10.0.0.1");
+		server.members.insert(member->Id());
+		const auto newcomer = connect("10.0.0.2");
+		std::vector<std::unique_ptr<ClientEndpoint>> strangers;
+		for (int i = 0; i < 200; ++i)
+			strangers.push_back(connect(fmt::format("10.0.1.{}", i % addresses)));
+		member->Update(), newcomer->Update();
+		EXPECT_TRUE(member->IsConnected());
+		EXPECT_TRUE(newcomer->IsConnected()) << "takes long to show who it is";
+		EXPECT_TRUE(strangers.back()->IsConnected());
+		EXPECT_LT(server.ConnectionCount(), 40);
+
+		server.members.insert(newcomer->Id());
+		EXPECT_FALSE(connect("10.0.0.3")->IsConnected()) << "full";
+	}
 }
 
 TEST(Abuse, AClientThatDoesNotAcknowledgeIsDropped)

@@ -312,21 +312,21 @@ TEST_F(AccountsTest, AnAccountHasNoMoreCharactersThanTheGameAllows)
 	EXPECT_EQ(Wait(List(ann)).characters.size(), 3u);
 }
 
-TEST_F(AccountsTest, IdleConnectionsOfOneMachineLockNobodyOut)
+TEST_F(AccountsTest, IdleConnectionsOfManyMachinesLockNobodyOut)
 {
 	Client &ann = Member("Ann"), &hoarder = cluster.AddClient();
 	cluster.StartChat();
 	cluster.StartMapSpawn();
 	ASSERT_TRUE(cluster.RunUntil([&] { return cluster.IsReady(); }));
-	ChatNetworkManager &chat = cluster.ChatServer()->Chat();
-	MapNetworkManager &map = cluster.MapServer("Field")->Map();
-	cluster.Enter(cluster.Add("Ben"));
+	const Client &ben = cluster.Enter(cluster.Add("Ben")), &typist = Stranger();
 	std::vector<std::unique_ptr<ClientEndpoint>> links;
-	for (NetworkManager *server : std::initializer_list<NetworkManager *>{&Central(), &chat, &map})
+	for (NetworkManager *server : std::initializer_list<NetworkManager *>{&Central(), &cluster.ChatServer()->Chat(),
+																		  &cluster.MapServer("Field")->Map()})
 	{
 		const PeerScope scope(hoarder.App());
-		for (int i = server->Server()->ConnectionCount(); i < server->maxConnections; ++i)
+		for (int i = 0; i < server->maxConnections + 100; ++i)
 		{
+			hoarder.address = fmt::format("10.0.0.{}", i % 40 + 1);
 			links.push_back(std::make_unique<ClientEndpoint>(hoarder.App(), cluster.MakeTransport(hoarder)));
 			links.back()->Connect("127.0.0.1", server->Port());
 		}
@@ -341,11 +341,10 @@ TEST_F(AccountsTest, IdleConnectionsOfOneMachineLockNobodyOut)
 			});
 		cluster.Run(1.0f / 30.0f);
 	}
-	EXPECT_EQ(chat.Server()->ConnectionCount(), 32 + 1);      // and the map server
-	EXPECT_EQ(map.Server()->ConnectionCount(), 32 + 1);       // and Ben
-	EXPECT_EQ(Central().Server()->ConnectionCount(), 32 + 4); // and Ann and the other servers
+	EXPECT_TRUE(cluster.IsReady() && cluster.OnServer(ben));
 	EXPECT_EQ(Wait(List(ann)).code, Code::Success);
-	Stranger();
+	EXPECT_TRUE(typist.Central().IsClientConnected());
+	EXPECT_TRUE(cluster.LogIn(cluster.Add("Cat")));
 }
 
 TEST_F(AccountsTest, SelectsAndDeletesOwnCharactersOnly)
