@@ -91,9 +91,17 @@ void PlayerSurvival::SetTimeOfDay(SunEntity &sun, const ICharacterData &characte
 
 void PlayerSurvival::StartAgeing(SunEntity &sun)
 {
-	const auto hasStarted = [](const PlayerSurvival *player) { return player->sunTime.has_value(); };
-	if (std::ranges::none_of(App().scenes.All<PlayerSurvival>(), hasStarted))
+	const auto players = App().scenes.All<PlayerSurvival>();
+	// A host's time of day goes along from map to map, whoever arrives first.
+	const auto setsClock = [](const PlayerSurvival &player)
+	{ return !player.Player().IsClient() || player.Player().IsOwnerClient(); };
+	if (setsClock(*this) && std::ranges::none_of(players, [&](const PlayerSurvival *player)
+												 { return player->sunTime && setsClock(*player); }))
+	{
 		SetTimeOfDay(sun, Player());
+		for (PlayerSurvival *player : players)
+			player->sunTime.reset();
+	}
 	sunTime = sun.HalvesSinceSunrise();
 
 	// Marks the current wave as done, unless the player enters during its night or before the first wave. Somebody who

@@ -83,13 +83,13 @@ TEST(SunEntity, RisesAndSetsOnceADayOnEveryPeer)
 	}
 }
 
-TEST(SunEntity, TheFirstPlayerSetsTheClockAndGuestsSeeItsLight)
+TEST(SunEntity, TheHostSetsTheClockAndGuestsSeeItsLight)
 {
 	CombatWorld world({.files = SunnyArena(600, 2)});
-	AddAgedHero(world, world.Host(), 375);
-	world.Run(0.1f);
 	auto &guest = world.Join();
-	AddAgedHero(world, guest, 110);
+	AddAgedHero(world, guest, 110); // after a change of map, anybody may arrive first
+	world.Run(0.1f);
+	AddAgedHero(world, world.Host(), 375);
 	world.Run(0.3f);
 	for (const auto &peer : world.Peers())
 	{
@@ -101,13 +101,6 @@ TEST(SunEntity, TheFirstPlayerSetsTheClockAndGuestsSeeItsLight)
 		EXPECT_NEAR(Sky::Current(peer->App())->blend, 1.0f, 0.01f);
 		EXPECT_EQ(Sky::Current(peer->App())->ambient.g, 0.5f);
 	}
-	// An empty map takes over the time of the next player.
-	for (BasePlayerCharacterEntity *player : world.Host().App().scenes.All<BasePlayerCharacterEntity>())
-		player->NetworkDestroy();
-	world.Run(0.3f);
-	AddAgedHero(world, guest, 110);
-	world.Run(0.3f);
-	EXPECT_NEAR(SunEntity::Find(guest.App())->tempDeltaTime, 120.0f, 3.0f);
 }
 
 // A map is in view for a second before its first player sets the clock.
