@@ -80,7 +80,7 @@ void StorageEntity::OnViewersChanged()
 void StorageEntity::OnItemsChanged()
 {
 	// Deferred, because the storage service is in the middle of an operation.
-	if (DependsOnItems() && ServerSession() && refreshing.IsDone())
+	if (ServerSession() && refreshing.IsDone())
 		refreshing = RefreshNextFrame();
 }
 
@@ -96,6 +96,7 @@ void StorageEntity::SetupNetElements(NetworkSetup &net)
 {
 	BuildingEntity::SetupNetElements(net);
 	net.Field(isOpen, {.channel = Channel::Reliable});
+	net.Field(holdsItems, {.channel = Channel::Reliable});
 	RaiseOnSwitch(isOpen, onInitialOpen, onOpen, onClose);
 }
 
@@ -131,7 +132,10 @@ Routine StorageEntity::RefreshNextFrame()
 		co_await NextFrame{};
 	while (ServerSession() && !ServerSession()->Spawner().IsReadyToInstantiatePlayers());
 	refreshing = {}; // changes made from here on need another refresh
-	if (ServerSession() && !IsDead())
+	if (!ServerSession() || IsDead())
+		co_return;
+	holdsItems = std::ranges::any_of(StoredItems(), NotEmptySlot);
+	if (DependsOnItems())
 		Refresh();
 }
 

@@ -30,6 +30,7 @@ public:
 	bool Lockable() const override { return lockable; }
 	void Use(BasePlayerCharacterEntity &player) override; // opens it
 	bool IsOpen() const { return isOpen; }
+	bool HoldsItems() const { return holdsItems; }
 
 	// --- Server.
 	// The animal or crop that the building has put into the world, or null.
@@ -50,7 +51,7 @@ protected:
 	void OnDestroyed() override;
 	const char *UseAction() const override { return "UI_BUILDING_OPEN"; }
 
-	// Server: called in the frame after the building has started or its items have changed.
+	// Server: called in the frame after the building has started or its items have changed, if it depends on them.
 	virtual void Refresh();
 	virtual bool DependsOnItems() const { return isWoori || isStable || isFishTank; }
 	const ItemList &StoredItems() const; // empty on clients
@@ -71,7 +72,7 @@ private:
 	bool ShowAnimal(AnimalKind kind);
 	void RemoveShownEntity();
 
-	SyncField<bool> isOpen; // server to all clients
+	SyncField<bool> isOpen, holdsItems; // server to all clients
 
 	// Server only.
 	Routine refreshing;

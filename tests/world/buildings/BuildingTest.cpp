@@ -356,7 +356,7 @@ TEST(Buildings, DamageAndBuffsWearItDownAndItIsDestroyedOnce)
 	world.Put(pen, "Flint", 7);
 	host.Do([&] { host.Player()->Storage().RequestOpenStorage(pen.GetObjectId(), ""); });
 	world.Wait(0.2f);
-	ASSERT_TRUE(pen.IsOpen() && pen.ShownEntity());
+	ASSERT_TRUE(pen.IsOpen() && pen.HoldsItems() && pen.ShownEntity());
 
 	world.Strike(pen, 0.9f);
 	EXPECT_EQ(pen.CurrentHp(), 3000);

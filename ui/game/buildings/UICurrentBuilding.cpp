@@ -1,7 +1,8 @@
 #include "ui/game/buildings/UICurrentBuilding.h"
 
 #include "control/base/BasePlayerCharacterController.h"
-#include "world/buildings/BuildingEntity.h"
+#include "ui/framework/dialogs/UISceneGlobal.h"
+#include "world/buildings/StorageEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
@@ -61,7 +62,17 @@ void UICurrentBuilding::OnClickDeselect()
 
 void UICurrentBuilding::OnClickDestroy()
 {
-	CallAndHide(&BasePlayerCharacterController::DestroyBuilding);
+	const BuildingEntity *building = CurrentTargetBuilding();
+	if (!building)
+		return Hide();
+	const auto *storage = dynamic_cast<const StorageEntity *>(building);
+	const char *question = storage && storage->HoldsItems() ? "UI_BUILDING_DESTROY_FILLED" : "UI_BUILDING_DESTROY";
+	UISceneGlobal::ShowConfirmDialog(*this, Localize("UI_HUD_DESTROY"), Localize(question, building->Title()),
+									 [=, this]
+									 {
+										 if (IsVisible() && CurrentTargetBuilding() == building)
+											 CallAndHide(&BasePlayerCharacterController::DestroyBuilding);
+									 });
 }
 
 void UICurrentBuilding::OnClickSetPassword()

@@ -11,7 +11,7 @@ namespace Talvaro
 class BasePlayerCharacterController;
 
 // The menu of the controller's target building. It doesn't open without one, and closes when that is gone. Every
-// button deselects the building and closes the menu.
+// button deselects the building and closes the menu. Destroying asks first.
 class UICurrentBuilding : public UIBase
 {
 public:
