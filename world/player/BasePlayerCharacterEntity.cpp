@@ -205,6 +205,11 @@ void BasePlayerCharacterEntity::StartFishing(const CharacterItem *weapon, bool i
 
 void BasePlayerCharacterEntity::NetFuncRespawn()
 {
+	if (!IsDead())
+		return;
+	// Nobody stays dead for want of cash: whoever has less than the price pays what they have.
+	const std::int64_t cost = std::int64_t{GameInstance::Singleton()->respawnCost} * Level();
+	SetUserCash(static_cast<std::int32_t>(UserCash() - std::clamp<std::int64_t>(cost, 0, std::max(UserCash(), 0))));
 	Respawn();
 }
 

@@ -58,7 +58,7 @@ struct MapSaver::Character
 	const std::string userId;
 	CharacterSnapshot snapshot;
 	std::int32_t storedCash;     // the part of UserCash that the database has
-	std::int32_t earnedCash = 0; // the rest, when the copy was taken
+	std::int32_t earnedCash = 0; // the rest, when the copy was taken; negative if more was spent
 	bool isInBatch = false;
 	bool isUnwritable = false; // left out of most saves, with their account locked
 
@@ -131,9 +131,9 @@ void MapSaver::SetUserCash(Player &player, std::int32_t balance)
 	Character *character = Find(player);
 	if (!character)
 		return;
-	const std::int64_t earned = std::max<std::int64_t>(std::int64_t{player.UserCash()} - character->storedCash, 0);
+	const std::int64_t earned = std::int64_t{player.UserCash()} - character->storedCash;
 	character->storedCash = balance;
-	player.SetUserCash(static_cast<std::int32_t>(std::min<std::int64_t>(balance + earned, INT32_MAX)));
+	player.SetUserCash(static_cast<std::int32_t>(std::clamp<std::int64_t>(balance + earned, 0, INT32_MAX)));
 }
 
 MapSaver::Character *MapSaver::Find(const Player &player) const
@@ -390,14 +390,13 @@ void MapSaver::AddToBatch(Character &character)
 		character.snapshot.Update(player);
 		if (const auto &location = character.destination.location)
 			character.snapshot.SetLocation(location->mapId, location->position);
-		character.storedCash = std::min(character.storedCash, player.UserCash());
 		character.earnedCash = player.UserCash() - character.storedCash;
 	}
 	if (character.isUnwritable && !triesUnwritable)
 		return;
 	character.isInBatch = true;
 	batch->characters.push_back({character.snapshot.Data(), character.snapshot.UnsavedTables()});
-	if (character.earnedCash > 0)
+	if (character.earnedCash != 0)
 		batch->earnedCash.push_back({character.userId, character.earnedCash});
 }
 

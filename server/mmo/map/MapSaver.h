@@ -72,8 +72,8 @@ public:
 	// Waits for the running save, then copies the character and takes it out of the world in one step. `onSaved` runs
 	// when that copy is stored and the account is unlocked. Ignored if the character is already leaving.
 	void Depart(Player &player, Destination destination, std::function<void()> onSaved = {});
-	// Shows the player a balance that was read from the database, plus what they have earned since the last save. Any
-	// other increase of UserCash counts as earned and is added to the account.
+	// Shows the player a balance that was read from the database, plus what they have earned or spent since the
+	// last save. Any other change of UserCash counts as that and is applied to the account.
 	void SetUserCash(Player &player, std::int32_t balance);
 
 	// --- Buildings that players have placed. Their storages are saved and deleted with them.

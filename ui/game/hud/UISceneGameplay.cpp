@@ -228,7 +228,6 @@ void UISceneGameplay::OnCharacterDead()
 
 void UISceneGameplay::OnCharacterRespawn()
 {
-	isRespawnPaid = false;
 	onCharacterRespawn();
 }
 
@@ -319,19 +318,6 @@ void UISceneGameplay::RequestRespawn(bool isHere)
 	if (!player || !player->IsDead())
 		return;
 	player->respawnHere = isHere;
-	const std::int64_t cost =
-		isRespawnPaid ? 0 : std::int64_t{GameInstance::Singleton()->respawnCost} * player->Level();
-	if (player->UserCash() < cost)
-	{
-		UISceneGlobal::ShowErrorDialog(UITextKeys::UI_ERROR_NOT_ENOUGH_CASH);
-		return;
-	}
-	// A guest's write would stay local, and the server would never correct it.
-	if (player->IsServer() && cost > 0)
-	{
-		player->SetUserCash(static_cast<std::int32_t>(player->UserCash() - cost));
-		isRespawnPaid = true;
-	}
 	player->RequestRespawn();
 }
 

@@ -219,7 +219,6 @@ private:
 	std::vector<Ref<UIBase>> newWindows; // of blockControllerUIs, shown in this frame
 	bool isDeathShown = false;
 	double deathTime = 0.0, respawnTime = 0.0;      // unscaled; from respawnTime on the dead can respawn
-	bool isRespawnPaid = false;                     // for this death
 };
 
 }
