@@ -116,7 +116,7 @@ public:
 	virtual float MoveAnimationSpeedMultiplier() const { return 1.0f; }
 	virtual bool MuteFootstepSound() const { return false; }
 	virtual float GetMoveSpeed() const { return 0.0f; }
-	// The most that it can be in any state of movement or action; 0 if there is no limit.
+	// The most that it can be in any state of movement during the present action; 0 if there is no limit.
 	virtual float MaxMoveSpeed() const { return 0.0f; }
 	virtual bool CanMove() const { return false; }
 	virtual bool CanSprint() const { return false; }

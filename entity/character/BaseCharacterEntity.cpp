@@ -274,8 +274,10 @@ float BaseCharacterEntity::GetMoveSpeed() const
 float BaseCharacterEntity::MaxMoveSpeed() const
 {
 	auto &self = const_cast<BaseCharacterEntity &>(*this); // as below
-	return Caches().MoveSpeed * std::max({1.0f, CurrentGameplayRule()->GetSprintMoveSpeedRate(self),
-										  CurrentGameplayRule()->GetSwimMoveSpeedRate(self)});
+	BaseGameplayRule &rule = *CurrentGameplayRule();
+	return Caches().MoveSpeed * (action.isAttackingOrUsingSkill ? std::max(action.moveSpeedRate, 1.0f) : 1.0f) *
+		   std::max({1.0f, rule.GetSprintMoveSpeedRate(self), rule.GetCrouchMoveSpeedRate(self),
+					 rule.GetCrawlMoveSpeedRate(self), rule.GetSwimMoveSpeedRate(self)});
 }
 
 float BaseCharacterEntity::GetMoveSpeed(MovementState state, ExtraMovementState extraState) const

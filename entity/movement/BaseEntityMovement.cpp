@@ -23,6 +23,8 @@ Vector3 BaseEntityMovement::LatestPosition() const
 void BaseEntityMovement::EntityAwake()
 {
 	netTransform = &Self().GetOrAdd<NetworkTransform>();
+	constexpr float speedTolerance = 1.5f;
+	netTransform->maxOwnerSpeed = [this] { return MaxSpeed() * speedTolerance; };
 	netTransform->canOwnerMove = [this](Vector3 from, Vector3 to) { return CanHaveMoved(from, to); };
 }
 
@@ -59,10 +61,13 @@ void BaseEntityMovement::EntityLateUpdate()
 	BaseGameEntity &entity = CacheEntity();
 	if (!hasClientAuthority || !entity.IsServer() || entity.IsOwnerClient())
 		return;
-	constexpr float speedTolerance = 1.5f;
-	netTransform->maxOwnerSpeed = entity.MaxMoveSpeed() * speedTolerance;
 	if (netTransform->HasRefusedOwner() || std::exchange(isBeyondWall, false))
 		entity.Teleport(netTransform->LatestPosition());
+}
+
+float BaseEntityMovement::MaxSpeed() const
+{
+	return CacheEntity().MaxMoveSpeed();
 }
 
 void BaseEntityMovement::ComponentOnEnable()

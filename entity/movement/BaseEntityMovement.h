@@ -29,6 +29,8 @@ protected:
 	bool IsSimulatedLocally() const;
 	// Whether input must be sent to the server instead of being applied locally.
 	bool IsServerAuthoritative() const;
+	// The most that its owner can move at present, in units per second; 0 if there is no limit.
+	virtual float MaxSpeed() const;
 
 	void ComponentOnEnable() override;
 	void ComponentOnDisable() override;

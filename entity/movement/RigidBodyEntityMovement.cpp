@@ -373,6 +373,13 @@ void RigidBodyEntityMovement::UpdateMovementState()
 	CacheEntity().SetMovement(currentMovementState);
 }
 
+float RigidBodyEntityMovement::MaxSpeed() const
+{
+	const float speed = BaseEntityMovement::MaxSpeed() * std::max(backwardMoveSpeedRate, 1.0f);
+	const bool usesRootMotion = useRootMotionForMovement || useRootMotionForAirMovement || useRootMotionForJump;
+	return speed <= 0.0f || usesRootMotion ? 0.0f : std::max(speed, JumpVerticalSpeed());
+}
+
 // --- Jumping and root motion
 
 float RigidBodyEntityMovement::JumpVerticalSpeed() const

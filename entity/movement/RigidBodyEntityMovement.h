@@ -92,6 +92,8 @@ protected:
 	virtual void Move(Vector3 direction);
 	virtual bool IsSwimming() const { return isUnderWater; } // in any direction
 
+	float MaxSpeed() const override;
+
 	RigidBody &Body() const { return *body; }
 	bool IsBelowSurface() const { return currentWaterThreshold > underWaterThreshold; }
 

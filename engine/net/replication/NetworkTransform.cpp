@@ -91,12 +91,13 @@ bool NetworkTransform::SampleField::AcceptsOwnerValue(const TransformSample &can
 // A token bucket of metres.
 bool NetworkTransform::TakeDistance(Vector3 position)
 {
-	if (maxOwnerSpeed <= 0.0f)
+	const float speed = maxOwnerSpeed ? maxOwnerSpeed() : 0.0f;
+	if (speed <= 0.0f)
 		return true;
 	const double now = App().clock.UnscaledTime();
 	const auto elapsed = static_cast<float>(std::min(now - std::exchange(allowanceTime, now), maxOwnerStall));
-	allowedDistance = std::min(allowedDistance + elapsed * maxOwnerSpeed,
-							   static_cast<float>(maxOwnerStall) * maxOwnerSpeed + snapDistance);
+	allowedDistance =
+		std::min(allowedDistance + elapsed * speed, static_cast<float>(maxOwnerStall) * speed + snapDistance);
 	Vector3 way = position - sample->position;
 	way.y = std::max(way.y, 0.0f);
 	const float length = Length(way);

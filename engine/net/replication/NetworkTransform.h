@@ -43,9 +43,10 @@ public:
 	// The server refuses an owner's position with a larger coordinate. Floats resolve about a centimetre there.
 	static constexpr float MaxCoordinate = 100'000.0f;
 
-	// Server: the owner's top speed in units per second; 0 is no limit. There is room for a line that stalls for some
-	// seconds, and for any fall. Positions farther away are refused, and the object must then be teleported back.
-	float maxOwnerSpeed = 0.0f;
+	// Server: returns the owner's top speed at present, in units per second; 0 is no limit. There is room for a line
+	// that stalls for some seconds, and for any fall. Positions farther away are refused, and the object must then be
+	// teleported back.
+	std::function<float()> maxOwnerSpeed;
 	// Server: whether the owner can have moved the object between two positions. Others are ignored. Also called for
 	// positions that are refused as too far away, which HasRefusedOwner tells.
 	std::function<bool(Vector3 from, Vector3 to)> canOwnerMove;

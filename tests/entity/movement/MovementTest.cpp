@@ -5,6 +5,7 @@
 #include "engine/physics/collision/Colliders.h"
 #include "engine/physics/navigation/Navigation.h"
 #include "entity/movement/RigidBodyEntityMovement.h"
+#include "model/animation/AnimActionType.h"
 #include "tests/entity/support/TestWalker.h"
 #include "tests/support/CombatWorld.h"
 
@@ -118,6 +119,19 @@ TEST(BaseEntityMovement, AServerWithoutAWindowFollowsItsPlayersAsAHostDoes)
 			world.Run(1.0f);
 			EXPECT_LT(Length(world.On(guest, hero)->Position()), 1.0f) << "is put back";
 		}
+		hero.Teleport({0, 0, -95});
+		world.Run(0.5f);
+		hero.action.Begin(AnimActionType::SkillRightHand, 4.0f);
+		world.On(guest, hero)->action.Begin(AnimActionType::SkillRightHand, 4.0f);
+		for (int frame = 0; frame < 540; ++frame)
+		{
+			const PeerScope scope(guest.App());
+			world.On(guest, hero)->KeyMovement(Forward, MovementState::Forward);
+			world.Run(1.0f / 60.0f);
+		}
+		world.On(guest, hero)->KeyMovement(Zero, MovementState::None);
+		world.Run(0.5f);
+		EXPECT_GT(hero.Position().z, 60.0f) << "a charge is no leap";
 		for (const auto &[posture, height] :
 			 {std::pair{ExtraMovementState::IsCrouching, 1.2f}, {ExtraMovementState::None, 1.8f}})
 		{
