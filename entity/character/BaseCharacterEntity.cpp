@@ -509,7 +509,7 @@ Quaternion BaseCharacterEntity::GetSummonRotation() const
 
 void BaseCharacterEntity::QueueGameMessage(GameMessage message)
 {
-	if (IsOwnerClient() && (pushingGameMessages.empty() || pushingGameMessages.front() != message))
+	if (IsOwnerClient() && (pushingGameMessages.empty() || pushingGameMessages.back() != message))
 		pushingGameMessages.push_back(message);
 }
 
