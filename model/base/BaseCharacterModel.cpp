@@ -253,7 +253,14 @@ void BaseCharacterModel::InstantiateEquipModel(const std::string &equipPosition,
 											   const std::vector<EquipmentModel> &equipmentModels)
 {
 	if (const auto known = shownItems.find(equipPosition);
-		known == shownItems.end() || known->second.dataId != item.dataId || known->second.level != item.level)
+		known != shownItems.end() && known->second.dataId == item.dataId)
+	{
+		if (std::exchange(known->second.level, item.level) != item.level)
+			for (const auto &[socket, object] : known->second.objects)
+				if (object)
+					ApplyLevelLook(*object, item.level);
+	}
+	else
 	{
 		DestroyEquipModel(equipPosition);
 		ShownItem shown{.dataId = item.dataId, .level = item.level};
@@ -285,8 +292,7 @@ SceneObject &BaseCharacterModel::CreateEquipmentObject(const std::string &equipP
 {
 	container.DeactivateInstantiatedObjects();
 	SceneObject &copy = Instantiate(*equipmentModel.model, {.parent = container.transform, .active = false});
-	if (!copy.Get<BaseEquipmentEntity>() || !copy.Get<BaseEquipmentEntity>()->HasLevelLook())
-		ApplyLevelGlow(copy, itemLevel, weaponEffects, particles);
+	ApplyLevelLook(copy, itemLevel);
 	colors.Apply(copy, equipPosition, equipmentModel.equipSocket, equipmentContainers, bodyParts);
 	copy.SetLocalPosition(Zero);
 	copy.SetLocalRotation(IdentityRotation);
@@ -297,6 +303,12 @@ SceneObject &BaseCharacterModel::CreateEquipmentObject(const std::string &equipP
 	AddingNewModel(copy, container);
 	copy.SetActive(true);
 	return copy;
+}
+
+void BaseCharacterModel::ApplyLevelLook(SceneObject &equipment, int itemLevel) const
+{
+	if (const auto *entity = equipment.Get<BaseEquipmentEntity>(); !entity || !entity->HasLevelLook())
+		ApplyLevelGlow(equipment, itemLevel, weaponEffects, particles);
 }
 
 void BaseCharacterModel::DestroyEquipModel(const std::string &equipPosition)

@@ -161,6 +161,7 @@ private:
 							   const std::vector<EquipmentModel> &equipmentModels);
 	SceneObject &CreateEquipmentObject(const std::string &equipPosition, int itemLevel,
 									   const EquipmentModel &equipmentModel, const EquipmentContainer &container);
+	void ApplyLevelLook(SceneObject &equipment, int itemLevel) const;
 	void DestroyEquipModel(const std::string &equipPosition);
 	void ShareSocketsOf(const BaseCharacterModel &mainModel);
 

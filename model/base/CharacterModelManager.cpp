@@ -103,6 +103,8 @@ void CharacterModelManager::ShareModel()
 	if (!shared)
 	{
 		shared = mainModel;
+		shared->weaponEffects.clear();
+		shared->particles.clear();
 		SceneObject &place = SceneObject::Make(App(), "SharedModel");
 		App().scenes.MakePersistent(place);
 		own.SetParent(&place, false);

@@ -51,13 +51,30 @@ void ApplyLevelGlow(SceneObject &equipment, int itemLevel, const std::vector<Mat
 					const std::vector<Ref<SceneObject>> &particles)
 {
 	auto *renderer = equipment.Get<ShapeRenderer>();
-	if (!renderer || itemLevel < 4 || itemLevel > 10)
+	if (!renderer)
 		return;
-	if (const int overlay = std::max(itemLevel - 5, 0); overlay < std::ssize(overlays) && overlays[overlay])
-		renderer->SetMaterials({FirstMaterial(renderer), overlays[overlay]});
+	const auto isGlow = [&](const SceneObject *child)
+	{
+		return child->Template() &&
+			   std::ranges::any_of(particles, [&](const auto &prefab) { return prefab.Get() == child->Template(); });
+	};
+	for (SceneObject *child : equipment.Children())
+		if (isGlow(child))
+		{
+			child->SetActive(false);
+			child->Destroy();
+		}
+
+	const bool isGlowing = itemLevel >= 4 && itemLevel <= 10;
+	const auto *plain = equipment.Template()->Get<ShapeRenderer>();
+	const int overlay = std::max(itemLevel - 5, 0);
+	if (isGlowing && overlay < std::ssize(overlays) && overlays[overlay])
+		renderer->SetMaterials({FirstMaterial(plain), overlays[overlay]});
+	else
+		renderer->SetMaterials(plain->Materials());
 
 	const int index = itemLevel - 6;
-	if (index < 0 || index >= std::ssize(particles) || !particles[index])
+	if (!isGlowing || index < 0 || index >= std::ssize(particles) || !particles[index])
 		return;
 	SceneObject &copy = Instantiate(*particles[index], {.parent = &equipment});
 	copy.SetLocalScale(One);

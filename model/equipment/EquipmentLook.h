@@ -9,8 +9,8 @@
 namespace Talvaro
 {
 
-// Adds the glow of item levels 4 to 10 to a new equipment object: an overlay material and, from level 6, particles
-// emitted from its surface. Entries missing from the lists are skipped.
+// Gives an equipment object the glow of its item's level in place of any other: from 4 to 10 an overlay material, and
+// from 6 particles emitted from its surface. Entries missing from the lists are skipped.
 void ApplyLevelGlow(SceneObject &equipment, int itemLevel, const std::vector<MaterialPtr> &overlays,
 					const std::vector<Ref<SceneObject>> &particles);
 

@@ -74,6 +74,8 @@ TEST(CharacterModelManager, ShowsWhatTheDataSaysAfterRandomChanges)
 							   { EXPECT_NE(severity, LogLevel::Error) << line; });
 	for (int change = 0; change < 10000; ++change)
 	{
+		const std::string previousRight = right;
+		const BaseEquipmentEntity *previousWeapon = manager.ActiveModel()->GetRightHandEquipmentEntity();
 		switch (peer->random.Range(0, 8))
 		{
 		case 0:
@@ -121,6 +123,8 @@ TEST(CharacterModelManager, ShowsWhatTheDataSaysAfterRandomChanges)
 			ASSERT_EQ(ShownAt(*model, "RightHand") + ShownAt(*model, "Bow"), ModelOf(right));
 			ASSERT_EQ(ShownAt(*model, "LeftHand") + ShownAt(*model, "Shield"), ModelOf(left));
 		}
+		if (right == previousRight)
+			ASSERT_EQ(active.GetRightHandEquipmentEntity(), previousWeapon) << "also at another level";
 		ASSERT_EQ(ShownAt(main, "Torso") + ShownAt(main, "All_01_Hair"), ModelOf(body) + ModelOf(hair));
 		ASSERT_EQ(ownHair.IsActiveSelf(), hair.empty());
 		ASSERT_EQ(active.GetRightHandMissileDamageTransform() != nullptr, right == "Bow" || right == "Rifle");
@@ -129,17 +133,18 @@ TEST(CharacterModelManager, ShowsWhatTheDataSaysAfterRandomChanges)
 		ASSERT_EQ(animator.GetController()->GetClip("__Idle")->name, stances.at(right));
 		if (right == "Sword" || right == "Greatsword")
 		{
-			const auto &materials = main.FindEquipmentContainer("RightHand")
-										->transform->Children()
-										.back()
-										->Get<ShapeRenderer>()
-										->Materials();
+			const SceneObject &weapon = *main.FindEquipmentContainer("RightHand")->transform->Children().back();
+			const auto &materials = weapon.Get<ShapeRenderer>()->Materials();
 			const std::string tier = level >= 9   ? "EmberSteel"
 									 : level >= 6 ? "GildedSteel"
 									 : level >= 3 ? "BluedSteel"
 												  : "";
 			const std::string glow = level < 4 || level > 10 ? "" : "Glow" + std::to_string(level == 5 ? 4 : level);
 			ASSERT_EQ(materials.empty() ? "" : materials.back()->Name(), right == "Sword" ? tier : glow);
+			if (right == "Greatsword")
+				ASSERT_EQ(std::ranges::count_if(weapon.Children(), [](const SceneObject *child)
+												{ return child->IsActiveSelf() && child->Get<ParticleSource>(); }),
+						  level >= 6 && level <= 10 ? 1 : 0);
 		}
 		if (change % 4 == 0)
 			ASSERT_EQ(std::ranges::count_if(peer->scenes.All<GameEffect>(), [](GameEffect *effect)
@@ -175,7 +180,6 @@ TEST(BaseCharacterModel, PrePlacedWeaponsAreSwitchedAndShortGlowListsSkipped)
 
 	model.SetEquipWeapons({peer.Item("Rifle", 9), peer.Item("")});
 	EXPECT_TRUE(model.GetInChildren<ShapeRenderer>()->Materials().empty());
-	model.SetEquipWeapons({});
 	model.SetEquipWeapons({peer.Item("Rifle", 4), peer.Item("")});
 	EXPECT_EQ(model.GetInChildren<ShapeRenderer>()->Materials().size(), 2u) << "an entity without tiers keeps the glow";
 }
