@@ -70,8 +70,6 @@ public:
 	void UnSummon(ICharacterEntity &summoner);
 	// Server: unsummons the character's oldest summon and removes its record. There must be one.
 	static void DismissOldest(ICharacterEntity &summoner);
-	// So that nobody leads an army: at this number of summons of any type, a new pet replaces the oldest.
-	static constexpr int MaxSummons = 12;
 
 	void Update(float deltaTime);
 	bool ShouldRemove() const;

@@ -158,7 +158,10 @@ public:
 	float pickUpItemDistance = 1.0f;
 	float dropDistance = 1.0f;
 	float conversationDistance = 1.0f; // also for buildings, doors and storages
-	int maxBuildings = 400;            // of one player on a map
+	// What a player may have at a time; 0 is no limit.
+	int maxBuildings = 0;    // on a map
+	int maxSummons = 0;      // of any type; a new pet then replaces the oldest
+	int maxDroppedItems = 0; // stacks on the ground of a map; another one then replaces the oldest
 	float localChatDistance = 10.0f;
 	float combatTextDistance = 20.0f;
 	int minRecoveryTextAmount = 0; // smaller recoveries, such as regeneration and hunger, only move the gauges

@@ -22,7 +22,7 @@ void PetItem::Describe(ClassInfo<PetItem> &c)
 void PetItem::UseItem(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem)
 {
 	if (character.CanUseItem())
-		SummonPet(character, itemIndex, characterItem, CharacterSummon::MaxSummons);
+		SummonPet(character, itemIndex, characterItem);
 }
 
 void PetItem::SummonPet(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem,
@@ -37,8 +37,10 @@ void PetItem::SummonPet(ICharacterEntity &character, std::int16_t itemIndex, con
 	ReserveItemHotkeys(character, characterItem);
 	if (!DecreaseItemsByIndex(character, itemIndex, 1))
 		return;
+	if (const int maxSummons = GameInstance::Singleton()->maxSummons; maxSummons > 0)
+		limit = std::min<float>(limit, maxSummons);
 	Records<CharacterSummon> &summons = character.Summons();
-	if (!summons.IsEmpty() && summons.Count() >= std::min<float>(limit, CharacterSummon::MaxSummons))
+	if (!summons.IsEmpty() && summons.Count() >= limit)
 		CharacterSummon::DismissOldest(character);
 	const auto summon = CharacterSummon::Create(SummonType::Pet, dataId);
 	summon->Summon(character, level, 0.0f, exp);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <limits>
+
 #include "core/items/BaseItem.h"
 
 namespace Talvaro
@@ -19,9 +21,10 @@ public:
 
 	void UseItem(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem) override;
 
-	// Uses up one item of the stack and summons its pet. At `limit` summons of any type, the oldest is dismissed.
+	// Uses up one item of the stack and summons its pet. At `limit` or GameInstance::maxSummons summons of any type,
+	// the oldest is dismissed.
 	static void SummonPet(ICharacterEntity &character, std::int16_t itemIndex, const CharacterItem &characterItem,
-						  float limit);
+						  float limit = std::numeric_limits<float>::infinity());
 
 	void PrepareRelatesData() override;
 };

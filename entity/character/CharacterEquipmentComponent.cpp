@@ -31,8 +31,6 @@ namespace
 
 // What a client sends for an armor type without slots: the last of none.
 constexpr std::uint8_t SlotOfSlotlessArmor = 255;
-// A player's items that may lie around at a time: beyond it the oldest goes. More than a whole bag.
-constexpr std::size_t MaxDrops = 100;
 
 bool IsWeaponOfType(const IWeaponItem *weapon, WeaponItemEquipType equipType)
 {
@@ -328,9 +326,12 @@ void CharacterEquipmentComponent::NetFuncDropItem(std::int16_t nonEquipIndex, st
 
 	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
 	drop->droppedBy = session ? session->PlayerCharacters().AllowanceOf(character.Id()) : character.Id();
+	const int maxDrops = character.CurrentGameInstance()->maxDroppedItems;
+	if (maxDrops <= 0)
+		return;
 	auto drops = App().scenes.All<ItemDropEntity>();
 	std::erase_if(drops, [drop](const ItemDropEntity *other) { return other->droppedBy != drop->droppedBy; });
-	if (drops.size() <= MaxDrops)
+	if (std::ssize(drops) <= maxDrops)
 		return;
 	ItemDropEntity &oldest =
 		**std::ranges::min_element(drops, {}, [](const ItemDropEntity *other) { return other->GetObjectId().value; });

@@ -449,7 +449,8 @@ void BaseGameNetworkManager::SetCurrentPosition(BasePlayerCharacterEntity &playe
 
 void BaseGameNetworkManager::ResumeCharacter(BasePlayerCharacterEntity &player, std::int32_t mountDataId)
 {
-	while (player.Summons().Count() > CharacterSummon::MaxSummons)
+	const int maxSummons = player.CurrentGameInstance()->maxSummons;
+	while (maxSummons > 0 && player.Summons().Count() > maxSummons)
 	{
 		player.Summons()[0]->ForgetEntity();
 		CharacterSummon::DismissOldest(player);

@@ -110,9 +110,10 @@ void PlayerBuilding::NetFuncBuild(std::int16_t itemIndex, Vector3 position, Quat
 		return builder.SendGameMessage(GameMessage::NoAvailableBuilding);
 	const PlayerRegistry &players = session->PlayerCharacters();
 	const std::string &allowance = players.AllowanceOf(builder.Id());
-	if (std::ranges::count_if(session->Buildings().GetBuildingEntities(), [&](const BuildingEntity *building)
-							  { return players.AllowanceOf(building->CreatorId()) == allowance; }) >=
-		builder.CurrentGameInstance()->maxBuildings)
+	const int maxBuildings = builder.CurrentGameInstance()->maxBuildings;
+	if (maxBuildings > 0 &&
+		std::ranges::count_if(session->Buildings().GetBuildingEntities(), [&](const BuildingEntity *building)
+							  { return players.AllowanceOf(building->CreatorId()) == allowance; }) >= maxBuildings)
 		return builder.SendGameMessage(GameMessage::TooManyBuildings);
 	const std::int32_t kit = items[itemIndex]->dataId;
 	ReserveItemHotkeys(builder, *items[itemIndex]);

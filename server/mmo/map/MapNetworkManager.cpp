@@ -45,7 +45,8 @@ void MapNetworkManager::Describe(ClassInfo<MapNetworkManager> &c)
 {
 	c.Base<BaseGameNetworkManager>();
 	DescribeAppServer(c);
-	c.Fields<&MapNetworkManager::autoSaveDuration>();
+	c.Fields<&MapNetworkManager::autoSaveDuration, &MapNetworkManager::maxInstanceRequests,
+			 &MapNetworkManager::maxInstancesOfAddress>();
 }
 
 MapNetworkManager::MapNetworkManager()

@@ -134,8 +134,9 @@ bool MapWarps::IsAnotherInstanceAllowed(const Player &player)
 		std::ranges::count_if(openInstances, [&](const OpenInstance &instance)
 							  { return instance.userId == player.userId && instance.requestTime > minuteAgo; });
 	const std::string address = map.Server()->AddressOf(player.GetConnectionId());
-	return recentRequests < MaxInstanceRequests &&
-		   std::ranges::count(openInstances, address, &OpenInstance::address) < MaxInstancesOfAddress;
+	return (map.maxInstanceRequests <= 0 || recentRequests < map.maxInstanceRequests) &&
+		   (map.maxInstancesOfAddress <= 0 ||
+			std::ranges::count(openInstances, address, &OpenInstance::address) < map.maxInstancesOfAddress);
 }
 
 bool MapWarps::IsElsewhere(const std::string &characterId) const

@@ -23,10 +23,6 @@ public:
 	using Player = BasePlayerCharacterEntity;
 
 	static constexpr double InstanceTimeout = 60.0; // seconds until those who wait for an instance are released
-	// An account's requests for an instance in that time. Each starts a server, also for a player who leaves at once.
-	static constexpr int MaxInstanceRequests = 3;
-	// The instances that players from one address may have open at once. Several players may share an address.
-	static constexpr int MaxInstancesOfAddress = 8;
 
 	explicit MapWarps(MapNetworkManager &owner) : map(owner) {}
 

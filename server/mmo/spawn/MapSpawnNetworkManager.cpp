@@ -200,7 +200,8 @@ void MapSpawnNetworkManager::HandleRequestSpawnMap(ConnectionId, NetReader &mess
 
 bool MapSpawnNetworkManager::HasRoomForInstance() const
 {
-	return std::ranges::count_if(processes, [](const auto &entry) { return !entry.second.autoRestart; }) < maxInstances;
+	return maxInstances <= 0 ||
+		   std::ranges::count_if(processes, [](const auto &entry) { return !entry.second.autoRestart; }) < maxInstances;
 }
 
 void MapSpawnNetworkManager::ReponseMapSpawn(std::uint32_t ackId, SpawnError error)

@@ -49,7 +49,7 @@ public:
 	bool notSpawnInBatchMode = false;    // lets map servers open a window
 	int startPort = 8000;
 	std::vector<BaseMapInfo *> spawningMaps; // empty: all maps
-	int maxInstances = 32;                   // running at once; further requests are answered NotReady
+	int maxInstances = 0;                    // running at once; further requests are answered NotReady. 0: no limit
 	// These apply while the server instance's isEditor is set.
 	bool isOverrideExePath = false;
 	std::string overrideExePath = "./Build.exe";

@@ -182,19 +182,23 @@ TEST(ItemDropEntity, IsReservedThenFreeThenGone)
 
 TEST(ItemDropEntity, AFloodReplacesItsOwnOldest)
 {
-	CombatWorld world;
-	auto &flooder = world.AddHero(world.Host()), &other = world.AddHero(world.Host(), {2, 0, 0});
-	world.Give(other, "Sword");
-	other.Equipment().RequestDropItem(0, 1);
-	for (int i = 0; i < 150; ++i)
+	for (const auto &[limit, left] : {std::pair{0, 150u}, {100, 100u}})
 	{
-		const std::int16_t slot = world.Give(flooder, "Fang");
-		flooder.Equipment().RequestDropItem(slot, 1);
+		CombatWorld world;
+		auto &flooder = world.AddHero(world.Host()), &other = world.AddHero(world.Host(), {2, 0, 0});
+		flooder.CurrentGameInstance()->maxDroppedItems = limit;
+		world.Give(other, "Sword");
+		other.Equipment().RequestDropItem(0, 1);
+		for (int i = 0; i < 150; ++i)
+		{
+			const std::int16_t slot = world.Give(flooder, "Fang");
+			flooder.Equipment().RequestDropItem(slot, 1);
+		}
+		world.Run(0.2f);
+		const std::vector<ItemDropEntity *> drops = world.Host().App().scenes.All<ItemDropEntity>();
+		EXPECT_EQ(drops.size(), 1u + left) << "limit " << limit;
+		EXPECT_EQ(drops.front()->dropData->dataId, IdOf("Sword"));
 	}
-	world.Run(0.2f);
-	const std::vector<ItemDropEntity *> drops = world.Host().App().scenes.All<ItemDropEntity>();
-	EXPECT_EQ(drops.size(), 1u + 100u);
-	EXPECT_EQ(drops.front()->dropData->dataId, IdOf("Sword"));
 }
 
 TEST(CharacterLootComponent, TakesMergesAndSwaps)

@@ -398,8 +398,9 @@ TEST(LanSession, AGuestBringsNoArmyAndLeavesNoEmptyStorage)
 		guest.Character().summons.Add(CharacterSummon::Create(SummonType::Pet, IdOf("PetWhistle")));
 	const int whistles = CountOf(guest, guest.Character(), "PetWhistle");
 	session.Enter(guest);
-	EXPECT_EQ(host->scenes.All<IMonsterCharacterEntity>().size(), std::size_t{CharacterSummon::MaxSummons});
-	EXPECT_EQ(CountOf(host, *host.Copy(guest), "PetWhistle"), whistles + 200 - CharacterSummon::MaxSummons)
+	const int maxSummons = host.Player()->CurrentGameInstance()->maxSummons;
+	EXPECT_EQ(std::ssize(host->scenes.All<IMonsterCharacterEntity>()), maxSummons);
+	EXPECT_EQ(CountOf(host, *host.Copy(guest), "PetWhistle"), whistles + 200 - maxSummons)
 		<< "the others are whistles again";
 
 	const auto &storages = host.Manager().Storages().storageItems;

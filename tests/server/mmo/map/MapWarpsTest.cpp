@@ -155,20 +155,22 @@ TEST_F(MapWarpsTest, AnInstanceAdmitsOnlyThoseWhoWereSentThere)
 TEST_F(MapWarpsTest, OnePlayerCannotUseUpTheInstances)
 {
 	cluster.Add("Ada");
-	for (int i = 0; i < MapWarps::MaxInstanceRequests + 2; ++i)
+	cluster.MapServer("Field")->Map().maxInstanceRequests = 3;
+	for (int i = 0; i < 5; ++i)
 	{
 		Client &ada = cluster.Enter(cluster.AddAgain("Ada"));
 		EnterCave(ada);
 		cluster.Run(0.2f);
 		cluster.Quit(ada);
 	}
-	EXPECT_EQ(cluster.Instances().size(), std::size_t{MapWarps::MaxInstanceRequests});
+	EXPECT_EQ(cluster.Instances().size(), 3u);
 }
 
 TEST_F(MapWarpsTest, IdlePlayersOfOneAddressCannotUseUpTheInstances)
 {
+	cluster.MapServer("Field")->Map().maxInstancesOfAddress = 4;
 	std::vector<Client *> crowd;
-	for (int i = 0; i < MapWarps::MaxInstancesOfAddress; ++i)
+	for (int i = 0; i < 4; ++i)
 	{
 		crowd.push_back(&cluster.Join(fmt::format("Idler{}", i)));
 		EnterCave(*crowd.back());
