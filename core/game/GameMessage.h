@@ -96,6 +96,7 @@ enum class GameMessage : std::uint8_t
 	OnlyHostChangesMap,
 	TooMuchChat,
 	TooManyBuildings,
+	TooManyRequests,
 };
-static_assert(static_cast<int>(GameMessage::TooManyBuildings) == 86);
+static_assert(static_cast<int>(GameMessage::TooManyRequests) == 87);
 }

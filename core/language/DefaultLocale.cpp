@@ -84,6 +84,7 @@ constexpr Entry Entries[] = {
 	{"OnlyHostChangesMap", "Only the host can go there, and takes everybody along"},
 	{"TooMuchChat", "That was a lot at once: your line was not sent"},
 	{"TooManyBuildings", "You have as many buildings here as one player may have"},
+	{"TooManyRequests", "You have just asked this player: wait a moment before you ask again"},
 	{"UI_LABEL_DISCONNECTED", "Disconnected"},
 	{"UI_LABEL_SUCCESS", "Success"},
 	{"UI_LABEL_ERROR", "Error"},

@@ -137,8 +137,8 @@ BasePlayerCharacterEntity *SocialGroupService::FindInvitee(const Player &inviter
 	Player *target = manager.Find<Player>(objectId);
 	if (!target)
 		return Refuse(inviter, GameMessage::NotFoundCharacter);
-	if (inviter.Dealing().IsDealing() || target->Dealing().IsBusyFor(inviter))
-		return Refuse(inviter, GameMessage::CharacterIsInAnotherDeal);
+	if (const GameMessage refusal = target->Dealing().TakeTurn(inviter); refusal != GameMessage::None)
+		return Refuse(inviter, refusal);
 	return target;
 }
 

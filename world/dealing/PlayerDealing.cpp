@@ -1,7 +1,6 @@
 #include "world/dealing/PlayerDealing.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "character/inventory/Inventory.h"
 #include "core/game/GameInstance.h"
@@ -14,20 +13,6 @@
 namespace Talvaro
 {
 
-GameMessage DeclineNotice(PartnerRequest kind)
-{
-	switch (kind)
-	{
-	case PartnerRequest::PartyInvitation:
-		return GameMessage::PartyInvitationDeclined;
-	case PartnerRequest::GuildInvitation:
-		return GameMessage::GuildInvitationDeclined;
-	case PartnerRequest::Dealing:
-		break;
-	}
-	return GameMessage::DealingRequestDeclined;
-}
-
 void PlayerDealing::Describe(ClassInfo<PlayerDealing> &c)
 {
 	c.Base<Component>();
@@ -37,7 +22,8 @@ void PlayerDealing::Describe(ClassInfo<PlayerDealing> &c)
 
 BasePlayerCharacterEntity *PlayerDealing::DealingCharacter() const
 {
-	const bool hasLapsed = App().clock.UnscaledTime() - link.time >= GameInstance::Singleton()->dealingRequestDuration;
+	const bool hasLapsed =
+		App().clock.UnscaledTime() - link.request.time >= GameInstance::Singleton()->dealingRequestDuration;
 	return IsDealing() || !hasLapsed ? link.partner.Get() : nullptr;
 }
 
@@ -48,7 +34,7 @@ BasePlayerCharacterEntity *PlayerDealing::Partner(PartnerRequest kind) const
 
 BasePlayerCharacterEntity *PlayerDealing::Asker(PartnerRequest kind) const
 {
-	return link.isAsked ? Partner(kind) : nullptr;
+	return link.request.asker.empty() ? nullptr : Partner(kind);
 }
 
 PlayerDealing *PlayerDealing::MutualPartner(PartnerRequest kind) const
@@ -57,52 +43,48 @@ PlayerDealing *PlayerDealing::MutualPartner(PartnerRequest kind) const
 	return partner && partner->Dealing().Partner(kind) == &Player() ? &partner->Dealing() : nullptr;
 }
 
-bool PlayerDealing::IsBusyFor(const BasePlayerCharacterEntity &asker) const
+GameMessage PlayerDealing::TakeTurn(const BasePlayerCharacterEntity &asker)
 {
-	const auto earlier = requests.find(asker.AllowanceId());
-	return IsBusy() || (earlier != requests.end() && App().clock.UnscaledTime() < earlier->second.nextTime);
-}
-
-void PlayerDealing::ForgetRequests(const BasePlayerCharacterEntity &asker)
-{
-	requests.erase(asker.AllowanceId());
+	if (asker.Dealing().IsDealing() || IsDealing())
+		return GameMessage::CharacterIsInAnotherDeal;
+	const std::string &id = asker.AllowanceId();
+	const double now = App().clock.UnscaledTime();
+	const bool isOpen = DealingCharacter();
+	if (!isOpen)
+		ClearLink();
+	if (link.request.asker == id || turns.MustWait(id, now))
+		return GameMessage::TooManyRequests;
+	return turns.TryTake(id, now, isOpen ? &link.request : nullptr) ? GameMessage::None
+																	: GameMessage::CharacterIsInAnotherDeal;
 }
 
 void PlayerDealing::Ask(BasePlayerCharacterEntity &target, PartnerRequest kind)
 {
-	constexpr double firstWait = 0.05, maxWait = 300.0; // seconds
 	const double now = App().clock.UnscaledTime();
-	std::erase_if(target.Dealing().requests,
-				  [now](const auto &entry) { return now > entry.second.nextTime + maxWait; });
-	Requests &asked = target.Dealing().requests[Player().AllowanceId()];
-	asked.nextTime = now + std::min(std::exp2(2 * asked.count++) * firstWait, maxWait);
-	link = {&target, kind, false, now};
-	target.Dealing().link = {&Player(), kind, true, now};
-	target.onUpdate.Remove(&target.Dealing(), &PlayerDealing::EndLapsedRequest);
-	target.onUpdate.Add(&target.Dealing(), &PlayerDealing::EndLapsedRequest);
+	target.Dealing().Unlink(target.Dealing().link.kind); // an earlier request gives way
+	link = {&target, kind, {{}, now}};
+	target.Dealing().link = {&Player(), kind, {Player().AllowanceId(), now}};
+}
+
+void PlayerDealing::AcceptRequest()
+{
+	turns.Accept(std::exchange(link.request.asker, {}));
 }
 
 void PlayerDealing::Unlink(PartnerRequest kind)
 {
 	if (PlayerDealing *partner = MutualPartner(kind))
-		partner->link = {};
+		partner->ClearLink();
 	if (link.kind == kind)
-		link = {};
+		ClearLink();
 }
 
-void PlayerDealing::EndLapsedRequest()
+void PlayerDealing::ClearLink()
 {
-	if (link.isAsked && DealingCharacter())
-		return;
-	Player().onUpdate.Remove(this, &PlayerDealing::EndLapsedRequest);
-	if (!link.isAsked)
-		return;
-	const PartnerLink lapsed = std::exchange(link, {});
-	if (!lapsed.partner)
-		return;
-	const GameMessage notice = DeclineNotice(lapsed.kind);
-	lapsed.partner->SendGameMessage(notice);
-	Player().SendGameMessage(notice);
+	const double lapseTime = link.request.time + GameInstance::Singleton()->dealingRequestDuration;
+	if (!link.request.asker.empty())
+		turns.TurnDown(link.request.asker, std::min(App().clock.UnscaledTime(), lapseTime));
+	link = {};
 }
 
 // --- Requests and notices
@@ -249,8 +231,8 @@ void PlayerDealing::NetFuncSendDealingRequest(ObjectId objectId)
 	BasePlayerCharacterEntity *target = FindPlayer(objectId);
 	if (!target || target == &Player())
 		return Player().SendGameMessage(GameMessage::NotFoundCharacter);
-	if (IsDealing() || target->Dealing().IsBusyFor(Player()))
-		return Player().SendGameMessage(GameMessage::CharacterIsInAnotherDeal);
+	if (const GameMessage refusal = target->Dealing().TakeTurn(Player()); refusal != GameMessage::None)
+		return Player().SendGameMessage(refusal);
 	if (!IsWithinReach(*target))
 		return Player().SendGameMessage(GameMessage::CharacterIsTooFar);
 	Ask(*target, PartnerRequest::Dealing);
@@ -262,7 +244,7 @@ void PlayerDealing::NetFuncAcceptDealingRequest()
 	BasePlayerCharacterEntity *asker = Asker(PartnerRequest::Dealing);
 	if (!asker) // a running trade, the player's own request or an invitation is left as it is
 		return Player().SendGameMessage(GameMessage::CannotAcceptDealingRequest);
-	ForgetRequests(*asker);
+	AcceptRequest();
 	if (asker->Dealing().IsDealing() || !IsWithinReach(*asker))
 	{
 		Player().SendGameMessage(asker->Dealing().IsDealing() ? GameMessage::CannotAcceptDealingRequest
@@ -270,9 +252,8 @@ void PlayerDealing::NetFuncAcceptDealingRequest()
 		return StopDealing();
 	}
 	// The asker may have asked somebody else since.
-	link.isAsked = false;
-	link.time = App().clock.UnscaledTime();
-	asker->Dealing().link = {&Player(), PartnerRequest::Dealing, false, link.time};
+	link.request.time = App().clock.UnscaledTime();
+	asker->Dealing().link = {&Player(), PartnerRequest::Dealing, {{}, link.request.time}};
 	asker->Dealing().StartDealing(Player());
 	StartDealing(*asker);
 }
@@ -417,7 +398,7 @@ void PlayerDealing::StopDealing()
 	if (PlayerDealing *partner = MutualPartner(PartnerRequest::Dealing))
 	{
 		// Otherwise the links of a long trade would lapse with the first state None, before both clients are told.
-		link.time = partner->link.time = App().clock.UnscaledTime();
+		link.request.time = partner->link.request.time = App().clock.UnscaledTime();
 		partner->ClearDealingData();
 	}
 	ClearDealingData();

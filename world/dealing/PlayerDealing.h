@@ -1,10 +1,10 @@
 #pragma once
 
 #include <cstdint>
-#include <map>
 #include <string>
 
 #include "character/inventory/DealingCharacterItems.h"
+#include "world/dealing/RequestTurns.h"
 #include "world/player/PlayerComponent.h"
 
 namespace Talvaro
@@ -28,9 +28,6 @@ enum class PartnerRequest : std::uint8_t
 	GuildInvitation,
 };
 
-// What both players are told when such a request is declined.
-GameMessage DeclineNotice(PartnerRequest kind);
-
 // Trades of items and gold between two players: one asks, the other accepts, both make an offer, lock it and confirm.
 // The server then exchanges all of both offers or nothing.
 //
@@ -46,18 +43,17 @@ public:
 	std::int32_t DealingGold() const { return dealingGold; }
 	const DealingCharacterItems &DealingItems() const { return dealingItems; }
 	bool IsDealing() const { return dealingState != DealingState::None; }
-	bool IsBusy() const { return IsDealing() || DealingCharacter(); } // cannot be asked or invited
-	// Also while this asker must wait: each request that is not accepted quadruples the wait before their next
-	// one, so that nobody can keep a player from dealing with others.
-	bool IsBusyFor(const BasePlayerCharacterEntity &asker) const;
-	void ForgetRequests(const BasePlayerCharacterEntity &asker); // one was accepted
+	bool IsBusy() const { return IsDealing() || DealingCharacter(); }
+	// Whether another player may ask or invite this one now: None, or why not. See RequestTurns.
+	GameMessage TakeTurn(const BasePlayerCharacterEntity &asker);
 
 	// --- Server: the partner link.
 	BasePlayerCharacterEntity *DealingCharacter() const; // null once the link has lapsed or the partner has left
 	BasePlayerCharacterEntity *Partner(PartnerRequest kind) const; // null if the link is of another kind
 	BasePlayerCharacterEntity *Asker(PartnerRequest kind) const;   // null unless this player may accept that request
 	void Ask(BasePlayerCharacterEntity &target, PartnerRequest kind);
-	// Ends a link of this kind, and the partner's if it points back.
+	void AcceptRequest(); // its asker no longer waits for an answer
+	// Ends a link of this kind, and the partner's if it points back. A request that was not accepted is turned down.
 	void Unlink(PartnerRequest kind);
 
 	// Owning client: a confirmation was sent and the trade has not ended yet, so the server may already have made the
@@ -110,19 +106,11 @@ private:
 	{
 		Ref<BasePlayerCharacterEntity> partner;
 		PartnerRequest kind = PartnerRequest::Dealing;
-		bool isAsked = false; // by the partner, and has not accepted yet
-		double time = 0.0;    // unscaled
-	};
-
-	struct Requests
-	{
-		int count = 0;         // in a row, without being accepted
-		double nextTime = 0.0; // unscaled
+		RequestTurns::OpenRequest request; // without an asker once it is accepted
 	};
 
 	PlayerDealing *MutualPartner(PartnerRequest kind) const; // the partner, if their link points back
-	// Called in every frame while the player is asked. A request that lapses counts as declined, and both are told.
-	void EndLapsedRequest();
+	void ClearLink();
 	bool IsWithinReach(const BasePlayerCharacterEntity &other) const;
 	bool CanChangeOffer() const; // tells the player if not
 
@@ -138,7 +126,7 @@ private:
 
 	// Server.
 	PartnerLink link;
-	std::map<std::string, Requests> requests; // to this player, by the asker's AllowanceId
+	RequestTurns turns; // of those who ask this player
 	DealingState dealingState = DealingState::None;
 	std::int32_t dealingGold = 0;
 	DealingCharacterItems dealingItems;

@@ -61,7 +61,7 @@ void BasePlayerCharacterEntity::Use(BasePlayerCharacterEntity &player)
 
 const std::string &BasePlayerCharacterEntity::AllowanceId() const
 {
-	return BaseGameNetworkManager::Singleton()->PlayerCharacters().AllowanceOf(Id());
+	return BaseGameNetworkManager::Singleton()->PlayerCharacters().AllowanceOf(userId);
 }
 
 std::string BasePlayerCharacterEntity::CharacterTitle() const

@@ -219,7 +219,7 @@ void PlayerSocial::NetFuncAcceptPartyInvitation()
 
 void PlayerSocial::NetFuncDeclinePartyInvitation()
 {
-	DeclineInvitation(PartnerRequest::PartyInvitation);
+	DeclineInvitation(PartnerRequest::PartyInvitation, GameMessage::PartyInvitationDeclined);
 }
 
 void PlayerSocial::NetFuncKickFromParty(const std::string &characterId)
@@ -276,7 +276,7 @@ void PlayerSocial::NetFuncAcceptGuildInvitation()
 
 void PlayerSocial::NetFuncDeclineGuildInvitation()
 {
-	DeclineInvitation(PartnerRequest::GuildInvitation);
+	DeclineInvitation(PartnerRequest::GuildInvitation, GameMessage::GuildInvitationDeclined);
 }
 
 void PlayerSocial::NetFuncKickFromGuild(const std::string &characterId)
@@ -314,8 +314,8 @@ BasePlayerCharacterEntity *PlayerSocial::TakeInvitation(PartnerRequest kind)
 	BasePlayerCharacterEntity *inviter = Player().Dealing().Asker(kind);
 	if (!inviter)
 		return nullptr;
+	Player().Dealing().AcceptRequest();
 	Player().Dealing().Unlink(kind);
-	Player().Dealing().ForgetRequests(*inviter);
 	const bool isParty = kind == PartnerRequest::PartyInvitation;
 	if (inviter->Dealing().IsDealing())
 		Player().SendGameMessage(GameMessage::CannotAcceptDealingRequest);
@@ -327,9 +327,8 @@ BasePlayerCharacterEntity *PlayerSocial::TakeInvitation(PartnerRequest kind)
 	return nullptr;
 }
 
-void PlayerSocial::DeclineInvitation(PartnerRequest kind)
+void PlayerSocial::DeclineInvitation(PartnerRequest kind, GameMessage notice)
 {
-	const GameMessage notice = DeclineNotice(kind);
 	if (BasePlayerCharacterEntity *partner = Player().Dealing().Partner(kind))
 		partner->SendGameMessage(notice);
 	Player().SendGameMessage(notice);

@@ -8,6 +8,7 @@
 namespace Talvaro
 {
 
+enum class GameMessage : std::uint8_t;
 enum class PartnerRequest : std::uint8_t;
 
 // A player's party, guild and friend requests. The session's services decide them; an invitation waits for its answer
@@ -83,7 +84,7 @@ public:
 private:
 	// Ends the pending invitation of this kind. Returns the inviter if this player may join their group.
 	BasePlayerCharacterEntity *TakeInvitation(PartnerRequest kind);
-	void DeclineInvitation(PartnerRequest kind);
+	void DeclineInvitation(PartnerRequest kind, GameMessage notice);
 
 	std::int32_t invitingGroupId = 0; // server: the party or guild of the last invitation received
 };

@@ -406,8 +406,7 @@ TEST_F(Groups, OnlyTheInvitedJoin)
 		Send(1, &S::RequestSendGuildInvitation, ObjectOf(invitee));
 	Send(4, &S::RequestAcceptGuildInvitation), Send(3, &S::RequestAcceptGuildInvitation);
 	session.Run(0.8f, step);
-	EXPECT_EQ(codes[&At(1)], Codes{40}) << "the inviter learns of it";
-	EXPECT_EQ(codes[&At(2)], Codes{40});
+	EXPECT_TRUE(codes[&At(1)].empty() && codes[&At(2)].empty());
 	EXPECT_EQ(Send(2, &S::RequestAcceptGuildInvitation), Codes{});
 	EXPECT_TRUE(isInNoGroup(2));
 	EXPECT_EQ(guilds.guilds.at(2).GetMemberIds(), (std::vector{Id(1), Id(4), Id(3)}));

@@ -1,5 +1,6 @@
 #include <limits>
 #include <map>
+#include <optional>
 #include <set>
 
 #include <gtest/gtest.h>
@@ -381,22 +382,91 @@ TEST_F(Dealing, OnlyTheAskedAcceptAndNobodyTradesTwice)
 	EXPECT_EQ(codes[&Ada()], Codes{27});
 	EXPECT_FALSE(OnServer(Ada()).Dealing().IsBusy());
 
-	Ask(Ada(), Bo());
+	Ask(Bo(), Ada());
 	session.Run(0.4f, step);
-	EXPECT_EQ(Send(Bo(), &D::RequestAcceptDealingRequest), (Codes{25, 24}));
-	Ask(Ada(), Bo());
+	EXPECT_EQ(Send(Ada(), &D::RequestAcceptDealingRequest), Codes{24});
+	EXPECT_EQ(codes[&Bo()], Codes{});
+	Ask(Bo(), Ada());
 	OnServer(Ada()).Teleport({30, 0, 0});
-	EXPECT_EQ(Send(Bo(), &D::RequestAcceptDealingRequest), Codes{23});
-	EXPECT_EQ(Ask(Ada(), Bo()), Codes{23});
+	EXPECT_EQ(Send(Ada(), &D::RequestAcceptDealingRequest), Codes{23});
+	EXPECT_EQ(Ask(Bo(), Ada()), Codes{23});
 }
 
-TEST_F(Dealing, NobodyKeepsAPlayerFromDealingWithOthers)
+TEST(RequestTurns, AFriendGetsThroughWithinTenSeconds)
 {
+	constexpr double duration = 60.0, step = 0.1;
+	const struct
+	{
+		const char *what;
+		int strangers;
+		double interval;   // between the requests of each
+		double answerTime; // after which they are declined, or their request lapses
+	} cases[] = {
+		{"one who asks without a pause", 1, 0.1, 20.0},
+		{"one who is declined at once", 1, 0.1, 0.1},
+		{"six", 6, 0.1, 20.0},
+		{"six who are declined", 6, 0.1, 2.0},
+		{"six who ask more slowly", 6, 2.0, 20.0},
+	};
+	for (const auto &c : cases)
+	{
+		struct Player
+		{
+			std::string id;
+			double interval, nextTime;
+		};
+		std::vector<Player> players{{"friend", 5.0, 2.0}};
+		for (int i = 0; i < c.strangers; ++i)
+			players.push_back({"stranger " + std::to_string(i), c.interval, 0.0});
+
+		RequestTurns turns;
+		std::optional<RequestTurns::OpenRequest> open;
+		int received = 0;
+		double waitStartTime = players[0].nextTime, longestWait = 0.0;
+		for (double now = 0.0; now < duration; now += step)
+		{
+			const auto end = [&] { turns.TurnDown(open->asker, now), open.reset(); };
+			if (open && now >= open->time + c.answerTime)
+				end();
+			for (Player &player : players)
+			{
+				if (now < player.nextTime)
+					continue;
+				player.nextTime += player.interval;
+				if ((open && open->asker == player.id) || turns.MustWait(player.id, now) ||
+					!turns.TryTake(player.id, now, open ? &*open : nullptr))
+					continue;
+				if (open)
+					end();
+				if (&player != &players[0])
+				{
+					open = {player.id, now};
+					++received;
+					continue;
+				}
+				turns.Accept(player.id);
+				longestWait = std::max(longestWait, now - waitStartTime);
+				waitStartTime = player.nextTime;
+			}
+		}
+		EXPECT_LE(std::max(longestWait, duration - waitStartTime), 10.0 + step) << c.what;
+		EXPECT_LE(received, 5 * c.strangers) << c.what;
+	}
+}
+
+TEST_F(Dealing, WhoeverIsTurnedDownWaitsLongerEachTime)
+{
+	const PeerScope scope(Host().App());
+	Host().Manager().Parties().CreateParty(OnServer(Ada()), false, false);
 	int received = 0;
 	for (int i = 0; i < 100; ++i)
-		if (Ask(Ada(), Bo()).empty())
-			++received, Send(Bo(), &D::RequestDeclineDealingRequest);
-	EXPECT_LE(received, 6);
+	{
+		Ada().Do([&] { Ada().Player()->Social().RequestSendPartyInvitation(Bo().Player()->GetObjectId()); });
+		EXPECT_EQ(Ask(Ada(), Bo()).back(), 87) << "the invitation is open, or she must wait";
+		received += OnServer(Bo()).Dealing().IsBusy();
+		OnServer(Bo()).Social().NetFuncDeclinePartyInvitation();
+	}
+	EXPECT_LE(received, 4);
 	EXPECT_EQ(Ask(Host(), Bo()), Codes{});
 	Send(Bo(), &D::RequestAcceptDealingRequest), Send(Host(), &D::RequestCancelDealing);
 	EXPECT_EQ(Ask(Host(), Bo()), Codes{});
@@ -405,9 +475,8 @@ TEST_F(Dealing, NobodyKeepsAPlayerFromDealingWithOthers)
 	Ada().Do([&] { Ada().Manager().Leave(); });
 	Deliver();
 	Peer &cy = session.Join("Cy");
-	Ask(cy, Bo()), Send(Bo(), &D::RequestDeclineDealingRequest);
-	const PeerScope scope(Host().App());
-	EXPECT_TRUE(OnServer(Bo()).Dealing().IsBusyFor(OnServer(cy))) << "Ada, as somebody else";
+	Ask(cy, Bo());
+	EXPECT_FALSE(OnServer(Bo()).Dealing().IsBusy()) << "Ada, as somebody else";
 }
 
 TEST_F(Dealing, APartnerWhoDiesOrVanishesLeavesNobodyStuck)
@@ -441,6 +510,7 @@ TEST_F(Dealing, APartnerWhoDiesOrVanishesLeavesNobodyStuck)
 		EXPECT_TRUE(OnServer(Ada()).CanDoActions());
 		EXPECT_EQ(GoodsOf(OnServer(Ada())), before);
 		session.Enter(Bo());
+		session.Run(4.0f, 0.5f); // the wait after two requests that were not accepted
 	}
 }
 

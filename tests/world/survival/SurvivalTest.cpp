@@ -168,7 +168,7 @@ TEST(PlayerSurvival, LeavingAndComingBackCallsNoSecondWave)
 	const auto enter = [&](const char *id, int age)
 	{
 		auto &hero = AddAgedHero(world, world.Host(), age);
-		hero.SetId(id);
+		hero.userId = id;
 		world.Run(1.0f, 0.1f);
 		return &hero;
 	};

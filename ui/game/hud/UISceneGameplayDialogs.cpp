@@ -54,6 +54,14 @@ template <class Dialog, class Data> void ShowWithData(const Ref<Dialog> &dialog,
 	dialog->Show();
 }
 
+// Only the newest request can be accepted.
+void HideRequests(const UISceneGameplay &scene)
+{
+	HideIfVisible(scene.uiDealingRequest);
+	HideIfVisible(scene.uiPartyInvitation);
+	HideIfVisible(scene.uiGuildInvitation);
+}
+
 // The controllers report their selection in every frame, so only a change touches the frame.
 template <class Frame, class Entity> void SetFrameTarget(const Ref<Frame> &frame, Entity *entity)
 {
@@ -320,6 +328,7 @@ void UISceneGameplay::OnHideLootBag(DamageableEntity *entity)
 
 void UISceneGameplay::OnShowDealingRequest(BasePlayerCharacterEntity &requester)
 {
+	HideRequests(*this);
 	ShowWithData(uiDealingRequest, &requester);
 }
 
@@ -373,11 +382,13 @@ bool UISceneGameplay::IsDealingDialogVisibleWithDealingState()
 
 void UISceneGameplay::OnShowPartyInvitation(BasePlayerCharacterEntity &inviter)
 {
+	HideRequests(*this);
 	ShowWithData(uiPartyInvitation, &inviter);
 }
 
 void UISceneGameplay::OnShowGuildInvitation(BasePlayerCharacterEntity &inviter)
 {
+	HideRequests(*this);
 	ShowWithData(uiGuildInvitation, &inviter);
 }
 

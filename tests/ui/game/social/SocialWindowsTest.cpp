@@ -349,9 +349,10 @@ TEST_F(SocialWindows, InvitationsAreAnsweredOrLapse)
 
 	invite(&PlayerSocial::RequestSendGuildInvitation);
 	EXPECT_THAT(TextOf("GuildInvitation/Question"), HasSubstr("<color=red>{0}"));
-	yard.session.Run(GameInstance::Singleton()->dealingRequestDuration, 0.5f);
+	// The host may ask again 3 s later.
+	yard.session.Run(GameInstance::Singleton()->dealingRequestDuration + 3.5f, 0.5f);
 	EXPECT_FALSE(IsShown("GuildInvitation"));
-	EXPECT_THAT(Column("Messages", "Line"), ElementsAre(Localize(GameMessage::GuildInvitationDeclined)));
+	EXPECT_THAT(Column("Messages", "Line"), IsEmpty());
 
 	const auto markers = [&]
 	{
