@@ -442,7 +442,7 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 	if (!IsWithinWorld(record.respawnPosition))
 		record.respawnPosition = CurrentMapInfo() ? CurrentMapInfo()->StartPosition() : Zero;
 
-	record.currentPosition = FindRoomAt(record.currentPosition);
+	record.currentPosition = FindEntry(record);
 	auto &player = *Instantiate(prefab->Self(), record.currentPosition).Get<BasePlayerCharacterEntity>();
 	CloneTo(record, player);
 	Spawn(player.Self(), connection);

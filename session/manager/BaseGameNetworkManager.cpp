@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "character/inventory/Inventory.h"
+#include "character/records/PlayerCharacterData.h"
 #include "core/contracts/ICharacterEntity.h"
 #include "core/contracts/UiServices.h"
 #include "core/game/GameInstance.h"
@@ -27,6 +28,7 @@
 #include "session/social/OnlineStatus.h"
 #include "session/social/PartyService.h"
 #include "session/storage/StorageService.h"
+#include "world/buildings/LineOfSight.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
@@ -533,6 +535,11 @@ Vector3 BaseGameNetworkManager::FindRoomAt(Vector3 position, const BasePlayerCha
 				return {place->x, std::max(place->y, position.y), place->z};
 		}
 	return position;
+}
+
+Vector3 BaseGameNetworkManager::FindEntry(const PlayerCharacterData &character) const
+{
+	return FindRoomAt(FindWayOut(character, character.currentPosition));
 }
 
 void BaseGameNetworkManager::WarpCharacter(WarpPortalType type, IPlayerCharacterEntity &character,

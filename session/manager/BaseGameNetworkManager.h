@@ -24,6 +24,7 @@ class GuildService;
 class OnlineStatus;
 class PartyData;
 class PartyService;
+class PlayerCharacterData;
 class PlayerRegistry;
 class SocialGroupData;
 class StorageService;
@@ -125,6 +126,8 @@ public:
 	// The position, or the next free place beside it while another player stands there: characters are solid, and one
 	// that appears inside another is hard put to walk away.
 	Vector3 FindRoomAt(Vector3 position, const BasePlayerCharacterEntity *player = nullptr) const;
+	// Where a saved character enters the map: at its position, but neither inside another player nor walled in.
+	Vector3 FindEntry(const PlayerCharacterData &character) const;
 	void WarpCharacter(WarpPortalType type, IPlayerCharacterEntity &character, const std::string &mapName,
 					   Vector3 position) final;
 	virtual void WarpCharacter(BasePlayerCharacterEntity &player, const std::string &mapName, Vector3 position) = 0;

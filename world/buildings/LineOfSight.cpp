@@ -7,11 +7,13 @@
 #include <vector>
 
 #include "core/game/GameInstance.h"
+#include "core/maps/BaseMapInfo.h"
 #include "engine/core/scene/Application.h"
 #include "engine/physics/dynamics3d/PhysicsWorld.h"
 #include "engine/physics/navigation/Navigation.h"
 #include "entity/combat/CombatQueries.h"
 #include "entity/combat/DamageableEntity.h"
+#include "session/manager/BaseGameNetworkManager.h"
 #include "world/buildings/BuildingMaterial.h"
 #include "world/buildings/DoorEntity.h"
 
@@ -180,5 +182,31 @@ bool IsWayAround(Vector3 from, Vector3 to)
 	std::vector<Vector3> path;
 	return Application::Current().Get<Navigation>().FindPath(from, to, path) == PathStatus::Complete &&
 		   IsStraightWayFree(from, path.front()) && IsStraightWayFree(path.back(), to);
+}
+
+Vector3 FindWayOut(const ICharacterData &character, Vector3 position)
+{
+	const BaseMapInfo *map = BaseGameNetworkManager::CurrentMapInfo();
+	if (!map || IsGame2D())
+		return position;
+	auto &navigation = Application::Current().Get<Navigation>();
+	navigation.FlushObstacles();
+	std::vector<Vector3> path;
+	if (navigation.FindPath(map->StartPosition(), position, path) == PathStatus::None)
+		return position;
+	// Where the path cannot lead to the position, it ends at the nearest reachable place.
+	constexpr float radius = 0.15f; // wider than the gap between neighbouring walls
+	const Vector3 outside = path.back();
+	QueryHit hits[16];
+	const int count = Application::Current().Get<PhysicsWorld>().SweepSphereAll(
+		position + Chest, radius, outside - position, hits, Distance(position, outside),
+		GameInstance::Singleton()->buildingLayer.Mask(), Triggers::Ignore);
+	const bool isHeld = std::any_of(hits, hits + count,
+									[&character](const QueryHit &hit)
+									{
+										const BuildingEntity *building = BuildingMaterial::BuildingOf(*hit.Object());
+										return building && !building->IsCreator(character);
+									});
+	return isHeld ? outside : position;
 }
 }

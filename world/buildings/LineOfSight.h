@@ -7,6 +7,7 @@ namespace Talvaro
 
 class BaseGameEntity;
 class DamageableEntity;
+class ICharacterData;
 
 // Whether a built wall, roof or door lies between the aim points of the two. Furniture, such as a chest, shields
 // nobody. False for a target that is such a piece itself, whose aim point may lie inside its neighbour, and in 2D.
@@ -27,4 +28,7 @@ bool IsWayFree(Vector3 from, Vector3 to);
 bool IsInWall(Vector3 at);
 // Server: whether there is a way around. A search that finds none can take 2 ms.
 bool IsWayAround(Vector3 from, Vector3 to);
+// Server: where a character may enter the map who was last at this position. Inside a closed ring of other people's
+// buildings it is the nearest place outside.
+Vector3 FindWayOut(const ICharacterData &character, Vector3 position);
 }

@@ -193,7 +193,7 @@ void PlayerEntry::Spawn(const PendingSpawnPlayerCharacter &request, const TakenA
 	const MapLocation storedLocation{record.currentMapName, record.currentPosition};
 	if (const BaseMapInfo *map = MapNetworkManager::CurrentMapInfo(); map && manager.IsInstanceMap())
 		record.currentPosition = map->StartPosition();
-	record.currentPosition = manager.FindRoomAt(record.currentPosition);
+	record.currentPosition = manager.FindEntry(record);
 	record.userGold = account.gold;
 	record.userCash = account.cash;
 	auto stored = std::make_shared<PlayerCharacterData>(record);

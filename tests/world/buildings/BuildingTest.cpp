@@ -553,6 +553,45 @@ TEST(Buildings, NobodyWalksThroughAWall)
 	EXPECT_FALSE(gets({3, 0, -2}, {{1, y, -2}})) << "through the gap between two walls in a row";
 }
 
+TEST(Buildings, WhoeverEntersAmongOthersWallsAppearsOutside)
+{
+	Homestead world;
+	Peer &host = world.host, &guest = world.Join();
+	const Vector3 center(8, 0.2f, 0);
+	const auto enclose = [&](Peer &builder, int walls)
+	{
+		BuildingEntity &foundation = world.Build(builder, "FoundationKit", {8, 0, 0});
+		for (const char *slot : {"NorthWall", "EastWall", "SouthWall", "WestWall"})
+			if (const SceneObject &area = *foundation.Self().Child(slot); walls-- > 0)
+				world.Build(builder, "WallKit", area.Position(), ToEuler(area.Rotation()).y, &foundation);
+		return &foundation;
+	};
+	const struct
+	{
+		const char *what;
+		Peer &builder;
+		int walls;
+		bool isMoved;
+	} cases[] = {
+		{"own walls", guest, 4, false},
+		{"a way out", host, 3, false},
+		{"others' walls", host, 4, true},
+	};
+	for (const auto &c : cases)
+	{
+		BuildingEntity *foundation = enclose(c.builder, c.walls);
+		guest.Do([&] { guest.Manager().Leave(); });
+		world.Wait(1.0f);
+		guest.Character().currentPosition = center;
+		world.Enter(guest);
+		const float distance = Distance(host.Copy(guest)->Position(), center);
+		EXPECT_EQ(distance > 1.0f, c.isMoved) << c.what;
+		EXPECT_LT(distance, 5.0f) << c.what;
+		host.Do([&] { foundation->Destroy(); });
+		world.Wait(4.0f);
+	}
+}
+
 TEST(Buildings, TheServerRepeatsTheGhostsCheck)
 {
 	Homestead world({.delay = 0.15, .loss = 0.05f});
