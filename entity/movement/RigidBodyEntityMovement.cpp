@@ -138,7 +138,8 @@ void RigidBodyEntityMovement::ApplyInput(Vector3 direction, MovementState moveme
 	if (direction != Zero)
 		navPaths.clear();
 	if (!isJumping)
-		isJumping = IsGrounded() && Has(movementState, MovementState::IsJump);
+		isJumping = IsGrounded() && Has(movementState, MovementState::IsJump) &&
+					!(bankTop && IsTooSteep(groundContactNormal));
 }
 
 void RigidBodyEntityMovement::PointClickMovement(Vector3 position)
@@ -522,7 +523,7 @@ void RigidBodyEntityMovement::UpdateGroundState()
 GroundState RigidBodyEntityMovement::CheckGround()
 {
 	// Most stand or walk on the plane that the last cast found. The solver's contacts tell, at a tenth of the cost.
-	if (groundState == GroundState::OnGround && !applyingJump && body->TouchesOnly(groundContactNormal))
+	if (groundState == GroundState::OnGround && !applyingJump && !bankTop && body->TouchesOnly(groundContactNormal))
 		return GroundState::OnGround;
 	const auto contact = CastForGround(applyingJump ? groundCheckDistanceWhileJump : groundCheckDistance);
 	groundContactNormal = contact ? contact->normal : Up;
@@ -533,6 +534,9 @@ GroundState RigidBodyEntityMovement::CheckGround()
 		return GroundState::OnGround;
 	// The box's own side gives the normal of a contact with an edge. Whoever slid along that would stand still.
 	groundContactNormal = slope->normal;
+	constexpr float sheerness = 0.25f; // the height of a quay's normal is less
+	if (bankTop && Position().y < *bankTop && slope->normal.y > sheerness)
+		return GroundState::OnGround;
 	const auto foot = ProbeFromKnee(-Up, 0.75f);
 	const bool isAtFoot = foot && !IsTooSteep(foot->normal);
 	constexpr float restTime = 3.0f, restSpeed = 0.1f;
@@ -614,6 +618,10 @@ void RigidBodyEntityMovement::CheckWater()
 	const bool wasUnderWater = isUnderWater;
 	if (waterColliders.empty())
 	{
+		constexpr float climbTime = 1.0f;
+		sinceInWater += DeltaTime();
+		if (sinceInWater > climbTime)
+			bankTop.reset();
 		isUnderWater = false;
 		currentWaterThreshold = 0.0f;
 		return;
@@ -626,6 +634,10 @@ void RigidBodyEntityMovement::CheckWater()
 	// Hysteresis keeps the state from flickering while the entity bobs at the surface.
 	constexpr float hysteresis = 0.1f;
 	isUnderWater = currentWaterThreshold >= underWaterThreshold - (wasUnderWater ? hysteresis : 0.0f);
+	constexpr float bankHeight = 1.0f;
+	sinceInWater = 0.0f;
+	if (autoSwimToSurface)
+		bankTop = surface + bankHeight;
 	// Cancel the upward velocity on surfacing, so the entity does not shoot out of the water.
 	if (const Vector3 currentVelocity = body->Velocity(); wasUnderWater && !isUnderWater && currentVelocity.y > 0.0f)
 		body->SetVelocity({currentVelocity.x, 0.0f, currentVelocity.z});

@@ -150,6 +150,8 @@ private:
 	Vector3 groundContactNormal = Up;
 	bool previouslyGrounded = true; // one physics step ago
 	float sinceMoved = 0.0f;        // seconds at rest on steep ground
+	std::optional<float> bankTop;   // whoever comes out of the water climbs steep banks up to this height
+	float sinceInWater = 0.0f;      // seconds; the bank's top is forgotten then
 	bool isJumping = false;         // a jump is requested for the next physics step
 	bool applyingJump = false;      // from take-off until landing
 	float riseSpeed = 0.0f;         // what is left of the jump's

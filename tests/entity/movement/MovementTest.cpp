@@ -231,6 +231,30 @@ TEST(RigidBodyEntityMovement, WalksJumpsClimbsAndSwims)
 	EXPECT_NEAR(entity.Position().y, 3.0f - 0.75f * 1.8f, 0.25f); // stops at the surface
 }
 
+TEST(RigidBodyEntityMovement, OnlyASwimmerClimbsASteepBank)
+{
+	TestWorld::Settings settings = CourseFor(MovementSecure::NotSecure);
+	settings.files.emplace_back("Swimmer.json", R"({"from": "Walker",
+		"RigidBodyEntityMovement": {"slopeLimit": 50, "autoSwimToSurface": true}})");
+	settings.files.emplace_back("Bank.json", R"({"children": {
+		"Slope": {"position": [38, 1, 4], "rotation": [-60, 0, 0], "BoxCollider": {"size": [20, 1, 6]}},
+		"Land": {"position": [38, 3.1, 8.5], "BoxCollider": {"size": [20, 1, 6]}}}})");
+	TestWorld world(settings);
+	auto &host = world.Host();
+	Instantiate(*host.App().content.Template("Bank"));
+	auto &entity = *host.Spawn("Swimmer", host).Get<TestWalker>();
+	for (const auto &[start, isAshore] : {std::pair(Vector3(31.0f, 1.6f, 1.0f), true), {{42.0f, 0.0f, 1.0f}, false}})
+	{
+		entity.Teleport(start);
+		for (int i = 0; i < 120; ++i)
+		{
+			entity.KeyMovement(Forward, MovementState::Forward);
+			world.Run(1.0f / 60.0f);
+		}
+		EXPECT_EQ(entity.Position().y > 3.4f, isAshore) << entity.Position().y;
+	}
+}
+
 TEST(RigidBodyEntityMovement, NobodyJumpsUpTheCornersOfAStone)
 {
 	TestWorld::Settings settings = CourseFor(MovementSecure::NotSecure);
