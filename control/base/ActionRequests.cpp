@@ -8,6 +8,7 @@
 #include "character/stats/CharacterDataCache.h"
 #include "core/actors/Harvestable.h"
 #include "core/actors/VehicleSeat.h"
+#include "core/game/GameInstance.h"
 #include "core/items/ItemExtension.h"
 #include "core/items/WeaponType.h"
 #include "core/language/TextKeys.h"
@@ -15,6 +16,7 @@
 #include "engine/core/scene/Application.h"
 #include "entity/combat/CharacterAttackComponent.h"
 #include "entity/combat/CharacterSkillComponent.h"
+#include "entity/combat/CombatQueries.h"
 #include "world/harvesting/Fishing_Main.h"
 #include "world/harvesting/HarvestableEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -42,12 +44,6 @@ int IndexOfItem(BasePlayerCharacterEntity &character, const std::string &id)
 void ActionRequests::Setup(BasePlayerCharacterEntity &value)
 {
 	character = &value;
-}
-
-void ActionRequests::Update()
-{
-	if (character->IsPlayingActionAnimation() || character->action.isAttackingOrUsingSkill)
-		OnActionStarted();
 }
 
 void ActionRequests::ReloadAmmo()
@@ -96,6 +92,8 @@ bool ActionRequests::Attack(bool isLeftHand, const BaseGameEntity *selected)
 	if (!character->AttackComponent().RequestAttack(isLeftHand))
 		return false;
 	WarnOfTool(isLeftHand, selected);
+	if (!CanHarvest(selected))
+		WarnOfSafeArea();
 	AwaitAction();
 	return true;
 }
@@ -120,6 +118,8 @@ bool ActionRequests::UseSkill(const UsingSkillData &use, bool isLeftHand)
 		isSent = use.aimPosition ? items.RequestUseSkillItem(index, isLeftHand, *use.aimPosition)
 								 : items.RequestUseSkillItem(index, isLeftHand);
 	}
+	if (isSent && use.skill->IsAttack())
+		WarnOfSafeArea();
 	if (isSent)
 		AwaitAction();
 	return isSent;
@@ -168,6 +168,24 @@ bool ActionRequests::WarnOfSeat(bool VehicleSeat::*permission) const
 		return false;
 	character->onRefusal(Localize("UI_HUD_GET_OFF_FIRST"));
 	return true;
+}
+
+bool ActionRequests::WarnOfSafeArea() const
+{
+	if (!character->IsInSafeArea())
+		return false;
+	character->onRefusal(Localize("UI_HUD_SAFE_AREA"));
+	return true;
+}
+
+bool ActionRequests::CanHarvest(const BaseGameEntity *selected) const
+{
+	constexpr float reach = 3.0f; // metres
+	if (selected)
+		return dynamic_cast<const HarvestableEntity *>(selected);
+	return OverlapObjects(character->App(), character->Position(), reach,
+						  GameInstance::Singleton()->harvestableLayer.Mask())
+			   .Count() > 0;
 }
 
 void ActionRequests::WarnOfTool(bool isLeftHand, const BaseGameEntity *selected) const

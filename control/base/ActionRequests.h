@@ -18,7 +18,6 @@ class ActionRequests
 {
 public:
 	void Setup(BasePlayerCharacterEntity &value);
-	void Update(); // once per frame
 	void OnActionStarted() { awaitActionUntil = 0.0; }
 	bool IsAwaitingAction() const;
 
@@ -31,12 +30,16 @@ public:
 	void ReloadAmmo();    // the first hand whose magazine is not full
 	void ReloadIfEmpty(); // if there is ammunition, and at most twice a second
 
-	bool WarnOfSeat(bool VehicleSeat::*permission) const; // returns whether the player's seat forbids it
+	// These return whether there was something to tell: the seat forbids the action, or a safe area protects everybody
+	// from it.
+	bool WarnOfSeat(bool VehicleSeat::*permission) const;
+	bool WarnOfSafeArea() const;
 
 private:
 	void AwaitAction();
 	bool AimCast(std::optional<Vector3> &aim) const; // turns to the water, or tells that there is none
 	void WarnOfTool(bool isLeftHand, const BaseGameEntity *selected) const;
+	bool CanHarvest(const BaseGameEntity *selected) const; // it, or else what is near
 
 	Ref<BasePlayerCharacterEntity> character;
 	// Unscaled times.

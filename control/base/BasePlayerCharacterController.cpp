@@ -312,9 +312,8 @@ BaseGameEntity *BasePlayerCharacterController::FindUsable(std::string_view butto
 	{
 		const std::optional<Usage> usage = entity.TryGetUsage(Character());
 		if (!usage || usage->button != button ||
-			(isActivating &&
-			 (!usage->action ||
-			  Distance(Character().MovementTransform().Position(), entity.Position()) > usage->reach)))
+			(isActivating && (!usage->action ||
+							  Distance(Character().MovementTransform().Position(), entity.Position()) > usage->reach)))
 			return NearbyEntityDetector::Unranked;
 		// Friends at the same villager or workbench would otherwise take every press, and so would a parked cart.
 		return (dynamic_cast<const VehicleEntity *>(&entity)               ? 4
@@ -520,7 +519,8 @@ void BasePlayerCharacterController::UpdateController()
 		if (rig)
 			rig->target = &character.CameraTargetTransform();
 	selectedEntity = SelectedEntity();
-	requests.Update();
+	if (character.IsPlayingActionAnimation() || character.action.isAttackingOrUsingSkill)
+		OnActionStarted();
 	if (!queuedItemId.empty())
 		UseItem(std::exchange(queuedItemId, {}), {});
 	if (character.IsDead())
@@ -538,6 +538,25 @@ void BasePlayerCharacterController::SetIntent(PlayerIntent value)
 	intent = std::move(value);
 	if (playerCharacterEntity && intent.target)
 		Character().SetTargetEntity(intent.target);
+}
+
+bool BasePlayerCharacterController::RequestQueuedSkill(bool isLeftHand)
+{
+	if (requests.IsAwaitingAction())
+		return false;
+	const bool isSent = requests.UseSkill(intent.queueUsingSkill, isLeftHand);
+	if (isSent && !Character().IsServer())
+		intent.queueUsingSkill.isRequested = true;
+	else
+		SetQueueUsingSkill({});
+	return isSent;
+}
+
+void BasePlayerCharacterController::OnActionStarted()
+{
+	requests.OnActionStarted();
+	if (intent.queueUsingSkill.isRequested)
+		SetQueueUsingSkill({});
 }
 
 bool BasePlayerCharacterController::WasPressed(const char *button) const

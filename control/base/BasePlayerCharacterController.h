@@ -68,6 +68,7 @@ public:
 
 	// The selected entity is outlined and shown in the HUD; the target is the one being acted on.
 	BaseGameEntity *SelectedEntity() const;
+	void SelectEntity(BaseGameEntity *entity) { selectedEntity = entity; }
 	BaseGameEntity *TargetEntity() const;
 	BuildingEntity *TargetBuildingEntity() const; // null unless the target is a building
 
@@ -143,6 +144,9 @@ protected:
 
 	// The intent's target also becomes the character's replicated one. That steers missiles, so it outlasts the intent.
 	void SetIntent(PlayerIntent value);
+	// Returns whether a request went out. The skill stays queued until the server has started it: right after a walk,
+	// the server may still see the character out of reach.
+	bool RequestQueuedSkill(bool isLeftHand);
 	const PlayerIntent &Intent() const { return intent; }
 	// Whether the world received the press of the button, and it went down in this frame, or is still down. A click may
 	// begin and end within one frame.
@@ -168,7 +172,7 @@ private:
 	using PasswordRequest = void (*)(BasePlayerCharacterEntity &, ObjectId objectId, const std::string &password);
 	void AskForPassword(BuildingEntity &building, bool isNewPassword, PasswordRequest request);
 	void AskForLockCode(BuildingEntity &building, PasswordRequest request) { AskForPassword(building, false, request); }
-	void OnActionStarted() { requests.OnActionStarted(); }
+	void OnActionStarted();
 
 	PlayerIntent intent;
 	Ref<BasePlayerCharacterEntity> playerCharacterEntity;

@@ -29,6 +29,7 @@ struct UsingSkillData
 	BaseSkill *skill = nullptr; // null: nothing is queued
 	std::int16_t level = 0;
 	std::string itemId; // of the skill item, whose inventory index may change meanwhile; empty for a learned skill
+	bool isRequested = false; // it goes out again unless the server starts it
 };
 
 // What the player wants their character to do. A new intent replaces the former one as a whole, so nothing of that is

@@ -70,7 +70,11 @@ void PlayerCharacterController::UpdateFollowTarget()
 			targetCharacter->Get<BasePlayerCharacterEntity>())
 			StopFollowing();
 		else if (!AttackingCharacter())
+		{
+			if (!character.IsAlly(*targetCharacter) && requests.WarnOfSafeArea())
+				SetIntent({});
 			return;
+		}
 		else if (skill && !skill->IsAttack())
 		{
 			StopMove();
@@ -80,8 +84,11 @@ void PlayerCharacterController::UpdateFollowTarget()
 			AttackOrMoveToEntity(*targetCharacter);
 		break;
 	case TargetActionType::UseSkill:
-		if (skill && (target == &character || Approach(skill->GetApplyTransform(character, false).Position(),
-													   target->Position(), GetUseSkillDistance())))
+	{
+		constexpr float serverLag = 0.6f; // metres that the server sees a walking character behind
+		const float distance = GetUseSkillDistance() - (previousPointClickPosition ? serverLag : 0.0f);
+		if (skill && (target == &character ||
+					  Approach(skill->GetApplyTransform(character, false).Position(), target->Position(), distance)))
 		{
 			StopMove();
 			TurnCharacterToEntity(target);
@@ -90,6 +97,7 @@ void PlayerCharacterController::UpdateFollowTarget()
 		if (!QueueUsingSkill().skill)
 			SetIntent({});
 		break;
+	}
 	default:
 		ApproachToUse(*target);
 	}
@@ -315,11 +323,7 @@ void PlayerCharacterController::RequestAttack()
 
 void PlayerCharacterController::RequestUsePendingSkill()
 {
-	if (!QueueUsingSkill().skill || requests.IsAwaitingAction() || !Character().CanUseSkill())
-		return;
-	const UsingSkillData use = QueueUsingSkill();
-	SetQueueUsingSkill({});
-	if (requests.UseSkill(use, isLeftHandAttacking))
+	if (QueueUsingSkill().skill && Character().CanUseSkill() && RequestQueuedSkill(isLeftHandAttacking))
 		isLeftHandAttacking = !isLeftHandAttacking;
 }
 

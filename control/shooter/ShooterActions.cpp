@@ -302,7 +302,7 @@ void ShooterPlayerCharacterController::UpdateActionInputs(const FrameInput &inpu
 		HoldActivate();
 
 	if (QueueUsingSkill().skill && !QueueUsingSkill().skill->IsAttack())
-		UseQueuedSkill();
+		RequestQueuedSkill(isLeftHandAttacking);
 }
 
 void ShooterPlayerCharacterController::FaceMovement(const FrameInput &input)
@@ -315,22 +315,13 @@ void ShooterPlayerCharacterController::Perform(TurningState action)
 {
 	turningState = TurningState::None;
 	if (action == TurningState::UseSkill)
-		UseQueuedSkill();
+		RequestQueuedSkill(isLeftHandAttacking);
 	else if (action == TurningState::Attack)
 		requests.Attack(isLeftHandAttacking, SelectedEntity());
 	else if (action == TurningState::Activate)
 		Activate();
 	if (action == TurningState::UseSkill || action == TurningState::Attack)
 		isDoingAction = true;
-}
-
-void ShooterPlayerCharacterController::UseQueuedSkill()
-{
-	if (requests.IsAwaitingAction())
-		return;
-	const UsingSkillData use = QueueUsingSkill();
-	SetQueueUsingSkill({});
-	requests.UseSkill(use, isLeftHandAttacking);
 }
 
 void ShooterPlayerCharacterController::UseSkillAtOnce()
@@ -346,7 +337,7 @@ void ShooterPlayerCharacterController::UseSkillAtOnce()
 		lookRotation = LookRotation(aimDirection);
 		character.SetLookRotation(lookRotation);
 	}
-	UseQueuedSkill();
+	RequestQueuedSkill(isLeftHandAttacking);
 }
 
 void ShooterPlayerCharacterController::Activate()

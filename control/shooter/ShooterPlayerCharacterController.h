@@ -150,7 +150,6 @@ private:
 	void UpdateActionInputs(const FrameInput &input);
 	void FaceMovement(const FrameInput &input);
 	void Perform(TurningState action);
-	void UseQueuedSkill();
 	void UseSkillAtOnce(); // although a window is open
 	void Activate();
 	void HoldActivate();

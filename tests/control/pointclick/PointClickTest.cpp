@@ -610,6 +610,57 @@ TEST(PointClick, ASupportSkillThatFoundNobodySaysSoAndIsDroppedByAnAttack)
 	EXPECT_THAT(yard.requests, ElementsAre("Attack"));
 }
 
+TEST(PointClick, AFriendOutOfReachIsRevivedAfterTheWalk)
+{
+	ControlYard yard({});
+	TestSession::Peer &friendly = yard.session.Join("Friend");
+	yard.guest->MakeCurrent();
+	BasePlayerCharacterEntity &fallen = *yard.session.Host().Copy(friendly);
+	yard.session.Host().Do(
+		[&]
+		{
+			fallen.Teleport({0.8f, 0.0f, 9.0f});
+			fallen.SetCurrentHp(0);
+		});
+	yard.session.Link() = {.delay = 0.15};
+	yard.Run(1.0f);
+	yard.Controller().SelectEntity(yard.guest.Copy(friendly));
+	yard.Controller().UseHotkey(HotkeyType::Skill, "Revive", {});
+	EXPECT_TRUE(yard.session.RunUntil([&] { return !fallen.IsDead(); }, 5.5f));
+}
+
+TEST(PointClick, WhoIsProtectedIsToldThatTheyCantStrike)
+{
+	const std::string refusal = "You are protected here, and can’t strike anybody.";
+	const struct
+	{
+		const char *what;
+		void (*strike)(ControlYard &);
+		std::string notice;
+	} cases[] = {
+		{"two clicks", [](ControlYard &y) { ClickTwice(y, "Dummy"); }, refusal},
+		{"the attack key", [](ControlYard &y) { y.Press(Key::Q); }, refusal},
+		{"a skill", [](ControlYard &y) { y.Press(Key::Digit1); }, refusal},
+		{"a tree can be felled",
+		 [](ControlYard &y)
+		 {
+			 y.Click("Oak");
+			 y.Press(Key::Q);
+		 },
+		 ""},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		ControlYard yard({.things = R"("Languages": "Languages", "Oak": {"from": "OakEntity", "position": [2, 0, 2]},
+			"Dummy": {"from": "PracticeFigure", "position": [0, 0, 5]})"});
+		yard.Player().enteredSafeAreas = 1;
+		c.strike(yard);
+		yard.Run(1.5f);
+		EXPECT_EQ(NewestMessage(yard), c.notice);
+	}
+}
+
 TEST(PointClick, LootWalksToTheBagAndOpensItAndHotkeysEquip)
 {
 	ControlYard yard({.things = R"("Oak": {"from": "OakEntity", "position": [0, 0, 8]})"});
