@@ -1,5 +1,6 @@
 #include "ui/game/social/UISocialCharacter.h"
 
+#include "control/base/BasePlayerCharacterController.h"
 #include "core/actors/PlayerCharacter.h"
 #include "core/game/GameInstance.h"
 #include "session/manager/BaseGameNetworkManager.h"
@@ -21,6 +22,16 @@ void UISocialCharacter::Describe(ClassInfo<UISocialCharacter> &c)
 			 &UISocialCharacter::memberIsOnlineObjects, &UISocialCharacter::memberIsNotOnlineObjects,
 			 &UISocialCharacter::memberIsLeaderObjects, &UISocialCharacter::memberIsNotLeaderObjects,
 			 &UISocialCharacter::uiCharacterClass>();
+	c.Methods<&UISocialCharacter::OnClickSelectCharacter>();
+}
+
+void UISocialCharacter::OnClickSelectCharacter()
+{
+	const std::vector<BasePlayerCharacterEntity *> players = App().scenes.All<BasePlayerCharacterEntity>();
+	const auto player = std::ranges::find(players, Member().id, &BasePlayerCharacterEntity::Id);
+	if (BasePlayerCharacterController *controller = BasePlayerCharacterController::Singleton();
+		controller && player != players.end())
+		controller->SelectEntity(*player);
 }
 
 void UISocialCharacter::Mirror(const UISocialCharacter &other)

@@ -37,6 +37,7 @@ public:
 	Ref<UICharacterClass> uiCharacterClass;
 
 	const SocialCharacterData &Member() const { return Data().socialCharacter; }
+	void OnClickSelectCharacter(); // selects the character in the world, if it is in sight
 	virtual void Mirror(const UISocialCharacter &other);
 
 protected:

@@ -255,6 +255,8 @@ TEST_F(SocialWindows, APartyIsCreatedRunAndLeft)
 	yard.Run(1.2f);
 	EXPECT_THAT(Column("PartyWindow/Members", "Name"), ElementsAre("Guest", "Host"));
 	EXPECT_THAT(Column("PartyPlates", "Name"), ElementsAre("Host"));
+	ClickEntry("PartyPlates", 1);
+	EXPECT_EQ(yard.Controller().SelectedEntity(), yard.guest.Copy(host));
 	EXPECT_EQ(TextOf("PartyWindow/Amount"), "2/8 members");
 	EXPECT_TRUE(IsShown("PartyWindow/SharesExp/Tick"));
 	EXPECT_FALSE(IsShown("PartyWindow/SharesItems/Tick")) << "a party shares only what was asked for";
