@@ -218,11 +218,9 @@ void BaseMonsterCharacterEntity::Killed(IGameEntity *lastAttacker)
 		return;
 
 	const Reward reward = CurrentGameplayRule()->MakeMonsterReward(*monsterCharacter);
-	const std::vector<ReceivedDamageRecord> records = std::exchange(receivedDamageRecords, {});
-	DropLoot(DistributeReward(records, reward, MaxHp()));
+	DropLoot(DistributeReward(std::exchange(receivedDamageRecords, {}), reward, MaxHp()));
 	if (auto *killer = dynamic_cast<BasePlayerCharacterEntity *>(CreditedCharacter(lastAttacker)))
-		for (BasePlayerCharacterEntity *player : QuestKillers(*killer, records))
-			player->OnKillMonster(*this);
+		killer->OnKillMonster(*this);
 	if (ownerBuildingID.empty())
 		return DestroyAndRespawn();
 	corpse.Begin(PennedDestroyDelay, useLootBag);

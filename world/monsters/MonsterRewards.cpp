@@ -102,16 +102,4 @@ std::vector<ObjectId> DistributeReward(const std::vector<ReceivedDamageRecord> &
 	}
 	return looters;
 }
-
-std::vector<BasePlayerCharacterEntity *> QuestKillers(BasePlayerCharacterEntity &killer,
-													  const std::vector<ReceivedDamageRecord> &records)
-{
-	std::vector<BasePlayerCharacterEntity *> killers{&killer};
-	for (const ReceivedDamageRecord &record : records)
-		if (auto *helper = dynamic_cast<BasePlayerCharacterEntity *>(record.attacker.Get());
-			helper && helper != &killer && record.totalReceivedDamage > 0 && killer.PartyId() > 0 &&
-			helper->PartyId() == killer.PartyId())
-			killers.push_back(helper);
-	return killers;
-}
 }

@@ -11,7 +11,6 @@ namespace Talvaro
 {
 
 class BaseCharacterEntity;
-class BasePlayerCharacterEntity;
 struct Reward;
 
 struct ReceivedDamageRecord
@@ -28,8 +27,4 @@ void RecordDamage(std::vector<ReceivedDamageRecord> &records, BaseCharacterEntit
 // their party if it shares items.
 std::vector<ObjectId> DistributeReward(const std::vector<ReceivedDamageRecord> &records, const Reward &reward,
 									   int maxHp);
-
-// For whose quests the kill counts: the killer, and the members of the killer's party who have hurt the monster.
-std::vector<BasePlayerCharacterEntity *> QuestKillers(BasePlayerCharacterEntity &killer,
-													  const std::vector<ReceivedDamageRecord> &records);
 }

@@ -234,7 +234,7 @@ TEST(Monster, SharesItsRewardByDamageAndReservesDropsForTheTopDamager)
 	EXPECT_THAT(notices, testing::UnorderedElementsAre(20, 20, 20, 5, 5, 5)) << "what each got";
 }
 
-TEST(Monster, CountsForTheQuestsOfTheKillersPartyMembersWhoFoughtIt)
+TEST(Monster, CountsForTheKillersQuestsAlone)
 {
 	CombatWorld world(
 		{.files = {
@@ -255,7 +255,7 @@ TEST(Monster, CountsForTheQuestsOfTheKillersPartyMembersWhoFoughtIt)
 	std::vector<int> kills;
 	for (BasePlayerCharacterEntity *hunter : {&killer, &friendly, &idle, &stranger})
 		kills.push_back(hunter->Quests()[0]->CountKillMonster(IdOf("Wolf")));
-	EXPECT_THAT(kills, testing::ElementsAre(1, 1, 0, 0));
+	EXPECT_THAT(kills, testing::ElementsAre(1, 0, 0, 0));
 }
 
 TEST(Monster, PaysGuildPetAndQuestOverABadLink)
