@@ -25,8 +25,6 @@ public:
 	Ref<SceneObject> uiElementTransform, miniMapElementContainer; // default: the entity's own transform
 	Ref<SceneObject> questIndicatorContainer; // default: its child of that name, else the nameplate's anchor
 	bool isBuilding = false;                  // part of a building: uses the second dialog window
-	// The NPC of this name is also called by a button, wherever the player is.
-	static constexpr const char *CalledFromAnywhere = "Npc01";
 
 	// The replicated title is also its text key, so that each player reads it in their own language.
 	std::string Title() const override;

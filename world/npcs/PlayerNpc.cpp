@@ -7,7 +7,6 @@
 #include "core/items/BaseItem.h"
 #include "engine/core/object/Describe.h"
 #include "session/manager/BaseGameNetworkManager.h"
-#include "world/buildings/LineOfSight.h"
 #include "world/npcs/NpcDialog.h"
 #include "world/npcs/NpcEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -137,11 +136,8 @@ void PlayerNpc::NetFuncShowNpcDismantleItem()
 
 void PlayerNpc::NetFuncNpcActivate(ObjectId objectId)
 {
-	NpcEntity *npc = Player().Manager() ? Player().Manager()->Find<NpcEntity>(objectId) : nullptr;
+	const NpcEntity *npc = Player().Manager() ? Player().Manager()->Find<NpcEntity>(objectId) : nullptr;
 	if (!npc || !Player().CanDoActions())
-		return;
-	currentNpc = npc;
-	if (!IsNpcInReach())
 		return;
 	const BaseNpcDialog *previous = std::exchange(currentNpcDialog, npc->StartDialog());
 	if (currentNpcDialog && npc->isBuilding)
@@ -155,7 +151,7 @@ void PlayerNpc::NetFuncNpcActivate(ObjectId objectId)
 void PlayerNpc::NetFuncSelectNpcDialogMenu(std::uint8_t menuIndex)
 {
 	auto *dialog = dynamic_cast<NpcDialog *>(currentNpcDialog);
-	if (!dialog || Player().IsDead() || !IsNpcInReach())
+	if (!dialog || Player().IsDead())
 		return;
 	currentNpcDialog = dialog->GetNextDialog(Player(), menuIndex);
 	RequestShowNpcDialog(currentNpcDialog ? currentNpcDialog->DataId() : 0);
@@ -165,8 +161,7 @@ void PlayerNpc::NetFuncBuyNpcItem(std::int16_t itemIndex, std::int16_t amount)
 {
 	BasePlayerCharacterEntity &player = Player();
 	const auto *dialog = dynamic_cast<NpcDialog *>(currentNpcDialog);
-	if (!dialog || player.IsDead() || itemIndex < 0 || itemIndex >= std::ssize(dialog->sellItems) || amount < 1 ||
-		!IsNpcInReach())
+	if (!dialog || player.IsDead() || itemIndex < 0 || itemIndex >= std::ssize(dialog->sellItems) || amount < 1)
 		return;
 	const NpcSellItem &offer = dialog->sellItems[static_cast<std::size_t>(itemIndex)];
 	if (!offer.item)
@@ -180,16 +175,6 @@ void PlayerNpc::NetFuncBuyNpcItem(std::int16_t itemIndex, std::int16_t amount)
 	rule.DecreaseCurrenciesWhenBuyItem(player, offer, amount);
 	GiveItem(*offer.item, amount);
 	FillEmptySlots(player, false);
-}
-
-bool PlayerNpc::IsNpcInReach()
-{
-	const NpcEntity *npc = currentNpc;
-	if (!npc || npc->Self().Name() == NpcEntity::CalledFromAnywhere ||
-		IsInReach(Player(), *npc, Player().CurrentGameInstance()->conversationDistance))
-		return true;
-	Player().SendGameMessage(GameMessage::CharacterIsTooFar);
-	return false;
 }
 
 void PlayerNpc::GiveItem(const BaseItem &item, std::int16_t amount)

@@ -10,7 +10,6 @@ namespace Talvaro
 
 class BaseItem;
 class BaseNpcDialog;
-class NpcEntity;
 
 // A player's conversations, purchases and quests. The server holds the current dialog and walks its graph; the client
 // only sends menu indices.
@@ -50,14 +49,10 @@ public:
 	void NetFuncSelectNpcDialogMenu(std::uint8_t menuIndex);
 	void NetFuncBuyNpcItem(std::int16_t itemIndex, std::int16_t amount);
 
-	// Server: whether the player is still near the NPC of their dialog. If not, they are told.
-	bool IsNpcInReach();
-
 private:
 	void GiveItem(const BaseItem &item, std::int16_t amount);
 
 	std::optional<ObjectId> activatedNpc; // owner only
-	Ref<NpcEntity> currentNpc;            // server: whose dialog is open
 };
 
 }

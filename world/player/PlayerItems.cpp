@@ -151,7 +151,7 @@ void PlayerItems::NetFuncSellItem(std::int16_t nonEquipIndex, std::int16_t amoun
 	BasePlayerCharacterEntity &player = Player();
 	const BaseNpcDialog *dialog = player.Npc().currentNpcDialog;
 	if (player.IsDead() || !IsSlot(nonEquipIndex) || !dialog || !dialog->IsShop() ||
-		IsEmptySlot(player.NonEquipItems()[nonEquipIndex]) || !player.Npc().IsNpcInReach())
+		IsEmptySlot(player.NonEquipItems()[nonEquipIndex]))
 		return;
 	const BaseItem &item = *player.NonEquipItems()[nonEquipIndex]->GetItem();
 	if (DecreaseItemsByIndex(player, nonEquipIndex, amount))

@@ -190,26 +190,19 @@ TEST_F(NpcRequests, ABedOpensTheSecondWindowAndSavesWhereThePlayerStands)
 	EXPECT_THAT(shown, ElementsAre(0));
 }
 
-TEST_F(NpcRequests, ATalkNeedsItsNpcNearby)
+TEST_F(NpcRequests, ATalkGoesOnFromAfar)
 {
-	const ObjectId elder = host.Find<NpcEntity>("Elder")->GetObjectId();
-	Send(&PlayerNpc::NetFuncNpcActivate, elder);
-	EXPECT_THAT(shown, ElementsAre(Id("Chat 0")));
-	player.Npc().currentNpcDialog = Node("Shop");
 	player.Teleport({30.0f, 0.0f, 0.0f});
 	session.Run(0.3f);
 	Fill({{"Nail", 5}});
-	const auto expectTooFar = [&](auto function, auto... arguments)
-	{
-		Send(function, arguments...);
-		EXPECT_THAT(messages, ElementsAre(GameMessage::CharacterIsTooFar));
-		EXPECT_THAT(shown, IsEmpty());
-		EXPECT_EQ(Count("Nail"), 5);
-	};
-	expectTooFar(&PlayerItems::NetFuncSellItem, 0, 5);
-	expectTooFar(&PlayerNpc::NetFuncBuyNpcItem, 0, 1);
-	expectTooFar(&PlayerNpc::NetFuncSelectNpcDialogMenu, 0);
-	expectTooFar(&PlayerNpc::NetFuncNpcActivate, elder);
+	player.SetGold(4);
+	Send(&PlayerNpc::NetFuncNpcActivate, host.Find<NpcEntity>("Elder")->GetObjectId());
+	EXPECT_THAT(shown, ElementsAre(Id("Chat 0")));
+	EXPECT_EQ(Choose("Start", 2), Node("Shop"));
+	Send(&PlayerNpc::NetFuncBuyNpcItem, 0, 1);
+	EXPECT_EQ(Count("Nail"), 6);
+	Send(&PlayerItems::NetFuncSellItem, 0, 6);
+	EXPECT_EQ(player.Gold(), 18);
 }
 
 TEST_F(NpcRequests, AQuestPaysOnceAndMarksItsGiver)

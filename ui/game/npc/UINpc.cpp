@@ -25,7 +25,7 @@ void UINpc::CallNPC()
 
 void UINpc::FindNpc()
 {
-	const SceneObject *object = App().scenes.Find(NpcEntity::CalledFromAnywhere);
+	const SceneObject *object = App().scenes.Find("Npc01");
 	targetNpc = object ? object->Get<NpcEntity>() : nullptr;
 	SetActive(button, targetNpc != nullptr);
 }
