@@ -1,6 +1,9 @@
 #include "core/rules/BaseGameplayRule.h"
 
+#include <cmath>
+
 #include "core/items/BaseItem.h"
+#include "core/util/Saturate.h"
 #include "engine/core/object/Describe.h"
 
 namespace Talvaro
@@ -16,4 +19,10 @@ void BaseGameplayRule::Describe(ClassInfo<BaseGameplayRule> &c)
 	c.Base<Asset>();
 }
 
+Reward BaseGameplayRule::GetGivenReward(ICharacterEntity &, const Reward &reward, float multiplier, RewardGivenType)
+{
+	const auto multiply = [multiplier](int amount)
+	{ return TruncateToInt(std::ceil(static_cast<float>(amount) * multiplier)); };
+	return {multiply(reward.exp), multiply(reward.gold)};
+}
 }

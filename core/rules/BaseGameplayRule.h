@@ -129,9 +129,10 @@ public:
 	virtual float GetRecoveryUpdateDuration() = 0; // seconds between recovery ticks
 	virtual void ApplyFallDamage(ICharacterEntity &character, Vector3 lastGroundedPosition) = 0;
 
-	// What RewardExp and RewardCurrencies give the character of a reward.
+	// What RewardExp and RewardCurrencies give the character of a reward. The default is the reward times the
+	// multiplier, rounded up.
 	virtual Reward GetGivenReward(ICharacterEntity &character, const Reward &reward, float multiplier,
-								  RewardGivenType rewardGivenType) = 0;
+								  RewardGivenType rewardGivenType);
 };
 
 }

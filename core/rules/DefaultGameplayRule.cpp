@@ -78,12 +78,6 @@ std::int64_t WithGuildBonus(const IPlayerCharacterData *player, std::int64_t amo
 		percentage = guild->*shareBonus;
 	return amount + TruncateToInt(percentage * static_cast<float>(amount) * 0.01f);
 }
-
-int Multiplied(int amount, float multiplier)
-{
-	return TruncateToInt(std::ceil(static_cast<float>(amount) * multiplier));
-}
-
 }
 
 void DefaultGameplayRule::Describe(ClassInfo<DefaultGameplayRule> &c)
@@ -329,16 +323,12 @@ Reward DefaultGameplayRule::GetGivenReward(ICharacterEntity &character, const Re
 	const auto *monster = AsMonster(&character);
 	const auto *player = monster ? nullptr : dynamic_cast<IPlayerCharacterData *>(&character);
 	const bool canLearn = (!monster || monster->GetSummonType() == SummonType::Pet) && GetNextLevelExp(character) >= 1;
-	const auto give = [&](int amount, float GuildData::*killBonus, float GuildData::*shareBonus)
-	{
-		return Saturate<int>(
-			WithGuildBonus(player, Multiplied(amount, multiplier), rewardGivenType, killBonus, shareBonus));
-	};
+	const Reward part = BaseGameplayRule::GetGivenReward(character, reward, multiplier, rewardGivenType);
+	const auto give = [&](bool isGiven, int amount, float GuildData::*killBonus, float GuildData::*shareBonus)
+	{ return isGiven ? Saturate<int>(WithGuildBonus(player, amount, rewardGivenType, killBonus, shareBonus)) : 0; };
 	return {
-		canLearn ? give(reward.exp, &GuildData::IncreaseExpGainPercentage, &GuildData::IncreaseShareExpGainPercentage)
-				 : 0,
-		player ? give(reward.gold, &GuildData::IncreaseGoldGainPercentage, &GuildData::IncreaseShareGoldGainPercentage)
-			   : 0};
+		give(canLearn, part.exp, &GuildData::IncreaseExpGainPercentage, &GuildData::IncreaseShareExpGainPercentage),
+		give(player, part.gold, &GuildData::IncreaseGoldGainPercentage, &GuildData::IncreaseShareGoldGainPercentage)};
 }
 
 float DefaultGameplayRule::GetEquipmentStatsRate(const CharacterItem &characterItem)
