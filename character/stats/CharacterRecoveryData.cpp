@@ -1,6 +1,7 @@
 #include "character/stats/CharacterRecoveryData.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "character/stats/CharacterDataCache.h"
 #include "core/contracts/ICharacterEntity.h"
@@ -84,7 +85,9 @@ void CharacterRecoveryData::Apply(ICharacterEntity &character, IGameEntity *caus
 	mp.Recover(recoveryingMp, maxMp);
 	mp.Decrease(decreasingMp);
 	pirodo.Recover(recoveryingPirodo, maxPirodo);
-	pirodo.Decrease(decreasingPirodo);
+	float loweringPirodo = std::abs(decreasingPirodo); // either sign lowers it
+	pirodo.Decrease(loweringPirodo);
+	decreasingPirodo = std::copysign(loweringPirodo, decreasingPirodo);
 	food.Recover(recoveryingFood, maxFood);
 	food.Decrease(decreasingFood);
 	water.Recover(recoveryingWater, maxWater);

@@ -29,7 +29,10 @@ void CharacterRecoveryComponent::EntityUpdate()
 {
 	BaseCharacterEntity &character = CacheEntity();
 	if (!clock || character.IsDead())
+	{
+		updatingTime = 0.0f;
 		return;
+	}
 	updatingTime += clock->DeltaTime();
 	if (updatingTime >= interval)
 		Tick(character, std::exchange(updatingTime, 0.0f));

@@ -24,20 +24,24 @@ float RollBuffDamage(BaseCharacterEntity &character, const DamageElement *elemen
 					0.0f);
 }
 
-// Adds a part of what the buff restores. A negative amount takes; so does a debuff. Fatigue is always lowered.
+// Adds a part of what a buff restores or a debuff takes. A negative amount takes nothing: it only offsets what the same
+// applier takes otherwise. Both kinds lower fatigue, and a negative amount raises it.
 void AddRecovery(const CharacterBuff &buff, float part, CharacterRecoveryData &data)
 {
-	const auto add = [](float amount, float &recoverying, float &decreasing)
-	{ (amount > 0.0f ? recoverying : decreasing) += std::abs(amount); };
 	const BuffValues &values = buff.GetValues();
-	const float given = buff.type == BuffType::SkillDebuff ? -part : part;
-	add(given * static_cast<float>(values.recoveryHp), data.recoveryingHp, data.decreasingHp);
-	add(given * static_cast<float>(values.recoveryMp), data.recoveryingMp, data.decreasingMp);
-	add(part * static_cast<float>(values.recoveryPirodo), data.decreasingPirodo, data.recoveryingPirodo);
-	add(given * static_cast<float>(values.recoveryFood), data.recoveryingFood, data.decreasingFood);
-	add(given * static_cast<float>(values.recoveryWater), data.recoveryingWater, data.decreasingWater);
+	const bool isDebuff = buff.type == BuffType::SkillDebuff;
+	const auto add = [&](int value, float &recoverying, float &decreasing)
+	{
+		const float amount = part * static_cast<float>(value);
+		(amount > 0.0f && !isDebuff ? recoverying : decreasing) += amount;
+	};
+	add(values.recoveryHp, data.recoveryingHp, data.decreasingHp);
+	add(values.recoveryMp, data.recoveryingMp, data.decreasingMp);
+	add(values.recoveryFood, data.recoveryingFood, data.decreasingFood);
+	add(values.recoveryWater, data.recoveryingWater, data.decreasingWater);
+	const float fatigue = -part * static_cast<float>(values.recoveryPirodo);
+	(fatigue > 0.0f ? data.recoveryingPirodo : data.decreasingPirodo) += fatigue;
 }
-
 }
 
 void CharacterSkillAndBuffComponent::Describe(ClassInfo<CharacterSkillAndBuffComponent> &c)
@@ -65,7 +69,10 @@ void CharacterSkillAndBuffComponent::EntityOnSetup(NetworkSetup &)
 void CharacterSkillAndBuffComponent::EntityUpdate()
 {
 	if (!clock || CacheEntity().IsDead())
+	{
+		updatingTime = 0.0f;
 		return;
+	}
 	// Frames with pending changes count too: otherwise a client could hold its debuffs by moving items every frame.
 	updatingTime += clock->UnscaledDeltaTime();
 	if (updatingTime >= interval)

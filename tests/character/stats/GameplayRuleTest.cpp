@@ -182,7 +182,7 @@ TEST_F(GameplayRule, FallDamageStartsAtFiveMetres)
 
 TEST_F(GameplayRule, RecoveryAccumulatesFractions)
 {
-	CharacterRecoveryData recovery{.recoveryingHp = 2.75f, .decreasingPirodo = 2.5f, .decreasingFood = 4.25f};
+	CharacterRecoveryData recovery{.recoveryingHp = 2.75f, .decreasingPirodo = -2.5f, .decreasingFood = 4.25f};
 	for (int i = 0; i < 10; ++i)
 		recovery.recoveryingMp += 0.7f; // 6.9999995
 	hero.currentHp = 149;
@@ -196,7 +196,7 @@ TEST_F(GameplayRule, RecoveryAccumulatesFractions)
 	EXPECT_EQ(hero.currentFood, 0);
 	EXPECT_THAT(hero.calls, ElementsAre("HpRecovery 1", "MpRecovery 7", "PirodoRecovery -2", "FoodRecovery -3"));
 	EXPECT_FLOAT_EQ(recovery.recoveryingHp, 0.75f);
-	EXPECT_FLOAT_EQ(recovery.decreasingPirodo, 0.5f);
+	EXPECT_FLOAT_EQ(recovery.decreasingPirodo, -0.5f);
 
 	recovery.decreasingHp = 200.0f;
 	recovery.Apply(hero, nullptr);

@@ -204,11 +204,13 @@ TEST(DamageRoll, DrawsCriticalThenHitThenBlock)
 
 TEST(BaseCharacterEntity, BuffsActOverTimeAndReplaceEachOther)
 {
-	CombatWorld world;
+	CombatWorld world(
+		{.files = {{"Leech.json", R"({"class": "Skill", "buff": {"duration": 2, "recoveryHp": -100}})"}}});
 	auto &hero = world.AddHero(world.Host());
 	hero.SetCurrentHp(10);
 	hero.ApplyBuff(IdOf("Potion"), BuffType::PotionBuff, 1, &hero);
 	EXPECT_EQ(hero.CurrentHp(), 60);
+	hero.ApplyBuff(IdOf("Leech"), BuffType::SkillBuff, 1, &hero); // takes nothing
 
 	hero.ApplyBuff(IdOf("Poison"), BuffType::SkillDebuff, 1, nullptr);
 	hero.ApplyBuff(IdOf("Poison"), BuffType::SkillDebuff, 1, nullptr);
@@ -261,6 +263,14 @@ TEST(BaseCharacterEntity, RegeneratesAndGetsHungryUnlessItIsATower)
 	EXPECT_NEAR(hero.CurrentHp(), 70, 2);
 	EXPECT_NEAR(hero.CurrentFood(), 90, 1);
 	EXPECT_EQ(tower.CurrentHp(), 50);
+
+	world.Run(0.4f, 0.05f);
+	world.Hit(hero, nullptr, 1000);
+	world.Run(0.1f, 0.05f);
+	hero.Respawn();
+	hero.SetCurrentHp(50);
+	world.Run(0.9f, 0.05f);
+	EXPECT_EQ(hero.CurrentHp(), 50) << "the tick starts anew";
 }
 
 TEST(BaseCharacterEntity, FallsHurtTheLivingOnly)
