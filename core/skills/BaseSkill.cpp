@@ -153,8 +153,7 @@ bool BaseSkill::CanLevelUp(IPlayerCharacterData *character, short level, GameMes
 bool BaseSkill::HasNextLevel(ICharacterData &character, short level) const
 {
 	const BaseCharacter *characterClass = GetDatabase(character);
-	const short *classLevel = characterClass ? characterClass->CacheSkillLevels().Find(this) : nullptr;
-	return classLevel && (maxLevel <= 0 || level + *classLevel < maxLevel);
+	return characterClass && characterClass->CacheSkillLevels().Contains(this) && (maxLevel <= 0 || level < maxLevel);
 }
 
 bool BaseSkill::CanUse(ICharacterEntity *character, short level, bool isLeftHand, GameMessage &gameMessage,

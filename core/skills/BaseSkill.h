@@ -60,7 +60,7 @@ class BaseSkill : public BaseGameData, public ICustomAimController
 public:
 	static void Describe(ClassInfo<BaseSkill> &c);
 
-	std::int16_t maxLevel = 1; // below 1: no limit
+	std::int16_t maxLevel = 1; // to learn, on top of what class and equipment give; below 1: no limit
 	float moveSpeedRateWhileUsingSkill = 0.0f;
 	std::vector<Ref<PoolDescriptor>> skillCastEffects; // templates
 	IncrementalFloat castDuration;                     // seconds
@@ -131,7 +131,7 @@ public:
 	bool IsPassive() const { return GetSkillType() == SkillType::Passive; }
 	bool IsCraftItem() const { return GetSkillType() == SkillType::CraftItem; }
 	bool NeedsWeapon() const; // one of `availableWeapons`
-	// Whether the character's class can learn more than `level` of the skill. The class's own levels count too.
+	// Whether the character's class can learn more than `level` of the skill.
 	bool HasNextLevel(ICharacterData &character, short level) const;
 	// The damage of one use, by element.
 	DamageAmounts GetAttackDamages(ICharacterData &skillUser, short skillLevel, bool isLeftHand) const;

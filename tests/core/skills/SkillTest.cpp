@@ -70,8 +70,9 @@ TEST_F(SkillTest, CanLevelUpReportsTheReason)
 	EXPECT_EQ(result("Bolt", 1), GameMessage::NotEnoughLevel); // needs level 7
 	player.SetLevel(7);
 	EXPECT_EQ(result("Bolt", 1), GameMessage::RefineSuccess);
-	player.SetLevel(9);
-	EXPECT_EQ(result("Bolt", 2), GameMessage::SkillReachedMaxLevel) << "the class gives a level too";
+	player.SetLevel(11);
+	EXPECT_EQ(result("Bolt", 2), GameMessage::RefineSuccess) << "the level that the class gives doesn't count";
+	EXPECT_EQ(result("Bolt", 3), GameMessage::SkillReachedMaxLevel);
 	player.SetSkillPoint(0);
 	EXPECT_EQ(result("Bolt", 0), GameMessage::NotEnoughSkillPoint);
 	player.SetDataId(0);

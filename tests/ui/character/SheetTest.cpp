@@ -331,7 +331,7 @@ TEST(SkillPoints, WindowDotAndServerAgreeOnWhatCanBeRaised)
 			EXPECT_FALSE(dot.CanActivate()) << level;
 		}
 		for (int i = 0; i < rows.Count(); ++i)
-			EXPECT_EQ(rows.Get(i)->Level(), rows.Get(i)->Skill()->maxLevel) << rows.Get(i)->Skill()->Name();
+			EXPECT_EQ(rows.Get(i)->Level(), 1 + rows.Get(i)->Skill()->maxLevel) << rows.Get(i)->Skill()->Name();
 	}
 }
 
