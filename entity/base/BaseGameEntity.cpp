@@ -311,9 +311,7 @@ std::optional<float> BaseGameEntity::TrackFall()
 	const bool wasGrounded = std::exchange(lastGrounded, Has(GetMovementState(), MovementState::IsGrounded));
 	if (!lastGrounded && lastGroundedPosition)
 		return {};
-	const BaseGameEntity &root = RootEntity();
-	// Only a host interpolates. Other servers spare the transform's cold cache line, for every entity and frame.
-	const Vector3 position = root.movement && IsClient() ? root.movement->LatestPosition() : root.Position();
+	const Vector3 position = LatestPosition();
 	const std::optional<Vector3> start = std::exchange(lastGroundedPosition, position);
 	if (wasGrounded || !start)
 		return {};
@@ -423,6 +421,13 @@ const BaseGameEntity &BaseGameEntity::RootEntity() const
 {
 	IVehicleEntity *vehicle = PassengingVehicleEntity();
 	return vehicle ? *vehicle->Entity() : *this;
+}
+
+Vector3 BaseGameEntity::LatestPosition() const
+{
+	const BaseGameEntity &root = RootEntity();
+	// Only clients interpolate. Other servers spare the transform's cold cache line, for every entity and frame.
+	return root.movement && IsClient() ? root.movement->LatestPosition() : root.Position();
 }
 
 bool BaseGameEntity::HasClientAuthority() const

@@ -130,6 +130,8 @@ public:
 	VehicleType *PassengingVehicleType() const;
 	IEntityMovement *ActiveMovement() const; // the ridden vehicle, otherwise the movement component; may be null
 	SceneObject &MovementTransform() const final;
+	// Of the ridden vehicle or the entity itself, without the lag of interpolation.
+	Vector3 LatestPosition() const;
 	SceneObject &CameraTargetTransform() const;
 	SceneObject &FpsCameraTargetTransform() const;
 

@@ -152,14 +152,18 @@ bool IsBehindWall(const BaseGameEntity &user, const BaseGameEntity &thing, Vecto
 		   isHidden(user.Position() + Up * eyeHeight, thing.Position() + Up * eyeHeight);
 }
 
-bool IsInReach(const BaseGameEntity &user, const BaseGameEntity &thing, float distance)
+bool IsAccessible(const BaseGameEntity &user, const BaseGameEntity &thing)
 {
-	constexpr float lagTolerance = 5.0f; // metres that a rider covers before the server hears of it
 	// A request comes a little before or after the position that it was made at, which may be around a corner.
 	constexpr float stepLength = 0.7f;
 	constexpr Vector3 steps[] = {Zero, Right, -Right, Forward, -Forward};
-	return Distance(user.Position(), thing.Position()) <= distance + lagTolerance &&
-		   std::ranges::any_of(steps, [&](Vector3 step) { return !IsBehindWall(user, thing, step * stepLength); });
+	return std::ranges::any_of(steps, [&](Vector3 step) { return !IsBehindWall(user, thing, step * stepLength); });
+}
+
+bool IsInReach(const BaseGameEntity &user, const BaseGameEntity &thing, float distance)
+{
+	constexpr float lagTolerance = 5.0f; // metres that a rider covers before the server hears of it
+	return Distance(user.Position(), thing.Position()) <= distance + lagTolerance && IsAccessible(user, thing);
 }
 
 bool IsWayFree(Vector3 from, Vector3 to)

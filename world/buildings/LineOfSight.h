@@ -16,8 +16,11 @@ bool IsWalledOff(const DamageableEntity &attacker, const DamageableEntity &targe
 // Whether a built wall, roof or closed door keeps a character from using a thing, even after this step.
 bool IsBehindWall(const BaseGameEntity &user, const BaseGameEntity &thing, Vector3 step = Zero);
 
-// Server: whether a character may use a thing that clients offer at this distance in metres. There is room for lag, but
-// no wall, roof or closed door may lie between. Used for whatever a player opens, takes, enters or talks to.
+// Server: whether no wall, roof or closed door keeps a character from using a thing. There is room for a step.
+bool IsAccessible(const BaseGameEntity &user, const BaseGameEntity &thing);
+
+// Server: whether a character may take or enter a thing that clients offer at this distance in metres: an accessible
+// one that is at most 5 m farther away, which leaves room for lag.
 bool IsInReach(const BaseGameEntity &user, const BaseGameEntity &thing, float distance);
 
 // Server: whether a character or vehicle can have gone straight from one place to the other, or have fallen or jumped,

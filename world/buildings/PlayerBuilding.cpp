@@ -195,7 +195,7 @@ void PlayerBuilding::NetFuncUnlockBuilding(ObjectId objectId)
 bool PlayerBuilding::IsInReach(const BuildingEntity &building) const
 {
 	const BasePlayerCharacterEntity &user = Player();
-	return glm::distance(user.Position(), building.Position()) <= user.CurrentGameInstance()->conversationDistance;
+	return Distance(user.LatestPosition(), building.Position()) <= user.CurrentGameInstance()->conversationDistance;
 }
 
 BuildingEntity *PlayerBuilding::FindUsable(ObjectId objectId) const
@@ -203,7 +203,8 @@ BuildingEntity *PlayerBuilding::FindUsable(ObjectId objectId) const
 	const BasePlayerCharacterEntity &user = Player();
 	BuildingEntity *building = user.CanDoActions() ? user.Manager()->Find<BuildingEntity>(objectId) : nullptr;
 	return building && !building->IsDead() &&
-				   Talvaro::IsInReach(user, *building, user.CurrentGameInstance()->conversationDistance)
+				   user.IsOrWasWithin(user.CurrentGameInstance()->conversationDistance, building->Position()) &&
+				   IsAccessible(user, *building)
 			   ? building
 			   : nullptr;
 }

@@ -238,6 +238,29 @@ void BasePlayerCharacterEntity::OnKillMonster(const ICharacterData &monster)
 			quests.Dirty(i);
 }
 
+void BasePlayerCharacterEntity::RecordPosition()
+{
+	constexpr double interval = 0.2; // seconds
+	std::shift_right(recentPositions.begin(), recentPositions.end(), 1);
+	recentPositions[0] = LatestPosition();
+	if (nextRecordTime == 0.0)
+		recentPositions.fill(recentPositions[0]);
+	nextRecordTime = App().clock.UnscaledTime() + interval;
+}
+
+void BasePlayerCharacterEntity::OnTeleport(Vector3 position)
+{
+	BaseCharacterEntity::OnTeleport(position);
+	recentPositions.fill(position);
+}
+
+bool BasePlayerCharacterEntity::IsOrWasWithin(float distance, Vector3 place) const
+{
+	const auto isNear = [&](Vector3 position) { return Distance(position, place) <= distance; };
+	const Vector3 latest = LatestPosition(), next = latest + (latest - recentPositions[1]) * 0.5f; // in 0.1 to 0.2 s
+	return isNear(latest) || isNear(next) || std::ranges::any_of(recentPositions, isNear);
+}
+
 // --- Lifecycle
 
 void BasePlayerCharacterEntity::InitialRequiredComponents()
@@ -265,6 +288,8 @@ void BasePlayerCharacterEntity::EntityAwake()
 void BasePlayerCharacterEntity::EntityUpdate()
 {
 	BaseCharacterEntity::EntityUpdate();
+	if (IsServer() && App().clock.UnscaledTime() >= nextRecordTime)
+		RecordPosition();
 	if (IsOwnerClient())
 		survival->ShowPlaceAndDay();
 	if (!IsDead())
@@ -364,7 +389,7 @@ void BasePlayerCharacterEntity::SetupNetwork(NetworkSetup &net)
 	AddPlayerChangeHandlers();
 	RegisterPlayerFunctions(net);
 	if (WorkingSets *sets = App().GetUpdateScheduler().FindWorkingSets(*this))
-		sets->update.Add(survival, *survival);
+		sets->update.Add(survival, *survival, nextRecordTime);
 }
 
 void BasePlayerCharacterEntity::AddPlayerChangeHandlers()

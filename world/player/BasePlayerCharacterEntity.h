@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -135,6 +136,9 @@ public:
 	void OnKillMonster(const ICharacterData &monster); // counts the kill for quests
 	void SendGameMessage(GameMessage message) final { SendServerGameMessage(message); }
 	void StartFishing(const CharacterItem *weapon, bool isLeftHand, Vector3 position) override;
+	// Whether the character is this near to a place or, on the move, was within the last second: a request may arrive
+	// after later positions, or shortly before the one that it was made at.
+	bool IsOrWasWithin(float distance, Vector3 place) const;
 
 	// --- Remote functions.
 	void NetFuncRespawn();
@@ -148,12 +152,14 @@ protected:
 	void EntityOnDestroy() override;
 	void SetupNetElements(NetworkSetup &net) override;
 	void SetupNetwork(NetworkSetup &net) override;
+	void OnTeleport(Vector3 position) override;
 
 private:
 	void AddPlayerChangeHandlers();
 	void RegisterPlayerFunctions(NetworkSetup &net);
 	void CreateController();
 	void Attach(const std::vector<Ref<SceneObject>> &prefabs, SceneObject &parent);
+	void RecordPosition();
 
 	// Replicated to all observers.
 	EventField<std::int32_t> dataId;
@@ -177,6 +183,10 @@ private:
 	PlayerSurvival *survival = nullptr;
 
 	std::vector<Ref<WarpPortalEntity>> enteredPortals; // oldest first
+
+	// Server.
+	std::array<Vector3, 5> recentPositions{}; // newest first
+	double nextRecordTime = 0.0;
 
 	// Client: whether it was last set up as the local player's, and what was instantiated for that.
 	std::optional<bool> isLocalPlayer;

@@ -457,7 +457,7 @@ TEST(Buildings, AChestServesOnlyThoseBesideIt)
 	Homestead world({.delay = 0.15, .loss = 0.05f});
 	Peer &host = world.host, &guest = world.Join();
 	const Homestead::Hut hut = world.BuildHut(host, host);
-	auto &chest = world.Build<StorageEntity>(host, "SharedChestKit", {0, FloorHeight, -1.3f}, 0, hut.foundation);
+	auto &chest = world.Build<StorageEntity>(host, "SharedChestKit", {0, FloorHeight, -0.6f}, 0, hut.foundation);
 	world.Build(host, "WoodenFence", {0, 0, 4.5f});
 	world.Put(chest, "Ruby", 9);
 	const auto opensFrom = [&](Vector3 position)
@@ -476,9 +476,10 @@ TEST(Buildings, AChestServesOnlyThoseBesideIt)
 	};
 	EXPECT_FALSE(opensFrom({0, 0, -3}));
 	EXPECT_FALSE(opensFrom({0, 0, 3}));
-	EXPECT_FALSE(opensFrom({2.9f, 0, -2.2f})) << "through the gap in a corner";
+	EXPECT_FALSE(opensFrom({2.9f, 0, -2.6f})) << "through the gap in a corner";
 	hut.door->SetIsOpen(true);
-	EXPECT_TRUE(opensFrom({0, 0, 3})) << "through the open door";
+	EXPECT_FALSE(opensFrom({0, 0, 3.45f})) << "out of reach";
+	EXPECT_TRUE(opensFrom({0, 0, 3.35f})) << "through the open door";
 	EXPECT_TRUE(opensFrom({1.6f, 0, 3})) << "a step away from where the door is in view";
 	EXPECT_EQ(take(), 1);
 	host.Copy(guest)->Teleport({0, 0, 20});
@@ -498,6 +499,26 @@ TEST(Buildings, AChestServesOnlyThoseBesideIt)
 	guest.Do([&] { guest.Player()->Storage().RequestOpenStorage(fire.GetObjectId(), ""); });
 	world.Wait(0.7f);
 	EXPECT_TRUE(fire.IsOpen()) << "over a fence";
+
+	// Somebody who runs past it asks where it comes into reach, or leaves it.
+	for (const float askAt : {-1.9f, 1.9f})
+	{
+		host.Do([&] { host.Copy(guest)->Storage().CloseStorage(); });
+		host.Copy(guest)->Teleport({-8, 0, 9});
+		world.Wait(0.7f);
+		for (float x = -8; x < 8; x += 0.1f)
+		{
+			guest.Do(
+				[&]
+				{
+					guest.Player()->Self().SetPosition({x, 0, 9});
+					if (x <= askAt && x + 0.1f > askAt)
+						guest.Player()->Storage().RequestOpenStorage(fire.GetObjectId(), "");
+				});
+			world.Run(0.02f, 0.02f);
+		}
+		EXPECT_TRUE(fire.IsOpen()) << askAt;
+	}
 }
 
 TEST(Buildings, NobodyWalksThroughAWall)

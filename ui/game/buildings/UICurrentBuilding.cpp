@@ -2,6 +2,7 @@
 
 #include "control/base/BasePlayerCharacterController.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
+#include "world/buildings/PlayerBuilding.h"
 #include "world/buildings/StorageEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
@@ -97,7 +98,9 @@ void UICurrentBuilding::OnClickActivate()
 
 void UICurrentBuilding::OnUpdate()
 {
-	if (!CurrentTargetBuilding() && IsVisible())
+	const BuildingEntity *building = CurrentTargetBuilding();
+	const BasePlayerCharacterEntity *player = BasePlayerCharacterController::GetOwningCharacter();
+	if (IsVisible() && !(building && player && player->Building().IsInReach(*building)))
 		Hide();
 }
 

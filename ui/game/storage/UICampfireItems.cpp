@@ -63,14 +63,24 @@ CampFireEntity *UICampfireItems::CampFire() const
 
 void UICampfireItems::OnClickTurnOn()
 {
-	if (BasePlayerCharacterEntity *player = LocalPlayerCharacter(); player && CampFire())
-		player->Building().RequestTurnOnCampFire(CampFire()->GetObjectId());
+	RequestInReach(&PlayerBuilding::RequestTurnOnCampFire);
 }
 
 void UICampfireItems::OnClickTurnOff()
 {
-	if (BasePlayerCharacterEntity *player = LocalPlayerCharacter(); player && CampFire())
-		player->Building().RequestTurnOffCampFire(CampFire()->GetObjectId());
+	RequestInReach(&PlayerBuilding::RequestTurnOffCampFire);
+}
+
+// The window stays open while the player walks about.
+void UICampfireItems::RequestInReach(bool (PlayerBuilding::*request)(ObjectId))
+{
+	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	if (!player || !CampFire())
+		return;
+	if (player->Building().IsInReach(*CampFire()))
+		(player->Building().*request)(CampFire()->GetObjectId());
+	else
+		player->onRefusal(Localize(GameMessage::CharacterIsTooFar));
 }
 
 void UICampfireItems::UpdateUI()

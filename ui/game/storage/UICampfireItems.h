@@ -9,6 +9,7 @@ namespace Talvaro
 {
 
 class CampFireEntity;
+class PlayerBuilding;
 
 // The storage window of a campfire, with its state and its buttons. Farm plots and pens are campfires too.
 class UICampfireItems : public UIStorageItems
@@ -30,6 +31,9 @@ public:
 
 protected:
 	void UpdateUI() override;
+
+private:
+	void RequestInReach(bool (PlayerBuilding::*request)(ObjectId));
 };
 
 }

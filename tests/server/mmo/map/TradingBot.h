@@ -39,7 +39,8 @@ constexpr int startOre = 100, startGold = 1000, startCash = 1000, gemsPerCharact
 
 inline const char *const gameOverrides =
 	R"("GameInstance.cashShopDatabase": "MarketShop", "GameInstance.socialSystemSetting": "MarketGroups",
-	"GameInstance.guildStorage": {"slotLimit": 12}, "GameInstance.playerStorage": {"slotLimit": 6})";
+	"GameInstance.guildStorage": {"slotLimit": 12}, "GameInstance.playerStorage": {"slotLimit": 6},
+	"GameInstance.conversationDistance": 9)"; // the bots stand still and build 6 m away
 
 // The content, with the scenes of the maps Field, Island and Cave. All that a player needs stands at their start.
 inline TestPeer::Files Files()
