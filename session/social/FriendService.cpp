@@ -53,7 +53,7 @@ void FriendService::RemoveFriend(Player &player, const std::string &)
 
 void FriendService::GetFriends(Player &player)
 {
-	SendUpdateFriendsToClient(player.GetConnectionId(), {});
+	player.SendGameMessage(GameMessage::ServiceNotAvailable);
 }
 
 void FriendService::SendUpdateFoundCharactersToClient(ConnectionId connection, std::vector<SocialCharacterData> members)

@@ -13,7 +13,8 @@ class BaseGameNetworkManager;
 class BasePlayerCharacterEntity;
 
 // Friend lists and the search for characters by name. The operations here need no database: they search the players
-// on this server, know no friends, and refuse changes as ServiceNotAvailable. A server with a database overrides them.
+// on this server, and answer all that concerns friends with ServiceNotAvailable. A server with a database overrides
+// them.
 class FriendService
 {
 public:

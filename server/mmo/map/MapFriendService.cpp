@@ -70,10 +70,7 @@ Routine MapFriendService::FindCharactersRoutine(Ref<Player> player, std::shared_
 		const std::string characterName = *std::exchange(*next, std::nullopt);
 		auto found = co_await FindCharactersJob(map.Database(), characterName);
 		if (player && found)
-		{
-			std::erase_if(*found, [&](const SocialCharacterData &character) { return character.id == player->Id(); });
 			SendUpdateFoundCharactersToClient(player->GetConnectionId(), std::move(*found));
-		}
 		else if (player)
 			player->SendGameMessage(GameMessage::ServiceNotAvailable);
 	}

@@ -321,7 +321,7 @@ TEST_F(MapStorage, FriendsAndSearchReachOtherMaps)
 	FriendService &friends = ada.Map().Friends();
 	Ask(ada, [](auto &player) { player.Social().RequestFindCharacters(""); });
 	EXPECT_TRUE(friends.clientFoundCharacters.IsMember(bo.characterId));
-	EXPECT_FALSE(friends.clientFoundCharacters.IsMember(ada.characterId));
+	EXPECT_TRUE(friends.clientFoundCharacters.IsMember(ada.characterId)) << "the searcher counts towards the limit";
 
 	Ask(ada, [&](auto &player) { player.Social().RequestAddFriend(bo.characterId); });
 	Ask(bo, [](auto &player) { player.Social().RequestGetFriends(); });

@@ -530,10 +530,8 @@ TEST_F(SocialWindows, GuildSkillsAreRaisedAndUsed)
 
 TEST_F(SocialWindows, FriendsAreAskedForAtEachOpeningAndChangedAfterAQuestion)
 {
-	yard.guest.Manager().Friends().clientFriends.AddMember({.id = "former"});
 	yard.Press(Key::L);
-	EXPECT_THAT(Column("FriendsWindow/Friends", "Name"), IsEmpty()) << "the list is asked for";
-	EXPECT_THAT(Column("Messages", "Line"), IsEmpty());
+	EXPECT_THAT(Column("Messages", "Line"), ElementsAre("This service is not available."));
 	OnHost(
 		[&]
 		{
@@ -558,6 +556,8 @@ TEST_F(SocialWindows, FriendsAreAskedForAtEachOpeningAndChangedAfterAQuestion)
 	yard.Press(Key::Return);
 	yard.Press(Key::L);
 	yard.Press(Key::L);
+	Click("FriendsWindow/FriendsTab");
+	EXPECT_THAT(Column("FriendsWindow/Friends", "Name"), testing::SizeIs(2)) << "a LAN host has no list, so it stays";
 	EXPECT_THAT(yard.requests, ElementsAre("GetFriends", "RemoveFriend", "FindCharacters", "AddFriend", "GetFriends"));
 }
 
