@@ -136,7 +136,7 @@ bool IncreasingItemsWillOverwhelming(const ItemList &list, std::int32_t dataId, 
 	const BaseItem *item = GameInstance::Items().Find(dataId);
 	if (amount < 1 || !item)
 		return false;
-	if (limits.IsOverweight())
+	if (limits.isLimitWeight && limits.totalItemWeight > limits.weightLimit)
 		return true;
 	if (!limits.isLimitSlot)
 		return false;
@@ -186,11 +186,6 @@ bool IncreasingItemsWillOverwhelming(const ItemList &list, const std::vector<Ite
 bool IncreasingItemsWillOverwhelming(ICharacterData &data, const std::vector<ItemAmount> &increasingItems)
 {
 	return IncreasingItemsWillOverwhelming(data.NonEquipItems(), increasingItems, LimitsOf(data));
-}
-
-bool IsOverweight(ICharacterData &data)
-{
-	return LimitsOf(data).IsOverweight();
 }
 
 bool UnEquipItemWillOverwhelming(ICharacterData &data, int unEquipCount)

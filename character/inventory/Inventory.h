@@ -40,8 +40,6 @@ struct ItemLimits
 	float totalItemWeight = 0.0f; // current weight, excluding the items being added
 	bool isLimitSlot = false;
 	std::int16_t slotLimit = 0;
-
-	bool IsOverweight() const { return isLimitWeight && totalItemWeight > weightLimit; }
 };
 // Whether adding the items would exceed the limits.
 bool IncreasingItemsWillOverwhelming(const ItemList &list, std::int32_t dataId, int amount, const ItemLimits &limits);
@@ -50,8 +48,6 @@ bool IncreasingItemsWillOverwhelming(ICharacterData &data, std::int32_t dataId, 
 bool IncreasingItemsWillOverwhelming(const ItemList &list, const std::vector<ItemAmount> &increasingItems,
 									 const ItemLimits &limits);
 bool IncreasingItemsWillOverwhelming(ICharacterData &data, const std::vector<ItemAmount> &increasingItems);
-// Whether the character carries too much to receive anything, even in exchange.
-bool IsOverweight(ICharacterData &data);
 bool UnEquipItemWillOverwhelming(ICharacterData &data, int unEquipCount);
 
 // Tops up stacks of the same item, then fills free slots from `minSlotIndex` on, then any free slot, then appends. The

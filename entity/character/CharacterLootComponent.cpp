@@ -50,9 +50,9 @@ void CharacterLootComponent::NetFuncPickupLootBagItem(std::uint32_t objectId, st
 		lootBagIndex >= owner->LootBag().Count() || nonEquipIndex >= character.NonEquipItems().Count())
 		return;
 
-	const bool isTaken =
-		nonEquipIndex >= 0 ? MoveEntryToSlot(*owner, lootBagIndex, nonEquipIndex) : TakeEntry(*owner, lootBagIndex);
-	if (!isTaken)
+	if (nonEquipIndex >= 0)
+		MoveEntryToSlot(*owner, lootBagIndex, nonEquipIndex);
+	else if (!TakeEntry(*owner, lootBagIndex))
 		character.SendServerGameMessage(GameMessage::CannotCarryAnymore);
 }
 
@@ -94,15 +94,13 @@ bool CharacterLootComponent::TakeEntry(DamageableEntity &owner, int lootBagIndex
 	return true;
 }
 
-// Exchanges or merges an entry with an inventory slot. Returns false for a character that carries too much.
-bool CharacterLootComponent::MoveEntryToSlot(DamageableEntity &owner, int lootBagIndex, int nonEquipIndex)
+// Exchanges or merges an entry with an inventory slot, whatever the character carries.
+void CharacterLootComponent::MoveEntryToSlot(DamageableEntity &owner, int lootBagIndex, int nonEquipIndex)
 {
 	BaseCharacterEntity &character = Character();
 	ItemList &inventory = character.NonEquipItems();
 	const Shared<CharacterItem> loot = owner.LootBag()[lootBagIndex]->Clone();
 	const Shared<CharacterItem> held = inventory[nonEquipIndex];
-	if (NotEmptySlot(loot) && IsOverweight(character))
-		return false;
 
 	// Bags may hold more than a stack, which a slot must not: the excess stays behind.
 	const bool isMerge = NotEmptySlot(held) && held->dataId == loot->dataId && !held->IsFull() && !loot->IsFull();
@@ -127,7 +125,6 @@ bool CharacterLootComponent::MoveEntryToSlot(DamageableEntity &owner, int lootBa
 	else
 		owner.RemoveLootItemAt(lootBagIndex);
 	FillEmptySlots(character, false);
-	return true;
 }
 
 }

@@ -11,7 +11,7 @@ namespace Talvaro
 class BaseCharacterEntity;
 class DamageableEntity;
 
-// Takes items out of the loot bags of dead monsters and harvested objects. The dead can't loot; distance is not tested.
+// Takes items out of the loot bags of dead monsters and harvested objects within reach.
 class CharacterLootComponent : public Component
 {
 public:
@@ -33,7 +33,7 @@ private:
 	BaseCharacterEntity &Character() const;
 	bool CanLoot(const DamageableEntity &owner) const;
 	bool TakeEntry(DamageableEntity &owner, int lootBagIndex);
-	bool MoveEntryToSlot(DamageableEntity &owner, int lootBagIndex, int nonEquipIndex);
+	void MoveEntryToSlot(DamageableEntity &owner, int lootBagIndex, int nonEquipIndex);
 };
 
 }

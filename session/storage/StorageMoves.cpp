@@ -91,13 +91,11 @@ InventoryChange StorageMoves::MoveToStorage(ICharacterData &character, ItemList 
 	if (!HasSlot(inventory, nonEquipIndex))
 		return {};
 	const Shared<CharacterItem> &source = inventory[nonEquipIndex];
-	const ItemLimits room{limits.weightLimit > 0, static_cast<float>(limits.weightLimit), GetTotalItemWeight(items),
-						  limits.slotLimit > 0, limits.slotLimit};
-	if (NotEmptySlot(source) && room.IsOverweight())
-		return {};
 	if (HasSlot(items, storageIndex) && !HoldSameItem(source, items[storageIndex]))
 		return SwapSlots(inventory, nonEquipIndex, items, storageIndex);
 
+	const ItemLimits room{limits.weightLimit > 0, static_cast<float>(limits.weightLimit), GetTotalItemWeight(items),
+						  limits.slotLimit > 0, limits.slotLimit};
 	if (amount < 1 || amount > AmountIn(source) || IncreasingItemsWillOverwhelming(items, source->dataId, amount, room))
 		return {};
 	IncreaseItems(items, SplitOff(source, amount));
@@ -111,8 +109,6 @@ InventoryChange StorageMoves::MoveFromStorage(ICharacterData &character, ItemLis
 		return {};
 	const ItemList &inventory = character.NonEquipItems();
 	const Shared<CharacterItem> source = items[storageIndex];
-	if (NotEmptySlot(source) && IsOverweight(character))
-		return {};
 	if (HasSlot(inventory, nonEquipIndex) && !HoldSameItem(source, inventory[nonEquipIndex]))
 	{
 		InventoryChange change = SwapSlots(inventory, nonEquipIndex, items, storageIndex);

@@ -29,9 +29,8 @@ namespace StorageMoves
 // save files don't keep them.
 void Normalize(ItemList &items, const Storage &limits);
 
-// Onto a slot that holds something else, or nothing, the two slots swap whole, whatever the amount. Otherwise `amount`
-// items are added wherever they fit. Who holds too much weight gets nothing. These change `items` and leave the
-// character as it is.
+// Onto a slot that holds something else, or nothing, the two slots swap whole, whatever the amount and the limits.
+// Otherwise `amount` items are added wherever they fit. These change `items` and leave the character as it is.
 InventoryChange MoveToStorage(ICharacterData &character, ItemList &items, const Storage &limits, int nonEquipIndex,
 							  int amount, int storageIndex);
 InventoryChange MoveFromStorage(ICharacterData &character, ItemList &items, const Storage &limits, int storageIndex,

@@ -216,7 +216,7 @@ TEST(CharacterLootComponent, TakesMergesAndSwaps)
 		{"swap", 0, 1, "Potion*15 Potion*10", "Sword - Fang*21 Bullet*30"},
 		{"more than a stack", 3, 1, "Potion*15 Bullet*20", "Potion*10 - Fang*21 Bullet*10 Sword"},
 		{"overweight, by click", 0, -1, "Potion*15 Sword Fang*21", "Potion*10 - Fang*21 Bullet*30", true},
-		{"overweight, by drag", 0, 0, "Potion*15 Sword Fang*21", "Potion*10 - Fang*21 Bullet*30", true},
+		{"overweight, by drag", 0, 1, "Potion*15 Potion*10 Fang*21", "Sword - Fang*21 Bullet*30", true},
 	};
 	// Whoever carries the fangs is overloaded.
 	CombatWorld world({.files = {{"Fang.json", R"({"class": "JunkItem", "maxStack": 20, "weight": 5})"}}});
@@ -238,7 +238,7 @@ TEST(CharacterLootComponent, TakesMergesAndSwaps)
 		EXPECT_EQ(ListText(hero.NonEquipItems()), c.inventory);
 		EXPECT_EQ(ListText(corpse.LootBag()), c.bag);
 		world.Run(0.1f);
-		const std::vector<GameMessage> refusals(c.isOverweight ? 1 : 0, GameMessage::CannotCarryAnymore);
+		const std::vector<GameMessage> refusals(c.isOverweight && c.slot < 0 ? 1 : 0, GameMessage::CannotCarryAnymore);
 		EXPECT_EQ(world.TakeMessages(world.Host()), refusals);
 	}
 }

@@ -268,7 +268,7 @@ TEST(Storage, MovesSwapsAndMerges)
 		{"no bag index", "9o", "5i - - -", To, -1, 1, 0, "9o", "5i - - -"},
 		{"no free slot", "9o", "1i 1i 1i 1i", To, 0, 1, -1, "9o", "1i 1i 1i 1i"},
 		{"over the weight", "9o", "10l 3l - -", To, 0, 1, -1, "9o", "10l 3l - -"},
-		{"onto an empty slot, over the weight", "9o 1a", "10l 3l - -", To, 0, 1, 3, "9o 1a", "10l 3l - -"},
+		{"onto an empty slot, over the weight", "9o 1a", "10l 3l - -", To, 0, 1, 3, "1a", "10l 3l - 9o"},
 		{"onto another item", "9o 1a", "- 2i - -", To, 0, 1, 1, "2i 1a", "- 9o - -"},
 		{"taking a part", "9o", "- 5o - -", From, 1, 3, -1, "10o 2o", "- 2o - -", 3},
 		{"taking all", "", "- 5o 1i -", From, 1, 5, 7, "5o", "- - 1i -", 5},
