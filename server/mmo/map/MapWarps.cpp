@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "core/game/GameInstance.h"
-#include "core/maps/BaseMapInfo.h"
+#include "core/maps/MapInfo.h"
 #include "core/util/GenericUtils.h"
 #include "engine/core/object/EnumNames.h"
 #include "engine/core/scene/Application.h"
@@ -23,6 +23,13 @@ namespace
 bool HasScene(const std::string &mapId)
 {
 	return MapInfoExtension::IsSceneSet(GameInstance::MapInfos().Find(mapId));
+}
+
+// In a war of guilds or factions, a party may have members of both sides.
+bool AreOnOneSide(BasePlayerCharacterEntity &leader, BasePlayerCharacterEntity &member)
+{
+	const auto *info = dynamic_cast<const MapInfo *>(MapNetworkManager::CurrentMapInfo());
+	return (info && info->pvpMode == PvpMode::None) || leader.IsAlly(member);
 }
 
 }
@@ -58,7 +65,8 @@ void MapWarps::WarpToInstance(Player &player, const std::string &mapId)
 	InstanceRequest &request = instanceRequests[instanceId];
 	if (party)
 		for (Player *other : player.FindCharacters<Player>(GameInstance::Singleton()->joinInstanceMapDistance))
-			if (other != &player && !other->IsDead() && party->IsMember(other->Id()) && map.CanWarpCharacter(*other))
+			if (other != &player && !other->IsDead() && party->IsMember(other->Id()) && AreOnOneSide(player, *other) &&
+				map.CanWarpCharacter(*other))
 				request.players.emplace_back(other);
 	request.players.emplace_back(&player);
 	OpenInstance &opened = openInstances.emplace_back(OpenInstance{

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "core/maps/MapInfo.h"
 #include "core/maps/WarpPortalDatabase.h"
 #include "server/mmo/map/MapWarps.h"
 #include "session/social/ChatRouter.h"
@@ -115,10 +116,18 @@ TEST_F(MapWarpsTest, LeaderTakesLivingMembersWithinReachIntoAnInstance)
 										 }));
 	};
 	Client &leader = joinAt("Leader", 5), &near = joinAt("Near", 15), &far = joinAt("Far", 40),
-		   &dead = joinAt("Dead", 8), &stranger = joinAt("Stranger", 2);
-	FormParty(leader, {&near, &far, &dead});
+		   &dead = joinAt("Dead", 8), &stranger = joinAt("Stranger", 2), &enemy = joinAt("Enemy", 4);
+	FormParty(leader, {&near, &far, &dead, &enemy});
 	auto &field = *cluster.MapServer("Field");
-	field.Do([&] { cluster.OnServer(dead)->SetCurrentHp(0); });
+	field.Do(
+		[&]
+		{
+			cluster.OnServer(dead)->SetCurrentHp(0);
+			for (Client *ally : {&leader, &near, &far, &dead})
+				cluster.OnServer(*ally)->SetFactionId(1);
+			cluster.OnServer(enemy)->SetFactionId(2);
+			dynamic_cast<MapInfo &>(*MapNetworkManager::CurrentMapInfo()).pvpMode = PvpMode::FactionPvp;
+		});
 
 	EnterCave(near);
 	cluster.Run(1.0f);
@@ -127,14 +136,14 @@ TEST_F(MapWarpsTest, LeaderTakesLivingMembersWithinReachIntoAnInstance)
 
 	EnterCave(leader);
 	ASSERT_TRUE(ArrivesInInstance(leader) && ArrivesInInstance(near));
-	for (Client *left : {&far, &dead, &stranger})
+	for (Client *left : {&far, &dead, &stranger, &enemy})
 	{
 		ASSERT_EQ(cluster.ServerOf(*left), &field) << left->username;
 		EXPECT_FALSE(cluster.OnServer(*left)->IsWarping()) << left->username;
 	}
 	EXPECT_NEAR(leader.Player()->Position().z, 40, 1.0) << "the map's start position";
 	cluster.Run(3.0f);
-	EXPECT_EQ(near.Map().Parties().clientParty->CountMember(), 4);
+	EXPECT_EQ(near.Map().Parties().clientParty->CountMember(), 5);
 	EXPECT_EQ(cluster.StoredCharacter(near)->currentMapName, "Field");
 	EXPECT_NEAR(cluster.StoredCharacter(near)->currentPosition.x, 15, 0.1);
 
