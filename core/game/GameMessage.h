@@ -97,6 +97,7 @@ enum class GameMessage : std::uint8_t
 	TooMuchChat,
 	TooManyBuildings,
 	TooManyRequests,
+	AmbiguousName,
 };
-static_assert(static_cast<int>(GameMessage::TooManyRequests) == 87);
+static_assert(static_cast<int>(GameMessage::AmbiguousName) == 88);
 }

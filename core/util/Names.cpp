@@ -1,6 +1,7 @@
 #include "core/util/Names.h"
 
 #include <algorithm>
+#include <set>
 
 #include <boost/spirit/home/support/char_encoding/unicode/query.hpp>
 
@@ -78,20 +79,17 @@ bool IsPlainName(std::string_view name)
 	const std::u32string points = ToCodePoints(name);
 	if (TrimName(name) != name || name.find("  ") != name.npos)
 		return false;
-	Unicode::script alphabet = Unicode::common;
-	const auto isLatinOrHangul = [](Unicode::script script)
-	{ return script == Unicode::latin || script == Unicode::hangul; };
+	std::set<Unicode::script> alphabets;
 	for (const char32_t point : points)
 	{
-		const Unicode::script next = AlphabetOf(point);
-		const bool isMixed = next != alphabet && next != Unicode::common && alphabet != Unicode::common &&
-							 !(isLatinOrHangul(next) && isLatinOrHangul(alphabet));
-		if (isMixed || IsHidden(point) || IsVariant(point))
+		if (IsHidden(point) || IsVariant(point))
 			return false;
-		if (next != Unicode::common)
-			alphabet = next;
+		alphabets.insert(AlphabetOf(point));
 	}
-	return true;
+	alphabets.erase(Unicode::common);
+	if (alphabets.contains(Unicode::han) || alphabets.contains(Unicode::hangul))
+		alphabets.erase(Unicode::latin);
+	return alphabets.size() <= 1;
 }
 
 }

@@ -12,7 +12,6 @@
 #include "core/game/NetworkSetting.h"
 #include "core/language/LanguageManager.h"
 #include "core/maps/BaseMapInfo.h"
-#include "core/util/Names.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
@@ -466,11 +465,6 @@ bool LanRpgNetworkManager::ClaimCharacter(ConnectionId connection, const PlayerC
 	if (claim == GuestKeys::Claim::Foreign && connection != LocalConnection())
 	{
 		Kick(connection, "UI_ERROR_CHARACTER_OF_ANOTHER_PLAYER");
-		return false;
-	}
-	if (claim == GuestKeys::Claim::None && connection != LocalConnection() && !IsPlainName(record.characterName))
-	{
-		Kick(connection, "UI_ERROR_NAME_NOT_PLAIN");
 		return false;
 	}
 	const ConnectionId holder = FindHolder(record.id, connection);

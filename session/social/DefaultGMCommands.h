@@ -11,8 +11,9 @@ namespace Talvaro
 //   /statpoint POINTS    /give_gold NAME AMOUNT   /give_item NAME ITEM AMOUNT
 //   /skillpoint POINTS
 //
-// Parts are separated by single spaces, and numbers are 16-bit. A command that can't be carried out does nothing and
-// gets no reply. Given items ignore the weight and slot limits.
+// Parts are separated by single spaces, and numbers are 16-bit. An unknown item and a number that is out of range are
+// answered in the chat; a command with too few or too many parts, or for a character who is not on this server, does
+// nothing. Items are given at most a stack at a time, whatever the character's weight and slot limits.
 class DefaultGMCommands : public BaseGMCommands
 {
 public:

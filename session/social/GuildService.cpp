@@ -3,7 +3,6 @@
 #include "character/records/CharacterLookups.h"
 #include "core/game/GameInstance.h"
 #include "core/game/SocialSystemSetting.h"
-#include "core/util/Names.h"
 #include "engine/core/text/Text.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/MsgTypes.h"
@@ -22,12 +21,6 @@ using GuildUpdate = UpdateGuildMessage::UpdateType;
 int Utf16Length(const std::string &text)
 {
 	return static_cast<int>(ToUtf16(text).size());
-}
-
-// Names that aren't plain count as too short. The windows trim theirs.
-int NameLength(const std::string &name)
-{
-	return IsPlainName(name) ? Utf16Length(name) : 0;
 }
 
 UpdateGuildMessage CreationOf(const GuildData &guild)
@@ -100,10 +93,12 @@ bool GuildService::CanCreateGuild(Player &player, const std::string &guildName)
 {
 	const SocialSystemSetting &setting = GuildData::SystemSetting();
 	GameMessage reason = GameMessage::None;
-	if (const int length = NameLength(guildName); length == 0 || length < setting.minGuildNameLength)
+	if (const int length = Utf16Length(guildName); length == 0 || length < setting.minGuildNameLength)
 		reason = GameMessage::TooShortGuildName;
 	else if (length > setting.maxGuildNameLength)
 		reason = GameMessage::TooLongGuildName;
+	else if (!AcceptsName(guildName))
+		reason = GameMessage::AmbiguousName;
 	else if (player.GuildId() > 0)
 		reason = GameMessage::JoinedAnotherGuild;
 	else if (setting.CanCreateGuild(player, reason))
@@ -136,11 +131,13 @@ GuildData *GuildService::CanSetGuildRole(Player &player, std::uint8_t guildRole,
 	if (guild->GetRole(guildRole).roleName == roleName)
 		return guild; // only its rights change
 	const SocialSystemSetting &setting = GuildData::SystemSetting();
-	const int length = NameLength(roleName);
+	const int length = Utf16Length(roleName);
 	if (length == 0 || length < setting.minGuildRoleNameLength)
 		return Refuse(player, GameMessage::TooShortGuildRoleName);
 	if (length > setting.maxGuildRoleNameLength)
 		return Refuse(player, GameMessage::TooLongGuildRoleName);
+	if (!AcceptsName(roleName))
+		return Refuse(player, GameMessage::AmbiguousName);
 	return guild;
 }
 

@@ -105,6 +105,8 @@ public:
 	virtual void HandleUpdateGuildAtClient(ConnectionId sender, NetReader &message);
 
 protected:
+	// Among friends, only the length of a guild's or role's new name counts.
+	virtual bool AcceptsName(const std::string &) const { return true; }
 	// An operation of this server has changed the guild. For Terminate, `guild` still has its last members.
 	virtual void OnGuildChanged(const GuildData &guild, const UpdateGuildMessage &change) {}
 

@@ -17,7 +17,7 @@ template <class LocalWindow> void UIMmoCreation<LocalWindow>::OnClickCreate()
 		return UISceneGlobal::ShowErrorDialog(UITextKeys::UI_ERROR_INVALID_DATA);
 	PlayerCharacterData character = this->MakeCharacter(this->TrimmedName());
 	if (!IsPlainName(character.characterName))
-		return UISceneGlobal::ShowErrorDialog("UI_ERROR_NAME_NOT_PLAIN");
+		return UISceneGlobal::ShowErrorDialog("AmbiguousName");
 	client->RequestCreateCharacter(character, RespondTo(*this, &UIMmoCreation::OnRequestedCreateCharacter));
 }
 

@@ -6,6 +6,7 @@
 #include "character/inventory/Inventory.h"
 #include "core/game/SocialSystemSetting.h"
 #include "core/util/GenericUtils.h"
+#include "core/util/Names.h"
 #include "server/database/jobs/DatabaseJobs.h"
 #include "server/mmo/chat/ChatNetworkManager.h"
 #include "server/mmo/map/MapNetworkManager.h"
@@ -244,6 +245,11 @@ void MapGuildService::StoreSkillLevel(const GuildData &guild, const UpdateGuildM
 void MapGuildService::Relay(const UpdateGuildMessage &change)
 {
 	map.ChatLink().SendToServer(MMOMessageTypes::UpdateGuild, change);
+}
+
+bool MapGuildService::AcceptsName(const std::string &name) const
+{
+	return IsPlainName(name);
 }
 
 void MapGuildService::OnGuildChanged(const GuildData &guild, const UpdateGuildMessage &change)

@@ -34,6 +34,7 @@ private:
 	void StoreSkillLevel(const GuildData &guild, const UpdateGuildMessage &change);
 	void Relay(const UpdateGuildMessage &change);
 
+	bool AcceptsName(const std::string &name) const override;
 	void OnGuildChanged(const GuildData &guild, const UpdateGuildMessage &change) override;
 	void OnMemberChanged(const SocialGroupData &group, const UpdateSocialMemberMessage &change) override;
 

@@ -323,7 +323,7 @@ TEST(LanSession, OwnerOnlyValuesAreSentToNobodyElse)
 TEST(LanSession, GuestsWhoCannotBeAdmittedReadWhy)
 {
 	TestSession session;
-	Peer &host = session.Host(), &friendly = session.Join("Friend"), &guest = session.Add("Odd");
+	Peer &host = session.Host(), &friendly = session.Join("Fri\u0435nd 太郎"), &guest = session.Add("Odd");
 	const PlayerCharacterData sound = guest.Character();
 	const struct
 	{
@@ -341,7 +341,6 @@ TEST(LanSession, GuestsWhoCannotBeAdmittedReadWhy)
 		{"the host's id", [&] { guest.Character().id = host.Character().id; }, "UI_ERROR_CHARACTER_IN_USE"},
 		{"another player's id", [&] { guest.Character().id = friendly.Character().id; },
 		 "UI_ERROR_CHARACTER_OF_ANOTHER_PLAYER"},
-		{"a look-alike name", [&] { guest.Character().characterName = "Fri\u0435nd"; }, "UI_ERROR_NAME_NOT_PLAIN"},
 		{"a very long id", [&] { guest.Character().id = std::string(65, 'a'); }, "UI_ERROR_INVALID_CHARACTER_DATA"},
 		{"a very long name", [&] { guest.Character().characterName.resize(500, 'a'); },
 		 "UI_ERROR_INVALID_CHARACTER_DATA"},

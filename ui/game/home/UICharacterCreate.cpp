@@ -166,8 +166,6 @@ void UICharacterCreate::OnClickCreate()
 		UISceneGlobal::ShowErrorDialog(UITextKeys::UI_ERROR_CHARACTER_NAME_TOO_LONG);
 		LogWarning("Cannot create character, character name is too long");
 	}
-	else if (!IsPlainName(name))
-		UISceneGlobal::ShowErrorDialog("UI_ERROR_NAME_NOT_PLAIN");
 	else if (SaveCreatingPlayerCharacter(name))
 		eventOnCreateCharacter();
 	else

@@ -222,6 +222,8 @@ TEST_F(Online, RefusalsAreExplainedAndKeepTheWindowOpen)
 	LogIn("Ada", TestCluster::password);
 	driver.Click("CharacterListWindow/NewCharacter");
 	for (const auto &[name, message] : {std::pair{"Bo", "This name is taken."},
+										{"B\u043E", "This name can be mistaken for another: it mixes alphabets or has "
+													"unusual characters."},
 										{"B", "The name is too short."},
 										{"abcdefghijklmnopq", "The name is too long."}})
 	{

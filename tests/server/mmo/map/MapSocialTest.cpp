@@ -222,9 +222,11 @@ TEST_F(MapSocialTest, LinesReachTheirReadersOnEveryMap)
 TEST_F(MapSocialTest, OfTwoGuildsWithOneNameOnlyOneIsFoundedAndPaid)
 {
 	Client &ada = Join("Ada"), &bo = Join("Bo", "Island");
-	for (Client *founder : {&ada, &bo, &ada})
-		founder->Do([&] { founder->Player()->Social().RequestCreateGuild("Wardens"); });
+	for (const auto &[founder, name] :
+		 {std::pair{&ada, "W\u0430rdens"}, {&ada, "Wardens"}, {&bo, "Wardens"}, {&ada, "Wardens"}})
+		founder->Do([&] { founder->Player()->Social().RequestCreateGuild(name); });
 	Rest(3.0f);
+	EXPECT_EQ(std::ranges::count(inboxes[&ada].messages, GameMessage::AmbiguousName), 1);
 
 	EXPECT_EQ(cluster.Database().FindGuildName("Wardens"), 1);
 	ASSERT_NE(ada.Player()->GuildId() > 0, bo.Player()->GuildId() > 0);

@@ -166,6 +166,7 @@ TEST_F(HomeTest, NamesAreTrimmedAndMeasuredInUtf16Units)
 		{"가나다라마바사아자차카타파하거너", "가나다라마바사아자차카타파하거너", ""},
 		{"가나다라마바사아자차카타파하거😀", "", "The name is too long."},
 		{"<color=red>{0}", "<color=red>{0}", ""},
+		{"Ke\u0301n \u0430太郎", "Ke\u0301n \u0430太郎", ""},
 	};
 	for (const auto &c : cases)
 	{
@@ -182,7 +183,7 @@ TEST_F(HomeTest, NamesAreTrimmedAndMeasuredInUtf16Units)
 			EXPECT_TRUE(Creation().inputCharacterName->IsFocused());
 		}
 	}
-	EXPECT_EQ(Saved().size(), 3u);
+	EXPECT_EQ(Saved().size(), 4u);
 }
 
 TEST_F(HomeTest, AFailedCreationKeepsTheWindowOpen)
