@@ -48,9 +48,9 @@ protected:
 	// Remote client: a reliable RPC of this object is about to be sent. Calls made here arrive before it.
 	virtual void OnBeforeServerCall() {}
 
-	// RPCs are identified by their method: CallServer(&BeehiveEntity::NetFuncTakeHoney, wanted). They run immediately
-	// if this peer is a target. CallOwner does nothing on an unowned object. Earlier changes to this object's reliable
-	// fields arrive before the call.
+	// RPCs are identified by their method: CallServer(&BeekeeperEntity::NetFuncTakeHoney, hive, wanted). They run
+	// immediately if this peer is a target. CallOwner does nothing on an unowned object. Earlier changes to this
+	// object's reliable fields arrive before the call.
 	template <class R, class T, class... Params, class... Args>
 	void CallServer(R (T::*method)(Params...), Args &&...args)
 	{

@@ -299,7 +299,13 @@ NetworkIdentity::CallPlan NetworkIdentity::PlanCall(Component &target, const Det
 				 function->name);
 	if (!isServer)
 	{
-		plan.isSent = isSpawned && (function->runsOn == RunsOn::Server || function->options.isOwnerCallable);
+		const bool isOwnerCallable = function->runsOn == RunsOn::Server || function->options.isOwnerCallable;
+		plan.isSent = isSpawned && isOwnerCallable;
+		if (isSpawned && !(isOwnerCallable && IsOwnerClient()) && objects->refusedCalls.insert(function->name).second)
+			LogWarning("[NetworkIdentity] {} is refused to {}: {}", function->name, DisplayName(),
+					   isOwnerCallable ? "this client does not own the object. Call through one that it owns, such as "
+										 "the player's character"
+									   : "only the server may call it");
 		return plan;
 	}
 	const bool isLocal = IsOwnerClient();

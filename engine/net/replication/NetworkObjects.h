@@ -4,7 +4,9 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <set>
 #include <span>
+#include <string>
 #include <unordered_map>
 #include <vector>
 
@@ -105,6 +107,7 @@ public:
 	void OnObjectDestroyed(NetworkIdentity &identity); // destroyed without NetworkDestroy
 	// For tracing: raised with the name and the arguments of every RPC that this peer sends.
 	Event<const std::string &, const NetWriter &> onCallSent;
+	std::set<std::string> refusedCalls; // client: the RPCs that it has been warned about
 	void SendCall(NetworkIdentity &identity, const Detail::RemoteFunction &function, std::uint8_t index,
 				  const NetWriter &arguments);
 	// Server: also sends an unreliable field reliably, ordered with the object's reliable changes and calls.

@@ -132,8 +132,13 @@ struct NetworkLayout
 //       BaseGameEntity::SetupNetwork(net);
 //       net.Field(isFull, {.channel = Channel::Reliable});
 //       net.List(honey, {.to = Receivers::Owner});
-//       net.ServerFunction("NetFuncTakeHoney", &BeehiveEntity::NetFuncTakeHoney);
+//       net.EveryoneFunction("NetFuncSwarm", &BeehiveEntity::NetFuncSwarm);
 //   }
+//
+// A client can call the server only through an object that it owns, so the RPC for taking honey belongs to the player's
+// character and gets the hive's id:
+//
+//       net.ServerFunction("NetFuncTakeHoney", &BeekeeperEntity::NetFuncTakeHoney);
 //
 // The registration order defines the indices on the wire, so it must be the same on all peers. Registering a field or
 // list again replaces its options, which lets a subclass override those of its base.

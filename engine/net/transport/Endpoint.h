@@ -44,7 +44,7 @@ template <class Stream> void Serialize(Stream &stream, BaseAckMessage &message)
 // Message ids in this range are reserved for the engine.
 inline constexpr std::uint16_t FirstReservedMessage = 200;
 inline constexpr std::uint16_t LastReservedMessage = 239;
-// Peers with different versions reject each other. Increment it whenever a reserved message changes.
+// A server rejects clients with another version. Increment it whenever a reserved message changes.
 inline constexpr std::uint32_t ProtocolVersion = 0x54560005;
 
 // What each client may send to a server, as token buckets: a steady rate, and a burst on top of it. Whoever exceeds one
@@ -70,7 +70,8 @@ enum class ClientStanding : std::uint8_t
 
 // The message layer on top of a Transport: handshake, batching, dispatch to handlers, requests and flood protection. A
 // process may have any number of endpoints. The owner calls Update once per frame and Flush after the frame's messages
-// are written; messages to one connection are batched until then. Handlers only run inside Update.
+// are written; messages to one connection are sent in batches, then or as soon as one is full. Handlers only run inside
+// Update.
 class Endpoint
 {
 public:
@@ -183,7 +184,8 @@ public:
 	std::string AddressOf(ConnectionId connection) const;
 	int Port() const { return transport->Port(); }
 
-	// Closes all connections and stops listening. No callback runs on this side.
+	// Closes all connections and stops listening. No disconnect callback runs on this side; open requests end with
+	// Timeout in the next Update.
 	virtual void Stop();
 
 	// Server: a client's messages beyond this number are deferred to the next frame, so that its burst cannot delay the

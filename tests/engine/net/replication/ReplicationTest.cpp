@@ -1,7 +1,8 @@
 #include "tests/support/TestWorld.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include "engine/core/text/Log.h"
 #include "engine/net/transport/ClientEndpoint.h"
 #include "tests/engine/net/replication/Hive.h"
 #include "tests/support/RecordingTransport.h"
@@ -186,6 +187,9 @@ TEST(Replication, RoutesAndAuthorizesRpcs)
 	EXPECT_EQ(at(stranger).stings, 0);
 	EXPECT_EQ(at(stranger).buzzes, "a");
 
+	std::vector<std::string> refusals;
+	const LogListener listener([&](LogLevel, const std::string &line) { refusals.push_back(line); });
+	at(stranger).Take(2);
 	at(stranger).Take(2);
 	at(stranger).Hum(1);
 	at(owner).Take(3);
@@ -193,6 +197,9 @@ TEST(Replication, RoutesAndAuthorizesRpcs)
 	at(owner).Hum(5);
 	hive.Take(10); // on the server itself
 	world.Run(0.2f);
+	EXPECT_THAT(refusals,
+				testing::ElementsAre(testing::HasSubstr("Take is refused to"), testing::HasSubstr("does not own"),
+									 testing::HasSubstr("only the server")));
 	EXPECT_EQ(hive.taken, 13);
 	EXPECT_EQ(hive.hums, 5);
 	for (const auto &peer : world.Peers())
