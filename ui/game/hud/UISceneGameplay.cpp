@@ -114,7 +114,7 @@ void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 			 &UISceneGameplay::respawnHereObject, &UISceneGameplay::respawnMovesGuestsObject,
 			 &UISceneGameplay::respawnAtPointObject, &UISceneGameplay::respawnAtEntranceObject,
 			 &UISceneGameplay::toggleUis, &UISceneGameplay::ignorePointerDetectionUis,
-			 &UISceneGameplay::blockControllerUIs, &UISceneGameplay::onCharacterDead,
+			 &UISceneGameplay::blockControllerUIs, &UISceneGameplay::windowGroups, &UISceneGameplay::onCharacterDead,
 			 &UISceneGameplay::onCharacterRespawn, &UISceneGameplay::onUpdateNonEquipItems>();
 	c.Methods<&UISceneGameplay::HideNpcDialog, &UISceneGameplay::OnClickRespawn, &UISceneGameplay::OnClickRespawnHere,
 			  &UISceneGameplay::OnClickExitVehicle, &UISceneGameplay::OnClickExit, &UISceneGameplay::OnClickQuit>();
@@ -358,6 +358,9 @@ void UISceneGameplay::OnCreate()
 		if (!*menu)
 			*menu = uiCurrentBuilding;
 	MigrateNewUIs();
+	for (const SceneObject *group : windowGroups)
+		for (const SceneObject *window : group->Children())
+			blockControllerUIs.emplace_back(window->Get<UIBase>());
 	for (const Ref<UIBase> &ui : blockControllerUIs)
 		if (ui)
 			ui->onShow.Add(this, [this, window = ui] { newWindows.push_back(window); });

@@ -113,6 +113,7 @@ public:
 	std::vector<UIToggleUI> toggleUis;
 	std::vector<Ref<SceneObject>> ignorePointerDetectionUis; // don't count as UI under the pointer
 	std::vector<Ref<UIBase>> blockControllerUIs;             // while visible
+	std::vector<Ref<SceneObject>> windowGroups;              // their children are added to blockControllerUIs
 
 	Event<> onCharacterDead, onCharacterRespawn;
 	// Raised at the end of the refresh of the same name.
