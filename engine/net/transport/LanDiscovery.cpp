@@ -42,10 +42,15 @@ sockaddr_in MakeAddress(std::uint32_t address, int port)
 	return result;
 }
 
-// The broadcast address of every interface, plus that of loopback, which also works without a network.
-std::vector<std::uint32_t> BroadcastAddresses()
+struct Interfaces
 {
-	std::vector<std::uint32_t> result{htonl(0x7FFFFFFF)};
+	std::vector<std::uint32_t> broadcastAddresses, ownAddresses;
+};
+
+// Every interface, plus the broadcast address of loopback, which also works without a network.
+Interfaces FindInterfaces()
+{
+	Interfaces result{{htonl(0x7FFFFFFF)}, {}};
 	ifaddrs *list = nullptr;
 	if (getifaddrs(&list) != 0)
 		return result;
@@ -55,12 +60,13 @@ std::vector<std::uint32_t> BroadcastAddresses()
 		{
 			sockaddr_in address;
 			std::memcpy(&address, entry->ifa_broadaddr, sizeof address);
-			result.push_back(address.sin_addr.s_addr);
+			result.broadcastAddresses.push_back(address.sin_addr.s_addr);
+			std::memcpy(&address, entry->ifa_addr, sizeof address);
+			result.ownAddresses.push_back(address.sin_addr.s_addr);
 		}
 	freeifaddrs(list);
 	return result;
 }
-
 }
 
 class LanDiscovery::Socket
@@ -95,8 +101,11 @@ public:
 	}
 
 	std::uint64_t id = 0;
-	std::uint32_t queryId = 0;          // client: id of the latest query
-	std::set<std::uint64_t> responders; // to the latest query; a server may receive it on several interfaces
+	std::uint32_t queryId = 0; // client: id of the latest query
+	// Address and id of the responders to the latest query, which a server may receive on several interfaces. Ids are
+	// no secret, so they don't tell servers of several addresses apart.
+	std::set<std::pair<std::uint32_t, std::uint64_t>> responders;
+	std::vector<std::uint32_t> ownAddresses; // client: of this machine
 
 private:
 	int handle;
@@ -177,8 +186,10 @@ void LanDiscovery::OnUpdate()
 		const auto id = response.Read<std::uint64_t>();
 		const int port = response.Read<std::uint16_t>();
 		const auto data = response.Read<std::string>();
+		if (std::ranges::count(client->ownAddresses, from.sin_addr.s_addr) > 0)
+			from.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
 		if (response.HasFailed() || magic != responseMagic || queryId != client->queryId ||
-			!client->responders.insert(id).second)
+			!client->responders.emplace(from.sin_addr.s_addr, id).second)
 			continue;
 		char address[INET_ADDRSTRLEN] = {};
 		inet_ntop(AF_INET, &from.sin_addr, address, sizeof address);
@@ -193,7 +204,9 @@ void LanDiscovery::OnUpdate()
 	NetWriter query;
 	query.Value(queryMagic);
 	query.Value(++client->queryId);
-	for (std::uint32_t address : BroadcastAddresses())
+	const Interfaces interfaces = FindInterfaces();
+	client->ownAddresses = interfaces.ownAddresses;
+	for (const std::uint32_t address : interfaces.broadcastAddresses)
 		client->Send(MakeAddress(address, discoveryPort), query);
 }
 

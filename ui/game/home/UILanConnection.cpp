@@ -13,7 +13,9 @@ namespace Talvaro
 namespace
 {
 
-constexpr std::size_t maxListedHosts = 200; // forged answers can't grow the list without end
+// Anybody can answer with invented worlds. One machine may run a few real ones.
+constexpr std::size_t maxListedHosts = 200;
+constexpr int maxHostsOfAddress = 4;
 
 // Per peer, because the home scene is loaded anew after a failed join.
 struct KeptAddress
@@ -56,7 +58,7 @@ void UILanConnection::KeepNetworkAddress() const
 std::optional<RemoteEndPoint> UILanConnection::GetSelectedRemoteEndPoint()
 {
 	const UIDiscoveryEntry *selected = hosts.Selected();
-	return selected ? std::optional(remoteEndPoints[selected->Data().id]) : std::nullopt;
+	return selected ? std::optional(remoteEndPoints[selected]) : std::nullopt;
 }
 
 LanDiscovery *UILanConnection::CacheDiscovery()
@@ -73,13 +75,15 @@ void UILanConnection::OnReceivedBroadcast(const RemoteEndPoint &remoteEndPoint, 
 	const std::optional<DiscoveryData> host = DiscoveryData::FromJson(data);
 	if (!host || host->id.empty())
 		return;
-	if (const auto known = std::ranges::find(discoveries, host->id, &DiscoveryData::id); known != discoveries.end())
-		*known = *host;
-	else if (discoveries.size() < maxListedHosts)
-		discoveries.push_back(*host);
+	const auto isFromThere = [&](const Discovery &known) { return known.endPoint.address == remoteEndPoint.address; };
+	const auto known = std::ranges::find_if(discoveries, [&](const Discovery &other)
+											{ return isFromThere(other) && other.host.id == host->id; });
+	if (known != discoveries.end())
+		*known = {remoteEndPoint, *host};
+	else if (discoveries.size() < maxListedHosts && std::ranges::count_if(discoveries, isFromThere) < maxHostsOfAddress)
+		discoveries.push_back({remoteEndPoint, *host});
 	else
 		return;
-	remoteEndPoints[host->id] = remoteEndPoint;
 	const bool isFirstHost = hosts.IsEmpty();
 	UpdateList();
 	// The button was disabled when the window took the focus.
@@ -90,7 +94,13 @@ void UILanConnection::OnReceivedBroadcast(const RemoteEndPoint &remoteEndPoint, 
 
 void UILanConnection::UpdateList()
 {
-	hosts.Fill(discoveries, {.key = &DiscoveryData::id});
+	hosts.Fill(discoveries, {.key = [](const Discovery &known) { return known.endPoint.address + ' ' + known.host.id; },
+							 .bind =
+								 [&](UIDiscoveryEntry &entry, const Discovery &known, int)
+							 {
+								 entry.SetData(known.host);
+								 remoteEndPoints[&entry] = known.endPoint;
+							 }});
 	SetActive(searchingObject, hosts.IsEmpty());
 	if (buttonJoinDiscovery)
 		buttonJoinDiscovery->SetInteractable(!hosts.IsEmpty());

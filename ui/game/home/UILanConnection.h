@@ -47,8 +47,14 @@ protected:
 private:
 	UISelectionList<UIDiscoveryEntry> hosts{*this, discoveryEntryPrefab, discoveryEntryContainer,
 											UISelectionMode::Toggle};
-	std::vector<DiscoveryData> discoveries;
-	std::map<std::string, RemoteEndPoint> remoteEndPoints; // by host id
+	struct Discovery
+	{
+		RemoteEndPoint endPoint;
+		DiscoveryData host;
+	};
+	// Ids are no secret, so another address can't take over the entry of a host.
+	std::vector<Discovery> discoveries;
+	std::map<const UIDiscoveryEntry *, RemoteEndPoint> remoteEndPoints;
 	Ref<LanDiscovery> cacheDiscovery;
 };
 
