@@ -16,7 +16,7 @@ public:
 	static void Describe(ClassInfo<BaseGMCommands> &c);
 	virtual bool IsGMCommand(const std::string &chatMessage, std::string &command) const = 0;
 	virtual bool CanUseGMCommand(IPlayerCharacterEntity *character, const std::string &command) const = 0;
-	virtual void HandleGMCommand(const std::string &sender, const std::string &chatMessage) = 0;
+	virtual void HandleGMCommand(IPlayerCharacterEntity &sender, const std::string &chatMessage) = 0;
 };
 
 }

@@ -554,8 +554,8 @@ void LanRpgNetworkManager::ChangeMap(BaseMapInfo &map, Vector3 position)
 	{
 		record.currentMapName = map.Id();
 		record.currentPosition = position;
-		PlayerCharacters().UnregisterPlayerCharacter(connection);
 	}
+	PlayerCharacters().SuspendPlayerCharacters();
 	selectedCharacter = warpingCharacters.at(LocalConnection());
 	if (!isSavingDisabled)
 		SaveSystem().SaveCharacter(*selectedCharacter);

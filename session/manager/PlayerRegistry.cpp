@@ -12,8 +12,13 @@ namespace Talvaro
 void PlayerRegistry::RegisterPlayerCharacter(BasePlayerCharacterEntity &player)
 {
 	const ConnectionId connection = player.GetConnectionId();
-	if (!manager.Server() || !manager.Server()->IsConnected(connection) || playerCharacters.contains(connection))
+	if (!manager.Server() || !manager.Server()->IsConnected(connection) || TryGetPlayerCharacter(connection))
 		return;
+	if (const auto suspended = playerCharacters.find(connection); suspended != playerCharacters.end())
+	{
+		suspended->second.player = &player;
+		return;
+	}
 	playerCharacters[connection] = {&player, player.Id(), player.CharacterName()};
 	connectionIdsByCharacterId[player.Id()].push_back(connection);
 	connectionIdsByCharacterName[player.CharacterName()].push_back(connection);
@@ -36,14 +41,14 @@ void PlayerRegistry::UnregisterPlayerCharacter(ConnectionId connection)
 	remove(connectionIdsByCharacterName, entry.mapped().name);
 }
 
-void PlayerRegistry::ClaimName(const BasePlayerCharacterEntity &player)
+void PlayerRegistry::SuspendPlayerCharacters()
 {
-	const auto entry = playerCharacters.find(player.GetConnectionId());
-	if (entry == playerCharacters.end())
-		return;
-	auto &holders = connectionIdsByCharacterName[entry->second.name];
-	std::erase(holders, entry->first);
-	holders.push_back(entry->first);
+	for (auto &[connection, entry] : playerCharacters)
+	{
+		if (entry.player)
+			manager.Storages().CloseStorage(*entry.player);
+		entry.player = nullptr;
+	}
 }
 
 const std::string &PlayerRegistry::AllowanceOf(const std::string &characterId) const
@@ -92,18 +97,17 @@ BasePlayerCharacterEntity *PlayerRegistry::TryGetPlayerCharacter(ConnectionId co
 
 BasePlayerCharacterEntity *PlayerRegistry::TryGetPlayerCharacterById(const std::string &characterId) const
 {
-	return Find(connectionIdsByCharacterId, characterId);
+	// A player may be back before their old connection is closed.
+	const auto holders = connectionIdsByCharacterId.find(characterId);
+	return holders == connectionIdsByCharacterId.end() ? nullptr : TryGetPlayerCharacter(holders->second.back());
 }
 
 BasePlayerCharacterEntity *PlayerRegistry::TryGetPlayerCharacterByName(const std::string &characterName) const
 {
-	return Find(connectionIdsByCharacterName, characterName);
-}
-
-BasePlayerCharacterEntity *PlayerRegistry::Find(const Index &index, const std::string &key) const
-{
-	const auto holders = index.find(key);
-	return holders == index.end() ? nullptr : TryGetPlayerCharacter(holders->second.back());
+	const auto holders = connectionIdsByCharacterName.find(characterName);
+	return holders == connectionIdsByCharacterName.end()
+			   ? nullptr
+			   : TryGetPlayerCharacterById(playerCharacters.at(holders->second.front()).id);
 }
 
 }

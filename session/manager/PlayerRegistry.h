@@ -16,8 +16,7 @@ class BasePlayerCharacterEntity;
 
 // The player characters on this server, by connection, character id and name. Lookups return null on a miss.
 //
-// In LAN play names can repeat. The later registration then takes the entry, and it returns to a remaining holder when
-// that one leaves.
+// In LAN play names can repeat. A name then stands for whoever has borne it longest.
 class PlayerRegistry
 {
 public:
@@ -28,8 +27,8 @@ public:
 	virtual void RegisterPlayerCharacter(BasePlayerCharacterEntity &player);
 	// Also closes the player's storage.
 	virtual void UnregisterPlayerCharacter(ConnectionId connection);
-	// Makes the player's name resolve to them instead of a namesake.
-	void ClaimName(const BasePlayerCharacterEntity &player);
+	// All characters leave the map and come back on the next one. Their names stay taken meanwhile.
+	void SuspendPlayerCharacters();
 	void Clear();
 
 	std::vector<BasePlayerCharacterEntity *> GetPlayerCharacters() const; // in connection order
@@ -51,15 +50,13 @@ protected:
 	BaseGameNetworkManager &manager;
 
 private:
-	// The connections that hold a key; the last one has the entry.
+	// The connections that hold a key, in the order of their registration.
 	using Index = std::unordered_map<std::string, std::vector<ConnectionId>>;
 	struct Entry
 	{
 		Ref<BasePlayerCharacterEntity> player;
 		std::string id, name; // as indexed
 	};
-
-	BasePlayerCharacterEntity *Find(const Index &index, const std::string &key) const;
 
 	struct Newcomer
 	{

@@ -28,7 +28,7 @@ bool TryRunGMCommand(BasePlayerCharacterEntity &sender, const ChatMessage &messa
 	std::string command;
 	if (!commands || !commands->IsGMCommand(message.message, command) || !commands->CanUseGMCommand(&sender, command))
 		return false;
-	commands->HandleGMCommand(message.sender, message.message);
+	commands->HandleGMCommand(sender, message.message);
 	return true;
 }
 
@@ -41,21 +41,17 @@ void ChatRouter::EnterChat(ChatChannel channel, const std::string &message, cons
 												  receiverName, 0);
 }
 
-ChatMessage ChatRouter::FillChatChannelId(ChatMessage message) const
+ChatMessage ChatRouter::FillChatChannelId(ChatMessage message, const BasePlayerCharacterEntity &sender)
 {
-	if (message.channel != ChatChannel::Party && message.channel != ChatChannel::Guild)
-		return message;
-	if (const BasePlayerCharacterEntity *sender =
-			manager.PlayerCharacters().TryGetPlayerCharacterByName(message.sender))
-		message.channelId = message.channel == ChatChannel::Party ? sender->PartyId() : sender->GuildId();
+	if (message.channel == ChatChannel::Party)
+		message.channelId = sender.PartyId();
+	else if (message.channel == ChatChannel::Guild)
+		message.channelId = sender.GuildId();
 	return message;
 }
 
-void ChatRouter::ReadChatMessage(const ChatMessage &message)
+void ChatRouter::ReadChatMessage(const ChatMessage &message, BasePlayerCharacterEntity *sender)
 {
-	const PlayerRegistry &players = manager.PlayerCharacters();
-	BasePlayerCharacterEntity *sender =
-		message.sender.empty() ? nullptr : players.TryGetPlayerCharacterByName(message.sender);
 	NetWriter line; // serialized once for all recipients
 	line.Value(message);
 	const auto sendTo = [&](const BasePlayerCharacterEntity &player)
@@ -79,7 +75,8 @@ void ChatRouter::ReadChatMessage(const ChatMessage &message)
 	case ChatChannel::Whisper:
 		if (sender)
 			sendTo(*sender);
-		if (const BasePlayerCharacterEntity *receiver = players.TryGetPlayerCharacterByName(message.receiver);
+		if (const BasePlayerCharacterEntity *receiver =
+				manager.PlayerCharacters().TryGetPlayerCharacterByName(message.receiver);
 			receiver && receiver != sender && !message.receiver.empty())
 			sendTo(*receiver);
 		break;
@@ -113,15 +110,13 @@ void ChatRouter::HandleChatAtServer(ConnectionId sender, NetReader &reader)
 		return;
 	if (!TakeAllowance(*player, message))
 		return player->SendGameMessage(GameMessage::TooMuchChat);
-	// Routing looks up rights and groups by name, which must not resolve to a namesake.
-	manager.PlayerCharacters().ClaimName(*player);
-	message = FillChatChannelId(std::move(message));
+	message = FillChatChannelId(std::move(message), *player);
 	const bool isParty = message.channel == ChatChannel::Party;
 	if ((isParty || message.channel == ChatChannel::Guild) && message.channelId <= 0)
 		return player->SendGameMessage(isParty ? GameMessage::NotJoinedParty : GameMessage::NotJoinedGuild);
 	if (message.channel == ChatChannel::Whisper && !IsInGame(message.receiver))
 		return player->SendGameMessage(GameMessage::NotFoundCharacter);
-	ReadChatMessage(message);
+	ReadChatMessage(message, player);
 }
 
 bool ChatRouter::IsInGame(const std::string &characterName) const

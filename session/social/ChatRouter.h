@@ -28,9 +28,9 @@ public:
 						   const std::string &receiverName);
 
 	// Server: sets the sender's party or guild id on a line of those channels.
-	ChatMessage FillChatChannelId(ChatMessage message) const;
-	// Server: delivers a line whose sender has been verified.
-	virtual void ReadChatMessage(const ChatMessage &message);
+	static ChatMessage FillChatChannelId(ChatMessage message, const BasePlayerCharacterEntity &sender);
+	// Server: delivers a line whose sender has been verified. The sender is null if they are on another server.
+	virtual void ReadChatMessage(const ChatMessage &message, BasePlayerCharacterEntity *sender);
 
 	virtual void HandleChatAtServer(ConnectionId sender, NetReader &reader);
 	virtual void HandleChatAtClient(ConnectionId sender, NetReader &reader);

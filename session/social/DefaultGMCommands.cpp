@@ -98,19 +98,16 @@ bool DefaultGMCommands::CanUseGMCommand(IPlayerCharacterEntity *character, const
 	return player && player->userLevel != 0;
 }
 
-void DefaultGMCommands::HandleGMCommand(const std::string &sender, const std::string &chatMessage)
+void DefaultGMCommands::HandleGMCommand(IPlayerCharacterEntity &sender, const std::string &chatMessage)
 {
 	const std::vector<std::string> parts = Split(chatMessage, ' ');
 	const GMCommand *command = FindGMCommand(parts.front());
 	BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
 	if (!command || !session || parts.size() < 2 || !IsDataLengthValid(parts.front(), static_cast<int>(parts.size())))
 		return;
-	const BasePlayerCharacterEntity *gameMaster = session->PlayerCharacters().TryGetPlayerCharacterByName(sender);
-	const auto answer = [&](const std::string &text)
-	{
-		if (gameMaster)
-			session->SendToClient(gameMaster->GetConnectionId(), MsgTypes::Chat,
-								  ChatMessage{ChatChannel::System, text});
+	auto &gameMaster = dynamic_cast<BasePlayerCharacterEntity &>(sender);
+	const auto answer = [&](const std::string &text) {
+		session->SendToClient(gameMaster.GetConnectionId(), MsgTypes::Chat, ChatMessage{ChatChannel::System, text});
 	};
 
 	std::int16_t number = 0;
@@ -122,7 +119,7 @@ void DefaultGMCommands::HandleGMCommand(const std::string &sender, const std::st
 	if (!item && command->namesItem)
 		return answer(Localize("UI_GM_UNKNOWN_ITEM", itemName));
 	BasePlayerCharacterEntity *character =
-		session->PlayerCharacters().TryGetPlayerCharacterByName(command->namesCharacter ? parts[1] : sender);
+		command->namesCharacter ? session->PlayerCharacters().TryGetPlayerCharacterByName(parts[1]) : &gameMaster;
 	if (!character)
 		return;
 	command->run(*character, item, number);

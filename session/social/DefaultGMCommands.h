@@ -21,7 +21,7 @@ public:
 
 	bool IsGMCommand(const std::string &chatMessage, std::string &command) const override;
 	bool CanUseGMCommand(IPlayerCharacterEntity *character, const std::string &command) const override;
-	void HandleGMCommand(const std::string &sender, const std::string &chatMessage) override;
+	void HandleGMCommand(IPlayerCharacterEntity &sender, const std::string &chatMessage) override;
 	// `dataLength` counts the command and its arguments.
 	virtual bool IsDataLengthValid(const std::string &command, int dataLength) const;
 };

@@ -12,11 +12,10 @@ namespace Talvaro::MMO
 
 MapChatRouter::MapChatRouter(MapNetworkManager &owner) : ChatRouter(owner), map(owner) {}
 
-void MapChatRouter::ReadChatMessage(const ChatMessage &message)
+void MapChatRouter::ReadChatMessage(const ChatMessage &message, BasePlayerCharacterEntity *sender)
 {
-	const BasePlayerCharacterEntity *sender = map.PlayerCharacters().TryGetPlayerCharacterByName(message.sender);
 	if (message.channel == ChatChannel::Local)
-		ChatRouter::ReadChatMessage(message);
+		ChatRouter::ReadChatMessage(message, sender);
 	else if (message.channel != ChatChannel::System || (sender && sender->userLevel > 0))
 		map.ChatLink().SendToServer(MMOMessageTypes::Chat, message);
 }
@@ -42,7 +41,7 @@ void MapChatRouter::OnChatMessageReceive(const ChatMessage &message)
 			map.SendToClient(player->GetConnectionId(), MsgTypes::Chat, line);
 	}
 	else if (message.channel != ChatChannel::Local)
-		ChatRouter::ReadChatMessage(message);
+		ChatRouter::ReadChatMessage(message, map.PlayerCharacters().TryGetPlayerCharacterByName(message.sender));
 }
 
 bool MapChatRouter::IsInGame(const std::string &characterName) const

@@ -14,7 +14,7 @@ class MapChatRouter final : public ChatRouter
 public:
 	explicit MapChatRouter(MapNetworkManager &owner);
 
-	void ReadChatMessage(const ChatMessage &message) override;
+	void ReadChatMessage(const ChatMessage &message, BasePlayerCharacterEntity *sender) override;
 	// A line from the chat server. The sender's own map server has checked their name and rights.
 	void OnChatMessageReceive(const ChatMessage &message);
 

@@ -110,9 +110,42 @@ TEST_F(Chat, CommandsNeedTheSendersOwnRight)
 	EXPECT_EQ(OnHost('H').Gold(), 900);
 	EXPECT_NE(OnHost('N').Gold(), 900);
 
-	Say('N', ChatChannel::Local);
-	session.Remove(*peers['N']);
-	EXPECT_EQ(Say('A', ChatChannel::Whisper, "hello", "Host"), "AH");
+	OnHost('N').userLevel = 1;
+	EXPECT_EQ(Say('N', ChatChannel::Local, "/gold 800"), "");
+	EXPECT_EQ(OnHost('H').Gold(), 900);
+	EXPECT_EQ(OnHost('N').Gold(), 800);
+}
+
+TEST_F(Chat, ANameStaysWithWhoeverBoreItFirst)
+{
+	Join('N', "Ada", 60.0f);
+	const auto whisper = [&]
+	{
+		Say('N', ChatChannel::Local);
+		return Say('F', ChatChannel::Whisper, "hello", "Ada");
+	};
+	EXPECT_EQ(whisper(), "AF");
+	EXPECT_EQ(Say('N', ChatChannel::Whisper, "hello", "Far"), "FN");
+	EXPECT_EQ(Say('N', ChatChannel::Party) + Say('N', ChatChannel::Guild), "") << "the groups are of the first";
+
+	// Ada is the last to arrive on the next map.
+	Peer &host = session.Host();
+	host.Do([&] { host.Manager().WarpCharacter(*host.Player(), "Island", {0, 0, 0}); });
+	for (int frame = 0; frame < 150; ++frame)
+	{
+		if (frame == 120)
+			peers['F']->Do([&]
+						   { peers['F']->Manager().Chat().EnterChat(ChatChannel::Whisper, "hello", "Far", "Ada"); });
+		for (const char letter : {'H', 'F', 'N'})
+			peers[letter]->Frame(1.0 / 30.0);
+	}
+	ASSERT_TRUE(peers['N']->Player() && peers['F']->Player());
+	EXPECT_EQ(heard, "");
+	session.Run(3.0f);
+	EXPECT_EQ(whisper(), "AF");
+	session.Remove(*peers['A']);
+	session.Run(1.0f);
+	EXPECT_EQ(whisper(), "FN");
 }
 
 TEST_F(Chat, AFloodIsDroppedAndNobodyIsDisconnected)

@@ -34,7 +34,7 @@ TEST(DefaultGMCommands, ChangeCharactersOrDoNothing)
 		for (const std::string &line : lines)
 		{
 			EXPECT_TRUE(commands.IsGMCommand(line, command)) << line;
-			commands.HandleGMCommand(gm.CharacterName(), line);
+			commands.HandleGMCommand(gm, line);
 		}
 		return state();
 	};
