@@ -44,7 +44,7 @@ template <class Count, class List, class Write> void WriteList(NetWriter &writer
 }
 template <class Count, class Read> void ReadList(NetReader &reader, Read &&read)
 {
-	for (int remaining = reader.CheckCount(reader.Read<Count>()); remaining > 0 && !reader.HasFailed(); --remaining)
+	for (int remaining = reader.Read<Count>(); remaining > 0 && !reader.HasFailed(); --remaining)
 		read();
 }
 

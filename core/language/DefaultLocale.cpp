@@ -221,7 +221,7 @@ constexpr Entry Entries[] = {
 	{"UI_GM_INVALID_NUMBER", "{0} is not a number from {1} to {2}"},
 	{"UI_GM_UNKNOWN_ITEM", "There is no item {0}"},
 	{"UI_GM_ONE_STACK", "Only one full stack was given: {1} of {0}"},
-	{"UI_ERROR_UNKNOWN_CHARACTER_TYPE", "The host does not know this character's race or class"},
+	{"UI_ERROR_UNKNOWN_CHARACTER_TYPE", "This character's race or class is unknown"},
 	{"UI_ERROR_WORLD_SPAWN_FAILED", "The world could not be loaded"},
 	{"UI_ERROR_USER_NOT_FOUND", "User not found"},
 	{"UI_ERROR_ITEM_NOT_FOUND", "Item not found"},

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include <fmt/format.h>
+
 #include "engine/core/math/Ed25519.h"
 #include "engine/core/math/Random.h"
 #include "engine/core/text/Log.h"
@@ -38,6 +40,15 @@ std::string ReadRaw(NetReader &message, std::size_t size)
 std::string ClaimsFile(const std::string &hostCharacterId)
 {
 	return hostCharacterId + "_storage_guests.sav";
+}
+
+// Nobody can take such an id from the key's owner: an id of this length is only given to its key.
+constexpr std::size_t keyIdSize = 2 * Ed25519::KeySize;
+static_assert(keyIdSize <= SaveFiles::MaxIdLength);
+
+std::string IdOfKey(std::string_view publicKey)
+{
+	return fmt::format("{:02x}", fmt::join(AsBytes(publicKey), ""));
 }
 
 // The key of a local character. It is created when it is first needed.
@@ -92,6 +103,15 @@ GuestKeys::Claim GuestKeys::ClaimOn(const std::string &characterId, ConnectionId
 		return Claim::None;
 	const auto guest = guests.find(connection);
 	return guest != guests.end() && guest->second.publicKey == claim->second ? Claim::Own : Claim::Foreign;
+}
+
+std::string GuestKeys::IdInWorld(const std::string &characterId, ConnectionId connection, bool isTaken) const
+{
+	const Claim claim = ClaimOn(characterId, connection);
+	const auto guest = guests.find(connection);
+	const std::string ownId = guest == guests.end() ? "" : IdOfKey(guest->second.publicKey);
+	const bool isFree = claim == Claim::None && !isTaken && !claims.contains(ownId) && characterId.size() != keyIdSize;
+	return claim == Claim::Own || isFree ? characterId : ownId;
 }
 
 bool GuestKeys::Remember(const std::string &characterId, ConnectionId connection)

@@ -14,7 +14,8 @@ class NetReader;
 class NetWriter;
 
 // Recognizes a LAN host's returning guests. A character's id is visible to everybody and opens its storage and its
-// buildings, so only the player who first brought the character may bring it again (trust on first use).
+// buildings, so it stays with the player who first brought it (trust on first use). Whoever brings it with another key
+// is somebody new, whose id in this world is their key.
 //
 // Each character has a key pair, whose private key stays with its player. A guest signs a random challenge from the
 // host, which remembers the public key that first came with the character.
@@ -39,6 +40,9 @@ public:
 		Foreign, // somebody else has
 	};
 	Claim ClaimOn(const std::string &characterId, ConnectionId connection) const;
+	// The id that the guest's character has in this world. `isTaken` says that another guest is here under its own.
+	// Empty for a taken id without a key.
+	std::string IdInWorld(const std::string &characterId, ConnectionId connection, bool isTaken) const;
 	// Gives an unclaimed character to the guest, as long as there is room. Returns whether that has changed anything.
 	bool Remember(const std::string &characterId, ConnectionId connection);
 

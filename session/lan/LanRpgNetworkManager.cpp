@@ -22,6 +22,7 @@
 #include "session/manager/MsgTypes.h"
 #include "session/manager/PlayerRegistry.h"
 #include "session/manager/WorldSpawner.h"
+#include "session/saves/PersistentCharacterData.h"
 #include "session/saves/SaveFiles.h"
 #include "session/shop/LanCashShop.h"
 #include "session/social/GuildService.h"
@@ -41,8 +42,6 @@ namespace
 
 constexpr double tradeResultTimeout = 3.0; // seconds that a leaving guest waits
 constexpr double proofTimeout = 10.0;      // seconds that a host waits
-// Of a guest's record: bytes of a text, entries of a list. No honest one comes near them.
-constexpr int maxGuestText = 400, maxGuestList = 1000;
 
 bool IsWithinWorld(Vector3 position)
 {
@@ -115,6 +114,8 @@ bool LanRpgNetworkManager::StartGame()
 		LogError("[LanRpgNetworkManager] No character is selected: the game does not start");
 		return false;
 	}
+	ownId = selectedCharacter->id;
+	ownName = selectedCharacter->characterName;
 	const NetworkSetting &setting = *GameInstance::Singleton()->GetNetworkSetting();
 	networkPort = setting.networkPort;
 	maxConnections = setting.maxConnections;
@@ -128,6 +129,11 @@ bool LanRpgNetworkManager::StartGame()
 
 bool LanRpgNetworkManager::StartHosting(bool offline)
 {
+	if (const char *fault = FindCharacterFault(*selectedCharacter)) // saved by an earlier version, as a host had set it
+	{
+		Abort(LanguageManager::GetText(fault));
+		return false;
+	}
 	// A character whose map no longer exists starts on the first one.
 	BaseMapInfo *map = GameInstance::MapInfos().Find(selectedCharacter->currentMapName);
 	if (!map && !GameInstance::MapInfos().IsEmpty())
@@ -346,10 +352,14 @@ Task<> LanRpgNetworkManager::PreSpawnEntities()
 void LanRpgNetworkManager::Save()
 {
 	BasePlayerCharacterEntity *player = PlayerCharacters().owningCharacter;
-	// The host sets a guest's record, but must not choose whose file it overwrites.
-	if (!player || isSavingDisabled || (selectedCharacter && player->Id() != selectedCharacter->id))
+	if (!player || isSavingDisabled)
 		return;
-	SaveSystem().SaveCharacter(*player);
+	PlayerCharacterData record;
+	CloneTo(*player, record);
+	// The host sets a guest's record, but neither whose file it overwrites nor what its player is called.
+	record.id = ownId;
+	record.characterName = ownName;
+	SaveSystem().SaveCharacter(record);
 	if (savedWorld)
 	{
 		SaveSystem().SaveWorld(player->Id(), *savedWorld);
@@ -383,14 +393,12 @@ void LanRpgNetworkManager::DeserializeClientReadyExtra(ConnectionId connection, 
 		record = carried->second;
 	else
 	{
-		const bool isGuest = connection != LocalConnection();
-		if (isGuest)
-			message.LimitSizes(maxGuestText, maxGuestList);
 		DeserializeCharacterData(record, message);
-		if (message.HasFailed() || (isGuest && !SaveFiles::IsValidId(record.id)))
+		if (message.HasFailed() || (connection != LocalConnection() && !SaveFiles::IsValidId(record.id)))
 			return Kick(connection, "UI_ERROR_INVALID_CHARACTER_DATA");
 		// Several may have loaded the scene for the last place.
-		if (isGuest && std::ranges::count(Connections(), ClientStanding::Member,
+		if (connection != LocalConnection() &&
+			std::ranges::count(Connections(), ClientStanding::Member,
 										  [this](ConnectionId other) { return StandingOf(other); }) > maxConnections)
 			return Kick(connection, "UI_ERROR_CONNECTION_REJECTED");
 	}
@@ -415,12 +423,12 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 	if (!ClaimCharacter(connection, record))
 		return;
 
-	const auto refuse = [&]
+	const auto refuse = [&](const char *reason = "UI_ERROR_UNKNOWN_CHARACTER_TYPE")
 	{
 		if (connection == LocalConnection())
 			Abort(LanguageManager::GetText("UI_ERROR_INVALID_CHARACTER_DATA"));
 		else
-			Kick(connection, "UI_ERROR_UNKNOWN_CHARACTER_TYPE");
+			Kick(connection, reason);
 	};
 	auto *prefab = dynamic_cast<BasePlayerCharacterEntity *>(
 		GameInstance::CharacterEntities().Find(static_cast<std::uint32_t>(record.entityId)).Get());
@@ -434,6 +442,8 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 		LogError("[LanRpgNetworkManager] Cannot find character class with data Id: {}", record.dataId);
 		return refuse();
 	}
+	if (const char *fault = FindCharacterFault(record))
+		return refuse(fault);
 	ValidateCharacterData(record); // saved with this or an older version of the game data
 	if (const BaseMapInfo *map = CurrentMapInfo();
 		map && (map->Id() != record.currentMapName || !IsWithinWorld(record.currentPosition)))
@@ -459,20 +469,25 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 		guestKeys.Save(selectedCharacter->id);
 }
 
-bool LanRpgNetworkManager::ClaimCharacter(ConnectionId connection, const PlayerCharacterData &record)
+bool LanRpgNetworkManager::ClaimCharacter(ConnectionId connection, PlayerCharacterData &record)
 {
-	const auto claim = guestKeys.ClaimOn(record.id, connection);
-	if (claim == GuestKeys::Claim::Foreign && connection != LocalConnection())
+	if (connection == LocalConnection())
+		return true;
+	ConnectionId holder = FindHolder(record.id, connection);
+	if (holder != LocalConnection())
+	{
+		record.id = guestKeys.IdInWorld(record.id, connection, Server()->IsConnected(holder));
+		holder = FindHolder(record.id, connection);
+	}
+	if (record.id.empty())
 	{
 		Kick(connection, "UI_ERROR_CHARACTER_OF_ANOTHER_PLAYER");
 		return false;
 	}
-	const ConnectionId holder = FindHolder(record.id, connection);
 	if (holder == NoConnection)
 		return true;
 	// A player may be back before their old connection has timed out.
-	const bool isReplaced =
-		holder != LocalConnection() && (!Server()->IsConnected(holder) || claim == GuestKeys::Claim::Own);
+	const bool isReplaced = holder != LocalConnection();
 	Kick(isReplaced ? holder : connection, "UI_ERROR_CHARACTER_IN_USE");
 	if (isReplaced)
 		pendingSpawnPlayerCharacters.push_back({connection, record}); // the holder is removed in the next frame

@@ -103,9 +103,9 @@ private:
 
 	bool StartHosting(bool isOffline);
 	void SpawnPlayerCharacter(ConnectionId connection, PlayerCharacterData &record);
-	// Returns whether the player may be spawned now. If not, they are disconnected, or they wait until the player's
-	// own old connection is.
-	bool ClaimCharacter(ConnectionId connection, const PlayerCharacterData &record);
+	// Gives the record the id that it has in this world. Returns whether the player may be spawned now. If not, they
+	// are disconnected, or they wait until the player's own old connection is.
+	bool ClaimCharacter(ConnectionId connection, PlayerCharacterData &record);
 	ConnectionId FindHolder(const std::string &characterId, ConnectionId asker) const;
 	void RestoreGroups(BasePlayerCharacterEntity &player);
 	Routine AwaitProof(ConnectionId guest);
@@ -117,6 +117,8 @@ private:
 	double lastSaveTime = 0.0;
 	bool isSavingDisabled = false;
 	std::optional<double> leaveDeadline; // unscaled time; set while Leave waits
+
+	std::string ownId, ownName; // of the selected character as the session started; a host may give it another id
 
 	// Server.
 	GuestKeys guestKeys;

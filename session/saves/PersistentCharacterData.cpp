@@ -2,13 +2,17 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <ctime>
+#include <limits>
 
 #include "character/records/PlayerCharacterDataExtension.h"
 #include "core/game/GameInstance.h"
+#include "core/language/TextKeys.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
 #include "engine/core/text/Text.h"
+#include "engine/ui/text/TextLayout.h"
 #include "session/saves/SaveFiles.h"
 #include "session/saves/SaveRecords.h"
 
@@ -42,7 +46,7 @@ bool TryLoadCash(GameInstance &game)
 	int cash = 0;
 	if (!text || !*text || !ParseNumber(**text, cash))
 		return false;
-	game.SetCash(cash);
+	game.SetCash(std::max(cash, 0)); // as when a character is loaded
 	return true;
 }
 
@@ -53,30 +57,96 @@ std::vector<std::string> CharacterFiles()
 				  { return name.find("_world_") != name.npos || name.find("_storage") != name.npos; });
 	return names;
 }
+
+// Visits all that a character's file would hold, as SaveWriter::Members does, and measures it.
+class FileMeasure
+{
+public:
+	static constexpr bool IsReading = false;
+
+	// An honest character stays far below these. A host lets a new guest send 1 MB.
+	bool IsWithinLimits() const { return isSound && size <= 512 * 1024; }
+
+	template <class T> void Value(std::string_view, T &value)
+	{
+		size += sizeof value;
+		if constexpr (std::is_same_v<T, float>)
+			isSound &= std::isfinite(value);
+		else if constexpr (std::is_same_v<T, std::string>)
+			Count(value.size(), 400);
+		else if constexpr (Detail::isShared<T>)
+		{
+			if (value)
+				Value({}, *value);
+		}
+		else if constexpr (Detail::PrimitiveOf<T>() == SavePrimitive::None)
+			SerializationSurrogate<T>::Members(*this, value);
+	}
+	template <class T> bool TryValue(std::string_view, T &value) { return Value({}, value), true; }
+	template <class T> void List(std::string_view, T &list)
+	{
+		Count(list.size(), 1000);
+		for (auto element : list)
+			Value({}, element);
+	}
+	void None(std::string_view) {}
+	void Int32Array(std::string_view, const std::vector<std::int32_t> &numbers) { Count(numbers.size() * 4); }
+	template <class T> void Records(std::string_view, const std::vector<T> &records)
+	{
+		Count(records.size() * sizeof(T));
+	}
+
+private:
+	void Count(std::size_t amount, std::size_t limit = std::numeric_limits<std::size_t>::max())
+	{
+		size += amount;
+		isSound &= amount <= limit;
+	}
+
+	std::size_t size = 0;
+	bool isSound = true;
+};
+
+}
+
+bool IsPlayable(const IPlayerCharacterData &character)
+{
+	return GameInstance::PlayerCharacterEntities().Contains(static_cast<std::uint32_t>(character.EntityId())) &&
+		   GameInstance::PlayerCharacters().Contains(character.DataId());
+}
+
+const char *FindCharacterFault(PlayerCharacterData &character)
+{
+	FileMeasure measure;
+	measure.Value({}, character);
+	if (!measure.IsWithinLimits() || (!character.id.empty() && !SaveFiles::IsValidId(character.id)) ||
+		character.gold < 0 || character.userGold < 0 || character.userCash < 0)
+		return "UI_ERROR_INVALID_CHARACTER_DATA";
+	return !GameInstance::Singleton() || IsPlayable(character) ? nullptr : "UI_ERROR_UNKNOWN_CHARACTER_TYPE";
 }
 
 void SavePersistentCharacterData(IPlayerCharacterData &character)
 {
+	SaveFiles &files = SaveFiles::Current();
+	const auto copy = std::make_shared<PlayerCharacterData>(character);
+	if (const char *fault = FindCharacterFault(*copy))
+		return files.ReportFailure(
+			Localize({"UI_SAVE_REFUSED", "{0} is not being saved, because the game could not load "
+										 "this character again. The last good save is kept. {1}"},
+					 EscapeTags(copy->characterName), Localize(fault)));
 	if (GameInstance *game = GameInstance::Singleton())
 	{
 		// The characters' own copies can't tell the latest balance: the spender may be deleted, and timestamps wrap.
 		TryLoadCash(*game);
-		if (character.UserCash() != game->Cash())
-			SaveFiles::Current().Write(SaveFiles::CashFile, [text = std::to_string(character.UserCash())](SaveWriter &)
-									   { return std::string_view(text); });
-		game->SetCash(character.UserCash());
+		if (copy->userCash != game->Cash())
+			files.Write(SaveFiles::CashFile,
+						[text = std::to_string(copy->userCash)](SaveWriter &) { return std::string_view(text); });
+		game->SetCash(copy->userCash);
 	}
-	if (character.Id().empty())
+	if (copy->id.empty())
 		return;
-	if (!SaveFiles::IsValidId(character.Id()))
-	{
-		LogError("[SaveFiles] \"{}\" is not a valid character id: {} is not saved", character.Id(),
-				 character.CharacterName());
-		return;
-	}
-	const auto copy = std::make_shared<PlayerCharacterData>(character);
 	copy->lastUpdate = SaveTimestamp(Application::Current().clock.Now());
-	SaveFiles::Current().Write(copy->id + ".sav", [copy](SaveWriter &writer) { return writer.Serialize(*copy); });
+	files.Write(copy->id + ".sav", [copy](SaveWriter &writer) { return writer.Serialize(*copy); });
 }
 
 std::string LoadPersistentCharacterData(PlayerCharacterData &character, const std::string &fileName)
@@ -85,6 +155,9 @@ std::string LoadPersistentCharacterData(PlayerCharacterData &character, const st
 	std::string error = ReadSaveFile(SaveFiles::Current(), fileName, loaded);
 	if (error.empty() && !loaded.id.empty() && !SaveFiles::IsValidId(loaded.id))
 		error = "the character id is invalid";
+	// Earlier versions saved a debt that a host had made up.
+	for (std::int32_t *amount : {&loaded.gold, &loaded.userGold, &loaded.userCash})
+		*amount = std::max(*amount, 0);
 	if (error.empty())
 		character = loaded;
 	return error;

@@ -9,7 +9,14 @@
 namespace Talvaro
 {
 
-// Also sets the cash shared by all local characters to this character's. A character without an id is not written.
+// Whether this game has the character's template and class.
+bool IsPlayable(const IPlayerCharacterData &character);
+// Checks a record whose values another player's game may have set: its sizes, amounts and known data. Returns the text
+// key of why it can be neither saved nor admitted, or null if it is sound.
+const char *FindCharacterFault(PlayerCharacterData &character);
+
+// Also sets the cash shared by all local characters to this character's. A character without an id is not written. One
+// with a fault changes nothing, and the player is told.
 void SavePersistentCharacterData(IPlayerCharacterData &character);
 
 // Returns an error message, or an empty string on success. A missing file succeeds and leaves the record unchanged.

@@ -67,15 +67,18 @@ void SaveFiles::WriteNext()
 
 void SaveFiles::ReportWriteResult(bool isWritten, const std::string &name)
 {
-	// Report only the first of consecutive failures; autosave runs every two seconds.
-	if (!isWritten && !hasFailed)
-	{
-		LogError("[SaveFiles] The game is not being saved: {} can't be written", name);
-		app.Get<UiServices>().ShowMessage(
-			Localize({"UI_SAVE_FAILED_TITLE", "Saving failed"}),
-			Localize({"UI_SAVE_FAILED", "{0} can't be written. Is the disk full?"}, name));
-	}
-	hasFailed = !isWritten;
+	if (isWritten)
+		hasFailed = false;
+	else
+		ReportFailure(Localize({"UI_SAVE_FAILED", "{0} can't be written. Is the disk full?"}, name));
+}
+
+void SaveFiles::ReportFailure(const std::string &reason)
+{
+	if (std::exchange(hasFailed, true))
+		return;
+	LogError("[SaveFiles] Saving failed: {}", reason);
+	app.Get<UiServices>().ShowMessage(Localize({"UI_SAVE_FAILED_TITLE", "Saving failed"}), reason);
 }
 
 DataFolder &SaveFiles::Flush()

@@ -42,6 +42,9 @@ public:
 	// Replaces the named files synchronously and atomically. Returns false, with nothing changed, on failure.
 	bool Replace(const std::vector<std::pair<std::string, std::string>> &files);
 	void ReportDamage(const std::string &names) const; // to the player
+	// Tells the player why nothing was saved. Autosave runs every two seconds, so only the first of consecutive
+	// failures is shown.
+	void ReportFailure(const std::string &reason);
 
 	// Character ids become file names, so they must be alphanumeric.
 	static constexpr std::size_t MaxIdLength = 64;

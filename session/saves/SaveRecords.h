@@ -310,7 +310,7 @@ template <> struct SerializationSurrogate<PlayerCharacterData>
 
 		if constexpr (Info::IsReading)
 			CharacterSaveHooks::SetObjectData(character, info);
-		else
+		else if constexpr (std::is_same_v<Info, SaveWriter::Members>)
 			CharacterSaveHooks::GetObjectData.InvokeUnguarded(character, info); // an exception fails the save
 	}
 };

@@ -1,9 +1,10 @@
-// Every message handler and RPC of the session and the cluster, in both directions. The long forms send 10 million
+// Every message handler and RPC of the session and the cluster, in both directions. The long forms send 18 million
 // messages in all.
 #include <gmock/gmock.h>
 
 #include "character/records/PlayerCharacterDataExtension.h"
 #include "character/social/ChatMessage.h"
+#include "core/contracts/BaseGameSaveSystem.h"
 #include "engine/net/replication/NetworkObjects.h"
 #include "server/mmo/protocol/CentralAppServerRegister.h"
 #include "server/mmo/protocol/ServerProof.h"
@@ -178,7 +179,7 @@ TEST(Fuzz, GuestsOfAHost)
 TEST(Fuzz, HostOfAGuest)
 {
 	MessageFuzzer fuzzer(Sender::Trusted);
-	Fuzz(fuzzer, RunLength(8'000, 1'500'000),
+	Fuzz(fuzzer, RunLength(8'000, 10'000'000),
 		 [&](const auto &isOver)
 		 {
 			 bool isHost = true;
@@ -203,12 +204,21 @@ TEST(Fuzz, HostOfAGuest)
 				 TestSession::Peer &guest = session.Join("Ada");
 				 fuzzer.words.insert(fuzzer.words.end(), {guest.Character().id, host.Character().id, "Ada"});
 				 const Ref<BasePlayerCharacterEntity> player = host.Copy(guest);
+				 guest.Do([&] { GameInstance::Singleton()->SaveSystem()->SaveCharacter(guest.Character()); });
 				 for (int frame = 0; frame < 200 && player && guest.Player() && !isOver(); ++frame)
 				 {
 					 const PeerScope scope(host.App());
 					 const Link link{server.Server(), player->GetConnectionId(), guest.Manager().Client()};
 					 if (frame % 10 == 0)
 						 fuzzer.Stage(server, {player});
+					 if (fuzzer.OneIn(20))
+					 {
+						 PlayerCharacterData record(*player);
+						 fuzzer.Spoil(record);
+						 if (fuzzer.OneIn(2))
+							 record.dataId = fuzzer.Make<int32_t>();
+						 CloneTo(record, *player);
+					 }
 					 // The guest's own requests keep the host's traffic, which is replayed, varied.
 					 fuzzer.SendCalls(MessageFuzzer::Upstream(guest.Manager().Client(), server.Server()),
 									  player->GetNetworkIdentity(), true, burst / 4);
@@ -232,6 +242,15 @@ TEST(Fuzz, HostOfAGuest)
 										 farewells, burst);
 					 session.Run(frameTime, frameTime);
 				 }
+
+				 // Whatever the host has made of the guest's character, it can be played alone.
+				 guest.Do([&] { guest.Manager().StopHost(); });
+				 ASSERT_TRUE(session.RunUntil([&] { return guest.IsAtHome(); }));
+				 const auto saved = guest.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters(); });
+				 ASSERT_EQ(saved.size(), 1u);
+				 guest.Manager().selectedCharacter = saved[0];
+				 session.Enter(guest, GameStartType::SinglePlayer);
+				 guest.Do([&] { ExpectSound(*guest.Player()); });
 				 session.Remove(guest);
 			 }
 			 EXPECT_THAT(fuzzer.Uncalled(host.Player()->GetNetworkIdentity(), false), IsEmpty());

@@ -28,10 +28,7 @@ int NetReader::ReadCount(std::size_t minElementSize)
 
 void NetReader::String(std::string &text)
 {
-	const int size = ReadCount();
-	if (size > maxText)
-		Fail();
-	const auto bytes = ReadBytes(static_cast<std::size_t>(size));
+	const auto bytes = ReadBytes(static_cast<std::size_t>(ReadCount()));
 	text.assign(bytes.begin(), bytes.end());
 }
 

@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <cstring>
-#include <limits>
 #include <memory>
 #include <span>
 #include <string>
@@ -44,19 +43,6 @@ public:
 
 	// From now on, NaN and infinite floats fail the reader. Used for input from clients.
 	void RejectNonFinite() { rejectsNonFinite = true; }
-	// From now on, longer texts (in bytes) and lists (in elements) fail the reader. Used for records that are kept.
-	void LimitSizes(int text, int list)
-	{
-		maxText = text;
-		maxList = list;
-	}
-	// For lists with a count of another type than ReadCount's: fails if there are too many elements.
-	int CheckCount(int count)
-	{
-		if (count > maxList)
-			Fail();
-		return failed ? 0 : count;
-	}
 
 	template <class T> void Value(T &value);
 	template <class T> T Read()
@@ -133,7 +119,6 @@ private:
 	std::shared_ptr<const std::vector<std::uint8_t>> storage;
 	bool failed = false;
 	bool rejectsNonFinite = false;
-	int maxText = std::numeric_limits<int>::max(), maxList = std::numeric_limits<int>::max();
 };
 
 template <class T> void NetReader::Value(T &value)
@@ -179,7 +164,7 @@ template <class T> void NetReader::Value(T &value)
 	else if constexpr (Detail::IsWireList<T>::value)
 	{
 		value.clear();
-		for (int left = CheckCount(ReadCount()); left > 0 && !failed; --left)
+		for (int left = ReadCount(); left > 0 && !failed; --left)
 		{
 			typename T::value_type element{};
 			Element(element);
@@ -189,7 +174,7 @@ template <class T> void NetReader::Value(T &value)
 	else if constexpr (Detail::IsWireMap<T>::value)
 	{
 		value.clear();
-		for (int left = CheckCount(ReadCount(2)); left > 0 && !failed; --left)
+		for (int left = ReadCount(2); left > 0 && !failed; --left)
 		{
 			typename T::key_type key{};
 			Element(key);

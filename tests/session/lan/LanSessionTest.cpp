@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include <gmock/gmock.h>
 
 #include "character/inventory/Inventory.h"
@@ -339,8 +341,6 @@ TEST(LanSession, GuestsWhoCannotBeAdmittedReadWhy)
 		{"unknown class", [&] { guest.Character().dataId = 12345; }, "UI_ERROR_UNKNOWN_CHARACTER_TYPE"},
 		{"a monster's class", [&] { guest.Character().dataId = IdOf("Boar"); }, "UI_ERROR_UNKNOWN_CHARACTER_TYPE"},
 		{"the host's id", [&] { guest.Character().id = host.Character().id; }, "UI_ERROR_CHARACTER_IN_USE"},
-		{"another player's id", [&] { guest.Character().id = friendly.Character().id; },
-		 "UI_ERROR_CHARACTER_OF_ANOTHER_PLAYER"},
 		{"a very long id", [&] { guest.Character().id = std::string(65, 'a'); }, "UI_ERROR_INVALID_CHARACTER_DATA"},
 		{"a very long name", [&] { guest.Character().characterName.resize(500, 'a'); },
 		 "UI_ERROR_INVALID_CHARACTER_DATA"},
@@ -351,6 +351,7 @@ TEST(LanSession, GuestsWhoCannotBeAdmittedReadWhy)
 				 guest.Character().nonEquipItems.Add(CharacterItem::Create(IdOf("Worm")));
 		 },
 		 "UI_ERROR_INVALID_CHARACTER_DATA"},
+		{"a debt", [&] { guest.Character().gold = -1; }, "UI_ERROR_INVALID_CHARACTER_DATA"},
 		{"the map is missing", [] { GameInstance::MapInfos().Clear(); }, "UI_ERROR_MAP_NOT_FOUND"},
 	};
 	for (const auto &c : cases)
@@ -368,25 +369,45 @@ TEST(LanSession, GuestsWhoCannotBeAdmittedReadWhy)
 	EXPECT_TRUE(friendly.Copy(host));
 }
 
-TEST(LanSession, OnlyTheirPlayerCanBringACharacterAgain)
+// A character's id is no secret. What belongs to it stays with the player who brought it first, and nobody is kept out.
+TEST(LanSession, ATakenIdOpensNothingAndLocksNobodyOut)
 {
 	TestSession session;
-	Peer &host = session.Host(), &owner = session.Join("Owner"), &thief = session.Add("Thief");
-	thief.Character().id = owner.Character().id;
-	const auto isRefused = [&]
+	Peer &host = session.Host(), &first = session.Join("First"), &second = session.Add("Second");
+	const std::string id = first.Character().id;
+	second.Character().id = id;
+	std::string idOfSecond;
+	const auto expectTwoPlayers = [&](const char *when)
 	{
-		thief.Start(GameStartType::Client);
-		session.RunUntil([&] { return thief.Player() || (!thief.dialogs.empty() && thief.IsAtHome()); });
-		return !thief.Player() && !std::exchange(thief.dialogs, {}).empty();
+		SCOPED_TRACE(when);
+		EXPECT_EQ(host.Copy(first)->Id(), id);
+		EXPECT_NE(host.Copy(second)->Id(), id);
+		if (idOfSecond.empty())
+			idOfSecond = host.Copy(second)->Id();
+		EXPECT_EQ(host.Copy(second)->Id(), idOfSecond);
+		EXPECT_EQ(SavedCharacter(second).id, id) << "each saves under the id that the character has at home";
 	};
-	owner.Do([&] { owner.Manager().StopHost(); });
-	session.Run(0.5f);
-	EXPECT_TRUE(isRefused()) << "while the player is away";
-	host.Do([&] { host.Manager().StopHost(); });
-	session.Run(0.5f);
+	const auto leave = [&](Peer &peer)
+	{
+		peer.Do([&] { peer.Manager().StopHost(); });
+		session.Run(0.5f);
+	};
+	session.Enter(second);
+	session.Run(2.5f);
+	expectTwoPlayers("while the first is there");
+	leave(first);
+	leave(second);
+	session.Enter(second);
+	session.Enter(first);
+	expectTwoPlayers("while the first was away");
+	WarpHost(host, "Island", Zero);
+	ASSERT_TRUE(session.RunUntil([&] { return AllAreIn(session, "IslandScene"); }));
+	expectTwoPlayers("after a change of map");
+	leave(host);
 	session.Enter(host, GameStartType::Host);
-	EXPECT_TRUE(isRefused()) << "in the host's next session";
-	session.Enter(owner);
+	session.Enter(second);
+	session.Enter(first);
+	expectTwoPlayers("in the host's next session");
 }
 
 TEST(LanSession, AGuestBringsNoArmyAndLeavesNoEmptyStorage)
@@ -525,23 +546,72 @@ TEST(LanSession, AGuestSavesWhatTheHostGaveThemAsItStopped)
 	EXPECT_EQ(guest.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters().at(0).gold; }), 4321);
 }
 
-TEST(LanSession, AHostCannotMakeAGuestOverwriteAnotherCharacter)
+TEST(LanSession, AHostCannotSpoilAGuestsSaves)
 {
-	TestSession session;
-	Peer &host = session.Host(), &guest = session.Join("Guest");
-	guest.Do(
-		[&]
+	using Player = BasePlayerCharacterEntity;
+	const auto spoilItem = [](Player &player, const std::function<void(CharacterItem &)> &spoil)
+	{
+		spoil(*player.NonEquipItems()[0]);
+		player.NonEquipItems().Dirty(0);
+	};
+	const struct
+	{
+		const char *what;
+		std::function<void(Player &)> spoil;
+		const char *reason; // null: the rest is saved
+	} cases[] = {
+		{"another character's id", [](Player &player) { player.SetId("Other"); }, nullptr},
+		{"another name", [](Player &player) { player.SetCharacterName("Fri\u0435nd"); }, nullptr},
+		{"a class that no game has", [](Player &player) { player.SetDataId(12345); },
+		 "UI_ERROR_UNKNOWN_CHARACTER_TYPE"},
+		{"an endless text",
+		 [&](Player &player) { spoilItem(player, [](CharacterItem &item) { item.id.resize(2'200'000, 'x'); }); },
+		 "UI_ERROR_INVALID_CHARACTER_DATA"},
+		{"no number",
+		 [&](Player &player) { spoilItem(player, [](CharacterItem &item) { item.lockRemainsDuration = NAN; }); },
+		 "UI_ERROR_INVALID_CHARACTER_DATA"},
+		{"an endless list",
+		 [](Player &player)
+		 {
+			 for (int i = 0; i < 1001; ++i)
+				 player.Quests().Add(std::make_shared<CharacterQuest>());
+		 },
+		 "UI_ERROR_INVALID_CHARACTER_DATA"},
+		{"a debt", [](Player &player) { player.SetUserCash(-77); }, "UI_ERROR_INVALID_CHARACTER_DATA"},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		TestSession session;
+		Peer &host = session.Host(), &guest = session.Join("Guest");
+		guest.Do(
+			[&]
+			{
+				PlayerCharacterData other = guest.Character();
+				other.id = "Other";
+				other.gold = 1;
+				GameInstance::Singleton()->SaveSystem()->SaveCharacter(other);
+			});
+		host.Copy(guest)->SetGold(2);
+		session.Run(2.5f);
+		host.Do([&] { c.spoil(*host.Copy(guest)); });
+		host.Copy(guest)->SetGold(3);
+		session.Run(5.0f);
+		guest.Do([&] { guest.Manager().StopHost(); });
+		if (c.reason)
+			EXPECT_THAT(guest.dialogs, ElementsAre(testing::HasSubstr(LanguageManager::GetText(c.reason))));
+
+		for (const PlayerCharacterData &saved :
+			 guest.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters(); }))
 		{
-			PlayerCharacterData other = guest.Character();
-			other.id = "Other";
-			other.gold = 4321;
-			GameInstance::Singleton()->SaveSystem()->SaveCharacter(other);
-		});
-	host.Do([&] { host.Copy(guest)->SetId("Other"); });
-	session.Run(3.0f);
-	for (const PlayerCharacterData &saved :
-		 guest.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters(); }))
-		EXPECT_EQ(saved.gold == 4321, saved.id == "Other");
+			EXPECT_EQ(saved.gold, saved.id == "Other" ? 1 : c.reason ? 2 : 3);
+			EXPECT_EQ(saved.characterName, "Guest");
+			EXPECT_GE(saved.userCash, 0);
+			guest.Manager().selectedCharacter = saved;
+			session.Enter(guest, GameStartType::SinglePlayer);
+			guest.Do([&] { guest.Manager().StopHost(); });
+		}
+	}
 }
 
 TEST(LanSession, AGuestWhoLeavesWhileQueuedIsNotSpawned)

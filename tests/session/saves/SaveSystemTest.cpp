@@ -260,6 +260,9 @@ TEST(SaveSystem, TakesTheCashOfTheLatestCharacter)
 	RegisterSession();
 	Host host;
 	auto &game = host.peer.Make<GameInstance>();
+	host.peer.Frame();
+	GameInstance::PlayerCharacters()[0];
+	GameInstance::PlayerCharacterEntities()[0];
 	game.SetCash(100);
 	const auto save = [&](const char *id, int cash, int hour)
 	{

@@ -20,12 +20,6 @@ namespace Talvaro
 namespace
 {
 
-bool IsPlayable(const PlayerCharacterData &character)
-{
-	return GameInstance::PlayerCharacterEntities().Contains(static_cast<std::uint32_t>(character.EntityId())) &&
-		   GameInstance::PlayerCharacters().Contains(character.DataId());
-}
-
 // A character whose map no longer exists returns to the start of its class.
 void EnsureKnownMap(PlayerCharacterData &character)
 {
