@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "core/contracts/EntityTemplates.h"
 #include "core/game/GameInstance.h"
 #include "core/maps/BaseMapInfo.h"
 #include "core/maps/WarpPortalDatabase.h"
@@ -12,6 +13,7 @@
 #include "entity/combat/CombatQueries.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "world/buildings/BuildingArea.h"
+#include "world/buildings/BuildingEntity.h"
 #include "world/buildings/BuildingMaterial.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 

@@ -6,6 +6,7 @@
 #include "server/database/sql/SqlDatabase.h"
 #include "server/database/tables/CharacterColumns.h"
 #include "server/database/tables/CharacterRecords.h"
+#include "server/database/tables/ColumnEncoding.h"
 
 namespace Talvaro::MMO
 {

@@ -1,5 +1,6 @@
 #include "server/mmo/map/SaveBatch.h"
 
+#include "character/records/PlayerCharacterData.h"
 #include "engine/core/text/Log.h"
 #include "server/database/sql/DatabaseError.h"
 

@@ -10,6 +10,7 @@
 #include "engine/ui/layout/Ui.h"
 #include "session/lan/LanRpgNetworkManager.h"
 #include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/PlayerRegistry.h"
 #include "ui/character/crafting/UICraftItems.h"
 #include "ui/character/equipment/UIAmmoAmount.h"
 #include "ui/character/equipment/UIEquipItems.h"
