@@ -58,8 +58,8 @@ std::vector<std::string> CharacterFiles()
 	return names;
 }
 
-// Visits all that a character's file would hold, as SaveWriter::Members does, and measures it.
-class FileMeasure
+// Visits all that a character's file would hold, as SaveWriter::Members does. Amounts below 0 become 0.
+class CharacterCheck
 {
 public:
 	static constexpr bool IsReading = false;
@@ -67,9 +67,15 @@ public:
 	// An honest character stays far below these. A host lets a new guest send 1 MB.
 	bool IsWithinLimits() const { return isSound && size <= 512 * 1024; }
 
-	template <class T> void Value(std::string_view, T &value)
+	template <class T> void Value(std::string_view name, T &value)
 	{
 		size += sizeof value;
+		if constexpr (std::is_signed_v<T> && std::is_integral_v<T>)
+			if (value < 0 && (name == "amount" || name == "gold" || name == "userGold" || name == "userCash"))
+			{
+				isSound = false;
+				value = 0;
+			}
 		if constexpr (std::is_same_v<T, float>)
 			isSound &= std::isfinite(value);
 		else if constexpr (std::is_same_v<T, std::string>)
@@ -82,7 +88,7 @@ public:
 		else if constexpr (Detail::PrimitiveOf<T>() == SavePrimitive::None)
 			SerializationSurrogate<T>::Members(*this, value);
 	}
-	template <class T> bool TryValue(std::string_view, T &value) { return Value({}, value), true; }
+	template <class T> bool TryValue(std::string_view name, T &value) { return Value(name, value), true; }
 	template <class T> void List(std::string_view, T &list)
 	{
 		Count(list.size(), 1000);
@@ -117,10 +123,9 @@ bool IsPlayable(const IPlayerCharacterData &character)
 
 const char *FindCharacterFault(PlayerCharacterData &character)
 {
-	FileMeasure measure;
-	measure.Value({}, character);
-	if (!measure.IsWithinLimits() || (!character.id.empty() && !SaveFiles::IsValidId(character.id)) ||
-		character.gold < 0 || character.userGold < 0 || character.userCash < 0)
+	CharacterCheck check;
+	check.Value({}, character);
+	if (!check.IsWithinLimits() || (!character.id.empty() && !SaveFiles::IsValidId(character.id)))
 		return "UI_ERROR_INVALID_CHARACTER_DATA";
 	return !GameInstance::Singleton() || IsPlayable(character) ? nullptr : "UI_ERROR_UNKNOWN_CHARACTER_TYPE";
 }
@@ -155,9 +160,7 @@ std::string LoadPersistentCharacterData(PlayerCharacterData &character, const st
 	std::string error = ReadSaveFile(SaveFiles::Current(), fileName, loaded);
 	if (error.empty() && !loaded.id.empty() && !SaveFiles::IsValidId(loaded.id))
 		error = "the character id is invalid";
-	// Earlier versions saved a debt that a host had made up.
-	for (std::int32_t *amount : {&loaded.gold, &loaded.userGold, &loaded.userCash})
-		*amount = std::max(*amount, 0);
+	CharacterCheck().Value({}, loaded); // earlier versions saved a debt that a host had made up
 	if (error.empty())
 		character = loaded;
 	return error;

@@ -12,7 +12,7 @@ namespace Talvaro
 // Whether this game has the character's template and class.
 bool IsPlayable(const IPlayerCharacterData &character);
 // Checks a record whose values another player's game may have set: its sizes, amounts and known data. Returns the text
-// key of why it can be neither saved nor admitted, or null if it is sound.
+// key of why it can be neither saved nor admitted, or null if it is sound. Otherwise it may have been changed.
 const char *FindCharacterFault(PlayerCharacterData &character);
 
 // Also sets the cash shared by all local characters to this character's. A character without an id is not written. One

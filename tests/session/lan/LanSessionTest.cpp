@@ -577,6 +577,9 @@ TEST(LanSession, AHostCannotSpoilAGuestsSaves)
 				 player.Quests().Add(std::make_shared<CharacterQuest>());
 		 },
 		 "UI_ERROR_INVALID_CHARACTER_DATA"},
+		{"less than nothing",
+		 [&](Player &player) { spoilItem(player, [](CharacterItem &item) { item.amount = -73; }); },
+		 "UI_ERROR_INVALID_CHARACTER_DATA"},
 		{"a debt", [](Player &player) { player.SetUserCash(-77); }, "UI_ERROR_INVALID_CHARACTER_DATA"},
 	};
 	for (const auto &c : cases)
