@@ -410,17 +410,23 @@ TEST_F(AccountsTest, AFloodOfGuessesDelaysOnlyItsSenders)
 		std::unique_ptr<ClientEndpoint> link;
 		int guesses = 0;
 	};
+	constexpr int noEnd = 1'000'000;
 	const struct
 	{
 		const char *what;
-		int connections, guessesOfEach;
+		int connections, openGuesses, guessesOfEach;
+		const char *victim;
 		int tries; // that an honest player at the same address needs at most
-	} cases[] = {{"on and on", 100, 1'000'000, 1}, {"from ever new connections", 300, 1, 2}};
-	for (const auto &c : cases)
+	} cases[] = {
+		{"on and on", 100, 10, noEnd, "Victim", 1},
+		{"each after the last answer", 300, 1, noEnd, "Victim", 1},
+		{"the player's own password, from ever new connections", 300, 1, 1, "Neighbour2", 2},
+	};
+	for (int round = 0; const auto &c : cases)
 	{
 		SCOPED_TRACE(c.what);
-		Client &neighbour = cluster.Add(fmt::format("Neighbour{}", c.tries)),
-			   &outsider = cluster.Add(fmt::format("Outsider{}", c.tries));
+		Client &neighbour = cluster.Add(fmt::format("Neighbour{}", round)),
+			   &outsider = cluster.Add(fmt::format("Outsider{}", round++));
 		outsider.address = "10.0.0.2";
 		Connect(neighbour), Connect(outsider);
 		// With an eighth of the real hash's memory, which keeps the test short.
@@ -441,10 +447,12 @@ TEST_F(AccountsTest, AFloodOfGuessesDelaysOnlyItsSenders)
 					guesses = 0;
 				}
 				link->Update();
-				if (link->IsConnected() && guesses++ < c.guessesOfEach)
-					link->Request(MMOMessageTypes::RequestUserLogin, RequestUserLoginMessage{"Victim", "guess"},
+				if (link->IsConnected() && guesses < c.guessesOfEach && link->PendingRequests() < c.openGuesses)
+				{
+					++guesses;
+					link->Request(MMOMessageTypes::RequestUserLogin, RequestUserLoginMessage{c.victim, "guess"},
 								  [&](Code code, NetReader &) { ++(code == Code::Timeout ? shed : checked); });
-				guesses = std::min(guesses, c.guessesOfEach);
+				}
 				link->Flush();
 			}
 			cluster.Run(1.0f / 30.0f);
