@@ -18,7 +18,7 @@ public:
 		std::erase_if(refillTimes, [now](const auto &entry) { return entry.second <= now; });
 		const auto bucket = refillTimes.find(key);
 		const double refillTime = (bucket == refillTimes.end() ? now : bucket->second) + seconds;
-		if (refillTime > now + burst)
+		if (refillTime > now + burst + 1e-3) // for rounding errors
 			return false;
 		refillTimes[key] = refillTime;
 		return true;

@@ -55,7 +55,7 @@ void MapWarps::WarpToInstance(Player &player, const std::string &mapId)
 		player.SendGameMessage(GameMessage::NotPartyLeader);
 		return;
 	}
-	if (!IsAnotherInstanceAllowed(player))
+	if (!AdmitInstance(player))
 	{
 		player.SendGameMessage(GameMessage::ServiceNotAvailable);
 		return;
@@ -69,8 +69,8 @@ void MapWarps::WarpToInstance(Player &player, const std::string &mapId)
 				map.CanWarpCharacter(*other))
 				request.players.emplace_back(other);
 	request.players.emplace_back(&player);
-	OpenInstance &opened = openInstances.emplace_back(OpenInstance{
-		player.userId, map.Server()->AddressOf(player.GetConnectionId()), map.App().clock.UnscaledTime(), {}});
+	OpenInstance &opened = openInstances.emplace_back(
+		OpenInstance{map.Server()->AddressOf(player.GetConnectionId()), map.App().clock.UnscaledTime(), {}});
 	for (Player *waiting : request.players)
 	{
 		waiting->SetIsWarping(true);
@@ -128,23 +128,22 @@ void MapWarps::SendClientOn(ConnectionId connection, CentralServerPeerInfo serve
 	map.SendToClient(connection, MsgTypes::Warp, MMOWarpMessage{server.networkAddress, server.networkPort});
 }
 
-bool MapWarps::IsAnotherInstanceAllowed(const Player &player)
+bool MapWarps::AdmitInstance(const Player &player)
 {
-	const double minuteAgo = map.App().clock.UnscaledTime() - InstanceTimeout;
+	const double now = map.App().clock.UnscaledTime();
 	std::erase_if(openInstances,
 				  [&](const OpenInstance &instance)
 				  {
-					  return instance.requestTime <= minuteAgo &&
+					  return now - instance.requestTime >= InstanceTimeout &&
 							 std::ranges::none_of(instance.characterIds,
 												  [&](const auto &id) { return IsElsewhere(id); });
 				  });
-	const auto recentRequests =
-		std::ranges::count_if(openInstances, [&](const OpenInstance &instance)
-							  { return instance.userId == player.userId && instance.requestTime > minuteAgo; });
 	const std::string address = map.Server()->AddressOf(player.GetConnectionId());
-	return (map.maxInstanceRequests <= 0 || recentRequests < map.maxInstanceRequests) &&
-		   (map.maxInstancesOfAddress <= 0 ||
-			std::ranges::count(openInstances, address, &OpenInstance::address) < map.maxInstancesOfAddress);
+	if (map.maxInstancesOfAddress > 0 &&
+		std::ranges::count(openInstances, address, &OpenInstance::address) >= map.maxInstancesOfAddress)
+		return false;
+	return map.maxInstanceRequests <= 0 ||
+		   requests.Take(player.userId, InstanceTimeout / map.maxInstanceRequests, InstanceTimeout, now);
 }
 
 bool MapWarps::IsElsewhere(const std::string &characterId) const

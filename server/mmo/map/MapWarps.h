@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "core/util/RateLimiter.h"
 #include "engine/core/async/Routine.h"
 #include "server/mmo/map/MapSaver.h"
 #include "server/mmo/protocol/ClusterMessages.h"
@@ -46,14 +47,14 @@ private:
 	// left the game.
 	struct OpenInstance
 	{
-		std::string userId, address; // the requester's
-		double requestTime;          // unscaled
+		std::string address; // the requester's
+		double requestTime;  // unscaled
 		std::vector<std::string> characterIds;
 	};
 
 	void Depart(Player &player, Destination destination, const CentralServerPeerInfo &server);
 	void SendClientOn(ConnectionId connection, CentralServerPeerInfo server);
-	bool IsAnotherInstanceAllowed(const Player &player);
+	bool AdmitInstance(const Player &player);
 	bool IsElsewhere(const std::string &characterId) const;
 	void OnRequestSpawnMap(const std::string &instanceId, std::uint32_t ackId, AckResponseCode code,
 						   const ResponseSpawnMapMessage &response);
@@ -63,6 +64,7 @@ private:
 	MapNetworkManager &map;
 	std::map<std::string, InstanceRequest> instanceRequests; // by instance id
 	std::vector<OpenInstance> openInstances;
+	RateLimiter requests; // by user id
 };
 
 }
