@@ -231,7 +231,9 @@ TEST(PointClick, WalksRoundAWallAndStrikesOverABadLink)
 			yard.session.Link() = {.delay = 0.15, .loss = 0.05};
 			yard.Run(1.0f);
 			int blows = 0;
-			yard.PlayerOnHost().AttackComponent().onAttackRoutine.Add(nullptr, [&](auto &&...) { ++blows; });
+			yard.PlayerOnHost().AttackComponent().onAttackRoutine.Add(
+				nullptr, [&](bool, const CharacterItem *, int hitIndex, auto &&...)
+				{ blows += hitIndex == 0 ? 1 : 0; }); // a double slash is one blow
 
 			const Vector3 dummy = yard.Find("Dummy")->Position();
 			for (int click = 0; click < 2; ++click)
