@@ -7,9 +7,7 @@
 #include "core/util/GenericUtils.h"
 #include "engine/core/scene/Application.h"
 #include "engine/ui/input/Input.h"
-#include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
-#include "engine/ui/widgets/Window.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
@@ -91,7 +89,6 @@ void PressRouter::Update()
 	BaseUISceneGameplay *hud = BaseUISceneGameplay::Singleton();
 	if (!hud)
 		return;
-	UpdatePressedPanel(*hud);
 	pointer.Update(app.Get<Input>(), app.clock.UnscaledTime(),
 				   [hud](Vector2 point) { return hud->IsPointerOverUIObject(point); });
 	if (pointer.WasPressed())
@@ -119,39 +116,7 @@ PressReceiver PressRouter::FindReceiver(std::string_view button, Vector2 point) 
 				.hud = BaseUISceneGameplay::Singleton()};
 	const bool hasPoint = press.isPointer || (press.IsShooter() && !InputManager::IsMobile());
 	press.isOverUi = hasPoint && !app.Get<Input>().isCursorLocked && press.hud &&
-					 (press.hud->IsPointerOverUIObject(point) || HasJustClosedAt(point));
+					 (press.hud->IsPointerOverUIObject(point) || app.Get<Ui>().IsPressTooLate(point));
 	return std::ranges::find_if(ReceiverOrder, [&](const auto &entry) { return entry.takes(press); })->receiver;
 }
-
-// A window that closes under a double click, or because the server has answered, takes the click that was on its way.
-void PressRouter::UpdatePressedPanel(BaseUISceneGameplay &hud)
-{
-	const Input &input = app.Get<Input>();
-	const auto remember = [&](Vector2 point)
-	{
-		if (!hud.IsPointerOverUIObject(point))
-			return;
-		const std::vector<SceneObject *> hits = app.Get<Ui>().HitTest(point);
-		const auto *window = hits.empty() ? nullptr : hits.front()->GetInParents<Window>();
-		pressedPanel.rect = window ? &window->GetRect() : hits.empty() ? nullptr : hits.front()->Get<LayoutRect>();
-		if (pressedPanel.rect)
-			pressedPanel.area = pressedPanel.rect->ScreenRect();
-	};
-	if (input.WasPressed(Key::MouseLeft) && !input.isCursorLocked)
-		remember(input.PointerPosition());
-	for (const Touch &touch : input.Touches())
-		if (touch.phase != TouchPhase::Moved && touch.phase != TouchPhase::Stationary)
-			remember(touch.position);
-	if (pressedPanel.rect && pressedPanel.rect->Self().IsActive())
-		pressedPanel.lastSeen = app.clock.UnscaledTime();
-}
-
-bool PressRouter::HasJustClosedAt(Vector2 point) const
-{
-	constexpr double closingTime = 0.35; // seconds
-	const double unseen = app.clock.UnscaledTime() - pressedPanel.lastSeen;
-	return unseen > 0.0 && unseen < closingTime && pressedPanel.lastSeen >= 0.0 &&
-		   pressedPanel.area.Contains({point.x, app.Get<Ui>().ScreenSize().y - point.y});
-}
-
 }

@@ -6,16 +6,12 @@
 #include <vector>
 
 #include "control/input/WorldPointer.h"
-#include "engine/core/object/Object.h"
-#include "engine/ui/text/TextLayout.h"
 
 namespace Talvaro
 {
 
 class Application;
 class BaseUISceneGameplay;
-class LayoutRect;
-class SceneObject;
 
 // Whom a press can reach. The order in which they are asked stands in PressRouter.cpp.
 enum class PressReceiver : std::uint8_t
@@ -46,25 +42,15 @@ private:
 		std::string name;
 		PressReceiver receiver{};
 	};
-	// The window, or other widget, that was pressed last.
-	struct PressedPanel
-	{
-		Ref<LayoutRect> rect;
-		UiRect area;
-		double lastSeen = -1.0; // unscaled time
-	};
 
 	void Update();
 	void UpdateButton(ButtonPress &press) const;
-	void UpdatePressedPanel(BaseUISceneGameplay &hud);
-	bool HasJustClosedAt(Vector2 point) const;
 	PressReceiver FindReceiver(std::string_view button, Vector2 point) const;
 
 	Application &app;
 	WorldPointer pointer;
 	PressReceiver pointerReceiver = PressReceiver::World;
 	std::vector<ButtonPress> buttons; // all that have been asked for
-	PressedPanel pressedPanel;
 };
 
 }

@@ -109,6 +109,7 @@ bool PointerDispatcher::HandleEvent(const Input::RawEvent &raw)
 	{
 		PointerEvent event = MakeEvent(StateOf(-1), Key::None);
 		event.wheel = raw.position;
+		recentPresses.Clear();
 		if (Popup *popup = ui.ActivePopup())
 		{
 			popup->OnPopupPointer(event, false);
@@ -221,6 +222,7 @@ void PointerDispatcher::HandleMove(PointerState &moved, Vector2 to)
 			return;
 		event.delta = to - moved.start;
 		moved.isDragging = true;
+		recentPresses.Clear();
 		event.dragged = moved.dragSourceRef;
 		SceneObject *dragSource = moved.dragSource;
 		// The drag cancels the press and the click, unless they belong to the drag source itself.
@@ -242,6 +244,12 @@ void PointerDispatcher::HandleDown(PointerState &pressed, Key button)
 {
 	const int id = pressed.pointer;
 	ui.HideFocus();
+	if (button == Key::MouseLeft)
+	{
+		if (recentPresses.HasJustChangedAt(pressed.position))
+			return;
+		recentPresses.Add(pressed.position);
+	}
 	if (Popup *popup = ui.ActivePopup())
 	{
 		if (popup->PopupRect().Contains({pressed.position.x, ui.ScreenSize().y - pressed.position.y}))

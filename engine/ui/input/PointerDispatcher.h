@@ -6,6 +6,7 @@
 #include "engine/core/object/Object.h"
 #include "engine/ui/input/Input.h"
 #include "engine/ui/input/PointerEvents.h"
+#include "engine/ui/input/RecentPresses.h"
 
 namespace Talvaro
 {
@@ -18,7 +19,7 @@ class Ui;
 class PointerDispatcher
 {
 public:
-	explicit PointerDispatcher(Application &value, Ui &owner) : app(value), ui(owner) {}
+	explicit PointerDispatcher(Application &value, Ui &owner) : recentPresses(value, owner), app(value), ui(owner) {}
 
 	// Returns true if the event is consumed.
 	bool HandleEvent(const Input::RawEvent &raw);
@@ -33,6 +34,8 @@ public:
 	bool IsAnyDown() const;
 	// The object that a pointer has pressed at this screen point in this frame, or null.
 	SceneObject *PressedInThisFrame(Vector2 screenPoint) const;
+
+	RecentPresses recentPresses;
 
 private:
 	// State of one finger or mouse button.

@@ -72,6 +72,7 @@ void Ui::Draw()
 	if (std::exchange(hasLayerSetChanged, false))
 		focus.FollowTopWindow();
 	pointers.RefreshHover();
+	pointers.recentPresses.Update();
 	UpdateTooltip();
 
 	auto &input = app.Get<Input>();
@@ -347,6 +348,12 @@ bool Ui::IsPointerOverUi()
 {
 	const Vector2 point = app.Get<Input>().PointerPosition();
 	return ActivePopup() || !HitTest(point).empty();
+}
+
+bool Ui::IsPressTooLate(Vector2 screenPoint)
+{
+	return pointers.recentPresses.HasJustChangedAt(screenPoint) ||
+		   pointers.recentPresses.HasWindowJustClosedAt(screenPoint);
 }
 
 std::vector<Canvas *> Ui::WorldCanvasesAt(Vector2 screenPoint)

@@ -1,5 +1,8 @@
 #include "ui/framework/dialogs/UIDialog.h"
 
+#include "engine/core/scene/Application.h"
+#include "engine/ui/layout/Ui.h"
+
 namespace Talvaro
 {
 
@@ -12,6 +15,7 @@ void UIDialog::Describe(ClassInfo<UIDialog> &c)
 void UIDialog::Show()
 {
 	++showCount;
+	App().Get<Ui>().MarkReplaced(CacheRoot()); // the answer to one question must not count for the next
 	UIBase::Show();
 }
 

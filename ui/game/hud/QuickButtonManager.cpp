@@ -4,7 +4,9 @@
 #include "core/game/GameInstance.h"
 #include "core/language/TextKeys.h"
 #include "core/util/GenericUtils.h"
+#include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
+#include "engine/ui/layout/Ui.h"
 #include "ui/framework/lists/UIDataForCharacter.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -57,6 +59,7 @@ void QuickButtonManager::ShowPage(int page)
 	SetActive(btnGroup2, page == 2);
 	SetActive(btn3, page == 3);
 	SetActive(btnGroup3, page == 3);
+	App().Get<Ui>().AcceptNextPress();
 }
 
 }

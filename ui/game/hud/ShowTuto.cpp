@@ -9,6 +9,7 @@
 #include "core/language/TipsData.h"
 #include "engine/core/scene/Application.h"
 #include "engine/platform/Preferences.h"
+#include "engine/ui/layout/Ui.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/PlayerRegistry.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -60,6 +61,7 @@ void ShowTuto::showNextOrClose()
 	if (language == "ENG" || language == "KOR")
 		tipText.SetText((language == "KOR" ? tipsData->tipKor : tipsData->tipEng)[nextTip]);
 	++nextTip;
+	App().Get<Ui>().MarkReplaced(Self());
 }
 
 void ShowTuto::OnStart()

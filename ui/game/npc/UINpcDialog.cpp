@@ -3,6 +3,7 @@
 #include "character/records/PlayerCharacterDataExtension.h"
 #include "core/items/BaseItem.h"
 #include "engine/core/scene/Application.h"
+#include "engine/ui/layout/Ui.h"
 #include "engine/ui/widgets/ScrollView.h"
 #include "engine/visual/audio/SoundClip.h"
 #include "model/audio/SoundEffects.h"
@@ -75,8 +76,7 @@ void UINpcDialog::Describe(ClassInfo<UINpcDialog> &c)
 void UINpcDialog::SelectMenu(std::uint8_t menuIndex)
 {
 	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
-	const double now = App().clock.UnscaledTime();
-	if (!player || player->IsDead() || isAwaitingAnswer || now < nextChoiceTime)
+	if (!player || player->IsDead() || isAwaitingAnswer)
 		return;
 	const auto *dialog = dynamic_cast<NpcDialog *>(Data());
 	if (!dialog || dialog->type != NpcDialogType::Quest || menuIndex != NpcDialog::QUEST_ABANDON_MENU_INDEX)
@@ -94,7 +94,6 @@ void UINpcDialog::SendChoice(std::uint8_t menuIndex)
 {
 	// Before sending: a host answers inside the call.
 	isAwaitingAnswer = true;
-	nextChoiceTime = App().clock.UnscaledTime() + DoubleClickTime;
 	if (const auto *dialog = dynamic_cast<NpcDialog *>(Data());
 		dialog && dialog->type == NpcDialogType::Quest && menuIndex == NpcDialog::QUEST_COMPLETE_MENU_INDEX)
 		thanks = dialog->questCompletedDialog;
@@ -116,6 +115,7 @@ void UINpcDialog::OnShowing()
 
 void UINpcDialog::UpdateData()
 {
+	App().Get<Ui>().MarkReplaced(Self());
 	const std::string title = Data() ? Data()->Title() : LanguageManager::GetUnknowTitle();
 	const std::string description = Data() ? Data()->Description() : LanguageManager::GetUnknowDescription();
 	uiTextTitle.Format(formatKeyTitle, title);

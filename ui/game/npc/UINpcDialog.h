@@ -23,9 +23,6 @@ class UINpcDialog : public UISelectionEntry<BaseNpcDialog *>, public NpcDialogCa
 public:
 	static void Describe(ClassInfo<UINpcDialog> &c);
 
-	// Seconds. On a fast link the second half of a double click would land in the next dialog.
-	static constexpr double DoubleClickTime = 0.3;
-
 	UILocaleKeySetting formatKeyTitle = UIFormatKeys::UI_FORMAT_SIMPLE;
 	UILocaleKeySetting formatKeyDescription = UIFormatKeys::UI_FORMAT_SIMPLE;
 	UILocaleKeySetting formatKeyGold = UIFormatKeys::UI_FORMAT_GOLD;
@@ -73,7 +70,6 @@ private:
 	UISelectionList<UINpcDialogMenu> menus{*this, uiMenuPrefab, uiMenuContainer};
 	UISelectionList<UINpcSellItem> sellItems{*this, uiSellItemPrefab, uiSellItemContainer, uiSellItemDialog};
 	bool isAwaitingAnswer = false;
-	double nextChoiceTime = 0.0;           // unscaled
 	const BaseNpcDialog *thanks = nullptr; // follows if the quest that was just handed in is accepted
 };
 

@@ -126,6 +126,40 @@ TEST_F(PointerTest, ClickSurvivesReactivationButNotFocusLoss)
 	EXPECT_THAT(events, ElementsAre("Source down", "Source up"));
 }
 
+TEST_F(PointerTest, ASecondTapDoesNotReachWhatTheFirstHasBroughtUp)
+{
+	SceneObject &source = driver.Find("Source");
+	driver.Find("Back").SetPosition(source.Position()); // it lies below
+	const struct
+	{
+		const char *what;
+		std::function<void()> change;
+		std::string reached;
+	} cases[] = {
+		{"it has closed", [&] { source.SetActive(false); }, "Back"},
+		{"it shows the next tip", [&] { peer->Get<Ui>().MarkReplaced(source); }, "Source"},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		source.SetActive(true);
+		peer.Run(0.4);
+		driver.PointAt("Source");
+		const auto tap = [&]
+		{
+			events.clear();
+			driver.Down();
+			driver.Up();
+			return events;
+		};
+		ASSERT_THAT(tap(), ElementsAre("Source down", "Source up", "Source click"));
+		c.change();
+		EXPECT_THAT(tap(), IsEmpty());
+		peer.Run(0.4);
+		EXPECT_THAT(tap(), ElementsAre(c.reached + " down", c.reached + " up", c.reached + " click"));
+	}
+}
+
 TEST_F(PointerTest, TransformsAreInScreenSpace)
 {
 	SceneObject &source = driver.Find("Source");

@@ -220,12 +220,14 @@ TEST_F(HomeTest, DeletionTakesTheCharacterThatWasAskedAbout)
 
 	driver.Click("CharacterListWindow/Delete");
 	List().Get<UISelectionManager>()->Select(2);
+	peer.Run(0.4); // nobody reads the question faster
 	driver.Click("MessageDialog/Yes");
 	EXPECT_EQ(List().SelectedPlayerCharacterData()->id, "Middle");
 	for (const bool isLast : {false, true})
 	{
 		driver.Click("CharacterListWindow/Delete");
 		EXPECT_EQ(Message().find("cash") != std::string::npos, isLast);
+		peer.Run(0.4);
 		driver.Click("MessageDialog/Yes");
 	}
 	EXPECT_TRUE(Saved().empty());

@@ -67,7 +67,7 @@ protected:
 		yard.Player().Npc().RequestNpcActivate(yard.Find<NpcEntity>(npc)->GetObjectId());
 		Sync();
 	}
-	void Sync() { yard.Run(0.5f); }
+	void Sync() { yard.Run(0.8f); }
 	template <class F> void OnServer(F change)
 	{
 		yard.session.Host().Do([&] { change(yard.PlayerOnHost()); });
@@ -153,10 +153,14 @@ TEST_F(NpcWindows, AMenuTakesOneChoiceForEachAnswer)
 		Talk("Elder");
 		Sync();
 		yard.requests.clear();
-		UINpcDialogMenu &first = EntryWith<UINpcDialogMenu>(hud, "Turnip Trouble"); // "Accept" has its index
-		first.OnClickMenu();
-		yard.Run(delay + 0.15f);
-		first.OnClickMenu();
+		const UINpcDialogMenu &first = EntryWith<UINpcDialogMenu>(hud, "Turnip Trouble"); // "Accept" has its index
+		yard.guest->Get<Ui>().LayoutNow();
+		const Vector2 point(first.Position());
+		for (int click = 0; click < 2; ++click)
+		{
+			yard.Click(point);
+			yard.Run(delay);
+		}
 		yard.Run(1.0f);
 		EXPECT_THAT(yard.requests, ElementsAre("SelectNpcDialogMenu"));
 		EXPECT_EQ(yard.Player().Quests().Count(), 0);

@@ -490,6 +490,7 @@ TEST_F(SocialWindows, RoleNamesAreTranslatedButStoredAsTheyWere)
 	ClickEntry("GuildWindow/Roles", 3);
 	Click("GuildWindow/EditRole");
 	EXPECT_EQ(Get<InputField>("GuildWindow/RoleName").GetText(), "길드원");
+	yard.Run(0.2f);
 	Click("GuildWindow/CanKick");
 	Click("GuildWindow/RoleForm/Confirm");
 	yard.Run(0.2f);
@@ -513,6 +514,7 @@ TEST_F(SocialWindows, GuildSkillsAreRaisedAndUsed)
 	EXPECT_FALSE(offers("Use")) << "level 1";
 	ClickEntry("GuildWindow/Skills", 1, "Raise");
 	EXPECT_FALSE(offers("Raise"));
+	yard.Run(0.4f);
 	ClickEntry("GuildWindow/Skills", 1, "Use");
 	yard.Run(0.5f);
 	EXPECT_TRUE(offers("Seconds"));
