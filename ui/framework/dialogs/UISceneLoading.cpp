@@ -1,11 +1,13 @@
 #include "ui/framework/dialogs/UISceneLoading.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/contracts/UiServices.h"
 #include "core/language/TipsData.h"
 #include "core/scene/PersistentSingleton.h"
 #include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/PlayerRegistry.h"
 #include "session/manager/WorldSpawner.h"
 
 namespace Talvaro
@@ -111,7 +113,8 @@ void UISceneLoading::OnCreate()
 void UINetworkSceneLoading::Describe(ClassInfo<UINetworkSceneLoading> &c)
 {
 	c.Base<UILoadingOverlay>();
-	c.Fields<&UINetworkSceneLoading::tipText, &UINetworkSceneLoading::tipsData>();
+	c.Fields<&UINetworkSceneLoading::tipText, &UINetworkSceneLoading::tipsData, &UINetworkSceneLoading::leaveObject>();
+	c.Methods<&UINetworkSceneLoading::OnClickLeave>();
 }
 
 UINetworkSceneLoading *UINetworkSceneLoading::Singleton()
@@ -148,6 +151,8 @@ void UINetworkSceneLoading::Follow(NetworkGameManager &manager)
 
 void UINetworkSceneLoading::OnLoadSceneStart(const std::string &sceneName, bool isOnline, float progress)
 {
+	isInWorld = false;
+	waitingSince.reset();
 	BeginLoad();
 	const std::string &language = LanguageManager::CurrentLanguageKey();
 	if (!tipsData || (language != "ENG" && language != "CAT" && language != "KOR"))
@@ -164,10 +169,17 @@ void UINetworkSceneLoading::OnLoadSceneProgress(const std::string &sceneName, bo
 
 void UINetworkSceneLoading::OnLoadSceneFinish(const std::string &sceneName, bool isOnline, float progress)
 {
+	isInWorld = isOnline;
 	if (!IsHosting(isOnline))
 		FinishLoad(NewestLoad());
 	else // unless the load has failed, the spawn begins within this time
 		FinishLoad(NewestLoad(), sceneShare, 2.0 * WorldSpawner::INSTANTIATES_OBJECTS_DELAY);
+}
+
+void UINetworkSceneLoading::OnClickLeave()
+{
+	if (BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton())
+		session->Leave();
 }
 
 void UINetworkSceneLoading::OnCreate()
@@ -180,6 +192,31 @@ void UINetworkSceneLoading::OnStart()
 {
 	FollowAll();
 	App().scenes.onChanged.Add(this, &UINetworkSceneLoading::FollowAll);
+}
+
+// A character leaves one map and enters the next only when it has been saved or read, which may take long.
+void UINetworkSceneLoading::OnUpdate()
+{
+	constexpr double patience = 3.0; // seconds
+	const double now = App().clock.UnscaledTime();
+	if (IsWithoutCharacter())
+	{
+		if (!waitingSince)
+		{
+			waitingSince = now;
+			ShowProgress(BeginLoad(), 1.0f);
+		}
+	}
+	else if (std::exchange(waitingSince, std::nullopt))
+		Close(NewestLoad());
+	SetActive(leaveObject, waitingSince && now > *waitingSince + patience);
+}
+
+bool UINetworkSceneLoading::IsWithoutCharacter() const
+{
+	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+	return isInWorld && session && session->Client() && !session->IsServer() &&
+		   !session->PlayerCharacters().owningCharacter;
 }
 
 void UINetworkSceneLoading::FollowAll()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "engine/core/async/Routine.h"
@@ -49,8 +50,9 @@ protected:
 	void OnCreate() override;
 };
 
-// Covers the scene changes of a network manager and shows a random tip. It follows the managers that exist at its start
-// or after a scene change.
+// Covers the scene changes of a network manager and shows a random tip. On a client it stays until the player's own
+// character is there, and offers the way back if that takes long. It follows the managers that exist at its start or
+// after a scene change.
 class UINetworkSceneLoading : public UILoadingOverlay
 {
 public:
@@ -59,20 +61,26 @@ public:
 
 	TextRef tipText;
 	TipsData *tipsData = nullptr;
+	Ref<SceneObject> leaveObject; // asks whether to leave the world
 
 	void Follow(NetworkGameManager &manager);
 	void OnLoadSceneStart(const std::string &sceneName, bool isOnline, float progress);
 	void OnLoadSceneProgress(const std::string &sceneName, bool isOnline, float progress);
 	void OnLoadSceneFinish(const std::string &sceneName, bool isOnline, float progress);
+	void OnClickLeave();
 
 protected:
 	void OnCreate() override;
 	void OnStart() override;
+	void OnUpdate() override;
 
 private:
 	void FollowAll();
+	bool IsWithoutCharacter() const;
 
 	float spawnProgress = 0.0f;
+	bool isInWorld = false;             // the scene of a session has been loaded
+	std::optional<double> waitingSince; // unscaled
 };
 
 }

@@ -46,7 +46,7 @@ TextKey DescribeBuyError(ResponseCashShopBuyMessage::Error error)
 	case CannotCarryAllRewards:
 		return UITextKeys::UI_ERROR_CANNOT_CARRY_ALL_REWARDS;
 	default:
-		return "";
+		return GameMessage::ServiceNotAvailable;
 	}
 }
 

@@ -7,9 +7,11 @@
 #include "server/mmo/client/UIMmoCharacterList.h"
 #include "server/mmo/client/UIMmoRegister.h"
 #include "server/mmo/client/UIMmoServerList.h"
+#include "server/mmo/map/MapSaver.h"
 #include "session/lan/LanRpgNetworkManager.h"
 #include "tests/support/TestCluster.h"
 #include "tests/ui/UiFixture.h"
+#include "ui/framework/dialogs/UISceneLoading.h"
 
 namespace Talvaro::MMO
 {
@@ -181,6 +183,26 @@ TEST_F(Online, ANewPlayerRegistersPlaysAndReturnsToTheMainMenu)
 	ASSERT_TRUE(RunUntil([&] { return lan->PlayerCharacters().owningCharacter != nullptr; }));
 	lan->Leave();
 	EXPECT_TRUE(AwaitScene("Home"));
+}
+
+TEST_F(Online, TheLoadingScreenStaysWhileTheCharacterIsBetweenTwoMapsAndLeadsBack)
+{
+	cluster.Add("Ada");
+	Connect();
+	LogIn("Ada", TestCluster::password);
+	driver.Click("CharacterListWindow/Start");
+	const SceneObject &screen = *UINetworkSceneLoading::Singleton()->rootObject;
+	ASSERT_TRUE(RunUntil([&] { return Player() && !screen.IsActive(); }));
+
+	cluster.BreakSaves();
+	TestCluster::Server &server = *cluster.MapServer("Bellbrook");
+	server.Do([&] { server.Map().Saves().Depart(*server.Map().PlayerCharacters().GetPlayerCharacters()[0], {}); });
+	ASSERT_TRUE(RunUntil([&] { return screen.IsActive(); }));
+	EXPECT_FALSE(Player());
+	ASSERT_TRUE(RunUntil([&] { return peer->scenes.Find("Waiting") != nullptr; }));
+	driver.Press(Key::Escape);
+	cluster.MendSaves();
+	EXPECT_TRUE(AwaitScene("MmoHome"));
 }
 
 TEST_F(Online, RefusalsAreExplainedAndKeepTheWindowOpen)

@@ -251,6 +251,9 @@ TEST_F(StorageWindows, TheShopSellsAfterAskingAndReportsRefusals)
 	EXPECT_EQ(Message(), "The server doesn’t answer.");
 	EXPECT_EQ(shop.uiTextCash.GetText(), "3");
 
+	shop.ResponseCashShopBuy(AckResponseCode::Error, {CashShop::BuyError::NotAvailable});
+	EXPECT_EQ(Message(), "This service is not available.");
+
 	shop.ResponseCashShopInfo(AckResponseCode::Success, {{}, 3, {12345, (*purse)->Data()->DataId()}});
 	EXPECT_EQ(shop.uiCashShopItemContainer->GetAllInChildren<UICashShopItem>().size(), 1u);
 }
