@@ -22,6 +22,7 @@ public:
 	bool RequestPickupLootBagItem(ObjectId objectId, std::int16_t lootBagIndex, std::int16_t nonEquipIndex);
 	bool RequestPickupAllLootBagItems(ObjectId objectId);
 
+	bool CanLoot(const DamageableEntity &owner) const; // whether its bag is within reach
 	DamageableEntity *GetDamageableEntity(ObjectId objectId) const;
 
 	// Remote functions, registered by the entity. The object id is four bytes on the wire, not a varint.
@@ -31,7 +32,6 @@ public:
 
 private:
 	BaseCharacterEntity &Character() const;
-	bool CanLoot(const DamageableEntity &owner) const;
 	bool TakeEntry(DamageableEntity &owner, int lootBagIndex);
 	void MoveEntryToSlot(DamageableEntity &owner, int lootBagIndex, int nonEquipIndex);
 };

@@ -71,7 +71,8 @@ void UILootItems::OnUpdate()
 		OnClickLootAll();
 	const bool isAtRest =
 		player && !player->IsDead() && (player->GetMovementState() == MovementState::IsGrounded || now < settledTime);
-	if (hasLoot && isAtRest)
+	const bool isInReach = !player || !HasBag() || player->Loot().CanLoot(*damageableEntity);
+	if (hasLoot && isAtRest && isInReach)
 		return;
 	Hide();
 	if (player && damageableEntity && player->GetTargetEntity() == &damageableEntity->Self())

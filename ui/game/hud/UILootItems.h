@@ -7,8 +7,8 @@ namespace Talvaro
 
 class DamageableEntity;
 
-// The loot bag of a corpse or a harvested object. It closes when the bag is empty, when the player moves, and a moment
-// after the bag has vanished. The key that opened it takes all.
+// The loot bag of a corpse or a harvested object. It closes when the bag is empty or out of reach, when the
+// player moves, and a moment after the bag has vanished. The key that opened it takes all.
 class UILootItems : public UIBase
 {
 public:

@@ -229,6 +229,13 @@ TEST(Hud, TheLootWindowServesItsBagAndClosesWithIt)
 	EXPECT_FALSE(window.IsVisible()) << "the player moved";
 
 	fillAndOpen();
+	yard.session.Host().Do([&] { yard.PlayerOnHost().Teleport({0, 0, -30}); });
+	yard.Run(0.5f);
+	EXPECT_FALSE(window.IsVisible()) << "the bag is out of reach";
+	yard.session.Host().Do([&] { yard.PlayerOnHost().Teleport({0, 0, 0}); });
+	yard.Run(0.5f);
+
+	fillAndOpen();
 	yard.OnHost("Oak", [](BaseGameEntity &oak) { oak.NetworkDestroy(); });
 	yard.Run(1.5f);
 	EXPECT_FALSE(window.IsVisible());
