@@ -257,8 +257,10 @@ void BasePlayerCharacterEntity::OnTeleport(Vector3 position)
 bool BasePlayerCharacterEntity::IsOrWasWithin(float distance, Vector3 place) const
 {
 	const auto isNear = [&](Vector3 position) { return Distance(position, place) <= distance; };
-	const Vector3 latest = LatestPosition(), next = latest + (latest - recentPositions[1]) * 0.5f; // in 0.1 to 0.2 s
-	return isNear(latest) || isNear(next) || std::ranges::any_of(recentPositions, isNear);
+	// The next positions may still be on their way, or lost. They probably follow the course of the last second.
+	const Vector3 latest = LatestPosition(), course = latest - recentPositions.back();
+	const float ahead = glm::dot(place - latest, course) / std::max(glm::dot(course, course), 1e-6f); // seconds
+	return isNear(latest + course * std::clamp(ahead, 0.0f, 0.5f)) || std::ranges::any_of(recentPositions, isNear);
 }
 
 // --- Lifecycle
