@@ -612,6 +612,7 @@ TEST(NpcContent, EachClassFinishesEveryQuestAloneAndInAParty)
 			finish(*offer);
 			++finished;
 		}
+		hero().SetLevel(12); // some bounties are for the experienced
 		for (const auto &[id, quest] : GameInstance::Quests())
 			if (quest->canRepeat)
 			{
@@ -639,7 +640,11 @@ TEST(NpcContent, TheTrackersHintLeadsThroughEveryQuestAndEndsInTheCavern)
 		EXPECT_EQ(std::ranges::count(followed, quest->Name()), quest->canRepeat ? 0 : 1) << quest->Name();
 	ASSERT_FALSE(followed.empty());
 	EXPECT_EQ(followed.back(), "OldGreysReign");
-	EXPECT_TRUE(FindQuestOffer(hero)); // a repeatable one remains
+	for (const auto &[level, bounty] : {std::pair{5, "StandingBounty"}, {6, "HighlandBounty"}, {12, "ThroneBounty"}})
+	{
+		hero.SetLevel(static_cast<std::int16_t>(level));
+		EXPECT_EQ(FindQuestOffer(hero)->quest->Name(), bounty);
+	}
 	hero.Quests()[0]->isComplete = false;
 	EXPECT_FALSE(FindQuestOffer(hero));
 }
