@@ -186,10 +186,9 @@ void LanDiscovery::OnUpdate()
 		const auto id = response.Read<std::uint64_t>();
 		const int port = response.Read<std::uint16_t>();
 		const auto data = response.Read<std::string>();
-		if (std::ranges::count(client->ownAddresses, from.sin_addr.s_addr) > 0)
-			from.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+		const bool isOwn = std::ranges::count(client->ownAddresses, from.sin_addr.s_addr) > 0;
 		if (response.HasFailed() || magic != responseMagic || queryId != client->queryId ||
-			!client->responders.emplace(from.sin_addr.s_addr, id).second)
+			!client->responders.emplace(isOwn ? htonl(INADDR_LOOPBACK) : from.sin_addr.s_addr, id).second)
 			continue;
 		char address[INET_ADDRSTRLEN] = {};
 		inet_ntop(AF_INET, &from.sin_addr, address, sizeof address);

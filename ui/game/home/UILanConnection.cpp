@@ -13,7 +13,7 @@ namespace Talvaro
 namespace
 {
 
-// Anybody can answer with invented worlds. One machine may run a few real ones.
+// Anybody can answer with invented worlds. A join leads to the configured port, whose world is listed in any case.
 constexpr std::size_t maxListedHosts = 200;
 constexpr int maxHostsOfAddress = 4;
 
@@ -75,12 +75,13 @@ void UILanConnection::OnReceivedBroadcast(const RemoteEndPoint &remoteEndPoint, 
 	const std::optional<DiscoveryData> host = DiscoveryData::FromJson(data);
 	if (!host || host->id.empty())
 		return;
-	const auto isFromThere = [&](const Discovery &known) { return known.endPoint.address == remoteEndPoint.address; };
-	const auto known = std::ranges::find_if(discoveries, [&](const Discovery &other)
-											{ return isFromThere(other) && other.host.id == host->id; });
-	if (known != discoveries.end())
-		*known = {remoteEndPoint, *host};
-	else if (discoveries.size() < maxListedHosts && std::ranges::count_if(discoveries, isFromThere) < maxHostsOfAddress)
+	if (const auto known = std::ranges::find(discoveries, remoteEndPoint, &Discovery::endPoint);
+		known != discoveries.end())
+		known->host = *host;
+	else if (discoveries.size() < maxListedHosts &&
+			 (remoteEndPoint.port == DefaultNetworkPort() ||
+			  std::ranges::count(discoveries, remoteEndPoint.address,
+								 [](const Discovery &other) { return other.endPoint.address; }) < maxHostsOfAddress))
 		discoveries.push_back({remoteEndPoint, *host});
 	else
 		return;
@@ -94,13 +95,14 @@ void UILanConnection::OnReceivedBroadcast(const RemoteEndPoint &remoteEndPoint, 
 
 void UILanConnection::UpdateList()
 {
-	hosts.Fill(discoveries, {.key = [](const Discovery &known) { return known.endPoint.address + ' ' + known.host.id; },
-							 .bind =
-								 [&](UIDiscoveryEntry &entry, const Discovery &known, int)
-							 {
-								 entry.SetData(known.host);
-								 remoteEndPoints[&entry] = known.endPoint;
-							 }});
+	const auto key = [](const Discovery &known)
+	{ return known.endPoint.address + ':' + std::to_string(known.endPoint.port); };
+	const auto bind = [&](UIDiscoveryEntry &entry, const Discovery &known, int)
+	{
+		entry.SetData(known.host);
+		remoteEndPoints[&entry] = known.endPoint;
+	};
+	hosts.Fill(discoveries, {.key = key, .bind = bind});
 	SetActive(searchingObject, hosts.IsEmpty());
 	if (buttonJoinDiscovery)
 		buttonJoinDiscovery->SetInteractable(!hosts.IsEmpty());

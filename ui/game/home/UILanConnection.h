@@ -52,7 +52,7 @@ private:
 		RemoteEndPoint endPoint;
 		DiscoveryData host;
 	};
-	// Ids are no secret, so another address can't take over the entry of a host.
+	// One for each end point. Ids are no secret, so another address can't take over the entry of a host.
 	std::vector<Discovery> discoveries;
 	std::map<const UIDiscoveryEntry *, RemoteEndPoint> remoteEndPoints;
 	Ref<LanDiscovery> cacheDiscovery;

@@ -254,8 +254,8 @@ TEST_F(HomeTest, TheGameLimitsTheCharacters)
 TEST_F(HomeTest, HostsKeepTheirOrderAndTheChoice)
 {
 	driver.Click("Menu/Join");
-	const auto answer = [&](const char *address, const std::string &data) {
-		Session().CacheDiscovery().onReceivedBroadcast({address, 9999}, data);
+	const auto answer = [&](const char *address, const std::string &data, int port = 9999) {
+		Session().CacheDiscovery().onReceivedBroadcast({address, port}, data);
 	};
 	answer("10.0.0.9", R"({"id":"z","characterName":"Zed","level":1})");
 	answer("10.0.0.1", R"({"id":"a","characterName":"Ada","level":2})");
@@ -278,8 +278,10 @@ TEST_F(HomeTest, HostsKeepTheirOrderAndTheChoice)
 
 	answer("10.0.0.6", R"({"id":"a","characterName":"Ada","level":3})");
 	for (int i = 0; i < 150; ++i)
-		answer("10.0.0.6", DiscoveryData{"lie" + std::to_string(i), "Ada", 1}.ToJson());
+		answer("10.0.0.6", DiscoveryData{"lie" + std::to_string(i), "Ada", 1}.ToJson(), 100 + i);
 	EXPECT_LT(hosts.Count(), 8) << "lies don't bury the others";
+	answer("10.0.0.6", DiscoveryData{"b", "Bo", 1}.ToJson(), UILanConnection::DefaultNetworkPort());
+	EXPECT_EQ(hosts.Get(hosts.Count() - 1)->uiTextName.GetText(), "Bo") << "nor a world on the liar's own machine";
 	driver.Click("JoinHost");
 	EXPECT_EQ(Session().networkAddress, "10.0.0.1") << "nor does the same id take their place";
 	EXPECT_EQ(Session().startType, GameStartType::Client);
