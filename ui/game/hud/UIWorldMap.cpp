@@ -49,8 +49,7 @@ void UIWorldMap::OnUpdate()
 	SetActive(homePin, showsHome);
 	if (homePin && showsHome)
 		MoveTo(*homePin, player->RespawnPosition());
-	for (const auto &[label, position] : placeLabels)
-		MoveTo(*label, position);
+	ArrangePlaceLabels();
 	if (!playerPin || !playerLabel)
 		return;
 	const auto &pin = *playerPin->Get<LayoutRect>();
@@ -106,11 +105,49 @@ void UIWorldMap::MoveTo(SceneObject &pin, Vector3 worldPosition) const
 	const auto *sheet = pin.Parent()->Get<LayoutRect>();
 	if (!sheet)
 		return; // never laid out, since the player has no map
-	const Vector3 point = camera->WorldToViewport(worldPosition);
-	const Vector2 size = sheet->Size();
-	const Vector2 center{(point.x - 0.5f) * size.x, (point.y - 0.5f) * size.y};
+	const Vector2 center = PointOn(*sheet, worldPosition);
 	auto &rect = *pin.Get<LayoutRect>();
 	rect.SetOffset(playerPin && playerPin != &pin ? KeepOffArrow(center, rect.Size()) : center);
+}
+
+// A name that would cover another, or the home pin, moves up or down to the nearest free place.
+void UIWorldMap::ArrangePlaceLabels() const
+{
+	constexpr float step = 2.0f, maxShift = 30.0f;
+	const auto *sheet = placeLabelContainer ? placeLabelContainer->Get<LayoutRect>() : nullptr;
+	if (!sheet)
+		return;
+	std::vector<const SceneObject *> arranged;
+	if (homePin && homePin->IsActive())
+		arranged.push_back(homePin);
+	for (const auto &[label, position] : placeLabels)
+	{
+		auto &rect = *label->Get<LayoutRect>();
+		const Vector2 size = rect.Size(), wanted = PointOn(*sheet, position);
+		const auto place = [&](float shift)
+		{
+			const Vector2 center = wanted + Vector2(0.0f, shift);
+			return playerPin ? KeepOffArrow(center, size) : center;
+		};
+		const auto isFree = [&](float shift)
+		{
+			return std::ranges::none_of(arranged,
+										[&](const SceneObject *other) { return Overlaps(*other, place(shift), size); });
+		};
+		float shift = 0.0f;
+		while (std::abs(shift) < maxShift && !isFree(shift))
+			shift = shift > 0.0f ? -shift : step - shift;
+		rect.SetOffset(place(std::abs(shift) < maxShift ? shift : 0.0f));
+		arranged.push_back(label);
+	}
+}
+
+// Counts from the middle of the sheet, y up.
+Vector2 UIWorldMap::PointOn(const LayoutRect &sheet, Vector3 worldPosition) const
+{
+	const Vector3 point = camera->WorldToViewport(worldPosition);
+	const Vector2 size = sheet.Size();
+	return {(point.x - 0.5f) * size.x, (point.y - 0.5f) * size.y};
 }
 
 // The camera draws the player's arrow, so a mark in its place would hide it. A name stands above or below, a pin

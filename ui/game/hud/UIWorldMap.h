@@ -37,6 +37,8 @@ private:
 	void FitToLand();
 	void CreatePlaceLabels(const std::string &mapName);
 	void MoveTo(SceneObject &pin, Vector3 worldPosition) const;
+	void ArrangePlaceLabels() const;
+	Vector2 PointOn(const LayoutRect &sheet, Vector3 worldPosition) const;
 	Vector2 KeepOffArrow(Vector2 center, Vector2 size) const;
 	// `center` counts from that of the map's picture, y up.
 	static bool Overlaps(const SceneObject &label, Vector2 center, Vector2 size);

@@ -260,18 +260,28 @@ TEST(Hud, MapWidgetsFollowTheItemsThatUnlockThem)
 TEST(Hud, TheMapShowsWhereThePlayerStandsAndLooksAlsoBesideANameAndHome)
 {
 	ControlYard yard(
-		{.things = R"("Languages": "Languages", "Places": {"children": {"Here": {"position": [1, 0, 1]}}})",
+		{.things = R"("Languages": "Languages", "Places": {"children": {
+			"Here": {"position": [1, 0, 1]}, "There": {"position": [14, 0, 14]}, "Yonder": {"position": [15, 0, 14]}}})",
 		 .files = {{"languages/TestPlaces.json",
-					R"({"class": "TextTable", "texts": {"PLACE_Field_Here": {"ENG": "Right here"}}})"}}});
+					R"({"class": "TextTable", "texts": {
+						"PLACE_Field_Here": {"ENG": "Right here"}, "PLACE_Field_There": {"ENG": "Just there"},
+						"PLACE_Field_Yonder": {"ENG": "Over yonder"}}})"}}});
 	yard.Press(Key::M);
 	yard.Run(0.2f);
 	EXPECT_TRUE(yard.guest->scenes.Find("You"));
 	const UiRect pin = yard.guest->scenes.Find("PlayerPin")->Get<LayoutRect>()->ScreenRect();
 	const Vector2 arrow{pin.x + pin.w / 2.0f, pin.y + pin.h / 2.0f};
 	const auto marks = yard.guest->scenes.Find("PlaceLabels")->Children();
-	ASSERT_EQ(marks.size(), 1u);
-	for (const SceneObject *mark : {marks[0], yard.guest->scenes.Find("HomePin")})
-		EXPECT_FALSE(mark->Get<LayoutRect>()->ScreenRect().Contains(arrow)) << mark->Name();
+	ASSERT_EQ(marks.size(), 3u);
+	std::vector<UiRect> areas;
+	for (const SceneObject *mark : {marks[0], marks[1], marks[2], yard.guest->scenes.Find("HomePin")})
+	{
+		const UiRect area = mark->Get<LayoutRect>()->ScreenRect();
+		EXPECT_FALSE(area.Contains(arrow)) << mark->Name();
+		for (const UiRect &other : areas)
+			EXPECT_LT(std::min(area.Intersection(other).w, area.Intersection(other).h), 1.0f) << mark->Name();
+		areas.push_back(area);
+	}
 }
 
 TEST(Hud, OnlyAHostIsOfferedTheWayHome)
