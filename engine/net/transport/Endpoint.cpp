@@ -27,6 +27,8 @@ constexpr std::uint16_t goodbyeMessage = FirstReservedMessage + 2; // reason, ex
 // Seconds within which a new connection must send its hello. During a long frame, a client connects but sends none.
 constexpr double handshakeTimeout = 30.0;
 constexpr double requestTimeout = 30.0;
+// Seconds in which a new client of a full server is not dropped in favour of one that has been there longer.
+constexpr double introductionTime = 1.0;
 
 // Unreliable batches stay below the MTU: losing one fragment would lose the whole batch.
 constexpr std::size_t maxUnreliableBatchSize = 1200;
@@ -296,13 +298,16 @@ bool Endpoint::MakeRoom(const std::string &newcomer)
 	std::vector<Connection *> candidates; // of the lowest standing, oldest first
 	for (const ConnectionId id : connectionOrder)
 	{
-		const ClientStanding standing = StandingOf(id);
+		Connection &connection = *connections.at(id);
+		ClientStanding standing = StandingOf(id);
 		members += standing == ClientStanding::Member;
+		if (updateTime - connection.connectTime < introductionTime)
+			standing = std::max(standing, ClientStanding::Arriving);
 		if (standing < lowest)
 			candidates.clear();
 		lowest = std::min(lowest, standing);
 		if (standing == lowest)
-			candidates.push_back(connections.at(id));
+			candidates.push_back(&connection);
 	}
 	if (members >= connectionLimit)
 		return false;
@@ -313,9 +318,11 @@ bool Endpoint::MakeRoom(const std::string &newcomer)
 	int most = 1;
 	for (const Connection *connection : candidates)
 		most = std::max(most, ++countsByAddress[connection->address]);
-	Drop(**std::ranges::find(candidates, most,
-							 [&](const Connection *connection) { return countsByAddress[connection->address]; }),
-		 DisconnectReason::ConnectionRejected);
+	const auto leaving = std::ranges::find(
+		candidates, most, [&](const Connection *connection) { return countsByAddress[connection->address]; });
+	const DisconnectInfo info{DisconnectReason::ConnectionRejected, {}};
+	pendingDisconnects.emplace_back((*leaving)->id, info);
+	Kick(**leaving, info);
 	return true;
 }
 

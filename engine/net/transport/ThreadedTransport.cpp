@@ -246,7 +246,7 @@ private:
 			lock.unlock();
 			outboxTaken.notify_one();
 
-			Execute(commands);
+			Execute(commands, received);
 			if (isLastRound)
 				return;
 			if (now - lastPollTime > maxStall)
@@ -289,7 +289,7 @@ private:
 			eventfd_read(wakeUp, &ignored);
 	}
 
-	void Execute(RecordQueue<Command> &commands)
+	void Execute(RecordQueue<Command> &commands, RecordQueue<Received> &received)
 	{
 		if (commands.records.empty())
 			return;
@@ -307,7 +307,12 @@ private:
 			else if (command.kind == Command::Kind::Disconnect)
 				inner->Disconnect(command.link);
 			else
+			{
 				inner->Block(command.link);
+				if (command.generation < link.generation) // the main thread doesn't know that this closes a newer one
+					received.Push({Event::Kind::Disconnected, DisconnectReason::DisconnectPeerCalled, command.link},
+								  {});
+			}
 		}
 		inner->Flush();
 		commands.Clear();

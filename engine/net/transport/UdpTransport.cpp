@@ -332,9 +332,10 @@ private:
 
 	// ENet gives each request the first free link, until the other side has answered or for transitionTimeout. So that
 	// a stranger can't take them all, one address gets only a part, and without a free link the oldest attempt ends.
+	// A link that is being closed is as good as free: its other side may never answer either.
 	bool MakeRoomForLink()
 	{
-		ENetPeer *free = nullptr, *oldest = nullptr;
+		ENetPeer *free = nullptr, *closing = nullptr, *oldest = nullptr;
 		int ofAddress = 0, freeLinks = 0;
 		const auto age = [&](const ENetPeer &peer)
 		{ return host->serviceTime - links[static_cast<std::size_t>(&peer - host->peers)].openedTime; };
@@ -342,6 +343,11 @@ private:
 			if (peer.state == ENET_PEER_STATE_DISCONNECTED)
 			{
 				free = free ? free : &peer;
+				++freeLinks;
+			}
+			else if (links[static_cast<std::size_t>(&peer - host->peers)].state == State::Closing)
+			{
+				closing = closing ? closing : &peer;
 				++freeLinks;
 			}
 			else if (peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT)
@@ -352,8 +358,12 @@ private:
 			}
 		if (ofAddress > maxHalfOpenPerFreeLink * freeLinks)
 			return false;
-		if (!free && oldest)
-			enet_peer_reset(free = oldest);
+		if (!free && (closing || oldest))
+		{
+			free = closing ? closing : oldest;
+			links[static_cast<std::size_t>(free - host->peers)].state = State::Free;
+			enet_peer_reset(free);
+		}
 		if (free)
 			links[static_cast<std::size_t>(free - host->peers)].openedTime = host->serviceTime;
 		return free != nullptr;

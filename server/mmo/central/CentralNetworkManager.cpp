@@ -199,7 +199,9 @@ ClientStanding CentralNetworkManager::StandingOf(ConnectionId connection) const
 {
 	const bool isKnown = userPeers.contains(connection) || mapUserIds.contains(connection) ||
 						 mapSpawnServerPeers.contains(connection) || chatServerPeers.contains(connection);
-	return isKnown ? ClientStanding::Member : ClientStanding::Anonymous;
+	return isKnown                                      ? ClientStanding::Member
+		   : accounts && accounts->IsAsking(connection) ? ClientStanding::Arriving
+														: ClientStanding::Anonymous;
 }
 
 void CentralNetworkManager::OnClientConnected()

@@ -21,6 +21,7 @@ public:
 	CentralService &operator=(const CentralService &) = delete;
 
 	const Component &RoutineOwner() const { return central; }
+	bool IsAsking(ConnectionId connection) const { return openRequests.contains(connection); }
 
 protected:
 	// No response if a job failed. The client then gets the code Timeout.

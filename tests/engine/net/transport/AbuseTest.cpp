@@ -288,7 +288,9 @@ TEST(Abuse, TheTransportThreadBlocksTheFlooderAndNotItsSuccessor)
 	{
 		const char *successor; // on the same link, before the main thread has seen the flood
 		std::size_t blocks;
-	} cases[] = {{nullptr, 1}, {"10.0.0.1", 1}, {"10.0.0.2", 0}};
+		std::vector<Kind> later;
+	} cases[] = {
+		{nullptr, 1, {}}, {"10.0.0.1", 1, {Kind::Connected, Kind::Disconnected}}, {"10.0.0.2", 0, {Kind::Connected}}};
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(c.successor ? c.successor : "nobody");
@@ -303,6 +305,15 @@ TEST(Abuse, TheTransportThreadBlocksTheFlooderAndNotItsSuccessor)
 		for (int i = 0; i < 60'000 && !threaded->Poll(event); ++i)
 			std::this_thread::sleep_for(std::chrono::milliseconds(1));
 		threaded->Block(0);
+		threaded->Flush();
+		std::vector<Kind> later;
+		EXPECT_TRUE(WaitFor(
+			[&]
+			{
+				while (threaded->Poll(event))
+					later.push_back(event.kind);
+				return later == c.later;
+			}));
 		threaded->Stop();
 		EXPECT_EQ(inner.blocks, c.blocks);
 	}
