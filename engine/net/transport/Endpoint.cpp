@@ -294,15 +294,13 @@ bool Endpoint::MakeRoom(const std::string &newcomer)
 	if (ConnectionCount() < connectionLimit)
 		return true;
 	int members = 0;
-	auto lowest = ClientStanding::Member;
-	std::vector<Connection *> candidates; // of the lowest standing, oldest first
+	std::pair lowest{ClientStanding::Member, false}; // and whether the client is new
+	std::vector<Connection *> candidates;            // oldest first
 	for (const ConnectionId id : connectionOrder)
 	{
 		Connection &connection = *connections.at(id);
-		ClientStanding standing = StandingOf(id);
-		members += standing == ClientStanding::Member;
-		if (updateTime - connection.connectTime < introductionTime)
-			standing = std::max(standing, ClientStanding::Arriving);
+		const std::pair standing{StandingOf(id), updateTime - connection.connectTime < introductionTime};
+		members += standing.first == ClientStanding::Member;
 		if (standing < lowest)
 			candidates.clear();
 		lowest = std::min(lowest, standing);
