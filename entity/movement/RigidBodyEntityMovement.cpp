@@ -138,8 +138,8 @@ void RigidBodyEntityMovement::ApplyInput(Vector3 direction, MovementState moveme
 	if (direction != Zero)
 		navPaths.clear();
 	if (!isJumping)
-		isJumping = IsGrounded() && Has(movementState, MovementState::IsJump) &&
-					!(bankTop && IsTooSteep(groundContactNormal));
+		isJumping =
+			IsGrounded() && Has(movementState, MovementState::IsJump) && !(bankTop && IsTooSteep(groundContactNormal));
 }
 
 void RigidBodyEntityMovement::PointClickMovement(Vector3 position)

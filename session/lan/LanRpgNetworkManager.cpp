@@ -399,7 +399,7 @@ void LanRpgNetworkManager::DeserializeClientReadyExtra(ConnectionId connection, 
 		// Several may have loaded the scene for the last place.
 		if (connection != LocalConnection() &&
 			std::ranges::count(Connections(), ClientStanding::Member,
-										  [this](ConnectionId other) { return StandingOf(other); }) > maxConnections)
+							   [this](ConnectionId other) { return StandingOf(other); }) > maxConnections)
 			return Kick(connection, "UI_ERROR_CONNECTION_REJECTED");
 	}
 

@@ -31,7 +31,6 @@ bool AreOnOneSide(BasePlayerCharacterEntity &leader, BasePlayerCharacterEntity &
 	const auto *info = dynamic_cast<const MapInfo *>(MapNetworkManager::CurrentMapInfo());
 	return (info && info->pvpMode == PvpMode::None) || leader.IsAlly(member);
 }
-
 }
 
 bool MapWarps::CanReach(const std::string &mapId) const

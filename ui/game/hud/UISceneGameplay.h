@@ -219,7 +219,7 @@ private:
 	unsigned dirtyPanels = 0;
 	std::vector<Ref<UIBase>> newWindows; // of blockControllerUIs, shown in this frame
 	bool isDeathShown = false;
-	double deathTime = 0.0, respawnTime = 0.0;      // unscaled; from respawnTime on the dead can respawn
+	double deathTime = 0.0, respawnTime = 0.0; // unscaled; from respawnTime on the dead can respawn
 };
 
 }

@@ -259,11 +259,10 @@ TEST(Hud, MapWidgetsFollowTheItemsThatUnlockThem)
 
 TEST(Hud, TheMapShowsWhereThePlayerStandsAndLooksAlsoBesideANameAndHome)
 {
-	ControlYard yard(
-		{.things = R"("Languages": "Languages", "Places": {"children": {
+	ControlYard yard({.things = R"("Languages": "Languages", "Places": {"children": {
 			"Here": {"position": [1, 0, 1]}, "There": {"position": [14, 0, 14]}, "Yonder": {"position": [15, 0, 14]}}})",
-		 .files = {{"languages/TestPlaces.json",
-					R"({"class": "TextTable", "texts": {
+					  .files = {{"languages/TestPlaces.json",
+								 R"({"class": "TextTable", "texts": {
 						"PLACE_Field_Here": {"ENG": "Right here"}, "PLACE_Field_There": {"ENG": "Just there"},
 						"PLACE_Field_Yonder": {"ENG": "Over yonder"}}})"}}});
 	yard.Press(Key::M);
