@@ -1,6 +1,7 @@
 #include "world/buildings/LineOfSight.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <set>
 #include <span>
@@ -14,6 +15,7 @@
 #include "entity/combat/CombatQueries.h"
 #include "entity/combat/DamageableEntity.h"
 #include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/BuildingRegistry.h"
 #include "world/buildings/BuildingMaterial.h"
 #include "world/buildings/DoorEntity.h"
 
@@ -211,6 +213,22 @@ Vector3 FindWayOut(const ICharacterData &character, Vector3 position)
 										const BuildingEntity *building = BuildingMaterial::BuildingOf(*hit.Object());
 										return building && !building->IsCreator(character);
 									});
-	return isHeld ? outside : position;
+	// The room of an unlocked door has a way out.
+	const auto isWay = [&](Vector3 from, Vector3 to)
+	{ return navigation.FindPath(from, to, path) == PathStatus::Complete; };
+	const auto isUnlockedExit = [&](const BuildingEntity *building)
+	{
+		const auto *door = building->Get<DoorEntity>();
+		if (!door || door->IsLocked())
+			return false;
+		const Vector3 step = door->Rotation() * Forward * 0.8f;
+		return std::ranges::any_of(
+			std::array{step, -step}, [&](Vector3 out)
+			{ return isWay(position, door->Position() - out) && isWay(map->StartPosition(), door->Position() + out); });
+	};
+	return isHeld && std::ranges::none_of(BaseGameNetworkManager::Singleton()->Buildings().GetBuildingEntities(),
+										  isUnlockedExit)
+			   ? outside
+			   : position;
 }
 }

@@ -561,7 +561,10 @@ TEST(Buildings, NobodyWalksThroughAWall)
 	host.Copy(guest)->Teleport({0, 0, 2});
 	world.Wait(5.0f);
 	EXPECT_TRUE(gets({0, 0, 2.3f}, {{0, 0, 2.5f}, {0, 0, 3}})) << "they stood in the door";
-	EXPECT_TRUE(host.Do([] { return IsWayFree({0.54f, 1.21f, 2.12f}, {0.54f, 1.19f, 2.23f}); }))
+	EXPECT_TRUE(host.Do(
+		[] {
+			return IsWayFree({0.54f, 1.21f, 2.12f}, {0.54f, 1.19f, 2.23f});
+		}))
 		<< "with the head in its frame";
 
 	world.Strike(*hut.backWall, 10000.0f);
@@ -579,12 +582,28 @@ TEST(Buildings, WhoeverEntersAmongOthersWallsAppearsOutside)
 	Homestead world;
 	Peer &host = world.host, &guest = world.Join();
 	const Vector3 center(8, 0.2f, 0);
-	const auto enclose = [&](Peer &builder, int walls)
+	enum class Door
+	{
+		None,
+		Unlocked,
+		Locked,
+	};
+	const auto enclose = [&](Peer &builder, int walls, Door door)
 	{
 		BuildingEntity &foundation = world.Build(builder, "FoundationKit", {8, 0, 0});
+		const auto build = [&](const char *item, const char *slot, const BuildingEntity &parent) -> BuildingEntity &
+		{
+			const SceneObject &area = *foundation.Self().Child(slot);
+			return world.Build(builder, item, area.Position(), ToEuler(area.Rotation()).y, &parent);
+		};
 		for (const char *slot : {"NorthWall", "EastWall", "SouthWall", "WestWall"})
-			if (const SceneObject &area = *foundation.Self().Child(slot); walls-- > 0)
-				world.Build(builder, "WallKit", area.Position(), ToEuler(area.Rotation()).y, &foundation);
+			if (walls-- > 0)
+				build("WallKit", slot, foundation);
+		if (door != Door::None)
+		{
+			BuildingEntity &leaf = build("DoorKit", "WestWall", build("DoorwayKit", "WestWall", foundation));
+			host.Do([&] { leaf.SetIsLocked(door == Door::Locked); });
+		}
 		return &foundation;
 	};
 	const struct
@@ -593,14 +612,17 @@ TEST(Buildings, WhoeverEntersAmongOthersWallsAppearsOutside)
 		Peer &builder;
 		int walls;
 		bool isMoved;
+		Door door = Door::None;
 	} cases[] = {
 		{"own walls", guest, 4, false},
 		{"a way out", host, 3, false},
+		{"an unlocked door", host, 3, false, Door::Unlocked},
+		{"a locked door", host, 3, true, Door::Locked},
 		{"others' walls", host, 4, true},
 	};
 	for (const auto &c : cases)
 	{
-		BuildingEntity *foundation = enclose(c.builder, c.walls);
+		BuildingEntity *foundation = enclose(c.builder, c.walls, c.door);
 		guest.Do([&] { guest.Manager().Leave(); });
 		world.Wait(1.0f);
 		guest.Character().currentPosition = center;
