@@ -1,6 +1,7 @@
 #include "world/buildings/BuildingEntity.h"
 
 #include <algorithm>
+#include <array>
 
 #include "character/inventory/CharacterItem.h"
 #include "character/records/ICharacterData.h"
@@ -11,6 +12,7 @@
 #include "engine/core/scene/Application.h"
 #include "engine/physics/collision/Colliders2D.h"
 #include "engine/physics/dynamics2d/RigidBody2D.h"
+#include "engine/physics/dynamics3d/PhysicsWorld.h"
 #include "engine/physics/dynamics3d/RigidBody.h"
 #include "engine/physics/navigation/NavigationObstacle.h"
 #include "engine/ui/text/TextLayout.h"
@@ -45,15 +47,21 @@ template <class T> bool HasOverlap(const std::vector<Ref<T>> &overlaps)
 
 // Runs with the parent's fall, not with its despawn: a save in between would keep the children for good. Iterative,
 // since clients choose the parents and so the depth.
-void DestroyDependents(BuildingRegistry &registry, const std::string &parentId)
+void DestroyDependents(BuildingRegistry &registry, BuildingEntity &parent)
 {
-	std::vector<Ref<BuildingEntity>> pending = registry.TakeChildren(parentId);
-	for (std::size_t i = 0; i < pending.size(); ++i)
-		if (BuildingEntity *child = pending[i]; child && child->destroyWhenParentDestroyed)
-		{
-			std::ranges::move(registry.TakeChildren(child->Id()), std::back_inserter(pending));
-			child->Destroy();
-		}
+	constexpr float step = 0.1f; // metres; a neighbour stands as high as its parent, not on it
+	std::vector<Ref<BuildingEntity>> fallen{&parent};
+	for (std::size_t i = 0; i < fallen.size(); ++i)
+	{
+		BuildingEntity &base = *fallen[i];
+		for (const Ref<BuildingEntity> &child : registry.TakeChildren(base.Id()))
+			if (child && child->destroyWhenParentDestroyed)
+				fallen.push_back(child);
+			else if (child && child->Position().y > base.Position().y + step)
+				child->Settle();
+		if (&base != &parent)
+			base.Destroy();
+	}
 }
 
 template <class Body> void PinBody(SceneObject &object)
@@ -143,7 +151,19 @@ void BuildingEntity::Destroy()
 	OnDestroyed();
 	NetworkDestroy(BuildingDespawnDelay);
 	if (BaseGameNetworkManager *session = ServerSession())
-		DestroyDependents(session->Buildings(), Id());
+		DestroyDependents(session->Buildings(), *this);
+}
+
+void BuildingEntity::Settle()
+{
+	constexpr float reach = 2.0f; // metres
+	std::array<QueryHit, 32> hits;
+	const int count = App().Get<PhysicsWorld>().RaycastAll(Position() + Up * 0.1f, -Up, hits, reach);
+	const auto isLand = [](const QueryHit &hit)
+	{ return !hit.IsTrigger() && !hit.Object()->GetInParents<BaseGameEntity>(); };
+	const auto land = std::find_if(hits.begin(), hits.begin() + count, isLand);
+	if (land != hits.begin() + count)
+		CallEveryone(&BuildingEntity::NetFuncSettle, land->point);
 }
 
 void BuildingEntity::OnDestroyed()
@@ -344,6 +364,7 @@ void BuildingEntity::SetupNetwork(NetworkSetup &net)
 {
 	DamageableEntity::SetupNetwork(net);
 	net.EveryoneFunction("NetFuncOnBuildingDestroy", &BuildingEntity::NetFuncOnBuildingDestroy);
+	net.EveryoneFunction("NetFuncSettle", &BuildingEntity::NetFuncSettle);
 	// A building that is part of the scene has no record to take its hit points and id from.
 	if (!IsServer() || !Id().empty())
 		return;

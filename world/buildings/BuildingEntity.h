@@ -61,9 +61,11 @@ public:
 					   BaseSkill *skill, std::int16_t skillLevel) override;
 	// Any buff lowers the hit points and their maximum to 80 % of the maximum.
 	void ApplyBuff(int buffDataId, BuffType type, std::int16_t level, IGameEntity *applier) override;
-	// Unregisters the building, drops its items, destroys its children that have destroyWhenParentDestroyed, and
-	// despawns it three seconds later. Further calls do nothing.
+	// Unregisters the building, drops its items, destroys its children that have destroyWhenParentDestroyed, lowers the
+	// others to the ground, and despawns it three seconds later. Further calls do nothing.
 	void Destroy();
+	// Lowers the building to the land beneath it, on every peer.
+	void Settle();
 
 	// The wrong lock codes that a player has entered in a row, by PlayerRegistry::AllowanceOf. See
 	// PlayerBuilding::WhenUnlocked.
@@ -152,6 +154,7 @@ protected:
 
 private:
 	void NetFuncOnBuildingDestroy() { onBuildingDestroy(); }
+	void NetFuncSettle(Vector3 position) { SetPosition(position); }
 	void SnapToArea();
 
 	// Server to all clients.

@@ -38,9 +38,9 @@ constexpr int maxWaitingOperations = 64; // of one player
 // What can change once a building stands. Of the time that a fire has burned, only whether it burns.
 bool HasSameState(const BuildingEntity &building, const BuildingSaveData &copy)
 {
-	return building.CurrentHp() == copy.currentHp && building.IsLocked() == copy.isLocked &&
-		   building.LockPassword() == copy.lockPassword && building.FarmData() == copy.farmData &&
-		   (building.ProcessingTime() > 0.0f) == (copy.processingTime > 0.0f);
+	return building.Position() == copy.position && building.CurrentHp() == copy.currentHp &&
+		   building.IsLocked() == copy.isLocked && building.LockPassword() == copy.lockPassword &&
+		   building.FarmData() == copy.farmData && (building.ProcessingTime() > 0.0f) == (copy.processingTime > 0.0f);
 }
 
 }

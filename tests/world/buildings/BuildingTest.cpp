@@ -577,6 +577,21 @@ TEST(Buildings, NobodyWalksThroughAWall)
 	EXPECT_FALSE(gets({3, 0, -2}, {{1, y, -2}})) << "through the gap between two walls in a row";
 }
 
+TEST(Buildings, WhatStoodOnAFoundationLandsOnTheGround)
+{
+	Homestead world;
+	Peer &host = world.host, &guest = world.Join();
+	BuildingEntity &foundation = world.Build(guest, "FoundationKit", {8, 0.1f, 0});
+	const BuildingEntity &chest = world.Build(guest, "ChestKit", {8, 0.1f + FloorHeight, 1}, 0, &foundation),
+						 &annex = world.Build(guest, "FoundationKit", {12, 0.1f, 0}, 0, &foundation);
+	world.Wait(0.5f);
+	host.Do([&] { foundation.Destroy(); });
+	world.Wait(0.5f);
+	EXPECT_NEAR(chest.Position().y, 0.0f, 0.01f);
+	EXPECT_NEAR(guest.Manager().Find<BuildingEntity>(chest.GetObjectId())->Position().y, 0.0f, 0.01f);
+	EXPECT_NEAR(annex.Position().y, 0.1f, 0.01f);
+}
+
 TEST(Buildings, WhoeverEntersAmongOthersWallsAppearsOutside)
 {
 	Homestead world;
