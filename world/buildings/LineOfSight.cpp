@@ -213,13 +213,14 @@ Vector3 FindWayOut(const ICharacterData &character, Vector3 position)
 										const BuildingEntity *building = BuildingMaterial::BuildingOf(*hit.Object());
 										return building && !building->IsCreator(character);
 									});
-	// The room of an unlocked door has a way out.
+	// The room of an unlocked door has a way out. Doors further away would cost path searches for nothing.
+	constexpr float longestRoom = 20.0f;
 	const auto isWay = [&](Vector3 from, Vector3 to)
 	{ return navigation.FindPath(from, to, path) == PathStatus::Complete; };
 	const auto isUnlockedExit = [&](const BuildingEntity *building)
 	{
 		const auto *door = building->Get<DoorEntity>();
-		if (!door || door->IsLocked())
+		if (!door || door->IsLocked() || Distance(door->Position(), position) > longestRoom)
 			return false;
 		const Vector3 step = door->Rotation() * Forward * 0.8f;
 		return std::ranges::any_of(

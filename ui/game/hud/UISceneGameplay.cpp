@@ -221,9 +221,6 @@ void UISceneGameplay::OnCharacterDead()
 	const bool staysWithHost = isRespawnElsewhere && !player->IsServer() && LanRpgNetworkManager::Singleton();
 	SetActive(respawnAtPointObject, !staysWithHost);
 	SetActive(respawnAtEntranceObject, staysWithHost);
-	SetActive(respawnMovesGuestsObject,
-			  isRespawnElsewhere && player->IsServer() &&
-				  BaseGameNetworkManager::Singleton()->PlayerCharacters().GetPlayerCharacters().size() > 1);
 	onCharacterDead();
 }
 
@@ -322,9 +319,14 @@ void UISceneGameplay::RequestRespawn(bool isHere)
 	player->RequestRespawn();
 }
 
-// The first clicks were meant for the fight, until they have paused.
-void UISceneGameplay::UpdateRespawnButtons()
+void UISceneGameplay::UpdateRespawn()
 {
+	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();
+	SetActive(respawnMovesGuestsObject,
+			  player && player->IsServer() && player->RespawnMapName() != player->CurrentMapName() &&
+				  BaseGameNetworkManager::Singleton()->PlayerCharacters().GetPlayerCharacters().size() > 1);
+
+	// The first clicks were meant for the fight, until they have paused.
 	constexpr double longestPause = 4.0;
 	const double now = App().clock.UnscaledTime();
 	const Input &input = App().Get<Input>();
@@ -376,7 +378,7 @@ void UISceneGameplay::OnUpdate()
 	if (player && std::exchange(isDeathShown, player->IsDead()) != player->IsDead())
 		isDeathShown ? OnCharacterDead() : OnCharacterRespawn();
 	if (isDeathShown)
-		UpdateRespawnButtons();
+		UpdateRespawn();
 	if (player && player->Npc().ForgetVanishedNpc())
 		ShowNpcDialog(0);
 

@@ -214,7 +214,7 @@ private:
 	void HandleToggleKeys();
 	bool CloseTopWindow();
 	void RequestRespawn(bool isHere);
-	void UpdateRespawnButtons();
+	void UpdateRespawn(); // while the player is dead
 
 	unsigned dirtyPanels = 0;
 	std::vector<Ref<UIBase>> newWindows; // of blockControllerUIs, shown in this frame

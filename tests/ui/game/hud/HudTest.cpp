@@ -188,6 +188,10 @@ TEST(Hud, OnlyAHostPaysForRespawningAndOnlyOnce)
 	session.Run(1.0f, 0.05f);
 	EXPECT_TRUE(guest->scenes.Find("RespawnAtEntrance"));
 	EXPECT_FALSE(guest->scenes.Find("RespawnAtPoint"));
+
+	guest.Do([&] { guest.Manager().StopHost(); });
+	session.Run(1.0f, 0.05f);
+	EXPECT_FALSE(host->scenes.Find("RespawnMovesGuests")) << "nobody is left to take along";
 }
 
 TEST(Hud, TheLootWindowServesItsBagAndClosesWithIt)
