@@ -29,7 +29,7 @@ public:
 	void CraftItem(BasePlayerCharacterEntity &player, std::int32_t itemDataId) const;
 
 protected:
-	const char *UseAction() const override { return "UI_BUILDING_CRAFT"; }
+	const char *UseAction() const override { return "UI_CRAFT"; }
 
 private:
 	mutable std::map<int, const ItemCraft *> cacheItemCrafts;
