@@ -438,10 +438,10 @@ UiRect LayoutRect::RectBeside(Vector2 own)
 	const auto place = [&](float x)
 	{
 		UiRect at{std::clamp(x, margin, std::max(margin, screen.x - margin - own.x)), parent->area.y, own.x, own.y};
+		float highest = hud && at.x < hud->corner.x ? hud->corner.y : margin;
 		// Where it lies over the window, the title bar and its close button stay free.
-		if (at.x >= parent->area.x && at.x < parent->area.Right())
-			at.y += titleBar;
-		const float highest = hud && at.x < hud->corner.x ? hud->corner.y : margin;
+		if (at.x < parent->area.Right() && at.x + own.x > parent->area.x)
+			highest = std::max(highest, at.y += titleBar);
 		at.h = std::min(own.y, std::max(lowest - highest, own.y - ShrinkableHeight(own.x, Window::MinViewHeight)));
 		at.y = std::max(std::min(std::max(at.y, highest), lowest - at.h), margin);
 		return at;

@@ -1,5 +1,8 @@
 #include "ui/game/chat/UIChatHandler.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "core/contracts/BaseGMCommands.h"
 #include "core/game/GameInstance.h"
 #include "engine/ui/layout/LayoutRect.h"
@@ -73,7 +76,7 @@ void UIChatHandler::Describe(ClassInfo<UIChatHandler> &c)
 			 &UIChatHandler::chatEntrySize, &UIChatHandler::enterChatActiveObjects,
 			 &UIChatHandler::enterChatInactiveObjects, &UIChatHandler::uiEnterChatField,
 			 &UIChatHandler::uiChatMessagePrefab, &UIChatHandler::uiChatMessageContainer, &UIChatHandler::scrollRect,
-			 &UIChatHandler::obstacle, &UIChatHandler::liftedHistoryHeight>();
+			 &UIChatHandler::obstacle, &UIChatHandler::liftedHistoryHeight, &UIChatHandler::keptVisible>();
 	c.Methods<&UIChatHandler::ShowEnterChatField, &UIChatHandler::HideEnterChatField,
 			  &UIChatHandler::ToggleEnterChatField, &UIChatHandler::SendChatMessage>();
 }
@@ -242,16 +245,23 @@ void UIChatHandler::AvoidObstacle()
 		return;
 	constexpr float gap = 8.0f;
 	const float needed = own->ScreenRect().Right() + gap > other->ScreenRect().x ? other->Size().y + gap : 0.0f;
-	if (needed == lift)
-		return;
-	if (scrollRect)
-	{
-		if (lift == 0.0f)
-			fullHistoryHeight = scrollRect->maxHeight;
-		scrollRect->maxHeight = needed > 0.0f ? liftedHistoryHeight : fullHistoryHeight;
-	}
-	own->SetOffset(own->Offset() + Vector2(0.0f, needed - lift));
+	if (needed != lift)
+		own->SetOffset(own->Offset() + Vector2(0.0f, needed - lift));
 	lift = needed;
+	if (!scrollRect)
+		return;
+	if (fullHistoryHeight == 0.0f)
+		fullHistoryHeight = scrollRect->maxHeight;
+	float height = lift > 0.0f ? liftedHistoryHeight : fullHistoryHeight;
+	if (const auto *above = keptVisible ? keptVisible->Get<LayoutRect>() : nullptr; above && keptVisible->IsActive())
+	{
+		constexpr float line = 18.0f;
+		const float shown = scrollRect->Self().IsActive() ? scrollRect->GetRect().Size().y : 0.0f;
+		const float room = own->ScreenRect().y - above->ScreenRect().Bottom() - gap / 2.0f + shown;
+		height = std::clamp(std::floor(room), line, height);
+	}
+	if (std::exchange(scrollRect->maxHeight, height) != height)
+		scrollRect->InvalidateLayout();
 }
 
 void UIChatHandler::OnInputFieldValueChange(const std::string &text)

@@ -37,6 +37,7 @@ public:
 	Ref<ScrollView> scrollRect;        // follows the newest line
 	Ref<SceneObject> obstacle;         // such as the hotbar: on a narrow screen the chat moves up above it
 	float liftedHistoryHeight = 58.0f; // replaces the scroll view's maxHeight while the chat is above the obstacle
+	Ref<SceneObject> keptVisible;      // stands above the chat, whose history shrinks before it covers that
 
 	bool EnterChatFieldVisible() const { return enterChatFieldVisible; }
 	std::string EnterChatMessage() const; // the field's text, which stays while the field is closed
@@ -70,7 +71,7 @@ private:
 
 	UISelectionList<UIChatMessage> lines{*this, uiChatMessagePrefab, uiChatMessageContainer};
 	float lift = 0.0f;              // pixels by which it avoids the obstacle
-	float fullHistoryHeight = 0.0f; // the scroll view's own maxHeight, kept while the chat is lifted
+	float fullHistoryHeight = 0.0f; // the scroll view's own maxHeight
 	std::string keptPrefix;         // alone it is a blank line
 	bool areLinesStale = true;
 	bool enterChatFieldVisible = false;

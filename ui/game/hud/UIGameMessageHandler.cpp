@@ -142,8 +142,11 @@ void UIGameMessageHandler::AvoidCovering()
 		usualOffset = rect.Offset();
 	std::vector<UiRect> kept;
 	for (const SceneObject *widget : keptVisible)
-		if (widget && widget->IsActive())
-			kept.push_back(widget->Get<LayoutRect>()->ScreenRect());
+	{
+		const auto *other = widget ? widget->Get<LayoutRect>() : nullptr; // none before its first layout
+		if (other && widget->IsActive())
+			kept.push_back(other->ScreenRect());
+	}
 	for (const Window *window : area->OpenWindows())
 	{
 		kept.push_back(window->GetRect().ScreenRect());
@@ -152,10 +155,13 @@ void UIGameMessageHandler::AvoidCovering()
 	std::vector<float> places{usualOffset->y, offsetAboveWindows};
 	for (const UiRect &other : kept)
 		places.push_back(other.Bottom() + gap);
+	const float screenHeight = App().Get<Ui>().ScreenSize().y;
 	const auto hidesNone = [&](float y)
 	{
 		UiRect messages = rect.ScreenRect();
 		messages.y = y;
+		if (messages.Bottom() > screenHeight)
+			return false;
 		const auto isHidden = [&](const UiRect &other)
 		{
 			const UiRect hidden = other.Intersection(messages);
@@ -163,8 +169,13 @@ void UIGameMessageHandler::AvoidCovering()
 		};
 		return std::ranges::none_of(kept, isHidden);
 	};
-	const auto free = std::ranges::find_if(places, hidesNone);
-	rect.SetOffset({usualOffset->x, free == places.end() ? offsetAboveWindows : *free});
+	if (const auto free = std::ranges::find_if(places, hidesNone); free != places.end())
+		return rect.SetOffset({usualOffset->x, *free});
+	// A screen full of windows has room for the newest at its bottom edge.
+	const auto messages = messageContainer->Children();
+	for (SceneObject *older : std::vector(messages.begin(), messages.end() - 1))
+		older->SetActive(false);
+	rect.SetOffset({usualOffset->x, screenHeight - gap - messages.back()->GetOrAdd<LayoutRect>().Size().y});
 }
 
 void UIGameMessageHandler::ShowPopup(const SceneObject *prefab, std::string text, float durationFactor)

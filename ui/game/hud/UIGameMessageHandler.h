@@ -31,7 +31,7 @@ public:
 	float visibleDuration = 0.0f; // seconds
 	int maxMessages = 0;          // the oldest make room; 0: unlimited
 	// What messages must not hide, besides the titles of windows. Where they would, they stand at `offsetAboveWindows`,
-	// or else below one of these.
+	// or else below one of these, or the newest stands at the bottom of the screen.
 	std::vector<Ref<SceneObject>> keptVisible;
 	float offsetAboveWindows = 12.0f;
 

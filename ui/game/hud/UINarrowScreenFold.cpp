@@ -13,18 +13,26 @@ namespace Talvaro
 void UINarrowScreenFold::Describe(ClassInfo<UINarrowScreenFold> &c)
 {
 	c.Base<Component>();
-	c.Fields<&UINarrowScreenFold::toggle, &UINarrowScreenFold::minScreenWidth, &UINarrowScreenFold::foldsBeside>();
+	c.Fields<&UINarrowScreenFold::toggle, &UINarrowScreenFold::minScreenWidth, &UINarrowScreenFold::foldsBeside,
+			 &UINarrowScreenFold::rest, &UINarrowScreenFold::minWidthForWindows>();
 }
 
 void UINarrowScreenFold::OnUpdate()
 {
 	const auto isOpen = [](const SceneObject *window) { return window && window->IsActive(); };
-	const bool isNarrow = minScreenWidth > 0.0f &&
-						  (App().Get<Ui>().ScreenSize().x < minScreenWidth || std::ranges::any_of(foldsBeside, isOpen));
-	if (!toggle || std::exchange(wasNarrow, isNarrow) == isNarrow)
+	const float screenWidth = App().Get<Ui>().ScreenSize().x;
+	const bool isBeside = std::ranges::any_of(foldsBeside, isOpen);
+	const bool isNarrow = minScreenWidth > 0.0f && (screenWidth < minScreenWidth || isBeside);
+	if (!toggle)
 		return;
-	toggle->SetOn(!isNarrow);
-	toggle->Self().SetActive(isNarrow);
+	const std::pair state{isNarrow, isBeside};
+	if (std::exchange(lastState, state) != state)
+	{
+		toggle->SetOn(!isNarrow);
+		toggle->Self().SetActive(isNarrow);
+	}
+	if (rest)
+		rest->SetActive(!isBeside || !toggle->IsOn() || screenWidth >= minWidthForWindows);
 }
 
 }

@@ -5,6 +5,7 @@
 #include "engine/platform/ImageDownloader.h"
 #include "engine/ui/widgets/Control.h"
 #include "engine/ui/widgets/ScrollView.h"
+#include "engine/ui/widgets/Toggle.h"
 #include "engine/visual/scene/Screen.h"
 #include "tests/support/ControlYard.h"
 #include "tests/support/InputDriver.h"
@@ -12,6 +13,7 @@
 #include "ui/character/hotkeys/UICharacterHotkey.h"
 #include "ui/character/quests/UICharacterQuest.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
+#include "ui/game/hud/UIGameMessageHandler.h"
 #include "ui/game/hud/UISceneGameplay.h"
 #include "ui/game/npc/UINpcDialog.h"
 #include "world/npcs/NpcEntity.h"
@@ -304,13 +306,24 @@ TEST(SmallPhone, FitsEveryWindowAndItsTargets)
 		}
 	}
 
-	for (const char *beside : {"DealingWindow", "PlayerStorage"})
+	for (const char *beside : {"DealingWindow", "PlayerStorage", "RefineWindow"})
 	{
+		SCOPED_TRACE(beside);
 		auto &window = *hud.Self().FindDescendant(beside)->Get<UIBase>();
 		window.UIBase::Show(); // and the bag with it
-		yard.Run(0.2f);
-		ExpectTouchTargets(*hud.Self().FindDescendant("BagWindow"));
-		EXPECT_FALSE(overlap(areaOf(beside), areaOf("BagWindow"))) << beside;
+		for (const bool showsWorn : {false, true})
+		{
+			yard.Run(0.2f);
+			hud.Self().FindDescendant("ShowWorn")->Get<Toggle>()->SetOn(showsWorn);
+			yard.guest.Find<UIGameMessageHandler>()->OnReceiveGameMessage(GameMessage::NotEnoughGold);
+			yard.Run(0.2f);
+			ExpectTouchTargets(*hud.Self().FindDescendant("BagWindow"));
+			EXPECT_FALSE(overlap(areaOf(beside), areaOf("BagWindow")));
+			for (const char *name : {"Tabs", "Armour", "Weapons"})
+				if (const SceneObject *part = hud.Self().FindDescendant("BagWindow")->FindDescendant(name);
+					part->IsActive())
+					EXPECT_FALSE(overlap(part->Get<LayoutRect>()->ScreenRect(), areaOf("Messages"))) << name;
+		}
 		window.UIBase::Hide();
 	}
 }
