@@ -33,7 +33,7 @@ struct Online : UiFixture
 	{
 		peer->MakeCurrent();
 		EXPECT_TRUE(AwaitScene("Home"));
-		driver.Click("Menu/Online");
+		Click("Menu/Online");
 		Client().centralNetworkManager->transportFactory =
 			Client().mapNetworkManager->transportFactory = [this] { return cluster.MakeTransport(cluster.Operator()); };
 		EXPECT_TRUE(AwaitScene("MmoHome"));
@@ -70,6 +70,13 @@ struct Online : UiFixture
 	{
 		return RunUntil([&] { return peer->scenes.ActiveName() == name && !peer->scenes.Find("Screen"); });
 	}
+	// Nobody presses a button in the moment in which it appears, so the game would take that for a stray second click.
+	void Click(const std::string &path)
+	{
+		const double shown = peer->clock.UnscaledTime();
+		RunUntil([&] { return peer->clock.UnscaledTime() > shown + 0.4; });
+		driver.Click(path);
+	}
 	template <class Window> bool AwaitWindow()
 	{
 		return RunUntil([&] { return IsOpen<Window>(); }) && AwaitResponses();
@@ -93,14 +100,14 @@ struct Online : UiFixture
 
 	void Connect()
 	{
-		driver.Click("ServerWindow/Connect");
+		Click("ServerWindow/Connect");
 		EXPECT_TRUE(AwaitWindow<UIMmoLogin>());
 	}
 	void Submit(UIMmoAccountForm &form, const char *button, const char *username, const char *password)
 	{
 		form.textUsername->SetText(username);
 		form.textPassword->SetText(password);
-		driver.Click(button);
+		Click(button);
 		EXPECT_TRUE(AwaitResponses());
 	}
 	void LogIn(const char *username, const char *password)
@@ -110,7 +117,7 @@ struct Online : UiFixture
 	void Create(const char *name)
 	{
 		Find<UIMmoCharacterCreateWithRace>().inputCharacterName->SetText(name);
-		driver.Click("CreateWindow/Create");
+		Click("CreateWindow/Create");
 		EXPECT_TRUE(AwaitResponses());
 	}
 
@@ -125,7 +132,7 @@ TEST_F(Online, ANewPlayerRegistersPlaysAndReturnsToTheMainMenu)
 			  "Local Server");
 	driver.Press(Key::Return);
 	ASSERT_TRUE(AwaitWindow<UIMmoLogin>());
-	driver.Click("LoginWindow/NewAccount");
+	Click("LoginWindow/NewAccount");
 	for (const char *typed : {"maren", "honey", "honey"})
 	{
 		driver.Type(typed);
@@ -139,20 +146,20 @@ TEST_F(Online, ANewPlayerRegistersPlaysAndReturnsToTheMainMenu)
 	EXPECT_FALSE(GameInstance::Singleton()->showTut);
 
 	driver.Press(Key::Return); // New character, which appeared after the window
-	driver.Click("Race/Marshfolk");
-	driver.Click("LookTab");
+	Click("Race/Marshfolk");
+	Click("LookTab");
 	std::vector<std::int32_t> look;
 	auto &creation = Find<UIMmoCharacterCreateWithRace>();
 	for (const auto &feature : creation.features)
 	{
-		driver.Click("Look/" + feature->Self().Name() + "/Following");
+		Click("Look/" + feature->Self().Name() + "/Following");
 		look.push_back(creation.GetSelectableElement(feature->feature).at(1)->DataId());
 	}
 	ASSERT_EQ(look.size(), 7u);
 	Create(" Maren ");
 	EXPECT_EQ(TextOf("CharacterListWindow/Start"), "Play as Maren");
 
-	driver.Click("CharacterListWindow/Start");
+	Click("CharacterListWindow/Start");
 	ASSERT_TRUE(RunUntil([] { return Player() != nullptr; }));
 	EXPECT_FALSE(Client().IsConnectedToCentralServer());
 	EXPECT_EQ(Player()->FactionId(), BaseGameData::MakeDataId("Rivermen"));
@@ -164,22 +171,22 @@ TEST_F(Online, ANewPlayerRegistersPlaysAndReturnsToTheMainMenu)
 	BaseGameNetworkManager::Singleton()->Leave();
 	ASSERT_TRUE(AwaitScene("MmoHome") && AwaitWindow<UIMmoCharacterList>());
 	EXPECT_NE(Client().AccessToken(), token);
-	driver.Click("CharacterListWindow/Start");
+	Click("CharacterListWindow/Start");
 	ASSERT_TRUE(RunUntil([] { return Player() != nullptr; }));
 	cluster.Kill(*cluster.MapServer("Bellbrook"));
 	ASSERT_TRUE(AwaitScene("MmoHome") && AwaitWindow<UIMmoCharacterList>());
 	EXPECT_NE(TakeMessage(), "");
 
-	driver.Click("Menu/Leave");
+	Click("Menu/Leave");
 	ASSERT_TRUE(AwaitScene("Home"));
 	EXPECT_FALSE(MMOClientInstance::Singleton());
 	auto *lan = LanRpgNetworkManager::Singleton();
 	ASSERT_TRUE(lan);
-	driver.Click("Menu/Alone");
-	driver.Click("NewCharacter");
+	Click("Menu/Alone");
+	Click("NewCharacter");
 	driver.Type("Pell");
 	driver.Press(Key::Return);
-	driver.Click("CharacterListWindow/Start");
+	Click("CharacterListWindow/Start");
 	ASSERT_TRUE(RunUntil([&] { return lan->PlayerCharacters().owningCharacter != nullptr; }));
 	lan->Leave();
 	EXPECT_TRUE(AwaitScene("Home"));
@@ -190,7 +197,7 @@ TEST_F(Online, TheLoadingScreenStaysWhileTheCharacterIsBetweenTwoMapsAndLeadsBac
 	cluster.Add("Ada");
 	Connect();
 	LogIn("Ada", TestCluster::password);
-	driver.Click("CharacterListWindow/Start");
+	Click("CharacterListWindow/Start");
 	const SceneObject &screen = *UINetworkSceneLoading::Singleton()->rootObject;
 	ASSERT_TRUE(RunUntil([&] { return Player() && !screen.IsActive(); }));
 
@@ -232,7 +239,7 @@ TEST_F(Online, RefusalsAreExplainedAndKeepTheWindowOpen)
 		else
 		{
 			if (IsOpen<UIMmoLogin>())
-				driver.Click("LoginWindow/NewAccount");
+				Click("LoginWindow/NewAccount");
 			Find<UIMmoRegister>().textConfirmPassword->SetText(c.confirmation);
 			Submit(Find<UIMmoRegister>(), "RegisterWindow/Register", c.username, c.password);
 		}
@@ -240,9 +247,9 @@ TEST_F(Online, RefusalsAreExplainedAndKeepTheWindowOpen)
 		EXPECT_TRUE(c.confirmation ? IsOpen<UIMmoRegister>() : IsOpen<UIMmoLogin>());
 	}
 
-	driver.Click("RegisterWindow/Cancel");
+	Click("RegisterWindow/Cancel");
 	LogIn("Ada", TestCluster::password);
-	driver.Click("CharacterListWindow/NewCharacter");
+	Click("CharacterListWindow/NewCharacter");
 	for (const auto &[name, message] : {std::pair{"Bo", "This name is taken."},
 										{"B\u043E", "This name can be mistaken for another: it mixes alphabets or has "
 													"unusual characters."},
@@ -252,20 +259,20 @@ TEST_F(Online, RefusalsAreExplainedAndKeepTheWindowOpen)
 		Create(name);
 		EXPECT_EQ(TakeMessage(), message);
 	}
-	driver.Click("CreateWindow/Cancel");
+	Click("CreateWindow/Cancel");
 	ASSERT_TRUE(AwaitResponses());
 
 	cluster.Quit(*cluster.MapSpawnServer());
 	cluster.Run(2.0f);
-	driver.Click("CharacterListWindow/Start");
+	Click("CharacterListWindow/Start");
 	ASSERT_TRUE(AwaitResponses());
 	EXPECT_EQ(TakeMessage(), "That part of the world is not open yet. Try again in a moment.");
 	EXPECT_EQ(Client().SelectCharacterId(), "");
 
-	driver.Click("CharacterListWindow/Delete");
+	Click("CharacterListWindow/Delete");
 	EXPECT_EQ(Client().centralNetworkManager->Client()->PendingRequests(), 0);
 	EXPECT_EQ(Message(), "Are you sure to delete this character???");
-	driver.Click("MessageDialog/Yes");
+	Click("MessageDialog/Yes");
 	ASSERT_TRUE(AwaitResponses());
 	EXPECT_TRUE(driver.Find("CharacterListWindow/Empty").IsActive());
 }
@@ -295,7 +302,7 @@ TEST_F(Online, TheIdentityFollowsTheResponses)
 	driver.Press(Key::Escape); // logs out
 	ASSERT_TRUE(AwaitWindow<UIMmoLogin>());
 	EXPECT_EQ(Client().AccessToken(), "");
-	driver.Click("Menu/Servers");
+	Click("Menu/Servers");
 	EXPECT_TRUE(IsOpen<UIMmoServerList>());
 	EXPECT_EQ(Client().SelectedCentralPort(), 0);
 
