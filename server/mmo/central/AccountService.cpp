@@ -36,7 +36,7 @@ void AccountService::HandleWithPassword(std::uint16_t messageId,
 					[this, handler](const Requester &from, const Request &request, NetReader &)
 					{
 						passwords.Add(
-							from.connection, request.username,
+							from.connection,
 							[=, this] { return Respond(from, (this->*handler)(from.connection, request)); },
 							[=, this] { RespondTimeout(from); });
 					});

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/core/scene/Application.h"
-#include "engine/core/text/Text.h"
 
 namespace Talvaro::MMO
 {
@@ -12,43 +11,40 @@ namespace
 {
 
 constexpr double attemptWindowSeconds = 60.0;
-constexpr int maxPreferredAttempts = 5;    // a player may also mistype
-constexpr std::size_t maxCountedName = 64; // bytes; a stranger's name may have megabytes
+constexpr int maxFreeAttempts = 5; // a player may also mistype
 }
 
-std::tuple<int, int, int> PasswordQueue::Entry::Rank() const
+void PasswordQueue::Add(ConnectionId connection, std::function<Routine()> run, std::function<void()> refuse)
 {
-	const auto isBack = [](int attempts) { return attempts > 1 && attempts <= maxPreferredAttempts; };
-	return {*addressAttempts, isBack(*usernameAttempts) ? 0 : *usernameAttempts,
-			isBack(*connectionAttempts) ? 0 : *connectionAttempts};
-}
-
-void PasswordQueue::Add(ConnectionId connection, const std::string &username, std::function<Routine()> run,
-						std::function<void()> refuse)
-{
+	const Endpoint &server = *manager.Server();
 	if (const double now = manager.App().clock.UnscaledTime(); now - windowStart > attemptWindowSeconds)
 	{
 		windowStart = now;
 		attemptsByAddress.clear();
-		attemptsByUsername.clear();
 		attemptsByConnection.clear();
-		for (Entry &entry : waiting)
-			Count(entry);
+		std::ranges::for_each(waiting, [this](const Entry &entry) { Count(entry); });
+		std::erase_if(turns, [&](const auto &turn) { return !server.IsConnected(turn.first); });
 	}
-	Count(waiting.emplace_back(Entry{connection, manager.Server()->AddressOf(connection),
-									 ToLower(username.substr(0, maxCountedName)), std::move(run), std::move(refuse)}));
+	Count(waiting.emplace_back(Entry{connection, server.AddressOf(connection), std::move(run), std::move(refuse)}));
 
 	if (running < maxRunning)
 		Serve();
-	else if (waiting.size() > maxWaiting) // of equals, the oldest: they can try again soon instead of waiting in vain
-		Take(std::ranges::max_element(waiting, {}, &Entry::Rank)).refuse();
+	else if (waiting.size() > maxWaiting)
+		Take(std::ranges::max_element(waiting, {}, [this](const Entry &entry) { return Rank(entry); })).refuse();
 }
 
-void PasswordQueue::Count(Entry &entry)
+void PasswordQueue::Count(const Entry &entry)
 {
-	entry.addressAttempts = &++attemptsByAddress[entry.address];
-	entry.usernameAttempts = &++attemptsByUsername[entry.username];
-	entry.connectionAttempts = &++attemptsByConnection[entry.connection];
+	++attemptsByAddress[entry.address];
+	++attemptsByConnection[entry.connection];
+}
+
+auto PasswordQueue::Rank(const Entry &entry) const -> std::tuple<int, int, Turn>
+{
+	const int attempts = attemptsByConnection.at(entry.connection);
+	const auto turn = turns.find(entry.connection);
+	return {attemptsByAddress.at(entry.address), attempts > maxFreeAttempts ? attempts : 0,
+			turn == turns.end() ? Turn(entry.connection, 0) : turn->second};
 }
 
 PasswordQueue::Entry PasswordQueue::Take(std::list<Entry>::iterator entry)
@@ -63,9 +59,13 @@ Routine PasswordQueue::Serve()
 	++running;
 	while (!waiting.empty())
 	{
-		const Entry entry = Take(std::ranges::min_element(waiting, {}, &Entry::Rank));
+		const Entry entry =
+			Take(std::ranges::min_element(waiting, {}, [this](const Entry &each) { return Rank(each); }));
 		if (manager.Server()->IsConnected(entry.connection))
+		{
+			turns[entry.connection] = {manager.Server()->Connections().back(), ++served};
 			co_await entry.run();
+		}
 		else
 			entry.refuse();
 	}

@@ -5,6 +5,7 @@
 #include <string>
 #include <tuple>
 #include <unordered_map>
+#include <utility>
 
 #include "engine/core/async/Routine.h"
 #include "engine/net/transport/NetworkManager.h"
@@ -12,23 +13,22 @@
 namespace Talvaro::MMO
 {
 
-// A bounded priority queue for requests that hash a password, which takes a tenth of a second. Whoever has asked least
-// goes first, by address, then by user name, then by connection, and whoever has asked most is shed first. A flood of
-// guesses therefore delays only its sender.
+// A bounded priority queue for requests that hash a password, which takes a tenth of a second. The address that has
+// asked least goes first, and the one that has asked most is shed first. A flood of guesses therefore delays only its
+// sender's address.
 //
-// The next few requests go before all first ones. A player whom a flood from their own address has shed thereby gets in
-// when they try again; a flood from ever new connections only has first requests.
+// There, the connections take turns, the oldest first, and those that ask on and on come last. Whoever connects anew
+// for each few guesses thus comes after the players who were there before.
 class PasswordQueue
 {
 public:
 	static constexpr int maxRunning = 2;
-	static constexpr std::size_t maxWaiting = 128;
+	static constexpr std::size_t maxWaiting = 40; // a class of pupils logs in at once, and nobody waits for long
 
 	explicit PasswordQueue(NetworkManager &manager) : manager(manager) {}
 
 	// Calls one of the two, now or later. `refuse` is called if there is no room or the connection has ended.
-	void Add(ConnectionId connection, const std::string &username, std::function<Routine()> run,
-			 std::function<void()> refuse);
+	void Add(ConnectionId connection, std::function<Routine()> run, std::function<void()> refuse);
 
 	const Component &RoutineOwner() const { return manager; }
 
@@ -36,16 +36,15 @@ private:
 	struct Entry
 	{
 		ConnectionId connection;
-		std::string address, username;
+		std::string address;
 		std::function<Routine()> run;
 		std::function<void()> refuse;
-		// In the tables below.
-		const int *addressAttempts = nullptr, *usernameAttempts = nullptr, *connectionAttempts = nullptr;
-
-		std::tuple<int, int, int> Rank() const;
 	};
 
-	void Count(Entry &entry);
+	using Turn = std::pair<ConnectionId, int>;
+
+	std::tuple<int, int, Turn> Rank(const Entry &entry) const;
+	void Count(const Entry &entry);
 	Entry Take(std::list<Entry>::iterator entry);
 	Routine Serve();
 
@@ -53,9 +52,13 @@ private:
 	std::list<Entry> waiting; // oldest first
 	int running = 0;
 
+	// Of connections that have been served: they count as newer than all that existed at that time.
+	std::unordered_map<ConnectionId, Turn> turns;
+	int served = 0;
+
 	// Counted in fixed windows of time.
 	double windowStart = 0.0;
-	std::unordered_map<std::string, int> attemptsByAddress, attemptsByUsername;
+	std::unordered_map<std::string, int> attemptsByAddress;
 	std::unordered_map<ConnectionId, int> attemptsByConnection;
 };
 

@@ -178,6 +178,7 @@ TEST(SpawnAreas, ReplaceEveryDeathOnceAndLeaveNothingBehind)
 		 {"GhostEntity.json", R"({"from": "WolfEntity", "MonsterCharacterEntity.monsterCharacter": "Ghost"})"},
 		 {"Wave.json", R"({"class": "MonsterWaveTable", "waveMonsters": [{"monster": "GhostEntity", "amount": 1}]})"}});
 	CombatWorld world({.files = files, .link = {.delay = 0.15, .loss = 0.05}});
+	GameInstance::Singleton()->SetExpTree({1'000'000}); // at the highest level, a tree would pay nothing
 	Random random(3);
 	world.Run(1.0f, step);
 	const RoutineScheduler &routines = world.Host().App().GetRoutineScheduler();

@@ -418,9 +418,9 @@ TEST_F(AccountsTest, AFloodOfGuessesDelaysOnlyItsSenders)
 		const char *victim;
 		int tries; // that an honest player at the same address needs at most
 	} cases[] = {
-		{"on and on", 100, 10, noEnd, "Victim", 1},
-		{"each after the last answer", 300, 1, noEnd, "Victim", 1},
-		{"the player's own password, from ever new connections", 300, 1, 1, "Neighbour2", 2},
+		{"on and on", 100, 10, noEnd, "Neighbour0", 2},
+		{"each after the last answer", 300, 1, noEnd, "Neighbour1", 2},
+		{"twice from ever new connections", 300, 1, 2, "Neighbour2", 2},
 	};
 	for (int round = 0; const auto &c : cases)
 	{
@@ -428,7 +428,6 @@ TEST_F(AccountsTest, AFloodOfGuessesDelaysOnlyItsSenders)
 		Client &neighbour = cluster.Add(fmt::format("Neighbour{}", round)),
 			   &outsider = cluster.Add(fmt::format("Outsider{}", round++));
 		outsider.address = "10.0.0.2";
-		Connect(neighbour), Connect(outsider);
 		// With an eighth of the real hash's memory, which keeps the test short.
 		cluster.Database().AcquireConnection()->Run("UPDATE userlogin SET password=@hash",
 													{{"@hash", Argon2::Hash("secret", 8 << 20)}});
@@ -459,6 +458,9 @@ TEST_F(AccountsTest, AFloodOfGuessesDelaysOnlyItsSenders)
 		};
 		while (shed == 0)
 			flood();
+		Connect(neighbour), Connect(outsider);
+		for (int frame = 0; frame < 30; ++frame) // while they type
+			flood();
 
 		for (Client *client : {&neighbour, &outsider})
 		{
@@ -473,7 +475,7 @@ TEST_F(AccountsTest, AFloodOfGuessesDelaysOnlyItsSenders)
 				code = login->code;
 			}
 			EXPECT_EQ(code, Code::Success);
-			EXPECT_LT(checked - before, static_cast<int>(PasswordQueue::maxWaiting) / 2);
+			EXPECT_LT(checked - before, client == &neighbour ? 200 : 10); // ten seconds
 		}
 	}
 }
