@@ -26,4 +26,6 @@ inline constexpr std::uint16_t NotifyRewardItem = 116;
 inline constexpr std::uint16_t SaveCharacter = 117;
 inline constexpr std::uint16_t GuestChallenge = 118;
 inline constexpr std::uint16_t GuestProof = 119;
+// Online play only.
+inline constexpr std::uint16_t Introduction = 120;
 }

@@ -294,18 +294,17 @@ bool Endpoint::MakeRoom(const std::string &newcomer)
 	if (ConnectionCount() < connectionLimit)
 		return true;
 	int members = 0;
-	std::pair lowest{ClientStanding::Member, false}; // and whether the client is new
-	std::vector<Connection *> candidates;            // oldest first
+	auto lowest = ClientStanding::Member;
+	std::vector<Connection *> candidates; // oldest first
 	for (const ConnectionId id : connectionOrder)
 	{
-		Connection &connection = *connections.at(id);
-		const std::pair standing{StandingOf(id), updateTime - connection.connectTime < introductionTime};
-		members += standing.first == ClientStanding::Member;
+		const ClientStanding standing = StandingOf(id);
+		members += standing == ClientStanding::Member;
 		if (standing < lowest)
 			candidates.clear();
 		lowest = std::min(lowest, standing);
 		if (standing == lowest)
-			candidates.push_back(&connection);
+			candidates.push_back(connections.at(id));
 	}
 	if (members >= connectionLimit)
 		return false;
@@ -313,11 +312,15 @@ bool Endpoint::MakeRoom(const std::string &newcomer)
 		return true;
 
 	std::unordered_map<std::string_view, int> countsByAddress{{newcomer, 1}};
-	int most = 1;
 	for (const Connection *connection : candidates)
-		most = std::max(most, ++countsByAddress[connection->address]);
-	const auto leaving = std::ranges::find(
-		candidates, most, [&](const Connection *connection) { return countsByAddress[connection->address]; });
+		++countsByAddress[connection->address];
+	const auto leaving = std::ranges::max_element(candidates, {},
+												  [&](const Connection *connection)
+												  {
+													  const bool isNew =
+														  updateTime - connection->connectTime < introductionTime;
+													  return std::pair(countsByAddress[connection->address], !isNew);
+												  });
 	const DisconnectInfo info{DisconnectReason::ConnectionRejected, {}};
 	pendingDisconnects.emplace_back((*leaving)->id, info);
 	Kick(**leaving, info);

@@ -333,6 +333,18 @@ void MapNetworkManager::UpdateMapUsers(ClientEndpoint &link)
 
 // --- Entry and exit
 
+void MapNetworkManager::RegisterServerMessages()
+{
+	BaseGameNetworkManager::RegisterServerMessages();
+	Server()->Handle(MsgTypes::Introduction,
+					 [this](ConnectionId connection, NetReader &message)
+					 {
+						 auto userId = message.Read<std::string>(), accessToken = message.Read<std::string>();
+						 if (!message.HasFailed())
+							 entry->Introduce(connection, std::move(userId), std::move(accessToken));
+					 });
+}
+
 void MapNetworkManager::SerializeClientReadyExtra(NetWriter &writer)
 {
 	writer.Value(clientUserId);
@@ -377,7 +389,9 @@ void MapNetworkManager::OnPeerDisconnected(ConnectionId connection, const Discon
 
 ClientStanding MapNetworkManager::StandingOf(ConnectionId connection) const
 {
-	return PlayerCharacters().TryGetPlayerCharacter(connection) ? ClientStanding::Member : ClientStanding::Anonymous;
+	return PlayerCharacters().TryGetPlayerCharacter(connection) ? ClientStanding::Member
+		   : entry->IsIntroduced(connection)                    ? ClientStanding::Arriving
+																: ClientStanding::Anonymous;
 }
 
 void MapNetworkManager::RemoveFromWorld(BasePlayerCharacterEntity &player)
@@ -446,6 +460,10 @@ void MapNetworkManager::HandleWarpAtClient(ConnectionId sender, NetReader &messa
 void MapNetworkManager::OnClientConnected()
 {
 	BaseGameNetworkManager::OnClientConnected();
+	NetWriter introduction;
+	introduction.Value(clientUserId);
+	introduction.Value(clientAccessToken);
+	SendToServer(MsgTypes::Introduction, introduction);
 	onClientConnected();
 }
 

@@ -125,6 +125,7 @@ protected:
 
 	void OnCreate() override;
 	void OnLateUpdate() override;
+	void RegisterServerMessages() override;
 	void OnStartServer() override;
 	void OnStopping() override;
 	void OnStopServer() override;

@@ -40,6 +40,24 @@ const Component &PlayerEntry::RoutineOwner() const
 	return manager;
 }
 
+Routine PlayerEntry::Introduce(ConnectionId connection, std::string userId, std::string accessToken)
+{
+	if (!introductions.try_emplace(connection).second)
+		co_return;
+	if (!co_await ValidateAccessTokenJob(manager.Database(), userId, accessToken))
+		co_return;
+	std::erase_if(introductions, [&](const auto &entry)
+				  { return entry.second == userId || !manager.Server()->IsConnected(entry.first); });
+	if (manager.Server()->IsConnected(connection))
+		introductions[connection] = userId;
+}
+
+bool PlayerEntry::IsIntroduced(ConnectionId connection) const
+{
+	const auto introduction = introductions.find(connection);
+	return introduction != introductions.end() && !introduction->second.empty();
+}
+
 void PlayerEntry::SetPlayerReady(const PendingSpawnPlayerCharacter &request)
 {
 	NetworkPlayer *client = manager.FindPlayer(request.connectionId);

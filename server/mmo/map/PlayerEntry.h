@@ -4,6 +4,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "engine/core/async/Routine.h"
@@ -33,6 +34,11 @@ public:
 
 	explicit PlayerEntry(MapNetworkManager &owner) : manager(owner) {}
 
+	// A client tells who it is before it loads the scene, which may take long. It thereby keeps its place on a full
+	// server.
+	Routine Introduce(ConnectionId connection, std::string userId, std::string accessToken);
+	bool IsIntroduced(ConnectionId connection) const;
+
 	// Starts an entry, or queues it until the world is spawned. A refused client is disconnected.
 	void SetPlayerReady(const PendingSpawnPlayerCharacter &request);
 	// The last save of a player who has left has landed and returned their lock. Calls `sendOn`, if there is one, and
@@ -56,6 +62,7 @@ private:
 	bool IsConnected(const PendingSpawnPlayerCharacter &request) const;
 
 	MapNetworkManager &manager;
+	std::unordered_map<ConnectionId, std::string> introductions; // user ids, empty until they are checked
 	std::vector<PendingSpawnPlayerCharacter> pendingSpawnPlayerCharacters;
 	// By user id: who holds the account or is unlocking it.
 	std::map<std::string, ConnectionId> accountHolders;

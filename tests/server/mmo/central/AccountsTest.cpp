@@ -6,6 +6,7 @@
 #include "server/mmo/central/PasswordQueue.h"
 #include "server/mmo/chat/ChatNetworkManager.h"
 #include "session/lan/QuickStart.h"
+#include "session/manager/MsgTypes.h"
 #include "tests/support/TestCluster.h"
 
 namespace Talvaro::MMO
@@ -320,28 +321,42 @@ TEST_F(AccountsTest, IdleConnectionsOfManyMachinesLockNobodyOut)
 	ASSERT_TRUE(cluster.RunUntil([&] { return cluster.IsReady(); }));
 	const Client &ben = cluster.Enter(cluster.Add("Ben")), &typist = Stranger();
 	std::vector<std::unique_ptr<ClientEndpoint>> links;
+	const auto connect = [&](const NetworkManager &server, int address)
+	{
+		hoarder.address = fmt::format("10.0.0.{}", address);
+		links.push_back(std::make_unique<ClientEndpoint>(hoarder.App(), cluster.MakeTransport(hoarder)));
+		links.back()->Connect("127.0.0.1", server.Port());
+	};
+	const auto update = [&]
+	{
+		for (const auto &link : links)
+			link->Update(), link->Flush();
+	};
+
+	// Ann's scene loads while somebody at her address takes all places.
+	hoarder.Do([&] { connect(cluster.MapServer("Field")->Map(), 1); });
+	ClientEndpoint &loading = *links[0];
+	ASSERT_TRUE(cluster.RunUntil([&] { return hoarder.Do(update), loading.IsConnected(); }));
+	NetWriter introduction;
+	introduction.Value(ann.userId);
+	introduction.Value(ann.accessToken);
+	hoarder.Do([&] { loading.Send(MsgTypes::Introduction, introduction); });
+	for (int frame = 0; frame < 60; ++frame)
+		hoarder.Do(update), cluster.Run(1.0f / 30.0f);
+
 	for (NetworkManager *server : std::initializer_list<NetworkManager *>{&Central(), &cluster.ChatServer()->Chat(),
 																		  &cluster.MapServer("Field")->Map()})
 	{
 		const PeerScope scope(hoarder.App());
 		for (int i = 0; i < server->maxConnections + 100; ++i)
-		{
-			hoarder.address = fmt::format("10.0.0.{}", i % 40 + 1);
-			links.push_back(std::make_unique<ClientEndpoint>(hoarder.App(), cluster.MakeTransport(hoarder)));
-			links.back()->Connect("127.0.0.1", server->Port());
-		}
+			connect(*server, i % 40 + 1);
 	}
 	for (int frame = 0; frame < 10; ++frame)
 	{
-		hoarder.Do(
-			[&]
-			{
-				for (const auto &link : links)
-					link->Update(), link->Flush();
-			});
+		hoarder.Do(update);
 		cluster.Run(1.0f / 30.0f);
 	}
-	EXPECT_TRUE(cluster.IsReady() && cluster.OnServer(ben));
+	EXPECT_TRUE(cluster.IsReady() && cluster.OnServer(ben) && loading.IsConnected());
 	EXPECT_EQ(Wait(List(ann)).code, Code::Success);
 	EXPECT_TRUE(typist.Central().IsClientConnected());
 	EXPECT_TRUE(cluster.LogIn(cluster.Add("Cat")));
