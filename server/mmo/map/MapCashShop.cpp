@@ -1,5 +1,6 @@
 #include "server/mmo/map/MapCashShop.h"
 
+#include <chrono>
 #include <limits>
 
 #include "core/game/GameInstance.h"
@@ -12,6 +13,16 @@
 
 namespace Talvaro::MMO
 {
+
+namespace
+{
+
+using Clock = std::chrono::steady_clock;
+
+// Less than the 30 s after which the buyer is told that the server doesn't answer, and may buy again.
+constexpr std::chrono::seconds maxPurchaseTime{25};
+
+}
 
 class MapCashShop::Purchase final : public SaveOperation
 {
@@ -33,10 +44,13 @@ public:
 
 	bool Write(BaseDatabase &database) override
 	{
-		const BalanceChange cash = database.DecreaseCash(userId, price);
+		const BalanceChange cash = database.DecreaseCash(userId, price); // may wait for another writer
 		balance = cash.balance;
-		canPay = cash.isApplied;
-		return canPay && canCarry;
+		refusal = !cash.isApplied                          ? BuyError::NotEnoughCash
+				  : !canCarry                              ? BuyError::CannotCarryAllRewards
+				  : Clock::now() > start + maxPurchaseTime ? BuyError::NotAvailable
+														   : BuyError::None;
+		return refusal == BuyError::None;
 	}
 
 	void Finish(SaveResult result) override
@@ -48,7 +62,7 @@ public:
 			shop.RespondBuy(request, {BuyError::None, bundle.DataId(), balance});
 		}
 		else if (result == SaveResult::Refused)
-			shop.RespondBuy(request, {canPay ? BuyError::CannotCarryAllRewards : BuyError::NotEnoughCash});
+			shop.RespondBuy(request, {refusal});
 		else
 			shop.RespondBuy(request, {BuyError::NotAvailable});
 	}
@@ -59,10 +73,11 @@ private:
 	const CashShopItem &bundle;
 	const std::string userId;
 	const std::int32_t price;
+	const Clock::time_point start = Clock::now();
 	bool canCarry = false;
 
 	// Written by the transaction.
-	bool canPay = false;
+	BuyError refusal = BuyError::None;
 	std::int32_t balance = 0;
 };
 
