@@ -194,14 +194,16 @@ void FocusManager::FollowTopWindow()
 {
 	const LayoutRect *window = ui.TopWindow();
 	const std::uint64_t identity = window ? window->Identity() : 0;
-	if (std::exchange(topWindow, identity) == identity)
-		return;
+	const bool isNew = std::exchange(topWindow, identity) != identity;
 	if (IsDialog(window))
 	{
-		if (IsBehind(window, selected))
+		// A menu's window that opens behind the dialog may start the typing in its field.
+		if (IsBehind(window, selected) && (isNew || MenuOf(selected->Get<LayoutRect>())))
 			Interrupt();
 		return;
 	}
+	if (!isNew)
+		return;
 	if (auto *field = std::exchange(interruptedField, nullptr).Get();
 		field && field->IsUsable() && !(MenuOf(window) && IsBehind(window, &field->Self())))
 		field->Activate();

@@ -7,6 +7,7 @@
 #include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/widgets/Control.h"
+#include "engine/ui/widgets/InputField.h"
 #include "engine/ui/widgets/Window.h"
 #include "engine/ui/widgets/WindowArea.h"
 #include "engine/visual/scene/Screen.h"
@@ -111,6 +112,13 @@ TEST(Window, DialogReturnsTheFocusToTheFieldBehindIt)
 	EXPECT_FALSE(peer->Get<Input>().IsHeld(Key::Escape));
 	show("First", true);
 	EXPECT_FALSE(show("First", false)) << "the player had finished typing";
+
+	behind.Parent()->Get<Canvas>()->hasKeyboardNavigation = true;
+	show("First", true);
+	behind.Child("Say")->Get<InputField>()->Activate(); // as a window that opens behind the dialog
+	driver.Press(Key::Return);
+	EXPECT_FALSE(peer->Get<Ui>().IsTyping());
+	EXPECT_TRUE(show("First", false));
 }
 
 TEST(Window, CloseButtonHidesThePanel)
