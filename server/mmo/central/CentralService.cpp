@@ -28,15 +28,16 @@ std::string CentralService::UserOf(ConnectionId connection) const
 	return session == central.userPeers.end() ? std::string() : session->second.userId;
 }
 
-bool CentralService::AdmitNewcomer(ConnectionId connection)
+bool CentralService::AdmitNewcomer(ConnectionId connection, bool isWelcome)
 {
 	if (central.maxNewcomers <= 0)
 		return true;
 	const std::string address = central.Server()->AddressOf(connection);
 	if (address.empty()) // they have left, so nobody could be held to the limit
-		return false;
+		return isWelcome;
 	if (newcomers.Take(address, secondsPerNewcomer, central.maxNewcomers * secondsPerNewcomer,
-					   central.App().clock.UnscaledTime()))
+					   central.App().clock.UnscaledTime()) ||
+		isWelcome)
 		return true;
 	LogWarning("[CentralNetworkManager] No more newcomers from {} for now", address);
 	return false;

@@ -74,8 +74,8 @@ protected:
 	std::string UserOf(ConnectionId connection) const;
 
 	// Counts a new account or character for the connection's address, unless that has made too many lately. Each
-	// character brings gold and goods, and accounts cost nothing.
-	bool AdmitNewcomer(ConnectionId connection);
+	// character brings gold and goods, and accounts cost nothing. Whoever `isWelcome` counts, but is never refused.
+	bool AdmitNewcomer(ConnectionId connection, bool isWelcome = false);
 
 	// Held from the search for a name until its row is written. SQLite's unique keys heed letter case and the search
 	// doesn't, so the key alone would let "Ann" and "ann" in together.

@@ -127,7 +127,7 @@ auto CharacterService::HandleRequestCreateCharacter(ConnectionId connection, Req
 		co_return Response{Response::Error::InvalidData};
 	// An account's first character counts too, but whoever was let in to register is also let in to play.
 	const bool isFirst = characters->empty() && !usersWhoDeleted.contains(userId);
-	if (!AdmitNewcomer(connection) && !isFirst)
+	if (!AdmitNewcomer(connection, isFirst))
 		co_return Response{Response::Error::TooManyNewcomers};
 
 	const CreateCharacterJob creation(Database(), userId, character);
