@@ -41,6 +41,8 @@ void UIMmoCharacterList::OnRequestedSelectCharacter(AckResponseCode code,
 					  {MapNotReady, UITextKeys::UI_ERROR_MAP_SERVER_NOT_READY}}))
 		MMOClientInstance::Singleton()->StartMapClient(response.sceneName, response.networkAddress,
 													   response.networkPort);
+	else if (response.error == InvalidCharacterData) // deleted since, perhaps by a request that had timed out
+		LoadCharacters();
 }
 
 void UIMmoCharacterList::DeleteCharacter(const std::string &id)
@@ -55,7 +57,8 @@ void UIMmoCharacterList::OnRequestedDeleteCharacter(AckResponseCode code,
 	using enum ResponseDeleteCharacterMessage::Error;
 	if (!ShowFailure(code, response.error,
 					 {{NotLoggedin, UITextKeys::UI_ERROR_NOT_LOGGED_IN},
-					  {InvalidCharacterData, UITextKeys::UI_ERROR_INVALID_CHARACTER_DATA}}))
+					  {InvalidCharacterData, UITextKeys::UI_ERROR_INVALID_CHARACTER_DATA}}) ||
+		response.error == InvalidCharacterData)
 		LoadCharacters();
 }
 

@@ -272,8 +272,12 @@ TEST_F(Online, RefusalsAreExplainedAndKeepTheWindowOpen)
 	Click("CharacterListWindow/Delete");
 	EXPECT_EQ(Client().centralNetworkManager->Client()->PendingRequests(), 0);
 	EXPECT_EQ(Message(), "Are you sure to delete this character???");
+	const std::string id = Find<UIMmoCharacterList>().SelectedPlayerCharacterData()->id;
+	Client().RequestDeleteCharacter(id); // as one that has timed out
+	ASSERT_TRUE(AwaitResponses());
 	Click("MessageDialog/Yes");
 	ASSERT_TRUE(AwaitResponses());
+	EXPECT_EQ(TakeMessage(), "This character’s data is missing or damaged.");
 	EXPECT_TRUE(driver.Find("CharacterListWindow/Empty").IsActive());
 }
 
