@@ -194,7 +194,7 @@ TEST_F(HomeTest, AFailedCreationKeepsTheWindowOpen)
 	driver.Click("CreateWindow/Hair/Following");
 	EXPECT_EQ(TextOf("CreateWindow/Hair/Counter"), "1 / 3");
 	Create("Maren");
-	EXPECT_EQ(Message(), "This character’s data is damaged.");
+	EXPECT_EQ(Message(), "This character’s data is missing or damaged.");
 	EXPECT_TRUE(Saved().empty());
 	driver.Press(Key::Return);
 
