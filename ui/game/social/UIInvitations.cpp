@@ -1,5 +1,7 @@
 #include "ui/game/social/UIInvitations.h"
 
+#include "character/social/PartyData.h"
+#include "ui/game/social/UIParty.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 #include "world/social/PlayerSocial.h"
 
@@ -9,7 +11,15 @@ namespace Talvaro
 void UIPartyInvitation::SendAnswer(BasePlayerCharacterEntity &localPlayer, bool isAccepted)
 {
 	PlayerSocial &social = localPlayer.Social();
-	isAccepted ? social.RequestAcceptPartyInvitation() : social.RequestDeclinePartyInvitation();
+	if (!isAccepted)
+	{
+		social.RequestDeclinePartyInvitation();
+		return;
+	}
+	// Two players who invite each other to a new party at the same moment each have one of their own.
+	if (const PartyData *own = UIParty::Party(); own && own->CountMember() == 1)
+		social.RequestLeaveParty();
+	social.RequestAcceptPartyInvitation();
 }
 
 void UIGuildInvitation::Describe(ClassInfo<UIGuildInvitation> &c)

@@ -368,8 +368,11 @@ TEST_F(SocialWindows, InvitationsAreAnsweredOrLapse)
 	invite(&PlayerSocial::RequestSendGuildInvitation);
 	Click("GuildInvitation/Accept");
 	invite(&PlayerSocial::RequestSendPartyInvitation);
+	OnHost([&]
+		   { host.Manager().Parties().CreateParty(yard.PlayerOnHost(), false, false); }); // they invited the host too
 	Click("PartyInvitation/Accept");
-	EXPECT_TRUE(UIGuild::Guild() && UIParty::Party());
+	ASSERT_TRUE(UIGuild::Guild() && UIParty::Party());
+	EXPECT_TRUE(UIParty::Party()->IsMember(host.Player()->Id()));
 	yard.Run(0.5f);
 	EXPECT_THAT(markers(), testing::Contains("Ally"));
 	OnHost([&] { host.Player()->Teleport({-21.5f, 0.0f, -21.5f}); });
