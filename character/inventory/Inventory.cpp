@@ -348,8 +348,13 @@ bool DecreaseItemsByIndex(ItemList &list, int index, int amount, bool isLimitInv
 
 bool DecreaseItemsByIndex(ICharacterData &data, int index, int amount)
 {
+	const ItemList &items = data.NonEquipItems();
+	const Shared<CharacterItem> stack = index >= 0 && index < items.Count() ? items[index] : nullptr;
+	const bool isWhole = stack && stack->amount == amount;
 	if (!DecreaseItemsByIndex(data.NonEquipItems(), index, amount, IsLimitInventorySlot()))
 		return false;
+	if (isWhole)
+		ReleaseItemHotkeys(data, *stack);
 	FillEmptySlots(data, false);
 	return true;
 }

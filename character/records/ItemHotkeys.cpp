@@ -29,11 +29,14 @@ void RebindItemHotkeys(Records<CharacterHotkey> &hotkeys, const std::string &fro
 
 }
 
-void ReserveItemHotkeys(ICharacterData &character, const CharacterItem &item)
+void ReleaseItemHotkeys(ICharacterData &character, const CharacterItem &item)
 {
 	auto *player = dynamic_cast<IPlayerCharacterData *>(&character);
-	if (player && item.amount == 1 && !item.id.empty())
-		RebindItemHotkeys(player->Hotkeys(), item.id, ReservationPrefix(item) + item.id);
+	if (!player || item.id.empty())
+		return;
+	RebindItemHotkeys(player->Hotkeys(), item.id, ReservationPrefix(item) + item.id);
+	if (item.GetMaxStack() > 1)
+		RestoreItemHotkeys(character, item.dataId);
 }
 
 void RestoreItemHotkeys(ICharacterData &character, const CharacterItem &item)

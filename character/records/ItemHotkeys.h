@@ -2,9 +2,10 @@
 
 #include <cstdint>
 
-// Hotkeys name one item by its id. When its last unit is used up, they name the kind of item and the old id instead, as
-// "pet:<data id>:<item id>", and are saved like that. The next item of this kind gets them back: a summoned pet's that
-// returns, or potions that the player buys. All functions ignore characters that are not players.
+// Hotkeys name one item by its id. When it has left the bag, they name the next stack of its kind. Without one, they
+// name the kind and the old id, as "pet:<data id>:<item id>", and are saved like that. The next item of this kind gets
+// them back: a summoned pet's that returns, or potions that the player buys or takes from a chest. All functions ignore
+// characters that are not players.
 
 namespace Talvaro
 {
@@ -12,9 +13,9 @@ namespace Talvaro
 class CharacterItem;
 class ICharacterData;
 
-// Call it before one unit of the stack is used up. The hotkeys of a stack that remains are left alone.
-void ReserveItemHotkeys(ICharacterData &character, const CharacterItem &item);
-// Gives the item, or the first of this kind in the bag, the hotkeys of one that was used up.
+// Call it when the whole stack has left the bag. Items that don't stack differ, so none takes the place of another.
+void ReleaseItemHotkeys(ICharacterData &character, const CharacterItem &item);
+// Gives the item, or the first of this kind in the bag, the hotkeys of one that has left.
 void RestoreItemHotkeys(ICharacterData &character, const CharacterItem &item);
 void RestoreItemHotkeys(ICharacterData &character, std::int32_t dataId);
 

@@ -5,7 +5,6 @@
 #include "character/inventory/CharacterItem.h"
 #include "character/inventory/Inventory.h"
 #include "character/records/CharacterSummon.h"
-#include "character/records/ItemHotkeys.h"
 #include "core/contracts/ICharacterEntity.h"
 #include "core/game/GameInstance.h"
 #include "engine/core/object/Describe.h"
@@ -34,7 +33,6 @@ void PetItem::SummonPet(ICharacterEntity &character, std::int16_t itemIndex, con
 	const int exp = characterItem.exp;
 	if (level <= 0)
 		return;
-	ReserveItemHotkeys(character, characterItem);
 	if (!DecreaseItemsByIndex(character, itemIndex, 1))
 		return;
 	if (const int maxSummons = GameInstance::Singleton()->maxSummons; maxSummons > 0)

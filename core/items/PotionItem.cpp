@@ -22,7 +22,6 @@ void PotionItem::UseItem(ICharacterEntity &character, std::int16_t itemIndex, co
 	const std::int16_t level = characterItem.level;
 	if (!character.CanUseItem() || level <= 0)
 		return;
-	ReserveItemHotkeys(character, characterItem);
 	if (DecreaseItemsByIndex(character, itemIndex, 1))
 		character.ApplyBuff(DataId(), BuffType::PotionBuff, level, &character);
 	RestoreItemHotkeys(character, DataId()); // to the next stack

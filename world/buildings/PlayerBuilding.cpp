@@ -116,7 +116,6 @@ void PlayerBuilding::NetFuncBuild(std::int16_t itemIndex, Vector3 position, Quat
 							  { return players.AllowanceOf(building->CreatorId()) == allowance; }) >= maxBuildings)
 		return builder.SendGameMessage(GameMessage::TooManyBuildings);
 	const std::int32_t kit = items[itemIndex]->dataId;
-	ReserveItemHotkeys(builder, *items[itemIndex]);
 	if (!DecreaseItemsByIndex(builder, itemIndex, 1))
 		return;
 	RestoreItemHotkeys(builder, kit); // to the next stack

@@ -270,6 +270,8 @@ TEST(Storage, MovesSwapsAndMerges)
 		{"over the weight", "9o", "10l 3l - -", To, 0, 1, -1, "9o", "10l 3l - -"},
 		{"onto an empty slot, over the weight", "9o 1a", "10l 3l - -", To, 0, 1, 3, "1a", "10l 3l - 9o"},
 		{"onto another item", "9o 1a", "- 2i - -", To, 0, 1, 1, "2i 1a", "- 9o - -"},
+		{"one of two stacks", "9o 8o", "- - - -", To, 0, 9, -1, "8o", "9o - - -"},
+		{"one of two stacks onto another item", "9o 8o", "- 2i - -", To, 0, 9, 1, "2i 8o", "- 9o - -"},
 		{"taking a part", "9o", "- 5o - -", From, 1, 3, -1, "10o 2o", "- 2o - -", 3},
 		{"taking all", "", "- 5o 1i -", From, 1, 5, 7, "5o", "- - 1i -", 5},
 		{"taking a negative amount", "9o", "5o - - -", From, 0, -5, 0, "9o", "5o - - -"},
@@ -293,6 +295,12 @@ TEST(Storage, MovesSwapsAndMerges)
 		SCOPED_TRACE(c.what);
 		StorageEntity &chest = yard.Build("Crate");
 		StorageYard::Parse(c.bag, yard.OnHost(guest).NonEquipItems());
+		const ItemList &bag = yard.OnHost(guest).NonEquipItems();
+		const std::string hotkeyItem = bag.IsEmpty() ? "" : bag[0]->id;
+		const std::int32_t hotkeyDataId = bag.IsEmpty() ? 0 : bag[0]->dataId;
+		auto &hotkeys = yard.OnHost(guest).Hotkeys();
+		hotkeys.Clear();
+		hotkeys.Add(std::make_shared<CharacterHotkey>(CharacterHotkey{"1", HotkeyType::Item, hotkeyItem}));
 		StorageYard::Parse(c.chest, yard.ItemsOf(chest));
 		for (const auto &item : yard.ItemsOf(chest))
 			item->id.clear(); // as loaded from a file
@@ -312,6 +320,10 @@ TEST(Storage, MovesSwapsAndMerges)
 		EXPECT_EQ(StorageYard::Print(guest.Player()->NonEquipItems()), c.bagAfter);
 		EXPECT_EQ(StorageYard::Print(guest.Player()->StorageItems()), c.chestAfter);
 		EXPECT_EQ(noticed, c.noticed);
+		const auto isOfHotkey = [&](const auto &item) { return item->dataId == hotkeyDataId; };
+		if (std::ranges::any_of(bag, isOfHotkey))
+			EXPECT_TRUE(std::ranges::any_of(bag, [&](const auto &item)
+											{ return isOfHotkey(item) && item->id == hotkeys[0]->relateId; }));
 		for (const ItemList *list : {&guest.Player()->NonEquipItems(), &guest.Player()->StorageItems()})
 			for (const auto &item : *list)
 				EXPECT_TRUE(IsEmptySlot(item) || !item->id.empty());
