@@ -503,6 +503,13 @@ void BaseGameNetworkManager::RespawnCharacter(BasePlayerCharacterEntity &player)
 			mapName.clear();
 			position = currentMapInfo->StartPosition();
 		}
+		else if (const auto &navigation = App().Get<Navigation>(); IsCurrentMap(mapName) && navigation.HasMesh())
+		{
+			// Another player's game may have set the point: in the void, or behind somebody's walls.
+			constexpr float snapDistance = 5.0f;
+			position = navigation.NearestPoint(position, snapDistance).value_or(currentMapInfo->StartPosition());
+			position = FindWayOut(player, position);
+		}
 	}
 	player.SetCurrentPirodo(0);
 	WarpCharacter(player, mapName, IsCurrentMap(mapName) ? FindRoomAt(position, &player) : position);

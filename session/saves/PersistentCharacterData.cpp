@@ -58,7 +58,7 @@ std::vector<std::string> CharacterFiles()
 	return names;
 }
 
-// Visits all that a character's file would hold, as SaveWriter::Members does. Amounts below 0 become 0.
+// Visits all that a character's file would hold, as SaveWriter::Members does. Amounts and levels below 0 become 0.
 class CharacterCheck
 {
 public:
@@ -71,7 +71,8 @@ public:
 	{
 		size += sizeof value;
 		if constexpr (std::is_signed_v<T> && std::is_integral_v<T>)
-			if (value < 0 && (name == "amount" || name == "gold" || name == "userGold" || name == "userCash"))
+			if (value < 0 && (name == "amount" || name == "level" || name == "exp" || name == "gold" ||
+							  name == "userGold" || name == "userCash"))
 			{
 				isSound = false;
 				value = 0;

@@ -581,6 +581,8 @@ TEST(LanSession, AHostCannotSpoilAGuestsSaves)
 		 [&](Player &player) { spoilItem(player, [](CharacterItem &item) { item.amount = -73; }); },
 		 "UI_ERROR_INVALID_CHARACTER_DATA"},
 		{"a debt", [](Player &player) { player.SetUserCash(-77); }, "UI_ERROR_INVALID_CHARACTER_DATA"},
+		{"a level at which nobody lives", [](Player &player) { player.SetLevel(-1000); },
+		 "UI_ERROR_INVALID_CHARACTER_DATA"},
 	};
 	for (const auto &c : cases)
 	{

@@ -642,9 +642,17 @@ TEST(Buildings, WhoeverEntersAmongOthersWallsAppearsOutside)
 		world.Wait(1.0f);
 		guest.Character().currentPosition = center;
 		world.Enter(guest);
-		const float distance = Distance(host.Copy(guest)->Position(), center);
-		EXPECT_EQ(distance > 1.0f, c.isMoved) << c.what;
-		EXPECT_LT(distance, 5.0f) << c.what;
+		const auto expectPlace = [&](const char *how)
+		{
+			const float distance = Distance(host.Copy(guest)->Position(), center);
+			EXPECT_EQ(distance > 1.0f, c.isMoved) << c.what << ", " << how;
+			EXPECT_LT(distance, 5.0f) << c.what << ", " << how;
+		};
+		expectPlace("on entering");
+		host.Copy(guest)->SetRespawnPosition(center);
+		host.Copy(guest)->Teleport({0, 0, -5});
+		host.Do([&] { host.Manager().RespawnCharacter(*host.Copy(guest)); });
+		expectPlace("after death");
 		host.Do([&] { foundation->Destroy(); });
 		world.Wait(4.0f);
 	}
