@@ -1,5 +1,6 @@
 #include "server/mmo/map/GroupReplica.h"
 
+#include <algorithm>
 #include <mutex>
 #include <optional>
 #include <vector>
@@ -165,7 +166,8 @@ Task<bool> GroupReplica::RunBatch(std::shared_ptr<WriteBatch> batch, Task<bool> 
 	co_return co_await job;
 }
 
-Routine GroupReplica::Store(std::int32_t id, Write write, std::function<void()> relay)
+Routine GroupReplica::Store(std::int32_t id, Write write, std::function<void()> relay,
+							std::vector<std::string> leaverIds)
 {
 	++writeCounts[id];
 	InvalidateRead(id);
@@ -174,6 +176,10 @@ Routine GroupReplica::Store(std::int32_t id, Write write, std::function<void()> 
 	// Relayed only now: a server that reads the group in between would otherwise never learn of the change.
 	if (co_await transaction)
 		relay();
+	else
+		for (BasePlayerCharacterEntity *player : map.PlayerCharacters().GetPlayerCharacters())
+			if (GroupIdOf(*player) == id || std::ranges::count(leaverIds, player->Id()) > 0)
+				player->SendGameMessage(GameMessage::ServiceNotAvailable);
 	if (--writeCounts[id] > 0)
 		co_return;
 	writeCounts.erase(id);
@@ -197,7 +203,7 @@ void GroupReplica::StoreMemberChange(const UpdateSocialMemberMessage &change, in
 			WriteMembership(database, kind, change.data.id, 0);
 		return true;
 	};
-	Store(change.id, write, [this, change] { RelayMemberChange(change); });
+	Store(change.id, write, [this, change] { RelayMemberChange(change); }, {change.data.id});
 }
 
 void GroupReplica::StoreTermination(const SocialGroupData &group, std::function<void()> relay)
@@ -217,13 +223,15 @@ void GroupReplica::StoreTermination(const SocialGroupData &group, std::function<
 			database.DeleteGuild(id);
 		return true;
 	};
-	Store(id, write,
-		  [this, id, memberIds, relay = std::move(relay)]
-		  {
-			  for (const std::string &memberId : memberIds)
-				  RelayMemberChange({.type = MemberChange::Remove, .id = id, .data = {.id = memberId}});
-			  relay();
-		  });
+	Store(
+		id, write,
+		[this, id, memberIds, relay = std::move(relay)]
+		{
+			for (const std::string &memberId : memberIds)
+				RelayMemberChange({.type = MemberChange::Remove, .id = id, .data = {.id = memberId}});
+			relay();
+		},
+		memberIds);
 }
 
 void GroupReplica::RelayMemberChange(const UpdateSocialMemberMessage &change)

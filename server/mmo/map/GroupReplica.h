@@ -6,6 +6,7 @@
 #include <memory>
 #include <set>
 #include <string>
+#include <vector>
 
 #include "engine/core/async/Routine.h"
 #include "server/database/sql/BaseDatabase.h"
@@ -67,7 +68,8 @@ protected:
 	// Runs `write` atomically, after all earlier ones and before any later save. Yields whether it landed.
 	Task<bool> Transact(Write write);
 	// Stores a change that the copy already has. `write` runs with the group's row locked, and `relay` if it landed.
-	Routine Store(std::int32_t id, Write write, std::function<void()> relay);
+	// Otherwise the members are told, and those who have left by this change.
+	Routine Store(std::int32_t id, Write write, std::function<void()> relay, std::vector<std::string> leaverIds = {});
 	void StoreMemberChange(const UpdateSocialMemberMessage &change, int maxMembers, std::uint8_t guildRole = 0);
 	// Stores the end of a group, unless its leadership has passed to somebody else.
 	void StoreTermination(const SocialGroupData &group, std::function<void()> relay);

@@ -260,6 +260,23 @@ TEST_F(MapSocialTest, FailedCreationsLeaveNoGroupAndCostNothing)
 	EXPECT_EQ(cluster.StoredCharacter(ada)->gold, startGold);
 }
 
+TEST_F(MapSocialTest, AChangeThatCannotBeStoredIsUndoneAndBothSidesAreTold)
+{
+	Client &ada = Join("Ada"), &bo = Join("Bo");
+	FormGroups(ada, {&bo});
+	Rest();
+	cluster.BreakSaves();
+	OnServer(ada, [](auto &map, Player &player) { map.Guilds().KickFromGuild(player, "IdBo"); });
+	cluster.Run(1.0f);
+	cluster.MendSaves();
+	Rest();
+
+	EXPECT_EQ(bo.Player()->GuildId(), ada.Player()->GuildId());
+	for (const Client *client : {&ada, &bo})
+		EXPECT_EQ(std::ranges::count(inboxes[client].messages, GameMessage::ServiceNotAvailable), 1);
+	ExpectAgreement();
+}
+
 TEST_F(MapSocialTest, ChangesThatCrossEndInOneState)
 {
 	Client &ada = Join("Ada"), &bo = Join("Bo"), &cy = Join("Cy", "Island");
