@@ -18,8 +18,8 @@
 namespace Talvaro
 {
 
-// A guest with the game's own controller and HUD, at the origin of a flat yard and facing north. Input goes in as a
-// window's would, and the requests that reach the wire are recorded. Link all_classes.
+// A guest with the game's own controller and HUD, at the origin of a flat yard and facing north. The map's start is at
+// (-6, 6). Input goes in as a window's would, and the requests that reach the wire are recorded. Link all_classes.
 //
 //   ControlYard yard({.things = R"("Dummy": {"from": "TrainingDummy", "position": [3, 0, 6]})"});
 //   yard.Click(yard.ScreenPoint("Dummy"));
@@ -40,6 +40,7 @@ public:
 	{
 		session.Host().Do([&] { session.Host().Player()->Teleport({-18.0f, 0.0f, -18.0f}); });
 		guest->settings.isMobile = settings.isMobile;
+		guest.Character().currentPosition = guest.Character().respawnPosition = Zero;
 		session.Enter(guest);
 		for (const auto &peer : session.Peers())
 			peer->Do([&] { return peer->App().Get<Navigation>().Build(); });
@@ -163,6 +164,9 @@ private:
 		files.emplace_back("scenes/FieldScene.json",
 						   R"({"children": {"Ground": {"BoxCollider": {"center": [0, -1, 0], "size": [44, 2, 44]}})" +
 							   (settings.things.empty() ? "" : ", " + settings.things) + "}}");
+		files.emplace_back("maps/Field.json",
+						   R"({"class": "MapInfo", "scene": "FieldScene", "startPosition": [-6, 0, 6],
+			"deadY": -10, "pvpMode": "Pvp"})");
 		return {.player = settings.player, .files = files, .hasControllers = true};
 	}
 	void Record(const std::string &name, const NetWriter &arguments)

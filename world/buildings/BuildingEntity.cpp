@@ -21,6 +21,7 @@
 #include "world/buildings/BuildingArea.h"
 #include "world/buildings/BuildingAreaMarkers.h"
 #include "world/buildings/BuildingMaterial.h"
+#include "world/buildings/PlacementCheck.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
@@ -248,7 +249,7 @@ bool BuildingEntity::FitsArea(const BuildingArea &area) const
 bool BuildingEntity::CanBuild() const
 {
 	return buildingArea && FitsArea(*buildingArea) && !HasOverlap(triggerEntities) && !HasOverlap(triggerMaterials) &&
-		   !HasOverlap(triggerTilemaps);
+		   !HasOverlap(triggerTilemaps) && !IsArrivalPoint(Position());
 }
 
 std::string BuildingEntity::BuildRefusal() const
@@ -273,7 +274,7 @@ std::string BuildingEntity::BuildRefusal() const
 	for (const BuildingMaterial *material : triggerMaterials)
 		if (material && material->Building())
 			return Localize("UI_BUILDING_IN_THE_WAY", material->Building()->Title());
-	return Localize("UI_BUILDING_NOT_FREE");
+	return Localize(IsArrivalPoint(Position()) ? "UI_BUILDING_ARRIVAL" : "UI_BUILDING_NOT_FREE");
 }
 
 void BuildingEntity::RegisterMaterial(BuildingMaterial &material)

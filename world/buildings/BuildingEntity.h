@@ -115,7 +115,8 @@ public:
 	void SetBuildingArea(BuildingArea *value);
 	// Whether the area is of one of buildingTypes and not the ghost's own.
 	bool FitsArea(const BuildingArea &area) const;
-	// True over a fitting area while the ghost overlaps no entity, building part or tile map.
+	// True over a fitting area, away from arrival points, while the ghost overlaps no entity, building part or tile
+	// map.
 	bool CanBuild() const;
 	// Tells the player why it can't; empty if it can.
 	std::string BuildRefusal() const;

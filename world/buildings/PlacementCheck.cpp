@@ -89,7 +89,18 @@ bool IsFree(const BuildingEntity &building, const BasePlayerCharacterEntity &bui
 	return true;
 }
 
-// Nobody may be walled in, or out, where they enter the map.
+}
+
+bool CanPlaceBuilding(const BuildingEntity &building, const BasePlayerCharacterEntity &builder, Vector3 position,
+					  const Quaternion &rotation, ObjectId areaOwner)
+{
+	const float reach = building.buildDistance + distanceTolerance;
+	if (!(Distance(builder.Position(), position) <= reach) || IsArrivalPoint(position))
+		return false;
+	return IsGame2D() || (IsUpright(rotation) && IsOnArea(building, position, rotation, areaOwner) &&
+						  IsFree(building, builder, position, rotation));
+}
+
 bool IsArrivalPoint(Vector3 position)
 {
 	const BaseMapInfo *map = BaseGameNetworkManager::CurrentMapInfo();
@@ -104,18 +115,6 @@ bool IsArrivalPoint(Vector3 position)
 				(portal.warpToMapInfo == map && isNear(portal.warpToPosition)))
 				return true;
 	return false;
-}
-
-}
-
-bool CanPlaceBuilding(const BuildingEntity &building, const BasePlayerCharacterEntity &builder, Vector3 position,
-					  const Quaternion &rotation, ObjectId areaOwner)
-{
-	const float reach = building.buildDistance + distanceTolerance;
-	if (!(Distance(builder.Position(), position) <= reach) || IsArrivalPoint(position))
-		return false;
-	return IsGame2D() || (IsUpright(rotation) && IsOnArea(building, position, rotation, areaOwner) &&
-						  IsFree(building, builder, position, rotation));
 }
 
 }

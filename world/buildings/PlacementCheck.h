@@ -11,8 +11,10 @@ class BuildingEntity;
 
 // Server: whether the player may put a copy of this template there. It repeats what the ghost has checked on the client
 // (BuildingEntity::CanBuild), since that may be modified, and leaves room for the builder's lag. `areaOwner` is the
-// building whose area it stands on, if any. Everywhere it keeps arrival points free.
+// building whose area it stands on, if any.
 bool CanPlaceBuilding(const BuildingEntity &building, const BasePlayerCharacterEntity &builder, Vector3 position,
 					  const Quaternion &rotation, ObjectId areaOwner);
 
+// Nobody may be walled in, or out, where they enter the map: such places stay free.
+bool IsArrivalPoint(Vector3 position);
 }

@@ -361,7 +361,7 @@ TEST(Placement, TheGhostFollowsEveryPlayerOntoForbiddenGroundAndBack)
 			const BuildingEntity &ghost = *yard.Controller().ConstructingBuildingEntity();
 			for (const auto &[place, canBuild] :
 				 {std::pair(Vector3(1.0f, 0.0f, 4.5f), false), std::pair(Vector3(-1.5f, 0.05f, 4.0f), true),
-				  std::pair(Vector3(1.2f, 0.0f, 3.5f), false)})
+				  std::pair(Vector3(1.2f, 0.0f, 3.5f), false), std::pair(Vector3(-3.0f, 0.05f, 3.5f), false)})
 			{
 				yard.Click(yard.ScreenPoint(place));
 				EXPECT_LT(Distance(ghost.Position(), place), 0.1f);
