@@ -112,11 +112,12 @@ void UISceneGameplay::Describe(ClassInfo<UISceneGameplay> &c)
 			 &UISceneGameplay::uiGuildStorageItems, &UISceneGameplay::uiBuildingStorageItems,
 			 &UISceneGameplay::uiBuildingCampfireItems, &UISceneGameplay::uiBuildingCraftItems,
 			 &UISceneGameplay::uiLootItems, &UISceneGameplay::uiIsWarping, &UISceneGameplay::respawnButtons,
-			 &UISceneGameplay::respawnHereObject, &UISceneGameplay::respawnMovesGuestsObject,
-			 &UISceneGameplay::respawnAtPointObject, &UISceneGameplay::respawnAtEntranceObject,
-			 &UISceneGameplay::toggleUis, &UISceneGameplay::ignorePointerDetectionUis,
-			 &UISceneGameplay::blockControllerUIs, &UISceneGameplay::windowGroups, &UISceneGameplay::onCharacterDead,
-			 &UISceneGameplay::onCharacterRespawn, &UISceneGameplay::onUpdateNonEquipItems>();
+			 &UISceneGameplay::respawnHereObject, &UISceneGameplay::respawnCostText,
+			 &UISceneGameplay::respawnMovesGuestsObject, &UISceneGameplay::respawnAtPointObject,
+			 &UISceneGameplay::respawnAtEntranceObject, &UISceneGameplay::toggleUis,
+			 &UISceneGameplay::ignorePointerDetectionUis, &UISceneGameplay::blockControllerUIs,
+			 &UISceneGameplay::windowGroups, &UISceneGameplay::onCharacterDead, &UISceneGameplay::onCharacterRespawn,
+			 &UISceneGameplay::onUpdateNonEquipItems>();
 	c.Methods<&UISceneGameplay::HideNpcDialog, &UISceneGameplay::OnClickRespawn, &UISceneGameplay::OnClickRespawnHere,
 			  &UISceneGameplay::OnClickExitVehicle, &UISceneGameplay::OnClickExit, &UISceneGameplay::OnClickQuit>();
 }
@@ -325,6 +326,10 @@ void UISceneGameplay::UpdateRespawn()
 	SetActive(respawnMovesGuestsObject,
 			  player && player->IsServer() && player->RespawnMapName() != player->CurrentMapName() &&
 				  BaseGameNetworkManager::Singleton()->PlayerCharacters().GetPlayerCharacters().size() > 1);
+
+	const std::int64_t cost = player ? std::int64_t{GameInstance::Singleton()->respawnCost} * player->Level() : 0;
+	respawnCostText.SetActive(cost > 0);
+	respawnCostText.Format({"UI_HUD_RESPAWN_COST", "Getting up costs {0} cash."}, cost);
 
 	// The first clicks were meant for the fight, until they have paused.
 	constexpr double longestPause = 4.0;

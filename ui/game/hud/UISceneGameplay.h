@@ -3,6 +3,7 @@
 #include "engine/core/object/Event.h"
 #include "engine/net/wire/WireTypes.h"
 #include "engine/ui/input/Keys.h"
+#include "ui/framework/widgets/TextWrapper.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
 
 namespace Talvaro
@@ -104,6 +105,7 @@ public:
 	Ref<UILootItems> uiLootItems;
 	Ref<UIBase> uiIsWarping;
 	std::vector<Ref<Button>> respawnButtons; // greyed while the clicks of the fight go on
+	TextRef respawnCostText;                 // active while respawning has a price
 	Ref<SceneObject> respawnHereObject; // active for a host only: the choice is never sent to a remote server
 	// One of these is active. A guest whose respawn point is on another map can't leave the host's.
 	Ref<SceneObject> respawnAtPointObject, respawnAtEntranceObject;
@@ -191,7 +193,7 @@ public:
 
 	void OnIsWarpingChange(bool isWarping);
 
-	// --- For buttons. Respawning costs the game's respawnCost for each level, which only a host is charged.
+	// --- For buttons. Respawning costs the game's respawnCost for each level, or the cash that the player has.
 	void OnClickRespawn() { RequestRespawn(false); }
 	void OnClickRespawnHere() { RequestRespawn(true); }
 	void OnClickExitVehicle();

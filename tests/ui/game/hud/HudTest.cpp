@@ -116,7 +116,7 @@ TEST(Hud, EscapeClosesWindowsFromTheTopBeforeItOpensTheMenu)
 	EXPECT_TRUE(isOpen("Resume"));
 }
 
-TEST(Hud, OnlyAHostPaysForRespawningAndOnlyOnce)
+TEST(Hud, EverybodyReadsThePriceOfRespawningAndPaysItOnce)
 {
 	const struct
 	{
@@ -154,6 +154,7 @@ TEST(Hud, OnlyAHostPaysForRespawningAndOnlyOnce)
 		ASSERT_TRUE(peer->scenes.Find("Death"));
 		EXPECT_EQ(peer->scenes.Find("RespawnHere") != nullptr, c.isHost);
 		EXPECT_FALSE(peer->scenes.Find("RespawnMovesGuests"));
+		EXPECT_THAT(peer->scenes.Find("RespawnCost")->Get<Text>()->GetText(), testing::HasSubstr("50 cash"));
 		for (int click = 0; click < 3; ++click)
 		{
 			peer.Do([&] { c.isHere ? Hud().OnClickRespawnHere() : Hud().OnClickRespawn(); });
