@@ -85,6 +85,19 @@ TEST(Nameplates, EachPeerSeesThoseNearItsOwnPlayer)
 		EXPECT_EQ(plate.enemyMark->IsActive(), i == 8);
 	}
 
+	// A wave's monsters all have level 1, however strong they are.
+	Ref<SceneObject> wolf;
+	host.Do(
+		[&]
+		{
+			wolf = &Instantiate(*host->content.Template("NightRidgeWolfEntity"), {0.0f, 0.0f, 60.0f});
+			host.Manager().Spawn(*wolf);
+		});
+	session.Run(0.2f, 0.05f);
+	EXPECT_FALSE(PlateOf(*wolf->Get<BaseCharacterEntity>()).uiTextLevel.GetObject()->IsActiveSelf());
+	EXPECT_TRUE(PlateOf(*boars[8]).uiTextLevel.GetObject()->IsActiveSelf());
+	host.Do([&] { wolf->Get<BaseMonsterCharacterEntity>()->NetworkDestroy(); });
+
 	// A character that a buff hides keeps a plate only for its owner.
 	for (const auto &peer : session.Peers())
 		const_cast<Buff &>(peer->App().content.Find<BaseSkill>("WarCry")->GetBuff()).isHide = true;

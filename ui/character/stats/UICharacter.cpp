@@ -7,6 +7,7 @@
 #include "character/records/CharacterLookups.h"
 #include "character/records/IPlayerCharacterData.h"
 #include "character/stats/CharacterDataCache.h"
+#include "core/actors/MonsterCharacter.h"
 #include "core/game/GameInstance.h"
 #include "core/items/ItemExtension.h"
 #include "core/rules/Attribute.h"
@@ -20,6 +21,12 @@
 
 namespace Talvaro
 {
+
+bool IsLevelShown(ICharacterData &character)
+{
+	const auto *monster = dynamic_cast<const MonsterCharacter *>(GetDatabase(character));
+	return !monster || !monster->iswaveMonster;
+}
 
 void UICharacter::UICharacterAttributePair::Describe(ClassInfo<UICharacterAttributePair> &c)
 {
@@ -173,6 +180,7 @@ void UICharacter::UpdateNameAndLevel(ICharacterData *character)
 		uiTextLevel.Format(formatKeyLevel, level);
 		shownLevel = level;
 	}
+	uiTextLevel.SetActive(IsLevelShown(*character));
 }
 
 void UICharacter::UpdateExperience(ICharacterData *character)

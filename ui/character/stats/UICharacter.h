@@ -21,6 +21,9 @@ class UIDamageElementAmounts;
 class UIResistanceAmounts;
 struct StatTotals;
 
+// False for the monsters of a night's waves: they all arrive at level 1, however strong they are.
+bool IsLevelShown(ICharacterData &character);
+
 // The summary of a character, a record or an entity. Gauges follow it in every frame; name, level, experience, points
 // and cash at each redraw; totals, attributes and buffs when the data is set. Only totals that are shown are computed.
 class UICharacter : public UISelectionEntry<CharacterRef>

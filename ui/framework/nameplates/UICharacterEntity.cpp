@@ -50,6 +50,8 @@ void UICharacterEntity::UpdateData()
 	UIDamageableEntity::UpdateData();
 	character = dynamic_cast<BaseCharacterEntity *>(Data().Get());
 	shownLevel.reset();
+	if (character)
+		uiTextLevel.SetActive(IsLevelShown(*character));
 }
 
 void UICharacterEntity::UpdateUI()
