@@ -158,6 +158,7 @@ ShapeMesh SkinnedRenderer::BakeRestPose()
 		if (&part->SkeletonOwner() != this || !isWorn(*part))
 			continue;
 		const Appearance look = part->ResolveAppearance();
+		const Vector3 partTint(part->Tint().r, part->Tint().g, part->Tint().b);
 		for (const Shape *piece : rig->pieces)
 			if (piece && std::ranges::count(look.pieces, piece->Name()) > 0)
 				for (ShapeVertex vertex : ShapeBuilder(&bones).Build(*piece).vertices)
@@ -165,6 +166,7 @@ ShapeMesh SkinnedRenderer::BakeRestPose()
 					const Matrix4 &skinning = palette[vertex.joint];
 					vertex.position = Vector3(skinning * Vector4(vertex.position, 1.0f)) * own.height;
 					vertex.normal = Normalized(Vector3(skinning * Vector4(vertex.normal, 0.0f)));
+					vertex.color *= partTint;
 					vertex.color *=
 						Vector3(glm::mix(look.dyes[vertex.dye * 2], look.dyes[vertex.dye * 2 + 1], vertex.up));
 					baked.vertices.push_back(vertex);
