@@ -37,7 +37,7 @@ constexpr std::size_t maxMessageSize = 4 * 1024 * 1024 - 16;
 constexpr std::size_t maxBacklogSize = 4 * 1024 * 1024;
 // Clients without a place of their own that are admitted to a full server, and links beyond those: for handshakes, and
 // to tell surplus clients that the server is full.
-constexpr int spareConnections = 256, spareLinks = 64;
+constexpr int spareConnections = 1000, spareLinks = 64;
 
 struct TokenBucket
 {

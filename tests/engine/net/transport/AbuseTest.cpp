@@ -158,13 +158,13 @@ TEST(Abuse, AnonymousClientsKeepNobodyOut)
 		server.members.insert(member->Id());
 		const auto newcomer = connect("10.0.0.2");
 		std::vector<std::unique_ptr<ClientEndpoint>> strangers;
-		for (int i = 0; i < 400; ++i)
+		for (int i = 0; i < 1100; ++i)
 			strangers.push_back(connect(fmt::format("10.0.1.{}", i % addresses)));
 		member->Update(), newcomer->Update();
 		EXPECT_TRUE(member->IsConnected());
 		EXPECT_TRUE(newcomer->IsConnected()) << "takes long to show who it is";
 		EXPECT_TRUE(strangers.back()->IsConnected());
-		EXPECT_LT(server.ConnectionCount(), 300);
+		EXPECT_LT(server.ConnectionCount(), 1050);
 
 		server.members.insert(newcomer->Id());
 		EXPECT_FALSE(connect("10.0.0.3")->IsConnected()) << "full";

@@ -348,7 +348,7 @@ TEST_F(AccountsTest, IdleConnectionsOfManyMachinesLockNobodyOut)
 																		  &cluster.MapServer("Field")->Map()})
 	{
 		const PeerScope scope(hoarder.App());
-		for (int i = 0; i < server->maxConnections + 300; ++i)
+		for (int i = 0; i < server->maxConnections + 1050; ++i)
 			connect(*server, i % 40 + 1);
 	}
 	for (int frame = 0; frame < 10; ++frame)
