@@ -1,5 +1,6 @@
 #include "ui/character/services/BaseUICharacterItemByIndex.h"
 
+#include "engine/ui/layout/Ui.h"
 #include "engine/visual/audio/SoundClip.h"
 #include "model/audio/SoundEffects.h"
 #include "session/manager/BaseGameNetworkManager.h"
@@ -110,7 +111,7 @@ void BaseUICharacterItemByIndex::OnShowing()
 {
 	activated = false;
 	Listen(BaseGameNetworkManager::Singleton(), &BaseGameNetworkManager::onClientReceiveGameMessage,
-		   [this] { activated = false; });
+		   &BaseUICharacterItemByIndex::OnAnswer);
 	Listen(LocalPlayerCharacter(), &BasePlayerCharacterEntity::onGoldChange, &BaseUICharacterItemByIndex::Refresh);
 	Refresh();
 }
@@ -147,6 +148,13 @@ ItemLocation BaseUICharacterItemByIndex::Locate() const
 	if (IsEmptySlot(moved.item))
 		moved.item = nullptr;
 	return moved;
+}
+
+// An impatient second press on Refine wasn't meant for the next level, which may cost the item.
+void BaseUICharacterItemByIndex::OnAnswer()
+{
+	if (std::exchange(activated, false))
+		App().Get<Ui>().MarkReplaced(Self());
 }
 
 }

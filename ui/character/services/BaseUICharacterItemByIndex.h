@@ -62,6 +62,7 @@ protected:
 
 private:
 	ItemLocation Locate() const;
+	void OnAnswer();
 
 	bool activated = false; // a request awaits its answer
 	std::string activeItemId;

@@ -35,11 +35,10 @@ void UIPlayerActivateMenu::OnClickSendPartyInvitation()
 void UIPlayerActivateMenu::OnClickInviteToNewParty()
 {
 	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
-	if (!player)
+	if (!player || !inviting.IsDone())
 		return;
 	player->Social().RequestCreateParty(false, false);
-	StopRoutines();
-	InviteOnceInParty();
+	inviting = InviteOnceInParty();
 }
 
 void UIPlayerActivateMenu::OnClickSendGuildInvitation()

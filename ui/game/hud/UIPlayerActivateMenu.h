@@ -32,6 +32,8 @@ protected:
 private:
 	BasePlayerCharacterEntity *CloseAndGetSender();
 	Routine InviteOnceInParty();
+
+	Routine inviting;
 };
 
 }

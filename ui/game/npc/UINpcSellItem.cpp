@@ -1,6 +1,7 @@
 #include "ui/game/npc/UINpcSellItem.h"
 
 #include "core/items/BaseItem.h"
+#include "engine/ui/layout/Ui.h"
 #include "ui/character/items/UICharacterItem.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/framework/lists/SubView.h"
@@ -29,7 +30,10 @@ void UINpcSellItem::OnClickBuy()
 	if (!item)
 		return LogWarning("[UINpcSellItem] Cannot buy item, the item data is empty");
 	if (item->MaxStack() == 1)
+	{
+		App().Get<Ui>().MarkReplaced(Self()); // an impatient second press buys no second one
 		return OnBuyAmountConfirmed(1);
+	}
 	// By the time of the answer the shop may be closed, or the entry may show another offer.
 	const auto buy = [this, item, index = indexOfData](int amount)
 	{

@@ -394,9 +394,13 @@ TEST(Bag, RefusedRequestsLeaveTheWindowsAsTheyWere)
 	yard.OnServer([](BasePlayerCharacterEntity &player) { player.Respawn(); });
 	yard.Run(1.0f);
 	yard.Slot(1).OnClickSetRefineItem();
-	refine.OnClickRefine();
+	yard.Run(0.2f);
+	yard.requests.clear();
+	for (int press = 0; press < 3; ++press)
+		yard.Click(yard.PointOf(*refine.buttonConfirm));
 	yard.Run(1.0f);
 	EXPECT_EQ(yard.Slot(1).Level(), 2) << "the dialog no longer waits for that answer";
+	EXPECT_THAT(yard.requests, ElementsAre("RefineItem")) << "impatient presses aren't meant for the next level";
 }
 
 class BagUnderChange : public testing::TestWithParam<InventorySystem>
