@@ -460,8 +460,12 @@ UiRect LayoutRect::RectBeside(Vector2 own)
 					total += common(rect.area);
 		return total;
 	};
-	const UiRect right = place(parent->area.Right() + gap), left = place(parent->area.x - gap - own.x);
-	// Buttons tend to be at the right, so over a window that fills the screen it lies at the left.
+	const UiRect right = place(parent->area.Right() + gap);
+	UiRect left = place(parent->area.x - gap - own.x);
+	// Buttons tend to be at the right, so over a window that fills the screen it lies at the left. On a phone, the same
+	// holds for a window at the left, such as a trade.
+	if (hud && App().settings.isMobile && covered(left) > 0.0f)
+		left = place(margin);
 	const float hiddenByRight = covered(right);
 	const UiRect &best = hiddenByRight > 0.0f && covered(left) <= hiddenByRight ? left : right;
 	return best.Translated(-parent->area.x, -parent->area.y);

@@ -207,11 +207,13 @@ TEST(WindowArea, ACardKeepsOffTheOtherWindowsAndTheCorner)
 		bool hasChest;
 		float bagWidth;
 		float width, left, top; // of the screen, and of the card
+		bool isMobile = false;
 	} cases[] = {
 		{"room on the right", false, 382.0f, 1700.0f, 1364.0f, 0.0f},
 		{"left, below the corner", false, 382.0f, 1024.0f, 92.0f, 160.0f},
 		{"right, as the chest takes the left", true, 382.0f, 1024.0f, 716.0f, 0.0f},
 		{"right, as a wide bag leaves it room", false, 649.0f, 1067.0f, 759.0f, 0.0f},
+		{"over the left of the chest, whose buttons are at the right", true, 382.0f, 960.0f, 8.0f, 0.0f, true},
 	};
 	for (const auto &c : cases)
 	{
@@ -223,6 +225,7 @@ TEST(WindowArea, ACardKeepsOffTheOtherWindowsAndTheCorner)
 				"Content": {"LayoutRect": [100, 300]},
 				"Card": {"Card": {"width": 300}, "LayoutRect": {"anchor": "Beside", "ignoresLayout": true}, "children": {
 					"Facts": {"ScrollView": {}, "children": {"Long": {"LayoutRect": [100, 1000]}}}}}}}}})json"));
+		peer->settings.isMobile = c.isMobile;
 		peer->Get<Screen>().width = static_cast<int>(c.width);
 		peer->Get<Screen>().height = 600;
 		peer->scenes.LoadNow("Test");
