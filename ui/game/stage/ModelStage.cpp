@@ -202,7 +202,6 @@ void ModelStage::ApplyChoices()
 			buffs.push_back(CharacterBuff::Create(type, skill->DataId(), 1));
 	for (BaseCharacterModel *model : Models())
 	{
-		model->SetEquipWeapons({}); // an item's glow is made when it is put on
 		model->SetEquipWeapons({create("Weapon"), create("OffHand")});
 		model->SetEquipItems({create("Armor"), create("Hair"), create("Face"), create("Colors")});
 		model->SetBuffs(buffs);
