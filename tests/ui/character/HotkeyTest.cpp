@@ -225,6 +225,20 @@ TEST(Hotkeys, ByTouchLiftingTheFingerFiresOrCancels)
 	UICharacterHotkeys::SetupAndUseOtherHotkey(HotkeyType::Item, yard.campfire->id);
 	yard.Run(3.0f);
 	EXPECT_TRUE(yard.guest->scenes.Find("ConstructBuilding"));
+	UICharacterHotkeys::FinishHotkeyAimControls(true);
+
+	yard.OnServer(
+		[](BasePlayerCharacterEntity &player)
+		{
+			IncreaseItems(player, CharacterItem::Create(BaseGameData::MakeDataId("Dagger")));
+			const int index = IndexOf(player.NonEquipItems(), [](const CharacterItem &held)
+									  { return held.dataId == BaseGameData::MakeDataId("Dagger"); });
+			player.Progression().NetFuncAssignHotkey("6", HotkeyType::Item, player.NonEquipItems()[index]->id);
+		});
+	yard.requests.clear();
+	yard.Click(yard.SlotPoint(6));
+	yard.Click(yard.SlotPoint(6));
+	EXPECT_EQ(yard.requests.size(), 1u) << "a second tap takes off what the first has put on";
 }
 
 }

@@ -11,6 +11,7 @@
 #include "core/skills/BaseSkill.h"
 #include "core/util/GenericUtils.h"
 #include "engine/ui/input/Input.h"
+#include "engine/ui/layout/Ui.h"
 #include "ui/character/hotkeys/UICharacterHotkeyAssigner.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
 #include "ui/character/items/UICharacterItem.h"
@@ -115,6 +116,10 @@ void UICharacterHotkey::OnClickUse()
 
 void UICharacterHotkey::Use(std::optional<Vector3> aimPosition)
 {
+	// An impatient second tap doesn't take off what the first puts on. By touch, the joystick beside this is tapped.
+	const bool isItem = uiCharacterItem && uiCharacterItem->IsVisible();
+	if (const SceneObject *cell = Self().Parent(); cell && isItem && uiCharacterItem->GetEquipmentItem())
+		App().Get<Ui>().MarkReplaced(*cell);
 	if (BasePlayerCharacterController *controller = BasePlayerCharacterController::Singleton())
 		controller->UseHotkey(Data().type, Data().relateId, aimPosition);
 }

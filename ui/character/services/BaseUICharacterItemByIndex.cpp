@@ -156,5 +156,4 @@ void BaseUICharacterItemByIndex::OnAnswer()
 	if (std::exchange(activated, false))
 		App().Get<Ui>().MarkReplaced(Self());
 }
-
 }
