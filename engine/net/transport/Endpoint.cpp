@@ -294,23 +294,24 @@ bool Endpoint::MakeRoom(const std::string &newcomer)
 	if (ConnectionCount() < connectionLimit)
 		return true;
 	int members = 0;
-	auto lowest = ClientStanding::Member;
-	std::vector<Connection *> candidates; // oldest first
+	std::vector<Connection *> anonymous, arriving; // oldest first
 	for (const ConnectionId id : connectionOrder)
 	{
 		const ClientStanding standing = StandingOf(id);
-		members += standing == ClientStanding::Member;
-		if (standing < lowest)
-			candidates.clear();
-		lowest = std::min(lowest, standing);
-		if (standing == lowest)
-			candidates.push_back(connections.at(id));
+		if (standing == ClientStanding::Member)
+			++members;
+		else
+			(standing == ClientStanding::Arriving ? arriving : anonymous).push_back(connections.at(id));
 	}
 	if (members >= connectionLimit)
 		return false;
 	if (ConnectionCount() < connectionLimit + spareConnections)
 		return true;
 
+	// Clients can pretend to be arriving. They leave half of the spare places to those who had no time to show who they
+	// are.
+	const int surplus = members + static_cast<int>(arriving.size()) - connectionLimit;
+	const auto &candidates = anonymous.empty() || surplus > spareConnections / 2 ? arriving : anonymous;
 	std::unordered_map<std::string_view, int> countsByAddress{{newcomer, 1}};
 	for (const Connection *connection : candidates)
 		++countsByAddress[connection->address];

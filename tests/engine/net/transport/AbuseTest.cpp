@@ -130,18 +130,25 @@ TEST(Abuse, AnonymousClientsKeepNobodyOut)
 	{
 	public:
 		using Endpoint::Endpoint;
-		std::set<ConnectionId> members;
+		std::set<ConnectionId> members, arriving;
 
 	private:
 		void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &) override { members.erase(connection); }
 		ClientStanding StandingOf(ConnectionId connection) const override
 		{
-			return members.contains(connection) ? ClientStanding::Member : ClientStanding::Anonymous;
+			return members.contains(connection)    ? ClientStanding::Member
+				   : arriving.contains(connection) ? ClientStanding::Arriving
+												   : ClientStanding::Anonymous;
 		}
 	};
-	for (const int addresses : {1, 10})
+	const struct
 	{
-		SCOPED_TRACE(addresses);
+		int addresses;
+		bool pretendToArrive;
+	} cases[] = {{1, false}, {10, false}, {1, true}, {10, true}};
+	for (const auto &[addresses, pretendToArrive] : cases)
+	{
+		SCOPED_TRACE(fmt::format("{} addresses{}", addresses, pretendToArrive ? ", pretending to arrive" : ""));
 		TestPeer peer(HiveWorld().files);
 		const auto network = std::make_shared<LocalNetwork>();
 		Server server(*peer, network->MakeTransport());
@@ -156,10 +163,16 @@ TEST(Abuse, AnonymousClientsKeepNobodyOut)
 		};
 		const auto member = connect("10.0.0.1");
 		server.members.insert(member->Id());
-		const auto newcomer = connect("10.0.0.2");
+		std::unique_ptr<ClientEndpoint> newcomer;
 		std::vector<std::unique_ptr<ClientEndpoint>> strangers;
 		for (int i = 0; i < 1100; ++i)
+		{
 			strangers.push_back(connect(fmt::format("10.0.1.{}", i % addresses)));
+			if (pretendToArrive)
+				server.arriving.insert(strangers.back()->Id());
+			if (i == 1050)
+				newcomer = connect("10.0.0.2");
+		}
 		member->Update(), newcomer->Update();
 		EXPECT_TRUE(member->IsConnected());
 		EXPECT_TRUE(newcomer->IsConnected()) << "takes long to show who it is";
