@@ -69,7 +69,9 @@ void main()
 	float dist = length(ray), transmittance = FogTransmittance(worldPos, dist);
 	vec3 lit = (Linear(skylight) + Linear(groundLight)) * 0.6 + Linear(sunlight) * air.y * 0.7;
 	vec3 light = colour.rgb * colour.rgb * mix(lit, vec3(1), uv0.w) * transmittance + Sky(ray / dist) * (1.0 - transmittance) * (1.0 - uv0.w);
-	particleColor = vec4(sqrt(light), 1.0 - uv0.w) * colour.a;
+	// Light that would fill the picture fades, as when the camera stands in a beam of light.
+	particleColor = vec4(sqrt(light), 1.0 - uv0.w) * colour.a *
+					mix(1.0, smoothstep(1.0, 5.0, dist / uv0.x), uv0.w);
 	particleUv = vec3(uv1, uv0.z);
 #else
 #ifdef SKINNED
