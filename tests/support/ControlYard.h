@@ -58,6 +58,13 @@ public:
 	TestSession session;
 	TestSession::Peer &guest; // the current peer
 
+	// Another guest, who enters where the player stands.
+	TestSession::Peer &Join(const std::string &name)
+	{
+		TestSession::Peer &other = session.Add(name);
+		other.Character().currentPosition = Zero;
+		return session.Enter(other);
+	}
 	BasePlayerCharacterEntity &Player() const { return *guest.Player(); }
 	BasePlayerCharacterEntity &PlayerOnHost() { return *session.Host().Copy(guest); }
 	BasePlayerCharacterController &Controller() const { return *BasePlayerCharacterController::Singleton(); }

@@ -52,7 +52,7 @@ protected:
 
 	const std::int32_t sword = BaseGameData::MakeDataId("Sword"), axe = BaseGameData::MakeDataId("Axe");
 	ControlYard yard{{.frameRate = 20.0f}};
-	TestSession::Peer &ada = yard.session.Join("Ada");
+	TestSession::Peer &ada = yard.Join("Ada");
 	const PeerScope scope{yard.guest.App()};
 	InputDriver driver{yard.guest};
 	UIDealing &window = *yard.guest.Find<UIDealing>();

@@ -161,7 +161,7 @@ TEST_F(StorageWindows, TheSelectionSurvivesABurningFire)
 TEST_F(StorageWindows, TwoGuestsShareAFire)
 {
 	StorageEntity &locker = Build("Locker"), &stove = Build("Stove");
-	TestSession::Peer &other = yard.session.Join("Other");
+	TestSession::Peer &other = yard.Join("Other");
 	yard.session.Host().Do(
 		[&]
 		{
