@@ -76,11 +76,7 @@ BasePlayerCharacterEntity *PartyService::CanSendPartyInvitation(Player &inviter,
 	if (!party->CanInvite(inviter.Id()))
 		return Refuse(inviter, GameMessage::CannotSendPartyInvitation);
 	Player *target = FindInvitee(inviter, objectId);
-	// Two players who each found a party to invite the other can still get together: accepting leaves a party of one.
-	const PartyData *joined = target ? TryGetParty(target->PartyId()) : nullptr;
-	const bool isAlone = joined && joined != party && joined->CountMember() == 1;
-	return !target || target->PartyId() <= 0 || isAlone ? target
-														: Refuse(inviter, GameMessage::CharacterJoinedAnotherParty);
+	return !target || target->PartyId() <= 0 ? target : Refuse(inviter, GameMessage::CharacterJoinedAnotherParty);
 }
 
 PartyData *PartyService::CanAddPartyMember(Player &inviter, Player &accepter)

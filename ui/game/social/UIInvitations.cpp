@@ -16,7 +16,7 @@ void UIPartyInvitation::SendAnswer(BasePlayerCharacterEntity &localPlayer, bool 
 		social.RequestDeclinePartyInvitation();
 		return;
 	}
-	// Founded to invite the other, who did the same at the same moment.
+	// Two players who invite each other to a new party at the same moment each have one of their own.
 	if (const PartyData *own = UIParty::Party(); own && own->CountMember() == 1)
 		social.RequestLeaveParty();
 	social.RequestAcceptPartyInvitation();

@@ -367,8 +367,9 @@ TEST_F(SocialWindows, InvitationsAreAnsweredOrLapse)
 	EXPECT_THAT(markers(), ElementsAre("Neutral"));
 	invite(&PlayerSocial::RequestSendGuildInvitation);
 	Click("GuildInvitation/Accept");
-	OnHost([&] { host.Manager().Parties().CreateParty(yard.PlayerOnHost(), false, false); }); // to invite the host
 	invite(&PlayerSocial::RequestSendPartyInvitation);
+	OnHost([&]
+		   { host.Manager().Parties().CreateParty(yard.PlayerOnHost(), false, false); }); // they invited the host too
 	Click("PartyInvitation/Accept");
 	ASSERT_TRUE(UIGuild::Guild() && UIParty::Party());
 	EXPECT_TRUE(UIParty::Party()->IsMember(host.Player()->Id()));
