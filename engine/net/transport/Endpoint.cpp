@@ -293,24 +293,22 @@ bool Endpoint::MakeRoom(const std::string &newcomer)
 {
 	if (ConnectionCount() < connectionLimit)
 		return true;
-	int members = 0;
-	std::vector<Connection *> anonymous, arriving; // oldest first
-	for (const ConnectionId id : connectionOrder)
-	{
-		const ClientStanding standing = StandingOf(id);
-		if (standing == ClientStanding::Member)
-			++members;
-		else
-			(standing == ClientStanding::Arriving ? arriving : anonymous).push_back(connections.at(id));
-	}
-	if (members >= connectionLimit)
+	if (std::exchange(memberCountUpdate, updateCount) != updateCount) // thousands may knock in one frame
+		memberCount = static_cast<int>(std::ranges::count(connectionOrder, ClientStanding::Member,
+														  [this](ConnectionId id) { return StandingOf(id); }));
+	if (memberCount >= connectionLimit)
 		return false;
 	if (ConnectionCount() < connectionLimit + spareConnections)
 		return true;
 
+	std::vector<Connection *> anonymous, arriving; // oldest first
+	for (const ConnectionId id : connectionOrder)
+		if (const ClientStanding standing = StandingOf(id); standing != ClientStanding::Member)
+			(standing == ClientStanding::Arriving ? arriving : anonymous).push_back(connections.at(id));
+
 	// Clients can pretend to be arriving. They leave half of the spare places to those who had no time to show who they
 	// are.
-	const int surplus = members + static_cast<int>(arriving.size()) - connectionLimit;
+	const int surplus = memberCount + static_cast<int>(arriving.size()) - connectionLimit;
 	const auto &candidates = anonymous.empty() || surplus > spareConnections / 2 ? arriving : anonymous;
 	std::unordered_map<std::string_view, int> countsByAddress{{newcomer, 1}};
 	for (const Connection *connection : candidates)

@@ -256,6 +256,8 @@ private:
 	std::uint64_t sentBytes = 0, receivedBytes = 0;
 	std::uint32_t lastAckId = 0;
 	int connectionLimit = 0;
+	int memberCount = 0; // as of memberCountUpdate
+	std::uint64_t memberCountUpdate = 0;
 	bool isListening = false;
 
 	// A host recognises its own client by a random token that the client sends in its hello.

@@ -11,7 +11,8 @@ namespace
 {
 
 constexpr double attemptWindowSeconds = 60.0;
-constexpr int maxFreeAttempts = 5; // a player may also mistype
+constexpr int maxFreeAttempts = 5;   // a player may also mistype
+constexpr int maxQuietAttempts = 30; // of an address
 }
 
 void PasswordQueue::Add(ConnectionId connection, std::function<Routine()> run, std::function<void()> refuse)
@@ -29,8 +30,13 @@ void PasswordQueue::Add(ConnectionId connection, std::function<Routine()> run, s
 
 	if (running < maxRunning)
 		Serve();
-	else if (waiting.size() > maxWaiting)
-		Take(std::ranges::max_element(waiting, {}, [this](const Entry &entry) { return Rank(entry); })).refuse();
+	if (waiting.size() > maxWaiting)
+		Take(std::ranges::max_element(waiting, {}, [this](const Entry &each) { return Rank(each); })).refuse();
+}
+
+bool PasswordQueue::IsQuiet(const Entry &entry) const
+{
+	return attemptsByAddress.at(entry.address) <= maxQuietAttempts;
 }
 
 void PasswordQueue::Count(const Entry &entry)
@@ -59,12 +65,17 @@ Routine PasswordQueue::Serve()
 	++running;
 	while (!waiting.empty())
 	{
-		const Entry entry =
-			Take(std::ranges::min_element(waiting, {}, [this](const Entry &each) { return Rank(each); }));
+		const auto next = std::ranges::min_element(waiting, {}, [this](const Entry &each) { return Rank(each); });
+		const bool isFlood = !IsQuiet(*next);
+		if (isFlood && isServingFlood) // and so are all that wait
+			break;
+		const Entry entry = Take(next);
 		if (manager.Server()->IsConnected(entry.connection))
 		{
 			turns[entry.connection] = {manager.Server()->Connections().back(), ++served};
+			isServingFlood |= isFlood;
 			co_await entry.run();
+			isServingFlood &= !isFlood;
 		}
 		else
 			entry.refuse();

@@ -22,8 +22,8 @@ namespace Talvaro::MMO
 class PasswordQueue
 {
 public:
-	static constexpr int maxRunning = 2;
-	static constexpr std::size_t maxWaiting = 40; // a class of pupils logs in at once, and nobody waits for long
+	static constexpr int maxRunning = 3;          // only one of them for an address that asks on and on
+	static constexpr std::size_t maxWaiting = 30; // a class of pupils logs in at once, and nobody waits for long
 
 	explicit PasswordQueue(NetworkManager &manager) : manager(manager) {}
 
@@ -44,6 +44,7 @@ private:
 	using Turn = std::pair<ConnectionId, int>;
 
 	std::tuple<int, int, Turn> Rank(const Entry &entry) const;
+	bool IsQuiet(const Entry &entry) const;
 	void Count(const Entry &entry);
 	Entry Take(std::list<Entry>::iterator entry);
 	Routine Serve();
@@ -51,6 +52,7 @@ private:
 	NetworkManager &manager;
 	std::list<Entry> waiting; // oldest first
 	int running = 0;
+	bool isServingFlood = false;
 
 	// Of connections that have been served: they count as newer than all that existed at that time.
 	std::unordered_map<ConnectionId, Turn> turns;
