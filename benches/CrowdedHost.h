@@ -84,6 +84,8 @@ public:
 	{
 		auto clients = std::make_unique<SimulatedClients>(count, manager->Port());
 		clients->writeReadyExtra = [this](NetWriter &ready) { MakeCharacter(peer).Serialize(ready); };
+		clients->writeProof = [](NetWriter &proof, std::string_view challenge)
+		{ GuestKeys::WriteProof(proof, "Bot", challenge); };
 		return clients;
 	}
 

@@ -19,6 +19,7 @@
 #include "engine/net/replication/StateStream.h"
 #include "engine/net/transport/ThreadedTransport.h"
 #include "engine/net/transport/Transport.h"
+#include "session/manager/MsgTypes.h"
 #include "tests/support/RecordingTransport.h"
 
 // Load generation for benchmarks of servers with many players.
@@ -67,6 +68,7 @@ public:
 	}
 
 	std::function<void(NetWriter &)> writeReadyExtra; // optional: appends to each ready message
+	std::function<void(NetWriter &, std::string_view challenge)> writeProof; // for servers that are LAN hosts
 	std::vector<SentPacket> *log = nullptr;           // optional: notes what the clients send, by their index
 	std::size_t spawnBytes = 0;                       // of all spawn messages that they have received
 	std::size_t maxConnected = SIZE_MAX;              // the others wait until it is raised
@@ -224,7 +226,14 @@ private:
 		for (NetReader reader(packet); !reader.IsAtEnd();)
 		{
 			NetReader message(reader.ReadBytes(reader.ReadPacked<std::uint32_t>()));
-			const auto id = static_cast<ReplicationMessage>(message.ReadPacked<std::uint16_t>());
+			const auto number = message.ReadPacked<std::uint16_t>();
+			if (number == MsgTypes::GuestChallenge)
+			{
+				NetWriter proof;
+				writeProof(proof, message.Read<std::string>());
+				Send(client, MsgTypes::GuestProof, proof, true);
+			}
+			const auto id = static_cast<ReplicationMessage>(number);
 			if (id == ReplicationMessage::State)
 				client.stream.Acknowledge(client.stream.ReadSequence(message));
 			if (id == ReplicationMessage::Spawn)
