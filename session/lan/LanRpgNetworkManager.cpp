@@ -364,6 +364,8 @@ void LanRpgNetworkManager::Save()
 	{
 		SaveSystem().SaveWorld(player->Id(), *savedWorld);
 		SaveSystem().SaveStorage(player->Id(), Storages().storageItems);
+		if (std::exchange(areGuestKeysChanged, false))
+			guestKeys.Save(player->Id());
 	}
 }
 
@@ -465,8 +467,7 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 	const bool isWelcome = !isNewcomer || PlayerCharacters().RegisterNewcomer(player) <= maxRemembered;
 	PlayerCharacters().RegisterPlayerCharacter(player);
 	RestoreGroups(player);
-	if (isWelcome && guestKeys.Remember(player.Id(), connection) && savedWorld)
-		guestKeys.Save(selectedCharacter->id);
+	areGuestKeysChanged |= isWelcome && guestKeys.Remember(player.Id(), connection);
 }
 
 bool LanRpgNetworkManager::ClaimCharacter(ConnectionId connection, PlayerCharacterData &record)
