@@ -122,7 +122,7 @@ private:
 
 	// Server.
 	GuestKeys guestKeys;
-	bool areGuestKeysChanged = false; // since the last save
+	bool areGuestKeysChanged = false;                                      // since the last save
 	std::unique_ptr<SavedWorld> savedWorld;                                // of the current scene
 	std::optional<Vector3> teleportPosition;                               // the arrival point of the last map change
 	std::vector<PendingSpawnPlayerCharacter> pendingSpawnPlayerCharacters; // ready before the world was
