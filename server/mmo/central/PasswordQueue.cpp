@@ -49,7 +49,8 @@ auto PasswordQueue::Rank(const Entry &entry) const -> std::tuple<int, int, Turn>
 {
 	const int attempts = attemptsByConnection.at(entry.connection);
 	const auto turn = turns.find(entry.connection);
-	return {attemptsByAddress.at(entry.address), attempts > maxFreeAttempts ? attempts : 0,
+	return {std::min(attemptsByAddress.at(entry.address), maxQuietAttempts + 1),
+			attempts > maxFreeAttempts ? attempts : 0,
 			turn == turns.end() ? Turn(entry.connection, 0) : turn->second};
 }
 

@@ -14,11 +14,12 @@ namespace Talvaro::MMO
 {
 
 // A bounded priority queue for requests that hash a password, which takes a tenth of a second. The address that has
-// asked least goes first, and the one that has asked most is shed first. A flood of guesses therefore delays only its
+// asked least goes first, and those that ask on and on are shed first. A flood of guesses therefore delays only its
 // sender's address.
 //
 // There, the connections take turns, the oldest first, and those that ask on and on come last. Whoever connects anew
-// for each few guesses thus comes after the players who were there before.
+// for each few guesses thus comes after the players who were there before. All such addresses are equal: from a second
+// one, a flood could otherwise always go before the players at the first.
 class PasswordQueue
 {
 public:

@@ -424,6 +424,7 @@ TEST_F(AccountsTest, AFloodOfGuessesDelaysOnlyItsSenders)
 	{
 		std::unique_ptr<ClientEndpoint> link;
 		int guesses = 0;
+		std::string address = "127.0.0.1";
 	};
 	constexpr int noEnd = 1'000'000;
 	const struct
@@ -432,10 +433,12 @@ TEST_F(AccountsTest, AFloodOfGuessesDelaysOnlyItsSenders)
 		int connections, openGuesses, guessesOfEach;
 		const char *victim;
 		int tries; // that an honest player at the same address needs at most
+		int elsewhere = 0; // connections from another address
 	} cases[] = {
 		{"on and on", 100, 10, noEnd, "Neighbour0", 2},
 		{"each after the last answer", 300, 1, noEnd, "Neighbour1", 2},
 		{"twice from ever new connections", 300, 1, 2, "Neighbour2", 2},
+		{"fewer from a second address", 160, 1, noEnd, "Neighbour3", 2, 60},
 	};
 	for (int round = 0; const auto &c : cases)
 	{
@@ -447,14 +450,17 @@ TEST_F(AccountsTest, AFloodOfGuessesDelaysOnlyItsSenders)
 		cluster.Database().AcquireConnection()->Run("UPDATE userlogin SET password=@hash",
 													{{"@hash", Argon2::Hash("secret", 8 << 20)}});
 		std::vector<Guesser> guessers(static_cast<std::size_t>(c.connections));
+		for (int i = 0; i < c.elsewhere; ++i)
+			guessers[static_cast<std::size_t>(i)].address = "10.0.0.3";
 		int checked = 0, shed = 0;
 		const auto flood = [&]
 		{
 			const PeerScope scope(flooder.App());
-			for (auto &[link, guesses] : guessers)
+			for (auto &[link, guesses, address] : guessers)
 			{
 				if (!link || (guesses == c.guessesOfEach && link->PendingRequests() == 0))
 				{
+					flooder.address = address;
 					link = std::make_unique<ClientEndpoint>(flooder.App(), cluster.MakeTransport(flooder));
 					link->HandleResponses(MMOMessageTypes::ResponseUserLogin);
 					link->Connect("127.0.0.1", TestCluster::centralPort);
