@@ -326,7 +326,14 @@ bool DecreaseItems(ItemList &list, std::int32_t dataId, int amount, bool isLimit
 bool DecreaseItems(ICharacterData &data, std::int32_t dataId, int amount, bool isLimitInventorySlot,
 				   DecreasedItems *decreaseItems)
 {
-	return DecreaseItems(data.NonEquipItems(), dataId, amount, isLimitInventorySlot, decreaseItems);
+	DecreasedItems taken;
+	const bool isTaken = DecreaseItems(data.NonEquipItems(), dataId, amount, isLimitInventorySlot, &taken);
+	for (const auto &[stack, takenAmount] : taken)
+		if (IndexOfNonEquipItem(data, stack->id) < 0)
+			ReleaseItemHotkeys(data, *stack);
+	if (decreaseItems)
+		*decreaseItems = std::move(taken);
+	return isTaken;
 }
 
 bool DecreaseItemsByIndex(ItemList &list, int index, int amount, bool isLimitInventorySlot)

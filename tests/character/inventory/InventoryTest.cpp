@@ -2,10 +2,12 @@
 #include <random>
 #include <set>
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "character/inventory/Inventory.h"
+#include "character/records/CharacterHotkey.h"
 #include "character/stats/CharacterDataCache.h"
 #include "core/items/AmmoType.h"
 #include "core/items/BaseItem.h"
@@ -167,6 +169,8 @@ TEST(Inventory, RandomOperationsConserveItems)
 		PlayerCharacterData hero;
 		game.MakeHero(hero);
 		FillEmptySlots(hero, true);
+		hero.hotkeys.Add(std::make_shared<CharacterHotkey>(
+			CharacterHotkey{"1", HotkeyType::Item, fmt::format("pet:{}:", IdOf("Potion"))}));
 		const int slotLimit = CharacterDataCacheManager::GetCaches(hero).LimitItemSlot;
 		const bool isLimited = mode == InventorySystem::LimitSlots;
 		const std::vector<std::string> names = {"Potion", "Arrow", "Sword", "Stone"};
@@ -233,6 +237,11 @@ TEST(Inventory, RandomOperationsConserveItems)
 			case 7:
 				FillEmptySlots(hero, random() % 2 == 0);
 				break;
+			}
+			if (wanted[IdOf("Potion")] > 0)
+			{
+				const int index = IndexOfNonEquipItem(hero, hero.hotkeys[0]->relateId);
+				ASSERT_TRUE(index >= 0 && hero.nonEquipItems[index]->dataId == IdOf("Potion"));
 			}
 
 			std::map<std::int32_t, int> found;
