@@ -60,13 +60,12 @@ const std::string &PlayerRegistry::AllowanceOf(const std::string &characterId) c
 int PlayerRegistry::RegisterNewcomer(const BasePlayerCharacterEntity &player)
 {
 	auto &others = newcomers[manager.Server()->AddressOf(player.GetConnectionId())];
-	auto last = std::ranges::find_if(others, [&](const Newcomer &other)
-									 { return !TryGetPlayerCharacterById(other.lastCharacterId); });
-	if (last == others.end())
-		last = others.insert(last, {player.Id()});
-	last->lastCharacterId = player.Id();
-	sharedAllowances.try_emplace(player.Id(), last->allowance);
-	return ++last->count;
+	auto free = std::ranges::find_if(others, [](const Newcomer &other) { return !other.last; });
+	if (free == others.end())
+		free = others.insert(free, {player.Id()});
+	free->last = &player;
+	sharedAllowances.try_emplace(player.Id(), free->allowance);
+	return ++free->count;
 }
 
 void PlayerRegistry::Clear()

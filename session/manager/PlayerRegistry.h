@@ -60,7 +60,8 @@ private:
 
 	struct Newcomer
 	{
-		std::string allowance, lastCharacterId;
+		std::string allowance;
+		Ref<const BasePlayerCharacterEntity> last;
 		int count = 0;
 	};
 
