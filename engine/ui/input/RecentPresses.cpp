@@ -76,11 +76,23 @@ bool RecentPresses::HasJustChangedAt(Vector2 point)
 {
 	const auto isMissed = [&](const Press &press)
 	{
-		return glm::distance(press.point, point) < TapDistance && HasChanged(press) &&
-			   (!press.changeTime || IsRecent(*press.changeTime)) &&
+		return (glm::distance(press.point, point) < TapDistance || HasWindowCovered(press, point)) &&
+			   HasChanged(press) && (!press.changeTime || IsRecent(*press.changeTime)) &&
 			   (press.isReplaced || !IsTargetAt(press, point)); // it may only have moved
 	};
 	return std::ranges::any_of(presses, isMissed);
+}
+
+// A villager moves across the screen while the player walks up, and so do the impatient taps on them.
+bool RecentPresses::HasWindowCovered(const Press &press, Vector2 point) const
+{
+	SceneObject *target = press.target;
+	const auto *area = target ? target->Get<LayoutRect>() : nullptr;
+	const bool isWorld = !press.target.Identity() || (area && area->Contains(point) && !WindowOf(target));
+	if (!isWorld || &press != &presses.back())
+		return false;
+	const SceneObject *opened = WindowOf(TargetAt(point));
+	return opened && opened == WindowOf(TargetAt(press.point));
 }
 
 bool RecentPresses::HasWindowJustClosedAt(Vector2 point) const

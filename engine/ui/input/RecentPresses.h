@@ -29,7 +29,8 @@ public:
 	// What moves under the pointer by the player's own hand doesn't count.
 	void Clear() { presses.clear(); }
 
-	// True if something else was at this point a moment ago, and was pressed there.
+	// True if something else was at this point a moment ago, and was pressed there. The world may have been pressed
+	// anywhere under the window that has come up.
 	bool HasJustChangedAt(Vector2 point);
 	// True if a window that had been pressed was open at this point a moment ago.
 	bool HasWindowJustClosedAt(Vector2 point) const;
@@ -44,6 +45,8 @@ private:
 	};
 
 	void FollowWindow();
+	// True if the last press was in the world, or on a phone's touch area, and a window now lies over it and `point`.
+	bool HasWindowCovered(const Press &press, Vector2 point) const;
 	SceneObject *TargetAt(Vector2 point) const;
 	bool IsTargetAt(const Press &press, Vector2 point) const;
 	bool HasChanged(const Press &press) const;

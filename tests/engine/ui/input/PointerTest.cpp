@@ -160,6 +160,38 @@ TEST_F(PointerTest, ASecondTapDoesNotReachWhatTheFirstHasBroughtUp)
 	}
 }
 
+TEST_F(PointerTest, ATapOnTheWorldDoesNotReachAWindowThatOpensUnderIt)
+{
+	TestPeer village({{"scenes/Village.json", R"({"children": {"Canvas": {"Canvas": {}, "children": {
+		"TouchArea": {"Image": {}, "PointerLogger": {}, "LayoutRect": {"size": [1280, 720]}},
+		"Dialog": {"Window": {"width": 300}, "children": {
+			"Top": {"Image": {"box": "Slot"}, "PointerLogger": {}, "LayoutRect": {"size": [60, 60]}},
+			"Bottom": {"Image": {"box": "Slot"}, "PointerLogger": {}, "LayoutRect": {"size": [60, 60]}}}}
+	}}}})"}});
+	village->scenes.LoadNow("Village");
+	village.Frame();
+	InputDriver villageDriver(village);
+	SceneObject &dialog = villageDriver.Find("Dialog");
+	const Vector2 top = villageDriver.CenterOf("Top");
+	const Vector2 bottom = villageDriver.CenterOf("Bottom");
+	const auto tap = [&](Vector2 point)
+	{
+		events.clear();
+		villageDriver.MoveTo(point);
+		villageDriver.Down();
+		villageDriver.Up();
+		return events;
+	};
+	dialog.SetActive(false);
+	ASSERT_THAT(tap(top), ElementsAre("TouchArea down", "TouchArea up", "TouchArea click"));
+	village.Run(1.0); // the villager is elsewhere on the screen by now
+	dialog.SetActive(true);
+	village.Frame();
+	EXPECT_THAT(tap(bottom), IsEmpty());
+	village.Run(0.4);
+	EXPECT_THAT(tap(bottom), ElementsAre("Bottom down", "Bottom up", "Bottom click"));
+}
+
 TEST_F(PointerTest, TransformsAreInScreenSpace)
 {
 	SceneObject &source = driver.Find("Source");
