@@ -276,6 +276,7 @@ MessageFuzzer::Protocol MessageFuzzer::SessionAtServer()
 		{MsgTypes::CashShopBuy, Of<BaseAckMessage, RequestCashShopBuyMessage>()},
 		{MsgTypes::NotifyOnlineCharacter, Of<std::string>()},
 		{MsgTypes::GuestProof, Recorded(MsgTypes::GuestProof)},
+		{MsgTypes::Introduction, Recorded(MsgTypes::Introduction)},
 		{ToMessageId(Ready), {}},
 		{ToMessageId(Refresh), Of<ObjectId>()},
 		{ToMessageId(Call), Of<ObjectId, std::uint8_t, std::int32_t, Vector3>()},
