@@ -377,6 +377,7 @@ Task<bool> MapNetworkManager::LoadGroups(std::string characterId, std::int32_t p
 
 void MapNetworkManager::OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info)
 {
+	entry->Forget(connection);
 	BasePlayerCharacterEntity *player = PlayerCharacters().TryGetPlayerCharacter(connection);
 	if (!player)
 	{

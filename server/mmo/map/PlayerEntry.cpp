@@ -46,8 +46,7 @@ Routine PlayerEntry::Introduce(ConnectionId connection, std::string userId, std:
 		co_return;
 	if (!co_await ValidateAccessTokenJob(manager.Database(), userId, accessToken))
 		co_return;
-	std::erase_if(introductions, [&](const auto &entry)
-				  { return entry.second == userId || !manager.Server()->IsConnected(entry.first); });
+	std::erase_if(introductions, [&](const auto &entry) { return entry.second == userId; });
 	if (manager.Server()->IsConnected(connection))
 		introductions[connection] = userId;
 }

@@ -38,6 +38,7 @@ public:
 	// server.
 	Routine Introduce(ConnectionId connection, std::string userId, std::string accessToken);
 	bool IsIntroduced(ConnectionId connection) const;
+	void Forget(ConnectionId connection) { introductions.erase(connection); }
 
 	// Starts an entry, or queues it until the world is spawned. A refused client is disconnected.
 	void SetPlayerReady(const PendingSpawnPlayerCharacter &request);
