@@ -622,21 +622,6 @@ SceneObject &BaseGameEntity::FpsCameraTargetTransform() const
 	return target ? *target : Self();
 }
 
-void BaseGameEntity::RequestEnterVehicle(ObjectId objectId)
-{
-	CallServer(&BaseGameEntity::NetFuncEnterVehicle, objectId);
-}
-
-void BaseGameEntity::RequestEnterVehicleToSeat(ObjectId objectId, std::uint8_t seatIndex)
-{
-	CallServer(&BaseGameEntity::NetFuncEnterVehicleToSeat, objectId, seatIndex);
-}
-
-void BaseGameEntity::RequestExitVehicle()
-{
-	CallServer(&BaseGameEntity::NetFuncExitVehicle);
-}
-
 void BaseGameEntity::NetFuncEnterVehicle(ObjectId objectId)
 {
 	IVehicleEntity *vehicle = FindVehicleInReach(objectId);

@@ -136,9 +136,12 @@ public:
 	SceneObject &FpsCameraTargetTransform() const;
 
 	// Owning client: requests to the server.
-	void RequestEnterVehicle(ObjectId objectId);
-	void RequestEnterVehicleToSeat(ObjectId objectId, std::uint8_t seatIndex);
-	void RequestExitVehicle();
+	void RequestEnterVehicle(ObjectId objectId) { CallServer(&BaseGameEntity::NetFuncEnterVehicle, objectId); }
+	void RequestEnterVehicleToSeat(ObjectId objectId, std::uint8_t seatIndex)
+	{
+		CallServer(&BaseGameEntity::NetFuncEnterVehicleToSeat, objectId, seatIndex);
+	}
+	void RequestExitVehicle() { CallServer(&BaseGameEntity::NetFuncExitVehicle); }
 	// Server. Returns false and changes nothing when the seat is taken or this entity is a vehicle itself.
 	bool EnterVehicle(IVehicleEntity *vehicle, std::uint8_t seatIndex);
 	Vector3 ExitVehicle(); // returns the exit position

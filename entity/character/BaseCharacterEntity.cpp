@@ -472,11 +472,6 @@ void BaseCharacterEntity::Mount(const Ref<IVehicleEntity> &vehicle)
 		identity.NetworkDestroy();
 }
 
-void BaseCharacterEntity::RequestUnSummon(ObjectId objectId)
-{
-	CallServer(&BaseCharacterEntity::NetFuncUnSummon, objectId);
-}
-
 void BaseCharacterEntity::NetFuncUnSummon(ObjectId objectId)
 {
 	const int index = IndexOfSummon(*this, objectId.value);

@@ -239,14 +239,15 @@ public:
 	void RewardExp(const Reward &reward, float multiplier, RewardGivenType rewardGivenType) final;
 	void RewardCurrencies(const Reward &reward, float multiplier, RewardGivenType rewardGivenType);
 	// Notify the owning client.
-	void RequestOnDead();
-	void RequestOnRespawn();
-	void RequestOnLevelUp();
+	void RequestOnDead() { CallOwner(&BaseCharacterEntity::NetFuncOnDead); }
+	void RequestOnRespawn() { CallOwner(&BaseCharacterEntity::NetFuncOnRespawn); }
+	void RequestOnLevelUp() { CallOwner(&BaseCharacterEntity::NetFuncOnLevelUp); }
 	void SendServerGameMessage(GameMessage message);
 
 	// --- Mount and summons.
 	void Mount(const Ref<IVehicleEntity> &vehicle) final;
-	void RequestUnSummon(ObjectId objectId); // owning client; pets only
+	// Owning client; pets only.
+	void RequestUnSummon(ObjectId objectId) { CallServer(&BaseCharacterEntity::NetFuncUnSummon, objectId); }
 	Vector3 GetSummonPosition() const override;
 	Quaternion GetSummonRotation() const override;
 

@@ -160,22 +160,7 @@ void BaseCharacterEntity::RewardCurrencies(const Reward &reward, float multiplie
 	rule.RewardCurrencies(*this, reward, multiplier, rewardGivenType);
 }
 
-// --- Notifications to the owner
-
-void BaseCharacterEntity::RequestOnDead()
-{
-	CallOwner(&BaseCharacterEntity::NetFuncOnDead);
-}
-
-void BaseCharacterEntity::RequestOnRespawn()
-{
-	CallOwner(&BaseCharacterEntity::NetFuncOnRespawn);
-}
-
-void BaseCharacterEntity::RequestOnLevelUp()
-{
-	CallOwner(&BaseCharacterEntity::NetFuncOnLevelUp);
-}
+// --- Notification of the owner
 
 void BaseCharacterEntity::SendServerGameMessage(GameMessage message)
 {

@@ -19,16 +19,32 @@ public:
 	static void Describe(ClassInfo<PlayerBuilding> &c);
 
 	// --- Owning client. Each returns whether it sent the request.
-	bool RequestBuild(std::int16_t itemIndex, Vector3 position, Quaternion rotation, ObjectId parentObjectId);
-	bool RequestDestroyBuilding(ObjectId objectId);
-	bool RequestOpenDoor(ObjectId objectId, const std::string &password);
-	bool RequestCloseDoor(ObjectId objectId);
-	bool RequestTurnOnCampFire(ObjectId objectId);
-	bool RequestTurnOffCampFire(ObjectId objectId);
-	bool RequestCraftItemByWorkbench(ObjectId objectId, std::int32_t dataId);
-	bool RequestSetBuildingPassword(ObjectId objectId, const std::string &password);
-	bool RequestLockBuilding(ObjectId objectId);
-	bool RequestUnlockBuilding(ObjectId objectId);
+	bool RequestBuild(std::int16_t itemIndex, Vector3 position, Quaternion rotation, ObjectId parentObjectId)
+	{
+		return Player().CanDoActions() &&
+			   Call(&PlayerBuilding::NetFuncBuild, itemIndex, position, rotation, parentObjectId);
+	}
+	bool RequestDestroyBuilding(ObjectId id)
+	{
+		return Player().CanDoActions() && Call(&PlayerBuilding::NetFuncDestroyBuilding, id);
+	}
+	bool RequestOpenDoor(ObjectId id, const std::string &password)
+	{
+		return Call(&PlayerBuilding::NetFuncOpenDoor, id, password);
+	}
+	bool RequestCloseDoor(ObjectId id) { return Call(&PlayerBuilding::NetFuncCloseDoor, id); }
+	bool RequestTurnOnCampFire(ObjectId id) { return Call(&PlayerBuilding::NetFuncTurnOnCampFire, id); }
+	bool RequestTurnOffCampFire(ObjectId id) { return Call(&PlayerBuilding::NetFuncTurnOffCampFire, id); }
+	bool RequestCraftItemByWorkbench(ObjectId id, std::int32_t dataId)
+	{
+		return Call(&PlayerBuilding::NetFuncCraftItemByWorkbench, id, dataId);
+	}
+	bool RequestSetBuildingPassword(ObjectId id, const std::string &password)
+	{
+		return Call(&PlayerBuilding::NetFuncSetBuildingPassword, id, password);
+	}
+	bool RequestLockBuilding(ObjectId id) { return Call(&PlayerBuilding::NetFuncLockBuilding, id); }
+	bool RequestUnlockBuilding(ObjectId id) { return Call(&PlayerBuilding::NetFuncUnlockBuilding, id); }
 
 	// --- Remote functions, registered by the entity. Any argument may come from a modified client.
 	void NetFuncBuild(std::int16_t itemIndex, Vector3 position, Quaternion rotation, ObjectId parentObjectId);

@@ -87,41 +87,11 @@ void PlayerDealing::ClearLink()
 	link = {};
 }
 
-// --- Requests and notices
+// --- Owning client
 
 bool PlayerDealing::IsAwaitingNotices() const
 {
 	return isAwaitingResult || App().clock.UnscaledTime() < noticesEndTime;
-}
-
-bool PlayerDealing::RequestSendDealingRequest(ObjectId objectId)
-{
-	return Call(&PlayerDealing::NetFuncSendDealingRequest, objectId);
-}
-
-bool PlayerDealing::RequestAcceptDealingRequest()
-{
-	return Call(&PlayerDealing::NetFuncAcceptDealingRequest);
-}
-
-bool PlayerDealing::RequestDeclineDealingRequest()
-{
-	return Call(&PlayerDealing::NetFuncDeclineDealingRequest);
-}
-
-bool PlayerDealing::RequestSetDealingItem(std::int16_t itemIndex, std::int16_t amount)
-{
-	return Call(&PlayerDealing::NetFuncSetDealingItem, itemIndex, amount);
-}
-
-bool PlayerDealing::RequestSetDealingGold(std::int32_t gold)
-{
-	return Call(&PlayerDealing::NetFuncSetDealingGold, gold);
-}
-
-bool PlayerDealing::RequestLockDealing()
-{
-	return Call(&PlayerDealing::NetFuncLockDealing);
 }
 
 bool PlayerDealing::RequestConfirmDealing()
@@ -129,53 +99,6 @@ bool PlayerDealing::RequestConfirmDealing()
 	isAwaitingResult = true;
 	return Call(&PlayerDealing::NetFuncConfirmDealing);
 }
-
-bool PlayerDealing::RequestCancelDealing()
-{
-	return Call(&PlayerDealing::NetFuncCancelDealing);
-}
-
-bool PlayerDealing::RequestReceiveDealingRequest(ObjectId objectId)
-{
-	return Call(&PlayerDealing::NetFuncReceiveDealingRequest, objectId);
-}
-
-bool PlayerDealing::RequestAcceptedDealingRequest(ObjectId objectId)
-{
-	return Call(&PlayerDealing::NetFuncAcceptedDealingRequest, objectId);
-}
-
-bool PlayerDealing::RequestUpdateDealingState(DealingState state)
-{
-	return Call(&PlayerDealing::NetFuncUpdateDealingState, state);
-}
-
-bool PlayerDealing::RequestUpdateAnotherDealingState(DealingState state)
-{
-	return Call(&PlayerDealing::NetFuncUpdateAnotherDealingState, state);
-}
-
-bool PlayerDealing::RequestUpdateDealingGold(std::int32_t gold)
-{
-	return Call(&PlayerDealing::NetFuncUpdateDealingGold, gold);
-}
-
-bool PlayerDealing::RequestUpdateAnotherDealingGold(std::int32_t gold)
-{
-	return Call(&PlayerDealing::NetFuncUpdateAnotherDealingGold, gold);
-}
-
-bool PlayerDealing::RequestUpdateDealingItems(const DealingCharacterItems &items)
-{
-	return Call(&PlayerDealing::NetFuncUpdateDealingItems, items);
-}
-
-bool PlayerDealing::RequestUpdateAnotherDealingItems(const DealingCharacterItems &items)
-{
-	return Call(&PlayerDealing::NetFuncUpdateAnotherDealingItems, items);
-}
-
-// --- Owning client
 
 void PlayerDealing::NetFuncReceiveDealingRequest(ObjectId objectId)
 {

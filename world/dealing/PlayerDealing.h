@@ -64,24 +64,42 @@ public:
 	bool IsAwaitingNotices() const;
 
 	// --- Owning client. Each returns whether it sent the request.
-	bool RequestSendDealingRequest(ObjectId objectId);
-	bool RequestAcceptDealingRequest();
-	bool RequestDeclineDealingRequest();
-	bool RequestSetDealingItem(std::int16_t itemIndex, std::int16_t amount);
-	bool RequestSetDealingGold(std::int32_t gold);
-	bool RequestLockDealing();
+	bool RequestSendDealingRequest(ObjectId id) { return Call(&PlayerDealing::NetFuncSendDealingRequest, id); }
+	bool RequestAcceptDealingRequest() { return Call(&PlayerDealing::NetFuncAcceptDealingRequest); }
+	bool RequestDeclineDealingRequest() { return Call(&PlayerDealing::NetFuncDeclineDealingRequest); }
+	bool RequestSetDealingItem(std::int16_t itemIndex, std::int16_t amount)
+	{
+		return Call(&PlayerDealing::NetFuncSetDealingItem, itemIndex, amount);
+	}
+	bool RequestSetDealingGold(std::int32_t gold) { return Call(&PlayerDealing::NetFuncSetDealingGold, gold); }
+	bool RequestLockDealing() { return Call(&PlayerDealing::NetFuncLockDealing); }
 	bool RequestConfirmDealing();
-	bool RequestCancelDealing();
+	bool RequestCancelDealing() { return Call(&PlayerDealing::NetFuncCancelDealing); }
 
 	// --- Server: notices to the owning client, where they raise the entity's events.
-	bool RequestReceiveDealingRequest(ObjectId objectId);
-	bool RequestAcceptedDealingRequest(ObjectId objectId);
-	bool RequestUpdateDealingState(DealingState state);
-	bool RequestUpdateAnotherDealingState(DealingState state);
-	bool RequestUpdateDealingGold(std::int32_t gold);
-	bool RequestUpdateAnotherDealingGold(std::int32_t gold);
-	bool RequestUpdateDealingItems(const DealingCharacterItems &items);
-	bool RequestUpdateAnotherDealingItems(const DealingCharacterItems &items);
+	bool RequestReceiveDealingRequest(ObjectId id) { return Call(&PlayerDealing::NetFuncReceiveDealingRequest, id); }
+	bool RequestAcceptedDealingRequest(ObjectId id) { return Call(&PlayerDealing::NetFuncAcceptedDealingRequest, id); }
+	bool RequestUpdateDealingState(DealingState state)
+	{
+		return Call(&PlayerDealing::NetFuncUpdateDealingState, state);
+	}
+	bool RequestUpdateAnotherDealingState(DealingState state)
+	{
+		return Call(&PlayerDealing::NetFuncUpdateAnotherDealingState, state);
+	}
+	bool RequestUpdateDealingGold(std::int32_t gold) { return Call(&PlayerDealing::NetFuncUpdateDealingGold, gold); }
+	bool RequestUpdateAnotherDealingGold(std::int32_t gold)
+	{
+		return Call(&PlayerDealing::NetFuncUpdateAnotherDealingGold, gold);
+	}
+	bool RequestUpdateDealingItems(const DealingCharacterItems &items)
+	{
+		return Call(&PlayerDealing::NetFuncUpdateDealingItems, items);
+	}
+	bool RequestUpdateAnotherDealingItems(const DealingCharacterItems &items)
+	{
+		return Call(&PlayerDealing::NetFuncUpdateAnotherDealingItems, items);
+	}
 
 	// --- Remote functions, registered by the entity. Any argument may come from a modified client.
 	void NetFuncReceiveDealingRequest(ObjectId objectId);

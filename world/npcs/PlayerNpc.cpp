@@ -25,42 +25,12 @@ bool PlayerNpc::RequestNpcActivate(ObjectId objectId)
 	return !Player().IsDead() && Call(&PlayerNpc::NetFuncNpcActivate, objectId);
 }
 
-bool PlayerNpc::RequestSelectNpcDialogMenu(std::uint8_t menuIndex)
-{
-	return !Player().IsDead() && Call(&PlayerNpc::NetFuncSelectNpcDialogMenu, menuIndex);
-}
-
-bool PlayerNpc::RequestBuyNpcItem(std::int16_t itemIndex, std::int16_t amount)
-{
-	return !Player().IsDead() && Call(&PlayerNpc::NetFuncBuyNpcItem, itemIndex, amount);
-}
-
 bool PlayerNpc::ForgetVanishedNpc()
 {
 	if (!activatedNpc || !Player().Manager() || Player().Manager()->Find<NpcEntity>(*activatedNpc))
 		return false;
 	activatedNpc.reset();
 	return true;
-}
-
-bool PlayerNpc::RequestShowNpcDialog(std::int32_t dataId)
-{
-	return !Player().IsDead() && Call(&PlayerNpc::NetFuncShowNpcDialog, dataId);
-}
-
-bool PlayerNpc::RequestShowNpcDialog2(std::int32_t dataId)
-{
-	return !Player().IsDead() && Call(&PlayerNpc::NetFuncShowNpcDialog2, dataId);
-}
-
-bool PlayerNpc::RequestShowNpcRefineItem()
-{
-	return !Player().IsDead() && Call(&PlayerNpc::NetFuncShowNpcRefineItem);
-}
-
-bool PlayerNpc::RequestShowNpcDismantleItem()
-{
-	return !Player().IsDead() && Call(&PlayerNpc::NetFuncShowNpcDismantleItem);
 }
 
 bool PlayerNpc::AcceptQuest(std::int32_t questDataId)

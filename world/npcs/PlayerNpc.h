@@ -22,17 +22,23 @@ public:
 
 	// --- Owning client. Each returns whether it sent the request.
 	bool RequestNpcActivate(ObjectId objectId);
-	bool RequestSelectNpcDialogMenu(std::uint8_t menuIndex);
-	bool RequestBuyNpcItem(std::int16_t itemIndex, std::int16_t amount);
+	bool RequestSelectNpcDialogMenu(std::uint8_t menuIndex)
+	{
+		return CallIfAlive(&PlayerNpc::NetFuncSelectNpcDialogMenu, menuIndex);
+	}
+	bool RequestBuyNpcItem(std::int16_t itemIndex, std::int16_t amount)
+	{
+		return CallIfAlive(&PlayerNpc::NetFuncBuyNpcItem, itemIndex, amount);
+	}
 	// Forgets the NPC last activated if it has despawned, and returns whether it did.
 	bool ForgetVanishedNpc();
 
 	// --- Server: notices to the owning client, where they raise the entity's events.
-	bool RequestShowNpcDialog(std::int32_t dataId);
-	bool RequestShowNpcDialog2(std::int32_t dataId);
+	bool RequestShowNpcDialog(std::int32_t dataId) { return CallIfAlive(&PlayerNpc::NetFuncShowNpcDialog, dataId); }
+	bool RequestShowNpcDialog2(std::int32_t dataId) { return CallIfAlive(&PlayerNpc::NetFuncShowNpcDialog2, dataId); }
 	bool RequestHideNpcDialog(std::int32_t dataId = 0) { return RequestShowNpcDialog2(dataId); }
-	bool RequestShowNpcRefineItem();
-	bool RequestShowNpcDismantleItem();
+	bool RequestShowNpcRefineItem() { return CallIfAlive(&PlayerNpc::NetFuncShowNpcRefineItem); }
+	bool RequestShowNpcDismantleItem() { return CallIfAlive(&PlayerNpc::NetFuncShowNpcDismantleItem); }
 
 	// --- Server: called by dialogs. Each returns whether it changed the player's quests.
 	bool AcceptQuest(std::int32_t questDataId);

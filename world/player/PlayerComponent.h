@@ -2,12 +2,10 @@
 
 #include <utility>
 
-#include "engine/net/replication/NetworkIdentity.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
-
-class BasePlayerCharacterEntity;
 
 // Base class of the components that handle one subject of a player's requests. The entity adds them on creation and
 // registers their remote functions.
@@ -23,6 +21,10 @@ protected:
 	{
 		GetOrAdd<NetworkIdentity>().Call(*this, function, std::forward<Args>(args)...);
 		return true;
+	}
+	template <class T, class... Params, class... Args> bool CallIfAlive(void (T::*function)(Params...), Args &&...args)
+	{
+		return !Player().IsDead() && Call(function, std::forward<Args>(args)...);
 	}
 
 private:

@@ -61,53 +61,6 @@ void PlayerItems::Describe(ClassInfo<PlayerItems> &c)
 	c.Base<Component>();
 }
 
-bool PlayerItems::RequestUseItem(std::int16_t itemIndex)
-{
-	return ValidateRequestUseItem(itemIndex) && Call(&PlayerItems::NetFuncUseItem, itemIndex);
-}
-
-bool PlayerItems::RequestUseSkillItem(std::int16_t itemIndex, bool isLeftHand)
-{
-	return ValidateRequestUseSkillItem(itemIndex, isLeftHand) &&
-		   Call(&PlayerItems::NetFuncUseSkillItem, itemIndex, isLeftHand);
-}
-
-bool PlayerItems::RequestUseSkillItem(std::int16_t itemIndex, bool isLeftHand, Vector3 aimPosition)
-{
-	return ValidateRequestUseSkillItem(itemIndex, isLeftHand) &&
-		   Call(&PlayerItems::NetFuncUseSkillItemWithAimPosition, itemIndex, isLeftHand, aimPosition);
-}
-
-bool PlayerItems::RequestSwapOrMergeItem(std::int16_t fromIndex, std::int16_t toIndex)
-{
-	return !Player().IsDead() && Call(&PlayerItems::NetFuncSwapOrMergeItem, fromIndex, toIndex);
-}
-
-bool PlayerItems::RequestSellItem(std::int16_t nonEquipIndex, std::int16_t amount)
-{
-	return !Player().IsDead() && IsSlot(nonEquipIndex) && Call(&PlayerItems::NetFuncSellItem, nonEquipIndex, amount);
-}
-
-bool PlayerItems::RequestDismantleItem(std::int16_t nonEquipIndex)
-{
-	return !Player().IsDead() && IsSlot(nonEquipIndex) && Call(&PlayerItems::NetFuncDismantleItem, nonEquipIndex);
-}
-
-bool PlayerItems::RequestRefineItem(InventoryType inventoryType, std::int16_t index)
-{
-	return !Player().IsDead() && Call(&PlayerItems::NetFuncRefineItem, inventoryType, index);
-}
-
-bool PlayerItems::RequestEnhanceSocketItem(InventoryType inventoryType, std::int16_t index, std::int32_t enhancerId)
-{
-	return !Player().IsDead() && Call(&PlayerItems::NetFuncEnhanceSocketItem, inventoryType, index, enhancerId);
-}
-
-bool PlayerItems::RequestRepairItem(InventoryType inventoryType, std::int16_t index)
-{
-	return !Player().IsDead() && Call(&PlayerItems::NetFuncRepairItem, inventoryType, index);
-}
-
 void PlayerItems::NetFuncUseItem(std::int16_t itemIndex)
 {
 	// The reference keeps the record alive when its last unit is used up.

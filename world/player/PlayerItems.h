@@ -20,15 +20,45 @@ public:
 	static void Describe(ClassInfo<PlayerItems> &c);
 
 	// --- Owning client. Each returns whether it sent the request.
-	bool RequestUseItem(std::int16_t itemIndex);
-	bool RequestUseSkillItem(std::int16_t itemIndex, bool isLeftHand);
-	bool RequestUseSkillItem(std::int16_t itemIndex, bool isLeftHand, Vector3 aimPosition);
-	bool RequestSwapOrMergeItem(std::int16_t fromIndex, std::int16_t toIndex);
-	bool RequestSellItem(std::int16_t nonEquipIndex, std::int16_t amount);
-	bool RequestDismantleItem(std::int16_t nonEquipIndex);
-	bool RequestRefineItem(InventoryType inventoryType, std::int16_t index);
-	bool RequestEnhanceSocketItem(InventoryType inventoryType, std::int16_t index, std::int32_t enhancerId);
-	bool RequestRepairItem(InventoryType inventoryType, std::int16_t index);
+	bool RequestUseItem(std::int16_t itemIndex)
+	{
+		return ValidateRequestUseItem(itemIndex) && Call(&PlayerItems::NetFuncUseItem, itemIndex);
+	}
+	bool RequestUseSkillItem(std::int16_t itemIndex, bool isLeftHand)
+	{
+		return ValidateRequestUseSkillItem(itemIndex, isLeftHand) &&
+			   Call(&PlayerItems::NetFuncUseSkillItem, itemIndex, isLeftHand);
+	}
+	bool RequestUseSkillItem(std::int16_t itemIndex, bool isLeftHand, Vector3 aimPosition)
+	{
+		return ValidateRequestUseSkillItem(itemIndex, isLeftHand) &&
+			   Call(&PlayerItems::NetFuncUseSkillItemWithAimPosition, itemIndex, isLeftHand, aimPosition);
+	}
+	bool RequestSwapOrMergeItem(std::int16_t fromIndex, std::int16_t toIndex)
+	{
+		return CallIfAlive(&PlayerItems::NetFuncSwapOrMergeItem, fromIndex, toIndex);
+	}
+	bool RequestSellItem(std::int16_t nonEquipIndex, std::int16_t amount)
+	{
+		return !Player().IsDead() && IsSlot(nonEquipIndex) &&
+			   Call(&PlayerItems::NetFuncSellItem, nonEquipIndex, amount);
+	}
+	bool RequestDismantleItem(std::int16_t nonEquipIndex)
+	{
+		return !Player().IsDead() && IsSlot(nonEquipIndex) && Call(&PlayerItems::NetFuncDismantleItem, nonEquipIndex);
+	}
+	bool RequestRefineItem(InventoryType inventoryType, std::int16_t index)
+	{
+		return CallIfAlive(&PlayerItems::NetFuncRefineItem, inventoryType, index);
+	}
+	bool RequestEnhanceSocketItem(InventoryType inventoryType, std::int16_t index, std::int32_t enhancerId)
+	{
+		return CallIfAlive(&PlayerItems::NetFuncEnhanceSocketItem, inventoryType, index, enhancerId);
+	}
+	bool RequestRepairItem(InventoryType inventoryType, std::int16_t index)
+	{
+		return CallIfAlive(&PlayerItems::NetFuncRepairItem, inventoryType, index);
+	}
 
 	// --- Remote functions, registered by the entity. Any argument may come from a modified client.
 	void NetFuncUseItem(std::int16_t itemIndex);

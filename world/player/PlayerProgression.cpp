@@ -17,31 +17,6 @@ void PlayerProgression::Describe(ClassInfo<PlayerProgression> &c)
 	c.Base<Component>();
 }
 
-bool PlayerProgression::RequestAddAttribute(std::int32_t dataId)
-{
-	return !Player().IsDead() && Call(&PlayerProgression::NetFuncAddAttribute, dataId);
-}
-
-bool PlayerProgression::RequestAddSkill(std::int32_t dataId)
-{
-	return !Player().IsDead() && Call(&PlayerProgression::NetFuncAddSkill, dataId);
-}
-
-bool PlayerProgression::RequestAddGuildSkill(std::int32_t dataId)
-{
-	return !Player().IsDead() && Call(&PlayerProgression::NetFuncAddGuildSkill, dataId);
-}
-
-bool PlayerProgression::RequestUseGuildSkill(std::int32_t dataId)
-{
-	return !Player().IsDead() && Call(&PlayerProgression::NetFuncUseGuildSkill, dataId);
-}
-
-bool PlayerProgression::RequestAssignHotkey(const std::string &hotkeyId, HotkeyType type, const std::string &relateId)
-{
-	return Call(&PlayerProgression::NetFuncAssignHotkey, hotkeyId, type, relateId);
-}
-
 void PlayerProgression::NetFuncAddAttribute(std::int32_t dataId)
 {
 	if (Player().IsDead())

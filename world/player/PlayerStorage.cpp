@@ -33,53 +33,6 @@ void PlayerStorage::Describe(ClassInfo<PlayerStorage> &c)
 	c.Base<Component>();
 }
 
-bool PlayerStorage::RequestOpenStorage(ObjectId objectId, const std::string &password)
-{
-	return Call(&PlayerStorage::NetFuncOpenStorage, objectId, password);
-}
-
-bool PlayerStorage::RequestCloseStorage()
-{
-	return Call(&PlayerStorage::NetFuncCloseStorage);
-}
-
-bool PlayerStorage::RequestMoveItemToStorage(std::int16_t nonEquipIndex, std::int16_t amount,
-											 std::int16_t storageItemIndex)
-{
-	return Call(&PlayerStorage::NetFuncMoveItemToStorage, nonEquipIndex, amount, storageItemIndex);
-}
-
-bool PlayerStorage::RequestMoveItemFromStorage(std::int16_t storageItemIndex, std::int16_t amount,
-											   std::int16_t nonEquipIndex)
-{
-	return Call(&PlayerStorage::NetFuncMoveItemFromStorage, storageItemIndex, amount, nonEquipIndex);
-}
-
-bool PlayerStorage::RequestSwapOrMergeStorageItem(std::int16_t fromIndex, std::int16_t toIndex)
-{
-	return Call(&PlayerStorage::NetFuncSwapOrMergeStorageItem, fromIndex, toIndex);
-}
-
-bool PlayerStorage::RequestDepositGold(std::int32_t amount)
-{
-	return Call(&PlayerStorage::NetFuncDepositGold, amount);
-}
-
-bool PlayerStorage::RequestWithdrawGold(std::int32_t amount)
-{
-	return Call(&PlayerStorage::NetFuncWithdrawGold, amount);
-}
-
-bool PlayerStorage::RequestDepositGuildGold(std::int32_t amount)
-{
-	return Call(&PlayerStorage::NetFuncDepositGuildGold, amount);
-}
-
-bool PlayerStorage::RequestWithdrawGuildGold(std::int32_t amount)
-{
-	return Call(&PlayerStorage::NetFuncWithdrawGuildGold, amount);
-}
-
 void PlayerStorage::OpenStorage(StorageType type, BaseGameEntity *targetEntity)
 {
 	BasePlayerCharacterEntity &owner = Player();

@@ -21,15 +21,30 @@ public:
 	StorageId currentStorageId; // server: the storage that the player has open
 
 	// --- Owning client. Each returns whether it sent the request.
-	bool RequestOpenStorage(ObjectId objectId, const std::string &password);
-	bool RequestCloseStorage();
-	bool RequestMoveItemToStorage(std::int16_t nonEquipIndex, std::int16_t amount, std::int16_t storageItemIndex);
-	bool RequestMoveItemFromStorage(std::int16_t storageItemIndex, std::int16_t amount, std::int16_t nonEquipIndex);
-	bool RequestSwapOrMergeStorageItem(std::int16_t fromIndex, std::int16_t toIndex);
-	bool RequestDepositGold(std::int32_t amount);
-	bool RequestWithdrawGold(std::int32_t amount);
-	bool RequestDepositGuildGold(std::int32_t amount);
-	bool RequestWithdrawGuildGold(std::int32_t amount);
+	bool RequestOpenStorage(ObjectId id, const std::string &password)
+	{
+		return Call(&PlayerStorage::NetFuncOpenStorage, id, password);
+	}
+	bool RequestCloseStorage() { return Call(&PlayerStorage::NetFuncCloseStorage); }
+	bool RequestMoveItemToStorage(std::int16_t nonEquipIndex, std::int16_t amount, std::int16_t storageItemIndex)
+	{
+		return Call(&PlayerStorage::NetFuncMoveItemToStorage, nonEquipIndex, amount, storageItemIndex);
+	}
+	bool RequestMoveItemFromStorage(std::int16_t storageItemIndex, std::int16_t amount, std::int16_t nonEquipIndex)
+	{
+		return Call(&PlayerStorage::NetFuncMoveItemFromStorage, storageItemIndex, amount, nonEquipIndex);
+	}
+	bool RequestSwapOrMergeStorageItem(std::int16_t fromIndex, std::int16_t toIndex)
+	{
+		return Call(&PlayerStorage::NetFuncSwapOrMergeStorageItem, fromIndex, toIndex);
+	}
+	bool RequestDepositGold(std::int32_t amount) { return Call(&PlayerStorage::NetFuncDepositGold, amount); }
+	bool RequestWithdrawGold(std::int32_t amount) { return Call(&PlayerStorage::NetFuncWithdrawGold, amount); }
+	bool RequestDepositGuildGold(std::int32_t amount) { return Call(&PlayerStorage::NetFuncDepositGuildGold, amount); }
+	bool RequestWithdrawGuildGold(std::int32_t amount)
+	{
+		return Call(&PlayerStorage::NetFuncWithdrawGuildGold, amount);
+	}
 
 	// --- Server. Both tell the owning client, where they raise the entity's onShowStorage.
 	// Closes the current storage and opens another, unless it is the same. `targetEntity` is for buildings only.

@@ -26,33 +26,45 @@ public:
 	void ClearGuild();
 
 	// --- Owning client. Each returns whether it sent the request.
-	bool RequestCreateParty(bool shareExp, bool shareItem);
-	bool RequestChangePartyLeader(const std::string &characterId);
-	bool RequestPartySetting(bool shareExp, bool shareItem);
-	bool RequestSendPartyInvitation(ObjectId objectId);
-	bool RequestAcceptPartyInvitation();
-	bool RequestDeclinePartyInvitation();
-	bool RequestKickFromParty(const std::string &characterId);
-	bool RequestLeaveParty();
-	bool RequestCreateGuild(const std::string &guildName);
-	bool RequestChangeGuildLeader(const std::string &characterId);
-	bool RequestSetGuildMessage(const std::string &guildMessage);
+	bool RequestCreateParty(bool shareExp, bool shareItem)
+	{
+		return Call(&PlayerSocial::NetFuncCreateParty, shareExp, shareItem);
+	}
+	bool RequestChangePartyLeader(const std::string &id) { return Call(&PlayerSocial::NetFuncChangePartyLeader, id); }
+	bool RequestPartySetting(bool shareExp, bool shareItem)
+	{
+		return Call(&PlayerSocial::NetFuncPartySetting, shareExp, shareItem);
+	}
+	bool RequestSendPartyInvitation(ObjectId id) { return Call(&PlayerSocial::NetFuncSendPartyInvitation, id); }
+	bool RequestAcceptPartyInvitation() { return Call(&PlayerSocial::NetFuncAcceptPartyInvitation); }
+	bool RequestDeclinePartyInvitation() { return Call(&PlayerSocial::NetFuncDeclinePartyInvitation); }
+	bool RequestKickFromParty(const std::string &id) { return Call(&PlayerSocial::NetFuncKickFromParty, id); }
+	bool RequestLeaveParty() { return Call(&PlayerSocial::NetFuncLeaveParty); }
+	bool RequestCreateGuild(const std::string &guildName) { return Call(&PlayerSocial::NetFuncCreateGuild, guildName); }
+	bool RequestChangeGuildLeader(const std::string &id) { return Call(&PlayerSocial::NetFuncChangeGuildLeader, id); }
+	bool RequestSetGuildMessage(const std::string &text) { return Call(&PlayerSocial::NetFuncSetGuildMessage, text); }
 	bool RequestSetGuildRole(std::uint8_t guildRole, const std::string &name, bool canInvite, bool canKick,
-							 std::uint8_t shareExpPercentage);
-	bool RequestSetGuildMemberRole(const std::string &characterId, std::uint8_t guildRole);
-	bool RequestSendGuildInvitation(ObjectId objectId);
-	bool RequestAcceptGuildInvitation();
-	bool RequestDeclineGuildInvitation();
-	bool RequestKickFromGuild(const std::string &characterId);
-	bool RequestLeaveGuild();
-	bool RequestFindCharacters(const std::string &characterName);
-	bool RequestAddFriend(const std::string &friendCharacterId);
-	bool RequestRemoveFriend(const std::string &friendCharacterId);
-	bool RequestGetFriends();
+							 std::uint8_t shareExpPercentage)
+	{
+		return Call(&PlayerSocial::NetFuncSetGuildRole, guildRole, name, canInvite, canKick, shareExpPercentage);
+	}
+	bool RequestSetGuildMemberRole(const std::string &id, std::uint8_t guildRole)
+	{
+		return Call(&PlayerSocial::NetFuncSetGuildMemberRole, id, guildRole);
+	}
+	bool RequestSendGuildInvitation(ObjectId id) { return Call(&PlayerSocial::NetFuncSendGuildInvitation, id); }
+	bool RequestAcceptGuildInvitation() { return Call(&PlayerSocial::NetFuncAcceptGuildInvitation); }
+	bool RequestDeclineGuildInvitation() { return Call(&PlayerSocial::NetFuncDeclineGuildInvitation); }
+	bool RequestKickFromGuild(const std::string &id) { return Call(&PlayerSocial::NetFuncKickFromGuild, id); }
+	bool RequestLeaveGuild() { return Call(&PlayerSocial::NetFuncLeaveGuild); }
+	bool RequestFindCharacters(const std::string &name) { return Call(&PlayerSocial::NetFuncFindCharacters, name); }
+	bool RequestAddFriend(const std::string &id) { return Call(&PlayerSocial::NetFuncAddFriend, id); }
+	bool RequestRemoveFriend(const std::string &id) { return Call(&PlayerSocial::NetFuncRemoveFriend, id); }
+	bool RequestGetFriends() { return Call(&PlayerSocial::NetFuncGetFriends); }
 
 	// --- Server: notices to the owning client, where they raise the entity's events.
-	bool RequestReceivePartyInvitation(ObjectId objectId);
-	bool RequestReceiveGuildInvitation(ObjectId objectId);
+	bool RequestReceivePartyInvitation(ObjectId id) { return Call(&PlayerSocial::NetFuncReceivePartyInvitation, id); }
+	bool RequestReceiveGuildInvitation(ObjectId id) { return Call(&PlayerSocial::NetFuncReceiveGuildInvitation, id); }
 
 	// --- Remote functions, registered by the entity. Any argument may come from a modified client.
 	void NetFuncReceivePartyInvitation(ObjectId objectId);

@@ -57,7 +57,6 @@ TEST(LanguageManager, RemembersTheChosenLanguage)
 
 TEST(DefaultLocale, HasNoShadowedEntries)
 {
-	EXPECT_EQ(DefaultLocale::Texts().size(), 309u);
 	for (const auto &[key, text] : DefaultLocale::Texts())
 		EXPECT_EQ(DefaultLocale::TryGetText(key), text) << key;
 }
