@@ -78,6 +78,7 @@ public:
 			Fail();
 		if (mysql_stmt_execute(statement))
 			Fail();
+		connection.lastUse = std::chrono::steady_clock::now();
 		connection.lastInsertId = static_cast<std::int64_t>(mysql_stmt_insert_id(statement));
 		if (mysql_stmt_field_count(statement) == 0)
 			return static_cast<std::int64_t>(mysql_stmt_affected_rows(statement));
@@ -218,6 +219,7 @@ MySQLConnection::MySQLConnection(const MySQLConnectionSettings &address)
 				  "SET sql_mode='STRICT_ALL_TABLES,NO_ENGINE_SUBSTITUTION', time_zone='+00:00'");
 	// The default level locks the gaps between rows, so saves of unrelated characters would deadlock.
 	mysql_options(mysql, MYSQL_INIT_COMMAND, "SET SESSION TRANSACTION ISOLATION LEVEL READ COMMITTED");
+	mysql_options(mysql, MYSQL_INIT_COMMAND, fmt::format("SET SESSION wait_timeout={}", IdleTimeout.count()).c_str());
 
 	const bool isSocket = address.address.starts_with('/');
 	// CLIENT_FOUND_ROWS: an update counts matched rows, including unchanged ones.
@@ -231,6 +233,7 @@ MySQLConnection::MySQLConnection(const MySQLConnectionSettings &address)
 										isSocket ? "" : fmt::format(":{}", address.port), reason),
 							DatabaseError::Kind::ConnectionLost);
 	}
+	lastUse = std::chrono::steady_clock::now();
 }
 
 MySQLConnection::~MySQLConnection()
@@ -242,7 +245,10 @@ MySQLConnection::~MySQLConnection()
 void MySQLConnection::Command(const std::string &sql)
 {
 	if (mysql_real_query(mysql, sql.data(), sql.size()) == 0)
+	{
+		lastUse = std::chrono::steady_clock::now();
 		return;
+	}
 	const auto kind = KindOf(mysql_errno(mysql));
 	isLost |= kind == DatabaseError::Kind::ConnectionLost;
 	throw DatabaseError(mysql_error(mysql), kind);
@@ -250,7 +256,8 @@ void MySQLConnection::Command(const std::string &sql)
 
 bool MySQLConnection::IsAlive()
 {
-	if (isLost)
+	// The next statement must not meet the end of a silent connection.
+	if (isLost || std::chrono::steady_clock::now() - lastUse > IdleTimeout * 3 / 4)
 		return false;
 	// The server never sends unsolicited data, so a readable socket means that the connection was closed.
 	char byte;

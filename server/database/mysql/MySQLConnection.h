@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <string>
 
 #include "server/database/sql/SqlConnection.h"
@@ -22,6 +23,10 @@ struct MySQLConnectionSettings
 class MySQLConnection final : public SqlConnection
 {
 public:
+	// The database ends a connection that is silent for so long. The locks and transactions of a machine that has lost
+	// power or network thus end too.
+	static constexpr std::chrono::seconds IdleTimeout{20};
+
 	explicit MySQLConnection(const MySQLConnectionSettings &address);
 	~MySQLConnection() override;
 
@@ -39,6 +44,7 @@ private:
 	st_mysql *mysql = nullptr;
 	std::int64_t lastInsertId = 0;
 	bool isLost = false;
+	std::chrono::steady_clock::time_point lastUse;
 };
 
 }

@@ -4,6 +4,7 @@
 
 #include "core/util/GenericUtils.h"
 #include "engine/core/text/Log.h"
+#include "server/database/mysql/MySQLConnection.h"
 #include "server/database/sql/DatabaseError.h"
 
 namespace Talvaro::MMO
@@ -64,6 +65,7 @@ bool MySQLLocks::IsFree(const std::string &name)
 void MySQLLocks::Close()
 {
 	const std::lock_guard lock(mutex);
+	keepAlive.request_stop();
 	isClosed = true;
 	held.clear();
 	connection = nullptr;
@@ -117,11 +119,27 @@ SqlConnection &MySQLLocks::Connection()
 			if (!GetUserLock(*fresh, SessionLockName(), 1))
 				throw DatabaseError("The old connection has not ended yet", DatabaseError::Kind::Conflict);
 			connection = std::move(fresh);
+			if (!keepAlive.joinable())
+				keepAlive = std::jthread([this](const std::stop_token &stop) { KeepAlive(stop); });
 			return *connection;
 		}
 	}
 	throw DatabaseError(fmt::format("Another server took the lock \"{}\" while the database was away", lostLock),
 						DatabaseError::Kind::LockLost);
+}
+
+void MySQLLocks::KeepAlive(const std::stop_token &stop)
+{
+	std::unique_lock lock(mutex);
+	while (!stopped.wait_for(lock, stop, MySQLConnection::IdleTimeout / 4, [&stop] { return stop.stop_requested(); }))
+		try
+		{
+			Connection().Command("DO 1");
+		}
+		catch (const DatabaseError &error)
+		{
+			LogDevelopment("[MySQLLocks] The next save has to take the locks again: {}", error.what());
+		}
 }
 
 bool MySQLLocks::Take(const std::string &name)

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <atomic>
+#include <condition_variable>
 #include <memory>
 #include <mutex>
+#include <thread>
 #include <unordered_set>
 
 #include "server/database/sql/ConnectionPool.h"
@@ -36,6 +38,7 @@ public:
 
 private:
 	SqlConnection &Connection();
+	void KeepAlive(const std::stop_token &stop);
 	bool Take(const std::string &name);
 	void Release(const std::string &name);
 	std::string UserLockName(const std::string &name) const;
@@ -50,6 +53,9 @@ private:
 	std::unordered_set<std::string> held;
 	std::string lostLock; // the first that went to another server
 	bool isClosed = false;
+
+	std::condition_variable_any stopped;
+	std::jthread keepAlive; // started with the first connection
 };
 
 }

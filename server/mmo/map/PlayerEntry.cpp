@@ -154,6 +154,7 @@ Task<std::optional<TakenAccount>> PlayerEntry::TakeAccount(PendingSpawnPlayerCha
 		else if (manager.App().clock.UnscaledTime() > deadline)
 		{
 			LogError("[PlayerEntry] The account {} is in use elsewhere: the player is refused", request.userId);
+			manager.Kick(request.connectionId, "UI_ERROR_ALREADY_LOGGED_IN");
 			break;
 		}
 		else if (holder == accountHolders.end())

@@ -13,12 +13,14 @@
 
 #include "character/inventory/StorageId.h"
 #include "server/database/jobs/DatabaseJobs.h"
+#include "server/database/mysql/MySQLConnection.h"
 #include "server/database/mysql/MySQLDatabase.h"
 #include "server/database/sqlite/SQLiteDatabase.h"
 #include "tests/server/database/support/LogCapture.h"
 #include "tests/server/database/support/TestCharacter.h"
 #include "tests/server/database/support/TestDatabase.h"
 #include "tests/support/MariaDbServer.h"
+#include "tests/support/RunLength.h"
 
 namespace Talvaro::MMO
 {
@@ -299,6 +301,17 @@ TEST(MySQLDatabase, KeepsItsLocksOverARestartUnlessAnotherCameBetween)
 }
 
 // A dying server's locks may end before its last commit does.
+TEST(MySQLDatabase, AnIdleServerKeepsItsLocks)
+{
+	if (!IsLongRun())
+		GTEST_SKIP() << "takes longer than MariaDB waits for an idle connection";
+	const auto idle = MakeDatabase("MariaDB"), other = SecondServerOf(*idle);
+	ASSERT_TRUE(idle->TryLock("a"));
+	std::this_thread::sleep_for(MySQLConnection::IdleTimeout * 1.5);
+	EXPECT_FALSE(other->TryLock("a"));
+	EXPECT_TRUE(Deposit(*idle, idle->CreateGuild("Guild", "")).Result());
+}
+
 TEST(MySQLDatabase, TakesOverOnlyAfterTheLastSaveOfTheOldOwner)
 {
 	const auto heir = MakeDatabase("MariaDB"), dying = SecondServerOf(*heir);
