@@ -114,9 +114,7 @@ void LootButtonActivator::Describe(ClassInfo<LootButtonActivator> &c)
 
 bool LootButtonActivator::CanActivate() const
 {
-	BaseUISceneGameplay *hud = BaseUISceneGameplay::Singleton();
-	return IsAlive() && !(hud && hud->IsLootBagVisible()) &&
-		   BasePlayerCharacterController::Singleton()->FindUsable("Loot");
+	return IsAlive() && BasePlayerCharacterController::Singleton()->FindUsable("Loot");
 }
 
 void ZoomButtonActivator::Describe(ClassInfo<ZoomButtonActivator> &c)

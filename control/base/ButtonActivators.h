@@ -51,7 +51,7 @@ public:
 	bool CanActivate() const override;
 };
 
-// A bag with loot is near, and none is open.
+// A bag with loot is near.
 class LootButtonActivator : public ButtonActivator
 {
 public:

@@ -220,7 +220,7 @@ TEST(Shooter, TheKeyOfThePromptLootsUntilTheBagIsEmpty)
 	yard.Run(0.3f);
 	EXPECT_TRUE(yard.guest->scenes.Find("Loot"));
 	yard.Press(Key::G);
-	EXPECT_FALSE(yard.guest->scenes.Find("Loot")) << "the window is open";
+	EXPECT_TRUE(yard.guest->scenes.Find("Loot")) << "another press takes all";
 	yard.Run(0.3f);
 	UISceneGlobal::ShowErrorDialog(UITextKeys::UI_ERROR_INVALID_DATA);
 	yard.Press(Key::G);

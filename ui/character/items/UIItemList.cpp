@@ -54,11 +54,9 @@ void UIItemList::FillLoot(const DamageableEntity &source, const CharacterRef &ch
 	UISelectionManager &selection = list.GetManager();
 	const int place = selection.IndexOf(selection.GetSelectedUI());
 	Fill(source.LootBag(), InventoryType::LootItems, character);
-	// The selection stays at its place, so that one stack after the other can be taken.
-	if (selection.IndexOf(selection.GetSelectedUI()) == place)
-		return;
-	Deselect();
-	selection.Select(place);
+	// After the selected stack, the one that takes its place can be taken.
+	if (!selection.GetSelectedUI())
+		selection.Select(place);
 }
 
 void UIItemList::FillGoods(const std::vector<Shared<CharacterItem>> &items, const CharacterRef &character)

@@ -220,6 +220,16 @@ TEST(Hud, TheLootWindowServesItsBagAndClosesWithIt)
 	EXPECT_EQ(window.uiItemDialog->Handle().dataId, bread);
 	yard.Click("Take");
 	EXPECT_EQ(window.uiItemDialog->Handle().dataId, feather) << "the next stack is selected";
+	const auto leave = [&](const std::vector<Shared<CharacterItem>> &items)
+	{
+		yard.OnHost<DamageableEntity>("Oak", [&](DamageableEntity &oak) { oak.SetLootBag(items); });
+		yard.Run(0.3f);
+	};
+	leave(
+		{CharacterItem::Create(bread, 1, 1), CharacterItem::Create(bread, 1, 1), CharacterItem::Create(feather, 1, 2)});
+	EXPECT_EQ(window.uiItemDialog->Handle().dataId, feather) << "stays selected, wherever it lies";
+	leave({CharacterItem::Create(feather, 1, 2)});
+	EXPECT_EQ(window.uiItemDialog->Handle().dataId, feather) << "a friend has taken the others";
 	yard.Click("Take");
 	EXPECT_EQ(CountNonEquipItems(yard.Player(), feather), 2);
 	EXPECT_FALSE(window.IsVisible());
