@@ -21,9 +21,9 @@ namespace Talvaro
 void RegisterControl()
 {
 	RegisterClasses<NearbyEntityDetector, Player, PlayerCharacterController, ShooterPlayerCharacterController>();
-	RegisterClasses<ActivateButtonActivator, BuildAimActivator, ExitVehicleActivator, LootButtonActivator,
-					PickUpButtonActivator, PointClickButtonActivator, ReloadButtonActivator, ShooterButtonActivator,
-					SkillPointActivator, StatPointActivator, ZoomButtonActivator>();
+	RegisterClasses<ActivateButtonActivator, BuildAimActivator, ExitVehicleActivator, HostActivator,
+					LootButtonActivator, PickUpButtonActivator, PointClickButtonActivator, ReloadButtonActivator,
+					ShooterButtonActivator, SkillPointActivator, StatPointActivator, ZoomButtonActivator>();
 	RegisterClasses<CameraViewChanger, FollowCamera, FollowCameraControls, ResponsiveCamera>();
 	RegisterClasses<InputSettingManager, MobileInputButton, MobileMovementJoystick, MobilePinchArea,
 					MobileSwipeAndPinchArea, MobileSwipeArea>();

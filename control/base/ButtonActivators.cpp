@@ -14,6 +14,7 @@
 #include "core/skills/BaseSkill.h"
 #include "engine/core/object/Describe.h"
 #include "engine/ui/text/TextLayout.h"
+#include "session/lan/LanRpgNetworkManager.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
 #include "world/buildings/BuildingEntity.h"
@@ -206,6 +207,17 @@ bool StatPointActivator::CanActivate() const
 {
 	const BasePlayerCharacterEntity *character = BasePlayerCharacterController::GetOwningCharacter();
 	return character && AttributeExtension::AvailableStatPoints(*character) > 0.0f;
+}
+
+void HostActivator::Describe(ClassInfo<HostActivator> &c)
+{
+	c.Base<ButtonActivator>();
+}
+
+bool HostActivator::CanActivate() const
+{
+	const auto *session = LanRpgNetworkManager::Singleton();
+	return session && session->IsServer() && !session->IsOffline();
 }
 
 void SkillPointActivator::Describe(ClassInfo<SkillPointActivator> &c)

@@ -120,6 +120,14 @@ public:
 	bool CanActivate() const override;
 };
 
+// The player's world is open to others.
+class HostActivator : public ButtonActivator
+{
+public:
+	static void Describe(ClassInfo<HostActivator> &c);
+	bool CanActivate() const override;
+};
+
 // A skill can be raised.
 class SkillPointActivator : public ButtonActivator
 {

@@ -229,7 +229,7 @@ void CharacterAttackComponent::ReduceAmmo(const CharacterItem *weapon, bool isLe
 	increaseDamages.Clear();
 	BaseCharacterEntity &self = Character();
 	const IWeaponItem *item = WeaponItemOf(weapon);
-	if (!item || amount <= 0)
+	if (!item || amount <= 0 || self.IsInSafeArea()) // from there, a shot hurts nobody
 		return;
 	if (item->AmmoCapacity() > 0)
 	{

@@ -75,6 +75,13 @@ TEST(CharacterAttack, EachShotTakesOneRoundAndOnlyItsOwnBonus)
 						   : hero.AttackComponent().RequestAttack(false);
 		};
 
+		hero.enteredSafeAreas = 1;
+		EXPECT_TRUE(shoot());
+		world.Run(1.2f);
+		EXPECT_EQ(world.Lost(dummy), 0);
+		EXPECT_EQ(CountNonEquipItems(hero, IdOf(c.ammo)), 2) << "nobody can be hurt from there";
+
+		hero.enteredSafeAreas = 0;
 		EXPECT_TRUE(shoot());
 		world.Run(1.2f);
 		EXPECT_EQ(world.Lost(dummy), c.lost);

@@ -74,9 +74,10 @@ void UIChatHandler::Describe(ClassInfo<UIChatHandler> &c)
 	c.Fields<&UIChatHandler::globalCommand, &UIChatHandler::whisperCommand, &UIChatHandler::partyCommand,
 			 &UIChatHandler::guildCommand, &UIChatHandler::systemCommand, &UIChatHandler::enterChatKey,
 			 &UIChatHandler::chatEntrySize, &UIChatHandler::enterChatActiveObjects,
-			 &UIChatHandler::enterChatInactiveObjects, &UIChatHandler::uiEnterChatField,
-			 &UIChatHandler::uiChatMessagePrefab, &UIChatHandler::uiChatMessageContainer, &UIChatHandler::scrollRect,
-			 &UIChatHandler::obstacle, &UIChatHandler::liftedHistoryHeight, &UIChatHandler::keptVisible>();
+			 &UIChatHandler::enterChatInactiveObjects, &UIChatHandler::uiEnterChatField, &UIChatHandler::uiTextDraft,
+			 &UIChatHandler::noDraftObject, &UIChatHandler::uiChatMessagePrefab, &UIChatHandler::uiChatMessageContainer,
+			 &UIChatHandler::scrollRect, &UIChatHandler::obstacle, &UIChatHandler::liftedHistoryHeight,
+			 &UIChatHandler::keptVisible>();
 	c.Methods<&UIChatHandler::ShowEnterChatField, &UIChatHandler::HideEnterChatField,
 			  &UIChatHandler::ToggleEnterChatField, &UIChatHandler::SendChatMessage>();
 }
@@ -274,6 +275,8 @@ void UIChatHandler::SetEnterChatFieldVisible(bool isVisible)
 {
 	enterChatFieldVisible = isVisible;
 	SwitchObjects(enterChatActiveObjects, enterChatInactiveObjects, isVisible);
+	uiTextDraft.SetText(EscapeTags(EnterChatMessage()));
+	SetActive(noDraftObject, EnterChatMessage().empty());
 }
 
 }

@@ -32,6 +32,8 @@ public:
 	std::vector<Ref<SceneObject>> enterChatActiveObjects;   // shown while the field is open
 	std::vector<Ref<SceneObject>> enterChatInactiveObjects; // shown while it is closed
 	Ref<InputFieldWrapper> uiEnterChatField;
+	TextRef uiTextDraft;            // what the closed field holds, such as the kept command
+	Ref<SceneObject> noDraftObject; // shown in place of an empty draft
 	Ref<UIChatMessage> uiChatMessagePrefab;
 	Ref<SceneObject> uiChatMessageContainer;
 	Ref<ScrollView> scrollRect;        // follows the newest line

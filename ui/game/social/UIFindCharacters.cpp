@@ -3,6 +3,7 @@
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/social/FriendService.h"
 #include "ui/framework/widgets/InputFieldWrapper.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 #include "world/social/PlayerSocial.h"
 
 namespace Talvaro
@@ -17,7 +18,10 @@ void UIFindCharacters::Describe(ClassInfo<UIFindCharacters> &c)
 
 void UIFindCharacters::UpdateFoundCharactersUIs(const SocialGroupData &found)
 {
-	FillMembers(found.GetMembers());
+	std::vector<SocialCharacterData> others = found.GetMembers();
+	if (const BasePlayerCharacterEntity *player = LocalPlayerCharacter())
+		std::erase_if(others, [&](const SocialCharacterData &member) { return member.id == player->Id(); });
+	FillMembers(others);
 }
 
 void UIFindCharacters::OnClickFindCharacters()

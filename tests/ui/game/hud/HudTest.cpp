@@ -180,6 +180,13 @@ TEST(Hud, EverybodyReadsThePriceOfRespawningAndPaysItOnce)
 	EXPECT_TRUE(host->scenes.Find("RespawnAtPoint"));
 	EXPECT_FALSE(host->scenes.Find("RespawnHere")) << "nobody gets up below the kill plane";
 
+	for (TestSession::Peer *peer : {&host, &guest})
+	{
+		peer->Do([] { Hud().Self().FindDescendant("Menu")->Get<UIBase>()->Show(); });
+		session.Run(0.1f, 0.05f);
+		EXPECT_EQ(peer->App().scenes.Find("HostLeaves") != nullptr, peer == &host);
+	}
+
 	host.Do(
 		[&]
 		{

@@ -164,6 +164,8 @@ TEST_F(SocialWindows, CommandsPickTheChannelAndStayInTheField)
 		EXPECT_EQ(line.receiver, c.receiver);
 		EXPECT_EQ(chat.EnterChatMessage(), c.left);
 		EXPECT_FALSE(chat.EnterChatFieldVisible());
+		EXPECT_EQ(TextOf("Chat/Open/Draft"), c.left);
+		EXPECT_EQ(IsShown("Chat/Open/Hint"), std::string_view(c.left).empty());
 	}
 }
 
@@ -564,6 +566,16 @@ TEST_F(SocialWindows, FriendsAreAskedForAtEachOpeningAndChangedAfterAQuestion)
 	Click("FriendsWindow/FriendsTab");
 	EXPECT_THAT(Column("FriendsWindow/Friends", "Name"), testing::SizeIs(2)) << "a LAN host has no list, so it stays";
 	EXPECT_THAT(yard.requests, ElementsAre("GetFriends", "RemoveFriend", "FindCharacters", "AddFriend", "GetFriends"));
+
+	Click("FriendsWindow/SearchTab");
+	OnHost(
+		[&]
+		{
+			host.Manager().Friends().SendUpdateFoundCharactersToClient(
+				yard.guest.Connection(),
+				{{.id = yard.PlayerOnHost().Id(), .characterName = "Guest"}, {.id = "7", .characterName = "Guesty"}});
+		});
+	EXPECT_THAT(Column("FriendsWindow/Found", "Name"), ElementsAre("Guesty")) << "nobody befriends themselves";
 }
 
 TEST_F(SocialWindows, RewardsPopUpUnlessThereIsNothingToName)
