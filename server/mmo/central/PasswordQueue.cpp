@@ -1,85 +1,61 @@
 #include "server/mmo/central/PasswordQueue.h"
 
 #include <algorithm>
-
-#include "engine/core/scene/Application.h"
+#include <utility>
 
 namespace Talvaro::MMO
 {
 
-namespace
-{
-
-constexpr double attemptWindowSeconds = 60.0;
-constexpr int maxFreeAttempts = 5;   // a player may also mistype
-constexpr int maxQuietAttempts = 30; // of an address
-}
-
 void PasswordQueue::Add(ConnectionId connection, std::function<Routine()> run, std::function<void()> refuse)
 {
-	const Endpoint &server = *manager.Server();
-	if (const double now = manager.App().clock.UnscaledTime(); now - windowStart > attemptWindowSeconds)
-	{
-		windowStart = now;
-		attemptsByAddress.clear();
-		attemptsByConnection.clear();
-		std::ranges::for_each(waiting, [this](const Entry &entry) { Count(entry); });
-		std::erase_if(turns, [&](const auto &turn) { return !server.IsConnected(turn.first); });
-	}
-	Count(waiting.emplace_back(Entry{connection, server.AddressOf(connection), std::move(run), std::move(refuse)}));
+	const std::string name = manager.Server()->AddressOf(connection);
+	auto address = std::ranges::find(addresses, name, &Address::name);
+	if (address == addresses.end())
+		address = addresses.insert(address, {name, {}});
+	const std::ptrdiff_t earlier = std::ranges::count(address->requests, connection, &Request::connection);
+	address->requests.push_back({connection, earlier, std::move(run), std::move(refuse)});
+	++waiting;
 
 	if (running < maxRunning)
 		Serve();
-	if (waiting.size() > maxWaiting)
-		Take(std::ranges::max_element(waiting, {}, [this](const Entry &each) { return Rank(each); })).refuse();
+	if (waiting <= maxWaiting)
+		return;
+	// Of equals, minmax_element finds the last.
+	address = std::ranges::minmax_element(addresses, {}, [](const Address &each) { return each.requests.size(); }).max;
+	const auto surplus = std::ranges::minmax_element(address->requests, {}, &Request::earlier).max;
+	const Request refused = std::move(*surplus);
+	address->requests.erase(surplus);
+	if (address->requests.empty())
+		addresses.erase(address);
+	--waiting;
+	refused.refuse();
 }
 
-bool PasswordQueue::IsQuiet(const Entry &entry) const
+PasswordQueue::Request PasswordQueue::TakeNext()
 {
-	return attemptsByAddress.at(entry.address) <= maxQuietAttempts;
-}
-
-void PasswordQueue::Count(const Entry &entry)
-{
-	++attemptsByAddress[entry.address];
-	++attemptsByConnection[entry.connection];
-}
-
-auto PasswordQueue::Rank(const Entry &entry) const -> std::tuple<int, int, Turn>
-{
-	const int attempts = attemptsByConnection.at(entry.connection);
-	const auto turn = turns.find(entry.connection);
-	return {std::min(attemptsByAddress.at(entry.address), maxQuietAttempts + 1),
-			attempts > maxFreeAttempts ? attempts : 0,
-			turn == turns.end() ? Turn(entry.connection, 0) : turn->second};
-}
-
-PasswordQueue::Entry PasswordQueue::Take(std::list<Entry>::iterator entry)
-{
-	Entry taken = std::move(*entry);
-	waiting.erase(entry);
-	return taken;
+	std::vector<Request> &requests = addresses.front().requests;
+	Request next = std::move(requests.front());
+	requests.erase(requests.begin());
+	--waiting;
+	// What else they ask comes after the others.
+	std::ranges::stable_partition(requests, [&](const Request &each) { return each.connection != next.connection; });
+	if (requests.empty())
+		addresses.pop_front();
+	else
+		addresses.splice(addresses.end(), addresses, addresses.begin());
+	return next;
 }
 
 Routine PasswordQueue::Serve()
 {
 	++running;
-	while (!waiting.empty())
+	while (waiting > 0)
 	{
-		const auto next = std::ranges::min_element(waiting, {}, [this](const Entry &each) { return Rank(each); });
-		const bool isFlood = !IsQuiet(*next);
-		if (isFlood && isServingFlood) // and so are all that wait
-			break;
-		const Entry entry = Take(next);
-		if (manager.Server()->IsConnected(entry.connection))
-		{
-			turns[entry.connection] = {manager.Server()->Connections().back(), ++served};
-			isServingFlood |= isFlood;
-			co_await entry.run();
-			isServingFlood &= !isFlood;
-		}
+		const Request request = TakeNext();
+		if (manager.Server()->IsConnected(request.connection))
+			co_await request.run();
 		else
-			entry.refuse();
+			request.refuse();
 	}
 	--running;
 }

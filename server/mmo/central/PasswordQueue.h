@@ -1,11 +1,10 @@
 #pragma once
 
+#include <cstddef>
 #include <functional>
 #include <list>
 #include <string>
-#include <tuple>
-#include <unordered_map>
-#include <utility>
+#include <vector>
 
 #include "engine/core/async/Routine.h"
 #include "engine/net/transport/NetworkManager.h"
@@ -13,18 +12,14 @@
 namespace Talvaro::MMO
 {
 
-// A bounded priority queue for requests that hash a password, which takes a tenth of a second. The address that has
-// asked least goes first, and those that ask on and on are shed first. A flood of guesses therefore delays only its
-// sender's address.
-//
-// There, the connections take turns, the oldest first, and those that ask on and on come last. Whoever connects anew
-// for each few guesses thus comes after the players who were there before. All such addresses are equal: from a second
-// one, a flood could otherwise always go before the players at the first.
+// Fair queueing of requests that hash a password, which takes a tenth of a second: addresses take turns, and at each
+// address its connections do, the oldest first. If too many wait, the address with most of them loses one, and there
+// the connection with most.
 class PasswordQueue
 {
 public:
-	static constexpr int maxRunning = 3;          // only one of them for an address that asks on and on
-	static constexpr std::size_t maxWaiting = 30; // a class of pupils logs in at once, and nobody waits for long
+	static constexpr int maxRunning = 3;
+	static constexpr std::size_t maxWaiting = 500; // can be served before a client gives up, which is after 30 s
 
 	explicit PasswordQueue(NetworkManager &manager) : manager(manager) {}
 
@@ -34,35 +29,26 @@ public:
 	const Component &RoutineOwner() const { return manager; }
 
 private:
-	struct Entry
+	struct Request
 	{
 		ConnectionId connection;
-		std::string address;
+		std::ptrdiff_t earlier; // requests of the same connection that waited when this one came
 		std::function<Routine()> run;
 		std::function<void()> refuse;
 	};
+	struct Address
+	{
+		std::string name;
+		std::vector<Request> requests; // in the order of their turns; never empty
+	};
 
-	using Turn = std::pair<ConnectionId, int>;
-
-	std::tuple<int, int, Turn> Rank(const Entry &entry) const;
-	bool IsQuiet(const Entry &entry) const;
-	void Count(const Entry &entry);
-	Entry Take(std::list<Entry>::iterator entry);
+	Request TakeNext();
 	Routine Serve();
 
 	NetworkManager &manager;
-	std::list<Entry> waiting; // oldest first
+	std::list<Address> addresses; // in the order of their turns
+	std::size_t waiting = 0;      // requests
 	int running = 0;
-	bool isServingFlood = false;
-
-	// Of connections that have been served: they count as newer than all that existed at that time.
-	std::unordered_map<ConnectionId, Turn> turns;
-	int served = 0;
-
-	// Counted in fixed windows of time.
-	double windowStart = 0.0;
-	std::unordered_map<std::string, int> attemptsByAddress;
-	std::unordered_map<ConnectionId, int> attemptsByConnection;
 };
 
 }

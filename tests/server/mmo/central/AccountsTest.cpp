@@ -416,6 +416,61 @@ TEST_F(AccountsTest, AFailedJobIsATimeout)
 	EXPECT_EQ(Wait(LogIn(ben, "Ben")).code, Code::Timeout);
 }
 
+namespace
+{
+
+Routine CheckPassword(std::string &order, std::string name, const bool &isSlow)
+{
+	order += name + ' ';
+	do
+		co_await NextFrame{};
+	while (isSlow);
+}
+
+}
+
+TEST_F(AccountsTest, AddressesAndTheirConnectionsTakeTurnsWithPasswords)
+{
+	Client &client = cluster.AddClient();
+	std::map<std::string, std::unique_ptr<ClientEndpoint>> links; // the first letter is the address
+	for (const std::string name : {"a1", "a2", "a3", "b1", "c1", "x1"})
+	{
+		client.address = name.substr(0, 1);
+		links[name] = std::make_unique<ClientEndpoint>(client.App(), cluster.MakeTransport(client));
+		links[name]->Connect("127.0.0.1", TestCluster::centralPort);
+		ASSERT_TRUE(
+			cluster.RunUntil([&] { return client.Do([&] { links[name]->Update(); }), links[name]->IsConnected(); }));
+	}
+
+	PasswordQueue queue(Central());
+	std::string order, refused;
+	bool isSlow = true;
+	const auto add = [&](const std::string &name, std::size_t count = 1)
+	{
+		for (; count > 0; --count)
+			cluster.CentralServer()->Do(
+				[&]
+				{
+					queue.Add(
+						links[name]->Id(), [&, name] { return CheckPassword(order, name, isSlow); },
+						[&, name] { refused += name + ' '; });
+				});
+	};
+	add("x1", PasswordQueue::maxRunning);
+	order.clear();
+	add("a1", 3), add("a2"), add("a3"), add("b1"), add("c1");
+	isSlow = false;
+	cluster.CentralServer()->Frames(10);
+	EXPECT_EQ(order, "a1 b1 c1 a2 a3 a1 a1 ");
+
+	isSlow = true;
+	add("x1", PasswordQueue::maxRunning);
+	add("a1", 2), add("a2", PasswordQueue::maxWaiting - 3), add("a3");
+	EXPECT_EQ(refused, "");
+	add("b1"), add("a3");
+	EXPECT_EQ(refused, "a2 a2 ");
+}
+
 TEST_F(AccountsTest, AFloodOfGuessesDelaysOnlyItsSenders)
 {
 	cluster.Add("Victim");
@@ -432,13 +487,13 @@ TEST_F(AccountsTest, AFloodOfGuessesDelaysOnlyItsSenders)
 		const char *what;
 		int connections, openGuesses, guessesOfEach;
 		const char *victim;
-		int tries; // that an honest player at the same address needs at most
+		int turns;         // of others before an honest player at the same address
 		int elsewhere = 0; // connections from another address
 	} cases[] = {
-		{"on and on", 100, 10, noEnd, "Neighbour0", 2},
-		{"each after the last answer", 300, 1, noEnd, "Neighbour1", 2},
-		{"twice from ever new connections", 300, 1, 2, "Neighbour2", 2},
-		{"fewer from a second address", 160, 1, noEnd, "Neighbour3", 2, 60},
+		{"on and on", 200, 10, noEnd, "Neighbour0", 200},
+		{"each after the last answer", 300, 1, noEnd, "Neighbour1", 300},
+		{"twice from ever new connections", 300, 1, 2, "Neighbour2", 300},
+		{"from a second address too", 160, 1, noEnd, "Neighbour3", 200, 60},
 	};
 	for (int round = 0; const auto &c : cases)
 	{
@@ -446,13 +501,13 @@ TEST_F(AccountsTest, AFloodOfGuessesDelaysOnlyItsSenders)
 		Client &neighbour = cluster.Add(fmt::format("Neighbour{}", round)),
 			   &outsider = cluster.Add(fmt::format("Outsider{}", round++));
 		outsider.address = "10.0.0.2";
-		// With an eighth of the real hash's memory, which keeps the test short.
+		// With little memory, which keeps the test short.
 		cluster.Database().AcquireConnection()->Run("UPDATE userlogin SET password=@hash",
-													{{"@hash", Argon2::Hash("secret", 8 << 20)}});
+													{{"@hash", Argon2::Hash("secret", 1 << 20)}});
 		std::vector<Guesser> guessers(static_cast<std::size_t>(c.connections));
 		for (int i = 0; i < c.elsewhere; ++i)
 			guessers[static_cast<std::size_t>(i)].address = "10.0.0.3";
-		int checked = 0, shed = 0;
+		int checked = 0;
 		const auto flood = [&]
 		{
 			const PeerScope scope(flooder.App());
@@ -471,13 +526,13 @@ TEST_F(AccountsTest, AFloodOfGuessesDelaysOnlyItsSenders)
 				{
 					++guesses;
 					link->Request(MMOMessageTypes::RequestUserLogin, RequestUserLoginMessage{c.victim, "guess"},
-								  [&](Code code, NetReader &) { ++(code == Code::Timeout ? shed : checked); });
+								  [&](Code code, NetReader &) { checked += code != Code::Timeout; });
 				}
 				link->Flush();
 			}
 			cluster.Run(1.0f / 30.0f);
 		};
-		while (shed == 0)
+		while (checked == 0)
 			flood();
 		Connect(neighbour), Connect(outsider);
 		for (int frame = 0; frame < 30; ++frame) // while they type
@@ -487,16 +542,11 @@ TEST_F(AccountsTest, AFloodOfGuessesDelaysOnlyItsSenders)
 		{
 			SCOPED_TRACE(client->username);
 			const int before = checked;
-			Code code = Code::Default;
-			for (int tries = client == &neighbour ? c.tries : 1; tries > 0 && code != Code::Success; --tries)
-			{
-				const auto login = LogIn(*client, client->username);
-				for (int frame = 0; frame < 100 && login->code == Code::Default; ++frame)
-					flood();
-				code = login->code;
-			}
-			EXPECT_EQ(code, Code::Success);
-			EXPECT_LT(checked - before, client == &neighbour ? 200 : 10); // ten seconds
+			const auto login = LogIn(*client, client->username);
+			for (int frame = 0; frame < 300 && login->code == Code::Default; ++frame)
+				flood();
+			EXPECT_EQ(login->code, Code::Success);
+			EXPECT_LT(checked - before, (client == &neighbour ? c.turns : 0) + 30) << "some while the messages travel";
 		}
 	}
 }
